@@ -1,0 +1,126 @@
+// Records between the module and the players' clients.
+#pragma once
+
+#include "engine/entity_state.h"
+
+// One frame of a player's input. Pitch and yaw have the opposite sign of QEuler.
+struct UserCmd {
+	u32 word;            // echoed in the player state
+	u32 buttons;
+	f32 pitch, yaw;
+	f32 forward, side, up;
+	f32 vehicleTurn;
+};
+
+// Which members of a ClientFXRecord are meant.
+enum ClientFXFields : u32 {
+	FXF_ORIGIN = 1,
+	FXF_INFO = 2,
+	FXF_ENTITY = 4,
+	FXF_TEXT = 8,
+	FXF_AUXPOS = 0x10,
+	FXF_EXTRA = 0x400,
+};
+
+// An effect or a piece of information that the clients show.
+struct ClientFXRecord {
+	i32 originator = NO_ENTITY;
+	i32 type = 0;        // an EFX_ id
+	u32 flags = 0;       // ClientFXFields
+	i32 info = 0;
+	QVec3 origin;
+	QVec3 auxpos;
+	i32 entity = NO_ENTITY;
+	i32 textLength = 0;
+	char text[128] = {};
+	f32 extra[3] = {};
+};
+
+struct ClientInfoRecord {
+	TShortString name;
+	TShortString gender;
+	i32 reserved = -1;
+	i32 valueOne = 0;
+	i32 model = 0;
+	i32 valueThree = 0;
+	i32 valueTwo = 0;
+};
+
+// Entities that left the world since the last frame.
+struct RemovalList {
+	i32 index[4095];
+	i32 count;
+};
+
+struct TWeaponStatusRecord {
+	u8 visible;
+	QVec3 viewOffset;
+	QVec3 viewAngles;
+	i32 model;
+	TAnimChannelState animation;
+	i32 status;
+	i32 weapon;
+	i32 ammoType;
+	f32 spread;
+	i32 ammo;
+	i32 clip;
+	i32 quickModel;
+	TAnimChannelState quickAnimation;
+	i32 clipM39;
+	i32 clipStun;
+	i32 clipMolotov;
+	i32 quickGrenade;
+};
+
+// All that a player's own client shows of him: body, view, weapon and display.
+struct PlayerStateRecord {
+	i32 moveType;
+	QVec3 origin;
+	QVec3 velocity;
+	u16 state;
+	u8 constants30[50];
+	BBox duckedBox;
+	u8 constants104[16];
+	BBox localBox;
+	u8 constants144[20];
+	i32 groundEntity;
+	i32 groundSurface;
+	u8 constants172[32];
+	QEuler viewAngles;
+	QVec3 eyeOffset;
+	QEuler viewKick;
+	TWeaponStatusRecord weapon;
+	i32 health;
+	i32 maxHealth;
+	i32 armor;
+	i32 vehicle;
+	i32 viewEntity;
+	f32 fov;
+	u32 lastCommandWord;
+	i32 teleportRoom;
+	u32 weaponsWithAmmo;
+	u32 weaponsWithoutAmmo;
+	i32 cameraRoom;
+	QVec3 cameraPosition;
+	QEuler cameraAngles;
+	f32 cameraFov;
+	u8 cameraValid;
+	u8 cameraFlag;
+	i32 cameraMode;
+	u8 gameItems[17];
+	f32 energy;
+	u32 hudValues[14];
+	i32 statisEnergy;
+};
+
+static_assert(sizeof(UserCmd) == 32 && sizeof(ClientFXRecord) == 188 && offsetof(ClientFXRecord, text) == 48);
+static_assert(sizeof(ClientInfoRecord) == 284 && sizeof(RemovalList) == 16384);
+static_assert(sizeof(TWeaponStatusRecord) == 276 && offsetof(TWeaponStatusRecord, status) == 132);
+static_assert(offsetof(TWeaponStatusRecord, quickAnimation) == 160 && offsetof(TWeaponStatusRecord, clipM39) == 260);
+static_assert(sizeof(PlayerStateRecord) == 680 && offsetof(PlayerStateRecord, duckedBox) == 80);
+static_assert(offsetof(PlayerStateRecord, localBox) == 120 && offsetof(PlayerStateRecord, groundEntity) == 164);
+static_assert(offsetof(PlayerStateRecord, viewAngles) == 204 && offsetof(PlayerStateRecord, weapon) == 240);
+static_assert(offsetof(PlayerStateRecord, health) == 516 && offsetof(PlayerStateRecord, lastCommandWord) == 540);
+static_assert(offsetof(PlayerStateRecord, cameraRoom) == 556 && offsetof(PlayerStateRecord, cameraMode) == 592);
+static_assert(offsetof(PlayerStateRecord, gameItems) == 596 && offsetof(PlayerStateRecord, energy) == 616);
+static_assert(offsetof(PlayerStateRecord, statisEnergy) == 676);

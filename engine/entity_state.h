@@ -1,0 +1,50 @@
+// The part of every entity that the host reads to show it to the clients.
+#pragma once
+
+#include "engine/types.h"
+
+// One animation channel. The model object that it is bound to moves it on (see IModel::SetAnimState).
+struct TAnimChannelState {
+	u8 finished = 0;              // a non-looping animation stands on its last frame
+	u8 one = 1;
+	u8 changed = 0;               // another animation has started
+	i32 poseMode = 0;             // 0 animation, 1 to 3 ragdoll stages
+	u32 flags = 0;                // 1 paused
+	u32 animation = 0;            // 0xFFFFFFFF for none
+	f32 frame = 0;
+	f32 startTime = 0;            // the clock's seconds when the animation began
+	u32 blendAnimation = 0xFFFFFFFF;
+	f32 blendFrame = 0;
+	f32 blendStart = 0;
+	f32 blendWeight = 0;
+	f32 speed = 0;                // 0 counts as 1
+	QVec3 origin;                 // root position while poseMode is not 0
+	QVec3 motion;                 // movement since the start, in the model's axes
+	QVec3 frameMotion;            // movement of the last advance
+	f32 played = 0;               // seconds played
+	i32 hostWord = -1;            // this and the rest belong to the host
+	i32 hostRest[3] = {};
+};
+
+struct CEntityState {
+	i32 dwNumber = 0;
+	i32 nClient = 0;
+	i32 dwSelfNumber = 0;
+	i32 nModel = 0;
+	i32 nLoopSound = 0;
+	u32 dwFlags = 0;
+	u32 dwRenderFlags = 0;
+	i32 room = 0;
+	QVec3 origin;
+	QEuler angles;
+	i32 nBoneController[2] = {};
+	QEuler aBoneController[2];
+	TAnimChannelState channels[2];
+	BBox localBox;
+	u32 dwAttachedItems = 0;
+};
+
+static_assert(sizeof(TAnimChannelState) == 100 && offsetof(TAnimChannelState, origin) == 44);
+static_assert(offsetof(TAnimChannelState, played) == 80 && offsetof(TAnimChannelState, hostWord) == 84);
+static_assert(sizeof(CEntityState) == 316 && offsetof(CEntityState, channels) == 88);
+static_assert(offsetof(CEntityState, origin) == 32 && offsetof(CEntityState, localBox) == 288);

@@ -1,0 +1,4 @@
+#include "engine/globals.h"
+
+GameImport* gm = nullptr;
+IMemoryManager* im = nullptr;
