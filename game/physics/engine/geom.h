@@ -1,0 +1,222 @@
+// Geoms: the shapes and groups of shapes that the collision detection works on. A geom may stand alone or be
+// carried by a body, whose position and rotation it then shares.
+#pragma once
+
+#include "game/physics/engine/object.h"
+
+#include <cstdio>
+
+namespace physics {
+
+struct dxQuadTreeBlock;
+
+// The class number of a geom; the collider table is indexed by it.
+enum dGeomClassNumber : i32 {
+	dSphereClass = 0,
+	dBoxClass = 1,
+	dCCylinderClass = 2,
+	dPlaneClass = 4,
+	dRayClass = 5,
+	dGeomTransformClass = 6,
+	dSimpleSpaceClass = 8,
+	dQuadTreeSpaceClass = 9,
+	dFirstUserClass = 10,
+	dLastUserClass = 13,
+	dGeomNumClasses = 14,
+};
+
+enum dGeomFlag : u32 {
+	GEOM_DIRTY = 0x1,             // moved, and the parent space has not looked at it since
+	GEOM_AABB_BAD = 0x2,          // the stored box is stale
+	GEOM_PLACEABLE = 0x4,         // has a position and rotation
+	GEOM_ENABLED = 0x8,           // takes part in collisions
+	GEOM_SELF_COLLIDE = 0x10,     // a mark on spaces that no operation reads
+	GEOM_MARKERED = 0x20,
+	GEOM_STATIC = 0x40,           // skipped as the second geom of a pair in the world collision pass
+	GEOM_AUTO_ACTIVATE = 0x80,    // wakes the sleeping bodies that touch it
+	GEOM_FORCE_FIELD = 0x100,
+	GEOM_TEMP_DISABLED = 0x200,   // owns a dxTempDisabledInfo
+	GEOM_OWNED = 0x400,           // dGeomDestroy leaves it alone, because another object holds it by value
+	GEOM_IN_SPACE = 0x800,        // collided through its space; clear while it is in the world's active ring
+	GEOM_MOVE_LATER = 0x1000,     // the next world collision pass tells its spaces that it moved
+	GEOM_SPACE = 0x2000,
+	GEOM_GROUP = 0x4000,          // set on spaces and user geoms, read by nobody
+	GEOM_TRACK_CONTACTS = 0x8000, // told of each contact joint made for it
+	GEOM_BODY_DESTROYED = 0x10000,
+
+	RAY_FIRST_CONTACT = 0x10000,
+	RAY_BACKFACE_CULL = 0x20000,
+	RAY_CLOSEST_HIT = 0x40000,
+
+	SPACE_USER_CLASS_WHOLE = 0x20000, // user classes judge the space as a whole
+	SPACE_USER_CLASS_FIRST = 0x40000, // a user class is done before its geom meets the space's children
+
+	GEOM_TESTED_IN_SPACE = GEOM_ENABLED | GEOM_IN_SPACE,
+};
+
+// What a breakable construction asks of the geoms of its parts.
+struct dConstructionRequest {
+	enum Kind : i32 {
+		REBASE = 0, // express the geom in the new frame, add its mass and forget the construction node
+		MASS = 1,   // add the mass of the geom's shape
+		OFFSET = 2, // move the geom by minus the offset
+		ATTACH = 3, // attach the geom to the body and add its mass
+	};
+	Kind kind;
+	dMass* mass = nullptr;         // all kinds but OFFSET
+	const dReal* offset = nullptr; // OFFSET: a vector
+	dxBody* body = nullptr;        // REBASE and ATTACH
+	const dReal* frame = nullptr;  // REBASE: a position (4 floats), then a rotation (12 floats)
+};
+
+// Keeps a pair of geoms that overlap by design, such as the limbs of one body, from colliding for a while.
+struct dxTempDisabledInfo : dxSerializable {
+	dxGeom* link = nullptr; // a geom that keeps this one switched off as long as it is itself
+	u32 stamp = 0;          // world step in which the state was last confirmed
+
+	dxTempDisabledInfo() : dxSerializable(true) {}
+	explicit dxTempDisabledInfo(dForLoading) : dxSerializable(true) {}
+	const char* GetName() const override { return "dxTempDisabledInfo"; }
+};
+
+struct dxGeom : dxSerializable {
+	i32 type = -1;
+	u32 flags;
+	void* data = nullptr;
+	dxBody* body = nullptr;
+	dxGeom* body_next = nullptr;    // next geom of the same body
+	dReal* pos = nullptr;           // the body's or the geom's own; null for a geom that can't be placed
+	dReal* R = nullptr;             // 3x4 matrix, like pos
+	dxGeom* next = nullptr;         // next geom in the list of the space or block
+	dxGeom** tome = nullptr;        // the pointer that points here; simple spaces only
+	dxQuadTreeBlock* block = nullptr; // that holds the geom; quad-tree spaces only
+	dxSpace* parent_space = nullptr;
+	dBounds aabb;                      // minimum corner, maximum corner
+	dxConstructionNode* construction_node = nullptr;
+	dxTempDisabledInfo* temp_disabled = nullptr;
+	u32 ring_stamp = 0;             // step up to which the geom counts as supported; all ones: always
+	dxGeom* ring_next = nullptr;    // the world's ring of active geoms; null outside of it
+	dxGeom* ring_prev = nullptr;
+	dxWorld* ring_world = nullptr;
+	u32 category_bits;
+	u32 collide_bits;
+	dxGeom* next_candidate = nullptr; // only set during a world collision pass
+
+	explicit dxGeom(bool placeable);
+	~dxGeom() override;
+
+	void Serialize(dxSerializeContext& context) override;
+	dObjectType GetType() const override { return dTypeGeom; }
+	// Bring the stored box up to date: the first one with that of every child, the second one only where
+	// it is stale. Neither changes the geom's flags.
+	virtual void ComputeAABBForced() = 0;
+	virtual void computeAABB() = 0;
+	virtual bool AABBTest(dxGeom* other, const dReal* box) { return true; }
+	virtual void Dump(FILE* file, int indent);
+	virtual void DebugDraw(int depth);
+	// A contact joint was made with the other geom (null: with nothing); up is the normal's share upwards.
+	virtual void OnContact(dxWorld* world, dxGeom* other, dReal up) {}
+	virtual i32 GetGroundTime() const { return -1; }
+	virtual i32 GetGroundId() const { return -1; }
+	virtual void EnableContactTracking(dReal threshold) {}
+	virtual void ConstructionRequest(const dConstructionRequest& request);
+	virtual void SetConstructionNode(dxConstructionNode* node) { construction_node = node; }
+	// Distance from the point to the farthest point that the geom may reach in any rotation.
+	virtual dReal get_max_radius(const dReal* point);
+	virtual void UpdateCollideMask() {}
+
+	// Point pos and R at the geom's own pose, leaving its values alone.
+	void UseOwnPose();
+	bool BitsMatch(const dxGeom* other) const {
+		return (category_bits & other->collide_bits) && (other->category_bits & collide_bits);
+	}
+	bool HasAll(u32 mask) const { return (flags & mask) == mask; }
+	// Brings a stale box up to date and says so in the flags.
+	void RefreshAABB() {
+		if (flags & GEOM_AABB_BAD) {
+			computeAABB();
+			flags &= ~GEOM_AABB_BAD;
+		}
+	}
+
+private:
+	dReal own_pos[4] = {};
+	dReal own_R[12] = {};
+};
+
+// Destruction and bodies
+void dGeomDestroy(dxGeom* geom);
+// With null the geom keeps its place and is free of the body.
+void dGeomSetBody(dxGeom* geom, dxBody* body);
+dxBody* dGeomGetBody(dxGeom* geom);
+dxGeom* dGeomGetBodyNext(dxGeom* geom);
+// Like dGeomSetBody, without telling the spaces that the geom moved.
+void dGeomAttachToBody(dxGeom* geom, dxBody* body);
+// The geom's body is being destroyed. The geom stays, without a shape that touches anything until it is placed.
+void dGeomReleaseBody(dxGeom* geom);
+
+// Pose: of the body, where the geom has one
+void dGeomSetPosition(dxGeom* geom, dReal x, dReal y, dReal z);
+void dGeomSetRotation(dxGeom* geom, const dReal* R);
+void dGeomSetQuaternion(dxGeom* geom, const dReal* q);
+const dReal* dGeomGetPosition(dxGeom* geom);
+const dReal* dGeomGetRotation(dxGeom* geom);
+// Tells the spaces above that the geom moved.
+void dGeomMoved(dxGeom* geom);
+
+void dGeomSetData(dxGeom* geom, void* data);
+void* dGeomGetData(dxGeom* geom);
+dxSpace* dGeomGetSpace(dxGeom* geom);
+
+// Flags
+void dGeomEnable(dxGeom* geom);
+void dGeomDisable(dxGeom* geom);
+bool dGeomIsEnabled(dxGeom* geom);
+void dGeomSetStatic(dxGeom* geom);
+void dGeomSetAutoActivate(dxGeom* geom);
+bool dGeomIsAutoActivate(dxGeom* geom);
+void dGeomSetMarkered(dxGeom* geom);
+bool dGeomIsMarkered(dxGeom* geom);
+void dGeomSetForceField(dxGeom* geom);
+// Which of two geoms alone is a force field: 1 or 2; -1 for both, 0 for neither.
+i32 dGeomForceFieldSide(dxGeom* geom1, dxGeom* geom2);
+bool dGeomIsSpace(dxGeom* geom);
+bool dGeomEitherIsSpace(dxGeom* geom1, dxGeom* geom2);
+
+// Support by the ground: spheres and capped cylinders remember the last contact whose normal pointed upwards by
+// more than the threshold.
+void dGeomEnableContactCallback(dxGeom* geom, dReal threshold);
+void dGeomDisableContactCallback(dxGeom* geom);
+i32 dGeomGetGroundId(dxGeom* geom);
+i32 dGeomGetGroundState(dxGeom* geom); // the world's time value at that contact
+
+// What a geom is and what it collides with. Two geoms meet when each one's category is among the other's collide bits.
+void dGeomSetCategoryBits(dxGeom* geom, u32 bits);
+u32 dGeomGetCategoryBits(dxGeom* geom);
+void dGeomSetCollideBits(dxGeom* geom, u32 bits);
+u32 dGeomGetCollideBits(dxGeom* geom);
+void dGeomUpdateCollideMask(dxGeom* geom); // a space hands its bits to all geoms in it
+void dSetGeomDefaultBits(u32 category, u32 collide);
+
+// Boxes
+const dReal* dGeomComputeAABB(dxGeom* geom);
+void dGeomGetAABB(dxGeom* geom, dReal aabb[8]);
+dReal* dGeomGetAABBPtr(dxGeom* geom);
+void dAABBSetInfinite(dxGeom *, dReal aabb[8]);
+
+// Switching collisions off for a few steps
+void dGeomSetTempDisabled(dxGeom* geom, dxWorld* world, dxGeom* link);
+bool dGeomIsTempDisabled(dxGeom* geom);
+dxGeom* dGeomGetTempDisabledLink(dxGeom* geom);
+// Whether the geom is still switched off at that step; ends the state when it is not.
+bool dGeomCheckTempDisabled(dxGeom* geom, u32 now);
+// Whether either geom of a touching pair is switched off; touching prolongs the state.
+bool dGeomPairTempDisableCheck(dxGeom* geom1, dxGeom* geom2, dxWorld* world);
+
+void dGeomDebugDraw(dxGeom* geom);
+void dGeomDumpToFile(dxGeom* geom, FILE* file);
+
+// Pushes the body along the line from geom1 to geom2, and wakes it.
+void dBodyAddForceBetweenGeoms(dxGeom* geom1, dxGeom* geom2, dxBody* body, dReal factor);
+
+} // namespace physics
