@@ -1,0 +1,225 @@
+#include "game/physics/engine/lcp.h"
+
+#include <cmath>
+
+namespace physics {
+
+namespace {
+
+// A pivot below this share of its diagonal is only rounding: the row says the same as the rows before it.
+constexpr dReal DEPENDENT_PIVOT = 1e-6f;
+
+// The rows that still take part, in order. They name rows of the full system, so that every bound and result is found
+// by row number however many rows have left.
+struct ActiveRows {
+	int row[MAX_JOINT_ROWS];
+	int count = 0;
+};
+
+// L D L' of the active rows of A. The factor keeps 1 / D on its diagonal; a dependent row has 0 there.
+class Factor {
+public:
+	Factor(const dReal* A, int rowskip, const ActiveRows& rows) : count(rows.count) {
+		for (int i = 0; i < count; i++) {
+			const dReal* source = A + rows.row[i] * rowskip;
+			dReal pivot = source[rows.row[i]];
+			const dReal smallest = pivot * DEPENDENT_PIVOT;
+			for (int j = 0; j < i; j++) {
+				dReal sum = source[rows.row[j]];
+				for (int k = 0; k < j; k++) sum -= scaled[i][k] * L[j][k];
+				scaled[i][j] = sum;
+				L[i][j] = sum * inverse[j];
+				pivot -= sum * L[i][j];
+			}
+			inverse[i] = pivot > smallest ? 1 / pivot : 0;
+		}
+	}
+
+	// x holds the right side and receives the solution.
+	void Solve(dReal* x) const {
+		for (int i = 1; i < count; i++)
+			for (int j = 0; j < i; j++) x[i] -= L[i][j] * x[j];
+		for (int i = 0; i < count; i++) x[i] *= inverse[i];
+		for (int i = count - 2; i >= 0; i--)
+			for (int j = i + 1; j < count; j++) x[i] -= L[j][i] * x[j];
+	}
+
+private:
+	int count;
+	dReal L[MAX_JOINT_ROWS][MAX_JOINT_ROWS];
+	dReal scaled[MAX_JOINT_ROWS][MAX_JOINT_ROWS];
+	dReal inverse[MAX_JOINT_ROWS];
+};
+
+// Puts lambda[row] back inside its limits; answers whether it was outside.
+bool ClampRow(dReal* lambda, int row, const dRowLimits& limits) {
+	dReal lo = limits.lo[row], hi = limits.hi[row];
+	if (limits.findex[row] >= 0) {
+		hi = std::fabs(hi * lambda[limits.findex[row]]);
+		lo = -hi;
+	}
+	if (lambda[row] > hi) {
+		lambda[row] = hi;
+		return true;
+	}
+	if (lambda[row] < lo) {
+		lambda[row] = lo;
+		return true;
+	}
+	return false;
+}
+
+} // namespace
+
+void dSolveLCPStepFast(const dReal* A, dReal* rhs, dReal* lambda, int m, int rowskip, const dRowLimits& limits) {
+	ActiveRows active;
+	for (int i = 0; i < m; i++) {
+		active.row[i] = i;
+		lambda[i] = 0;
+	}
+	active.count = m;
+	while (active.count > 0) {
+		dReal x[MAX_JOINT_ROWS];
+		for (int i = 0; i < active.count; i++) x[i] = rhs[active.row[i]];
+		Factor(A, rowskip, active).Solve(x);
+		for (int i = 0; i < active.count; i++) lambda[active.row[i]] = x[i];
+
+		ActiveRows free;
+		int clamped[MAX_JOINT_ROWS];
+		int clampedCount = 0;
+		for (int i = 0; i < active.count; i++) {
+			const int row = active.row[i];
+			if (ClampRow(lambda, row, limits)) clamped[clampedCount++] = row;
+			else free.row[free.count++] = row;
+		}
+		if (clampedCount == 0 || free.count == 0) return;
+		// A clamped row keeps its force; the others are solved again against it.
+		for (int i = 0; i < free.count; i++)
+			for (int j = 0; j < clampedCount; j++)
+				rhs[free.row[i]] -= lambda[clamped[j]] * A[free.row[i] * rowskip + clamped[j]];
+		active = free;
+	}
+}
+
+namespace {
+
+// The exact solver adds one row after another. A row is held when its right side is met, or rests at a limit; while a
+// new row is driven to its place, held rows follow so that they stay met, and rows change sides as they reach a limit
+// or leave it.
+class ExactSolver {
+public:
+	ExactSolver(const dReal* A, const dReal* rhs, dReal* lambda, int m, int rowskip, const dRowLimits& limits)
+		: A(A), rhs(rhs), lambda(lambda), rowskip(rowskip) {
+		for (int i = 0; i < m; i++) {
+			lambda[i] = 0;
+			lo[i] = limits.lo[i];
+			hi[i] = limits.hi[i];
+		}
+		bool frictionReached = false;
+		for (int i = 0; i < m; i++) {
+			if (limits.findex[i] >= 0 && !frictionReached) {
+				frictionReached = true;
+				for (int k = i; k < m; k++) {
+					if (limits.findex[k] < 0) continue;
+					hi[k] = std::fabs(hi[k] * lambda[limits.findex[k]]);
+					lo[k] = -hi[k];
+				}
+			}
+			AddRow(i);
+		}
+	}
+
+private:
+	enum State { HELD, AT_LOW, AT_HIGH };
+
+	// How far the row's left side is above its right side.
+	dReal Excess(int row, int rows) const {
+		dReal sum = -rhs[row];
+		for (int k = 0; k < rows; k++) sum += A[row * rowskip + k] * lambda[k];
+		return sum;
+	}
+
+	void AddRow(int row) {
+		// Every pass moves one row to another side; the bound only ends a circle that rounding may cause.
+		for (int pass = 0; pass < 8 * MAX_JOINT_ROWS; pass++) {
+			const dReal excess = Excess(row, row + 1);
+			if (excess >= 0 && lambda[row] <= lo[row]) {
+				state[row] = AT_LOW;
+				return;
+			}
+			if (excess <= 0 && lambda[row] >= hi[row]) {
+				state[row] = AT_HIGH;
+				return;
+			}
+			if (excess == 0 || Drive(row, excess)) {
+				state[row] = HELD;
+				return;
+			}
+		}
+		state[row] = HELD;
+	}
+
+	// Moves the row's force against its excess as far as all rows allow. Answers true when the excess is gone.
+	bool Drive(int row, dReal excess) {
+		const dReal direction = excess > 0 ? -1.0f : 1.0f;
+		ActiveRows held;
+		for (int k = 0; k < row; k++)
+			if (state[k] == HELD) held.row[held.count++] = k;
+		dReal change[MAX_JOINT_ROWS] = {};
+		if (held.count > 0) {
+			dReal x[MAX_JOINT_ROWS];
+			for (int k = 0; k < held.count; k++) x[k] = -direction * A[held.row[k] * rowskip + row];
+			Factor(A, rowskip, held).Solve(x);
+			for (int k = 0; k < held.count; k++) change[held.row[k]] = x[k];
+		}
+		change[row] = direction;
+
+		auto rate = [&](int k) {
+			dReal sum = 0;
+			for (int j = 0; j <= row; j++) sum += A[k * rowskip + j] * change[j];
+			return sum;
+		};
+		const dReal ownRate = rate(row);
+		if (!(std::fabs(ownRate) > A[row * rowskip + row] * DEPENDENT_PIVOT)) return true;
+
+		dReal step = -excess / ownRate;
+		int stopped = row;
+		State next = HELD;
+		auto consider = [&](dReal length, int k, State side) {
+			if (length < step) {
+				step = length < 0 ? 0 : length;
+				stopped = k;
+				next = side;
+			}
+		};
+		for (int k = 0; k <= row; k++) {
+			if (k == row || state[k] == HELD) {
+				if (change[k] > 0) consider((hi[k] - lambda[k]) / change[k], k, AT_HIGH);
+				if (change[k] < 0) consider((lo[k] - lambda[k]) / change[k], k, AT_LOW);
+			} else if (lo[k] < hi[k]) {
+				const dReal speed = rate(k);
+				if (state[k] == AT_LOW ? speed < 0 : speed > 0) consider(-Excess(k, row + 1) / speed, k, HELD);
+			}
+		}
+		for (int k = 0; k <= row; k++) lambda[k] += step * change[k];
+		if (next != HELD) lambda[stopped] = next == AT_HIGH ? hi[stopped] : lo[stopped];
+		if (stopped == row) return next == HELD;
+		state[stopped] = next;
+		return false;
+	}
+
+	const dReal* A;
+	const dReal* rhs;
+	dReal* lambda;
+	int rowskip;
+	dReal lo[MAX_JOINT_ROWS], hi[MAX_JOINT_ROWS];
+	State state[MAX_JOINT_ROWS];
+};
+
+} // namespace
+
+void dSolveLCP(const dReal* A, const dReal* rhs, dReal* lambda, int m, int rowskip, const dRowLimits& limits) {
+	ExactSolver(A, rhs, lambda, m, rowskip, limits);
+}
+
+} // namespace physics
