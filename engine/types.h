@@ -50,6 +50,12 @@ struct TShortString {
 	char text[128] = {};
 };
 
+// The same for file paths: at most 259 characters and a zero.
+struct TPathString {
+	i32 length = 0;
+	char text[260] = {};
+};
+
 // A file or resource name as the resource manager takes it.
 struct ResName {
 	i32 length = 0;
@@ -59,4 +65,4 @@ struct ResName {
 
 static_assert(sizeof(QVec3) == 12 && sizeof(QEuler) == 12 && sizeof(BBox) == 24);
 static_assert(sizeof(QMatrix4) == 64 && sizeof(Placement) == 24);
-static_assert(sizeof(TShortString) == 132 && sizeof(ResName) == 268);
+static_assert(sizeof(TShortString) == 132 && sizeof(TPathString) == 264 && sizeof(ResName) == 268);
