@@ -1,0 +1,87 @@
+#include "engine/number_text.h"
+
+#include <charconv>
+#include <cstring>
+#include <limits>
+
+namespace {
+
+bool IsDigit(char c) {
+	return c >= '0' && c <= '9';
+}
+
+// Behind blanks and sign. The number itself must follow there: from_chars would also take a second
+// sign, "inf" and "nan".
+const char* SkipToNumber(const char* text, bool& negative) {
+	while (*text == ' ' || (*text >= '\t' && *text <= '\r')) {
+		text++;
+	}
+	negative = *text == '-';
+	return *text == '-' || *text == '+' ? text + 1 : text;
+}
+
+} // namespace
+
+i32 ParseInt(const char* text, const char** end) {
+	bool negative;
+	const char* at = SkipToNumber(text, negative);
+	if (end) {
+		*end = text;
+	}
+	if (!IsDigit(*at)) {
+		return 0;
+	}
+	i64 value = 0;
+	for (; IsDigit(*at); at++) {
+		if (value <= std::numeric_limits<i32>::max()) {
+			value = value * 10 + (*at - '0');
+		}
+	}
+	if (end) {
+		*end = at;
+	}
+	value = negative ? -value : value;
+	if (value > std::numeric_limits<i32>::max()) {
+		return std::numeric_limits<i32>::max();
+	}
+	return value < std::numeric_limits<i32>::min() ? std::numeric_limits<i32>::min() : static_cast<i32>(value);
+}
+
+f32 ParseFloat(const char* text, const char** end) {
+	bool negative;
+	const char* at = SkipToNumber(text, negative);
+	if (end) {
+		*end = text;
+	}
+	if (!IsDigit(*at) && !(*at == '.' && IsDigit(at[1]))) {
+		return 0;
+	}
+	f64 value = 0;
+	const std::from_chars_result result = std::from_chars(at, at + std::strlen(at), value);
+	if (result.ec == std::errc::result_out_of_range) {
+		// Too large or too small: only a negative exponent can tell.
+		const bool small = std::memchr(at, '-', result.ptr - at) != nullptr;
+		value = small ? 0 : std::numeric_limits<f64>::infinity();
+	}
+	if (end) {
+		*end = result.ptr;
+	}
+	return static_cast<f32>(negative ? -value : value);
+}
+
+i32 FloatToInt(f32 value) {
+	if (value != value) {
+		return 0;
+	}
+	if (value >= 2147483648.0f) {
+		return std::numeric_limits<i32>::max();
+	}
+	return value < -2147483648.0f ? std::numeric_limits<i32>::min() : static_cast<i32>(value);
+}
+
+char* WriteFloat(char* out, f32 value) {
+	const std::to_chars_result result =
+		std::to_chars(out, out + FLOAT_TEXT_SIZE - 1, static_cast<f64>(value), std::chars_format::fixed, 6);
+	*result.ptr = '\0';
+	return result.ptr;
+}
