@@ -22,7 +22,12 @@ void* dTempAlloc(size_t bytes);
 // Gives back a block of world memory; null is allowed. It reads as zeros from now on.
 void dWorldFree(void* block, size_t bytes);
 
+// Bytes of world memory that were never used.
+size_t dWorldMemoryLeft();
+
 void dTempRewind();
+// Rewinds, and lets the blocks of destroyed objects grow older by the step.
+void dMemoryBeginStep(dReal step);
 void dResizeTempMemory(i32 bytes);
 
 // The same block when it is large enough; else a fresh one with the old bytes and zeros after them.

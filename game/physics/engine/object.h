@@ -68,6 +68,8 @@ extern dxSerializeRegistry* g_pPhysicsRegistry;
 
 void dCreatePhysicsRegistry();
 void dClosePhysicsRegistry();
+// The memory of all objects is about to go: leaves the registry empty.
+void dForgetAllObjects();
 
 // Makes an empty object of the class that a saved state names; a "$" and what follows are the object's number in its
 // pool. Null after a report to the registry's error text.

@@ -19,6 +19,7 @@ struct dObStack : dxSerializable {
 
 	explicit dObStack(bool registered) : dxSerializable(registered) {}
 	explicit dObStack(dForLoading) : dxSerializable(true) {}
+	~dObStack() override;
 
 	// At most 16361 bytes; more ends the process.
 	void* alloc(i32 bytes);

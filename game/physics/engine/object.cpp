@@ -1,0 +1,81 @@
+#include "game/physics/engine/object.h"
+
+#include <new>
+
+#include "game/physics/engine/game_hooks.h"
+#include "game/physics/engine/memory.h"
+#include "game/physics/engine/state_index.h"
+
+namespace physics {
+
+dxSerializeRegistry* g_pPhysicsRegistry = nullptr;
+
+static dxSerializable* unregistered() {
+	return reinterpret_cast<dxSerializable*>(~uintptr_t(0));
+}
+
+dxSerializable::dxSerializable(bool registered) : registry_prev(unregistered()), registry_next(unregistered()) {
+	dxSerializeRegistry* registry = g_pPhysicsRegistry;
+	if (!registered || !registry)
+		return;
+	registry_prev = registry->last;
+	registry_next = nullptr;
+	(registry->last ? registry->last->registry_next : registry->first) = this;
+	registry->last = this;
+	registry->count++;
+}
+
+dxSerializable::~dxSerializable() {
+	dxSerializeRegistry* registry = g_pPhysicsRegistry;
+	if (!IsRegistered() || !registry)
+		return;
+	(registry_prev ? registry_prev->registry_next : registry->first) = registry_next;
+	(registry_next ? registry_next->registry_prev : registry->last) = registry_prev;
+	registry->count--;
+	if (registry->hash)
+		registry->hash->Forget(this);
+	registry_prev = registry_next = unregistered();
+}
+
+bool dxSerializable::IsRegistered() const {
+	return registry_prev != unregistered();
+}
+
+void* dxSerializable::operator new(size_t size) {
+	return dWorldAlloc(size);
+}
+
+void dxSerializable::operator delete(void* block, size_t size) {
+	dWorldFree(block, size);
+}
+
+void dCreatePhysicsRegistry() {
+	if (!g_pPhysicsRegistry)
+		g_pPhysicsRegistry = new (LibAlloc(sizeof(dxSerializeRegistry))) dxSerializeRegistry;
+}
+
+void dForgetAllObjects() {
+	dxSerializeRegistry* registry = g_pPhysicsRegistry;
+	if (!registry)
+		return;
+	for (dxSerializable* object = registry->first; object;) {
+		dxSerializable* following = object->registry_next;
+		// Objects of static pools live on, and must not unlink themselves from the next registry.
+		object->registry_prev = object->registry_next = unregistered();
+		object = following;
+	}
+	delete registry->hash;
+	registry->hash = nullptr;
+	registry->first = registry->last = nullptr;
+	registry->count = 0;
+}
+
+void dClosePhysicsRegistry() {
+	if (!g_pPhysicsRegistry)
+		return;
+	delete g_pPhysicsRegistry->hash;
+	TaggedDelete(g_pPhysicsRegistry);
+	g_pPhysicsRegistry = nullptr;
+}
+
+} // namespace physics
