@@ -1,0 +1,19 @@
+// The parties that creatures belong to; who is whose enemy follows from them.
+#pragma once
+
+#include "game/core/named_value.h"
+
+enum EAIParty : i32 {
+	EAP_UNKNOWN,
+	EAP_NEUTRAL,
+	EAP_PLAYER,
+	EAP_REBEL,
+	EAP_NAZI,
+	EAP_CRAZY,
+	EAP_CIVILIAN,
+	EAP_COUNT
+};
+
+inline constexpr const char* PARTY_NAMES[] = {"UnknowParty", "neutral", "player", "rebel", "nazi", "crazy", "civilian"};
+
+static_assert(std::size(PARTY_NAMES) == EAP_COUNT);
