@@ -1,0 +1,61 @@
+// The loaded level: geometry, rooms, portals, water and level objects.
+#pragma once
+
+#include "engine/level_info.h"
+#include "engine/world.h"
+#include "host/world/file_reader.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+class CSysTimer;
+class ModelStore;
+class Recorder;
+
+class World final : public IWorld {
+public:
+	World(FileReader reader, ModelStore& models, const CSysTimer& clock, Recorder& recorder);
+	~World();
+
+	// Loads the level file, which takes the place of the running level. The answer is empty, or it names
+	// file, line and reason, and then no level is loaded.
+	std::string Load(const std::string& file);
+	void Clear();
+	bool IsLoaded() const { return level != nullptr; }
+
+	// The level model with this id, with or without bit 0x10000000, or null.
+	IModel* FindLevelModel(i32 id);
+	// Server settings and texts that the level file gives.
+	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
+	const LevelInfo& Info() const;
+
+	void Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) override;
+	void TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],
+	             const BBox* moving) override;
+	IModel* GetModel(i32 handle) override;
+	IModel* GetLevelObject(i32 index) override;
+	IRoom* GetRoom(i32 room) override;
+	i32 GetPortalCount() override;
+	i32 FindPortal(i32 id) override;
+	i32 GetPortalBetween(i32 a, i32 b) override;
+	bool IsPortalOpen(i32 portal) override;
+	void SetPortalState(i32 portal, bool open) override;
+	void SetPortalStates(const i32* counters) override;
+	i32 CollectRooms(i32 room, const BBox* view, i32 out[MAX_ROOMS]) override;
+	void SetFrameModels(IModel* const* models) override;
+	void QueryDistance(TDistanceQuery* query) override;
+	void GetWorldBounds(BBox* out) override;
+	i32 CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, i32 max, i32 mask, i32 query, i32 begin) override;
+	i32 CollideSphere(const QVec3* centre, f32 radius, WorldContact* out, i32 max, i32 mask, i32 query) override;
+	i32 CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask, i32 query) override;
+	void EndCollide() override;
+
+private:
+	FileReader reader;
+	ModelStore& models;
+	const CSysTimer& clock;
+	Recorder& recorder;
+	std::unique_ptr<struct Level> level;
+};
