@@ -37,6 +37,7 @@ struct CEventVar {
 	void SetFloat(f32 value);
 	void SetVector(const QVec3& value);
 	void SetString(const char* newText);
+	void SetString(const char* newText, size_t length);
 	// Takes the type and the primary value; this value keeps its own text slot.
 	CEventVar& operator=(const CEventVar& source);
 	// Stores a text and leaves the type as it is.

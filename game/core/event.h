@@ -12,12 +12,14 @@ enum EventSource : i32 {
 	EVS_CHANNEL_ONE = 2,     // the frames of its first
 };
 
+class CEvent;
+
 struct EventDeleter {
-	void operator()(class CEvent* event) const;
+	void operator()(CEvent* event) const;
 };
 
 // Owns an event until it is given to a target; what is not given away goes back to the pool.
-using EventPtr = std::unique_ptr<class CEvent, EventDeleter>;
+using EventPtr = std::unique_ptr<CEvent, EventDeleter>;
 
 // One event on its way to a target. Events come from a pool of 1024, made by NewEvent.
 class CEvent {

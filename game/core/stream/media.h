@@ -7,6 +7,7 @@
 
 class CEvent;
 struct CEntityState;
+struct CEventVar;
 struct CVarsContainer;
 struct TAnimChannelState;
 struct UserCmd;
@@ -85,9 +86,16 @@ private:
 	void WriteToFile(const void* data, u32 size);
 	void Read();                             // fills the buffer from the file
 	void Put(const void* data, u32 size);
-	u32 Take(void* data, u32 size);
+	// False when the file has fewer bytes; nothing is taken then. Without a place for them, the bytes
+	// are skipped.
+	bool Take(void* data, u32 size);
 	bool CheckIntegrity(u32 tag);
 	void ArchiveValue(u32 tag, void* value, u32 size);
+	void ArchiveShortText(u32 tag, i32& length, char* text, u32 capacity);
+	// One event argument. The empty value is saved as nothing, or as an empty text.
+	void ArchiveArgument(CEventVar& value, bool emptyAsText);
+	// Loads so many bytes into a new block with zeros behind them; null when that fails.
+	char* LoadBlock(u64 size, size_t terminator, i32 memoryTag);
 	void Fail(const char* message);
 	u64 BytesLeft() const;
 
