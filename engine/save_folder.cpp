@@ -52,7 +52,7 @@ std::string GetDocumentsFolder() {
 
 } // namespace
 
-std::string SaveFolderChoice(const char* name) {
+std::string ChooseSaveFolder(const char* name) {
 	if (IsDeveloperVersion()) {
 		return name;
 	}

@@ -1,4 +1,4 @@
-#include "engine/number_text.h"
+#include "engine/event_numbers.h"
 
 #include <charconv>
 #include <cstring>
