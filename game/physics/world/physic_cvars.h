@@ -1,0 +1,132 @@
+// The console variables of the physics world.
+#pragma once
+
+#include "game/core/console_var.h"
+
+#define FOR_EACH_PHYSIC_CVAR(X) \
+	X(game_physic_disableallowed, Int, 1, 0x810) \
+	X(game_physic_translatetozero, Int, 0, 0x810) \
+	X(game_physic_angular_fading_factor, Float, 0.01f, 0x810) \
+	X(game_physic_linear_fading_factor, Float, 1e-6f, 0x810) \
+	X(game_physic_disable_update, Int, 0, 0x810) \
+	X(game_physic_simple_default_side, Float, 500.0f, 0x810) \
+	X(game_physic_draw_common, Int, 0, 0x810) \
+	X(game_physic_draw_hidden, Int, 0, 0x810) \
+	X(game_physic_draw_mass, Int, 0, 0x810) \
+	X(game_physic_draw_roominfo, Int, 0, 0x810) \
+	X(game_physic_draw_mifs, Int, 0, 0x810) \
+	X(game_physic_draw_collision, Int, 0, 0x810) \
+	X(game_physic_draw_constructions, Int, 0, 0x810) \
+	X(game_physic_draw_surfaces, Int, 0, 0x810) \
+	X(game_physic_draw_skip_geoms, Int, 0, 0x810) \
+	X(game_physic_max_quadtree_depth, Int, 4, 0x810) \
+	X(game_physic_min_quadtree_depth, Int, 3, 0x810) \
+	X(game_physic_quadtree_cell_size, Float, 5000.0f, 0x810) \
+	X(game_physic_pull_factor, Float, 1.0f, 0x810) \
+	X(game_physic_pull_distance, Float, 3000.0f, 0x810) \
+	X(game_physic_pushforce, Float, 1000.0f, 0x810) \
+	X(game_physic_push_mode, Int, 0, 0x810) \
+	X(game_physic_draw_rooms, Int, 0, 0x810) \
+	X(game_physic_thread_sleep, Int, 5, 0x810) \
+	X(game_physic_editor_scale, Float, 1.0f, 0x810) \
+	X(game_physic_default_mifname, String, "models\\mifs\\physique\\kirpich.mif", 0x810) \
+	X(game_physic_construction_lin_acc_over, Float, 1.0f, 0x810) \
+	X(game_physic_construction_ang_acc_over, Float, 1.0f, 0x810) \
+	X(game_physic_spawn_upward, Float, 0.0f, 0x810) \
+	X(game_physic_editor_group_mode, Int, 0, 0x810) \
+	X(game_physic_editor_enable, Int, 0, 0x810) \
+	X(game_physic_debug_ignore_ground, Int, 0, 0x810) \
+	X(game_physic_world_cfm, Float, 1e-10f, 0x810) \
+	X(game_physic_world_erp, Float, 0.9f, 0x810) \
+	X(game_physic_world_gravity, Float, -9800.0f, 0x810) \
+	X(game_physic_surface_filename, String, "scripts/surfaces.phs", 0x810) \
+	X(game_physic_logic_box_exp_xz, Float, -20.0f, 0x810) \
+	X(game_physic_logic_box_exp_y, Float, -20.0f, 0x810) \
+	X(game_physic_touch_forcestart, Float, 50000.0f, 0x810) \
+	X(game_physic_touch_forcemax, Float, 500000.0f, 0x810) \
+	X(game_physic_touch_growfactor, Float, 0.9f, 0x810) \
+	X(game_physic_editor_draw_jointlimits, Int, 1, 0x810) \
+	X(game_physic_editor_mass, Float, 1.0f, 0x810) \
+	X(game_physic_auto_push, Int, 1, 0x810) \
+	X(game_physic_contact_sound_interval, Int, 500, 0x810) \
+	X(game_physic_contact_particles_interval, Int, 1000, 0x810) \
+	X(game_physic_contact_min_depth, Float, 2.0f, 0x810) \
+	X(game_physic_contact_max_depth, Float, 60.0f, 0x810) \
+	X(game_physic_contact_queue_size, Float, 15.0f, 0x810) \
+	X(game_physic_world_rest_frames, Int, 1000, 0x810) \
+	X(game_physic_min_push_acc, Float, 0.001f, 0x810) \
+	X(game_physic_autofake_body_limit, Int, 50, 0x810) \
+	X(game_physic_ragdoll_pushfactor, Float, 7.0f, 0x810) \
+	X(game_physic_debug_draw_forces, Int, 0, 0x810) \
+	X(game_physic_debug_fix_negativ_size, Int, 0, 0x810) \
+	X(game_physic_debug_print_body, Int, 0, 0x810) \
+	X(game_physic_debug_disable_shadow, Int, 0, 0x810) \
+	X(game_physic_breakable_damage_factor, Float, 1.0f, 0x810) \
+	X(game_physic_draw_active_aabb, Int, 0, 0x810) \
+	X(game_physic_node_lock_mass_limit, Float, 500.0f, 0x810) \
+	X(game_physic_node_fulllock_mass_limit, Float, 500.0f, 0x810) \
+	X(game_physic_item_trace_grow, Float, 5.0f, 0x810) \
+	X(game_physic_draw_shadow, Int, 0, 0x810) \
+	X(game_physic_shadow_update, Int, 0, 0x810) \
+	X(game_physic_shadow_enable_threshold, Float, 50.0f, 0x810) \
+	X(game_physic_player_ladder_trace_dist, Float, 150.0f, 0x810) \
+	X(game_physic_actor_enlarge_capsule, Float, 1.7f, 0x810) \
+	X(game_physic_player_ladder_looking_factor, Float, -0.8f, 0x810) \
+	X(game_physic_player_ladder_upstep, Float, 300.0f, 0x810) \
+	X(game_physic_player_ladder_downstep, Float, 300.0f, 0x810) \
+	X(game_physic_player_ladder_aperture, Float, -0.6f, 0x810) \
+	X(game_physic_player_ladder_bbox_correction_xz, Float, 700.0f, 0x810) \
+	X(game_physic_player_ladder_jump_force, Float, 1000.0f, 0x810) \
+	X(game_physic_player_ladder_attract_force, Float, 100.0f, 0x810) \
+	X(game_physic_player_ladder_attract_velocity, Float, 2000.0f, 0x810) \
+	X(game_physic_player_ladder_vert_velocity, Float, 2500.0f, 0x810) \
+	X(game_physic_player_ladder_horz_velocity, Float, 1000.0f, 0x810) \
+	X(game_physic_locknode_vel_threshold, Float, 2000.0f, 0x810) \
+	X(game_physic_item_pool_size, Int, 600, 0x810) \
+	X(game_physic_scrap_prealloc_size, Int, 0, 0x2010) \
+	X(game_physic_scrap_prealloc_size_default, Int, 35, 0x10) \
+	X(game_physic_force_load_cph, Int, 0, 0x810) \
+	X(game_physic_mempool_size, Int, 64, 0x810) \
+	X(game_physic_walk_on_ragdolls, Int, 0, 0x810) \
+	X(game_physic_bullet_timeout, Int, 1000, 0x810) \
+	X(game_physic_bullet_maxcount, Int, 128, 0x810) \
+	X(game_physic_limit_frame_delta, Int, 100, 0x810) \
+	X(game_physic_overload_max_enabled_bodies, Float, 80.0f, 0x810) \
+	X(game_physic_overload_min_enabled_bodies, Float, 20.0f, 0x810) \
+	X(game_physic_overload_limit_iteration_decrease, Int, 70, 0x810) \
+	X(game_physic_contact_damage_factor, Float, 0.005f, 0x810) \
+	X(game_physic_contact_damage_speed_min, Float, 2000.0f, 0x810) \
+	X(game_physic_contact_damage_mass_min, Float, 10.0f, 0x810) \
+	X(game_physic_contact_damage_min, Float, 10.0f, 0x810) \
+	X(game_physic_storm_settings, String, "scripts\\stormsettings.cfg", 0x810) \
+	X(game_physic_fetish_pool_size, Int, 400, 0x810) \
+	X(game_physic_fetish_overload_factor, Float, 0.5f, 0x810) \
+	X(game_physic_fetish_clean_factor, Float, 0.2f, 0x810) \
+	X(game_physic_fetish_update_per_frame, Int, 10, 0x810) \
+	X(game_physic_fetish_min_life_time, Int, 10000, 0x810) \
+	X(game_physic_fetish_min_distance, Float, 10000.0f, 0x810) \
+	X(game_physic_fetish_wait_for_delete_time, Int, 5000, 0x810) \
+	X(game_physic_fetish_prealloc_size_decrease_limit, Int, 12, 0x810) \
+	X(game_physic_fetish_prealloc_size_max_limit, Int, 50, 0x810) \
+	X(game_physic_fetish_prealloc_size_decrease_factor, Float, 3.0f, 0x810) \
+	X(game_physic_ragdoll_delete_count_limit, Int, 6, 0x810) \
+	X(game_physic_ragdoll_delete_overcount_limit, Int, 12, 0x810) \
+	X(game_physic_ragdoll_wait_for_delete_time, Int, 5000, 0x810) \
+	X(game_physic_ragdoll_min_distance, Float, 10000.0f, 0x810) \
+	X(game_physic_ragdoll_deactivate_door, Int, 2000, 0x810) \
+	X(game_physic_ragdoll_delete_time_in_door, Int, 6000, 0x810) \
+	X(game_physic_global_bullet_kick_factor, Float, 1.0f, 0x810) \
+	X(game_physic_global_splash_kick_factor, Float, 1.0f, 0x810) \
+	X(game_physic_noblood_roomlist, String, "", 0x2810) \
+	X(game_physic_contactfix_nosound_timeout, Int, 2000, 0x810) \
+	X(game_physic_contactfix_disable_timeout, Int, 30000, 0x810) \
+	X(game_physic_contactfix_reset_first_timeout, Int, 1000, 0x810) \
+	X(game_physic_check_float_exeptions, Int, 0, 0x810) \
+	X(game_physic_temp_warm_mempool_size, Int, 20, 0x810) \
+	X(game_physic_temp_work_mempool_size, Int, 6, 0x810) \
+	X(game_physic_locker_extend, Float, 500.0f, 0x810)
+
+FOR_EACH_PHYSIC_CVAR(DECLARE_CONSOLE_VAR)
+
+// Once for each run, when the host asks for the module's interface.
+void PhysicRegisterCvars();
