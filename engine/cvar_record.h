@@ -12,9 +12,12 @@ struct CVarRecord {
 	i32 integer;
 	i32 flags;
 
-	void SetInt(i32 newValue);
-	void SetFloat(f32 newValue);
+	i32 SetInt(i32 newValue);
+	f32 SetFloat(f32 newValue);
 	void SetString(const char* newText);
+	void Init(i32 newId, i32 newValue, i32 newFlags);
+	void Init(i32 newId, f32 newValue, i32 newFlags);
+	void Init(i32 newId, const char* newValue, i32 newFlags);
 };
 
 static_assert(sizeof(CVarRecord) == 272 && offsetof(CVarRecord, value) == 260 && offsetof(CVarRecord, flags) == 268);

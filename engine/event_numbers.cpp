@@ -48,6 +48,10 @@ i32 ParseInt(const char* text, const char** end) {
 }
 
 f32 ParseFloat(const char* text, const char** end) {
+	return static_cast<f32>(ParseDouble(text, end));
+}
+
+f64 ParseDouble(const char* text, const char** end) {
 	bool negative;
 	const char* at = SkipToNumber(text, negative);
 	if (end) {
@@ -66,7 +70,7 @@ f32 ParseFloat(const char* text, const char** end) {
 	if (end) {
 		*end = result.ptr;
 	}
-	return static_cast<f32>(negative ? -value : value);
+	return negative ? -value : value;
 }
 
 i32 FloatToInt(f32 value) {

@@ -8,6 +8,7 @@
 // integer out of range gives the nearest one.
 i32 ParseInt(const char* text, const char** end = nullptr);
 f32 ParseFloat(const char* text, const char** end = nullptr);
+f64 ParseDouble(const char* text, const char** end = nullptr);
 
 // Truncated toward zero. The nearest integer when it is out of range, and 0 for NaN.
 i32 FloatToInt(f32 value);

@@ -3,12 +3,25 @@
 
 #include "engine/types.h"
 
+class CMedia;
+
+// The machine's steady time in nanoseconds, for measuring stretches of work.
+u64 ReadSteadyCounter();
+
 // Counts nanoseconds and shows them as milliseconds (t, dt) and seconds (f, df). A clock with a
 // parent follows the parent's elapsed time, scaled; it stands still while paused.
 class CSysTimer {
 public:
-	CSysTimer();
+	explicit CSysTimer(CSysTimer* parent = nullptr);
 	virtual ~CSysTimer() = default;
+
+	// Takes in the time since the last update. False, with the time still to come, when it was less
+	// than the minimum in milliseconds.
+	bool Update(u32 minimum);
+	void Pause();
+	void Resume();
+	// Saves or loads; a loaded clock goes on from the saved time.
+	void Archive(CMedia& media);
 
 	u64 startCount;
 	u64 previousElapsed;
@@ -26,7 +39,10 @@ public:
 	f32 df;
 	f32 timeScale;
 	bool paused;
-	u32 fixedFrameTime;   // milliseconds for each frame; 0 follows the real time
+	u32 fixedFrameTime;   // milliseconds for each update; 0 follows the real time
+
+private:
+	u64 ReadCounter() const;
 };
 
 static_assert(sizeof(CSysTimer) == 112);

@@ -1,0 +1,81 @@
+#include "engine/paths.h"
+
+#include <dirent.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "engine/save_folder.h"
+#include "engine/text.h"
+
+char* PathToSlashes(char* path) {
+	for (char* c = path; *c; c++) {
+		if (*c == '\\') {
+			*c = '/';
+		}
+	}
+	return path;
+}
+
+// With a slash at its end; empty when saves lie in the game folder.
+static const std::string& SaveFolder() {
+	static const std::string folder = [] {
+		std::string chosen = SaveFolderChoice("");
+		return chosen.starts_with('/') ? chosen : std::string();
+	}();
+	return folder;
+}
+
+// The name of an entry of the folder, in the spelling that it has there; else the name as given.
+static std::string FindSpelling(const std::string& folder, const std::string& name) {
+	if (access((folder + name).c_str(), F_OK) == 0) {
+		return name;
+	}
+	std::string found = name;
+	if (DIR* entries = opendir(folder.empty() ? "." : folder.c_str())) {
+		while (const dirent* entry = readdir(entries)) {
+			if (EqualNoCase(entry->d_name, name)) {
+				found = entry->d_name;
+				break;
+			}
+		}
+		closedir(entries);
+	}
+	return found;
+}
+
+std::string GamePath(const char* name, bool forWriting) {
+	std::string wanted = name ? name : "";
+	std::replace(wanted.begin(), wanted.end(), '\\', '/');
+	std::string path;
+	size_t at = 0;
+	if (!SaveFolder().empty() && wanted.starts_with(SaveFolder())) {
+		path = SaveFolder();
+		at = path.size();
+		if (forWriting) {
+			mkdir(path.c_str(), 0777);
+		}
+	} else if (wanted.starts_with('/') || (wanted.size() > 1 && wanted[1] == ':')) {
+		return "";
+	}
+	while (at < wanted.size()) {
+		size_t end = std::min(wanted.find('/', at), wanted.size());
+		std::string part = wanted.substr(at, end - at);
+		at = end + 1;
+		if (part == "..") {
+			return "";
+		}
+		if (part.empty() || part == ".") {
+			continue;
+		}
+		path += FindSpelling(path, part);
+		if (end < wanted.size()) {
+			if (forWriting) {
+				mkdir(path.c_str(), 0777);   // fails when it is there already
+			}
+			path += '/';
+		}
+	}
+	return path;
+}

@@ -1,0 +1,104 @@
+// Numbered slots with a fixed capacity.
+#pragma once
+
+#include <new>
+
+#include "engine/globals.h"
+#include "engine/memory_manager.h"
+
+// The slot released last is taken next, and walking always runs in ascending order:
+//     for (i32 slot = list.GetFirst(); slot != -1; slot = list.GetNext(slot))
+// A slot may be released while the list is walked, if its next one is asked for before.
+template <class Payload>
+class TIndexList {
+public:
+	explicit TIndexList(i32 wantedCapacity) {
+		nodes = static_cast<Node*>(im->Alloc(sizeof(Node) * size_t(wantedCapacity), TAG_PERMANENT));
+		capacity = nodes ? wantedCapacity : 0;
+		Reset();
+	}
+	~TIndexList() { im->Free(nodes); }
+	TIndexList(const TIndexList&) = delete;
+
+	// Releases every slot.
+	void Reset() {
+		head = tail = -1;
+		freeHead = count = 0;
+		for (i32 slot = 0; slot < capacity; slot++) {
+			new (&nodes[slot]) Node{Payload(), slot + 1, -1, slot - 1};
+		}
+	}
+
+	// A slot with a fresh payload, or -1 when the list is full.
+	i32 Take() {
+		if (freeHead == capacity) {
+			return -1;
+		}
+		i32 slot = freeHead;
+		Node& node = nodes[slot];
+		freeHead = node.nextFree;
+		node.nextFree = -1;
+		// A released slot still knows its neighbours, and a fresh one follows the highest.
+		(node.next == -1 ? tail : nodes[node.next].prev) = slot;
+		(node.prev == -1 ? head : nodes[node.prev].next) = slot;
+		node.payload = Payload();
+		count++;
+		return slot;
+	}
+
+	// Takes a certain slot, as loading a game does; false when it isn't free.
+	bool TakeAt(i32 wanted) {
+		if (wanted < 0 || wanted >= capacity || IsUsed(wanted)) {
+			return false;
+		}
+		i32 first = capacity;
+		while (true) {
+			i32 slot = Take();
+			if (slot == wanted) {
+				break;
+			}
+			nodes[slot].nextFree = MarkedOnTheWay;
+			first = slot < first ? slot : first;
+		}
+		// Those taken on the way go back in ascending order.
+		for (i32 slot = first; slot < capacity && slot != -1;) {
+			i32 next = nodes[slot].next;
+			if (nodes[slot].nextFree == MarkedOnTheWay) {
+				Release(slot);
+			}
+			slot = next;
+		}
+		return true;
+	}
+
+	void Release(i32 slot) {
+		Node& node = nodes[slot];
+		node.nextFree = freeHead;
+		freeHead = slot;
+		(node.next == -1 ? tail : nodes[node.next].prev) = node.prev;
+		(node.prev == -1 ? head : nodes[node.prev].next) = node.next;
+		count--;
+	}
+
+	bool IsUsed(i32 slot) const { return slot >= 0 && slot < capacity && nodes[slot].nextFree == -1; }
+	Payload& operator[](i32 slot) { return nodes[slot].payload; }
+	const Payload& operator[](i32 slot) const { return nodes[slot].payload; }
+
+	i32 GetFirst() const { return head; }
+	i32 GetNext(i32 slot) const { return nodes[slot].next; }
+	i32 GetCount() const { return count; }
+	i32 GetCapacity() const { return capacity; }
+
+private:
+	static constexpr i32 MarkedOnTheWay = -2;
+
+	struct Node {
+		Payload payload;
+		i32 nextFree;   // -1 while the slot is used
+		i32 next;
+		i32 prev;
+	};
+
+	i32 head, tail, freeHead, capacity, count;
+	Node* nodes;
+};

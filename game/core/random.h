@@ -1,0 +1,13 @@
+// The game's only random numbers; formulas rely on their range.
+#pragma once
+
+#include "engine/types.h"
+
+inline constexpr i32 RANDOM_MAX = 32767;
+
+void SeedRandom(u32 seed);
+i32 Random();                                    // 0 to 32767, both included
+f64 RandomFloat(f64 min, f64 max);               // both ends can come
+f32 RandomShare();                               // 0 to 1, both included
+f32 RandomAround(f32 value, f32 share);          // the value plus or minus up to that share of it
+void RandomUnitVector(QVec3* out);               // any direction at length 1, rarely the zero vector
