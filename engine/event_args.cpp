@@ -5,7 +5,7 @@
 
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
-#include "engine/event_numbers.h"
+#include "engine/number_text.h"
 #include "engine/string_pool.h"
 
 namespace {

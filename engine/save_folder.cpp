@@ -52,7 +52,7 @@ std::string GetDocumentsFolder() {
 
 } // namespace
 
-std::string ChooseSaveFolder(const char* name) {
+std::string SaveFolderChoice(const char* name) {
 	if (IsDeveloperVersion()) {
 		return name;
 	}

@@ -5,4 +5,4 @@
 
 // The name inside the game's folder in the user's documents. With the developer switch on (see
 // save_folder.cpp), or without such a folder, the name itself: relative to the game folder.
-std::string ChooseSaveFolder(const char* name);
+std::string SaveFolderChoice(const char* name);

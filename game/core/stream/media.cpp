@@ -38,7 +38,7 @@ bool CMedia::OpenForRead(const char* name, const char* extension, bool smallBuff
 
 bool CMedia::Open(const char* name, const char* extension, bool write, u32 bufferSize) {
 	Close();
-	m_Path = ChooseSaveFolder("saves/") + name;
+	m_Path = SaveFolderChoice("saves/") + name;
 	const std::string file = m_Path + "." + extension;
 	if (write) {
 		std::error_code ignored;

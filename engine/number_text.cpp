@@ -1,4 +1,4 @@
-#include "engine/event_numbers.h"
+#include "engine/number_text.h"
 
 #include <charconv>
 #include <cstring>
