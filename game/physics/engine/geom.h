@@ -71,11 +71,14 @@ struct dConstructionRequest {
 
 // Keeps a pair of geoms that overlap by design, such as the limbs of one body, from colliding for a while.
 struct dxTempDisabledInfo : dxSerializable {
-	dxGeom* link = nullptr; // a geom that keeps this one switched off as long as it is itself
-	u32 stamp = 0;          // world step in which the state was last confirmed
+	dxGeom* link = nullptr;                   // a geom that keeps this one switched off as long as it is itself
+	dxTempDisabledInfo* next_linked = nullptr; // next record with the same link
+	u32 stamp = 0;                            // world step in which the state was last confirmed
 
 	dxTempDisabledInfo() : dxSerializable(true) {}
 	explicit dxTempDisabledInfo(dForLoading) : dxSerializable(true) {}
+	~dxTempDisabledInfo() override { SetLink(nullptr); }
+	void SetLink(dxGeom* geom);
 	const char* GetName() const override { return "dxTempDisabledInfo"; }
 };
 
@@ -88,12 +91,13 @@ struct dxGeom : dxSerializable {
 	dReal* pos = nullptr;           // the body's or the geom's own; null for a geom that can't be placed
 	dReal* R = nullptr;             // 3x4 matrix, like pos
 	dxGeom* next = nullptr;         // next geom in the list of the space or block
-	dxGeom** tome = nullptr;        // the pointer that points here; simple spaces only
+	dxGeom** tome = nullptr;        // the pointer of that list that points here
 	dxQuadTreeBlock* block = nullptr; // that holds the geom; quad-tree spaces only
 	dxSpace* parent_space = nullptr;
 	dBounds aabb;                      // minimum corner, maximum corner
 	dxConstructionNode* construction_node = nullptr;
 	dxTempDisabledInfo* temp_disabled = nullptr;
+	dxTempDisabledInfo* linked_by = nullptr; // records that name this geom as their link
 	u32 ring_stamp = 0;             // step up to which the geom counts as supported; all ones: always
 	dxGeom* ring_next = nullptr;    // the world's ring of active geoms; null outside of it
 	dxGeom* ring_prev = nullptr;
@@ -125,8 +129,7 @@ struct dxGeom : dxSerializable {
 	virtual dReal get_max_radius(const dReal* point);
 	virtual void UpdateCollideMask() {}
 
-	// Point pos and R at the geom's own pose, leaving its values alone.
-	void UseOwnPose();
+	void LinkLoaded(dxSerializeContext& context) override;
 	bool BitsMatch(const dxGeom* other) const {
 		return (category_bits & other->collide_bits) && (other->category_bits & collide_bits);
 	}
@@ -139,9 +142,9 @@ struct dxGeom : dxSerializable {
 		}
 	}
 
-private:
-	dReal own_pos[4] = {};
-	dReal own_R[12] = {};
+	// The pose of a geom without a body.
+	dVector3 own_pos = {};
+	dMatrix3 own_R = {};
 };
 
 // Destruction and bodies

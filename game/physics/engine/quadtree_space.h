@@ -48,6 +48,12 @@ struct dxQuadTreeSpace : dxSpace {
 	void collide2(void* data, dxGeom* geom, dNearCallback* callback) override;
 	// The pairs between the geoms of this space and of the other.
 	void CollideTree(dxQuadTreeSpace* other, void* data, dNearCallback* callback);
+
+private:
+	void AllocateBlocks();
+	void SerializeBlock(dxQuadTreeBlock& block, dxSerializeContext& context);
+	void UpdateGeoms(dxQuadTreeBlock* block);
+	static void Enter(dxGeom* geom, dxQuadTreeBlock* block);
 };
 
 // The extents are half sizes; those in y bound nothing. Depth 0 makes a single block.

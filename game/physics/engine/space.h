@@ -43,9 +43,18 @@ struct dxSpace : dxGeom {
 	virtual void collide2(void* data, dxGeom* geom, dNearCallback* callback) = 0;
 
 protected:
-	// The space's list without its counters.
-	void Link(dxGeom* geom);
+	// Child lists: new children come first.
+	static void LinkAt(dxGeom*& head, dxGeom* geom);
 	static void Unlink(dxGeom* geom);
+	// Takes the geom out of the space's care, without telling anybody.
+	static void Release(dxGeom* geom);
+	// A space inside another stays dirty until that one has looked at it too.
+	void MarkClean() {
+		if (!parent_space)
+			flags &= ~GEOM_DIRTY;
+	}
+	// Sets the back links of a loaded list and answers its length. A damaged list ends at its first bad member.
+	i32 LinkLoadedList(dxSerializeContext& context, dxGeom*& head);
 	const char* StateWord() const { return HasAll(GEOM_TESTED_IN_SPACE) ? "enabled" : "disabled"; }
 };
 
