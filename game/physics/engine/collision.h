@@ -44,11 +44,15 @@ struct dxUserGeom : dxGeom {
 	~dxUserGeom() override;
 
 	void Serialize(dxSerializeContext& context) override;
+	void LinkLoaded(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxUserGeom"; }
 	void ComputeAABBForced() override { computeAABB(); }
 	void computeAABB() override;
 	bool AABBTest(dxGeom* other, const dReal* box) override;
 	void Dump(FILE* file, int indent) override;
+
+private:
+	void AllocateClassData();
 };
 
 // At most four classes can be made in a process. Answers the class number.

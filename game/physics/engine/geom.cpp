@@ -10,6 +10,8 @@
 #include "game/physics/engine/state_stream.h"
 #include "game/physics/engine/world.h"
 
+#include <iterator>
+
 namespace physics {
 
 namespace {
@@ -19,6 +21,9 @@ u32 default_collide = 0xFFFFFFFF;
 
 // What a geom's class decides; a saved state can't change it.
 constexpr u32 CLASS_FLAGS = GEOM_PLACEABLE | GEOM_SPACE | GEOM_GROUP;
+
+// Saved spaces that are nested deeper are damaged.
+constexpr int MAX_SPACE_DEPTH = 100;
 
 void PointAtOwnPose(dxGeom* geom) {
 	bool placeable = geom->flags & GEOM_PLACEABLE;
@@ -137,12 +142,18 @@ void dxGeom::Serialize(dxSerializeContext& context) {
 }
 
 void dxGeom::LinkLoaded(dxSerializeContext& context) {
+	int depth = 0;
+	for (dxSpace* space = parent_space; space; space = space->parent_space)
+		if (++depth > MAX_SPACE_DEPTH) {
+			context.Error("The spaces around %s stand in a circle", GetName());
+			return;
+		}
 	if (!temp_disabled) {
 		flags &= ~GEOM_TEMP_DISABLED;
 		return;
 	}
 	// How long the pause has lasted isn't stored: it starts anew, so that limbs that overlap don't burst apart.
-	for (dxSerializable* object = context.registry->first; object; object = object->next_object)
+	for (dxSerializable* object = context.registry->first; object; object = object->registry_next)
 		if (object->GetType() == dTypeWorld) {
 			temp_disabled->stamp = static_cast<dxWorld*>(object)->step_count;
 			return;

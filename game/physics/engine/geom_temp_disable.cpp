@@ -4,6 +4,8 @@
 #include "game/physics/engine/geom.h"
 #include "game/physics/engine/world.h"
 
+#include <initializer_list>
+
 namespace physics {
 
 namespace {

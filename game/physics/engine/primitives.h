@@ -74,6 +74,7 @@ struct dxPlane : dxGeom {
 	dVector4 p;
 
 	dxPlane(dReal a, dReal b, dReal c, dReal d);
+	void SetParams(dReal a, dReal b, dReal c, dReal d);
 	explicit dxPlane(dForLoading) : dxPlane(0, 0, 0, 0) {}
 	const char* GetName() const override { return "dxPlane"; }
 	void ComputeAABBForced() override { computeAABB(); }
@@ -105,6 +106,7 @@ struct dxGeomTransform : dxGeom {
 	explicit dxGeomTransform(dForLoading) : dxGeomTransform() {}
 	~dxGeomTransform() override;
 	void Serialize(dxSerializeContext& context) override;
+	void LinkLoaded(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxGeomTransform"; }
 	void ComputeAABBForced() override;
 	void computeAABB() override;
@@ -114,6 +116,17 @@ struct dxGeomTransform : dxGeom {
 	dReal get_max_radius(const dReal* point) override;
 	void UpdateCollideMask() override;
 	void ComputeFinalPose();
+
+	// While it lives, the child stands at the final pose and belongs to the transform's body.
+	struct ChildInPlace {
+		explicit ChildInPlace(dxGeomTransform* transform);
+		~ChildInPlace();
+
+		dxGeom* child;
+		dReal* offset_pos;
+		dReal* offset_R;
+		dxBody* child_body;
+	};
 };
 
 // Each is created in the given space, or with null outside of any.

@@ -6,6 +6,8 @@
 #include "game/physics/engine/memory.h"
 #include "game/physics/engine/state_stream.h"
 
+#include <utility>
+
 namespace physics {
 
 namespace {

@@ -1,6 +1,6 @@
 #include "game/physics/engine/aabb.h"
+#include "game/physics/engine/construction.h"
 #include "game/physics/engine/error.h"
-#include "game/physics/engine/space.h"
 #include "game/physics/engine/state_stream.h"
 
 namespace physics {
