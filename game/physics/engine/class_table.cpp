@@ -3,6 +3,8 @@
 
 #include "game/physics/engine/body.h"
 #include "game/physics/engine/obstack.h"
+#include "game/physics/engine/primitives.h"
+#include "game/physics/engine/quadtree_space.h"
 #include "game/physics/engine/state_stream.h"
 #include "game/physics/engine/world.h"
 
@@ -23,13 +25,13 @@ struct ClassEntry {
 };
 
 const ClassEntry CLASSES[] = {
-	{nullptr, "dxSphere"},
-	{nullptr, "dxBox"},
-	{nullptr, "dxCCylinder"},
-	{nullptr, "dxPlane"},
-	{nullptr, "dxRay"},
-	{nullptr, "dxGeomTransform"},
-	{nullptr, "dxQuadTreeSpace"},
+	{create<dxSphere>, "dxSphere"},
+	{create<dxBox>, "dxBox"},
+	{create<dxCCylinder>, "dxCCylinder"},
+	{create<dxPlane>, "dxPlane"},
+	{create<dxRay>, "dxRay"},
+	{create<dxGeomTransform>, "dxGeomTransform"},
+	{create<dxQuadTreeSpace>, "dxQuadTreeSpace"},
 	{create<dxBody>, "dxBody"},
 	{nullptr, "dxConstructionManager"},
 	{nullptr, "dxConstructionNode"},
@@ -54,10 +56,10 @@ const ClassEntry CLASSES[] = {
 	{create<dxForceStorage>, "dxForceStorage"},
 	{create<dxWorld>, "dxWorld"},
 	{create<dObStack>, "dObStack"},
-	{nullptr, "dxUserGeom"},
+	{create<dxUserGeom>, "dxUserGeom"},
 	{nullptr, "dxConstructionJointHandler"},
-	{nullptr, "dxTempDisabledInfo"},
-	{nullptr, "dxSimpleSpace"},
+	{create<dxTempDisabledInfo>, "dxTempDisabledInfo"},
+	{create<dxSimpleSpace>, "dxSimpleSpace"},
 	{nullptr, "dxConstruction"},
 };
 

@@ -1,5 +1,8 @@
 #include "game/physics/engine/ode_adapter.h"
 
+#include "game/physics/engine/primitives.h"
+
+#include <algorithm>
 #include <cstdarg>
 
 #include <ode/ode.h>
@@ -147,6 +150,149 @@ bool dInvertPDMatrix3(const dReal* A, dReal* out) {
 	for (int i = 0; i < 12; i++)
 		out[i] = i % 4 == 3 ? 0 : static_cast<dReal>(inverse[i]);
 	return true;
+}
+
+// Contacts of the primitive shapes. The shapes of a pair are copied into geoms of the packaged ODE that stand ready for
+// it, in no space and without a body, so that a test allocates nothing.
+
+namespace {
+
+struct ScratchGeoms {
+	dGeomID sphere, box, capsule, plane, ray;
+
+	void Create() {
+		sphere = ::dCreateSphere(nullptr, 1);
+		box = ::dCreateBox(nullptr, 1, 1, 1);
+		capsule = ::dCreateCapsule(nullptr, 1, 1);
+		plane = ::dCreatePlane(nullptr, 0, 1, 0, 0);
+		ray = ::dCreateRay(nullptr, 1);
+	}
+
+	void Destroy() {
+		for (dGeomID geom : {sphere, box, capsule, plane, ray})
+			::dGeomDestroy(geom);
+	}
+};
+
+// One set for each side of a pair.
+struct Scratch {
+	ScratchGeoms side[2];
+
+	Scratch() {
+		::dInitODE2(0);
+		side[0].Create();
+		side[1].Create();
+	}
+
+	~Scratch() {
+		side[0].Destroy();
+		side[1].Destroy();
+		::dCloseODE();
+	}
+};
+
+ScratchGeoms* scratch_geoms() {
+	static Scratch scratch;
+	return scratch.side;
+}
+
+bool all_finite(const dReal* values, int count) {
+	dReal sum = 0;
+	for (int i = 0; i < count; i++)
+		sum += values[i] * 0;
+	return sum == 0;
+}
+
+// Copies position and rotation. False for a geom that is nowhere: one with values that are no numbers, or without a
+// rotation because its body was destroyed.
+bool place(dGeomID to, const dxGeom* from) {
+	const dReal* R = from->R;
+	if (!all_finite(from->pos, 3) || !all_finite(R, 12) || !(R[0] || R[1] || R[2]))
+		return false;
+	const ::dMatrix3 rotation = {R[0], R[1], R[2], 0, R[4], R[5], R[6], 0, R[8], R[9], R[10], 0};
+	::dGeomSetPosition(to, from->pos[0], from->pos[1], from->pos[2]);
+	::dGeomSetRotation(to, rotation);
+	return true;
+}
+
+bool is_size(dReal value) {
+	return value >= 0 && value < dInfinite;
+}
+
+// The packaged ODE's copy of a primitive, null for one that touches nothing. A size below 0 would end the process there.
+dGeomID copy_geom(const dxGeom* geom, const ScratchGeoms& scratch) {
+	switch (geom->type) {
+	case dSphereClass: {
+		dReal radius = static_cast<const dxSphere*>(geom)->radius;
+		if (!is_size(radius) || !place(scratch.sphere, geom))
+			return nullptr;
+		::dGeomSphereSetRadius(scratch.sphere, radius);
+		return scratch.sphere;
+	}
+	case dBoxClass: {
+		const dReal* side = static_cast<const dxBox*>(geom)->side;
+		if (!is_size(side[0]) || !is_size(side[1]) || !is_size(side[2]) || !place(scratch.box, geom))
+			return nullptr;
+		::dGeomBoxSetLengths(scratch.box, side[0], side[1], side[2]);
+		return scratch.box;
+	}
+	case dCCylinderClass: {
+		const auto* cylinder = static_cast<const dxCCylinder*>(geom);
+		if (!is_size(cylinder->radius) || !is_size(cylinder->length) || !place(scratch.capsule, geom))
+			return nullptr;
+		::dGeomCapsuleSetParams(scratch.capsule, cylinder->radius, cylinder->length);
+		return scratch.capsule;
+	}
+	case dPlaneClass: {
+		const dReal* p = static_cast<const dxPlane*>(geom)->p;
+		if (!all_finite(p, 4))
+			return nullptr;
+		::dGeomPlaneSetParams(scratch.plane, p[0], p[1], p[2], p[3]);
+		return scratch.plane;
+	}
+	case dRayClass: {
+		dReal length = static_cast<const dxRay*>(geom)->length;
+		if (!is_size(length) || !place(scratch.ray, geom))
+			return nullptr;
+		::dGeomRaySetLength(scratch.ray, length);
+		return scratch.ray;
+	}
+	default:
+		return nullptr;
+	}
+}
+
+} // namespace
+
+i32 dCollidePrimitives(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* contacts, i32 skip) {
+	// No pair of primitives has more.
+	constexpr int MAX_CONTACTS = 16;
+	ScratchGeoms* scratch = scratch_geoms();
+	dGeomID first = copy_geom(geom1, scratch[0]);
+	dGeomID second = first ? copy_geom(geom2, scratch[1]) : nullptr;
+	if (!second)
+		return 0;
+	::dContactGeom found[MAX_CONTACTS];
+	i32 count = ::dCollide(first, second, std::min(flags & CONTACT_COUNT_MASK, MAX_CONTACTS), found, sizeof found[0]);
+	char* at = reinterpret_cast<char*>(contacts);
+	for (i32 i = 0; i < count; i++, at += skip) {
+		auto* contact = reinterpret_cast<dContactGeom*>(at);
+		const ::dContactGeom& from = found[i];
+		dSet4(contact->pos, from.pos[0], from.pos[1], from.pos[2]);
+		dSet4(contact->normal, from.normal[0], from.normal[1], from.normal[2]);
+		contact->depth = static_cast<dReal>(from.depth);
+		contact->g1 = geom1;
+		contact->g2 = geom2;
+	}
+	return count;
+}
+
+dReal dPrimitivePointDepth(dxGeom* geom, dReal x, dReal y, dReal z) {
+	dGeomID copy = copy_geom(geom, scratch_geoms()[0]);
+	if (!copy)
+		return -dInfinite;
+	return static_cast<dReal>(
+		geom->type == dBoxClass ? ::dGeomBoxPointDepth(copy, x, y, z) : ::dGeomCapsulePointDepth(copy, x, y, z));
 }
 
 } // namespace physics

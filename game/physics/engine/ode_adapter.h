@@ -2,4 +2,14 @@
 // library's own, so ode_adapter.cpp alone includes its headers.
 #pragma once
 
+#include "game/physics/engine/collision.h"
 #include "game/physics/engine/mass.h"
+
+namespace physics {
+
+// The collider of every pair of primitives.
+dColliderFn dCollidePrimitives;
+// For boxes and capped cylinders.
+dReal dPrimitivePointDepth(dxGeom* geom, dReal x, dReal y, dReal z);
+
+} // namespace physics
