@@ -60,20 +60,20 @@ i32 dCollideTransform(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* con
 
 dColliderFn dCollideUserGeomWithGeom;
 
-constexpr void SetPair(ColliderTable& table, i32 a, i32 b, dColliderFn* function) {
+void SetPair(ColliderTable& table, i32 a, i32 b, dColliderFn* function) {
 	if (!table[a][b].function)
 		table[a][b] = {function, false};
 	if (!table[b][a].function)
 		table[b][a] = {function, true};
 }
 
-constexpr void SetAll(ColliderTable& table, i32 class_number, dColliderFn* function) {
+void SetAll(ColliderTable& table, i32 class_number, dColliderFn* function) {
 	for (i32 other = 0; other < dGeomNumClasses; other++)
 		SetPair(table, class_number, other, function);
 }
 
 // The first entry of a pair stays: spaces go before all others, and transforms before user classes.
-constexpr ColliderTable MakeTable() {
+ColliderTable MakeTable() {
 	constexpr i32 PRIMITIVES[][2] = {
 		{dSphereClass, dSphereClass}, {dSphereClass, dBoxClass}, {dSphereClass, dPlaneClass},
 		{dBoxClass, dBoxClass}, {dBoxClass, dPlaneClass},
@@ -90,7 +90,7 @@ constexpr ColliderTable MakeTable() {
 	return table;
 }
 
-constinit ColliderTable colliders = MakeTable();
+ColliderTable colliders = MakeTable();
 
 constexpr i32 MAX_USER_CLASSES = dLastUserClass - dFirstUserClass + 1;
 dGeomClass user_classes[MAX_USER_CLASSES];
