@@ -1,0 +1,77 @@
+// The parts of a creature that shots tell apart.
+#pragma once
+
+#include "engine/types.h"
+
+class CEntity;
+class CEvent;
+class CMedia;
+class CPhysic;
+
+enum HitZoneType : i32 {
+	HZT_EMPTY,
+	HZT_HEAD,
+	HZT_RIGHT_ARM,
+	HZT_LEFT_ARM,
+	HZT_RIGHT_LEG,
+	HZT_LEFT_LEG,
+	HZT_NECK,                // and upper torso
+	HZT_TORSO,
+	HZT_PHYSIC_ITEM,         // a worn item that is a physics object of its own
+	HZT_ITEM                 // any other worn item
+};
+
+// One box of a zone, turned with the model.
+struct THitZoneGeom {
+	QMatrix4 mOffset;        // relative to the zone's tag
+	QVec3 mRotation[3];
+	QVec3 vPosition;
+	BBox LocalBox;
+};
+
+struct THitZoneItem {
+	f32 fStrength = 0;       // -1 once destroyed
+	i32 nSurface = 0;        // material id in bits 8 and up
+	i32 nEffect = -1;
+	i32 nGuardSlot = 32;     // the item's protector
+};
+
+struct THitZone {
+	THitZoneGeom* pGeoms = nullptr;
+	i32 nGeoms = 0;
+	i32 nTag = -1;
+	i32 nType = HZT_EMPTY;
+	QVec3 vCentre;
+	BBox Bounds;
+	u32 dwItemFlags = 0;
+	THitZoneItem* pItem = nullptr;
+	i32 nSlot = 32;          // a worn item counts only while the owner shows that slot
+	CPhysic* pPhysic = nullptr;
+};
+
+// Boxes that follow the tags of the owner's model. Players, actors and their ragdolls own one.
+class CHitZoneSet {
+public:
+	CHitZoneSet();
+	~CHitZoneSet();
+
+	// Brings the boxes to the model's present pose; false when this frame has them already.
+	bool UpdateBounds();
+	bool IsStale();
+	bool IsZoneDamageable(i32 zone);
+	// MODF_ flag of a hit in that zone.
+	u32 GetZoneMask(i32 zone);
+	i32 GetZoneBodyRegion(i32 zone);
+	// Lets worn items take their share of a damage event.
+	void ResolveHit(CEvent* damage);
+	void SetZoneItemGuard(i32 zone, i32 slot);
+	void DebugDraw();
+	void Archive(CMedia& media);
+
+	i32 m_nFrame = -1;
+	THitZone* m_pZones = nullptr;   // the first one stays empty
+	i32 m_nZones = 0;
+	CEntity* m_pOwner = nullptr;
+	BBox m_Bounds;
+	i32 m_nHatZone = -1;
+};

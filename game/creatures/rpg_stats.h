@@ -1,0 +1,29 @@
+// The skills of a player.
+#pragma once
+
+#include "engine/types.h"
+
+class CMedia;
+class CPlayer;
+
+enum RPGSkill : i32 {
+	RPG_HEALTH,
+	RPG_ENERGY,
+	RPG_SHIELD,
+	RPG_SPEED,
+	RPG_ACCURACY,
+	RPG_EMOTION_TIME,
+	RPG_TOTAL
+};
+
+// Values from 0 to 1; a script turns each into the player's properties.
+class CRPGStats {
+public:
+	f32 Get(i32 skill) const { return skill >= 0 && skill < RPG_TOTAL ? m_Values[skill] : -1.0f; }
+	void Set(i32 skill, f32 value);
+	void SetAll(const f32 values[RPG_TOTAL]);
+	void Archive(CMedia& media);
+
+	f32 m_Values[RPG_TOTAL] = {};
+	CPlayer* m_pOwner = nullptr;
+};

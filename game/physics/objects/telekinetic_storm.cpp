@@ -1,0 +1,3 @@
+#include "game/physics/objects/telekinetic_storm.h"
+
+void CTelekineticStorm::ReadSettings() {}
