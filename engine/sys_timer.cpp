@@ -95,3 +95,20 @@ void CSysTimer::Resume() {
 	paused = false;
 	Update(0);
 }
+
+static u64 SecondsToCounts(f32 seconds) {
+	return seconds > 0 && seconds < 1e9f ? u64(seconds * COUNTS_PER_SECOND) : 0;
+}
+
+void CSysTimer::RestoreCounts() {
+	elapsed = SecondsToCounts(f);
+	delta = SecondsToCounts(df);
+	startCount = ReadCounter() - elapsed;
+	previousElapsed = elapsed - delta;
+	if (paused) {
+		pausedT = t;
+		pausedDt = dt;
+		pausedElapsed = elapsed;
+		pausedDelta = delta;
+	}
+}

@@ -43,6 +43,8 @@ public:
 
 private:
 	u64 ReadCounter() const;
+	// Goes on from f and df.
+	void RestoreCounts();
 };
 
 static_assert(sizeof(CSysTimer) == 112);

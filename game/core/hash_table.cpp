@@ -11,8 +11,8 @@ u32 HashKey(const char* key, u32 bits) {
 		sum += (i & 0xFF) * u8(key[i]);
 	}
 	u32 folded = sum;
-	for (u32 shift = bits; shift < 32 && shift <= 3 * bits && bits; shift += bits) {
-		folded ^= sum >> shift;
+	for (u32 part = 1; part <= 3 && part * bits < 32; part++) {
+		folded ^= sum >> part * bits;
 	}
 	return folded & ((1u << bits) - 1) & 0xFF;
 }

@@ -1,0 +1,10 @@
+// Names of files as texts. The copies stay valid until four more have been made. For the files
+// themselves see engine/paths.h.
+#pragma once
+
+// Behind the last slash or backslash.
+const char* PathFileName(const char* path);
+// A copy with forward slashes.
+const char* PathSlashCopy(const char* path);
+// A copy without the extension. A name that begins with its only dot has none.
+const char* StripExtension(const char* name);

@@ -1,0 +1,35 @@
+// Objects in the host's memory, which is counted by tags (see engine/memory_manager.h).
+#pragma once
+
+#include <new>
+#include <type_traits>
+#include <utility>
+
+#include "engine/memory_manager.h"
+
+void* TaggedNew(size_t size, i32 tag);           // null when the tag is full
+void TaggedDelete(void* block);
+void* LibAlloc(size_t size);                     // for the libraries that the module uses
+
+// Makes an object; null without memory.
+template <class T, class... Arguments>
+T* MakeObject(i32 tag, Arguments&&... arguments) {
+	void* block = TaggedNew(sizeof(T), tag);
+	return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
+}
+
+// Deletes an object of MakeObject, also through a base class with a virtual destructor, and clears the
+// pointer before the destructor runs. Null is allowed.
+template <class T>
+void DeleteObject(T*& object) {
+	if (!object) {
+		return;
+	}
+	T* dying = std::exchange(object, nullptr);
+	void* block = dying;
+	if constexpr (std::is_polymorphic_v<T>) {
+		block = dynamic_cast<void*>(dying);
+	}
+	dying->~T();
+	TaggedDelete(block);
+}
