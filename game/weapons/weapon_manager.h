@@ -1,0 +1,68 @@
+// The registry of weapons and ammunition.
+#pragma once
+
+#include "engine/game_export.h"
+#include "game/ai/brain/parties.h"
+#include "game/core/evt_target.h"
+#include "game/weapons/ammo_types.h"
+
+class CMonster;
+class CWeapon;
+
+// There is one, g_pWeaponMgr, from InitGame to ShutdownGame; the records stay the same all the time.
+// A weapon id that is not registered gives null, EWT_NONE, EWS_NONE, -1 and the like.
+class CWeaponManager final : public IWeaponManager, public CEvtTarget {
+public:
+	CWeaponManager();
+	~CWeaponManager() override;
+
+	// Registers the ammunition and the weapons.
+	void Initialize();
+
+	i32 GetWeaponCount() override;
+	const TWeaponRecord* GetWeaponRecordByIndex(i32 index) override;
+	i32 GetWeaponAmmoCount(i32 weapon) override;
+	const TAmmoRecord* GetWeaponAmmoRecord(i32 weapon, i32 index) override;
+	const TWeaponRecord* FindWeaponRecordByType(i32 type) override;
+	const TWeaponRecord* FindWeaponRecordByTypeName(const char* name) override;
+	const TWeaponRecord* GetWeaponRecord(i32 weapon) override;
+	const TWeaponRecord* FindWeaponRecordByName(const char* name) override;
+	bool IsNonPlayerWeapon(i32 weapon) override;
+	const char* GetWeaponTypeName(i32 type) override;
+	const char* GetWeaponTagName(i32 weapon) override;
+	i32 GetWeaponTypeByName(const char* name) override;
+	i32 GetWeaponType(i32 weapon) override;
+	const char* GetFireTagName(i32 weapon) override;
+	const char* GetWeaponName(i32 weapon) override;
+	i32 GetWeaponIdByName(const char* name) override;
+	i32 GetModelIndex(i32 weapon) override;
+	i32 GetFullModelIndex(i32 weapon) override;
+	void PrecacheWeaponModels(i32 weapon) override;
+	const char* GetAmmoName(i32 ammo) override;
+	i32 GetAmmoTypeByName(const char* name) override;
+	const TAmmoRecord* GetAmmoRecord(i32 ammo) override;
+	const TAmmoRecord* FindAmmoRecordByName(const char* name) override;
+	const char* GetAmmoHelpKey(i32 ammo) override;
+	i32 GetWeaponAmmoType(i32 weapon, i32 index) override;
+	i32 GetWeaponSlot(i32 weapon) override;
+
+	// Precaches the weapon of an item named "weapon$" and the weapon's name; false for other items.
+	bool PrecacheWeapon(const char* item);
+	bool IsWeaponPrecached(i32 weapon);
+	// Forgets the models and the hit chances of the last level.
+	void ResetLevelState();
+	// The owner keeps and deletes the weapon. Without a path the weapon finds its parameter file itself.
+	CWeapon* CreateWeapon(i32 weapon, CMonster* owner, bool hidden, const char* parameterPath);
+	u32 GetWeaponCode(i32 weapon);
+	// The weapon that comes with a kind of ammunition, or EWI_TOTAL.
+	i32 GetAmmoWeaponId(i32 ammo);
+	i32 GetFireEffectId(i32 weapon);
+	i32 GetEjectBrassEffect(i32 weapon);
+
+	void Archive(CMedia& media) override;
+
+	// Per cent, by the shooter's party.
+	f32 m_HitChances[EAP_COUNT][EWI_TOTAL] = {};
+};
+
+extern CWeaponManager* g_pWeaponMgr;

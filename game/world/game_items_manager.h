@@ -1,0 +1,23 @@
+// Descriptions of the things that players carry without their being entities.
+#pragma once
+
+#include "engine/game_export.h"
+
+// There is one, g_pItemsMgr, from InitGame to ShutdownGame. It reads "scripts/items.imgr" once.
+class CGameItemsMgr final : public IGameItems {
+public:
+	static constexpr i32 CAPACITY = 96;
+
+	CGameItemsMgr();
+	~CGameItemsMgr();
+
+	const GameItemInfo* FindById(i32 id) override;
+	const GameItemInfo* FindByName(const char* name) override;
+	const GameItemInfo* GetByIndex(i32 index) override;
+	i32 GetCount() override;
+	void Load() override;
+	void RegisterResources() override;
+	bool IsRegistered() override;
+};
+
+extern CGameItemsMgr* g_pItemsMgr;
