@@ -1,0 +1,36 @@
+// Files of the game folder, which is the process's current directory.
+#pragma once
+
+#include "engine/file_system.h"
+
+#include <cstdio>
+#include <set>
+#include <string>
+#include <vector>
+
+class Recorder;
+
+class FileSystem final : public IFileSystem {
+public:
+	explicit FileSystem(Recorder& recorder) : recorder(recorder) {}
+	~FileSystem();
+
+	FileHandle Open(const char* path, const char* mode) override;
+	i32 Length(FileHandle file) override;
+	i32 Read(void* buffer, i32 size, FileHandle file) override;
+	bool HasError(FileHandle file) override;
+	void Close(FileHandle* file) override;
+	bool Exists(const char* path, i32 mode) override;
+
+	// The whole file, or false when there is none.
+	bool ReadAll(const char* path, std::string* content);
+
+	std::set<std::string> failing;       // for tests: normalised names that can't be opened
+
+private:
+	FILE* Get(FileHandle file) const;
+	FILE* OpenFile(const char* path) const;
+
+	Recorder& recorder;
+	std::vector<FILE*> open;             // a handle is a place here + 1
+};

@@ -1,0 +1,146 @@
+#include "host/host.h"
+
+#include "host/format.h"
+
+#include <cstdlib>
+#include <utility>
+
+Host::Host() {
+	gm = &import;
+	im = &memory;
+	// Saved games lie in the game folder, not among the user's documents.
+	setenv("halvorstein2_dev_vers", "1", 1);
+
+	MakeWorld();
+	import.pConsole = &console;
+	import.pCmd = &commands;
+	import.pFS = &files;
+	import.pMemory = &memory;
+	import.pClock = &clock;
+	import.pCM = &resources;
+	import.pInput = &input;
+	import.pRender = &renderer;
+	import.pSound = &sounds;
+	import.pStrings = &strings;
+
+	commands.onClientLine = [this](i32 client, const char* line) {
+		if (levelRunning && exports.pEntityManager) {
+			exports.pEntityManager->ClientCommand(client, line);
+		}
+	};
+	std::string content;
+	if (files.ReadAll("texts.txt", &content)) {
+		texts.Load(content);
+	}
+}
+
+Host::~Host() {
+	StopModule();
+	if (gm == &import) {
+		gm = nullptr;
+		im = nullptr;
+	}
+}
+
+void Host::SetRenderer(bool on) {
+	import.pRender = on ? &renderer : nullptr;
+	services.pScreenText = on ? &services.screenText : nullptr;
+}
+
+bool Host::IsClientConnected(i32 client) const {
+	return client >= 0 && client < i32(clients.size()) && clients[size_t(client)].connected;
+}
+
+i32 Host::FindFreeClient() const {
+	const i32 limit = serverFull ? 0 : const_cast<Console&>(console).GetVariableInt("sv_maxclients");
+	for (i32 client = 0; client < limit; client++) {
+		if (!IsClientConnected(client)) {
+			return client;
+		}
+	}
+	return -1;
+}
+
+std::string Host::ConnectClient(i32 client, const std::string& name) {
+	if (client < 0 || client >= MAX_CLIENTS) {
+		return Format("there is no client number %d", client);
+	}
+	if (IsClientConnected(client)) {
+		return Format("client %d is connected already", client);
+	}
+	if (client >= i32(clients.size())) {
+		clients.resize(size_t(client) + 1);
+	}
+	clients[size_t(client)] = {};
+	clients[size_t(client)].connected = true;
+	clients[size_t(client)].name = name;
+	if (levelRunning) {
+		JoinLevel(client, NO_ENTITY);
+	}
+	return "";
+}
+
+// Tells the module of a client and gives him a body, or the one that a bot has already.
+void Host::JoinLevel(i32 client, i32 body) {
+	IEntityManager* entities = exports.pEntityManager;
+	if (!entities) {
+		return;
+	}
+	const Client& who = clients[size_t(client)];
+	entities->ClientConnect(client, who.name.c_str(), "", "", "gender 'male'");
+	SendSettings(client);
+	entities->ClientSpawn(client, body);
+}
+
+void Host::SendSettings(i32 client) {
+	static constexpr i32 MAX_SETTINGS = 64;
+	IEntityManager* entities = exports.pEntityManager;
+	entities->InitClientConfigVars(client, MAX_SETTINGS);
+	for (const auto& [name, value] : clients[size_t(client)].settings) {
+		entities->SetClientConfigVar(client, name.c_str(), value.c_str());
+	}
+}
+
+void Host::SetClientSetting(i32 client, const std::string& name, const std::string& value) {
+	if (IsClientConnected(client)) {
+		clients[size_t(client)].settings[name] = value;
+		if (levelRunning && exports.pEntityManager) {
+			exports.pEntityManager->SetClientConfigVar(client, name.c_str(), value.c_str());
+		}
+	}
+}
+
+void Host::DisconnectClient(i32 client) {
+	if (IsClientConnected(client)) {
+		clients[size_t(client)].connected = false;
+		if (levelRunning && exports.pEntityManager) {
+			exports.pEntityManager->ClientDisconnect(client);
+		}
+	}
+}
+
+void Host::RunQueued() {
+	commands.RunWaiting();
+	// Each request may bring new ones; those wait for the next frame.
+	for (i32 item : std::exchange(menuChoices, {})) {
+		services.menu.Choose(item);
+	}
+	for (i32 client : std::exchange(kicks, {})) {
+		DisconnectClient(client);
+	}
+	for (const Bot& bot : std::exchange(bots, {})) {
+		i32 client = FindFreeClient();
+		if (client < 0) {
+			recorder.Add(LogKind::Warning, 0, "Server: no room for the bot \"" + bot.name + "\"");
+			continue;
+		}
+		if (client >= i32(clients.size())) {
+			clients.resize(size_t(client) + 1);
+		}
+		clients[size_t(client)] = {};
+		clients[size_t(client)].connected = true;
+		clients[size_t(client)].bot = true;
+		clients[size_t(client)].name = bot.name;
+		JoinLevel(client, bot.body);
+	}
+}

@@ -1,0 +1,170 @@
+// The headless host: it owns every service that the module uses, plays levels with it in the order that
+// an engine would, and gives tests the player's and the operator's controls.
+#pragma once
+
+#include "engine/client_records.h"
+#include "engine/game_export.h"
+#include "engine/level_info.h"
+#include "engine/sys_timer.h"
+#include "host/commands.h"
+#include "host/console.h"
+#include "host/file_system.h"
+#include "host/game_import.h"
+#include "host/memory_manager.h"
+#include "host/profiler.h"
+#include "host/recorder.h"
+#include "host/render.h"
+#include "host/resources.h"
+#include "host/services.h"
+#include "host/string_pool.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+class CMedia;
+class ModelStore;
+class World;
+
+// What a client sees and does. Read back from the module after every frame.
+struct Client {
+	bool connected = false;
+	bool bot = false;
+	std::string name;
+	std::map<std::string, std::string> settings; // his own, which scripts may ask for
+	UserCmd input{};                             // sent with every frame
+	i32 entity = NO_ENTITY;                      // through whose eyes he looks
+	PlayerStateRecord player{};
+	std::vector<CEntityState> states;            // the entities that are sent to him
+	std::vector<std::pair<i32, std::string>> extraData;   // bytes that go with some of them
+};
+
+// How long the module took for its frames, in seconds of real time.
+struct FrameTimes {
+	u64 frames = 0;
+	f64 total = 0;
+	f64 longest = 0;
+};
+
+// Operations that can fail answer an error text, empty on success.
+class Host {
+public:
+	Host();
+	~Host();
+	Host(const Host&) = delete;
+
+	// --- The module ---
+	// Loads the library and starts the game; or starts one that is linked into the program.
+	std::string LoadModule(const std::string& path);
+	std::string StartModule(GetQuarnGameAPIFunction getAPI);
+	// Ends the level, shuts the game down and unloads the library.
+	void StopModule();
+	// The same as in a new process: afterwards no name, handle or block of before is left.
+	std::string RestartModule();
+	bool IsModuleRunning() const { return moduleRunning; }
+	const std::string& ModuleVersion() const { return moduleVersion; }
+
+	// --- Levels ---
+	// A level is a folder of "levels". Clients that are connected take part.
+	std::string StartLevel(const std::string& name);
+	void EndLevel();
+	bool IsLevelRunning() const { return levelRunning; }
+	const std::string& LevelName() const { return levelName; }
+	// In pairs. While the game is paused, frames only carry out what waits.
+	void Pause();
+	void Resume();
+	// One frame: what waits, the clients' input, the game, the physics; then reads back what clients see.
+	void RunFrame();
+	void RunFrames(i32 count);
+	// Lets the module draw into the recorder; its editors run then, too.
+	void Render();
+	std::string Save(const std::string& name);
+	std::string Load(const std::string& name);
+
+	// --- Clients ---
+	// Connects and spawns. A client that joins before a level starts takes part from its beginning.
+	std::string ConnectClient(i32 client, const std::string& name);
+	void DisconnectClient(i32 client);
+	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
+	bool IsClientConnected(i32 client) const;
+	i32 FindFreeClient() const;                  // -1 when the server is full
+	bool IsAdmin(i32 client) const { return client < 0 || admins.count(client) != 0; }
+	Client& GetClient(i32 client) { return clients[size_t(client)]; }
+	i32 ClientCount() const { return i32(clients.size()); }
+	// Carried out between frames.
+	void QueueKick(i32 client) { kicks.push_back(client); }
+	void QueueBot(i32 body, const std::string& name, const std::string& kind) { bots.push_back({body, name, kind}); }
+	void QueueMenuChoice(i32 item) { menuChoices.push_back(item); }
+
+	// --- What tests and scripts set ---
+	i32 frameMilliseconds = 16;
+	std::set<i32> admins = {0};
+	bool serverFull = false;
+	bool toolMode = false;
+	bool autosaves = true;                       // save when the module asks for it
+	void SetRenderer(bool on);                   // off: the module has neither IRender nor IScreenText
+
+	// --- The services ---
+	Recorder recorder;
+	Profiler profiler;
+	MemoryManager memory{recorder};
+	StringPool strings{recorder};
+	Console console{recorder};
+	Commands commands{recorder, console};
+	FileSystem files{recorder};
+	CSysTimer engineClock;                       // counts the frames that were run
+	CSysTimer clock{&engineClock};               // follows it; the module reads this one
+	SoundTable sounds{recorder};
+	ResourceManager resources{*this};
+	RenderRecorder renderer{recorder, clock};
+	Input input{recorder};
+	TextDatabase texts{recorder};
+	Services services{*this};
+	LevelInfo levelInfo{};
+	GameExport exports{};
+	HostImport import{*this};
+	std::shared_ptr<ModelStore> models;
+	std::shared_ptr<World> world;
+	i32 serverState = 0;                         // 2 loading, 4 running
+	FrameTimes frameTimes;
+	RemovalList removed{};                       // entities that left the world in the last frame
+	std::vector<TagReport> memoryAfterLevel;     // what was left when the last level had ended
+	std::vector<TagReport> memoryAfterModule;    // what the unloaded library never released
+
+private:
+	static constexpr i32 MAX_CLIENTS = 64;
+	struct Bot {
+		i32 body;
+		std::string name;
+		std::string kind;
+	};
+
+	void MakeWorld();
+	std::string LoadWorld(const std::string& level);
+	void ClearWorld();
+	void JoinLevel(i32 client, i32 body);
+	void SendSettings(i32 client);
+	void BeginPlay();
+	void RunQueued();
+	void SendInput();
+	void ReadBack();
+	void AutosaveWhenAsked();
+	void ArchiveHost(CMedia& media);
+	void ArchiveHandles(CMedia& media, HandleTable& table);
+	void ArchiveVariables(CMedia& media);
+
+	void* library = nullptr;
+	std::string libraryPath;
+	std::string moduleVersion;
+	bool moduleRunning = false;
+	bool levelRunning = false;
+	i32 pauses = 0;
+	u32 commandWord = 0;
+	std::string levelName;
+	std::vector<Client> clients;
+	std::vector<i32> kicks;
+	std::vector<Bot> bots;
+	std::vector<i32> menuChoices;
+};

@@ -1,0 +1,165 @@
+// The life of a level: start, frames, pause, end.
+#include "host/format.h"
+#include "host/host.h"
+
+#include <algorithm>
+#include <chrono>
+
+std::string Host::StartLevel(const std::string& name) {
+	if (!moduleRunning) {
+		return "no module is loaded";
+	}
+	EndLevel();
+	// Nobody else empties what the last level left in these.
+	console.SetVariableInt("sv_levelresult", 0);
+	for (const char* variable : {"g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
+		console.SetVariableString(variable, "");
+	}
+	if (std::string error = LoadWorld(name); !error.empty()) {
+		return error;
+	}
+	const std::string folder = "levels/" + levelName, mapFile = levelName + ".map";
+	exports.SpawnEntities(nullptr, nullptr, mapFile.c_str());
+	exports.SpawnEntities(levelName.c_str(), folder.c_str(), mapFile.c_str());
+	exports.SetPhysicThreadRunning(false);
+	levelRunning = true;
+	for (i32 client = 0; client < ClientCount(); client++) {
+		if (IsClientConnected(client)) {
+			JoinLevel(client, NO_ENTITY);
+		}
+	}
+	BeginPlay();
+	return "";
+}
+
+void Host::BeginPlay() {
+	pauses = 0;
+	frameTimes = {};
+	profiler.Clear();
+	exports.ResumeGame();
+	serverState = 4;
+	if (console.GetVariableInt("g_level_start_video")) {
+		exports.FinishVideo();
+	}
+	ReadBack();
+}
+
+void Host::EndLevel() {
+	if (!levelRunning) {
+		return;
+	}
+	exports.LevelEnd();
+	levelRunning = false;
+	serverState = 0;
+	ClearWorld();
+	for (Client& client : clients) {
+		// A bot's body went with the level.
+		client.connected = client.connected && !client.bot;
+		client.entity = NO_ENTITY;
+		client.states.clear();
+		client.extraData.clear();
+	}
+	bots.clear();
+	memoryAfterLevel = memory.Report();
+	for (const TagReport& tag : memoryAfterLevel) {
+		recorder.Add(LogKind::Developer, 0, Format("Memory after the level: tag=%d name=%s bytes=%zu blocks=%zu", tag.tag,
+		                                           tag.name.c_str(), tag.bytes, tag.blocks));
+	}
+}
+
+void Host::Pause() {
+	if (levelRunning && pauses++ == 0) {
+		exports.PauseGame();
+	}
+}
+
+void Host::Resume() {
+	if (levelRunning && pauses > 0 && --pauses == 0) {
+		exports.ResumeGame();
+	}
+}
+
+void Host::RunFrames(i32 count) {
+	for (i32 i = 0; i < count; i++) {
+		RunFrame();
+	}
+}
+
+void Host::RunFrame() {
+	recorder.frame++;
+	const bool plays = levelRunning && pauses == 0;
+	if (plays) {
+		engineClock.elapsed += u64(frameMilliseconds) * 1'000'000;
+		clock.Update(0);
+	}
+	RunQueued();
+	if (plays) {
+		SendInput();
+		auto start = std::chrono::steady_clock::now();
+		exports.GameFrame();
+		exports.PhysicFrame();
+		f64 seconds = std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
+		frameTimes.frames++;
+		frameTimes.total += seconds;
+		frameTimes.longest = std::max(frameTimes.longest, seconds);
+		ReadBack();
+	}
+	import.CheckBalance();
+	input.EndFrame();
+	if (plays) {
+		AutosaveWhenAsked();
+	}
+}
+
+void Host::SendInput() {
+	IEntityManager* entities = exports.pEntityManager;
+	commandWord++;
+	for (i32 i = 0; entities && i < ClientCount(); i++) {
+		Client& client = clients[size_t(i)];
+		if (client.connected && !client.bot && client.entity != NO_ENTITY) {
+			client.input.word = commandWord;
+			entities->UserInput(i, &client.input);
+		}
+	}
+}
+
+// What the real host would send to the clients after a frame.
+void Host::ReadBack() {
+	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
+	IEntityManager* entities = exports.pEntityManager;
+	if (!entities) {
+		return;
+	}
+	if (const RemovalList* list = entities->GetRemovalList()) {
+		removed = *list;
+	}
+	for (i32 i = 0; i < ClientCount(); i++) {
+		Client& client = clients[size_t(i)];
+		client.entity = client.connected ? entities->GetClientEntity(i) : NO_ENTITY;
+		if (client.entity == NO_ENTITY) {
+			client.states.clear();
+			client.extraData.clear();
+			continue;
+		}
+		client.states.resize(MAX_ENTITIES);
+		i32 count = entities->GetClientEntityStates(i, client.states.data(), MAX_ENTITIES);
+		client.states.resize(size_t(std::clamp(count, 0, MAX_ENTITIES)));
+		client.extraData.clear();
+		for (const CEntityState& state : client.states) {
+			void* data = nullptr;
+			i32 size = state.dwFlags & HAS_EXTRA_DATA ? entities->GetEntityExtraData(state.dwNumber, &data, true) : 0;
+			if (size > 0 && data) {
+				client.extraData.emplace_back(state.dwNumber, std::string(static_cast<const char*>(data), size_t(size)));
+			}
+		}
+		entities->GetPlayerState(i, &client.player);
+	}
+}
+
+void Host::Render() {
+	if (moduleRunning) {
+		recorder.drawn.clear();
+		exports.CustomRender();
+		import.CheckBalance();
+	}
+}

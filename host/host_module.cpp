@@ -1,0 +1,78 @@
+// Loading the module, and letting it go.
+#include "host/format.h"
+#include "host/host.h"
+
+#include <dlfcn.h>
+
+std::string Host::LoadModule(const std::string& path) {
+	StopModule();
+	// With a slash in its name the library is not searched for in the system's folders.
+	libraryPath = path.find('/') == path.npos ? "./" + path : path;
+	library = dlopen(libraryPath.c_str(), RTLD_NOW | RTLD_LOCAL);
+	if (!library) {
+		return Format("the module library can't be loaded: %s", dlerror());
+	}
+	auto getAPI = reinterpret_cast<GetQuarnGameAPIFunction>(dlsym(library, "GetQuarnGameAPI"));
+	auto getVersion = reinterpret_cast<GetQuarnGameVersionFunction>(dlsym(library, "GetQuarnGameVersion"));
+	std::string error;
+	if (!getAPI || !getVersion) {
+		error = Format("%s is no game module: it has no %s", path.c_str(), getAPI ? "GetQuarnGameVersion" : "GetQuarnGameAPI");
+	} else {
+		moduleVersion = getVersion("srv");
+		error = StartModule(getAPI);
+	}
+	if (!error.empty()) {
+		dlclose(library);
+		library = nullptr;
+	}
+	return error;
+}
+
+std::string Host::StartModule(GetQuarnGameAPIFunction getAPI) {
+	exports = {};
+	getAPI(&import, &exports);
+	if (!exports.InitGame) {
+		return "the module refuses to start: its physics library is of another configuration";
+	}
+	exports.InitGame();
+	if (exports.pGameItems) {
+		exports.pGameItems->RegisterResources();
+	}
+	moduleRunning = true;
+	return "";
+}
+
+void Host::StopModule() {
+	if (!moduleRunning) {
+		return;
+	}
+	EndLevel();
+	services.menu.Close();
+	if (exports.ShutdownGame) {
+		exports.ShutdownGame();
+	}
+	moduleRunning = false;
+	exports = {};
+	commands.Forget();
+	if (!library) {
+		return;
+	}
+	// Static destructors of the library run now and still use memory and strings.
+	dlclose(library);
+	library = nullptr;
+	if (void* remains = dlopen(libraryPath.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
+		recorder.Add(LogKind::Error, 0, "Host: the module library stays loaded");
+		dlclose(remains);
+	}
+	memoryAfterModule = memory.Report();
+	memory.Reset();
+	strings.Reset();
+}
+
+std::string Host::RestartModule() {
+	std::string path = libraryPath;
+	StopModule();
+	resources.Clear();
+	sounds.Clear();
+	return LoadModule(path);
+}

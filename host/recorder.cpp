@@ -1,0 +1,107 @@
+#include "host/recorder.h"
+
+#include <cstdio>
+#include <cstring>
+
+static constexpr const char* kindNames[] = {"print", "developer", "warning", "error", "notice", "effect",
+                                            "message", "sound", "checkpoint", "draw", "call"};
+
+// A level that runs for hours must not fill the memory with its log.
+static constexpr size_t MAX_ENTRIES = 200000;
+
+const char* LogKindName(LogKind kind) {
+	return kindNames[size_t(kind)];
+}
+
+bool FindLogKind(const std::string& name, LogKind* out) {
+	for (size_t i = 0; i < std::size(kindNames); i++) {
+		if (name == kindNames[i]) {
+			*out = LogKind(i);
+			return true;
+		}
+	}
+	return false;
+}
+
+void Recorder::Add(LogKind kind, i32 level, std::string text) {
+	if (log.size() == MAX_ENTRIES) {
+		log.pop_front();
+	}
+	log.push_back({nextNumber++, frame, kind, level, std::move(text)});
+}
+
+void Recorder::Clear() {
+	log.clear();
+	effects.clear();
+	messages.clear();
+	sounds.clear();
+	checkpoints.clear();
+	drawn.clear();
+}
+
+std::vector<std::string> Recorder::Texts(LogKind kind) const {
+	std::vector<std::string> texts;
+	for (const LogEntry& entry : log) {
+		if (entry.kind == kind) {
+			texts.push_back(entry.text);
+		}
+	}
+	return texts;
+}
+
+bool Recorder::Has(LogKind kind, const char* words) const {
+	for (const LogEntry& entry : log) {
+		if (entry.kind == kind && entry.text.find(words) != std::string::npos) {
+			return true;
+		}
+	}
+	return false;
+}
+
+void Recorder::AppendValue(std::string& out, i64 value) {
+	out += std::to_string(value);
+}
+
+void Recorder::AppendValue(std::string& out, f64 value) {
+	char text[40];
+	std::snprintf(text, sizeof text, "%g", value);
+	out += text;
+}
+
+void Recorder::AppendValue(std::string& out, const char* value) {
+	if (!value) {
+		out += "null";
+		return;
+	}
+	out += '"';
+	out += value;
+	out += '"';
+}
+
+static void AppendTriple(std::string& out, f32 a, f32 b, f32 c) {
+	char text[100];
+	std::snprintf(text, sizeof text, "(%g %g %g)", a, b, c);
+	out += text;
+}
+
+void Recorder::AppendValue(std::string& out, const QVec3* value) {
+	value ? AppendTriple(out, value->x, value->y, value->z) : void(out += "null");
+}
+
+void Recorder::AppendValue(std::string& out, const QEuler* value) {
+	value ? AppendTriple(out, value->elevation, value->heading, value->roll) : void(out += "null");
+}
+
+void Recorder::AppendValue(std::string& out, const BBox* value) {
+	if (!value) {
+		out += "null";
+		return;
+	}
+	AppendValue(out, &value->min);
+	out += "..";
+	AppendValue(out, &value->max);
+}
+
+void Recorder::AppendValue(std::string& out, const void* value) {
+	out += value ? "record" : "null";
+}
