@@ -2,6 +2,23 @@
 #include <cstring>
 
 #include "game/physics/engine/body.h"
+#include "game/physics/engine/construction.h"
+#include "game/physics/engine/joint_amotor.h"
+#include "game/physics/engine/joint_ball.h"
+#include "game/physics/engine/joint_contact.h"
+#include "game/physics/engine/joint_farkop.h"
+#include "game/physics/engine/joint_fixed.h"
+#include "game/physics/engine/joint_forcevelocity.h"
+#include "game/physics/engine/joint_group.h"
+#include "game/physics/engine/joint_hinge.h"
+#include "game/physics/engine/joint_hinge2.h"
+#include "game/physics/engine/joint_motion.h"
+#include "game/physics/engine/joint_null.h"
+#include "game/physics/engine/joint_point.h"
+#include "game/physics/engine/joint_pose.h"
+#include "game/physics/engine/joint_slider.h"
+#include "game/physics/engine/joint_universal.h"
+#include "game/physics/engine/joint_velocity.h"
 #include "game/physics/engine/obstack.h"
 #include "game/physics/engine/primitives.h"
 #include "game/physics/engine/quadtree_space.h"
@@ -33,34 +50,34 @@ const ClassEntry CLASSES[] = {
 	{create<dxGeomTransform>, "dxGeomTransform"},
 	{create<dxQuadTreeSpace>, "dxQuadTreeSpace"},
 	{create<dxBody>, "dxBody"},
-	{nullptr, "dxConstructionManager"},
-	{nullptr, "dxConstructionNode"},
-	{nullptr, "dxTempPosR"},
-	{nullptr, "dxJointGroup"},
-	{nullptr, "dxJointBall"},
-	{nullptr, "dxJointHinge"},
-	{nullptr, "dxJointUniversal"},
-	{nullptr, "dxJointSlider"},
-	{nullptr, "dxJointContact"},
-	{nullptr, "dxJointHinge2"},
-	{nullptr, "dxJointAMotor"},
-	{nullptr, "dxJointFixed"},
-	{nullptr, "dxJointMotion"},
-	{nullptr, "dxJointPoint"},
-	{nullptr, "dxJointFarkop"},
-	{nullptr, "dxJointVelocity"},
-	{nullptr, "dxJointForcevelocity"},
-	{nullptr, "dxJointNull"},
+	{create<dxConstructionManager>, "dxConstructionManager"},
+	{create<dxConstructionNode>, "dxConstructionNode"},
+	{create<dxTempPosR>, "dxTempPosR"},
+	{create<dxJointGroup>, "dxJointGroup"},
+	{create<dxJointBall>, "dxJointBall"},
+	{create<dxJointHinge>, "dxJointHinge"},
+	{create<dxJointUniversal>, "dxJointUniversal"},
+	{create<dxJointSlider>, "dxJointSlider"},
+	{create<dxJointContact>, "dxJointContact"},
+	{create<dxJointHinge2>, "dxJointHinge2"},
+	{create<dxJointAMotor>, "dxJointAMotor"},
+	{create<dxJointFixed>, "dxJointFixed"},
+	{create<dxJointMotion>, "dxJointMotion"},
+	{create<dxJointPoint>, "dxJointPoint"},
+	{create<dxJointFarkop>, "dxJointFarkop"},
+	{create<dxJointVelocity>, "dxJointVelocity"},
+	{create<dxJointForcevelocity>, "dxJointForcevelocity"},
+	{create<dxJointNull>, "dxJointNull"},
 	{create<dxAttachInfo>, "dxAttachInfo"},
 	{create<dAutoDisable>, "dAutoDisable"},
 	{create<dxForceStorage>, "dxForceStorage"},
 	{create<dxWorld>, "dxWorld"},
 	{create<dObStack>, "dObStack"},
 	{create<dxUserGeom>, "dxUserGeom"},
-	{nullptr, "dxConstructionJointHandler"},
+	{create<dxConstructionJointHandler>, "dxConstructionJointHandler"},
 	{create<dxTempDisabledInfo>, "dxTempDisabledInfo"},
-	{create<dxSimpleSpace>, "dxSimpleSpace"},
-	{nullptr, "dxConstruction"},
+	{dSimpleSpaceForName, "dxSimpleSpace"},
+	{dConstructionForName, "dxConstruction"},
 };
 
 } // namespace

@@ -63,7 +63,7 @@ struct dxConstructionNode : dxSerializable {
 	u32 flags = 0;
 	// Neighbours in the one list that holds the node.
 	dxConstructionNode* next = nullptr;
-	dxConstructionNode* prev_node = nullptr;
+	dxConstructionNode* prev = nullptr;
 	// Null once the node has broken off; then it has a body.
 	dxConstruction* owner = nullptr;
 	dxBody* body = nullptr;
@@ -102,14 +102,18 @@ struct dxConstructionNode : dxSerializable {
 	// Mode 0 lets the joints go of the body, 1 attaches them to it.
 	void ProcessJoints(dxBody* to, i32 mode);
 	void ForgetJoint(const dxJoint* joint);
+	// Room for so many joints.
+	void MakeJoints(i32 count);
 
 	void Serialize(dxSerializeContext& context) override;
-	void LinkLoaded(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxConstructionNode"; }
 
 private:
-	void RebaseGeom(dxBody* to, dMass& mass);
-	void PlaceBody(dxBody* placed, const dxBody* by, dMass& mass);
+	void SerializeLinks(dxSerializeContext& context);
+	// Leaves the construction for a body of its own.
+	void Leave(dxBody* alone);
+	// Makes the part the one shape of a body that stands where the part stood in its construction.
+	void CarryAlone(dxBody* alone);
 };
 
 // A list of nodes through their own links; a node is in one list at most.
@@ -137,7 +141,6 @@ enum dConstructionFlag : u32 {
 	// No part takes a load.
 	dxCHold = 0x1,
 	dxCJointsDetached = 0x2,
-	// The pool record belongs to an object; see dConstructionPool::Claim.
 	dxCClaimed = 0x4,
 };
 
@@ -164,7 +167,9 @@ struct dxConstruction : dxSerializable {
 	explicit dxConstruction(i32 index);
 	~dxConstruction() override;
 
-	bool HasNoNodes() const;
+	bool HasNoNodes() const {
+		return current_list.Empty() && update_list.Empty() && overloaded_list.Empty() && queue.Empty();
+	}
 	bool HasWork() const { return !overloaded_list.Empty() || !queue.Empty(); }
 
 	// A part is to break off in the next update.
@@ -173,6 +178,7 @@ struct dxConstruction : dxSerializable {
 	void Processing();
 
 	void Serialize(dxSerializeContext& context) override;
+	void LinkLoaded(dxSerializeContext& context) override;
 	const char* GetName() const override;
 
 private:
@@ -181,6 +187,7 @@ private:
 	void PushToQueue(dxConstructionNode* node);
 	void DetachJoints();
 	void ProcessNode(dxConstructionNode* node);
+	void ProcessQueue();
 	void DeriveConstruction();
 	void Recompute();
 };
@@ -239,5 +246,13 @@ i32 dWorldUpdateConstructions(dxWorld* world);
 void dWorldDebugDrawConstructions(dxWorld* world);
 i32 dWorldGetConstructionCount(dxWorld* world);
 void dWorldDestroyConstructions(dxWorld* world);
+
+// All constructions of the process live in a fixed pool. Null when it has no record left.
+dxConstruction* dConstructionPoolTake(dxSpace* parent);
+void dConstructionPoolFree(dxConstruction* construction);
+// For a load: the record whose number stands behind the "$" of the stored name, or null without a number. A plain
+// "dxSimpleSpace" is a space of its own.
+dxSerializable* dConstructionForName(const char* storedName);
+dxSerializable* dSimpleSpaceForName(const char* storedName);
 
 } // namespace physics

@@ -45,7 +45,7 @@ struct dxJointAMotor : dxJoint {
 
 dxJoint* dJointCreateAMotor(dxWorld* world, dxJointGroup* group);
 
-// Numbers of axes beyond 2 count as 2.
+// Axes are numbered 0 to 2; a number beyond counts as the nearest.
 void dJointSetAMotorNumAxes(dxJoint* joint, i32 num);
 void dJointSetAMotorAxis(dxJoint* joint, i32 index, i32 rel, dReal x, dReal y, dReal z);
 // Only in user mode.

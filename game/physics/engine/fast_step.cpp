@@ -1,0 +1,217 @@
+// The fast stepper: each joint is solved alone, one after the other in random order, and the whole island is moved on by
+// a part of the step each time. Heaps come to rest with few iterations.
+#include <algorithm>
+#include <cmath>
+
+#include "game/physics/engine/construction.h"
+#include "game/physics/engine/game_hooks.h"
+#include "game/physics/engine/island.h"
+#include "game/physics/engine/joint_contact.h"
+#include "game/physics/engine/memory.h"
+#include "game/physics/engine/random.h"
+#include "game/physics/engine/step.h"
+#include "game/physics/engine/step_rows.h"
+#include "game/physics/engine/world.h"
+
+namespace physics {
+
+namespace {
+
+i32 g_iterations = 20;
+i32 g_exactSolve = 0;
+
+// A body at one end of a joint, or none.
+struct JointSide {
+	dxBody* body = nullptr;
+	const dBodyInertia* inertia = nullptr;
+};
+
+struct SavedForces {
+	dVector3 force, torque;
+};
+
+void ClampSpeed(dReal* velocity, dReal limit) {
+	const dReal squared = dLengthSquared3(velocity);
+	if (squared <= limit * limit)
+		return;
+	const dReal scale = limit / std::sqrt(squared);
+	for (i32 i = 0; i < 4; i++)
+		velocity[i] *= scale;
+}
+
+void dBodyDampAndClamp(const dxWorld* world, dxBody* body, dReal time) {
+	const dReal extra = body->Has(dBODY_SLOW) ? world->slow_damping : 0;
+	const dReal angular = std::exp(-(body->ang_damping + extra) * time);
+	const dReal linear = std::exp(-(body->lin_damping + extra) * time);
+	for (i32 i = 0; i < 4; i++) {
+		body->avel[i] *= angular;
+		body->lvel[i] *= linear;
+	}
+	if (body->Has(dBODY_LOCKS_NODES))
+		return;
+	ClampSpeed(body->avel, world->max_angular_speed);
+	ClampSpeed(body->lvel, world->max_linear_speed);
+}
+
+// Contacts wear on the parts of breakable constructions.
+void ReportContactLoads(dxJoint* joint, const JointSide sides[2], const dxConstructionLoad loads[2]) {
+	const dContactGeom& geom = static_cast<dxJointContact*>(joint)->contact.geom;
+	for (dxGeom* touched : {geom.g1, geom.g2}) {
+		if (!touched || !touched->construction_node)
+			continue;
+		for (i32 side = 0; side < 2; side++)
+			if (sides[side].body)
+				touched->construction_node->SetOverLoaded(sides[side].body, &loads[side]);
+	}
+}
+
+// Finds the forces that hold one joint for the time, and adds them to its bodies.
+void dInternalStepFast(dxJoint* joint, const JointSide sides[2], const dJointRows& rows, i32 m, dReal time) {
+	const dReal perTime = 1 / time;
+	dReal A[MAX_JOINT_ROWS * MAX_JOINT_ROWS], rhs[MAX_JOINT_ROWS], lambda[MAX_JOINT_ROWS];
+	dFloat4 across[MAX_JOINT_ROWS][MAX_JOINT_ROWS] = {};
+	dFloat4 speed[MAX_JOINT_ROWS] = {};
+	for (i32 side = 0; side < 2; side++) {
+		const dxBody* body = sides[side].body;
+		if (!body)
+			continue;
+		const dBodyInertia& inertia = *sides[side].inertia;
+		const dFloat4 linear = dLoad3(body->lvel) * perTime + dLoad3(body->facc) * inertia.invMass;
+		const dFloat4 angular = dLoad3(body->avel) * perTime + inertia.Turn(dLoad3(body->tacc));
+		for (i32 i = 0; i < m; i++) {
+			const dFloat4* J = rows.J[i] + 2 * side;
+			const dFloat4 moved = J[0] * inertia.invMass, turned = inertia.Turn(J[1]);
+			speed[i] += J[0] * linear + J[1] * angular;
+			for (i32 k = 0; k <= i; k++) {
+				const dFloat4* other = rows.J[k] + 2 * side;
+				across[i][k] += moved * other[0] + turned * other[1];
+			}
+		}
+	}
+	for (i32 i = 0; i < m; i++) {
+		rhs[i] = rows.c[i] * perTime - dSum(speed[i]);
+		for (i32 k = 0; k <= i; k++)
+			A[i * MAX_JOINT_ROWS + k] = A[k * MAX_JOINT_ROWS + i] = dSum(across[i][k]);
+		A[i * MAX_JOINT_ROWS + i] += rows.cfm[i] * perTime;
+	}
+	const dRowLimits limits = {rows.lo, rows.hi, rows.findex};
+	if (g_exactSolve)
+		dSolveLCP(A, rhs, lambda, m, MAX_JOINT_ROWS, limits);
+	else
+		dSolveLCPStepFast(A, rhs, lambda, m, MAX_JOINT_ROWS, limits);
+
+	dxConstructionLoad loads[2];
+	for (i32 side = 0; side < 2; side++) {
+		dFloat4 force = {}, torque = {};
+		for (i32 i = 0; i < m; i++) {
+			force += rows.J[i][2 * side] * lambda[i];
+			torque += rows.J[i][2 * side + 1] * lambda[i];
+		}
+		for (i32 i = 0; i < 3; i++) {
+			loads[side].force[i] = force[i];
+			loads[side].torque[i] = torque[i];
+			if (sides[side].body) {
+				sides[side].body->facc[i] += force[i];
+				sides[side].body->tacc[i] += torque[i];
+			}
+		}
+	}
+	if (joint->feedback) {
+		dCopy4(joint->feedback->f1, loads[0].force);
+		dCopy4(joint->feedback->t1, loads[0].torque);
+		dCopy4(joint->feedback->f2, loads[1].force);
+		dCopy4(joint->feedback->t2, loads[1].torque);
+	}
+	if (joint->type->typenum == dJointTypeContact)
+		ReportContactLoads(joint, sides, loads);
+}
+
+// A new random order of the joints: each iteration favours others.
+void Shuffle(i32* order, i32 count) {
+	for (i32 i = 0; i < count; i++) {
+		const i32 place = dRandInt(i + 1);
+		order[i] = order[place];
+		order[place] = i;
+	}
+}
+
+void MoveBody(dxWorld* world, dxBody* body, const dBodyInertia& inertia, dReal time) {
+	for (i32 i = 0; i < 4; i++) {
+		body->facc[i] *= time;
+		body->lvel[i] += body->invMass * body->facc[i];
+	}
+	dIntegrateTorque(body, inertia, time);
+	dBodyDampAndClamp(world, body, time);
+	dxStepBody(body, time);
+}
+
+void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step) {
+	const bool single = bodies[0]->Has(dBODY_BULLET) || (nb < 3 && nj < 2);
+	const i32 iterations = single ? 1 : std::max(g_iterations, 1);
+	const dReal part = (1.0f / static_cast<dReal>(iterations)) * step;
+
+	dJointInfo1* info = dTempAllocArray<dJointInfo1>(nj);
+	i32* order = dTempAllocArray<i32>(nj);
+	SavedForces* saved = dTempAllocArray<SavedForces>(nb);
+	dBodyInertia* inertia = dTempAllocArray<dBodyInertia>(nb);
+	for (i32 i = 0; i < nb; i++) {
+		bodies[i]->tag = i;
+		dCopy4(saved[i].force, bodies[i]->facc);
+		dCopy4(saved[i].torque, bodies[i]->tacc);
+	}
+	for (i32 i = 0; i < nj; i++) {
+		info[i] = {};
+		joints[i]->type->getInfo1(joints[i], info[i]);
+	}
+
+	for (i32 iteration = 0; iteration < iterations; iteration++) {
+		for (i32 i = 0; i < nb; i++) {
+			dxBody* body = bodies[i];
+			inertia[i].Set(body);
+			dCopy4(body->facc, saved[i].force);
+			dCopy4(body->tacc, saved[i].torque);
+			dAddGravity(body);
+			dGameBodyStep(body, part);
+		}
+		Shuffle(order, nj);
+		dJointRows rows;
+		for (i32 i = 0; i < nj; i++) {
+			dxJoint* joint = joints[order[i]];
+			const dJointInfo1& size = info[order[i]];
+			JointSide sides[2];
+			for (i32 side = 0; side < 2; side++) {
+				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
+				if (index >= 0)
+					sides[side] = {bodies[index], &inertia[index]};
+			}
+			if (size.m <= 0 || (!sides[0].body && !sides[1].body))
+				continue;
+			rows.Fill(world, joint, size, 1 / step);
+			dInternalStepFast(joint, sides, rows, size.m, part);
+		}
+		for (i32 i = 0; i < nb; i++)
+			if (!bodies[i]->Has(dBODY_TEMP_DISABLED | dBODY_DISABLED))
+				MoveBody(world, bodies[i], inertia[i], part);
+	}
+	for (i32 i = 0; i < nb; i++) {
+		bodies[i]->tag = -1;
+		dFinishBody(bodies[i]);
+	}
+}
+
+} // namespace
+
+void dWorldStepFast1(dxWorld* world, dReal step, i32 iterations) {
+	g_iterations = iterations;
+	dxProcessIslands(world, step, dInternalStepIslandFast);
+}
+
+void dSetStepFastFlag(i32 flag) {
+	g_exactSolve = flag;
+}
+
+i32 dGetStepFastFlag() {
+	return g_exactSolve;
+}
+
+} // namespace physics

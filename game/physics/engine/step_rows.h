@@ -1,0 +1,53 @@
+// What both steppers need: the constraint rows of a joint in a form that four floats at a time can be worked with, and
+// the forces that act on a body before any joint does.
+#pragma once
+
+#include "game/physics/engine/body.h"
+#include "game/physics/engine/joint.h"
+#include "game/physics/engine/lcp.h"
+
+namespace physics {
+
+using dFloat4 = dReal __attribute__((vector_size(16)));
+
+inline dFloat4 dLoad3(const dReal* v) {
+	return dFloat4{v[0], v[1], v[2], 0};
+}
+
+inline dReal dSum(dFloat4 v) {
+	return (v[0] + v[1]) + (v[2] + v[3]);
+}
+
+// The parts of a row: movement and rotation of the first body, then of the second.
+using dRowBlocks = dFloat4[4];
+
+struct dJointRows {
+	dRowBlocks J[MAX_JOINT_ROWS];
+	dReal c[MAX_JOINT_ROWS], cfm[MAX_JOINT_ROWS], lo[MAX_JOINT_ROWS], hi[MAX_JOINT_ROWS];
+	i32 findex[MAX_JOINT_ROWS];
+
+	// Lets the joint fill its rows.
+	void Fill(const dxWorld* world, dxJoint* joint, const dJointInfo1& info1, dReal fps);
+};
+
+// A body's resistance in the world's frame.
+struct dBodyInertia {
+	dReal invMass;
+	// Columns of the inverse inertia tensor.
+	dFloat4 column[3];
+
+	void Set(const dxBody* body);
+	dFloat4 Turn(dFloat4 torque) const {
+		return column[0] * torque[0] + column[1] * torque[1] + column[2] * torque[2];
+	}
+};
+
+void dAddGravity(dxBody* body);
+
+// Turns the accumulated forces of a time into movement. The accumulators become impulses where the stepper says so.
+void dIntegrateTorque(dxBody* body, const dBodyInertia& inertia, dReal time);
+
+// The end of a body's step: keeps its forces where the game asked for them, clears them, and moves what is attached.
+void dFinishBody(dxBody* body);
+
+} // namespace physics
