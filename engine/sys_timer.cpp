@@ -13,7 +13,7 @@ u64 ReadSteadyCounter() {
 
 // Any time scale may be set, so the value may lie outside the range.
 static u32 WholeMilliseconds(f64 milliseconds) {
-	return u32(std::clamp(milliseconds, 0.0, 4294967295.0));
+	return milliseconds > 0 ? u32(std::min(milliseconds, 4294967295.0)) : 0;
 }
 
 CSysTimer::CSysTimer(CSysTimer* parentClock)
