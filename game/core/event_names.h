@@ -1,19 +1,13 @@
 // The keywords by which settings texts name events.
 #pragma once
 
-#include <memory>
-
 #include "engine/game_export.h"
-#include "game/core/event_ids.h"
-
-class CHashTable;
+#include "game/core/event.h"
+#include "game/core/hash_table.h"
 
 // There is one, g_pEventNames, from InitGame to ShutdownGame.
 class EventNameRegistry final : public IEventNames {
 public:
-	EventNameRegistry();
-	~EventNameRegistry();
-
 	// Exact match. An unknown keyword is warned about and gives ET_Null.
 	i32 GetEventId(const char* keyword) override;
 	// The keyword, or "<noname event #N>" for an id without one.
@@ -22,10 +16,14 @@ public:
 private:
 	friend void RegisterEventKeywords(EventNameRegistry* registry);
 
-	std::unique_ptr<CHashTable> m_pIds;
+	CHashTable m_Ids;
 };
 
 extern EventNameRegistry* g_pEventNames;
 
 // Fills the registry; called once, when it has been made.
 void RegisterEventKeywords(EventNameRegistry* registry);
+
+// The event that a line of text names by its first word. The whole line becomes its arguments, so that
+// argument 0 is the keyword. Null when the pool is empty.
+EventPtr NewEventFromLine(const char* line, i32 source = EVS_CODE);

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "engine/event_args.h"
-#include "tests/core/minimal_host.h"
+#include "tests/support/test_host.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ std::vector<std::string> Words(const char* line) {
 } // namespace
 
 TEST_CASE("a value reads as any type") {
-	MinimalHost host;
+	TestHost test;
 	{
 		struct Case {
 			CEventVar value;
@@ -56,25 +56,26 @@ TEST_CASE("a value reads as any type") {
 			CHECK(c.value.SelfCheck());
 		}
 	}
-	CHECK(host.slots == 0);
+	CHECK(test.host.strings.InUse() == 0);
 }
 
 TEST_CASE("changing a value drops what was converted, and its text slot is reused or given back") {
-	MinimalHost host;
+	TestHost test;
 	CEventVar value("a long enough text");
 	CHECK(value.GetInt() == 0);
+	const char* buffer = value.GetString();
 	value.SetString("12");
 	CHECK(value.GetInt() == 12);
-	CHECK(host.allocations == 1);
+	CHECK(static_cast<const void*>(value.GetString()) == buffer);
 
 	CEventVar five;
 	five.SetInt(5);
 	value = five;                       // keeps the slot
-	CHECK(host.slots == 1);
+	CHECK(test.host.strings.InUse() == 1);
 	CHECK(value.GetString() == std::string("5"));
-	CHECK(host.allocations == 1);
+	CHECK(static_cast<const void*>(value.GetString()) == buffer);
 	value.SetFloat(2.5f);               // gives it back
-	CHECK(host.slots == 0);
+	CHECK(test.host.strings.InUse() == 0);
 	CHECK(value.GetInt() == 2);
 	CHECK(value.GetString() == std::string("2.500000"));
 
@@ -88,7 +89,7 @@ TEST_CASE("changing a value drops what was converted, and its text slot is reuse
 }
 
 TEST_CASE("a text becomes the type that its whole length reads as") {
-	MinimalHost host;
+	TestHost test;
 	const struct {
 		const char* text;
 		u16 type;
@@ -106,7 +107,7 @@ TEST_CASE("a text becomes the type that its whole length reads as") {
 }
 
 TEST_CASE("a line is split into words") {
-	MinimalHost host;
+	TestHost test;
 	using Texts = std::vector<std::string>;
 	CHECK(Words("a,,b") == Texts{"a", "b"});
 	CHECK(Words("\t a\n b , ") == Texts{"a", "b"});
@@ -117,11 +118,11 @@ TEST_CASE("a line is split into words") {
 	CHECK(Words("a\r;b") == Texts{"a\r;b"});
 	CHECK(Words("1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20").size() == 16);
 	CHECK(Words(nullptr).empty());
-	CHECK(host.slots == 0);
+	CHECK(test.host.strings.InUse() == 0);
 }
 
 TEST_CASE("an absent argument reads as an empty value") {
-	MinimalHost host;
+	TestHost test;
 	CVarsContainer values;
 	values.AddInt(7);
 	values.Clear();

@@ -7,10 +7,11 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
+#include <string>
 
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
+#include "engine/paths.h"
 #include "engine/save_folder.h"
 #include "game/core/stream/media_tags.h"
 
@@ -38,17 +39,11 @@ bool CMedia::OpenForRead(const char* name, const char* extension, bool smallBuff
 
 bool CMedia::Open(const char* name, const char* extension, bool write, u32 bufferSize) {
 	Close();
-	m_Path = SaveFolderChoice("saves/") + name;
-	const std::string file = m_Path + "." + extension;
-	if (write) {
-		std::error_code ignored;
-		std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
-		m_nFile = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-	} else {
-		m_nFile = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-	}
+	const std::string file = SaveFolderChoice("saves/") + name + "." + extension;
+	const int mode = write ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY;
+	m_nFile = open(GamePath(file.c_str(), write).c_str(), mode | O_CLOEXEC, 0666);
 	struct stat info;
-	if (m_nFile < 0 || fstat(m_nFile, &info) != 0 || !S_ISREG(info.st_mode)) {
+	if (m_nFile < 0 || fstat(m_nFile, &info) != 0 || (!write && !S_ISREG(info.st_mode))) {
 		Close();
 		return false;
 	}

@@ -1,8 +1,6 @@
 // The stream that saves and loads the game.
 #pragma once
 
-#include <string>
-
 #include "engine/types.h"
 
 class CEvent;
@@ -106,5 +104,4 @@ private:
 	u64 m_nUnread = 0;                       // loading: bytes of the file not yet in the buffer
 	bool m_bTolerant;
 	int m_nFile = -1;
-	std::string m_Path;                      // of the file, without extension
 };

@@ -2,6 +2,7 @@
 // as many bytes.
 #include <algorithm>
 #include <cstring>
+#include <string>
 
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"

@@ -1,3 +1,0 @@
-#include "game/console/game_commands.h"
-
-void Cmd_RegisterGameCommands() {}
