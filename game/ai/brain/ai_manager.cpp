@@ -1,0 +1,33 @@
+#include "game/ai/brain/ai_manager.h"
+
+#include "game/core/event.h"
+
+CAIManager* g_pAIManager = nullptr;
+
+CAIManager::CAIManager() {}
+CAIManager::~CAIManager() {}
+void CAIManager::InitializeLevel() {}
+void CAIManager::Shutdown() {}
+void CAIManager::Update() {}
+void CAIManager::Render() {}
+void CAIManager::RegisterMonster(CMonster* monster) {}
+void CAIManager::UnregisterMonster(CMonster* monster) {}
+void CAIManager::RegisterProjectile(CAIProjectileInfo* projectile) {}
+void CAIManager::UnregisterProjectile(CAIProjectileInfo* projectile) {}
+
+i32 CAIManager::RegisterItem(CEntity* item) {
+	return -1;
+}
+
+void CAIManager::UnregisterItem(CEntity* item) {}
+
+void CAIManager::BroadcastEvent(CEvent* event, u32 typeMask) {
+	event->Delete();
+}
+
+void CAIManager::LoadFromSave(CMedia& media) {}
+void CAIManager::ArchiveStorages(CMedia& media) {}
+
+void InitializeAI() {}
+void ShutdownAI() {}
+void Create_AI() {}

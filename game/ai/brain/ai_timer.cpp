@@ -1,0 +1,9 @@
+#include "game/ai/brain/ai_timer.h"
+
+f32 g_fAITime = 0.1f;
+f32 g_fAIFrameTime = 0;
+i32 g_nAIFrame = 0;
+bool g_bAIPaused = false;
+
+void PauseAI() {}
+void ContinueAI() {}

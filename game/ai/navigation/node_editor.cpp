@@ -1,0 +1,5 @@
+#include "game/ai/navigation/node_editor.h"
+
+CNodeEditor* g_pNodeEditor = nullptr;
+
+void CNodeEditor::Render() {}

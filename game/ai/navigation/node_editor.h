@@ -1,0 +1,10 @@
+// Builds the navigation graphs inside the running game.
+#pragma once
+
+class CNodeEditor {
+public:
+	void Render();
+};
+
+// Null while the editor isn't open.
+extern CNodeEditor* g_pNodeEditor;

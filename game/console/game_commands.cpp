@@ -1,0 +1,3 @@
+#include "game/console/game_commands.h"
+
+void Cmd_RegisterGameCommands() {}

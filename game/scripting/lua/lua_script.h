@@ -1,0 +1,98 @@
+// The game's script state, and what it tells the level's scripts.
+#pragma once
+
+#include "game/scripting/lua/lua_state.h"
+
+class CEmotionSystem;
+class CEntity;
+class CMedia;
+struct CLuaEventInfo;
+struct CStatisParameters;
+struct TEmotionStatus;
+
+// The callbacks that an entity's script has asked for (CEntity::m_dwScriptCallbacks).
+enum ScriptCallbackBits : u32 {
+	SCB_ALARM = 0x1,
+	SCB_CHECKENEMY = 0x2,
+	SCB_LOSTENEMY = 0x4,
+	SCB_DAMAGE = 0x8,
+	SCB_TIMER = 0x10,
+	SCB_COMMONALARM = 0x20,
+	SCB_SHOT = 0x40,
+	SCB_PICKUP = 0x80,
+	SCB_SUBBSTART = 0x100,
+	SCB_RELOADCHECK = 0x200,
+	SCB_DESTROY = 0x400,
+	SCB_MOUNTCHECK = 0x800
+};
+
+// There is one, g_pLuaScript, for each level.
+class CLuaScript : public CLuaState {
+public:
+	CLuaScript();
+	~CLuaScript() override;
+
+	void Init();
+	void RegFuncInLua() {}
+	i32 RunFile(const char* fileName) override;
+	// The scripts' table from entity names to indices.
+	void CreateNameTable();
+	void Update();
+	void Archive(CMedia& media);
+
+	// Each callback calls the global script function of its name, if the scripts define one. Entities
+	// are named by their index.
+
+	// --- Level and clients ---
+	void OnLevelStart();                     // works once for each level
+	void OnLevelEnd();
+	void OnFinishVideo();
+	void OnGameTimerEnd();
+	bool IsSavingAllowed();                  // true without a function
+	void OnCreateEntity(i32 entity, u32 type);
+	void OnPlayerConnect(CEntity* player);
+	void OnPlayerDisconnect(CEntity* player);
+	void OnPlayerRespawnCommand(i32 player, u32 request);
+	void OnClientCommand(i32 client, const char* command);
+	void OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue);
+	// The name of an entity to spawn at, or null.
+	const char* GetSpawnPosition(CEntity* player);
+	void OnChangeSMVar(const char* name, f32 oldValue, f32 newValue);
+	void OnChangeSMVarValue(const char* name, const char* oldText, const char* newText);
+
+	// --- Entities ---
+	void OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage);
+	void OnDead(i32 entity, i32 killer, i32 kind);
+	void OnDestroy(i32 entity, i32 attacker, u32 kind);
+	void OnShoting(i32 entity, i32 number, f32 value);
+	void OnPickup(i32 entity, i32 picker, const char* item);
+	void OnActivate(i32 trigger, i32 activator, bool active);
+	void OnCrossWater(i32 entity);
+	void OnPhysicDetached(i32 entity);
+	void OnJointDetached(i32 entity, i32 joint);
+	void OnLocalTimerEnd(i32 entity, i32 timer);
+	void OnWeaponDropped(i32 first, i32 second);
+	void MountCheck(i32 entity, i32 number, bool mounted);
+	void CustomEvent(i32 entity, const char* text);
+	void DoorAutoOpen(const char* name, i32 number);
+
+	// --- Actors ---
+	void OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance);
+	void OnLostEnemy(i32 actor);
+	void OnAlarm(i32 actor, i32 source, i32 kind, f32 value);
+	void ReloadCheck(i32 actor, bool flag, const char* text);
+	void OnSubBStart(i32 actor, const char* started, const char* ended);
+	void OnBehaviorEnd(const CLuaEventInfo& info);
+	void TelekinetikAgonia(const char* name, i32 number);
+
+	// --- Players ---
+	void OnPlayerBirth(TEmotionStatus* status, CEmotionSystem* system);
+	void OnStartEmotionSystem(TEmotionStatus* status, CEmotionSystem* system);
+	void OnProcessEmotionEvent(i32 event, TEmotionStatus* status, CEmotionSystem* system);
+	void OnEmotionEnd(i32 emotion, CEmotionSystem* system);
+	void UpdateStatisParameters(CStatisParameters* parameters);
+	// False, and the result as it was, without a function.
+	bool ApplySkill(const char* skill, f32 value, f32* result);
+};
+
+extern CLuaScript* g_pLuaScript;

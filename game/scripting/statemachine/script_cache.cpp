@@ -1,0 +1,10 @@
+#include "game/scripting/statemachine/script_cache.h"
+
+CScriptCache g_ScriptCache;
+
+CScript* CScriptCache::Get(const char* fileName) {
+	return nullptr;
+}
+
+void CScriptCache::Clear() {}
+void CScriptCache::Dump() {}
