@@ -25,6 +25,14 @@ constexpr u32 CLASS_FLAGS = GEOM_PLACEABLE | GEOM_SPACE | GEOM_GROUP;
 // Saved spaces that are nested deeper are damaged.
 constexpr int MAX_SPACE_DEPTH = 100;
 
+// The step counter of the world that is being loaded.
+u32 LoadedStep(dxSerializeContext& context) {
+	for (dxSerializable* object = context.registry->first; object; object = object->registry_next)
+		if (object->GetType() == dTypeWorld)
+			return std::max(static_cast<dxWorld*>(object)->step_count, 1u);
+	return 1;
+}
+
 void PointAtOwnPose(dxGeom* geom) {
 	bool placeable = geom->flags & GEOM_PLACEABLE;
 	geom->pos = placeable ? geom->own_pos : nullptr;
@@ -152,12 +160,14 @@ void dxGeom::LinkLoaded(dxSerializeContext& context) {
 		flags &= ~GEOM_TEMP_DISABLED;
 		return;
 	}
+	// A record without a stamp hasn't met its geom yet; two geoms would both delete it.
+	if (temp_disabled->stamp) {
+		context.Error("%s shares its pause with another geom", GetName());
+		temp_disabled = nullptr;
+		return;
+	}
 	// How long the pause has lasted isn't stored: it starts anew, so that limbs that overlap don't burst apart.
-	for (dxSerializable* object = context.registry->first; object; object = object->registry_next)
-		if (object->GetType() == dTypeWorld) {
-			temp_disabled->stamp = static_cast<dxWorld*>(object)->step_count;
-			return;
-		}
+	temp_disabled->stamp = LoadedStep(context);
 }
 
 void dxGeom::Dump(FILE* file, int indent) {

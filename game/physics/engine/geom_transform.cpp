@@ -55,8 +55,15 @@ void dxGeomTransform::LinkLoaded(dxSerializeContext& context) {
 		}
 		child = static_cast<dxGeomTransform*>(child)->obj;
 	}
-	if (child && !child->pos)
-		context.Error("%s holds a geom without a position", GetName());
+	if (!obj)
+		return;
+	if (!child->pos || obj->parent_space || obj->body || obj->tome) {
+		context.Error("%s holds a geom that belongs elsewhere", GetName());
+		obj = nullptr;
+		return;
+	}
+	// Marks the child as taken.
+	obj->tome = &obj;
 }
 
 void dxGeomTransform::ComputeFinalPose() {

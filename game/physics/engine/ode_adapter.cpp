@@ -7,6 +7,9 @@
 
 #include <ode/ode.h>
 
+// An old name of the packaged ODE that is this library's own.
+#undef dCCylinderClass
+
 namespace physics {
 
 namespace {
