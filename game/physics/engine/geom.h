@@ -26,30 +26,44 @@ enum dGeomClassNumber : i32 {
 };
 
 enum dGeomFlag : u32 {
-	GEOM_DIRTY = 0x1,             // moved, and the parent space has not looked at it since
-	GEOM_AABB_BAD = 0x2,          // the stored box is stale
-	GEOM_PLACEABLE = 0x4,         // has a position and rotation
-	GEOM_ENABLED = 0x8,           // takes part in collisions
-	GEOM_SELF_COLLIDE = 0x10,     // a mark on spaces that no operation reads
+	// Moved, and the parent space has not looked at it since.
+	GEOM_DIRTY = 0x1,
+	// The stored box is stale.
+	GEOM_AABB_BAD = 0x2,
+	GEOM_PLACEABLE = 0x4,
+	// Takes part in collisions.
+	GEOM_ENABLED = 0x8,
+	// A mark on spaces that no operation reads.
+	GEOM_SELF_COLLIDE = 0x10,
 	GEOM_MARKERED = 0x20,
-	GEOM_STATIC = 0x40,           // skipped as the second geom of a pair in the world collision pass
-	GEOM_AUTO_ACTIVATE = 0x80,    // wakes the sleeping bodies that touch it
+	// Skipped as the second geom of a pair in the collision pass.
+	GEOM_STATIC = 0x40,
+	// Wakes the sleeping bodies that touch it.
+	GEOM_AUTO_ACTIVATE = 0x80,
 	GEOM_FORCE_FIELD = 0x100,
-	GEOM_TEMP_DISABLED = 0x200,   // owns a dxTempDisabledInfo
-	GEOM_OWNED = 0x400,           // dGeomDestroy leaves it alone, because another object holds it by value
-	GEOM_IN_SPACE = 0x800,        // collided through its space; clear while it is in the world's active ring
-	GEOM_MOVE_LATER = 0x1000,     // the next world collision pass tells its spaces that it moved
+	// Owns a dxTempDisabledInfo.
+	GEOM_TEMP_DISABLED = 0x200,
+	// Held by value in another object, so that dGeomDestroy leaves it alone.
+	GEOM_OWNED = 0x400,
+	// Collided through its space; clear while it is in the world's active ring.
+	GEOM_IN_SPACE = 0x800,
+	// The next collision pass tells the spaces that it moved.
+	GEOM_MOVE_LATER = 0x1000,
 	GEOM_SPACE = 0x2000,
-	GEOM_GROUP = 0x4000,          // set on spaces and user geoms, read by nobody
-	GEOM_TRACK_CONTACTS = 0x8000, // told of each contact joint made for it
+	// Set on spaces and user geoms, read by nobody.
+	GEOM_GROUP = 0x4000,
+	// Told of each contact joint made for it.
+	GEOM_TRACK_CONTACTS = 0x8000,
 	GEOM_BODY_DESTROYED = 0x10000,
 
 	RAY_FIRST_CONTACT = 0x10000,
 	RAY_BACKFACE_CULL = 0x20000,
 	RAY_CLOSEST_HIT = 0x40000,
 
-	SPACE_USER_CLASS_WHOLE = 0x20000, // user classes judge the space as a whole
-	SPACE_USER_CLASS_FIRST = 0x40000, // a user class is done before its geom meets the space's children
+	// User classes judge the space as a whole.
+	SPACE_USER_CLASS_WHOLE = 0x20000,
+	// A user class closes its query before its geom meets the space's children.
+	SPACE_USER_CLASS_FIRST = 0x40000,
 
 	GEOM_TESTED_IN_SPACE = GEOM_ENABLED | GEOM_IN_SPACE,
 };
@@ -57,23 +71,34 @@ enum dGeomFlag : u32 {
 // What a breakable construction asks of the geoms of its parts.
 struct dConstructionRequest {
 	enum Kind : i32 {
-		REBASE = 0, // express the geom in the new frame, add its mass and forget the construction node
-		MASS = 1,   // add the mass of the geom's shape
-		OFFSET = 2, // move the geom by minus the offset
-		ATTACH = 3, // attach the geom to the body and add its mass
+		// Express the geom in the new frame, add its mass and forget the construction node.
+		REBASE = 0,
+		// Add the mass of the geom's shape.
+		MASS = 1,
+		// Move the geom by minus the offset.
+		OFFSET = 2,
+		// Attach the geom to the body and add its mass.
+		ATTACH = 3,
 	};
 	Kind kind;
-	dMass* mass = nullptr;         // all kinds but OFFSET
-	const dReal* offset = nullptr; // OFFSET: a vector
-	dxBody* body = nullptr;        // REBASE and ATTACH
-	const dReal* frame = nullptr;  // REBASE: a position (4 floats), then a rotation (12 floats)
+	// For all kinds but OFFSET.
+	dMass* mass = nullptr;
+	// For OFFSET: a vector.
+	const dReal* offset = nullptr;
+	// For REBASE and ATTACH.
+	dxBody* body = nullptr;
+	// For REBASE: a position (4 floats), then a rotation (12 floats).
+	const dReal* frame = nullptr;
 };
 
-// Keeps a pair of geoms that overlap by design, such as the limbs of one body, from colliding for a while.
+// Keeps a geom that overlaps others by design, such as a torn-off limb, from colliding for a while.
 struct dxTempDisabledInfo : dxSerializable {
-	dxGeom* link = nullptr;                   // a geom that keeps this one switched off as long as it is itself
-	dxTempDisabledInfo* next_linked = nullptr; // next record with the same link
-	u32 stamp = 0;                            // world step in which the state was last confirmed
+	// A geom that keeps this one switched off as long as it is so itself.
+	dxGeom* link = nullptr;
+	// Next record with the same link.
+	dxTempDisabledInfo* next_linked = nullptr;
+	// World step in which the state was last confirmed.
+	u32 stamp = 0;
 
 	dxTempDisabledInfo() : dxSerializable(true) {}
 	explicit dxTempDisabledInfo(dForLoading) : dxSerializable(true) {}
@@ -85,32 +110,46 @@ struct dxTempDisabledInfo : dxSerializable {
 struct dxGeom : dxSerializable {
 	i32 type = -1;
 	u32 flags;
+	// The game's; see dGameHooks.
 	void* data = nullptr;
 	dxBody* body = nullptr;
-	dxGeom* body_next = nullptr;    // next geom of the same body
-	dReal* pos = nullptr;           // the body's or the geom's own; null for a geom that can't be placed
-	dReal* R = nullptr;             // 3x4 matrix, like pos
-	dxGeom* next = nullptr;         // next geom in the list of the space or block
-	dxGeom** tome = nullptr;        // the pointer of that list that points here
-	dxQuadTreeBlock* block = nullptr; // that holds the geom; quad-tree spaces only
+	// Next geom of the same body.
+	dxGeom* body_next = nullptr;
+	// Position and rotation, the body's or the geom's own. Null for a geom that can't be placed.
+	dReal* pos = nullptr;
+	dReal* R = nullptr;
+	// Next geom in the list of the space or block, and the pointer of that list that points here.
+	dxGeom* next = nullptr;
+	dxGeom** tome = nullptr;
+	// The block that holds the geom, in a quad-tree space.
+	dxQuadTreeBlock* block = nullptr;
 	dxSpace* parent_space = nullptr;
-	dBounds aabb;                      // minimum corner, maximum corner
+	dBounds aabb;
 	dxConstructionNode* construction_node = nullptr;
 	dxTempDisabledInfo* temp_disabled = nullptr;
-	dxTempDisabledInfo* linked_by = nullptr; // records that name this geom as their link
-	u32 ring_stamp = 0;             // step up to which the geom counts as supported; all ones: always
-	dxGeom* ring_next = nullptr;    // the world's ring of active geoms; null outside of it
+	// Records that name this geom as their link.
+	dxTempDisabledInfo* linked_by = nullptr;
+	// Last world step in which something supported the geom; all ones: always.
+	u32 ring_stamp = 0;
+	// The world's ring of active geoms; null outside of it.
+	dxGeom* ring_next = nullptr;
 	dxGeom* ring_prev = nullptr;
 	dxWorld* ring_world = nullptr;
 	u32 category_bits;
 	u32 collide_bits;
-	dxGeom* next_candidate = nullptr; // only set during a world collision pass
+	// Only set during a collision pass.
+	dxGeom* next_candidate = nullptr;
+	// The pose of a geom without a body.
+	dVector3 own_pos = {};
+	dMatrix3 own_R = {};
 
 	explicit dxGeom(bool placeable);
 	~dxGeom() override;
 
 	void Serialize(dxSerializeContext& context) override;
+	void LinkLoaded(dxSerializeContext& context) override;
 	dObjectType GetType() const override { return dTypeGeom; }
+
 	// Bring the stored box up to date: the first one with that of every child, the second one only where
 	// it is stale. Neither changes the geom's flags.
 	virtual void ComputeAABBForced() = 0;
@@ -129,7 +168,6 @@ struct dxGeom : dxSerializable {
 	virtual dReal get_max_radius(const dReal* point);
 	virtual void UpdateCollideMask() {}
 
-	void LinkLoaded(dxSerializeContext& context) override;
 	bool BitsMatch(const dxGeom* other) const {
 		return (category_bits & other->collide_bits) && (other->category_bits & collide_bits);
 	}
@@ -141,10 +179,6 @@ struct dxGeom : dxSerializable {
 			flags &= ~GEOM_AABB_BAD;
 		}
 	}
-
-	// The pose of a geom without a body.
-	dVector3 own_pos = {};
-	dMatrix3 own_R = {};
 };
 
 // Destruction and bodies
