@@ -110,6 +110,14 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 				continue;
 			}
 			normal = normal * (1 / length);
+			// What a face stands for already needs no edges.
+			bool known = false;
+			for (i32 other = 0; other < exitCount && !known; other++) {
+				known = std::fabs(Dot(exits[other].normal, normal)) > 1 - 1e-8;
+			}
+			if (known) {
+				continue;
+			}
 			f64 low = 1e30, high = -1e30, centre = Dot(normal, at.position), size = reach(normal);
 			for (const Vec& p : body.points) {
 				f64 place = Dot(normal, p) - centre;

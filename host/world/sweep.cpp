@@ -108,10 +108,22 @@ i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* ou
 	return count;
 }
 
-i32 PlaneCode(const QVec3& n) {
+// A bit for each negative component, and the axis of an upright plane.
+static i32 PlaneCode(const QVec3& n) {
 	i32 axis = 3;
 	axis = std::fabs(n.x) == 1 ? 0 : axis;
 	axis = std::fabs(n.y) == 1 ? 1 : axis;
 	axis = std::fabs(n.z) == 1 ? 2 : axis;
 	return i32(n.x < 0) | i32(n.y < 0) << 1 | i32(n.z < 0) << 2 | axis << 3;
+}
+
+void WriteHit(const SweepHit& hit, const Plane& plane, u32 surface, TraceResult* out) {
+	out->startSolid = hit.inside;
+	out->allSolid = hit.inside && hit.stays;
+	// A hit never shows as a free way, however little is left of it.
+	out->fraction = std::min(f32(hit.share), 0x1.fffffep-1f);
+	out->normal = ToFloat(plane.normal);
+	out->planeDistance = f32(plane.distance);
+	out->planeCode = PlaneCode(out->normal);
+	out->surface = i32(surface);
 }

@@ -1,6 +1,7 @@
 // A box or point on its way, and what stops it.
 #pragma once
 
+#include "engine/trace_records.h"
 #include "host/world/convex.h"
 
 // How far a stopped mover keeps from the surface, measured square to it.
@@ -34,5 +35,5 @@ bool SweepStops(const Sweep& sweep, const Stop* stops, i32 count, SweepHit* hit)
 inline constexpr i32 MAX_BOX_STOPS = 30;
 i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* out);
 
-// Classification of a plane by its normal: a bit for each negative component, and its upright axis.
-i32 PlaneCode(const QVec3& normal);
+// Writes what was met and how far the way was free. The end is left to the caller.
+void WriteHit(const SweepHit& hit, const Plane& plane, u32 surface, TraceResult* out);
