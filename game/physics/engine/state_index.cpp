@@ -85,11 +85,12 @@ dxSerializable* get_object_by_index(i32 index) {
 	dxSerializable* object = dFindByIndex(index);
 	if (object)
 		return object;
-	if (g_pPhysicsRegistry->hash)
+	const dxSerializeHash* hash = g_pPhysicsRegistry->hash;
+	if (hash && (index < 0 || index >= hash->Count()))
 		dDebug(0, "dxSerializeHash::get_object( int index ) bad index");
 	dxSerializeContext context;
 	context.registry = g_pPhysicsRegistry;
-	context.Error("get_object_by_index fail");
+	context.Error(hash ? "get_object_by_index hash fail" : "get_object_by_index fail");
 	return nullptr;
 }
 
