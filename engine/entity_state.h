@@ -13,7 +13,7 @@ struct TAnimChannelState {
 	u32 animation = 0;            // 0xFFFFFFFF for none
 	f32 frame = 0;
 	f32 startTime = 0;            // the clock's seconds when the animation began
-	u32 blendAnimation = 0xFFFFFFFF;
+	u32 blendAnimation = 0;
 	f32 blendFrame = 0;
 	f32 blendStart = 0;
 	f32 blendWeight = 0;
@@ -27,21 +27,21 @@ struct TAnimChannelState {
 };
 
 struct CEntityState {
-	i32 dwNumber = 0;
-	i32 nClient = 0;
-	i32 dwSelfNumber = 0;
-	i32 nModel = 0;
-	i32 nLoopSound = 0;
+	i32 dwNumber = 0;                  // index in the entity table
+	i32 nClient = -1;                  // -1 for all but clients' bodies
+	i32 dwSelfNumber = NO_ENTITY;
+	i32 nModel = -1;                   // bit 0x10000000 marks the level's own models
+	i32 nLoopSound = -1;
 	u32 dwFlags = 0;
-	u32 dwRenderFlags = 0;
-	i32 room = 0;
+	u32 dwRenderFlags = 1;
+	i32 room = -1;
 	QVec3 origin;
 	QEuler angles;
-	i32 nBoneController[2] = {};
+	i32 nBoneController[2] = {-1, -1};  // model tags
 	QEuler aBoneController[2];
 	TAnimChannelState channels[2];
-	BBox localBox;
-	u32 dwAttachedItems = 0;
+	BBox localBox{{-10, -10, -10}, {10, 10, 10}};
+	u32 dwAttachedItems = 0;           // one bit for each attachment slot
 };
 
 static_assert(sizeof(TAnimChannelState) == 100 && offsetof(TAnimChannelState, origin) == 44);

@@ -1,0 +1,396 @@
+// The base class of everything that lives in a level.
+#pragma once
+
+#include "engine/entity_state.h"
+#include "game/core/entity_ref.h"
+#include "game/core/sm_object.h"
+#include "game/entities/entity_flags.h"
+#include "game/entities/entity_types.h"
+
+class CAIItemInfo;
+class CAIProjectileInfo;
+class CLuaTable;
+class CMonster;
+class CNode;
+class CPhysicBase;
+class CPhysicShadow;
+class CScript;
+class CScriptVars;
+class CTagArray;
+class IModel;
+struct FrameEventList;
+struct PlayerStateRecord;
+struct TClientRecord;
+struct TraceRequest;
+struct TWeaponStatusRecord;
+
+// Players, creatures, vehicles, doors, items, physics objects and the rest derive from it. It carries
+// what all of them share: the state that the host shows to clients, identity, model, boxes, room,
+// flags, event queue and script variables, and the virtual operations through which the manager,
+// scripts, weapons and the AI use any entity without knowing its class.
+//
+// An entity is made by CEntityManager::Create, which gives it index, unique id and clock. It is never
+// deleted directly: Delete marks it, and the frame pass takes it out of the world later.
+class CEntity : public CSMObject, public CEntityState {
+public:
+	CEntity();
+	~CEntity() override;
+	CEntity(const CEntity&) = delete;
+	CEntity& operator=(const CEntity&) = delete;
+
+	// --- Events and saving (CEvtTarget) ---
+	void Archive(CMedia& media) override;
+	i32 GetEntityIndex() override { return dwNumber; }
+	u32 GetEntityType() override { return m_dwType; }
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void PostEvent(CEvent* event, bool flag) override;
+	void ProcessQueue(bool resetMarker) override;
+	void ClearQueue() override;
+
+	// --- Questions of state-machine scripts (CSMObject) ---
+	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
+	void ResetAnimDone() override { m_dwState &= ~ESB_ANIM_DONE; }
+	bool IsUserControl() override { return false; }
+	bool IsActive() override { return m_dwState & ESB_ACTIVE; }
+	bool IsPicked() override { return m_dwState & ESB_PICKED; }
+	bool IsOpened() override { return m_dwState & ESB_OPENED; }
+	bool IsLocked() override { return m_dwState & ESB_LOCKED; }
+	bool IsDead() override { return m_dwState & ESB_DELETED; }
+	bool IsDying() override { return m_fHealth <= 0 || (m_dwState & ESB_DYING); }
+	bool IsAnimDone() override { return m_dwState & ESB_ANIM_DONE; }
+	bool IsCrewed() override { return m_dwState & ESB_CREWED; }
+	bool IsTriggered() override { return m_dwState & ESB_TRIGGERED; }
+	bool IsPhysicTouched() override { return false; }
+	bool IsDamaged() override { return m_dwState & ESB_DAMAGED; }
+	bool IsBehaviorDone() override { return false; }
+	bool IsEnemyDetected() override { return false; }
+	bool HearSound(const char* name, f32 distance) override { return false; }
+	bool HasBehavior() override { return false; }
+	bool HasEnemy() override { return false; }
+	CEntity* GetEntityPtr() override { return this; }
+
+	// --- Settings and placing ---
+	virtual void ReadTriggerLink(CScript* script);
+	// Moves and turns the entity with the one it is linked to.
+	virtual void FollowLink();
+	// How much a crowded room wants to be rid of the entity; below 0 never.
+	virtual f32 GetRemovalScore(CEntity* viewer, bool overcrowded) { return -1.0f; }
+	virtual void RequestRemoval() {}
+	virtual void SetOrigin(const QVec3& position);
+	virtual void SetEuler(const QEuler& euler) { angles = euler; }
+	virtual void SetGender(i32 gender) {}   // 2 male, 1 female, 0 neither
+	virtual void SetName(const char* name, bool flag);
+	// Reads the settings of a map object; the level object is null for others.
+	virtual void ReadPropertiesFromScript(CScript* settings, IModel* object);
+	// Replaces the model and runs its initserver lines.
+	virtual void RunInitServer(const TShortString& modelName);
+	virtual void CopyAppearance(CEntity* from) {}
+	// Tells that the position has jumped, for the movement code of creatures.
+	virtual void NotifyPositionJump(i32 frames) {}
+	virtual void SetControllerTag(i32 controller, i32 tag);
+	virtual void SetControllerAngles(i32 controller, f32 a, f32 b, f32 c);
+	virtual void SetMaxHitPoints(f32 points) {}
+	virtual void SetViewAngles(const QEuler& euler) { angles = euler; }
+	// Lays out the data that clients need beside the entity state; answers its size.
+	virtual i32 GetExtraClientData(void** data, bool full) { return 0; }
+	virtual i32 ReadPhysicShadow(CScript* settings, const char* name);
+	virtual CEntity* GetAnimStateOwner() { return this; }
+	virtual void PrepareDelete();    // before a flush destroys the entity
+	virtual void PrepareRemoval();   // before the frame pass destroys it
+	virtual CEntity* DropAttachedItem(i32 slot);
+	virtual CEntity* GetVehicle() { return nullptr; }
+	virtual void SetVehicle(CEntity* vehicle) {}
+	virtual void InitFromScriptTable(CLuaTable& table);
+
+	// --- Frame ---
+	virtual bool Move() { return false; }
+	virtual void PreMove() {}
+	virtual void PostMove() {}
+	virtual void Drive(const void* command);
+	virtual void Mount(i32 driver);
+	virtual void Dismount();
+	virtual void ResetVehicle();
+	virtual bool IsGlass() { return false; }
+	virtual i32 Update();
+	virtual void Reserved63() {}
+	virtual void Reserved64() {}
+	// Runs once for every entity when the level is built.
+	virtual void PostInitialize();
+	virtual i32 GetMovementFlags() { return 0; }
+	virtual void DebugDraw();
+	virtual void Reserved68(intptr_t) {}
+
+	// --- What it is and where ---
+	virtual bool TestMoveTo(const QVec3& point);
+	virtual QVec3* GetOriginPtr() { return &origin; }
+	virtual i32 GetModelId();
+	virtual i32 Reserved72(intptr_t) { return 0; }
+	virtual i32 Reserved73() { return 0; }
+	virtual bool IsCreature() { return false; }
+	virtual bool IsAlwaysBlinking() { return m_dwState & ESB_ALWAYS_BLINKING; }
+	virtual bool UsesMetalMark() { return true; }
+	virtual bool IsRecentlyThrown() { return false; }
+	virtual BBox& GetViewBox(BBox& out);
+	virtual BBox* GetWorldBox();
+	virtual BBox* GetLocalBox() { return &localBox; }
+	virtual void GetWeaponHudInfo(TWeaponStatusRecord* out);
+	virtual void FillPlayerState(PlayerStateRecord* out) {}
+	virtual f32 GetVisibilityDistanceSq() { return 16000000.0f; }
+	virtual i32 GetRoomNumber() { return room; }
+	virtual f32 GetHealth() { return m_fHealth; }
+	virtual f32 GetMaxHealth() { return 100.0f; }
+	virtual void GetCenterOffset(QVec3& out) { out = {}; }
+	virtual i32 GetMoveState() { return 0; }
+	virtual i32 GetCameraEntity() { return NO_ENTITY; }
+	virtual f32 GetDamageTakenCoeff();
+	virtual CMonster* GetMonster() { return nullptr; }
+	virtual CPhysicShadow* GetMover() { return nullptr; }
+	virtual CAIProjectileInfo* GetProjectileInfo() { return nullptr; }
+	virtual CAIItemInfo* GetItemInfo() { return nullptr; }
+	virtual i32 GetHitZoneModFlags(intptr_t, intptr_t) { return 0; }
+	virtual CEntity* GetTableEntity() { return this; }
+	virtual CEntity* GetPhysicEntity() { return this; }
+	virtual void GetCenter(QVec3& out);
+	virtual void GetForward(QVec3& out);
+
+	// --- Aiming: directions and starts of shots and strikes ---
+	virtual void GetAimDirection(QVec3& out) { GetForward(out); }
+	virtual void GetShotDirection(QVec3& out) { GetAimDirection(out); }
+	virtual void GetMeleeDirection(QVec3& out) { GetAimDirection(out); }
+	virtual void GetAttackStartPosition(QVec3& out);
+	virtual void GetShotOrigin(QVec3& out) { GetAttackStartPosition(out); }
+	virtual void GetMeleeOrigin(QVec3& out) { GetAttackStartPosition(out); }
+
+	virtual bool GetTagMatrix(i32 tag, QMatrix4& out, bool fromModel);
+	virtual bool GetTagMatrixByName(const char* tag, QMatrix4& out, bool fromModel);
+	virtual f32 GetStillTime() { return 0.0f; }
+	// Puts the entities that must run with this one into the frame pass; answers how many.
+	virtual i32 AddLinkedToFramePass();
+	virtual void TraceAgainst(TraceRequest& request);
+
+	// --- Ammunition, life, touching ---
+	virtual i32 GetAmmo(i32 type) { return -1; }
+	virtual void AddAmmo(i32 type, i32 count) {}
+	virtual void Revive() {}
+	virtual void OnDeath(intptr_t, intptr_t) {}
+	virtual void OnEnter(CEntity* other) {}
+	virtual void OnLeave(CEntity* other) {}
+	virtual void OnTouch(CEntity* other) {}
+	virtual bool TryPickUp(CEntity* item, bool flag) { return false; }
+	virtual void OnPickedUp(CEntity* by) {}
+	virtual void SetTriggered(CEntity* by, bool triggered);
+	virtual void Respawn() {}
+	virtual void OnPendingAction() { m_dwState &= ~ESB_PENDING_ACTION; }
+	virtual void OnRoomChange(i32 oldRoom, i32 newRoom) {}
+	virtual void MarkFromMap() {}   // after a script or the map has made the entity
+	virtual void EnterDoorArea(CEntity* door) {}
+	virtual void LeaveDoorArea(CEntity* door) {}
+	virtual void SetCompasMark(i32 kind) {}
+	virtual bool IsDetached() { return true; }
+	// Walks the points that others may aim at: -1 starts, and -1 comes back after the last.
+	virtual void NextTargetPoint(i32* iterator) { *iterator = *iterator == -1 ? 0 : -1; }
+	virtual void GetOrigin(QVec3& out, intptr_t) { out = origin; }
+	virtual void ArchiveIdentity(CMedia& media);
+	virtual CNode* GetNearestNode();
+	virtual void PreUpdate();
+	virtual void Reserved134(intptr_t) {}
+	virtual bool SetLoopSound(const char* name);
+
+	// --- Game items and state machine ---
+	virtual void AddGameItem(const char* item);
+	virtual void RemoveGameItem(const char* item);
+	virtual bool HasGameItem(const char* item);
+	virtual void ActivateGameItem(const char* item);
+	virtual void DeActivateGameItem(const char* item);
+	virtual bool IsGameItemActive(const char* item);
+	virtual const char* GetStateMachineName();
+	virtual i32 SetStateMachine(const char* scriptName);
+
+	// --- Life cycle and identity ---
+	void Delete();
+	void StampDeleteTime();
+	// The name, or "UNNAMED".
+	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
+	const char* GetRoomName();
+	i32 GetClientNum() const;   // 999 when the entity is no client's body
+	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
+	void SetPropertyText(const char* text);
+
+	// --- Appearance and surface ---
+	void SetTexBits(i32 bits);
+	void SetPhysicSurface(i32 surfaceWord);
+	// The physics part of the entity, or null; for contacts only that of ordinary entities.
+	CPhysicBase* GetPhysicObject();
+	CPhysicBase* GetContactObject();
+
+	// --- Rooms ---
+	void ReadRoomLinks(CScript* settings);
+	i32 GetRoomFlags(i32* rooms, bool locatedIn);
+	bool SetRoomFlags(const i32* rooms, i32 count, bool locatedIn);
+	bool SetRoomViewFlags(const char* words, bool locatedIn, bool clearFirst);
+	const char* GetRoomListText(bool locatedIn);
+	i32 TraceFromCenter(const QVec3& end);
+	void UpdateRoom(const QVec3& previousOrigin);
+
+	// --- Frame steps ---
+	// Gives the channel records to the model once a frame.
+	void UpdateAnimStates(bool copy);
+	// Turns the lines of the animation frames that have passed since into events.
+	void PostAnimationEvents();
+	void UpdateMoveSignal(bool toAI);
+	void TouchTriggers(const BBox& oldBox, const BBox& newBox);
+	void TouchTriggersStatic();
+
+	// --- Model parts, tags and links ---
+	void InitTagArray();
+	void GetTagPos(QVec3& out, const char* tag, bool fromModel);
+	void GetTagOrient(QEuler& out, const char* tag, bool fromModel);
+	CEntity* UpdateOwnerChain();
+	void ReadModelParts();
+	i32 GetModelCount();
+	const char* GetModelNameOf(i32 animation);
+	i32 GetModelIndex();
+	const char* GetModelName();
+
+	// --- Geometry and sight ---
+	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
+	f32 GetDistanceTo(i32 entityIndex);
+	void OccupyNodes();
+	f32 GetDirAngle(i32 target, f32 yawOffset);
+	bool IsLookOn(i32 target, i32 angle, i32 distance, bool trace);
+	bool IsTracedTo(i32 target, f32 maxDistance, f32 halfSize);
+
+	// --- Operations of the event handlers ---
+	void PlaySound(i32 channel, i32 sound);
+	void SendEffect(i32 code, i32 value);
+	void SetAnim(const char* name, i32 channel);
+	void AnimControl(i32 channel, i32 control);
+	void SetHidden(bool hide);
+	void SetFlags(bool set, u32 bits);
+	void SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber);
+	void SetLoopTimer(i32 time);
+	void Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
+	void SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
+	void SpawnBloodPool(const QVec3& position, bool large);
+
+	CScriptVars* m_pVars = nullptr;
+	char* m_pszName = nullptr;
+	u32 m_dwLastUpdate = 0;
+	i32 m_nFrameMs = 0;
+	f32 m_fFrameTime = 0;
+	i32 m_nLocalClockBase = 0;       // the entity's own time; stands still while it is frozen
+	i32 m_nFrozenLocalTime = 0;      // time spent frozen
+	u32 m_dwLoopTimer = 0xFFFFFFFF;  // when the looping sound stops
+	IModel* m_pModel = nullptr;
+	QVec3 m_vPushVelocity;
+	f32 m_fMass = 0;
+	f32 m_fHealth = 100;
+	f32 m_fFov = 60;
+	u32 m_dwType = 0;
+	i32 m_dwDeleteTime = -1;
+	i32 m_nUID = 0;
+	QVec3 m_vSignalPoint{-9999, -9999, -9999};
+	f32 m_fNextWakeSignal = 0;
+	f32 m_fLastBleedTime = 0;
+	QVec3 m_vVelocity;
+	f32 m_fInnerRadius = 0;
+	u32 m_dwState = ESB_ROOM_NOT_TRACKED;
+	u32 m_dwState2 = 0;
+	BBox m_WorldBox;
+	f32 m_vWorldBoxPadded[8] = {};
+	QVec3 m_vWorldCenter;
+	f32 m_fWorldRadius = 0;
+	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
+	u32 m_dwScriptCallbacks = 0;
+	QVec3 m_vSaved;                  // where the nearest node was searched last
+	CNode* m_pNearestNode = nullptr;
+	i32 m_nNearestNodeStamp = 0;
+	TAnimChannelState m_PushedChannels[2];
+	TClientRecord* m_pClientRecord = nullptr;
+	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground: traces with the skip flag leave it out
+	QVec3 m_vViewOrigin;
+	QEuler m_aViewAngles;
+	i32 m_nGatherStamp = 0;
+	CEntity* m_pUpdateLink = nullptr;
+	CEntity* m_pModelLink = nullptr;
+	i32 m_nWakeRecord = -1;
+	CEntity* m_pTypeNext = nullptr;
+	CEntity* m_pTypePrev = nullptr;
+	CEntity* m_pOwner = nullptr;     // the entity of the level model's parent
+	CEntity* m_pRoomNext = nullptr;
+	CEntity* m_pRoomPrev = nullptr;
+	i32 m_nListRoom = -1;
+	QVec3 m_vProbePoint;             // set by the constructor to the largest floats
+	QVec3 m_mModelAxes[3];
+	QVec3 m_vModelOrigin;
+	BBox* m_pWorldBox = &m_WorldBox;
+	i32 m_nSurface = 0;              // collision bits, and the material id from bit 8 on
+	i32 m_nStateMachineThread = -1;
+	TEntityRef m_Link{NO_ENTITY, 0};
+	TShortString m_LinkTag;
+	CTagArray* m_pTags = nullptr;
+	i32 m_nTagStamp = -1;
+	CEntity* m_pListNext[ROOM_LIST_COUNT] = {};
+	CEntity* m_pListPrev[ROOM_LIST_COUNT] = {};
+	u32 m_dwListMask = 0;
+	i32* m_pClientStamps = nullptr;  // frames in which each client was sent the entity last
+	i32 m_nClientStamps = 0;
+	char* m_pszPropertyText = nullptr;
+
+protected:
+	// --- Event handlers, in the order of their ids ---
+	void EH_Test(CEvent* event);
+	void EH_PlaySound(CEvent* event);
+	void EH_SetEffect(CEvent* event);
+	void EH_PrecacheSound(CEvent* event);
+	void EH_BoundBox(CEvent* event);
+	void EH_Loopsound(CEvent* event);
+	void EH_Mass(CEvent* event);
+	void EH_Healths(CEvent* event);
+	void EH_Shoot(CEvent* event);
+	void EH_SetVariable(CEvent* event);
+	void EH_SetEntityName(CEvent* event);
+	void EH_AddToDiary(CEvent* event);
+	void EH_SetFX(CEvent* event);
+	void EH_Hide(CEvent* event);
+	void EH_Autorotate(CEvent* event);
+	void EH_SetPhysicSurface(CEvent* event);
+	void EH_TemplateScript(CEvent* event);
+	void EH_Delete(CEvent* event);
+	void EH_ShootableEntity(CEvent* event);
+	void EH_TeleportPlayerToThis(CEvent* event);
+	void EH_Bleed(CEvent* event);
+	void EH_Explosion(CEvent* event);
+	void EH_SetTexBits(CEvent* event);
+	void EH_Pause(CEvent* event);
+	void EH_SetAnim(CEvent* event);
+	void EH_SetPosition(CEvent* event);
+	void EH_SetUpdateInterval(CEvent* event);
+	void EH_Solid(CEvent* event);
+	void EH_MsgToLastActivator(CEvent* event);
+	void EH_RadioToLastActivator(CEvent* event);
+	void EH_Effect(CEvent* event);
+	void EH_CastEffect(CEvent* event);
+	void EH_CastEffectTag(CEvent* event);
+	void EH_Unfreeze(CEvent* event);
+	void EH_StopEffect(CEvent* event);
+	void EH_LinkEntity(CEvent* event);
+	void EH_HitEffect(CEvent* event);
+	void EH_Teleport(CEvent* event);
+	void EH_LuaEventUse(CEvent* event);
+	void EH_SpawnBloodPool(CEvent* event);
+	void EH_RemoveMarks(CEvent* event);
+	void EH_StopSpawnParticles(CEvent* event);
+	void EH_AlwaysBlink(CEvent* event);
+	void EH_SpawnTorpedo(CEvent* event);
+	void EH_ChangeModel(CEvent* event);
+	void EH_SetLuaSM(CEvent* event);
+	void EH_SendLuaSMEvent(CEvent* event);
+	void EH_NoRender(CEvent* event);
+	void EH_DipictInHUD(CEvent* event);
+	void EH_EnableShadow(CEvent* event);
+
+private:
+	// Once for each run.
+	static void BuildEventTable();
+};

@@ -1,0 +1,24 @@
+// The matrices of a model's bones and tags, kept by an entity for a frame.
+#pragma once
+
+#include "engine/types.h"
+
+class CMedia;
+
+// One block of matrices in the level's memory: first those of the bones, then those of the tags.
+class CTagArray {
+public:
+	CTagArray() = default;
+	~CTagArray() { Clear(); }
+	CTagArray(const CTagArray&) = delete;
+	CTagArray& operator=(const CTagArray&) = delete;
+
+	void Init(i32 boneCount, i32 tagCount);
+	void Clear();
+	void Archive(CMedia& media);
+
+	QMatrix4* m_pFirst = nullptr;
+	QMatrix4* m_pSecond = nullptr;
+	i32 m_nFirstCount = 0;
+	i32 m_nSecondCount = 0;
+};
