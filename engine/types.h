@@ -48,6 +48,11 @@ struct Placement {
 struct TShortString {
 	i32 length = 0;
 	char text[128] = {};
+
+	TShortString() = default;
+	explicit TShortString(const char* newText) { Set(newText); }
+	void Set(const char* newText);    // cuts what does not fit; null empties
+	bool IsEmpty() const { return length == 0; }
 };
 
 // The same for file paths: at most 259 characters and a zero.
@@ -61,6 +66,10 @@ struct ResName {
 	i32 length = 0;
 	char text[260] = {};
 	i32 last = 0;
+
+	ResName() = default;
+	explicit ResName(const char* newText) { Set(newText); }
+	void Set(const char* newText);
 };
 
 static_assert(sizeof(QVec3) == 12 && sizeof(QEuler) == 12 && sizeof(BBox) == 24);

@@ -3,6 +3,7 @@
 
 #include "engine/entity_state.h"
 #include "game/core/entity_ref.h"
+#include "game/core/event_table.h"
 #include "game/core/sm_object.h"
 #include "game/entities/entity_flags.h"
 #include "game/entities/entity_types.h"
@@ -288,7 +289,7 @@ public:
 	f32 m_fFov = 60;
 	u32 m_dwType = 0;
 	i32 m_dwDeleteTime = -1;
-	i32 m_nUID = 0;
+	EntityUid m_nUID = EntityUid::None;
 	QVec3 m_vSignalPoint{-9999, -9999, -9999};
 	f32 m_fNextWakeSignal = 0;
 	f32 m_fLastBleedTime = 0;
@@ -326,7 +327,7 @@ public:
 	BBox* m_pWorldBox = &m_WorldBox;
 	i32 m_nSurface = 0;              // collision bits, and the material id from bit 8 on
 	i32 m_nStateMachineThread = -1;
-	TEntityRef m_Link{NO_ENTITY, 0};
+	TEntityRef m_Link;               // the entity that this one follows
 	TShortString m_LinkTag;
 	CTagArray* m_pTags = nullptr;
 	i32 m_nTagStamp = -1;
@@ -391,6 +392,5 @@ protected:
 	void EH_EnableShadow(CEvent* event);
 
 private:
-	// Once for each run.
-	static void BuildEventTable();
+	static const EventTable<CEntity> s_Events;
 };

@@ -5,6 +5,7 @@
 
 #include "engine/game_export.h"
 #include "game/core/entity_ref.h"
+#include "game/core/event_table.h"
 #include "game/core/evt_target.h"
 #include "game/core/hash_table.h"
 #include "game/core/index_list.h"
@@ -15,8 +16,8 @@
 #include "game/entities/room.h"
 #include "game/entities/room_filter_buffers.h"
 #include "game/entities/spawn_position.h"
+#include "game/entities/template_cache.h"
 
-class CParsedTemplates;
 class CScript;
 class IModel;
 struct TEntityList;
@@ -104,9 +105,9 @@ public:
 	bool IsWakeSlotInUse(i32 index) const;
 	// The live entity of that index, or null.
 	CEntity* GetEntityAt(i32 index) const;
-	CEntity* GetEntity(i32 index, i32 uid) const;
+	CEntity* GetEntity(i32 index, EntityUid uid) const;
 	CEntity* GetEntity(const TEntityRef& ref) const { return GetEntity(ref.index, ref.uid); }
-	CEntity* GetEntityOfType(i32 index, i32 uid, u32 typeMask) const;
+	CEntity* GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const;
 	void UnregisterEntity(CEntity* entity);
 	CEntity* ReplaceEntity(i32 index, CEntity* entity);
 	CEntity* SpawnEntityAt(u32 type, CEntity* spawner, const QVec3* origin);
@@ -146,7 +147,7 @@ public:
 	// --- Lookup ---
 	i32 FindEntityIndexByName(const char* name);
 	bool FindEntityByNameCmd(const char* name);
-	CEntity* FindEntityByUID(i32 uid);
+	CEntity* FindEntityByUID(EntityUid uid);
 	bool IsValidEntityPointer(const CEntity* entity) const;
 	CEntity* GetLocalPlayer();
 	CEntity* FindEntityByModelId(i32 model);
@@ -198,7 +199,7 @@ public:
 	void MissionTimerControl(f32 seconds, i32 flags);
 	void CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap);
 	void SetCutsceneCamera(i32 entity);
-	void UpdateCompasData(f32 x, f32 y, f32 z, i32 uid, i32 entity, i32 kind);
+	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
 	void SetTrackOnClient(const char* track, u8 flag);
 	void ClearHUDQueue(const char* queue, i32 originator);
 	void SendHudClearQueue(i32 queue, i32 originator);
@@ -236,7 +237,7 @@ public:
 
 	TIndexList<CEntity*> m_Entities{MAX_ENTITIES};
 	TIndexList<TWakeRecord> m_WakeList{MAX_ENTITIES};
-	i32 m_nNextUID = 1;
+	i32 m_nNextUID = 1;                        // unique id of the next entity
 	CEntity* m_pTypeHead[32] = {};
 	CEntity* m_pTypeTail[32] = {};
 	CHashTable m_TypeKeywords;
@@ -290,10 +291,11 @@ public:
 	bool m_bLevelStartFreeze = false;
 	bool m_bPausedMP = false;
 
-	std::unique_ptr<CParsedTemplates> m_pTemplates;
+	std::unique_ptr<TTemplateCache> m_pTemplates;
 
 private:
-	static void BuildEventTable();
+	static const EventTable<CEntityManager> s_Events;
+
 	void EH_PrecacheSound(CEvent* event);
 	void EH_NextWeapon(CEvent* event);
 	void EH_PrevWeapon(CEvent* event);
