@@ -49,8 +49,6 @@ struct TShortString {
 	i32 length = 0;
 	char text[128] = {};
 
-	TShortString() = default;
-	explicit TShortString(const char* newText) { Set(newText); }
 	void Set(const char* newText);    // cuts what does not fit; null empties
 	bool IsEmpty() const { return length == 0; }
 };
@@ -67,8 +65,6 @@ struct ResName {
 	char text[260] = {};
 	i32 last = 0;
 
-	ResName() = default;
-	explicit ResName(const char* newText) { Set(newText); }
 	void Set(const char* newText);
 };
 
