@@ -30,6 +30,13 @@ struct SavedForces {
 	dVector3 force, torque;
 };
 
+struct IslandJoint {
+	dxJoint* joint;
+	dJointInfo1 info;
+	// Places of its bodies in the island, or -1.
+	i32 body[2];
+};
+
 void ClampSpeed(dReal* velocity, dReal limit) {
 	const dReal squared = dLengthSquared3(velocity);
 	if (squared <= limit * limit)
@@ -65,35 +72,59 @@ void ReportContactLoads(dxJoint* joint, const JointSide sides[2], const dxConstr
 	}
 }
 
-// Finds the forces that hold one joint for the time, and adds them to its bodies.
-void dInternalStepFast(dxJoint* joint, const JointSide sides[2], const dJointRows& rows, i32 m, dReal time) {
-	const dReal perTime = 1 / time;
-	dReal A[MAX_JOINT_ROWS * MAX_JOINT_ROWS], rhs[MAX_JOINT_ROWS], lambda[MAX_JOINT_ROWS];
-	dFloat4 across[MAX_JOINT_ROWS][MAX_JOINT_ROWS] = {};
-	dFloat4 speed[MAX_JOINT_ROWS] = {};
+// The rows of one joint as a linear system: A is what each row's force does to the speed of each row, rhs the speed that
+// is missing. A holds a row every MAX_JOINT_ROWS floats.
+void BuildSystem(const JointSide sides[2], const dJointRows& rows, i32 m, dReal perTime, dReal* A, dReal* rhs) {
+	dFloat4 speed[4] = {};
 	for (i32 side = 0; side < 2; side++) {
 		const dxBody* body = sides[side].body;
 		if (!body)
 			continue;
 		const dBodyInertia& inertia = *sides[side].inertia;
-		const dFloat4 linear = dLoad3(body->lvel) * perTime + dLoad3(body->facc) * inertia.invMass;
-		const dFloat4 angular = dLoad3(body->avel) * perTime + inertia.Turn(dLoad3(body->tacc));
-		for (i32 i = 0; i < m; i++) {
-			const dFloat4* J = rows.J[i] + 2 * side;
-			const dFloat4 moved = J[0] * inertia.invMass, turned = inertia.Turn(J[1]);
-			speed[i] += J[0] * linear + J[1] * angular;
-			for (i32 k = 0; k <= i; k++) {
-				const dFloat4* other = rows.J[k] + 2 * side;
-				across[i][k] += moved * other[0] + turned * other[1];
-			}
-		}
+		speed[2 * side] = dLoad3(body->lvel) * perTime + dLoad3(body->facc) * inertia.invMass;
+		speed[2 * side + 1] = dLoad3(body->avel) * perTime + inertia.Turn(dLoad3(body->tacc));
 	}
+	// Blocks of absent bodies stay out.
+	const i32 first = sides[0].body ? 0 : 2, last = sides[1].body ? 4 : 2;
+	auto product = [first, last](const dFloat4* a, const dFloat4* b) {
+		dFloat4 sum = a[first] * b[first] + a[first + 1] * b[first + 1];
+		if (last - first == 4)
+			sum += a[2] * b[2] + a[3] * b[3];
+		return sum;
+	};
+
+	constexpr i32 MOST = MAX_JOINT_ROWS * (MAX_JOINT_ROWS + 1) / 2 + MAX_JOINT_ROWS;
+	dFloat4 products[MOST + 3];
+	dReal sums[MOST + 3];
+	i32 count = 0;
 	for (i32 i = 0; i < m; i++) {
-		rhs[i] = rows.c[i] * perTime - dSum(speed[i]);
+		dFloat4 effect[4];
+		for (i32 block = first; block < last; block += 2) {
+			const dBodyInertia& inertia = *sides[block / 2].inertia;
+			effect[block] = rows.J[i][block] * inertia.invMass;
+			effect[block + 1] = inertia.Turn(rows.J[i][block + 1]);
+		}
 		for (i32 k = 0; k <= i; k++)
-			A[i * MAX_JOINT_ROWS + k] = A[k * MAX_JOINT_ROWS + i] = dSum(across[i][k]);
-		A[i * MAX_JOINT_ROWS + i] += rows.cfm[i] * perTime;
+			products[count++] = product(effect, rows.J[k]);
+		products[count++] = product(speed, rows.J[i]);
 	}
+	products[count] = products[count + 1] = products[count + 2] = dFloat4{};
+	for (i32 i = 0; i < count; i += 4)
+		dStore4(sums + i, dSumEach(products[i], products[i + 1], products[i + 2], products[i + 3]));
+
+	const dReal* next = sums;
+	for (i32 i = 0; i < m; i++) {
+		for (i32 k = 0; k <= i; k++)
+			A[i * MAX_JOINT_ROWS + k] = A[k * MAX_JOINT_ROWS + i] = *next++;
+		A[i * MAX_JOINT_ROWS + i] += rows.cfm[i] * perTime;
+		rhs[i] = rows.c[i] * perTime - *next++;
+	}
+}
+
+// Finds the forces that hold one joint for the time, and adds them to its bodies.
+void dInternalStepFast(dxJoint* joint, const JointSide sides[2], const dJointRows& rows, i32 m, dReal time) {
+	dReal A[MAX_JOINT_ROWS * MAX_JOINT_ROWS], rhs[MAX_JOINT_ROWS], lambda[MAX_JOINT_ROWS];
+	BuildSystem(sides, rows, m, 1 / time, A, rhs);
 	const dRowLimits limits = {rows.lo, rows.hi, rows.findex};
 	if (g_exactSolve)
 		dSolveLCP(A, rhs, lambda, m, MAX_JOINT_ROWS, limits);
@@ -107,13 +138,11 @@ void dInternalStepFast(dxJoint* joint, const JointSide sides[2], const dJointRow
 			force += rows.J[i][2 * side] * lambda[i];
 			torque += rows.J[i][2 * side + 1] * lambda[i];
 		}
-		for (i32 i = 0; i < 3; i++) {
-			loads[side].force[i] = force[i];
-			loads[side].torque[i] = torque[i];
-			if (sides[side].body) {
-				sides[side].body->facc[i] += force[i];
-				sides[side].body->tacc[i] += torque[i];
-			}
+		dStore4(loads[side].force, force);
+		dStore4(loads[side].torque, torque);
+		if (dxBody* body = sides[side].body) {
+			dStore4(body->facc, dLoad4(body->facc) + force);
+			dStore4(body->tacc, dLoad4(body->tacc) + torque);
 		}
 	}
 	if (joint->feedback) {
@@ -150,7 +179,7 @@ void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** 
 	const i32 iterations = single ? 1 : std::max(g_iterations, 1);
 	const dReal part = (1.0f / static_cast<dReal>(iterations)) * step;
 
-	dJointInfo1* info = dTempAllocArray<dJointInfo1>(nj);
+	IslandJoint* islandJoints = dTempAllocArray<IslandJoint>(nj);
 	i32* order = dTempAllocArray<i32>(nj);
 	SavedForces* saved = dTempAllocArray<SavedForces>(nb);
 	dBodyInertia* inertia = dTempAllocArray<dBodyInertia>(nb);
@@ -160,8 +189,11 @@ void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** 
 		dCopy4(saved[i].torque, bodies[i]->tacc);
 	}
 	for (i32 i = 0; i < nj; i++) {
-		info[i] = {};
-		joints[i]->type->getInfo1(joints[i], info[i]);
+		IslandJoint& entry = islandJoints[i];
+		entry = {joints[i], {}, {}};
+		for (i32 side = 0; side < 2; side++)
+			entry.body[side] = dIslandIndex(joints[i]->node[side].body, bodies, nb);
+		joints[i]->type->getInfo1(joints[i], entry.info);
 	}
 
 	for (i32 iteration = 0; iteration < iterations; iteration++) {
@@ -176,18 +208,17 @@ void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** 
 		Shuffle(order, nj);
 		dJointRows rows;
 		for (i32 i = 0; i < nj; i++) {
-			dxJoint* joint = joints[order[i]];
-			const dJointInfo1& size = info[order[i]];
+			const IslandJoint& entry = islandJoints[order[i]];
 			JointSide sides[2];
 			for (i32 side = 0; side < 2; side++) {
-				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
-				if (index >= 0)
+				const i32 index = entry.body[side];
+				if (index >= 0 && !bodies[index]->Has(dBODY_DISABLED))
 					sides[side] = {bodies[index], &inertia[index]};
 			}
-			if (size.m <= 0 || (!sides[0].body && !sides[1].body))
+			if (entry.info.m <= 0 || (!sides[0].body && !sides[1].body))
 				continue;
-			rows.Fill(world, joint, size, 1 / step);
-			dInternalStepFast(joint, sides, rows, size.m, part);
+			rows.Fill(world, entry.joint, entry.info, 1 / step);
+			dInternalStepFast(entry.joint, sides, rows, entry.info.m, part);
 		}
 		for (i32 i = 0; i < nb; i++)
 			if (!bodies[i]->Has(dBODY_TEMP_DISABLED | dBODY_DISABLED))

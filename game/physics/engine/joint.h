@@ -2,6 +2,7 @@
 // a header of its own, joint_*.h.
 #pragma once
 
+#include "game/physics/engine/float4.h"
 #include "game/physics/engine/world_object.h"
 
 namespace physics {
@@ -70,7 +71,8 @@ struct dJointInfo1 {
 };
 
 // The rows that a joint fills. Row i reads J1l v1 + J1a w1 + J2l v2 + J2a w2 = c, with a force between lo and hi. The
-// stepper has zeroed the four blocks and c and opened the bounds. Each block holds a row every `rowskip` floats.
+// stepper has zeroed the four blocks and c and opened the bounds. Each block holds a row every `rowskip` floats, with room
+// for four.
 struct dJointInfo2 {
 	// Steps in one second, and the share of an error that one step corrects.
 	dReal fps;
@@ -81,22 +83,14 @@ struct dJointInfo2 {
 	// The row whose force bounds this one, or -1.
 	i32* findex;
 
-	void SetRow(dReal* block, i32 row, const dReal* v) const {
-		dReal* out = block + row * rowskip;
-		out[0] = v[0];
-		out[1] = v[1];
-		out[2] = v[2];
-	}
-	void SetRowNegated(dReal* block, i32 row, const dReal* v) const {
-		dReal* out = block + row * rowskip;
-		out[0] = -v[0];
-		out[1] = -v[1];
-		out[2] = -v[2];
-	}
+	// Four floats wide, the last of them 0.
+	void SetRow(dReal* block, i32 row, dFloat4 v) const { dStore4(block + row * rowskip, v); }
+	void SetRow(dReal* block, i32 row, const dReal* v) const { SetRow(block, row, dLoad3(v)); }
 	// Three rows from the given one become the x, y and z unit vectors times the factor.
 	void SetUnitRows(dReal* block, i32 row, dReal factor = 1) const {
-		for (i32 i = 0; i < 3; i++)
-			block[(row + i) * rowskip + i] = factor;
+		SetRow(block, row, dFloat4{factor, 0, 0, 0});
+		SetRow(block, row + 1, dFloat4{0, factor, 0, 0});
+		SetRow(block, row + 2, dFloat4{0, 0, factor, 0});
 	}
 	void SetBounds(i32 row, dReal low, dReal high) const {
 		lo[row] = low;

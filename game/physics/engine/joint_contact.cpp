@@ -3,26 +3,12 @@
 #include <algorithm>
 
 #include "game/physics/engine/body.h"
-#include "game/physics/engine/joint_frames.h"
 #include "game/physics/engine/rotation.h"
 #include "game/physics/engine/world.h"
 
 namespace physics {
 
 const dxJointTypeRecord dxJointContact::TYPE = dMakeJointType<dxJointContact>(dJointTypeContact);
-
-namespace {
-
-// The commonest surface: soft, with friction that grows with the normal force.
-constexpr i32 SIMPLE_MODE = dContactSoftERP | dContactApprox1;
-
-// The speed that takes the bodies apart.
-dReal CorrectingVelocity(const dxWorld* world, dReal depth, dReal fps, dReal erp) {
-	const dReal corrected = std::max(depth - world->contact_surface_layer, 0.0f);
-	return std::min(corrected * fps * erp, world->contact_max_vel);
-}
-
-} // namespace
 
 void dxJointContact::GetInfo1(dJointInfo1& info) {
 	dSurfaceParameters& surface = contact.surface;
@@ -37,104 +23,80 @@ void dxJointContact::GetInfo1(dJointInfo1& info) {
 		info.nub = surface.mu >= dInfinite ? 2 : 0;
 	}
 	the_m = info.m;
+	SetDirections();
+}
+
+void dxJointContact::SetDirections() {
+	// The normal points to the first body as the caller gave them.
+	const dReal sign = flags & dJOINT_REVERSE ? -1 : 1;
+	for (i32 i = 0; i < 3; i++)
+		direction[0][i] = sign * contact.geom.normal[i];
+	if (the_m < 2)
+		return;
+	if (contact.surface.mode & dContactFDir1) {
+		dCopy4(direction[1], contact.fdir1);
+		dCross3(direction[2], direction[0], direction[1]);
+	} else {
+		dPlaneSpace(direction[0], direction[1], direction[2]);
+	}
 }
 
 void dxJointContact::GetInfo2(dJointInfo2& info) {
-	if (contact.surface.mode == SIMPLE_MODE && !node[1].body && !(flags & dJOINT_REVERSE)) {
-		GetSimpleInfo2(info);
-		return;
-	}
 	const dSurfaceParameters& surface = contact.surface;
-	const dxBody* body1 = node[0].body;
-	const dxBody* body2 = node[1].body;
-
-	// The normal points to the first body as the caller gave them.
-	dVector3 normal = {}, c1 = {}, c2 = {}, torque;
-	for (i32 i = 0; i < 3; i++) {
-		normal[i] = flags & dJOINT_REVERSE ? -contact.geom.normal[i] : contact.geom.normal[i];
-		c1[i] = contact.geom.pos[i] - body1->pos[i];
-		if (body2)
-			c2[i] = contact.geom.pos[i] - body2->pos[i];
-	}
-	info.SetRow(info.J1l, 0, normal);
-	dCross3(torque, c1, normal);
-	info.SetRow(info.J1a, 0, torque);
-	dReal speed = dDot3(normal, body1->lvel) + dDot3(torque, body1->avel);
-	if (body2) {
-		info.SetRowNegated(info.J2l, 0, normal);
-		dCross3(torque, c2, normal);
-		info.SetRowNegated(info.J2a, 0, torque);
-		speed -= dDot3(normal, body2->lvel) + dDot3(torque, body2->avel);
-	}
-
+	const dFloat4 point = dLoad3(contact.geom.pos);
+	dFloat4 lever[2] = {point - dLoad3(node[0].body->pos), {}};
+	if (node[1].body)
+		lever[1] = point - dLoad3(node[1].body->pos);
+	SetDirectionRow(info, 0, direction[0], lever);
+	info.SetBounds(0, 0, dInfinite);
 	const dReal erp = surface.mode & dContactSoftERP ? surface.soft_erp : info.erp;
-	info.c[0] = CorrectingVelocity(world, contact.geom.depth, info.fps, erp);
+	const dReal depth = std::max(contact.geom.depth - world->contact_surface_layer, 0.0f);
+	info.c[0] = std::min(depth * info.fps * erp, world->contact_max_vel);
 	if (surface.mode & dContactSoftCFM)
 		info.cfm[0] = surface.soft_cfm;
-	if ((surface.mode & dContactBounce) && surface.bounce_vel >= 0 && -speed > surface.bounce_vel)
-		info.c[0] = std::max(info.c[0], -surface.bounce * speed);
-	info.SetBounds(0, 0, dInfinite);
-
-	if (the_m < 2)
-		return;
-	dVector3 tangent[2] = {};
-	if (surface.mode & dContactFDir1) {
-		dCopy4(tangent[0], contact.fdir1);
-		dCross3(tangent[1], normal, tangent[0]);
-	} else {
-		dPlaneSpace(normal, tangent[0], tangent[1]);
+	if ((surface.mode & dContactBounce) && surface.bounce_vel >= 0) {
+		const dReal approach = -RowSpeed(info, 0);
+		if (approach > surface.bounce_vel)
+			info.c[0] = std::max(info.c[0], surface.bounce * approach);
 	}
+
 	i32 row = 1;
 	if (surface.mu > 0)
-		SetFrictionRow(info, row++, 0, tangent[0], c1, c2);
+		SetFrictionRow(info, row++, 0, lever);
 	if (row < the_m)
-		SetFrictionRow(info, row, 1, tangent[1], c1, c2);
+		SetFrictionRow(info, row, 1, lever);
 }
 
-void dxJointContact::SetFrictionRow(dJointInfo2& info, i32 row, i32 direction, const dReal* tangent, const dReal* c1,
-	const dReal* c2) {
-	const dSurfaceParameters& surface = contact.surface;
-	dVector3 torque;
-	info.SetRow(info.J1l, row, tangent);
-	dCross3(torque, c1, tangent);
-	info.SetRow(info.J1a, row, torque);
-	if (node[1].body) {
-		info.SetRowNegated(info.J2l, row, tangent);
-		dCross3(torque, c2, tangent);
-		info.SetRowNegated(info.J2a, row, torque);
-	}
-	const dReal mu = direction == 1 && (surface.mode & dContactMu2) ? surface.mu2 : surface.mu;
-	info.SetBounds(row, -mu, mu);
-	if (surface.mode & (direction == 0 ? dContactApprox1_1 : dContactApprox1_2))
-		info.findex[row] = 0;
-	if (surface.mode & (direction == 0 ? dContactMotion1 : dContactMotion2))
-		info.c[row] = direction == 0 ? surface.motion1 : surface.motion2;
-	if (surface.mode & (direction == 0 ? dContactSlip1 : dContactSlip2))
-		info.cfm[row] = direction == 0 ? surface.slip1 : surface.slip2;
-}
-
-// The same rows as above for a simple surface and a single body.
-void dxJointContact::GetSimpleInfo2(dJointInfo2& info) {
-	const dReal* normal = contact.geom.normal;
-	const dReal mu = contact.surface.mu;
-	dVector3 lever = {}, tangent[2], torque;
-	for (i32 i = 0; i < 3; i++)
-		lever[i] = contact.geom.pos[i] - node[0].body->pos[i];
-	info.SetRow(info.J1l, 0, normal);
-	dCross3(torque, lever, normal);
-	info.SetRow(info.J1a, 0, torque);
-	info.c[0] = CorrectingVelocity(world, contact.geom.depth, info.fps, contact.surface.soft_erp);
-	info.SetBounds(0, 0, dInfinite);
-	if (the_m != 3)
+void dxJointContact::SetDirectionRow(const dJointInfo2& info, i32 row, const dReal* along, const dFloat4* lever) const {
+	const dFloat4 vector = dLoad3(along);
+	info.SetRow(info.J1l, row, vector);
+	info.SetRow(info.J1a, row, dCross(lever[0], vector));
+	if (!node[1].body)
 		return;
-	dPlaneSpace(normal, tangent[0], tangent[1]);
-	for (i32 i = 0; i < 2; i++) {
-		info.SetRow(info.J1l, 1 + i, tangent[i]);
-		dCross3(torque, lever, tangent[i]);
-		info.SetRow(info.J1a, 1 + i, torque);
-		info.SetBounds(1 + i, -mu, mu);
-		info.findex[1 + i] = 0;
-	}
+	info.SetRow(info.J2l, row, -vector);
+	info.SetRow(info.J2a, row, dCross(vector, lever[1]));
+}
+
+dReal dxJointContact::RowSpeed(const dJointInfo2& info, i32 row) const {
+	const i32 start = row * info.rowskip;
+	dReal speed = dDot3(info.J1l + start, node[0].body->lvel) + dDot3(info.J1a + start, node[0].body->avel);
+	if (node[1].body)
+		speed += dDot3(info.J2l + start, node[1].body->lvel) + dDot3(info.J2a + start, node[1].body->avel);
+	return speed;
+}
+
+void dxJointContact::SetFrictionRow(const dJointInfo2& info, i32 row, i32 which, const dFloat4* lever) const {
+	const dSurfaceParameters& surface = contact.surface;
+	const bool first = which == 0;
+	SetDirectionRow(info, row, direction[1 + which], lever);
+	const dReal mu = !first && (surface.mode & dContactMu2) ? surface.mu2 : surface.mu;
+	info.SetBounds(row, -mu, mu);
+	if (surface.mode & (first ? dContactApprox1_1 : dContactApprox1_2))
+		info.findex[row] = 0;
+	if (surface.mode & (first ? dContactMotion1 : dContactMotion2))
+		info.c[row] = first ? surface.motion1 : surface.motion2;
+	if (surface.mode & (first ? dContactSlip1 : dContactSlip2))
+		info.cfm[row] = first ? surface.slip1 : surface.slip2;
 }
 
 dxJoint* dJointCreateContactRaw(dxWorld* world, dxJointGroup* group, const dContact& contact) {

@@ -48,6 +48,8 @@ struct dxJointContact : dxJoint {
 
 	i32 the_m = 0;
 	dContact contact;
+	// Directions of the rows: the normal towards the first stored body, and two across it. They stay for the step.
+	dVector3 direction[3];
 
 	explicit dxJointContact(bool registered) : dxJoint(TYPE, registered) {}
 	explicit dxJointContact(dForLoading) : dxJointContact(true) {}
@@ -59,8 +61,11 @@ struct dxJointContact : dxJoint {
 	const char* GetName() const override { return "dxJointContact"; }
 
 private:
-	void GetSimpleInfo2(dJointInfo2& info);
-	void SetFrictionRow(dJointInfo2& info, i32 row, i32 direction, const dReal* tangent, const dReal* c1, const dReal* c2);
+	void SetDirections();
+	// The levers reach from the bodies' centres to the contact.
+	void SetDirectionRow(const dJointInfo2& info, i32 row, const dReal* along, const dFloat4* lever) const;
+	void SetFrictionRow(const dJointInfo2& info, i32 row, i32 which, const dFloat4* lever) const;
+	dReal RowSpeed(const dJointInfo2& info, i32 row) const;
 };
 
 // Also tells the geoms that track their contacts.

@@ -27,11 +27,11 @@ void dxJointFixed::GetInfo2(dJointInfo2& info) {
 	dVector3 lever;
 	dVectorToWorld(body1, offset, lever);
 	info.SetUnitRows(info.J2l, 0, -1);
-	const dReal rows[3][3] = {{0, -lever[2], lever[1]}, {lever[2], 0, -lever[0]}, {-lever[1], lever[0], 0}};
-	for (i32 i = 0; i < 3; i++) {
-		info.SetRow(info.J1a, i, rows[i]);
+	info.SetRow(info.J1a, 0, dFloat4{0, -lever[2], lever[1], 0});
+	info.SetRow(info.J1a, 1, dFloat4{lever[2], 0, -lever[0], 0});
+	info.SetRow(info.J1a, 2, dFloat4{-lever[1], lever[0], 0, 0});
+	for (i32 i = 0; i < 3; i++)
 		info.c[i] = k * (body2->pos[i] - body1->pos[i] + lever[i]);
-	}
 }
 
 i32 dxJointFixed::Rebind(dxBody* body, i32 mode) {

@@ -16,12 +16,12 @@ const dReal* PositionOf(const dxBody* body) {
 	return body ? body->pos : ORIGIN;
 }
 
-// Rows of the matrix of (v x a) for any v, or of its opposite.
+// Rows of the matrix that makes (v x a) of any v, or its opposite.
 void SetCrossRows(const dJointInfo2& info, dReal* block, const dReal* a, dReal sign) {
 	const dReal x = a[0] * sign, y = a[1] * sign, z = a[2] * sign;
-	const dReal rows[3][3] = {{0, z, -y}, {-z, 0, x}, {y, -x, 0}};
-	for (i32 i = 0; i < 3; i++)
-		info.SetRow(block, i, rows[i]);
+	info.SetRow(block, 0, dFloat4{0, z, -y, 0});
+	info.SetRow(block, 1, dFloat4{-z, 0, x, 0});
+	info.SetRow(block, 2, dFloat4{y, -x, 0, 0});
 }
 
 } // namespace
@@ -160,9 +160,9 @@ void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor
 		dCross3(torque, a1, direction);
 		info.SetRow(info.J1a, i, torque);
 		if (body2) {
-			info.SetRowNegated(info.J2l, i, direction);
+			info.SetRow(info.J2l, i, -dLoad3(direction));
 			dCross3(torque, a2, direction);
-			info.SetRowNegated(info.J2a, i, torque);
+			info.SetRow(info.J2a, i, -dLoad3(torque));
 		}
 		info.c[i] = info.fps * (i == 0 ? erp1 : info.erp) * dDot3(direction, error);
 	}

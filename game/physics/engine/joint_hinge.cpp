@@ -34,7 +34,7 @@ void dxJointHinge::GetInfo2(dJointInfo2& info) {
 	for (i32 i = 0; i < 2; i++) {
 		info.SetRow(info.J1a, 3 + i, directions[i]);
 		if (node[1].body)
-			info.SetRowNegated(info.J2a, 3 + i, directions[i]);
+			info.SetRow(info.J2a, 3 + i, -dLoad3(directions[i]));
 		info.c[3 + i] = k * dDot3(error, directions[i]);
 	}
 	limot.AddLimot(this, info, 5, ax1, true);

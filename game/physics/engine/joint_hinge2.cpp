@@ -83,7 +83,7 @@ void dxJointHinge2::GetInfo2(dJointInfo2& info) {
 	// Keeps the angle between the axes.
 	info.SetRow(info.J1a, 3, across);
 	if (node[1].body)
-		info.SetRowNegated(info.J2a, 3, across);
+		info.SetRow(info.J2a, 3, -dLoad3(across));
 	info.c[3] = info.fps * info.erp * (c0 * sine - s0 * cosine);
 
 	const i32 row = 4 + limot1.AddLimot(this, info, 4, ax1, true);

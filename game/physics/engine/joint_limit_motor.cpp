@@ -129,7 +129,7 @@ i32 dxJointLimitMotor::AddLimot(dxJoint* joint, const dJointInfo2& info, i32 row
 	const dxBody* body2 = joint->node[1].body;
 	info.SetRow(rotational ? info.J1a : info.J1l, row, axis);
 	if (body2)
-		info.SetRowNegated(rotational ? info.J2a : info.J2l, row, axis);
+		info.SetRow(rotational ? info.J2a : info.J2l, row, -dLoad3(axis));
 
 	// Opposite forces on the centres of two bodies beside each other would set the pair spinning. They act halfway
 	// between the centres instead, which gives both bodies this torque.

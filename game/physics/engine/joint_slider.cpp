@@ -58,7 +58,7 @@ void dxJointSlider::GetInfo2(dJointInfo2& info) {
 		if (body2) {
 			dVector3 torque;
 			dCross3(torque, between, directions[i]);
-			info.SetRowNegated(info.J2l, 3 + i, directions[i]);
+			info.SetRow(info.J2l, 3 + i, -dLoad3(directions[i]));
 			info.SetRow(info.J1a, 3 + i, torque);
 			info.SetRow(info.J2a, 3 + i, torque);
 		}

@@ -98,7 +98,7 @@ void dxJointUniversal::GetInfo2(dJointInfo2& info) {
 	dNormalize3(across);
 	info.SetRow(info.J1a, 3, across);
 	if (node[1].body)
-		info.SetRowNegated(info.J2a, 3, across);
+		info.SetRow(info.J2a, 3, -dLoad3(across));
 	info.c[3] = -info.fps * info.erp * dDot3(ax1, ax2);
 
 	const i32 row = 4 + limot1.AddLimot(this, info, 4, ax1, true);

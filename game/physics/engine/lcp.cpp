@@ -16,40 +16,48 @@ struct ActiveRows {
 	int count = 0;
 };
 
-// L D L' of the active rows of A. The factor keeps 1 / D on its diagonal; a dependent row has 0 there.
-class Factor {
-public:
-	Factor(const dReal* A, int rowskip, const ActiveRows& rows) : count(rows.count) {
-		for (int i = 0; i < count; i++) {
-			const dReal* source = A + rows.row[i] * rowskip;
-			dReal pivot = source[rows.row[i]];
-			const dReal smallest = pivot * DEPENDENT_PIVOT;
-			for (int j = 0; j < i; j++) {
-				dReal sum = source[rows.row[j]];
-				for (int k = 0; k < j; k++) sum -= scaled[i][k] * L[j][k];
-				scaled[i][j] = sum;
-				L[i][j] = sum * inverse[j];
-				pivot -= sum * L[i][j];
-			}
-			inverse[i] = pivot > smallest ? 1 / pivot : 0;
+// L D L' of N rows of A. The factor keeps 1 / D; a dependent row has 0 there. N is fixed so that the loops unroll: most
+// joints are contacts with three rows, solved thousands of times in a step.
+template <int N> void SolveRows(const dReal* A, int rowskip, const int* row, dReal* x) {
+	dReal L[N][N], scaled[N][N], inverse[N];
+#pragma GCC unroll 6
+	for (int i = 0; i < N; i++) {
+		const dReal* source = A + row[i] * rowskip;
+		dReal pivot = source[row[i]];
+		const dReal smallest = pivot * DEPENDENT_PIVOT;
+#pragma GCC unroll 6
+		for (int j = 0; j < i; j++) {
+			dReal sum = source[row[j]];
+#pragma GCC unroll 6
+			for (int k = 0; k < j; k++)
+				sum -= scaled[i][k] * L[j][k];
+			scaled[i][j] = sum;
+			L[i][j] = sum * inverse[j];
+			pivot -= sum * L[i][j];
+			x[i] -= L[i][j] * x[j];
 		}
+		inverse[i] = pivot > smallest ? 1 / pivot : 0;
 	}
-
-	// x holds the right side and receives the solution.
-	void Solve(dReal* x) const {
-		for (int i = 1; i < count; i++)
-			for (int j = 0; j < i; j++) x[i] -= L[i][j] * x[j];
-		for (int i = 0; i < count; i++) x[i] *= inverse[i];
-		for (int i = count - 2; i >= 0; i--)
-			for (int j = i + 1; j < count; j++) x[i] -= L[j][i] * x[j];
+#pragma GCC unroll 6
+	for (int i = N - 1; i >= 0; i--) {
+		x[i] *= inverse[i];
+#pragma GCC unroll 6
+		for (int j = i + 1; j < N; j++)
+			x[i] -= L[j][i] * x[j];
 	}
+}
 
-private:
-	int count;
-	dReal L[MAX_JOINT_ROWS][MAX_JOINT_ROWS];
-	dReal scaled[MAX_JOINT_ROWS][MAX_JOINT_ROWS];
-	dReal inverse[MAX_JOINT_ROWS];
-};
+// x holds the right side and receives the solution.
+void SolveActive(const dReal* A, int rowskip, const ActiveRows& rows, dReal* x) {
+	switch (rows.count) {
+	case 1: return SolveRows<1>(A, rowskip, rows.row, x);
+	case 2: return SolveRows<2>(A, rowskip, rows.row, x);
+	case 3: return SolveRows<3>(A, rowskip, rows.row, x);
+	case 4: return SolveRows<4>(A, rowskip, rows.row, x);
+	case 5: return SolveRows<5>(A, rowskip, rows.row, x);
+	case 6: return SolveRows<6>(A, rowskip, rows.row, x);
+	}
+}
 
 // Puts lambda[row] back inside its limits; answers whether it was outside.
 bool ClampRow(dReal* lambda, int row, const dRowLimits& limits) {
@@ -80,19 +88,24 @@ void dSolveLCPStepFast(const dReal* A, dReal* rhs, dReal* lambda, int m, int row
 	active.count = m;
 	while (active.count > 0) {
 		dReal x[MAX_JOINT_ROWS];
-		for (int i = 0; i < active.count; i++) x[i] = rhs[active.row[i]];
-		Factor(A, rowskip, active).Solve(x);
-		for (int i = 0; i < active.count; i++) lambda[active.row[i]] = x[i];
+		for (int i = 0; i < active.count; i++)
+			x[i] = rhs[active.row[i]];
+		SolveActive(A, rowskip, active, x);
+		for (int i = 0; i < active.count; i++)
+			lambda[active.row[i]] = x[i];
 
 		ActiveRows free;
 		int clamped[MAX_JOINT_ROWS];
 		int clampedCount = 0;
 		for (int i = 0; i < active.count; i++) {
 			const int row = active.row[i];
-			if (ClampRow(lambda, row, limits)) clamped[clampedCount++] = row;
-			else free.row[free.count++] = row;
+			if (ClampRow(lambda, row, limits))
+				clamped[clampedCount++] = row;
+			else
+				free.row[free.count++] = row;
 		}
-		if (clampedCount == 0 || free.count == 0) return;
+		if (clampedCount == 0 || free.count == 0)
+			return;
 		// A clamped row keeps its force; the others are solved again against it.
 		for (int i = 0; i < free.count; i++)
 			for (int j = 0; j < clampedCount; j++)
@@ -120,7 +133,8 @@ public:
 			if (limits.findex[i] >= 0 && !frictionReached) {
 				frictionReached = true;
 				for (int k = i; k < m; k++) {
-					if (limits.findex[k] < 0) continue;
+					if (limits.findex[k] < 0)
+						continue;
 					hi[k] = std::fabs(hi[k] * lambda[limits.findex[k]]);
 					lo[k] = -hi[k];
 				}
@@ -135,7 +149,8 @@ private:
 	// How far the row's left side is above its right side.
 	dReal Excess(int row, int rows) const {
 		dReal sum = -rhs[row];
-		for (int k = 0; k < rows; k++) sum += A[row * rowskip + k] * lambda[k];
+		for (int k = 0; k < rows; k++)
+			sum += A[row * rowskip + k] * lambda[k];
 		return sum;
 	}
 
@@ -164,23 +179,28 @@ private:
 		const dReal direction = excess > 0 ? -1.0f : 1.0f;
 		ActiveRows held;
 		for (int k = 0; k < row; k++)
-			if (state[k] == HELD) held.row[held.count++] = k;
+			if (state[k] == HELD)
+				held.row[held.count++] = k;
 		dReal change[MAX_JOINT_ROWS] = {};
 		if (held.count > 0) {
 			dReal x[MAX_JOINT_ROWS];
-			for (int k = 0; k < held.count; k++) x[k] = -direction * A[held.row[k] * rowskip + row];
-			Factor(A, rowskip, held).Solve(x);
-			for (int k = 0; k < held.count; k++) change[held.row[k]] = x[k];
+			for (int k = 0; k < held.count; k++)
+				x[k] = -direction * A[held.row[k] * rowskip + row];
+			SolveActive(A, rowskip, held, x);
+			for (int k = 0; k < held.count; k++)
+				change[held.row[k]] = x[k];
 		}
 		change[row] = direction;
 
 		auto rate = [&](int k) {
 			dReal sum = 0;
-			for (int j = 0; j <= row; j++) sum += A[k * rowskip + j] * change[j];
+			for (int j = 0; j <= row; j++)
+				sum += A[k * rowskip + j] * change[j];
 			return sum;
 		};
 		const dReal ownRate = rate(row);
-		if (!(std::fabs(ownRate) > A[row * rowskip + row] * DEPENDENT_PIVOT)) return true;
+		if (!(std::fabs(ownRate) > A[row * rowskip + row] * DEPENDENT_PIVOT))
+			return true;
 
 		dReal step = -excess / ownRate;
 		int stopped = row;
@@ -194,16 +214,22 @@ private:
 		};
 		for (int k = 0; k <= row; k++) {
 			if (k == row || state[k] == HELD) {
-				if (change[k] > 0) consider((hi[k] - lambda[k]) / change[k], k, AT_HIGH);
-				if (change[k] < 0) consider((lo[k] - lambda[k]) / change[k], k, AT_LOW);
+				if (change[k] > 0)
+					consider((hi[k] - lambda[k]) / change[k], k, AT_HIGH);
+				if (change[k] < 0)
+					consider((lo[k] - lambda[k]) / change[k], k, AT_LOW);
 			} else if (lo[k] < hi[k]) {
 				const dReal speed = rate(k);
-				if (state[k] == AT_LOW ? speed < 0 : speed > 0) consider(-Excess(k, row + 1) / speed, k, HELD);
+				if (state[k] == AT_LOW ? speed < 0 : speed > 0)
+					consider(-Excess(k, row + 1) / speed, k, HELD);
 			}
 		}
-		for (int k = 0; k <= row; k++) lambda[k] += step * change[k];
-		if (next != HELD) lambda[stopped] = next == AT_HIGH ? hi[stopped] : lo[stopped];
-		if (stopped == row) return next == HELD;
+		for (int k = 0; k <= row; k++)
+			lambda[k] += step * change[k];
+		if (next != HELD)
+			lambda[stopped] = next == AT_HIGH ? hi[stopped] : lo[stopped];
+		if (stopped == row)
+			return next == HELD;
 		state[stopped] = next;
 		return false;
 	}

@@ -3,20 +3,11 @@
 #pragma once
 
 #include "game/physics/engine/body.h"
+#include "game/physics/engine/float4.h"
 #include "game/physics/engine/joint.h"
 #include "game/physics/engine/lcp.h"
 
 namespace physics {
-
-using dFloat4 = dReal __attribute__((vector_size(16)));
-
-inline dFloat4 dLoad3(const dReal* v) {
-	return dFloat4{v[0], v[1], v[2], 0};
-}
-
-inline dReal dSum(dFloat4 v) {
-	return (v[0] + v[1]) + (v[2] + v[3]);
-}
 
 // The parts of a row: movement and rotation of the first body, then of the second.
 using dRowBlocks = dFloat4[4];
