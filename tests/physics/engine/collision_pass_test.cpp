@@ -2,6 +2,7 @@
 #include "game/physics/engine/primitives.h"
 #include "game/physics/engine/quadtree_space.h"
 #include "tests/physics/engine/collision_world.h"
+#include "tests/physics/engine/heap_watch.h"
 
 #include <doctest/doctest.h>
 
@@ -12,16 +13,6 @@
 #include <vector>
 
 using namespace physics;
-
-#if !defined(__SANITIZE_ADDRESS__)
-static size_t allocations = 0;
-
-extern "C" void* __libc_malloc(size_t size);
-extern "C" void* malloc(size_t size) {
-	allocations++;
-	return __libc_malloc(size);
-}
-#endif
 
 namespace {
 
@@ -159,7 +150,6 @@ TEST_CASE("the pass finds the same pairs as comparing all boxes") {
 	}
 }
 
-#if !defined(__SANITIZE_ADDRESS__)
 TEST_CASE("the pass allocates nothing") {
 	CollisionWorld physics;
 	dxSpace* room = MakeRoom(physics.space, true);
@@ -172,11 +162,10 @@ TEST_CASE("the pass allocates nothing") {
 	};
 	dWorldCollide(physics.world, physics.space, &contacts, near);
 	CHECK(contacts > 50);
-	size_t before = allocations;
+	HeapWatch heap;
 	dWorldCollide(physics.world, physics.space, &contacts, near);
-	CHECK(allocations == before);
+	CHECK(heap.Calls() == 0);
 }
-#endif
 
 TEST_CASE("a woken object joins the running pass") {
 	CollisionWorld physics;
