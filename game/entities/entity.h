@@ -44,9 +44,6 @@ public:
 	i32 GetEntityIndex() override { return dwNumber; }
 	u32 GetEntityType() override { return m_dwType; }
 	bool ProcessEvent(CEvent* event, bool keep) override;
-	void PostEvent(CEvent* event, bool flag) override;
-	void ProcessQueue(bool resetMarker) override;
-	void ClearQueue() override;
 
 	// --- Questions of state-machine scripts (CSMObject) ---
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));

@@ -59,9 +59,6 @@ public:
 	// --- Events and saving (CEvtTarget) ---
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
-	void PostEvent(CEvent* event, bool flag) override;
-	void ProcessQueue(bool resetMarker) override;
-	void ClearQueue() override;
 
 	// --- What the host calls (IEntityManager) ---
 	i32 GetFirstEntity() override;

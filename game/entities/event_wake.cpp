@@ -1,5 +1,9 @@
-#include "game/core/evt_target.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
 
+// Here because the event targets themselves know nothing of entities.
 void CEvtTarget::Wake() {
-	// Nobody to wake before there is an entity manager.
+	if (CEntity* entity = g_pEM ? g_pEM->GetEntityAt(GetEntityIndex()) : nullptr) {
+		g_pEM->WakeEntity(entity, 0);
+	}
 }

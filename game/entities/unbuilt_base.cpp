@@ -7,9 +7,6 @@
 CEntity::CEntity() {}
 CEntity::~CEntity() {}
 bool CEntity::ProcessEvent(CEvent* event, bool keep) { return false; }
-void CEntity::PostEvent(CEvent* event, bool flag) {}
-void CEntity::ProcessQueue(bool resetMarker) {}
-void CEntity::ClearQueue() {}
 void CEntity::DebugPrintf(const char* format, ...) {}
 void CEntity::ReadTriggerLink(CScript* script) {}
 void CEntity::FollowLink() {}

@@ -13,9 +13,6 @@ void InitializeAllRooms() {}
 CEntityManager::CEntityManager() {}
 CEntityManager::~CEntityManager() {}
 bool CEntityManager::ProcessEvent(CEvent* event, bool keep) { return false; }
-void CEntityManager::PostEvent(CEvent* event, bool flag) {}
-void CEntityManager::ProcessQueue(bool resetMarker) {}
-void CEntityManager::ClearQueue() {}
 i32 CEntityManager::GetFirstEntity() { return 0; }
 i32 CEntityManager::GetNextEntity(i32 index) { return 0; }
 i32 CEntityManager::GetEntityCount() { return 0; }
