@@ -104,6 +104,7 @@ public:
 	bool serverFull = false;
 	bool toolMode = false;
 	bool autosaves = true;                       // save when the module asks for it
+	bool renders = true;                         // draw after each frame
 	void SetRenderer(bool on);                   // off: the module has neither IRender nor IScreenText
 
 	// --- The services ---

@@ -105,6 +105,9 @@ void Host::RunFrame() {
 		ReadBack();
 	}
 	import.CheckBalance();
+	if (renders) {
+		Render();
+	}
 	input.EndFrame();
 	if (plays) {
 		AutosaveWhenAsked();

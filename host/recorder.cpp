@@ -23,6 +23,14 @@ bool FindLogKind(const std::string& name, LogKind* out) {
 	return false;
 }
 
+std::string DescribeShape(const DrawnShape& shape) {
+	static constexpr const char* names[] = {"line", "box", "sphere", "arrow", "sprite", "rect", "text", "text3d"};
+	char place[120];
+	std::snprintf(place, sizeof place, "%s colour=0x%08x at=%g,%g,%g ", names[shape.kind], shape.colour, shape.at.x, shape.at.y,
+	              shape.at.z);
+	return place + shape.text;
+}
+
 void Recorder::Add(LogKind kind, i32 level, std::string text) {
 	if (log.size() == MAX_ENTRIES) {
 		log.pop_front();

@@ -52,6 +52,9 @@ struct DrawnShape {
 	std::string text;    // what was printed, or the shape's measures
 };
 
+// "line colour=0xffff0000 at=1,2,3 to=4,5,6"
+std::string DescribeShape(const DrawnShape& shape);
+
 class Recorder {
 public:
 	u32 frame = 0;

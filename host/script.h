@@ -1,0 +1,51 @@
+// Plays a text of steps, one a line: levels, clients, frames, console lines, and what shall be seen.
+#pragma once
+
+#include "host/host.h"
+
+#include <functional>
+#include <istream>
+#include <string>
+
+class ScriptRunner {
+public:
+	using Output = std::function<void(const std::string& text)>;
+
+	// Gets what the show steps answer, and the messages of steps that fail.
+	ScriptRunner(Host& host, Output output) : host(host), output(std::move(output)) {}
+
+	// Plays all lines. A step that can't be done ends the script; expectations that aren't met are counted.
+	// True when all went well. The name stands before the messages.
+	bool Run(std::istream& lines, const std::string& name);
+	// One line. An error text, or empty.
+	std::string RunLine(const std::string& line);
+
+	// The text of the last show step, a line for each thing.
+	const std::string& Shown() const { return shown; }
+
+private:
+	struct Step;
+	static const Step steps[];
+
+	std::string Level(const std::string& rest);
+	std::string End(const std::string& rest);
+	std::string Connect(const std::string& rest);
+	std::string Disconnect(const std::string& rest);
+	std::string Frames(const std::string& rest);
+	std::string Input(const std::string& rest);
+	std::string Set(const std::string& rest);
+	std::string Save(const std::string& rest);
+	std::string Load(const std::string& rest);
+	std::string Restart(const std::string& rest);
+	std::string Show(const std::string& rest);
+	std::string Expect(const std::string& rest);
+	std::string Reject(const std::string& rest);
+	std::string ConsoleLine(const std::string& client, const std::string& line);
+	std::string ShowLog(const std::string& kind);
+
+	Host& host;
+	Output output;
+	std::string shown;
+	bool failedExpectation = false;
+	std::map<std::string, u64> logShownTo;       // last number of each kind that was shown
+};

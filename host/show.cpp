@@ -1,0 +1,153 @@
+#include "host/show.h"
+
+#include "engine/model.h"
+#include "engine/world.h"
+#include "host/format.h"
+#include "host/host.h"
+
+#include <algorithm>
+
+static void AddLine(std::string& text, const std::string& line, const std::string& filter) {
+	if (line.find(filter) != line.npos) {
+		text += line + "\n";
+	}
+}
+
+static const char* OrEmpty(const char* text) {
+	return text ? text : "";
+}
+
+// Without the useless zeros of "%f" and the exponents of "%g".
+static std::string Number(f32 value) {
+	std::string text = Format("%.3f", value);
+	text.erase(text.find_last_not_of('0') + 1);
+	if (text.back() == '.') {
+		text.pop_back();
+	}
+	return text == "-0" ? "0" : text;
+}
+
+static std::string Triple(f32 a, f32 b, f32 c) {
+	return Number(a) + "," + Number(b) + "," + Number(c);
+}
+
+static std::string Box(const BBox& box) {
+	return Triple(box.min.x, box.min.y, box.min.z) + ".." + Triple(box.max.x, box.max.y, box.max.z);
+}
+
+static std::string RoomName(Host& host, i32 room) {
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	return editor && editor->IsValidRoom(room) ? OrEmpty(editor->GetRoomName(room)) : std::to_string(room);
+}
+
+static std::string ModelName(Host& host, i32 handle) {
+	IModel* model = host.import.pWorld ? host.import.pWorld->GetModel(handle) : nullptr;
+	return model ? OrEmpty(model->GetName()) : "";
+}
+
+static std::string EntityLine(Host& host, i32 index) {
+	CEntityState* state = host.exports.pEntityManager->GetEntityState(index);
+	if (!state) {
+		return "";
+	}
+	std::string line = Format("index=%d", index);
+	if (IEntityEditor* editor = host.exports.pEntityEditor) {
+		if (CEntity* entity = editor->GetEntityByIndex(index)) {
+			line += Format(" name=%s class=%s type=%s active=%d health=%s", OrEmpty(editor->GetEntityName(entity)),
+			               OrEmpty(editor->GetEntityClassName(entity)), OrEmpty(editor->GetTypeKeyword(editor->GetEntityType(entity))),
+			               editor->IsEntityActive(entity), Number(editor->GetEntityHealth(entity)).c_str());
+		}
+	}
+	const QVec3& at = state->origin;
+	const QEuler& angles = state->angles;
+	return line + " room=" + RoomName(host, state->room) + " origin=" + Triple(at.x, at.y, at.z) +
+	       " angles=" + Triple(angles.elevation, angles.heading, angles.roll) + " model=" + ModelName(host, state->nModel) +
+	       Format(" flags=0x%x", state->dwFlags);
+}
+
+std::string ShowEntities(Host& host, const std::string& filter) {
+	std::string text;
+	IEntityManager* entities = host.exports.pEntityManager;
+	for (i32 index = entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
+		AddLine(text, EntityLine(host, index), filter);
+	}
+	return text;
+}
+
+static i32 FindEntity(Host& host, const std::string& nameOrIndex) {
+	if (nameOrIndex.find_first_not_of("0123456789") == nameOrIndex.npos) {
+		return nameOrIndex.size() < 6 ? std::atoi(nameOrIndex.c_str()) : -1;
+	}
+	IEntityManager* entities = host.exports.pEntityManager;
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	for (i32 index = editor ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
+		CEntity* entity = editor->GetEntityByIndex(index);
+		if (entity && nameOrIndex == OrEmpty(editor->GetEntityName(entity))) {
+			return index;
+		}
+	}
+	return -1;
+}
+
+std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
+	IEntityManager* entities = host.exports.pEntityManager;
+	i32 index = entities && !nameOrIndex.empty() ? FindEntity(host, nameOrIndex) : -1;
+	CEntityState* state = index >= 0 ? entities->GetEntityState(index) : nullptr;
+	if (!state) {
+		return "";
+	}
+	std::string text = EntityLine(host, index) + " box=" + Box(state->localBox);
+	text += Format(" renderflags=0x%x client=%d attached=0x%x", state->dwRenderFlags, state->nClient, state->dwAttachedItems);
+	text += " loopsound=" + (state->nLoopSound > 0 ? host.sounds.Name(state->nLoopSound) : "") + "\n";
+	IModel* model = host.import.pWorld ? host.import.pWorld->GetModel(state->nModel) : nullptr;
+	for (i32 i = 0; i < 2; i++) {
+		const TAnimChannelState& channel = state->channels[i];
+		const char* animation = model ? model->GetAnimationName(i32(channel.animation)) : nullptr;
+		text += Format("channel=%d animation=%s frame=%s finished=%d pose=%d paused=%d\n", i, OrEmpty(animation),
+		               Number(channel.frame).c_str(), channel.finished, channel.poseMode, channel.flags & 1);
+	}
+	return text;
+}
+
+std::string ShowRooms(Host& host) {
+	std::string text;
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	IEntityManager* entities = host.exports.pEntityManager;
+	for (i32 room = 0; editor && room < editor->GetRoomCount(); room++) {
+		BBox box{};
+		editor->GetRoomBox(room, &box);
+		i32 inside = 0;
+		for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
+			CEntityState* state = entities->GetEntityState(index);
+			inside += state && state->room == room;
+		}
+		text += Format("room=%d name=%s box=%s entities=%d\n", room, OrEmpty(editor->GetRoomName(room)), Box(box).c_str(), inside);
+	}
+	return text;
+}
+
+std::string ShowMemory(Host& host) {
+	std::string text;
+	for (const TagReport& tag : host.memory.Report()) {
+		text += Format("tag=%d name=%s bytes=%zu blocks=%zu\n", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks);
+	}
+	return text;
+}
+
+std::string ShowVariables(Host& host, const std::string& filter) {
+	static constexpr const char* kinds[] = {"int", "float", "string"};
+	std::string text;
+	for (const Variable& variable : host.console.Variables()) {
+		AddLine(text, Format("name=%s value=%s default=%s kind=%s flags=0x%x", variable.name.c_str(), variable.record.text,
+		                     variable.defaults.text, kinds[size_t(variable.kind)], variable.record.flags), filter);
+	}
+	return text;
+}
+
+std::string ShowCommands(Host& host, const std::string& filter) {
+	std::string text;
+	for (const Command& command : host.commands.All()) {
+		AddLine(text, Format("name=%s flags=0x%x", command.name.c_str(), command.flags), filter);
+	}
+	return text;
+}

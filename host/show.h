@@ -1,0 +1,15 @@
+// The state of the game as text: one line for each thing, its fields as key=value in a fixed order.
+#pragma once
+
+#include <string>
+
+class Host;
+
+// The filter keeps the lines that hold it; empty keeps all.
+std::string ShowEntities(Host& host, const std::string& filter);
+// By name or index; with its animations. Empty when there is none.
+std::string ShowEntity(Host& host, const std::string& nameOrIndex);
+std::string ShowRooms(Host& host);
+std::string ShowMemory(Host& host);
+std::string ShowVariables(Host& host, const std::string& filter);
+std::string ShowCommands(Host& host, const std::string& filter);
