@@ -64,6 +64,8 @@ public:
 	// The same as in a new process: afterwards no name, handle or block of before is left.
 	std::string RestartModule();
 	bool IsModuleRunning() const { return moduleRunning; }
+	// The game seeds its random numbers with its clock: a seed is a time that passes before the first level.
+	void SetSeed(i32 seed);
 	const std::string& ModuleVersion() const { return moduleVersion; }
 
 	// --- Levels ---
@@ -163,6 +165,7 @@ private:
 	bool levelRunning = false;
 	i32 pauses = 0;
 	u32 commandWord = 0;
+	u32 nextAutosaveFrame = 0;
 	std::string levelName;
 	std::vector<Client> clients;
 	std::vector<i32> kicks;

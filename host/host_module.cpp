@@ -42,6 +42,16 @@ std::string Host::StartModule(GetQuarnGameAPIFunction getAPI) {
 	return "";
 }
 
+void Host::SetSeed(i32 seed) {
+	engineClock.elapsed += u64(seed) * 1'000'000;
+	clock.Update(0);
+	// The game's own clock takes the time in when it pauses, not as one long first frame.
+	if (exports.PauseGame && exports.ResumeGame) {
+		exports.PauseGame();
+		exports.ResumeGame();
+	}
+}
+
 void Host::StopModule() {
 	if (!moduleRunning) {
 		return;

@@ -71,6 +71,7 @@ void Host::ArchiveVariables(CMedia& media) {
 void Host::ArchiveHost(CMedia& media) {
 	media.Mark("HOST");
 	ArchiveText(media, levelName);
+	clock.Archive(media);
 	ArchiveHandles(media, resources.Models());
 	ArchiveHandles(media, sounds.Handles());
 	ArchiveVariables(media);
@@ -99,22 +100,26 @@ std::string Host::Save(const std::string& name) {
 	std::error_code error;
 	std::filesystem::create_directories(SaveFolderChoice("saves/"), error);
 
+	// Both files take the place of an older save only when they are whole.
+	const std::string fresh = name + ".new";
 	CMedia hostFile(false), gameFile(false);
-	bool good = hostFile.OpenForWrite(name.c_str(), HOST_FILE);
+	bool good = hostFile.OpenForWrite(fresh.c_str(), HOST_FILE);
 	if (good) {
 		ArchiveHost(hostFile);
 		hostFile.Close();
-		good = !hostFile.failed && gameFile.OpenForWrite(name.c_str(), GAME_FILE);
+		good = !hostFile.failed && gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
 	}
 	if (good) {
 		exports.ArchiveGame(&gameFile);
 		gameFile.Close();
 		good = !gameFile.failed;
 	}
+	for (const char* extension : {HOST_FILE, GAME_FILE}) {
+		good = good && std::rename(PathOf(fresh, extension).c_str(), PathOf(name, extension).c_str()) == 0;
+	}
 	if (!good) {
-		// Half a save is worth nothing.
-		std::remove(PathOf(name, HOST_FILE).c_str());
-		std::remove(PathOf(name, GAME_FILE).c_str());
+		std::remove(PathOf(fresh, HOST_FILE).c_str());
+		std::remove(PathOf(fresh, GAME_FILE).c_str());
 		return "the game can't be saved as \"" + PathOf(name, GAME_FILE) + "\"";
 	}
 	return "";
@@ -163,9 +168,12 @@ std::string Host::Load(const std::string& name) {
 }
 
 void Host::AutosaveWhenAsked() {
-	if (console.GetVariableInt("g_need2autosave") == 0 || !autosaves) {
+	// While saving is not allowed the game says so at every question: ask about once a second.
+	static constexpr u32 FRAMES_BETWEEN_QUESTIONS = 60;
+	if (!autosaves || console.GetVariableInt("g_need2autosave") == 0 || recorder.frame < nextAutosaveFrame) {
 		return;
 	}
+	nextAutosaveFrame = recorder.frame + FRAMES_BETWEEN_QUESTIONS;
 	if (exports.pEntityManager && !exports.pEntityManager->IsSavingAllowed()) {
 		return;
 	}

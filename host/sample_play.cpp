@@ -1,0 +1,138 @@
+#include "host/sample_play.h"
+
+#include "host/format.h"
+#include "host/host.h"
+
+#include <cmath>
+#include <cstdio>
+#include <map>
+
+static const char* OrEmpty(const char* text) {
+	return text ? text : "";
+}
+
+static std::string RoomName(Host& host, i32 room) {
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	return editor && editor->IsValidRoom(room) ? OrEmpty(editor->GetRoomName(room)) : Format("room %d", room);
+}
+
+static void TellLevel(Host& host) {
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	IEntityManager* entities = host.exports.pEntityManager;
+	if (!editor || !entities) {
+		return;
+	}
+	std::string rooms;
+	for (i32 room = 0; room < editor->GetRoomCount(); room++) {
+		rooms += (rooms.empty() ? "" : ", ") + RoomName(host, room);
+	}
+	std::map<std::string, i32> classes;
+	for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
+		if (CEntity* entity = editor->GetEntityByIndex(index)) {
+			classes[OrEmpty(editor->GetEntityClassName(entity))]++;
+		}
+	}
+	std::string kinds;
+	for (const auto& [name, count] : classes) {
+		kinds += (kinds.empty() ? "" : ", ") + Format("%d %s", count, name.c_str());
+	}
+	std::printf("rooms: %s\nentities: %s\n", rooms.c_str(), kinds.c_str());
+}
+
+// Tells changes that a person would notice: who enters which room, and what the module says and shows.
+class Teller {
+public:
+	explicit Teller(Host& host) : host(host) {}
+
+	void Tell() {
+		TellLog();
+		for (i32 i = 0; i < host.ClientCount(); i++) {
+			const Client& client = host.GetClient(i);
+			CEntityState* state = client.entity == NO_ENTITY ? nullptr : host.exports.pEntityManager->GetEntityState(client.entity);
+			if (state && state->room != rooms[i]) {
+				rooms[i] = state->room;
+				Line(client.name + " is in " + RoomName(host, state->room));
+			}
+		}
+	}
+
+private:
+	void Line(const std::string& text) {
+		// The same line again and again tells nothing new.
+		if (text == last) {
+			repeats++;
+			return;
+		}
+		if (repeats > 0) {
+			std::printf("          (%d times more)\n", repeats);
+		}
+		repeats = 0;
+		last = text;
+		std::printf("%7.2f s  %s\n", f64(host.clock.f - start), text.c_str());
+	}
+
+	void TellLog() {
+		static const std::map<LogKind, const char*> words = {
+			{LogKind::Print, ""},         {LogKind::Warning, "warning: "}, {LogKind::Error, "error: "},
+			{LogKind::Notice, "notice: "}, {LogKind::Sound, "sound: "},    {LogKind::Message, "message: "},
+		};
+		for (const LogEntry& entry : host.recorder.log) {
+			auto word = words.find(entry.kind);
+			if (entry.number > told && word != words.end()) {
+				std::string text = entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1);
+				Line(word->second + text);
+			}
+			told = std::max(told, entry.number);
+		}
+	}
+
+	Host& host;
+	f32 start = host.clock.f;
+	u64 told = 0;
+	std::map<i32, i32> rooms;
+	std::string last;
+	i32 repeats = 0;
+};
+
+std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
+	std::printf("%s\n\nlevel: %s\n", host.ModuleVersion().c_str(), level.c_str());
+	host.ConnectClient(0, "Visitor");
+	Teller teller(host);
+	if (std::string error = host.StartLevel(level); !error.empty()) {
+		return error;
+	}
+	TellLevel(host);
+	teller.Tell();
+
+	// The player walks forward and turns slowly, once round in the whole time.
+	const i32 frames = seconds * 1000 / host.frameMilliseconds;
+	QVec3 before{};
+	f32 way = 0;
+	for (i32 frame = 0; frame < frames; frame++) {
+		Client& visitor = host.GetClient(0);
+		visitor.input.forward = 1;
+		visitor.input.yaw = 360.0f * f32(frame) / f32(frames);
+		host.RunFrame();
+		teller.Tell();
+		if (visitor.entity != NO_ENTITY) {
+			const QVec3& at = visitor.player.origin;
+			way += frame ? std::hypot(at.x - before.x, at.z - before.z) : 0;
+			before = at;
+		}
+	}
+
+	const FrameTimes& times = host.frameTimes;
+	std::printf("\n%d s played in %llu frames of %d ms; the player walked %.1f m\n", seconds, (unsigned long long)times.frames,
+	            host.frameMilliseconds, f64(way) / 1000);
+	std::printf("a frame took %.3f ms on average, %.3f ms at most\n", times.total * 1000 / f64(times.frames ? times.frames : 1),
+	            times.longest * 1000);
+	host.EndLevel();
+	std::printf("memory after the level:");
+	for (const TagReport& tag : host.memoryAfterLevel) {
+		if (tag.blocks) {
+			std::printf(" %s %zu KB", tag.name.c_str(), (tag.bytes + 1023) / 1024);
+		}
+	}
+	std::printf("\n");
+	return "";
+}
