@@ -27,6 +27,7 @@
 class CMedia;
 class ModelStore;
 class World;
+struct HostState;
 
 // What a client sees and does. Read back from the module after every frame.
 struct Client {
@@ -154,9 +155,8 @@ private:
 	void SendInput();
 	void ReadBack();
 	void AutosaveWhenAsked();
-	void ArchiveHost(CMedia& media);
-	void ArchiveHandles(CMedia& media, HandleTable& table);
-	void ArchiveVariables(CMedia& media);
+	HostState TakeState();
+	void SetState(const HostState& state);
 
 	void* library = nullptr;
 	std::string libraryPath;

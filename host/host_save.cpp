@@ -19,7 +19,24 @@ static bool IsSaveName(const std::string& name) {
 	return !name.empty() && name.find_first_of("/\\:") == name.npos && name != "." && name != "..";
 }
 
-static void ArchiveText(CMedia& media, std::string& text) {
+// What the host must know again. Read as a whole before anything of the running game changes.
+struct HostState {
+	std::string level;
+	CSysTimer clock;
+	std::vector<std::pair<i32, std::string>> models;         // handles with their names
+	std::vector<std::pair<i32, std::string>> sounds;
+	std::vector<std::pair<std::string, std::string>> variables;
+	std::vector<std::pair<i32, std::string>> clients;        // numbers with their names
+
+	explicit HostState(CSysTimer* engineClock) : clock(engineClock) {}
+	void Archive(CMedia& media);
+};
+
+static void ArchiveValue(CMedia& media, i32& number) {
+	media.Archive(number);
+}
+
+static void ArchiveValue(CMedia& media, std::string& text) {
 	char* buffer = media.saving ? text.data() : nullptr;
 	media.ArchiveString(buffer);
 	if (!media.saving) {
@@ -28,62 +45,61 @@ static void ArchiveText(CMedia& media, std::string& text) {
 	}
 }
 
-void Host::ArchiveHandles(CMedia& media, HandleTable& table) {
-	u32 count = u32(table.Keys().size());
-	media.Archive(count);
-	if (media.saving) {
-		for (const auto& [handle, key] : table.Keys()) {
-			i32 number = handle;
-			std::string name = key;
-			media.Archive(number);
-			ArchiveText(media, name);
-		}
-		return;
-	}
-	for (u32 i = 0; i < count && !media.failed; i++) {
-		i32 handle = 0;
-		std::string key;
-		media.Archive(handle);
-		ArchiveText(media, key);
-		if (!media.failed) {
-			table.Restore(key, handle);
-		}
-	}
-}
-
-void Host::ArchiveVariables(CMedia& media) {
-	u32 count = u32(console.Variables().size());
+template <class Key> static void ArchivePairs(CMedia& media, std::vector<std::pair<Key, std::string>>& pairs) {
+	u32 count = u32(pairs.size());
 	media.Archive(count);
 	for (u32 i = 0; i < count && !media.failed; i++) {
-		std::string name, value;
-		if (media.saving) {
-			name = console.Variables()[i].name;
-			value = console.Variables()[i].record.text;
-		}
-		ArchiveText(media, name);
-		ArchiveText(media, value);
+		std::pair<Key, std::string> read;
+		std::pair<Key, std::string>& pair = media.saving ? pairs[i] : read;
+		ArchiveValue(media, pair.first);
+		ArchiveValue(media, pair.second);
 		if (!media.saving && !media.failed) {
-			console.SetVariableString(name.c_str(), value.c_str());
+			pairs.push_back(std::move(read));
 		}
 	}
 }
 
-void Host::ArchiveHost(CMedia& media) {
+void HostState::Archive(CMedia& media) {
 	media.Mark("HOST");
-	ArchiveText(media, levelName);
+	ArchiveValue(media, level);
 	clock.Archive(media);
-	ArchiveHandles(media, resources.Models());
-	ArchiveHandles(media, sounds.Handles());
-	ArchiveVariables(media);
-	u32 count = u32(clients.size());
-	media.Archive(count);
-	if (!media.saving && !media.failed) {
-		clients.assign(std::min<size_t>(count, MAX_CLIENTS), {});
+	ArchivePairs(media, models);
+	ArchivePairs(media, sounds);
+	ArchivePairs(media, variables);
+	ArchivePairs(media, clients);
+}
+
+HostState Host::TakeState() {
+	HostState state(&engineClock);
+	state.level = levelName;
+	state.clock = clock;
+	state.models.assign(resources.Models().Keys().begin(), resources.Models().Keys().end());
+	state.sounds.assign(sounds.Handles().Keys().begin(), sounds.Handles().Keys().end());
+	for (const Variable& variable : console.Variables()) {
+		state.variables.emplace_back(variable.name, variable.record.text);
 	}
-	for (Client& client : clients) {
-		media.Archive(client.connected);
-		media.Archive(client.bot);
-		ArchiveText(media, client.name);
+	for (i32 client = 0; client < ClientCount(); client++) {
+		if (IsClientConnected(client)) {
+			state.clients.emplace_back(client, clients[size_t(client)].name);
+		}
+	}
+	return state;
+}
+
+void Host::SetState(const HostState& state) {
+	clock = state.clock;
+	for (const auto& [handle, key] : state.models) {
+		resources.Models().Restore(key, handle);
+	}
+	for (const auto& [handle, key] : state.sounds) {
+		sounds.Handles().Restore(key, handle);
+	}
+	for (const auto& [name, value] : state.variables) {
+		console.SetVariableString(name.c_str(), value.c_str());
+	}
+	clients.clear();
+	for (const auto& [client, name] : state.clients) {
+		ConnectClient(client, name);
 	}
 }
 
@@ -105,7 +121,7 @@ std::string Host::Save(const std::string& name) {
 	CMedia hostFile(false), gameFile(false);
 	bool good = hostFile.OpenForWrite(fresh.c_str(), HOST_FILE);
 	if (good) {
-		ArchiveHost(hostFile);
+		TakeState().Archive(hostFile);
 		hostFile.Close();
 		good = !hostFile.failed && gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
 	}
@@ -136,26 +152,25 @@ std::string Host::Load(const std::string& name) {
 	if (!hostFile.OpenForRead(name.c_str(), HOST_FILE)) {
 		return "there is no saved game \"" + PathOf(name, HOST_FILE) + "\"";
 	}
-	EndLevel();
-	ArchiveHost(hostFile);
+	HostState state(&engineClock);
+	state.Archive(hostFile);
 	hostFile.Close();
-	if (hostFile.failed) {
-		return "the saved game \"" + PathOf(name, HOST_FILE) + "\" is damaged";
+	if (hostFile.failed || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
+		return "the saved game \"" + PathOf(name, hostFile.failed ? HOST_FILE : GAME_FILE) + "\" can't be read";
 	}
-	if (std::string error = LoadWorld(levelName); !error.empty()) {
+
+	EndLevel();
+	SetState(state);
+	if (std::string error = LoadWorld(state.level); !error.empty()) {
 		return error;
 	}
 	exports.SpawnEntities(nullptr, nullptr, (levelName + ".map").c_str());
-	bool good = gameFile.OpenForRead(name.c_str(), GAME_FILE);
-	if (good) {
-		exports.ArchiveGame(&gameFile);
-		gameFile.Close();
-		good = !gameFile.failed;
-	}
+	exports.ArchiveGame(&gameFile);
+	gameFile.Close();
 	levelRunning = true;
-	if (!good) {
+	if (gameFile.failed) {
 		EndLevel();
-		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" can't be read";
+		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" is damaged";
 	}
 	exports.SetPhysicThreadRunning(true);
 	for (i32 client = 0; exports.pEntityManager && client < ClientCount(); client++) {
