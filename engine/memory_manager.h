@@ -5,6 +5,7 @@
 
 enum MemoryTag : i32 {
 	TAG_PERMANENT = 0,
+	TAG_LOADING = 1,
 	TAG_LEVEL = 2,
 	TAG_NAVIGATION = 5,
 	TAG_NAVIGATION_TEMP = 6,

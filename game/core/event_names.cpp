@@ -52,11 +52,23 @@ void RegisterEventKeywords(EventNameRegistry* registry) {
 	}
 }
 
+static i32 FindEventId(const char* keyword) {
+	return g_pEventNames ? g_pEventNames->GetEventId(keyword) : ET_Null;
+}
+
+EventPtr NewEventByName(const char* keyword, i32 source) {
+	EventPtr event = NewEvent(ET_Null, source);
+	if (event) {
+		event->id = FindEventId(keyword);
+	}
+	return event;
+}
+
 EventPtr NewEventFromLine(const char* line, i32 source) {
 	EventPtr event = NewEvent(ET_Null, source);
-	if (event && g_pEventNames) {
+	if (event) {
 		event->args.Tokenize(line);
-		event->id = g_pEventNames->GetEventId(event->args.GetString(0));
+		event->id = FindEventId(event->args.GetString(0));
 	}
 	return event;
 }

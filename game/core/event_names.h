@@ -24,6 +24,8 @@ extern EventNameRegistry* g_pEventNames;
 // Fills the registry; called once, when it has been made.
 void RegisterEventKeywords(EventNameRegistry* registry);
 
+// Null when the pool is empty.
+EventPtr NewEventByName(const char* keyword, i32 source = EVS_CODE);
 // The event that a line of text names by its first word. The whole line becomes its arguments, so that
-// argument 0 is the keyword. Null when the pool is empty.
+// argument 0 is the keyword.
 EventPtr NewEventFromLine(const char* line, i32 source = EVS_CODE);

@@ -4,11 +4,11 @@
 #include <cstring>
 #include <string>
 
-#include "engine/file_system.h"
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
 #include "engine/number_text.h"
 #include "engine/text.h"
+#include "game/core/text_file.h"
 
 static constexpr const char* EXPECTING_TOKEN = "Expecting token";
 
@@ -28,23 +28,14 @@ static bool IsBlank(char c) {
 
 bool CScript::LoadFile(const char* name, i32 tag) {
 	CopyText(fileName, name);
-	FileHandle file = gm->pFS->Open(fileName, "rb");
-	if (!file) {
-		return false;
-	}
-	i32 length = std::max(gm->pFS->Length(file), 0);
-	char* buffer = static_cast<char*>(im->Alloc(size_t(length) + 1, tag));
-	if (buffer) {
-		length = std::clamp(gm->pFS->Read(buffer, length, file), 0, length);
-		buffer[length] = 0;
-	}
-	gm->pFS->Close(&file);
-	if (!buffer) {
+	i32 length;
+	TextPtr loaded = LoadTextFile(fileName, tag, &length);
+	if (!loaded) {
 		return false;
 	}
 	Close();
-	LoadMemory(buffer, length);
-	ownedBuffer = buffer;
+	LoadMemory(loaded.get(), length);
+	ownedBuffer = loaded.release();
 	return true;
 }
 

@@ -23,7 +23,7 @@ public:
 	// file, line and reason, and then no level is loaded.
 	std::string Load(const std::string& file);
 	void Clear();
-	bool IsLoaded() const { return level != nullptr; }
+	bool IsLoaded() const { return isLoaded; }
 
 	// The level model with this id, with or without bit 0x10000000, or null.
 	IModel* FindLevelModel(i32 id);
@@ -53,9 +53,14 @@ public:
 	void EndCollide() override;
 
 private:
+	const std::vector<i32>& FindNear(const struct Bounds& box, i32 query);
+
 	FileReader reader;
 	ModelStore& models;
 	const CSysTimer& clock;
 	Recorder& recorder;
-	std::unique_ptr<struct Level> level;
+	std::unique_ptr<struct Level> level;         // an empty one when none is loaded
+	bool isLoaded = false;
+	std::vector<i32> near;                       // the solids of the contact query, in file order
+	i32 openQuery = 0, lastQuery = 0;
 };

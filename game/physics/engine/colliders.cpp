@@ -142,8 +142,8 @@ i32 dCreateGeomClass(const dGeomClass& description) {
 }
 
 const dGeomClass* UserClassOf(const dxGeom* geom) {
-	return geom->type >= dFirstUserClass && geom->type <= dLastUserClass ? &user_classes[geom->type - dFirstUserClass]
-																		 : nullptr;
+	bool user_class = geom->type >= dFirstUserClass && geom->type <= dLastUserClass;
+	return user_class ? &user_classes[geom->type - dFirstUserClass] : nullptr;
 }
 
 dxUserGeom::dxUserGeom(i32 class_number) : dxGeom(true) {

@@ -21,19 +21,24 @@ void EndPause(dxGeom* geom) {
 	geom->flags &= ~GEOM_TEMP_DISABLED;
 }
 
+bool StillPaused(const dxTempDisabledInfo* info, u32 now) {
+	if (!info)
+		return false;
+	if (static_cast<i32>(now - info->stamp) < static_cast<i32>(PAUSE_STEPS))
+		return true;
+	return info->link && info->link->flags & GEOM_TEMP_DISABLED && dGeomCheckTempDisabled(info->link, now);
+}
+
 // Confirms the pause of a geom whose pair touches, or ends it.
 bool ProlongPause(dxGeom* geom, u32 now) {
 	if (!(geom->flags & GEOM_TEMP_DISABLED))
 		return false;
-	dxTempDisabledInfo* info = geom->temp_disabled;
-	dxGeom* link = info ? info->link : nullptr;
-	if (info && (static_cast<i32>(now - info->stamp) < static_cast<i32>(PAUSE_STEPS) ||
-					(link && link->flags & GEOM_TEMP_DISABLED && dGeomCheckTempDisabled(link, now)))) {
-		info->stamp = now;
-		return true;
+	if (!StillPaused(geom->temp_disabled, now)) {
+		EndPause(geom);
+		return false;
 	}
-	EndPause(geom);
-	return false;
+	geom->temp_disabled->stamp = now;
+	return true;
 }
 
 } // namespace

@@ -1,0 +1,228 @@
+#include "host/world/animation.h"
+
+#include "host/world/text_lines.h"
+
+#include <algorithm>
+
+bool Animation::Sample(i32 bone, f32 frame, Frame* out) const {
+	auto first = std::lower_bound(keys.begin(), keys.end(), bone, [](const Key& key, i32 b) { return key.bone < b; });
+	if (first == keys.end() || first->bone != bone) {
+		return false;
+	}
+	auto next = first;
+	while (next != keys.end() && next->bone == bone && next->frame <= frame) {
+		++next;
+	}
+	if (next == first) {
+		*out = first->place;
+	} else if (next == keys.end() || next->bone != bone) {
+		*out = (next - 1)->place;
+	} else {
+		const Key& before = *(next - 1);
+		*out = Blend(before.place, next->place, (frame - before.frame) / (next->frame - before.frame));
+	}
+	return true;
+}
+
+static bool IsProperty(const std::string& word) {
+	return word == "frames" || word == "rate" || word == "loop" || word == "motion";
+}
+
+bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string>* bones) {
+	if (lines.Take("initserver")) {
+		hasInitLines = true;
+		if (lines.HasMore()) {
+			initLines.push_back(lines.Rest("the command"));
+		}
+		return true;
+	}
+	if (lines.Take("animation")) {
+		// Several names may share one description.
+		open = animations.size();
+		std::vector<std::string> given;
+		do {
+			given.push_back(lines.Word("the animation's name"));
+		} while (lines.HasMore() && !IsProperty(lines.Peek()));
+		Animation animation;
+		while (lines.HasMore()) {
+			if (lines.Take("frames")) {
+				animation.frames = lines.Integer("the number of frames", 1, 100000);
+			} else if (lines.Take("rate")) {
+				animation.rate = f32(lines.Number("the frames in a second"));
+				if (!(animation.rate > 0)) {
+					lines.Fail("the frames in a second should be more than 0");
+				}
+			} else if (lines.Take("loop")) {
+				animation.loops = true;
+			} else if (lines.Take("motion")) {
+				animation.motion[0] = f32(lines.Number("the way forward in a second"));
+				animation.motion[1] = f32(lines.Number("the way to the side in a second"));
+			} else {
+				lines.Fail("\"" + lines.Peek() + "\" is no property of an animation");
+			}
+		}
+		for (const std::string& name : given) {
+			// A later description of the same name takes the place of an included one.
+			auto [known, isNew] = names.emplace(name, i32(animations.size()));
+			animation.name = name;
+			if (isNew) {
+				animations.push_back(animation);
+			} else if (given.size() == 1) {
+				open = known->second;
+				animations[open] = animation;
+			} else {
+				lines.Fail("the animation \"" + name + "\" is there already");
+			}
+		}
+		openCount = given.size();
+		return true;
+	}
+	bool server = lines.Peek() == "server", client = lines.Peek() == "client", key = lines.Peek() == "key";
+	if (!server && !client && !key) {
+		return false;
+	}
+	lines.Word("");
+	if (openCount == 0) {
+		lines.Fail("this line should follow an animation");
+	}
+	Animation& first = animations[open];
+	std::string word = lines.Peek();
+	f32 frame = lines.Take("last") ? first.LastFrame() : f32(lines.Number("the frame"));
+	if (frame < 0 || frame > first.LastFrame()) {
+		lines.Fail("the animation \"" + first.name + "\" has the frames 0 to " + std::to_string(first.frames - 1) + ", not " + word);
+	}
+	if (key) {
+		Animation::Key place = {-1, frame, {}};
+		if (bones) {
+			std::string name = lines.Word("the bone's name");
+			auto bone = std::find(bones->begin(), bones->end(), name);
+			if (bone == bones->end()) {
+				lines.Fail("there is no bone \"" + name + "\"");
+			}
+			place.bone = i32(bone - bones->begin());
+		} else {
+			place.place.position = lines.Place("the way moved");
+		}
+		if (bones || lines.HasMore()) {
+			place.place.rotation = Rotation(lines.Angles("the turn"));
+		}
+		for (size_t i = 0; i < openCount; i++) {
+			animations[open + i].keys.push_back(place);
+		}
+		return true;
+	}
+	std::string text = lines.Rest("the line's text");
+	for (size_t i = 0; i < openCount; i++) {
+		animations[open + i].lines[client].push_back({frame, text});
+	}
+	return true;
+}
+
+void AnimationSet::Finish() {
+	for (Animation& animation : animations) {
+		for (auto& lines : animation.lines) {
+			std::stable_sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.frame < b.frame; });
+		}
+		std::stable_sort(animation.keys.begin(), animation.keys.end(), [](const auto& a, const auto& b) {
+			return a.bone != b.bone ? a.bone < b.bone : a.frame < b.frame;
+		});
+	}
+}
+
+i32 AnimationSet::Find(const std::string& name) const {
+	auto known = names.find(name);
+	return known == names.end() ? -1 : known->second;
+}
+
+bool AnimationSet::HasLines(i32 kind, i32 animation) const {
+	kind &= 0xFF;
+	if (kind == 2) {
+		return animation == -1 && hasInitLines;
+	}
+	const Animation* of = Get(u32(animation));
+	return of && (kind == 0 || kind == 1) && !of->lines[kind].empty();
+}
+
+void AnimationSet::FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEventList* out) const {
+	static constexpr i32 CAPACITY = i32(std::size(FrameEventList().lines));
+	out->count = 0;
+	if (!HasLines(kind, animation)) {
+		return;
+	}
+	auto add = [&](const std::string& text) {
+		if (out->count < CAPACITY) {
+			out->lines[out->count++] = text.c_str();
+		}
+	};
+	if ((kind & 0xFF) == 2) {
+		for (const std::string& text : initLines) {
+			add(text);
+		}
+		return;
+	}
+	const Animation& of = animations[animation];
+	const auto& lines = of.lines[kind & 0xFF];
+	// Turned back: it has run over its end, or it was started anew.
+	bool restarted = to < from;
+	if (restarted && of.loops && !(kind & 0x100)) {
+		for (const auto& line : lines) {
+			if (line.frame > from) {
+				add(line.text);
+			}
+		}
+	}
+	for (const auto& line : lines) {
+		bool begun = restarted || line.frame > from || (line.frame == 0 && from == 0 && to > 0);
+		if ((kind & 0x100) || (begun && line.frame <= to)) {
+			add(line.text);
+		}
+	}
+}
+
+void StartAnimation(TAnimChannelState* record, u32 animation, f32 now) {
+	if (record->animation != animation) {
+		record->changed = 1;
+	}
+	record->animation = animation;
+	record->finished = 0;
+	record->frame = 0;
+	record->startTime = now;
+	record->played = 0;
+	record->motion = {};
+	record->frameMotion = {};
+}
+
+void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, f32 now) {
+	// The record was last here at its start time plus the time played. A load sets the start time anew.
+	f32 step = std::max(0.0f, now - (record->startTime + record->played));
+	if ((record->flags & 1) || !animation) {
+		record->startTime = now - record->played;
+		record->frameMotion = {};
+		return;
+	}
+	record->played += step;
+	f32 speed = record->speed == 0 ? 1 : record->speed;
+	f32 before = record->frame, frame = before + step * speed * animation->rate;
+	f32 moved = step * speed;
+	record->finished = 0;
+	if (animation->loops) {
+		// The last frame leads back to frame 0. A position of exactly 0 only stands for the start.
+		f32 length = f32(animation->frames);
+		if (frame > length || frame < 0) {
+			frame = std::fmod(frame, length);
+			frame = frame <= 0 ? frame + length : frame;
+		}
+	} else {
+		f32 last = animation->LastFrame();
+		if (frame >= last) {
+			moved = std::max(0.0f, (last - before) / animation->rate);
+			frame = last;
+			record->finished = 1;
+		}
+		frame = std::max(frame, 0.0f);
+	}
+	record->frame = frame;
+	record->frameMotion = {animation->motion[0] * moved, 0, animation->motion[1] * moved};
+	record->motion.x += record->frameMotion.x;
+	record->motion.z += record->frameMotion.z;
+}

@@ -1,0 +1,65 @@
+// Animations as models and level objects have them, and how their time runs.
+#pragma once
+
+#include "engine/entity_state.h"
+#include "engine/model_records.h"
+#include "host/world/vec.h"
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class TextLines;
+
+struct Animation {
+	struct Line {
+		f32 frame;
+		std::string text;
+	};
+	// Where a bone or the whole object stands at a frame; between two keys it moves evenly.
+	struct Key {
+		i32 bone;                        // -1 for the object
+		f32 frame;
+		Frame place;
+	};
+
+	std::string name;
+	i32 frames = 1;                      // numbered from 0
+	f32 rate = 30;                       // frames in a second
+	bool loops = false;
+	f32 motion[2] = {};                  // forward and to the side, in a second
+	std::vector<Line> lines[2];          // for the server and for the clients, by frame
+	std::vector<Key> keys;               // by bone, then by frame
+
+	f32 LastFrame() const { return f32(frames - 1); }
+	// The place of a bone at a frame; false when the animation leaves it alone.
+	bool Sample(i32 bone, f32 frame, Frame* out) const;
+};
+
+class AnimationSet {
+public:
+	// Reads "animation NAME..." with the lines that follow it, or an initserver line. False for other statements.
+	// The bones are those that keys may name; without any, keys place the whole object.
+	bool ReadStatement(TextLines& lines, const std::vector<std::string>* bones);
+	// To be called when the file has ended.
+	void Finish();
+
+	i32 Count() const { return i32(animations.size()); }
+	const Animation* Get(u32 index) const { return index < animations.size() ? &animations[index] : nullptr; }
+	i32 Find(const std::string& name) const;             // -1 none
+
+	bool HasLines(i32 kind, i32 animation) const;
+	void FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEventList* out) const;
+
+private:
+	std::vector<Animation> animations;
+	std::unordered_map<std::string, i32> names;
+	std::vector<std::string> initLines;
+	bool hasInitLines = false;
+	size_t open = 0, openCount = 0;      // those of the last "animation" statement
+};
+
+// Starts an animation on the record at this time, in seconds.
+void StartAnimation(TAnimChannelState* record, u32 animation, f32 now);
+// Moves the record on to this time.
+void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, f32 now);

@@ -1,0 +1,52 @@
+// Convex bodies: what a level's geometry is made of.
+#pragma once
+
+#include "host/world/vec.h"
+
+#include <vector>
+
+// normal . p + distance is the height of p over the plane.
+struct Plane {
+	Vec normal;
+	f64 distance = 0;
+
+	f64 Height(const Vec& p) const { return Dot(normal, p) + distance; }
+};
+
+struct Face : Plane {
+	i32 firstCorner = 0, corners = 0;    // a range of Convex::loops
+	u32 surface = 0;                     // surface id << 8
+};
+
+// A plane that stops a moving upright box: one of the faces, or one that closes the gap where only an
+// edge or corner of the body can touch the box.
+struct Stop : Plane {
+	i32 face = 0;                        // whose surface it shows
+};
+
+class Convex {
+public:
+	struct Edge {
+		i32 a, b;
+	};
+
+	// The smallest body round the points. False when they enclose no volume.
+	bool Build(std::vector<Vec> corners);
+	bool Contains(const Vec& p, f64 tolerance) const;
+
+	std::vector<Vec> points;
+	std::vector<Face> faces;
+	std::vector<i32> loops;              // the corners of each face in turn, as indices of points
+	std::vector<Edge> edges;
+	std::vector<Stop> stops;             // the faces first
+	Vec min, max;
+	u32 skip = 0;                        // masks that share a bit with it pass through
+	i32 firstFace = 0;                   // number of its first face in the whole level
+
+private:
+	bool FindFaces(f64 tolerance);
+	void SortLoop(Face& face, std::vector<i32>& corners);
+	void FindEdges();
+	void FindStops(f64 tolerance);
+	void AddStop(const Vec& direction, f64 tolerance, const Edge* along);
+};

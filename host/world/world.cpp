@@ -1,0 +1,258 @@
+#include "host/world/world.h"
+
+#include "host/recorder.h"
+#include "host/world/contacts.h"
+#include "host/world/level.h"
+#include "host/world/model_store.h"
+#include "host/world/text_lines.h"
+
+World::World(FileReader reader, ModelStore& models, const CSysTimer& clock, Recorder& recorder)
+	: reader(std::move(reader)), models(models), clock(clock), recorder(recorder), level(std::make_unique<Level>()) {}
+
+World::~World() = default;
+
+std::string World::Load(const std::string& file) {
+	Clear();
+	std::string text;
+	if (!reader(file, &text)) {
+		return file + ": there is no such file";
+	}
+	auto loaded = std::make_unique<Level>();
+	try {
+		loaded->Read(file, text, clock, recorder);
+	} catch (const TextFault& fault) {
+		return fault.message;
+	}
+	level = std::move(loaded);
+	isLoaded = true;
+	near.reserve(level->solids.size());
+	return "";
+}
+
+void World::Clear() {
+	level = std::make_unique<Level>();
+	isLoaded = false;
+	openQuery = 0;
+}
+
+IModel* World::FindLevelModel(i32 id) {
+	auto known = level->objectsById.find(id | LEVEL_MODEL_BIT);
+	return known == level->objectsById.end() ? nullptr : known->second;
+}
+
+const std::vector<std::pair<std::string, std::string>>& World::ServerSettings() const {
+	return level->serverSettings;
+}
+
+const LevelInfo& World::Info() const {
+	return level->info;
+}
+
+// --- traces
+
+// A fresh result, as it is when nothing was met.
+static void ResetResult(TraceResult* out, const QVec3& end) {
+	out->allSolid = 0;
+	out->startSolid = 0;
+	out->fraction = 1;
+	out->end = end;
+	out->normal = {};
+	out->planeDistance = 0;
+	out->planeCode = 0;
+	out->surface = 0;
+	out->entity = NO_ENTITY;
+	out->zoneDetail = 0;
+	out->zone = -1;
+	out->part = 0;
+}
+
+static QVec3 PlaceOnWay(const QVec3& start, const QVec3& end, f32 fraction) {
+	return fraction == 0 ? start : ToFloat(Vec(start) + (Vec(end) - Vec(start)) * fraction);
+}
+
+void World::Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) {
+	static constexpr i32 ROOMS = 0x10000, WATER = 0x300, SURFACES = 0x100000;
+	recorder.Call("IWorld::Trace", start, end, box, mask);
+	ResetResult(out, *end);
+	if (mask & ROOMS) {
+		i32 room = -1;
+		f64 border = level->rooms.FindBorder(*start, Vec(*end) - Vec(*start), &room);
+		if (border >= 0) {
+			out->fraction = std::fmin(f32(border), 0x1.fffffep-1f);
+			out->end = PlaceOnWay(*start, *end, out->fraction);
+		}
+		out->room = room;
+		return;
+	}
+	Sweep sweep(*start, *end, box ? *box : BBox{});
+	bool hit;
+	if ((mask & WATER) == WATER) {
+		hit = mask & SURFACES ? level->TraceWaterSurface(sweep, mask, out) : level->TraceWater(sweep, mask, out);
+	} else {
+		hit = level->TraceSolids(sweep, mask, out);
+	}
+	if (hit) {
+		out->end = PlaceOnWay(*start, *end, out->fraction);
+	}
+	if ((mask & WATER) != WATER) {
+		out->room = level->rooms.At(out->end);
+	}
+}
+
+void World::TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],
+                    const BBox* moving) {
+	recorder.Call("IWorld::TraceEx", start, end, part, moving);
+	ResetResult(out, *end);
+	Vec sides[3] = {axes[0], axes[1], axes[2]};
+	Vec middle = (Vec(part->min) + Vec(part->max)) * 0.5, half = (Vec(part->max) - Vec(part->min)) * 0.5;
+	Stop stops[MAX_BOX_STOPS];
+	i32 count = FindBoxStops(sides[0] * middle.x + sides[1] * middle.y + sides[2] * middle.z, half, sides, stops);
+	SweepHit hit;
+	if (SweepStops(Sweep(*start, *end, *moving), stops, count, &hit) && hit.grazes < 0) {
+		WriteHit(hit, stops[hit.stop], 0, out);
+		out->end = PlaceOnWay(*start, *end, out->fraction);
+	}
+}
+
+// --- models and objects
+
+IModel* World::GetModel(i32 handle) {
+	IModel* model = handle < 0 ? nullptr : handle & LEVEL_MODEL_BIT ? FindLevelModel(handle) : models.Find(handle);
+	return recorder.Answer("IWorld::GetModel", model, handle);
+}
+
+IModel* World::GetLevelObject(i32 index) {
+	bool known = index >= 0 && size_t(index) < level->objects.size();
+	IModel* object = known ? level->objects[size_t(index)].get() : nullptr;
+	return recorder.Answer("IWorld::GetLevelObject", object, index);
+}
+
+void World::SetFrameModels(IModel* const* list) {
+	recorder.Call("IWorld::SetFrameModels");
+	// A level model reads its parent's record whenever it is asked for its place. So all records move on
+	// first, and the order in the list doesn't matter.
+	for (bool advance : {true, false}) {
+		for (i32 i = 0; list && i < MAX_ENTITIES && list[i]; i++) {
+			if (list[i]->GetId() & LEVEL_MODEL_BIT) {
+				list[i]->Update(advance);
+			}
+		}
+	}
+}
+
+// --- rooms and portals
+
+IRoom* World::GetRoom(i32 room) {
+	bool known = room >= 0 && room < level->rooms.Count();
+	return recorder.Answer("IWorld::GetRoom", known ? (IRoom*)&level->roomObjects[size_t(room)] : nullptr, room);
+}
+
+i32 World::GetPortalCount() {
+	return recorder.Answer("IWorld::GetPortalCount", i32(level->rooms.portals.size()));
+}
+
+i32 World::FindPortal(i32 id) {
+	return recorder.Answer("IWorld::FindPortal", level->rooms.FindPortal(id), id);
+}
+
+i32 World::GetPortalBetween(i32 a, i32 b) {
+	return recorder.Answer("IWorld::GetPortalBetween", level->rooms.PortalBetween(a, b), a, b);
+}
+
+bool World::IsPortalOpen(i32 portal) {
+	bool known = portal >= 0 && portal < i32(level->rooms.portals.size());
+	return recorder.Answer("IWorld::IsPortalOpen", known && level->rooms.portals[size_t(portal)].open, portal);
+}
+
+void World::SetPortalState(i32 portal, bool open) {
+	recorder.Call("IWorld::SetPortalState", portal, open);
+	if (portal >= 0 && portal < i32(level->rooms.portals.size())) {
+		level->rooms.portals[size_t(portal)].open = open;
+	}
+}
+
+void World::SetPortalStates(const i32* counters) {
+	recorder.Call("IWorld::SetPortalStates", (const void*)counters);
+	for (size_t i = 0; counters && i < level->rooms.portals.size(); i++) {
+		level->rooms.portals[i].open = counters[i] > 0;
+	}
+}
+
+i32 World::CollectRooms(i32 room, const BBox* view, i32 out[MAX_ROOMS]) {
+	return recorder.Answer("IWorld::CollectRooms", level->rooms.Collect(room, out), room, view);
+}
+
+void World::QueryDistance(TDistanceQuery* query) {
+	recorder.Call("IWorld::QueryDistance", &query->a, query->roomA, &query->b, query->roomB);
+	level->rooms.FindDistance(query);
+}
+
+void World::GetWorldBounds(BBox* out) {
+	recorder.Call("IWorld::GetWorldBounds");
+	*out = {ToFloat(level->bounds.min), ToFloat(level->bounds.max)};
+}
+
+// --- contacts of physics shapes
+
+// The solids near a shape: those of the open query, or all that its box meets.
+const std::vector<i32>& World::FindNear(const Bounds& box, i32 query) {
+	if (query == 0 || query != openQuery) {
+		openQuery = 0;
+		level->FindSolids(box.Grown({1, 1, 1}), &near);
+	}
+	return near;
+}
+
+static Frame ToFrame(const QMatrix4& matrix) {
+	Frame frame;
+	for (i32 row = 0; row < 4; row++) {
+		const f32* from = matrix.m[row];
+		(row < 3 ? frame.rotation.rows[row] : frame.position) = {from[0], from[1], from[2]};
+	}
+	return frame;
+}
+
+i32 World::CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, i32 max, i32 mask, i32 query, i32 begin) {
+	recorder.Call("IWorld::CollideBox", half, max, mask, query, begin);
+	Frame frame = ToFrame(*at);
+	Vec reach;
+	for (i32 axis = 0; axis < 3; axis++) {
+		const Vec* rows = frame.rotation.rows;
+		reach[axis] = std::fabs(rows[0][axis]) * half->x + std::fabs(rows[1][axis]) * half->y + std::fabs(rows[2][axis]) * half->z;
+	}
+	Bounds box = {frame.position - reach, frame.position + reach};
+	if (begin) {
+		FindNear(box, 0);
+		openQuery = near.empty() ? 0 : ++lastQuery;
+		return near.empty() ? -1 : openQuery;
+	}
+	Contacts contacts(level->solids, FindNear(box, query), u32(mask));
+	contacts.Box(frame, *half);
+	return contacts.Write(out, max, false);
+}
+
+i32 World::CollideSphere(const QVec3* centre, f32 radius, WorldContact* out, i32 max, i32 mask, i32 query) {
+	recorder.Call("IWorld::CollideSphere", centre, radius, max, mask, query);
+	Vec middle = *centre;
+	Contacts contacts(level->solids, FindNear(Bounds{middle, middle}.Grown({radius, radius, radius}), query), u32(mask));
+	contacts.Capsule(middle, middle, radius);
+	return contacts.Write(out, max, true);
+}
+
+i32 World::CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask, i32 query) {
+	Frame frame = ToFrame(*at);
+	QVec3 centre = ToFloat(frame.position);
+	recorder.Call("IWorld::CollideCapsule", &centre, radius, length, max, mask, query);
+	Vec along = frame.rotation.rows[2] * (length * 0.5);
+	Bounds box;
+	box.Add(frame.position - along);
+	box.Add(frame.position + along);
+	Contacts contacts(level->solids, FindNear(box.Grown({radius, radius, radius}), query), u32(mask));
+	contacts.Capsule(frame.position - along, frame.position + along, radius);
+	return contacts.Write(out, max, false);
+}
+
+void World::EndCollide() {
+	recorder.Call("IWorld::EndCollide");
+	openQuery = 0;
+}
