@@ -1,6 +1,7 @@
 // Loading the module, and letting it go.
 #include "host/format.h"
 #include "host/host.h"
+#include "host/world/model_store.h"
 
 #include <dlfcn.h>
 
@@ -82,6 +83,7 @@ void Host::StopModule() {
 std::string Host::RestartModule() {
 	std::string path = libraryPath;
 	StopModule();
+	models->Clear();
 	resources.Clear();
 	sounds.Clear();
 	return LoadModule(path);

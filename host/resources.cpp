@@ -2,6 +2,7 @@
 
 #include "engine/model.h"
 #include "host/host.h"
+#include "host/world/model_store.h"
 
 bool SoundTable::IsValidSound(i32 sound) {
 	return recorder.Answer("ISound::IsValidSound", table.Name(sound) != nullptr, sound);
@@ -56,7 +57,13 @@ i32 ResourceManager::RegisterModel(const ResName* name) {
 		handle = end != name->text + 1 && *end == 0 ? i32(id) | LEVEL_MODEL_BIT : -1;
 	} else if (!key.empty() && !failing.count(key) && host.files.Exists(("models/" + key).c_str(), 3)) {
 		handle = models.Register(key, name->text);
-		uses[handle]++;
+		std::string error;
+		if (host.models->Load(handle, key, name->text, &error)) {
+			uses[handle]++;
+		} else {
+			host.recorder.Add(LogKind::Error, 0, "Resources: " + error);
+			handle = -1;
+		}
 	}
 	return host.recorder.Answer("IResourceManager::RegisterModel", handle, (const char*)name->text);
 }
