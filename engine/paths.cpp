@@ -45,9 +45,16 @@ static std::string FindSpelling(const std::string& folder, const std::string& na
 	return found;
 }
 
+static bool LeadsUpwards(const std::string& path) {
+	return ("/" + path + "/").find("/../") != std::string::npos;
+}
+
 std::string GamePath(const char* name, bool forWriting) {
 	std::string wanted = name ? name : "";
 	std::replace(wanted.begin(), wanted.end(), '\\', '/');
+	if (LeadsUpwards(wanted)) {
+		return "";
+	}
 	std::string path;
 	size_t at = 0;
 	if (!SaveFolder().empty() && wanted.starts_with(SaveFolder())) {
@@ -63,9 +70,6 @@ std::string GamePath(const char* name, bool forWriting) {
 		size_t end = std::min(wanted.find('/', at), wanted.size());
 		std::string part = wanted.substr(at, end - at);
 		at = end + 1;
-		if (part == "..") {
-			return "";
-		}
 		if (part.empty() || part == ".") {
 			continue;
 		}
