@@ -3,6 +3,8 @@
 CHitZoneSet::CHitZoneSet() {}
 CHitZoneSet::~CHitZoneSet() {}
 
+void CHitZoneSet::TraceAgainst(TraceRequest& request, bool wornOnly) {}
+
 bool CHitZoneSet::UpdateBounds() {
 	return false;
 }

@@ -7,6 +7,7 @@ class CEntity;
 class CEvent;
 class CMedia;
 class CPhysic;
+struct TraceRequest;
 
 enum HitZoneType : i32 {
 	HZT_EMPTY,
@@ -55,6 +56,8 @@ public:
 	CHitZoneSet();
 	~CHitZoneSet();
 
+	// Clips a trace against the zones; ragdolls only let their worn items be hit here.
+	void TraceAgainst(TraceRequest& request, bool wornOnly);
 	// Brings the boxes to the model's present pose; false when this frame has them already.
 	bool UpdateBounds();
 	bool IsStale();

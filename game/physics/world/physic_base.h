@@ -9,10 +9,10 @@ namespace physics {
 struct dxBody;
 }
 
-// What m_pOwner points to.
+// What m_pOwner points to: a CPhysic, a CRoom, a CPhysicJoint, or the CEntity of the other kinds.
 enum PhysicOwnerKind : i32 {
 	POK_NONE,
-	POK_PHYSIC,         // a physics entity (CPhysic)
+	POK_PHYSIC,
 	POK_ROOM,
 	POK_CREATURE,
 	POK_DOOR,
@@ -20,11 +20,11 @@ enum PhysicOwnerKind : i32 {
 	POK_DESTRUCTIBLE,
 	POK_BREAKABLE,
 	POK_ITEM,
-	POK_JOINT           // a joint entity (CPhysicJoint)
+	POK_JOINT
 };
 
 enum PhysicBaseFlags : i32 {
-	PBF_STATIC = 1      // two objects that both have it never touch
+	PBF_STATIC = 1   // two objects that both have it never touch
 };
 
 // The user data of every body, geom and joint that the game makes: whose it is, of what material,

@@ -11,6 +11,7 @@ enum PhysicFlags : u32 {
 	EPHF_FIRSTUPDATE = 0x10,                    // no update has run yet
 	EPHF_SLEEPHANDLED = 0x20,                   // the last update after falling asleep is done
 	EPHF_CONSTRUCTIONPART = 0x40,               // part of a breakable construction
+	EPHF_MODELOFFSET = 0x80,                    // the model stands beside the body's centre
 	EPHF_SCRIPTCREATED = 0x100,
 	EPHF_ROOMUSER = 0x200,                      // counts as a user of its room's space
 	EPHF_DESTROYED = 0x400,                     // destruction has run; no more damage

@@ -1,6 +1,10 @@
 #include "game/physics/world/physic_geom.h"
 
-CPhysicGeom::CPhysicGeom() {}
+CPhysicGeom::CPhysicGeom(i32 kind, CEntity* owner, i32 flags) : CPhysicBase(flags) {
+	m_nKind = kind;
+	m_pOwner = owner;
+}
+
 CPhysicGeom::~CPhysicGeom() {}
 void CPhysicGeom::ReleaseGeom() {}
 void CPhysicGeom::Archive(CMedia& media) {}

@@ -10,7 +10,7 @@ struct dxGeom;
 // Each such entity holds one; its geom follows the entity and is off while the entity is hidden.
 class CPhysicGeom : public CPhysicBase {
 public:
-	CPhysicGeom();
+	explicit CPhysicGeom(i32 kind = POK_NONE, CEntity* owner = nullptr, i32 flags = 0);
 	~CPhysicGeom() override;
 
 	void ReleaseGeom();

@@ -1,0 +1,12 @@
+// The character that the AI drives.
+#pragma once
+
+#include "game/creatures/monster.h"
+
+class CActor : public CMonster {
+public:
+	CActor();
+
+	// Whether the actor stands higher than its hit zones' box: some traces pass it then.
+	bool IsHitZoneBoxLow();
+};

@@ -1,0 +1,7 @@
+#include "game/creatures/monster.h"
+
+CMonster::CMonster() {}
+
+bool CMonster::ReloadWeaponParameters(i32 weapon) {
+	return false;
+}

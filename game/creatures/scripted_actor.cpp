@@ -1,0 +1,5 @@
+#include "game/creatures/scripted_actor.h"
+
+CScriptedActor::CScriptedActor() {
+	m_dwType = ET_SCRIPTEDACTOR;
+}

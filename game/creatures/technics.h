@@ -1,0 +1,16 @@
+// Stationary guns and vehicles.
+#pragma once
+
+#include "game/creatures/monster.h"
+
+class CTechnicShadow;
+
+class CTechnics : public CMonster {
+public:
+	CTechnics();
+
+	bool IsCreature() override { return false; }
+
+	i32 m_iDriverEnt = NO_ENTITY;
+	CTechnicShadow* m_pTechnicShadow = nullptr;   // what traces hit; without it nothing does
+};

@@ -1,0 +1,54 @@
+// Memory for the entities of classes that exist only in a fixed number.
+#pragma once
+
+#include "engine/types.h"
+
+// The memory given back last is handed out next; after Relink the slots come in their order. A class
+// uses it in its operators new and delete, so that nobody else needs to know.
+template <class Entity, i32 CAPACITY>
+class EntityPool {
+public:
+	EntityPool() { Relink(); }
+
+	// Makes every slot free; no entity of the pool may live then.
+	void Relink() {
+		for (i32 slot = 0; slot < CAPACITY; slot++)
+			m_NextFree[slot] = slot + 1;
+		m_nFreeHead = 0;
+	}
+
+	// Null when all are in use.
+	void* Take() {
+		const i32 slot = m_nFreeHead;
+		if (slot == CAPACITY)
+			return nullptr;
+		m_nFreeHead = m_NextFree[slot];
+		m_NextFree[slot] = IN_USE;
+		return m_Slots[slot].memory;
+	}
+
+	void Give(void* memory) {
+		const i32 slot = i32(static_cast<Slot*>(memory) - m_Slots);
+		m_NextFree[slot] = m_nFreeHead;
+		m_nFreeHead = slot;
+	}
+
+	// The living entities in the order of their slots: null begins, and null comes back at the end.
+	Entity* GetNext(const Entity* previous) {
+		i32 slot = previous ? i32(reinterpret_cast<const Slot*>(previous) - m_Slots) + 1 : 0;
+		while (slot < CAPACITY && m_NextFree[slot] != IN_USE)
+			slot++;
+		return slot < CAPACITY ? reinterpret_cast<Entity*>(m_Slots[slot].memory) : nullptr;
+	}
+
+private:
+	static constexpr i32 IN_USE = -1;
+
+	struct Slot {
+		alignas(Entity) u8 memory[sizeof(Entity)];
+	};
+
+	i32 m_nFreeHead = 0;
+	i32 m_NextFree[CAPACITY];
+	Slot m_Slots[CAPACITY];
+};

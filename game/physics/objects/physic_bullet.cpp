@@ -1,0 +1,5 @@
+#include "game/physics/objects/physic_bullet.h"
+
+CPhysicBullet::CPhysicBullet() {
+	m_dwType = ET_BULLET;
+}

@@ -1,0 +1,30 @@
+// One shape of a physics object of several shapes.
+#pragma once
+
+#include "engine/types.h"
+
+class CMedia;
+namespace physics {
+struct dxGeom;
+}
+
+enum PhysicShapeKind : u32 {
+	PSH_NONE = 0,
+	PSH_BOX = 1,
+	PSH_SPHERE = 2,
+	PSH_CAPSULE = 3,
+	PSH_CAPSULE_FROM_BOX = 4
+};
+
+// Where it stands is refreshed at most once a frame, when somebody asks.
+struct PhysicGeomRecord {
+	void Archive(CMedia& media);
+
+	physics::dxGeom* geom = nullptr;
+	QVec3 rotation[3];               // axes in the world
+	QVec3 position;
+	BBox localBox;
+	f32 localRotation[4] = {0, 0, 0, 1};
+	char* attachment = nullptr;      // name of the attached item that the shape belongs to
+	u32 kind = PSH_NONE;
+};

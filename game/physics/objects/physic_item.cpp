@@ -1,0 +1,5 @@
+#include "game/physics/objects/physic_item.h"
+
+CPhysicItem::CPhysicItem() {
+	m_dwType = ET_PHYSICITEM;
+}

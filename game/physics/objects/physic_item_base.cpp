@@ -1,0 +1,3 @@
+#include "game/physics/objects/physic_item_base.h"
+
+CPhysicItemBase::CPhysicItemBase() {}

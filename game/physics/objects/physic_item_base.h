@@ -1,0 +1,13 @@
+// The base of the physics objects that come from a pool and go back there.
+#pragma once
+
+#include "game/physics/objects/composite_physic.h"
+#include "game/physics/world/physic_pool.h"
+
+class CPhysicItemBase : public CCompositePhysic {
+public:
+	CPhysicItemBase();
+
+	i32 m_nPoolType = NO_PHYSIC_POOL;
+	i32 m_nPoolSlot = -1;
+};

@@ -1,0 +1,7 @@
+#include "game/physics/objects/ragdoll_physic.h"
+
+CRagdollPhysic::CRagdollPhysic() {
+	m_dwType = ET_RAGDOLL;
+}
+
+void CRagdollPhysic::UpdateBones() {}

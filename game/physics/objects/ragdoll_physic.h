@@ -1,0 +1,34 @@
+// A limp body: one rigid body for each bone with shapes.
+#pragma once
+
+#include "game/physics/objects/physic_geom_record.h"
+#include "game/physics/world/physic.h"
+
+class CHitZoneSet;
+
+struct RagdollLimb {
+	physics::dxBody* pBody = nullptr;        // null when another limb carries the shapes
+	PhysicGeomRecord* pGeoms = nullptr;
+	i32 nGeoms = 0;
+	QEuler vAngles;
+	i32 nBone = -1;                          // tag of the model
+	physics::dxBody* pCarrierBody = nullptr;
+	QVec3 vOffset;                           // of the body from its joint
+	i32 nParent = -1;
+};
+
+class CRagdollPhysic : public CPhysic {
+public:
+	CRagdollPhysic();
+
+	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
+	void UpdateBones();
+
+	CMonster* GetMonster() override { return m_pMonster; }
+
+	RagdollLimb* m_pLimbs = nullptr;
+	i32 m_nLimbs = 0;
+	i32 m_nBonesFrame = -1;
+	CMonster* m_pMonster = nullptr;          // whose body it is
+	CHitZoneSet* m_pHitZones = nullptr;
+};

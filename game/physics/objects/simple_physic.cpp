@@ -1,0 +1,5 @@
+#include "game/physics/objects/simple_physic.h"
+
+CSimplePhysic::CSimplePhysic() {
+	m_dwType = ET_SIMPLEPHYSIC;
+}

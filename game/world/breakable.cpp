@@ -1,0 +1,5 @@
+#include "game/world/breakable.h"
+
+CBreakable::CBreakable() {
+	m_dwType = ET_BREAKABLE;
+}

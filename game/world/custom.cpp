@@ -1,0 +1,5 @@
+#include "game/world/custom.h"
+
+CCustom::CCustom() {
+	m_dwType = ET_CUSTOM;
+}

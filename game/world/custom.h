@@ -1,0 +1,12 @@
+// A solid part of the level that scripts animate and move.
+#pragma once
+
+#include "game/entities/entity.h"
+#include "game/physics/world/physic_geom.h"
+
+class CCustom : public CEntity {
+public:
+	CCustom();
+
+	CPhysicGeom m_Contact{POK_CUSTOM, this, PBF_STATIC};
+};

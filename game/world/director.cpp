@@ -1,0 +1,5 @@
+#include "game/world/director.h"
+
+CDirector::CDirector() {
+	m_dwType = ET_DIRECTOR;
+}

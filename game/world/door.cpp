@@ -1,0 +1,5 @@
+#include "game/world/door.h"
+
+CDoor::CDoor() {
+	m_dwType = ET_DOOR;
+}

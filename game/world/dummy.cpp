@@ -1,0 +1,5 @@
+#include "game/world/dummy.h"
+
+CDummy::CDummy() {
+	m_dwType = ET_DUMMY;
+}

@@ -1,0 +1,19 @@
+// A fire on the ground or on an entity.
+#pragma once
+
+#include "game/entities/entity.h"
+
+// At most 256 burn at a time, and none outside a level.
+class CFlame : public CEntity {
+public:
+	CFlame();
+
+	static void* operator new(size_t size) noexcept;
+	static void operator delete(void* memory);
+	// At level start, and at its end.
+	static void Initialize();
+	static void ReleaseAll();
+	// Walks the burning flames: null begins, and null comes back at the end.
+	static CFlame* GetNext(const CFlame* previous);
+	static void CountFireSounds();
+};

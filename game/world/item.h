@@ -1,0 +1,21 @@
+// A thing to pick up, or a crate of them.
+#pragma once
+
+#include "game/ai/brain/ai_item_info.h"
+#include "game/entities/entity.h"
+
+// At most 251 exist at a time.
+class CItem : public CEntity {
+public:
+	CItem();
+
+	static void* operator new(size_t size) noexcept;
+	static void operator delete(void* memory);
+	// Frees the whole pool, after a flush has destroyed the entities.
+	static void InitPool();
+
+	CAIItemInfo* GetItemInfo() override { return &m_Info; }
+
+	struct Info final : CAIItemInfo {};
+	Info m_Info;
+};

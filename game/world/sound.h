@@ -1,0 +1,16 @@
+// A place that sounds.
+#pragma once
+
+#include "game/entities/entity.h"
+
+class CSound : public CEntity {
+public:
+	CSound();
+
+	i32 GetSoundHandle() const { return m_nSound; }
+	void SetSoundHandle(i32 sound);
+	// The sound's file; empty without one.
+	const char* GetWaveName();
+
+	i32 m_nSound = -1;
+};

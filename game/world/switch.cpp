@@ -1,0 +1,5 @@
+#include "game/world/switch.h"
+
+CSwitch::CSwitch() {
+	m_dwType = ET_SWITCH;
+}

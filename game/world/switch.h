@@ -1,0 +1,9 @@
+// A model that is on or off.
+#pragma once
+
+#include "game/entities/entity.h"
+
+class CSwitch : public CEntity {
+public:
+	CSwitch();
+};

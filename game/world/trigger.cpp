@@ -1,0 +1,5 @@
+#include "game/world/trigger.h"
+
+CTrigger::CTrigger() {
+	m_dwType = ET_TRIGGER;
+}
