@@ -2,20 +2,36 @@
 
 #include <cmath>
 
+#include "game/core/stream/media.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/world/physic_surfaces.h"
+#include "game/physics/world/physic_thread.h"
+
 CPhysicBase g_PhysicWorldOwner(PBF_STATIC);
 CPhysicBase g_PhysicLeadShots;
+
+// The material stands in an entity's surface word above its collision bits.
+static constexpr i32 SURFACE_SHIFT = 8;
 
 // Objects hit since the frame pass was gathered last, linked through m_pNextHit.
 static CPhysicBase* s_pPendingHits = nullptr;
 
 CPhysicBase::~CPhysicBase() {
-	if (!m_bHitQueued)
+	LeavePendingHits();
+}
+
+void CPhysicBase::LeavePendingHits() {
+	if (!m_bHitQueued) {
 		return;
-	for (CPhysicBase** link = &s_pPendingHits; *link; link = &(*link)->m_pNextHit)
-		if (*link == this) {
-			*link = m_pNextHit;
-			return;
-		}
+	}
+	CPhysicBase** link = &s_pPendingHits;
+	while (*link != this) {
+		link = &(*link)->m_pNextHit;
+	}
+	*link = m_pNextHit;
+	m_pNextHit = nullptr;
+	m_bHitQueued = false;
 }
 
 bool CPhysicBase::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
@@ -32,15 +48,64 @@ bool CPhysicBase::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, 
 	m_nHitFrame = frame;
 	m_fHitStrength = std::fabs(depth);
 	m_pHitOther = other;
-	for (i32 i = 0; i < 4; i++)
+	for (i32 i = 0; i < 4; i++) {
 		m_vHitPoint[i] = position[i];
+	}
 	return false;
 }
 
-void PhysicClearPendingHits() {
+void CPhysicBase::SetSurfaceFromEntity(const CEntity* entity) {
+	m_nSurface = entity->m_nSurface >> SURFACE_SHIFT;
+}
+
+void CPhysicBase::SetCreatureOwner(CEntity* creature, const char* surface) {
+	if (g_pEM->m_bStartScene) {
+		return;
+	}
+	m_pOwner = creature;
+	m_nKind = POK_CREATURE;
+	CPhysicSurfaces* surfaces = g_pPhysicThread ? g_pPhysicThread->m_pSurfaces : nullptr;
+	creature->SetPhysicSurface((surfaces ? surfaces->FindSurface(surface) : 0) << SURFACE_SHIFT);
+	SetSurfaceFromEntity(creature);
+}
+
+void CPhysicBase::SetMonsterOwner(CEntity* creature) {
+	SetCreatureOwner(creature, "monster");
+}
+
+void CPhysicBase::SetPlayerOwner(CEntity* player) {
+	SetCreatureOwner(player, "player");
+}
+
+// Kind and owner come from the owner's constructor.
+void CPhysicBase::Archive(CMedia& media) {
+	media.Mark("CPhysicBase");
+	u32 surface = u32(m_nSurface);
+	media.Archive(surface);
+	m_nSurface = i32(surface);
+	if (!media.saving) {
+		LeavePendingHits();
+		m_nHitFrame = 0;
+		m_pHitOther = nullptr;
+		m_fHitStrength = 0;
+		for (f32& value : m_vHitPoint) {
+			value = 0;
+		}
+	}
+	media.Archive(m_nFlags);
+}
+
+void PhysicProcessPendingHits() {
 	while (CPhysicBase* base = s_pPendingHits) {
-		s_pPendingHits = base->m_pNextHit;
-		base->m_pNextHit = nullptr;
-		base->m_bHitQueued = false;
+		base->LeavePendingHits();
+		if (CEntity* entity = PhysicUserDataGetEntity(base)) {
+			g_pEM->AddToFramePass(entity);
+		}
+	}
+}
+
+void PhysicClearPendingHits() {
+	while (s_pPendingHits) {
+		s_pPendingHits->LeavePendingHits();
 	}
 }

@@ -54,6 +54,13 @@ public:
 	f32 m_fHitStrength = 0;          // depth in metres
 	f32 m_vHitPoint[4] = {};
 	i32 m_nFlags;
+
+private:
+	friend void PhysicProcessPendingHits();
+	friend void PhysicClearPendingHits();
+	void LeavePendingHits();
+	void SetCreatureOwner(CEntity* creature, const char* surface);
+
 	CPhysicBase* m_pNextHit = nullptr;
 	bool m_bHitQueued = false;
 };

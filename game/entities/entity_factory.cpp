@@ -1,0 +1,84 @@
+// Makes an entity from its type bit.
+#include "engine/game_import.h"
+#include "game/ai/actor/actor.h"
+#include "game/creatures/player.h"
+#include "game/creatures/projectile.h"
+#include "game/creatures/scripted_actor.h"
+#include "game/creatures/technics.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/objects/composite_physic.h"
+#include "game/physics/objects/physic_bullet.h"
+#include "game/physics/objects/physic_fetish.h"
+#include "game/physics/objects/physic_grenade.h"
+#include "game/physics/objects/physic_item.h"
+#include "game/physics/objects/ragdoll_physic.h"
+#include "game/physics/objects/simple_physic.h"
+#include "game/physics/world/physic_joint.h"
+#include "game/world/anim_object.h"
+#include "game/world/breakable.h"
+#include "game/world/custom.h"
+#include "game/world/destructible.h"
+#include "game/world/director.h"
+#include "game/world/door.h"
+#include "game/world/door_ex.h"
+#include "game/world/dummy.h"
+#include "game/world/fake_object.h"
+#include "game/world/flame.h"
+#include "game/world/item.h"
+#include "game/world/piro_patron.h"
+#include "game/world/sound.h"
+#include "game/world/switch.h"
+#include "game/world/trigger.h"
+
+// Each class brings its own memory: the level's, or a pool that may be empty.
+template <class Entity>
+static CEntity* Make() {
+	return new Entity;
+}
+
+struct EntityClass {
+	u32 type;
+	CEntity* (*make)();
+};
+
+// Spawn positions and constructions have a type, but no entity.
+static constexpr EntityClass ENTITY_CLASSES[] = {
+	{ET_TRIGGER, Make<CTrigger>},
+	{ET_ACTOR, Make<CActor>},
+	{ET_PLAYER, Make<CPlayer>},
+	{ET_ITEM, Make<CItem>},
+	{ET_BULLET, Make<CPhysicBullet>},
+	{ET_DOOR, Make<CDoor>},
+	{ET_PROJECTILE, Make<CProjectile>},
+	{ET_SWITCH, Make<CSwitch>},
+	{ET_DIRECTOR, Make<CDirector>},
+	{ET_SOUND, Make<CSound>},
+	{ET_PHYSICFETISH, Make<CPhysicFetish>},
+	{ET_TECHNICS, Make<CTechnics>},
+	{ET_FAKE_TYPE, Make<CFakeObject>},
+	{ET_BREAKABLE, Make<CBreakable>},
+	{ET_CUSTOM, Make<CCustom>},
+	{ET_PHYSICITEM, Make<CPhysicItem>},
+	{ET_DESTRUCTIBLE, Make<CDestructible>},
+	{ET_SIMPLEPHYSIC, Make<CSimplePhysic>},
+	{ET_COMPOSITEPHYSIC, Make<CCompositePhysic>},
+	{ET_FLAME, Make<CFlame>},
+	{ET_RAGDOLL, Make<CRagdollPhysic>},
+	{ET_DUMMY, Make<CDummy>},
+	{ET_DOOREX, Make<CDoorEx>},
+	{ET_PIROPATRON, Make<CPiroPatron>},
+	{ET_PHYSICJOINT, Make<CPhysicJoint>},
+	{ET_SCRIPTEDACTOR, Make<CScriptedActor>},
+	{ET_ANIMOBJECT, Make<CAnimObject>},
+	{ET_PHYSICGRENADE, Make<CPhysicGrenade>},
+};
+
+CEntity* CreateEntity(u32 type) {
+	for (const EntityClass& entityClass : ENTITY_CLASSES) {
+		if (entityClass.type == type) {
+			return entityClass.make();
+		}
+	}
+	gm->Error(0, "Invalid entity type = %d", i32(type));
+	return nullptr;
+}
