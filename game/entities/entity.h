@@ -39,6 +39,11 @@ public:
 	CEntity(const CEntity&) = delete;
 	CEntity& operator=(const CEntity&) = delete;
 
+	// Entities live in the memory of the level, those of some classes in a pool of their own. Without
+	// memory "new" gives null.
+	static void* operator new(size_t size) noexcept;
+	static void operator delete(void* memory);
+
 	// --- Events and saving (CEvtTarget) ---
 	void Archive(CMedia& media) override;
 	i32 GetEntityIndex() override { return dwNumber; }

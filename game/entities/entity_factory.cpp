@@ -1,6 +1,7 @@
-// Makes an entity from its type bit.
+// Makes entities of every type.
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
+#include "game/core/tagged_memory.h"
 #include "game/creatures/player.h"
 #include "game/creatures/projectile.h"
 #include "game/creatures/scripted_actor.h"
@@ -30,7 +31,14 @@
 #include "game/world/switch.h"
 #include "game/world/trigger.h"
 
-// Each class brings its own memory: the level's, or a pool that may be empty.
+void* CEntity::operator new(size_t size) noexcept {
+	return TaggedNew(size, TAG_LEVEL);
+}
+
+void CEntity::operator delete(void* memory) {
+	TaggedDelete(memory);
+}
+
 template <class Entity>
 static CEntity* Make() {
 	return new Entity;

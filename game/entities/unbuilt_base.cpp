@@ -53,9 +53,6 @@ void CEntity::StampDeleteTime() {}
 const char*CEntity::GetRoomName() { return nullptr; }
 i32 CEntity::GetClientNum() const { return 0; }
 void CEntity::SetTexBits(i32 bits) {}
-void CEntity::SetPhysicSurface(i32 surfaceWord) {}
-CPhysicBase* CEntity::GetPhysicObject() { return nullptr; }
-CPhysicBase* CEntity::GetContactObject() { return nullptr; }
 i32 CEntity::GetRoomFlags(i32* rooms, bool locatedIn) { return 0; }
 bool CEntity::SetRoomFlags(const i32* rooms, i32 count, bool locatedIn) { return false; }
 bool CEntity::SetRoomViewFlags(const char* words, bool locatedIn, bool clearFirst) { return false; }

@@ -6,7 +6,6 @@ CEntityManager* g_pEM = nullptr;
 i32 g_nParsedEntities[32];
 i32 g_nCreatedEntities[32];
 
-CEntity* CreateEntity(u32 type) { return nullptr; }
 void FlushEntities() {}
 void InitializeAllRooms() {}
 

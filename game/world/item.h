@@ -3,6 +3,7 @@
 
 #include "game/ai/brain/ai_item_info.h"
 #include "game/entities/entity.h"
+#include "game/physics/world/physic_geom.h"
 
 // At most 251 exist at a time.
 class CItem : public CEntity {
@@ -18,4 +19,5 @@ public:
 
 	struct Info final : CAIItemInfo {};
 	Info m_Info;
+	CPhysicGeom m_Contact{POK_ITEM, this, PBF_STATIC};
 };
