@@ -1,7 +1,9 @@
 #include "host/sample_play.h"
 
+#include "engine/model.h"
 #include "host/format.h"
 #include "host/host.h"
+#include "host/world/world.h"
 
 #include <cmath>
 #include <cstdio>
@@ -16,18 +18,27 @@ static std::string RoomName(Host& host, i32 room) {
 	return editor && editor->IsValidRoom(room) ? OrEmpty(editor->GetRoomName(room)) : Format("room %d", room);
 }
 
-static void TellLevel(Host& host) {
-	IEntityEditor* editor = host.exports.pEntityEditor;
-	IEntityManager* entities = host.exports.pEntityManager;
-	if (!editor || !entities) {
-		return;
+// The box round the room's first volume; false without such a room.
+static bool GetRoomBox(Host& host, i32 room, BBox* box) {
+	IRoom* place = room >= 0 ? host.world->GetRoom(room) : nullptr;
+	IModel* volume = place ? host.world->GetModel(place->GetModelHandle()) : nullptr;
+	if (volume) {
+		volume->GetBounds(1, box);
 	}
+	return volume != nullptr;
+}
+
+static void TellLevel(Host& host) {
 	std::string rooms;
-	for (i32 room = 0; room < editor->GetRoomCount(); room++) {
-		rooms += (rooms.empty() ? "" : ", ") + RoomName(host, room);
+	BBox box;
+	for (i32 room = 0; GetRoomBox(host, room, &box); room++) {
+		const char* name = host.world->GetModel(host.world->GetRoom(room)->GetModelHandle())->GetName();
+		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", name, (box.max.x - box.min.x) / 1000, (box.max.z - box.min.z) / 1000);
 	}
 	std::map<std::string, i32> classes;
-	for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	IEntityManager* entities = host.exports.pEntityManager;
+	for (i32 index = editor && entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
 		if (CEntity* entity = editor->GetEntityByIndex(index)) {
 			classes[OrEmpty(editor->GetEntityClassName(entity))]++;
 		}
@@ -36,7 +47,7 @@ static void TellLevel(Host& host) {
 	for (const auto& [name, count] : classes) {
 		kinds += (kinds.empty() ? "" : ", ") + Format("%d %s", count, name.c_str());
 	}
-	std::printf("rooms: %s\nentities: %s\n", rooms.c_str(), kinds.c_str());
+	std::printf("rooms: %s\nentities: %s\n\n", rooms.c_str(), kinds.empty() ? "none" : kinds.c_str());
 }
 
 // Tells changes that a person would notice: who enters which room, and what the module says and shows.
@@ -94,6 +105,57 @@ private:
 	i32 repeats = 0;
 };
 
+// Walks from room to room and back, through the middles of the portals.
+class Walker {
+public:
+	explicit Walker(Host& host) : host(host) {}
+
+	void Steer(Client& client) {
+		static constexpr f32 SPEED = 4000, ARRIVED = 700, DEGREES = 57.29578f;
+		const QVec3& at = client.player.origin;
+		if (client.entity == NO_ENTITY) {
+			return;
+		}
+		if (way.empty()) {
+			std::vector<bool> seen(MAX_ROOMS);
+			Plan(host.exports.pEntityManager->GetEntityState(client.entity)->room, seen);
+		}
+		if (way.empty()) {
+			return;
+		}
+		if (std::hypot(way[next].x - at.x, way[next].z - at.z) < ARRIVED) {
+			next = (next + 1) % way.size();
+		}
+		client.input.forward = SPEED;
+		client.input.yaw = std::atan2(way[next].z - at.z, way[next].x - at.x) * DEGREES;
+	}
+
+private:
+	// Adds the way through all rooms that can be reached from this one, and back to it.
+	void Plan(i32 room, std::vector<bool>& seen) {
+		BBox box;
+		if (!GetRoomBox(host, room, &box)) {
+			return;
+		}
+		const QVec3 middle = {(box.min.x + box.max.x) / 2, box.min.y, (box.min.z + box.max.z) / 2};
+		seen[size_t(room)] = true;
+		way.push_back(middle);
+		for (i32 other = 0; other < MAX_ROOMS && host.world->GetRoom(other); other++) {
+			i32 portal = seen[size_t(other)] ? -1 : host.world->GetPortalBetween(room, other);
+			if (portal >= 0) {
+				way.push_back(host.world->PortalCentre(portal));
+				Plan(other, seen);
+				way.push_back(host.world->PortalCentre(portal));
+				way.push_back(middle);
+			}
+		}
+	}
+
+	Host& host;
+	std::vector<QVec3> way;
+	size_t next = 0;
+};
+
 std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	std::printf("%s\n\nlevel: %s\n", host.ModuleVersion().c_str(), level.c_str());
 	host.ConnectClient(0, "Visitor");
@@ -104,14 +166,13 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	TellLevel(host);
 	teller.Tell();
 
-	// The player walks forward and turns slowly, once round in the whole time.
+	Walker walker(host);
 	const i32 frames = seconds * 1000 / host.frameMilliseconds;
 	QVec3 before{};
 	f32 way = 0;
 	for (i32 frame = 0; frame < frames; frame++) {
 		Client& visitor = host.GetClient(0);
-		visitor.input.forward = 1;
-		visitor.input.yaw = 360.0f * f32(frame) / f32(frames);
+		walker.Steer(visitor);
 		host.RunFrame();
 		teller.Tell();
 		if (visitor.entity != NO_ENTITY) {

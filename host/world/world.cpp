@@ -48,6 +48,10 @@ const LevelInfo& World::Info() const {
 	return level->info;
 }
 
+QVec3 World::PortalCentre(i32 portal) const {
+	return ToFloat(level->rooms.portals[size_t(portal)].centre);
+}
+
 // --- traces
 
 // A fresh result, as it is when nothing was met.

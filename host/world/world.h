@@ -30,6 +30,7 @@ public:
 	// Server settings and texts that the level file gives.
 	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
 	const LevelInfo& Info() const;
+	QVec3 PortalCentre(i32 portal) const;
 
 	void Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) override;
 	void TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],
