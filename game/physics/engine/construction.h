@@ -187,6 +187,7 @@ private:
 	void PushToQueue(dxConstructionNode* node);
 	void DetachJoints();
 	void ProcessNode(dxConstructionNode* node);
+	void BreakOverloaded();
 	void ProcessQueue();
 	void DeriveConstruction();
 	void Recompute();

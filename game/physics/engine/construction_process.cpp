@@ -49,14 +49,7 @@ void dxConstruction::SetOverLoaded(dxConstructionNode* node) {
 void dxConstruction::Processing() {
 	DetachJoints();
 	dGameBodyActivated(body);
-	while (!overloaded_list.Empty()) {
-		dxConstructionNode* node = overloaded_list.Pop();
-		// The game may have destroyed a part's geom; then there is nothing to break off.
-		if (node->geom)
-			node->ProcessOverLoaded();
-		else
-			delete node;
-	}
+	BreakOverloaded();
 	ProcessQueue();
 	if (!current_list.Empty())
 		DeriveConstruction();
@@ -70,6 +63,24 @@ void dxConstruction::Processing() {
 	} else if (first) {
 		Recompute();
 	}
+}
+
+void dxConstruction::BreakOverloaded() {
+	dxConstructionList gone;
+	while (dxConstructionNode* node = overloaded_list.Pop()) {
+		if (node->geom)
+			node->ProcessOverLoaded();
+		else
+			gone.AddLast(node);
+	}
+	if (gone.Empty())
+		return;
+	// Parts whose geom the game has destroyed leave no body behind, and nobody to tell. Their neighbours forget them
+	// first.
+	queue.CheckNearest();
+	current_list.CheckNearest();
+	while (dxConstructionNode* node = gone.Pop())
+		delete node;
 }
 
 void dxConstruction::ProcessQueue() {
