@@ -106,6 +106,7 @@ struct dxConstructionNode : dxSerializable {
 	void MakeJoints(i32 count);
 
 	void Serialize(dxSerializeContext& context) override;
+	void LinkLoaded(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxConstructionNode"; }
 
 private:
@@ -251,6 +252,8 @@ void dWorldDestroyConstructions(dxWorld* world);
 // All constructions of the process live in a fixed pool. Null when it has no record left.
 dxConstruction* dConstructionPoolTake(dxSpace* parent);
 void dConstructionPoolFree(dxConstruction* construction);
+// The memory of all parts and bodies is gone: every record is free again.
+void dConstructionPoolForget();
 // For a load: the record whose number stands behind the "$" of the stored name, or null without a number. A plain
 // "dxSimpleSpace" is a space of its own.
 dxSerializable* dConstructionForName(const char* storedName);

@@ -193,17 +193,21 @@ void dxConstructionNode::Serialize(dxSerializeContext& context) {
 		SerializeLinks(context);
 }
 
-// The arrays come last, because they are allocated by the counts and name objects.
-void dxConstructionNode::SerializeLinks(dxSerializeContext& context) {
-	constexpr i32 REFERENCE_BYTES = 5, HANDLER_BYTES = 10;
-	if (context.Loading()) {
-		if (!context.CheckCount(neighbour_count, REFERENCE_BYTES) || !context.CheckCount(joint_count, HANDLER_BYTES)) {
-			neighbour_count = joint_count = 0;
-			return;
-		}
-		neighbours = neighbour_count ? dWorldAllocArray<dxConstructionNode*>(neighbour_count) : nullptr;
-		MakeJoints(joint_count);
+void dxConstructionNode::LinkLoaded(dxSerializeContext& context) {
+	// No part has more links or joints than there are objects. The arrays stand before they are read, so that a node
+	// is whole even when the last stage fails.
+	const i32 most = context.registry->count;
+	if (neighbour_count < 0 || neighbour_count > most || joint_count < 0 || joint_count > most ||
+		dWorldMemoryLeft() / (2 * sizeof(dxConstructionJointHandler)) < static_cast<size_t>(neighbour_count + joint_count)) {
+		context.Error("A part of a construction has %d links and %d joints", neighbour_count, joint_count);
+		neighbour_count = joint_count = 0;
+		return;
 	}
+	neighbours = neighbour_count ? dWorldAllocArray<dxConstructionNode*>(neighbour_count) : nullptr;
+	MakeJoints(joint_count);
+}
+
+void dxConstructionNode::SerializeLinks(dxSerializeContext& context) {
 	// What lies behind the first null was compacted away, and may be gone.
 	for (i32 i = 1; i < neighbour_count; i++)
 		if (!neighbours[i - 1] && !context.Loading())

@@ -90,6 +90,10 @@ void dConstructionPoolFree(dxConstruction* construction) {
 	g_pool.Free(construction);
 }
 
+void dConstructionPoolForget() {
+	g_pool.Reset();
+}
+
 dxSerializable* dConstructionForName(const char* storedName) {
 	const char* number = std::strchr(storedName, '$');
 	if (!number || !number[1])

@@ -242,15 +242,24 @@ void dxJoint::Serialize(dxSerializeContext& context) {
 	feedback = nullptr;
 }
 
+static bool HoldsNode(const dxBody* body, const dxJointNode* node, i32 most) {
+	const dxJointNode* other = body->firstjoint;
+	while (other && other != node && most-- > 0)
+		other = other->next;
+	return other == node;
+}
+
 void dxJoint::LinkLoaded(dxSerializeContext& context) {
 	if (node[0].joint != this || node[1].joint != this)
-		context.Error("A joint of type %d has links of another joint", type->typenum);
+		return context.Error("A joint of type %d has links of another joint", type->typenum);
 	if (!world)
 		return;
-	if (next)
-		next->tome = &next;
-	if (world->firstjoint == this)
-		tome = &world->firstjoint;
+	// The world stands before its joints, and has linked its list.
+	if (!tome)
+		return context.Error("A joint isn't in the list of its world");
+	for (i32 i = 0; i < 2; i++)
+		if (node[i].body && !HoldsNode(node[i].body, &node[1 - i], context.registry->count * 2))
+			return context.Error("A joint of type %d isn't in the list of its body", type->typenum);
 }
 
 void dxTempPosR::Serialize(dxSerializeContext& context) {

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "game/physics/engine/construction.h"
 #include "game/physics/engine/game_hooks.h"
 #include "game/physics/engine/memory.h"
 #include "game/physics/engine/state_index.h"
@@ -55,15 +56,10 @@ void dCreatePhysicsRegistry() {
 }
 
 void dForgetAllObjects() {
+	dConstructionPoolForget();
 	dxSerializeRegistry* registry = g_pPhysicsRegistry;
 	if (!registry)
 		return;
-	for (dxSerializable* object = registry->first; object;) {
-		dxSerializable* following = object->registry_next;
-		// Objects of static pools live on, and must not unlink themselves from the next registry.
-		object->registry_prev = object->registry_next = unregistered();
-		object = following;
-	}
 	delete registry->hash;
 	registry->hash = nullptr;
 	registry->first = registry->last = nullptr;

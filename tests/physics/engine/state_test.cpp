@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/physics/engine/body.h"
+#include "game/physics/engine/construction.h"
 #include "game/physics/engine/game_hooks.h"
 #include "game/physics/engine/joint_hinge.h"
 #include "game/physics/engine/primitives.h"
@@ -179,14 +180,33 @@ TEST_CASE("a load names what is wrong") {
 
 namespace {
 
-// A hinge between two boxes, one of them attached to, in a space of its own, and a sleeping sphere.
+// A breakable pair of boxes on one body, joined to another.
+void add_construction(dxWorld* world, dxSpace* space, dxBody* other) {
+	dxBody* body = dBodyCreate(world);
+	dBodySetPosition(body, 20, 2, 3);
+	dxSpace* parts = dConstructionCreateNode(world, body, space);
+	dxGeom* boxes[2];
+	for (dxGeom*& box : boxes) {
+		box = dCreateBox(parts, 1, 1, 1);
+		dGeomSetBody(box, body);
+		dBodyConstructionAddPart(body, box, 0, 4, 100);
+	}
+	dGeomConstructionSetLinks(boxes[0], &boxes[1], 1);
+	dGeomConstructionSetLinks(boxes[1], &boxes[0], 1);
+	dxJoint* joint = dJointCreateHinge(world, nullptr);
+	dJointAttach(joint, body, other);
+	dGeomConstructionRegisterJoints(boxes[0], &joint, 1);
+	dBodySetActiveGeom(body, parts, 0);
+}
+
+// Bodies of boxes and a sphere, chained by hinges, in nested spaces, and a construction.
 void fill_with_everything(dxWorld* world) {
 	fill_with_bodies(world);
 	dxSpace* space = dSimpleSpaceCreate(nullptr);
-	dxSpace* tree = dSimpleSpaceCreate(space);
+	dxSpace* inner = dSimpleSpaceCreate(space);
 	dxBody* previous = nullptr;
 	for (dxBody* body = world->firstbody; body; body = body->next) {
-		dxGeom* geom = body->next ? dCreateBox(tree, 0.5f, 0.5f, 0.5f) : dCreateSphere(space, 0.5f);
+		dxGeom* geom = body->next ? dCreateBox(inner, 0.5f, 0.5f, 0.5f) : dCreateSphere(space, 0.5f);
 		dGeomSetBody(geom, body);
 		dBodySetActiveGeom(body, geom, 0);
 		if (previous) {
@@ -195,6 +215,7 @@ void fill_with_everything(dxWorld* world) {
 		}
 		previous = body;
 	}
+	add_construction(world, space, previous);
 }
 
 void near_callback(void*, dxGeom*, dxGeom*) {}
@@ -217,6 +238,7 @@ bool try_state(const Bytes& plain, const Bytes& game) {
 		dWorldBeginStep(world, 0.01f, i, 10u * i);
 		dWorldCollide(world, space, nullptr, near_callback);
 		dWorldStepFast1(world, 0.01f, 2);
+		dWorldUpdateConstructions(world);
 	}
 	save(1);
 	while (world->firstbody)
@@ -256,4 +278,6 @@ TEST_CASE("a damaged state is refused or harmless") {
 		changed.resize(at);
 		try_state(plain, changed);
 	}
+	// Nothing of all that stays behind.
+	CHECK(try_state(plain, game));
 }
