@@ -1,4 +1,5 @@
 #include "engine/game_import.h"
+#include "game/core/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/module.h"
@@ -21,12 +22,19 @@ void InitGame() {
 
 	g_pSysTimer = MakeObject<CSysTimer>(TAG_PERMANENT, gm->pClock);
 	im->Checkpoint("after NEW CSysTimer");
+	g_pEventNames = MakeObject<EventNameRegistry>(TAG_PERMANENT);
+	g_pGameExport->pEventNames = g_pEventNames;
+	if (g_pEventNames) {
+		RegisterEventKeywords(g_pEventNames);
+	}
+	im->Checkpoint("after register events");
 
 	im->Checkpoint("END InitGame");
 	gm->DPrintf("Game initialized");
 }
 
 void ShutdownGame() {
+	DeleteObject(g_pEventNames);
 	DeleteObject(g_pSysTimer);
 	gm->DPrintf("Game deinitialized");
 }

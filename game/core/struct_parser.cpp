@@ -91,7 +91,7 @@ struct BlockReader {
 	// What stands before the brace that closes the present block. The place is then behind the brace.
 	std::string_view Block();
 	// How many elements an array has; the place is then behind its opening brace.
-	i32 ArrayCount();
+	i32 ReadArrayCount();
 
 private:
 	i32 CountBlocks();
@@ -212,7 +212,7 @@ static f64 ToFloat(std::string_view word, ErrorCode error) {
 
 // --- Arrays
 
-i32 BlockReader::ArrayCount() {
+i32 BlockReader::ReadArrayCount() {
 	std::string_view word = PeekWord();
 	if (word == "{") {
 		Word();
@@ -259,7 +259,7 @@ class FieldLoader {
 public:
 	FieldLoader(std::string_view text, std::vector<TStructField>& fields) : reader{text}, fields(fields) {}
 
-	void Run();
+	void ParseFields();
 
 private:
 	TStructField* Find(std::string_view keyword);
@@ -278,7 +278,7 @@ private:
 	std::vector<TStructField>& fields;
 };
 
-void FieldLoader::Run() {
+void FieldLoader::ParseFields() {
 	while (true) {
 		std::string_view word = reader.PeekWord();
 		if (word.empty()) {
@@ -373,7 +373,7 @@ bool FieldLoader::ReadBool() {
 
 // The number of elements, which the text can really hold.
 i32 FieldLoader::BeginArray(const TStructField& field) {
-	i32 count = reader.ArrayCount();
+	i32 count = reader.ReadArrayCount();
 	if (size_t(count) > reader.Rest().size()) {
 		throw CParserError(ArrayCountGreatRealBlocksCount, TempFormat("%s %d", field.name, count));
 	}
@@ -455,7 +455,7 @@ void FieldLoader::ReadVariantArray(const TStructField& field) {
 
 void CStructParser::ParseBlock(std::string_view text) {
 	std::vector<TStructField> fields = GetTemplate();
-	FieldLoader(text, fields).Run();
+	FieldLoader(text, fields).ParseFields();
 	OnParsed();
 }
 

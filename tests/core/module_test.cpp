@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 
+#include "game/core/event_names.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/core/module.h"
@@ -69,6 +71,23 @@ TEST_CASE("the library's two exports") {
 	CHECK(last.name == "game_grenade_attach_probability");
 	CHECK(last.record.value == 12.5f);
 	CHECK(last.record.flags == 0x2010);
+}
+
+TEST_CASE("the game starts with a clock and the event names, and gives all back") {
+	TestHost test;
+	size_t before = test.host.memory.AllocatedInTag(TAG_PERMANENT);
+	{
+		TestGame game;
+		REQUIRE(game.host.exports.pEventNames == g_pEventNames);
+		CHECK(g_pSysTimer->parent == &test.host.clock);
+		u32 start = g_pSysTimer->t;
+		game.Advance(20);
+		game.host.exports.GameFrame();
+		CHECK(g_pSysTimer->t == start + 20);
+	}
+	CHECK(g_pEventNames == nullptr);
+	CHECK(test.recorder.log.back().text == "Game deinitialized");
+	CHECK(test.host.memory.AllocatedInTag(TAG_PERMANENT) == before);
 }
 
 TEST_CASE("a level's names and difficulty") {
