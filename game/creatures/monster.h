@@ -18,11 +18,14 @@ public:
 
 	CMonster* GetMonster() override { return this; }
 	bool IsCreature() override { return true; }
+	CPhysicShadow* GetMover() override;
+	void SetGender(i32 gender) override { m_nGender = gender; }
 	// Reads the parameters of a carried weapon anew; false when it can't.
 	bool ReloadWeaponParameters(i32 weapon);
 
 	// The body that physics objects feel.
 	CPhysicGeom m_Contact;
+	i32 m_nGender = 0;                       // 2 male, 1 female, 0 neither
 	i32 m_nTeam = 0;                         // in multiplayer
 	CWeapon* m_pWeapons[EWI_TOTAL] = {};     // by weapon id
 	i32 m_nCurrentWeapon = EWI_TOTAL;

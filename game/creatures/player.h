@@ -15,6 +15,10 @@ public:
 	void SetSpectatorTarget(i32 entity, bool flag);
 	void DumpWeapons();
 
+	// Whose eyes the client sees through; a cutscene's camera comes first.
+	i32 GetCameraEntity() override;
+
+	i32 m_nCameraEntity = NO_ENTITY;         // NO_ENTITY for the player's own
 	i32 m_nSpectatorTarget = NO_ENTITY;
 	TEmotionStatus m_EmotionStatus;
 	CEmotionSystem m_EmotionSystem;

@@ -2,9 +2,6 @@
 #pragma once
 
 #include "engine/game_export.h"
-#include "game/world/attach_slots.h"
-
-class IModel;
 
 enum ItemFlags : u32 {
 	ITF_ARMOR = 0x1,
@@ -33,18 +30,3 @@ public:
 };
 
 extern CItemstableMgr* g_pItemstableMgr;
-
-// "itemslot5" for slot 5, until the next temporary text; null for other slots than 0 to 31.
-const char* GetItemSlotName(i32 slot);
-// eAttSlotTotal when no slot has that name.
-i32 GetItemSlotByName(const char* name);
-i32 FindModelItemSlot(IModel* model, const char* item);
-
-// The entry's model (-1), slot mode, and flags; 0 without a table or an entry.
-i32 GetItemsTableEntryModel(const char* item);
-i32 GetItemsTableEntrySlotMode(const char* item);
-f32 GetItemsTableEntryOverforce(const char* item);
-u32 GetItemsTableEntryFlags(const char* item);
-
-void GM_LoadAndRegisterItemsTable(const char* folder);
-void GM_PrecacheFXSounds();

@@ -79,4 +79,14 @@ const char* GetModName(i32 mod);
 // The number of a constant's name, compared exactly; MOD_TOTAL when there is none.
 i32 GetModByName(const char* name);
 
+// What kind of harm it is. The value must be free of MODF_ flags.
+bool IsBurningMod(i32 mod);      // sets on fire
+bool IsFlameMod(i32 mod);        // burns, also without spreading
+bool IsHeavyHitMod(i32 mod);
+bool IsPiercingMod(i32 mod);
+bool IsExplosionMod(i32 mod);
+bool IsMeleeMod(i32 mod);
+bool IsBlastMod(i32 mod);
+bool IsBulletMod(i32 mod);
+
 static_assert(MOD_TOTAL == 39 && MOD_FLAMETHROWER == 37);
