@@ -113,6 +113,7 @@ void dxConstruction::Serialize(dxSerializeContext& context) {
 void dxConstruction::LinkLoaded(dxSerializeContext& context) {
 	if (body && body->construction_node != this)
 		context.Error("Construction %d carries a body of another one", index);
+	flags &= ~dxCJointsDetached;
 	for (const dxConstructionList* list : {&current_list, &update_list, &overloaded_list, &queue}) {
 		const dxConstructionNode* before = nullptr;
 		const dxConstructionNode* node = list->head;

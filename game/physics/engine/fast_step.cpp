@@ -174,29 +174,27 @@ void MoveBody(dxWorld* world, dxBody* body, const dBodyInertia& inertia, dReal t
 	dxStepBody(body, time);
 }
 
-void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step) {
-	const bool single = bodies[0]->Has(dBODY_BULLET) || (nb < 3 && nj < 2);
-	const i32 iterations = single ? 1 : std::max(g_iterations, 1);
-	const dReal part = (1.0f / static_cast<dReal>(iterations)) * step;
+// One island while it is moved.
+struct FastStepper {
+	dxWorld* world;
+	dxBody** bodies;
+	i32 nb;
+	dBodyInertia* inertia;
+	IslandJoint* joints;
+	i32 nj;
+	i32* order;
 
-	IslandJoint* islandJoints = dTempAllocArray<IslandJoint>(nj);
-	i32* order = dTempAllocArray<i32>(nj);
-	SavedForces* saved = dTempAllocArray<SavedForces>(nb);
-	dBodyInertia* inertia = dTempAllocArray<dBodyInertia>(nb);
-	for (i32 i = 0; i < nb; i++) {
-		bodies[i]->tag = i;
-		dCopy4(saved[i].force, bodies[i]->facc);
-		dCopy4(saved[i].torque, bodies[i]->tacc);
-	}
-	for (i32 i = 0; i < nj; i++) {
-		IslandJoint& entry = islandJoints[i];
-		entry = {joints[i], {}, {}};
-		for (i32 side = 0; side < 2; side++)
-			entry.body[side] = dIslandIndex(joints[i]->node[side].body, bodies, nb);
-		joints[i]->type->getInfo1(joints[i], entry.info);
+	void TakeJoints(dxJoint** islandJoints) {
+		for (i32 i = 0; i < nj; i++) {
+			IslandJoint& entry = joints[i];
+			entry = {islandJoints[i], {}, {}};
+			for (i32 side = 0; side < 2; side++)
+				entry.body[side] = dIslandIndex(entry.joint->node[side].body, bodies, nb);
+			entry.joint->type->getInfo1(entry.joint, entry.info);
+		}
 	}
 
-	for (i32 iteration = 0; iteration < iterations; iteration++) {
+	void ApplyForces(const SavedForces* saved, dReal part) {
 		for (i32 i = 0; i < nb; i++) {
 			dxBody* body = bodies[i];
 			inertia[i].Set(body);
@@ -205,10 +203,13 @@ void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** 
 			dAddGravity(body);
 			dGameBodyStep(body, part);
 		}
+	}
+
+	void SolveJoints(dReal stepsPerSecond, dReal part) {
 		Shuffle(order, nj);
 		dJointRows rows;
 		for (i32 i = 0; i < nj; i++) {
-			const IslandJoint& entry = islandJoints[order[i]];
+			const IslandJoint& entry = joints[order[i]];
 			JointSide sides[2];
 			for (i32 side = 0; side < 2; side++) {
 				const i32 index = entry.body[side];
@@ -217,12 +218,36 @@ void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** 
 			}
 			if (entry.info.m <= 0 || (!sides[0].body && !sides[1].body))
 				continue;
-			rows.Fill(world, entry.joint, entry.info, 1 / step);
+			rows.Fill(world, entry.joint, entry.info, stepsPerSecond);
 			dInternalStepFast(entry.joint, sides, rows, entry.info.m, part);
 		}
+	}
+
+	void MoveBodies(dReal part) {
 		for (i32 i = 0; i < nb; i++)
 			if (!bodies[i]->Has(dBODY_TEMP_DISABLED | dBODY_DISABLED))
 				MoveBody(world, bodies[i], inertia[i], part);
+	}
+};
+
+void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step) {
+	const bool single = bodies[0]->Has(dBODY_BULLET) || (nb < 3 && nj < 2);
+	const i32 iterations = single ? 1 : std::max(g_iterations, 1);
+	const dReal part = (1.0f / static_cast<dReal>(iterations)) * step;
+
+	SavedForces* saved = dTempAllocArray<SavedForces>(nb);
+	for (i32 i = 0; i < nb; i++) {
+		bodies[i]->tag = i;
+		dCopy4(saved[i].force, bodies[i]->facc);
+		dCopy4(saved[i].torque, bodies[i]->tacc);
+	}
+	FastStepper stepper = {world, bodies, nb, dTempAllocArray<dBodyInertia>(nb), dTempAllocArray<IslandJoint>(nj), nj,
+		dTempAllocArray<i32>(nj)};
+	stepper.TakeJoints(joints);
+	for (i32 i = 0; i < iterations; i++) {
+		stepper.ApplyForces(saved, part);
+		stepper.SolveJoints(1 / step, part);
+		stepper.MoveBodies(part);
 	}
 	for (i32 i = 0; i < nb; i++) {
 		bodies[i]->tag = -1;

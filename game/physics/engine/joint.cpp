@@ -250,8 +250,10 @@ static bool HoldsNode(const dxBody* body, const dxJointNode* node, i32 most) {
 }
 
 void dxJoint::LinkLoaded(dxSerializeContext& context) {
-	if (node[0].joint != this || node[1].joint != this)
-		return context.Error("A joint of type %d has links of another joint", type->typenum);
+	if (node[0].joint != this || node[1].joint != this || (node[1].body && !node[0].body))
+		return context.Error("The links of a joint of type %d are broken", type->typenum);
+	// No joint changes bodies while a state is saved.
+	flags &= ~(dJOINT_HELD1 | dJOINT_HELD2);
 	if (!world)
 		return;
 	// The world stands before its joints, and has linked its list.
@@ -260,13 +262,6 @@ void dxJoint::LinkLoaded(dxSerializeContext& context) {
 	for (i32 i = 0; i < 2; i++)
 		if (node[i].body && !HoldsNode(node[i].body, &node[1 - i], context.registry->count * 2))
 			return context.Error("A joint of type %d isn't in the list of its body", type->typenum);
-}
-
-void dxTempPosR::Serialize(dxSerializeContext& context) {
-	context.Vector(pos1, 1);
-	context.Vector(pos2, 1);
-	context.Quaternion(q1, 1);
-	context.Quaternion(q2, 1);
 }
 
 } // namespace physics

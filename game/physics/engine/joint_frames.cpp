@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "game/physics/engine/joint_pose.h"
 #include "game/physics/engine/rotation.h"
 
 namespace physics {
@@ -192,23 +191,6 @@ void dOrientationError(const dReal* q, const dReal* R, const dReal* target, dRea
 		for (i32 i = 1; i < 4; i++)
 			difference[i] = -difference[i];
 	dMultiply0_331(error, R, difference + 1);
-}
-
-void dJointStorePose(dxJoint* joint) {
-	if (!joint->pose)
-		joint->pose = new dxTempPosR;
-	if (joint->IsHeld())
-		return;
-	const dxBody* body1 = joint->node[0].body;
-	const dxBody* body2 = joint->node[1].body;
-	if (body1) {
-		dCopy4(joint->pose->pos1, body1->pos);
-		dCopy4(joint->pose->q1, body1->q);
-	}
-	if (body2) {
-		dCopy4(joint->pose->pos2, body2->pos);
-		dCopy4(joint->pose->q2, body2->q);
-	}
 }
 
 } // namespace physics

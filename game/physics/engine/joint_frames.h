@@ -45,7 +45,4 @@ void setFixedOrientation(const dxJoint* joint, const dJointInfo2& info, const dR
 // Vector part of the rotation, in world coordinates, from the body's orientation to the conjugate of `target`.
 void dOrientationError(const dReal* q, const dReal* R, const dReal* target, dReal* error);
 
-// For a rebind: stores the bodies' poses unless a side is held already.
-void dJointStorePose(dxJoint* joint);
-
 } // namespace physics

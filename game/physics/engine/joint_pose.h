@@ -16,4 +16,7 @@ struct dxTempPosR : dxSerializable {
 	const char* GetName() const override { return "dxTempPosR"; }
 };
 
+// Stores the poses of the joint's bodies, unless one of them is being replaced already.
+void dJointStorePose(dxJoint* joint);
+
 } // namespace physics

@@ -82,15 +82,32 @@ struct QuickStepper {
 		}
 	}
 
-	// A body that isn't a ball wobbles when it spins about anything but a main axis.
-	static void AddGyroscopicTorque(dxBody* body) {
-		dVector3 spin, momentum, torque;
+	// A body that isn't a ball wobbles when it spins about anything but a main axis. The torque is that at the end of the
+	// step, found by one step of Newton's method: the torque at its beginning would make fast spins grow without end.
+	void AddGyroscopicTorque(dxBody* body) const {
+		const dReal* I = body->mass.I;
+		dVector3 spin, momentum, wobble;
 		dMultiply1_331(spin, body->R, body->avel);
-		dMultiply0_331(momentum, body->mass.I, spin);
-		dCross3(torque, momentum, spin);
-		dMultiply0_331(spin, body->R, torque);
+		dMultiply0_331(momentum, I, spin);
+		dCross3(wobble, momentum, spin);
+		// Columns of I + step (spin x I - momentum x).
+		dFloat4 column[3];
+		for (i32 i = 0; i < 3; i++) {
+			dFloat4 unit = {};
+			unit[i] = 1;
+			// The tensor is symmetric, so its rows are its columns.
+			column[i] = dLoad3(I + 4 * i) + step * (dCross(dLoad3(spin), dLoad3(I + 4 * i)) - dCross(dLoad3(momentum), unit));
+		}
+		const dFloat4 across = dCross(column[1], column[2]), torque = dLoad3(wobble);
+		const dReal volume = dSum(column[0] * across);
+		if (volume == 0)
+			return;
+		dVector3 change = {dSum(torque * across) / volume, dSum(column[0] * dCross(torque, column[2])) / volume,
+			dSum(column[0] * dCross(column[1], torque)) / volume, 0};
+		dMultiply0_331(momentum, I, change);
+		dMultiply0_331(wobble, body->R, momentum);
 		for (i32 i = 0; i < 3; i++)
-			body->tacc[i] += spin[i];
+			body->tacc[i] += wobble[i];
 	}
 
 	void TakeJoints(dxJoint** islandJoints, i32 count) {

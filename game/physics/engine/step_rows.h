@@ -35,7 +35,7 @@ struct dBodyInertia {
 
 void dAddGravity(dxBody* body);
 
-// Turns the accumulated forces of a time into movement. The accumulators become impulses where the stepper says so.
+// Turns the body by its torque, which becomes the impulse of that time.
 void dIntegrateTorque(dxBody* body, const dBodyInertia& inertia, dReal time);
 
 // The end of a body's step: keeps its forces where the game asked for them, clears them, and moves what is attached.

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <ctime>
 #include <string>
@@ -100,6 +101,7 @@ TEST_CASE("a heap of boxes comes to rest without sinking together, and without a
 			dQFromAxisAndAngle(q, random(1), random(1), random(1), random(6));
 			dBodySetQuaternion(boxes[i], q);
 		}
+		std::feclearexcept(FE_ALL_EXCEPT);
 		w.Step();
 		const std::clock_t start = std::clock();
 		int heapCalls = 0, steps = 1;
@@ -111,6 +113,8 @@ TEST_CASE("a heap of boxes comes to rest without sinking together, and without a
 		MESSAGE(std::string(quick ? "quick" : "fast"), " stepper: asleep after ", steps, " steps, ",
 			1e6 * (std::clock() - start) / CLOCKS_PER_SEC / steps, " us each with collisions");
 		CHECK(heapCalls == 0);
+		// The game watches for these.
+		CHECK(std::fetestexcept(FE_INVALID | FE_DIVBYZERO) == 0);
 		for (; steps < 2000; steps++)
 			w.Step();
 		CHECK_FALSE(dWorldHasEnabledBodies(w.world));
@@ -232,6 +236,18 @@ TEST_CASE("what a step leaves in a body") {
 		dBodySetLinearVel(body, 100, 0, 0);
 		w.Step();
 		CHECK(body->lvel[0] > 99);
+	}
+	SUBCASE("a fast spin that doesn't grow") {
+		w.quick = true;
+		dxBody* stick = dBodyCreate(w.world);
+		dMass mass;
+		dMassSetBoxTotal(&mass, 1, 0.1f, 0.1f, 2);
+		dBodySetMass(stick, &mass);
+		dBodySetAngularVel(stick, 40, 0, 40);
+		for (int i = 0; i < 60; i++)
+			w.Step();
+		CHECK(dLength3(stick->avel) < 57);
+		CHECK(dLength3(stick->avel) > 30);
 	}
 	SUBCASE("its place on the carrier, when it is attached") {
 		dxBody* carrier = dBodyCreate(w.world);
