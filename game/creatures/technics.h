@@ -10,6 +10,7 @@ public:
 	CTechnics();
 
 	bool IsCreature() override { return false; }
+	CPhysicShadow* GetMover() override;
 
 	i32 m_iDriverEnt = NO_ENTITY;
 	CTechnicShadow* m_pTechnicShadow = nullptr;   // what traces hit; without it nothing does

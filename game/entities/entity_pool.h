@@ -12,16 +12,18 @@ public:
 
 	// Makes every slot free; no entity of the pool may live then.
 	void Relink() {
-		for (i32 slot = 0; slot < CAPACITY; slot++)
+		for (i32 slot = 0; slot < CAPACITY; slot++) {
 			m_NextFree[slot] = slot + 1;
+		}
 		m_nFreeHead = 0;
 	}
 
 	// Null when all are in use.
 	void* Take() {
 		const i32 slot = m_nFreeHead;
-		if (slot == CAPACITY)
+		if (slot == CAPACITY) {
 			return nullptr;
+		}
 		m_nFreeHead = m_NextFree[slot];
 		m_NextFree[slot] = IN_USE;
 		return m_Slots[slot].memory;
@@ -36,8 +38,9 @@ public:
 	// The living entities in the order of their slots: null begins, and null comes back at the end.
 	Entity* GetNext(const Entity* previous) {
 		i32 slot = previous ? i32(reinterpret_cast<const Slot*>(previous) - m_Slots) + 1 : 0;
-		while (slot < CAPACITY && m_NextFree[slot] != IN_USE)
+		while (slot < CAPACITY && m_NextFree[slot] != IN_USE) {
 			slot++;
+		}
 		return slot < CAPACITY ? reinterpret_cast<Entity*>(m_Slots[slot].memory) : nullptr;
 	}
 

@@ -7,9 +7,11 @@ const char* GetModName(i32 mod) {
 }
 
 i32 GetModByName(const char* name) {
-	for (i32 mod = 0; mod < MOD_TOTAL; mod++)
-		if (!strcmp(name, MEANS_OF_DEATH_CONSTANTS[mod].name))
+	for (i32 mod = 0; mod < MOD_TOTAL; mod++) {
+		if (!strcmp(name, MEANS_OF_DEATH_CONSTANTS[mod].name)) {
 			return mod;
+		}
+	}
 	return MOD_TOTAL;
 }
 
