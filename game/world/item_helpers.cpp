@@ -20,7 +20,7 @@ template <class Test>
 static i32 FindSlot(Test test) {
 	i32 slot = 0;
 	for (; slot < eAttSlotTotal; slot++) {
-		char name[16];
+		char name[24];
 		snprintf(name, sizeof(name), "itemslot%d", slot);
 		if (test(name)) {
 			break;
