@@ -81,6 +81,8 @@ public:
 	// One frame: what waits, the clients' input, the game, the physics; then reads back what clients see.
 	void RunFrame();
 	void RunFrames(i32 count);
+	// Shuts the game down when the frame that runs has ended. For use inside calls from the module.
+	void AskToQuit() { quitAsked = true; }
 	// Lets the module draw into the recorder; its editors run then, too.
 	void Render();
 	std::string Save(const std::string& name);
@@ -164,6 +166,7 @@ private:
 	bool moduleRunning = false;
 	bool levelRunning = false;
 	i32 pauses = 0;
+	bool quitAsked = false;
 	u32 commandWord = 0;
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 std::string Host::StartLevel(const std::string& name) {
 	if (!moduleRunning) {
@@ -111,6 +112,9 @@ void Host::RunFrame() {
 	input.EndFrame();
 	if (plays) {
 		AutosaveWhenAsked();
+	}
+	if (std::exchange(quitAsked, false)) {
+		StopModule();
 	}
 }
 

@@ -76,6 +76,13 @@ void Host::StopModule() {
 		dlclose(remains);
 	}
 	memoryAfterModule = memory.Report();
+	for (const TagReport& tag : memoryAfterModule) {
+		// The slots of the string pool keep their texts.
+		if (tag.blocks && tag.tag != TAG_TEXTS) {
+			recorder.Add(LogKind::Warning, 0, Format("Memory: the unloaded module left tag=%d name=%s bytes=%zu blocks=%zu", tag.tag,
+			                                         tag.name.c_str(), tag.bytes, tag.blocks));
+		}
+	}
 	memory.Reset();
 	strings.Reset();
 }

@@ -31,7 +31,16 @@ std::string DescribeShape(const DrawnShape& shape) {
 	return place + shape.text;
 }
 
+template <class List> static void DropOldHalf(List& list) {
+	if (list.size() >= MAX_ENTRIES) {
+		list.erase(list.begin(), list.begin() + MAX_ENTRIES / 2);
+	}
+}
+
 void Recorder::Add(LogKind kind, i32 level, std::string text) {
+	DropOldHalf(effects);
+	DropOldHalf(messages);
+	DropOldHalf(sounds);
 	if (log.size() == MAX_ENTRIES) {
 		log.pop_front();
 	}

@@ -187,6 +187,12 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	            host.frameMilliseconds, f64(way) / 1000);
 	std::printf("a frame took %.3f ms on average, %.3f ms at most\n", times.total * 1000 / f64(times.frames ? times.frames : 1),
 	            times.longest * 1000);
+	for (const Profiler::Section& section : host.profiler.Sections()) {
+		f64 milliseconds = section.seconds * 1000 / f64(times.frames ? times.frames : 1);
+		if (milliseconds >= 0.001) {
+			std::printf("  %-30s %.3f ms\n", section.label.c_str(), milliseconds);
+		}
+	}
 	host.EndLevel();
 	std::printf("memory after the level:");
 	for (const TagReport& tag : host.memoryAfterLevel) {

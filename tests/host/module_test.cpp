@@ -1,0 +1,158 @@
+#include <doctest/doctest.h>
+
+#include "engine/world.h"
+#include "game/core/stream/media.h"
+#include "tests/support/test_host.h"
+
+#include <utility>
+
+// A module that only notes how it is called.
+namespace {
+std::string s_calls;
+i32 s_saved = 0;
+
+void Note(const std::string& call) {
+	s_calls += (s_calls.empty() ? "" : " ") + call;
+}
+
+std::string TakeCalls() {
+	return std::exchange(s_calls, "");
+}
+
+const char* Text(const char* text) {
+	return text ? text : "null";
+}
+
+void FillExports(GameImport* import, GameExport* exports) {
+	exports->InitGame = [] { Note("init"); };
+	exports->ShutdownGame = [] { Note("shutdown"); };
+	exports->SpawnEntities = [](const char* level, const char* folder, const char* file) {
+		BBox bounds;
+		gm->pWorld->GetWorldBounds(&bounds);
+		CHECK(bounds.max.x == 1000);
+		CHECK(gm->GetServerState() == 2);
+		Note(std::string("spawn(") + Text(level) + "," + Text(folder) + "," + Text(file) + ")");
+	};
+	exports->LevelEnd = [] { Note("levelend"); };
+	exports->GameFrame = [] { Note("frame"); };
+	exports->PhysicFrame = [] { Note("physics"); };
+	exports->PauseGame = [] { Note("pause"); };
+	exports->ResumeGame = [] { Note("resume"); };
+	exports->FinishVideo = [] { Note("video"); };
+	exports->SetPhysicThreadRunning = [](bool running) { Note(running ? "start" : "settle"); };
+	exports->CustomRender = [] {};
+	exports->ArchiveGame = [](CMedia* media) {
+		media->Mark("GAME");
+		media->Archive(s_saved);
+		Note(media->saving ? "save" : "load");
+	};
+}
+
+struct FakeGame : TestFolder, TestHost {
+	FakeGame() {
+		Write("levels/one/one.map", "room hall\nvolume 0 0 0  1000 1000 1000\n");
+		s_calls.clear();
+		CHECK(host.StartModule(FillExports) == "");
+	}
+	~FakeGame() { host.StopModule(); }
+};
+} // namespace
+
+TEST_CASE("The module is called in the order of a game") {
+	FakeGame test;
+	Host& host = test.host;
+	CHECK(host.StartLevel("two") != "");
+	CHECK(TakeCalls() == "init");
+
+	CHECK(host.StartLevel("One") == "");
+	CHECK(gm->GetServerState() == 4);
+	CHECK(TakeCalls() == "spawn(null,null,one.map) spawn(one,levels/one,one.map) settle resume");
+
+	u32 before = gm->pClock->t;
+	host.RunFrame();
+	CHECK(gm->pClock->t == before + 16);
+	host.Pause();
+	host.Pause();
+	host.RunFrame();
+	host.Resume();
+	host.RunFrame();
+	CHECK(gm->pClock->t == before + 16);
+	host.Resume();
+	CHECK(TakeCalls() == "frame physics pause resume");
+
+	host.EndLevel();
+	host.EndLevel();
+	host.RunFrame();
+	CHECK(TakeCalls() == "levelend");
+
+	gm->pConsole->SetVariableInt("g_level_start_video", 1);
+	gm->pConsole->SetVariableString("g_loadmap", "old");
+	CHECK(host.StartLevel("one") == "");
+	CHECK(std::string(gm->pConsole->GetVariableString("g_loadmap")) == "");
+	TakeCalls();
+	host.StopModule();
+	CHECK(TakeCalls() == "levelend shutdown");
+}
+
+TEST_CASE("Saving brings the level, the clock, the variables and the handles back") {
+	FakeGame test;
+	Host& host = test.host;
+	CHECK(host.Save("a") != "");
+	REQUIRE(host.StartLevel("one") == "");
+	host.ConnectClient(0, "Visitor");
+	host.RunFrames(10);
+	gm->pConsole->SetVariableString("game_objectives", "find the \"key\"\nand run");
+	i32 sound = gm->pSound->RegisterSoundName("door");
+	u32 time = gm->pClock->t;
+	s_saved = 17;
+	REQUIRE(host.Save("a") == "");
+	CHECK(host.Save("../a") != "");
+	CHECK(test.Has("saves/a.sav"));
+
+	host.RunFrames(10);
+	host.DisconnectClient(0);
+	host.EndLevel();
+	host.sounds.Clear();
+	gm->pConsole->SetVariableString("game_objectives", "");
+	s_saved = 0;
+	TakeCalls();
+	REQUIRE(host.Load("a") == "");
+	CHECK(TakeCalls() == "spawn(null,null,one.map) load start resume");
+	CHECK(s_saved == 17);
+	CHECK(gm->pClock->t == time);
+	CHECK(std::string(gm->pConsole->GetVariableString("game_objectives")) == "find the \"key\"\nand run");
+	CHECK(host.sounds.Handles().Find("door") == sound);
+	CHECK(host.GetClient(0).name == "Visitor");
+	CHECK(test.Lines().find("Resources") == std::string::npos);
+
+	SUBCASE("a missing or damaged save leaves the running level alone") {
+		CHECK(host.Load("b") != "");
+		test.Write("saves/a.host", test.Read("saves/a.host").substr(0, 200));
+		CHECK(host.Load("a").find("saves/a.host") != std::string::npos);
+		CHECK(host.IsLevelRunning());
+		CHECK(TakeCalls() == "");
+	}
+	SUBCASE("a damaged archive of the module ends the level") {
+		test.Write("saves/a.sav", "nothing");
+		CHECK(host.Load("a").find("saves/a.sav") != std::string::npos);
+		CHECK(!host.IsLevelRunning());
+	}
+}
+
+TEST_CASE("The game is saved when the module asks for it") {
+	FakeGame test;
+	test.host.autosaves = true;
+	REQUIRE(test.host.StartLevel("one") == "");
+	gm->pConsole->SetVariableInt("g_need2autosave", 2);
+	test.host.RunFrame();
+	CHECK(test.Has("saves/autosave.sav"));
+	CHECK(gm->pConsole->GetVariableInt("g_need2autosave") == 0);
+}
+
+TEST_CASE("A module that refuses to start, or is none, is told") {
+	TestHost test;
+	CHECK(test.host.StartModule([](GameImport*, GameExport*) {}).find("refuses") != std::string::npos);
+	CHECK(!test.host.IsModuleRunning());
+	CHECK(test.host.LoadModule("no/such.so").find("no/such.so") != std::string::npos);
+	CHECK(test.host.LoadModule("libm.so.6") != "");
+}
