@@ -20,15 +20,16 @@ constexpr dReal WARM_START = 0.9f;
 constexpr i32 PASSES_PER_ORDER = 8;
 
 // One constraint row, scaled by its own step of relaxation. All that a pass needs lies together.
-struct alignas(32) Row {
+struct alignas(16) Row {
 	dRowBlocks J;
 	// What a unit of the row's force does to the velocities.
 	dRowBlocks effect;
+	// What a unit of force in the joint's rows before does to this row's speed.
+	dReal coupling[MAX_JOINT_ROWS - 1];
 	dReal rhs, softness, lo, hi;
 	dReal force;
-	// The row whose force limits this one, or -1.
+	// The row of the joint whose force limits this one, or -1.
 	i32 findex;
-	i32 body1, body2;
 };
 
 struct Velocity {
@@ -38,6 +39,8 @@ struct Velocity {
 struct IslandJoint {
 	dxJoint* joint;
 	i32 first, count;
+	// Places in the island; that of the world is behind the last body.
+	i32 body[2];
 };
 
 struct QuickStepper {
@@ -120,7 +123,13 @@ struct QuickStepper {
 			joint->type->getInfo1(joint, info);
 			if (info.m <= 0)
 				continue;
-			joints[nj++] = {joint, m, info.m};
+			IslandJoint& entry = joints[nj++];
+			entry = {joint, m, info.m, {nb, nb}};
+			for (i32 side = 0; side < 2; side++) {
+				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
+				if (index >= 0)
+					entry.body[side] = index;
+			}
 			m += info.m;
 		}
 	}
@@ -136,23 +145,16 @@ struct QuickStepper {
 			dJointInfo1 info;
 			info.m = entry.count;
 			filled.Fill(world, joint, info, fps);
-			i32 body[2];
-			for (i32 side = 0; side < 2; side++) {
-				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
-				body[side] = index < 0 ? nb : index;
-			}
 			for (i32 k = 0; k < entry.count; k++) {
 				Row& row = rows[entry.first + k];
 				for (i32 block = 0; block < 4; block++)
-					row.J[block] = body[block / 2] == nb ? dFloat4{} : filled.J[k][block];
+					row.J[block] = entry.body[block / 2] == nb ? dFloat4{} : filled.J[k][block];
 				row.rhs = filled.c[k];
 				row.softness = filled.cfm[k];
 				row.lo = filled.lo[k];
 				row.hi = filled.hi[k];
 				row.force = WARM_START * joint->lambda[k];
-				row.findex = filled.findex[k] < 0 ? -1 : entry.first + filled.findex[k];
-				row.body1 = body[0];
-				row.body2 = body[1];
+				row.findex = filled.findex[k];
 			}
 		}
 	}
@@ -170,23 +172,35 @@ struct QuickStepper {
 		}
 		free[nb] = change[nb] = Velocity{};
 
-		for (i32 i = 0; i < m; i++) {
-			Row& row = rows[i];
-			SetEffect(row.effect, row.J, row.body1);
-			SetEffect(row.effect + 2, row.J + 2, row.body2);
-			dFloat4 response = {};
-			for (i32 block = 0; block < 4; block++)
-				response += row.J[block] * row.effect[block];
-			const dReal cfm = row.softness * perStep;
-			const dReal resistance = dSum(response) + cfm;
-			const dReal scale = resistance > 0 ? world->qs_w / resistance : 0;
+		for (i32 i = 0; i < nj; i++)
+			for (i32 k = 0; k < joints[i].count; k++)
+				PrepareRow(joints[i], k, free);
+	}
 
-			row.rhs = scale * (row.rhs * perStep - Speed(row, free));
-			row.softness = scale * cfm;
-			Push(row, row.force);
-			for (dFloat4& block : row.J)
-				block *= scale;
+	void PrepareRow(const IslandJoint& joint, i32 index, const Velocity* free) {
+		Row* first = rows + joint.first;
+		Row& row = first[index];
+		SetEffect(row.effect, row.J, joint.body[0]);
+		SetEffect(row.effect + 2, row.J + 2, joint.body[1]);
+		const dReal cfm = row.softness / step;
+		const dReal resistance = dSum(Product(row.J, row.effect)) + cfm;
+		const dReal scale = resistance > 0 ? world->qs_w / resistance : 0;
+		for (dFloat4& block : row.J)
+			block *= scale;
+		row.softness = scale * cfm;
+		const Velocity &v1 = free[joint.body[0]], &v2 = free[joint.body[1]];
+		const dRowBlocks velocity = {v1.linear, v1.angular, v2.linear, v2.angular};
+		row.rhs = scale * row.rhs / step - dSum(Product(row.J, velocity));
+		for (i32 k = 0; k < index; k++)
+			row.coupling[k] = dSum(Product(row.J, first[k].effect));
+		for (i32 side = 0; side < 2; side++) {
+			change[joint.body[side]].linear += row.effect[2 * side] * row.force;
+			change[joint.body[side]].angular += row.effect[2 * side + 1] * row.force;
 		}
+	}
+
+	static dFloat4 Product(const dFloat4* a, const dFloat4* b) {
+		return (a[0] * b[0] + a[1] * b[1]) + (a[2] * b[2] + a[3] * b[3]);
 	}
 
 	void SetEffect(dFloat4* effect, const dFloat4* J, i32 body) const {
@@ -198,21 +212,6 @@ struct QuickStepper {
 		effect[1] = inertia[body].Turn(J[1]);
 	}
 
-	static dReal Speed(const Row& row, const Velocity* velocity) {
-		const Velocity& v1 = velocity[row.body1];
-		const Velocity& v2 = velocity[row.body2];
-		return dSum((row.J[0] * v1.linear + row.J[1] * v1.angular) + (row.J[2] * v2.linear + row.J[3] * v2.angular));
-	}
-
-	void Push(const Row& row, dReal force) {
-		Velocity& v1 = change[row.body1];
-		Velocity& v2 = change[row.body2];
-		v1.linear += row.effect[0] * force;
-		v1.angular += row.effect[1] * force;
-		v2.linear += row.effect[2] * force;
-		v2.angular += row.effect[3] * force;
-	}
-
 	void ShuffleJoints() {
 		for (i32 i = 1; i < nj; i++)
 			std::swap(joints[i], joints[dRandInt(i + 1)]);
@@ -220,19 +219,48 @@ struct QuickStepper {
 
 	void SolveOnce() {
 		for (i32 i = 0; i < nj; i++) {
-			Row* row = rows + joints[i].first;
-			for (const Row* end = row + joints[i].count; row < end; row++) {
-				dReal lo = row->lo, hi = row->hi;
-				if (row->findex >= 0) {
-					hi = std::fabs(hi * rows[row->findex].force);
-					lo = -hi;
-				}
-				const dReal wanted = row->force + row->rhs - row->force * row->softness - Speed(*row, change);
-				const dReal force = std::max(lo, std::min(hi, wanted));
-				Push(*row, force - row->force);
-				row->force = force;
-			}
+			// Nearly all joints are contacts; for their three rows the loops unroll.
+			if (joints[i].count == 3)
+				SolveJoint(joints[i], 3);
+			else
+				SolveJoint(joints[i], joints[i].count);
 		}
+	}
+
+	// The rows are solved one after the other, each with the forces that the rows before it have just got. Their speeds
+	// are still taken all at once, which lets the processor work on them together; the coupling makes up for it.
+	[[gnu::always_inline]] inline void SolveJoint(const IslandJoint& joint, i32 count) {
+		Row* row = rows + joint.first;
+		Velocity &v1 = change[joint.body[0]], &v2 = change[joint.body[1]];
+		dRowBlocks velocity = {v1.linear, v1.angular, v2.linear, v2.angular};
+		dFloat4 products[8] = {};
+		dReal speed[8], delta[MAX_JOINT_ROWS];
+#pragma GCC unroll 3
+		for (i32 k = 0; k < count; k++)
+			products[k] = Product(row[k].J, velocity);
+#pragma GCC unroll 3
+		for (i32 k = 0; k < count; k += 4)
+			dStore4(speed + k, dSumEach(products[k], products[k + 1], products[k + 2], products[k + 3]));
+#pragma GCC unroll 3
+		for (i32 k = 0; k < count; k++) {
+			dReal wanted = row[k].force + row[k].rhs - row[k].force * row[k].softness - speed[k];
+#pragma GCC unroll 3
+			for (i32 j = 0; j < k; j++)
+				wanted -= row[k].coupling[j] * delta[j];
+			dReal lo = row[k].lo, hi = row[k].hi;
+			if (row[k].findex >= 0) {
+				hi = std::fabs(hi * row[row[k].findex].force);
+				lo = -hi;
+			}
+			const dReal force = std::max(lo, std::min(hi, wanted));
+			delta[k] = force - row[k].force;
+			row[k].force = force;
+#pragma GCC unroll 4
+			for (i32 block = 0; block < 4; block++)
+				velocity[block] += row[k].effect[block] * delta[k];
+		}
+		v1 = {velocity[0], velocity[1]};
+		v2 = {velocity[2], velocity[3]};
 	}
 
 	void ApplyConstraints() {
