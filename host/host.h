@@ -156,6 +156,7 @@ private:
 	void RunQueued();
 	void SendInput();
 	void ReadBack();
+	void NoteMissionEnd();
 	void AutosaveWhenAsked();
 	HostState TakeState();
 	void SetState(const HostState& state);
@@ -167,6 +168,7 @@ private:
 	bool levelRunning = false;
 	i32 pauses = 0;
 	bool quitAsked = false;
+	i32 missionResult = 0;
 	u32 commandWord = 0;
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;

@@ -111,11 +111,22 @@ void Host::RunFrame() {
 	}
 	input.EndFrame();
 	if (plays) {
+		NoteMissionEnd();
 		AutosaveWhenAsked();
 	}
 	if (std::exchange(quitAsked, false)) {
 		StopModule();
 	}
+}
+
+// The module tells the end of a mission in variables; the level runs on until somebody ends it.
+void Host::NoteMissionEnd() {
+	i32 result = console.GetVariableInt("sv_levelresult");
+	if (result != missionResult && result >= 3 && result <= 5) {
+		recorder.Add(LogKind::Message, 0, Format("mission ended result=%d next=%s reason=%s", result,
+		                                         console.GetVariableString("g_loadmap"), console.GetVariableString("sv_level_comp_reason")));
+	}
+	missionResult = result;
 }
 
 void Host::SendInput() {

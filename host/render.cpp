@@ -5,6 +5,9 @@
 
 void RenderRecorder::Draw(DrawnShape::Kind kind, u32 colour, const QVec3& at, std::string text) {
 	recorder.drawn.push_back({kind, colour, at, std::move(text)});
+	if (recorder.recordCalls) {
+		recorder.Call("IRender::Draw", DescribeShape(recorder.drawn.back()));
+	}
 }
 
 f32 RenderRecorder::GetTime() {

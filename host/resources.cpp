@@ -3,6 +3,7 @@
 #include "engine/model.h"
 #include "host/host.h"
 #include "host/world/model_store.h"
+#include "host/world/world.h"
 
 bool SoundTable::IsValidSound(i32 sound) {
 	return recorder.Answer("ISound::IsValidSound", table.Name(sound) != nullptr, sound);
@@ -54,7 +55,8 @@ i32 ResourceManager::RegisterModel(const ResName* name) {
 		// A level model by its id.
 		char* end;
 		u32 id = u32(std::strtoul(name->text + 1, &end, 16));
-		handle = end != name->text + 1 && *end == 0 ? i32(id) | LEVEL_MODEL_BIT : -1;
+		IModel* model = end != name->text + 1 && *end == 0 ? host.world->FindLevelModel(i32(id)) : nullptr;
+		handle = model ? model->GetId() : -1;
 	} else if (!key.empty() && !failing.count(key) && host.files.Exists(("models/" + key).c_str(), 3)) {
 		handle = models.Register(key, name->text);
 		std::string error;

@@ -5,7 +5,14 @@
 #include <unistd.h>
 
 static Host& TheHost() {
-	static Host* host = new Host;
+	static Host* host = [] {
+		Host* made = new Host;
+		std::string texts;
+		if (made->files.ReadAll("data/texts.txt", &texts)) {
+			made->texts.Load(texts);
+		}
+		return made;
+	}();
 	return *host;
 }
 
@@ -72,6 +79,14 @@ TestGame::~TestGame() {
 		host.DisconnectClient(client);
 	}
 	host.StopModule();
+}
+
+SampleFolder::SampleFolder() : before(std::filesystem::current_path()) {
+	std::filesystem::current_path("data");
+}
+
+SampleFolder::~SampleFolder() {
+	std::filesystem::current_path(before);
 }
 
 TestFolder::TestFolder() : before(std::filesystem::current_path()) {

@@ -33,6 +33,16 @@ public:
 	~TestGame();
 };
 
+// The sample game's folder as the current directory, for the time of a test. For reading: others read it, too.
+class SampleFolder {
+public:
+	SampleFolder();
+	~SampleFolder();
+
+private:
+	std::filesystem::path before;
+};
+
 // An empty game folder for the time of a test, as the current directory.
 class TestFolder {
 public:
