@@ -14,6 +14,8 @@ void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
 
 void LevelEnd() {}
 
+void EndRunningLevel() {}
+
 void CreatePhysic() {}
 
 IPhysicSurfaces* GetPhysicWorld() {

@@ -10,6 +10,10 @@ static char mapName[260];
 static char mapFileName[260];
 static i32 difficulty = 4;
 
+f32 g_fLevelStartTime = 0;
+bool g_bLevelStarted = false;
+bool g_bAutosaveRequested = false;
+
 const char* GetMapDirectory() {
 	return mapDirectory;
 }

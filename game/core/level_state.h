@@ -17,3 +17,7 @@ void SetMapName(const char* mapFile);
 // Other values than -1 to 4 are reported and change nothing.
 void SetDifficultyLevel(i32 level);
 void ArchiveLevelState(CMedia& media);
+
+extern f32 g_fLevelStartTime;                    // game time when the level began
+extern bool g_bLevelStarted;                     // the game has been resumed since, so that time counts
+extern bool g_bAutosaveRequested;                // the save at the level's beginning has been dealt with

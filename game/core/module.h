@@ -13,6 +13,8 @@ void ShutdownGame();
 // level.cpp. Without level and folder, SpawnEntities only loads what every level needs of the map.
 void SpawnEntities(const char* level, const char* folder, const char* mapFile);
 void LevelEnd();
+// Before a start, a load or the shutdown: the host may have left a level running.
+void EndRunningLevel();
 void CreatePhysic();
 IPhysicSurfaces* GetPhysicWorld();
 

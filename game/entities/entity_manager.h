@@ -173,10 +173,14 @@ public:
 	i32 FindLogicGroup(i32 magic);
 	void SetLogicGroupMember(i32 magic, i32 entity);
 	i32 IsGroupAlive(i32 magic);
+	// For an entity that leaves the table, so that the next one in its place joins no group.
+	void ForgetLogicGroupMember(i32 entity);
 	bool ParseMapObject(CScript& settings, IModel* object);
 	void SpawnMapPhysics(CScript& settings, IModel* object, bool single);
 	void LoadDoorSounds(const char* door, const char* opening, const char* closing);
 	void ApplyDoorSounds(CEntity* door, const char* opening, const char* closing);
+	// Reads the level's own file of door sounds, if it has one.
+	void ReadDoorSounds();
 	void AddTriggerPair(i32 user, i32 trigger, i32 kind);
 	void PrecacheLevel();
 
@@ -188,6 +192,8 @@ public:
 	void SpawnMonster(CEntity* entity);
 
 	// --- Clients and mission ---
+	// The command that an ET_UserInput event is about; null when none is being delivered to that client.
+	const UserCmd* GetUserInput(i32 client) const { return client == m_nInputClient ? m_pUserInput : nullptr; }
 	void ControlForm(CEntity* entity, const bool& reliable, const char* form, const char* command, const char* text);
 	void ShowSkillsForm();
 	bool IsMissionEnding();
@@ -208,6 +214,8 @@ public:
 	// --- Configuration variables ---
 	const char* GetClientConfigVar(i32 entity, const char* name);
 	const char* GetServerConfigVar(const char* name);
+	// Takes the server's settings from the host.
+	void ReadServerConfig();
 
 	// --- Client entity filter ---
 	void AddAlwaysSentEntity(CEntity* entity);
@@ -273,6 +281,8 @@ public:
 	u32 m_nAlwaysSentStart = 0;
 	u32 m_nAlwaysSentEnd = 0;
 	std::unique_ptr<TConfigVarTable> m_pServerConfig;
+	const UserCmd* m_pUserInput = nullptr;      // only while UserInput runs
+	i32 m_nInputClient = -1;
 
 	// Mission
 	i32 m_nMissionCountdown = -1;               // milliseconds until a completed mission ends

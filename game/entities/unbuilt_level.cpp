@@ -51,3 +51,6 @@ void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const cha
 void CEntityManager::RadioSound(const char* sound) {}
 const char*CEntityManager::GetClientConfigVar(i32 entity, const char* name) { return nullptr; }
 const char*CEntityManager::GetServerConfigVar(const char* name) { return nullptr; }
+void CEntityManager::ForgetLogicGroupMember(i32 entity) {}
+void CEntityManager::ReadDoorSounds() {}
+void CEntityManager::ReadServerConfig() {}
