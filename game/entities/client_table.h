@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/types.h"
+#include "game/entities/room_filter_buffers.h"
 
 class CEntity;
 class TConfigVarTable;
@@ -34,6 +35,7 @@ struct TClientRecord {
 	i32 valueThree = 0;
 	i32 roomsVisited = 0;
 	i32 entitiesSent = 0;
+	TRoomFilterBuffers seenRooms;
 	std::unique_ptr<TConfigVarTable> configVars;
 };
 

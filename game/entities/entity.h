@@ -257,6 +257,8 @@ public:
 
 	// --- Geometry and sight ---
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
+	// Brings m_vModelOrigin and m_mModelAxes to where the model stands; only with a model object.
+	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
 	void OccupyNodes();
 	f32 GetDirAngle(i32 target, f32 yawOffset);
@@ -313,7 +315,7 @@ public:
 	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground: traces with the skip flag leave it out
 	QVec3 m_vViewOrigin;
 	QEuler m_aViewAngles;
-	i32 m_nGatherStamp = 0;
+	i32 m_nGatherStamp = -1;         // frame in which the pass took it in last
 	CEntity* m_pUpdateLink = nullptr;
 	CEntity* m_pModelLink = nullptr;
 	i32 m_nWakeRecord = -1;

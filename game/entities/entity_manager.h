@@ -14,7 +14,6 @@
 #include "game/entities/config_vars.h"
 #include "game/entities/logic_groups.h"
 #include "game/entities/room.h"
-#include "game/entities/room_filter_buffers.h"
 #include "game/entities/spawn_position.h"
 #include "game/entities/template_cache.h"
 
@@ -275,8 +274,6 @@ public:
 
 	// Clients
 	std::unique_ptr<CClientTable> m_pClients;
-	std::unique_ptr<TRoomFilterBuffers[]> m_pRoomFilters;
-	i32 m_nRoomFilters = 0;
 	CEntity* m_AlwaysSent[128] = {};
 	u32 m_nAlwaysSentStart = 0;
 	u32 m_nAlwaysSentEnd = 0;
