@@ -7,5 +7,8 @@
 // counts from a level's start is a difference.
 extern CSysTimer* g_pSysTimer;
 
+// Its milliseconds; 0 without a clock.
+inline u32 GetGameTime() { return g_pSysTimer ? g_pSysTimer->t : 0; }
+
 // Reports how long a stretch of work took; see ReadSteadyCounter.
 void PrintTiming(f64 seconds, const char* label);

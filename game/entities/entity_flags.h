@@ -83,4 +83,13 @@ enum RoomListBits : u32 {
 	RLB_TOUCH = 8,
 	RLB_RAGDOLL = 16,
 };
-inline constexpr i32 ROOM_LIST_COUNT = 5;
+
+// Their numbers.
+enum RoomList : i32 {
+	RL_SHOOTABLE,
+	RL_PVS,
+	RL_LADDER,
+	RL_TOUCH,
+	RL_RAGDOLL,
+	ROOM_LIST_COUNT
+};

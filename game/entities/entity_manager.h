@@ -239,8 +239,8 @@ public:
 	void ArchiveEntityPtr(CEntity*& entity, CMedia& media);
 	void ArchiveLogicGroups(CMedia& media);
 
-	TIndexList<CEntity*> m_Entities{MAX_ENTITIES};
 	TIndexList<TWakeRecord> m_WakeList{MAX_ENTITIES};
+	TIndexList<CEntity*> m_Entities{MAX_ENTITIES};
 	i32 m_nNextUID = 1;                        // unique id of the next entity
 	CEntity* m_pTypeHead[32] = {};
 	CEntity* m_pTypeTail[32] = {};

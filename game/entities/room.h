@@ -1,6 +1,8 @@
 // A room of the level with the entities that stand in it.
 #pragma once
 
+#include <limits>
+
 #include "engine/types.h"
 #include "game/entities/entity_flags.h"
 #include "game/physics/world/physic_base.h"
@@ -40,6 +42,10 @@ public:
 		i32 count = 0;
 	};
 
+	// The start for collecting a room's extent.
+	static constexpr f32 FARTHEST = std::numeric_limits<f32>::max();
+	static constexpr BBox NO_EXTENT = {{FARTHEST, FARTHEST, FARTHEST}, {-FARTHEST, -FARTHEST, -FARTHEST}};
+
 	CRoom();
 	~CRoom() override;
 
@@ -57,6 +63,9 @@ public:
 	void AddViewLink(CEntity* entity, i32 list);
 	bool RemoveViewLink(CEntity* entity, i32 list);
 	bool HasViewLink(CEntity* entity, i32 list);
+	// Into and out of the category lists that the entity's list mask names.
+	void EnterLists(CEntity* entity);
+	void LeaveLists(CEntity* entity);
 	// Posts a copy to every entity of those types, and releases the given event.
 	void PostEventToEntities(CEvent* event, u32 typeMask);
 	// Asks ragdolls to go when there are too many, at most one a frame.
@@ -84,4 +93,8 @@ public:
 	CEntity* m_pListHead[ROOM_LIST_COUNT] = {};
 	CEntity* m_pListTail[ROOM_LIST_COUNT] = {};
 	i32 m_nListCount[ROOM_LIST_COUNT] = {};
+
+private:
+	void FreeViewList(ViewList& list);
+	void LoadViewList(CMedia& media, ViewList& list);
 };

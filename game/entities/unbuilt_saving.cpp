@@ -3,8 +3,6 @@
 #include "game/entities/entity_manager.h"
 #include "game/entities/tag_array.h"
 
-constinit const EventTable<CEntityManager> CEntityManager::s_Events{};
-
 void CEntity::Archive(CMedia& media) {}
 void CEntity::ArchiveIdentity(CMedia& media) {}
 void CEntityManager::Archive(CMedia& media) {}
@@ -19,7 +17,6 @@ void CEntityManager::ResumeGameMP() {}
 i32 CEntityManager::StartEntityThread(CEntity* entity, const char* script) { return 0; }
 void CEntityManager::KillEntityThread(i32 thread) {}
 const char*CEntityManager::GetEntityThreadScript(i32 thread) { return nullptr; }
-void CEntityManager::ResetSPTimeLimit() {}
 void CEntityManager::External(CMedia& media) {}
 void CEntityManager::ArchiveEntityPtr(CEntity*& entity, CMedia& media) {}
 void CEntityManager::ArchiveLogicGroups(CMedia& media) {}
