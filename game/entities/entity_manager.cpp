@@ -29,10 +29,7 @@ CEntityManager::CEntityManager() {
 	for (const EntityTypeInfo& info : ENTITY_TYPES) {
 		RegisterTypeKeyword(info.keyword, info.type);
 	}
-	const i32 clients = std::max(sv_maxclients.Int(), 1);
-	m_pClients = std::make_unique<CClientTable>(clients);
-	m_pRoomFilters = std::make_unique<TRoomFilterBuffers[]>(size_t(clients));
-	m_nRoomFilters = clients;
+	m_pClients = std::make_unique<CClientTable>(std::max(sv_maxclients.Int(), 1));
 }
 
 CEntityManager::~CEntityManager() {
