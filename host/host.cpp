@@ -51,8 +51,8 @@ bool Host::IsClientConnected(i32 client) const {
 	return client >= 0 && client < i32(clients.size()) && clients[size_t(client)].connected;
 }
 
-i32 Host::FindFreeClient() const {
-	const i32 limit = serverFull ? 0 : const_cast<Console&>(console).GetVariableInt("sv_maxclients");
+i32 Host::FindFreeClient() {
+	const i32 limit = serverFull ? 0 : console.GetVariableInt("sv_maxclients");
 	for (i32 client = 0; client < limit; client++) {
 		if (!IsClientConnected(client)) {
 			return client;

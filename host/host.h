@@ -94,7 +94,7 @@ public:
 	void DisconnectClient(i32 client);
 	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
 	bool IsClientConnected(i32 client) const;
-	i32 FindFreeClient() const;                  // -1 when the server is full
+	i32 FindFreeClient();                        // -1 when the server is full
 	bool IsAdmin(i32 client) const { return client < 0 || admins.count(client) != 0; }
 	Client& GetClient(i32 client) { return clients[size_t(client)]; }
 	i32 ClientCount() const { return i32(clients.size()); }
@@ -173,6 +173,7 @@ private:
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;
 	std::vector<Client> clients;
+	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES);   // room for what the module sends to a client
 	std::vector<i32> kicks;
 	std::vector<Bot> bots;
 	std::vector<i32> menuChoices;

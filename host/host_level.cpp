@@ -12,9 +12,8 @@ std::string Host::StartLevel(const std::string& name) {
 	}
 	EndLevel();
 	// Nobody else empties what the last level left in these.
-	console.SetVariableInt("sv_levelresult", 0);
-	for (const char* variable : {"g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
-		console.SetVariableString(variable, "");
+	for (const char* variable : {"sv_levelresult", "g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
+		console.ResetVariable(variable);
 	}
 	if (std::string error = LoadWorld(name); !error.empty()) {
 		return error;
@@ -159,9 +158,8 @@ void Host::ReadBack() {
 			client.extraData.clear();
 			continue;
 		}
-		client.states.resize(MAX_ENTITIES);
-		i32 count = entities->GetClientEntityStates(i, client.states.data(), MAX_ENTITIES);
-		client.states.resize(size_t(std::clamp(count, 0, MAX_ENTITIES)));
+		i32 count = entities->GetClientEntityStates(i, sentStates.data(), MAX_ENTITIES);
+		client.states.assign(sentStates.begin(), sentStates.begin() + std::clamp(count, 0, MAX_ENTITIES));
 		client.extraData.clear();
 		for (const CEntityState& state : client.states) {
 			void* data = nullptr;

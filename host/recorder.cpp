@@ -1,5 +1,6 @@
 #include "host/recorder.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -54,6 +55,11 @@ void Recorder::Clear() {
 	sounds.clear();
 	checkpoints.clear();
 	drawn.clear();
+}
+
+size_t Recorder::IndexAfter(u64 number) const {
+	// Numbers follow one another without gaps.
+	return log.empty() || number < log.front().number ? 0 : std::min<size_t>(number - log.front().number + 1, log.size());
 }
 
 std::vector<std::string> Recorder::Texts(LogKind kind) const {

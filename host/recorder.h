@@ -70,6 +70,8 @@ public:
 
 	void Add(LogKind kind, i32 level, std::string text);
 	void Clear();
+	// Place in the log of the first entry with a higher number.
+	size_t IndexAfter(u64 number) const;
 
 	// Notes a call with its arguments as text: Call("IWorld::GetModel", handle).
 	template <class... Args> void Call(const char* operation, const Args&... args) {

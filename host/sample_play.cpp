@@ -87,13 +87,12 @@ private:
 			{LogKind::Print, ""},         {LogKind::Warning, "warning: "}, {LogKind::Error, "error: "},
 			{LogKind::Notice, "notice: "}, {LogKind::Sound, "sound: "},    {LogKind::Message, "message: "},
 		};
-		for (const LogEntry& entry : host.recorder.log) {
-			auto word = words.find(entry.kind);
-			if (entry.number > told && word != words.end()) {
-				std::string text = entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1);
-				Line(word->second + text);
+		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
+			const LogEntry& entry = host.recorder.log[i];
+			if (auto word = words.find(entry.kind); word != words.end()) {
+				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
 			}
-			told = std::max(told, entry.number);
+			told = entry.number;
 		}
 	}
 
