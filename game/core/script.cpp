@@ -5,7 +5,6 @@
 #include <string>
 
 #include "engine/game_import.h"
-#include "engine/memory_manager.h"
 #include "engine/number_text.h"
 #include "engine/text.h"
 #include "game/core/text_file.h"
@@ -27,6 +26,9 @@ static bool IsBlank(char c) {
 }
 
 bool CScript::LoadFile(const char* name, i32 tag) {
+	if (std::strlen(name) >= sizeof fileName) {
+		return false;   // cut, it would name another file
+	}
 	CopyText(fileName, name);
 	i32 length;
 	TextPtr loaded = LoadTextFile(fileName, tag, &length);
@@ -35,7 +37,7 @@ bool CScript::LoadFile(const char* name, i32 tag) {
 	}
 	Close();
 	LoadMemory(loaded.get(), length);
-	ownedBuffer = loaded.release();
+	fileText = std::move(loaded);
 	return true;
 }
 
@@ -48,12 +50,18 @@ void CScript::LoadMemory(const char* newText, i32 newSize) {
 	position = hasByteOrderMark ? 3 : 0;
 }
 
+void CScript::LoadSame(const CScript& other) {
+	Close();
+	CopyText(fileName, other.fileName);
+	LoadMemory(other.text, other.size);
+	fileText = other.fileText;
+}
+
 void CScript::Close() {
-	if (!ownedBuffer) {
+	if (!fileText) {
 		return;
 	}
-	im->Free(ownedBuffer);
-	ownedBuffer = nullptr;
+	fileText.reset();
 	text = nullptr;
 	size = position = line = 0;
 	end = true;
@@ -267,7 +275,7 @@ f32 CScript::ReadKeyedFloat(const char* key) {
 }
 
 void CScript::ErrorAt(const char* message, const char* detail) {
-	if (ownedBuffer) {
+	if (fileText) {
 		gm->Warning(0x10, "CScript::ErrorAt : %s : %s : in line %d, filed script %s", message, detail, line, fileName);
 	} else {
 		std::string whole(text ? text : "", size_t(size));

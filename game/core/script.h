@@ -1,6 +1,7 @@
 // Reads the game's plain settings and script texts word by word.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "engine/text.h"
@@ -21,6 +22,8 @@ public:
 	bool LoadFile(const char* name, i32 tag);
 	// Reads the caller's text where it is, so it must outlive the reading.
 	void LoadMemory(const char* newText, i32 newSize);
+	// Reads the same text as another script, from the start and in its own pace. A file's text is shared.
+	void LoadSame(const CScript& other);
 	// Gives back a file's text.
 	void Close();
 	bool IsLoaded() const { return text != nullptr; }
@@ -71,7 +74,7 @@ private:
 
 	char fileName[260] = {};
 	const char* text = nullptr;
-	char* ownedBuffer = nullptr;
+	std::shared_ptr<const char> fileText;                        // null for a text in memory
 	i32 size = 0;
 	i32 position = 0;
 	i32 line = 0;                                                // line feeds before the position

@@ -10,7 +10,7 @@
 
 class CAIItemInfo;
 class CAIProjectileInfo;
-class CLuaTable;
+class CLuaValue;
 class CMonster;
 class CNode;
 class CPhysicBase;
@@ -103,7 +103,7 @@ public:
 	virtual CEntity* DropAttachedItem(i32 slot);
 	virtual CEntity* GetVehicle() { return nullptr; }
 	virtual void SetVehicle(CEntity* vehicle) {}
-	virtual void InitFromScriptTable(CLuaTable& table);
+	virtual void InitFromScriptTable(const CLuaValue& table);
 
 	// --- Frame ---
 	virtual bool Move() { return false; }

@@ -10,7 +10,7 @@ void RunModelInitServerEx(CEvtTarget* target, i32 model, const TAnimChannelState
 void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {}
 void CEntity::RunInitServer(const TShortString& modelName) {}
 i32 CEntity::ReadPhysicShadow(CScript* settings, const char* name) { return 0; }
-void CEntity::InitFromScriptTable(CLuaTable& table) {}
+void CEntity::InitFromScriptTable(const CLuaValue& table) {}
 void CEntity::SetPropertyText(const char* text) {}
 void CEntity::ReadRoomLinks(CScript* settings) {}
 void CEntity::PlaySound(i32 channel, i32 sound) {}
