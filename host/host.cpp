@@ -1,6 +1,8 @@
 #include "host/host.h"
 
 #include "host/format.h"
+#include "host/world/model_store.h"
+#include "host/world/world.h"
 
 #include <cstdlib>
 #include <utility>
@@ -11,13 +13,16 @@ Host::Host() {
 	// Saved games lie in the game folder, not among the user's documents.
 	setenv("halvorstein2_dev_vers", "1", 1);
 
-	MakeWorld();
+	models = std::make_unique<ModelStore>(MakeReader(), clock, recorder);
+	world = MakeWorld();
+
 	import.pConsole = &console;
 	import.pCmd = &commands;
 	import.pFS = &files;
 	import.pMemory = &memory;
 	import.pClock = &clock;
 	import.pCM = &resources;
+	import.pWorld = world.get();
 	import.pInput = &input;
 	import.pRender = &renderer;
 	import.pSound = &sounds;
@@ -32,6 +37,14 @@ Host::Host() {
 	if (files.ReadAll("texts.txt", &content)) {
 		texts.Load(content);
 	}
+}
+
+FileReader Host::MakeReader() {
+	return [this](const std::string& name, std::string* text) { return files.ReadAll(name.c_str(), text); };
+}
+
+std::unique_ptr<World> Host::MakeWorld() {
+	return std::make_unique<World>(MakeReader(), *models, clock, recorder);
 }
 
 Host::~Host() {

@@ -17,6 +17,7 @@
 #include "host/resources.h"
 #include "host/services.h"
 #include "host/string_pool.h"
+#include "host/world/file_reader.h"
 
 #include <map>
 #include <memory>
@@ -70,7 +71,8 @@ public:
 	const std::string& ModuleVersion() const { return moduleVersion; }
 
 	// --- Levels ---
-	// A level is a folder of "levels". Clients that are connected take part.
+	// A level "town" is the folder "levels/town" with the file "town.map". Clients that are connected take part.
+	// When it can't be read, the level that runs goes on.
 	std::string StartLevel(const std::string& name);
 	void EndLevel();
 	bool IsLevelRunning() const { return levelRunning; }
@@ -131,8 +133,8 @@ public:
 	LevelInfo levelInfo{};
 	GameExport exports{};
 	HostImport import{*this};
-	std::shared_ptr<ModelStore> models;
-	std::shared_ptr<World> world;
+	std::unique_ptr<ModelStore> models;
+	std::unique_ptr<World> world;
 	i32 serverState = 0;                         // 2 loading, 4 running
 	FrameTimes frameTimes;
 	RemovalList removed{};                       // entities that left the world in the last frame
@@ -147,9 +149,10 @@ private:
 		std::string kind;
 	};
 
-	void MakeWorld();
+	FileReader MakeReader();
+	std::unique_ptr<World> MakeWorld();
+	std::string ReadLevel(World& into, const std::string& level);
 	std::string LoadWorld(const std::string& level);
-	void ClearWorld();
 	void JoinLevel(i32 client, i32 body);
 	void SendSettings(i32 client);
 	void BeginPlay();
@@ -173,7 +176,7 @@ private:
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;
 	std::vector<Client> clients;
-	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES);   // room for what the module sends to a client
+	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES);   // where the module puts them
 	std::vector<i32> kicks;
 	std::vector<Bot> bots;
 	std::vector<i32> menuChoices;

@@ -1,22 +1,53 @@
 // The life of a level: start, frames, pause, end.
 #include "host/format.h"
 #include "host/host.h"
+#include "host/world/world.h"
 
 #include <algorithm>
 #include <chrono>
 #include <utility>
 
+std::string Host::ReadLevel(World& into, const std::string& level) {
+	std::string name = NormaliseName(level);
+	if (name.empty() || name.find('/') != name.npos) {
+		return "\"" + level + "\" is no name of a level";
+	}
+	std::string error = into.Load("levels/" + name + "/" + name + ".map");
+	return error.empty() ? "" : "the level \"" + level + "\" can't be loaded: " + error;
+}
+
+// Takes the place of the running level, unless the new one can't be read.
+std::string Host::LoadWorld(const std::string& level) {
+	if (levelRunning) {
+		std::string error = ReadLevel(*MakeWorld(), level);
+		if (!error.empty()) {
+			return error;
+		}
+		EndLevel();
+	}
+	if (std::string error = ReadLevel(*world, level); !error.empty()) {
+		return error;
+	}
+	serverState = 2;
+	levelName = NormaliseName(level);
+	levelInfo = world->Info();
+	services.levelStrings.Clear();
+	for (const auto& [setting, value] : world->ServerSettings()) {
+		services.levelStrings.SetEntry(setting.c_str(), value.c_str());
+	}
+	return "";
+}
+
 std::string Host::StartLevel(const std::string& name) {
 	if (!moduleRunning) {
 		return "no module is loaded";
 	}
-	EndLevel();
+	if (std::string error = LoadWorld(name); !error.empty()) {
+		return error;
+	}
 	// Nobody else empties what the last level left in these.
 	for (const char* variable : {"sv_levelresult", "g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
 		console.ResetVariable(variable);
-	}
-	if (std::string error = LoadWorld(name); !error.empty()) {
-		return error;
 	}
 	const std::string folder = "levels/" + levelName, mapFile = levelName + ".map";
 	exports.SpawnEntities(nullptr, nullptr, mapFile.c_str());
@@ -51,7 +82,7 @@ void Host::EndLevel() {
 	exports.LevelEnd();
 	levelRunning = false;
 	serverState = 0;
-	ClearWorld();
+	world->Clear();
 	for (Client& client : clients) {
 		// A bot's body went with the level.
 		client.connected = client.connected && !client.bot;

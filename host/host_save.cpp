@@ -159,11 +159,10 @@ std::string Host::Load(const std::string& name) {
 		return "the saved game \"" + PathOf(name, hostFile.failed ? HOST_FILE : GAME_FILE) + "\" can't be read";
 	}
 
-	EndLevel();
-	SetState(state);
 	if (std::string error = LoadWorld(state.level); !error.empty()) {
 		return error;
 	}
+	SetState(state);
 	exports.SpawnEntities(nullptr, nullptr, (levelName + ".map").c_str());
 	exports.ArchiveGame(&gameFile);
 	gameFile.Close();

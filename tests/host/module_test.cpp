@@ -80,6 +80,8 @@ TEST_CASE("The module is called in the order of a game") {
 	host.Resume();
 	CHECK(TakeCalls() == "frame physics pause resume");
 
+	CHECK(host.StartLevel("two") != "");
+	CHECK(host.IsLevelRunning());
 	host.EndLevel();
 	host.EndLevel();
 	host.RunFrame();
