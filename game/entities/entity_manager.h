@@ -105,6 +105,8 @@ public:
 	CEntity* GetEntity(const TEntityRef& ref) const { return GetEntity(ref.index, ref.uid); }
 	CEntity* GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const;
 	void UnregisterEntity(CEntity* entity);
+	// Puts another object into a place of the table; it goes by the old one's unique id from then on.
+	// Answers the old one, which is the caller's to delete.
 	CEntity* ReplaceEntity(i32 index, CEntity* entity);
 	CEntity* SpawnEntityAt(u32 type, CEntity* spawner, const QVec3* origin);
 	void DumpEntityStatistics();
@@ -304,6 +306,7 @@ private:
 	void EH_NextWeapon(CEvent* event);
 	void EH_PrevWeapon(CEvent* event);
 	void EH_Weapon(CEvent* event);
+	void SendMessage(const CEntity* entity, bool reliable);
 	void FilterRoomForClient(CRoom& room, i32 mark, i32 roomNumber, CEntity* camera, i32 client);
 };
 

@@ -6,7 +6,7 @@ CNodeStorage* g_pFlyNodes = nullptr;
 CNodeStorage::CNodeStorage(i32 kind) : kind(kind) {}
 CNodeStorage::~CNodeStorage() {}
 
-bool CNodeStorage::LoadStorage(i32 mode) {
+bool CNodeStorage::LoadStorage(const char* mapName) {
 	return false;
 }
 

@@ -86,8 +86,8 @@ public:
 	CNodeStorage(const CNodeStorage&) = delete;
 	CNodeStorage& operator=(const CNodeStorage&) = delete;
 
-	// Reads the level's node file of this store; false without one.
-	bool LoadStorage(i32 mode);
+	// Reads the level's node file of this store, or that of another map; false without one.
+	bool LoadStorage(const char* mapName = nullptr);
 	void Clear();
 	// Finds the doors that links lead through, when the level's entities exist.
 	void CheckDoorLinks();

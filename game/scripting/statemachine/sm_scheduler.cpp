@@ -25,5 +25,6 @@ f32 CSMScheduler::GetTimer(const char* name) {
 }
 
 void CSMScheduler::DeleteTimer(const char* name) {}
+void CSMScheduler::DeleteAllTimers() {}
 void CSMScheduler::Archive(CMedia& media) {}
 void CSMScheduler::DebugPrintf(const char* format, ...) {}

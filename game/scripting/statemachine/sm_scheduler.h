@@ -22,6 +22,7 @@ public:
 	void AddTimer(const char* name);
 	f32 GetTimer(const char* name);
 	void DeleteTimer(const char* name);
+	void DeleteAllTimers();
 
 	void Archive(CMedia& media) override;
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
