@@ -55,8 +55,8 @@ static void MakeLevelServices(CEntityManager& em) {
 	DeleteObject(g_pEffMgr);
 	g_pEffMgr = MakeObject<CEffectsManager>(TAG_LEVEL);
 	im->Checkpoint("after NEW_L CEffectsManager");
-	DeleteObject(g_pSMVars);
 	DeleteObject(g_pLuaScript);
+	DeleteObject(g_pSMVars);
 	g_pLuaScript = MakeObject<CLuaScript>(TAG_LEVEL);
 	im->Checkpoint("after NEW_L CLuaScript");
 	if (g_pLuaScript) {

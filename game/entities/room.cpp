@@ -128,7 +128,7 @@ static i32 GetTreeDepth(const QVec3& half) {
 }
 
 void CRoom::CreateSpace() {
-	if (m_pSpace || !g_pPhysicThread) {
+	if (m_pSpace || !g_pPhysicThread || !g_pPhysicThread->m_pSpace) {
 		return;
 	}
 	const QVec3 half = (m_RoomBox.max - m_RoomBox.min) * 0.5f;
