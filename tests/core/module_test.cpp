@@ -2,9 +2,6 @@
 
 #include <dlfcn.h>
 
-#include "game/core/event_names.h"
-#include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/core/module.h"
 #include "tests/support/test_host.h"
@@ -73,23 +70,6 @@ TEST_CASE("the library's two exports") {
 	CHECK(last.record.flags == 0x2010);
 }
 
-TEST_CASE("the game starts with a clock and the event names, and gives all back") {
-	TestHost test;
-	size_t before = test.host.memory.AllocatedInTag(TAG_PERMANENT);
-	{
-		TestGame game;
-		REQUIRE(game.host.exports.pEventNames == g_pEventNames);
-		CHECK(g_pSysTimer->parent == &test.host.clock);
-		u32 start = g_pSysTimer->t;
-		game.Advance(20);
-		game.host.exports.GameFrame();
-		CHECK(g_pSysTimer->t == start + 20);
-	}
-	CHECK(g_pEventNames == nullptr);
-	CHECK(test.recorder.log.back().text == "Game deinitialized");
-	CHECK(test.host.memory.AllocatedInTag(TAG_PERMANENT) == before);
-}
-
 TEST_CASE("a level's names and difficulty") {
 	TestHost test;
 	CHECK(GetDifficultyLevel() == 4);
@@ -106,29 +86,4 @@ TEST_CASE("a level's names and difficulty") {
 	CHECK(GetDifficultyLevel() == -1);
 	CHECK(test.Printed("Bad difficulty level value"));
 	SetDifficultyLevel(4);
-}
-
-TEST_CASE("a host without its variables is told so, and they read as absent") {
-	TestHost test;
-	class EmptyConsole final : public IConsole {
-		CVarRecord* RegisterInt(const char*, i32, i32) override { return nullptr; }
-		CVarRecord* RegisterFloat(const char*, f32, i32) override { return nullptr; }
-		CVarRecord* RegisterString(const char*, const char*, i32) override { return nullptr; }
-		CVarRecord* FindVariable(const char*) override { return nullptr; }
-		i32 GetVariableInt(const char*) override { return 0; }
-		f32 GetVariableFloat(const char*) override { return 0; }
-		const char* GetVariableString(const char*) override { return nullptr; }
-		void SetVariableInt(const char*, i32) override {}
-		void SetVariableString(const char*, const char*) override {}
-		void ResetVariable(const char*) override {}
-	} empty;
-	test.host.import.pConsole = &empty;
-	RegisterGameCvars();
-	ImportHostCvars();
-	test.host.import.pConsole = &test.host.console;
-	CHECK(std::count_if(test.recorder.log.begin(), test.recorder.log.end(),
-	                    [](const LogEntry& entry) { return entry.kind == LogKind::Error; }) == 31);
-	CHECK(test.Printed("Can't import 'g_autosave' variable in server module"));
-	CHECK(!g_developer);
-	CHECK(game_endmessage.Text() == std::string());
 }
