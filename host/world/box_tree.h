@@ -92,8 +92,8 @@ private:
 			}
 			low *= inverse[axis];
 			high *= inverse[axis];
-			enter = std::fmax(enter, std::fmin(low, high));
-			leave = std::fmin(leave, std::fmax(low, high));
+			enter = std::max(enter, std::min(low, high));
+			leave = std::min(leave, std::max(low, high));
 		}
 		return enter <= leave;
 	}
