@@ -117,14 +117,19 @@ public:
 	void SleepEntity(CEntity* entity);
 	void AddEntityToLists(CEntity* entity, u32 bits);
 	void RemoveEntityFromLists(CEntity* entity, u32 bits);
+	// One frame: what the level does as a whole, then the entities that run.
 	void Think();
+	// Runs what matters to the clients and the AI; false, without a client, when that can't be told.
 	bool ThinkRelevant();
 	bool GatherRelevantSP();
 	bool GatherRelevantMP();
 	void GatherRoom(CRoom& room);
 	void JoinPassLists();
+	// Marks the room active, and every room that open portals join to it.
 	void ActivateRoom(i32 room);
 	void UpdateRoomActivation();
+	// Puts the entity into the pass that is being gathered, once, with those that must run with it.
+	// Answers how many came in. At other times use WakeEntity.
 	i32 AddToFramePass(CEntity* entity);
 
 	// --- Rooms and portals ---
@@ -307,6 +312,24 @@ private:
 	void EH_PrevWeapon(CEvent* event);
 	void EH_Weapon(CEvent* event);
 	void SendMessage(const CEntity* entity, bool reliable);
+
+	// --- Steps of the frame pass ---
+	void UpdateMissionEnd();
+	void ThinkAll();
+	void SendFrameModels();
+	void DeliverBroadcasts(CEntity* entity);
+	void RunRelevant(CEntity* entity);
+	void RemoveRelevant(CEntity* entity);
+	void ClosePass();
+	void BeginGathering();
+	void GatherActors();
+	void GatherViewedFrom(const CRoom& room);
+	void GatherBroadcastTargets();
+	void GatherWoken();
+	void GatherClients();
+	void GatherPhysics();
+	bool FinishGathering();
+
 	void FilterRoomForClient(CRoom& room, i32 mark, i32 roomNumber, CEntity* camera, i32 client);
 };
 
