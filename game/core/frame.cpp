@@ -60,6 +60,10 @@ static void PrintStepStatistics() {
 }
 
 void GameFrame() {
+	// Both are missing only when the game found no memory to start.
+	if (!g_pSysTimer || !g_pEM) {
+		return;
+	}
 	RequestAutosave();
 	gm->ProfileBegin("SERVER: GameFrame");
 	g_pSysTimer->Update(0);
@@ -84,7 +88,9 @@ void PhysicFrame() {
 }
 
 void PauseGame() {
-	g_pSysTimer->Pause();
+	if (g_pSysTimer) {
+		g_pSysTimer->Pause();
+	}
 	PauseAI();
 	if (g_pPhysicThread) {
 		g_pPhysicThread->Pause();
@@ -92,12 +98,14 @@ void PauseGame() {
 }
 
 void ResumeGame() {
-	g_pSysTimer->Resume();
+	if (g_pSysTimer) {
+		g_pSysTimer->Resume();
+	}
 	ContinueAI();
 	if (sv_localhost && g_pPhysicThread) {
 		g_pPhysicThread->Continue();
 	}
-	if (!g_bLevelStarted) {
+	if (!g_bLevelStarted && g_pSysTimer) {
 		g_fLevelStartTime = g_pSysTimer->f;
 	}
 	g_bLevelStarted = true;
@@ -120,7 +128,9 @@ void SetPhysicThreadRunning(bool running) {
 	if (g_pPhysicThread) {
 		g_pPhysicThread->Start(!running);
 	}
-	g_pEM->UpdateRoomActivation();
+	if (g_pEM) {
+		g_pEM->UpdateRoomActivation();
+	}
 }
 
 // --- Debug drawing

@@ -3,8 +3,6 @@
 CHitZoneSet::CHitZoneSet() {}
 CHitZoneSet::~CHitZoneSet() {}
 
-void CHitZoneSet::TraceAgainst(TraceRequest& request, bool wornOnly) {}
-
 bool CHitZoneSet::UpdateBounds() {
 	return false;
 }

@@ -1,5 +1,7 @@
 #include "game/creatures/player.h"
 
+#include "game/core/game_cvars.h"
+#include "game/creatures/hit_zones.h"
 #include "game/entities/entity_manager.h"
 
 CPlayer::CPlayer() {
@@ -16,4 +18,12 @@ i32 CPlayer::GetCameraEntity() {
 		return g_pEM->m_nCutsceneCamera;
 	}
 	return m_nCameraEntity != NO_ENTITY ? m_nCameraEntity : dwNumber;
+}
+
+void CPlayer::TraceAgainst(TraceRequest& request) {
+	if (g_gamemode && m_pHitZones) {
+		m_pHitZones->TraceAgainst(request, false);
+	} else {
+		CEntity::TraceAgainst(request);
+	}
 }

@@ -15,6 +15,7 @@ public:
 	void SetSpectatorTarget(i32 entity, bool flag);
 	void DumpWeapons();
 
+	void TraceAgainst(TraceRequest& request) override;
 	// Whose eyes the client sees through; a cutscene's camera comes first.
 	i32 GetCameraEntity() override;
 

@@ -11,6 +11,7 @@ public:
 
 	bool IsCreature() override { return false; }
 	CPhysicShadow* GetMover() override;
+	void TraceAgainst(TraceRequest& request) override;
 
 	i32 m_iDriverEnt = NO_ENTITY;
 	CTechnicShadow* m_pTechnicShadow = nullptr;   // what traces hit; without it nothing does

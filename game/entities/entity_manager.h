@@ -20,6 +20,7 @@
 class CScript;
 class IModel;
 struct TEntityList;
+struct TSentIndices;
 
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
@@ -330,7 +331,10 @@ private:
 	void GatherPhysics();
 	bool FinishGathering();
 
-	void FilterRoomForClient(CRoom& room, i32 mark, i32 roomNumber, CEntity* camera, i32 client);
+	// --- Steps of the client entity filter ---
+	void FilterRoomForClient(CRoom& room, TSentIndices& sent, bool ownRoom, const CEntity* camera, i32 client);
+	void CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i32 client);
+	void ReportSentStates(i32 client, const TClientRecord& record, const CEntityState* states);
 };
 
 extern CEntityManager* g_pEM;

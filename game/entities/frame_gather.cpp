@@ -67,7 +67,7 @@ bool CEntityManager::GatherRelevantSP() {
 	BeginGathering();
 	GatherActors();
 
-	const i32 now = i32(g_pSysTimer->t);
+	const i32 now = i32(GetGameTime());
 	const i32 viewRoom = viewer->GetRoomNumber();
 	BBox view;
 	i32 seen[MAX_ROOMS];
@@ -140,8 +140,7 @@ void CEntityManager::GatherActors() {
 }
 
 void CEntityManager::GatherRoom(CRoom& room) {
-	for (u32 bit : {RLB_PVS, RLB_TOUCH}) {
-		const i32 list = std::countr_zero(bit);
+	for (i32 list : {RL_PVS, RL_TOUCH}) {
 		for (CEntity* entity = room.m_pListHead[list]; entity; entity = entity->m_pListNext[list]) {
 			m_PassStatistics.fromRooms += AddToFramePass(entity);
 		}
@@ -179,7 +178,7 @@ void CEntityManager::GatherWoken() {
 		CEntity* entity = GetEntityAt(m_WakeList[record].entity);
 		if (entity) {
 			m_PassStatistics.fromWakeList += AddToFramePass(entity);
-			if (m_WakeList[record].wakeTime > g_pSysTimer->t) {
+			if (m_WakeList[record].wakeTime > GetGameTime()) {
 				continue;
 			}
 			entity->m_nWakeRecord = -1;

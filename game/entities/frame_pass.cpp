@@ -144,7 +144,7 @@ static void StampRemoval(CEntity* entity) {
 }
 
 static bool IsRemovalDue(const CEntity* entity) {
-	return i32(g_pSysTimer->t) - entity->m_dwDeleteTime > REMOVAL_DELAY;
+	return i32(GetGameTime()) - entity->m_dwDeleteTime > REMOVAL_DELAY;
 }
 
 // Groups of entities know their members by index, which the next entity will take over.
@@ -273,7 +273,7 @@ bool CEntityManager::ThinkRelevant() {
 void CEntityManager::RunRelevant(CEntity* entity) {
 	DeliverBroadcasts(entity);
 	// The entity's own time stands still while it is held, and inside the shell of a shield.
-	const i32 now = i32(g_pSysTimer->t);
+	const i32 now = i32(GetGameTime());
 	if ((entity->m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity->origin))) {
 		entity->m_nFrozenLocalTime = now - entity->m_nLocalClockBase;
 	} else {

@@ -9,6 +9,8 @@ class CDoor : public CEntity {
 public:
 	CDoor();
 
+	void TraceAgainst(TraceRequest& request) override;
+
 	CPhysicGeom m_Contact{POK_DOOR, this, PBF_STATIC};
 	i32 m_nOpenSound = -1;
 	i32 m_nCloseSound = -1;

@@ -8,6 +8,7 @@ class CPhysicItem : public CPhysicItemBase {
 public:
 	CPhysicItem();
 
+	void TraceAgainst(TraceRequest& request) override;
 	CAIItemInfo* GetItemInfo() override { return &m_ItemInfo; }
 
 	struct ItemInfo final : CAIItemInfo {};

@@ -24,6 +24,7 @@ public:
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
 	void UpdateBones();
 
+	void TraceAgainst(TraceRequest& request) override;
 	CMonster* GetMonster() override { return m_pMonster; }
 
 	RagdollLimb* m_pLimbs = nullptr;

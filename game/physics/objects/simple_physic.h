@@ -7,6 +7,7 @@ class CSimplePhysic : public CPhysic {
 public:
 	CSimplePhysic();
 
+	void TraceAgainst(TraceRequest& request) override;
 	physics::dxGeom* GetGeom() override { return m_pGeom; }
 
 	physics::dxGeom* m_pGeom = nullptr;

@@ -1,0 +1,5 @@
+#include "game/physics/world/physic_ids.h"
+
+i32 PhysicGeomToId(const physics::dxGeom* geom) {
+	return 0;
+}
