@@ -12,7 +12,6 @@ class CAIItemInfo;
 class CAIProjectileInfo;
 class CLuaValue;
 class CMonster;
-class CNode;
 class CPhysicBase;
 class CPhysicShadow;
 class CScript;
@@ -22,8 +21,12 @@ class IModel;
 struct FrameEventList;
 struct PlayerStateRecord;
 struct TClientRecord;
+struct TNavNode;
 struct TraceRequest;
 struct TWeaponStatusRecord;
+
+// The body box of creatures and projectiles that bring none of their own.
+inline constexpr BBox DefaultBodyBox = {{-400, 0, -400}, {400, 400, 400}};
 
 // Players, creatures, vehicles, doors, items, physics objects and the rest derive from it. It carries
 // what all of them share: the state that the host shows to clients, identity, model, boxes, room,
@@ -194,7 +197,7 @@ public:
 	virtual void NextTargetPoint(i32* iterator) { *iterator = *iterator == -1 ? 0 : -1; }
 	virtual void GetOrigin(QVec3& out, intptr_t) { out = origin; }
 	virtual void ArchiveIdentity(CMedia& media);
-	virtual CNode* GetNearestNode();
+	virtual TNavNode* GetNearestNode();
 	virtual void PreUpdate();
 	virtual void Reserved134(intptr_t) {}
 	virtual bool SetLoopSound(const char* name);
@@ -218,6 +221,11 @@ public:
 	i32 GetClientNum() const;   // 999 when the entity is no client's body
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
+	// The frame in which that client was sent the entity last, or -1.
+	i32 GetClientStamp(i32 client) const {
+		return client >= 0 && client < m_nClientStamps ? m_pClientStamps[client] : -1;
+	}
+	void SetClientStamp(i32 client, i32 frame);
 
 	// --- Appearance and surface ---
 	void SetTexBits(i32 bits);
@@ -236,8 +244,11 @@ public:
 	void UpdateRoom(const QVec3& previousOrigin);
 
 	// --- Frame steps ---
-	// Gives the channel records to the model once a frame.
+	// Gives the channel records to the model once a frame. With copy set, the next frame's lines count
+	// from here.
 	void UpdateAnimStates(bool copy);
+	// Moves the model's animation on to the present time; for the updates of derived classes.
+	void AdvanceModel();
 	// Turns the lines of the animation frames that have passed since into events.
 	void PostAnimationEvents();
 	void UpdateMoveSignal(bool toAI);
@@ -245,6 +256,12 @@ public:
 	void TouchTriggersStatic();
 
 	// --- Model parts, tags and links ---
+	// A model of the level itself, which the host animates; others come from files and are shared.
+	bool HasLevelModel() const;
+	// Models from files are shared: to be called before the model is posed, or its animation changed.
+	void ClaimModel();
+	// Leaves the model: to be called before the entity gets another one.
+	void ReleaseModel();
 	void InitTagArray();
 	void GetTagPos(QVec3& out, const char* tag, bool fromModel);
 	void GetTagOrient(QEuler& out, const char* tag, bool fromModel);
@@ -261,6 +278,8 @@ public:
 	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
 	void OccupyNodes();
+	// Brings m_vModelOrigin and m_mModelAxes up to date, once a frame.
+	void CacheModelPlacement();
 	f32 GetDirAngle(i32 target, f32 yawOffset);
 	bool IsLookOn(i32 target, i32 angle, i32 distance, bool trace);
 	bool IsTracedTo(i32 target, f32 maxDistance, f32 halfSize);
@@ -308,7 +327,7 @@ public:
 	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 	u32 m_dwScriptCallbacks = 0;
 	QVec3 m_vSaved;                  // where the nearest node was searched last
-	CNode* m_pNearestNode = nullptr;
+	TNavNode* m_pNearestNode = nullptr;
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
 	TClientRecord* m_pClientRecord = nullptr;
@@ -396,5 +415,11 @@ protected:
 	void EH_EnableShadow(CEvent* event);
 
 private:
+	void KeepChannels();
+	void PoseModel();
+	void DeriveVelocity(const QVec3& oldOrigin);
+	void TraceWater(const QVec3& oldOrigin);
+	CEntity* DropFromVehicle(i32 slot, const QMatrix4& place);
+
 	static const EventTable<CEntity> s_Events;
 };

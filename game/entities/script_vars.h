@@ -9,16 +9,14 @@ class CScriptVars {
 public:
 	static constexpr i32 CAPACITY = 4;
 
+	// The texts are copies in the level's memory; a free record has no name.
 	struct Record {
-		i32 integer;
-		char* text;
-		char* name;
-		i32 free;      // next free record, -1 while in use
-		i32 next;
-		i32 previous;
+		i32 integer = 0;
+		char* text = nullptr;
+		char* name = nullptr;
 	};
 
-	CScriptVars();
+	CScriptVars() = default;
 	~CScriptVars();
 	CScriptVars(const CScriptVars&) = delete;
 	CScriptVars& operator=(const CScriptVars&) = delete;
@@ -29,12 +27,7 @@ public:
 	void SetInteger(const char* name, i32 value);
 	void SetText(const char* name, const char* value);
 
-	i32 m_nFirst = -1;
-	i32 m_nLast = -1;
-	i32 m_nFree = 0;
-	i32 m_nCapacity = CAPACITY;
-	i32 m_nCount = 0;
-	Record* m_pRecords = nullptr;
+	Record m_Records[CAPACITY];
 
 private:
 	Record* FindOrAdd(const char* name);

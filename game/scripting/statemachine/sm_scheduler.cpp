@@ -18,6 +18,10 @@ const char* CSMScheduler::GetThreadScriptName(i32 thread) {
 	return "";
 }
 
+bool CSMScheduler::IsThreadOfEntity(i32 thread, i32 entity) const {
+	return false;
+}
+
 void CSMScheduler::AddTimer(const char* name) {}
 
 f32 CSMScheduler::GetTimer(const char* name) {

@@ -19,6 +19,9 @@ public:
 	// Empty for a free or unknown thread.
 	const char* GetThreadScriptName(i32 thread);
 
+	// Whether that thread is in use and drives that entity.
+	bool IsThreadOfEntity(i32 thread, i32 entity) const;
+
 	void AddTimer(const char* name);
 	f32 GetTimer(const char* name);
 	void DeleteTimer(const char* name);

@@ -1,0 +1,161 @@
+// Where an entity is and how far from others, and its debug drawing.
+#include <algorithm>
+#include <cfloat>
+
+#include "engine/game_import.h"
+#include "engine/host_services.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/render.h"
+#include "engine/world.h"
+#include "game/ai/brain/ai_timer.h"
+#include "game/ai/navigation/node_storage.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+
+bool CEntity::HasLevelModel() const {
+	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
+}
+
+BBox* CEntity::GetWorldBox() {
+	if (m_pModel && HasLevelModel()) {
+		m_pModel->GetBounds(1, &m_WorldBox);
+	} else {
+		m_WorldBox = BBoxMoved(*GetLocalBox(), origin);
+	}
+	m_vWorldCenter = BBoxCenter(m_WorldBox);
+	m_fWorldRadius = Distance(m_vWorldCenter, m_WorldBox.min);
+	m_dwState |= ESB_WORLD_BOX_VALID;
+
+	const QVec3 corners[2] = {m_WorldBox.min, m_WorldBox.max};
+	for (i32 i = 0; i < 2; i++) {
+		f32* row = m_vWorldBoxPadded + 4 * i;
+		row[0] = corners[i].x;
+		row[1] = corners[i].y;
+		row[2] = corners[i].z;
+		row[3] = 0;
+	}
+	return &m_WorldBox;
+}
+
+BBox& CEntity::GetViewBox(BBox& out) {
+	return out = *GetWorldBoxCached();
+}
+
+void CEntity::GetCenter(QVec3& out) {
+	GetCenterOffset(out);
+	out += origin;
+}
+
+// The host knows where the level's models are. A model from a file is shared, so it may stand where
+// another entity has put it.
+void CEntity::CacheModelPlacement() {
+	if (m_dwState & ESB_MODEL_AXES_VALID) {
+		return;
+	}
+	QEuler turned = angles;
+	m_vModelOrigin = origin;
+	if (m_pModel && HasLevelModel()) {
+		m_pModel->GetTransform(&m_vModelOrigin, &turned);
+	}
+	std::copy_n(AxesFromAngles(turned).rows, 3, m_mModelAxes);
+	m_dwState |= ESB_MODEL_AXES_VALID;
+}
+
+bool CEntity::TestMoveTo(const QVec3& point) {
+	TraceResult result{};
+	gm->pWorld->Trace(&result, &origin, &point, &localBox, 0);
+	g_nAITraces++;
+	return !result.startSolid && result.fraction > 0.999f;
+}
+
+f32 CEntity::GetDistanceTo(i32 entityIndex) {
+	CEntity* other = g_pEM->GetEntityAt(entityIndex);
+	if (!other) {
+		gm->Warning(0, "CEntity::GetDistanceTo: Entity %d not exist", entityIndex);
+		return FLT_MAX;
+	}
+	return VectorLength(BBoxDistanceVector(*GetWorldBoxCached(), *other->GetWorldBoxCached()));
+}
+
+void CEntity::OccupyNodes() {
+	if (!g_pGroundNodes || g_pGroundNodes->nodeCount == 0) {
+		return;
+	}
+	if (m_nNearestNodeStamp != g_nAIFrame || !m_pNearestNode) {
+		m_pNearestNode = GetNearestNode();
+	}
+	if (m_pNearestNode) {
+		g_pGroundNodes->OccupyNodes(m_pNearestNode, std::max(4 * m_fInnerRadius + 500, 2000.0f), this, false);
+	}
+}
+
+// --- Debug drawing
+
+// An entity glows for half a second after each update.
+static u32 GlowColour(u32 age) {
+	static constexpr u32 GLOW_TIME = 500, DARKEST = 25;
+	const u32 glow = age < GLOW_TIME ? u32(255 * (1 - f32(age) / GLOW_TIME)) : 0;
+	return 0xFF000000 + std::max(glow, DARKEST) * 0x10001;
+}
+
+static void DrawEntityText(const CEntity& entity) {
+	IScreenText* text = gm->GetHostServices()->pScreenText;
+	if (!text) {
+		return;
+	}
+	const QVec3 at = entity.origin + QVec3{0, 500, 0};
+	if (game_drawentitytype) {
+		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s %d", entity.dwNumber, entity.GetPrintName(),
+		                g_pEM->GetTypeKeyword(entity.m_dwType), entity.dwSelfNumber);
+	} else {
+		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s", entity.dwNumber, entity.GetPrintName(),
+		                entity.m_dwState & ESB_FROM_SCRIPT ? "From_LUA" : "");
+	}
+}
+
+static void DrawAxes(const CEntity& entity) {
+	static constexpr u32 COLOURS[3] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+	QVec3 axes[3];   // forward, right, up
+	AngleVectors(entity.angles, &axes[0], &axes[2], &axes[1]);
+	for (i32 i = 0; i < 3; i++) {
+		const QVec3 end = entity.origin + axes[i] * 1000;
+		gm->pRender->DrawLine(&entity.origin, &end, COLOURS[i]);
+	}
+}
+
+static void DrawModelBox(CEntity& entity) {
+	entity.CacheModelPlacement();
+	QMatrix3 axes;
+	std::copy_n(entity.m_mModelAxes, 3, axes.rows);
+	const Placement at = {entity.m_vModelOrigin, Matrix3ToAngles(axes)};
+	BBox bounds;
+	entity.m_pModel->GetBounds(0x100, &bounds);
+	gm->pRender->DrawBox(&bounds, 0xFF00FF80, &at, false);
+	gm->pRender->DrawSprite(0, &at.position, 100, 100, 0xFFFFFFFF);
+}
+
+void CEntity::DebugDraw() {
+	if (!gm->pRender) {
+		return;
+	}
+	if (game_debugentities) {
+		DrawEntityText(*this);
+		gm->pRender->DrawBox(GetWorldBoxCached(), GlowColour(g_pSysTimer->t - m_dwLastUpdate), nullptr, false);
+	}
+	if (game_draworigins) {
+		DrawAxes(*this);
+	}
+	if (game_drawdynamiccollision && !(dwFlags & EF_NOT_COUNTED)) {
+		if (m_pModel && !(dwFlags & EF_NO_MODEL_BOX)) {
+			DrawModelBox(*this);
+		}
+		const QVec3 margin = {10, 10, 10};
+		const BBox* box = GetWorldBoxCached();
+		const BBox grown = {box->min - margin, box->max + margin};
+		gm->pRender->DrawBox(&grown, 0xFF0000FF, nullptr, false);
+	}
+}

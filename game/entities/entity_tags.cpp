@@ -1,0 +1,290 @@
+// Models: sharing them, their bones and tags, what follows them, and what hangs on them.
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/model.h"
+#include "engine/resources.h"
+#include "engine/world.h"
+#include "game/core/event_names.h"
+#include "game/core/tagged_memory.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+#include "game/entities/tag_array.h"
+#include "game/physics/objects/physic_shadow.h"
+#include "game/physics/world/physic.h"
+#include "game/physics/world/physic_pool.h"
+#include "game/world/item_helpers.h"
+#include "game/world/items_table.h"
+
+// --- The shared model
+
+// Whoever uses the model binds his records to it. What the last user has posed is of no use to this one.
+void CEntity::ClaimModel() {
+	if (!m_pModel || HasLevelModel() || m_pModel->GetAnimState(0) == &channels[0]) {
+		return;
+	}
+	m_pModel->SetAnimState(&channels[0], 0);
+	if (dwFlags & EF_TWO_CHANNELS) {
+		m_pModel->SetAnimState(&channels[1], 1);
+	}
+	m_nTagStamp = -1;
+}
+
+void CEntity::ReleaseModel() {
+	for (i32 i = 0; m_pModel && i < 2; i++) {
+		if (m_pModel->GetAnimState(i) == &channels[i]) {
+			m_pModel->SetAnimState(nullptr, i);
+		}
+	}
+}
+
+void CEntity::PoseModel() {
+	for (i32 bone = m_pModel->GetBoneCount() - 1; bone >= 0; bone--) {
+		m_pModel->SetBoneController(bone, nullptr);
+	}
+	for (i32 i = 0; i < 2; i++) {
+		m_pModel->SetBoneController(nBoneController[i], m_qBoneController[i]);
+	}
+	m_pModel->SetTransform(&origin, &angles);
+	m_pModel->Update(false);
+}
+
+// --- Bones and tags
+
+void CEntity::InitTagArray() {
+	if (!m_pModel) {
+		return;
+	}
+	DeleteObject(m_pTags);
+	const i32 bones = m_pModel->GetBoneCount(), tags = m_pModel->GetTagCount();
+	if (bones + tags == 0) {
+		return;
+	}
+	m_pTags = MakeObject<CTagArray>(TAG_LEVEL);
+	if (m_pTags) {
+		m_pTags->Init(bones, tags);
+		PreUpdate();
+	}
+}
+
+// Fills the tag array for the frame.
+void CEntity::PreUpdate() {
+	if (!m_pTags || !m_pTags->m_pFirst || !m_pModel) {
+		return;
+	}
+	if (m_pTags->m_nFirstCount != m_pModel->GetBoneCount() || m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
+		InitTagArray();   // the entity has got another model
+		return;
+	}
+	channels[0].poseMode = 0;
+	UpdateAnimStates(false);
+	ClaimModel();
+	PoseModel();
+	m_pModel->GetPose(m_pTags->m_pFirst);
+}
+
+bool CEntity::GetTagMatrix(i32 tag, QMatrix4& out, bool fromModel) {
+	static constexpr i32 INDEX_MASK = 0xFFFFF;
+	if (!m_pModel || tag < 0) {
+		return false;
+	}
+	if (!fromModel && m_pTags) {
+		const bool isTag = tag & TAG_INDEX_BIT;
+		const i32 index = tag & INDEX_MASK;
+		if (index < (isTag ? m_pTags->m_nSecondCount : m_pTags->m_nFirstCount)) {
+			out = (isTag ? m_pTags->m_pSecond : m_pTags->m_pFirst)[index];
+			return true;
+		}
+	}
+	UpdateAnimStates(false);
+	ClaimModel();
+	const i32 frame = i32(g_pEM->m_nFrameCounter);
+	if (m_nTagStamp != frame) {
+		PoseModel();
+		m_nTagStamp = frame;
+	}
+	return m_pModel->GetTagMatrix(tag, &out, fromModel);
+}
+
+bool CEntity::GetTagMatrixByName(const char* tag, QMatrix4& out, bool fromModel) {
+	const i32 number = m_pModel ? m_pModel->FindTag(tag) : -1;
+	return number != -1 && GetTagMatrix(number, out, fromModel);
+}
+
+void CEntity::GetTagPos(QVec3& out, const char* tag, bool fromModel) {
+	QMatrix4 matrix;
+	out = GetTagMatrixByName(tag, matrix, fromModel) ? MatrixGetTranslation(matrix) : QVec3{};
+}
+
+void CEntity::GetTagOrient(QEuler& out, const char* tag, bool fromModel) {
+	QMatrix4 matrix;
+	out = GetTagMatrixByName(tag, matrix, fromModel) ? Matrix4ToAngles(matrix) : QEuler{};
+}
+
+// --- Following another entity
+
+void CEntity::FollowLink() {
+	CEntity* target = g_pEM->GetEntity(m_Link);
+	if (!target) {
+		return;
+	}
+	const QVec3 oldOrigin = origin;
+	QMatrix4 tag;
+	if (!m_LinkTag.IsEmpty() && target->GetTagMatrixByName(m_LinkTag.text, tag, false)) {
+		SetOrigin(MatrixGetTranslation(tag));
+		SetEuler(Matrix4ToAngles(tag));
+	} else {
+		SetOrigin(target->origin);
+		SetEuler(target->angles);
+	}
+	const QVec3 way = origin - oldOrigin;
+	if (VectorLengthSquared(way) > 1.0f && m_nListRoom != -1) {
+		g_pEM->m_Rooms[m_nListRoom].TestEntityBox(this, oldOrigin);
+	}
+	if (room != target->room) {
+		g_pEM->UnlinkFromRoomLists(this);
+		room = target->room;
+		g_pEM->LinkToRooms(this);
+	}
+	if (m_dwType == ET_TECHNICS && m_fFrameTime > 1e-6f) {
+		m_vVelocity = way / m_fFrameTime;
+	}
+}
+
+// The last entity up the owners that the level model is fixed to.
+CEntity* CEntity::UpdateOwnerChain() {
+	CEntity* entity = this;
+	while (entity->m_pOwner && entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0) {
+		const CPhysicShadow* mover = entity->m_pOwner->GetMover();
+		if (!mover || mover->m_nShadowKind != PSK_COMMON) {
+			break;
+		}
+		entity = entity->m_pOwner;
+	}
+	return entity;
+}
+
+// --- Attached items
+
+enum class DropKind { Nothing, Item, Fetish };
+
+static DropKind GetDropKind(const char* item) {
+	if (GetItemsTableEntryFlags(item) & ITF_INVISIBLE) {
+		return DropKind::Nothing;
+	}
+	switch (GetItemsTableEntrySlotMode(item)) {
+	case easmItem:
+	case easmJointedItem:
+		return DropKind::Item;
+	case easmComposite:
+	case easmSimple:
+	case easmJointedComposite:
+	case easmJointedSimple:
+		return DropKind::Fetish;
+	default:
+		return DropKind::Nothing;
+	}
+}
+
+static CPhysic* PlaceDropped(CEntity& holder, CPhysic* physic, const QMatrix4& place) {
+	if (physic) {
+		const QVec3 position = MatrixGetTranslation(place);
+		physic->SetTransform(position, Matrix3FromMatrix4(place).rows, holder.TraceFromCenter(position));
+	}
+	return physic;
+}
+
+CEntity* CEntity::DropAttachedItem(i32 slot) {
+	if (slot < 0 || slot >= eAttSlotTotal || !(dwAttachedItems & 1u << slot)) {
+		return nullptr;
+	}
+	// Whatever follows, the slot is empty.
+	dwAttachedItems &= ~(1u << slot);
+	const char* slotName = GetItemSlotName(slot);
+	const char* item = m_pModel ? m_pModel->GetSlotItem(slotName) : nullptr;
+	const i32 itemModel = item ? GetItemsTableEntryModel(item) : -1;
+	const DropKind kind = itemModel != -1 ? GetDropKind(item) : DropKind::Nothing;
+	CPhysicPool* pool = GetPhysicPool();
+	QMatrix4 place;
+	if (kind == DropKind::Nothing || !pool || !GetTagMatrix(m_pModel->FindTag(slotName), place, false)) {
+		return nullptr;
+	}
+	IModel* model = gm->pWorld->GetModel(itemModel);
+	QMatrix4 attach;
+	if (model && model->GetTagMatrix(model->FindTag("attach"), &attach, true)) {
+		place = MatrixMultiply(attach, place);
+	}
+
+	const i32 type = pool->FindType(itemModel, kind == DropKind::Item ? ET_PHYSICITEM : ET_PHYSICFETISH);
+	if (type == NO_PHYSIC_POOL) {
+		return kind == DropKind::Item ? nullptr : DropFromVehicle(slot, place);
+	}
+	CPhysic* dropped = PlaceDropped(*this, pool->GetInstance(type), place);
+	if (dropped && kind == DropKind::Fetish) {
+		dropped->m_fHealth = dropped->GetMaxHealth();
+	}
+	return dropped;
+}
+
+// Jointed items are physics objects already: a chain of them hangs on the entity's vehicle.
+CEntity* CEntity::DropFromVehicle(i32 slot, const QMatrix4& place) {
+	CEntity* vehicle = GetVehicle();
+	CPhysic* part = vehicle && (vehicle->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(vehicle) : nullptr;
+	CPhysic* previous = nullptr;
+	while (part && part->m_nAttachSlot != slot) {
+		previous = part;
+		part = part->GetLinkedPhysic();
+	}
+	if (!part) {
+		return nullptr;
+	}
+	if (previous) {
+		previous->RelinkToLinked();
+	} else {
+		SetVehicle(part->GetLinkedPhysic());
+	}
+	return PlaceDropped(*this, part, place);
+}
+
+// --- What the animations of level models will need
+
+static void PrecacheSound(const char* name) {
+	ResName file;
+	file.Set(name);
+	gm->pCM->RegisterSound(&file);
+}
+
+static void PrecacheSoundOfLine(const char* line) {
+	CVarsContainer words;
+	words.Tokenize(line);
+	const char* keyword = words.GetString(0);
+	if (!strcmp(keyword, g_pEventNames->GetEventName(ET_Loopsound))) {
+		if (words.count >= 2 && strcmp(words.GetString(1), "none") != 0) {
+			PrecacheSound(words.GetString(1));
+		}
+	} else if (!strcmp(keyword, g_pEventNames->GetEventName(ET_PlaySound)) && words.count >= 3) {
+		PrecacheSound(words.GetString(2));
+	}
+}
+
+void CEntity::ReadModelParts() {
+	IModel* model = HasLevelModel() ? gm->pWorld->GetModel(nModel) : nullptr;
+	if (!model) {
+		return;
+	}
+	static constexpr i32 WHOLE_ANIMATION = 0x100;
+	const i32 count = model->GetPartCount(0);
+	for (i32 animation = 0; animation < count; animation++) {
+		for (i32 kind = 0; kind < 2; kind++) {
+			if (!model->HasFrameEvents(kind, animation)) {
+				continue;
+			}
+			FrameEventList lines;
+			model->GetFrameEvents(kind | WHOLE_ANIMATION, animation, 0, 0, &lines);
+			for (i32 i = 0; i < lines.count; i++) {
+				PrecacheSoundOfLine(lines.lines[i]);
+			}
+		}
+	}
+}

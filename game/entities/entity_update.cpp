@@ -1,0 +1,231 @@
+// The frame of an entity: its time, its events, its animation, its move and what it meets on the way.
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/world.h"
+#include "game/ai/brain/ai_cvars.h"
+#include "game/ai/brain/ai_manager.h"
+#include "game/core/event_names.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/world/effects_manager.h"
+
+i32 CEntity::Update() {
+	gm->ProfileBegin("CEntity::Update");
+	// PreUpdate may already push the records, to pose the tags; the next frame's lines count from here
+	// all the same.
+	if (!(m_dwState & ESB_CHANNELS_PUSHED)) {
+		KeepChannels();
+	}
+	PreUpdate();
+
+	const u32 now = g_pSysTimer->t;
+	if (now > m_dwLoopTimer) {
+		m_dwLoopTimer = 0xFFFFFFFF;
+		nLoopSound = -1;
+	}
+	if (m_dwState & ESB_PENDING_ACTION) {
+		OnPendingAction();
+	}
+	UpdateAnimStates(true);
+
+	m_nFrameMs = i32(now - m_dwLastUpdate);
+	m_dwLastUpdate = now;
+	m_fFrameTime = f32(u32(m_nFrameMs)) * 0.001f;
+
+	// The pass resets the marker of the entities that it takes in. One that has lost its place in the
+	// table must do it itself.
+	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
+	if (channels[0].finished) {
+		m_dwState |= ESB_ANIM_DONE;
+	} else {
+		m_dwState &= ~ESB_ANIM_DONE;
+	}
+
+	if (m_dwType & ET_PERFORM_MOVE) {
+		const QVec3 oldOrigin = origin;
+		PreMove();
+		if (!Move()) {
+			m_vVelocity = {};
+		} else if (!(m_dwState & ESB_DELETED)) {
+			if (!(dwFlags & EF_TELEPORTED)) {
+				DeriveVelocity(oldOrigin);
+				UpdateRoom(oldOrigin);
+			}
+			PostMove();
+		}
+		if (m_dwState & ESB_TRACE_WATER) {
+			TraceWater(oldOrigin);
+		}
+	}
+	gm->ProfileEnd();
+	return 1;
+}
+
+// Actors are moved by their animations and physics objects by their bodies; vehicles know their own
+// velocity. Without a measure of time the old velocity stays.
+void CEntity::DeriveVelocity(const QVec3& oldOrigin) {
+	static constexpr f32 SHORTEST_PLAYED = 1e-8f, SHORTEST_FRAME = 1e-6f;
+	const QVec3 way = origin - oldOrigin;
+	if (m_dwType == ET_ACTOR) {
+		const TAnimChannelState& animation = channels[0];
+		if (animation.played > SHORTEST_PLAYED) {
+			m_vVelocity = Normalized(way) * (VectorLength(animation.motion) / animation.played);
+		}
+	} else if (m_dwType & ET_MOVEDBYPHYSIC) {
+		if (m_fFrameTime > SHORTEST_FRAME) {
+			m_vVelocity = way / m_fFrameTime;
+		}
+	} else if (m_dwType != ET_TECHNICS) {
+		m_vVelocity = {};
+	}
+}
+
+void CEntity::TraceWater(const QVec3& oldOrigin) {
+	static constexpr i32 WATER = 0x300, NO_WATER_MODEL = 0x12001;
+	const QVec3 foot = {0, localBox.min.y, 0};
+	const QVec3 start = oldOrigin + foot, end = origin + foot;
+	TraceResult result{};
+	result.room = NO_WATER_MODEL;
+	gm->pWorld->Trace(&result, &start, &end, &localBox, WATER);
+	const bool inWater = result.fraction < 1.0f;
+
+	if (inWater && !(m_dwState2 & ESB2_IN_WATER)) {
+		const i32 splash = g_pEffMgr ? g_pEffMgr->GetEffectId("water_splash") : -1;
+		IModel* water = gm->pWorld->GetModel(result.room);
+		if (splash != -1 && water) {
+			QVec3 moved;
+			water->GetDisplacement(&moved);
+			g_pEffMgr->CreateEffect(splash, this, start + result.fraction * (end - start) + moved, result.normal, 0);
+		}
+		if (g_pLuaScript) {
+			g_pLuaScript->OnCrossWater(dwNumber);
+		}
+	}
+	m_dwState2 = inWater ? m_dwState2 | ESB2_IN_WATER : m_dwState2 & ~ESB2_IN_WATER;
+}
+
+// --- Animation
+
+void CEntity::KeepChannels() {
+	if (!m_pModel || HasLevelModel()) {
+		return;
+	}
+	const i32 count = dwFlags & EF_TWO_CHANNELS ? 2 : 1;
+	for (i32 i = 0; i < count; i++) {
+		channels[i].changed = 0;
+		m_PushedChannels[i] = channels[i];
+	}
+}
+
+void CEntity::UpdateAnimStates(bool copy) {
+	if (m_dwState & ESB_CHANNELS_PUSHED) {
+		return;
+	}
+	m_dwState |= ESB_CHANNELS_PUSHED;
+	if (copy) {
+		KeepChannels();
+	}
+	ClaimModel();
+}
+
+void CEntity::AdvanceModel() {
+	if (m_pModel) {
+		ClaimModel();
+		m_pModel->Update(true);
+	}
+}
+
+static void PostFrameLines(CEntity& entity, IModel& model, const TAnimChannelState& pushed, const TAnimChannelState& current,
+                           EventSource source) {
+	const i32 animation = i32(current.animation);
+	if (current.animation != pushed.animation || !model.HasFrameEvents(0, animation)) {
+		return;
+	}
+	FrameEventList lines;
+	model.GetFrameEvents(0, animation, pushed.frame, current.frame, &lines);
+	for (i32 i = 0; i < lines.count; i++) {
+		EventPtr event = NewEventFromLine(lines.lines[i], source);
+		if (!event) {
+			return;   // the pool is empty: the frame's other lines are lost
+		}
+		entity.Send(std::move(event));
+	}
+}
+
+void CEntity::PostAnimationEvents() {
+	IModel* model = nModel == -1 ? nullptr : gm->pWorld->GetModel(nModel);
+	if (!model) {
+		return;
+	}
+	const CEntity* owner = GetAnimStateOwner();
+	PostFrameLines(*this, *model, owner->m_PushedChannels[0], owner->channels[0], EVS_CHANNEL_ONE);
+	if (dwFlags & EF_TWO_CHANNELS) {
+		PostFrameLines(*this, *model, owner->m_PushedChannels[1], owner->channels[1], EVS_CHANNEL_TWO);
+	}
+}
+
+// --- What others notice of a move
+
+// The tests with ai_hidedbgent play without the AI taking notice of the one who watches.
+static bool IsHiddenFromAI(const CEntity* entity) {
+	static constexpr i32 HIDE_PLAYER = 2;
+	return ai_hidedbgent.Int() == HIDE_PLAYER && entity == g_pEM->GetLocalPlayer();
+}
+
+void CEntity::UpdateMoveSignal(bool toAI) {
+	static constexpr i32 MOST_MASTERS = 20, SOUND_OF_MOVE = 2;
+	bool moved = false;
+	if (Distance(m_vSignalPoint, origin) > game_tracesignaldist.Float()) {
+		m_vSignalPoint = origin;
+		moved = true;
+		if (toAI && g_pAIManager && g_pAIManager->m_Masters.count < MOST_MASTERS && !IsHiddenFromAI(this)) {
+			if (EventPtr event = NewEvent(ET_AISound)) {
+				event->args.AddInt(dwNumber);
+				event->args.AddInt(SOUND_OF_MOVE);
+				g_pAIManager->BroadcastEvent(event.release(), ET_ACTOR);
+			}
+		}
+	}
+	if (m_dwType == ET_PLAYER && (moved || g_pSysTimer->f > m_fNextWakeSignal)) {
+		m_fNextWakeSignal = g_pSysTimer->f + 1.0f;
+		if (EventPtr event = NewEvent(ET_WakeUpActors)) {
+			event->args.AddInt(dwNumber);
+			g_pEM->BroadcastEvent(event.release(), ET_ACTOR);
+		}
+	}
+}
+
+void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
+	BBox swept = oldBox;
+	BBoxAddBox(swept, newBox);
+	TEntityList list;
+	g_pEM->GetListEntitiesInBox(this, swept, ET_SCANNERS, EF_HIDDEN, &list);
+	for (i32 i = 0; i < list.count; i++) {
+		CEntity* scanner = list.entities[i];
+		const BBox box = *scanner->m_pWorldBox;
+		const bool wasInside = BBoxOverlaps(box, oldBox), isInside = BBoxOverlaps(box, newBox);
+		scanner->OnTouch(this);
+		if (isInside && !wasInside) {
+			TryPickUp(scanner, true);
+			scanner->OnEnter(this);
+		} else if (wasInside && !isInside) {
+			scanner->OnLeave(this);
+		}
+	}
+}
+
+void CEntity::TouchTriggersStatic() {
+	TEntityList list;
+	g_pEM->GetListEntitiesInBox(this, *GetWorldBoxCached(), ET_SCANNERS, EF_HIDDEN, &list);
+	for (i32 i = 0; i < list.count; i++) {
+		CEntity* scanner = list.entities[i];
+		scanner->OnTouch(this);
+		TryPickUp(scanner, true);
+		scanner->OnEnter(this);
+	}
+}
