@@ -278,8 +278,6 @@ public:
 	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
 	void OccupyNodes();
-	// Brings m_vModelOrigin and m_mModelAxes up to date, once a frame.
-	void CacheModelPlacement();
 	f32 GetDirAngle(i32 target, f32 yawOffset);
 	bool IsLookOn(i32 target, i32 angle, i32 distance, bool trace);
 	bool IsTracedTo(i32 target, f32 maxDistance, f32 halfSize);

@@ -50,21 +50,6 @@ void CEntity::GetCenter(QVec3& out) {
 	out += origin;
 }
 
-// The host knows where the level's models are. A model from a file is shared, so it may stand where
-// another entity has put it.
-void CEntity::CacheModelPlacement() {
-	if (m_dwState & ESB_MODEL_AXES_VALID) {
-		return;
-	}
-	QEuler turned = angles;
-	m_vModelOrigin = origin;
-	if (m_pModel && HasLevelModel()) {
-		m_pModel->GetTransform(&m_vModelOrigin, &turned);
-	}
-	std::copy_n(AxesFromAngles(turned).rows, 3, m_mModelAxes);
-	m_dwState |= ESB_MODEL_AXES_VALID;
-}
-
 bool CEntity::TestMoveTo(const QVec3& point) {
 	TraceResult result{};
 	gm->pWorld->Trace(&result, &origin, &point, &localBox, 0);
@@ -128,7 +113,7 @@ static void DrawAxes(const CEntity& entity) {
 }
 
 static void DrawModelBox(CEntity& entity) {
-	entity.CacheModelPlacement();
+	entity.UpdateModelAxes();
 	QMatrix3 axes;
 	std::copy_n(entity.m_mModelAxes, 3, axes.rows);
 	const Placement at = {entity.m_vModelOrigin, Matrix3ToAngles(axes)};

@@ -3,7 +3,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
-#include "engine/model.h"
+#include "engine/math/vector.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"

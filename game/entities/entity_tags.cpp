@@ -19,16 +19,26 @@
 
 // --- The shared model
 
-// Whoever uses the model binds his records to it. What the last user has posed is of no use to this one.
+static void ResetBones(IModel& model) {
+	for (i32 bone = model.GetBoneCount() - 1; bone >= 0; bone--) {
+		model.SetBoneController(bone, nullptr);
+	}
+}
+
+// Whoever uses the model binds his records to it. What the last user has posed and turned is of no use
+// to this one.
 void CEntity::ClaimModel() {
-	if (!m_pModel || HasLevelModel() || m_pModel->GetAnimState(0) == &channels[0]) {
+	if (!m_pModel || HasLevelModel()) {
 		return;
 	}
-	m_pModel->SetAnimState(&channels[0], 0);
-	if (dwFlags & EF_TWO_CHANNELS) {
+	if (m_pModel->GetAnimState(0) != &channels[0]) {
+		m_pModel->SetAnimState(&channels[0], 0);
+		ResetBones(*m_pModel);
+		m_nTagStamp = -1;
+	}
+	if ((dwFlags & EF_TWO_CHANNELS) && m_pModel->GetAnimState(1) != &channels[1]) {
 		m_pModel->SetAnimState(&channels[1], 1);
 	}
-	m_nTagStamp = -1;
 }
 
 void CEntity::ReleaseModel() {
@@ -40,9 +50,6 @@ void CEntity::ReleaseModel() {
 }
 
 void CEntity::PoseModel() {
-	for (i32 bone = m_pModel->GetBoneCount() - 1; bone >= 0; bone--) {
-		m_pModel->SetBoneController(bone, nullptr);
-	}
 	for (i32 i = 0; i < 2; i++) {
 		m_pModel->SetBoneController(nBoneController[i], m_qBoneController[i]);
 	}
@@ -80,6 +87,7 @@ void CEntity::PreUpdate() {
 	channels[0].poseMode = 0;
 	UpdateAnimStates(false);
 	ClaimModel();
+	ResetBones(*m_pModel);
 	PoseModel();
 	m_pModel->GetPose(m_pTags->m_pFirst);
 }
