@@ -4,8 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/world.h"
-#include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/entity_walk.h"
 #include "game/entities/trace_request.h"
 
 namespace {
@@ -69,31 +68,21 @@ static void CollectEntity(const TraceRequest& request, CEntity& entity) {
 	}
 }
 
-static bool IsRoomOnTheWay(const TraceRequest& request, CRoom& room) {
-	if (!room.m_pFirstEntity || room.m_nCountedEntities == 0) {
-		return false;
-	}
-	if (room.m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
-		room.UpdateBounds();
-	}
-	// A single entity is as quickly tested as the room.
-	return BBoxOverlaps(room.m_CountedBox, request.sweepBounds) &&
-	       (room.m_nCountedEntities == 1 || DoesTraceMeetBox(request, room.m_CountedBox));
-}
-
 static void CollectEntities(const TraceRequest& request) {
 	s_Heap.Clear();
 	if (request.filter.only) {
 		CollectEntity(request, const_cast<CEntity&>(*request.filter.only));
 		return;
 	}
-	for (CRoom* room = g_pEM->m_Rooms; room != g_pEM->m_Rooms + g_pEM->m_nRooms; room++) {
-		if (IsRoomOnTheWay(request, *room)) {
-			for (CEntity* entity = room->m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+	WalkRoomsNear(*g_pEM, request.sweepBounds, &CRoom::m_CountedBox, [&request](CRoom& room) {
+		// A single entity is as quickly tested as the room.
+		if (room.m_nCountedEntities == 1 || DoesTraceMeetBox(request, room.m_CountedBox)) {
+			for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
 				CollectEntity(request, *entity);
 			}
 		}
-	}
+		return true;
+	});
 }
 
 // Goes on to where the result ends so far.
