@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "game/core/stream/media.h"
 #include "game/physics/engine/memory.h"
 #include "game/physics/engine/quadtree_space.h"
 #include "game/physics/world/force_field.h"
@@ -135,6 +136,55 @@ TEST_CASE("an event for a room reaches its entities of some types") {
 	CHECK(door->GetQueuedCount() == 1);
 	CHECK(dummy->GetQueuedCount() == 0);
 	CHECK(g_EventPool.GetUsedCount() == before + 1);
+}
+
+TEST_CASE("a room comes back from a save with those that it sees") {
+	TestFolder folder;
+	EntityGame game;
+	CRoom& room = game.em.m_Rooms[0];
+	for (i32 i = 0; i < 3; i++) {
+		room.AddViewLink(game.Add(ET_DUMMY), RVL_LOCATED_IN);
+	}
+	room.m_nCountedEntities = 12;
+	auto archive = [&](bool write) {
+		CMedia media(true);
+		REQUIRE((write ? media.OpenForWrite("room", "sav") : media.OpenForRead("room", "sav")));
+		room.Archive(media);
+		media.Close();
+		return !media.failed;
+	};
+	auto seen = [&] {
+		std::vector<i32> indices;
+		for (const CRoom::ViewNode* node = room.m_ViewLists[RVL_LOCATED_IN].head; node; node = node->next) {
+			indices.push_back(node->entity->dwNumber);
+		}
+		CHECK(room.m_ViewLists[RVL_LOCATED_IN].count == i32(indices.size()));
+		return indices;
+	};
+	REQUIRE(archive(true));
+	room.m_nCountedEntities = 0;
+	CHECK(archive(false));
+	CHECK(seen() == std::vector<i32>{2, 1, 0});
+	CHECK(room.m_nCountedEntities == 12);
+
+	SUBCASE("without one that is gone") {
+		game.Remove(1);
+		CHECK(archive(false));
+		CHECK(game.Printed("CRoom::ArchiveEntList loading error line 419"));
+		CHECK(seen() == std::vector<i32>{2, 0});
+	}
+	SUBCASE("a number that no entity can have ends the load") {
+		game.em.GetEntityAt(1)->dwNumber = 5000;
+		REQUIRE(archive(true));
+		game.em.GetEntityAt(1)->dwNumber = 1;
+		CHECK(!archive(false));
+		CHECK(seen() == std::vector<i32>{2});
+	}
+	SUBCASE("so does an impossible count") {
+		room.m_nCountedEntities = -1;
+		REQUIRE(archive(true));
+		CHECK(!archive(false));
+	}
 }
 
 namespace {
