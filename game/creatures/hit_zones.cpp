@@ -11,8 +11,10 @@ bool CHitZoneSet::IsStale() {
 	return false;
 }
 
+// Only an invisible item that protects nothing can't be damaged.
 bool CHitZoneSet::IsZoneDamageable(i32 zone) {
-	return true;
+	static constexpr u32 ARMOR = 0x1, INVISIBLE = 0x400;
+	return zone < 0 || zone >= m_nZones || (m_pZones[zone].dwItemFlags & (ARMOR | INVISIBLE)) != INVISIBLE;
 }
 
 u32 CHitZoneSet::GetZoneMask(i32 zone) {

@@ -126,7 +126,7 @@ static void UpdateAnimation(CEntity* entity) {
 	if (!(entity->dwFlags & EF_NO_MODEL_ANIMATION)) {
 		entity->PostAnimationEvents();
 	}
-	if (entity->m_pModel && !(entity->nModel & LEVEL_MODEL_BIT)) {
+	if (entity->m_pModel && !entity->HasLevelModel()) {
 		entity->m_dwState &= ~ESB_CHANNELS_PUSHED;
 	}
 }

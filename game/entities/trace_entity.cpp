@@ -54,7 +54,7 @@ void CEntity::TraceAgainst(TraceRequest& request) {
 
 void CEntity::UpdateModelAxes() {
 	QEuler turn = angles;
-	if (!(nModel & LEVEL_MODEL_BIT)) {
+	if (!HasLevelModel()) {
 		// Entities with the same model file share its object, which stands where its last user was.
 		m_vModelOrigin = origin;
 	} else if (m_dwState & ESB_MODEL_AXES_VALID) {
