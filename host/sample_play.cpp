@@ -1,8 +1,8 @@
 #include "host/sample_play.h"
 
-#include "engine/model.h"
 #include "host/format.h"
 #include "host/host.h"
+#include "host/show.h"
 #include "host/world/world.h"
 
 #include <cmath>
@@ -13,35 +13,18 @@ static const char* OrEmpty(const char* text) {
 	return text ? text : "";
 }
 
-static std::string RoomName(Host& host, i32 room) {
-	IEntityEditor* editor = host.exports.pEntityEditor;
-	return editor && editor->IsValidRoom(room) ? OrEmpty(editor->GetRoomName(room)) : Format("room %d", room);
-}
-
-// The box round the room's first volume; false without such a room.
-static bool GetRoomBox(Host& host, i32 room, BBox* box) {
-	IRoom* place = room >= 0 ? host.world->GetRoom(room) : nullptr;
-	IModel* volume = place ? host.world->GetModel(place->GetModelHandle()) : nullptr;
-	if (volume) {
-		volume->GetBounds(1, box);
-	}
-	return volume != nullptr;
-}
-
 static void TellLevel(Host& host) {
 	std::string rooms;
 	BBox box;
-	for (i32 room = 0; GetRoomBox(host, room, &box); room++) {
-		const char* name = host.world->GetModel(host.world->GetRoom(room)->GetModelHandle())->GetName();
-		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", name, (box.max.x - box.min.x) / 1000, (box.max.z - box.min.z) / 1000);
+	for (i32 room = 0; FindRoomBox(host, room, &box); room++) {
+		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", RoomName(host, room).c_str(), (box.max.x - box.min.x) / 1000, (box.max.z - box.min.z) / 1000);
 	}
 	std::map<std::string, i32> classes;
 	IEntityEditor* editor = host.exports.pEntityEditor;
 	IEntityManager* entities = host.exports.pEntityManager;
-	for (i32 index = editor && entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
-		if (CEntity* entity = editor->GetEntityByIndex(index)) {
-			classes[OrEmpty(editor->GetEntityClassName(entity))]++;
-		}
+	for (i32 index = entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
+		CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;
+		classes[entity ? OrEmpty(editor->GetEntityClassName(entity)) : "of unknown class"]++;
 	}
 	std::string kinds;
 	for (const auto& [name, count] : classes) {
@@ -60,7 +43,7 @@ public:
 		for (i32 i = 0; i < host.ClientCount(); i++) {
 			const Client& client = host.GetClient(i);
 			CEntityState* state = client.entity == NO_ENTITY ? nullptr : host.exports.pEntityManager->GetEntityState(client.entity);
-			if (state && state->room != rooms[i]) {
+			if (state && state->room >= 0 && rooms.try_emplace(i, -1).first->second != state->room) {
 				rooms[i] = state->room;
 				Line(client.name + " is in " + RoomName(host, state->room));
 			}
@@ -99,7 +82,7 @@ private:
 	Host& host;
 	f32 start = host.clock.f;
 	u64 told = 0;
-	std::map<i32, i32> rooms;
+	std::map<i32, i32> rooms;            // where each client was seen last
 	std::string last;
 	i32 repeats = 0;
 };
@@ -133,7 +116,7 @@ private:
 	// Adds the way through all rooms that can be reached from this one, and back to it.
 	void Plan(i32 room, std::vector<bool>& seen) {
 		BBox box;
-		if (!GetRoomBox(host, room, &box)) {
+		if (!FindRoomBox(host, room, &box)) {
 			return;
 		}
 		const QVec3 middle = {(box.min.x + box.max.x) / 2, box.min.y, (box.min.z + box.max.z) / 2};

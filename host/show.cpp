@@ -1,9 +1,9 @@
 #include "host/show.h"
 
 #include "engine/model.h"
-#include "engine/world.h"
 #include "host/format.h"
 #include "host/host.h"
+#include "host/world/world.h"
 
 #include <algorithm>
 
@@ -35,13 +35,26 @@ static std::string Box(const BBox& box) {
 	return Triple(box.min.x, box.min.y, box.min.z) + ".." + Triple(box.max.x, box.max.y, box.max.z);
 }
 
-static std::string RoomName(Host& host, i32 room) {
-	IEntityEditor* editor = host.exports.pEntityEditor;
-	return editor && editor->IsValidRoom(room) ? OrEmpty(editor->GetRoomName(room)) : std::to_string(room);
+static IModel* FindRoomVolume(Host& host, i32 room) {
+	IRoom* place = room >= 0 ? host.world->GetRoom(room) : nullptr;
+	return place ? host.world->GetModel(place->GetModelHandle()) : nullptr;
+}
+
+std::string RoomName(Host& host, i32 room) {
+	IModel* volume = FindRoomVolume(host, room);
+	return volume ? OrEmpty(volume->GetName()) : std::to_string(room);
+}
+
+bool FindRoomBox(Host& host, i32 room, BBox* box) {
+	IModel* volume = FindRoomVolume(host, room);
+	if (volume) {
+		volume->GetBounds(1, box);
+	}
+	return volume != nullptr;
 }
 
 static std::string ModelName(Host& host, i32 handle) {
-	IModel* model = host.import.pWorld ? host.import.pWorld->GetModel(handle) : nullptr;
+	IModel* model = host.world->GetModel(handle);
 	return model ? OrEmpty(model->GetName()) : "";
 }
 
@@ -99,7 +112,7 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 	std::string text = EntityLine(host, index) + " box=" + Box(state->localBox);
 	text += Format(" renderflags=0x%x client=%d attached=0x%x", state->dwRenderFlags, state->nClient, state->dwAttachedItems);
 	text += " loopsound=" + (state->nLoopSound > 0 ? host.sounds.Name(state->nLoopSound) : "") + "\n";
-	IModel* model = host.import.pWorld ? host.import.pWorld->GetModel(state->nModel) : nullptr;
+	IModel* model = host.world->GetModel(state->nModel);
 	for (i32 i = 0; i < 2; i++) {
 		const TAnimChannelState& channel = state->channels[i];
 		const char* animation = model ? model->GetAnimationName(i32(channel.animation)) : nullptr;
@@ -111,17 +124,15 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 
 std::string ShowRooms(Host& host) {
 	std::string text;
-	IEntityEditor* editor = host.exports.pEntityEditor;
 	IEntityManager* entities = host.exports.pEntityManager;
-	for (i32 room = 0; editor && room < editor->GetRoomCount(); room++) {
-		BBox box{};
-		editor->GetRoomBox(room, &box);
+	BBox box;
+	for (i32 room = 0; FindRoomBox(host, room, &box); room++) {
 		i32 inside = 0;
-		for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
+		for (i32 index = entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
 			CEntityState* state = entities->GetEntityState(index);
 			inside += state && state->room == room;
 		}
-		text += Format("room=%d name=%s box=%s entities=%d\n", room, OrEmpty(editor->GetRoomName(room)), Box(box).c_str(), inside);
+		text += Format("room=%d name=%s box=%s entities=%d\n", room, RoomName(host, room).c_str(), Box(box).c_str(), inside);
 	}
 	return text;
 }

@@ -1,9 +1,15 @@
 // The state of the game as text: one line for each thing, its fields as key=value in a fixed order.
 #pragma once
 
+#include "engine/types.h"
+
 #include <string>
 
 class Host;
+
+// Name and box of a room as the level file gives them; the number for a room that isn't there.
+std::string RoomName(Host& host, i32 room);
+bool FindRoomBox(Host& host, i32 room, BBox* box);
 
 // The filter keeps the lines that hold it; empty keeps all.
 std::string ShowEntities(Host& host, const std::string& filter);
