@@ -20,8 +20,8 @@ bool TextLines::ReadLine(std::string_view* out) {
 	return true;
 }
 
-void TextLines::Split(std::string_view from) {
-	current = from;
+void TextLines::Split(std::string from) {
+	current = std::move(from);
 	words.clear();
 	starts.clear();
 	word = 0;
@@ -56,7 +56,10 @@ bool TextLines::Next() {
 	}
 	std::string_view next;
 	while (ReadLine(&next)) {
-		Split(next);
+		Split(std::string(next));
+		while (!words.empty() && words.back() == "\\" && ReadLine(&next)) {
+			Split(current.substr(0, starts.back()) + std::string(next));
+		}
 		if (!words.empty()) {
 			return true;
 		}

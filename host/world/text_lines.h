@@ -1,4 +1,5 @@
-// Reads the text files of levels and models: a statement on each line, its words between blanks.
+// Reads the text files of levels and models: a statement on each line, its words between blanks. A line that
+// ends with a backslash goes on in the next one.
 #pragma once
 
 #include "host/world/vec.h"
@@ -37,7 +38,7 @@ public:
 
 private:
 	bool ReadLine(std::string_view* line);
-	void Split(std::string_view line);
+	void Split(std::string line);
 
 	std::string file;
 	std::string text;

@@ -1,0 +1,2 @@
+-- Runs first: what the other scripts of the level share.
+sample = { door_openings = 0 }

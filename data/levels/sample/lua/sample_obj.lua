@@ -1,0 +1,1 @@
+-- Entities that no object of the level file stands for. The entity editor writes this file.
