@@ -47,6 +47,22 @@ TEST_CASE("the second channel has a source of its own") {
 	CHECK(probe->events == std::vector<CProbe::Seen>{{ET_PlaySound, EVS_CHANNEL_TWO, "playsound 1 boom"}});
 }
 
+TEST_CASE("frames need no memory") {
+	ProbeGame test;
+	for (i32 i = 0; i < 4; i++) {
+		CProbe* probe = test.Add(i % 2 ? ET_BULLET : ET_DUMMY, {1000, 500, 1000});
+		test.SetModel(*probe, "probe.mif");
+		probe->InitTagArray();
+		probe->way = {200, 0, 0};
+		test.Start(*probe, "run");
+	}
+	test.Run(12);
+	test.game.host.memory.FailAllocation(1);
+	test.Run(40);
+	// The allocation that fails is still to come.
+	CHECK(im->Alloc(8, TAG_LEVEL) == nullptr);
+}
+
 TEST_CASE("the velocity after a move depends on what moves the entity") {
 	ProbeGame test;
 	static constexpr QVec3 OLD = {7, 7, 7};
