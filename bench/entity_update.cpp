@@ -6,6 +6,7 @@
 #include "engine/resources.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
