@@ -1,72 +1,110 @@
-// The entity table, rooms and spatial queries of a full level.
+// Entities: frames of a full level, traces through a crowded room, and what clients are sent.
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <functional>
-#include <random>
+#include <vector>
 
-#include "engine/math/vector.h"
-#include "game/entities/entity.h"
-#include "game/entities/entity_list.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/player.h"
 #include "game/entities/entity_manager.h"
+#include "host/world/world.h"
 #include "tests/support/test_host.h"
 
 namespace {
 
-constexpr i32 ROOMS = 40;
-constexpr f32 ROOM_SIZE = 20000;
+constexpr i32 ROOMS = 20, ROOM_SIZE = 20000;
 
-void Measure(const char* name, i32 rounds, const std::function<void(i32)>& run) {
-	const auto start = std::chrono::steady_clock::now();
-	for (i32 i = 0; i < rounds; i++) {
-		run(i);
+size_t CountBlocks() {
+	size_t blocks = 0;
+	for (const TagReport& tag : static_cast<MemoryManager*>(im)->Report()) {
+		blocks += tag.blocks;
 	}
-	const std::chrono::duration<f64, std::nano> time = std::chrono::steady_clock::now() - start;
-	std::printf("%-52s %9.0f ns\n", name, time.count() / rounds);
+	return blocks;
 }
 
-// The rooms stand in a row.
-void Place(CEntity& entity, const QVec3& at) {
-	entity.origin = at;
-	entity.room = i32(at.x / ROOM_SIZE);
-	entity.m_WorldBox = {at - QVec3{300, 300, 300}, at + QVec3{300, 300, 300}};
-	entity.m_dwState |= ESB_WORLD_BOX_VALID;
-	g_pEM->LinkToRooms(&entity);
+// A row of rooms with closed doors. A client stands in the first, which holds all that is awake.
+struct FullLevel : TestFolder, TestGame {
+	CEntityManager& em = *g_pEM;
+
+	FullLevel(i32 awake, i32 asleep) {
+		std::string text;
+		for (i32 i = 0; i < ROOMS; i++) {
+			const std::string left = std::to_string(i * ROOM_SIZE), right = std::to_string((i + 1) * ROOM_SIZE);
+			text += "room r" + std::to_string(i) + "\nvolume " + left + " 0 0  " + right + " 5000 20000\n";
+			text += "box " + left + " -500 0  " + right + " 0 20000 surface 1\n";
+		}
+		Write("test.map", text);
+		if (std::string error = host.world->Load("test.map"); !error.empty()) {
+			std::fprintf(stderr, "%s\n", error.c_str());
+			std::exit(1);
+		}
+		CEntity* player = Add(ET_PLAYER, 0, 0);
+		em.m_pClients->GetRecord(0).entity = player;
+		em.m_pClients->SetInUse(0, true);
+		for (i32 i = 0; i < awake; i++) {
+			em.AddEntityToLists(Add(ET_CUSTOM, 0, i), RLB_PVS);
+		}
+		for (i32 i = 0; i < asleep; i++) {
+			Add(ET_CUSTOM, 1 + i % (ROOMS - 1), i);
+		}
+	}
+	CEntity* Add(u32 type, i32 room, i32 place) {
+		CEntity* entity = em.Create(type);
+		entity->room = room;
+		entity->origin = {f32(room * ROOM_SIZE + 500 + place % 20 * 950), 500, f32(500 + place / 20 * 950)};
+		entity->localBox = {{-200, -200, -200}, {200, 200, 200}};
+		em.LinkToRooms(entity);
+		return entity;
+	}
+	void Frame() {
+		Advance(16);
+		g_pSysTimer->Update(0);
+		em.Think();
+	}
+};
+
+// The middle of many runs, so that a busy machine doesn't count.
+void Measure(const char* name, i32 runs, const std::function<void()>& run) {
+	run();
+	const size_t blocks = CountBlocks();
+	std::vector<f64> times;
+	for (i32 i = 0; i < runs; i++) {
+		const auto start = std::chrono::steady_clock::now();
+		run();
+		times.push_back(std::chrono::duration<f64, std::micro>(std::chrono::steady_clock::now() - start).count());
+	}
+	std::sort(times.begin(), times.end());
+	std::printf("%-58s %9.2f us, worst of 99 %% %9.2f us, %zu blocks taken\n", name, times[times.size() / 2],
+	            times[times.size() * 99 / 100], CountBlocks() - blocks);
 }
 
 } // namespace
 
 int main() {
-	TestGame game;
-	std::mt19937 random(1);
-	std::uniform_real_distribution<f32> along(0, ROOMS * ROOM_SIZE), across(0, ROOM_SIZE);
-	Measure("make an entity and place it", MAX_ENTITIES,
-	        [&](i32) { Place(*g_pEM->Create(ET_DUMMY), {along(random), 0, across(random)}); });
-
-	CEntity* walker = g_pEM->GetEntityAt(100);
-	Measure("move to another room", 1000000, [&](i32 i) {
-		walker->room = i % ROOMS;
-		g_pEM->LinkToRooms(walker);
-	});
-	Place(*walker, {0, 0, 0});
-
-	i64 found = 0;
-	auto centre = [](i32 i) { return QVec3{f32(i % 400) * 2000, 0, ROOM_SIZE / 2}; };
-	auto boxAround = [&](i32 i) { return BBox{centre(i) - QVec3{2000, 2000, 2000}, centre(i) + QVec3{2000, 2000, 2000}}; };
-	Measure("entities in a box of 4 m", 100000, [&](i32 i) {
-		TEntityList list;
-		found += g_pEM->GetEntitiesInBox(boxAround(i), ET_ANY, 0, &list);
-	});
-	Measure("the same after an entity has left its room's boxes", 100000, [&](i32 i) {
-		TEntityList list;
-		g_pEM->m_Rooms[boxAround(i).min.x > 0 ? i32(boxAround(i).min.x / ROOM_SIZE) : 0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
-		found += g_pEM->GetEntitiesInBox(boxAround(i), ET_ANY, 0, &list);
-	});
-	Measure("the 10 nearest within 5 m", 100000, [&](i32 i) {
-		TEntityList list;
-		found += g_pEM->GetEntitiesInRadius(NO_ENTITY, centre(i), 5000, ET_ANY, 0, list, 10);
-	});
-	Measure("an unknown name", 10000, [&](i32) { found += g_pEM->FindEntityIndexByName("nobody"); });
-	Measure("end of the level", 1, [](i32) { FlushEntities(); });
-	std::printf("%-52s %9zu KB\n", "the manager with its tables", im->AllocatedInTag(TAG_PERMANENT) / 1024);
-	return found == 0;
+	{
+		FullLevel level(400, 0);
+		Measure("frame: 400 entities awake, none asleep", 2000, [&] { level.Frame(); });
+	}
+	{
+		FullLevel level(400, 3694);
+		Measure("frame: 400 entities awake, 3694 asleep", 2000, [&] { level.Frame(); });
+		std::vector<CEntityState> states(MAX_ENTITIES);
+		i32 sent = 0;
+		Measure("what a client is sent of them", 2000, [&] { sent = level.em.GetClientEntityStates(0, states.data(), MAX_ENTITIES); });
+		std::printf("%-58s %9d\n", "  entities sent", sent);
+		level.em.m_pClients->SetInUse(0, false);
+		Measure("frame without a client: all 4095 entities run", 500, [&] { level.Frame(); });
+	}
+	{
+		FullLevel level(200, 0);
+		const QVec3 start = {100, 2000, 100}, through = {19000, 500, 9900}, free = {19000, 2000, 9900};
+		const BBox ray, body = {{-200, -200, -200}, {200, 200, 200}};
+		TraceResult result{};
+		const auto trace = [&](const QVec3& end, const BBox& box) { level.em.Trace(&result, nullptr, ET_ANY, &start, &end, &box, 0); };
+		Measure("trace among 200 entities: a ray that hits", 5000, [&] { trace(through, ray); });
+		Measure("trace among 200 entities: a body that hits", 5000, [&] { trace(through, body); });
+		Measure("trace among 200 entities: a ray that passes over them", 5000, [&] { trace(free, ray); });
+	}
 }

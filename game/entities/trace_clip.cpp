@@ -62,13 +62,16 @@ static void ClipMove(const TraceRequest& request, TraceResult& result, const QVe
 		} else {
 			leave = std::min(leave, (atStart + request.epsilon) / (atStart - atEnd));
 		}
+		if (startsOutside && enter >= std::min(leave, result.fraction)) {
+			return;
+		}
 	}
 	if (!startsOutside) {
 		result.startSolid = 1;
 		result.allSolid |= !endsOutside;
 		return;
 	}
-	if (lead && enter < leave && enter < result.fraction) {
+	if (lead) {
 		result.fraction = std::max(enter, 0.0f);
 		result.normal = lead->normal;
 		result.planeDistance = lead->distance;
