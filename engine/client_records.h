@@ -19,6 +19,7 @@ enum ClientFXFields : u32 {
 	FXF_ENTITY = 4,
 	FXF_TEXT = 8,
 	FXF_AUXPOS = 0x10,
+	FXF_CLIENT = 0x40,   // no member; the clients know what it means
 	FXF_EXTRA = 0x400,
 };
 

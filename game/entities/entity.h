@@ -230,6 +230,8 @@ public:
 	// --- Appearance and surface ---
 	void SetTexBits(i32 bits);
 	void SetPhysicSurface(i32 surfaceWord);
+	// By its name in the surfaces file. The collision bits are gone then.
+	void SetMaterial(const char* name);
 	// The physics part of the entity, or null; for contacts only that of ordinary entities.
 	CPhysicBase* GetPhysicObject();
 	CPhysicBase* GetContactObject();
@@ -286,7 +288,8 @@ public:
 	void PlaySound(i32 channel, i32 sound);
 	void SendEffect(i32 code, i32 value);
 	void SetAnim(const char* name, i32 channel);
-	void AnimControl(i32 channel, i32 control);
+	// Starts an animation by its number, or pauses; the control word is that of IModel::SetAnimation.
+	void AnimControl(i32 animation, u32 control);
 	void SetHidden(bool hide);
 	void SetFlags(bool set, u32 bits);
 	void SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber);
@@ -418,6 +421,7 @@ private:
 	void DeriveVelocity(const QVec3& oldOrigin);
 	void TraceWater(const QVec3& oldOrigin);
 	CEntity* DropFromVehicle(i32 slot, const QMatrix4& place);
+	void PrepareAnimation();
 
 	static const EventTable<CEntity> s_Events;
 };

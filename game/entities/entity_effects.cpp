@@ -1,0 +1,377 @@
+// The event handlers whose work players see or hear: effects, blood, and records for their clients.
+#include <cstring>
+
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/resources.h"
+#include "engine/text.h"
+#include "engine/world.h"
+#include "game/core/game_clock.h"
+#include "game/core/random.h"
+#include "game/creatures/projectile.h"
+#include "game/entities/client_table.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+#include "game/weapons/radius_damage.h"
+#include "game/world/client_effects.h"
+#include "game/world/effects_manager.h"
+#include "game/world/means_of_death.h"
+
+// Effects of an entity that travel as its own message.
+enum EntityEffectCode : i32 { EEC_SETEFFECT = 19, EEC_FX_CODE_CHANGED = 72 };
+
+static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
+	ClientFXRecord record;
+	record.originator = originator;
+	record.type = type;
+	record.flags = fields;
+	return record;
+}
+
+static void SetRecordText(ClientFXRecord& record, const char* text) {
+	record.textLength = CopyText(record.text, text);
+}
+
+static void SendToAll(const ClientFXRecord& record) {
+	gm->SendClientFX(&record);
+}
+
+static void SetFXCode(CEntity& entity, u32 code) {
+	entity.dwFlags = (entity.dwFlags & ~EF_FX_CODE_MASK) | code << EF_FX_CODE_SHIFT;
+}
+
+// Reports a wrong number of arguments.
+static bool HasArguments(const CEntity& entity, const CEvent& event, i32 count, const char* eventName) {
+	if (event.args.count == count) {
+		return true;
+	}
+	gm->Warning(0x10, "%s: incorrect number of parameters in %s", entity.GetPrintName(), eventName);
+	return false;
+}
+
+// -1 also without a manager.
+static i32 GetEffectId(const char* name) {
+	return g_pEffMgr ? g_pEffMgr->GetEffectId(name) : -1;
+}
+
+// --- Codes and marks
+
+void CEntity::SendEffect(i32 code, i32 value) {
+	if (!(dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
+		gm->WriteEventMessage(2, dwNumber, code, value, 0);
+		gm->Multicast(2, &origin);
+	}
+}
+
+void CEntity::EH_SetEffect(CEvent* event) {
+	if (!std::strcmp(event->args.GetString(1), "texbits")) {
+		SetTexBits(event->args.GetInt(2));
+	} else {
+		SendEffect(EEC_SETEFFECT, -1);
+	}
+}
+
+void CEntity::EH_SetFX(CEvent* event) {
+	static constexpr struct {
+		const char* name;
+		u32 code;
+	} CODES[] = {{"bulletfx", 12}, {"grenade_smoke", 14}, {"statis_fx", 15}, {"marlek_fx", 16}, {"glasses", 18}};
+	for (const auto& row : CODES) {
+		if (!std::strcmp(row.name, event->args.GetString(1))) {
+			SetFXCode(*this, row.code);
+			SendEffect(EEC_FX_CODE_CHANGED, -1);
+		}
+	}
+}
+
+void CEntity::EH_Effect(CEvent* event) {
+	SendEffect(event->args.GetInt(0), -1);
+}
+
+void CEntity::EH_RemoveMarks(CEvent* event) {
+	SendToAll(MakeRecord(dwNumber, EFX_REMOVEMARKS));
+}
+
+void CEntity::EH_StopSpawnParticles(CEvent* event) {
+	SendToAll(MakeRecord(dwNumber, EFX_STOPSPAWNPARTICLES));
+}
+
+void CEntity::EH_HitEffect(CEvent* event) {
+	if (!HasArguments(*this, *event, 1, "ET_HitEffect")) {
+		return;
+	}
+	ClientFXRecord record = MakeRecord(NO_ENTITY, EFX_BULLET_HIT, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS | FXF_CLIENT | FXF_EXTRA);
+	QVec3 forward;
+	GetForward(forward);
+	record.origin = origin;
+	record.auxpos = origin - forward;
+	record.info = event->args.GetInt(0);
+	SendToAll(record);
+}
+
+// --- Blood
+
+void CEntity::EH_Bleed(CEvent* event) {
+	const auto randomPart = [] { return f32(2047 - (Random() & 4095)) / 2048.0f; };
+	QVec3 direction;
+	direction.x = randomPart();
+	direction.y = randomPart();
+	direction.z = randomPart();
+	Bleed(direction, origin, 1, NO_ENTITY);
+}
+
+void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
+	static constexpr f32 INTERVAL = 0.05f;
+	if (!(m_dwState & ESB_NO_BLOOD) && g_pSysTimer->f - m_fLastBleedTime > INTERVAL) {
+		m_fLastBleedTime = g_pSysTimer->f;
+		SpawnBlood(direction, position, kind, attacker);
+	}
+}
+
+void CEntity::SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
+	static constexpr u8 KIND_ON_CAMERA = 2;   // spatters who is that close
+	ClientFXRecord blood = MakeRecord(dwNumber, EFX_BLOOD, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS);
+	blood.info = kind;
+	blood.origin = direction;
+	blood.auxpos = position;
+	SendToAll(blood);
+
+	const CEntity* other = kind == KIND_ON_CAMERA ? g_pEM->GetEntityAt(attacker) : nullptr;
+	if (other && other->m_pClientRecord) {
+		const ClientFXRecord spatter = MakeRecord(attacker, EFX_ONCAMERABLOOD);
+		gm->SendUniClientFX(other->m_pClientRecord->clientNumber, &spatter);
+	}
+}
+
+void CEntity::EH_SpawnBloodPool(CEvent* event) {
+	SpawnBloodPool(origin, false);
+}
+
+void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
+	m_fLastBleedTime = g_pSysTimer->f;
+	ClientFXRecord pool = MakeRecord(dwNumber, EFX_BLOODPOOL, FXF_ORIGIN | FXF_INFO);
+	pool.info = large;
+	pool.origin = position;
+	SendToAll(pool);
+}
+
+// --- What players read and hear
+
+void CEntity::EH_AddToDiary(CEvent* event) {
+	if (HasArguments(*this, *event, 2, "ET_AddToDiary")) {
+		gm->pCM->AddDiaryEntry(event->args.GetString(1));
+		SendToAll(MakeRecord(dwNumber, EFX_OBTAIN_DIARYNOTE));
+	}
+}
+
+// The first client's body, or null.
+static const CEntity* FindLocalPlayer() {
+	const CEntity* player = g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName("$client0"));
+	return player && player->m_pClientRecord ? player : nullptr;
+}
+
+void CEntity::EH_MsgToLastActivator(CEvent* event) {
+	if (const CEntity* player = FindLocalPlayer()) {
+		ClientFXRecord message = MakeRecord(player->dwNumber, event->args.GetInt(0), FXF_TEXT);
+		SetRecordText(message, event->args.GetString(1));
+		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &message);
+	}
+}
+
+void CEntity::EH_RadioToLastActivator(CEvent* event) {
+	if (const CEntity* player = FindLocalPlayer()) {
+		ResName sound;
+		sound.Set(event->args.GetString(0));
+		const ClientFXRecord radio = MakeRecord(gm->pCM->RegisterSound(&sound), EFX_RADIO, FXF_INFO);
+		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &radio);
+	}
+}
+
+void CEntity::EH_DipictInHUD(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	ClientFXRecord picture = MakeRecord(NO_ENTITY, args.GetInt(0), FXF_ENTITY | FXF_CLIENT);
+	picture.entity = dwNumber;
+	if (picture.type == EFX_PLAYER_DELETE_ALARM) {
+		m_dwState2 &= ~ESB2_IN_HUD;
+	} else {
+		picture.flags |= FXF_INFO | FXF_TEXT;
+		picture.info = args.count <= 2 || args.GetInt(2) != 0;
+		SetRecordText(picture, args.GetString(1));
+		m_dwState2 |= ESB2_IN_HUD;
+	}
+	SendToAll(picture);
+}
+
+// --- Effects of the effects manager
+
+// Both animation channels bring the lines of their frames; the argument, if it is there, names the one
+// that counts: 0 the first, 1 the second.
+static bool ComesFromOtherChannel(const CEvent& event, i32 argument) {
+	if (event.args.count <= argument) {
+		return false;
+	}
+	const i32 channel = event.args.GetInt(argument);
+	return ((event.source & EVS_CHANNEL_ONE) && channel == 1) || ((event.source & EVS_CHANNEL_TWO) && channel == 0);
+}
+
+void CEntity::EH_Explosion(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (!HasArguments(*this, *event, 5, "ET_Explosion")) {
+		return;
+	}
+	RadiusDamageAtEntity(args.GetFloat(2), args.GetFloat(3), args.GetFloat(4), MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY,
+	                     -1.0f, -1.0f, -1.0f);
+	const i32 effect = GetEffectId(args.GetString(0));
+	if (effect == -1) {
+		gm->Printf("[Explosion]: Can't create effect \"%s\"", args.GetString(0));
+	} else {
+		g_pEffMgr->CreateEffect(effect, this);
+	}
+}
+
+static QVec3 GetRandomPoint(CEntity& entity) {
+	const auto randomPart = [] { return f32(Random()) / f32(RANDOM_MAX) - 0.5f; };
+	const BBox& box = *entity.GetWorldBoxCached();
+	const QVec3 size = box.max - box.min;
+	QVec3 point = BBoxCenter(box);
+	point.x += size.x * randomPart();
+	point.y += size.y * randomPart();
+	point.z += size.z * randomPart();
+	return point;
+}
+
+void CEntity::EH_CastEffect(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (ComesFromOtherChannel(*event, 2)) {
+		return;
+	}
+	const char* name = args.GetString(1);
+	const i32 effect = GetEffectId(name);
+	if (effect == -1) {
+		gm->Printf("[CastEffect]: Can't create effect \"%s\"", name);
+		return;
+	}
+	// Lines of models and state-machine scripts have their keyword here; it tells how the effect is cast.
+	const std::string_view mode = args.GetString(0);
+	if (mode == "casteffect") {
+		g_pEffMgr->CreateEffect(effect, this);
+	} else if (mode == "casteffect_here") {
+		g_pEffMgr->CreateEffect(effect, GetRoomNumber(), origin);
+	} else if (mode == "casteffect_slave_entity") {
+		if (CEntity* other = g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(args.GetString(2)))) {
+			const QVec3 from = GetRandomPoint(*this);
+			g_pEffMgr->CreateEffect(effect, GetRoomNumber(), from, GetRandomPoint(*other));
+		}
+	} else {
+		QVec3 forward;
+		GetForward(forward);
+		g_pEffMgr->CreateEffect(effect, this, QVec3{}, forward, 0);
+	}
+}
+
+void CEntity::EH_CastEffectTag(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (ComesFromOtherChannel(*event, 3)) {
+		return;
+	}
+	const char* name = args.GetString(1);
+	const i32 effect = GetEffectId(name);
+	if (effect == -1) {
+		gm->Printf("[CastEffect_Tag]: Can't create effect \"%s\"", name);
+		return;
+	}
+	if (!m_pModel) {
+		return;
+	}
+	const char* tagName = args.GetString(2);
+	const i32 tag = m_pModel->FindTag(tagName);
+	if (tag == -1) {
+		gm->Printf("[CastEffect_Tag]: Can't find tag \"%s\"", tagName);
+		return;
+	}
+	QMatrix4 place;
+	if (GetTagMatrix(tag, place, false)) {
+		const f32 way = args.count > 4 ? f32(args.GetInt(4)) : 1.0f;
+		g_pEffMgr->CreateEffect(effect, this, MatrixGetTranslation(place), Matrix3FromMatrix4(place).rows[0] * way, tag);
+	}
+}
+
+void CEntity::EH_StopEffect(CEvent* event) {
+	if (!HasArguments(*this, *event, 2, "ET_StopEffect")) {
+		return;
+	}
+	const char* name = event->args.GetString(1);
+	const i32 effect = GetEffectId(name);
+	if (effect == -1) {
+		gm->Printf("[StopEffect]: What the fucking effect's name \"%s\"???", name);
+	} else {
+		g_pEffMgr->StopEffect(effect, this);
+	}
+}
+
+// --- The torpedo that a model carries at one of its tags
+
+static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
+	static constexpr f32 FORCE = 5000.0f;        // damage, radius and push alike
+	static constexpr f32 LIFETIME = 30.0f;
+	torpedo.m_Info.m_nKind = EPK_TORPEDO;
+	torpedo.m_Info.m_fRadius = FORCE;
+	torpedo.m_fDamage = FORCE;
+	torpedo.m_fSplashDamage = FORCE;
+	torpedo.m_fImpactForce = FORCE;
+	torpedo.m_fSplashPush = -1.0f;
+	torpedo.m_dwKindParam = u32(tag);
+	torpedo.m_nGroundEntity = launcher;
+	torpedo.m_nDamageMod = MOD_ROCKET;
+	torpedo.m_nSplashMod = MOD_ROCKET_SPLASH;
+	torpedo.m_fTimer = LIFETIME;
+	torpedo.m_fHealth = 30.0f;
+	torpedo.m_nTarget = NO_ENTITY;
+	torpedo.m_fGravityFactor = 1.0f;
+	torpedo.m_nExplosionEffect = GetEffectId("grenade_explosion");
+}
+
+static void GiveTorpedoModel(CProjectile& torpedo) {
+	ResName file;
+	file.Set("mifs/physic/sub/torpeda.mif");
+	torpedo.nModel = gm->pCM->RegisterModel(&file);
+	torpedo.localBox = {{-200, -200, -200}, {200, 200, 200}};
+	if (IModel* model = gm->pWorld->GetModel(torpedo.nModel)) {
+		model->GetBounds(2, &torpedo.localBox);
+	}
+}
+
+void CEntity::EH_SpawnTorpedo(CEvent* event) {
+	static constexpr u32 FX_CODE_TORPEDO = 2;
+	const char* tagName = event->args.GetString(0);
+	const i32 tag = m_pModel ? m_pModel->FindTag(tagName) : -1;
+	if (tag == -1) {
+		gm->Printf("[SpawnTorpedo]: Can't find tag \"%s\"", tagName);
+		return;
+	}
+	QMatrix4 place;
+	if (!GetTagMatrix(tag, place, false)) {
+		return;
+	}
+	CProjectile* torpedo = static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE));
+	if (!torpedo) {
+		return;
+	}
+	char name[256];
+	FormatText(name, sizeof name, "%s_%s", GetPrintName(), event->args.GetString(1));
+	torpedo->SetName(name, false);
+	ArmTorpedo(*torpedo, dwNumber, tag);
+
+	torpedo->origin = MatrixGetTranslation(place);
+	torpedo->angles = Matrix4ToAngles(place);
+	torpedo->dwFlags &= ~EF_NOT_SOLID;
+	SetFXCode(*torpedo, FX_CODE_TORPEDO);
+	torpedo->m_dwState |= ESB_TRACE_WATER;
+	GiveTorpedoModel(*torpedo);
+	torpedo->room = room;
+	g_pEM->LinkToRooms(torpedo);
+	torpedo->m_Info.UpdateOwner(torpedo);
+}
