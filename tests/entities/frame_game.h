@@ -75,17 +75,21 @@ struct FrameGame : TestFolder, EntityGame {
 	}
 
 	Probe* AddProbe(u32 type, i32 room = 0, u32 lists = 0, QVec3 at = {}) {
-		const i32 index = em.m_Entities.Take();
 		Probe* probe = new Probe(type);
-		em.m_Entities[index] = probe;
-		probe->dwNumber = probe->dwSelfNumber = index;
-		probe->m_nUID = EntityUid(em.m_nNextUID++);
-		probe->m_nLocalClockBase = i32(GetGameTime());
 		probe->m_dwListMask = lists;
-		probe->origin = at.x == 0 ? QVec3{f32(room) * 10000 + 5000, 0, 0} : at;
-		probe->room = room;
-		em.LinkToRooms(probe);
+		Adopt(probe, room, at);
 		return probe;
+	}
+	// Gives a new entity its place in the table and in the level; without a point in the room's middle.
+	void Adopt(CEntity* entity, i32 room, QVec3 at = {}) {
+		const i32 index = em.m_Entities.Take();
+		em.m_Entities[index] = entity;
+		entity->dwNumber = entity->dwSelfNumber = index;
+		entity->m_nUID = EntityUid(em.m_nNextUID++);
+		entity->m_nLocalClockBase = i32(GetGameTime());
+		entity->origin = at.x == 0 ? QVec3{f32(room) * 10000 + 5000, 0, 0} : at;
+		entity->room = room;
+		em.LinkToRooms(entity);
 	}
 	// The body of a client, who looks through its eyes.
 	CPlayer* Join(i32 client = 0, i32 room = 0) {

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/core/game_cvars.h"
+#include "game/physics/objects/simple_physic.h"
 #include "game/physics/world/physic_thread.h"
 #include "tests/entities/frame_game.h"
 
@@ -101,6 +102,41 @@ TEST_CASE("a sleeping entity runs when something happens to it") {
 		game.Frame(20);
 	}
 	CHECK(probe->updates == 2 + 5);
+}
+
+namespace {
+
+struct Crate : CSimplePhysic {
+	i32 Update() override { return ++updates; }
+	i32 updates = 0;
+};
+
+} // namespace
+
+TEST_CASE("an object that physics has woken runs once") {
+	for (bool everybody : {false, true}) {
+		CAPTURE(everybody);
+		FrameGame game;
+		game.host.world->SetPortalState(0, false);
+		game.em.m_pPortalCounters[0] = 0;
+		if (!everybody) {
+			game.Join();
+		}
+		CPhysicThread stepper;
+		g_pPhysicThread = &stepper;
+		Crate* crate = new Crate;
+		game.Adopt(crate, 1);
+		crate->m_dwPhysicFlags2 |= EPHF2_ACTIVATED;
+		stepper.m_ActivatedEntities[stepper.m_nActivatedCount++] = crate;
+		game.Frame();
+		CHECK(crate->updates == 1);
+		CHECK(!(crate->m_dwPhysicFlags2 & EPHF2_ACTIVATED));
+		CHECK(stepper.m_nActivatedCount == 0);
+		game.Frame();
+		CHECK(crate->updates == (everybody ? 2 : 1));
+		game.Remove(crate->dwNumber);
+		g_pPhysicThread = nullptr;
+	}
 }
 
 TEST_CASE("what a linked entity hangs on runs with it, and nobody runs twice") {
