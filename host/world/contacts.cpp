@@ -32,6 +32,13 @@ bool Contacts::IsCovered(const Vec& surface, const Vec& normal, i32 body) const 
 	return false;
 }
 
+// Whether the surface goes on there in a neighbour, seen from the middle of the touching area.
+bool Contacts::IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal, i32 body) const {
+	Vec out = corner - middle;
+	f64 length = Length(out);
+	return length > 1 && IsCovered(corner + out * (1 / length) - normal * (0.1 + touch * 2), normal, body);
+}
+
 void Contacts::Polygon::Clip(const Plane& plane) {
 	Vec kept[MAX_CORNERS];
 	i32 keptCount = 0;
@@ -148,29 +155,27 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 	// The shortest way out counts. Faces go before edges that are hardly better.
 	static constexpr f64 HANDICAP[3] = {0, 0.01, 0.02};
 	auto cost = [&](const Exit& exit) { return exit.depth * (1 + HANDICAP[exit.kind]) + HANDICAP[exit.kind]; };
-	i32 before = count;
 	for (bool first = true; exitCount > 0; first = false) {
 		i32 best = 0;
 		for (i32 i = 1; i < exitCount; i++) {
 			best = cost(exits[i]) < cost(exits[best]) ? i : best;
 		}
 		// Where a neighbour covers the shortest way, the next one counts that the middle of the box lies on.
-		if (first || exits[best].centreOut) {
-			TouchBox(at, half, body, exits[best]);
-			if (count > before) {
-				return;
-			}
+		if ((first || exits[best].centreOut) && TouchBox(at, half, body, exits[best])) {
+			return;
 		}
 		std::copy(exits + best + 1, exits + exitCount, exits + best);
 		exitCount--;
 	}
 }
 
-// Adds the places where the box touches the body on this side, unless a neighbour covers them.
-void Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
+// Adds the places where the box touches the body on this side. False when it doesn't, or when a neighbour
+// covers the side.
+bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
 	const Convex& solid = bodies[body];
 	const Vec* axes = at.rotation.rows;
 	Polygon polygon;
+	Vec boxCorners[4];
 	Plane plane;             // the touching face, of the body or of the box
 	i32 face = 0;
 	for (i32 i = 1; i < i32(solid.faces.size()); i++) {
@@ -191,10 +196,11 @@ void Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		f64 uv = Dot(u, v), vv = Dot(v, v), square = vv - uv * uv;
 		f64 along = square > 0 ? (uv * Dot(v, w) - vv * Dot(u, w)) / square : 0;
 		Vec position = boxEdge + u * std::clamp(along, -half[exit.axis], half[exit.axis]);
-		if (!IsCovered(position + exit.normal * exit.depth, exit.normal, body)) {
-			Add(position, exit.normal, exit.depth, body, face, false);
+		if (IsCovered(position + exit.normal * exit.depth, exit.normal, body)) {
+			return false;
 		}
-		return;
+		Add(position, exit.normal, exit.depth, body, face, false);
+		return true;
 	}
 	if (exit.kind == Exit::BodyFace) {
 		face = exit.index;
@@ -212,6 +218,7 @@ void Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		polygon.corners[2] = middle + u + v;
 		polygon.corners[3] = middle - u + v;
 		polygon.count = 4;
+		std::copy(polygon.corners, polygon.corners + 4, boxCorners);
 		for (i32 i = 0; i < solid.faces[face].corners; i++) {
 			polygon.Clip(SidePlane(solid, solid.faces[face], i));
 		}
@@ -244,19 +251,24 @@ void Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		}
 	}
 	if (touching == 0) {
-		return;
+		return false;
 	}
 	middle = middle * (1.0 / touching);
 	bool onBox = exit.kind == Exit::BodyFace;
 	Vec surface = onBox ? middle - plane.normal * plane.Height(middle) : middle;
 	if (IsCovered(surface, exit.normal, body)) {
-		return;
+		return false;
 	}
 	for (i32 i = 0; i < touching; i++) {
 		f64 depth = -plane.Height(polygon.corners[i]);
+		if (onBox && IsOnJoint(polygon.corners[i] + plane.normal * depth, surface, exit.normal, body) &&
+		    !std::any_of(boxCorners, boxCorners + 4, [&](const Vec& p) { return MaxAbs(p - polygon.corners[i]) == 0; })) {
+			continue;
+		}
 		Vec position = onBox ? polygon.corners[i] : polygon.corners[i] + plane.normal * depth;
 		Add(position, exit.normal, depth, body, face, onBox);
 	}
+	return true;
 }
 
 // --- spheres and capsules

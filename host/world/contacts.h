@@ -47,7 +47,7 @@ private:
 
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);
 	i32 FindExits(const Frame& at, const Vec& half, const Convex& body, Exit* exits) const;
-	void TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit);
+	bool TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit);
 	void CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body);
 	void CapsuleInBody(const Vec& a, const Vec& b, f64 radius, i32 body);
 	void CapsuleOnFace(const Vec& a, const Vec& b, f64 radius, i32 body, i32 face);
@@ -55,6 +55,7 @@ private:
 	void Add(const Vec& position, const Vec& normal, f64 depth, i32 body, i32 face, bool onFace);
 	// Whether another body covers this place on the surface of a body.
 	bool IsCovered(const Vec& surface, const Vec& normal, i32 body) const;
+	bool IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal, i32 body) const;
 	void DropJoints();
 
 	const std::vector<Convex>& bodies;

@@ -73,8 +73,10 @@ TEST_CASE("boxes rest on every corner and slide over joints") {
 		CAPTURE(x);
 		yard.Box({200, 100, 200}, {x, 98, 1000});
 		CHECK(yard.All({0, 1, 0}, 2));
+		CHECK(yard.count == 4);
 		yard.Box({200, 100, 200}, {x, 98, 1000}, {0, 33, 0});
 		CHECK(yard.All({0, 1, 0}, 2));
+		CHECK(yard.count == 4);
 	}
 	// In the corner of floor and wall both push.
 	yard.Box({200, 100, 200}, {3703, 98, 1500});

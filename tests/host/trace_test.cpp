@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <random>
 
 static constexpr f64 KEPT = 0.03125;     // from each surface
 static const BBox BODY = {{-200, 0, -200}, {200, 1800, 200}};
@@ -205,4 +206,48 @@ TEST_CASE("a broken level names file, line and reason") {
 		CHECK(!test.world.IsLoaded());
 	}
 	CHECK(test.world.Load("none.map") == "none.map: there is no such file");
+}
+
+TEST_CASE("random ways end before the solids, never inside, and stop only where something is") {
+	// Far from the origin places are coarser.
+	i32 far = 0;
+	SUBCASE("near the origin") { far = 0; }
+	SUBCASE("200 metres away") { far = 200000; }
+	WorldFixture test;
+	std::mt19937 random(7);
+	auto within = [&](i32 low, i32 high) { return low + i32(random() % u32(high - low)); };
+	std::string level = "box " + std::to_string(far - 20000) + " -500 -20000  " + std::to_string(far + 20000) + " 0 20000\n";
+	for (i32 i = 0; i < 150; i++) {
+		i32 x = far + within(-9000, 9000), y = within(0, 2000), z = within(-9000, 9000);
+		level += "box " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "  " + std::to_string(x + within(50, 1500)) + " " +
+		         std::to_string(y + within(50, 1500)) + " " + std::to_string(z + within(50, 1500)) + " turn " + std::to_string(within(0, 3) * 30) +
+		         " " + std::to_string(within(0, 90)) + " " + std::to_string(within(0, 2) * 20) + "\n";
+	}
+	REQUIRE(test.Load(level) == "");
+	const BBox boxes[] = {{}, BODY, {{-50, -50, -300}, {400, 60, 30}}};
+	i32 stopped = 0;
+	for (i32 i = 0; i < 6000; i++) {
+		const BBox& box = boxes[i % 3];
+		QVec3 start = {f32(far + within(-10000, 10000)), f32(within(300, 4000)), f32(within(-10000, 10000))};
+		QVec3 end = {start.x + f32(within(-8000, 8000)), start.y + f32(within(-5000, 2000)), start.z + f32(within(-8000, 8000))};
+		TraceResult hit = test.Trace(start, end, box);
+		if (hit.startSolid) {
+			continue;
+		}
+		REQUIRE(!test.Trace(hit.end, hit.end, box).startSolid);
+		// In small steps nothing is met before.
+		for (i32 step = 1; step < 40; step++) {
+			f32 share = hit.fraction * f32(step) / 40;
+			QVec3 at = {start.x + (end.x - start.x) * share, start.y + (end.y - start.y) * share, start.z + (end.z - start.z) * share};
+			REQUIRE(!test.Trace(at, at, box).startSolid);
+		}
+		if (hit.fraction < 1) {
+			stopped++;
+			// What stopped it stops it again, and it can leave along the normal.
+			QVec3 out = {hit.end.x + hit.normal.x, hit.end.y + hit.normal.y, hit.end.z + hit.normal.z};
+			REQUIRE(test.Trace(hit.end, end, box).fraction < 1);
+			REQUIRE(!test.Trace(hit.end, out, box).startSolid);
+		}
+	}
+	CHECK(stopped > 1000);
 }
