@@ -3,3 +3,5 @@
 CBreakable::CBreakable() {
 	m_dwType = ET_BREAKABLE;
 }
+
+void CBreakable::ApplyPhysicHit() {}

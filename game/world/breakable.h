@@ -8,5 +8,8 @@ class CBreakable : public CEntity {
 public:
 	CBreakable();
 
+	// Turns the hardest hit by a physics object since the last frame into damage.
+	void ApplyPhysicHit();
+
 	CPhysicGeom m_Contact{POK_BREAKABLE, this, PBF_STATIC};
 };

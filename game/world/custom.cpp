@@ -3,3 +3,5 @@
 CCustom::CCustom() {
 	m_dwType = ET_CUSTOM;
 }
+
+void CCustom::OnPhysicTouch() {}

@@ -8,5 +8,8 @@ class CCustom : public CEntity {
 public:
 	CCustom();
 
+	// Something of the physics world may have touched it since the last frame.
+	void OnPhysicTouch();
+
 	CPhysicGeom m_Contact{POK_CUSTOM, this, PBF_STATIC};
 };

@@ -10,3 +10,5 @@ CDoor::CDoor() {
 void CDoor::TraceAgainst(TraceRequest& request) {
 	TraceAgainstModelBox(request, this);
 }
+
+void CDoor::OnPhysicTouch() {}

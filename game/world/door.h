@@ -9,6 +9,9 @@ class CDoor : public CEntity {
 public:
 	CDoor();
 
+	// Something of the physics world may have touched it since the last frame.
+	void OnPhysicTouch();
+
 	void TraceAgainst(TraceRequest& request) override;
 
 	CPhysicGeom m_Contact{POK_DOOR, this, PBF_STATIC};

@@ -18,6 +18,11 @@ enum PhysicShapeKind : u32 {
 
 // Where it stands is refreshed at most once a frame, when somebody asks.
 struct PhysicGeomRecord {
+	PhysicGeomRecord() = default;
+	~PhysicGeomRecord();
+	PhysicGeomRecord(const PhysicGeomRecord&) = delete;
+	PhysicGeomRecord& operator=(const PhysicGeomRecord&) = delete;
+
 	void Archive(CMedia& media);
 
 	physics::dxGeom* geom = nullptr;
@@ -25,6 +30,6 @@ struct PhysicGeomRecord {
 	QVec3 position;
 	BBox localBox;
 	f32 localRotation[4] = {0, 0, 0, 1};
-	char* attachment = nullptr;      // name of the attached item that the shape belongs to
+	char* attachment = nullptr;      // name of the attached item that the shape belongs to; the record's own
 	u32 kind = PSH_NONE;
 };

@@ -21,6 +21,8 @@ public:
 	static void ExpireHitEffects();
 	static void ClearGlobalLists();
 	static void DrawDebugLines();
+	// What the objects of a level share.
+	static void ArchiveGlobals(CMedia& media);
 
 	// The shape, or the space of shapes, that stands for the object.
 	virtual physics::dxGeom* GetGeom() { return nullptr; }
@@ -28,6 +30,8 @@ public:
 	virtual void SetTransform(const QVec3& position, const QVec3 rotation[3], i32 room) {}
 	// Brings the entity to where its body is.
 	virtual bool UpdatePhysic() { return false; }
+	// Adds the object's own forces to a body of it, in every physics step while that is awake.
+	virtual void OnBodyStep(physics::dxBody* body, f32 step) {}
 
 	// The next object of the chain that this one belongs to, and a chain without that one.
 	CPhysic* GetLinkedPhysic();
@@ -43,4 +47,7 @@ public:
 	u32 m_dwPhysicFlags2 = 0;
 	TEntityRef m_NextPart;
 	i32 m_nAttachSlot = 0;           // the item slot of its holder's model
+
+	static u32 s_nLastPart;          // unique id of the part that was built last
+	static bool s_bNoRoomSpaces;     // objects that are built now stay out of the rooms' spaces
 };

@@ -27,6 +27,11 @@ enum PhysicBaseFlags : i32 {
 	PBF_STATIC = 1   // two objects that both have it never touch
 };
 
+enum PhysicHitFlags : i32 {
+	PHF_EFFECT = 1,   // the materials make a sound or particles, and nobody has taken them
+	PHF_SECOND = 2    // the receiver is the pair's second object
+};
+
 // The user data of every body, geom and joint that the game makes: whose it is, of what material,
 // and the hardest contact of the current game frame. It lives inside its owner.
 class CPhysicBase {
@@ -36,8 +41,8 @@ public:
 	CPhysicBase(const CPhysicBase&) = delete;
 	CPhysicBase& operator=(const CPhysicBase&) = delete;
 
-	// Told once for each touching pair and physics step. Flag 1: the materials make a sound or
-	// particles, which the receiver takes by answering true; flag 2: this is the pair's second object.
+	// Told once for each touching pair and physics step, with the deepest contact. The flags are
+	// PhysicHitFlags; whoever makes the sound or particles answers true.
 	virtual bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
 	                      i32 surface1, i32 surface2, physics::dxBody* otherBody);
 

@@ -1,13 +1,202 @@
 #include "game/physics/world/physic_geom.h"
 
+#include <utility>
+
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "game/core/units.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/engine/primitives.h"
+#include "game/physics/engine/space.h"
+#include "game/physics/objects/physic_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_flags.h"
+#include "game/physics/world/physic_thread.h"
+#include "game/world/breakable.h"
+#include "game/world/custom.h"
+#include "game/world/door.h"
+
+using namespace physics;
+
+// Geoms whose entities wait for the next synchronisation, and those that the running one has yet to do;
+// newest first.
+static CPhysicGeom* s_pWaiting = nullptr;
+static CPhysicGeom* s_pRunning = nullptr;
+
 CPhysicGeom::CPhysicGeom(i32 kind, CEntity* owner, i32 flags) : CPhysicBase(flags) {
 	m_nKind = kind;
 	m_pOwner = owner;
 }
 
-CPhysicGeom::~CPhysicGeom() {}
-void CPhysicGeom::ReleaseGeom() {}
-void CPhysicGeom::Archive(CMedia& media) {}
+CPhysicGeom::~CPhysicGeom() {
+	LeaveSync();
+	ReleaseGeom();
+}
 
-void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity) {}
-void PhysicSyncEntityGeoms() {}
+void CPhysicGeom::ReleaseGeom() {
+	CEntity* entity = PhysicUserDataGetEntity(this);
+	if (CPhysicShadow* shadow = entity ? entity->GetMover() : nullptr) {
+		shadow->DestroyPhysic();
+	} else if (m_pGeom) {
+		dGeomDestroy(m_pGeom);
+	}
+	m_pGeom = nullptr;
+}
+
+void CPhysicGeom::Archive(CMedia& media) {
+	CPhysicBase::Archive(media);
+	PhysicArchiveGeomPtr(m_pGeom, media);
+}
+
+void CPhysicGeom::LeaveSync() {
+	if (!m_pSyncEntity) {
+		return;
+	}
+	for (CPhysicGeom** link : {&s_pWaiting, &s_pRunning}) {
+		while (*link && *link != this) {
+			link = &(*link)->m_pNextSync;
+		}
+		if (*link) {
+			*link = m_pNextSync;
+		}
+	}
+	m_pSyncEntity = nullptr;
+	m_pNextSync = nullptr;
+}
+
+void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity) {
+	if (!game_physic_auto_push || geom.m_pSyncEntity || (entity->m_dwState & ESB_DELETED)) {
+		return;
+	}
+	geom.m_pSyncEntity = entity;
+	geom.m_pNextSync = std::exchange(s_pWaiting, &geom);
+}
+
+void PhysicSyncEntityGeoms() {
+	if (g_pPhysicThread) {
+		g_pPhysicThread->SetFrameTime();
+	}
+	// Entities that move one another meanwhile wait for the next frame.
+	s_pRunning = std::exchange(s_pWaiting, nullptr);
+	while (CPhysicGeom* geom = s_pRunning) {
+		CEntity* entity = geom->m_pSyncEntity;
+		geom->LeaveSync();
+		if (g_pPhysicThread && g_pPhysicThread->m_pWorld) {
+			geom->SyncToEntity(entity);
+		}
+	}
+}
+
+// --- The box of an entity without a shadow
+
+namespace {
+
+struct BoxPlace {
+	QVec3 size;                          // metres
+	QVec3 centre;
+	const QVec3* axes = nullptr;         // null keeps the geom's rotation
+};
+
+} // namespace
+
+static BoxPlace GetBoxPlace(CEntity* entity) {
+	if ((entity->dwFlags & EF_NO_MODEL_BOX) || !entity->m_pModel) {
+		const BBox& box = *entity->GetWorldBoxCached();
+		return {ToPhysic(box.max - box.min), ToPhysic(BBoxCenter(box))};
+	}
+	BBox bounds;
+	entity->m_pModel->GetBounds(0x100, &bounds);
+	entity->UpdateModelAxes();
+	const QVec3* axes = entity->m_mModelAxes;
+	const QVec3 middle = BBoxCenter(bounds);
+	const QVec3 offset = middle.x * axes[0] + middle.y * axes[1] + middle.z * axes[2];
+	return {ToPhysic(bounds.max - bounds.min), ToPhysic(entity->m_vModelOrigin + offset), axes};
+}
+
+static void PlaceBox(dxGeom* geom, const BoxPlace& place) {
+	dGeomBoxSetLengths(geom, place.size.x, place.size.y, place.size.z);
+	dGeomSetPosition(geom, place.centre.x, place.centre.y, place.centre.z);
+	if (const QVec3* axes = place.axes) {
+		const dMatrix3 R = {
+			axes[0].x, axes[1].x, axes[2].x, 0,
+			axes[0].y, axes[1].y, axes[2].y, 0,
+			axes[0].z, axes[1].z, axes[2].z, 0,
+		};
+		dGeomSetRotation(geom, R);
+	}
+}
+
+static dxGeom* MakeBox(CEntity* entity, dxSpace* space, const BoxPlace& place) {
+	dxGeom* geom = dCreateBox(space, place.size.x, place.size.y, place.size.z);
+	PlaceBox(geom, place);
+	dGeomSetData(geom, entity->GetPhysicObject());
+	dGeomSetStatic(geom);
+	dGeomSetAutoActivate(geom);
+	PhysicSetGeomCollideBits(geom, entity, ECLB_GEOM_STATIC);
+	return geom;
+}
+
+// --- One entity
+
+static void MoveToSpace(dxGeom* geom, dxSpace* space) {
+	if (dxSpace* old = dGeomGetSpace(geom)) {
+		dSpaceRemove(old, geom);
+	}
+	dSpaceAdd(space, geom);
+}
+
+void CPhysicGeom::SyncToEntity(CEntity* entity) {
+	entity->m_dwState &= ~ESB_CHANGED_BY_EVENT;
+	const CRoom* room = entity->room >= 0 && entity->room < g_pEM->m_nRooms ? &g_pEM->m_Rooms[entity->room] : nullptr;
+	dxSpace* space = room ? room->m_pSpace : nullptr;
+	const bool hidden = entity->dwFlags & EF_NOT_COUNTED;
+
+	if (entity->m_dwType & (ET_DOOR | ET_DOOREX)) {
+		static_cast<CDoor*>(entity)->OnPhysicTouch();
+	} else if (entity->m_dwType & ET_CUSTOM) {
+		static_cast<CCustom*>(entity)->OnPhysicTouch();
+	} else if (entity->m_dwType & ET_BREAKABLE) {
+		static_cast<CBreakable*>(entity)->ApplyPhysicHit();
+		if (m_pGeom && !hidden) {
+			return;
+		}
+	}
+	if (CPhysicShadow* shadow = entity->GetMover()) {
+		if (m_pGeom && space && shadow->UsesRoomSpace() && dGeomGetSpace(m_pGeom) != space) {
+			MoveToSpace(m_pGeom, space);
+		}
+		shadow->Update(entity, this);
+		return;
+	}
+	if (hidden) {
+		if (m_pGeom) {
+			dGeomDisable(m_pGeom);
+		}
+	} else if (m_pGeom) {
+		dGeomEnable(m_pGeom);
+		PlaceBox(m_pGeom, GetBoxPlace(entity));
+	} else {
+		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
+	}
+}
+
+// --- Collision settings
+
+// Whom an entity lets through, in its surface word.
+static constexpr i32 PASSES_WALKERS = 0x04;
+static constexpr i32 PASSES_PHYSIC = 0x08;
+static constexpr i32 PASSES_ACTORS = 0x40;
+
+void PhysicSetGeomCollideBits(dxGeom* geom, const CEntity* entity, i32 category) {
+	dGeomSetCategoryBits(geom, u32(category));
+	const i32 passes = entity->m_nSurface & (PASSES_WALKERS | PASSES_PHYSIC | PASSES_ACTORS);
+	if (entity->m_dwType & ET_ITEM) {
+		dGeomSetCollideBits(geom, ECLB_GEOM_PHYSIC | ECLB_GEOM_RAGDOLL | ECLB_GEOM_ITEMS);
+	} else if (passes == (PASSES_WALKERS | PASSES_PHYSIC | PASSES_ACTORS)) {
+		dGeomSetCollideBits(geom, ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC | ECLB_GEOM_OPENDOOR);
+	} else if (passes & PASSES_PHYSIC) {
+		dGeomSetCollideBits(geom, ECLB_GEOM_MONSTER | ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC | ECLB_GEOM_OPENDOOR);
+	} else if (passes) {
+		dGeomSetCollideBits(geom, ECLB_GEOM_ALL & ~ECLB_GEOM_MONSTER);
+	}
+}

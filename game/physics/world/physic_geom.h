@@ -16,10 +16,21 @@ public:
 	void ReleaseGeom();
 	void Archive(CMedia& media);
 
-	CEntity* m_pNextSync = nullptr;
 	physics::dxGeom* m_pGeom = nullptr;
+
+private:
+	friend void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity);
+	friend void PhysicSyncEntityGeoms();
+	void LeaveSync();
+	void SyncToEntity(CEntity* entity);
+
+	CEntity* m_pSyncEntity = nullptr;    // set while it waits for the synchronisation
+	CPhysicGeom* m_pNextSync = nullptr;
 };
 
-// An entity that has moved or changed; the next synchronisation brings its geom there.
+// An entity that has moved or changed; the next synchronisation, once in a frame, brings its geom there.
 void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity);
 void PhysicSyncEntityGeoms();
+
+// Says what a geom is (GeomCategory), and lets it touch what the entity's collision settings tell.
+void PhysicSetGeomCollideBits(physics::dxGeom* geom, const CEntity* entity, i32 category);

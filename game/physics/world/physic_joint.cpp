@@ -5,3 +5,5 @@ CPhysicJoint::CPhysicJoint() : CPhysicBase(PBF_STATIC) {
 	CPhysicBase::m_pOwner = this;
 	m_dwType = ET_PHYSICJOINT;
 }
+
+void CPhysicJoint::OnJointDestroyed(physics::dxJoint* joint) {}

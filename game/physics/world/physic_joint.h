@@ -4,9 +4,16 @@
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_base.h"
 
+namespace physics {
+struct dxJoint;
+}
+
 class CPhysicJoint : public CPhysicBase, public CEntity {
 public:
 	CPhysicJoint();
+
+	// The library is about to destroy a joint of this entity.
+	void OnJointDestroyed(physics::dxJoint* joint);
 
 	using CEntity::Archive;
 	using CEntity::m_nSurface;

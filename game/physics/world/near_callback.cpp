@@ -1,0 +1,131 @@
+#include "game/physics/world/near_callback.h"
+
+#include <limits>
+
+#include "game/physics/engine/body.h"
+#include "game/physics/engine/joint_contact.h"
+#include "game/physics/engine/space.h"
+#include "game/physics/engine/world.h"
+#include "game/physics/world/landscape.h"
+#include "game/physics/world/physic.h"
+#include "game/physics/world/physic_contact_type.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_surfaces.h"
+#include "game/physics/world/physic_thread.h"
+
+using namespace physics;
+
+static constexpr i32 NO_CONTACTS = 0x20;   // bit of game_physic_disable_update
+
+// Every pair uses the same records.
+static PhysicContact s_Contacts[MAX_PAIR_CONTACTS];
+
+namespace {
+
+// One of the two that may touch.
+struct Party {
+	explicit Party(dxGeom* geom) : geom(geom), base(static_cast<CPhysicBase*>(dGeomGetData(geom))), body(dGeomGetBody(geom)) {
+		if (!body && base && base->m_nKind == POK_PHYSIC && base->m_pOwner) {
+			body = static_cast<CPhysic*>(base->m_pOwner)->m_pBody;
+		}
+	}
+
+	bool IsAsleep() const { return body && !dBodyIsEnabled(body); }
+	// The level has the material of the face that is touched.
+	i32 GetSurface(const PhysicContact& contact) const {
+		if (base == &g_PhysicWorldOwner) {
+			return i32(contact.surface >> 8);
+		}
+		return base ? base->m_nSurface : 0;
+	}
+
+	dxGeom* geom;
+	CPhysicBase* base;
+	dxBody* body;
+};
+
+struct Hit {
+	const PhysicContact* contact = nullptr;
+	const PhysicContactType* type = nullptr;
+	i32 surface1 = 0;
+	i32 surface2 = 0;
+	f32 depth = std::numeric_limits<f32>::lowest();
+};
+
+} // namespace
+
+// What can be said before the exact shapes are compared. Sleepers meet neither each other nor what can't
+// move.
+static bool MayTouch(const Party& a, const Party& b) {
+	if (!dBodiesInWorld(a.body, b.body)) {
+		return false;
+	}
+	const bool asleepA = a.IsAsleep(), asleepB = b.IsAsleep();
+	if (asleepA && asleepB) {
+		return false;
+	}
+	if (a.body && b.body) {
+		return !dBodiesShareNonContactJoint(a.body, b.body);
+	}
+	dxBody* body = a.body ? a.body : b.body;
+	return !body || (dBodyCanCollideNow(body) && !asleepA && !asleepB);
+}
+
+// Joints for all contacts whose materials have a contact type; answers the deepest of these.
+static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party& b, i32 count) {
+	Hit deepest;
+	for (const PhysicContact* contact = s_Contacts; contact < s_Contacts + count; contact++) {
+		const i32 surface1 = a.GetSurface(*contact), surface2 = b.GetSurface(*contact);
+		CPhysicSurfaces& surfaces = *thread.m_pSurfaces;
+		const PhysicContactType* type = surfaces.GetPairContactType(surfaces.GetPairIndex(surface1, surface2));
+		if (!type) {
+			continue;
+		}
+		if (contact->geom.depth > deepest.depth) {
+			deepest = {contact, type, surface1, surface2, contact->geom.depth};
+		}
+		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, contact->geom,
+		                                     contact->frictionDirection);
+		dBodyPairContactWake(joint, a.body, b.body);
+	}
+	return deepest;
+}
+
+// The first owner may take the effect of the hit; the second then hears of a hit without one.
+static void TellOwners(const Party& a, const Party& b, const Hit& hit, i32 frame) {
+	const dContactGeom& place = hit.contact->geom;
+	i32 flags = hit.type->HasEffect() ? PHF_EFFECT : 0;
+	if (a.base && a.base->ApplyHit(flags, frame, hit.depth, b.base, place.pos, place.normal, hit.surface1, hit.surface2, b.body)) {
+		flags = 0;
+	}
+	if (b.base) {
+		b.base->ApplyHit(flags | PHF_SECOND, frame, hit.depth, a.base, place.pos, place.normal, hit.surface1, hit.surface2, a.body);
+	}
+}
+
+void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
+	if (game_physic_disable_update.Int() & NO_CONTACTS) {
+		return;
+	}
+	if (dGeomEitherIsSpace(geom1, geom2)) {
+		dSpaceCollide2(geom1, geom2, data, PhysicNearCallback);
+		return;
+	}
+	CPhysicThread& thread = *static_cast<CPhysicThread*>(data);
+	const Party a(geom1), b(geom2);
+	if (a.base && b.base && (a.base->m_nFlags & b.base->m_nFlags & PBF_STATIC)) {
+		return;
+	}
+	if (!thread.m_pSurfaces || !MayTouch(a, b)) {
+		return;
+	}
+	const i32 count = dCollide(geom1, geom2, i32(thread.m_nMaxContacts), &s_Contacts[0].geom, sizeof(PhysicContact));
+	if (count == 0 || dGeomPairTempDisableCheck(geom1, geom2, thread.m_pWorld)) {
+		return;
+	}
+	thread.m_Stats.contacts += count;
+	const Hit hit = MakeContactJoints(thread, a, b, count);
+	if (hit.contact && !PhysicUserDataIsRemoved(a.base) && !PhysicUserDataIsRemoved(b.base)) {
+		TellOwners(a, b, hit, i32(thread.m_nFrame));
+	}
+}

@@ -1,0 +1,191 @@
+// The physics world in saved games. Its objects come first of all, and what joins them to the game's
+// objects comes behind the entities.
+#include "engine/game_import.h"
+#include "game/core/game_cvars.h"
+#include "game/core/stream/media.h"
+#include "game/core/tagged_memory.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/engine/body.h"
+#include "game/physics/engine/joint_group.h"
+#include "game/physics/engine/space.h"
+#include "game/physics/engine/state_index.h"
+#include "game/physics/engine/step.h"
+#include "game/physics/world/landscape.h"
+#include "game/physics/world/physic.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_thread.h"
+
+using namespace physics;
+
+static void ArchiveUnsigned(CMedia& media, i32& value) {
+	u32 stored = u32(value);
+	media.Archive(stored);
+	value = i32(stored);
+}
+
+// --- References
+
+// An object is saved by its number in the library's state.
+template <class T>
+static void ArchiveIndex(CMedia& media, T*& object, i32 (*getIndex)(T*), T* (*getObject)(i32), dObjectType type) {
+	i32 index = media.saving ? getIndex(object) : -1;
+	ArchiveUnsigned(media, index);
+	if (media.saving) {
+		return;
+	}
+	if (media.failed) {
+		object = nullptr;
+	} else if (dSerializeIsIndexOf(index, type)) {
+		object = getObject(index);
+	} else {
+		gm->Error(1, "PhysicThread loading error - object %d is missing or of another type", index);
+		media.failed = true;
+		object = nullptr;
+	}
+}
+
+void PhysicArchiveGeomPtr(dxGeom*& geom, CMedia& media) {
+	media.Mark("<GEOM>");
+	ArchiveIndex(media, geom, dSerializeGeomGetIndex, dSerializeGeomGetPtr, dTypeGeom);
+}
+
+void PhysicArchiveBodyPtr(dxBody*& body, CMedia& media) {
+	media.Mark("<BODY>");
+	ArchiveIndex(media, body, dSerializeBodyGetIndex, dSerializeBodyGetPtr, dTypeBody);
+}
+
+void PhysicArchiveSpacePtr(dxSpace*& space, CMedia& media) {
+	media.Mark("<SPACE>");
+	ArchiveIndex(media, space, dSerializeSpaceGetIndex, dSerializeSpaceGetPtr, dTypeSpace);
+}
+
+void PhysicArchiveJointPtr(dxJoint*& joint, CMedia& media) {
+	media.Mark("<JOINT>");
+	ArchiveIndex(media, joint, dSerializeJointGetIndex, dSerializeJointGetPtr, dTypeJoint);
+}
+
+// --- The library's state
+
+static void ReportFailure(CMedia& media) {
+	gm->Warning(0, "%s", dSerializeGetContext());
+	media.failed = true;
+}
+
+// Part 1 holds the objects of the library, part 2 the game's data in them.
+static void SaveLibrary(CMedia& media, i32 part) {
+	void* state = nullptr;
+	i32 size = 0;
+	if (!dSerializeSave(&state, &size, part)) {
+		ReportFailure(media);
+		return;
+	}
+	ArchiveUnsigned(media, size);
+	media.ArchiveRawVariant(state, u32(size), TAG_LOADING);
+	dSerializeFree(state);
+}
+
+static void LoadLibrary(CMedia& media, i32 part) {
+	void* state = nullptr;
+	i32 size = 0;
+	ArchiveUnsigned(media, size);
+	media.ArchiveRawVariant(state, u32(size), TAG_LOADING);
+	if (!media.failed && !dSerializeLoad(state, size, part)) {
+		ReportFailure(media);
+	}
+	TaggedDelete(state);
+}
+
+void CPhysicThread::LoadStage1(CMedia& media) {
+	media.Mark("<PHYSICSYSTEM>");
+	if (media.saving) {
+		if (g_pPhysicThread) {
+			g_pPhysicThread->SaveStage1(media);
+		}
+		return;
+	}
+	// There is one stepper at a time, and entities need theirs to the end.
+	if (g_pPhysicThread) {
+		FlushEntities();
+		DeleteObject(g_pPhysicThread);
+	}
+	g_pPhysicThread = MakeObject<CPhysicThread>(TAG_LEVEL, media);
+	media.failed |= !g_pPhysicThread;
+}
+
+void CPhysicThread::SaveStage1(CMedia& media) {
+	i32 landscapeClass = PhysicGetLandscapeClass();
+	ArchiveUnsigned(media, landscapeClass);
+	media.Mark("<PhysicEngineRAWDataStage1>");
+	SaveLibrary(media, 1);
+}
+
+// World, space and the rest come with the library's state, and Archive finds them in it.
+CPhysicThread::CPhysicThread(CMedia& media) {
+	PrepareLibrary(game_physic_temp_work_mempool_size);
+	i32 landscapeClass = PhysicGetLandscapeClass();
+	ArchiveUnsigned(media, landscapeClass);
+	if (landscapeClass != PhysicGetLandscapeClass()) {
+		gm->Error(2, "PhysicThread loading error - inconsistent landscape class number %d != %d", landscapeClass,
+		          PhysicGetLandscapeClass());
+	}
+	media.Mark("<PhysicEngineRAWDataStage1>");
+	LoadLibrary(media, 1);
+	LoadSurfaces();
+	if (g_developer) {
+		gm->Printf("CPhysicThread loading...");
+	}
+}
+
+// --- The stepper's own state
+
+void CPhysicThread::ArchiveSettings(CMedia& media) {
+	u32 reserved = 0;
+	ArchiveUnsigned(media, m_nPauseCount);
+	media.Archive(reserved);
+	ArchiveUnsigned(media, m_nOverloadEstimate);
+	media.Archive(m_nUpdateDelta);
+	media.Archive(m_bStopped);
+	media.Archive(m_nFrame);
+	media.Archive(m_nTime);
+	media.Archive(m_nLastTime);
+	media.Archive(m_nOwedTime);
+	media.Archive(m_nStepper);
+	media.Archive(m_nLCPMode);
+	media.Archive(m_nUpdatesPerSecond);
+	media.Archive(m_nMaxIterations);
+	media.Archive(m_nMinIterations);
+	media.Archive(m_nIterations);
+	media.Archive(m_nMaxContacts);
+	media.Archive(m_fPushForce);
+	media.Archive(m_fPushForceDistance);
+	ArchiveUnsigned(media, m_nPendingSteps);
+	media.Archive(m_fGravity);
+}
+
+void CPhysicThread::ArchiveObjects(CMedia& media) {
+	ArchiveIndex(media, m_pContactGroup, dSerializeJointGroupGetIndex, dSerializeJointGroupGetPtr, dTypeJointGroup);
+	ArchiveIndex(media, m_pWorld, dSerializeWorldGetIndex, dSerializeWorldGetPtr, dTypeWorld);
+	PhysicArchiveSpacePtr(m_pSpace, media);
+	PhysicArchiveGeomPtr(m_pLandscape, media);
+	PhysicArchiveBodyPtr(m_pWatchedBody, media);
+	// The stepper runs with all of them or not at all.
+	if (!m_pWorld || !m_pContactGroup || !m_pSpace) {
+		m_pWorld = nullptr;
+		media.failed = true;
+	}
+}
+
+void CPhysicThread::Archive(CMedia& media) {
+	CPhysic::ArchiveGlobals(media);
+	media.Mark("<CPhysicThread::Archive>");
+	ArchiveSettings(media);
+	ArchiveObjects(media);
+	media.Mark("<PhysicEngineRAWDataStage2>");
+	if (media.saving) {
+		SaveLibrary(media, 2);
+		return;
+	}
+	LoadLibrary(media, 2);
+	LimitSettings();
+	m_bStopped = true;
+}
