@@ -248,20 +248,13 @@ TEST_CASE("a room asks its superfluous ragdolls to go, one in a frame") {
 // --- Rooms of a level ---
 
 namespace {
-// A world with a main space, which is all that rooms ask of the physics.
+// Rooms with the physics world that they divide.
 struct RoomSpaces : TestFolder, EntityGame {
-	RoomSpaces() {
-		if (!stepper.m_pSpace) {
-			physics::dInitPhysicsMemory(1 << 20, 4 << 20);
-			stepper.m_pSpace = physics::dSimpleSpaceCreate(nullptr);
-		}
-		g_pPhysicThread = &stepper;
-	}
+	RoomSpaces() { g_pPhysicThread = &stepper; }
 	~RoomSpaces() {
 		FlushEntities();
 		host.world->Clear();
 		g_pPhysicThread = nullptr;
-		physics::dDestroyMemoryManagers();
 	}
 	void Load(const std::string& map) {
 		Write("test.map", map);
