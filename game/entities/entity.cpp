@@ -22,7 +22,6 @@
 #include "game/weapons/limits.h"
 #include "game/world/client_effects.h"
 
-static constexpr u32 FXF_ALARM = 0x40;
 // Deleted entities stay in the pass until it removes them.
 static constexpr i32 AWAKE_UNTIL_REMOVED = 10001000;
 
@@ -40,7 +39,7 @@ CEntity::~CEntity() {
 	if (m_dwState2 & ESB2_IN_HUD) {
 		ClientFXRecord effect;
 		effect.type = EFX_PLAYER_DELETE_ALARM;
-		effect.flags = FXF_ENTITY | FXF_ALARM;
+		effect.flags = FXF_ENTITY | FXF_CLIENT;
 		effect.entity = dwNumber;
 		gm->SendClientFX(&effect);
 	}
