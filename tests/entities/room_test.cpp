@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "game/core/stream/media.h"
-#include "game/physics/engine/memory.h"
 #include "game/physics/engine/quadtree_space.h"
 #include "game/physics/world/force_field.h"
 #include "game/physics/world/physic_thread.h"

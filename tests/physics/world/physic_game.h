@@ -19,18 +19,17 @@ struct PhysicGame {
 	static constexpr const char* SURFACES =
 		"surfaces { { name \"own\" hiteffectname \"beton\" } }\n"
 		"contact_types { { name \"firm\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 } }\n"
-		"pairs {}\n";
+		"pairs { }\n";
 
-	explicit PhysicGame(const char* surfaces = SURFACES) {
-		if (surfaces) {
-			folder.Write("scripts/surfaces.phs", surfaces);
-		}
+	explicit PhysicGame(const std::string& surfaces = SURFACES, const std::string& objects = "") {
+		folder.Write("scripts/surfaces.phs", surfaces);
 		folder.Write("levels/yard/yard.map",
 		             "room yard\nvolume -50000 -1000 -50000  50000 20000 50000\n"
-		             "box -50000 -1000 -50000  50000 0 50000 surface 3\n");
+		             "box -50000 -1000 -50000  50000 0 50000 surface 3\n" + objects);
 		host.renders = false;
 		REQUIRE(host.StartLevel("yard") == "");
 		REQUIRE(g_pPhysicThread);
+		CHECK_FALSE(game.Printed("Initialize physic surfaces failed"));
 	}
 
 	CPhysicThread& Thread() { return *g_pPhysicThread; }
