@@ -147,15 +147,6 @@ static bool IsRemovalDue(const CEntity* entity) {
 	return i32(GetGameTime()) - entity->m_dwDeleteTime > REMOVAL_DELAY;
 }
 
-// Groups of entities know their members by index, which the next entity will take over.
-static void LeaveLogicGroups(TLogicGroups& groups, i32 index) {
-	for (TLogicGroupMember& member : groups.members) {
-		if (member.entity == index) {
-			member.entity = NO_ENTITY;
-		}
-	}
-}
-
 void CEntityManager::ClosePass() {
 	while (m_Broadcasts.head != m_Broadcasts.tail) {
 		TBroadcastRing::Entry& entry = m_Broadcasts.entries[m_Broadcasts.head];
@@ -208,7 +199,7 @@ void CEntityManager::ThinkAll() {
 			SleepEntity(entity);
 			delete entity;
 			ReleaseSlot(i);
-			LeaveLogicGroups(m_LogicGroups, i);
+			ForgetLogicGroupMember(i);
 		}
 	}
 	ClosePass();
@@ -300,7 +291,7 @@ void CEntityManager::RemoveRelevant(CEntity* entity) {
 		entity->PrepareRemoval();
 		SleepEntity(entity);
 		ReleaseSlot(index);
-		LeaveLogicGroups(m_LogicGroups, index);
+		ForgetLogicGroupMember(index);
 		delete entity;
 		return;
 	}

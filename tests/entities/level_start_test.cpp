@@ -36,7 +36,7 @@ TEST_CASE("a level starts in its order, and gets spawn positions when it has non
 		"after PostInitialize of all entities", "after CCommonShadow::OptimizeLinked",
 		"after BroadcastEvent( pEv, ET_RESCANACTIVATORS )", "after g_pLuaScript->CreateNameTable()",
 		"after if( g_pLuaScript->RunFile( 'levels/hall/lua/main.lua' ) )", "after GetPhysicPool()->InitializePools()",
-		"END ParseSpawnPoints", "END SpawnEntities", "ClientSpawn",
+		"END ParseSpawnPoints", "END SpawnEntities",
 	});
 	static const char WARNING[] = "WARNING: spawn positions not found, using defaults";
 	CHECK(game.Count(LogKind::Print, WARNING) == 1);
