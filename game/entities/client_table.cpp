@@ -42,9 +42,13 @@ void CClientTable::Grow(i32 count) {
 void CClientTable::SetInUse(i32 client, bool inUse) {
 	m_nUsed += i32(inUse) - i32(m_InUse[size_t(client)]);
 	m_InUse[size_t(client)] = inUse;
+	if (!inUse) {
+		m_Records[size_t(client)]->configVars.reset();
+	}
 }
 
 void CClientTable::ClearInUse() {
-	m_InUse.assign(m_InUse.size(), false);
-	m_nUsed = 0;
+	for (i32 client = 0; client < GetCount(); client++) {
+		SetInUse(client, false);
+	}
 }

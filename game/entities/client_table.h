@@ -52,6 +52,7 @@ public:
 	// The record of a client in use, or null.
 	TClientRecord* Find(i32 client) { return IsInUse(client) ? m_Records[client].get() : nullptr; }
 	void Grow(i32 count);
+	// Who leaves takes his settings along; the rest of the record stays until the number comes again.
 	void SetInUse(i32 client, bool inUse);
 	void ClearInUse();
 

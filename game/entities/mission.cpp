@@ -36,6 +36,28 @@ bool CEntityManager::IsMissionEnding() {
 	return m_nMissionCountdown != -1 || m_nMissionState != MIS_RUNNING;
 }
 
+bool CEntityManager::IsSavingAllowed() {
+	if (g_gamemode.Int() != 0 || IsMissionEnding() || (g_pLuaScript && !g_pLuaScript->IsSavingAllowed())) {
+		return false;
+	}
+	const char* reason = nullptr;
+	if (IsCutsceneCameraActive()) {
+		reason = "Playing cutscene.";
+	} else if (m_pClients->GetUsedCount() > 1) {
+		reason = "WARNING: more than 1 client in singleplayer";
+	} else if (m_pClients->GetUsedCount() == 0) {
+		reason = "WARNING: attempting to save without active clients";
+	} else if (const CEntity* player = GetEntityAt(FindEntityIndexByName("$client0")); !player) {
+		reason = "WARNING: Client0 does not exist!";
+	} else if (player->m_dwState & ESB_DYING) {
+		reason = "Player is dead.";
+	}
+	if (reason) {
+		gm->Printf("%s", reason);
+	}
+	return !reason;
+}
+
 // The progress bars of the skills form, in the order of the skills.
 static constexpr const char* SKILL_BARS[RPG_TOTAL] = {"health_progress", "energy_progress",   "shield_progress",
                                                      "speed_progress",  "accuracy_progress", "emotion_time_progress"};

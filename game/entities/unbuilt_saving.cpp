@@ -6,7 +6,6 @@
 void CEntity::Archive(CMedia& media) {}
 void CEntity::ArchiveIdentity(CMedia& media) {}
 void CEntityManager::Archive(CMedia& media) {}
-bool CEntityManager::IsSavingAllowed() { return false; }
 void CEntityManager::DrawDebugStats() {}
 void CEntityManager::DumpEntities(void* file) {}
 void CEntityManager::ListClients() {}

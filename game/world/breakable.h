@@ -8,6 +8,7 @@ class CBreakable : public CEntity {
 public:
 	CBreakable();
 
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	// Turns the hardest hit by a physics object since the last frame into damage.
 	void ApplyPhysicHit();
 

@@ -8,6 +8,7 @@ class CCustom : public CEntity {
 public:
 	CCustom();
 
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	// Something of the physics world may have touched it since the last frame.
 	void OnPhysicTouch();
 

@@ -6,4 +6,6 @@
 class CDirector : public CEntity {
 public:
 	CDirector();
+
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 };

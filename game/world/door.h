@@ -9,6 +9,7 @@ class CDoor : public CEntity {
 public:
 	CDoor();
 
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	// Something of the physics world may have touched it since the last frame.
 	void OnPhysicTouch();
 

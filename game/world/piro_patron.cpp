@@ -3,3 +3,9 @@
 CPiroPatron::CPiroPatron() {
 	m_dwType = ET_PIROPATRON;
 }
+
+// The level object is the model.
+void CPiroPatron::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	m_pModel = object;
+	CEntity::ReadPropertiesFromScript(settings, object);
+}

@@ -6,4 +6,6 @@
 class CPiroPatron : public CEntity {
 public:
 	CPiroPatron();
+
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 };

@@ -7,6 +7,8 @@ class CSound : public CEntity {
 public:
 	CSound();
 
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+
 	i32 GetSoundHandle() const { return m_nSound; }
 	void SetSoundHandle(i32 sound);
 	// The sound's file; empty without one.

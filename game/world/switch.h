@@ -6,4 +6,6 @@
 class CSwitch : public CEntity {
 public:
 	CSwitch();
+
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 };

@@ -32,6 +32,8 @@ class CTrigger : public CEntity {
 public:
 	CTrigger();
 
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+
 	TShortString m_sTrackName;               // of an audio_ctrl trigger
 	TShortString m_sSMVarName;
 	i32 m_nTriggerType = TRT_MULTI;

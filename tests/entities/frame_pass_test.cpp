@@ -166,7 +166,9 @@ TEST_CASE("a deleted entity leaves a second after the frame that noticed it") {
 		Probe* probe = game.AddProbe(ET_ACTOR, 1);
 		probe->destroyed = &destroyed;
 		const i32 index = probe->dwNumber;
-		game.em.m_LogicGroups.members[7].entity = index;
+		game.em.ResetLogicGroups();
+		game.em.SetLogicGroupMember(7, index);
+		const TLogicGroupMember& member = game.em.m_LogicGroups.members[0];
 		game.Frame();
 		game.em.m_RemovalList.count = 0;
 
@@ -182,11 +184,11 @@ TEST_CASE("a deleted entity leaves a second after the frame that noticed it") {
 
 		game.Frame(999);
 		CHECK(game.em.GetEntityAt(index) == probe);
-		CHECK(game.em.m_LogicGroups.members[7].entity == index);
+		CHECK(member.entity == index);
 		game.Frame(1);
 		CHECK(destroyed);
 		CHECK(game.em.GetEntityAt(index) == nullptr);
-		CHECK(game.em.m_LogicGroups.members[7].entity == NO_ENTITY);
+		CHECK(member.entity == NO_ENTITY);
 		CHECK(game.em.m_RemovalList.count == 0);
 		CHECK(game.em.m_Rooms[1].m_pFirstEntity == nullptr);
 		for (i32 i = game.em.m_WakeList.GetFirst(); i != -1; i = game.em.m_WakeList.GetNext(i)) {
