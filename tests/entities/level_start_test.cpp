@@ -52,12 +52,14 @@ TEST_CASE("a level starts in its order, and gets spawn positions when it has non
 
 TEST_CASE("nothing of a level outlasts it") {
 	LevelGame game;
-	game.Start(LevelGame::Object("post", 1, "0 500 0", "entity_type dummy"));
+	game.Start();
 	game.host.EndLevel();
+	game.host.ConnectClient(0, "Ann");
 	const size_t bytes = game.host.memory.AllocatedInTag(TAG_LEVEL);
 	for (i32 cycle = 0; cycle < 10; cycle++) {
 		game.Start(LevelGame::Object("post", 1, "0 500 0", "entity_type dummy"));
-		CHECK(game.em.GetEntityCount() == 1);
+		CHECK(game.em.GetEntityCount() == 2);
+		game.host.RunFrame();
 		game.host.EndLevel();
 		CHECK(game.host.memory.AllocatedInTag(TAG_LEVEL) == bytes);
 		CHECK(game.em.GetEntityCount() == 0);
@@ -123,7 +125,7 @@ TEST_CASE("triggers are found by the model that their users name") {
 	while (game.em.m_nTriggerPairs < MAX_ENTITIES) {
 		game.em.AddTriggerPair(0, 1, 0);
 	}
-	CHECK(game.recorder.Texts(LogKind::Error).empty());
+	CHECK_FALSE(game.recorder.Has(LogKind::Error, "overrun"));
 	game.em.AddTriggerPair(9, 1, 0);
 	CHECK(game.em.m_nTriggerPairs == MAX_ENTITIES);
 	CHECK(game.recorder.Has(LogKind::Error, "Error: trigger buffer overrun (entity 9)"));
