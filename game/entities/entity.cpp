@@ -26,7 +26,7 @@
 static constexpr i32 AWAKE_UNTIL_REMOVED = 10001000;
 
 CEntity::CEntity() {
-	m_dwLastUpdate = g_pSysTimer ? g_pSysTimer->t : 0;
+	m_dwLastUpdate = GetGameTime();
 	m_vProbePoint = {FLT_MAX, FLT_MAX, FLT_MAX};
 	for (TAnimChannelState& pushed : m_PushedChannels) {
 		pushed.animation = 0xFFFFFFFF;
@@ -60,7 +60,7 @@ void CEntity::Delete() {
 }
 
 void CEntity::StampDeleteTime() {
-	m_dwDeleteTime = i32(g_pSysTimer->t);
+	m_dwDeleteTime = i32(GetGameTime());
 }
 
 void CEntity::PrepareDelete() {

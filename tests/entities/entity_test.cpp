@@ -15,6 +15,20 @@ TEST_CASE("an entity is its event target, and its state lies behind") {
 	CHECK(entity->m_PushedChannels[1].animation == 0xFFFFFFFF);
 }
 
+TEST_CASE("the players' display forgets an entity that is gone") {
+	TestHost host;
+	for (u32 shown : {0u, u32(ESB2_IN_HUD)}) {
+		CProbe probe(ET_DUMMY);
+		probe.dwNumber = 12;
+		probe.m_dwState2 = shown;
+	}
+	REQUIRE(host.recorder.effects.size() == 1);
+	const ClientFXRecord& effect = host.recorder.effects[0].record;
+	CHECK(effect.type == 171);
+	CHECK(effect.flags == 0x44);
+	CHECK(effect.entity == 12);
+}
+
 TEST_CASE("names") {
 	TestHost host;
 	CProbe probe(ET_DUMMY);
