@@ -158,12 +158,11 @@ void CPhysicThread::SetContactParams(i32 maxContacts, f32 pushForce, f32 pushFor
 
 // A save may hold anything.
 void CPhysicThread::LimitSettings() {
-	m_nUpdatesPerSecond = u32(LimitCount(i32(m_nUpdatesPerSecond)));
-	m_nMaxIterations = u32(LimitCount(i32(m_nMaxIterations)));
-	m_nMinIterations = u32(LimitCount(i32(m_nMinIterations)));
-	m_nIterations = u32(LimitCount(i32(m_nIterations)));
-	m_nStepper = m_nStepper == STEPPER_QUICK ? STEPPER_QUICK : STEPPER_FAST;
+	const u32 stepper = m_nStepper == STEPPER_QUICK ? STEPPER_QUICK : STEPPER_FAST;
+	SetStepFastParams(i32(m_nUpdatesPerSecond), i32(m_nMaxIterations), i32(m_nMinIterations), i32(m_nLCPMode));
 	SetContactParams(i32(m_nMaxContacts), m_fPushForce, m_fPushForceDistance);
+	m_nIterations = u32(LimitCount(i32(m_nIterations)));
+	m_nStepper = stepper;
 	if (m_pWorld) {
 		dWorldSetQuickStepNumIterations(m_pWorld, LimitCount(dWorldGetQuickStepNumIterations(m_pWorld)));
 	}

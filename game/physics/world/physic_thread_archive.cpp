@@ -100,6 +100,8 @@ void CPhysicThread::LoadStage1(CMedia& media) {
 	if (media.saving) {
 		if (g_pPhysicThread) {
 			g_pPhysicThread->SaveStage1(media);
+		} else {
+			media.failed = true;
 		}
 		return;
 	}

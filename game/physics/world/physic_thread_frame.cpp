@@ -147,6 +147,12 @@ void CPhysicThread::CatchUp() {
 
 // --- Start and pauses
 
+static void PrintState(const char* text) {
+	if (g_developer) {
+		gm->Printf("%s", text);
+	}
+}
+
 void CPhysicThread::LevelStartSteps() {
 	if (!m_pWorld) {
 		return;
@@ -186,9 +192,7 @@ static void UpdatePhysicEntities() {
 }
 
 void CPhysicThread::Start(bool settle) {
-	if (g_developer) {
-		gm->Printf("CPhysicThread start thread...");
-	}
+	PrintState("CPhysicThread start thread...");
 	if (!m_pWorld) {
 		return;
 	}
@@ -207,23 +211,17 @@ void CPhysicThread::Start(bool settle) {
 	m_nLastTime = m_nTime = i32(GetGameTime());
 }
 
-static void PrintState(const char* state) {
-	if (g_developer) {
-		gm->Printf("CPhysicThread%s", state);
-	}
-}
-
 void CPhysicThread::StopThread() {
-	PrintState("::StopThread");
+	PrintState("CPhysicThread::StopThread");
 	m_bStopped = true;
 }
 
 void CPhysicThread::Pause() {
 	if (m_nPauseCount != 0) {
-		PrintState(" cant pause thread - already paused...");
+		PrintState("CPhysicThread cant pause thread - already paused...");
 		return;
 	}
-	PrintState(" paused...");
+	PrintState("CPhysicThread paused...");
 	if (!m_bStopped) {
 		m_nPendingSteps = 0;
 		m_nPauseCount++;
@@ -232,10 +230,10 @@ void CPhysicThread::Pause() {
 
 void CPhysicThread::Continue() {
 	if (m_nPauseCount <= 0) {
-		PrintState(" cant continue thread - already continued...");
+		PrintState("CPhysicThread cant continue thread - already continued...");
 		return;
 	}
-	PrintState(" continued...");
+	PrintState("CPhysicThread continued...");
 	if (!m_bStopped) {
 		m_nPendingSteps = -1;
 		m_nPauseCount--;

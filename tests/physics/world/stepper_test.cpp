@@ -104,3 +104,37 @@ TEST_CASE("settings of the stepper keep to their ranges") {
 	CHECK(thread.m_nMaxIterations == 1000);
 	CHECK(thread.m_nMinIterations == 1);
 }
+
+TEST_CASE("the world comes to rest before a level is played") {
+	PhysicGame game;
+	FallingBody body(game, FallingBody::BOX, {0, 1500, 0});
+	SUBCASE("in its own time") {
+		game.Thread().Start(true);
+		CHECK(body.Height() < 501);
+	}
+	SUBCASE("or at once, when there is none") {
+		gm->pConsole->SetVariableInt("game_physic_world_rest_frames", 0);
+		game.Thread().Start(true);
+		CHECK(body.Height() == doctest::Approx(1500));
+	}
+	CHECK(body.IsAsleep());
+}
+
+TEST_CASE("the panel shows the watched body until it is gone") {
+	PhysicGame game;
+	CPhysicThread& thread = game.Thread();
+	FallingBody body(game, FallingBody::BOX, {100, 1500, 0});
+	std::vector<DrawnShape>& drawn = game.host.recorder.drawn;
+	const auto panel = [&] {
+		drawn.clear();
+		thread.DebugDump();
+		return drawn.size() > 1 ? drawn[1].text : "";
+	};
+	CHECK(panel() == "");
+	thread.m_pWatchedBody = body.body;
+	CHECK(panel() == "position    100.00   1500.00      0.00");
+	dGeomDestroy(body.geom);
+	dBodyDestroy(body.body);
+	CHECK(panel() == "");
+	CHECK(thread.m_pWatchedBody == nullptr);
+}
