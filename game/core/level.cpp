@@ -40,15 +40,15 @@ static void ForgetLastLevel() {
 	}
 }
 
-static void LoadNodes() {
-	if (g_pGroundNodes && !g_pGroundNodes->LoadStorage()) {
-		g_pGroundNodes->Clear();
-		gm->Printf("Nodes not loaded...");
+// A store that can't be read keeps nothing of the attempt.
+static bool LoadNodes(CNodeStorage* store) {
+	if (!store || store->LoadStorage()) {
+		return true;
 	}
-	if (g_pFlyNodes && !g_pFlyNodes->LoadStorage()) {
-		g_pFlyNodes->Clear();
+	if (store->nodes) {
+		store->Clear();
 	}
-	im->Checkpoint("after nodes->LoadStorage()");
+	return false;
 }
 
 // What doesn't depend on the level's entities, in the order in which the parts need one another.
@@ -66,7 +66,11 @@ static void MakeLevelManagers() {
 	SetDifficultyLevel(game_difficulty_level.Int());
 	Create_AI();
 	im->Checkpoint("after Create_AI()");
-	LoadNodes();
+	if (!LoadNodes(g_pGroundNodes)) {
+		gm->Printf("Nodes not loaded...");
+	}
+	LoadNodes(g_pFlyNodes);
+	im->Checkpoint("after nodes->LoadStorage()");
 	CForceField::ReadScript();
 }
 
