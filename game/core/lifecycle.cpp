@@ -12,7 +12,6 @@
 #include "game/physics/engine/error.h"
 #include "game/physics/world/physic_editor.h"
 #include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_thread.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/statemachine/sm_scheduler.h"
 #include "game/scripting/statemachine/sm_vars.h"
@@ -91,9 +90,7 @@ void InitGame() {
 }
 
 void ShutdownGame() {
-	if (g_pPhysicThread) {
-		LevelEnd();
-	}
+	EndRunningLevel();
 	DeleteObject(g_pPhysicEditor);
 	DeleteObject(g_pActorMove);
 	DeleteObject(g_pEM);
