@@ -36,3 +36,11 @@ void DeleteObject(T*& object) {
 	dying->~T();
 	TaggedDelete(block);
 }
+
+// An array of new objects, for TaggedDelete; null without memory, and for a count of 0.
+template <class T>
+T* MakeArray(i32 tag, i32 count) {
+	static_assert(std::is_trivially_destructible_v<T>);
+	void* block = count > 0 ? TaggedNew(sizeof(T) * size_t(count), tag) : nullptr;
+	return block ? new (block) T[size_t(count)]() : nullptr;
+}

@@ -46,8 +46,8 @@ struct TraceRequest {
 
 // The whole trace: the level, then the entities in the order of their distance. Traces don't nest.
 void SweepTraceOverlap(TraceRequest& request);
-// The entities alone.
-void SweepEntities(TraceRequest& request);
+// The entities alone, without the level: for the navigation and those who look for doors.
+void NavTraceBox(TraceRequest& request);
 
 // Nothing hit. The place of the end and what the host writes stay.
 void ResetTraceResult(TraceResult& result);

@@ -121,7 +121,7 @@ void SweepTraceOverlap(TraceRequest& request) {
 	}
 }
 
-void SweepEntities(TraceRequest& request) {
+void NavTraceBox(TraceRequest& request) {
 	ResetTraceResult(*request.result);
 	request.result->end = *request.end;
 	SweepFurther(request);

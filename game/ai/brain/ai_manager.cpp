@@ -1,5 +1,8 @@
 #include "game/ai/brain/ai_manager.h"
 
+#include "engine/globals.h"
+#include "engine/memory_manager.h"
+#include "game/ai/navigation/node_storage.h"
 #include "game/core/event.h"
 
 CAIManager* g_pAIManager = nullptr;
@@ -8,6 +11,7 @@ CAIManager::CAIManager() {}
 CAIManager::~CAIManager() {}
 void CAIManager::InitializeLevel() {}
 void CAIManager::Shutdown() {}
+void CAIManager::ForgetNodes() {}
 void CAIManager::Update() {}
 void CAIManager::Render() {}
 void CAIManager::RegisterMonster(CMonster* monster) {}
@@ -28,6 +32,13 @@ void CAIManager::BroadcastEvent(CEvent* event, u32 typeMask) {
 void CAIManager::LoadFromSave(CMedia& media) {}
 void CAIManager::ArchiveStorages(CMedia& media) {}
 
-void InitializeAI() {}
-void ShutdownAI() {}
+void InitializeAI() {
+	Create_Nodes();
+	im->Checkpoint("   after Create_Nodes");
+}
+
+void ShutdownAI() {
+	ShutdownNodes();
+}
+
 void Create_AI() {}

@@ -37,6 +37,9 @@ public:
 	void InitializeLevel();
 	// Ends the AI of the level and clears g_pAIManager; works without one too.
 	static void Shutdown();
+	// Ends the behaviours of the actors and makes actors and squads forget all nodes, links and tactics: a
+	// navigation graph is about to go.
+	static void ForgetNodes();
 	// The AI frame: clock, node occupation, squads, perception.
 	void Update();
 	void Render();

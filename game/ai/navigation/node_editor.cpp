@@ -3,3 +3,5 @@
 CNodeEditor* g_pNodeEditor = nullptr;
 
 void CNodeEditor::Render() {}
+
+void ShutdownNodeEditor() {}

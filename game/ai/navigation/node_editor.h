@@ -8,3 +8,6 @@ public:
 
 // Null while the editor isn't open.
 extern CNodeEditor* g_pNodeEditor;
+
+// Closes the editor when it is open.
+void ShutdownNodeEditor();

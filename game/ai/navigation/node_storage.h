@@ -1,116 +1,199 @@
 // The graphs on which the AI finds its way.
 #pragma once
 
-#include "engine/types.h"
+#include "game/ai/navigation/node_records.h"
 
 class CEntity;
 class CMedia;
+struct TNodeFileView;
 
 enum NodeStoreKind : i32 {
 	NSK_GROUND,
 	NSK_FLY
 };
 
-enum NavNodeFlags : u16 {
-	NNF_FLEE = 0x1,
-	NNF_DUCK = 0x2,
-	NNF_COVER = 0x4,
-	NNF_DOOR = 0x8,
-	NNF_AIR = 0x10,
-	NNF_NOSTOP = 0x20,
-	NNF_ACTION = 0x40,
-	NNF_SLOPING = 0x80,
-	NNF_FORCED = 0x100,
-	NNF_ACCURATE = 0x200,
-	NNF_MASTER = 0x400,
-	NNF_CAMPER = 0x800,
-	NNF_ANALYZE = 0x1000,
-	NNF_EDGE = 0x2000,
-	NNF_TELEKINETIC = 0x4000,
-	NNF_FLY = 0x8000
-};
+// A list of fixed capacity that its owner lends to the collectors.
+template <class T>
+struct TLockList {
+	T* items = nullptr;
+	i32 capacity = 0;
+	i32 count = 0;
 
-enum NavLinkFlags : u16 {
-	NLF_AUTO = 0x1,
-	NLF_JUMP = 0x2,
-	NLF_COOL = 0x4,
-	NLF_DOOR = 0x8,
-	NLF_DIFF = 0x10,             // over uneven ground
-	NLF_FAKE = 0x20,
-	NLF_NOIDLE = 0x40,
-	NLF_LOCKED = 0x80,           // while the lock count is above 0
-	NLF_CLIMBLOW = 0x100,
-	NLF_CLIMBHI = 0x200,
-	NLF_CLIMBHIWIDE = 0x400,
-	NLF_ALL = 0x8000
-};
-
-struct TNavLink {
-	i16 target = -1;
-	u16 door = NO_ENTITY;        // the door that the link leads through
-	f32 length = 0;
-	u16 flags = NLF_ALL;
-	u8 badCount = 1;             // makes the link count for longer
-	u8 lockCount = 0;
-	u16 passableWidth = 0;
-	u16 passableHeight = 0;
-};
-
-// A point that gives cover or a place to shoot from.
-struct TNavTactic {
-	QVec3 dir;
-	f32 distance = 0;
-	u32 flags = 0;
-	u32 owner = 0;
-};
-
-struct TNavNode {
-	u16 flags = 0;
-	u8 wallDir = 255;
-	u8 roomRadius = 0;           // metres
-	QVec3 pos;
-	i16 id = -1;
-	u8 tacticCount = 0;
-	u8 linkCount = 0;
-	u16 radius = 450;
-	u16 height = 0;
-	TNavLink* links = nullptr;
-	TNavTactic* tactics = nullptr;
+	bool IsFull() const { return count >= capacity; }
+	void Add(const T& item) { items[count++] = item; }
+	T* begin() const { return items; }
+	T* end() const { return items + count; }
 };
 
 // Two stores exist from InitGame to ShutdownGame, for walkers and for fliers; each level fills them.
+// Nodes, links and tactics stay where they are until Clear, which every load and rebuild begins with.
 class CNodeStorage {
 public:
+	static constexpr i32 GRID_SIZE = 256;
+	static constexpr i32 CELL_COUNT = GRID_SIZE * GRID_SIZE;
+
 	explicit CNodeStorage(i32 kind);
 	~CNodeStorage();
 	CNodeStorage(const CNodeStorage&) = delete;
 	CNodeStorage& operator=(const CNodeStorage&) = delete;
 
-	// Reads the level's node file of this store, or that of another map; false without one.
+	// --- Contents ---
+	// Reads the level's node file of this store, or that of another map. False without a graph; the old
+	// one stays when there is no such file.
 	bool LoadStorage(const char* mapName = nullptr);
+	bool SaveStorage(const char* mapName = nullptr);
 	void Clear();
-	// Finds the doors that links lead through, when the level's entities exist.
-	void CheckDoorLinks();
+	// Make room for a new graph in an empty store; false without memory.
+	bool AllocateNodes(i32 count);
+	bool AllocateLinks(i32 count);
+	bool AllocateTactics(i32 count);
+	// The lists of the cells; those of an earlier index go.
+	bool AllocateIndex(i32 neighbours, i32 linkRecords);
+	// Builds the cells anew from nodes and links. The filter leaves out of a cell's neighbours what can't
+	// be reached from there, or lies behind something nearer.
+	void IndexNodes(bool filter);
+	// What everybody holds of the graph: to be let go of before Clear when the level runs, and taken
+	// again from the new graph.
+	void ReleaseUsers();
+	void RestoreUsers();
 
-	// The nearest node, and the nearest that the entity reaches in a straight line; null when none is near.
+	// --- The nearest node; null when the cells there hold none ---
 	TNavNode* FindNode(const QVec3& position);
-	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
+	// With one of the flags.
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
+	// The nearest that the entity reaches in a straight line, else the nearest of all.
+	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
+	// Places outside the grid belong to the cells at its border.
+	TNodeCell& GetCell(const QVec3& position) { return cells[CellX(position.x)][CellZ(position.z)]; }
+	i32 CellX(f32 x) const { return CellCoordinate(x, boundsMin[0], cellSizeX); }
+	i32 CellZ(f32 z) const { return CellCoordinate(z, boundsMin[2], cellSizeZ); }
+	i32 CellNumber(const TNodeCell* cell) const { return i32(cell - cells[0]); }
+
+	// --- Floods ---
+	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,
+	// and a node comes again when a shorter way to it turns up late. The caller lowers g_nSearchNesting
+	// when it has taken the last node that it wants.
+	void FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags);
+	TNavNode* FloodRadiusNext(f32 radius, u32 forbiddenFlags);
+
+	// --- Occupation; none of it does anything without a node ---
+	// Marks the nodes round an entity for a tenth of a second. Who stays there marks them again each frame.
 	void OccupyNodes(TNavNode* node, f32 radius, CEntity* entity, bool lockCentre);
+	void UnpassableNodes(TNavNode* node, f32 radius, f32 duration);
+	void UnpassableNode(TNavNode* node, CEntity* entity, f32 duration);
+	// Once each AI frame: lifts marks that are over, of some nodes at a time.
 	void ExpireOccupation();
 
-	void ArchiveNodeRef(CMedia& media, TNavNode*& node);
-	void Render();
+	// --- Locks and tactics ---
+	bool LockLink(TNavLink& link);
+	void UnlockLink(TNavLink& link);
+	void ResetLinks();
+	void SetTacticOwner(i32 node, i32 tactic, f32 until);
+	// What lies under a box, as far as the lists have room. In segment mode a link counts as a line, else
+	// with its free width and height.
+	void CollectBoxNodesAndLinks(TLockList<i32>& nodeList, TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
+	void CollectBoxLinks(TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
+	void CollectBoxNodes(TLockList<i32>& nodeList, const BBox& box);
 
+	// --- Doors ---
+	// Finds the doors that links lead through, when the level's entities exist.
+	void CheckDoorLinks();
+	// Prints what is wrong with them, and changes nothing.
+	void ReportDoorLinks();
+	void ClearLonelyDoorFlags();
+
+	// --- Saved games: the graph itself comes from its file ---
+	void Archive(CMedia& media);
+	void ArchiveNodeRef(CMedia& media, TNavNode*& node);
+	void ArchiveLinkRef(CMedia& media, TNavLink*& link);
+	void ArchiveTacticRef(CMedia& media, TNavTactic*& tactic);
+
+	// --- Debugging ---
+	void Render();
+	// Prints for developers while nd_log is set.
+	void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+	i32 GetUsedMemory() const;
+	void LoadMarkerTextures();
+	i32 GetSaferTexture(u32 tacticFlags) const;
+
+	u32 openCount = 0;                   // candidates of FindNodeHeap
+	TNodeCell cells[GRID_SIZE][GRID_SIZE];
 	TNavNode* nodes = nullptr;
 	i32 nodeCount = 0;
-	u8 loaded = 0;               // a graph is there
+	TNodeSearchState* searchStates = nullptr;
+	TNodeState* states = nullptr;
+	TNavTactic* tactics = nullptr;
+	i32 tacticCount = 0;
+	u32 searchStamp = 1;                 // of the next search or flood
+	i32 expiryCursor = 0;
+	u32 expiryCalls = 0;
+	TNavNode** nodeOrder = nullptr;      // the nodes of all cells
+	TNodeCell** cellIndex = nullptr;     // the neighbours of all cells
+	i32 cellIndexCount = 0;
+	TLinkIndex* linkIndices = nullptr;
+	i32 linkIndexCount = 0;
+	TNavLink* links = nullptr;
+	i32 linkCount = 0;
+	u32* linkMarks = nullptr;            // which links a collector has seen
+	u32 linkMarkStamp = 0;
+	i32 meanHeight = 0;
+	i32 cellSizeX = 0;
+	i32 cellSizeZ = 0;
+	i32 boundsMin[3] = {};
+	i32 boundsMax[3] = {};
+	bool loaded = false;                 // a graph is there
+	bool doorsFromSave = false;
+	u32 linkCrc = 0;
+	u32 nodeCrc = 0;
+	i32 markerTextures[6] = {-1, -1, -1, -1, -1, -1};
+	u32 floodStamp = 0;
+	u32 floodHead = 0;
+	u32 floodTail = 0;
 	i32 kind;
+
+private:
+	static i32 CellCoordinate(f32 value, i32 origin, i32 size);
+	bool TakeGraph(const TNodeFileView& file);
+	void TakeTactics(const TNodeFileView& file);
+	void TakeCells(const TNodeFileView& file);
+	void FinishLoading();
+	i32 WriteGraph(const char* name);
+	bool IsIndexed() const;
+
+	template <class Visit>
+	void VisitNearNodes(const QVec3& position, Visit visit);
+	template <class Accept>
+	TNavNode* FindNearest(const QVec3& position, Accept accept);
+	void PushCandidate(const TNavNode& node, f32 key);
+	TNavNode* PopCandidate();
+
+	void RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFlags);
+	template <class Visit>
+	void FloodAround(TNavNode& start, f32 radius, Visit visit);
+	template <class Visit>
+	void VisitCells(const BBox& box, Visit visit);
+	void CollectNodes(const TNodeCell& cell, const BBox& box, TLockList<i32>& list) const;
+	void CollectLinks(const TNodeCell& cell, const BBox& box, bool segment, TLockList<TNavLink*>& list);
+
+	void LoadDoors(CMedia& media);
+	void LoadDoor(u32 door, u32 node, u32 position);
+	void SaveDoors(CMedia& media);
+
+	friend class CNodeIndexator;
 };
+
+// The room along a link, relative to who walks it.
+constexpr BBox LinkBox(const TNavLink& link) {
+	const f32 side = f32(link.passableWidth) / 4;
+	return {{-side, 0, -side}, {side, f32(link.passableHeight), side}};
+}
+// Whether the link, with its free width and height, touches the box.
+bool LinkCrossesBox(const TNavLink& link, const QVec3& from, const QVec3& to, const BBox& box);
 
 void Create_Nodes();
 void ShutdownNodes();
 // Null before Create_Nodes.
 CNodeStorage* GetNodeStorage(i32 kind);
+const char* GetNodeFileExtension(i32 kind);
 extern CNodeStorage* g_pGroundNodes;
 extern CNodeStorage* g_pFlyNodes;
