@@ -74,7 +74,7 @@ bool CNodeStorage::TakeGraph(const TNodeFileView& file) {
 		const TNodeFileRecord& record = file.nodes[i];
 		nodes[i].LoadFromFile(record, nullptr);
 		nodes[i].links = record.firstLink >= 0 && record.firstLink < linkCount ? links + record.firstLink : nullptr;
-		states[i].cell = &cells[record.cellX][record.cellZ];
+		states[i].cell = &cells[CellNumber(record.cellX, record.cellZ)];
 	}
 	TakeTactics(file);
 	TakeCells(file);
@@ -97,11 +97,11 @@ void CNodeStorage::TakeCells(const TNodeFileView& file) {
 	const auto place = [](auto* list, i32 index) { return index == -1 ? nullptr : list + index; };
 	for (i32 i = 0; i < CELL_COUNT; i++) {
 		const TNodeFileCell& stored = file.cells[i];
-		cells[0][i] = {place(nodeOrder, stored.nodes), place(cellIndex, stored.neighbours), place(linkIndices, stored.linkIndex),
+		cells[i] = {place(nodeOrder, stored.nodes), place(cellIndex, stored.neighbours), place(linkIndices, stored.linkIndex),
 		               stored.neighbourCount, stored.nodeCount};
 	}
 	std::transform(file.nodeOrder, file.nodeOrder + nodeCount, nodeOrder, [this](i32 node) { return &nodes[node]; });
-	std::transform(file.cellIndex, file.cellIndex + cellIndexCount, cellIndex, [this](i32 cell) { return &cells[0][cell]; });
+	std::transform(file.cellIndex, file.cellIndex + cellIndexCount, cellIndex, [this](i32 cell) { return &cells[cell]; });
 	std::copy_n(file.linkIndices, linkIndexCount, linkIndices);
 }
 
@@ -198,7 +198,7 @@ i32 CNodeStorage::WriteGraph(const char* name) {
 		return 997;
 	}
 	for (i32 i = 0; i < CELL_COUNT; i++) {
-		const TNodeCell& cell = cells[0][i];
+		const TNodeCell& cell = cells[i];
 		const TNodeFileCell record{place(cell.neighbours, cellIndex), place(cell.nodes, nodeOrder), place(cell.linkIndex, linkIndices),
 		                           cell.neighbourCount, cell.nodeCount};
 		if (!write(&record, 1)) {

@@ -61,7 +61,8 @@ static bool IsIndex(i32 index, i32 limit) {
 static i32 CheckNode(const TNodeFileRecord& node, i32 index, i32 linkCount) {
 	const bool linksFit = node.linkCount == 0 || (node.linkCount > 0 && node.linkCount <= MAX_NODE_LINKS && node.firstLink != -1 &&
 	                                              IsRun(node.firstLink, node.linkCount, linkCount));
-	if (node.id != index || node.tacticCount < 0 || node.tacticCount > MAX_NODE_TACTICS || !linksFit) {
+	const bool isPlaced = std::isfinite(node.pos.x) && std::isfinite(node.pos.y) && std::isfinite(node.pos.z);
+	if (node.id != index || !isPlaced || node.tacticCount < 0 || node.tacticCount > MAX_NODE_TACTICS || !linksFit) {
 		return NFE_NODE;
 	}
 	return IsIndex(node.cellX, CNodeStorage::GRID_SIZE) && IsIndex(node.cellZ, CNodeStorage::GRID_SIZE) ? NFE_NONE : NFE_NODE_CELL;

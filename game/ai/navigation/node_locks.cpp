@@ -53,7 +53,7 @@ void CNodeStorage::VisitCells(const BBox& box, Visit visit) {
 	const i32 endX = CellX(box.max.x), endZ = CellZ(box.max.z);
 	for (i32 x = CellX(box.min.x); x <= endX; x++) {
 		for (i32 z = CellZ(box.min.z); z <= endZ; z++) {
-			if (!visit(cells[x][z])) {
+			if (!visit(cells[CellNumber(x, z)])) {
 				return;
 			}
 		}

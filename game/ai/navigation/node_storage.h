@@ -63,11 +63,22 @@ public:
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
 	// The nearest that the entity reaches in a straight line, else the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
+	// Nodes by a key, the lowest first, while g_nSearchNesting is raised. openCount says how many wait.
+	void PushCandidate(const TNavNode& node, f32 key);
+	TNavNode* PopCandidate();
+
+	// --- The grid ---
 	// Places outside the grid belong to the cells at its border.
-	TNodeCell& GetCell(const QVec3& position) { return cells[CellX(position.x)][CellZ(position.z)]; }
+	TNodeCell& GetCell(const QVec3& position) { return cells[CellNumber(CellX(position.x), CellZ(position.z))]; }
 	i32 CellX(f32 x) const { return CellCoordinate(x, boundsMin[0], cellSizeX); }
 	i32 CellZ(f32 z) const { return CellCoordinate(z, boundsMin[2], cellSizeZ); }
-	i32 CellNumber(const TNodeCell* cell) const { return i32(cell - cells[0]); }
+	i32 CellNumber(const TNodeCell* cell) const { return i32(cell - cells); }
+	static constexpr i32 CellNumber(i32 x, i32 z) { return x * GRID_SIZE + z; }
+	// At height 0.
+	QVec3 CellCentre(i32 cell) const {
+		return {f32(boundsMin[0] + cellSizeX / 2 + cell / GRID_SIZE * cellSizeX), 0,
+		        f32(boundsMin[2] + cellSizeZ / 2 + cell % GRID_SIZE * cellSizeZ)};
+	}
 
 	// --- Floods ---
 	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,
@@ -117,7 +128,7 @@ public:
 	i32 GetSaferTexture(u32 tacticFlags) const;
 
 	u32 openCount = 0;                   // candidates of FindNodeHeap
-	TNodeCell cells[GRID_SIZE][GRID_SIZE];
+	TNodeCell cells[CELL_COUNT];         // row by row: x counts the rows
 	TNavNode* nodes = nullptr;
 	i32 nodeCount = 0;
 	TNodeSearchState* searchStates = nullptr;
@@ -159,13 +170,12 @@ private:
 	void FinishLoading();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
+	bool MeasureNodes();
 
 	template <class Visit>
 	void VisitNearNodes(const QVec3& position, Visit visit);
 	template <class Accept>
 	TNavNode* FindNearest(const QVec3& position, Accept accept);
-	void PushCandidate(const TNavNode& node, f32 key);
-	TNavNode* PopCandidate();
 
 	void RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFlags);
 	template <class Visit>
@@ -178,8 +188,6 @@ private:
 	void LoadDoors(CMedia& media);
 	void LoadDoor(u32 door, u32 node, u32 position);
 	void SaveDoors(CMedia& media);
-
-	friend class CNodeIndexator;
 };
 
 // The room along a link, relative to who walks it.
