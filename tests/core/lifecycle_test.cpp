@@ -31,7 +31,7 @@ TEST_CASE("the game starts in order and gives everything back") {
 			"BEGIN InitGame", "after im->AllocateTag", "after NEW CSysTimer", "after register events",
 			"after NEW CSMScheduler", "after NEW CEntityManager", "after NEW CWeaponManager()",
 			"after g_pWeaponMgr->Initialize()", "after NEW CGameItemsMgr()", "after g_pItemsMgr->Init()",
-			"after NEW CItemGroupeStorage()", "after NEW CItemstableMgr( )", "after NEW CActorMove", "after InitializeAI()",
+			"after NEW CItemGroupeStorage()", "after NEW CItemstableMgr( )", "after NEW CActorMove", "   after Create_Nodes", "after InitializeAI()",
 			"after Cmd_RegisterGameCommands()", "END InitGame"});
 		CHECK(game.Printed("Game initialized"));
 
