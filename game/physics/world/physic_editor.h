@@ -11,7 +11,7 @@ public:
 	void Frame();
 	void Clear();
 	void SaveBody(const char* name);
-	void LoadBody(const char* name);
+	bool LoadBody(const char* name);
 	void SaveSystem(const char* name, bool writeComposites, bool embedContents);
 	bool LoadSystem(const char* name);
 };

@@ -1,6 +1,8 @@
 // Physics files that a level has read, by name.
 #pragma once
 
+#include "game/core/hash_table.h"
+
 class PhysicCompositeScript;
 class PhysicSystemScript;
 
@@ -8,7 +10,7 @@ class PhysicSystemScript;
 // hands out; they stay valid until Clear. Names are bare: no folder of the game, no extension.
 class CPhysicLoaderCache {
 public:
-	CPhysicLoaderCache();
+	CPhysicLoaderCache() = default;
 	~CPhysicLoaderCache();
 
 	// The shapes of one body (.cph), a system of bodies and joints (.psy), and a ragdoll's system.
@@ -18,9 +20,16 @@ public:
 	PhysicSystemScript* LoadRagdollSystem(const char* name);
 	void Clear();
 
+	// Write the files of all records anew, in the present form.
 	void ResaveSystems();
 	void ResaveComposites();
 	void PrintAll();
+
+private:
+	PhysicSystemScript* ReadSystem(const char* name, const char* path, bool useContents);
+
+	CHashTable m_Composites;
+	CHashTable m_Systems;
 };
 
 extern CPhysicLoaderCache* g_pPhysicLoaderCache;

@@ -1,5 +1,12 @@
 #include "game/physics/world/physic_system_script.h"
 
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/quaternion.h"
+#include "engine/text.h"
+#include "game/core/game_cvars.h"
+
 PhysicSystemScript::~PhysicSystemScript() {
 	FreeStructs(joints, jointCount);
 	FreeStructs(bodies, bodyCount);
@@ -76,4 +83,69 @@ std::vector<TStructField> PhysicSystemJoint::GetTemplate() {
 		MakeField("susp_cfm", desc.susp_cfm),
 		MakeField("susp_erp", desc.susp_erp),
 	};
+}
+
+void PhysicSystemScript::GetZeroMatrix(QMatrix4& out) const {
+	out = Matrix4FromMatrix3(QuaternionToMatrix(AnglesToQuaternion(zeroAngles)));
+	MatrixSetTranslation(out, zeroPosition);
+}
+
+void PhysicSystemScript::InheritJointParams() {
+	const auto inherit = [](f32& own, const f32& common) {
+		if (!IsSet(own)) {
+			own = common;
+		}
+	};
+	for (i32 i = 0; i < jointCount; i++) {
+		PhysicJointDesc& joint = joints[i].desc;
+		inherit(joint.fudge, fudge);
+		inherit(joint.erp, erp);
+		inherit(joint.cfm, cfm);
+		inherit(joint.stop_erp, stop_erp);
+		inherit(joint.stop_cfm, stop_cfm);
+		inherit(joint.force, force);
+	}
+}
+
+// --- Joints by the files of their bodies
+
+void PhysicStripLoSuffix(const char* name, TShortString& out) {
+	std::string_view text = name;
+	if (text.ends_with("_lo")) {
+		text.remove_suffix(3);
+	}
+	SetText(out, text);
+}
+
+static const PhysicSystemBody* FindBody(const PhysicSystemScript& system, i32 number, i32 joint, const char* message) {
+	for (i32 i = 0; i < system.bodyCount; i++) {
+		if (system.bodies[i].number == number) {
+			return &system.bodies[i];
+		}
+	}
+	if (g_developer) {
+		gm->Printf(message, number, joint);
+	}
+	return nullptr;
+}
+
+static bool HasFile(const PhysicSystemBody& body, const TShortString& wanted) {
+	TShortString file;
+	PhysicStripLoSuffix(body.filename.text, file);
+	return std::strcmp(file.text, wanted.text) == 0;
+}
+
+i32 PhysicSystemScript::FindJointByBodyFiles(const char* file1, const char* file2) const {
+	TShortString wanted1, wanted2;
+	PhysicStripLoSuffix(file1, wanted1);
+	PhysicStripLoSuffix(file2, wanted2);
+	for (i32 i = 0; i < jointCount; i++) {
+		const PhysicJointDesc& joint = joints[i].desc;
+		const PhysicSystemBody* body1 = FindBody(*this, joint.body1, i, "Bad body1 number %d in joint %d");
+		const PhysicSystemBody* body2 = body1 ? FindBody(*this, joint.body2, i, "Bad body2 number %d in joint %d") : nullptr;
+		if (body2 && HasFile(*body1, wanted1) && HasFile(*body2, wanted2)) {
+			return i;
+		}
+	}
+	return -1;
 }

@@ -42,6 +42,13 @@ public:
 	std::vector<TStructField> GetTemplate() override;
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
+	// The place of the system's own origin.
+	void GetZeroMatrix(QMatrix4& out) const;
+	// Gives the joints the system's values where they have none of their own.
+	void InheritJointParams();
+	// The first joint between bodies with these files, without regard to a "_lo" at the end; or -1.
+	i32 FindJointByBodyFiles(const char* file1, const char* file2) const;
+
 	// For joints that leave them unset.
 	f32 fudge = UNSET_FLOAT;
 	f32 erp = UNSET_FLOAT;
@@ -57,3 +64,6 @@ public:
 	QVec3 zeroPosition;              // where editor and ragdolls see the origin
 	QEuler zeroAngles;
 };
+
+// The name without the "_lo" with which the files of simpler models end.
+void PhysicStripLoSuffix(const char* name, TShortString& out);

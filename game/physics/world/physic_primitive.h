@@ -1,0 +1,15 @@
+// What builders of physics objects ask of single shapes.
+#pragma once
+
+#include "engine/types.h"
+
+class PhysicCompositeObject;
+struct QQuaternion;
+
+// Makes the box large enough for the shape. A box shape counts with its sizes to each side of its centre,
+// so that it has room for twice its edges.
+void PhysicPrimitiveAddToBox(BBox& box, const PhysicCompositeObject& shape);
+
+// The capsule that fills a box best, and its turn from lying along z. False, with nothing written, when the
+// box has no longest side, or that is hardly longer than the others.
+bool PhysicFitCapsuleToBox(const f32 sizes[3], f32& radius, f32& length, QQuaternion& rotation);

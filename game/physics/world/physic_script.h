@@ -1,0 +1,17 @@
+// Reads physics files from disk.
+#pragma once
+
+class PhysicCompositeScript;
+class PhysicSystemBody;
+class PhysicSystemScript;
+
+// Paths are those of the game folder, with extension. A file that is missing or damaged is reported, and
+// the record then holds what came before the mistake.
+class PhysicScript {
+public:
+	static bool LoadComposite(PhysicCompositeScript& record, const char* path);
+	static bool LoadSystem(PhysicSystemScript& record, const char* path);
+	// Reads the shapes of a system's body from their own file, unless the system's file has them. The body
+	// has none when that fails.
+	static bool LoadContents(PhysicSystemBody& body);
+};
