@@ -13,6 +13,14 @@ i32 Random() {
 	return i32(state >> 16 & RANDOM_MAX);
 }
 
+i32 RandomBelow(i32 limit) {
+	return limit > 1 ? Random() % limit : 0;
+}
+
+i32 RandomPercent() {
+	return Random() * 100 / RANDOM_MAX;
+}
+
 f64 RandomFloat(f64 min, f64 max) {
 	return min + (max - min) * Random() / RANDOM_MAX;
 }

@@ -10,6 +10,7 @@ class CHitZoneSet;
 class CMonsterShadow;
 class CPhysic;
 class CRagdollPhysic;
+class CTelekineticStorm;
 class CWeapon;
 
 class CMonster : public CEntity {
@@ -36,6 +37,7 @@ public:
 	CPhysic* m_pAttachedPhysic = nullptr;    // chain of the physics objects in the item slots
 	CHitZoneSet* m_pHitZones = nullptr;
 	CRagdollPhysic* m_pRagdoll = nullptr;
+	CTelekineticStorm* m_pStorm = nullptr;
 	i32 m_nVehicle = NO_ENTITY;
 	u32 m_nParty = EAP_UNKNOWN;              // also says which set of weapon parameters it uses
 	i32 m_nAIIndex = -1;                     // in the AI's list; -1 while it sleeps

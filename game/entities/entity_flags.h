@@ -16,6 +16,7 @@ enum EntityFlags : u32 {
 	EF_HELP_FRAME = 0x80000,
 	EF_NO_MODEL_BOX = 0x100000,         // traced and drawn by the world box
 	EF_CONTROLLED_PWS = 0x200000,       // the model is placed from origin and angles every frame
+	EF_PHYSIC = 0x400000,               // moved by physics; the clients know what it means
 	EF_FILTERED = 0x800000,             // written by the client entity filter
 	EF_EXTRA_CLIENT_DATA = 0x4000000,
 	EF_NO_RENDER = 0x1000000,
@@ -32,6 +33,7 @@ enum EntityRenderFlags : u32 {
 	ERF_TEXTURE_MASK = 0x3C,            // texture variant 0 to 15
 	ERF_TEXTURE_SHIFT = 2,
 	ERF_ALWAYS_BLINKING = 0x80,
+	ERF_CARRIED = 0x100,                // by a telekinetic storm
 	ERF_NO_SHADOW = 0x8000,
 };
 

@@ -31,3 +31,13 @@ CFlame* CFlame::GetNext(const CFlame* previous) {
 }
 
 void CFlame::CountFireSounds() {}
+
+CFlame* CFlame::Ignite(CEntity* entity, i32 duration, f32 damagePerSecond) {
+	return nullptr;
+}
+
+void CFlame::Prolong(i32 duration) {}
+
+CFlame* FindFlameOnEntity(const CEntity* entity) {
+	return nullptr;
+}

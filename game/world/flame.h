@@ -16,4 +16,12 @@ public:
 	// Walks the burning flames: null begins, and null comes back at the end.
 	static CFlame* GetNext(const CFlame* previous);
 	static void CountFireSounds();
+
+	// Sets an entity on fire for so many milliseconds; null when nothing can burn.
+	static CFlame* Ignite(CEntity* entity, i32 duration, f32 damagePerSecond);
+	// Burns for so many milliseconds from now on.
+	void Prolong(i32 duration);
 };
+
+// The flame that burns on that entity, or null.
+CFlame* FindFlameOnEntity(const CEntity* entity);

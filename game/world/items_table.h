@@ -27,6 +27,10 @@ public:
 	void AddWeaponEntry(i32 weapon) override;
 	void Clear() override;
 	const CItemstableEntry* Find(const char* name) override;
+
+	// The entries by number; some may be null.
+	i32 GetCount() const { return 0; }
+	const CItemstableEntry* GetEntry(i32 index) const { return nullptr; }
 };
 
 extern CItemstableMgr* g_pItemstableMgr;

@@ -78,6 +78,8 @@ struct dxBody : dxWorldObject<dxBody> {
 	dxForceStorage* force_storage = nullptr;
 	// Around pos; valid with dBODY_RADIUS_VALID.
 	dReal radius = 0;
+	// Never 0, and no other body of the process has it.
+	const i32 id = dNextObjectId();
 
 	explicit dxBody(dxWorld* world);
 	explicit dxBody(dForLoading) : dxWorldObject(true) {}

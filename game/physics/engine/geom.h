@@ -142,6 +142,8 @@ struct dxGeom : dxSerializable {
 	// The pose of a geom without a body.
 	dVector3 own_pos = {};
 	dMatrix3 own_R = {};
+	// Never 0, and no other geom of the process has it.
+	const i32 id = dNextObjectId();
 
 	explicit dxGeom(bool placeable);
 	~dxGeom() override;

@@ -74,4 +74,10 @@ void dClosePhysicsRegistry() {
 	g_pPhysicsRegistry = nullptr;
 }
 
+i32 dNextObjectId() {
+	static u32 last = 0;
+	last = last == 0x7FFFFFFF ? 1 : last + 1;
+	return static_cast<i32>(last);
+}
+
 } // namespace physics

@@ -63,6 +63,9 @@ struct dxSerializeRegistry {
 	char error_text[1024] = {};
 };
 
+// Numbers that tell objects of the running process apart. They are not saved.
+i32 dNextObjectId();
+
 // Null until dInitPhysicsMemory and after dClosePhysicsRegistry.
 extern dxSerializeRegistry* g_pPhysicsRegistry;
 

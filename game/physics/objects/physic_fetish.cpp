@@ -3,3 +3,7 @@
 CPhysicFetish::CPhysicFetish() {
 	m_dwType = ET_PHYSICFETISH;
 }
+
+bool CPhysicFetish::PoolUpdate(CEntity* viewer, bool force) {
+	return false;
+}

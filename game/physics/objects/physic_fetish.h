@@ -6,4 +6,7 @@
 class CPhysicFetish : public CPhysicItemBase {
 public:
 	CPhysicFetish();
+
+	// Lets it disappear when the viewer won't notice, or also when he may. True when it goes.
+	bool PoolUpdate(CEntity* viewer, bool force);
 };

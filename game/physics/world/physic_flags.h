@@ -46,6 +46,13 @@ enum PhysicFlags2 : u32 {
 	EPHF2_INFORCEFIELD = 0x20,
 };
 
+// How an ET_PushPhysics event pushes (its argument 5).
+enum PhysicPushFlags : i32 {
+	PPF_SPLASH = 0x2,            // by an explosion
+	PPF_BULLET = 0x4,
+	PPF_FORCED = 0x10            // also what only such pushes move
+};
+
 // The category bits of a geom say what it is, its collide bits which categories it touches.
 enum GeomCategory : i32 {
 	ECLB_GEOM_ACTOR = 0x1,

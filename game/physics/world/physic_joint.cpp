@@ -6,4 +6,8 @@ CPhysicJoint::CPhysicJoint() : CPhysicBase(PBF_STATIC) {
 	m_dwType = ET_PHYSICJOINT;
 }
 
+void CPhysicJoint::Delete() {
+	CEntity::Delete();
+}
+
 void CPhysicJoint::OnJointDestroyed(physics::dxJoint* joint) {}
