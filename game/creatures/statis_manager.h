@@ -47,6 +47,8 @@ public:
 	bool IsInsideField(const QVec3& point);
 	bool HasEnoughEnergy();
 	void Archive(CMedia& media);
+
+	CStatisParameters m_Parameters;      // of the running field
 };
 
 extern CStatisManager* g_pStatisManager;

@@ -273,13 +273,6 @@ void CEntity::ReadRoomLinks(CScript* settings) {
 
 // --- A table of a level script
 
-// The object of that script class in a field, or null.
-template <class T>
-static const T* GetObject(const CLuaValue& table, const char* field, const char* className) {
-	const CLuaValue value = table.GetField(field);
-	return value.IsUserTypeNamed(className) ? static_cast<const T*>(value.ToUserPointer()) : nullptr;
-}
-
 // Where the script stands, a line for each call.
 static std::string GetScriptCalls() {
 	std::string calls;
@@ -308,17 +301,17 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	if (const CLuaValue name = table.GetField("name"); name.IsString()) {
 		SetName(name.ToString(), false);
 	}
-	if (const QVec3* position = GetObject<QVec3>(table, "origin", "QVec3")) {
+	if (const QVec3* position = table.GetField("origin").GetObject<QVec3>()) {
 		SetOrigin(*position);
 	}
-	if (const QEuler* euler = GetObject<QEuler>(table, "euler", "QEuler")) {
+	if (const QEuler* euler = table.GetField("euler").GetObject<QEuler>()) {
 		SetEuler(*euler);
 	}
 	if (const CLuaValue roomName = table.GetField("room"); roomName.IsString()) {
 		SetRoomByName(*this, roomName.ToString());
 	}
-	const QVec3* min = GetObject<QVec3>(table, "minbbox", "QVec3");
-	const QVec3* max = GetObject<QVec3>(table, "maxbbox", "QVec3");
+	const QVec3* min = table.GetField("minbbox").GetObject<QVec3>();
+	const QVec3* max = table.GetField("maxbbox").GetObject<QVec3>();
 	if (min && max) {
 		localBox = {*min, *max};
 	}

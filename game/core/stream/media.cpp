@@ -39,7 +39,8 @@ bool CMedia::OpenForRead(const char* name, const char* extension, bool smallBuff
 
 bool CMedia::Open(const char* name, const char* extension, bool write, u32 bufferSize) {
 	Close();
-	const std::string file = SaveFolderChoice("saves/") + name + "." + extension;
+	m_sPath = SaveFolderChoice("saves/") + name;
+	const std::string file = m_sPath + "." + extension;
 	const int mode = write ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY;
 	m_nFile = open(GamePath(file.c_str(), write).c_str(), mode | O_CLOEXEC, 0666);
 	struct stat info;

@@ -1,6 +1,8 @@
 // The stream that saves and loads the game.
 #pragma once
 
+#include <string>
+
 #include "engine/types.h"
 
 class CEvent;
@@ -32,6 +34,8 @@ public:
 
 	bool saving = false;
 	bool failed = false;
+	// The file without its extension, for files that lie beside it.
+	const std::string& GetPath() const { return m_sPath; }
 
 	// Writes a name, or compares the one that stands here with it.
 	void Mark(const char* name);
@@ -104,4 +108,5 @@ private:
 	u64 m_nUnread = 0;                       // loading: bytes of the file not yet in the buffer
 	bool m_bTolerant;
 	int m_nFile = -1;
+	std::string m_sPath;
 };

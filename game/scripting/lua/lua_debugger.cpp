@@ -4,6 +4,7 @@ CLuaDebugger* g_pLuaDebugger = nullptr;
 
 CLuaDebugger::CLuaDebugger() {}
 CLuaDebugger::~CLuaDebugger() {}
+void CLuaDebugger::Attach(CLuaState& state) {}
 void CLuaDebugger::ToggleBreakpoint(i32 line, const char* file) {}
 void CLuaDebugger::StepOn() {}
 void CLuaDebugger::Continue() {}

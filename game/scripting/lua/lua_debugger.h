@@ -3,12 +3,15 @@
 
 #include "engine/breakpoints.h"
 
+class CLuaState;
+
 // There is one, g_pLuaDebugger, beside the script state of a level.
 class CLuaDebugger {
 public:
 	CLuaDebugger();
 	~CLuaDebugger();
 
+	void Attach(CLuaState& state);
 	// Removes the breakpoint of that line, or sets one.
 	void ToggleBreakpoint(i32 line, const char* file);
 	void StepOn();

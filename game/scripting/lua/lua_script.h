@@ -1,14 +1,10 @@
 // The game's script state, and what it tells the level's scripts.
 #pragma once
 
+#include "engine/file_writer.h"
 #include "game/scripting/lua/lua_state.h"
 
-class CEmotionSystem;
-class CEntity;
 class CMedia;
-struct CLuaEventInfo;
-struct CStatisParameters;
-struct TEmotionStatus;
 
 // The callbacks that an entity's script has asked for (CEntity::m_dwScriptCallbacks).
 enum ScriptCallbackBits : u32 {
@@ -26,7 +22,7 @@ enum ScriptCallbackBits : u32 {
 	SCB_MOUNTCHECK = 0x800
 };
 
-// There is one, g_pLuaScript, for each level.
+// There is one, g_pLuaScript, for each level. It brings the scripts' state machines and debugger along.
 class CLuaScript : public CLuaState {
 public:
 	CLuaScript();
@@ -34,14 +30,24 @@ public:
 
 	void Init();
 	void RegFuncInLua() {}
-	i32 RunFile(const char* fileName) override;
+	LuaStatus RunFile(const char* fileName) override;
+	i32 Message(const char* text) override;
+	i32 Error(const char* text) override;
+	void Close() override;
+	void RegisterFunctions() override;
+	bool OpenFile(const char* fileName) override { return m_File.Open(fileName); }
+	bool WriteFile(const void* data, size_t size) override { return m_File.Write(data, size); }
+	bool CloseFile() override { return m_File.Close(); }
+
 	// The scripts' table from entity names to indices.
 	void CreateNameTable();
+	// Once a frame; scripts stand still while the entity editor is there.
 	void Update();
 	void Archive(CMedia& media);
 
-	// Each callback calls the global script function of its name, if the scripts define one. Entities
-	// are named by their index.
+	// --- Callbacks: each calls the global script function of its name, if the scripts define one. Entities are
+	// named by their index. A function for one entity has the entity's name behind an underscore, and most of
+	// those are only called for entities that have asked for them. A function that fails counts as missing.
 
 	// --- Level and clients ---
 	void OnLevelStart();                     // works once for each level
@@ -49,6 +55,7 @@ public:
 	void OnFinishVideo();
 	void OnGameTimerEnd();
 	bool IsSavingAllowed();                  // true without a function
+	bool IsCanAcceptItem(i32 first, i32 second, const char* item);   // the same
 	void OnCreateEntity(i32 entity, u32 type);
 	void OnPlayerConnect(CEntity* player);
 	void OnPlayerDisconnect(CEntity* player);
@@ -83,16 +90,25 @@ public:
 	void ReloadCheck(i32 actor, bool flag, const char* text);
 	void OnSubBStart(i32 actor, const char* started, const char* ended);
 	void OnBehaviorEnd(const CLuaEventInfo& info);
+	// Answer whether the scripts define a behaviour of that name.
+	bool ScriptBehavior(const CLuaEventInfo& info);
+	bool CompositeBehavior(const CLuaEventInfo& info);
 	void TelekinetikAgonia(const char* name, i32 number);
 
 	// --- Players ---
-	void OnPlayerBirth(TEmotionStatus* status, CEmotionSystem* system);
-	void OnStartEmotionSystem(TEmotionStatus* status, CEmotionSystem* system);
-	void OnProcessEmotionEvent(i32 event, TEmotionStatus* status, CEmotionSystem* system);
-	void OnEmotionEnd(i32 emotion, CEmotionSystem* system);
-	void UpdateStatisParameters(CStatisParameters* parameters);
+	void OnPlayerBirth(CPlayer& player);
+	void OnStartEmotionSystem(CPlayer& player);
+	void OnProcessEmotionEvent(i32 event, CPlayer& player);
+	void OnEmotionEnd(i32 emotion, CPlayer& player);
+	// While the statis field is on; scripts may change its parameters.
+	void UpdateStatisParameters();
 	// False, and the result as it was, without a function.
 	bool ApplySkill(const char* skill, f32 value, f32* result);
+	void AcceptDialog(const char* name, i32 number);
+
+private:
+	bool m_bLevelStarted = false;
+	CFileWriter m_File;
 };
 
 extern CLuaScript* g_pLuaScript;

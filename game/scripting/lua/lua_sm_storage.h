@@ -4,6 +4,7 @@
 #include "engine/types.h"
 
 class CEntity;
+class CLuaState;
 class CMedia;
 
 // What one part of the game tells the scripts of another.
@@ -20,6 +21,9 @@ public:
 	CLuaSMStorage();
 	virtual ~CLuaSMStorage();
 
+	// The state whose global table "lua_sm_storage" holds the descriptions.
+	virtual void BindToState(CLuaState& state);
+
 	// Starts the machine that the text's first word names; the others are its arguments. -1 when there
 	// is none of that name.
 	i32 CreateMachine(CEntity* entity, const char* text);
@@ -27,6 +31,9 @@ public:
 	void PostScriptEvent(CEntity* entity, const CLuaSMEvent& event);
 	void Update();
 	void Archive(CMedia& media);
+
+private:
+	CLuaState* m_pState = nullptr;
 };
 
 extern CLuaSMStorage* g_pLuaSMStorage;

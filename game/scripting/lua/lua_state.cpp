@@ -1,16 +1,307 @@
 #include "game/scripting/lua/lua_state.h"
 
-CLuaState::CLuaState() {}
-CLuaState::~CLuaState() {}
+#include <cstdio>
+#include <optional>
 
-i32 CLuaState::RunFile(const char* fileName) {
-	return -1;
+#include "engine/game_import.h"
+#include "engine/text.h"
+#include "game/scripting/lua/lua_internals.h"
+
+CLuaState::CLuaState() = default;
+
+CLuaState::~CLuaState() {
+	CLuaState::Close();
 }
 
-i32 CLuaState::DoString(const char* text) {
-	return -1;
+// --- Opening and closing
+
+// Only lack of memory comes this far. The interpreter ends the process afterwards.
+static int Panic(lua_State* L) {
+	const char* message = lua_tostring(L, -1);
+	lua_getowner(L)->Message(message ? message : "unknown error");
+	lua_pop(L, 1);
+	return 0;
 }
+
+static int CallProtectedWork(lua_State* L);
+
+void CLuaState::Open() {
+	if (m_pMain) {
+		return;
+	}
+	m_pMain = m_pThread = luaL_newstate();
+	if (!m_pMain) {
+		Message("no memory for the scripts");
+		return;
+	}
+	lua_State* L = m_pMain;
+	lua_pushlightuserdata(L, this);
+	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_OWNER);
+	lua_atpanic(L, Panic);
+	lua_pushcfunction(L, CallProtectedWork);
+	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
+	m_nNextSlot = SLOT_FIRST_VALUE;
+	OpenLibraries();
+	RunGuarded(*this, [&](lua_State* L) {
+		lua_pushvalue(L, LUA_GLOBALSINDEX);
+		globals = CLuaValue(*this, L, -1);
+		lua_newtable(L);
+		SetFieldHandlers(L, *this, -1);
+		lua_setmetatable(L, -2);
+	});
+	user_type_storage = globals.CreateTable("user_type_storage");
+	user_type_storage.SetField("__index", user_type_storage);
+	user_type_gc = globals.CreateTable("user_type_gc");
+}
+
+void CLuaState::Close() {
+	if (!m_pMain) {
+		return;
+	}
+	// Objects that no script ever got, and then all others with their values.
+	const std::unordered_map<void*, i32> collected = m_Collected;
+	for (const auto& [object, values] : collected) {
+		if (values == 0) {
+			RunCollector(object);
+		}
+	}
+	lua_close(m_pMain);
+	for (LuaAnchor* anchor = m_pAnchors; anchor; anchor = anchor->next) {
+		anchor->state = nullptr;
+	}
+	m_pAnchors = nullptr;
+	m_FreeSlots.clear();
+	m_pMain = m_pThread = nullptr;
+	globals = user_type_storage = user_type_gc = CLuaValue();
+}
+
+// The interpreter remembers the table of a library that was opened before. The library shall go into the
+// global table of its name instead, which scripts or a save may have replaced since.
+static void ForgetLibrary(lua_State* L, const char* name) {
+	GetRawField(L, LUA_REGISTRYINDEX, "_LOADED");
+	if (lua_istable(L, -1)) {
+		lua_pushnil(L);
+		SetRawField(L, -2, name);
+	}
+	GetRawField(L, LUA_GLOBALSINDEX, name);
+	if (!lua_istable(L, -1)) {
+		lua_pushnil(L);
+		SetRawField(L, LUA_GLOBALSINDEX, name);
+	}
+	lua_pop(L, 2);
+}
+
+void CLuaState::OpenLibraries() {
+	static constexpr struct {
+		const char* name;
+		lua_CFunction open;
+	} LIBRARIES[] = {
+		{LUA_COLIBNAME, nullptr},      // comes with the base library
+		{"_G", luaopen_base},
+		{LUA_STRLIBNAME, luaopen_string},
+		{LUA_MATHLIBNAME, luaopen_math},
+		{LUA_TABLIBNAME, luaopen_table},
+		{LUA_DBLIBNAME, luaopen_debug},
+	};
+	RunGuarded(*this, [&](lua_State* L) {
+		for (const auto& library : LIBRARIES) {
+			ForgetLibrary(L, library.name);
+			if (library.open) {
+				lua_pushcfunction(L, library.open);
+				lua_pushstring(L, library.name);
+				lua_call(L, 1, 0);
+			}
+		}
+		AddOldLibrary(L, *this);
+	});
+}
+
+// A step that keeps up with some thousand new objects a frame; more make the interpreter collect by itself.
+void CLuaState::CollectGarbage() {
+	static constexpr int STEP_KILOBYTES = 16;
+	RunGuarded(*this, [](lua_State* L) { lua_gc(L, LUA_GCSTEP, STEP_KILOBYTES); });
+}
+
+// --- Protection
+
+namespace {
+
+struct ProtectedWork {
+	void (*run)(void* context, lua_State* L);
+	void* context;
+};
+
+} // namespace
+
+static int CallProtectedWork(lua_State* L) {
+	const auto* work = static_cast<const ProtectedWork*>(lua_touserdata(L, 1));
+	lua_settop(L, 0);
+	work->run(work->context, L);
+	return 0;
+}
+
+static LuaStatus ToStatus(int status) {
+	switch (status) {
+	case 0:
+		return LS_DONE;
+	case LUA_ERRSYNTAX:
+		return LS_SYNTAX_ERROR;
+	case LUA_ERRMEM:
+		return LS_MEMORY_ERROR;
+	case LUA_ERRERR:
+		return LS_HANDLER_ERROR;
+	default:
+		return LS_RUN_ERROR;
+	}
+}
+
+LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), void* context, std::string* error) {
+	if (!m_pMain) {
+		return LS_RUN_ERROR;
+	}
+	// Scripts write and read numbers, too.
+	std::optional<CLocaleScope> locale;
+	if (m_nProtected == 0) {
+		locale.emplace();
+	}
+	lua_State* L = m_pThread;
+	ProtectedWork call = {work, context};
+	if (!lua_checkstack(L, 4)) {
+		gm->DPrintf("The scripts' stack is full");
+		return LS_RUN_ERROR;
+	}
+	lua_rawgeti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
+	lua_pushlightuserdata(L, &call);
+	m_nProtected++;
+	const int status = lua_pcall(L, 1, 0, 0);
+	m_nProtected--;
+	if (status == 0) {
+		return LS_DONE;
+	}
+	const char* text = lua_type(L, -1) == LUA_TSTRING ? lua_tostring(L, -1) : "an error without a text";
+	if (error) {
+		*error = text;
+	} else {
+		gm->DPrintf("%s", text);
+	}
+	lua_pop(L, 1);
+	return ToStatus(status);
+}
+
+// --- Held values
+
+LuaAnchor* CLuaState::TakeAnchor() {
+	if (m_FreeSlots.empty()) {
+		m_FreeSlots.push_back(m_nNextSlot++);
+	}
+	const i32 slot = m_FreeSlots.back();
+	lua_rawseti(m_pThread, LUA_REGISTRYINDEX, slot);
+	m_FreeSlots.pop_back();
+	LuaAnchor* anchor = new LuaAnchor{this, slot, 1, nullptr, m_pAnchors};
+	if (m_pAnchors) {
+		m_pAnchors->previous = anchor;
+	}
+	m_pAnchors = anchor;
+	return anchor;
+}
+
+void CLuaState::ReleaseAnchor(LuaAnchor* anchor) {
+	lua_pushnil(m_pThread);
+	lua_rawseti(m_pThread, LUA_REGISTRYINDEX, anchor->slot);
+	m_FreeSlots.push_back(anchor->slot);
+	(anchor->previous ? anchor->previous->next : m_pAnchors) = anchor->next;
+	if (anchor->next) {
+		anchor->next->previous = anchor->previous;
+	}
+	delete anchor;
+}
+
+CLuaValue CLuaState::NewTable(i32 arraySize, i32 hashSize) {
+	CLuaValue table;
+	RunGuarded(*this, [&](lua_State* L) {
+		lua_createtable(L, arraySize, hashSize);
+		table = CLuaValue(*this, L, -1);
+	});
+	return table;
+}
+
+bool CLuaState::Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value) {
+	bool found = false;
+	if (table.IsTable()) {
+		// The key may be one that has left the table, which is an error.
+		::RunProtected(*this, [&](lua_State* L) {
+			table.PushTo(L, *this);
+			key.PushTo(L, *this);
+			if (lua_next(L, 1)) {
+				key = CLuaValue(*this, L, -2);
+				value = CLuaValue(*this, L, -1);
+				found = true;
+			}
+		});
+	}
+	if (!found) {
+		key = value = CLuaValue();
+	}
+	return found;
+}
+
+// --- Calls
+
+// The work of "find" is to push the function; anything else counts as a missing one.
+template <class Find>
+LuaCall CLuaState::CallFunction(Find find, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
+	if (result) {
+		*result = CLuaValue();
+	}
+	bool exists = false;
+	const LuaStatus status = ::RunProtected(*this, [&](lua_State* L) {
+		find(L);
+		exists = lua_isfunction(L, -1);
+		if (!exists) {
+			return;
+		}
+		for (const LuaArgument& argument : arguments) {
+			PushArgument(L, *this, argument);
+		}
+		lua_call(L, int(arguments.size()), result ? 1 : 0);
+		if (result) {
+			*result = CLuaValue(*this, L, -1);
+		}
+	});
+	return !exists ? LuaCall::MISSING : status ? LuaCall::FAILED : LuaCall::DONE;
+}
+
+LuaCall CLuaState::Call(std::string_view function, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
+	return CallFunction([&](lua_State* L) { GetRawField(L, LUA_GLOBALSINDEX, function); }, arguments, result);
+}
+
+LuaCall CLuaState::Call(const CLuaValue& function, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
+	return CallFunction([&](lua_State* L) { function.PushTo(L, *this); }, arguments, result);
+}
+
+// --- Reports
 
 const char* CLuaState::Where(i32 level) {
-	return "";
+	static char buffer[LUA_IDSIZE + 16];
+	buffer[0] = 0;
+	lua_Debug place;
+	if (m_pMain && lua_getstack(m_pThread, level, &place) && lua_getinfo(m_pThread, "Sl", &place) && place.currentline > 0) {
+		FormatText(buffer, sizeof buffer, "%s:%d: ", place.short_src, place.currentline);
+	}
+	return buffer;
+}
+
+void CLuaState::ReportError(const char* message, const LuaArgError& error) {
+	const bool isFunction = message[0] == '#' && message[1] == 'f';
+	if (!isFunction && !(message[0] == '#' && message[1] == 'v')) {
+		Error(message);
+		return;
+	}
+	const char* expected = error.expected ? error.expected : GetClassName(error.classId);
+	const char* list = error.isArray ? "array of " : "";
+	const char* actual = lua_typename(m_pThread, lua_type(m_pThread, error.index));
+	const std::string subject = isFunction ? "argument #" + std::to_string(error.index) : "value";
+	std::string text = std::string(message + 2) + "\n     " + subject + " is " + list + "'" + actual + "'; " + list + "'" +
+	                   (expected ? expected : "") + "' expected.\n";
+	Error(text.c_str());
 }

@@ -1,8 +1,35 @@
 // A script state: one interpreter with the module's bindings.
 #pragma once
 
-#include "engine/types.h"
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
 
+#include "game/scripting/lua/lua_stack.h"
+
+// What came of loading or running a script.
+enum LuaStatus : i32 {
+	LS_DONE = 0,
+	LS_RUN_ERROR = 1,
+	LS_FILE_ERROR = 2,
+	LS_SYNTAX_ERROR = 3,
+	LS_MEMORY_ERROR = 4,
+	LS_HANDLER_ERROR = 5
+};
+
+enum class LuaCall {
+	MISSING,     // there is no such function
+	FAILED,      // its message went to the developer print
+	DONE
+};
+
+// Scripts may be written for version 5.0 of the language, see script_text.h and old_library.cpp.
+//
+// Whatever can fail in the interpreter runs protected, so an error in a script never reaches the code that
+// called it, and nothing stays on the stack. Where module code runs inside a script, an error unwinds it
+// like any exception.
 class CLuaState {
 public:
 	CLuaState();
@@ -10,9 +37,114 @@ public:
 	CLuaState(const CLuaState&) = delete;
 	CLuaState& operator=(const CLuaState&) = delete;
 
-	// 0 when the file was read and has run.
-	virtual i32 RunFile(const char* fileName);
-	i32 DoString(const char* text);
-	// "file:line: " of a level of the call stack; empty when there is none.
+	// --- Files and texts ---
+	virtual LuaStatus RunFile(const char* fileName);
+	// Leaves the compiled file on the stack, or the error's text.
+	virtual LuaStatus LoadFile(const char* fileName);
+	LuaStatus DoString(const char* text) { return DoBuffer(text, text); }
+	LuaStatus DoBuffer(std::string_view text, const char* chunkName);
+	LuaStatus LoadString(const char* text);
+
+	// --- Reports ---
+	virtual i32 Message(const char* text) { return 0; }
+	virtual i32 Error(const char* text) { return 0; }
+	// "file:line: " of a level of the call stack, where 1 is the script function that called the running
+	// function of the module; empty when there is none. Valid until the next call.
 	const char* Where(i32 level);
+	// Reports a failed argument check when the message begins with "#f" and the function's name, or "#v" for
+	// a value; other messages as they are.
+	void ReportError(const char* message, const LuaArgError& error);
+
+	// --- Life ---
+	virtual void Open();
+	virtual void Close();
+	// What a derived state gives to its scripts. Called again after the scripts were loaded from a save.
+	virtual void RegisterFunctions() {}
+	// One bounded step of the interpreter's collector.
+	virtual void CollectGarbage();
+	void OpenLibraries();
+	bool IsOpen() const { return m_pMain != nullptr; }
+
+	// --- Saving: writes all global values as a script that makes them anew when it is run ---
+	// --- Saving ---
+	virtual bool OpenFile(const char* fileName) { return false; }
+	virtual bool WriteFile(const void* data, size_t size) { return false; }
+	virtual bool CloseFile() { return false; }        // whether the file is there whole
+
+	// --- Values ---
+	// Past the global properties, like every reading of a field.
+	CLuaValue GetGlobal(const char* name) { return globals.GetField(name); }
+	CLuaValue NewTable(i32 arraySize = 0, i32 hashSize = 0);
+	// The entry after the key, which begins as nil; false, with both nil, at the end. Fields may be changed
+	// and cleared on the way, but none added.
+	bool Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value);
+
+	// Calls a function of the scripts by its global name, or as a value:
+	//     CLuaValue allowed;
+	//     state.Call("IsSavingAllowed", {}, &allowed);
+	//     state.Call("OnActivate_door", {trigger, activator, 1});
+	// The result is nil unless the call is done.
+	LuaCall Call(std::string_view function, std::initializer_list<LuaArgument> arguments, CLuaValue* result = nullptr);
+	LuaCall Call(const CLuaValue& function, std::initializer_list<LuaArgument> arguments, CLuaValue* result = nullptr);
+
+	// --- Script classes ---
+	// The class becomes a global table. It gets a copy of all members that its base has by then, so a base is
+	// complete before a class derives from it. Numbers run from 1 to MAX_LUA_CLASS.
+	CLuaValue RegisterClass(i32 classId, const char* name, const char* baseName = nullptr);
+	// Nil, with a report, when there is none.
+	CLuaValue GetClassTable(const char* name);
+	CLuaValue GetClassTable(i32 classId);
+	const char* GetClassName(i32 classId);            // or null
+	// For an object that scripts alone will hold: the collector, with the object as its light argument, runs
+	// once when the last script value of the object is gone. To be handed to scripts as the result says.
+	template <class T>
+	LuaView<T> CloneToCollect(T* object, LuaBinding collector) {
+		RegisterCollector(object, collector);
+		LuaView<T> view{};
+		view.object = {LuaObject::COLLECTED, LuaClassId<T>, 0, 0, 0, {}};
+		view.object.address = object;
+		return view;
+	}
+
+	CLuaValue globals;
+	CLuaStack stack{*this};
+	bool m_bMessages = true;          // messages of the interpreter are printed
+	CLuaValue user_type_storage;      // class number -> class
+	CLuaValue user_type_gc;           // address -> collector
+
+	// --- For the binding itself, see lua_internals.h ---
+	// The running coroutine, or the main one.
+	lua_State* GetThread() const { return m_pThread; }
+	bool IsProtected() const { return m_nProtected > 0; }
+	// Runs the work as a function of the interpreter, so that its errors end there. The error's text goes to the
+	// developer print unless it is asked for.
+	LuaStatus RunProtected(void (*work)(void* context, lua_State* L), void* context, std::string* error);
+	// Compile for the scripts' own loading functions; they leave the function or the error's text.
+	LuaStatus LoadText(std::string_view text, const char* chunkName);
+	LuaStatus LoadFileText(const char* fileName);
+	// Keeps the value on top of the stack alive, and takes it from there.
+	LuaAnchor* TakeAnchor();
+	void ReleaseAnchor(LuaAnchor* anchor);
+	// For each script value of a COLLECTED object.
+	void CountCollected(void* object) { m_Collected[object]++; }
+	void ReleaseCollected(void* object);
+
+private:
+	friend class LuaThreadScope;
+
+	template <class Load>
+	LuaStatus LoadAndRun(Load load);
+	void Alert(const std::string& message);
+	template <class Find>
+	LuaCall CallFunction(Find find, std::initializer_list<LuaArgument> arguments, CLuaValue* result);
+	void RegisterCollector(void* object, LuaBinding collector);
+	void RunCollector(void* object);
+
+	lua_State* m_pMain = nullptr;
+	lua_State* m_pThread = nullptr;
+	i32 m_nProtected = 0;
+	LuaAnchor* m_pAnchors = nullptr;
+	std::vector<i32> m_FreeSlots;
+	i32 m_nNextSlot = 0;
+	std::unordered_map<void*, i32> m_Collected;
 };

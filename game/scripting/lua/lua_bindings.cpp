@@ -1,0 +1,5 @@
+#include "game/scripting/lua/lua_bindings.h"
+
+void RegisterScriptBindings(CLuaState& state) {
+	RegisterVectorClasses(state);
+}

@@ -1,0 +1,327 @@
+// What the game tells the level's scripts.
+#include "game/core/game_cvars.h"
+#include "game/core/text_tools.h"
+#include "game/creatures/player.h"
+#include "game/creatures/statis_manager.h"
+#include "game/editors/entity_editor.h"
+#include "game/entities/entity_manager.h"
+#include "game/scripting/lua/lua_event_info.h"
+#include "game/scripting/lua/lua_script.h"
+
+static bool IsEditing() {
+	return g_pEntityEditor;
+}
+
+static bool IsMultiplayer() {
+	return g_gamemode.Int() != 0;
+}
+
+static bool IsPlayer(const CEntity& entity) {
+	return entity.m_dwType == ET_PLAYER;
+}
+
+static std::string JoinName(const char* function, const char* name) {
+	return std::string(function) + '_' + name;
+}
+
+static std::string NameFor(const char* function, const CEntity& entity) {
+	return JoinName(function, entity.GetPrintName());
+}
+
+// For functions that belong to whoever is the player, whatever he is called.
+static std::string NameForPlayerOr(const char* function, const CEntity& entity) {
+	return IsPlayer(entity) ? JoinName(function, "client0") : NameFor(function, entity);
+}
+
+// The entity that a callback is about. Null when nothing is to be called: while the level is being edited,
+// or when the entity hasn't asked for it.
+static const CEntity* FindListener(i32 index, u32 wanted = 0) {
+	const CEntity* entity = IsEditing() ? nullptr : g_pEM->GetEntityAt(index);
+	return entity && (wanted == 0 || (entity->m_dwScriptCallbacks & wanted)) ? entity : nullptr;
+}
+
+// --- Level and clients
+
+// The flag is saved: a loaded level has started already.
+void CLuaScript::OnLevelStart() {
+	if (!m_bLevelStarted) {
+		m_bLevelStarted = true;
+		Call("OnLevelStart", {});
+	}
+}
+
+void CLuaScript::OnLevelEnd() {
+	Call("OnLevelEnd", {});
+}
+
+void CLuaScript::OnFinishVideo() {
+	if (!IsEditing()) {
+		Call("OnFinishVideo", {});
+	}
+}
+
+void CLuaScript::OnGameTimerEnd() {
+	if (!IsEditing()) {
+		Call("OnGameTimerEnd", {});
+	}
+}
+
+bool CLuaScript::IsSavingAllowed() {
+	CLuaValue allowed;
+	return Call("IsSavingAllowed", {}, &allowed) != LuaCall::DONE || allowed.ToBoolean();
+}
+
+bool CLuaScript::IsCanAcceptItem(i32 first, i32 second, const char* item) {
+	CLuaValue accepted;
+	return Call("IsCanAcceptItem", {first, second, item}, &accepted) != LuaCall::DONE || accepted.ToBoolean();
+}
+
+void CLuaScript::OnCreateEntity(i32 entity, u32 type) {
+	if (!IsEditing()) {
+		Call("OnCreateEntity", {entity, type});
+	}
+}
+
+void CLuaScript::OnPlayerConnect(CEntity* player) {
+	if (player) {
+		Call("OnPlayerConnect", {player->dwNumber});
+	}
+}
+
+void CLuaScript::OnPlayerDisconnect(CEntity* player) {
+	if (player) {
+		Call("OnPlayerDisconnect", {player->dwNumber});
+	}
+}
+
+void CLuaScript::OnPlayerRespawnCommand(i32 player, u32 request) {
+	Call("OnPlayerRespawnCommand", {player, request});
+}
+
+void CLuaScript::OnClientCommand(i32 client, const char* command) {
+	Call("OnClientCommand", {client, command});
+}
+
+void CLuaScript::OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue) {
+	Call("OnChangeClientConfigVar", {client, name, oldValue, newValue});
+}
+
+const char* CLuaScript::GetSpawnPosition(CEntity* player) {
+	CLuaValue name;
+	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE || name.IsNil()) {
+		return nullptr;
+	}
+	return TempFormat("%s", name.ToString());   // the script may drop its own text
+}
+
+void CLuaScript::OnChangeSMVar(const char* name, f32 oldValue, f32 newValue) {
+	if (!IsEditing()) {
+		Call(JoinName("OnChangeSMVar", name), {name, oldValue, newValue});
+	}
+}
+
+void CLuaScript::OnChangeSMVarValue(const char* name, const char* oldText, const char* newText) {
+	if (!IsEditing()) {
+		Call("OnChangeSMVarValue", {name, oldText, newText});
+	}
+}
+
+// --- Entities
+
+void CLuaScript::OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage) {
+	if (const CEntity* listener = FindListener(entity, SCB_DAMAGE)) {
+		const bool isForAll = IsMultiplayer() && IsPlayer(*listener);
+		Call(isForAll ? "OnDamage" : NameForPlayerOr("OnDamage", *listener), {entity, attacker, reserved, kind, damage});
+	}
+}
+
+// In multiplayer, players have one function, and the common one only comes when that exists.
+void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
+	const CEntity* listener = FindListener(entity);
+	if (!listener) {
+		return;
+	}
+	if (IsMultiplayer() && IsPlayer(*listener)) {
+		if (Call("OnDead", {entity, killer, kind}) != LuaCall::MISSING) {
+			Call("OnDeadCommon", {entity, killer, kind});
+		}
+		return;
+	}
+	const std::string own = NameForPlayerOr("OnDead", *listener);   // before a script can delete the entity
+	Call("OnDeadCommon", {entity, killer, kind});
+	Call(own, {entity, killer, kind});
+}
+
+void CLuaScript::OnDestroy(i32 entity, i32 attacker, u32 kind) {
+	if (const CEntity* listener = FindListener(entity, SCB_DESTROY)) {
+		Call(NameFor("OnDestroy", *listener), {entity, attacker, kind});
+	}
+}
+
+void CLuaScript::OnShoting(i32 entity, i32 number, f32 value) {
+	if (const CEntity* listener = FindListener(entity, SCB_SHOT)) {
+		Call(NameForPlayerOr("OnShoting", *listener), {entity, number, value});
+	}
+}
+
+void CLuaScript::OnPickup(i32 entity, i32 picker, const char* item) {
+	const CEntity* listener = FindListener(entity, SCB_PICKUP);
+	if (!listener) {
+		return;
+	}
+	const std::string own = NameFor("OnPickup", *listener);
+	if (!IsMultiplayer() || Call("OnPickup", {entity, picker, item}) != LuaCall::MISSING) {
+		Call(own, {entity, picker});
+	}
+}
+
+void CLuaScript::OnActivate(i32 trigger, i32 activator, bool active) {
+	if (const CEntity* listener = FindListener(trigger)) {
+		Call(NameFor("OnActivate", *listener), {trigger, activator, i32(active)});
+	}
+}
+
+void CLuaScript::OnCrossWater(i32 entity) {
+	if (const CEntity* listener = FindListener(entity)) {
+		Call(NameFor("OnCrossWater", *listener), {entity});
+	}
+}
+
+void CLuaScript::OnPhysicDetached(i32 entity) {
+	if (const CEntity* listener = FindListener(entity)) {
+		Call(NameFor("OnPhysicDetached", *listener), {entity});
+	}
+}
+
+void CLuaScript::OnJointDetached(i32 entity, i32 joint) {
+	if (const CEntity* listener = FindListener(entity)) {
+		Call(NameFor("OnJointDetached", *listener), {entity, joint});
+	}
+}
+
+void CLuaScript::OnLocalTimerEnd(i32 entity, i32 timer) {
+	if (const CEntity* listener = FindListener(entity)) {
+		Call(NameForPlayerOr("OnLocalTimerEnd", *listener), {entity, timer});
+	}
+}
+
+void CLuaScript::OnWeaponDropped(i32 first, i32 second) {
+	Call("OnWeaponDropped", {first, second});
+}
+
+void CLuaScript::MountCheck(i32 entity, i32 number, bool mounted) {
+	if (const CEntity* listener = FindListener(entity, SCB_MOUNTCHECK)) {
+		Call(NameFor("MountCheck", *listener), {entity, number, mounted});
+	}
+}
+
+void CLuaScript::CustomEvent(i32 entity, const char* text) {
+	if (const CEntity* listener = FindListener(entity)) {
+		Call(NameFor("CustomEvent", *listener), {entity, text});
+	}
+}
+
+void CLuaScript::DoorAutoOpen(const char* name, i32 number) {
+	if (!IsEditing()) {
+		Call(JoinName("DoorAutoOpen", name), {number});
+	}
+}
+
+// --- Actors
+
+void CLuaScript::OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance) {
+	if (const CEntity* listener = FindListener(actor, SCB_CHECKENEMY)) {
+		Call(NameFor("OnCheckEnemy", *listener), {actor, enemy, number, distance});
+	}
+}
+
+void CLuaScript::OnLostEnemy(i32 actor) {
+	if (const CEntity* listener = FindListener(actor, SCB_LOSTENEMY)) {
+		Call(NameFor("OnLostEnemy", *listener), {actor});
+	}
+}
+
+void CLuaScript::OnAlarm(i32 actor, i32 source, i32 kind, f32 value) {
+	if (const CEntity* listener = FindListener(actor, SCB_ALARM)) {
+		Call(NameFor("OnAlarm", *listener), {actor, source, kind, value});
+	}
+}
+
+void CLuaScript::ReloadCheck(i32 actor, bool flag, const char* text) {
+	if (const CEntity* listener = FindListener(actor, SCB_RELOADCHECK)) {
+		Call(NameFor("ReloadCheck", *listener), {actor, flag, text});
+	}
+}
+
+void CLuaScript::OnSubBStart(i32 actor, const char* started, const char* ended) {
+	if (const CEntity* listener = FindListener(actor, SCB_SUBBSTART)) {
+		Call(NameFor("OnSubBStart", *listener), {actor, started, ended});
+	}
+}
+
+void CLuaScript::OnBehaviorEnd(const CLuaEventInfo& info) {
+	if (const CEntity* listener = FindListener(info.self_ID)) {
+		Call(NameFor("OnBehaviorEnd", *listener), {info});
+	}
+}
+
+bool CLuaScript::ScriptBehavior(const CLuaEventInfo& info) {
+	return !IsEditing() && Call(JoinName("ScriptBehavior", info.scr_name.c_str()), {info}) != LuaCall::MISSING;
+}
+
+bool CLuaScript::CompositeBehavior(const CLuaEventInfo& info) {
+	return !IsEditing() && Call(JoinName("CompositeBehavior", info.scr_name.c_str()), {info}) != LuaCall::MISSING;
+}
+
+void CLuaScript::TelekinetikAgonia(const char* name, i32 number) {
+	if (!IsEditing()) {
+		Call(JoinName("TelekinetikAgonia", name), {number});
+	}
+}
+
+// --- Players
+
+static LuaView<TEmotionStatus> GetStatus(CPlayer& player) {
+	return ViewOf<&CPlayer::m_EmotionStatus>(player);
+}
+
+static LuaView<CEmotionSystem> GetSystem(CPlayer& player) {
+	return ViewOf<&CPlayer::m_EmotionSystem>(player);
+}
+
+void CLuaScript::OnPlayerBirth(CPlayer& player) {
+	Call("OnPlayerBirth", {GetStatus(player), GetSystem(player)});
+}
+
+void CLuaScript::OnStartEmotionSystem(CPlayer& player) {
+	Call("OnStartEmotionSystem", {GetStatus(player), GetSystem(player)});
+}
+
+void CLuaScript::OnProcessEmotionEvent(i32 event, CPlayer& player) {
+	if (!IsEditing()) {
+		Call("OnProcessEmotionEvent", {event, GetStatus(player), GetSystem(player)});
+	}
+}
+
+void CLuaScript::OnEmotionEnd(i32 emotion, CPlayer& player) {
+	if (!IsEditing()) {
+		Call("OnEmotionEnd", {emotion, GetSystem(player)});
+	}
+}
+
+void CLuaScript::UpdateStatisParameters() {
+	Call("UpdateStatisParameters", {ViewOfModule<[] { return g_pStatisManager ? &g_pStatisManager->m_Parameters : nullptr; }>()});
+}
+
+bool CLuaScript::ApplySkill(const char* skill, f32 value, f32* result) {
+	CLuaValue applied;
+	if (Call(JoinName("ApplySkill", skill), {value}, &applied) != LuaCall::DONE) {
+		return false;
+	}
+	*result = f32(applied.ToNumber());
+	return true;
+}
+
+void CLuaScript::AcceptDialog(const char* name, i32 number) {
+	Call(JoinName("AcceptDialog", name), {number});
+}

@@ -1,0 +1,111 @@
+// What the files of the binding share; nobody else needs the interpreter's own interface.
+#pragma once
+
+#include <lua.hpp>
+
+#include "game/scripting/lua/lua_state.h"
+
+// Places in the interpreter's registry. Classes have the place of their number.
+enum RegistrySlot : i32 {
+	SLOT_OWNER = MAX_LUA_CLASS + 1,
+	SLOT_PROTECTED_CALL,
+	SLOT_FIRST_VALUE
+};
+
+// The numbered fields of a class.
+enum ClassField : i32 {
+	CLASS_NAME = 1,
+	CLASS_ID = 2,
+	CLASS_GETTERS = 3,            // name -> function
+	CLASS_SETTERS = 4,
+	ARRAY_OWNER = 5               // of the list that stands for an array property
+};
+
+// What the module's copies of one script value share. Outlives the state when they do.
+struct LuaAnchor {
+	CLuaState* state;             // null after it was closed
+	i32 slot;
+	i32 users;
+	LuaAnchor* previous;
+	LuaAnchor* next;
+};
+
+// While it lives, the state works on the coroutine that has called the module.
+class LuaThreadScope {
+public:
+	LuaThreadScope(CLuaState& owner, lua_State* L) : owner(owner), before(owner.m_pThread) {
+		owner.m_pThread = L;
+		owner.m_nProtected++;
+	}
+	~LuaThreadScope() {
+		owner.m_pThread = before;
+		owner.m_nProtected--;
+	}
+	LuaThreadScope(const LuaThreadScope&) = delete;
+
+private:
+	CLuaState& owner;
+	lua_State* before;
+};
+
+template <class Work>
+LuaStatus RunProtected(CLuaState& state, Work work, std::string* error = nullptr) {
+	return state.RunProtected([](void* context, lua_State* L) { (*static_cast<Work*>(context))(L); }, &work, error);
+}
+
+// Runs the work where its errors can't end the process, and leaves the stack as it was.
+template <class Work>
+void RunGuarded(CLuaState& state, Work work) {
+	if (!state.IsProtected()) {
+		RunProtected(state, work);
+		return;
+	}
+	lua_State* L = state.GetThread();
+	const int top = lua_gettop(L);
+	luaL_checkstack(L, 10, "too many values");
+	work(L);
+	lua_settop(L, top);
+}
+
+inline int AbsoluteIndex(lua_State* L, int index) {
+	return index > 0 || index <= LUA_REGISTRYINDEX ? index : lua_gettop(L) + index + 1;
+}
+
+// Stores the value on top under the name in the table at the index, past any metatable.
+inline void SetRawField(lua_State* L, int table, const char* name) {
+	table = AbsoluteIndex(L, table);
+	lua_pushstring(L, name);
+	lua_insert(L, -2);
+	lua_rawset(L, table);
+}
+
+// Pushes the field of that name, past any metatable.
+inline void GetRawField(lua_State* L, int table, std::string_view name) {
+	table = AbsoluteIndex(L, table);
+	lua_pushlstring(L, name.data(), name.size());
+	lua_rawget(L, table);
+}
+
+// --- Native functions behind script functions (lua_class.cpp)
+CLuaState* lua_getowner(lua_State* L);
+// The one function behind every binding: finds the module's function and gives it the state.
+int lua_callthunk(lua_State* L);
+void PushBinding(lua_State* L, CLuaState& owner, LuaBinding function);
+// The read and write handlers of classes, which the global table has, too.
+void SetFieldHandlers(lua_State* L, CLuaState& owner, int table);
+
+// --- Values on the stack (lua_stack.cpp)
+void PushArgument(lua_State* L, CLuaState& owner, const LuaArgument& value);
+LuaObject* ToLuaObject(lua_State* L, int index);
+// Whether the table is the list that stands for an array property.
+bool IsArrayProperty(lua_State* L, int index);
+const char* ToText(lua_State* L, int index);
+// Whether the object at the index is of that class, or of one derived from it.
+bool IsObjectOfClass(lua_State* L, int index, i32 classId);
+bool IsObjectOfClass(lua_State* L, int index, const char* className);
+bool IsClass(lua_State* L, int index, i32 classId);
+bool IsClass(lua_State* L, int index, const char* className);
+const char* SkipConst(const char* className);
+
+// --- The libraries of version 5.0 (old_library.cpp)
+void AddOldLibrary(lua_State* L, CLuaState& owner);

@@ -1,0 +1,90 @@
+// Loads and runs scripts from files and texts.
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/file_system.h"
+#include "engine/game_import.h"
+#include "game/scripting/lua/lua_internals.h"
+#include "game/scripting/lua/script_text.h"
+
+// False when the file can't be opened, or not be read to its end.
+static bool ReadFile(const char* name, std::string& text) {
+	errno = 0;
+	FileHandle file = name ? gm->pFS->Open(name, "rb") : 0;
+	if (!file) {
+		return false;
+	}
+	char block[8192];
+	for (i32 got; (got = gm->pFS->Read(block, sizeof block, file)) > 0;) {
+		text.append(block, size_t(got));
+	}
+	const bool good = !gm->pFS->HasError(file);
+	gm->pFS->Close(&file);
+	return good;
+}
+
+LuaStatus CLuaState::LoadText(std::string_view text, const char* chunkName) {
+	const std::string converted = ConvertScriptText(text);
+	switch (luaL_loadbuffer(m_pThread, converted.data(), converted.size(), chunkName)) {
+	case 0:
+		return LS_DONE;
+	case LUA_ERRMEM:
+		return LS_MEMORY_ERROR;
+	default:
+		return LS_SYNTAX_ERROR;
+	}
+}
+
+LuaStatus CLuaState::LoadFileText(const char* fileName) {
+	std::string text;
+	if (!ReadFile(fileName, text)) {
+		lua_pushfstring(m_pThread, "cannot read %s: %s", fileName ? fileName : "stdin", std::strerror(errno ? errno : ENOENT));
+		return LS_FILE_ERROR;
+	}
+	return LoadText(text, (std::string("@") + fileName).c_str());
+}
+
+LuaStatus CLuaState::LoadFile(const char* fileName) {
+	return LoadFileText(fileName);
+}
+
+LuaStatus CLuaState::LoadString(const char* text) {
+	return LoadText(text, text);
+}
+
+// "load" leaves a function on the stack, or the error's text.
+template <class Load>
+LuaStatus CLuaState::LoadAndRun(Load load) {
+	LuaStatus loaded = LS_DONE;
+	std::string error;
+	const LuaStatus run = ::RunProtected(*this, [&](lua_State* L) {
+		loaded = load();
+		if (loaded) {
+			lua_error(L);
+		}
+		lua_call(L, 0, 0);
+	}, &error);
+	if (run) {
+		Alert(error);
+	}
+	return loaded ? loaded : run;
+}
+
+LuaStatus CLuaState::RunFile(const char* fileName) {
+	return LoadAndRun([&] { return LoadFileText(fileName); });
+}
+
+LuaStatus CLuaState::DoBuffer(std::string_view text, const char* chunkName) {
+	return LoadAndRun([&] { return LoadText(text, chunkName); });
+}
+
+// Scripts may take care of their errors themselves.
+void CLuaState::Alert(const std::string& message) {
+	if (Call("_ALERT", {message}) == LuaCall::MISSING) {
+		std::fprintf(stderr, "%s\n", message.c_str());
+		if (m_bMessages) {
+			gm->DPrintf("%s", message.c_str());
+		}
+	}
+}

@@ -1,0 +1,53 @@
+#include "game/scripting/lua/lua_object.h"
+
+#include "game/ai/actor/actor.h"
+#include "game/creatures/player.h"
+#include "game/world/item.h"
+
+CEntity* LuaObject::GetEntity() const {
+	return owner == ENTITY && !find ? TEntityRef(index, EntityUid(serial)).Get() : nullptr;
+}
+
+CScriptObject* LuaObject::GetScriptObject() const {
+	return owner == OBJECT && !find ? TScriptObjectRef{index, serial}.Get() : nullptr;
+}
+
+void* LuaObject::GetPart() const {
+	void* base = nullptr;
+	switch (owner) {
+	case ENTITY:
+		base = TEntityRef(index, EntityUid(serial)).Get();
+		break;
+	case OBJECT:
+		base = TScriptObjectRef{index, serial}.Get();
+		break;
+	case MODULE:
+		return find(nullptr, number);
+	case RECORD:
+		return classId ? const_cast<LuaObject*>(this + 1) : nullptr;
+	case COLLECTED:
+		return address;
+	}
+	return base && find ? find(base, number) : base;
+}
+
+void* LuaObject::GetAny() const {
+	return GetPart();
+}
+
+bool LuaObject::IsOfClass(i32 wanted) const {
+	switch (wanted) {
+	case LuaClassId<CEntity>:
+		return Get<CEntity>();
+	case LuaClassId<CMonster>:
+		return Get<CMonster>();
+	case LuaClassId<CActor>:
+		return Get<CActor>();
+	case LuaClassId<CPlayer>:
+		return Get<CPlayer>();
+	case LuaClassId<CItem>:
+		return Get<CItem>();
+	default:
+		return classId == wanted;
+	}
+}

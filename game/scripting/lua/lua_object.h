@@ -1,0 +1,109 @@
+// How scripts hold the module's objects: never by address.
+#pragma once
+
+#include <functional>
+#include <type_traits>
+
+#include "game/core/entity_ref.h"
+#include "game/scripting/lua/lua_classes.h"
+#include "game/scripting/lua/script_object.h"
+
+// The content of the userdata that a script sees as an object. Whatever takes an object from a script
+// asks Get for it at each use, and gets null when the object is gone or isn't of that type.
+struct LuaObject {
+	enum Owner : u8 {
+		ENTITY,      // an entity, or a part of one
+		OBJECT,      // a CScriptObject, or a part of one
+		MODULE,      // something of which the module has one
+		RECORD,      // a value of the script's own, which lies behind this in the userdata
+		COLLECTED    // see CLuaState::CloneToCollect
+	};
+	using Find = void* (*)(void* owner, i32 number);
+
+	Owner owner;
+	i32 classId;                          // the script class
+	i32 index;                            // of the entity or object
+	i32 serial;
+	i32 number;                           // for the search
+	union {
+		Find find;                        // from the owner to its part; null for the owner itself
+		void (*destroy)(void* record);    // may be null
+		void* address;
+	};
+
+	template <class T>
+	T* Get() const;
+	// The address of the object, whatever it is.
+	void* GetAny() const;
+	// Whether the object is of that script class or derives from it, whatever class the script sees.
+	bool IsOfClass(i32 wanted) const;
+
+private:
+	CEntity* GetEntity() const;
+	CScriptObject* GetScriptObject() const;
+	void* GetPart() const;
+};
+
+template <class T>
+T* LuaObject::Get() const {
+	if constexpr (std::is_same_v<T, CEntity>) {
+		return GetEntity();
+	} else if constexpr (std::is_base_of_v<CEntity, T>) {
+		return dynamic_cast<T*>(GetEntity());
+	} else if constexpr (std::is_base_of_v<CScriptObject, T>) {
+		return dynamic_cast<T*>(GetScriptObject());
+	} else {
+		static_assert(LuaClassId<T> != 0, "scripts know no such type");
+		return classId == LuaClassId<T> ? static_cast<T*>(GetPart()) : nullptr;
+	}
+}
+
+// A part of an object, as a script gets it: it reads and writes the part itself, and reads as null once
+// the owner is gone.
+template <class T>
+struct LuaView {
+	LuaObject object;
+};
+
+template <auto part, class Owner>
+auto* FindPart(Owner& owner, i32 number) {
+	if constexpr (std::is_member_object_pointer_v<decltype(part)>) {
+		return &(owner.*part);
+	} else if constexpr (std::is_invocable_v<decltype(part), Owner&, i32>) {
+		return std::invoke(part, owner, number);
+	} else {
+		return std::invoke(part, owner);
+	}
+}
+
+// The part is a data member, or a function that takes the owner (and a number) and answers a pointer:
+//     ViewOf<&CEntity::m_vVelocity>(entity)
+template <auto part, class Owner>
+auto ViewOf(Owner& owner, i32 number = 0) {
+	using Part = std::remove_pointer_t<decltype(FindPart<part>(owner, number))>;
+	constexpr bool isEntity = std::is_base_of_v<CEntity, Owner>;
+	using Base = std::conditional_t<isEntity, CEntity, CScriptObject>;
+	LuaView<Part> view{};
+	if constexpr (isEntity) {
+		const TEntityRef ref(&owner);
+		view.object = {LuaObject::ENTITY, LuaClassId<Part>, ref.index, i32(ref.uid), number, {}};
+	} else {
+		const TScriptObjectRef ref = owner.GetScriptRef();
+		view.object = {LuaObject::OBJECT, LuaClassId<Part>, ref.slot, ref.serial, number, {}};
+	}
+	view.object.find = [](void* base, i32 number) -> void* {
+		Owner* owner = dynamic_cast<Owner*>(static_cast<Base*>(base));
+		return owner ? FindPart<part>(*owner, number) : nullptr;
+	};
+	return view;
+}
+
+// Something of which the module has one, found anew at each use: ViewOfModule<[] { return g_pEM; }>()
+template <auto find>
+auto ViewOfModule() {
+	using Part = std::remove_pointer_t<decltype(find())>;
+	LuaView<Part> view{};
+	view.object = {LuaObject::MODULE, LuaClassId<Part>, 0, 0, 0, {}};
+	view.object.find = [](void*, i32) -> void* { return find(); };
+	return view;
+}

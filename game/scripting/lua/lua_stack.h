@@ -1,0 +1,61 @@
+// Arguments and results of the module's functions that scripts call.
+#pragma once
+
+#include "game/scripting/lua/lua_value.h"
+
+// Filled by a check of an argument that fails; see CLuaState::ReportError.
+struct LuaArgError {
+	i32 index = 0;
+	bool isArray = false;
+	const char* expected = nullptr;      // null: the name of the class
+	i32 classId = 0;
+};
+
+// The view of the interpreter's stack that a called function has. Arguments count from 1; one that
+// wasn't given reads as nil. Negative numbers count from the top.
+class CLuaStack {
+public:
+	explicit CLuaStack(CLuaState& owner) : m_pOwner(&owner) {}
+
+	i32 GetTop() const;
+	void Pop(i32 count) const;
+
+	// --- Arguments ---
+	CLuaValue GetArg(i32 index) const;
+	LuaType GetType(i32 index) const;
+	f64 GetNumber(i32 index) const;
+	i32 GetInteger(i32 index) const { return LuaNumberToInteger(GetNumber(index)); }
+	bool GetBoolean(i32 index) const;
+	const char* GetText(i32 index) const;          // as CLuaValue::ToString
+	// The module's object; null when it is gone, or of another type.
+	template <class T>
+	T* GetObject(i32 index) const {
+		LuaObject* object = GetLuaObject(index);
+		return object ? object->Get<T>() : nullptr;
+	}
+	LuaObject* GetLuaObject(i32 index) const;
+
+	// --- Checks by which overloaded functions find the form that fits; they report nothing ---
+	bool IsNoObject(i32 index, LuaArgError& error) const;            // not given, or nil
+	bool IsNumber(i32 index, LuaArgError& error) const;              // or a text that reads as one
+	bool IsString(i32 index, LuaArgError& error) const;
+	bool IsBoolean(i32 index, LuaArgError& error) const;
+	bool IsUserType(i32 index, const char* className, LuaArgError& error) const;
+	bool IsUserTypeId(i32 index, i32 classId, LuaArgError& error) const;
+	bool IsClassTable(i32 index, const char* className, LuaArgError& error) const;
+	bool IsClassTableId(i32 index, i32 classId, LuaArgError& error) const;
+
+	// --- Results ---
+	void Push(const LuaArgument& value) const;
+	// An object under another class than that of its type. One that isn't of that class, and a class that
+	// isn't registered, give nil; the latter is reported.
+	void PushUserObject(const LuaArgument& object, i32 classId) const;
+	void PushUserObject(const LuaArgument& object, const char* className) const;
+
+	// Calls the function that lies below its arguments and leaves the results, or the error's text. Answers
+	// whether it went well. CLuaState::Call is simpler where nothing is on the stack yet.
+	bool PCall(i32 arguments, i32 results) const;
+
+private:
+	CLuaState* m_pOwner;
+};

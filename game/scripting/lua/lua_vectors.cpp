@@ -1,0 +1,51 @@
+// The scripts' points and angles.
+#include "game/scripting/lua/lua_binding.h"
+#include "game/scripting/lua/lua_bindings.h"
+
+// Components that aren't given repeat the first.
+static QVec3 NewVector(LuaClass<QVec3>, f32 a, f32 b, f32 c) {
+	return {a, b, c};
+}
+
+static QVec3 NewVectorOfTwo(LuaClass<QVec3>, f32 a, f32 b) {
+	return {a, b, a};
+}
+
+static QVec3 NewVectorOfOne(LuaClass<QVec3>, f32 a) {
+	return {a, a, a};
+}
+
+static QVec3 NewZeroVector() {
+	return {};
+}
+
+static QEuler NewAngles(LuaClass<QEuler>, f32 a, f32 b, f32 c) {
+	return {a, b, c};
+}
+
+static QEuler NewZeroAngles() {
+	return {};
+}
+
+void RegisterVectorClasses(CLuaState& state) {
+	// The names tell the order of the components, not what they turn.
+	static constexpr LuaProperty ANGLES[] = {
+		Member<&QEuler::elevation>("yaw"),
+		Member<&QEuler::heading>("pitch"),
+		Member<&QEuler::roll>("roll"),
+	};
+	static constexpr LuaProperty COMPONENTS[] = {
+		Member<&QVec3::x>("x"),
+		Member<&QVec3::y>("y"),
+		Member<&QVec3::z>("z"),
+	};
+	const CLuaValue angles = state.RegisterClass(LuaClassId<QEuler>, "QEuler");
+	AddProperties(angles, ANGLES);
+	angles.AddMethod("new", BindOverloads<NewAngles, NewZeroAngles>);
+
+	const CLuaValue vector = state.RegisterClass(LuaClassId<QVec3>, "QVec3");
+	AddProperties(vector, COMPONENTS);
+	vector.AddMethod("new", BindOverloads<NewVector, NewVectorOfTwo, NewVectorOfOne, NewZeroVector>);
+	// A fresh one at each reading, since scripts may write to it.
+	state.globals.AddProperty("g_vNull", Bind<NewZeroVector>);
+}

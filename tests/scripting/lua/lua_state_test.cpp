@@ -1,0 +1,93 @@
+#include <doctest/doctest.h>
+
+#include "tests/scripting/lua/script_game.h"
+
+TEST_CASE("Scripts for version 5.0 of the language go on working") {
+	ScriptGame game;
+	static constexpr struct {
+		const char* script;
+		const char* result;
+	} CASES[] = {
+		{"local s = 0 for k, v in {1, 2, 3} do s = s + v end return s", "6"},
+		{"local s = 0 for k, v in pairs {a = 1, b = 2} do s = s + v end return s", "3"},
+		{"local t, s = {{1, 2}, {3}}, 0 for _, l in t do for _, v in l do s = s + v end end return s", "6"},
+		{"local s = 0 for _, f in {function() for _, v in {4, 5} do s = s + v end end} do f() end return s", "9"},
+		{"local s = '' for w in string.gfind('a b c', '%a') do s = s .. w end return s", "abc"},
+		{"for i = 1, 3 do while true do break end end return [[a [[b]] c]]", "a [[b]] c"},
+		{"--[[ nested [[ comment ]] for ]] return 'in do'", "in do"},
+		{"return [=[ [[ ]=]", " [[ "},
+		{"local t = {n = 2, 1, 2, 3} table.insert(t, 9) return table.getn(t) .. t[3]", "39"},
+		{"local t = {} table.setn(t, 4) table.insert(t, 'x') return table.getn(t) .. t[5]", "5x"},
+		{"local t = {3, 1, 2} table.sort(t) table.remove(t, 1) return table.concat(t, '-')", "2-3"},
+		{"local function f(...) return arg.n .. select('#', unpack(arg)) end return f(1, nil, nil)", "33"},
+		{"collectgarbage(0) return math.mod(7, 4)", "3"},
+		{"local f = loadstring('for k, v in {7} do return v end') return f()", "7"},
+		{"local t = {} setfenv(function() for _, v in {5} do x = v end end, t)() return t.x", "5"},
+	};
+	for (const auto& row : CASES) {
+		CAPTURE(row.script);
+		CHECK(game.Run(row.script) == row.result);
+	}
+	game.Write("first.lua", "#! a line that is no script\nline = debug.getinfo(1, 'l').currentline");
+	CHECK(game.script.RunFile("first.lua") == LS_DONE);
+	CHECK(game.Run("return line") == "2");
+}
+
+TEST_CASE("Files that can't be run say why, and the game goes on") {
+	ScriptGame game;
+	CHECK(game.script.RunFile("scripts/missing.lua") == LS_FILE_ERROR);
+	CHECK(game.Printed("LUA Error: can't load file 'scripts/missing.lua'"));
+	CHECK(game.Printed("cannot read scripts/missing.lua: No such file"));
+
+	game.Write("scripts/syntax.lua", "a = 1\nb = = 2");
+	CHECK(game.script.RunFile("scripts/syntax.lua") == LS_SYNTAX_ERROR);
+	CHECK(game.Printed("scripts/syntax.lua:2: unexpected symbol"));
+
+	game.Write("scripts/fails.lua", "function _ALERT(message) alert = message end\nlocal a = nil + 1");
+	CHECK(game.script.RunFile("scripts/fails.lua") == LS_RUN_ERROR);
+	CHECK(game.Run("return alert").find("scripts/fails.lua:2: attempt to perform arithmetic") == 0);
+
+	game.Write("scripts/part.lua", "return 1, 2");
+	CHECK(game.Run("return select('#', dofile('scripts/part.lua'))") == "2");
+	CHECK(game.Run("local f, message = loadfile('nowhere.lua') return message").find("cannot read nowhere.lua") == 0);
+}
+
+TEST_CASE("Held values stay alive, convert and outlive their state") {
+	ScriptGame game;
+	CLuaScript& script = game.script;
+	script.DoString("t = {1, 2, text = '12.5', word = 'x', yes = true, inner = {v = 1}, f = function(a) return a * 2 end} t.me = t");
+	CLuaValue t = script.GetGlobal("t");
+	CHECK(t.GetField("text").ToNumber() == 12.5);
+	CHECK(t.GetField("word").ToNumber() == 0);
+	CHECK(t.GetField(1).ToInteger() == 1);
+	CHECK(t.GetField("").IsNil());
+	CHECK(std::string(t.GetField("yes").ToString()) == "true");
+	CHECK(LuaNumberToInteger(-3.7) == -3);
+	CHECK(LuaNumberToInteger(4294967295.0) == -1);
+	CHECK(LuaNumberToInteger(0.0 / 0.0) == 0);
+
+	const CLuaValue copy = t.Clone();
+	copy.GetField("inner").SetField("v", 5);
+	CHECK(t.GetField("inner").GetField("v").ToInteger() == 1);
+	CHECK(copy.GetField("me").Equals(copy));
+
+	const CLuaValue function = t.GetField("f");
+	script.DoString("t = nil collectgarbage()");
+	CLuaValue result;
+	CHECK(script.Call(function, {21}, &result) == LuaCall::DONE);
+	CHECK(result.ToInteger() == 42);
+
+	i32 fields = 0;
+	for (CLuaValue key, value; script.Next(copy, key, value);) {
+		fields++;
+		copy.ClearField(key);
+	}
+	CHECK(fields == 8);
+	copy.SetField(nullptr, 1);
+	copy.SetField(0.0 / 0.0, 1);
+
+	DeleteObject(g_pLuaScript);
+	CHECK(copy.IsNil());
+	CHECK(copy.GetField("x").IsNil());
+	CHECK(copy.ToString() == nullptr);
+}
