@@ -19,7 +19,7 @@ TEST_CASE("client 0 of a single player takes the body that the level brings") {
 		game.em.LinkToRooms(player);
 	}
 	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
-	CHECK(game.em.GetEntityCount() == 2);
+	CHECK(game.Present().size() == 2);
 	CHECK(game.em.GetLocalPlayer() == body);
 	CHECK(body->nClient == 0);
 	CHECK(body->GetClientNum() == 0);
@@ -33,7 +33,7 @@ TEST_CASE("client 0 of a single player takes the body that the level brings") {
 
 	game.em.ClientSpawn(0, NO_ENTITY);
 	CHECK(game.Printed("Ann(0) already spawned"));
-	CHECK(game.em.GetEntityCount() == 2);
+	CHECK(game.Present().size() == 2);
 }
 
 TEST_CASE("the table of clients grows, and nobody's record moves") {
@@ -101,7 +101,7 @@ TEST_CASE("bots play the body that they are given") {
 	CHECK(body->nClient == 3);
 	CHECK(std::string(body->GetPrintName()) == "Bot");
 	CHECK(body->origin.x == 3000);
-	CHECK(game.em.GetEntityCount() == 1);
+	CHECK(game.Present().size() == 1);
 }
 
 // Notes what the manager offers while the event is on its way.

@@ -19,6 +19,16 @@ struct LevelGame : TestFolder, TestGame {
 		return std::string("object ") + name + " " + std::to_string(id) + "\nat " + place + "\nproperties\n" + properties +
 		       "\nend\n";
 	}
+	// The entities without those that the physics pools hold ready.
+	std::vector<CEntity*> Present() const {
+		std::vector<CEntity*> present;
+		for (i32 index = em.GetFirstEntity(); index != -1; index = em.GetNextEntity(index)) {
+			if (!(em.GetEntityAt(index)->m_dwType & (ET_PHYSICITEM | ET_PHYSICGRENADE | ET_PHYSICFETISH))) {
+				present.push_back(em.GetEntityAt(index));
+			}
+		}
+		return present;
+	}
 	i32 Count(LogKind kind, const char* words) const {
 		i32 count = 0;
 		for (const std::string& text : recorder.Texts(kind)) {

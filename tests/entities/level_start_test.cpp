@@ -58,7 +58,7 @@ TEST_CASE("nothing of a level outlasts it") {
 	const size_t bytes = game.host.memory.AllocatedInTag(TAG_LEVEL);
 	for (i32 cycle = 0; cycle < 10; cycle++) {
 		game.Start(LevelGame::Object("post", 1, "0 500 0", "entity_type dummy"));
-		CHECK(game.em.GetEntityCount() == 2);
+		CHECK(game.Present().size() == 2);
 		game.host.RunFrame();
 		game.host.EndLevel();
 		CHECK(game.host.memory.AllocatedInTag(TAG_LEVEL) == bytes);
@@ -80,7 +80,7 @@ TEST_CASE("without a server here a level has neither scripts nor map objects") {
 	game.host.console.SetVariableInt("sv_localhost", 0);
 	game.Start(LevelGame::Object("post", 1, "0 500 0", "entity_type dummy"));
 	CHECK_FALSE(game.recorder.Has(LogKind::Checkpoint, ".lua"));
-	CHECK(game.em.GetEntityCount() == 0);
+	CHECK(game.Present().empty());
 	CHECK(game.em.m_nRooms == 1);
 	CHECK(game.em.m_nSpawnPositions == 2);
 }

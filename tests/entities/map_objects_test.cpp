@@ -15,8 +15,8 @@ TEST_CASE("map objects become entities, spawn positions, or nothing") {
 	           LevelGame::Object("start", 3, "2000 500 0", "entity_type spawn_position nosingleplayer") +
 	           LevelGame::Object("thing", 4, "3000 500 0", "entity_type teapot") +
 	           LevelGame::Object("wall", 5, "3000 500 0", "just a wall"));
-	REQUIRE(game.em.GetEntityCount() == 1);
-	CHECK(game.em.GetEntityAt(0)->m_dwType == ET_ITEM);
+	REQUIRE(game.Present().size() == 1);
+	CHECK(game.Present()[0]->m_dwType == ET_ITEM);
 	REQUIRE(game.em.m_nSpawnPositions == 1);
 	CHECK(game.em.m_SpawnPositions[0].origin.x == 2000);
 	CHECK(game.em.m_SpawnPositions[0].flags == SPF_NO_SINGLE_PLAYER);
@@ -32,7 +32,7 @@ TEST_CASE("a second type counts while mistakes are reported") {
 		game.recorder.Clear();
 		game.host.console.SetVariableInt("game_popup_inroomlist_error", reports);
 		game.Start(LevelGame::Object("box", 1, "0 500 0", "entity_type trigger\nentity_type item"));
-		CHECK(game.em.GetEntityAt(0)->m_dwType == u32(reports ? ET_ITEM : ET_TRIGGER));
+		CHECK(game.Present()[0]->m_dwType == u32(reports ? ET_ITEM : ET_TRIGGER));
 		CHECK(game.recorder.Has(LogKind::Warning, "dublicated token 'entity_type' for object 'box' in room 'hall'") == bool(reports));
 	}
 }

@@ -8,6 +8,10 @@ class CPhysicItemBase : public CCompositePhysic {
 public:
 	CPhysicItemBase();
 
+	// Builds the object, hidden, from its pool's model.
+	virtual void LoadModel(const char* path);
+
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
+	u32 m_dwDeleteTimer = NO_TIME;           // game time at which it goes by itself
 };
