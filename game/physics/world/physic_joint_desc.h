@@ -5,6 +5,23 @@
 
 inline constexpr f32 NO_STOP = 1e30f;
 
+// The numbers that files give to joints. They differ from those of the physics library.
+enum PhysicJointType : i32 {
+	PJT_NONE = 0,
+	PJT_BALL = 1,
+	PJT_HINGE = 2,
+	PJT_SLIDER = 3,
+	PJT_UNIVERSAL = 4,
+	PJT_HINGE2 = 5,
+	PJT_FIXED = 6,
+	PJT_BALL_STOPS = 7,              // a ball that turns only so far
+	// These pull a body to a place that moves:
+	PJT_MOTION = 8,                  // the whole body
+	PJT_POINT = 9,                   // a point of it
+	PJT_FARKOP = 10,                 // a point of it, to a line
+	PJT_COUNT
+};
+
 // Shared by physics-system files, the editor, joint entities and ragdolls. Angles are in degrees.
 struct PhysicJointDesc {
 	// Unset ones leave the library's values.
@@ -18,7 +35,7 @@ struct PhysicJointDesc {
 	f32 susp_erp = UNSET_FLOAT;
 
 	QVec3 anchor;
-	i32 type = 0;
+	i32 type = PJT_NONE;
 	QEuler axis1;
 	QEuler axis2;
 	// The low stops are positive, too: 30 stops at minus 30 degrees.

@@ -1,0 +1,19 @@
+// Rotations between the game, which holds the turned axes as rows, and the physics library, where they are
+// columns.
+#pragma once
+
+#include "engine/math/matrix.h"
+#include "game/physics/engine/common.h"
+
+inline void RotationToPhysic(const QMatrix3& rotation, physics::dReal* out) {
+	for (i32 axis = 0; axis < 3; axis++) {
+		out[axis] = rotation.rows[axis].x;
+		out[4 + axis] = rotation.rows[axis].y;
+		out[8 + axis] = rotation.rows[axis].z;
+		out[axis * 4 + 3] = 0;
+	}
+}
+
+inline QMatrix3 RotationToGame(const physics::dReal* R) {
+	return {{{R[0], R[4], R[8]}, {R[1], R[5], R[9]}, {R[2], R[6], R[10]}}};
+}
