@@ -1,6 +1,7 @@
 #include "game/physics/engine/joint_fixed.h"
 
 #include "game/physics/engine/joint_frames.h"
+#include "game/physics/engine/joint_motion.h"
 #include "game/physics/engine/joint_pose.h"
 #include "game/physics/engine/rotation.h"
 
@@ -99,11 +100,14 @@ void dJointSetFixed(dxJoint* joint) {
 }
 
 void dJointSetFixedQuaternionRel(dxJoint* joint, const dReal* q) {
-	dSet4(dJointCast<dxJointFixed>(joint)->qrel, q[0], -q[1], -q[2], -q[3]);
+	dReal* kept = joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_q
+	                                                  : dJointCast<dxJointFixed>(joint)->qrel;
+	dSet4(kept, q[0], -q[1], -q[2], -q[3]);
 }
 
 void dJointSetFixedOffset(dxJoint* joint, const dReal* offset) {
-	dCopy4(dJointCast<dxJointFixed>(joint)->offset, offset);
+	dCopy4(joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_pos
+	                                           : dJointCast<dxJointFixed>(joint)->offset, offset);
 }
 
 } // namespace physics

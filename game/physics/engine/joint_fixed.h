@@ -27,7 +27,7 @@ dxJoint* dJointCreateFixed(dxWorld* world, dxJointGroup* group);
 
 // Keeps the current pose.
 void dJointSetFixed(dxJoint* joint);
-// Keep a given pose of a single body instead.
+// Keep a given pose of a single body instead. For a motion joint this is the pose to reach.
 void dJointSetFixedQuaternionRel(dxJoint* joint, const dReal* q);
 void dJointSetFixedOffset(dxJoint* joint, const dReal* offset);
 

@@ -9,6 +9,13 @@ CRagdollPhysic::CRagdollPhysic() {
 	m_dwType = ET_RAGDOLL;
 }
 
+physics::dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
+	if (limb < 0 || limb >= m_nLimbs) {
+		return nullptr;
+	}
+	return m_pLimbs[limb].pBody ? m_pLimbs[limb].pBody : m_pLimbs[limb].pCarrierBody;
+}
+
 void CRagdollPhysic::UpdateBones() {}
 
 void CRagdollPhysic::TraceAgainst(TraceRequest& request) {

@@ -21,6 +21,8 @@ class CRagdollPhysic : public CPhysic {
 public:
 	CRagdollPhysic();
 
+	// The body that moves a limb, its own or another's; null for a number that is no limb.
+	physics::dxBody* GetLimbBone(i32 limb) const;
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
 	void UpdateBones();
 
