@@ -1,11 +1,27 @@
 #include "game/physics/objects/physic_geom_record.h"
 
+#include <memory>
+
 #include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
 #include "game/physics/world/physic_thread.h"
 
 PhysicGeomRecord::~PhysicGeomRecord() {
 	TaggedDelete(attachment);
+}
+
+PhysicGeomRecord* PhysicGeomRecord::NewArray(i32 count) {
+	void* block = count > 0 ? TaggedNew(sizeof(PhysicGeomRecord) * size_t(count), TAG_LEVEL) : nullptr;
+	auto* first = static_cast<PhysicGeomRecord*>(block);
+	std::uninitialized_value_construct_n(first, first ? count : 0);
+	return first;
+}
+
+void PhysicGeomRecord::DeleteArray(PhysicGeomRecord*& first, i32& count) {
+	std::destroy_n(first, first ? count : 0);
+	TaggedDelete(first);
+	first = nullptr;
+	count = 0;
 }
 
 void PhysicGeomRecord::Archive(CMedia& media) {

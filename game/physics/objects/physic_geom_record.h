@@ -23,6 +23,10 @@ struct PhysicGeomRecord {
 	PhysicGeomRecord(const PhysicGeomRecord&) = delete;
 	PhysicGeomRecord& operator=(const PhysicGeomRecord&) = delete;
 
+	// Records side by side; null without memory. Delete clears both.
+	static PhysicGeomRecord* NewArray(i32 count);
+	static void DeleteArray(PhysicGeomRecord*& first, i32& count);
+
 	void Archive(CMedia& media);
 
 	physics::dxGeom* geom = nullptr;

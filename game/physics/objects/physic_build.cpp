@@ -1,0 +1,166 @@
+#include "game/physics/objects/physic_build.h"
+
+#include <cmath>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "game/core/script.h"
+#include "game/core/units.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/engine/construction.h"
+#include "game/physics/engine/primitives.h"
+#include "game/physics/world/physic.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_geom.h"
+#include "game/physics/world/physic_joint.h"
+#include "game/physics/world/physic_joint_frame.h"
+#include "game/physics/world/physic_part_setup.h"
+#include "game/physics/world/physic_rotation.h"
+#include "game/physics/world/physic_system_script.h"
+
+using namespace physics;
+
+// --- Shapes
+
+QVec3 PhysicGetShapeSizes(const PhysicCompositeObject& shape, const char* kindOfObject, const char* file) {
+	static constexpr char MESSAGE[] = "Negativ size of %s physic object in cph file %s";
+	const QVec3 sizes = {shape.size1, shape.size2, shape.size3};
+	if (sizes.x >= 0 && sizes.y >= 0 && sizes.z >= 0) {
+		return sizes;
+	}
+	if (game_physic_debug_fix_negativ_size) {
+		gm->Printf(MESSAGE, kindOfObject, file);
+	} else {
+		gm->Error(2, MESSAGE, kindOfObject, file);
+	}
+	return {std::fabs(sizes.x), std::fabs(sizes.y), std::fabs(sizes.z)};
+}
+
+BBox PhysicGetShapeBox(u32 kind, const QVec3& sizes) {
+	const QVec3 half = kind == PSH_CAPSULE ? QVec3{sizes.y, sizes.y, sizes.x * 0.5f + sizes.y} : sizes * 0.5f;
+	return {-half, half};
+}
+
+dxGeom* PhysicCreateShape(dxSpace* space, u32 kind, const QVec3& sizes, dMass& mass) {
+	const QVec3 size = ToPhysic(sizes);
+	switch (kind) {
+	case PSH_BOX:
+		dMassSetBox(&mass, 1, size.x, size.y, size.z);
+		return dCreateBox(space, size.x, size.y, size.z);
+	case PSH_CAPSULE:
+		dMassSetCappedCylinder(&mass, 1, 3, size.y, size.x);
+		return dCreateCCylinder(space, size.y, size.x);
+	default:
+		return nullptr;
+	}
+}
+
+// --- Objects
+
+bool PhysicBeginBuild(CPhysic& object) {
+	if (object.m_dwPhysicFlags & EPHF_HIDDEN) {
+		if (EventPtr event = NewEvent(ET_Hide)) {
+			event->args.AddInt(-1);
+			event->args.AddInt(1);
+			object.Send(std::move(event));
+		}
+	}
+	return !(object.m_dwPhysicFlags & (EPHF_HIDDEN | EPHF_FAKE));
+}
+
+void PhysicFinishBuild(CPhysic& object, CScript& settings) {
+	// Objects whose shapes are no parts of a model of their own.
+	static constexpr u32 WITHOUT_TAGS = ET_PHYSICGRENADE | ET_PHYSICITEM | ET_PHYSICFETISH;
+	if (dxGeom* geom = object.GetGeom()) {
+		const bool likeVehicle = settings.FindKeyword("technic_like", true);
+		PhysicSetGeomCollideBits(geom, &object, likeVehicle ? ECLB_GEOM_TECHNIC : ECLB_GEOM_PHYSIC);
+		dGeomUpdateCollideMask(geom);
+	}
+	if (object.m_fDamageMass < 0) {
+		object.m_fDamageMass = object.m_fMass;
+	}
+	if (object.m_dwPhysicFlags & EPHF_FAKE) {
+		object.Hide(true);
+	}
+	if (!(object.m_dwType & WITHOUT_TAGS) && object.m_pModel) {
+		object.InitTagArray();
+	}
+}
+
+void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, dxGeom* geom) {
+	if (object.m_fDamageMass < 0) {
+		object.m_fDamageMass = object.m_fMass;
+	}
+	u32 flags = 0;
+	if (part.record->ground && !game_physic_debug_ignore_ground) {
+		flags |= dxCNodeGround;
+	}
+	if (part.record->gradualcollapse) {
+		flags |= dxCNodeGradual;
+	}
+	dBodyConstructionAddPart(part.body, geom, flags, object.m_fMass,
+	                         part.record->overforce * game_physic_construction_lin_acc_over.Float());
+}
+
+void PhysicDropTinyOffset(CPhysic& object) {
+	static constexpr f32 LEAST_SQUARED = 0.1f;
+	if (VectorLengthSquared(object.m_vModelOffset) < LEAST_SQUARED) {
+		object.m_dwPhysicFlags &= ~EPHF_MODELOFFSET;
+	}
+}
+
+void PhysicTakeLocalBox(CPhysic& object, const f32* aabb) {
+	const BBox box = {ToGame({aabb[0], aabb[1], aabb[2]}), ToGame({aabb[4], aabb[5], aabb[6]})};
+	object.localBox = BBoxMoved(box, -object.origin);
+}
+
+static PhysicPlace ToPlace(const dReal* position, const dReal* R) {
+	return {ToGame({position[0], position[1], position[2]}), RotationToGame(R)};
+}
+
+PhysicPlace PhysicGetPlace(CPhysic& object, dxGeom* geom) {
+	const CPhysicJoint* locker = object.GetLockerEntity();
+	if (locker && locker->m_pFrame) {
+		return ToPlace(locker->m_pFrame->targetPosition, locker->m_pFrame->targetRotation);
+	}
+	if ((object.m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) && geom->construction_node) {
+		dVector3 position;
+		dMatrix3 R;
+		dGeomGetConstructionFrame(geom, position, R);
+		return ToPlace(position, R);
+	}
+	return ToPlace(dGeomGetPosition(geom), dGeomGetRotation(geom));
+}
+
+void PhysicFollow(CPhysic& object, const PhysicPlace& place, dxGeom* bounds) {
+	object.angles = Matrix3ToAngles(place.rotation);
+	object.origin = place.position;
+	if (object.m_dwPhysicFlags & EPHF_MODELOFFSET) {
+		object.origin += RotateVector(object.m_vModelOffset, place.rotation);
+	}
+	PhysicTakeLocalBox(object, dGeomGetAABBPtr(bounds));
+	object.PreUpdate();
+}
+
+void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom) {
+	if (newRoom < 0 || newRoom >= MAX_ROOMS || newRoom == oldRoom) {
+		return;
+	}
+	CRoom& to = g_pEM->m_Rooms[newRoom];
+	to.AddRef(true);
+	if (oldRoom < 0 || oldRoom >= MAX_ROOMS) {
+		return;
+	}
+	CRoom& from = g_pEM->m_Rooms[oldRoom];
+	from.Release();
+	dxGeom* geom = object.GetGeom();
+	if (object.m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) {
+		geom = object.IsMaster() && object.m_pBody ? dBodyGetConstructionParams(object.m_pBody) : nullptr;
+	}
+	// What is hidden stands in no room.
+	if (geom && from.m_pSpace && to.m_pSpace && dGeomGetSpace(geom) == from.m_pSpace) {
+		dSpaceRemove(from.m_pSpace, geom);
+		dSpaceAdd(to.m_pSpace, geom);
+	}
+}

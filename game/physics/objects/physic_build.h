@@ -1,0 +1,50 @@
+// What physics objects of one shape and of several do alike: making their shapes and bodies, and finding
+// where they stand.
+#pragma once
+
+#include "engine/math/matrix.h"
+
+class CPhysic;
+class CScript;
+class PhysicCompositeObject;
+namespace physics {
+struct dxGeom;
+struct dxSpace;
+struct dMass;
+}
+struct PhysicPartSetup;
+
+// --- Shapes
+
+// The sizes of a shape, as its description tells them but never negative: that is reported with the name
+// of the file.
+QVec3 PhysicGetShapeSizes(const PhysicCompositeObject& shape, const char* kindOfObject, const char* file);
+// The box round the shape's own centre.
+BBox PhysicGetShapeBox(u32 kind, const QVec3& sizes);
+// Makes the geom, and the mass that it has at density 1. Null for a kind that these objects don't have.
+physics::dxGeom* PhysicCreateShape(physics::dxSpace* space, u32 kind, const QVec3& sizes, physics::dMass& mass);
+
+// --- Objects
+
+// The steps before and behind the making of the body while an object reads its settings. The first answers
+// whether the body is to be awake.
+bool PhysicBeginBuild(CPhysic& object);
+void PhysicFinishBuild(CPhysic& object, CScript& settings);
+// Adds the object to the construction whose part it is to become.
+void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, physics::dxGeom* geom);
+// An offset of the model that can't be seen isn't computed with.
+void PhysicDropTinyOffset(CPhysic& object);
+// The geom's box seen from the object, in game units.
+void PhysicTakeLocalBox(CPhysic& object, const f32* aabb);
+
+// Where the frame of a geom, which may be part of a construction, stands in the world.
+struct PhysicPlace {
+	QVec3 position;
+	QMatrix3 rotation;
+};
+// A joint entity that holds the object fast to its model knows better than the body where it is.
+PhysicPlace PhysicGetPlace(CPhysic& object, physics::dxGeom* geom);
+// Brings the entity to that place.
+void PhysicFollow(CPhysic& object, const PhysicPlace& place, physics::dxGeom* bounds);
+// Takes its shapes from one room's collision space to another's. Of a construction the master moves all.
+void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom);
