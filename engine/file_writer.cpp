@@ -28,7 +28,7 @@ bool CFileWriter::Fail() {
 }
 
 bool CFileWriter::Write(const void* data, size_t size) {
-	return file && (std::fwrite(data, 1, size, file) == size || Fail());
+	return file && (size == 0 || std::fwrite(data, 1, size, file) == size || Fail());
 }
 
 bool CFileWriter::Print(const char* fmt, ...) {

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <tuple>
 
 #include "engine/math/vector.h"
 #include "game/ai/navigation/open_list.h"
 
-static constexpr i32 GROUP_CELLS = 16;       // along each side of a group
-static constexpr i32 ROW_CELLS = 16;         // that share one order of the groups
+static constexpr i32 GRID_SIZE = CNodeStorage::GRID_SIZE;
+static constexpr i32 SQUARE_SIDE = 32;
+static constexpr i32 ROW_LENGTH = 8;        // cells that share one order of the groups
 
 static f32 HorizontalLength(f32 x, f32 z) {
 	return std::sqrt(x * x + z * z);
@@ -20,144 +21,139 @@ static f32 HorizontalDistance(const QVec3& a, const QVec3& b) {
 
 TIndexCellCache::TIndexCellCache(CNodeStorage& storage, f32 heightDifference, f64 distanceDifference)
 	: m_Storage(storage), m_fHeightDifference(std::max(heightDifference, 0.0f)), m_fDistanceDifference(distanceDifference),
-	  m_Slices(size_t(storage.nodeCount)), m_Ranks(size_t(storage.nodeCount)), m_Nodes(size_t(storage.nodeCount)) {
+	  m_Ranks(size_t(storage.nodeCount)) {
 	for (i32 i = 0; i < storage.nodeCount; i++) {
-		m_Cells.push_back(storage.CellNumber(&storage.GetCell(storage.nodes[i].pos)));
+		const QVec3& pos = storage.nodes[i].pos;
+		const i32 cell = storage.CellNumber(&storage.GetCell(pos));
+		const i32 square = cell / GRID_SIZE / SQUARE_SIDE * GRID_SIZE + cell % GRID_SIZE / SQUARE_SIDE;
+		m_Places.push_back({pos, cell, i, 0, square});
 	}
+	FindSlices();
 	MakeGroups();
 }
 
-void TIndexCellCache::MakeGroups() {
-	const TNavNode* nodes = m_Storage.nodes;
-	std::iota(m_Nodes.begin(), m_Nodes.end(), 0);
-	std::sort(m_Nodes.begin(), m_Nodes.end(), [nodes](i32 a, i32 b) { return nodes[a].pos.y < nodes[b].pos.y; });
-	i32 slice = -1;
-	f32 bottom = 0;
-	for (i32 node : m_Nodes) {
-		if (slice == -1 || nodes[node].pos.y - bottom > m_fHeightDifference) {
+void TIndexCellCache::FindSlices() {
+	std::sort(m_Places.begin(), m_Places.end(), [](const Place& a, const Place& b) { return a.pos.y < b.pos.y; });
+	i32 slice = 0;
+	f32 bottom = m_Places[0].pos.y;
+	for (Place& place : m_Places) {
+		if (place.pos.y - bottom > m_fHeightDifference) {
 			slice++;
-			bottom = nodes[node].pos.y;
+			bottom = place.pos.y;
 		}
-		m_Slices[node] = slice;
+		place.slice = slice;
 	}
+}
 
-	const auto square = [this](i32 node) {
-		const i32 cell = m_Cells[node];
-		return cell / CNodeStorage::GRID_SIZE / GROUP_CELLS * CNodeStorage::GRID_SIZE + cell % CNodeStorage::GRID_SIZE / GROUP_CELLS;
-	};
-	const auto isTogether = [&](i32 a, i32 b) { return m_Slices[a] == m_Slices[b] && square(a) == square(b); };
-	std::sort(m_Nodes.begin(), m_Nodes.end(), [&](i32 a, i32 b) {
-		return m_Slices[a] != m_Slices[b] ? m_Slices[a] < m_Slices[b] : square(a) < square(b);
-	});
-	for (i32 i = 0; i < m_Storage.nodeCount; i++) {
-		const i32 node = m_Nodes[i];
-		const QVec3& pos = nodes[node].pos;
-		if (m_Slices[node] == i32(m_SliceList.size())) {
-			m_SliceList.push_back({i32(m_Groups.size())});
+void TIndexCellCache::MakeGroups() {
+	const auto key = [](const Place& place) { return std::tie(place.slice, place.square); };
+	std::sort(m_Places.begin(), m_Places.end(), [key](const Place& a, const Place& b) { return key(a) < key(b); });
+	for (i32 i = 0; i < i32(m_Places.size()); i++) {
+		const Place& place = m_Places[i];
+		if (place.slice == i32(m_Slices.size())) {
+			m_Slices.push_back({i32(m_Groups.size())});
 		}
-		if (i == 0 || !isTogether(node, m_Nodes[i - 1])) {
-			m_Groups.push_back({pos, pos, i});
+		if (i == 0 || key(place) != key(m_Places[i - 1])) {
+			m_Groups.push_back({place.pos, place.pos, i});
 		}
 		Group& group = m_Groups.back();
-		group.min = {std::min(group.min.x, pos.x), 0, std::min(group.min.z, pos.z)};
-		group.max = {std::max(group.max.x, pos.x), 0, std::max(group.max.z, pos.z)};
-		group.endNode = i + 1;
-		m_SliceList.back().endGroup = i32(m_Groups.size());
+		group.min = {std::min(group.min.x, place.pos.x), 0, std::min(group.min.z, place.pos.z)};
+		group.max = {std::max(group.max.x, place.pos.x), 0, std::max(group.max.z, place.pos.z)};
+		group.end = i + 1;
+		m_Slices.back().endGroup = i32(m_Groups.size());
 	}
 }
 
 void TIndexCellCache::SortGroups(i32 firstCell) {
-	const QVec3 first = m_Storage.CellCentre(firstCell), last = m_Storage.CellCentre(firstCell + ROW_CELLS - 1);
+	const QVec3 first = m_Storage.CellCentre(firstCell), last = m_Storage.CellCentre(firstCell + ROW_LENGTH - 1);
 	for (Group& group : m_Groups) {
 		group.reach = HorizontalLength(std::max({group.min.x - first.x, first.x - group.max.x, 0.0f}),
 		                               std::max({group.min.z - last.z, first.z - group.max.z, 0.0f}));
 	}
-	for (const Slice& slice : m_SliceList) {
+	for (const Slice& slice : m_Slices) {
 		std::sort(m_Groups.begin() + slice.firstGroup, m_Groups.begin() + slice.endGroup,
 		          [](const Group& a, const Group& b) { return a.reach < b.reach; });
 	}
 }
 
-const TWorkArray<TCellCandidate>& TIndexCellCache::Find(i32 ownCell) {
-	if (m_nRow != ownCell / ROW_CELLS) {
-		m_nRow = ownCell / ROW_CELLS;
-		SortGroups(m_nRow * ROW_CELLS);
+const TWorkArray<TCellCandidate>& TIndexCellCache::Find(i32 cell) {
+	if (m_nRow != cell / ROW_LENGTH) {
+		m_nRow = cell / ROW_LENGTH;
+		SortGroups(m_nRow * ROW_LENGTH);
 	}
-	const QVec3 centre = m_Storage.CellCentre(ownCell);
+	const QVec3 centre = m_Storage.CellCentre(cell);
 	m_Found.clear();
-	for (i32 i = 0; i < i32(m_SliceList.size()); i++) {
-		m_SliceList[i].nextGroup = m_SliceList[i].firstGroup;
-		m_SliceList[i].firstFound = m_SliceList[i].lastFound = -1;
+	for (i32 i = 0; i < i32(m_Slices.size()); i++) {
+		m_Slices[i].nextGroup = m_Slices[i].firstGroup;
+		m_Slices[i].firstFound = m_Slices[i].lastFound = -1;
 		WaitForGroup(i);
 	}
 	while (!m_Waiting.empty()) {
 		std::pop_heap(m_Waiting.begin(), m_Waiting.end());
 		const Waiting next = m_Waiting.back();
 		m_Waiting.pop_back();
-		if (next.id < 0) {
-			// All further groups of the slice are at least as far away.
-			if (!IsSliceDone(m_SliceList[~next.id], next.distance)) {
-				OpenGroup(~next.id, ownCell, centre);
+		if (next.IsPlace()) {
+			const Place& place = m_Places[next.Index()];
+			if (!IsCovered(place, next.Distance())) {
+				Take(place, next.Distance());
 			}
-		} else if (!IsCovered(m_Slices[next.id], m_Storage.nodes[next.id].pos.y, next.distance)) {
-			Take(next.id, next.distance);
+		} else if (!IsSliceDone(m_Slices[next.Index()], next.Distance())) {
+			OpenGroup(next.Index(), cell, centre);
 		}
 	}
-	OrderTies(ownCell, centre);
+	OrderTies(cell, centre);
 	return m_Found;
 }
 
-void TIndexCellCache::Wait(f32 distance, i32 id) {
-	m_Waiting.push_back({distance, id});
+void TIndexCellCache::Wait(f32 distance, u32 id) {
+	m_Waiting.emplace_back(distance, id);
 	std::push_heap(m_Waiting.begin(), m_Waiting.end());
 }
 
 void TIndexCellCache::WaitForGroup(i32 index) {
-	const Slice& slice = m_SliceList[index];
+	const Slice& slice = m_Slices[index];
 	if (slice.nextGroup != slice.endGroup) {
-		Wait(m_Groups[slice.nextGroup].reach, ~index);
+		Wait(m_Groups[slice.nextGroup].reach, u32(index));
 	}
 }
 
+// All further groups of the slice are at least as far away.
 bool TIndexCellCache::IsSliceDone(const Slice& slice, f32 distance) const {
 	return slice.firstFound != -1 && f64(distance) - m_Found[slice.firstFound].distance > m_fDistanceDifference;
 }
 
 void TIndexCellCache::OpenGroup(i32 slice, i32 ownCell, const QVec3& centre) {
-	const Group& group = m_Groups[m_SliceList[slice].nextGroup++];
-	for (i32 i = group.firstNode; i < group.endNode; i++) {
-		const i32 node = m_Nodes[i];
-		const QVec3& pos = m_Storage.nodes[node].pos;
-		const f32 distance = HorizontalDistance(pos, centre);
-		if (m_Cells[node] != ownCell && !IsCovered(slice, pos.y, distance)) {
-			Wait(distance, node);
+	const Group& group = m_Groups[m_Slices[slice].nextGroup++];
+	for (i32 i = group.first; i < group.end; i++) {
+		const f32 distance = HorizontalDistance(m_Places[i].pos, centre);
+		if (m_Places[i].cell != ownCell && !IsCovered(m_Places[i], distance)) {
+			Wait(distance, Waiting::PLACE | u32(i));
 		}
 	}
 	WaitForGroup(slice);
 }
 
 // Only the slice itself and those directly above and below reach into the height difference.
-bool TIndexCellCache::IsCovered(i32 slice, f32 height, f32 distance) const {
-	for (i32 i = std::max(slice - 1, 0); i <= slice + 1 && i < i32(m_SliceList.size()); i++) {
-		for (i32 k = m_SliceList[i].firstFound; k != -1; k = m_Found[k].nextInSlice) {
-			const TCellCandidate& found = m_Found[k];
-			if (std::abs(height - found.node->pos.y) <= m_fHeightDifference) {
-				if (f64(distance) - found.distance > m_fDistanceDifference) {
-					return true;
-				}
-				break;
-			}
+bool TIndexCellCache::IsCovered(const Place& place, f32 distance) const {
+	const i32 last = std::min(place.slice + 1, i32(m_Slices.size()) - 1);
+	for (i32 slice = std::max(place.slice - 1, 0); slice <= last; slice++) {
+		i32 found = m_Slices[slice].firstFound;
+		while (found != -1 && std::abs(place.pos.y - m_Found[found].pos.y) > m_fHeightDifference) {
+			found = m_Found[found].nextInSlice;
+		}
+		if (found != -1 && f64(distance) - m_Found[found].distance > m_fDistanceDifference) {
+			return true;
 		}
 	}
 	return false;
 }
 
-void TIndexCellCache::Take(i32 node, f32 distance) {
-	Slice& slice = m_SliceList[m_Slices[node]];
+void TIndexCellCache::Take(const Place& place, f32 distance) {
+	Slice& slice = m_Slices[place.slice];
 	const i32 index = i32(m_Found.size());
 	(slice.firstFound == -1 ? slice.firstFound : m_Found[slice.lastFound].nextInSlice) = index;
 	slice.lastFound = index;
-	m_Found.push_back({&m_Storage.nodes[node], distance, m_Cells[node]});
+	m_Found.push_back({place.pos, distance, place.cell, place.node});
 }
 
 // Nodes at the same distance stand in the order in which one heap of all nodes gives them, as node files
@@ -169,14 +165,16 @@ void TIndexCellCache::OrderTies(i32 ownCell, const QVec3& centre) {
 	}
 	m_Storage.openCount = 0;
 	for (i32 i = 0; i < m_Storage.nodeCount; i++) {
-		if (m_Cells[i] != ownCell) {
-			m_Storage.PushCandidate(m_Storage.nodes[i], HorizontalDistance(m_Storage.nodes[i].pos, centre));
+		const TNavNode& node = m_Storage.nodes[i];
+		if (m_Storage.states[i].cell != &m_Storage.cells[ownCell]) {
+			m_Storage.PushCandidate(node, HorizontalDistance(node.pos, centre));
 		}
 	}
 	for (i32 rank = 0; m_Storage.openCount && g_OpenList[1]->f <= m_Found.back().distance; rank++) {
 		m_Ranks[m_Storage.PopCandidate()->id] = rank;
 	}
+	m_Storage.openCount = 0;
 	std::sort(m_Found.begin(), m_Found.end(), [this](const TCellCandidate& a, const TCellCandidate& b) {
-		return m_Ranks[a.node->id] < m_Ranks[b.node->id];
+		return m_Ranks[a.node] < m_Ranks[b.node];
 	});
 }

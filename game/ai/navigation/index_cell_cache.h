@@ -1,13 +1,16 @@
 // Which nodes may be nearest to the points of a cell.
 #pragma once
 
+#include <bit>
+
 #include "game/ai/navigation/indexator_memory.h"
 #include "game/ai/navigation/node_storage.h"
 
 struct TCellCandidate {
-	const TNavNode* node = nullptr;
-	f32 distance = 0;            // from the cell's middle, without regard to height
-	i32 cell = 0;                // that holds the node
+	QVec3 pos;
+	f32 distance;                // from the cell's middle, without regard to height
+	i32 cell;                    // that holds the node
+	i32 node;
 	i32 nextInSlice = -1;
 };
 
@@ -25,14 +28,21 @@ public:
 	const TWorkArray<TCellCandidate>& Find(i32 cell);
 
 private:
-	// Nodes of one slice in one square of cells.
+	struct Place {
+		QVec3 pos;
+		i32 cell;
+		i32 node;
+		i32 slice;
+		i32 square;              // of cells
+	};
+	// The places of one slice in one square.
 	struct Group {
 		QVec3 min, max;
-		i32 firstNode;
-		i32 endNode;
-		f32 reach;               // no cell of the present row has a smaller distance to them
+		i32 first;
+		i32 end;
+		f32 reach;               // no cell of the present row is nearer to them
 	};
-	// Nodes that stand within the height difference of each other.
+	// Places within the height difference of each other.
 	struct Slice {
 		i32 firstGroup;
 		i32 endGroup;
@@ -40,35 +50,39 @@ private:
 		i32 firstFound;          // candidates of the slice, nearest first
 		i32 lastFound;
 	};
-	// Waits for its turn: a node, or the next group of slice ~id.
+	// A place, or the next group of a slice, which comes before places at the same distance. As one number
+	// it is quickest to compare; distances are never negative.
 	struct Waiting {
-		f32 distance;
-		i32 id;
-		bool operator<(const Waiting& other) const {
-			return distance != other.distance ? distance > other.distance : id > other.id;
-		}
+		static constexpr u32 PLACE = 0x80000000;
+
+		Waiting(f32 distance, u32 id) : key(u64(std::bit_cast<u32>(distance)) << 32 | id) {}
+		f32 Distance() const { return std::bit_cast<f32>(u32(key >> 32)); }
+		bool IsPlace() const { return u32(key) & PLACE; }
+		i32 Index() const { return i32(u32(key) & ~PLACE); }
+		bool operator<(const Waiting& other) const { return key > other.key; }
+
+		u64 key;
 	};
 
+	void FindSlices();
 	void MakeGroups();
 	void SortGroups(i32 firstCell);
-	void Wait(f32 distance, i32 id);
+	void Wait(f32 distance, u32 id);
 	void WaitForGroup(i32 slice);
 	bool IsSliceDone(const Slice& slice, f32 distance) const;
 	void OpenGroup(i32 slice, i32 ownCell, const QVec3& centre);
-	bool IsCovered(i32 slice, f32 height, f32 distance) const;
-	void Take(i32 node, f32 distance);
+	bool IsCovered(const Place& place, f32 distance) const;
+	void Take(const Place& place, f32 distance);
 	void OrderTies(i32 ownCell, const QVec3& centre);
 
 	CNodeStorage& m_Storage;
 	f32 m_fHeightDifference;
 	f64 m_fDistanceDifference;
 	i32 m_nRow = -1;                     // for which the groups are sorted
-	TWorkArray<i32> m_Cells;             // of each node
-	TWorkArray<i32> m_Slices;            // of each node
-	TWorkArray<i32> m_Ranks;             // of each node among those at the same distance
-	TWorkArray<i32> m_Nodes;             // of all groups
+	TWorkArray<Place> m_Places;          // group by group
 	TWorkArray<Group> m_Groups;
-	TWorkArray<Slice> m_SliceList;
+	TWorkArray<Slice> m_Slices;
 	TWorkArray<Waiting> m_Waiting;       // a heap, the nearest on top
 	TWorkArray<TCellCandidate> m_Found;
+	TWorkArray<i32> m_Ranks;             // of nodes at the same distance
 };

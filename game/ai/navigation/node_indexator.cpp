@@ -22,20 +22,23 @@ constexpr i32 CELL_COUNT = CNodeStorage::CELL_COUNT;
 // The lists of neighbours, one behind the other. Cells with the same neighbours share them.
 class TCellRunStore {
 public:
-	TCellRunStore() : m_Last(CELL_COUNT, -1) {}
+	TCellRunStore() : m_Last(CELL_COUNT, -1), m_LastOpening(OPENING_HASHES, -1) {}
 
 	// Where the list begins. It may lie backwards in what is there: then the last match counts.
 	i32 Add(const TWorkArray<i32>& list) {
-		for (i32 i = m_Last[list[0]]; i >= i32(list.size()) - 1; i = m_Records[i].previous) {
-			if (IsBackwardsAt(list, i)) {
-				m_nCoincidences++;
-				return i - i32(list.size()) + 1;
-			}
+		const i32 length = i32(list.size());
+		const bool isLong = length >= OPENING;
+		i32 match = isLong ? m_LastOpening[HashOpening(list.data(), 1)] : m_Last[list[0]];
+		while (match >= length - 1 && !IsBackwardsAt(list, match)) {
+			match = isLong ? m_Records[match].previousOpening : m_Records[match].previous;
+		}
+		if (match >= length - 1) {
+			m_nCoincidences++;
+			return match - length + 1;
 		}
 		const i32 start = Count();
 		for (i32 cell : list) {
-			m_Records.push_back({cell, m_Last[cell]});
-			m_Last[cell] = Count() - 1;
+			Push(cell);
 		}
 		return start;
 	}
@@ -44,17 +47,43 @@ public:
 	i32 Coincidences() const { return m_nCoincidences; }
 
 private:
+	// Many lists begin with the same cell where nodes are few but stand at many heights. Few have the
+	// same first cells.
+	static constexpr i32 OPENING = 4;
+	static constexpr u32 OPENING_HASHES = 1 << 17;
+
 	struct Record {
 		i32 cell;
 		i32 previous;            // record of the same cell
+		i32 previousOpening;     // that ends the same cells
 	};
 
+	// Of so many cells, each the given step behind the one before.
+	template <class Item>
+	static u32 HashOpening(const Item* item, i32 step) {
+		u32 hash = 0;
+		for (i32 i = 0; i < OPENING; i++) {
+			hash = (hash ^ CellOf(item[i * step])) * 0x9E3779B1;
+		}
+		return hash >> 15;
+	}
+	static u32 CellOf(i32 cell) { return u32(cell); }
+	static u32 CellOf(const Record& record) { return u32(record.cell); }
+
+	void Push(i32 cell) {
+		const i32 index = Count();
+		m_Records.push_back({cell, std::exchange(m_Last[cell], index), -1});
+		if (index >= OPENING - 1) {
+			m_Records[index].previousOpening = std::exchange(m_LastOpening[HashOpening(&m_Records[index], -1)], index);
+		}
+	}
 	bool IsBackwardsAt(const TWorkArray<i32>& list, i32 index) const {
 		return std::all_of(list.begin(), list.end(), [&](i32 cell) { return m_Records[index--].cell == cell; });
 	}
 
 	TWorkArray<Record> m_Records;
 	TWorkArray<i32> m_Last;              // record of each cell
+	TWorkArray<i32> m_LastOpening;
 	i32 m_nCoincidences = 0;
 };
 
@@ -224,23 +253,23 @@ static bool IsFree(const QVec3& from, const QVec3& to) {
 bool CNodeIndexator::IsFiltered(const TWorkArray<TCellCandidate>& candidates, i32 index, i32 number) const {
 	const TCellCandidate& candidate = candidates[index];
 	QVec3 centre = m_Storage.CellCentre(number);
-	centre.y = candidate.node->pos.y;
+	centre.y = candidate.pos.y;
 	const f32 factor = nd_indexfilterfactor.Float() > 0 ? nd_indexfilterfactor.Float() : 2.0f;
 	bool blocked = false, traced = false;
-	const auto rulesOut = [&](const TNavNode& nearer) {
-		const f32 distance = Distance(centre, nearer.pos);
+	const auto rulesOut = [&](const QVec3& nearer) {
+		const f32 distance = Distance(centre, nearer);
 		if (!(f64(candidate.distance) - distance > m_fDiagonal)) {
 			return false;
 		}
 		if (!traced) {
-			blocked = !IsFree(centre, candidate.node->pos);
+			blocked = !IsFree(centre, candidate.pos);
 			traced = true;
 		}
-		return blocked || candidate.distance / distance > factor || IsFree(centre, nearer.pos);
+		return blocked || candidate.distance / distance > factor || IsFree(centre, nearer);
 	};
 	const auto own = m_NodeOrder.begin() + m_Cells[number].firstNode;
-	return std::any_of(own, own + m_Storage.cells[number].nodeCount, [&](const TNavNode* node) { return rulesOut(*node); }) ||
-	       std::any_of(candidates.begin(), candidates.begin() + index, [&](const TCellCandidate& other) { return rulesOut(*other.node); });
+	return std::any_of(own, own + m_Storage.cells[number].nodeCount, [&](const TNavNode* node) { return rulesOut(node->pos); }) ||
+	       std::any_of(candidates.begin(), candidates.begin() + index, [&](const TCellCandidate& other) { return rulesOut(other.pos); });
 }
 
 bool CNodeIndexator::Store() {

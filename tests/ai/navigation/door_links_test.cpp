@@ -1,0 +1,145 @@
+#include <doctest/doctest.h>
+
+#include "game/ai/brain/ai_timer.h"
+#include "game/ai/navigation/nav_trace.h"
+#include "game/core/stream/media.h"
+#include "tests/ai/navigation/nav_game.h"
+
+// Two nodes a metre apart that claim to have a door between them.
+struct DoorGame : NavGame {
+	CEntity* door = nullptr;
+
+	explicit DoorGame(bool withDoor) {
+		Draw({{0, 0, 0}, {1000, 0, 0}}, {{0, 1, NLF_DOOR}, {1, 0, NLF_DOOR}}, NNF_DOOR);
+		ground.nodes[1].pos.z = 1;
+		ground.IndexNodes(false);
+		REQUIRE(ground.SaveStorage());
+		if (withDoor) {
+			// Index 0 is no good test.
+			Add(ET_CUSTOM, {5000, 0, 0});
+			door = Add(ET_DOOR, {500, 0, 0});
+			door->m_WorldBox = {{450, -500, -500}, {550, 500, 500}};
+		}
+		recorder.Clear();
+	}
+	bool HasLinks(i32 doorIndex) {
+		const i32 flag = doorIndex == NO_ENTITY ? 0 : i32(NLF_DOOR);
+		return std::all_of(ground.links, ground.links + 2, [&](const TNavLink& link) {
+			return link.door == doorIndex && (link.flags & NLF_DOOR) == flag;
+		});
+	}
+	bool HasDoorNodes() { return ground.nodes[0].flags & ground.nodes[1].flags & NNF_DOOR; }
+};
+
+TEST_CASE("links find the door that they lead through") {
+	DoorGame game(true);
+	game.ground.CheckDoorLinks();
+	CHECK(game.HasLinks(game.door->dwNumber));
+	CHECK(game.HasDoorNodes());
+	game.ground.ReportDoorLinks();
+	CHECK_MESSAGE(game.Lines() == "", game.Lines());
+
+	game.ground.links[0].flags &= u16(~NLF_DOOR);
+	game.ground.ReportDoorLinks();
+	CHECK(game.Printed("door link error: link from 0 to 1 pass through the door 1, but this link is not markered"));
+}
+
+TEST_CASE("a door link without a door is none") {
+	for (bool reported : {true, false}) {
+		CAPTURE(reported);
+		DoorGame game(false);
+		nd_popupdoorlinkerror.Record()->SetInt(reported);
+		game.ground.ReportDoorLinks();
+		CHECK(game.Printed("door link error: link from 1 to 0 is markered as door, but this link doesn't pass through the door"));
+		game.recorder.Clear();
+		game.ground.CheckDoorLinks();
+		CHECK(game.Printed("No collision\nLink 0 -> 1") == reported);
+		CHECK(game.Printed("No collision\nLink 1 -> 0") == reported);
+		CHECK((game.Lines() == "") == !reported);
+		CHECK(game.HasLinks(NO_ENTITY));
+		CHECK(!game.HasDoorNodes());
+	}
+}
+
+TEST_CASE("a link from a door node to another one never leads through a door") {
+	DoorGame game(true);
+	game.ground.nodes[1].flags = 0;
+	game.ground.CheckDoorLinks();
+	CHECK(game.HasLinks(NO_ENTITY));
+	CHECK((game.ground.nodes[0].flags & NNF_DOOR) == 0);
+	CHECK_MESSAGE(game.Lines() == "", game.Lines());
+}
+
+static void ArchiveNodes(CNodeStorage& storage, bool save) {
+	CMedia media(false);
+	REQUIRE((save ? media.OpenForWrite("nodes", "sav") : media.OpenForRead("nodes", "sav")));
+	storage.Archive(media);
+	media.Close();
+	CHECK(!media.failed);
+}
+
+TEST_CASE("a saved game knows the doors") {
+	DoorGame game(true);
+	CNodeStorage& ground = game.ground;
+	REQUIRE(ground.LoadStorage());
+	ground.CheckDoorLinks();
+	for (i32 i = 0; i < 3; i++) {
+		ground.ExpireOccupation();
+	}
+	ArchiveNodes(ground, true);
+
+	REQUIRE(ground.LoadStorage());
+	ArchiveNodes(ground, false);
+	CHECK(game.HasLinks(game.door->dwNumber));
+	CHECK(game.HasDoorNodes());
+	CHECK(ground.expiryCalls == 3);
+	// The door would no longer be found.
+	game.door->m_WorldBox = {{450, 2000, 0}, {550, 3000, 500}};
+	game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+	ground.CheckDoorLinks();
+	CHECK(game.HasLinks(game.door->dwNumber));
+	CHECK_MESSAGE(!game.Printed("CRC"), game.Lines());
+
+	// The file has changed since: one node less, and no link left.
+	ground.expiryCursor = 1;
+	ArchiveNodes(ground, true);
+	game.Draw({{0, 0, 0}});
+	ground.nodeCrc = 1;
+	ArchiveNodes(ground, false);
+	CHECK(game.Printed("Saved nodes CRC not matched with current"));
+	CHECK(game.Printed("Saved links CRC not matched with current"));
+	CHECK(game.Printed("Error load saved nodes info (bad link index)"));
+	CHECK(game.Printed("Error load saved nodes info (bad node index)"));
+	CHECK(ground.expiryCursor == 0);
+}
+
+TEST_CASE("references into a graph") {
+	DoorGame game(false);
+	CNodeStorage& ground = game.ground;
+	REQUIRE(ground.AllocateTactics(6));
+	const auto archive = [&](bool save, TNavNode*& node, TNavLink*& link, TNavTactic*& tactic, TNavNode*& none) {
+		CMedia media(false);
+		REQUIRE((save ? media.OpenForWrite("refs", "sav") : media.OpenForRead("refs", "sav")));
+		ground.ArchiveNodeRef(media, node);
+		ground.ArchiveLinkRef(media, link);
+		ground.ArchiveTacticRef(media, tactic);
+		ground.ArchiveNodeRef(media, none);
+		media.Close();
+		CHECK(!media.failed);
+	};
+	TNavNode *node = &ground.nodes[1], *none = nullptr;
+	TNavLink* link = &ground.links[1];
+	TNavTactic* tactic = &ground.tactics[5];
+	archive(true, node, link, tactic, none);
+	node = none = &ground.nodes[0];
+	link = nullptr;
+	tactic = nullptr;
+	archive(false, node, link, tactic, none);
+	CHECK(node == &ground.nodes[1]);
+	CHECK(link == &ground.links[1]);
+	CHECK(tactic == &ground.tactics[5]);
+	CHECK(!none);
+	game.Draw({{0, 0, 0}});
+	archive(false, node, link, tactic, none);
+	CHECK((!node && !link && !tactic && !none));
+}

@@ -1,0 +1,56 @@
+#include <doctest/doctest.h>
+
+#include "game/ai/navigation/open_list.h"
+#include "tests/ai/navigation/nav_game.h"
+
+static const std::string WALL_EAST = "box 400 -1000 -2000  600 2000 2000\n";
+static const std::string WALL_WEST = "box -600 -1000 -2000  -400 2000 2000\n";
+
+TEST_CASE("an entity goes by the nearest node that it can reach") {
+	for (bool walled : {false, true}) {
+		CAPTURE(walled);
+		NavGame game(WALL_EAST + (walled ? WALL_WEST : "") + "box -3000 -1000 1500  3000 2000 1600\n");
+		game.Draw({{1000, 300, 0}, {-1010, 300, 0}, {0, 300, 3000}});
+		game.ground.IndexNodes(false);
+		const QVec3 place = {0, 300, 0};
+		CEntity* entity = game.Add(ET_CUSTOM, place);
+		entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+		CHECK(game.IdAt(place) == 0);
+		CHECK(game.ground.FindNodeHeap(place, entity)->id == (walled ? 0 : 1));
+		CHECK(game.ground.FindNodeHeap(place, nullptr)->id == 0);
+		CHECK(g_nSearchNesting == 0);
+
+		// While somebody uses the open list, nothing is traced.
+		game.ground.FloodRadius(&game.ground.nodes[0], 1000, 0);
+		CHECK(game.ground.FindNodeHeap(place, entity)->id == 0);
+		g_nSearchNesting--;
+	}
+}
+
+TEST_CASE("only walkers' nodes count, unless others are asked for") {
+	NavGame game;
+	game.Draw({{0, 0, 0}, {1000, 0, 0}, {500, 0, 1000}, {500, 0, -1000}});
+	game.ground.nodes[0].flags = NNF_FLY | NNF_AIR;
+	game.ground.nodes[3].flags = NNF_AIR;
+	game.ground.IndexNodes(false);
+	CHECK(game.IdAt({0, 0, 0}) != 0);
+	CHECK(game.ground.FindNodeByFlags({2, 0, 0}, NNF_FLY)->id == 0);
+	CHECK(game.ground.FindNodeByFlags({500, 0, -900}, NNF_FLY | NNF_AIR)->id == 3);
+	CHECK(!game.ground.FindNodeByFlags({0, 0, 0}, NNF_DUCK));
+	game.ground.Clear();
+	CHECK(!game.ground.FindNode({}));
+	CHECK(!game.ground.FindNodeByFlags({}, NNF_FLY));
+	CHECK(!game.ground.FindNodeHeap({}, nullptr));
+}
+
+TEST_CASE("entities forget their nearest node with the graph") {
+	NavGame game;
+	game.Draw({{0, 0, 0}, {1000, 0, 1000}});
+	game.ground.IndexNodes(false);
+	CEntity* entity = game.Add(ET_CUSTOM, {900, 0, 900});
+	REQUIRE(entity->GetNearestNode() == &game.ground.nodes[1]);
+	g_pFlyNodes->Clear();
+	CHECK(!entity->m_pNearestNode);
+	game.ground.Clear();
+	CHECK(!entity->GetNearestNode());
+}
