@@ -35,6 +35,9 @@ struct ClientFXRecord {
 	i32 textLength = 0;
 	char text[128] = {};
 	f32 extra[3] = {};
+
+	// Cuts what does not fit, and marks the text as meant.
+	void SetText(const char* newText);
 };
 
 struct ClientInfoRecord {

@@ -73,14 +73,14 @@ f64 ParseDouble(const char* text, const char** end) {
 	return negative ? -value : value;
 }
 
-i32 FloatToInt(f32 value) {
+i32 FloatToInt(f64 value) {
 	if (value != value) {
 		return 0;
 	}
-	if (value >= 2147483648.0f) {
+	if (value >= 2147483648.0) {
 		return std::numeric_limits<i32>::max();
 	}
-	return value < -2147483648.0f ? std::numeric_limits<i32>::min() : static_cast<i32>(value);
+	return value < -2147483648.0 ? std::numeric_limits<i32>::min() : static_cast<i32>(value);
 }
 
 char* WriteFloat(char* out, f32 value) {

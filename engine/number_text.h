@@ -11,7 +11,7 @@ f32 ParseFloat(const char* text, const char** end = nullptr);
 f64 ParseDouble(const char* text, const char** end = nullptr);
 
 // Truncated toward zero. The nearest integer when it is out of range, and 0 for NaN.
-i32 FloatToInt(f32 value);
+i32 FloatToInt(f64 value);
 
 // Writes a float with six decimals, as "%f" does in the C locale, and a zero; answers the place of
 // the zero. The text takes at most FLOAT_TEXT_SIZE characters with it.

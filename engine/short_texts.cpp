@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "engine/types.h"
+#include "engine/client_records.h"
 
 // Copies as much as fits before the closing zero, and answers the length.
 template <size_t Size>
@@ -17,4 +17,9 @@ void TShortString::Set(const char* newText) {
 
 void ResName::Set(const char* newText) {
 	length = CopyBounded(text, newText);
+}
+
+void ClientFXRecord::SetText(const char* newText) {
+	textLength = CopyBounded(text, newText);
+	flags |= FXF_TEXT;
 }

@@ -15,6 +15,7 @@
 #include "game/entities/client_table.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
+#include "game/entities/local_player.h"
 #include "game/weapons/radius_damage.h"
 #include "game/world/client_effects.h"
 #include "game/world/effects_manager.h"
@@ -29,10 +30,6 @@ static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
 	record.type = type;
 	record.flags = fields;
 	return record;
-}
-
-static void SetRecordText(ClientFXRecord& record, const char* text) {
-	record.textLength = CopyText(record.text, text);
 }
 
 static void SendToAll(const ClientFXRecord& record) {
@@ -167,27 +164,12 @@ void CEntity::EH_AddToDiary(CEvent* event) {
 	}
 }
 
-// The first client's body, or null.
-static const CEntity* FindLocalPlayer() {
-	const CEntity* player = g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName("$client0"));
-	return player && player->m_pClientRecord ? player : nullptr;
-}
-
 void CEntity::EH_MsgToLastActivator(CEvent* event) {
-	if (const CEntity* player = FindLocalPlayer()) {
-		ClientFXRecord message = MakeRecord(player->dwNumber, event->args.GetInt(0), FXF_TEXT);
-		SetRecordText(message, event->args.GetString(1));
-		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &message);
-	}
+	SendMessageToLocalPlayer(event->args.GetInt(0), event->args.GetString(1));
 }
 
 void CEntity::EH_RadioToLastActivator(CEvent* event) {
-	if (const CEntity* player = FindLocalPlayer()) {
-		ResName sound;
-		sound.Set(event->args.GetString(0));
-		const ClientFXRecord radio = MakeRecord(gm->pCM->RegisterSound(&sound), EFX_RADIO, FXF_INFO);
-		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &radio);
-	}
+	SendRadioToLocalPlayer(event->args.GetString(0), 0);
 }
 
 void CEntity::EH_DipictInHUD(CEvent* event) {
@@ -197,9 +179,9 @@ void CEntity::EH_DipictInHUD(CEvent* event) {
 	if (picture.type == EFX_PLAYER_DELETE_ALARM) {
 		m_dwState2 &= ~ESB2_IN_HUD;
 	} else {
-		picture.flags |= FXF_INFO | FXF_TEXT;
+		picture.flags |= FXF_INFO;
 		picture.info = args.count <= 2 || args.GetInt(2) != 0;
-		SetRecordText(picture, args.GetString(1));
+		picture.SetText(args.GetString(1));
 		m_dwState2 |= ESB2_IN_HUD;
 	}
 	SendToAll(picture);

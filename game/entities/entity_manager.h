@@ -150,6 +150,7 @@ public:
 
 	// --- Lookup ---
 	i32 FindEntityIndexByName(const char* name);
+	CEntity* FindEntityByName(const char* name) { return GetEntityAt(FindEntityIndexByName(name)); }
 	bool FindEntityByNameCmd(const char* name);
 	CEntity* FindEntityByUID(EntityUid uid);
 	bool IsValidEntityPointer(const CEntity* entity) const;

@@ -41,11 +41,6 @@ void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 en
 	}
 }
 
-static void SetFXText(ClientFXRecord& fx, const char* text) {
-	fx.textLength = CopyText(fx.text, text);
-	fx.flags |= FXF_TEXT;
-}
-
 void CEntityManager::SetTrackOnClient(const char* track, u8 flag) {
 	static constexpr i32 SET_TRACK = 2;
 	ClientFXRecord fx;
@@ -53,7 +48,7 @@ void CEntityManager::SetTrackOnClient(const char* track, u8 flag) {
 	fx.type = EFX_AUDIOCTRL;
 	fx.flags = FXF_INFO;
 	fx.info = flag;
-	SetFXText(fx, track);
+	fx.SetText(track);
 	gm->SendClientFX(&fx);
 }
 
@@ -86,7 +81,7 @@ void CEntityManager::SendHudMessage(const char* text, i32 queue, i32 originator,
 	fx.type = EFX_HUD_MESSAGES_CONTROL;
 	fx.flags = FXF_INFO;
 	fx.info = queue;
-	SetFXText(fx, text);
+	fx.SetText(text);
 	if (client && client->m_pClientRecord) {
 		gm->SendUniClientFX(client->m_pClientRecord->clientNumber, &fx);
 	} else {
