@@ -10,6 +10,10 @@ bool CSMVars::VarExists(const char* name) {
 	return false;
 }
 
+bool CSMVars::HasNumber(const char* name) {
+	return false;
+}
+
 i32 CSMVars::GetVarN(const char* name) {
 	return 0;
 }

@@ -1,0 +1,19 @@
+// What the handlers of console commands share.
+#pragma once
+
+#include "game/console/command_table.h"
+
+class CEntity;
+
+// Whether so many words stand behind the command's name; tells the usage when they don't.
+bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
+// The body of the client who gave the command; null, after telling him so, when he has none.
+CEntity* GetCommandEntity();
+// The entity on which the developers' commands act: the chosen one, or else the first client's body.
+// Null when it doesn't exist.
+CEntity* GetDebugEntity();
+
+// Commands of parts that the game lacks only say so.
+void PrintNotAvailable(const CVarsContainer& words);
+#define COMMAND_NOT_AVAILABLE(name) \
+	void Cmd_##name(CVarsContainer& words) { PrintNotAvailable(words); }

@@ -1,0 +1,22 @@
+// Links of the navigation graph.
+#include "game/console/command_tools.h"
+
+COMMAND_NOT_AVAILABLE(setnodelink)
+COMMAND_NOT_AVAILABLE(linknodes)
+COMMAND_NOT_AVAILABLE(recalclinks)
+COMMAND_NOT_AVAILABLE(recalclinksfordoor)
+COMMAND_NOT_AVAILABLE(linkallnodes)
+COMMAND_NOT_AVAILABLE(linkotherlink)
+COMMAND_NOT_AVAILABLE(delonewaylinks)
+COMMAND_NOT_AVAILABLE(delalllinks)
+COMMAND_NOT_AVAILABLE(sortlinks)
+COMMAND_NOT_AVAILABLE(badlinkstat)
+COMMAND_NOT_AVAILABLE(filterlinks)
+COMMAND_NOT_AVAILABLE(linkflynodes)
+COMMAND_NOT_AVAILABLE(delduplinks)
+COMMAND_NOT_AVAILABLE(filterdoorlinks)
+COMMAND_NOT_AVAILABLE(filterairlinks)
+COMMAND_NOT_AVAILABLE(checkdifflinks)
+COMMAND_NOT_AVAILABLE(linkselectednodes)
+COMMAND_NOT_AVAILABLE(checklinksfordoor)
+COMMAND_NOT_AVAILABLE(setunpassablecost)

@@ -1,0 +1,91 @@
+// State-machine scripts and the variables that scripts share.
+#include "engine/game_import.h"
+#include "engine/text.h"
+#include "game/console/command_tools.h"
+#include "game/entities/entity_manager.h"
+#include "game/scripting/statemachine/sm_scheduler.h"
+#include "game/scripting/statemachine/sm_vars.h"
+
+// --- Threads
+
+static bool IsAll(const CVarsContainer& words) {
+	return EqualNoCase(words.GetString(1), "all");
+}
+
+static bool IsOn(const CVarsContainer& words) {
+	return std::string_view(words.GetString(2)) == "on";
+}
+
+void Cmd_thread_list(CVarsContainer& words) {
+	if (g_pSMScheduler) {
+		g_pSMScheduler->ListThreads();
+	} else {
+		gm->Printf("Scheduler has not started");
+	}
+}
+
+void Cmd_thread_run(CVarsContainer& words) {
+	if (!g_pSMScheduler || !HasWords(words, 1, "thread_run <script_name> [entity name] [thread_name]")) {
+		return;
+	}
+	TShortString script;
+	script.Set(words.GetString(1));
+	const i32 entity = words.count > 2 ? g_pEM->FindEntityIndexByName(words.GetString(2)) : NO_ENTITY;
+	g_pSMScheduler->NewThread(script.text, words.count > 3 ? words.GetString(3) : script.text, entity);
+}
+
+void Cmd_thread_kill(CVarsContainer& words) {
+	if (!g_pSMScheduler || !HasWords(words, 1, "thread_kill { <TID> | all }")) {
+		return;
+	}
+	if (IsAll(words)) {
+		g_pSMScheduler->KillAllThreads();
+	} else {
+		g_pSMScheduler->KillThread(words.GetInt(1));
+	}
+}
+
+void Cmd_thread_suspend(CVarsContainer& words) {
+	if (!g_pSMScheduler || !HasWords(words, 2, "thread_suspend { <TID> | all } <on/off>")) {
+		return;
+	}
+	if (IsAll(words)) {
+		g_pSMScheduler->SuspendAllThreads(IsOn(words));
+	} else {
+		g_pSMScheduler->SuspendThread(words.GetInt(1), IsOn(words));
+	}
+}
+
+void Cmd_thread_debug(CVarsContainer& words) {
+	if (g_pSMScheduler && HasWords(words, 2, "thread_debug <TID> <on/off>")) {
+		g_pSMScheduler->DebugThread(words.GetInt(1), IsOn(words));
+	}
+}
+
+// --- Variables
+
+void Cmd_setvar(CVarsContainer& words) {
+	if (HasWords(words, 2, "setvar <smvar> <value>") && g_pSMVars) {
+		g_pSMVars->SetVar(words.GetString(1), words.GetString(2));
+	}
+}
+
+void Cmd_smvar_value(CVarsContainer& words) {
+	if (words.count < 2 || !g_pSMVars) {
+		return;
+	}
+	const char* name = words.GetString(1);
+	if (g_pSMVars->HasNumber(name)) {
+		gm->Printf("%s:  %s \t= %d", "SMVarsTable", name, g_pSMVars->GetVarN(name));
+	} else {
+		gm->Printf("%s:  variable '%s' does not exist", "SMVarsTable", name);
+	}
+}
+
+void Cmd_list_smvars(CVarsContainer& words) {
+	if (g_pSMVars) {
+		g_pSMVars->ListVars();
+	} else {
+		gm->Printf("No SMVars storage exists");
+	}
+}
