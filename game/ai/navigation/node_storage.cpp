@@ -75,6 +75,7 @@ void CNodeStorage::Clear() {
 	cellSizeX = cellSizeZ = meanHeight = 0;
 	loaded = false;
 	expiryCalls = nodeCrc = linkCrc = 0;
+	expiryCursor = 0;
 	ForgetNearestNodes();
 }
 

@@ -125,6 +125,33 @@ TEST_CASE("the candidates of a cell, with slopes, floors and nodes at the same d
 	}
 }
 
+TEST_CASE("the filter leaves out nodes that something much nearer makes needless") {
+	const std::string ceiling = "box -2000 2000 -2000  9000 2100 9000\n", wall = "box 2500 -1000 -2000  2600 1900 9000\n";
+	const struct {
+		const char* what;
+		std::string solids;
+		f32 factor;
+		bool found;
+	} cases[] = {
+		{"the nearer node is on another floor", ceiling, 2, true},
+		{"it is, but too much nearer", ceiling, 1.1f, false},
+		{"it is, and there is a wall before the other", ceiling + wall, 2, false},
+		{"it can be reached", "", 2, false},
+	};
+	for (const auto& c : cases) {
+		CAPTURE(c.what);
+		NavGame game(c.solids);
+		game.Draw({{0, 4000, 0}, {5000, 0, 0}, {5000, 0, 5000}});
+		nd_indexfilterfactor.Record()->SetFloat(c.factor);
+		for (bool filter : {false, true}) {
+			game.ground.IndexNodes(filter);
+			const TNodeCell& cell = game.ground.GetCell({200, 0, 100});
+			const bool found = std::count(cell.neighbours, cell.neighbours + cell.neighbourCount, game.ground.states[1].cell);
+			CHECK(found == (c.found || !filter));
+		}
+	}
+}
+
 TEST_CASE("the size of the cells") {
 	const struct {
 		f32 from, to;
