@@ -203,6 +203,8 @@ void CPhysicJoint::KeepBodyPlace() {
 	const dVector3 way = {place[0] - anchor.x, place[1] - anchor.y, place[2] - anchor.z, 0};
 	dMultiply1_331(m_pFrame->position, R, way);
 	dMultiply1_333(m_pFrame->rotation, R, dBodyGetRotation(body));
+	dCopy4(m_pFrame->targetPosition, place);
+	dCopy12(m_pFrame->targetRotation, dBodyGetRotation(body));
 }
 
 void CPhysicJoint::PostInitialize() {

@@ -21,7 +21,12 @@ struct PhysicGame {
 		"contact_types { { name \"firm\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 } }\n"
 		"pairs { }\n";
 
-	explicit PhysicGame(const std::string& surfaces = SURFACES, const std::string& objects = "") {
+	using Files = std::vector<std::pair<std::string, std::string>>;   // names and texts
+
+	explicit PhysicGame(const std::string& surfaces = SURFACES, const std::string& objects = "", const Files& files = {}) {
+		for (const auto& [name, text] : files) {
+			folder.Write(name, text);
+		}
 		folder.Write("scripts/surfaces.phs", surfaces);
 		folder.Write("levels/yard/yard.map",
 		             "room yard\nvolume -50000 -1000 -50000  50000 20000 50000\n"
