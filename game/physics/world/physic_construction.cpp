@@ -188,6 +188,11 @@ void CPhysic::FollowMaster(CPhysic* master) {
 	dwSelfNumber = master->dwNumber;
 	m_dwPhysicFlags &= ~EPHF_MASTER;
 	ApplyPartRules();
+	// The master may have been hidden or shown before its parts were with it.
+	const bool hidden = master->dwFlags & EF_HIDDEN;
+	if (bool(dwFlags & EF_HIDDEN) != hidden) {
+		ShowObject(!hidden);
+	}
 }
 
 void CPhysic::ApplyPartRules() {

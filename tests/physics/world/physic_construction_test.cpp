@@ -1,0 +1,147 @@
+#include "game/physics/world/physic_joint.h"
+#include "tests/physics/world/crate.h"
+
+using namespace physics;
+
+namespace {
+
+struct Shelf : CrateGame {
+	Shelf() {
+		dWorldSetGravity(Thread().m_pWorld, 0, 0, 0);
+		parts = AddConstruction({0, 5000, 0}, 4, 100);
+		Frame(16);
+	}
+	// The parts in the order of the chain.
+	static std::vector<CPhysic*> Chain(CPhysic* master) {
+		std::vector<CPhysic*> chain;
+		for (CPhysic* part = master; part; part = part->GetLinkedPhysic()) {
+			chain.push_back(part);
+		}
+		return chain;
+	}
+	static void Hide(CPhysic* part, bool hide) {
+		EventPtr event = NewEvent(ET_Hide);
+		event->args.AddInt(-1);
+		event->args.AddInt(hide);
+		CHECK(part->Send(std::move(event)));
+	}
+
+	std::vector<CCrate*> parts;
+};
+
+} // namespace
+
+TEST_CASE("clients see a construction as its master") {
+	Shelf game;
+	auto& parts = game.parts;
+	CHECK(game.Chain(parts[0]) == std::vector<CPhysic*>{parts[0], parts[1], parts[2], parts[3]});
+	for (CCrate* part : parts) {
+		CHECK(part->dwSelfNumber == parts[0]->dwNumber);
+		CHECK(part->IsMaster() == (part == parts[0]));
+	}
+	CHECK(parts[2]->origin.x == doctest::Approx(250));
+	CHECK(parts[2]->origin.y == doctest::Approx(5000));
+
+	SUBCASE("a part that breaks off stands for itself, and what hung on it makes another one") {
+		// The limit is three times that strength, and the kick factor of the push doesn't count.
+		parts[1]->m_fBulletKickMass = 0.001f;
+		parts[1]->m_nDetachSpread = 4000;
+		game.Push(parts[1], 290, PPF_BULLET);
+		game.Run(64);
+		CHECK_FALSE(parts[1]->IsDetached());
+		game.Push(parts[1], 310, PPF_BULLET);
+		game.Run(64);
+		CHECK(parts[1]->IsDetached());
+		CHECK(parts[1]->dwSelfNumber == parts[1]->dwNumber);
+		CHECK(parts[1]->GetLinkedPhysic() == nullptr);
+		const u32 left = parts[1]->m_dwDetachTime - u32(parts[1]->m_nLocalClockBase);
+		CHECK(left >= 2000);
+		CHECK(left <= 5999);
+		// The first one is alone now.
+		CHECK(parts[0]->IsDetached());
+		CHECK(parts[2]->dwSelfNumber == parts[3]->dwSelfNumber);
+		CHECK(parts[2]->IsMaster() != parts[3]->IsMaster());
+		CCrate* master = parts[2]->IsMaster() ? parts[2] : parts[3];
+		CHECK(game.Chain(master).size() == 2);
+		CHECK(master->m_pBody != parts[1]->m_pBody);
+		for (CCrate* part : parts) {
+			CHECK(static_cast<CPhysicBase*>(dBodyGetData(part->m_pBody))->m_nKind == POK_PHYSIC);
+		}
+	}
+	SUBCASE("under control it holds") {
+		game.Set(parts[2], "physiccontroldestruction 1");
+		EventPtr control = NewEvent(ET_PhysicControlDestruction);
+		control->args.AddInt(1);
+		parts[2]->Send(std::move(control));
+		for (CCrate* part : parts) {
+			CHECK((part->m_dwPhysicFlags & EPHF_CONTROLLED));
+		}
+		game.Push(parts[1], 10000, 0);
+		dGeomConstructionHit(parts[1]->m_pGeom, nullptr);
+		game.Run(64);
+		CHECK_FALSE(parts[1]->IsDetached());
+	}
+	SUBCASE("it goes as a whole") {
+		parts[2]->Destroy();
+		for (CCrate* part : parts) {
+			CHECK(part->IsRemoved());
+			CHECK(part->dwSelfNumber == part->dwNumber);
+		}
+	}
+	SUBCASE("it hides as a whole, through its master") {
+		game.Hide(parts[2], true);
+		CHECK_FALSE((parts[0]->dwFlags & EF_HIDDEN));
+		game.Run(32);
+		for (CCrate* part : parts) {
+			CHECK((part->dwFlags & EF_HIDDEN));
+			CHECK_FALSE(dGeomIsEnabled(part->m_pGeom));
+		}
+		// While it looks for a new master the event waits.
+		dGeomConstructionHit(parts[3]->m_pGeom, nullptr);
+		game.Frame(16);
+		game.Hide(parts[0], false);
+		CHECK(game.host.recorder.Has(LogKind::Developer, "Attempt to unhide unstable construction pospond to next frame"));
+		CHECK((parts[0]->dwFlags & EF_HIDDEN));
+		game.Run(48);
+		for (CCrate* part : {parts[0], parts[1], parts[2]}) {
+			CHECK_FALSE((part->dwFlags & EF_HIDDEN));
+			CHECK(dGeomIsEnabled(part->m_pGeom));
+		}
+	}
+}
+
+TEST_CASE("objects that were never shown come into the world as they are shown") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 5000, 0});
+	// Before its first update it only notes that it shall be hidden.
+	Shelf::Hide(crate, true);
+	CHECK((crate->m_dwPhysicFlags & EPHF_HIDDEN));
+	CHECK(dGeomIsEnabled(crate->m_pGeom));
+	const f32 height = crate->origin.y;
+	game.Run(64);
+	CHECK(crate->origin.y == height);
+	Shelf::Hide(crate, false);
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_HIDDEN));
+	CHECK_FALSE((crate->dwFlags & EF_HIDDEN));
+	CHECK(dGeomGetSpace(crate->m_pGeom) == g_pEM->m_Rooms[0].m_pSpace);
+	game.Run(64);
+	CHECK(crate->origin.y < height);
+}
+
+TEST_CASE("a push that is too strong breaks the joints") {
+	CrateGame game;
+	CCrate *crate = game.Add({0, 5000, 0}), *other = game.Add({2000, 5000, 0});
+	CPhysicJoint* joint = static_cast<CPhysicJoint*>(g_pEM->Create(ET_PHYSICJOINT));
+	joint->m_Desc.body1 = crate->dwNumber;
+	joint->m_Desc.body2 = other->dwNumber;
+	crate->AddJointHandler(joint, true);
+	other->AddJointHandler(joint, false);
+	CHECK(crate->GetLockerEntity() == joint);
+	CHECK(other->GetLockerEntity() == nullptr);
+	game.Set(crate, "jointoverforce 100");
+	game.Push(crate, 100, 0);
+	CHECK_FALSE((joint->m_dwState & ESB_DELETED));
+	game.Push(crate, 101, 0);
+	CHECK((joint->m_dwState & ESB_DELETED));
+	CHECK(crate->m_pJointHandlers == nullptr);
+}

@@ -1,0 +1,363 @@
+#include "game/core/random.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_ids.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/world/client_effects.h"
+#include "game/world/means_of_death.h"
+#include "tests/physics/world/crate.h"
+
+using namespace physics;
+
+static void SetFloat(const char* name, f32 value) {
+	gm->pConsole->FindVariable(name)->SetFloat(value);
+}
+
+// --- Following the body
+
+TEST_CASE("an object follows its body, and once more after that sleeps") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 2000, 0});
+	game.Run(200);
+	CHECK(crate->origin.y < 1950);
+	CHECK(crate->m_vVelocity.y < 0);
+	i32 frames = 0;
+	while (crate->IsEnabled() && frames++ < 1000) {
+		game.Frame(16);
+	}
+	// The body fell asleep in the physics frame, which the entity hasn't seen yet.
+	CHECK((crate->m_dwPhysicFlags & EPHF_ENABLED));
+	game.Frame(16);
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_ENABLED));
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_MOVED));
+	CHECK(crate->origin.y == doctest::Approx(ToGame(dBodyGetPosition(crate->m_pBody)[1])));
+	CHECK_FALSE(crate->Move());
+	CHECK(crate->m_vVelocity.y == 0);
+}
+
+TEST_CASE("what leaves its room's box is deleted") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 2000, 0});
+	const TEntityRef ref = crate->GetRef();
+	SUBCASE("not when it may") { crate->m_dwPhysicFlags |= EPHF_NOROOMCHECK; }
+	SUBCASE("usually") {}
+	const bool stays = crate->m_dwPhysicFlags & EPHF_NOROOMCHECK;
+	dBodySetPosition(crate->m_pBody, 0, 2, 500);
+	game.Run(1100);
+	CHECK(game.IsGone(ref) == !stays);
+}
+
+TEST_CASE("pulls are as strong as the thing is heavy, up to a limit") {
+	const struct {
+		f32 distance, speed;
+	} cases[] = {{3000, 8}, {1000, 4}};
+	for (const auto& entry : cases) {
+		CAPTURE(entry.distance);
+		CrateGame game;
+		CCrate* crate = game.Add({0, 5000, 0}, 500, 2);
+		dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
+		dBodySetDamping(crate->m_pBody, 0, 0);
+		game.Thread().SetQuickStepParams(100, 20, 1.3f);
+		game.Thread().StepCount(1);
+		EventPtr event = NewEvent(ET_PullPhysics);
+		event->args.AddVector(crate->origin + QVec3{entry.distance, 0, 0});
+		event->args.AddInt(PhysicBodyToId(crate->m_pBody));
+		crate->Post(std::move(event));
+		game.Frame(16);
+		CHECK(dBodyGetLinearVel(crate->m_pBody)[0] == doctest::Approx(entry.speed));
+	}
+}
+
+TEST_CASE("a pull at somebody else's body does nothing") {
+	CrateGame game;
+	CCrate *crate = game.Add({0, 5000, 0}), *other = game.Add({3000, 5000, 0});
+	EventPtr event = NewEvent(ET_PullPhysics);
+	event->args.AddVector({9000, 5000, 0});
+	event->args.AddInt(PhysicBodyToId(other->m_pBody));
+	crate->Post(std::move(event));
+	game.Frame(40);
+	CHECK(crate->m_pPullBody == nullptr);
+	CHECK(dBodyGetLinearVel(other->m_pBody)[0] == 0);
+}
+
+// --- Damage and fire
+
+TEST_CASE("a crate holds as much as it has, and goes a second after its end") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 250, 0});
+	const TEntityRef ref = crate->GetRef();
+	crate->SetName("crate", false);
+	crate->m_dwScriptCallbacks = SCB_DAMAGE | SCB_DESTROY;
+	REQUIRE(g_pLuaScript->DoString("calls = ''\n"
+	                               "function OnDamage_crate(who, by, _, kind, damage)\n"
+	                               "  calls = calls .. 'damage ' .. damage .. ' '\nend\n"
+	                               "function OnDestroy_crate(who, by, kind)\n"
+	                               "  calls = calls .. 'destroy ' .. who .. ' ' .. by .. ' ' .. kind\nend") == LS_DONE);
+	const auto takeCalls = [] {
+		const std::string calls = g_pLuaScript->GetGlobal("calls").ToString();
+		g_pLuaScript->DoString("calls = ''");
+		return calls;
+	};
+	CCrate* attacker = game.Add({5000, 250, 0});
+	game.Set(crate, "physichealths 10");
+	game.Frame(16);
+	game.Damage(crate, 4, MOD_MELEE);
+	game.Damage(crate, 6, MOD_MELEE);
+	CHECK(crate->m_fHealth == 0);
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+	game.Damage(crate, 0, MOD_MELEE);
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+	CHECK(takeCalls() == "damage 4 damage 6 damage 0 ");
+	game.Damage(crate, 1, MOD_MELEE, attacker->dwNumber);
+	CHECK((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+	CHECK(takeCalls() == "damage 1 destroy " + std::to_string(crate->dwNumber) + " " + std::to_string(attacker->dwNumber) + " " +
+	                         std::to_string(MOD_MELEE));
+	game.Frame(1);
+	game.Frame(1);
+	CHECK((crate->m_dwState & ESB_DELETED));
+	game.Run(1000, 10);
+	CHECK_FALSE(game.IsGone(ref));
+	game.Run(10, 5);
+	CHECK(game.IsGone(ref));
+}
+
+TEST_CASE("what burns to death goes when the fire is out") {
+	CrateGame game;
+	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+	CCrate* crate = game.Add({0, 250, 0});
+	const TEntityRef ref = crate->GetRef();
+	game.Set(crate, "physichealths 10");
+	game.Set(crate, "physicflamesettings 1000");
+	game.Frame(16);
+	SUBCASE("") {
+		game.Damage(crate, 20, MOD_ACTIVE_FLAME);
+		game.Run(450);
+		CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+		game.Run(1100);
+		CHECK((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+		game.Run(1100);
+		CHECK(game.IsGone(ref));
+	}
+	SUBCASE("or when it is hit again") {
+		game.Damage(crate, 20, MOD_ACTIVE_FLAME);
+		game.Damage(crate, 1, MOD_PASSIVE_FLAME);
+		CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+		game.Damage(crate, 1, MOD_MELEE);
+		CHECK((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+	}
+	SUBCASE("and the first effect takes one end away") {
+		crate->m_nFirstEffect = 3;
+		crate->m_nFirstBurnTime = 300;
+		game.Damage(crate, 20, MOD_MELEE);
+		CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+		game.Run(400);
+		CHECK((crate->m_dwPhysicFlags & EPHF_DESTROYED));
+	}
+}
+
+TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is shot") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 3000, 0});
+	game.Set(crate, "physichealths 10");
+	game.Set(crate, "extinguisher 40 2000 1000 100 0");
+	game.Frame(16);
+	game.Damage(crate, 100, MOD_LUGER);
+	CHECK(crate->m_fHealth == 10);
+	game.Damage(crate, 1, MOD_ROCKET_SPLASH);
+	CHECK(crate->m_fHealth == 9);
+
+	EventPtr push = NewEvent(ET_PushPhysics);
+	push->args.AddInt(0);
+	push->args.AddFloat(0);
+	push->args.AddVector(crate->origin - QVec3{250, 0, 0});
+	push->args.AddVector(crate->origin - QVec3{2000, 0, 0});
+	push->args.AddInt(PhysicGeomToId(crate->m_pGeom));
+	crate->Send(std::move(push));
+	CHECK(game.Effects(EFX_STEAM).size() == 1);
+	game.Run(200);
+	CHECK(dBodyGetLinearVel(crate->m_pBody)[0] > 1);
+	game.Run(2000);
+	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTRUCTIBLE));
+	CHECK(game.Effects(EFX_STOP_ENTITY_EFFECT).size() == 1);
+}
+
+// --- Pushes
+
+TEST_CASE("who is pushed, and how far") {
+	const struct {
+		const char* setting;
+		i32 flags;
+		f32 speed;
+	} cases[] = {
+		{nullptr, 0, 3},
+		{"kickmass 2 0.5", PPF_SPLASH, 6},
+		{"kickmass 2 0.5", PPF_BULLET, 1.5f},
+		{"kickmass 2 0.5", 0, 3},
+		{"onlyforcedpush", PPF_BULLET, 0},
+		{"onlyforcedpush", PPF_BULLET | PPF_FORCED, 3},
+		{"physiccontroldestruction 1", 0, 3},   // the keyword itself is argument 0, which reads as off
+	};
+	for (const auto& entry : cases) {
+		CAPTURE(entry.setting);
+		CAPTURE(entry.flags);
+		CrateGame game;
+		CCrate* crate = game.Add({0, 5000, 0});
+		dBodySetDamping(crate->m_pBody, 0, 0);
+		if (entry.setting) {
+			game.Set(crate, entry.setting);
+		}
+		game.Push(crate, 300, entry.flags);
+		game.Thread().StepCount(1);
+		game.Frame(16);
+		CHECK(dBodyGetLinearVel(crate->m_pBody)[0] == doctest::Approx(entry.speed).epsilon(0.001));
+	}
+}
+
+TEST_CASE("pushes wear the limit of gradual objects down") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 5000, 0});
+	game.Set(crate, "jointoverforce 100 gradual");
+	game.Push(crate, 60, 0);
+	CHECK(crate->m_fOverForce == 40);
+	crate->nLoopSound = 5;
+	game.Push(crate, 60, 0);
+	CHECK(crate->m_fOverForce == 40);
+	CHECK(crate->nLoopSound == -1);
+}
+
+// --- Impact effects
+
+static constexpr const char* LOUD =
+	"surfaces { }\n"
+	"contact_types { { name \"loud\" mu 1 sound_name \"waves/hit.wav\" } }\n"
+	"pairs { }\n";
+
+static void Hit(CCrate* crate, f32 depth, i32 flags = PHF_EFFECT) {
+	const f32 point[4] = {1, 2, 3, 0}, normal[4] = {0, 1, 0, 0};
+	crate->ApplyHit(flags, 0, depth, nullptr, point, normal, SURFACE_WOOD, SURFACE_BETON, nullptr);
+}
+
+TEST_CASE("the hardest hit sounds, and then none for a while") {
+	CrateGame game(LOUD);
+	CCrate* crate = game.Add({0, 9000, 0});
+	dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
+	game.Frame(16);
+	Hit(crate, 0.010f);
+	Hit(crate, 0.031f, PHF_EFFECT | PHF_SECOND);
+	Hit(crate, 0.020f);
+	game.Frame(16);
+	std::vector<ClientFXRecord> sent = game.Effects(EFX_PHYSIC_SURFACES_CONTACT);
+	REQUIRE(sent.size() == 1);
+	CHECK(sent[0].info == 127);
+	CHECK(sent[0].origin == QVec3{1000, 2000, 3000});
+	CHECK(sent[0].auxpos == QVec3{0, -1, 0});
+	CHECK(sent[0].entity == (SURFACE_BETON << 16 | SURFACE_WOOD));
+	CHECK((crate->m_dwPhysicFlags2 & EPHF2_HARDCONTACT));
+
+	game.Run(480);
+	Hit(crate, 0.060f);
+	game.Frame(10);
+	CHECK(game.Effects(EFX_PHYSIC_SURFACES_CONTACT).size() == 1);
+	game.Run(48);
+	Hit(crate, 0.060f);
+	game.Frame(16);
+	sent = game.Effects(EFX_PHYSIC_SURFACES_CONTACT);
+	REQUIRE(sent.size() == 2);
+	CHECK(sent[1].info == 254);
+	game.Run(600);
+	Hit(crate, 0.001f);
+	game.Frame(16);
+	CHECK(game.Effects(EFX_PHYSIC_SURFACES_CONTACT).size() == 2);
+}
+
+TEST_CASE("what scrapes along for two seconds falls silent") {
+	CrateGame game(LOUD);
+	CCrate* crate = game.Add({0, 9000, 0});
+	dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
+	for (i32 i = 0; i < 600; i++) {
+		Hit(crate, 0.05f);
+		game.Frame(10);
+	}
+	// One each half second, up to the two seconds.
+	CHECK(game.Effects(EFX_PHYSIC_SURFACES_CONTACT).size() == 4);
+}
+
+// --- Settings
+
+TEST_CASE("settings that are wrong are reported and change nothing") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 250, 0});
+	const struct {
+		const char* line;
+		const char* message;
+	} cases[] = {
+		{"mass", "Incorrect arguments count in physic setting 'Mass'"},
+		{"physichealths", "Incorrect arguments count in physic setting 'PhysicHealths'"},
+		{"physichealths -1", "There is negativ argument number 1 in physic setting 'PhysicHealths'"},
+		{"moveablephysic", "Incorrect arguments count in Physic setting 'MoveablePhysic', model 'unknow'"},
+		{"moveablephysic perhaps", "Incorrect arguments [on|off] allowed in Physic setting 'MoveablePhysic', model 'unknow'"},
+		{"shootableentity maybe", "Incorrect arguments [on|off] allowed in Physic setting 'ShootableEntity', model 'unknow'"},
+		{"detachtimer -5", "There is negativ argument number 1 in physic setting 'DetachTimer'"},
+		{"kickmass 1", "Incorrect arguments count in physic setting 'KickMass'"},
+		{"firsteffect smoke 1 2", "Incorrect arguments count in physic setting 'FirstEffect'"},
+		{"fulllocknode perhaps", "Incorrect argument 'perhaps' in physic setting 'FullLockNode'"},
+	};
+	const u32 flags = crate->m_dwPhysicFlags;
+	for (const auto& entry : cases) {
+		CAPTURE(entry.line);
+		game.Set(crate, entry.line);
+		CHECK(game.host.recorder.Has(LogKind::Error, entry.message));
+	}
+	CHECK(crate->m_dwPhysicFlags == flags);
+	CHECK(crate->m_fDamageMass == -1);
+	CHECK(crate->m_nDetachSpread == -1);
+}
+
+TEST_CASE("which objects block the ways of others") {
+	CrateGame game;
+	const struct {
+		const char* setting;
+		f32 mass;
+		bool free, inConstruction, full;
+	} cases[] = {
+		{"moveablephysic on nomove", 1, false, true, false},
+		{"moveablephysic off", 1, true, false, false},
+		{"mass 1", 600, true, true, true},
+		{"fulllocknode off", 600, true, true, false},
+		{"fulllocknode on", 1, true, true, true},
+	};
+	for (const auto& entry : cases) {
+		CAPTURE(entry.setting);
+		CCrate* crate = game.Add({0, 250, 0});
+		crate->m_fMass = entry.mass;
+		game.Set(crate, entry.setting);
+		crate->PostInitialize();
+		CHECK(bool(crate->m_dwPhysicFlags & EPHF_FACTOCCUPYNODE) == entry.free);
+		CHECK(bool(crate->m_dwPhysicFlags & EPHF_OCCUPYNODEINCONSTRUCTION) == entry.inConstruction);
+		REQUIRE(crate->m_pNodeLocker);
+		CHECK(crate->m_pNodeLocker->m_bMode == entry.full);
+	}
+}
+
+TEST_CASE("flat things block ways as high as a step, and below") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 5000, 0});
+	crate->localBox = {{-100, -5, -100}, {100, 5, 100}};
+	crate->GetWorldBox();
+	BBox box;
+	crate->GetBounds(box);
+	CHECK(box.max.y == 5395);
+	CHECK(box.min.y == 3495);
+}
+
+TEST_CASE("parts are named after the whole") {
+	CrateGame game;
+	CCrate* crate = game.Add({0, 250, 0});
+	crate->SetName("table", "leg");
+	CHECK(crate->GetPrintName() == std::string("table_leg"));
+	CHECK(crate->GetPartName() == std::string("leg"));
+	crate->SetName("bench", false);
+	CHECK(crate->GetPartName() == nullptr);
+	crate->SetName(std::string(120, 'x').c_str(), "much_too_long");
+	CHECK(crate->GetPartName() == std::string("much_t"));
+	CHECK(game.host.recorder.Has(LogKind::Error, "Subname unconsistent"));
+}
