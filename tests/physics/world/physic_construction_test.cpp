@@ -8,7 +8,7 @@ namespace {
 struct Shelf : CrateGame {
 	Shelf() {
 		dWorldSetGravity(Thread().m_pWorld, 0, 0, 0);
-		parts = AddConstruction({0, 5000, 0}, 4, 100);
+		parts = AddRow({-750, 5000, 0}, 4, 100);
 		Frame(16);
 	}
 	// The parts in the order of the chain.
@@ -26,7 +26,7 @@ struct Shelf : CrateGame {
 		CHECK(part->Send(std::move(event)));
 	}
 
-	std::vector<CCrate*> parts;
+	std::vector<CPhysic*> parts;
 };
 
 } // namespace
@@ -35,7 +35,7 @@ TEST_CASE("clients see a construction as its master") {
 	Shelf game;
 	auto& parts = game.parts;
 	CHECK(game.Chain(parts[0]) == std::vector<CPhysic*>{parts[0], parts[1], parts[2], parts[3]});
-	for (CCrate* part : parts) {
+	for (CPhysic* part : parts) {
 		CHECK(part->dwSelfNumber == parts[0]->dwNumber);
 		CHECK(part->IsMaster() == (part == parts[0]));
 	}
@@ -61,29 +61,26 @@ TEST_CASE("clients see a construction as its master") {
 		CHECK(parts[0]->IsDetached());
 		CHECK(parts[2]->dwSelfNumber == parts[3]->dwSelfNumber);
 		CHECK(parts[2]->IsMaster() != parts[3]->IsMaster());
-		CCrate* master = parts[2]->IsMaster() ? parts[2] : parts[3];
+		CPhysic* master = parts[2]->IsMaster() ? parts[2] : parts[3];
 		CHECK(game.Chain(master).size() == 2);
 		CHECK(master->m_pBody != parts[1]->m_pBody);
-		for (CCrate* part : parts) {
+		for (CPhysic* part : parts) {
 			CHECK(static_cast<CPhysicBase*>(dBodyGetData(part->m_pBody))->m_nKind == POK_PHYSIC);
 		}
 	}
 	SUBCASE("under control it holds") {
-		game.Set(parts[2], "physiccontroldestruction 1");
-		EventPtr control = NewEvent(ET_PhysicControlDestruction);
-		control->args.AddInt(1);
-		parts[2]->Send(std::move(control));
-		for (CCrate* part : parts) {
+		game.Control(parts[2]);
+		for (CPhysic* part : parts) {
 			CHECK((part->m_dwPhysicFlags & EPHF_CONTROLLED));
 		}
 		game.Push(parts[1], 10000, 0);
-		dGeomConstructionHit(parts[1]->m_pGeom, nullptr);
+		dGeomConstructionHit(parts[1]->GetGeom(), nullptr);
 		game.Run(64);
 		CHECK_FALSE(parts[1]->IsDetached());
 	}
 	SUBCASE("it goes as a whole") {
 		parts[2]->Destroy();
-		for (CCrate* part : parts) {
+		for (CPhysic* part : parts) {
 			CHECK(part->IsRemoved());
 			CHECK(part->dwSelfNumber == part->dwNumber);
 		}
@@ -92,45 +89,45 @@ TEST_CASE("clients see a construction as its master") {
 		game.Hide(parts[2], true);
 		CHECK_FALSE((parts[0]->dwFlags & EF_HIDDEN));
 		game.Run(32);
-		for (CCrate* part : parts) {
+		for (CPhysic* part : parts) {
 			CHECK((part->dwFlags & EF_HIDDEN));
-			CHECK_FALSE(dGeomIsEnabled(part->m_pGeom));
+			CHECK_FALSE(dGeomIsEnabled(part->GetGeom()));
 		}
 		// While it looks for a new master the event waits.
-		dGeomConstructionHit(parts[3]->m_pGeom, nullptr);
+		dGeomConstructionHit(parts[3]->GetGeom(), nullptr);
 		game.Frame(16);
 		game.Hide(parts[0], false);
 		CHECK(game.host.recorder.Has(LogKind::Developer, "Attempt to unhide unstable construction pospond to next frame"));
 		CHECK((parts[0]->dwFlags & EF_HIDDEN));
 		game.Run(48);
-		for (CCrate* part : {parts[0], parts[1], parts[2]}) {
+		for (CPhysic* part : {parts[0], parts[1], parts[2]}) {
 			CHECK_FALSE((part->dwFlags & EF_HIDDEN));
-			CHECK(dGeomIsEnabled(part->m_pGeom));
+			CHECK(dGeomIsEnabled(part->GetGeom()));
 		}
 	}
 }
 
 TEST_CASE("objects that were never shown come into the world as they are shown") {
 	CrateGame game;
-	CCrate* crate = game.Add({0, 5000, 0});
+	CPhysic* crate = game.Add({0, 5000, 0});
 	// Before its first update it only notes that it shall be hidden.
 	Shelf::Hide(crate, true);
 	CHECK((crate->m_dwPhysicFlags & EPHF_HIDDEN));
-	CHECK(dGeomIsEnabled(crate->m_pGeom));
+	CHECK(dGeomIsEnabled(crate->GetGeom()));
 	const f32 height = crate->origin.y;
 	game.Run(64);
 	CHECK(crate->origin.y == height);
 	Shelf::Hide(crate, false);
 	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_HIDDEN));
 	CHECK_FALSE((crate->dwFlags & EF_HIDDEN));
-	CHECK(dGeomGetSpace(crate->m_pGeom) == g_pEM->m_Rooms[0].m_pSpace);
+	CHECK(dGeomGetSpace(crate->GetGeom()) == g_pEM->m_Rooms[0].m_pSpace);
 	game.Run(64);
 	CHECK(crate->origin.y < height);
 }
 
 TEST_CASE("a push that is too strong breaks the joints") {
 	CrateGame game;
-	CCrate *crate = game.Add({0, 5000, 0}), *other = game.Add({2000, 5000, 0});
+	CPhysic *crate = game.Add({0, 5000, 0}), *other = game.Add({2000, 5000, 0});
 	CPhysicJoint* joint = static_cast<CPhysicJoint*>(g_pEM->Create(ET_PHYSICJOINT));
 	joint->m_Desc.body1 = crate->dwNumber;
 	joint->m_Desc.body2 = other->dwNumber;

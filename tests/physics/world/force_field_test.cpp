@@ -1,0 +1,81 @@
+#include "game/physics/world/force_field.h"
+#include "game/physics/world/physic_puller.h"
+#include "tests/physics/world/crate.h"
+
+using namespace physics;
+
+static CEntity* AddZone(CrateGame& game, const char* name, const QVec3& at) {
+	CEntity* zone = g_pEM->Create(ET_DUMMY);
+	zone->SetName(name, false);
+	zone->origin = at;
+	zone->room = 0;
+	zone->localBox = {{-1000, -1000, -1000}, {1000, 1000, 1000}};
+	zone->m_dwState |= ESB_ACTIVE;
+	g_pEM->LinkToRooms(zone);
+	return zone;
+}
+
+static void Read(CrateGame& game, const char* text) {
+	game.folder.Write("areas/yard/forcefield.cfg", text);
+	CForceField::ReadScript();
+	if (g_pForceField) {
+		g_pForceField->BindEntities();
+	}
+}
+
+TEST_CASE("wind blows where the included entities are, and the excluded ones aren't") {
+	CrateGame game;
+	AddZone(game, "gust", {0, 5000, 0});
+	CEntity* off = AddZone(game, "calm", {10000, 5000, 0});
+	AddZone(game, "lee", {900, 5000, 0});
+	off->m_dwState &= ~ESB_ACTIVE;
+	Read(game, "forcex 5 includefields { { name \"gust\" } { name \"calm\" } } excludefields { { name \"lee\" } { name \"none\" } }");
+	REQUIRE(g_pForceField);
+	CHECK(game.game.Printed("Error! Entity 'none' for exclude force field not found."));
+
+	const struct {
+		f32 x;
+		bool blown;
+	} cases[] = {{-800, true}, {0, false}, {10000, false}, {-3000, false}};
+	std::vector<CPhysic*> crates;
+	for (const auto& entry : cases) {
+		crates.push_back(game.Add({entry.x, 5000, 0}, 200));
+	}
+	game.Run(64);
+	for (size_t i = 0; i < std::size(cases); i++) {
+		CAPTURE(cases[i].x);
+		CHECK((dBodyGetLinearVel(crates[i]->m_pBody)[0] > 0) == cases[i].blown);
+	}
+	Read(game, "forcex oops");
+	CHECK(g_pForceField == nullptr);
+	CHECK(game.game.Printed("Parse physic force field script error"));
+}
+
+TEST_CASE("a current takes things along at its speed") {
+	CrateGame game;
+	Read(game, "velocityx 3000 holdvelocity true");
+	CPhysic* crate = game.Add({0, 15000, 0});
+	game.Run(1200);
+	CHECK(ToGame(dBodyGetLinearVel(crate->m_pBody)[0]) == doctest::Approx(3000).epsilon(0.05));
+}
+
+TEST_CASE("a puller holds on to what it has caught, as long as it is asked") {
+	CrateGame game;
+	dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
+	CPhysic* crate = game.Add({2000, 5000, 0});
+	game.Run(32);
+	CPhysicPuller puller;
+	const QVec3 eye = {0, 5000, 0};
+	CHECK_FALSE(puller.CatchPhysic(nullptr, eye, {0, 5000, 3000}));
+	CHECK(puller.CatchPhysic(nullptr, eye, {3000, 5000, 0}));
+	CHECK(puller.GetHeld() == crate);
+	for (i32 i = 0; i < 120; i++) {
+		// It follows the aim, which no longer points at it.
+		CHECK(puller.CatchPhysic(nullptr, eye, {2000, 7000, 0}));
+		game.Frame(16);
+	}
+	CHECK(Distance(crate->origin, {2000, 7000, 0}) < 100);
+	game.Run(48);
+	CHECK_FALSE(puller.CatchPhysic(nullptr, eye, {0, 5000, 3000}));
+	CHECK(puller.GetHeld() == nullptr);
+}
