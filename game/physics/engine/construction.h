@@ -97,6 +97,9 @@ struct dxConstructionNode : dxSerializable {
 	// The part breaks off, or keeps its construction's body as the last one.
 	void ProcessOverLoaded();
 	void TakeOverBody();
+	// Transforms go to a new body by themselves when the construction asks them, also those in a space. This
+	// is for a part that is a bare shape.
+	void AttachShape(dxBody* to);
 	// Forgets neighbours that are no longer in the same construction.
 	void CheckNearest();
 	// Mode 0 lets the joints go of the body, 1 attaches them to it.

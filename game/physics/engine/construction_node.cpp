@@ -69,6 +69,11 @@ void dxConstructionNode::SetOverLoaded(dxBody* by, const dxConstructionLoad* by_
 	owner->SetOverLoaded(this);
 }
 
+void dxConstructionNode::AttachShape(dxBody* to) {
+	if (geom->body != to && !dGeomIsSpace(geom))
+		dGeomAttachToBody(geom, to);
+}
+
 void dxConstructionNode::CarryAlone(dxBody* alone) {
 	const dxBody* carrier = owner->body;
 	dVector3 position;
@@ -87,8 +92,7 @@ void dxConstructionNode::CarryAlone(dxBody* alone) {
 	request.frame = frame;
 	geom->ConstructionRequest(request);
 	geom->construction_node = this;
-	if (geom->body != alone)
-		dGeomAttachToBody(geom, alone);
+	AttachShape(alone);
 
 	if (geom->parent_space)
 		dSpaceRemove(geom->parent_space, geom);

@@ -123,8 +123,8 @@ void dxConstruction::ProcessNode(dxConstructionNode* node) {
 			dSpaceAdd(&space, node->geom);
 		}
 		node->geom->ConstructionRequest(request);
-		if (request.body && node->geom->body != request.body)
-			dGeomAttachToBody(node->geom, request.body);
+		if (request.body)
+			node->AttachShape(request.body);
 		dMassAdjust(&part, node->part_mass);
 		dMassAdd(&mass, &part);
 	}

@@ -5,6 +5,8 @@
 #include "game/physics/engine/construction.h"
 #include "game/physics/objects/composite_physic.h"
 #include "game/physics/objects/simple_physic.h"
+#include "game/physics/engine/joint.h"
+#include "game/physics/world/physic_joint.h"
 #include "game/physics/world/physic_system.h"
 #include "tests/physics/world/physic_files.h"
 #include "tests/physics/world/physic_game.h"
@@ -79,4 +81,83 @@ TEST_CASE("one file as a construction and as a jointed system") {
 	CHECK(parts[2]->m_pBody != body);
 	CHECK(CountLines(game.game, "Warning: JOINT 0 - body2 not exist") == 1);
 	CHECK(CountLines(game.game, "Warning: JOINT 1 - body1 not exist") == 1);
+}
+
+// Three boards, one on the other; the lowest is fixed to the ground. The level may place joints at them.
+struct FenceGame : PhysicGame {
+	static constexpr f32 STRENGTH = 100;
+
+	explicit FenceGame(const std::string& objects = "", const std::string& settings = "")
+		: PhysicGame(SURFACES, objects + "object fence 210\nat 0 0 0\nproperties\nentity_type construction\n"
+	                           "psy_filename 'd:\\game\\models\\fence.psy'\n" + settings + "\nend\n", {{"models/fence.psy", MakeFence()}}) {}
+
+	static std::string MakeFence() {
+		const std::string whole = BoxText({0, 0, 0}, {1000, 500, 100});
+		const std::string halves = BoxText({-250, 0, 0}, {500, 500, 100}) + BoxText({250, 0, 0}, {500, 500, 100});
+		const auto board = [](i32 number, const char* name, const std::string& shapes, const char* more = "") {
+			return BodyText(number, name, {0, 250.0f + 500.0f * f32(number), 0},
+			                more + ("overforce 100 gradualcollapse false contents { " + ShapesText(9, shapes) + " }"));
+		};
+		return SystemText(board(0, "foot", whole, "ground true ") + board(1, "middle", whole) + board(2, "top", halves),
+		                  JointText(0, 1) + JointText(1, 2));
+	}
+
+	template <class T = CPhysic>
+	T* Find(const std::string& name) {
+		return static_cast<T*>(g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(name.c_str())));
+	}
+	void Hit(CPhysic& board, f32 strength) {
+		EventPtr event = NewEvent(ET_PushPhysics);
+		event->args.AddInt(0);
+		event->args.AddFloat(strength);
+		event->args.AddVector(board.origin);
+		event->args.AddVector(board.origin - QVec3{0, 0, 1000});
+		board.Send(std::move(event));
+	}
+	void Frames(i32 count) {
+		for (i32 i = 0; i < count; i++) {
+			Frame(20);
+		}
+	}
+};
+
+TEST_CASE("a fence breaks in the middle") {
+	FenceGame game;
+	CPhysic *foot = game.Find("fence_foot"), *middle = game.Find("fence_middle"), *top = game.Find("fence_top");
+	REQUIRE(foot);
+	game.Hit(*middle, 2 * FenceGame::STRENGTH);
+	game.Frames(10);
+	CHECK(middle->m_pBody == foot->m_pBody);
+	CHECK(middle->dwSelfNumber == foot->dwNumber);
+
+	game.Hit(*middle, 4 * FenceGame::STRENGTH);
+	game.Frames(200);
+	CHECK_FALSE(foot->IsDetached());
+	CHECK(Distance(foot->origin, {0, 250, 0}) < 1);
+	for (CPhysic* board : {middle, top}) {
+		CHECK(board->IsDetached());
+		CHECK(board->m_pBody != foot->m_pBody);
+		CHECK(board->dwSelfNumber == board->dwNumber);
+		CHECK(board->origin.y < 200);
+		CHECK(board->origin.y > 40);
+	}
+	CHECK(top->m_pBody != middle->m_pBody);
+}
+
+TEST_CASE("a joint entity goes with the part that it names") {
+	FenceGame game("object hook 200\nat 0 1500 0\nproperties\nentity_type physicjoint\njointtype ball\nragdollbody1 'top'\nend\n"
+	               "object weight 201\nat 0 2000 0\nproperties\nentity_type simplephysic\nname 'weight'\njointedby 200 2\nend\n",
+	               "jointedby 200 1");
+	CPhysic *top = game.Find("fence_top"), *weight = game.Find("weight");
+	const CPhysicJoint* hook = game.Find<CPhysicJoint>("hook");
+	REQUIRE(hook->m_pJoint);
+	CHECK(hook->m_Desc.body1 == top->dwNumber);
+	CHECK(hook->GetLinkSide(*top) == 1);
+	const dxJoint* joint = hook->m_pJoint;
+	game.Hit(*game.Find("fence_middle"), 4 * FenceGame::STRENGTH);
+	game.Frames(5);
+	CHECK(top->IsDetached());
+	CHECK(hook->m_pJoint == joint);
+	CHECK(dJointGetBody(joint, 0) == top->m_pBody);
+	CHECK(dJointGetBody(joint, 1) == weight->m_pBody);
 }
