@@ -1,6 +1,5 @@
 #include "engine/math/vector.h"
 
-#include <algorithm>
 #include <bit>
 
 QVec3 VectorSlerp(const QVec3& a, const QVec3& b, f32 t) {
@@ -25,6 +24,13 @@ f32 PointLineDistance(const QVec3& point, const QVec3& a, const QVec3& b) {
 	}
 	f64 sineSquared = 1 - along * along / (f64(VectorLengthSquared(line)) * squared);
 	return sineSquared < 1e-6 ? 0.0f : f32(std::sqrt(sineSquared * squared));
+}
+
+f32 PointSegmentDistance(const QVec3& point, const QVec3& a, const QVec3& b) {
+	const QVec3 line = b - a;
+	const f32 squared = VectorLengthSquared(line);
+	const f32 along = squared > 0 ? std::clamp(Dot(point - a, line) / squared, 0.0f, 1.0f) : 0.0f;
+	return Distance(point, a + line * along);
 }
 
 f32 FastInvSqrt(f32 x) {

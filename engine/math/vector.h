@@ -1,6 +1,7 @@
 // Arithmetic of points and directions.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/types.h"
@@ -37,8 +38,12 @@ constexpr f32& Component(QVec3& v, i32 axis) { return axis == 0 ? v.x : axis == 
 // Spherical interpolation between two directions, which need not have length 1.
 QVec3 VectorSlerp(const QVec3& a, const QVec3& b, f32 t);
 
-// Distance from a point to the endless line through a and b.
+// Cosine of the angle between two directions, which need not have length 1; 0 when one has no length.
+inline f32 CosineBetween(const QVec3& a, const QVec3& b) { return std::clamp(Dot(Normalized(a), Normalized(b)), -1.0f, 1.0f); }
+
+// Distance from a point to the endless line through a and b, and to the segment between them.
 f32 PointLineDistance(const QVec3& point, const QVec3& a, const QVec3& b);
+f32 PointSegmentDistance(const QVec3& point, const QVec3& a, const QVec3& b);
 
 // 1 / sqrt(x) to about 0.2 percent.
 f32 FastInvSqrt(f32 x);

@@ -1,20 +1,20 @@
 // Keeps the AI's paths away from things that stand or lie in the way.
 #pragma once
 
-#include "engine/types.h"
+#include "game/ai/navigation/node_storage.h"
 
 class CMedia;
 
 // Owned by entities that block a way. It locks the navigation links that cross a box, and if asked the
-// nodes in it.
+// nodes in it. Links and nodes count their locks, so that any number of lockers may overlap.
 class CLinkLocker {
 public:
-	CLinkLocker() = default;
+	CLinkLocker();
 	~CLinkLocker();
 	CLinkLocker(const CLinkLocker&) = delete;
 	CLinkLocker& operator=(const CLinkLocker&) = delete;
 
-	// The box is widened by the margin on every side. Held locks must be released first.
+	// The box is widened by the margin on every side. What was held before is released.
 	void Lock(const BBox& box, const QVec3& margin);
 	void Unlock();
 	// Whether nodes are locked too; what is held is locked anew.
@@ -32,5 +32,15 @@ public:
 	BBox m_Box;
 	QVec3 m_vMargin;
 	i32 m_nOwner = NO_ENTITY;        // for whom the nodes are occupied
-	u32 m_nStoreKind = 0;            // 0 on the ground, 1 for those that fly
+	u32 m_nStoreKind = NSK_GROUND;   // change it only while unlocked
+
+private:
+	CNodeStorage* GetStore() const { return GetNodeStorage(i32(m_nStoreKind)); }
+	void TakeLocks();
+	void ReleaseLocks();
+
+	TLockList<TNavLink*> m_Links;
+	TLockList<i32> m_Nodes;
+	CLinkLocker* m_pNext;            // of all lockers
+	CLinkLocker* m_pPrevious = nullptr;
 };

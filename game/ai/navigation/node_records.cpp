@@ -42,6 +42,10 @@ const TNavLink* TNavNode::FindLink(i32 targetId) const {
 	return link == end ? nullptr : link;
 }
 
+bool TNavNode::IsInRadius(const QVec3& point, f32 distance) const {
+	return Distance(pos, point) <= distance;
+}
+
 static constexpr i32 GROUND_MASK = 0x44;
 static constexpr f32 GROUND_DEPTH = 10000;
 

@@ -118,6 +118,9 @@ struct TNavNode {
 	// The first link to that node, or null.
 	const TNavLink* FindLink(i32 targetId) const;
 	TNavLink* FindLink(i32 targetId) { return const_cast<TNavLink*>(std::as_const(*this).FindLink(targetId)); }
+	// The tactic with that number; null for -1.
+	const TNavTactic* GetTactic(i32 index) const { return index >= 0 ? &tactics[index] : nullptr; }
+	bool IsInRadius(const QVec3& point, f32 distance) const;
 
 	// Takes everything but links and tactics from a record of a node file. With a box, which is moved
 	// down to the ground, the height above it counts on top; that height is the answer.
