@@ -2,13 +2,23 @@
 
 #include "engine/globals.h"
 #include "engine/memory_manager.h"
+#include "game/ai/brain/ai_cvars.h"
+#include "game/ai/navigation/node_path.h"
 #include "game/ai/navigation/node_storage.h"
 #include "game/core/event.h"
 
 CAIManager* g_pAIManager = nullptr;
 
-CAIManager::CAIManager() {}
-CAIManager::~CAIManager() {}
+static constexpr i32 USUAL_PATHS = 128;
+
+CAIManager::CAIManager() {
+	InitPathCache(ai_pathcache.Int() > 0 ? ai_pathcache.Int() : USUAL_PATHS);
+}
+
+CAIManager::~CAIManager() {
+	FreePathCache();
+}
+
 void CAIManager::InitializeLevel() {}
 void CAIManager::Shutdown() {}
 void CAIManager::ForgetNodes() {}
