@@ -34,6 +34,8 @@ public:
 
 class PhysicSystemScript final : public CStructParser {
 public:
+	static constexpr f32 DEFAULT_MASS = 60;
+
 	PhysicSystemScript() = default;
 	~PhysicSystemScript() override;
 	PhysicSystemScript(const PhysicSystemScript&) = delete;
@@ -60,7 +62,7 @@ public:
 	i32 jointCount = 0;
 	PhysicSystemBody* bodies = nullptr;
 	i32 bodyCount = 0;
-	f32 mass = 60;
+	f32 mass = DEFAULT_MASS;
 	QVec3 zeroPosition;              // where editor and ragdolls see the origin
 	QEuler zeroAngles;
 };

@@ -62,8 +62,8 @@ TEST_CASE("what is wrong with a physics file is told by name") {
 }
 
 TEST_CASE("a level reads each physics file once") {
-	TestHost host;
 	TestFolder folder;
+	TestGame host;
 	CPhysicLoaderCache cache;
 
 	// A failure isn't remembered.

@@ -1,0 +1,158 @@
+#include <doctest/doctest.h>
+
+#include <memory>
+
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_editor.h"
+#include "game/physics/world/physic_loader_cache.h"
+#include "game/physics/world/physic_script.h"
+#include "game/physics/world/physic_system_script.h"
+#include "tests/physics/world/physic_files.h"
+#include "tests/support/test_host.h"
+
+static const std::string ARM = "modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
+	"capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
+
+// Turned bodies, so that the joint's axes change on their way through the editor.
+static const std::string SYSTEM =
+	"zeroy 7 zeropitch 90 cfm 0.5 force 3 mass 80\n"
+	"bodys { { number 0 px 1 py 2 pz 3 ay 0 ap 90 ar 0 filename \"arm\" mifname \"arm.mif\" name \"upper\" overforce 70 }\n"
+	"{ number 1 px 0 py 0 pz 9 ay 0 ap 0 ar 0 filename \"arm\" parent 0 ground true gradualcollapse false ishead true } }\n"
+	"joints { { anchorx 4 anchory 5 anchorz 6 axis1y 0 axis1p 30 axis1r 0 axis2y 90 axis2p 0 axis2r 0 type 4 body1 0 body2 1\n"
+	"lostop1 30 fudge 0.25 erp 0.125 susp_cfm 2 } }\n";
+
+static void CheckSystem(const PhysicSystemScript& system) {
+	CHECK(system.zeroPosition.y == 7);
+	CHECK(system.zeroAngles.heading == doctest::Approx(90));
+	CHECK(system.cfm == 0.5f);
+	CHECK(system.force == 3);
+	CHECK(system.mass == 80);
+	CHECK_FALSE(IsSet(system.erp));
+	REQUIRE(system.bodyCount == 2);
+	const PhysicSystemBody &upper = system.bodies[0], &lower = system.bodies[1];
+	CHECK(upper.position.z == 3);
+	CHECK(upper.angles.heading == doctest::Approx(90));
+	CHECK(std::string(upper.mifname.text) == "arm.mif");
+	CHECK(std::string(upper.name.text) == "upper");
+	CHECK(upper.overforce == 70);
+	CHECK(upper.parent == -1);
+	CHECK(lower.parent == 0);
+	CHECK(lower.ground);
+	CHECK_FALSE(lower.gradualcollapse);
+	CHECK(lower.ishead);
+	REQUIRE(system.jointCount == 1);
+	const PhysicJointDesc& joint = system.joints[0].desc;
+	CHECK(joint.anchor.z == 6);
+	CHECK(joint.type == 4);
+	CHECK(joint.body2 == 1);
+	CHECK(joint.axis1.heading == doctest::Approx(30));
+	CHECK(joint.axis2.elevation == doctest::Approx(90));
+	CHECK(joint.lostop1 == 30);
+	CHECK(joint.histop1 == NO_STOP);
+	CHECK(joint.fudge == 0.25f);
+	CHECK(joint.erp == 0.125f);
+	CHECK(joint.susp_cfm == 2);
+	CHECK_FALSE(IsSet(joint.force));
+}
+
+static void CheckArm(const PhysicCompositeScript& arm) {
+	CHECK(arm.modelOffset.x == 5);
+	CHECK(arm.mass == 7);
+	REQUIRE(arm.objectCount == 3);
+	CHECK(arm.objects[0]->size3 == 60);
+	CHECK(arm.objects[0]->mass == 2);
+	CHECK(arm.objects[1]->size1 == 70);
+	CHECK(arm.objects[2]->size2 == 9);
+	CHECK(arm.objects[2]->angles.roll == 30);
+	CHECK(arm.objects[2]->disabled);
+	CHECK(std::string(arm.objects[2]->name.text) == "bone");
+}
+
+TEST_CASE("the editor writes back what it has read") {
+	TestFolder folder;
+	TestGame host;
+	folder.Write("arm.cph", ARM);
+	folder.Write("man.psy", SYSTEM);
+	const auto editor = std::make_unique<CPhysicEditor>();
+	REQUIRE(editor->LoadSystem("man"));
+	editor->SaveSystem("copy", false, true);
+	PhysicSystemScript copy;
+	REQUIRE_MESSAGE(PhysicScript::LoadSystem(copy, "copy.psy"), host.Lines());
+	CheckSystem(copy);
+	CheckArm(copy.bodies[0].contents);
+
+	const std::string text = folder.Read("copy.psy");
+	for (const char* piece : {
+			 "//\n//Physic system script, generated automatically\n//\n\nzerox 0.000000\nzeroy 7.000000\n",
+			 "0.000000\n\ncfm 0.5000000000\nforce 3.0000000000\nmass 80.0000000000\n\nbodys 2\n{\n\t{\n\t\tnumber 0\n\t\tpx 1.000000\n",
+			 "\t\tfilename \"arm\"\n\t\tground false\n\t\tgradualcollapse true\n\t\tisbody false\n\t\tishead false\n\t\toverforce 70.000000\n",
+			 "\t\tcontents\n\t\t{\n\n\t\t\tmodelx 5.000000\n\t\t\tmodely 0.000000\n\t\t\tmodelz 0.000000\n\n\t\t\tmass 7.000000\n\n"
+			 "\t\t\tobjects 3\n\t\t\t{\n\t\t\t\tbox\n\t\t\t\t{\n\t\t\t\t\tmass 2.000000\n",
+			 "}\n\njoints 1\n{\n\t{\n\t\t//number 0\n\t\tanchorx 4.000000\n",
+			 "\t\tlostop1 30.000000\n\t\tfudge 0.2500000000\n\t\terp 0.1250000000\n\t\tsusp_cfm 2.0000000000\n\t\ttype 4\n\t\tbody1 0\n"}) {
+		CAPTURE(std::string(piece));
+		CHECK(text.find(piece) != text.npos);
+	}
+
+	// Shapes in a file of their own, and a mass that the designer chooses.
+	game_physic_editor_mass.Record()->SetFloat(11);
+	editor->currentBody = 0;
+	editor->SaveBody("leg");
+	game_physic_editor_mass.Record()->SetFloat(1);
+	PhysicCompositeScript leg;
+	REQUIRE(PhysicScript::LoadComposite(leg, "leg.cph"));
+	CHECK(leg.mass == 11);
+	CHECK(leg.objectCount == 3);
+}
+
+TEST_CASE("the cache writes its systems anew") {
+	TestFolder folder;
+	TestGame game;
+	folder.Write("arm.cph", ARM);
+	folder.Write("man.psy", SYSTEM);
+	REQUIRE(g_pPhysicLoaderCache->LoadSystem("man"));
+	g_pPhysicLoaderCache->ResaveSystems();
+	CHECK(game.Printed("Resaving system 'man'"));
+	g_pPhysicLoaderCache->Clear();
+	CHECK(folder.Read("man.psy").starts_with("//\n//Physic system script"));
+	const PhysicSystemScript* system = g_pPhysicLoaderCache->LoadSystem("man");
+	REQUIRE(system);
+	CheckSystem(*system);
+	CheckArm(system->bodies[1].contents);
+	g_pPhysicLoaderCache->Clear();
+}
+
+TEST_CASE("bodies with gaps, and joints without bodies") {
+	TestFolder folder;
+	TestGame host;
+	const auto editor = std::make_unique<CPhysicEditor>();
+	const std::string bodies = BodyText(0, "a", {}, "contents { }") + BodyText(2, "b", {}, "parent 1 contents { }") +
+	                           BodyText(5, "c_lo", {}, "contents { }");
+	folder.Write("gaps.psy", SystemText(bodies, JointText(2, 5) + JointText(7, 0)));
+	REQUIRE(editor->LoadSystem("gaps"));
+	CHECK(editor->bodies.GetCount() == 3);
+	for (i32 i = 0; i < 7; i++) {
+		CHECK(editor->bodies.IsUsed(i) == (i == 0 || i == 2 || i == 5));
+	}
+	CHECK(host.Printed("Warning: unknow parent id 1"));
+	CHECK(host.Printed("Warning: JOINT 1 - body1 not exist"));
+	editor->SaveSystem("dense", false, true);
+	PhysicSystemScript dense;
+	REQUIRE(PhysicScript::LoadSystem(dense, "dense.psy"));
+	CHECK(dense.joints[0].desc.body1 == 1);
+	CHECK(dense.joints[0].desc.body2 == 2);
+	CHECK(dense.joints[1].desc.body1 == -1);
+	CHECK(folder.Read("dense.psy").find("\t\t// bad joint\n") != std::string::npos);
+
+	folder.Write("other.psy", SystemText(BodyText(0, "c", {}) + BodyText(1, "b_lo", {}), JointText(1, 0, {9, 9, 9}, "type 2 lostop1 15")));
+	editor->MergeJoints("other");
+	const PhysicJointDesc& merged = editor->joints.Get(0)->desc;
+	CHECK(merged.type == 2);
+	CHECK(merged.lostop1 == 15);
+	CHECK(merged.anchor.x == 0);
+	CHECK(merged.body1 == 2);
+
+	folder.Write("down.psy", SystemText(BodyText(1, "a", {}) + BodyText(0, "b", {}), ""));
+	CHECK_FALSE(editor->LoadSystem("down"));
+	CHECK(host.Printed("Load physic system error: body limit exceed"));
+}
