@@ -161,3 +161,30 @@ TEST_CASE("a joint entity goes with the part that it names") {
 	CHECK(dJointGetBody(joint, 0) == top->m_pBody);
 	CHECK(dJointGetBody(joint, 1) == weight->m_pBody);
 }
+
+TEST_CASE("a fence that comes later, or is only for show") {
+	for (const char* option : {"hide", "fake"}) {
+		CAPTURE(std::string(option));
+		FenceGame game("", option);
+		CPhysic *foot = game.Find("fence_foot"), *top = game.Find("fence_top");
+		REQUIRE(foot);
+		const bool hidden = option[0] == 'h';
+		dxSpace* construction = dBodyGetConstructionParams(foot->m_pBody);
+		CHECK(dBodyIsFrozen(foot->m_pBody));
+		CHECK(bool(dGeomGetSpace(construction)) != hidden);
+		CHECK(bool(top->dwFlags & EF_HIDDEN) == hidden);
+		game.Hit(*top, 9 * FenceGame::STRENGTH);
+		game.Frames(5);
+		CHECK_FALSE(top->IsDetached());
+
+		EventPtr show = NewEvent(ET_Hide);
+		show->args.AddInt(-1);
+		show->args.AddInt(0);
+		foot->Send(std::move(show));
+		CHECK(dGeomGetSpace(construction) == g_pEM->m_Rooms[0].m_pSpace);
+		CHECK((top->dwFlags & EF_HIDDEN) == 0);
+		game.Hit(*top, 9 * FenceGame::STRENGTH);
+		game.Frames(5);
+		CHECK(top->IsDetached());
+	}
+}
