@@ -58,20 +58,29 @@ dxGeom* PhysicCreateShape(dxSpace* space, u32 kind, const QVec3& sizes, dMass& m
 
 // --- Objects
 
+void PhysicHideNew(CPhysic& object) {
+	if (EventPtr event = NewEvent(ET_Hide)) {
+		event->args.AddInt(-1);
+		event->args.AddInt(1);
+		object.Send(std::move(event));
+	}
+}
+
+void PhysicInitTags(CPhysic& object) {
+	static constexpr u32 POOLED = ET_PHYSICGRENADE | ET_PHYSICITEM | ET_PHYSICFETISH;
+	if (!(object.m_dwType & POOLED) && object.m_pModel) {
+		object.InitTagArray();
+	}
+}
+
 bool PhysicBeginBuild(CPhysic& object) {
 	if (object.m_dwPhysicFlags & EPHF_HIDDEN) {
-		if (EventPtr event = NewEvent(ET_Hide)) {
-			event->args.AddInt(-1);
-			event->args.AddInt(1);
-			object.Send(std::move(event));
-		}
+		PhysicHideNew(object);
 	}
 	return !(object.m_dwPhysicFlags & (EPHF_HIDDEN | EPHF_FAKE));
 }
 
 void PhysicFinishBuild(CPhysic& object, CScript& settings) {
-	// Objects whose shapes are no parts of a model of their own.
-	static constexpr u32 WITHOUT_TAGS = ET_PHYSICGRENADE | ET_PHYSICITEM | ET_PHYSICFETISH;
 	if (dxGeom* geom = object.GetGeom()) {
 		const bool likeVehicle = settings.FindKeyword("technic_like", true);
 		PhysicSetGeomCollideBits(geom, &object, likeVehicle ? ECLB_GEOM_TECHNIC : ECLB_GEOM_PHYSIC);
@@ -83,9 +92,7 @@ void PhysicFinishBuild(CPhysic& object, CScript& settings) {
 	if (object.m_dwPhysicFlags & EPHF_FAKE) {
 		object.Hide(true);
 	}
-	if (!(object.m_dwType & WITHOUT_TAGS) && object.m_pModel) {
-		object.InitTagArray();
-	}
+	PhysicInitTags(object);
 }
 
 void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, dxGeom* geom) {

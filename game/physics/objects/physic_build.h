@@ -30,6 +30,10 @@ physics::dxGeom* PhysicCreateShape(physics::dxSpace* space, u32 kind, const QVec
 // whether the body is to be awake.
 bool PhysicBeginBuild(CPhysic& object);
 void PhysicFinishBuild(CPhysic& object, CScript& settings);
+// For an object that is to come into the world hidden.
+void PhysicHideNew(CPhysic& object);
+// Gives the object the tags of its model, unless it is one of those that pools hold.
+void PhysicInitTags(CPhysic& object);
 // Adds the object to the construction whose part it is to become.
 void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, physics::dxGeom* geom);
 // An offset of the model that can't be seen isn't computed with.

@@ -1,5 +1,6 @@
 // Physics systems between the editor and their files. In a file the axes of a joint are angles seen from its
 // first body, in the editor they stand in the world.
+#include <string_view>
 #include <vector>
 
 #include "engine/file_writer.h"
@@ -12,6 +13,22 @@
 #include "game/physics/world/physic_system_script.h"
 
 // --- Writing
+
+// Those that are set, in the order in which files have them; a system has no suspension.
+static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJointDesc& desc, bool isSystem) {
+	const struct {
+		const char* keyword;
+		const f32& value;
+	} rows[] = {
+		{"fudge", desc.fudge}, {"cfm", desc.cfm},     {"stop_erp", desc.stop_erp}, {"stop_cfm", desc.stop_cfm},
+		{"erp", desc.erp},     {"force", desc.force}, {"susp_cfm", desc.susp_cfm}, {"susp_erp", desc.susp_erp},
+	};
+	for (const auto& row : rows) {
+		if (IsSet(row.value) && !(isSystem && std::string_view(row.keyword).starts_with("susp"))) {
+			file.Print("%s%s %.10f\n", prefix, row.keyword, f64(row.value));
+		}
+	}
+}
 
 void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embedContents) {
 	i32 number = 0;
@@ -31,19 +48,9 @@ void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embe
 	file.Print("zerox %f\nzeroy %f\nzeroz %f\n", f64(zero.x), f64(zero.y), f64(zero.z));
 	file.Print("zeroyaw %f\nzeropitch %f\nzeroroll %f\n\n", f64(turn.elevation), f64(turn.heading), f64(turn.roll));
 
-	const auto write = [&file](const char* keyword, const f32& value) {
-		if (IsSet(value)) {
-			file.Print("%s %.10f\n", keyword, f64(value));
-		}
-	};
-	write("fudge", systemParameters.fudge);
-	write("cfm", systemParameters.cfm);
-	write("stop_erp", systemParameters.stop_erp);
-	write("stop_cfm", systemParameters.stop_cfm);
-	write("erp", systemParameters.erp);
-	write("force", systemParameters.force);
+	WriteParameters(file, "", systemParameters, true);
 	if (systemMass != PhysicSystemScript::DEFAULT_MASS) {
-		write("mass", systemMass);
+		file.Print("mass %f\n", f64(systemMass));
 	}
 	file.Print("\nbodys %d\n{\n", bodies.GetCount());
 	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
@@ -123,19 +130,7 @@ void CPhysicEditor::WriteJoint(CFileWriter& file, i32 index) const {
 	writeStop("lostop2", joint.lostop2);
 	writeStop("histop3", joint.histop3);
 	writeStop("lostop3", joint.lostop3);
-	const auto write = [&file](const char* keyword, const f32& value) {
-		if (IsSet(value)) {
-			file.Print("\t\t%s %.10f\n", keyword, f64(value));
-		}
-	};
-	write("fudge", joint.fudge);
-	write("cfm", joint.cfm);
-	write("stop_erp", joint.stop_erp);
-	write("stop_cfm", joint.stop_cfm);
-	write("erp", joint.erp);
-	write("force", joint.force);
-	write("susp_cfm", joint.susp_cfm);
-	write("susp_erp", joint.susp_erp);
+	WriteParameters(file, "\t\t", joint, false);
 	file.Print("\t\ttype %d\n\t\tbody1 %d\n\t\tbody2 %d\n\t}\n", joint.type, body1 ? body1->number : -1, body2 ? body2->number : -1);
 }
 

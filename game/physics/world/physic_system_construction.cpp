@@ -11,6 +11,7 @@
 #include "game/entities/entity_manager.h"
 #include "game/physics/engine/body.h"
 #include "game/physics/engine/construction.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/world/physic.h"
 #include "game/physics/world/physic_loader_cache.h"
 #include "game/physics/world/physic_part_setup.h"
@@ -137,11 +138,7 @@ CPhysic* ConstructionSpawner::MakePart(i32 index) {
 		gm->DPrintf("Create construction node %d[%d]", i32(part.m_nUID), part.dwNumber);
 	}
 	if (options.hide) {
-		if (EventPtr event = NewEvent(ET_Hide)) {
-			event->args.AddInt(-1);
-			event->args.AddInt(1);
-			part.Send(std::move(event));
-		}
+		PhysicHideNew(part);
 	}
 	PhysicInitPart(part, room, record.mifname.text);
 	if (settings) {
@@ -241,7 +238,7 @@ void ConstructionSpawner::FinishPart(CPhysic& part) {
 			part.Send(std::move(event));
 		}
 	}
-	PhysicTagPart(part);
+	PhysicInitTags(part);
 }
 
 void ConstructionSpawner::Spawn(const QMatrix4& frame) {

@@ -7,6 +7,7 @@
 #include "game/entities/entity_manager.h"
 #include "game/physics/engine/construction.h"
 #include "game/physics/objects/composite_physic.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/objects/simple_physic.h"
 #include "game/physics/world/physic_joint.h"
 #include "game/physics/world/physic_script.h"
@@ -87,7 +88,7 @@ void CPhysicSystem::Spawn(const char* name, i32 room, const QVec3& position, con
 	for (i32 i = 0; i < parts.Count(); i++) {
 		PhysicSystemBody& body = system.bodies[i];
 		if (CPhysic* part = SpawnBody(body, room, frame)) {
-			PhysicTagPart(*part);
+			PhysicInitTags(*part);
 			PhysicNamePart(*part, prefix, body.name);
 			parts.Set(i, part);
 		}

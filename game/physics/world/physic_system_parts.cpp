@@ -44,9 +44,3 @@ void PhysicNamePart(CPhysic& part, const TShortString& prefix, const TShortStrin
 		part.SetName(prefix.text, name.text);
 	}
 }
-
-void PhysicTagPart(CPhysic& part) {
-	if (!(part.m_dwType & (ET_PHYSICGRENADE | ET_PHYSICITEM | ET_PHYSICFETISH)) && part.m_pModel) {
-		part.InitTagArray();
-	}
-}

@@ -34,4 +34,3 @@ TShortString PhysicReadPartPrefix(CScript& settings, const char* defaultName);
 void PhysicInitPart(CPhysic& part, i32 room, const char* model);
 // Only parts with a name of their own get one, behind the system's.
 void PhysicNamePart(CPhysic& part, const TShortString& prefix, const TShortString& name);
-void PhysicTagPart(CPhysic& part);

@@ -84,7 +84,7 @@ TEST_CASE("the editor writes back what it has read") {
 	const std::string text = folder.Read("copy.psy");
 	for (const char* piece : {
 			 "//\n//Physic system script, generated automatically\n//\n\nzerox 0.000000\nzeroy 7.000000\n",
-			 "0.000000\n\ncfm 0.5000000000\nforce 3.0000000000\nmass 80.0000000000\n\nbodys 2\n{\n\t{\n\t\tnumber 0\n\t\tpx 1.000000\n",
+			 "0.000000\n\ncfm 0.5000000000\nforce 3.0000000000\nmass 80.000000\n\nbodys 2\n{\n\t{\n\t\tnumber 0\n\t\tpx 1.000000\n",
 			 "\t\tfilename \"arm\"\n\t\tground false\n\t\tgradualcollapse true\n\t\tisbody false\n\t\tishead false\n\t\toverforce 70.000000\n",
 			 "\t\tcontents\n\t\t{\n\n\t\t\tmodelx 5.000000\n\t\t\tmodely 0.000000\n\t\t\tmodelz 0.000000\n\n\t\t\tmass 7.000000\n\n"
 			 "\t\t\tobjects 3\n\t\t\t{\n\t\t\t\tbox\n\t\t\t\t{\n\t\t\t\t\tmass 2.000000\n",
