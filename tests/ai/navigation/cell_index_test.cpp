@@ -10,19 +10,19 @@
 
 TEST_CASE("two nodes, indexed, saved and loaded") {
 	const struct {
-		bool filter;
+		const char* command;
 		const char* links;
 		const char* coincidences;
 		uintmax_t fileSize;
 	} cases[] = {
-		{false, "Created 4 indexed links", "Detected 65533 coincide indexes", 1048988},
-		{true, "Created 5 indexed links", "Detected 65531 coincide indexes", 1048992},
+		{"indexnodes nofilter", "Created 4 indexed links", "Detected 65533 coincide indexes", 1048988},
+		{"indexnodes", "Created 5 indexed links", "Detected 65531 coincide indexes", 1048992},
 	};
 	for (const auto& c : cases) {
-		CAPTURE(c.filter);
+		CAPTURE(c.command);
 		NavGame game;
 		game.Draw({{0, 0, 0}, {510, 0, 510}});
-		game.ground.IndexNodes(c.filter);
+		game.host.commands.Run(-1, c.command);
 		CHECK(game.Printed(c.links));
 		CHECK(game.Printed("Created 0 link indices"));
 		CHECK(game.Printed("Detected 65534 empty cells"));
@@ -31,10 +31,12 @@ TEST_CASE("two nodes, indexed, saved and loaded") {
 		CHECK(game.ground.cellSizeX == 3);
 		CHECK(game.ground.cellSizeZ == 3);
 
-		REQUIRE(game.ground.SaveStorage());
+		game.host.commands.Run(-1, "savenodes none");
 		CHECK(game.FileSize() == c.fileSize);
 		game.ground.Clear();
-		REQUIRE(game.ground.LoadStorage());
+		game.host.commands.Run(-1, "loadnodes");
+		CHECK(!game.Printed("Can`t load nodes"));
+		CHECK(game.Printed("Can`t load fly nodes"));
 		CHECK(game.IdAt({505, 0, 505}) == 1);
 		CHECK(game.IdAt({5, 0, 5}) == 0);
 	}
