@@ -43,7 +43,7 @@ const std::string* HandleTable::Name(i32 handle) const {
 	return known == names.end() ? nullptr : &known->second;
 }
 
-void HandleTable::Restore(const std::string& key, i32 handle) {
+void HandleTable::Restore(const std::string& key, const std::string& name, i32 handle) {
 	i32 known = Find(key);
 	if (known >= 0 || keys.count(handle)) {
 		if (known != handle) {
@@ -54,6 +54,7 @@ void HandleTable::Restore(const std::string& key, i32 handle) {
 	}
 	keys.emplace(handle, key);
 	handles.emplace(key, handle);
+	names.emplace(handle, name);
 }
 
 void HandleTable::Clear() {

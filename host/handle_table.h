@@ -22,7 +22,7 @@ public:
 	// The name as it was first registered, or null.
 	const std::string* Name(i32 handle) const;
 	// From a saved game: gives a name the handle that it had there. A difference is reported.
-	void Restore(const std::string& key, i32 handle);
+	void Restore(const std::string& key, const std::string& name, i32 handle);
 	// Normalised names with their handles, in the order of the handles.
 	const std::map<i32, std::string>& Keys() const { return keys; }
 	void Clear();

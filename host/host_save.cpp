@@ -69,12 +69,20 @@ void HostState::Archive(CMedia& media) {
 	ArchivePairs(media, clients);
 }
 
+static std::vector<std::pair<i32, std::string>> ListNames(const HandleTable& table) {
+	std::vector<std::pair<i32, std::string>> names;
+	for (const auto& [handle, key] : table.Keys()) {
+		names.emplace_back(handle, *table.Name(handle));
+	}
+	return names;
+}
+
 HostState Host::TakeState() {
 	HostState state(&engineClock);
 	state.level = levelName;
 	state.clock = clock;
-	state.models.assign(resources.Models().Keys().begin(), resources.Models().Keys().end());
-	state.sounds.assign(sounds.Handles().Keys().begin(), sounds.Handles().Keys().end());
+	state.models = ListNames(resources.Models());
+	state.sounds = ListNames(sounds.Handles());
 	for (const Variable& variable : console.Variables()) {
 		state.variables.emplace_back(variable.name, variable.record.text);
 	}
@@ -88,15 +96,17 @@ HostState Host::TakeState() {
 
 void Host::SetState(const HostState& state) {
 	clock = state.clock;
-	for (const auto& [handle, key] : state.models) {
-		resources.Models().Restore(key, handle);
+	for (const auto& [handle, name] : state.models) {
+		resources.Restore(name, handle);
 	}
-	for (const auto& [handle, key] : state.sounds) {
-		sounds.Handles().Restore(key, handle);
+	for (const auto& [handle, name] : state.sounds) {
+		sounds.Handles().Restore(NormaliseSoundName(name), name, handle);
 	}
 	for (const auto& [name, value] : state.variables) {
 		console.SetVariableString(name.c_str(), value.c_str());
 	}
+	// An autosave was asked for when it was made.
+	console.SetVariableInt("g_need2autosave", 0);
 	clients.clear();
 	for (const auto& [client, name] : state.clients) {
 		ConnectClient(client, name);

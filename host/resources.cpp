@@ -59,15 +59,30 @@ i32 ResourceManager::RegisterModel(const ResName* name) {
 		handle = model ? model->GetId() : -1;
 	} else if (!key.empty() && !failing.count(key) && host.files.Exists(("models/" + key).c_str(), 3)) {
 		handle = models.Register(key, name->text);
-		std::string error;
-		if (host.models->Load(handle, key, name->text, &error)) {
+		if (Load(handle, key, name->text)) {
 			uses[handle]++;
 		} else {
-			host.recorder.Add(LogKind::Error, 0, "Resources: " + error);
 			handle = -1;
 		}
 	}
 	return host.recorder.Answer("IResourceManager::RegisterModel", handle, (const char*)name->text);
+}
+
+bool ResourceManager::Load(i32 handle, const std::string& key, const std::string& name) {
+	std::string error;
+	if (!host.models->Load(handle, key, name, &error)) {
+		host.recorder.Add(LogKind::Error, 0, "Resources: " + error);
+		return false;
+	}
+	return true;
+}
+
+void ResourceManager::Restore(const std::string& name, i32 handle) {
+	const std::string key = NormaliseModelName(name);
+	models.Restore(key, name, handle);
+	if (models.Find(key) == handle) {
+		Load(handle, key, name);
+	}
 }
 
 void ResourceManager::UnregisterModel(i32 handle) {

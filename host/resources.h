@@ -48,13 +48,17 @@ public:
 	void SetPrecacheMode(bool on) override;
 	void AddDiaryEntry(const char* text) override;
 
-	HandleTable& Models() { return models; }
+	const HandleTable& Models() const { return models; }
+	// Loads a model that a saved game names by its handle.
+	void Restore(const std::string& name, i32 handle);
 	i32 Uses(i32 model) const;
 	void Clear();
 
 	std::set<std::string> failing;       // for tests: normalised model names that give -1
 
 private:
+	bool Load(i32 handle, const std::string& key, const std::string& name);
+
 	Host& host;
 	HandleTable models;
 	std::unordered_map<i32, i32> uses;

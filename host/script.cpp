@@ -5,6 +5,7 @@
 #include "host/show.h"
 
 #include <cstdlib>
+#include <sstream>
 
 struct ScriptRunner::Step {
 	const char* word;
@@ -25,6 +26,8 @@ const ScriptRunner::Step ScriptRunner::steps[] = {
 	{"show", &ScriptRunner::Show},
 	{"expect", &ScriptRunner::Expect},
 	{"reject", &ScriptRunner::Reject},
+	{"keep", &ScriptRunner::Keep},
+	{"same", &ScriptRunner::Same},
 };
 
 static std::string Trim(const std::string& text) {
@@ -243,4 +246,22 @@ std::string ScriptRunner::Expect(const std::string& rest) {
 std::string ScriptRunner::Reject(const std::string& rest) {
 	failedExpectation = shown.find(rest) != shown.npos;
 	return failedExpectation ? "not expected, but there: " + rest : "";
+}
+
+std::string ScriptRunner::Keep(const std::string& rest) {
+	kept = shown;
+	return "";
+}
+
+std::string ScriptRunner::Same(const std::string& rest) {
+	std::istringstream before(kept), now(shown);
+	std::string wanted, line;
+	while (std::getline(before, wanted)) {
+		if (!std::getline(now, line) || line != wanted) {
+			failedExpectation = true;
+			return "no longer there: " + wanted;
+		}
+	}
+	failedExpectation = bool(std::getline(now, line));
+	return failedExpectation ? "not there before: " + line : "";
 }

@@ -40,12 +40,15 @@ private:
 	std::string Show(const std::string& rest);
 	std::string Expect(const std::string& rest);
 	std::string Reject(const std::string& rest);
+	std::string Keep(const std::string& rest);
+	std::string Same(const std::string& rest);
 	std::string ConsoleLine(const std::string& client, const std::string& line);
 	std::string ShowLog(const std::string& kind);
 
 	Host& host;
 	Output output;
 	std::string shown;
+	std::string kept;
 	bool failedExpectation = false;
 	std::map<std::string, u64> logShownTo;       // last number of each kind that was shown
 };

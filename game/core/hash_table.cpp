@@ -84,6 +84,8 @@ void CHashTable::Clear() {
 u32 CHashTable::GetAll(const char**& keys, intptr_t*& values) const {
 	u32 count = Count();
 	if (count == 0) {
+		keys = nullptr;
+		values = nullptr;
 		return 0;
 	}
 	keys = new const char*[count];

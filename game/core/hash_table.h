@@ -20,8 +20,8 @@ public:
 	u32 Count() const;
 	void Clear();
 
-	// All keys and values by bucket, newest first in each. An empty table gives 0 and no arrays; others
-	// are to be given back to FreeAll. The keys belong to the table.
+	// All keys and values by bucket, newest first in each. An empty table gives 0 and null; others are
+	// to be given back to FreeAll, which also takes null. The keys belong to the table.
 	u32 GetAll(const char**& keys, intptr_t*& values) const;
 	static void FreeAll(const char**& keys, intptr_t*& values);
 

@@ -422,6 +422,8 @@ private:
 	void TraceWater(const QVec3& oldOrigin);
 	CEntity* DropFromVehicle(i32 slot, const QMatrix4& place);
 	void PrepareAnimation();
+	void ArchiveName(CMedia& media);
+	void RestoreModel();
 
 	static const EventTable<CEntity> s_Events;
 };

@@ -244,7 +244,10 @@ public:
 	void ResetSPTimeLimit();
 
 	// --- Saving ---
+	// All entities, and what hangs on them. Loading needs an empty table; after one that failed the
+	// level can only be ended.
 	void External(CMedia& media);
+	// A pointer to an entity of the table. Loaded pointers find every entity of the save.
 	void ArchiveEntityPtr(CEntity*& entity, CMedia& media);
 	void ArchiveLogicGroups(CMedia& media);
 
@@ -303,6 +306,8 @@ public:
 	bool m_bStartScene = true;
 	bool m_bLevelStartFreeze = false;
 	bool m_bPausedMP = false;
+	i32 m_nReserved = 0;                        // these two are only carried from save to save
+	u32 m_nReserved2 = 0;
 
 	std::unique_ptr<TTemplateCache> m_pTemplates;
 

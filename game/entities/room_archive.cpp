@@ -6,36 +6,24 @@
 #include "game/entities/entity_manager.h"
 #include "game/physics/world/physic_thread.h"
 
-static void ArchiveUnsigned(i32& value, CMedia& media) {
-	u32 word = u32(value);
-	media.Archive(word);
-	value = i32(word);
-}
-
-// A number of entities; others mean a damaged save.
 static void ArchiveCount(i32& value, CMedia& media) {
-	ArchiveUnsigned(value, media);
-	if (!media.saving && (value < 0 || value > MAX_ENTITIES)) {
-		value = 0;
-		media.failed = true;
-	}
+	media.ArchiveUnsigned(value);
+	media.Require(value >= 0 && value <= MAX_ENTITIES, "number of entities in a room");
 }
 
 void CRoom::Archive(CMedia& media) {
 	media.Mark("CRoom");
 	CPhysicBase::Archive(media);
-	i32 flags = i32(m_dwFlags);
-	media.Archive(flags);
-	m_dwFlags = u32(flags);
+	media.ArchiveSigned(m_dwFlags);
 	media.Archive(m_RoomBox);
 	media.Archive(m_EntityBox);
 	media.Archive(m_CountedBox);
 	media.Archive(m_TouchBox);
 	PhysicArchiveSpacePtr(m_pSpace, media);
-	ArchiveUnsigned(m_nSpaceUsers, media);
-	ArchiveUnsigned(m_nSecondCounter, media);
+	media.ArchiveUnsigned(m_nSpaceUsers);
+	media.ArchiveUnsigned(m_nSecondCounter);
 	media.Archive(m_nReserved);
-	ArchiveUnsigned(m_nModelHandle, media);
+	media.ArchiveUnsigned(m_nModelHandle);
 	ArchiveEntList(media, m_ViewLists[RVL_VIEWED_FROM]);
 	ArchiveEntList(media, m_ViewLists[RVL_LOCATED_IN]);
 	media.Archive(m_nVisibleUntil);

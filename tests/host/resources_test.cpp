@@ -61,15 +61,15 @@ TEST_CASE("Names whose hashes meet keep apart, also in a saved game") {
 
 	// The other way round in the next process: the saved game brings the order back.
 	HandleTable loaded(test.recorder, "sound");
-	loaded.Restore(other, handle + 1);
-	loaded.Restore(one, handle);
+	loaded.Restore(other, other, handle + 1);
+	loaded.Restore(one, one, handle);
 	CHECK(loaded.Register(other, other) == handle + 1);
 	CHECK(loaded.Register(one, one) == handle);
 
 	test.recorder.Clear();
 	HandleTable late(test.recorder, "sound");
 	late.Register(other, other);
-	late.Restore(other, handle + 1);
+	late.Restore(other, other, handle + 1);
 	CHECK(test.Printed("in the saved game"));
 }
 

@@ -130,7 +130,7 @@ void CMedia::Put(const void* data, u32 size) {
 	if (static_cast<u64>(m_nPosition) + size >= m_nCapacity) {
 		Write();
 	}
-	if (failed) {
+	if (failed || size == 0) {
 		return;
 	}
 	if (size >= m_nCapacity) {

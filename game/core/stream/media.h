@@ -1,6 +1,7 @@
 // The stream that saves and loads the game.
 #pragma once
 
+#include <initializer_list>
 #include <string>
 
 #include "engine/types.h"
@@ -37,6 +38,10 @@ public:
 	// The file without its extension, for files that lie beside it.
 	const std::string& GetPath() const { return m_sPath; }
 
+	// Runs the parts of a save in their order, up to one that fails.
+	using Part = void (*)(CMedia& media);
+	void ArchiveParts(std::initializer_list<Part> parts);
+
 	// Writes a name, or compares the one that stands here with it.
 	void Mark(const char* name);
 
@@ -51,6 +56,12 @@ public:
 	void Archive(f64& value);
 	// A value that is a "long" in the file, which has 4 bytes there.
 	void ArchiveLong(i32& value);
+	// The tag in the file doesn't always follow the sign of the variable.
+	void ArchiveUnsigned(i32& value);
+	void ArchiveSigned(u32& value);
+	// To be asked after a value that has a range: a loaded one outside of it fails the stream, with a
+	// message that names it. Answers whether the stream is still good.
+	bool Require(bool inRange, const char* what);
 
 	void Archive(TShortString& text);
 	void Archive(TPathString& text);

@@ -1,13 +1,19 @@
 // The values of the stream, each behind its type tag.
-#include <algorithm>
-#include <cstring>
-
 #include "engine/client_records.h"
 #include "engine/event_args.h"
-#include "engine/globals.h"
+#include "engine/game_import.h"
 #include "engine/memory_manager.h"
 #include "game/core/stream/media.h"
 #include "game/core/stream/media_tags.h"
+
+void CMedia::ArchiveParts(std::initializer_list<Part> parts) {
+	for (Part part : parts) {
+		if (failed) {
+			return;
+		}
+		part(*this);
+	}
+}
 
 void CMedia::Archive(bool& value) {
 	// A damaged file may hold any byte, which a bool must not.
@@ -50,6 +56,25 @@ void CMedia::Archive(f32& value) {
 
 void CMedia::Archive(f64& value) {
 	ArchiveValue(MEDIA_F64, &value, sizeof value);
+}
+
+void CMedia::ArchiveUnsigned(i32& value) {
+	ArchiveValue(MEDIA_U32, &value, sizeof value);
+}
+
+void CMedia::ArchiveSigned(u32& value) {
+	ArchiveValue(MEDIA_I32, &value, sizeof value);
+}
+
+bool CMedia::Require(bool inRange, const char* what) {
+	if (!saving && !failed && !inRange) {
+		failed = true;
+		if (!m_bTolerant) {
+			gm->DPrintf("CMedia::Archive : corrupted file (bad %s)", what);
+			gm->Printf("CMedia::Archive : corrupted file (bad %s)", what);
+		}
+	}
+	return !failed;
 }
 
 void CMedia::Archive(QVec3& vector) {
@@ -120,31 +145,28 @@ void CMedia::Archive(TAnimChannelState& channel) {
 }
 
 void CMedia::Archive(CEntityState& state) {
-	// The file's tags don't follow the signs of the members.
-	const auto asSigned = [this](auto& value) { ArchiveValue(MEDIA_I32, &value, 4); };
-	const auto asUnsigned = [this](auto& value) { ArchiveValue(MEDIA_U32, &value, 4); };
-	asSigned(state.dwNumber);
-	asUnsigned(state.nClient);
-	asSigned(state.dwSelfNumber);
-	asUnsigned(state.nModel);
-	asUnsigned(state.nLoopSound);
-	asSigned(state.dwFlags);
-	asSigned(state.dwRenderFlags);
-	asUnsigned(state.room);
+	Archive(state.dwNumber);
+	ArchiveUnsigned(state.nClient);
+	Archive(state.dwSelfNumber);
+	ArchiveUnsigned(state.nModel);
+	ArchiveUnsigned(state.nLoopSound);
+	ArchiveSigned(state.dwFlags);
+	ArchiveSigned(state.dwRenderFlags);
+	ArchiveUnsigned(state.room);
 	Archive(state.origin);
 	Archive(state.angles);
 	for (i32 i = 0; i < 2; i++) {
-		asUnsigned(state.nBoneController[i]);
+		ArchiveUnsigned(state.nBoneController[i]);
 		Archive(state.aBoneController[i]);
 	}
 	Archive(state.channels[0]);
 	Archive(state.channels[1]);
 	Archive(state.localBox);
-	asSigned(state.dwAttachedItems);
+	ArchiveSigned(state.dwAttachedItems);
 }
 
 void CMedia::Archive(UserCmd& command) {
-	ArchiveValue(MEDIA_I32, &command.buttons, 4);
+	ArchiveSigned(command.buttons);
 	Archive(command.yaw);
 	Archive(command.pitch);
 	Archive(command.forward);

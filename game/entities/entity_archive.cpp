@@ -1,0 +1,265 @@
+// Saving and loading an entity. Derived classes mark their own name, call CEntity::Archive, and go on
+// with what they have themselves.
+#include "engine/game_import.h"
+#include "engine/render.h"
+#include "engine/sys_timer.h"
+#include "engine/world.h"
+#include "game/ai/navigation/node_storage.h"
+#include "game/core/game_cvars.h"
+#include "game/core/stream/media.h"
+#include "game/core/tagged_memory.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+#include "game/entities/script_vars.h"
+#include "game/entities/tag_array.h"
+
+// --- Texts and variables
+
+// Whether there is a text, and the text. A loaded one takes the place of the owner's.
+static void ArchiveOwnedText(CMedia& media, char*& owned) {
+	bool exists = media.saving && owned;
+	media.Archive(exists);
+	if (!exists || media.failed) {
+		return;
+	}
+	if (media.saving) {
+		media.ArchiveString(owned);
+		return;
+	}
+	char* loaded = nullptr;
+	media.ArchiveString(loaded);
+	AssignOwnedText(owned, loaded, TAG_LEVEL);
+	im->Free(loaded);
+}
+
+static void ArchiveScriptVar(CMedia& media, u32& index, CScriptVars::Record& record) {
+	media.Archive(index);
+	media.ArchiveUnsigned(record.integer);
+	ArchiveOwnedText(media, record.name);
+	ArchiveOwnedText(media, record.text);
+}
+
+static void SaveScriptVars(CMedia& media, CScriptVars* vars) {
+	u32 count = 0;
+	for (i32 i = 0; vars && i < CScriptVars::CAPACITY; i++) {
+		count += vars->IsSlotUsed(i);
+	}
+	media.Archive(count);
+	for (u32 i = 0; vars && i < CScriptVars::CAPACITY; i++) {
+		if (vars->IsSlotUsed(i32(i))) {
+			u32 index = i;
+			ArchiveScriptVar(media, index, vars->m_Records[i]);
+		}
+	}
+}
+
+static void LoadScriptVars(CMedia& media, CScriptVars*& vars) {
+	DeleteObject(vars);
+	u32 count = 0;
+	media.Archive(count);
+	if (count > 0) {
+		vars = MakeObject<CScriptVars>(TAG_LEVEL);
+	}
+	for (u32 i = 0; i < count && !media.failed; i++) {
+		u32 index = CScriptVars::CAPACITY;
+		CScriptVars::Record loaded;
+		ArchiveScriptVar(media, index, loaded);
+		if (vars && index < CScriptVars::CAPACITY) {
+			std::swap(vars->m_Records[index], loaded);
+		}
+		TaggedDelete(loaded.name);
+		TaggedDelete(loaded.text);
+	}
+}
+
+// --- Model and animation
+
+void CTagArray::Archive(CMedia& media) {
+	static constexpr i32 MOST_MATRICES = 1 << 16;
+	i32 first = m_nFirstCount, second = m_nSecondCount;
+	media.Archive(first);
+	media.Archive(second);
+	if (!media.saving) {
+		Clear();
+		if (!media.Require(first >= 0 && first <= MOST_MATRICES && second >= 0 && second <= MOST_MATRICES, "number of tags")) {
+			return;
+		}
+		Init(first, second);
+		media.Require(m_nFirstCount == first && m_nSecondCount == second, "memory for tags");
+	}
+	for (i32 i = 0; i < first + second && !media.failed; i++) {
+		media.ArchiveMatrix4x4(m_pFirst[i]);
+	}
+}
+
+static void ArchiveTags(CMedia& media, CTagArray*& tags) {
+	bool exists = media.saving && tags;
+	media.Archive(exists);
+	if (!media.saving) {
+		DeleteObject(tags);
+		tags = exists && !media.failed ? MakeObject<CTagArray>(TAG_LEVEL) : nullptr;
+		media.Require(!exists || tags, "memory for tags");
+	}
+	if (tags) {
+		tags->Archive(media);
+	}
+}
+
+// Animations are timed by a clock that another process has started at another moment.
+static void RebaseTimes(TAnimChannelState (&channels)[2]) {
+	const f32 now = gm->pRender ? gm->pRender->GetTime() : gm->pClock->f;
+	for (TAnimChannelState& channel : channels) {
+		channel.blendStart = now - (channel.startTime - channel.blendStart);
+		channel.startTime = now - channel.played;
+	}
+}
+
+// --- The entity
+
+void CEntity::ArchiveIdentity(CMedia& media) {
+	i32 uid = i32(m_nUID);
+	media.Archive(uid);
+	m_nUID = EntityUid(uid);
+	media.Archive(dwNumber);
+}
+
+static void ArchiveLink(CMedia& media, TEntityRef& link) {
+	i32 uid = i32(link.uid);
+	media.ArchiveUnsigned(link.index);
+	media.Archive(uid);
+	link.uid = EntityUid(uid);
+}
+
+void CEntity::ArchiveName(CMedia& media) {
+	if (g_developer && media.saving && m_pszName) {
+		gm->DPrintf("Archiving name '%s'", m_pszName);
+	}
+	char* name = media.saving ? m_pszName : nullptr;
+	ArchiveOwnedText(media, name);
+	if (media.saving) {
+		return;
+	}
+	if (name) {
+		if (g_developer) {
+			gm->DPrintf("Dearchiving name");
+			gm->DPrintf("'%s'", name);
+		}
+		SetName(name, false);
+	}
+	TaggedDelete(name);
+}
+
+// Brings back what saves don't hold of the entity's model and client.
+void CEntity::RestoreModel() {
+	static constexpr i32 NONE = -1;
+	m_pModel = nModel != NONE ? gm->pWorld->GetModel(nModel) : nullptr;
+	m_pClientRecord = g_pEM->m_pClients->Find(nClient);
+	m_dwState &= ~ESB_CHANNELS_PUSHED;
+	if (!(m_dwState & ESB_LEVEL_MODEL)) {
+		UpdateAnimStates(true);
+	}
+	m_dwState |= ESB_PENDING_ACTION;
+}
+
+void CEntity::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CEntity::Archive");
+	}
+	const bool loading = !media.saving;
+	media.Mark("CEntity");
+	media.Archive(m_nLocalClockBase);
+	media.Archive(m_nFrozenLocalTime);
+	media.ArchiveSigned(m_dwLoopTimer);
+	CEvtTarget::Archive(media);
+	media.Archive(static_cast<CEntityState&>(*this));
+
+	media.Archive(m_vPushVelocity);
+	media.Archive(m_fMass);
+	media.Archive(m_fHealth);
+	media.Archive(m_fFov);
+	media.ArchiveSigned(m_dwLastUpdate);
+	media.Archive(m_nFrameMs);
+	media.Archive(m_fFrameTime);
+	media.Archive(m_dwDeleteTime);
+	media.Archive(m_vSignalPoint);
+	media.Archive(m_fNextWakeSignal);
+	media.Archive(m_fLastBleedTime);
+	media.Archive(m_vVelocity);
+	media.Archive(m_fInnerRadius);
+	media.ArchiveSigned(m_dwState);
+	media.ArchiveSigned(m_dwState2);
+
+	media.Archive(m_WorldBox);
+	for (f32& value : m_vWorldBoxPadded) {
+		media.Archive(value);
+	}
+	media.Archive(m_vWorldCenter);
+	media.Archive(m_fWorldRadius);
+	media.Archive(m_nGroundEntity);
+	media.Archive(m_qBoneController[0]);
+	media.Archive(m_qBoneController[1]);
+	media.Archive(m_vSaved);
+	media.Archive(m_nNearestNodeStamp);
+	if (g_pGroundNodes) {
+		g_pGroundNodes->ArchiveNodeRef(media, m_pNearestNode);
+	}
+	media.Archive(m_PushedChannels[0]);
+	media.Archive(m_PushedChannels[1]);
+	media.Archive(m_vViewOrigin);
+	media.Archive(m_aViewAngles);
+	media.Archive(m_nGatherStamp);
+	media.ArchiveUnsigned(m_nWakeRecord);
+	ArchiveLink(media, m_Link);
+	media.Archive(m_LinkTag);
+
+	// Only the first client's: several can't save.
+	i32 clientStamp = GetClientStamp(0);
+	media.ArchiveUnsigned(clientStamp);
+	SetClientStamp(0, clientStamp);
+	media.ArchiveSigned(m_dwListMask);
+	media.ArchiveSigned(m_dwScriptCallbacks);
+	if (loading) {
+		RebaseTimes(channels);
+		RebaseTimes(m_PushedChannels);
+	}
+	media.ArchiveUnsigned(m_nListRoom);
+	media.Archive(m_nSurface);
+	ArchiveName(media);
+	if (loading && !media.failed) {
+		RestoreModel();
+	}
+
+	// Every entity of the save exists by now, so that all pointers find theirs.
+	g_pEM->ArchiveEntityPtr(m_pRoomNext, media);
+	g_pEM->ArchiveEntityPtr(m_pRoomPrev, media);
+	media.Archive(m_mModelAxes);
+	media.Archive(m_vModelOrigin);
+	media.Archive(m_vProbePoint);
+	g_pEM->ArchiveEntityPtr(m_pTypeNext, media);
+	g_pEM->ArchiveEntityPtr(m_pTypePrev, media);
+	g_pEM->ArchiveEntityPtr(m_pOwner, media);
+	for (i32 list = 0; list < ROOM_LIST_COUNT; list++) {
+		g_pEM->ArchiveEntityPtr(m_pListNext[list], media);
+		g_pEM->ArchiveEntityPtr(m_pListPrev[list], media);
+	}
+
+	media.Mark("CScriptVars");
+	if (loading) {
+		LoadScriptVars(media, m_pVars);
+	} else {
+		SaveScriptVars(media, m_pVars);
+	}
+	media.Archive(m_nTagStamp);
+	ArchiveTags(media, m_pTags);
+	if (!loading || media.failed) {
+		return;
+	}
+	if (m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
+		PoseModel();   // as the stamp says
+	}
+	// A removal that had begun is given time to end.
+	static constexpr i32 REMOVAL_DELAY = 20000;
+	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1) {
+		m_dwDeleteTime += REMOVAL_DELAY;
+	}
+}

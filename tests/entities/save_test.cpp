@@ -1,0 +1,314 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <random>
+
+#include "game/core/game_clock.h"
+#include "game/core/level_state.h"
+#include "game/core/stream/media.h"
+#include "game/core/tagged_memory.h"
+#include "game/entities/entity_list_check.h"
+#include "game/entities/script_vars.h"
+#include "game/entities/tag_array.h"
+#include "game/physics/world/physic_thread.h"
+#include "host/world/model_store.h"
+#include "tests/entities/entity_game.h"
+
+extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports);
+
+namespace {
+
+// Entities without a level, and a save of them alone.
+struct ArchiveGameTest : TestFolder, EntityGame {
+	bool Run(bool saving) {
+		CMedia media(false);
+		std::filesystem::create_directories("saves");
+		REQUIRE((saving ? media.OpenForWrite("test", "sav") : media.OpenForRead("test", "sav", true)));
+		em.External(media);
+		media.Close();
+		return !media.failed;
+	}
+	void SaveAndLoad() {
+		REQUIRE(Run(true));
+		FlushEntities();
+		const bool loaded = Run(false);
+		CAPTURE(Lines());
+		REQUIRE(loaded);
+	}
+};
+
+// The sample level in a game folder of the test's own.
+struct LevelCopy {
+	std::filesystem::path sample = std::filesystem::absolute("data");
+	TestFolder folder;
+	LevelCopy() { std::filesystem::copy(sample, ".", std::filesystem::copy_options::recursive); }
+};
+
+struct SavedLevel : LevelCopy, TestGame {
+	SavedLevel() {
+		REQUIRE(host.StartLevel("sample") == "");
+		REQUIRE(host.ConnectClient(0, "Visitor") == "");
+		host.RunFrames(40);
+	}
+	std::string Save(const char* name) {
+		const std::string error = host.Save(name);
+		REQUIRE(error == "");
+		return folder.Read(std::string("saves/") + name + ".sav");
+	}
+	// What a process knows of models, sounds and time ends with it.
+	void StartNewProcess() {
+		host.StopModule();
+		host.models->Clear();
+		host.resources.Clear();
+		host.sounds.Clear();
+		host.clock = CSysTimer(&host.engineClock);
+		REQUIRE(host.StartModule(GetQuarnGameAPI) == "");
+	}
+};
+
+std::vector<CEntity*> AllEntities() {
+	std::vector<CEntity*> entities;
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
+		entities.push_back(g_pEM->m_Entities[i]);
+	}
+	return entities;
+}
+
+// The values of an entity that a load may change.
+struct Changing {
+	TAnimChannelState channels[2], pushed[2];
+	i32 deleteTime;
+	u32 state;
+
+	explicit Changing(const CEntity& entity) : deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState) {
+		std::copy_n(entity.channels, 2, channels);
+		std::copy_n(entity.m_PushedChannels, 2, pushed);
+	}
+	void PutBack(CEntity& entity) const {
+		std::copy_n(channels, 2, entity.channels);
+		std::copy_n(pushed, 2, entity.m_PushedChannels);
+		entity.m_dwDeleteTime = deleteTime;
+		entity.m_dwState = state;
+	}
+	// Beside the times and the mark of a change.
+	bool HasSameAnimation(const CEntity& entity) const {
+		for (i32 i = 0; i < 2; i++) {
+			TAnimChannelState now = entity.channels[i];
+			now.changed = channels[i].changed;
+			now.startTime = channels[i].startTime;
+			now.blendStart = channels[i].blendStart;
+			static constexpr size_t SAVED = 84;
+			if (std::memcmp(&now, &channels[i], SAVED) != 0) {
+				return false;
+			}
+		}
+		return true;
+	}
+};
+
+} // namespace
+
+TEST_CASE("entities come back to their places, and free places stay free") {
+	ArchiveGameTest test;
+	for (i32 i = 0; i <= 12; i++) {
+		test.Add(ET_DUMMY);
+	}
+	for (i32 i = 0; i < 12; i++) {
+		if (i != 3 && i != 7) {
+			test.Remove(i);
+		}
+	}
+	CEntity* first = test.em.GetEntityAt(3);
+	first->nModel = LEVEL_MODEL_BIT | 5;
+	test.em.GetEntityAt(7)->m_pOwner = first;
+	test.em.GetEntityAt(7)->m_Link = test.em.GetEntityAt(12)->GetRef();
+	test.em.WakeEntity(test.em.GetEntityAt(12), 500);
+	test.SaveAndLoad();
+
+	CHECK(test.Walk() == std::vector<i32>{3, 7, 12});
+	CEntity* second = test.em.GetEntityAt(7);
+	CHECK(second->m_pOwner == test.em.GetEntityAt(3));
+	CHECK(test.em.GetEntity(second->m_Link) == test.em.GetEntityAt(12));
+	CHECK(test.em.m_Rooms[0].m_pFirstEntity == test.em.GetEntityAt(3));
+	const i32 wake = test.em.GetEntityAt(12)->m_nWakeRecord;
+	REQUIRE(test.em.IsWakeSlotInUse(wake));
+	CHECK(test.em.m_WakeList[wake].wakeTime == GetGameTime() + 500);
+	CEntity* next = test.Add(ET_DUMMY);
+	CHECK(next->dwNumber == 11);
+	CHECK(next->m_nUID == EntityUid(14));
+	CHECK(test.Add(ET_DUMMY)->dwNumber == 10);
+}
+
+TEST_CASE("what an entity and the manager hold comes back") {
+	ArchiveGameTest test;
+	CEntity* entity = test.Add(ET_DUMMY);
+	entity->m_pVars = MakeObject<CScriptVars>(TAG_LEVEL);
+	entity->m_pVars->SetInteger("a", 1);
+	entity->m_pVars->SetText("b", "text");
+	entity->m_pVars->SetInteger("c", -3);
+	AssignOwnedText(entity->m_pVars->m_Records[1].name, nullptr, TAG_LEVEL);
+	entity->m_pTags = MakeObject<CTagArray>(TAG_LEVEL);
+	entity->m_pTags->Init(1, 2);
+	std::fill_n(&entity->m_pTags->m_pFirst[0].m[0][0], 48, 0.5f);
+	EventPtr event = NewEvent(ET_SetAnim, 7);
+	event->args.AddString("walk");
+	entity->Post(std::move(event));
+	entity->SetClientStamp(1, 44);
+	entity->SetClientStamp(0, 33);
+	entity->m_dwDeleteTime = 5000;
+	entity->m_dwState |= ESB_DELETED;
+	entity->channels[0].played = 1.5f;
+	entity->channels[0].startTime = 1000;
+	entity->channels[0].blendStart = 999;
+	CEntity* unnamed = test.Add(ET_DUMMY);
+	unnamed->SetName("name", false);
+	unnamed->m_dwState |= ESB_DELETED;
+
+	CEntityManager& em = test.em;
+	em.ResetLogicGroups();
+	em.SetLogicGroupMember(9, 1);
+	em.BroadcastEvent(NewEvent(ET_Test).release(), ET_DUMMY);
+	em.m_SpawnPositions[0] = {{1, 2, 3}, {}, 5, 6};
+	em.m_nSpawnPositions = 1;
+	em.m_fMissionTimeLeft = 12;
+	em.m_nReserved = 17;
+	test.SaveAndLoad();
+
+	entity = em.GetEntityAt(0);
+	CHECK(entity->m_pszName == nullptr);
+	REQUIRE(entity->m_pVars);
+	CHECK(entity->m_pVars->m_Records[0].integer == 1);
+	CHECK_FALSE(entity->m_pVars->IsSlotUsed(1));
+	CHECK(entity->m_pVars->m_Records[2].integer == -3);
+	REQUIRE(entity->m_pTags);
+	CHECK(entity->m_pTags->m_nSecondCount == 2);
+	CHECK(entity->m_pTags->m_pSecond[1].m[3][3] == 0.5f);
+	CHECK(entity->GetQueuedCount() == 1);
+	CHECK(entity->GetClientStamp(0) == 33);
+	CHECK(entity->GetClientStamp(1) == -1);
+	CHECK(entity->m_dwDeleteTime == 25000);
+	const f32 now = gm->pClock->f;
+	CHECK(entity->channels[0].startTime == now - 1.5f);
+	CHECK(entity->channels[0].blendStart == now - 1);
+	CHECK((entity->m_dwState & ESB_PENDING_ACTION));
+	unnamed = em.GetEntityAt(1);
+	CHECK(unnamed->GetPrintName() == std::string("name"));
+	CHECK(unnamed->m_pVars == nullptr);
+	CHECK(unnamed->m_dwDeleteTime == -1);
+
+	CHECK(em.FindLogicGroup(9) == 0);
+	CHECK(em.m_LogicGroups.members[em.m_LogicGroups.groups[0].firstMember].entity == 1);
+	CHECK(em.m_Broadcasts.tail - em.m_Broadcasts.head == 1);
+	CHECK(em.m_Broadcasts.entries[em.m_Broadcasts.head].event->id == ET_Test);
+	CHECK(em.m_nSpawnPositions == 1);
+	CHECK(em.m_SpawnPositions[0].flags == 6);
+	CHECK(em.m_fMissionTimeLeft == 12);
+	CHECK(em.m_nReserved == 17);
+}
+
+TEST_CASE("a save with lists that can't be walked is never written") {
+	ArchiveGameTest test;
+	CEntity* first = test.Add(ET_DUMMY);
+	CEntity* second = test.Add(ET_DUMMY);
+	CHECK(AreEntityListsWhole(test.em));
+	second->m_pRoomNext = first;
+	CHECK_FALSE(AreEntityListsWhole(test.em));
+	CHECK_FALSE(test.Run(true));
+	CHECK(test.Printed("can't be saved"));
+	second->m_pRoomNext = nullptr;
+	first->m_pTypeNext = nullptr;
+	CHECK_FALSE(AreEntityListsWhole(test.em));
+	first->m_pTypeNext = second;
+	CHECK(AreEntityListsWhole(test.em));
+}
+
+TEST_CASE("a level goes on in a new process as it was saved") {
+	SavedLevel test;
+	// Places that are free again, and somebody on his way out.
+	g_pEM->Create(ET_DUMMY)->Delete();
+	g_pEM->Create(ET_DUMMY)->SetName("last", false);
+	test.host.RunFrames(80);
+	const std::string before = test.Save("a");
+	const u32 time = g_pSysTimer->t;
+	const i32 owedTime = g_pPhysicThread->m_nOwedTime;
+	const std::string map = GetMapName();
+	std::vector<Changing> changing;
+	for (CEntity* entity : AllEntities()) {
+		changing.emplace_back(*entity);
+	}
+	test.host.RunFrames(10);
+
+	test.StartNewProcess();
+	const std::string error = test.host.Load("a");
+	CAPTURE(test.Lines());
+	REQUIRE(error == "");
+	CHECK(g_pSysTimer->t == time);
+	CHECK(GetMapName() == map);
+	const std::vector<CEntity*> entities = AllEntities();
+	REQUIRE(entities.size() == changing.size());
+	for (size_t i = 0; i < entities.size(); i++) {
+		CAPTURE(i);
+		CHECK(changing[i].HasSameAnimation(*entities[i]));
+		CHECK(((entities[i]->m_dwState ^ changing[i].state) & ~(ESB_PENDING_ACTION | ESB_CHANNELS_PUSHED)) == 0);
+		changing[i].PutBack(*entities[i]);
+	}
+	g_pPhysicThread->m_nOwedTime = owedTime;   // the stepper starts afresh
+	// Beside these few values a second save has every byte of the first.
+	const std::string after = test.Save("b");
+	REQUIRE(after.size() == before.size());
+	CHECK(std::mismatch(before.begin(), before.end(), after.begin()).first == before.end());
+
+	// The autosave is asked for once, a second after the load.
+	const auto isAsked = [] { return gm->pConsole->GetVariableInt("g_need2autosave") == 1; };
+	test.host.RunFrames(60);
+	CHECK_FALSE(isAsked());
+	test.host.RunFrames(5);
+	CHECK(isAsked());
+	gm->pConsole->SetVariableInt("g_need2autosave", 0);
+	test.host.RunFrames(100);
+	CHECK_FALSE(isAsked());
+	CHECK(test.host.GetClient(0).entity != NO_ENTITY);
+}
+
+TEST_CASE("damaged saves fail, and leave the game fit for the next level") {
+	SavedLevel test;
+	const std::string good = test.Save("a");
+	test.host.EndLevel();
+	REQUIRE(test.host.Load("a") == "");
+
+	f64 longest = 0;
+	const auto load = [&](const std::string& content) {
+		test.folder.Write("saves/bad.sav", content);
+		test.recorder.Clear();
+		CMedia media(false);
+		REQUIRE(media.OpenForRead("bad", "sav", true));
+		const auto start = std::chrono::steady_clock::now();
+		test.host.exports.ArchiveGame(&media);
+		longest = std::max(longest, std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count());
+		return !media.failed;
+	};
+	std::mt19937 random(1);
+	const i32 rounds = 200;
+	for (i32 i = 0; i < rounds; i++) {
+		const size_t length = good.size() * size_t(i) / size_t(rounds);
+		CAPTURE(length);
+		CHECK_FALSE(load(good.substr(0, length)));
+		test.host.exports.LevelEnd();
+	}
+	for (i32 i = 0; i < rounds; i++) {
+		std::string bad = good;
+		const size_t place = random() % good.size();
+		CAPTURE(place);
+		bad[place] = char(bad[place] ^ (1 << random() % 8));
+		if (load(bad)) {
+			test.host.exports.SetPhysicThreadRunning(true);
+			test.host.exports.ResumeGame();
+			test.host.RunFrames(2);
+		}
+		test.host.exports.LevelEnd();
+	}
+	CHECK(longest < 1);
+	CHECK(test.host.Load("a") == "");
+}
