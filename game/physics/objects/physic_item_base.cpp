@@ -1,5 +1,7 @@
 #include "game/physics/objects/physic_item_base.h"
 
+#include "game/core/stream/media.h"
+
 CPhysicItemBase::CPhysicItemBase() {}
 
 void CPhysicItemBase::LoadModel(const char* path) {
@@ -11,4 +13,11 @@ void CPhysicItemBase::LoadModel(const char* path) {
 		BecomeItem();
 	}
 	m_dwDeleteTimer = NO_TIME;
+}
+
+void CPhysicItemBase::Archive(CMedia& media) {
+	CCompositePhysic::Archive(media);
+	media.ArchiveUnsigned(m_nPoolType);
+	media.ArchiveUnsigned(m_nPoolSlot);
+	media.ArchiveSigned(m_dwDeleteTimer);
 }

@@ -11,6 +11,8 @@ public:
 	// Builds the object, hidden, from its pool's model.
 	virtual void LoadModel(const char* path);
 
+	void Archive(CMedia& media) override;
+
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
 	u32 m_dwDeleteTimer = NO_TIME;           // game time at which it goes by itself

@@ -304,10 +304,13 @@ private:
 	physics::dxSpace* GetRoomSpace();
 	bool DestroyIfOutsideRoom();
 	void DeleteJointHandlers();
+
+	// --- Saving ---
 	void ArchiveJoints(CMedia& media);
+	void SaveHandlers(CMedia& media);
+	void LoadHandlers(CMedia& media);
 	void ArchiveStorm(CMedia& media);
-	void ArchiveRecords(CMedia& media);
-	void ArchiveNodeLocker(CMedia& media);
+	void FinishLoading();
 
 	// Calls visit(part) for the objects behind this one in its chain. A damaged chain ends, too.
 	template <class Visit>

@@ -112,6 +112,9 @@ void CPhysic::ChangeBody(dxBody* body) {
 	if (m_pBody && dBodyGetWorld(m_pBody) && dBodyGetData(m_pBody) == static_cast<CPhysicBase*>(this)) {
 		dBodySetData(m_pBody, nullptr);
 	}
+	if (m_pPullBody == m_pBody) {
+		m_pPullBody = body;
+	}
 	m_pBody = body;
 }
 

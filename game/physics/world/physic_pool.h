@@ -79,8 +79,8 @@ private:
 	void Precreate(i32 type);
 	void PrintTypes() const;
 	void ArchiveTypes(CMedia& media);
-	void ArchiveSlots(CMedia& media, SlotTable& table, i32 capacity);
-	void LoadTaken(CMedia& media, SlotTable& table, u32 count);
+	static void SaveSlots(CMedia& media, const SlotTable& table, i32 capacity);
+	static void LoadSlots(CMedia& media, SlotTable& table, i32 capacity);
 
 	PhysicPoolType m_Types[NO_PHYSIC_POOL];
 	SlotTable m_Slots[NO_PHYSIC_POOL];
