@@ -179,7 +179,7 @@ void CEntityManager::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CEntityManager::Archive");
 	}
-	if (!media.saving && !g_pPhysicPool) {
+	if (!g_pPhysicPool) {
 		g_pPhysicPool = MakeObject<CPhysicPool>(TAG_LEVEL);
 	}
 	media.Mark("CEntityManager");

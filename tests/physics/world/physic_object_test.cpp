@@ -8,10 +8,6 @@
 
 using namespace physics;
 
-static void SetFloat(const char* name, f32 value) {
-	gm->pConsole->FindVariable(name)->SetFloat(value);
-}
-
 // --- Following the body
 
 TEST_CASE("an object follows its body, and once more after that sleeps") {
