@@ -13,6 +13,7 @@
 #include "game/entities/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
+#include "game/physics/world/physic_thread.h"
 #include "host/world/model_store.h"
 #include "tests/entities/entity_game.h"
 
@@ -238,6 +239,11 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	g_pEM->Create(ET_DUMMY)->Delete();
 	g_pEM->Create(ET_DUMMY)->SetName("last", false);
 	test.host.RunFrames(80);
+	// A load starts the stepper, which updates the physics objects: so it has been here.
+	for (i32 i = 0; i < 2; i++) {
+		g_pPhysicThread->Start(false);
+		g_pPhysicThread->Continue();
+	}
 	const std::string before = test.Save("a");
 	const u32 time = g_pSysTimer->t;
 	const std::string map = GetMapName();
