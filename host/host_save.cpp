@@ -9,6 +9,7 @@
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
+static constexpr const char* SCRIPT_FILE = "kls";       // the module writes it beside its own
 
 static std::string PathOf(const std::string& name, const char* extension) {
 	return SaveFolderChoice("saves/") + name + "." + extension;
@@ -126,7 +127,7 @@ std::string Host::Save(const std::string& name) {
 	std::error_code error;
 	std::filesystem::create_directories(SaveFolderChoice("saves/"), error);
 
-	// Both files take the place of an older save only when they are whole.
+	// The files take the place of an older save only when all are whole.
 	const std::string fresh = name + ".new";
 	CMedia hostFile(false), gameFile(false);
 	bool good = hostFile.OpenForWrite(fresh.c_str(), HOST_FILE);
@@ -140,12 +141,17 @@ std::string Host::Save(const std::string& name) {
 		gameFile.Close();
 		good = !gameFile.failed;
 	}
+	const bool hasScripts = std::filesystem::exists(PathOf(fresh, SCRIPT_FILE), error);
+	if (good && hasScripts) {
+		good = std::rename(PathOf(fresh, SCRIPT_FILE).c_str(), PathOf(name, SCRIPT_FILE).c_str()) == 0;
+	}
 	for (const char* extension : {HOST_FILE, GAME_FILE}) {
 		good = good && std::rename(PathOf(fresh, extension).c_str(), PathOf(name, extension).c_str()) == 0;
 	}
 	if (!good) {
-		std::remove(PathOf(fresh, HOST_FILE).c_str());
-		std::remove(PathOf(fresh, GAME_FILE).c_str());
+		for (const char* extension : {HOST_FILE, GAME_FILE, SCRIPT_FILE}) {
+			std::remove(PathOf(fresh, extension).c_str());
+		}
 		return "the game can't be saved as \"" + PathOf(name, GAME_FILE) + "\"";
 	}
 	return "";

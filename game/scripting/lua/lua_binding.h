@@ -253,14 +253,20 @@ struct LuaFunction<Result (Owner::*)(Parameters...) const> : LuaSignature<Result
 	}
 };
 
+template <auto function>
+constexpr auto AsPointer() {
+	if constexpr (std::is_class_v<decltype(function)>) {
+		return +function;
+	} else {
+		return function;
+	}
+}
+
 // A function, a member function or a lambda without captures.
 template <auto function>
 i32 Bind(CLuaState& state) {
-	if constexpr (std::is_class_v<decltype(function)>) {
-		return LuaFunction<decltype(+function)>::Run(state, +function);
-	} else {
-		return LuaFunction<decltype(function)>::Run(state, function);
-	}
+	constexpr auto pointer = AsPointer<function>();
+	return LuaFunction<std::remove_const_t<decltype(pointer)>>::Run(state, pointer);
 }
 
 // Several functions under one name. The first whose parameters fit the arguments gets the call, and the
@@ -270,7 +276,8 @@ i32 BindOverloads(CLuaState& state) {
 	if constexpr (sizeof...(others) == 0) {
 		return Bind<first>(state);
 	} else {
-		return LuaFunction<decltype(first)>::Fits(state) ? Bind<first>(state) : BindOverloads<others...>(state);
+		const bool fits = LuaFunction<decltype(AsPointer<first>())>::Fits(state);
+		return fits ? Bind<first>(state) : BindOverloads<others...>(state);
 	}
 }
 

@@ -71,7 +71,7 @@ static int ReadField(lua_State* L) {
 	// The list of an array property works for the object from which it was read last.
 	if (lua_isuserdata(L, 1) && IsArrayProperty(L, -1)) {
 		lua_pushvalue(L, 1);
-		lua_rawseti(L, -2, ARRAY_OWNER);
+		SetRawField(L, -2, ARRAY_OWNER);
 	}
 	return 1;
 }
@@ -121,6 +121,15 @@ static void SetHandler(lua_State* L, CLuaState& owner, int table, const char* na
 void SetFieldHandlers(lua_State* L, CLuaState& owner, int table) {
 	SetHandler(L, owner, table, "__index", ReadField);
 	SetHandler(L, owner, table, "__newindex", WriteField);
+}
+
+void SetCollectHandler(lua_State* L, CLuaState& owner, int classTable) {
+	classTable = AbsoluteIndex(L, classTable);
+	GetRawField(L, classTable, "__gc");
+	if (lua_isnil(L, -1)) {
+		SetHandler(L, owner, classTable, "__gc", CollectObject);
+	}
+	lua_pop(L, 1);
 }
 
 // --- Classes
@@ -197,7 +206,6 @@ CLuaValue CLuaState::RegisterClass(i32 classId, const char* name, const char* ba
 			lua_setmetatable(L, classTable);
 		}
 		SetFieldHandlers(L, *this, classTable);
-		SetHandler(L, *this, classTable, "__gc", CollectObject);
 		result = CLuaValue(*this, L, classTable);
 	});
 	globals.SetField(name, result);

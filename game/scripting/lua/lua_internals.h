@@ -17,9 +17,11 @@ enum ClassField : i32 {
 	CLASS_NAME = 1,
 	CLASS_ID = 2,
 	CLASS_GETTERS = 3,            // name -> function
-	CLASS_SETTERS = 4,
-	ARRAY_OWNER = 5               // of the list that stands for an array property
+	CLASS_SETTERS = 4
 };
+
+// Where the list that stands for an array property has its object; no number, since those are its elements.
+inline constexpr char ARRAY_OWNER[] = "owner";
 
 // What the module's copies of one script value share. Outlives the state when they do.
 struct LuaAnchor {
@@ -93,12 +95,19 @@ int lua_callthunk(lua_State* L);
 void PushBinding(lua_State* L, CLuaState& owner, LuaBinding function);
 // The read and write handlers of classes, which the global table has, too.
 void SetFieldHandlers(lua_State* L, CLuaState& owner, int table);
+// Only for classes whose objects have something to release: it makes the interpreter's work with each of them
+// longer by half.
+void SetCollectHandler(lua_State* L, CLuaState& owner, int classTable);
 
 // --- Values on the stack (lua_stack.cpp)
+// Needs so many free places.
+inline constexpr int PUSH_ROOM = 4;
 void PushArgument(lua_State* L, CLuaState& owner, const LuaArgument& value);
 LuaObject* ToLuaObject(lua_State* L, int index);
 // Whether the table is the list that stands for an array property.
 bool IsArrayProperty(lua_State* L, int index);
+// Of an object or a light userdata.
+void* ToAddress(lua_State* L, int index);
 const char* ToText(lua_State* L, int index);
 // Whether the object at the index is of that class, or of one derived from it.
 bool IsObjectOfClass(lua_State* L, int index, i32 classId);

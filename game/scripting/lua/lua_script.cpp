@@ -8,6 +8,7 @@
 #include "game/entities/entity_manager.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/scripting/lua/lua_debugger.h"
+#include "game/scripting/lua/lua_serializer.h"
 #include "game/scripting/lua/lua_sm_storage.h"
 
 CLuaScript* g_pLuaScript = nullptr;
@@ -43,6 +44,14 @@ void CLuaScript::Close() {
 
 void CLuaScript::RegisterFunctions() {
 	RegisterScriptBindings(*this);
+	RememberNativeFunctions(*this);
+}
+
+bool CLuaScript::CloseFile(bool isWhole) {
+	if (!isWhole) {
+		m_File.Abandon();
+	}
+	return m_File.Close();
 }
 
 LuaStatus CLuaScript::RunFile(const char* fileName) {
@@ -87,9 +96,22 @@ void CLuaScript::Update() {
 	CollectGarbage();
 }
 
+// The scripts' values lie in a file of their own, beside the save.
 void CLuaScript::Archive(CMedia& media) {
 	media.Mark("CLuaScript");
 	media.Archive(m_bLevelStarted);
+	if (media.failed) {
+		return;
+	}
+	const std::string file = media.GetPath() + ".kls";
+	if (media.saving) {
+		media.failed = !SaveState(file.c_str());
+	} else {
+		RunFile(file.c_str());
+		// Libraries and bindings aren't in the file, and come before what it has under their names.
+		OpenLibraries();
+		RegisterFunctions();
+	}
 	if (g_pLuaSMStorage) {
 		g_pLuaSMStorage->Archive(media);
 	}

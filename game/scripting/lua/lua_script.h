@@ -37,7 +37,7 @@ public:
 	void RegisterFunctions() override;
 	bool OpenFile(const char* fileName) override { return m_File.Open(fileName); }
 	bool WriteFile(const void* data, size_t size) override { return m_File.Write(data, size); }
-	bool CloseFile() override { return m_File.Close(); }
+	bool CloseFile(bool isWhole) override;
 
 	// The scripts' table from entity names to indices.
 	void CreateNameTable();

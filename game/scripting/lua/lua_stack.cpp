@@ -11,17 +11,20 @@ static_assert(LT_STRING == LUA_TSTRING && LT_FUNCTION == LUA_TFUNCTION && LT_THR
 
 // --- Between the stack and the module
 
+// Pushes a userdata and its class, which it gets when its content is whole.
 static LuaObject* NewObject(lua_State* L, i32 classId, size_t recordSize) {
 	LuaObject* object = static_cast<LuaObject*>(lua_newuserdata(L, sizeof(LuaObject) + recordSize));
 	lua_rawgeti(L, LUA_REGISTRYINDEX, classId);
 	return object;
 }
 
-// The userdata gets its class only when its content is whole, since the class makes it to be destroyed.
-static void PushRecord(lua_State* L, const LuaRecordType& type, const void* source) {
+static void PushRecord(lua_State* L, CLuaState& owner, const LuaRecordType& type, const void* source) {
 	LuaObject* object = NewObject(L, type.classId, type.size);
 	*object = {LuaObject::RECORD, type.classId, 0, 0, 0, {}};
 	object->destroy = type.destroy;
+	if (type.destroy) {
+		SetCollectHandler(L, owner, -1);
+	}
 	type.copy(object + 1, source);
 	lua_setmetatable(L, -2);
 }
@@ -33,6 +36,7 @@ static void PushObject(lua_State* L, CLuaState& owner, const LuaObject& source) 
 	}
 	*NewObject(L, source.classId, 0) = source;
 	if (source.owner == LuaObject::COLLECTED) {
+		SetCollectHandler(L, owner, -1);
 		owner.CountCollected(source.address);
 	}
 	lua_setmetatable(L, -2);
@@ -50,14 +54,13 @@ static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& v
 		owner.Error(TempFormat("User type '%d' not exist", classId));
 		lua_pushnil(L);
 	} else if (value.kind == LuaArgument::RECORD) {
-		PushRecord(L, *value.record.type, value.record.source);
+		PushRecord(L, owner, *value.record.type, value.record.source);
 	} else {
 		PushObject(L, owner, value.object);
 	}
 }
 
 void PushArgument(lua_State* L, CLuaState& owner, const LuaArgument& value) {
-	luaL_checkstack(L, 4, "too many values");
 	switch (value.kind) {
 	case LuaArgument::NIL:
 		return lua_pushnil(L);
@@ -87,7 +90,7 @@ bool IsArrayProperty(lua_State* L, int index) {
 
 LuaObject* ToLuaObject(lua_State* L, int index) {
 	if (IsArrayProperty(L, index)) {
-		lua_rawgeti(L, index, ARRAY_OWNER);
+		GetRawField(L, index, ARRAY_OWNER);
 		LuaObject* object = lua_isuserdata(L, -1) ? ToLuaObject(L, -1) : nullptr;
 		lua_pop(L, 1);
 		return object;
@@ -99,7 +102,7 @@ LuaObject* ToLuaObject(lua_State* L, int index) {
 	return static_cast<LuaObject*>(lua_touserdata(L, index));
 }
 
-static const void* ToAddress(lua_State* L, int index) {
+void* ToAddress(lua_State* L, int index) {
 	LuaObject* object = ToLuaObject(L, index);
 	return object ? object->GetAny() : lua_touserdata(L, index);
 }
@@ -270,7 +273,9 @@ bool CLuaStack::IsClassTableId(i32 index, i32 classId, LuaArgError& error) const
 }
 
 void CLuaStack::Push(const LuaArgument& value) const {
-	PushArgument(m_pOwner->GetThread(), *m_pOwner, value);
+	lua_State* L = m_pOwner->GetThread();
+	luaL_checkstack(L, PUSH_ROOM, "too many values");
+	PushArgument(L, *m_pOwner, value);
 }
 
 void CLuaStack::PushUserObject(const LuaArgument& object, i32 classId) const {

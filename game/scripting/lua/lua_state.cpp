@@ -1,11 +1,13 @@
 #include "game/scripting/lua/lua_state.h"
 
-#include <cstdio>
+#include <langinfo.h>
+
 #include <optional>
 
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/scripting/lua/lua_internals.h"
+#include "game/scripting/lua/lua_serializer.h"
 
 CLuaState::CLuaState() = default;
 
@@ -161,7 +163,7 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 	}
 	// Scripts write and read numbers, too.
 	std::optional<CLocaleScope> locale;
-	if (m_nProtected == 0) {
+	if (m_nProtected == 0 && *nl_langinfo(RADIXCHAR) != '.') {
 		locale.emplace();
 	}
 	lua_State* L = m_pThread;
@@ -250,15 +252,15 @@ bool CLuaState::Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value) {
 // The work of "find" is to push the function; anything else counts as a missing one.
 template <class Find>
 LuaCall CLuaState::CallFunction(Find find, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
-	if (result) {
-		*result = CLuaValue();
-	}
 	bool exists = false;
 	const LuaStatus status = ::RunProtected(*this, [&](lua_State* L) {
 		find(L);
 		exists = lua_isfunction(L, -1);
 		if (!exists) {
 			return;
+		}
+		if (arguments.size() + PUSH_ROOM > LUA_MINSTACK) {
+			luaL_checkstack(L, int(arguments.size()) + PUSH_ROOM, "too many arguments");
 		}
 		for (const LuaArgument& argument : arguments) {
 			PushArgument(L, *this, argument);
@@ -268,7 +270,13 @@ LuaCall CLuaState::CallFunction(Find find, std::initializer_list<LuaArgument> ar
 			*result = CLuaValue(*this, L, -1);
 		}
 	});
-	return !exists ? LuaCall::MISSING : status ? LuaCall::FAILED : LuaCall::DONE;
+	if (exists && status == LS_DONE) {
+		return LuaCall::DONE;
+	}
+	if (result) {
+		*result = CLuaValue();
+	}
+	return exists ? LuaCall::FAILED : LuaCall::MISSING;
 }
 
 LuaCall CLuaState::Call(std::string_view function, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
@@ -304,4 +312,8 @@ void CLuaState::ReportError(const char* message, const LuaArgError& error) {
 	std::string text = std::string(message + 2) + "\n     " + subject + " is " + list + "'" + actual + "'; " + list + "'" +
 	                   (expected ? expected : "") + "' expected.\n";
 	Error(text.c_str());
+}
+
+bool CLuaState::SaveState(const char* fileName) {
+	return m_pMain && OpenFile(fileName) && CloseFile(LuaStateSerializer(*this).Save());
 }

@@ -66,10 +66,11 @@ public:
 	bool IsOpen() const { return m_pMain != nullptr; }
 
 	// --- Saving: writes all global values as a script that makes them anew when it is run ---
-	// --- Saving ---
+	bool SaveState(const char* fileName);
 	virtual bool OpenFile(const char* fileName) { return false; }
 	virtual bool WriteFile(const void* data, size_t size) { return false; }
-	virtual bool CloseFile() { return false; }        // whether the file is there whole
+	// Drops a file that isn't whole. Answers whether the file is there.
+	virtual bool CloseFile(bool isWhole) { return false; }
 
 	// --- Values ---
 	// Past the global properties, like every reading of a field.

@@ -1,7 +1,5 @@
 #include "game/scripting/lua/lua_value.h"
 
-#include <utility>
-
 #include "game/core/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
@@ -18,23 +16,14 @@ CLuaValue::CLuaValue(const CLuaValue& source) : type(source.type), number(source
 	}
 }
 
-CLuaValue::CLuaValue(CLuaValue&& source) noexcept :
-	type(std::exchange(source.type, LT_NIL)), number(source.number), anchor(std::exchange(source.anchor, nullptr)) {}
-
-CLuaValue& CLuaValue::operator=(CLuaValue source) noexcept {
-	std::swap(type, source.type);
-	std::swap(number, source.number);
-	std::swap(anchor, source.anchor);
-	return *this;
-}
-
-CLuaValue::~CLuaValue() {
-	if (anchor && --anchor->users == 0) {
-		if (anchor->state) {
-			anchor->state->ReleaseAnchor(anchor);
-		} else {
-			delete anchor;
-		}
+void CLuaValue::Release() {
+	if (--anchor->users > 0) {
+		return;
+	}
+	if (anchor->state) {
+		anchor->state->ReleaseAnchor(anchor);
+	} else {
+		delete anchor;
 	}
 }
 
@@ -149,8 +138,11 @@ LuaObject* CLuaValue::GetLuaObject() const {
 }
 
 void* CLuaValue::ToUserPointer() const {
-	const LuaObject* object = GetLuaObject();
-	return object ? object->GetAny() : nullptr;
+	void* address = nullptr;
+	if (GetType() == LT_USERDATA || GetType() == LT_LIGHT_USERDATA) {
+		WithValue(*this, anchor->state, [&](lua_State* L) { address = ToAddress(L, -1); });
+	}
+	return address;
 }
 
 bool CLuaValue::IsUserTypeNamed(const char* className) const {

@@ -1,6 +1,8 @@
 // One value of a script, as the module holds it.
 #pragma once
 
+#include <utility>
+
 #include "game/scripting/lua/lua_argument.h"
 
 struct lua_State;
@@ -38,9 +40,16 @@ class CLuaValue {
 public:
 	CLuaValue() = default;
 	CLuaValue(const CLuaValue& source);
-	CLuaValue(CLuaValue&& source) noexcept;
-	CLuaValue& operator=(CLuaValue source) noexcept;
-	~CLuaValue();
+	CLuaValue(CLuaValue&& source) noexcept { Swap(source); }
+	CLuaValue& operator=(CLuaValue source) noexcept {
+		Swap(source);
+		return *this;
+	}
+	~CLuaValue() {
+		if (anchor) {
+			Release();
+		}
+	}
 
 	LuaType GetType() const;
 	const char* TypeName() const;
@@ -102,6 +111,12 @@ public:
 	void PushTo(lua_State* L, const CLuaState& state) const;
 
 private:
+	void Swap(CLuaValue& other) noexcept {
+		std::swap(type, other.type);
+		std::swap(number, other.number);
+		std::swap(anchor, other.anchor);
+	}
+	void Release();
 	template <class Work>
 	void WithTable(Work work) const;
 

@@ -29,22 +29,22 @@ TEST_CASE("Scripts for version 5.0 of the language go on working") {
 		CHECK(game.Run(row.script) == row.result);
 	}
 	game.Write("first.lua", "#! a line that is no script\nline = debug.getinfo(1, 'l').currentline");
-	CHECK(game.script.RunFile("first.lua") == LS_DONE);
+	CHECK(game.script->RunFile("first.lua") == LS_DONE);
 	CHECK(game.Run("return line") == "2");
 }
 
 TEST_CASE("Files that can't be run say why, and the game goes on") {
 	ScriptGame game;
-	CHECK(game.script.RunFile("scripts/missing.lua") == LS_FILE_ERROR);
+	CHECK(game.script->RunFile("scripts/missing.lua") == LS_FILE_ERROR);
 	CHECK(game.Printed("LUA Error: can't load file 'scripts/missing.lua'"));
 	CHECK(game.Printed("cannot read scripts/missing.lua: No such file"));
 
 	game.Write("scripts/syntax.lua", "a = 1\nb = = 2");
-	CHECK(game.script.RunFile("scripts/syntax.lua") == LS_SYNTAX_ERROR);
+	CHECK(game.script->RunFile("scripts/syntax.lua") == LS_SYNTAX_ERROR);
 	CHECK(game.Printed("scripts/syntax.lua:2: unexpected symbol"));
 
 	game.Write("scripts/fails.lua", "function _ALERT(message) alert = message end\nlocal a = nil + 1");
-	CHECK(game.script.RunFile("scripts/fails.lua") == LS_RUN_ERROR);
+	CHECK(game.script->RunFile("scripts/fails.lua") == LS_RUN_ERROR);
 	CHECK(game.Run("return alert").find("scripts/fails.lua:2: attempt to perform arithmetic") == 0);
 
 	game.Write("scripts/part.lua", "return 1, 2");
@@ -54,7 +54,7 @@ TEST_CASE("Files that can't be run say why, and the game goes on") {
 
 TEST_CASE("Held values stay alive, convert and outlive their state") {
 	ScriptGame game;
-	CLuaScript& script = game.script;
+	CLuaScript& script = *game.script;
 	script.DoString("t = {1, 2, text = '12.5', word = 'x', yes = true, inner = {v = 1}, f = function(a) return a * 2 end} t.me = t");
 	CLuaValue t = script.GetGlobal("t");
 	CHECK(t.GetField("text").ToNumber() == 12.5);
