@@ -101,6 +101,12 @@ static void MeasureObjects(CLuaScript& script) {
 static void MeasureSaving(CLuaScript& script) {
 	TestFolder folder;
 	script.DoString("data = {} for i = 1, 5000 do data[i] = {name = 'entity' .. i, x = i / 3, f = function() return i end} end");
+	const f64 step = Measure(50, [&] {
+		for (i32 i = 0; i < 100; i++) {
+			script.Update();
+		}
+	});
+	std::printf("collector's step in a frame without scripts: %.1f us\n", step * 10);
 	const f64 saving = Measure(5, [&] { script.SaveState("state.kls"); });
 	const f64 loading = Measure(5, [&] {
 		script.RunFile("state.kls");

@@ -48,7 +48,7 @@ static std::string Quote(std::string_view text) {
 LuaStateSerializer::LuaStateSerializer(CLuaState& owner) :
 	m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
 
-bool LuaStateSerializer::Save() {
+bool LuaStateSerializer::Save(const char* fileName) {
 	const auto run = [&](void (LuaStateSerializer::*step)(lua_State*)) {
 		std::string error;
 		const LuaStatus status = RunProtected(m_Owner, [&](lua_State* L) {
@@ -59,7 +59,7 @@ bool LuaStateSerializer::Save() {
 			(this->*step)(L);
 		}, &error);
 		if (status != LS_DONE) {
-			gm->Warning(0, "The scripts' values can't be saved: %s", error.c_str());
+			gm->Warning(0, "The scripts' values can't be saved in '%s': %s", fileName, error.c_str());
 		}
 		return status == LS_DONE;
 	};

@@ -16,8 +16,8 @@ class LuaStateSerializer {
 public:
 	explicit LuaStateSerializer(CLuaState& owner);
 
-	// Writes through the owner's file; false, with a report, when that fails.
-	bool Save();
+	// Writes through the owner's open file, whose name is for reports; false when that fails.
+	bool Save(const char* fileName);
 
 private:
 	// Finds out what is to be written.

@@ -315,5 +315,5 @@ void CLuaState::ReportError(const char* message, const LuaArgError& error) {
 }
 
 bool CLuaState::SaveState(const char* fileName) {
-	return m_pMain && OpenFile(fileName) && CloseFile(LuaStateSerializer(*this).Save());
+	return m_pMain && OpenFile(fileName) && CloseFile(LuaStateSerializer(*this).Save(fileName));
 }
