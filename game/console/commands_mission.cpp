@@ -3,6 +3,7 @@
 #include "game/console/command_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
 
 void Cmd_update_compas_mark(CVarsContainer& words) {
 	if (!HasWords(words, 2, "Usage: update_compas_mark entity_name flags")) {
@@ -32,6 +33,12 @@ void Cmd_update_help_hud_item(CVarsContainer& words) {
 	g_pEM->SendHudMessage(words.GetString(2), words.GetInt(1), player ? player->dwNumber : NO_ENTITY, nullptr);
 }
 
+void Cmd_lua_script_temp(CVarsContainer& words) {
+	if (words.count > 2 && g_pLuaScript) {
+		g_pLuaScript->AcceptDialog(words.GetString(1), words.GetInt(2));
+	}
+}
+
 void Cmd_weapon_reset_config_files(CVarsContainer& words) {
 	g_pEM->ResetWeaponConfigs();
 }
@@ -40,6 +47,5 @@ COMMAND_NOT_AVAILABLE(update_game_item)
 COMMAND_NOT_AVAILABLE(game_finish)
 COMMAND_NOT_AVAILABLE(lua_script_run)
 COMMAND_NOT_AVAILABLE(reload_wpn_scripts)
-COMMAND_NOT_AVAILABLE(lua_script_temp)
 COMMAND_NOT_AVAILABLE(weapon_hit_chance)
 COMMAND_NOT_AVAILABLE(show_precached_weapons)

@@ -40,6 +40,8 @@ private:
 		TEntityRef entity;
 	};
 
+	template <class Visit>
+	void ForEachSubscriber(Visit visit);
 	void SetNumber(const char* name, f64 value);
 	void Subscribe(const char* name, i32 entity);
 	void NotifySubscribers(const char* name);
