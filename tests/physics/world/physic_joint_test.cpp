@@ -297,6 +297,27 @@ TEST_CASE("a fixed crate keeps its place beside the model") {
 	CHECK(Distance(crate->origin, {2000, 2500, 0}) < 0.1f);
 }
 
+TEST_CASE("a saved hook takes its crate along") {
+	HookGame game("jointtype fixed ragdollbody1 'any'");
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	game.MoveHook(500);
+	REQUIRE(game.host.Save("hook") == "");
+	game.Hook()->Delete();
+	REQUIRE(game.host.Load("hook") == "");
+	const CPhysicJoint* hook = game.Hook();
+	REQUIRE(hook);
+	CHECK(hook->m_Desc.type == PJT_MOTION);
+	CHECK(std::string(hook->m_pszPart1) == "any");
+	CHECK_FALSE(IsSet(hook->m_Desc.cfm));
+	REQUIRE(hook->m_pJoint);
+	const CSimplePhysic* crate = game.Find<CSimplePhysic>("low");
+	CHECK(dJointGetBody(hook->m_pJoint, 0) == crate->m_pBody);
+	for (i32 frame = 0; frame < 60; frame++) {
+		game.Frame(20);
+	}
+	CHECK(Distance(crate->origin, {2000, 2500, 0}) < 5);
+}
+
 TEST_CASE("settings and links of joint entities") {
 	SUBCASE("parameters, whatever their order") {
 		HookGame game("stop_cfm 0.5\ncfm 0.25\nswitched off\nlow 30\nfriction 7\njointtype hinge");

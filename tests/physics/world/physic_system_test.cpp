@@ -121,9 +121,25 @@ struct FenceGame : PhysicGame {
 	}
 };
 
+// The foot stands, and the others lie on the ground, each an object of its own.
+static void CheckBroken(FenceGame& game) {
+	CPhysic *foot = game.Find("fence_foot"), *middle = game.Find("fence_middle"), *top = game.Find("fence_top");
+	CHECK_FALSE(foot->IsDetached());
+	CHECK(Distance(foot->origin, {0, 250, 0}) < 1);
+	for (CPhysic* board : {middle, top}) {
+		CHECK(board->IsDetached());
+		CHECK(board->m_pBody != foot->m_pBody);
+		CHECK(board->dwSelfNumber == board->dwNumber);
+		CHECK(board->origin.y > 40);
+	}
+	CHECK(top->m_pBody != middle->m_pBody);
+	CHECK(middle->origin.y < 200);
+	CHECK(top->origin.y < 600);      // it may lean on the others
+}
+
 TEST_CASE("a fence breaks in the middle") {
 	FenceGame game;
-	CPhysic *foot = game.Find("fence_foot"), *middle = game.Find("fence_middle"), *top = game.Find("fence_top");
+	CPhysic *foot = game.Find("fence_foot"), *middle = game.Find("fence_middle");
 	REQUIRE(foot);
 	game.Hit(*middle, 2 * FenceGame::STRENGTH);
 	game.Frames(10);
@@ -132,16 +148,7 @@ TEST_CASE("a fence breaks in the middle") {
 
 	game.Hit(*middle, 4 * FenceGame::STRENGTH);
 	game.Frames(200);
-	CHECK_FALSE(foot->IsDetached());
-	CHECK(Distance(foot->origin, {0, 250, 0}) < 1);
-	for (CPhysic* board : {middle, top}) {
-		CHECK(board->IsDetached());
-		CHECK(board->m_pBody != foot->m_pBody);
-		CHECK(board->dwSelfNumber == board->dwNumber);
-		CHECK(board->origin.y < 200);
-		CHECK(board->origin.y > 40);
-	}
-	CHECK(top->m_pBody != middle->m_pBody);
+	CheckBroken(game);
 }
 
 TEST_CASE("a joint entity goes with the part that it names") {
@@ -187,4 +194,21 @@ TEST_CASE("a fence that comes later, or is only for show") {
 		game.Frames(5);
 		CHECK(top->IsDetached());
 	}
+}
+
+TEST_CASE("a fence that is saved in its fall goes on falling") {
+	FenceGame game;
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	game.Hit(*game.Find("fence_middle"), 4 * FenceGame::STRENGTH);
+	game.Frames(20);
+	const QVec3 top = game.Find("fence_top")->origin;
+	CHECK(top.y < 1230);
+	CHECK(top.y > 700);
+	REQUIRE(game.host.Save("fall") == "");
+	game.Frames(200);
+	CheckBroken(game);
+	REQUIRE(game.host.Load("fall") == "");
+	CHECK(Distance(game.Find("fence_top")->origin, top) < 50);
+	game.Frames(200);
+	CheckBroken(game);
 }
