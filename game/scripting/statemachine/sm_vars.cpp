@@ -75,13 +75,25 @@ bool CSMVars::HasNumber(const char* name) {
 	return GetValue(name).IsNumber();
 }
 
-i32 CSMVars::GetVarN(const char* name) {
-	const CLuaValue value = GetValue(name);
+static i32 ToInteger(const char* name, const CLuaValue& value) {
 	if (!value.IsNumber()) {
 		WarnMissing(name);
 		return 0;
 	}
 	return value.ToInteger();
+}
+
+i32 CSMVars::GetVarN(const char* name) {
+	return ToInteger(name, GetValue(name));
+}
+
+bool CSMVars::FindVarN(const char* name, i32& out) {
+	const CLuaValue value = GetValue(name);
+	if (!value.IsNumber() && !value.IsString()) {
+		return false;
+	}
+	out = ToInteger(name, value);
+	return true;
 }
 
 f32 CSMVars::GetVarF(const char* name) {

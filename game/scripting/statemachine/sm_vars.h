@@ -26,6 +26,8 @@ public:
 	// Without a value of that kind they warn and give 0, or leave the result as it was.
 	i32 GetVarN(const char* name);
 	f32 GetVarF(const char* name);
+	// VarExists and GetVarN at once, for what is asked in every frame.
+	bool FindVarN(const char* name, i32& out);
 	void GetVarS(const char* name, const char** out);
 	void SetVar(const char* name, i32 value);
 	void SetVar(const char* name, f32 value);

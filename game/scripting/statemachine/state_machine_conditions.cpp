@@ -57,14 +57,19 @@ static bool IsObjectiveDone(const char* name, CSMObject& object) {
 	return objectives.IsDone(objective);
 }
 
-static bool HasVariable(const char* name) {
-	return g_pSMVars && g_pSMVars->VarExists(name);
+// -1, 0 or 1 as the variable is less than the number, equal or greater; 2 when it doesn't exist.
+static i32 CompareVariable(const char* name, i32 number) {
+	i32 value;
+	if (!g_pSMVars || !g_pSMVars->FindVarN(name, value)) {
+		return 2;
+	}
+	return (value > number) - (value < number);
 }
 
 // A variable that holds a number has no text.
 static bool HasText(const char* variable, const char* wanted) {
 	const char* text = "";
-	if (!HasVariable(variable)) {
+	if (!g_pSMVars || !g_pSMVars->VarExists(variable)) {
 		return false;
 	}
 	g_pSMVars->GetVarS(variable, &text);
@@ -76,7 +81,6 @@ bool CStateMachine::EvalCondition(i32 code, SMWordList& list, const SMState& sta
 		return false;
 	}
 	const SMArguments given(*FindSMToken(code), list, state);
-	const auto variable = [&given] { return g_pSMVars->GetVarN(given.Text(0)); };
 	switch (code) {
 		case SM_default: return true;
 		case SM_chance: return Random() % 100 <= given.Number(0);
@@ -100,9 +104,9 @@ bool CStateMachine::EvalCondition(i32 code, SMWordList& list, const SMState& sta
 		case SM_physic_touched: return object.IsPhysicTouched();
 
 		case SM_var_check: return HasText(given.Text(0), given.Text(1));
-		case SM_var_eq: return HasVariable(given.Text(0)) && variable() == given.Number(1);
-		case SM_var_less: return HasVariable(given.Text(0)) && variable() < given.Number(1);
-		case SM_var_greater: return HasVariable(given.Text(0)) && variable() > given.Number(1);
+		case SM_var_eq: return CompareVariable(given.Text(0), given.Number(1)) == 0;
+		case SM_var_less: return CompareVariable(given.Text(0), given.Number(1)) == -1;
+		case SM_var_greater: return CompareVariable(given.Text(0), given.Number(1)) == 1;
 		case SM_cvar_eq: return gm->pConsole->GetVariableInt(given.Text(0)) == given.Number(1);
 		case SM_timer_less: return g_pSMScheduler && g_pSMScheduler->GetTimer(given.Text(0)) < given.Number(1) * 0.01;
 
