@@ -68,6 +68,13 @@ void TestHost::Advance(i32 milliseconds) {
 extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports) __attribute__((weak));
 
 TestGame::TestGame() {
+	Restart();
+}
+
+void TestGame::Restart() {
+	if (host.IsModuleRunning()) {
+		host.StopModule();
+	}
 	std::string error = host.StartModule(GetQuarnGameAPI);
 	if (!error.empty()) {
 		throw std::runtime_error(error);

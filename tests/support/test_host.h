@@ -31,6 +31,8 @@ class TestGame : public TestHost {
 public:
 	TestGame();
 	~TestGame();
+	// Shuts the game down and starts it anew.
+	void Restart();
 };
 
 // The sample game's folder as the current directory, for the time of a test. For reading: others read it, too.
