@@ -1,6 +1,4 @@
 // Script classes: tables of members, which are the metatables of their objects.
-#include <cstring>
-
 #include "engine/game_import.h"
 #include "game/core/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"

@@ -51,6 +51,7 @@ static bool HasClass(lua_State* L, i32 classId) {
 
 static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& value, i32 classId) {
 	if (!HasClass(L, classId)) {
+		owner.GetClassTable(classId);      // reports it, too
 		owner.Error(TempFormat("User type '%d' not exist", classId));
 		lua_pushnil(L);
 	} else if (value.kind == LuaArgument::RECORD) {
