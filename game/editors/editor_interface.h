@@ -7,10 +7,10 @@
 // answered like none.
 class CEntityEditorInterface final : public IEntityEditor {
 public:
-	bool IsTypesRegistered() override;
+	bool IsTypesRegistered() override { return m_bTypesRegistered; }
 	i32 RegisterTypes() override;
-	i32 Empty2() override;
-	i32 Empty3(intptr_t) override;
+	i32 Empty2() override { return 0; }
+	i32 Empty3(intptr_t) override { return 0; }
 	E FindEntity(const char* name, const char* room) override;
 	E GetEntityByIndex(i32 index) override;
 	E GetEntityByUID(i32 uid) override;
@@ -20,7 +20,7 @@ public:
 	u32 GetEntityType(E entity) override;
 	i32 GetEntityPlacement(E entity, QVec3* origin, QEuler* angles, i32* room) override;
 	void LoadDoorSounds(const char* door, const char* opening, const char* closing) override;
-	void Empty13(intptr_t, intptr_t, intptr_t) override;
+	void Empty13(intptr_t, intptr_t, intptr_t) override {}
 	void MovePlayerToEntity(E entity) override;
 	bool IsValidEntity(E entity) override;
 	i32 GetEntityIndex(E entity) override;
@@ -33,7 +33,7 @@ public:
 	bool RenameEntity(E entity, const char* name) override;
 	const char* GetMapDirectory() override;
 	const char* GetMapName() override;
-	const char* Empty26() override;
+	const char* Empty26() override { return ""; }
 	const char* GetEntityClassName(E entity) override;
 	i32 GetRoomCount() override;
 	const char* GetRoomName(i32 room) override;
@@ -42,7 +42,7 @@ public:
 	bool RoomExists(const char* name) override;
 	i32 FindRoom(const char* name) override;
 	void SetEntityPosition(E entity, const QVec3* origin, const QEuler* angles, i32 room) override;
-	void Empty35(intptr_t, intptr_t, intptr_t) override;
+	void Empty35(intptr_t, intptr_t, intptr_t) override {}
 	i32 GetEntitySound(E entity) override;
 	bool SetEntitySound(E entity, const char* name) override;
 	const char* GetSoundFileName(i32 sound) override;
@@ -70,8 +70,8 @@ public:
 		const f32* b, const u32* activators) override;
 	f32 GetEntityHealth(E entity) override;
 	void SetEntityHealth(E entity, f32 health) override;
-	i32 GetExportMode() override;
-	void SetExportMode(i32 mode) override;
+	i32 GetExportMode() override { return m_nExportMode; }
+	void SetExportMode(i32 mode) override { m_nExportMode = mode; }
 	const char* GetChosenPropertyText() override;
 	void SetChosenPropertyText(const char* text) override;
 	bool IsEditorState3() override;
@@ -84,13 +84,21 @@ public:
 	void SetEntityEffect(E entity, const char* name) override;
 	void CastEffect(E entity, const char* name) override;
 	void ClearLevelOnClients(E entity, intptr_t) override;
-	i32 Empty75(intptr_t, intptr_t, intptr_t, intptr_t) override;
+	i32 Empty75(intptr_t, intptr_t, intptr_t, intptr_t) override { return 0; }
 	void ToggleBreakpoint(i32 line, const char* file) override;
 	void DebugStep() override;
 	void DebugContinue() override;
 	const char* EvalWatch(const char* expression) override;
 	const BreakpointList* GetBreakpoints() override;
 	u8 GetDebuggerState() override;
+
+private:
+	// Entities that are made now count as placed by the editor.
+	bool MarksEntities() const { return m_nExportMode == 1 || m_nExportMode == 2; }
+	void ExportSounds();
+
+	bool m_bTypesRegistered = false;
+	i32 m_nExportMode = 1;       // what ExportScripts writes: 1 the sounds, 2 the entity editor's objects
 };
 
 extern CEntityEditorInterface g_EntityEditorInterface;

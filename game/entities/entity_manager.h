@@ -1,6 +1,7 @@
 // The owner of every entity, room and client of the running level.
 #pragma once
 
+#include <cstdio>
 #include <memory>
 
 #include "engine/game_export.h"
@@ -232,12 +233,16 @@ public:
 	// --- Template scripts, threads and small services ---
 	bool ExecuteTemplateScript(CEntity* entity, CEvent* event);
 	void DrawDebugStats();
-	void DumpEntities(void* file);
+	// The entities that have events waiting.
+	void DumpEntities(std::FILE* file);
 	void ListClients();
+	// Removes what the scripts and the players have brought into the level, and runs its object script again.
 	void ClearLevel();
+	// Reads the parameter files of all carried weapons anew.
 	void ResetWeaponConfigs();
-	void PauseGameMP();
-	void ResumeGameMP();
+	void PauseGameMP() { m_bPausedMP = true; }
+	void ResumeGameMP() { m_bPausedMP = false; }
+	// The state-machine thread that drives an entity; -1 when it can't start.
 	i32 StartEntityThread(CEntity* entity, const char* script);
 	void KillEntityThread(i32 thread);
 	const char* GetEntityThreadScript(i32 thread);
@@ -318,6 +323,7 @@ private:
 	void EH_NextWeapon(CEvent* event);
 	void EH_PrevWeapon(CEvent* event);
 	void EH_Weapon(CEvent* event);
+	void PostToClient(const CEvent& event);
 	void SendMessage(const CEntity* entity, bool reliable);
 
 	// --- Steps of the frame pass ---
@@ -357,6 +363,7 @@ void FlushEntities();
 i32 ParseSpawnPoints();
 void LinkTriggers();
 void InitializeAllRooms();
+void DumpEntitiesToFile(std::FILE* file);
 // Runs the initserver lines of a model on a target; false when there are none.
 bool RunModelInitServer(CEvtTarget* target, i32 model);
 void RunModelInitServerEx(CEvtTarget* target, i32 model, const TAnimChannelState& previous, const TAnimChannelState& current);

@@ -12,8 +12,6 @@
 #include "game/physics/world/physic_cvars.h"
 
 static constexpr i32 ROOM_VOLUME_KIND = 0x2000;
-// Room volumes are flat on top; what jumps or is thrown still counts as inside.
-static constexpr f32 ROOM_HEADROOM = 130000;
 
 static void ReportRoomNumber(i32 room) {
 	gm->Error(2, "Room number (%d) is greater than max allowed (%d). Contact programmers.", room, MAX_ROOMS);

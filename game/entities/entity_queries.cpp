@@ -129,18 +129,13 @@ static bool IsThreadOf(const CEntity& entity) {
 }
 
 const char* CEntity::GetStateMachineName() {
-	return IsThreadOf(*this) ? g_pSMScheduler->GetThreadScriptName(m_nStateMachineThread) : "";
+	return IsThreadOf(*this) ? g_pEM->GetEntityThreadScript(m_nStateMachineThread) : "";
 }
 
 i32 CEntity::SetStateMachine(const char* scriptName) {
 	if (IsThreadOf(*this)) {
-		g_pSMScheduler->KillThread(m_nStateMachineThread);
+		g_pEM->KillEntityThread(m_nStateMachineThread);
 	}
-	m_nStateMachineThread = -1;
-	if (g_pSMScheduler && scriptName && *scriptName) {
-		TShortString name;
-		name.Set(scriptName);
-		m_nStateMachineThread = g_pSMScheduler->NewThread(name.text, name.text, dwNumber);
-	}
+	m_nStateMachineThread = scriptName && *scriptName ? g_pEM->StartEntityThread(this, scriptName) : -1;
 	return m_nStateMachineThread;
 }

@@ -22,6 +22,9 @@ enum RoomFlags : u32 {
 	RF_NO_BLOOD = 4,
 };
 
+// Room volumes are flat on top; what jumps or is thrown still counts as inside.
+inline constexpr f32 ROOM_HEADROOM = 130000;
+
 // Which of a room's two view lists is meant.
 enum RoomViewList : i32 {
 	RVL_VIEWED_FROM = 0,         // entities seen from here although they stand elsewhere

@@ -1,5 +1,8 @@
 #include "game/world/sound.h"
 
+#include "engine/game_import.h"
+#include "engine/resources.h"
+
 CSound::CSound() {
 	m_dwType = ET_SOUND;
 }
@@ -12,8 +15,15 @@ void CSound::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 
 void CSound::SetSoundHandle(i32 sound) {
 	m_nSound = sound;
+	Refresh();
+}
+
+// Clients play the sound of an active entity.
+void CSound::Refresh() {
+	nLoopSound = IsActive() ? m_nSound : -1;
 }
 
 const char* CSound::GetWaveName() {
-	return "";
+	ISoundObject* sound = m_nSound != -1 && gm->pSound->IsValidSound(m_nSound) ? gm->pSound->GetSound(m_nSound) : nullptr;
+	return sound ? sound->GetName() : "";
 }

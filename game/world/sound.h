@@ -13,6 +13,7 @@ public:
 	void SetSoundHandle(i32 sound);
 	// The sound's file; empty without one.
 	const char* GetWaveName();
+	void Refresh();
 
 	i32 m_nSound = -1;
 };

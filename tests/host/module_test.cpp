@@ -134,6 +134,17 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 		CHECK(host.IsLevelRunning());
 		CHECK(TakeCalls() == "");
 	}
+	SUBCASE("a full disk leaves the older save as it was") {
+		for (const char* file : {"saves/a.new.sav", "saves/a.new.host"}) {
+			CAPTURE(file);
+			s_saved = 18;
+			std::filesystem::create_symlink("/dev/full", file);
+			CHECK(host.Save("a").find("saves/a.sav") != std::string::npos);
+			CHECK_FALSE(test.Has(file));
+			REQUIRE(host.Load("a") == "");
+			CHECK(s_saved == 17);
+		}
+	}
 	SUBCASE("a damaged archive of the module ends the level") {
 		test.Write("saves/a.sav", "nothing");
 		CHECK(host.Load("a").find("saves/a.sav") != std::string::npos);
