@@ -58,6 +58,7 @@ public:
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
 
+	i32 m_hMarkerNull = -1;              // the texture of plain markers in debug drawings
 	TAIIndexList<CMonster> m_Monsters;
 	TAIIndexList<class CTAIMaster> m_Masters;
 };

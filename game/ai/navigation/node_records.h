@@ -125,6 +125,10 @@ struct TNavNode {
 	// Takes everything but links and tactics from a record of a node file. With a box, which is moved
 	// down to the ground, the height above it counts on top; that height is the answer.
 	f32 LoadFromFile(const TNodeFileRecord& record, const BBox* box);
+
+	// Draws a marker with the node's number, and what the console variables ask for. Without a screen text the
+	// host's is taken.
+	void Render(u32 colour, f32 size, IScreenText* text = nullptr) const;
 };
 
 enum NodeStateFlags : u32 {

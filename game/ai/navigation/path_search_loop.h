@@ -33,12 +33,13 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 	if (!this->IsComplete()) {
 		return nullptr;
 	}
-	CNodeStorage& storage = *this->m_pStorage;
-	const u32 stamp = storage.searchStamp++;
+	TNavNode* const nodes = this->m_pStorage->nodes;
+	TNodeSearchState* const states = this->m_pStorage->searchStates;
+	const u32 stamp = this->m_pStorage->searchStamp++;
 	g_nSearchNesting++;
 	this->BeginSearch();
 
-	TNodeSearchState& start = storage.searchStates[this->m_pStartNode->id];
+	TNodeSearchState& start = states[this->m_pStartNode->id];
 	start.parent = NO_NODE;
 	start.g = 0;
 	start.h = this->Heuristic(*this->m_pStartNode);
@@ -48,32 +49,34 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 	TNavNode* goal = nullptr;
 	while (!open.IsEmpty()) {
 		TNodeSearchState& state = open.Pop();
-		TNavNode& node = storage.nodes[&state - storage.searchStates];
+		const i32 id = i32(&state - states);
+		TNavNode& node = nodes[id];
 		if (this->IsGoal(node)) {
 			goal = &node;
 			break;
 		}
-		for (i32 i = 0; i < node.linkCount; i++) {
-			const TNavLink& link = node.links[i];
-			TNodeSearchState& next = storage.searchStates[link.target];
+		const f32 before = state.g;
+		const TNavLink* const end = node.links + node.linkCount;
+		for (const TNavLink* link = node.links; link != end; link++) {
+			TNodeSearchState& next = states[link->target];
 			const bool known = next.stamp == stamp;
 			// No cost is below 0, so that most known nodes need no look at the link.
-			if (known && !(next.g - state.g > LEAST_GAIN)) {
+			if (known && !(next.g - before > LEAST_GAIN)) {
 				continue;
 			}
-			const f32 cost = this->TestLink(node, link);
-			const f32 way = std::max(cost, 0.0f) + state.g;
+			const f32 cost = this->TestLink(node, *link);
+			const f32 way = std::max(cost, 0.0f) + before;
 			if (!std::isfinite(cost) || (known && !(next.g - way > LEAST_GAIN))) {
 				continue;
 			}
-			const TNavNode& target = storage.nodes[link.target];
+			const TNavNode& target = nodes[link->target];
 			next.g = way;
-			next.parent = node.id;
-			next.linkIndex = i16(i);
+			next.parent = i16(id);
+			next.linkIndex = i16(link - node.links);
 			if (!known) {
 				next.h = this->Heuristic(target);
 			}
-			this->UpdateCost(next, target, &link);
+			this->UpdateCost(next, target, link);
 			if (known && next.status == NSS_OPEN) {
 				open.Update(next);
 			} else {

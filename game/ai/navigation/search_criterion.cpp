@@ -66,8 +66,8 @@ f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link,
 	if (parent == NO_NODE) {
 		return 0;
 	}
-	const f32 back = CosineBetween(GetTarget(link).pos - from.pos, GetNode(parent).pos - from.pos);
-	return back < 0 ? 0 : weight * back * GetBaseCost(link);
+	const QVec3 ahead = GetTarget(link).pos - from.pos, back = GetNode(parent).pos - from.pos;
+	return Dot(ahead, back) < 0 ? 0 : weight * CosineBetween(ahead, back) * GetBaseCost(link);
 }
 
 f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
