@@ -18,6 +18,8 @@ struct PathGame : NavGame {
 		MakeRoom();
 		ground.IndexNodes(false);
 	}
+	// A line at the server's console.
+	void Type(const char* line) { gm->pCmd->ExecuteText(line, EXEC_NOW); }
 	void MakeRoom() {
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			ground.nodes[i].radius = ground.nodes[i].height = 5000;
