@@ -10,6 +10,8 @@
 #include <boost/graph/compressed_sparse_row_graph.hpp>
 
 #include "game/ai/navigation/goal_criteria.h"
+// The calls to the heap are counted as the tests of the physics library do it.
+#include "tests/physics/engine/heap_watch.cpp"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -87,24 +89,28 @@ std::vector<Query> MakeQueries(const Graph& graph, i32 count) {
 struct Result {
 	f64 time, length;
 	i32 found;
+	i32 heapCalls;
 };
 
 // The fastest of some rounds, so that a busy machine doesn't count.
 template <class Library>
 Result Measure(Library& library, const std::vector<Query>& queries) {
-	std::vector<f64> times;
+	f64 fastest = std::numeric_limits<f64>::max();
 	Result result{};
 	for (i32 round = 0; round < 15; round++) {
 		result = {};
+		HeapWatch heap;
 		const auto start = Clock::now();
 		for (const Query& query : queries) {
 			const f32 length = library.Find(query);
 			result.found += length >= 0;
 			result.length += std::max(length, 0.0f);
 		}
-		times.push_back(std::chrono::duration<f64, std::micro>(Clock::now() - start).count() / f64(queries.size()));
+		const f64 time = std::chrono::duration<f64, std::micro>(Clock::now() - start).count() / f64(queries.size());
+		fastest = std::min(fastest, time);
+		result.heapCalls = heap.Calls() / i32(queries.size());
 	}
-	result.time = *std::min_element(times.begin(), times.end());
+	result.time = fastest;
 	return result;
 }
 
@@ -202,20 +208,12 @@ public:
 	}
 };
 
-size_t CountBlocks() {
-	size_t blocks = 0;
-	for (const TagReport& tag : static_cast<MemoryManager*>(im)->Report()) {
-		blocks += tag.blocks;
-	}
-	return blocks;
-}
-
 template <class Library>
 void Report(const char* name, const Graph& graph, const std::vector<Query>& queries) {
 	Library library(graph);
 	const Result result = Measure(library, queries);
-	std::printf("  %-34s %9.1f us a search, %7.0f searches a second; %d ways of %.0f m\n", name, result.time,
-	            1e6 / result.time, result.found, result.length / 1000);
+	std::printf("  %-22s %7.1f us a search, %6.0f searches a second, %2d calls to the heap; %d ways of %.0f m\n", name,
+	            result.time, 1e6 / result.time, result.heapCalls, result.found, result.length / 1000);
 }
 
 }
@@ -232,8 +230,6 @@ int main() {
 	const Graph grid = MakeGrid(100);
 	const std::vector<Query> across(1000, {0, 9999});
 	std::printf("%zu nodes of a grid, from corner to corner\n", grid.places.size());
-	const size_t blocks = CountBlocks();
 	Report<Ours>("TNodeMovement", grid, across);
 	Report<Boost>("boost::astar_search", grid, across);
-	std::printf("blocks taken by the searches: %zu\n", CountBlocks() - blocks);
 }

@@ -8,7 +8,7 @@
 #include "game/ai/navigation/node_records.h"
 
 static constexpr f32 RADIANS = 0.0055555557f * 3.1415927f;       // of one degree
-static constexpr f32 DEGREES = 57.2957763671875f;                // of one radian
+static constexpr f64 DEGREES = 57.2957763671875;                 // of one radian
 
 struct SafeAngle {
 	f32 degrees;
@@ -36,6 +36,6 @@ i32 IsInTacticAngle(f32 cosine, u32 tacticFlags) {
 	if (!(cosine > safe.cosine)) {
 		return 0;
 	}
-	const f32 angle = std::acos(std::clamp(cosine, -0.9999f, 0.9999f)) * DEGREES;
+	const f64 angle = std::acos(f64(std::clamp(cosine, -0.9999f, 0.9999f))) * DEGREES;
 	return 100 - i32(angle * 99 / safe.degrees);
 }

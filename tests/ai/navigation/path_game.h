@@ -8,7 +8,7 @@
 using Ids = std::vector<i32>;
 
 struct PathGame : NavGame {
-	PathGame() { InitPathCache(8); }
+	explicit PathGame(const std::string& solids = "") : NavGame(solids) { InitPathCache(8); }
 	~PathGame() { FreePathCache(); }
 
 	// From 0 over 1 to 2 it is 2000, and round it over 3 it is 3606. Everything is wide and high.

@@ -1,0 +1,357 @@
+#include <doctest/doctest.h>
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/attack_brain.h"
+#include "game/ai/brain/ai_timer.h"
+#include "game/ai/navigation/finding_criteria.h"
+#include "tests/ai/navigation/path_game.h"
+
+namespace {
+
+constexpr f32 FAR_AWAY = 1e6f;
+
+// A link 1000 long that leads from the origin along +x, with two bad passes. The way to its start came from
+// behind, and was 3000 long.
+struct LinkGame : PathGame {
+	TNavNode& from;
+	TNavNode& to;
+	TNavNode& goal;
+	TNavLink& link;
+	TNodeState& toState;
+
+	explicit LinkGame(const std::string& solids = "")
+		: PathGame(solids), from(Make()), to(ground.nodes[2]), goal(ground.nodes[3]), link(from.links[0]), toState(ground.states[2]) {
+		ground.searchStates[1].parent = 0;
+		ground.searchStates[1].travelled = 3000;
+	}
+	TNavNode& Make() {
+		Draw({{-1000, 0, 0}, {0, 0, 0}, {1000, 0, 0}, {20000, 0, 0}}, {{1, 2, 0, 1000, 2}, {2, 3}});
+		return ground.nodes[1];
+	}
+	template <class TCriterion>
+	TCriterion Make(CActor* actor = nullptr) {
+		TCriterion criterion;
+		criterion.m_pActor = actor;
+		criterion.m_pStartNode = &ground.nodes[0];
+		if constexpr (requires { criterion.m_pGoalNode; }) {
+			criterion.m_pGoalNode = &goal;
+		}
+		criterion.m_pStorage = &ground;
+		return criterion;
+	}
+	template <class TCriterion>
+	f32 Cost(const TCriterion& criterion) { return criterion.TestLink(from, link); }
+	// Another actor comes to the link's end.
+	CActor& Occupy() {
+		g_fAITime = 10;
+		toState.SetOccupant(900, 5);
+		return static_cast<CActor&>(*Add(ET_ACTOR));
+	}
+};
+
+}
+
+TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra") {
+	TCommonMovement common = Make<TCommonMovement>();
+	CHECK(Cost(common) == 2000);
+	ground.nodes[0].pos = {500, 0, 0};
+	CHECK(Cost(common) == 2000 + 5 * 2000);
+	ground.searchStates[1].parent = NO_NODE;
+	CHECK(Cost(common) == 2000);
+
+	CActor& actor = Occupy();
+	common.m_pActor = &actor;
+	CHECK(Cost(common) == 2000 + 5 * 2000);
+	actor.m_PathfinderSettings[1] = 0.5f;
+	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	TPositionMovement position = Make<TPositionMovement>(&actor);
+	link.flags |= NLF_COOL;
+	CHECK(Cost(position) == 4 * 2000 + 0.5f * 6 * 2000);
+	// The place of the enemy, or one that has become free, is no obstacle.
+	actor.m_nEnemyIndex = 900;
+	CHECK(Cost(common) == 2000);
+	actor.m_nEnemyIndex = -1;
+	g_fAITime = 16;
+	CHECK(Cost(common) == 2000);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {
+	TTravelingMovement traveling = Make<TTravelingMovement>();
+	TPathLengthMovement shortest = Make<TPathLengthMovement>();
+	TFleeToFriendMovement flee = Make<TFleeToFriendMovement>();
+	flee.SetDangerCurve(1, 1);
+	CHECK(Cost(flee) == 2000);
+	traveling.m_fMaxTravel = shortest.m_fLimit = flee.m_fMaxTravel = 5000;
+	CHECK(Cost(traveling) == 2000);
+	CHECK(Cost(shortest) == 1000);
+	CHECK(Cost(flee) == 2000);
+	traveling.m_fMaxTravel = shortest.m_fLimit = flee.m_fMaxTravel = 4999;
+	CHECK(Cost(traveling) == NO_WAY);
+	CHECK(Cost(shortest) == NO_WAY);
+	CHECK(Cost(flee) == NO_WAY);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "the danger makes links dear that lead towards it") {
+	TDangerDistMovement danger = Make<TDangerDistMovement>();
+	danger.SetDangerCurve(50, 1);
+	danger.m_vDanger = {FAR_AWAY, 0, 0};
+	CHECK(Cost(danger) == doctest::Approx(50 * 2000));
+	danger.m_vDanger = {-FAR_AWAY, 0, 0};
+	CHECK(Cost(danger) == doctest::Approx(2000));
+	danger.m_vDanger = {0, 0, FAR_AWAY};
+	CHECK(Cost(danger) == doctest::Approx(2 * 50 / 51.0 * 2000));
+
+	danger.SetDangerCurve(1, 1);
+	danger.m_fNearRadius = 20000;
+	danger.m_fNearWeight = 10;
+	danger.m_vDanger = {1000, 0, 0};
+	CHECK(Cost(danger) == doctest::Approx(11 * 2000));
+	danger.m_vDanger = {-9000, 0, 0};
+	CHECK(Cost(danger) == doctest::Approx(6 * 2000));
+	danger.m_fMinDangerDist = 10001;
+	CHECK(Cost(danger) == NO_WAY);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "from cover to cover") {
+	TSkulkMovement skulk = Make<TSkulkMovement>();
+	TNodeSearchState& state = ground.searchStates[1];
+	state.travelled = 0;
+	CHECK(Cost(skulk) == 10 * 2000 * 2);
+	to.flags = NNF_COVER;
+	state.travelled = 20;
+	CHECK(Cost(skulk) == doctest::Approx(10 * 2000 / 21.0 * 0.8));
+	link.length = 5001;
+	CHECK(Cost(skulk) == doctest::Approx(10 * 2 * 10002 / 21.0 * 0.8));
+
+	TNodeSearchState& next = ground.searchStates[2];
+	next.parent = 1;
+	next.g = 600;
+	next.h = 400;
+	skulk.UpdateCost(next, to, &link);
+	CHECK(next.f == doctest::Approx(800));
+	CHECK(next.travelled == 20);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "attacks go straight at the goal, or reach it from a side") {
+	TDirectAttackMovement direct = Make<TDirectAttackMovement>();
+	CHECK(Cost(direct) == 0);
+	goal.pos = {10000, 0, 10000};
+	CHECK(Cost(direct) == doctest::Approx(20 * (1 - std::sqrt(0.5)) * 2000));
+	direct.m_fConeCos = 0.8f;
+	CHECK(Cost(direct) == NO_WAY);
+	direct.m_fConeCos = 0;
+	goal.pos = {-1, 0, 1000};
+	CHECK(Cost(direct) == NO_WAY);
+
+	TContactAttackMovement contact = Make<TContactAttackMovement>();
+	CHECK(contact.Heuristic(from) == 0);
+	CHECK(Cost(contact) == 2000);
+	goal.pos = {1000, 0, 8000};
+	contact.m_fApproachRadius = 10000;
+	contact.m_vApproachDir = {0, 0, 1};
+	CHECK(Cost(contact) == doctest::Approx(10 * 0.2 * 2000));
+	goal.pos = {1000, 0, 5000};
+	CHECK(Cost(contact) == doctest::Approx(10 * 2000));
+	contact.m_vApproachDir = {1, 0, 0};
+	CHECK(Cost(contact) == 0);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "what flies uses every link, and a vehicle isn't stopped by its own locks") {
+	link.flags |= NLF_FAKE;
+	toState.Lock();
+	TFlyMovement fly = Make<TFlyMovement>();
+	CHECK(Cost(fly) == 2000);
+	ground.LockLink(link);
+	CHECK(Cost(fly) == 1000 * 500);
+	fly.m_pGoalNode = &to;
+	CHECK(Cost(fly) == 1000);
+	CHECK(TFlyMovement().m_pStorage == g_pFlyNodes);
+
+	link.flags &= u16(~NLF_FAKE);
+	TTankMoverMovement tank = Make<TTankMoverMovement>();
+	tank.m_wOptions = 0;
+	CHECK(Cost(tank) == 2 * 1000 * 500 * 10.0f);
+	tank.m_wOwnerId = 40;
+	ground.states[1].SetOccupant(40, 5);
+	CHECK(Cost(tank) == 2000);
+	ground.LockLink(link);
+	CHECK(Cost(tank) == 2 * 1000 * 500 * 10.0f);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "what is too small stops a squad, and costs an actor who only asks") {
+	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
+	TMasterMovement squad = Make<TMasterMovement>(&actor);
+	TActorMovement reach = Make<TActorMovement>(&actor);
+	CHECK(Cost(squad) == 1000);
+	squad.m_wOptions |= NSO_CHECK_SIZE;
+	reach.m_wOptions |= NSO_CHECK_SIZE;
+	squad.m_fActorHeight = reach.m_fActorHeight = 1;
+	link.flags |= NLF_COOL;
+	CHECK(Cost(squad) == NO_WAY);
+	CHECK(Cost(reach) == 5 * 1000);
+	link.flags = NLF_JUMP;
+	CHECK(Cost(reach) == 300 * 1000);
+	reach.m_wOptions = 0;
+	CHECK(Cost(reach) == 100 * 1000);
+	actor.m_dwActorSettings = AIAP_ALLOWJUMP;
+	CHECK(Cost(reach) == 1000);
+	ground.LockLink(link);
+	CHECK(Cost(reach) == 500 * 1000);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "a safer node lies on the way to the target, and somebody may use it") {
+	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
+	TSaferMovement safer = Make<TSaferMovement>(&actor);
+	safer.m_vTarget = goal.pos;
+	safer.m_vTacticDir = {0, 0, -3};
+	safer.m_bUseTacticDir = true;
+	safer.SetDangerCurve(0.3f, 5);
+	CHECK(Cost(safer) == doctest::Approx(0.3 * 2000));
+	safer.m_vTarget = {-FAR_AWAY, 0, 0};
+	CHECK(Cost(safer) == doctest::Approx(5 * 2000));
+	safer.m_fMaxTravel = 2999;
+	CHECK(Cost(safer) == NO_WAY);
+
+	TNavTactic tactic{{0, 0, -1}, 500, NTF_DUCK_SAFER, 0};
+	to.tactics = &tactic;
+	to.tacticCount = 1;
+	to.flags = NNF_COVER;
+	TNodeSearchState& state = ground.searchStates[2];
+	state.travelled = 1000;
+	CHECK(safer.IsGoal(to));
+	state.travelled = 999;
+	CHECK(!safer.IsGoal(to));
+	state.travelled = 5000;
+	safer.m_fMinProjection = 2001;
+	CHECK(!safer.IsGoal(to));
+	safer.m_fMinProjection = 2000;
+	CHECK(safer.IsGoal(to));
+	safer.m_nForbiddenTactics = NTF_DUCK_SAFER;
+	CHECK(!safer.IsGoal(to));
+	safer.m_nForbiddenTactics = 0;
+	toState.flags = NSF_NO_GOAL;
+	CHECK(!safer.IsGoal(to));
+	toState.flags = 0;
+	tactic.owner = g_fAITime + 1;
+	CHECK(!safer.IsGoal(to));
+	tactic.owner = g_fAITime;
+	tactic.dir = {-1, 0, -1};
+	CHECK(safer.IsGoal(to));
+	toState.SetUnPassable(5, NO_ENTITY);
+	CHECK(!safer.IsGoal(to));
+
+	toState = {};
+	TWalkToTPMovement walk = Make<TWalkToTPMovement>(&actor);
+	walk.m_vTarget = goal.pos;
+	walk.SetDangerCurve(0.3f, 5);
+	CHECK(walk.m_vDir.x == -1);
+	CHECK(Cost(walk) == doctest::Approx(0.3 * 2000));
+}
+
+TEST_CASE_FIXTURE(LinkGame, "away for a length of way, and never to a node where nobody can stand") {
+	TAwayMovement away = Make<TAwayMovement>();
+	away.m_vDanger = {1000, 0, 700};
+	CHECK(Cost(away) == 2000);
+	away.m_fMinDangerDist = 701;
+	CHECK(Cost(away) == NO_WAY);
+	ground.searchStates[2].travelled = 9999;
+	CHECK(!away.IsGoal(to));
+	ground.searchStates[2].travelled = 10000;
+	CHECK(away.IsGoal(to));
+	to.flags = NNF_NOSTOP;
+	CHECK(!away.IsGoal(to));
+
+	TFindEnemyAwayMovement search = Make<TFindEnemyAwayMovement>();
+	search.SetDangerCurve(4, 1);
+	search.m_vAwayDir = {-1, 0, 0};
+	CHECK(Cost(search) == doctest::Approx(4 * 2000));
+
+	TWithdrawalMovement withdrawal = Make<TWithdrawalMovement>();
+	withdrawal.SetDangerCurve(4, 1);
+	withdrawal.m_vAwayDir = {1, 0, 0};
+	withdrawal.m_vDanger = {-500, 0, 0};
+	CHECK(Cost(withdrawal) == doctest::Approx(2000));
+	withdrawal.m_vDanger = {500, 0, 0};
+	CHECK(Cost(withdrawal) == NO_WAY);
+	withdrawal.m_vDanger = {-500, 0, 0};
+	withdrawal.m_fCosMax = 0.9f;
+	CHECK(Cost(withdrawal) == NO_WAY);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "a lost enemy is looked for where nobody was lately") {
+	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
+	TFindEnemyMovement search = Make<TFindEnemyMovement>(&actor);
+	g_fAITime = 100;
+	search.m_vEnemy = {1000, 0, 5000.5f};
+	CHECK(search.Heuristic(to) == 5001);
+	search.m_vEnemy = {1000, 0, 4999};
+	CHECK(search.Heuristic(to) == 1);
+	toState.until = 90;
+	CHECK(search.Heuristic(to) == 84999);
+	toState.owner = i16(actor.dwNumber);
+	CHECK(search.Heuristic(to) == 3 * 84999);
+
+	TNodeSearchState& state = ground.searchStates[2];
+	state.parent = 1;
+	state.g = 10;
+	state.h = 100;
+	search.UpdateCost(state, to, &link);
+	CHECK(state.f == 510);
+	CHECK(state.travelled == 4000);
+}
+
+TEST_CASE_FIXTURE(LinkGame, "shooting while moving keeps the distance to the target") {
+	TStrafeMovement strafe = Make<TStrafeMovement>();
+	const struct {
+		f32 distance;
+		f32 cost;
+	} cases[] = {{6000, NO_WAY}, {7000, 2000}, {8500, 1000}, {10000, 0}, {11500, 1000}, {13001, NO_WAY}};
+	for (const auto& c : cases) {
+		CAPTURE(c.distance);
+		strafe.m_vTarget = {1000, 0, c.distance};
+		CHECK(Cost(strafe) == c.cost);
+	}
+	strafe.m_vTarget = {1000, 0, 10000};
+	strafe.m_fOverRange = 0;
+	CHECK(Cost(strafe) == 0);
+
+	ground.searchStates[2].travelled = 4999;
+	CHECK(!strafe.IsGoal(to));
+	ground.searchStates[2].travelled = 5000;
+	CHECK(strafe.IsGoal(to));
+	strafe.m_bRoam = false;
+	ground.searchStates[2].travelled = 0;
+	CHECK(strafe.IsGoal(to));
+	CHECK(!strafe.IsGoal(ground.nodes[0]));
+	strafe.m_fStrafeRadius = 1999;
+	CHECK(Cost(strafe) == NO_WAY);
+}
+
+TEST_CASE("a place to shoot from must see the target, at a height that the actor can aim at") {
+	LinkGame level("box -2000 -1000 5000  2000 1000 5100 surface 1\n");
+	CActor& actor = static_cast<CActor&>(*level.Add(ET_ACTOR));
+	CAttackBrain brain;
+	actor.m_pAttackBrain = &brain;
+	TStrafeMovement strafe = level.Make<TStrafeMovement>(&actor);
+	strafe.m_bRoam = false;
+	strafe.m_bFireCheck = true;
+	strafe.m_vTraceMins = {-300, -55, -300};
+	strafe.m_vTraceMaxs = {300, 55, 300};
+	strafe.m_vTraceEnd = {1000, 0, 4500};
+	brain.m_dwFlags = ABF_AIM_VALID;
+	brain.m_vAimPoint = {1000, 999, 1000};
+	actor.m_fYawRotateLimit[0] = 45;
+	CHECK(strafe.IsGoal(level.to));
+	brain.m_vAimPoint.y = 1001;
+	CHECK(!strafe.IsGoal(level.to));
+	brain.m_vAimPoint.y = -1001;
+	CHECK(strafe.IsGoal(level.to));
+	actor.m_fYawRotateLimit[1] = 45;
+	CHECK(!strafe.IsGoal(level.to));
+	brain.m_vAimPoint.y = 0;
+	strafe.m_vTraceEnd = {1000, 0, 5100};
+	CHECK(strafe.IsGoal(level.to));
+	strafe.m_vTraceEnd = {1000, 0, 5500};
+	CHECK(!strafe.IsGoal(level.to));
+	actor.m_pAttackBrain = nullptr;
+}
