@@ -1,6 +1,5 @@
 // The search for ways through the navigation graph.
 #include <chrono>
-#include <utility>
 
 #include "engine/game_import.h"
 #include "game/ai/navigation/goal_criteria.h"
@@ -47,9 +46,7 @@ void Cmd_findpath(CVarsContainer& words) {
 		gm->Printf("Bad node index");
 		return;
 	}
-	if (g_pDebugPath) {
-		ReleasePath(std::exchange(g_pDebugPath, nullptr));
-	}
+	ReleaseDebugPath();
 	const f64 sorted = TimeSearch(start, goal, &TNodeSearch<TNodeMovement>::SearchSorted);
 	const f64 usual = TimeSearch(start, goal, &TNodeSearch<TNodeMovement>::Search);
 	gm->Printf("fast %f; norm %f", sorted, usual);

@@ -65,3 +65,4 @@ void PrintFindStatistic();
 
 // A path that is drawn while developers look for errors, or null.
 extern CNodePath* g_pDebugPath;
+void ReleaseDebugPath();

@@ -11,6 +11,7 @@
 #include "game/ai/navigation/link_locker.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/node_editor.h"
+#include "game/ai/navigation/node_path.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
@@ -117,6 +118,9 @@ bool CNodeStorage::AllocateIndex(i32 neighbours, i32 linkRecords) {
 
 void CNodeStorage::ReleaseUsers() {
 	CLinkLocker::UnlockAll(kind);
+	if (kind == NSK_GROUND) {
+		ReleaseDebugPath();
+	}
 	CAIManager::ForgetNodes();
 }
 

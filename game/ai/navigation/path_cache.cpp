@@ -43,10 +43,14 @@ void InitPathCache(i32 capacity) {
 }
 
 void FreePathCache() {
+	ReleaseDebugPath();
+	g_PathPool.Free();
+}
+
+void ReleaseDebugPath() {
 	if (g_pDebugPath) {
 		ReleasePath(std::exchange(g_pDebugPath, nullptr));
 	}
-	g_PathPool.Free();
 }
 
 CNodePath* AllocPath() {

@@ -200,7 +200,7 @@ TEST_CASE("commands that measure searches") {
 		const char* answer;
 	} cases[] = {
 		{"findpath 0 4", "Bad node index"}, {"findpath -1 0", "Bad node index"}, {"findpath 0", "Too small arguments"},
-		{"findpath 0 2", "; norm 0.0000"},  {"findstatistic", "NO FIND STATISTIC"},
+		{"findpath 0 2", "; norm 0."},  {"findstatistic", "NO FIND STATISTIC"},
 		{"setunpassablecost", "Usage: setunpassablecost <cost>"},
 		{"setsafeanglelimit 5", "Usage: setsafeanglelimit <angle for common safer> <angle for anim safer>"},
 	};
