@@ -33,8 +33,8 @@ f32 GetUnpassableCost();
 // replaces those of its base by its own of the same name.
 class CNodeSearchBase {
 public:
-	// Leaves out the links that the actor can't use, and those that are too small for him unless the game
-	// has several players.
+	// Closes the links that the actor can't use. What is too small for him counts as obstructed, but not in a
+	// game of several players.
 	void SetActorBounds(CActor& actor);
 	// Lets a search that starts or ends at a locked node pass all locked nodes.
 	void PrepareLocksIf(bool wanted);
