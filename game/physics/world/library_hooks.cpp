@@ -12,6 +12,7 @@
 #include "game/physics/world/physic.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_joint.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_thread.h"
 
 using namespace physics;
@@ -60,7 +61,7 @@ static void Print(const char* line) {
 }
 
 static QVec3 GamePoint(const dReal* point) {
-	return ToGame({point[0], point[1], point[2]});
+	return ToGame(VectorToGame(point));
 }
 
 static void DrawAABB(const dReal* box, u32 colour) {

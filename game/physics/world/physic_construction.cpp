@@ -16,6 +16,7 @@
 #include "game/physics/engine/construction.h"
 #include "game/physics/world/physic.h"
 #include "game/physics/world/physic_part_setup.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_thread.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/statemachine/sm_scheduler.h"
@@ -41,12 +42,8 @@ void CPhysic::SetConstructionFrame(const QVec3& centre, QMatrix4& frame) {
 	const QVec3 offset = MatrixRotateVector(frame, m_vModelOffset);
 	const QVec3 place = ToPhysic(MatrixGetTranslation(frame) - centre - offset);
 	const dVector3 position = {place.x, place.y, place.z, 0};
-	const QMatrix3 axes = Matrix3FromMatrix4(frame);
-	const dMatrix3 R = {
-		axes.rows[0].x, axes.rows[1].x, axes.rows[2].x, 0,
-		axes.rows[0].y, axes.rows[1].y, axes.rows[2].y, 0,
-		axes.rows[0].z, axes.rows[1].z, axes.rows[2].z, 0,
-	};
+	dMatrix3 R;
+	RotationToPhysic(Matrix3FromMatrix4(frame), R);
 	if (GetGeom()) {
 		dGeomSetConstructionFrame(GetGeom(), position, R);
 	}

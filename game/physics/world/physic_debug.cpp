@@ -15,6 +15,7 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_extinguisher.h"
 #include "game/physics/world/physic_force_lines.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_surfaces.h"
 #include "game/physics/world/physic_thread.h"
 
@@ -35,10 +36,6 @@ static void PrintText(const QVec3& at, const char* format, Values... values) {
 	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
 		text->PrintAt3D(at.x, at.y, at.z, format, values...);
 	}
-}
-
-static QVec3 ToVector(const dReal* vector) {
-	return {vector[0], vector[1], vector[2]};
 }
 
 // --- Force lines
@@ -65,7 +62,7 @@ void PhysicDrawForce(const QVec3& start, const QVec3& force, u32 colour) {
 }
 
 void PhysicDrawBodyForce(dxBody* body, const QVec3& force, u32 colour) {
-	PhysicDrawForce(ToGame(ToVector(dBodyGetPosition(body))), force, colour);
+	PhysicDrawForce(ToGame(VectorToGame(dBodyGetPosition(body))), force, colour);
 }
 
 void CPhysic::DrawDebugLines() {
@@ -103,8 +100,8 @@ static void DrawConstruction(CPhysic& physic) {
 		dBodyGetMass(body, &mass);
 		dVector3 centre;
 		dBodyGetPosRelPoint(body, mass.c[0], mass.c[1], mass.c[2], centre);
-		const QVec3 place = ToGame(ToVector(dBodyGetPosition(body)));
-		DrawMarker(ToGame(ToVector(centre)), 50, RED);
+		const QVec3 place = ToGame(VectorToGame(dBodyGetPosition(body)));
+		DrawMarker(ToGame(VectorToGame(centre)), 50, RED);
 		PrintText(place, "%.2f; %.2f %.2f %.2f", f64(mass.mass), f64(mass.c[0]), f64(mass.c[1]), f64(mass.c[2]));
 		DrawMarker(place, 100, BLUE);
 	}
@@ -118,7 +115,7 @@ static void DrawMass(CPhysic& physic) {
 	dxBody* body = physic.m_pBody;
 	if (game_physic_draw_mass.Int() > 1) {
 		if (body) {
-			DrawMarker(ToGame(ToVector(dBodyGetPosition(body))), 100, RED);
+			DrawMarker(ToGame(VectorToGame(dBodyGetPosition(body))), 100, RED);
 		}
 		return;
 	}

@@ -13,17 +13,16 @@
 #include "game/physics/world/physic.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_extinguisher.h"
+#include "game/physics/world/physic_rotation.h"
 
 using namespace physics;
 
 static QVec3 GetPosition(dxBody* body) {
-	const dReal* position = dBodyGetPosition(body);
-	return {position[0], position[1], position[2]};
+	return VectorToGame(dBodyGetPosition(body));
 }
 
 static QVec3 GetVelocity(dxBody* body) {
-	const dReal* velocity = dBodyGetLinearVel(body);
-	return {velocity[0], velocity[1], velocity[2]};
+	return VectorToGame(dBodyGetLinearVel(body));
 }
 
 static void AddForce(dxBody* body, const QVec3& force) {

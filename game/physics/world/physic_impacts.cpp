@@ -11,6 +11,7 @@
 #include "game/physics/world/physic_contact_type.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_link_pool.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_surfaces.h"
 #include "game/physics/world/physic_thread.h"
 #include "game/world/client_effects.h"
@@ -93,14 +94,13 @@ static i32 GetVolume(f32 depth, const PhysicContactType& type) {
 
 // The record has no members of their own for the volume and the two materials.
 static void SendContact(const CPhysic& physic, i32 volume) {
-	const f32 *point = physic.m_vHitPoint, *normal = physic.m_vImpactNormal;
 	ClientFXRecord record;
 	record.originator = physic.dwNumber;
 	record.type = EFX_PHYSIC_SURFACES_CONTACT;
 	record.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_AUXPOS;
 	record.info = volume;
-	record.origin = ToGame({point[0], point[1], point[2]});
-	record.auxpos = {normal[0], normal[1], normal[2]};
+	record.origin = ToGame(VectorToGame(physic.m_vHitPoint));
+	record.auxpos = VectorToGame(physic.m_vImpactNormal);
 	record.entity = i32(u32(physic.m_nImpactSurface2) << 16 | (u32(physic.m_nImpactSurface1) & 0xFFFF));
 	gm->SendClientFX(&record);
 }

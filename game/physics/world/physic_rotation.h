@@ -1,9 +1,13 @@
-// Rotations between the game, which holds the turned axes as rows, and the physics library, where they are
-// columns.
+// Vectors and rotations between the game, which holds the turned axes as rows, and the physics library,
+// where they are columns. Lengths stay as they are.
 #pragma once
 
 #include "engine/math/matrix.h"
 #include "game/physics/engine/common.h"
+
+inline QVec3 VectorToGame(const physics::dReal* vector) {
+	return {vector[0], vector[1], vector[2]};
+}
 
 inline void RotationToPhysic(const QMatrix3& rotation, physics::dReal* out) {
 	for (i32 axis = 0; axis < 3; axis++) {

@@ -15,6 +15,7 @@
 #include "game/physics/engine/space.h"
 #include "game/physics/engine/world.h"
 #include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_thread.h"
 
 using namespace physics;
@@ -36,10 +37,6 @@ static void PrintPanel(i32 left, i32 top, const char* fmt, ...) {
 	if (IsPanelLogged()) {
 		dLog("%s", line);
 	}
-}
-
-static QVec3 ToVector(const dReal* vector) {
-	return {vector[0], vector[1], vector[2]};
 }
 
 void CPhysicThread::DrawSpace() {
@@ -70,7 +67,7 @@ void CPhysicThread::DebugDump() {
 	}
 	PrintPanel(20, 32, "body %d 0x%p %6.3f %s %s %s", index, static_cast<void*>(body), dBodyGetRadius(body),
 	           dBodyIsEnabled(body) ? "enabled" : "disabled", dBodyIsSlow(body) ? "slow" : "normal", dBodyGetName(body));
-	const QVec3 position = ToGame(ToVector(dBodyGetPosition(body)));
+	const QVec3 position = ToGame(VectorToGame(dBodyGetPosition(body)));
 	PrintPanel(20, 48, "position %9.2f %9.2f %9.2f", position.x, position.y, position.z);
 
 	const dReal* R = dBodyGetRotation(body);
@@ -82,10 +79,10 @@ void CPhysicThread::DebugDump() {
 		PrintPanel(110, 80 + 16 * i, " %9.5f %9.5f %9.5f", axes.rows[i].x, axes.rows[i].y, axes.rows[i].z);
 	}
 
-	const QVec3 linear = ToGame(ToVector(dBodyGetLinearVel(body)));
-	const QVec3 angular = ToVector(dBodyGetAngularVel(body));
-	const QVec3 force = ToGame(ToVector(dBodyGetForce(body)));
-	const QVec3 torque = ToVector(dBodyGetTorque(body));
+	const QVec3 linear = ToGame(VectorToGame(dBodyGetLinearVel(body)));
+	const QVec3 angular = VectorToGame(dBodyGetAngularVel(body));
+	const QVec3 force = ToGame(VectorToGame(dBodyGetForce(body)));
+	const QVec3 torque = VectorToGame(dBodyGetTorque(body));
 	PrintPanel(20, 128, "linear vel %9.2f %9.2f %9.2f", linear.x, linear.y, linear.z);
 	PrintPanel(20, 144, "angular vel %9.5f %9.5f %9.5f", angular.x, angular.y, angular.z);
 	PrintPanel(20, 160, "force %10.2f %10.2f %10.2f", force.x, force.y, force.z);
@@ -107,7 +104,7 @@ void CPhysicThread::DebugRender() {
 void CPhysicThread::DrawWorldBounds() {
 	if (m_pWorld && gm->pRender) {
 		const dReal* bounds = dWorldGetBounds(m_pWorld);
-		const BBox box = {ToGame(ToVector(bounds)), ToGame(ToVector(bounds + 4))};
+		const BBox box = {ToGame(VectorToGame(bounds)), ToGame(VectorToGame(bounds + 4))};
 		gm->pRender->DrawBox(&box, 0xFFFFFFFF, nullptr, false);
 	}
 }

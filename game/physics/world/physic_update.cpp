@@ -20,6 +20,7 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_extinguisher.h"
 #include "game/physics/world/physic_ids.h"
+#include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/physic_thread.h"
 #include "game/world/client_effects.h"
 #include "game/world/means_of_death.h"
@@ -28,10 +29,6 @@ using namespace physics;
 
 static constexpr i32 NO_OBJECTS = 0x1;       // bit of game_physic_disable_update
 static constexpr u32 FOR_GOOD = 1'000'000'000;
-
-static QVec3 ToVector(const dReal* vector) {
-	return {vector[0], vector[1], vector[2]};
-}
 
 // --- The entity's update
 
@@ -50,7 +47,7 @@ i32 CPhysic::Update() {
 		return 0;
 	}
 	if (m_pBody) {
-		m_vVelocity = ToGame(ToVector(dBodyGetLinearVel(m_pBody)));
+		m_vVelocity = ToGame(VectorToGame(dBodyGetLinearVel(m_pBody)));
 	}
 	UpdateContactDamage();
 	UpdateDetached();
@@ -182,7 +179,7 @@ bool CPhysic::UpdatePhysic() {
 			return false;
 		}
 	}
-	const QVec3 place = ToGame(ToVector(dBodyGetPosition(m_pBody)));
+	const QVec3 place = ToGame(VectorToGame(dBodyGetPosition(m_pBody)));
 	if (!IsStrictlyInside(place, g_pEM->m_Rooms[room].m_RoomBox)) {
 		if (g_developer) {
 			gm->Printf("Physic entity %d[%d], body %d, is invalid - delete from world (%f %f %f)", i32(m_nUID), dwNumber,
@@ -326,11 +323,8 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 	m_dwPhysicFlags &= ~EPHF_HIDDEN;
 	if (m_pBody) {
 		const QVec3 place = ToPhysic(position);
-		const dMatrix3 R = {
-			rotation[0].x, rotation[1].x, rotation[2].x, 0,
-			rotation[0].y, rotation[1].y, rotation[2].y, 0,
-			rotation[0].z, rotation[1].z, rotation[2].z, 0,
-		};
+		dMatrix3 R;
+		RotationToPhysic({{rotation[0], rotation[1], rotation[2]}}, R);
 		dBodyEnable(m_pBody);
 		dBodySetPosition(m_pBody, place.x, place.y, place.z);
 		dBodySetRotation(m_pBody, R);
