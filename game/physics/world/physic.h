@@ -255,8 +255,9 @@ private:
 	void SetShootable(bool on) { m_dwState = on ? m_dwState | ESB_SHOOTABLE : m_dwState & ~ESB_SHOOTABLE; }
 	const char* GetModelNameOr(const char* other) const;
 	void ApplyVelocityLimit();
-	void PostToSelf(i32 event);
-	void PostDamage(f32 damage, i32 mod);
+	// False when all events are in use: whoever waits for this one tries again.
+	bool PostToSelf(i32 event);
+	bool PostDamage(f32 damage, i32 mod);
 
 	// --- Update ---
 	void UpdateThrust();

@@ -22,17 +22,20 @@ static constexpr i32 BURNING = 26;           // effect of an entity
 
 // --- Damage
 
-void CPhysic::PostDamage(f32 damage, i32 mod) {
-	if (EventPtr event = NewEvent(ET_InflictDamage)) {
-		event->args.AddInt(NO_ENTITY);
-		event->args.AddInt(dwNumber);
-		event->args.AddFloat(damage);
-		event->args.AddInt(mod);
-		for (i32 i = 0; i < 3; i++) {
-			event->args.AddVector({});
-		}
-		Post(std::move(event));
+bool CPhysic::PostDamage(f32 damage, i32 mod) {
+	EventPtr event = NewEvent(ET_InflictDamage);
+	if (!event) {
+		return false;
 	}
+	event->args.AddInt(NO_ENTITY);
+	event->args.AddInt(dwNumber);
+	event->args.AddFloat(damage);
+	event->args.AddInt(mod);
+	for (i32 i = 0; i < 3; i++) {
+		event->args.AddVector({});
+	}
+	Post(std::move(event));
+	return true;
 }
 
 void CPhysic::EH_InflictDamage(CEvent* event) {
@@ -163,8 +166,8 @@ bool CPhysic::DestroyByDamage() {
 	DeleteJointHandlers();
 	if (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) {
 		m_dwPhysicFlags |= EPHF_DELETEONDETACH;
-	} else {
-		PostToSelf(ET_Delete);
+	} else if (!PostToSelf(ET_Delete)) {
+		Destroy();
 	}
 	m_dwPhysicFlags |= EPHF_DESTROYED;
 	return true;

@@ -56,8 +56,11 @@ bool CPhysic::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
 }
 
-void CPhysic::PostToSelf(i32 event) {
-	Post(NewEvent(event));
+bool CPhysic::PostToSelf(i32 id) {
+	EventPtr event = NewEvent(id);
+	const bool posts = event != nullptr;
+	Post(std::move(event));
+	return posts;
 }
 
 // Nobody can push what stands still.

@@ -100,7 +100,9 @@ void CPhysic::UpdateDetached() {
 		return;
 	}
 	if (m_dwPhysicFlags & EPHF_DESTRUCTIBLE) {
-		PostDamage(2 * GetHealth(), MOD_HAZARDOUS_ENVIRONMENT);
+		if (!PostDamage(2 * GetHealth(), MOD_HAZARDOUS_ENVIRONMENT)) {
+			return;
+		}
 	} else {
 		const bool isOff = GetGeom() && !dGeomIsEnabled(GetGeom());
 		const i32 load = g_pPhysicThread ? g_pPhysicThread->m_nOverloadEstimate : 0;
@@ -149,8 +151,7 @@ void CPhysic::UpdateSleep() {
 		m_dwFirstContact = m_dwLastContact = NO_TIME;
 		m_dwSleepTime = now + FOR_GOOD;
 	}
-	if (m_dwSleepTime != 0 && m_dwSleepTime < now) {
-		PostToSelf(ET_DisablePhysic);
+	if (m_dwSleepTime != 0 && m_dwSleepTime < now && PostToSelf(ET_DisablePhysic)) {
 		m_dwSleepTime = 0;
 	}
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_SLEEPHANDLED) | EPHF_ENABLED;

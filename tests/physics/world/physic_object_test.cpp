@@ -1,4 +1,5 @@
 #include "game/core/random.h"
+#include "game/physics/objects/telekinetic_storm.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
 #include "game/scripting/lua/lua_script.h"
@@ -73,6 +74,28 @@ TEST_CASE("a pull at somebody else's body does nothing") {
 	game.Frame(40);
 	CHECK(crate->m_pPullBody == nullptr);
 	CHECK(dBodyGetLinearVel(other->m_pBody)[0] == 0);
+}
+
+TEST_CASE("a storm lifts what it carries, and lets go of it") {
+	CrateGame game;
+	CPhysic* crate = game.Add({1000, 250, 0});
+	CTelekineticStorm storm(crate);
+	storm.m_vOrigin = {0, 500, 0};
+	const u32 bits = dGeomGetCollideBits(crate->GetGeom());
+	const u32 before = crate->BeginCarry(&storm);
+	CHECK(before == bits);
+	CHECK(dGeomGetCollideBits(crate->GetGeom()) == (bits & ~(ECLB_GEOM_STATIC | ECLB_GEOM_PLAYER)));
+	CHECK(crate->IsRecentlyThrown());
+	CHECK((crate->dwRenderFlags & ERF_CARRIED));
+	game.Run(200);
+	// Ten metres a second, whatever it weighs.
+	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] == doctest::Approx(10).epsilon(0.05));
+	crate->EndCarry(&storm, before);
+	CHECK(dGeomGetCollideBits(crate->GetGeom()) == bits);
+	CHECK(crate->m_pStorm == nullptr);
+	game.Run(1600);
+	CHECK_FALSE(crate->IsRecentlyThrown());
+	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] < 0);
 }
 
 // --- Damage and fire
