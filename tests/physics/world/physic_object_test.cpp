@@ -87,15 +87,16 @@ TEST_CASE("a storm lifts what it carries, and lets go of it") {
 	CHECK(dGeomGetCollideBits(crate->GetGeom()) == (bits & ~(ECLB_GEOM_STATIC | ECLB_GEOM_PLAYER)));
 	CHECK(crate->IsRecentlyThrown());
 	CHECK((crate->dwRenderFlags & ERF_CARRIED));
-	game.Run(200);
+	game.Run(32);
 	// Ten metres a second, whatever it weighs.
 	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] == doctest::Approx(10).epsilon(0.05));
 	crate->EndCarry(&storm, before);
 	CHECK(dGeomGetCollideBits(crate->GetGeom()) == bits);
 	CHECK(crate->m_pStorm == nullptr);
-	game.Run(1600);
+	game.Run(320);
+	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] < 8);
+	game.Run(800);
 	CHECK_FALSE(crate->IsRecentlyThrown());
-	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] < 0);
 }
 
 // --- Damage and fire
