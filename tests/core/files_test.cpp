@@ -34,6 +34,7 @@ TEST_CASE("a written file is put in place when it is whole") {
 
 	REQUIRE(writer.Open("deep/er/file.bin"));
 	CHECK(writer.Write("\0\1", 2));
+	CHECK(writer.Write(nullptr, 0));
 	CHECK(writer.Close());
 	CHECK(folder.Read("deep/er/file.bin").size() == 2);
 
@@ -62,7 +63,7 @@ TEST_CASE("saved games lie among the user's documents, but not for developers") 
 	TestFolder folder;
 	auto chosen = [&](const char* developer) {
 		std::string variables = "HOME=$PWD XDG_CONFIG_HOME= halvorstein2_dev_vers=" + std::string(developer) + " ";
-		CHECK(std::system((variables + program + " -ns -tc='says where*' >/dev/null").c_str()) == 0);
+		CHECK(std::system((variables + "'" + program + "' -ns -tc='says where*' >/dev/null").c_str()) == 0);
 		return folder.Read("chosen.txt");
 	};
 	CHECK(chosen("1") == "a\\slot1.sav");
