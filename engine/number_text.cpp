@@ -1,8 +1,11 @@
 #include "engine/number_text.h"
 
 #include <charconv>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
+
+#include "engine/text.h"
 
 namespace {
 
@@ -63,9 +66,9 @@ f64 ParseDouble(const char* text, const char** end) {
 	f64 value = 0;
 	const std::from_chars_result result = std::from_chars(at, at + std::strlen(at), value);
 	if (result.ec == std::errc::result_out_of_range) {
-		// Too large or too small: only a negative exponent can tell.
-		const bool small = std::memchr(at, '-', result.ptr - at) != nullptr;
-		value = small ? 0 : std::numeric_limits<f64>::infinity();
+		// Only this one tells whether it was too large or too small.
+		CLocaleScope locale;
+		value = std::strtod(at, nullptr);
 	}
 	if (end) {
 		*end = result.ptr;

@@ -3,6 +3,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/text.h"
 
 static constinit const CEventVar s_Absent;
 
@@ -92,6 +93,7 @@ bool CVarsContainer::SelfCheck() const {
 }
 
 void CVarsContainer::Dump(FILE* out) const {
+	CLocaleScope locale;
 	std::fprintf(out, "\t Number of arguments %d \n", count);
 	for (i32 i = 0; i < count; i++) {
 		const CEventVar& value = values[i];

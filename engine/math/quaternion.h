@@ -10,7 +10,7 @@ struct QQuaternion {
 QQuaternion AnglesToQuaternion(const QEuler& angles);
 QMatrix3 QuaternionToMatrix(const QQuaternion& q);
 QQuaternion MatrixToQuaternion(const QMatrix3& rotation);
-// First b, then a.
+// The turn of a followed by that of b, as for matrices.
 QQuaternion QuaternionMultiply(const QQuaternion& a, const QQuaternion& b);
 
 // Spherical interpolation along the shorter arc.

@@ -39,15 +39,19 @@ TEST_CASE("a variable's text, float and integer are one value") {
 	CHECK(record.text == std::string(255, 'x'));
 }
 
+// A locale made here, since a machine may have none but "C".
 TEST_CASE("numbers keep their point under a locale with a comma") {
 	TestFolder folder;
-	if (std::system("localedef -i de_DE -f UTF-8 ./de_DE.UTF-8 2>/dev/null") != 0) {
-		MESSAGE("no such locale can be made here");
-	}
+	folder.Write("ascii", "<code_set_name> ASCII\nCHARMAP\n<U0000>..<U007F> /x00 all\nEND CHARMAP\n");
+	folder.Write("comma", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n");
+	std::system("localedef -c -f ./ascii -i ./comma ./here >/dev/null 2>&1");   // warns of the missing parts
 	setenv("LOCPATH", std::filesystem::current_path().c_str(), 1);
-	std::setlocale(LC_ALL, "de_DE.UTF-8");
+	REQUIRE(std::setlocale(LC_ALL, "here"));
+	CHECK(std::to_string(1.5) == "1,500000");
 	CHECK(TempFormat("%.2f", 1.5) == std::string("1.50"));
 	CHECK(ParseFloat("1.5") == 1.5f);
+	CHECK(ParseDouble("1.5e400") > 1e308);
+	CHECK(ParseDouble(("0." + std::string(400, '0') + "1").c_str()) == 0);
 	std::setlocale(LC_ALL, "C");
 	unsetenv("LOCPATH");
 }
