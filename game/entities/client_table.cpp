@@ -14,7 +14,7 @@ void TClientRecord::Reset() {
 	entity = nullptr;
 	name.Set("Clean");
 	model = extraText = gender = {};
-	clientNumber = 999;
+	clientNumber = NO_CLIENT;
 	entityIndex = NO_ENTITY;
 	lastCommandWord = 0xFFFFFFFF;
 	valueOne = 2;

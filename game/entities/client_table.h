@@ -10,6 +10,8 @@
 class CEntity;
 class TConfigVarTable;
 
+inline constexpr i32 NO_CLIENT = 999;
+
 // One connection. A record never moves, as the client's body points at it.
 struct TClientRecord {
 	TClientRecord();
@@ -27,7 +29,7 @@ struct TClientRecord {
 	TShortString model;
 	TShortString extraText;
 	TShortString gender;
-	i32 clientNumber = 999;
+	i32 clientNumber = NO_CLIENT;
 	i32 entityIndex = NO_ENTITY;
 	u32 lastCommandWord = 0xFFFFFFFF;
 	i32 valueOne = 2;

@@ -109,7 +109,6 @@ const char* CEntity::GetRoomName() {
 }
 
 i32 CEntity::GetClientNum() const {
-	static constexpr i32 NO_CLIENT = 999;
 	return m_pClientRecord ? m_pClientRecord->clientNumber : NO_CLIENT;
 }
 

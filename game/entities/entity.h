@@ -218,7 +218,7 @@ public:
 	// The name, or "UNNAMED".
 	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
 	const char* GetRoomName();
-	i32 GetClientNum() const;   // 999 when the entity is no client's body
+	i32 GetClientNum() const;   // NO_CLIENT when the entity is no client's body
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
 	// The frame in which that client was sent the entity last, or -1.

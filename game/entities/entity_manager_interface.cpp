@@ -69,7 +69,7 @@ i32 CEntityManager::GetClientEntity(i32 client) {
 }
 
 bool CEntityManager::GetEntityClientNumber(i32 index, i32* out) {
-	*out = 999;
+	*out = NO_CLIENT;
 	const CEntity* entity = GetEntityAt(index);
 	const TClientRecord* record = entity ? entity->m_pClientRecord : nullptr;
 	if (!record || record->entityIndex != index) {

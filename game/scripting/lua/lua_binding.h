@@ -20,7 +20,7 @@
 //     AddProperties(vector, PROPERTIES);
 //     AddMethods(state.globals, FUNCTIONS);                                    // global functions
 //     state.globals.AddProperty("g_pEM", Bind<GetEntityManager>);              // a global property
-//     state.globals.SetField("ET_DOOR", ET_DOOR);                              // a constant
+//     AddConstants(state.globals, WEAPON_CONSTANTS);
 //
 // What a parameter's type means:
 //     T&                     the module's object itself. When it is gone or another one, the function isn't
@@ -43,6 +43,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "game/core/named_value.h"
 #include "game/scripting/lua/lua_state.h"
 
 struct LuaMethod {
@@ -324,5 +325,12 @@ template <size_t count>
 void AddProperties(const CLuaValue& table, const LuaProperty (&properties)[count]) {
 	for (const LuaProperty& property : properties) {
 		table.AddProperty(property.name, property.getter, property.setter);
+	}
+}
+
+template <size_t count>
+void AddConstants(const CLuaValue& table, const NamedValue (&constants)[count]) {
+	for (const NamedValue& constant : constants) {
+		table.SetField(constant.name, constant.value);
 	}
 }

@@ -1,5 +1,86 @@
 #include "game/scripting/lua/lua_bindings.h"
 
+#include <bit>
+
+#include "game/ai/behaviours/behavior_events.h"
+#include "game/ai/behaviours/behavior_results.h"
+#include "game/ai/brain/alarm_types.h"
+#include "game/core/event_ids.h"
+#include "game/core/level_state.h"
+#include "game/entities/client_table.h"
+#include "game/entities/entity_types.h"
+#include "game/physics/world/physic_flags.h"
+#include "game/scripting/lua/lua_binding.h"
+#include "game/weapons/weapon_ids.h"
+#include "game/world/attach_slots.h"
+#include "game/world/client_effects.h"
+#include "game/world/emotion_types.h"
+#include "game/world/hud_constants.h"
+#include "game/world/means_of_death.h"
+#include "game/world/sound_channels.h"
+
 void RegisterScriptBindings(CLuaState& state) {
-	RegisterVectorClasses(state);
+	RegisterScriptClasses(state);
+	RegisterEventTypeConstants(state);
+	RegisterGameConstants(state);
+	RegisterServiceFunctions(state);
+}
+
+void RegisterScriptClasses(CLuaState& state) {
+	const CLuaValue& globals = state.globals;
+	RegisterEntityClass(state);
+	RegisterMonsterClass(state);
+	RegisterActorClass(state);
+	AddConstants(globals, BEHAVIOR_RESULT_CONSTANTS);
+	AddConstants(globals, ALARM_CONSTANTS);
+	RegisterBehaviorClasses(state);
+	globals.SetField("LUA_SCR_EV_START_RELOADING", LUA_SCR_EV_START_RELOADING);
+	globals.SetField("LUA_SCR_EV_SUPPORT_FRIEND", LUA_SCR_EV_SUPPORT_FRIEND);
+	globals.SetField("LUA_SCR_EV_MOVE_TO_SAFER", LUA_SCR_EV_MOVE_TO_SAFER);
+	AddConstants(globals, ENTITY_TYPE_CONSTANTS);
+	RegisterEntityManagerClass(state);
+
+	RegisterSpawningFunctions(state);
+	RegisterLevelFunctions(state);
+	RegisterRandomFunctions(state);
+	RegisterConsoleFunctions(state);
+	RegisterNodeFunctions(state);
+	RegisterTacticalFunctions(state);
+	RegisterProjectileFunctions(state);
+
+	RegisterUniversalBehaviorClasses(state);
+	RegisterStateMachineClasses(state);
+	RegisterPlayerClass(state);
+	RegisterVariablesClass(state);
+	RegisterItemClass(state);
+	RegisterValueClasses(state);
+	AddConstants(globals, WEAPON_CONSTANTS);
+}
+
+void RegisterEventTypeConstants(CLuaState& state) {
+	// Scripts may ask whether the event types are there.
+	state.globals.SetField("__TWB_EVENT_TYPES_H_INCLUDED__", 1);
+	for (i32 id = 0; id <= ET_NumberOfEvents; id++) {
+		state.globals.SetField(g_EventInfo[id].name, id);
+	}
+}
+
+void RegisterGameConstants(CLuaState& state) {
+	const CLuaValue& globals = state.globals;
+	AddConstants(globals, SOUND_CHANNEL_CONSTANTS);
+	AddConstants(globals, MEANS_OF_DEATH_CONSTANTS);
+	AddConstants(globals, HUD_CONSTANTS);
+	AddConstants(globals, ATTACH_CONSTANTS);
+	AddConstants(globals, EMOTION_CONSTANTS);
+	RegisterEmotionClasses(state);
+	RegisterStatisClass(state);
+	RegisterClockClass(state);
+	AddConstants(globals, CLIENT_EFFECT_CONSTANTS);
+	AddConstants(globals, GEOM_CATEGORY_CONSTANTS);
+	globals.SetField("MAX_BITS_TO_ENTITY", std::bit_width(u32(NO_ENTITY)));
+	globals.SetField("MAX_ENTITIES", MAX_ENTITIES);
+	globals.SetField("INVALID_ENTITY_INDEX", NO_ENTITY);
+	globals.SetField("INVALID_CLIENT_INDEX", NO_CLIENT);
+	globals.AddMethod("GetMapDirectory", Bind<GetMapDirectory>);
+	globals.AddMethod("IsGermanVersionDefined", Bind<IsGermanVersionDefined>);
 }

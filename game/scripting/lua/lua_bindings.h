@@ -1,9 +1,39 @@
-// Everything that scripts know of the module.
+// Everything that scripts know of the module. Their classes and functions lie in bindings/, by topic.
 #pragma once
 
 class CLuaState;
 
-// Registers all classes, constants, functions and global properties; see lua_binding.h for how.
+// Registers all classes, functions, global properties and constants; see lua_binding.h for how. It works
+// again on a state whose values were loaded.
 void RegisterScriptBindings(CLuaState& state);
 
-void RegisterVectorClasses(CLuaState& state);
+// --- Its parts
+void RegisterScriptClasses(CLuaState& state);
+void RegisterEventTypeConstants(CLuaState& state);
+void RegisterGameConstants(CLuaState& state);
+
+// --- Classes. A class copies the members that its base has when it is registered.
+void RegisterEntityClass(CLuaState& state);
+void RegisterMonsterClass(CLuaState& state);
+void RegisterActorClass(CLuaState& state);
+void RegisterPlayerClass(CLuaState& state);
+void RegisterItemClass(CLuaState& state);
+void RegisterBehaviorClasses(CLuaState& state);          // CLuaEventInfo, CLuaSMEvent, CBehavior
+void RegisterEntityManagerClass(CLuaState& state);
+void RegisterUniversalBehaviorClasses(CLuaState& state); // CLuaUBInfo, CTAIBUniversal
+void RegisterStateMachineClasses(CLuaState& state);      // CLuaStateMachine, CLuaSMInfo
+void RegisterVariablesClass(CLuaState& state);
+void RegisterValueClasses(CLuaState& state);             // QEuler, QVec3, CVarsContainer
+void RegisterEmotionClasses(CLuaState& state);           // TEmotionStatus, CEmotion, CEmotionSystem
+void RegisterStatisClass(CLuaState& state);
+void RegisterClockClass(CLuaState& state);
+
+// --- Global functions
+void RegisterSpawningFunctions(CLuaState& state);
+void RegisterLevelFunctions(CLuaState& state);
+void RegisterRandomFunctions(CLuaState& state);
+void RegisterConsoleFunctions(CLuaState& state);
+void RegisterNodeFunctions(CLuaState& state);
+void RegisterTacticalFunctions(CLuaState& state);
+void RegisterProjectileFunctions(CLuaState& state);
+void RegisterServiceFunctions(CLuaState& state);

@@ -156,7 +156,6 @@ TEST_CASE("Callbacks run inside callbacks, errors unwind the module's functions,
 TEST_CASE("Objects of the module read as null once they are gone") {
 	CallbackGame game;
 	static constexpr LuaMethod METHODS[] = {
-		{"GetName", Bind<&CEntity::GetPrintName>},
 		{"GetOrigin", Bind<[](CEntity& self) { return ViewOf<&CEntity::origin>(self); }>},
 		{"GetDistanceTo", BindOverloads<[](CEntity& self, i32 other) { return "number"; },
 		                                [](CEntity& self, QVec3 point) { return "point"; },
@@ -164,11 +163,7 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 		{"SetActive", Bind<[](CEntity& self, std::optional<bool> on) { return on.value_or(true); }>},
 	};
 	CLuaScript& script = *game.script;
-	AddMethods(script.RegisterClass(LuaClassId<CEntity>, "CEntity"), METHODS);
-	script.RegisterClass(LuaClassId<CMonster>, "CMonster", "CEntity").AddMethod("IsAwaken", Bind<[](CMonster&) { return true; }>);
-	script.RegisterClass(LuaClassId<CPlayer>, "CPlayer", "CMonster");
-	script.RegisterClass(LuaClassId<TEmotionStatus>, "TEmotionStatus")
-		.AddProperty("m_nBonusPoints", Getter<&TEmotionStatus::m_nBonusPoints>, Setter<&TEmotionStatus::m_nBonusPoints>);
+	AddMethods(script.GetClassTable("CEntity"), METHODS);
 	script.globals.SetField("box", game.box);
 	script.globals.SetField("player", static_cast<CPlayer*>(game.player));
 	game.Run("origin = box:GetOrigin() origin.x = 5 function OnPlayerBirth(s) status = s s.m_nBonusPoints = 7.9 end");
@@ -181,7 +176,7 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 	} CASES[] = {
 		{"box:GetName()", "box", "nil"},
 		{"player:GetName()", "Visitor", "nil"},
-		{"player.IsAwaken(player)", "true", "nil"},
+		{"player.IsAwaken(player)", "false", "nil"},
 		{"player.IsAwaken(box)", "nil", "nil"},        // no monster
 		{"origin.x", "5", "nil"},
 		{"status.m_nBonusPoints", "7", "nil"},

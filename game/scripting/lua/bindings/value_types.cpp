@@ -1,4 +1,5 @@
-// The scripts' points and angles.
+// Points, angles and lists of values that scripts make themselves.
+#include "engine/event_args.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
@@ -27,7 +28,11 @@ static QEuler NewZeroAngles() {
 	return {};
 }
 
-void RegisterVectorClasses(CLuaState& state) {
+static CVarsContainer NewContainer() {
+	return {};
+}
+
+void RegisterValueClasses(CLuaState& state) {
 	// The names tell the order of the components, not what they turn.
 	static constexpr LuaProperty ANGLES[] = {
 		Member<&QEuler::elevation>("yaw"),
@@ -48,4 +53,16 @@ void RegisterVectorClasses(CLuaState& state) {
 	vector.AddMethod("new", BindOverloads<NewVector, NewVectorOfTwo, NewVectorOfOne, NewZeroVector>);
 	// A fresh one at each reading, since scripts may write to it.
 	state.globals.AddProperty("g_vNull", Bind<NewZeroVector>);
+
+	static constexpr LuaMethod CONTAINER[] = {
+		{"new", Bind<NewContainer>},
+		{"Tokenize", Bind<&CVarsContainer::Tokenize>},
+		{"NumArgs", Bind<[](CVarsContainer& self) { return self.count; }>},
+		{"GetVector", Bind<[](CVarsContainer& self, i32 index) { return self.GetVector(index); }>},
+		{"GetString", Bind<&CVarsContainer::GetString>},
+		{"GetInteger", Bind<&CVarsContainer::GetInt>},
+		{"GetFloat", Bind<&CVarsContainer::GetFloat>},
+		{"GetBoolean", Bind<[](CVarsContainer& self, i32 index) { return self.GetInt(index) != 0; }>},
+	};
+	AddMethods(state.RegisterClass(LuaClassId<CVarsContainer>, "CVarsContainer"), CONTAINER);
 }
