@@ -1,5 +1,6 @@
 #include "game/core/path_text.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "engine/paths.h"
@@ -12,6 +13,21 @@ static size_t FileNameStart(std::string_view path) {
 
 const char* PathFileName(const char* path) {
 	return path + FileNameStart(path);
+}
+
+void NormalizePath(char* path) {
+	char* end = path;
+	for (const char* from = PathToSlashes(path); *from; from++) {
+		if (*from != '/' || end == path || end[-1] != '/') {
+			*end++ = LowerCase(*from);
+		}
+	}
+	if (std::find(path, end, '.') != end) {
+		while (end[-1] == ' ') {
+			end--;
+		}
+	}
+	*end = 0;
 }
 
 const char* PathSlashCopy(const char* path) {

@@ -2,6 +2,10 @@
 // themselves see engine/paths.h.
 #pragma once
 
+// In place: forward slashes, one where several stood together, and small letters. Blanks at the end go
+// when there is a dot anywhere.
+void NormalizePath(char* path);
+
 // Behind the last slash or backslash.
 const char* PathFileName(const char* path);
 // A copy with forward slashes.

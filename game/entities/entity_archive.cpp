@@ -13,65 +13,6 @@
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 
-// --- Texts and variables
-
-// Whether there is a text, and the text. A loaded one takes the place of the owner's.
-static void ArchiveOwnedText(CMedia& media, char*& owned) {
-	bool exists = media.saving && owned;
-	media.Archive(exists);
-	if (!exists || media.failed) {
-		return;
-	}
-	if (media.saving) {
-		media.ArchiveString(owned);
-		return;
-	}
-	char* loaded = nullptr;
-	media.ArchiveString(loaded);
-	AssignOwnedText(owned, loaded, TAG_LEVEL);
-	im->Free(loaded);
-}
-
-static void ArchiveScriptVar(CMedia& media, u32& index, CScriptVars::Record& record) {
-	media.Archive(index);
-	media.ArchiveUnsigned(record.integer);
-	ArchiveOwnedText(media, record.name);
-	ArchiveOwnedText(media, record.text);
-}
-
-static void SaveScriptVars(CMedia& media, CScriptVars* vars) {
-	u32 count = 0;
-	for (i32 i = 0; vars && i < CScriptVars::CAPACITY; i++) {
-		count += vars->IsSlotUsed(i);
-	}
-	media.Archive(count);
-	for (u32 i = 0; vars && i < CScriptVars::CAPACITY; i++) {
-		if (vars->IsSlotUsed(i32(i))) {
-			u32 index = i;
-			ArchiveScriptVar(media, index, vars->m_Records[i]);
-		}
-	}
-}
-
-static void LoadScriptVars(CMedia& media, CScriptVars*& vars) {
-	DeleteObject(vars);
-	u32 count = 0;
-	media.Archive(count);
-	if (count > 0) {
-		vars = MakeObject<CScriptVars>(TAG_LEVEL);
-	}
-	for (u32 i = 0; i < count && !media.failed; i++) {
-		u32 index = CScriptVars::CAPACITY;
-		CScriptVars::Record loaded;
-		ArchiveScriptVar(media, index, loaded);
-		if (vars && index < CScriptVars::CAPACITY) {
-			std::swap(vars->m_Records[index], loaded);
-		}
-		TaggedDelete(loaded.name);
-		TaggedDelete(loaded.text);
-	}
-}
-
 // --- Model and animation
 
 void CTagArray::Archive(CMedia& media) {
@@ -243,12 +184,7 @@ void CEntity::Archive(CMedia& media) {
 		g_pEM->ArchiveEntityPtr(m_pListPrev[list], media);
 	}
 
-	media.Mark("CScriptVars");
-	if (loading) {
-		LoadScriptVars(media, m_pVars);
-	} else {
-		SaveScriptVars(media, m_pVars);
-	}
+	CScriptVars::Archive(media, m_pVars);
 	media.Archive(m_nTagStamp);
 	ArchiveTags(media, m_pTags);
 	if (!loading || media.failed) {

@@ -362,7 +362,7 @@ void CEntity::EH_SetLuaSM(CEvent* event) {
 }
 
 void CEntity::EH_SendLuaSMEvent(CEvent* event) {
-	const auto readText = [event](i32 index, const char*& out) {
+	const auto readText = [event](i32 index, std::string& out) {
 		if (event->args.Get(index).type == EVT_STRING) {
 			out = event->args.GetString(index);
 		}
@@ -375,9 +375,9 @@ void CEntity::EH_SendLuaSMEvent(CEvent* event) {
 	};
 	CLuaSMEvent message;
 	readText(0, message.type);
-	readNumber(1, message.entity);
+	readNumber(1, message.ent_id);
 	readNumber(2, message.number);
-	readText(3, message.text);
+	readText(3, message.string);
 	if (g_pLuaSMStorage) {
 		g_pLuaSMStorage->PostScriptEvent(this, message);
 	}

@@ -1,7 +1,9 @@
-// The few script variables that an entity can hold.
+// The few script variables that an entity or a script's state machine can hold.
 #pragma once
 
-#include "engine/types.h"
+#include "game/core/tagged_array.h"
+
+class CMedia;
 
 // Four named values at most, each an integer and a text. A new variable beyond them is dropped.
 // Names are compared without regard to letter case.
@@ -16,19 +18,28 @@ public:
 		char* name = nullptr;
 	};
 
-	CScriptVars() = default;
+	CScriptVars() { m_Records.Allocate(CAPACITY, TAG_LEVEL); }
 	~CScriptVars();
 	CScriptVars(const CScriptVars&) = delete;
 	CScriptVars& operator=(const CScriptVars&) = delete;
 
-	bool IsSlotUsed(i32 index) const;
+	bool IsSlotUsed(i32 index) const { return m_Records.Has(index) && m_Records[index].name; }
 	// The record of that name, or null.
 	Record* Find(const char* name);
 	void SetInteger(const char* name, i32 value);
 	void SetText(const char* name, const char* value);
 
-	Record m_Records[CAPACITY];
+	// The owner's variables, which may be null: those without any have none after loading.
+	static void Archive(CMedia& media, CScriptVars*& vars);
+
+	// A saved game may hold more than can be made.
+	TTaggedArray<Record> m_Records;
 
 private:
 	Record* FindOrAdd(const char* name);
+	Record* FindFree();
+	void Take(i32 slot, Record& loaded);
 };
+
+// Whether there is a text, and the text. A loaded one takes the place of the owner's.
+void ArchiveOwnedText(CMedia& media, char*& owned);

@@ -92,6 +92,8 @@ inline constexpr NamedValue WEAPON_CONSTANTS[] = {
 
 // The weapon's name, or "<UnknownWeaponID>".
 const char* GetWeaponNameById(i32 weapon);
+// Compared exactly; EWI_TOTAL for any other name.
+i32 FindWeaponId(const char* name);
 
 static_assert(std::size(WEAPON_NAMES) == 31 && EWI_TOTAL == 31 && EWI_BIGGUN_GRENADE == 30);
 static_assert(std::size(WEAPON_TYPE_NAMES) == EWT_NONE && std::size(WEAPON_SLOT_NAMES) == EWS_NONE);

@@ -67,7 +67,7 @@ const char* CWeaponManager::GetWeaponName(i32 weapon) {
 }
 
 i32 CWeaponManager::GetWeaponIdByName(const char* name) {
-	return EWI_TOTAL;
+	return FindWeaponId(name);
 }
 
 i32 CWeaponManager::GetModelIndex(i32 weapon) {

@@ -25,5 +25,7 @@ struct TEmotionStatus {
 // Each player owns one.
 class CEmotionSystem {
 public:
+	void EndAllEmotions() {}
+
 	i32 m_nPerLevelBonusPoints = 0;
 };

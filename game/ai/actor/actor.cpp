@@ -22,3 +22,9 @@ void CActor::TraceAgainst(TraceRequest& request) {
 		m_pHitZones->TraceAgainst(request, false);
 	}
 }
+
+void CActor::SetPreferredWeaponID(i32 weapon) {
+	if (!(m_dwActorSettings & AIAP_NOPREFERREDWEAPON)) {
+		m_nPreferredWeapon = weapon;
+	}
+}

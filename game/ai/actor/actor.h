@@ -8,6 +8,7 @@ class CTAIMaster;
 enum ActorSettings : u32 {
 	AIAP_ALLOWDUCK = 0x1,
 	AIAP_ALLOWJUMP = 0x2,
+	AIAP_NOPREFERREDWEAPON = 0x4000,
 	AIAP_NOCLIMB = 0x8000000
 };
 
@@ -34,7 +35,13 @@ public:
 	// How much other actors' nodes count for longer; 0 not at all.
 	f32 GetOccupiedNodeFactor() const { return m_PathfinderSettings[1]; }
 
+	// --- Weapons ---
+	// The weapon to be used when there is a choice; EWI_TOTAL for none. Some actors have no preference.
+	void SetPreferredWeaponID(i32 weapon);
+	void AIC_PreferredWeapon(const char* name) { SetPreferredWeaponID(FindWeaponId(name)); }
+
 	u32 m_dwActorSettings = 0;
+	i32 m_nPreferredWeapon = EWI_TOTAL;
 	i32 m_nMoveType = EMT_MOVE_WALK;
 	i32 m_nWishedMoveType = EMT_MOVE_WALK;
 	i32 m_nEnemyIndex = -1;                      // in the entity table

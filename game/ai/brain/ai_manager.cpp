@@ -35,6 +35,8 @@ i32 CAIManager::RegisterItem(CEntity* item) {
 
 void CAIManager::UnregisterItem(CEntity* item) {}
 
+void CAIManager::RegisterUBehaviorDesc(const CLuaValue& table, const char* name, const char* baseName) {}
+
 void CAIManager::BroadcastEvent(CEvent* event, u32 typeMask) {
 	event->Delete();
 }

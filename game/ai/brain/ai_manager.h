@@ -6,6 +6,7 @@
 class CAIProjectileInfo;
 class CEntity;
 class CEvent;
+class CLuaValue;
 class CMedia;
 class CMonster;
 
@@ -50,6 +51,9 @@ public:
 	void UnregisterProjectile(CAIProjectileInfo* projectile);
 	i32 RegisterItem(CEntity* item);
 	void UnregisterItem(CEntity* item);
+
+	// A behaviour that scripts describe, as CLuaSMStorage::RegisterSM does with state machines.
+	void RegisterUBehaviorDesc(const CLuaValue& table, const char* name, const char* baseName);
 
 	// Posts a copy to every registered monster of those types that lives; takes the event.
 	void BroadcastEvent(CEvent* event, u32 typeMask);

@@ -16,4 +16,12 @@ enum EAIParty : i32 {
 
 inline constexpr const char* PARTY_NAMES[] = {"UnknowParty", "neutral", "player", "rebel", "nazi", "crazy", "civilian"};
 
+// Compared exactly; EAP_UNKNOWN for any other name.
+EAIParty GetPartyByName(const char* name);
+const char* GetPartyName(i32 party);
+
+// Nobody is the neutral party's friend or enemy, not even itself.
+bool IsFriendParty(i32 a, i32 b);
+bool IsEnemyParty(i32 a, i32 b);
+
 static_assert(std::size(PARTY_NAMES) == EAP_COUNT);

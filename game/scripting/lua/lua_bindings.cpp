@@ -23,6 +23,8 @@ void RegisterScriptBindings(CLuaState& state) {
 	RegisterScriptClasses(state);
 	RegisterEventTypeConstants(state);
 	RegisterGameConstants(state);
+	RegisterEventFunctions(state);
+	RegisterEffectFunctions(state);
 	RegisterServiceFunctions(state);
 }
 

@@ -36,4 +36,6 @@ void RegisterConsoleFunctions(CLuaState& state);
 void RegisterNodeFunctions(CLuaState& state);
 void RegisterTacticalFunctions(CLuaState& state);
 void RegisterProjectileFunctions(CLuaState& state);
+void RegisterEventFunctions(CLuaState& state);
+void RegisterEffectFunctions(CLuaState& state);
 void RegisterServiceFunctions(CLuaState& state);

@@ -1,6 +1,7 @@
 #include "game/scripting/lua/lua_object.h"
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/universal_behavior.h"
 #include "game/creatures/player.h"
 #include "game/world/item.h"
 
@@ -47,6 +48,10 @@ bool LuaObject::IsOfClass(i32 wanted) const {
 		return Get<CPlayer>();
 	case LuaClassId<CItem>:
 		return Get<CItem>();
+	case LuaClassId<CBehavior>:
+		return Get<CBehavior>();
+	case LuaClassId<CTAIBUniversal>:
+		return Get<CTAIBUniversal>();
 	default:
 		return classId == wanted;
 	}

@@ -227,6 +227,15 @@ CLuaValue CLuaState::NewTable(i32 arraySize, i32 hashSize) {
 	return table;
 }
 
+CLuaValue CLuaState::NewValue(const LuaArgument& source) {
+	CLuaValue value;
+	RunGuarded(*this, [&](lua_State* L) {
+		PushArgument(L, *this, source);
+		value = CLuaValue(*this, L, -1);
+	});
+	return value;
+}
+
 bool CLuaState::Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value) {
 	bool found = false;
 	if (table.IsTable()) {

@@ -76,6 +76,8 @@ public:
 	// Past the global properties, like every reading of a field.
 	CLuaValue GetGlobal(const char* name) { return globals.GetField(name); }
 	CLuaValue NewTable(i32 arraySize = 0, i32 hashSize = 0);
+	// To keep what would be made anew for each call.
+	CLuaValue NewValue(const LuaArgument& source);
 	// The entry after the key, which begins as nil; false, with both nil, at the end. Fields may be changed
 	// and cleared on the way, but none added.
 	bool Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value);

@@ -1,4 +1,5 @@
 // The characters that the AI drives.
+#include "game/ai/actor/actor.h"
 #include "game/scripting/lua/bindings/unbuilt.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
@@ -11,7 +12,7 @@ void RegisterActorClass(CLuaState& state) {
 		{"AIT_SetBehavior", Unbuilt},
 		{"AIT_EndBehavior", Unbuilt},
 		{"AIT_IsScripted", Unbuilt},
-		{"AIC_PreferredWeapon", Unbuilt},
+		{"AIC_PreferredWeapon", Bind<&CActor::AIC_PreferredWeapon>},
 		{"AIR_CheckDangerestProjectile", Unbuilt},
 		{"AIR_LastEnemyTrue", Unbuilt},
 		{"AIR_LastEnemyNoDoubt", Unbuilt},

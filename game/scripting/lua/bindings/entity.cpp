@@ -1,8 +1,17 @@
 // What scripts can ask and tell any entity.
 #include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
 #include "game/scripting/lua/bindings/unbuilt.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
+
+static bool IsTracedToIndex(CEntity& self, i32 target, f32 distance, std::optional<f32> halfSize) {
+	return self.IsTracedTo(target, distance, halfSize.value_or(100));
+}
+
+static bool IsTracedToName(CEntity& self, const char* target, f32 distance, std::optional<f32> halfSize) {
+	return IsTracedToIndex(self, g_pEM->FindEntityIndexByName(target), distance, halfSize);
+}
 
 void RegisterEntityClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
@@ -22,7 +31,7 @@ void RegisterEntityClass(CLuaState& state) {
 		{"SetMaxHitPoints", Unbuilt},
 		{"GetAttackStartPosition", Unbuilt},
 		{"IsLookOn", Unbuilt},
-		{"IsTracedTo", Unbuilt},
+		{"IsTracedTo", BindOverloads<IsTracedToIndex, IsTracedToName>},
 		{"GetHealths", Unbuilt},
 		{"IsDetached", Unbuilt},
 		{"GetDirAngle", Unbuilt},

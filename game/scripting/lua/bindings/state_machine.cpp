@@ -1,24 +1,18 @@
 // State machines of entities that scripts describe, and what their handlers are told.
-#include "game/scripting/lua/bindings/unbuilt.h"
-#include "game/scripting/lua/lua_binding.h"
+#include "game/scripting/lua/bindings/runner_methods.h"
 #include "game/scripting/lua/lua_bindings.h"
+#include "game/scripting/lua/lua_state_machine.h"
+
+static CLuaStateMachine* GetMachine(CLuaSMInfo& info) {
+	return dynamic_cast<CLuaStateMachine*>(info.pSM.Get());
+}
 
 void RegisterStateMachineClasses(CLuaState& state) {
-	static constexpr LuaMethod METHODS[] = {
-		{"SetTimer", Unbuilt},
-		{"StopTimer", Unbuilt},
-		{"GetVar", Unbuilt},
-		{"GetStringVar", Unbuilt},
-		{"SetVar", Unbuilt},
-		{"GetUserTable", Unbuilt},
-		{"GetStateTable", Unbuilt},
-	};
-	AddMethods(state.RegisterClass(LuaClassId<CLuaStateMachine>, "CLuaStateMachine"), METHODS);
-
 	static constexpr LuaProperty INFO_PROPERTIES[] = {
-		{"pSM", Unbuilt},
-		{"self_id", Unbuilt},
-		{"ev", Unbuilt},
+		{"pSM", Bind<GetMachine>},
+		{"self_id", Getter<&CLuaSMInfo::self_id>},
+		{"ev", Getter<&CLuaSMInfo::ev>},
 	};
+	AddMethods(state.RegisterClass(LuaClassId<CLuaStateMachine>, "CLuaStateMachine"), RunnerMethods<CLuaStateMachine>::ROWS);
 	AddProperties(state.RegisterClass(LuaClassId<CLuaSMInfo>, "CLuaSMInfo"), INFO_PROPERTIES);
 }

@@ -1,0 +1,10 @@
+// How scripts name an entity to a function.
+#pragma once
+
+#include "engine/types.h"
+
+class CEntity;
+class CLuaStack;
+
+// By its index, its name, or as an object; null when the argument stands for none.
+CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index);

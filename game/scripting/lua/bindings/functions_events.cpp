@@ -1,0 +1,119 @@
+// Functions that send events, and that turn what names an entity into an object.
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "game/core/text_tools.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
+#include "game/scripting/lua/bindings/designation.h"
+#include "game/scripting/lua/lua_binding.h"
+#include "game/scripting/lua/lua_bindings.h"
+
+CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index) {
+	LuaArgError error;
+	if (stack.IsNumber(index, error)) {
+		return g_pEM->GetEntityAt(stack.GetInteger(index));
+	}
+	return stack.IsString(index, error) ? g_pEM->FindEntityByName(stack.GetText(index)) : stack.GetObject<CEntity>(index);
+}
+
+// Numbers travel as floats, and so does a text that reads as a number. What no event can carry is empty.
+static CEventVar ToEventArgument(const CLuaStack& stack, i32 index) {
+	LuaArgError error;
+	CEventVar argument;
+	if (stack.IsNumber(index, error)) {
+		argument.SetFloat(f32(stack.GetNumber(index)));
+	} else if (stack.IsString(index, error)) {
+		argument.SetString(stack.GetText(index));
+	} else if (const QVec3* vector = stack.GetObject<QVec3>(index)) {
+		argument.SetVector(*vector);
+	}
+	return argument;
+}
+
+// Makes the event from argument 2 on; null, mostly with a report, when nothing is to be sent.
+static EventPtr ScriptArgsToEvent(CLuaState& state, EventSource source, CEntity*& entity) {
+	const CLuaStack& stack = state.stack;
+	const i32 count = stack.GetTop();
+	if (count < 2) {
+		state.Error("`PostQEvent' must have more than one parameters");
+		return nullptr;
+	}
+	entity = GetDesignatedEntity(stack, 1);
+	if (!entity) {
+		return nullptr;
+	}
+	if (LuaArgError error; !stack.IsNumber(2, error)) {
+		gm->Warning(0, "Unknown event type %s", state.Where(1));
+		return nullptr;
+	}
+	const i32 id = stack.GetInteger(2);
+	if (id < 0 || id >= ET_Null) {
+		state.Error(TempFormat("event %s does not exist", stack.GetText(2)));
+		return nullptr;
+	}
+	EventPtr event = NewEvent(id, source);
+	for (i32 i = 3; event && i <= count && event->args.count < CVarsContainer::MAX_VALUES; i++) {
+		event->args.Add(ToEventArgument(stack, i));
+	}
+	return event;
+}
+
+template <EventSource source>
+static i32 PostQEvent(CLuaState& state) {
+	CEntity* entity = nullptr;
+	if (EventPtr event = ScriptArgsToEvent(state, source, entity)) {
+		entity->Post(std::move(event));
+	}
+	return 0;
+}
+
+static i32 ProcessQEvent(CLuaState& state) {
+	CEntity* entity = nullptr;
+	if (EventPtr event = ScriptArgsToEvent(state, EVS_CODE, entity)) {
+		entity->Send(std::move(event));
+	}
+	return 0;
+}
+
+// Pushes the object as one of the named class; no value when it isn't one.
+static i32 PushAs(CLuaState& state, const LuaArgument& object, const char* className) {
+	state.stack.PushUserObject(object, className);
+	return state.stack.GetType(-1) == LT_NIL ? 0 : 1;
+}
+
+static i32 EntityPtr(CLuaState& state) {
+	if (state.stack.GetTop() < 2) {
+		state.Error("`EntityPtr' must have more than one parameters");
+		return 0;
+	}
+	CEntity* entity = GetDesignatedEntity(state.stack, 1);
+	LuaArgError error;
+	const char* className = state.stack.IsString(2, error) ? state.stack.GetText(2) : "CEntity";
+	return entity ? PushAs(state, entity, className) : 0;
+}
+
+static i32 cast_type(CLuaState& state) {
+	const LuaObject* object = state.stack.GetLuaObject(1);
+	const char* className = state.stack.GetText(2);
+	if (!object || !className) {
+		return 0;
+	}
+	const char* present = state.GetClassName(object->classId);
+	if (present && !std::strcmp(present, className)) {
+		state.stack.Push(state.stack.GetArg(1));
+		return 1;
+	}
+	return PushAs(state, LuaView<CEntity>{*object}, className);
+}
+
+void RegisterEventFunctions(CLuaState& state) {
+	static constexpr LuaMethod FUNCTIONS[] = {
+		{"PostQEvent", PostQEvent<EVS_CODE>},
+		{"PostQEventWithFlag", PostQEvent<EVS_CHANNEL_TWO>},
+		{"ProcessQEvent", ProcessQEvent},
+		{"cast_type", cast_type},
+		{"EntityPtr", EntityPtr},
+	};
+	AddMethods(state.globals, FUNCTIONS);
+}
