@@ -10,6 +10,7 @@
 #include "game/entities/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/scripting/lua/lua_sm_storage.h"
 #include "tests/support/test_host.h"
 
 template <class Work>
@@ -116,13 +117,26 @@ static void MeasureSaving(CLuaScript& script) {
 	            f64(folder.Read("state.kls").size()) / 1e6);
 }
 
+static void MeasureMachines(CLuaScript& script) {
+	static constexpr i32 MACHINES = 1000;
+	CEntity* entity = g_pEM->Create(ET_CUSTOM);
+	script.DoString("n = 0 function work(info, args) n = n + info.self_id end RegisterSM({init = {states = work}}, 'm')");
+	for (i32 i = 0; i < MACHINES; i++) {
+		g_pLuaSMStorage->CreateMachine(entity, "m 5 open");
+	}
+	const f64 frame = Measure(50, [&] { g_pLuaSMStorage->Update(); });
+	std::printf("%d state machines, each asked for its next state: %.2f ms a frame\n", MACHINES, frame);
+}
+
 int main() {
 	TestGame game;
+	std::printf("a new script state with all classes and constants: %.2f ms\n", Measure(20, [] { CLuaScript().Init(); }));
 	g_pLuaScript = MakeObject<CLuaScript>(TAG_PERMANENT);
 	g_pLuaScript->Init();
 	MeasureCalls(*g_pLuaScript);
 	MeasureObjects(*g_pLuaScript);
 	MeasureSaving(*g_pLuaScript);
+	MeasureMachines(*g_pLuaScript);
 	DeleteObject(g_pLuaScript);
 	return 0;
 }

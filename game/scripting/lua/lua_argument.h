@@ -42,8 +42,9 @@ public:
 	LuaArgument(const char* value) : LuaArgument(value ? std::string_view(value) : std::string_view()) {}
 	LuaArgument(const std::string& value) : LuaArgument(std::string_view(value)) {}
 	LuaArgument(const CLuaValue& source) : kind(VALUE), value(&source) {}
+	explicit LuaArgument(const LuaObject& source) : kind(OBJECT), object(source) {}
 	template <class T>
-	LuaArgument(const LuaView<T>& view) : kind(OBJECT), object(view.object) {}
+	LuaArgument(const LuaView<T>& view) : LuaArgument(view.object) {}
 	template <class T>
 		requires(LuaClassId<T> != 0)
 	LuaArgument(T* target);

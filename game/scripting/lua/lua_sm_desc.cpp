@@ -27,7 +27,8 @@ std::string CLuaHandlers::Call(CLuaState& state, SMHandler handler, const LuaArg
 	if (HasHandler(handler)) {
 		state.Call(m_Functions[handler], {info, arguments}, &answer);
 	}
-	return answer.IsNil() ? std::string() : answer.ToString();
+	// Also false, which "condition and 'state'" gives, names no state.
+	return answer.IsNil() || answer.GetType() == LT_BOOLEAN ? std::string() : answer.ToString();
 }
 
 CLuaSMDesc::~CLuaSMDesc() {

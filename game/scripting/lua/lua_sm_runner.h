@@ -44,6 +44,11 @@ public:
 	void SetVar(const char* name, i32 value);
 	void SetVar(const char* name, const char* value);
 
+	// --- Marks for the states that a universal behaviour has entered within a frame; 32 states apart share one ---
+	void SetEventBit(i32 state) { m_dwEventBits |= 1u << (state & 31); }
+	bool TestEventBit(i32 state) const { return m_dwEventBits & (1u << (state & 31)); }
+	void ClearEventBits() { m_dwEventBits = 0; }
+
 	void Archive(CMedia& media);
 
 	CScriptVars* m_pVars = nullptr;
@@ -56,7 +61,7 @@ public:
 	i32 m_nPreviousState = -1;
 	i32 m_nState = -1;
 	CVarsContainer m_Arguments;          // for every handler
-	u32 m_dwEventBits = 0;               // for the universal behaviours
+	u32 m_dwEventBits = 0;
 
 private:
 	bool FollowEntry(const std::string& answer);

@@ -117,7 +117,9 @@ TEST_CASE("Objects are given only as what they are") {
 		{"cast_type(EntityPtr(1, 'CEntity'), 'CMonster'):IsAwaken()", "false"},
 		{"cast_type(EntityPtr(1, 'CEntity'), 'CActor')", "nil"},
 		{"cast_type(QVec3:new(1, 2, 3), 'QVec3').y", "2"},
+		{"cast_type(QVec3:new(1, 2, 3), 'const QVec3').y", "2"},
 		{"cast_type(QVec3:new(1, 2, 3), 'CEntity')", "nil"},
+		{"cast_type(g_vNull, 'QEuler')", "nil"},
 		{"cast_type(5, 'CEntity')", "nil"},
 	};
 	for (const auto& row : CASES) {

@@ -2,7 +2,8 @@
 
 #include <map>
 
-#include "game/scripting/lua/lua_classes.h"
+#include "game/ai/behaviours/universal_behavior.h"
+#include "game/scripting/lua/lua_binding.h"
 #include "tests/scripting/lua/script_game.h"
 
 // What scripts find: the module's numbers, classes, functions and global properties, without the language's own.
@@ -86,4 +87,63 @@ TEST_CASE("Scripts find all names and numbers that they rely on") {
 	CHECK(known.numbers.size() == 679);
 	CHECK(HashLines(known.numbers) == 0xb63287715d40bce3);
 	CHECK(game.Run("return tostring(CItem.IsAwaken) .. type(CActor.IsAwaken) .. type(CItem.GetName)") == "nilfunctionfunction");
+}
+
+TEST_CASE("Records that scripts make") {
+	ScriptGame game;
+	static constexpr struct {
+		const char* expression;
+		const char* result;
+	} CASES[] = {
+		{"CLuaEventInfo:new().self_ID", "-1"},
+		{"CLuaEventInfo:new().scr_name", "nil"},
+		{"CLuaEventInfo:new().pBehavior", "nil"},
+		{"CLuaSMEvent:new().ent_id", "4095"},
+		{"CLuaSMEvent:new().type", "nil"},
+		{"words:NumArgs()", "3"},
+		{"words:GetVector(2).z", "3"},
+		{"words:GetBoolean(0)", "false"},
+		{"words:GetBoolean(1)", "true"},
+		{"words:GetString(16)", ""},
+		{"words:GetInteger(-1)", "0"},
+	};
+	game.Run("words = CVarsContainer:new() words:Tokenize('no, 5 (1 2 3)')");
+	for (const auto& row : CASES) {
+		CAPTURE(row.expression);
+		CHECK(game.Run(std::string("return (") + row.expression + ")") == row.result);
+	}
+}
+
+struct ScriptedBehavior : CTAIBUniversal {
+	std::string added;
+
+	std::string CallHandler(const CLuaHandlers&, SMHandler, const CLuaSMEvent*) override { return {}; }
+	void SetDescription(const char*) override {}
+	void AddScriptState(const char* kind, const char* animation, f32 value, const char* hudText, i32 entity) override {
+		added = std::string(kind) + animation + std::to_string(value) + (hudText ? hudText : "-") + std::to_string(entity);
+	}
+};
+
+TEST_CASE("Scripts steer behaviours while they last") {
+	ScriptGame game;
+	{
+		ScriptedBehavior behavior;
+		CLuaUBInfo info;
+		info.pBeh = info.beh_info.pBehavior = behavior.GetScriptRef();
+		info.ev = CLuaSMEvent{"call", 7, "text", 8};
+		game.script->globals.SetField("info", info);
+		game.Run("b = info.pBeh b:DenyStop() b:SetBehavior(string.rep('go', 100)) b:SetTimer(5)");
+		CHECK(!behavior.m_bMayStop);
+		CHECK(behavior.m_PendingCommand.length == 127);
+		CHECK(behavior.m_bTimerRunning);
+		game.Run("b:DenyStop(false) b:StopTimer() b:SetVar('a', 1) info.beh_res = 4.9");
+		CHECK(behavior.m_bMayStop);
+		CHECK(!behavior.m_bTimerRunning);
+		game.Run("b:DenyStop(0)");
+		CHECK(!behavior.m_bMayStop);
+		game.Run("info.beh_info.pBehavior:AddScriptState('sit', 'sit_down', '2.5', nil, {})");
+		CHECK(behavior.added == "sitsit_down2.500000-4095");
+		CHECK(game.Run("return cast_type(info.beh_info.pBehavior, 'CTAIBUniversal'):GetVar('A') .. info.beh_res .. info.ev.string") == "14text");
+	}
+	CHECK(game.Run("b:DenyStop() return tostring((b:GetVar('a'))) .. tostring(info.pBeh)") == "nilnil");
 }

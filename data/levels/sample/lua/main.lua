@@ -11,8 +11,27 @@ function OnActivate_yard_plate(trigger, activator, on)
 	PostQEvent("door_yard", ET_OpenDoor, on)
 end
 
--- The lamp's switch has been used.
+-- The lamp is dark or lit, and changes when an event with the other number comes.
+local function turn(on)
+	return function(info)
+		PostQEvent(info.self_id, ET_Active, on)
+		PostQEvent(info.self_id, ET_SetAnim, on == 1 and "on" or "off")
+		con_print("lamp", on)
+	end
+end
+
+RegisterSM({
+	init = { on_entry = turn(0), on_script_event = function(info) return info.ev.number == 1 and "lit" end },
+	lit = { on_entry = turn(1), on_script_event = function(info) return info.ev.number == 0 and "init" end }
+}, "lamp")
+PostQEvent("lamp_switch", ET_SetLuaSM, "lamp")
+
+-- Its switch has been used.
 function OnActivate_lamp_use(trigger, activator, on)
-	PostQEvent("lamp_switch", ET_Active, on)
-	PostQEvent("lamp_switch", ET_SetAnim, on == 1 and "on" or "off")
+	PostQEvent("lamp_switch", ET_SendLuaSMEvent, "used", activator, on)
+end
+
+-- It burns during an alarm.
+function OnChangeSMVar_alarm(name, before, now)
+	PostQEvent("lamp_switch", ET_SendLuaSMEvent, name, nil, now)
 end

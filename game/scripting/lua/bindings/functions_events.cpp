@@ -1,6 +1,4 @@
 // Functions that send events, and that turn what names an entity into an object.
-#include <cstring>
-
 #include "engine/game_import.h"
 #include "game/core/text_tools.h"
 #include "game/entities/entity.h"
@@ -99,12 +97,16 @@ static i32 cast_type(CLuaState& state) {
 	if (!object || !className) {
 		return 0;
 	}
-	const char* present = state.GetClassName(object->classId);
-	if (present && !std::strcmp(present, className)) {
-		state.stack.Push(state.stack.GetArg(1));
-		return 1;
+	if (object->owner != LuaObject::RECORD && object->owner != LuaObject::COLLECTED) {
+		return PushAs(state, LuaArgument(*object), className);
 	}
-	return PushAs(state, LuaView<CEntity>{*object}, className);
+	// The scripts' own values can only be what they are.
+	LuaArgError error;
+	if (!state.stack.IsUserType(1, className, error)) {
+		return 0;
+	}
+	state.stack.Push(state.stack.GetArg(1));
+	return 1;
 }
 
 void RegisterEventFunctions(CLuaState& state) {
