@@ -6,6 +6,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
@@ -13,6 +14,71 @@ static constexpr const char* SCRIPT_FILE = "kls";       // the module writes it 
 
 static std::string PathOf(const std::string& name, const char* extension) {
 	return SaveFolderChoice("saves/") + name + "." + extension;
+}
+
+// --- The files of a save
+//
+// A new save takes the place of an older one only when it is whole, and then all its files together. The
+// older ones wait aside meanwhile; the first of them tells that they are still the ones that count.
+
+static constexpr const char* FILES[] = {HOST_FILE, GAME_FILE, SCRIPT_FILE};
+
+static bool HasFile(const std::string& name, const char* extension) {
+	std::error_code error;
+	return std::filesystem::exists(PathOf(name, extension), error);
+}
+
+static bool MoveFiles(const std::string& from, const std::string& to) {
+	for (const char* extension : FILES) {
+		if (HasFile(from, extension) && std::rename(PathOf(from, extension).c_str(), PathOf(to, extension).c_str()) != 0) {
+			return false;
+		}
+	}
+	return true;
+}
+
+static void RemoveFiles(const std::string& name) {
+	for (const char* extension : FILES) {
+		std::remove(PathOf(name, extension).c_str());
+	}
+}
+
+static std::string OlderFiles(const std::string& name) {
+	return name + ".old";
+}
+
+// Of what the module has written. A damaged save is refused before anything of it is believed.
+static u32 Checksum(const std::string& name) {
+	u32 sum = 2166136261u;
+	for (const char* extension : {GAME_FILE, SCRIPT_FILE}) {
+		std::ifstream file(PathOf(name, extension), std::ios::binary);
+		char block[4096];
+		do {
+			file.read(block, sizeof block);
+			for (std::streamsize i = 0; i < file.gcount(); i++) {
+				sum = (sum ^ u8(block[i])) * 16777619u;
+			}
+		} while (file);
+	}
+	return sum;
+}
+
+// Brings an older save back whose place a new one didn't reach: something failed, or the program ended.
+static void RecoverSave(const std::string& name) {
+	if (HasFile(OlderFiles(name), HOST_FILE)) {
+		MoveFiles(OlderFiles(name), name);
+	}
+	RemoveFiles(OlderFiles(name));
+}
+
+static bool ReplaceSave(const std::string& name, const std::string& fresh) {
+	RecoverSave(name);
+	if (!MoveFiles(name, OlderFiles(name)) || !MoveFiles(fresh, name)) {
+		RecoverSave(name);
+		return false;
+	}
+	RemoveFiles(OlderFiles(name));
+	return true;
 }
 
 // Saves lie flat in their folder.
@@ -28,6 +94,7 @@ struct HostState {
 	std::vector<std::pair<i32, std::string>> sounds;
 	std::vector<std::pair<std::string, std::string>> variables;
 	std::vector<std::pair<i32, std::string>> clients;        // numbers with their names
+	u32 checksum = 0;                                        // of the module's files
 
 	explicit HostState(CSysTimer* engineClock) : clock(engineClock) {}
 	void Archive(CMedia& media);
@@ -68,6 +135,7 @@ void HostState::Archive(CMedia& media) {
 	ArchivePairs(media, sounds);
 	ArchivePairs(media, variables);
 	ArchivePairs(media, clients);
+	media.Archive(checksum);
 }
 
 static std::vector<std::pair<i32, std::string>> ListNames(const HandleTable& table) {
@@ -127,31 +195,24 @@ std::string Host::Save(const std::string& name) {
 	std::error_code error;
 	std::filesystem::create_directories(SaveFolderChoice("saves/"), error);
 
-	// The files take the place of an older save only when all are whole.
 	const std::string fresh = name + ".new";
+	std::remove(PathOf(fresh, SCRIPT_FILE).c_str());   // not every game writes one
 	CMedia hostFile(false), gameFile(false);
-	bool good = hostFile.OpenForWrite(fresh.c_str(), HOST_FILE);
-	if (good) {
-		TakeState().Archive(hostFile);
-		hostFile.Close();
-		good = !hostFile.failed && gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
-	}
+	bool good = gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
 	if (good) {
 		exports.ArchiveGame(&gameFile);
 		gameFile.Close();
-		good = !gameFile.failed;
+		good = !gameFile.failed && hostFile.OpenForWrite(fresh.c_str(), HOST_FILE);
 	}
-	const bool hasScripts = std::filesystem::exists(PathOf(fresh, SCRIPT_FILE), error);
-	if (good && hasScripts) {
-		good = std::rename(PathOf(fresh, SCRIPT_FILE).c_str(), PathOf(name, SCRIPT_FILE).c_str()) == 0;
+	if (good) {
+		HostState state = TakeState();
+		state.checksum = Checksum(fresh);
+		state.Archive(hostFile);
+		hostFile.Close();
+		good = !hostFile.failed;
 	}
-	for (const char* extension : {HOST_FILE, GAME_FILE}) {
-		good = good && std::rename(PathOf(fresh, extension).c_str(), PathOf(name, extension).c_str()) == 0;
-	}
-	if (!good) {
-		for (const char* extension : {HOST_FILE, GAME_FILE, SCRIPT_FILE}) {
-			std::remove(PathOf(fresh, extension).c_str());
-		}
+	if (!good || !ReplaceSave(name, fresh)) {
+		RemoveFiles(fresh);
 		return "the game can't be saved as \"" + PathOf(name, GAME_FILE) + "\"";
 	}
 	return "";
@@ -164,6 +225,7 @@ std::string Host::Load(const std::string& name) {
 	if (!moduleRunning) {
 		return "no module is loaded";
 	}
+	RecoverSave(name);
 	CMedia hostFile(false), gameFile(false);
 	if (!hostFile.OpenForRead(name.c_str(), HOST_FILE)) {
 		return "there is no saved game \"" + PathOf(name, HOST_FILE) + "\"";
@@ -171,8 +233,11 @@ std::string Host::Load(const std::string& name) {
 	HostState state(&engineClock);
 	state.Archive(hostFile);
 	hostFile.Close();
-	if (hostFile.failed || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
-		return "the saved game \"" + PathOf(name, hostFile.failed ? HOST_FILE : GAME_FILE) + "\" can't be read";
+	if (hostFile.failed) {
+		return "the saved game \"" + PathOf(name, HOST_FILE) + "\" can't be read";
+	}
+	if (state.checksum != Checksum(name) || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
+		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" is damaged";
 	}
 
 	if (std::string error = LoadWorld(state.level); !error.empty()) {
@@ -185,7 +250,7 @@ std::string Host::Load(const std::string& name) {
 	levelRunning = true;
 	if (gameFile.failed) {
 		EndLevel();
-		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" is damaged";
+		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" can't be loaded";
 	}
 	exports.SetPhysicThreadRunning(true);
 	for (i32 client = 0; exports.pEntityManager && client < ClientCount(); client++) {

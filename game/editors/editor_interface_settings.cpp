@@ -98,11 +98,13 @@ bool CEntityEditorInterface::SetTriggerSettings(CEntity* entity, const i32* type
 		trigger->m_sSMVarName.Set(variable);
 	}
 	Take(trigger->m_nEffectId, effect);
-	Take(trigger->m_fDamageAmount, damage);
-	Take(trigger->m_fPeriod, period);
+	if (damage) {
+		trigger->m_fDamageAmount = std::max(*damage, 0.0f);
+	}
+	if (period) {
+		trigger->m_fPeriod = std::max(*period, 0.0f);
+	}
 	Take(trigger->m_dwActivators, activators);
-	trigger->m_fDamageAmount = std::max(trigger->m_fDamageAmount, 0.0f);
-	trigger->m_fPeriod = std::max(trigger->m_fPeriod, 0.0f);
 	return true;
 }
 

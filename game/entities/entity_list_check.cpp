@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <vector>
 
 #include "game/core/bits.h"
 #include "game/entities/entity.h"
@@ -71,15 +72,28 @@ bool AreEntityListsWhole(const CEntityManager& em) {
 
 void ForgetEntityLists(CEntityManager& em) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		CEntity& entity = *em.m_Entities[index];
-		entity.m_nListRoom = entity.m_nWakeRecord = -1;
-		entity.m_pOwner = nullptr;
+		em.m_Entities[index]->m_nListRoom = -1;
 	}
 	for (CRoom& room : em.m_Rooms) {
 		room.m_pFirstEntity = room.m_pLastEntity = nullptr;
 		std::fill_n(room.m_pListHead, ROOM_LIST_COUNT, nullptr);
 		std::fill_n(room.m_pListTail, ROOM_LIST_COUNT, nullptr);
+		std::fill_n(room.m_nListCount, ROOM_LIST_COUNT, 0);
+		room.m_nCountedEntities = 0;
 	}
 	std::fill_n(em.m_pTypeHead, 32, nullptr);
 	std::fill_n(em.m_pTypeTail, 32, nullptr);
+}
+
+void RebuildEntityLists(CEntityManager& em) {
+	std::vector<CEntity*> linked;
+	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
+		if (em.m_Entities[index]->m_nListRoom != -1) {
+			linked.push_back(em.m_Entities[index]);
+		}
+	}
+	ForgetEntityLists(em);
+	for (CEntity* entity : linked) {
+		em.LinkToRooms(entity);
+	}
 }

@@ -74,7 +74,6 @@ static void LoadSlot(CMedia& media) {
 	}
 	entities[index] = entity;
 	entity->ArchiveIdentity(media);
-	media.Require(entity->dwNumber == index, "entity index");
 	entity->dwNumber = entity->dwSelfNumber = index;
 }
 
@@ -120,10 +119,10 @@ static void ArchiveTypeLists(CMedia& media) {
 // What others use without looking twice.
 static void CheckEntity(CMedia& media, CEntity& entity, i32 index) {
 	const CEntityManager& em = *g_pEM;
-	const i32 wake = entity.m_nWakeRecord;
-	media.Require(entity.dwNumber == index, "entity index");
 	media.Require(entity.m_nListRoom >= -1 && entity.m_nListRoom < em.m_nRooms && entity.room < MAX_ROOMS, "room of an entity");
-	media.Require(wake == -1 || (em.IsWakeSlotInUse(wake) && em.m_WakeList[wake].entity == index), "wake record");
+	if (!em.IsWakeSlotInUse(entity.m_nWakeRecord) || em.m_WakeList[entity.m_nWakeRecord].entity != index) {
+		entity.m_nWakeRecord = -1;
+	}
 	entity.dwNumber = index;
 }
 
@@ -152,8 +151,12 @@ static bool DoOwnersEnd(const CEntityManager& em) {
 
 static void CheckLinks(CMedia& media) {
 	CEntityManager& em = *g_pEM;
-	if (media.saving || !media.Require(AreEntityListsWhole(em) && DoOwnersEnd(em), "list of entities")) {
+	if (media.saving || !media.Require(DoOwnersEnd(em), "owner of an entity")) {
 		return;
+	}
+	if (!AreEntityListsWhole(em)) {
+		gm->Warning(0, "The lists of entities in the saved game contradict each other: they are made anew");
+		RebuildEntityLists(em);
 	}
 	for (i32 room = 0; room < em.m_nRooms; room++) {
 		for (const CRoom::ViewList& list : em.m_Rooms[room].m_ViewLists) {
@@ -182,11 +185,6 @@ static void FinishLoading(CEntityManager& em) {
 }
 
 void CEntityManager::External(CMedia& media) {
-	// A save with such lists could never be loaded.
-	if (media.saving && !AreEntityListsWhole(*this)) {
-		gm->Error(1, "The game can't be saved: its lists of entities are damaged");
-		media.failed = true;
-	}
 	media.ArchiveParts({
 		[](CMedia& stream) { stream.Mark("CEntityManager::External"); },
 		CAIManager::LoadFromSave,

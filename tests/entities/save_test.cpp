@@ -217,20 +217,24 @@ TEST_CASE("what an entity and the manager hold comes back") {
 	CHECK(em.m_nReserved == 17);
 }
 
-TEST_CASE("a save with lists that can't be walked is never written") {
+TEST_CASE("a body that has left its place to another one doesn't spoil the lists of a save") {
 	ArchiveGameTest test;
-	CEntity* first = test.Add(ET_DUMMY);
-	CEntity* second = test.Add(ET_DUMMY);
+	CEntity* dead = test.Add(ET_DUMMY);
+	CEntity* other = test.Add(ET_DUMMY);
 	CHECK(AreEntityListsWhole(test.em));
-	second->m_pRoomNext = first;
+	CEntity* ragdoll = CreateEntity(ET_DUMMY);
+	ragdoll->dwNumber = dead->dwNumber;
+	test.em.ReplaceEntity(dead->dwNumber, ragdoll);
+	test.Place(*ragdoll, {}, 0);
 	CHECK_FALSE(AreEntityListsWhole(test.em));
-	CHECK_FALSE(test.Run(true));
-	CHECK(test.Printed("can't be saved"));
-	second->m_pRoomNext = nullptr;
-	first->m_pTypeNext = nullptr;
-	CHECK_FALSE(AreEntityListsWhole(test.em));
-	first->m_pTypeNext = second;
+	test.SaveAndLoad();
+	delete dead;
 	CHECK(AreEntityListsWhole(test.em));
+	other = test.em.GetEntityAt(1);
+	CHECK(test.em.m_Rooms[0].m_pFirstEntity == test.em.GetEntityAt(0));
+	CHECK(test.em.m_Rooms[0].m_pLastEntity == other);
+	CHECK(test.em.m_Rooms[0].m_nCountedEntities == 2);
+	CHECK(test.em.m_pTypeTail[22] == other);
 }
 
 TEST_CASE("a level goes on in a new process as it was saved") {

@@ -10,6 +10,7 @@
 namespace {
 std::string s_calls;
 i32 s_saved = 0;
+bool s_canLoad = true;
 
 void Note(const std::string& call) {
 	s_calls += (s_calls.empty() ? "" : " ") + call;
@@ -44,6 +45,7 @@ void FillExports(GameImport* import, GameExport* exports) {
 	exports->ArchiveGame = [](CMedia* media) {
 		media->Mark("GAME");
 		media->Archive(s_saved);
+		media->failed |= !media->saving && !s_canLoad;
 		Note(media->saving ? "save" : "load");
 	};
 }
@@ -129,6 +131,10 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 
 	SUBCASE("a missing or damaged save leaves the running level alone") {
 		CHECK(host.Load("b") != "");
+		std::string damaged = test.Read("saves/a.sav");
+		damaged.back() ^= 1;
+		test.Write("saves/a.sav", damaged);
+		CHECK(host.Load("a").find("saves/a.sav\" is damaged") != std::string::npos);
 		test.Write("saves/a.host", test.Read("saves/a.host").substr(0, 200));
 		CHECK(host.Load("a").find("saves/a.host") != std::string::npos);
 		CHECK(host.IsLevelRunning());
@@ -145,10 +151,25 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 			CHECK(s_saved == 17);
 		}
 	}
-	SUBCASE("a damaged archive of the module ends the level") {
-		test.Write("saves/a.sav", "nothing");
+	SUBCASE("a save whose files can't all be replaced stays whole") {
+		s_saved = 18;
+		test.Write("saves/a.old.sav/in the way", "");
+		CHECK(host.Save("a") != "");
+		REQUIRE(host.Load("a") == "");
+		CHECK(s_saved == 17);
+		std::filesystem::remove_all("saves/a.old.sav");
+		// The program ended between two files.
+		std::filesystem::rename("saves/a.host", "saves/a.old.host");
+		std::filesystem::rename("saves/a.sav", "saves/a.old.sav");
+		test.Write("saves/a.host", "of the new save");
+		REQUIRE(host.Load("a") == "");
+		CHECK(s_saved == 17);
+	}
+	SUBCASE("a save that the module can't load ends the level") {
+		s_canLoad = false;
 		CHECK(host.Load("a").find("saves/a.sav") != std::string::npos);
 		CHECK(!host.IsLevelRunning());
+		s_canLoad = true;
 	}
 }
 
