@@ -189,18 +189,12 @@ static void ArchiveFloats(f32 (&values)[count], CMedia& media) {
 	}
 }
 
-static void ArchiveIndex(i32& index, CMedia& media) {
-	u32 value = u32(index);
-	media.Archive(value);
-	index = i32(value);
-}
-
 void CPhysicJoint::Archive(CMedia& media) {
 	media.Mark("CPhysicJoint");
 	CEntity::Archive(media);
 	media.Archive(m_Desc.axis1);
 	media.Archive(m_Desc.axis2);
-	ArchiveIndex(m_Desc.type, media);
+	media.ArchiveUnsigned(m_Desc.type);
 	for (f32 PhysicJointDesc::* value :
 	     {&PhysicJointDesc::cfm, &PhysicJointDesc::erp, &PhysicJointDesc::force, &PhysicJointDesc::fudge,
 	      &PhysicJointDesc::histop1, &PhysicJointDesc::histop2, &PhysicJointDesc::histop3, &PhysicJointDesc::lostop1,
@@ -208,8 +202,8 @@ void CPhysicJoint::Archive(CMedia& media) {
 	      &PhysicJointDesc::susp_cfm, &PhysicJointDesc::susp_erp}) {
 		media.Archive(m_Desc.*value);
 	}
-	ArchiveIndex(m_Desc.body1, media);
-	ArchiveIndex(m_Desc.body2, media);
+	media.ArchiveUnsigned(m_Desc.body1);
+	media.ArchiveUnsigned(m_Desc.body2);
 	media.Archive(m_Desc.anchor);
 	PhysicArchiveJointPtr(m_pJoint, media);
 	PhysicArchiveJointPtr(m_pSecondJoint, media);
@@ -229,7 +223,7 @@ void CPhysicJoint::Archive(CMedia& media) {
 		ArchiveFloats(frame.targetRotation, media);
 		ArchiveFloats(frame.targetPosition, media);
 	}
-	ArchiveIndex(m_nSwitchOffFrame, media);
+	media.ArchiveUnsigned(m_nSwitchOffFrame);
 }
 
 // --- Display

@@ -17,19 +17,13 @@
 
 using namespace physics;
 
-static void ArchiveUnsigned(CMedia& media, i32& value) {
-	u32 stored = u32(value);
-	media.Archive(stored);
-	value = i32(stored);
-}
-
 // --- References
 
 // An object is saved by its number in the library's state.
 template <class T>
 static void ArchiveIndex(CMedia& media, T*& object, i32 (*getIndex)(T*), T* (*getObject)(i32), dObjectType type) {
 	i32 index = media.saving ? getIndex(object) : -1;
-	ArchiveUnsigned(media, index);
+	media.ArchiveUnsigned(index);
 	if (media.saving) {
 		return;
 	}
@@ -79,7 +73,7 @@ static void SaveLibrary(CMedia& media, i32 part) {
 		ReportFailure(media);
 		return;
 	}
-	ArchiveUnsigned(media, size);
+	media.ArchiveUnsigned(size);
 	media.ArchiveRawVariant(state, u32(size), TAG_LOADING);
 	dSerializeFree(state);
 }
@@ -87,7 +81,7 @@ static void SaveLibrary(CMedia& media, i32 part) {
 static void LoadLibrary(CMedia& media, i32 part) {
 	void* state = nullptr;
 	i32 size = 0;
-	ArchiveUnsigned(media, size);
+	media.ArchiveUnsigned(size);
 	media.ArchiveRawVariant(state, u32(size), TAG_LOADING);
 	if (!media.failed && !dSerializeLoad(state, size, part)) {
 		ReportFailure(media);
@@ -116,7 +110,7 @@ void CPhysicThread::LoadStage1(CMedia& media) {
 
 void CPhysicThread::SaveStage1(CMedia& media) {
 	i32 landscapeClass = PhysicGetLandscapeClass();
-	ArchiveUnsigned(media, landscapeClass);
+	media.ArchiveUnsigned(landscapeClass);
 	media.Mark("<PhysicEngineRAWDataStage1>");
 	SaveLibrary(media, 1);
 }
@@ -125,7 +119,7 @@ void CPhysicThread::SaveStage1(CMedia& media) {
 CPhysicThread::CPhysicThread(CMedia& media) {
 	PrepareLibrary(game_physic_temp_work_mempool_size);
 	i32 landscapeClass = PhysicGetLandscapeClass();
-	ArchiveUnsigned(media, landscapeClass);
+	media.ArchiveUnsigned(landscapeClass);
 	if (landscapeClass != PhysicGetLandscapeClass()) {
 		gm->Error(2, "PhysicThread loading error - inconsistent landscape class number %d != %d", landscapeClass,
 		          PhysicGetLandscapeClass());
@@ -142,9 +136,9 @@ CPhysicThread::CPhysicThread(CMedia& media) {
 
 void CPhysicThread::ArchiveSettings(CMedia& media) {
 	u32 reserved = 0;
-	ArchiveUnsigned(media, m_nPauseCount);
+	media.ArchiveUnsigned(m_nPauseCount);
 	media.Archive(reserved);
-	ArchiveUnsigned(media, m_nOverloadEstimate);
+	media.ArchiveUnsigned(m_nOverloadEstimate);
 	media.Archive(m_nUpdateDelta);
 	media.Archive(m_bStopped);
 	media.Archive(m_nFrame);
@@ -160,7 +154,7 @@ void CPhysicThread::ArchiveSettings(CMedia& media) {
 	media.Archive(m_nMaxContacts);
 	media.Archive(m_fPushForce);
 	media.Archive(m_fPushForceDistance);
-	ArchiveUnsigned(media, m_nPendingSteps);
+	media.ArchiveUnsigned(m_nPendingSteps);
 	media.Archive(m_fGravity);
 }
 

@@ -109,12 +109,6 @@ void CStateMachine::RunCommands(SMWordList& list, const SMState& state, CSMObjec
 // --- Saving
 
 // The numbers of states are unsigned in the file.
-static void ArchiveUnsigned(CMedia& media, i32& value) {
-	u32 number = u32(value);
-	media.Archive(number);
-	value = i32(number);
-}
-
 void CStateMachine::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CStateMachine::Archive");
@@ -125,7 +119,7 @@ void CStateMachine::Archive(CMedia& media) {
 	media.Archive(m_bTimeDone);
 
 	i32 count = m_States.GetCount();
-	ArchiveUnsigned(media, count);
+	media.ArchiveUnsigned(count);
 	if (!media.saving) {
 		m_States.Allocate(media.failed ? 0 : count, TAG_LEVEL);
 	}
@@ -134,9 +128,9 @@ void CStateMachine::Archive(CMedia& media) {
 		SMState passed;
 		media.ArchiveRaw(m_States.Has(i) ? &m_States[i] : &passed, sizeof(SMState));
 	}
-	ArchiveUnsigned(media, m_nStartState);
-	ArchiveUnsigned(media, m_nPreviousState);
-	ArchiveUnsigned(media, m_nCurrentState);
+	media.ArchiveUnsigned(m_nStartState);
+	media.ArchiveUnsigned(m_nPreviousState);
+	media.ArchiveUnsigned(m_nCurrentState);
 	media.Archive(m_bEntered);
 	media.Archive(m_bFinished);
 	media.Archive(m_ScriptName);
