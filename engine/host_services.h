@@ -34,6 +34,9 @@ public:
 	virtual bool ShowMenu(const PopupMenuRecord* menu) = 0;
 };
 
+// The kind of all entries that the game asks for; the database leaves it as it is.
+inline constexpr i32 TEXT_ENTRY = 6;
+
 class ITextDatabase {
 public:
 	virtual const char16_t* GetText(const char* key, i32* kind) = 0;      // an unknown key gives the key, never null

@@ -28,7 +28,7 @@ static std::string Fill(const char* text, std::initializer_list<const char*> wor
 }
 
 void PrintNotice(const char* key, std::initializer_list<const char*> words) {
-	i32 kind = 6;
+	i32 kind = TEXT_ENTRY;
 	ITextDatabase* texts = gm->GetTextDatabase();
 	if (texts->HasEntry(key, &kind)) {
 		gm->PrintNotice(PLAYERS, "%s", Fill(WideToMultiByte(texts->GetText(key, &kind)), words).c_str());

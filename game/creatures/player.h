@@ -5,6 +5,14 @@
 #include "game/creatures/rpg_stats.h"
 #include "game/world/emotion_system.h"
 
+// Bits of m_dwPlayerFlags.
+enum PlayerFlags : u32 {
+	PLF_ABILITIES_BLOCKED = 0x40,            // neither emotions nor the statis field
+	PLF_SHELL_SHOCKED = 0x80,
+	PLF_MANUAL_STATIS_BLOCKED = 0x1000,      // the statis field doesn't start by its button
+	PLF_VYRN_DAMAGE = 0x4000                 // asked by the weapons
+};
+
 class CPlayer : public CMonster {
 public:
 	CPlayer();
@@ -14,6 +22,9 @@ public:
 	// NO_ENTITY ends watching, and the player's own index makes a free spectator.
 	void SetSpectatorTarget(i32 entity, bool flag);
 	void DumpWeapons();
+	void BlockSpecialAbilities(bool block) { SetPlayerFlag(PLF_ABILITIES_BLOCKED, block); }
+	void BlockManualStatis(bool block) { SetPlayerFlag(PLF_MANUAL_STATIS_BLOCKED, block); }
+	void SetPlayerFlag(u32 bit, bool set) { m_dwPlayerFlags = set ? m_dwPlayerFlags | bit : m_dwPlayerFlags & ~bit; }
 
 	void TraceAgainst(TraceRequest& request) override;
 	// Whose eyes the client sees through; a cutscene's camera comes first.
@@ -21,6 +32,8 @@ public:
 
 	i32 m_nCameraEntity = NO_ENTITY;         // NO_ENTITY for the player's own
 	i32 m_nSpectatorTarget = NO_ENTITY;
+	u32 m_dwPlayerFlags = 3;
+	f32 m_fSpeedKoef = 1;                    // on the moves that the client commands
 	TEmotionStatus m_EmotionStatus;
 	CEmotionSystem m_EmotionSystem;
 	CRPGStats m_RPGStats;

@@ -23,6 +23,12 @@ class IModel;
 struct TEntityList;
 struct TSentIndices;
 
+// What becomes of the players' screens, as clients know it.
+enum ScreenFade : i32 {
+	FADE_IN = 3,
+	FADE_OUT = 6
+};
+
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
 	u32 wakeTime = 0;            // game clock until which the entity stays in every pass
@@ -210,6 +216,7 @@ public:
 	void SetMissionTimer(f32 seconds, i32 flags);
 	void MissionTimerControl(f32 seconds, i32 flags);
 	void CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap);
+	void SendFade(ScreenFade fade, i32 milliseconds);
 	void SetCutsceneCamera(i32 entity);
 	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
 	void SetTrackOnClient(const char* track, u8 flag);

@@ -21,8 +21,6 @@ enum MissionState : i32 {
 	MIS_FAILED = 5,      // final
 };
 
-static constexpr u32 FXF_TIMED = 0x40;   // the entity word holds times
-
 void CEntityManager::ControlForm(CEntity* entity, const bool& reliable, const char* form, const char* command, const char* text) {
 	if (entity && !entity->m_pClientRecord) {
 		gm->Warning(0, "Tries to control form for non-client entity!!");
@@ -107,7 +105,7 @@ void CEntityManager::MissionTimerControl(f32 seconds, i32 flags) {
 static void SendMissionTimer(f32 seconds, i32 flags) {
 	ClientFXRecord fx;
 	fx.type = EFX_MISSION_TIMER_CONTROL;
-	fx.flags = FXF_EXTRA | FXF_TIMED | FXF_INFO | FXF_ENTITY;
+	fx.flags = FXF_EXTRA | FXF_CLIENT | FXF_INFO | FXF_ENTITY;
 	fx.info = flags;
 	fx.entity = FloatToInt(seconds * 1000);
 	fx.extra[1] = 1;
@@ -138,18 +136,21 @@ void CEntityManager::UpdateMissionTimer(i32) {
 	}
 }
 
+void CEntityManager::SendFade(ScreenFade fade, i32 milliseconds) {
+	static constexpr i32 USUAL_TIME = 1000;
+	ClientFXRecord fx;
+	fx.type = EFX_FADE_CTRL;
+	fx.flags = FXF_CLIENT | FXF_INFO | FXF_ENTITY;
+	fx.info = fade;
+	fx.entity = USUAL_TIME << 16 | (milliseconds & 0xFFFF);
+	gm->SendClientFX(&fx);
+}
+
 void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap) {
-	static constexpr i32 FADE_OUT = 6, FADE_TIME = 1000;
 	if (m_nMissionState == MIS_FAILED) {
 		return;
 	}
-	ClientFXRecord fx;
-	fx.type = EFX_FADE_CTRL;
-	fx.flags = FXF_TIMED | FXF_INFO | FXF_ENTITY;
-	fx.info = FADE_OUT;
-	fx.entity = delay | FADE_TIME << 16;
-	gm->SendClientFX(&fx);
-
+	SendFade(FADE_OUT, delay);
 	m_nMissionCountdown = delay;
 	m_CompletionReason.Set(reason);
 	m_NextMap.Set(nextMap);

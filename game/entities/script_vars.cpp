@@ -53,6 +53,35 @@ void CScriptVars::SetText(const char* name, const char* value) {
 	}
 }
 
+i32 CScriptVars::GetInteger(CScriptVars* vars, const char* name) {
+	const Record* found = vars ? vars->Find(name) : nullptr;
+	return found ? found->integer : 0;
+}
+
+const char* CScriptVars::GetText(CScriptVars* vars, const char* name) {
+	const Record* found = vars ? vars->Find(name) : nullptr;
+	return found ? found->text : nullptr;
+}
+
+static CScriptVars* Provide(CScriptVars*& vars) {
+	if (!vars) {
+		vars = MakeObject<CScriptVars>(TAG_LEVEL);
+	}
+	return vars;
+}
+
+void CScriptVars::SetInteger(CScriptVars*& vars, const char* name, i32 value) {
+	if (Provide(vars)) {
+		vars->SetInteger(name, value);
+	}
+}
+
+void CScriptVars::SetText(CScriptVars*& vars, const char* name, const char* value) {
+	if (Provide(vars)) {
+		vars->SetText(name, value);
+	}
+}
+
 // A loaded record has its old place, or any other when there is none of that number.
 void CScriptVars::Take(i32 slot, Record& loaded) {
 	const bool hasPlace = m_Records.Has(slot) && !m_Records[slot].name;

@@ -29,7 +29,12 @@ public:
 	void SetInteger(const char* name, i32 value);
 	void SetText(const char* name, const char* value);
 
-	// The owner's variables, which may be null: those without any have none after loading.
+	// --- For an owner, whose variables are null until the first is set ---
+	static i32 GetInteger(CScriptVars* vars, const char* name);
+	static const char* GetText(CScriptVars* vars, const char* name);      // or null
+	static void SetInteger(CScriptVars*& vars, const char* name, i32 value);
+	static void SetText(CScriptVars*& vars, const char* name, const char* value);
+	// Those without any have none after loading.
 	static void Archive(CMedia& media, CScriptVars*& vars);
 
 	// A saved game may hold more than can be made.

@@ -17,7 +17,11 @@ public:
 
 	CAIItemInfo* GetItemInfo() override { return &m_Info; }
 
-	struct Info final : CAIItemInfo {};
+	struct Info final : CAIItemInfo {
+		const char* GetName() override { return m_PowerUpName.text; }
+
+		TShortString m_PowerUpName;              // also of special items
+	};
 	Info m_Info;
 	CPhysicGeom m_Contact{POK_ITEM, this, PBF_STATIC};
 };

@@ -18,6 +18,20 @@ void CSound::SetSoundHandle(i32 sound) {
 	Refresh();
 }
 
+void CSound::SetWave(const char* name) {
+	m_nSound = -1;
+	if (name && *name) {
+		ResName file;
+		file.Set(name);
+		m_nSound = gm->pCM->RegisterSound(&file);
+	}
+}
+
+void CSound::SetActive(bool on) {
+	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	Refresh();
+}
+
 // Clients play the sound of an active entity.
 void CSound::Refresh() {
 	nLoopSound = IsActive() ? m_nSound : -1;

@@ -11,6 +11,9 @@ public:
 
 	i32 GetSoundHandle() const { return m_nSound; }
 	void SetSoundHandle(i32 sound);
+	// The clients hear of it with the next SetActive or Refresh.
+	void SetWave(const char* name);
+	void SetActive(bool on);
 	// The sound's file; empty without one.
 	const char* GetWaveName();
 	void Refresh();

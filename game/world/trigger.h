@@ -33,6 +33,8 @@ public:
 	CTrigger();
 
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	// The effect that it casts, by its name.
+	void SetEffect(const char* name);
 
 	TShortString m_sTrackName;               // of an audio_ctrl trigger
 	TShortString m_sSMVarName;

@@ -1,5 +1,7 @@
 #include "game/ai/actor/actor.h"
 
+#include "engine/math/angles.h"
+#include "game/core/event.h"
 #include "game/creatures/hit_zones.h"
 #include "game/entities/trace_request.h"
 
@@ -20,6 +22,60 @@ bool CActor::AIR_CanDuck() const {
 void CActor::TraceAgainst(TraceRequest& request) {
 	if (m_pHitZones && !(request.kind == TRK_LOW_CREATURES && IsHitZoneBoxLow())) {
 		m_pHitZones->TraceAgainst(request, false);
+	}
+}
+
+bool CActor::AIT_SetBehavior(i32 type, const char* line) {
+	return false;
+}
+
+void CActor::AIT_EndBehavior() {}
+
+i32 CActor::AIR_CheckDangerestProjectile() {
+	return -1;
+}
+
+bool CActor::AIR_IsAttackBlockedBySomeThings() {
+	return false;
+}
+
+f32 CActor::AIR_DistToEnemy() {
+	return 0;
+}
+
+bool CActor::AIR_ProcessAttacking() {
+	return false;
+}
+
+bool CActor::AIR_ProcessReloading() {
+	return false;
+}
+
+void CActor::ClearAlarm() {}
+
+void CActor::AIC_SetLegsYaw(f32 yaw, f32 velocity) {
+	static constexpr f32 TURNING = 0.1f, SMALL_CHANGE = 90;
+	const bool isTurning = std::fabs(m_LegsYaw.velocity) >= TURNING;
+	if (!isTurning || std::fabs(WrapDegreesSigned(yaw - m_LegsYaw.target)) > SMALL_CHANGE) {
+		m_LegsYaw.velocity = velocity;
+	}
+	m_LegsYaw.target = yaw;
+}
+
+void CActor::Turn(const char* mode, i32 relative, f32 angle) {
+	if (EventPtr event = NewEvent(ET_ScriptActorTurn)) {
+		event->args.AddString(mode);
+		event->args.AddInt(relative);
+		event->args.AddFloat(angle);
+		Post(std::move(event));
+	}
+}
+
+void CActor::SetDummy(bool on) {
+	if (EventPtr event = NewEvent(ET_ScriptTurnScripted)) {
+		event->args.AddInt(-1);
+		event->args.AddString(on ? "on" : "off");
+		Post(std::move(event));
 	}
 }
 

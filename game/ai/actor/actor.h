@@ -1,8 +1,10 @@
 // The character that the AI drives.
 #pragma once
 
+#include "game/ai/brain/turn_angle.h"
 #include "game/creatures/monster.h"
 
+class CBehavior;
 class CTAIMaster;
 
 enum ActorSettings : u32 {
@@ -26,6 +28,33 @@ public:
 	bool IsHitZoneBoxLow();
 	bool AIR_CanDuck() const;
 
+	// --- Behaviours ---
+	// Starts the behaviour of that type, or with -1 the one that the line's first word names; the rest of the line
+	// are its parameters. -1 without a line takes the postponed behaviour. False when it doesn't start now.
+	bool AIT_SetBehavior(i32 type, const char* line);
+	void AIT_EndBehavior();
+
+	// --- Fights ---
+	// The projectile, of those that it has noticed, that threatens it most; -1 without any.
+	i32 AIR_CheckDangerestProjectile();
+	bool AIR_IsAttackBlockedBySomeThings();
+	// The way through the rooms to where the enemy was last.
+	f32 AIR_DistToEnemy();
+	bool AIR_ProcessAttacking();
+	bool AIR_ProcessReloading();
+	// Forgets the alarm, and its squad does, too.
+	void ClearAlarm();
+
+	// --- Movement ---
+	// Where the legs shall turn to, in degrees. The speed is for a new turn only.
+	void AIC_SetLegsYaw(f32 yaw, f32 velocity);
+
+	// --- For level scripts ---
+	bool Damaged() { return IsDamaged(); }
+	void Turn(const char* mode, i32 relative, f32 angle);
+	// Whether the actor waits for the orders of the scripts.
+	void SetDummy(bool on);
+
 	// --- Nodes and their tactics, as this actor may use them; -1 without a tactic ---
 	// Whether somebody else holds the node or has barred it. The enemy's place counts as free.
 	bool AIR_IsNodeOccupied(const TNavNode& node) const;
@@ -40,6 +69,9 @@ public:
 	void SetPreferredWeaponID(i32 weapon);
 	void AIC_PreferredWeapon(const char* name) { SetPreferredWeaponID(FindWeaponId(name)); }
 
+	CBehavior* m_pRootBehavior = nullptr;
+	TTurnAngle m_LegsYaw;
+	i32 m_nMonsterType = -1;                     // of the AI's brain
 	u32 m_dwActorSettings = 0;
 	i32 m_nPreferredWeapon = EWI_TOTAL;
 	i32 m_nMoveType = EMT_MOVE_WALK;

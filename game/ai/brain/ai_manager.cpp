@@ -1,11 +1,14 @@
 #include "game/ai/brain/ai_manager.h"
 
-#include "engine/globals.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
 #include "engine/memory_manager.h"
 #include "game/ai/brain/ai_cvars.h"
+#include "game/ai/brain/ai_timer.h"
 #include "game/ai/navigation/node_path.h"
 #include "game/ai/navigation/node_storage.h"
 #include "game/core/event.h"
+#include "game/world/client_effects.h"
 
 CAIManager* g_pAIManager = nullptr;
 
@@ -39,6 +42,21 @@ void CAIManager::RegisterUBehaviorDesc(const CLuaValue& table, const char* name,
 
 void CAIManager::BroadcastEvent(CEvent* event, u32 typeMask) {
 	event->Delete();
+}
+
+void CAIManager::SetRelaxMusic(bool on, const char* name, f32 delay) {
+	static constexpr i32 END_RELAX_MUSIC = 3;
+	if (on && name) {
+		m_bRelaxMusic = true;
+		m_fRelaxMusicTime = g_fAITime + delay;
+		m_RelaxMusicName.Set(name);
+	} else if (m_bRelaxMusic) {
+		m_bRelaxMusic = false;
+		ClientFXRecord fx;
+		fx.originator = END_RELAX_MUSIC;
+		fx.type = EFX_AUDIOCTRL;
+		gm->SendClientFX(&fx);
+	}
 }
 
 void CAIManager::LoadFromSave(CMedia& media) {}

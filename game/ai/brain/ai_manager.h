@@ -62,9 +62,16 @@ public:
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
 
+	// Wishes for a track when things are calm, after so many seconds; without one, or switched off, it ends.
+	void SetRelaxMusic(bool on, const char* name, f32 delay);
+
 	i32 m_hMarkerNull = -1;              // the texture of plain markers in debug drawings
 	TAIIndexList<CMonster> m_Monsters;
 	TAIIndexList<class CTAIMaster> m_Masters;
+	i32 m_nMonsterTypes = 0;             // of the brain; the last is the one of scripted actors
+	bool m_bRelaxMusic = false;
+	f32 m_fRelaxMusicTime = 0;           // AI time
+	TShortString m_RelaxMusicName;
 };
 
 extern CAIManager* g_pAIManager;

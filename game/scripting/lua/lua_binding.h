@@ -25,7 +25,7 @@
 // What a parameter's type means:
 //     T&                     the module's object itself. When it is gone or another one, the function isn't
 //                            called and the script gets no value.
-//     T*                     the same, or null
+//     T*                     the same, or null for what is no such object; one that is gone still ends the call
 //     QVec3, QEuler ...      a copy of the object's value; also needed, as T&
 //     numbers, enumerations  0 for what is no number; integers as LuaNumberToInteger makes them
 //     bool                   false only for nil and false
@@ -125,9 +125,13 @@ struct LuaParameter<CLuaValue> {
 template <class T>
 struct LuaParameter<T*> {
 	T* value;
+	bool isGone;
 
-	LuaParameter(const CLuaStack& stack, i32 index) : value(stack.GetObject<std::remove_const_t<T>>(index)) {}
-	bool IsThere() const { return true; }
+	LuaParameter(const CLuaStack& stack, i32 index) : value(stack.GetObject<std::remove_const_t<T>>(index)) {
+		LuaArgError error;
+		isGone = !value && Fits(stack, index, error);
+	}
+	bool IsThere() const { return !isGone; }
 	T* Get() const { return value; }
 	static bool Fits(const CLuaStack& stack, i32 index, LuaArgError& error) {
 		return stack.IsUserTypeId(index, LuaClassId<std::remove_const_t<T>>, error);

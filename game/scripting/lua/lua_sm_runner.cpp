@@ -92,33 +92,20 @@ bool CLuaSMRunner::CheckTimer() {
 
 // --- Variables
 
-static CScriptVars* Provide(CScriptVars*& vars) {
-	if (!vars) {
-		vars = MakeObject<CScriptVars>(TAG_LEVEL);
-	}
-	return vars;
-}
-
 i32 CLuaSMRunner::GetVar(const char* name) const {
-	const CScriptVars::Record* found = m_pVars ? m_pVars->Find(name) : nullptr;
-	return found ? found->integer : 0;
+	return CScriptVars::GetInteger(m_pVars, name);
 }
 
 const char* CLuaSMRunner::GetStringVar(const char* name) const {
-	const CScriptVars::Record* found = m_pVars ? m_pVars->Find(name) : nullptr;
-	return found ? found->text : nullptr;
+	return CScriptVars::GetText(m_pVars, name);
 }
 
 void CLuaSMRunner::SetVar(const char* name, i32 value) {
-	if (CScriptVars* vars = Provide(m_pVars)) {
-		vars->SetInteger(name, value);
-	}
+	CScriptVars::SetInteger(m_pVars, name, value);
 }
 
 void CLuaSMRunner::SetVar(const char* name, const char* value) {
-	if (CScriptVars* vars = Provide(m_pVars)) {
-		vars->SetText(name, value);
-	}
+	CScriptVars::SetText(m_pVars, name, value);
 }
 
 // --- Saving

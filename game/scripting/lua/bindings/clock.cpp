@@ -1,15 +1,16 @@
 // The clock of the game.
-#include "game/scripting/lua/bindings/unbuilt.h"
+#include "game/core/game_clock.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
 void RegisterClockClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
-		{"t", Unbuilt},
-		{"dt", Unbuilt},
-		{"f", Unbuilt},
-		{"df", Unbuilt},
+		{"t", Getter<&CSysTimer::t>},
+		{"dt", Getter<&CSysTimer::dt>},
+		{"f", Getter<&CSysTimer::f>},
+		{"df", Getter<&CSysTimer::df>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CSysTimer>, "CSysTimer"), METHODS);
-	state.globals.AddProperty("sv_timer", Unbuilt, Unbuilt);
+	// There is no other clock that scripts could set it to.
+	state.globals.AddProperty("sv_timer", Bind<[] { return ViewOfModule<[] { return g_pSysTimer; }>(); }>, Bind<[] {}>);
 }

@@ -1,11 +1,17 @@
 // The player's special states and the energy that they cost.
-#include "game/scripting/lua/bindings/unbuilt.h"
+#include "game/creatures/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/world/emotion_system.h"
 
+// The emotion lives in its player, so it is found by him again.
+static LuaView<CEmotion> ActivateEmotion(CEmotionSystem& self, i32 type, f32 seconds) {
+	self.ActivateEmotion(type, seconds);
+	return ViewOf<[](CPlayer& player, i32 type) { return player.m_EmotionSystem.GetEmotion(type); }>(*self.m_pPlayer, type);
+}
+
 void RegisterEmotionClasses(CLuaState& state) {
-	#define STATUS_FIELD(name) Member<&TEmotionStatus::name>(#name)
+#define STATUS_FIELD(name) Member<&TEmotionStatus::name>(#name)
 	static constexpr LuaProperty STATUS_PROPERTIES[] = {
 		STATUS_FIELD(m_nPsychicEnergy),
 		STATUS_FIELD(m_nNumTripleHeadshots),
@@ -27,61 +33,63 @@ void RegisterEmotionClasses(CLuaState& state) {
 	AddProperties(state.RegisterClass(LuaClassId<TEmotionStatus>, "TEmotionStatus"), STATUS_PROPERTIES);
 
 	static constexpr LuaMethod EMOTION_METHODS[] = {
-		{"AddModifier", Unbuilt},
-		{"IsActive", Unbuilt},
+		{"AddModifier", Bind<&CEmotion::AddModifier>},
+		{"IsActive", Bind<&CEmotion::IsActive>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CEmotion>, "CEmotion"), EMOTION_METHODS);
 
 	static constexpr LuaMethod SYSTEM_METHODS[] = {
-		{"ActivateEmotion", Unbuilt},
-		{"DeActivateEmotion", Unbuilt},
-		{"IsEmotionActive", Unbuilt},
-		{"GetEmotionTimeLeft", Unbuilt},
-		{"AddEmotionTime", Unbuilt},
-		{"SetEmotionText", Unbuilt},
-		{"ClearEmotionTextSlot", Unbuilt},
-		{"GetPlayer", Unbuilt},
-		{"PrintExpirienceMessage", Unbuilt},
+		{"ActivateEmotion", Bind<ActivateEmotion>},
+		{"DeActivateEmotion", Bind<&CEmotionSystem::DeActivateEmotion>},
+		{"IsEmotionActive", Bind<&CEmotionSystem::IsEmotionActive>},
+		{"GetEmotionTimeLeft", Bind<&CEmotionSystem::GetEmotionTimeLeft>},
+		{"AddEmotionTime", Bind<&CEmotionSystem::AddEmotionTime>},
+		{"SetEmotionText", Bind<[](CEmotionSystem& self, LuaText text) { self.SetEmotionText(text.text); }>},
+		{"ClearEmotionTextSlot", Bind<&CEmotionSystem::ClearEmotionTextSlot>},
+		{"GetPlayer", Bind<[](CEmotionSystem& self) -> CEntity* { return self.m_pPlayer; }>},
+		{"PrintExpirienceMessage", Bind<&CEmotionSystem::PrintExpirienceMessage>},
 	};
+#define SYSTEM_FIELD(name) Member<&CEmotionSystem::name>(#name)
 	static constexpr LuaProperty SYSTEM_PROPERTIES[] = {
-		{"m_fMaxTimeToIdealAttack", Unbuilt, Unbuilt},
-		{"m_nMaxMonstersToIdealAttack", Unbuilt, Unbuilt},
-		{"m_fFactorKick", Unbuilt, Unbuilt},
-		{"m_fFactorMaxRadius", Unbuilt, Unbuilt},
-		{"m_fFactorMinRadius", Unbuilt, Unbuilt},
-		{"m_nPerLevelBonusPoints", Unbuilt, Unbuilt},
-		{"m_nCurrentBerserkBonusPoints", Unbuilt, Unbuilt},
-		{"m_nCurrentSniperBonusPoints", Unbuilt, Unbuilt},
-		{"m_nEmotionMonstersKillCounter", Unbuilt, Unbuilt},
-		{"m_nEmotionMonstersKillCurrent", Unbuilt, Unbuilt},
-		{"m_fHealthRegenerationSpeed", Unbuilt, Unbuilt},
-		{"m_fHealthRegenerationValue", Unbuilt, Unbuilt},
-		{"m_fRegenerationSpeed", Unbuilt, Unbuilt},
-		{"m_fShieldEnergyCost", Unbuilt, Unbuilt},
-		{"m_fRunEnergyCost", Unbuilt, Unbuilt},
-		{"m_fStayRegenerationMultiplier", Unbuilt, Unbuilt},
-		{"m_fDuckRegenerationMultiplier", Unbuilt, Unbuilt},
-		{"m_fWalkRegenerationMultiplier", Unbuilt, Unbuilt},
-		{"m_fDuckWalkRegenerationMultiplier", Unbuilt, Unbuilt},
-		{"m_fJumpRegenerationMultiplier", Unbuilt, Unbuilt},
-		{"m_fBerserkDeathHitChance", Unbuilt, Unbuilt},
-		{"m_fBerserkTime", Unbuilt, Unbuilt},
-		{"m_fBerserkKillTimeScale", Unbuilt, Unbuilt},
-		{"m_fBerserkKillEntryTime", Unbuilt, Unbuilt},
-		{"m_fBerserkKillExitTime", Unbuilt, Unbuilt},
-		{"m_fSniperTime", Unbuilt, Unbuilt},
-		{"m_fSniperStartTimeScale", Unbuilt, Unbuilt},
-		{"m_fSniperStartEntryTime", Unbuilt, Unbuilt},
-		{"m_fSniperStartExitTime", Unbuilt, Unbuilt},
-		{"m_fSniperTimeScale", Unbuilt, Unbuilt},
-		{"m_fSniperInnerRadius", Unbuilt, Unbuilt},
-		{"m_fSniperOuterRadius", Unbuilt, Unbuilt},
-		{"m_fFireDamageToDeactivateShield", Unbuilt, Unbuilt},
-		{"m_fFireDamageToEnergyMultiplier", Unbuilt, Unbuilt},
-		{"m_fFireInactiveTime", Unbuilt, Unbuilt},
-		{"m_fExplodeDamageToDeactivateShield", Unbuilt, Unbuilt},
-		{"m_fExplodeDamageToEnergyMultiplier", Unbuilt, Unbuilt},
+		SYSTEM_FIELD(m_fMaxTimeToIdealAttack),
+		SYSTEM_FIELD(m_nMaxMonstersToIdealAttack),
+		SYSTEM_FIELD(m_fFactorKick),
+		SYSTEM_FIELD(m_fFactorMaxRadius),
+		SYSTEM_FIELD(m_fFactorMinRadius),
+		SYSTEM_FIELD(m_nPerLevelBonusPoints),
+		SYSTEM_FIELD(m_nCurrentBerserkBonusPoints),
+		SYSTEM_FIELD(m_nCurrentSniperBonusPoints),
+		SYSTEM_FIELD(m_nEmotionMonstersKillCounter),
+		SYSTEM_FIELD(m_nEmotionMonstersKillCurrent),
+		SYSTEM_FIELD(m_fHealthRegenerationSpeed),
+		SYSTEM_FIELD(m_fHealthRegenerationValue),
+		SYSTEM_FIELD(m_fRegenerationSpeed),
+		SYSTEM_FIELD(m_fShieldEnergyCost),
+		SYSTEM_FIELD(m_fRunEnergyCost),
+		SYSTEM_FIELD(m_fStayRegenerationMultiplier),
+		SYSTEM_FIELD(m_fDuckRegenerationMultiplier),
+		SYSTEM_FIELD(m_fWalkRegenerationMultiplier),
+		SYSTEM_FIELD(m_fDuckWalkRegenerationMultiplier),
+		SYSTEM_FIELD(m_fJumpRegenerationMultiplier),
+		SYSTEM_FIELD(m_fBerserkDeathHitChance),
+		SYSTEM_FIELD(m_fBerserkTime),
+		SYSTEM_FIELD(m_fBerserkKillTimeScale),
+		SYSTEM_FIELD(m_fBerserkKillEntryTime),
+		SYSTEM_FIELD(m_fBerserkKillExitTime),
+		SYSTEM_FIELD(m_fSniperTime),
+		SYSTEM_FIELD(m_fSniperStartTimeScale),
+		SYSTEM_FIELD(m_fSniperStartEntryTime),
+		SYSTEM_FIELD(m_fSniperStartExitTime),
+		SYSTEM_FIELD(m_fSniperTimeScale),
+		SYSTEM_FIELD(m_fSniperInnerRadius),
+		SYSTEM_FIELD(m_fSniperOuterRadius),
+		SYSTEM_FIELD(m_fFireDamageToDeactivateShield),
+		SYSTEM_FIELD(m_fFireDamageToEnergyMultiplier),
+		SYSTEM_FIELD(m_fFireInactiveTime),
+		SYSTEM_FIELD(m_fExplodeDamageToDeactivateShield),
+		SYSTEM_FIELD(m_fExplodeDamageToEnergyMultiplier),
 	};
+#undef SYSTEM_FIELD
 	const CLuaValue system = state.RegisterClass(LuaClassId<CEmotionSystem>, "CEmotionSystem");
 	AddProperties(system, SYSTEM_PROPERTIES);
 	AddMethods(system, SYSTEM_METHODS);

@@ -1,28 +1,108 @@
 // Functions for fights and for what accompanies them.
+#include "engine/client_records.h"
 #include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
 #include "engine/math/vector.h"
+#include "engine/model.h"
 #include "engine/resources.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/brain/ai_manager.h"
+#include "game/core/random.h"
 #include "game/creatures/player.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
 #include "game/entities/trace_request.h"
-#include "game/scripting/lua/bindings/unbuilt.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
+#include "game/world/client_effects.h"
+#include "game/world/emotion_types.h"
+#include "game/world/means_of_death.h"
+#include "game/world/sound_cache.h"
+
+// Null for an index that names no actor.
+static CActor* GetActor(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
+	return entity && entity->m_dwType == ET_ACTOR ? static_cast<CActor*>(entity) : nullptr;
+}
+
+static CPlayer* GetLocalPlayer() {
+	CEntity* player = g_pEM->FindEntityByName("$client0");
+	return player && player->m_dwType == ET_PLAYER ? static_cast<CPlayer*>(player) : nullptr;
+}
+
+// --- What actors see and do
+
+static QVec3 CentreOf(CEntity& entity) {
+	QVec3 offset;
+	entity.GetCenterOffset(offset);
+	return entity.origin + offset;
+}
+
+// Whether the viewer looks straight at the target's box and nothing is in between. Standing in it doesn't count.
+static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
+	static constexpr f32 BEYOND = 1000;
+	static constexpr i32 SEE = 1;
+	CEntity* viewer = g_pEM->GetEntityAt(viewerIndex);
+	CEntity* target = g_pEM->GetEntityAt(targetIndex);
+	if (!viewer || !target) {
+		return false;
+	}
+	QVec3 forward;
+	viewer->GetForward(forward);
+	const QVec3 start = CentreOf(*viewer);
+	const QVec3 end = start + forward * (Distance(start, CentreOf(*target)) + BEYOND);
+	const BBox box = BBoxMoved(*target->GetLocalBox(), target->origin);
+	if (BBoxIntersectsSegment(box, start, start) || !BBoxIntersectsSegment(box, start, end)) {
+		return false;
+	}
+	TraceResult result{};
+	g_pEM->TraceEx(&result, viewer, start, end, {}, SEE, 1, true);
+	return result.fraction == 1.0f || result.entity == target->dwNumber;
+}
+
+static bool CheckFriendsAround(i32 index, f32 radius) {
+	const CActor* actor = GetActor(index);
+	if (!actor || !g_pAIManager) {
+		return false;
+	}
+	const TAIIndexList<CMonster>& monsters = g_pAIManager->m_Monsters;
+	for (i32 i = monsters.head; i != -1; i = monsters.entries[i].next) {
+		const CMonster& other = *monsters.entries[i].object;
+		if (other.dwNumber != actor->dwNumber && IsFriendParty(i32(other.m_nParty), i32(actor->m_nParty)) &&
+		    VectorLengthSquared(other.origin - actor->origin) < radius * radius) {
+			return true;
+		}
+	}
+	return false;
+}
+
+static bool IsProcessAttacking(i32 index) {
+	CActor* actor = GetActor(index);
+	return actor && (actor->AIR_ProcessAttacking() || actor->AIR_ProcessReloading());
+}
+
+static void TurnToTagPos(i32 index, i32 targetIndex, const char* tagName) {
+	CActor* actor = GetActor(index);
+	CEntity* target = g_pEM->GetEntityAt(targetIndex);
+	QMatrix4 tag;
+	if (actor && target && target->GetTagMatrixByName(tagName, tag, false)) {
+		actor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(MatrixGetTranslation(tag) - actor->origin)), 0);
+	}
+}
 
 // Whether an actor's strike in the target's direction would meet an enemy.
 static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	static constexpr BBox FIST = {{-10, -10, -10}, {10, 10, 10}};
 	static constexpr i32 PHYSICS = 8;
-	CEntity* attacker = g_pEM->GetEntityAt(attackerIndex);
+	CActor* attacker = GetActor(attackerIndex);
 	CEntity* target = g_pEM->GetEntityAt(targetIndex);
-	if (!attacker || attacker->m_dwType != ET_ACTOR || !target) {
+	if (!attacker || !target) {
 		return false;
 	}
-	QVec3 start, centre;
+	QVec3 start;
 	attacker->GetMeleeOrigin(start);
-	target->GetCenterOffset(centre);
-	const QVec3 end = start + Normalized(target->origin + centre - start) * distance;
+	const QVec3 end = start + Normalized(CentreOf(*target) - start) * distance;
 	TraceResult result{};
 	TraceRequest request;
 	request.result = &result;
@@ -35,28 +115,96 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	SweepTraceOverlap(request);
 	CEntity* hit = IsTraceHit(result) ? g_pEM->GetEntityAt(result.entity) : nullptr;
 	const CMonster* monster = hit && (hit->m_dwType & ET_MONSTER) ? hit->GetMonster() : nullptr;
-	return monster && !IsFriendParty(i32(monster->m_nParty), i32(attacker->GetMonster()->m_nParty));
+	return monster && !IsFriendParty(i32(monster->m_nParty), i32(attacker->m_nParty));
 }
 
+// --- Emotions of the local player
+
 static void StopAllEmotions() {
-	CEntity* player = g_pEM->GetLocalPlayer();
-	if (player && player->m_dwType == ET_PLAYER) {
-		static_cast<CPlayer*>(player)->m_EmotionSystem.EndAllEmotions();
+	if (CPlayer* player = GetLocalPlayer()) {
+		player->m_EmotionSystem.EndAllEmotions();
 	}
+}
+
+// Every second kill counts as one by a shot into the head.
+static void ProcessEmotionOnKilled(u32 meansOfDeath) {
+	CPlayer* player = GetLocalPlayer();
+	if (!player) {
+		return;
+	}
+	const bool isHeadshot = Random() % 2 == 0 || (meansOfDeath & MODF_HEADSHOT);
+	const bool isKnife = (meansOfDeath & ~MODF_MASK) == MOD_KNIFE;
+	player->m_EmotionSystem.ProcessEmotionEvent(isHeadshot ? ESE_MONSTER_KILLED_HEADSHOT
+	                                            : isKnife  ? ESE_MONSTER_KILLED_KNIFE
+	                                                       : ESE_MONSTER_KILLED);
+}
+
+// --- Sounds and music
+
+static void PlayFXSound(i32 index, const char* wave) {
+	static constexpr i32 EVERYBODY = 255;
+	const CEntity* entity = g_pEM->GetEntityAt(index);
+	const i32 sound = entity ? g_CommonSoundCache.Precache(wave) : -1;
+	if (sound == -1) {
+		return;
+	}
+	ClientFXRecord fx;
+	fx.originator = EVERYBODY;
+	fx.type = EFX_SOUND;
+	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_CLIENT;
+	fx.info = entity->room;
+	fx.origin = entity->origin;
+	fx.entity = sound;
+	gm->SendClientFX(&fx);
+}
+
+static void SetRoomAmbient(const char* roomName, const char* ambient) {
+	const i32 room = g_pEM->FindRoomByName(roomName);
+	if (room == -1) {
+		gm->Warning(0, "SPT_SetRoomAmbient:: room '%s' not exist!", roomName);
+		return;
+	}
+	ClientFXRecord fx;
+	fx.type = EFX_SET_ROOM_AMBIENT;
+	fx.flags = FXF_INFO;
+	fx.info = room;
+	fx.SetText(ambient);
+	gm->SendClientFX(&fx);
+}
+
+static void PlayRelaxMusic(LuaText name, std::optional<f32> delay) {
+	if (g_pAIManager) {
+		g_pAIManager->SetRelaxMusic(true, name.text, delay.value_or(0));
+	}
+}
+
+static void PlayDangerousMusic(bool on, std::optional<LuaText> track, std::optional<bool> flag) {
+	static constexpr i32 END_MUSIC = 3;
+	if (on) {
+		g_pEM->SetTrackOnClient(track ? track->text : nullptr, flag.value_or(false));
+		return;
+	}
+	if (g_pAIManager) {
+		g_pAIManager->SetRelaxMusic(false, nullptr, 0);
+	}
+	ClientFXRecord fx;
+	fx.originator = END_MUSIC;
+	fx.type = EFX_AUDIOCTRL;
+	gm->SendClientFX(&fx);
 }
 
 void RegisterTacticalFunctions(CLuaState& state) {
 	static constexpr LuaMethod FUNCTIONS[] = {
-		{"SPT_ProcessEmotionOnKilled", Unbuilt},
-		{"SPT_IsEntityBoxOnView", Unbuilt},
+		{"SPT_ProcessEmotionOnKilled", Bind<ProcessEmotionOnKilled>},
+		{"SPT_IsEntityBoxOnView", Bind<IsEntityBoxOnView>},
 		{"SPT_TraceMelee", Bind<TraceMelee>},
-		{"SPT_CheckFriendsAround", Unbuilt},
-		{"SPT_PlayFXSound", Unbuilt},
-		{"SPT_IsProcessAttacking", Unbuilt},
-		{"SPT_TurnToTagPos", Unbuilt},
-		{"SPT_SetRoomAmbient", Unbuilt},
-		{"SPT_PlayDangerousMusic", Unbuilt},
-		{"SPT_PlayRelaxMusic", Unbuilt},
+		{"SPT_CheckFriendsAround", Bind<CheckFriendsAround>},
+		{"SPT_PlayFXSound", Bind<PlayFXSound>},
+		{"SPT_IsProcessAttacking", Bind<IsProcessAttacking>},
+		{"SPT_TurnToTagPos", Bind<TurnToTagPos>},
+		{"SPT_SetRoomAmbient", Bind<SetRoomAmbient>},
+		{"SPT_PlayDangerousMusic", Bind<PlayDangerousMusic>},
+		{"SPT_PlayRelaxMusic", Bind<PlayRelaxMusic>},
 		{"SPT_StopAllSounds", Bind<[] { gm->pSound->StopAllSounds(); }>},
 		{"SPT_StopAllEmotions", Bind<StopAllEmotions>},
 	};

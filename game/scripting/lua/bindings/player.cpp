@@ -1,25 +1,41 @@
 // The creatures of clients.
-#include "game/scripting/lua/bindings/unbuilt.h"
+#include "game/creatures/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
+// --- Named things that only players carry
+
+template <auto action>
+static void WithItem(CPlayer& self, const char* item) {
+	(self.*action)(item);
+}
+
+template <auto question>
+static bool AskForItem(CPlayer& self, const char* item) {
+	return (self.*question)(item);
+}
+
+static void SetVyrnDamageMode(CPlayer& self, std::optional<bool> on) {
+	self.SetPlayerFlag(PLF_VYRN_DAMAGE, on.value_or(true));
+}
+
 void RegisterPlayerClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
-		{"AddGameItem", Unbuilt},
-		{"RemoveGameItem", Unbuilt},
-		{"HasGameItem", Unbuilt},
-		{"ActivateGameItem", Unbuilt},
-		{"DeActivateGameItem", Unbuilt},
-		{"IsGameItemActive", Unbuilt},
-		{"BlockSpecialAbilities", Unbuilt},
-		{"BlockManualStatis", Unbuilt},
-		{"SetOrigin", Unbuilt},
-		{"AIT_EvalVisibility", Unbuilt},
-		{"IsShellShocked", Unbuilt},
-		{"SetVyrnDamageMode", Unbuilt},
-		{"GetSpeedKoef", Unbuilt},
-		{"SetSpeedKoef", Unbuilt},
-		{"GetEmotionSystem", Unbuilt},
+		{"AddGameItem", Bind<WithItem<&CEntity::AddGameItem>>},
+		{"RemoveGameItem", Bind<WithItem<&CEntity::RemoveGameItem>>},
+		{"HasGameItem", Bind<AskForItem<&CEntity::HasGameItem>>},
+		{"ActivateGameItem", Bind<WithItem<&CEntity::ActivateGameItem>>},
+		{"DeActivateGameItem", Bind<WithItem<&CEntity::DeActivateGameItem>>},
+		{"IsGameItemActive", Bind<AskForItem<&CEntity::IsGameItemActive>>},
+		{"BlockSpecialAbilities", Bind<&CPlayer::BlockSpecialAbilities>},
+		{"BlockManualStatis", Bind<&CPlayer::BlockManualStatis>},
+		{"SetOrigin", Bind<[](CPlayer& self, QVec3 position) { self.SetOrigin(position); }>},
+		{"AIT_EvalVisibility", Bind<[](CPlayer& self, CEntity& target) { return self.AIT_EvalVisibility(&target); }>},
+		{"IsShellShocked", Bind<[](CPlayer& self) { return (self.m_dwPlayerFlags & PLF_SHELL_SHOCKED) != 0; }>},
+		{"SetVyrnDamageMode", Bind<SetVyrnDamageMode>},
+		{"GetSpeedKoef", Getter<&CPlayer::m_fSpeedKoef>},
+		{"SetSpeedKoef", Setter<&CPlayer::m_fSpeedKoef>},
+		{"GetEmotionSystem", Bind<[](CPlayer& self) { return ViewOf<&CPlayer::m_EmotionSystem>(self); }>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CPlayer>, "CPlayer", "CMonster"), METHODS);
 }
