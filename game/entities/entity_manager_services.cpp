@@ -55,6 +55,10 @@ void CEntityManager::ClearLevel() {
 		CEntity* entity = m_Entities[i];
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) || (entity->m_dwType & LOOSE_OBJECTS)) {
 			entity->Send(NewEvent(ET_Delete));
+			// It stays for a while yet, but its name is for the entity that the script makes anew.
+			if (entity->m_dwState & ESB_DELETED) {
+				entity->SetName(nullptr, false);
+			}
 		}
 	}
 	if (g_pLuaScript) {

@@ -11,43 +11,6 @@
 #include "game/world/client_effects.h"
 #include "tests/scripting/lua/script_game.h"
 
-// Keeps what it is sent.
-struct Listener : CEntity {
-	std::vector<EventPtr> heard;
-	bool takes = true;
-
-	bool ProcessEvent(CEvent* event, bool keep) override {
-		if (takes) {
-			heard.emplace_back(event);
-		}
-		return takes;
-	}
-};
-
-struct FunctionGame : ScriptGame {
-	FunctionGame() { gm->pConsole->SetVariableInt("lua_script_log", 1); }
-
-	CEntity* Add(u32 type, i32 count = 1) {
-		CEntity* entity = nullptr;
-		while (count-- > 0) {
-			entity = g_pEM->Create(type);
-			REQUIRE(entity);
-		}
-		return entity;
-	}
-	// What the call sent to clients.
-	std::vector<SentEffect> Send(const std::string& call) {
-		recorder.Clear();
-		Run(call);
-		return recorder.effects;
-	}
-	bool Warns(const std::string& call, const char* words) {
-		recorder.Clear();
-		Run(call);
-		return recorder.Has(LogKind::Warning, words);
-	}
-};
-
 TEST_CASE("Messages show every argument, while scripts are followed") {
 	FunctionGame game;
 	game.Run("con_print(1,nil,\"a\") con_print('%s%n', string.rep('x', 2000), true)");
@@ -62,11 +25,7 @@ TEST_CASE("Messages show every argument, while scripts are followed") {
 
 TEST_CASE("Scripts send events") {
 	FunctionGame game;
-	CEntity* plain = game.Add(ET_DUMMY);
-	Listener* listener = new Listener;
-	listener->m_dwType = ET_DUMMY;
-	delete g_pEM->ReplaceEntity(plain->dwNumber, listener);
-	listener->SetName("ear", false);
+	Listener* listener = game.AddListener("ear");
 	const i32 used = g_EventPool.GetUsedCount();
 
 	game.Run("ProcessQEvent('ear', '144', 2.5, '7', 'word', QVec3:new(1, 2, 3), {}, nil, true)");
@@ -166,10 +125,8 @@ TEST_CASE("Scripts send effects to the clients") {
 
 TEST_CASE("An effect for one client") {
 	FunctionGame game;
-	game.Write("levels/hall/hall.map", "room hall\nvolume -50000 0 -50000  50000 100000 50000\n");
-	REQUIRE(game.host.StartLevel("hall") == "");
+	game.StartLevel();
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
-	game.script = g_pLuaScript;
 	const std::string player = std::to_string(g_pEM->GetLocalPlayer()->dwNumber);
 	const auto sent = game.Send("UniClientFX({type=74}, " + player + ")");
 	REQUIRE(sent.size() == 1);
@@ -180,10 +137,7 @@ TEST_CASE("An effect for one client") {
 
 TEST_CASE("What stands in the way of a strike and of a look") {
 	FunctionGame game;
-	game.Write("levels/hall/hall.map", "room hall\nvolume -50000 0 -50000  50000 100000 50000\n"
-	                                   "box 5000 0 -5000  6000 9000 5000 surface 1\n");
-	REQUIRE(game.host.StartLevel("hall") == "");
-	game.script = g_pLuaScript;
+	game.StartLevel("box 5000 0 -5000  6000 9000 5000 surface 1\n");
 	const auto place = [&](u32 type, f32 x, EAIParty party) {
 		CMonster* monster = game.Add(type)->GetMonster();
 		monster->m_nParty = party;

@@ -3,6 +3,8 @@
 
 #include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
+#include "game/entities/entity.h"
+#include "game/entities/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "tests/support/test_host.h"
 
@@ -39,5 +41,62 @@ private:
 		g_pLuaScript = MakeObject<CLuaScript>(TAG_LEVEL);
 		g_pLuaScript->Init();
 		return g_pLuaScript;
+	}
+};
+
+// Keeps what it is sent.
+struct Listener : CEntity {
+	std::vector<EventPtr> heard;
+	bool takes = true;
+
+	bool ProcessEvent(CEvent* event, bool keep) override {
+		if (takes) {
+			heard.emplace_back(event);
+		}
+		return takes;
+	}
+};
+
+// For tests of what scripts can call.
+struct FunctionGame : ScriptGame {
+	FunctionGame() { gm->pConsole->SetVariableInt("lua_script_log", 1); }
+
+	// One wide room with the given lines behind it; its scripts are those that Run uses then.
+	void StartLevel(const std::string& lines = "") {
+		Write("levels/hall/hall.map", "room hall\nvolume -50000 0 -50000  50000 100000 50000\n" + lines);
+		const std::string error = host.StartLevel("hall");
+		REQUIRE(error == "");
+		script = g_pLuaScript;
+		recorder.Clear();
+	}
+	CEntity* Add(u32 type, i32 count = 1) {
+		CEntity* entity = nullptr;
+		while (count-- > 0) {
+			entity = g_pEM->Create(type);
+			REQUIRE(entity);
+		}
+		return entity;
+	}
+	// Stands in an entity's place from then on.
+	Listener* AddListener(const char* name) {
+		Listener* listener = new Listener;
+		listener->m_dwType = ET_DUMMY;
+		listener->dwNumber = Add(ET_DUMMY)->dwNumber;
+		delete g_pEM->ReplaceEntity(listener->dwNumber, listener);
+		listener->SetName(name, false);
+		return listener;
+	}
+	// What the call sent to clients.
+	std::vector<SentEffect> Send(const std::string& call) {
+		recorder.Clear();
+		Run(call);
+		return recorder.effects;
+	}
+	// What the expression gives, as a text.
+	std::string Ask(const std::string& expression) { return Run("return " + expression); }
+	bool Warns(const std::string& call, const char* words) {
+		recorder.Clear();
+		Run(call);
+		return recorder.Has(LogKind::Warning, words);
 	}
 };
