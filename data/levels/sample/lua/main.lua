@@ -35,3 +35,13 @@ end
 function OnChangeSMVar_alarm(name, before, now)
 	PostQEvent("lamp_switch", ET_SendLuaSMEvent, name, nil, now)
 end
+
+-- The player hears the bell, and his compass shows him the bandages.
+function OnLevelStart()
+	local player = GetPlayer()
+	if not player then return end
+	local bandages = EntityPtr("bandages", "CEntity")
+	SPT_PlayFXSound(g_pEM:FindEntityByName("bell"), "waves/bell")
+	SetCompasTarget(bandages:ID(), "medikit")
+	g_pEM:HUDControl(player, true, "hint", "show", "Bandages, " .. math.floor(player:GetDistanceTo(bandages) / 1000) .. " m")
+end

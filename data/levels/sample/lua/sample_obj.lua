@@ -1,1 +1,3 @@
 -- Entities that no object of the level file stands for. The entity editor writes this file.
+ent_table={entity_type="dummy";name="terrace";origin=QVec3:new(24000.000, 1000.000, 10500.000);euler=QEuler:new(0.00, 180.00, 0.00);room="yard";minbbox=QVec3:new(-2000.000, 0.000, -1500.000);maxbbox=QVec3:new(2000.000, 2000.000, 1500.000);} SpawnEntity("ent_table");free(ent_table);ent_table=nil;
+ent_table={entity_type="physicitem";name="bandages";origin=QVec3:new(3000.000, 1250.000, 8700.000);euler=QEuler:new(0.00, 30.00, 0.00);room="hall";mifname="models/mifs/health/health_medikit_medium.mif";} SpawnEntity("ent_table");free(ent_table);ent_table=nil;
