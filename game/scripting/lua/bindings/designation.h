@@ -5,6 +5,9 @@
 
 class CEntity;
 class CLuaStack;
+class CPlayer;
 
 // By its index, its name, or as an object; null when the argument stands for none.
 CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index);
+// The first client's, if he has one.
+CPlayer* GetPlayer();

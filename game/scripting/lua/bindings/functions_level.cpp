@@ -5,11 +5,12 @@
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/creatures/player.h"
 #include "game/entities/entity_manager.h"
+#include "game/scripting/lua/bindings/designation.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/world/hud_constants.h"
 
-static CPlayer* GetPlayer() {
+CPlayer* GetPlayer() {
 	return dynamic_cast<CPlayer*>(g_pEM->GetLocalPlayer());
 }
 

@@ -118,13 +118,13 @@ static void PlaceInRoom(CEntity& entity, const char* room) {
 	g_pEM->LinkToRooms(&entity);
 }
 
-// The other entity starts and stops the sound from then on.
-static void LinkSound(CSound& sound, const char* targetName) {
+// The sound goes with the other entity from then on.
+static void LinkSound(const char* name, const char* targetName) {
 	CEntity* target = g_pEM->FindEntityByName(targetName);
 	if (!target) {
 		gm->Error(0, "Can't find entity %s to link sound!", targetName);
 	} else if (EventPtr event = NewEvent(ET_LinkEntity)) {
-		event->args.AddString(sound.GetPrintName());
+		event->args.AddString(name);
 		target->Post(std::move(event));
 	}
 }
@@ -147,7 +147,7 @@ static void SpawnSound(const char* nameSpec, QVec3 position, const char* room, c
 	sound->SetWave(wave);
 	sound->SetActive(active);
 	if (!target.IsEmpty()) {
-		LinkSound(*sound, target.text);
+		LinkSound(name.text, target.text);
 	}
 	PlaceInRoom(*sound, room);
 	sound->SetRoomViewFlags(viewRooms, false, true);

@@ -13,6 +13,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
 #include "game/entities/trace_request.h"
+#include "game/scripting/lua/bindings/designation.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/world/client_effects.h"
@@ -26,18 +27,7 @@ static CActor* GetActor(i32 index) {
 	return entity && entity->m_dwType == ET_ACTOR ? static_cast<CActor*>(entity) : nullptr;
 }
 
-static CPlayer* GetLocalPlayer() {
-	CEntity* player = g_pEM->FindEntityByName("$client0");
-	return player && player->m_dwType == ET_PLAYER ? static_cast<CPlayer*>(player) : nullptr;
-}
-
 // --- What actors see and do
-
-static QVec3 CentreOf(CEntity& entity) {
-	QVec3 offset;
-	entity.GetCenterOffset(offset);
-	return entity.origin + offset;
-}
 
 // Whether the viewer looks straight at the target's box and nothing is in between. Standing in it doesn't count.
 static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
@@ -48,10 +38,11 @@ static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
 	if (!viewer || !target) {
 		return false;
 	}
-	QVec3 forward;
+	QVec3 start, centre, forward;
+	viewer->GetCenter(start);
 	viewer->GetForward(forward);
-	const QVec3 start = CentreOf(*viewer);
-	const QVec3 end = start + forward * (Distance(start, CentreOf(*target)) + BEYOND);
+	target->GetCenter(centre);
+	const QVec3 end = start + forward * (Distance(start, centre) + BEYOND);
 	const BBox box = BBoxMoved(*target->GetLocalBox(), target->origin);
 	if (BBoxIntersectsSegment(box, start, start) || !BBoxIntersectsSegment(box, start, end)) {
 		return false;
@@ -100,9 +91,10 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	if (!attacker || !target) {
 		return false;
 	}
-	QVec3 start;
+	QVec3 start, centre;
 	attacker->GetMeleeOrigin(start);
-	const QVec3 end = start + Normalized(CentreOf(*target) - start) * distance;
+	target->GetCenter(centre);
+	const QVec3 end = start + Normalized(centre - start) * distance;
 	TraceResult result{};
 	TraceRequest request;
 	request.result = &result;
@@ -121,14 +113,14 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 // --- Emotions of the local player
 
 static void StopAllEmotions() {
-	if (CPlayer* player = GetLocalPlayer()) {
+	if (CPlayer* player = GetPlayer()) {
 		player->m_EmotionSystem.EndAllEmotions();
 	}
 }
 
 // Every second kill counts as one by a shot into the head.
 static void ProcessEmotionOnKilled(u32 meansOfDeath) {
-	CPlayer* player = GetLocalPlayer();
+	CPlayer* player = GetPlayer();
 	if (!player) {
 		return;
 	}

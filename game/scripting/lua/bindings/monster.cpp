@@ -1,6 +1,7 @@
 // Creatures: players, actors and vehicles.
 #include <algorithm>
 
+#include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/monster.h"
 #include "game/scripting/lua/lua_binding.h"
@@ -8,7 +9,7 @@
 
 // Whole numbers from 0 to 100.
 static i32 GetHealths(CMonster& self) {
-	return i32(std::clamp(self.m_fHealth, 0.0f, 100.0f));
+	return FloatToInt(std::clamp(self.m_fHealth, 0.0f, 100.0f));
 }
 
 static void IgnoreFriends(CMonster& self, bool ignore) {
