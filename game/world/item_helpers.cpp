@@ -2,12 +2,12 @@
 
 #include <cstdio>
 #include <cstring>
-#include <strings.h>
 
 #include "engine/game_export.h"
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/resources.h"
+#include "engine/text.h"
 #include "game/core/text_tools.h"
 
 const char* GetItemSlotName(i32 slot) {
@@ -42,7 +42,7 @@ i32 FindModelItemSlot(IModel* model, const char* item) {
 
 i32 GetItemSlotMode(const char* word) {
 	for (i32 mode = 0; mode < i32(std::size(SLOT_MODE_WORDS)); mode++) {
-		if (!strcasecmp(word, SLOT_MODE_WORDS[mode])) {
+		if (EqualNoCase(word, SLOT_MODE_WORDS[mode])) {
 			return mode;
 		}
 	}
