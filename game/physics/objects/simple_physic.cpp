@@ -39,7 +39,8 @@ CSimplePhysic::~CSimplePhysic() {
 		return;
 	}
 	const bool isPart = m_dwPhysicFlags & EPHF_CONSTRUCTIONPART;
-	dxGeom* shape = isPart && m_pGeom ? dGeomTransformGetGeom(m_pGeom) : nullptr;
+	const bool isWrapped = isPart && m_pGeom && m_pGeom->type == dGeomTransformClass;
+	dxGeom* shape = isWrapped ? dGeomTransformGetGeom(m_pGeom) : nullptr;
 	if (!isPart || IsMaster()) {
 		dBodyDestroy(m_pBody);
 	}
