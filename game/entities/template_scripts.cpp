@@ -81,12 +81,16 @@ bool CEntityManager::ExecuteTemplateScript(CEntity* entity, CEvent* event) {
 
 void CEntity::EH_TemplateScript(CEvent* event) {
 	static i32 s_nDepth = 0;
+	static bool s_bEndless = false;   // until the outermost template has ended
 	if (event->args.count < 2) {
 		gm->Error(1, "Incorrect arguments count in Entity setting 'TemplateScript'");
 		return;
 	}
-	if (s_nDepth == MAX_TEMPLATE_DEPTH) {
+	if (s_nDepth == MAX_TEMPLATE_DEPTH && !s_bEndless) {
 		gm->Error(1, "Template scripts run one another without end; the last is '%s'", event->args.GetString(1));
+		s_bEndless = true;
+	}
+	if (s_bEndless) {
 		return;
 	}
 	s_nDepth++;
@@ -102,4 +106,5 @@ void CEntity::EH_TemplateScript(CEvent* event) {
 	}
 	gm->EndTemplateScript();
 	s_nDepth--;
+	s_bEndless = s_bEndless && s_nDepth > 0;
 }

@@ -86,12 +86,16 @@ TEST_CASE("faulty templates run as far as they go") {
 TEST_CASE("templates that run one another in a ring come to an end") {
 	TemplateGame game;
 	CEntity& entity = game.AddPlain();
-	game.WriteTemplate("a", "templatescript b\nmass 2\n}\n");
+	// Calling twice, it would call itself 2^16 times before it is deep enough.
+	game.WriteTemplate("a", "templatescript b\ntemplatescript b\nmass 2\n}\n");
 	game.WriteTemplate("b", "templatescript a\nhealths 3\n}\n");
 	game.RunLine(entity, "templatescript a");
 	CHECK(game.Count(LogKind::Error, "Template scripts run one another without end") == 1);
 	CHECK(entity.m_fMass == 2);
 	CHECK(entity.m_fHealth == 3);
+	game.WriteTemplate("fine", "mass 7\n}\n");
+	game.RunLine(entity, "templatescript fine");
+	CHECK(entity.m_fMass == 7);
 	game.em.m_pTemplates.reset();
 	game.RunLine(entity, "templatescript b");
 	CHECK(game.Count(LogKind::Error, "Template scripts run one another without end") == 2);
