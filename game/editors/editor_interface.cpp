@@ -217,8 +217,7 @@ bool CEntityEditorInterface::SetEntityWorldBox(CEntity* entity, const BBox* box)
 	if (!IsValidEntity(entity) || !box || (entity->m_dwType & (ET_ACTOR | ET_RAGDOLL))) {
 		return false;
 	}
-	entity->localBox = BBoxMoved(*box, -entity->origin);
-	entity->m_dwState &= ~ESB_WORLD_BOX_VALID;
+	entity->SetLocalBox(BBoxMoved(*box, -entity->origin));
 	return true;
 }
 
@@ -234,7 +233,7 @@ bool CEntityEditorInterface::SetEntityLocalBox(CEntity* entity, const BBox* box)
 	if (!IsValidEntity(entity) || !box) {
 		return false;
 	}
-	entity->localBox = *box;
+	entity->SetLocalBox(*box);
 	return true;
 }
 

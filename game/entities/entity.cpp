@@ -133,8 +133,10 @@ void CEntity::SetClientStamp(i32 client, i32 frame) {
 // --- Placing and appearance
 
 void CEntity::SetOrigin(const QVec3& position) {
-	origin = position;
+	const QVec3 previous = std::exchange(origin, position);
 	GetCenter(m_vProbePoint);
+	m_dwState &= ~ESB_WORLD_BOX_VALID;
+	TestRoomBox(previous);
 	if (CPhysicShadow* mover = GetMover()) {
 		mover->SetPosition(this, origin, {});
 	}

@@ -275,6 +275,7 @@ public:
 	const char* GetModelName();
 
 	// --- Geometry and sight ---
+	void SetLocalBox(const BBox& box);
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
 	// Brings m_vModelOrigin and m_mModelAxes to where the model stands; only with a model object.
 	void UpdateModelAxes();
@@ -418,6 +419,8 @@ protected:
 private:
 	void KeepChannels();
 	void PoseModel();
+	void EndJump();
+	void TestRoomBox(const QVec3& previousOrigin);
 	void DeriveVelocity(const QVec3& oldOrigin);
 	void TraceWater(const QVec3& oldOrigin);
 	CEntity* DropFromVehicle(i32 slot, const QMatrix4& place);

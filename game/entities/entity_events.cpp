@@ -123,7 +123,10 @@ void CEntity::EH_Loopsound(CEvent* event) {
 			g_pEM->AddEntityToLists(this, RLB_PVS);
 		}
 	} else if (event->args.count > 2) {
-		SetLoopTimer(i32(GetGameTime()) + event->args.GetInt(2));   // the update ends it then
+		// The first update behind that time ends it.
+		const u32 delay = u32(event->args.GetInt(2));
+		SetLoopTimer(i32(GetGameTime() + delay));
+		g_pEM->WakeEntity(this, i32(delay + 1));
 	} else {
 		nLoopSound = -1;
 	}
@@ -228,7 +231,7 @@ void CEntity::EH_AlwaysBlink(CEvent* event) {
 // --- Body
 
 void CEntity::EH_BoundBox(CEvent* event) {
-	localBox = {event->args.GetVector(1), event->args.GetVector(2)};
+	SetLocalBox({event->args.GetVector(1), event->args.GetVector(2)});
 	const BBox& box = *GetLocalBox();
 	m_fInnerRadius = box.min == box.max ? 0.0f
 	                                    : std::min({std::fabs(box.min.x), std::fabs(box.max.x), std::fabs(box.min.z),
@@ -274,6 +277,7 @@ void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNu
 	room = roomNumber;
 	SetViewAngles(euler);
 	dwFlags |= EF_TELEPORTED;
+	m_dwState2 &= ~ESB2_JUMP_TAKEN;
 	NotifyPositionJump(JUMP_FRAMES);
 	g_pEM->LinkToRooms(this);
 }

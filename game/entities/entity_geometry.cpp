@@ -41,6 +41,12 @@ BBox* CEntity::GetWorldBox() {
 	return &m_WorldBox;
 }
 
+void CEntity::SetLocalBox(const BBox& box) {
+	localBox = box;
+	m_dwState &= ~ESB_WORLD_BOX_VALID;
+	TestRoomBox(origin);
+}
+
 BBox& CEntity::GetViewBox(BBox& out) {
 	return out = *GetWorldBoxCached();
 }

@@ -44,7 +44,14 @@ void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 			}
 		}
 	}
-	if (relinks && m_nListRoom != -1) {
+	if (relinks) {
+		TestRoomBox(previousOrigin);
+	}
+}
+
+// The room finds its entities by a box around them all, which may have to grow.
+void CEntity::TestRoomBox(const QVec3& previousOrigin) {
+	if (m_nListRoom != -1) {
 		g_pEM->m_Rooms[m_nListRoom].TestEntityBox(this, previousOrigin);
 	}
 }

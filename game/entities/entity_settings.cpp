@@ -187,6 +187,7 @@ void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("place_on_ground", true)) {
 		PlaceOnGround(*this);
 	}
+	m_dwState &= ~ESB_WORLD_BOX_VALID;
 	if (m_pModel && !(dwFlags & EF_NO_MODEL_ANIMATION) && (nModel & LEVEL_MODEL_BIT)) {
 		m_dwState |= ESB_LEVEL_MODEL;
 	} else {
@@ -313,7 +314,7 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	const QVec3* min = table.GetField("minbbox").GetObject<QVec3>();
 	const QVec3* max = table.GetField("maxbbox").GetObject<QVec3>();
 	if (min && max) {
-		localBox = {*min, *max};
+		SetLocalBox({*min, *max});
 	}
 
 	std::string text;

@@ -146,17 +146,13 @@ void CEntity::FollowLink() {
 		SetOrigin(target->origin);
 		SetEuler(target->angles);
 	}
-	const QVec3 way = origin - oldOrigin;
-	if (VectorLengthSquared(way) > 1.0f && m_nListRoom != -1) {
-		g_pEM->m_Rooms[m_nListRoom].TestEntityBox(this, oldOrigin);
-	}
 	if (room != target->room) {
 		g_pEM->UnlinkFromRoomLists(this);
 		room = target->room;
 		g_pEM->LinkToRooms(this);
 	}
 	if (m_dwType == ET_TECHNICS && m_fFrameTime > 1e-6f) {
-		m_vVelocity = way / m_fFrameTime;
+		m_vVelocity = (origin - oldOrigin) / m_fFrameTime;
 	}
 }
 

@@ -46,6 +46,7 @@ i32 CEntity::Update() {
 		m_dwState &= ~ESB_ANIM_DONE;
 	}
 
+	EndJump();
 	if (m_dwType & ET_PERFORM_MOVE) {
 		const QVec3 oldOrigin = origin;
 		PreMove();
@@ -64,6 +65,18 @@ i32 CEntity::Update() {
 	}
 	gm->ProfileEnd();
 	return 1;
+}
+
+// A jump counts for one update, and the clients hear of it before it is forgotten. Creatures count the frames
+// themselves.
+void CEntity::EndJump() {
+	if (!(dwFlags & EF_TELEPORTED) || IsCreature()) {
+		return;
+	}
+	if (m_dwState2 & ESB2_JUMP_TAKEN) {
+		dwFlags &= ~EF_TELEPORTED;
+	}
+	m_dwState2 ^= ESB2_JUMP_TAKEN;
 }
 
 // Actors are moved by their animations and physics objects by their bodies; vehicles know their own

@@ -173,3 +173,26 @@ TEST_CASE("entities find one another by name") {
 	game.RunLine(lamp, "delete");
 	CHECK(lamp.IsDead());
 }
+
+TEST_CASE("an entity is found where an event has put it") {
+	SettingGame game;
+	CEntity& dummy = game.AddPlain();
+	game.Place(dummy, {}, 0);
+	const auto isAt = [&](const QVec3& place) {
+		const QVec3 half{50, 50, 50};
+		return game.em.GetEntitiesInBox({place - half, place + half}, ET_DUMMY, 0, nullptr) == 1;
+	};
+	CHECK(isAt({}));
+	game.Send(dummy, ET_SetPosition, 5000, 0, 0);
+	CHECK(isAt({5000, 0, 0}));
+	CHECK(!isAt({}));
+	game.RunLine(dummy, "bbox (-900 0 0) (900 10 10)");
+	CHECK(isAt({5900, 0, 0}));
+
+	// Who follows another one is found there, too.
+	CEntity& leader = game.AddPlain("leader");
+	game.Place(leader, {0, 0, 9000}, 0);
+	dummy.m_Link = leader.GetRef();
+	dummy.FollowLink();
+	CHECK(isAt({900, 0, 9000}));
+}

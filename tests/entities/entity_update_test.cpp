@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "game/core/game_cvars.h"
+#include "game/core/event_names.h"
+#include "tests/entities/frame_game.h"
 #include "tests/entities/probe_entity.h"
 
 static const CProbe::Seen BOOM = {ET_PlaySound, EVS_CHANNEL_ONE, "playsound 1 boom"};
@@ -104,6 +106,27 @@ TEST_CASE("the velocity after a move depends on what moves the entity") {
 	}
 }
 
+TEST_CASE("a jump counts for one update") {
+	ProbeGame test;
+	CProbe* crate = test.Add(ET_BULLET, {9000, 500, 5000});
+	crate->m_dwState &= ~ESB_ROOM_NOT_TRACKED;
+	crate->way = {1500, 0, 0};
+	for (i32 i = 0; i < 2; i++) {
+		crate->SetPosition({9000, 500, 5000}, {}, 0);
+		crate->m_vVelocity = {};
+		test.Advance(100);
+		crate->Update();
+		CHECK((crate->dwFlags & EF_TELEPORTED));   // the clients are still to hear of it
+		CHECK(crate->m_vVelocity == QVec3{});
+		CHECK(crate->room == 0);
+	}
+	test.Advance(100);
+	crate->Update();
+	CHECK(!(crate->dwFlags & EF_TELEPORTED));
+	CHECK(crate->m_vVelocity.x == doctest::Approx(15000));
+	CHECK(crate->room == 1);
+}
+
 TEST_CASE("a looping sound ends when its timer has run out") {
 	ProbeGame test;
 	CProbe* probe = test.Add(ET_DUMMY);
@@ -116,6 +139,25 @@ TEST_CASE("a looping sound ends when its timer has run out") {
 	test.Run(1, 1);
 	CHECK(probe->nLoopSound == -1);
 	CHECK(probe->m_dwLoopTimer == 0xFFFFFFFF);
+}
+
+TEST_CASE("a sleeping entity wakes to end its looping sound") {
+	FrameGame game;
+	game.Join(0, 0);
+	CEntity* lamp = new CEntity;
+	lamp->m_dwType = ET_DUMMY;
+	game.Adopt(lamp, 1);
+	lamp->nLoopSound = 5;
+	game.Frame();
+	lamp->Post(NewEventFromLine("loopsound none 500"));
+	for (i32 i = 0; i < 5; i++) {
+		game.Frame(100);
+		CHECK(lamp->nLoopSound == 5);
+	}
+	game.Frame(101);
+	game.Frame(101);
+	CHECK(lamp->nLoopSound == -1);
+	CHECK(lamp->m_nWakeRecord == -1);
 }
 
 TEST_CASE("entering water splashes once") {

@@ -41,7 +41,7 @@ static i32 SpawnPlaceholder(const CLuaValue& table, u32 type) {
 	g_pEM->WakeEntity(placeholder, WAKE_TIME);
 	g_pEM->LinkToRooms(placeholder);
 	if (type & LOOSE_OBJECTS) {
-		placeholder->localBox = {{-200, -200, -200}, {200, 200, 200}};
+		placeholder->SetLocalBox({{-200, -200, -200}, {200, 200, 200}});
 	}
 	return placeholder->dwNumber;
 }
