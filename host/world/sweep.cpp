@@ -51,7 +51,8 @@ bool SweepStops(const Sweep& sweep, const Stop* stops, i32 count, SweepHit* hit)
 			}
 		}
 	}
-	if (enter >= leave) {
+	// A place that is no number lies before no stop.
+	if (enter >= leave || (startsOut && lead < 0)) {
 		return false;
 	}
 	*hit = SweepHit();

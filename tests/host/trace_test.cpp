@@ -164,6 +164,7 @@ TEST_CASE("water") {
 	CHECK(!up.startSolid);
 	CHECK(test.Trace({0, -600, 0}, {0, -400, 0}, {}, SURFACE).fraction == 1);
 	CHECK(test.Trace({0, 1000, 0}, {0, -600, 0}).fraction == 1);
+	CHECK(test.Trace({0, 1000, 0}, {0, NAN, 0}, BODY, VOLUME).fraction == 1);
 }
 
 TEST_CASE("an upright box against one turned box gives what the level gives") {

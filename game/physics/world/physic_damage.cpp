@@ -93,7 +93,7 @@ i32 CPhysic::GetBurnTime() const {
 
 void CPhysic::SetBurnTime(i32 time) {
 	m_dwBurnEnd = GetLocalTime() + u32(time);
-	g_pEM->WakeEntity(this, time + 1000);
+	g_pEM->WakeEntity(this, i32(u32(time) + 1000));
 }
 
 void CPhysic::Ignite(i32 time) {
