@@ -173,6 +173,17 @@ static void PlaceOnGround(CEntity& entity) {
 	}
 }
 
+// What depends on which model it is, and whether it can move.
+static void SettleModel(CEntity& entity) {
+	if (!entity.m_pModel || entity.m_pModel->GetPartCount(0) == 0) {
+		entity.dwFlags |= EF_NO_MODEL_ANIMATION;
+	}
+	entity.m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_LEVEL_MODEL);
+	if (entity.HasLevelModel() && !(entity.dwFlags & EF_NO_MODEL_ANIMATION)) {
+		entity.m_dwState |= ESB_LEVEL_MODEL;
+	}
+}
+
 void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	ApplySettings(*this, *settings, SETTINGS_BEFORE_MODEL);
 
@@ -181,18 +192,10 @@ void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	} else if (settings->FindKeyword("model", true) && !ReadModel(*this, *settings, object)) {
 		return;
 	}
-	if (!m_pModel || m_pModel->GetPartCount(0) == 0) {
-		dwFlags |= EF_NO_MODEL_ANIMATION;
-	}
 	if (settings->FindKeyword("place_on_ground", true)) {
 		PlaceOnGround(*this);
 	}
-	m_dwState &= ~ESB_WORLD_BOX_VALID;
-	if (m_pModel && !(dwFlags & EF_NO_MODEL_ANIMATION) && (nModel & LEVEL_MODEL_BIT)) {
-		m_dwState |= ESB_LEVEL_MODEL;
-	} else {
-		m_dwState &= ~ESB_LEVEL_MODEL;
-	}
+	SettleModel(*this);
 
 	for (bool found = settings->FindKeyword("triggedby", true); found; found = settings->FindKeyword("triggedby", false)) {
 		ReadTriggerLink(settings);
@@ -216,6 +219,8 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 		channel.animation = 0;
 	}
 	RegisterModelFile(*this, modelName.text);
+	dwFlags &= ~EF_NO_MODEL_ANIMATION;
+	SettleModel(*this);
 	m_dwState &= ~ESB_CHANNELS_PUSHED;
 	m_nTagStamp = -1;
 	// The new model has other bones and tags.

@@ -145,6 +145,13 @@ TEST_CASE("another model brings its own tags and lines") {
 	CHECK(game.recorder.effects.back().record.type == EFX_REMOVEMARKS);
 	CHECK(game.recorder.effects.back().record.originator == entity.dwNumber);
 
+	// What had no animation can move now.
+	CEntity& lamp = game.AddPlain();
+	game.Read(lamp, "solid");
+	CHECK((lamp.dwFlags & EF_NO_MODEL_ANIMATION));
+	game.Send(lamp, ET_ChangeModel, "", "after.mif");
+	CHECK(!(lamp.dwFlags & EF_NO_MODEL_ANIMATION));
+
 	CHECK(game.Send(entity, ET_ChangeModel, "", "missing.mif"));
 	CHECK(entity.m_pModel == nullptr);
 	CHECK(entity.m_pTags == nullptr);
