@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "engine/model.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/player.h"
@@ -96,6 +97,16 @@ int main() {
 		std::printf("%-58s %9d\n", "  entities sent", sent);
 		level.em.m_pClients->SetInUse(0, false);
 		Measure("frame without a client: all 4095 entities run", 500, [&] { level.Frame(); });
+	}
+	{
+		FullLevel level(0, 0);
+		Measure("4094 triggers of the level made and flushed", 20, [&] {
+			for (i32 i = 0; i < MAX_ENTITIES - 1; i++) {
+				level.Add(ET_TRIGGER, i % ROOMS, i)->nModel = LEVEL_MODEL_BIT | i;
+			}
+			FlushEntities();
+			level.host.recorder.Clear();
+		});
 	}
 	{
 		FullLevel level(200, 0);

@@ -213,7 +213,8 @@ void CEntity::GetAttackStartPosition(QVec3& out) {
 }
 
 i32 CEntity::AddLinkedToFramePass() {
-	return m_pOwner ? g_pEM->AddToFramePass(m_pOwner) : 0;
+	CEntity* owner = m_Owner.Get();
+	return owner ? g_pEM->AddToFramePass(owner) : 0;
 }
 
 void CEntity::AddGameItem(const char* item) {

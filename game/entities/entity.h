@@ -342,7 +342,7 @@ public:
 	i32 m_nWakeRecord = -1;
 	CEntity* m_pTypeNext = nullptr;
 	CEntity* m_pTypePrev = nullptr;
-	CEntity* m_pOwner = nullptr;     // the entity of the level model's parent
+	TEntityRef m_Owner;              // the entity of the level model's parent
 	CEntity* m_pRoomNext = nullptr;
 	CEntity* m_pRoomPrev = nullptr;
 	i32 m_nListRoom = -1;

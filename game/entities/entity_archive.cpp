@@ -178,7 +178,9 @@ void CEntity::Archive(CMedia& media) {
 	media.Archive(m_vProbePoint);
 	g_pEM->ArchiveEntityPtr(m_pTypeNext, media);
 	g_pEM->ArchiveEntityPtr(m_pTypePrev, media);
-	g_pEM->ArchiveEntityPtr(m_pOwner, media);
+	CEntity* owner = m_Owner.Get();
+	g_pEM->ArchiveEntityPtr(owner, media);
+	m_Owner = TEntityRef(owner);
 	for (i32 list = 0; list < ROOM_LIST_COUNT; list++) {
 		g_pEM->ArchiveEntityPtr(m_pListNext[list], media);
 		g_pEM->ArchiveEntityPtr(m_pListPrev[list], media);

@@ -410,7 +410,7 @@ void CEntity::EH_SetEntityName(CEvent* event) {
 
 // What is part of another entity stays with it.
 void CEntity::EH_Delete(CEvent* event) {
-	if (!m_pOwner) {
+	if (!m_Owner.Get()) {
 		Delete();
 	}
 }

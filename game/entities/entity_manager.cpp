@@ -102,11 +102,6 @@ CEntity* CEntityManager::GetEntityOfType(i32 index, EntityUid uid, u32 typeMask)
 	return entity && (entity->m_dwType & typeMask) ? entity : nullptr;
 }
 
-// Only these have parts that name them as their owner.
-static bool HasLevelModel(const CEntity* entity) {
-	return (entity->m_dwState & ESB_LEVEL_MODEL) || (entity->nModel > 0 && (entity->nModel & LEVEL_MODEL_BIT));
-}
-
 void CEntityManager::UnregisterEntity(CEntity* entity) {
 	if (entity->m_dwState & ESB_IN_VIEW_LIST) {
 		for (CRoom& room : m_Rooms) {
@@ -119,15 +114,6 @@ void CEntityManager::UnregisterEntity(CEntity* entity) {
 		if (record.entity == entity) {
 			record.entity = nullptr;
 			record.entityIndex = NO_ENTITY;
-		}
-	}
-	if (!HasLevelModel(entity)) {
-		return;
-	}
-	for (i32 index = m_Entities.GetFirst(); index != -1; index = m_Entities.GetNext(index)) {
-		CEntity* other = m_Entities[index];
-		if (other && other->m_pOwner == entity) {
-			other->m_pOwner = nullptr;
 		}
 	}
 }

@@ -18,10 +18,8 @@ void CEntity::PostInitialize() {
 	if (!parent) {
 		return;
 	}
-	m_pOwner = g_pEM->FindEntityByModelId(parent->GetId());
-	if (m_pOwner && m_pOwner->m_dwType == ET_PHYSICJOINT) {
-		m_pOwner = nullptr;
-	}
+	const CEntity* owner = g_pEM->FindEntityByModelId(parent->GetId());
+	m_Owner = TEntityRef(owner && owner->m_dwType != ET_PHYSICJOINT ? owner : nullptr);
 }
 
 // --- Direction and sight

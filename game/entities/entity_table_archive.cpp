@@ -140,7 +140,7 @@ static void ArchiveEntities(CMedia& media) {
 static bool DoOwnersEnd(const CEntityManager& em) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
 		i32 steps = 0;
-		for (const CEntity* entity = em.m_Entities[index]; entity; entity = entity->m_pOwner) {
+		for (const CEntity* entity = em.m_Entities[index]; entity; entity = entity->m_Owner.Get()) {
 			if (steps++ > MAX_ENTITIES) {
 				return false;
 			}

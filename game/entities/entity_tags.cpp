@@ -159,12 +159,13 @@ void CEntity::FollowLink() {
 // The last entity up the owners that the level model is fixed to.
 CEntity* CEntity::UpdateOwnerChain() {
 	CEntity* entity = this;
-	while (entity->m_pOwner && entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0) {
-		const CPhysicShadow* mover = entity->m_pOwner->GetMover();
+	while (entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0) {
+		CEntity* owner = entity->m_Owner.Get();
+		const CPhysicShadow* mover = owner ? owner->GetMover() : nullptr;
 		if (!mover || mover->m_nShadowKind != PSK_COMMON) {
 			break;
 		}
-		entity = entity->m_pOwner;
+		entity = owner;
 	}
 	return entity;
 }

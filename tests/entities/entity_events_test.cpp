@@ -166,10 +166,10 @@ TEST_CASE("entities find one another by name") {
 	CHECK(game.recorder.Has(LogKind::Warning, "CEntity::EH_LinkEntity: Linkedentity nobody not exist!"));
 
 	// A part stays with its whole.
-	lamp.m_pOwner = &door;
+	lamp.m_Owner = door.GetRef();
 	game.RunLine(lamp, "delete");
 	CHECK_FALSE(lamp.IsDead());
-	lamp.m_pOwner = nullptr;
+	lamp.m_Owner = {};
 	game.RunLine(lamp, "delete");
 	CHECK(lamp.IsDead());
 }

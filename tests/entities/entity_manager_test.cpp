@@ -80,8 +80,7 @@ TEST_CASE("nothing points at an entity that is gone") {
 	EntityGame game;
 	CEntity* door = game.Add(ET_DOOR);
 	CEntity* part = game.Add(ET_DUMMY);
-	door->nModel = LEVEL_MODEL_BIT | 5;
-	part->m_pOwner = door;
+	part->m_Owner = door->GetRef();
 	game.em.m_Rooms[100].AddViewLink(door, RVL_VIEWED_FROM);
 	game.em.m_Rooms[3].AddViewLink(part, RVL_LOCATED_IN);
 	game.em.m_Rooms[3].AddViewLink(door, RVL_LOCATED_IN);
@@ -89,8 +88,9 @@ TEST_CASE("nothing points at an entity that is gone") {
 	client.entity = door;
 	client.entityIndex = door->dwNumber;
 
-	game.em.UnregisterEntity(door);
-	CHECK(part->m_pOwner == nullptr);
+	game.Remove(door->dwNumber);
+	game.Add(ET_DOOR);
+	CHECK(part->m_Owner.Get() == nullptr);
 	CHECK(client.entity == nullptr);
 	CHECK(client.entityIndex == NO_ENTITY);
 	CHECK(game.em.m_Rooms[100].m_ViewLists[RVL_VIEWED_FROM].head == nullptr);

@@ -152,11 +152,11 @@ TEST_CASE("level models know their owners and the sounds of their animations") {
 	CProbe* carrier = add(ET_CUSTOM, 80);
 	lamp->PostInitialize();
 	carrier->PostInitialize();
-	CHECK(lamp->m_pOwner == carrier);
-	CHECK(carrier->m_pOwner == nullptr);
+	CHECK(lamp->m_Owner.Get() == carrier);
+	CHECK(carrier->m_Owner.Get() == nullptr);
 	carrier->m_dwType = ET_PHYSICJOINT;
 	lamp->PostInitialize();
-	CHECK(lamp->m_pOwner == nullptr);
+	CHECK(lamp->m_Owner.Get() == nullptr);
 
 	SoundTable& sounds = test.game.host.sounds;
 	carrier->ReadModelParts();

@@ -144,8 +144,8 @@ TEST_CASE("what a linked entity hangs on runs with it, and nobody runs twice") {
 	game.Join();
 	Probe* owner = game.AddProbe(ET_CUSTOM, 1);
 	Probe* part = game.AddProbe(ET_CUSTOM, 0, RLB_PVS | RLB_TOUCH);
-	part->m_pOwner = owner;
-	owner->m_pOwner = part;
+	part->m_Owner = owner->GetRef();
+	owner->m_Owner = part->GetRef();
 	game.em.m_Rooms[0].AddViewLink(part, RVL_VIEWED_FROM);
 	game.em.WakeEntity(part, 1000);
 	game.Frame();

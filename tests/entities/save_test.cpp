@@ -131,14 +131,14 @@ TEST_CASE("entities come back to their places, and free places stay free") {
 	}
 	CEntity* first = test.em.GetEntityAt(3);
 	first->nModel = LEVEL_MODEL_BIT | 5;
-	test.em.GetEntityAt(7)->m_pOwner = first;
+	test.em.GetEntityAt(7)->m_Owner = first->GetRef();
 	test.em.GetEntityAt(7)->m_Link = test.em.GetEntityAt(12)->GetRef();
 	test.em.WakeEntity(test.em.GetEntityAt(12), 500);
 	test.SaveAndLoad();
 
 	CHECK(test.Walk() == std::vector<i32>{3, 7, 12});
 	CEntity* second = test.em.GetEntityAt(7);
-	CHECK(second->m_pOwner == test.em.GetEntityAt(3));
+	CHECK(second->m_Owner.Get() == test.em.GetEntityAt(3));
 	CHECK(test.em.GetEntity(second->m_Link) == test.em.GetEntityAt(12));
 	CHECK(test.em.m_Rooms[0].m_pFirstEntity == test.em.GetEntityAt(3));
 	const i32 wake = test.em.GetEntityAt(12)->m_nWakeRecord;

@@ -157,9 +157,8 @@ public:
 	bool IsBlockingNode();
 	u32 GetDebugColor();
 
-	// Both parts have members of these names; here they mean the entity's.
+	// Both parts have a member of this name; here it means the entity's.
 	using CEntity::m_nSurface;
-	using CEntity::m_pOwner;
 
 	physics::dxBody* m_pBody = nullptr;
 	PhysicJointListNode* m_pLibraryJoints = nullptr;

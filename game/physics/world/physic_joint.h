@@ -34,7 +34,6 @@ public:
 	void DebugDraw() override;
 
 	using CEntity::m_nSurface;
-	using CEntity::m_pOwner;
 
 	PhysicJointDesc m_Desc;                      // body1 and body2 are the indices of the joined entities
 	physics::dxJoint* m_pJoint = nullptr;
