@@ -7,7 +7,6 @@
 #include "engine/world.h"
 #include "game/ai/navigation/node_editor.h"
 #include "game/core/game_cvars.h"
-#include "game/core/tagged_memory.h"
 #include "game/creatures/player.h"
 #include "game/entities/entity_manager.h"
 #include "game/world/flame.h"
@@ -28,31 +27,6 @@ struct TSentIndices {
 	}
 };
 
-// --- The frame in which a client was sent an entity last
-
-static i32 GetClientStamp(const CEntity* entity, i32 client) {
-	return client < entity->m_nClientStamps ? entity->m_pClientStamps[client] : -1;
-}
-
-// Clients may have higher numbers than the entity made room for.
-static bool GrowClientStamps(CEntity* entity, i32 count) {
-	i32* stamps = static_cast<i32*>(TaggedNew(sizeof(i32) * size_t(count), TAG_PERMANENT));
-	if (!stamps) {
-		return false;
-	}
-	std::fill(std::copy_n(entity->m_pClientStamps, entity->m_nClientStamps, stamps), stamps + count, -1);
-	TaggedDelete(entity->m_pClientStamps);
-	entity->m_pClientStamps = stamps;
-	entity->m_nClientStamps = count;
-	return true;
-}
-
-static void SetClientStamp(CEntity* entity, i32 client, i32 frame) {
-	if (client < entity->m_nClientStamps || GrowClientStamps(entity, client + 1)) {
-		entity->m_pClientStamps[client] = frame;
-	}
-}
-
 static bool IsSendable(const CEntity* entity) {
 	return entity->m_pClientStamps && !(entity->dwFlags & NEVER_SENT);
 }
@@ -69,7 +43,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 	const i32 frame = i32(m_nFrameCounter);
 	const auto take = [&](CEntity* entity) {
 		room.m_nFilteredCounter++;
-		SetClientStamp(entity, client, frame);
+		entity->SetClientStamp(client, frame);
 		entity->dwFlags &= ~EF_FILTERED;
 		if (entity->m_dwState & ESB_FILTER) {
 			entity->dwFlags |= EF_FILTERED;
@@ -88,7 +62,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 	for (const CRoom::ViewList& list : room.m_ViewLists) {
 		for (CRoom::ViewNode* node = list.head; node; node = node->next) {
 			CEntity* entity = node->entity;
-			if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && GetClientStamp(entity, client) != frame) {
+			if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && entity->GetClientStamp(client) != frame) {
 				take(entity);
 			}
 		}
@@ -121,7 +95,7 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 	if (cameraRoom >= 0 && cameraRoom < m_nRooms) {
 		CRoom& room = m_Rooms[cameraRoom];
 		for (CEntity* entity = room.m_pListHead[RL_SHOOTABLE]; entity; entity = entity->m_pListNext[RL_SHOOTABLE]) {
-			if (entity->m_pClientStamps && GetClientStamp(entity, client) == frame) {
+			if (entity->GetClientStamp(client) == frame) {
 				entity->dwFlags |= EF_FILTERED;
 			} else if (IsSendable(entity) && entity->m_dwDeleteTime == -1) {
 				room.m_nFilteredCounter++;
@@ -131,13 +105,13 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 		}
 	}
 	for (CFlame* flame = CFlame::GetNext(nullptr); flame; flame = CFlame::GetNext(flame)) {
-		if (IsSendable(flame) && GetClientStamp(flame, client) < frame) {
+		if (IsSendable(flame) && flame->GetClientStamp(client) < frame) {
 			sent.Add(flame);
 		}
 	}
 	for (u32 i = m_nAlwaysSentStart; i != m_nAlwaysSentEnd; i++) {
 		const CEntity* entity = m_AlwaysSent[i % std::size(m_AlwaysSent)];
-		if (entity && IsSendable(entity) && GetClientStamp(entity, client) < frame) {
+		if (entity && IsSendable(entity) && entity->GetClientStamp(client) < frame) {
 			sent.Add(entity);
 		}
 	}

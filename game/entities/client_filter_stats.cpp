@@ -76,8 +76,7 @@ void CEntityManager::DrawClientFilterStats() {
 	SentCount all, rooms[MAX_ROOMS];
 	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
 		const CEntity* entity = m_Entities[i];
-		if (entity->room < 0 || entity->room >= MAX_ROOMS || entity->m_nClientStamps == 0 ||
-		    entity->m_pClientStamps[0] != i32(m_nFrameCounter)) {
+		if (entity->room < 0 || entity->room >= MAX_ROOMS || entity->GetClientStamp(0) != i32(m_nFrameCounter)) {
 			continue;
 		}
 		const bool wanted = entity->m_dwType & u32(game_debugentitiesfilter.Int());

@@ -87,11 +87,11 @@ i32 CEntityManager::GetEntitiesInBoxExcept(i32 index, const BBox& box, u32 typeM
 // The entities nearest to a point, of which the farthest stands first.
 class NearestEntities {
 public:
-	explicit NearestEntities(i32 wanted) : m_nWanted(std::min(wanted, TEntityList::CAPACITY)) {}
+	explicit NearestEntities(i32 wanted) : m_nWanted(std::clamp(wanted, 0, TEntityList::CAPACITY)) {}
 
 	void Offer(CEntity* entity, f32 distance) {
 		if (m_nCount == m_nWanted) {
-			if (m_nWanted <= 0 || !(distance < m_Heap[0].distance)) {
+			if (m_nWanted == 0 || !(distance < m_Heap[0].distance)) {
 				return;
 			}
 			RemoveFarthest();
@@ -158,9 +158,9 @@ CEntity* CEntityManager::FindNearestEntityOfType(const BBox& box, u32 type, f32 
 		if (distance < bestDistance) {
 			bestDistance = distance;
 			best = entity;
-		}
-		if (distance < NEAR_ENOUGH * NEAR_ENOUGH) {
-			break;
+			if (distance < NEAR_ENOUGH * NEAR_ENOUGH) {
+				break;
+			}
 		}
 	}
 	return best;

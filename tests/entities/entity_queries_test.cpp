@@ -27,6 +27,7 @@ TEST_CASE("the nearest entities come with the farthest first") {
 
 	// Nobody wants more than the list holds, or nothing at all.
 	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, 0) == 0);
+	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, -1) == 0);
 	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, 1000) == 5);
 	CHECK(others.count == 8);
 }
@@ -84,8 +85,9 @@ TEST_CASE("the nearest entity of a type is good enough within a metre") {
 	far->m_dwState |= ESB_DELETED;
 	CHECK(find(10000, false, ESB_LOCKED) == nullptr);
 	CEntity* close = game.Add(ET_DUMMY, {1400, 0, 0});
-	game.Add(ET_DUMMY, {600, 0, 0});
+	CEntity* closer = game.Add(ET_DUMMY, {600, 0, 0});
 	CHECK(find(10000) == close);
+	CHECK(find(500) == closer);
 }
 
 TEST_CASE("events reach everybody in a box as copies") {
