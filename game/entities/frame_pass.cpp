@@ -64,10 +64,7 @@ void CEntityManager::UpdateMissionEnd() {
 // Lets the host pose the models that it animates itself or that follow their entity.
 static void PushModelState(CEntityManager& manager, CEntity* entity) {
 	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
-	entity->m_dwState &= ~ESB_WORLD_BOX_VALID;
-	if (!controlled) {
-		entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
-	}
+	entity->m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_MODEL_AXES_VALID);
 	const bool animated = entity->m_dwState & ESB_LEVEL_MODEL;
 	if (!entity->m_pModel || !(controlled || animated)) {
 		return;
@@ -275,7 +272,8 @@ void CEntityManager::RunRelevant(CEntity* entity) {
 		return;
 	}
 	UpdateAnimation(entity);
-	entity->m_dwState &= ~ESB_WORLD_BOX_VALID;
+	// It may hang on a model that has moved.
+	entity->m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_MODEL_AXES_VALID);
 	UpdateEntity(entity);
 }
 

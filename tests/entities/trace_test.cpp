@@ -139,6 +139,47 @@ TEST_CASE("entities with the same model are traced where each of them stands, tu
 	CHECK(game.Trace({-500, 0, 50}, {0, 0, 50}).entity == NO_ENTITY);
 }
 
+TEST_CASE("models of the level are traced where they have come to") {
+	FrameGame game(1,
+	               "object lift 80\nat 5000 0 0\nbounds -100 -100 -100  100 100 100\n"
+	               "animation default frames 11 rate 10\nkey 0  0 0 0\nkey last  0 0 2000\n"
+	               "object lamp 81\nat 5000 500 0\nbounds -10 -10 -10  10 10 10\nparent 80\n"
+	               "object crate 82\nat 5000 1000 0\nbounds -10 -10 -10  10 10 10\nown_geometry\n");
+	game.Join();
+	std::vector<CEntity*> entities;
+	for (i32 id : {80, 81, 82}) {
+		CEntity* entity = game.AddProbe(ET_CUSTOM, 0, RLB_PVS, {5000, f32(id - 80) * 500, 0});
+		entity->m_pModel = game.host.world->FindLevelModel(id);
+		entity->nModel = entity->m_pModel->GetId();
+		entities.push_back(entity);
+	}
+	entities[0]->m_dwState |= ESB_LEVEL_MODEL;
+	game.Frame();
+	entities[0]->channels[0] = {};
+	entities[0]->channels[0].startTime = gm->pClock->f;
+	entities[2]->dwFlags |= EF_CONTROLLED_PWS;
+	const auto find = [&](CEntity* entity, f32 z) {
+		const f32 height = f32(entity->dwNumber - entities[0]->dwNumber) * 500;
+		const QVec3 start = {4000, height, z}, end = {6000, height, z};
+		TraceResult result{};
+		game.em.Trace(&result, nullptr, ET_CUSTOM, &start, &end, &RAY, 0);
+		return result.entity == entity->dwNumber;
+	};
+	game.Frame(0);
+	for (CEntity* entity : entities) {
+		CHECK(find(entity, 0));
+	}
+	entities[2]->origin.z = 2000;
+	game.Frame(1000);
+	game.Frame();
+	for (CEntity* entity : entities) {
+		CAPTURE(entity->dwNumber);
+		game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
+		CHECK(find(entity, 2000));
+		CHECK(!find(entity, 0));
+	}
+}
+
 // --- Hit zones
 
 namespace {

@@ -319,8 +319,7 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 			PutIntoRoomSpace(geom);
 		}
 	}
-	dwFlags &= ~EF_HIDDEN;
-	g_pEM->LinkToRooms(this);
+	SetFlags(false, EF_HIDDEN);
 	m_dwPhysicFlags &= ~EPHF_HIDDEN;
 	if (m_pBody) {
 		const QVec3 place = ToPhysic(position);
