@@ -110,7 +110,7 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 		}
 	}
 	for (u32 i = m_nAlwaysSentStart; i != m_nAlwaysSentEnd; i++) {
-		const CEntity* entity = m_AlwaysSent[i % std::size(m_AlwaysSent)];
+		const CEntity* entity = GetEntity(m_AlwaysSent[i % std::size(m_AlwaysSent)]);
 		if (entity && IsSendable(entity) && entity->GetClientStamp(client) < frame) {
 			sent.Add(entity);
 		}
@@ -202,5 +202,5 @@ void CEntityManager::AddAlwaysSentEntity(CEntity* entity) {
 		gm->Printf("Max count for 'always sent entities' reached");
 		return;
 	}
-	m_AlwaysSent[m_nAlwaysSentEnd++ % std::size(m_AlwaysSent)] = entity;
+	m_AlwaysSent[m_nAlwaysSentEnd++ % std::size(m_AlwaysSent)] = entity->GetRef();
 }

@@ -298,7 +298,7 @@ public:
 
 	// Clients
 	std::unique_ptr<CClientTable> m_pClients;
-	CEntity* m_AlwaysSent[128] = {};
+	TEntityRef m_AlwaysSent[128];
 	u32 m_nAlwaysSentStart = 0;
 	u32 m_nAlwaysSentEnd = 0;
 	std::unique_ptr<TConfigVarTable> m_pServerConfig;
