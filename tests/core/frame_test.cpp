@@ -1,9 +1,5 @@
 #include <doctest/doctest.h>
 
-#include <algorithm>
-#include <utility>
-
-#include "game/ai/brain/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
@@ -61,40 +57,4 @@ TEST_CASE("pauses don't move the start of a level, and the clock stands still in
 	CHECK(g_fLevelStartTime == start);
 	game.FrameAsks(20);
 	CHECK(GetGameTime() - before < 30);
-}
-
-TEST_CASE("developers see the level drawn, each part with its own switch") {
-	SampleFolder folder;
-	TestGame game;
-	CHECK(game.host.StartLevel("sample") == "");
-	game.host.ConnectClient(0, "Visitor");
-	CAIManager manager;
-	CAIManager* const before = std::exchange(g_pAIManager, &manager);
-	game.host.RunFrames(2);
-	CHECK(game.recorder.drawn.empty());
-	static constexpr struct {
-		const char* name;
-		const char* value;
-		const char* shows;
-	} SWITCHES[] = {
-		{"game_debug_update_stat", "1", "Updated rooms 3/3"},
-		{"game_physic_draw_rooms", "1", "hall: "},
-		{"game_physic_draw_collision", "1", "box"},
-		{"game_physic_debug_print_body", "1", "num active geoms"},
-		{"game_debug_ef_showstat", "2", "bandages <physicitem> r 0:hall"},
-		{"game_debug_ef_showstat", "1", "Room: 2 'yard'"},
-		{"game_drawrooms", "all", "box"},
-		{"game_debugentities", "1", "terrace"},
-	};
-	for (const auto& [name, value, shows] : SWITCHES) {
-		CAPTURE(name);
-		const std::string off = game.host.console.GetVariableString(name);
-		game.host.console.SetVariableString(name, value);
-		game.host.RunFrame();
-		CHECK(std::ranges::any_of(game.recorder.drawn, [shows](const DrawnShape& shape) {
-			return DescribeShape(shape).find(shows) != std::string::npos;
-		}));
-		game.host.console.SetVariableString(name, off.c_str());
-	}
-	g_pAIManager = before;
 }

@@ -1,5 +1,9 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+#include <utility>
+
+#include "game/ai/brain/ai_manager.h"
 #include "game/core/event_names.h"
 #include "game/core/level_state.h"
 #include "tests/entities/frame_game.h"
@@ -74,4 +78,40 @@ TEST_CASE("developers see rooms, entities and waiting events") {
 	CHECK(dump.starts_with("\n\n=============================================\n====="));
 	CHECK(dump.find("\n1 ent 2[1]:") != dump.rfind("\n1 ent 2[1]:"));
 	CHECK(dump.find("type:'dummy', num 1 \n\n") != dump.npos);
+}
+
+TEST_CASE("developers see the level drawn, each part with its own switch") {
+	SampleFolder folder;
+	TestGame game;
+	CHECK(game.host.StartLevel("sample") == "");
+	game.host.ConnectClient(0, "Visitor");
+	CAIManager manager;
+	CAIManager* const before = std::exchange(g_pAIManager, &manager);
+	game.host.RunFrames(2);
+	CHECK(game.recorder.drawn.empty());
+	static constexpr struct {
+		const char* name;
+		const char* value;
+		const char* shows;
+	} SWITCHES[] = {
+		{"game_debug_update_stat", "1", "Updated rooms 3/3"},
+		{"game_physic_draw_rooms", "1", "hall: "},
+		{"game_physic_draw_collision", "1", "box"},
+		{"game_physic_debug_print_body", "1", "num active geoms"},
+		{"game_debug_ef_showstat", "2", "bandages <physicitem> r 0:hall"},
+		{"game_debug_ef_showstat", "1", "Room: 2 'yard'"},
+		{"game_drawrooms", "all", "box"},
+		{"game_debugentities", "1", "terrace"},
+	};
+	for (const auto& [name, value, shows] : SWITCHES) {
+		CAPTURE(name);
+		const std::string off = game.host.console.GetVariableString(name);
+		game.host.console.SetVariableString(name, value);
+		game.host.RunFrame();
+		CHECK(std::ranges::any_of(game.recorder.drawn, [shows](const DrawnShape& shape) {
+			return DescribeShape(shape).find(shows) != std::string::npos;
+		}));
+		game.host.console.SetVariableString(name, off.c_str());
+	}
+	g_pAIManager = before;
 }
