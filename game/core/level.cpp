@@ -124,6 +124,13 @@ static void DeleteScripts() {
 	DeleteObject(g_pEffMgr);
 }
 
+static void EmptyLevel() {
+	FlushEntities();
+	if (g_pSMScheduler) {
+		g_pSMScheduler->KillAllThreads();
+	}
+}
+
 void LevelEnd() {
 	if (g_pEM) {
 		g_pEM->SetMissionTimer(0, 0);
@@ -132,15 +139,16 @@ void LevelEnd() {
 	if (g_pPhysicThread) {
 		g_pPhysicThread->StopThread();
 	}
-	FlushEntities();
-	if (g_pSMScheduler) {
-		g_pSMScheduler->KillAllThreads();
-	}
+	EmptyLevel();
 	if (g_pItemGroupeStorage) {
 		g_pItemGroupeStorage->Clear();
 	}
 	if (g_pLuaScript) {
 		g_pLuaScript->OnLevelEnd();
+	}
+	// A script may have made entities even now, and theirs is the physics world that goes next.
+	if (g_pEM && g_pEM->GetEntityCount() > 0) {
+		EmptyLevel();
 	}
 	CAIManager::Shutdown();
 	CFlame::ReleaseAll();

@@ -2,6 +2,7 @@
 
 #include "engine/model.h"
 #include "engine/world.h"
+#include "game/core/event.h"
 #include "game/core/level_state.h"
 #include "game/physics/world/physic_thread.h"
 #include "game/scripting/lua/lua_script.h"
@@ -51,28 +52,41 @@ TEST_CASE("a level starts in its order, and gets spawn positions when it has non
 }
 
 TEST_CASE("nothing of a level outlasts it") {
-	LevelGame game;
-	game.Start();
+	SampleFolder folder;
+	TestGame game;
+	game.host.StartLevel("sample");
 	game.host.EndLevel();
 	game.host.ConnectClient(0, "Ann");
 	const size_t bytes = game.host.memory.AllocatedInTag(TAG_LEVEL);
-	for (i32 cycle = 0; cycle < 10; cycle++) {
-		game.Start(LevelGame::Object("post", 1, "0 500 0", "entity_type dummy"));
-		CHECK(game.Present().size() == 2);
-		game.host.RunFrame();
-		game.host.EndLevel();
+	const auto isNothingLeft = [&] {
 		CHECK(game.host.memory.AllocatedInTag(TAG_LEVEL) == bytes);
-		CHECK(game.em.GetEntityCount() == 0);
+		CHECK(g_EventPool.GetUsedCount() == 0);
+		CHECK(g_pEM->GetEntityCount() == 0);
 		CHECK(game.host.exports.GetPhysicWorld() == nullptr);
+	};
+	for (i32 cycle = 0; cycle < 10; cycle++) {
+		game.host.StartLevel("sample");
+		CHECK(g_pEM->GetEntityCount() > 0);
+		game.host.RunFrames(cycle);
+		game.host.EndLevel();
+		isNothingLeft();
 	}
 	SUBCASE("neither when the next one starts while it still runs") {
-		game.Start();
-		game.recorder.Clear();
-		game.host.exports.SpawnEntities("hall", "levels/hall", "hall.map");
-		CHECK(game.Count(LogKind::Developer, "Flushing entities...") == 2);
+		game.host.StartLevel("sample");
+		game.host.exports.SpawnEntities("sample", "levels/sample", "sample.map");
 		game.host.EndLevel();
-		CHECK(game.host.memory.AllocatedInTag(TAG_LEVEL) == bytes);
+		isNothingLeft();
 	}
+}
+
+TEST_CASE("what a script makes while its level ends goes, too") {
+	LevelGame game;
+	game.Write("levels/hall/lua/main.lua", "function OnLevelEnd() late = {entity_type = 'dummy', room = 'hall'} SpawnEntity('late') end");
+	game.Start();
+	game.recorder.Clear();
+	game.host.EndLevel();
+	CHECK(game.recorder.Has(LogKind::Checkpoint, "BEGIN SpawnEntity"));
+	CHECK(game.em.GetEntityCount() == 0);
 }
 
 TEST_CASE("without a server here a level has neither scripts nor map objects") {
