@@ -18,8 +18,9 @@ void TClientRecord::Reset() {
 	entityIndex = NO_ENTITY;
 	lastCommandWord = 0xFFFFFFFF;
 	valueOne = 2;
-	roomsVisited = 0;
-	entitiesSent = 0;
+	valueTwo = valueThree = 0;
+	roomsVisited = entitiesSent = 0;
+	seenRooms = {};
 	configVars.reset();
 }
 

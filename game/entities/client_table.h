@@ -19,7 +19,7 @@ struct TClientRecord {
 	TClientRecord(const TClientRecord&) = delete;
 	TClientRecord& operator=(const TClientRecord&) = delete;
 
-	// Back to the state of a client that was never here; values two and three stay.
+	// Nothing of the last client with this number stays.
 	void Reset();
 	// 2 for "male", 1 for "female", else 0.
 	i32 GetGenderCode() const;

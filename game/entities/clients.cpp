@@ -41,7 +41,6 @@ bool CEntityManager::ClientConnect(i32 client, const char* name, const char* mod
 	}
 	TClientRecord& record = m_pClients->GetRecord(client);
 	record.Reset();
-	record.valueTwo = record.valueThree = 0;
 	record.name.Set(name);
 	record.model.Set(model);
 	record.extraText.Set(extra);
