@@ -41,6 +41,7 @@ static void free_name(dxBody* body) {
 
 void dBodyDestroy(dxBody* body) {
 	dxWorld* world = body->world;
+	dConstructionForgetBody(body);
 	if (body->active_geom && body->active_geom->ring_next)
 		world->RemoveActiveGeom(body->active_geom);
 	while (body->geom)

@@ -267,6 +267,13 @@ void dConstructionReleaseBody(dxConstruction* construction) {
 	construction->space.data = nullptr;
 }
 
+void dConstructionForgetBody(const dxBody* body) {
+	// A part that breaks off becomes the active geom of its body.
+	dxConstructionNode* node = body->active_geom ? body->active_geom->construction_node : nullptr;
+	if (node && node->body == body)
+		delete node;
+}
+
 void dWorldDebugDrawConstructions(dxWorld* world) {
 	if (!world->construction_manager)
 		return;

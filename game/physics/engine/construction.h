@@ -105,6 +105,8 @@ struct dxConstructionNode : dxSerializable {
 	// Mode 0 lets the joints go of the body, 1 attaches them to it.
 	void ProcessJoints(dxBody* to, i32 mode);
 	void ForgetJoint(const dxJoint* joint);
+	// The geom is being destroyed. That may be the end of the node.
+	void ReleaseGeom();
 	// Room for so many joints.
 	void MakeJoints(i32 count);
 
@@ -239,6 +241,8 @@ void dBodyFixIfGrounded(dxBody* body);
 dxSpace* dBodyGetConstructionParams(dxBody* body);
 // The body is being destroyed.
 void dConstructionReleaseBody(dxConstruction* construction);
+// So is the body that a part broke off with, before the game asked for it.
+void dConstructionForgetBody(const dxBody* body);
 // A joint that constructions remember is being destroyed.
 void dConstructionForgetJoint(dxWorld* world, const dxJoint* joint);
 

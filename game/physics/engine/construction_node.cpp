@@ -115,8 +115,10 @@ void dxConstructionNode::ProcessOverLoaded() {
 	CarryAlone(alone);
 	if (owner->HasNoNodes())
 		flags |= dxCNodeLastOne;
-	if (flags & dxCNodeLoadStored)
-		dBodyAddForceAndTorque(alone, load.force, load.torque);
+	if (flags & dxCNodeLoadStored) {
+		dBodyAddForce(alone, load.force[0], load.force[1], load.force[2]);
+		dBodyAddTorque(alone, load.torque[0], load.torque[1], load.torque[2]);
+	}
 	Leave(alone);
 	flags |= dxCNodeOwnBody;
 }
@@ -172,6 +174,20 @@ void dxConstructionNode::ForgetJoint(const dxJoint* joint) {
 	for (i32 i = 0; i < joint_count; i++)
 		if (joints[i].joint == joint)
 			joints[i].joint = nullptr;
+}
+
+void dxConstructionNode::ReleaseGeom() {
+	dxBody* alone = body;
+	if (!alone) {
+		// What the part held may fall apart.
+		geom = nullptr;
+		SetOverLoaded(nullptr, nullptr);
+		return;
+	}
+	delete this;
+	// The game hasn't asked for the part's body, and now it never will.
+	if (!alone->userdata)
+		dBodyDestroy(alone);
 }
 
 void dxConstructionNode::Serialize(dxSerializeContext& context) {

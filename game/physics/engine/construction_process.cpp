@@ -132,7 +132,9 @@ void dxConstruction::ProcessNode(dxConstructionNode* node) {
 	update_list.AddSort(node);
 	for (dxConstructionNode** link = node->neighbours; link && *link; link++) {
 		dxConstructionNode* neighbour = *link;
-		if (neighbour->update_id == update_id || neighbour->update_id == dxConstructionNode::QUEUED ||
+		// A part that has split off may still be linked to one that stayed, if that one isn't linked back.
+		const bool elsewhere = neighbour->owner != this && !(neighbour->flags & dxCNodeSplit);
+		if (elsewhere || neighbour->update_id == update_id || neighbour->update_id == dxConstructionNode::QUEUED ||
 			(neighbour->flags & dxCNodeOverloaded))
 			continue;
 		current_list.Del(neighbour);

@@ -204,11 +204,8 @@ dReal dxGeom::get_max_radius(const dReal*) {
 void dGeomDestroy(dxGeom* geom) {
 	if (geom->flags & GEOM_OWNED)
 		return;
-	if (geom->construction_node && geom->construction_node->geom == geom) {
-		// The part is gone, and what it held may fall apart.
-		geom->construction_node->geom = nullptr;
-		geom->construction_node->SetOverLoaded(nullptr, nullptr);
-	}
+	if (geom->construction_node && geom->construction_node->geom == geom)
+		geom->construction_node->ReleaseGeom();
 	delete geom;
 }
 

@@ -256,6 +256,57 @@ TEST_CASE("a construction ends with its body, and a part with its geom") {
 	CHECK(w.world->nb == 2);
 }
 
+TEST_CASE("what broke off goes before the game has asked for it") {
+	ConstructionWorld w;
+	auto canSave = [] {
+		void* state;
+		i32 size;
+		const int saved = dSerializeSave(&state, &size, 1);
+		dSerializeFree(state);
+		return saved == 1;
+	};
+	const int before = g_pPhysicsRegistry->count;
+	{
+		// The part itself, whose new body nobody else knows.
+		Row row(w, 3, true);
+		dGeomConstructionHit(row.parts[2].geom, nullptr);
+		dWorldUpdateConstructions(w.world);
+		CHECK(w.world->nb == 2);
+		dGeomDestroy(row.parts[2].geom);
+		CHECK(w.world->nb == 1);
+		CHECK(canSave());
+		dBodyDestroy(row.body);
+		dWorldUpdateConstructions(w.world);
+	}
+	{
+		// The body that the last part took over.
+		Row row(w, 2, false);
+		dGeomConstructionHit(row.parts[0].geom, nullptr);
+		dWorldUpdateConstructions(w.world);
+		dBodyDestroy(row.body);
+		CHECK(row.parts[1].Poll() == dConstructionNothing);
+		CHECK(canSave());
+		dGeomDestroy(row.parts[0].geom);
+		dWorldUpdateConstructions(w.world);
+	}
+	CHECK(w.world->nb == 0);
+	// The manager stays, and three parts with two shapes each.
+	CHECK(g_pPhysicsRegistry->count == before + 1 + 3 * 2);
+}
+
+TEST_CASE("a link that only one part has holds nothing") {
+	ConstructionWorld w;
+	Row row(w, 4, true);
+	dGeomConstructionSetLinks(row.parts[0].geom, nullptr, 0);
+	dGeomConstructionHit(row.parts[3].geom, nullptr);
+	dWorldUpdateConstructions(w.world);
+	CHECK(row.parts[1].Poll() == dConstructionMoved);
+	CHECK(row.parts[2].Poll() == dConstructionMoved);
+	CHECK(row.parts[0].geom->construction_node->owner == row.body->construction_node);
+	CHECK(row.body->construction_node->current_list.head == row.parts[0].geom->construction_node);
+	CHECK(row.parts[1].geom->construction_node->owner->current_list.tail == row.parts[2].geom->construction_node);
+}
+
 TEST_CASE("without room for another construction the parts stay together") {
 	ConstructionWorld w;
 	Row row(w, 4, true);
