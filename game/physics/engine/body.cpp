@@ -59,8 +59,7 @@ void dBodyDestroy(dxBody* body) {
 	dBodyDetach(body);
 	while (body->attached_list)
 		dBodyDetach(body->attached_list);
-	if (body->gravity != world->gravity)
-		dWorldFree(body->gravity, sizeof(dVector3));
+	dBodyOwnGravity(body, false);
 	delete body;
 }
 

@@ -211,7 +211,9 @@ dxJoint* dConnectingJoint(dxBody* a, dxBody* b);
 // Writes the joints between the two bodies and answers their number.
 i32 dConnectingJointList(dxBody* a, dxBody* b, dxJoint** out);
 
-// For the steps, joints and constructions.
+// For the steps, joints, constructions and saved states.
+// Lets the body point at a gravity of its own, or at the world's.
+void dBodyOwnGravity(dxBody* body, bool own);
 // Mark: the active geom is moved only by the next collision pass.
 void dBodyEnableInternal(dxBody* body, int mark);
 void dBodyDisableInternal(dxBody* body);

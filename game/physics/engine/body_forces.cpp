@@ -20,7 +20,6 @@ void add_at_arm(dxBody* body, const dReal* force, const dReal* arm) {
 	dCross3(torque, arm, force);
 	add3(body->facc, force);
 	add3(body->tacc, torque);
-	body->tacc[3] = 0;
 }
 
 void arm_to(dxBody* body, dReal* arm, dReal x, dReal y, dReal z) {
@@ -66,6 +65,7 @@ void dBodyAddForceAtPos(dxBody* body, dReal fx, dReal fy, dReal fz, dReal px, dR
 	dVector3 arm;
 	arm_to(body, arm, px, py, pz);
 	add_at_arm(body, force, arm);
+	body->tacc[3] = 0;
 }
 
 void dBodyAddForceAtRelPos(dxBody* body, dReal fx, dReal fy, dReal fz, dReal px, dReal py, dReal pz) {

@@ -105,9 +105,17 @@ dReal dBodyGetMassValue(dxBody* body) {
 	return body->mass.mass;
 }
 
+void dBodyOwnGravity(dxBody* body, bool own) {
+	dReal* worlds = body->world->gravity;
+	if (own == (body->gravity != worlds))
+		return;
+	if (!own)
+		dWorldFree(body->gravity, sizeof(dVector3));
+	body->gravity = own ? dWorldAllocArray<dReal>(4) : worlds;
+}
+
 void dBodySetGravity(dxBody* body, const dReal* gravity) {
-	if (body->gravity == body->world->gravity)
-		body->gravity = dWorldAllocArray<dReal>(4);
+	dBodyOwnGravity(body, true);
 	dCopy4(body->gravity, gravity);
 }
 

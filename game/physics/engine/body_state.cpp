@@ -14,11 +14,12 @@ static void serialize_gravity(dxBody* body, dxSerializeContext& context) {
 	if (!context.Mark("GRV", 3) || !context.InStage(3))
 		return;
 	i32 worlds = !context.Loading() && body->gravity == body->world->gravity;
-	if (!context.Int(worlds, 3) || worlds)
+	if (!context.Int(worlds, 3))
 		return;
 	if (context.Loading())
-		body->gravity = dWorldAllocArray<dReal>(4);
-	context.Vector(body->gravity, 3);
+		dBodyOwnGravity(body, !worlds);
+	if (!worlds)
+		context.Vector(body->gravity, 3);
 }
 
 void dxBody::Serialize(dxSerializeContext& context) {

@@ -118,7 +118,7 @@ void dxConstruction::LinkLoaded(dxSerializeContext& context) {
 		const dxConstructionNode* before = nullptr;
 		const dxConstructionNode* node = list->head;
 		// Each node names the one before it, so a walk that finds all of them right can't run in a circle.
-		while (node && node->prev == before) {
+		while (node && node->prev == before && node->owner == this) {
 			before = node;
 			node = node->next;
 		}

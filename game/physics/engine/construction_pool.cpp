@@ -149,13 +149,13 @@ void dxConstructionManager::Serialize(dxSerializeContext& context) {
 }
 
 void dxConstructionManager::LinkLoaded(dxSerializeContext& context) {
-	for (const dxConstruction* construction : {common, added}) {
-		i32 count = 0;
-		while (construction && count++ < POOL_SIZE)
-			construction = construction->next;
-		if (construction)
-			context.Error("The list of constructions is broken");
-	}
+	i32 count = 0;
+	const dxConstruction* construction = common;
+	while (construction && count++ < POOL_SIZE)
+		construction = construction->next;
+	// No update runs while a state is saved.
+	if (construction || added)
+		context.Error("The list of constructions is broken");
 }
 
 i32 dWorldUpdateConstructions(dxWorld* world) {

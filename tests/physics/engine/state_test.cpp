@@ -120,6 +120,12 @@ TEST_CASE("five bodies come back as they were saved") {
 	CHECK(find(world, 4)->userdata == reinterpret_cast<void*>(12));
 	CHECK(find(world, 5)->userdata == nullptr);
 
+	// The last stage may be loaded again.
+	const dVector3 sideways = {9, 0, 0, 0};
+	dBodySetGravity(find(world, 4), sideways);
+	REQUIRE(load(game, 2));
+	CHECK(find(world, 4)->gravity == world->gravity);
+
 	dBodySetData(find(world, 5), reinterpret_cast<void*>(13));
 	CHECK(save(1) == plain);
 	CHECK(save(2) == game);
