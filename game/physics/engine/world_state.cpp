@@ -69,6 +69,18 @@ bool templates_end(const dAutoDisable* entry, i32 most) {
 	return !entry;
 }
 
+// Geoms that count as members of the world's ring.
+i32 count_ringed(const dxWorld& world, const dxSerializable* object) {
+	i32 count = 0;
+	for (; object; object = object->registry_next) {
+		if (object->GetType() != dTypeGeom && object->GetType() != dTypeSpace)
+			continue;
+		const auto* geom = static_cast<const dxGeom*>(object);
+		count += (geom->ring_next || geom->ring_prev) && (!geom->ring_world || geom->ring_world == &world);
+	}
+	return count;
+}
+
 bool ring_is_whole(const dxWorld& world) {
 	const dxGeom* geom = world.active_ring;
 	if (!geom)
@@ -93,7 +105,7 @@ void dxWorld::LinkLoaded(dxSerializeContext& context) {
 		return context.Error("The world's list doesn't hold its %d joints", nj);
 	if (!autodisable_templates || !templates_end(autodisable_templates, context.registry->count))
 		return context.Error("The world's list of sleep templates is broken");
-	if (!ring_is_whole(*this))
+	if (!ring_is_whole(*this) || count_ringed(*this, context.registry->first) != active_ring_count)
 		return context.Error("The world's ring doesn't hold its %d active geoms", active_ring_count);
 	body_tail = &firstbody;
 	while (*body_tail)
