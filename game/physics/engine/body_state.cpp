@@ -106,6 +106,8 @@ void dxBody::LinkLoaded(dxSerializeContext& context) {
 	gravity = world->gravity;
 	if (!geoms_are_whole(*this, most))
 		return context.Error("The list of a body's geoms is broken");
+	if (active_geom && active_geom->body != this && !dGeomIsSpace(active_geom))
+		return context.Error("The active geom of a body isn't its own");
 	if (!joints_are_whole(*this, most * 2))
 		return context.Error("The list of a body's joints is broken");
 	if (!attachments_are_whole(*this, most))

@@ -217,6 +217,8 @@ void dxConstructionNode::LinkLoaded(dxSerializeContext& context) {
 	const bool alone = flags & dxCNodeOwnBody;
 	if (alone != !owner || alone != (body != nullptr))
 		context.Error("A part belongs neither to a construction nor to a body");
+	if (geom && geom->construction_node != this)
+		context.Error("The geom of a part belongs to another one");
 	// No part has more links or joints than there are objects. The arrays stand before they are read, so that a node
 	// is whole even when the last stage fails.
 	const i32 most = context.registry->count;

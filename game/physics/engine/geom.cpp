@@ -84,6 +84,17 @@ void RestoreRotation(dxGeom* geom) {
 		dSetIdentity(geom->own_R);
 }
 
+// Whether the geom, or a space around it, is the construction part that it names. The shape in a transform names the
+// transform's part, which the transform tests.
+bool NamesItsPart(const dxGeom* geom) {
+	const dxConstructionNode* part = geom->construction_node;
+	if (!part || (!geom->body && !geom->parent_space && !(geom->flags & GEOM_SPACE)))
+		return true;
+	while (geom && part->geom != geom)
+		geom = geom->parent_space;
+	return geom;
+}
+
 } // namespace
 
 dxGeom::dxGeom(bool placeable) : dxSerializable(true) {
@@ -156,6 +167,8 @@ void dxGeom::LinkLoaded(dxSerializeContext& context) {
 			context.Error("The spaces around %s stand in a circle", GetName());
 			return;
 		}
+	if (!NamesItsPart(this))
+		context.Error("%s names a construction part that isn't its own", GetName());
 	if (!temp_disabled) {
 		flags &= ~GEOM_TEMP_DISABLED;
 		return;

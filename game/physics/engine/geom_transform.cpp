@@ -57,7 +57,8 @@ void dxGeomTransform::LinkLoaded(dxSerializeContext& context) {
 	}
 	if (!obj)
 		return;
-	if (!child->pos || obj->parent_space || obj->body || obj->tome) {
+	const bool otherPart = obj->construction_node && obj->construction_node != construction_node;
+	if (!child->pos || obj->parent_space || obj->body || obj->tome || otherPart) {
 		context.Error("%s holds a geom that belongs elsewhere", GetName());
 		obj = nullptr;
 		return;
