@@ -113,10 +113,9 @@ void CPhysicJoint::ReadParameters(CScript& settings) {
 		read("high", m_Desc.histop1);
 	}
 	if ((type == PJT_UNIVERSAL || type == PJT_HINGE2) && settings.FindKeyword("axis_aux", true)) {
-		QMatrix3 intoJoint = AxesFromAngles(angles);
-		Matrix3Transpose(intoJoint);
+		// Turns with the joint, as the first axis does.
 		QVec3 axis;
-		m_Desc.axis2 = VectorToAngles(RotateVector(settings.ReadVector(axis), intoJoint));
+		m_Desc.axis2 = VectorToAngles(RotateVector(settings.ReadVector(axis), AxesFromAngles(angles)));
 	}
 	if (type == PJT_UNIVERSAL) {
 		read("low_aux", m_Desc.lostop2);
