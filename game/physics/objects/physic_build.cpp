@@ -128,7 +128,7 @@ static PhysicPlace ToPlace(const dReal* position, const dReal* R) {
 
 PhysicPlace PhysicGetPlace(CPhysic& object, dxGeom* geom) {
 	const CPhysicJoint* locker = object.GetLockerEntity();
-	if (locker && locker->m_pFrame) {
+	if (locker && locker->m_pFrame && (locker->m_dwState & ESB_ACTIVE)) {
 		return ToPlace(locker->m_pFrame->targetPosition, locker->m_pFrame->targetRotation);
 	}
 	if ((object.m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) && geom->construction_node) {

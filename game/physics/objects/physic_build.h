@@ -46,7 +46,7 @@ struct PhysicPlace {
 	QVec3 position;
 	QMatrix3 rotation;
 };
-// A joint entity that holds the object fast to its model knows better than the body where it is.
+// While a joint entity holds the object fast to its model, that knows better than the body where it is.
 PhysicPlace PhysicGetPlace(CPhysic& object, physics::dxGeom* geom);
 // Brings the entity to that place.
 void PhysicFollow(CPhysic& object, const PhysicPlace& place, physics::dxGeom* bounds);

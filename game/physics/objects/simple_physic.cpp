@@ -69,6 +69,17 @@ void CSimplePhysic::MakeGeom(const QVec3& sizes) {
 	}
 }
 
+void CSimplePhysic::TakeShape(const PhysicCompositeObject& shape, const char* file) {
+	const QVec3 sizes = PhysicGetShapeSizes(shape, "simple", file);
+	if (shape.kind == PSH_SPHERE) {
+		gm->Warning(0, "Simple physic object in cph file %s is a sphere; it stays the default cube", file);
+		m_nGeomType = PSH_BOX;
+		return;
+	}
+	m_nGeomType = shape.kind;
+	MakeGeom(sizes);
+}
+
 QVec3 CSimplePhysic::GetSizes() const {
 	return m_nGeomType == PSH_CAPSULE ? QVec3{m_fCapsuleLength, m_fCapsuleRadius, 0} : m_Box.max - m_Box.min;
 }
@@ -100,8 +111,7 @@ void CSimplePhysic::EH_LoadPhysicFile(CEvent* event) {
 	const PhysicCompositeObject& shape = *shapes->objects[0];
 	m_vModelOffset = shapes->modelOffset;
 	m_fMass = shapes->mass;
-	m_nGeomType = shape.kind;
-	MakeGeom(PhysicGetShapeSizes(shape, "simple", file));
+	TakeShape(shape, file);
 	QMatrix4 place = Matrix4FromMatrix3(AxesFromAngles(angles));
 	MatrixSetTranslation(place, origin);
 	PlaceAt(shape, place);
@@ -153,22 +163,15 @@ i32 CSimplePhysic::BuildPhysic(const PhysicPartSetup& part) {
 	if (part.capacity <= 0 || part.shapes->objectCount < 1) {
 		return 0;
 	}
-	const PhysicCompositeObject& shape = *part.shapes->objects[0];
-	const char* file = part.record->filename.text;
-	const QVec3 sizes = PhysicGetShapeSizes(shape, "simple", file);
-	dMass mass;
-	dxGeom* geom = PhysicCreateShape(nullptr, shape.kind, sizes, mass);
-	if (!geom) {
-		gm->Warning(0, "Simple physic object in cph file %s is neither a box nor a capsule", file);
-		return 0;
-	}
 	CPhysic::BuildPhysic(part);
-	m_nGeomType = shape.kind;
-	MakeGeom(sizes);
+	const PhysicCompositeObject& shape = *part.shapes->objects[0];
+	TakeShape(shape, part.record->filename.text);
 	PlaceAt(shape, part.placement);
 	m_fMass = part.shapes->mass;
 	LinkToRoom();
 
+	dMass mass;
+	dxGeom* geom = PhysicCreateShape(nullptr, m_nGeomType, GetSizes(), mass);
 	m_pGeom = dCreateGeomTransform(part.space);
 	dGeomSetData(m_pGeom, static_cast<CPhysicBase*>(this));
 	dGeomSetData(geom, static_cast<CPhysicBase*>(this));

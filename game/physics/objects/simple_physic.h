@@ -41,6 +41,7 @@ private:
 	static const EventTable<CSimplePhysic> s_Events;
 
 	void EH_LoadPhysicFile(CEvent* event);
+	void TakeShape(const PhysicCompositeObject& shape, const char* file);
 	QVec3 GetSizes() const;
 	void PlaceAt(const PhysicCompositeObject& shape, const QMatrix4& frame);
 };

@@ -160,6 +160,7 @@ bool CPhysicEditor::LoadSystem(const char* name) {
 bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 	bodies.Clear();
 	std::vector<i32> gaps;
+	bool isWhole = true;
 	for (i32 i = 0; i < system.bodyCount; i++) {
 		PhysicSystemBody& part = system.bodies[i];
 		i32 place = bodies.Allocate();
@@ -169,7 +170,8 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 		}
 		if (place == -1) {
 			gm->Printf("Load physic system error: body limit exceed");
-			return false;
+			isWhole = false;
+			break;
 		}
 		if (game_physic_force_load_cph) {
 			part.contents.Clear();
@@ -190,7 +192,7 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 			parent = -1;
 		}
 	}
-	return true;
+	return isWhole;
 }
 
 static QEuler ToWorld(const QEuler& axis, const QMatrix4& body) {

@@ -82,7 +82,7 @@ PhysicSystemScript* CPhysicLoaderCache::ReadSystem(const char* name, const char*
 			body.contents.Clear();
 		}
 		if (!PhysicScript::LoadContents(body)) {
-			gm->Warning(0, "Can't load cph-file '%s'", body.filename.text);
+			gm->Warning(0, "Can't load cph-file '%s.cph'", body.filename.text);
 		}
 	}
 	return record;

@@ -155,4 +155,5 @@ TEST_CASE("bodies with gaps, and joints without bodies") {
 	folder.Write("down.psy", SystemText(BodyText(1, "a", {}) + BodyText(0, "b", {}), ""));
 	CHECK_FALSE(editor->LoadSystem("down"));
 	CHECK(host.Printed("Load physic system error: body limit exceed"));
+	CHECK(editor->bodies.GetCount() == 1);
 }

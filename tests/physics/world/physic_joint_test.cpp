@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/math/angles.h"
+#include "game/core/script.h"
 #include "game/entities/entity_manager.h"
 #include "game/physics/engine/joint_amotor.h"
 #include "game/physics/engine/joint_frames.h"
@@ -295,6 +296,14 @@ TEST_CASE("a fixed crate keeps its place beside the model") {
 	CHECK(Distance(ToGame({crate->m_pBody->pos[0], crate->m_pBody->pos[1], crate->m_pBody->pos[2]}), {2000, 2500, 0}) < 5);
 	// Held fast, it is shown right where the model has it.
 	CHECK(Distance(crate->origin, {2000, 2500, 0}) < 0.1f);
+
+	EventPtr off = NewEvent(ET_Active);
+	off->args.AddInt(0);
+	game.Hook()->Send(std::move(off));
+	for (i32 frame = 0; frame < 75; frame++) {
+		game.Frame(20);
+	}
+	CHECK(crate->origin.y < 500);
 }
 
 TEST_CASE("a saved hook takes its crate along") {
@@ -336,6 +345,17 @@ TEST_CASE("settings and links of joint entities") {
 		hook->Send(std::move(on));
 		CHECK(dJointIsEnabled(hook->m_pJoint));
 		CHECK(dJointIsEnabled(hook->m_pSecondJoint));
+	}
+	SUBCASE("the second axis turns with the joint") {
+		PhysicGame game;
+		auto* joint = static_cast<CPhysicJoint*>(g_pEM->Create(ET_PHYSICJOINT));
+		REQUIRE(joint);
+		joint->angles = {0, 45, 0};
+		const char text[] = "jointtype universal\naxis_aux 0 0 1";
+		CScript settings;
+		settings.LoadMemory(text, sizeof text - 1);
+		joint->ReadPropertiesFromScript(&settings, nullptr);
+		CHECK(Distance(AngleForward(joint->m_Desc.axis2), AngleSideVector(joint->angles)) < 0.001f);
 	}
 	SUBCASE("an unknown type makes no joint") {
 		HookGame game("jointtype glue");

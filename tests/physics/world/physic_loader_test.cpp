@@ -89,7 +89,7 @@ TEST_CASE("a level reads each physics file once") {
 	CHECK(pair->bodies[0].contents.mass == 7);
 	CHECK(pair->bodies[1].contents.mass == 3);
 	CHECK(pair->bodies[2].contents.objectCount == 0);
-	CHECK(host.Printed("Can't load cph-file 'gone'"));
+	CHECK(host.Printed("Can't load cph-file 'gone.cph'"));
 	CHECK_FALSE(IsSet(pair->joints[0].desc.cfm));
 	const PhysicSystemScript* man = cache.LoadRagdollSystem("man");
 	REQUIRE(man);

@@ -33,18 +33,18 @@ static i32 CountLines(const TestHost& host, const std::string& words) {
 	return count;
 }
 
-// A body of two shapes, one of a single shape, and one of none.
-static std::string MakeMixedSystem(const std::string& single) {
+// A body of two shapes, one of a lone sphere, and one of none.
+static std::string MakeMixedSystem() {
 	const std::string pair = ShapesText(4, BoxText({-100, 0, 0}, {100, 100, 100}) + BoxText({100, 0, 0}, {100, 100, 100}));
 	return SystemText(BodyText(0, "pair", {0, 0, 0}, "contents { " + pair + " }") +
-	                      BodyText(1, "single", {400, 0, 0}, "contents { " + ShapesText(12, single) + " }") +
+	                      BodyText(1, "single", {400, 0, 0}, "contents { " + ShapesText(12, SphereText(50)) + " }") +
 	                      BodyText(2, "none", {800, 0, 0}, "contents { }"),
 	                  JointText(0, 1) + JointText(1, 2));
 }
 
 TEST_CASE("one file as a construction and as a jointed system") {
 	PhysicGame game;
-	game.folder.Write("mixed.psy", MakeMixedSystem(BoxText({0, 0, 0}, {100, 100, 100})));
+	game.folder.Write("mixed.psy", MakeMixedSystem());
 	const char text[] = "name 'shelf'";
 	CScript settings;
 	settings.LoadMemory(text, sizeof text - 1);
@@ -71,8 +71,7 @@ TEST_CASE("one file as a construction and as a jointed system") {
 	CHECK(CountLines(game.game, "JOINT 1 - body2 not exist") == 1);
 	CHECK(CountLines(game.game, "JOINT") == 1);
 
-	// The lone shape is a sphere now, of which no object can be made.
-	game.folder.Write("mixed.psy", MakeMixedSystem(SphereText(50)));
+	// A sphere can't stand alone.
 	game.host.recorder.Clear();
 	CPhysicSystem::Spawn("mixed", 0, {5000, 2000, 0}, {}, nullptr);
 	parts = FindPhysics();
