@@ -1,8 +1,6 @@
 // The physics world.
 #include <cstring>
 
-#include <cstring>
-
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/physics/engine/space.h"
@@ -130,23 +128,13 @@ void Cmd_physic_dumpspace(CVarsContainer& words) {
 	physics::dSetSpaceDumpMode(mode);
 }
 
-COMMAND_NOT_AVAILABLE(physic_savebody)
-COMMAND_NOT_AVAILABLE(physic_loadbody)
-COMMAND_NOT_AVAILABLE(physic_savesystem)
-COMMAND_NOT_AVAILABLE(physic_saveragdoll)
-COMMAND_NOT_AVAILABLE(physic_loadsystem)
 COMMAND_NOT_AVAILABLE(physic_autodisable)
 COMMAND_NOT_AVAILABLE(physic_import_scene)
 COMMAND_NOT_AVAILABLE(physic_import_body)
 COMMAND_NOT_AVAILABLE(physic_import_ragdoll)
-COMMAND_NOT_AVAILABLE(physic_mergejoints)
-COMMAND_NOT_AVAILABLE(physic_editor_clear)
 COMMAND_NOT_AVAILABLE(physic_editor_adjust_mo)
 COMMAND_NOT_AVAILABLE(physic_construction_settings)
 COMMAND_NOT_AVAILABLE(physic_motion_parameters)
-COMMAND_NOT_AVAILABLE(physic_resaveall_composites)
-COMMAND_NOT_AVAILABLE(physic_resaveall_systems)
-COMMAND_NOT_AVAILABLE(physic_loadercache_printall)
 COMMAND_NOT_AVAILABLE(physic_serialize)
 COMMAND_NOT_AVAILABLE(physic_bulletkickfactor)
 COMMAND_NOT_AVAILABLE(physic_splashkickfactor)

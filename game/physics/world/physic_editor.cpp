@@ -2,10 +2,21 @@
 
 #include "engine/game_import.h"
 #include "engine/text.h"
+#include "game/core/tagged_memory.h"
 #include "game/physics/world/physic_composite_script.h"
 #include "game/physics/world/physic_script.h"
 
 CPhysicEditor* g_pPhysicEditor = nullptr;
+
+CPhysicEditor* PhysicGetEditor() {
+	if (!g_pPhysicEditor) {
+		g_pPhysicEditor = MakeObject<CPhysicEditor>(TAG_PERMANENT);
+	}
+	if (!g_pPhysicEditor) {
+		gm->Printf("Physic editor not loaded");
+	}
+	return g_pPhysicEditor;
+}
 
 void CPhysicEditor::Frame() {}
 

@@ -51,3 +51,6 @@ private:
 };
 
 extern CPhysicEditor* g_pPhysicEditor;
+
+// Makes the editor when there is none yet; null, after a message, without memory.
+CPhysicEditor* PhysicGetEditor();

@@ -101,15 +101,8 @@ void CPhysicLoaderCache::Clear() {
 
 // --- Console
 
-static bool MakeEditor() {
-	if (!g_pPhysicEditor) {
-		g_pPhysicEditor = MakeObject<CPhysicEditor>(TAG_PERMANENT);
-	}
-	return g_pPhysicEditor;
-}
-
 void CPhysicLoaderCache::ResaveSystems() {
-	if (!MakeEditor()) {
+	if (!PhysicGetEditor()) {
 		return;
 	}
 	ForEachRecord<PhysicSystemScript>(m_Systems, [](const char* name, PhysicSystemScript*) {
@@ -121,7 +114,7 @@ void CPhysicLoaderCache::ResaveSystems() {
 }
 
 void CPhysicLoaderCache::ResaveComposites() {
-	if (!MakeEditor()) {
+	if (!PhysicGetEditor()) {
 		return;
 	}
 	ForEachRecord<PhysicCompositeScript>(m_Composites, [](const char* name, PhysicCompositeScript*) {

@@ -111,7 +111,7 @@ TEST_CASE("the cache writes its systems anew") {
 	folder.Write("arm.cph", ARM);
 	folder.Write("man.psy", SYSTEM);
 	REQUIRE(g_pPhysicLoaderCache->LoadSystem("man"));
-	g_pPhysicLoaderCache->ResaveSystems();
+	game.host.commands.Run(-1, "physic_resaveall_systems");
 	CHECK(game.Printed("Resaving system 'man'"));
 	g_pPhysicLoaderCache->Clear();
 	CHECK(folder.Read("man.psy").starts_with("//\n//Physic system script"));
@@ -120,6 +120,14 @@ TEST_CASE("the cache writes its systems anew") {
 	CheckSystem(*system);
 	CheckArm(system->bodies[1].contents);
 	g_pPhysicLoaderCache->Clear();
+
+	// By hand, and all in one file.
+	game.host.commands.Run(-1, "physic_loadsystem man");
+	game.host.commands.Run(-1, "physic_savesystem whole one_file");
+	PhysicSystemScript whole;
+	REQUIRE(PhysicScript::LoadSystem(whole, "whole.psy"));
+	CheckSystem(whole);
+	CheckArm(whole.bodies[0].contents);
 }
 
 TEST_CASE("bodies with gaps, and joints without bodies") {
