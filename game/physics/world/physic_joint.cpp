@@ -146,6 +146,7 @@ void CPhysicJoint::EH_Active(CEvent* event) {
 			on ? dJointEnable(joint) : dJointDisable(joint);
 		}
 	}
+	WakeBodies();   // one that hung at rest falls
 }
 
 void CPhysicJoint::EH_Loopsound(CEvent* event) {

@@ -54,7 +54,7 @@ void CPhysicJoint::FollowModel() {
 	default:
 		return;
 	}
-	if ((m_dwState & ESB_ACTIVE) && (VectorLength(way) > LEAST_MOVE || VectorLength(turn) > LEAST_MOVE)) {
+	if (dJointIsEnabled(m_pJoint) && (VectorLength(way) > LEAST_MOVE || VectorLength(turn) > LEAST_MOVE)) {
 		WakeBodies();
 	}
 }
@@ -89,9 +89,6 @@ void CPhysicJoint::MoveBody() {
 }
 
 void CPhysicJoint::WakeBodies() {
-	if (!dJointIsEnabled(m_pJoint)) {
-		return;
-	}
 	for (i32 side = 0; side < 2; side++) {
 		if (dxBody* body = dJointGetBody(m_pJoint, side)) {
 			dBodyEnable(body);

@@ -213,6 +213,11 @@ struct HookGame : PhysicGame {
 		return static_cast<T*>(g_pEM->GetEntityAt(index));
 	}
 	CPhysicJoint* Hook() { return Find<CPhysicJoint>("hook"); }
+	void Switch(bool on) {
+		EventPtr event = NewEvent(ET_Active);
+		event->args.AddInt(on);
+		Hook()->Send(std::move(event));
+	}
 	// The whole way, and a little longer.
 	void MoveHook(i32 milliseconds) {
 		Frame(20);
@@ -236,6 +241,20 @@ TEST_CASE("a hook takes a crate along") {
 	dVector3 held;
 	dPointToWorld(crate->m_pBody, static_cast<dxJointPoint*>(hook->m_pJoint)->anchor, held);
 	CHECK(Distance(ToGame({held[0], held[1], held[2]}), hook->origin) < 5);
+}
+
+TEST_CASE("a crate that sleeps on its hook falls when that lets go") {
+	HookGame game("jointtype hinge");
+	const CSimplePhysic* crate = game.Find<CSimplePhysic>("low");
+	for (i32 frame = 0; frame < 500 && dBodyIsEnabled(crate->m_pBody); frame++) {
+		game.Frame(20);
+	}
+	CHECK_FALSE(dBodyIsEnabled(crate->m_pBody));
+	game.Switch(false);
+	for (i32 frame = 0; frame < 75; frame++) {
+		game.Frame(20);
+	}
+	CHECK(crate->origin.y < 500);
 }
 
 static void Push(CPhysic& crate, f32 strength) {
@@ -297,9 +316,7 @@ TEST_CASE("a fixed crate keeps its place beside the model") {
 	// Held fast, it is shown right where the model has it.
 	CHECK(Distance(crate->origin, {2000, 2500, 0}) < 0.1f);
 
-	EventPtr off = NewEvent(ET_Active);
-	off->args.AddInt(0);
-	game.Hook()->Send(std::move(off));
+	game.Switch(false);
 	for (i32 frame = 0; frame < 75; frame++) {
 		game.Frame(20);
 	}
@@ -340,9 +357,7 @@ TEST_CASE("settings and links of joint entities") {
 		REQUIRE(hook->m_pSecondJoint);
 		CHECK_FALSE(dJointIsEnabled(hook->m_pJoint));
 		CHECK_FALSE(dJointIsEnabled(hook->m_pSecondJoint));
-		EventPtr on = NewEvent(ET_Active);
-		on->args.AddInt(1);
-		hook->Send(std::move(on));
+		game.Switch(true);
 		CHECK(dJointIsEnabled(hook->m_pJoint));
 		CHECK(dJointIsEnabled(hook->m_pSecondJoint));
 	}
