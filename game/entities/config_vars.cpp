@@ -87,32 +87,27 @@ const char* CEntityManager::GetServerConfigVar(const char* name) {
 	return GetValue(m_pServerConfig.get(), name);
 }
 
-static ILevelStrings* GetLevelStrings() {
-	HostServices* services = gm->GetHostServices();
-	return services ? services->pLevelStrings : nullptr;
-}
-
 void CEntityManager::SetServerConfigVar(const char* name, const char* value) {
 	TConfigVar* var = m_pServerConfig ? m_pServerConfig->Find(name) : nullptr;
 	if (!var) {
 		return;
 	}
 	var->value.Set(value);
-	ILevelStrings* strings = GetLevelStrings();
+	ILevelStrings* strings = gm->GetHostServices()->pLevelStrings;
 	if (!strings) {
 		return;
 	}
 	strings->SetEntry(name, value);
-	const LevelInfo* level = gm->GetLevelInfo();
-	if (level && *level->rulesText) {
-		strings->ApplyRules(level->rulesText);
+	const char* rules = gm->GetLevelInfo()->rulesText;
+	if (*rules) {
+		strings->ApplyRules(rules);
 	}
 }
 
 void CEntityManager::ReadServerConfig() {
 	static constexpr i32 SERVER_SETTINGS = 1;
 	m_pServerConfig.reset();
-	ILevelStrings* strings = GetLevelStrings();
+	ILevelStrings* strings = gm->GetHostServices()->pLevelStrings;
 	const i32 count = strings ? strings->GetCount(SERVER_SETTINGS) : 0;
 	m_pServerConfig = std::make_unique<TConfigVarTable>(count);
 	for (i32 i = 0; i < count; i++) {

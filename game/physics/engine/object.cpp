@@ -3,6 +3,7 @@
 #include <new>
 
 #include "game/physics/engine/construction.h"
+#include "game/physics/engine/error.h"
 #include "game/physics/engine/game_hooks.h"
 #include "game/physics/engine/memory.h"
 #include "game/physics/engine/state_index.h"
@@ -51,8 +52,12 @@ void dxSerializable::operator delete(void* block, size_t size) {
 }
 
 void dCreatePhysicsRegistry() {
-	if (!g_pPhysicsRegistry)
-		g_pPhysicsRegistry = new (LibAlloc(sizeof(dxSerializeRegistry))) dxSerializeRegistry;
+	if (g_pPhysicsRegistry)
+		return;
+	void* block = LibAlloc(sizeof(dxSerializeRegistry));
+	if (!block)
+		dDebug(0, "Not enough memory %zu, %d", sizeof(dxSerializeRegistry), 0);
+	g_pPhysicsRegistry = new (block) dxSerializeRegistry;
 }
 
 void dForgetAllObjects() {
