@@ -23,6 +23,11 @@ inline void AabbWiden(dReal* box, const dReal* by) {
 	}
 }
 
+inline void dAABBGetCenter(const dReal* box, dReal* centre) {
+	for (int i = 0; i < 4; i++)
+		centre[i] = 0.5f * (box[i] + box[4 + i]);
+}
+
 // Boxes that only touch do overlap.
 inline bool AabbOverlap(const dReal* a, const dReal* b) {
 	return a[0] <= b[4] && a[4] >= b[0] && a[1] <= b[5] && a[5] >= b[1] && a[2] <= b[6] && a[6] >= b[2];

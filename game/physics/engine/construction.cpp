@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "game/physics/engine/aabb.h"
 #include "game/physics/engine/body.h"
 #include "game/physics/engine/error.h"
 #include "game/physics/engine/game_hooks.h"
@@ -277,20 +278,16 @@ void dConstructionForgetBody(const dxBody* body) {
 void dWorldDebugDrawConstructions(dxWorld* world) {
 	if (!world->construction_manager)
 		return;
-	auto centre = [](const dxGeom* geom, dReal* out) {
-		for (i32 i = 0; i < 4; i++)
-			out[i] = 0.5f * (geom->aabb[i] + geom->aabb[4 + i]);
-	};
 	for (const dxConstruction* c = world->construction_manager->common; c; c = c->next) {
 		for (const dxConstructionNode* node = c->body ? c->current_list.head : nullptr; node; node = node->next) {
 			if (!node->geom)
 				continue;
 			dVector4 here, there;
-			centre(node->geom, here);
+			dAABBGetCenter(node->geom->aabb, here);
 			for (dxConstructionNode** link = node->neighbours; link && *link; link++) {
 				if (!(*link)->geom)
 					continue;
-				centre((*link)->geom, there);
+				dAABBGetCenter((*link)->geom->aabb, there);
 				dGameDrawLine(there, here, 0xFFFFFFFF);
 			}
 			dGameDrawText(here, "%f", static_cast<double>(node->hitpoints));

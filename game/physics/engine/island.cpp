@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/physics/engine/aabb.h"
 #include "game/physics/engine/body.h"
 #include "game/physics/engine/game_hooks.h"
 #include "game/physics/engine/geom.h"
@@ -19,9 +20,10 @@ i32 g_autoEnableDepth = 2;
 
 // Whether the box reaches beyond the outer limit and within the inner one, so that this step leaves the body out.
 bool InDisabledRegion(const dxWorld* world, dxGeom* geom) {
-	dVector3 toCentre = {}, diagonal = {};
+	dVector3 toCentre, diagonal;
+	dAABBGetCenter(geom->aabb, toCentre);
 	for (i32 i = 0; i < 3; i++) {
-		toCentre[i] = 0.5f * (geom->aabb[i] + geom->aabb[4 + i]) - world->region_centre[i];
+		toCentre[i] -= world->region_centre[i];
 		diagonal[i] = geom->aabb[4 + i] - geom->aabb[i];
 	}
 	const dReal radius = 0.5f * dLength3(diagonal), distance = dLength3(toCentre);

@@ -36,6 +36,12 @@ function OnChangeSMVar_alarm(name, before, now)
 	PostQEvent("lamp_switch", ET_SendLuaSMEvent, name, nil, now)
 end
 
+-- Something hits the fence: up to 300 it holds.
+function OnChangeSMVar_fence_hit(name, before, now)
+	local from = QVec3:new(17000, 450, 9500)
+	PostQEvent("fence_middle", ET_PushPhysics, 0, now, QVec3:new(17000, 450, 10500), from)
+end
+
 -- The player hears the bell, and his compass shows him the bandages.
 function OnLevelStart()
 	local player = GetPlayer()
