@@ -17,6 +17,11 @@ i32 RandomBelow(i32 limit) {
 	return limit > 1 ? Random() % limit : 0;
 }
 
+i32 RandomBetween(i32 first, i32 end) {
+	const i64 span = i64(end) - first;
+	return span > 1 ? i32(first + Random() % span) : first;
+}
+
 i32 RandomPercent() {
 	return Random() * 100 / RANDOM_MAX;
 }

@@ -8,6 +8,7 @@ inline constexpr i32 RANDOM_MAX = 32767;
 void SeedRandom(u32 seed);
 i32 Random();                                    // 0 to 32767, both included
 i32 RandomBelow(i32 limit);                      // 0 up to the limit, which never comes; 0 for limits below 2
+i32 RandomBetween(i32 first, i32 end);           // the first when nothing lies between; the end never comes
 i32 RandomPercent();                             // 0 to 100, both included; 100 hardly ever comes
 f64 RandomFloat(f64 min, f64 max);               // both ends can come
 f32 RandomShare();                               // 0 to 1, both included

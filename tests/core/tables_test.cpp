@@ -159,7 +159,12 @@ TEST_CASE("random numbers repeat from a seed and reach both ends") {
 		f32 value = RandomAround(200, 0.1f);
 		CHECK(value >= 180);
 		CHECK(value <= 220);
+		const i32 between = RandomBetween(2000, 5000);
+		CHECK(between >= 2000);
+		CHECK(between < 5000);
 	}
+	CHECK(RandomBetween(7, 3) == 7);
+	CHECK(RandomBetween(INT32_MIN, INT32_MAX) < 0);   // wider than the numbers reach
 }
 
 TEST_CASE("the lowest bit of a type") {

@@ -149,6 +149,9 @@ static void CreateEffectOn(CEntity* entity, i32 effect) {
 }
 
 bool CPhysic::DestroyByDamage() {
+	if (m_dwPhysicFlags & EPHF_DESTROYED) {
+		return true;   // it only waits to go
+	}
 	if (m_nFirstEffect != -1) {
 		if (CFlame* flame = FindFlameOnEntity(this)) {
 			flame->Prolong(m_nFirstBurnTime);
@@ -224,7 +227,7 @@ void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	thruster.state = PhysicExtinguisher::THRUSTING;
 	thruster.localPoint = ToLocal(hit - origin, angles);
 	thruster.localDirection = -ToLocal(direction, angles);
-	thruster.endTime = GetGameTime() + u32(thruster.shortestTime + RandomBelow(thruster.longestTime - thruster.shortestTime));
+	thruster.endTime = GetGameTime() + u32(RandomBetween(thruster.shortestTime, thruster.longestTime));
 
 	ClientFXRecord steam;
 	steam.originator = dwNumber;

@@ -98,12 +98,12 @@ void CPhysic::EH_PushPhysics(CEvent* event) {
 	}
 	const f32 strength = args.GetFloat(1);
 	const QVec3 hit = args.GetVector(2), source = args.GetVector(3);
-	const i32 part = args.count > 4 ? args.GetInt(4) : 0;
+	dxGeom* geom = args.count > 4 && args.GetInt(4) ? PhysicFindGeom(GetGeom(), args.GetInt(4)) : nullptr;
 	const i32 flags = args.count > 5 ? args.GetInt(5) : 0;
 	if ((m_dwPhysicFlags & EPHF_ONLYFORCEDPUSH) && !(flags & PPF_FORCED)) {
 		return;
 	}
-	if (part && m_pExtinguisher && m_pExtinguisher->state == PhysicExtinguisher::ARMED) {
+	if (geom && m_pExtinguisher && m_pExtinguisher->state == PhysicExtinguisher::ARMED) {
 		StartExtinguisher(hit, source);
 	}
 	if (m_dwPhysicFlags & EPHF_CONTROLLED) {
@@ -115,7 +115,6 @@ void CPhysic::EH_PushPhysics(CEvent* event) {
 		m_fOverForce -= strength;
 	}
 
-	dxGeom* geom = part ? PhysicFindGeom(GetGeom(), part) : nullptr;
 	if (!geom) {
 		geom = GetGeom();
 	}

@@ -125,7 +125,7 @@ void CPhysic::EH_FirstEffect(CEvent* event) {
 	m_nFirstBurnTime = 0;
 	if (args.GetInt(4) > RandomPercent()) {
 		m_nFirstEffect = g_pEffMgr ? g_pEffMgr->GetEffectId(args.GetString(1)) : -1;
-		m_nFirstBurnTime = args.GetInt(2) + RandomBelow(args.GetInt(3) - args.GetInt(2));
+		m_nFirstBurnTime = RandomBetween(args.GetInt(2), args.GetInt(3));
 	}
 }
 

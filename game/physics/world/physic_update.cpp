@@ -70,11 +70,11 @@ void CPhysic::UpdateThrust() {
 		return;
 	}
 	if (thruster->endTime < GetGameTime()) {
-		if (RandomPercent() < thruster->explodeChance) {
-			DestroyByDamage();
-		} else {
+		if (RandomPercent() >= thruster->explodeChance) {
 			thruster->state = PhysicExtinguisher::SPENT;
 			m_dwPhysicFlags &= ~EPHF_DESTRUCTIBLE;
+		} else if (DestroyByDamage()) {
+			thruster->state = PhysicExtinguisher::SPENT;
 		}
 		StopEffect(EFX_STEAM);
 		return;

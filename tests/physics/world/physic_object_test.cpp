@@ -177,8 +177,12 @@ TEST_CASE("what burns to death goes when the fire is out") {
 TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is shot") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 3000, 0});
+	const TEntityRef ref = crate->GetRef();
+	bool explodes = false;
+	SUBCASE("until it is empty") {}
+	SUBCASE("until it explodes") { explodes = true; }
 	game.Set(crate, "physichealths 10");
-	game.Set(crate, "extinguisher 40 2000 1000 100 0");
+	game.Set(crate, explodes ? "extinguisher 40 2000 1000 100 101" : "extinguisher 40 2000 1000 100 0");
 	game.Frame(16);
 	game.Damage(crate, 100, MOD_LUGER);
 	CHECK(crate->m_fHealth == 10);
@@ -195,9 +199,11 @@ TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is 
 	CHECK(game.Effects(EFX_STEAM).size() == 1);
 	game.Run(200);
 	CHECK(dBodyGetLinearVel(crate->m_pBody)[0] > 1);
-	game.Run(2000);
-	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_DESTRUCTIBLE));
+	game.Run(1850);
 	CHECK(game.Effects(EFX_STOP_ENTITY_EFFECT).size() == 1);
+	CHECK(bool(crate->m_dwPhysicFlags & EPHF_DESTRUCTIBLE) == explodes);
+	game.Run(1200);
+	CHECK(game.IsGone(ref) == explodes);
 }
 
 // --- Pushes

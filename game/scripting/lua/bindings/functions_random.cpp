@@ -1,15 +1,8 @@
 // Functions that give numbers.
-#include <algorithm>
-
 #include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-
-// The high end never comes.
-static f64 RandInt(i32 low, i32 high) {
-	return f64(low) + RandomBelow(i32(std::clamp<i64>(i64(high) - low, 0, RANDOM_MAX + 1)));
-}
 
 static i32 RandomBits() {
 	return Random() & 4095;
@@ -31,7 +24,7 @@ static f64 NoiseFloat(f64 centre, f64 spread) {
 
 void RegisterRandomFunctions(CLuaState& state) {
 	static constexpr LuaMethod FUNCTIONS[] = {
-		{"RandInt", Bind<RandInt>},
+		{"RandInt", Bind<RandomBetween>},
 		{"RandDouble", Bind<RandomFloat>},
 		{"frand", Bind<[] { return RandomBits() / 4096.0; }>},
 		{"sfrand", Bind<[] { return (2047 - RandomBits()) / 2048.0; }>},
