@@ -87,7 +87,7 @@ public:
 	// A text of its own: loading allocates it, to be freed with IMemoryManager::Free, or gives null.
 	void ArchiveString(char*& text);
 	void ArchiveWideString(char16_t*& text);
-	// The same in a memory tag of the caller's; an empty text becomes null.
+	// The same in a memory tag of the caller's, in place of the text that was there; an empty one becomes null.
 	void ArchiveBuffer(i32 memoryTag, char*& text);
 	// Bytes whose number both sides know.
 	void ArchiveRaw(void* data, u32 size);

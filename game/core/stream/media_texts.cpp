@@ -188,6 +188,7 @@ void CMedia::ArchiveBuffer(i32 memoryTag, char*& text) {
 	}
 	char* loaded = length == 0 ? nullptr : LoadBlock(length, 1, memoryTag);
 	if (!failed) {
+		im->Free(text);
 		text = loaded;
 	}
 }

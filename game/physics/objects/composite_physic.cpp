@@ -275,11 +275,7 @@ void CCompositePhysic::Archive(CMedia& media) {
 		m_pParts[i].Archive(media);
 	}
 	PhysicArchiveSpacePtr(m_pSpace, media);
-	char* before = m_szPhysicFile;
 	media.ArchiveBuffer(TAG_LEVEL, m_szPhysicFile);
-	if (m_szPhysicFile != before) {
-		TaggedDelete(before);
-	}
 	u32 frame = u32(m_nPartsFrame);
 	media.Archive(frame);
 	m_nPartsFrame = i32(frame);

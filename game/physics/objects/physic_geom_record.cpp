@@ -34,10 +34,6 @@ void PhysicGeomRecord::Archive(CMedia& media) {
 	for (f32& value : localRotation) {
 		media.Archive(value);
 	}
-	char* before = attachment;
 	media.ArchiveBuffer(TAG_LEVEL, attachment);
-	if (attachment != before) {
-		TaggedDelete(before);
-	}
 	media.Archive(kind);
 }

@@ -175,14 +175,6 @@ void CPhysicJoint::EH_PlaySound(CEvent* event) {
 
 // --- Saving
 
-static void ArchiveText(char*& text, CMedia& media) {
-	char* before = text;
-	media.ArchiveBuffer(TAG_LEVEL, text);
-	if (text != before) {
-		TaggedDelete(before);
-	}
-}
-
 template <size_t count>
 static void ArchiveFloats(f32 (&values)[count], CMedia& media) {
 	for (f32& value : values) {
@@ -208,8 +200,8 @@ void CPhysicJoint::Archive(CMedia& media) {
 	media.Archive(m_Desc.anchor);
 	PhysicArchiveJointPtr(m_pJoint, media);
 	PhysicArchiveJointPtr(m_pSecondJoint, media);
-	ArchiveText(m_pszPart1, media);
-	ArchiveText(m_pszPart2, media);
+	media.ArchiveBuffer(TAG_LEVEL, m_pszPart1);
+	media.ArchiveBuffer(TAG_LEVEL, m_pszPart2);
 
 	bool hasFrame = m_pFrame;
 	media.Archive(hasFrame);
