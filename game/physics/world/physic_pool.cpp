@@ -101,6 +101,10 @@ CPhysicPool::~CPhysicPool() {
 	}
 }
 
+i32 CPhysicPool::GetPoolSize(const ConsoleVar& size) {
+	return std::clamp(size.Int(), 0, MOST_SLOTS);
+}
+
 void CPhysicPool::AddWeaponTypes() {
 	for (i32 weapon = 0; weapon < EWI_TOTAL; weapon++) {
 		const TWeaponRecord* record = g_pWeaponMgr ? g_pWeaponMgr->GetWeaponRecord(weapon) : nullptr;
@@ -108,7 +112,7 @@ void CPhysicPool::AddWeaponTypes() {
 			PhysicPoolType& row = m_Types[weapon];
 			FormatText(row.path, sizeof row.path, "%s%s", WEAPON_FOLDER, record->fullModel.text);
 			row.type = ET_PHYSICITEM;
-			row.m_nPoolSize = game_physic_item_pool_size.Int();
+			row.m_nPoolSize = GetPoolSize(game_physic_item_pool_size);
 			row.m_nPreallocSize = 2;
 		}
 	}
@@ -120,7 +124,7 @@ void CPhysicPool::AddFixedTypes() {
 		PhysicPoolType& row = m_Types[m_nTypes];
 		CopyText(row.path, fixed.path);
 		row.type = fixed.type;
-		row.m_nPoolSize = std::max(fixed.size, game_physic_item_pool_size.Int());
+		row.m_nPoolSize = std::max(fixed.size, GetPoolSize(game_physic_item_pool_size));
 		row.m_nPreallocSize = m_nTypes < FIRST_SCRAP_TYPE ? fixed.prealloc : game_physic_scrap_prealloc_size.Int();
 		m_nTypes++;
 	}
@@ -152,7 +156,7 @@ void CPhysicPool::AddItemTypes() {
 		CopyText(row.path, model->GetName());
 		row.model = entry->model;
 		row.type = isItem ? ET_PHYSICITEM : ET_PHYSICFETISH;
-		row.m_nPoolSize = isItem ? game_physic_item_pool_size.Int() : game_physic_fetish_pool_size.Int();
+		row.m_nPoolSize = GetPoolSize(isItem ? game_physic_item_pool_size : game_physic_fetish_pool_size);
 		row.m_nPreallocSize = isItem ? 2 : 0;
 	}
 }

@@ -6,6 +6,7 @@
 class CEntity;
 class CMedia;
 class CPhysic;
+class ConsoleVar;
 
 inline constexpr i32 NO_PHYSIC_POOL = 99;
 
@@ -52,6 +53,7 @@ public:
 
 private:
 	static constexpr i32 IN_USE = -1;
+	static constexpr i32 MOST_SLOTS = 1 << 16;   // of one kind, also in a save
 
 	struct Slot {
 		i32 entity;
@@ -71,6 +73,7 @@ private:
 		void Give(i32 slot);
 	};
 
+	static i32 GetPoolSize(const ConsoleVar& size);
 	void AddWeaponTypes();
 	void AddFixedTypes();
 	void AddItemTypes();

@@ -9,7 +9,6 @@
 #include "game/physics/world/physic_pool.h"
 
 void CPhysicPool::ArchiveTypes(CMedia& media) {
-	static constexpr i32 MOST_SLOTS = 1 << 16;
 	for (PhysicPoolType& row : m_Types) {
 		media.Archive(row.type);
 		media.ArchiveUnsigned(row.model);

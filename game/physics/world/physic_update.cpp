@@ -312,13 +312,16 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 	}
 	room = newRoom;
 	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	dxGeom* geom = GetGeom();
 	if (room >= 0 && room < MAX_ROOMS) {
 		g_pEM->m_Rooms[room].AddRef(true);
 		m_dwPhysicFlags |= EPHF_ROOMUSER;
-		if (dxGeom* geom = GetGeom()) {
+		if (geom) {
 			PutIntoRoomSpace(geom);
 		}
 	}
+	// Otherwise its first move would lead through the level, from where it was kept.
+	origin = position;
 	SetFlags(false, EF_HIDDEN);
 	m_dwPhysicFlags &= ~EPHF_HIDDEN;
 	if (m_pBody) {
@@ -330,6 +333,9 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 		dBodySetRotation(m_pBody, R);
 		dBodySetLinearVel(m_pBody, 0, 0, 0);
 		dBodySetAngularVel(m_pBody, 0, 0, 0);
+	}
+	if (geom) {
+		dGeomComputeAABB(geom);
 	}
 	g_pEM->WakeEntity(this, 1000);
 	m_NextPart = {};

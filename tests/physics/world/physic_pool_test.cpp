@@ -1,3 +1,4 @@
+#include "engine/math/matrix.h"
 #include "game/physics/objects/physic_item_base.h"
 #include "game/physics/world/physic_link_pool.h"
 #include "game/physics/world/physic_pool.h"
@@ -68,6 +69,32 @@ TEST_CASE("pooled objects are handed out again") {
 	REQUIRE(fresh);
 	CHECK(fresh->dwNumber != index);
 	CHECK(static_cast<CPhysicItemBase*>(fresh)->m_nPoolSlot == 2);
+}
+
+TEST_CASE("what is placed comes from nowhere, not through what lies between") {
+	CrateGame game(PhysicGame::SURFACES, "object pond 120\nat 3000 1000 0\nbounds -1000 -1000 -5000  1000 5000 5000\nwater 13\n",
+	               {{"models/mifs/health/health_medikit_medium.mif", "bounds -50 -50 -50  50 50 50\ninitserver loadphysicfile kit\n"},
+	                {"kit.cph", ShapesText(1, BoxText({}, {100, 100, 100}))}});
+	CPhysic* medikit = GetPhysicPool()->GetInstance(MEDIKIT);
+	REQUIRE(medikit);
+	medikit->SetTransform({9000, 2000, 0}, IDENTITY_MATRIX3.rows, 0);
+	CHECK(medikit->origin == QVec3{9000, 2000, 0});
+	game.Frame(16);
+	CHECK_FALSE((medikit->m_dwState2 & ESB2_IN_WATER));
+	CHECK(medikit->localBox.max == QVec3{50, 50, 50});
+}
+
+TEST_CASE("a save is good whatever the sizes of the pools") {
+	CrateGame game;
+	for (const char* size : {"-1", "1000000"}) {
+		CAPTURE(size);
+		game.host.console.SetVariableString("game_physic_item_pool_size", size);
+		REQUIRE(game.host.StartLevel("yard") == "");
+		game.host.ConnectClient(0, "Ann");
+		game.Run(32);
+		REQUIRE(game.host.Save("test") == "");
+		CHECK(game.host.Load("test") == "");
+	}
 }
 
 TEST_CASE("link records go back with the whole chain behind them") {
