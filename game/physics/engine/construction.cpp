@@ -91,6 +91,15 @@ dxConstruction::~dxConstruction() {
 		dBodyDestroy(body);
 }
 
+bool dxConstruction::IsOver() {
+	if (!body || !HasNoNodes())
+		return !body;
+	const i32 frame = body->world->last_frame;
+	if (empty_since == NOT_EMPTY)
+		empty_since = frame;
+	return !body->userdata && frame != empty_since;
+}
+
 const char* dxConstruction::GetName() const {
 	static char name[32];
 	snprintf(name, sizeof name, "dxConstruction$%d", index);

@@ -177,6 +177,9 @@ struct dxConstruction : dxSerializable {
 		return current_list.Empty() && update_list.Empty() && overloaded_list.Empty() && queue.Empty();
 	}
 	bool HasWork() const { return !overloaded_list.Empty() || !queue.Empty(); }
+	// Nothing of it is left. All parts may have broken off, but the game goes by the body until it has asked them what
+	// has become of them, once in each of its frames.
+	bool IsOver();
 
 	// A part is to break off in the next update.
 	void SetOverLoaded(dxConstructionNode* node);
@@ -197,6 +200,10 @@ private:
 	void ProcessQueue();
 	void DeriveConstruction();
 	void Recompute();
+
+	// Frame of the game in which the last part broke off; not saved, as a loaded game asks before the first step.
+	i32 empty_since = NOT_EMPTY;
+	static constexpr i32 NOT_EMPTY = -2;
 };
 
 // One for each world, made with its first construction.

@@ -118,7 +118,7 @@ i32 dxConstructionManager::Update() {
 	i32 processed = 0;
 	for (dxConstruction** link = &common; *link;) {
 		dxConstruction* construction = *link;
-		if (!construction->body || construction->HasNoNodes()) {
+		if (construction->IsOver()) {
 			*link = construction->next;
 			dConstructionPoolFree(construction);
 			continue;

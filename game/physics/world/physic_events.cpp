@@ -274,13 +274,14 @@ bool CPhysic::CopyEventToMaster(CEvent* event) {
 
 void CPhysic::EH_Hide(CEvent* event) {
 	const bool show = event->args.GetInt(1) == 0;
+	const bool isPart = m_dwPhysicFlags & EPHF_CONSTRUCTIONPART;
 	if (show && (m_dwPhysicFlags & (EPHF_HIDDEN | EPHF_FAKE))) {
 		Unhide();
-	} else if (!show && (m_dwPhysicFlags & EPHF_FIRSTUPDATE)) {
+	} else if (!show && !isPart && (m_dwPhysicFlags & EPHF_FIRSTUPDATE)) {
 		// The object is still being built, and will come into the world hidden.
 		SetFlags(true, EF_HIDDEN);
 		m_dwPhysicFlags |= EPHF_HIDDEN;
-	} else if (!(m_dwPhysicFlags & EPHF_CONSTRUCTIONPART)) {
+	} else if (!isPart) {
 		if (bool(dwFlags & EF_HIDDEN) == show) {
 			ShowObject(show);
 		}

@@ -146,6 +146,16 @@ TEST_CASE("the last part that is left takes over the body") {
 	dGeomConstructionHit(single.parts[0].geom, nullptr);
 	dWorldUpdateConstructions(w.world);
 	CHECK(single.parts[0].Poll() == dConstructionBrokeLast);
+	// The game may still go by the old body, until its next frame has let go of it.
+	single.body->userdata = &w;
+	for (i32 frame : {1, 2}) {
+		dWorldBeginStep(w.world, 0.01f, frame, 0);
+		dWorldUpdateConstructions(w.world);
+		CHECK(dBodyGetWorld(single.body) == w.world);
+	}
+	single.body->userdata = nullptr;
+	dWorldUpdateConstructions(w.world);
+	CHECK(dBodyGetWorld(single.body) == nullptr);
 
 	// The far end of three hangs on nothing but the broken middle.
 	Row three(w, 3, true);

@@ -107,6 +107,51 @@ TEST_CASE("clients see a construction as its master") {
 	}
 }
 
+TEST_CASE("what falls apart altogether can be saved or end before its parts know") {
+	CrateGame game;
+	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+	const std::vector<CPhysic*> parts = game.AddRow({0, 3000, 0}, 2, 100);
+	const TEntityRef first = parts[0]->GetRef(), second = parts[1]->GetRef();
+	game.Run(32);
+	for (CPhysic* part : parts) {
+		dGeomConstructionHit(part->GetGeom(), nullptr);
+	}
+	game.Frame(35);   // some steps before the entities' next frame
+	CHECK_FALSE(parts[0]->IsDetached());
+	SUBCASE("") {
+		REQUIRE(game.host.Save("test") == "");
+		REQUIRE(game.host.Load("test") == "");
+		game.Run(64);
+		for (const TEntityRef& ref : {first, second}) {
+			CPhysic* part = static_cast<CPhysic*>(g_pEM->GetEntity(ref));
+			REQUIRE(part);
+			CHECK(part->IsDetached());
+			CHECK(dBodyGetData(part->m_pBody) == static_cast<CPhysicBase*>(part));
+		}
+	}
+	SUBCASE("") {
+		parts[0]->Destroy();
+		game.Run(1200);
+		CHECK(game.IsGone(first));
+		CHECK(game.IsGone(second));
+	}
+}
+
+TEST_CASE("a construction hides as a whole also before its first update") {
+	CrateGame game;
+	const std::vector<CPhysic*> parts = game.AddRow({0, 3000, 0}, 3, 100);
+	Shelf::Hide(parts[1], true);
+	game.Run(32);
+	for (const CPhysic* part : parts) {
+		CHECK((part->dwFlags & EF_HIDDEN));
+	}
+	Shelf::Hide(parts[1], false);
+	game.Run(32);
+	for (const CPhysic* part : parts) {
+		CHECK_FALSE((part->dwFlags & EF_HIDDEN));
+	}
+}
+
 TEST_CASE("objects that were never shown come into the world as they are shown") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 5000, 0});
