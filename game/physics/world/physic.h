@@ -137,6 +137,8 @@ public:
 	void BindConstructionBody(physics::dxBody* body, bool isMaster);
 	// Finds the object's place in its construction: true when it has become the master.
 	bool JoinConstructionBody();
+	// The object whose user data a body has: of a construction the master. Null while it has none.
+	static CPhysic* GetOwner(physics::dxBody* body);
 	// A construction's master, which its other parts follow.
 	bool IsMaster() const {
 		return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART);
@@ -278,11 +280,11 @@ private:
 	void SendImpactEffect();
 	bool IsSilent(u32 now);
 	void StopEffect(i32 effect);
-	i32 GetBurnTime() const;
+	// About that long, give or take a half.
+	static i32 SpreadTime(i32 time);
 	void SetBurnTime(i32 time);
 	void SetOnFire(i32 time, bool ignites);
 	void Ignite(i32 time);
-	void Die(i32 attacker, i32 mod);
 	void StartExtinguisher(const QVec3& hit, const QVec3& source);
 
 	// --- Pushes ---
@@ -291,8 +293,6 @@ private:
 	void ShowObject(bool show);
 
 	// --- Constructions and rooms ---
-	// The object whose user data the body has: of a construction the master; null while it has none.
-	CPhysic* GetBodyOwner() const;
 	void PollConstruction();
 	void ChangeBody(physics::dxBody* body);
 	void BreakAway(physics::dxBody* body);

@@ -55,8 +55,8 @@ bool CPhysic::JoinConstructionBody() {
 
 // --- Chain
 
-CPhysic* CPhysic::GetBodyOwner() const {
-	const CPhysicBase* data = m_pBody ? static_cast<CPhysicBase*>(dBodyGetData(m_pBody)) : nullptr;
+CPhysic* CPhysic::GetOwner(dxBody* body) {
+	const CPhysicBase* data = body ? static_cast<CPhysicBase*>(dBodyGetData(body)) : nullptr;
 	return data && data->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(data->m_pOwner) : nullptr;
 }
 
@@ -121,7 +121,7 @@ void CPhysic::BreakAway(dxBody* body) {
 	dBodySetData(m_pBody, static_cast<CPhysicBase*>(this));
 	UpdateRoomSpace();
 	if (m_nDetachSpread != -1) {
-		m_dwDetachTime = GetLocalTime() + u32(RandomBelow(m_nDetachSpread) + m_nDetachSpread - m_nDetachSpread / 2);
+		m_dwDetachTime = GetLocalTime() + u32(SpreadTime(m_nDetachSpread));
 		const i32 load = g_pPhysicThread ? g_pPhysicThread->m_nOverloadEstimate : 0;
 		if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE) && RandomBelow(FULL_LOAD) < load) {
 			dGeomDisable(GetGeom());   // falls through the floor, for want of time
@@ -150,7 +150,7 @@ bool CPhysic::Settle(dxSpace* construction) {
 		ApplyPartRules();
 		return true;
 	}
-	CPhysic* owner = GetBodyOwner();
+	CPhysic* owner = GetOwner(m_pBody);
 	if (owner == this) {
 		dwSelfNumber = dwNumber;
 		ApplyPartRules();

@@ -57,7 +57,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	const bool inflames = (m_dwPhysicFlags & EPHF_FLAMINGALWAYS) || IsBurningMod(mod);
 	if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
 		if (inflames && m_nFlameDuration != 0) {
-			SetOnFire(GetBurnTime(), true);
+			SetOnFire(SpreadTime(m_nFlameDuration), true);
 		}
 		return;
 	}
@@ -78,7 +78,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	if (!inflames || m_nFlameDuration == 0) {
 		DestroyByDamage();
 	} else if (m_dwBurnEnd == NO_TIME) {
-		const i32 time = GetBurnTime();
+		const i32 time = SpreadTime(m_nFlameDuration);
 		SetBurnTime(time);
 		Ignite(time);
 	}
@@ -86,9 +86,8 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 
 // --- Fire
 
-// Around the flame duration, give or take a half.
-i32 CPhysic::GetBurnTime() const {
-	return m_nFlameDuration - m_nFlameDuration / 2 + RandomBelow(m_nFlameDuration);
+i32 CPhysic::SpreadTime(i32 time) {
+	return time - time / 2 + RandomBelow(time);
 }
 
 void CPhysic::SetBurnTime(i32 time) {
@@ -186,7 +185,7 @@ void CPhysic::Destroy() {
 		physics::dGeomSetConstructionGround(GetGeom(), 1);
 	}
 	// Until the construction has a master again it can't go as a whole.
-	CPhysic* owner = GetBodyOwner();
+	CPhysic* owner = GetOwner(m_pBody);
 	if (!owner) {
 		PostToSelf(ET_Delete);
 		return;

@@ -228,7 +228,7 @@ void CPhysic::EH_ClearCollideBits(CEvent* event) {
 void CPhysic::EH_Flame(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	const i32 wanted = args.GetInt(0);
-	SetOnFire(wanted > 0 ? wanted : GetBurnTime(), args.count <= 1 || args.GetInt(1) != 0);
+	SetOnFire(wanted > 0 ? wanted : SpreadTime(m_nFlameDuration), args.count <= 1 || args.GetInt(1) != 0);
 	if (args.count > 2) {
 		m_nDestructionEffect = g_pEffMgr ? g_pEffMgr->GetEffectId(args.GetString(2)) : -1;
 		if (m_nDestructionEffect == -1) {
@@ -254,7 +254,7 @@ void CPhysic::ShowObject(bool show) {
 // For a part of a construction that isn't its master: lets the master handle the event, or waits for the
 // next frame while the construction sorts itself out. False when the object can do it itself.
 bool CPhysic::CopyEventToMaster(CEvent* event) {
-	CPhysic* owner = GetBodyOwner();
+	CPhysic* owner = GetOwner(m_pBody);
 	if (!owner) {
 		gm->DPrintf("Attempt to unhide unstable construction pospond to next frame ");
 		Post(event->Clone());
@@ -300,7 +300,7 @@ void CPhysic::EH_PhysicControlDestruction(CEvent* event) {
 		SetPhysicFlags(EPHF_CONTROLLED, on);
 		return;
 	}
-	CPhysic* owner = GetBodyOwner();
+	CPhysic* owner = GetOwner(m_pBody);
 	if (!owner || !GetGeom()) {
 		gm->Warning(0, "Attempt to control of unstable construction...");
 		return;

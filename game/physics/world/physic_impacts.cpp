@@ -3,6 +3,7 @@
 
 #include "engine/client_records.h"
 #include "engine/game_import.h"
+#include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
@@ -89,7 +90,7 @@ bool CPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, cons
 static i32 GetVolume(f32 depth, const PhysicContactType& type) {
 	static constexpr f32 FULL = 254;
 	const f32 window = type.maxdepth - type.mindepth;
-	return i32(window > 0 ? FULL * (std::min(depth, type.maxdepth) - type.mindepth) / window : FULL);
+	return FloatToInt(window > 0 ? FULL * (std::min(depth, type.maxdepth) - type.mindepth) / window : FULL);
 }
 
 // The record has no members of their own for the volume and the two materials.

@@ -7,6 +7,7 @@
 
 #include "engine/game_import.h"
 #include "engine/model.h"
+#include "engine/number_text.h"
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "engine/world.h"
@@ -238,7 +239,7 @@ static i32 LimitRequests(const PhysicPoolType& row) {
 	if (row.type & ET_PHYSICFETISH) {
 		const f32 factor = game_physic_fetish_prealloc_size_decrease_factor.Float();
 		if (requested > game_physic_fetish_prealloc_size_decrease_limit.Int() && factor > 0) {
-			requested = i32(f32(requested) / factor);
+			requested = FloatToInt(f32(requested) / factor);
 		}
 		requested = std::min(requested, game_physic_fetish_prealloc_size_max_limit.Int());
 	}
@@ -360,8 +361,8 @@ void CPhysicPool::Update() {
 		if (HasPool(type)) {
 			const f32 size = f32(m_Types[type].m_nPreallocSize + m_Types[type].requested);
 			const i32 used = m_Slots[type].used;
-			if (used > i32(size * game_physic_fetish_clean_factor.Float())) {
-				fetish->PoolUpdate(player, used > i32(size * game_physic_fetish_overload_factor.Float()));
+			if (used > FloatToInt(size * game_physic_fetish_clean_factor.Float())) {
+				fetish->PoolUpdate(player, used > FloatToInt(size * game_physic_fetish_overload_factor.Float()));
 			}
 		}
 		hasVisited = true;

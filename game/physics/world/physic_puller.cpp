@@ -11,12 +11,6 @@ static CPhysic* GetPhysic(CEntity* entity) {
 	return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
 }
 
-// Whose user data the body has.
-static CPhysic* GetOwner(physics::dxBody* body) {
-	const CPhysicBase* data = body ? static_cast<CPhysicBase*>(physics::dBodyGetData(body)) : nullptr;
-	return data && data->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(data->m_pOwner) : nullptr;
-}
-
 CPhysic* CPhysicPuller::GetHeld() const {
 	CPhysic* held = GetPhysic(g_pEM->GetEntity(m_Held));
 	return held && !(held->m_dwState & ESB_DELETED) ? held : nullptr;
@@ -36,7 +30,7 @@ bool CPhysicPuller::CatchPhysic(const CEntity* ignored, const QVec3& start, cons
 	}
 	gm->Printf("CPhysicPuller::CatchPhysic %d[%d]", i32(physic->m_nUID), physic->dwNumber);
 	physics::dxBody* body = physic->GetBodyById(hit.part);
-	CPhysic* owner = GetOwner(body);
+	CPhysic* owner = CPhysic::GetOwner(body);
 	if (!owner) {
 		return false;
 	}
@@ -51,7 +45,7 @@ bool CPhysicPuller::Pull(const QVec3& target) {
 		return false;
 	}
 	m_nLastFrame = g_pEM->m_nFrameCounter;
-	if (GetOwner(PhysicFindBody(held->GetGeom(), m_nBody)) != held) {
+	if (CPhysic::GetOwner(PhysicFindBody(held->GetGeom(), m_nBody)) != held) {
 		m_Held = {};
 		return false;
 	}
