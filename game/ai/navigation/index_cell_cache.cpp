@@ -52,6 +52,7 @@ void TIndexCellCache::MakeGroups() {
 		const Place& place = m_Places[i];
 		if (place.slice == i32(m_Slices.size())) {
 			m_Slices.push_back({i32(m_Groups.size())});
+			m_Slices.back().bottom = m_Slices.back().top = place.pos.y;
 		}
 		if (i == 0 || key(place) != key(m_Places[i - 1])) {
 			m_Groups.push_back({place.pos, place.pos, i});
@@ -60,7 +61,10 @@ void TIndexCellCache::MakeGroups() {
 		group.min = {std::min(group.min.x, place.pos.x), 0, std::min(group.min.z, place.pos.z)};
 		group.max = {std::max(group.max.x, place.pos.x), 0, std::max(group.max.z, place.pos.z)};
 		group.end = i + 1;
-		m_Slices.back().endGroup = i32(m_Groups.size());
+		Slice& slice = m_Slices.back();
+		slice.endGroup = i32(m_Groups.size());
+		slice.bottom = std::min(slice.bottom, place.pos.y);
+		slice.top = std::max(slice.top, place.pos.y);
 	}
 }
 
@@ -97,7 +101,7 @@ const TWorkArray<TCellCandidate>& TIndexCellCache::Find(i32 cell) {
 			if (!IsCovered(place, next.Distance())) {
 				Take(place, next.Distance());
 			}
-		} else if (!IsSliceDone(m_Slices[next.Index()], next.Distance())) {
+		} else if (!IsSliceDone(next.Index(), next.Distance())) {
 			OpenGroup(next.Index(), cell, centre);
 		}
 	}
@@ -117,9 +121,25 @@ void TIndexCellCache::WaitForGroup(i32 index) {
 	}
 }
 
-// All further groups of the slice are at least as far away.
-bool TIndexCellCache::IsSliceDone(const Slice& slice, f32 distance) const {
-	return slice.firstFound != -1 && f64(distance) - m_Found[slice.firstFound].distance > m_fDistanceDifference;
+// All further groups of the slice are at least as far away. What has been found directly below it covers its
+// lower heights, and what has been found above it the upper ones.
+bool TIndexCellCache::IsSliceDone(i32 index, f32 distance) const {
+	const Slice& slice = m_Slices[index];
+	if (IsFarBehind(slice.firstFound, distance)) {
+		return true;
+	}
+	f64 upTo = -HUGE_VAL, from = HUGE_VAL;
+	if (index > 0) {
+		for (i32 found = m_Slices[index - 1].firstFound; IsFarBehind(found, distance); found = m_Found[found].nextInSlice) {
+			upTo = std::max(upTo, f64(m_Found[found].pos.y) + m_fHeightDifference);
+		}
+	}
+	if (index + 1 < i32(m_Slices.size())) {
+		for (i32 found = m_Slices[index + 1].firstFound; IsFarBehind(found, distance); found = m_Found[found].nextInSlice) {
+			from = std::min(from, f64(m_Found[found].pos.y) - m_fHeightDifference);
+		}
+	}
+	return upTo >= from || upTo >= slice.top || from <= slice.bottom;
 }
 
 void TIndexCellCache::OpenGroup(i32 slice, i32 ownCell, const QVec3& centre) {
@@ -137,12 +157,10 @@ void TIndexCellCache::OpenGroup(i32 slice, i32 ownCell, const QVec3& centre) {
 bool TIndexCellCache::IsCovered(const Place& place, f32 distance) const {
 	const i32 last = std::min(place.slice + 1, i32(m_Slices.size()) - 1);
 	for (i32 slice = std::max(place.slice - 1, 0); slice <= last; slice++) {
-		i32 found = m_Slices[slice].firstFound;
-		while (found != -1 && std::abs(place.pos.y - m_Found[found].pos.y) > m_fHeightDifference) {
-			found = m_Found[found].nextInSlice;
-		}
-		if (found != -1 && f64(distance) - m_Found[found].distance > m_fDistanceDifference) {
-			return true;
+		for (i32 found = m_Slices[slice].firstFound; IsFarBehind(found, distance); found = m_Found[found].nextInSlice) {
+			if (std::abs(place.pos.y - m_Found[found].pos.y) <= m_fHeightDifference) {
+				return true;
+			}
 		}
 	}
 	return false;

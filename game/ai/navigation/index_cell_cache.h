@@ -46,6 +46,7 @@ private:
 	struct Slice {
 		i32 firstGroup;
 		i32 endGroup;
+		f32 bottom, top;
 		i32 nextGroup;
 		i32 firstFound;          // candidates of the slice, nearest first
 		i32 lastFound;
@@ -69,7 +70,11 @@ private:
 	void SortGroups(i32 firstCell);
 	void Wait(f32 distance, u32 id);
 	void WaitForGroup(i32 slice);
-	bool IsSliceDone(const Slice& slice, f32 distance) const;
+	// Whether that candidate, if there is one, is nearer by more than the difference.
+	bool IsFarBehind(i32 found, f32 distance) const {
+		return found != -1 && f64(distance) - m_Found[found].distance > m_fDistanceDifference;
+	}
+	bool IsSliceDone(i32 slice, f32 distance) const;
 	void OpenGroup(i32 slice, i32 ownCell, const QVec3& centre);
 	bool IsCovered(const Place& place, f32 distance) const;
 	void Take(const Place& place, f32 distance);
