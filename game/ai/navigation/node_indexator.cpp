@@ -182,7 +182,7 @@ void CNodeIndexator::AddLinkToIndexGrid(const TNavLink& link, const TNavNode& ow
 	const BBox room = LinkBox(link);
 	const BBox way = BBoxSweep(from, to, room);
 	const QVec3 half = {f32(m_Storage.cellSizeX) * 0.5f, 0, f32(m_Storage.cellSizeZ) * 0.5f};
-	const f32 bottom = f32(m_Storage.boundsMin[1] - 1000), top = f32(m_Storage.boundsMax[1] + 1000 + link.passableHeight);
+	const f32 bottom = f32(i64(m_Storage.boundsMin[1]) - 1000), top = f32(i64(m_Storage.boundsMax[1]) + 1000 + link.passableHeight);
 	const i32 endX = m_Storage.CellX(way.max.x), endZ = m_Storage.CellZ(way.max.z);
 	for (i32 x = m_Storage.CellX(way.min.x); x <= endX; x++) {
 		for (i32 z = m_Storage.CellZ(way.min.z); z <= endZ; z++) {

@@ -76,8 +76,8 @@ public:
 	static constexpr i32 CellNumber(i32 x, i32 z) { return x * GRID_SIZE + z; }
 	// At height 0.
 	QVec3 CellCentre(i32 cell) const {
-		return {f32(boundsMin[0] + cellSizeX / 2 + cell / GRID_SIZE * cellSizeX), 0,
-		        f32(boundsMin[2] + cellSizeZ / 2 + cell % GRID_SIZE * cellSizeZ)};
+		const auto middle = [](i64 origin, i64 size, i32 place) { return f32(origin + size / 2 + place * size); };
+		return {middle(boundsMin[0], cellSizeX, cell / GRID_SIZE), 0, middle(boundsMin[2], cellSizeZ, cell % GRID_SIZE)};
 	}
 
 	// --- Floods ---

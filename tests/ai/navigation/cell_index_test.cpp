@@ -158,7 +158,7 @@ TEST_CASE("the size of the cells") {
 	const struct {
 		f32 from, to;
 		i32 size;
-	} cases[] = {{0, 254, 1}, {0, 255, 2}, {0, 510, 3}, {5.5f, 5.5f, 1}, {5, 5, 0}};
+	} cases[] = {{0, 254, 1}, {0, 255, 2}, {0, 510, 3}, {5.5f, 5.5f, 1}, {5, 5, 0}, {-2e9f, 2e9f, 15686276}};
 	NavGame game;
 	for (const auto& c : cases) {
 		CAPTURE(c.to);
