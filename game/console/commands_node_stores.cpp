@@ -5,6 +5,7 @@
 #include "engine/text.h"
 #include "game/ai/navigation/node_storage.h"
 #include "game/console/command_tools.h"
+#include "game/entities/entity_manager.h"
 
 static bool HasNodes() {
 	if (!g_pGroundNodes) {
@@ -36,6 +37,9 @@ void Cmd_loadnodes(CVarsContainer& words) {
 	}
 	if (!g_pGroundNodes->LoadStorage(FileWord(words))) {
 		gm->Printf("Can`t load nodes");
+	} else if (g_pEM->GetEntityCount() > 0) {
+		// The level runs, and its start was when links found their doors.
+		g_pGroundNodes->CheckDoorLinks();
 	}
 	if (!g_pFlyNodes || !g_pFlyNodes->LoadStorage(FileWord(words))) {
 		gm->Printf("Can`t load fly nodes");

@@ -40,17 +40,6 @@ static void ForgetLastLevel() {
 	}
 }
 
-// A store that can't be read keeps nothing of the attempt.
-static bool LoadNodes(CNodeStorage* store) {
-	if (!store || store->LoadStorage()) {
-		return true;
-	}
-	if (store->nodes) {
-		store->Clear();
-	}
-	return false;
-}
-
 // What doesn't depend on the level's entities, in the order in which the parts need one another.
 static void MakeLevelManagers() {
 	CTelekineticStorm::ReadSettings();
@@ -66,10 +55,11 @@ static void MakeLevelManagers() {
 	SetDifficultyLevel(game_difficulty_level.Int());
 	Create_AI();
 	im->Checkpoint("after Create_AI()");
-	if (!LoadNodes(g_pGroundNodes)) {
-		gm->Printf("Nodes not loaded...");
+	for (CNodeStorage* nodes : {g_pGroundNodes, g_pFlyNodes}) {
+		if (nodes) {
+			nodes->LoadLevelGraph();
+		}
 	}
-	LoadNodes(g_pFlyNodes);
 	im->Checkpoint("after nodes->LoadStorage()");
 	CForceField::ReadScript();
 }

@@ -8,6 +8,7 @@
 #include "game/ai/navigation/node_path.h"
 #include "game/ai/navigation/node_storage.h"
 #include "game/core/event.h"
+#include "game/core/stream/media.h"
 #include "game/world/client_effects.h"
 
 CAIManager* g_pAIManager = nullptr;
@@ -59,7 +60,18 @@ void CAIManager::SetRelaxMusic(bool on, const char* name, f32 delay) {
 	}
 }
 
-void CAIManager::LoadFromSave(CMedia& media) {}
+void CAIManager::LoadFromSave(CMedia& media) {
+	for (CNodeStorage* nodes : {g_pGroundNodes, g_pFlyNodes}) {
+		if (!nodes) {
+			continue;
+		}
+		if (!media.saving) {
+			nodes->LoadLevelGraph();
+		}
+		nodes->Archive(media);
+	}
+}
+
 void CAIManager::ArchiveStorages(CMedia& media) {}
 
 void InitializeAI() {

@@ -53,6 +53,18 @@ bool CNodeStorage::LoadStorage(const char* mapName) {
 	return loaded;
 }
 
+void CNodeStorage::LoadLevelGraph() {
+	if (LoadStorage()) {
+		return;
+	}
+	if (loaded) {
+		Clear();
+	}
+	if (kind == NSK_GROUND) {
+		gm->Printf("Nodes not loaded...");
+	}
+}
+
 bool CNodeStorage::TakeGraph(const TNodeFileView& file) {
 	const TNodeFileHeader& header = *file.header;
 	i32 foundTactics = 0;

@@ -41,6 +41,8 @@ public:
 	// Reads the level's node file of this store, or that of another map. False without a graph; the old
 	// one stays when there is no such file.
 	bool LoadStorage(const char* mapName = nullptr);
+	// For a new level or a loaded game: without a file the store is empty, whatever it held before.
+	void LoadLevelGraph();
 	bool SaveStorage(const char* mapName = nullptr);
 	void Clear();
 	// Make room for a new graph in an empty store; false without memory.

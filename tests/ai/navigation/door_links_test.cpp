@@ -39,6 +39,10 @@ TEST_CASE("links find the door that they lead through") {
 	game.ground.ReportDoorLinks();
 	CHECK_MESSAGE(game.Lines() == "", game.Lines());
 
+	// The file knows no door.
+	game.host.commands.Run(-1, "loadnodes");
+	CHECK(game.HasLinks(game.door->dwNumber));
+
 	game.ground.links[0].flags &= u16(~NLF_DOOR);
 	game.ground.ReportDoorLinks();
 	CHECK(game.Printed("door link error: link from 0 to 1 pass through the door 1, but this link is not markered"));
