@@ -147,8 +147,9 @@ void CNodeStorage::FinishLoading() {
 
 // --- Saving
 
+// An index that could not be built leaves empty cells.
 bool CNodeStorage::IsIndexed() const {
-	return loaded && (nodeCount == 0 || (nodeOrder && states[0].cell));
+	return loaded && (nodeCount == 0 || (states[0].cell && states[0].cell->nodeCount > 0));
 }
 
 bool CNodeStorage::SaveStorage(const char* mapName) {

@@ -181,6 +181,10 @@ TEST_CASE("the size of the cells") {
 	game.ground.IndexNodes(true);
 	CHECK(game.Printed("Can`t allocate index nodes tag - bad cvar ai_memnodeindexator value"));
 	CHECK(game.IdAt({500, 0, 500}) == 1);
+	REQUIRE(game.ground.SaveStorage());
+	game.ground.nodes[1].pos.x = 0;
+	game.ground.IndexNodes(true);
+	CHECK(!game.ground.SaveStorage());
 }
 
 TEST_CASE("every cell knows the links that cross it, the last one first") {
