@@ -39,6 +39,9 @@ std::string Host::StartModule(GetQuarnGameAPIFunction getAPI) {
 	if (exports.pGameItems) {
 		exports.pGameItems->RegisterResources();
 	}
+	if (exports.pEntityEditor && !exports.pEntityEditor->IsTypesRegistered()) {
+		exports.pEntityEditor->RegisterTypes();
+	}
 	moduleRunning = true;
 	return "";
 }

@@ -19,18 +19,21 @@ static void TellLevel(Host& host) {
 	for (i32 room = 0; FindRoomBox(host, room, &box); room++) {
 		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", RoomName(host, room).c_str(), (box.max.x - box.min.x) / 1000, (box.max.z - box.min.z) / 1000);
 	}
-	std::map<std::string, i32> classes;
-	IEntityEditor* editor = host.exports.pEntityEditor;
+	std::map<std::string, i32> kinds;
+	i32 kept = 0;
 	IEntityManager* entities = host.exports.pEntityManager;
 	for (i32 index = entities ? entities->GetFirstEntity() : -1; index >= 0; index = entities->GetNextEntity(index)) {
-		CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;
-		classes[entity ? OrEmpty(editor->GetEntityClassName(entity)) : "of unknown class"]++;
+		const std::string kind = EntityTypeName(host, index);
+		(kind.empty() ? kept : kinds[kind])++;
 	}
-	std::string kinds;
-	for (const auto& [name, count] : classes) {
-		kinds += (kinds.empty() ? "" : ", ") + Format("%d %s", count, name.c_str());
+	std::string list;
+	for (const auto& [kind, count] : kinds) {
+		list += (list.empty() ? "" : ", ") + Format("%d %s", count, kind.c_str());
 	}
-	std::printf("rooms: %s\nentities: %s\n\n", rooms.c_str(), kinds.empty() ? "none" : kinds.c_str());
+	if (kept > 0) {
+		list += (list.empty() ? "" : ", ") + Format("and %d kept ready outside the rooms", kept);
+	}
+	std::printf("rooms: %s\nentities: %s\n\n", rooms.c_str(), list.empty() ? "none" : list.c_str());
 }
 
 // Tells changes that a person would notice: who enters which room, and what the module says and shows.
@@ -72,11 +75,20 @@ private:
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
-			if (auto word = words.find(entry.kind); word != words.end()) {
+			i32 entity, effect;
+			if (entry.kind == LogKind::Message && std::sscanf(entry.text.c_str(), "event values=2,%d,%d", &entity, &effect) == 2) {
+				Line(Format("effect %d on %s", effect, EntityName(entity).c_str()));
+			} else if (auto word = words.find(entry.kind); word != words.end()) {
 				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
 			}
 			told = entry.number;
 		}
+	}
+
+	std::string EntityName(i32 index) {
+		IEntityEditor* editor = host.exports.pEntityEditor;
+		CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;
+		return entity ? OrEmpty(editor->GetEntityName(entity)) : Format("entity %d", index);
 	}
 
 	Host& host;
@@ -165,8 +177,9 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	}
 
 	const FrameTimes& times = host.frameTimes;
-	std::printf("\n%d s played in %llu frames of %d ms; the player walked %.1f m\n", seconds, (unsigned long long)times.frames,
-	            host.frameMilliseconds, f64(way) / 1000);
+	const std::string walk = way >= 100 ? Format("walked %.1f m", f64(way) / 1000) : "stood still";
+	std::printf("\n%d s played in %llu frames of %d ms; the player %s\n", seconds, (unsigned long long)times.frames,
+	            host.frameMilliseconds, walk.c_str());
 	std::printf("a frame took %.3f ms on average, %.3f ms at most\n", times.total * 1000 / f64(times.frames ? times.frames : 1),
 	            times.longest * 1000);
 	for (const Profiler::Section& section : host.profiler.Sections()) {

@@ -58,6 +58,21 @@ static std::string ModelName(Host& host, i32 handle) {
 	return model ? OrEmpty(model->GetName()) : "";
 }
 
+// The module has registered the names with their bits.
+std::string EntityTypeName(Host& host, i32 index) {
+	IEntityEditor* editor = host.exports.pEntityEditor;
+	CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;
+	const u32 bits = entity ? editor->GetEntityType(entity) : 0;
+	for (const TypeRegistry::Type& type : host.services.types.types) {
+		for (const auto& [name, value] : type.values) {
+			if (type.name == "TEntityType" && bits != 0 && u32(value) == bits) {
+				return name;
+			}
+		}
+	}
+	return "";
+}
+
 static std::string EntityLine(Host& host, i32 index) {
 	CEntityState* state = host.exports.pEntityManager->GetEntityState(index);
 	if (!state) {
@@ -67,7 +82,7 @@ static std::string EntityLine(Host& host, i32 index) {
 	if (IEntityEditor* editor = host.exports.pEntityEditor) {
 		if (CEntity* entity = editor->GetEntityByIndex(index)) {
 			line += Format(" name=%s class=%s type=%s active=%d health=%s", OrEmpty(editor->GetEntityName(entity)),
-			               OrEmpty(editor->GetEntityClassName(entity)), OrEmpty(editor->GetTypeKeyword(editor->GetEntityType(entity))),
+			               OrEmpty(editor->GetEntityClassName(entity)), EntityTypeName(host, index).c_str(),
 			               editor->IsEntityActive(entity), Number(editor->GetEntityHealth(entity)).c_str());
 		}
 	}

@@ -11,6 +11,9 @@ class Host;
 std::string RoomName(Host& host, i32 room);
 bool FindRoomBox(Host& host, i32 room, BBox* box);
 
+// What kind of entity it is, in the words of level files; empty for one that stands in no room.
+std::string EntityTypeName(Host& host, i32 index);
+
 // The filter keeps the lines that hold it; empty keeps all.
 std::string ShowEntities(Host& host, const std::string& filter);
 // By name or index; with its animations. Empty when there is none.
