@@ -1,40 +1,54 @@
 // Saved games: the module's archive, and beside it what the host itself must know again.
+#include "engine/paths.h"
 #include "engine/save_folder.h"
 #include "game/core/stream/media.h"
 #include "host/format.h"
 #include "host/host.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
 static constexpr const char* SCRIPT_FILE = "kls";       // the module writes it beside its own
 
+// As the stream finds it: letter case doesn't matter.
 static std::string PathOf(const std::string& name, const char* extension) {
-	return SaveFolderChoice("saves/") + name + "." + extension;
+	return GamePath((SaveFolderChoice("saves/") + name + "." + extension).c_str(), false);
 }
 
 // --- The files of a save
 //
-// A new save takes the place of an older one only when it is whole, and then all its files together. The
-// older ones wait aside meanwhile; the first of them tells that they are still the ones that count.
+// A new save is written in a folder of its own and takes the place of an older one only when it is whole, and
+// then all its files together. The older ones wait aside meanwhile; the first of them tells that they are still
+// the ones that count. Each save has all files, so that none of another one is left among them.
 
 static constexpr const char* FILES[] = {HOST_FILE, GAME_FILE, SCRIPT_FILE};
 
+// No name of a save leads into these folders.
+static std::string NewFiles(const std::string& name) {
+	return "new/" + name;
+}
+
+static std::string OlderFiles(const std::string& name) {
+	return "old/" + name;
+}
+
 static bool HasFile(const std::string& name, const char* extension) {
 	std::error_code error;
-	return std::filesystem::exists(PathOf(name, extension), error);
+	return std::filesystem::is_regular_file(PathOf(name, extension), error);
+}
+
+static bool MoveFile(const std::string& from, const std::string& to, const char* extension) {
+	return !HasFile(from, extension) || std::rename(PathOf(from, extension).c_str(), PathOf(to, extension).c_str()) == 0;
 }
 
 static bool MoveFiles(const std::string& from, const std::string& to) {
-	for (const char* extension : FILES) {
-		if (HasFile(from, extension) && std::rename(PathOf(from, extension).c_str(), PathOf(to, extension).c_str()) != 0) {
-			return false;
-		}
-	}
-	return true;
+	return std::all_of(std::begin(FILES), std::end(FILES), [&](const char* extension) { return MoveFile(from, to, extension); });
 }
 
 static void RemoveFiles(const std::string& name) {
@@ -43,8 +57,12 @@ static void RemoveFiles(const std::string& name) {
 	}
 }
 
-static std::string OlderFiles(const std::string& name) {
-	return name + ".old";
+// Waits until the file's content is on the disk, where it outlasts a loss of power. The module may have written
+// no scripts; then the file is made here.
+static bool SettleFile(const std::string& name, const char* extension) {
+	const int file = open(PathOf(name, extension).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+	const bool settled = file >= 0 && fsync(file) == 0;
+	return file >= 0 && close(file) == 0 && settled;
 }
 
 // Of what the module has written. A damaged save is refused before anything of it is believed.
@@ -63,16 +81,22 @@ static u32 Checksum(const std::string& name) {
 	return sum;
 }
 
-// Brings an older save back whose place a new one didn't reach: something failed, or the program ended.
-static void RecoverSave(const std::string& name) {
-	if (HasFile(OlderFiles(name), HOST_FILE)) {
-		MoveFiles(OlderFiles(name), name);
+// Brings an older save back whose place a new one didn't reach: something failed, or the program ended. The file
+// that tells of it comes last, so that what can't be moved now is moved the next time.
+static bool RecoverSave(const std::string& name) {
+	const std::string older = OlderFiles(name);
+	const bool counts = HasFile(older, HOST_FILE);
+	if (counts && !std::all_of(std::rbegin(FILES), std::rend(FILES), [&](const char* extension) { return MoveFile(older, name, extension); })) {
+		return false;
 	}
-	RemoveFiles(OlderFiles(name));
+	RemoveFiles(older);
+	return true;
 }
 
 static bool ReplaceSave(const std::string& name, const std::string& fresh) {
-	RecoverSave(name);
+	if (!RecoverSave(name)) {
+		return false;
+	}
 	if (!MoveFiles(name, OlderFiles(name)) || !MoveFiles(fresh, name)) {
 		RecoverSave(name);
 		return false;
@@ -193,9 +217,9 @@ std::string Host::Save(const std::string& name) {
 		return "the game can't be saved now";
 	}
 	std::error_code error;
-	std::filesystem::create_directories(SaveFolderChoice("saves/"), error);
+	std::filesystem::create_directories(SaveFolderChoice("saves/old"), error);
 
-	const std::string fresh = name + ".new";
+	const std::string fresh = NewFiles(name);
 	std::remove(PathOf(fresh, SCRIPT_FILE).c_str());   // not every game writes one
 	CMedia hostFile(false), gameFile(false);
 	bool good = gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
@@ -210,6 +234,9 @@ std::string Host::Save(const std::string& name) {
 		state.Archive(hostFile);
 		hostFile.Close();
 		good = !hostFile.failed;
+	}
+	for (const char* extension : FILES) {
+		good = good && SettleFile(fresh, extension);
 	}
 	if (!good || !ReplaceSave(name, fresh)) {
 		RemoveFiles(fresh);

@@ -141,7 +141,7 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 		CHECK(TakeCalls() == "");
 	}
 	SUBCASE("a full disk leaves the older save as it was") {
-		for (const char* file : {"saves/a.new.sav", "saves/a.new.host"}) {
+		for (const char* file : {"saves/new/a.sav", "saves/new/a.host"}) {
 			CAPTURE(file);
 			s_saved = 18;
 			std::filesystem::create_symlink("/dev/full", file);
@@ -153,17 +153,38 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 	}
 	SUBCASE("a save whose files can't all be replaced stays whole") {
 		s_saved = 18;
-		test.Write("saves/a.old.sav/in the way", "");
+		test.Write("saves/old/a.sav/in the way", "");
 		CHECK(host.Save("a") != "");
 		REQUIRE(host.Load("a") == "");
 		CHECK(s_saved == 17);
-		std::filesystem::remove_all("saves/a.old.sav");
-		// The program ended between two files.
-		std::filesystem::rename("saves/a.host", "saves/a.old.host");
-		std::filesystem::rename("saves/a.sav", "saves/a.old.sav");
-		test.Write("saves/a.host", "of the new save");
-		REQUIRE(host.Load("a") == "");
-		CHECK(s_saved == 17);
+		std::filesystem::remove_all("saves/old/a.sav");
+		// The program ended when so many files had been moved.
+		const std::string files[] = {"a.host", "a.sav", "a.kls"};
+		for (size_t moved = 1; moved <= std::size(files); moved++) {
+			CAPTURE(moved);
+			for (size_t i = 0; i < moved; i++) {
+				std::filesystem::rename("saves/" + files[i], "saves/old/" + files[i]);
+			}
+			if (moved == std::size(files)) {
+				test.Write("saves/a.host", "of the new save");
+				test.Write("saves/a.kls", "of the new save");
+			}
+			REQUIRE(host.Load("a") == "");
+			CHECK(s_saved == 17);
+		}
+	}
+	SUBCASE("saves of similar names don't touch each other, and letter case doesn't matter") {
+		for (const char* name : {"a.old", "a.new", "old", "new"}) {
+			CAPTURE(name);
+			s_saved = 18;
+			REQUIRE(host.Save(name) == "");
+			s_saved = 17;
+			REQUIRE(host.Save("a") == "");
+			REQUIRE(host.Load(name) == "");
+			CHECK(s_saved == 18);
+			REQUIRE(host.Load("A") == "");
+			CHECK(s_saved == 17);
+		}
 	}
 	SUBCASE("a save that the module can't load ends the level") {
 		s_canLoad = false;
