@@ -45,7 +45,9 @@ void CSMScheduler::ArchiveThread(CMedia& media, i32 index) {
 		}
 		thread.machine->Archive(media);
 	}
-	media.Archive(thread.entity.index);
+	// The place of one who is gone may be another's by now.
+	i32 entity = thread.entity.Get() ? thread.entity.index : NO_ENTITY;
+	media.Archive(entity);
 	media.Archive(thread.name);
 	media.Archive(thread.flags);
 	if (media.saving) {
@@ -59,7 +61,7 @@ void CSMScheduler::ArchiveThread(CMedia& media, i32 index) {
 		DeleteObject(thread.machine);
 		thread.flags = CSMThread::FREE;
 	}
-	thread.entity = TEntityRef(g_pEM->GetEntityAt(thread.entity.index));
+	thread.entity = TEntityRef(g_pEM->GetEntityAt(entity));
 }
 
 // Entities don't save which thread drives them: each takes its lowest one.

@@ -215,8 +215,10 @@ void CSMVars::Archive(CMedia& media) {
 	if (media.saving) {
 		ForEachSubscriber([&media](const char* name, Subscriber* subscriber) {
 			char* text = const_cast<char*>(name);
+			// The place of one who is gone may be another's by now.
+			i32 entity = subscriber->entity.Get() ? subscriber->entity.index : NO_ENTITY;
 			media.ArchiveString(text);
-			media.Archive(subscriber->entity.index);
+			media.Archive(entity);
 		});
 		return;
 	}

@@ -163,6 +163,21 @@ TEST_CASE("saved threads go on where they were") {
 	CHECK(game.Frame().empty());
 }
 
+TEST_CASE("a saved thread of an entity that is gone doesn't pass to the next one in its place") {
+	SavedScripts game;
+	CEntity* gone = g_pEM->Create(ET_DUMMY);
+	game.Run("state a { states {\nb default\n} } state b { on_entry { debugprint ( driven ) } }", gone->dwNumber);
+	g_pEM->ReleaseSlot(gone->dwNumber);
+	CEntity* next = g_pEM->Create(ET_DUMMY);
+	REQUIRE(next->dwNumber == gone->dwNumber);
+	delete gone;
+	game.Save();
+	REQUIRE(game.Load());
+	CHECK(next->m_nStateMachineThread == -1);
+	game.Frame();
+	CHECK_FALSE(g_pSMScheduler->IsThreadOfEntity(0, next->dwNumber));
+}
+
 TEST_CASE("a damaged machine in a save ends, and the others go on") {
 	static constexpr size_t NAME = offsetof(SMState, name) + offsetof(TShortString, text);
 	const std::pair<size_t, i32> damages[] = {

@@ -138,7 +138,13 @@ TEST_CASE("scripts compute with variables, and ask them") {
 
 TEST_CASE("saved games know who watches a variable") {
 	VarsGame game;
+	// Somebody who is gone, and whose place the watcher has.
+	CEntity* gone = g_pEM->Create(ET_DUMMY);
+	game.vars.AddVar("a", gone->dwNumber);
+	g_pEM->ReleaseSlot(gone->dwNumber);
 	CWatcher& watcher = game.AddWatcher();
+	REQUIRE(watcher.dwNumber == gone->dwNumber);
+	delete gone;
 	for (const char* name : {"a", "b", "b"}) {
 		game.vars.AddVar(name, watcher.dwNumber);
 	}
