@@ -118,6 +118,7 @@ struct HostState {
 	std::vector<std::pair<i32, std::string>> sounds;
 	std::vector<std::pair<std::string, std::string>> variables;
 	std::vector<std::pair<i32, std::string>> clients;        // numbers with their names
+	std::map<i32, std::vector<std::pair<std::string, std::string>>> clientSettings;
 	u32 checksum = 0;                                        // of the module's files
 
 	explicit HostState(CSysTimer* engineClock) : clock(engineClock) {}
@@ -159,6 +160,9 @@ void HostState::Archive(CMedia& media) {
 	ArchivePairs(media, sounds);
 	ArchivePairs(media, variables);
 	ArchivePairs(media, clients);
+	for (const auto& [client, name] : clients) {
+		ArchivePairs(media, clientSettings[client]);
+	}
 	media.Archive(checksum);
 }
 
@@ -181,7 +185,9 @@ HostState Host::TakeState() {
 	}
 	for (i32 client = 0; client < ClientCount(); client++) {
 		if (IsClientConnected(client)) {
-			state.clients.emplace_back(client, clients[size_t(client)].name);
+			const Client& who = clients[size_t(client)];
+			state.clients.emplace_back(client, who.name);
+			state.clientSettings[client].assign(who.settings.begin(), who.settings.end());
 		}
 	}
 	return state;
@@ -202,7 +208,10 @@ void Host::SetState(const HostState& state) {
 	console.SetVariableInt("g_need2autosave", 0);
 	clients.clear();
 	for (const auto& [client, name] : state.clients) {
-		ConnectClient(client, name);
+		if (ConnectClient(client, name).empty()) {
+			const auto& settings = state.clientSettings.at(client);
+			clients[size_t(client)].settings.insert(settings.begin(), settings.end());
+		}
 	}
 }
 

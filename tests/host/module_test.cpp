@@ -104,6 +104,7 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 	CHECK(host.Save("a") != "");
 	REQUIRE(host.StartLevel("one") == "");
 	host.ConnectClient(0, "Visitor");
+	host.SetClientSetting(0, "team", "red");
 	host.RunFrames(10);
 	gm->pConsole->SetVariableString("game_objectives", "find the \"key\"\nand run");
 	i32 sound = gm->pSound->RegisterSoundName("door");
@@ -127,6 +128,7 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 	CHECK(std::string(gm->pConsole->GetVariableString("game_objectives")) == "find the \"key\"\nand run");
 	CHECK(host.sounds.Handles().Find("door") == sound);
 	CHECK(host.GetClient(0).name == "Visitor");
+	CHECK(host.GetClient(0).settings["team"] == "red");
 	CHECK(test.Lines().find("Resources") == std::string::npos);
 
 	SUBCASE("a missing or damaged save leaves the running level alone") {
