@@ -25,8 +25,8 @@ constexpr EventTable<CSMScheduler> CSMScheduler::s_Events = {
 };
 
 CSMScheduler::CSMScheduler() {
-	m_Threads.Allocate(game_maxsmthreads.Int(), TAG_PERMANENT);
-	m_Timers.Allocate(game_maxsmtimers.Int(), TAG_PERMANENT);
+	m_Threads.Allocate(std::min(game_maxsmthreads.Int(), MOST_SLOTS), TAG_PERMANENT);
+	m_Timers.Allocate(std::min(game_maxsmtimers.Int(), MOST_SLOTS), TAG_PERMANENT);
 }
 
 CSMScheduler::~CSMScheduler() {

@@ -57,6 +57,8 @@ public:
 	// Adds a line about the thread that runs to the file sm.log.
 	void Trace(const char* text);
 
+	static constexpr i32 MOST_SLOTS = 1 << 16;   // of threads or timers, also in a save
+
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));

@@ -16,14 +16,13 @@ static u32 ArchiveCount(CMedia& media, i32 present) {
 // New slots, as many as the save has.
 template <class Slot>
 static void Renew(CMedia& media, TTaggedArray<Slot>& slots, u32 count, const char* kind) {
-	static constexpr u32 SENSIBLE = 1 << 16;
 	if (media.failed) {
 		return;
 	}
 	if (count != u32(slots.GetCount())) {
 		gm->Printf("Warning: mismatched number of allocated %s (saved=%d current=%d). Reallocating", kind, i32(count), slots.GetCount());
 	}
-	if (count > SENSIBLE || !slots.Allocate(i32(count), TAG_PERMANENT)) {
+	if (count > u32(CSMScheduler::MOST_SLOTS) || !slots.Allocate(i32(count), TAG_PERMANENT)) {
 		gm->Warning(0, "The saved game can't be read: it has %u script %s", count, kind);
 		media.failed = true;
 	}

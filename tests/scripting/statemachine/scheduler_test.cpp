@@ -178,6 +178,15 @@ TEST_CASE("a saved thread of an entity that is gone doesn't pass to the next one
 	CHECK_FALSE(g_pSMScheduler->IsThreadOfEntity(0, next->dwNumber));
 }
 
+TEST_CASE("as many threads and timers as can be had can be saved") {
+	SavedScripts game;
+	game.host.console.SetVariableInt("game_maxsmthreads", 1000000);
+	game.host.console.SetVariableInt("game_maxsmtimers", 1000000);
+	game.Restart();
+	game.Save();
+	CHECK(game.Load());
+}
+
 TEST_CASE("a damaged machine in a save ends, and the others go on") {
 	static constexpr size_t NAME = offsetof(SMState, name) + offsetof(TShortString, text);
 	const std::pair<size_t, i32> damages[] = {
