@@ -10,6 +10,9 @@ std::string QuoteForScript(std::string_view text) {
 		case '\r':
 			literal += "\\r";
 			break;
+		case '\0':
+			literal += "\\000";
+			break;
 		case '"':
 		case '\\':
 			literal += '\\';

@@ -4,6 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/text.h"
+#include "game/core/script_text.h"
 #include "game/scripting/lua/lua_internals.h"
 
 // The names that the file gives to what it works with.
@@ -19,31 +20,6 @@ static constexpr size_t TEXT_IN_MEMORY = 1 << 16;
 enum : int { AT_OBJECTS = 1, AT_NUMBERS = 2, AT_VARIABLES = 3 };
 
 static constexpr char NATIVE_FUNCTIONS[] = "native_functions";
-
-static std::string Quote(std::string_view text) {
-	std::string quoted = "\"";
-	for (size_t i = 0; i < text.size(); i++) {
-		switch (text[i]) {
-		case '"':
-		case '\\':
-			quoted += '\\';
-			quoted += text[i];
-			break;
-		case '\n':
-			quoted += "\\n";
-			break;
-		case '\r':
-			quoted += "\\r";
-			break;
-		case 0:
-			quoted += "\\000";
-			break;
-		default:
-			quoted += text[i];
-		}
-	}
-	return quoted + '"';
-}
 
 LuaStateSerializer::LuaStateSerializer(CLuaState& owner) :
 	m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
@@ -235,7 +211,7 @@ void LuaStateSerializer::WriteFunctions(lua_State* L) {
 	if (code.empty()) {
 		luaL_error(L, "functions capture too many variables");
 	}
-	m_Text += "assert(load(" + Quote(code) + "))(f)\n";
+	m_Text += "assert(load(" + QuoteForScript(code) + "))(f)\n";
 }
 
 void LuaStateSerializer::WriteVariables(lua_State* L) {
@@ -289,7 +265,7 @@ std::string LuaStateSerializer::GetText(lua_State* L, bool isCaptured) {
 	case LUA_TNUMBER:
 		return NumberText(lua_tonumber(L, -1));
 	case LUA_TSTRING:
-		return Quote({lua_tostring(L, -1), lua_objlen(L, -1)});
+		return QuoteForScript({lua_tostring(L, -1), lua_objlen(L, -1)});
 	case LUA_TTABLE:
 	case LUA_TFUNCTION:
 		break;
@@ -335,7 +311,7 @@ static void NoteFunctions(lua_State* L, int table, int names, const std::string&
 	lua_pushnil(L);
 	while (lua_next(L, table)) {
 		if (lua_iscfunction(L, -1) && lua_type(L, -2) == LUA_TSTRING) {
-			lua_pushstring(L, ("n(" + library + Quote(lua_tostring(L, -2)) + ")").c_str());
+			lua_pushstring(L, ("n(" + library + QuoteForScript(lua_tostring(L, -2)) + ")").c_str());
 			lua_rawset(L, names);
 		} else {
 			lua_pop(L, 1);
@@ -353,7 +329,7 @@ void RememberNativeFunctions(CLuaState& state) {
 		lua_pushnil(L);
 		while (lua_next(L, globals)) {
 			if (lua_istable(L, -1) && lua_type(L, -2) == LUA_TSTRING && !lua_rawequal(L, -1, globals)) {
-				NoteFunctions(L, lua_gettop(L), names, Quote(lua_tostring(L, -2)) + ",");
+				NoteFunctions(L, lua_gettop(L), names, QuoteForScript(lua_tostring(L, -2)) + ",");
 			}
 			lua_pop(L, 1);
 		}
