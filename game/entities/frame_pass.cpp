@@ -141,7 +141,7 @@ static void StampRemoval(CEntity* entity) {
 }
 
 static bool IsRemovalDue(const CEntity* entity) {
-	return i32(GetGameTime()) - entity->m_dwDeleteTime > REMOVAL_DELAY;
+	return i32(GetGameTime() - u32(entity->m_dwDeleteTime)) > REMOVAL_DELAY;
 }
 
 void CEntityManager::ClosePass() {
@@ -261,11 +261,11 @@ bool CEntityManager::ThinkRelevant() {
 void CEntityManager::RunRelevant(CEntity* entity) {
 	DeliverBroadcasts(entity);
 	// The entity's own time stands still while it is held, and inside the shell of a shield.
-	const i32 now = i32(GetGameTime());
+	const u32 now = GetGameTime();
 	if ((entity->m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity->origin))) {
-		entity->m_nFrozenLocalTime = now - entity->m_nLocalClockBase;
+		entity->m_nFrozenLocalTime = i32(now - u32(entity->m_nLocalClockBase));
 	} else {
-		entity->m_nLocalClockBase = now - entity->m_nFrozenLocalTime;
+		entity->m_nLocalClockBase = i32(now - u32(entity->m_nFrozenLocalTime));
 	}
 	if (entity->dwFlags & EF_EVENTS_ONLY) {
 		entity->ProcessQueue(true);

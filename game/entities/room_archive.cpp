@@ -1,4 +1,6 @@
 // Saving and loading a room, after the entities that stand in it.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
@@ -21,6 +23,7 @@ void CRoom::Archive(CMedia& media) {
 	media.Archive(m_TouchBox);
 	PhysicArchiveSpacePtr(m_pSpace, media);
 	media.ArchiveUnsigned(m_nSpaceUsers);
+	m_nSpaceUsers = std::clamp(m_nSpaceUsers, 0, 1 << 20);
 	media.ArchiveUnsigned(m_nSecondCounter);
 	media.Archive(m_nReserved);
 	media.ArchiveUnsigned(m_nModelHandle);
