@@ -139,6 +139,7 @@ void dxConstructionNode::TakeOverBody() {
 	dxBody* kept = owner->body;
 	CarryAlone(kept);
 	kept->construction_node = nullptr;
+	kept->userdata = nullptr;
 	kept->flags &= ~dBODY_FIXED;
 	dBodyEnableInternal(kept, 1);
 	Leave(kept);

@@ -190,7 +190,9 @@ void dxConstruction::Recompute() {
 	dMassTranslate(&mass, -centre[0], -centre[1], -centre[2]);
 	dMassAdjust(&mass, std::sqrt(mass.mass));
 	dBodySetMass(body, &mass);
+	// Whoever had them may leave before the parts that are left settle who has them next.
 	body->userdata = nullptr;
+	space.data = nullptr;
 	dBodySetActiveGeom(body, &space, 0);
 
 	const bool grounded = current_list.head->flags & dxCNodeGround;

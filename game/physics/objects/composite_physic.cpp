@@ -37,9 +37,7 @@ CCompositePhysic::CCompositePhysic() {
 CCompositePhysic::~CCompositePhysic() {
 	PhysicGeomRecord::DeleteArray(m_pParts, m_nParts);
 	TaggedDelete(m_szPhysicFile);
-	if (m_pBody && (!(m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) || IsMaster())) {
-		dBodyDestroy(m_pBody);
-	}
+	DestroyBody();
 	if (m_pSpace) {
 		dGeomDestroy(m_pSpace);
 	}

@@ -35,15 +35,9 @@ CSimplePhysic::CSimplePhysic() {
 }
 
 CSimplePhysic::~CSimplePhysic() {
-	if (!m_pBody) {
-		return;
-	}
-	const bool isPart = m_dwPhysicFlags & EPHF_CONSTRUCTIONPART;
-	const bool isWrapped = isPart && m_pGeom && m_pGeom->type == dGeomTransformClass;
+	const bool isWrapped = m_pGeom && m_pGeom->type == dGeomTransformClass;
 	dxGeom* shape = isWrapped ? dGeomTransformGetGeom(m_pGeom) : nullptr;
-	if (!isPart || IsMaster()) {
-		dBodyDestroy(m_pBody);
-	}
+	DestroyBody();
 	if (m_pGeom) {
 		dGeomDestroy(m_pGeom);
 	}

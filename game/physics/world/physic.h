@@ -239,6 +239,9 @@ protected:
 	void EH_OnlyForcedPush(CEvent* event);
 	void EH_ClearCollideBits(CEvent* event);
 
+	// For the end of an object. The body of a construction goes with its master, and the parts that still
+	// hang on it go, too.
+	void DestroyBody();
 	// The share of an update that objects which physics has woken need, too.
 	void UpdateCore();
 	// False when the first effect came instead of the end.
@@ -295,6 +298,7 @@ private:
 	// --- Constructions and rooms ---
 	void PollConstruction();
 	void ChangeBody(physics::dxBody* body);
+	void CatchUpWithBody();
 	void BreakAway(physics::dxBody* body);
 	bool Settle(physics::dxSpace* construction);
 	void FollowMaster(CPhysic* master);

@@ -77,6 +77,47 @@ i32 CPhysic::AddLinkedToFramePass() {
 	return added;
 }
 
+// What the construction has done since the last update, for an object that has no use for the rest.
+void CPhysic::CatchUpWithBody() {
+	dxBody* body = nullptr;
+	dxSpace* construction = nullptr;
+	dxGeom* geom = GetGeom();
+	switch (IsDetached() || !geom ? dConstructionNothing : dGeomPollConstructionEvent(geom, &body, &construction)) {
+	case dConstructionBroke:
+	case dConstructionBrokeLast:
+	case dConstructionTookBody:
+		ChangeBody(body);
+		dBodySetData(m_pBody, static_cast<CPhysicBase*>(this));
+		break;
+	case dConstructionMoved:
+		ChangeBody(body);
+		m_dwPhysicFlags &= ~EPHF_MASTER;
+		break;
+	default:
+		break;
+	}
+}
+
+void CPhysic::DestroyBody() {
+	if (!m_pBody || dAreObjectsHeld()) {
+		return;
+	}
+	CatchUpWithBody();
+	const CPhysic* owner = GetOwner(m_pBody);
+	if (!m_pBody || (owner ? owner != this : !IsDetached() && !IsMaster())) {
+		return;
+	}
+	for (dxGeom* geom = m_pBody->geom; geom; geom = dGeomGetBodyNext(geom)) {
+		const CPhysicBase* data = static_cast<CPhysicBase*>(dGeomGetData(geom));
+		CPhysic* part = data && data->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(data->m_pOwner) : nullptr;
+		if (part && part != this) {
+			part->m_pBody = part->m_pPullBody = nullptr;
+			part->CEntity::Delete();
+		}
+	}
+	dBodyDestroy(m_pBody);
+}
+
 // --- Breaking
 
 void CPhysic::PollConstruction() {

@@ -85,6 +85,17 @@ TEST_CASE("clients see a construction as its master") {
 			CHECK(part->dwSelfNumber == part->dwNumber);
 		}
 	}
+	SUBCASE("its parts don't outlive a master that goes without them, as an editor lets it") {
+		std::vector<TEntityRef> refs;
+		for (const CPhysic* part : parts) {
+			refs.push_back(part->GetRef());
+		}
+		static_cast<CEntity*>(parts[0])->Delete();
+		game.Run(2500);
+		for (const TEntityRef& ref : refs) {
+			CHECK(game.IsGone(ref));
+		}
+	}
 	SUBCASE("it hides as a whole, through its master") {
 		game.Hide(parts[2], true);
 		CHECK_FALSE((parts[0]->dwFlags & EF_HIDDEN));
