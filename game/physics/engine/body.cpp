@@ -40,6 +40,8 @@ static void free_name(dxBody* body) {
 }
 
 void dBodyDestroy(dxBody* body) {
+	if (dAreObjectsHeld())
+		return;
 	dxWorld* world = body->world;
 	dConstructionForgetBody(body);
 	if (body->active_geom && body->active_geom->ring_next)

@@ -20,7 +20,7 @@ u32 default_category = 0xFFFFFFFF;
 u32 default_collide = 0xFFFFFFFF;
 
 // What a geom's class decides; a saved state can't change it.
-constexpr u32 CLASS_FLAGS = GEOM_PLACEABLE | GEOM_SPACE | GEOM_GROUP;
+constexpr u32 CLASS_FLAGS = GEOM_PLACEABLE | GEOM_SPACE | GEOM_GROUP | GEOM_OWNED;
 
 // Saved spaces that are nested deeper are damaged.
 constexpr int MAX_SPACE_DEPTH = 100;
@@ -215,7 +215,7 @@ dReal dxGeom::get_max_radius(const dReal*) {
 }
 
 void dGeomDestroy(dxGeom* geom) {
-	if (geom->flags & GEOM_OWNED)
+	if ((geom->flags & GEOM_OWNED) || dAreObjectsHeld())
 		return;
 	if (geom->construction_node && geom->construction_node->geom == geom)
 		geom->construction_node->ReleaseGeom();

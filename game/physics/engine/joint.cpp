@@ -73,7 +73,7 @@ void dWrongJointType(const dxJoint* joint, dJointType wanted) {
 }
 
 void dJointDestroy(dxJoint* joint) {
-	if (!joint->world || (joint->flags & dJOINT_INGROUP))
+	if (!joint->world || (joint->flags & dJOINT_INGROUP) || dAreObjectsHeld())
 		return;
 	dGameJointDestroyed(joint);
 	if (joint->flags & dJOINT_INCONSTRUCTION)

@@ -60,6 +60,15 @@ void dCreatePhysicsRegistry() {
 	g_pPhysicsRegistry = new (block) dxSerializeRegistry;
 }
 
+void dHoldObjects(bool hold) {
+	if (g_pPhysicsRegistry)
+		g_pPhysicsRegistry->held = hold;
+}
+
+bool dAreObjectsHeld() {
+	return g_pPhysicsRegistry && g_pPhysicsRegistry->held;
+}
+
 void dForgetAllObjects() {
 	dConstructionPoolForget();
 	dxSerializeRegistry* registry = g_pPhysicsRegistry;

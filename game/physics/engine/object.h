@@ -61,6 +61,8 @@ struct dxSerializeRegistry {
 	dxSerializeHash* hash = nullptr;
 	// Empty while nothing has failed.
 	char error_text[1024] = {};
+	// See dHoldObjects.
+	bool held = false;
 };
 
 // Numbers that tell objects of the running process apart. They are not saved.
@@ -71,6 +73,10 @@ extern dxSerializeRegistry* g_pPhysicsRegistry;
 
 void dCreatePhysicsRegistry();
 void dClosePhysicsRegistry();
+// While held, whoever destroys a body, geom or joint leaves it where it is. So a loaded state can be given up whatever
+// the game believes to own in it: its memory goes as a whole.
+void dHoldObjects(bool hold);
+bool dAreObjectsHeld();
 // The memory of all objects is about to go: leaves the registry empty.
 void dForgetAllObjects();
 

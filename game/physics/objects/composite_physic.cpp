@@ -254,6 +254,17 @@ void CCompositePhysic::TraceParts(TraceRequest& request, f32 growth) {
 
 // --- Saving
 
+// The space holds the parts' transforms and nothing else.
+bool CCompositePhysic::ArePartsWhole() const {
+	if (!m_pSpace) {
+		return m_nParts == 0;
+	}
+	return dSpaceGetNumGeoms(m_pSpace) == m_nParts && std::all_of(m_pParts, m_pParts + m_nParts, [this](const PhysicGeomRecord& part) {
+		return part.geom && part.geom->type == dGeomTransformClass && dGeomTransformGetGeom(part.geom) &&
+		       dGeomGetSpace(part.geom) == m_pSpace;
+	});
+}
+
 void CCompositePhysic::Archive(CMedia& media) {
 	static constexpr u32 MOST_SAVED = 1024;
 	media.Mark("CCompositePhysic");
@@ -273,6 +284,7 @@ void CCompositePhysic::Archive(CMedia& media) {
 		m_pParts[i].Archive(media);
 	}
 	PhysicArchiveSpacePtr(m_pSpace, media);
+	media.Require(ArePartsWhole(), "shape of a physics object");
 	media.ArchiveBuffer(TAG_LEVEL, m_szPhysicFile);
 	u32 frame = u32(m_nPartsFrame);
 	media.Archive(frame);

@@ -47,6 +47,7 @@ private:
 	static const EventTable<CCompositePhysic> s_Events;
 
 	void EH_LoadPhysicFile(CEvent* event);
+	bool ArePartsWhole() const;
 	i32 BuildParts(const PhysicCompositeScript& shapes, physics::dMass& mass, physics::dxGeom** geoms, QVec3* positions,
 	               i32 limit, const QMatrix4& placement);
 };

@@ -13,6 +13,7 @@
 #include "game/physics/world/landscape.h"
 #include "game/physics/world/physic.h"
 #include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_owners.h"
 #include "game/physics/world/physic_thread.h"
 
 using namespace physics;
@@ -126,6 +127,9 @@ CPhysicThread::CPhysicThread(CMedia& media) {
 	}
 	media.Mark("<PhysicEngineRAWDataStage1>");
 	LoadLibrary(media, 1);
+	// Game objects of a damaged save may name the same shape. Until that is known to be right, none can
+	// destroy it.
+	dHoldObjects(true);
 	LoadSurfaces();
 	if (g_developer) {
 		gm->Printf("CPhysicThread loading...");
@@ -164,11 +168,10 @@ void CPhysicThread::ArchiveObjects(CMedia& media) {
 	PhysicArchiveSpacePtr(m_pSpace, media);
 	PhysicArchiveGeomPtr(m_pLandscape, media);
 	PhysicArchiveBodyPtr(m_pWatchedBody, media);
-	// The stepper runs with all of them or not at all.
-	if (!m_pWorld || !m_pContactGroup || !m_pSpace) {
-		m_pWorld = nullptr;
-		media.failed = true;
-	}
+	const bool hasAll = m_pWorld && m_pContactGroup && m_pSpace && m_pLandscape;
+	const bool isWhole = hasAll && dGeomGetSpace(m_pLandscape) == m_pSpace;
+	media.Require(isWhole, "physics world");
+	media.failed |= !isWhole;
 }
 
 void CPhysicThread::Archive(CMedia& media) {
@@ -182,6 +185,14 @@ void CPhysicThread::Archive(CMedia& media) {
 		return;
 	}
 	LoadLibrary(media, 2);
+	media.failed = media.failed || !PhysicAreOwnersRight();
+	if (media.failed) {
+		// The stepper runs with all that it needs or not at all.
+		m_pWorld = nullptr;
+		m_pSpace = nullptr;
+	} else {
+		dHoldObjects(false);
+	}
 	LimitSettings();
 	m_bStopped = true;
 }

@@ -1,6 +1,8 @@
+#include <cstring>
 #include <map>
 
 #include "game/core/random.h"
+#include "game/core/stream/media.h"
 #include "game/physics/world/force_field.h"
 #include "game/physics/world/physic_extinguisher.h"
 #include "game/physics/world/physic_joint.h"
@@ -86,6 +88,54 @@ TEST_CASE("a loaded game destroys, holds and moves the same things") {
 	CHECK(first.at(i32(refs[3].uid)).gone);
 	CHECK(first.at(i32(refs[0].uid)).holds);
 	CHECK(first.at(i32(refs[4].uid)).place.y > 2000);
+}
+
+TEST_CASE("a save whose objects hold each other's shapes and bodies, or lack their own, fails") {
+	SavedGame game;
+	game.Add({-4000, 250, 0});
+	game.Add({4000, 250, 0});
+	game.AddRow({0, 260, 0}, 2, 50);
+	game.Run(100);
+	REQUIRE(game.host.Save("test") == "");
+	const std::string good = game.folder.Read("saves/test.sav");
+
+	for (const char* mark : {"<GEOM>", "<BODY>"}) {
+		static constexpr i32 NOTHING = -1;
+		std::map<size_t, i32> references;
+		for (size_t at = good.find(mark); at != good.npos; at = good.find(mark, at + 1)) {
+			const size_t place = good.find(std::string("\6\0\0\0", 4), at) + 4;   // behind its type tag
+			i32 index;
+			std::memcpy(&index, &good[place], sizeof index);
+			if (index != NOTHING) {
+				references[place] = index;
+			}
+		}
+		REQUIRE(references.size() >= 4);
+		i32 other = references.rbegin()->second;
+		for (const auto& [place, index] : references) {
+			CAPTURE(place);
+			for (i32 wrong : {other, NOTHING}) {
+				if (wrong == index) {
+					continue;
+				}
+				std::string bad = good;
+				std::memcpy(&bad[place], &wrong, sizeof wrong);
+				game.folder.Write("saves/test.sav", bad);
+				game.host.recorder.Clear();
+				// Not through the host, which would notice that the file was changed.
+				CMedia media(false);
+				REQUIRE(media.OpenForRead("test", "sav"));
+				game.host.exports.ArchiveGame(&media);
+				CHECK(media.failed);
+				CHECK((game.game.Printed("loading error") || game.game.Printed("corrupted file")));
+				game.host.exports.LevelEnd();
+			}
+			other = index;
+		}
+	}
+	game.folder.Write("saves/test.sav", good);
+	game.Load();
+	game.Run(100);
 }
 
 TEST_CASE("what an object holds comes back, and what a save can't know is dropped") {

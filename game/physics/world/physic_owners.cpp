@@ -1,0 +1,199 @@
+#include "game/physics/world/physic_owners.h"
+
+#include <unordered_set>
+
+#include "engine/game_import.h"
+#include "game/entities/entity_manager.h"
+#include "game/physics/engine/body.h"
+#include "game/physics/engine/construction.h"
+#include "game/physics/engine/joint.h"
+#include "game/physics/engine/primitives.h"
+#include "game/physics/engine/space.h"
+#include "game/physics/world/physic.h"
+#include "game/physics/world/physic_geom.h"
+#include "game/physics/world/physic_joint.h"
+#include "game/physics/world/physic_thread.h"
+
+using namespace physics;
+
+// --- What the library's objects say
+
+// Owners that never die may have anything.
+static bool IsLasting(const CPhysicBase* owner) {
+	return !owner || owner == &g_PhysicWorldOwner || owner == &g_PhysicLeadShots;
+}
+
+// The shape, or the space of shapes, that an object destroys at its end.
+static dxGeom* GetShapes(const CPhysicBase& owner) {
+	switch (owner.m_nKind) {
+	case POK_PHYSIC:
+		return static_cast<CPhysic*>(owner.m_pOwner)->GetGeom();
+	case POK_ROOM:
+		return static_cast<CRoom*>(owner.m_pOwner)->m_pSpace;
+	case POK_JOINT:
+		return nullptr;
+	default:
+		return static_cast<const CPhysicGeom&>(owner).m_pGeom;
+	}
+}
+
+// Creatures and driven doors leave their shapes and bodies to a shadow.
+static bool HasShadow(const CPhysicBase& owner) {
+	CEntity* entity = owner.m_nKind == POK_PHYSIC ? nullptr : PhysicUserDataGetEntity(&owner);
+	return entity && entity->GetMover();
+}
+
+static bool IsAmong(const dxGeom* shapes, const dxGeom* geom) {
+	if (!shapes || shapes == geom) {
+		return shapes;
+	}
+	if (shapes->type == dGeomTransformClass) {
+		return IsAmong(static_cast<const dxGeomTransform*>(shapes)->obj, geom);
+	}
+	const dxGeom* child = shapes->flags & GEOM_SPACE ? static_cast<const dxSpace*>(shapes)->first : nullptr;
+	while (child && !IsAmong(child, geom)) {
+		child = child->next;
+	}
+	return child;
+}
+
+static bool IsGeomRight(dxGeom* geom) {
+	// The space inside a construction belongs to whoever has its body.
+	if (geom->flags & GEOM_OWNED) {
+		const dxConstruction* construction = static_cast<dxSimpleSpace*>(geom)->construction;
+		geom->data = construction && construction->body ? construction->body->userdata : nullptr;
+		return true;
+	}
+	const CPhysicBase* owner = static_cast<CPhysicBase*>(geom->data);
+	return IsLasting(owner) || HasShadow(*owner) || IsAmong(GetShapes(*owner), geom);
+}
+
+// Whether the object is a part whose construction has given it another body, of which it has yet to hear.
+static bool HasLeftBody(CPhysic& physic) {
+	const dxGeom* geom = physic.IsDetached() ? nullptr : physic.GetGeom();
+	const dxConstructionNode* node = geom ? geom->construction_node : nullptr;
+	return node && (node->flags & (dxCNodeOwnBody | dxCNodeMoved));
+}
+
+static bool IsBodyRight(dxBody* body) {
+	const CPhysicBase* owner = static_cast<CPhysicBase*>(body->userdata);
+	if (IsLasting(owner) || HasShadow(*owner)) {
+		return true;
+	}
+	if (owner->m_nKind == POK_PHYSIC) {
+		CPhysic& physic = *static_cast<CPhysic*>(owner->m_pOwner);
+		if (HasLeftBody(physic) || physic.m_pBody == body) {
+			return true;
+		}
+		if (!physic.m_pBody) {
+			return false;
+		}
+	}
+	// Of several bodies each has a shape of the same owner.
+	const dxGeom* geom = body->geom;
+	while (geom && geom->data != owner) {
+		geom = geom->body_next;
+	}
+	return geom;
+}
+
+static bool IsJointRight(dxJoint* joint) {
+	const CPhysicBase* owner = static_cast<CPhysicBase*>(joint->userdata);
+	if (IsLasting(owner) || HasShadow(*owner)) {
+		return true;
+	}
+	const CPhysicJoint* entity = owner->m_nKind == POK_JOINT ? static_cast<CPhysicJoint*>(owner->m_pOwner) : nullptr;
+	return entity && (entity->m_pJoint == joint || entity->m_pSecondJoint == joint);
+}
+
+static bool IsRight(dxSerializable* object) {
+	switch (object->GetType()) {
+	case dTypeGeom:
+	case dTypeSpace:
+		return IsGeomRight(static_cast<dxGeom*>(object));
+	case dTypeBody:
+		return IsBodyRight(static_cast<dxBody*>(object));
+	case dTypeJoint:
+		return IsJointRight(static_cast<dxJoint*>(object));
+	default:
+		return true;
+	}
+}
+
+// --- What the game's objects say
+
+static bool IsPhysicRight(CPhysic& physic) {
+	const CPhysicBase* self = &physic;
+	const dxGeom* geom = physic.GetGeom();
+	if (geom && geom->data != self) {
+		return false;
+	}
+	if (HasLeftBody(physic)) {
+		return true;
+	}
+	const dxGeom* shape = geom;
+	while (shape && (shape->flags & GEOM_SPACE)) {
+		shape = static_cast<const dxSpace*>(shape)->first;
+	}
+	const dxBody* carrier = shape ? shape->body : nullptr;
+	if (!physic.m_pBody || !carrier) {
+		// An object of several shapes may have found none of them.
+		return !carrier && (!physic.m_pBody || (geom && !shape));
+	}
+	return physic.IsDetached() ? physic.m_pBody->userdata == self && carrier->userdata == self : physic.m_pBody == carrier;
+}
+
+using Joints = std::unordered_set<const dxJoint*>;
+
+static bool IsEntityRight(CEntity& entity, Joints& joints) {
+	const auto isOnlyOwner = [&joints](const dxJoint* joint) { return !joint || joints.insert(joint).second; };
+	if (entity.m_dwType & ET_ODEPHYSIC) {
+		CPhysic& physic = static_cast<CPhysic&>(entity);
+		if (physic.m_pPullBody != physic.m_pBody && physic.m_pPullBody && physic.m_pPullBody->userdata != static_cast<CPhysicBase*>(&physic)) {
+			physic.m_pPullBody = nullptr;
+		}
+		for (const PhysicJointListNode* node = physic.m_pLibraryJoints; node; node = node->next) {
+			if (!isOnlyOwner(node->joint)) {
+				return false;
+			}
+		}
+		return IsPhysicRight(physic);
+	}
+	if (entity.m_dwType == ET_PHYSICJOINT) {
+		const CPhysicJoint& joint = static_cast<CPhysicJoint&>(entity);
+		return isOnlyOwner(joint.m_pJoint) && isOnlyOwner(joint.m_pSecondJoint);
+	}
+	const CPhysicBase* contact = entity.GetContactObject();
+	const dxGeom* geom = contact ? static_cast<const CPhysicGeom*>(contact)->m_pGeom : nullptr;
+	return !geom || entity.GetMover() || geom->data == contact;
+}
+
+// --- The whole
+
+static bool Report(const char* kind, i32 number) {
+	gm->Error(1, "PhysicThread loading error - %s %d and what it belongs to don't know each other", kind, number);
+	return false;
+}
+
+bool PhysicAreOwnersRight() {
+	i32 number = 0;
+	for (dxSerializable* object = g_pPhysicsRegistry->first; object; object = object->registry_next, number++) {
+		if (!IsRight(object)) {
+			return Report("object", number);
+		}
+	}
+	for (i32 i = 0; i < MAX_ROOMS; i++) {
+		CRoom& room = g_pEM->m_Rooms[i];
+		if (room.m_pSpace && room.m_pSpace->data != static_cast<CPhysicBase*>(&room)) {
+			return Report("room", i);
+		}
+	}
+	Joints joints;
+	const TIndexList<CEntity*>& entities = g_pEM->m_Entities;
+	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
+		if (!IsEntityRight(*entities[i], joints)) {
+			return Report("entity", i);
+		}
+	}
+	return true;
+}
