@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/game_import.h"
+#include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity_manager.h"
@@ -116,7 +117,7 @@ static i32 EstimateLoad(dxWorld* world) {
 	if (bodies >= most) {
 		return 100;
 	}
-	return bodies <= least ? 0 : i32((bodies - least) * 100.0f * (1.0f / (most - least)));
+	return bodies <= least ? 0 : FloatToInt((bodies - least) * 100.0f * (1.0f / (most - least)));
 }
 
 void CPhysicThread::CatchUp() {
@@ -142,7 +143,7 @@ void CPhysicThread::CatchUp() {
 		m_nOverloadEstimate = std::max(m_nOverloadEstimate, EstimateLoad(m_pWorld));
 	}
 	const f32 lateness = f32(std::max(m_nUpdateDelta, limit));
-	m_nOverloadEstimate = i32(f32(m_nOverloadEstimate) * lateness * (1.0f / f32(limit)));
+	m_nOverloadEstimate = FloatToInt(f32(m_nOverloadEstimate) * lateness * (1.0f / f32(limit)));
 }
 
 // --- Start and pauses
