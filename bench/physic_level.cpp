@@ -55,19 +55,23 @@ void Throw(CPhysic* crate) {
 
 int main() {
 	Level level;
-	std::vector<CPhysic*> crates;
+	std::vector<TEntityRef> crates;
 	for (i32 i = 0; i < AWAKE + ASLEEP; i++) {
-		crates.push_back(level.Add(i));
-	}
-	for (CPhysic* crate : crates) {
+		CPhysic* crate = level.Add(i);
 		physics::dBodyDisable(crate->m_pBody);
+		crates.push_back(crate->GetRef());
 	}
 	f64 steps = 0, longest = 0, frames = 0;
 	i32 awake = 0;
 	for (i32 i = 0; i < STEPS; i++) {
 		// What a thrown crate hits wakes, too.
 		for (i32 missing = AWAKE - physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld); missing > 0; missing--) {
-			Throw(crates[size_t(Random()) % crates.size()]);
+			const size_t number = size_t(Random()) % crates.size();
+			// What has left its room is gone, and another one takes its place.
+			if (!g_pEM->GetEntity(crates[number])) {
+				crates[number] = level.Add(i32(number))->GetRef();
+			}
+			Throw(static_cast<CPhysic*>(g_pEM->GetEntity(crates[number])));
 		}
 		level.host.engineClock.elapsed += 10'000'000;
 		level.host.clock.Update(0);
