@@ -71,7 +71,7 @@ int main(int argc, char** argv) {
 	std::istream* script = options.script == "-" ? &std::cin : nullptr;
 	if (!options.script.empty() && !script) {
 		file.open(options.script);
-		if (!file) {
+		if (!file || std::filesystem::is_directory(options.script)) {
 			return Fail("the script \"" + options.script + "\" can't be read");
 		}
 		script = &file;

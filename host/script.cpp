@@ -45,8 +45,9 @@ static std::string TakeWord(std::string& text) {
 
 static bool ReadNumber(const std::string& word, i32* out) {
 	char* end;
-	*out = i32(std::strtoul(word.c_str(), &end, 0));
-	return !word.empty() && *end == 0;
+	const unsigned long number = std::strtoul(word.c_str(), &end, 0);
+	*out = i32(number);
+	return !word.empty() && *end == 0 && number <= 0xFFFFFFFF;
 }
 
 bool ScriptRunner::Run(std::istream& lines, const std::string& name) {

@@ -46,7 +46,7 @@ private:
 
 void LevelReader::Read() {
 	while (lines.Next()) {
-		if (lines.Take("room") && !object) {
+		if (!object && lines.Take("room")) {
 			std::string name = lines.Word("the room's name");
 			if (level.rooms.Find(name) >= 0) {
 				lines.Fail("the room \"" + name + "\" is there already");

@@ -175,7 +175,8 @@ TEST_CASE("level objects move with their animation and their parent") {
 	                  "animation default\nanimation open frames 11 rate 10\nkey 0 0 0 0\nkey last 0 0 400  0 90 0\nserver last stopaction end_open\n"
 	                  "properties\n\tentity_type door\n\tname 'door'\nend\n"
 	                  "object handle 6\nat 1500 1000 1000\nparent 5\nown_geometry\n"
-	                  "object lost 7\nat 20000 0 0\n") == "");
+	                  "object lost 7\nat 20000 0 0\n"
+	                  "object far 8\nat 20000 0 0\nroom hall\n") == "");
 	CHECK(test.world.GetLevelObject(0)->GetKind() == 0x2000);
 	CHECK(std::string(test.world.GetModel(test.world.GetRoom(0)->GetModelHandle())->GetName()) == "hall");
 	IModel* door = test.world.GetModel(5 | LEVEL_MODEL_BIT);
@@ -189,7 +190,8 @@ TEST_CASE("level objects move with their animation and their parent") {
 	CHECK(!handle->IsValid());
 	CHECK(door->GetRoom() == 0);
 	CHECK(test.world.GetLevelObject(3)->GetRoom() == -1);
-	CHECK(test.world.GetLevelObject(4) == nullptr);
+	CHECK(test.world.GetLevelObject(4)->GetRoom() == 0);
+	CHECK(test.world.GetLevelObject(5) == nullptr);
 	CHECK(test.world.GetModel(-1) == nullptr);
 	CHECK(handle->GetPartCount(0) == 0);
 	CHECK(handle->GetPartCount(1) == 2);
