@@ -39,9 +39,16 @@ private:
 	Recorder& recorder;
 	i32 room = -1;                       // the room or object that the lines describe
 	LevelObject* object = nullptr;
-	std::vector<std::pair<LevelObject*, i32>> parents;
+	// What can be judged only when all is read, with its line.
+	struct Later {
+		LevelObject* object;
+		i32 value;
+		i32 line;
+	};
+	std::vector<Later> parents;
 	std::vector<LevelObject*> roomless;
-	std::vector<std::pair<LevelObject*, u32>> waters;
+	std::vector<Later> waters;           // with the surface
+	std::vector<i32> roomLines;
 };
 
 void LevelReader::Read() {
@@ -55,6 +62,7 @@ void LevelReader::Read() {
 				lines.Fail("a level has at most 128 rooms");
 			}
 			room = level.rooms.AddRoom(name);
+			roomLines.push_back(lines.Line());
 			level.roomObjects.emplace_back();
 		} else if (!ReadOfRoom() && !ReadSolid() && !ReadInfo() && !ReadOfObject()) {
 			lines.Fail("\"" + lines.Peek() + "\" is no statement of a level");
@@ -235,11 +243,11 @@ bool LevelReader::ReadOfObject() {
 		object->room = RoomByName();
 		roomless.erase(std::remove(roomless.begin(), roomless.end(), object), roomless.end());
 	} else if (lines.Take("parent")) {
-		parents.emplace_back(object, lines.Integer("the parent's id", 1, FIRST_ROOM_ID - 1) | LEVEL_MODEL_BIT);
+		parents.push_back({object, lines.Integer("the parent's id", 1, FIRST_ROOM_ID - 1) | LEVEL_MODEL_BIT, lines.Line()});
 	} else if (lines.Take("own_geometry")) {
 		object->isOwnGeometry = true;
 	} else if (lines.Take("water")) {
-		waters.emplace_back(object, lines.HasMore() ? u32(lines.Integer("the surface", 0, 255)) << 8 : 0);
+		waters.push_back({object, lines.HasMore() ? lines.Integer("the surface", 0, 255) << 8 : 0, lines.Line()});
 	} else if (lines.Take("properties")) {
 		object->properties = lines.Block();
 	} else {
@@ -275,14 +283,19 @@ bool LevelReader::ReadInfo() {
 }
 
 void LevelReader::Finish() {
-	for (auto [child, parent] : parents) {
+	for (size_t i = 0; i < roomLines.size(); i++) {
+		if (level.roomObjects[i].handle < 0) {
+			lines.FailAt(roomLines[i], "the room \"" + level.rooms.Name(i32(i)) + "\" has no volume");
+		}
+	}
+	for (auto [child, parent, line] : parents) {
 		auto known = level.objectsById.find(parent);
 		if (known == level.objectsById.end()) {
-			lines.Fail("the parent " + std::to_string(parent & ~LEVEL_MODEL_BIT) + " of the object \"" + child->name + "\" is missing");
+			lines.FailAt(line, "the parent " + std::to_string(parent & ~LEVEL_MODEL_BIT) + " of the object \"" + child->name + "\" is missing");
 		}
 		for (LevelObject* above = known->second; above; above = above->parent) {
 			if (above == child) {
-				lines.Fail("the object \"" + child->name + "\" is its own parent");
+				lines.FailAt(line, "the object \"" + child->name + "\" is its own parent");
 			}
 		}
 		child->parent = known->second;
@@ -293,15 +306,15 @@ void LevelReader::Finish() {
 		boxes.push_back({solid.min, solid.max});
 	}
 	level.solidTree.Build(boxes);
-	for (auto [model, surface] : waters) {
+	for (auto [model, surface, line] : waters) {
 		Vec at = model->rest.position, min = at + model->bounds.min, max = at + model->bounds.max;
 		Water water = {{}, model->handle};
 		if (!water.body.Build({min, {max.x, min.y, min.z}, {min.x, max.y, min.z}, {max.x, max.y, min.z}, {min.x, min.y, max.z},
 		                       {max.x, min.y, max.z}, {min.x, max.y, max.z}, max})) {
-			lines.Fail("the water \"" + model->name + "\" has no volume");
+			lines.FailAt(line, "the water \"" + model->name + "\" has no volume");
 		}
 		for (Face& face : water.body.faces) {
-			face.surface = surface;
+			face.surface = u32(surface);
 		}
 		level.waters.push_back(std::move(water));
 	}

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-void TextLines::Fail(const std::string& reason) const {
-	throw TextFault{file + ":" + std::to_string(line) + ": " + reason};
+void TextLines::FailAt(i32 at, const std::string& reason) const {
+	throw TextFault{file + ":" + std::to_string(at) + ": " + reason};
 }
 
 bool TextLines::ReadLine(std::string_view* out) {

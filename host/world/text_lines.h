@@ -19,7 +19,10 @@ public:
 
 	// Goes to the next line that says something. What is left of the line before is a fault.
 	bool Next();
-	[[noreturn]] void Fail(const std::string& reason) const;
+	[[noreturn]] void Fail(const std::string& reason) const { FailAt(line, reason); }
+	// For what shows only later: the line was kept from Line.
+	[[noreturn]] void FailAt(i32 line, const std::string& reason) const;
+	i32 Line() const { return line; }
 
 	// The words of the line in turn. "what" names a missing or wrong one in the fault.
 	bool HasMore() const { return word < words.size(); }

@@ -200,6 +200,8 @@ TEST_CASE("a broken level names file, line and reason") {
 		{"lamp\n", "test.map:1: \"lamp\" is no statement of a level"},
 		{"object a 1\nproperties\n entity_type door\n", "test.map:2: the line \"end\" that closes this text is missing"},
 		{"object a 1\nanimation open frames 10\nserver 10 stop\n", "test.map:3: the animation \"open\" has the frames 0 to 9, not 10"},
+		{"object a 1\nparent 2\nobject b 3\n", "test.map:2: the parent 2 of the object \"a\" is missing"},
+		{"room a\nroom b\nvolume 0 0 0  1 1 1\n", "test.map:1: the room \"a\" has no volume"},
 		{"object a 1\nobject b 1\n", "test.map:2: the object's id is taken already"},
 	};
 	for (const auto& c : cases) {
