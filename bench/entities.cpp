@@ -10,6 +10,8 @@
 #include "game/core/game_cvars.h"
 #include "game/creatures/player.h"
 #include "game/entities/entity_manager.h"
+#include "game/entities/trace_request.h"
+#include "game/entities/trace_surroundings.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
 
@@ -106,6 +108,31 @@ int main() {
 			}
 			FlushEntities();
 			level.host.recorder.Clear();
+		});
+	}
+	for (i32 crowd : {200, 1500}) {
+		// One look at a body through a crowd: a trace to each of its parts.
+		FullLevel level(crowd, 0);
+		const QVec3 eye = {100, 800, 150}, target = {16000, 1200, 9500};
+		const BBox box = {{-20, -20, -20}, {20, 20, 20}};
+		const auto look = [&](TraceSurroundings* surroundings) {
+			for (i32 part = -3; part <= 3; part++) {
+				const QVec3 end = target + QVec3{0, f32(part) * 200, 0};
+				TraceResult result{};
+				TraceRequest request;
+				request.result = &result;
+				request.start = &eye;
+				request.end = &end;
+				request.box = &box;
+				request.surroundings = surroundings;
+				SweepTraceOverlap(request);
+			}
+		};
+		const std::string name = "seven traces among " + std::to_string(crowd) + " entities";
+		Measure(name.c_str(), 5000, [&] { look(nullptr); });
+		Measure((name + ", gathered once").c_str(), 5000, [&] {
+			TraceSurroundings surroundings(eye, target, 600, box);
+			look(&surroundings);
 		});
 	}
 	{

@@ -5,6 +5,8 @@
 
 // Holds nothing; the start for collecting points.
 inline constexpr BBox EMPTY_BOX = {{1e30f, 1e30f, 1e30f}, {-1e30f, -1e30f, -1e30f}};
+// Farther than any level reaches, and small enough to be multiplied.
+inline constexpr BBox EVERYWHERE = {{-1e15f, -1e15f, -1e15f}, {1e15f, 1e15f, 1e15f}};
 
 constexpr bool BBoxEquals(const BBox& a, const BBox& b) { return a.min == b.min && a.max == b.max; }
 constexpr QVec3 BBoxCenter(const BBox& box) { return (box.min + box.max) * 0.5f; }

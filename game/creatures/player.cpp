@@ -28,3 +28,7 @@ void CPlayer::TraceAgainst(TraceRequest& request) {
 		CEntity::TraceAgainst(request);
 	}
 }
+
+BBox CPlayer::GetTraceBounds() {
+	return g_gamemode && m_pHitZones ? BBoxMoved(*GetLocalBox(), origin) : CEntity::GetTraceBounds();
+}

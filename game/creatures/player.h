@@ -27,6 +27,7 @@ public:
 	void SetPlayerFlag(u32 bit, bool set) { m_dwPlayerFlags = set ? m_dwPlayerFlags | bit : m_dwPlayerFlags & ~bit; }
 
 	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override;
 	// Whose eyes the client sees through; a cutscene's camera comes first.
 	i32 GetCameraEntity() override;
 

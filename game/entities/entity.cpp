@@ -135,7 +135,7 @@ void CEntity::SetClientStamp(i32 client, i32 frame) {
 void CEntity::SetOrigin(const QVec3& position) {
 	const QVec3 previous = std::exchange(origin, position);
 	GetCenter(m_vProbePoint);
-	m_dwState &= ~ESB_WORLD_BOX_VALID;
+	DropWorldBox();
 	TestRoomBox(previous);
 	if (CPhysicShadow* mover = GetMover()) {
 		mover->SetPosition(this, origin, {});

@@ -173,6 +173,8 @@ public:
 	// Puts the entities that must run with this one into the frame pass; answers how many.
 	virtual i32 AddLinkedToFramePass();
 	virtual void TraceAgainst(TraceRequest& request);
+	// Encloses whatever that may find in the way, as the entity stands now: who replaces one replaces the other.
+	virtual BBox GetTraceBounds();
 
 	// --- Ammunition, life, touching ---
 	virtual i32 GetAmmo(i32 type) { return -1; }
@@ -276,7 +278,13 @@ public:
 
 	// --- Geometry and sight ---
 	void SetLocalBox(const BBox& box);
+	// To be called when place, size, model or flags have changed: the world box is computed when it is asked for next.
+	void DropWorldBox();
+	// For a move after which the world box shall stay as it is.
+	void RenewTraceBox();
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
+	// Encloses the model's box, however the entity turns; only with a model object.
+	BBox GetModelReach();
 	// Brings m_vModelOrigin and m_mModelAxes to where the model stands; only with a model object.
 	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
@@ -340,6 +348,7 @@ public:
 	CEntity* m_pUpdateLink = nullptr;
 	CEntity* m_pModelLink = nullptr;
 	i32 m_nWakeRecord = -1;
+	i32 m_nBoxPlace = -1;            // in CEntityBoxes, while it is linked to a room
 	CEntity* m_pTypeNext = nullptr;
 	CEntity* m_pTypePrev = nullptr;
 	TEntityRef m_Owner;              // the entity of the level model's parent

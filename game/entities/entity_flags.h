@@ -53,7 +53,7 @@ enum EntityStateBits : u32 {
 	ESB_ROOM_NOT_TRACKED = 0x1000,
 	ESB_INVULNERABLE = 0x2000,
 	ESB_FROM_SCRIPT = 0x4000,           // created by a level script
-	ESB_WORLD_BOX_VALID = 0x8000,       // for this frame
+	ESB_WORLD_BOX_VALID = 0x8000,       // for this frame; only DropWorldBox may take it away
 	ESB_PLAYERS_ONLY = 0x10000,         // door for players only
 	ESB_LEVEL_MODEL = 0x20000,          // the host animates the model itself
 	ESB_DAMAGED = 0x40000,

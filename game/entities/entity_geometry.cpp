@@ -38,12 +38,26 @@ BBox* CEntity::GetWorldBox() {
 		row[2] = corners[i].z;
 		row[3] = 0;
 	}
+	RenewTraceBox();
 	return &m_WorldBox;
+}
+
+void CEntity::DropWorldBox() {
+	if (m_dwState & ESB_WORLD_BOX_VALID) {
+		m_dwState &= ~ESB_WORLD_BOX_VALID;
+		RenewTraceBox();
+	}
+}
+
+void CEntity::RenewTraceBox() {
+	if (m_nBoxPlace != -1) {
+		g_pEM->m_Boxes.Renew(*this);
+	}
 }
 
 void CEntity::SetLocalBox(const BBox& box) {
 	localBox = box;
-	m_dwState &= ~ESB_WORLD_BOX_VALID;
+	DropWorldBox();
 	TestRoomBox(origin);
 }
 

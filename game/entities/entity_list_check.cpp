@@ -72,7 +72,7 @@ bool AreEntityListsWhole(const CEntityManager& em) {
 
 void ForgetEntityLists(CEntityManager& em) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		em.m_Entities[index]->m_nListRoom = -1;
+		em.m_Entities[index]->m_nListRoom = em.m_Entities[index]->m_nBoxPlace = -1;
 	}
 	for (CRoom& room : em.m_Rooms) {
 		room.m_pFirstEntity = room.m_pLastEntity = nullptr;
@@ -81,6 +81,7 @@ void ForgetEntityLists(CEntityManager& em) {
 		std::fill_n(room.m_nListCount, ROOM_LIST_COUNT, 0);
 		room.m_nCountedEntities = 0;
 	}
+	em.m_Boxes.Reset();
 	std::fill_n(em.m_pTypeHead, 32, nullptr);
 	std::fill_n(em.m_pTypeTail, 32, nullptr);
 }

@@ -13,6 +13,7 @@
 #include "game/entities/broadcast_ring.h"
 #include "game/entities/client_table.h"
 #include "game/entities/config_vars.h"
+#include "game/entities/entity_boxes.h"
 #include "game/entities/logic_groups.h"
 #include "game/entities/room.h"
 #include "game/entities/spawn_position.h"
@@ -290,6 +291,7 @@ public:
 	// Rooms and level objects
 	CRoom m_Rooms[MAX_ROOMS];
 	i32 m_nRooms = 0;
+	CEntityBoxes m_Boxes;
 	TLogicGroups m_LogicGroups;
 	TTriggerPair m_TriggerPairs[MAX_ENTITIES] = {};
 	i32 m_nTriggerPairs = 0;
@@ -337,6 +339,7 @@ private:
 	void UpdateMissionEnd();
 	void ThinkAll();
 	void SendFrameModels();
+	void SortRooms();
 	void DeliverBroadcasts(CEntity* entity);
 	void RunRelevant(CEntity* entity);
 	void RemoveRelevant(CEntity* entity);

@@ -46,6 +46,7 @@ static void ResetRooms(CEntityManager& em) {
 	for (CRoom& room : em.m_Rooms) {
 		room.Reset();
 	}
+	em.m_Boxes.Reset();
 	em.m_nRooms = 0;
 }
 

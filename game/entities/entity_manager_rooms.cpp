@@ -56,6 +56,7 @@ void CEntityManager::LinkToRooms(CEntity* entity) {
 	const i32 type = LowestSetBit(entity->m_dwType);
 	Append(m_pTypeHead[type], m_pTypeTail[type], entity, &CEntity::m_pTypeNext, &CEntity::m_pTypePrev);
 	room.EnterLists(entity);
+	m_Boxes.Add(*entity, target);
 	room.m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
 }
 
@@ -65,6 +66,7 @@ void CEntityManager::UnlinkFromRoomLists(CEntity* entity) {
 	}
 	CRoom& room = m_Rooms[entity->m_nListRoom];
 	room.LeaveLists(entity);
+	m_Boxes.Remove(*entity, entity->m_nListRoom);
 	Unlink(room.m_pFirstEntity, room.m_pLastEntity, entity, &CEntity::m_pRoomNext, &CEntity::m_pRoomPrev);
 	room.m_nCountedEntities -= !(entity->dwFlags & EF_NOT_COUNTED);
 	entity->m_nListRoom = -1;

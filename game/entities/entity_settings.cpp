@@ -178,7 +178,8 @@ static void SettleModel(CEntity& entity) {
 	if (!entity.m_pModel || entity.m_pModel->GetPartCount(0) == 0) {
 		entity.dwFlags |= EF_NO_MODEL_ANIMATION;
 	}
-	entity.m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_LEVEL_MODEL);
+	entity.DropWorldBox();
+	entity.m_dwState &= ~ESB_LEVEL_MODEL;
 	if (entity.HasLevelModel() && !(entity.dwFlags & EF_NO_MODEL_ANIMATION)) {
 		entity.m_dwState |= ESB_LEVEL_MODEL;
 	}

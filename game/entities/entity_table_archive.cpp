@@ -157,6 +157,13 @@ static void CheckLinks(CMedia& media) {
 	if (!AreEntityListsWhole(em)) {
 		gm->Warning(0, "The lists of entities in the saved game contradict each other: they are made anew");
 		RebuildEntityLists(em);
+	} else {
+		for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
+			CEntity& entity = *em.m_Entities[index];
+			if (entity.m_nListRoom != -1) {
+				em.m_Boxes.Add(entity, entity.m_nListRoom);
+			}
+		}
 	}
 	for (i32 room = 0; room < em.m_nRooms; room++) {
 		for (const CRoom::ViewList& list : em.m_Rooms[room].m_ViewLists) {

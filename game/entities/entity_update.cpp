@@ -50,7 +50,11 @@ i32 CEntity::Update() {
 	if (m_dwType & ET_PERFORM_MOVE) {
 		const QVec3 oldOrigin = origin;
 		PreMove();
-		if (!Move()) {
+		const bool moved = Move();
+		if (m_dwState & ESB_WORLD_BOX_VALID) {
+			RenewTraceBox();   // somebody has asked for the box before the move
+		}
+		if (!moved) {
 			m_vVelocity = {};
 		} else if (!(m_dwState & ESB_DELETED)) {
 			if (!(dwFlags & EF_TELEPORTED)) {

@@ -15,6 +15,9 @@ inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
 	if (room.m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
 		room.UpdateBounds();
 	}
+	if (which == &CRoom::m_TouchBox && (room.m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE)) {
+		room.UpdateTouchBox();
+	}
 	return BBoxOverlaps(room.*which, box);
 }
 

@@ -31,7 +31,16 @@ void CEntityManager::Think() {
 		ThinkAll();
 	}
 	CWeapon::UpdateLeadShots();
+	SortRooms();
 	gm->ProfileEnd();
+}
+
+// Entities that come and go mix up the neighbours, but slowly.
+void CEntityManager::SortRooms() {
+	static constexpr u32 INTERVAL = 64;
+	if (m_nRooms > 0 && m_nFrameCounter % INTERVAL == 0) {
+		m_Boxes.Sort(i32(m_nFrameCounter / INTERVAL % u32(m_nRooms)));
+	}
 }
 
 static void SetText(const ConsoleVar& variable, const char* text) {
@@ -64,7 +73,8 @@ void CEntityManager::UpdateMissionEnd() {
 // Lets the host pose the models that it animates itself or that follow their entity.
 static void PushModelState(CEntityManager& manager, CEntity* entity) {
 	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
-	entity->m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_MODEL_AXES_VALID);
+	entity->DropWorldBox();
+	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
 	const bool animated = entity->m_dwState & ESB_LEVEL_MODEL;
 	if (!entity->m_pModel || !(controlled || animated)) {
 		return;
@@ -273,7 +283,8 @@ void CEntityManager::RunRelevant(CEntity* entity) {
 	}
 	UpdateAnimation(entity);
 	// It may hang on a model that has moved.
-	entity->m_dwState &= ~(ESB_WORLD_BOX_VALID | ESB_MODEL_AXES_VALID);
+	entity->DropWorldBox();
+	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
 	UpdateEntity(entity);
 }
 

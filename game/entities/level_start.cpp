@@ -167,6 +167,9 @@ static void FinishEntities(CEntityManager& em) {
 			g_nCreatedEntities[LowestSetBit(entity->m_dwType)]++;
 		}
 	}
+	for (i32 room = 0; room < em.m_nRooms; room++) {
+		em.m_Boxes.Sort(room);
+	}
 	CPhysicSystem::RegisterConstructionJoints();
 	im->Checkpoint("after PostInitialize of all entities");
 	im->AllocatedInTag(TAG_LEVEL);

@@ -55,14 +55,11 @@ const char* CRoom::GetName() {
 // --- Boxes ---
 
 void CRoom::UpdateBounds() {
-	m_EntityBox = m_CountedBox = EMPTY_BOX;
-	for (CEntity* entity = m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
-		const BBox& box = *entity->GetWorldBoxCached();
-		BBoxAddBox(m_EntityBox, box);
-		if (!(entity->dwFlags & EF_NOT_COUNTED)) {
-			BBoxAddBox(m_CountedBox, box);
-		}
-	}
+	g_pEM->m_Boxes.GetBounds(i32(this - g_pEM->m_Rooms), m_EntityBox, m_CountedBox);
+	m_dwFlags = (m_dwFlags & ~RF_BOUNDS_OUT_OF_DATE) | RF_TOUCH_BOX_OUT_OF_DATE;
+}
+
+void CRoom::UpdateTouchBox() {
 	m_TouchBox = NO_EXTENT;
 	m_nTouchCount = 0;
 	for (CEntity* entity = m_pListHead[RL_TOUCH]; entity; entity = entity->m_pListNext[RL_TOUCH]) {
@@ -70,7 +67,7 @@ void CRoom::UpdateBounds() {
 		BBoxAddPoint(m_TouchBox, entity->m_pWorldBox->max);
 		m_nTouchCount++;
 	}
-	m_dwFlags &= ~RF_BOUNDS_OUT_OF_DATE;
+	m_dwFlags &= ~RF_TOUCH_BOX_OUT_OF_DATE;
 }
 
 bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
@@ -84,7 +81,8 @@ bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
 	const bool counted = !(entity->dwFlags & EF_NOT_COUNTED);
 	const bool inside = BBoxInsideWithMargin(box, m_EntityBox, margin) &&
 	                    (!counted || BBoxInsideWithMargin(box, m_CountedBox, margin)) &&
-	                    (!(entity->m_dwType & ET_SCANNERS) || BBoxInsideWithMargin(box, m_TouchBox, margin));
+	                    (!(entity->m_dwType & ET_SCANNERS) || (m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE) ||
+	                     BBoxInsideWithMargin(box, m_TouchBox, margin));
 	if (!inside) {
 		m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
 	}

@@ -20,6 +20,7 @@ enum RoomFlags : u32 {
 	RF_BOUNDS_OUT_OF_DATE = 1,
 	RF_ACTIVE = 2,               // this frame
 	RF_NO_BLOOD = 4,
+	RF_TOUCH_BOX_OUT_OF_DATE = 8,
 };
 
 // Room volumes are flat on top; what jumps or is thrown still counts as inside.
@@ -54,8 +55,9 @@ public:
 
 	void Reset();
 	const char* GetName();
-	// Computes the boxes round the room's entities anew.
+	// Computes the boxes round the room's entities anew. That of the touch list waits until somebody needs it.
 	void UpdateBounds();
+	void UpdateTouchBox();
 	// Whether the boxes may no longer enclose an entity that has moved; they are then out of date.
 	bool TestEntityBox(CEntity* entity, const QVec3& previousPosition);
 	void AddRef(bool count);

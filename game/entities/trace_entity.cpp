@@ -52,6 +52,25 @@ void CEntity::TraceAgainst(TraceRequest& request) {
 	}
 }
 
+BBox CEntity::GetTraceBounds() {
+	return m_pModel && !(dwFlags & EF_NO_MODEL_BOX) ? GetModelReach() : m_WorldBox;
+}
+
+BBox CEntity::GetModelReach() {
+	BBox box;
+	m_pModel->GetBounds(0x100, &box);
+	QVec3 place = origin;
+	if (HasLevelModel()) {
+		QEuler turn;
+		m_pModel->GetTransform(&place, &turn);
+	}
+	const QVec3 corner = {std::max(-box.min.x, box.max.x), std::max(-box.min.y, box.max.y), std::max(-box.min.z, box.max.z)};
+	// A little more, as even a model without extent can be hit.
+	const f32 radius = VectorLength(corner) + 1;
+	const QVec3 reach = {radius, radius, radius};
+	return {place - reach, place + reach};
+}
+
 void CEntity::UpdateModelAxes() {
 	QEuler turn = angles;
 	if (!HasLevelModel()) {

@@ -5,6 +5,7 @@
 #include "engine/trace_records.h"
 
 class CEntity;
+class TraceSurroundings;
 
 // Which entities a trace may hit, beside what its content mask leaves out. Hidden entities and those
 // that are not solid are never hit.
@@ -36,6 +37,7 @@ struct TraceRequest {
 	i32 kind = TRK_PLAIN;
 	TraceFilter filter;
 	TraceResult* worldCopy = nullptr;       // gets what the level alone would stop
+	TraceSurroundings* surroundings = nullptr;   // of somebody who traces several times at the same place
 
 	// Filled by the sweep.
 	BBox sweepBounds;                       // of the moving box, as far as the level lets it go

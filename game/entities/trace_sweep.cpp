@@ -1,11 +1,12 @@
 // Traces through the level and past its entities.
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 
 #include "engine/game_import.h"
 #include "engine/world.h"
-#include "game/entities/entity_walk.h"
-#include "game/entities/trace_request.h"
+#include "game/entities/trace_surroundings.h"
+#include "game/entities/trace_way.h"
 
 namespace {
 
@@ -22,12 +23,13 @@ public:
 	}
 
 	// False when none within the distance is left.
-	bool Pop(f32 limit, CEntity** out) {
+	bool Pop(f32 limit, f32* distance, CEntity** entity) {
 		if (m_nCount == 0 || m_Candidates[0].distance > limit) {
 			return false;
 		}
 		std::pop_heap(m_Candidates, m_Candidates + m_nCount);
-		*out = m_Candidates[--m_nCount].entity;
+		*distance = m_Candidates[--m_nCount].distance;
+		*entity = m_Candidates[m_nCount].entity;
 		return true;
 	}
 
@@ -68,21 +70,84 @@ static void CollectEntity(const TraceRequest& request, CEntity& entity) {
 	}
 }
 
-static void CollectEntities(const TraceRequest& request) {
-	s_Heap.Clear();
-	if (request.filter.only) {
-		CollectEntity(request, const_cast<CEntity&>(*request.filter.only));
+// Without a look at the entity itself, which lies far away in memory. Only of the nearest it is asked then whether the
+// filter takes them.
+static void CollectPacked(const TraceRequest& request, const TraceWay& way, const TBoxBlock& block, i32 i) {
+	if (!block.IsKnown(i)) {
+		CollectEntity(request, *block.entities[i]);
 		return;
 	}
-	WalkRoomsNear(*g_pEM, request.sweepBounds, &CRoom::m_CountedBox, [&request](CRoom& room) {
-		// A single entity is as quickly tested as the room.
-		if (room.m_nCountedEntities == 1 || DoesTraceMeetBox(request, room.m_CountedBox)) {
-			for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
-				CollectEntity(request, *entity);
-			}
+	const BBox box = block.GetBox(i);
+	if ((block.GetType(i) & request.filter.typeMask) && BBoxOverlaps(box, request.sweepBounds) &&
+	    (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(block, i))) {
+		const QVec3 centre = BBoxCenter(box);
+		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min));
+	}
+}
+
+// Collects those that the trace can hit.
+static void CollectEntitiesInWay(const TraceRequest& request) {
+	const TraceWay way(request, *request.box);
+	const auto collect = [&](const TBoxBlock& block) {
+		for (u32 chosen = way.Choose(block); chosen; chosen &= chosen - 1) {
+			CollectPacked(request, way, block, std::countr_zero(chosen));
 		}
-		return true;
+	};
+	if (request.surroundings && request.surroundings->Serves(request)) {
+		request.surroundings->Walk([&](i32 room, const TBoxBlock& block) {
+			if (IsOnWay(request, g_pEM->m_Rooms[room])) {
+				collect(block);
+			}
+		});
+	} else {
+		WalkRoomsOnWay(request, [&](i32 room) { g_pEM->m_Boxes.Walk(room, collect); });
+	}
+}
+
+// Collects all that touch the bounds of the way, in the order of the rooms' lists.
+static void CollectAllEntities(const TraceRequest& request) {
+	WalkRoomsOnWay(request, [&request](i32 room) {
+		for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+			CollectEntity(request, *entity);
+		}
 	});
+}
+
+// Traces against what was collected, the nearest first. Where two that are equally near would both be hit, the heap decides
+// which of them comes first, and it needs all entities for that: without them the answer is false.
+static bool TraceCollected(TraceRequest& request, bool areAll) {
+	TraceResult& result = *request.result;
+	TraceResult beforeHit;
+	f32 limit = FLT_MAX, hitDistance = -FLT_MAX, distance;
+	CEntity* entity;
+	while (s_Heap.Pop(limit, &distance, &entity)) {
+		if (!DoesFilterTake(request, *entity)) {
+			continue;
+		}
+		const bool isTied = distance == hitDistance && !areAll;
+		const TraceResult before = result;
+		if (isTied) {
+			result = beforeHit;
+		}
+		const f32 fraction = result.fraction;
+		entity->TraceAgainst(request);
+		const bool isHit = result.startSolid || result.fraction != fraction;
+		if (isTied) {
+			result = before;
+			if (isHit) {
+				return false;
+			}
+		} else if (isHit) {
+			beforeHit = before;
+			hitDistance = distance;
+			// Who starts inside of something gets no farther.
+			limit = result.startSolid ? distance : Distance(entity->m_vWorldCenter, *request.start) + entity->m_fWorldRadius;
+		}
+		if (result.startSolid && areAll) {
+			return true;
+		}
+	}
+	return true;
 }
 
 // Goes on to where the result ends so far.
@@ -93,19 +158,18 @@ static void SweepFurther(TraceRequest& request) {
 	if (request.isRay) {
 		request.segment = SegmentToCentreExtent(*request.start, result.end);
 	}
-	CollectEntities(request);
-
-	f32 limit = FLT_MAX;
-	CEntity* entity;
-	while (s_Heap.Pop(limit, &entity)) {
-		const f32 before = result.fraction;
-		entity->TraceAgainst(request);
-		if (result.startSolid) {
-			return;
-		}
-		if (result.fraction != before) {
-			limit = Distance(entity->m_vWorldCenter, *request.start) + entity->m_fWorldRadius;
-		}
+	s_Heap.Clear();
+	if (request.filter.only) {
+		CollectEntity(request, const_cast<CEntity&>(*request.filter.only));
+	} else {
+		CollectEntitiesInWay(request);
+	}
+	const TraceResult before = result;
+	if (!TraceCollected(request, false)) {
+		result = before;
+		s_Heap.Clear();
+		CollectAllEntities(request);
+		TraceCollected(request, true);
 	}
 }
 

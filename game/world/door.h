@@ -14,6 +14,7 @@ public:
 	void OnPhysicTouch();
 
 	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override { return m_pModel ? GetModelReach() : m_WorldBox; }
 
 	CPhysicGeom m_Contact{POK_DOOR, this, PBF_STATIC};
 	i32 m_nOpenSound = -1;

@@ -125,10 +125,8 @@ TEST_CASE("entities with the same model are traced where each of them stands, tu
 		planks[i] = game.AddBox({-300, f32(i) * 200, 0});
 		planks[i]->nModel = model;
 		planks[i]->m_pModel = gm->pWorld->GetModel(model);
-		planks[i]->localBox = {{-100, -100, -100}, {100, 100, 100}};
-		planks[i]->m_dwState &= ~ESB_WORLD_BOX_VALID;
+		planks[i]->SetLocalBox({{-100, -100, -100}, {100, 100, 100}});
 	}
-	game.em.m_Rooms[0].m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
 	planks[1]->angles.heading = 90;
 	planks[1]->m_pModel->SetTransform(&planks[1]->origin, &planks[1]->angles);
 	CHECK(std::abs(game.Trace({-500, 0, 0}, {0, 0, 0}).end.x + 400) < 0.04f);

@@ -25,6 +25,10 @@ void CActor::TraceAgainst(TraceRequest& request) {
 	}
 }
 
+BBox CActor::GetTraceBounds() {
+	return BBoxMoved(*GetLocalBox(), origin);
+}
+
 bool CActor::AIT_SetBehavior(i32 type, const char* line) {
 	return false;
 }

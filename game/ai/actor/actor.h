@@ -24,6 +24,7 @@ public:
 	CActor();
 
 	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override;
 	// Whether the actor stands higher than its hit zones' box: some traces pass it then.
 	bool IsHitZoneBoxLow();
 	bool AIR_CanDuck() const;

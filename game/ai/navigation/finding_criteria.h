@@ -11,6 +11,7 @@ public:
 	void SetDangerCurve(f32 a, f32 b);
 	f32 Heuristic(const TNavNode& node) const { return ChebyshevDistance(node.pos, m_vTarget); }
 	bool IsGoal(const TNavNode& node) const;
+	f32 GetLeastFactor() const { return std::clamp(GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(0)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDir;                        // from the start to the target
@@ -30,6 +31,7 @@ public:
 	// Needs the start node and the target.
 	void SetDangerCurve(f32 a, f32 b);
 	bool IsGoal(const TNavNode& node) const;
+	f32 GetLeastFactor() const { return std::clamp(GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(0)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDir;                        // from the target to the start
@@ -54,6 +56,7 @@ public:
 class TAwayMovement : public CTravelSearchBase, public TDangerCurve {
 public:
 	TAwayMovement() : CTravelSearchBase(10000) {}
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(0); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDanger;
@@ -66,6 +69,7 @@ public:
 	TFindEnemyMovement() : CTravelSearchBase(20000) {}
 	f32 Heuristic(const TNavNode& node) const;
 	void UpdateCost(TNodeSearchState& state, const TNavNode& node, const TNavLink* link) const;
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(1); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vEnemy;
@@ -76,6 +80,7 @@ public:
 class TFindEnemyAwayMovement : public CTravelSearchBase, public TDangerCurve {
 public:
 	TFindEnemyAwayMovement() : CTravelSearchBase(10000) {}
+	f32 GetLeastFactor() const { return std::clamp(GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(0)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vAwayDir;
@@ -85,6 +90,7 @@ public:
 class TWithdrawalMovement : public CTravelSearchBase, public TDangerCurve {
 public:
 	TWithdrawalMovement() : CTravelSearchBase(10000) {}
+	f32 GetLeastFactor() const { return std::clamp(GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(0)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDanger;

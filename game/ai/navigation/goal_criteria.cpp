@@ -10,26 +10,30 @@ static constexpr f32 OCCUPIED_WEIGHT = 5;
 
 // A list sorted by f. Nodes that get a better way keep their place.
 struct TSortedOpenList {
-	u32 head = 0;
-	u32 end = 0;
+	u32 head = 1;
+	u32 end = 1;
 
 	bool IsEmpty() const { return head == end; }
-	TNodeSearchState& Pop() { return *g_OpenList[head++]; }
-	void Push(TNodeSearchState& state, u32 stamp) {
+	i32 GetTop() const { return g_OpenList[head].GetId(); }
+	void Pop() { g_OpenPlaces[g_OpenList[head++].GetId() + 1] = 0; }
+	void Put(TOpenNode node, u32 place) {
+		if (place) {
+			g_OpenList[place] = node;
+			return;
+		}
 		if (end == OPEN_LIST_SIZE) {
 			// What is open always fits in, once the places of the taken nodes are used again.
-			std::copy(g_OpenList + head, g_OpenList + end, g_OpenList);
-			end -= std::exchange(head, 0);
+			const u32 count = end - std::exchange(head, 1);
+			end = 1 + count;
+			for (u32 i = 1; i < end; i++) {
+				OpenListPut(i, g_OpenList[i + OPEN_LIST_SIZE - end]);
+			}
 		}
-		state.status = NSS_OPEN;
-		state.stamp = stamp;
-		u32 place = end++;
-		for (; place > head && g_OpenList[place - 1]->f > state.f; place--) {
-			g_OpenList[place] = g_OpenList[place - 1];
+		for (place = end++; place > head && node < g_OpenList[place - 1]; place--) {
+			OpenListPut(place, g_OpenList[place - 1]);
 		}
-		g_OpenList[place] = &state;
+		OpenListPut(place, node);
 	}
-	void Update(const TNodeSearchState&) {}
 };
 
 template <class TCriterion>

@@ -7,6 +7,7 @@
 // The shortest way, whatever stands in it.
 class TNodeMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return 1; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const { return link.flags & m_wForbiddenLinks ? NO_WAY : link.length; }
 };
 
@@ -21,6 +22,7 @@ public:
 // The usual way of an actor: no turning back, no places that others hold.
 class TCommonMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(1); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };
 
@@ -35,6 +37,7 @@ public:
 // To a position, rather without jumping and climbing.
 class TPositionMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return std::clamp(m_fCoolLinkFactor, 0.0f, GetLeastBaseFactor(m_fOccupiedWeight)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	f32 m_fCoolLinkFactor = 4;
@@ -59,6 +62,7 @@ public:
 // Keeps away from a danger on the way to the goal.
 class TDangerDistMovement : public CGoalSearchBase, public TDangerCurve {
 public:
+	f32 GetLeastFactor() const { return std::clamp(m_fNearWeight < 0 ? 0 : GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(1)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDanger;
@@ -90,12 +94,14 @@ public:
 class TFlyMovement : public CGoalSearchBase {
 public:
 	TFlyMovement() { m_pStorage = g_pFlyNodes; }
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(0); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };
 
 // For a vehicle, which its own locks don't stop.
 class TTankMoverMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(0); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	u16 m_wOwnerId = NO_ENTITY;          // the vehicle
@@ -104,6 +110,7 @@ public:
 // For a whole squad: what is too small can't be used.
 class TMasterMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return 1; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };
 
@@ -111,5 +118,6 @@ public:
 // found.
 class TActorMovement : public CGoalSearchBase {
 public:
+	f32 GetLeastFactor() const { return 1; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };

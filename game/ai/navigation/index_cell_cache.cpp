@@ -188,7 +188,7 @@ void TIndexCellCache::OrderTies(i32 ownCell, const QVec3& centre) {
 			m_Storage.PushCandidate(node, HorizontalDistance(node.pos, centre));
 		}
 	}
-	for (i32 rank = 0; m_Storage.openCount && g_OpenList[1]->f <= m_Found.back().distance; rank++) {
+	for (i32 rank = 0; m_Storage.openCount && g_OpenList[1].GetKey() <= m_Found.back().distance; rank++) {
 		m_Ranks[m_Storage.PopCandidate()->id] = rank;
 	}
 	m_Storage.openCount = 0;

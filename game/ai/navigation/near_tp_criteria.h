@@ -9,6 +9,7 @@ class TNearTPMovement : public CNodeSearchBase {
 public:
 	void BeginSearch() override;
 	bool IsGoal(const TNavNode& node) const;
+	f32 GetLeastFactor() const { return 1; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vThreat;
@@ -60,6 +61,7 @@ private:
 class TFleeFromProjectileMovement : public TNearTPMovement {
 public:
 	bool IsGoal(const TNavNode& node);
+	f32 GetLeastFactor() const { return GetLeastBaseFactor(0); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	f32 m_fSafeDistSq = 5000;            // squared

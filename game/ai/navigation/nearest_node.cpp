@@ -81,12 +81,11 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 // A file may name a cell among its neighbours more than once.
 void CNodeStorage::PushCandidate(const TNavNode& node, f32 key) {
 	if (openCount < OPEN_LIST_SIZE - 1) {
-		TNodeSearchState& state = searchStates[node.id];
-		state.f = key;
-		OpenListPush(openCount, state, 0);
+		searchStates[node.id].f = key;
+		OpenListPush(openCount, {node.id, key});
 	}
 }
 
 TNavNode* CNodeStorage::PopCandidate() {
-	return &nodes[&OpenListPop(openCount, HT_LEFT) - searchStates];
+	return &nodes[OpenListPop<HT_LEFT>(openCount--)];
 }

@@ -1,6 +1,7 @@
 // Floods through the graph, and who stands where on it.
 #include "engine/math/box.h"
 #include "game/ai/brain/ai_timer.h"
+#include "game/ai/navigation/link_scan.h"
 #include "game/ai/navigation/node_storage.h"
 #include "game/ai/navigation/open_list.h"
 #include "game/entities/entity.h"
@@ -15,10 +16,10 @@ void CNodeStorage::FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags) 
 	floodHead = floodTail = 1;
 	if (start) {
 		floodStamp = searchStamp++;
-		TNodeSearchState& state = searchStates[start->id];
-		state.stamp = floodStamp;
-		state.g = 0;
-		state.heapPosition = -1;
+		ForgetWays();
+		ways[start->id] = 0;
+		reached[0] = u16(start->id);
+		g_OpenPlaces[start->id + 1] = 0;
 		RelaxLinks(*start, radius, forbiddenFlags);
 	}
 }
@@ -27,34 +28,44 @@ TNavNode* CNodeStorage::FloodRadiusNext(f32 radius, u32 forbiddenFlags) {
 	if (floodHead == floodTail) {
 		return nullptr;
 	}
-	TNodeSearchState& state = *g_OpenList[floodHead++];
-	state.heapPosition = -1;
-	TNavNode& node = nodes[&state - searchStates];
+	TNavNode& node = nodes[reached[floodHead++]];
 	RelaxLinks(node, radius, forbiddenFlags);
 	return &node;
 }
 
 // A node whose way gets shorter after it was taken queues up again, so that its neighbours' ways do, too.
 void CNodeStorage::RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFlags) {
-	const f32 before = searchStates[node.id].g;
-	for (i32 i = 0; i < node.linkCount; i++) {
-		const TNavLink& link = node.links[i];
-		TNodeSearchState& state = searchStates[link.target];
-		const f32 way = before + link.length;
-		if (way > radius || (nodes[link.target].flags & forbiddenFlags) || (state.stamp == floodStamp && way >= state.g)) {
-			continue;
-		}
-		const bool queued = state.stamp == floodStamp && state.heapPosition != -1;
-		if (!queued && floodTail == OPEN_LIST_SIZE) {
-			continue;
-		}
-		state.stamp = floodStamp;
-		state.g = way;
-		if (!queued) {
-			state.heapPosition = i32(floodTail);
-			g_OpenList[floodTail++] = &state;
+	f32* const known = ways;
+	const f32 before = known[node.id];
+	const auto refuse = [=](const TNavLink* links) {
+		const Float4 through = before + ReadLengths(links);
+		const u32 tooFar = GetBits(through > radius);
+		// The links of most graphs stand in the order of their lengths.
+		return tooFar == ALL_FOUR ? tooFar : tooFar | GetBits(through >= ReadWays(links, known));
+	};
+	u32 tail = floodTail;
+	for (i32 begin = 0; begin < node.linkCount; begin += LINK_BLOCK) {
+		for (u64 chosen = ChooseLinks(node, begin, refuse); chosen; chosen &= chosen - 1) {
+			const TNavLink& link = node.links[begin + std::countr_zero(chosen)];
+			const TNavNode& target = nodes[link.target];
+			const f32 way = before + link.length, old = known[link.target];
+			if ((target.flags & forbiddenFlags) || way >= old) {
+				continue;
+			}
+			u16& place = g_OpenPlaces[link.target + 1];
+			const bool queued = old != UNREACHED && place >= floodHead;
+			if (!queued && tail == OPEN_LIST_SIZE) {
+				continue;
+			}
+			known[link.target] = way;
+			if (!queued) {
+				place = u16(tail);
+				reached[tail++] = u16(link.target);
+				__builtin_prefetch(target.links);
+			}
 		}
 	}
+	floodTail = reachedCount = tail;
 }
 
 // A whole flood at once, with its start.

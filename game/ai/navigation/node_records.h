@@ -156,21 +156,14 @@ struct TNodeState {
 	bool TakeDrawn();
 };
 
-enum SearchStatus : u16 {
-	NSS_OPEN = 1,
-	NSS_CLOSED = 2
-};
-
 // What a search notes at a node. It means something only to the search with that stamp.
 struct TNodeSearchState {
 	f32 f = 0;                   // priority, the key of the open list
 	f32 g = 0;                   // cost so far
 	f32 h = 0;                   // estimate of the rest
-	u16 status = 0;
-	i16 parent = NO_NODE;
-	u32 stamp = 0;
-	i32 heapPosition = -1;       // in the open list or the flood queue; -1 not queued
 	f32 travelled = 0;
+	u32 stamp = 0;
+	i16 parent = NO_NODE;
 	i16 linkIndex = -1;          // the parent's link that leads here
 };
 

@@ -12,6 +12,7 @@
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/node_editor.h"
 #include "game/ai/navigation/node_path.h"
+#include "game/ai/navigation/open_list.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_manager.h"
@@ -62,6 +63,9 @@ static void ForgetNearestNodes() {
 void CNodeStorage::Clear() {
 	FreeArray(nodes);
 	FreeArray(searchStates);
+	FreeArray(ways);
+	FreeArray(reached);
+	reachedCount = 0;
 	FreeArray(nodeOrder);
 	FreeArray(cellIndex);
 	FreeArray(states);
@@ -84,18 +88,33 @@ bool CNodeStorage::AllocateNodes(i32 count) {
 	nodes = MakeArray<TNavNode>(TAG_LEVEL, count);
 	searchStates = MakeArray<TNodeSearchState>(TAG_LEVEL, count);
 	states = MakeArray<TNodeState>(TAG_LEVEL, count);
-	const bool made = count == 0 || (nodes && searchStates && states);
+	ways = MakeArray<f32>(TAG_LEVEL, count);
+	reached = MakeArray<u16>(TAG_LEVEL, count ? i32(OPEN_LIST_SIZE) : 0);
+	const bool made = count == 0 || (nodes && searchStates && states && ways && reached);
 	nodeCount = made ? count : 0;
+	std::fill_n(ways, nodeCount, UNREACHED);
 	return made;
 }
 
 bool CNodeStorage::AllocateLinks(i32 count) {
-	links = MakeArray<TNavLink>(TAG_LEVEL, count);
+	// Searches look at four links at a time, so three more are there that lead to some node.
+	static constexpr i32 SPARE = 3;
+	links = MakeArray<TNavLink>(TAG_LEVEL, count ? count + SPARE : 0);
 	linkMarks = MakeArray<u32>(TAG_LEVEL, count);
 	linkMarkStamp = 0;
 	const bool made = count == 0 || (links && linkMarks);
 	linkCount = made ? count : 0;
+	for (i32 i = linkCount; made && count && i < count + SPARE; i++) {
+		links[i].target = 0;
+	}
 	return made;
+}
+
+void CNodeStorage::ForgetWays() {
+	for (u32 i = 0; i < reachedCount; i++) {
+		ways[reached[i]] = UNREACHED;
+	}
+	reachedCount = 0;
 }
 
 bool CNodeStorage::AllocateTactics(i32 count) {

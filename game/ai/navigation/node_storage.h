@@ -1,6 +1,8 @@
 // The graphs on which the AI finds its way.
 #pragma once
 
+#include <limits>
+
 #include "game/ai/navigation/node_records.h"
 
 class CEntity;
@@ -82,7 +84,11 @@ public:
 		return {middle(boundsMin[0], cellSizeX, cell / GRID_SIZE), 0, middle(boundsMin[2], cellSizeZ, cell % GRID_SIZE)};
 	}
 
-	// --- Floods ---
+	// --- Searches and floods ---
+	// The cost of the way to a node to which none leads yet.
+	static constexpr f32 UNREACHED = std::numeric_limits<f32>::max();
+	// Every search and flood begins with that.
+	void ForgetWays();
 	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,
 	// and a node comes again when a shorter way to it turns up late. The caller lowers g_nSearchNesting
 	// when it has taken the last node that it wants.
@@ -134,6 +140,9 @@ public:
 	TNavNode* nodes = nullptr;
 	i32 nodeCount = 0;
 	TNodeSearchState* searchStates = nullptr;
+	f32* ways = nullptr;                 // what the way to each node costs the running search or flood
+	u16* reached = nullptr;              // the nodes to which it has come, of a flood in the order of its queue
+	u32 reachedCount = 0;
 	TNodeState* states = nullptr;
 	TNavTactic* tactics = nullptr;
 	i32 tacticCount = 0;

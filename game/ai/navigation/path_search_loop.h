@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "game/ai/navigation/link_scan.h"
 #include "game/ai/navigation/open_list.h"
 #include "game/ai/navigation/path_search.h"
 
@@ -13,13 +14,10 @@ struct THeapOpenList {
 	u32 count = 0;
 
 	bool IsEmpty() const { return count == 0; }
-	TNodeSearchState& Pop() { return OpenListPop(count); }
-	void Push(TNodeSearchState& state, u32 stamp) { OpenListPush(count, state, stamp); }
-	void Update(const TNodeSearchState& state) {
-		const u32 position = u32(state.heapPosition);
-		OpenListUp(position);
-		OpenListDown(count, position);
-	}
+	i32 GetTop() const { return g_OpenList[1].GetId(); }
+	void Pop() { OpenListPop(count--); }
+	// With the place of a node that is open already, else 0. A better way never makes a node's key higher.
+	void Put(TOpenNode node, u32 place) { OpenListPush(count, node, place); }
 };
 
 template <class TCriterion>
@@ -33,58 +31,75 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 	if (!this->IsComplete()) {
 		return nullptr;
 	}
-	TNavNode* const nodes = this->m_pStorage->nodes;
-	TNodeSearchState* const states = this->m_pStorage->searchStates;
-	const u32 stamp = this->m_pStorage->searchStamp++;
+	CNodeStorage& storage = *this->m_pStorage;
+	TNavNode* const nodes = storage.nodes;
+	TNodeSearchState* const states = storage.searchStates;
+	f32* const ways = storage.ways;
+	u16* const reached = storage.reached;
+	const u32 stamp = storage.searchStamp++;
 	g_nSearchNesting++;
+	storage.ForgetWays();
 	this->BeginSearch();
 
-	TNodeSearchState& start = states[this->m_pStartNode->id];
-	start.parent = NO_NODE;
-	start.g = 0;
+	const i32 startId = this->m_pStartNode->id;
+	TNodeSearchState& start = states[startId];
+	ways[startId] = start.g = 0;
+	start.stamp = stamp;
 	start.h = this->Heuristic(*this->m_pStartNode);
+	start.parent = NO_NODE;
 	this->UpdateCost(start, *this->m_pStartNode, nullptr);
-	open.Push(start, stamp);
+	open.Put({startId, start.f}, 0);
+	reached[0] = u16(startId);
+	u32 reachedCount = 1;
 
+	const f32 leastFactor = this->GetLeastFactor();
 	TNavNode* goal = nullptr;
 	while (!open.IsEmpty()) {
-		TNodeSearchState& state = open.Pop();
-		const i32 id = i32(&state - states);
+		const i32 id = open.GetTop();
 		TNavNode& node = nodes[id];
 		if (this->IsGoal(node)) {
 			goal = &node;
 			break;
 		}
-		const f32 before = state.g;
-		const TNavLink* const end = node.links + node.linkCount;
-		for (const TNavLink* link = node.links; link != end; link++) {
-			TNodeSearchState& next = states[link->target];
-			const bool known = next.stamp == stamp;
-			// No cost is below 0, so that most known nodes need no look at the link.
-			if (known && !(next.g - before > LEAST_GAIN)) {
-				continue;
+		const f32 before = ways[id];
+		const auto refuse = [=](const TNavLink* links) {
+			return GetBits(ReadWays(links, ways) - (before + ReadLengths(links) * leastFactor) <= LEAST_GAIN);
+		};
+		i32 begin = 0;
+		do {
+			u64 chosen = ChooseLinks(node, begin, refuse);
+			// The processor mends the list while it waits for what the links lead to.
+			if (begin == 0) {
+				open.Pop();
 			}
-			const f32 cost = this->TestLink(node, *link);
-			const f32 way = std::max(cost, 0.0f) + before;
-			if (!std::isfinite(cost) || (known && !(next.g - way > LEAST_GAIN))) {
-				continue;
-			}
-			const TNavNode& target = nodes[link->target];
-			next.g = way;
-			next.parent = i16(id);
-			next.linkIndex = i16(link - node.links);
-			if (!known) {
+			for (; chosen; chosen &= chosen - 1) {
+				const i32 index = begin + std::countr_zero(chosen);
+				const TNavLink& link = node.links[index];
+				const f32 cost = this->TestLink(node, link);
+				const f32 way = std::max(cost, 0.0f) + before, old = ways[link.target];
+				if (!std::isfinite(cost) || !(old - way > LEAST_GAIN)) {
+					continue;
+				}
+				const TNavNode& target = nodes[link.target];
+				__builtin_prefetch(target.links);
+				const bool isNew = old >= CNodeStorage::UNREACHED;
+				reached[reachedCount] = u16(link.target);
+				reachedCount += isNew;
+
+				TNodeSearchState& next = states[link.target];
+				ways[link.target] = next.g = way;
+				next.stamp = stamp;
 				next.h = this->Heuristic(target);
+				next.parent = i16(id);
+				next.linkIndex = i16(index);
+				this->UpdateCost(next, target, &link);
+				const u32 place = g_OpenPlaces[link.target + 1] & -u32(!isNew);
+				open.Put({link.target, next.f}, place);
 			}
-			this->UpdateCost(next, target, link);
-			if (known && next.status == NSS_OPEN) {
-				open.Update(next);
-			} else {
-				open.Push(next, stamp);
-			}
-		}
-		state.status = NSS_CLOSED;
+			begin += LINK_BLOCK;
+		} while (begin < node.linkCount);
 	}
+	storage.reachedCount = reachedCount;
 	g_nSearchNesting--;
 	return goal;
 }

@@ -70,6 +70,11 @@ f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link,
 	return Dot(ahead, back) < 0 ? 0 : weight * CosineBetween(ahead, back) * GetBaseCost(link);
 }
 
+f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
+	const bool mayBeCheaper = m_pActor && m_pActor->GetOccupiedNodeFactor() * occupiedWeight < 0;
+	return mayBeCheaper ? 0 : std::clamp(g_fUnpassableCost, 0.0f, 1.0f);
+}
+
 f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
 	const f32 factor = m_pActor ? m_pActor->GetOccupiedNodeFactor() : 0;
 	return factor != 0 && IsOccupied(GetTarget(link)) ? factor * weight * GetBaseCost(link) : 0;

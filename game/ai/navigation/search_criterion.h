@@ -50,6 +50,9 @@ public:
 		KeepTravelled(state, link);
 		state.f = state.g + state.h;
 	}
+	// No link that can be used costs less than so many times its length. The more is known here, the fewer links have to
+	// be tested.
+	f32 GetLeastFactor() const { return 0; }
 	// The cost of a link, or NO_WAY.
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const {
 		return CostUnlessBlocked(link, [&] { return GetBaseCost(link); });
@@ -107,6 +110,9 @@ protected:
 	}
 
 	// --- What a link costs ---
+	// The least factor where links cost their base cost or that of their obstructions, and more when somebody else holds
+	// the node.
+	f32 GetLeastBaseFactor(f32 occupiedWeight) const;
 	static f32 GetBaseCost(const TNavLink& link) { return f32(link.badCount) * link.length; }
 	// For turning back towards where the way came from.
 	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
@@ -143,4 +149,5 @@ struct TDangerCurve {
 
 	void SetDangerCurve(f32 a, f32 b);
 	f32 GetDirectionFactor(f32 cosine) const { return 1 / (m_fCurveA * cosine + m_fCurveB); }
+	f32 GetLeastDirectionFactor() const { return std::min(GetDirectionFactor(-1), GetDirectionFactor(1)); }
 };

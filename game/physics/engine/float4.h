@@ -17,9 +17,12 @@ inline dFloat4 dLoad4(const dReal* v) {
 }
 
 // A vector with 0 in place of its fourth float.
-inline dFloat4 dLoad3(const dReal* v) {
+inline dFloat4 dFirst3(dFloat4 v) {
 	using Bits = i32 __attribute__((vector_size(16)));
-	return reinterpret_cast<dFloat4>(reinterpret_cast<Bits>(dLoad4(v)) & Bits{-1, -1, -1, 0});
+	return reinterpret_cast<dFloat4>(reinterpret_cast<Bits>(v) & Bits{-1, -1, -1, 0});
+}
+inline dFloat4 dLoad3(const dReal* v) {
+	return dFirst3(dLoad4(v));
 }
 
 inline void dStore4(dReal* to, dFloat4 v) {

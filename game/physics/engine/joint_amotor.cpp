@@ -17,10 +17,10 @@ void dxJointAMotor::Init() {
 
 void dxJointAMotor::ComputeGlobalAxes(dVector3 ax[3]) const {
 	if (mode == dAMotorEuler) {
-		dVectorToWorld(node[0].body, axis[0], ax[0]);
-		dVectorToWorld(node[1].body, axis[2], ax[2]);
-		dCross3(ax[1], ax[2], ax[0]);
-		dNormalize3(ax[1]);
+		const dFloat4 first = dToWorld(node[0].body, axis[0]), last = dToWorld(node[1].body, axis[2]);
+		dStore4(ax[0], first);
+		dStore4(ax[1], dNormalized(dCross(last, first)));
+		dStore4(ax[2], last);
 		return;
 	}
 	for (i32 i = 0; i < num; i++)
@@ -77,13 +77,9 @@ void dxJointAMotor::GetInfo2(dJointInfo2& info) {
 	ComputeGlobalAxes(ax);
 	if (mode == dAMotorEuler) {
 		// The bodies' own axes also move with the other angles; these directions change one angle alone.
-		dVector3 first, last;
-		dCross3(first, ax[1], ax[2]);
-		dCross3(last, ax[0], ax[1]);
-		for (i32 i = 0; i < 3; i++) {
-			ax[0][i] = first[i];
-			ax[2][i] = last[i];
-		}
+		const dFloat4 first = dLoad4(ax[0]), middle = dLoad4(ax[1]), last = dLoad4(ax[2]);
+		dStore4(ax[0], dCross(middle, last));
+		dStore4(ax[2], dCross(first, middle));
 	}
 	i32 row = 0;
 	for (i32 i = 0; i < num; i++)

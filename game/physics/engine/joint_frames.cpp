@@ -15,21 +15,19 @@ const dReal* PositionOf(const dxBody* body) {
 	return body ? body->pos : ORIGIN;
 }
 
-// Rows of the matrix that makes (v x a) of any v, or its opposite.
-void SetCrossRows(const dJointInfo2& info, dReal* block, const dReal* a, dReal sign) {
-	const dReal x = a[0] * sign, y = a[1] * sign, z = a[2] * sign;
-	info.SetRow(block, 0, dFloat4{0, z, -y, 0});
-	info.SetRow(block, 1, dFloat4{-z, 0, x, 0});
-	info.SetRow(block, 2, dFloat4{y, -x, 0, 0});
+// Rows of the matrix that makes (v x a) of any v.
+void SetCrossRows(const dJointInfo2& info, dReal* block, dFloat4 a) {
+	const dFloat4 back = -a;
+	info.SetRow(block, 0, __builtin_shufflevector(a, back, 3, 2, 5, 7));
+	info.SetRow(block, 1, __builtin_shufflevector(back, a, 2, 3, 4, 7));
+	info.SetRow(block, 2, __builtin_shufflevector(a, back, 1, 4, 3, 3));
 }
 
 } // namespace
 
 void dVectorToWorld(const dxBody* body, const dReal* vector, dReal* out) {
-	dVector3 result = {vector[0], vector[1], vector[2], 0};
-	if (body)
-		dMultiply0_331(result, body->R, vector);
-	dCopy4(out, result);
+	const dVector3 v = {vector[0], vector[1], vector[2], 0};
+	dStore4(out, dToWorld(body, v));
 }
 
 void dVectorToBody(const dxBody* body, const dReal* vector, dReal* out) {
@@ -118,26 +116,27 @@ dReal dLinearRate(const dxJoint* joint, const dReal* axis) {
 	return rate;
 }
 
-void dPullToPoint(const dJointInfo2& info, const dxBody* body, const dReal* anchor, const dReal* target) {
-	dVector3 lever;
-	dVectorToWorld(body, anchor, lever);
+static void PullToPoint(const dJointInfo2& info, const dxBody* body, const dReal* anchor, dFloat4 target) {
+	const dFloat4 lever = dToWorld(body, anchor);
 	info.SetUnitRows(info.J1l, 0);
-	SetCrossRows(info, info.J1a, lever, 1);
-	const dReal k = info.fps * info.erp;
+	SetCrossRows(info, info.J1a, lever);
+	const dFloat4 c = (target - lever - dLoad3(body->pos)) * (info.fps * info.erp);
 	for (i32 i = 0; i < 3; i++)
-		info.c[i] = k * (target[i] - lever[i] - body->pos[i]);
+		info.c[i] = c[i];
+}
+
+void dPullToPoint(const dJointInfo2& info, const dxBody* body, const dReal* anchor, const dReal* target) {
+	PullToPoint(info, body, anchor, dLoad3(target));
 }
 
 void setBall(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2) {
 	const dxBody* body2 = joint->node[1].body;
-	dVector3 point;
-	dPointToWorld(body2, anchor2, point);
-	dPullToPoint(info, joint->node[0].body, anchor1, point);
+	const dFloat4 lever = dToWorld(body2, anchor2);
+	PullToPoint(info, joint->node[0].body, anchor1, lever + dLoad3(PositionOf(body2)));
 	if (!body2)
 		return;
-	dVectorToWorld(body2, anchor2, point);
 	info.SetUnitRows(info.J2l, 0, -1);
-	SetCrossRows(info, info.J2a, point, -1);
+	SetCrossRows(info, info.J2a, -lever);
 }
 
 void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2,

@@ -12,6 +12,13 @@ void dPointToWorld(const dxBody* body, const dReal* point, dReal* out);
 void dPointToBody(const dxBody* body, const dReal* point, dReal* out);
 void dVectorToWorld(const dxBody* body, const dReal* vector, dReal* out);
 void dVectorToBody(const dxBody* body, const dReal* vector, dReal* out);
+// A vector of four floats in world coordinates, for those who go on with four at once.
+inline dFloat4 dToWorld(const dxBody* body, const dReal* vector) {
+	const dFloat4 v = dLoad3(vector);
+	if (!body)
+		return v;
+	return dSumEach(dLoad4(body->R) * v, dLoad4(body->R + 4) * v, dLoad4(body->R + 8) * v, dFloat4{});
+}
 
 // Stores a world point or axis in the frames of both bodies; an axis is normalised, and either out may be null. An
 // unattached joint stores nothing.

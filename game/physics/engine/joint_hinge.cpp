@@ -24,20 +24,19 @@ void dxJointHinge::GetInfo2(dJointInfo2& info) {
 	setBall(this, info, anchor1, anchor2);
 
 	// No rotation about the two directions at right angles to the axis, apart from what brings the axes together.
-	dVector3 ax1, ax2, p, q, error;
-	dVectorToWorld(node[0].body, axis1, ax1);
-	dVectorToWorld(node[1].body, axis2, ax2);
-	dPlaneSpace(ax1, p, q);
-	dCross3(error, ax1, ax2);
-	const dReal k = info.fps * info.erp;
+	const dFloat4 ax1 = dToWorld(node[0].body, axis1), ax2 = dToWorld(node[1].body, axis2);
+	const dFloat4 error = dCross(ax1, ax2) * (info.fps * info.erp);
+	dVector3 axis, p, q;
+	dStore4(axis, ax1);
+	dPlaneSpace(axis, p, q);
 	const dReal* directions[2] = {p, q};
 	for (i32 i = 0; i < 2; i++) {
 		info.SetRow(info.J1a, 3 + i, directions[i]);
 		if (node[1].body)
 			info.SetRow(info.J2a, 3 + i, -dLoad3(directions[i]));
-		info.c[3 + i] = k * dDot3(error, directions[i]);
+		info.c[3 + i] = dSum(error * dLoad3(directions[i]));
 	}
-	limot.AddLimot(this, info, 5, ax1, true);
+	limot.AddLimot(this, info, 5, axis, true);
 }
 
 i32 dxJointHinge::Rebind(dxBody* body, i32 mode) {

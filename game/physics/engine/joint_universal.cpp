@@ -92,17 +92,18 @@ void dxJointUniversal::GetInfo2(dJointInfo2& info) {
 	setBall(this, info, anchor1, anchor2);
 
 	// Keeps the axes at right angles.
-	dVector3 ax1, ax2, across;
-	GlobalAxes(ax1, ax2);
-	dCross3(across, ax1, ax2);
-	dNormalize3(across);
+	const dFloat4 ax1 = dToWorld(node[0].body, axis1), ax2 = dToWorld(node[1].body, axis2);
+	const dFloat4 across = dNormalized(dCross(ax1, ax2));
 	info.SetRow(info.J1a, 3, across);
 	if (node[1].body)
-		info.SetRow(info.J2a, 3, -dLoad3(across));
-	info.c[3] = -info.fps * info.erp * dDot3(ax1, ax2);
+		info.SetRow(info.J2a, 3, -across);
+	info.c[3] = -info.fps * info.erp * dSum(ax1 * ax2);
 
-	const i32 row = 4 + limot1.AddLimot(this, info, 4, ax1, true);
-	limot2.AddLimot(this, info, row, ax2, true);
+	dVector3 axes[2];
+	dStore4(axes[0], ax1);
+	dStore4(axes[1], ax2);
+	const i32 row = 4 + limot1.AddLimot(this, info, 4, axes[0], true);
+	limot2.AddLimot(this, info, row, axes[1], true);
 }
 
 void dxJointUniversal::Serialize(dxSerializeContext& context) {

@@ -6,9 +6,6 @@ namespace physics {
 
 namespace {
 
-// A pivot below this share of its diagonal is only rounding: the row says the same as the rows before it.
-constexpr dReal DEPENDENT_PIVOT = 1e-6f;
-
 // The rows that still take part, in order. They name rows of the full system, so that every bound and result is found
 // by row number however many rows have left.
 struct ActiveRows {
@@ -77,9 +74,28 @@ bool ClampRow(dReal* lambda, int row, const dRowLimits& limits) {
 	return false;
 }
 
+// Friction changes the normal force that limits it. So each row is solved with the forces that the others have by then,
+// and once more when all have one.
+void SolveWithFriction(const dReal* A, const dReal* rhs, dReal* lambda, int m, int rowskip, const dRowLimits& limits) {
+	for (int i = 0; i < m; i++)
+		lambda[i] = 0;
+	for (int pass = 0; pass < 2; pass++)
+		for (int i = 0; i < m; i++) {
+			const dReal* row = A + i * rowskip;
+			dReal missing = rhs[i];
+			for (int k = 0; k < m; k++)
+				missing -= k == i ? 0 : row[k] * lambda[k];
+			lambda[i] = row[i] > 0 ? missing / row[i] : 0;
+			ClampRow(lambda, i, limits);
+		}
+}
+
 } // namespace
 
 void dSolveLCPStepFast(const dReal* A, dReal* rhs, dReal* lambda, int m, int rowskip, const dRowLimits& limits) {
+	for (int i = 0; i < m; i++)
+		if (limits.findex[i] >= 0)
+			return SolveWithFriction(A, rhs, lambda, m, rowskip, limits);
 	ActiveRows active;
 	for (int i = 0; i < m; i++) {
 		active.row[i] = i;

@@ -10,6 +10,8 @@ namespace physics {
 u32 dRand();
 // 0 to n - 1.
 i32 dRandInt(i32 n);
+// The numbers 0 to count - 1 in random order.
+void dRandOrder(i32* order, i32 count);
 
 u32 dRandGetSeed();
 void dRandSetSeed(u32 seed);

@@ -6,17 +6,25 @@ namespace physics {
 
 namespace {
 
-// Scaling by the largest element first keeps the squares of very large and very small vectors in range.
-bool normalize(dReal* a, int count) {
-	dReal largest = 0;
+dReal sum_of_squares(const dReal* a, int count) {
+	dReal sum = 0;
 	for (int i = 0; i < count; i++)
-		largest = std::max(largest, std::fabs(a[i]));
-	if (largest <= 0)
-		return false;
-	dReal squares = 0;
-	for (int i = 0; i < count; i++) {
-		a[i] /= largest;
-		squares += a[i] * a[i];
+		sum += a[i] * a[i];
+	return sum;
+}
+
+bool normalize(dReal* a, int count) {
+	dReal squares = sum_of_squares(a, count);
+	// The squares of very large and very small vectors are out of range, so these are scaled by their largest element.
+	if (!(squares > 1e-20f && squares < 1e20f)) {
+		dReal largest = 0;
+		for (int i = 0; i < count; i++)
+			largest = std::max(largest, std::fabs(a[i]));
+		if (largest <= 0)
+			return false;
+		for (int i = 0; i < count; i++)
+			a[i] /= largest;
+		squares = sum_of_squares(a, count);
 	}
 	dReal scale = 1.0f / std::sqrt(squares);
 	for (int i = 0; i < count; i++)
@@ -51,23 +59,13 @@ void dNormalize4(dReal* q) {
 void dPlaneSpace(const dReal* n, dReal* p, dReal* q) {
 	// p lies in the plane of two axes, so that its length depends only on components that are not both small.
 	if (std::fabs(n[2]) > std::sqrt(0.5f)) {
-		dReal squares = n[1] * n[1] + n[2] * n[2];
-		dReal k = 1.0f / std::sqrt(squares);
-		p[0] = 0;
-		p[1] = -n[2] * k;
-		p[2] = n[1] * k;
-		q[0] = squares * k;
-		q[1] = -n[0] * p[2];
-		q[2] = n[0] * p[1];
+		const dReal squares = n[1] * n[1] + n[2] * n[2], k = 1.0f / std::sqrt(squares), y = -n[2] * k, z = n[1] * k;
+		dStore4(p, dFloat4{0, y, z, 0});
+		dStore4(q, dFloat4{squares * k, -n[0] * z, n[0] * y, 0});
 	} else {
-		dReal squares = n[0] * n[0] + n[1] * n[1];
-		dReal k = 1.0f / std::sqrt(squares);
-		p[0] = -n[1] * k;
-		p[1] = n[0] * k;
-		p[2] = 0;
-		q[0] = -n[2] * p[1];
-		q[1] = n[2] * p[0];
-		q[2] = squares * k;
+		const dReal squares = n[0] * n[0] + n[1] * n[1], k = 1.0f / std::sqrt(squares), x = -n[1] * k, y = n[0] * k;
+		dStore4(p, dFloat4{x, y, 0, 0});
+		dStore4(q, dFloat4{-n[2] * y, n[2] * x, squares * k, 0});
 	}
 }
 

@@ -1,7 +1,7 @@
 // Rotations as matrices and quaternions, and the directions that go with them.
 #pragma once
 
-#include "game/physics/engine/common.h"
+#include "game/physics/engine/float4.h"
 
 namespace physics {
 
@@ -9,8 +9,18 @@ namespace physics {
 // vector stays.
 void dNormalize3(dReal* a);
 void dNormalize4(dReal* q);
+// The same of a vector whose fourth float is 0, for those who go on with four floats at once.
+inline dFloat4 dNormalized(dFloat4 v) {
+	const dReal squares = dSum(v * v);
+	if (squares > 1e-20f && squares < 1e20f)
+		return v * (1 / std::sqrt(squares));
+	dVector3 a;
+	dStore4(a, v);
+	dNormalize3(a);
+	return dLoad4(a);
+}
 
-// Two unit vectors that are at right angles to n and to each other; n must have length 1.
+// Two unit vectors that are at right angles to n and to each other, with 0 as their fourth floats; n must have length 1.
 void dPlaneSpace(const dReal* n, dReal* p, dReal* q);
 
 void dQSetIdentity(dReal* q);

@@ -35,20 +35,22 @@ void dJointRows::Fill(const dxWorld* world, dxJoint* joint, const dJointInfo1& i
 }
 
 void dBodyInertia::Set(const dxBody* body) {
-	dMatrix3 seen, global;
-	dMultiply2_333(seen, body->invI, body->R);
-	dMultiply0_333(global, body->R, seen);
-	invMass = body->invMass;
-	// The tensor is symmetric, so its rows are its columns.
+	const dReal* R = body->R;
+	const dReal* I = body->invI;
+	// The body's axes in the world, and what a torque about each does.
+	const dFloat4 axis[3] = {{R[0], R[4], R[8]}, {R[1], R[5], R[9]}, {R[2], R[6], R[10]}};
+	dFloat4 turn[3];
 	for (i32 i = 0; i < 3; i++)
-		column[i] = dLoad3(global + 4 * i);
+		turn[i] = axis[0] * I[4 * i] + axis[1] * I[4 * i + 1] + axis[2] * I[4 * i + 2];
+	invMass = body->invMass;
+	x = turn[0] * R[0] + turn[1] * R[1] + turn[2] * R[2];
+	y = turn[0] * R[4] + turn[1] * R[5] + turn[2] * R[6];
+	z = turn[0] * R[8] + turn[1] * R[9] + turn[2] * R[10];
 }
 
 void dAddGravity(dxBody* body) {
-	if (body->Has(dBODY_NO_GRAVITY))
-		return;
-	for (i32 i = 0; i < 4; i++)
-		body->facc[i] += body->mass.mass * body->gravity[i];
+	if (!body->Has(dBODY_NO_GRAVITY))
+		dStore4(body->facc, dLoad4(body->facc) + dLoad4(body->gravity) * body->mass.mass);
 }
 
 void dIntegrateTorque(dxBody* body, const dBodyInertia& inertia, dReal time) {

@@ -25,11 +25,11 @@ struct dJointRows {
 struct dBodyInertia {
 	dReal invMass;
 	// Columns of the inverse inertia tensor.
-	dFloat4 column[3];
+	dFloat4 x, y, z;
 
 	void Set(const dxBody* body);
 	dFloat4 Turn(dFloat4 torque) const {
-		return column[0] * torque[0] + column[1] * torque[1] + column[2] * torque[2];
+		return x * torque[0] + y * torque[1] + z * torque[2];
 	}
 };
 

@@ -27,6 +27,7 @@ public:
 	void UpdateBones();
 
 	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override { return m_WorldBox; }
 	CMonster* GetMonster() override { return m_pMonster; }
 
 	RagdollLimb* m_pLimbs = nullptr;

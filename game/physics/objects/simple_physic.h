@@ -1,6 +1,7 @@
 // A physics object of one shape.
 #pragma once
 
+#include "engine/math/box.h"
 #include "game/physics/world/physic.h"
 
 class PhysicCompositeObject;
@@ -22,6 +23,7 @@ public:
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
 	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override { return EVERYWHERE; }
 
 	physics::dxGeom* GetGeom() override { return m_pGeom; }
 	i32 BuildPhysic(const PhysicPartSetup& part) override;

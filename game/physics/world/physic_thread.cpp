@@ -31,11 +31,16 @@ i32 CPhysicThread::GetBytes(const ConsoleVar& size) {
 	return std::clamp(size.Int(), 1, 2047) << 20;
 }
 
+// The settings were made for a solver that keeps a tenth as much for each contact.
+i32 CPhysicThread::GetStepBytes(const ConsoleVar& size) {
+	return (std::clamp(size.Int(), 1, 200) * 10) << 20;
+}
+
 void CPhysicThread::PrepareLibrary(const ConsoleVar& temporaryMemory) {
 	PhysicSetLibraryHooks();
 	dSetGeomDefaultBits(ECLB_GEOM_PHYSIC, ECLB_GEOM_ALL);
 	dSetConstructionSettings(3, 200, 1);
-	dInitPhysicsMemory(GetBytes(temporaryMemory), GetBytes(game_physic_mempool_size));
+	dInitPhysicsMemory(GetStepBytes(temporaryMemory), GetBytes(game_physic_mempool_size));
 	PhysicRegisterLandscapeClass();
 	PhysicClearPendingHits();
 }

@@ -125,6 +125,8 @@ private:
 	static void PrepareLibrary(const ConsoleVar& temporaryMemory);
 	// The variables of memory sizes count in MiB.
 	static i32 GetBytes(const ConsoleVar& size);
+	// Of the memory for one step.
+	static i32 GetStepBytes(const ConsoleVar& size);
 	void MakeWorld();
 	void AddSleepTemplates();
 	void LoadSurfaces();

@@ -201,7 +201,7 @@ void CPhysicThread::Start(bool settle) {
 		Settle();
 	}
 	CleanSpace();
-	dWorldResizeTempMemory(GetBytes(game_physic_temp_work_mempool_size));
+	dWorldResizeTempMemory(GetStepBytes(game_physic_temp_work_mempool_size));
 	if (g_pEM) {
 		UpdatePhysicEntities();
 	}

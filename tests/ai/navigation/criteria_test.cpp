@@ -156,6 +156,47 @@ TEST_CASE_FIXTURE(LinkGame, "attacks go straight at the goal, or reach it from a
 	CHECK(Cost(contact) == 0);
 }
 
+TEST_CASE_FIXTURE(LinkGame, "no link costs less than a search relies on") {
+	CActor& actor = Occupy();
+	link.badCount = 1;
+	const auto check = [&](auto criterion) {
+		CAPTURE(std::string(typeid(criterion).name()));
+		if constexpr (requires { criterion.SetDangerCurve(0.3f, 5); }) {
+			criterion.SetDangerCurve(0.3f, 5);
+		}
+		for (const f32 unpassable : {500.0f, 0.5f}) {
+			SetUnpassableCost(unpassable);
+			CHECK(std::max(Cost(criterion), 0.0f) >= criterion.GetLeastFactor() * link.length);
+		}
+		SetUnpassableCost(500);
+	};
+	for (const f32 setting : {1.0f, -0.1f}) {
+		CAPTURE(setting);
+		actor.m_PathfinderSettings[1] = setting;
+		for (const bool locked : {false, true}) {
+			CAPTURE(locked);
+			link.flags = u16(locked ? NLF_LOCKED : NLF_COOL);
+			TPositionMovement position = Make<TPositionMovement>(&actor);
+			position.m_fCoolLinkFactor = 0.7f;
+			check(position);
+			TDangerDistMovement danger = Make<TDangerDistMovement>(&actor);
+			danger.m_vDanger = {FAR_AWAY, 0, 0};
+			check(danger);
+			TWithdrawalMovement withdrawal = Make<TWithdrawalMovement>(&actor);
+			withdrawal.m_vDanger = {-FAR_AWAY, 0, 0};
+			withdrawal.m_vAwayDir = {-1, 0, 0};
+			check(withdrawal);
+			check(Make<TCommonMovement>(&actor));
+			check(Make<TFlyMovement>());
+			check(Make<TTankMoverMovement>());
+			check(Make<TMasterMovement>());
+			check(Make<TActorMovement>(&actor));
+			check(Make<TAwayMovement>());
+			check(Make<TFindEnemyMovement>(&actor));
+		}
+	}
+}
+
 TEST_CASE_FIXTURE(LinkGame, "what flies uses every link, and a vehicle isn't stopped by its own locks") {
 	link.flags |= NLF_FAKE;
 	toState.Lock();

@@ -8,9 +8,13 @@
 #include <vector>
 
 #include "game/physics/engine/island.h"
+#include "game/physics/engine/joint_amotor.h"
 #include "game/physics/engine/joint_ball.h"
+#include "game/physics/engine/joint_fixed.h"
+#include "game/physics/engine/joint_hinge.h"
 #include "game/physics/engine/joint_motion.h"
 #include "game/physics/engine/joint_null.h"
+#include "game/physics/engine/joint_universal.h"
 #include "game/physics/engine/random.h"
 #include "game/physics/engine/rotation.h"
 #include "tests/physics/engine/heap_watch.h"
@@ -131,6 +135,154 @@ TEST_CASE("a heap of boxes comes to rest without sinking together, and without a
 		CHECK(deepest < 0.02f * SIZE);
 		dGeomDestroy(floor);
 	}
+}
+
+TEST_CASE("contacts that are solved together do the same as one after the other") {
+	std::vector<float> speeds[2];
+	for (bool together : {true, false}) {
+		StepWorld w;
+		w.AddFloor();
+		dRandSetSeed(3);
+		std::vector<dxBody*> boxes;
+		for (int i = 0; i < 27; i++) {
+			boxes.push_back(w.AddBox(0.5f, i % 3 * 0.49f, 0.24f + i / 9 * 0.49f, i / 3 % 3 * 0.49f, 1.0f + i % 4));
+			dBodySetLinearVel(boxes[i], i % 5 - 2.0f, -1, i % 7 - 3.0f);
+		}
+		// Somebody who wants to know the forces of a contact has it solved alone.
+		dJointFeedback feedback;
+		w.Collide(0.01f);
+		for (dxJoint* joint = w.world->firstjoint; joint && !together; joint = joint->next)
+			dJointSetFeedback(joint, &feedback);
+		w.Solve(0.01f);
+		for (dxBody* body : boxes)
+			for (int i = 0; i < 3; i++) {
+				speeds[together].push_back(body->lvel[i]);
+				speeds[together].push_back(body->avel[i]);
+			}
+		w.EmptyContacts();
+	}
+	for (size_t i = 0; i < speeds[0].size(); i++)
+		CHECK(speeds[0][i] == doctest::Approx(speeds[1][i]).epsilon(0.001));
+}
+
+TEST_CASE("joints that are prepared together do the same as one after the other") {
+	using Creator = dxJoint* (*)(dxWorld*, dxJointGroup*);
+	constexpr Creator CREATORS[] = {dJointCreateBall, dJointCreateHinge, dJointCreateUniversal, dJointCreateFixed,
+		dJointCreateAMotor};
+	std::vector<float> speeds[2];
+	for (bool together : {true, false}) {
+		StepWorld w;
+		dRandSetSeed(3);
+		dJointFeedback feedback;
+		std::vector<dxBody*> chain;
+		for (int i = 0; i < 21; i++) {
+			chain.push_back(w.AddBox(0.3f, i * 0.4f, 5, 0, 1.0f + i % 3));
+			dBodySetAngularVel(chain[i], i % 5 - 2.0f, i % 3 - 1.0f, i % 7 - 3.0f);
+			dxJoint* joint = CREATORS[i % 5](w.world, nullptr);
+			dJointAttach(joint, chain[i], i == 0 ? nullptr : chain[i - 1]);
+			const float x = i * 0.4f - 0.2f;
+			switch (dJointGetType(joint)) {
+			case dJointTypeBall:
+				dJointSetBallAnchor(joint, x, 5, 0);
+				break;
+			case dJointTypeHinge:
+				dJointSetHingeAnchor(joint, x, 5, 0);
+				dJointSetHingeAxis(joint, 0, 0, 1);
+				dJointSetHingeLimits(joint, 0.02f, 0.01f);
+				break;
+			case dJointTypeUniversal:
+				dJointSetUniversalAnchor(joint, x, 5, 0);
+				dJointSetUniversalAxis1(joint, 0, 1, 0);
+				dJointSetUniversalAxis2(joint, 0, 0, 1);
+				dJointSetUniversalLimits1(joint, 0.01f, 0.02f);
+				dJointSetUniversalParam(joint, dParamFMax + dParamGroup, 2);
+				break;
+			case dJointTypeFixed:
+				dJointSetFixed(joint);
+				break;
+			default:
+				dJointSetAMotorNumAxes(joint, 3);
+				dJointSetAMotorAxis(joint, 0, 1, 1, 0, 0);
+				dJointSetAMotorAxis(joint, 2, 2, 0, 0, 1);
+				dJointSetAMotorMode(joint, dAMotorEuler);
+				for (int axis = 0; axis < 3; axis++)
+					dJointSetAMotorParam(joint, dParamFMax + axis * dParamGroup, 0.5f + 2 * axis);
+			}
+			// Somebody who wants to know its forces has a joint solved alone.
+			if (!together)
+				dJointSetFeedback(joint, &feedback);
+		}
+		for (int i = 0; i < 5; i++)
+			w.Step();
+		for (dxBody* body : chain)
+			for (int i = 0; i < 3; i++) {
+				speeds[together].push_back(body->lvel[i]);
+				speeds[together].push_back(body->avel[i]);
+			}
+	}
+	for (size_t i = 0; i < speeds[0].size(); i++)
+		CHECK(speeds[0][i] == doctest::Approx(speeds[1][i]).epsilon(0.001));
+}
+
+TEST_CASE("a box slides as fast as its friction lets it") {
+	for (bool quick : {true, false})
+		for (float mu : {0.1f, 0.3f, 0.8f}) {
+			CAPTURE(quick);
+			CAPTURE(mu);
+			StepWorld w;
+			w.quick = quick;
+			w.surface.mu = mu;
+			w.world->slow_damping = 0;
+			w.AddFloor();
+			// A slope of 30 degrees.
+			dWorldSetGravity(w.world, 4.9f, -8.487f, 0);
+			dxBody* box = w.AddBox(0.5f, 0, 0.25f, 0);
+			for (int i = 0; i < 100; i++)
+				w.Step();
+			CHECK(box->lvel[0] == doctest::Approx(std::max(0.0f, 4.9f - mu * 8.487f)).epsilon(0.02));
+		}
+}
+
+TEST_CASE("a light box carries one of a hundred times its mass") {
+	for (float aside : {0.0f, 0.02f, -0.03f}) {
+		CAPTURE(aside);
+		StepWorld w;
+		w.AddFloor();
+		w.AddBox(0.5f, 0, 0.25f, 0, 1);
+		dxBody* heavy = w.AddBox(0.5f, aside, 0.755f, aside / 2, 100);
+		for (int i = 0; i < 600; i++)
+			w.Step();
+		CHECK(heavy->pos[1] > 0.72f);
+		CHECK_FALSE(dBodyIsEnabled(heavy));
+	}
+}
+
+TEST_CASE("a box that bounces loses energy, however it falls") {
+	for (bool quick : {true, false})
+		for (float tilt : {0.0f, 0.2f, 0.5f}) {
+			CAPTURE(quick);
+			CAPTURE(tilt);
+			StepWorld w;
+			w.quick = quick;
+			w.surface.mode |= dContactBounce;
+			w.surface.bounce = 0.8f;
+			w.world->slow_damping = 0;
+			w.AddFloor();
+			dxBody* box = w.AddBox(0.5f, 0, 1.5f, 0);
+			dBodySetDamping(box, 0, 0);
+			dQuaternion q;
+			dQFromAxisAndAngle(q, 0, 0, 1, tilt);
+			dBodySetQuaternion(box, q);
+			float most = 0, top = 0;
+			for (int i = 0; i < 150; i++) {
+				w.Step();
+				most = std::max(most, 9.8f * box->pos[1] + dLengthSquared3(box->lvel) / 2 + dLengthSquared3(box->avel) / 48);
+				top = i > 60 ? std::max(top, box->pos[1] - 0.25f) : 0;
+			}
+			CHECK(most < 9.8f * 1.5f);
+			if (tilt == 0)
+				CHECK(top == doctest::Approx(0.8 * 0.8 * 1.25).epsilon(0.02));
+		}
 }
 
 // Bodies in a row, each joined to the next by a ball joint.

@@ -62,6 +62,8 @@ struct StepWorld : PhysicsWorld {
 private:
 	static void Touch(void* data, physics::dxGeom* geom1, physics::dxGeom* geom2) {
 		auto* self = static_cast<StepWorld*>(data);
+		if (geom1->body && geom2->body && physics::dBodiesShareNonContactJoint(geom1->body, geom2->body))
+			return;
 		physics::dContactGeom found[8];
 		const int count = physics::dCollide(geom1, geom2, 8, found, sizeof found[0]);
 		const float no_direction[4] = {};

@@ -77,6 +77,8 @@ TEST_CASE("a pull at somebody else's body does nothing") {
 }
 
 TEST_CASE("a storm lifts what it carries, and lets go of it") {
+	// The storm throws to either side by chance, and beyond its edge it doesn't lift.
+	SeedRandom(1);
 	CrateGame game;
 	CPhysic* crate = game.Add({1000, 250, 0});
 	CTelekineticStorm storm(crate);
