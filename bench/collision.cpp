@@ -1,11 +1,11 @@
 // One collision pass over a large level with few awake objects, beside the packaged ODE's own spaces, and the contacts
 // of single pairs.
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/collision.h"
-#include "game/physics/engine/memory.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/quadtree_space.h"
-#include "game/physics/engine/world.h"
+#include "game/physics/library/collision/collision.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/quadtree_space.h"
+#include "game/physics/library/memory.h"
+#include "game/physics/library/world.h"
 
 #include <ode/ode.h>
 
@@ -29,7 +29,8 @@ struct Place {
 };
 
 // Microseconds for each call.
-template <class F> double Measure(int rounds, F&& call) {
+template <class F>
+double Measure(int rounds, F&& call) {
 	auto start = std::chrono::steady_clock::now();
 	for (int i = 0; i < rounds; i++)
 		call(i);

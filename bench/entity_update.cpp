@@ -7,7 +7,7 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
 
@@ -16,7 +16,10 @@ namespace {
 constexpr i32 ENTITIES = 1000;
 constexpr i32 FRAMES = 200;
 
-enum Features { PLAIN = 0, MODEL = 1, TAGS = 2, MOVES = 4 };
+enum Features { PLAIN = 0,
+	            MODEL = 1,
+	            TAGS = 2,
+	            MOVES = 4 };
 
 class Runner : public CEntity {
 public:

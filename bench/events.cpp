@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <functional>
 
-#include "game/core/event_table.h"
-#include "game/core/evt_target.h"
+#include "game/core/events/event_table.h"
+#include "game/core/events/evt_target.h"
 #include "tests/support/test_host.h"
 
 namespace {

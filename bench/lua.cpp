@@ -7,10 +7,10 @@
 
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/scripting/lua/lua_sm_storage.h"
+#include "game/scripting/lua_machines/lua_sm_storage.h"
 #include "tests/support/test_host.h"
 
 template <class Work>
@@ -84,9 +84,9 @@ static void MeasureObjects(CLuaScript& script) {
 	});
 	script.DoString("function ask(n) for i = 1, n do local e = self() end end");
 	std::printf("10000 entities handed out by a function: %.2f ms\n", Measure(50, [&] {
-		script.Call("ask", {10'000});
-		script.Update();
-	}));
+					script.Call("ask", {10'000});
+					script.Update();
+				}));
 	const f64 before = GetMemory(script);
 	f64 highest = 0;
 	const auto start = std::chrono::steady_clock::now();

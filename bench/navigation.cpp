@@ -7,14 +7,14 @@
 #include <vector>
 
 #include "engine/math/vector.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/random.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
 
 namespace {
 
-constexpr i32 SIDE = 200000;             // of the level
+constexpr i32 SIDE = 200000; // of the level
 
 f64 Seconds(const std::function<void()>& run) {
 	const auto start = std::chrono::steady_clock::now();

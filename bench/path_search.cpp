@@ -9,9 +9,9 @@
 #include <boost/graph/astar_search.hpp>
 #include <boost/graph/compressed_sparse_row_graph.hpp>
 
-#include "game/ai/navigation/goal_criteria.h"
+#include "game/ai/navigation/search/goal_criteria.h"
 // The calls to the heap are counted as the tests of the physics library do it.
-#include "tests/physics/engine/heap_watch.cpp"
+#include "tests/physics/library/heap_watch.cpp"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -25,7 +25,7 @@ struct Edge {
 
 struct Graph {
 	std::vector<QVec3> places;
-	std::vector<Edge> edges;                             // those of a node follow one another
+	std::vector<Edge> edges; // those of a node follow one another
 };
 
 Graph MakeGrid(i32 side) {
@@ -216,7 +216,7 @@ void Report(const char* name, const Graph& graph, const std::vector<Query>& quer
 	            result.time, 1e6 / result.time, result.heapCalls, result.found, result.length / 1000);
 }
 
-}
+} // namespace
 
 int main() {
 	TestGame game;

@@ -9,17 +9,17 @@
 #include <cstdlib>
 #include <vector>
 
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/world.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/world.h"
 #include "game/physics/world/physic_base.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 #include "tests/support/test_host.h"
 
 namespace {
 
 constexpr i32 HEAPS = 8, HEAP = 10, FRAMES = 120;
-constexpr i32 FRAME = 20;   // milliseconds: two steps
+constexpr i32 FRAME = 20; // milliseconds: two steps
 
 struct Place {
 	f32 x, y, z;

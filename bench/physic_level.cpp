@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "game/core/random.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/world.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/world.h"
 #include "game/physics/objects/physic_geom_record.h"
 #include "game/physics/objects/simple_physic.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 #include "tests/support/test_host.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include <functional>
 #include <iterator>
 
-#include "game/physics/engine/joint_ball.h"
-#include "game/physics/engine/joint_hinge.h"
-#include "game/physics/engine/joint_universal.h"
-#include "game/physics/engine/memory.h"
-#include "tests/physics/engine/step_world.h"
+#include "game/physics/library/joints/joint_ball.h"
+#include "game/physics/library/joints/joint_hinge.h"
+#include "game/physics/library/joints/joint_universal.h"
+#include "game/physics/library/memory.h"
+#include "tests/physics/library/step_world.h"
 
 // ODE last: its macros must not reach our headers.
 #include <ode/ode.h>
@@ -68,7 +68,8 @@ constexpr float BEND = 0.8f;
 
 // The scene is the same for both libraries: a pile whose layers stand a bit aside of one another, or boxes far apart of
 // which the last ones sleep; or a chain that swings from its first link.
-template <class Library> void Build(Library& library, const Scene& scene) {
+template <class Library>
+void Build(Library& library, const Scene& scene) {
 	const bool pile = scene.boxes == scene.awake && scene.boxes > 100;
 	for (int i = 0; i < scene.boxes; i++) {
 		const int layer = pile ? i / 25 : 0;
@@ -95,7 +96,8 @@ template <class Library> void Build(Library& library, const Scene& scene) {
 }
 
 // The capsule's own axis is z.
-template <class Real> void TurnToLimb(const Limb& limb, Real* q) {
+template <class Real>
+void TurnToLimb(const Limb& limb, Real* q) {
 	const float x = limb.to[0] - limb.from[0], y = limb.to[1] - limb.from[1], z = limb.to[2] - limb.from[2];
 	const float length = std::sqrt(x * x + y * y + z * z);
 	q[0] = length + z;
@@ -112,7 +114,8 @@ float LengthOf(const Limb& limb) {
 	return std::hypot(limb.to[0] - limb.from[0], limb.to[1] - limb.from[1], limb.to[2] - limb.from[2]);
 }
 
-template <class Library> double MeasureStep(const Scene& scene) {
+template <class Library>
+double MeasureStep(const Scene& scene) {
 	using Clock = std::chrono::steady_clock;
 	Library library;
 	Build(library, scene);
@@ -128,7 +131,8 @@ template <class Library> double MeasureStep(const Scene& scene) {
 	return std::chrono::duration<double, std::micro>(total).count() / STEPS;
 }
 
-template <bool QUICK> struct Ours {
+template <bool QUICK>
+struct Ours {
 	StepWorld w;
 	physics::dxBody* before = nullptr;
 
@@ -284,7 +288,7 @@ int main() {
 	dInitODE2(0);
 	dAllocateODEDataForThread(dAllocateMaskAll);
 	std::printf("%-32s %14s %14s %14s\n", "microseconds per solver step", "quick stepper", "fast stepper",
-		"ODE quickstep");
+	            "ODE quickstep");
 	for (const Scene& scene : SCENES) {
 		const double quick = MeasureStep<Ours<true>>(scene);
 		const double fast = MeasureStep<Ours<false>>(scene);

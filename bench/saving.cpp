@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 
 // The middle of several runs, in milliseconds.

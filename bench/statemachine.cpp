@@ -5,8 +5,8 @@
 #include <string>
 
 #include "game/core/game_clock.h"
-#include "game/scripting/statemachine/sm_scheduler.h"
-#include "game/scripting/statemachine/sm_vars.h"
+#include "game/scripting/sm_vars.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
 #include "tests/support/test_host.h"
 
 namespace {

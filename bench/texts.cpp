@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <sstream>
 
-#include "game/core/script.h"
-#include "game/core/struct_parser.h"
+#include "game/core/text/struct_parser.h"
+#include "game/core/text/tokenizer.h"
 #include "tests/support/test_host.h"
 
 template <class Work>

@@ -1,8 +1,8 @@
 // Speed of the host's world: traces, contacts and distances, in the sample level and in a large one.
+#include "host/world/world.h"
 #include "engine/sys_timer.h"
 #include "host/recorder.h"
 #include "host/world/model_store.h"
-#include "host/world/world.h"
 
 #include <algorithm>
 #include <chrono>
@@ -14,7 +14,8 @@
 static const BBox BODY = {{-300, 0, -300}, {300, 1800, 300}};
 
 // The best of several rounds, in microseconds for each call.
-template <class Work> static void Measure(const char* what, i32 calls, Work work) {
+template <class Work>
+static void Measure(const char* what, i32 calls, Work work) {
 	f64 best = 1e9;
 	for (i32 round = 0; round < 7; round++) {
 		auto start = std::chrono::steady_clock::now();

@@ -5,7 +5,7 @@
 
 // One frame of a player's input. Pitch and yaw have the opposite sign of QEuler.
 struct UserCmd {
-	u32 word;            // echoed in the player state
+	u32 word; // echoed in the player state
 	u32 buttons;
 	f32 pitch, yaw;
 	f32 forward, side, up;
@@ -19,15 +19,15 @@ enum ClientFXFields : u32 {
 	FXF_ENTITY = 4,
 	FXF_TEXT = 8,
 	FXF_AUXPOS = 0x10,
-	FXF_CLIENT = 0x40,   // no member; the clients know what it means
+	FXF_CLIENT = 0x40, // no member; the clients know what it means
 	FXF_EXTRA = 0x400,
 };
 
 // An effect or a piece of information that the clients show.
 struct ClientFXRecord {
 	i32 originator = NO_ENTITY;
-	i32 type = 0;        // an EFX_ id
-	u32 flags = 0;       // ClientFXFields
+	i32 type = 0;  // an EFX_ id
+	u32 flags = 0; // ClientFXFields
 	i32 info = 0;
 	QVec3 origin;
 	QVec3 auxpos;

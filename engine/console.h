@@ -26,7 +26,7 @@ public:
 using CommandHandler = void (*)(CVarsContainer& words);
 
 enum ExecuteMode : i32 {
-	EXEC_APPEND = 2,   // with the next frame's console lines
+	EXEC_APPEND = 2, // with the next frame's console lines
 	EXEC_NOW = 3,
 };
 

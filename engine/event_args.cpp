@@ -57,15 +57,15 @@ CEventVar& CEventVar::operator=(const CEventVar& source) {
 		return *this;
 	}
 	switch (source.type) {
-		case EVT_STRING:
-			if (source.text) {
-				StoreText(source.text, std::strlen(source.text));
-			}
-			break;
-		case EVT_VECTOR: vector = source.vector; break;
-		case EVT_INTEGER: integer = source.integer; break;
-		case EVT_FLOAT: number = source.number; break;
-		default: break;
+	case EVT_STRING:
+		if (source.text) {
+			StoreText(source.text, std::strlen(source.text));
+		}
+		break;
+	case EVT_VECTOR: vector = source.vector; break;
+	case EVT_INTEGER: integer = source.integer; break;
+	case EVT_FLOAT: number = source.number; break;
+	default: break;
 	}
 	SetCurrent(static_cast<EventVarType>(source.type));
 	return *this;
@@ -158,20 +158,20 @@ const char* CEventVar::GetStringOrNull() const {
 	char buffer[3 * FLOAT_TEXT_SIZE + 8];
 	char* end = buffer;
 	switch (type) {
-		case EVT_VECTOR:
-			*end++ = '(';
-			end = WriteFloat(end, vector.x);
-			*end++ = ',';
-			*end++ = ' ';
-			end = WriteFloat(end, vector.y);
-			*end++ = ',';
-			*end++ = ' ';
-			end = WriteFloat(end, vector.z);
-			*end++ = ')';
-			break;
-		case EVT_INTEGER: end += std::snprintf(buffer, sizeof buffer, "%d", integer); break;
-		case EVT_FLOAT: end = WriteFloat(end, number); break;
-		default: return s_EmptyText;   // an empty value needs no slot for it
+	case EVT_VECTOR:
+		*end++ = '(';
+		end = WriteFloat(end, vector.x);
+		*end++ = ',';
+		*end++ = ' ';
+		end = WriteFloat(end, vector.y);
+		*end++ = ',';
+		*end++ = ' ';
+		end = WriteFloat(end, vector.z);
+		*end++ = ')';
+		break;
+	case EVT_INTEGER: end += std::snprintf(buffer, sizeof buffer, "%d", integer); break;
+	case EVT_FLOAT: end = WriteFloat(end, number); break;
+	default: return s_EmptyText; // an empty value needs no slot for it
 	}
 	StoreText(buffer, end - buffer);
 	stale &= ~(1u << EVT_STRING);
@@ -186,9 +186,9 @@ const char* CEventVar::GetString() const {
 i32 CEventVar::GetInt() const {
 	if (IsStale(EVT_INTEGER)) {
 		switch (type) {
-			case EVT_STRING: integer = text ? ParseInt(text) : 0; break;
-			case EVT_FLOAT: integer = FloatToInt(number); break;
-			default: integer = 0; break;
+		case EVT_STRING: integer = text ? ParseInt(text) : 0; break;
+		case EVT_FLOAT: integer = FloatToInt(number); break;
+		default: integer = 0; break;
 		}
 		stale &= ~(1u << EVT_INTEGER);
 	}
@@ -198,9 +198,9 @@ i32 CEventVar::GetInt() const {
 f32 CEventVar::GetFloat() const {
 	if (IsStale(EVT_FLOAT)) {
 		switch (type) {
-			case EVT_STRING: number = text ? ParseFloat(text) : 0; break;
-			case EVT_INTEGER: number = static_cast<f32>(integer); break;
-			default: number = 0; break;
+		case EVT_STRING: number = text ? ParseFloat(text) : 0; break;
+		case EVT_INTEGER: number = static_cast<f32>(integer); break;
+		default: number = 0; break;
 		}
 		stale &= ~(1u << EVT_FLOAT);
 	}
@@ -239,15 +239,15 @@ bool CEventVar::Equals(const CEventVar& other) const {
 		return false;
 	}
 	switch (type) {
-		case EVT_STRING: return text && other.text ? std::strcmp(text, other.text) == 0 : text == other.text;
-		case EVT_VECTOR: {
-			const f32 x = vector.x - other.vector.x, y = vector.y - other.vector.y, z = vector.z - other.vector.z;
-			return x * x + y * y + z * z < 1e-6f;
-		}
-		case EVT_INTEGER: return integer == other.integer;
-		case EVT_FLOAT: return std::fabs(static_cast<f64>(number) - other.number) < static_cast<f64>(1e-5f);
-		case EVT_EMPTY: return true;
-		default: return false;
+	case EVT_STRING: return text && other.text ? std::strcmp(text, other.text) == 0 : text == other.text;
+	case EVT_VECTOR: {
+		const f32 x = vector.x - other.vector.x, y = vector.y - other.vector.y, z = vector.z - other.vector.z;
+		return x * x + y * y + z * z < 1e-6f;
+	}
+	case EVT_INTEGER: return integer == other.integer;
+	case EVT_FLOAT: return std::fabs(static_cast<f64>(number) - other.number) < static_cast<f64>(1e-5f);
+	case EVT_EMPTY: return true;
+	default: return false;
 	}
 }
 

@@ -20,7 +20,7 @@ inline constexpr u32 NO_STRING_HANDLE = 0xFFFFFFFF;
 // of the host's string pool, which the value owns.
 struct CEventVar {
 	u16 type = EVT_EMPTY;
-	mutable u16 stale = 31;              // bit t: what type t reads has yet to be computed
+	mutable u16 stale = 31; // bit t: what type t reads has yet to be computed
 	mutable char* text = nullptr;
 	mutable QVec3 vector;
 	mutable i32 integer = 0;
@@ -28,7 +28,7 @@ struct CEventVar {
 	mutable u32 stringHandle = NO_STRING_HANDLE;
 
 	CEventVar() = default;
-	CEventVar(const char* newText);      // null counts as ""
+	CEventVar(const char* newText); // null counts as ""
 	CEventVar(const TShortString& newText);
 	CEventVar(const CEventVar& source);
 	~CEventVar() { ReleaseText(); }

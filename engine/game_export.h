@@ -91,7 +91,7 @@ public:
 	virtual const GameItemInfo* GetByIndex(i32 index) = 0;
 	virtual i32 GetCount() = 0;
 	virtual void Load() = 0;
-	virtual void RegisterResources() = 0;                // the host calls it once after InitGame
+	virtual void RegisterResources() = 0; // the host calls it once after InitGame
 	virtual bool IsRegistered() = 0;
 };
 
@@ -230,7 +230,7 @@ public:
 	void (*ArchiveGame)(CMedia* media);
 	IWeaponManager* pWeaponManager;
 	IGameItems* pGameItems;
-	IPhysicSurfaces* (*GetPhysicWorld)();                // answers null without a level's physics
+	IPhysicSurfaces* (*GetPhysicWorld)(); // answers null without a level's physics
 	IItemsTable* pItemsTable;
 	IEntityEditor* pEntityEditor;
 };

@@ -30,7 +30,7 @@ public:
 	IResourceManager* pCM = nullptr;
 	IWorld* pWorld = nullptr;
 	IInput* pInput = nullptr;
-	IRender* pRender = nullptr;      // may be null
+	IRender* pRender = nullptr; // may be null
 	ISound* pSound = nullptr;
 	IStringPool* pStrings = nullptr;
 
@@ -55,13 +55,13 @@ public:
 	virtual void Multicast(i32 mode, const QVec3* origin) = 0;
 	virtual void Unicast(i32 client, bool reliable) = 0;
 
-	virtual i32 GetServerState() = 0;                    // 2 loading, 4 running
+	virtual i32 GetServerState() = 0; // 2 loading, 4 running
 	virtual GameExport* GetGameExports() = 0;
 	virtual LevelInfo* GetLevelInfo() = 0;
 	virtual ITextDatabase* GetTextDatabase() = 0;
 	virtual HostServices* GetHostServices() = 0;
 
-	virtual i32 GetCommandClient() = 0;                  // -1 the server's console
+	virtual i32 GetCommandClient() = 0; // -1 the server's console
 	virtual bool IsClientAdmin(i32 client) = 0;
 	virtual void KickClient(i32 client) = 0;
 	virtual bool CanAddClient() = 0;

@@ -28,9 +28,9 @@ public:
 
 class IDebugDisplay {
 public:
-	virtual i32 FindField(const char* name) = 0;         // handle or -1
+	virtual i32 FindField(const char* name) = 0; // handle or -1
 	virtual void EnableField(i32 field, i32 on) = 0;
-	virtual void SetFieldText(i32 field, const char16_t* fmt, ...) = 0;   // "%S" takes 16-bit text
+	virtual void SetFieldText(i32 field, const char16_t* fmt, ...) = 0; // "%S" takes 16-bit text
 	virtual bool ShowMenu(const PopupMenuRecord* menu) = 0;
 };
 
@@ -39,17 +39,17 @@ inline constexpr i32 TEXT_ENTRY = 6;
 
 class ITextDatabase {
 public:
-	virtual const char16_t* GetText(const char* key, i32* kind) = 0;      // an unknown key gives the key, never null
+	virtual const char16_t* GetText(const char* key, i32* kind) = 0; // an unknown key gives the key, never null
 	virtual bool HasEntry(const char* key, i32* kind) = 0;
-	virtual f32 GetNumber(const char* key, i32* kind) = 0;                // seconds, 0 when missing
+	virtual f32 GetNumber(const char* key, i32* kind) = 0; // seconds, 0 when missing
 };
 
 class ILevelStrings {
 public:
 	virtual i32 GetCount(i32 kind) = 0;
-	virtual bool GetEntry(i32 kind, i32 index, const char** name, const char** value) = 0;   // kind 1: server settings
+	virtual bool GetEntry(i32 kind, i32 index, const char** name, const char** value) = 0; // kind 1: server settings
 	virtual void SetEntry(const char* name, const char* value) = 0;
-	virtual i32 GetTextId(const char* key) = 0;          // a fixed number for each HUD queue name
+	virtual i32 GetTextId(const char* key) = 0; // a fixed number for each HUD queue name
 	virtual void ApplyRules(const char* text) = 0;
 };
 

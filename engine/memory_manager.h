@@ -19,10 +19,10 @@ class IMemoryManager {
 public:
 	// Aligned to 32 bytes; null when the tag is full or was not made. Never throws.
 	virtual void* Alloc(size_t size, i32 tag) = 0;
-	virtual void Free(void* block) = 0;                                       // any tag, null allowed
+	virtual void Free(void* block) = 0; // any tag, null allowed
 	virtual void AllocateTag(i32 tag, size_t size, i32 kind, const char* name) = 0;
-	virtual void FreeTag(i32 tag) = 0;                                        // frees all and removes the tag
-	virtual void ClearTag(i32 tag) = 0;                                       // frees all, keeps the tag
+	virtual void FreeTag(i32 tag) = 0;  // frees all and removes the tag
+	virtual void ClearTag(i32 tag) = 0; // frees all, keeps the tag
 	virtual size_t AllocatedInTag(i32 tag) = 0;
 	virtual f32 TagUsagePercent(i32 tag) = 0;
 	// Marks a step of a start-up in the memory log.

@@ -5,12 +5,12 @@
 
 struct BoneRotation {
 	i32 bone;
-	f32 quaternion[4];   // x, y, z, w
+	f32 quaternion[4]; // x, y, z, w
 };
 
 // Lines written at the frames of an animation. The texts live as long as the model.
 struct FrameEventList {
-	i32 count;           // at most 256
+	i32 count; // at most 256
 	const char* lines[256];
 };
 

@@ -76,7 +76,7 @@ std::string GamePath(const char* name, bool forWriting) {
 		path += FindSpelling(path, part);
 		if (end < wanted.size()) {
 			if (forWriting) {
-				mkdir(path.c_str(), 0777);   // fails when it is there already
+				mkdir(path.c_str(), 0777); // fails when it is there already
 			}
 			path += '/';
 		}

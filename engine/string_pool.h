@@ -10,8 +10,8 @@ struct StringSlot {
 
 class IStringPool {
 public:
-	virtual StringSlot* AllocString() = 0;               // or null
-	virtual u32 GetHandle(StringSlot* slot) = 0;         // never 0xFFFFFFFF
+	virtual StringSlot* AllocString() = 0;       // or null
+	virtual u32 GetHandle(StringSlot* slot) = 0; // never 0xFFFFFFFF
 	virtual StringSlot* GetString(u32 handle) = 0;
 	virtual void FreeString(u32 handle) = 0;
 };

@@ -39,7 +39,7 @@ public:
 	f32 df;
 	f32 timeScale;
 	bool paused;
-	u32 fixedFrameTime;   // milliseconds for each update; 0 follows the real time
+	u32 fixedFrameTime; // milliseconds for each update; 0 follows the real time
 
 private:
 	u64 ReadCounter() const;

@@ -44,7 +44,7 @@ i32 CopyText(char* out, size_t size, std::string_view text) {
 	}
 	size_t length = std::min(text.size(), size - 1);
 	if (length) {
-		std::memmove(out, text.data(), length);   // the text may lie in the same buffer
+		std::memmove(out, text.data(), length); // the text may lie in the same buffer
 	}
 	out[length] = 0;
 	return i32(length);
@@ -62,7 +62,8 @@ i32 CompareNoCase(std::string_view a, std::string_view b) {
 			return difference;
 		}
 	}
-	return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+	return a.size() == b.size() ? 0 : a.size() < b.size() ? -1
+	                                                      : 1;
 }
 
 bool EqualNoCase(std::string_view a, std::string_view b) {

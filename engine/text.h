@@ -46,5 +46,5 @@ void SetText(Text& out, std::string_view text) {
 
 // Without regard to the case of the letters A to Z.
 char LowerCase(char c);
-i32 CompareNoCase(std::string_view a, std::string_view b);   // below 0, 0 or above 0
+i32 CompareNoCase(std::string_view a, std::string_view b); // below 0, 0 or above 0
 bool EqualNoCase(std::string_view a, std::string_view b);

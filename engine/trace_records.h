@@ -7,16 +7,16 @@
 struct TraceResult {
 	u8 allSolid;
 	u8 startSolid;
-	f32 fraction;        // 1 when nothing was hit
+	f32 fraction; // 1 when nothing was hit
 	QVec3 end;
 	QVec3 normal;
-	f32 planeDistance;   // normal . p + planeDistance = 0 on the plane
+	f32 planeDistance; // normal . p + planeDistance = 0 on the plane
 	i32 planeCode;
 	i32 reserved;
-	i32 surface;         // surface id << 8, the low byte holds skip bits
-	i32 entity;          // 4095 for the level itself
+	i32 surface; // surface id << 8, the low byte holds skip bits
+	i32 entity;  // 4095 for the level itself
 	i32 reserved2;
-	i32 room;            // room of the end, or the water model's handle
+	i32 room; // room of the end, or the water model's handle
 	i32 zoneDetail;
 	i32 zone;
 	i32 part;
@@ -28,7 +28,7 @@ struct WorldContact {
 	QVec3 normal;
 	f32 depth;
 	u32 face;
-	u32 surface;         // surface id << 8
+	u32 surface; // surface id << 8
 };
 
 // Distance between two places through the rooms; the host writes the first two members.

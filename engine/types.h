@@ -49,7 +49,7 @@ struct TShortString {
 	i32 length = 0;
 	char text[128] = {};
 
-	void Set(const char* newText);    // cuts what does not fit; null empties
+	void Set(const char* newText); // cuts what does not fit; null empties
 	bool IsEmpty() const { return length == 0; }
 };
 

@@ -63,7 +63,8 @@ void CVarsContainer::Tokenize(const char* line) {
 		if (*line == '(') {
 			begin = ++line;
 			for (i32 depth = 0; *line && !(*line == ')' && depth == 0); line++) {
-				depth += *line == '(' ? 1 : *line == ')' ? -1 : 0;
+				depth += *line == '(' ? 1 : *line == ')' ? -1
+				                                         : 0;
 			}
 			end = line;
 			line += *line == ')';
@@ -99,13 +100,13 @@ void CVarsContainer::Dump(FILE* out) const {
 		const CEventVar& value = values[i];
 		const QVec3& v = value.vector;
 		switch (value.type) {
-			case EVT_STRING: std::fprintf(out, "\t\t string: %s \n", value.GetString()); break;
-			case EVT_VECTOR:
-				std::fprintf(out, "\t\t vector: [%f %f %f], length %f \n", v.x, v.y, v.z, std::sqrt(v.x * v.x + v.y * v.y + v.z * v.z));
-				break;
-			case EVT_INTEGER: std::fprintf(out, "\t\t integer: %d, ( 0x%x ) \n", value.integer, value.integer); break;
-			case EVT_FLOAT: std::fprintf(out, "\t\t float: %f \n", value.number); break;
-			default: std::fprintf(out, "\t\t <BAD ARGUMENT> \n"); break;
+		case EVT_STRING: std::fprintf(out, "\t\t string: %s \n", value.GetString()); break;
+		case EVT_VECTOR:
+			std::fprintf(out, "\t\t vector: [%f %f %f], length %f \n", v.x, v.y, v.z, std::sqrt(v.x * v.x + v.y * v.y + v.z * v.z));
+			break;
+		case EVT_INTEGER: std::fprintf(out, "\t\t integer: %d, ( 0x%x ) \n", value.integer, value.integer); break;
+		case EVT_FLOAT: std::fprintf(out, "\t\t float: %f \n", value.number); break;
+		default: std::fprintf(out, "\t\t <BAD ARGUMENT> \n"); break;
 		}
 	}
 }

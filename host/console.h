@@ -10,14 +10,16 @@
 
 class Recorder;
 
-enum class VariableKind : u8 { Int, Float, String };
+enum class VariableKind : u8 { Int,
+	                           Float,
+	                           String };
 
 struct Variable {
 	std::string name;
 	CVarRecord record{};
 	VariableKind kind = VariableKind::String;
 	CVarRecord defaults{};
-	bool owned = false;          // registered by host or module, not only set by a configuration line
+	bool owned = false; // registered by host or module, not only set by a configuration line
 };
 
 class Console final : public IConsole {
@@ -48,6 +50,6 @@ private:
 	CVarRecord* Register(const char* name, VariableKind kind, const CVarRecord& defaults, i32 flags);
 
 	Recorder& recorder;
-	std::deque<Variable> variables;                          // a deque, because records never move
+	std::deque<Variable> variables; // a deque, because records never move
 	std::unordered_map<std::string_view, Variable*> byName;
 };

@@ -25,12 +25,12 @@ public:
 	// The whole file, or false when there is none.
 	bool ReadAll(const char* path, std::string* content);
 
-	std::set<std::string> failing;       // for tests: normalised names that can't be opened
+	std::set<std::string> failing; // for tests: normalised names that can't be opened
 
 private:
 	FILE* Get(FileHandle file) const;
 	FILE* OpenFile(const char* path) const;
 
 	Recorder& recorder;
-	std::vector<FILE*> open;             // a handle is a place here + 1
+	std::vector<FILE*> open; // a handle is a place here + 1
 };

@@ -52,6 +52,6 @@ private:
 	void Send();
 
 	Host& host;
-	SentMessage message;         // being composed
+	SentMessage message; // being composed
 	i32 templateScripts = 0;
 };

@@ -18,7 +18,7 @@ public:
 
 	// The key must be normalised; the name is what GetName answers.
 	i32 Register(const std::string& key, const std::string& name);
-	i32 Find(const std::string& key) const;                  // -1 unknown
+	i32 Find(const std::string& key) const; // -1 unknown
 	// The name as it was first registered, or null.
 	const std::string* Name(i32 handle) const;
 	// From a saved game: gives a name the handle that it had there. A difference is reported.
@@ -31,7 +31,7 @@ private:
 	static i32 Hash(std::string_view key);
 
 	Recorder& recorder;
-	const char* what;                                        // "model" or "sound", for reports
+	const char* what; // "model" or "sound", for reports
 	std::map<i32, std::string> keys;
 	std::unordered_map<std::string, i32> handles;
 	std::unordered_map<i32, std::string> names;

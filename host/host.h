@@ -39,8 +39,8 @@ struct Client {
 	UserCmd input{};                             // sent with every frame
 	i32 entity = NO_ENTITY;                      // through whose eyes he looks
 	PlayerStateRecord player{};
-	std::vector<CEntityState> states;            // the entities that are sent to him
-	std::vector<std::pair<i32, std::string>> extraData;   // bytes that go with some of them
+	std::vector<CEntityState> states;                   // the entities that are sent to him
+	std::vector<std::pair<i32, std::string>> extraData; // bytes that go with some of them
 };
 
 // How long the module took for its frames, in seconds of real time.
@@ -96,7 +96,7 @@ public:
 	void DisconnectClient(i32 client);
 	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
 	bool IsClientConnected(i32 client) const;
-	i32 FindFreeClient();                        // -1 when the server is full
+	i32 FindFreeClient(); // -1 when the server is full
 	bool IsAdmin(i32 client) const { return client < 0 || admins.count(client) != 0; }
 	Client& GetClient(i32 client) { return clients[size_t(client)]; }
 	i32 ClientCount() const { return i32(clients.size()); }
@@ -110,9 +110,9 @@ public:
 	std::set<i32> admins = {0};
 	bool serverFull = false;
 	bool toolMode = false;
-	bool autosaves = true;                       // save when the module asks for it
-	bool renders = true;                         // draw after each frame
-	void SetRenderer(bool on);                   // off: the module has neither IRender nor IScreenText
+	bool autosaves = true;     // save when the module asks for it
+	bool renders = true;       // draw after each frame
+	void SetRenderer(bool on); // off: the module has neither IRender nor IScreenText
 
 	// --- The services ---
 	Recorder recorder;
@@ -122,8 +122,8 @@ public:
 	Console console{recorder};
 	Commands commands{recorder, console};
 	FileSystem files{recorder};
-	CSysTimer engineClock;                       // counts the frames that were run
-	CSysTimer clock{&engineClock};               // follows it; the module reads this one
+	CSysTimer engineClock;         // counts the frames that were run
+	CSysTimer clock{&engineClock}; // follows it; the module reads this one
 	SoundTable sounds{recorder};
 	ResourceManager resources{*this};
 	RenderRecorder renderer{recorder, clock};
@@ -135,11 +135,11 @@ public:
 	HostImport import{*this};
 	std::unique_ptr<ModelStore> models;
 	std::unique_ptr<World> world;
-	i32 serverState = 0;                         // 2 loading, 4 running
+	i32 serverState = 0; // 2 loading, 4 running
 	FrameTimes frameTimes;
-	RemovalList removed{};                       // entities that left the world in the last frame
-	std::vector<TagReport> memoryAfterLevel;     // what was left when the last level had ended
-	std::vector<TagReport> memoryAfterModule;    // what the unloaded library never released
+	RemovalList removed{};                    // entities that left the world in the last frame
+	std::vector<TagReport> memoryAfterLevel;  // what was left when the last level had ended
+	std::vector<TagReport> memoryAfterModule; // what the unloaded library never released
 
 private:
 	static constexpr i32 MAX_CLIENTS = 64;
@@ -176,7 +176,7 @@ private:
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;
 	std::vector<Client> clients;
-	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES);   // where the module puts them
+	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES); // where the module puts them
 	std::vector<i32> kicks;
 	std::vector<Bot> bots;
 	std::vector<i32> menuChoices;

@@ -93,8 +93,7 @@ void Host::EndLevel() {
 	bots.clear();
 	memoryAfterLevel = memory.Report();
 	for (const TagReport& tag : memoryAfterLevel) {
-		recorder.Add(LogKind::Developer, 0, Format("Memory after the level: tag=%d name=%s bytes=%zu blocks=%zu", tag.tag,
-		                                           tag.name.c_str(), tag.bytes, tag.blocks));
+		recorder.Add(LogKind::Developer, 0, Format("Memory after the level: tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks));
 	}
 }
 
@@ -153,8 +152,7 @@ void Host::RunFrame() {
 void Host::NoteMissionEnd() {
 	i32 result = console.GetVariableInt("sv_levelresult");
 	if (result != missionResult && result >= 3 && result <= 5) {
-		recorder.Add(LogKind::Message, 0, Format("mission ended result=%d next=%s reason=%s", result,
-		                                         console.GetVariableString("g_loadmap"), console.GetVariableString("sv_level_comp_reason")));
+		recorder.Add(LogKind::Message, 0, Format("mission ended result=%d next=%s reason=%s", result, console.GetVariableString("g_loadmap"), console.GetVariableString("sv_level_comp_reason")));
 	}
 	missionResult = result;
 }

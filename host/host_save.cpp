@@ -1,7 +1,7 @@
 // Saved games: the module's archive, and beside it what the host itself must know again.
 #include "engine/paths.h"
 #include "engine/save_folder.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "host/format.h"
 #include "host/host.h"
 
@@ -14,7 +14,7 @@
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
-static constexpr const char* SCRIPT_FILE = "kls";       // the module writes it beside its own
+static constexpr const char* SCRIPT_FILE = "kls"; // the module writes it beside its own
 
 // As the stream finds it: letter case doesn't matter.
 static std::string PathOf(const std::string& name, const char* extension) {
@@ -114,12 +114,12 @@ static bool IsSaveName(const std::string& name) {
 struct HostState {
 	std::string level;
 	CSysTimer clock;
-	std::vector<std::pair<i32, std::string>> models;         // handles with their names
+	std::vector<std::pair<i32, std::string>> models; // handles with their names
 	std::vector<std::pair<i32, std::string>> sounds;
 	std::vector<std::pair<std::string, std::string>> variables;
-	std::vector<std::pair<i32, std::string>> clients;        // numbers with their names
+	std::vector<std::pair<i32, std::string>> clients; // numbers with their names
 	std::map<i32, std::vector<std::pair<std::string, std::string>>> clientSettings;
-	u32 checksum = 0;                                        // of the module's files
+	u32 checksum = 0; // of the module's files
 
 	explicit HostState(CSysTimer* engineClock) : clock(engineClock) {}
 	void Archive(CMedia& media);
@@ -138,7 +138,8 @@ static void ArchiveValue(CMedia& media, std::string& text) {
 	}
 }
 
-template <class Key> static void ArchivePairs(CMedia& media, std::vector<std::pair<Key, std::string>>& pairs) {
+template <class Key>
+static void ArchivePairs(CMedia& media, std::vector<std::pair<Key, std::string>>& pairs) {
 	u32 count = u32(pairs.size());
 	media.Archive(count);
 	for (u32 i = 0; i < count && !media.failed; i++) {
@@ -229,7 +230,7 @@ std::string Host::Save(const std::string& name) {
 	std::filesystem::create_directories(SaveFolderChoice("saves/old"), error);
 
 	const std::string fresh = NewFiles(name);
-	std::remove(PathOf(fresh, SCRIPT_FILE).c_str());   // not every game writes one
+	std::remove(PathOf(fresh, SCRIPT_FILE).c_str()); // not every game writes one
 	CMedia hostFile(false), gameFile(false);
 	bool good = gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
 	if (good) {

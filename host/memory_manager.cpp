@@ -20,7 +20,7 @@ struct MemoryManager::Header {
 	u64 size;
 	u32 marker;
 	u16 tag;
-	u16 padding;         // bytes between the heap's block and this header
+	u16 padding; // bytes between the heap's block and this header
 };
 
 MemoryManager::MemoryManager(Recorder& recorder) : recorder(recorder) {

@@ -47,7 +47,7 @@ private:
 	struct Header;
 	struct Tag {
 		std::string name;
-		size_t budget;       // 0 without limit
+		size_t budget; // 0 without limit
 		size_t bytes = 0;
 		size_t blocks = 0;
 		Header* first = nullptr;

@@ -12,7 +12,7 @@ public:
 	struct Section {
 		std::string label;
 		u64 calls = 0;
-		f64 seconds = 0;     // with everything inside it
+		f64 seconds = 0; // with everything inside it
 	};
 
 	void Begin(const char* label);

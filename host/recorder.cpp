@@ -32,7 +32,8 @@ std::string DescribeShape(const DrawnShape& shape) {
 	return place + shape.text;
 }
 
-template <class List> static void DropOldHalf(List& list) {
+template <class List>
+static void DropOldHalf(List& list) {
 	if (list.size() >= MAX_ENTRIES) {
 		list.erase(list.begin(), list.begin() + MAX_ENTRIES / 2);
 	}

@@ -7,49 +7,68 @@
 #include <string>
 #include <vector>
 
-enum class LogKind : u8 { Print, Developer, Warning, Error, Notice, Effect, Message, Sound, Checkpoint, Draw, Call };
+enum class LogKind : u8 { Print,
+	                      Developer,
+	                      Warning,
+	                      Error,
+	                      Notice,
+	                      Effect,
+	                      Message,
+	                      Sound,
+	                      Checkpoint,
+	                      Draw,
+	                      Call };
 
 // The word by which scripts ask for a kind: "print", "developer", ...
 const char* LogKindName(LogKind kind);
 bool FindLogKind(const std::string& name, LogKind* out);
 
 struct LogEntry {
-	u64 number;          // running number over all kinds
+	u64 number; // running number over all kinds
 	u32 frame;
 	LogKind kind;
-	i32 level;           // category of a warning, level of an error or notice, else 0
+	i32 level; // category of a warning, level of an error or notice, else 0
 	std::string text;
 };
 
 struct SentEffect {
-	i32 client;          // -1 for all
+	i32 client; // -1 for all
 	u32 frame;
 	ClientFXRecord record;
 };
 
 // A message that was composed with one of the Write operations and then sent.
 struct SentMessage {
-	enum Form : u8 { Event, Form, Hud } form = Event;
-	i32 values[5] = {};          // of an event message
-	std::string texts[3];        // of a form or display message
-	i32 client = -1;             // -1 for all
-	i32 mode = 0;                // of a message to all: 1, 2 or 4
+	enum Form : u8 { Event,
+		             Form,
+		             Hud } form = Event;
+	i32 values[5] = {};   // of an event message
+	std::string texts[3]; // of a form or display message
+	i32 client = -1;      // -1 for all
+	i32 mode = 0;         // of a message to all: 1, 2 or 4
 	bool reliable = false;
 	u32 frame = 0;
 };
 
 struct StartedSound {
-	i32 entity;          // 4095 for a sound of nobody
+	i32 entity; // 4095 for a sound of nobody
 	i32 channel;
 	std::string name;
 	u32 frame;
 };
 
 struct DrawnShape {
-	enum Kind : u8 { Line, Box, Sphere, Arrow, Sprite, Rect, Text, Text3D } kind;
+	enum Kind : u8 { Line,
+		             Box,
+		             Sphere,
+		             Arrow,
+		             Sprite,
+		             Rect,
+		             Text,
+		             Text3D } kind;
 	u32 colour;
-	QVec3 at;            // start, centre or place on the screen
-	std::string text;    // what was printed, or the shape's measures
+	QVec3 at;         // start, centre or place on the screen
+	std::string text; // what was printed, or the shape's measures
 };
 
 // "line colour=0xffff0000 at=1,2,3 to=4,5,6"
@@ -66,7 +85,7 @@ public:
 	std::vector<SentMessage> messages;
 	std::vector<StartedSound> sounds;
 	std::vector<std::string> checkpoints;
-	std::vector<DrawnShape> drawn;       // of the last rendered frame
+	std::vector<DrawnShape> drawn; // of the last rendered frame
 
 	void Add(LogKind kind, i32 level, std::string text);
 	void Clear();
@@ -74,7 +93,8 @@ public:
 	size_t IndexAfter(u64 number) const;
 
 	// Notes a call with its arguments as text: Call("IWorld::GetModel", handle).
-	template <class... Args> void Call(const char* operation, const Args&... args) {
+	template <class... Args>
+	void Call(const char* operation, const Args&... args) {
 		if (recordCalls) {
 			std::string text = operation;
 			text += '(';
@@ -84,7 +104,8 @@ public:
 		}
 	}
 	// The same for an operation that answers something.
-	template <class Result, class... Args> Result Answer(const char* operation, Result result, const Args&... args) {
+	template <class Result, class... Args>
+	Result Answer(const char* operation, Result result, const Args&... args) {
 		if (recordCalls) {
 			Call(operation, args...);
 			log.back().text += " = ";
@@ -99,7 +120,8 @@ public:
 	bool Has(LogKind kind, const char* words) const;
 
 private:
-	template <class Value> static void AppendArgument(std::string& out, const Value& value) {
+	template <class Value>
+	static void AppendArgument(std::string& out, const Value& value) {
 		out += out.back() == '(' ? "" : ", ";
 		AppendValue(out, value);
 	}
@@ -114,7 +136,7 @@ private:
 	static void AppendValue(std::string& out, const QVec3* value);
 	static void AppendValue(std::string& out, const QEuler* value);
 	static void AppendValue(std::string& out, const BBox* value);
-	static void AppendValue(std::string& out, const void* value);   // other records: only whether they are there
+	static void AppendValue(std::string& out, const void* value); // other records: only whether they are there
 
 	u64 nextNumber = 1;
 };

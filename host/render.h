@@ -28,7 +28,7 @@ private:
 
 	Recorder& recorder;
 	CSysTimer& clock;
-	std::vector<std::string> textures;   // a handle is a place here + 1
+	std::vector<std::string> textures; // a handle is a place here + 1
 };
 
 class Input final : public IInput {
@@ -47,7 +47,7 @@ public:
 	void MoveMouse(i32 x, i32 y);
 	void EndFrame();
 
-	bool editorInput = false;            // mouse movement reaches the module only then
+	bool editorInput = false; // mouse movement reaches the module only then
 
 private:
 	Recorder& recorder;

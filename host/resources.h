@@ -25,7 +25,7 @@ public:
 	HandleTable& Handles() { return table; }
 	void Clear();
 
-	std::set<std::string> failing;       // for tests: normalised names that get no handle
+	std::set<std::string> failing; // for tests: normalised names that get no handle
 
 private:
 	struct SoundObject final : ISoundObject {
@@ -54,7 +54,7 @@ public:
 	i32 Uses(i32 model) const;
 	void Clear();
 
-	std::set<std::string> failing;       // for tests: normalised model names that give -1
+	std::set<std::string> failing; // for tests: normalised model names that give -1
 
 private:
 	bool Load(i32 handle, const std::string& key, const std::string& name);

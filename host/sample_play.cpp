@@ -70,8 +70,12 @@ private:
 
 	void TellLog() {
 		static const std::map<LogKind, const char*> words = {
-			{LogKind::Print, ""},         {LogKind::Warning, "warning: "}, {LogKind::Error, "error: "},
-			{LogKind::Notice, "notice: "}, {LogKind::Sound, "sound: "},    {LogKind::Message, "message: "},
+			{LogKind::Print, ""},
+			{LogKind::Warning, "warning: "},
+			{LogKind::Error, "error: "},
+			{LogKind::Notice, "notice: "},
+			{LogKind::Sound, "sound: "},
+			{LogKind::Message, "message: "},
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
@@ -94,7 +98,7 @@ private:
 	Host& host;
 	f32 start = host.clock.f;
 	u64 told = 0;
-	std::map<i32, i32> rooms;            // where each client was seen last
+	std::map<i32, i32> rooms; // where each client was seen last
 	std::string last;
 	i32 repeats = 0;
 };

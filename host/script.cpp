@@ -139,8 +139,7 @@ std::string ScriptRunner::Input(const std::string& rest) {
 		return "input needs the number of a connected client";
 	}
 	UserCmd command{};
-	const std::pair<const char*, f32*> fields[] = {{"pitch", &command.pitch}, {"yaw", &command.yaw}, {"forward", &command.forward},
-	                                               {"side", &command.side},   {"up", &command.up}};
+	const std::pair<const char*, f32*> fields[] = {{"pitch", &command.pitch}, {"yaw", &command.yaw}, {"forward", &command.forward}, {"side", &command.side}, {"up", &command.up}};
 	while (!words.empty()) {
 		std::string word = TakeWord(words);
 		size_t equals = std::min(word.find('='), word.size());

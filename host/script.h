@@ -50,5 +50,5 @@ private:
 	std::string shown;
 	std::string kept;
 	bool failedExpectation = false;
-	std::map<std::string, u64> logShownTo;       // last number of each kind that was shown
+	std::map<std::string, u64> logShownTo; // last number of each kind that was shown
 };

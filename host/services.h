@@ -49,7 +49,7 @@ public:
 	bool Choose(i32 item);
 	void Close();
 
-	bool refuse = false;                 // for tests: no menu can be shown
+	bool refuse = false; // for tests: no menu can be shown
 
 private:
 	Recorder& recorder;
@@ -133,7 +133,7 @@ private:
 
 	Recorder& recorder;
 	std::deque<Setting> settings;
-	HandleTable queues;                  // so that a queue has the same number in every process
+	HandleTable queues; // so that a queue has the same number in every process
 };
 
 // What the module tells tools about its classes.
@@ -183,7 +183,7 @@ public:
 		i32 line;
 		std::string source;
 	};
-	std::vector<Break> breaks;           // where scripts stopped
+	std::vector<Break> breaks; // where scripts stopped
 	// What a person at the debugger does while a script stands: each request is run once, in order.
 	std::deque<std::function<void()>> debuggerRequests;
 

@@ -164,8 +164,7 @@ std::string ShowVariables(Host& host, const std::string& filter) {
 	static constexpr const char* kinds[] = {"int", "float", "string"};
 	std::string text;
 	for (const Variable& variable : host.console.Variables()) {
-		AddLine(text, Format("name=%s value=%s default=%s kind=%s flags=0x%x", variable.name.c_str(), variable.record.text,
-		                     variable.defaults.text, kinds[size_t(variable.kind)], variable.record.flags), filter);
+		AddLine(text, Format("name=%s value=%s default=%s kind=%s flags=0x%x", variable.name.c_str(), variable.record.text, variable.defaults.text, kinds[size_t(variable.kind)], variable.record.flags), filter);
 	}
 	return text;
 }

@@ -27,7 +27,7 @@ private:
 
 	Recorder& recorder;
 	std::vector<StringSlot> slots;
-	std::vector<u32> next;       // next free slot, or TAKEN
+	std::vector<u32> next; // next free slot, or TAKEN
 	u32 firstFree = 0;
 	u32 inUse = 0;
 };

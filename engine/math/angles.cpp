@@ -97,7 +97,7 @@ f32 WrapDegrees(f32 angle) {
 	if (wrapped < 0) {
 		wrapped += 360;
 	}
-	return wrapped < 360 ? wrapped : 0;   // a tiny negative angle rounds up to 360
+	return wrapped < 360 ? wrapped : 0; // a tiny negative angle rounds up to 360
 }
 
 f32 WrapDegreesSigned(f32 angle) {

@@ -17,20 +17,20 @@ constexpr QVec3 RotateVector(const QVec3& v, const QMatrix3& m) {
 }
 
 QMatrix3 Matrix3Multiply(const QMatrix3& a, const QMatrix3& b);
-void Matrix3MultiplyInPlace(QMatrix3& a, const QMatrix3& b);   // a = a * b
-void Matrix3Transpose(QMatrix3& m);                            // of a rotation: its inverse
+void Matrix3MultiplyInPlace(QMatrix3& a, const QMatrix3& b); // a = a * b
+void Matrix3Transpose(QMatrix3& m);                          // of a rotation: its inverse
 
 void MatrixIdentity(QMatrix4& m);
-QMatrix4 Matrix4FromMatrix3(const QMatrix3& rotation);         // at the origin
-QMatrix3 Matrix3FromMatrix4(const QMatrix4& m);                // without the position
+QMatrix4 Matrix4FromMatrix3(const QMatrix3& rotation); // at the origin
+QMatrix3 Matrix3FromMatrix4(const QMatrix4& m);        // without the position
 QMatrix4 MatrixMultiply(const QMatrix4& a, const QMatrix4& b);
-void MatrixMultiplyInPlace(QMatrix4& a, const QMatrix4& b);    // a = a * b
+void MatrixMultiplyInPlace(QMatrix4& a, const QMatrix4& b); // a = a * b
 // Inverts in place. Always true; a matrix without an inverse stays as it is.
 bool MatrixInverse(QMatrix4& m);
 
 QVec3 MatrixTransformPoint(const QMatrix4& m, const QVec3& point);
-QVec3 MatrixProjectPoint(const QMatrix4& m, const QVec3& point);    // divided by its fourth element
-QVec3 MatrixRotateVector(const QMatrix4& m, const QVec3& vector);   // without the position
+QVec3 MatrixProjectPoint(const QMatrix4& m, const QVec3& point);  // divided by its fourth element
+QVec3 MatrixRotateVector(const QMatrix4& m, const QVec3& vector); // without the position
 void MatrixSetTranslation(QMatrix4& m, const QVec3& position);
 QVec3 MatrixGetTranslation(const QMatrix4& m);
 

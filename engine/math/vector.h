@@ -32,8 +32,10 @@ inline QVec3 Normalized(const QVec3& v) {
 }
 
 // The components by number: 0 x, 1 y, 2 z.
-constexpr f32 Component(const QVec3& v, i32 axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
-constexpr f32& Component(QVec3& v, i32 axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
+constexpr f32 Component(const QVec3& v, i32 axis) { return axis == 0 ? v.x : axis == 1 ? v.y
+	                                                                                   : v.z; }
+constexpr f32& Component(QVec3& v, i32 axis) { return axis == 0 ? v.x : axis == 1 ? v.y
+	                                                                              : v.z; }
 
 // Spherical interpolation between two directions, which need not have length 1.
 QVec3 VectorSlerp(const QVec3& a, const QVec3& b, f32 t);

@@ -1,8 +1,8 @@
 #include "game/console/command_tools.h"
 
 #include "engine/game_import.h"
-#include "game/entities/client_table.h"
-#include "game/entities/entity_manager.h"
+#include "game/clients/client_table.h"
+#include "game/entities/manager/entity_manager.h"
 
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 	if (words.count > needed) {

@@ -1,8 +1,8 @@
 // Effects, emotions and the player's statistics.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
-#include "game/scripting/statemachine/script_cache.h"
-#include "game/world/sound_cache.h"
+#include "game/core/text/script_cache.h"
+#include "game/effects/sound_cache.h"
 
 static void DumpSounds(CSoundCache& cache, const char* name) {
 	gm->Printf("%s", "");

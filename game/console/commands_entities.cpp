@@ -1,6 +1,6 @@
 // Events for entities, and what moves and removes them.
 #include "game/console/command_tools.h"
-#include "game/core/event.h"
+#include "game/core/events/event.h"
 
 void Cmd_dumpevents(CVarsContainer& words) {
 	g_EventPool.DumpStatistics();

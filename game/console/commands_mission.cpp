@@ -2,7 +2,7 @@
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
 void Cmd_update_compas_mark(CVarsContainer& words) {

@@ -3,9 +3,9 @@
 
 #include "engine/game_import.h"
 #include "engine/text.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/console/command_tools.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 
 static bool HasNodes() {
 	if (!g_pGroundNodes) {

@@ -2,8 +2,8 @@
 #include <chrono>
 
 #include "engine/game_import.h"
-#include "game/ai/navigation/goal_criteria.h"
-#include "game/ai/navigation/node_path.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
 #include "game/console/command_tools.h"
 
 void Cmd_setunpassablecost(CVarsContainer& words) {

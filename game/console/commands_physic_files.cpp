@@ -2,8 +2,8 @@
 #include <string_view>
 
 #include "game/console/command_tools.h"
-#include "game/physics/world/physic_editor.h"
-#include "game/physics/world/physic_loader_cache.h"
+#include "game/editors/physics/physic_editor.h"
+#include "game/physics/files/physic_loader_cache.h"
 
 // --- Files that the level has read
 

@@ -3,8 +3,8 @@
 
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/world/stepper.h"
 
 // Null, after a message, without a level.
 static CPhysicThread* GetStepper() {

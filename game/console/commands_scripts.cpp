@@ -2,9 +2,9 @@
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/console/command_tools.h"
-#include "game/entities/entity_manager.h"
-#include "game/scripting/statemachine/sm_scheduler.h"
-#include "game/scripting/statemachine/sm_vars.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/sm_vars.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
 
 // --- Threads
 

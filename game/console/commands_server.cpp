@@ -1,6 +1,6 @@
 // Administration of the server.
 #include "game/console/command_tools.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 
 void Cmd_show_players_id(CVarsContainer& words) {
 	g_pEM->ListClients();

@@ -1,5 +1,5 @@
 // Safe places and other tactical points of the navigation graph.
-#include "game/ai/navigation/tactic_angle.h"
+#include "game/ai/navigation/search/tactic_angle.h"
 #include "game/console/command_tools.h"
 
 COMMAND_NOT_AVAILABLE(setupsafer)

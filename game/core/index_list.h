@@ -94,7 +94,7 @@ private:
 
 	struct Node {
 		Payload payload;
-		i32 nextFree;   // -1 while the slot is used
+		i32 nextFree; // -1 while the slot is used
 		i32 next;
 		i32 prev;
 	};

@@ -7,12 +7,12 @@
 
 #include "engine/memory_manager.h"
 
-void* TaggedNew(size_t size, i32 tag);           // null when the tag is full
+void* TaggedNew(size_t size, i32 tag); // null when the tag is full
 void TaggedDelete(void* block);
 // Replaces a text that its owner keeps in such memory; null leaves none. The old block is used again
 // when the new text is not longer, and without memory the owner has no text afterwards.
 void AssignOwnedText(char*& owned, const char* text, i32 tag);
-void* LibAlloc(size_t size);                     // for the libraries that the module uses
+void* LibAlloc(size_t size); // for the libraries that the module uses
 
 // Makes an object; null without memory.
 template <class T, class... Arguments>

@@ -8,7 +8,7 @@ class CEntity;
 enum ActorMoveType : i32 {
 	AMT_WALK = 0,
 	AMT_FLY = 3,
-	AMT_FOLLOW = 5,              // another entity
+	AMT_FOLLOW = 5, // another entity
 	AMT_WALK_WITHOUT_INPUT = 7,
 	AMT_FROZEN = 8,
 };
@@ -18,7 +18,7 @@ enum ActorMoveFlags : u16 {
 	AMF_DUCKED = 0x2,
 	AMF_JUMP_HELD = 0x40,
 	AMF_LANDING_LOCK = 0x80,
-	AMF_LANDED = 0x400,          // during this move
+	AMF_LANDED = 0x400, // during this move
 	AMF_NO_GROUND = 0x800,
 };
 
@@ -28,7 +28,7 @@ struct TActorMoveState {
 	QVec3 m_vOrigin;
 	QVec3 m_vVelocity;
 	u16 m_wFlags = 0;
-	f32 m_fLockTime = 0;         // seconds left of the landing lock
+	f32 m_fLockTime = 0; // seconds left of the landing lock
 	f32 m_fSpeedScale = 1;
 	f32 m_fGravityScale = 1;
 	i32 m_nTouchEntity = NO_ENTITY;
@@ -37,7 +37,7 @@ struct TActorMoveState {
 	i32 m_nGroundEntity = NO_ENTITY;
 	QVec3 m_vProbeNormal;
 	u8 m_bStuck = 0;
-	f32 m_fLandingSpeed = 0;     // negative after a landing
+	f32 m_fLandingSpeed = 0; // negative after a landing
 };
 
 // One frame's wishes.
@@ -47,7 +47,7 @@ struct TActorMoveCmd {
 	f32 m_fYaw = 0;
 	f32 m_fForwardMove = 0;
 	f32 m_fSideMove = 0;
-	f32 m_fUpMove = 0;           // 10 and more asks for a jump
+	f32 m_fUpMove = 0; // 10 and more asks for a jump
 	u32 m_dwButtons = 0;
 	f32 m_fFrameTime = 0;
 	BBox m_StandBox;

@@ -16,25 +16,25 @@ enum HitZoneType : i32 {
 	HZT_LEFT_ARM,
 	HZT_RIGHT_LEG,
 	HZT_LEFT_LEG,
-	HZT_NECK,                // and upper torso
+	HZT_NECK, // and upper torso
 	HZT_TORSO,
-	HZT_PHYSIC_ITEM,         // a worn item that is a physics object of its own
-	HZT_ITEM                 // any other worn item
+	HZT_PHYSIC_ITEM, // a worn item that is a physics object of its own
+	HZT_ITEM         // any other worn item
 };
 
 // One box of a zone, turned with the model.
 struct THitZoneGeom {
-	QMatrix4 mOffset;        // relative to the zone's tag
+	QMatrix4 mOffset; // relative to the zone's tag
 	QVec3 mRotation[3];
 	QVec3 vPosition;
 	BBox LocalBox;
 };
 
 struct THitZoneItem {
-	f32 fStrength = 0;       // -1 once destroyed
-	i32 nSurface = 0;        // material id in bits 8 and up
+	f32 fStrength = 0; // -1 once destroyed
+	i32 nSurface = 0;  // material id in bits 8 and up
 	i32 nEffect = -1;
-	i32 nGuardSlot = 32;     // the item's protector
+	i32 nGuardSlot = 32; // the item's protector
 };
 
 struct THitZone {
@@ -46,7 +46,7 @@ struct THitZone {
 	BBox Bounds;
 	u32 dwItemFlags = 0;
 	THitZoneItem* pItem = nullptr;
-	i32 nSlot = 32;          // a worn item counts only while the owner shows that slot
+	i32 nSlot = 32; // a worn item counts only while the owner shows that slot
 	CPhysic* pPhysic = nullptr;
 };
 
@@ -72,7 +72,7 @@ public:
 	void Archive(CMedia& media);
 
 	i32 m_nFrame = -1;
-	THitZone* m_pZones = nullptr;   // the first one stays empty
+	THitZone* m_pZones = nullptr; // the first one stays empty
 	i32 m_nZones = 0;
 	CEntity* m_pOwner = nullptr;
 	BBox m_Bounds;

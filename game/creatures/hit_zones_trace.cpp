@@ -1,9 +1,9 @@
 // Shots and other traces against the parts of a creature.
 #include "game/creatures/hit_zones.h"
 #include "game/entities/entity.h"
-#include "game/entities/trace_request.h"
+#include "game/entities/traces/trace_request.h"
 
-static constexpr u32 MUTABLE_ITEM = 0x4;             // bits of dwItemFlags
+static constexpr u32 MUTABLE_ITEM = 0x4; // bits of dwItemFlags
 static constexpr u32 THIN_HAT = 0x100;
 
 // What a piercing shot found out about a worn item, beside the number of its zone.
@@ -102,7 +102,7 @@ private:
 	const bool m_bWornOnly;
 	bool m_bTaken = false;
 	bool m_bSolidZoneTaken = false;
-	bool m_bMutableTaken = false;    // the zone taken last was one
+	bool m_bMutableTaken = false; // the zone taken last was one
 	i32 m_nBestZone = -1;
 	i32 m_nDetail = 0;
 };

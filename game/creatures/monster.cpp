@@ -2,9 +2,9 @@
 
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
-#include "game/physics/objects/monster_shadow.h"
+#include "game/objects/items/attach_slots.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon_manager.h"
-#include "game/world/attach_slots.h"
 
 CMonster::CMonster() : m_nBodySoundTime(i32(GetGameTime())) {}
 

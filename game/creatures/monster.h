@@ -1,7 +1,7 @@
 // The base of everything that lives or is driven: players, actors, vehicles.
 #pragma once
 
-#include "game/ai/brain/parties.h"
+#include "game/ai/parties.h"
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
 #include "game/weapons/ammo_types.h"
@@ -52,25 +52,25 @@ public:
 	// The body that physics objects feel.
 	CPhysicGeom m_Contact;
 	BBox m_DuckedBox = localBox;
-	i32 m_nGender = 0;                       // 2 male, 1 female, 0 neither
-	i32 m_nTeam = 0;                         // in multiplayer
+	i32 m_nGender = 0; // 2 male, 1 female, 0 neither
+	i32 m_nTeam = 0;   // in multiplayer
 	u32 m_dwMonsterFlags = 0;
-	CWeapon* m_pWeapons[EWI_TOTAL] = {};     // by weapon id
+	CWeapon* m_pWeapons[EWI_TOTAL] = {}; // by weapon id
 	i32 m_nCurrentWeapon = EWI_TOTAL;
-	u32 m_dwWeaponMask = 0;                  // one bit for each weapon id
+	u32 m_dwWeaponMask = 0; // one bit for each weapon id
 	i32 m_nAmmo[AMMO_TOTAL] = {};
 	f32 m_fArmor = 0;
-	f32 m_fDamageMult = 1;                   // on the damage that it deals
-	u32 m_dwParsedItemSlots = 0;             // those that held something when the model was read
-	i32 m_nBodySoundTime;                    // game time of the last sound of its body; -1 for no such sounds
-	QVec3 m_vViewOffset;                     // the eyes while standing
+	f32 m_fDamageMult = 1;       // on the damage that it deals
+	u32 m_dwParsedItemSlots = 0; // those that held something when the model was read
+	i32 m_nBodySoundTime;        // game time of the last sound of its body; -1 for no such sounds
+	QVec3 m_vViewOffset;         // the eyes while standing
 	CAttackBrain* m_pAttackBrain = nullptr;
 	CMonsterShadow* m_pShadow = nullptr;
-	CPhysic* m_pAttachedPhysic = nullptr;    // chain of the physics objects in the item slots
+	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
 	CHitZoneSet* m_pHitZones = nullptr;
 	CRagdollPhysic* m_pRagdoll = nullptr;
 	CTelekineticStorm* m_pStorm = nullptr;
 	i32 m_nVehicle = NO_ENTITY;
-	u32 m_nParty = EAP_UNKNOWN;              // also says which set of weapon parameters it uses
-	i32 m_nAIIndex = -1;                     // in the AI's list; -1 while it sleeps
+	u32 m_nParty = EAP_UNKNOWN; // also says which set of weapon parameters it uses
+	i32 m_nAIIndex = -1;        // in the AI's list; -1 while it sleeps
 };

@@ -13,14 +13,14 @@
 #include "engine/text.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/script.h"
 #include "game/core/tagged_memory.h"
-#include "game/entities/entity_manager.h"
+#include "game/core/text/tokenizer.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
-#include "game/physics/objects/physic_shadow.h"
+#include "game/physics/shadows/physic_shadow.h"
 #include "game/weapons/limits.h"
-#include "game/world/client_effects.h"
 
 // Deleted entities stay in the pass until it removes them.
 static constexpr i32 AWAKE_UNTIL_REMOVED = 10001000;

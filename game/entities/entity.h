@@ -2,10 +2,10 @@
 #pragma once
 
 #include "engine/entity_state.h"
-#include "game/core/entity_ref.h"
-#include "game/core/event_table.h"
-#include "game/core/sm_object.h"
+#include "game/core/events/event_table.h"
+#include "game/core/events/sm_object.h"
 #include "game/entities/entity_flags.h"
+#include "game/entities/entity_ref.h"
 #include "game/entities/entity_types.h"
 
 class CAIItemInfo;
@@ -84,7 +84,7 @@ public:
 	virtual void RequestRemoval() {}
 	virtual void SetOrigin(const QVec3& position);
 	virtual void SetEuler(const QEuler& euler) { angles = euler; }
-	virtual void SetGender(i32 gender) {}   // 2 male, 1 female, 0 neither
+	virtual void SetGender(i32 gender) {} // 2 male, 1 female, 0 neither
 	virtual void SetName(const char* name, bool flag);
 	// Reads the settings of a map object; the level object is null for others.
 	virtual void ReadPropertiesFromScript(CScript* settings, IModel* object);
@@ -101,8 +101,8 @@ public:
 	virtual i32 GetExtraClientData(void** data, bool full) { return 0; }
 	virtual i32 ReadPhysicShadow(CScript* settings, const char* name);
 	virtual CEntity* GetAnimStateOwner() { return this; }
-	virtual void PrepareDelete();    // before a flush destroys the entity
-	virtual void PrepareRemoval();   // before the frame pass destroys it
+	virtual void PrepareDelete();  // before a flush destroys the entity
+	virtual void PrepareRemoval(); // before the frame pass destroys it
 	virtual CEntity* DropAttachedItem(i32 slot);
 	virtual CEntity* GetVehicle() { return nullptr; }
 	virtual void SetVehicle(CEntity* vehicle) {}
@@ -190,7 +190,7 @@ public:
 	virtual void Respawn() {}
 	virtual void OnPendingAction() { m_dwState &= ~ESB_PENDING_ACTION; }
 	virtual void OnRoomChange(i32 oldRoom, i32 newRoom) {}
-	virtual void MarkFromMap() {}   // after a script or the map has made the entity
+	virtual void MarkFromMap() {} // after a script or the map has made the entity
 	virtual void EnterDoorArea(CEntity* door) {}
 	virtual void LeaveDoorArea(CEntity* door) {}
 	virtual void SetCompasMark(i32 kind) {}
@@ -220,7 +220,7 @@ public:
 	// The name, or "UNNAMED".
 	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
 	const char* GetRoomName();
-	i32 GetClientNum() const;   // NO_CLIENT when the entity is no client's body
+	i32 GetClientNum() const; // NO_CLIENT when the entity is no client's body
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
 	// The frame in which that client was sent the entity last, or -1.
@@ -312,9 +312,9 @@ public:
 	u32 m_dwLastUpdate = 0;
 	i32 m_nFrameMs = 0;
 	f32 m_fFrameTime = 0;
-	i32 m_nLocalClockBase = 0;       // the entity's own time; stands still while it is frozen
-	i32 m_nFrozenLocalTime = 0;      // time spent frozen
-	u32 m_dwLoopTimer = 0xFFFFFFFF;  // when the looping sound stops
+	i32 m_nLocalClockBase = 0;      // the entity's own time; stands still while it is frozen
+	i32 m_nFrozenLocalTime = 0;     // time spent frozen
+	u32 m_dwLoopTimer = 0xFFFFFFFF; // when the looping sound stops
 	IModel* m_pModel = nullptr;
 	QVec3 m_vPushVelocity;
 	f32 m_fMass = 0;
@@ -336,7 +336,7 @@ public:
 	f32 m_fWorldRadius = 0;
 	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 	u32 m_dwScriptCallbacks = 0;
-	QVec3 m_vSaved;                  // where the nearest node was searched last
+	QVec3 m_vSaved; // where the nearest node was searched last
 	TNavNode* m_pNearestNode = nullptr;
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
@@ -344,31 +344,31 @@ public:
 	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground: traces with the skip flag leave it out
 	QVec3 m_vViewOrigin;
 	QEuler m_aViewAngles;
-	i32 m_nGatherStamp = -1;         // frame in which the pass took it in last
+	i32 m_nGatherStamp = -1; // frame in which the pass took it in last
 	CEntity* m_pUpdateLink = nullptr;
 	CEntity* m_pModelLink = nullptr;
 	i32 m_nWakeRecord = -1;
-	i32 m_nBoxPlace = -1;            // in CEntityBoxes, while it is linked to a room
+	i32 m_nBoxPlace = -1; // in CEntityBoxes, while it is linked to a room
 	CEntity* m_pTypeNext = nullptr;
 	CEntity* m_pTypePrev = nullptr;
-	TEntityRef m_Owner;              // the entity of the level model's parent
+	TEntityRef m_Owner; // the entity of the level model's parent
 	CEntity* m_pRoomNext = nullptr;
 	CEntity* m_pRoomPrev = nullptr;
 	i32 m_nListRoom = -1;
-	QVec3 m_vProbePoint;             // set by the constructor to the largest floats
+	QVec3 m_vProbePoint; // set by the constructor to the largest floats
 	QVec3 m_mModelAxes[3];
 	QVec3 m_vModelOrigin;
 	BBox* m_pWorldBox = &m_WorldBox;
-	i32 m_nSurface = 0;              // collision bits, and the material id from bit 8 on
+	i32 m_nSurface = 0; // collision bits, and the material id from bit 8 on
 	i32 m_nStateMachineThread = -1;
-	TEntityRef m_Link;               // the entity that this one follows
+	TEntityRef m_Link; // the entity that this one follows
 	TShortString m_LinkTag;
 	CTagArray* m_pTags = nullptr;
 	i32 m_nTagStamp = -1;
 	CEntity* m_pListNext[ROOM_LIST_COUNT] = {};
 	CEntity* m_pListPrev[ROOM_LIST_COUNT] = {};
 	u32 m_dwListMask = 0;
-	i32* m_pClientStamps = nullptr;  // frames in which each client was sent the entity last
+	i32* m_pClientStamps = nullptr; // frames in which each client was sent the entity last
 	i32 m_nClientStamps = 0;
 	char* m_pszPropertyText = nullptr;
 

@@ -2,14 +2,14 @@
 // with what they have themselves.
 #include "engine/game_import.h"
 #include "engine/render.h"
+#include "engine/stream/media.h"
 #include "engine/sys_timer.h"
 #include "engine/world.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_cvars.h"
-#include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 
@@ -193,7 +193,7 @@ void CEntity::Archive(CMedia& media) {
 		return;
 	}
 	if (m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
-		PoseModel();   // as the stamp says
+		PoseModel(); // as the stamp says
 	}
 	// A removal that had begun is given time to end.
 	static constexpr i32 REMOVAL_DELAY = 20000;

@@ -9,20 +9,21 @@
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "game/clients/client_table.h"
+#include "game/clients/local_player.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
-#include "game/creatures/projectile.h"
-#include "game/entities/client_table.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/projectiles/projectile.h"
+#include "game/effects/client_effects.h"
+#include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
-#include "game/entities/local_player.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/radius_damage.h"
-#include "game/world/client_effects.h"
-#include "game/world/effects_manager.h"
-#include "game/world/means_of_death.h"
 
 // Effects of an entity that travel as its own message.
-enum EntityEffectCode : i32 { EEC_SETEFFECT = 19, EEC_FX_CODE_CHANGED = 72 };
+enum EntityEffectCode : i32 { EEC_SETEFFECT = 19,
+	                          EEC_FX_CODE_CHANGED = 72 };
 
 static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
 	ClientFXRecord record;
@@ -129,7 +130,7 @@ void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 
 }
 
 void CEntity::SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
-	static constexpr u8 KIND_ON_CAMERA = 2;   // spatters who is that close
+	static constexpr u8 KIND_ON_CAMERA = 2; // spatters who is that close
 	ClientFXRecord blood = MakeRecord(dwNumber, EFX_BLOOD, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS);
 	blood.info = kind;
 	blood.origin = direction;
@@ -297,7 +298,7 @@ void CEntity::EH_StopEffect(CEvent* event) {
 // --- The torpedo that a model carries at one of its tags
 
 static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
-	static constexpr f32 FORCE = 5000.0f;        // damage, radius and push alike
+	static constexpr f32 FORCE = 5000.0f; // damage, radius and push alike
 	static constexpr f32 LIFETIME = 30.0f;
 	torpedo.m_Info.m_nKind = EPK_TORPEDO;
 	torpedo.m_Info.m_fRadius = FORCE;

@@ -9,15 +9,15 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "engine/resources.h"
-#include "game/core/event_names.h"
+#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/scripting/lua/lua_sm_storage.h"
-#include "game/scripting/statemachine/sm_vars.h"
-#include "game/world/sound_cache.h"
+#include "game/scripting/lua_machines/lua_sm_storage.h"
+#include "game/scripting/sm_vars.h"
 
 constinit const EventTable<CEntity> CEntity::s_Events{
 	{ET_Test, &CEntity::EH_Test},

@@ -9,12 +9,12 @@
 #include "engine/model.h"
 #include "engine/render.h"
 #include "engine/world.h"
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 
 bool CEntity::HasLevelModel() const {
 	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
@@ -124,7 +124,7 @@ static void DrawEntityText(const CEntity& entity) {
 
 static void DrawAxes(const CEntity& entity) {
 	static constexpr u32 COLOURS[3] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
-	QVec3 axes[3];   // forward, right, up
+	QVec3 axes[3]; // forward, right, up
 	AngleVectors(entity.angles, &axes[0], &axes[2], &axes[1]);
 	for (i32 i = 0; i < 3; i++) {
 		const QVec3 end = entity.origin + axes[i] * 1000;

@@ -1,12 +1,12 @@
 // Which part of an entity the physics library knows.
 #include "game/creatures/monster.h"
-#include "game/physics/world/physic.h"
-#include "game/physics/world/physic_joint.h"
-#include "game/world/breakable.h"
-#include "game/world/custom.h"
-#include "game/world/destructible.h"
-#include "game/world/door.h"
-#include "game/world/item.h"
+#include "game/objects/breakable.h"
+#include "game/objects/custom.h"
+#include "game/objects/destructible.h"
+#include "game/objects/doors/door.h"
+#include "game/objects/items/item.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/objects/base/physic.h"
 
 void CEntity::SetPhysicSurface(i32 surfaceWord) {
 	m_nSurface = surfaceWord;

@@ -5,12 +5,12 @@
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "engine/resources.h"
-#include "game/ai/brain/ai_cvars.h"
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
-#include "game/scripting/statemachine/sm_scheduler.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
 
 // Once the level is complete: a level model that hangs on another one belongs to that one's entity.
 void CEntity::PostInitialize() {

@@ -1,7 +1,7 @@
-#include "game/core/entity_ref.h"
+#include "game/entities/entity_ref.h"
 
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 
 TEntityRef::TEntityRef(const CEntity* entity) {
 	if (entity) {

@@ -11,17 +11,17 @@
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
-#include "game/core/script.h"
 #include "game/core/tagged_memory.h"
+#include "game/core/text/tokenizer.h"
+#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
-#include "game/physics/objects/physic_shadow.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/lua/lua_value.h"
-#include "game/world/client_effects.h"
 
 // --- Keywords
 
@@ -44,7 +44,7 @@ namespace {
 
 struct Setting {
 	const char* keyword;
-	const char* otherKeyword;    // means the same; may be null
+	const char* otherKeyword; // means the same; may be null
 	void (*apply)(CEntity& entity, CScript& settings);
 };
 
@@ -64,16 +64,16 @@ static constexpr Setting SETTINGS_BEFORE_MODEL[] = {
 	{"helpframe", nullptr, [](CEntity& entity, CScript&) { entity.dwFlags |= EF_HELP_FRAME; }},
 	{"hit_points", nullptr, [](CEntity& entity, CScript& settings) { entity.m_fHealth = settings.ReadFloat(); }},
 	{"group", nullptr, [](CEntity& entity, CScript& settings) {
-		g_pEM->SetLogicGroupMember(settings.ReadInt(), entity.dwNumber);
-	}},
+		 g_pEM->SetLogicGroupMember(settings.ReadInt(), entity.dwNumber);
+	 }},
 	{"sm", nullptr, [](CEntity& entity, CScript& settings) { entity.SetStateMachine(ReadQuoted(settings).text); }},
 	{"invulnerable", nullptr, [](CEntity& entity, CScript&) { entity.m_dwState |= ESB_INVULNERABLE; }},
 	{"noshadow", nullptr, [](CEntity& entity, CScript&) { entity.dwRenderFlags |= ERF_NO_SHADOW; }},
 	{"sound", nullptr, [](CEntity& entity, CScript& settings) {
-		if (entity.m_dwType != ET_SOUND) {   // sounds read it themselves
-			entity.SetLoopSound(ReadName(settings).text);
-		}
-	}},
+		 if (entity.m_dwType != ET_SOUND) { // sounds read it themselves
+			 entity.SetLoopSound(ReadName(settings).text);
+		 }
+	 }},
 };
 
 static constexpr Setting SETTINGS_AFTER_MODEL[] = {
@@ -234,7 +234,9 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 }
 
 i32 CEntity::ReadPhysicShadow(CScript* settings, const char* name) {
-	enum Result { TAKEN = 0, NO_SHADOW = 1, NO_NAME = 2 };
+	enum Result { TAKEN = 0,
+		          NO_SHADOW = 1,
+		          NO_NAME = 2 };
 	TShortString shadow;
 	shadow.Set(name);
 	if (settings->FindKeyword("physicshadow", true)) {

@@ -6,16 +6,16 @@
 #include "engine/model.h"
 #include "engine/resources.h"
 #include "engine/world.h"
-#include "game/core/event_names.h"
+#include "game/core/events/event_names.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
-#include "game/physics/objects/physic_shadow.h"
-#include "game/physics/world/physic.h"
-#include "game/physics/world/physic_pool.h"
-#include "game/world/item_helpers.h"
-#include "game/world/items_table.h"
+#include "game/objects/items/item_helpers.h"
+#include "game/objects/items/items_table.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/objects/base/physic_pool.h"
+#include "game/physics/shadows/physic_shadow.h"
 
 // --- The shared model
 
@@ -81,7 +81,7 @@ void CEntity::PreUpdate() {
 		return;
 	}
 	if (m_pTags->m_nFirstCount != m_pModel->GetBoneCount() || m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
-		InitTagArray();   // the entity has got another model
+		InitTagArray(); // the entity has got another model
 		return;
 	}
 	channels[0].poseMode = 0;
@@ -172,7 +172,9 @@ CEntity* CEntity::UpdateOwnerChain() {
 
 // --- Attached items
 
-enum class DropKind { Nothing, Item, Fetish };
+enum class DropKind { Nothing,
+	                  Item,
+	                  Fetish };
 
 static DropKind GetDropKind(const char* item) {
 	if (GetItemsTableEntryFlags(item) & ITF_INVISIBLE) {

@@ -3,8 +3,8 @@
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/core/bits.h"
-#include "game/entities/entity_manager.h"
 #include "game/entities/entity_types.h"
+#include "game/entities/manager/entity_manager.h"
 
 void CEntityManager::RegisterTypeKeyword(const char* keyword, u32 type) {
 	if (type == 0) {

@@ -3,16 +3,16 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/world.h"
-#include "game/ai/brain/ai_cvars.h"
-#include "game/ai/brain/ai_manager.h"
-#include "game/core/event_names.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_list.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/world/effects_manager.h"
 
 i32 CEntity::Update() {
 	gm->ProfileBegin("CEntity::Update");
@@ -52,7 +52,7 @@ i32 CEntity::Update() {
 		PreMove();
 		const bool moved = Move();
 		if (m_dwState & ESB_WORLD_BOX_VALID) {
-			RenewTraceBox();   // somebody has asked for the box before the move
+			RenewTraceBox(); // somebody has asked for the box before the move
 		}
 		if (!moved) {
 			m_vVelocity = {};
@@ -168,7 +168,7 @@ static void PostFrameLines(CEntity& entity, IModel& model, const TAnimChannelSta
 	for (i32 i = 0; i < lines.count; i++) {
 		EventPtr event = NewEventFromLine(lines.lines[i], source);
 		if (!event) {
-			return;   // the pool is empty: the frame's other lines are lost
+			return; // the pool is empty: the frame's other lines are lost
 		}
 		entity.Send(std::move(event));
 	}

@@ -1,8 +1,8 @@
 #include "game/entities/script_vars.h"
 
 #include "engine/globals.h"
+#include "engine/stream/media.h"
 #include "engine/text.h"
-#include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
 
 CScriptVars::~CScriptVars() {

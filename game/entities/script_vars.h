@@ -31,7 +31,7 @@ public:
 
 	// --- For an owner, whose variables are null until the first is set ---
 	static i32 GetInteger(CScriptVars* vars, const char* name);
-	static const char* GetText(CScriptVars* vars, const char* name);      // or null
+	static const char* GetText(CScriptVars* vars, const char* name); // or null
 	static void SetInteger(CScriptVars*& vars, const char* name, i32 value);
 	static void SetText(CScriptVars*& vars, const char* name, const char* value);
 	// Those without any have none after loading.

@@ -31,13 +31,13 @@
 // AMMO_TOTAL stands for no ammunition wherever a type is stored.
 enum AmmoType : i32 {
 	FOR_EACH_AMMO_TYPE(ENUMERATOR)
-	AMMO_TOTAL
+		AMMO_TOTAL
 };
 
 struct AmmoTypeInfo {
 	const char* name;
 	const char* helpKey;
-	i32 weapon;   // EWI_TOTAL for none
+	i32 weapon; // EWI_TOTAL for none
 };
 
 inline constexpr AmmoTypeInfo AMMO_TYPES[] = {

@@ -1,7 +1,7 @@
 // The base of every weapon.
 #pragma once
 
-#include "game/core/evt_target.h"
+#include "game/core/events/evt_target.h"
 #include "game/weapons/weapon_ids.h"
 
 class CMonster;

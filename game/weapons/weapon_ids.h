@@ -39,7 +39,7 @@
 // EWI_TOTAL stands for no weapon wherever an id is stored; EWI_NONE is the weapon of empty hands.
 enum WeaponId : i32 {
 	FOR_EACH_WEAPON(ENUMERATOR)
-	EWI_TOTAL,
+		EWI_TOTAL,
 	EWI_FIRST = EWI_NONE
 };
 
@@ -86,9 +86,8 @@ inline constexpr const char* WEAPON_SLOT_NAMES[] = {"melee", "pistol", "rifle", 
 
 inline constexpr NamedValue WEAPON_CONSTANTS[] = {
 	NAMED_VALUE(EWI_FIRST)
-	FOR_EACH_WEAPON(NAMED_VALUE)
-	NAMED_VALUE(EWI_TOTAL)
-};
+		FOR_EACH_WEAPON(NAMED_VALUE)
+			NAMED_VALUE(EWI_TOTAL)};
 
 // The weapon's name, or "<UnknownWeaponID>".
 const char* GetWeaponNameById(i32 weapon);

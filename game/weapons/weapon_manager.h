@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/game_export.h"
-#include "game/ai/brain/parties.h"
-#include "game/core/evt_target.h"
+#include "game/ai/parties.h"
+#include "game/core/events/evt_target.h"
 #include "game/weapons/ammo_types.h"
 
 class CMonster;

@@ -18,18 +18,18 @@ struct Animation {
 	};
 	// Where a bone or the whole object stands at a frame; between two keys it moves evenly.
 	struct Key {
-		i32 bone;                        // -1 for the object
+		i32 bone; // -1 for the object
 		f32 frame;
 		Frame place;
 	};
 
 	std::string name;
-	i32 frames = 1;                      // numbered from 0
-	f32 rate = 30;                       // frames in a second
+	i32 frames = 1; // numbered from 0
+	f32 rate = 30;  // frames in a second
 	bool loops = false;
-	f32 motion[2] = {};                  // forward and to the side, in a second
-	std::vector<Line> lines[2];          // for the server and for the clients, by frame
-	std::vector<Key> keys;               // by bone, then by frame
+	f32 motion[2] = {};         // forward and to the side, in a second
+	std::vector<Line> lines[2]; // for the server and for the clients, by frame
+	std::vector<Key> keys;      // by bone, then by frame
 
 	f32 LastFrame() const { return f32(frames - 1); }
 	// The place of a bone at a frame; false when the animation leaves it alone.
@@ -46,7 +46,7 @@ public:
 
 	i32 Count() const { return i32(animations.size()); }
 	const Animation* Get(u32 index) const { return index < animations.size() ? &animations[index] : nullptr; }
-	i32 Find(const std::string& name) const;             // -1 none
+	i32 Find(const std::string& name) const; // -1 none
 
 	bool HasLines(i32 kind, i32 animation) const;
 	void FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEventList* out) const;
@@ -56,7 +56,7 @@ private:
 	std::unordered_map<std::string, i32> names;
 	std::vector<std::string> initLines;
 	bool hasInitLines = false;
-	size_t open = 0, openCount = 0;      // those of the last "animation" statement
+	size_t open = 0, openCount = 0; // those of the last "animation" statement
 };
 
 // Starts an animation on the record at this time, in seconds.

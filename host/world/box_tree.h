@@ -26,7 +26,8 @@ public:
 	bool IsEmpty() const { return nodes.empty(); }
 
 	// Calls visit(index) for each box that meets the given one.
-	template <class Visit> void Overlap(const Bounds& box, Visit visit) const {
+	template <class Visit>
+	void Overlap(const Bounds& box, Visit visit) const {
 		i32 stack[MAX_DEPTH], top = 0;
 		for (i32 node = nodes.empty() ? -1 : 0; node >= 0;) {
 			const Node& n = nodes[node];
@@ -48,7 +49,8 @@ public:
 
 	// Calls visit(index) for each box that a box with these half extents may meet on its way, which visit
 	// shortens through the limit.
-	template <class Visit> void Along(const Vec& start, const Vec& way, const Vec& half, const f64& limit, Visit visit) const {
+	template <class Visit>
+	void Along(const Vec& start, const Vec& way, const Vec& half, const f64& limit, Visit visit) const {
 		Vec inverse(1 / way.x, 1 / way.y, 1 / way.z);
 		i32 stack[MAX_DEPTH], top = 0;
 		for (i32 node = nodes.empty() ? -1 : 0; node >= 0;) {
@@ -75,8 +77,8 @@ private:
 	static constexpr i32 MAX_DEPTH = 64;
 	struct Node {
 		Bounds bounds;
-		i32 first;       // of a leaf its first box; otherwise its second child, the first child follows the node
-		i32 count;       // 0 for a node with children
+		i32 first; // of a leaf its first box; otherwise its second child, the first child follows the node
+		i32 count; // 0 for a node with children
 		i32 axis;
 	};
 
@@ -100,6 +102,6 @@ private:
 	i32 BuildNode(const std::vector<Bounds>& boxes, i32 first, i32 count);
 
 	std::vector<Node> nodes;
-	std::vector<Bounds> bounds;  // of the boxes, in the order of the leaves
+	std::vector<Bounds> bounds; // of the boxes, in the order of the leaves
 	std::vector<i32> order;
 };

@@ -176,7 +176,7 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 	const Vec* axes = at.rotation.rows;
 	Polygon polygon;
 	Vec boxCorners[4];
-	Plane plane;             // the touching face, of the body or of the box
+	Plane plane; // the touching face, of the body or of the box
 	i32 face = 0;
 	for (i32 i = 1; i < i32(solid.faces.size()); i++) {
 		if (Dot(solid.faces[i].normal, exit.normal) > Dot(solid.faces[face].normal, exit.normal) + 1e-9) {
@@ -284,9 +284,9 @@ void Contacts::Capsule(const Vec& a, const Vec& b, f64 radius) {
 }
 
 struct NearestPair {
-	f64 square = 1e30;       // of the distance
+	f64 square = 1e30; // of the distance
 	Vec onShape, onBody;
-	i32 edge = -1;           // -1 for a face
+	i32 edge = -1; // -1 for a face
 
 	void Take(const Vec& shape, const Vec& body, i32 bodyEdge) {
 		Vec between = shape - body;

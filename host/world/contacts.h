@@ -23,26 +23,28 @@ private:
 	static constexpr i32 MAX_CORNERS = 72;
 
 	struct Contact {
-		Vec position;        // the shape's point that lies deepest
-		Vec normal;          // out of the level
+		Vec position; // the shape's point that lies deepest
+		Vec normal;   // out of the level
 		f64 depth;
 		i32 body, face;
-		bool onFace;         // not on an edge or corner of the body
+		bool onFace; // not on an edge or corner of the body
 	};
 	struct Polygon {
 		Vec corners[MAX_CORNERS];
 		i32 count = 0;
 
-		void Clip(const Plane& plane);       // keeps what lies behind the plane
+		void Clip(const Plane& plane); // keeps what lies behind the plane
 	};
 	// A direction in which the shape can leave the body.
 	struct Exit {
-		enum Kind { BodyFace, BoxFace, Edges } kind;
-		i32 index;           // face, axis or edge
-		i32 axis;            // of the box, for edges
+		enum Kind { BodyFace,
+			        BoxFace,
+			        Edges } kind;
+		i32 index; // face, axis or edge
+		i32 axis;  // of the box, for edges
 		Vec normal;
 		f64 depth;
-		bool centreOut;      // the middle of the shape lies outside on this side
+		bool centreOut; // the middle of the shape lies outside on this side
 	};
 
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);

@@ -52,7 +52,7 @@ bool Convex::FindFaces(f64 tolerance) {
 						corners.push_back(p);
 					}
 				}
-				if (before == behind) {          // a cut through the body, or a flat body
+				if (before == behind) { // a cut through the body, or a flat body
 					continue;
 				}
 				if (before) {
@@ -81,7 +81,8 @@ void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 	i32 first = corners[0];
 	auto less = [&](i32 a, i32 b) {
 		const Vec &p = points[a], &q = points[b];
-		return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y : p.z < q.z;
+		return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y
+		                                           : p.z < q.z;
 	};
 	for (i32 corner : corners) {
 		first = less(corner, first) ? corner : first;
@@ -165,7 +166,7 @@ void Convex::AddStop(const Vec& direction, f64 tolerance, const Edge* along) {
 		reach = std::max(reach, Dot(p, direction));
 	}
 	if (along && Dot(points[along->a], direction) < reach - tolerance) {
-		return;      // the box would touch another part first
+		return; // the box would touch another part first
 	}
 	Stop stop;
 	stop.normal = direction;

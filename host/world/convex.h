@@ -14,14 +14,14 @@ struct Plane {
 };
 
 struct Face : Plane {
-	i32 firstCorner = 0, corners = 0;    // a range of Convex::loops
-	u32 surface = 0;                     // surface id << 8
+	i32 firstCorner = 0, corners = 0; // a range of Convex::loops
+	u32 surface = 0;                  // surface id << 8
 };
 
 // A plane that stops a moving upright box: one of the faces, or one that closes the gap where only an
 // edge or corner of the body can touch the box.
 struct Stop : Plane {
-	i32 face = 0;                        // whose surface it shows
+	i32 face = 0; // whose surface it shows
 };
 
 class Convex {
@@ -36,12 +36,12 @@ public:
 
 	std::vector<Vec> points;
 	std::vector<Face> faces;
-	std::vector<i32> loops;              // the corners of each face in turn, as indices of points
+	std::vector<i32> loops; // the corners of each face in turn, as indices of points
 	std::vector<Edge> edges;
-	std::vector<Stop> stops;             // the faces first
+	std::vector<Stop> stops; // the faces first
 	Vec min, max;
-	u32 skip = 0;                        // masks that share a bit with it pass through
-	i32 firstFace = 0;                   // number of its first face in the whole level
+	u32 skip = 0;      // masks that share a bit with it pass through
+	i32 firstFace = 0; // number of its first face in the whole level
 
 private:
 	bool FindFaces(f64 tolerance);

@@ -89,7 +89,7 @@ bool Level::TraceWaterSurface(const Sweep& sweep, i32 mask, TraceResult* out) co
 		if (body.skip & u32(mask) & 0xFF) {
 			continue;
 		}
-		for (f64 from : {1.0, -1.0}) {       // from above, from below
+		for (f64 from : {1.0, -1.0}) { // from above, from below
 			f64 start = (sweep.start.y - body.max.y) * from - sweep.half.y, end = start + sweep.way.y * from;
 			if (start <= -sweep.touch || end > -sweep.touch) {
 				continue;

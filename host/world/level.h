@@ -13,7 +13,7 @@
 
 struct Water {
 	Convex body;
-	i32 model;                           // handle of its level object
+	i32 model; // handle of its level object
 };
 
 struct Level {
@@ -37,7 +37,7 @@ struct Level {
 	std::vector<Water> waters;
 	Rooms rooms;
 	std::vector<RoomObject> roomObjects;
-	std::vector<std::unique_ptr<LevelObject>> objects;   // in file order
+	std::vector<std::unique_ptr<LevelObject>> objects; // in file order
 	std::unordered_map<i32, LevelObject*> objectsById;
 	Bounds bounds;
 	std::vector<std::pair<std::string, std::string>> serverSettings;

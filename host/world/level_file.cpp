@@ -37,7 +37,7 @@ private:
 	TextLines lines;
 	const CSysTimer& clock;
 	Recorder& recorder;
-	i32 room = -1;                       // the room or object that the lines describe
+	i32 room = -1; // the room or object that the lines describe
 	LevelObject* object = nullptr;
 	// What can be judged only when all is read, with its line.
 	struct Later {
@@ -47,7 +47,7 @@ private:
 	};
 	std::vector<Later> parents;
 	std::vector<LevelObject*> roomless;
-	std::vector<Later> waters;           // with the surface
+	std::vector<Later> waters; // with the surface
 	std::vector<i32> roomLines;
 };
 
@@ -309,8 +309,7 @@ void LevelReader::Finish() {
 	for (auto [model, surface, line] : waters) {
 		Vec at = model->rest.position, min = at + model->bounds.min, max = at + model->bounds.max;
 		Water water = {{}, model->handle};
-		if (!water.body.Build({min, {max.x, min.y, min.z}, {min.x, max.y, min.z}, {max.x, max.y, min.z}, {min.x, min.y, max.z},
-		                       {max.x, min.y, max.z}, {min.x, max.y, max.z}, max})) {
+		if (!water.body.Build({min, {max.x, min.y, min.z}, {min.x, max.y, min.z}, {max.x, max.y, min.z}, {min.x, min.y, max.z}, {max.x, min.y, max.z}, {min.x, max.y, max.z}, max})) {
 			lines.FailAt(line, "the water \"" + model->name + "\" has no volume");
 		}
 		for (Face& face : water.body.faces) {

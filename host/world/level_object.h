@@ -36,15 +36,15 @@ public:
 	i32 kind = 0;
 	i32 room = -1;
 	LevelObject* parent = nullptr;
-	bool isOwnGeometry = false;          // a physics entity shall move it itself
+	bool isOwnGeometry = false; // a physics entity shall move it itself
 	std::string properties;
-	Frame rest;                          // the place that the level file gives
+	Frame rest; // the place that the level file gives
 
 private:
 	Frame Place() override;
 	void Pose() override;
 
-	Frame moved;                         // what the animation adds: the turn before the place, the way after it
+	Frame moved; // what the animation adds: the turn before the place, the way after it
 	bool isPlaced = false;
-	Frame placed;                        // where SetTransform has put it, in place of all that
+	Frame placed; // where SetTransform has put it, in place of all that
 };

@@ -30,7 +30,7 @@ public:
 
 	std::string name;
 	i32 handle = -1;
-	BBox bounds;                         // in its own frame
+	BBox bounds; // in its own frame
 	AnimationSet animations;
 
 protected:

@@ -38,16 +38,16 @@ public:
 private:
 	struct Bone {
 		i32 parent;
-		Frame rest;                      // in the parent's frame
-		Frame pose;                      // in the model's frame
+		Frame rest; // in the parent's frame
+		Frame pose; // in the model's frame
 		bool turned = false, rotated = false;
-		Rotation turn;                   // extra turn in the bone's own axes
-		Rotation rotation;               // in the world, in place of what the pose gives
+		Rotation turn;     // extra turn in the bone's own axes
+		Rotation rotation; // in the world, in place of what the pose gives
 	};
 	struct Tag {
 		std::string name;
 		i32 bone;
-		Frame rest;                      // in the bone's frame
+		Frame rest; // in the bone's frame
 		std::string item;
 	};
 

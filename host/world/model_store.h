@@ -19,7 +19,7 @@ public:
 	// Loads "models/" + key under the handle, unless that is done already. On failure the answer is null and
 	// the error names file, line and reason. The name is what IModel::GetName answers.
 	IModel* Load(i32 handle, const std::string& key, const std::string& name, std::string* error);
-	IModel* Find(i32 handle) const;      // or null
+	IModel* Find(i32 handle) const; // or null
 	// Models live on over levels; this is for the end of the host.
 	void Clear();
 

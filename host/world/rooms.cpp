@@ -45,7 +45,8 @@ void Rooms::FindWays() {
 		f64 length;
 		i32 rooms, portal;
 		bool operator<(const Step& b) const {
-			return length != b.length ? length > b.length : rooms != b.rooms ? rooms > b.rooms : portal > b.portal;
+			return length != b.length ? length > b.length : rooms != b.rooms ? rooms > b.rooms
+			                                                                 : portal > b.portal;
 		}
 	};
 	for (size_t from = 0; from < count; from++) {

@@ -11,12 +11,12 @@ struct Portal {
 	i32 rooms[2];
 	Vec centre;
 	bool open = true;
-	i32 nextOfPair = -1;                 // another portal between the same two rooms
+	i32 nextOfPair = -1; // another portal between the same two rooms
 };
 
 class Rooms {
 public:
-	i32 AddRoom(const std::string& name);                // its number
+	i32 AddRoom(const std::string& name); // its number
 	void AddVolume(i32 room, const Bounds& volume);
 	void AddPortal(const Portal& portal);
 	// To be called when all are there.
@@ -24,14 +24,14 @@ public:
 
 	i32 Count() const { return i32(names.size()); }
 	const std::string& Name(i32 room) const { return names[size_t(room)]; }
-	i32 Find(const std::string& name) const;             // -1 none
-	i32 At(const Vec& place) const;                      // -1 none
+	i32 Find(const std::string& name) const; // -1 none
+	i32 At(const Vec& place) const;          // -1 none
 	// The share of the way after which a point leaves the room in which it starts, or enters the one in which
 	// it ends when it starts in none. -1 when it ends in no other room.
 	f64 FindBorder(const Vec& start, const Vec& way, i32* endRoom) const;
 
 	i32 FindPortal(i32 id) const;
-	i32 PortalBetween(i32 a, i32 b) const;               // an open one first
+	i32 PortalBetween(i32 a, i32 b) const; // an open one first
 	// The room itself, then all that open portals join to it, the nearest first.
 	i32 Collect(i32 room, i32 out[MAX_ROOMS]) const;
 	void FindDistance(TDistanceQuery* query) const;
@@ -43,14 +43,14 @@ private:
 
 	struct Way {
 		f64 length;
-		i32 rooms;                       // between the two portals
+		i32 rooms; // between the two portals
 	};
 
 	std::vector<std::string> names;
 	std::vector<Bounds> volumes;
 	std::vector<i32> volumeRooms;
 	BoxTree tree;
-	std::vector<std::vector<i32>> doors;                 // the portals of each room
-	std::vector<i32> pairs;                              // the first portal between two rooms
-	std::vector<Way> ways;                               // from each portal to each
+	std::vector<std::vector<i32>> doors; // the portals of each room
+	std::vector<i32> pairs;              // the first portal between two rooms
+	std::vector<Way> ways;               // from each portal to each
 };

@@ -20,11 +20,11 @@ struct Sweep {
 };
 
 struct SweepHit {
-	f64 share = 1;               // of the way that is free
-	i32 stop = -1;               // which stop was met; when it starts inside, the nearest
-	bool inside = false;         // the start lies inside
-	bool stays = false;          // and the end too
-	f64 grazes = -1;             // not below 0: a point runs along the surface from this share on and enters nowhere
+	f64 share = 1;       // of the way that is free
+	i32 stop = -1;       // which stop was met; when it starts inside, the nearest
+	bool inside = false; // the start lies inside
+	bool stays = false;  // and the end too
+	f64 grazes = -1;     // not below 0: a point runs along the surface from this share on and enters nowhere
 };
 
 // Whether the sweep meets the body that the stops enclose. With `grazes` set the body alone does not stop it,

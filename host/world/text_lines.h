@@ -10,7 +10,7 @@
 
 // Thrown by readers of such files and caught where the file is loaded.
 struct TextFault {
-	std::string message;                 // "file:line: reason"
+	std::string message; // "file:line: reason"
 };
 
 class TextLines {
@@ -26,14 +26,14 @@ public:
 
 	// The words of the line in turn. "what" names a missing or wrong one in the fault.
 	bool HasMore() const { return word < words.size(); }
-	const std::string& Peek() const;     // empty at the end
+	const std::string& Peek() const; // empty at the end
 	bool Take(std::string_view expected);
 	std::string Word(const char* what);
 	f64 Number(const char* what);
 	i32 Integer(const char* what, i32 low, i32 high);
 	Vec Place(const char* what);
 	QEuler Angles(const char* what);
-	bool HasNumber() const;              // whether a number comes next
+	bool HasNumber() const; // whether a number comes next
 	// The rest of the line as it is written.
 	std::string Rest(const char* what);
 	// The following lines as they are written, up to one that says "end".
@@ -49,6 +49,6 @@ private:
 	i32 line = 0;
 	std::string current;
 	std::vector<std::string> words;
-	std::vector<size_t> starts;          // where each word begins in the line
+	std::vector<size_t> starts; // where each word begins in the line
 	size_t word = 0;
 };

@@ -63,4 +63,4 @@ struct Quat {
 	f64 x = 0, y = 0, z = 0, w = 1;
 };
 Quat ToQuat(const Rotation& rotation);
-Rotation FromQuat(const Quat& q);        // the quaternion need not have unit length
+Rotation FromQuat(const Quat& q); // the quaternion need not have unit length

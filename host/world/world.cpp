@@ -121,7 +121,8 @@ void World::TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, cons
 // --- models and objects
 
 IModel* World::GetModel(i32 handle) {
-	IModel* model = handle < 0 ? nullptr : handle & LEVEL_MODEL_BIT ? FindLevelModel(handle) : models.Find(handle);
+	IModel* model = handle < 0 ? nullptr : handle & LEVEL_MODEL_BIT ? FindLevelModel(handle)
+	                                                                : models.Find(handle);
 	return recorder.Answer("IWorld::GetModel", model, handle);
 }
 

@@ -60,8 +60,8 @@ private:
 	ModelStore& models;
 	const CSysTimer& clock;
 	Recorder& recorder;
-	std::unique_ptr<struct Level> level;         // an empty one when none is loaded
+	std::unique_ptr<struct Level> level; // an empty one when none is loaded
 	bool isLoaded = false;
-	std::vector<i32> near;                       // the solids of the contact query, in file order
+	std::vector<i32> near; // the solids of the contact query, in file order
 	i32 openQuery = 0, lastQuery = 0;
 };

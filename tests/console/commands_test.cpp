@@ -5,7 +5,7 @@
 
 #include "game/console/command_tools.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/entities/level_game.h"
 
 extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports);
@@ -42,7 +42,8 @@ TEST_CASE("a command finds who gave it, and the entity of the developers") {
 	game.Start();
 	static CEntity* found;
 	found = nullptr;
-	game.host.commands.AddCommand("who", [](CVarsContainer&) { found = GetCommandEntity(); }, 0);
+	game.host.commands.AddCommand(
+		"who", [](CVarsContainer&) { found = GetCommandEntity(); }, 0);
 	game.host.commands.Run(-1, "who");
 	CHECK(game.Printed("Invalid client"));
 	game.host.commands.Run(0, "who");

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/stream/media.h"
 #include "engine/sys_timer.h"
-#include "game/core/stream/media.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -26,10 +26,10 @@ TEST_CASE("the clock counts whole milliseconds of the host's clock") {
 	clocks.Step(16);
 	CHECK(game.dt == 16);
 	CHECK(game.t == 16);
-	clocks.Step(16.9);                   // the fraction is dropped
+	clocks.Step(16.9); // the fraction is dropped
 	CHECK(game.t == 32);
 	CHECK(game.f == doctest::Approx(0.032));
-	clocks.Step(0.1);                    // and no update stands still
+	clocks.Step(0.1); // and no update stands still
 	CHECK(game.t == 33);
 	CHECK(game.df == doctest::Approx(0.001));
 	for (i32 length = 1; length < 200; length++) {
@@ -62,7 +62,7 @@ TEST_CASE("time scale and fixed steps") {
 		clocks.Step(real);
 	}
 	CHECK(game.t == before + 60);
-	clocks.host.fixedFrameTime = 50;     // the longer step counts
+	clocks.host.fixedFrameTime = 50; // the longer step counts
 	clocks.Step(1);
 	CHECK(game.dt == 50);
 }

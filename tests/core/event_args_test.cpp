@@ -70,11 +70,11 @@ TEST_CASE("changing a value drops what was converted, and its text slot is reuse
 
 	CEventVar five;
 	five.SetInt(5);
-	value = five;                       // keeps the slot
+	value = five; // keeps the slot
 	CHECK(test.host.strings.InUse() == 1);
 	CHECK(value.GetString() == std::string("5"));
 	CHECK(static_cast<const void*>(value.GetString()) == buffer);
-	value.SetFloat(2.5f);               // gives it back
+	value.SetFloat(2.5f); // gives it back
 	CHECK(test.host.strings.InUse() == 0);
 	CHECK(value.GetInt() == 2);
 	CHECK(value.GetString() == std::string("2.500000"));
@@ -94,8 +94,15 @@ TEST_CASE("a text becomes the type that its whole length reads as") {
 		const char* text;
 		u16 type;
 	} cases[] = {
-		{"1 2 3", EVT_VECTOR}, {"(1 2 3)", EVT_VECTOR}, {"1 2 3 4", EVT_VECTOR}, {"", EVT_INTEGER}, {" 12", EVT_INTEGER},
-		{"12 ", EVT_STRING},   {"1.5", EVT_FLOAT},      {"abc", EVT_STRING},     {"0x10", EVT_STRING},
+		{"1 2 3", EVT_VECTOR},
+		{"(1 2 3)", EVT_VECTOR},
+		{"1 2 3 4", EVT_VECTOR},
+		{"", EVT_INTEGER},
+		{" 12", EVT_INTEGER},
+		{"12 ", EVT_STRING},
+		{"1.5", EVT_FLOAT},
+		{"abc", EVT_STRING},
+		{"0x10", EVT_STRING},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.text);

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "game/core/event_names.h"
-#include "game/core/event_table.h"
-#include "game/core/evt_target.h"
-#include "game/core/script.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
+#include "game/core/events/event_names.h"
+#include "game/core/events/event_table.h"
+#include "game/core/events/evt_target.h"
+#include "game/core/text/tokenizer.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -99,10 +99,10 @@ TEST_CASE("one drain handles what was queued before it began") {
 		Listener target;
 		target.Post(NewEvent(ET_Hide));
 		target.Post(NewEvent(ET_Fire));
-		target.Post(NewEvent(ET_Test));     // nothing handles it
+		target.Post(NewEvent(ET_Test)); // nothing handles it
 		target.ProcessQueue(true);
 		CHECK(target.handled == Ids{ET_Hide, ET_Fire});
-		target.ProcessQueue(false);         // stops at the marker
+		target.ProcessQueue(false); // stops at the marker
 		CHECK(target.handled.size() == 2);
 		target.ProcessQueue(true);
 		CHECK(target.handled == Ids{ET_Hide, ET_Fire, ET_Pause});
@@ -115,7 +115,7 @@ TEST_CASE("one drain handles what was queued before it began") {
 		target.Post(NewEvent(ET_Fire));
 		CHECK(target.SelfCheck());
 	}
-	CHECK(g_EventPool.GetUsedCount() == 0);     // the target's end deletes what was left
+	CHECK(g_EventPool.GetUsedCount() == 0); // the target's end deletes what was left
 }
 
 TEST_CASE("an event goes to the first class that has a handler") {
@@ -149,7 +149,13 @@ TEST_CASE("keywords name events") {
 		const char* keyword;
 		i32 id;
 	} cases[] = {
-		{"test", 0}, {"fire", 3}, {"add2diary", 83}, {"active", 174}, {"casteffect", 198}, {"casteffect_tag", 199}, {"undead", 266},
+		{"test", 0},
+		{"fire", 3},
+		{"add2diary", 83},
+		{"active", 174},
+		{"casteffect", 198},
+		{"casteffect_tag", 199},
+		{"undead", 266},
 	};
 	for (const auto& c : cases) {
 		CHECK(names.GetEventId(c.keyword) == c.id);

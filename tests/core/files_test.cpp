@@ -47,7 +47,7 @@ TEST_CASE("a written file is put in place when it is whole") {
 	CHECK(!writer.Open("../outside.txt"));
 	CHECK(test.Printed("'../outside.txt'"));
 	CHECK(!writer.Write("x", 1));
-	CHECK(writer.Open("deep/er"));         // a folder, whose place it can't take
+	CHECK(writer.Open("deep/er")); // a folder, whose place it can't take
 	CHECK(!writer.Close());
 	CHECK(test.Printed("deep/er"));
 	CHECK(!folder.Has("deep/er.tmp"));

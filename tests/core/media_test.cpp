@@ -8,8 +8,8 @@
 #include <iterator>
 
 #include "engine/client_records.h"
-#include "game/core/event.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
+#include "game/core/events/event.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -152,19 +152,19 @@ TEST_CASE("values stand in the file behind their tags") {
 	SaveTest test;
 	CHECK(Bytes([](CMedia& m) { m.Mark("CEvtTarget"); }) == "\x0A\0\0\0\x06\0\0\0\x0A\0\0\0\x14\0\0\0CEvtTarget"_b);
 	CHECK(Bytes([](CMedia& m) {
-		      bool yes = true;
-		      f32 one = 1;
-		      m.Archive(yes);
-		      m.Archive(one);
-	      }) == "\0\0\0\0\x01\x08\0\0\0\0\0\x80\x3F"_b);
+			  bool yes = true;
+			  f32 one = 1;
+			  m.Archive(yes);
+			  m.Archive(one);
+		  }) == "\0\0\0\0\x01\x08\0\0\0\0\0\x80\x3F"_b);
 	CHECK(Bytes([](CMedia& m) {
-		      char* none = nullptr;
-		      m.ArchiveString(none);
-	      }) == "\x10\0\0\0\x06\0\0\0\xFF\xFF\xFF\xFF"_b);
+			  char* none = nullptr;
+			  m.ArchiveString(none);
+		  }) == "\x10\0\0\0\x06\0\0\0\xFF\xFF\xFF\xFF"_b);
 	CHECK(Bytes([](CMedia& m) {
-		      f32 quaternion[4] = {0, 0, 0, 1};
-		      m.Archive(quaternion);
-	      }) == "\x0E\0\0\0\x08\0\0\0\0\0\x80\x3F\x08\0\0\0\0\0\0\0\x08\0\0\0\0\0\0\0\x08\0\0\0\0\0\0\0"_b);
+			  f32 quaternion[4] = {0, 0, 0, 1};
+			  m.Archive(quaternion);
+		  }) == "\x0E\0\0\0\x08\0\0\0\0\0\x80\x3F\x08\0\0\0\0\0\0\0\x08\0\0\0\0\0\0\0\x08\0\0\0\0\0\0\0"_b);
 
 	// The bone controllers of an entity's state alternate: number 0, angles 0, number 1, angles 1.
 	CEntityState state;
@@ -190,7 +190,8 @@ TEST_CASE("everything comes back, through either buffer") {
 			loaded.state = {};
 			loaded.buffer[0] = '\0';
 			loaded.none = reinterpret_cast<char*>(1);
-			CHECK_FALSE(Run(false, [&](CMedia& m) { loaded.Archive(m); }, false, smallBuffer));
+			CHECK_FALSE(Run(
+				false, [&](CMedia& m) { loaded.Archive(m); }, false, smallBuffer));
 			CHECK(loaded.none == nullptr);
 			CHECK(std::string(loaded.buffer) == "a text in a buffer");
 			CHECK(std::strlen(loaded.tagged) == 600);
@@ -249,10 +250,12 @@ TEST_CASE("a wrong tag fails the stream, and later values keep what they hold") 
 	for (const bool tolerant : {true, false}) {
 		u32 first = 5;
 		i32 second = 6;
-		CHECK(Run(false, [&](CMedia& m) {
-			m.Archive(first);
-			m.Archive(second);
-		}, tolerant));
+		CHECK(Run(
+			false, [&](CMedia& m) {
+				m.Archive(first);
+				m.Archive(second);
+			},
+			tolerant));
 		CHECK(first == 5);
 		CHECK(second == 6);
 		CHECK(test.Lines().empty() == tolerant);
@@ -263,7 +266,8 @@ TEST_CASE("a wrong tag fails the stream, and later values keep what they hold") 
 TEST_CASE("a wrong mark is told, and only a tolerant stream fails by it") {
 	SaveTest test;
 	Run(true, [](CMedia& m) { m.Mark("CDoor"); });
-	CHECK(Run(false, [](CMedia& m) { m.Mark("CItem"); }, true));
+	CHECK(Run(
+		false, [](CMedia& m) { m.Mark("CItem"); }, true));
 	CHECK(test.Lines().empty());
 	CHECK_FALSE(Run(false, [](CMedia& m) { m.Mark("CItem"); }));
 	CHECK(test.recorder.Has(LogKind::Error, "CMedia::Mark : corrupted file (mark 'CDoor' instead of 'CItem')"));
@@ -333,7 +337,8 @@ TEST_CASE("damaged files are refused without harm") {
 	const auto load = [&](const std::string& damaged) {
 		WriteFile(damaged);
 		Everything loaded;
-		return Run(false, [&](CMedia& m) { archive(loaded, m); }, true, true);
+		return Run(
+			false, [&](CMedia& m) { archive(loaded, m); }, true, true);
 	};
 
 	for (size_t length = 0; length < bytes.size(); length += 7) {

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "game/core/script.h"
+#include "game/core/text/tokenizer.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -123,7 +123,8 @@ TEST_CASE("files") {
 
 TEST_CASE("cut and altered texts are read to their end") {
 	TestHost test;
-	const std::string whole = "\xEF\xBB\xBF" "entity 'a b' // c\n{ \"origin\" 1 2 3 }\r\nname 'x' last";
+	const std::string whole = "\xEF\xBB\xBF"
+							  "entity 'a b' // c\n{ \"origin\" 1 2 3 }\r\nname 'x' last";
 	u32 seed = 7;
 	for (i32 round = 0; round < 3000; round++) {
 		std::string text = whole.substr(0, size_t(round) % (whole.size() + 1));

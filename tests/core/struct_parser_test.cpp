@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "game/core/struct_parser.h"
+#include "game/core/text/struct_parser.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -85,7 +85,7 @@ note "longer than it" visible true weight 1e-3 number b101
 )";
 
 std::string Replaced(std::string text, const std::string& what, const std::string& with) {
-	return text.replace(text.find(what), what.size(), with);   // throws when it isn't there
+	return text.replace(text.find(what), what.size(), with); // throws when it isn't there
 }
 
 const std::string goodText = Replaced(wholeText, ", // no comment", "");

@@ -6,8 +6,8 @@
 #include "game/core/crc32.h"
 #include "game/core/hash_table.h"
 #include "game/core/index_list.h"
-#include "game/core/parser_ex.h"
 #include "game/core/random.h"
+#include "game/core/text/parser_ex.h"
 #include "tests/support/test_host.h"
 
 TEST_CASE("in a hash table the newest entry of a key wins") {
@@ -164,7 +164,7 @@ TEST_CASE("random numbers repeat from a seed and reach both ends") {
 		CHECK(between < 5000);
 	}
 	CHECK(RandomBetween(7, 3) == 7);
-	CHECK(RandomBetween(INT32_MIN, INT32_MAX) < 0);   // wider than the numbers reach
+	CHECK(RandomBetween(INT32_MIN, INT32_MAX) < 0); // wider than the numbers reach
 }
 
 TEST_CASE("the lowest bit of a type") {

@@ -6,9 +6,9 @@
 #include "engine/cvar_record.h"
 #include "engine/number_text.h"
 #include "engine/text.h"
-#include "game/core/encodings.h"
-#include "game/core/path_text.h"
-#include "game/core/text_tools.h"
+#include "game/core/text/encodings.h"
+#include "game/core/text/path_text.h"
+#include "game/core/text/text_tools.h"
 #include "tests/support/test_host.h"
 
 TEST_CASE("a variable's text, float and integer are one value") {
@@ -44,7 +44,7 @@ TEST_CASE("numbers keep their point under a locale with a comma") {
 	TestFolder folder;
 	folder.Write("ascii", "<code_set_name> ASCII\nCHARMAP\n<U0000>..<U007F> /x00 all\nEND CHARMAP\n");
 	folder.Write("comma", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n");
-	std::system("localedef -c -f ./ascii -i ./comma ./here >/dev/null 2>&1");   // warns of the missing parts
+	std::system("localedef -c -f ./ascii -i ./comma ./here >/dev/null 2>&1"); // warns of the missing parts
 	setenv("LOCPATH", std::filesystem::current_path().c_str(), 1);
 	REQUIRE(std::setlocale(LC_ALL, "here"));
 	CHECK(std::to_string(1.5) == "1,500000");
@@ -95,7 +95,8 @@ TEST_CASE("names of files") {
 }
 
 TEST_CASE("texts change their encoding and back") {
-	const char* text = "Stra\xC3\x9F" "e \xD0\x96 \xE2\x82\xAC \xF0\x9F\x98\x80";
+	const char* text = "Stra\xC3\x9F"
+					   "e \xD0\x96 \xE2\x82\xAC \xF0\x9F\x98\x80";
 	CHECK(Utf8ToWide(text) == std::u16string(u"Stra\u00DFe \u0416 \u20AC \U0001F600"));
 	CHECK(WideToMultiByte(Utf8ToWide(text)) == std::string(text));
 	CHECK(Utf8ToWide("a\xFF\xC3") == std::u16string(u"a\uFFFD\uFFFD"));

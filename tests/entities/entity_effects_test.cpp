@@ -2,8 +2,8 @@
 
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/projectile.h"
-#include "game/world/client_effects.h"
+#include "game/creatures/projectiles/projectile.h"
+#include "game/effects/client_effects.h"
 #include "tests/entities/setting_game.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "game/creatures/projectile.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/world/physic.h"
-#include "game/world/flame.h"
-#include "game/world/item.h"
+#include "game/creatures/projectiles/projectile.h"
+#include "game/effects/flame.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/items/item.h"
+#include "game/physics/objects/base/physic.h"
 #include "tests/support/test_host.h"
 
 TEST_CASE("every type with a class makes an entity of that type") {

@@ -3,7 +3,7 @@
 
 #include "engine/math/box.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 
 struct EntityGame : TestGame {

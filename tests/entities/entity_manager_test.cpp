@@ -118,7 +118,7 @@ TEST_CASE("type keywords") {
 
 TEST_CASE("portals count their open doors") {
 	EntityGame game;
-	game.em.SetPortalOpen(0, true);    // without a level there are none
+	game.em.SetPortalOpen(0, true); // without a level there are none
 	game.em.m_nPortals = 3;
 	game.em.m_pPortalCounters.reset(new i32[3]{-1, -1, 0});
 	game.em.ResetPortal(0, false);
@@ -182,8 +182,13 @@ TEST_CASE("slots for attached items") {
 		i32 slot;
 		i32 counter;
 	} cases[] = {
-		{"", "medikit", 1, 32},    {"", "Gas_Mask", 0, 32},      {"", "grenade", 8, 32},  {"", "hat", 31, 31},
-		{"BackPrimary", "", 3, 32}, {"itembox9", "hat", 9, 32}, {"itembox10", "", -1, 32},
+		{"", "medikit", 1, 32},
+		{"", "Gas_Mask", 0, 32},
+		{"", "grenade", 8, 32},
+		{"", "hat", 31, 31},
+		{"BackPrimary", "", 3, 32},
+		{"itembox9", "hat", 9, 32},
+		{"itembox10", "", -1, 32},
 	};
 	for (const auto& test : cases) {
 		CAPTURE(test.tag);

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/number_text.h"
-#include "game/core/event.h"
+#include "game/core/events/event.h"
 #include "game/entities/entity_list.h"
 #include "tests/entities/entity_game.h"
 
@@ -138,9 +138,19 @@ TEST_CASE("entities by name") {
 		const char* name;
 		i32 index;
 	} cases[] = {
-		{"lamp", 1},     {"Lamp", NO_ENTITY},   {nullptr, NO_ENTITY},    {"UNNAMED", 0},           {" old lamp", 4},
-		{"$client0", 0}, {" $client0", 0},      {" $cli ent 0", 0},      {"$client", NO_ENTITY},   {"$clientx", 0},
-		{"$client-1", 0}, {"$client7", NO_ENTITY}, {"$client99999999999", NO_ENTITY},
+		{"lamp", 1},
+		{"Lamp", NO_ENTITY},
+		{nullptr, NO_ENTITY},
+		{"UNNAMED", 0},
+		{" old lamp", 4},
+		{"$client0", 0},
+		{" $client0", 0},
+		{" $cli ent 0", 0},
+		{"$client", NO_ENTITY},
+		{"$clientx", 0},
+		{"$client-1", 0},
+		{"$client7", NO_ENTITY},
+		{"$client99999999999", NO_ENTITY},
 	};
 	for (const auto& test : cases) {
 		CAPTURE(test.name);

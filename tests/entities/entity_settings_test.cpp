@@ -2,10 +2,10 @@
 
 #include "engine/math/vector.h"
 #include "game/core/game_cvars.h"
+#include "game/effects/client_effects.h"
 #include "game/entities/tag_array.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/physic_thread.h"
-#include "game/world/client_effects.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/world/stepper.h"
 #include "tests/entities/setting_game.h"
 
 static i32 FindSurface(const char* name) {
@@ -96,7 +96,7 @@ TEST_CASE("placing on the ground") {
 	CEntity& entity = game.AddPlain();
 	entity.origin = {1000, 5000, 1000};
 	game.Read(entity, "place_on_ground");
-	CHECK(entity.origin.y == doctest::Approx(10).epsilon(0.01));   // it stands on the lower side of its box
+	CHECK(entity.origin.y == doctest::Approx(10).epsilon(0.01)); // it stands on the lower side of its box
 
 	entity.m_dwType = ET_ITEM;
 	entity.origin.y = 5000;

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "game/core/events/event_names.h"
 #include "game/core/game_cvars.h"
-#include "game/core/event_names.h"
 #include "tests/entities/frame_game.h"
 #include "tests/entities/probe_entity.h"
 
@@ -116,7 +116,7 @@ TEST_CASE("a jump counts for one update") {
 		crate->m_vVelocity = {};
 		test.Advance(100);
 		crate->Update();
-		CHECK((crate->dwFlags & EF_TELEPORTED));   // the clients are still to hear of it
+		CHECK((crate->dwFlags & EF_TELEPORTED)); // the clients are still to hear of it
 		CHECK(crate->m_vVelocity == QVec3{});
 		CHECK(crate->room == 0);
 	}

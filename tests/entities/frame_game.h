@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "game/core/game_clock.h"
-#include "game/creatures/player.h"
+#include "game/creatures/player/player.h"
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 

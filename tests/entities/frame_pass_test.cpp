@@ -2,7 +2,7 @@
 
 #include "game/core/game_cvars.h"
 #include "game/physics/objects/simple_physic.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 #include "tests/entities/frame_game.h"
 
 TEST_CASE("a broadcast reaches every entity of its types in the next frame, once") {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 
 struct LevelGame : TestFolder, TestGame {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "game/ai/brain/ai_manager.h"
-#include "game/core/event_names.h"
-#include "game/core/level_state.h"
+#include "game/ai/ai_manager.h"
+#include "game/core/events/event_names.h"
+#include "game/level/level_state.h"
 #include "tests/entities/frame_game.h"
 
 static i32 CountText(const TestHost& test, const std::string& words) {
@@ -54,7 +54,7 @@ TEST_CASE("developers see rooms, entities and waiting events") {
 	gm->pConsole->SetVariableString("game_drawrooms", "2");
 	game.em.DrawDebugStats();
 	const size_t oneRoom = game.recorder.drawn.size();
-	CHECK(oneRoom == 3);   // the room's two boxes and the entity
+	CHECK(oneRoom == 3); // the room's two boxes and the entity
 	gm->pConsole->SetVariableString("game_drawrooms", "all");
 	game.recorder.drawn.clear();
 	game.em.DrawDebugStats();

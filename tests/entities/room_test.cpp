@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "game/core/stream/media.h"
-#include "game/physics/engine/quadtree_space.h"
-#include "game/physics/world/force_field.h"
-#include "game/physics/world/physic_thread.h"
+#include "engine/stream/media.h"
+#include "game/physics/forces/force_field.h"
+#include "game/physics/library/collision/quadtree_space.h"
+#include "game/physics/world/stepper.h"
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 

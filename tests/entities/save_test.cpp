@@ -6,14 +6,14 @@
 #include <filesystem>
 #include <random>
 
+#include "engine/stream/media.h"
 #include "game/core/game_clock.h"
-#include "game/core/level_state.h"
-#include "game/core/stream/media.h"
 #include "game/core/tagged_memory.h"
-#include "game/entities/entity_list_check.h"
+#include "game/entities/manager/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/level/level_state.h"
+#include "game/physics/world/stepper.h"
 #include "host/world/model_store.h"
 #include "tests/entities/entity_game.h"
 

@@ -7,8 +7,8 @@
 #include "engine/model.h"
 #include "engine/resources.h"
 #include "engine/world.h"
-#include "game/core/event_names.h"
-#include "game/core/script.h"
+#include "game/core/events/event_names.h"
+#include "game/core/text/tokenizer.h"
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 

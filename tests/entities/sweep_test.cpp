@@ -8,8 +8,8 @@
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
-#include "game/entities/trace_surroundings.h"
-#include "game/entities/trace_way.h"
+#include "game/entities/traces/trace_surroundings.h"
+#include "game/entities/traces/trace_way.h"
 #include "host/world/world.h"
 #include "tests/physics/world/crate.h"
 
@@ -117,11 +117,11 @@ struct Crowd : CrateGame {
 
 	static std::string MakeLevel() {
 		std::string text = "room shed\nvolume 50000 -1000 -50000  70000 20000 50000\nportal 1 yard shed  50000 1000 0\n"
-		                   "box 50000 -1000 -50000  70000 0 50000\nbox 47000 0 -1000  47500 4000 2000\n";
+						   "box 50000 -1000 -50000  70000 0 50000\nbox 47000 0 -1000  47500 4000 2000\n";
 		for (i32 i = 0; i < 8; i++) {
 			text += "object lift" + std::to_string(i) + " " + std::to_string(80 + i) + "\nat " + std::to_string(44000 + 1500 * i) +
 			        " 600 0  10 " + std::to_string(i * 35) + " 0\nbounds -500 -100 -200  500 300 200\n"
-			        "animation default frames 61 rate 30 loop\nkey 0  0 0 0\nkey 30  0 900 0\nkey last  0 0 0\n";
+			                                                 "animation default frames 61 rate 30 loop\nkey 0  0 0 0\nkey 30  0 900 0\nkey last  0 0 0\n";
 		}
 		return text;
 	}
@@ -183,14 +183,17 @@ struct Crowd : CrateGame {
 		}
 		const QVec3 place = AnyPlace();
 		switch (Pick(8)) {
-			case 0: entity->SetOrigin(entity->origin + QVec3{Between(-400, 400), 0, Between(-400, 400)}); break;
-			case 1: entity->SetPosition(place, {0, Between(0, 360), 0}, place.x < 50000 ? 0 : 1); break;
-			case 2: entity->SetLocalBox({{-Between(50, 500), 0, -200}, {300, Between(50, 1500), Between(50, 500)}}); break;
-			case 3: entity->SetEuler({Between(-30, 30), Between(0, 360), 0}); break;
-			case 4: entity->SetFlags(Pick(2), EF_HIDDEN); break;
-			case 5: entity->SetFlags(Pick(2), EF_NOT_SOLID); break;
-			case 6: entity->m_Link = g_pEM->GetEntityAt(0)->GetRef(); break;
-			case 7: if (!entity->GetMonster()) entity->Delete(); break;
+		case 0: entity->SetOrigin(entity->origin + QVec3{Between(-400, 400), 0, Between(-400, 400)}); break;
+		case 1: entity->SetPosition(place, {0, Between(0, 360), 0}, place.x < 50000 ? 0 : 1); break;
+		case 2: entity->SetLocalBox({{-Between(50, 500), 0, -200}, {300, Between(50, 1500), Between(50, 500)}}); break;
+		case 3: entity->SetEuler({Between(-30, 30), Between(0, 360), 0}); break;
+		case 4: entity->SetFlags(Pick(2), EF_HIDDEN); break;
+		case 5: entity->SetFlags(Pick(2), EF_NOT_SOLID); break;
+		case 6: entity->m_Link = g_pEM->GetEntityAt(0)->GetRef(); break;
+		case 7:
+			if (!entity->GetMonster())
+				entity->Delete();
+			break;
 		}
 	}
 

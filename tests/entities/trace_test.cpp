@@ -3,7 +3,7 @@
 #include "engine/model.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/hit_zones.h"
-#include "game/entities/trace_request.h"
+#include "game/entities/traces/trace_request.h"
 #include "tests/entities/frame_game.h"
 
 static const BBox RAY;

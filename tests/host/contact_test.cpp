@@ -107,15 +107,15 @@ TEST_CASE("spheres and capsules") {
 	Shapes yard;
 	yard.Sphere(100, {1000, 98, 1000});
 	CHECK(yard.count == 1);
-	CHECK(yard.All({0, -1, 0}, 2));          // into the level
+	CHECK(yard.All({0, -1, 0}, 2)); // into the level
 	for (f32 x = 1900; x < 2100; x += 12.5f) {
 		CAPTURE(x);
 		yard.Sphere(100, {x, 98, 1000});
 		CHECK(yard.All({0, -1, 0}, 2));
 		yard.Capsule(100, 1000, {x, 598, 1000});
-		CHECK(yard.All({0, 1, 0}, 2));       // out of it
+		CHECK(yard.All({0, 1, 0}, 2)); // out of it
 	}
-	yard.Sphere(100, {1000, -50, 1000});     // its middle has gone through the floor
+	yard.Sphere(100, {1000, -50, 1000}); // its middle has gone through the floor
 	CHECK(yard.All({0, -1, 0}, 150));
 
 	// A capsule against the wall stands on the floor and leans on its whole length.

@@ -43,7 +43,7 @@ TEST_CASE("A test can make single allocations fail") {
 	CHECK(im->Alloc(8, TAG_LEVEL) == nullptr);
 }
 
-#ifndef __SANITIZE_ADDRESS__   // it stops at a second release before the host can report it
+#ifndef __SANITIZE_ADDRESS__ // it stops at a second release before the host can report it
 TEST_CASE("A second release is reported and harmless") {
 	TestHost test;
 	void* block = im->Alloc(100, TAG_PERMANENT);

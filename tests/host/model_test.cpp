@@ -29,8 +29,8 @@ struct ModelFixture : WorldFixture {
 
 TEST_CASE("frame lines come exactly once, whatever the length of a frame") {
 	const char* const SHOT = "animation default loop\n"
-	                         "animation shot frames 31 rate 30 motion 300 -60\nserver 0 begin\nserver 10 fire\nserver 10 shell\nserver last stopaction\nclient 5 flash\n"
-	                         "animation walk frames 10 rate 10 loop\nserver 0 step left\nserver 9 step right\n";
+							 "animation shot frames 31 rate 30 motion 300 -60\nserver 0 begin\nserver 10 fire\nserver 10 shell\nserver last stopaction\nclient 5 flash\n"
+							 "animation walk frames 10 rate 10 loop\nserver 0 step left\nserver 9 step right\n";
 	for (f32 step : {0.001f, 0.0166667f, 0.1f, 1.0f / 3, 5.0f}) {
 		CAPTURE(step);
 		ModelFixture test;
@@ -75,9 +75,17 @@ TEST_CASE("lines by positions") {
 		f32 from, to;
 		std::vector<std::string> lines;
 	} cases[] = {
-		{0, 0, 0, 5, {"a", "b"}}, {0, 0, 5, 15, {"c"}},  {0, 0, 5, 5, {}},       {0, 0, 0, 0, {}},
-		{0, 0, 10, 2, {"c", "a"}}, {0, 1, 10, 7, {"a", "b"}}, {0x100, 0, 0, 0, {"a", "b", "c"}}, {1, 0, 0, 9, {"d"}},
-		{0x101, 0, 9, 9, {"d"}},  {2, -1, 0, 0, {"bbox -1 0 -1 1 2 1", "healths 50"}}, {0, 7, 0, 9, {}},
+		{0, 0, 0, 5, {"a", "b"}},
+		{0, 0, 5, 15, {"c"}},
+		{0, 0, 5, 5, {}},
+		{0, 0, 0, 0, {}},
+		{0, 0, 10, 2, {"c", "a"}},
+		{0, 1, 10, 7, {"a", "b"}},
+		{0x100, 0, 0, 0, {"a", "b", "c"}},
+		{1, 0, 0, 9, {"d"}},
+		{0x101, 0, 9, 9, {"d"}},
+		{2, -1, 0, 0, {"bbox -1 0 -1 1 2 1", "healths 50"}},
+		{0, 7, 0, 9, {}},
 	};
 	for (const auto& c : cases) {
 		FrameEventList list;

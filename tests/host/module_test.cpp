@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/stream/media.h"
 #include "engine/world.h"
-#include "game/core/stream/media.h"
 #include "tests/support/test_host.h"
 
 #include <utility>

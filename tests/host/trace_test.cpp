@@ -6,7 +6,7 @@
 #include <cstring>
 #include <random>
 
-static constexpr f64 KEPT = 0.03125;     // from each surface
+static constexpr f64 KEPT = 0.03125; // from each surface
 static const BBox BODY = {{-200, 0, -200}, {200, 1800, 200}};
 
 TEST_CASE("traces stop before walls, ramps and turned boxes") {
@@ -20,7 +20,7 @@ TEST_CASE("traces stop before walls, ramps and turned boxes") {
 		const char* what;
 		QVec3 start, end;
 		BBox box;
-		f64 way;             // to the surface and in all, square to the surface
+		f64 way; // to the surface and in all, square to the surface
 		f64 all;
 		QVec3 normal;
 		i32 surface;
@@ -28,13 +28,10 @@ TEST_CASE("traces stop before walls, ramps and turned boxes") {
 		{"a ray against the wall", {1000, 500, 1000}, {9000, 500, 1000}, {}, 4000, 8000, {-1, 0, 0}, 5},
 		{"a body against the wall", {1000, 10, 1000}, {9000, 10, 1000}, BODY, 3800, 8000, {-1, 0, 0}, 5},
 		{"a body that isn't centred", {1000, 10, 1000}, {9000, 10, 1000}, {{0, 0, 0}, {500, 10, 10}}, 3500, 8000, {-1, 0, 0}, 5},
-		{"a ray down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, {}, 4000 * std::cos(slope), 5000 * std::cos(slope),
-		 {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
+		{"a ray down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, {}, 4000 * std::cos(slope), 5000 * std::cos(slope), {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
 		// Its edge on the high side touches first, which is 200 units on and 100 units higher.
-		{"a body down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, BODY, 3900 * std::cos(slope), 5000 * std::cos(slope),
-		 {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
-		{"a ray against the corner side of a turned box", {7500 + 2000, 500, 7500 + 2000}, {7500, 500, 7500}, {},
-		 2000 * std::sqrt(2) - 500, 2000 * std::sqrt(2), {f32(std::sqrt(0.5)), 0, f32(std::sqrt(0.5))}, 9},
+		{"a body down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, BODY, 3900 * std::cos(slope), 5000 * std::cos(slope), {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
+		{"a ray against the corner side of a turned box", {7500 + 2000, 500, 7500 + 2000}, {7500, 500, 7500}, {}, 2000 * std::sqrt(2) - 500, 2000 * std::sqrt(2), {f32(std::sqrt(0.5)), 0, f32(std::sqrt(0.5))}, 9},
 		// Flat against the turned box's upright edge.
 		{"a body against the edge of a turned box", {7500, 10, 5000}, {7500, 10, 7500}, BODY, 2500 - half - 200, 2500, {0, 0, -1}, 9},
 		{"a body falls on the floor", {9000, 3000, 1000}, {9000, -1000, 1000}, BODY, 3000, 4000, {0, 1, 0}, 3},

@@ -52,7 +52,7 @@ public:
 	~TestFolder();
 
 	void Write(const std::string& name, const std::string& content) const;
-	std::string Read(const std::string& name) const;     // empty when there is none
+	std::string Read(const std::string& name) const; // empty when there is none
 	bool Has(const std::string& name) const;
 
 private:

@@ -1,9 +1,9 @@
 #include "game/ai/actor/actor.h"
 
 #include "engine/math/angles.h"
-#include "game/core/event.h"
+#include "game/core/events/event.h"
 #include "game/creatures/hit_zones.h"
-#include "game/entities/trace_request.h"
+#include "game/entities/traces/trace_request.h"
 
 CActor::CActor() {
 	m_dwType = ET_ACTOR;

@@ -1,7 +1,7 @@
 // The character that the AI drives.
 #pragma once
 
-#include "game/ai/brain/turn_angle.h"
+#include "game/ai/actor/turn_angle.h"
 #include "game/creatures/monster.h"
 
 class CBehavior;
@@ -16,7 +16,7 @@ enum ActorSettings : u32 {
 
 enum EMoveType : i32 {
 	EMT_MOVE_WALK = 3,
-	EMT_MOVE_ALTERNATIVE = 11    // with two guns
+	EMT_MOVE_ALTERNATIVE = 11 // with two guns
 };
 
 class CActor : public CMonster {
@@ -72,14 +72,14 @@ public:
 
 	CBehavior* m_pRootBehavior = nullptr;
 	TTurnAngle m_LegsYaw;
-	i32 m_nMonsterType = -1;                     // of the AI's brain
+	i32 m_nMonsterType = -1; // of the AI's brain
 	u32 m_dwActorSettings = 0;
 	i32 m_nPreferredWeapon = EWI_TOTAL;
 	i32 m_nMoveType = EMT_MOVE_WALK;
 	i32 m_nWishedMoveType = EMT_MOVE_WALK;
-	i32 m_nEnemyIndex = -1;                      // in the entity table
-	CTAIMaster* m_pMaster = nullptr;             // of the actor's squad
-	i32 m_nMasterSlot = -1;                      // in it
-	f32 m_fYawRotateLimit[2] = {60, 60};         // how far the aim goes up and down, in degrees
+	i32 m_nEnemyIndex = -1;              // in the entity table
+	CTAIMaster* m_pMaster = nullptr;     // of the actor's squad
+	i32 m_nMasterSlot = -1;              // in it
+	f32 m_fYawRotateLimit[2] = {60, 60}; // how far the aim goes up and down, in degrees
 	f32 m_PathfinderSettings[2] = {180, 1};
 };

@@ -2,9 +2,9 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/brain/tai_master.h"
-#include "game/ai/navigation/node_storage.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/tai_master.h"
 
 static constexpr f32 COSINE_45 = 0.7071f;
 

@@ -4,7 +4,7 @@
 #include "engine/types.h"
 
 enum AttackBrainFlags : u32 {
-	ABF_AIM_VALID = 0x80         // there is a point to aim at in this frame
+	ABF_AIM_VALID = 0x80 // there is a point to aim at in this frame
 };
 
 class CAttackBrain {

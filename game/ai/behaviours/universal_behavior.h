@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "game/ai/behaviours/behavior.h"
-#include "game/scripting/lua/lua_event_info.h"
-#include "game/scripting/lua/lua_sm_event.h"
-#include "game/scripting/lua/lua_sm_runner.h"
+#include "game/scripting/lua_machines/lua_event_info.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
+#include "game/scripting/lua_machines/lua_sm_runner.h"
 
 class CTAIBUniversal : public CBehavior, public CLuaSMRunner {
 public:
@@ -25,10 +25,10 @@ public:
 struct CLuaUBInfo {
 	TScriptObjectRef pBeh;
 	CLuaEventInfo beh_info;
-	i32 alarm = 0;                       // EAIAlarmType
-	i32 dist = 0;                        // to the enemy
-	i32 enemy_id = NO_ENTITY;            // or what raised the alarm
+	i32 alarm = 0;            // EAIAlarmType
+	i32 dist = 0;             // to the enemy
+	i32 enemy_id = NO_ENTITY; // or what raised the alarm
 	i32 self_id = NO_ENTITY;
 	std::optional<CLuaSMEvent> ev;
-	i32 beh_res = 0;                     // of the sub-behaviour that has ended
+	i32 beh_res = 0; // of the sub-behaviour that has ended
 };

@@ -6,25 +6,25 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/model.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
-#include "game/entities/entity_manager.h"
-#include "game/entities/trace_request.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/space.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/files/physic_loader_cache.h"
+#include "game/physics/files/physic_system_script.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/space.h"
 #include "game/physics/objects/physic_build.h"
+#include "game/physics/systems/physic_part_setup.h"
 #include "game/physics/world/physic_ids.h"
-#include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_part_setup.h"
 #include "game/physics/world/physic_rotation.h"
-#include "game/physics/world/physic_system_script.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
-static constexpr i32 MOST_PARTS = 64;   // of an object that stands alone
+static constexpr i32 MOST_PARTS = 64; // of an object that stands alone
 
 constexpr EventTable<CCompositePhysic> CCompositePhysic::s_Events = {
 	{ET_LoadPhysicFile, &CCompositePhysic::EH_LoadPhysicFile},
@@ -260,9 +260,9 @@ bool CCompositePhysic::ArePartsWhole() const {
 		return m_nParts == 0;
 	}
 	return dSpaceGetNumGeoms(m_pSpace) == m_nParts && std::all_of(m_pParts, m_pParts + m_nParts, [this](const PhysicGeomRecord& part) {
-		return part.geom && part.geom->type == dGeomTransformClass && dGeomTransformGetGeom(part.geom) &&
-		       dGeomGetSpace(part.geom) == m_pSpace;
-	});
+			   return part.geom && part.geom->type == dGeomTransformClass && dGeomTransformGetGeom(part.geom) &&
+		              dGeomGetSpace(part.geom) == m_pSpace;
+		   });
 }
 
 void CCompositePhysic::Archive(CMedia& media) {

@@ -1,8 +1,8 @@
 // A physics object of several shapes on one body.
 #pragma once
 
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/physic_geom_record.h"
-#include "game/physics/world/physic.h"
 
 class PhysicCompositeScript;
 namespace physics {
@@ -35,7 +35,7 @@ public:
 	i32 BuildPhysic(const PhysicPartSetup& part) override;
 
 	PhysicGeomRecord* m_pParts = nullptr;
-	physics::dxSpace* m_pSpace = nullptr;    // holds a transform for each part
+	physics::dxSpace* m_pSpace = nullptr; // holds a transform for each part
 	i32 m_nParts = 0;
 	char* m_szPhysicFile = nullptr;
 	i32 m_nPartsFrame = -1;

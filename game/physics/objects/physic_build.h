@@ -11,7 +11,7 @@ namespace physics {
 struct dxGeom;
 struct dxSpace;
 struct dMass;
-}
+} // namespace physics
 struct PhysicPartSetup;
 
 // --- Shapes

@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 PhysicGeomRecord::~PhysicGeomRecord() {
 	TaggedDelete(attachment);

@@ -30,10 +30,10 @@ struct PhysicGeomRecord {
 	void Archive(CMedia& media);
 
 	physics::dxGeom* geom = nullptr;
-	QVec3 rotation[3];               // axes in the world
+	QVec3 rotation[3]; // axes in the world
 	QVec3 position;
 	BBox localBox;
 	f32 localRotation[4] = {0, 0, 0, 1};
-	char* attachment = nullptr;      // name of the attached item that the shape belongs to; the record's own
+	char* attachment = nullptr; // name of the attached item that the shape belongs to; the record's own
 	u32 kind = PSH_NONE;
 };

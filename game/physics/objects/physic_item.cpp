@@ -1,6 +1,6 @@
 #include "game/physics/objects/physic_item.h"
 
-#include "game/entities/trace_request.h"
+#include "game/entities/traces/trace_request.h"
 #include "game/physics/world/physic_cvars.h"
 
 CPhysicItem::CPhysicItem() {

@@ -1,7 +1,7 @@
 // A dropped weapon, a medikit or another thing to pick up that rolls and falls.
 #pragma once
 
-#include "game/ai/brain/ai_item_info.h"
+#include "game/ai/ai_item_info.h"
 #include "game/physics/objects/physic_item_base.h"
 
 class CPhysicItem : public CPhysicItemBase {

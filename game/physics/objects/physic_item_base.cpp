@@ -1,6 +1,6 @@
 #include "game/physics/objects/physic_item_base.h"
 
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 
 CPhysicItemBase::CPhysicItemBase() {}
 

@@ -1,8 +1,8 @@
 // The base of the physics objects that come from a pool and go back there.
 #pragma once
 
+#include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/composite_physic.h"
-#include "game/physics/world/physic_pool.h"
 
 class CPhysicItemBase : public CCompositePhysic {
 public:
@@ -15,5 +15,5 @@ public:
 
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
-	u32 m_dwDeleteTimer = NO_TIME;           // game time at which it goes by itself
+	u32 m_dwDeleteTimer = NO_TIME; // game time at which it goes by itself
 };

@@ -6,21 +6,21 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/core/units.h"
-#include "game/entities/entity_manager.h"
-#include "game/entities/trace_request.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/construction.h"
-#include "game/physics/engine/primitives.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/files/physic_loader_cache.h"
+#include "game/physics/files/physic_system_script.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/constructions/construction.h"
 #include "game/physics/objects/physic_build.h"
+#include "game/physics/systems/physic_part_setup.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
-#include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_part_setup.h"
 #include "game/physics/world/physic_rotation.h"
-#include "game/physics/world/physic_system_script.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
@@ -124,7 +124,7 @@ void CSimplePhysic::BuildBody(bool enabled) {
 		return;
 	}
 	if (m_nGeomType != PSH_CAPSULE) {
-		m_nGeomType = PSH_BOX;   // the default cube, unless a file has told a shape
+		m_nGeomType = PSH_BOX; // the default cube, unless a file has told a shape
 	}
 	m_pBody = dBodyCreate(g_pPhysicThread->m_pWorld);
 	const QVec3 place = ToPhysic(origin);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/math/box.h"
-#include "game/physics/world/physic.h"
+#include "game/physics/objects/base/physic.h"
 
 class PhysicCompositeObject;
 
@@ -34,8 +34,8 @@ public:
 	physics::dxGeom* m_pGeom = nullptr;
 	QVec3 m_mRotation[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 	QVec3 m_vGeomPos;
-	u32 m_nGeomType = 0;             // PhysicShapeKind
-	BBox m_Box;                      // of the shape, round its own centre
+	u32 m_nGeomType = 0; // PhysicShapeKind
+	BBox m_Box;          // of the shape, round its own centre
 	f32 m_fCapsuleLength = 0;
 	f32 m_fCapsuleRadius = 0;
 

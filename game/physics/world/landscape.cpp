@@ -5,9 +5,9 @@
 #include "engine/game_import.h"
 #include "engine/world.h"
 #include "game/core/units.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/world/physic_flags.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/objects/base/physic_flags.h"
 
 using namespace physics;
 

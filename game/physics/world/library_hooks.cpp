@@ -5,15 +5,15 @@
 #include "engine/render.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/game_hooks.h"
-#include "game/physics/engine/joint.h"
-#include "game/physics/objects/physic_shadow.h"
-#include "game/physics/world/physic.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/game_hooks.h"
+#include "game/physics/library/joints/joint.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_joint.h"
 #include "game/physics/world/physic_rotation.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 

@@ -2,20 +2,20 @@
 
 #include <limits>
 
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/joint_contact.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/engine/world.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/library/joints/joint_contact.h"
+#include "game/physics/library/world.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/surfaces/physic_contact_type.h"
+#include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/landscape.h"
-#include "game/physics/world/physic.h"
-#include "game/physics/world/physic_contact_type.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
-static constexpr i32 NO_CONTACTS = 0x20;   // bit of game_physic_disable_update
+static constexpr i32 NO_CONTACTS = 0x20; // bit of game_physic_disable_update
 
 // Every pair uses the same records.
 static PhysicContact s_Contacts[MAX_PAIR_CONTACTS];

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/world/stepper.h"
 
 CPhysicBase g_PhysicWorldOwner(PBF_STATIC);
 CPhysicBase g_PhysicLeadShots;

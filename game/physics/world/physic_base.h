@@ -24,12 +24,12 @@ enum PhysicOwnerKind : i32 {
 };
 
 enum PhysicBaseFlags : i32 {
-	PBF_STATIC = 1   // two objects that both have it never touch
+	PBF_STATIC = 1 // two objects that both have it never touch
 };
 
 enum PhysicHitFlags : i32 {
-	PHF_EFFECT = 1,   // the materials make a sound or particles, and nobody has taken them
-	PHF_SECOND = 2    // the receiver is the pair's second object
+	PHF_EFFECT = 1, // the materials make a sound or particles, and nobody has taken them
+	PHF_SECOND = 2  // the receiver is the pair's second object
 };
 
 // The user data of every body, geom and joint that the game makes: whose it is, of what material,
@@ -53,10 +53,10 @@ public:
 
 	i32 m_nKind = POK_NONE;
 	void* m_pOwner = nullptr;
-	i32 m_nSurface = 0;              // material id
+	i32 m_nSurface = 0; // material id
 	i32 m_nHitFrame = -9999;
 	CPhysicBase* m_pHitOther = nullptr;
-	f32 m_fHitStrength = 0;          // depth in metres
+	f32 m_fHitStrength = 0; // depth in metres
 	f32 m_vHitPoint[4] = {};
 	i32 m_nFlags;
 

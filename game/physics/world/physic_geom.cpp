@@ -5,16 +5,16 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "game/core/units.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/objects/physic_shadow.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/breakable.h"
+#include "game/objects/custom.h"
+#include "game/objects/doors/door.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_flags.h"
-#include "game/physics/world/physic_thread.h"
-#include "game/world/breakable.h"
-#include "game/world/custom.h"
-#include "game/world/door.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
@@ -92,9 +92,9 @@ void PhysicSyncEntityGeoms() {
 namespace {
 
 struct BoxPlace {
-	QVec3 size;                          // metres
+	QVec3 size; // metres
 	QVec3 centre;
-	const QVec3* axes = nullptr;         // null keeps the geom's rotation
+	const QVec3* axes = nullptr; // null keeps the geom's rotation
 };
 
 } // namespace
@@ -118,9 +118,18 @@ static void PlaceBox(dxGeom* geom, const BoxPlace& place) {
 	dGeomSetPosition(geom, place.centre.x, place.centre.y, place.centre.z);
 	if (const QVec3* axes = place.axes) {
 		const dMatrix3 R = {
-			axes[0].x, axes[1].x, axes[2].x, 0,
-			axes[0].y, axes[1].y, axes[2].y, 0,
-			axes[0].z, axes[1].z, axes[2].z, 0,
+			axes[0].x,
+			axes[1].x,
+			axes[2].x,
+			0,
+			axes[0].y,
+			axes[1].y,
+			axes[2].y,
+			0,
+			axes[0].z,
+			axes[1].z,
+			axes[2].z,
+			0,
 		};
 		dGeomSetRotation(geom, R);
 	}

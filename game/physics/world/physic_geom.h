@@ -24,7 +24,7 @@ private:
 	void LeaveSync();
 	void SyncToEntity(CEntity* entity);
 
-	CEntity* m_pSyncEntity = nullptr;    // set while it waits for the synchronisation
+	CEntity* m_pSyncEntity = nullptr; // set while it waits for the synchronisation
 	CPhysicGeom* m_pNextSync = nullptr;
 };
 

@@ -1,7 +1,7 @@
 #include "game/physics/world/physic_ids.h"
 
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/space.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
 
 using namespace physics;
 

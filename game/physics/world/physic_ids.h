@@ -6,7 +6,7 @@
 namespace physics {
 struct dxBody;
 struct dxGeom;
-}
+} // namespace physics
 
 // 0 for null. The number of what is gone never comes again in the same process.
 i32 PhysicGeomToId(const physics::dxGeom* geom);

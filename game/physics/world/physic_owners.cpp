@@ -3,16 +3,16 @@
 #include <unordered_set>
 
 #include "engine/game_import.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/construction.h"
-#include "game/physics/engine/joint.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/world/physic.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/library/constructions/construction.h"
+#include "game/physics/library/joints/joint.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_geom.h"
-#include "game/physics/world/physic_joint.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/math/matrix.h"
-#include "game/physics/engine/common.h"
+#include "game/physics/library/common.h"
 
 inline QVec3 VectorToGame(const physics::dReal* vector) {
 	return {vector[0], vector[1], vector[2]};

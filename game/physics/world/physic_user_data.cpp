@@ -1,9 +1,9 @@
 // What a user data stands for, and how saves hold it.
 #include "engine/game_import.h"
 #include "engine/model.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/world/physic.h"
-#include "game/physics/world/physic_joint.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/objects/base/physic.h"
 
 // Numbers of user data in saves. From 0 on stand the entities, then the rooms, then the entities
 // whose place in the table another one holds, as a dead creature does for its ragdoll.

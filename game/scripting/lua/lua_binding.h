@@ -58,7 +58,7 @@ struct LuaProperty {
 };
 
 struct LuaText {
-	const char* text;    // null for nil
+	const char* text; // null for nil
 };
 
 template <class T>
@@ -70,8 +70,7 @@ template <class T>
 struct LuaParameter;
 
 template <class T>
-	requires(std::is_arithmetic_v<T> || std::is_enum_v<T>)
-struct LuaParameter<T> {
+requires(std::is_arithmetic_v<T> || std::is_enum_v<T>) struct LuaParameter<T> {
 	T value;
 
 	LuaParameter(const CLuaStack& stack, i32 index) {
@@ -147,8 +146,7 @@ struct LuaParameter<T&> : LuaParameter<T*> {
 
 // Records by value.
 template <class T>
-	requires(LuaClassId<T> != 0)
-struct LuaParameter<T> : LuaParameter<T&> {
+requires(LuaClassId<T> != 0) struct LuaParameter<T> : LuaParameter<T&> {
 	using LuaParameter<T&>::LuaParameter;
 	T Get() const { return *this->value; }
 };

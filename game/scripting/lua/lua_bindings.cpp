@@ -2,22 +2,22 @@
 
 #include <bit>
 
+#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/behavior_results.h"
-#include "game/ai/brain/alarm_types.h"
-#include "game/core/event_ids.h"
-#include "game/core/level_state.h"
-#include "game/entities/client_table.h"
+#include "game/clients/client_table.h"
+#include "game/clients/hud_constants.h"
+#include "game/core/events/event_ids.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/player/emotion_types.h"
+#include "game/effects/client_effects.h"
+#include "game/effects/sound_channels.h"
 #include "game/entities/entity_types.h"
-#include "game/physics/world/physic_flags.h"
+#include "game/level/level_state.h"
+#include "game/objects/items/attach_slots.h"
+#include "game/physics/objects/base/physic_flags.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/weapons/weapon_ids.h"
-#include "game/world/attach_slots.h"
-#include "game/world/client_effects.h"
-#include "game/world/emotion_types.h"
-#include "game/world/hud_constants.h"
-#include "game/world/means_of_death.h"
-#include "game/world/sound_channels.h"
 
 void RegisterScriptBindings(CLuaState& state) {
 	RegisterScriptClasses(state);

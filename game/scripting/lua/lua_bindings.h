@@ -18,13 +18,13 @@ void RegisterMonsterClass(CLuaState& state);
 void RegisterActorClass(CLuaState& state);
 void RegisterPlayerClass(CLuaState& state);
 void RegisterItemClass(CLuaState& state);
-void RegisterBehaviorClasses(CLuaState& state);          // CLuaEventInfo, CLuaSMEvent, CBehavior
+void RegisterBehaviorClasses(CLuaState& state); // CLuaEventInfo, CLuaSMEvent, CBehavior
 void RegisterEntityManagerClass(CLuaState& state);
 void RegisterUniversalBehaviorClasses(CLuaState& state); // CLuaUBInfo, CTAIBUniversal
 void RegisterStateMachineClasses(CLuaState& state);      // CLuaStateMachine, CLuaSMInfo
 void RegisterVariablesClass(CLuaState& state);
-void RegisterValueClasses(CLuaState& state);             // QEuler, QVec3, CVarsContainer
-void RegisterEmotionClasses(CLuaState& state);           // TEmotionStatus, CEmotion, CEmotionSystem
+void RegisterValueClasses(CLuaState& state);   // QEuler, QVec3, CVarsContainer
+void RegisterEmotionClasses(CLuaState& state); // TEmotionStatus, CEmotion, CEmotionSystem
 void RegisterStatisClass(CLuaState& state);
 void RegisterClockClass(CLuaState& state);
 

@@ -1,12 +1,12 @@
 // What the game tells the level's scripts.
 #include "game/core/game_cvars.h"
-#include "game/core/text_tools.h"
-#include "game/creatures/player.h"
-#include "game/creatures/statis_manager.h"
-#include "game/editors/entity_editor.h"
-#include "game/entities/entity_manager.h"
-#include "game/scripting/lua/lua_event_info.h"
+#include "game/core/text/text_tools.h"
+#include "game/creatures/player/player.h"
+#include "game/creatures/player/statis_manager.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/scripting/lua_machines/lua_event_info.h"
 
 static bool IsEditing() {
 	return g_pEntityEditor;
@@ -111,7 +111,7 @@ const char* CLuaScript::GetSpawnPosition(CEntity* player) {
 	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE || name.IsNil()) {
 		return nullptr;
 	}
-	return TempFormat("%s", name.ToString());   // the script may drop its own text
+	return TempFormat("%s", name.ToString()); // the script may drop its own text
 }
 
 void CLuaScript::OnChangeSMVar(const char* name, f32 oldValue, f32 newValue) {
@@ -147,7 +147,7 @@ void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 		}
 		return;
 	}
-	const std::string own = NameForPlayerOr("OnDead", *listener);   // before a script can delete the entity
+	const std::string own = NameForPlayerOr("OnDead", *listener); // before a script can delete the entity
 	Call("OnDeadCommon", {entity, killer, kind});
 	Call(own, {entity, killer, kind});
 }

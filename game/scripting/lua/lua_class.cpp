@@ -1,6 +1,6 @@
 // Script classes: tables of members, which are the metatables of their objects.
 #include "engine/game_import.h"
-#include "game/core/text_tools.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
 CLuaState* lua_getowner(lua_State* L) {

@@ -50,12 +50,12 @@ struct Maker {
 	std::string inner = {};
 	i32 innerCount = 0;
 
-	size_t Free() const { return locals + 1; }     // the first register behind the variables
+	size_t Free() const { return locals + 1; } // the first register behind the variables
 
 	void Write(std::string& out, const char* source) {
 		code.push_back(MakeABC(OP_RETURN, 0, 1, 0));
 		source ? AppendText(out, source) : Append(out, size_t(0));
-		Append(out, i32(0));                       // lines
+		Append(out, i32(0)); // lines
 		Append(out, i32(0));
 		out += {char(captured), 1, 0, char(Free() + 2)};
 		Append(out, i32(code.size()));
@@ -64,13 +64,13 @@ struct Maker {
 		}
 		Append(out, i32(constants.size()));
 		for (f64 constant : constants) {
-			out += char(3);                        // a number
+			out += char(3); // a number
 			Append(out, constant);
 		}
 		Append(out, innerCount);
 		out += inner;
 		for (i32 i = 0; i < 3; i++) {
-			Append(out, i32(0));                   // lines and names for debugging
+			Append(out, i32(0)); // lines and names for debugging
 		}
 	}
 };
@@ -85,7 +85,7 @@ public:
 	bool Make(const std::vector<i32>& functions, const std::vector<i32>& outer, const char* source, std::string& out);
 
 private:
-	using Places = std::map<i32, u32>;             // variable -> the instruction that captures it
+	using Places = std::map<i32, u32>; // variable -> the instruction that captures it
 
 	const std::vector<i32>& VariablesOf(i32 function) const { return closures.functions[size_t(function)].variables; }
 	std::vector<i32> ChooseLocals(const std::vector<i32>& functions, const Places& places) const;
@@ -94,7 +94,7 @@ private:
 	bool MakeGroup(const std::vector<i32>& group, const Places& places, Maker& maker);
 
 	const LuaClosures& closures;
-	std::vector<i32> leaders;                      // of variables that some function joins
+	std::vector<i32> leaders; // of variables that some function joins
 };
 
 std::vector<i32> Compiler::ChooseLocals(const std::vector<i32>& functions, const Places& places) const {
@@ -130,7 +130,7 @@ std::vector<std::vector<i32>> Compiler::FindGroups(const std::vector<i32>& funct
 		return {};
 	}
 	std::iota(leaders.begin(), leaders.end(), 0);
-	std::map<i32, i32> firstOf;                    // function -> its first variable without a place
+	std::map<i32, i32> firstOf; // function -> its first variable without a place
 	for (i32 function : functions) {
 		for (i32 variable : VariablesOf(function)) {
 			if (!places.count(variable)) {

@@ -13,11 +13,11 @@
 class LuaClosures {
 public:
 	struct Function {
-		std::string code;                // as the interpreter writes it
-		std::vector<i32> variables;      // in the order in which it captures them
+		std::string code;           // as the interpreter writes it
+		std::vector<i32> variables; // in the order in which it captures them
 	};
 	struct Variable {
-		i32 function;                    // one that captures it, and as which
+		i32 function; // one that captures it, and as which
 		i32 place;
 	};
 

@@ -20,7 +20,7 @@ public:
 	const char* EvalWatch(const char* expression);
 	const BreakpointList* GetBreakpoints();
 
-	u8 m_bBroken = 0;            // scripts stand still
+	u8 m_bBroken = 0; // scripts stand still
 };
 
 extern CLuaDebugger* g_pLuaDebugger;

@@ -16,7 +16,7 @@ enum RegistrySlot : i32 {
 enum ClassField : i32 {
 	CLASS_NAME = 1,
 	CLASS_ID = 2,
-	CLASS_GETTERS = 3,            // name -> function
+	CLASS_GETTERS = 3, // name -> function
 	CLASS_SETTERS = 4
 };
 
@@ -25,7 +25,7 @@ inline constexpr char ARRAY_OWNER[] = "owner";
 
 // What the module's copies of one script value share. Outlives the state when they do.
 struct LuaAnchor {
-	CLuaState* state;             // null after it was closed
+	CLuaState* state; // null after it was closed
 	i32 slot;
 	i32 users;
 	LuaAnchor* previous;

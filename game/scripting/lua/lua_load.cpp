@@ -6,7 +6,7 @@
 #include "engine/file_system.h"
 #include "engine/game_import.h"
 #include "game/scripting/lua/lua_internals.h"
-#include "game/scripting/lua/script_text.h"
+#include "game/scripting/lua/old_syntax.h"
 
 // False when the file can't be opened, or not be read to its end.
 static bool ReadFile(const char* name, std::string& text) {
@@ -58,13 +58,15 @@ template <class Load>
 LuaStatus CLuaState::LoadAndRun(Load load) {
 	LuaStatus loaded = LS_DONE;
 	std::string error;
-	const LuaStatus run = ::RunProtected(*this, [&](lua_State* L) {
-		loaded = load();
-		if (loaded) {
-			lua_error(L);
-		}
-		lua_call(L, 0, 0);
-	}, &error);
+	const LuaStatus run = ::RunProtected(
+		*this, [&](lua_State* L) {
+			loaded = load();
+			if (loaded) {
+				lua_error(L);
+			}
+			lua_call(L, 0, 0);
+		},
+		&error);
 	if (run) {
 		Alert(error);
 	}

@@ -2,8 +2,8 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/universal_behavior.h"
-#include "game/creatures/player.h"
-#include "game/world/item.h"
+#include "game/creatures/player/player.h"
+#include "game/objects/items/item.h"
 
 CEntity* LuaObject::GetEntity() const {
 	return owner == ENTITY && !find ? TEntityRef(index, EntityUid(serial)).Get() : nullptr;

@@ -4,7 +4,7 @@
 #include <functional>
 #include <type_traits>
 
-#include "game/core/entity_ref.h"
+#include "game/entities/entity_ref.h"
 #include "game/scripting/lua/lua_classes.h"
 #include "game/scripting/lua/script_object.h"
 
@@ -12,22 +12,22 @@
 // asks Get for it at each use, and gets null when the object is gone or isn't of that type.
 struct LuaObject {
 	enum Owner : u8 {
-		ENTITY,      // an entity, or a part of one
-		OBJECT,      // a CScriptObject, or a part of one
-		MODULE,      // something of which the module has one
-		RECORD,      // a value of the script's own, which lies behind this in the userdata
-		COLLECTED    // see CLuaState::CloneToCollect
+		ENTITY,   // an entity, or a part of one
+		OBJECT,   // a CScriptObject, or a part of one
+		MODULE,   // something of which the module has one
+		RECORD,   // a value of the script's own, which lies behind this in the userdata
+		COLLECTED // see CLuaState::CloneToCollect
 	};
 	using Find = void* (*)(void* owner, i32 number);
 
 	Owner owner;
-	i32 classId;                          // the script class
-	i32 index;                            // of the entity or object
+	i32 classId; // the script class
+	i32 index;   // of the entity or object
 	i32 serial;
-	i32 number;                           // for the search
+	i32 number; // for the search
 	union {
-		Find find;                        // from the owner to its part; null for the owner itself
-		void (*destroy)(void* record);    // may be null
+		Find find;                     // from the owner to its part; null for the owner itself
+		void (*destroy)(void* record); // may be null
 		void* address;
 	};
 

@@ -1,15 +1,15 @@
 #include "game/scripting/lua/lua_script.h"
 
 #include "engine/game_import.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"
-#include "game/editors/entity_editor.h"
+#include "game/editors/entities/entity_editor.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/scripting/lua/lua_debugger.h"
 #include "game/scripting/lua/lua_serializer.h"
-#include "game/scripting/lua/lua_sm_storage.h"
+#include "game/scripting/lua_machines/lua_sm_storage.h"
 
 CLuaScript* g_pLuaScript = nullptr;
 

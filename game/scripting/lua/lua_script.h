@@ -50,12 +50,12 @@ public:
 	// those are only called for entities that have asked for them. A function that fails counts as missing.
 
 	// --- Level and clients ---
-	void OnLevelStart();                     // works once for each level
+	void OnLevelStart(); // works once for each level
 	void OnLevelEnd();
 	void OnFinishVideo();
 	void OnGameTimerEnd();
-	bool IsSavingAllowed();                  // true without a function
-	bool IsCanAcceptItem(i32 first, i32 second, const char* item);   // the same
+	bool IsSavingAllowed();                                        // true without a function
+	bool IsCanAcceptItem(i32 first, i32 second, const char* item); // the same
 	void OnCreateEntity(i32 entity, u32 type);
 	void OnPlayerConnect(CEntity* player);
 	void OnPlayerDisconnect(CEntity* player);

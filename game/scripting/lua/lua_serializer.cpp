@@ -4,7 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/text.h"
-#include "game/core/script_text.h"
+#include "game/core/text/quoted_text.h"
 #include "game/scripting/lua/lua_internals.h"
 
 // The names that the file gives to what it works with.
@@ -17,23 +17,26 @@ static constexpr i32 ENTRIES_IN_PART = 5000;
 static constexpr size_t TEXT_IN_MEMORY = 1 << 16;
 
 // Places on the stack while values are collected and written.
-enum : int { AT_OBJECTS = 1, AT_NUMBERS = 2, AT_VARIABLES = 3 };
+enum : int { AT_OBJECTS = 1,
+	         AT_NUMBERS = 2,
+	         AT_VARIABLES = 3 };
 
 static constexpr char NATIVE_FUNCTIONS[] = "native_functions";
 
-LuaStateSerializer::LuaStateSerializer(CLuaState& owner) :
-	m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
+LuaStateSerializer::LuaStateSerializer(CLuaState& owner) : m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
 
 bool LuaStateSerializer::Save(const char* fileName) {
 	const auto run = [&](void (LuaStateSerializer::*step)(lua_State*)) {
 		std::string error;
-		const LuaStatus status = RunProtected(m_Owner, [&](lua_State* L) {
-			luaL_checkstack(L, 20, "too many values");
-			for (const CLuaValue* list : {&m_Objects, &m_Numbers, &m_Variables}) {
-				list->PushTo(L, m_Owner);
-			}
-			(this->*step)(L);
-		}, &error);
+		const LuaStatus status = RunProtected(
+			m_Owner, [&](lua_State* L) {
+				luaL_checkstack(L, 20, "too many values");
+				for (const CLuaValue* list : {&m_Objects, &m_Numbers, &m_Variables}) {
+					list->PushTo(L, m_Owner);
+				}
+				(this->*step)(L);
+			},
+			&error);
 		if (status != LS_DONE) {
 			gm->Warning(0, "The scripts' values can't be saved in '%s': %s", fileName, error.c_str());
 		}

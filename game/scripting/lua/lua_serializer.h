@@ -39,14 +39,14 @@ private:
 	void EndPart();
 
 	CLuaState& m_Owner;
-	CLuaValue m_Objects;                 // number -> table or function
-	CLuaValue m_Numbers;                 // table or function -> its number, or how the file finds it, or false
-	CLuaValue m_Variables;               // number of a captured variable -> value
-	std::vector<i32> m_Places;           // number of an object -> its place among the tables or functions
-	std::vector<i32> m_FunctionNumbers;  // the reverse for functions
+	CLuaValue m_Objects;                // number -> table or function
+	CLuaValue m_Numbers;                // table or function -> its number, or how the file finds it, or false
+	CLuaValue m_Variables;              // number of a captured variable -> value
+	std::vector<i32> m_Places;          // number of an object -> its place among the tables or functions
+	std::vector<i32> m_FunctionNumbers; // the reverse for functions
 	LuaClosures m_Closures;
 	i32 m_nTables = 0;
-	i32 m_nEntries = 0;                  // in the part that is being written
+	i32 m_nEntries = 0; // in the part that is being written
 	std::string m_Text;
 	bool m_bGood = true;
 };

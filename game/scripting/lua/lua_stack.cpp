@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "engine/text.h"
-#include "game/core/text_tools.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
 static_assert(LT_NIL == LUA_TNIL && LT_LIGHT_USERDATA == LUA_TLIGHTUSERDATA && LT_NUMBER == LUA_TNUMBER);
@@ -51,7 +51,7 @@ static bool HasClass(lua_State* L, i32 classId) {
 
 static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& value, i32 classId) {
 	if (!HasClass(L, classId)) {
-		owner.GetClassTable(classId);      // reports it, too
+		owner.GetClassTable(classId); // reports it, too
 		owner.Error(TempFormat("User type '%d' not exist", classId));
 		lua_pushnil(L);
 	} else if (value.kind == LuaArgument::RECORD) {

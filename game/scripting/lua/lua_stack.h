@@ -7,7 +7,7 @@
 struct LuaArgError {
 	i32 index = 0;
 	bool isArray = false;
-	const char* expected = nullptr;      // null: the name of the class
+	const char* expected = nullptr; // null: the name of the class
 	i32 classId = 0;
 };
 
@@ -26,7 +26,7 @@ public:
 	f64 GetNumber(i32 index) const;
 	i32 GetInteger(i32 index) const { return LuaNumberToInteger(GetNumber(index)); }
 	bool GetBoolean(i32 index) const;
-	const char* GetText(i32 index) const;          // as CLuaValue::ToString
+	const char* GetText(i32 index) const; // as CLuaValue::ToString
 	// The module's object; null when it is gone, or of another type.
 	template <class T>
 	T* GetObject(i32 index) const {
@@ -36,8 +36,8 @@ public:
 	LuaObject* GetLuaObject(i32 index) const;
 
 	// --- Checks by which overloaded functions find the form that fits; they report nothing ---
-	bool IsNoObject(i32 index, LuaArgError& error) const;            // not given, or nil
-	bool IsNumber(i32 index, LuaArgError& error) const;              // or a text that reads as one
+	bool IsNoObject(i32 index, LuaArgError& error) const; // not given, or nil
+	bool IsNumber(i32 index, LuaArgError& error) const;   // or a text that reads as one
 	bool IsString(i32 index, LuaArgError& error) const;
 	bool IsBoolean(i32 index, LuaArgError& error) const;
 	bool IsUserType(i32 index, const char* className, LuaArgError& error) const;

@@ -98,7 +98,7 @@ void CLuaState::OpenLibraries() {
 		const char* name;
 		lua_CFunction open;
 	} LIBRARIES[] = {
-		{LUA_COLIBNAME, nullptr},      // comes with the base library
+		{LUA_COLIBNAME, nullptr}, // comes with the base library
 		{"_G", luaopen_base},
 		{LUA_STRLIBNAME, luaopen_string},
 		{LUA_MATHLIBNAME, luaopen_math},

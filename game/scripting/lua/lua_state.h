@@ -20,12 +20,12 @@ enum LuaStatus : i32 {
 };
 
 enum class LuaCall {
-	MISSING,     // there is no such function
-	FAILED,      // its message went to the developer print
+	MISSING, // there is no such function
+	FAILED,  // its message went to the developer print
 	DONE
 };
 
-// Scripts may be written for version 5.0 of the language, see script_text.h and old_library.cpp.
+// Scripts may be written for version 5.0 of the language, see old_syntax.h and old_library.cpp.
 //
 // Whatever can fail in the interpreter runs protected, so an error in a script never reaches the code that
 // called it, and nothing stays on the stack. Where module code runs inside a script, an error unwinds it
@@ -97,7 +97,7 @@ public:
 	// Nil, with a report, when there is none.
 	CLuaValue GetClassTable(const char* name);
 	CLuaValue GetClassTable(i32 classId);
-	const char* GetClassName(i32 classId);            // or null
+	const char* GetClassName(i32 classId); // or null
 	// For an object that scripts alone will hold: the collector, with the object as its light argument, runs
 	// once when the last script value of the object is gone. To be handed to scripts as the result says.
 	template <class T>
@@ -111,9 +111,9 @@ public:
 
 	CLuaValue globals;
 	CLuaStack stack{*this};
-	bool m_bMessages = true;          // messages of the interpreter are printed
-	CLuaValue user_type_storage;      // class number -> class
-	CLuaValue user_type_gc;           // address -> collector
+	bool m_bMessages = true;     // messages of the interpreter are printed
+	CLuaValue user_type_storage; // class number -> class
+	CLuaValue user_type_gc;      // address -> collector
 
 	// --- For the binding itself, see lua_internals.h ---
 	// The running coroutine, or the main one.

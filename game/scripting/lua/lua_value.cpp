@@ -1,10 +1,10 @@
 #include "game/scripting/lua/lua_value.h"
 
-#include "game/core/text_tools.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
 i32 LuaNumberToInteger(f64 number) {
-	constexpr f64 LIMIT = 9223372036854775808.0;   // 2 to the 63rd
+	constexpr f64 LIMIT = 9223372036854775808.0; // 2 to the 63rd
 	return number > -LIMIT && number < LIMIT ? i32(u32(u64(i64(number)))) : 0;
 }
 
@@ -78,7 +78,15 @@ static void WithValue(const CLuaValue& value, CLuaState* state, Work work) {
 
 const char* CLuaValue::TypeName() const {
 	static constexpr const char* NAMES[] = {
-		"nil", "boolean", "userdata", "number", "string", "table", "function", "userdata", "thread",
+		"nil",
+		"boolean",
+		"userdata",
+		"number",
+		"string",
+		"table",
+		"function",
+		"userdata",
+		"thread",
 	};
 	return NAMES[GetType()];
 }
@@ -120,7 +128,9 @@ bool CLuaValue::ToBoolean() const {
 
 const char* CLuaValue::ToString() const {
 	if (!anchor) {
-		return type == LT_NIL ? nullptr : type == LT_NUMBER ? TempFormat("%.14g", number) : number != 0 ? "true" : "false";
+		return type == LT_NIL ? nullptr : type == LT_NUMBER ? TempFormat("%.14g", number)
+		                              : number != 0         ? "true"
+		                                                    : "false";
 	}
 	const char* text = nullptr;
 	WithValue(*this, anchor->state, [&](lua_State* L) { text = ToText(L, -1); });

@@ -55,7 +55,7 @@ public:
 	const char* TypeName() const;
 	bool IsNil() const { return GetType() == LT_NIL; }
 	bool IsNotNil() const { return !IsNil(); }
-	bool IsNumber() const;                         // or a text that reads as one
+	bool IsNumber() const; // or a text that reads as one
 	bool IsString() const { return GetType() == LT_STRING; }
 	bool IsTable() const { return GetType() == LT_TABLE; }
 	bool IsFunction() const { return GetType() == LT_FUNCTION; }
@@ -77,12 +77,12 @@ public:
 		return object ? object->Get<T>() : nullptr;
 	}
 	LuaObject* GetLuaObject() const;
-	void* ToUserPointer() const;                   // its address, to tell objects apart
+	void* ToUserPointer() const; // its address, to tell objects apart
 
 	// --- Conversions ---
-	f64 ToNumber() const;                          // 0 for what is no number
+	f64 ToNumber() const; // 0 for what is no number
 	i32 ToInteger() const { return LuaNumberToInteger(ToNumber()); }
-	bool ToBoolean() const;                        // false only for nil and false
+	bool ToBoolean() const; // false only for nil and false
 	// Null for nil. The text of a string lives as long as the string, others until 16 more were made.
 	const char* ToString() const;
 
@@ -94,7 +94,7 @@ public:
 	CLuaValue CreateTable(const LuaArgument& key, i32 arraySize = 0, i32 hashSize = 0) const;
 	// A copy with copies of all tables in it; other values are returned as they are.
 	CLuaValue Clone() const;
-	CLuaValue GetMetatable() const;                // nil without one
+	CLuaValue GetMetatable() const; // nil without one
 	void SetMetatable(const CLuaValue& metatable) const;
 
 	// --- Members of script classes; for the global table: global functions and properties ---
@@ -121,6 +121,6 @@ private:
 	void WithTable(Work work) const;
 
 	LuaType type = LT_NIL;
-	f64 number = 0;                                // of a number or boolean
-	LuaAnchor* anchor = nullptr;                   // of everything else
+	f64 number = 0;              // of a number or boolean
+	LuaAnchor* anchor = nullptr; // of everything else
 };

@@ -1,8 +1,8 @@
 // What the libraries of version 5.0 did otherwise: scripts written for them go on working.
 #include "game/scripting/lua/lua_internals.h"
-#include "game/scripting/lua/script_text.h"
+#include "game/scripting/lua/old_syntax.h"
 
-// --- Loading: every script passes the conversion of script_text.h
+// --- Loading: every script passes the conversion of old_syntax.h
 
 static int ReturnLoaded(lua_State* L, LuaStatus status) {
 	if (status == LS_DONE) {
@@ -61,7 +61,7 @@ static int LoopValues(lua_State* L) {
 		return lua_gettop(L);
 	}
 	lua_settop(L, 1);
-	lua_pushvalue(L, lua_upvalueindex(1));   // "next"
+	lua_pushvalue(L, lua_upvalueindex(1)); // "next"
 	lua_insert(L, 1);
 	return 2;
 }
@@ -267,11 +267,16 @@ void AddOldLibrary(lua_State* L, CLuaState& owner) {
 		const char* name;
 		lua_CFunction function;
 	} TABLE_FUNCTIONS[] = {
-		{"getn", TableGetSize},       {"setn", TableSetSize}, {"insert", TableInsert}, {"remove", TableRemove},
-		{"foreachi", TableForEachIndex}, {"concat", TableConcat}, {"sort", TableSort},
+		{"getn", TableGetSize},
+		{"setn", TableSetSize},
+		{"insert", TableInsert},
+		{"remove", TableRemove},
+		{"foreachi", TableForEachIndex},
+		{"concat", TableConcat},
+		{"sort", TableSort},
 	};
 	const int top = lua_gettop(L);
-	lua_newtable(L);                      // the sizes, which don't keep their lists alive
+	lua_newtable(L); // the sizes, which don't keep their lists alive
 	lua_newtable(L);
 	lua_pushliteral(L, "k");
 	SetRawField(L, -2, "__mode");

@@ -11,7 +11,7 @@ struct TScriptObjectRef {
 	i32 slot = -1;
 	i32 serial = 0;
 
-	CScriptObject* Get() const;   // null when the object is gone
+	CScriptObject* Get() const; // null when the object is gone
 };
 
 // To be derived from by whatever is handed to scripts and is neither an entity nor a part of something
@@ -19,7 +19,7 @@ struct TScriptObjectRef {
 class CScriptObject {
 public:
 	CScriptObject() = default;
-	CScriptObject(const CScriptObject&) {}                              // a copy is another object
+	CScriptObject(const CScriptObject&) {} // a copy is another object
 	CScriptObject& operator=(const CScriptObject&) { return *this; }
 	virtual ~CScriptObject();
 

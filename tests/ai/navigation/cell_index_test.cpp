@@ -3,8 +3,8 @@
 #include <cfloat>
 #include <set>
 
-#include "game/ai/brain/ai_cvars.h"
-#include "game/ai/navigation/index_cell_cache.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/navigation/graph/index_cell_cache.h"
 #include "game/core/random.h"
 #include "tests/ai/navigation/nav_game.h"
 

@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain.h"
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/finding_criteria.h"
+#include "game/ai/navigation/search/finding_criteria.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -49,7 +49,7 @@ struct LinkGame : PathGame {
 	}
 };
 
-}
+} // namespace
 
 TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra") {
 	TCommonMovement common = Make<TCommonMovement>();

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/nav_trace.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "tests/ai/navigation/nav_game.h"
 
 // Two nodes a metre apart that claim to have a door between them.

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/link_locker.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -20,7 +20,7 @@ constexpr BBox ON_NODE = {{900, -100, -100}, {1100, 100, 100}};
 constexpr BBox BESIDE_LINK = {{100, -100, 150}, {200, 100, 250}};
 const Ids NONE = {0, 0, 0, 0, 0, 0, 0};
 
-}
+} // namespace
 
 TEST_CASE_FIXTURE(LockerGame, "a locker holds links, and if asked nodes, until it lets go") {
 	CLinkLocker locker;

@@ -4,9 +4,9 @@
 #include <filesystem>
 
 #include "engine/math/vector.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
-#include "game/ai/navigation/node_storage.h"
-#include "game/core/level_state.h"
+#include "game/level/level_state.h"
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 
@@ -14,7 +14,7 @@ struct NavGame : TestFolder, EntityGame {
 	struct Link {
 		i32 from, to;
 		u32 flags = 0;
-		f32 length = 0;              // 0: the straight way
+		f32 length = 0; // 0: the straight way
 		u8 badCount = 1;
 	};
 

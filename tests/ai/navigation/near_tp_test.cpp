@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/navigation/near_tp_criteria.h"
+#include "game/ai/navigation/search/near_tp_criteria.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -44,7 +44,7 @@ struct CorridorGame : PathGame {
 	}
 };
 
-}
+} // namespace
 
 TEST_CASE_FIXTURE(CorridorGame, "cover is looked for in a corridor that ends before the threat") {
 	TNearTPMovement near = Make<TNearTPMovement>();
@@ -53,8 +53,14 @@ TEST_CASE_FIXTURE(CorridorGame, "cover is looked for in a corridor that ends bef
 		QVec3 place;
 		bool reached;
 	} cases[] = {
-		{{12999, 0, 0}, true},  {{13001, 0, 0}, false},     {{14000, 0, 1100}, true}, {{14000, 0, 900}, false},
-		{{-1e6f, 0, 0}, true},  {{21001, 0, 9999}, false},  {{20999, 0, 9999}, true}, {{5000, 0, -10001}, false},
+		{{12999, 0, 0}, true},
+		{{13001, 0, 0}, false},
+		{{14000, 0, 1100}, true},
+		{{14000, 0, 900}, false},
+		{{-1e6f, 0, 0}, true},
+		{{21001, 0, 9999}, false},
+		{{20999, 0, 9999}, true},
+		{{5000, 0, -10001}, false},
 		{{5000, 9999, 0}, true},
 	};
 	for (const auto& c : cases) {
@@ -118,14 +124,18 @@ TEST_CASE("an actor must see the threat from where he leans out of his cover") {
 	game.actor.m_vViewOffset = {0, 1200, 0};
 	const struct {
 		u32 flags;
-		f32 facing;              // along z, beside 1 along x
+		f32 facing; // along z, beside 1 along x
 		f32 eyes;
 		bool seen;
 	} cases[] = {
-		{NTF_WALL_SAFER | NTF_LEFT, -0.2f, 1200, true},  {NTF_WALL_SAFER | NTF_LEFT, 0.2f, 1200, false},
-		{NTF_WALL_SAFER | NTF_RIGHT, 0.2f, 1200, false}, {NTF_WALL_SAFER | NTF_RIGHT, -0.2f, 1200, false},
-		{NTF_WALL_SAFER, -0.2f, 1200, true},             {NTF_WALL_SAFER, 0.2f, 1200, false},
-		{NTF_DUCK_SAFER, 0, 1200, false},                {NTF_DUCK_SAFER, 0, 1625, true},
+		{NTF_WALL_SAFER | NTF_LEFT, -0.2f, 1200, true},
+		{NTF_WALL_SAFER | NTF_LEFT, 0.2f, 1200, false},
+		{NTF_WALL_SAFER | NTF_RIGHT, 0.2f, 1200, false},
+		{NTF_WALL_SAFER | NTF_RIGHT, -0.2f, 1200, false},
+		{NTF_WALL_SAFER, -0.2f, 1200, true},
+		{NTF_WALL_SAFER, 0.2f, 1200, false},
+		{NTF_DUCK_SAFER, 0, 1200, false},
+		{NTF_DUCK_SAFER, 0, 1625, true},
 		{NTF_LOW_SAFER, 0, 1625, false},
 	};
 	for (const auto& c : cases) {

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/navigation/open_list.h"
+#include "game/ai/navigation/search/open_list.h"
 #include "tests/ai/navigation/nav_game.h"
 
 static const std::string WALL_EAST = "box 400 -1000 -2000  600 2000 2000\n";

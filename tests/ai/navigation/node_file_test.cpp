@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "game/ai/navigation/node_file_records.h"
+#include "game/ai/navigation/graph/node_file_records.h"
 #include "tests/ai/navigation/nav_game.h"
 
 static constexpr const char* FILE_NAME = "levels/test/test.nds";
@@ -118,7 +118,7 @@ TEST_CASE("a damaged node file gives its error and an empty graph") {
 		std::string file;
 	} cases[] = {
 		{1, file.substr(0, at::NODES + 200)},
-		{1, With(file, node, 2)},                                                // id
+		{1, With(file, node, 2)}, // id
 		{1, With(file, node + offsetof(TNodeFileRecord, tacticCount), 5)},
 		{1, With(file, node + offsetof(TNodeFileRecord, linkCount), 4)},
 		{1, With(file, node + offsetof(TNodeFileRecord, firstLink), -1)},
@@ -126,8 +126,8 @@ TEST_CASE("a damaged node file gives its error and an empty graph") {
 		{2, With(file, node + offsetof(TNodeFileRecord, cellZ), i16(-1))},
 		{3, With(file, at::LINKS - 1, 'X')},
 		{4, file.substr(0, at::LINKS + 40)},
-		{4, With(file, at::LINKS, i16(3))},                                      // target
-		{4, With(file, at::LINKS + 4, -1.0f)},                                   // length
+		{4, With(file, at::LINKS, i16(3))},    // target
+		{4, With(file, at::LINKS + 4, -1.0f)}, // length
 		{5, file.substr(0, at::CELLS - 1)},
 		{6, file.substr(0, at::CELLS + 1000)},
 		{7, With(file, at::CELLS, cellIndexCount)},
@@ -141,8 +141,8 @@ TEST_CASE("a damaged node file gives its error and an empty graph") {
 		{15, With(file, at::CELL_INDEX, 65536)},
 		{16, With(file, cellIndexEnd, 'X')},
 		{17, file.substr(0, file.size() - 1)},
-		{17, With(file, linkIndices, 4)},                                        // link
-		{17, With(file, file.size() - 8, 0)},                                    // the last list has no end
+		{17, With(file, linkIndices, 4)},     // link
+		{17, With(file, file.size() - 8, 0)}, // the last list has no end
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.code);

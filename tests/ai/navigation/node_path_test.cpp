@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "engine/math/angles.h"
-#include "game/ai/brain/tai_master.h"
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
+#include "game/ai/squads/tai_master.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -41,7 +41,7 @@ struct RowGame : PathGame {
 	}
 };
 
-}
+} // namespace
 
 TEST_CASE("an actor walks a path, which its squad counts from the node ahead on") {
 	RowGame game(4);
@@ -90,8 +90,11 @@ TEST_CASE("how far the way ahead goes on without a sharp turn") {
 		f32 length;
 		i32 end;
 	} cases[] = {
-		{{0, 59, 59, 59}, 1, 4000, 3}, {{0, 59, 61, 0}, 1, 2000, 1}, {{0, 59, 61, 0}, 3, 0, 0},
-		{{61, 0, 0, 0}, 1, 0, 0},      {{0, 0, 0, 0}, 5, 0, 0},
+		{{0, 59, 59, 59}, 1, 4000, 3},
+		{{0, 59, 61, 0}, 1, 2000, 1},
+		{{0, 59, 61, 0}, 3, 0, 0},
+		{{61, 0, 0, 0}, 1, 0, 0},
+		{{0, 0, 0, 0}, 5, 0, 0},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.length);
@@ -113,8 +116,12 @@ TEST_CASE("ai_debugloadpath puts the path of a file in the place of the one that
 		const char* file;
 		Ids nodes;
 	} cases[] = {
-		{"3 1 2 3", {1, 2, 3}},  {"3 1 2 0", {1, 2}},      {"5 2\n3", {2, 3}},    {"0 1", {0, 1, 2, 3}},
-		{"10001 1", {0, 1, 2, 3}}, {"2 9 1", {0, 1, 2, 3}},
+		{"3 1 2 3", {1, 2, 3}},
+		{"3 1 2 0", {1, 2}},
+		{"5 2\n3", {2, 3}},
+		{"0 1", {0, 1, 2, 3}},
+		{"10001 1", {0, 1, 2, 3}},
+		{"2 9 1", {0, 1, 2, 3}},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.file);

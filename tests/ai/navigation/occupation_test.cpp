@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/brain/ai_timer.h"
-#include "game/ai/navigation/open_list.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/search/open_list.h"
 #include "tests/ai/navigation/nav_game.h"
 
 using Ids = std::vector<i32>;
@@ -58,7 +58,8 @@ struct RowGame : NavGame {
 		std::string row;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			const TNodeState& state = ground.states[i];
-			row += state.flags & NSF_UNPASSABLE ? 'X' : state.owner != NO_ENTITY && state.until >= g_fAITime ? 'o' : '.';
+			row += state.flags & NSF_UNPASSABLE ? 'X' : state.owner != NO_ENTITY && state.until >= g_fAITime ? 'o'
+			                                                                                                 : '.';
 		}
 		return row;
 	}

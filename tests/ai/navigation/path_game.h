@@ -1,8 +1,8 @@
 // A level with ways to find, and a pool for the paths.
 #pragma once
 
-#include "game/ai/navigation/goal_criteria.h"
-#include "game/ai/navigation/node_path.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
 #include "tests/ai/navigation/nav_game.h"
 
 using Ids = std::vector<i32>;

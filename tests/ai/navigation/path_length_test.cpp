@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/navigation/open_list.h"
-#include "game/ai/navigation/path_length.h"
+#include "game/ai/navigation/search/open_list.h"
+#include "game/ai/navigation/search/path_length.h"
 #include "tests/ai/navigation/nav_game.h"
 
 TEST_CASE("how far it is along the graph") {

@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/brain/ai_cvars.h"
-#include "game/ai/navigation/link_locker.h"
-#include "game/ai/navigation/open_list.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/ai/navigation/search/open_list.h"
 #include "tests/ai/navigation/path_game.h"
 
 TEST_CASE("lockers send searches round what they lock, unless the way round is too long") {
@@ -33,15 +33,18 @@ TEST_CASE("lockers send searches round what they lock, unless the way round is t
 TEST_CASE("what a search answers besides a path") {
 	PathGame game;
 	game.DrawDetour();
-	game.ground.nodes[1].FindLink(2)->length = 5000;     // a bend that the nodes don't show
+	game.ground.nodes[1].FindLink(2)->length = 5000; // a bend that the nodes don't show
 	const struct {
 		u16 option;
 		i32 goal;
 		i32 node;
 		f32 length;
 	} cases[] = {
-		{NSO_GOAL_ONLY, 2, 2, 0},         {NSO_LENGTH_ONLY, 1, 1, 1000}, {NSO_LENGTH_ONLY, 2, 2, 3605.55f},
-		{NSO_FIRST_STEP, 2, 3, 0},        {NSO_FIRST_STEP, 0, 0, 0},
+		{NSO_GOAL_ONLY, 2, 2, 0},
+		{NSO_LENGTH_ONLY, 1, 1, 1000},
+		{NSO_LENGTH_ONLY, 2, 2, 3605.55f},
+		{NSO_FIRST_STEP, 2, 3, 0},
+		{NSO_FIRST_STEP, 0, 0, 0},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.option);
@@ -199,8 +202,11 @@ TEST_CASE("commands that measure searches") {
 		const char* line;
 		const char* answer;
 	} cases[] = {
-		{"findpath 0 4", "Bad node index"}, {"findpath -1 0", "Bad node index"}, {"findpath 0", "Too small arguments"},
-		{"findpath 0 2", "; norm 0."},  {"findstatistic", "NO FIND STATISTIC"},
+		{"findpath 0 4", "Bad node index"},
+		{"findpath -1 0", "Bad node index"},
+		{"findpath 0", "Too small arguments"},
+		{"findpath 0 2", "; norm 0."},
+		{"findstatistic", "NO FIND STATISTIC"},
 		{"setunpassablecost", "Usage: setunpassablecost <cost>"},
 		{"setsafeanglelimit 5", "Usage: setsafeanglelimit <angle for common safer> <angle for anim safer>"},
 	};

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "game/ai/navigation/nav_trace.h"
-#include "game/entities/trace_request.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/entities/traces/trace_request.h"
 #include "tests/ai/navigation/nav_game.h"
 
 namespace {
@@ -25,23 +25,23 @@ const struct {
 	QVec3 pos;
 	u32 flags = 0;
 } PLACES[] = {
-	{{2000, 300, 5600}},                                 // 0 the hall
+	{{2000, 300, 5600}}, // 0 the hall
 	{{5400, 300, 5700}},
 	{{9500, 300, 5700}},
 	{{11200, 300, 5000}, NNF_DOOR},
-	{{13000, 300, 5000}, NNF_DOOR},                      // 4 the passage
+	{{13000, 300, 5000}, NNF_DOOR}, // 4 the passage
 	{{15000, 300, 5000}, NNF_DOOR},
-	{{16800, 300, 5000}, NNF_DOOR},                      // 6 the yard
+	{{16800, 300, 5000}, NNF_DOOR}, // 6 the yard
 	{{19900, 300, 6500}},
 	{{24500, 300, 6000}},
-	{{19800, 300, 10500}},                               // 9 the ramp and the terrace
+	{{19800, 300, 10500}}, // 9 the ramp and the terrace
 	{{22500, 1300, 10500}},
 	{{25900, 1300, 10000}},
 	{{27300, 300, 10000}},
-	{{3800, 300, 900}},                                  // 13 the stairs and the gallery
+	{{3800, 300, 900}}, // 13 the stairs and the gallery
 	{{6200, 2300, 900}},
 	{{11000, 2300, 900}},
-	{{25000, 300, 3000}},                                // 16 behind the wall with the window
+	{{25000, 300, 3000}}, // 16 behind the wall with the window
 	{{27800, 300, 3300}, NNF_COVER},
 	{{27800, 300, 7500}},
 };
@@ -51,9 +51,25 @@ const struct {
 	i32 ends[2];
 	u32 flags = 0;
 } WAYS[] = {
-	{{0, 1}},   {{1, 2}},   {{2, 3}},   {{3, 4}, NLF_DOOR},  {{4, 5}},   {{5, 6}, NLF_DOOR},  {{6, 7}},
-	{{7, 8}},   {{7, 9}},   {{9, 10}, NLF_DIFF},             {{10, 11}}, {{11, 12}, NLF_DIFF}, {{8, 18}}, {{18, 12}},
-	{{0, 13}},  {{13, 14}, NLF_DIFF},   {{14, 15}},          {{8, 16}},  {{16, 17}},
+	{{0, 1}},
+	{{1, 2}},
+	{{2, 3}},
+	{{3, 4}, NLF_DOOR},
+	{{4, 5}},
+	{{5, 6}, NLF_DOOR},
+	{{6, 7}},
+	{{7, 8}},
+	{{7, 9}},
+	{{9, 10}, NLF_DIFF},
+	{{10, 11}},
+	{{11, 12}, NLF_DIFF},
+	{{8, 18}},
+	{{18, 12}},
+	{{0, 13}},
+	{{13, 14}, NLF_DIFF},
+	{{14, 15}},
+	{{8, 16}},
+	{{16, 17}},
 };
 
 struct SampleGraph : NavGame {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "game/physics/engine/joint_contact.h"
+#include "game/physics/library/joints/joint_contact.h"
 
 using namespace physics;
 

@@ -1,15 +1,15 @@
 // Crates, the plainest of all physics objects, in a level of concrete.
 #pragma once
 
-#include "game/ai/navigation/link_locker.h"
-#include "game/core/event_names.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/construction.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/files/physic_loader_cache.h"
+#include "game/physics/library/constructions/construction.h"
 #include "game/physics/objects/physic_geom_record.h"
 #include "game/physics/objects/simple_physic.h"
-#include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_system.h"
+#include "game/physics/systems/physic_system.h"
 #include "tests/physics/world/physic_files.h"
 #include "tests/physics/world/physic_game.h"
 

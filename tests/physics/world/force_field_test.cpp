@@ -1,5 +1,5 @@
-#include "game/physics/world/force_field.h"
-#include "game/physics/world/physic_puller.h"
+#include "game/physics/forces/force_field.h"
+#include "game/physics/forces/physic_puller.h"
 #include "tests/physics/world/crate.h"
 
 using namespace physics;

@@ -3,8 +3,8 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/world.h"
-#include "game/entities/entity_manager.h"
-#include "game/world/door.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door.h"
 
 using namespace physics;
 
@@ -90,8 +90,14 @@ TEST_CASE("what an entity's box touches follows from its collision settings") {
 		u32 type;
 		u32 bits;
 	} cases[] = {
-		{0x0C, ET_CUSTOM, 0x1D5}, {0x4C, ET_CUSTOM, 0x54}, {0x08, ET_CUSTOM, 0x1D5}, {0x04, ET_CUSTOM, 0x7E},
-		{0x40, ET_CUSTOM, 0x7E},  {0x03, ET_CUSTOM, 0x1FF}, {0x00, ET_ITEM, 0x2A},   {0x4C, ET_ITEM, 0x2A},
+		{0x0C, ET_CUSTOM, 0x1D5},
+		{0x4C, ET_CUSTOM, 0x54},
+		{0x08, ET_CUSTOM, 0x1D5},
+		{0x04, ET_CUSTOM, 0x7E},
+		{0x40, ET_CUSTOM, 0x7E},
+		{0x03, ET_CUSTOM, 0x1FF},
+		{0x00, ET_ITEM, 0x2A},
+		{0x4C, ET_ITEM, 0x2A},
 	};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.surface);

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 
 static void Hit(CPhysicBase& base, i32 frame, f32 depth) {

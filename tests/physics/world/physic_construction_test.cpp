@@ -1,4 +1,4 @@
-#include "game/physics/world/physic_joint.h"
+#include "game/physics/joints/physic_joint.h"
 #include "tests/physics/world/crate.h"
 
 using namespace physics;
@@ -127,7 +127,7 @@ TEST_CASE("what falls apart altogether can be saved or end before its parts know
 	for (CPhysic* part : parts) {
 		dGeomConstructionHit(part->GetGeom(), nullptr);
 	}
-	game.Frame(35);   // some steps before the entities' next frame
+	game.Frame(35); // some steps before the entities' next frame
 	CHECK_FALSE(parts[0]->IsDetached());
 	SUBCASE("") {
 		REQUIRE(game.host.Save("test") == "");

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "game/physics/world/physic_force_lines.h"
+#include "game/physics/forces/physic_force_lines.h"
 #include "tests/physics/world/crate.h"
 
 static bool IsDrawn(const CrateGame& game, const char* shape) {

@@ -2,16 +2,16 @@
 
 #include <memory>
 
+#include "game/editors/physics/physic_editor.h"
+#include "game/physics/files/physic_file.h"
+#include "game/physics/files/physic_loader_cache.h"
+#include "game/physics/files/physic_system_script.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_editor.h"
-#include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_script.h"
-#include "game/physics/world/physic_system_script.h"
 #include "tests/physics/world/physic_files.h"
 #include "tests/support/test_host.h"
 
 static const std::string ARM = "modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
-	"capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
+                                                               "capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
 
 // Turned bodies, so that the joint's axes change on their way through the editor.
 static const std::string SYSTEM =

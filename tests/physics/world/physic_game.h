@@ -4,14 +4,14 @@
 #include <doctest/doctest.h>
 
 #include "game/core/units.h"
-#include "game/physics/engine/body.h"
-#include "game/physics/engine/primitives.h"
-#include "game/physics/engine/space.h"
-#include "game/physics/engine/world.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/primitives.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/library/world.h"
+#include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/physic_base.h"
-#include "game/physics/world/physic_flags.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/physic_thread.h"
+#include "game/physics/world/stepper.h"
 #include "tests/support/test_host.h"
 
 struct PhysicGame {
@@ -21,7 +21,7 @@ struct PhysicGame {
 		"contact_types { { name \"firm\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 } }\n"
 		"pairs { }\n";
 
-	using Files = std::vector<std::pair<std::string, std::string>>;   // names and texts
+	using Files = std::vector<std::pair<std::string, std::string>>; // names and texts
 
 	explicit PhysicGame(const std::string& surfaces = SURFACES, const std::string& objects = "", const Files& files = {}) {
 		for (const auto& [name, text] : files) {
@@ -30,7 +30,8 @@ struct PhysicGame {
 		folder.Write("scripts/surfaces.phs", surfaces);
 		folder.Write("levels/yard/yard.map",
 		             "room yard\nvolume -50000 -1000 -50000  50000 20000 50000\n"
-		             "box -50000 -1000 -50000  50000 0 50000 surface 3\n" + objects);
+		             "box -50000 -1000 -50000  50000 0 50000 surface 3\n" +
+		                 objects);
 		host.renders = false;
 		REQUIRE(host.StartLevel("yard") == "");
 		REQUIRE(g_pPhysicThread);
@@ -50,7 +51,9 @@ struct PhysicGame {
 
 // A body of mass 1 with one shape; lengths are those of the game.
 struct FallingBody {
-	enum Shape { BOX, SPHERE, CAPSULE };
+	enum Shape { BOX,
+		         SPHERE,
+		         CAPSULE };
 
 	FallingBody(PhysicGame& game, Shape shape, const QVec3& at) {
 		using namespace physics;
@@ -59,8 +62,9 @@ struct FallingBody {
 		dMass mass;
 		dMassSetBoxTotal(&mass, 1, 1, 1, 1);
 		dBodySetMass(body, &mass);
-		geom = shape == BOX ? dCreateBox(thread.m_pSpace, 1, 1, 1)
-		     : shape == SPHERE ? dCreateSphere(thread.m_pSpace, 0.5f) : dCreateCCylinder(thread.m_pSpace, 0.5f, 1);
+		geom = shape == BOX      ? dCreateBox(thread.m_pSpace, 1, 1, 1)
+		       : shape == SPHERE ? dCreateSphere(thread.m_pSpace, 0.5f)
+		                         : dCreateCCylinder(thread.m_pSpace, 0.5f, 1);
 		dGeomSetBody(geom, body);
 		dGeomSetData(geom, &base);
 		dBodySetData(body, &base);

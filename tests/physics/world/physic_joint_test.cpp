@@ -3,17 +3,17 @@
 #include <cmath>
 
 #include "engine/math/angles.h"
-#include "game/core/script.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/joint_amotor.h"
-#include "game/physics/engine/joint_frames.h"
-#include "game/physics/engine/joint_hinge.h"
-#include "game/physics/engine/joint_point.h"
-#include "game/physics/engine/joint_slider.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/library/joints/joint_amotor.h"
+#include "game/physics/library/joints/joint_frames.h"
+#include "game/physics/library/joints/joint_hinge.h"
+#include "game/physics/library/joints/joint_point.h"
+#include "game/physics/library/joints/joint_slider.h"
 #include "game/physics/objects/physic_geom_record.h"
 #include "game/physics/objects/simple_physic.h"
-#include "game/physics/world/physic_joint.h"
-#include "game/physics/world/physic_system.h"
+#include "game/physics/systems/physic_system.h"
 #include "game/scripting/lua/lua_script.h"
 #include "tests/physics/world/physic_files.h"
 #include "tests/physics/world/physic_game.h"
@@ -46,7 +46,7 @@ TEST_CASE("a door stops where its hinge says") {
 	PhysicJointDesc desc;
 	desc.type = PJT_HINGE;
 	desc.anchor = {0, 3000, 0};
-	desc.axis1 = {90, 0, 0};         // upright
+	desc.axis1 = {90, 0, 0}; // upright
 	desc.lostop1 = 30;
 	desc.histop1 = 45;
 	desc.force = 500;
@@ -87,8 +87,8 @@ TEST_CASE("what each type of joint is made of") {
 	const struct {
 		i32 type;
 		dJointType made;
-		dJointType motor;            // with friction
-		dJointType always;           // and without
+		dJointType motor;  // with friction
+		dJointType always; // and without
 	} cases[] = {
 		{1, dJointTypeBall, dJointTypeAMotor, dJointTypeNone},
 		{2, dJointTypeHinge, dJointTypeAMotor, dJointTypeNone},
@@ -124,10 +124,10 @@ TEST_CASE("what each type of joint is made of") {
 	}
 	PhysicJointDesc desc;
 	desc.body1 = first->dwNumber;
-	CHECK_FALSE(Build(desc));                        // no type
+	CHECK_FALSE(Build(desc)); // no type
 	desc.type = PJT_BALL;
 	desc.body1 = MAX_ENTITIES - 1;
-	CHECK_FALSE(Build(desc));                        // no such entity
+	CHECK_FALSE(Build(desc)); // no such entity
 	desc.body2 = second->dwNumber;
 	const dxJoint* toWorld = Build(desc);
 	REQUIRE(toWorld);
@@ -182,7 +182,7 @@ TEST_CASE("descriptions carried into the world") {
 	CHECK(Distance(build.desc.anchor, {0, 100, -10}) < 0.001f);
 	CHECK(Distance(build.direction1, {0, 0, -1}) < 0.001f);
 	CHECK(VectorLength(build.direction2) == 0);
-	desc.type = PJT_SLIDER;          // goes by its axis alone
+	desc.type = PJT_SLIDER; // goes by its axis alone
 	CPhysicSystem::TransformJointDesc(build, desc, frame);
 	CHECK(build.desc.anchor == desc.anchor);
 }
@@ -193,7 +193,8 @@ TEST_CASE("descriptions carried into the world") {
 struct HookGame : PhysicGame {
 	static std::string MakeLevel(const std::string& joint, bool twoCrates) {
 		std::string level = "object hook 200\nat 0 3000 0\nanimation default\nanimation move frames 31 rate 30\nkey 0  0 0 0\nkey last  2000 0 0\n"
-		                    "properties\nentity_type physicjoint\n" + joint + "\nend\n" + Crate("low", 201, 2500, 1);
+		                    "properties\nentity_type physicjoint\n" +
+		                    joint + "\nend\n" + Crate("low", 201, 2500, 1);
 		return twoCrates ? level + Crate("high", 202, 3500, 2) : level;
 	}
 	static std::string Crate(const std::string& name, i32 id, i32 height, i32 side) {
@@ -270,13 +271,14 @@ TEST_CASE("a crate that is torn off ends its joint") {
 	HookGame game("jointtype ball", true);
 	const TEntityRef hook = game.Hook()->GetRef();
 	CSimplePhysic *low = game.Find<CSimplePhysic>("low"), *high = game.Find<CSimplePhysic>("high");
-	CHECK(game.Hook()->m_Desc.type == PJT_BALL);   // two objects have nothing to follow
+	CHECK(game.Hook()->m_Desc.type == PJT_BALL); // two objects have nothing to follow
 	CHECK(dBodyGetNumJoints(low->m_pBody) == 1);
 	CHECK(dBodyGetNumJoints(high->m_pBody) == 1);
 
 	REQUIRE(g_pLuaScript->DoBuffer("calls = ''\nfunction OnJointDetached_high(entity, other) calls = calls .. 'high' end\n"
-	                               "function OnJointDetached_low(entity, other) calls = calls .. 'low' end", "test") == LS_DONE);
-	high->Send(NewEvent(ET_EnableLuaCallback));    // the other one doesn't ask for it
+	                               "function OnJointDetached_low(entity, other) calls = calls .. 'low' end",
+	                               "test") == LS_DONE);
+	high->Send(NewEvent(ET_EnableLuaCallback)); // the other one doesn't ask for it
 	game.Frame(20);
 	Push(*low, 40);
 	CHECK(dBodyGetNumJoints(low->m_pBody) == 1);
@@ -288,8 +290,8 @@ TEST_CASE("a crate that is torn off ends its joint") {
 		game.Frame(20);
 	}
 	CHECK_FALSE(hook.Get());
-	CHECK(high->m_pJointHandlers != nullptr);      // names an entity that is gone,
-	Push(*high, 60);                               // which does no harm
+	CHECK(high->m_pJointHandlers != nullptr); // names an entity that is gone,
+	Push(*high, 60);                          // which does no harm
 }
 
 TEST_CASE("the library's end of a joint is that of its entity") {

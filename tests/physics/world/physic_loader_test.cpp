@@ -4,11 +4,11 @@
 
 #include "engine/math/box.h"
 #include "engine/math/quaternion.h"
+#include "game/physics/files/physic_file.h"
+#include "game/physics/files/physic_loader_cache.h"
+#include "game/physics/files/physic_system_script.h"
+#include "game/physics/systems/physic_primitive.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/physic_loader_cache.h"
-#include "game/physics/world/physic_primitive.h"
-#include "game/physics/world/physic_script.h"
-#include "game/physics/world/physic_system_script.h"
 #include "tests/support/test_host.h"
 
 static std::string Body(i32 number, const std::string& file, const std::string& more = "") {
@@ -138,7 +138,7 @@ TEST_CASE("boxes and capsules round single shapes") {
 		f32 sizes[3];
 		bool fits;
 		f32 radius, length;
-		QVec3 axis;              // where the capsule's z axis points
+		QVec3 axis; // where the capsule's z axis points
 	} cases[] = {
 		{{10, 4, 2}, true, 2, 6, {1, 0, 0}},
 		{{2, 9, 3}, true, 1.5f, 6, {0, 1, 0}},

@@ -1,13 +1,13 @@
 #include <cstring>
 #include <map>
 
+#include "engine/stream/media.h"
 #include "game/core/random.h"
-#include "game/core/stream/media.h"
-#include "game/physics/world/force_field.h"
-#include "game/physics/world/physic_extinguisher.h"
-#include "game/physics/world/physic_joint.h"
-#include "game/physics/world/physic_pool.h"
-#include "game/world/means_of_death.h"
+#include "game/creatures/means_of_death.h"
+#include "game/physics/forces/force_field.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/objects/base/physic_extinguisher.h"
+#include "game/physics/objects/base/physic_pool.h"
 #include "tests/physics/world/crate.h"
 
 using namespace physics;
@@ -16,7 +16,7 @@ namespace {
 
 struct Fate {
 	bool gone;
-	bool holds;      // still a part of its construction
+	bool holds; // still a part of its construction
 	QVec3 place;
 };
 
@@ -103,7 +103,7 @@ TEST_CASE("a save whose objects hold each other's shapes and bodies, or lack the
 		static constexpr i32 NOTHING = -1;
 		std::map<size_t, i32> references;
 		for (size_t at = good.find(mark); at != good.npos; at = good.find(mark, at + 1)) {
-			const size_t place = good.find(std::string("\6\0\0\0", 4), at) + 4;   // behind its type tag
+			const size_t place = good.find(std::string("\6\0\0\0", 4), at) + 4; // behind its type tag
 			i32 index;
 			std::memcpy(&index, &good[place], sizeof index);
 			if (index != NOTHING) {

@@ -1,10 +1,10 @@
 #include "game/core/random.h"
-#include "game/physics/objects/telekinetic_storm.h"
+#include "game/creatures/means_of_death.h"
+#include "game/effects/client_effects.h"
+#include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/world/client_effects.h"
-#include "game/world/means_of_death.h"
 #include "tests/physics/world/crate.h"
 
 using namespace physics;
@@ -222,7 +222,7 @@ TEST_CASE("who is pushed, and how far") {
 		{"kickmass 2 0.5", 0, 3},
 		{"onlyforcedpush", PPF_BULLET, 0},
 		{"onlyforcedpush", PPF_BULLET | PPF_FORCED, 3},
-		{"physiccontroldestruction 1", 0, 3},   // the keyword itself is argument 0, which reads as off
+		{"physiccontroldestruction 1", 0, 3}, // the keyword itself is argument 0, which reads as off
 	};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.setting);

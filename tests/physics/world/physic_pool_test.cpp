@@ -1,7 +1,7 @@
 #include "engine/math/matrix.h"
+#include "game/physics/objects/base/physic_link_pool.h"
+#include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/physic_item_base.h"
-#include "game/physics/world/physic_link_pool.h"
-#include "game/physics/world/physic_pool.h"
 #include "tests/physics/world/crate.h"
 
 static constexpr i32 MEDIKIT = 35, SCRAP = 38;

@@ -3,8 +3,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "game/core/stream/media.h"
-#include "game/entities/entity_manager.h"
+#include "engine/stream/media.h"
+#include "game/entities/manager/entity_manager.h"
 
 using namespace physics;
 

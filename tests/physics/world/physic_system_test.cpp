@@ -1,13 +1,13 @@
 #include <doctest/doctest.h>
 
-#include "game/core/script.h"
-#include "game/entities/entity_manager.h"
-#include "game/physics/engine/construction.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/joints/physic_joint.h"
+#include "game/physics/library/constructions/construction.h"
+#include "game/physics/library/joints/joint.h"
 #include "game/physics/objects/composite_physic.h"
 #include "game/physics/objects/simple_physic.h"
-#include "game/physics/engine/joint.h"
-#include "game/physics/world/physic_joint.h"
-#include "game/physics/world/physic_system.h"
+#include "game/physics/systems/physic_system.h"
 #include "tests/physics/world/physic_files.h"
 #include "tests/physics/world/physic_game.h"
 
@@ -88,7 +88,9 @@ struct FenceGame : PhysicGame {
 
 	explicit FenceGame(const std::string& objects = "", const std::string& settings = "")
 		: PhysicGame(SURFACES, objects + "object fence 210\nat 0 0 0\nproperties\nentity_type construction\n"
-	                           "psy_filename 'd:\\game\\models\\fence.psy'\n" + settings + "\nend\n", {{"models/fence.psy", MakeFence()}}) {}
+	                                     "psy_filename 'd:\\game\\models\\fence.psy'\n" +
+	                               settings + "\nend\n",
+	                 {{"models/fence.psy", MakeFence()}}) {}
 
 	static std::string MakeFence() {
 		const std::string whole = BoxText({0, 0, 0}, {1000, 500, 100});
@@ -133,7 +135,7 @@ static void CheckBroken(FenceGame& game) {
 	}
 	CHECK(top->m_pBody != middle->m_pBody);
 	CHECK(middle->origin.y < 200);
-	CHECK(top->origin.y < 600);      // it may lean on the others
+	CHECK(top->origin.y < 600); // it may lean on the others
 }
 
 TEST_CASE("a fence breaks in the middle") {

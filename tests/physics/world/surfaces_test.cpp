@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "game/physics/shadows/shadow_values.h"
+#include "game/physics/surfaces/physic_contact_type.h"
+#include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/physic_base.h"
-#include "game/physics/world/physic_contact_type.h"
-#include "game/physics/world/physic_surfaces.h"
-#include "game/physics/world/shadow_values.h"
 #include "tests/support/test_host.h"
 
 using namespace physics;
@@ -32,10 +32,10 @@ TEST_CASE("materials and their hit effects") {
 	CHECK(test.surfaces.IsValidSurface(25));
 	CHECK_FALSE(test.surfaces.IsValidSurface(26));
 
-	CHECK(test.Effect("metal") == "metal");      // has its own, whatever the file says
+	CHECK(test.Effect("metal") == "metal"); // has its own, whatever the file says
 	CHECK(test.Effect("wall") == "beton");
-	CHECK(test.Effect("water") == "carpet");     // from the first block
-	CHECK(test.Effect("rock") == "metal");       // "glass" has none to lend
+	CHECK(test.Effect("water") == "carpet"); // from the first block
+	CHECK(test.Effect("rock") == "metal");   // "glass" has none to lend
 	CHECK(test.Printed("Unknown or undefined effect surface name 'glass', for surface 'rock'"));
 	CHECK(test.surfaces.FindEffectSurface("steel") == SURFACE_STEEL);
 	CHECK(test.surfaces.FindEffectSurface("water") == -1);
@@ -104,7 +104,7 @@ TEST_CASE("after a failed file the built-in materials all touch alike") {
 		{"surfaces { } contact_types { { name \"t\" mu 1 } { name \"t\" mu 2 } } pairs { }", "Not unique surface type name t"},
 		{"surfaces { } contact_types { } pairs { { type \"t\" s1 \"sand\" s2 \"sand\" } }", "Unknow surface type name t, for 0 th pair"},
 		{"surfaces { } contact_types { } pairs { { type \"default_contact_type\" s1 \"sand\" s2 \"sand mud\" } }",
-		 "Unknow surface #2 name mud, for 0 th pair"},
+	     "Unknow surface #2 name mud, for 0 th pair"},
 		{"surfaces { } contact_types { }", "type NecessaryFieldNotLoaded; keyword pairs"},
 		{"surfaces { } contact_types { } pairs { } commonshadows { { name \"s\" } { name \"s\" } }", "Not unique common shadow name s"},
 	};

@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/creatures/player.h"
+#include "game/creatures/player/player.h"
+#include "game/objects/items/item.h"
 #include "game/scripting/lua/lua_classes.h"
-#include "game/scripting/statemachine/sm_vars.h"
-#include "game/world/item.h"
+#include "game/scripting/sm_vars.h"
 #include "tests/scripting/lua/script_game.h"
 
 struct Question {
@@ -42,7 +42,7 @@ TEST_CASE("Scripts ask entities where they are and what they see") {
 		{"e:GetDistanceTo(e)", "0"},
 		{"e:GetDistanceTo(QVec3:new(1500, 1000, 0))", "1000"},
 		{"e:GetDistanceTo(QVec3:new(100, 1100, 0))", "0"},
-		{"e:GetDistanceTo(east:ID(), 1)", "nil"},                 // only the last form takes more, and wants an entity
+		{"e:GetDistanceTo(east:ID(), 1)", "nil"}, // only the last form takes more, and wants an entity
 		{"e:IsLookOn('east', 0, 5001)", "true"},
 		{"e:IsLookOn('east', 0, 5000)", "false"},
 		{"e:IsLookOn(east:ID(), 5, 6000, false)", "true"},
@@ -172,7 +172,7 @@ TEST_CASE("Scripts steer the player") {
 		{"s:ActivateEmotion(-1, 1)", "nil"},
 		{"s:GetEmotionTimeLeft(99)", "0"},
 		{"s:GetPlayer():ID()", "0"},
-		{"s:GetPlayer().SetSpeedKoef", "nil"},       // it comes as a plain entity
+		{"s:GetPlayer().SetSpeedKoef", "nil"}, // it comes as a plain entity
 	};
 	AskAll(game, QUESTIONS);
 }

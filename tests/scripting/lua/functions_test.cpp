@@ -2,13 +2,13 @@
 
 #include <cstring>
 
-#include "game/core/path_text.h"
-#include "game/creatures/player.h"
 #include "game/ai/actor/actor.h"
-#include "game/entities/entity_manager.h"
+#include "game/core/text/path_text.h"
+#include "game/creatures/player/player.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_classes.h"
 #include "game/weapons/weapon_manager.h"
-#include "game/world/client_effects.h"
 #include "tests/scripting/lua/script_game.h"
 
 TEST_CASE("Messages show every argument, while scripts are followed") {
@@ -68,7 +68,7 @@ TEST_CASE("Objects are given only as what they are") {
 		const char* result;
 	} CASES[] = {
 		{"EntityPtr('hero', 'CPlayer'):GetName()", "hero"},
-		{"EntityPtr(1, 7):GetName()", "hero"},               // a number names no class
+		{"EntityPtr(1, 7):GetName()", "hero"}, // a number names no class
 		{"EntityPtr(0, 'CPlayer')", "nil"},
 		{"EntityPtr(0, 'QVec3')", "nil"},
 		{"EntityPtr(0, 'Nothing')", "nil"},
@@ -155,7 +155,7 @@ TEST_CASE("What stands in the way of a strike and of a look") {
 	};
 	CHECK(strikes(attacker, enemy, "3000") == "true");
 	CHECK(strikes(attacker, enemy, "500") == "false");
-	CHECK(strikes(enemy, attacker, "3000") == "false");          // players don't strike like this
+	CHECK(strikes(enemy, attacker, "3000") == "false"); // players don't strike like this
 	CHECK(strikes(attacker, "4000", "3000") == "false");
 	g_pEM->GetEntityAt(std::stoi(enemy))->GetMonster()->m_nParty = EAP_NAZI;
 	CHECK(strikes(attacker, enemy, "3000") == "false");
@@ -164,7 +164,7 @@ TEST_CASE("What stands in the way of a strike and of a look") {
 	CHECK(game.Run(eye + enemy + ", 3000)") == "true");
 	CHECK(game.Run(eye + enemy + ", 1000)") == "false");
 	CHECK(game.Run(eye + hidden + ", 30000, 1)") == "false");
-	CHECK(game.Run(eye + enemy + ", 3000, 1, 1)") == "false");   // five arguments: the number is a name
+	CHECK(game.Run(eye + enemy + ", 3000, 1, 1)") == "false"); // five arguments: the number is a name
 	g_pEM->GetEntityAt(std::stoi(enemy))->SetName(enemy.c_str(), false);
 	CHECK(game.Run(eye + enemy + ", 3000, 1, 1)") == "true");
 }

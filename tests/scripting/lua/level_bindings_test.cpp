@@ -3,11 +3,11 @@
 #include <cstring>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/brain/ai_manager.h"
+#include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
-#include "game/entities/entity_manager.h"
-#include "game/world/client_effects.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/manager/entity_manager.h"
 #include "tests/scripting/lua/script_game.h"
 
 // The record as the clients read it: 32-bit words.
@@ -136,10 +136,17 @@ TEST_CASE("Random numbers keep to their ranges") {
 		const char* expression;
 		f64 low, high;
 	} CASES[] = {
-		{"RandInt(5, 5)", 5, 5},        {"RandInt(7, 3)", 7, 7},       {"RandInt(5, 6)", 5, 5},
-		{"RandInt(0, 3)", 0, 2},        {"RandFloat(2, 2)", 2, 2},     {"RandDouble(-1, 1)", -1, 1},
-		{"frand()", 0, 4095.0 / 4096},  {"sfrand()", -1, 2047.0 / 2048}, {"NoiseFloat(10, 4)", 8, 12},
-		{"RandPercent()", 0, 100},      {"RandInt(-2147483648, 2147483647)", -2147483648.0, -2147483648.0 + RANDOM_MAX},
+		{"RandInt(5, 5)", 5, 5},
+		{"RandInt(7, 3)", 7, 7},
+		{"RandInt(5, 6)", 5, 5},
+		{"RandInt(0, 3)", 0, 2},
+		{"RandFloat(2, 2)", 2, 2},
+		{"RandDouble(-1, 1)", -1, 1},
+		{"frand()", 0, 4095.0 / 4096},
+		{"sfrand()", -1, 2047.0 / 2048},
+		{"NoiseFloat(10, 4)", 8, 12},
+		{"RandPercent()", 0, 100},
+		{"RandInt(-2147483648, 2147483647)", -2147483648.0, -2147483648.0 + RANDOM_MAX},
 	};
 	for (const auto& row : CASES) {
 		CAPTURE(row.expression);
@@ -151,7 +158,7 @@ TEST_CASE("Random numbers keep to their ranges") {
 		CHECK(high - low >= (row.high - row.low) * 0.9);
 	}
 	CHECK(game.Ask("BitNumber(12) .. BitNumber(0) .. BitNumber(-2147483648)") == "2-131");
-	CHECK(game.Ask("select('#', Break(), QTable())") == "1");     // they give nothing
+	CHECK(game.Ask("select('#', Break(), QTable())") == "1"); // they give nothing
 }
 
 TEST_CASE("Console variables, commands and texts") {
@@ -207,11 +214,11 @@ TEST_CASE("Actors look, turn and have friends around them") {
 	const std::string sees = "SPT_IsEntityBoxOnView(" + a + "," + b + ")";
 	CHECK(game.Ask(sees) == "true");
 	friendly->origin.x = 300;
-	CHECK(game.Ask(sees) == "false");                            // stands in it
+	CHECK(game.Ask(sees) == "false"); // stands in it
 	friendly->origin = {3000, 1000, -3000};
 	CHECK(game.Ask(sees) == "false");
 	actor->angles.heading = 45;
-	CHECK(game.Ask(sees) == "false");                            // behind the wall
+	CHECK(game.Ask(sees) == "false"); // behind the wall
 
 	CAIManager manager;
 	CAIManager* const before = std::exchange(g_pAIManager, &manager);
@@ -228,6 +235,6 @@ TEST_CASE("Actors look, turn and have friends around them") {
 	g_pAIManager = before;
 
 	CHECK(game.Ask("SPT_IsProcessAttacking(" + b + ")") == "false");
-	game.Run("SPT_TurnToTagPos(" + a + "," + b + ", 'eye')");     // without a model
+	game.Run("SPT_TurnToTagPos(" + a + "," + b + ", 'eye')"); // without a model
 	CHECK(actor->m_LegsYaw.target == 0);
 }

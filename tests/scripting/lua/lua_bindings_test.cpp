@@ -79,7 +79,7 @@ TEST_CASE("Scripts find all names and numbers that they rely on") {
 	ScriptGame game;
 	const Vocabulary known(*game.script);
 	CHECK(known.classes == 22);
-	CHECK(known.methods == 183 - 14);                // some have several forms
+	CHECK(known.methods == 183 - 14); // some have several forms
 	CHECK(known.properties == 86);
 	CHECK(known.functions == 77);
 	CHECK(known.globalProperties == 4);

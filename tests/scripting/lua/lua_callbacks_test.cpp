@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "game/core/game_cvars.h"
-#include "game/creatures/player.h"
-#include "game/creatures/statis_manager.h"
-#include "game/editors/entity_editor.h"
-#include "game/entities/entity_manager.h"
+#include "game/creatures/player/player.h"
+#include "game/creatures/player/statis_manager.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "tests/scripting/lua/script_game.h"
 
@@ -47,7 +47,7 @@ TEST_CASE("Callbacks have the names and conditions that scripts rely on") {
 	const std::string boxText = std::to_string(box), playerText = std::to_string(player);
 
 	script.OnDamage(box, -1, -1, 2, 12.5f);
-	CHECK(game.TakeLog() == "");                     // hasn't asked for it
+	CHECK(game.TakeLog() == ""); // hasn't asked for it
 	game.box->m_dwScriptCallbacks = SCB_DAMAGE | SCB_DESTROY | SCB_PICKUP;
 	game.player->m_dwScriptCallbacks = SCB_DAMAGE;
 	script.OnDamage(box, -1, -1, 2, 12.5f);
@@ -64,7 +64,7 @@ TEST_CASE("Callbacks have the names and conditions that scripts rely on") {
 	script.OnDead(player, -1, 3);
 	CHECK(game.TakeLog() == "OnDead " + playerText + " -1 3;OnDeadCommon " + playerText + " -1 3;");
 	script.OnPickup(box, player, "key");
-	CHECK(game.TakeLog() == "");                     // players need the common function
+	CHECK(game.TakeLog() == ""); // players need the common function
 	game.Run("function OnPickup(e, p, item) log = log .. item end");
 	script.OnPickup(box, player, "key");
 	CHECK(game.TakeLog() == "keyOnPickup_box " + boxText + " " + playerText + ";");
@@ -158,8 +158,8 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 	static constexpr LuaMethod METHODS[] = {
 		{"GetOrigin", Bind<[](CEntity& self) { return ViewOf<&CEntity::origin>(self); }>},
 		{"GetDistanceTo", BindOverloads<[](CEntity& self, i32 other) { return "number"; },
-		                                [](CEntity& self, QVec3 point) { return "point"; },
-		                                [](CEntity& self, CEntity& other) { return "entity"; }>},
+	                                    [](CEntity& self, QVec3 point) { return "point"; },
+	                                    [](CEntity& self, CEntity& other) { return "entity"; }>},
 		{"SetActive", Bind<[](CEntity& self, std::optional<bool> on) { return on.value_or(true); }>},
 	};
 	CLuaScript& script = *game.script;
@@ -172,12 +172,12 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 	static constexpr struct {
 		const char* expression;
 		const char* before;
-		const char* after;             // both entities are gone, and others have their places
+		const char* after; // both entities are gone, and others have their places
 	} CASES[] = {
 		{"box:GetName()", "box", "nil"},
 		{"player:GetName()", "Visitor", "nil"},
 		{"player.IsAwaken(player)", "false", "nil"},
-		{"player.IsAwaken(box)", "nil", "nil"},        // no monster
+		{"player.IsAwaken(box)", "nil", "nil"}, // no monster
 		{"origin.x", "5", "nil"},
 		{"status.m_nBonusPoints", "7", "nil"},
 		{"box:GetDistanceTo(5)", "number", "nil"},

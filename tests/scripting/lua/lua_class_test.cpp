@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "tests/scripting/lua/script_game.h"
 
@@ -28,10 +28,10 @@ TEST_CASE("Records of the scripts are destroyed once") {
 	const u32 slots = game.host.strings.InUse();
 	const CLuaValue words = game.script->RegisterClass(LuaClassId<CVarsContainer>, "CVarsContainer");
 	words.AddMethod("new", Bind<[](LuaClass<CVarsContainer>, const char* text) {
-		CVarsContainer made;
-		made.Tokenize(text);
-		return made;
-	}>);
+						CVarsContainer made;
+						made.Tokenize(text);
+						return made;
+					}>);
 	words.AddMethod("NumArgs", Bind<[](CVarsContainer& self) { return self.count; }>);
 	CHECK(game.Run("w = CVarsContainer:new('a b c') return w:NumArgs()") == "3");
 	CHECK(game.Run("for i = 1, 1000 do CVarsContainer:new('a b') end collectgarbage() collectgarbage() return w:NumArgs()") == "3");

@@ -1,10 +1,10 @@
 // The game with a script state of its own, without a level.
 #pragma once
 
-#include "game/core/stream/media.h"
+#include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "tests/support/test_host.h"
 

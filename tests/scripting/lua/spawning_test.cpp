@@ -3,10 +3,10 @@
 #include <cstring>
 
 #include "game/core/game_clock.h"
-#include "game/editors/entity_editor.h"
-#include "game/world/fake_object.h"
-#include "game/world/sound.h"
-#include "game/world/trigger.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/editors/entities/fake_object.h"
+#include "game/objects/sound.h"
+#include "game/objects/triggers/trigger.h"
 #include "tests/scripting/lua/script_game.h"
 
 struct SpawnGame : FunctionGame {

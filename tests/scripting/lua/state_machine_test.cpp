@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/brain/ai_timer.h"
+#include "game/ai/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
-#include "game/scripting/lua/lua_sm_storage.h"
-#include "game/scripting/lua/lua_state_machine.h"
+#include "game/scripting/lua_machines/lua_sm_storage.h"
+#include "game/scripting/lua_machines/lua_state_machine.h"
 #include "tests/scripting/lua/script_game.h"
 
 // Machines of one entity. Handlers made by "note" add their name to "log" and answer with the given text.
@@ -52,14 +52,14 @@ TEST_CASE("Handlers lead a machine from state to state") {
 	const CLuaStateMachine* machine = game.Start("m");
 	CHECK(game.TakeLog() == "i+ ");
 	game.Run("go = 'nowhere'");
-	CHECK(game.Frame() == "i? i- ");                 // told that it is left, though it stays
+	CHECK(game.Frame() == "i? i- "); // told that it is left, though it stays
 	game.Run("go = 'init'");
 	CHECK(game.Frame() == "i? i- i- i+ ");
 	game.Run("go = 'back'");
 	CHECK(game.Frame() == "i? i- i- b+ b- i+ ");
 	CHECK(game.StateOf(machine) == "init");
 	game.Run("go = 'End'");
-	CHECK(game.Frame() == "i? i- i- e+ ");           // no way leads out of the end
+	CHECK(game.Frame() == "i? i- i- e+ "); // no way leads out of the end
 	CHECK(g_pLuaSMStorage->GetMachine(0) == nullptr);
 	CHECK(game.Frame() == "");
 
@@ -70,7 +70,7 @@ TEST_CASE("Handlers lead a machine from state to state") {
 	CHECK(game.Frame() == "i? i- ");
 	CHECK(g_pLuaSMStorage->GetMachine(0) == nullptr);
 	CHECK(g_pLuaSMStorage->GetMachine(1));
-	game.door->m_fHealth = 0;                        // a dying entity counts as gone
+	game.door->m_fHealth = 0; // a dying entity counts as gone
 	game.Frame();
 	CHECK(g_pLuaSMStorage->GetMachine(1) == nullptr);
 }
@@ -83,7 +83,7 @@ TEST_CASE("Machines that can't be, and those that run in circles") {
 	CHECK(g_pLuaSMStorage->CreateMachine(nullptr, "m") == -1);
 	game.Run("RegisterSM({init = {on_entry = note('a', 'b')}, b = {on_entry = note('b', 'init')}}, 'round')");
 	CLuaStateMachine* machine = game.Start("round");
-	CHECK(game.TakeLog().size() == 200);             // 100 changes
+	CHECK(game.TakeLog().size() == 200); // 100 changes
 	CHECK(game.StateOf(machine) == "b");
 	CHECK(game.Printed("'round' changes its state without end; it stays in 'b'"));
 
@@ -152,7 +152,7 @@ TEST_CASE("Timers run on the AI's clock and end with the state") {
 	game.Run("again = 'next'");
 	game.Frame();
 	game.Run("again = 'init'");
-	game.Frame();                                    // the state's own timer starts anew
+	game.Frame(); // the state's own timer starts anew
 	CHECK(machine->m_fTimerDuration == 2);
 	CHECK(machine->GetVar("count") == 2);
 	CHECK(machine->GetVar("text") == 0);

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
-#include "game/ai/brain/ai_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 

@@ -3,8 +3,8 @@
 
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/scripting/lua/lua_event_info.h"
-#include "game/scripting/lua/lua_sm_event.h"
+#include "game/scripting/lua_machines/lua_event_info.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
 
 // An empty text reads as nil.
 template <auto member>

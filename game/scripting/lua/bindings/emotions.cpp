@@ -1,8 +1,8 @@
 // The player's special states and the energy that they cost.
-#include "game/creatures/player.h"
+#include "game/creatures/player/emotion_system.h"
+#include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/world/emotion_system.h"
 
 // The emotion lives in its player, so it is found by him again.
 static LuaView<CEmotion> ActivateEmotion(CEmotionSystem& self, i32 type, f32 seconds) {

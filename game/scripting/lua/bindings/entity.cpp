@@ -1,9 +1,9 @@
 // What scripts can ask and tell any entity.
+#include "game/entities/entity.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
-#include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"

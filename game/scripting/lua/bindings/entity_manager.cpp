@@ -1,5 +1,5 @@
 // The level as a whole: finding entities, mission, HUD and configuration.
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 

@@ -3,7 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "game/core/game_cvars.h"
-#include "game/core/text_tools.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 

@@ -1,13 +1,13 @@
 // Functions that send effects to the clients.
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/entities/client_table.h"
+#include "game/clients/client_table.h"
+#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/bindings/designation.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/world/client_effects.h"
 
 // A place is a vector or a word for that of the effect's entity. Other words only say that there is one.
 static void ReadPlace(const CLuaValue& value, CEntity* entity, u32 flag, ClientFXRecord& record, QVec3& place) {

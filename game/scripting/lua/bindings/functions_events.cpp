@@ -1,8 +1,8 @@
 // Functions that send events, and that turn what names an entity into an object.
 #include "engine/game_import.h"
-#include "game/core/text_tools.h"
+#include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
-#include "game/entities/entity_manager.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/bindings/designation.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"

@@ -3,12 +3,12 @@
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "game/ai/behaviours/ai_defence.h"
-#include "game/creatures/player.h"
-#include "game/entities/entity_manager.h"
+#include "game/clients/hud_constants.h"
+#include "game/creatures/player/player.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/bindings/designation.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/world/hud_constants.h"
 
 CPlayer* GetPlayer() {
 	return dynamic_cast<CPlayer*>(g_pEM->GetLocalPlayer());
@@ -68,7 +68,7 @@ void RegisterLevelFunctions(CLuaState& state) {
 		{"SetAllMonstersItem", Bind<SetAllMonstersItem>},
 		{"SetCompasTarget", Bind<SetCompasTarget>},
 		{"DeleteCompasTarget", Bind<[](i32 index) { SetCompasTarget(index, ""); }>},
-		{"Break", Bind<[] {}>},              // a mark for whoever debugs a script
+		{"Break", Bind<[] {}>}, // a mark for whoever debugs a script
 		{"PrecacheSound", Bind<PrecacheSound>},
 		{"QTable", Bind<[] {}>},
 		{"RegisterAIDefence", Bind<RegisterAIDefence>},

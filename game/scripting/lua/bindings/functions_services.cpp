@@ -1,12 +1,12 @@
 // Functions for messages, for descriptions of machines and behaviours, and for what creatures carry.
 #include "engine/game_import.h"
-#include "game/ai/brain/ai_manager.h"
+#include "game/ai/ai_manager.h"
 #include "game/core/game_cvars.h"
+#include "game/objects/items/item_groups.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/scripting/lua/lua_sm_storage.h"
+#include "game/scripting/lua_machines/lua_sm_storage.h"
 #include "game/weapons/weapon_manager.h"
-#include "game/world/item_groups.h"
 
 // --- Messages, while scripts are to be followed
 
@@ -39,7 +39,7 @@ static i32 popup(CLuaState& state) {
 struct DescriptionArguments {
 	CLuaValue table;
 	const char* name;
-	const char* baseName;        // or null
+	const char* baseName; // or null
 };
 
 // Empty, with one of the messages, when argument 1 or 2 is of the wrong kind.
@@ -118,7 +118,7 @@ void RegisterServiceFunctions(CLuaState& state) {
 	static constexpr LuaMethod FUNCTIONS[] = {
 		{"con_print", con_print},
 		{"popup", popup},
-		{"free", Bind<[] {}>},               // scripts drop their tables with it
+		{"free", Bind<[] {}>}, // scripts drop their tables with it
 		{"RegisterUBehavior", RegisterUBehavior},
 		{"RegisterSM", RegisterSM},
 		{"PrecacheWeapon", Bind<PrecacheWeapon>},

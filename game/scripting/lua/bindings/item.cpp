@@ -1,7 +1,7 @@
 // Things to pick up.
+#include "game/objects/items/item.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/world/item.h"
 
 void RegisterItemClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {

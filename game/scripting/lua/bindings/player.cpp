@@ -1,5 +1,5 @@
 // The creatures of clients.
-#include "game/creatures/player.h"
+#include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 

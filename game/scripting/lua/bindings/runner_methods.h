@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/scripting/lua/lua_binding.h"
-#include "game/scripting/lua/lua_sm_runner.h"
+#include "game/scripting/lua_machines/lua_sm_runner.h"
 
 template <class Runner>
 struct RunnerMethods {

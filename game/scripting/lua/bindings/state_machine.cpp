@@ -1,7 +1,7 @@
 // State machines of entities that scripts describe, and what their handlers are told.
 #include "game/scripting/lua/bindings/runner_methods.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/scripting/lua/lua_state_machine.h"
+#include "game/scripting/lua_machines/lua_state_machine.h"
 
 static CLuaStateMachine* GetMachine(CLuaSMInfo& info) {
 	return dynamic_cast<CLuaStateMachine*>(info.pSM.Get());

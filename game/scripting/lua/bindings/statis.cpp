@@ -1,5 +1,5 @@
 // The shield that catches bullets.
-#include "game/creatures/statis_manager.h"
+#include "game/creatures/player/statis_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 

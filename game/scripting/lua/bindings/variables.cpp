@@ -1,7 +1,7 @@
 // The named values that scripts, console, doors and triggers share.
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
-#include "game/scripting/statemachine/sm_vars.h"
+#include "game/scripting/sm_vars.h"
 
 template <class Value>
 static void SetVar(CSMVars& self, const char* name, Value value) {

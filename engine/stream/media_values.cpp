@@ -1,0 +1,242 @@
+// The values of the stream, each behind its type tag.
+#include "engine/client_records.h"
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/memory_manager.h"
+#include "engine/stream/media.h"
+#include "engine/stream/media_tags.h"
+
+void CMedia::ArchiveParts(std::initializer_list<Part> parts) {
+	for (Part part : parts) {
+		if (failed) {
+			return;
+		}
+		part(*this);
+	}
+}
+
+void CMedia::Archive(bool& value) {
+	// A damaged file may hold any byte, which a bool must not.
+	u8 byte = value;
+	ArchiveValue(MEDIA_BOOL, &byte, 1);
+	value = byte != 0;
+}
+
+void CMedia::Archive(char& value) {
+	ArchiveValue(MEDIA_CHAR, &value, sizeof value);
+}
+
+void CMedia::Archive(u8& value) {
+	ArchiveValue(MEDIA_U8, &value, sizeof value);
+}
+
+void CMedia::Archive(i16& value) {
+	ArchiveValue(MEDIA_I16, &value, sizeof value);
+}
+
+void CMedia::Archive(u16& value) {
+	ArchiveValue(MEDIA_U16, &value, sizeof value);
+}
+
+void CMedia::Archive(i32& value) {
+	ArchiveValue(MEDIA_I32, &value, sizeof value);
+}
+
+void CMedia::Archive(u32& value) {
+	ArchiveValue(MEDIA_U32, &value, sizeof value);
+}
+
+void CMedia::ArchiveLong(i32& value) {
+	ArchiveValue(MEDIA_LONG, &value, sizeof value);
+}
+
+void CMedia::Archive(f32& value) {
+	ArchiveValue(MEDIA_F32, &value, sizeof value);
+}
+
+void CMedia::Archive(f64& value) {
+	ArchiveValue(MEDIA_F64, &value, sizeof value);
+}
+
+void CMedia::ArchiveUnsigned(i32& value) {
+	ArchiveValue(MEDIA_U32, &value, sizeof value);
+}
+
+void CMedia::ArchiveSigned(u32& value) {
+	ArchiveValue(MEDIA_I32, &value, sizeof value);
+}
+
+bool CMedia::Require(bool inRange, const char* what) {
+	if (!saving && !failed && !inRange) {
+		failed = true;
+		if (!m_bTolerant) {
+			gm->DPrintf("CMedia::Archive : corrupted file (bad %s)", what);
+			gm->Printf("CMedia::Archive : corrupted file (bad %s)", what);
+		}
+	}
+	return !failed;
+}
+
+void CMedia::Archive(QVec3& vector) {
+	if (CheckIntegrity(MEDIA_VECTOR)) {
+		Archive(vector.x);
+		Archive(vector.y);
+		Archive(vector.z);
+	}
+}
+
+void CMedia::Archive(QEuler& angles) {
+	if (CheckIntegrity(MEDIA_EULER)) {
+		Archive(angles.elevation);
+		Archive(angles.heading);
+		Archive(angles.roll);
+	}
+}
+
+void CMedia::Archive(f32 (&quaternion)[4]) {
+	if (CheckIntegrity(MEDIA_QUATERNION)) {
+		// The file has w first.
+		for (i32 i : {3, 0, 1, 2}) {
+			Archive(quaternion[i]);
+		}
+	}
+}
+
+void CMedia::Archive(BBox& box) {
+	if (CheckIntegrity(MEDIA_BOX)) {
+		Archive(box.min);
+		Archive(box.max);
+	}
+}
+
+void CMedia::Archive(QVec3 (&axes)[3]) {
+	for (QVec3& axis : axes) {
+		Archive(axis);
+	}
+}
+
+void CMedia::ArchiveMatrix4x4(QMatrix4& matrix) {
+	for (auto& row : matrix.m) {
+		for (f32& value : row) {
+			Archive(value);
+		}
+	}
+}
+
+void CMedia::Archive(TAnimChannelState& channel) {
+	u8 spare = 0;
+	for (u8* flag : {&channel.finished, &channel.one, &channel.changed, &spare}) {
+		ArchiveValue(MEDIA_BOOL, flag, 1);
+	}
+	Archive(channel.poseMode);
+	Archive(channel.flags);
+	Archive(channel.animation);
+	Archive(channel.frame);
+	Archive(channel.startTime);
+	Archive(channel.blendAnimation);
+	Archive(channel.blendFrame);
+	Archive(channel.blendStart);
+	Archive(channel.blendWeight);
+	Archive(channel.speed);
+	Archive(channel.origin);
+	Archive(channel.motion);
+	Archive(channel.frameMotion);
+	Archive(channel.played);
+}
+
+void CMedia::Archive(CEntityState& state) {
+	Archive(state.dwNumber);
+	ArchiveUnsigned(state.nClient);
+	Archive(state.dwSelfNumber);
+	ArchiveUnsigned(state.nModel);
+	ArchiveUnsigned(state.nLoopSound);
+	ArchiveSigned(state.dwFlags);
+	ArchiveSigned(state.dwRenderFlags);
+	ArchiveUnsigned(state.room);
+	Archive(state.origin);
+	Archive(state.angles);
+	for (i32 i = 0; i < 2; i++) {
+		ArchiveUnsigned(state.nBoneController[i]);
+		Archive(state.aBoneController[i]);
+	}
+	Archive(state.channels[0]);
+	Archive(state.channels[1]);
+	Archive(state.localBox);
+	ArchiveSigned(state.dwAttachedItems);
+}
+
+void CMedia::Archive(UserCmd& command) {
+	ArchiveSigned(command.buttons);
+	Archive(command.yaw);
+	Archive(command.pitch);
+	Archive(command.forward);
+	Archive(command.vehicleTurn);
+	Archive(command.side);
+	Archive(command.up);
+	Archive(command.word);
+}
+
+void CMedia::ArchiveArgument(CEventVar& value, bool emptyAsText) {
+	i16 type = static_cast<i16>(value.type);
+	Archive(type);
+	if (failed) {
+		return;
+	}
+	switch (type) {
+	case EVT_VECTOR: {
+		QVec3 vector = value.GetVector();
+		Archive(vector);
+		if (!saving && !failed) {
+			value.SetVector(vector);
+		}
+		break;
+	}
+	case EVT_INTEGER: {
+		u32 integer = static_cast<u32>(value.GetInt());
+		Archive(integer);
+		if (!saving && !failed) {
+			value.SetInt(static_cast<i32>(integer));
+		}
+		break;
+	}
+	case EVT_FLOAT: {
+		f32 number = value.GetFloat();
+		Archive(number);
+		if (!saving && !failed) {
+			value.SetFloat(number);
+		}
+		break;
+	}
+	default: {
+		if (type != EVT_STRING && !emptyAsText) {
+			break;
+		}
+		char* text = saving ? const_cast<char*>(value.GetStringOrNull()) : nullptr;
+		ArchiveString(text);
+		if (!saving && !failed) {
+			value.SetString(text);
+			im->Free(text);
+		}
+		break;
+	}
+	}
+}
+
+void CMedia::Archive(CVarsContainer& values) {
+	if (!CheckIntegrity(MEDIA_ARGUMENTS)) {
+		return;
+	}
+	u32 count = saving ? values.count : 0;
+	Archive(count);
+	for (u32 i = 0; i < count && !failed; i++) {
+		if (saving) {
+			ArchiveArgument(values.values[i], true);
+			continue;
+		}
+		CEventVar value;
+		ArchiveArgument(value, true);
+		if (!failed) {
+			values.Add(value);
+		}
+	}
+}

@@ -1,0 +1,29 @@
+// What has alarmed a creature.
+#pragma once
+
+#include "game/core/named_value.h"
+
+enum EAIAlarmType : i32 {
+	eatNone,
+	eatDamage,
+	eatSteps,
+	eatShots,
+	eatFriendShots,
+	eatDoor,
+	eatBoom,
+	eatReload,
+	eatOtherDamage,
+	eatAlarmCount
+};
+
+inline constexpr NamedValue ALARM_CONSTANTS[] = {
+	NAMED_VALUE(eatNone)
+		NAMED_VALUE(eatDamage)
+			NAMED_VALUE(eatSteps)
+				NAMED_VALUE(eatShots)
+					NAMED_VALUE(eatFriendShots)
+						NAMED_VALUE(eatDoor)
+							NAMED_VALUE(eatBoom)
+								NAMED_VALUE(eatReload)
+									NAMED_VALUE(eatOtherDamage)
+										NAMED_VALUE(eatAlarmCount)};

@@ -1,4 +1,0 @@
-#include "game/ai/brain/ai_item_info.h"
-
-void CAIItemInfo::ReadType(CEvent* event) {}
-void CAIItemInfo::Archive(CMedia& media) {}

@@ -1,6 +1,0 @@
-#include "game/ai/brain/ai_projectile_info.h"
-
-void CAIProjectileInfo::UpdateOwner(CEntity* projectile) {}
-void CAIProjectileInfo::Unregister() {}
-void CAIProjectileInfo::Archive(CMedia& media) {}
-CAIProjectileInfo::~CAIProjectileInfo() {}

@@ -1,5 +1,0 @@
-#include "game/ai/brain/tai_debugger.h"
-
-CTAIDebugger* g_pTAIDebugger = nullptr;
-
-void CTAIDebugger::Render() {}

@@ -1,0 +1,246 @@
+// Loads and saves a graph with its cells, so that loading builds nothing.
+#include <algorithm>
+#include <string>
+
+#include "engine/file_writer.h"
+#include "engine/game_import.h"
+#include "engine/memory_manager.h"
+#include "game/ai/navigation/graph/node_file_records.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/core/crc32.h"
+#include "game/core/text/text_file.h"
+#include "game/level/level_state.h"
+
+const char* GetNodeFileExtension(i32 kind) {
+	return kind == NSK_FLY ? "fnds" : "nds";
+}
+
+static std::string NodeFileName(const char* mapName, i32 kind) {
+	return std::string(GetMapDirectory()) + "/" + (mapName && *mapName ? mapName : GetMapName()) + "." +
+	       GetNodeFileExtension(kind);
+}
+
+static u32 GetCrc(const void* data, size_t size) {
+	CCrc32 crc;
+	crc.InitTable();
+	u32 value = 0xFFFFFFFF;
+	crc.Update(data, i32(size), value);
+	return ~value;
+}
+
+bool CNodeStorage::LoadStorage(const char* mapName) {
+	i32 length = 0;
+	const TextPtr bytes = LoadTextFile(NodeFileName(mapName, kind).c_str(), TAG_LOADING, &length);
+	TNodeFileView file;
+	if (!bytes || !file.ReadHeader(bytes.get(), length)) {
+		return false;
+	}
+	ReleaseUsers();
+	Clear();
+	i32 error = file.ReadSections(bytes.get(), length);
+	if (!error && !TakeGraph(file)) {
+		error = NFE_MEMORY;
+	}
+	if (error) {
+		Log("Loading nodes process has been spawning terrible error with code %d", error);
+		gm->Printf("Loading nodes process has been spawning terrible error with code %d", error);
+		Clear();
+	} else {
+		FinishLoading();
+	}
+	RestoreUsers();
+	return loaded;
+}
+
+void CNodeStorage::LoadLevelGraph() {
+	if (LoadStorage()) {
+		return;
+	}
+	if (loaded) {
+		Clear();
+	}
+	if (kind == NSK_GROUND) {
+		gm->Printf("Nodes not loaded...");
+	}
+}
+
+bool CNodeStorage::TakeGraph(const TNodeFileView& file) {
+	const TNodeFileHeader& header = *file.header;
+	i32 foundTactics = 0;
+	for (i32 i = 0; i < header.nodeCount; i++) {
+		foundTactics += file.nodes[i].tacticCount;
+	}
+	if (!AllocateNodes(header.nodeCount) || !AllocateLinks(header.linkCount) || !AllocateTactics(foundTactics) ||
+	    !AllocateIndex(header.cellIndexCount, header.linkIndexCount)) {
+		return false;
+	}
+	meanHeight = header.meanHeight;
+	cellSizeX = header.cellSizeX;
+	cellSizeZ = header.cellSizeZ;
+	std::copy_n(header.boundsMin, 3, boundsMin);
+	std::copy_n(header.boundsMax, 3, boundsMax);
+	nodeCrc = GetCrc(file.nodes, sizeof(TNodeFileRecord) * size_t(nodeCount));
+	std::copy_n(file.links, linkCount, links);
+	for (i32 i = 0; i < nodeCount; i++) {
+		const TNodeFileRecord& record = file.nodes[i];
+		nodes[i].LoadFromFile(record, nullptr);
+		nodes[i].links = record.firstLink >= 0 && record.firstLink < linkCount ? links + record.firstLink : nullptr;
+		states[i].cell = &cells[CellNumber(record.cellX, record.cellZ)];
+	}
+	TakeTactics(file);
+	TakeCells(file);
+	return true;
+}
+
+void CNodeStorage::TakeTactics(const TNodeFileView& file) {
+	TNavTactic* next = tactics;
+	for (i32 i = 0; i < nodeCount; i++) {
+		nodes[i].tactics = nodes[i].tacticCount ? next : nullptr;
+		for (i32 k = 0; k < nodes[i].tacticCount; k++, next++) {
+			const TNodeFileTactic& stored = file.nodes[i].tactics[k];
+			*next = {stored.dir, stored.distance, stored.flags};
+			next->ValidateFlags();
+		}
+	}
+}
+
+void CNodeStorage::TakeCells(const TNodeFileView& file) {
+	const auto place = [](auto* list, i32 index) { return index == -1 ? nullptr : list + index; };
+	for (i32 i = 0; i < CELL_COUNT; i++) {
+		const TNodeFileCell& stored = file.cells[i];
+		cells[i] = {place(nodeOrder, stored.nodes), place(cellIndex, stored.neighbours), place(linkIndices, stored.linkIndex),
+		            stored.neighbourCount, stored.nodeCount};
+	}
+	std::transform(file.nodeOrder, file.nodeOrder + nodeCount, nodeOrder, [this](i32 node) { return &nodes[node]; });
+	std::transform(file.cellIndex, file.cellIndex + cellIndexCount, cellIndex, [this](i32 cell) { return &cells[cell]; });
+	std::copy_n(file.linkIndices, linkIndexCount, linkIndices);
+}
+
+void CNodeStorage::FinishLoading() {
+	Log("Nodes successfully loaded");
+	Log("-- nodes count %d", nodeCount);
+	Log("-- links count %d", linkCount);
+	Log("-- cell index count %d", cellIndexCount);
+	Log("-- link indices count %d", linkIndexCount);
+	Log("-- X cell size %d", cellSizeX);
+	Log("-- Z cell size %d", cellSizeZ);
+	Log("-- memsize %d", GetUsedMemory());
+	ResetLinks();
+	loaded = true;
+	doorsFromSave = false;
+	expiryCalls = 0;
+	expiryCursor = 0;
+	linkCrc = GetCrc(links, sizeof(TNavLink) * size_t(linkCount));
+	// What follows is no part of the saved graph, so the checksums come first.
+	for (i32 i = 0; i < nodeCount; i++) {
+		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
+			nodes[i].flags |= NNF_ACCURATE;
+		}
+	}
+	for (i32 i = 0; i < linkCount; i++) {
+		if (links[i].flags & NLF_CLIMB) {
+			links[i].flags |= NLF_COOL;
+		}
+	}
+}
+
+// --- Saving
+
+// An index that could not be built leaves empty cells.
+bool CNodeStorage::IsIndexed() const {
+	return loaded && (nodeCount == 0 || (states[0].cell && states[0].cell->nodeCount > 0));
+}
+
+bool CNodeStorage::SaveStorage(const char* mapName) {
+	const i32 failedLine = WriteGraph(NodeFileName(mapName, kind).c_str());
+	if (failedLine) {
+		Log("CNodeStorage::SaveStorage error line %d", failedLine);
+	}
+	return failedLine == 0;
+}
+
+// The numbers have always named the steps in the log.
+i32 CNodeStorage::WriteGraph(const char* name) {
+	CFileWriter file;
+	if (!IsIndexed() || !file.Open(name)) {
+		return 904;
+	}
+	const auto write = [&file](const auto* records, i32 count) { return file.Write(records, sizeof *records * size_t(count)); };
+	const auto place = [](const auto* item, const auto* list) { return item ? i32(item - list) : -1; };
+
+	TNodeFileHeader header;
+	header.meanHeight = meanHeight;
+	header.cellSizeX = cellSizeX;
+	header.cellSizeZ = cellSizeZ;
+	std::copy_n(boundsMin, 3, header.boundsMin);
+	std::copy_n(boundsMax, 3, header.boundsMax);
+	header.nodeCount = nodeCount;
+	header.linkCount = linkCount;
+	header.cellIndexCount = cellIndexCount;
+	header.linkIndexCount = linkIndexCount;
+	if (!write(&header, 1)) {
+		return 927;
+	}
+
+	for (i32 i = 0; i < nodeCount; i++) {
+		const TNavNode& node = nodes[i];
+		const i32 cell = CellNumber(states[i].cell);
+		TNodeFileRecord record{node.id, node.flags, node.wallDir, node.roomRadius, node.pos};
+		record.SetTactics(node);
+		record.linkCount = node.linkCount;
+		record.radius = node.radius;
+		record.height = node.height;
+		record.firstLink = place(node.links, links);
+		record.cellX = i16(cell / GRID_SIZE);
+		record.cellZ = i16(cell % GRID_SIZE);
+		if (!write(&record, 1)) {
+			return 957;
+		}
+	}
+
+	if (!write(&NODE_FILE_LINKS, 1)) {
+		return 972;
+	}
+	ResetLinks();
+	if (!write(links, linkCount)) {
+		return 984;
+	}
+
+	if (!write(&NODE_FILE_CELLS, 1)) {
+		return 997;
+	}
+	for (i32 i = 0; i < CELL_COUNT; i++) {
+		const TNodeCell& cell = cells[i];
+		const TNodeFileCell record{place(cell.neighbours, cellIndex), place(cell.nodes, nodeOrder), place(cell.linkIndex, linkIndices),
+		                           cell.neighbourCount, cell.nodeCount};
+		if (!write(&record, 1)) {
+			return 1025;
+		}
+	}
+
+	if (!write(&NODE_FILE_NODE_ORDER, 1)) {
+		return 1040;
+	}
+	for (i32 i = 0; i < nodeCount; i++) {
+		const i32 id = nodeOrder[i]->id;
+		if (!write(&id, 1)) {
+			return 1058;
+		}
+	}
+
+	if (!write(&NODE_FILE_CELL_INDEX, 1)) {
+		return 1071;
+	}
+	for (i32 i = 0; i < cellIndexCount; i++) {
+		const i32 cell = CellNumber(cellIndex[i]);
+		if (!write(&cell, 1)) {
+			return 1087;
+		}
+	}
+
+	if (!write(&NODE_FILE_LINK_INDICES, 1)) {
+		return 1099;
+	}
+	return write(linkIndices, linkIndexCount) && file.Close() ? 0 : 1108;
+}

@@ -1,0 +1,218 @@
+// The graphs on which the AI finds its way.
+#pragma once
+
+#include <limits>
+
+#include "game/ai/navigation/graph/node_records.h"
+
+class CEntity;
+class CMedia;
+struct TNodeFileView;
+
+enum NodeStoreKind : i32 {
+	NSK_GROUND,
+	NSK_FLY
+};
+
+// A list of fixed capacity that its owner lends to the collectors.
+template <class T>
+struct TLockList {
+	T* items = nullptr;
+	i32 capacity = 0;
+	i32 count = 0;
+
+	bool IsFull() const { return count >= capacity; }
+	void Add(const T& item) { items[count++] = item; }
+	T* begin() const { return items; }
+	T* end() const { return items + count; }
+};
+
+// Two stores exist from InitGame to ShutdownGame, for walkers and for fliers; each level fills them.
+// Nodes, links and tactics stay where they are until Clear, which every load and rebuild begins with.
+class CNodeStorage {
+public:
+	static constexpr i32 GRID_SIZE = 256;
+	static constexpr i32 CELL_COUNT = GRID_SIZE * GRID_SIZE;
+
+	explicit CNodeStorage(i32 kind);
+	~CNodeStorage();
+	CNodeStorage(const CNodeStorage&) = delete;
+	CNodeStorage& operator=(const CNodeStorage&) = delete;
+
+	// --- Contents ---
+	// Reads the level's node file of this store, or that of another map. False without a graph; the old
+	// one stays when there is no such file.
+	bool LoadStorage(const char* mapName = nullptr);
+	// For a new level or a loaded game: without a file the store is empty, whatever it held before.
+	void LoadLevelGraph();
+	bool SaveStorage(const char* mapName = nullptr);
+	void Clear();
+	// Make room for a new graph in an empty store; false without memory.
+	bool AllocateNodes(i32 count);
+	bool AllocateLinks(i32 count);
+	bool AllocateTactics(i32 count);
+	// The lists of the cells; those of an earlier index go.
+	bool AllocateIndex(i32 neighbours, i32 linkRecords);
+	// Builds the cells anew from nodes and links. The filter leaves out of a cell's neighbours what can't
+	// be reached from there, or lies behind something nearer.
+	void IndexNodes(bool filter);
+	// What everybody holds of the graph: to be let go of before Clear when the level runs, and taken
+	// again from the new graph.
+	void ReleaseUsers();
+	void RestoreUsers();
+
+	// --- The nearest node; null when the cells there hold none ---
+	TNavNode* FindNode(const QVec3& position);
+	// With one of the flags.
+	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
+	// The nearest that the entity reaches in a straight line, else the nearest of all.
+	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
+	// Nodes by a key, the lowest first, while g_nSearchNesting is raised. openCount says how many wait.
+	void PushCandidate(const TNavNode& node, f32 key);
+	TNavNode* PopCandidate();
+
+	// --- The grid ---
+	// Places outside the grid belong to the cells at its border.
+	TNodeCell& GetCell(const QVec3& position) { return cells[CellNumber(CellX(position.x), CellZ(position.z))]; }
+	i32 CellX(f32 x) const { return CellCoordinate(x, boundsMin[0], cellSizeX); }
+	i32 CellZ(f32 z) const { return CellCoordinate(z, boundsMin[2], cellSizeZ); }
+	i32 CellNumber(const TNodeCell* cell) const { return i32(cell - cells); }
+	static constexpr i32 CellNumber(i32 x, i32 z) { return x * GRID_SIZE + z; }
+	// At height 0.
+	QVec3 CellCentre(i32 cell) const {
+		const auto middle = [](i64 origin, i64 size, i32 place) { return f32(origin + size / 2 + place * size); };
+		return {middle(boundsMin[0], cellSizeX, cell / GRID_SIZE), 0, middle(boundsMin[2], cellSizeZ, cell % GRID_SIZE)};
+	}
+
+	// --- Searches and floods ---
+	// The cost of the way to a node to which none leads yet.
+	static constexpr f32 UNREACHED = std::numeric_limits<f32>::max();
+	// Every search and flood begins with that.
+	void ForgetWays();
+	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,
+	// and a node comes again when a shorter way to it turns up late. The caller lowers g_nSearchNesting
+	// when it has taken the last node that it wants.
+	void FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags);
+	TNavNode* FloodRadiusNext(f32 radius, u32 forbiddenFlags);
+
+	// --- Occupation; none of it does anything without a node ---
+	// Marks the nodes round an entity for a tenth of a second. Who stays there marks them again each frame.
+	void OccupyNodes(TNavNode* node, f32 radius, CEntity* entity, bool lockCentre);
+	void UnpassableNodes(TNavNode* node, f32 radius, f32 duration);
+	void UnpassableNode(TNavNode* node, CEntity* entity, f32 duration);
+	// Once each AI frame: lifts marks that are over, of some nodes at a time.
+	void ExpireOccupation();
+
+	// --- Locks and tactics ---
+	bool LockLink(TNavLink& link);
+	void UnlockLink(TNavLink& link);
+	void ResetLinks();
+	void SetTacticOwner(i32 node, i32 tactic, f32 until);
+	// What lies under a box, as far as the lists have room. In segment mode a link counts as a line, else
+	// with its free width and height.
+	void CollectBoxNodesAndLinks(TLockList<i32>& nodeList, TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
+	void CollectBoxLinks(TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
+	void CollectBoxNodes(TLockList<i32>& nodeList, const BBox& box);
+
+	// --- Doors ---
+	// Finds the doors that links lead through, when the level's entities exist.
+	void CheckDoorLinks();
+	// Prints what is wrong with them, and changes nothing.
+	void ReportDoorLinks();
+	void ClearLonelyDoorFlags();
+
+	// --- Saved games: the graph itself comes from its file ---
+	void Archive(CMedia& media);
+	void ArchiveNodeRef(CMedia& media, TNavNode*& node);
+	void ArchiveLinkRef(CMedia& media, TNavLink*& link);
+	void ArchiveTacticRef(CMedia& media, TNavTactic*& tactic);
+
+	// --- Debugging ---
+	void Render();
+	// Prints for developers while nd_log is set.
+	void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+	i32 GetUsedMemory() const;
+	void LoadMarkerTextures();
+	i32 GetSaferTexture(u32 tacticFlags) const;
+
+	u32 openCount = 0;           // candidates of FindNodeHeap
+	TNodeCell cells[CELL_COUNT]; // row by row: x counts the rows
+	TNavNode* nodes = nullptr;
+	i32 nodeCount = 0;
+	TNodeSearchState* searchStates = nullptr;
+	f32* ways = nullptr;    // what the way to each node costs the running search or flood
+	u16* reached = nullptr; // the nodes to which it has come, of a flood in the order of its queue
+	u32 reachedCount = 0;
+	TNodeState* states = nullptr;
+	TNavTactic* tactics = nullptr;
+	i32 tacticCount = 0;
+	u32 searchStamp = 1; // of the next search or flood
+	i32 expiryCursor = 0;
+	u32 expiryCalls = 0;
+	TNavNode** nodeOrder = nullptr;  // the nodes of all cells
+	TNodeCell** cellIndex = nullptr; // the neighbours of all cells
+	i32 cellIndexCount = 0;
+	TLinkIndex* linkIndices = nullptr;
+	i32 linkIndexCount = 0;
+	TNavLink* links = nullptr;
+	i32 linkCount = 0;
+	u32* linkMarks = nullptr; // which links a collector has seen
+	u32 linkMarkStamp = 0;
+	i32 meanHeight = 0;
+	i32 cellSizeX = 0;
+	i32 cellSizeZ = 0;
+	i32 boundsMin[3] = {};
+	i32 boundsMax[3] = {};
+	bool loaded = false; // a graph is there
+	bool doorsFromSave = false;
+	u32 linkCrc = 0;
+	u32 nodeCrc = 0;
+	i32 markerTextures[6] = {-1, -1, -1, -1, -1, -1};
+	u32 floodStamp = 0;
+	u32 floodHead = 0;
+	u32 floodTail = 0;
+	i32 kind;
+
+private:
+	static i32 CellCoordinate(f32 value, i32 origin, i32 size);
+	bool TakeGraph(const TNodeFileView& file);
+	void TakeTactics(const TNodeFileView& file);
+	void TakeCells(const TNodeFileView& file);
+	void FinishLoading();
+	i32 WriteGraph(const char* name);
+	bool IsIndexed() const;
+	bool MeasureNodes();
+
+	template <class Visit>
+	void VisitNearNodes(const QVec3& position, Visit visit);
+	template <class Accept>
+	TNavNode* FindNearest(const QVec3& position, Accept accept);
+
+	void RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFlags);
+	template <class Visit>
+	void FloodAround(TNavNode& start, f32 radius, Visit visit);
+	template <class Visit>
+	void VisitCells(const BBox& box, Visit visit);
+	void CollectNodes(const TNodeCell& cell, const BBox& box, TLockList<i32>& list) const;
+	void CollectLinks(const TNodeCell& cell, const BBox& box, bool segment, TLockList<TNavLink*>& list);
+
+	void LoadDoors(CMedia& media);
+	void LoadDoor(u32 door, u32 node, u32 position);
+	void SaveDoors(CMedia& media);
+};
+
+// The room along a link, relative to who walks it.
+constexpr BBox LinkBox(const TNavLink& link) {
+	const f32 side = f32(link.passableWidth) / 4;
+	return {{-side, 0, -side}, {side, f32(link.passableHeight), side}};
+}
+// Whether the link, with its free width and height, touches the box.
+bool LinkCrossesBox(const TNavLink& link, const QVec3& from, const QVec3& to, const BBox& box);
+
+void Create_Nodes();
+void ShutdownNodes();
+// Null before Create_Nodes.
+CNodeStorage* GetNodeStorage(i32 kind);
+const char* GetNodeFileExtension(i32 kind);
+extern CNodeStorage* g_pGroundNodes;
+extern CNodeStorage* g_pFlyNodes;

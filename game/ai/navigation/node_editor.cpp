@@ -1,7 +1,0 @@
-#include "game/ai/navigation/node_editor.h"
-
-CNodeEditor* g_pNodeEditor = nullptr;
-
-void CNodeEditor::Render() {}
-
-void ShutdownNodeEditor() {}

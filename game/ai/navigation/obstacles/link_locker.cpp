@@ -1,0 +1,124 @@
+#include "game/ai/navigation/obstacles/link_locker.h"
+
+#include <utility>
+
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/ai_cvars.h"
+#include "game/core/tagged_memory.h"
+
+static CLinkLocker* s_pFirstLocker = nullptr;
+
+template <class T>
+static void MakeList(TLockList<T>& list) {
+	list.items = MakeArray<T>(TAG_LEVEL, ai_maxlinklockerlinks.Int());
+	list.capacity = list.items ? ai_maxlinklockerlinks.Int() : 0;
+}
+
+CLinkLocker::CLinkLocker() : m_pNext(std::exchange(s_pFirstLocker, this)) {
+	if (m_pNext) {
+		m_pNext->m_pPrevious = this;
+	}
+	MakeList(m_Links);
+	MakeList(m_Nodes);
+}
+
+CLinkLocker::~CLinkLocker() {
+	Unlock();
+	TaggedDelete(m_Links.items);
+	TaggedDelete(m_Nodes.items);
+	(m_pPrevious ? m_pPrevious->m_pNext : s_pFirstLocker) = m_pNext;
+	if (m_pNext) {
+		m_pNext->m_pPrevious = m_pPrevious;
+	}
+}
+
+void CLinkLocker::Lock(const BBox& box, const QVec3& margin) {
+	ReleaseLocks();
+	m_Box = box;
+	m_vMargin = margin;
+	m_bLocked = true;
+	TakeLocks();
+}
+
+void CLinkLocker::Unlock() {
+	ReleaseLocks();
+	m_bLocked = false;
+}
+
+void CLinkLocker::Update(bool locksNodes) {
+	m_bMode = locksNodes;
+	if (m_bLocked) {
+		Lock(m_Box, m_vMargin);
+	}
+}
+
+void CLinkLocker::TakeLocks() {
+	CNodeStorage* store = GetStore();
+	if (!store) {
+		return;
+	}
+	const BBox box = {m_Box.min - m_vMargin, m_Box.max + m_vMargin};
+	if (m_bMode) {
+		store->CollectBoxNodesAndLinks(m_Nodes, m_Links, box, true);
+	} else {
+		store->CollectBoxLinks(m_Links, box, true);
+	}
+	for (const i32 node : m_Nodes) {
+		TNodeState& state = store->states[node];
+		if (m_nOwner != NO_ENTITY) {
+			state.SetOccupant(m_nOwner, 0);
+		}
+		state.Lock();
+	}
+	for (TNavLink* link : m_Links) {
+		store->LockLink(*link);
+	}
+}
+
+// The nodes' occupation needs no end: its time was over when it began.
+void CLinkLocker::ReleaseLocks() {
+	if (CNodeStorage* store = GetStore()) {
+		for (TNavLink* link : m_Links) {
+			store->UnlockLink(*link);
+		}
+		for (const i32 node : m_Nodes) {
+			store->states[node].Unlock();
+		}
+	}
+	m_Links.count = m_Nodes.count = 0;
+}
+
+// What is locked isn't saved: it is found anew in the graph that the game is loaded with.
+void CLinkLocker::Archive(CMedia& media) {
+	if (!media.saving) {
+		Unlock();
+	}
+	media.Archive(m_bMode);
+	media.Archive(m_bLocked);
+	media.Archive(m_Box);
+	media.Archive(m_vMargin);
+	u32 owner = u32(m_nOwner);
+	media.Archive(owner);
+	m_nOwner = i32(owner);
+	media.Archive(m_nStoreKind);
+	if (!media.saving && m_bLocked) {
+		Lock(m_Box, m_vMargin);
+	}
+}
+
+void CLinkLocker::UnlockAll(i32 storeKind) {
+	for (CLinkLocker* locker = s_pFirstLocker; locker; locker = locker->m_pNext) {
+		if (locker->GetStore() == GetNodeStorage(storeKind)) {
+			locker->ReleaseLocks();
+		}
+	}
+}
+
+void CLinkLocker::LockAll(i32 storeKind) {
+	for (CLinkLocker* locker = s_pFirstLocker; locker; locker = locker->m_pNext) {
+		if (locker->GetStore() == GetNodeStorage(storeKind) && locker->m_bLocked) {
+			locker->TakeLocks();
+		}
+	}
+}

@@ -1,0 +1,46 @@
+// Keeps the AI's paths away from things that stand or lie in the way.
+#pragma once
+
+#include "game/ai/navigation/graph/node_storage.h"
+
+class CMedia;
+
+// Owned by entities that block a way. It locks the navigation links that cross a box, and if asked the
+// nodes in it. Links and nodes count their locks, so that any number of lockers may overlap.
+class CLinkLocker {
+public:
+	CLinkLocker();
+	~CLinkLocker();
+	CLinkLocker(const CLinkLocker&) = delete;
+	CLinkLocker& operator=(const CLinkLocker&) = delete;
+
+	// The box is widened by the margin on every side. What was held before is released.
+	void Lock(const BBox& box, const QVec3& margin);
+	void Unlock();
+	// Whether nodes are locked too; what is held is locked anew.
+	void Update(bool locksNodes);
+	bool IsLocked() const { return m_bLocked; }
+	void Archive(CMedia& media);
+
+	// For a store whose graph is about to go: all lockers let go of it, and later lock the new one as far
+	// as they held locks before.
+	static void UnlockAll(i32 storeKind);
+	static void LockAll(i32 storeKind);
+
+	bool m_bMode = false; // locks nodes, too
+	bool m_bLocked = false;
+	BBox m_Box;
+	QVec3 m_vMargin;
+	i32 m_nOwner = NO_ENTITY;      // for whom the nodes are occupied
+	u32 m_nStoreKind = NSK_GROUND; // change it only while unlocked
+
+private:
+	CNodeStorage* GetStore() const { return GetNodeStorage(i32(m_nStoreKind)); }
+	void TakeLocks();
+	void ReleaseLocks();
+
+	TLockList<TNavLink*> m_Links;
+	TLockList<i32> m_Nodes;
+	CLinkLocker* m_pNext; // of all lockers
+	CLinkLocker* m_pPrevious = nullptr;
+};

@@ -1,0 +1,38 @@
+#include "game/ai/navigation/obstacles/nav_trace.h"
+
+#include "engine/game_import.h"
+#include "engine/world.h"
+#include "game/ai/ai_timer.h"
+#include "game/entities/entity.h"
+#include "game/entities/traces/trace_request.h"
+
+static constexpr u32 DOOR_TYPES = ET_DOOR | ET_DOOREX;
+// Thin enough for any opening, and thick enough not to slip past an edge.
+static constexpr BBox DOOR_PROBE = {{-5, -5, -5}, {5, 5, 5}};
+
+TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask) {
+	TraceResult result{};
+	g_nAITraces++;
+	gm->pWorld->Trace(&result, &from, &to, &box, mask);
+	return result;
+}
+
+TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {
+	TraceResult result{};
+	TraceRequest request;
+	request.result = &result;
+	request.start = &from;
+	request.end = &to;
+	request.box = &DOOR_PROBE;
+	SweepTraceDoors(request);
+	return result;
+}
+
+void SweepTraceDoors(TraceRequest& request) {
+	request.filter.typeMask = DOOR_TYPES;
+	NavTraceBox(request);
+}
+
+bool IsDoorEntity(const CEntity& entity) {
+	return entity.m_dwType & DOOR_TYPES;
+}

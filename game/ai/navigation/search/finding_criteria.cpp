@@ -1,0 +1,172 @@
+#include "game/ai/navigation/search/finding_criteria.h"
+
+#include "engine/math/angles.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/actor/cover_tactics.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/path_search_loop.h"
+#include "game/ai/squads/tai_master.h"
+
+static constexpr f32 TURN_BACK_WEIGHT = 5;
+
+// --- Cover
+
+void TSaferMovement::SetDangerCurve(f32 a, f32 b) {
+	TDangerCurve::SetDangerCurve(a, b);
+	m_vDir = Normalized(m_vTarget - m_pStartNode->pos);
+	if (m_bUseTacticDir) {
+		m_vTacticDir = Normalized(m_vTacticDir);
+	}
+}
+
+f32 TSaferMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	if (GetTravelled(from) > m_fMaxTravel) {
+		return NO_WAY;
+	}
+	return CostUnlessBlocked(link, [&] {
+		const QVec3& to = GetTarget(link).pos;
+		return GetBaseCost(link) * GetDirectionFactor(CosineBetween(to - m_vTarget, to - from.pos));
+	});
+}
+
+bool TSaferMovement::IsGoal(const TNavNode& node) const {
+	if (GetTravelled(node) < m_fMinTravel || IsOccupied(node) || Dot(node.pos - m_pStartNode->pos, m_vDir) < m_fMinProjection) {
+		return false;
+	}
+	const TNavTactic* tactic = m_bUseTacticDir ? node.GetTactic(FindFreeTacticToward(node, m_vTacticDir, m_nTacticMask))
+	                                           : FindTactic(node, m_nTacticMask);
+	return tactic && !(tactic->flags & m_nForbiddenTactics) && !(GetState(node).flags & NSF_NO_GOAL);
+}
+
+void TWalkToTPMovement::SetDangerCurve(f32 a, f32 b) {
+	TDangerCurve::SetDangerCurve(a, b);
+	m_vDir = Normalized(m_pStartNode->pos - m_vTarget);
+}
+
+f32 TWalkToTPMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	if (GetTravelled(from) > m_fMaxTravel) {
+		return NO_WAY;
+	}
+	return CostUnlessBlocked(link, [&] {
+		return GetBaseCost(link) * GetDirectionFactor(CosineBetween(from.pos - m_vTarget, GetTarget(link).pos - from.pos));
+	});
+}
+
+bool TWalkToTPMovement::IsGoal(const TNavNode& node) const {
+	return GetTravelled(node) >= m_fMinTravel && !IsOccupied(node) &&
+	       Dot(node.pos - m_pStartNode->pos, m_vDir) >= m_fMinProjection && FindTactic(node, m_nTacticMask);
+}
+
+// --- Away, and in search of somebody
+
+f32 TAwayMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	if (Distance(GetTarget(link).pos, m_vDanger) < m_fMinDangerDist) {
+		return NO_WAY;
+	}
+	return CostUnlessBlocked(link, [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT); });
+}
+
+f32 TFindEnemyMovement::Heuristic(const TNavNode& node) const {
+	static constexpr f32 FORGET_TIME = 30, COST_PER_SECOND = 4000, OWN_FACTOR = 3;
+	f32 distance = Distance(node.pos, m_vEnemy);
+	if (m_pActor) {
+		const TNodeState& state = GetState(node);
+		const f32 passed = g_fAITime - state.until;
+		if (passed < FORGET_TIME) {
+			distance += COST_PER_SECOND * (FORGET_TIME - passed);
+		}
+		if (state.owner == m_pActor->dwNumber) {
+			distance *= OWN_FACTOR;
+		}
+	}
+	return distance < m_fMinEstimate ? 1 : std::ceil(distance);
+}
+
+void TFindEnemyMovement::UpdateCost(TNodeSearchState& state, const TNavNode& node, const TNavLink* link) const {
+	KeepTravelled(state, link);
+	state.f = state.g + 5 * state.h;
+}
+
+f32 TFindEnemyMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	const CTAIMaster* squad = m_pActor ? m_pActor->m_pMaster : nullptr;
+	if (squad && squad->CountFriendsNearNode(m_pActor->m_nMasterSlot, GetTarget(link)) > 0) {
+		return NO_WAY;
+	}
+	return CostUnlessBlocked(link, [&] {
+		return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, 6);
+	});
+}
+
+// The reference direction counts with its length.
+static f32 CosineAlong(const QVec3& way, const QVec3& direction) {
+	return std::clamp(Dot(Normalized(way), direction), -1.0f, 1.0f);
+}
+
+f32 TFindEnemyAwayMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	return CostUnlessBlocked(link, [&] {
+		return GetBaseCost(link) * GetDirectionFactor(CosineAlong(GetTarget(link).pos - from.pos, m_vAwayDir));
+	});
+}
+
+f32 TWithdrawalMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	const QVec3& to = GetTarget(link).pos;
+	const f32 away = CosineBetween(from.pos - m_vDanger, to - from.pos);
+	if (Distance(to, m_vDanger) < m_fMinDangerDist || away < m_fCosMin || away > m_fCosMax) {
+		return NO_WAY;
+	}
+	return CostUnlessBlocked(link, [&] {
+		return GetBaseCost(link) * GetDirectionFactor(CosineAlong(to - from.pos, m_vAwayDir));
+	});
+}
+
+// --- Shooting while moving
+
+f32 TStrafeMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
+	return CostUnlessBlocked(link, [&] {
+		const QVec3& to = GetTarget(link).pos;
+		if (!m_bRoam && Distance(to, m_pStartNode->pos) > m_fStrafeRadius) {
+			return NO_WAY;
+		}
+		const f32 farther = Distance(to, m_vTarget) - m_fWantedDist;
+		const f32 range = farther < 0 ? m_fUnderRange : m_fOverRange;
+		const f32 off = std::fabs(farther);
+		if (off > range) {
+			return NO_WAY;
+		}
+		return (range > 0 ? off / range : 0) * GetBaseCost(link) + GetOccupiedCost(link, 5);
+	});
+}
+
+bool TStrafeMovement::IsGoal(const TNavNode& node) const {
+	if ((node.flags & m_nForbiddenNodes) || (m_bRoam ? GetTravelled(node) < m_fStrafeRadius : &node == m_pStartNode)) {
+		return false;
+	}
+	return !m_bFireCheck || CanFireFrom(node);
+}
+
+bool TStrafeMovement::CanFireFrom(const TNavNode& node) const {
+	static constexpr i32 FIRE_MASK = 0x13;
+	static constexpr f32 SEEN = 0.9f;
+	const CAttackBrain* brain = m_pActor ? m_pActor->m_pAttackBrain : nullptr;
+	if (!brain || !(brain->m_dwFlags & ABF_AIM_VALID)) {
+		return true;
+	}
+	const TraceResult trace = NavTrace(node.pos + m_vTraceOffset, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, FIRE_MASK);
+	if (trace.startSolid || trace.fraction < SEEN) {
+		return false;
+	}
+	QVec3 eyes;
+	m_pActor->GetCenterOffset(eyes);
+	const f32 elevation = VectorPitch(brain->m_vAimPoint - (node.pos + eyes));
+	return elevation <= m_pActor->m_fYawRotateLimit[0] && elevation >= -m_pActor->m_fYawRotateLimit[1];
+}
+
+template class TNodeSearch<TSaferMovement>;
+template class TNodeSearch<TWalkToTPMovement>;
+template class TNodeSearch<TAwayMovement>;
+template class TNodeSearch<TFindEnemyMovement>;
+template class TNodeSearch<TFindEnemyAwayMovement>;
+template class TNodeSearch<TWithdrawalMovement>;
+template class TNodeSearch<TStrafeMovement>;

@@ -1,0 +1,134 @@
+#include "game/ai/navigation/search/search_criterion.h"
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/game_cvars.h"
+#include "game/entities/manager/entity_manager.h"
+
+static f32 g_fUnpassableCost = 500;
+
+void SetUnpassableCost(f32 cost) {
+	g_fUnpassableCost = cost;
+}
+
+f32 GetUnpassableCost() {
+	return g_fUnpassableCost;
+}
+
+// Half the diagonal of a square, as a share of its side.
+static constexpr f32 HALF_DIAGONAL = 0.70710677f;
+
+void CNodeSearchBase::SetActorBounds(CActor& actor) {
+	if (!(actor.m_dwActorSettings & AIAP_ALLOWJUMP)) {
+		m_wForbiddenLinks |= NLF_JUMP;
+	}
+	if (actor.m_dwActorSettings & AIAP_NOCLIMB) {
+		m_wForbiddenLinks |= NLF_CLIMB;
+	}
+	if (ai_ignorepathsbounds || g_gamemode) {
+		m_wOptions &= u16(~NSO_CHECK_SIZE);
+		return;
+	}
+	const BBox& box = actor.AIR_CanDuck() ? actor.m_DuckedBox : actor.localBox;
+	m_fActorHeight = box.max.y - box.min.y;
+	m_fActorWidth = std::max(box.max.x - box.min.x, box.max.z - box.min.z);
+	m_fActorRadius = m_fActorWidth * HALF_DIAGONAL;
+	m_wOptions |= NSO_CHECK_SIZE;
+}
+
+void CNodeSearchBase::PrepareLocksIf(bool wanted) {
+	if (wanted) {
+		PrepareLocks();
+	}
+}
+
+void CNodeSearchBase::PrepareLocks() {
+	if (m_pStartNode && GetState(*m_pStartNode).lockCount) {
+		m_wOptions &= u16(~NSO_AVOID_LOCKED);
+	}
+}
+
+void CGoalSearchBase::PrepareLocks() {
+	CNodeSearchBase::PrepareLocks();
+	if (m_pGoalNode && GetState(*m_pGoalNode).lockCount) {
+		m_wOptions &= u16(~NSO_AVOID_LOCKED);
+	}
+}
+
+bool CNodeSearchBase::IsDoorLocked(const TNavLink& link) {
+	CEntity* door = g_pEM ? g_pEM->GetEntityAt(link.door) : nullptr;
+	return door && door->IsLocked();
+}
+
+f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
+	const i32 parent = GetSearchState(from.id).parent;
+	if (parent == NO_NODE) {
+		return 0;
+	}
+	const QVec3 ahead = GetTarget(link).pos - from.pos, back = GetNode(parent).pos - from.pos;
+	return Dot(ahead, back) < 0 ? 0 : weight * CosineBetween(ahead, back) * GetBaseCost(link);
+}
+
+f32 CNodeSearchBase::GetLeastBaseFactor(f32 occupiedWeight) const {
+	const bool mayBeCheaper = m_pActor && m_pActor->GetOccupiedNodeFactor() * occupiedWeight < 0;
+	return mayBeCheaper ? 0 : std::clamp(g_fUnpassableCost, 0.0f, 1.0f);
+}
+
+f32 CNodeSearchBase::GetOccupiedCost(const TNavLink& link, f32 weight) const {
+	const f32 factor = m_pActor ? m_pActor->GetOccupiedNodeFactor() : 0;
+	return factor != 0 && IsOccupied(GetTarget(link)) ? factor * weight * GetBaseCost(link) : 0;
+}
+
+bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
+	return m_pActor && m_pActor->AIR_IsNodeOccupied(node);
+}
+
+const TNavTactic* CNodeSearchBase::FindTactic(const TNavNode& node, u32 tacticMask) const {
+	return node.GetTactic(m_pActor ? m_pActor->AIR_FindNodeTactic(node, nullptr, tacticMask) : -1);
+}
+
+void TDangerCurve::SetDangerCurve(f32 a, f32 b) {
+	const f32 middle = (a + b) / (2 * a * b);
+	m_fCurveA = middle - 1 / a;
+	m_fCurveB = middle;
+}
+
+// The straight ways between the nodes back to the start.
+static f32 MeasureWay(const CNodeStorage& storage, i32 node) {
+	f32 length = 0;
+	for (i32 parent; (parent = storage.searchStates[node].parent) != NO_NODE; node = parent) {
+		length += Distance(storage.nodes[node].pos, storage.nodes[parent].pos);
+	}
+	return length;
+}
+
+// The node behind the start, or the start itself when the way ends there.
+static i32 FindFirstStep(const CNodeStorage& storage, i32 start, i32 node) {
+	while (node != start && storage.searchStates[node].parent != start) {
+		node = storage.searchStates[node].parent;
+	}
+	return node;
+}
+
+CNodePath* CNodeSearchBase::MakeResult(CTAIMaster* owner, TNavNode* goal) {
+	m_fResultLength = -1;
+	if (!goal) {
+		return nullptr;
+	}
+	if (m_wOptions & NSO_GOAL_ONLY) {
+		m_fResultLength = 0;
+		m_pStartNode = goal;
+	} else if (m_wOptions & NSO_LENGTH_ONLY) {
+		m_fResultLength = MeasureWay(*m_pStorage, goal->id);
+		m_pStartNode = goal;
+	} else if (m_wOptions & NSO_FIRST_STEP) {
+		m_fResultLength = 0;
+		m_pStartNode = &GetNode(FindFirstStep(*m_pStorage, m_pStartNode->id, goal->id));
+	} else if (CNodePath* path = AllocPath()) {
+		path->Build(goal->id, owner);
+		m_fResultLength = path->m_fTotalLength;
+		return path;
+	}
+	return nullptr;
+}

@@ -1,0 +1,153 @@
+// What makes one path search differ from another.
+#pragma once
+
+#include <limits>
+
+#include "engine/math/vector.h"
+#include "game/ai/navigation/graph/node_storage.h"
+
+class CActor;
+class CNodePath;
+class CTAIMaster;
+
+enum SearchOptions : u16 {
+	NSO_LENGTH_ONLY = 0x1,  // how far it is, as straight ways between the nodes
+	NSO_GOAL_ONLY = 0x2,    // which node is the goal
+	NSO_CHECK_SIZE = 0x4,   // what is too small for the actor counts as obstructed
+	NSO_AVOID_LOCKED = 0x8, // nodes with locks can't be entered
+	NSO_FIRST_STEP = 0x10   // which node comes after the start
+};
+
+// The cost of a link that can't be used.
+inline constexpr f32 NO_WAY = std::numeric_limits<f32>::infinity();
+
+// What one obstruction costs for each unit of a link's length.
+void SetUnpassableCost(f32 cost);
+f32 GetUnpassableCost();
+
+// Somebody who looks for a way makes a TNodeSearch of the criterion that suits him, sets the start node and
+// what else the criterion needs, and runs it. A criterion says which links may be used at what cost, which
+// node ends the search, and how far a node seems to be from there.
+//
+// The search asks Heuristic, UpdateCost, IsGoal and TestLink without virtual calls: a derived criterion
+// replaces those of its base by its own of the same name.
+class CNodeSearchBase {
+public:
+	// Closes the links that the actor can't use. What is too small for him counts as obstructed, but not in a
+	// game of several players.
+	void SetActorBounds(CActor& actor);
+	// Lets a search that starts or ends at a locked node pass all locked nodes.
+	void PrepareLocksIf(bool wanted);
+	virtual void PrepareLocks();
+	// Called before anything else.
+	virtual void BeginSearch() {}
+
+	bool IsComplete() const { return m_pStorage && m_pStartNode; }
+	// How far it seems to be from there to the goal.
+	f32 Heuristic(const TNavNode& node) const { return 0; }
+	// Sets the node's priority when a better way to it is known. The start has no link.
+	void UpdateCost(TNodeSearchState& state, const TNavNode& node, const TNavLink* link) const {
+		KeepTravelled(state, link);
+		state.f = state.g + state.h;
+	}
+	// No link that can be used costs less than so many times its length. The more is known here, the fewer links have to
+	// be tested.
+	f32 GetLeastFactor() const { return 0; }
+	// The cost of a link, or NO_WAY.
+	f32 TestLink(const TNavNode& from, const TNavLink& link) const {
+		return CostUnlessBlocked(link, [&] { return GetBaseCost(link); });
+	}
+
+	u16 m_wOptions = NSO_AVOID_LOCKED;
+	u16 m_wForbiddenLinks = NLF_FAKE;
+	f32 m_fActorHeight = 0;
+	f32 m_fActorWidth = 0;
+	f32 m_fActorRadius = 0;
+	CNodeStorage* m_pStorage = g_pGroundNodes;
+	CActor* m_pActor = nullptr;       // who wants to go there
+	TNavNode* m_pStartNode = nullptr; // afterwards the node that was asked for, when no path was
+	f32 m_fResultLength = -1;         // below 0 when nothing was found
+
+protected:
+	// What the options ask for, when the search has ended at that node; null means that it found none.
+	CNodePath* MakeResult(CTAIMaster* owner, TNavNode* goal);
+
+	TNodeSearchState& GetSearchState(i32 node) const { return m_pStorage->searchStates[node]; }
+	TNavNode& GetNode(i32 node) const { return m_pStorage->nodes[node]; }
+	const TNavNode& GetTarget(const TNavLink& link) const { return m_pStorage->nodes[link.target]; }
+	const TNodeState& GetState(const TNavNode& node) const { return m_pStorage->states[node.id]; }
+	f32 GetTravelled(const TNavNode& node) const { return GetSearchState(node.id).travelled; }
+	void KeepTravelled(TNodeSearchState& state, const TNavLink* link) const {
+		state.travelled = link ? GetSearchState(state.parent).travelled + link->length : 0;
+	}
+
+	// --- Whether a link can be used ---
+	// Closed by a locked node or door, or by the kind of the link.
+	bool IsClosed(const TNavLink& link) const {
+		return ((m_wOptions & NSO_AVOID_LOCKED) && m_pStorage->states[link.target].lockCount) ||
+		       (link.flags & m_wForbiddenLinks) || ((link.flags & NLF_DOOR) && IsDoorLocked(link));
+	}
+	static bool IsDoorLocked(const TNavLink& link);
+	bool IsLinkTooSmall(const TNavLink& link) const {
+		return (m_wOptions & NSO_CHECK_SIZE) && (link.passableHeight < m_fActorHeight || link.passableWidth < m_fActorWidth);
+	}
+	bool IsNodeTooSmall(const TNavNode& node) const {
+		return (m_wOptions & NSO_CHECK_SIZE) && (node.height < m_fActorHeight || node.radius < m_fActorRadius);
+	}
+	i32 CountObstructions(const TNavLink& link) const {
+		const bool measured = (m_wOptions & NSO_CHECK_SIZE) && !(link.flags & NLF_COOL);
+		return bool(link.flags & NLF_LOCKED) + bool(m_pStorage->states[link.target].flags & NSF_UNPASSABLE) +
+		       (measured ? IsLinkTooSmall(link) + IsNodeTooSmall(GetTarget(link)) : 0);
+	}
+	// Obstructions close no link: they make it expensive, so that they are passed when there is no way round.
+	template <class Cost>
+	f32 CostUnlessBlocked(const TNavLink& link, Cost ownCost) const {
+		if (IsClosed(link)) {
+			return NO_WAY;
+		}
+		const i32 obstructions = CountObstructions(link);
+		return obstructions ? f32(obstructions) * link.length * GetUnpassableCost() : ownCost();
+	}
+
+	// --- What a link costs ---
+	// The least factor where links cost their base cost or that of their obstructions, and more when somebody else holds
+	// the node.
+	f32 GetLeastBaseFactor(f32 occupiedWeight) const;
+	static f32 GetBaseCost(const TNavLink& link) { return f32(link.badCount) * link.length; }
+	// For turning back towards where the way came from.
+	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
+	// For a node that somebody else holds.
+	f32 GetOccupiedCost(const TNavLink& link, f32 weight) const;
+
+	// --- What the actor says of a node; without one it is free and has no tactic ---
+	bool IsOccupied(const TNavNode& node) const;
+	const TNavTactic* FindTactic(const TNavNode& node, u32 tacticMask) const;
+};
+
+// The largest difference of a coordinate.
+inline f32 ChebyshevDistance(const QVec3& a, const QVec3& b) {
+	return std::max({std::fabs(a.x - b.x), std::fabs(a.y - b.y), std::fabs(a.z - b.z)});
+}
+
+// Searches for the way to a known node.
+class CGoalSearchBase : public CNodeSearchBase {
+public:
+	void PrepareLocks() override;
+
+	bool IsComplete() const { return CNodeSearchBase::IsComplete() && m_pGoalNode; }
+	f32 Heuristic(const TNavNode& node) const { return ChebyshevDistance(node.pos, m_pGoalNode->pos); }
+	bool IsGoal(const TNavNode& node) const { return &node == m_pGoalNode; }
+
+	TNavNode* m_pGoalNode = nullptr;
+};
+
+// Makes links dearer or cheaper by their direction: the factor is a for a link against the reference
+// direction, b for one along it, and its reciprocal is linear in the cosine between them.
+struct TDangerCurve {
+	f32 m_fCurveA = 1;
+	f32 m_fCurveB = 1;
+
+	void SetDangerCurve(f32 a, f32 b);
+	f32 GetDirectionFactor(f32 cosine) const { return 1 / (m_fCurveA * cosine + m_fCurveB); }
+	f32 GetLeastDirectionFactor() const { return std::min(GetDirectionFactor(-1), GetDirectionFactor(1)); }
+};

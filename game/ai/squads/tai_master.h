@@ -1,0 +1,22 @@
+// The brain of a squad.
+#pragma once
+
+#include "game/ai/navigation/graph/node_records.h"
+
+class CTAIMaster {
+public:
+	// How many of the squad's other members stand at the node or head for it.
+	i32 CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const;
+
+	// --- Cover; -1 without a tactic ---
+	// The tactic that covers best against the enemies that the squad knows. The score goes from 0 to 100.
+	i32 FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;
+	static i32 FindNodeTacticToward(const TNavNode& node, u32 tacticMask, const QVec3& point);
+
+	// How many of the squad's paths still pass each node of the ground graph.
+	u8 m_NodeUse[MAX_NODES + 1] = {};
+	i32 m_nPoolIndex = -1;
+};
+
+// The master with that number in the pool, while it is in use.
+CTAIMaster* GetPooledMaster(i32 index);

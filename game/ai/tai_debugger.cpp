@@ -1,0 +1,5 @@
+#include "game/ai/tai_debugger.h"
+
+CTAIDebugger* g_pTAIDebugger = nullptr;
+
+void CTAIDebugger::Render() {}

@@ -1,0 +1,65 @@
+// The clients: the host's connections, with the bodies that they play.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/types.h"
+#include "game/clients/room_filter_buffers.h"
+
+class CEntity;
+class TConfigVarTable;
+
+inline constexpr i32 NO_CLIENT = 999;
+
+// One connection. A record never moves, as the client's body points at it.
+struct TClientRecord {
+	TClientRecord();
+	~TClientRecord();
+	TClientRecord(const TClientRecord&) = delete;
+	TClientRecord& operator=(const TClientRecord&) = delete;
+
+	// Nothing of the last client with this number stays.
+	void Reset();
+	// 2 for "male", 1 for "female", else 0.
+	i32 GetGenderCode() const;
+
+	CEntity* entity = nullptr;
+	TShortString name;
+	TShortString model;
+	TShortString extraText;
+	TShortString gender;
+	i32 clientNumber = NO_CLIENT;
+	i32 entityIndex = NO_ENTITY;
+	u32 lastCommandWord = 0xFFFFFFFF;
+	i32 valueOne = 2;
+	i32 valueTwo = 0;
+	i32 valueThree = 0;
+	i32 roomsVisited = 0;
+	i32 entitiesSent = 0;
+	TRoomFilterBuffers seenRooms;
+	std::unique_ptr<TConfigVarTable> configVars;
+};
+
+// Client numbers are indices; a number outside the table, also a negative one, is not in use.
+class CClientTable {
+public:
+	explicit CClientTable(i32 capacity);
+
+	i32 GetCount() const { return static_cast<i32>(m_Records.size()); }
+	i32 GetUsedCount() const { return m_nUsed; }
+	bool IsInUse(i32 client) const { return client >= 0 && client < GetCount() && m_InUse[client]; }
+	// The record of any client number inside the table, in use or not.
+	TClientRecord& GetRecord(i32 client) { return *m_Records[client]; }
+	// The record of a client in use, or null.
+	TClientRecord* Find(i32 client) { return IsInUse(client) ? m_Records[client].get() : nullptr; }
+	void Grow(i32 count);
+	// Who leaves takes his settings along; the rest of the record stays until the number comes again.
+	void SetInUse(i32 client, bool inUse);
+	void ClearInUse();
+
+private:
+	std::vector<std::unique_ptr<TClientRecord>> m_Records;
+	std::vector<bool> m_InUse;
+	i32 m_nUsed = 0;
+};

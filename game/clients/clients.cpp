@@ -1,0 +1,284 @@
+// The host's clients: how they come, get a body, and go.
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/memory_manager.h"
+#include "game/clients/notices.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/core/text/tokenizer.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/player/player.h"
+#include "game/effects/client_effects.h"
+#include "game/effects/effects_manager.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/level/level_state.h"
+#include "game/physics/shadows/physic_shadow.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/weapons/weapon_manager.h"
+
+static bool IsSinglePlayer() {
+	return g_gamemode.Int() == 0;
+}
+
+// A text without the key leaves the gender as it was.
+static void ReadGender(TClientRecord& record, const char* info) {
+	CScript script;
+	script.LoadMemory(info, info ? i32(std::strlen(info)) : 0);
+	if (script.FindKeyword("gender", true)) {
+		script.ReadQuoted(record.gender, '\'');
+	}
+}
+
+bool CEntityManager::ClientConnect(i32 client, const char* name, const char* model, const char* extra, const char* info) {
+	if (client < 0) {
+		gm->Printf("Can't connect client %d", client);
+		return false;
+	}
+	if (client >= m_pClients->GetCount()) {
+		m_pClients->Grow(client + 5);
+	}
+	TClientRecord& record = m_pClients->GetRecord(client);
+	record.Reset();
+	record.name.Set(name);
+	record.model.Set(model);
+	record.extraText.Set(extra);
+	record.clientNumber = client;
+	ReadGender(record, info);
+	m_pClients->SetInUse(client, true);
+	PrintNotice("SYS_connected_msg", {record.name.text});
+	return true;
+}
+
+static void LinkBody(TClientRecord& record, i32 client, CEntity* body) {
+	body->m_pClientRecord = &record;
+	body->nClient = client;
+	record.entity = body;
+	record.entityIndex = body->dwNumber;
+}
+
+static void DressBody(const TClientRecord& record, CEntity* body) {
+	body->SetName(record.name.text, false);
+	body->SetGender(record.GetGenderCode());
+}
+
+static void PlaceBody(CEntity* body) {
+	QVec3 origin;
+	body->SetOrigin(g_pEM->GetRandomSpawnOrigin(origin));
+	g_pEM->SpawnMonster(body);
+}
+
+// The player that the level itself brings along, or null.
+static CEntity* FindLevelPlayer() {
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
+		CEntity* entity = g_pEM->m_Entities[i];
+		if (entity && (entity->m_dwType & ET_PLAYER) && !(entity->dwFlags & EF_HIDDEN)) {
+			return entity;
+		}
+	}
+	return nullptr;
+}
+
+static CEntity* MakePlayer(TClientRecord& record, i32 client) {
+	SeedRandom(GetGameTime());
+	CEntity* body = g_pEM->Create(ET_PLAYER);
+	if (!body) {
+		return nullptr;
+	}
+	LinkBody(record, client, body);
+	TShortString model;
+	model.Set(game_cfg_single_playermodel.Text());
+	body->RunInitServer(model);
+	DressBody(record, body);
+	if (g_spectators_only) {
+		body->m_dwState |= ESB_SPECTATOR;
+	}
+	PlaceBody(body);
+	CPhysicShadow* shadow = IsSinglePlayer() && g_pEM->m_bLevelStartFreeze ? body->GetMover() : nullptr;
+	if (shadow) {
+		shadow->SetMoveMode(MSJM_FREEZE);
+	}
+	return body;
+}
+
+// What a client that isn't this process must know: effects and weapons.
+static void SendPrecached(const TClientRecord& record) {
+	if (g_pEffMgr) {
+		g_pEffMgr->PrecacheEffects(GetMapName(), &record);
+	}
+	for (i32 weapon = EWI_FIRST; g_pWeaponMgr && weapon < EWI_TOTAL; weapon++) {
+		if (g_pWeaponMgr->IsWeaponPrecached(weapon)) {
+			ClientFXRecord fx;
+			fx.originator = weapon;
+			fx.type = EFX_SYNC_WEAPON;
+			gm->SendUniClientFX(record.clientNumber, &fx);
+		}
+	}
+}
+
+static void BeginPlaying(TClientRecord& record, CEntity* body) {
+	if (gm->pConsole->GetVariableInt("sv_dedicated") || record.clientNumber != 0) {
+		SendPrecached(record);
+	}
+	if (IsSinglePlayer()) {
+		body->Post(NewEvent(ET_Respawn));
+		return;
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnPlayerConnect(body);
+	}
+	CPlayer* player = static_cast<CPlayer*>(body);
+	for (i32 weapon = EWI_FIRST; weapon < EWI_TOTAL; weapon++) {
+		player->EnsureWeapon(weapon);
+	}
+	// New players watch first, from their own body.
+	player->SetSpectatorTarget(record.entityIndex, true);
+}
+
+static CEntity* SpawnBot(TClientRecord& record, i32 client, i32 bodyIndex) {
+	CEntity* body = g_pEM->GetEntityAt(bodyIndex);
+	if (!body) {
+		gm->Error(1, "Fake client does not have body");
+		return nullptr;
+	}
+	LinkBody(record, client, body);
+	DressBody(record, body);
+	PlaceBody(body);
+	return body;
+}
+
+static CEntity* SpawnPlayer(TClientRecord& record, i32 client) {
+	CEntity* body = IsSinglePlayer() && client == 0 ? FindLevelPlayer() : nullptr;
+	if (body) {
+		LinkBody(record, client, body);
+	} else {
+		body = MakePlayer(record, client);
+	}
+	if (body) {
+		BeginPlaying(record, body);
+	}
+	return body;
+}
+
+void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
+	im->Checkpoint("ClientSpawn");
+	if (g_developer) {
+		gm->DPrintf("CEntityManager::ClientSpawn(%d)", client);
+	}
+	TClientRecord* record = m_pClients->Find(client);
+	if (!record) {
+		gm->Printf("Can't spawn non-connected client %d", client);
+		return;
+	}
+	CEntity* body = nullptr;
+	if (bodyIndex == NO_ENTITY && record->entity) {
+		gm->Printf("%s(%d) already spawned", record->name.text, client);
+	} else {
+		body = bodyIndex == NO_ENTITY ? SpawnPlayer(*record, client) : SpawnBot(*record, client, bodyIndex);
+		if (!body) {
+			return;
+		}
+	}
+	PrintNotice("SYS_entered_msg", {record->name.text});
+	if (g_developer && body) {
+		gm->DPrintf("Client %d spawned at %f %f %f in room %d for team %d", client, body->origin.x, body->origin.y,
+		            body->origin.z, body->room, -1);
+	}
+}
+
+// The old body of a client who changes his model dies.
+static void KillChangedBody(CEntity* body) {
+	EventPtr event = NewEvent(ET_InflictDamage);
+	if (!event) {
+		return;
+	}
+	for (i32 value : {-1, body->dwNumber, -1, i32(MOD_SUICIDE)}) {
+		event->args.AddInt(value);
+	}
+	for (i32 i = 0; i < 3; i++) {
+		event->args.AddVector({});
+	}
+	body->Post(std::move(event));
+}
+
+void CEntityManager::ChangeClientInfo(i32 client, const char* name, const char* model, const char* extra, const char* info) {
+	TClientRecord* record = m_pClients->Find(client);
+	if (!record) {
+		gm->DPrintf("WARNING: ChangeClientInfo() with invalid index %d", client);
+		return;
+	}
+	const TShortString oldName = record->name, oldModel = record->model;
+	record->name.Set(name);
+	record->model.Set(model);
+	record->extraText.Set(extra);
+	if (std::strcmp(oldName.text, record->name.text) != 0) {
+		PrintNotice("SYS_changename", {oldName.text, record->name.text});
+	}
+	if (CEntity* body = record->entity) {
+		if (std::strcmp(oldModel.text, record->model.text) != 0) {
+			body->RunInitServer(record->model);
+			KillChangedBody(body);
+		}
+		body->SetName(record->name.text, false);
+	}
+	ReadGender(*record, info);
+}
+
+void CEntityManager::ClientDisconnect(i32 client) {
+	TClientRecord* record = m_pClients->Find(client);
+	if (!record) {
+		return;
+	}
+	if (!IsSinglePlayer() && g_pLuaScript && record->entity && record->entity->m_dwType == ET_PLAYER) {
+		g_pLuaScript->OnPlayerDisconnect(record->entity);
+	}
+	PrintNotice("SYS_left_msg", {record->name.text});
+	if (EventPtr event = record->entity ? NewEvent(ET_Die) : nullptr) {
+		event->args.AddInt(1);
+		event->args.AddString("world");
+		record->entity->Send(std::move(event));
+	}
+	m_pClients->SetInUse(client, false);
+}
+
+void CEntityManager::UserInput(i32 client, const UserCmd* command) {
+	TClientRecord* record = m_pClients->Find(client);
+	if (!record || !record->entity) {
+		gm->Printf("UserInput for either non-existing or non-spawned client %d", client);
+		return;
+	}
+	record->lastCommandWord = command->word;
+	if (EventPtr event = NewEvent(ET_UserInput)) {
+		// The event can't carry an address, so the command waits beside it.
+		event->args.AddInt(client);
+		m_nInputClient = client;
+		m_pUserInput = command;
+		record->entity->Send(std::move(event));
+		m_pUserInput = nullptr;
+		m_nInputClient = -1;
+	}
+}
+
+bool CEntityManager::GetClientInfo(i32 client, ClientInfoRecord* out) {
+	const TClientRecord* record = m_pClients->Find(client);
+	if (!record) {
+		gm->DPrintf("WARNING: GetClientInfo() with invalid index %d", client);
+		return false;
+	}
+	out->name = record->name;
+	out->gender = record->gender;
+	out->reserved = -1;
+	out->valueOne = record->valueOne;
+	out->model = record->entity ? record->entity->nModel : -1;
+	out->valueThree = record->valueThree;
+	out->valueTwo = record->valueTwo;
+	return true;
+}
+
+void CEntityManager::ClientCommand(i32 client, const char* text) {
+	const TClientRecord* record = m_pClients->Find(client);
+	if (record && g_pLuaScript) {
+		g_pLuaScript->OnClientCommand(record->entityIndex, text);
+	}
+}

@@ -1,0 +1,109 @@
+// What players see and hear beside the world: compass, messages, tracks.
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/resources.h"
+#include "engine/text.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+
+// Sends the composed message to the entity's client, or to all without an entity.
+void CEntityManager::SendMessage(const CEntity* entity, bool reliable) {
+	static constexpr i32 EVERYBODY = 2, RELIABLE = 0x80;
+	if (entity) {
+		gm->Unicast(entity->m_pClientRecord->clientNumber, reliable);
+		return;
+	}
+	const QVec3 nowhere;
+	gm->Multicast(reliable ? EVERYBODY | RELIABLE : EVERYBODY, &nowhere);
+}
+
+void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const char* a, const char* b, const char* c) {
+	if (entity && !entity->m_pClientRecord) {
+		gm->Warning(0, "Tries to control hud for non-client entity!!");
+		return;
+	}
+	gm->WriteHudMessage(entity ? entity->m_pClientRecord->clientNumber : -1, a, b, c);
+	SendMessage(entity, reliable);
+}
+
+void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
+	ClientFXRecord fx;
+	fx.originator = entityIndex;
+	fx.type = EFX_UPDATE_COMPAS_DATA;
+	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY;
+	fx.info = kind;
+	fx.origin = {x, y, z};
+	fx.entity = i32(uid);
+	gm->SendClientFX(&fx);
+	if (CEntity* entity = GetEntity(entityIndex, uid)) {
+		entity->SetCompasMark(kind);
+	}
+}
+
+void CEntityManager::SetTrackOnClient(const char* track, u8 flag) {
+	static constexpr i32 SET_TRACK = 2;
+	ClientFXRecord fx;
+	fx.originator = SET_TRACK;
+	fx.type = EFX_AUDIOCTRL;
+	fx.flags = FXF_INFO;
+	fx.info = flag;
+	fx.SetText(track);
+	gm->SendClientFX(&fx);
+}
+
+void CEntityManager::ClearHUDQueue(const char* queue, i32 originator) {
+	SendHudClearQueue(CallLevelStrings(queue), originator);
+}
+
+void CEntityManager::SendHudClearQueue(i32 queue, i32 originator) {
+	ClientFXRecord fx;
+	fx.originator = originator;
+	fx.type = EFX_HUD_CLEAR_QUEUE;
+	fx.flags = FXF_INFO;
+	fx.info = queue;
+	gm->SendClientFX(&fx);
+}
+
+void CEntityManager::UpdateHUDInfo(const char* text, const char* queue, const char* entityName, CEntity* client) {
+	static constexpr i32 NO_QUEUE = 5;
+	const i32 number = CallLevelStrings(queue);
+	SendHudMessage(text, number == NO_QUEUE ? 0 : number, FindEntityIndexByName(entityName), client);
+}
+
+void CEntityManager::SendHudMessage(const char* text, i32 queue, i32 originator, CEntity* client) {
+	const CEntity* player = GetLocalPlayer();
+	if (!player || (player->m_dwState & ESB_DYING)) {
+		return;
+	}
+	ClientFXRecord fx;
+	fx.originator = originator;
+	fx.type = EFX_HUD_MESSAGES_CONTROL;
+	fx.flags = FXF_INFO;
+	fx.info = queue;
+	fx.SetText(text);
+	if (client && client->m_pClientRecord) {
+		gm->SendUniClientFX(client->m_pClientRecord->clientNumber, &fx);
+	} else {
+		gm->SendClientFX(&fx);
+	}
+}
+
+void CEntityManager::RadioSound(const char* name) {
+	ResName file;
+	file.Set(name);
+	const i32 sound = gm->pCM->RegisterSound(&file);
+	if (sound != -1) {
+		const QVec3 nowhere;
+		gm->WriteEventMessage(3, 4, sound, 0, 0);
+		gm->Multicast(1, &nowhere);
+	}
+}
+
+void CEntityManager::GetLocalPlayerAngles(QEuler* out) {
+	if (CEntity* player = GetEntityAt(FindEntityIndexByName("$client0"))) {
+		QVec3 forward;
+		player->GetForward(forward);
+		*out = VectorToAngles(forward);
+	}
+}

@@ -1,0 +1,58 @@
+// The base of everything that receives events.
+#pragma once
+
+#include "game/core/events/event.h"
+
+class CMedia;
+class CScript;
+
+// Keeps a queue of events. Entities, weapons, the entity manager and others derive from it and
+// answer events with their own ProcessEvent (see event_table.h).
+//
+// Use Send and Post: they take the event in every case and cope with a missing one. ProcessEvent and
+// PostEvent are the bare operations under them.
+class CEvtTarget {
+public:
+	CEvtTarget() = default;
+	CEvtTarget(const CEvtTarget&) = delete;
+	CEvtTarget& operator=(const CEvtTarget&) = delete;
+
+	// Saves or loads the queue.
+	virtual void Archive(CMedia& media);
+	virtual ~CEvtTarget();
+	// Runs the lines of the script's "initserver" block as events, at once.
+	virtual void ReadInitServer(CScript* script);
+	virtual i32 GetEntityIndex() { return NO_ENTITY; }
+	virtual u32 GetEntityType() { return 0; }
+	// True when a handler ran; the event is then deleted unless keep is set. On false it is still the
+	// caller's.
+	virtual bool ProcessEvent(CEvent* event, bool keep) { return false; }
+	// Wakes the target and queues the event, which belongs to the target from then on.
+	virtual void PostEvent(CEvent* event, bool flag);
+	// Handles the queued events up to the marker. With resetMarker these are all that are queued now;
+	// events posted meanwhile wait for the next time.
+	virtual void ProcessQueue(bool resetMarker);
+	virtual void ClearQueue();
+
+	// Handles the event at once; false when nothing handles it.
+	bool Send(EventPtr event);
+	void Post(EventPtr event);
+
+	void ResetMarker() { m_pMarker = nullptr; }
+	i32 GetQueuedCount() const { return m_nQueued; }
+	// Brings the entity that this target is into the next frame's pass.
+	void Wake();
+	// False, with a developer line, when the queue is damaged.
+	bool SelfCheck() const;
+
+protected:
+	void Enqueue(CEvent* event);
+	// The head of the queue; null at its end, and at the marker unless all is set.
+	CEvent* Dequeue(bool all);
+
+private:
+	CEvent* m_pHead = nullptr;
+	CEvent* m_pTail = nullptr;
+	i32 m_nQueued = 0;
+	CEvent* m_pMarker = nullptr; // the first event queued since the marker was reset
+};

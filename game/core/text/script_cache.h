@@ -1,0 +1,28 @@
+// Settings files that were read already.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+class CScript;
+
+// Emptied at every level start and every load. A file that can't be read stays so until then.
+class CScriptCache {
+public:
+	CScriptCache();
+	~CScriptCache();
+
+	// Gives the reader the file's text, to be read from its start. The reader may keep it for as long as
+	// it likes. False when the file can't be read.
+	bool Get(const char* fileName, CScript& out);
+	// Looks for the file again at the next request.
+	void Forget(const char* fileName);
+	void Clear();
+	void Dump();
+
+private:
+	std::map<std::string, std::unique_ptr<CScript>> m_Files; // null for one that can't be read
+};
+
+extern CScriptCache g_ScriptCache;

@@ -1,0 +1,111 @@
+// The rows by which a class describes itself to CStructParser.
+#pragma once
+
+#include <memory>
+
+#include "game/core/tagged_memory.h"
+
+class CStructParser;
+
+enum class StructFieldType : u8 {
+	Loaded, // the parser's mark for a field that has been read
+	Struct,
+	Integer,
+	Float,
+	Double,
+	Text,
+	Character,
+	Array,
+	ShortString,
+	Bool,
+	Unsigned,
+	VariantArray,
+	Variant, // a kind of element of the variant array with the same name
+};
+
+// Makes so many objects and answers the first, or null without memory. Count 0 makes one object.
+using StructFactory = CStructParser* (*)(i32 count, i32 memoryTag);
+
+struct TStructField {
+	const char* name;
+	StructFieldType type;
+	bool required = false;
+	void* destination = nullptr;
+	i32 parameter = 0;               // capacity of a text, memory tag of an array
+	i32* count = nullptr;            // where the size of an array goes
+	StructFactory factory = nullptr; // of an array or a variant
+	const char* variantKeyword = nullptr;
+	// Puts an object into the destination of an array, under its real class.
+	void (*store)(void* destination, i32 index, CStructParser* object) = nullptr;
+};
+
+inline constexpr bool REQUIRED = true;
+
+inline TStructField MakeField(const char* name, i32& value, bool required = false) {
+	return {name, StructFieldType::Integer, required, &value};
+}
+inline TStructField MakeField(const char* name, u32& value, bool required = false) {
+	return {name, StructFieldType::Unsigned, required, &value};
+}
+inline TStructField MakeField(const char* name, f32& value, bool required = false) {
+	return {name, StructFieldType::Float, required, &value};
+}
+inline TStructField MakeField(const char* name, f64& value, bool required = false) {
+	return {name, StructFieldType::Double, required, &value};
+}
+inline TStructField MakeField(const char* name, char& value, bool required = false) {
+	return {name, StructFieldType::Character, required, &value};
+}
+inline TStructField MakeField(const char* name, bool& value, bool required = false) {
+	return {name, StructFieldType::Bool, required, &value};
+}
+inline TStructField MakeField(const char* name, TShortString& value, bool required = false) {
+	return {name, StructFieldType::ShortString, required, &value};
+}
+template <size_t size>
+TStructField MakeField(const char* name, char (&value)[size], bool required = false) {
+	return {name, StructFieldType::Text, required, value, i32(size)};
+}
+inline TStructField MakeField(const char* name, CStructParser& value, bool required = false) {
+	return {name, StructFieldType::Struct, required, &value};
+}
+
+// Objects side by side in memory.
+template <class T>
+CStructParser* MakeStructs(i32 count, i32 memoryTag) {
+	size_t number = count > 0 ? size_t(count) : 1;
+	T* first = static_cast<T*>(TaggedNew(sizeof(T) * number, memoryTag));
+	if (first) {
+		std::uninitialized_value_construct_n(first, number);
+	}
+	return first;
+}
+
+template <class T>
+void FreeStructs(T*& first, i32& count) {
+	std::destroy_n(first, first ? count : 0);
+	TaggedDelete(first);
+	first = nullptr;
+	count = 0;
+}
+
+// An array of objects of one class: the owner gives it back with FreeStructs, also after an error.
+template <class T>
+TStructField MakeArrayField(const char* name, T*& first, i32& count, i32 memoryTag, bool required = false) {
+	return {name, StructFieldType::Array, required, &first, memoryTag, &count, MakeStructs<T>, nullptr,
+	        [](void* destination, i32, CStructParser* object) { *static_cast<T**>(destination) = static_cast<T*>(object); }};
+}
+
+// An array of pointers to objects of several classes, each with a row of MakeVariant. The owner deletes
+// the objects with DeleteObject, where after an error some are null, and the array with TaggedDelete.
+template <class T>
+TStructField MakeVariantArrayField(const char* name, T**& elements, i32& count, i32 memoryTag, bool required = false) {
+	return {name, StructFieldType::VariantArray, required, &elements, memoryTag, &count, nullptr, nullptr,
+	        [](void* destination, i32 index, CStructParser* object) {
+				(*static_cast<T***>(destination))[index] = static_cast<T*>(object);
+			}};
+}
+template <class T>
+TStructField MakeVariant(const char* arrayName, const char* keyword) {
+	return {arrayName, StructFieldType::Variant, false, nullptr, 0, nullptr, MakeStructs<T>, keyword};
+}

@@ -1,0 +1,60 @@
+// The vocabulary of the player's emotion system.
+#pragma once
+
+#include "game/core/named_value.h"
+
+// The timed special states of a player.
+enum EmotionType : i32 {
+	EET_CONFIDENCE,
+	EET_QUIET,
+	EET_BERSERK,
+	EET_BERSERK_WELCOME,
+	EET_SNIPER,
+	EET_SNIPER_WELCOME,
+	EET_TOTAL
+};
+
+// What an emotion changes while it lasts.
+enum EmotionModifierType : i32 {
+	EMT_HEALTH,
+	EMT_DAMAGE,
+	EMT_ARMOR,
+	EMT_GODMODE,
+	EMT_TOTAL
+};
+
+// What the system is told about.
+enum EmotionEvent : i32 {
+	ESE_MONSTER_KILLED,
+	ESE_MONSTER_KILLED_HEADSHOT,
+	ESE_MONSTER_KILLED_KNIFE,
+	ESE_DAMAGE_ACCEPTED,
+	ESE_SHOT_MISS,
+	ESE_SHOT_MONSTER_DAMAGED,
+	ESE_SHOT_MONSTER_DAMAGED_KNIFE,
+	ESE_TOTAL,
+	ESE_FORCE_DWORD = 0x7FFFFFFF
+};
+
+inline constexpr NamedValue EMOTION_CONSTANTS[] = {
+	NAMED_VALUE(EET_CONFIDENCE)
+		NAMED_VALUE(EET_QUIET)
+			NAMED_VALUE(EET_BERSERK)
+				NAMED_VALUE(EET_BERSERK_WELCOME)
+					NAMED_VALUE(EET_SNIPER)
+						NAMED_VALUE(EET_SNIPER_WELCOME)
+							NAMED_VALUE(EET_TOTAL)
+								NAMED_VALUE(EMT_HEALTH)
+									NAMED_VALUE(EMT_DAMAGE)
+										NAMED_VALUE(EMT_ARMOR)
+											NAMED_VALUE(EMT_GODMODE)
+												NAMED_VALUE(EMT_TOTAL)
+													NAMED_VALUE(ESE_MONSTER_KILLED)
+														NAMED_VALUE(ESE_MONSTER_KILLED_HEADSHOT)
+															NAMED_VALUE(ESE_MONSTER_KILLED_KNIFE)
+																NAMED_VALUE(ESE_DAMAGE_ACCEPTED)
+																	NAMED_VALUE(ESE_SHOT_MISS)
+																		NAMED_VALUE(ESE_SHOT_MONSTER_DAMAGED)
+																			NAMED_VALUE(ESE_SHOT_MONSTER_DAMAGED_KNIFE)
+																				NAMED_VALUE(ESE_TOTAL)
+																					NAMED_VALUE(ESE_FORCE_DWORD)};

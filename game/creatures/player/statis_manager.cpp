@@ -1,0 +1,38 @@
+#include "game/creatures/player/statis_manager.h"
+
+CStatisManager* g_pStatisManager = nullptr;
+
+CStatisManager::CStatisManager() {}
+CStatisManager::~CStatisManager() {}
+void CStatisManager::Reset() {}
+void CStatisManager::AllocateBullets() {}
+
+bool CStatisManager::Start(CEntity* owner, const CStatisParameters& parameters) {
+	return false;
+}
+
+void CStatisManager::QueueStart(CEntity* owner, const CStatisParameters& parameters) {}
+
+bool CStatisManager::StopFor(CEntity* owner) {
+	return false;
+}
+
+void CStatisManager::Update() {}
+
+CEntity* CStatisManager::GetOwner() {
+	return nullptr;
+}
+
+bool CStatisManager::IsInShell(const QVec3& point) {
+	return false;
+}
+
+bool CStatisManager::IsInsideField(const QVec3& point) {
+	return false;
+}
+
+bool CStatisManager::HasEnoughEnergy() {
+	return false;
+}
+
+void CStatisManager::Archive(CMedia& media) {}

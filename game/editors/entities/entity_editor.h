@@ -1,0 +1,33 @@
+// Places and arranges a level's scripted objects while the level runs.
+#pragma once
+
+#include "engine/types.h"
+
+enum EntityEditorMode : i32 {
+	EEM_ROTATE,
+	EEM_MOVE,
+	EEM_RESIZE,
+	EEM_SELECT
+};
+
+// Its existence, g_pEntityEditor, is the edit mode: scripts then stand still, and spawn scripts make
+// fake entities.
+class CEntityEditor {
+public:
+	CEntityEditor();
+	~CEntityEditor();
+
+	void Draw();
+	// Writes the edited objects as a script that spawns them; without a path into the level's object script.
+	void WriteSpawnCalls(const char* path);
+
+	i32 m_nCurrent = -1; // entity index
+	i32 m_nMode = EEM_SELECT;
+};
+
+extern CEntityEditor* g_pEntityEditor;
+
+bool CreateEntityEditor();
+// False when there was none.
+bool DeleteEntityEditor();
+void RegisterEntityEditorVars();

@@ -1,0 +1,7 @@
+#include "game/editors/navigation/node_editor.h"
+
+CNodeEditor* g_pNodeEditor = nullptr;
+
+void CNodeEditor::Render() {}
+
+void ShutdownNodeEditor() {}

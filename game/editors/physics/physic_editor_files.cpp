@@ -1,0 +1,250 @@
+// Physics systems between the editor and their files. In a file the axes of a joint are angles seen from its
+// first body, in the editor they stand in the world.
+#include <string_view>
+#include <vector>
+
+#include "engine/file_writer.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/text.h"
+#include "game/editors/physics/physic_editor.h"
+#include "game/physics/files/physic_file.h"
+#include "game/physics/files/physic_system_script.h"
+#include "game/physics/world/physic_cvars.h"
+
+// --- Writing
+
+// Those that are set, in the order in which files have them; a system has no suspension.
+static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJointDesc& desc, bool isSystem) {
+	const struct {
+		const char* keyword;
+		const f32& value;
+	} rows[] = {
+		{"fudge", desc.fudge},
+		{"cfm", desc.cfm},
+		{"stop_erp", desc.stop_erp},
+		{"stop_cfm", desc.stop_cfm},
+		{"erp", desc.erp},
+		{"force", desc.force},
+		{"susp_cfm", desc.susp_cfm},
+		{"susp_erp", desc.susp_erp},
+	};
+	for (const auto& row : rows) {
+		if (IsSet(row.value) && !(isSystem && std::string_view(row.keyword).starts_with("susp"))) {
+			file.Print("%s%s %.10f\n", prefix, row.keyword, f64(row.value));
+		}
+	}
+}
+
+void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embedContents) {
+	i32 number = 0;
+	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+		bodies.Get(i)->number = number++;
+	}
+	char path[160];
+	FormatText(path, sizeof path, "%s.psy", name);
+	CFileWriter file;
+	if (!file.Open(path)) {
+		gm->Printf("ERROR. Can't open file '%s' for write", path);
+		return;
+	}
+	const QVec3 zero = MatrixGetTranslation(zeroMatrix);
+	const QEuler turn = Matrix4ToAngles(zeroMatrix);
+	file.Print("//\n//Physic system script, generated automatically\n//\n\n");
+	file.Print("zerox %f\nzeroy %f\nzeroz %f\n", f64(zero.x), f64(zero.y), f64(zero.z));
+	file.Print("zeroyaw %f\nzeropitch %f\nzeroroll %f\n\n", f64(turn.elevation), f64(turn.heading), f64(turn.roll));
+
+	WriteParameters(file, "", systemParameters, true);
+	if (systemMass != PhysicSystemScript::DEFAULT_MASS) {
+		file.Print("mass %f\n", f64(systemMass));
+	}
+	file.Print("\nbodys %d\n{\n", bodies.GetCount());
+	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+		WriteBody(file, *bodies.Get(i), embedContents);
+		if (writeComposites && !embedContents) {
+			bodies.Get(i)->SaveCph(nullptr);
+		}
+	}
+	file.Print("}\n\njoints %d\n{\n", joints.GetCount());
+	for (i32 i = joints.GetFirst(); i != -1; i = joints.GetNext(i)) {
+		WriteJoint(file, i);
+	}
+	file.Print("}\n");
+	file.Close();
+}
+
+void CPhysicEditor::WriteBody(CFileWriter& file, const CPhysicEditorBody& body, bool embedContents) const {
+	file.Print("\t{\n\t\tnumber %d\n", body.number);
+	if (const CPhysicEditorBody* parent = bodies.Get(body.parent)) {
+		file.Print("\t\tparent %d\n", parent->number);
+	}
+	QVec3 position;
+	QEuler angles;
+	body.GetPlacement(position, angles);
+	file.Print("\t\tpx %f\n\t\tpy %f\n\t\tpz %f\n", f64(position.x), f64(position.y), f64(position.z));
+	file.Print("\t\tay %f\n\t\tap %f\n\t\tar %f\n", f64(angles.elevation), f64(angles.heading), f64(angles.roll));
+	file.Print("\t\tfilename \"%s\"\n", body.fileName.text);
+	const auto write = [&file](const char* keyword, bool value) {
+		file.Print("\t\t%s %s\n", keyword, value ? "true" : "false");
+	};
+	write("ground", body.ground);
+	write("gradualcollapse", body.gradualcollapse);
+	write("isbody", body.isbody);
+	write("ishead", body.ishead);
+	file.Print("\t\toverforce %f\n", f64(body.overforce));
+	if (!body.name.IsEmpty()) {
+		file.Print("\t\tname \"%s\"\n", body.name.text);
+	}
+	if (!body.mifName.IsEmpty()) {
+		file.Print("\t\tmifname \"%s\"\n", body.mifName.text);
+	}
+	if (embedContents) {
+		file.Print("\n\t\tcontents\n\t\t{\n");
+		body.WriteCph(file, "\t\t\t");
+		file.Print("\t\t}\n");
+	}
+	file.Print("\t}\n");
+}
+
+static QEuler SeenFrom(const QEuler& axis, const QMatrix4& body) {
+	QMatrix4 intoBody = body;
+	MatrixInverse(intoBody);
+	return Matrix4ToAngles(MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(axis)), intoBody));
+}
+
+void CPhysicEditor::WriteJoint(CFileWriter& file, i32 index) const {
+	const PhysicJointDesc& joint = joints.Get(index)->desc;
+	const CPhysicEditorBody *body1 = bodies.Get(joint.body1), *body2 = bodies.Get(joint.body2);
+	file.Print("\t{\n\t\t//number %d\n", index);
+	file.Print("\t\tanchorx %f\n\t\tanchory %f\n\t\tanchorz %f\n", f64(joint.anchor.x), f64(joint.anchor.y), f64(joint.anchor.z));
+	if (!body1) {
+		file.Print("\t\t// bad joint\n");
+	}
+	const QEuler axis1 = body1 ? SeenFrom(joint.axis1, body1->matrix) : joint.axis1;
+	const QEuler axis2 = body1 ? SeenFrom(joint.axis2, body1->matrix) : joint.axis2;
+	file.Print("\t\taxis1y %f\n\t\taxis1p %f\n\t\taxis1r %f\n", f64(axis1.elevation), f64(axis1.heading), f64(axis1.roll));
+	file.Print("\t\taxis2y %f\n\t\taxis2p %f\n\t\taxis2r %f\n", f64(axis2.elevation), f64(axis2.heading), f64(axis2.roll));
+
+	const auto writeStop = [&file](const char* keyword, f32 value) {
+		if (value != NO_STOP) {
+			file.Print("\t\t%s %f\n", keyword, f64(value));
+		}
+	};
+	writeStop("histop1", joint.histop1);
+	writeStop("lostop1", joint.lostop1);
+	writeStop("histop2", joint.histop2);
+	writeStop("lostop2", joint.lostop2);
+	writeStop("histop3", joint.histop3);
+	writeStop("lostop3", joint.lostop3);
+	WriteParameters(file, "\t\t", joint, false);
+	file.Print("\t\ttype %d\n\t\tbody1 %d\n\t\tbody2 %d\n\t}\n", joint.type, body1 ? body1->number : -1, body2 ? body2->number : -1);
+}
+
+// --- Reading
+
+bool CPhysicEditor::LoadSystem(const char* name) {
+	char path[160];
+	FormatText(path, sizeof path, "%s.psy", name);
+	PhysicSystemScript system;
+	if (!PhysicScript::LoadSystem(system, path) || !LoadBodies(system)) {
+		return false;
+	}
+	LoadJoints(system);
+	system.GetZeroMatrix(zeroMatrix);
+	systemParameters = {};
+	systemParameters.fudge = system.fudge;
+	systemParameters.erp = system.erp;
+	systemParameters.cfm = system.cfm;
+	systemParameters.stop_erp = system.stop_erp;
+	systemParameters.stop_cfm = system.stop_cfm;
+	systemParameters.force = system.force;
+	systemMass = system.mass;
+	return true;
+}
+
+// A body's number is its place in the table; places that no body has stay free.
+bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
+	bodies.Clear();
+	std::vector<i32> gaps;
+	bool isWhole = true;
+	for (i32 i = 0; i < system.bodyCount; i++) {
+		PhysicSystemBody& part = system.bodies[i];
+		i32 place = bodies.Allocate();
+		while (place != -1 && part.number != -1 && place != part.number) {
+			gaps.push_back(place);
+			place = bodies.Allocate();
+		}
+		if (place == -1) {
+			gm->Printf("Load physic system error: body limit exceed");
+			isWhole = false;
+			break;
+		}
+		if (game_physic_force_load_cph) {
+			part.contents.Clear();
+		}
+		PhysicScript::LoadContents(part);
+		CPhysicEditorBody& body = *bodies.Get(place);
+		body.LoadFromSystem(part);
+		body.parent = part.parent;
+		body.LoadFromComposite(part.filename.text, part.contents);
+	}
+	for (i32 gap : gaps) {
+		bodies.Release(gap);
+	}
+	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+		i32& parent = bodies.Get(i)->parent;
+		if (parent != -1 && !bodies.IsUsed(parent)) {
+			gm->Printf("Warning: unknow parent id %d", parent);
+			parent = -1;
+		}
+	}
+	return isWhole;
+}
+
+static QEuler ToWorld(const QEuler& axis, const QMatrix4& body) {
+	return Matrix3ToAngles(Matrix3Multiply(AxesFromAngles(axis), Matrix3FromMatrix4(body)));
+}
+
+void CPhysicEditor::LoadJoints(const PhysicSystemScript& system) {
+	joints.Clear();
+	for (i32 i = 0; i < system.jointCount; i++) {
+		PhysicEditorJoint* joint = joints.Get(joints.Allocate());
+		if (!joint) {
+			gm->Printf("Warning: only %d joints of the system are loaded", MOST_JOINTS);
+			return;
+		}
+		PhysicJointDesc& desc = joint->desc;
+		desc = system.joints[i].desc;
+		if (const CPhysicEditorBody* body = bodies.Get(desc.body1)) {
+			desc.axis1 = ToWorld(desc.axis1, body->matrix);
+			desc.axis2 = ToWorld(desc.axis2, body->matrix);
+		} else {
+			gm->Printf("Warning: JOINT %d - body1 not exist", i);
+		}
+	}
+}
+
+void CPhysicEditor::MergeJoints(const char* name) {
+	char path[160];
+	FormatText(path, sizeof path, "%s.psy", name);
+	PhysicSystemScript system;
+	if (!PhysicScript::LoadSystem(system, path)) {
+		gm->Printf("Cant load psy file");
+		return;
+	}
+	for (i32 i = joints.GetFirst(); i != -1; i = joints.GetNext(i)) {
+		PhysicJointDesc& desc = joints.Get(i)->desc;
+		const CPhysicEditorBody *body1 = bodies.Get(desc.body1), *body2 = bodies.Get(desc.body2);
+		const i32 found = body1 && body2 ? system.FindJointByBodyFiles(body1->fileName.text, body2->fileName.text) : -1;
+		if (found == -1) {
+			continue;
+		}
+		PhysicJointDesc merged = system.joints[found].desc;
+		merged.anchor = desc.anchor;
+		merged.body1 = desc.body1;
+		merged.body2 = desc.body2;
+		merged.axis1 = ToWorld(merged.axis1, body1->matrix);
+		merged.axis2 = ToWorld(merged.axis2, body1->matrix);
+		desc = merged;
+	}
+}

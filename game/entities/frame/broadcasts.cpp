@@ -1,0 +1,32 @@
+// Events to all entities of some types, and to one that the host names.
+#include "engine/game_import.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+
+void CEntityManager::BroadcastEvent(CEvent* event, u32 typeMask) {
+	EventPtr owned(event);
+	if (!event) {
+		return;
+	}
+	TBroadcastRing& ring = m_Broadcasts;
+	const i32 next = (ring.tail + 1) % TBroadcastRing::CAPACITY;
+	if (next == ring.head) {
+		// What waits already was promised earlier, so the new event is the one that is lost.
+		gm->Error(1, "Broadcast buffer overrun");
+		return;
+	}
+	ring.entries[ring.tail] = {owned.release(), m_nFrameCounter, typeMask};
+	ring.tail = next;
+}
+
+void CEntityManager::ResetBroadcasts() {
+	m_nFrameCounter = 0;
+	m_Broadcasts = {};
+}
+
+void CEntityManager::PostEventToEntity(i32 index, CEvent* event) {
+	EventPtr owned(event);
+	if (CEntity* entity = GetEntityAt(index)) {
+		entity->Post(std::move(owned));
+	}
+}

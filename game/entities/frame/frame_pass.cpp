@@ -1,0 +1,310 @@
+// The entities' share of a frame.
+#include <bit>
+
+#include "engine/game_import.h"
+#include "engine/model.h"
+#include "engine/world.h"
+#include "game/ai/ai_manager.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/monster.h"
+#include "game/creatures/player/statis_manager.h"
+#include "game/effects/flame.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/objects/base/physic_pool.h"
+#include "game/physics/world/physic_geom.h"
+#include "game/weapons/weapon.h"
+
+// How long a deleted entity stays, so that everybody can let go of it.
+static constexpr i32 REMOVAL_DELAY = 1000;
+
+void CEntityManager::Think() {
+	gm->ProfileBegin("CEntityManager::Think");
+	if (g_pStatisManager) {
+		g_pStatisManager->Update();
+	}
+	CFlame::CountFireSounds();
+	UpdateMissionEnd();
+	UpdateMissionTimer(false);
+	ProcessQueue(true);
+	if (!ThinkRelevant()) {
+		ThinkAll();
+	}
+	CWeapon::UpdateLeadShots();
+	SortRooms();
+	gm->ProfileEnd();
+}
+
+// Entities that come and go mix up the neighbours, but slowly.
+void CEntityManager::SortRooms() {
+	static constexpr u32 INTERVAL = 64;
+	if (m_nRooms > 0 && m_nFrameCounter % INTERVAL == 0) {
+		m_Boxes.Sort(i32(m_nFrameCounter / INTERVAL % u32(m_nRooms)));
+	}
+}
+
+static void SetText(const ConsoleVar& variable, const char* text) {
+	if (variable.Record()) {
+		variable.Record()->SetString(text);
+	}
+}
+
+// A completed mission ends after a while: the host then finds the result and the next level.
+void CEntityManager::UpdateMissionEnd() {
+	if (m_nMissionCountdown == -1) {
+		return;
+	}
+	const i32 frame = i32(g_pSysTimer->dt);
+	if (m_nMissionCountdown > frame) {
+		m_nMissionCountdown -= frame;
+		return;
+	}
+	m_nMissionCountdown = -1;
+	SetText(g_loadmap, m_NextMap.text);
+	if (sv_levelresult.Record()) {
+		sv_levelresult.Record()->SetInt(m_nMissionState);
+	}
+	SetText(sv_level_comp_reason, m_CompletionReason.text);
+	ShowSkillsForm();
+}
+
+// --- Steps of both passes
+
+// Lets the host pose the models that it animates itself or that follow their entity.
+static void PushModelState(CEntityManager& manager, CEntity* entity) {
+	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
+	entity->DropWorldBox();
+	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
+	const bool animated = entity->m_dwState & ESB_LEVEL_MODEL;
+	if (!entity->m_pModel || !(controlled || animated)) {
+		return;
+	}
+	if (controlled) {
+		entity->m_pModel->SetTransform(&entity->origin, &entity->angles);
+	}
+	if (animated) {
+		entity->channels[0].changed = 0;
+		entity->m_PushedChannels[0] = entity->channels[0];
+		entity->m_pModel->SetAnimState(&entity->channels[0], 0);
+		entity->m_dwState |= ESB_CHANNELS_PUSHED;
+	}
+	// A null would end the list.
+	IModel* model = gm->pWorld->GetModel(entity->nModel);
+	if (model && manager.m_nFrameModels < MAX_ENTITIES) {
+		manager.m_FrameModels[manager.m_nFrameModels++] = model;
+	}
+}
+
+// Whoever looks at the record after the pass sees a new state.
+static void MarkAnimationChanged(CEntity* entity) {
+	if ((entity->m_dwState & (ESB_LEVEL_MODEL | ESB_DELETED)) == ESB_LEVEL_MODEL) {
+		entity->channels[0].changed = 1;
+	}
+}
+
+void CEntityManager::SendFrameModels() {
+	if (m_nFrameModels < MAX_ENTITIES) {
+		m_FrameModels[m_nFrameModels] = nullptr;
+	}
+	gm->pWorld->SetFrameModels(m_FrameModels);
+}
+
+// Those posted in this frame wait for the next, so that every receiver sees them once.
+void CEntityManager::DeliverBroadcasts(CEntity* entity) {
+	for (i32 i = m_Broadcasts.head; i != m_Broadcasts.tail; i = (i + 1) % TBroadcastRing::CAPACITY) {
+		const TBroadcastRing::Entry& entry = m_Broadcasts.entries[i];
+		if (entry.frameTag == m_nFrameCounter) {
+			return;
+		}
+		if (entry.event && (entry.typeMask & entity->m_dwType)) {
+			entity->ProcessEvent(entry.event, true);
+		}
+	}
+}
+
+static void UpdateEntity(CEntity* entity) {
+	entity->Update();
+	entity->m_dwState &= ~ESB_CHANNELS_PUSHED;
+}
+
+// The lines of the frames that the animation has passed; afterwards a shared model needs the entity's
+// records anew.
+static void UpdateAnimation(CEntity* entity) {
+	if (!(entity->dwFlags & EF_NO_MODEL_ANIMATION)) {
+		entity->PostAnimationEvents();
+	}
+	if (entity->m_pModel && !entity->HasLevelModel()) {
+		entity->m_dwState &= ~ESB_CHANNELS_PUSHED;
+	}
+}
+
+// Begins the removal of a deleted entity. Triggers and door volumes hear of what may stand in them.
+static void StampRemoval(CEntity* entity) {
+	entity->StampDeleteTime();
+	if (!(entity->m_dwType & ET_TRACEABLE)) {
+		return;
+	}
+	if (EventPtr event = NewEvent(ET_RemovingFromWorld)) {
+		event->args.AddInt(entity->dwNumber);
+		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
+	}
+}
+
+static bool IsRemovalDue(const CEntity* entity) {
+	return i32(GetGameTime() - u32(entity->m_dwDeleteTime)) > REMOVAL_DELAY;
+}
+
+void CEntityManager::ClosePass() {
+	while (m_Broadcasts.head != m_Broadcasts.tail) {
+		TBroadcastRing::Entry& entry = m_Broadcasts.entries[m_Broadcasts.head];
+		if (entry.frameTag == m_nFrameCounter) {
+			break;
+		}
+		EventPtr seenByAll(entry.event);
+		entry = {};
+		m_Broadcasts.head = (m_Broadcasts.head + 1) % TBroadcastRing::CAPACITY;
+	}
+	gm->pWorld->SetPortalStates(m_pPortalCounters.get());
+	PhysicSyncEntityGeoms();
+}
+
+// --- The full pass: every entity of the level
+
+void CEntityManager::ThinkAll() {
+	// Everybody runs, so what physics has woken needs no place in a list.
+	GatherPhysics();
+
+	m_nFrameModels = 0;
+	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
+		if (!(m_Entities[i]->m_dwState & ESB_DELETED)) {
+			PushModelState(*this, m_Entities[i]);
+		}
+	}
+	SendFrameModels();
+	if (g_pAIManager) {
+		g_pAIManager->Update();
+	}
+	UpdateRoomActivation();
+
+	m_nFrameCounter++;
+	// A released slot still knows the next one.
+	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
+		CEntity* entity = m_Entities[i];
+		if (!(entity->m_dwState & ESB_DELETED)) {
+			DeliverBroadcasts(entity);
+			if (entity->dwFlags & EF_EVENTS_ONLY) {
+				entity->ProcessQueue(true);
+			} else {
+				UpdateAnimation(entity);
+				entity->ResetMarker();
+				UpdateEntity(entity);
+			}
+		} else if (entity->m_dwDeleteTime == -1) {
+			StampRemoval(entity);
+		} else if (IsRemovalDue(entity)) {
+			UnlinkFromRoomLists(entity);
+			SleepEntity(entity);
+			delete entity;
+			ReleaseSlot(i);
+			ForgetLogicGroupMember(i);
+		}
+	}
+	ClosePass();
+	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
+		MarkAnimationChanged(m_Entities[i]);
+	}
+}
+
+// --- The relevant pass: only what was gathered (frame_gather.cpp)
+
+bool CEntityManager::ThinkRelevant() {
+	if (!(g_gamemode ? GatherRelevantMP() : GatherRelevantSP())) {
+		return false;
+	}
+	m_nFrameModels = 0;
+	for (CEntity* entity = m_pModelList; entity; entity = entity->m_pModelLink) {
+		PushModelState(*this, entity);
+	}
+	SendFrameModels();
+	if (g_pAIManager) {
+		g_pAIManager->Update();
+	}
+	UpdateRoomActivation();
+
+	m_nFrameCounter++;
+	m_RemovalList.count = 0;
+	if (game_debug_update_stat.Int() % 10 == 2) {
+		for (CEntity* entity = m_pUpdateList; entity; entity = entity->m_pUpdateLink) {
+			if (entity->m_dwType) {
+				m_PassStatistics.byType[std::countr_zero(entity->m_dwType)]++;
+			}
+		}
+	}
+
+	static i32 updated[MAX_ENTITIES];
+	i32 updatedCount = 0;
+	for (CEntity *entity = m_pUpdateList, *next; entity; entity = next) {
+		next = entity->m_pUpdateLink;
+		if (entity->m_dwState & ESB_DELETED) {
+			RemoveRelevant(entity);
+		} else {
+			RunRelevant(entity);
+			updated[updatedCount++] = entity->dwNumber;
+		}
+	}
+	while (updatedCount > 0) {
+		if (CEntity* entity = GetEntityAt(updated[--updatedCount])) {
+			entity->FollowLink();
+		}
+	}
+
+	ClosePass();
+	if (CPhysicPool* pool = GetPhysicPool()) {
+		pool->Update();
+	}
+	for (CEntity* entity = m_pModelList; entity; entity = entity->m_pModelLink) {
+		MarkAnimationChanged(entity);
+	}
+	return true;
+}
+
+void CEntityManager::RunRelevant(CEntity* entity) {
+	DeliverBroadcasts(entity);
+	// The entity's own time stands still while it is held, and inside the shell of a shield.
+	const u32 now = GetGameTime();
+	if ((entity->m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity->origin))) {
+		entity->m_nFrozenLocalTime = i32(now - u32(entity->m_nLocalClockBase));
+	} else {
+		entity->m_nLocalClockBase = i32(now - u32(entity->m_nFrozenLocalTime));
+	}
+	if (entity->dwFlags & EF_EVENTS_ONLY) {
+		entity->ProcessQueue(true);
+		return;
+	}
+	UpdateAnimation(entity);
+	// It may hang on a model that has moved.
+	entity->DropWorldBox();
+	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
+	UpdateEntity(entity);
+}
+
+void CEntityManager::RemoveRelevant(CEntity* entity) {
+	if (entity->GetQueuedCount() > 0) {
+		entity->ClearQueue();
+	}
+	const i32 index = entity->dwNumber;
+	if (entity->m_dwDeleteTime == -1) {
+		StampRemoval(entity);
+		entity->dwSelfNumber = index;
+	} else if (IsRemovalDue(entity)) {
+		entity->PrepareRemoval();
+		SleepEntity(entity);
+		ReleaseSlot(index);
+		ForgetLogicGroupMember(index);
+		delete entity;
+		return;
+	}
+	if (m_RemovalList.count < MAX_ENTITIES) {
+		m_RemovalList.index[m_RemovalList.count++] = index;
+	}
+}

@@ -1,0 +1,379 @@
+// The owner of every entity, room and client of the running level.
+#pragma once
+
+#include <cstdio>
+#include <memory>
+
+#include "engine/game_export.h"
+#include "game/clients/client_table.h"
+#include "game/clients/config_vars.h"
+#include "game/core/events/event_table.h"
+#include "game/core/events/evt_target.h"
+#include "game/core/hash_table.h"
+#include "game/core/index_list.h"
+#include "game/entities/entity_ref.h"
+#include "game/entities/frame/broadcast_ring.h"
+#include "game/entities/rooms/entity_boxes.h"
+#include "game/entities/rooms/room.h"
+#include "game/level/logic_groups.h"
+#include "game/level/spawn_position.h"
+#include "game/level/template_cache.h"
+
+class CScript;
+class IModel;
+struct TEntityList;
+struct TSentIndices;
+
+// What becomes of the players' screens, as clients know it.
+enum ScreenFade : i32 {
+	FADE_IN = 3,
+	FADE_OUT = 6
+};
+
+struct TWakeRecord {
+	i32 entity = NO_ENTITY;
+	u32 wakeTime = 0; // game clock until which the entity stays in every pass
+};
+
+// A trigger and an entity that uses it, by the level's ids until LinkTriggers has run.
+struct TTriggerPair {
+	i32 entity;
+	i32 trigger;
+	i32 kind;
+};
+
+// Counts of the last gathering, for the debug display.
+struct TPassStatistics {
+	i32 fromActors = 0;
+	i32 fromWakeList = 0;
+	i32 fromRooms = 0;
+	i32 fromBroadcasts = 0;
+	i32 fromPhysics = 0;
+	i32 roomsVisible = 0;
+	i32 roomsGathered = 0;
+	i32 models = 0;
+	i32 total = 0;
+	i32 spare = 0;
+	i32 byType[32] = {};
+};
+
+// There is one, g_pEM, from InitGame to ShutdownGame. Entities exist from a level's start to its end
+// and are named by their index, and across frames by a TEntityRef.
+class CEntityManager : public IEntityManager, public CEvtTarget {
+public:
+	CEntityManager();
+	~CEntityManager() override;
+
+	// --- Events and saving (CEvtTarget) ---
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+
+	// --- What the host calls (IEntityManager) ---
+	i32 GetFirstEntity() override;
+	i32 GetNextEntity(i32 index) override;
+	i32 GetEntityCount() override;
+	CEntityState* GetEntityState(i32 index) override;
+	void Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box,
+	           i32 mask) override;
+	void TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask, i32 unused,
+	             bool skipGround) override;
+	i32 GetClientEntityStates(i32 client, CEntityState* out, i32 max) override;
+	i32 GetEntityExtraData(i32 index, void** data, bool full) override;
+	void GetPlayerState(i32 client, PlayerStateRecord* out) override;
+	void UserInput(i32 client, const UserCmd* command) override;
+	RemovalList* GetRemovalList() override;
+	bool IsTypeFiltered(i32 index) override;
+	bool IsCutsceneCameraActive() override;
+	bool IsSavingAllowed() override;
+	bool ClientConnect(i32 client, const char* name, const char* model, const char* extra, const char* info) override;
+	void ClientSpawn(i32 client, i32 body) override;
+	void ChangeClientInfo(i32 client, const char* name, const char* model, const char* extra, const char* info) override;
+	void ClientDisconnect(i32 client) override;
+	i32 GetClientEntity(i32 client) override;
+	bool GetClientInfo(i32 client, ClientInfoRecord* out) override;
+	bool GetEntityClientNumber(i32 index, i32* out) override;
+	bool IsEntityRemoved(i32 index) override;
+	void PostEventToEntity(i32 index, CEvent* event) override;
+	void ClientCommand(i32 client, const char* text) override;
+	void InitClientConfigVars(i32 client, i32 capacity) override;
+	void SetClientConfigVar(i32 client, const char* name, const char* value) override;
+	i32 GetAttachSlotId(const char* tag, const char* item, i32* counter) override;
+	void GetLocalPlayerAngles(QEuler* out) override;
+	i32 CallLevelStrings(const char* key) override;
+	void SetServerConfigVar(const char* name, const char* value) override;
+
+	// --- The entity table ---
+	// A new entity of one type bit; null when the table is full or the type has no class.
+	CEntity* Create(u32 type);
+	void ReleaseSlot(i32 index);
+	bool IsEntitySlotInUse(i32 index) const;
+	bool IsWakeSlotInUse(i32 index) const;
+	// The live entity of that index, or null.
+	CEntity* GetEntityAt(i32 index) const;
+	CEntity* GetEntity(i32 index, EntityUid uid) const;
+	CEntity* GetEntity(const TEntityRef& ref) const { return GetEntity(ref.index, ref.uid); }
+	CEntity* GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const;
+	void UnregisterEntity(CEntity* entity);
+	// Puts another object into a place of the table; it goes by the old one's unique id from then on.
+	// Answers the old one, which is the caller's to delete.
+	CEntity* ReplaceEntity(i32 index, CEntity* entity);
+	CEntity* SpawnEntityAt(u32 type, CEntity* spawner, const QVec3* origin);
+	void DumpEntityStatistics();
+
+	// --- Running and sleeping ---
+	// Keeps the entity in every frame pass for so many milliseconds.
+	void WakeEntity(CEntity* entity, i32 delay);
+	void SleepEntity(CEntity* entity);
+	void AddEntityToLists(CEntity* entity, u32 bits);
+	void RemoveEntityFromLists(CEntity* entity, u32 bits);
+	// One frame: what the level does as a whole, then the entities that run.
+	void Think();
+	// Runs what matters to the clients and the AI; false, without a client, when that can't be told.
+	bool ThinkRelevant();
+	bool GatherRelevantSP();
+	bool GatherRelevantMP();
+	void GatherRoom(CRoom& room);
+	void JoinPassLists();
+	// Marks the room active, and every room that open portals join to it.
+	void ActivateRoom(i32 room);
+	void UpdateRoomActivation();
+	// Puts the entity into the pass that is being gathered, once, with those that must run with it.
+	// Answers how many came in. At other times use WakeEntity.
+	i32 AddToFramePass(CEntity* entity);
+
+	// --- Rooms and portals ---
+	void LinkToRooms(CEntity* entity);
+	void UnlinkFromRoomLists(CEntity* entity);
+	i32 FindRoomByName(const char* name);
+	void DumpRooms();
+	void SetPortalOpen(i32 portal, bool open);
+	void ResetPortal(i32 portal, bool open);
+
+	// --- Type keywords ---
+	void RegisterTypeKeyword(const char* keyword, u32 type);
+	u32 GetTypeMaskByName(const char* keyword);
+	const char* GetTypeKeyword(u32 type);
+	const char* GetTypeName(u32 mask);
+	u32 GetTypeMaskFromList(const CVarsContainer* keywords);
+
+	// --- Lookup ---
+	i32 FindEntityIndexByName(const char* name);
+	CEntity* FindEntityByName(const char* name) { return GetEntityAt(FindEntityIndexByName(name)); }
+	bool FindEntityByNameCmd(const char* name);
+	CEntity* FindEntityByUID(EntityUid uid);
+	bool IsValidEntityPointer(const CEntity* entity) const;
+	CEntity* GetLocalPlayer();
+	CEntity* FindEntityByModelId(i32 model);
+	CEntity* FindDoorByPortal(i32 portal);
+
+	// --- Spatial queries; those with a list may count more than it holds ---
+	i32 GetEntitiesTouching(CEntity* entity, u32 typeMask, TEntityList* list, bool includeDeleted);
+	i32 GetEntitiesInBox(const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list);
+	i32 GetEntitiesTouchingInRooms(CEntity* entity, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList& list);
+	i32 GetEntitiesInBoxExcept(i32 index, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList& list);
+	i32 GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask, TEntityList& list,
+	                        i32 wanted);
+	CEntity* FindNearestEntityOfType(const BBox& box, u32 type, f32 radius, bool useVisibility, u32 stateExclusion,
+	                                 bool skipDeleted);
+	i32 GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list);
+	void PostEventInBox(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask);
+	void PostEventInBoxFlags(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask, u32 requiredMask);
+	void SetStateFlagsInBox(const BBox& box, u32 typeMask, u32 bits, bool set, u32 exclusionMask, u32 requiredMask);
+
+	// --- Broadcasts ---
+	void BroadcastEvent(CEvent* event, u32 typeMask);
+	void ResetBroadcasts();
+
+	// --- Level objects, groups and triggers ---
+	void ResetLogicGroups();
+	i32 FindLogicGroup(i32 magic);
+	void SetLogicGroupMember(i32 magic, i32 entity);
+	i32 IsGroupAlive(i32 magic);
+	// For an entity that leaves the table, so that the next one in its place joins no group.
+	void ForgetLogicGroupMember(i32 entity);
+	bool ParseMapObject(CScript& settings, IModel* object);
+	void SpawnMapPhysics(CScript& settings, IModel* object, bool single);
+	void LoadDoorSounds(const char* door, const char* opening, const char* closing);
+	void ApplyDoorSounds(CEntity* door, const char* opening, const char* closing);
+	// Reads the level's own file of door sounds, if it has one.
+	void ReadDoorSounds();
+	void AddTriggerPair(i32 user, i32 trigger, i32 kind);
+	void PrecacheLevel();
+
+	// --- Spawn positions ---
+	void AddSpawnPosition(CScript& settings, IModel* object);
+	QVec3& GetRandomSpawnOrigin(QVec3& out);
+	i32 PickSpawnPosition(CEntity* entity);
+	i32 ChooseSpawnPosition(CEntity* entity, const QVec3& point, u32 exclusionMask);
+	void SpawnMonster(CEntity* entity);
+
+	// --- Clients and mission ---
+	// The command that an ET_UserInput event is about; null when none is being delivered to that client.
+	const UserCmd* GetUserInput(i32 client) const { return client == m_nInputClient ? m_pUserInput : nullptr; }
+	void ControlForm(CEntity* entity, const bool& reliable, const char* form, const char* command, const char* text);
+	void ShowSkillsForm();
+	bool IsMissionEnding();
+	void UpdateMissionTimer(i32 unused);
+	void SetMissionTimer(f32 seconds, i32 flags);
+	void MissionTimerControl(f32 seconds, i32 flags);
+	void CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap);
+	void SendFade(ScreenFade fade, i32 milliseconds);
+	void SetCutsceneCamera(i32 entity);
+	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
+	void SetTrackOnClient(const char* track, u8 flag);
+	void ClearHUDQueue(const char* queue, i32 originator);
+	void SendHudClearQueue(i32 queue, i32 originator);
+	void UpdateHUDInfo(const char* text, const char* queue, const char* entityName, CEntity* client);
+	void SendHudMessage(const char* text, i32 queue, i32 originator, CEntity* client);
+	void ControlHud(CEntity* entity, const bool& reliable, const char* a, const char* b, const char* c);
+	void RadioSound(const char* sound);
+
+	// --- Configuration variables ---
+	const char* GetClientConfigVar(i32 entity, const char* name);
+	const char* GetServerConfigVar(const char* name);
+	// Takes the server's settings from the host.
+	void ReadServerConfig();
+
+	// --- Client entity filter ---
+	void AddAlwaysSentEntity(CEntity* entity);
+	void DrawClientFilterStats();
+
+	// --- Template scripts, threads and small services ---
+	bool ExecuteTemplateScript(CEntity* entity, CEvent* event);
+	void DrawDebugStats();
+	// The entities that have events waiting.
+	void DumpEntities(std::FILE* file);
+	void ListClients();
+	// Removes what the scripts and the players have brought into the level, and runs its object script again.
+	void ClearLevel();
+	// Reads the parameter files of all carried weapons anew.
+	void ResetWeaponConfigs();
+	void PauseGameMP() { m_bPausedMP = true; }
+	void ResumeGameMP() { m_bPausedMP = false; }
+	// The state-machine thread that drives an entity; -1 when it can't start.
+	i32 StartEntityThread(CEntity* entity, const char* script);
+	void KillEntityThread(i32 thread);
+	const char* GetEntityThreadScript(i32 thread);
+	void ResetSPTimeLimit();
+
+	// --- Saving ---
+	// All entities, and what hangs on them. Loading needs an empty table; after one that failed the
+	// level can only be ended.
+	void External(CMedia& media);
+	// A pointer to an entity of the table. Loaded pointers find every entity of the save.
+	void ArchiveEntityPtr(CEntity*& entity, CMedia& media);
+	void ArchiveLogicGroups(CMedia& media);
+
+	TIndexList<TWakeRecord> m_WakeList{MAX_ENTITIES};
+	TIndexList<CEntity*> m_Entities{MAX_ENTITIES};
+	i32 m_nNextUID = 1; // unique id of the next entity
+	CEntity* m_pTypeHead[32] = {};
+	CEntity* m_pTypeTail[32] = {};
+	CHashTable m_TypeKeywords;
+	char m_TypeNames[32][260] = {};
+
+	// Frame pass
+	u32 m_nFrameCounter = 0;
+	CEntity* m_pUpdateList = nullptr;
+	CEntity* m_pModelList = nullptr;
+	CEntity* m_pJointHead = nullptr;
+	CEntity* m_pJointTail = nullptr;
+	CEntity* m_pPhysicHead = nullptr;
+	CEntity* m_pPhysicTail = nullptr;
+	IModel* m_FrameModels[MAX_ENTITIES] = {};
+	i32 m_nFrameModels = 0;
+	TPassStatistics m_PassStatistics;
+	RemovalList m_RemovalList{};
+	TBroadcastRing m_Broadcasts;
+	std::unique_ptr<i32[]> m_pPortalCounters; // one for each portal; null without a level
+	i32 m_nPortals = 0;
+
+	// Rooms and level objects
+	CRoom m_Rooms[MAX_ROOMS];
+	i32 m_nRooms = 0;
+	CEntityBoxes m_Boxes;
+	TLogicGroups m_LogicGroups;
+	TTriggerPair m_TriggerPairs[MAX_ENTITIES] = {};
+	i32 m_nTriggerPairs = 0;
+	TSpawnPosition m_SpawnPositions[64];
+	i32 m_nSpawnPositions = 0;
+
+	// Clients
+	std::unique_ptr<CClientTable> m_pClients;
+	TEntityRef m_AlwaysSent[128];
+	u32 m_nAlwaysSentStart = 0;
+	u32 m_nAlwaysSentEnd = 0;
+	std::unique_ptr<TConfigVarTable> m_pServerConfig;
+	const UserCmd* m_pUserInput = nullptr; // only while UserInput runs
+	i32 m_nInputClient = -1;
+
+	// Mission
+	i32 m_nMissionCountdown = -1; // milliseconds until a completed mission ends
+	TShortString m_NextMap;
+	i32 m_nMissionState = 0;
+	TShortString m_CompletionReason;
+	f32 m_fMissionTimeLeft = 0;
+	f32 m_fMissionNextSend = 0;
+	i32 m_nMissionTimerFlags = 0; // 1 running
+	i32 m_nCutsceneCamera = NO_ENTITY;
+	i32 m_nSelectedEntity = NO_ENTITY; // chosen by a console command
+	bool m_bStartScene = true;
+	bool m_bLevelStartFreeze = false;
+	bool m_bPausedMP = false;
+	i32 m_nReserved = 0; // these two are only carried from save to save
+	u32 m_nReserved2 = 0;
+
+	std::unique_ptr<TTemplateCache> m_pTemplates;
+
+private:
+	static const EventTable<CEntityManager> s_Events;
+
+	void EH_PrecacheSound(CEvent* event);
+	void EH_NextWeapon(CEvent* event);
+	void EH_PrevWeapon(CEvent* event);
+	void EH_Weapon(CEvent* event);
+	void PostToClient(const CEvent& event);
+	void SendMessage(const CEntity* entity, bool reliable);
+
+	// --- Steps of the frame pass ---
+	void UpdateMissionEnd();
+	void ThinkAll();
+	void SendFrameModels();
+	void SortRooms();
+	void DeliverBroadcasts(CEntity* entity);
+	void RunRelevant(CEntity* entity);
+	void RemoveRelevant(CEntity* entity);
+	void ClosePass();
+	void BeginGathering();
+	void GatherActors();
+	void GatherViewedFrom(const CRoom& room);
+	void GatherBroadcastTargets();
+	void GatherWoken();
+	void GatherClients();
+	void GatherPhysics();
+	bool FinishGathering();
+
+	// --- Steps of the client entity filter ---
+	void FilterRoomForClient(CRoom& room, TSentIndices& sent, bool ownRoom, const CEntity* camera, i32 client);
+	void CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i32 client);
+	void ReportSentStates(i32 client, const TClientRecord& record, const CEntityState* states);
+};
+
+extern CEntityManager* g_pEM;
+
+// Numbers of map objects read and of entities made, by type bit.
+extern i32 g_nParsedEntities[32];
+extern i32 g_nCreatedEntities[32];
+
+// A new object of the class of that type bit, or null. Use CEntityManager::Create.
+CEntity* CreateEntity(u32 type);
+// Deletes every entity and brings the level-wide state back to its start.
+void FlushEntities();
+// Starts the level: reads rooms, scripts and map objects. Answers the number of entities made from them.
+i32 ParseSpawnPoints();
+void LinkTriggers();
+void InitializeAllRooms();
+void DumpEntitiesToFile(std::FILE* file);
+// Runs the initserver lines of a model on a target; false when there are none.
+bool RunModelInitServer(CEvtTarget* target, i32 model);
+void RunModelInitServerEx(CEvtTarget* target, i32 model, const TAnimChannelState& previous, const TAnimChannelState& current);

@@ -1,0 +1,80 @@
+// Finds the one entity that is meant.
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/number_text.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door.h"
+
+// The first entity of the table for which the test holds, or null.
+template <class Test>
+static CEntity* FindFirst(const CEntityManager& em, Test test) {
+	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
+		CEntity* entity = em.m_Entities[index];
+		if (entity && test(entity)) {
+			return entity;
+		}
+	}
+	return nullptr;
+}
+
+static i32 FindClientEntity(CEntityManager& em, const char* number) {
+	if (*number == '\0') {
+		gm->Printf("CEntityManager::FindEntityByName : incorrect client name");
+		return NO_ENTITY;
+	}
+	const i32 client = *number >= '0' && *number <= '9' ? ParseInt(number) : 0;
+	const TClientRecord* record = em.m_pClients->Find(client);
+	if (!record) {
+		if (g_developer) {
+			gm->Printf("CEntityManager::FindEntityByName : client%d doesn't exist", client);
+		}
+		return NO_ENTITY;
+	}
+	return record->entity ? record->entity->dwNumber : NO_ENTITY;
+}
+
+i32 CEntityManager::FindEntityIndexByName(const char* name) {
+	if (!name) {
+		return NO_ENTITY;
+	}
+	static constexpr char CLIENT[] = "$client";
+	static constexpr size_t CLIENT_LENGTH = sizeof CLIENT - 1;
+	const char* word = StripSpaces(name);
+	if (!std::strncmp(word, CLIENT, CLIENT_LENGTH)) {
+		return FindClientEntity(*this, word + CLIENT_LENGTH);
+	}
+	const CEntity* entity = FindFirst(*this, [name](const CEntity* e) { return !std::strcmp(e->GetPrintName(), name); });
+	return entity ? entity->dwNumber : NO_ENTITY;
+}
+
+bool CEntityManager::FindEntityByNameCmd(const char* name) {
+	m_nSelectedEntity = FindEntityIndexByName(name);
+	return m_nSelectedEntity != NO_ENTITY;
+}
+
+CEntity* CEntityManager::FindEntityByUID(EntityUid uid) {
+	return FindFirst(*this, [uid](const CEntity* entity) { return entity->m_nUID == uid; });
+}
+
+bool CEntityManager::IsValidEntityPointer(const CEntity* entity) const {
+	return entity && FindFirst(*this, [entity](const CEntity* other) { return other == entity; });
+}
+
+CEntity* CEntityManager::GetLocalPlayer() {
+	const TClientRecord* client = m_pClients->Find(0);
+	return client ? client->entity : nullptr;
+}
+
+CEntity* CEntityManager::FindEntityByModelId(i32 model) {
+	return FindFirst(*this, [model](CEntity* entity) { return entity->GetModelId() == model; });
+}
+
+CEntity* CEntityManager::FindDoorByPortal(i32 portal) {
+	return FindFirst(*this, [portal](CEntity* entity) {
+		return entity->m_dwType == ET_DOOR && static_cast<CDoor*>(entity)->m_aPortals[0] == portal;
+	});
+}

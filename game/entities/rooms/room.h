@@ -1,0 +1,105 @@
+// A room of the level with the entities that stand in it.
+#pragma once
+
+#include <limits>
+
+#include "engine/types.h"
+#include "game/entities/entity_flags.h"
+#include "game/physics/world/physic_base.h"
+
+class CEntity;
+class CEvent;
+class CMedia;
+class IModel;
+
+namespace physics {
+struct dxSpace;
+}
+
+enum RoomFlags : u32 {
+	RF_BOUNDS_OUT_OF_DATE = 1,
+	RF_ACTIVE = 2, // this frame
+	RF_NO_BLOOD = 4,
+	RF_TOUCH_BOX_OUT_OF_DATE = 8,
+};
+
+// Room volumes are flat on top; what jumps or is thrown still counts as inside.
+inline constexpr f32 ROOM_HEADROOM = 130000;
+
+// Which of a room's two view lists is meant.
+enum RoomViewList : i32 {
+	RVL_VIEWED_FROM = 0, // entities seen from here although they stand elsewhere
+	RVL_LOCATED_IN = 1,  // entities that count as standing here as well
+};
+
+// Entities are linked through their own members, so that moving one allocates nothing. Link and
+// unlink them through CEntityManager::LinkToRooms and UnlinkFromRoomLists.
+class CRoom : public CPhysicBase {
+public:
+	struct ViewNode {
+		CEntity* entity;
+		ViewNode* next;
+	};
+	struct ViewList {
+		ViewNode* head = nullptr;
+		ViewNode* tail = nullptr;
+		i32 count = 0;
+	};
+
+	// The start for collecting a room's extent.
+	static constexpr f32 FARTHEST = std::numeric_limits<f32>::max();
+	static constexpr BBox NO_EXTENT = {{FARTHEST, FARTHEST, FARTHEST}, {-FARTHEST, -FARTHEST, -FARTHEST}};
+
+	CRoom();
+	~CRoom() override;
+
+	void Reset();
+	const char* GetName();
+	// Computes the boxes round the room's entities anew. That of the touch list waits until somebody needs it.
+	void UpdateBounds();
+	void UpdateTouchBox();
+	// Whether the boxes may no longer enclose an entity that has moved; they are then out of date.
+	bool TestEntityBox(CEntity* entity, const QVec3& previousPosition);
+	void AddRef(bool count);
+	void Release();
+	void CreateSpace();
+	void WidenBox();
+	void SetFromLevelObject(i32 room, IModel* object);
+	void AddViewLink(CEntity* entity, i32 list);
+	bool RemoveViewLink(CEntity* entity, i32 list);
+	bool HasViewLink(CEntity* entity, i32 list);
+	// Into and out of the category lists that the entity's list mask names.
+	void EnterLists(CEntity* entity);
+	void LeaveLists(CEntity* entity);
+	// Posts a copy to every entity of those types, and releases the given event.
+	void PostEventToEntities(CEvent* event, u32 typeMask);
+	// Asks ragdolls to go when there are too many, at most one a frame.
+	void Update();
+	void Archive(CMedia& media);
+	void ArchiveEntList(CMedia& media, ViewList& list);
+
+	u32 m_dwFlags = RF_BOUNDS_OUT_OF_DATE;
+	BBox m_RoomBox;    // of the level's room volumes, widened
+	BBox m_EntityBox;  // of all entities
+	BBox m_CountedBox; // of those that are solid and not hidden
+	BBox m_TouchBox;   // of the touch list
+	physics::dxSpace* m_pSpace = nullptr;
+	i32 m_nSpaceUsers = 0;
+	i32 m_nSecondCounter = 0;
+	i32 m_nReserved = 0;
+	i32 m_nModelHandle = -1;
+	ViewList m_ViewLists[2];
+	i32 m_nVisibleUntil = 0; // game time, while the single player's viewer sees the room
+	i32 m_nFilteredCounter = 0;
+	i32 m_nCountedEntities = 0;
+	i32 m_nTouchCount = 0;
+	CEntity* m_pFirstEntity = nullptr;
+	CEntity* m_pLastEntity = nullptr;
+	CEntity* m_pListHead[ROOM_LIST_COUNT] = {};
+	CEntity* m_pListTail[ROOM_LIST_COUNT] = {};
+	i32 m_nListCount[ROOM_LIST_COUNT] = {};
+
+private:
+	void FreeViewList(ViewList& list);
+	void LoadViewList(CMedia& media, ViewList& list);
+};

@@ -1,0 +1,37 @@
+// Which rooms matter to the AI in a frame: those of its actors and all that open portals join to them.
+#include "engine/game_import.h"
+#include "engine/world.h"
+#include "game/ai/ai_manager.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+
+void CEntityManager::ActivateRoom(i32 room) {
+	m_Rooms[room].m_dwFlags |= RF_ACTIVE;
+	for (i32 other = 0; other < m_nRooms; other++) {
+		if (m_Rooms[other].m_dwFlags & RF_ACTIVE) {
+			continue;
+		}
+		const i32 portal = gm->pWorld->GetPortalBetween(room, other);
+		if (portal != -1 && gm->pWorld->IsPortalOpen(portal)) {
+			ActivateRoom(other);
+		}
+	}
+}
+
+void CEntityManager::UpdateRoomActivation() {
+	for (i32 i = 0; i < m_nRooms; i++) {
+		m_Rooms[i].m_dwFlags &= ~RF_ACTIVE;
+	}
+	if (g_pAIManager) {
+		const auto& actors = g_pAIManager->m_Monsters;
+		for (i32 i = actors.head; i != -1; i = actors.entries[i].next) {
+			const i32 room = actors.entries[i].object->GetRoomNumber();
+			if (room >= 0 && room < m_nRooms && !(m_Rooms[room].m_dwFlags & RF_ACTIVE)) {
+				ActivateRoom(room);
+			}
+		}
+	}
+	for (i32 i = 0; i < m_nRooms; i++) {
+		m_Rooms[i].Update();
+	}
+}

@@ -1,0 +1,47 @@
+// Walks through the entities near a place.
+#pragma once
+
+#include "engine/math/box.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+
+// Which of the rooms' boxes decides whether a room is near.
+using RoomBox = BBox CRoom::*;
+
+inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
+	if (!room.m_pFirstEntity) {
+		return false;
+	}
+	if (room.m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
+		room.UpdateBounds();
+	}
+	if (which == &CRoom::m_TouchBox && (room.m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE)) {
+		room.UpdateTouchBox();
+	}
+	return BBoxOverlaps(room.*which, box);
+}
+
+// Calls enter(room) for every room whose entities reach into the box, until one call answers false.
+// With CRoom::m_CountedBox only solid and visible entities count, with m_TouchBox the touch list.
+template <class Enter>
+void WalkRoomsNear(CEntityManager& em, const BBox& box, RoomBox which, Enter enter) {
+	for (i32 i = 0; i < em.m_nRooms; i++) {
+		if (IsRoomNear(em.m_Rooms[i], box, which) && !enter(em.m_Rooms[i])) {
+			return;
+		}
+	}
+}
+
+// Calls visit(entity) for every entity that stands in such a room, until one call answers false. The
+// call may not take entities out of their rooms.
+template <class Visit>
+void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
+	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {
+		for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+			if (!visit(entity)) {
+				return false;
+			}
+		}
+		return true;
+	});
+}

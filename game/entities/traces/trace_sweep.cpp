@@ -1,0 +1,219 @@
+// Traces through the level and past its entities.
+#include <algorithm>
+#include <bit>
+#include <cfloat>
+
+#include "engine/game_import.h"
+#include "engine/world.h"
+#include "game/entities/traces/trace_surroundings.h"
+#include "game/entities/traces/trace_way.h"
+
+namespace {
+
+// The entities that may stand in the way, the nearest on top.
+class TraceHeap {
+public:
+	void Clear() { m_nCount = 0; }
+
+	void Push(CEntity* entity, f32 distance) {
+		if (m_nCount < MAX_ENTITIES) {
+			m_Candidates[m_nCount++] = {distance, entity};
+			std::push_heap(m_Candidates, m_Candidates + m_nCount);
+		}
+	}
+
+	// False when none within the distance is left.
+	bool Pop(f32 limit, f32* distance, CEntity** entity) {
+		if (m_nCount == 0 || m_Candidates[0].distance > limit) {
+			return false;
+		}
+		std::pop_heap(m_Candidates, m_Candidates + m_nCount);
+		*distance = m_Candidates[--m_nCount].distance;
+		*entity = m_Candidates[m_nCount].entity;
+		return true;
+	}
+
+private:
+	struct Candidate {
+		f32 distance;
+		CEntity* entity;
+		bool operator<(const Candidate& other) const { return distance > other.distance; }
+	};
+
+	Candidate m_Candidates[MAX_ENTITIES];
+	i32 m_nCount = 0;
+};
+
+} // namespace
+
+// One for all traces, as they never nest.
+static TraceHeap s_Heap;
+
+static bool DoesFilterTake(const TraceRequest& request, const CEntity& entity) {
+	const TraceFilter& filter = request.filter;
+	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & EF_NOT_COUNTED) ||
+	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored) {
+		return false;
+	}
+	const CEntity* ignored = filter.ignored;
+	return !ignored || (entity.dwNumber != ignored->dwNumber &&
+	                    !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity));
+}
+
+static void CollectEntity(const TraceRequest& request, CEntity& entity) {
+	if (!DoesFilterTake(request, entity)) {
+		return;
+	}
+	const BBox& box = *entity.GetWorldBoxCached();
+	if (BBoxOverlaps(box, request.sweepBounds) && (!request.isRay || BBoxIntersectsCentredSegment(box, request.segment))) {
+		s_Heap.Push(&entity, Distance(entity.m_vWorldCenter, *request.start) - entity.m_fWorldRadius);
+	}
+}
+
+// Without a look at the entity itself, which lies far away in memory. Only of the nearest it is asked then whether the
+// filter takes them.
+static void CollectPacked(const TraceRequest& request, const TraceWay& way, const TBoxBlock& block, i32 i) {
+	if (!block.IsKnown(i)) {
+		CollectEntity(request, *block.entities[i]);
+		return;
+	}
+	const BBox box = block.GetBox(i);
+	if ((block.GetType(i) & request.filter.typeMask) && BBoxOverlaps(box, request.sweepBounds) &&
+	    (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(block, i))) {
+		const QVec3 centre = BBoxCenter(box);
+		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min));
+	}
+}
+
+// Collects those that the trace can hit.
+static void CollectEntitiesInWay(const TraceRequest& request) {
+	const TraceWay way(request, *request.box);
+	const auto collect = [&](const TBoxBlock& block) {
+		for (u32 chosen = way.Choose(block); chosen; chosen &= chosen - 1) {
+			CollectPacked(request, way, block, std::countr_zero(chosen));
+		}
+	};
+	if (request.surroundings && request.surroundings->Serves(request)) {
+		request.surroundings->Walk([&](i32 room, const TBoxBlock& block) {
+			if (IsOnWay(request, g_pEM->m_Rooms[room])) {
+				collect(block);
+			}
+		});
+	} else {
+		WalkRoomsOnWay(request, [&](i32 room) { g_pEM->m_Boxes.Walk(room, collect); });
+	}
+}
+
+// Collects all that touch the bounds of the way, in the order of the rooms' lists.
+static void CollectAllEntities(const TraceRequest& request) {
+	WalkRoomsOnWay(request, [&request](i32 room) {
+		for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+			CollectEntity(request, *entity);
+		}
+	});
+}
+
+// Traces against what was collected, the nearest first. Where two that are equally near would both be hit, the heap decides
+// which of them comes first, and it needs all entities for that: without them the answer is false.
+static bool TraceCollected(TraceRequest& request, bool areAll) {
+	TraceResult& result = *request.result;
+	TraceResult beforeHit;
+	f32 limit = FLT_MAX, hitDistance = -FLT_MAX, distance;
+	CEntity* entity;
+	while (s_Heap.Pop(limit, &distance, &entity)) {
+		if (!DoesFilterTake(request, *entity)) {
+			continue;
+		}
+		const bool isTied = distance == hitDistance && !areAll;
+		const TraceResult before = result;
+		if (isTied) {
+			result = beforeHit;
+		}
+		const f32 fraction = result.fraction;
+		entity->TraceAgainst(request);
+		const bool isHit = result.startSolid || result.fraction != fraction;
+		if (isTied) {
+			result = before;
+			if (isHit) {
+				return false;
+			}
+		} else if (isHit) {
+			beforeHit = before;
+			hitDistance = distance;
+			// Who starts inside of something gets no farther.
+			limit = result.startSolid ? distance : Distance(entity->m_vWorldCenter, *request.start) + entity->m_fWorldRadius;
+		}
+		if (result.startSolid && areAll) {
+			return true;
+		}
+	}
+	return true;
+}
+
+// Goes on to where the result ends so far.
+static void SweepFurther(TraceRequest& request) {
+	TraceResult& result = *request.result;
+	request.sweepBounds = BBoxSweep(*request.start, result.end, *request.box);
+	request.isRay = BBoxEquals(*request.box, {});
+	if (request.isRay) {
+		request.segment = SegmentToCentreExtent(*request.start, result.end);
+	}
+	s_Heap.Clear();
+	if (request.filter.only) {
+		CollectEntity(request, const_cast<CEntity&>(*request.filter.only));
+	} else {
+		CollectEntitiesInWay(request);
+	}
+	const TraceResult before = result;
+	if (!TraceCollected(request, false)) {
+		result = before;
+		s_Heap.Clear();
+		CollectAllEntities(request);
+		TraceCollected(request, true);
+	}
+}
+
+void SweepTraceOverlap(TraceRequest& request) {
+	TraceResult& result = *request.result;
+	ResetTraceResult(result);
+	gm->pWorld->Trace(&result, request.start, request.end, request.box, request.contentMask);
+	if (request.worldCopy) {
+		*request.worldCopy = result;
+	}
+	if (!result.startSolid && result.fraction != 0) {
+		SweepFurther(request);
+	}
+}
+
+void NavTraceBox(TraceRequest& request) {
+	ResetTraceResult(*request.result);
+	request.result->end = *request.end;
+	SweepFurther(request);
+}
+
+void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end,
+                           const BBox* box, i32 mask) {
+	TraceRequest request;
+	request.result = out;
+	request.start = start;
+	request.end = end;
+	request.box = box;
+	request.contentMask = mask;
+	request.filter.ignored = ignore;
+	request.filter.typeMask = typeMask;
+	SweepTraceOverlap(request);
+}
+
+void CEntityManager::TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask,
+                             i32 unused, bool skipGround) {
+	TraceRequest request;
+	request.result = out;
+	request.start = &start;
+	request.end = &end;
+	request.box = &box;
+	request.contentMask = mask;
+	// The host may hold a copy of the state, so only its index counts.
+	request.filter.ignored = ignore ? GetEntityAt(ignore->dwNumber) : nullptr;
+	request.filter.skipGround = skipGround;
+	SweepTraceOverlap(request);
+}

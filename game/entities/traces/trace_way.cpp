@@ -1,0 +1,62 @@
+#include "game/entities/traces/trace_way.h"
+
+#include <cmath>
+
+#include "engine/math/vector.h"
+
+TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
+	// What stops a trace lies at most its epsilon away; the rest is for rounding.
+	static constexpr QVec3 MARGIN = {4, 4, 4};
+	const BBox box = {request.box->min - MARGIN, request.box->max + MARGIN}, &bounds = request.sweepBounds;
+	const QVec3 way = *request.end - *request.start;
+	const QVec3 middle = *request.start + *request.end + box.min + box.max;
+	const QVec3 size = box.max - box.min;
+	m_Segment = SegmentToCentreExtent(*request.start, *request.end);
+	m_Body = box;
+	m_Min = Float4{bounds.min.x, bounds.min.y, bounds.min.z, 0};
+	m_Max = Float4{bounds.max.x, bounds.max.y, bounds.max.z, 0};
+	m_X = MakeAxis(bounds.min.x, bounds.max.x, way.x, middle.x, size.x);
+	m_Z = MakeAxis(bounds.min.z, bounds.max.z, way.z, middle.z, size.z);
+	// A turned box stops a body beside its edges, too, as only the sides are tested: at most the root of 3 times the
+	// body's size away.
+	m_TurnedReach = Float4{} + 1.7321f * VectorLength(body.max - body.min);
+}
+
+TraceWay::Axis TraceWay::MakeAxis(f32 min, f32 max, f32 way, f32 middle, f32 size) {
+	const Float4 zero = {};
+	return {zero + min, zero + max, zero + way, zero + std::fabs(way), zero + middle, zero + size};
+}
+
+// Whether the body would meet the boxes if it went on for ever in both directions.
+inline Int4 TraceWay::Crosses(const TBoxBlock& block, i32 i) const {
+	const Float4 reach = block.reach[i] + block.reach[i] + (block.reach[i] > 0 ? m_TurnedReach : Float4{});
+	const Float4 sizeX = block.max[0][i] - block.min[0][i] + reach + m_X.size;
+	const Float4 sizeZ = block.max[2][i] - block.min[2][i] + reach + m_Z.size;
+	const Float4 toX = block.max[0][i] + block.min[0][i] - m_X.middle, toZ = block.max[2][i] + block.min[2][i] - m_Z.middle;
+	return Absolute(toZ * m_X.way - toX * m_Z.way) <= sizeX * m_Z.length + sizeZ * m_X.length;
+}
+
+u32 TraceWay::Choose(const TBoxBlock& block) const {
+	if (block.isCurrent && GetBits((block.countedMin > m_Max) | (block.countedMax < m_Min))) {
+		return 0;
+	}
+	// Without a branch for each four, as nobody could foretell it.
+	u32 near = 0, crossed = 0;
+	const i32 fours = block.CountFours();
+	for (i32 i = 0; i < fours; i++) {
+		near |= GetBits((block.min[0][i] <= m_X.max) & (block.max[0][i] >= m_X.min) & (block.min[2][i] <= m_Z.max) &
+		                (block.max[2][i] >= m_Z.min))
+		        << (i * 4);
+	}
+	for (i32 i = 0; near && i < fours; i++) {
+		crossed |= GetBits(Crosses(block, i)) << (i * 4);
+	}
+	return near & crossed;
+}
+
+bool TraceWay::Meets(const TBoxBlock& block, i32 i) const {
+	const BBox box = block.GetBox(i);
+	const f32 reach = block.GetReach(i) > 0 ? block.GetReach(i) + m_TurnedReach[0] * 0.5f : 0;
+	const QVec3 grown = {reach, reach, reach};
+	return BBoxIntersectsCentredSegment({box.min - m_Body.max - grown, box.max - m_Body.min + grown}, m_Segment);
+}

@@ -1,0 +1,222 @@
+// What the host calls in every frame, and round pauses.
+#include "engine/game_import.h"
+#include "engine/render.h"
+#include "engine/text.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/tai_debugger.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/player/player.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/editors/navigation/node_editor.h"
+#include "game/editors/physics/physic_editor.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entry/module.h"
+#include "game/level/level_state.h"
+#include "game/physics/library/error.h"
+#include "game/physics/library/world.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/stepper.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
+
+static constexpr f32 AUTOSAVE_DELAY = 1.0f;     // seconds after a level's start
+static constexpr i32 PRINT_STEP_STATISTICS = 8; // bit of game_physic_disable_update
+static constexpr u32 DEBUG_PATH_COLOUR = 0xFFFF0000;
+
+// Asks the host to save once the level has come up, if it wants such saves.
+static void RequestAutosave() {
+	if (g_bAutosaveRequested || g_pSysTimer->f - g_fLevelStartTime <= AUTOSAVE_DELAY) {
+		return;
+	}
+	if (g_stickyclient && g_autosave) {
+		gm->pConsole->SetVariableInt("g_need2autosave", 1);
+	}
+	g_bAutosaveRequested = true;
+}
+
+static void PrintStepStatistics() {
+	TPhysicStepStats stats;
+	if (!(game_physic_disable_update.Int() & PRINT_STEP_STATISTICS) || !g_pPhysicThread ||
+	    !g_pPhysicThread->GetStepStats(&stats)) {
+		return;
+	}
+	const f64 steps = u32(stats.steps);
+	char line[256];
+	FormatText(line, sizeof line, "cmn: %f(%f);  cld: %f(%f);  wrd: %f(%f);  cnt: %d; spf: %d; (%f); %d %d", stats.totalTime,
+	           stats.totalTime / steps, stats.collideTime, stats.collideTime / steps, stats.worldTime, stats.worldTime / steps,
+	           stats.contacts, stats.steps, u32(stats.contacts) / steps,
+	           physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld),
+	           physics::dWorldGetActiveGeomCount(g_pPhysicThread->m_pWorld));
+	gm->Printf("%s", line);
+	physics::dLog("%s", line);
+}
+
+void GameFrame() {
+	// Both are missing only when the game found no memory to start.
+	if (!g_pSysTimer || !g_pEM) {
+		return;
+	}
+	RequestAutosave();
+	gm->ProfileBegin("SERVER: GameFrame");
+	g_pSysTimer->Update(0);
+	if (g_pSMScheduler) {
+		g_pSMScheduler->Update();
+	}
+	g_pEM->Think();
+	CPhysic::ExpireHitEffects();
+	PrintStepStatistics();
+	if (g_pLuaScript) {
+		g_pLuaScript->Update();
+	}
+	gm->ProfileEnd();
+}
+
+void PhysicFrame() {
+	gm->ProfileBegin("PhysicFrame");
+	if (g_pPhysicThread) {
+		g_pPhysicThread->Frame();
+	}
+	gm->ProfileEnd();
+}
+
+void PauseGame() {
+	if (g_pSysTimer) {
+		g_pSysTimer->Pause();
+	}
+	PauseAI();
+	if (g_pPhysicThread) {
+		g_pPhysicThread->Pause();
+	}
+}
+
+void ResumeGame() {
+	if (g_pSysTimer) {
+		g_pSysTimer->Resume();
+	}
+	ContinueAI();
+	if (sv_localhost && g_pPhysicThread) {
+		g_pPhysicThread->Continue();
+	}
+	if (!g_bLevelStarted && g_pSysTimer) {
+		g_fLevelStartTime = g_pSysTimer->f;
+	}
+	g_bLevelStarted = true;
+	if (g_pLuaScript) {
+		g_pLuaScript->OnLevelStart();
+	}
+}
+
+void FinishVideo() {
+	gm->pInput->SetInputMode(0);
+	if (g_level_start_video) {
+		g_level_start_video.Record()->SetInt(0);
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnFinishVideo();
+	}
+}
+
+void SetPhysicThreadRunning(bool running) {
+	if (g_pPhysicThread) {
+		g_pPhysicThread->Start(!running);
+	}
+	if (g_pEM) {
+		g_pEM->UpdateRoomActivation();
+	}
+}
+
+// --- Debug drawing
+
+static void DumpPlayerWeapons() {
+	CEntity* player = g_pEM->GetLocalPlayer();
+	if (player && game_print_player_wpn_info && player->m_dwType == ET_PLAYER) {
+		static_cast<CPlayer*>(player)->DumpWeapons();
+	}
+}
+
+static void DrawShadows() {
+	if (!game_physic_draw_shadow) {
+		return;
+	}
+	const i32 wanted = game_debug_entity_id.Int();
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
+		CEntity* entity = g_pEM->m_Entities[i];
+		CPhysicShadow* shadow = entity->GetMover();
+		if (shadow && (entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == i)) {
+			shadow->DebugDraw();
+		}
+	}
+}
+
+static void DrawPhysics() {
+	if (!g_pPhysicThread) {
+		return;
+	}
+	if (game_physic_draw_collision) {
+		g_pPhysicThread->DrawSpace();
+	}
+	if (game_physic_draw_constructions) {
+		g_pPhysicThread->DrawConstructions();
+	}
+	if (game_physic_debug_print_body) {
+		g_pPhysicThread->DebugDump();
+		g_pPhysicThread->DebugRender();
+	}
+	if (game_physic_draw_active_aabb) {
+		g_pPhysicThread->DrawWorldBounds();
+	}
+}
+
+static void DrawAI() {
+	if (!ai_drawdbginfo) {
+		return;
+	}
+	if (nd_nodeeditor && g_pNodeEditor) {
+		g_pNodeEditor->Render();
+	} else {
+		for (CNodeStorage* nodes : {g_pGroundNodes, g_pFlyNodes}) {
+			if (nodes) {
+				nodes->Render();
+			}
+		}
+	}
+	if (g_pDebugPath) {
+		g_pDebugPath->Print(DEBUG_PATH_COLOUR);
+	}
+	if (g_pTAIDebugger) {
+		g_pTAIDebugger->Render();
+	}
+	g_pAIManager->Render();
+}
+
+void CustomRender() {
+	gm->ProfileBegin("CustomRender");
+	// The AI lives as long as the level.
+	if (g_pAIManager) {
+		g_pEM->DrawDebugStats();
+		if (g_pPhysicEditor) {
+			g_pPhysicEditor->Frame();
+		}
+		g_pEM->DumpRooms();
+		CPhysic::DrawDebugLines();
+		DumpPlayerWeapons();
+		DrawShadows();
+		DrawPhysics();
+		if (game_debug_ef_showstat) {
+			g_pEM->DrawClientFilterStats();
+		}
+		if (g_pEntityEditor) {
+			g_pEntityEditor->Draw();
+		}
+		DrawAI();
+	}
+	gm->ProfileEnd();
+}

@@ -1,0 +1,164 @@
+// Starts and ends levels.
+#include <utility>
+
+#include "engine/console.h"
+#include "engine/game_import.h"
+#include "engine/text.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/core/text/script_cache.h"
+#include "game/creatures/player/statis_manager.h"
+#include "game/effects/effects_manager.h"
+#include "game/effects/flame.h"
+#include "game/effects/monster_sounds.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entry/module.h"
+#include "game/level/level_state.h"
+#include "game/objects/items/item_groups.h"
+#include "game/physics/forces/force_field.h"
+#include "game/physics/forces/telekinetic_storm.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/world/stepper.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/scripting/sm_vars.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
+#include "game/weapons/weapon.h"
+
+static void NoteStartScene() {
+	g_pEM->m_bStartScene = EqualNoCase(GetMapName(), g_startscene.Text());
+}
+
+// Names and timers of scripts don't outlast their level.
+static void ForgetLastLevel() {
+	g_ScriptCache.Clear();
+	if (g_pSMScheduler) {
+		g_pSMScheduler->DeleteAllTimers();
+	}
+}
+
+// What doesn't depend on the level's entities, in the order in which the parts need one another.
+static void MakeLevelManagers() {
+	CTelekineticStorm::ReadSettings();
+	g_pStatisManager = MakeObject<CStatisManager>(TAG_LEVEL);
+	im->Checkpoint("BEGIN SpawnEntities");
+	CMonsterSounds::Initialize();
+	im->Checkpoint("after CMonsterSounds::Initialize()");
+	CFlame::Initialize();
+	im->Checkpoint("after CFlame::Initialize()");
+	CreatePhysic();
+	CPhysic::InitializePhysicSounds();
+	im->Checkpoint("after CPhysic::InitializePhysicSounds()");
+	SetDifficultyLevel(game_difficulty_level.Int());
+	Create_AI();
+	im->Checkpoint("after Create_AI()");
+	for (CNodeStorage* nodes : {g_pGroundNodes, g_pFlyNodes}) {
+		if (nodes) {
+			nodes->LoadLevelGraph();
+		}
+	}
+	im->Checkpoint("after nodes->LoadStorage()");
+	CForceField::ReadScript();
+}
+
+static void BeginLevelTime() {
+	g_bLevelStarted = g_bAutosaveRequested = false;
+	g_fLevelStartTime = g_pSysTimer->f;
+	// 2 is a save that somebody has asked for.
+	if (gm->pConsole->GetVariableInt("g_need2autosave") != 2) {
+		gm->pConsole->SetVariableInt("g_need2autosave", 0);
+	}
+}
+
+void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
+	if (!g_pEM) {
+		gm->Error(1, "No level can start without an entity manager");
+		return;
+	}
+	if (!level && !folder) {
+		SetMapName(mapFile);
+		NoteStartScene();
+		g_pEM->PrecacheLevel();
+		return;
+	}
+	EndRunningLevel();
+	SetLevelNames(level, folder, mapFile);
+	ForgetLastLevel();
+	NoteStartScene();
+	MakeLevelManagers();
+	const i32 spawned = ParseSpawnPoints();
+	im->Checkpoint("END SpawnEntities");
+	if (g_pForceField) {
+		g_pForceField->BindEntities();
+	}
+	if (g_pGroundNodes) {
+		g_pGroundNodes->CheckDoorLinks();
+	}
+	BeginLevelTime();
+	gm->DPrintf("Spawning entities for level %s from file %s", GetMapFileName(), GetMapName());
+	gm->DPrintf("%d entities spawned", spawned);
+}
+
+void EndRunningLevel() {
+	if (g_pPhysicThread || g_pStatisManager) {
+		LevelEnd();
+	}
+}
+
+static void DeleteScripts() {
+	DeleteObject(g_pLuaScript);
+	DeleteObject(g_pSMVars);
+	DeleteObject(g_pEffMgr);
+}
+
+static void EmptyLevel() {
+	FlushEntities();
+	if (g_pSMScheduler) {
+		g_pSMScheduler->KillAllThreads();
+	}
+}
+
+void LevelEnd() {
+	if (g_pEM) {
+		g_pEM->SetMissionTimer(0, 0);
+	}
+	CForceField::Shutdown();
+	if (g_pPhysicThread) {
+		g_pPhysicThread->StopThread();
+	}
+	EmptyLevel();
+	if (g_pItemGroupeStorage) {
+		g_pItemGroupeStorage->Clear();
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnLevelEnd();
+	}
+	// A script may have made entities even now, and theirs is the physics world that goes next.
+	if (g_pEM && g_pEM->GetEntityCount() > 0) {
+		EmptyLevel();
+	}
+	CAIManager::Shutdown();
+	CFlame::ReleaseAll();
+	CPhysic::ClearGlobalLists();
+	DeleteObject(g_pPhysicThread);
+	DeleteScripts();
+	DeleteObject(g_pStatisManager);
+	CWeapon::ClearFireLead();
+}
+
+// There is one stepper at a time, and entities need theirs to the end.
+void CreatePhysic() {
+	if (g_pPhysicThread) {
+		FlushEntities();
+		DeleteObject(g_pPhysicThread);
+	}
+	g_pPhysicThread = MakeObject<CPhysicThread>(TAG_LEVEL);
+	im->Checkpoint("after CreatePhysic()");
+}
+
+IPhysicSurfaces* GetPhysicWorld() {
+	return g_pPhysicThread ? g_pPhysicThread->m_pSurfaces : nullptr;
+}

@@ -1,0 +1,23 @@
+// The names and the difficulty of the present level. They stay until the next level starts or loads.
+#pragma once
+
+#include "engine/types.h"
+
+class CMedia;
+
+const char* GetMapDirectory();
+// The map file without its extension: the level's own files are named after it.
+const char* GetMapName();
+const char* GetMapFileName();
+i32 GetDifficultyLevel(); // -1 to 4
+bool IsGermanVersionDefined();
+
+void SetLevelNames(const char* level, const char* folder, const char* mapFile);
+void SetMapName(const char* mapFile);
+// Other values than -1 to 4 are reported and change nothing.
+void SetDifficultyLevel(i32 level);
+void ArchiveLevelState(CMedia& media);
+
+extern f32 g_fLevelStartTime;     // game time when the level began
+extern bool g_bLevelStarted;      // the game has been resumed since, so that time counts
+extern bool g_bAutosaveRequested; // the save at the level's beginning has been dealt with

@@ -1,0 +1,199 @@
+// The mission's timer and end, cutscenes, and the forms that the players see then.
+#include "engine/console.h"
+#include "engine/game_import.h"
+#include "engine/number_text.h"
+#include "game/clients/hud_constants.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+#include "game/creatures/player/player.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
+
+// What became of the mission, as sv_levelresult tells the host.
+enum MissionState : i32 {
+	MIS_RUNNING = 0,
+	MIS_ENDED = 3,
+	MIS_COMPLETED = 4, // with the skills form
+	MIS_FAILED = 5,    // final
+};
+
+void CEntityManager::ControlForm(CEntity* entity, const bool& reliable, const char* form, const char* command, const char* text) {
+	if (entity && !entity->m_pClientRecord) {
+		gm->Warning(0, "Tries to control form for non-client entity!!");
+		return;
+	}
+	gm->WriteFormMessage(form, command, text);
+	SendMessage(entity, reliable);
+}
+
+bool CEntityManager::IsMissionEnding() {
+	return m_nMissionCountdown != -1 || m_nMissionState != MIS_RUNNING;
+}
+
+bool CEntityManager::IsSavingAllowed() {
+	if (g_gamemode.Int() != 0 || IsMissionEnding() || (g_pLuaScript && !g_pLuaScript->IsSavingAllowed())) {
+		return false;
+	}
+	const char* reason = nullptr;
+	if (IsCutsceneCameraActive()) {
+		reason = "Playing cutscene.";
+	} else if (m_pClients->GetUsedCount() > 1) {
+		reason = "WARNING: more than 1 client in singleplayer";
+	} else if (m_pClients->GetUsedCount() == 0) {
+		reason = "WARNING: attempting to save without active clients";
+	} else if (const CEntity* player = GetEntityAt(FindEntityIndexByName("$client0")); !player) {
+		reason = "WARNING: Client0 does not exist!";
+	} else if (player->m_dwState & ESB_DYING) {
+		reason = "Player is dead.";
+	}
+	if (reason) {
+		gm->Printf("%s", reason);
+	}
+	return !reason;
+}
+
+// The progress bars of the skills form, in the order of the skills.
+static constexpr const char* SKILL_BARS[RPG_TOTAL] = {"health_progress", "energy_progress", "shield_progress",
+                                                      "speed_progress", "accuracy_progress", "emotion_time_progress"};
+
+static void ShowSkills(CEntityManager& em, CPlayer* player) {
+	const bool reliable = true;
+	TEmotionStatus& status = player->m_EmotionStatus;
+	status.m_nBonusPoints += player->m_EmotionSystem.m_nPerLevelBonusPoints;
+	em.ControlForm(player, reliable, "skills", "activate", "");
+	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
+		const f64 value = player->m_RPGStats.Get(skill);
+		for (const char* format : {"%s stop_value_rel %.3f", "%s cur_value_rel %.3f"}) {
+			em.ControlForm(player, reliable, "skills", "set_control_prop", TempFormat(format, SKILL_BARS[skill], value));
+		}
+	}
+	em.ControlForm(player, reliable, "skills", "set_control_prop", TempFormat("bonus_points text %d", status.m_nBonusPoints));
+}
+
+void CEntityManager::ShowSkillsForm() {
+	if (m_nMissionState == MIS_FAILED) {
+		ClientFXRecord fx;
+		fx.type = EFX_QUICKFAILED;
+		gm->SendClientFX(&fx);
+		return;
+	}
+	if (m_nMissionState == MIS_COMPLETED && g_gamemode.Int() == 0) {
+		CEntity* player = GetEntityAt(FindEntityIndexByName("$client0"));
+		if (!player || player->m_dwType != ET_PLAYER) {
+			return;
+		}
+		ShowSkills(*this, static_cast<CPlayer*>(player));
+	}
+	gm->pCmd->ExecuteText("togglemenu", EXEC_APPEND);
+}
+
+void CEntityManager::SetMissionTimer(f32 seconds, i32 flags) {
+	m_fMissionTimeLeft = seconds;
+	m_nMissionTimerFlags = flags;
+	m_fMissionNextSend = g_pSysTimer->f - 1; // at once
+	UpdateMissionTimer(0);
+}
+
+void CEntityManager::MissionTimerControl(f32 seconds, i32 flags) {
+	SetMissionTimer(seconds, flags);
+}
+
+static void SendMissionTimer(f32 seconds, i32 flags) {
+	ClientFXRecord fx;
+	fx.type = EFX_MISSION_TIMER_CONTROL;
+	fx.flags = FXF_EXTRA | FXF_CLIENT | FXF_INFO | FXF_ENTITY;
+	fx.info = flags;
+	fx.entity = FloatToInt(seconds * 1000);
+	fx.extra[1] = 1;
+	fx.extra[2] = 2;
+	gm->SendClientFX(&fx);
+}
+
+void CEntityManager::UpdateMissionTimer(i32) {
+	const bool runs = m_nMissionTimerFlags & MST_ENABLED, singlePlayer = g_gamemode.Int() == 0;
+	if (!runs && !singlePlayer) {
+		return;
+	}
+	// Other players hear of it every one to two seconds.
+	if (singlePlayer || g_pSysTimer->f > m_fMissionNextSend) {
+		m_fMissionNextSend = g_pSysTimer->f + 1 + f32(Random() & 4095) / 4096;
+		SendMissionTimer(m_fMissionTimeLeft, m_nMissionTimerFlags);
+	}
+	if (!runs) {
+		return;
+	}
+	m_fMissionTimeLeft -= g_pSysTimer->df;
+	if (m_fMissionTimeLeft < 0) {
+		m_fMissionTimeLeft = 0;
+		m_nMissionTimerFlags &= ~MST_ENABLED;
+		if (g_pLuaScript) {
+			g_pLuaScript->OnGameTimerEnd();
+		}
+	}
+}
+
+void CEntityManager::SendFade(ScreenFade fade, i32 milliseconds) {
+	static constexpr i32 USUAL_TIME = 1000;
+	ClientFXRecord fx;
+	fx.type = EFX_FADE_CTRL;
+	fx.flags = FXF_CLIENT | FXF_INFO | FXF_ENTITY;
+	fx.info = fade;
+	fx.entity = USUAL_TIME << 16 | (milliseconds & 0xFFFF);
+	gm->SendClientFX(&fx);
+}
+
+void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap) {
+	if (m_nMissionState == MIS_FAILED) {
+		return;
+	}
+	SendFade(FADE_OUT, delay);
+	m_nMissionCountdown = delay;
+	m_CompletionReason.Set(reason);
+	m_NextMap.Set(nextMap);
+	if (result >= 0 && result <= 2) {
+		m_nMissionState = MIS_ENDED + result;
+	}
+	gm->DPrintf("CEntityManager::CompleteMission called (%d %s %d %s)", result, m_CompletionReason.text, delay, m_NextMap.text);
+}
+
+// Players are not seen while a cutscene's camera stands for their eyes.
+static void HidePlayers(bool hide) {
+	static constexpr i32 JUMP_FRAMES = 5;
+	TEntityList players;
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && players.count < TEntityList::CAPACITY; i = g_pEM->m_Entities.GetNext(i)) {
+		CEntity* entity = g_pEM->m_Entities[i];
+		if (entity && (entity->m_dwType & ET_PLAYER)) {
+			players.entities[players.count++] = entity;
+		}
+	}
+	for (i32 i = 0; i < players.count; i++) {
+		CEntity* player = players.entities[i];
+		if (!(player->m_dwState & ESB_DYING)) {
+			player->SetFlags(hide, EF_HIDDEN);
+			player->dwFlags |= EF_TELEPORTED;
+			player->NotifyPositionJump(JUMP_FRAMES);
+		}
+	}
+}
+
+void CEntityManager::SetCutsceneCamera(i32 entity) {
+	if (game_debug_scripts) {
+		return;
+	}
+	const bool wasSet = m_nCutsceneCamera != NO_ENTITY, isSet = entity != NO_ENTITY;
+	if (wasSet != isSet) {
+		ClientFXRecord fx;
+		fx.originator = isSet ? 0 : 1;
+		fx.type = EFX_AUDIOCTRL;
+		gm->SendClientFX(&fx);
+		HidePlayers(isSet);
+	}
+	m_nCutsceneCamera = entity;
+	if (CVarRecord* wish = sv_wish_to_break_cutscene.Record()) {
+		wish->SetInt(0);
+	}
+}

@@ -1,0 +1,5 @@
+#include "game/objects/destructible.h"
+
+CDestructible::CDestructible() {
+	m_dwType = ET_DESTRUCTIBLE;
+}

@@ -1,0 +1,5 @@
+#include "game/objects/doors/door_ex.h"
+
+CDoorEx::CDoorEx() {
+	m_dwType = ET_DOOREX;
+}

@@ -1,0 +1,27 @@
+// Where items hang on models, and what the level's items table says about them.
+#pragma once
+
+#include "game/objects/items/attach_slots.h"
+
+class IModel;
+
+// "itemslot5" for slot 5, until a few more temporary texts were made; null outside 0 to 31.
+const char* GetItemSlotName(i32 slot);
+// eAttSlotTotal when no slot has that name.
+i32 GetItemSlotByName(const char* name);
+// The slot where the model carries that item, or eAttSlotTotal.
+i32 FindModelItemSlot(IModel* model, const char* item);
+// A SlotMode by the word of the items table; an unknown one is reported and gives easmNonPhysic.
+i32 GetItemSlotMode(const char* word);
+
+// What the items table says of an item; without a table or an entry the model is -1, the rest 0.
+i32 GetItemsTableEntryModel(const char* item);
+i32 GetItemsTableEntrySlotMode(const char* item);
+f32 GetItemsTableEntryOverforce(const char* item);
+u32 GetItemsTableEntryFlags(const char* item); // ItemFlags
+
+void AddItemsTableWeaponEntry(i32 weapon);
+
+// The steps of a level's precaching that concern items and effects.
+void GM_LoadAndRegisterItemsTable(const char* folder);
+void GM_PrecacheFXSounds();

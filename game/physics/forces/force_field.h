@@ -1,0 +1,54 @@
+// The wind or current that pushes a level's physics objects.
+#pragma once
+
+#include "game/core/text/struct_parser.h"
+#include "game/entities/entity_ref.h"
+
+class CMedia;
+
+// An entity whose box bounds the field.
+class CForceFieldRef final : public CStructParser {
+public:
+	std::vector<TStructField> GetTemplate() override;
+	CStructParser* ElementAt(i32 index) override { return this + index; }
+
+	TShortString name;
+	TEntityRef entity; // none before BindEntities, and when there is none of that name
+};
+
+// Optional: g_pForceField is null in a level without the file "forcefield.cfg". The field works inside
+// the boxes of the included entities, or everywhere when there are none, and never in those of the
+// excluded ones. Entities count while they are active.
+class CForceField final : public CStructParser {
+public:
+	CForceField() = default;
+	~CForceField() override;
+	CForceField(const CForceField&) = delete;
+	CForceField& operator=(const CForceField&) = delete;
+
+	static void ReadScript();
+	static void Shutdown();
+	// Finds the entities that the file names.
+	void BindEntities();
+	// Whether the field works on what stands in that box.
+	bool Apply(const BBox& box);
+	void Archive(CMedia& media);
+
+	void OnParsed() override;
+	std::vector<TStructField> GetTemplate() override;
+	CStructParser* ElementAt(i32 index) override { return this + index; }
+
+	CForceFieldRef* m_pExcluded = nullptr;
+	i32 m_nExcluded = 0;
+	CForceFieldRef* m_pIncluded = nullptr;
+	i32 m_nIncluded = 0;
+	bool m_bLoaded = false;
+	bool m_bHoldVelocity = false;
+	QVec3 m_vForce;
+	QVec3 m_vVelocity; // of the flow, in game units a second
+	QVec3 m_vDirection;
+	f32 m_fSpeed = 0;
+	f32 m_fSmoothFactor = 0.1f; // share of the missing speed that each step gives
+};
+
+extern CForceField* g_pForceField;

@@ -1,0 +1,58 @@
+#include "game/physics/forces/physic_puller.h"
+
+#include "engine/game_import.h"
+#include "engine/trace_records.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/world/physic_ids.h"
+
+static CPhysic* GetPhysic(CEntity* entity) {
+	return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
+}
+
+CPhysic* CPhysicPuller::GetHeld() const {
+	CPhysic* held = GetPhysic(g_pEM->GetEntity(m_Held));
+	return held && !(held->m_dwState & ESB_DELETED) ? held : nullptr;
+}
+
+bool CPhysicPuller::CatchPhysic(const CEntity* ignored, const QVec3& start, const QVec3& end) {
+	if (GetHeld() && g_pEM->m_nFrameCounter - m_nLastFrame <= 1) {
+		return Pull(end);
+	}
+	m_Held = {};
+	m_nBody = 0;
+	TraceResult hit;
+	g_pEM->TraceEx(&hit, ignored, start, end, {}, 0, 0, false);
+	CPhysic* physic = hit.startSolid || hit.fraction >= 1 ? nullptr : GetPhysic(g_pEM->GetEntityAt(hit.entity));
+	if (!physic) {
+		return false;
+	}
+	gm->Printf("CPhysicPuller::CatchPhysic %d[%d]", i32(physic->m_nUID), physic->dwNumber);
+	physics::dxBody* body = physic->GetBodyById(hit.part);
+	CPhysic* owner = CPhysic::GetOwner(body);
+	if (!owner) {
+		return false;
+	}
+	m_Held = owner->GetRef();
+	m_nBody = PhysicBodyToId(body);
+	return Pull(end);
+}
+
+bool CPhysicPuller::Pull(const QVec3& target) {
+	CPhysic* held = GetHeld();
+	if (!held) {
+		return false;
+	}
+	m_nLastFrame = g_pEM->m_nFrameCounter;
+	if (CPhysic::GetOwner(PhysicFindBody(held->GetGeom(), m_nBody)) != held) {
+		m_Held = {};
+		return false;
+	}
+	if (EventPtr event = NewEvent(ET_PullPhysics)) {
+		event->args.AddVector(target);
+		event->args.AddInt(m_nBody);
+		held->Post(std::move(event));
+	}
+	return true;
+}

@@ -1,0 +1,21 @@
+// Lets a creature catch a physics object from afar and draw it near.
+#pragma once
+
+#include "game/entities/entity_ref.h"
+
+class CEntity;
+class CPhysic;
+
+// Owned by the creature. The hold ends when it isn't renewed in every frame.
+class CPhysicPuller {
+public:
+	// Pulls what is held, or catches the first thing on the way and pulls that; towards the end point.
+	// False when there is nothing.
+	bool CatchPhysic(const CEntity* ignored, const QVec3& start, const QVec3& end);
+	CPhysic* GetHeld() const;
+	bool Pull(const QVec3& target);
+
+	TEntityRef m_Held;
+	i32 m_nBody = 0; // which of its bodies (physic_ids.h)
+	u32 m_nLastFrame = 0;
+};

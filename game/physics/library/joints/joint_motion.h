@@ -1,0 +1,46 @@
+// Motion joint: drives its first body to a pose, with limited force. Lets a body follow an animation.
+#pragma once
+
+#include "game/physics/library/joints/joint.h"
+
+namespace physics {
+
+struct dxJointMotion : dxJoint {
+	static const dxJointTypeRecord TYPE;
+
+	enum Mode : u32 {
+		LINEAR_UNBOUNDED = 0x1,
+		ANGULAR_UNBOUNDED = 0x2,
+	};
+
+	// Conjugate of the orientation to reach; all zero, the joint only stops rotation.
+	dQuaternion target_q = {};
+	dVector4 target_pos = {};
+	// From the body to the frame that follows the target; not the body's own after it replaced another body.
+	dQuaternion offset_q = {1, 0, 0, 0};
+	dVector4 offset_pos = {};
+	dReal ang_erp = 0;
+	dReal ang_cfm = 0;
+	dReal ang_force_limit = dInfinite;
+	dReal cfm2 = 0;
+	u32 mode = 0;
+
+	explicit dxJointMotion(bool registered) : dxJoint(TYPE, registered) {}
+	explicit dxJointMotion(dForLoading) : dxJointMotion(true) {}
+
+	void Init();
+	void GetInfo1(dJointInfo1& info);
+	void GetInfo2(dJointInfo2& info);
+	i32 Rebind(dxBody* body, i32 mode);
+	void Serialize(dxSerializeContext& context) override;
+	const char* GetName() const override { return "dxJointMotion"; }
+};
+
+dxJoint* dJointCreateMotion(dxWorld* world, dxJointGroup* group);
+
+// The first body's present pose becomes the target.
+void dJointMotionSetTargetFromBody(dxJoint* joint);
+// Force limit, CFM and ERP of the rotation; dJointSetCommonParam sets those of the movement.
+void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value);
+
+} // namespace physics

@@ -1,0 +1,41 @@
+#include "game/physics/library/joints/joint_point.h"
+
+#include "game/physics/library/joints/joint_frames.h"
+
+namespace physics {
+
+const dxJointTypeRecord dxJointPoint::TYPE = dMakeJointType<dxJointPoint>(dJointTypePoint);
+
+void dxJointPoint::GetInfo1(dJointInfo1& info) {
+	info.m = 3;
+}
+
+void dxJointPoint::GetInfo2(dJointInfo2& info) {
+	dPullToPoint(info, node[0].body, anchor, target);
+	for (i32 i = 0; i < 3; i++) {
+		info.SetBounds(i, -force_limit, force_limit);
+		info.cfm[i] = cfm;
+	}
+}
+
+void dxJointPoint::Serialize(dxSerializeContext& context) {
+	dxJoint::Serialize(context);
+	context.Vector(anchor, 1);
+	context.Vector(target, 1);
+}
+
+dxJoint* dJointCreatePoint(dxWorld* world, dxJointGroup* group) {
+	return dJointCreate<dxJointPoint>(world, group);
+}
+
+void dJointSetPointAnchor(dxJoint* joint, const dReal* point) {
+	dCopy4(dJointCast<dxJointPoint>(joint)->target, point);
+}
+
+void dJointSetPointAnchorAndTarget(dxJoint* joint, const dReal* point) {
+	auto* pull = dJointCast<dxJointPoint>(joint);
+	dPointToBody(pull->node[0].body, point, pull->anchor);
+	dCopy4(pull->target, point);
+}
+
+} // namespace physics

@@ -1,0 +1,31 @@
+// Point joint: pulls a point of its first body to a point of the world, with limited force.
+#pragma once
+
+#include "game/physics/library/joints/joint.h"
+
+namespace physics {
+
+struct dxJointPoint : dxJoint {
+	static const dxJointTypeRecord TYPE;
+
+	// In the body's frame, and in the world.
+	dVector4 anchor = {};
+	dVector4 target = {};
+
+	explicit dxJointPoint(bool registered) : dxJoint(TYPE, registered) {}
+	explicit dxJointPoint(dForLoading) : dxJointPoint(true) {}
+
+	void GetInfo1(dJointInfo1& info);
+	void GetInfo2(dJointInfo2& info);
+	void Serialize(dxSerializeContext& context) override;
+	const char* GetName() const override { return "dxJointPoint"; }
+};
+
+dxJoint* dJointCreatePoint(dxWorld* world, dxJointGroup* group);
+
+// Moves the target; the pulled point of the body stays the same.
+void dJointSetPointAnchor(dxJoint* joint, const dReal* point);
+// The body is pulled at the place that now is at this point. The joint must be attached.
+void dJointSetPointAnchorAndTarget(dxJoint* joint, const dReal* point);
+
+} // namespace physics

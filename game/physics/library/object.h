@@ -1,0 +1,87 @@
+// The base of every library object, and the registry that lists them all from construction to destruction. Saving
+// writes the registered objects in registry order; loading makes each again from its class name.
+#pragma once
+
+#include "game/physics/library/common.h"
+
+namespace physics {
+
+enum dObjectType : i32 {
+	dTypeOther = 0,
+	dTypeGeom = 1,
+	dTypeBody = 2,
+	dTypeSpace = 3,
+	dTypeJoint = 4,
+	dTypeJointGroup = 5,
+	dTypeWorld = 6,
+};
+
+// Chooses the constructor that only clears an object's members, for Serialize to fill: no list, no defaults, no
+// counter changes.
+struct dForLoading {};
+
+struct dxSerializable {
+	// Both are all ones while the object is not registered.
+	dxSerializable* registry_prev;
+	dxSerializable* registry_next;
+
+	explicit dxSerializable(bool registered);
+	virtual ~dxSerializable();
+	dxSerializable(const dxSerializable&) = delete;
+	dxSerializable& operator=(const dxSerializable&) = delete;
+
+	// Writes or reads the object's record. It runs once for each stage; every atom names the one stage in which it
+	// travels, and does nothing after a failure, so a record is a plain list of atoms.
+	virtual void Serialize(dxSerializeContext&) {}
+	// The class name in saved states and messages.
+	virtual const char* GetName() const = 0;
+	virtual dObjectType GetType() const { return dTypeOther; }
+
+	// After the references of a load are set: rebuilds the links that are not stored, and reports through the context
+	// what a damaged state would make later code run on for ever or off an array.
+	virtual void LinkLoaded(dxSerializeContext&) {}
+
+	bool IsRegistered() const;
+
+	// Objects live in world memory.
+	static void* operator new(size_t size);
+	static void operator delete(void* block, size_t size);
+	// For objects inside pools, stacks and other objects.
+	static void* operator new(size_t, void* place) { return place; }
+	static void operator delete(void*, void*) {}
+};
+
+struct dxSerializeHash;
+
+struct dxSerializeRegistry {
+	dxSerializable* first = nullptr;
+	dxSerializable* last = nullptr;
+	i32 count = 0;
+	// Index table of a running save or load, or null.
+	dxSerializeHash* hash = nullptr;
+	// Empty while nothing has failed.
+	char error_text[1024] = {};
+	// See dHoldObjects.
+	bool held = false;
+};
+
+// Numbers that tell objects of the running process apart. They are not saved.
+i32 dNextObjectId();
+
+// Null until dInitPhysicsMemory and after dClosePhysicsRegistry.
+extern dxSerializeRegistry* g_pPhysicsRegistry;
+
+void dCreatePhysicsRegistry();
+void dClosePhysicsRegistry();
+// While held, whoever destroys a body, geom or joint leaves it where it is. So a loaded state can be given up whatever
+// the game believes to own in it: its memory goes as a whole.
+void dHoldObjects(bool hold);
+bool dAreObjectsHeld();
+// The memory of all objects is about to go: leaves the registry empty.
+void dForgetAllObjects();
+
+// Makes an empty object of the class that a saved state names; a "$" and what follows are the object's number in its
+// pool. Null after a report to the registry's error text.
+dxSerializable* create_object(const char* storedName);
+
+} // namespace physics

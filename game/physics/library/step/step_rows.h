@@ -1,0 +1,44 @@
+// What both steppers need: the constraint rows of a joint in a form that four floats at a time can be worked with, and
+// the forces that act on a body before any joint does.
+#pragma once
+
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/float4.h"
+#include "game/physics/library/joints/joint.h"
+#include "game/physics/library/step/lcp.h"
+
+namespace physics {
+
+// The parts of a row: movement and rotation of the first body, then of the second.
+using dRowBlocks = dFloat4[4];
+
+struct dJointRows {
+	dRowBlocks J[MAX_JOINT_ROWS];
+	dReal c[MAX_JOINT_ROWS], cfm[MAX_JOINT_ROWS], lo[MAX_JOINT_ROWS], hi[MAX_JOINT_ROWS];
+	i32 findex[MAX_JOINT_ROWS];
+
+	// Lets the joint fill its rows.
+	void Fill(const dxWorld* world, dxJoint* joint, const dJointInfo1& info1, dReal fps);
+};
+
+// A body's resistance in the world's frame.
+struct dBodyInertia {
+	dReal invMass;
+	// Columns of the inverse inertia tensor.
+	dFloat4 x, y, z;
+
+	void Set(const dxBody* body);
+	dFloat4 Turn(dFloat4 torque) const {
+		return x * torque[0] + y * torque[1] + z * torque[2];
+	}
+};
+
+void dAddGravity(dxBody* body);
+
+// Turns the body by its torque, which becomes the impulse of that time.
+void dIntegrateTorque(dxBody* body, const dBodyInertia& inertia, dReal time);
+
+// The end of a body's step: keeps its forces where the game asked for them, clears them, and moves what is attached.
+void dFinishBody(dxBody* body);
+
+} // namespace physics

@@ -1,0 +1,238 @@
+// How physics objects take damage, burn and end. One that burns to death goes when its fire is out.
+#include <utility>
+
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/creatures/means_of_death.h"
+#include "game/effects/client_effects.h"
+#include "game/effects/effects_manager.h"
+#include "game/effects/flame.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/library/constructions/construction.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/objects/base/physic_extinguisher.h"
+#include "game/scripting/lua/lua_script.h"
+
+static constexpr i32 BURNING = 26; // effect of an entity
+
+// --- Damage
+
+bool CPhysic::PostDamage(f32 damage, i32 mod) {
+	EventPtr event = NewEvent(ET_InflictDamage);
+	if (!event) {
+		return false;
+	}
+	event->args.AddInt(NO_ENTITY);
+	event->args.AddInt(dwNumber);
+	event->args.AddFloat(damage);
+	event->args.AddInt(mod);
+	for (i32 i = 0; i < 3; i++) {
+		event->args.AddVector({});
+	}
+	Post(std::move(event));
+	return true;
+}
+
+void CPhysic::EH_InflictDamage(CEvent* event) {
+	if (m_dwPhysicFlags & (EPHF_CONTROLLED | EPHF_HIDDEN | EPHF_DESTROYED)) {
+		return;
+	}
+	const i32 modWithFlags = event->args.GetInt(3);
+	const i32 mod = modWithFlags & ~MODF_MASK;
+	if (m_pExtinguisher && !IsBurningMod(mod) && !IsExplosionMod(mod) && mod != MOD_CLAMP) {
+		return;
+	}
+	const f32 damage = event->args.GetFloat(2);
+	const CEntity* attacker = g_pEM->GetEntityAt(event->args.GetInt(1));
+	const i32 attackerIndex = attacker ? attacker->dwNumber : NO_ENTITY;
+	if (g_pLuaScript) {
+		g_pLuaScript->OnDamage(dwNumber, attackerIndex, -1, u32(modWithFlags), damage);
+	}
+
+	const bool inflames = (m_dwPhysicFlags & EPHF_FLAMINGALWAYS) || IsBurningMod(mod);
+	if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
+		if (inflames && m_nFlameDuration != 0) {
+			SetOnFire(SpreadTime(m_nFlameDuration), true);
+		}
+		return;
+	}
+	if (m_fHealth < 0) {
+		// Dead, and burning down: everything but more fire breaks it at once.
+		if (!(m_dwPhysicFlags & EPHF_FLAMINGALWAYS) && !IsFlameMod(mod) && m_dwBurnEnd != NO_TIME) {
+			DestroyByDamage();
+		}
+		return;
+	}
+	m_fHealth = damage >= 0 ? m_fHealth - damage : -1;
+	if (m_fHealth >= 0) {
+		return;
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnDestroy(dwNumber, attackerIndex, u32(mod));
+	}
+	if (!inflames || m_nFlameDuration == 0) {
+		DestroyByDamage();
+	} else if (m_dwBurnEnd == NO_TIME) {
+		const i32 time = SpreadTime(m_nFlameDuration);
+		SetBurnTime(time);
+		Ignite(time);
+	}
+}
+
+// --- Fire
+
+i32 CPhysic::SpreadTime(i32 time) {
+	return time - time / 2 + RandomBelow(time);
+}
+
+void CPhysic::SetBurnTime(i32 time) {
+	m_dwBurnEnd = GetLocalTime() + u32(time);
+	g_pEM->WakeEntity(this, i32(u32(time) + 1000));
+}
+
+void CPhysic::Ignite(i32 time) {
+	SendEffect(BURNING, -1);
+	CFlame::Ignite(this, time, game_cfg_fire_physic_flame_damage.Float());
+}
+
+void CPhysic::SetOnFire(i32 time, bool ignites) {
+	const bool wasBurning = m_dwBurnEnd != NO_TIME;
+	SetBurnTime(time);
+	if (!wasBurning) {
+		SendEffect(BURNING, -1);
+	}
+	if (!ignites) {
+		return;
+	}
+	if (CFlame* flame = FindFlameOnEntity(this)) {
+		flame->Prolong(time);
+	} else {
+		CFlame::Ignite(this, time, game_cfg_fire_physic_flame_damage.Float());
+	}
+}
+
+void CPhysic::StopEffect(i32 effect) {
+	ClientFXRecord record;
+	record.originator = dwNumber;
+	record.type = EFX_STOP_ENTITY_EFFECT;
+	record.flags = FXF_ENTITY | FXF_CLIENT;
+	record.entity = effect;
+	gm->SendClientFX(&record);
+}
+
+void CPhysic::UpdateBurning() {
+	if (m_dwBurnEnd < GetLocalTime()) {
+		if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
+			StopEffect(BURNING);
+			m_dwBurnEnd = NO_TIME;
+		} else if (DestroyByDamage()) {
+			m_dwBurnEnd = NO_TIME;
+		}
+	}
+	if (m_dwBurnEnd != NO_TIME) {
+		g_pEM->WakeEntity(this, 100);
+	}
+}
+
+// --- The end
+
+static void CreateEffectOn(CEntity* entity, i32 effect) {
+	if (effect != -1 && g_pEffMgr) {
+		g_pEffMgr->CreateEffect(effect, entity);
+	}
+}
+
+bool CPhysic::DestroyByDamage() {
+	if (m_dwPhysicFlags & EPHF_DESTROYED) {
+		return true; // it only waits to go
+	}
+	if (m_nFirstEffect != -1) {
+		if (CFlame* flame = FindFlameOnEntity(this)) {
+			flame->Prolong(m_nFirstBurnTime);
+		} else {
+			Ignite(m_nFirstBurnTime);
+		}
+		CreateEffectOn(this, std::exchange(m_nFirstEffect, -1));
+		SetBurnTime(m_nFirstBurnTime);
+		return false;
+	}
+	if (GetGeom()) {
+		physics::dGeomConstructionHit(GetGeom(), nullptr);
+	}
+	CreateEffectOn(this, m_nDestructionEffect);
+	DeleteJointHandlers();
+	if (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) {
+		m_dwPhysicFlags |= EPHF_DELETEONDETACH;
+	} else if (!PostToSelf(ET_Delete)) {
+		Destroy();
+	}
+	m_dwPhysicFlags |= EPHF_DESTROYED;
+	return true;
+}
+
+void CPhysic::Destroy() {
+	m_dwPhysicFlags |= EPHF_DESTROYED;
+	if (!(m_dwPhysicFlags & EPHF_CONSTRUCTIONPART)) {
+		CEntity::Delete();
+		return;
+	}
+	if (GetGeom()) {
+		physics::dGeomSetConstructionGround(GetGeom(), 1);
+	}
+	// Until the construction has a master again it can't go as a whole.
+	CPhysic* owner = GetOwner(m_pBody);
+	if (!owner) {
+		PostToSelf(ET_Delete);
+		return;
+	}
+	CPhysic* master = IsMaster() ? this : owner;
+	master->CEntity::Delete();
+	master->ForEachLinked([](CPhysic& part) {
+		part.dwSelfNumber = part.dwNumber;
+		part.CEntity::Delete();
+	});
+}
+
+// --- The extinguisher
+
+static QVec3 ToLocal(const QVec3& vector, const QEuler& angles) {
+	QMatrix3 axes = AxesFromAngles(angles);
+	Matrix3Transpose(axes);
+	return RotateVector(vector, axes);
+}
+
+// The shot has made a hole, and the far side of the room, or the way that the shot came, shows where the
+// bottle flies.
+void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
+	const QVec3 end = hit * 2 - source;
+	const BBox point;
+	TraceResult result = FreshTraceResult(end);
+	TraceRequest request;
+	request.result = &result;
+	request.start = &hit;
+	request.end = &end;
+	request.box = &point;
+	request.filter.ignored = this;
+	SweepTraceOverlap(request);
+	const bool isFree = result.startSolid || result.fraction >= 1;
+	const QVec3 direction = isFree ? Normalized(source - hit) : result.normal;
+
+	PhysicExtinguisher& thruster = *m_pExtinguisher;
+	thruster.state = PhysicExtinguisher::THRUSTING;
+	thruster.localPoint = ToLocal(hit - origin, angles);
+	thruster.localDirection = -ToLocal(direction, angles);
+	thruster.endTime = GetGameTime() + u32(RandomBetween(thruster.shortestTime, thruster.longestTime));
+
+	ClientFXRecord steam;
+	steam.originator = dwNumber;
+	steam.type = EFX_STEAM;
+	steam.flags = FXF_ORIGIN | FXF_AUXPOS;
+	steam.origin = thruster.localPoint;
+	steam.auxpos = -thruster.localDirection;
+	gm->SendClientFX(&steam);
+}

@@ -1,0 +1,23 @@
+// A bottle under pressure: a shot makes a hole, and what streams out pushes it about.
+#pragma once
+
+#include "engine/types.h"
+
+struct PhysicExtinguisher {
+	enum State : u32 {
+		ARMED,
+		THRUSTING,
+		SPENT
+	};
+
+	QVec3 point;      // where it thrusts, in metres,
+	QVec3 force;      // and how
+	QVec3 localPoint; // the same in the entity's own frame
+	QVec3 localDirection;
+	u32 endTime = 0; // game clock
+	u32 state = ARMED;
+	f32 thrust = 40;
+	i32 longestTime = 10000; // milliseconds
+	i32 shortestTime = 5000;
+	i32 explodeChance = 50; // per cent
+};

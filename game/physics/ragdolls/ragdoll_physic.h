@@ -1,0 +1,38 @@
+// A limp body: one rigid body for each bone with shapes.
+#pragma once
+
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/objects/physic_geom_record.h"
+
+class CHitZoneSet;
+
+struct RagdollLimb {
+	physics::dxBody* pBody = nullptr; // null when another limb carries the shapes
+	PhysicGeomRecord* pGeoms = nullptr;
+	i32 nGeoms = 0;
+	QEuler vAngles;
+	i32 nBone = -1; // tag of the model
+	physics::dxBody* pCarrierBody = nullptr;
+	QVec3 vOffset; // of the body from its joint
+	i32 nParent = -1;
+};
+
+class CRagdollPhysic : public CPhysic {
+public:
+	CRagdollPhysic();
+
+	// The body that moves a limb, its own or another's; null for a number that is no limb.
+	physics::dxBody* GetLimbBone(i32 limb) const;
+	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
+	void UpdateBones();
+
+	void TraceAgainst(TraceRequest& request) override;
+	BBox GetTraceBounds() override { return m_WorldBox; }
+	CMonster* GetMonster() override { return m_pMonster; }
+
+	RagdollLimb* m_pLimbs = nullptr;
+	i32 m_nLimbs = 0;
+	i32 m_nBonesFrame = -1;
+	CMonster* m_pMonster = nullptr; // whose body it is
+	CHitZoneSet* m_pHitZones = nullptr;
+};

@@ -1,0 +1,51 @@
+// The solid presence of a vehicle: shapes that follow the bones of its model.
+#pragma once
+
+#include "game/physics/shadows/physic_shadow.h"
+
+class CTechnics;
+namespace physics {
+struct dxGeom;
+}
+
+struct TTechnicGeom {
+	i32 nKind = 0; // PhysicShapeKind
+	physics::dxGeom* hGeom = nullptr;
+	i32 nTag = -1;      // the bone
+	QMatrix4 mOffset{}; // relative to the bone
+	QVec3 vPosition;
+	QVec3 mRotation[3]; // axes in the world
+	BBox LocalBox;
+};
+
+class CTechnicShadow : public CPhysicShadow {
+public:
+	CTechnicShadow();
+	~CTechnicShadow() override;
+
+	void Load(CTechnics* vehicle);
+	// Moves the shapes with their bones.
+	void UpdateBones();
+
+	void Archive(CMedia& media) override;
+	void Update(CEntity* entity, CPhysicGeom* contact) override;
+	void OnMove(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
+	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
+	void DestroyPhysic() override;
+	void DebugDraw() override;
+	void SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) override {}
+	void SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) override {}
+	void SetMoveMode(i32 mode) override {}
+	void EnablePhysic() override {}
+	void DisablePhysic() override {}
+	void SetCollide(bool on) override {}
+	bool IsCollide() override { return true; }
+	void SetTemplate(const char* name) override;
+	bool IsBound() override { return m_pEntity != nullptr; }
+	bool UsesRoomSpace() override { return false; }
+
+	TTechnicGeom* m_pGeoms = nullptr;
+	i32 m_nGeoms = 0;
+	BBox m_Bounds; // of all shapes, in the world
+	CTechnics* m_pEntity = nullptr;
+};

@@ -1,0 +1,242 @@
+// How the physics world follows the game clock.
+#include <algorithm>
+#include <utility>
+
+#include "engine/game_import.h"
+#include "engine/number_text.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/constructions/construction.h"
+#include "game/physics/library/error.h"
+#include "game/physics/library/joints/joint_group.h"
+#include "game/physics/library/memory.h"
+#include "game/physics/library/step/step.h"
+#include "game/physics/library/world.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/world/near_callback.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/stepper.h"
+
+using namespace physics;
+
+// Bits of game_physic_disable_update.
+static constexpr i32 NO_STEPS = 0x2;
+static constexpr i32 NO_SOLVER = 0x40;
+
+// Reports the floating-point faults of the steps taken while it lives, if the console wants them.
+class FloatFaultReport {
+public:
+	FloatFaultReport() {
+		if (game_physic_check_float_exeptions) {
+			dFPUExceptionClear();
+		}
+	}
+	~FloatFaultReport() {
+		if (game_physic_check_float_exeptions) {
+			dFPUExceptionFilter(nullptr);
+		}
+	}
+	FloatFaultReport(const FloatFaultReport&) = delete;
+};
+
+// --- One step
+
+void CPhysicThread::Collide() {
+	dWorldBeginStep(m_pWorld, GetStepLength(), i32(m_nFrame), u32(m_nTime));
+	dWorldCollide(m_pWorld, m_pSpace, this, PhysicNearCallback);
+}
+
+void CPhysicThread::Solve() {
+	if (m_nStepper == STEPPER_QUICK) {
+		dWorldQuickStep(m_pWorld, GetStepLength());
+	} else {
+		dWorldStepFast1(m_pWorld, GetStepLength(), i32(m_nIterations));
+	}
+}
+
+void CPhysicThread::TakeStep(bool timed) {
+	const u64 start = ReadSteadyCounter();
+	Collide();
+	const u64 collided = ReadSteadyCounter();
+	if (!timed || !(game_physic_disable_update.Int() & NO_SOLVER)) {
+		Solve();
+	}
+	const u64 solved = ReadSteadyCounter();
+	dJointGroupEmpty(m_pContactGroup);
+	dWorldUpdateConstructions(m_pWorld);
+	if (timed) {
+		m_Stats.collideTime += f64(collided - start) * 1e-9;
+		m_Stats.worldTime += f64(solved - collided) * 1e-9;
+		m_Stats.totalTime += f64(solved - start) * 1e-9;
+		m_Stats.steps++;
+	}
+}
+
+bool CPhysicThread::GetStepStats(TPhysicStepStats* out) {
+	*out = std::exchange(m_Stats, {});
+	return out->steps != 0;
+}
+
+// --- Frames
+
+void CPhysicThread::SetFrameTime() {
+	m_nFrame = g_pEM->m_nFrameCounter;
+	m_nTime = i32(GetGameTime());
+}
+
+void CPhysicThread::Frame() {
+	if (!m_pWorld || m_bStopped || m_nPauseCount != 0 || m_nPendingSteps == 0) {
+		return;
+	}
+	if (m_nPendingSteps > 0) {
+		Step();
+		m_nPendingSteps--;
+	} else {
+		CatchUp();
+	}
+}
+
+// A single step that was asked for. The time that was owed is dropped.
+void CPhysicThread::Step() {
+	m_nOverloadEstimate = 0;
+	if (game_physic_disable_update.Int() & NO_STEPS) {
+		return;
+	}
+	m_nLastTime = m_nTime;
+	m_nOwedTime = 0;
+	m_nIterations = m_nMaxIterations;
+	TakeStep(true);
+}
+
+// How much there is to do, in per cent of what a frame can bear.
+static i32 EstimateLoad(dxWorld* world) {
+	const f32 bodies = f32(dWorldGetEnabledBodyCount(world));
+	const f32 most = game_physic_overload_max_enabled_bodies.Float();
+	const f32 least = game_physic_overload_min_enabled_bodies.Float();
+	if (bodies >= most) {
+		return 100;
+	}
+	return bodies <= least ? 0 : FloatToInt((bodies - least) * 100.0f * (1.0f / (most - least)));
+}
+
+void CPhysicThread::CatchUp() {
+	const i32 previousEstimate = std::exchange(m_nOverloadEstimate, 0);
+	if (game_physic_disable_update.Int() & NO_STEPS) {
+		return;
+	}
+	const FloatFaultReport report;
+	// As a difference, since the clock runs over after some weeks.
+	m_nOwedTime += std::max(i32(u32(m_nTime) - u32(m_nLastTime)), 0);
+	m_nLastTime = m_nTime;
+	m_nUpdateDelta = m_nOwedTime;
+
+	// What comes too late is dropped: more steps would make the next frame later still.
+	const i32 limit = std::max(game_physic_limit_frame_delta.Int(), 1);
+	m_nOwedTime = std::min(m_nOwedTime, limit);
+	const bool overloaded = previousEstimate > game_physic_overload_limit_iteration_decrease.Int();
+	m_nIterations = overloaded ? m_nMinIterations : m_nMaxIterations;
+	const i32 stepTime = i32(GetStepLength() * 1000.0f);
+	while (stepTime < m_nOwedTime) {
+		TakeStep(true);
+		m_nOwedTime -= stepTime;
+		m_nOverloadEstimate = std::max(m_nOverloadEstimate, EstimateLoad(m_pWorld));
+	}
+	const f32 lateness = f32(std::max(m_nUpdateDelta, limit));
+	m_nOverloadEstimate = FloatToInt(f32(m_nOverloadEstimate) * lateness * (1.0f / f32(limit)));
+}
+
+// --- Start and pauses
+
+static void PrintState(const char* text) {
+	if (g_developer) {
+		gm->Printf("%s", text);
+	}
+}
+
+void CPhysicThread::LevelStartSteps() {
+	if (!m_pWorld) {
+		return;
+	}
+	const FloatFaultReport report;
+	m_nIterations = m_nMaxIterations;
+	for (i32 i = 0; i < 3; i++) {
+		TakeStep(false);
+	}
+	CleanSpace();
+}
+
+void CPhysicThread::CleanSpace() {
+	dSpaceClean(m_pSpace);
+	dGeomComputeAABB(m_pSpace);
+}
+
+// Steps until everything sleeps; what doesn't in time is put to sleep.
+void CPhysicThread::Settle() {
+	m_nIterations = m_nMaxIterations;
+	for (i32 left = game_physic_world_rest_frames.Int(); dWorldHasEnabledBodies(m_pWorld); left--) {
+		if (left <= 0) {
+			dWorldDisableAllBodies(m_pWorld);
+			return;
+		}
+		TakeStep(false);
+	}
+}
+
+static void UpdatePhysicEntities() {
+	TIndexList<CEntity*>& entities = g_pEM->m_Entities;
+	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
+		if (entities[i] && (entities[i]->m_dwType & ET_ODEPHYSIC)) {
+			static_cast<CPhysic*>(entities[i])->UpdatePhysic();
+		}
+	}
+}
+
+void CPhysicThread::Start(bool settle) {
+	PrintState("CPhysicThread start thread...");
+	if (!m_pWorld) {
+		return;
+	}
+	if (settle) {
+		Settle();
+	}
+	CleanSpace();
+	dWorldResizeTempMemory(GetStepBytes(game_physic_temp_work_mempool_size));
+	if (g_pEM) {
+		UpdatePhysicEntities();
+	}
+	m_bStopped = false;
+	m_nPauseCount = 1;
+	m_nPendingSteps = 0;
+	m_nOwedTime = 0;
+	m_nLastTime = m_nTime = i32(GetGameTime());
+}
+
+void CPhysicThread::StopThread() {
+	PrintState("CPhysicThread::StopThread");
+	m_bStopped = true;
+}
+
+void CPhysicThread::Pause() {
+	if (m_nPauseCount != 0) {
+		PrintState("CPhysicThread cant pause thread - already paused...");
+		return;
+	}
+	PrintState("CPhysicThread paused...");
+	if (!m_bStopped) {
+		m_nPendingSteps = 0;
+		m_nPauseCount++;
+	}
+}
+
+void CPhysicThread::Continue() {
+	if (m_nPauseCount <= 0) {
+		PrintState("CPhysicThread cant continue thread - already continued...");
+		return;
+	}
+	PrintState("CPhysicThread continued...");
+	if (!m_bStopped) {
+		m_nPendingSteps = -1;
+		m_nPauseCount--;
+	}
+}

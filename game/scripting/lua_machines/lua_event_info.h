@@ -1,0 +1,16 @@
+// What the scripts are told of a behaviour.
+#pragma once
+
+#include <string>
+
+#include "game/scripting/lua/script_object.h"
+
+// A copy for the scripts, which may outlive the behaviour. Empty texts read as nil.
+struct CLuaEventInfo {
+	i32 self_ID = -1; // the actor's entity index
+	std::string beh_name;
+	i32 beh_res = 0;
+	i32 lastWP = -1; // way point
+	TScriptObjectRef pBehavior;
+	std::string scr_name; // the callbacks of scripted behaviours are named after it
+};

@@ -1,0 +1,56 @@
+// The state machines that level scripts have registered, and those at work.
+#pragma once
+
+#include "game/core/index_list.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
+
+class CEntity;
+class CLuaSMDesc;
+class CLuaState;
+class CLuaStateMachine;
+class CLuaValue;
+class CMedia;
+
+// There is one, g_pLuaSMStorage, beside the script state of a level.
+class CLuaSMStorage {
+public:
+	static constexpr i32 MAX_DESCS = 128;
+	static constexpr i32 MAX_MACHINES = 1024;
+
+	CLuaSMStorage() = default;
+	virtual ~CLuaSMStorage();
+	CLuaSMStorage(const CLuaSMStorage&) = delete;
+	CLuaSMStorage& operator=(const CLuaSMStorage&) = delete;
+
+	// The state whose global table "lua_sm_storage" holds the descriptions, so that they are saved with it.
+	virtual void BindToState(CLuaState& state);
+	virtual CLuaState* Unbind();
+
+	// Registers a copy of the table; see lua_sm_desc.h. The base is another description's name, or null. A name
+	// that is registered already keeps its first description.
+	void RegisterSM(const CLuaValue& table, const char* name, const char* baseName);
+	const CLuaSMDesc* FindDesc(const char* name) const; // or null
+	// The scripts' table of that description.
+	CLuaValue GetTable(const char* name) const;
+
+	// Starts the machine that the text's first word names; the others are its arguments. Answers its slot, or -1
+	// when there is none of that name.
+	i32 CreateMachine(CEntity* entity, const char* text);
+	CLuaStateMachine* GetMachine(i32 slot) const { return m_Machines.IsUsed(slot) ? m_Machines[slot] : nullptr; }
+	// Offers the event to every machine that drives the entity.
+	void PostScriptEvent(CEntity* entity, const CLuaSMEvent& event);
+	// Runs every machine, and deletes those that have ended.
+	void Update();
+	void Archive(CMedia& media);
+
+private:
+	void LoadDescs(CMedia& media, u32 count);
+	void LoadMachines(CMedia& media, u32 count);
+
+	CLuaState* m_pState = nullptr;
+	CLuaSMDesc* m_pDescs[MAX_DESCS] = {};
+	i32 m_nDescs = 0;
+	TIndexList<CLuaStateMachine*> m_Machines{MAX_MACHINES};
+};
+
+extern CLuaSMStorage* g_pLuaSMStorage;

@@ -1,0 +1,38 @@
+// The state machine of an entity.
+#pragma once
+
+#include <optional>
+
+#include "game/entities/entity_ref.h"
+#include "game/scripting/lua/script_object.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
+#include "game/scripting/lua_machines/lua_sm_runner.h"
+
+class CLuaStateMachine final : public CLuaSMRunner, public CScriptObject {
+public:
+	std::string CallHandler(const CLuaHandlers& handlers, SMHandler handler, const CLuaSMEvent* event) override;
+	void SetDescription(const char* name) override;
+
+	void SetEntity(CEntity* entity);
+	// Null also once the entity is dying.
+	CEntity* GetEntity() const;
+	void Start();
+	void Update();
+	void Archive(CMedia& media);
+
+private:
+	bool EvaluateStates();
+
+	TEntityRef m_Entity;
+	bool m_bReserved = false; // only carried from save to save
+	// What the handlers get as long as there is no event to tell of, made once.
+	CLuaValue m_Info;
+	CLuaValue m_ArgumentsForScript;
+};
+
+// What a handler is told.
+struct CLuaSMInfo {
+	TScriptObjectRef pSM;
+	i32 self_id = NO_ENTITY;
+	std::optional<CLuaSMEvent> ev;
+};

@@ -1,0 +1,22 @@
+// What a command or condition was given.
+#pragma once
+
+#include "game/scripting/text_machines/sm_state.h"
+#include "game/scripting/text_machines/sm_tokens.h"
+
+// Takes the arguments from the list, which then stands at the next code.
+class SMArguments {
+public:
+	SMArguments(const SMToken& token, SMWordList& list, const SMState& state) : m_State(state) {
+		for (i32 i = 0; i < token.CountArguments(); i++) {
+			m_Words[i] = list.Read();
+		}
+	}
+
+	const char* Text(i32 index) const { return m_State.GetString(m_Words[index]); }
+	i32 Number(i32 index) const { return m_Words[index]; }
+
+private:
+	const SMState& m_State;
+	i32 m_Words[SM_MAX_ARGUMENTS] = {};
+};

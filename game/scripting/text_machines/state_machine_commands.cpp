@@ -1,0 +1,334 @@
+// What the commands of a script do, but for those that only post an event.
+#include <cstring>
+
+#include "engine/client_records.h"
+#include "engine/console.h"
+#include "engine/game_import.h"
+#include "engine/text.h"
+#include "game/ai/ai_timer.h"
+#include "game/clients/local_player.h"
+#include "game/core/events/event_names.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/means_of_death.h"
+#include "game/effects/client_effects.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entry/module.h"
+#include "game/scripting/sm_vars.h"
+#include "game/scripting/text_machines/sm_arguments.h"
+#include "game/scripting/text_machines/sm_event_commands.h"
+#include "game/scripting/text_machines/sm_scheduler.h"
+#include "game/scripting/text_machines/state_machine.h"
+
+// --- Clients
+
+static void SendFX(i32 type, i32 originator) {
+	ClientFXRecord fx;
+	fx.type = type;
+	fx.originator = originator;
+	gm->SendClientFX(&fx);
+}
+
+static void SendTextFX(i32 type, i32 originator, const char* text) {
+	ClientFXRecord fx;
+	fx.type = type;
+	fx.originator = originator;
+	fx.SetText(text);
+	gm->SendClientFX(&fx);
+}
+
+static void StartStream(const char* name, i32 info) {
+	ClientFXRecord fx;
+	fx.type = EFX_STREAMCTRL;
+	fx.originator = 1;
+	fx.flags = FXF_INFO;
+	fx.info = info;
+	fx.SetText(name);
+	gm->SendClientFX(&fx);
+}
+
+static void HideRoom(const char* name, bool hide) {
+	const i32 room = g_pEM->FindRoomByName(name);
+	if (room == -1) {
+		gm->Warning(0, "Error!!! %s: room '%s' not found", hide ? "HIDEROOM" : "UNHIDEROOM", name);
+		return;
+	}
+	ClientFXRecord fx;
+	fx.type = EFX_HIDEROOM;
+	fx.originator = room;
+	fx.flags = FXF_INFO;
+	fx.info = hide;
+	gm->SendClientFX(&fx);
+}
+
+// The lowest bit tells the direction, the others the kind.
+static void Fade(i32 mode, i32 milliseconds) {
+	ClientFXRecord fx;
+	fx.type = mode & 1 ? EFX_FADEIN : EFX_FADEOUT;
+	fx.flags = FXF_ORIGIN | FXF_INFO;
+	fx.info = mode >> 1;
+	fx.origin.x = f32(milliseconds * 0.001);
+	gm->SendClientFX(&fx);
+}
+
+// --- Variables
+
+static const char* GetText(const char* variable) {
+	const char* text = "";
+	g_pSMVars->GetVarS(variable, &text);
+	return text;
+}
+
+// What is too long together leaves the variable as it is.
+static void Concat(const char* variable, const char* end) {
+	TShortString joined;
+	joined.Set(GetText(variable));
+	if (joined.length + std::strlen(end) < sizeof joined.text - 1) {
+		std::strcpy(joined.text + joined.length, end);
+	}
+	g_pSMVars->SetVar(variable, joined.text);
+}
+
+static void ExecVariableCommand(i32 code, const SMArguments& given, CSMObject& object) {
+	const char* name = given.Text(0);
+	switch (code) {
+	case SM_var:
+		g_pSMVars->AddVar(name, NO_ENTITY);
+		g_pSMVars->SetVar(name, given.Text(1));
+		break;
+	case SM_var_add: g_pSMVars->SetVar(name, i32(u32(g_pSMVars->GetVarN(name)) + u32(given.Number(1)))); break;
+	case SM_var_add_var: g_pSMVars->SetVar(name, i32(u32(g_pSMVars->GetVarN(name)) + u32(g_pSMVars->GetVarN(given.Text(1))))); break;
+	case SM_var_set: g_pSMVars->SetVar(name, given.Text(1)); break;
+	case SM_var_concat: Concat(name, given.Text(1)); break;
+	case SM_var_concat_var: Concat(name, GetText(given.Text(1))); break;
+	case SM_printvar: object.DebugPrintf("%s = %d (%f)", name, g_pSMVars->GetVarN(name), g_pSMVars->GetVarF(name)); break;
+	}
+}
+
+// --- Entities, rooms and events
+
+static void WakeUp(const char* name, CSMObject& object) {
+	CSMObject* sleeper = std::strcmp(name, "$self") ? g_pEM->FindEntityByName(name) : &object;
+	if (sleeper) {
+		sleeper->Post(NewEvent(ET_ForceWakeUp));
+	} else {
+		gm->Printf("Can't find monster '%s' to wake up", name);
+	}
+}
+
+static void PostDamage(CSMObject& victim, i32 amount, const char* attacker, const char* flags, i32 number) {
+	if (EventPtr event = NewEvent(ET_ScriptedDamage)) {
+		event->args.AddInt(g_pEM->FindEntityIndexByName(attacker));
+		event->args.AddFloat(f32(amount));
+		event->args.AddString(flags);
+		event->args.AddFloat(f32(number));
+		victim.Post(std::move(event));
+	}
+}
+
+static void DeleteEnemy(const char* name, CSMObject& object) {
+	const CEntity* enemy = g_pEM->FindEntityByName(name);
+	if (!enemy) {
+		gm->Printf("Can't find entity '%s' to delete it", name);
+	} else if (EventPtr event = NewEvent(ET_DeleteEnemy)) {
+		event->args.AddInt(i32(enemy->m_nUID));
+		object.Post(std::move(event));
+	}
+}
+
+static void PostWithInt(CSMObject& object, EventId id, i32 value) {
+	if (EventPtr event = NewEvent(id)) {
+		event->args.AddInt(value);
+		object.Post(std::move(event));
+	}
+}
+
+static void PostNamedEvent(const char* name, const char* words, CSMObject& object) {
+	EventPtr event = NewEventByName(name);
+	if (!event) {
+		gm->Warning(0, "Invalid event name '%s'", name);
+		return;
+	}
+	event->args.Tokenize(words);
+	object.Post(std::move(event));
+}
+
+static void PostEventToRoom(const char* roomName, const char* eventName, const char* types, const char* words) {
+	EventPtr event = NewEventByName(eventName);
+	const i32 room = g_pEM->FindRoomByName(roomName);
+	if (room == -1) {
+		gm->Warning(0, "SM command 'posteventtoroom' error: room '%s' does not exist", roomName);
+	} else if (event) {
+		CVarsContainer keywords;
+		keywords.Tokenize(types);
+		event->args.Tokenize(words);
+		g_pEM->m_Rooms[room].PostEventToEntities(event.release(), g_pEM->GetTypeMaskFromList(&keywords));
+	}
+}
+
+static void HitEffect(const char* surface, CSMObject& object) {
+	if (IPhysicSurfaces* surfaces = GetPhysicWorld()) {
+		PostWithInt(object, ET_HitEffect, surfaces->GetSurfaceEffect(surfaces->FindSurface(surface)));
+	}
+}
+
+static void TurnScripted(bool on, CSMObject& object) {
+	if (EventPtr event = NewEvent(ET_ScriptTurnScripted)) {
+		event->args.AddInt(-1);
+		event->args.AddString(on ? "on" : "off");
+		object.Post(std::move(event));
+	}
+}
+
+static void TurnCorpse(i32 value, CSMObject& object) {
+	if (EventPtr event = NewEvent(ET_ScriptTurnCorpse)) {
+		event->args.AddInt(value);
+		object.Send(std::move(event));
+	}
+}
+
+// --- The game
+
+static void PrintDebugText(const char* text, CSMObject& object) {
+	if (!g_developer) {
+		return;
+	}
+	object.DebugPrintf("%s", text);
+	if (game_log_sm && g_pSMScheduler) {
+		g_pSMScheduler->Trace(text);
+	}
+}
+
+static void SetConsoleVariable(const char* name, const char* value) {
+	if (gm->pConsole->FindVariable(name)) {
+		gm->pConsole->SetVariableString(name, value);
+	} else {
+		gm->Printf("SetCVar: %s is not a valid var name", name);
+	}
+}
+
+static void EndGame(const char* message) {
+	if (g_gamemode) {
+		gm->Printf("GameOver sm command can only be used in single-player mode");
+		return;
+	}
+	gm->pConsole->SetVariableString("game_endmessage", message);
+	CEntity* player = g_pEM->GetLocalPlayer();
+	EventPtr event = player ? NewEvent(ET_InflictDamage) : nullptr;
+	if (!event) {
+		return;
+	}
+	event->args.AddInt(NO_ENTITY);
+	event->args.AddInt(NO_ENTITY);
+	event->args.AddFloat(10000);
+	event->args.AddInt(MOD_FORCED_DEATH);
+	for (i32 i = 0; i < 3; i++) {
+		event->args.AddVector({});
+	}
+	player->Send(std::move(event));
+}
+
+static void ExecTimerCommand(i32 code, const char* name) {
+	if (!g_pSMScheduler) {
+		return;
+	}
+	if (code == SM_addtimer) {
+		g_pSMScheduler->AddTimer(name);
+	} else {
+		g_pSMScheduler->DeleteTimer(name);
+	}
+}
+
+static void StopScene() {
+	if (CEntity* camera = g_pEM->GetEntityAt(g_pEM->m_nCutsceneCamera)) {
+		PostWithInt(*camera, ET_SetScriptCam, 0);
+	}
+}
+
+// --- All of them
+
+// Runs the command that follows for the named entity. Without that entity it is passed over, as it
+// isn't meant for the script's own object.
+void CStateMachine::ExecEntityCommand(const char* name, SMWordList& list, const SMState& state) {
+	CEntity* entity = g_pEM->FindEntityByName(name);
+	if (!entity) {
+		gm->Printf("[Warning] Entity \"%s\" not found!", name);
+	}
+	if (list.cursor >= list.count || list.words[list.cursor] == SMWordList::END) {
+		return;
+	}
+	const i32 code = list.Read();
+	if (entity) {
+		ExecCommand(code, list, state, *entity);
+	} else if (const SMToken* token = FindSMToken(code)) {
+		list.cursor += token->CountArguments();
+	}
+}
+
+void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state, CSMObject& object) {
+	const SMToken* token = FindSMToken(code);
+	if (!token) {
+		return;
+	}
+	const SMArguments given(*token, list, state);
+	if (PostEventCommand(code, given, object)) {
+		return;
+	}
+	switch (code) {
+	case SM_start_stream: StartStream(given.Text(0), given.Number(1)); break;
+	case SM_stop_stream: SendTextFX(EFX_STREAMCTRL, 0, given.Text(0)); break;
+	case SM_precache_stream: SendTextFX(EFX_STREAMCTRL, 2, given.Text(0)); break;
+	case SM_unload_stream: SendTextFX(EFX_STREAMCTRL, 3, given.Text(0)); break;
+	case SM_pause_track: SendFX(EFX_AUDIOCTRL, given.Number(0) == 0); break;
+	case SM_hidebrush: SendTextFX(EFX_HIDEBRUSH, 1, given.Text(0)); break;
+	case SM_unhidebrush: SendTextFX(EFX_HIDEBRUSH, 0, given.Text(0)); break;
+	case SM_hideroom: HideRoom(given.Text(0), true); break;
+	case SM_unhideroom: HideRoom(given.Text(0), false); break;
+	case SM_fade: Fade(given.Number(0), given.Number(1)); break;
+	case SM_scripttext: SendTextFX(EFX_SCRIPT_PLACE_MSG, NO_ENTITY, given.Text(0)); break;
+	case SM_total_fade: SendFX(EFX_FADETOTAL, given.Number(0)); break;
+	case SM_radio_sound: SendRadioToLocalPlayer(given.Text(0), 1); break;
+
+	case SM_var:
+	case SM_var_add:
+	case SM_var_add_var:
+	case SM_var_set:
+	case SM_var_concat:
+	case SM_var_concat_var:
+	case SM_printvar:
+		if (g_pSMVars) {
+			ExecVariableCommand(code, given, object);
+		}
+		break;
+	case SM_addtimer:
+	case SM_deltimer: ExecTimerCommand(code, given.Text(0)); break;
+	case SM_end_thread: m_bFinished = true; break;
+
+	case SM_debugprint: PrintDebugText(given.Text(0), object); break;
+	case SM_levelresult: gm->pConsole->SetVariableInt("sv_levelresult", given.Number(0)); break;
+	case SM_setcvar: SetConsoleVariable(given.Text(0), given.Text(1)); break;
+	case SM_execute: gm->pCmd->ExecuteText(given.Text(0), EXEC_NOW); break;
+	case SM_ai_pause: given.Number(0) ? PauseAI() : ContinueAI(); break;
+	case SM_enable_scene: g_pEM->SetCutsceneCamera(object.GetEntityIndex()); break;
+	case SM_stop_scene: StopScene(); break;
+	case SM_game_over: EndGame(given.Text(0)); break;
+
+	case SM_turn_scripted: TurnScripted(given.Number(0) != 0, object); break;
+	case SM_corpse: TurnCorpse(given.Number(0), object); break;
+	case SM_selfdamage: PostDamage(object, given.Number(0), given.Text(1), given.Text(2), given.Number(3)); break;
+	case SM_damage:
+		if (CEntity* victim = g_pEM->FindEntityByName(given.Text(0))) {
+			PostDamage(*victim, given.Number(1), given.Text(2), given.Text(3), given.Number(4));
+		} else {
+			gm->Printf("Can't find entity '%s' to damage it", given.Text(0));
+		}
+		break;
+	case SM_wake_up: WakeUp(given.Text(0), object); break;
+	case SM_deleteenemy: DeleteEnemy(given.Text(0), object); break;
+	case SM_entity_cmd: ExecEntityCommand(given.Text(0), list, state); break;
+	case SM_postevent: PostNamedEvent(given.Text(0), given.Text(1), object); break;
+	case SM_initservercommand: object.Post(NewEventFromLine(given.Text(0))); break;
+	case SM_posteventtoroom: PostEventToRoom(given.Text(0), given.Text(1), given.Text(2), given.Text(3)); break;
+	case SM_hit_effect: HitEffect(given.Text(0), object); break;
+	}
+}

@@ -1,5 +1,0 @@
-#include "game/world/anim_object.h"
-
-CAnimObject::CAnimObject() {
-	m_dwType = ET_ANIMOBJECT;
-}

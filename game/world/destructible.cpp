@@ -1,5 +1,0 @@
-#include "game/world/destructible.h"
-
-CDestructible::CDestructible() {
-	m_dwType = ET_DESTRUCTIBLE;
-}

@@ -1,5 +1,0 @@
-#include "game/world/door_ex.h"
-
-CDoorEx::CDoorEx() {
-	m_dwType = ET_DOOREX;
-}

@@ -1,5 +1,0 @@
-#include "game/world/dummy.h"
-
-CDummy::CDummy() {
-	m_dwType = ET_DUMMY;
-}

@@ -1,5 +1,0 @@
-#include "game/world/fake_object.h"
-
-CFakeObject::CFakeObject() {
-	m_dwType = ET_FAKE_TYPE;
-}
