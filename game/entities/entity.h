@@ -102,7 +102,7 @@ public:
 	virtual i32 ReadPhysicShadow(CScript* settings, const char* name);
 	virtual CEntity* GetAnimStateOwner() { return this; }
 	virtual void PrepareDelete();  // before a flush destroys the entity
-	virtual void PrepareRemoval(); // before the frame pass destroys it
+	virtual void PrepareRemoval(); // before CEntityManager::Destroy deletes it
 	virtual CEntity* DropAttachedItem(i32 slot);
 	virtual CEntity* GetVehicle() { return nullptr; }
 	virtual void SetVehicle(CEntity* vehicle) {}
@@ -278,6 +278,9 @@ public:
 
 	// --- Geometry and sight ---
 	void SetLocalBox(const BBox& box);
+	// For who has already found the place, like physics or a model of the level: writes it, and no more. SetOrigin also
+	// looks for the room and takes the body along.
+	void PutAt(const QVec3& position, const QEuler& euler, const BBox& box);
 	// To be called when place, size, model or flags have changed: the world box is computed when it is asked for next.
 	void DropWorldBox();
 	// For a move after which the world box shall stay as it is.

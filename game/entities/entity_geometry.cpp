@@ -55,6 +55,14 @@ void CEntity::RenewTraceBox() {
 	}
 }
 
+void CEntity::PutAt(const QVec3& position, const QEuler& euler, const BBox& box) {
+	origin = position;
+	angles = euler;
+	localBox = box;
+	m_dwState &= ~ESB_MODEL_AXES_VALID;
+	DropWorldBox();
+}
+
 void CEntity::SetLocalBox(const BBox& box) {
 	localBox = box;
 	DropWorldBox();

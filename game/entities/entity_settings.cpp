@@ -144,14 +144,16 @@ static void TakeLevelModel(CEntity& entity, CScript& settings) {
 	ResName id;
 	id.length = FormatText(id.text, sizeof id.text, "*%08X", u32(model.GetId()));
 	gm->pCM->RegisterModel(&id);
-	model.GetTransform(&entity.origin, &entity.angles);
+	QVec3 place;
+	QEuler turn;
+	model.GetTransform(&place, &turn);
 	entity.SetName(model.GetName(), false);
 	entity.nModel = model.GetId();
 
 	BBox bounds;
 	model.GetBounds(1, &bounds);
-	entity.origin = BBoxCenter(bounds);
-	entity.localBox = BBoxMoved(bounds, -entity.origin);
+	place = BBoxCenter(bounds);
+	entity.PutAt(place, turn, BBoxMoved(bounds, -place));
 	entity.room = model.GetRoom();
 	if (!RunModelInitServer(&entity, entity.nModel)) {
 		entity.ReadInitServer(&settings);

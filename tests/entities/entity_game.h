@@ -24,13 +24,7 @@ struct EntityGame : TestGame {
 		em.LinkToRooms(&entity);
 	}
 	// Takes an entity out of the world at once.
-	void Remove(i32 index) {
-		CEntity* entity = em.GetEntityAt(index);
-		em.SleepEntity(entity);
-		em.UnlinkFromRoomLists(entity);
-		em.ReleaseSlot(index);
-		delete entity;
-	}
+	void Remove(i32 index) { em.Destroy(em.GetEntityAt(index)); }
 	std::vector<i32> Walk() {
 		std::vector<i32> indices;
 		for (i32 index = em.GetFirstEntity(); index != -1; index = em.GetNextEntity(index)) {

@@ -202,11 +202,7 @@ void CEntityManager::ThinkAll() {
 		} else if (entity->m_dwDeleteTime == -1) {
 			StampRemoval(entity);
 		} else if (IsRemovalDue(entity)) {
-			UnlinkFromRoomLists(entity);
-			SleepEntity(entity);
-			delete entity;
-			ReleaseSlot(i);
-			ForgetLogicGroupMember(i);
+			Destroy(entity);
 		}
 	}
 	ClosePass();
@@ -297,11 +293,7 @@ void CEntityManager::RemoveRelevant(CEntity* entity) {
 		StampRemoval(entity);
 		entity->dwSelfNumber = index;
 	} else if (IsRemovalDue(entity)) {
-		entity->PrepareRemoval();
-		SleepEntity(entity);
-		ReleaseSlot(index);
-		ForgetLogicGroupMember(index);
-		delete entity;
+		Destroy(entity);
 		return;
 	}
 	if (m_RemovalList.count < MAX_ENTITIES) {

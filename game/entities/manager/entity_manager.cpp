@@ -74,6 +74,15 @@ CEntity* CEntityManager::Create(u32 type) {
 	return entity;
 }
 
+void CEntityManager::Destroy(CEntity* entity) {
+	const i32 index = entity->dwNumber;
+	entity->PrepareRemoval();
+	SleepEntity(entity);
+	ReleaseSlot(index);
+	ForgetLogicGroupMember(index);
+	delete entity;
+}
+
 void CEntityManager::ReleaseSlot(i32 index) {
 	if (m_Entities.IsUsed(index)) {
 		m_Entities.Release(index);

@@ -105,6 +105,9 @@ public:
 	// --- The entity table ---
 	// A new entity of one type bit; null when the table is full or the type has no class.
 	CEntity* Create(u32 type);
+	// The end of an entity: takes it out of the world and the table, and deletes it. The game marks entities with
+	// CEntity::Delete, and the frame pass comes here when everybody has let go of them.
+	void Destroy(CEntity* entity);
 	void ReleaseSlot(i32 index);
 	bool IsEntitySlotInUse(i32 index) const;
 	bool IsWakeSlotInUse(i32 index) const;

@@ -24,8 +24,7 @@ static constexpr i32 BAD_LINK = 0x10; // category of warnings
 void CPhysicJoint::TakeModelPlace() {
 	if (m_pModel) {
 		UpdateModelAxes();
-		origin = m_vModelOrigin;
-		angles = Matrix3ToAngles({{m_mModelAxes[0], m_mModelAxes[1], m_mModelAxes[2]}});
+		PutAt(m_vModelOrigin, Matrix3ToAngles({{m_mModelAxes[0], m_mModelAxes[1], m_mModelAxes[2]}}), localBox);
 	}
 }
 

@@ -168,7 +168,7 @@ void CCompositePhysic::BuildFromCph(const PhysicCompositeScript* shapes, bool en
 	if (!enabled) {
 		dBodyDisable(m_pBody);
 	}
-	PhysicTakeLocalBox(*this, dGeomComputeAABB(m_pSpace));
+	SetLocalBox(PhysicGetLocalBox(origin, dGeomComputeAABB(m_pSpace)));
 	s_nLastPart = u32(m_nUID);
 }
 

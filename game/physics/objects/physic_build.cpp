@@ -117,9 +117,9 @@ void PhysicDropTinyOffset(CPhysic& object) {
 	}
 }
 
-void PhysicTakeLocalBox(CPhysic& object, const f32* aabb) {
+BBox PhysicGetLocalBox(const QVec3& origin, const f32* aabb) {
 	const BBox box = {ToGame({aabb[0], aabb[1], aabb[2]}), ToGame({aabb[4], aabb[5], aabb[6]})};
-	object.localBox = BBoxMoved(box, -object.origin);
+	return BBoxMoved(box, -origin);
 }
 
 static PhysicPlace ToPlace(const dReal* position, const dReal* R) {
@@ -141,12 +141,11 @@ PhysicPlace PhysicGetPlace(CPhysic& object, dxGeom* geom) {
 }
 
 void PhysicFollow(CPhysic& object, const PhysicPlace& place, dxGeom* bounds) {
-	object.angles = Matrix3ToAngles(place.rotation);
-	object.origin = place.position;
+	QVec3 position = place.position;
 	if (object.m_dwPhysicFlags & EPHF_MODELOFFSET) {
-		object.origin += RotateVector(object.m_vModelOffset, place.rotation);
+		position += RotateVector(object.m_vModelOffset, place.rotation);
 	}
-	PhysicTakeLocalBox(object, dGeomGetAABBPtr(bounds));
+	object.PutAt(position, Matrix3ToAngles(place.rotation), PhysicGetLocalBox(position, dGeomGetAABBPtr(bounds)));
 	object.PreUpdate();
 }
 

@@ -39,7 +39,7 @@ void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, physi
 // An offset of the model that can't be seen isn't computed with.
 void PhysicDropTinyOffset(CPhysic& object);
 // The geom's box seen from the object, in game units.
-void PhysicTakeLocalBox(CPhysic& object, const f32* aabb);
+BBox PhysicGetLocalBox(const QVec3& origin, const f32* aabb);
 
 // Where the frame of a geom, which may be part of a construction, stands in the world.
 struct PhysicPlace {

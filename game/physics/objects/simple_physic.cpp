@@ -146,7 +146,7 @@ void CSimplePhysic::BuildBody(bool enabled) {
 	dBodySetData(m_pBody, static_cast<CPhysicBase*>(this));
 	dGeomSetData(m_pGeom, static_cast<CPhysicBase*>(this));
 	dBodySetActiveGeom(m_pBody, m_pGeom, 0);
-	PhysicTakeLocalBox(*this, dGeomComputeAABB(m_pGeom));
+	SetLocalBox(PhysicGetLocalBox(origin, dGeomComputeAABB(m_pGeom)));
 	PhysicDropTinyOffset(*this);
 	s_nLastPart = u32(m_nUID);
 }

@@ -31,6 +31,17 @@ TEST_CASE("an object follows its body, and once more after that sleeps") {
 	CHECK(crate->m_vVelocity.y == 0);
 }
 
+TEST_CASE("what has come to rest before the level is played is found where it lies") {
+	CrateGame game;
+	CPhysic* crate = game.Add({0, 4000, 0});
+	crate->GetWorldBox();
+	game.Thread().Start(true);
+	CHECK(crate->origin.y < 300);
+	TraceResult hit{};
+	g_pEM->TraceEx(&hit, nullptr, {-2000, 250, 0}, {2000, 250, 0}, {}, ET_ANY, 0, false);
+	CHECK(hit.entity == crate->dwNumber);
+}
+
 TEST_CASE("what leaves its room's box is deleted") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 2000, 0});

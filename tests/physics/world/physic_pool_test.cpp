@@ -61,9 +61,7 @@ TEST_CASE("pooled objects are handed out again") {
 
 	// A slot outlives its entity, also when another entity has taken its place in the table.
 	const i32 index = objects[2]->dwNumber;
-	g_pEM->UnlinkFromRoomLists(objects[2]);
-	g_pEM->ReleaseSlot(index);
-	delete objects[2];
+	g_pEM->Destroy(objects[2]);
 	CHECK(g_pEM->Create(ET_PHYSICITEM)->dwNumber == index);
 	CPhysic* fresh = pool.GetInstance(MEDIKIT);
 	REQUIRE(fresh);

@@ -194,11 +194,7 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 		CHECK(game.Run(std::string("return (") + row.expression + ")") == row.before);
 	}
 	for (CEntity* entity : {game.box, game.player}) {
-		const i32 index = entity->dwNumber;
-		g_pEM->SleepEntity(entity);
-		g_pEM->UnlinkFromRoomLists(entity);
-		g_pEM->ReleaseSlot(index);
-		delete entity;
+		g_pEM->Destroy(entity);
 	}
 	REQUIRE(game.Make(ET_PLAYER, "next")->dwNumber <= 1);
 	REQUIRE(game.Make(ET_PLAYER, "next")->dwNumber <= 1);

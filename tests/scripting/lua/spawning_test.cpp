@@ -60,7 +60,7 @@ TEST_CASE("Triggers that scripts place") {
 	CHECK(plate->origin.x == 5);
 	CHECK(plate->origin.y == 10);
 	CHECK(plate->origin.z == 15);
-	CHECK(IsBox(plate->localBox, {0, 0, 0}, {10, 20, 30}));
+	CHECK(IsBox(plate->localBox, {-5, -10, -15}, {5, 10, 15}));
 	CHECK(plate->m_fPeriod == 0);
 	CHECK(plate->m_fDamageAmount == 0);
 	CHECK(plate->m_dwActivators == 6);

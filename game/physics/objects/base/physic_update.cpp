@@ -321,7 +321,7 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 		}
 	}
 	// Otherwise its first move would lead through the level, from where it was kept.
-	origin = position;
+	PutAt(position, angles, localBox);
 	SetFlags(false, EF_HIDDEN);
 	m_dwPhysicFlags &= ~EPHF_HIDDEN;
 	if (m_pBody) {

@@ -161,8 +161,9 @@ static void SpawnTriggerSndEd(QVec3 min, QVec3 max, CLuaValue, const char* room,
 		return;
 	}
 	trigger->SetName(name, false);
-	trigger->localBox = {min, max};
-	trigger->SetOrigin(BBoxCenter(trigger->localBox));
+	const BBox corners = {min, max};
+	trigger->SetOrigin(BBoxCenter(corners));
+	trigger->SetLocalBox(BBoxMoved(corners, -trigger->origin));
 	if (*stateMachine) {
 		trigger->SetStateMachine(stateMachine);
 	}
