@@ -1,10 +1,18 @@
 #include "game/ai/ai_cvars.h"
 
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/globals.h"
 
 FOR_EACH_AI_CVAR(DEFINE_CONSOLE_VAR)
 
-void RegisterAICvars() {
-	FOR_EACH_AI_CVAR(REGISTER_CONSOLE_VAR)
+void RegisterAICvars(){
+	FOR_EACH_AI_CVAR(REGISTER_CONSOLE_VAR)}
+
+i32 GetAICapacity() {
+	static constexpr i32 USUAL_CAPACITY = 128;
+	static constexpr i32 HIGHEST_CAPACITY = 4095; // eight times as many must fit the 16-bit links of value pools
+	const i32 wanted = ai_maxmonsterscount.Int();
+	return wanted < 1 ? USUAL_CAPACITY : std::min(wanted, HIGHEST_CAPACITY);
 }

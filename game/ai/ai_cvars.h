@@ -98,3 +98,6 @@ FOR_EACH_AI_CVAR(DECLARE_CONSOLE_VAR)
 
 // Once for each run, when the host asks for the module's interface.
 void RegisterAICvars();
+
+// How many creatures, and how many squads, the AI can hold: ai_maxmonsterscount within 1 and 4095, or 128.
+i32 GetAICapacity();

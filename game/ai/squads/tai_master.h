@@ -1,7 +1,11 @@
 // The brain of a squad.
 #pragma once
 
+#include "game/ai/brain/params/tai_params.h"
 #include "game/ai/navigation/graph/node_records.h"
+
+inline constexpr i32 MAX_SQUAD_FRIENDS = 6;
+inline constexpr i32 MAX_SQUAD_ENEMIES = 8;
 
 class CTAIMaster {
 public:
@@ -16,6 +20,14 @@ public:
 	// How many of the squad's paths still pass each node of the ground graph.
 	u8 m_NodeUse[MAX_NODES + 1] = {};
 	i32 m_nPoolIndex = -1;
+	f32 m_fMorale = 100; // -100 to 100
+
+	// --- Kept values of the facts that decisions read ---
+	i32 m_nCurrentFriend = -1; // whom facts about a friend, or an enemy, are about now; -1 nobody
+	i32 m_nCurrentEnemy = -1;
+	TAIParamBlockRef m_GlobalParamBlock;
+	TAIParamBlockRef m_RoleParamBlocks[MAX_SQUAD_FRIENDS];
+	TAIParamBlockRef m_EnemyParamBlocks[MAX_SQUAD_ENEMIES];
 };
 
 // The master with that number in the pool, while it is in use.

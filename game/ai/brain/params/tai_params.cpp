@@ -1,0 +1,150 @@
+#include "game/ai/brain/params/tai_params.h"
+
+#include <algorithm>
+
+#include "engine/game_import.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/brain/params/tai_param_handlers.h"
+#include "game/ai/brain/params/tai_param_pool.h"
+#include "game/ai/squads/tai_master.h"
+
+#define PARAM_ROW(name, slots, period, scope) {#name, TAIParams::name, slots, period, TAIParamScope::scope, 0},
+static constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> BuildParamTable() {
+	std::array<TAIParamInfo, TAI_PARAM_COUNT> table = {{FOR_EACH_TAI_PARAM(PARAM_ROW)}};
+	i32 counts[3] = {};
+	for (TAIParamInfo& param : table) {
+		param.scopeIndex = counts[i32(param.scope)]++;
+	}
+	return table;
+}
+constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> TAIParamTable = BuildParamTable();
+
+static_assert(TAI_PARAM_COUNT == 256 && SQUAD_PARAM_COUNT == 136 && ROLE_PARAM_COUNT == 72 && ENEMY_PARAM_COUNT == 48);
+static_assert(std::all_of(TAIParamTable.begin(), TAIParamTable.end(), [](const TAIParamInfo& param) {
+	return param.slots >= 0 && param.period >= 0;
+}));
+
+static CTAIParamPool pools[TAI_PARAM_COUNT];
+static bool readByBrain[TAI_PARAM_COUNT];
+
+// --- Reading ---
+
+// The block with the values of whom the fact is about now; null when there is nobody.
+static const TAIParamBlockRef* FindBlock(const CTAIMaster& master, TAIParamScope scope) {
+	switch (scope) {
+	case TAIParamScope::Role: return master.m_nCurrentFriend < 0 ? nullptr : &master.m_RoleParamBlocks[master.m_nCurrentFriend];
+	case TAIParamScope::Enemy: return master.m_nCurrentEnemy < 0 ? nullptr : &master.m_EnemyParamBlocks[master.m_nCurrentEnemy];
+	default: return &master.m_GlobalParamBlock;
+	}
+}
+
+f32 ReadParam(CTAIMaster& master, i32 row, u32 argument) {
+	const TAIParamInfo& param = TAIParamTable[size_t(row)];
+	const TAIParamBlockRef* block = FindBlock(master, param.scope);
+	if (!block) {
+		return 0;
+	}
+	TAIParamValue* values = block->handles ? block->handles[param.scopeIndex].values : nullptr;
+	if (!values) {
+		return param.handler(master, argument);
+	}
+	TAIParamValue& kept = values[argument];
+	if (g_fAITime >= kept.expiry) {
+		kept.expiry = g_fAITime + param.period;
+		kept.value = param.handler(master, argument);
+	}
+	return kept.value;
+}
+
+f32 EvaluateTerm(const TAITerm& term, CTAIMaster& master) {
+	return ReadParam(master, i32(term.row), term.argument) * term.scale + term.offset;
+}
+
+void ForgetParam(CTAIMaster& master, i32 row) {
+	const TAIParamInfo& param = TAIParamTable[size_t(row)];
+	const TAIParamBlockRef* block = FindBlock(master, param.scope);
+	TAIParamValue* values = block && block->handles ? block->handles[param.scopeIndex].values : nullptr;
+	if (values) {
+		std::fill_n(values, param.slots, TAIParamValue{});
+	}
+}
+
+// --- Handles and pools ---
+
+void InitParamHandle(TAIParamHandle& handle, i32 row) {
+	if (!handle.IsClear()) {
+		gm->Error(2, "Attempt to initialize not clear TAI parametr %s", TAIParamTable[size_t(row)].name);
+	}
+	handle.row = u16(row);
+	if (readByBrain[row] && TAIParamTable[size_t(row)].slots > 0) {
+		pools[row].Alloc(handle);
+	}
+}
+
+void ReleaseParamHandle(TAIParamHandle& handle) {
+	if (handle.values) {
+		pools[handle.row].Free(handle.element);
+	}
+	handle = TAIParamHandle();
+}
+
+bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount) {
+	if (row >= TAI_PARAM_COUNT || i32(argument) < 0) {
+		return false;
+	}
+	readByBrain[row] = true;
+	switch (row) {
+	case param_Variable:
+	case param_NormalVariable:
+		if (i32(argument) >= variableCount) {
+			return false;
+		}
+		break;
+	case param_IsCurrentMonsterType:
+		if (i32(argument) >= monsterTypeCount) {
+			return false;
+		}
+		break;
+	}
+	const i32 slots = TAIParamTable[row].slots;
+	return slots == 0 || i32(argument) < slots;
+}
+
+// How many of whom a fact of that scope is about one squad can know.
+static i32 GetBlocksOfSquad(TAIParamScope scope) {
+	return scope == TAIParamScope::Enemy ? MAX_SQUAD_ENEMIES : scope == TAIParamScope::Role ? MAX_SQUAD_FRIENDS
+	                                                                                        : 1;
+}
+
+void InitParamValuePools() {
+	for (i32 row = 0; row < TAI_PARAM_COUNT; row++) {
+		const TAIParamInfo& param = TAIParamTable[size_t(row)];
+		if (readByBrain[row] && param.slots > 0) {
+			pools[row].Init(param.slots, GetAICapacity() * GetBlocksOfSquad(param.scope));
+		}
+	}
+}
+
+void TermParamValuePools() {
+	std::fill(std::begin(readByBrain), std::end(readByBrain), false);
+	for (CTAIParamPool& pool : pools) {
+		pool.Term();
+	}
+}
+
+i32 GetParamPoolsTotalBytes() {
+	i32 bytes = 0;
+	for (const CTAIParamPool& pool : pools) {
+		bytes += pool.GetTotalBytes();
+	}
+	return bytes;
+}
+
+i32 GetParamPoolsUsedBytes() {
+	i32 bytes = 0;
+	for (const CTAIParamPool& pool : pools) {
+		bytes += pool.GetUsedBytes();
+	}
+	return bytes;
+}
