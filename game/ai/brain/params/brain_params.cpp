@@ -18,7 +18,8 @@ f32 TAIParams::Morale(CTAIMaster& master, u32 argument) {
 // Brains may ask about flags, but squads don't play for them.
 #define FOR_EACH_FLAG_PARAM(X) \
 	X(CTFRoleDistToDropedOwnFlag) \
-	X(CTFRoleDistToDropedEnemyFlag) X(CTFBotPurpose) X(CTFRoleHasFlag) \
+	X(CTFRoleDistToDropedEnemyFlag) \
+	X(CTFBotPurpose) X(CTFRoleHasFlag) \
 		X(CTFEnemyHasFlag) X(CTFFoeFlagOnBase) X(CTFOwnFlagOnBase) X(CTFHasEnemyWhoIsFlagCarrier) \
 			X(CTFOwnFlagOnGround) X(CTFRoleDistToFriendFlagCarrier) X(CTFRoleDistToEnemyFlagCarrier) \
 				X(CTFRoleDistToEnemyBase) X(CTFRolePathLengthToEnemyBase) X(CTFRolePathLengthToEnemyFlagCarrier)

@@ -3,7 +3,8 @@
 
 #define FOR_EACH_UNMEASURED(X) \
 	X(RelativeTemplateSuccess) \
-	X(AbsoluteTemplateSuccess) X(AbsoluteTemplateCounter) X(RelativeTemplateCounter) \
+	X(AbsoluteTemplateSuccess) \
+	X(AbsoluteTemplateCounter) X(RelativeTemplateCounter) \
 		X(TemplateCounterRelativeOther) X(IsCurrentTemplate) X(TemplateTime) X(AvgAmmoFilling) X(MaxAmmoFilling) \
 			X(MinAmmoFilling) X(AvgClipAmmoFilling) X(MaxClipAmmoFilling) X(MinClipAmmoFilling) X(AvgAmmo) X(MaxAmmo) \
 				X(MinAmmo) X(CountOfEnemy) X(RadiusEnemyGroup) X(WeaponCountForEnemy) X(CountOfFriend) X(RadiusFriendGroup) \
