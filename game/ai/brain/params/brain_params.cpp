@@ -16,14 +16,19 @@ f32 TAIParams::Morale(CTAIMaster& master, u32 argument) {
 }
 
 // Brains may ask about flags, but squads don't play for them.
-#define FOR_EACH_FLAG_PARAM(X) \
-	X(CTFRoleDistToDropedOwnFlag) \
-	X(CTFRoleDistToDropedEnemyFlag) \
-	X(CTFBotPurpose) X(CTFRoleHasFlag) \
-		X(CTFEnemyHasFlag) X(CTFFoeFlagOnBase) X(CTFOwnFlagOnBase) X(CTFHasEnemyWhoIsFlagCarrier) \
-			X(CTFOwnFlagOnGround) X(CTFRoleDistToFriendFlagCarrier) X(CTFRoleDistToEnemyFlagCarrier) \
-				X(CTFRoleDistToEnemyBase) X(CTFRolePathLengthToEnemyBase) X(CTFRolePathLengthToEnemyFlagCarrier)
-
 #define ALWAYS_ZERO(name) \
 	f32 TAIParams::name(CTAIMaster& master, u32 argument) { return 0; }
-FOR_EACH_FLAG_PARAM(ALWAYS_ZERO)
+ALWAYS_ZERO(CTFRoleDistToDropedOwnFlag)
+ALWAYS_ZERO(CTFRoleDistToDropedEnemyFlag)
+ALWAYS_ZERO(CTFBotPurpose)
+ALWAYS_ZERO(CTFRoleHasFlag)
+ALWAYS_ZERO(CTFEnemyHasFlag)
+ALWAYS_ZERO(CTFFoeFlagOnBase)
+ALWAYS_ZERO(CTFOwnFlagOnBase)
+ALWAYS_ZERO(CTFHasEnemyWhoIsFlagCarrier)
+ALWAYS_ZERO(CTFOwnFlagOnGround)
+ALWAYS_ZERO(CTFRoleDistToFriendFlagCarrier)
+ALWAYS_ZERO(CTFRoleDistToEnemyFlagCarrier)
+ALWAYS_ZERO(CTFRoleDistToEnemyBase)
+ALWAYS_ZERO(CTFRolePathLengthToEnemyBase)
+ALWAYS_ZERO(CTFRolePathLengthToEnemyFlagCarrier)
