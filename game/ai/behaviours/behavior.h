@@ -1,14 +1,174 @@
-// The base of what actors do.
+// The base of everything that actors do.
+//
+// An actor runs a chain of behaviours: a root, which may hand him over to a sub-behaviour for a while (to reload,
+// to climb), which may do the same. Each link owns the one below it.
+//
+// A kind of behaviour is a pair of files in one of the folders here, its row in behavior_types.h, and its header
+// among the includes of behavior_registry.cpp. It derives from CTAIBaseBehavior when it moves, looks or aims, and
+// else from CBehavior.
 #pragma once
 
+#include "game/ai/behaviours/behavior_results.h"
+#include "game/ai/behaviours/behavior_types.h"
 #include "game/scripting/lua/script_object.h"
+#include "game/scripting/lua_machines/lua_event_info.h"
 
+class CActor;
+class CEntity;
+class CEvent;
+class CMedia;
+class CTAIMaster;
+struct CLuaSMEvent;
+struct CVarsContainer;
+struct TBehaviorRow;
+struct TNavNode;
+
+// Made and deleted by the operations of behavior_registry.h only.
 class CBehavior : public CScriptObject {
 public:
+	CBehavior(); // for the actor that CreateBehavior names
+	~CBehavior() override;
+	CBehavior(const CBehavior&) = delete;
+	CBehavior& operator=(const CBehavior&) = delete;
+
+	// --- A behaviour's life ---
+	// With the words of the line that started it, its name first; not called for an empty line.
+	virtual void SetParametrs(const CVarsContainer& words) {}
+	// Asked before it becomes an actor's root.
+	virtual bool CanStart() { return true; }
+	// The first frame, and each one after it; false ends the behaviour. Evaluate calls UpdateSubBehavior, as a rule
+	// first, and does nothing itself in a frame in which that answers true.
+	virtual bool Begin() { return false; }
+	virtual bool Evaluate() { return false; }
+	// May it be interrupted now?
+	virtual bool CanStop(i32 reason) { return true; }
+	// Comes before the end, whatever ends it: also after a refused Begin, and when another root comes before the
+	// first frame. So it may put back only what this Begin has changed; see TKept.
+	virtual void Stop() {}
+	// Derived classes call their base first.
+	virtual void Archive(CMedia& media);
+
+	// --- Sub-behaviours ---
+	// Starts one when a rule asks for it, which goes by the SubCondition of that kind. The argument is the actor's
+	// permission for it.
+	virtual bool CheckSubBehaviors() { return false; }
+#define SUB_CONDITION(name, Class, ...) \
+	virtual bool SubCondition_##Class(u32 permission) { return false; }
+	FOR_EACH_BEHAVIOR_TYPE(SUB_CONDITION)
+#undef SUB_CONDITION
+	virtual void OnSubBehaviorStart() {} // its Begin comes next
+	// Its Begin was refused with that result, or 0; OnSubBehaviorEnd follows.
+	virtual void OnSubBehaviorFailed(u32 result) {}
+	virtual void OnSubBehaviorEnd() {}        // by itself, not from outside
+	virtual void RestoreAfterSubBehavior() {} // after every end; it is deleted next
+
+	// --- Signals, which go from the root down ---
+	virtual void SignalGetUpComplete();
+	virtual void SignalGetUpStart();
+	virtual void SignalStopActionEvent(i32 kind, const CEvent& event); // from an animation or a script
+	virtual void SignalEnemyChanged();
+	virtual void SignalObtainItem(CEntity* item);
+	virtual void SignalMasterDisconnected(CTAIMaster* master);
+	// Somebody wants to end the chain, and a link below refuses. Goes on down only where CanStop agrees.
+	virtual void SignalAttemptToForceEndBehavior(i32 reason);
+	virtual void SignalDropAttachedItem(i32 slot);
+	virtual void SignalObtainedItemEvent();
+	// True when it is handled; the actor asks one link after the other.
+	virtual bool ProcessScriptEvent(const CLuaSMEvent& event) { return false; }
+
+	// --- Notices, which go up ---
+	virtual void DelayReloading(); // no reloading for a while
+
+	// --- What others ask ---
 	// The key by which scripts and brains name it.
-	virtual const char* GetName() { return ""; }
+	virtual const char* GetName();
+	virtual bool IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) { return false; }
+	// Fills m_EventInfo; derived classes call their base first.
+	virtual void FillEventInfo();
+	virtual void DebugDraw(bool drawPath) {}
+	virtual const char* GetDebugInfo() { return "<no info>"; }
 
 	// --- For behaviours that scripts put together; others take no notice ---
 	virtual void AddScriptState(const char* kind, const char* animation, f32 value, const char* hudText, i32 entity) {}
 	virtual void AddCompositeState(const char* state, f32 value) {}
+
+	// --- Results: bits of EBehaviorResult, each taken once ---
+	void SetResult(u32 result);
+	u32 TakeResult(); // 0 without a new one
+
+	// --- The chain below ---
+	// A frame of the sub-behaviour, or a try to start one. False when there is none.
+	bool UpdateSubBehavior();
+	// Ends what runs below; false when that refuses and isn't forced.
+	bool EndSubBehavior(i32 reason, bool force);
+	bool CanBeInterrupted(i32 reason); // this one and all below it
+	void StopChain();                  // calls Stop, the deepest first
+	// These start one while there is none. The line holds the parameters, or the name and them.
+	void SetSubBehavior(i32 type, const char* parameters);
+	void SetSubBehaviorByString(const char* line);
+	// The type id of its kind.
+	i32 GetType() const;
+	// Whether Begin has run.
+	bool HasBegun() const;
+
+	// --- Debugging ---
+	// To be called when it has ended by itself: tells when it has forgotten to run its sub-behaviour. The place is
+	// "root" or "parent".
+	void WarnOfIdleSubBehavior(const char* place);
+	// The link that ai_subbehaviordebuglevel picks.
+	CBehavior* GetDebugBehavior();
+	const char* GetDebugInfoAtDepth() { return GetDebugBehavior()->GetDebugInfo(); }
+	void DebugDrawAtDepth(bool drawPath) { GetDebugBehavior()->DebugDraw(drawPath); }
+	i32 CountParentBehaviors() const;
+
+	TNavNode* m_pMoveGoal = nullptr; // where it is going
+	CLuaEventInfo m_EventInfo;       // what scripts are told of it
+	bool m_bHasResult = false;
+	u32 m_dwResult = 0;
+	const TBehaviorRow* m_pRow = nullptr; // its kind
+	i32 m_nPoolSlot = -1;                 // -1 when its pool was full
+	CActor* m_pActor;
+	i32 m_dwUpdateFrame = 0; // the last AI frame in which the sub-behaviour ran
+	CBehavior* m_pSubBehavior = nullptr;
+	CBehavior* m_pParent = nullptr; // null for a root
+
+private:
+	void AttachSubBehavior(CBehavior* behavior);
+	bool StartSubBehavior();
+	void RemoveSubBehavior();
+};
+
+// Something of the actor that a behaviour changes for its time: Begin keeps the old value, and Stop puts it back.
+// Without a kept value PutBack changes nothing.
+template <class T>
+class TKept {
+public:
+	void Keep(const T& value) {
+		m_Value = value;
+		m_bKept = true;
+	}
+	template <class Target>
+	void PutBack(Target& target) {
+		if (m_bKept) {
+			target = m_Value;
+			m_bKept = false;
+		}
+	}
+	// Also for values that are put back through an operation.
+	bool IsKept() const { return m_bKept; }
+	const T& Get() const { return m_Value; }
+	void Forget() { m_bKept = false; }
+
+	// Saves hold the value alone: whoever was saved after his Begin had kept it.
+	template <class Stream>
+	void Archive(Stream& media, const CBehavior& owner) {
+		media.Archive(m_Value);
+		if (!media.saving) {
+			m_bKept = owner.HasBegun();
+		}
+	}
+
+private:
+	T m_Value{};
+	bool m_bKept = false;
 };

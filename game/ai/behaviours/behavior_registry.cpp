@@ -1,0 +1,158 @@
+#include "game/ai/behaviours/behavior_registry.h"
+
+#include <cassert>
+#include <new>
+#include <utility>
+
+#include "engine/game_import.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/core/tagged_memory.h"
+
+// The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
+
+// Whose behaviour is being made: constructors take it from here.
+static CActor* s_pOwner = nullptr;
+
+static CBehaviorPool s_Pools[BEHAVIOR_TYPE_COUNT];
+
+template <class Kind>
+static TBehaviorRow MakeRow(const char* name, i32 type, i32 capacity) {
+	TBehaviorRow row = {name, type, capacity, 0, nullptr, &s_Pools[type]};
+	if constexpr (requires { sizeof(Kind); }) {
+		row.size = sizeof(Kind);
+		row.construct = [](void* place) -> CBehavior* { return new (place) Kind; };
+	}
+	return row;
+}
+
+#define BEHAVIOR_CLASS(name, Class, ...) class Class;
+FOR_EACH_BEHAVIOR_TYPE(BEHAVIOR_CLASS)
+#undef BEHAVIOR_CLASS
+
+#define BEHAVIOR_ROW(name, Class, capacity) MakeRow<Class>(#name, behavior_##name, capacity),
+static const TBehaviorRow s_Rows[] = {FOR_EACH_BEHAVIOR_TYPE(BEHAVIOR_ROW)};
+#undef BEHAVIOR_ROW
+
+const TBehaviorRow* GetBehaviorRow(i32 type) {
+	return type >= 0 && type < BEHAVIOR_TYPE_COUNT ? &s_Rows[type] : nullptr;
+}
+
+bool HasBehaviorClass(i32 type) {
+	const TBehaviorRow* row = GetBehaviorRow(type);
+	return row && row->construct;
+}
+
+CActor* GetBehaviorOwner() {
+	return s_pOwner;
+}
+
+// A behaviour may make others while it is made or read, so the owner before comes back.
+CBehavior* CreateBehavior(i32 type, CActor* owner) {
+	if (!HasBehaviorClass(type)) {
+		return nullptr;
+	}
+	const TBehaviorRow& row = s_Rows[type];
+	i32 slot = -1;
+	void* place = row.pool->Alloc(&slot);
+	if (!place) {
+		gm->Printf("WARNING: Allocate memory for behavior '%s' from temp memory tag", row.name);
+		place = TaggedNew(row.size, TAG_BEHAVIOUR_TEMP);
+		if (!place) {
+			return nullptr;
+		}
+	}
+	CActor* ownerBefore = std::exchange(s_pOwner, owner);
+	CBehavior* behavior = row.construct(place);
+	s_pOwner = ownerBefore;
+	behavior->m_pRow = &row;
+	behavior->m_nPoolSlot = slot;
+	return behavior;
+}
+
+void DeleteBehavior(CBehavior* behavior) {
+	if (!behavior) {
+		return;
+	}
+	void* place = dynamic_cast<void*>(behavior);
+	const i32 slot = behavior->m_nPoolSlot;
+	CBehaviorPool* pool = behavior->m_pRow->pool;
+	behavior->~CBehavior();
+	if (slot == -1) {
+		TaggedDelete(place);
+	} else {
+		pool->Free(slot);
+	}
+}
+
+void InitBehaviorPools() {
+	for (const TBehaviorRow& row : s_Rows) {
+		if (row.construct) {
+			row.pool->Init(row.capacity, row.size);
+		}
+	}
+}
+
+void ReleaseBehaviorPools() {
+	for (CBehaviorPool& pool : s_Pools) {
+		pool.Release();
+	}
+}
+
+size_t GetBehaviorPoolSize() {
+	size_t size = 0;
+	for (const CBehaviorPool& pool : s_Pools) {
+		size += pool.GetReservedSize();
+	}
+	return size;
+}
+
+// --- The pools
+
+static constexpr size_t PLACE_ALIGNMENT = 32; // that of the host's memory
+
+static constexpr size_t AlignPlace(size_t size) {
+	return (size + PLACE_ALIGNMENT - 1) / PLACE_ALIGNMENT * PLACE_ALIGNMENT;
+}
+
+bool CBehaviorPool::Init(i32 capacity, size_t objectSize) {
+	Release();
+	m_nPlaceSize = AlignPlace(objectSize);
+	const size_t headSize = AlignPlace(sizeof(i32) * size_t(capacity));
+	u8* memory = static_cast<u8*>(TaggedNew(headSize + m_nPlaceSize * size_t(capacity), TAG_LEVEL));
+	if (!memory) {
+		return false;
+	}
+	m_pNextFree = reinterpret_cast<i32*>(memory);
+	m_pPlaces = memory + headSize;
+	m_nCapacity = capacity;
+	for (i32 slot = 0; slot < capacity; slot++) {
+		m_pNextFree[slot] = slot + 1;
+	}
+	return true;
+}
+
+void CBehaviorPool::Release() {
+	assert(m_nInUse == 0);
+	TaggedDelete(m_pNextFree);
+	*this = {};
+}
+
+void* CBehaviorPool::Alloc(i32* slot) {
+	if (IsFull()) {
+		return nullptr;
+	}
+	*slot = m_nFreeHead;
+	m_nFreeHead = std::exchange(m_pNextFree[*slot], -1);
+	m_nInUse++;
+	return m_pPlaces + m_nPlaceSize * size_t(*slot);
+}
+
+void CBehaviorPool::Free(i32 slot) {
+	assert(slot >= 0 && slot < m_nCapacity && m_pNextFree[slot] == -1);
+	m_pNextFree[slot] = std::exchange(m_nFreeHead, slot);
+	m_nInUse--;
+}
+
+size_t CBehaviorPool::GetReservedSize() const {
+	return size_t(m_nCapacity) * m_nPlaceSize;
+}

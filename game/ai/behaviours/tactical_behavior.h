@@ -1,0 +1,258 @@
+// The base of the behaviours that move an actor over the navigation graph, look around or aim.
+//
+// It is an engine that derived behaviours drive. One that follows a path does in each frame, in this order:
+//
+//   UpdateSubBehavior        nothing else happens while one runs
+//   InvalidateNodeDistance
+//   IsNodeReached            then ApplyPathStep; behind the last node there is no m_pCurrent
+//   PathNotActual            then ChangeGoal and FindNewPath
+//   UpdateMovement           what the actor faces
+//   MoveAlongPath            the step itself
+//   CheckStuckTimeout        false ends the behaviour
+//   CAttackBrain::Update     whether he shoots
+//
+// Without a path SteerToPoint takes him to a point. path_following.cpp, steering.cpp and looking.cpp hold the
+// three parts of the engine.
+#pragma once
+
+#include <limits>
+
+#include "game/ai/behaviours/behavior.h"
+
+class CNodePath;
+struct TNavLink;
+
+// Bits of m_dwState. Files hold them: the gaps stay.
+enum TacticalStateBits : u32 {
+	AIBS_LOOKPOINT = 0x1,     // m_vLookPoint means something
+	AIBS_FACELOOKPOINT = 0x2, // the actor faces it while he moves, else the way
+	AIBS_SMOOTHDIR = 0x4,     // the move direction doesn't change for small reasons
+	AIBS_GLANCEDUCK = 0x8,    // a glance ends ducked
+	AIBS_GLANCESIDE = 0x10,   // and goes to the other side
+	AIBS_GLANCECROUCH = 0x20, // and ducks at each step
+	AIBS_OBSTACLE = 0x40,     // something stood in the way in this frame
+	AIBS_REPATH = 0x80,       // search again, see TakeRepathRequest
+	AIBS_JUMPALLOWED = 0x100, // see UpdateJumpAllowed
+	AIBS_GLANCECROUCHOK = 0x800,
+	AIBS_PATHNOTACTUAL = 0x1000,   // the path is out of date; PathNotActual takes this
+	AIBS_GUESSPHASE = 0x2000,      // looks at the enemy's real position in this phase
+	AIBS_CHECKTARGETMOVE = 0x8000, // a target that moves away makes the path out of date
+	AIBS_ONFIRELINE = 0x20000,
+	AIBS_STOPTIMER = 0x100000,          // m_flStopDeadline runs
+	AIBS_OCCUPIEDWAIT = 0x200000,       // m_flOccupiedWaitUntil runs, or has run for this occupation
+	AIBS_ALARMLOOK = 0x400000,          // the look point is an alarm
+	AIBS_CHECKDISTTOCURNODE = 0x800000, // on long links: who is farther from a node than the link is long went astray
+	AIBS_CHECKDISTTOPRVNODE = 0x1000000,
+	AIBS_DONTCHECKOBSTACLE = 0x2000000, // on this link
+	AIBS_DOORWAITTIMER = 0x4000000,     // m_flDoorWait runs
+	AIBS_DOORCHECKOBSTACLE = 0x8000000, // no obstacles while he waits at a door
+	AIBS_CLIMBLINK = 0x10000000         // m_nClimbFrom and m_nClimbTo name a climb ahead
+};
+
+enum EDirMode : u32 {
+	eDirToAlarm,
+	eDirToEnemy,
+	eDirToMove // faces the way that he goes
+};
+
+// As seen from where the legs point.
+enum EMoveDir : u32 {
+	emdDirNone,
+	emdForward,
+	emdBackward,
+	emdLeft,
+	emdRight
+};
+
+// What may keep an actor who follows a path from walking on.
+enum EStopKind : i32 {
+	ESK_GO,
+	ESK_STOP,
+	ESK_STOP_AND_HOLD
+};
+
+class CTAIBaseBehavior : public CBehavior {
+public:
+	CTAIBaseBehavior();
+	~CTAIBaseBehavior() override;
+
+	// Finds a goal and a way to it.
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBFleeFromProjectile(u32 permission) override;
+	bool SubCondition_CTAIBReloading(u32 permission) override;
+	bool SubCondition_CTAIBFiring(u32 permission) override;
+	bool SubCondition_CTAIBShellShock(u32 permission) override;
+	bool SubCondition_CTAIBThrowGrenade(u32 permission) override;
+	bool SubCondition_CTAIBContactMain(u32 permission) override;
+	bool SubCondition_CTAIBClimb(u32 permission) override;
+	bool SubCondition_CTAIBDeathShock(u32 permission) override;
+	bool SubCondition_CTAIBPistolUse(u32 permission) override;
+	void OnSubBehaviorEnd() override;
+	void SignalEnemyChanged() override;
+	void SignalMasterDisconnected(CTAIMaster* master) override;
+	void DelayReloading() override;
+	bool IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) override;
+	void DebugDraw(bool drawPath) override;
+	const char* GetDebugInfo() override;
+
+	// --- To be overridden: where the actor goes ---
+	// Chooses m_pMoveGoal: here the enemy's node. False without one.
+	virtual bool ChangeGoal();
+	// Searches a way to the goal, stores it in m_pPath and calls InitializePath with that argument.
+	virtual bool FindNewPath(bool skipPassedNode);
+	virtual void InitializePath(bool skipPassedNode, const QVec3& target);
+	// Whether the way must be searched anew, for a target that is there now.
+	virtual bool PathNotActual(const QVec3& target);
+	virtual bool NeedStopForAngle();
+	// Pins the body to its way to a point; StopPointApproach frees it. False when he has arrived.
+	virtual bool ApplyMoveDirection(const QVec3& point, bool stopAtArrival);
+	virtual bool IsAlarmPointVisible(QVec3* point, i32* alarmKind);
+	// Turns him there when he can see the point. Some kinds use the flag.
+	virtual bool TurnToPoint(const QVec3& point, bool flag);
+
+	// --- Path following ---
+	void ReleasePath();
+	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
+	bool IsNodeReached(const TNavNode& node);
+	void ApplyPathStep();
+	bool SkipPassedNode();
+	bool PathFinished() const;
+	bool TakeRepathRequest();
+	// With the flag he also turns body and aim, to the enemy when he sees him.
+	bool MoveAlongPath(bool face);
+	EStopKind NeedStop();
+	bool NeedStopForDirection() const;
+	bool NeedStopForDoorWait();
+	EStopKind NeedStopForOccupied(CEntity** occupant);
+	bool CheckStuckTimeout();
+	void UpdateStopTimeout(bool stopped);
+	bool UpdateDuckForPassage();
+	void UpdateJumps();
+	void DoJump();
+	void MarkClimbLink();
+	void UpdateNodeTime();
+	void UpdateJumpAllowed(); // call it after a change of that setting
+	void StopPointApproach();
+
+	// --- Steering; yaws in degrees ---
+	void UpdateMovement();
+	bool SteerToNode(const TNavNode& node);
+	bool SteerToPoint(const QVec3& point); // false without a direction
+	void SelectDirection(f32 moveYaw);
+	EMoveDir BipedDirection(f32 delta, f32 margin);
+	EMoveDir CrabDirection(f32 delta);
+	EMoveDir HumanDirection(f32 delta);
+	void SmoothingControl(EMoveDir raw, EMoveDir* direction);
+	void TurnLegsToMove(f32 moveYaw);
+	void ApplyMoveDirectionBits();
+
+	// --- Looking ---
+	void UpdateLookPoint();
+	void LookAtPointOrEnemy(const QVec3& point);
+	bool IsAlarmGlanceDue(f32* weight);
+	void LookAround(QVec3* alarmPoint, i32* alarmKind);
+	bool GlanceAround();
+	void ResetMoveState(); // prepares a glance
+	void SetGlancePause(f32 seconds);
+	// A trace from the actor's eye.
+	bool IsPointSeen(const QVec3& point);
+
+	// --- Questions that several behaviours ask ---
+	bool IsOnEnemyFireLine();
+	bool CanReachEnemyDirectly();
+	bool AreActorAndEnemyOnNodes();
+	bool IsLongRun(); // needs a path
+	bool IsAttackBlockedTooLong();
+	bool HasDamageAlarm();
+	bool IsAttackBusy();
+	// The place from which he should step away: of a projectile, on its line, nearest to him.
+	bool FleeStep(QVec3* dangerPoint);
+	void SetMovePoint(const QVec3& point);
+	bool MovePointApproached(f32 radius);
+	bool CanUseGunAttack();
+	bool CanUseGrenadeAttack();
+
+	// Times are AI time in seconds, distances game units. Files hold the reserved fields, and nothing else uses them.
+	f32 m_flNextJumpTime = 0;
+	f32 m_flStopDeadline = -1;
+	f32 m_flOccupiedWaitUntil = 0; // for a node that somebody else holds
+	f32 m_flFullTurnTime = 0;      // of his legs, measured once
+	f32 m_flNoNodeSince = -1;
+	f32 m_flWrongEnemyNodeSince = -1; // since when the enemy's node lies far from the enemy
+	f32 m_flPathSearchTime = 0;
+	u32 m_nGlanceCount = 0; // without a sight of the enemy
+	f32 m_flGlanceInterval = 7;
+	CNodePath* m_pPath = nullptr;
+	TNavNode* m_pCurrent = nullptr;   // to which he walks
+	TNavNode* m_pTimedNode = nullptr; // whose time m_flNodeTime is
+	TNavNode* m_pPrevious = nullptr;  // from which he comes
+	i32 m_nGoalRetries = 1;           // how often the goal may still fail
+	f32 m_flReserved1 = 0;
+	f32 m_flAlarmGlanceTime = 0;
+	f32 m_flTurnProcessingTime = -1; // until then the direction mode stays
+	f32 m_flDirModeTime = -1;        // when it was chosen
+	EDirMode m_eDirMode = eDirToMove;
+	u32 m_eLookMode = 0; // 0 to 2, for derived behaviours
+	u32 m_nLookAroundState = 2;
+	f32 m_flLookAroundTime = 0;
+	QVec3 m_vPathTarget; // where the path's target was when it began
+	f32 m_flReloadDelayUntil = 0;
+	f32 m_flFireLineCosine = std::numeric_limits<f32>::max(); // beyond 1 it is measured
+	QVec3 m_vObstacleForce;
+	QVec3 m_vTargetForce;
+	QVec3 m_vResultForce; // the sum of the two: where he goes
+	QVec3 m_vTargetPoint; // to which he steers
+	QVec3 m_vWantedTargetPoint;
+	f32 m_flTargetPointSpeed = 10;      // with which the one moves to the other, a second
+	TNavNode* m_pTrackedNode = nullptr; // whose target point that is
+	QVec3 m_vReserved3;
+	f32 m_flAttackBlockedSince = std::numeric_limits<f32>::max(); // with the enemy in sight
+	f32 m_flFarDistance = 150;                                    // from there on ApplyMoveDirection lets him run
+	f32 m_flArriveRadius = 40;
+	f32 m_flNodeTime = 0; // by when he must reach m_pCurrent
+	QVec3 m_vMovePoint;
+	f32 m_flMovePointDistance = -1;
+	u32 m_nReserved10 = 1;
+	f32 m_flReserved11 = 0;
+	f32 m_flReserved12 = 0;
+	QVec3 m_vReserved13;
+	CEntity* m_pReservedEntity = nullptr;
+	f32 m_flReserved14 = 0;
+	f32 m_flReserved15 = 0;
+	i32 m_nReserved16 = 0; // "follow" keeps here the side on which he follows, plus 1
+	f32 m_flDoorWait = 0;
+	f32 m_flReserved17 = 0;
+	f32 m_flReserved18 = 0;
+	QVec3 m_vReserved19;
+	i32 m_dwFireLineFrame = 0; // the AI frame of the last test
+	f32 m_flFireLineUntil = 0;
+	f32 m_flReserved20 = 0;
+	u32 m_eGlanceState = 0;
+	f32 m_flGlanceBaseYaw = 0;
+	f32 m_flGlanceYaw = 0;
+	f32 m_flGlanceTime = 0;
+	f32 m_flSmoothingCallTime = 0;
+	f32 m_flSmoothingDeadline = 0;
+	EMoveDir m_eSmoothRawDir = emdForward;
+	EMoveDir m_eSmoothHeldDir = emdForward;
+	QVec3 m_vLookPoint;
+	u32 m_dwState = AIBS_SMOOTHDIR | AIBS_CHECKTARGETMOVE;
+	f32 m_flGuessPhaseTime = 0;
+	f32 m_flGuessFactor = 1;
+	EMoveDir m_eMoveDir = emdForward;
+	f32 m_flLinkDistance = -1; // from the actor to the link that he is on
+	f32 m_flPrevNodeDistance = 0;
+	f32 m_flLinkFactorA = 0;
+	f32 m_flLinkFactorB = 0;
+	TNavLink* m_pLink = nullptr; // from m_pPrevious to m_pCurrent
+	i32 m_nJumpRun = 0;          // jumps still to come, one a frame
+	i32 m_nClimbTo = -1;         // node ids
+	i32 m_nClimbFrom = -1;
+
+private:
+	void SetState(u32 bits, bool on) { m_dwState = on ? m_dwState | bits : m_dwState & ~bits; }
+};
