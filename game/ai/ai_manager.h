@@ -1,7 +1,8 @@
 // The AI system of the running level.
 #pragma once
 
-#include "engine/types.h"
+#include "game/ai/ai_difficulty.h"
+#include "game/ai/parties.h"
 
 class CAIProjectileInfo;
 class CEntity;
@@ -69,6 +70,7 @@ public:
 	TAIIndexList<CMonster> m_Monsters;
 	TAIIndexList<class CTAIMaster> m_Masters;
 	i32 m_nMonsterTypes = 0; // of the brain; the last is the one of scripted actors
+	TAIDifficulty m_Difficulty[EAP_COUNT];
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;
