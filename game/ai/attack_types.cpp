@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "game/core/text/text_tools.h"
+#include "engine/text.h"
 
 static constexpr const char* NAMES[] = {
 #define ATTACK_TYPE_NAME(id, name) name,
