@@ -20,7 +20,7 @@ struct TAIDifficulty {
 	f32 fFailAngleMax = 1.5f;
 	f32 fFailTime = 3;
 	f32 fFailTimeNoise = 1;
-	f32 fEstimateNoise = 50; // what luck adds to an estimated chance to hit, in per cent
+	f32 fEstimateNoise = 50;      // what luck adds to an estimated chance to hit, in per cent
 	f32 fEstimateImprecision = 3; // up to so many radii beside the target
 	f32 fEstimateNoiseLimit = 50; // chances from here on are left as they are
 	f32 fDamageRatio = 1;

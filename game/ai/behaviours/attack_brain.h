@@ -9,7 +9,7 @@ class CMonster;
 
 enum AttackBrainFlags : u32 {
 	ABF_HOLD_FIRE = 0x10,
-	ABF_AIM_VALID = 0x80, // there is a point to aim at in this frame
+	ABF_AIM_VALID = 0x80,  // there is a point to aim at in this frame
 	ABF_DISABLED = 0x20000 // nothing is attacked
 };
 
@@ -36,6 +36,6 @@ public:
 	CMonster* m_pOwner;
 	CAttackTypeInfo m_aAttackTypes[EAT_COUNT];
 	QVec3 m_vAimPoint;
-	u32 m_dwFlags = 0;                  // AttackBrainFlags
+	u32 m_dwFlags = 0;                 // AttackBrainFlags
 	u32 m_dwEnabledTypes = 0xFFFFFFFF; // one bit for each attack type
 };

@@ -14,7 +14,7 @@ struct TraceFilter {
 	const CEntity* alsoIgnored = nullptr;
 	const CEntity* only = nullptr; // looks at this one alone
 	u32 typeMask = 0xFFFFFFFF;
-	bool skipGround = false; // leaves out the ignored one's m_nGroundEntity, too
+	bool skipGround = false;          // leaves out the ignored one's m_nGroundEntity, too
 	u32 passedFlags = EF_NOT_COUNTED; // entities with one of them are never hit
 };
 
