@@ -253,6 +253,8 @@ public:
 	void UpdateAnimStates(bool copy);
 	// Moves the model's animation on to the present time; for the updates of derived classes.
 	void AdvanceModel();
+	// Whoever looks at the record after the pass sees a new state.
+	void MarkAnimationChanged();
 	// Turns the lines of the animation frames that have passed since into events.
 	void PostAnimationEvents();
 	void UpdateMoveSignal(bool toAI);

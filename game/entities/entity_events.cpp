@@ -134,16 +134,6 @@ void CEntity::EH_Loopsound(CEvent* event) {
 
 // --- Model and animation
 
-void CEntity::PrepareAnimation() {
-	if (!(m_dwState & ESB_CHANNELS_PUSHED)) {
-		if (g_developer) {
-			gm->Printf("WARNING: anim states were not set for entity '%s'", GetPrintName());
-		}
-		UpdateAnimStates(true);
-	}
-	ClaimModel();
-}
-
 void CEntity::SetAnim(const char* name, i32 channel) {
 	if (m_pModel) {
 		PrepareAnimation();

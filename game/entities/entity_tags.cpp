@@ -1,4 +1,4 @@
-// Models: sharing them, their bones and tags, what follows them, and what hangs on them.
+// Models: their bones and tags, what follows them, and what hangs on them.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -17,46 +17,6 @@
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/shadows/physic_shadow.h"
 
-// --- The shared model
-
-static void ResetBones(IModel& model) {
-	for (i32 bone = model.GetBoneCount() - 1; bone >= 0; bone--) {
-		model.SetBoneController(bone, nullptr);
-	}
-}
-
-// Whoever uses the model binds his records to it. What the last user has posed and turned is of no use
-// to this one.
-void CEntity::ClaimModel() {
-	if (!m_pModel || HasLevelModel()) {
-		return;
-	}
-	if (m_pModel->GetAnimState(0) != &channels[0]) {
-		m_pModel->SetAnimState(&channels[0], 0);
-		ResetBones(*m_pModel);
-		m_nTagStamp = -1;
-	}
-	if ((dwFlags & EF_TWO_CHANNELS) && m_pModel->GetAnimState(1) != &channels[1]) {
-		m_pModel->SetAnimState(&channels[1], 1);
-	}
-}
-
-void CEntity::ReleaseModel() {
-	for (i32 i = 0; m_pModel && i < 2; i++) {
-		if (m_pModel->GetAnimState(i) == &channels[i]) {
-			m_pModel->SetAnimState(nullptr, i);
-		}
-	}
-}
-
-void CEntity::PoseModel() {
-	for (i32 i = 0; i < 2; i++) {
-		m_pModel->SetBoneController(nBoneController[i], m_qBoneController[i]);
-	}
-	m_pModel->SetTransform(&origin, &angles);
-	m_pModel->Update(false);
-}
-
 // --- Bones and tags
 
 void CEntity::InitTagArray() {
@@ -73,23 +33,6 @@ void CEntity::InitTagArray() {
 		m_pTags->Init(bones, tags);
 		PreUpdate();
 	}
-}
-
-// Fills the tag array for the frame.
-void CEntity::PreUpdate() {
-	if (!m_pTags || !m_pTags->m_pFirst || !m_pModel) {
-		return;
-	}
-	if (m_pTags->m_nFirstCount != m_pModel->GetBoneCount() || m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
-		InitTagArray(); // the entity has got another model
-		return;
-	}
-	channels[0].poseMode = 0;
-	UpdateAnimStates(false);
-	ClaimModel();
-	ResetBones(*m_pModel);
-	PoseModel();
-	m_pModel->GetPose(m_pTags->m_pFirst);
 }
 
 bool CEntity::GetTagMatrix(i32 tag, QMatrix4& out, bool fromModel) {

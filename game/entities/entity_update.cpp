@@ -1,4 +1,4 @@
-// The frame of an entity: its time, its events, its animation, its move and what it meets on the way.
+// The frame of an entity: its time, its events, its move and what it meets on the way.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
@@ -124,66 +124,6 @@ void CEntity::TraceWater(const QVec3& oldOrigin) {
 		}
 	}
 	m_dwState2 = inWater ? m_dwState2 | ESB2_IN_WATER : m_dwState2 & ~ESB2_IN_WATER;
-}
-
-// --- Animation
-
-void CEntity::KeepChannels() {
-	if (!m_pModel || HasLevelModel()) {
-		return;
-	}
-	const i32 count = dwFlags & EF_TWO_CHANNELS ? 2 : 1;
-	for (i32 i = 0; i < count; i++) {
-		channels[i].changed = 0;
-		m_PushedChannels[i] = channels[i];
-	}
-}
-
-void CEntity::UpdateAnimStates(bool copy) {
-	if (m_dwState & ESB_CHANNELS_PUSHED) {
-		return;
-	}
-	m_dwState |= ESB_CHANNELS_PUSHED;
-	if (copy) {
-		KeepChannels();
-	}
-	ClaimModel();
-}
-
-void CEntity::AdvanceModel() {
-	if (m_pModel) {
-		ClaimModel();
-		m_pModel->Update(true);
-	}
-}
-
-static void PostFrameLines(CEntity& entity, IModel& model, const TAnimChannelState& pushed, const TAnimChannelState& current,
-                           EventSource source) {
-	const i32 animation = i32(current.animation);
-	if (current.animation != pushed.animation || !model.HasFrameEvents(0, animation)) {
-		return;
-	}
-	FrameEventList lines;
-	model.GetFrameEvents(0, animation, pushed.frame, current.frame, &lines);
-	for (i32 i = 0; i < lines.count; i++) {
-		EventPtr event = NewEventFromLine(lines.lines[i], source);
-		if (!event) {
-			return; // the pool is empty: the frame's other lines are lost
-		}
-		entity.Send(std::move(event));
-	}
-}
-
-void CEntity::PostAnimationEvents() {
-	IModel* model = nModel == -1 ? nullptr : gm->pWorld->GetModel(nModel);
-	if (!model) {
-		return;
-	}
-	const CEntity* owner = GetAnimStateOwner();
-	PostFrameLines(*this, *model, owner->m_PushedChannels[0], owner->channels[0], EVS_CHANNEL_ONE);
-	if (dwFlags & EF_TWO_CHANNELS) {
-		PostFrameLines(*this, *model, owner->m_PushedChannels[1], owner->channels[1], EVS_CHANNEL_TWO);
-	}
 }
 
 // --- What others notice of a move

@@ -70,45 +70,6 @@ void CEntityManager::UpdateMissionEnd() {
 
 // --- Steps of both passes
 
-// Lets the host pose the models that it animates itself or that follow their entity.
-static void PushModelState(CEntityManager& manager, CEntity* entity) {
-	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
-	entity->DropWorldBox();
-	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
-	const bool animated = entity->m_dwState & ESB_LEVEL_MODEL;
-	if (!entity->m_pModel || !(controlled || animated)) {
-		return;
-	}
-	if (controlled) {
-		entity->m_pModel->SetTransform(&entity->origin, &entity->angles);
-	}
-	if (animated) {
-		entity->channels[0].changed = 0;
-		entity->m_PushedChannels[0] = entity->channels[0];
-		entity->m_pModel->SetAnimState(&entity->channels[0], 0);
-		entity->m_dwState |= ESB_CHANNELS_PUSHED;
-	}
-	// A null would end the list.
-	IModel* model = gm->pWorld->GetModel(entity->nModel);
-	if (model && manager.m_nFrameModels < MAX_ENTITIES) {
-		manager.m_FrameModels[manager.m_nFrameModels++] = model;
-	}
-}
-
-// Whoever looks at the record after the pass sees a new state.
-static void MarkAnimationChanged(CEntity* entity) {
-	if ((entity->m_dwState & (ESB_LEVEL_MODEL | ESB_DELETED)) == ESB_LEVEL_MODEL) {
-		entity->channels[0].changed = 1;
-	}
-}
-
-void CEntityManager::SendFrameModels() {
-	if (m_nFrameModels < MAX_ENTITIES) {
-		m_FrameModels[m_nFrameModels] = nullptr;
-	}
-	gm->pWorld->SetFrameModels(m_FrameModels);
-}
-
 // Those posted in this frame wait for the next, so that every receiver sees them once.
 void CEntityManager::DeliverBroadcasts(CEntity* entity) {
 	for (i32 i = m_Broadcasts.head; i != m_Broadcasts.tail; i = (i + 1) % TBroadcastRing::CAPACITY) {
@@ -177,7 +138,7 @@ void CEntityManager::ThinkAll() {
 	m_nFrameModels = 0;
 	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
 		if (!(m_Entities[i]->m_dwState & ESB_DELETED)) {
-			PushModelState(*this, m_Entities[i]);
+			PushModelState(m_Entities[i]);
 		}
 	}
 	SendFrameModels();
@@ -207,7 +168,7 @@ void CEntityManager::ThinkAll() {
 	}
 	ClosePass();
 	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		MarkAnimationChanged(m_Entities[i]);
+		m_Entities[i]->MarkAnimationChanged();
 	}
 }
 
@@ -219,7 +180,7 @@ bool CEntityManager::ThinkRelevant() {
 	}
 	m_nFrameModels = 0;
 	for (CEntity* entity = m_pModelList; entity; entity = entity->m_pModelLink) {
-		PushModelState(*this, entity);
+		PushModelState(entity);
 	}
 	SendFrameModels();
 	if (g_pAIManager) {
@@ -259,7 +220,7 @@ bool CEntityManager::ThinkRelevant() {
 		pool->Update();
 	}
 	for (CEntity* entity = m_pModelList; entity; entity = entity->m_pModelLink) {
-		MarkAnimationChanged(entity);
+		entity->MarkAnimationChanged();
 	}
 	return true;
 }

@@ -341,6 +341,7 @@ private:
 	// --- Steps of the frame pass ---
 	void UpdateMissionEnd();
 	void ThinkAll();
+	void PushModelState(CEntity* entity);
 	void SendFrameModels();
 	void SortRooms();
 	void DeliverBroadcasts(CEntity* entity);

@@ -70,18 +70,3 @@ BBox CEntity::GetModelReach() {
 	const QVec3 reach = {radius, radius, radius};
 	return {place - reach, place + reach};
 }
-
-void CEntity::UpdateModelAxes() {
-	QEuler turn = angles;
-	if (!HasLevelModel()) {
-		// Entities with the same model file share its object, which stands where its last user was.
-		m_vModelOrigin = origin;
-	} else if (m_dwState & ESB_MODEL_AXES_VALID) {
-		return;
-	} else {
-		m_pModel->GetTransform(&m_vModelOrigin, &turn);
-	}
-	const QMatrix3 axes = AxesFromAngles(turn);
-	std::copy_n(axes.rows, 3, m_mModelAxes);
-	m_dwState |= ESB_MODEL_AXES_VALID;
-}

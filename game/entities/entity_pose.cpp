@@ -1,0 +1,203 @@
+// The pose of an entity's model in a frame, in this order:
+//   1. PushModelState        the pass hands places and animations of the level's models to the host
+//   2. SendFrameModels       the host poses them
+//   3. PostAnimationEvents   the lines of the animation frames that have passed since become events
+//   4. Update                keeps the channel records, from which the next frame's lines count,
+//      PreUpdate             and poses bones and tags for who asks for all of them
+//   5. UpdateAnimStates      gives the channel records to the model, once, when somebody needs it posed
+//   6. PrepareAnimation      before events start another animation
+//   7. AdvanceModel          the updates of derived classes move the animation on to the present time
+//   8. MarkAnimationChanged  after the pass the clients find a new record
+// Models from files are one object for all entities that use them: ClaimModel makes it this one's before each use.
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/model.h"
+#include "engine/world.h"
+#include "game/core/events/event_names.h"
+#include "game/core/game_cvars.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/tag_array.h"
+
+// --- Models of the level, which the host poses
+
+// Lets the host pose the models that it animates itself or that follow their entity.
+void CEntityManager::PushModelState(CEntity* entity) {
+	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
+	entity->DropWorldBox();
+	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
+	const bool animated = entity->m_dwState & ESB_LEVEL_MODEL;
+	if (!entity->m_pModel || !(controlled || animated)) {
+		return;
+	}
+	if (controlled) {
+		entity->m_pModel->SetTransform(&entity->origin, &entity->angles);
+	}
+	if (animated) {
+		entity->channels[0].changed = 0;
+		entity->m_PushedChannels[0] = entity->channels[0];
+		entity->m_pModel->SetAnimState(&entity->channels[0], 0);
+		entity->m_dwState |= ESB_CHANNELS_PUSHED;
+	}
+	// A null would end the list.
+	IModel* model = gm->pWorld->GetModel(entity->nModel);
+	if (model && m_nFrameModels < MAX_ENTITIES) {
+		m_FrameModels[m_nFrameModels++] = model;
+	}
+}
+
+void CEntityManager::SendFrameModels() {
+	if (m_nFrameModels < MAX_ENTITIES) {
+		m_FrameModels[m_nFrameModels] = nullptr;
+	}
+	gm->pWorld->SetFrameModels(m_FrameModels);
+}
+
+// Whoever looks at the record after the pass sees a new state.
+void CEntity::MarkAnimationChanged() {
+	if ((m_dwState & (ESB_LEVEL_MODEL | ESB_DELETED)) == ESB_LEVEL_MODEL) {
+		channels[0].changed = 1;
+	}
+}
+
+// --- Shared models
+
+static void ResetBones(IModel& model) {
+	for (i32 bone = model.GetBoneCount() - 1; bone >= 0; bone--) {
+		model.SetBoneController(bone, nullptr);
+	}
+}
+
+// Whoever uses the model binds his records to it. What the last user has posed and turned is of no use
+// to this one.
+void CEntity::ClaimModel() {
+	if (!m_pModel || HasLevelModel()) {
+		return;
+	}
+	if (m_pModel->GetAnimState(0) != &channels[0]) {
+		m_pModel->SetAnimState(&channels[0], 0);
+		ResetBones(*m_pModel);
+		m_nTagStamp = -1;
+	}
+	if ((dwFlags & EF_TWO_CHANNELS) && m_pModel->GetAnimState(1) != &channels[1]) {
+		m_pModel->SetAnimState(&channels[1], 1);
+	}
+}
+
+void CEntity::ReleaseModel() {
+	for (i32 i = 0; m_pModel && i < 2; i++) {
+		if (m_pModel->GetAnimState(i) == &channels[i]) {
+			m_pModel->SetAnimState(nullptr, i);
+		}
+	}
+}
+
+void CEntity::PoseModel() {
+	for (i32 i = 0; i < 2; i++) {
+		m_pModel->SetBoneController(nBoneController[i], m_qBoneController[i]);
+	}
+	m_pModel->SetTransform(&origin, &angles);
+	m_pModel->Update(false);
+}
+
+// Fills the tag array for the frame.
+void CEntity::PreUpdate() {
+	if (!m_pTags || !m_pTags->m_pFirst || !m_pModel) {
+		return;
+	}
+	if (m_pTags->m_nFirstCount != m_pModel->GetBoneCount() || m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
+		InitTagArray(); // the entity has got another model
+		return;
+	}
+	channels[0].poseMode = 0;
+	UpdateAnimStates(false);
+	ClaimModel();
+	ResetBones(*m_pModel);
+	PoseModel();
+	m_pModel->GetPose(m_pTags->m_pFirst);
+}
+
+void CEntity::UpdateModelAxes() {
+	QEuler turn = angles;
+	if (!HasLevelModel()) {
+		// Entities with the same model file share its object, which stands where its last user was.
+		m_vModelOrigin = origin;
+	} else if (m_dwState & ESB_MODEL_AXES_VALID) {
+		return;
+	} else {
+		m_pModel->GetTransform(&m_vModelOrigin, &turn);
+	}
+	const QMatrix3 axes = AxesFromAngles(turn);
+	std::copy_n(axes.rows, 3, m_mModelAxes);
+	m_dwState |= ESB_MODEL_AXES_VALID;
+}
+
+// --- Channel records and what the animation frames say
+
+void CEntity::KeepChannels() {
+	if (!m_pModel || HasLevelModel()) {
+		return;
+	}
+	const i32 count = dwFlags & EF_TWO_CHANNELS ? 2 : 1;
+	for (i32 i = 0; i < count; i++) {
+		channels[i].changed = 0;
+		m_PushedChannels[i] = channels[i];
+	}
+}
+
+void CEntity::UpdateAnimStates(bool copy) {
+	if (m_dwState & ESB_CHANNELS_PUSHED) {
+		return;
+	}
+	m_dwState |= ESB_CHANNELS_PUSHED;
+	if (copy) {
+		KeepChannels();
+	}
+	ClaimModel();
+}
+
+void CEntity::PrepareAnimation() {
+	if (!(m_dwState & ESB_CHANNELS_PUSHED)) {
+		if (g_developer) {
+			gm->Printf("WARNING: anim states were not set for entity '%s'", GetPrintName());
+		}
+		UpdateAnimStates(true);
+	}
+	ClaimModel();
+}
+
+void CEntity::AdvanceModel() {
+	if (m_pModel) {
+		ClaimModel();
+		m_pModel->Update(true);
+	}
+}
+
+static void PostFrameLines(CEntity& entity, IModel& model, const TAnimChannelState& pushed, const TAnimChannelState& current,
+                           EventSource source) {
+	const i32 animation = i32(current.animation);
+	if (current.animation != pushed.animation || !model.HasFrameEvents(0, animation)) {
+		return;
+	}
+	FrameEventList lines;
+	model.GetFrameEvents(0, animation, pushed.frame, current.frame, &lines);
+	for (i32 i = 0; i < lines.count; i++) {
+		EventPtr event = NewEventFromLine(lines.lines[i], source);
+		if (!event) {
+			return; // the pool is empty: the frame's other lines are lost
+		}
+		entity.Send(std::move(event));
+	}
+}
+
+void CEntity::PostAnimationEvents() {
+	IModel* model = nModel == -1 ? nullptr : gm->pWorld->GetModel(nModel);
+	if (!model) {
+		return;
+	}
+	const CEntity* owner = GetAnimStateOwner();
+	PostFrameLines(*this, *model, owner->m_PushedChannels[0], owner->channels[0], EVS_CHANNEL_ONE);
+	if (dwFlags & EF_TWO_CHANNELS) {
+		PostFrameLines(*this, *model, owner->m_PushedChannels[1], owner->channels[1], EVS_CHANNEL_TWO);
+	}
+}
