@@ -1,8 +1,7 @@
 // The AI system of the running level.
 #pragma once
 
-#include "game/ai/ai_difficulty.h"
-#include "game/ai/parties.h"
+#include "game/ai/brain/tai_brain.h"
 
 class CAIProjectileInfo;
 class CEntity;
@@ -69,8 +68,7 @@ public:
 	i32 m_hMarkerNull = -1; // the texture of plain markers in debug drawings
 	TAIIndexList<CMonster> m_Monsters;
 	TAIIndexList<class CTAIMaster> m_Masters;
-	i32 m_nMonsterTypes = 0; // of the brain; the last is the one of scripted actors
-	TAIDifficulty m_Difficulty[EAP_COUNT];
+	CTAIBrain m_Brain;
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;

@@ -27,3 +27,6 @@ inline constexpr NamedValue ALARM_CONSTANTS[] = {
 								NAMED_VALUE(eatReload)
 									NAMED_VALUE(eatOtherDamage)
 										NAMED_VALUE(eatAlarmCount)};
+
+// How far away an alarm of the type is heard, when nothing else is said.
+f32 GetDefaultAlarmDistance(i32 type);

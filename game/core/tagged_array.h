@@ -39,6 +39,8 @@ public:
 	const T& operator[](i32 index) const { return m_pObjects[index]; }
 	T* begin() { return m_pObjects; }
 	T* end() { return m_pObjects + m_nCount; }
+	const T* begin() const { return m_pObjects; }
+	const T* end() const { return m_pObjects + m_nCount; }
 
 private:
 	T* m_pObjects = nullptr;

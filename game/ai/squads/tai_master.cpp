@@ -36,3 +36,6 @@ i32 CTAIMaster::FindNodeTacticToward(const TNavNode& node, u32 tacticMask, const
 CTAIMaster* GetPooledMaster(i32 index) {
 	return nullptr;
 }
+
+void ReleaseMasterHandles() {}
+void RebindMasters() {}

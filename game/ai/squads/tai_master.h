@@ -32,3 +32,7 @@ public:
 
 // The master with that number in the pool, while it is in use.
 CTAIMaster* GetPooledMaster(i32 index);
+
+// For the loading of a brain: all squads let go of the values that they keep, and take places for new ones.
+void ReleaseMasterHandles();
+void RebindMasters();

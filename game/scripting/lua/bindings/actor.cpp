@@ -16,7 +16,7 @@ static const char* GetBehaviorName(CActor& self) {
 }
 
 static bool IsScripted(CActor& self) {
-	return g_pAIManager && self.m_nMonsterType != -1 && self.m_nMonsterType == g_pAIManager->m_nMonsterTypes - 1;
+	return g_pAIManager && self.m_nMonsterType != -1 && self.m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType();
 }
 
 static bool IsLegsTurnComplete(CActor& self) {
