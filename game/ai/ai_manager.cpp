@@ -1,5 +1,6 @@
 #include "game/ai/ai_manager.h"
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
@@ -9,7 +10,6 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/events/event.h"
-#include "game/effects/client_effects.h"
 
 CAIManager* g_pAIManager = nullptr;
 

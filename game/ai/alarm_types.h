@@ -1,7 +1,7 @@
 // What has alarmed a creature.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum EAIAlarmType : i32 {
 	eatNone,

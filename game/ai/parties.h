@@ -1,7 +1,7 @@
 // The parties that creatures belong to; who is whose enemy follows from them.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum EAIParty : i32 {
 	EAP_UNKNOWN,

@@ -1,6 +1,7 @@
 // The host's clients: how they come, get a body, and go.
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
 #include "game/clients/notices.h"
@@ -10,7 +11,6 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"

@@ -1,9 +1,9 @@
 // What players see and hear beside the world: compass, messages, tracks.
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/resources.h"
 #include "engine/text.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 

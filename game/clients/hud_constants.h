@@ -1,7 +1,7 @@
 // Marks on the players' compass and flags of the mission timer.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum CompasTarget : i32 {
 	ECT_ENEMY,

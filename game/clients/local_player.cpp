@@ -1,10 +1,10 @@
 #include "game/clients/local_player.h"
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/resources.h"
 #include "game/clients/client_table.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 

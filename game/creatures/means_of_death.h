@@ -1,7 +1,7 @@
 // What a creature or thing was damaged or killed by.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 #define FOR_EACH_MEANS_OF_DEATH(X) \
 	X(MOD_NONE) \

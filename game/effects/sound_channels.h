@@ -1,7 +1,7 @@
 // The sound channels of an entity: a new sound ends the one on its channel.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum SoundChannel : i32 {
 	CHAN_AUTO,

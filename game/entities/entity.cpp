@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -15,7 +16,6 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"

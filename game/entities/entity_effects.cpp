@@ -1,6 +1,7 @@
 // The event handlers whose work players see or hear: effects, blood, and records for their clients.
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -15,7 +16,6 @@
 #include "game/core/random.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/projectiles/projectile.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"

@@ -2,6 +2,7 @@
 // change of its model.
 #include <string>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/box.h"
@@ -13,7 +14,6 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"

@@ -1,7 +1,7 @@
 // The kinds of entities: one bit for each, the masks that combine them, and their names.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 // The constant, its bit, and the keyword that levels, scripts and commands use for the kind.
 #define FOR_EACH_ENTITY_TYPE(X) \

@@ -1,4 +1,5 @@
 // The mission's timer and end, cutscenes, and the forms that the players see then.
+#include "engine/client_effects.h"
 #include "engine/console.h"
 #include "engine/game_import.h"
 #include "engine/number_text.h"
@@ -8,7 +9,6 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"

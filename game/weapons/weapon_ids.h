@@ -1,7 +1,7 @@
 // The weapons by number, with the names that parameter files, scripts and commands use.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 #define FOR_EACH_WEAPON(X) \
 	X(EWI_NONE, "none") \

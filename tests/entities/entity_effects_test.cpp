@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/projectiles/projectile.h"
-#include "game/effects/client_effects.h"
 #include "tests/entities/setting_game.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/client_effects.h"
 #include "game/core/game_clock.h"
-#include "game/effects/client_effects.h"
 #include "tests/entities/setting_game.h"
 
 TEST_CASE("lines of a model run at once, those of animation frames wait") {

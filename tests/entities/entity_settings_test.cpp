@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "game/core/game_cvars.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/stepper.h"

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "engine/client_effects.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "tests/entities/level_game.h"
 
 static std::vector<ClientFXRecord> Effects(const LevelGame& game, i32 type) {

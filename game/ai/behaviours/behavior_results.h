@@ -1,7 +1,7 @@
 // Why a behaviour ended, or what it noticed: one bit for each, so that results combine.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum EBehaviorResult : i32 {
 	ebrUnused = 0,

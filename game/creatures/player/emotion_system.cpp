@@ -1,10 +1,10 @@
 #include "game/creatures/player/emotion_system.h"
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/clients/client_table.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 
 static constexpr i32 EMOTION_TEXT_SLOT = 4;

@@ -1,7 +1,7 @@
 // The vocabulary of the player's emotion system.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 // The timed special states of a player.
 enum EmotionType : i32 {

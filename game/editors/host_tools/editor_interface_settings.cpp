@@ -1,11 +1,11 @@
 // Sounds, triggers and rooms for the host's tools.
 #include <algorithm>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/resources.h"
 #include "game/editors/host_tools/editor_interface.h"
 #include "game/editors/host_tools/optional_values.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"
 #include "game/objects/sound.h"

@@ -1,9 +1,9 @@
 // Small services of the entity manager for scripts, the console and the entities.
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/monster.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"

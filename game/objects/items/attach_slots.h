@@ -1,7 +1,7 @@
 // The places of a model where items hang, and what becomes of an item that comes off.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 // Slot n is the model's tag "itemslot" with the number n; eAttSlotTotal stands for no slot.
 enum AttachSlot : i32 {

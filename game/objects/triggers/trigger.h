@@ -1,7 +1,7 @@
 // An invisible box that notices who is inside, and switches.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 #include "game/entities/entity.h"
 
 #define FOR_EACH_TRIGGER_TYPE(X) \

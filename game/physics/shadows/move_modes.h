@@ -1,7 +1,7 @@
 // How a creature's physics shadow moves its body.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 #define FOR_EACH_MOVE_MODE(X) \
 	X(MSJM_GROUND_MOVING) \

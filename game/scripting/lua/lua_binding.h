@@ -43,7 +43,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 #include "game/scripting/lua/lua_state.h"
 
 struct LuaMethod {

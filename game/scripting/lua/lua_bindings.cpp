@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "engine/client_effects.h"
 #include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/behavior_results.h"
@@ -10,7 +11,6 @@
 #include "game/core/events/event_ids.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/entity_types.h"
 #include "game/level/level_state.h"

@@ -1,7 +1,7 @@
 #include "game/scripting/text_machines/sm_event_commands.h"
 
+#include "engine/client_effects.h"
 #include "game/core/events/sm_object.h"
-#include "game/effects/client_effects.h"
 #include "game/scripting/text_machines/sm_arguments.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // What the commands of a script do, but for those that only post an event.
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/console.h"
 #include "engine/game_import.h"
@@ -10,7 +11,6 @@
 #include "game/core/events/event_names.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/means_of_death.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"

@@ -1,6 +1,6 @@
+#include "engine/client_effects.h"
 #include "game/core/random.h"
 #include "game/creatures/means_of_death.h"
-#include "game/effects/client_effects.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"

@@ -2,10 +2,10 @@
 
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/text/path_text.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_classes.h"
 #include "game/weapons/weapon_manager.h"

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 #include "tests/scripting/lua/script_game.h"
 

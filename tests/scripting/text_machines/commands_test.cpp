@@ -1,8 +1,8 @@
 #include "tests/scripting/text_machines/script_game.h"
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/core/game_clock.h"
-#include "game/effects/client_effects.h"
 #include "game/scripting/text_machines/state_machine.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // How physics objects take damage, burn and end. One that burns to death goes when its fire is out.
 #include <utility>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -8,7 +9,6 @@
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/creatures/means_of_death.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"

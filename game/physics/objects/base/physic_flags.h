@@ -1,7 +1,7 @@
 // The flag words of physics objects, and what physics shapes are and touch.
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 enum PhysicFlags : u32 {
 	EPHF_ENABLED = 0x1,           // the body was awake at the last update

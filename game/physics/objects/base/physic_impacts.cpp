@@ -1,13 +1,13 @@
 // What players hear and see when physics objects hit something.
 #include <algorithm>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
-#include "game/effects/client_effects.h"
 #include "game/physics/objects/base/impact_slots.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_link_pool.h"

@@ -2,6 +2,7 @@
 // asleep.
 #include <utility>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
@@ -13,7 +14,6 @@
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/creatures/means_of_death.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/library/bodies/body.h"

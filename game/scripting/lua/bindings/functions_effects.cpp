@@ -1,8 +1,8 @@
 // Functions that send effects to the clients.
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "game/clients/client_table.h"
-#include "game/effects/client_effects.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/bindings/designation.h"

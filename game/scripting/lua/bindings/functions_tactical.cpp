@@ -1,4 +1,5 @@
 // Functions for fights and for what accompanies them.
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -12,7 +13,6 @@
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
-#include "game/effects/client_effects.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"

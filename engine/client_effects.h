@@ -1,7 +1,7 @@
 // What the module can ask the clients to show, by number (ClientFXRecord::type).
 #pragma once
 
-#include "game/core/named_value.h"
+#include "engine/named_value.h"
 
 // The numbers below EFX_BULLET_HIT are effects of an entity: they travel as the entity's own effect
 // message (CEntity::SendEffect), not as a record.
