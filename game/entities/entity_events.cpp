@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "engine/game_import.h"
-#include "engine/math/vector.h"
 #include "engine/model.h"
 #include "engine/resources.h"
 #include "game/core/events/event_names.h"

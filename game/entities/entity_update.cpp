@@ -5,7 +5,6 @@
 #include "engine/world.h"
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/effects/effects_manager.h"

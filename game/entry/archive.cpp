@@ -1,60 +1,19 @@
 // Saves and loads the game: the order below is that of the file, and the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/tagged_memory.h"
-#include "game/core/text/script_cache.h"
 #include "game/creatures/player/statis_manager.h"
-#include "game/editors/entities/entity_editor.h"
-#include "game/effects/effects_manager.h"
-#include "game/effects/flame.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
+#include "game/level/level_managers.h"
 #include "game/level/level_state.h"
 #include "game/physics/forces/force_field.h"
-#include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/sm_vars.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
 #include "game/weapons/weapon_manager.h"
-
-template <class T>
-static void MakeNew(T*& manager) {
-	DeleteObject(manager);
-	manager = MakeObject<T>(TAG_LEVEL);
-}
-
-// What the start of a level would have made, for each part of the save to read itself into.
-static void MakeLevelManagers(bool hasForceField) {
-	if (hasForceField) {
-		MakeNew(g_pForceField);
-	}
-	g_ScriptCache.Clear();
-	CTelekineticStorm::ReadSettings();
-	DeleteEntityEditor();
-	g_pEM->m_bStartScene = false;
-	g_pEM->ReadServerConfig();
-	MakeNew(g_pEffMgr);
-	if (g_pEffMgr) {
-		g_pEffMgr->Init();
-		g_pEffMgr->PrecacheEffects(GetMapName(), nullptr);
-	}
-	MakeNew(g_pStatisManager);
-	CPhysic::InitializePhysicSounds();
-	CMonsterSounds::Initialize();
-	CFlame::Initialize();
-	DeleteObject(g_pSMVars); // its values live in the script state
-	MakeNew(g_pLuaScript);
-	if (g_pLuaScript) {
-		g_pLuaScript->Init();
-	}
-	MakeNew(g_pSMVars);
-	if (!g_pMonsterSoundProfiles) {
-		g_pMonsterSoundProfiles = MakeObject<CMonsterSoundProfileManager>(TAG_LEVEL);
-	}
-}
 
 // A manager that found no memory is left out.
 template <auto& manager>
@@ -83,7 +42,7 @@ void ArchiveGame(CMedia* media) {
 	bool hasForceField = g_pForceField;
 	media->Archive(hasForceField);
 	if (!media->saving && !media->failed) {
-		MakeLevelManagers(hasForceField);
+		MakeLoadedManagers(hasForceField);
 	}
 	media->ArchiveParts({
 		ArchiveManager<g_pLuaScript>,

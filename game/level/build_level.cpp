@@ -13,12 +13,11 @@
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/player/statis_manager.h"
-#include "game/editors/entities/entity_editor.h"
 #include "game/effects/effects_manager.h"
-#include "game/effects/monster_sounds.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/level/level_managers.h"
 #include "game/level/level_state.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/physics/files/physic_loader_cache.h"
@@ -27,7 +26,6 @@
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/scripting/sm_vars.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon.h"
 
@@ -45,40 +43,6 @@ static void RunScript(const char* checkpoint, const char* format, Words... words
 }
 
 static constexpr char AFTER_FILE[] = "after g_pLuaScript->RunFile('%s')";
-
-// The services that live for one level. The old script state goes first, as it takes what hangs on
-// it along.
-static void MakeLevelServices(CEntityManager& em) {
-	em.m_pTemplates = std::make_unique<TTemplateCache>();
-	CWeapon::ClearFireLead();
-	im->Checkpoint("after CWeapon::ClearFireLead()");
-	DeleteObject(g_pEffMgr);
-	g_pEffMgr = MakeObject<CEffectsManager>(TAG_LEVEL);
-	im->Checkpoint("after NEW_L CEffectsManager");
-	DeleteObject(g_pLuaScript);
-	DeleteObject(g_pSMVars);
-	g_pLuaScript = MakeObject<CLuaScript>(TAG_LEVEL);
-	im->Checkpoint("after NEW_L CLuaScript");
-	if (g_pLuaScript) {
-		g_pLuaScript->Init();
-	}
-	im->Checkpoint("after g_pLuaScript->Init()");
-	if (g_pLuaScript) {
-		g_pLuaScript->RegFuncInLua();
-	}
-	im->Checkpoint("after g_pLuaScript->RegFuncInLua");
-	g_pSMVars = MakeObject<CSMVars>(TAG_LEVEL);
-	im->Checkpoint("after NEW_L CSMVars");
-	if (g_pPhysicLoaderCache) {
-		g_pPhysicLoaderCache->Clear();
-	}
-	DeleteEntityEditor();
-	im->Checkpoint("after DeleteEntityEditor");
-	FlushEntities();
-	im->Checkpoint("after FlushEntities");
-	g_pMonsterSoundProfiles = MakeObject<CMonsterSoundProfileManager>(TAG_LEVEL);
-	im->Checkpoint("after NEW CMonsterSoundProfileManager");
-}
 
 static void InitPortals(CEntityManager& em) {
 	em.m_nPortals = gm->pWorld->GetPortalCount();

@@ -11,20 +11,17 @@
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/creatures/player/statis_manager.h"
-#include "game/effects/effects_manager.h"
 #include "game/effects/flame.h"
-#include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
+#include "game/level/level_managers.h"
 #include "game/level/level_state.h"
 #include "game/objects/items/item_groups.h"
 #include "game/physics/forces/force_field.h"
-#include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/scripting/sm_vars.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
 #include "game/weapons/weapon.h"
 
@@ -38,30 +35,6 @@ static void ForgetLastLevel() {
 	if (g_pSMScheduler) {
 		g_pSMScheduler->DeleteAllTimers();
 	}
-}
-
-// What doesn't depend on the level's entities, in the order in which the parts need one another.
-static void MakeLevelManagers() {
-	CTelekineticStorm::ReadSettings();
-	g_pStatisManager = MakeObject<CStatisManager>(TAG_LEVEL);
-	im->Checkpoint("BEGIN SpawnEntities");
-	CMonsterSounds::Initialize();
-	im->Checkpoint("after CMonsterSounds::Initialize()");
-	CFlame::Initialize();
-	im->Checkpoint("after CFlame::Initialize()");
-	CreatePhysic();
-	CPhysic::InitializePhysicSounds();
-	im->Checkpoint("after CPhysic::InitializePhysicSounds()");
-	SetDifficultyLevel(game_difficulty_level.Int());
-	Create_AI();
-	im->Checkpoint("after Create_AI()");
-	for (CNodeStorage* nodes : {g_pGroundNodes, g_pFlyNodes}) {
-		if (nodes) {
-			nodes->LoadLevelGraph();
-		}
-	}
-	im->Checkpoint("after nodes->LoadStorage()");
-	CForceField::ReadScript();
 }
 
 static void BeginLevelTime() {
@@ -88,7 +61,7 @@ void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
 	SetLevelNames(level, folder, mapFile);
 	ForgetLastLevel();
 	NoteStartScene();
-	MakeLevelManagers();
+	MakeFirstManagers();
 	const i32 spawned = ParseSpawnPoints();
 	im->Checkpoint("END SpawnEntities");
 	if (g_pForceField) {
@@ -106,12 +79,6 @@ void EndRunningLevel() {
 	if (g_pPhysicThread || g_pStatisManager) {
 		LevelEnd();
 	}
-}
-
-static void DeleteScripts() {
-	DeleteObject(g_pLuaScript);
-	DeleteObject(g_pSMVars);
-	DeleteObject(g_pEffMgr);
 }
 
 static void EmptyLevel() {
@@ -144,7 +111,7 @@ void LevelEnd() {
 	CFlame::ReleaseAll();
 	CPhysic::ClearGlobalLists();
 	DeleteObject(g_pPhysicThread);
-	DeleteScripts();
+	DeleteScriptManagers();
 	DeleteObject(g_pStatisManager);
 	CWeapon::ClearFireLead();
 }

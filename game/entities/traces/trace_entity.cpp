@@ -1,7 +1,6 @@
 // Traces against whole entities, by the box of the entity or of its model.
 #include <algorithm>
 
-#include "engine/math/angles.h"
 #include "engine/model.h"
 #include "game/entities/entity.h"
 #include "game/entities/traces/trace_request.h"
