@@ -1,6 +1,7 @@
 // Models: their bones and tags, what follows them, and what hangs on them.
 #include <cstring>
 
+#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "engine/resources.h"

@@ -1,6 +1,7 @@
 // The managers that live for one level: how they are made at its start and for a saved game, and how they go.
 #include "game/level/level_managers.h"
 
+#include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_cvars.h"
