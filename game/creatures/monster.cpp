@@ -1,28 +1,33 @@
 #include "game/creatures/monster.h"
 
+#include "engine/math/matrix.h"
 #include "engine/math/vector.h"
+#include "game/ai/ai_cvars.h"
 #include "game/core/game_clock.h"
-#include "game/objects/items/attach_slots.h"
+#include "game/core/game_cvars.h"
 #include "game/physics/shadows/monster_shadow.h"
-#include "game/weapons/weapon_manager.h"
+#include "game/physics/world/physic_cvars.h"
 
-CMonster::CMonster() : m_nBodySoundTime(i32(GetGameTime())) {}
+static f32 CosineOfDegrees(f32 degrees) {
+	return std::cos(degrees * f32(M_PI) / 180);
+}
+
+CMonster::CMonster()
+	: m_fMaxHealth(ai_actorhealths.Float()), m_nBodySoundTime(i32(GetGameTime())),
+	  m_fFlameDamageLimit(game_cfg_actor_flame_damage_limit.Float()),
+	  m_fTouchForceStart(game_physic_touch_forcestart.Float()), m_fViewAngleCos(CosineOfDegrees(m_fViewAngle)) {
+	dwFlags |= 0x40000;
+}
+
+CMonster::~CMonster() {}
 
 CPhysicShadow* CMonster::GetMover() {
 	return m_pShadow;
 }
 
-void CMonster::SetItemFlag(i32 slot, bool on) {
-	const u32 bit = slot >= 0 && slot < eAttSlotTotal ? 1u << slot : 0;
-	if (on) {
-		dwAttachedItems |= bit & m_dwParsedItemSlots;
-	} else {
-		dwAttachedItems &= ~bit;
-	}
-}
-
-i32 CMonster::GetCurrentWeaponSlot() const {
-	return g_pWeaponMgr ? g_pWeaponMgr->GetWeaponSlot(m_nCurrentWeapon) : EWS_NONE;
+bool CMonster::IsMoving() {
+	static constexpr f32 STANDING = 2500;
+	return VectorLength(m_vVelocity) > STANDING;
 }
 
 bool CMonster::AIR_IsMoved() {
@@ -35,6 +40,36 @@ QVec3& CMonster::AIR_LastEnemyPos() {
 	return nowhere = {};
 }
 
-bool CMonster::ReloadWeaponParameters(i32 weapon) {
-	return false;
+void CMonster::DebugPrintf(const char* format, ...) {}
+
+void CMonster::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	CEntity::ReadPropertiesFromScript(settings, object);
+}
+
+void CMonster::RunInitServer(const TShortString& modelName) {
+	CEntity::RunInitServer(modelName);
+}
+
+void CMonster::DebugDraw() {
+	CEntity::DebugDraw();
+}
+
+BBox* CMonster::GetLocalBox() {
+	return CEntity::GetLocalBox();
+}
+
+void CMonster::GetCenterOffset(QVec3& out) {
+	out = m_vViewOffset + (m_vDuckedViewOffset - m_vViewOffset) * m_fDuckFraction;
+}
+
+void CMonster::GetAttackStartPosition(QVec3& out) {
+	CEntity::GetAttackStartPosition(out);
+}
+
+void CMonster::GetOrientationAngles(QEuler& out) {
+	out = {};
+}
+
+QMatrix4 CMonster::GetTagMatrix(i32 tag) {
+	return IDENTITY_MATRIX;
 }

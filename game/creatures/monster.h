@@ -1,7 +1,11 @@
 // The base of everything that lives or is driven: players, actors, vehicles.
 #pragma once
 
+#include <cfloat>
+
 #include "game/ai/parties.h"
+#include "game/creatures/monster_records.h"
+#include "game/creatures/player/statis_manager.h"
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
 #include "game/weapons/ammo_types.h"
@@ -10,67 +14,363 @@ class CAttackBrain;
 class CHitZoneSet;
 class CMonsterShadow;
 class CPhysic;
+class CPhysicItem;
 class CRagdollPhysic;
+class CTAIMaster;
 class CTelekineticStorm;
 class CWeapon;
+class PhysicSystemScript;
+struct TMonsterSoundProfile;
 
-// Bits of m_dwMonsterFlags.
-enum MonsterFlags : u32 {
-	MNF_IGNORES_FRIENDS = 0x20000,
-	MNF_DUCKED = 0x100000
+// The body that physics objects feel. It belongs to nobody until SetPlayerOwner or SetMonsterOwner has run.
+class CMonsterGeom final : public CPhysicGeom {
+public:
+	explicit CMonsterGeom(CMonster& monster) : m_Monster(monster) {}
+	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
+	              i32 surface1, i32 surface2, physics::dxBody* otherBody) override;
+
+private:
+	CMonster& m_Monster;
 };
 
+// What the statis field knows of a creature that has no energy of its own.
+class CMonsterStatisOwner final : public CStatisOwner {
+public:
+	void SetEnergy(f32 energy) override {}
+	f32 GetEnergy() override { return 100; }
+	f32 GetMaxEnergy() override { return 100; }
+};
+
+// It is never made by itself: CPlayer, CActor and CTechnics derive from it. Beside the operations of every entity
+// it has its own; those that only the AI's actors give a meaning answer here as if the creature had no mind.
 class CMonster : public CEntity {
 public:
 	CMonster();
+	~CMonster() override;
 
-	CMonster* GetMonster() override { return this; }
-	bool IsCreature() override { return true; }
-	CPhysicShadow* GetMover() override;
+	// --- What it does as an entity ---
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void Archive(CMedia& media) override;
+	void ArchiveIdentity(CMedia& media) override;
+	// Only players and the guns of the parties EAP_NEUTRAL and EAP_PLAYER say anything.
+	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }
-	virtual f32 GetDamageMult() { return m_fDamageMult; }
-	// Shows or hides what the model holds in that slot; only what it had there from the start can be shown.
-	virtual void SetItemFlag(i32 slot, bool on);
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void RunInitServer(const TShortString& modelName) override;
+	void NotifyPositionJump(i32 frames) override { m_nTeleportFrames = frames; }
+	void SetMaxHitPoints(f32 points) override { m_fMaxHealth = points; }
+	i32 GetExtraClientData(void** data, bool full) override;
+	CEntity* GetVehicle() override; // the first of the physics objects that hang on it
+	void SetVehicle(CEntity* vehicle) override;
+	void Dismount() override;
+	i32 Update() override;
+	void PreUpdate() override;
+	void DebugDraw() override;
+	bool IsCreature() override { return true; }
+	BBox* GetLocalBox() override;
+	f32 GetMaxHealth() override { return m_fMaxHealth; }
+	void GetCenterOffset(QVec3& out) override;
+	i32 GetMoveState() override { return i32(m_dwAnimState); }
+	CMonster* GetMonster() override { return this; }
+	CPhysicShadow* GetMover() override;
+	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override; // by the height of the hit
+	CEntity* GetPhysicEntity() override;                           // its ragdoll, or null
+	void GetForward(QVec3& out) override { out = m_vForward; }
+	void GetAttackStartPosition(QVec3& out) override;
+	f32 GetStillTime() override { return m_fStillTime; }
+	i32 GetAmmo(i32 type) override;
+	void AddAmmo(i32 type, i32 count) override;
+	void Revive() override;
+	void OnDeath(CEntity* killer, i32 mod) override;
+	bool TryPickUp(CEntity* item, bool forced) override;
+	void NextTargetPoint(i32* iterator) override;
+	void GetOrigin(QVec3& out, i32 point) override;
+
+	// --- Weapons ---
+	// Drops the weapon in the hand, or changes it for one that lies here.
+	virtual void DropWeapon();
+	virtual void ThrowWeaponItem(i32 weapon, i32 count);
+	virtual void ThrowItem(CPhysicItem* item, i32 count);
+	virtual void DropWeaponsOnDeath();
+	// Without a parameter file the weapon's usual one counts.
+	virtual void AddWeapon(i32 weapon, const char* parameterFile = nullptr);
+	virtual void RemoveWeapon(i32 weapon);
+	// Shows the current weapon to the clients.
+	virtual void SyncWeaponState();
+	virtual void SelectNextWeapon();
+	virtual void SelectPrevWeapon();
+	virtual void SelectWeapon(i32 slot);
+	virtual void ResetAttackAfterMoveTime() {} // after each change of the current weapon
+	bool CanAddWeapon(i32 weapon);
+	bool CanReplaceSlotWeapon(i32 weapon);
+	// The next slot with a loaded weapon in that direction, of 1 to 5; EWS_NONE without one.
+	i32 ChooseNextSlot(i32 slot, i32 direction);
+	// Moves a change of weapon on; once a frame.
+	void UpdateWeaponSwitch();
+	i32 SelectBestWeapon(bool onlyUsable);
+	void SelectPreferredWeapon();
+	CWeapon* FindWeaponByType(i32 type);
 	i32 GetCurrentWeaponSlot() const;
-	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
-
-	// --- What the AI knows and does; creatures that it doesn't drive know of no enemy ---
-	// How well it sees the entity, in per cent.
-	virtual i32 AIT_EvalVisibility(CEntity* target) { return 0; }
-	virtual CEntity* AIR_GetEnemyPtr() { return nullptr; }
-	virtual bool AIR_IsMoved();
-	virtual bool AIR_LastEnemyActual() { return false; }
-	virtual bool AIR_LastEnemyTrue() { return false; }
-	virtual bool AIR_LastEnemyNoDoubt() { return false; }
-	virtual QVec3& AIR_LastEnemyPos();
-
+	i32 GetSlotWeaponId() const; // in the wanted slot
 	// Reads the parameters of a carried weapon anew; false when it can't.
 	bool ReloadWeaponParameters(i32 weapon);
+	i32 GetCurrentWeaponType();
+
+	// --- Questions about the weapons; of the current one, if not said otherwise ---
+	virtual CWeapon* GetWeapon(i32 weapon);
+	virtual CWeapon* GetCurrentWeapon();
+	virtual f32 GetCurrentWeaponAmmoFilling();
+	virtual bool IsWeaponReady(i32 weapon, i32 fireMode);
+	virtual bool CanFireWeapon(i32 fireMode);
+	virtual bool IsReadyToFire(); // whether a reload can start
+	virtual bool IsCurrentWeaponSpecial();
+	virtual bool IsCurrentWeaponChangeReady();
+	virtual bool IsCurrentWeaponSwitching(); // whether the weapon may be changed now
+	virtual f32 GetCurrentWeaponValue(i32 value);
+	virtual i32 GetCurrentWeaponState();
+	virtual i32 GetCurrentWeaponId() { return m_nCurrentWeapon; }
+	virtual f32 GetWeaponValueA(i32 weapon, i32 fireMode);
+	virtual f32 GetWeaponValueB(i32 weapon, i32 fireMode);
+	virtual bool IsCurrentWeaponOutOfAmmo();
+
+	// --- Aiming ---
+	virtual QVec3 GetAttackOrigin();
+	virtual QVec3 GetEyePosition();
+	// Whether no friend stands in the way of a shot. Negative limits don't count.
+	virtual bool IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit,
+	                               f32 distanceLimit, f32 heightMargin, f32 cosineLimit);
+	virtual i32 GetHitChanceAt(const QVec3& point, f32 radius); // per cent
+	virtual void GetAimForward(QVec3& out) { GetForward(out); }
+	virtual void GetDuckedWeaponOffset(QVec3& out) { out = m_vDuckedWeaponOffset; }
+	virtual void GetWeaponOffset(QVec3& out) { out = m_vWeaponOffset; }
+	virtual void ForwardToTargetOrigin(QVec3& out, CEntity* target, i32 point, i32 unused);
+	void SetAttackType(i32 type);
+
+	// --- Damage and death ---
+	virtual f32 GetArmor() { return m_fArmor; }
+	virtual void SetArmor(f32 armor) { m_fArmor = armor; }
+	virtual f32 GetDamageMult() { return m_fDamageMult; }
+	virtual void SetDamageMult(f32 factor) { m_fDamageMult = factor; }
+	virtual f32 GetArmorMult() { return m_fArmorMult; }
+	virtual void SetArmorMult(f32 factor) { m_fArmorMult = factor; }
+	// How much of a means of death gets through to this creature.
+	virtual f32 GetDamageFactor(i32 mod);
+	// What the difficulty makes of it; the attacker may be null.
+	virtual f32 GetModDamage(i32 mod, CEntity* attacker);
+	virtual void MarkDead();
+	virtual void SelectDeathAnimation(const QVec3& direction) {}
+	virtual i32 GetHitZoneMask(i32 zone) { return 0; }
+	virtual void SetFireAttacker(i32 attacker) {}
+	bool RollPierceChance(i32 mod);
+	// What level scripts have set for the damage that it takes. Asking moves it on in time: once for each hit.
+	f32 GetDamageFactorVal();
+	void ClearTimedEffects();
+	void SetTimedEffect(i32 type, bool on);
+	// One sound of the profile, unless the last one is not that many milliseconds past. An index out of range
+	// stands for any of the list.
+	void PlayBodySound(i32 type, i32 minInterval, i32 index = -1);
+	void PlayMonsterSound(i32 type, i32 index);
+	void StopSoundList(i32 type);
+	void ApplyFallDamage(f32 speed);
+
+	// --- Things ---
+	virtual bool CanPickUpItem(CEntity* item, bool forced);
+	virtual bool PickUpItem(CEntity* item, bool forced);
+	// Shows or hides what the model holds in that slot; only what it had there from the start can be shown.
+	virtual void SetItemFlag(i32 slot, bool on);
+	// Works out where the model's tags for items are.
+	virtual void InitModelTags();
+	void ParseAttachedItems();
+	i32 GetItemSlotWeaponId(i32 slot); // EWI_TOTAL for none
+	void TakeSecondGun();
 	// One more in the other hand.
 	bool HasSecondGun() const { return dwAttachedItems & (1u << 7); }
 
-	// The body that physics objects feel.
-	CPhysicGeom m_Contact;
+	// --- Ragdolls ---
+	virtual CRagdollPhysic* GetRagdoll() { return m_pRagdoll; }
+	virtual void PassAttachmentsToRagdoll(CEntity* ragdoll);
+	virtual void PassAttachedPhysicsToRagdoll(CEntity* ragdoll);
+	virtual void PassItemSlotsToRagdoll(CEntity* ragdoll);
+	// The description of the body has been read, and the ragdoll made from it.
+	virtual void OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) {}
+	// The body becomes the dead creature; false without a ragdoll.
+	bool ReplaceWithRagdoll();
+	// The living creature falls, and rises again with ReleaseLinkedObject.
+	bool StartKnockDown();
+	bool ReleaseLinkedObject();
+	void SetRagdollPoseMode(i32 mode);
+	void ClearRagdollImpulses();
+	void SpawnCorpse();
+	i32 GetSplinterEffect() const;
+
+	// --- Movement ---
+	virtual void GetMoveVelocity(QVec3& out) { out = m_vVelocity; }
+	virtual bool IsMoving();
+	virtual void GetOrientationAngles(QEuler& out); // where it looks, relative to the entity's angles
+	void MountVehicle(i32 vehicle);
+	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
+	void PushPhysicsAhead();
+	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
+	void ApplyHit(i32 frame, CPhysicBase* other, const f32 normal[4], physics::dxBody* otherBody);
+
+	// --- Sight ---
+	// How much of the target it sees, in per cent. The caller sets the two radii.
+	f32 EvaluateVisibility(CEntity* target, TVisibilityResult& result);
+
+	// --- Events and scripts ---
+	virtual void ClearAllQueues(); // also that of the weapon
+	virtual void OnCustomEvent(CEvent* event);
+	virtual void UnregisterFromAI();
+	virtual void UpdateLocalTimers();
+
+	// --- What only the AI's actors and guns answer otherwise ---
+	// When the enemy was certain last, in milliseconds of the game; -1 when he isn't.
+	virtual i32 GetEnemyIndex() { return -1; }
+	virtual f32 GetHitChanceFactor() { return 1; }
+	virtual bool IsBodyLow() { return false; }
+	virtual bool IsDelay2Running() { return false; }
+	virtual bool IsDelay3Running() { return false; }
+	virtual QMatrix4 GetTagMatrix(i32 tag);
+	using CEntity::GetTagMatrix;
+	virtual CStatisOwner* GetShieldOwnerInterface() { return &m_StatisOwner; }
+	virtual void DetachFromRagdoll() {} // the AI frame deletes the dead creature next
+	virtual bool IsStandingTall() { return false; }
+	// How well it sees the entity, in per cent, with the visible points and what blocks the rest.
+	virtual i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags);
+	virtual i32 AIT_EvalVisibility(CEntity* target) { return 0; }
+	// The AI frame tells of enemies and of things in flight.
+	virtual void DetectEnemy(CMonster* other) {}
+	virtual void NoticeProjectile(CAIProjectileInfo* projectile) {}
+	virtual CTAIMaster* GetMaster() { return nullptr; }
+	virtual bool IsScriptDriven() { return false; }
+	virtual bool IsRevived() { return false; }
+	virtual f32 GetCorpseTimer() { return FLT_MAX; } // AI time of the next step of its death
+	virtual void SendBehaviorEvent(CEvent* event) {}
+	virtual CEntity* AIR_GetEnemyPtr() { return nullptr; }
+	virtual bool IsAimSwinging() { return false; }
+	virtual f32 GetAimErrorAngle() { return 0; }
+	virtual bool CanAttackAfterMove() { return true; }
+	virtual bool IsKnifePainRunning() { return false; }
+	virtual bool HasMeleeAnimations(i32 weapon, i32 variant) { return false; }
+	// Whether it stands higher than its hit zones' box: some traces pass it then.
+	virtual bool IsHitZoneBoxLow() { return false; }
+	virtual bool CanRushAttack() { return false; }
+	virtual bool AIR_IsMoved();
+	virtual f32 GetEnemyApproachFactor(bool useOwnMotion) { return 0; }
+	virtual bool AIR_LastEnemyActual() { return false; }
+	virtual bool AIR_LastEnemyTrue() { return false; }
+	virtual bool AIR_LastEnemyNoDoubt() { return false; }
+	virtual TNavNode* AIR_LastEnemyNode() { return nullptr; }
+	virtual QVec3& AIR_LastEnemyPos();
+	virtual f32 AIR_LastEnemyTime() { return 0; }
+	virtual bool IsPointInTopLimit(const QVec3& point) { return false; }
+	virtual bool IsAimPitchInLimits(const QVec3& point) { return false; }
+	virtual f32 GetPitchFactor(const QVec3& point) { return 0; }
+	virtual bool IsFreeForForcedAnimation() { return true; }
+	virtual i32 GetDeathShockState() { return 3; }
+	virtual void SetDeathShockState(i32 state) {}
+	virtual void PlayAICry(i32 type, i32 index) {}
+	virtual void AIC_StopMove() {}
+	virtual void AIC_RequestAttack(i32 mode) {}
+	virtual void AIC_RequestAttackIfReady(i32 mode) {}
+	virtual void AIC_RequestReload() {}
+	virtual void AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) {}
+	virtual void AIC_SelectWeaponById(i32 weapon) {}
+	virtual const char* GetBehaviorDebugName() { return "<nobehavior>"; }
+	virtual void DrawAIDebug() {}
+	virtual const char* GetAIDebugText() { return ""; }
+	virtual const char* GetBehaviorTreeText() { return ""; }
+
+	// Those named "Spare" are only kept in saves.
+	CMonsterGeom m_Contact{*this};
 	BBox m_DuckedBox = localBox;
+	BBox m_SpawnBox = localBox;
 	i32 m_nGender = 0; // 2 male, 1 female, 0 neither
 	i32 m_nTeam = 0;   // in multiplayer
+	QVec3 m_vForward{1, 0, 0};
+	f32 m_fNextPainTime = 0; // game time before which no pain is heard
 	u32 m_dwMonsterFlags = 0;
-	CWeapon* m_pWeapons[EWI_TOTAL] = {}; // by weapon id
+	u32 m_dwButtons = 0; // of the command that is carried out
+	u32 m_dwPrevButtons = 0;
+	i32 m_nSpareEntity = NO_ENTITY;
+	f32 m_fDuckFraction = 0; // 0 standing to 1 ducked
+	i32 m_nCrouchChange = 0; // 1 just ducked, -1 just stood up
+	f32 m_fSpare1 = 0;
+	u32 m_dwSpare2 = 0;
+	u32 m_dwAnimState = 0;
+	i32 m_nTeleportFrames = 0; // for which EF_TELEPORTED stays
+
+	// Carried weapons by id, the ids in the slots, and a bit for each id: three views that must agree.
+	i32 m_nWeaponToDrop = EWI_TOTAL; // flies out when it has been put away
 	i32 m_nCurrentWeapon = EWI_TOTAL;
-	u32 m_dwWeaponMask = 0; // one bit for each weapon id
+	i32 m_nWantedWeaponSlot = EWS_NONE;
+	CWeapon* m_pWeapons[EWI_TOTAL] = {};
+	i32 m_nSlotWeapon[EWS_NONE] = {EWI_TOTAL, EWI_TOTAL, EWI_TOTAL, EWI_TOTAL, EWI_TOTAL, EWI_TOTAL, EWI_TOTAL};
+	u32 m_dwWeaponMask = 0;
+	u32 m_dwHiddenWeapons = 0; // not shown to clients
 	i32 m_nAmmo[AMMO_TOTAL] = {};
+
+	TTimedEffect m_TimedEffects[PUT_TOTAL];
 	f32 m_fArmor = 0;
-	f32 m_fDamageMult = 1;       // on the damage that it deals
-	u32 m_dwParsedItemSlots = 0; // those that held something when the model was read
-	i32 m_nBodySoundTime;        // game time of the last sound of its body; -1 for no such sounds
-	QVec3 m_vViewOffset;         // the eyes while standing
-	CAttackBrain* m_pAttackBrain = nullptr;
+	f32 m_fDamageMult = 1; // on the damage that it deals
+	f32 m_fArmorMult = 1;
+	f32 m_fDeathTime = 0; // game time
+	f32 m_fMaxHealth;
+	f32 m_fScriptDamageFactor = 1; // on the damage that it takes
+	f32 m_fScriptDamageFactorRate = 0;
+	f32 m_fScriptDamageFactorTime = -1;
+	f32 m_fScriptDamageFactorEnd = -1; // AI time; -1 for never
+	u32 m_nDropMode = 1;               // 1: drops its weapons on death in multiplayer
+	QVec3 m_vViewOffset;               // the eyes while standing
+	QVec3 m_vDuckedViewOffset;
+	QVec3 m_vWeaponOffset;
+	QVec3 m_vDuckedWeaponOffset;
+	i32 m_nAttackType = 13; // undefined
 	CMonsterShadow* m_pShadow = nullptr;
 	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
-	CHitZoneSet* m_pHitZones = nullptr;
-	CRagdollPhysic* m_pRagdoll = nullptr;
+	u32 m_dwParsedItemSlots = 0;          // those that held something when the model was read
+	i32 m_nRagdollPoseMode = RPM_ANIMATION;
+	f32 m_fDuckChangeTime = 0;     // AI time until which a change of stance holds the actor up
+	i32 m_nContactDelayTime = 0;   // game time in milliseconds
+	i32 m_nContactFrame = 0;       // of the strongest hit by a physics object
+	f32 m_fContactStrength = 0;    // and its strength
+	TEntityRef m_ContactEntity;    // and whose it was
 	CTelekineticStorm* m_pStorm = nullptr;
-	i32 m_nVehicle = NO_ENTITY;
+	i32 m_nBodySoundTime;       // game time of the last sound of its body; -1 for no such sounds
+	i32 m_nBurnEndTime = 0;     // game time in milliseconds
+	f32 m_fFlameDamageLimit;    // what fire may still take before the creature burns by itself
+	TMonsterSoundProfile* m_pSoundProfile = nullptr;
+	TSplinter* m_pSplinter = nullptr;
+	i32 m_nSpare3 = 0;
+	f32 m_fTouchForceStart;
+	QVec3 m_vSpare4;
+	QVec3 m_vGroundNormal;
+	f32 m_fFrameFlameDamage = 0; // of this frame
+	CHitZoneSet* m_pHitZones = nullptr;
+	bool m_bKeepItemSlotMask = false;
+	i32 m_nRagdollBlend = 0;
+	f32 m_fRagdollBlend = 0;
+	CRagdollPhysic* m_pRagdollForBackUp = nullptr; // while it lies knocked down
+	CRagdollPhysic* m_pRagdoll = nullptr;          // waits for its death
+	i32 m_nVehicle = NO_ENTITY;                    // that it rides
+
 	u32 m_nParty = EAP_UNKNOWN; // also says which set of weapon parameters it uses
 	i32 m_nAIIndex = -1;        // in the AI's list; -1 while it sleeps
+	u32 m_dwVisibilityPoints = 126;
+	CAttackBrain* m_pAttackBrain = nullptr;
+	i32 m_nPreferredWeapon = EWI_TOTAL;
+	u32 m_dwSpare5 = 5;
+	f32 m_fSpare6[2] = {};
+	f32 m_fViewAngle = 50; // half of the cone, in degrees
+	f32 m_fViewAngleCos;
+	f32 m_fVisibilityParameters[5] = {1, 2, 0, 500, 1000};
+	f32 m_fVisibilityDistance1 = 500000;
+	f32 m_fVisibilityDistance2 = 100000;
+	TLocalTimer m_LocalTimers[LOCAL_TIMER_COUNT];
+	f32 m_fMoveToEntitySpeed = -1;
+	f32 m_fSpare7 = 0;
+	f32 m_fStillTime = 0; // seconds that it has stood still
+
+private:
+	CMonsterStatisOwner m_StatisOwner;
 };

@@ -153,7 +153,7 @@ public:
 	virtual CPhysicShadow* GetMover() { return nullptr; }
 	virtual CAIProjectileInfo* GetProjectileInfo() { return nullptr; }
 	virtual CAIItemInfo* GetItemInfo() { return nullptr; }
-	virtual i32 GetHitZoneModFlags(intptr_t, intptr_t) { return 0; }
+	virtual i32 GetHitZoneModFlags(const QVec3& point, i32 zone) { return 0; }
 	virtual CEntity* GetTableEntity() { return this; }
 	virtual CEntity* GetPhysicEntity() { return this; }
 	virtual void GetCenter(QVec3& out);
@@ -180,11 +180,11 @@ public:
 	virtual i32 GetAmmo(i32 type) { return -1; }
 	virtual void AddAmmo(i32 type, i32 count) {}
 	virtual void Revive() {}
-	virtual void OnDeath(intptr_t, intptr_t) {}
+	virtual void OnDeath(CEntity* killer, i32 mod) {}
 	virtual void OnEnter(CEntity* other) {}
 	virtual void OnLeave(CEntity* other) {}
 	virtual void OnTouch(CEntity* other) {}
-	virtual bool TryPickUp(CEntity* item, bool flag) { return false; }
+	virtual bool TryPickUp(CEntity* item, bool forced) { return false; }
 	virtual void OnPickedUp(CEntity* by) {}
 	virtual void SetTriggered(CEntity* by, bool triggered);
 	virtual void Respawn() {}
@@ -197,7 +197,7 @@ public:
 	virtual bool IsDetached() { return true; }
 	// Walks the points that others may aim at: -1 starts, and -1 comes back after the last.
 	virtual void NextTargetPoint(i32* iterator) { *iterator = *iterator == -1 ? 0 : -1; }
-	virtual void GetOrigin(QVec3& out, intptr_t) { out = origin; }
+	virtual void GetOrigin(QVec3& out, i32 point) { out = origin; }
 	virtual void ArchiveIdentity(CMedia& media);
 	virtual TNavNode* GetNearestNode();
 	virtual void PreUpdate();

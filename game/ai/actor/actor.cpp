@@ -5,6 +5,8 @@
 #include "game/creatures/hit_zones.h"
 #include "game/entities/traces/trace_request.h"
 
+CActor::~CActor() {}
+
 CActor::CActor() {
 	m_dwType = ET_ACTOR;
 }

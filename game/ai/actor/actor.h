@@ -1,60 +1,220 @@
 // The character that the AI drives.
 #pragma once
 
+#include "game/ai/actor/actor_records.h"
 #include "game/ai/actor/turn_angle.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
 #include "game/creatures/monster.h"
 
 class CBehavior;
-class CTAIMaster;
+class CTAIEnemy;
+class CWeaponScripted;
+struct TAIVariable;
 
-enum ActorSettings : u32 {
-	AIAP_ALLOWDUCK = 0x1,
-	AIAP_ALLOWJUMP = 0x2,
-	AIAP_NOPREFERREDWEAPON = 0x4000,
-	AIAP_NOCLIMB = 0x8000000
+// What an attack animation leaves to the others.
+enum EAttackAnimationResult : i32 {
+	earNone,      // everything
+	earAttack,
+	earBodyAttack // nothing
 };
 
-enum EMoveType : i32 {
-	EMT_MOVE_WALK = 3,
-	EMT_MOVE_ALTERNATIVE = 11 // with two guns
-};
-
+// The operations that begin with AIC_ are the commands of the behaviours: they only write down what the actor
+// shall do, and its frame does it. Those with AIR_ are their questions.
 class CActor : public CMonster {
 public:
 	CActor();
+	~CActor() override;
 
+	// --- What it does as a creature ---
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override;
-	// Whether the actor stands higher than its hit zones' box: some traces pass it then.
-	bool IsHitZoneBoxLow();
-	bool AIR_CanDuck() const;
+	bool IsHitZoneBoxLow() override;
+	bool IsBehaviorDone() override { return m_dwActorState & AISS_BEHAVIORDONE; }
+	bool IsEnemyDetected() override { return m_dwActorState & AISS_DETECTENEMY; }
+	bool HasBehavior() override { return m_pRootBehavior; }
+	bool HasEnemy() override { return m_nEnemyUID != EntityUid::None; }
+	i32 GetEnemyIndex() override { return m_EnemyMemory.m_nEnemyStateTime; }
+	CTAIMaster* GetMaster() override { return m_pMaster; }
+	bool IsScriptDriven() override { return m_dwActorState & AISS_SCRIPTDRIVEN; }
+	bool IsRevived() override { return m_dwActorState & AISS_REVIVED; }
+	f32 GetCorpseTimer() override { return m_fCorpseTimer; }
+	bool IsDelay2Running() override { return m_fDelay2End > g_fAITime; }
+	bool IsDelay3Running() override { return m_fDelay3End > g_fAITime; }
+	bool IsAimSwinging() override { return m_fAimSwingUntil > g_fAITime; }
+	f32 GetAimErrorAngle() override { return m_fAimErrorAngle; }
+	bool IsKnifePainRunning() override { return m_dwActorSettingsEx & AIAPX_KNIFEPAIN; }
+	bool AIR_LastEnemyActual() override { return m_EnemyMemory.m_nEnemyMemoryState > EMS_LOST; }
+	bool AIR_LastEnemyTrue() override { return m_EnemyMemory.m_nEnemyMemoryState == EMS_SEEN; }
+	bool AIR_LastEnemyNoDoubt() override { return m_EnemyMemory.m_nEnemyMemoryState >= EMS_REMEMBERED; }
+	TNavNode* AIR_LastEnemyNode() override { return m_EnemyMemory.pNode; }
+	QVec3& AIR_LastEnemyPos() override { return m_EnemyMemory.vPosition; }
+	f32 AIR_LastEnemyTime() override { return m_EnemyMemory.fTimeSeen; }
+	i32 GetDeathShockState() override { return m_nDeathShockState; }
+	void SetDeathShockState(i32 state) override { m_nDeathShockState = state; }
+	virtual void PrecacheAssets() {}
+	// Works out where the weapon points from the tags of its model.
+	virtual void UpdateWeaponTags() {}
+	virtual i32 GetCurrentEnemyIndex() { return m_nEnemyIndex; }
+	virtual bool CanTurnToEnemy() { return false; }
+	// Gives all that the settings may change its first value.
+	void ResetAIState();
+	void ResetSeenEntities();
+
+	// --- The AI's frame ---
+	void AIU_Update();
+	void AIU_UpdateAttack(bool isAlive);
+	void AIU_UpdateAnimation();
+	void UpdateTurns(f32 time);
+	void UpdateOrientation();
+	void UpdateDeath();
+	void UpdateDying();
+	void UpdateCorpse();
+	void Die();
 
 	// --- Behaviours ---
 	// Starts the behaviour of that type, or with -1 the one that the line's first word names; the rest of the line
 	// are its parameters. -1 without a line takes the postponed behaviour. False when it doesn't start now.
 	bool AIT_SetBehavior(i32 type, const char* line);
 	void AIT_EndBehavior();
+	// By the registry's row, or with -1 by the line's first word. The behaviour isn't the actor's own yet.
+	CBehavior* CreateBehaviorFromString(i32 row, const char* line);
 
-	// --- Fights ---
-	// The projectile, of those that it has noticed, that threatens it most; -1 without any.
-	i32 AIR_CheckDangerestProjectile();
-	bool AIR_IsAttackBlockedBySomeThings();
+	// --- The squad, and the enemy that it gives ---
+	// A squad of its own for an actor without one.
+	bool CreateMaster(CTAIMaster* parent);
+	void DisconnectMaster();
+	void SetEnemy(CTAIEnemy* enemy, i32 record);
+	void ResetEnemy();
+	void NotifyEnemyAdded() { PlayAICry(15, -1); }
+	void AIC_Sleep();
+	void AIC_WakeUp();
+	CEntity* GetLinkedEntity() const { return m_LinkedEntity.Get(); }
 	// The way through the rooms to where the enemy was last.
 	f32 AIR_DistToEnemy();
-	bool AIR_ProcessAttacking();
-	bool AIR_ProcessReloading();
+	const QVec3& AIR_DirToEnemy();
+	const QVec3& AIR_VectorToEnemy();
+	void RememberEnemy(CEntity* enemy);
+	f32 AIR_FacingCosine(CEntity* entity);
+	bool AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy);
+
+	// --- Alarms ---
+	void RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value);
+	bool AIR_AlarmInFrame(QVec3& position, i32& type);
+	bool AIR_HasAlarm();
+	void ResetAlarmState();
 	// Forgets the alarm, and its squad does, too.
 	void ClearAlarm();
 
-	// --- Movement ---
-	// Where the legs shall turn to, in degrees. The speed is for a new turn only.
-	void AIC_SetLegsYaw(f32 yaw, f32 velocity);
+	// --- Dangers ---
+	// The projectile, of those that it has noticed, that threatens it most; -1 without any.
+	i32 AIR_CheckDangerestProjectile();
+	i32 AIR_DangerestProjectileToEscape();
+	void ArmDangerRecordTimer(i32 record);
+	bool AIR_IsBurning();
 
-	// --- For level scripts ---
-	bool Damaged() { return IsDamaged(); }
-	void Turn(const char* mode, i32 relative, f32 angle);
-	// Whether the actor waits for the orders of the scripts.
-	void SetDummy(bool on);
+	// --- Turning and aiming; all angles in degrees ---
+	void AIC_SetBodyYaw(f32 yaw) { m_BodyYaw.target = yaw; }
+	void AIC_SetAimPitch(f32 pitch) { m_AimPitch.target = pitch; }
+	// The speed is for a new turn only.
+	void AIC_SetLegsYaw(f32 yaw, f32 velocity);
+	void AIC_BodyYawToLegs() { m_BodyYaw.target = m_LegsYaw.current; }
+	void AIC_BodyYawToEnemy();
+	void AIC_LegsYawToEnemy();
+	void AIC_AimAtLastEnemyPos();
+	f32 AIR_YawToEnemy();
+	f32 AIR_YawToPoint(const QVec3& point);
+	f32 AIR_PitchToPoint(const QVec3& point);
+	bool IsYawOutsideTopLimit(f32 yaw, bool useTarget, bool useSecondLimit);
+	void AIC_SetLookLimits(const TLookLimits& limits);
+	bool IsThrowingAtWall();
+
+	// --- Movement ---
+	void AIC_MoveForward();
+	void AIC_MoveBackward();
+	void AIC_MoveLeft();
+	void AIC_MoveRight();
+	void AIC_StopStrafe() { m_dwActorControl &= ~(AICS_LEFT | AICS_RIGHT); }
+	void AIC_StopForwardBackward() { m_dwActorControl &= ~(AICS_FORWARD | AICS_BACKWARD); }
+	void AIC_MoveType(i32 type);
+	void AIC_SetMoveType(i32 type);
+	i32 CalcMoveType(); // the one that it would take now
+	void AIC_Duck();
+	void AIC_StandUp() { m_dwActorControl &= ~AICS_DUCK; }
+	bool AIR_CanDuck() const;
+	void AIC_Jump();
+	bool AIR_CanJump();
+	void AIC_HoldMoveDirection(bool force, f32 seconds);
+	void AIC_SetMoveSegment(const QVec3& to, const QVec3& from);
+	bool AIR_CanStopOnCurrentNode();
+	void UpdateMoveSector(f32 angle);
+	void ExpireMoveSector(f32 angle);
+	void RequestExactRun();
+	void SetClimbTimeout(f32 seconds);
+	void StartDelay1();
+	void StartDelay2();
+	void StartDelay3();
+	void ClearDelay3() { m_fDelay3End = 0; }
+	const QVec3& GetObstacleForce();
+	void DrawObstacleSensors();
+
+	// --- Attacks; weapon types are EWeaponType ---
+	bool AIR_WeaponUsable(i32 type);
+	f32 AIR_WeaponAmmo(i32 type);
+	f32 AIR_WeaponClipAmmo(i32 type);
+	f32 AIR_WeaponClipFilling(i32 type);
+	f32 AIR_WeaponAmmoFilling(i32 type);
+	bool AIR_IsAttackBusy();
+	bool AIR_ProcessAttacking();
+	bool AIR_ProcessReloading();
+	bool AIR_IsAttackBlockedBySomeThings();
+	bool AIR_CanMeleeAttack();
+	i32 AIR_EstimateEnemyShotable();
+	f32 AIR_EstimateAttackRange(); // per cent
+	void AIC_CancelAttack();
+	void AIC_DropWeapon() { DropWeapon(); }
+	void DisableContactAttack(f32 seconds);
+	bool AIU_AddWeapon(const char* weapon, const char* parameterFile);
+	i32 GetAnimWeaponId();
+	i32 GetButtWeaponId();
+	bool IsCurrentWeaponStateHigh();
+	bool IsCurrentWeaponReady();
+	// The weapon to be used when there is a choice; EWI_TOTAL for none. Some actors have no preference.
+	void SetPreferredWeaponID(i32 weapon);
+	void AIC_PreferredWeapon(const char* name) { SetPreferredWeaponID(FindWeaponId(name)); }
+	// Prefers the weapon for it.
+	void SetAttackType(i32 type);
+
+	// --- Pain and animations ---
+	void AIC_Humor(i32 index);
+	void AIC_ShellShock(i32 kind);
+	void AIC_EndShellShock();
+	void AIC_Kamikadze();
+	void AIC_ForcePlayAnimationHI(const char* name, bool loop);
+	void AIC_ForcePlayAnimationLO(const char* name, bool loop);
+	void AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop);
+	void AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop);
+	// Whether it was disabled before.
+	bool AIC_DisablePain(bool significant, bool disable);
+	void AIC_AllowMoveForReload(bool allow);
+	void AIC_SetScriptedMode(bool on);
+	void SetSelfStopped(bool on);
+	f32 GetShellShockTime();
+	void CheckAnimations();
+	bool PlayAnimation(const char* name, i32 channel, bool keep);
+	bool PlayBothChannels(const char* name, bool keep);
+	bool HasAnimation(const char* name);
+	bool IsAnimChangeAllowed(i32 channel);
+	const char* GetHiAnimationName();
+	const char* GetLowAnimationName();
+
+	// --- The storm that it calls up ---
+	void AIC_StormEnable(bool on);
+	void AIC_StormSetMode(bool on);
+	void AIC_StormSetPoint(const QVec3& point);
+	void AIC_StormSetSecondPoint(const QVec3& point);
+	void AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 kind);
+	f32 AIR_StormRange();
 
 	// --- Nodes and their tactics, as this actor may use them; -1 without a tactic ---
 	// Whether somebody else holds the node or has barred it. The enemy's place counts as free.
@@ -62,24 +222,216 @@ public:
 	// The one that covers best against the enemies that the squad knows; the score may be null.
 	i32 AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;
 	i32 AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u32 tacticMask) const;
+	// Where it stands at a wall; null ends that.
+	void AIC_SetTacticDirection(const TNavNode* node, i32 tactic);
+	// Four lengths: danger distance, its extension, side move, distance.
+	const f32* GetSaferBoundValues();
 	// How much other actors' nodes count for longer; 0 not at all.
 	f32 GetOccupiedNodeFactor() const { return m_PathfinderSettings[1]; }
 
-	// --- Weapons ---
-	// The weapon to be used when there is a choice; EWI_TOTAL for none. Some actors have no preference.
-	void SetPreferredWeaponID(i32 weapon);
-	void AIC_PreferredWeapon(const char* name) { SetPreferredWeaponID(FindWeaponId(name)); }
+	// --- For level scripts and the brain ---
+	bool Damaged() { return IsDamaged(); }
+	void Turn(const char* mode, i32 relative, f32 angle);
+	// Whether the actor waits for the orders of the scripts.
+	void SetDummy(bool on);
+	f32 GetVariable(const TAIVariable& variable);
 
+	// --- Behaviour and settings ---
 	CBehavior* m_pRootBehavior = nullptr;
-	TTurnAngle m_LegsYaw;
-	i32 m_nMonsterType = -1; // of the AI's brain
+	CBehavior* m_pPostponedBehavior = nullptr; // becomes the root when that can end
+	i32* m_pSubBehaviorEnabled = nullptr;      // for each row of the behaviour registry
+	u32 m_dwActorState = 0;
+	u32 m_dwActorControl = 0;
 	u32 m_dwActorSettings = 0;
-	i32 m_nPreferredWeapon = EWI_TOTAL;
+	u32 m_dwActorSettingsEx = 0;
+	u32 m_dwInitialSettings = u32(-1); // as BehaviorSettings gave them; -1 for never
+	u32 m_dwInitialSettingsEx = u32(-1);
+	u32 m_dwAnimAvailability = 0;
+	u32 m_dwAltAttackAnims = 0;
+	u32 m_dwReserved = 0;
+	i32 m_nMonsterType = -1;                 // of the AI's brain
+	i16* m_pMetaTypeMonsterTypes = nullptr;  // for each meta type of the brain
+	i32 m_nBodyType = ABT_CRABLIKE;
+	i32 m_nBossPriority = 0;
+	TActorVariable* m_pVariables = nullptr;
+
+	// --- Turning ---
+	TTurnAngle m_BodyYaw;
+	TTurnAngle m_LegsYaw;
+	TTurnAngle m_AimPitch;
+	f32 m_fTopRotateLimit[2] = {}; // between body and legs
+	f32 m_fTopRotateLimit3 = 0;
+	f32 m_fYawRotateLimit[2] = {60, 60}; // how far the aim goes up and down
+	f32 m_fMoveStopAngle = 0;
+	i32 m_nTurnPhase = 2;
+	f32 m_fTurnFreezeTime = 0;
+	f32 m_qOrientation[4] = {0, 0, 0, 1};
+	QVec3 m_vSwayAngles;
+	QVec3 m_vSwayRates;
+	TLookLimits* m_pLookLimits = nullptr;
+
+	// --- The squad and the enemy ---
+	CTAIMaster* m_pMaster = nullptr;
+	i32 m_nMasterSlot = -1;                    // in it
+	i32 m_nEnemyIndex = -1;                    // in the entity table
+	EntityUid m_nEnemyUID = EntityUid::None;   // None without an enemy
+	i32 m_nEnemyRecord = -1;                   // of the squad
+	TEnemyMemory m_EnemyMemory;
+	TSeenEntity m_SeenTable[4];
+	i8 m_nSeenState = 0;
+	TDetectedEnemy m_EnemyDetector[8];
+	TDangerPool m_DangerRecords;
+
+	// --- Worked out once a frame, while the bit of m_dwFrameCache is set ---
+	u32 m_dwFrameCache = 0;
+	QVec3 m_vLookDir;
+	QVec3 m_vAttackStart;
+	QVec3 m_vAimDir;
+	QVec3 m_vDirToEnemy;
+	QVec3 m_vVectorToEnemy;
+	QEuler m_ServiceAngles;
+	f32 m_fDistToEnemy = 0;
+	f32 m_fYawToEnemy = 0;
+	QVec3 m_vObstacleAvoid;
+	QVec3 m_vEyePos;
+	i32 m_nDangerousRecord = -1;
+
+	// --- Perception ---
+	f32 m_fMemoryTime = 0;
+	f32 m_fReactionTime = 0;
+	f32 m_fReactionNoDelayTime = 2;
+	f32 m_fReactionFullDelayTime = 10;
+	f32 m_fReactionTimeScale = 1;
+	f32 m_fMemoryRadius = 0;
+	f32 m_fMemoryRadiusBase = 7000;
+	f32 m_fMinMemoryRadius = 2000;
+	f32 m_fMemoryRadiusJitter = 1000;
+	f32 m_fKeepSeeingDistance = 10000;
+	f32 m_fEnemyHoldTime = 0;
+	u32 m_nVisibilityHigh = 0; // per cent
+	u32 m_nVisibilityLow = 0;
+	f32 m_fVisibilityFactor = -1;
+	f32 m_fVisibilityGoal = -1;
+	u32 m_nVisibilityWork[3] = {};
+	f32 m_fViewHalfAngle = 0;
+	i32 m_nEyeTag = -1;
+	f32 m_fHearHigh = 0;
+	f32 m_fHearLow = 0;
+	f32* m_pHearingDistances = nullptr; // by alarm type; null for those of the monster type
+	f32 m_fNextHearTime[eatAlarmCount] = {};
+	f32 m_fAlarmValue = 0;
+	i32 m_nAlarmType = eatNone;
+	i32 m_nRaisedAlarmType = eatNone;
+	QVec3 m_vAlarmPos;
+	f32 m_fAlarmExpiry = 0;
+	f32 m_fLastAlarmTime = 0;
+	TEntityRef m_LinkedEntity; // what raised the last alarm
+
+	// --- Movement ---
 	i32 m_nMoveType = EMT_MOVE_WALK;
 	i32 m_nWishedMoveType = EMT_MOVE_WALK;
-	i32 m_nEnemyIndex = -1;              // in the entity table
-	CTAIMaster* m_pMaster = nullptr;     // of the actor's squad
-	i32 m_nMasterSlot = -1;              // in it
-	f32 m_fYawRotateLimit[2] = {60, 60}; // how far the aim goes up and down, in degrees
+	i32 m_nMoveSector = 0; // 0 to 4
+	f32 m_fMoveSectorHold = 0;
+	f32 m_fMoveSectorRefresh = 0;
+	f32 m_fMoveDirTimeout = -1;
+	f32 m_fSpeedFactor = 1;
+	f32 m_flVelocity = 0; // its own speed, smoothed
+	f32 m_fSpeedDropTime = 0;
+	f32 m_fOwnSpeedEstimate = 0;
+	f32 m_fRunTime = 0;
+	f32 m_fExactRunWindow[2] = {};
+	f32 m_fReachValue = 0.9f;
+	i32 m_nJumpState = AJS_NONE;
+	f32 m_JumpParameters[3] = {5000, 15000, 3000};
 	f32 m_PathfinderSettings[2] = {180, 1};
+	f32 m_fClimbTimeout = 0;
+	QVec3 m_vFrameStartOrigin = origin;
+	f32* m_pSaferBounds = nullptr;
+	i16 m_nObstacleSensors = 0; // that m_pObstacleSensors has room for
+	u16 m_nObstacleSensorCur = 0;
+	TObstacleSensor* m_pObstacleSensors = nullptr;
+	f32 m_ObstacleParameters[3] = {1500, 1600, 0};
+	TNavNode* m_pObstacleNode = nullptr;
+	QVec3 m_vObstaclePoint;
+	f32 m_fObstacleValue = 0;
+
+	// --- Attacks ---
+	QVec3 m_vAimPoint[2];
+	QVec3 m_vPrevFireDir{1, 0, 0};
+	f32 m_fAimSwingUntil = 0;
+	f32 m_fAimErrorAngle = 0;
+	i32 m_nPrevWeaponInput = 0;
+	i32 m_nMainGunId = EWI_TOTAL; // whose butt it strikes with
+	i32 m_nSecondGunId = EWI_TOTAL;
+	CWeaponScripted* m_pScriptedWeapon = nullptr;
+	f32 m_fScriptedWeaponWindow[3] = {}; // end, next step, period
+	f32 m_fAttackHoldTime = 0;
+	f32 m_fAttackAfterMoveTime = 0;
+	f32 m_fContactAttackBlock = 0;
+	f32 m_fReloadDistance = 0;
+	i32 m_nReloadPosture = 0; // 1 standing, 2 ducked
+	i32 m_nReportedReloadPosture = 0;
+	i32 m_nShotableTarget = 0;
+	f32 m_fShotableTime = 0;
+	f32 m_fMeleeHeight = 1600;
+	f32 m_fMeleeHeightLow = 300;
+	f32 m_MeleeDistances[4] = {3000, 6000, 7000, 9000}; // switch, the same without ammo, exit, the same without ammo
+
+	// --- Animation ---
+	i32 m_iForcedAnimIndexHi = -1;
+	i32 m_iForcedAnimIndexLo = -1;
+	i32 m_nStandAnimOverride = -1; // for one frame
+	i32 m_nLastAnimIndexHi = -1;
+	i32 m_nLastAnimIndexLo = -1;
+	f32 m_fAnimChangeTimeoutHi = 0;
+	f32 m_fAnimChangeTimeoutLo = 0;
+	f32 m_fLastAnimChangeTimeout = 0;
+	f32 m_fKind1Start[2] = {FLT_MAX, FLT_MAX};
+	i32 m_nHumorIndex = 0; // from 1 on; 0 for none
+	i32 m_nHumorCount = 0;
+	f32 m_fHumorTime = 0;
+	i32 m_nDuckDeathCount = 0;
+	i32 m_nFrontDeathCount = 0;
+	i32 m_nBackDeathCount = 0;
+
+	// --- Pain, death and sleep ---
+	i32 m_nPainIndex = 0;
+	i32 m_nPainCount = 0;
+	f32 m_CriticalDamage[2] = {0.4f, 0.3f};
+	f32 m_fPainLevel = 0;
+	f32 m_fPainDecay = 0;
+	f32 m_fPainThreshold = 0;
+	f32 m_fSignificantPainChance = 0; // per cent
+	f32 m_fLoseWeaponChance = 0;
+	i32 m_nSignificantPainAnim = -1;
+	i32 m_nShellShockKind = 0;
+	f32 m_fShellShockAllowedTime = 0;
+	f32 m_fShellShockPause = 0;
+	f32 m_fShellShockThreshold = 0;
+	f32 m_fShellShockStart = 0;
+	f32 m_fShellShockMinTime = 0;
+	f32 m_fShellShockTime = -1;
+	i32 m_nPainWobbleKind = 0;
+	f32 m_fPainWobbleStart = 0;
+	i32 m_nPainWobbleAnim = -1;
+	i32 m_nPainWobbleAnimSet = 0;
+	i32 m_nDeathShockState = 0;
+	f32 m_fCorpseTimer = FLT_MAX;
+	f32 m_fSleepCandidateTime = 0;
+	f32 m_fWakeUpStart = 0;
+	f32 m_fDelay1End = 0;
+	f32 m_fDelay2End = 0;
+	f32 m_fDelay3End = 0;
+	f32 m_fCryMuteTime = 0;
+	f32 m_fLastCryTime = 0;
+	f32 m_fFriendNearCheckTime = 0;
+	f32 m_fHitZoneHeight = 0;
+
+	// Kept in saves.
+	f32 m_fReserved1 = 0;
+	f32 m_fReserved2 = 0;
+	u32 m_nReserved3 = 0;
+	f32 m_fReserved4 = 0;
+	f32 m_fReserved5 = -1;
+	f32 m_fReserved6 = 0;
 };

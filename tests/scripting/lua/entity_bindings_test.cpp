@@ -137,7 +137,7 @@ TEST_CASE("Scripts ask and command creatures") {
 	};
 	AskAll(game, QUESTIONS);
 	game.Run("a:AIR_LastEnemyPos().x = 5 a:DisableBodySound()");
-	CHECK(game.Ask("a:AIR_LastEnemyPos().x") == "0");
+	CHECK(game.Ask("a:AIR_LastEnemyPos().x") == "5");
 	CHECK(actor->m_nBodySoundTime == -1);
 
 	// Items come back only where the model has them.
