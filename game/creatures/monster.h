@@ -330,15 +330,15 @@ public:
 	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
 	u32 m_dwParsedItemSlots = 0;          // those that held something when the model was read
 	i32 m_nRagdollPoseMode = RPM_ANIMATION;
-	f32 m_fDuckChangeTime = 0;     // AI time until which a change of stance holds the actor up
-	i32 m_nContactDelayTime = 0;   // game time in milliseconds
-	i32 m_nContactFrame = 0;       // of the strongest hit by a physics object
-	f32 m_fContactStrength = 0;    // and its strength
-	TEntityRef m_ContactEntity;    // and whose it was
+	f32 m_fDuckChangeTime = 0;   // AI time until which a change of stance holds the actor up
+	i32 m_nContactDelayTime = 0; // game time in milliseconds
+	i32 m_nContactFrame = 0;     // of the strongest hit by a physics object
+	f32 m_fContactStrength = 0;  // and its strength
+	TEntityRef m_ContactEntity;  // and whose it was
 	CTelekineticStorm* m_pStorm = nullptr;
-	i32 m_nBodySoundTime;       // game time of the last sound of its body; -1 for no such sounds
-	i32 m_nBurnEndTime = 0;     // game time in milliseconds
-	f32 m_fFlameDamageLimit;    // what fire may still take before the creature burns by itself
+	i32 m_nBodySoundTime;    // game time of the last sound of its body; -1 for no such sounds
+	i32 m_nBurnEndTime = 0;  // game time in milliseconds
+	f32 m_fFlameDamageLimit; // what fire may still take before the creature burns by itself
 	TMonsterSoundProfile* m_pSoundProfile = nullptr;
 	TSplinter* m_pSplinter = nullptr;
 	i32 m_nSpare3 = 0;

@@ -14,7 +14,7 @@ struct TAIVariable;
 
 // What an attack animation leaves to the others.
 enum EAttackAnimationResult : i32 {
-	earNone,      // everything
+	earNone, // everything
 	earAttack,
 	earBodyAttack // nothing
 };
@@ -249,8 +249,8 @@ public:
 	u32 m_dwAnimAvailability = 0;
 	u32 m_dwAltAttackAnims = 0;
 	u32 m_dwReserved = 0;
-	i32 m_nMonsterType = -1;                 // of the AI's brain
-	i16* m_pMetaTypeMonsterTypes = nullptr;  // for each meta type of the brain
+	i32 m_nMonsterType = -1;                // of the AI's brain
+	i16* m_pMetaTypeMonsterTypes = nullptr; // for each meta type of the brain
 	i32 m_nBodyType = ABT_CRABLIKE;
 	i32 m_nBossPriority = 0;
 	TActorVariable* m_pVariables = nullptr;
@@ -272,10 +272,10 @@ public:
 
 	// --- The squad and the enemy ---
 	CTAIMaster* m_pMaster = nullptr;
-	i32 m_nMasterSlot = -1;                    // in it
-	i32 m_nEnemyIndex = -1;                    // in the entity table
-	EntityUid m_nEnemyUID = EntityUid::None;   // None without an enemy
-	i32 m_nEnemyRecord = -1;                   // of the squad
+	i32 m_nMasterSlot = -1;                  // in it
+	i32 m_nEnemyIndex = -1;                  // in the entity table
+	EntityUid m_nEnemyUID = EntityUid::None; // None without an enemy
+	i32 m_nEnemyRecord = -1;                 // of the squad
 	TEnemyMemory m_EnemyMemory;
 	TSeenEntity m_SeenTable[4];
 	i8 m_nSeenState = 0;
