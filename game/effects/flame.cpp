@@ -32,6 +32,10 @@ CFlame* CFlame::GetNext(const CFlame* previous) {
 
 void CFlame::CountFireSounds() {}
 
+CFlame* CFlame::IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, i32 attacker) {
+	return nullptr;
+}
+
 CFlame* CFlame::Ignite(CEntity* entity, i32 duration, f32 damagePerSecond) {
 	return nullptr;
 }

@@ -17,6 +17,8 @@ public:
 	static CFlame* GetNext(const CFlame* previous);
 	static void CountFireSounds();
 
+	// A fire on the ground below the point; null when nothing can burn there. Without a model (-1) nobody sees it.
+	static CFlame* IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, i32 attacker);
 	// Sets an entity on fire for so many milliseconds; null when nothing can burn.
 	static CFlame* Ignite(CEntity* entity, i32 duration, f32 damagePerSecond);
 	// Burns for so many milliseconds from now on.

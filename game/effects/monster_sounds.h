@@ -3,13 +3,66 @@
 
 #include "game/core/events/evt_target.h"
 
-struct TMonsterSoundProfile;
+class CEntity;
+class CMonster;
 
-// The sounds of one kind in a profile.
+// The kinds of sounds; MONSTER_SOUNDS in the .cpp tells their names in the profiles.
+enum MonsterSoundType : i32 {
+	MST_DAMAGE,
+	MST_DAMAGE75,
+	MST_DAMAGE50,
+	MST_DAMAGE25,
+	MST_DAMAGE_FIRE,
+	MST_JUMP,
+	MST_FALL_SHORT,
+	MST_FALL_FAR,
+	MST_HIT_FLESH,
+	MST_DEATH,
+	MST_SHELL_SHOCK,
+	MST_FULL_SHELL_SHOCK,
+	MST_URA,
+	MST_SEE_GRENADE,
+	MST_THROW_GRENADE,
+	MST_SEE_ENEMY,
+	MST_ENEMY_LOST,
+	MST_ENEMY_WAS_DIE,
+	MST_HOLD_POSITION,
+	MST_MELEE,
+	MST_GO,
+	MST_FOOTSTEP_COMMON, // followed by those of the surfaces
+	MST_FOOTSTEP_LADDER = 30,
+	MST_FOOTSTEP_LADDER_WOOD,
+	MST_LANDING_COMMON, // followed by those of the surfaces
+	MST_LANDING_LADDER = 41,
+	MST_TECHNICS_ROTATE_START,
+	MST_TECHNICS_ROTATE,
+	MST_DROP,
+	MST_TOTAL // unknown
+};
+
+// The sounds of one kind in a profile: none or one.
 class CMonsterSounds {
 public:
-	// Reads how often each kind may be heard.
+	// Reads how often each kind may be heard from a party, and begins to count anew.
 	static void Initialize();
+
+	// False when there is one already, or without a name.
+	bool AddSound(const char* wave);
+	// Nothing when the monster's party has been heard with that kind too lately. An index that doesn't exist, like
+	// -1, means any sound.
+	void Play(CMonster* monster, i32 type, i32 index);
+	void SetLoopSound(CEntity* entity, i32 index);
+	static void ClearLoopSound(CEntity* entity);
+	void Archive(CMedia& media);
+
+	i32 m_nCount = 0;
+	i32 m_nSound = -1;
+};
+
+// What a monster calls its own by name ("addsoundprofile" in its settings).
+struct TMonsterSoundProfile {
+	TShortString m_Name;
+	CMonsterSounds m_Sounds[MST_TOTAL];
 };
 
 // There is one, g_pMonsterSoundProfiles, for each level. It owns the profiles that monsters name.
@@ -24,3 +77,10 @@ public:
 };
 
 extern CMonsterSoundProfileManager* g_pMonsterSoundProfiles;
+
+// MST_TOTAL for an unknown name.
+i32 GetMonsterSoundType(const char* name);
+// For the surface under the feet (PhysicSurface).
+i32 GetFootstepSoundType(i32 surface);
+i32 GetLandingSoundType(i32 surface);
+i32 GetLadderSoundType(i32 surface);

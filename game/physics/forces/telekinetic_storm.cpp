@@ -8,7 +8,14 @@ CStormSettings g_StormSettings;
 
 CTelekineticStorm::CTelekineticStorm(const CEntity* owner) : m_Owner(owner->GetRef()) {}
 
+CTelekineticStorm::~CTelekineticStorm() {}
+
 void CTelekineticStorm::ReadSettings() {}
+void CTelekineticStorm::Update() {}
+void CTelekineticStorm::Archive(CMedia& media) {}
+void CTelekineticStorm::ReleaseAll() {}
+void CTelekineticStorm::TravelTo(const QVec3& point) {}
+void CTelekineticStorm::Chase(const QVec3& direction, const QVec3& position, i32 room) {}
 
 CEntity* CTelekineticStorm::GetTarget() const {
 	return g_pEM->GetEntityOfType(m_Owner.index, m_Owner.uid, ET_MONSTER);

@@ -4,6 +4,9 @@
 
 CPhysicItemBase::CPhysicItemBase() {}
 
+void CPhysicItemBase::TakeFromPool() {}
+void CPhysicItemBase::ReturnToPool() {}
+
 void CPhysicItemBase::LoadModel(const char* path) {
 	static constexpr i32 FIRST_GRENADE = 31, LAST_GRENADE = 33;
 	m_dwPhysicFlags |= EPHF_HIDDEN;

@@ -4,10 +4,16 @@
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/composite_physic.h"
 
+// CPhysicPool::GetInstance hands them out hidden. Place, or the grenade's Throw, puts them into the world; whatever ends
+// them there, also ET_Delete, hides them again and gives the slot back.
 class CPhysicItemBase : public CCompositePhysic {
 public:
 	CPhysicItemBase();
 
+	// Puts a hidden object into the world, at rest. The origin of its model comes to the position.
+	virtual void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {}
+	// Takes the object out of the world; nothing for a hidden one.
+	virtual void ReturnToPool();
 	// Builds the object, hidden, from its pool's model.
 	virtual void LoadModel(const char* path);
 
@@ -16,4 +22,8 @@ public:
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
 	u32 m_dwDeleteTimer = NO_TIME; // game time at which it goes by itself
+
+protected:
+	// Into the room that the entity names, awake and as new.
+	void TakeFromPool();
 };

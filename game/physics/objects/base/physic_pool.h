@@ -10,6 +10,18 @@ class ConsoleVar;
 
 inline constexpr i32 NO_PHYSIC_POOL = 99;
 
+// Pools 0 to 30 are the weapons by their ids; the first of the others have fixed numbers.
+enum PhysicPoolNumber : i32 {
+	FIRST_GRENADE_POOL = 31,
+	POOL_GRENADE_M39 = FIRST_GRENADE_POOL,
+	POOL_GRENADE_STUN,
+	POOL_MOLOTOV,
+	POOL_GRENADE_BIGGUN,
+	POOL_MEDIKIT,
+	FIRST_SCRAP_POOL = 38, // the pieces that storms throw
+	SCRAP_POOL_COUNT = 3
+};
+
 // One kind of pooled objects. A kind without slots has no pool.
 struct PhysicPoolType {
 	char path[260] = {};     // of the model
@@ -36,6 +48,8 @@ public:
 	// NO_PHYSIC_POOL when no pool has that model and one of those entity types.
 	i32 FindType(i32 model, u32 typeMask);
 	static bool IsWeaponType(i32 type);
+	// The pool of a weapon's model by the weapon's id, or NO_PHYSIC_POOL.
+	static i32 ClampType(i32 weapon) { return weapon >= 0 && weapon < FIRST_GRENADE_POOL ? weapon : NO_PHYSIC_POOL; }
 	// Counts one object that the level will need.
 	void CheckPool(i32 type);
 	void AllocateEntities();
