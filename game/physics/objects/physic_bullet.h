@@ -23,8 +23,8 @@ public:
 	bool IsParked() const { return m_nState == 0; }
 	bool IsFlying() const { return m_nState == 1; }
 
-	u32 m_nState = 0;        // 0 hidden, 1 in the field, 2 dropped
-	bool m_bSplinter = false; // of a pellet shot
+	u32 m_nState = 0;                 // 0 hidden, 1 in the field, 2 dropped
+	bool m_bSplinter = false;         // of a pellet shot
 	CPhysicBullet* m_pNext = nullptr; // in the manager's list
 	CPhysicBullet* m_pPrev = nullptr;
 };
