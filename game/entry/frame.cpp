@@ -11,10 +11,12 @@
 #include "game/ai/tai_debugger.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/must.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/editors/physics/physic_editor.h"
+#include "game/entities/manager/entity_list_check.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
 #include "game/level/level_state.h"
@@ -59,6 +61,17 @@ static void PrintStepStatistics() {
 	physics::dLog("%s", line);
 }
 
+// After each frame of a test: the lists and links of entities, bodies and joints.
+static void CheckWhole() {
+	if (!StopsWhenBroken()) {
+		return;
+	}
+	MUST(AreEntityListsWhole(*g_pEM));
+	if (g_pPhysicThread && g_pPhysicThread->m_pWorld) {
+		physics::dWorldCheck(g_pPhysicThread->m_pWorld);
+	}
+}
+
 void GameFrame() {
 	// Both are missing only when the game found no memory to start.
 	if (!g_pSysTimer || !g_pEM) {
@@ -77,6 +90,7 @@ void GameFrame() {
 		g_pLuaScript->Update();
 	}
 	gm->ProfileEnd();
+	CheckWhole();
 }
 
 void PhysicFrame() {

@@ -21,9 +21,8 @@ TEST_CASE("an entity goes by the nearest node that it can reach") {
 		CHECK(g_nSearchNesting == 0);
 
 		// While somebody uses the open list, nothing is traced.
-		game.ground.FloodRadius(&game.ground.nodes[0], 1000, 0);
+		const COpenListUse use;
 		CHECK(game.ground.FindNodeHeap(place, entity)->id == 0);
-		g_nSearchNesting--;
 	}
 }
 

@@ -8,12 +8,11 @@ using Ids = std::vector<i32>;
 
 static Ids Flood(CNodeStorage& storage, i32 start, f32 radius, u32 forbidden = 0) {
 	Ids ids;
+	const COpenListUse use;
 	storage.FloodRadius(&storage.nodes[start], radius, forbidden);
 	while (const TNavNode* node = storage.FloodRadiusNext(radius, forbidden)) {
 		ids.push_back(node->id);
 	}
-	CHECK(g_nSearchNesting == 1);
-	g_nSearchNesting--;
 	return ids;
 }
 
@@ -29,9 +28,9 @@ TEST_CASE("a flood gives what lies within a way") {
 	CHECK(Flood(game.ground, 0, 6000) == Ids{3, 1, 2, 4, 3, 4});
 	game.ground.nodes[1].flags = NNF_DOOR;
 	CHECK(Flood(game.ground, 0, 2000, NNF_DOOR) == Ids{2});
+	const COpenListUse use;
 	game.ground.FloodRadius(nullptr, 1000, 0);
 	CHECK(!game.ground.FloodRadiusNext(1000, 0));
-	g_nSearchNesting--;
 }
 
 // A row of nodes, half a metre from one to the next.

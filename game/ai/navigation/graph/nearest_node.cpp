@@ -56,7 +56,7 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 	}
 	const QVec3 origin = *entity->GetOriginPtr();
 	const BBox box = *entity->GetLocalBox();
-	g_nSearchNesting++;
+	const COpenListUse use;
 	openCount = 0;
 	VisitNearNodes(position, [&](TNavNode& node) {
 		if (!(node.flags & NNF_FLY)) {
@@ -74,7 +74,6 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 		}
 	}
 	openCount = 0;
-	g_nSearchNesting--;
 	return reached ? reached : nearest;
 }
 

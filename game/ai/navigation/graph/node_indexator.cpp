@@ -143,9 +143,10 @@ void CNodeIndexator::Build() {
 		const TNavNode& node = m_Storage.nodes[i];
 		std::for_each(node.links, node.links + node.linkCount, [&](const TNavLink& link) { AddLinkToIndexGrid(link, node); });
 	}
-	g_nSearchNesting++;
-	BuildCellIndex();
-	g_nSearchNesting--;
+	{
+		const COpenListUse use;
+		BuildCellIndex();
+	}
 	if (!Store()) {
 		std::fill_n(m_Storage.cells, CELL_COUNT, TNodeCell());
 		gm->Error(2, "There is no memory for the cells of the nodes");

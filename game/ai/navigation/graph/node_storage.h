@@ -67,7 +67,7 @@ public:
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
 	// The nearest that the entity reaches in a straight line, else the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
-	// Nodes by a key, the lowest first, while g_nSearchNesting is raised. openCount says how many wait.
+	// Nodes by a key, the lowest first, for who holds a COpenListUse. openCount says how many wait.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();
 
@@ -90,8 +90,8 @@ public:
 	// Every search and flood begins with that.
 	void ForgetWays();
 	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,
-	// and a node comes again when a shorter way to it turns up late. The caller lowers g_nSearchNesting
-	// when it has taken the last node that it wants.
+	// and a node comes again when a shorter way to it turns up late. The caller holds a
+	// COpenListUse until it has taken the last node that it wants.
 	void FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags);
 	TNavNode* FloodRadiusNext(f32 radius, u32 forbiddenFlags);
 

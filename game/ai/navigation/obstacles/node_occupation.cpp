@@ -12,7 +12,7 @@ static constexpr i32 EXPIRED_PER_CALL = 500;
 // --- Floods
 
 void CNodeStorage::FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags) {
-	g_nSearchNesting++;
+	MUST(g_nSearchNesting == 1); // the caller's COpenListUse
 	floodHead = floodTail = 1;
 	if (start) {
 		floodStamp = searchStamp++;
@@ -71,11 +71,11 @@ void CNodeStorage::RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFla
 // A whole flood at once, with its start.
 template <class Visit>
 void CNodeStorage::FloodAround(TNavNode& start, f32 radius, Visit visit) {
+	const COpenListUse use;
 	FloodRadius(&start, radius, 0);
 	for (TNavNode* node = &start; node; node = FloodRadiusNext(radius, 0)) {
 		visit(*node);
 	}
-	g_nSearchNesting--;
 }
 
 // --- Occupation

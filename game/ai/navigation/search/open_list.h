@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/core/must.h"
 
 // Path searches keep their open nodes here as a heap on f, from place 1 on; floods use it as a queue and
 // FindNodeHeap for its candidates. So none of them runs inside another.
@@ -40,8 +41,21 @@ extern TOpenNode g_OpenList[OPEN_LIST_SIZE * 2];
 // Where each node was put last, by its id + 1; 0 when a search has taken it off.
 extern u16 g_OpenPlaces[OPEN_LIST_SIZE + 1];
 
-// Above 0 while somebody uses the list. Searches, floods and occupation passes raise it.
+// Above 0 while somebody uses the list.
 extern u32 g_nSearchNesting;
+
+// Whoever searches or floods holds one as long as it needs the list. Nobody else may begin meanwhile: ask for paths and
+// nearest nodes before or after.
+class COpenListUse {
+public:
+	COpenListUse() {
+		MUST(g_nSearchNesting == 0);
+		g_nSearchNesting++;
+	}
+	~COpenListUse() { g_nSearchNesting--; }
+	COpenListUse(const COpenListUse&) = delete;
+	COpenListUse& operator=(const COpenListUse&) = delete;
+};
 
 // Which of two children with equal keys a heap moves up.
 enum HeapTie {

@@ -37,7 +37,7 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 	f32* const ways = storage.ways;
 	u16* const reached = storage.reached;
 	const u32 stamp = storage.searchStamp++;
-	g_nSearchNesting++;
+	const COpenListUse use;
 	storage.ForgetWays();
 	this->BeginSearch();
 
@@ -100,6 +100,5 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 		} while (begin < node.linkCount);
 	}
 	storage.reachedCount = reachedCount;
-	g_nSearchNesting--;
 	return goal;
 }

@@ -1,0 +1,22 @@
+// What must hold, said in code.
+#pragma once
+
+#include "engine/types.h"
+
+// MUST(g_nSearchNesting == 0); // searches and floods share one open list
+//
+// For what only a mistake in this module can break, never for outside input. A test ends where it doesn't hold; a server
+// prints the place once and plays on, so the code behind it must not crash either.
+#define MUST(condition) \
+	do { \
+		static bool isTold = false; \
+		if (!(condition) && !isTold) { \
+			isTold = true; \
+			ReportBroken(#condition, __FILE__, __LINE__); \
+		} \
+	} while (false)
+
+// Tests set the environment variable GAME_STOP_WHEN_BROKEN. Then a broken condition ends the program, and whole
+// structures are checked after each frame.
+bool StopsWhenBroken();
+void ReportBroken(const char* condition, const char* file, i32 line);
