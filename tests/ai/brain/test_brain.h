@@ -1,0 +1,61 @@
+// Brains from texts; see "Brains" in data/FORMAT.md.
+#pragma once
+
+#include <doctest/doctest.h>
+
+#include "game/ai/ai_cvars.h"
+#include "game/ai/brain/tai_brain.h"
+#include "host/world/text_lines.h"
+#include "tests/support/test_host.h"
+#include "tools/brain_writer.h"
+
+// A small one that loads, for tests that need any.
+inline const std::string SMALL_BRAIN = R"(
+description small
+meta wounded
+variable range 25 0 100 percentage
+condition always
+	weight 50
+template stand
+	command wait idle
+	role one mandatory
+		behavior wait
+			variant first wait
+	step only
+		plays one wait
+group all
+	choice stand always
+type soldier all
+)";
+
+class BrainGame : public TestHost {
+public:
+	BrainGame() { RegisterAICvars(); }
+	bool Load(const std::string& bytes) {
+		recorder.Clear();
+		m_Folder.Write("test.brn", bytes);
+		return m_Brain.Load("test.brn");
+	}
+	bool LoadText(const std::string& text) {
+		std::string bytes;
+		try {
+			bytes = WriteBrain("test", text);
+		} catch (const TextFault& fault) {
+			FAIL(fault.message);
+		}
+		return Load(bytes);
+	}
+
+private:
+	TestFolder m_Folder;
+
+public:
+	CTAIBrain m_Brain;
+};
+
+// The text with one part of it replaced, which must be there.
+inline std::string With(std::string text, const std::string& part, const std::string& other) {
+	const size_t place = text.find(part);
+	REQUIRE(place != text.npos);
+	return text.replace(place, part.size(), other);
+}
