@@ -14,7 +14,10 @@ FileSystem::~FileSystem() {
 	}
 }
 
-FILE* FileSystem::OpenFile(const char* path) const {
+FILE* FileSystem::OpenFile(const char* path) {
+	if (auto text = texts.find(NormaliseName(path)); text != texts.end() && !text->second.empty()) {
+		return fmemopen(text->second.data(), text->second.size(), "rb");
+	}
 	std::string name = GamePath(path, false);
 	std::error_code error;
 	if (name.empty() || failing.count(NormaliseName(path)) || !std::filesystem::is_regular_file(name, error)) {

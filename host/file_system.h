@@ -4,6 +4,7 @@
 #include "engine/file_system.h"
 
 #include <cstdio>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -25,11 +26,13 @@ public:
 	// The whole file, or false when there is none.
 	bool ReadAll(const char* path, std::string* content);
 
+	// Files that lie nowhere: a normalised name and what stands in it. They come before those of the folder.
+	std::map<std::string, std::string> texts;
 	std::set<std::string> failing; // for tests: normalised names that can't be opened
 
 private:
 	FILE* Get(FileHandle file) const;
-	FILE* OpenFile(const char* path) const;
+	FILE* OpenFile(const char* path);
 
 	Recorder& recorder;
 	std::vector<FILE*> open; // a handle is a place here + 1

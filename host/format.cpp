@@ -23,3 +23,22 @@ std::string Format(const char* fmt, ...) {
 	FORMAT_ARGUMENTS(text, fmt);
 	return text;
 }
+
+std::string NumberText(f32 value) {
+	std::string text = Format("%.3f", f64(value));
+	if (text.find('.') != text.npos) {
+		text.erase(text.find_last_not_of('0') + 1);
+		if (text.back() == '.') {
+			text.pop_back();
+		}
+	}
+	return text == "-0" ? "0" : text;
+}
+
+std::string TripleText(f32 a, f32 b, f32 c) {
+	return NumberText(a) + "," + NumberText(b) + "," + NumberText(c);
+}
+
+std::string BoxText(const BBox& box) {
+	return TripleText(box.min.x, box.min.y, box.min.z) + ".." + TripleText(box.max.x, box.max.y, box.max.z);
+}

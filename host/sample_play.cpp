@@ -9,10 +9,6 @@
 #include <cstdio>
 #include <map>
 
-static const char* OrEmpty(const char* text) {
-	return text ? text : "";
-}
-
 static void TellLevel(Host& host) {
 	std::string rooms;
 	BBox box;
@@ -81,18 +77,12 @@ private:
 			const LogEntry& entry = host.recorder.log[i];
 			i32 entity, effect;
 			if (entry.kind == LogKind::Message && std::sscanf(entry.text.c_str(), "event values=2,%d,%d", &entity, &effect) == 2) {
-				Line(Format("effect %d on %s", effect, EntityName(entity).c_str()));
+				Line(Format("effect %d on %s", effect, EntityName(host, entity).c_str()));
 			} else if (auto word = words.find(entry.kind); word != words.end()) {
 				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
 			}
 			told = entry.number;
 		}
-	}
-
-	std::string EntityName(i32 index) {
-		IEntityEditor* editor = host.exports.pEntityEditor;
-		CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;
-		return entity ? OrEmpty(editor->GetEntityName(entity)) : Format("entity %d", index);
 	}
 
 	Host& host;

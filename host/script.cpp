@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 #include <sstream>
+#include <utility>
 
 struct ScriptRunner::Step {
 	const char* word;
@@ -18,6 +19,7 @@ const ScriptRunner::Step ScriptRunner::steps[] = {
 	{"connect", &ScriptRunner::Connect},
 	{"disconnect", &ScriptRunner::Disconnect},
 	{"frames", &ScriptRunner::Frames},
+	{"lua", &ScriptRunner::Lua},
 	{"input", &ScriptRunner::Input},
 	{"set", &ScriptRunner::Set},
 	{"save", &ScriptRunner::Save},
@@ -123,12 +125,36 @@ std::string ScriptRunner::Disconnect(const std::string& rest) {
 }
 
 std::string ScriptRunner::Frames(const std::string& rest) {
-	i32 count;
-	if (!ReadNumber(rest, &count) || count < 0) {
-		return "frames needs their number";
+	static constexpr i32 LONGEST = 60000;
+	std::string words = rest;
+	const std::string number = TakeWord(words);
+	i32 count, milliseconds = host.frameMilliseconds;
+	if (!ReadNumber(number, &count) || count < 0 || (!words.empty() && (!ReadNumber(words, &milliseconds) || milliseconds < 0 || milliseconds > LONGEST))) {
+		return "frames needs their number, and may have their length in milliseconds";
 	}
+	const i32 usual = std::exchange(host.frameMilliseconds, milliseconds);
 	host.RunFrames(count);
+	host.frameMilliseconds = usual;
 	return "";
+}
+
+// The game's command runs script files of the level: this one only the host's file system knows.
+std::string ScriptRunner::Lua(const std::string& rest) {
+	static constexpr const char* FILE_NAME = "script_line.lua";
+	if (!host.IsLevelRunning() || rest.empty()) {
+		return rest.empty() ? "lua needs a text" : "lua needs a level";
+	}
+	const std::string path = "levels/" + host.LevelName() + "/lua/" + FILE_NAME;
+	const size_t before = host.recorder.log.empty() ? 0 : host.recorder.log.back().number;
+	host.files.texts[path] = rest;
+	host.commands.Run(-1, Format("lua_script_run %s", FILE_NAME));
+	host.files.texts.erase(path);
+	for (size_t i = host.recorder.IndexAfter(before); i < host.recorder.log.size(); i++) {
+		if (host.recorder.log[i].text.starts_with("LUA: file '" + path)) {
+			return "";
+		}
+	}
+	return "the level's scripts can't run: " + rest;
 }
 
 // What is not named is 0: a line tells all that the player does.
@@ -195,6 +221,12 @@ std::string ScriptRunner::Show(const std::string& rest) {
 		if (shown.empty()) {
 			shown = "no entity \"" + words + "\"\n";
 		}
+	} else if (what == "player") {
+		i32 client;
+		if (!ReadNumber(words, &client) || !host.IsClientConnected(client)) {
+			return "show player needs the number of a connected client";
+		}
+		shown = ShowPlayer(host, client);
 	} else if (what == "rooms") {
 		shown = ShowRooms(host);
 	} else if (what == "memory") {

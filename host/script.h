@@ -32,6 +32,7 @@ private:
 	std::string Connect(const std::string& rest);
 	std::string Disconnect(const std::string& rest);
 	std::string Frames(const std::string& rest);
+	std::string Lua(const std::string& rest);
 	std::string Input(const std::string& rest);
 	std::string Set(const std::string& rest);
 	std::string Save(const std::string& rest);

@@ -13,28 +13,6 @@ static void AddLine(std::string& text, const std::string& line, const std::strin
 	}
 }
 
-static const char* OrEmpty(const char* text) {
-	return text ? text : "";
-}
-
-// Without the useless zeros of "%f" and the exponents of "%g".
-static std::string Number(f32 value) {
-	std::string text = Format("%.3f", value);
-	text.erase(text.find_last_not_of('0') + 1);
-	if (text.back() == '.') {
-		text.pop_back();
-	}
-	return text == "-0" ? "0" : text;
-}
-
-static std::string Triple(f32 a, f32 b, f32 c) {
-	return Number(a) + "," + Number(b) + "," + Number(c);
-}
-
-static std::string Box(const BBox& box) {
-	return Triple(box.min.x, box.min.y, box.min.z) + ".." + Triple(box.max.x, box.max.y, box.max.z);
-}
-
 static IModel* FindRoomVolume(Host& host, i32 room) {
 	IRoom* place = room >= 0 ? host.world->GetRoom(room) : nullptr;
 	return place ? host.world->GetModel(place->GetModelHandle()) : nullptr;
@@ -83,13 +61,13 @@ static std::string EntityLine(Host& host, i32 index) {
 		if (CEntity* entity = editor->GetEntityByIndex(index)) {
 			line += Format(" name=%s class=%s type=%s active=%d health=%s", OrEmpty(editor->GetEntityName(entity)),
 			               OrEmpty(editor->GetEntityClassName(entity)), EntityTypeName(host, index).c_str(),
-			               editor->IsEntityActive(entity), Number(editor->GetEntityHealth(entity)).c_str());
+			               editor->IsEntityActive(entity), NumberText(editor->GetEntityHealth(entity)).c_str());
 		}
 	}
 	const QVec3& at = state->origin;
 	const QEuler& angles = state->angles;
-	return line + " room=" + RoomName(host, state->room) + " origin=" + Triple(at.x, at.y, at.z) +
-	       " angles=" + Triple(angles.elevation, angles.heading, angles.roll) + " model=" + ModelName(host, state->nModel) +
+	return line + " room=" + RoomName(host, state->room) + " origin=" + TripleText(at.x, at.y, at.z) +
+	       " angles=" + TripleText(angles.elevation, angles.heading, angles.roll) + " model=" + ModelName(host, state->nModel) +
 	       Format(" flags=0x%x", state->dwFlags);
 }
 
@@ -124,7 +102,7 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 	if (!state) {
 		return "";
 	}
-	std::string text = EntityLine(host, index) + " box=" + Box(state->localBox);
+	std::string text = EntityLine(host, index) + " box=" + BoxText(state->localBox);
 	text += Format(" renderflags=0x%x client=%d attached=0x%x", state->dwRenderFlags, state->nClient, state->dwAttachedItems);
 	text += " loopsound=" + (state->nLoopSound > 0 ? host.sounds.Name(state->nLoopSound) : "") + "\n";
 	IModel* model = host.world->GetModel(state->nModel);
@@ -132,7 +110,7 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 		const TAnimChannelState& channel = state->channels[i];
 		const char* animation = model ? model->GetAnimationName(i32(channel.animation)) : nullptr;
 		text += Format("channel=%d animation=%s frame=%s finished=%d pose=%d paused=%d\n", i, OrEmpty(animation),
-		               Number(channel.frame).c_str(), channel.finished, channel.poseMode, channel.flags & 1);
+		               NumberText(channel.frame).c_str(), channel.finished, channel.poseMode, channel.flags & 1);
 	}
 	return text;
 }
@@ -147,7 +125,7 @@ std::string ShowRooms(Host& host) {
 			CEntityState* state = entities->GetEntityState(index);
 			inside += state && state->room == room;
 		}
-		text += Format("room=%d name=%s box=%s entities=%d\n", room, RoomName(host, room).c_str(), Box(box).c_str(), inside);
+		text += Format("room=%d name=%s box=%s entities=%d\n", room, RoomName(host, room).c_str(), BoxText(box).c_str(), inside);
 	}
 	return text;
 }

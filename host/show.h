@@ -11,6 +11,8 @@ class Host;
 std::string RoomName(Host& host, i32 room);
 bool FindRoomBox(Host& host, i32 room, BBox* box);
 
+// Its number when it has no name.
+std::string EntityName(Host& host, i32 index);
 // What kind of entity it is, in the words of level files; empty for one that stands in no room.
 std::string EntityTypeName(Host& host, i32 index);
 
@@ -18,6 +20,7 @@ std::string EntityTypeName(Host& host, i32 index);
 std::string ShowEntities(Host& host, const std::string& filter);
 // By name or index; with its animations. Empty when there is none.
 std::string ShowEntity(Host& host, const std::string& nameOrIndex);
+std::string ShowPlayer(Host& host, i32 client);
 std::string ShowRooms(Host& host);
 std::string ShowMemory(Host& host);
 std::string ShowVariables(Host& host, const std::string& filter);

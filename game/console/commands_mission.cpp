@@ -1,8 +1,10 @@
 // The course of a mission, and files to be read again.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
+#include "game/editors/entities/entity_editor.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/level/level_state.h"
 #include "game/scripting/lua/lua_script.h"
 
 void Cmd_update_compas_mark(CVarsContainer& words) {
@@ -33,6 +35,17 @@ void Cmd_update_help_hud_item(CVarsContainer& words) {
 	g_pEM->SendHudMessage(words.GetString(2), words.GetInt(1), player ? player->dwNumber : NO_ENTITY, nullptr);
 }
 
+void Cmd_lua_script_run(CVarsContainer& words) {
+	// Scripts stand still while the level is edited.
+	if (g_pEntityEditor || !HasWords(words, 1, "Usage: lua_script_run <filename>")) {
+		return;
+	}
+	const std::string path = std::string(GetMapDirectory()) + "/lua/" + words.GetString(1);
+	if (g_pLuaScript) {
+		g_pLuaScript->RunFile(path.c_str());
+	}
+}
+
 void Cmd_lua_script_temp(CVarsContainer& words) {
 	if (words.count > 2 && g_pLuaScript) {
 		g_pLuaScript->AcceptDialog(words.GetString(1), words.GetInt(2));
@@ -45,7 +58,6 @@ void Cmd_weapon_reset_config_files(CVarsContainer& words) {
 
 COMMAND_NOT_AVAILABLE(update_game_item)
 COMMAND_NOT_AVAILABLE(game_finish)
-COMMAND_NOT_AVAILABLE(lua_script_run)
 COMMAND_NOT_AVAILABLE(reload_wpn_scripts)
 COMMAND_NOT_AVAILABLE(weapon_hit_chance)
 COMMAND_NOT_AVAILABLE(show_precached_weapons)
