@@ -1,7 +1,9 @@
 // The AI system of the running level.
 #pragma once
 
+#include "game/ai/ai_difficulty.h"
 #include "game/ai/brain/tai_brain.h"
+#include "game/ai/parties.h"
 
 class CAIProjectileInfo;
 class CEntity;
@@ -69,6 +71,7 @@ public:
 	TAIIndexList<CMonster> m_Monsters;
 	TAIIndexList<class CTAIMaster> m_Masters;
 	CTAIBrain m_Brain;
+	TAIDifficulty m_Difficulty[EAP_COUNT];
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;

@@ -305,3 +305,25 @@ TEST_CASE("in multiplayer the zones of a player stop traces, else its box") {
 	CHECK(result.entity == target.creature->dwNumber);
 	CHECK(std::abs(result.end.x - 150) < 0.04f);
 }
+
+TEST_CASE("Ladders are found even when hidden, and nothing else is") {
+	FrameGame game(1, "box 4000 -5000 -5000  4100 5000 5000 surface 3\n");
+	Probe* ladder = game.AddProbe(ET_CUSTOM, 0, RLB_LADDER, {6000, 0, 0});
+	Probe* crate = game.AddProbe(ET_CUSTOM, 0, 0, {5000, 0, 0});
+	for (Probe* probe : {ladder, crate}) {
+		probe->SetLocalBox({{-100, -500, -100}, {100, 500, 100}});
+		probe->dwFlags |= EF_NO_MODEL_BOX | EF_HIDDEN;
+	}
+	const QVec3 start = {3000, 0, 0}, end = {8000, 0, 0};
+	const BBox body = {{-50, -50, -50}, {50, 50, 50}};
+	TraceResult result{};
+	TraceRequest request;
+	request.result = &result;
+	request.start = &start;
+	request.end = &end;
+	request.box = &body;
+	SweepLadders(request);
+	CHECK(result.entity == ladder->dwNumber);
+	CHECK(result.end.x == doctest::Approx(5850).epsilon(0.001));
+	CHECK(result.normal.x == -1);
+}

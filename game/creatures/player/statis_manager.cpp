@@ -23,6 +23,10 @@ CEntity* CStatisManager::GetOwner() {
 	return nullptr;
 }
 
+void CStatisManager::GetCenter(QVec3& out) {
+	out = {};
+}
+
 bool CStatisManager::IsInShell(const QVec3& point) {
 	return false;
 }

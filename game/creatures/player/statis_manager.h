@@ -43,6 +43,7 @@ public:
 	bool StopFor(CEntity* owner);
 	void Update();
 	CEntity* GetOwner();
+	void GetCenter(QVec3& out); // the zero vector without a field
 	bool IsInShell(const QVec3& point);
 	bool IsInsideField(const QVec3& point);
 	bool HasEnoughEnergy();

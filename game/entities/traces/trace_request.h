@@ -3,18 +3,19 @@
 
 #include "engine/math/box.h"
 #include "engine/trace_records.h"
+#include "game/entities/entity_flags.h"
 
 class CEntity;
 class TraceSurroundings;
 
-// Which entities a trace may hit, beside what its content mask leaves out. Hidden entities and those
-// that are not solid are never hit.
+// Which entities a trace may hit, beside what its content mask leaves out.
 struct TraceFilter {
 	const CEntity* ignored = nullptr; // also any other object with the same entity index
 	const CEntity* alsoIgnored = nullptr;
 	const CEntity* only = nullptr; // looks at this one alone
 	u32 typeMask = 0xFFFFFFFF;
-	bool skipGround = false; // leaves out the ignored one's m_nGroundEntity, too
+	bool skipGround = false;          // leaves out the ignored one's m_nGroundEntity, too
+	u32 passedFlags = EF_NOT_COUNTED; // entities with one of them are never hit
 };
 
 // How exactly hit zones and parts of physics objects are tested.
@@ -50,6 +51,8 @@ struct TraceRequest {
 void SweepTraceOverlap(TraceRequest& request);
 // The entities alone, without the level: for the navigation and those who look for doors.
 void NavTraceBox(TraceRequest& request);
+// Ladders alone, hidden ones too, without the level.
+void SweepLadders(TraceRequest& request);
 
 // Nothing hit. The place of the end and what the host writes stay.
 void ResetTraceResult(TraceResult& result);

@@ -51,7 +51,7 @@ static TraceHeap s_Heap;
 
 static bool DoesFilterTake(const TraceRequest& request, const CEntity& entity) {
 	const TraceFilter& filter = request.filter;
-	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & EF_NOT_COUNTED) ||
+	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & filter.passedFlags) ||
 	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored) {
 		return false;
 	}
@@ -150,15 +150,20 @@ static bool TraceCollected(TraceRequest& request, bool areAll) {
 	return true;
 }
 
-// Goes on to where the result ends so far.
-static void SweepFurther(TraceRequest& request) {
-	TraceResult& result = *request.result;
-	request.sweepBounds = BBoxSweep(*request.start, result.end, *request.box);
+// The way goes to where the result ends so far.
+static void SetSweepBounds(TraceRequest& request) {
+	const QVec3& end = request.result->end;
+	request.sweepBounds = BBoxSweep(*request.start, end, *request.box);
 	request.isRay = BBoxEquals(*request.box, {});
 	if (request.isRay) {
-		request.segment = SegmentToCentreExtent(*request.start, result.end);
+		request.segment = SegmentToCentreExtent(*request.start, end);
 	}
 	s_Heap.Clear();
+}
+
+static void SweepFurther(TraceRequest& request) {
+	TraceResult& result = *request.result;
+	SetSweepBounds(request);
 	if (request.filter.only) {
 		CollectEntity(request, const_cast<CEntity&>(*request.filter.only));
 	} else {
@@ -189,6 +194,23 @@ void NavTraceBox(TraceRequest& request) {
 	ResetTraceResult(*request.result);
 	request.result->end = *request.end;
 	SweepFurther(request);
+}
+
+void SweepLadders(TraceRequest& request) {
+	TraceResult& result = *request.result;
+	ResetTraceResult(result);
+	result.end = *request.end;
+	request.filter.passedFlags = 0;
+	SetSweepBounds(request);
+	for (i32 i = 0; i < g_pEM->m_nRooms; i++) {
+		CRoom& room = g_pEM->m_Rooms[i];
+		if (room.m_pListHead[RL_LADDER] && IsRoomNear(room, request.sweepBounds, &CRoom::m_EntityBox)) {
+			for (CEntity* entity = room.m_pListHead[RL_LADDER]; entity; entity = entity->m_pListNext[RL_LADDER]) {
+				CollectEntity(request, *entity);
+			}
+		}
+	}
+	TraceCollected(request, true);
 }
 
 void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end,

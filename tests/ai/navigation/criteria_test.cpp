@@ -371,7 +371,7 @@ TEST_CASE_FIXTURE(LinkGame, "shooting while moving keeps the distance to the tar
 TEST_CASE("a place to shoot from must see the target, at a height that the actor can aim at") {
 	LinkGame level("box -2000 -1000 5000  2000 1000 5100 surface 1\n");
 	CActor& actor = static_cast<CActor&>(*level.Add(ET_ACTOR));
-	CAttackBrain brain;
+	CAttackBrain brain(nullptr);
 	actor.m_pAttackBrain = &brain;
 	TStrafeMovement strafe = level.Make<TStrafeMovement>(&actor);
 	strafe.m_bRoam = false;

@@ -1,0 +1,24 @@
+#include "game/ai/attack_types.h"
+
+#include <iterator>
+
+#include "engine/text.h"
+
+static constexpr const char* NAMES[] = {
+#define ATTACK_TYPE_NAME(id, name) name,
+	FOR_EACH_ATTACK_TYPE(ATTACK_TYPE_NAME)
+#undef ATTACK_TYPE_NAME
+};
+static_assert(std::size(NAMES) == EAT_UNKNOWN);
+
+EAttackType GetAttackTypeByName(const char* name) {
+	i32 type = 0;
+	while (type < EAT_UNKNOWN && !EqualNoCase(NAMES[type], name)) {
+		type++;
+	}
+	return EAttackType(type);
+}
+
+const char* GetAttackTypeName(i32 type) {
+	return type >= 0 && type < EAT_UNKNOWN ? NAMES[type] : "_bad_attack_type_";
+}
