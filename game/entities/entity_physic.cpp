@@ -16,8 +16,8 @@ void CEntity::SetPhysicSurface(i32 surfaceWord) {
 }
 
 CPhysicBase* CEntity::GetPhysicObject() {
-	if (m_dwType & ET_ODEPHYSIC) {
-		return static_cast<CPhysic*>(this);
+	if (CPhysic* physic = CPhysic::From(this)) {
+		return physic;
 	}
 	return m_dwType == ET_PHYSICJOINT ? static_cast<CPhysicJoint*>(this) : GetContactObject();
 }

@@ -179,8 +179,7 @@ CEntity* CEntity::DropAttachedItem(i32 slot) {
 
 // Jointed items are physics objects already: a chain of them hangs on the entity's vehicle.
 CEntity* CEntity::DropFromVehicle(i32 slot, const QMatrix4& place) {
-	CEntity* vehicle = GetVehicle();
-	CPhysic* part = vehicle && (vehicle->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(vehicle) : nullptr;
+	CPhysic* part = CPhysic::From(GetVehicle());
 	CPhysic* previous = nullptr;
 	while (part && part->m_nAttachSlot != slot) {
 		previous = part;

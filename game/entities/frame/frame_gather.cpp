@@ -200,10 +200,9 @@ void CEntityManager::GatherClients() {
 void CEntityManager::GatherPhysics() {
 	if (g_pPhysicThread) {
 		for (i32 i = 0; i < g_pPhysicThread->m_nActivatedCount; i++) {
-			CEntity* entity = g_pPhysicThread->m_ActivatedEntities[i];
-			if (entity && (entity->m_dwType & ET_ODEPHYSIC)) {
-				static_cast<CPhysic*>(entity)->m_dwPhysicFlags2 &= ~EPHF2_ACTIVATED;
-				m_PassStatistics.fromPhysics += AddToFramePass(entity);
+			if (CPhysic* physic = CPhysic::From(g_pPhysicThread->m_ActivatedEntities[i])) {
+				physic->m_dwPhysicFlags2 &= ~EPHF2_ACTIVATED;
+				m_PassStatistics.fromPhysics += AddToFramePass(physic);
 			}
 		}
 		g_pPhysicThread->m_nActivatedCount = 0;

@@ -7,12 +7,8 @@
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_ids.h"
 
-static CPhysic* GetPhysic(CEntity* entity) {
-	return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
-}
-
 CPhysic* CPhysicPuller::GetHeld() const {
-	CPhysic* held = GetPhysic(g_pEM->GetEntity(m_Held));
+	CPhysic* held = CPhysic::From(g_pEM->GetEntity(m_Held));
 	return held && !(held->m_dwState & ESB_DELETED) ? held : nullptr;
 }
 
@@ -24,7 +20,7 @@ bool CPhysicPuller::CatchPhysic(const CEntity* ignored, const QVec3& start, cons
 	m_nBody = 0;
 	TraceResult hit;
 	g_pEM->TraceEx(&hit, ignored, start, end, {}, 0, 0, false);
-	CPhysic* physic = hit.startSolid || hit.fraction >= 1 ? nullptr : GetPhysic(g_pEM->GetEntityAt(hit.entity));
+	CPhysic* physic = hit.startSolid || hit.fraction >= 1 ? nullptr : CPhysic::From(g_pEM->GetEntityAt(hit.entity));
 	if (!physic) {
 		return false;
 	}

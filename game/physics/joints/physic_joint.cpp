@@ -74,8 +74,7 @@ const char* CPhysicJoint::GetModelNameOr(const char* other) const {
 // --- The objects that it joins
 
 static CPhysic* GetPhysic(i32 index) {
-	CEntity* entity = g_pEM->GetEntityAt(index);
-	return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
+	return CPhysic::From(g_pEM->GetEntityAt(index));
 }
 
 CEntity* CPhysicJoint::GetFirstLinked() const {

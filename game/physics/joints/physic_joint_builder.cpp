@@ -335,11 +335,8 @@ void JointBuilder::Make() {
 // --- Bodies
 
 static dxBody* FindBody(i32 entity, const char* part) {
-	CEntity* found = g_pEM->GetEntityAt(entity);
-	if (!found || !(found->m_dwType & ET_ODEPHYSIC)) {
-		return nullptr;
-	}
-	return static_cast<CPhysic*>(found)->GetBodyByName(part ? part : "");
+	CPhysic* found = CPhysic::From(g_pEM->GetEntityAt(entity));
+	return found ? found->GetBodyByName(part ? part : "") : nullptr;
 }
 
 static void GiveToRagdoll(CRagdollPhysic& ragdoll, dxJoint* joint) {

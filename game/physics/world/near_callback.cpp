@@ -25,8 +25,8 @@ namespace {
 // One of the two that may touch.
 struct Party {
 	explicit Party(dxGeom* geom) : geom(geom), base(static_cast<CPhysicBase*>(dGeomGetData(geom))), body(dGeomGetBody(geom)) {
-		if (!body && base && base->m_nKind == POK_PHYSIC && base->m_pOwner) {
-			body = static_cast<CPhysic*>(base->m_pOwner)->m_pBody;
+		if (const CPhysic* physic = body ? nullptr : CPhysic::FromOwner(base)) {
+			body = physic->m_pBody;
 		}
 	}
 

@@ -58,11 +58,8 @@ static bool IsAmong(const dxGeom* shapes, const dxGeom* geom) {
 }
 
 static bool IsGeomRight(dxGeom* geom) {
-	// The space inside a construction belongs to whoever has its body.
 	if (geom->flags & GEOM_OWNED) {
-		const dxConstruction* construction = static_cast<dxSimpleSpace*>(geom)->construction;
-		geom->data = construction && construction->body ? construction->body->userdata : nullptr;
-		return true;
+		return true; // PhysicBindOwners has just given it one
 	}
 	const CPhysicBase* owner = static_cast<CPhysicBase*>(geom->data);
 	return IsLasting(owner) || HasShadow(*owner) || IsAmong(GetShapes(*owner), geom);
@@ -80,12 +77,11 @@ static bool IsBodyRight(dxBody* body) {
 	if (IsLasting(owner) || HasShadow(*owner)) {
 		return true;
 	}
-	if (owner->m_nKind == POK_PHYSIC) {
-		CPhysic& physic = *static_cast<CPhysic*>(owner->m_pOwner);
-		if (HasLeftBody(physic) || physic.m_pBody == body) {
+	if (CPhysic* physic = CPhysic::FromOwner(owner)) {
+		if (HasLeftBody(*physic) || physic->m_pBody == body) {
 			return true;
 		}
-		if (!physic.m_pBody) {
+		if (!physic->m_pBody) {
 			return false;
 		}
 	}
@@ -147,17 +143,13 @@ using Joints = std::unordered_set<const dxJoint*>;
 
 static bool IsEntityRight(CEntity& entity, Joints& joints) {
 	const auto isOnlyOwner = [&joints](const dxJoint* joint) { return !joint || joints.insert(joint).second; };
-	if (entity.m_dwType & ET_ODEPHYSIC) {
-		CPhysic& physic = static_cast<CPhysic&>(entity);
-		if (physic.m_pPullBody != physic.m_pBody && physic.m_pPullBody && physic.m_pPullBody->userdata != static_cast<CPhysicBase*>(&physic)) {
-			physic.m_pPullBody = nullptr;
-		}
-		for (const PhysicJointListNode* node = physic.m_pLibraryJoints; node; node = node->next) {
+	if (CPhysic* physic = CPhysic::From(&entity)) {
+		for (const PhysicJointListNode* node = physic->m_pLibraryJoints; node; node = node->next) {
 			if (!isOnlyOwner(node->joint)) {
 				return false;
 			}
 		}
-		return IsPhysicRight(physic);
+		return IsPhysicRight(*physic);
 	}
 	if (entity.m_dwType == ET_PHYSICJOINT) {
 		const CPhysicJoint& joint = static_cast<CPhysicJoint&>(entity);
@@ -173,6 +165,25 @@ static bool IsEntityRight(CEntity& entity, Joints& joints) {
 static bool Report(const char* kind, i32 number) {
 	gm->Error(1, "PhysicThread loading error - %s %d and what it belongs to don't know each other", kind, number);
 	return false;
+}
+
+void PhysicBindOwners() {
+	for (dxSerializable* object = g_pPhysicsRegistry->first; object; object = object->registry_next) {
+		const u32 type = object->GetType();
+		dxGeom* geom = type == dTypeGeom || type == dTypeSpace ? static_cast<dxGeom*>(object) : nullptr;
+		if (geom && (geom->flags & GEOM_OWNED)) {
+			const dxConstruction* construction = static_cast<dxSimpleSpace*>(geom)->construction;
+			geom->data = construction && construction->body ? construction->body->userdata : nullptr;
+		}
+	}
+	const TIndexList<CEntity*>& entities = g_pEM->m_Entities;
+	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
+		CPhysic* physic = CPhysic::From(entities[i]);
+		if (physic && physic->m_pPullBody && physic->m_pPullBody != physic->m_pBody &&
+		    physic->m_pPullBody->userdata != static_cast<CPhysicBase*>(physic)) {
+			physic->m_pPullBody = nullptr;
+		}
+	}
 }
 
 bool PhysicAreOwnersRight() {

@@ -185,7 +185,10 @@ void CPhysicThread::Archive(CMedia& media) {
 		return;
 	}
 	LoadLibrary(media, 2);
-	media.failed = media.failed || !PhysicAreOwnersRight();
+	if (!media.failed) {
+		PhysicBindOwners();
+		media.failed = !PhysicAreOwnersRight();
+	}
 	if (media.failed) {
 		// The stepper runs with all that it needs or not at all.
 		m_pWorld = nullptr;

@@ -139,6 +139,13 @@ public:
 	bool JoinConstructionBody();
 	// The object whose user data a body has: of a construction the master. Null while it has none.
 	static CPhysic* GetOwner(physics::dxBody* body);
+	// The object that an entity is, or that owns what the physics library holds; null for others.
+	static CPhysic* From(CEntity* entity) {
+		return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
+	}
+	static CPhysic* FromOwner(const CPhysicBase* owner) {
+		return owner && owner->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(owner->m_pOwner) : nullptr;
+	}
 	// A construction's master, which its other parts follow.
 	bool IsMaster() const {
 		return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART);

@@ -29,11 +29,9 @@ void CPhysic::ArchivePtr(CPhysic*& physic, CMedia& media) {
 	if (media.saving) {
 		return;
 	}
-	physic = nullptr;
-	if (entity && !(entity->m_dwType & ET_ODEPHYSIC)) {
+	physic = From(entity);
+	if (entity && !physic) {
 		gm->Error(2, "Error loading pointer to CPhysic");
-	} else if (entity) {
-		physic = static_cast<CPhysic*>(entity);
 	}
 }
 

@@ -56,12 +56,11 @@ bool CPhysic::JoinConstructionBody() {
 // --- Chain
 
 CPhysic* CPhysic::GetOwner(dxBody* body) {
-	const CPhysicBase* data = body ? static_cast<CPhysicBase*>(dBodyGetData(body)) : nullptr;
-	return data && data->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(data->m_pOwner) : nullptr;
+	return body ? FromOwner(static_cast<CPhysicBase*>(dBodyGetData(body))) : nullptr;
 }
 
 CPhysic* CPhysic::GetLinkedPhysic() {
-	return static_cast<CPhysic*>(g_pEM->GetEntityOfType(m_NextPart.index, m_NextPart.uid, ET_ODEPHYSIC));
+	return From(g_pEM->GetEntity(m_NextPart));
 }
 
 void CPhysic::RelinkToLinked() {
@@ -108,8 +107,7 @@ void CPhysic::DestroyBody() {
 		return;
 	}
 	for (dxGeom* geom = m_pBody->geom; geom; geom = dGeomGetBodyNext(geom)) {
-		const CPhysicBase* data = static_cast<CPhysicBase*>(dGeomGetData(geom));
-		CPhysic* part = data && data->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(data->m_pOwner) : nullptr;
+		CPhysic* part = FromOwner(static_cast<CPhysicBase*>(dGeomGetData(geom)));
 		if (part && part != this) {
 			part->m_pBody = part->m_pPullBody = nullptr;
 			part->CEntity::Delete();

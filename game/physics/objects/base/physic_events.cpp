@@ -144,8 +144,8 @@ void CPhysic::EH_PushPhysics(CEvent* event) {
 }
 
 static void TellDetached(CEntity* entity, const CEntity* other) {
-	if (entity && other && (entity->m_dwType & ET_ODEPHYSIC) && g_pLuaScript &&
-	    (static_cast<CPhysic*>(entity)->m_dwPhysicFlags & EPHF_LUACALLBACK)) {
+	const CPhysic* physic = CPhysic::From(entity);
+	if (physic && other && g_pLuaScript && (physic->m_dwPhysicFlags & EPHF_LUACALLBACK)) {
 		g_pLuaScript->OnJointDetached(entity->dwNumber, other->dwNumber);
 	}
 }
