@@ -4,7 +4,7 @@
 #include "engine/types.h"
 
 class CWeapon;
-class CEntity;
+class CMonster;
 
 struct TAmmoRecord {
 	i32 type;
@@ -23,7 +23,7 @@ struct TWeaponRecord {
 	i32 ammoTypes[21];
 	i32 clips[21];
 	u32 code;
-	CWeapon* (*factory)(CEntity* owner); // not for the host
+	CWeapon* (*factory)(CMonster* owner, bool hidden); // not for the host
 };
 
 // An attached item that the items table names. The virtual table in front belongs to the module.

@@ -153,6 +153,7 @@ public:
 	virtual CPhysicShadow* GetMover() { return nullptr; }
 	virtual CAIProjectileInfo* GetProjectileInfo() { return nullptr; }
 	virtual CAIItemInfo* GetItemInfo() { return nullptr; }
+	// MODF_ bits of a hit there, for the means of death.
 	virtual i32 GetHitZoneModFlags(const QVec3& point, i32 zone) { return 0; }
 	virtual CEntity* GetTableEntity() { return this; }
 	virtual CEntity* GetPhysicEntity() { return this; }

@@ -19,7 +19,7 @@
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/weapons/radius_damage.h"
+#include "game/weapons/shots/radius_damage.h"
 
 // Effects of an entity that travel as its own message.
 enum EntityEffectCode : i32 { EEC_SETEFFECT = 19,

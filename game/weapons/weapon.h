@@ -1,27 +1,203 @@
 // The base of every weapon.
 #pragma once
 
+#include "engine/entity_state.h"
 #include "game/core/events/evt_target.h"
+#include "game/weapons/shots/shot.h"
 #include "game/weapons/weapon_ids.h"
 
+class CAIItemInfo;
+class CEntity;
+class CFileWriter;
 class CMonster;
+class CScript;
+class IModel;
+struct TFlameLaunch;
+struct TGrenadeThrow;
+struct TMeleeStrike;
+struct TRocketLaunch;
+struct TWeaponStatusRecord;
 
-// A weapon belongs to the creature that carries it.
+// One at a time.
+enum EWeaponState : u32 {
+	EWST_READY = 1,
+	EWST_ACTIVATING = 2,
+	EWST_DEACTIVATING = 4,
+	EWST_DEACTIVATED = 8,
+	EWST_DROPPING = 0x10,
+	EWST_FIRING_INITIAL = 0x20,
+	EWST_FIRING = 0x40,
+	EWST_FIRING_ALT_INITIAL = 0x80,
+	EWST_FIRING_ALT = 0x100,
+	EWST_STUCK = 0x200,
+	EWST_RECHARGING = 0x400,
+	EWST_RELOADING = 0x800,
+	EWST_RELOADING_INITIAL = 0x1000,
+	EWST_OUTOFAMMO = 0x2000,
+	EWST_NOT_READY = 0x4000,
+	EWST_MODE_CHANGING = 0x8000,
+	EWST_CHARGING = 0x10000,
+	EWST_JAMMED = 0x20000
+};
+
+// The state's name, or "_UNKNOW_STATE_".
+const char* GetWeaponStateName(u32 state);
+// The effect of a thrown weapon that explodes; empty for other weapons.
+const char* GetGrenadeExplosionName(i32 weapon);
+
+// A weapon belongs to the creature that carries it. Creatures, the AI and scripts use every weapon through the virtual
+// operations here; most have a plain answer, which the kinds of weapons replace.
+//
+// Beware of the old names: GetAmmo and GetAmmoFilling tell what is loaded, GetClipAmmo and GetClipFilling what the owner
+// carries beside that, while SetClipAmmo and SetClipAmmoOrFill load the weapon.
 class CWeapon : public CEvtTarget {
 public:
+	// Without an owner it is only asked what it is.
 	CWeapon(CMonster* owner, bool hidden);
 	~CWeapon() override;
 
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+
+	// --- Parameters ---
+	// Reads the file, or writes it when there is none.
+	virtual void ReadParameterFile(const char* path, bool postLoad);
+	// Reads the named values from the script, or writes them to the file.
+	virtual void ProcessParameters(CFileWriter* output, CScript* script, bool read);
+	virtual void ResetParameters();
+	// Once, right after the construction. Without a path the weapon finds its parameter file itself.
+	virtual void Initialize(const char* parameterPath);
+
+	virtual const char* GetAnimationName(i32 state) { return "default"; } // -1 for the present state
+	virtual void PlayAnimation(const char* name);                          // null for that of the present state
+	virtual void SetFireMode(i32 mode, bool requested) {}
+	virtual void OnParametersLoaded();
+	virtual const char* GetWeaponName();
+	virtual void ReloadParameters(CScript* script);
+	virtual void Reset() {}
+	virtual void ResetRuntimeState();
+	// Every frame of the owner.
+	virtual void Update();
+
+	// --- Ammunition ---
+	virtual void SetClipAmmo(i32 count) { m_nClip = count; }
+	virtual i32 GetClipAmmo() = 0;    // what the owner carries beside the loaded
+	virtual f32 GetClipFilling() = 0; // the same, 0 to 1
+	virtual i32 GetAmmo() = 0;        // what is loaded
+	virtual f32 GetAmmoFilling() = 0; // the same, 0 to 1
+
+	virtual f32 GetSpread() { return 0.0f; }
+	virtual void NotifyFireMode(i32 mode) {}
+	virtual f32 GetSwayForce() { return 0.0f; }
+	virtual f32 GetSwayTime() { return 1.0f; }
+	virtual f32 GetMaxDist(i32 mode) { return m_fMaxDist; }
+	virtual i32 GetAmmoType(i32 mode) = 0; // AMMO_TOTAL for none
+	virtual f32 GetDamage() { return m_fDamage; }
+	virtual f32 GetAttackDuration(i32 mode) { return 0.0f; }
+	virtual f32 GetAttackMoveDistance(i32 mode) { return 0.0f; }
+	virtual bool HasAmmo() { return GetClipAmmo() != 0 || GetAmmo() != 0; }
+	virtual bool CanAttack() { return true; }
+	virtual f32 GetProjectileGravity(i32 mode) { return 0.0f; }
+	virtual f32 GetProjectileSpeed(i32 mode) { return -1.0f; } // -1 for shots that hit at once
+	virtual bool CanFireNow() { return true; }
+	virtual bool IsFireBlocked() { return false; }
+	virtual u32 GetNextActionTime(); // game time, milliseconds
+	virtual i32 GetFireMode() { return EWM_PRIMARY; }
+	virtual void GetFireOffset(QVec3& out) { out = {}; }
+	virtual i32 GetWeaponType() { return EWT_NONE; }
+	virtual void EndAttack() {}
+	virtual bool IsAttackFinished() { return m_bActionFinished; }
+	virtual bool IsMelee() { return false; }
+	virtual bool IsAutomaticFire() { return false; }
+	virtual bool IsContinuousFire() { return IsAutomaticFire(); }
+	// Modes that others ask about are 1 and 2.
+	virtual bool IsFireModeUsable(i32 mode) { return GetAmmo() + GetClipAmmo() > 0; }
+	virtual bool CanStartAttack(i32 mode) { return true; }
+	virtual bool IsIdle() { return false; }
+	virtual bool IsReloading() { return m_dwState == EWST_RELOADING || m_dwState == EWST_RELOADING_INITIAL; }
+	virtual bool IsFiring() { return GetState() == EWST_FIRING || GetState() == EWST_FIRING_ALT; }
+	virtual void SetClipAmmoOrFill(i32 count) { m_nClip = count >= 0 ? count : m_nClipCapacity; }
+	virtual bool IsSwitchComplete();
+	virtual bool IsChangeWeaponReady() { return GetState() == EWST_READY || GetState() == EWST_OUTOFAMMO; }
+	virtual f32 GetExplosionRadius() { return 0.0f; }
+	virtual f32 GetYawCorrection() { return 0.0f; } // degrees, added to the yaw of an aiming actor
+	virtual bool IsReady() { return GetState() == EWST_READY; }
+	virtual bool IsJammed() { return GetState() == EWST_JAMMED; }
+	virtual bool IsOutOfAmmo() { return GetState() == EWST_OUTOFAMMO; }
+
+	// --- Use ---
+	// Every frame of an owner who works it. The button words are those of UserCmd.
+	virtual void OnInput(u32 previousButtons, u32 buttons) = 0;
+	// Reads the parameter file anew, and what the model can play.
+	virtual void LoadAltAnimations(const char* parameterPath);
+	virtual void Deactivate() {}
+	virtual void Activate() {}
+	virtual void StopAction() {}
+	virtual u32 GetState() { return m_dwState; }
+	virtual i32 GetWeaponId() { return EWI_TOTAL; }
+	// Gives the parameter file its built-in values again; false when that can't be done.
+	virtual bool ResetParameterFile() { return false; }
+	// What the host shows the owner's client.
+	virtual void FillStatusRecord(TWeaponStatusRecord& record);
+	// From an item that the receiver picks up. Part is that of CAIItemInfo::GetValue. False when nothing was taken.
+	virtual bool GiveItemAmmo(CAIItemInfo& item, CEntity* receiver, i32 part); // he has this weapon already
+	virtual void FillClipFromItem(CAIItemInfo& item, CEntity* receiver, i32 part);
+	virtual i32 GetModeAmmo(i32 mode) { return GetAmmo(); }
+	virtual void Launch(i32 mode) {}
+	virtual i32 GetOwnerAnimation(i32 state) { return 0; }
+	virtual void DumpStatistics() {}
+
+	// --- All weapons ---
 	// The weapons' step when a level is precached.
 	static void PrecacheWeaponry();
 
-	// Shots that are still on their way; all weapons share one queue.
+	// --- Shots ---
+	// Queues a shot, which is traced at the end of this frame, when everything has moved.
+	static void AddLeadShot(const TLeadShot& shot);
 	static void UpdateLeadShots();
 	static void ClearFireLead();
 	static void GlobalArchive(CMedia& media);
+	// Traces a queued shot at once; tells whether it hit anything.
+	static bool TraceLeadShot(const TLeadShot& shot);
+	// Shoots at once, with everything that follows; tells whether the shot hit anything, and where.
+	static bool TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot,
+	                      QVec3* hitPoint = nullptr, CEntity* alsoIgnored = nullptr, const TCameraKickInfo* kick = nullptr);
 
-	void Archive(CMedia& media) override;
+	// Each answers the index of what flies, or NO_ENTITY. The owner must be there.
+	static i32 FireRocket(CEntity* owner, const TRocketLaunch& rocket);
+	static void FireFlameChunk(CEntity* owner, const TFlameLaunch& flame);
+	static i32 LaunchGrenade(CEntity* owner, const TGrenadeThrow& grenade);
+	static void FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike);
 
 	CMonster* m_pOwner;
-	bool m_bHidden;
+	i32 m_nTarget = NO_ENTITY; // at whom an AI owner aims
+	u32 m_dwState = 0;         // EWeaponState
+	bool m_bHidden;            // plays no animations, and clients don't see it
+	bool m_bAccurateShot = false; // the next shot goes where it is aimed
+	i32 m_nModel = -1;
+	IModel* m_pModel = nullptr;
+	TAnimChannelState m_Animation;
+	TAnimChannelState m_PreviousAnimation; // as it was before the last update
+	i32 m_nWeaponSlot = EWS_NONE;
+	i32 m_nStatus = -1;
+	f32 m_fNextActionTime = 0; // game clock, seconds: when the present action ends
+	f32 m_fFov = 90;           // degrees
+	f32 m_fZoomFOV = 0;
+	f32 m_fMaxDist = 0;
+	f32 m_fDamage = 0;
+	i32 m_nClipCapacity = 0;
+	i32 m_nClip = 0; // loaded, for all fire modes
+	f32 m_fMoveMult = 1;
+	f32 m_fJumpMult = 1;
+	f32 m_fGravityMult = 1;
+	f32 m_fActivatingTime = 0.5f; // seconds
+	f32 m_fDeactivatingTime = 0.5f;
+	f32 m_fDeactDeep = 1000; // how deep it is lowered
+	f32 m_fCrosshairLineLength = 10;
+	TCameraKickInfo m_CameraKickInfo; // of whom it hits
+	bool m_bActionFinished = true;
+	bool m_bAutoReload = true;
+	bool m_bAINoise = true; // the AI hears its shots
+	QVec3 m_vViewOffset;    // in the owner's view; y also lowers it
+	QVec3 m_vBaseOffset;
 };
