@@ -69,7 +69,7 @@ public:
 	virtual void Initialize(const char* parameterPath);
 
 	virtual const char* GetAnimationName(i32 state) { return "default"; } // -1 for the present state
-	virtual void PlayAnimation(const char* name);                          // null for that of the present state
+	virtual void PlayAnimation(const char* name);                         // null for that of the present state
 	virtual void SetFireMode(i32 mode, bool requested) {}
 	virtual void OnParametersLoaded();
 	virtual const char* GetWeaponName();
@@ -170,9 +170,9 @@ public:
 	static void FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike);
 
 	CMonster* m_pOwner;
-	i32 m_nTarget = NO_ENTITY; // at whom an AI owner aims
-	u32 m_dwState = 0;         // EWeaponState
-	bool m_bHidden;            // plays no animations, and clients don't see it
+	i32 m_nTarget = NO_ENTITY;    // at whom an AI owner aims
+	u32 m_dwState = 0;            // EWeaponState
+	bool m_bHidden;               // plays no animations, and clients don't see it
 	bool m_bAccurateShot = false; // the next shot goes where it is aimed
 	i32 m_nModel = -1;
 	IModel* m_pModel = nullptr;
