@@ -1,24 +1,30 @@
 // Numbered slots with a fixed capacity.
 #pragma once
 
+#include <cstddef>
 #include <new>
 
 #include "engine/globals.h"
 #include "engine/memory_manager.h"
 
 // The slot released last is taken next, and walking always runs in ascending order:
-//     for (i32 slot = list.GetFirst(); slot != -1; slot = list.GetNext(slot))
-// A slot may be released while the list is walked, if its next one is asked for before.
+//     for (i32 slot : list)
+// The slot that the walk has reached may be released on the way.
 template <class Payload>
 class TIndexList {
 public:
-	explicit TIndexList(i32 wantedCapacity) {
-		nodes = static_cast<Node*>(im->Alloc(sizeof(Node) * size_t(wantedCapacity), TAG_PERMANENT));
+	explicit TIndexList(i32 wantedCapacity, MemoryTag tag = TAG_PERMANENT) {
+		nodes = static_cast<Node*>(im->Alloc(sizeof(Node) * size_t(wantedCapacity), tag));
 		capacity = nodes ? wantedCapacity : 0;
 		Reset();
 	}
-	~TIndexList() { im->Free(nodes); }
+	~TIndexList() {
+		if (isOwner) {
+			im->Free(nodes);
+		}
+	}
 	TIndexList(const TIndexList&) = delete;
+	TIndexList& operator=(const TIndexList&) = delete;
 
 	// Releases every slot.
 	void Reset() {
@@ -71,6 +77,23 @@ public:
 		return true;
 	}
 
+	// From now on the lowest free slot is taken first.
+	void SortFree() {
+		i32 usedAbove = -1;
+		freeHead = capacity;
+		for (i32 slot = capacity - 1; slot >= 0; slot--) {
+			if (IsUsed(slot)) {
+				usedAbove = slot;
+				continue;
+			}
+			// Those below are used by the time that this one is taken.
+			nodes[slot].nextFree = freeHead;
+			nodes[slot].next = usedAbove;
+			nodes[slot].prev = slot - 1;
+			freeHead = slot;
+		}
+	}
+
 	void Release(i32 slot) {
 		Node& node = nodes[slot];
 		node.nextFree = freeHead;
@@ -85,13 +108,26 @@ public:
 	const Payload& operator[](i32 slot) const { return nodes[slot].payload; }
 
 	i32 GetFirst() const { return head; }
+	i32 GetLast() const { return tail; }
 	i32 GetNext(i32 slot) const { return nodes[slot].next; }
 	i32 GetCount() const { return count; }
 	i32 GetCapacity() const { return capacity; }
 
-private:
-	static constexpr i32 MarkedOnTheWay = -2;
+	struct Iterator {
+		const TIndexList& list;
+		i32 slot;
 
+		i32 operator*() const { return slot; }
+		Iterator& operator++() {
+			slot = list.GetNext(slot); // a released slot still knows it
+			return *this;
+		}
+		bool operator!=(const Iterator& other) const { return slot != other.slot; }
+	};
+	Iterator begin() const { return {*this, head}; }
+	Iterator end() const { return {*this, -1}; }
+
+protected:
 	struct Node {
 		Payload payload;
 		i32 nextFree; // -1 while the slot is used
@@ -99,6 +135,27 @@ private:
 		i32 prev;
 	};
 
+	// The place holds so many nodes, and somebody else frees it.
+	TIndexList(std::byte* place, i32 capacity) : capacity(capacity), nodes(reinterpret_cast<Node*>(place)), isOwner(false) {
+		Reset();
+	}
+
+private:
+	static constexpr i32 MarkedOnTheWay = -2;
+
 	i32 head, tail, freeHead, capacity, count;
 	Node* nodes;
+	bool isOwner = true;
+};
+
+// The same with its slots inside itself.
+template <class Payload, i32 Capacity>
+class TFixedIndexList : public TIndexList<Payload> {
+public:
+	TFixedIndexList() : TIndexList<Payload>(m_Place, Capacity) {}
+
+private:
+	using Node = typename TIndexList<Payload>::Node;
+
+	alignas(Node) std::byte m_Place[sizeof(Node) * Capacity];
 };

@@ -294,6 +294,8 @@ public:
 	// Brings m_vModelOrigin and m_mModelAxes to where the model stands; only with a model object.
 	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
+	// GetNearestNode, which is asked once in an AI frame.
+	TNavNode* GetNearestNodeCached();
 	void OccupyNodes();
 	f32 GetDirAngle(i32 target, f32 yawOffset);
 	bool IsLookOn(i32 target, i32 angle, i32 distance, bool trace);
@@ -343,7 +345,7 @@ public:
 	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 	u32 m_dwScriptCallbacks = 0;
 	QVec3 m_vSaved; // where the nearest node was searched last
-	TNavNode* m_pNearestNode = nullptr;
+	TNavNode* m_pNearestNode = nullptr; // of the last search
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
 	TClientRecord* m_pClientRecord = nullptr;

@@ -94,15 +94,19 @@ f32 CEntity::GetDistanceTo(i32 entityIndex) {
 	return VectorLength(BBoxDistanceVector(*GetWorldBoxCached(), *other->GetWorldBoxCached()));
 }
 
+TNavNode* CEntity::GetNearestNodeCached() {
+	if (m_nNearestNodeStamp != g_nAIFrame || !m_pNearestNode) {
+		m_pNearestNode = GetNearestNode();
+	}
+	return m_pNearestNode;
+}
+
 void CEntity::OccupyNodes() {
 	if (!g_pGroundNodes || g_pGroundNodes->nodeCount == 0) {
 		return;
 	}
-	if (m_nNearestNodeStamp != g_nAIFrame || !m_pNearestNode) {
-		m_pNearestNode = GetNearestNode();
-	}
-	if (m_pNearestNode) {
-		g_pGroundNodes->OccupyNodes(m_pNearestNode, std::max(4 * m_fInnerRadius + 500, 2000.0f), this, false);
+	if (TNavNode* node = GetNearestNodeCached()) {
+		g_pGroundNodes->OccupyNodes(node, std::max(4 * m_fInnerRadius + 500, 2000.0f), this, false);
 	}
 }
 

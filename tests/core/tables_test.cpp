@@ -97,7 +97,7 @@ namespace {
 
 std::vector<i32> Used(const TIndexList<i32>& list) {
 	std::vector<i32> slots;
-	for (i32 slot = list.GetFirst(); slot != -1; slot = list.GetNext(slot)) {
+	for (i32 slot : list) {
 		slots.push_back(slot);
 	}
 	CHECK(i32(slots.size()) == list.GetCount());
@@ -141,6 +141,38 @@ TEST_CASE("slots can be taken at their saved numbers") {
 	}
 	CHECK(Used(list).size() == 20);
 	CHECK(list.Take() == -1);
+}
+
+TEST_CASE("slots in order after a load: the lowest free one is taken first") {
+	TestHost test;
+	TFixedIndexList<i32, 8> list;
+	for (i32 slot : {0, 2, 5}) {
+		CHECK(list.TakeAt(slot));
+	}
+	list.SortFree();
+	CHECK(list.Take() == 1);
+	CHECK(Used(list) == std::vector<i32>{0, 1, 2, 5});
+	list.Release(0);
+	list.Release(5);
+	CHECK(list.Take() == 5);
+	CHECK(list.Take() == 0);
+	for (i32 slot : {3, 4, 6, 7}) {
+		CHECK(list.Take() == slot);
+		CHECK(list.GetLast() == std::max(slot, 5));
+	}
+	CHECK(list.Take() == -1);
+	CHECK(Used(list) == std::vector<i32>{0, 1, 2, 3, 4, 5, 6, 7});
+}
+
+TEST_CASE("slots can be released while the list is walked") {
+	TestHost test;
+	TFixedIndexList<i32, 4> list;
+	while (list.Take() != -1) {
+	}
+	for (i32 slot : list) {
+		list.Release(slot);
+	}
+	CHECK(Used(list).empty());
 }
 
 TEST_CASE("random numbers repeat from a seed and reach both ends") {

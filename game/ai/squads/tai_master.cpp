@@ -1,37 +1,18 @@
 #include "game/ai/squads/tai_master.h"
 
-#include "engine/math/vector.h"
-#include "game/ai/navigation/search/tactic_angle.h"
+#include <algorithm>
+#include <cmath>
 
-i32 CTAIMaster::CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const {
-	return 0;
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+
+CTAIMaster::CTAIMaster() {
+	static constexpr u8 SIDEWAYS = 50;
+	std::fill_n(&m_PairDir[0][0], MAX_SQUAD_FRIENDS * MAX_SQUAD_ENEMIES, SIDEWAYS);
+	std::fill_n(m_nRoleFriend, MAX_TEMPLATE_ROLES, -1);
 }
 
-i32 CTAIMaster::FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {
-	if (score) {
-		*score = 0;
-	}
-	return -1;
-}
-
-i32 CTAIMaster::FindNodeTacticToward(const TNavNode& node, u32 tacticMask, const QVec3& point) {
-	i32 best = -1, bestScore = 0;
-	for (i32 i = 0; i < node.tacticCount; i++) {
-		const TNavTactic& tactic = node.tactics[i];
-		if (!(tactic.flags & tacticMask)) {
-			continue;
-		}
-		const i32 score = IsInTacticAngle(CosineBetween(tactic.dir, point - node.pos), tactic.flags);
-		if (score <= 0) {
-			break;
-		}
-		if (score > bestScore) {
-			best = i;
-			bestScore = score;
-		}
-	}
-	return best;
-}
+CTAIMaster::~CTAIMaster() {}
 
 CTAIMaster* GetPooledMaster(i32 index) {
 	return nullptr;
@@ -39,3 +20,77 @@ CTAIMaster* GetPooledMaster(i32 index) {
 
 void ReleaseMasterHandles() {}
 void RebindMasters() {}
+
+void UpdateAllMasters() {}
+
+// --- Squads among each other
+
+void CTAIMaster::SetParentMaster(const CTAIMaster* parent) {
+	const bool isAlive = parent && parent->m_Friends.GetCount() > 0;
+	m_nParentActive = isAlive ? parent->m_nActiveIndex : -1;
+	m_nParentPoolIndex = isAlive ? parent->m_nPoolIndex : -1;
+}
+
+CTAIMaster* CTAIMaster::GetParentMaster() {
+	if (m_nParentActive != -1) {
+		CTAIMaster* parent = GetPooledMaster(m_nParentPoolIndex);
+		if (parent && parent->m_nActiveIndex == m_nParentActive && parent->m_Friends.GetCount() > 0) {
+			return parent;
+		}
+	}
+	m_nParentActive = m_nParentPoolIndex = -1;
+	return nullptr;
+}
+
+void CTAIMaster::ScheduleGroupCheck() {
+	static constexpr f32 PERIOD = 3;
+	m_fGroupCheckTime = g_fAITime + PERIOD;
+}
+
+// --- Decisions
+
+void CTAIMaster::SignalAllRoles(u32 bits) {
+	for (i32 slot : m_Friends) {
+		SignalRole(slot, bits);
+	}
+}
+
+void CTAIMaster::DropTemplate() {
+	m_nTemplate = m_nCondition = -1;
+	m_pTemplate = nullptr;
+	m_nCandidate = -1;
+}
+
+void CTAIMaster::RestartTemplates() {
+	m_fEnemyChoiceTime = m_fStatsTime = 0;
+	m_dwMasterFlags &= ~MSF_SUSPENDED;
+	m_dwMasterFlags |= MSF_DECIDE | MSF_FORGETENEMIES | MSF_RECHOOSE;
+	for (TTemplateCandidateState& candidate : m_Candidates) {
+		candidate.blockedUntil = candidate.blockedFactor = 0;
+	}
+}
+
+void CTAIMaster::ChangeMorale(f32 delta, f32 duration) {
+	static constexpr f32 LOWEST = -100, HIGHEST = 100;
+	static constexpr f32 NEARLY_EQUAL = 0.9f, TOO_WEAK = 0.2f, LEAST_CHANGE = 1;
+	m_fMoraleTime = g_fAITime + duration;
+	if (delta * m_fMorale < 0) {
+		// News against the mood counts for less, and little news for nothing.
+		const f32 share = std::fabs(delta) / std::fabs(m_fMorale);
+		if (share >= NEARLY_EQUAL) {
+			delta *= share;
+		} else if (share * share < TOO_WEAK) {
+			return;
+		} else {
+			delta *= share * share;
+		}
+	} else {
+		if (std::fabs(delta) < LEAST_CHANGE) {
+			return;
+		}
+		if (std::fabs(m_fMorale) > std::fabs(delta)) {
+			delta = m_fMorale + delta * 0.5f;
+		}
+	}
+	m_fMorale = (m_fMorale + std::clamp(delta, LOWEST, HIGHEST)) * 0.5f;
+}

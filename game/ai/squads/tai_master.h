@@ -1,34 +1,238 @@
-// The brain of a squad.
+// The brain of a squad: what its actors know together, the template that they follow, and their morale.
+//
+// Values that the squad's decisions read (see game/ai/brain/params) are kept in blocks of handles: one block for the
+// squad, one for each friend and one for each enemy.
 #pragma once
 
 #include "game/ai/brain/params/tai_params.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/parties.h"
+#include "game/ai/squads/squad_records.h"
+#include "game/core/index_list.h"
 
-inline constexpr i32 MAX_SQUAD_FRIENDS = 6;
-inline constexpr i32 MAX_SQUAD_ENEMIES = 8;
+class CMonster;
+struct TAITemplate;
+
+enum MasterFlags : u32 {
+	MSF_CHOOSEENEMIES = 0x1, // at the next update instead of at their time; so are the statistics
+	MSF_REASSIGNROLES = 0x2, // even when the template stays
+	MSF_REFRESHSTATS = 0x4,
+	MSF_DECIDE = 0x8,
+	MSF_NOKEEP = 0x10,      // the template has ended: any that is chosen counts as new
+	MSF_NEARESTSET = 0x100, // another squad told its distance since this one looked
+	MSF_SLEEPOK = 0x200,    // every friend is idle
+	MSF_UPDATING = 0x400,
+	MSF_CHANGETYPE = 0x800, // the squad takes m_nRequestedType
+	MSF_ROLESCHANGED = 0x1000,
+	MSF_FRIENDTYPE = 0x2000, // a friend asks for another monster type
+	MSF_FORGETENEMIES = 0x4000,
+	MSF_RECHOOSE = 0x8000,    // the template may not stay
+	MSF_SUSPENDED = 0x10000,  // no decisions
+	MSF_SLEEPFORCED = 0x20000 // as MSF_SLEEPOK, though the template forbids it
+};
+
+inline constexpr i32 MAX_TEMPLATE_ROLES = 6;
+inline constexpr i32 MAX_TEMPLATE_CANDIDATES = 32; // of a squad; further ones of its template group are never chosen
+inline constexpr i32 LEADER_CRITERIA = 25;
+inline constexpr i32 FRIENDS_LEADER_CRITERION = 22; // picks the senior friend
+
+// How the squad fared with an entry of its template group.
+struct TTemplateCandidateState {
+	i32 useCount = 0;
+	i32 successCount = 0;
+	f32 blockedUntil = 0;  // until then the entry's weight is multiplied
+	f32 blockedFactor = 0; // by this
+};
+
+// The friend or enemy that a criterion picked last, such as the weakest enemy.
+struct TLeaderCriterionCache {
+	// The slot; null or the time until which the answer holds.
+	using Criterion = i32 (*)(const CTAIMaster& master, f32* until);
+
+	i32 slot = -1;
+	f32 until = 0;
+	Criterion criterion = nullptr;
+	bool isFriend = true; // the slot is a friend's, else an enemy's
+};
 
 class CTAIMaster {
 public:
-	// How many of the squad's other members stand at the node or head for it.
-	i32 CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const;
+	CTAIMaster();
+	~CTAIMaster();
+	CTAIMaster(const CTAIMaster&) = delete;
+	CTAIMaster& operator=(const CTAIMaster&) = delete;
 
-	// --- Cover; -1 without a tactic ---
-	// The tactic that covers best against the enemies that the squad knows. The score goes from 0 to 100.
+	// --- Friends ---
+	// Takes up to six actors into a new squad; the first one's monster type becomes the squad's.
+	void AddFriends(CActor* const* actors, i32 count, i32 party);
+	// The actor leaves the squad.
+	void ForgetActor(CActor* actor);
+	void SelectSeniorFriend();
+	// The monster type of the senior friend, or -1.
+	i32 GetMonsterType() const;
+	// The neighbours in the ring of friends; null in a squad of one.
+	CActor* GetPrevFriendActor(i32 slot) const;
+	CActor* GetNextFriendActor(i32 slot) const;
+	i32 FindFriendByUID(EntityUid uid) const;
+	// The friend asks for another monster type; the next update sees to it.
+	void RequestFriendType(i32 slot, i32 type);
+	// Looks at all friends but the one in the slot; 0 without another one.
+	f32 AvgDistToFriends(const QVec3& pos, i32 slot) const;
+	f32 MaxDistToFriends(const QVec3& pos, i32 slot) const;
+	f32 MinDistToFriends(const QVec3& pos, i32 slot) const;
+	// Where the others stand on the average; false in a squad of one.
+	bool CalcGCWithoutFriend(QVec3* center, i32 slot) const;
+	// How many of the others stand at the node or head for it, and are close to this one.
+	i32 CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const;
+	void WakeFriends();
+
+	// --- Enemies; the value tells how well the friend sees the enemy, 0 to 100 ---
+	i32 FindEnemyByUID(EntityUid uid) const;
+	// The friend sees the enemy, or has only heard of it: the slot, or -1 when nothing was noted.
+	i32 AddEnemy(i32 friendSlot, CMonster* enemy, i32 value);
+	i32 AddEnemyIndirect(i32 friendSlot, CMonster* enemy, i32 value);
+	void UpdateEnemy(i32 friendSlot, i32 enemySlot, i32 value);
+	// News of that AI time about how sure the friend is.
+	void SetEnemyState(i32 friendSlot, i32 enemySlot, i32 state, f32 time);
+	// Who hurt a friend counts for more for a while.
+	void MarkAttacker(i32 friendSlot, CEntity* attacker);
+	// Forgets that enemy, or with EntityUid::None all.
+	void InvalidateEnemy(EntityUid uid);
+	void DeleteEnemy(i32 slot);
+	// The creature no longer takes part in the AI.
+	void OnMonsterUnregistered(CMonster* monster);
+	// The squad's enemies are others than before: alarms no longer matter.
+	void OnEnemiesChanged();
+	// Learns what the other squad knows.
+	void ShareEnemies(const CTAIMaster& source);
+
+	// --- Alarms ---
+	bool AddAlarm(const QVec3& pos, i32 type, f32 value, EntityUid source, i32 friendSlot);
+	// The end of the alarm that lasts longest; -1, with nothing told, without any.
+	f32 GetTopAlarm(QVec3* pos, i32* type, f32* value) const;
+
+	// --- Decisions ---
+	void Update();
+	// Something happened to the friend's role: the squad decides at its next update.
+	void SignalRole(i32 friendSlot, u32 bits);
+	void SignalAllRoles(u32 bits);
+	// Makes no decisions from now on, until the templates are started again.
+	void Suspend() { m_dwMasterFlags |= MSF_SUSPENDED; }
+	void RestartTemplates();
+	void DropTemplate();
+	// Morale moves half of the way, and hardly against what the squad feels; the duration is for the next change.
+	void ChangeMorale(f32 delta, f32 duration);
+
+	// --- Squads among each other ---
+	// The squad that this one split from; null when it is gone.
+	void SetParentMaster(const CTAIMaster* parent);
+	CTAIMaster* GetParentMaster();
+	bool CanMergeWith(CTAIMaster& other, f32 distance);
+	bool Merge(CTAIMaster& other); // takes over the other's actors
+	void ScheduleGroupCheck();
+
+	// --- Places ---
+	void SetBasePoint(); // where the senior friend stands
+	// Callers ask for a refresh when the centre's time is over.
+	void UpdateFriendGroupCenter();
+	void UpdateEnemyGroupCenter();
+	virtual TNavNode* GetGroupCenterNode();
+	// The tactic that covers best against the enemies that the squad knows; -1 without one. The score goes from 0 to
+	// 100 and may be null.
 	i32 FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;
 	static i32 FindNodeTacticToward(const TNavNode& node, u32 tacticMask, const QVec3& point);
+	void DrawNodeUse();
+	const char* DumpNodeUse(); // the next call overwrites the text
 
-	// How many of the squad's paths still pass each node of the ground graph.
-	u8 m_NodeUse[MAX_NODES + 1] = {};
-	i32 m_nPoolIndex = -1;
-	f32 m_fMorale = 100; // -100 to 100
+	// --- Values that decisions read ---
+	f32 GetRoleParam(i32 slot); // the distance to the nearest other friend
+	f32 GetRoleAvgDistToFriend(i32 slot);
+	f32 GetRoleMaxDistToFriend(i32 slot);
+	// The friend's ammunition has changed.
+	void InvalidateRoleAmmo(i32 slot);
+	void BindAllParamHandles();
+	void InitEnemyParamBlock(i32 slot);
+	void InitRoleParamBlock(i32 slot);
+	void ReleaseAllParamHandles();
+	// Another brain was loaded: looks for the squad's type in it.
+	void RebindBrain();
 
-	// --- Kept values of the facts that decisions read ---
-	i32 m_nCurrentFriend = -1; // whom facts about a friend, or an enemy, are about now; -1 nobody
+	TLeaderCriterionCache m_LeaderCaches[LEADER_CRITERIA];
+	u8 m_NodeUse[MAX_NODES + 1] = {}; // how many of the squad's paths still pass each node of the ground graph
+	TNodeStats m_GroupNodeStats;
+
+	// --- Between each friend and each enemy: [friend slot][enemy slot] ---
+	u8 m_PairDir[MAX_SQUAD_FRIENDS][MAX_SQUAD_ENEMIES];              // how the enemy moves: 100 away, 50 sideways, 0 straight at the friend
+	u8 m_PairOrientation[MAX_SQUAD_FRIENDS][MAX_SQUAD_ENEMIES] = {}; // how much the enemy faces the friend: 0 to 100
+	f32 m_PairDist[MAX_SQUAD_FRIENDS][MAX_SQUAD_ENEMIES] = {};       // through the rooms
+	f32 m_fAvgPairDist = 0;
+
+	TFixedIndexList<CTAIFriend, MAX_SQUAD_FRIENDS> m_Friends;
+	TFixedIndexList<CTAIEnemy, MAX_SQUAD_ENEMIES> m_Enemies;
+	TFixedIndexList<TAIAlarm, MAX_SQUAD_ALARMS> m_Alarms;
+	i32 m_nSeniorFriend = -1; // with the highest boss priority
+	i32 m_nLastEnemy = -1;    // there was news of it last
+	EntityUid m_nForcedTarget = EntityUid::None;
+
+	// --- For whom values are read now; -1 outside an evaluation ---
 	i32 m_nCurrentEnemy = -1;
+	i32 m_nCurrentFriend = -1;
+	bool m_bCriterionDirect = false; // leader criteria measure enemies against the current friend alone
+
+	// --- Template ---
+	i16 m_nTemplate = -1;
+	i16 m_nCondition = -1; // that chose it
+	const TAITemplate* m_pTemplate = nullptr;
+	i32 m_nCandidate = -1; // the template's place in the squad's template group
+	i32 m_nStep = -1;
+	u32 m_dwRoleWords[MAX_TEMPLATE_ROLES] = {}; // signals: 0 without a friend, 1 when nothing is pending
+	i32 m_nRoleFriend[MAX_TEMPLATE_ROLES];
+	TTemplateCandidateState m_Candidates[MAX_TEMPLATE_CANDIDATES];
+	i32 m_nTotalUses = 0;
+	i32 m_nTotalSuccesses = 0;
+	char m_szTypeName[32] = {}; // of the squad's monster type
+	i32 m_nRequestedType = -1;
+
+	// --- Blocks of handles ---
 	TAIParamBlockRef m_GlobalParamBlock;
 	TAIParamBlockRef m_RoleParamBlocks[MAX_SQUAD_FRIENDS];
 	TAIParamBlockRef m_EnemyParamBlocks[MAX_SQUAD_ENEMIES];
+
+	// --- Places ---
+	TNavNode* m_pGroupNode = nullptr; // nearest to the friends' centre, in that AI frame
+	i32 m_nGroupNodeFrame = 0;
+	TGroupCenter m_EnemyCenter;
+	TGroupCenter m_FriendCenter;
+	QVec3 m_vBase;
+	i32 m_nBaseRoom = -1;
+
+	f32 m_fMorale = 100; // -100 to 100
+	u32 m_dwMasterFlags = 0;
+	i32 m_nParty = EAP_UNKNOWN;
+	f32 m_fMemoryTime = 30;  // enemies are forgotten after so many seconds without news
+	f32 m_fFVisHoldTime = 1; // what a friend told of its view holds so long
+
+	// --- AI times ---
+	f32 m_fMoraleTime = 0;
+	f32 m_fTemplateStartTime = 0;
+	f32 m_fStepEndTime = 0;
+	f32 m_fEnemyChoiceTime = 0;
+	f32 m_fStatsTime = 0;
+	f32 m_fGroupCheckTime = 0;
+	f32 m_fAlarmSignalTime = 0;
+
+	// --- Its place among the squads ---
+	i32 m_nId = 0; // never given again
+	i32 m_nPoolIndex = -1;
+	i32 m_nActiveIndex = -1; // in the AI's list of squads; -1 while it sleeps
+	i32 m_nParentActive = -1;
+	i32 m_nParentPoolIndex = -1;
+	f32 m_fNearestMasterDist = 0;
+	i32 m_nNearestMaster = -1; // in the AI's list
 };
+
+// Runs every squad once in an AI frame, and releases those without friends.
+void UpdateAllMasters();
 
 // The master with that number in the pool, while it is in use.
 CTAIMaster* GetPooledMaster(i32 index);

@@ -1,0 +1,5 @@
+// How a squad chooses and follows its template.
+#include "game/ai/squads/tai_master.h"
+
+void CTAIMaster::Update() {}
+void CTAIMaster::SignalRole(i32 friendSlot, u32 bits) {}

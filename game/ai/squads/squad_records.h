@@ -1,0 +1,183 @@
+// What a squad remembers of each friend, enemy and alarm. A record's number in its list is its slot, by which
+// everything else names it; -1 stands for none.
+#pragma once
+
+#include "game/ai/alarm_types.h"
+#include "game/entities/entity_ref.h"
+
+class CActor;
+class CTAIMaster;
+struct TNavNode;
+
+inline constexpr i32 MAX_SQUAD_FRIENDS = 6;
+inline constexpr i32 MAX_SQUAD_ENEMIES = 8;
+inline constexpr i32 MAX_SQUAD_ALARMS = 4;
+
+// How a member of one side stands to all of the other side. Values of visibility (Vis), cover and direction go from 0
+// to 100. In their names, F tells of the friends and E of the enemies: FVis is how well friends see an enemy.
+struct TAIMemberStats {
+	f32 m_fAvgDist = 0;
+	f32 m_fMaxDist = 0;
+	f32 m_fMinDist = 0;
+	i32 m_nAvgDir = 50; // an enemy that moves straight away from the friend has 100, sideways 50
+	i32 m_nMaxDir = 50;
+	i32 m_nMinDir = 50;
+	f32 m_fDistToBase = 0; // of the squad
+	f32 m_fDistToBaseTime = -1;
+
+	// The way from the squad's base point to the entity, measured twice a second; null gives the last one.
+	f32 CalcDistToBase(CEntity* entity, const CTAIMaster& master);
+};
+
+// What the nodes around a place offer, in four distances of path from it.
+struct TNodeStats {
+	static constexpr i32 BANDS = 4;
+	static constexpr f32 BAND_RADIUS[BANDS] = {5000, 12000, 25000, 40000};
+
+	struct Band {
+		u16 safers = 0; // nodes with cover against the squad's enemies
+		u16 saferScore = 0;
+		u16 attackSafers = 0; // those to shoot from
+		u16 attackSaferScore = 0;
+		u16 camps = 0;
+		u16 flees = 0;
+		u16 doors = 0;
+		u16 ducks = 0;
+	};
+
+	f32 refreshTime = 0; // stale from then on
+	f32 roomRadius = 0;
+	Band bands[BANDS];
+
+	void Update(const TNavNode* node, CTAIMaster& master);
+};
+
+// Whether and how far an actor could walk to an enemy. Links are counted from the enemy's end of the path.
+struct TEnemyReachment {
+	enum Flags : u16 { ON_NODE = 0x1,       // the enemy stands near its node
+		               BREAK_AT_START = 0x2 // the actor can't even leave its own node
+	};
+
+	i16 m_shBreak = -1;      // the last node where the actor can't pass
+	i16 m_shBoundBreak = -1; // the last one where it doesn't fit
+	i16 m_shCount = 0;       // links from the enemy to the break
+	i16 m_shBoundCount = 0;
+	i16 m_shFullCount = 0; // of the whole path
+	u16 m_wFlags = 0;
+	f32 m_flLength = 0; // from the enemy to the break
+	f32 m_flBoundLength = 0;
+	f32 m_flFullLength = 0;
+	f32 m_flPercent = 0; // of the full length
+	f32 m_flBoundPercent = 0;
+};
+
+// An actor of the squad.
+class CTAIFriend : public TAIMemberStats {
+public:
+	struct TFVis {
+		f32 until = 0;
+		i32 value = 0;
+	};
+
+	void SetActor(CActor* actor) { m_pActor = actor; }
+	f32 GetDistToBase(const CTAIMaster& master);
+	// Looks again whether the actor can reach the enemy, when the last answer is old.
+	void UpdateReachment(CTAIMaster& master, i32 enemy);
+
+	TNodeStats m_NodeStats;
+
+	i32 m_nMaxEVis = 0;
+	i32 m_nMinEVis = 0;
+	i32 m_nAvgEVis = 0;
+	i32 m_nMaxFCover = 0;
+	i32 m_nMinFCover = 0;
+	i32 m_nAvgFCover = 0;
+
+	// --- Towards each enemy slot ---
+	TFVis m_FVis[MAX_SQUAD_ENEMIES]; // how well the friend sees the enemy, as its actor told last
+	u8 m_FCover[MAX_SQUAD_ENEMIES] = {};
+	TEnemyReachment m_Reach[MAX_SQUAD_ENEMIES];
+	f32 m_fReachTime[MAX_SQUAD_ENEMIES] = {};
+
+	CActor* m_pActor = nullptr;
+	i32 m_nRole = -1;          // in the squad's template
+	i32 m_nRequestedType = -1; // the monster type that the friend asks for
+	i16 m_nBehavior = -1;      // of the role
+	i16 m_nVariant = 0;
+	i32 m_nIssuedCommand = -1; // the template's behaviour command that the actor got last
+	f32 m_fVariantTime = 0;    // end of the variant
+	f32 m_fVariantMark = 0;
+
+	// --- The enemies that stand out for this friend ---
+	i32 m_nMinDistEnemy = -1;
+	i32 m_nMaxDistEnemy = -1;
+	i32 m_nMaxEVisEnemy = -1;
+	i32 m_nMinEVisEnemy = -1;
+	i32 m_nMaxFCoverEnemy = -1;
+	i32 m_nMinFCoverEnemy = -1;
+	i32 m_nMaxDirEnemy = -1;
+	i32 m_nMinDirEnemy = -1;
+};
+
+// How sure the squad is of an enemy.
+enum TAIEnemyState : i32 {
+	AES_NOT_VALID, // about to be forgotten
+	AES_NOT_ACTUAL,
+	AES_DOUBT,
+	AES_ACTUAL, // only heard of
+	AES_TRUE    // seen by a friend
+};
+inline constexpr const char* ENEMY_STATE_NAMES[] = {"NotValid", "NotActual", "Doubt", "Actual", "True"};
+
+// A creature that the squad fights, as it was when there was last news of it.
+class CTAIEnemy : public TAIMemberStats {
+public:
+	f32 GetDistToBase(const CTAIMaster& master);
+
+	TNodeStats m_NodeStats;
+
+	i32 m_nMaxFVis = 0;
+	i32 m_nMinFVis = 0;
+	i32 m_nAvgFVis = 0;
+	i32 m_nMaxECover = 0;
+	i32 m_nMinECover = 0;
+	i32 m_nAvgECover = 0;
+
+	// --- Towards each friend slot ---
+	u8 m_EVis[MAX_SQUAD_FRIENDS] = {}; // how well the enemy sees the friend
+	u8 m_ECover[MAX_SQUAD_FRIENDS] = {};
+
+	EntityUid m_nSeenBy = EntityUid::None; // the actor who brought the last news
+	i32 m_nState = AES_NOT_VALID;
+	f32 m_fEVisTime = 0; // next look at m_EVis
+	TEntityRef m_Entity;
+	QVec3 m_vPos;
+	QVec3 m_vVelocity;
+	QEuler m_ViewAngles;
+	const TNavNode* m_pNode = nullptr; // nearest to the enemy
+	f32 m_fLastSeen = 0;
+	i32 m_nLastSeenFrame = 0;
+	i32 m_nHealthEstimate = 0; // 0 to 100, coloured by the squad's morale
+	i32 m_nHealthSeen = 0;     // from which it was estimated
+	i32 m_nWeaponType = 10;    // 10 for none
+	f32 m_fWeaponTime = 0;     // until when the squad believes in it
+	i32 m_nRoom = -1;
+	f32 m_fRecentTime = 0;    // until then the enemy counts as having hurt a friend lately
+	bool m_bIndirect = false; // heard of, and not seen since
+};
+
+struct TAIAlarm {
+	i32 m_nType = eatNone;
+	i32 m_nFriend = -1; // who heard it
+	f32 m_fEndTime = 0;
+	f32 m_fValue = 0; // distance to the source
+	EntityUid m_nSource = EntityUid::None;
+	QVec3 m_vPos;
+};
+
+// Where one side of a fight stands.
+struct TGroupCenter {
+	QVec3 pos;
+	f32 refreshTime = 0; // stale from then on
+	f32 radius = 0;
+};
