@@ -344,7 +344,7 @@ public:
 	f32 m_fWorldRadius = 0;
 	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 	u32 m_dwScriptCallbacks = 0;
-	QVec3 m_vSaved; // where the nearest node was searched last
+	QVec3 m_vSaved;                     // where the nearest node was searched last
 	TNavNode* m_pNearestNode = nullptr; // of the last search
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
