@@ -9,7 +9,7 @@
 CTAIMaster::CTAIMaster() {
 	static constexpr u8 SIDEWAYS = 50;
 	std::fill_n(&m_PairDir[0][0], MAX_SQUAD_FRIENDS * MAX_SQUAD_ENEMIES, SIDEWAYS);
-	std::fill_n(m_nRoleFriend, MAX_TEMPLATE_ROLES, -1);
+	std::fill_n(m_nRoleFriend, MAX_SQUAD_FRIENDS, -1);
 }
 
 CTAIMaster::~CTAIMaster() {}

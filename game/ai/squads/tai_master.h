@@ -31,7 +31,6 @@ enum MasterFlags : u32 {
 	MSF_SLEEPFORCED = 0x20000 // as MSF_SLEEPOK, though the template forbids it
 };
 
-inline constexpr i32 MAX_TEMPLATE_ROLES = 6;
 inline constexpr i32 MAX_TEMPLATE_CANDIDATES = 32; // of a squad; further ones of its template group are never chosen
 inline constexpr i32 LEADER_CRITERIA = 25;
 inline constexpr i32 FRIENDS_LEADER_CRITERION = 22; // picks the senior friend
@@ -185,8 +184,8 @@ public:
 	const TAITemplate* m_pTemplate = nullptr;
 	i32 m_nCandidate = -1; // the template's place in the squad's template group
 	i32 m_nStep = -1;
-	u32 m_dwRoleWords[MAX_TEMPLATE_ROLES] = {}; // signals: 0 without a friend, 1 when nothing is pending
-	i32 m_nRoleFriend[MAX_TEMPLATE_ROLES];
+	u32 m_dwRoleWords[MAX_SQUAD_FRIENDS] = {}; // signals of each role: 0 without a friend, 1 when nothing is pending
+	i32 m_nRoleFriend[MAX_SQUAD_FRIENDS];
 	TTemplateCandidateState m_Candidates[MAX_TEMPLATE_CANDIDATES];
 	i32 m_nTotalUses = 0;
 	i32 m_nTotalSuccesses = 0;
