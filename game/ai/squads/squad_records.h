@@ -2,6 +2,7 @@
 // everything else names it; -1 stands for none.
 #pragma once
 
+#include "game/ai/actor/actor_records.h"
 #include "game/ai/alarm_types.h"
 #include "game/entities/entity_ref.h"
 
@@ -50,25 +51,6 @@ struct TNodeStats {
 	Band bands[BANDS];
 
 	void Update(const TNavNode* node, CTAIMaster& master);
-};
-
-// Whether and how far an actor could walk to an enemy. Links are counted from the enemy's end of the path.
-struct TEnemyReachment {
-	enum Flags : u16 { ON_NODE = 0x1,       // the enemy stands near its node
-		               BREAK_AT_START = 0x2 // the actor can't even leave its own node
-	};
-
-	i16 m_shBreak = -1;      // the last node where the actor can't pass
-	i16 m_shBoundBreak = -1; // the last one where it doesn't fit
-	i16 m_shCount = 0;       // links from the enemy to the break
-	i16 m_shBoundCount = 0;
-	i16 m_shFullCount = 0; // of the whole path
-	u16 m_wFlags = 0;
-	f32 m_flLength = 0; // from the enemy to the break
-	f32 m_flBoundLength = 0;
-	f32 m_flFullLength = 0;
-	f32 m_flPercent = 0; // of the full length
-	f32 m_flBoundPercent = 0;
 };
 
 // An actor of the squad.
