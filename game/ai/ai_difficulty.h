@@ -1,6 +1,7 @@
 // How well a party aims, and how much damage it deals and takes, at the level's difficulty.
 #pragma once
 
+#include "game/ai/parties.h"
 #include "game/creatures/means_of_death.h"
 
 // The AI system keeps one for each party. Angles are in degrees, times in seconds.
@@ -27,3 +28,6 @@ struct TAIDifficulty {
 	f32 fDamageTaken[MOD_TOTAL]; // factors, by means of death
 	f32 fDamageDealt[MOD_TOTAL];
 };
+
+// From the files "scripts/PARTY/LEVEL.dfl", which name what differs from the usual.
+void LoadDifficulty(TAIDifficulty (&parties)[EAP_COUNT]);

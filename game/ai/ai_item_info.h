@@ -50,4 +50,7 @@ public:
 
 protected:
 	~CAIItemInfo() = default;
+
+private:
+	void ReadSubType(const char* name);
 };

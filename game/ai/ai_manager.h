@@ -1,34 +1,18 @@
-// The AI system of the running level.
+// The AI system of the running level: who takes part in it, the brain by which squads decide, and its frame.
 #pragma once
 
 #include "game/ai/ai_difficulty.h"
 #include "game/ai/brain/tai_brain.h"
 #include "game/ai/parties.h"
+#include "game/core/events/event.h"
+#include "game/core/index_list.h"
+#include "game/scripting/lua_machines/lua_sm_descs.h"
 
 class CAIProjectileInfo;
 class CEntity;
-class CEvent;
-class CLuaValue;
 class CMedia;
 class CMonster;
-
-// The objects that take part in the AI. Each keeps its entry's number; -1 means that it isn't listed.
-template <class Object>
-struct TAIIndexList {
-	struct Entry {
-		Object* object;
-		i32 nextFree;
-		i32 next;
-		i32 previous;
-	};
-
-	i32 head = -1; // -1 when empty
-	i32 tail = -1;
-	i32 freeHead = 0;
-	i32 capacity = 0;
-	i32 count = 0;
-	Entry* entries = nullptr;
-};
+class CTAIMaster;
 
 // There is one, g_pAIManager, while a level with a brain file runs.
 class CAIManager {
@@ -47,18 +31,34 @@ public:
 	void Update();
 	void Render();
 
+	// --- Who takes part. Each keeps its number in the list, or -1 when the list is full ---
 	void RegisterMonster(CMonster* monster);
 	void UnregisterMonster(CMonster* monster);
+	void RegisterMaster(CTAIMaster* master);
+	void UnregisterMaster(CTAIMaster* master);
 	void RegisterProjectile(CAIProjectileInfo* projectile);
 	void UnregisterProjectile(CAIProjectileInfo* projectile);
+	// Also -1 for what no actor looks for.
 	i32 RegisterItem(CEntity* item);
 	void UnregisterItem(CEntity* item);
 
+	// --- Events: a copy for each that wouldn't surely ignore it ---
+	// To every registered monster of those types that lives.
+	void BroadcastEvent(EventPtr event, u32 typeMask);
+	// Only to the sender's friends, and not to himself.
+	void BroadcastEventToFriends(EventPtr event, u32 typeMask, const CMonster& sender);
+	void SendEventToProjectiles(EventPtr event, i32 kind);
+
+	i32 CountProjectiles(i32 kind) const;
+	// The first within the radius, however high or low it stands, but for those of the array; null without one.
+	CMonster* FindMonsterNear(const CMonster* const* exclude, i32 count, const QVec3& position, f32 radius) const;
+	CMonster* FindMonsterNearExcept(const CMonster* exclude, const QVec3& position, f32 radius) const {
+		return FindMonsterNear(&exclude, 1, position, radius);
+	}
+	void SignalAllMasters(u32 bits);
+
 	// A behaviour that scripts describe, as CLuaSMStorage::RegisterSM does with state machines.
 	void RegisterUBehaviorDesc(const CLuaValue& table, const char* name, const char* baseName);
-
-	// Posts a copy to every registered monster of those types that lives; takes the event.
-	void BroadcastEvent(CEvent* event, u32 typeMask);
 
 	// A save holds the brain's header before the entities, and the lists behind the rooms.
 	static void LoadFromSave(CMedia& media);
@@ -67,19 +67,57 @@ public:
 	// Wishes for a track when things are calm, after so many seconds; without one, or switched off, it ends.
 	void SetRelaxMusic(bool on, const char* name, f32 delay);
 
-	i32 m_hMarkerNull = -1; // the texture of plain markers in debug drawings
-	TAIIndexList<CMonster> m_Monsters;
-	TAIIndexList<class CTAIMaster> m_Masters;
+	const CLuaSMDesc* FindUBehavior(const char* name) const { return m_UBehaviors.Find(name); }
+	// A save names a description by its number.
+	void ArchiveUBehaviorRef(CMedia& media, const CLuaSMDesc*& desc) const;
+
+	void LoadDebugMarkers();
+	i32 GetMemoryUsage() const;
+
+	TIndexList<CMonster*> m_Monsters;
+	TIndexList<CTAIMaster*> m_Masters; // squads that are awake
+	TIndexList<CAIProjectileInfo*> m_Projectiles;
+	TIndexList<CEntity*> m_Items;
+	i32 m_nMonsterCursor = -1; // who looks around next; -1 for the first of the list
+	i32 m_nMasterCursor = -1;  // which squad looks for others next
+	i32 m_nMasterWork = 0;     // enemies that all squads together know in this frame
+	CLuaSMDescs m_UBehaviors{"lua_universal_beh_storage", true};
 	CTAIBrain m_Brain;
 	TAIDifficulty m_Difficulty[EAP_COUNT];
+	BBox m_WorldBounds; // creatures that leave it are lost
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;
+	f32 m_fLoadSettleTime = 0; // AI time until which a loaded game settles
+
+	// --- Textures of the markers in debug drawings ---
+	i32 m_hMarkerAlarm = -1;
+	i32 m_hMarkerQuestion = -1;
+	i32 m_hMarkerCurActor = -1;
+	i32 m_hMarkerMemory = -1;
+	i32 m_hMarkerSafer = -1;
+	i32 m_hMarkerMasterActor = -1;
+	i32 m_hMarkerGroupCenter = -1;
+	i32 m_hMarkerCurEnemy = -1;
+	i32 m_hMarkerNull = -1;
+	i32 m_hMarkerMoveGoal = -1;
+
+private:
+	void AssignMasters(); // squads for the actors that have none
+	void MeasureWorld();
+	void ScanMonsters();
+	void LookAround(CMonster& monster);
+	void UpdateNextMasterGroup();
+	void UpdateMasterGroup(CTAIMaster& master); // squads that are close may merge
+	void UpdateRelaxMusic();
 };
 
 extern CAIManager* g_pAIManager;
 
-// Once for each run, and at each level start.
+// Once for each run.
 void InitializeAI();
 void ShutdownAI();
+// At each level start. Without the name of a brain file the level has no AI.
 void Create_AI();
+// The AI itself, which is not there yet.
+void MakeAIManager(bool isLoadedGame);

@@ -1,10 +1,90 @@
 #include "game/ai/ai_timer.h"
 
+#include <algorithm>
+
+#include "engine/game_import.h"
+#include "engine/host_services.h"
+#include "engine/stream/media.h"
+#include "game/ai/ai_cvars.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+
 f32 g_fAITime = 0.1f;
 f32 g_fAIFrameTime = 0;
+f32 g_fAIFps = 20;
 i32 g_nAIFrame = 0;
 bool g_bAIPaused = false;
 i32 g_nAITraces = 0;
 
-void PauseAI() {}
-void ContinueAI() {}
+static f32 timeOffset = 0; // AI time minus game time, while the AI runs
+static u32 framesToPause = 0;
+
+static f32 GetGameSeconds() {
+	return g_pSysTimer ? g_pSysTimer->f : 0;
+}
+
+static void ShowTraces() {
+	static constexpr u32 WHITE = 0xFFFFFFFF;
+	if (IScreenText* text = gm->pConsole->GetVariableInt("g_trace_logs") ? gm->GetHostServices()->pScreenText : nullptr) {
+		text->SetColor(WHITE);
+		text->PrintAt(60, 10, "A:%d", g_nAITraces);
+	}
+}
+
+static void MeasureFps() {
+	const u32 frameMs = g_pSysTimer ? g_pSysTimer->dt : 0;
+	g_fAIFps = frameMs == 0 ? 0 : 1000.0f / f32(frameMs);
+	if (frameMs == 0 && g_developer) {
+		gm->Printf("Timer: Zero dt");
+	}
+}
+
+void UpdateAITimer() {
+	static constexpr f32 SHORTEST_STEP = 0.0001f, LONGEST_STEP = 0.05f;
+	ShowTraces();
+	if (!g_bAIPaused) {
+		const f32 now = timeOffset + GetGameSeconds();
+		g_fAIFrameTime = std::clamp(now - g_fAITime, SHORTEST_STEP, LONGEST_STEP);
+		g_fAITime = now;
+		g_nAIFrame++;
+	}
+	g_nAITraces = 0;
+	MeasureFps();
+	if (framesToPause && --framesToPause == 0) {
+		g_bAIPaused = true;
+	}
+}
+
+void PauseAI() {
+	if (!g_bAIPaused) {
+		framesToPause = 0;
+		g_bAIPaused = true;
+	}
+}
+
+void ContinueAI() {
+	if (!g_bAIPaused) {
+		return;
+	}
+	g_bAIPaused = false;
+	// A pause in which no time has passed, as while a game is loaded, leaves no trace of rounding.
+	if (timeOffset + GetGameSeconds() != g_fAITime) {
+		timeOffset = g_fAITime - GetGameSeconds();
+	}
+}
+
+void SetAIFramePause() {
+	static constexpr i32 FEWEST = 2;
+	framesToPause = u32(std::max(ai_framepausedelay.Int(), FEWEST));
+	ContinueAI();
+}
+
+void ArchiveAITimer(CMedia& media) {
+	media.Archive(g_fAIFrameTime);
+	media.Archive(g_fAITime);
+	media.Archive(timeOffset);
+	media.Archive(g_nAIFrame);
+	media.Archive(g_bAIPaused);
+	media.Archive(framesToPause);
+	g_bAIPaused |= !media.saving;
+}

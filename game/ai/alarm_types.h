@@ -28,5 +28,11 @@ inline constexpr NamedValue ALARM_CONSTANTS[] = {
 									NAMED_VALUE(eatOtherDamage)
 										NAMED_VALUE(eatAlarmCount)};
 
+// How long such an alarm lasts, in seconds, and how important it is. Each may be null; false, with nothing written,
+// for a number that is no type.
+bool GetAlarmTypeInfo(i32 type, f32* duration, i32* rank);
 // How far away an alarm of the type is heard, when nothing else is said.
 f32 GetDefaultAlarmDistance(i32 type);
+// Without regard to case; eatNone for an unknown name.
+i32 GetAlarmTypeByName(const char* name);
+const char* GetAlarmTypeName(i32 type);

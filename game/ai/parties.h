@@ -23,5 +23,7 @@ const char* GetPartyName(i32 party);
 // Nobody is the neutral party's friend or enemy, not even itself.
 bool IsFriendParty(i32 a, i32 b);
 bool IsEnemyParty(i32 a, i32 b);
+// Tells developers who is whose friend and enemy.
+void PrintPartyRelations();
 
 static_assert(std::size(PARTY_NAMES) == EAP_COUNT);

@@ -2,4 +2,5 @@
 
 CTAIDebugger* g_pTAIDebugger = nullptr;
 
+void CTAIDebugger::Update() {}
 void CTAIDebugger::Render() {}

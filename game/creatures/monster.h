@@ -220,6 +220,8 @@ public:
 	// --- Events and scripts ---
 	virtual void ClearAllQueues(); // also that of the weapon
 	virtual void OnCustomEvent(CEvent* event);
+	// Whether it would surely take no notice: then it doesn't get the event, which saves the pool.
+	virtual bool IgnoresEvent(const CEvent& event) { return false; }
 	virtual void UnregisterFromAI();
 	virtual void UpdateLocalTimers();
 

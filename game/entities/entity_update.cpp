@@ -139,11 +139,11 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 	if (Distance(m_vSignalPoint, origin) > game_tracesignaldist.Float()) {
 		m_vSignalPoint = origin;
 		moved = true;
-		if (toAI && g_pAIManager && g_pAIManager->m_Masters.count < MOST_MASTERS && !IsHiddenFromAI(this)) {
+		if (toAI && g_pAIManager && g_pAIManager->m_Masters.GetCount() < MOST_MASTERS && !IsHiddenFromAI(this)) {
 			if (EventPtr event = NewEvent(ET_AISound)) {
 				event->args.AddInt(dwNumber);
 				event->args.AddInt(SOUND_OF_MOVE);
-				g_pAIManager->BroadcastEvent(event.release(), ET_ACTOR);
+				g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
 			}
 		}
 	}

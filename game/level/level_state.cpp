@@ -30,6 +30,13 @@ i32 GetDifficultyLevel() {
 	return difficulty;
 }
 
+const char* GetDifficultyName() {
+	static constexpr i32 FIRST = -1;
+	static constexpr const char* NAMES[] = {"veryeasy", "easy", "medium", "hard", "veryhard", "popa"};
+	const i32 index = difficulty - FIRST;
+	return index >= 0 && index < i32(std::size(NAMES)) ? NAMES[index] : "_unknown_difficulty_level_";
+}
+
 bool IsGermanVersionDefined() {
 	return false;
 }

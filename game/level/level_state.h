@@ -9,7 +9,8 @@ const char* GetMapDirectory();
 // The map file without its extension: the level's own files are named after it.
 const char* GetMapName();
 const char* GetMapFileName();
-i32 GetDifficultyLevel(); // -1 to 4
+i32 GetDifficultyLevel();        // -1 to 4
+const char* GetDifficultyName(); // as files are named after it
 bool IsGermanVersionDefined();
 
 void SetLevelNames(const char* level, const char* folder, const char* mapFile);

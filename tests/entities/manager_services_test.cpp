@@ -85,8 +85,6 @@ TEST_CASE("developers see the level drawn, each part with its own switch") {
 	TestGame game;
 	CHECK(game.host.StartLevel("sample") == "");
 	game.host.ConnectClient(0, "Visitor");
-	CAIManager manager;
-	CAIManager* const before = std::exchange(g_pAIManager, &manager);
 	game.host.RunFrames(2);
 	CHECK(game.recorder.drawn.empty());
 	static constexpr struct {
@@ -113,5 +111,4 @@ TEST_CASE("developers see the level drawn, each part with its own switch") {
 		}));
 		game.host.console.SetVariableString(name, off.c_str());
 	}
-	g_pAIManager = before;
 }

@@ -16,7 +16,9 @@
 static std::vector<size_t> BytesInTags(const MemoryManager& memory) {
 	std::vector<size_t> bytes;
 	for (const TagReport& tag : memory.Report()) {
-		bytes.push_back(tag.bytes);
+		if (tag.bytes > 0) { // the game removes some tags of its own
+			bytes.push_back(tag.bytes);
+		}
 	}
 	return bytes;
 }
@@ -31,7 +33,11 @@ TEST_CASE("the game starts in order and gives everything back") {
 											   "BEGIN InitGame", "after im->AllocateTag", "after NEW CSysTimer", "after register events",
 											   "after NEW CSMScheduler", "after NEW CEntityManager", "after NEW CWeaponManager()",
 											   "after g_pWeaponMgr->Initialize()", "after NEW CGameItemsMgr()", "after g_pItemsMgr->Init()",
-											   "after NEW CItemGroupeStorage()", "after NEW CItemstableMgr( )", "after NEW CActorMove", "   after Create_Nodes", "after InitializeAI()",
+											   "after NEW CItemGroupeStorage()", "after NEW CItemstableMgr( )", "after NEW CActorMove", "BEGIN InitializeAI",
+											   "   after im->AllocateTag( CMM_SV_BEHAVIORTEMP_TAG, memsize, etagWrapped",
+											   "   after im->AllocateTag( CMM_SV_AI_TAG, memsize, etagNormal", "   after Create_Nodes",
+											   "   after RegisterEntityEditorVars", "   after RegisterParameters",
+											   "   after CTAIExpression::Initialize", "END InitializeAI", "after InitializeAI()",
 											   "after Cmd_RegisterGameCommands()", "END InitGame"});
 		CHECK(game.Printed("Game initialized"));
 
@@ -101,7 +107,8 @@ TEST_CASE("a host without its variables is told so, and they read as absent") {
 	{
 		TestGame game;
 		CHECK(std::count_if(game.recorder.log.begin(), game.recorder.log.end(),
-		                    [](const LogEntry& entry) { return entry.kind == LogKind::Error; }) == 31);
+		                    [](const LogEntry& entry) { return entry.kind == LogKind::Error; }) == 33);
+		CHECK(game.Printed("Can`t init ai memory - bad cvar ai_memai value"));
 		CHECK(game.Printed("Can't import 'g_autosave' variable in server module"));
 		CHECK(!g_developer);
 		CHECK(game_endmessage.Text() == std::string());

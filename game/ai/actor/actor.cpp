@@ -90,3 +90,8 @@ void CActor::SetPreferredWeaponID(i32 weapon) {
 		m_nPreferredWeapon = weapon;
 	}
 }
+
+void CActor::ForgetNodes() {
+	m_EnemyMemory.pNode = nullptr;
+	m_pObstacleNode = nullptr;
+}

@@ -77,6 +77,7 @@ public:
 	// are its parameters. -1 without a line takes the postponed behaviour. False when it doesn't start now.
 	bool AIT_SetBehavior(i32 type, const char* line);
 	void AIT_EndBehavior();
+	void ForgetNodes(); // the navigation graph is about to go
 	// By the registry's row, or with -1 by the line's first word. The behaviour isn't the actor's own yet.
 	CBehavior* CreateBehaviorFromString(i32 row, const char* line);
 

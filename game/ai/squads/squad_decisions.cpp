@@ -2,4 +2,3 @@
 #include "game/ai/squads/tai_master.h"
 
 void CTAIMaster::Update() {}
-void CTAIMaster::SignalRole(i32 friendSlot, u32 bits) {}

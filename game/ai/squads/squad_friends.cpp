@@ -10,7 +10,17 @@ void CTAIMaster::ForgetActor(CActor* actor) {}
 void CTAIMaster::SelectSeniorFriend() {}
 bool CTAIMaster::CanMergeWith(CTAIMaster& other, f32 distance) { return false; }
 bool CTAIMaster::Merge(CTAIMaster& other) { return false; }
-void CTAIMaster::WakeFriends() {}
+
+void CTAIMaster::WakeFriends() {
+	for (i32 slot : m_Friends) {
+		CActor& actor = *m_Friends[slot].m_pActor;
+		if (actor.m_nAIIndex == -1) {
+			actor.AIC_WakeUp();
+		}
+	}
+	m_dwMasterFlags &= ~(MSF_SLEEPOK | MSF_SLEEPFORCED);
+	m_dwMasterFlags |= MSF_CHOOSEENEMIES | MSF_REFRESHSTATS | MSF_DECIDE;
+}
 
 // --- Who is who
 

@@ -84,6 +84,19 @@ void CTAIMaster::SetBasePoint() {
 	}
 }
 
+void CTAIMaster::ForgetNodes() {
+	m_pGroupNode = nullptr;
+	m_GroupNodeStats = {};
+	for (i32 slot : m_Friends) {
+		m_Friends[slot].m_NodeStats = {};
+	}
+	for (i32 slot : m_Enemies) {
+		m_Enemies[slot].m_pNode = nullptr;
+		m_Enemies[slot].m_NodeStats = {};
+	}
+	std::fill(std::begin(m_NodeUse), std::end(m_NodeUse), u8(0));
+}
+
 // --- Where the squad's paths lead
 
 void CTAIMaster::DrawNodeUse() {

@@ -2,26 +2,78 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/squads/leader_criteria.h"
+#include "game/ai/squads/master_pool.h"
+#include "game/ai/tai_debugger.h"
 
 CTAIMaster::CTAIMaster() {
 	static constexpr u8 SIDEWAYS = 50;
+	SetupLeaderCriteria(m_LeaderCaches);
 	std::fill_n(&m_PairDir[0][0], MAX_SQUAD_FRIENDS * MAX_SQUAD_ENEMIES, SIDEWAYS);
 	std::fill_n(m_nRoleFriend, MAX_SQUAD_FRIENDS, -1);
+	// Further members get their blocks when they come.
+	for (i32 slot = 0; slot < std::min(ai_inittaifriends.Int(), MAX_SQUAD_FRIENDS); slot++) {
+		m_RoleParamBlocks[slot] = g_MasterPool.m_FriendBlocks.Alloc();
+	}
+	for (i32 slot = 0; slot < std::min(ai_inittaienemys.Int(), MAX_SQUAD_ENEMIES); slot++) {
+		m_EnemyParamBlocks[slot] = g_MasterPool.m_EnemyBlocks.Alloc();
+	}
+	m_GlobalParamBlock = g_MasterPool.m_GlobalBlocks.Alloc();
+	BindAllParamHandles();
 }
 
-CTAIMaster::~CTAIMaster() {}
-
-CTAIMaster* GetPooledMaster(i32 index) {
-	return nullptr;
+CTAIMaster::~CTAIMaster() {
+	for (i32 slot : m_Friends) {
+		m_Friends[slot].m_pActor->DisconnectMaster();
+	}
+	if (g_pTAIDebugger && g_pTAIDebugger->m_nSelectedMaster == m_nId) {
+		g_pTAIDebugger->m_nSelectedMaster = 0;
+	}
+	if (m_nActiveIndex != -1) {
+		g_pAIManager->UnregisterMaster(this);
+	}
+	g_MasterPool.m_GlobalBlocks.Free(m_GlobalParamBlock);
+	for (TAIParamBlockRef& block : m_RoleParamBlocks) {
+		g_MasterPool.m_FriendBlocks.Free(block);
+	}
+	for (TAIParamBlockRef& block : m_EnemyParamBlocks) {
+		g_MasterPool.m_EnemyBlocks.Free(block);
+	}
 }
 
-void ReleaseMasterHandles() {}
-void RebindMasters() {}
+void UpdateAllMasters() {
+	g_MasterPool.ForEach([](CTAIMaster& master) {
+		if (master.m_Friends.GetCount() > 0) {
+			master.Update();
+		} else {
+			g_MasterPool.FreeMaster(&master);
+		}
+	});
+}
 
-void UpdateAllMasters() {}
+// --- Monster type
+
+void CTAIMaster::TakeRequestedType() {
+	m_dwMasterFlags &= ~MSF_CHANGETYPE;
+	if (!g_pAIManager || !g_pAIManager->m_Brain.m_MonsterTypes.Has(m_nRequestedType) ||
+	    m_nRequestedType == GetMonsterType()) {
+		return;
+	}
+	const TAIMonsterType& type = g_pAIManager->m_Brain.m_MonsterTypes[m_nRequestedType];
+	DropTemplate();
+	for (i32 slot : m_Friends) {
+		m_Friends[slot].m_pActor->m_nMonsterType = m_nRequestedType;
+	}
+	std::snprintf(m_szTypeName, sizeof(m_szTypeName), "%s", type.name.Text());
+	m_fMemoryTime = type.memoryTime;
+	std::fill(std::begin(m_Candidates), std::end(m_Candidates), TTemplateCandidateState());
+}
 
 // --- Squads among each other
 
@@ -48,6 +100,14 @@ void CTAIMaster::ScheduleGroupCheck() {
 }
 
 // --- Decisions
+
+void CTAIMaster::SignalRole(i32 friendSlot, u32 bits) {
+	const i32 role = m_Friends[friendSlot].m_nRole;
+	if (role != -1) {
+		m_dwRoleWords[role] |= bits;
+		m_dwMasterFlags |= MSF_DECIDE;
+	}
+}
 
 void CTAIMaster::SignalAllRoles(u32 bits) {
 	for (i32 slot : m_Friends) {

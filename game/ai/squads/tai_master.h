@@ -84,6 +84,8 @@ public:
 	// How many of the others stand at the node or head for it, and are close to this one.
 	i32 CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const;
 	void WakeFriends();
+	// All take m_nRequestedType, when the brain has it and they don't.
+	void TakeRequestedType();
 
 	// --- Enemies; the value tells how well the friend sees the enemy, 0 to 100 ---
 	i32 FindEnemyByUID(EntityUid uid) const;
@@ -136,6 +138,7 @@ public:
 	void UpdateFriendGroupCenter();
 	void UpdateEnemyGroupCenter();
 	virtual TNavNode* GetGroupCenterNode();
+	void ForgetNodes(); // the navigation graph is about to go
 	// The tactic that covers best against the enemies that the squad knows; -1 without one. The score goes from 0 to
 	// 100 and may be null.
 	i32 FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;

@@ -130,9 +130,8 @@ void CEntityManager::GatherActors() {
 	if (!g_pAIManager) {
 		return;
 	}
-	const auto& actors = g_pAIManager->m_Monsters;
-	for (i32 i = actors.head; i != -1; i = actors.entries[i].next) {
-		CMonster* actor = actors.entries[i].object;
+	for (i32 i : g_pAIManager->m_Monsters) {
+		CMonster* actor = g_pAIManager->m_Monsters[i];
 		if (!(actor->m_dwState & ESB_DYING)) {
 			m_PassStatistics.fromActors += AddToFramePass(actor);
 		}

@@ -23,9 +23,8 @@ void CEntityManager::UpdateRoomActivation() {
 		m_Rooms[i].m_dwFlags &= ~RF_ACTIVE;
 	}
 	if (g_pAIManager) {
-		const auto& actors = g_pAIManager->m_Monsters;
-		for (i32 i = actors.head; i != -1; i = actors.entries[i].next) {
-			const i32 room = actors.entries[i].object->GetRoomNumber();
+		for (i32 i : g_pAIManager->m_Monsters) {
+			const i32 room = g_pAIManager->m_Monsters[i]->GetRoomNumber();
 			if (room >= 0 && room < m_nRooms && !(m_Rooms[room].m_dwFlags & RF_ACTIVE)) {
 				ActivateRoom(room);
 			}

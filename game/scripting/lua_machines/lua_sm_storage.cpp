@@ -10,21 +10,17 @@
 
 CLuaSMStorage* g_pLuaSMStorage = nullptr;
 
-static constexpr char TABLE_NAME[] = "lua_sm_storage";
 static constexpr char PROFILE_SECTION[] = "CLuaStateMachine";
 
 CLuaSMStorage::~CLuaSMStorage() {
 	for (i32 slot = m_Machines.GetFirst(); slot != -1; slot = m_Machines.GetNext(slot)) {
 		DeleteObject(m_Machines[slot]);
 	}
-	for (CLuaSMDesc*& desc : m_pDescs) {
-		DeleteObject(desc);
-	}
 }
 
 void CLuaSMStorage::BindToState(CLuaState& state) {
 	m_pState = &state;
-	state.globals.CreateTable(TABLE_NAME);
+	m_Descs.CreateTable(state);
 }
 
 CLuaState* CLuaSMStorage::Unbind() {
@@ -34,32 +30,13 @@ CLuaState* CLuaSMStorage::Unbind() {
 // --- Descriptions
 
 void CLuaSMStorage::RegisterSM(const CLuaValue& table, const char* name, const char* baseName) {
-	TShortString key;
-	key.Set(name);
-	if (!m_pState || !table.IsTable() || key.IsEmpty() || m_nDescs == MAX_DESCS || FindDesc(key.text)) {
-		return;
+	if (m_pState) {
+		m_Descs.Register(*m_pState, table, name, baseName);
 	}
-	CLuaSMDesc* desc = MakeObject<CLuaSMDesc>(TAG_LEVEL, *m_pState, key.text);
-	if (!desc) {
-		return;
-	}
-	const CLuaSMDesc* base = FindDesc(baseName);
-	m_pState->GetGlobal(TABLE_NAME).SetField(key.text, table.Clone());
-	m_pDescs[m_nDescs++] = desc;
-	desc->Build(GetTable(key.text), base);
-}
-
-const CLuaSMDesc* CLuaSMStorage::FindDesc(const char* name) const {
-	for (i32 i = 0; name && i < m_nDescs; i++) {
-		if (!std::strcmp(m_pDescs[i]->m_Name.text, name)) {
-			return m_pDescs[i];
-		}
-	}
-	return nullptr;
 }
 
 CLuaValue CLuaSMStorage::GetTable(const char* name) const {
-	return m_pState ? m_pState->GetGlobal(TABLE_NAME).GetField(name) : CLuaValue();
+	return m_pState ? m_Descs.GetTable(*m_pState, name) : CLuaValue();
 }
 
 // --- Machines
@@ -119,19 +96,8 @@ void CLuaSMStorage::Update() {
 // --- Saving. The tables of the descriptions are saved with the script state.
 
 void CLuaSMStorage::Archive(CMedia& media) {
-	u32 count = u32(m_nDescs);
-	media.Archive(count);
-	if (!media.saving) {
-		LoadDescs(media, count);
-	}
-	for (u32 i = 0; media.saving && i < count; i++) {
-		TShortString base;
-		base.Set(m_pDescs[i]->m_pBase ? m_pDescs[i]->m_pBase->m_Name.text : "null");
-		media.Archive(i);
-		media.Archive(m_pDescs[i]->m_Name);
-		media.Archive(base);
-	}
-	count = u32(m_Machines.GetCount());
+	m_Descs.Archive(media, m_pState);
+	u32 count = u32(m_Machines.GetCount());
 	media.Archive(count);
 	if (!media.saving) {
 		LoadMachines(media, count);
@@ -140,23 +106,6 @@ void CLuaSMStorage::Archive(CMedia& media) {
 	for (i32 slot = m_Machines.GetFirst(); slot != -1; slot = m_Machines.GetNext(slot)) {
 		media.ArchiveUnsigned(slot);
 		m_Machines[slot]->Archive(media);
-	}
-}
-
-void CLuaSMStorage::LoadDescs(CMedia& media, u32 count) {
-	if (!media.Require(count <= MAX_DESCS, "number of state machine descriptions")) {
-		return;
-	}
-	for (u32 i = 0; i < count; i++) {
-		u32 slot = 0;
-		TShortString name, base;
-		media.Archive(slot);
-		media.Archive(name);
-		media.Archive(base);
-		if (media.failed) {
-			return;
-		}
-		RegisterSM(GetTable(name.text), name.text, base.text);
 	}
 }
 

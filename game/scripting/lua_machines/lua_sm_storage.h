@@ -2,19 +2,16 @@
 #pragma once
 
 #include "game/core/index_list.h"
+#include "game/scripting/lua_machines/lua_sm_descs.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 
 class CEntity;
-class CLuaSMDesc;
-class CLuaState;
 class CLuaStateMachine;
-class CLuaValue;
 class CMedia;
 
 // There is one, g_pLuaSMStorage, beside the script state of a level.
 class CLuaSMStorage {
 public:
-	static constexpr i32 MAX_DESCS = 128;
 	static constexpr i32 MAX_MACHINES = 1024;
 
 	CLuaSMStorage() = default;
@@ -22,14 +19,12 @@ public:
 	CLuaSMStorage(const CLuaSMStorage&) = delete;
 	CLuaSMStorage& operator=(const CLuaSMStorage&) = delete;
 
-	// The state whose global table "lua_sm_storage" holds the descriptions, so that they are saved with it.
+	// The state whose machines they are.
 	virtual void BindToState(CLuaState& state);
 	virtual CLuaState* Unbind();
 
-	// Registers a copy of the table; see lua_sm_desc.h. The base is another description's name, or null. A name
-	// that is registered already keeps its first description.
 	void RegisterSM(const CLuaValue& table, const char* name, const char* baseName);
-	const CLuaSMDesc* FindDesc(const char* name) const; // or null
+	const CLuaSMDesc* FindDesc(const char* name) const { return m_Descs.Find(name); } // or null
 	// The scripts' table of that description.
 	CLuaValue GetTable(const char* name) const;
 
@@ -44,12 +39,10 @@ public:
 	void Archive(CMedia& media);
 
 private:
-	void LoadDescs(CMedia& media, u32 count);
 	void LoadMachines(CMedia& media, u32 count);
 
 	CLuaState* m_pState = nullptr;
-	CLuaSMDesc* m_pDescs[MAX_DESCS] = {};
-	i32 m_nDescs = 0;
+	CLuaSMDescs m_Descs{"lua_sm_storage", false};
 	TIndexList<CLuaStateMachine*> m_Machines{MAX_MACHINES};
 };
 

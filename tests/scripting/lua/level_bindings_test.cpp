@@ -121,13 +121,11 @@ TEST_CASE("Messages, compass and music for the players") {
 TEST_CASE("Relaxed music ends when it was wished for") {
 	FunctionGame game;
 	game.StartLevel();
-	CAIManager manager;
-	CAIManager* const before = std::exchange(g_pAIManager, &manager);
+	REQUIRE(g_pAIManager);
 	CHECK(game.Send("SPT_PlayRelaxMusic() SPT_PlayRelaxMusic('calm', 5)").empty());
-	CHECK(manager.m_bRelaxMusic);
+	CHECK(g_pAIManager->m_bRelaxMusic);
 	CHECK(game.Send("SPT_PlayRelaxMusic()").size() == 1);
 	CHECK(game.Send("SPT_PlayRelaxMusic()").empty());
-	g_pAIManager = before;
 }
 
 TEST_CASE("Random numbers keep to their ranges") {
@@ -220,10 +218,9 @@ TEST_CASE("Actors look, turn and have friends around them") {
 	actor->angles.heading = 45;
 	CHECK(game.Ask(sees) == "false"); // behind the wall
 
-	CAIManager manager;
-	CAIManager* const before = std::exchange(g_pAIManager, &manager);
-	TAIIndexList<CMonster>::Entry entries[] = {{actor, -1, 1, -1}, {friendly, -1, -1, 0}};
-	manager.m_Monsters = {0, 1, -1, 2, 2, entries};
+	REQUIRE(g_pAIManager);
+	g_pAIManager->RegisterMonster(actor);
+	g_pAIManager->RegisterMonster(friendly);
 	friendly->origin = {3000, 1000, 0};
 	const auto around = [&](const char* radius) { return game.Ask("SPT_CheckFriendsAround(" + a + "," + radius + ")"); };
 	CHECK(around("3000") == "false");
@@ -231,8 +228,8 @@ TEST_CASE("Actors look, turn and have friends around them") {
 	CHECK(around("0") == "false");
 	friendly->m_nParty = EAP_PLAYER;
 	CHECK(around("5000") == "false");
-	manager.m_Monsters = {};
-	g_pAIManager = before;
+	g_pAIManager->UnregisterMonster(friendly);
+	g_pAIManager->UnregisterMonster(actor);
 
 	CHECK(game.Ask("SPT_IsProcessAttacking(" + b + ")") == "false");
 	game.Run("SPT_TurnToTagPos(" + a + "," + b + ", 'eye')"); // without a model

@@ -223,6 +223,7 @@ TEST_CASE("A machine goes on after its level was loaded") {
 	REQUIRE(game.host.StartLevel("hall") == "");
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	const i32 entity = g_pEM->Create(ET_DUMMY)->dwNumber;
+	PauseAI(); // so that only the test moves its time
 	g_fAITime = 50;
 	CHECK(g_pLuaScript->DoString(("PostQEvent(" + std::to_string(entity) + ", ET_SetLuaSM, 'm 5 open')").c_str()) == LS_DONE);
 	game.host.RunFrames(2);
@@ -230,6 +231,7 @@ TEST_CASE("A machine goes on after its level was loaded") {
 	g_fAITime = 51;
 	REQUIRE(game.host.Save("machine") == "");
 	REQUIRE(game.host.Load("machine") == "");
+	PauseAI();
 	g_fAITime = 53;
 	game.host.RunFrames(1);
 	REQUIRE(g_pLuaSMStorage->GetMachine(0));

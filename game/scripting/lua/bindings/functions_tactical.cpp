@@ -57,9 +57,8 @@ static bool CheckFriendsAround(i32 index, f32 radius) {
 	if (!actor || !g_pAIManager) {
 		return false;
 	}
-	const TAIIndexList<CMonster>& monsters = g_pAIManager->m_Monsters;
-	for (i32 i = monsters.head; i != -1; i = monsters.entries[i].next) {
-		const CMonster& other = *monsters.entries[i].object;
+	for (i32 i : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[i];
 		if (other.dwNumber != actor->dwNumber && IsFriendParty(i32(other.m_nParty), i32(actor->m_nParty)) &&
 		    VectorLengthSquared(other.origin - actor->origin) < radius * radius) {
 			return true;

@@ -1,0 +1,176 @@
+// Who takes part in the AI, who looks around in a frame, and who gets its events.
+#include "game/ai/ai_projectile_info.h"
+#include "game/ai/ai_timer.h"
+#include "game/core/events/event.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "tests/ai/ai_level.h"
+
+namespace {
+
+// A creature in the entity table that notes what the AI tells it.
+class Watcher : public CMonster {
+public:
+	Watcher(u32 type, i32 party, f32 x) {
+		m_dwType = type;
+		m_nParty = u32(party);
+		origin = {x, 0, 0};
+		dwNumber = g_pEM->m_Entities.Take();
+		g_pEM->m_Entities[dwNumber] = this;
+		m_nUID = EntityUid(1000 + dwNumber);
+		g_pAIManager->RegisterMonster(this);
+	}
+	~Watcher() override {
+		g_pAIManager->UnregisterMonster(this);
+		if (g_pEM->GetEntityAt(dwNumber) == this) {
+			g_pEM->m_Entities.Release(dwNumber);
+		}
+	}
+
+	void DetectEnemy(CMonster* other) override { seen.push_back(other); }
+	void NoticeProjectile(CAIProjectileInfo*) override { dangers++; }
+	bool IgnoresEvent(const CEvent&) override { return isDeaf; }
+	f32 GetCorpseTimer() override { return corpseTime; }
+	void DetachFromRagdoll() override { isDetached = true; }
+
+	std::vector<CMonster*> seen;
+	i32 dangers = 0;
+	bool isDeaf = false;
+	bool isDetached = false;
+	f32 corpseTime = 0;
+};
+
+struct Danger final : CAIProjectileInfo {
+	explicit Danger(CEntity* entity) : entity(entity) {}
+	f32 GetParam(i32) override { return 0; }
+	CEntity* GetEntity() override { return entity; }
+
+	CEntity* entity;
+};
+
+// The visitor of the sample level leaves the AI, so that a test knows who takes part.
+class EmptyAI : public AILevel {
+public:
+	EmptyAI() {
+		for (i32 slot : ai.m_Monsters) {
+			ai.UnregisterMonster(ai.m_Monsters[slot]);
+		}
+	}
+
+	CAIManager& ai = *g_pAIManager;
+};
+
+} // namespace
+
+TEST_CASE("One actor looks around in a frame, and so do the vehicles before it") {
+	EmptyAI level;
+	Watcher player(ET_PLAYER, EAP_PLAYER, 0), gun(ET_TECHNICS, EAP_NAZI, 1000), first(ET_ACTOR, EAP_NAZI, 2000),
+		second(ET_ACTOR, EAP_REBEL, 3000), spy(ET_PLAYER, EAP_PLAYER, 4000), dead(ET_ACTOR, EAP_REBEL, 5000);
+	spy.m_dwMonsterFlags |= MNF_SPY;
+	dead.m_dwState |= ESB_DYING;
+	dead.corpseTime = 1e9f;
+	Danger danger(&player);
+	danger.UpdateOwner(&player);
+	danger.UpdateOwner(&player);
+	CHECK(level.ai.m_Projectiles.GetCount() == 1);
+	gun.m_fVisibilityDistance1 = 2000;
+
+	level.ai.Update();
+	CHECK(gun.seen == std::vector<CMonster*>{&player, &second}); // at its distance exactly
+	CHECK(gun.dangers == 0);
+	CHECK(first.seen == std::vector<CMonster*>{&player, &second, &dead});
+	CHECK(first.dangers == 1);
+	CHECK(second.seen.empty());
+	level.ai.Update();
+	CHECK(second.seen == std::vector<CMonster*>{&gun, &first});
+	CHECK(first.dangers == 1);
+	level.ai.Update(); // past the dead one, and round
+	CHECK(first.dangers == 2);
+	CHECK(player.seen.empty());
+	CHECK(dead.seen.empty());
+
+	PauseAI();
+	level.ai.Update();
+	CHECK(second.dangers == 1);
+	ContinueAI();
+}
+
+TEST_CASE("The AI deletes a dead creature only when a ragdoll has taken its place") {
+	EmptyAI level;
+	Watcher* corpse = new Watcher(ET_ACTOR, EAP_NAZI, 0);
+	Watcher living(ET_ACTOR, EAP_NAZI, 0), danger(ET_ACTOR, EAP_REBEL, 0);
+	const i32 place = corpse->dwNumber;
+	corpse->m_dwState |= ESB_DYING;
+	level.ai.Update();
+	CHECK(level.ai.m_Monsters.GetCount() == 3);
+	CHECK(living.seen.size() == 1);
+
+	g_pEM->m_Entities[place] = &danger;
+	corpse->corpseTime = g_fAITime + 1;
+	level.ai.Update();
+	level.ai.Update();
+	CHECK(level.ai.m_Monsters.GetCount() == 3);
+	corpse->corpseTime = g_fAITime;
+	level.RunFrames(1);
+	level.ai.Update();
+	CHECK(level.ai.m_Monsters.GetCount() == 2);
+	CHECK(level.ai.m_Monsters.GetFirst() == living.m_nAIIndex);
+	g_pEM->m_Entities.Release(place);
+}
+
+TEST_CASE("Events reach those who live, hear and stand in the entity table, and never fill the pool") {
+	EmptyAI level;
+	Watcher sender(ET_ACTOR, EAP_NAZI, 0), comrade(ET_ACTOR, EAP_NAZI, 0), enemy(ET_ACTOR, EAP_PLAYER, 0),
+		player(ET_PLAYER, EAP_NAZI, 0), deaf(ET_ACTOR, EAP_NAZI, 0), dead(ET_ACTOR, EAP_NAZI, 0), gone(ET_ACTOR, EAP_NAZI, 0);
+	deaf.isDeaf = true;
+	dead.m_dwState |= ESB_DELETED;
+	const i32 place = gone.dwNumber;
+	g_pEM->m_Entities[place] = &player;
+	const auto count = [&] {
+		std::vector<i32> queued;
+		for (Watcher* watcher : {&sender, &comrade, &enemy, &player, &deaf, &dead, &gone}) {
+			queued.push_back(watcher->GetQueuedCount());
+			watcher->ClearQueue();
+		}
+		return queued;
+	};
+	const i32 used = g_EventPool.GetUsedCount();
+	level.ai.BroadcastEvent(NewEvent(ET_AISound), ET_ACTOR);
+	CHECK(count() == std::vector<i32>{1, 1, 1, 0, 0, 0, 0});
+	level.ai.BroadcastEventToFriends(NewEvent(ET_AISound), ET_ACTOR | ET_PLAYER, sender);
+	CHECK(count() == std::vector<i32>{0, 1, 0, 1, 0, 0, 0});
+	level.ai.BroadcastEvent(NewEvent(ET_AISound), ET_DOOR);
+	CHECK(count() == std::vector<i32>(7));
+	CHECK(g_EventPool.GetUsedCount() == used);
+	g_pEM->m_Entities[place] = &gone;
+}
+
+TEST_CASE("Each keeps its number in the list, and the last number that became free is given first") {
+	EmptyAI level;
+	Watcher first(ET_PLAYER, EAP_PLAYER, 0), second(ET_PLAYER, EAP_PLAYER, 0), third(ET_PLAYER, EAP_PLAYER, 500);
+	level.ai.m_nMonsterCursor = second.m_nAIIndex;
+	const i32 place = second.m_nAIIndex;
+	level.ai.UnregisterMonster(&second);
+	level.ai.UnregisterMonster(&second);
+	CHECK(level.ai.m_nMonsterCursor == third.m_nAIIndex);
+	CHECK(second.m_nAIIndex == -1);
+	CHECK(level.ai.FindMonsterNearExcept(&first, {0, 9000, 0}, 499) == nullptr);
+	CHECK(level.ai.FindMonsterNearExcept(&first, {0, 9000, 0}, 500) == &third);
+	level.ai.RegisterMonster(&second);
+	CHECK(second.m_nAIIndex == place);
+}
+
+TEST_CASE("Without a brain file's name a level runs without the AI") {
+	SampleFolder folder;
+	TestGame game;
+	game.host.console.SetVariableString("ai_taibrainfile", "");
+	CHECK(game.host.StartLevel("sample") == "");
+	CHECK(!g_pAIManager);
+	game.host.ConnectClient(0, "Visitor");
+	game.host.RunFrames(30);
+	CHECK(game.host.Save("mute") == "");
+	CHECK(game.host.Load("mute") == "");
+	game.host.RunFrames(3);
+	game.host.EndLevel();
+	CHECK(game.recorder.Texts(LogKind::Error).empty());
+}
