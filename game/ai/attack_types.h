@@ -31,3 +31,7 @@ enum EAttackType : i32 {
 EAttackType GetAttackTypeByName(const char* name);
 // "_bad_attack_type_" for a number that is none.
 const char* GetAttackTypeName(i32 type);
+
+// How much the AI likes a weapon; more is better.
+i32 GetWeaponRank(i32 weapon);
+inline bool IsWeaponPreferred(i32 weapon, i32 other) { return GetWeaponRank(weapon) > GetWeaponRank(other); }

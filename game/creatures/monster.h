@@ -20,6 +20,7 @@ class CTAIMaster;
 class CTelekineticStorm;
 class CWeapon;
 class PhysicSystemScript;
+struct CLuaSMEvent;
 struct TMonsterSoundProfile;
 
 // The body that physics objects feel. It belongs to nobody until SetPlayerOwner or SetMonsterOwner has run.
@@ -247,7 +248,7 @@ public:
 	virtual bool IsScriptDriven() { return false; }
 	virtual bool IsRevived() { return false; }
 	virtual f32 GetCorpseTimer() { return FLT_MAX; } // AI time of the next step of its death
-	virtual void SendBehaviorEvent(CEvent* event) {}
+	virtual void SendBehaviorEvent(const CLuaSMEvent& event) {}
 	virtual CEntity* AIR_GetEnemyPtr() { return nullptr; }
 	virtual bool IsAimSwinging() { return false; }
 	virtual f32 GetAimErrorAngle() { return 0; }

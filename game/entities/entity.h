@@ -230,6 +230,9 @@ public:
 	}
 	void SetClientStamp(i32 client, i32 frame);
 
+	// The node of the navigation graph where it stands, looked for once in an AI frame.
+	TNavNode* GetFrameNode();
+
 	// --- Appearance and surface ---
 	void SetTexBits(i32 bits);
 	void SetPhysicSurface(i32 surfaceWord);

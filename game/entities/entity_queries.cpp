@@ -91,6 +91,10 @@ TNavNode* CEntity::GetNearestNode() {
 	return m_pNearestNode;
 }
 
+TNavNode* CEntity::GetFrameNode() {
+	return m_pNearestNode && m_nNearestNodeStamp == g_nAIFrame ? m_pNearestNode : GetNearestNode();
+}
+
 // --- Sound and animation, as editors set and show them
 
 bool CEntity::SetLoopSound(const char* name) {

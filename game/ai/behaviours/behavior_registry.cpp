@@ -9,6 +9,8 @@
 #include "game/core/tagged_memory.h"
 
 // The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
+#include "game/ai/behaviours/calm/check_alarm.h"
+#include "game/ai/behaviours/orders/composite.h"
 
 // Whose behaviour is being made: constructors take it from here.
 static CActor* s_pOwner = nullptr;
@@ -66,6 +68,7 @@ CBehavior* CreateBehavior(i32 type, CActor* owner) {
 	s_pOwner = ownerBefore;
 	behavior->m_pRow = &row;
 	behavior->m_nPoolSlot = slot;
+	behavior->FillEventInfo();
 	return behavior;
 }
 

@@ -135,8 +135,10 @@ public:
 	void DoJump();
 	void MarkClimbLink();
 	void UpdateNodeTime();
-	void UpdateJumpAllowed(); // call it after a change of that setting
+	void UpdateJumpAllowed();       // call it after a change of that setting
+	bool IsPointApproached() const; // whether ApplyMoveDirection holds the body
 	void StopPointApproach();
+	void TurnTo(const QVec3& point); // legs and body
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();
@@ -220,7 +222,7 @@ public:
 	f32 m_flReserved11 = 0;
 	f32 m_flReserved12 = 0;
 	QVec3 m_vReserved13;
-	CEntity* m_pReservedEntity = nullptr;
+	i32 m_nReservedEntity = -1;
 	f32 m_flReserved14 = 0;
 	f32 m_flReserved15 = 0;
 	i32 m_nReserved16 = 0; // "follow" keeps here the side on which he follows, plus 1
@@ -255,4 +257,7 @@ public:
 
 private:
 	void SetState(u32 bits, bool on) { m_dwState = on ? m_dwState | bits : m_dwState & ~bits; }
+	void SetMoveBit();
+	void ArchivePath(CMedia& media);
+	void DrawPath();
 };

@@ -7,8 +7,8 @@
 
 // A copy for the scripts, which may outlive the behaviour. Empty texts read as nil.
 struct CLuaEventInfo {
-	i32 self_ID = -1; // the actor's entity index
-	std::string beh_name;
+	i32 self_ID = -1;               // the actor's entity index
+	const char* beh_name = nullptr; // that of its kind, which stays
 	i32 beh_res = 0;
 	i32 lastWP = -1; // way point
 	TScriptObjectRef pBehavior;

@@ -2,7 +2,7 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
-#include "game/ai/behaviours/attack_brain.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "tests/ai/navigation/path_game.h"
 

@@ -4,7 +4,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/ai_timer.h"
-#include "game/ai/behaviours/attack_brain.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/path_search_loop.h"
 #include "game/ai/squads/tai_master.h"

@@ -34,7 +34,7 @@ static void AddCompositeState(CBehavior& self, const char* state, std::optional<
 void RegisterBehaviorClasses(CLuaState& state) {
 	static constexpr LuaProperty INFO_PROPERTIES[] = {
 		{"self_ID", Getter<&CLuaEventInfo::self_ID>},
-		{"beh_name", TextGetter<&CLuaEventInfo::beh_name>},
+		{"beh_name", Getter<&CLuaEventInfo::beh_name>},
 		{"beh_res", Getter<&CLuaEventInfo::beh_res>},
 		{"lastWP", Getter<&CLuaEventInfo::lastWP>},
 		{"pBehavior", Bind<GetBehavior>},

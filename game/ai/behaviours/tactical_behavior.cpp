@@ -1,0 +1,367 @@
+#include "game/ai/behaviours/tactical_behavior.h"
+
+#include <cmath>
+#include <initializer_list>
+#include <utility>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/render.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
+
+CTAIBaseBehavior::CTAIBaseBehavior() {
+	UpdateJumpAllowed();
+}
+
+CTAIBaseBehavior::~CTAIBaseBehavior() {
+	ReleasePath();
+}
+
+// --- A behaviour's life
+
+bool CTAIBaseBehavior::Begin() {
+	const auto refuse = [this](EBehaviorResult result) {
+		SetResult(result);
+		return false;
+	};
+	if (!ChangeGoal()) {
+		return refuse(ebrResultError);
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return refuse(ebrResultError);
+	}
+	if (m_pCurrent == m_pMoveGoal) {
+		return refuse(ebrGoalReached);
+	}
+	if (!FindNewPath(true)) {
+		return refuse(ebrPathNotFound);
+	}
+	if (m_pPath && m_pPath->m_nCount < 2) {
+		ReleasePath();
+		return refuse(ebrGoalReached);
+	}
+	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->AIC_SetAimPitch(0);
+	return true;
+}
+
+bool CTAIBaseBehavior::Evaluate() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	m_pActor->AIC_StopMove();
+	UpdateMovement();
+	if (m_dwState & AIBS_LOOKPOINT) {
+		TurnTo(m_vLookPoint);
+		m_pActor->AIC_SetAimPitch(0);
+	}
+	brain.m_nAimModeRequest = m_dwState & AIBS_LOOKPOINT ? 2 : 0;
+	brain.Update();
+	return true;
+}
+
+void CTAIBaseBehavior::Stop() {
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->AIC_SetAimPitch(0);
+	m_pActor->AIC_StopForwardBackward();
+	m_pActor->AIC_StopStrafe();
+	StopPointApproach();
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+}
+
+void CTAIBaseBehavior::OnSubBehaviorEnd() {
+	m_pTrackedNode = nullptr;
+	SetState(AIBS_CLIMBLINK, false);
+	SetState(AIBS_PATHNOTACTUAL, true);
+}
+
+void CTAIBaseBehavior::SignalEnemyChanged() {
+	SetState(AIBS_PATHNOTACTUAL, true);
+}
+
+void CTAIBaseBehavior::SignalMasterDisconnected(CTAIMaster* master) {
+	if (m_pPath) {
+		m_pPath->ReleaseVisits();
+	}
+	CBehavior::SignalMasterDisconnected(master);
+}
+
+void CTAIBaseBehavior::DelayReloading() {
+	static constexpr f32 DELAY = 2;
+	m_flReloadDelayUntil = g_fAITime + DELAY;
+	CBehavior::DelayReloading();
+}
+
+// --- The goal
+
+// The enemy's node. When that has been far from him for some seconds, the squad doesn't know where he is.
+bool CTAIBaseBehavior::ChangeGoal() {
+	const TEnemyMemory& enemy = m_pActor->m_EnemyMemory;
+	m_pMoveGoal = enemy.m_nEnemyMemoryState == EMS_NONE ? nullptr : enemy.pNode;
+	if (!m_pMoveGoal) {
+		return false;
+	}
+	const f32 near = 250 + 100 * RandomShare() + 2 * f32(m_pMoveGoal->radius);
+	if (Distance(m_pMoveGoal->pos, m_pActor->AIR_LastEnemyPos()) <= near) {
+		m_flWrongEnemyNodeSince = -1;
+	} else if (m_flWrongEnemyNodeSince <= 0) {
+		m_flWrongEnemyNodeSince = g_fAITime;
+	} else {
+		return g_fAITime - m_flWrongEnemyNodeSince <= 3.5f + RandomShare();
+	}
+	return true;
+}
+
+bool CTAIBaseBehavior::FindNewPath(bool skipPassedNode) {
+	m_flPathSearchTime = g_fAITime;
+	return false;
+}
+
+bool CTAIBaseBehavior::IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) {
+	return node == m_pActor->GetFrameNode() || (includeGoal && (node == m_pCurrent || node == m_pMoveGoal));
+}
+
+void CTAIBaseBehavior::ReleasePath() {
+	if (m_pPath) {
+		::ReleasePath(std::exchange(m_pPath, nullptr));
+	}
+}
+
+void CTAIBaseBehavior::UpdateJumpAllowed() {
+	SetState(AIBS_JUMPALLOWED, m_pActor->m_dwActorSettings & AIAP_ALLOWJUMP);
+}
+
+// --- Body and eyes
+
+static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
+	static constexpr f32 HOLD = 0.6f; // seconds
+	static constexpr f32 OWN_SPEED = -1;
+	SetMoveBit();
+	CPhysicShadow* body = m_pActor->GetMover();
+	const f32 distance = GetLevelDistance(m_pActor->origin, point);
+	const bool isFar = distance >= m_flFarDistance;
+	if (body && isFar) {
+		const QVec3& velocity = m_pActor->m_vVelocity;
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::hypot(velocity.x, velocity.z));
+	} else if (body) {
+		body->SetMoveModeToPoint(MSJM_XZFIXING, point, OWN_SPEED);
+	}
+	if (isFar || distance >= m_flArriveRadius) {
+		return true;
+	}
+	if (stopAtArrival) {
+		m_pActor->AIC_StopForwardBackward();
+		m_pActor->AIC_StopStrafe();
+		m_pActor->AIC_HoldMoveDirection(true, HOLD);
+	}
+	return false;
+}
+
+void CTAIBaseBehavior::SetMoveBit() {
+	switch (m_eMoveDir) {
+	case emdForward: m_pActor->AIC_MoveForward(); break;
+	case emdBackward: m_pActor->AIC_MoveBackward(); break;
+	case emdLeft: m_pActor->AIC_MoveLeft(); break;
+	case emdRight: m_pActor->AIC_MoveRight(); break;
+	default: break;
+	}
+}
+
+bool CTAIBaseBehavior::IsPointApproached() const {
+	const CPhysicShadow* body = m_pActor->GetMover();
+	return body && (body->m_nMoveMode == MSJM_EXACT || body->m_nMoveMode == MSJM_XZFIXING);
+}
+
+void CTAIBaseBehavior::StopPointApproach() {
+	if (IsPointApproached()) {
+		m_pActor->GetMover()->SetMoveMode(MSJM_GROUND_MOVING);
+	}
+}
+
+void CTAIBaseBehavior::TurnTo(const QVec3& point) {
+	const f32 yaw = m_pActor->AIR_YawToPoint(point);
+	m_pActor->AIC_SetLegsYaw(yaw, 0);
+	m_pActor->AIC_SetBodyYaw(yaw);
+}
+
+bool CTAIBaseBehavior::TurnToPoint(const QVec3& point, bool flag) {
+	const bool isSeen = IsPointSeen(point);
+	if (isSeen) {
+		TurnTo(point);
+	}
+	return isSeen;
+}
+
+// What hides it must not stand near the actor, nor much nearer than the point.
+bool CTAIBaseBehavior::IsPointSeen(const QVec3& point) {
+	static constexpr f32 NEAR = 3000, MOST_OF_THE_WAY = 0.6f;
+	const QVec3 eye = m_pActor->GetEyePosition();
+	const TraceResult way = NavTrace(eye, point, {}, 0);
+	return way.fraction > MOST_OF_THE_WAY || (!way.startSolid && Distance(eye, way.end) > NEAR);
+}
+
+// --- Saving
+
+// Enumerations that pick rows of tables.
+template <class Enum>
+static void ArchiveEnum(CMedia& media, Enum& value, Enum last) {
+	u32 number = value;
+	media.Archive(number);
+	if (media.Require(number <= u32(last), "direction of a behaviour")) {
+		value = Enum(number);
+	}
+}
+
+static void ArchiveAll(CMedia& media, std::initializer_list<f32*> values) {
+	for (f32* value : values) {
+		media.Archive(*value);
+	}
+}
+
+static void ArchiveAll(CMedia& media, std::initializer_list<QVec3*> values) {
+	for (QVec3* value : values) {
+		media.Archive(*value);
+	}
+}
+
+void CTAIBaseBehavior::Archive(CMedia& media) {
+	CBehavior::Archive(media);
+	media.Mark("CTAIBaseBehavior");
+	ArchivePath(media);
+	media.ArchiveUnsigned(m_nReservedEntity);
+	ArchiveEnum(media, m_eSmoothRawDir, emdRight);
+	ArchiveEnum(media, m_eSmoothHeldDir, emdRight);
+	ArchiveAll(media, {&m_flSmoothingCallTime, &m_flSmoothingDeadline, &m_flNextJumpTime, &m_flStopDeadline, &m_flOccupiedWaitUntil,
+	                   &m_flFullTurnTime, &m_flNoNodeSince, &m_flWrongEnemyNodeSince, &m_flPathSearchTime});
+	media.Archive(m_nGlanceCount);
+	media.Archive(m_flGlanceInterval);
+	media.ArchiveLong(m_nGoalRetries);
+	ArchiveAll(media, {&m_flReserved1, &m_flAlarmGlanceTime, &m_flTurnProcessingTime, &m_flDirModeTime});
+	ArchiveEnum(media, m_eDirMode, eDirToMove);
+	media.Archive(m_eLookMode);
+	media.Archive(m_nLookAroundState);
+	media.Archive(m_flLookAroundTime);
+	media.Archive(m_vPathTarget);
+	ArchiveAll(media, {&m_flReloadDelayUntil, &m_flFireLineCosine});
+	ArchiveAll(media, {&m_vObstacleForce, &m_vTargetForce, &m_vResultForce, &m_vTargetPoint, &m_vWantedTargetPoint});
+	media.Archive(m_flTargetPointSpeed);
+	ArchiveAll(media, {&m_vReserved3, &m_vMovePoint});
+	media.Archive(m_flMovePointDistance);
+	media.Archive(m_nReserved10);
+	ArchiveAll(media, {&m_flReserved11, &m_flReserved12});
+	media.Archive(m_vReserved13);
+	ArchiveAll(media, {&m_flReserved14, &m_flReserved15});
+	media.Archive(m_nReserved16);
+	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});
+	media.Archive(m_vReserved19);
+	media.Archive(m_dwFireLineFrame);
+	ArchiveAll(media, {&m_flFireLineUntil, &m_flReserved20});
+	media.Archive(m_eGlanceState);
+	ArchiveAll(media, {&m_flGlanceBaseYaw, &m_flGlanceYaw, &m_flGlanceTime});
+	media.Archive(m_vLookPoint);
+	media.ArchiveSigned(m_dwState);
+	ArchiveAll(media, {&m_flGuessPhaseTime, &m_flGuessFactor});
+	ArchiveEnum(media, m_eMoveDir, emdRight);
+	ArchiveAll(media, {&m_flLinkDistance, &m_flPrevNodeDistance, &m_flLinkFactorA, &m_flLinkFactorB});
+	media.ArchiveUnsigned(m_nJumpRun);
+	media.Archive(m_flAttackBlockedSince);
+	media.ArchiveUnsigned(m_nClimbFrom);
+	media.ArchiveUnsigned(m_nClimbTo);
+	ArchiveAll(media, {&m_flFarDistance, &m_flArriveRadius});
+}
+
+void CTAIBaseBehavior::ArchivePath(CMedia& media) {
+	bool hasPath = m_pPath;
+	media.Archive(hasPath);
+	if (hasPath && !media.saving && !media.failed) {
+		m_pPath = AllocPath();
+		media.Require(m_pPath, "number of paths");
+	}
+	if (m_pPath && hasPath) {
+		m_pPath->Archive(media);
+	}
+	for (TNavNode** node : {&m_pCurrent, &m_pTimedNode, &m_pPrevious, &m_pTrackedNode}) {
+		g_pGroundNodes->ArchiveNodeRef(media, *node);
+	}
+	g_pGroundNodes->ArchiveLinkRef(media, m_pLink);
+}
+
+// --- Debugging
+
+const char* CTAIBaseBehavior::GetDebugInfo() {
+	static constexpr const char* MODES[] = {"DirToAlarm", "DirToEnemy", "DirToMove"};
+	const char* contact = g_fAITime < m_pActor->m_fContactAttackBlock ? "contact disabled" : "";
+	if (ai_oa_debug) {
+		return TempFormat("tf %.0f; of %.0f; rf %.0f\ndir mode: %s; %s", VectorLength(m_vTargetForce),
+		                  VectorLength(m_vResultForce - m_vTargetForce), VectorLength(m_vResultForce), MODES[m_eDirMode], contact);
+	}
+	return TempFormat("dir mode: %s; %s", MODES[m_eDirMode], contact);
+}
+
+static void DrawArrow(const QVec3& from, const QVec3& way, u32 colour) {
+	const QVec3 tip = from + way;
+	const QVec3 side = Normalized(Cross(way, {0, 1, 0}));
+	for (const QVec3& end : {from, tip - way * 0.1f + side * 50, tip - way * 0.1f - side * 50}) {
+		gm->pRender->DrawLine(&tip, &end, colour);
+	}
+}
+
+void CTAIBaseBehavior::DebugDraw(bool drawPath) {
+	static constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000;
+	if (!gm->pRender) {
+		return;
+	}
+	if (drawPath && nd_drawpaths) {
+		DrawPath();
+	}
+	if (const TNavNode* node = m_pActor->GetFrameNode()) {
+		node->Render(WHITE, 50);
+	}
+	if (m_pMoveGoal && g_pAIManager) {
+		const QVec3 above = m_pMoveGoal->pos + QVec3{0, 500, 0};
+		gm->pRender->DrawSprite(g_pAIManager->m_hMarkerNull, &above, 200, 200, WHITE);
+	}
+	if (ai_oa_debug) {
+		m_pActor->DrawObstacleSensors();
+		const QVec3 from = m_pActor->origin + QVec3{0, 1520, 0}, to = from + m_vTargetForce;
+		gm->pRender->DrawLine(&from, &to, 0xFF0000D0);
+		DrawArrow(m_pActor->origin + QVec3{0, 1510, 0}, m_vResultForce, 0xFF00FFFF);
+	}
+	gm->pRender->DrawSphere(&m_vTargetPoint, 300, WHITE);
+	gm->pRender->DrawSphere(&m_vWantedTargetPoint, 290, RED);
+}
+
+void CTAIBaseBehavior::DrawPath() {
+	if (m_pPath) {
+		m_pPath->Print(0xFFFF0000);
+		CEntity* door = g_pEM->GetEntityAt(m_pPath->m_nDoorEntity);
+		if (door && IsDoorEntity(*door)) {
+			door->DebugDraw();
+		}
+	}
+	if (m_pCurrent) {
+		m_pCurrent->Render(0xFFFFFF00, 200);
+	}
+	if (m_pPrevious) {
+		m_pPrevious->Render(0xFF0F00FF, 200);
+	}
+}
