@@ -156,7 +156,8 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 	}
 	record->roomsVisited = record->entitiesSent = 0;
 	CEntity* camera = GetEntityAt(record->entity->GetCameraEntity());
-	const i32 localPlayer = g_gamemode ? NO_ENTITY : FindEntityIndexByName("$client0");
+	const CEntity* local = g_gamemode ? nullptr : GetLocalPlayer();
+	const i32 localPlayer = local ? local->dwNumber : NO_ENTITY;
 	if (!camera) {
 		return 0;
 	}

@@ -101,7 +101,7 @@ void CEntityManager::RadioSound(const char* name) {
 }
 
 void CEntityManager::GetLocalPlayerAngles(QEuler* out) {
-	if (CEntity* player = GetEntityAt(FindEntityIndexByName("$client0"))) {
+	if (CEntity* player = GetLocalPlayer()) {
 		QVec3 forward;
 		player->GetForward(forward);
 		*out = VectorToAngles(forward);

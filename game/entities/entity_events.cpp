@@ -276,7 +276,7 @@ void CEntity::EH_SetPosition(CEvent* event) {
 }
 
 void CEntity::EH_TeleportPlayerToThis(CEvent* event) {
-	if (CEntity* player = FindEntity("$client0")) {
+	if (CEntity* player = g_pEM->GetLocalPlayer()) {
 		player->SetPosition(origin, angles, GetRoomNumber());
 	}
 }

@@ -45,7 +45,7 @@ bool CEntityManager::IsSavingAllowed() {
 		reason = "WARNING: more than 1 client in singleplayer";
 	} else if (m_pClients->GetUsedCount() == 0) {
 		reason = "WARNING: attempting to save without active clients";
-	} else if (const CEntity* player = GetEntityAt(FindEntityIndexByName("$client0")); !player) {
+	} else if (const CEntity* player = GetLocalPlayer(); !player) {
 		reason = "WARNING: Client0 does not exist!";
 	} else if (player->m_dwState & ESB_DYING) {
 		reason = "Player is dead.";
@@ -82,7 +82,7 @@ void CEntityManager::ShowSkillsForm() {
 		return;
 	}
 	if (m_nMissionState == MIS_COMPLETED && g_gamemode.Int() == 0) {
-		CEntity* player = GetEntityAt(FindEntityIndexByName("$client0"));
+		CEntity* player = GetLocalPlayer();
 		if (!player || player->m_dwType != ET_PLAYER) {
 			return;
 		}

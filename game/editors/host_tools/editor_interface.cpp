@@ -14,7 +14,7 @@
 CEntityEditorInterface g_EntityEditorInterface;
 
 static CEntity* FindPlayerInRoom() {
-	CEntity* player = g_pEM ? g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName("$client0")) : nullptr;
+	CEntity* player = g_pEM ? g_pEM->GetLocalPlayer() : nullptr;
 	return player && player->room != -1 ? player : nullptr;
 }
 
