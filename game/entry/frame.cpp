@@ -190,7 +190,7 @@ static void DrawPhysics() {
 }
 
 static void DrawAI() {
-	if (!ai_drawdbginfo) {
+	if (!g_pAIManager || !ai_drawdbginfo) {
 		return;
 	}
 	if (nd_nodeeditor && g_pNodeEditor) {
@@ -213,8 +213,8 @@ static void DrawAI() {
 
 void CustomRender() {
 	gm->ProfileBegin("CustomRender");
-	// The AI lives as long as the level.
-	if (g_pAIManager) {
+	// The physics world lives as long as the level.
+	if (g_pPhysicThread) {
 		g_pEM->DrawDebugStats();
 		if (g_pPhysicEditor) {
 			g_pPhysicEditor->Frame();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "game/ai/ai_manager.h"
 #include "game/core/events/event_names.h"
 #include "game/level/level_state.h"
 #include "tests/entities/frame_game.h"

@@ -26,6 +26,9 @@ static i32 GetCameraRoom(CEntityManager& em) {
 static void DrawSpace(CRoom& room, IScreenText* texts) {
 	f32 bounds[8];
 	physics::dGeomGetAABB(room.m_pSpace, bounds);
+	if (bounds[0] > bounds[4]) {
+		return; // nothing stands there
+	}
 	const BBox box = {ToGame(QVec3{bounds[0], bounds[1], bounds[2]}), ToGame(QVec3{bounds[4], bounds[5], bounds[6]})};
 	if (texts) {
 		const QVec3 centre = BBoxCenter(box);

@@ -42,6 +42,24 @@ TEST_CASE("what has come to rest before the level is played is found where it li
 	CHECK(hit.entity == crate->dwNumber);
 }
 
+TEST_CASE("what sleeps on a crate falls when that goes or is hidden") {
+	for (const bool hides : {false, true}) {
+		CAPTURE(hides);
+		CrateGame game;
+		CPhysic* below = game.Add({0, 250, 0});
+		CPhysic* above = game.Add({0, 750, 0});
+		game.Run(4000);
+		REQUIRE_FALSE(above->IsEnabled());
+		if (hides) {
+			game.Set(below, "hide 1");
+		} else {
+			below->Delete();
+		}
+		game.Run(4000);
+		CHECK(above->origin.y < 300);
+	}
+}
+
 TEST_CASE("what leaves its room's box is deleted") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 2000, 0});

@@ -121,7 +121,9 @@ public:
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;
 	void PrepareDelete() override { ReleaseJointHandlers(); }
-	void PrepareRemoval() override { ReleaseJointHandlers(); }
+	void PrepareRemoval() override;
+	// For whatever leaves the world while it is played: things that sleep on it would stay in the air.
+	static void WakeAround(const BBox& worldBox);
 	void PreMove() override {}
 	void PostMove() override;
 	bool Move() override;

@@ -241,7 +241,23 @@ void CPhysic::EH_Flame(CEvent* event) {
 
 // --- Hiding
 
+void CPhysic::WakeAround(const BBox& worldBox) {
+	static constexpr QVec3 REACH = {200, 200, 200};
+	if (EventPtr event = NewEvent(ET_EnablePhysic)) {
+		event->args.AddInt(1);
+		g_pEM->PostEventInBox({worldBox.min - REACH, worldBox.max + REACH}, ET_ODEPHYSIC, event.release(), 0);
+	}
+}
+
+void CPhysic::PrepareRemoval() {
+	WakeAround(*GetWorldBoxCached());
+	ReleaseJointHandlers();
+}
+
 void CPhysic::ShowObject(bool show) {
+	if (!show && !(dwFlags & EF_HIDDEN)) {
+		WakeAround(*GetWorldBoxCached());
+	}
 	SetFlags(!show, EF_HIDDEN);
 	if (dxGeom* geom = GetGeom()) {
 		if (show) {
