@@ -55,7 +55,7 @@ void CMonster::DebugDraw() {
 }
 
 BBox* CMonster::GetLocalBox() {
-	return CEntity::GetLocalBox();
+	return m_pShadow && (m_pShadow->m_dwState & SHS_DUCKED) ? &m_DuckedBox : &localBox;
 }
 
 void CMonster::GetCenterOffset(QVec3& out) {

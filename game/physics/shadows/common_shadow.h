@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/shadow_values.h"
 
 // Pushes what stands in the way of the moving entity. Entities that are fixed to one another share
 // one body; nothing exists in the physics world before OptimizeLinked has run.
@@ -31,4 +32,6 @@ public:
 	bool IsBound() override;
 	bool UsesRoomSpace() override { return false; }
 	bool IsLift() override;
+
+	CommonShadowValues m_Template;
 };

@@ -1,15 +1,67 @@
 // The body of a creature that the physics world moves by the creature's will.
+//
+// Once a frame the two exchange what they know. In its own update the creature takes over where its body went
+// (FetchMove), writes its wishes into the fields below and calls OnMove. After all entities have run, Update looks what
+// the body stands on, and sets the joint that drives it through the physics steps that follow.
 #pragma once
 
+#include "engine/math/matrix.h"
+#include "game/entities/entity_ref.h"
 #include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/shadow_values.h"
+
+struct TraceRequest;
+struct TraceResult;
+namespace physics {
+struct dxGeom;
+}
+
+// Bits of m_dwContacts.
+enum ShadowContacts : u32 {
+	SHC_ON_GROUND = 0x1,
+	SHC_AIRBORNE = 0x2,
+	SHC_ON_PHYSIC = 0x4, // the ground is a physics object
+	SHC_LADDER = 0x8,
+	SHC_MAY_JUMP = 0x10,
+	SHC_WEAK_CONTROL = 0x20, // in the air
+	SHC_ON_LIFT = 0x40
+};
+
+// Bits of m_dwState.
+enum ShadowState : u32 {
+	SHS_KEEP_AWAKE = 0x1,     // set by the creature, for one frame
+	SHS_LADDER_CAUGHT = 0x2,  // in the air
+	SHS_LEFT_LADDER = 0x4,    // by a jump: no new ladder before the next landing
+	SHS_JUMPING = 0x8,        // until the wish to jump ends
+	SHS_DUCKED = 0x10,        //
+	SHS_DUCK_REQUEST = 0x20,  //
+	SHS_JUMPED = 0x40,        // in this frame
+	SHS_HARD_LANDING = 0x80,  // in this frame
+	SHS_GROUND_RECENT = 0x100 // touched the ground a moment ago
+};
+
+enum ShadowSwitches : u32 {
+	SHS_COLLIDES = 0x200,
+	SHS_PHYSIC = 0x400,
+	SHS_ENLARGED = 0x800
+};
 
 class CMonsterShadow : public CPhysicShadow {
 public:
 	CMonsterShadow();
 	~CMonsterShadow() override;
 
-	// Binds the shadow to its creature and builds the body.
+	// Binds the shadow to its creature and builds the body; nothing when it is bound already.
 	void CreatePhysic(CEntity* entity);
+	// Fits the capsule into the creature's box.
+	void UpdateCapsule(bool setMass);
+	void SetMoveFlag(bool duck);
+	// Brings m_vOrigin and m_vVelocity to where the creature is now.
+	void FetchMove();
+	// Kicks the body, in the mode in which the creature walks.
+	void AddVelocity(const QVec3& change);
+	// The angles that a passenger has by his vehicle; null for others.
+	const QEuler* GetPassengerData() const;
 
 	void Archive(CMedia& media) override;
 	void Update(CEntity* entity, CPhysicGeom* contact) override;
@@ -17,15 +69,150 @@ public:
 	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override;
 	void DestroyPhysic() override;
 	void DebugDraw() override;
+	// Takes MSJM_CREW, MSJM_POSITION, MSJM_EXACT and MSJM_XZFIXING. For the first two the point is one for the
+	// creature's origin, else one for the middle of its body.
 	void SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) override;
+	// Takes MSJM_MOVEDBYENTITY and the three kinds of passengers.
 	void SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) override;
 	// Takes free movement, dead, gib and freeze; ground movement only from another mode than the ladder.
 	void SetMoveMode(i32 mode) override;
 	void EnablePhysic() override;
 	void DisablePhysic() override;
 	void SetCollide(bool on) override;
-	bool IsCollide() override;
+	bool IsCollide() override { return m_dwState & SHS_COLLIDES; }
 	void SetTemplate(const char* name) override;
-	bool IsBound() override;
+	bool IsBound() override { return m_pEntity != nullptr; }
 	bool UsesRoomSpace() override { return true; }
+
+	// --- What the creature wishes; directions have length 1, speeds are units in a second ---
+	QVec3 m_vMoveDir{1, 0, 0};
+	f32 m_fMoveSpeed = 0;
+	QVec3 m_vSideDir{1, 0, 0};
+	f32 m_fSideSpeed = 0;
+	QVec3 m_vFreeDir{1, 0, 0}; // for free movement
+	f32 m_fFreeSpeed = 0;
+	f32 m_fJump = 0;        // above 0: jump, or climb up; below 0: climb down
+	i32 m_nCommandWord = 0; // of the player's command; only kept for him
+	bool m_bLeaveLadder = false;
+	bool m_bBodyActorFlag = false; // whether the physics library takes the body for an actor that moves by itself
+	bool m_bCanClimb = false;
+	bool m_bDriveByDirection = false; // for one frame: along the line through m_vDrivePoint
+	QVec3 m_vDriveDir;
+	QVec3 m_vDrivePoint;
+	QVec3 m_vShiftTarget; // how far beside its body the creature shall be
+
+	// --- What the last update found ---
+	u32 m_dwContacts = 0;                     // ShadowContacts
+	physics::dxBody* m_pGroundBody = nullptr; // only valid in the frame of its update, as the next one
+	u32 m_dwPrevContacts = 0;
+	physics::dxBody* m_pPrevGroundBody = nullptr;
+
+	TShortString m_sTemplateName;
+	MonsterShadowValues m_Template;
+
+	// --- Ground and ladder ---
+	i32 m_nSurface = 0; // under the feet, or of the ladder
+	i32 m_nGroundEntity = NO_ENTITY;
+	QVec3 m_vGroundNormal{0, 1, 0};
+	i32 m_nGroundId = -1; // of what the capsule touched last, as physics saves it
+	f32 m_fMaxSlopeCos;   // of the steepest ground that can be walked on
+	QVec3 m_vLastGroundOrigin;
+	QVec3 m_vLadderCentre;
+	QVec3 m_vLadderDir;       // level, into the ladder
+	f32 m_fClimbVertical = 0; // these two are -1, 0 or 1
+	f32 m_fClimbSide = 0;
+	QVec3 m_vLadderFoot; // where the climb began, or would end
+	QVec3 m_vLadderPull; // towards a ladder that is caught in the air
+	QVec3 m_vLiftContact;
+	f32 m_fLiftHeight = 0; // of the creature over the lift
+
+	// --- Game times in milliseconds, to be compared as differences ---
+	u32 m_nGroundTime = 0;      // of the last touch
+	u32 m_nGroundStartTime = 0; // of the present ground; 0 in the air
+	u32 m_nJumpTime = 0;        // 0 in the air
+	QVec3 m_vShift;             // follows m_vShiftTarget
+	u32 m_nAirStartTime = NO_TIME;
+	u32 m_nLandTime = NO_TIME; // when a landing will be judged
+	u32 m_nLadderDropTime = 0;
+	u32 m_nInputUntil = 0; // the creature counts as steering until then
+
+	// --- Motion ---
+	f32 m_fLastSpeed = 0;
+	f32 m_fLandingImpact = 0;                // change of speed by a hard landing in this frame
+	f32 m_vAirVelocity[4] = {};              // of the body while it flew, in metres
+	u32 m_dwState = SHS_COLLIDES;            // ShadowState and ShadowSwitches
+	physics::dxGeom* m_pGeom = nullptr;      // the capsule
+	TEntityRef m_LinkedEntity;               // whom it follows or rides
+	QVec3 m_vTarget;                         // for the middle of the body
+	f32 m_fTargetSpeed = 0;                  // below 0: at once
+	f32 m_vLastBodyPos[4] = {};              // in metres
+	QMatrix4 m_mPassenger = IDENTITY_MATRIX; // the creature's place on the entity that it rides
+	QEuler m_PassengerAngles;
+	u32 m_dwCollideMask = 0; // GeomCategory
+	CEntity* m_pEntity = nullptr;
+
+private:
+	static constexpr u32 NO_TIME = 0xFFFFFFFF;
+
+	// --- The body (monster_shadow.cpp) ---
+	void BuildBody();
+	void BuildJoint();
+	u32 ChooseCollideMask() const;
+	void CopyTemplate();
+	QVec3 GetBodyPosition() const;
+	void PlaceBody(const QVec3& position);
+
+	// --- Saving (monster_shadow_archive.cpp) ---
+	void ArchiveWishes(CMedia& media);
+	void ArchiveGround(CMedia& media);
+	void ArchiveMotion(CMedia& media);
+
+	// --- The update (monster_shadow_update.cpp) ---
+	void LeaveSpace(CPhysicGeom* contact);
+	void SmoothShift();
+	void Report();
+	void UpdateActorFilter();
+	void TrackGround();
+	void TestFallDistance() const;
+	void UpdateSleep();
+	void UpdateCrouch();
+	bool CanStandUp() const;
+	void JudgeLanding();
+	void PushFromShield();
+	void Close();
+	// Whether the mode moves the body to m_vTarget, and whether without a way in between.
+	bool HasTarget() const;
+	bool IsPlacedAtOnce() const;
+
+	// --- What it stands on and clings to (monster_shadow_contacts.cpp) ---
+	void UpdateContacts();
+	void TestGroundBelow();
+	void ProbeGround();
+	void StandOn(CEntity& ground, const TraceResult& hit);
+	void ProbeLadders();
+	bool FaceLadder(const QVec3& facing, i32& surface);
+	bool CatchLadder(const QVec3& facing, i32& surface);
+	bool LearnLadderInAir(CEntity& ladder, const QVec3& facing);
+	QVec3 GetFacing() const;
+
+	// --- How it moves (monster_shadow_modes.cpp) ---
+	CEntity* GetLinkedEntity();
+	void RefreshTarget();
+	void DriveByMode();
+	void StartJoint(u32 mode, f32 forceLimit);
+	f32 GetPositioningForce() const;
+	f32 GetGroundForce() const;
+	void DriveToTarget();
+	void DriveExactly();
+	void DriveOnGround();
+	void DriveAlongLine();
+	void JumpAndRide();
+	void RideLift();
+	void UpdateLadderMode();
+	QVec3 FindLadderFoot() const;
+	void LeaveLadder();
+	void DriveOnLadder();
+	void JumpOffLadder();
+	void PullToLadder();
+	void Climb();
 };

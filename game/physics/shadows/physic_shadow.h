@@ -64,3 +64,6 @@ public:
 
 // The name of the shadow's move mode, or "<BAD_MOVE_MODE>".
 const char* PhysicMoveModeName(const CPhysicShadow& shadow);
+
+// The edges of a box that stands somewhere in the world, for debug drawings.
+void DrawBoxEdges(const BBox& box, const QMatrix4& place, u32 colour);

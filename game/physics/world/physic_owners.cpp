@@ -11,6 +11,7 @@
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/joints/joint.h"
 #include "game/physics/objects/base/physic.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_geom.h"
 #include "game/physics/world/stepper.h"
 
@@ -141,6 +142,19 @@ static bool IsPhysicRight(CPhysic& physic) {
 
 using Joints = std::unordered_set<const dxJoint*>;
 
+// A creature's shadow destroys its body, its capsule and the joint that drives them.
+static bool IsShadowRight(const CMonsterShadow& shadow, const CPhysicGeom& contact) {
+	const dxBody* body = shadow.m_pBody;
+	const dxGeom* geom = shadow.m_pGeom;
+	const dxJoint* joint = shadow.m_pJoint;
+	if (!shadow.m_pEntity) {
+		return !body && !geom && !joint && !contact.m_pGeom;
+	}
+	return body && geom && joint && body->userdata == &contact && geom->data == &contact && geom->body == body &&
+	       geom->type == dCCylinderClass && (!contact.m_pGeom || contact.m_pGeom == geom) &&
+	       dJointGetType(joint) == dJointTypeVelocity && dJointGetBody(joint, 0) == body;
+}
+
 static bool IsEntityRight(CEntity& entity, Joints& joints) {
 	const auto isOnlyOwner = [&joints](const dxJoint* joint) { return !joint || joints.insert(joint).second; };
 	if (CPhysic* physic = CPhysic::From(&entity)) {
@@ -155,9 +169,13 @@ static bool IsEntityRight(CEntity& entity, Joints& joints) {
 		const CPhysicJoint& joint = static_cast<CPhysicJoint&>(entity);
 		return isOnlyOwner(joint.m_pJoint) && isOnlyOwner(joint.m_pSecondJoint);
 	}
-	const CPhysicBase* contact = entity.GetContactObject();
-	const dxGeom* geom = contact ? static_cast<const CPhysicGeom*>(contact)->m_pGeom : nullptr;
-	return !geom || entity.GetMover() || geom->data == contact;
+	const CPhysicGeom* contact = static_cast<CPhysicGeom*>(entity.GetContactObject());
+	const CPhysicShadow* shadow = entity.GetMover();
+	if (contact && shadow && shadow->m_nShadowKind == PSK_MONSTER) {
+		return IsShadowRight(static_cast<const CMonsterShadow&>(*shadow), *contact);
+	}
+	const dxGeom* geom = contact ? contact->m_pGeom : nullptr;
+	return !geom || shadow || geom->data == contact;
 }
 
 // --- The whole

@@ -1,0 +1,240 @@
+// What a creature stands on, and the ladders that it can cling to.
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/world.h"
+#include "game/core/game_clock.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/stepper.h"
+
+using namespace physics;
+
+// Faces that shots pass are no ground to sound on.
+static constexpr i32 SOUNDING_GROUND = 2;
+
+// The material whose steps are heard on a surface that was hit.
+static i32 GetSoundSurface(const TraceResult& hit) {
+	CPhysicSurfaces* surfaces = g_pPhysicThread ? g_pPhysicThread->m_pSurfaces : nullptr;
+	return surfaces ? surfaces->GetSurfaceEffect(hit.surface >> 8) : 0;
+}
+
+static QVec3 Flattened(const QVec3& direction) {
+	return Normalized({direction.x, 0, direction.z});
+}
+
+void CMonsterShadow::UpdateContacts() {
+	m_dwContacts = 0;
+	m_pGroundBody = nullptr;
+	m_nGroundEntity = NO_ENTITY;
+	m_vGroundNormal = {0, 1, 0};
+	if (!(m_dwState & SHS_GROUND_RECENT)) {
+		TestGroundBelow();
+	}
+	const u32 now = GetGameTime();
+	if (m_dwState & SHS_GROUND_RECENT) {
+		m_dwContacts |= SHC_ON_GROUND;
+		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
+		ProbeGround();
+		if (now - m_nGroundStartTime > u32(m_Template.jumptimeout) &&
+		    now - m_nJumpTime > u32(m_Template.nextjumptimeout) && !(m_dwState & SHS_DUCKED)) {
+			m_dwContacts |= SHC_MAY_JUMP;
+		}
+	} else {
+		m_dwContacts |= SHC_AIRBORNE;
+		m_nJumpTime = 0;
+		if (now - m_nLadderDropTime > u32(m_Template.dropladdertimeout)) {
+			m_dwContacts |= SHC_WEAK_CONTROL;
+		}
+		dCopy4(m_vAirVelocity, dBodyGetLinearVel(m_pBody));
+	}
+	if (m_bCanClimb) {
+		ProbeLadders();
+	}
+}
+
+// --- The ground
+
+namespace {
+
+// A ray from a creature's middle to below its feet.
+struct GroundRay {
+	GroundRay(CEntity& creature, f32 depth, i32 mask)
+		: start(BBoxCenter(*creature.GetWorldBoxCached())), end(creature.origin - QVec3{0, depth, 0}) {
+		request.result = &result;
+		request.start = &start;
+		request.end = &end;
+		request.box = &point;
+		request.contentMask = mask;
+		request.filter.ignored = &creature;
+	}
+	GroundRay(const GroundRay&) = delete;
+
+	// Against the level and one entity, which may be null.
+	void Trace(const CEntity* only) {
+		if (only) {
+			request.filter.only = only;
+			SweepTraceOverlap(request);
+		} else {
+			ResetTraceResult(result);
+			gm->pWorld->Trace(&result, &start, &end, &point, request.contentMask);
+		}
+	}
+
+	QVec3 start, end;
+	BBox point;
+	TraceResult result{};
+	TraceRequest request;
+};
+
+} // namespace
+
+// Physics has felt no ground, but the creature may hover just above it.
+void CMonsterShadow::TestGroundBelow() {
+	static constexpr f32 DEPTH = 100;
+	GroundRay ray(*m_pEntity, DEPTH, 0);
+	SweepTraceOverlap(ray.request);
+	if (!ray.result.startSolid && ray.result.fraction < 1 && ray.result.normal.y > m_fMaxSlopeCos) {
+		m_dwState |= SHS_GROUND_RECENT;
+	}
+}
+
+void CMonsterShadow::ProbeGround() {
+	CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
+	GroundRay ray(*m_pEntity, m_Template.groundtraceadd, 0);
+	ray.Trace(ground);
+	const TraceResult& hit = ray.result;
+	if (IsTraceHit(hit)) {
+		m_nGroundEntity = hit.entity;
+		m_vGroundNormal = hit.startSolid ? QVec3{0, 1, 0} : hit.normal;
+		if (ground && hit.entity != NO_ENTITY) {
+			StandOn(*ground, hit);
+		}
+	}
+	GroundRay sound(*m_pEntity, m_Template.groundtraceadd, SOUNDING_GROUND);
+	sound.Trace(ground);
+	m_nSurface = IsTraceHit(sound.result) ? GetSoundSurface(sound.result) : i32(SURFACE_BETON);
+}
+
+void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
+	if (ground.m_dwType & ET_ODEPHYSIC) {
+		m_dwContacts |= SHC_ON_PHYSIC;
+		m_pGroundBody = static_cast<CPhysic&>(ground).m_pBody;
+		return;
+	}
+	CPhysicShadow* shadow = ground.m_dwType == ET_CUSTOM ? ground.GetMover() : nullptr;
+	if (shadow && !hit.startSolid && !(m_dwState & SHS_JUMPING) && shadow->IsLift()) {
+		m_dwContacts |= SHC_ON_LIFT;
+		m_vLiftContact = hit.end;
+		m_fLiftHeight = m_pEntity->origin.y - ground.origin.y;
+	}
+}
+
+// --- Ladders
+
+// Moves a body along a way on which only ladders stop it.
+static TraceResult TraceLadders(const QVec3& start, const QVec3& end, const BBox& body) {
+	TraceResult result{};
+	TraceRequest request;
+	request.result = &result;
+	request.start = &start;
+	request.end = &end;
+	request.box = &body;
+	SweepLadders(request);
+	return result;
+}
+
+// Level; the zero vector for who looks straight up or down.
+QVec3 CMonsterShadow::GetFacing() const {
+	static constexpr f32 STEEP = 0.95f;
+	const QVec3 forward = AngleForward(m_pEntity->angles);
+	return std::fabs(forward.y) >= STEEP ? QVec3{} : Flattened(forward);
+}
+
+void CMonsterShadow::ProbeLadders() {
+	const QVec3 facing = GetFacing();
+	i32 surface = m_nSurface;
+	if (FaceLadder(facing, surface) && !(m_dwState & SHS_LEFT_LADDER)) {
+		m_dwState &= ~SHS_LADDER_CAUGHT;
+	} else if ((m_dwContacts & SHC_AIRBORNE) && m_pEntity->m_vVelocity.y < 0 && !(m_dwState & SHS_LEFT_LADDER) &&
+	           CatchLadder(facing, surface)) {
+		m_dwState |= SHS_LADDER_CAUGHT;
+	} else {
+		return;
+	}
+	m_nSurface = surface;
+	m_dwContacts |= SHC_LADDER;
+}
+
+// Whether a ladder stands right before the creature.
+bool CMonsterShadow::FaceLadder(const QVec3& facing, i32& surface) {
+	static constexpr f32 BEHIND = 100, BELOW = 200, UPRIGHT = 0.1f;
+	const bool isOnLadder = m_dwPrevContacts & SHC_LADDER;
+	const QVec3 way = isOnLadder ? m_vLadderDir : facing;
+	const QVec3 start = m_pEntity->origin - way * BEHIND;
+	const QVec3 end = m_pEntity->origin + way * game_physic_player_ladder_trace_dist.Float();
+	BBox body = *m_pEntity->GetLocalBox();
+	body.min.y -= BELOW;
+	const TraceResult hit = TraceLadders(start, end, body);
+	if (hit.startSolid) {
+		return isOnLadder;
+	}
+	surface = GetSoundSurface(hit);
+	CEntity* ladder = hit.fraction < 1 ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	if (!ladder) {
+		return false;
+	}
+	const BBox& box = *ladder->GetWorldBoxCached();
+	if (!(m_dwContacts & SHC_AIRBORNE) && box.max.y - start.y < game_physic_player_ladder_upstep.Float()) {
+		return false;
+	}
+	if (!isOnLadder && std::fabs(hit.normal.y) < UPRIGHT) {
+		m_vLadderCentre = BBoxCenter(box);
+		m_vLadderDir = m_vLadderPull = Flattened(-hit.normal);
+	}
+	return Dot(way, m_vLadderDir) > game_physic_player_ladder_aperture.Float();
+}
+
+// Whether a ladder is near enough for a creature that falls.
+bool CMonsterShadow::CatchLadder(const QVec3& facing, i32& surface) {
+	const f32 reach = game_physic_player_ladder_bbox_correction_xz.Float();
+	const bool wasOnLadder = m_dwPrevContacts & SHC_LADDER;
+	const QVec3& at = m_pEntity->origin;
+	BBox body = *m_pEntity->GetLocalBox();
+	body.min -= QVec3{reach, 0, reach};
+	body.max += QVec3{reach, 0, reach};
+	const TraceResult hit = TraceLadders(at, at, body);
+	if (!hit.startSolid) {
+		surface = GetSoundSurface(hit);
+	}
+	CEntity* ladder = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	if (!ladder) {
+		return false;
+	}
+	return wasOnLadder ? Dot(facing, m_vLadderPull) >= game_physic_player_ladder_aperture.Float()
+	                   : LearnLadderInAir(*ladder, facing);
+}
+
+bool CMonsterShadow::LearnLadderInAir(CEntity& ladder, const QVec3& facing) {
+	static constexpr f32 BEHIND = 200, BEYOND = 50;
+	const QVec3& at = m_pEntity->origin;
+	m_vLadderCentre = BBoxCenter(*ladder.GetWorldBoxCached());
+	const QVec3 way = {m_vLadderCentre.x - at.x, 0, m_vLadderCentre.z - at.z};
+	const QVec3 direction = Normalized(way);
+	const TraceResult hit = TraceLadders(at - direction * BEHIND, at + direction * (VectorLength(way) + BEYOND),
+	                                     *m_pEntity->GetLocalBox());
+	if (hit.startSolid || hit.entity != ladder.dwNumber) {
+		return false;
+	}
+	m_vLadderPull = Flattened(-hit.normal);
+	if (Dot(facing, m_vLadderPull) < game_physic_player_ladder_aperture.Float()) {
+		return false;
+	}
+	m_vLadderDir = m_vLadderPull;
+	return true;
+}

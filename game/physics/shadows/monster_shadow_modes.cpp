@@ -1,0 +1,378 @@
+// How a creature's body is driven in each move mode.
+//
+// The joint gets directions, points and speeds here, once a frame, and moves the body by them in all physics steps until
+// the next. Whatever the mode, it also keeps the body upright.
+#include "engine/math/angles.h"
+#include "game/core/game_clock.h"
+#include "game/core/units.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/joints/joint_velocity.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+
+using namespace physics;
+
+// Speeds below count as standing still.
+static constexpr f32 STANDS = 0.0001f;
+
+// Library vectors: directions as they are, places in metres.
+struct JointVector {
+	static JointVector Direction(const QVec3& v) { return {{v.x, v.y, v.z, 0}}; }
+	static JointVector Place(const QVec3& v) { return Direction(ToPhysic(v)); }
+
+	dVector4 values;
+};
+
+static void SetJointTargets(dxJoint* joint, const QVec3& direction1, f32 speed1, const QVec3& direction2, f32 speed2) {
+	dJointSetVelocityTargets(joint, JointVector::Direction(direction1).values, ToPhysic(speed1),
+	                         JointVector::Direction(direction2).values, ToPhysic(speed2));
+}
+
+static QVec3 Flattened(const QVec3& direction) {
+	return Normalized({direction.x, 0, direction.z});
+}
+
+// --- Choosing a mode
+
+void CMonsterShadow::SetMoveMode(i32 mode) {
+	switch (mode) {
+	case MSJM_GROUND_MOVING:
+		// Climbers leave the ladder by its own rules.
+		if (m_nMoveMode == MSJM_LADDER_MOVING) {
+			return;
+		}
+		[[fallthrough]];
+	case MSJM_FREE_MOVING:
+	case MSJM_DEAD:
+	case MSJM_GIB:
+	case MSJM_FREEZE:
+		m_nMoveMode = mode;
+	}
+}
+
+void CMonsterShadow::SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) {
+	switch (mode) {
+	case MSJM_CREW:
+	case MSJM_POSITION:
+		m_vTarget = point + m_vOffset;
+		m_fTargetSpeed = mode == MSJM_CREW ? -1 : speed;
+		break;
+	case MSJM_EXACT:
+		m_vTarget = point;
+		m_fTargetSpeed = speed < 0 ? m_Template.defaultpositionmovespeed : speed;
+		break;
+	case MSJM_XZFIXING:
+		m_vTarget = point;
+		m_fTargetSpeed = -1;
+		break;
+	default:
+		return;
+	}
+	m_nMoveMode = mode;
+}
+
+// Where an entity stands and how it is turned.
+static QMatrix4 GetPlace(const CEntity& entity) {
+	QMatrix4 place = Matrix4FromMatrix3(AxesFromAngles(entity.angles));
+	MatrixSetTranslation(place, entity.origin);
+	return place;
+}
+
+void CMonsterShadow::SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) {
+	m_LinkedEntity = {};
+	const bool rides = mode == MSJM_PASSENGER || mode == MSJM_AIMINGPASSENGER || mode == MSJM_TURNINGPASSENGER;
+	if (!other || (!rides && mode != MSJM_MOVEDBYENTITY)) {
+		return;
+	}
+	m_nMoveMode = mode;
+	m_LinkedEntity = TEntityRef(other);
+	m_vTarget = other->origin;
+	m_fTargetSpeed = rides ? -1 : speed;
+	if (rides && m_pEntity) {
+		QMatrix4 fromVehicle = GetPlace(*other);
+		MatrixInverse(fromVehicle);
+		m_mPassenger = MatrixMultiply(GetPlace(*m_pEntity), fromVehicle);
+		m_vTarget = m_pEntity->origin;
+	}
+}
+
+const QEuler* CMonsterShadow::GetPassengerData() const {
+	const bool rides = m_nMoveMode == MSJM_PASSENGER || m_nMoveMode == MSJM_AIMINGPASSENGER || m_nMoveMode == MSJM_TURNINGPASSENGER;
+	return rides ? &m_PassengerAngles : nullptr;
+}
+
+CEntity* CMonsterShadow::GetLinkedEntity() {
+	CEntity* entity = m_LinkedEntity.Get();
+	if (!entity) {
+		m_LinkedEntity = {};
+	}
+	return entity;
+}
+
+// The entity that the creature follows or rides may have moved.
+void CMonsterShadow::RefreshTarget() {
+	if (m_nMoveMode != MSJM_MOVEDBYENTITY && !GetPassengerData()) {
+		return;
+	}
+	const CEntity* entity = GetLinkedEntity();
+	if (!entity) {
+		return;
+	}
+	if (m_nMoveMode == MSJM_MOVEDBYENTITY) {
+		m_vTarget = entity->origin + m_vOffset;
+		return;
+	}
+	const QMatrix4 place = MatrixMultiply(m_mPassenger, GetPlace(*entity));
+	m_vTarget = MatrixGetTranslation(place) + m_vOffset;
+	m_PassengerAngles = Matrix4ToAngles(place);
+}
+
+// --- One frame of each mode
+
+void CMonsterShadow::DriveByMode() {
+	dJointSetVelocityERP(m_pJoint, m_Template.jointvelerp);
+	switch (m_nMoveMode) {
+	case MSJM_GROUND_MOVING:
+		if (m_bDriveByDirection) {
+			DriveAlongLine();
+		} else {
+			DriveOnGround();
+		}
+		break;
+	case MSJM_DEAD:
+		DriveOnGround();
+		break;
+	case MSJM_LADDER_MOVING:
+		DriveOnLadder();
+		break;
+	case MSJM_FREE_MOVING:
+		StartJoint(dVelocityAlongVector, m_Template.jointvelfmax);
+		dJointSetVelocityTarget(m_pJoint, JointVector::Direction(m_vFreeDir).values, ToPhysic(m_fFreeSpeed));
+		break;
+	case MSJM_CREW:
+	case MSJM_POSITION:
+		DriveToTarget();
+		break;
+	case MSJM_EXACT:
+		DriveExactly();
+		break;
+	case MSJM_XZFIXING:
+		StartJoint(dVelocityToPointOnGround, GetPositioningForce());
+		dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
+		dJointSetVelocityTarget(m_pJoint, JointVector::Place(m_vTarget).values, -1);
+		break;
+	case MSJM_GIB:
+	case MSJM_FREEZE:
+		dBodyFreeze(m_pBody);
+		break;
+	default:
+		if (GetLinkedEntity()) {
+			DriveToTarget();
+		} else {
+			dBodyUnfreeze(m_pBody);
+			m_nMoveMode = MSJM_GROUND_MOVING;
+		}
+	}
+}
+
+void CMonsterShadow::StartJoint(u32 mode, f32 forceLimit) {
+	dBodyUnfreeze(m_pBody);
+	dJointSetVelocityActive(m_pJoint, 1);
+	dJointSetVelocityMode(m_pJoint, mode);
+	dJointSetCommonParam(m_pJoint, dParamFMax, forceLimit);
+}
+
+f32 CMonsterShadow::GetPositioningForce() const {
+	return m_Template.jointvelfpositioning < 0 ? dInfinite : m_Template.jointvelfpositioning;
+}
+
+void CMonsterShadow::DriveToTarget() {
+	const bool atOnce = m_fTargetSpeed < 0;
+	StartJoint(atOnce ? dVelocityToPoint : dVelocityToPointInSpace, GetPositioningForce());
+	dJointSetVelocityTarget(m_pJoint, JointVector::Place(m_vTarget).values, atOnce ? -1 : ToPhysic(m_fTargetSpeed));
+}
+
+void CMonsterShadow::DriveExactly() {
+	StartJoint(dVelocityToPointAtSpeed, m_Template.jointvelfmax);
+	dJointSetVelocityTarget(m_pJoint, JointVector::Place(m_vTarget).values, ToPhysic(m_fTargetSpeed));
+	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
+	SetJointTargets(m_pJoint, m_vMoveDir, m_fMoveSpeed, m_vSideDir, m_fSideSpeed);
+}
+
+// --- On the ground
+
+f32 CMonsterShadow::GetGroundForce() const {
+	return m_dwContacts & SHC_WEAK_CONTROL ? m_Template.jointvelfmin : m_Template.jointvelfmax;
+}
+
+void CMonsterShadow::DriveOnGround() {
+	StartJoint(dVelocityTwoDirections, GetGroundForce());
+	m_vMoveDir = Flattened(m_vMoveDir);
+	m_vSideDir = Flattened(m_vSideDir);
+	if (m_fMoveSpeed < 0) {
+		m_vMoveDir = -m_vMoveDir;
+		m_fMoveSpeed = -m_fMoveSpeed;
+	}
+	if (std::fabs(m_fMoveSpeed) < STANDS && std::fabs(m_fSideSpeed) < STANDS) {
+		m_fMoveSpeed = m_fSideSpeed = 0;
+		SetJointTargets(m_pJoint, {1, 0, 0}, 0, {0, 0, 1}, 0);
+	} else {
+		SetJointTargets(m_pJoint, m_vMoveDir, m_fMoveSpeed, m_vSideDir, m_fSideSpeed);
+	}
+	JumpAndRide();
+}
+
+void CMonsterShadow::DriveAlongLine() {
+	StartJoint(dVelocityAlongLine, GetGroundForce());
+	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
+	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values,
+	                           ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)), JointVector::Place(m_vDrivePoint).values);
+	JumpAndRide();
+	m_bDriveByDirection = false;
+}
+
+void CMonsterShadow::JumpAndRide() {
+	if ((m_dwContacts & SHC_AIRBORNE) && !dBodyIsEnabled(m_pBody)) {
+		dBodyEnable(m_pBody);
+	}
+	if (m_fJump > 0 && (m_dwContacts & SHC_MAY_JUMP) && !(m_dwState & SHS_JUMPING)) {
+		dBodyEnable(m_pBody);
+		dBodyAddForce(m_pBody, 0, m_Template.jumpforce, 0);
+		m_dwState |= SHS_JUMPING | SHS_JUMPED;
+		m_nJumpTime = GetGameTime();
+		if (m_pGroundBody && dBodyEnable(m_pGroundBody)) {
+			dBodyAddForce(m_pGroundBody, 0, -m_Template.jumpforce * m_Template.jumpforceratio, 0);
+		}
+	}
+	if (m_dwContacts & SHC_ON_LIFT) {
+		RideLift();
+	}
+}
+
+// The body rests a little in the lift, so that it goes down with it, and doesn't drift on it.
+void CMonsterShadow::RideLift() {
+	static constexpr f32 DEPTH = 5, TOLERANCE = 0.00001f;
+	const f32 height = ToPhysic(m_vLiftContact.y - DEPTH + m_vOffset.y);
+	const dReal* at = dBodyGetPosition(m_pBody);
+	if (at[1] - height > ToPhysic(TOLERANCE)) {
+		dBodySetPosition(m_pBody, at[0], height, at[2]);
+	} else if (i32(GetGameTime() - m_nInputUntil) > 0) {
+		dBodySetPosition(m_pBody, m_vLastBodyPos[0], at[1], m_vLastBodyPos[2]);
+	}
+}
+
+// --- On a ladder
+
+// On ladders and off them again, as the contacts say.
+void CMonsterShadow::UpdateLadderMode() {
+	const bool touches = m_dwContacts & SHC_LADDER;
+	const bool climbs = m_nMoveMode == MSJM_LADDER_MOVING;
+	const bool isAirborne = m_dwContacts & SHC_AIRBORNE;
+	if (touches && !climbs && (isAirborne || m_fMoveSpeed > 0)) {
+		m_nMoveMode = MSJM_LADDER_MOVING;
+		dJointSetVelocityMode(m_pJoint, dVelocityAlongVector);
+		m_vLadderFoot = isAirborne ? FindLadderFoot() : m_pEntity->origin;
+	} else if (!touches && climbs && (m_fMoveSpeed >= 0 || m_fJump > 0)) {
+		LeaveLadder();
+	}
+}
+
+QVec3 CMonsterShadow::FindLadderFoot() const {
+	static constexpr f32 DEPTH = 100000;
+	const QVec3& origin = m_pEntity->origin;
+	TraceResult result{};
+	g_pEM->TraceEx(&result, m_pEntity, origin, origin - QVec3{0, DEPTH, 0}, *m_pEntity->GetLocalBox(), 0, 0, false);
+	return result.startSolid || result.fraction >= 1 ? origin : result.end;
+}
+
+void CMonsterShadow::LeaveLadder() {
+	if (m_nMoveMode == MSJM_LADDER_MOVING) {
+		m_nLadderDropTime = GetGameTime();
+	}
+	m_dwContacts &= ~SHC_LADDER;
+	m_nMoveMode = MSJM_GROUND_MOVING;
+	m_vMoveDir = Flattened(m_vMoveDir);
+	m_vSideDir = Flattened(m_vSideDir);
+	dJointSetVelocityMode(m_pJoint, dVelocityTwoDirections);
+	dJointResetVelocity(m_pJoint);
+	SetJointTargets(m_pJoint, m_vMoveDir, 0, m_vSideDir, 0);
+}
+
+void CMonsterShadow::DriveOnLadder() {
+	dBodyUnfreeze(m_pBody);
+	dJointSetVelocityActive(m_pJoint, 1);
+	dJointSetCommonParam(m_pJoint, dParamFMax, m_Template.jointvelfmax);
+	if ((m_dwContacts & SHC_LADDER) && m_bLeaveLadder) {
+		JumpOffLadder();
+	} else if ((m_dwContacts & SHC_AIRBORNE) && (m_dwState & SHS_LADDER_CAUGHT) && !(m_dwState & SHS_LEFT_LADDER)) {
+		PullToLadder();
+	} else {
+		Climb();
+	}
+}
+
+void CMonsterShadow::JumpOffLadder() {
+	m_nMoveMode = MSJM_GROUND_MOVING;
+	m_dwContacts &= ~SHC_LADDER;
+	const QVec3 force = Normalized(m_pEntity->origin - m_vLadderCentre) * game_physic_player_ladder_jump_force.Float();
+	dBodyEnable(m_pBody);
+	dBodyAddForce(m_pBody, force.x, force.y, force.z);
+	m_dwState |= SHS_LEFT_LADDER | SHS_JUMPING | SHS_JUMPED;
+}
+
+void CMonsterShadow::PullToLadder() {
+	dBodyEnable(m_pBody);
+	dBodySetForce(m_pBody, 0, 0, 0);
+	dBodyAddForce(m_pBody, 0, -game_physic_player_ladder_attract_force.Float(), 0);
+	dJointSetVelocityMode(m_pJoint, dVelocityAlongVector);
+	dJointSetVelocityTarget(m_pJoint, JointVector::Direction(m_vLadderPull).values,
+	                        ToPhysic(game_physic_player_ladder_attract_velocity.Float()));
+	m_dwState &= ~SHS_LADDER_CAUGHT;
+}
+
+// Who looks steeply down climbs down with the key for forwards; between the two directions he stays where he is.
+static f32 GetClimbDirection(f32 pitch) {
+	static constexpr f32 DOWN = -51, UP = -49;
+	return pitch > UP ? 1.0f : pitch < DOWN ? -1.0f
+	                                        : 0.0f;
+}
+
+void CMonsterShadow::Climb() {
+	static constexpr f32 RESTS = 100;
+	QVec3 forward;
+	m_pEntity->GetForward(forward);
+	forward = Normalized(forward);
+	const f32 pitch = f32(std::asin(std::clamp(f64(forward.y), -1.0, 1.0)) * DEGREES_PER_RADIAN);
+	const f32 direction = m_fMoveSpeed == 0 ? 0 : GetClimbDirection(pitch);
+	if (m_fMoveSpeed < 0 && direction < 0 && !(m_dwContacts & SHC_LADDER)) {
+		m_fMoveSpeed = 0;
+	}
+	if (m_fJump != 0) {
+		m_fClimbVertical = m_fJump > 0 ? 1.0f : -1.0f;
+	} else {
+		m_fClimbVertical = m_fMoveSpeed == 0 ? 0 : m_fMoveSpeed < 0 ? -direction
+		                                                            : direction;
+	}
+	const f32 inwards = Dot(forward, m_vLadderDir);
+	m_fClimbSide = m_fSideSpeed == 0 ? 0 : m_fSideSpeed > 0 ? -1.0f
+	                                                        : 1.0f;
+	if (inwards < 0) {
+		m_fClimbSide = -m_fClimbSide;
+	}
+	if (m_pEntity->origin.y - m_vLadderFoot.y < game_physic_player_ladder_downstep.Float() && inwards * m_fMoveSpeed < 0) {
+		LeaveLadder();
+		return;
+	}
+	const QVec3 side = {m_vLadderDir.z, 0, -m_vLadderDir.x};
+	const QVec3 velocity = QVec3{0, m_fClimbVertical * game_physic_player_ladder_vert_velocity.Float(), 0} +
+	                       side * (m_fClimbSide * game_physic_player_ladder_horz_velocity.Float());
+	const f32 speed = VectorLength(velocity);
+	dJointSetVelocityTarget(m_pJoint, JointVector::Direction(Normalized(velocity)).values, ToPhysic(speed));
+	if (speed <= RESTS) {
+		dBodyDisable(m_pBody);
+	} else {
+		m_pEntity->Post(NewEvent(ET_FootStep, EVS_CHANNEL_ONE));
+	}
+}

@@ -1,0 +1,323 @@
+// What a creature's shadow does once a frame, after all entities have run and before the physics steps.
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "game/ai/actor/actor.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/units.h"
+#include "game/creatures/player/statis_manager.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_rotation.h"
+
+using namespace physics;
+
+void CMonsterShadow::OnMove(CEntity* entity, const QVec3& origin, const QVec3& velocity) {
+	PhysicQueueGeomSync(static_cast<CPhysicGeom&>(*entity->GetContactObject()), entity);
+}
+
+void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
+	if (!m_pEntity) {
+		return;
+	}
+	if (game_physic_shadow_update) {
+		CopyTemplate();
+	}
+	if (!(m_dwState & SHS_PHYSIC)) {
+		LeaveSpace(contact);
+		return;
+	}
+	if (m_pEntity->dwFlags & EF_HIDDEN) {
+		dBodyDisable(m_pBody);
+		return;
+	}
+	if (m_nMoveMode == MSJM_LADDER_MOVING) {
+		m_dwState &= ~SHS_DUCK_REQUEST;
+	}
+	SmoothShift();
+	RefreshTarget();
+	Report();
+	if (m_bBodyActorFlag) {
+		dBodySetActorFlag(m_pBody);
+	} else {
+		dBodyClearActorFlag(m_pBody);
+	}
+	if (m_pEntity->m_dwType == ET_ACTOR) {
+		UpdateActorFilter();
+	}
+	m_dwState &= ~SHS_JUMPED;
+	if (m_dwState & SHS_COLLIDES) {
+		dGeomEnable(m_pGeom);
+	} else {
+		dGeomDisable(m_pGeom);
+	}
+	if (dBodyIsEnabled(m_pBody)) {
+		TrackGround();
+	}
+	if (game_physic_debug_disable_shadow) {
+		dBodyDisable(m_pBody);
+		return;
+	}
+	if (game_physic_shadow_update) {
+		UpdateCapsule(true);
+	}
+	UpdateSleep();
+	UpdateCrouch();
+	UpdateContacts();
+	JudgeLanding();
+	if (m_nMoveMode == MSJM_GROUND_MOVING || m_nMoveMode == MSJM_LADDER_MOVING) {
+		UpdateLadderMode();
+		PushFromShield();
+	}
+	DriveByMode();
+	Close();
+}
+
+void CMonsterShadow::LeaveSpace(CPhysicGeom* contact) {
+	if (!contact->m_pGeom) {
+		return;
+	}
+	if (dxSpace* space = dGeomGetSpace(contact->m_pGeom)) {
+		dSpaceRemove(space, contact->m_pGeom);
+	}
+	dGeomDisable(m_pGeom);
+	contact->m_pGeom = nullptr;
+}
+
+// --- Reporting where the creature is
+
+bool CMonsterShadow::HasTarget() const {
+	return (m_nMoveMode >= MSJM_MOVEDBYENTITY && m_nMoveMode <= MSJM_XZFIXING) || m_nMoveMode >= MSJM_AIMINGPASSENGER;
+}
+
+bool CMonsterShadow::IsPlacedAtOnce() const {
+	return HasTarget() && m_nMoveMode != MSJM_XZFIXING && m_fTargetSpeed < 0;
+}
+
+void CMonsterShadow::FetchMove() {
+	RefreshTarget();
+	if (IsPlacedAtOnce()) {
+		m_vOrigin = m_vTarget - m_vOffset;
+	}
+	if (m_nMoveMode == MSJM_GROUND_MOVING && (m_dwContacts & SHC_ON_LIFT)) {
+		if (const CEntity* lift = g_pEM->GetEntityAt(m_nGroundEntity)) {
+			m_vOrigin.y = lift->origin.y + m_fLiftHeight;
+		}
+	}
+}
+
+void CMonsterShadow::SmoothShift() {
+	static constexpr f32 LEAST_TIME = 0.0001f;
+	const f32 step = m_Template.updatepositionshiftspeed * std::max(g_pSysTimer->df, LEAST_TIME);
+	const QVec3 way = m_vShiftTarget - m_vShift;
+	const f32 distance = VectorLength(way);
+	m_vShift = distance <= step ? m_vShiftTarget : m_vShift + way * (step / distance);
+}
+
+void CMonsterShadow::Report() {
+	m_vOrigin = (IsPlacedAtOnce() ? m_vTarget : GetBodyPosition()) - m_vOffset;
+	// The contacts are still those of the frame before.
+	if (m_nMoveMode == MSJM_GROUND_MOVING && (m_dwContacts & SHC_ON_LIFT)) {
+		m_vOrigin.y = m_vLiftContact.y;
+	}
+	m_vOrigin += m_vShift;
+	m_vVelocity = ToGame(VectorToGame(dBodyGetLinearVel(m_pBody)));
+}
+
+// --- Actors
+
+void CMonsterShadow::UpdateActorFilter() {
+	CActor& actor = *static_cast<CActor*>(m_pEntity);
+	if (actor.IsDelay2Running()) {
+		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_ACTOR);
+		dGeomSetCollideBits(m_pGeom, m_dwCollideMask & (ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC));
+	} else if (actor.IsDelay3Running()) {
+		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_HARDACTOR);
+		dGeomSetCollideBits(m_pGeom, m_dwCollideMask | ECLB_GEOM_ACTOR);
+	} else {
+		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_ACTOR);
+		dGeomSetCollideBits(m_pGeom, m_dwCollideMask);
+	}
+	const bool isEnlarged = actor.m_dwActorControl & AICS_HOLDSHADOW;
+	if (bool(m_dwState & SHS_ENLARGED) != isEnlarged) {
+		m_dwState ^= SHS_ENLARGED;
+		UpdateCapsule(false);
+	}
+}
+
+// --- The ground, as physics has felt it
+
+void CMonsterShadow::TrackGround() {
+	static constexpr i32 NOTHING = -1;
+	const u32 now = GetGameTime();
+	const i32 ground = dGeomGetGroundId(m_pGeom);
+	m_nGroundTime = u32(dGeomGetGroundState(m_pGeom));
+	TestFallDistance();
+	if (ground != NOTHING && now - m_nGroundTime < u32(m_Template.groundtimeout)) {
+		if (!(m_dwState & SHS_GROUND_RECENT)) {
+			m_nGroundStartTime = now;
+		}
+		m_nGroundId = ground;
+		m_dwState |= SHS_GROUND_RECENT;
+		m_vLastGroundOrigin = m_vOrigin;
+	} else {
+		m_nGroundId = NOTHING;
+		m_nGroundStartTime = 0;
+		m_dwState &= ~SHS_GROUND_RECENT;
+	}
+	if (m_nMoveMode != MSJM_GROUND_MOVING) {
+		m_vLastGroundOrigin = m_vOrigin;
+	}
+}
+
+// Who falls out of the level has lost.
+void CMonsterShadow::TestFallDistance() const {
+	static constexpr i32 FAILED = 2, DELAY = 500;
+	if (!g_gamemode && m_pEntity->m_dwType == ET_PLAYER && !game_godmode &&
+	    m_vLastGroundOrigin.y - m_vOrigin.y > game_cfg_fall_distance_limit.Float()) {
+		g_pEM->CompleteMission(FAILED, "Sys_MissionFailed", DELAY, "");
+	}
+}
+
+// --- Sleep
+
+void CMonsterShadow::UpdateSleep() {
+	const bool mustWake = m_dwState & SHS_KEEP_AWAKE;
+	if (mustWake) {
+		dBodyEnable(m_pBody);
+	}
+	const f32 speed = VectorLength(m_pEntity->m_vVelocity);
+	const bool wishesNothing = m_fJump == 0 && m_fSideSpeed == 0 && m_fMoveSpeed == 0;
+	const bool isStill = speed < m_fLastSpeed && speed < m_Template.velocitythreshold && wishesNothing;
+	m_fLastSpeed = speed;
+	bool sleeps = false;
+	switch (m_nMoveMode) {
+	case MSJM_GROUND_MOVING:
+		// Who slides down a bank or turns round in the air would be stopped, and woken again in the same frame.
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE);
+		break;
+	case MSJM_LADDER_MOVING:
+		sleeps = isStill;
+		break;
+	case MSJM_FREE_MOVING:
+		sleeps = wishesNothing;
+		break;
+	case MSJM_DEAD:
+	case MSJM_GIB:
+	case MSJM_FREEZE:
+		sleeps = true;
+		break;
+	default:
+		dBodyEnable(m_pBody);
+	}
+	if (sleeps && !mustWake) {
+		dBodyDisable(m_pBody);
+	}
+}
+
+// --- Ducking
+
+void CMonsterShadow::UpdateCrouch() {
+	const bool ducks = m_dwState & SHS_DUCK_REQUEST;
+	if (ducks == bool(m_dwState & SHS_DUCKED) || (!ducks && !CanStandUp())) {
+		return;
+	}
+	m_dwState ^= SHS_DUCKED;
+	if (CMonster* monster = m_pEntity->GetMonster()) {
+		monster->m_nCrouchChange = ducks ? 1 : -1;
+	}
+	m_pEntity->DropWorldBox();
+	UpdateCapsule(false);
+	PlaceBody(m_pEntity->origin + m_vOffset);
+}
+
+bool CMonsterShadow::CanStandUp() const {
+	static constexpr f32 STEP = 300, NO_SHIFT = 0.001f;
+	static constexpr i32 PASSES_WALKERS = 0x4;
+	if (VectorLengthSquared(m_vShiftTarget) >= NO_SHIFT) {
+		return false;
+	}
+	// Reaches a step above the head of the ducked creature, and at least as high as it will be.
+	BBox box = *m_pEntity->GetLocalBox();
+	box.min.y += STEP;
+	box.max.y = std::max(box.max.y, m_pEntity->localBox.max.y - STEP);
+	const QVec3 at = m_vOrigin + QVec3{0, STEP, 0};
+	TraceResult result{};
+	g_pEM->TraceEx(&result, m_pEntity, at, at, box, 0, 0, false);
+	return (!result.startSolid && result.fraction >= 1) || (result.surface & PASSES_WALKERS);
+}
+
+// --- Landing
+
+void CMonsterShadow::JudgeLanding() {
+	static constexpr u32 DELAY = 50;
+	const u32 now = GetGameTime();
+	m_fLandingImpact = 0;
+	m_dwState &= ~SHS_HARD_LANDING;
+	if (m_dwContacts & SHC_AIRBORNE) {
+		if (!(m_dwPrevContacts & SHC_AIRBORNE)) {
+			m_nAirStartTime = now;
+		}
+		m_nLandTime = NO_TIME;
+		return;
+	}
+	if ((m_dwPrevContacts & SHC_AIRBORNE) && now - m_nAirStartTime > u32(m_Template.fallingtimeout)) {
+		m_nLandTime = now + DELAY;
+	}
+	if (now <= m_nLandTime) {
+		return;
+	}
+	m_nLandTime = NO_TIME;
+	const QVec3 change = VectorToGame(m_vAirVelocity) - VectorToGame(dBodyGetLinearVel(m_pBody));
+	const f32 impact = ToGame(VectorLength(change));
+	if (impact <= m_Template.fallingspeedlimit) {
+		return;
+	}
+	m_dwState |= SHS_HARD_LANDING;
+	if (m_nMoveMode <= MSJM_FREE_MOVING || m_nMoveMode == MSJM_EXACT || m_nMoveMode == MSJM_DEAD) {
+		m_fLandingImpact = impact;
+	}
+}
+
+// --- The end of the update
+
+void CMonsterShadow::PushFromShield() {
+	const CMonster* player = m_pEntity->m_dwType == ET_PLAYER ? m_pEntity->GetMonster() : nullptr;
+	CEntity* owner = player && g_pStatisManager ? g_pStatisManager->GetOwner() : nullptr;
+	if (!owner || owner == m_pEntity || (player->m_dwMonsterFlags & MNF_IGNORES_STATIS)) {
+		return;
+	}
+	const f32 radius = g_pStatisManager->m_Parameters.m_fMaxRadius;
+	QVec3 centre;
+	g_pStatisManager->GetCenter(centre);
+	const QVec3 way = BBoxCenter(*m_pEntity->GetWorldBoxCached()) - centre;
+	const f32 distance = VectorLength(way), reach = m_Template.statisradiusfix + radius;
+	if (distance > reach || distance == 0 || radius <= 0) {
+		return;
+	}
+	const QVec3 force = way / distance * (m_Template.statisforce * (reach - distance) / radius);
+	dBodyEnable(m_pBody);
+	dBodyAddForce(m_pBody, force.x, force.y, force.z);
+}
+
+void CMonsterShadow::Close() {
+	static constexpr f32 STEERS = 0.001f;
+	static constexpr u32 STEERING_TIME = 100;
+	if (m_fJump <= 0) {
+		m_dwState &= ~SHS_JUMPING;
+	}
+	if (std::fabs(m_fMoveSpeed) > STEERS || std::fabs(m_fSideSpeed) > STEERS) {
+		m_nInputUntil = GetGameTime() + STEERING_TIME;
+	}
+	m_dwState &= ~SHS_KEEP_AWAKE;
+	if (CMonster* monster = m_pEntity->GetMonster()) {
+		monster->m_dwMonsterFlags &= ~MNF_WAKE_REQUEST;
+	}
+	m_dwPrevContacts = m_dwContacts;
+	m_pPrevGroundBody = m_pGroundBody;
+	dCopy4(m_vLastBodyPos, dBodyGetPosition(m_pBody));
+}
