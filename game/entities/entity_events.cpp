@@ -269,6 +269,7 @@ void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNu
 	m_dwState2 &= ~ESB2_JUMP_TAKEN;
 	NotifyPositionJump(JUMP_FRAMES);
 	g_pEM->LinkToRooms(this);
+	g_pEM->WakeEntity(this, 0); // its next update ends the jump
 }
 
 void CEntity::EH_SetPosition(CEvent* event) {
@@ -303,6 +304,7 @@ void CEntity::EH_LinkEntity(CEvent* event) {
 	}
 	follower->m_Link = GetRef();
 	follower->m_LinkTag.Set(event->args.GetString(1));
+	g_pEM->WakeEntity(follower, 0); // to follow even where nobody sees it
 }
 
 // --- Scripts

@@ -80,6 +80,7 @@ void CEntity::FollowLink() {
 	if (!target) {
 		return;
 	}
+	g_pEM->WakeEntity(this, 0);
 	const QVec3 oldOrigin = origin;
 	QMatrix4 tag;
 	if (!m_LinkTag.IsEmpty() && target->GetTagMatrixByName(m_LinkTag.text, tag, false)) {

@@ -20,6 +20,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
 #include "game/level/level_state.h"
+#include "game/physics/forces/force_field.h"
 #include "game/physics/library/error.h"
 #include "game/physics/library/world.h"
 #include "game/physics/objects/base/physic.h"
@@ -95,6 +96,9 @@ void GameFrame() {
 
 void PhysicFrame() {
 	gm->ProfileBegin("PhysicFrame");
+	if (g_pForceField) {
+		g_pForceField->WakeBlown();
+	}
 	if (g_pPhysicThread) {
 		g_pPhysicThread->Frame();
 	}

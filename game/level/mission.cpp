@@ -1,4 +1,6 @@
 // The mission's timer and end, cutscenes, and the forms that the players see then.
+#include <algorithm>
+
 #include "engine/client_effects.h"
 #include "engine/console.h"
 #include "engine/game_import.h"
@@ -150,6 +152,7 @@ void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, 
 	if (m_nMissionState == MIS_FAILED) {
 		return;
 	}
+	delay = std::max(delay, 0); // -1 would mean that no end is near
 	SendFade(FADE_OUT, delay);
 	m_nMissionCountdown = delay;
 	m_CompletionReason.Set(reason);

@@ -80,6 +80,9 @@ void CEntityManager::Destroy(CEntity* entity) {
 	SleepEntity(entity);
 	ReleaseSlot(index);
 	ForgetLogicGroupMember(index);
+	if (index == m_nCutsceneCamera) {
+		SetCutsceneCamera(NO_ENTITY);
+	}
 	delete entity;
 }
 

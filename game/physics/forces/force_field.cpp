@@ -1,5 +1,7 @@
 #include "game/physics/forces/force_field.h"
 
+#include <utility>
+
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
@@ -8,6 +10,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"
+#include "game/physics/objects/base/physic.h"
 
 CForceField* g_pForceField = nullptr;
 
@@ -80,6 +83,21 @@ static void BindList(CForceFieldRef* refs, i32 count, const char* list) {
 void CForceField::BindEntities() {
 	BindList(m_pExcluded, m_nExcluded, "exclude");
 	BindList(m_pIncluded, m_nIncluded, "include");
+}
+
+static void WakeWhereChanged(CForceFieldRef* refs, i32 count, bool to) {
+	for (CForceFieldRef* ref = refs; ref != refs + count; ref++) {
+		CEntity* entity = g_pEM->GetEntity(ref->entity);
+		const bool isActive = entity && entity->IsActive();
+		if (entity && isActive != std::exchange(ref->wasActive, isActive) && isActive == to) {
+			CPhysic::WakeAround(*entity->GetWorldBoxCached());
+		}
+	}
+}
+
+void CForceField::WakeBlown() {
+	WakeWhereChanged(m_pIncluded, m_nIncluded, true);
+	WakeWhereChanged(m_pExcluded, m_nExcluded, false);
 }
 
 static bool MeetsAny(const BBox& box, const CForceFieldRef* refs, i32 count) {

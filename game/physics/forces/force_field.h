@@ -13,7 +13,8 @@ public:
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
 	TShortString name;
-	TEntityRef entity; // none before BindEntities, and when there is none of that name
+	TEntityRef entity;      // none before BindEntities, and when there is none of that name
+	bool wasActive = false; // when WakeBlown looked last
 };
 
 // Optional: g_pForceField is null in a level without the file "forcefield.cfg". The field works inside
@@ -30,6 +31,8 @@ public:
 	static void Shutdown();
 	// Finds the entities that the file names.
 	void BindEntities();
+	// Once a frame: what sleeps where the field has just begun to work would never feel it.
+	void WakeBlown();
 	// Whether the field works on what stands in that box.
 	bool Apply(const BBox& box);
 	void Archive(CMedia& media);

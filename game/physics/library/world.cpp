@@ -5,6 +5,7 @@
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/error.h"
 #include "game/physics/library/joints/joint.h"
+#include "game/physics/library/library_random.h"
 #include "game/physics/library/memory.h"
 
 namespace physics {
@@ -49,6 +50,8 @@ void dWorldBeginStep(dxWorld* world, dReal step, i32 frame, u32 time) {
 	world->last_frame = frame;
 	world->last_time = time;
 	world->step_count++;
+	// The steppers take the joints in a random order, and a loaded world goes on like the saved one.
+	dRandSetSeed(u32(world->step_count) * 2654435761u);
 	dMemoryBeginStep(step);
 }
 

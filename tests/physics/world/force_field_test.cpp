@@ -46,6 +46,15 @@ TEST_CASE("wind blows where the included entities are, and the excluded ones are
 		CAPTURE(cases[i].x);
 		CHECK((dBodyGetLinearVel(crates[i]->m_pBody)[0] > 0) == cases[i].blown);
 	}
+
+	// Sleepers feel a wind that begins.
+	CPhysic* sleeper = game.Add({10000, 100, 0}, 200);
+	game.Run(4000);
+	REQUIRE_FALSE(sleeper->IsEnabled());
+	off->SetOrigin({10000, 500, 0});
+	off->m_dwState |= ESB_ACTIVE;
+	game.Run(64);
+	CHECK(sleeper->IsEnabled());
 	Read(game, "forcex oops");
 	CHECK(g_pForceField == nullptr);
 	CHECK(game.game.Printed("Parse physic force field script error"));

@@ -62,7 +62,10 @@ TEST_CASE("pooled objects are handed out again") {
 	// A slot outlives its entity, also when another entity has taken its place in the table.
 	const i32 index = objects[2]->dwNumber;
 	g_pEM->Destroy(objects[2]);
-	CHECK(g_pEM->Create(ET_PHYSICITEM)->dwNumber == index);
+	CPhysicItemBase* stranger = static_cast<CPhysicItemBase*>(g_pEM->Create(ET_PHYSICITEM));
+	CHECK(stranger->dwNumber == index);
+	stranger->m_nPoolType = MEDIKIT + 1;
+	stranger->m_nPoolSlot = 2;
 	CPhysic* fresh = pool.GetInstance(MEDIKIT);
 	REQUIRE(fresh);
 	CHECK(fresh->dwNumber != index);

@@ -316,9 +316,11 @@ CPhysic* CPhysicPool::GetInstance(i32 type) {
 	i32& index = m_Slots[type].slots[slot].entity;
 	const auto findObject = [&]() -> CPhysic* {
 		CEntity* entity = g_pEM->GetEntityAt(index);
-		const bool isOurs = entity && entity->m_dwType == row.type && !(entity->m_dwState & ESB_DELETED) &&
-		                    static_cast<CPhysicItemBase*>(entity)->m_nPoolSlot == slot;
-		return isOurs ? static_cast<CPhysic*>(entity) : nullptr;
+		if (!entity || entity->m_dwType != row.type || (entity->m_dwState & ESB_DELETED)) {
+			return nullptr;
+		}
+		CPhysicItemBase* item = static_cast<CPhysicItemBase*>(entity);
+		return item->m_nPoolType == type && item->m_nPoolSlot == slot ? item : nullptr;
 	};
 	CPhysic* object = findObject();
 	if (!object) {
