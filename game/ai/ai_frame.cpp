@@ -9,10 +9,14 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
 #include "game/creatures/monster.h"
+#include "game/editors/navigation/node_editor.h"
 #include "game/entities/manager/entity_manager.h"
 
 void CAIManager::Update() {
 	UpdateAITimer();
+	if (g_pNodeEditor) {
+		g_pNodeEditor->AnalyzeStep();
+	}
 	// Without ways there is nothing to think about.
 	if (!g_pGroundNodes || !g_pGroundNodes->loaded) {
 		return;

@@ -4,7 +4,7 @@
 #include "game/ai/ai_manager.h"
 #include "tests/support/test_host.h"
 
-class AILevel : SampleFolder, public TestGame {
+class AILevel : SampleCopy, public TestGame {
 public:
 	AILevel() {
 		REQUIRE(host.StartLevel("sample") == "");

@@ -2,6 +2,7 @@
 #include "game/ai/ai_difficulty.h"
 #include "game/ai/ai_item_info.h"
 #include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/core/events/event.h"
 #include "game/creatures/monster_records.h"
 #include "game/level/level_state.h"
@@ -84,4 +85,9 @@ TEST_CASE("Alarms have rules by their type") {
 	CHECK(GetDefaultAlarmDistance(eatShots) == 200000);
 	game.host.console.SetVariableString("ai_alarmdistancefactor", "-1");
 	CHECK(GetDefaultAlarmDistance(eatShots) == 100000);
+}
+
+TEST_CASE("Results of behaviours are told by their names") {
+	CHECK(GetBehaviorResultText(0) == std::string("unused (0x00000000)"));
+	CHECK(GetBehaviorResultText(0x80000023) == std::string("processing templatestarted ctfsignal bit31 (0x80000023)"));
 }

@@ -161,7 +161,7 @@ TEST_CASE("Each keeps its number in the list, and the last number that became fr
 }
 
 TEST_CASE("Without a brain file's name a level runs without the AI") {
-	SampleFolder folder;
+	SampleCopy copy;
 	TestGame game;
 	game.host.console.SetVariableString("ai_taibrainfile", "");
 	CHECK(game.host.StartLevel("sample") == "");
@@ -173,4 +173,36 @@ TEST_CASE("Without a brain file's name a level runs without the AI") {
 	game.host.RunFrames(3);
 	game.host.EndLevel();
 	CHECK(game.recorder.Texts(LogKind::Error).empty());
+}
+
+TEST_CASE("A loaded game has everybody at his old number, and the lowest free one comes next") {
+	AILevel level;
+	std::vector<CMonster*> actors;
+	for (i32 i = 0; i < 6; i++) {
+		actors.push_back(g_pEM->Create(ET_ACTOR)->GetMonster());
+		g_pAIManager->RegisterMonster(actors.back());
+	}
+	const i32 first = actors[0]->m_nAIIndex, place = actors[2]->dwNumber;
+	for (i32 i : {4, 1, 3}) {
+		g_pAIManager->UnregisterMonster(actors[size_t(i)]);
+	}
+	g_pAIManager->SetRelaxMusic(true, "calm", 500);
+	const f32 time = g_fAITime;
+	REQUIRE(level.host.Save("lists") == "");
+	level.RunFrames(20);
+	REQUIRE(level.host.Load("lists") == "");
+
+	CHECK(g_fAITime == time);
+	CHECK(g_pAIManager->m_RelaxMusicName.text == std::string("calm"));
+	std::vector<i32> numbers;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		numbers.push_back(slot - first);
+	}
+	CHECK(numbers == std::vector<i32>{0, 2, 5});
+	CHECK(g_pAIManager->m_Monsters[first + 2] == g_pEM->GetEntityAt(place));
+	CMonster* next = g_pEM->Create(ET_ACTOR)->GetMonster();
+	g_pAIManager->RegisterMonster(next);
+	CHECK(next->m_nAIIndex == first + 1);
+	level.RunFrames(3);
+	CHECK(g_fAITime == doctest::Approx(time + 0.06f).epsilon(1e-4));
 }

@@ -40,14 +40,7 @@ struct ArchiveGameTest : TestFolder, EntityGame {
 	}
 };
 
-// The sample level in a game folder of the test's own.
-struct LevelCopy {
-	std::filesystem::path sample = std::filesystem::absolute("data");
-	TestFolder folder;
-	LevelCopy() { std::filesystem::copy(sample, ".", std::filesystem::copy_options::recursive); }
-};
-
-struct SavedLevel : LevelCopy, TestGame {
+struct SavedLevel : SampleCopy, TestGame {
 	SavedLevel() {
 		REQUIRE(host.StartLevel("sample") == "");
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");

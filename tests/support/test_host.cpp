@@ -124,3 +124,7 @@ std::string TestFolder::Read(const std::string& name) const {
 bool TestFolder::Has(const std::string& name) const {
 	return std::filesystem::exists(folder / name);
 }
+
+SampleCopy::SampleCopy() : sample(std::filesystem::absolute("data")) {
+	std::filesystem::copy(sample, ".", std::filesystem::copy_options::recursive);
+}

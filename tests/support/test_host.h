@@ -59,3 +59,11 @@ private:
 	std::filesystem::path before;
 	std::filesystem::path folder;
 };
+
+// A copy of the sample game in such a folder, for tests that save.
+struct SampleCopy {
+	SampleCopy();
+
+	std::filesystem::path sample;
+	TestFolder folder;
+};

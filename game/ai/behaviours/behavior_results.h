@@ -63,3 +63,6 @@ inline constexpr NamedValue BEHAVIOR_RESULT_CONSTANTS[] = {
 																										NAMED_VALUE(ebrMemberRemoved)
 																											NAMED_VALUE(ebrDangerestProjectile)
 																												NAMED_VALUE(ebrMaxValue)};
+
+// The names of the bits and the number, for developers. The next call overwrites the text.
+const char* GetBehaviorResultText(u32 results);

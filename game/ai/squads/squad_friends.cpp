@@ -3,6 +3,7 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/ai/squads/tai_master.h"
 
 void CTAIMaster::AddFriends(CActor* const* actors, i32 count, i32 party) {}
@@ -104,15 +105,22 @@ bool CTAIMaster::CalcGCWithoutFriend(QVec3* center, i32 slot) const {
 	return true;
 }
 
+// Who is closer to the node than the asker is there first when he heads for it.
+static bool IsAtNode(CActor& actor, const TNavNode& node, const CActor& asker) {
+	if (!actor.m_pRootBehavior) {
+		return actor.GetNearestNodeCached() == &node;
+	}
+	const bool isCloser = VectorLengthSquared(actor.origin - node.pos) < VectorLengthSquared(asker.origin - node.pos);
+	return actor.m_pRootBehavior->IsAtOrHeadingToNode(&node, isCloser);
+}
+
 i32 CTAIMaster::CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const {
 	static constexpr f32 CLOSE = 1000;
 	const CActor& asker = *m_Friends[friendSlot].m_pActor;
 	i32 count = 0;
 	ForOthers(*this, friendSlot, [&](CActor& other) {
-		if (other.GetNearestNodeCached() == &node &&
-		    Distance(other.origin, asker.origin) < CLOSE + asker.m_fInnerRadius + other.m_fInnerRadius) {
-			count++;
-		}
+		const f32 limit = CLOSE + asker.m_fInnerRadius + other.m_fInnerRadius;
+		count += IsAtNode(other, node, asker) && Distance(other.origin, asker.origin) < limit;
 	});
 	return count;
 }

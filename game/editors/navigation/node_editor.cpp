@@ -2,6 +2,7 @@
 
 CNodeEditor* g_pNodeEditor = nullptr;
 
+void CNodeEditor::AnalyzeStep() {}
 void CNodeEditor::Render() {}
 
 void ShutdownNodeEditor() {}

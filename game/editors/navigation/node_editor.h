@@ -3,6 +3,7 @@
 
 class CNodeEditor {
 public:
+	void AnalyzeStep(); // in each AI frame
 	void Render();
 };
 
