@@ -10,6 +10,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/saved_animation.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 
@@ -46,13 +47,10 @@ static void ArchiveTags(CMedia& media, CTagArray*& tags) {
 	}
 }
 
-// Animations are timed by a clock that another process has started at another moment.
-static void RebaseTimes(TAnimChannelState (&channels)[2]) {
+void RebaseAnimation(TAnimChannelState& channel) {
 	const f32 now = gm->pRender ? gm->pRender->GetTime() : gm->pClock->f;
-	for (TAnimChannelState& channel : channels) {
-		channel.blendStart = now - (channel.startTime - channel.blendStart);
-		channel.startTime = now - channel.played;
-	}
+	channel.blendStart = now - (channel.startTime - channel.blendStart);
+	channel.startTime = now - channel.played;
 }
 
 // --- The entity
@@ -160,8 +158,9 @@ void CEntity::Archive(CMedia& media) {
 	media.ArchiveSigned(m_dwListMask);
 	media.ArchiveSigned(m_dwScriptCallbacks);
 	if (loading) {
-		RebaseTimes(channels);
-		RebaseTimes(m_PushedChannels);
+		for (TAnimChannelState* channel : {&channels[0], &channels[1], &m_PushedChannels[0], &m_PushedChannels[1]}) {
+			RebaseAnimation(*channel);
+		}
 	}
 	media.ArchiveUnsigned(m_nListRoom);
 	media.Archive(m_nSurface);

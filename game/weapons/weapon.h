@@ -2,15 +2,16 @@
 #pragma once
 
 #include "engine/entity_state.h"
+#include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
 #include "game/weapons/shots/shot.h"
 #include "game/weapons/weapon_ids.h"
 
 class CAIItemInfo;
 class CEntity;
-class CFileWriter;
 class CMonster;
 class CScript;
+class CWeaponParameters;
 class IModel;
 struct TFlameLaunch;
 struct TGrenadeThrow;
@@ -60,11 +61,11 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 
 	// --- Parameters ---
-	// Reads the file, or writes it when there is none.
+	// Reads the file, or writes it with the present values when there is none. An empty path stands for no file.
 	virtual void ReadParameterFile(const char* path, bool postLoad);
-	// Reads the named values from the script, or writes them to the file.
-	virtual void ProcessParameters(CFileWriter* output, CScript* script, bool read);
-	virtual void ResetParameters();
+	// Lists the values that the file holds, to be read or written.
+	virtual void ProcessParameters(CWeaponParameters& parameters);
+	virtual void ResetParameters(); // to the built-in values
 	// Once, right after the construction. Without a path the weapon finds its parameter file itself.
 	virtual void Initialize(const char* parameterPath);
 
@@ -73,7 +74,7 @@ public:
 	virtual void SetFireMode(i32 mode, bool requested) {}
 	virtual void OnParametersLoaded();
 	virtual const char* GetWeaponName();
-	virtual void ReloadParameters(CScript* script);
+	virtual void ReloadParameters(CScript& script);
 	virtual void Reset() {}
 	virtual void ResetRuntimeState();
 	// Every frame of the owner.
@@ -198,6 +199,28 @@ public:
 	bool m_bActionFinished = true;
 	bool m_bAutoReload = true;
 	bool m_bAINoise = true; // the AI hears its shots
+	f32 m_fBob = 5;         // swings around a goal that depends on how the owner moves
 	QVec3 m_vViewOffset;    // in the owner's view; y also lowers it
 	QVec3 m_vBaseOffset;
+	f32 m_fJamChance = 0;     // at each check, 0 to 1; 0 for never
+	f32 m_fJamTime = 5;       // seconds
+	f32 m_fJamIntervalMin = 1; // seconds between two checks
+	f32 m_fJamIntervalMax = 5;
+	f32 m_fNextJamCheck; // game clock, seconds
+
+protected:
+	// The file of this weapon for its owner, who must be there; empty for a weapon that is no registered one.
+	void GetParameterFilePath(char (&out)[128]);
+	// Weapons of a kind share one model: it must have this weapon's record before it is asked or moved on.
+	void BindModel();
+	void UpdateViewOffset();
+
+private:
+	void ArchiveView(CMedia& media);
+
+	void EH_PlaySound(CEvent* event);
+	void EH_PrecacheSound(CEvent* event);
+	void EH_Loopsound(CEvent* event);
+
+	static const EventTable<CWeapon> s_Events;
 };

@@ -3,11 +3,13 @@
 
 #include "engine/game_export.h"
 #include "game/ai/parties.h"
+#include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
 #include "game/weapons/ammo_types.h"
 
 class CMonster;
 class CWeapon;
+struct TWeaponRegistration;
 
 // There is one, g_pWeaponMgr, from InitGame to ShutdownGame; the records stay the same all the time.
 // A weapon id that is not registered gives null, EWT_NONE, EWS_NONE, -1 and the like.
@@ -51,7 +53,8 @@ public:
 	bool IsWeaponPrecached(i32 weapon);
 	// Forgets the models and the hit chances of the last level.
 	void ResetLevelState();
-	// The owner keeps and deletes the weapon. Without a path the weapon finds its parameter file itself.
+	// The owner keeps the weapon and deletes it with DeleteObject. Null for an id that is not registered. Without a path
+	// the weapon finds its parameter file itself.
 	CWeapon* CreateWeapon(i32 weapon, CMonster* owner, bool hidden, const char* parameterPath);
 	u32 GetWeaponCode(i32 weapon);
 	// The weapon that comes with a kind of ammunition, or EWI_TOTAL.
@@ -60,9 +63,24 @@ public:
 	i32 GetEjectBrassEffect(i32 weapon);
 
 	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
 
 	// Per cent, by the shooter's party.
 	f32 m_HitChances[EAP_COUNT][EWI_TOTAL] = {};
+
+private:
+	void RegisterAmmoType(const TAmmoRecord& record);
+	void RegisterAmmoTypes();
+	void RegisterWeapon(const TWeaponRegistration& row);
+
+	void EH_PrecacheSound(CEvent* event);
+
+	static const EventTable<CWeaponManager> s_Events;
+
+	TAmmoRecord m_Ammo[AMMO_TOTAL];
+	TWeaponRecord m_Weapons[EWI_TOTAL]; // registered while the id is its own
+	i32 m_nModels[EWI_TOTAL];           // of the host, -1 for none
+	i32 m_nFullModels[EWI_TOTAL];
 };
 
 extern CWeaponManager* g_pWeaponMgr;

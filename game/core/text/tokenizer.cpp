@@ -71,6 +71,11 @@ bool CScript::AtEnd() const {
 	return std::all_of(text + position, text + size, IsBlank);
 }
 
+void CScript::Rewind() {
+	position = line = 0;
+	end = !text;
+}
+
 char CScript::ReadByte() {
 	if (position >= size) {
 		end = true;
@@ -150,8 +155,7 @@ bool CScript::FindKeyword(const char* keyword, bool fromStart, bool byToken) {
 	i32 oldLine = line;
 	bool oldEnd = end;
 	if (fromStart) {
-		position = line = 0;
-		end = false;
+		Rewind();
 	}
 	if (byToken) {
 		while (!end) {

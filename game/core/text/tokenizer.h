@@ -30,6 +30,7 @@ public:
 	const char* GetFileName() const { return fileName; }
 	// Whether only blanks are left.
 	bool AtEnd() const;
+	void Rewind();
 
 	// The next token, empty at the end; what exceeds the buffer is dropped. With the quote option
 	// quotes, semicolons and commas separate tokens too.
@@ -67,6 +68,8 @@ public:
 	void ErrorAt(const char* message, const char* detail);
 
 private:
+	friend class CKeywordIndex;
+
 	char ReadByte();
 	std::string_view NextToken(bool quoteOption);
 	void SkipTo(i32 newPosition);

@@ -38,6 +38,7 @@ struct TFlameLaunch {
 };
 
 // The splinters of an exploding grenade.
+inline constexpr i32 MOST_SPLINTERS = 1023;
 struct TSplinterParameters {
 	i32 m_nNumSplinters = 0; // real ones, each a shot in a random direction
 	f32 m_fSplinterMinDamage = 0;

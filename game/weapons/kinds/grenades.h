@@ -1,0 +1,61 @@
+// Grenades in the hand of who throws them. What flies then is a CPhysicGrenade.
+#pragma once
+
+#include "game/weapons/shots/launch.h"
+#include "game/weapons/standard_weapon.h"
+
+// The owner's stock is all there is of them: none is ever loaded.
+class CWeaponGrenadeStd : public CWeaponStd {
+public:
+	CWeaponGrenadeStd(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath, i32 poolType);
+	void Archive(CMedia& media) override;
+	void ProcessParameters(CWeaponParameters& parameters) override;
+	void ResetParameters() override;
+	i32 GetWeaponType() override { return EWT_GRENADE; }
+
+	f32 m_fExplosionRadius = 5000; // as the explosion's effect gave it last
+	f32 m_fSpeed = 0;              // of the throw
+	f32 m_fGravityCoeff = 0;       // this and the next two are only kept
+	f32 m_fElasticCoeff = 0;
+	f32 m_fAccel = 0;
+	f32 m_fLifeTime = 0;            // seconds from the throw to the explosion
+	f32 m_fYawCorrectAngle = -30;   // degrees, while throwing
+	i32 m_nPoolType;                // of CPhysicPool: what flies
+	bool m_bReleased = false;       // the button was let go while it was held ready
+};
+
+class CWeaponGrenadeM39 : public CWeaponGrenadeStd {
+public:
+	CWeaponGrenadeM39(CMonster* owner, bool hidden);
+	void Archive(CMedia& media) override;
+	void ProcessParameters(CWeaponParameters& parameters) override;
+	void ResetParameters() override;
+	i32 GetWeaponId() override { return EWI_GRENADE_M39; }
+
+	TSplinterParameters m_SplinterParameters;
+
+protected:
+	CWeaponGrenadeM39(CMonster* owner, bool hidden, i32 poolType)
+		: CWeaponGrenadeStd(owner, hidden, MOD_GRENADE_M39, poolType) {}
+};
+
+class CWeaponGrenadeStun final : public CWeaponGrenadeStd {
+public:
+	CWeaponGrenadeStun(CMonster* owner, bool hidden);
+	void ResetParameters() override;
+	i32 GetWeaponId() override { return EWI_GRENADE_STUN; }
+};
+
+class CWeaponMolotov final : public CWeaponGrenadeStd {
+public:
+	CWeaponMolotov(CMonster* owner, bool hidden);
+	void ResetParameters() override;
+	i32 GetWeaponId() override { return EWI_MOLOTOV; }
+};
+
+// What the big gun throws.
+class CWeaponBigGunGrenade final : public CWeaponGrenadeM39 {
+public:
+	CWeaponBigGunGrenade(CMonster* owner, bool hidden);
+	i32 GetWeaponId() override { return EWI_BIGGUN_GRENADE; }
+};

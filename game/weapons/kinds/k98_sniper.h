@@ -1,0 +1,14 @@
+// The scoped K98.
+#pragma once
+
+#include "game/weapons/kinds/rifles.h"
+
+// After a shot through the scope its owner lowers the rifle, works the bolt and looks through the scope again.
+class CWeaponK98Sniper final : public CWeaponK98 {
+public:
+	using CWeaponK98::CWeaponK98;
+	void Archive(CMedia& media) override;
+	i32 GetWeaponId() override { return EWI_K98_SNIPER; }
+
+	u32 m_nAltShotStep = 0; // 0 to 4
+};

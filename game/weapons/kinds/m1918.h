@@ -1,0 +1,18 @@
+// The automatic rifle M1918.
+#pragma once
+
+#include "game/weapons/kinds/rifles.h"
+
+// Fires bursts of three while the trigger is held, with a pause between them.
+class CWeaponM1918 final : public CWeaponRifle {
+public:
+	CWeaponM1918(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, MOD_M1918) {}
+	void Archive(CMedia& media) override;
+	void ProcessParameters(CWeaponParameters& parameters) override;
+	void ResetParameters() override;
+	i32 GetWeaponId() override { return EWI_M1918; }
+
+	u32 m_nBurstShots = 0;            // since the trigger was let go, or the last pause began
+	f32 m_fDelayBeforeRepeatFire = 1; // seconds; 0 for no bursts
+	f32 m_fRepeatFireTime = 0;        // game clock, seconds: the end of the pause; 0 for none
+};

@@ -1,0 +1,82 @@
+// Saving and loading a weapon. Derived classes call CWeapon::Archive and go on with what they have themselves.
+#include "engine/game_import.h"
+#include "engine/stream/media.h"
+#include "engine/world.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/saved_animation.h"
+#include "game/weapons/weapon.h"
+
+// A place that saves have and the game needs no more.
+template <class Value>
+static void ArchiveUnused(CMedia& media, Value value) {
+	media.Archive(value);
+}
+
+// Who makes the weapon for a loaded creature names its owner; the file is believed only when nobody did.
+static void ArchiveOwner(CMedia& media, CMonster*& owner) {
+	i32 index = owner ? owner->dwNumber : NO_ENTITY;
+	if (media.saving && !owner) {
+		gm->Error(1, "CWeapon::Archive - no pointer to entity-owner");
+	}
+	media.Archive(index);
+	if (!media.saving && !owner) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		owner = entity ? entity->GetMonster() : nullptr;
+		if (!owner) {
+			gm->Error(1, "CWeapon::Archive - pointer to non-existent entity-owner");
+		}
+	}
+}
+
+void CWeapon::ArchiveView(CMedia& media) {
+	media.ArchiveUnsigned(m_nModel);
+	media.Archive(m_Animation);
+	media.Archive(m_PreviousAnimation);
+	if (!media.saving) {
+		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
+		RebaseAnimation(m_Animation);
+		RebaseAnimation(m_PreviousAnimation);
+	}
+}
+
+void CWeapon::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CWeapon::Archive");
+	}
+	media.Mark("CWeapon");
+	CEvtTarget::Archive(media);
+	ArchiveOwner(media, m_pOwner);
+	media.Archive(m_nTarget);
+	media.Archive(m_dwState);
+	media.Archive(m_bHidden);
+	ArchiveView(media);
+	media.ArchiveUnsigned(m_nWeaponSlot);
+	media.ArchiveUnsigned(m_nStatus);
+	media.Archive(m_fNextActionTime);
+	media.Archive(m_fFov);
+	media.Archive(m_fZoomFOV);
+	media.Archive(m_fMaxDist);
+	media.Archive(m_fDamage);
+	ArchiveUnused(media, u32(0));
+	media.ArchiveUnsigned(m_nClipCapacity);
+	media.ArchiveUnsigned(m_nClip);
+	for (f32* value : {&m_fMoveMult, &m_fJumpMult, &m_fGravityMult, &m_fActivatingTime, &m_fDeactivatingTime, &m_fDeactDeep,
+	                   &m_fCrosshairLineLength, &m_fBob}) {
+		media.Archive(*value);
+	}
+	for (f32 bob : {5.0f, 10.0f, 2.5f, 4.0f, 25.0f, 50.0f}) {
+		ArchiveUnused(media, bob);
+	}
+	ArchiveUnused(media, true);
+	media.Archive(m_bActionFinished);
+	media.Archive(m_bAutoReload);
+	media.Archive(m_bAINoise);
+	media.Archive(m_vViewOffset);
+	ArchiveUnused(media, QVec3());
+	media.Archive(m_vBaseOffset);
+	for (f32* value : {&m_fJamChance, &m_fJamTime, &m_fJamIntervalMin, &m_fJamIntervalMax, &m_fNextJamCheck}) {
+		media.Archive(*value);
+	}
+}
