@@ -16,7 +16,12 @@ enum MonsterFlags : u32 {
 	MNF_HALF_FLAME_DAMAGE = 0x10,
 	MNF_IGNORES_BIGGUN_DAMAGE = 0x20,
 	MNF_HIDES_CREW = 0x40, // a vehicle that hides its riders
-	MNF_EMOTION_GOD_MODE = 0x800,
+	MNF_INVISIBLE = 0x80, // this and the next five come with power-ups
+	MNF_LOW_GRAVITY = 0x100,
+	MNF_DAMAGE_BOOST = 0x200,
+	MNF_SPEED_BOOST = 0x400,
+	MNF_EMOTION_GOD_MODE = 0x800, // also of the emotions
+	MNF_SHOCKER = 0x1000,
 	MNF_BUILT_IN_WEAPON = 0x2000, // the current weapon is never shown to clients
 	MNF_SPY = 0x4000,
 	MNF_UNDEAD = 0x8000,

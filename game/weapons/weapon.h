@@ -158,6 +158,8 @@ public:
 	static void UpdateLeadShots();
 	static void ClearFireLead();
 	static void GlobalArchive(CMedia& media);
+	// Null when no shot has that id now. A later shot may have it again.
+	static TLeadShot* FindLeadShot(i32 id);
 	// Traces a queued shot at once; tells whether it hit anything.
 	static bool TraceLeadShot(const TLeadShot& shot);
 	// Shoots at once, with everything that follows; tells whether the shot hit anything, and where.

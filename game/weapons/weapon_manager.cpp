@@ -15,6 +15,7 @@
 #include "game/effects/sound_cache.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
+#include "game/weapons/shots/lead_shots.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_registrations.h"
 
@@ -29,9 +30,12 @@ CWeaponManager::CWeaponManager() {
 	}
 	std::fill(std::begin(m_nModels), std::end(m_nModels), -1);
 	std::fill(std::begin(m_nFullModels), std::end(m_nFullModels), -1);
+	g_pLeadShots = MakeObject<TLeadShotList>(TAG_PERMANENT, LEAD_SHOT_SLOTS);
 }
 
-CWeaponManager::~CWeaponManager() {}
+CWeaponManager::~CWeaponManager() {
+	DeleteObject(g_pLeadShots);
+}
 
 // --- Registration
 

@@ -39,4 +39,12 @@ bool CStatisManager::HasEnoughEnergy() {
 	return false;
 }
 
+i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) {
+	return 0;
+}
+
+CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
+	return nullptr;
+}
+
 void CStatisManager::Archive(CMedia& media) {}

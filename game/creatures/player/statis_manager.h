@@ -5,6 +5,7 @@
 
 class CEntity;
 class CMedia;
+class CPhysicBullet;
 
 // How the field drains the creature that holds it.
 class CStatisOwner {
@@ -47,9 +48,17 @@ public:
 	bool IsInShell(const QVec3& point);
 	bool IsInsideField(const QVec3& point);
 	bool HasEnoughEnergy();
+	bool IsOn() const { return m_nState != 0; }
+	// Whether the field stops a shot from there along that direction, which has length 1; 0 when it doesn't. Moves the
+	// point to where it does.
+	i32 CatchBullet(QVec3& point, const QVec3& direction);
+	void AddCaught(f32 weight) { m_Parameters.m_fSumWeight += weight; }
+	// A free bullet to show a caught one, or null.
+	CPhysicBullet* AllocateCaughtBullet(bool splinter);
 	void Archive(CMedia& media);
 
 	CStatisParameters m_Parameters; // of the running field
+	u32 m_nState = 0;               // 0 for no field
 };
 
 extern CStatisManager* g_pStatisManager;

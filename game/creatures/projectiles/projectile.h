@@ -1,10 +1,13 @@
 // What flies by itself: rockets, torpedoes, flame chunks, and bodies that lie on the floor.
 #pragma once
 
+#include "game/ai/actor/turn_angle.h"
 #include "game/ai/ai_projectile_info.h"
 #include "game/entities/entity.h"
 
 enum ProjectileKind : i32 {
+	EPK_FLAME_CHUNK = 0,
+	EPK_ROCKET = 1,
 	EPK_TORPEDO = 13,
 	EPK_HOMING = 14,
 	EPK_BODY = 15
@@ -39,9 +42,12 @@ public:
 	f32 m_fMaxRange = 0;
 	f32 m_fTimer = 0;
 	i32 m_nTarget = NO_ENTITY;
+	f32 m_fAcceleration = 0; // only kept
 	f32 m_fGravityFactor = 0;
 	i32 m_nDamageMod = 0; // MOD_
 	i32 m_nSplashMod = 0;
 	i32 m_nExplosionEffect = -1;
 	bool m_bCompasMark = false;
+	TTurnAngle m_tYaw{.speed = 200}; // a homing missile's way round
+	TTurnAngle m_tPitch{.speed = 200};
 };

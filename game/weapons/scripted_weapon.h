@@ -1,0 +1,29 @@
+// The gun of actors who fire when a script says so.
+#pragma once
+
+#include "game/weapons/shots/shot.h"
+#include "game/weapons/weapon_ids.h"
+
+class CEntity;
+class CMedia;
+
+// Not a CWeapon: it has neither ammunition nor parameters, and fires one bullet at each update. Its owner decides when,
+// sets its values as events tell him, and deletes it with DeleteObject.
+class CWeaponScripted {
+public:
+	CWeaponScripted(CEntity* owner, i32 weapon) : m_pOwner(owner), m_nWeapon(weapon) {}
+	virtual ~CWeaponScripted() = default;
+
+	// Null without memory.
+	static CWeaponScripted* Create(i32 weapon, CEntity* owner);
+
+	// Fires.
+	void Update();
+	void Archive(CMedia& media);
+
+	CEntity* m_pOwner;
+	i32 m_nWeapon; // whose fire is shown; EWI_TOTAL for none, and then it isn't fired
+	f32 m_fHorizontalSpread = 0;
+	f32 m_fVerticalSpread = 0;
+	u32 m_dwShotFlags = ESF_FIREARM;
+};

@@ -1,0 +1,121 @@
+#include "game/weapons/shots/hit_events.h"
+
+#include <algorithm>
+
+#include "engine/math/vector.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/alarm_types.h"
+#include "game/core/game_clock.h"
+#include "game/core/random.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/weapons/shots/shot.h"
+
+EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start,
+                   const QVec3& end) {
+	EventPtr event = NewEvent(ET_InflictDamage);
+	if (event) {
+		event->args.AddInt(inflictor);
+		event->args.AddInt(attacker);
+		event->args.AddFloat(damage);
+		event->args.AddInt(meansOfDeath);
+		event->args.AddVector(push);
+		event->args.AddVector(start);
+		event->args.AddVector(end);
+	}
+	return event;
+}
+
+void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, const QVec3& from, i32 body, i32 kind) {
+	if (EventPtr event = NewEvent(ET_PushPhysics)) {
+		event->args.AddInt(attacker);
+		event->args.AddFloat(force * game_physic_pushforce.Float() / 1000.0f);
+		event->args.AddVector(at);
+		event->args.AddVector(from);
+		event->args.AddInt(body);
+		event->args.AddInt(kind);
+		target.Post(std::move(event));
+	}
+}
+
+void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCameraKickInfo& kick) {
+	if (EventPtr event = NewEvent(ET_KickCamera)) {
+		event->args.AddVector(way);
+		for (f32 value : {distance, kick.m_fDistanceIncSpeed, kick.m_fDistanceIncAccel, kick.m_fDistanceDecSpeed,
+		                  kick.m_fDistanceDecAccel, kick.m_fMaxKickDistance, kick.m_fAngleIncSpeed, kick.m_fAngleIncAccel,
+		                  kick.m_fAngleDecSpeed, kick.m_fAngleDecAccel, kick.m_fMaxKickAngle}) {
+			event->args.AddFloat(value);
+		}
+		target.Post(std::move(event));
+	}
+}
+
+bool RollCameraKick(const TCameraKickInfo& kick) {
+	return f32(Random() & 4095) / 4096.0f < kick.m_fKickFreq;
+}
+
+bool IsDoubleDamageShooter(CEntity* shooter) {
+	const CMonster* monster = shooter->GetMonster();
+	return monster && (monster->m_dwMonsterFlags & MNF_DAMAGE_BOOST);
+}
+
+f32 GetShooterDamageFactor(CEntity* shooter) {
+	CMonster* monster = shooter->GetMonster();
+	return monster ? monster->GetDamageMult() : 1.0f;
+}
+
+// --- Noise
+
+namespace {
+
+// The impacts of a moment.
+struct RecentImpacts {
+	static constexpr i32 MOST = 4;
+	static constexpr f32 MOMENT = 0.01f; // seconds
+	static constexpr f32 NEAR = 2000;
+
+	// False when another one lies close by.
+	bool Add(const QVec3& point, f32 now) {
+		if (now - time > MOMENT) {
+			count = 0;
+		}
+		time = now;
+		if (std::any_of(points, points + count, [&](const QVec3& other) { return Distance(other, point) < NEAR; })) {
+			return false;
+		}
+		if (count < MOST) {
+			count++;
+		}
+		points[count - 1] = point;
+		return true;
+	}
+
+	QVec3 points[MOST];
+	i32 count = 0;
+	f32 time = 0;
+};
+
+} // namespace
+
+static RecentImpacts s_Impacts;
+
+bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
+	if (!shooter->IsCreature() || !s_Impacts.Add(point, g_pSysTimer->f)) {
+		return false;
+	}
+	EventPtr event = NewEvent(ET_AISound);
+	if (!event) {
+		return false;
+	}
+	event->args.AddInt(shooter->dwNumber);
+	event->args.AddInt(eatShots);
+	event->args.AddVector(point);
+	if (radius > 0) {
+		const QVec3 reach = {radius, radius, radius};
+		g_pEM->PostEventInBox({point - reach, point + reach}, ET_ACTOR, event.release(), EF_HIDDEN);
+	} else if (g_pAIManager) {
+		g_pAIManager->BroadcastEvent(event.release(), ET_ACTOR);
+	}
+	return true;
+}

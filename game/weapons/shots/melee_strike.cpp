@@ -1,0 +1,121 @@
+// A strike with fist, knife or club.
+#include <cmath>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/vector.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/weapons/shots/hit_events.h"
+#include "game/weapons/shots/launch.h"
+#include "game/weapons/weapon.h"
+
+// First a tall box, which finds those who lie on the ground, then a cube.
+static void SweepMeleeBox(TraceResult& result, const CEntity* attacker, const QVec3& start, const QVec3& end) {
+	static constexpr BBox TALL = {{-100, -500, -100}, {100, 100, 100}};
+	static constexpr BBox CUBE = {{-100, -100, -100}, {100, 100, 100}};
+	static constexpr i32 SHOTS_MASK = 2;
+	for (const BBox* box : {&TALL, &CUBE}) {
+		TraceRequest request;
+		request.result = &result;
+		request.start = &start;
+		request.end = &end;
+		request.box = box;
+		request.contentMask = SHOTS_MASK;
+		request.kind = TRK_PIERCING_SHOT;
+		request.filter.ignored = attacker;
+		SweepTraceOverlap(request);
+		if (result.entity != NO_ENTITY) {
+			return;
+		}
+	}
+}
+
+static void SendEffect(i32 type, i32 originator, u32 flags, i32 entity) {
+	ClientFXRecord fx;
+	fx.type = type;
+	fx.originator = originator;
+	fx.flags = flags;
+	fx.entity = entity;
+	gm->SendClientFX(&fx);
+}
+
+static void SendImpact(i32 attacker, const TMeleeStrike& strike, const TraceResult& hit, CEntity* struck) {
+	ClientFXRecord fx;
+	fx.originator = attacker;
+	fx.type = strike.effect;
+	fx.info = (struck && struck->IsCreature() ? struck->m_nSurface : hit.surface) >> 8;
+	fx.origin = hit.end;
+	const QVec3 normal = hit.startSolid ? Normalized(-strike.direction) : hit.normal;
+	fx.extra[0] = normal.x;
+	fx.extra[1] = normal.y;
+	fx.extra[2] = normal.z;
+	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_EXTRA;
+	gm->SendClientFX(&fx);
+}
+
+static void HurtStruck(i32 attacker, const TMeleeStrike& strike, const TraceResult& hit, CEntity& struck, const CEvent* damage) {
+	if (struck.m_dwType & ET_ODEPHYSIC) {
+		const i32 kind = PPK_SHOT + (strike.meansOfDeath == MOD_KNIFE ? PPK_KNIFE : 0);
+		PostPhysicPush(struck, attacker, strike.kickForce, hit.end, strike.start, hit.part, kind);
+	}
+	if (damage && (struck.m_dwType & ET_VULNERABLE)) {
+		struck.Post(damage->Clone());
+	}
+	if (strike.electroshock) {
+		SendEffect(EFX_ELECTRO_SHOCK, attacker, FXF_ENTITY, struck.dwNumber);
+	}
+}
+
+static void ShakeStruck(const TMeleeStrike& strike, const QVec3& end, const QVec3& push, CEntity& struck) {
+	const bool isShockWave = strike.flags & MLF_SHOCK_WAVE;
+	EventPtr shock = isShockWave ? NewEvent(ET_InflictShockWave) : nullptr;
+	if (shock) {
+		shock->args.AddVector(push);
+		struck.Post(std::move(shock));
+	}
+	if (!strike.kick || !RollCameraKick(*strike.kick)) {
+		return;
+	}
+	PostCameraKick(struck, end - strike.start, strike.kick->m_fKickDistance, *strike.kick);
+	const CMonster* monster = struck.GetMonster();
+	if (!isShockWave && monster && (struck.m_dwType & ET_PLAYER) && !(monster->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE) &&
+	    !(struck.m_dwState & ESB_INVULNERABLE)) {
+		SendEffect(EFX_MELEEDAMAGE, struck.dwNumber, 0, NO_ENTITY);
+	}
+}
+
+void CWeapon::FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike) {
+	static constexpr QVec3 NEAR = {10, 10, 10};
+	const i32 index = attacker->dwNumber;
+	const QVec3 end = strike.start + strike.direction * strike.reach;
+	TraceResult hit = {};
+	SweepMeleeBox(hit, attacker, strike.start, end);
+	CEntity* struck = hit.startSolid || hit.fraction < 1 ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	if (hit.startSolid) {
+		hit.end = end;
+	}
+	const f32 power = strike.damage * GetShooterDamageFactor(attacker);
+	const QVec3 push = strike.direction * strike.kickForce;
+	EventPtr damage = NewDamage(NO_ENTITY, index, power, strike.meansOfDeath, push, strike.start, hit.end);
+	if (damage) {
+		damage->args.AddInt(hit.zone);
+	}
+	if (struck) {
+		HurtStruck(index, strike, hit, *struck, damage.get());
+	}
+	if (hit.startSolid ? !(strike.flags & MLF_NO_SOLID_EFFECT) : hit.fraction < 1) {
+		SendImpact(index, strike, hit, struck);
+	}
+	if (struck) {
+		ShakeStruck(strike, hit.end, push, *struck);
+	}
+	g_pEM->PostEventInBoxFlags({hit.end - NEAR, hit.end + NEAR}, ET_TRIGGER, damage.release(), EF_HIDDEN, 0);
+	if (g_pLuaScript) {
+		g_pLuaScript->OnShoting(index, EWI_MELEE, power);
+	}
+}
