@@ -16,7 +16,7 @@ enum MonsterFlags : u32 {
 	MNF_HALF_FLAME_DAMAGE = 0x10,
 	MNF_IGNORES_BIGGUN_DAMAGE = 0x20,
 	MNF_HIDES_CREW = 0x40, // a vehicle that hides its riders
-	MNF_INVISIBLE = 0x80, // this and the next five come with power-ups
+	MNF_INVISIBLE = 0x80,  // this and the next five come with power-ups
 	MNF_LOW_GRAVITY = 0x100,
 	MNF_DAMAGE_BOOST = 0x200,
 	MNF_SPEED_BOOST = 0x400,

@@ -46,8 +46,8 @@ namespace {
 
 // How much of a blast reaches a body, by three of its points.
 struct Exposure {
-	f32 share = 0;  // of the point that gets most; 0 for a body behind cover
-	QVec3 contact;  // where the push takes hold
+	f32 share = 0; // of the point that gets most; 0 for a body behind cover
+	QVec3 contact; // where the push takes hold
 };
 
 } // namespace

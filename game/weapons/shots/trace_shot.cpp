@@ -84,8 +84,8 @@ private:
 	const QVec3 m_vFullEnd;
 	TraceResult m_Hit = {};
 	CEntity* m_pStruck = nullptr;
-	f32 m_fDamage = 0; // with the shooter's strength
-	i32 m_nMod;        // with the flags of the zone that was hit
+	f32 m_fDamage = 0;   // with the shooter's strength
+	i32 m_nMod;          // with the flags of the zone that was hit
 	ClientFXRecord m_Fx; // each effect keeps what the one before it has set
 };
 
