@@ -1,0 +1,119 @@
+// Shots beside the bare traces of their ways, and what a new weapon costs.
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <vector>
+
+#include "engine/client_effects.h"
+#include "game/core/tagged_memory.h"
+#include "game/core/text/script_cache.h"
+#include "engine/math/vector.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_manager.h"
+#include "host/world/world.h"
+#include "tests/support/test_host.h"
+
+namespace {
+
+constexpr i32 SHOTS = 1000;
+
+// 200 things in a hall, and as many directions as shots.
+struct Hall : TestFolder, TestGame {
+	CEntityManager& em = *g_pEM;
+	std::vector<QVec3> directions;
+
+	Hall() {
+		Write("test.map", "room hall\nvolume 0 -1000 0  20000 5000 20000\nbox 0 -500 0  20000 0 20000 surface 1\n"
+		                  "box -500 0 0  0 5000 20000 surface 3\nbox 20000 0 0  20500 5000 20000 surface 3\n");
+		if (std::string error = host.world->Load("test.map"); !error.empty()) {
+			std::fprintf(stderr, "%s\n", error.c_str());
+			std::exit(1);
+		}
+		for (i32 i = 0; i < 200; i++) {
+			CEntity* entity = em.Create(ET_CUSTOM);
+			entity->room = 0;
+			entity->SetOrigin({f32(500 + i % 20 * 950), 500, f32(500 + i / 20 * 1900)});
+			entity->SetLocalBox({{-200, -200, -200}, {200, 200, 200}});
+			em.LinkToRooms(entity);
+		}
+		for (i32 i = 0; i < SHOTS; i++) {
+			const f32 angle = f32(i) * 6.2831853f / SHOTS;
+			directions.push_back({std::cos(angle), 0, std::sin(angle)});
+		}
+	}
+	~Hall() { FlushEntities(); }
+};
+
+// The middle of many runs, so that a busy machine doesn't count.
+f64 Measure(i32 runs, const std::function<void()>& run) {
+	run();
+	std::vector<f64> times;
+	for (i32 i = 0; i < runs; i++) {
+		const auto start = std::chrono::steady_clock::now();
+		run();
+		times.push_back(std::chrono::duration<f64, std::micro>(std::chrono::steady_clock::now() - start).count());
+	}
+	std::sort(times.begin(), times.end());
+	return times[times.size() / 2];
+}
+
+void MeasureShots() {
+	Hall hall;
+	CEntity* shooter = hall.em.GetEntityAt(hall.em.GetFirstEntity());
+	const QVec3 start = {10000, 600, 10500};
+	const f64 traces = Measure(50, [&] {
+		const BBox line = {};
+		for (const QVec3& direction : hall.directions) {
+			TraceResult result = {};
+			const QVec3 end = start + direction * 100000;
+			hall.em.Trace(&result, shooter, ET_ANY, &start, &end, &line, 2);
+		}
+	});
+	const TShotValues values = {
+		.damage = 25, .force = 250, .hitEffect = EFX_BULLET_HIT, .range = 100000, .meansOfDeath = MOD_MP40};
+	// What is sent to the clients is written down here by the headless host, which takes longer than all the rest.
+	TShotValues silent = values;
+	silent.flags = ESF_AI_NOISE;
+	const auto shoot = [&](const TShotValues& shots) {
+		return Measure(50, [&] {
+			for (const QVec3& direction : hall.directions) {
+				TLeadShot shot;
+				shot.Init(shooter, start, direction, shots);
+				CWeapon::AddLeadShot(shot);
+			}
+			CWeapon::UpdateLeadShots();
+			hall.recorder.Clear();
+		});
+	};
+	std::printf("%d bare traces among 200 entities     %9.1f us\n", SHOTS, traces);
+	std::printf("%d queued shots                       %9.1f us\n", SHOTS, shoot(silent));
+	std::printf("the same with their effects             %9.1f us\n", shoot(values));
+}
+
+void MeasureNewWeapons() {
+	Hall hall;
+	CMonster* soldier = hall.em.Create(ET_ACTOR)->GetMonster();
+	soldier->m_nParty = EAP_NAZI;
+	const auto make = [&](i32 id) {
+		CWeapon* weapon = g_pWeaponMgr->CreateWeapon(id, soldier, false, nullptr);
+		DeleteObject(weapon);
+	};
+	for (i32 id : {EWI_MP40, EWI_NONE}) {
+		make(id); // writes the file, which the cache must look for again then
+	}
+	g_ScriptCache.Clear();
+	std::printf("a new mp40 with a file of 142 values   %8.1f us\n", Measure(500, [&] { make(EWI_MP40); }));
+	std::printf("new empty hands with one of 2          %8.1f us\n", Measure(500, [&] { make(EWI_NONE); }));
+}
+
+} // namespace
+
+int main() {
+	MeasureShots();
+	MeasureNewWeapons();
+}
