@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "engine/client_effects.h"
+#include "engine/math/vector.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
-#include "engine/math/vector.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"

@@ -33,7 +33,8 @@ struct DifficultyValue {
 	const char* name;
 	f32* value;
 };
-#define DIFFICULTY_VALUE(value) {#value, &value}
+#define DIFFICULTY_VALUE(value) \
+	{ #value, &value }
 static constexpr DifficultyValue DIFFICULTY_VALUES[] = {
 	DIFFICULTY_VALUE(ms_fQuantityCoeff), DIFFICULTY_VALUE(ms_fPlayerDamageCoeff), DIFFICULTY_VALUE(ms_fPlayerHealthCoeff),
 	DIFFICULTY_VALUE(ms_fPlayerArmorCoeff), DIFFICULTY_VALUE(ms_fPlayerDamageTaken)};
@@ -178,8 +179,7 @@ void GetPowerupInfo(TTimedEffect& effect, i32 type) {
 	};
 	// By PowerupType.
 	static const Powerup POWERUPS[PUT_TOTAL] = {
-		{game_cfg_time_lowgrav, 0x100, 9}, {game_cfg_time_invis, 0x80, 4}, {game_cfg_time_dmgboost, 0x200, 5},
-		{game_cfg_time_speedboost, 0x400, 6}, {game_cfg_time_invul, 0x800, 7}, {game_cfg_time_shocker, 0x1000, 8}};
+		{game_cfg_time_lowgrav, 0x100, 9}, {game_cfg_time_invis, 0x80, 4}, {game_cfg_time_dmgboost, 0x200, 5}, {game_cfg_time_speedboost, 0x400, 6}, {game_cfg_time_invul, 0x800, 7}, {game_cfg_time_shocker, 0x1000, 8}};
 	if (type < 0 || type >= PUT_TOTAL) {
 		gm->Printf("Warning: Unknown powerup type %d", type);
 		return;

@@ -7,28 +7,28 @@
 // Kind, name and built-in value, in the order of saved games. Times are in seconds, angles in degrees, chances in per
 // cent.
 #define FOR_EACH_SHOT_VALUE(X) \
-	X(f32, m_fChargeTime, 0.0f)                  /* from the press to the shot */ \
-	X(f32, m_fShotTime, 0.1f)                    /* between two shots */ \
-	X(f32, m_fShotTimeQuick, 300.0f)             /* from letting go until a new press fires at once */ \
-	X(f32, m_fReloadTime, 2.5f)                  /* with something left in the clip */ \
-	X(f32, m_fReloadTimeFull, 2.0f)              /* of an empty clip */ \
-	X(f32, m_fBulletKick, 250.0f)                /* force on what is hit */ \
-	X(f32, m_fShotBoxSize, 0.0f)                 /* edge of the cube that a bullet sweeps; 0 for a line */ \
-	X(f32, m_fShotInCenterChance, 0.0f)          /* of a bullet without spread */ \
-	X(f32, m_fShotInCenterTimeout, 4000000.0f)   /* between two such rolls */ \
-	X(f32, m_fShotThrough, 0.0f)                 /* chance to go on through a creature */ \
+	X(f32, m_fChargeTime, 0.0f)                /* from the press to the shot */ \
+	X(f32, m_fShotTime, 0.1f)                  /* between two shots */ \
+	X(f32, m_fShotTimeQuick, 300.0f)           /* from letting go until a new press fires at once */ \
+	X(f32, m_fReloadTime, 2.5f)                /* with something left in the clip */ \
+	X(f32, m_fReloadTimeFull, 2.0f)            /* of an empty clip */ \
+	X(f32, m_fBulletKick, 250.0f)              /* force on what is hit */ \
+	X(f32, m_fShotBoxSize, 0.0f)               /* edge of the cube that a bullet sweeps; 0 for a line */ \
+	X(f32, m_fShotInCenterChance, 0.0f)        /* of a bullet without spread */ \
+	X(f32, m_fShotInCenterTimeout, 4000000.0f) /* between two such rolls */ \
+	X(f32, m_fShotThrough, 0.0f)               /* chance to go on through a creature */ \
 	X(f32, m_fCriticalShotChance, 0.0f) \
 	X(f32, m_fCriticalShotDamageMultiplier, 0.0f) \
-	X(f32, m_fCriticalShotTime, 0.0f)            /* between two such rolls; 0.001 or less for none */ \
-	X(f32, m_fSpread, 1.0f)                      /* the least; that of the AI */ \
-	X(f32, m_fMaxSpread, 5.0f)                   /* times the factor of the stance */ \
+	X(f32, m_fCriticalShotTime, 0.0f) /* between two such rolls; 0.001 or less for none */ \
+	X(f32, m_fSpread, 1.0f)           /* the least; that of the AI */ \
+	X(f32, m_fMaxSpread, 5.0f)        /* times the factor of the stance */ \
 	X(f32, m_fMaxSpreadAbsolute, 10.0f) \
-	X(f32, m_fSpreadStateSpeed, 3.0f)            /* growth per second when the stance asks for more */ \
-	X(f32, m_fSpreadIncSpeed, 3.0f)              /* growth per bullet */ \
-	X(f32, m_fSpreadIncAccel, 0.0f)              /* the same for each second of the burst */ \
-	X(f32, m_fSpreadDecSpeed, 2.0f)              /* shrinks per second */ \
+	X(f32, m_fSpreadStateSpeed, 3.0f) /* growth per second when the stance asks for more */ \
+	X(f32, m_fSpreadIncSpeed, 3.0f)   /* growth per bullet */ \
+	X(f32, m_fSpreadIncAccel, 0.0f)   /* the same for each second of the burst */ \
+	X(f32, m_fSpreadDecSpeed, 2.0f)   /* shrinks per second */ \
 	X(f32, m_fSpreadDecAccel, 0.0f) \
-	X(f32, m_fSpreadDucked, 0.5f)                /* factors of the stances */ \
+	X(f32, m_fSpreadDucked, 0.5f) /* factors of the stances */ \
 	X(f32, m_fSpreadWalkDucked, 0.75f) \
 	X(f32, m_fSpreadWalk, 1.25f) \
 	X(f32, m_fSpreadRun, 1.75f) \
@@ -43,15 +43,15 @@
 	X(f32, m_fChanceRiseTime, 3.0f)              /* until that chance is reached after the enemy was noticed */ \
 	X(f32, m_fSwayForce, 0.0f)                   /* of the player's view */ \
 	X(f32, m_fSwayTime, 1.0f) \
-	X(f32, m_fRockForce, 0.0f)                   /* of the camera at each volley */ \
+	X(f32, m_fRockForce, 0.0f) /* of the camera at each volley */ \
 	X(f32, m_fRockTime, 0.0f) \
-	X(f32, m_fKickYaw, 1.0f)                     /* recoil of the view */ \
+	X(f32, m_fKickYaw, 1.0f) /* recoil of the view */ \
 	X(f32, m_fKickPitch, 1.0f) \
 	X(f32, m_fMaxKickYaw, 10.0f) \
 	X(f32, m_fMaxKickPitch, 10.0f) \
 	X(f32, m_fRandomKickYaw, 3.0f) \
 	X(f32, m_fRandomKickPitch, 3.0f) \
-	X(f32, m_fRandomKickYawTime, 3.0f)           /* of a burst until the random part is full */ \
+	X(f32, m_fRandomKickYawTime, 3.0f) /* of a burst until the random part is full */ \
 	X(f32, m_fRandomKickPitchTime, 3.0f) \
 	X(f32, m_fKickYawIncSpeed, 10.0f) \
 	X(f32, m_fKickPitchIncSpeed, 10.0f) \
@@ -59,11 +59,11 @@
 	X(f32, m_fKickPitchDecSpeed, 10.0f) \
 	X(f32, m_fKickYawDecAccel, 0.0f) \
 	X(f32, m_fKickPitchDecAccel, 0.0f) \
-	X(f32, m_fChangeModeTime, 0.5f)              /* to change away from this mode */ \
-	X(i32, m_nAmmoPerShot, 1)                    /* bullets of a volley */ \
-	X(i32, m_nAmmoType, AMMO_9MM)                /* each kind of weapon sets its own */ \
-	X(i32, m_nWaitForFireRequest, 0)             /* not 0: each shot needs a new press */ \
-	X(f32, m_fSpeedUp, -1.0f)                    /* speed of what flies; -1 for shots that hit at once */
+	X(f32, m_fChangeModeTime, 0.5f)  /* to change away from this mode */ \
+	X(i32, m_nAmmoPerShot, 1)        /* bullets of a volley */ \
+	X(i32, m_nAmmoType, AMMO_9MM)    /* each kind of weapon sets its own */ \
+	X(i32, m_nWaitForFireRequest, 0) /* not 0: each shot needs a new press */ \
+	X(f32, m_fSpeedUp, -1.0f)        /* speed of what flies; -1 for shots that hit at once */
 
 struct TShotInfo {
 #define SHOT_VALUE(type, name, value) type name = value;

@@ -162,7 +162,8 @@ void CWeapon::UpdateViewOffset() {
 	// Odd movement states are slow, even ones fast.
 	const i32 moving = m_pOwner ? m_pOwner->GetMoveState() : 0;
 	if (moving >= 0 && moving <= 8) {
-		const Bob& bob = moving == 0 ? STANDING_BOB : moving % 2 ? SLOW_BOB : FAST_BOB;
+		const Bob& bob = moving == 0 ? STANDING_BOB : moving % 2 ? SLOW_BOB
+		                                                         : FAST_BOB;
 		m_fBob += (bob.goal > m_fBob ? bob.rate : -bob.rate) * frameTime;
 	}
 	m_fBob = std::clamp(m_fBob, -MOST_BOB, MOST_BOB);

@@ -204,8 +204,8 @@ public:
 	f32 m_fBob = 5;         // swings around a goal that depends on how the owner moves
 	QVec3 m_vViewOffset;    // in the owner's view; y also lowers it
 	QVec3 m_vBaseOffset;
-	f32 m_fJamChance = 0;     // at each check, 0 to 1; 0 for never
-	f32 m_fJamTime = 5;       // seconds
+	f32 m_fJamChance = 0;      // at each check, 0 to 1; 0 for never
+	f32 m_fJamTime = 5;        // seconds
 	f32 m_fJamIntervalMin = 1; // seconds between two checks
 	f32 m_fJamIntervalMax = 5;
 	f32 m_fNextJamCheck; // game clock, seconds

@@ -25,7 +25,7 @@ public:
 	void Process(const char* name, f32& value);
 	void Process(const char* name, i32& value);
 	void Process(const char* name, i32& value, i32 least, i32 most); // others are reported, and the value stays
-	void Process(const char* name, bool& value); // 0 or another number in the file
+	void Process(const char* name, bool& value);                     // 0 or another number in the file
 	// For values that are texts in the file. False when the file doesn't hold the name.
 	bool ReadText(const char* name, TShortString& out);
 	void WriteText(const char* name, const char* text);

@@ -18,10 +18,10 @@ public:
 	f32 m_fGravityCoeff = 0;       // this and the next two are only kept
 	f32 m_fElasticCoeff = 0;
 	f32 m_fAccel = 0;
-	f32 m_fLifeTime = 0;            // seconds from the throw to the explosion
-	f32 m_fYawCorrectAngle = -30;   // degrees, while throwing
-	i32 m_nPoolType;                // of CPhysicPool: what flies
-	bool m_bReleased = false;       // the button was let go while it was held ready
+	f32 m_fLifeTime = 0;          // seconds from the throw to the explosion
+	f32 m_fYawCorrectAngle = -30; // degrees, while throwing
+	i32 m_nPoolType;              // of CPhysicPool: what flies
+	bool m_bReleased = false;     // the button was let go while it was held ready
 };
 
 class CWeaponGrenadeM39 : public CWeaponGrenadeStd {

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/alarm_types.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
@@ -100,6 +102,19 @@ struct RecentImpacts {
 
 static RecentImpacts s_Impacts;
 
+// Only to those who may care, as a volley would use up all events otherwise.
+static void PostToActorsNear(const CEvent& event, const QVec3& point, f32 radius) {
+	const QVec3 reach = {radius, radius, radius};
+	const BBox box = {point - reach, point + reach};
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; entity; entity = entity->m_pTypeNext) {
+		CMonster* actor = entity->GetMonster();
+		if (!(entity->dwFlags & EF_HIDDEN) && BBoxOverlaps(*entity->GetWorldBoxCached(), box) &&
+		    !(actor && actor->IgnoresEvent(event))) {
+			entity->Post(event.Clone());
+		}
+	}
+}
+
 bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
 	if (!shooter->IsCreature() || !s_Impacts.Add(point, g_pSysTimer->f)) {
 		return false;
@@ -112,10 +127,9 @@ bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
 	event->args.AddInt(eatShots);
 	event->args.AddVector(point);
 	if (radius > 0) {
-		const QVec3 reach = {radius, radius, radius};
-		g_pEM->PostEventInBox({point - reach, point + reach}, ET_ACTOR, event.release(), EF_HIDDEN);
+		PostToActorsNear(*event, point, radius);
 	} else if (g_pAIManager) {
-		g_pAIManager->BroadcastEvent(event.release(), ET_ACTOR);
+		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
 	}
 	return true;
 }

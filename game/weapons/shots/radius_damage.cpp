@@ -175,7 +175,7 @@ static void TellActors(const Blast& blast) {
 		event->args.AddInt(blast.inflictor);
 		event->args.AddInt(eatBoom);
 		event->args.AddVector(blast.origin);
-		g_pAIManager->BroadcastEvent(event.release(), ET_ACTOR);
+		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
 	}
 }
 
