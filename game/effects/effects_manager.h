@@ -1,32 +1,42 @@
 // The effects of a level: what happens to eye, ear and health at a place or on an entity.
 #pragma once
 
-#include "engine/types.h"
+#include "game/core/text/parser_ex.h"
 
 class CEntity;
 class CStdEffect;
+struct EffectCast;
 struct TClientRecord;
 
 // There is one, g_pEffMgr, made anew for each level. Effects have ids from 0 to 512 and names; the
 // calling order is construction, Init, PrecacheEffects, then anything else.
+//
+// Eight effects are built in, one of each kind; scripts/effects.mesf adds the game's own, or replaces those.
 class CEffectsManager {
 public:
+	static constexpr i32 MOST_EFFECTS = 512; // the last id
+
 	CEffectsManager();
 	~CEffectsManager();
+	CEffectsManager(const CEffectsManager&) = delete;
 
 	void Init();
 	// For the level, or for one client that joins it.
 	void PrecacheEffects(const char* mapName, const TClientRecord* client);
 
 	// Null for an id without an effect.
-	CStdEffect* GetEffect(i32 id);
+	CStdEffect* GetEffect(i32 id) const;
 	// -1 for an unknown name.
-	i32 GetEffectId(const char* name);
-	const char* GetEffectName(i32 id);
-	bool IsEffectRegistered(const char* name);
-	i32 GetEffectCount();
-	f32 GetEffectRadius(i32 id);
-	f32 GetEffectDamage(i32 id);
+	i32 GetEffectId(const char* name) const;
+	const char* GetEffectName(i32 id) const;
+	bool IsEffectRegistered(const char* name) const;
+	i32 GetEffectCount() const { return m_Names.Count(); } // of names
+	// The names in an order of their own; the fallback for a number outside. The id may be null.
+	const char* GetEffectByIndex(i32 index, i32* id, const char* fallback) const;
+	f32 GetEffectRadius(i32 id) const;
+	f32 GetEffectDamage(i32 id) const;
+	// The number of a client effect by its name in the effects script, or -1.
+	static i32 GetClientFXType(const char* name);
 
 	void CreateEffect(i32 id, i32 room);
 	void CreateEffect(i32 id, CEntity* entity);
@@ -35,6 +45,24 @@ public:
 	// The zero vector as origin means none.
 	void CreateEffect(i32 id, CEntity* entity, const QVec3& origin, const QVec3& direction, i32 extra);
 	void StopEffect(i32 id, CEntity* entity);
+
+private:
+	static constexpr i32 ANY_ID = -1;
+
+	void DumpClasses() const;
+	void MakeBuiltIn();
+	void LoadEffectsScript();
+	void TakeFromScript(CStdEffect*& effect);
+	// Takes the effect, and answers its id; or -1, and the effect stays the caller's. With overwrite it may come into
+	// the place of another.
+	i32 RegisterEffect(CStdEffect* effect, const char* name, i32 id, bool overwrite);
+	bool MayRegister(const char* name, i32 id) const;
+	i32 TakeNextId(const CStdEffect& effect);
+	void Cast(i32 id, const EffectCast& cast);
+
+	CParserEx m_Names; // effect ids
+	CStdEffect* m_pEffects[MOST_EFFECTS + 1] = {};
+	i32 m_nNextId;
 };
 
 extern CEffectsManager* g_pEffMgr;

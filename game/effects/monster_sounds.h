@@ -1,7 +1,9 @@
 // What monsters say and how their steps sound.
 #pragma once
 
+#include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
+#include "game/core/hash_table.h"
 
 class CEntity;
 class CMonster;
@@ -48,8 +50,8 @@ public:
 
 	// False when there is one already, or without a name.
 	bool AddSound(const char* wave);
-	// Nothing when the monster's party has been heard with that kind too lately. An index that doesn't exist, like
-	// -1, means any sound.
+	// Nothing when the monster's party has been heard with that kind too lately. With one sound at most, every index
+	// means that one.
 	void Play(CMonster* monster, i32 type, i32 index);
 	void SetLoopSound(CEntity* entity, i32 index);
 	static void ClearLoopSound(CEntity* entity);
@@ -68,12 +70,33 @@ struct TMonsterSoundProfile {
 // There is one, g_pMonsterSoundProfiles, for each level. It owns the profiles that monsters name.
 class CMonsterSoundProfileManager : public CEvtTarget {
 public:
-	CMonsterSoundProfileManager();
 	~CMonsterSoundProfileManager() override;
 
-	// Reads the profile the first time.
+	// Reads the profile, scripts/_templates/cry_NAME, the first time. Without such a file it has no sounds.
 	TMonsterSoundProfile* LoadProfile(const char* name);
 	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+
+private:
+	static const EventTable<CMonsterSoundProfileManager> s_Events;
+
+	void EH_AddSound(CEvent* event);
+	TMonsterSoundProfile* FindProfile(const char* name) const;
+	TMonsterSoundProfile* MakeProfile(const char* name);
+
+	template <class Visit>
+	void ForEachProfile(Visit visit) {
+		const char** names;
+		intptr_t* profiles;
+		const u32 count = m_Profiles.GetAll(names, profiles);
+		for (u32 i = 0; i < count; i++) {
+			visit(reinterpret_cast<TMonsterSoundProfile*>(profiles[i]));
+		}
+		CHashTable::FreeAll(names, profiles);
+	}
+
+	CHashTable m_Profiles;                      // by name
+	TMonsterSoundProfile* m_pCurrent = nullptr; // that is being read
 };
 
 extern CMonsterSoundProfileManager* g_pMonsterSoundProfiles;

@@ -1,6 +1,114 @@
 #include "game/effects/std_effect.h"
 
-CStdEffect::CStdEffect() {}
-CStdEffect::~CStdEffect() {}
-void CStdEffect::Precache(const char* mapName, const TClientRecord* client) {}
-void CStdEffect::Stop(CEntity* entity) {}
+#include <cstring>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "game/clients/client_table.h"
+#include "game/core/game_cvars.h"
+#include "game/core/resource_handles.h"
+#include "game/effects/effects_manager.h"
+#include "game/entities/entity.h"
+
+static constexpr QVec3 NOWHERE;
+
+bool AreEffectsSilenced() {
+	return game_debug_disable_effectmanager.Int() != 0;
+}
+
+// --- The script
+
+std::vector<TStructField> CStdEffect::GetNameFields(Naming naming) {
+	return {
+		MakeField("name", m_Name, naming == Naming::Required),
+		MakeField("comment", m_Comment),
+		MakeField("levels", m_Levels),
+	};
+}
+
+std::vector<TStructField> CStdEffect::GetSoundFields(Naming naming) {
+	std::vector<TStructField> fields = GetNameFields(naming);
+	fields.push_back(MakeField("sound", m_Sound));
+	fields.push_back(MakeField("loopsound", m_LoopSound));
+	return fields;
+}
+
+std::vector<TStructField> CStdEffect::GetTemplate() {
+	return GetSoundFields(Naming::Required);
+}
+
+void CStdEffect::Validate(const CStdEffect* parent) {
+	m_nId = g_pEffMgr->GetEffectId(m_Name.text);
+}
+
+// --- The level
+
+bool CStdEffect::NeedsPrecache(const char* mapName, const TClientRecord* client) const {
+	return (!m_bPrecached || client) && (m_Levels.IsEmpty() || std::strstr(m_Levels.text, mapName));
+}
+
+void CStdEffect::Precache(const char* mapName, const TClientRecord* client) {
+	if (!NeedsPrecache(mapName, client)) {
+		return;
+	}
+	if (!m_Name.IsEmpty()) {
+		gm->DPrintf("Precaching effect '%s' for %s client", m_Name.text, client ? client->name.text : "<local>");
+	}
+	m_bPrecached = true;
+	m_nSound = RegisterSound(m_Sound.text);
+	m_nLoopSound = RegisterSound(m_LoopSound.text);
+}
+
+// --- Casting
+
+void CStdEffect::Execute(const EffectCast& cast) {
+	if (!m_Sound.IsEmpty() && m_nSound == -1) {
+		gm->Error(0, "CStdEffect::Execute(), sound file \"%s\" not precached", m_Sound.text);
+	}
+	if (cast.entity && !m_LoopSound.IsEmpty() && m_nLoopSound != -1) {
+		if (EventPtr event = NewEvent(ET_Loopsound)) {
+			event->args.AddInt(0);
+			event->args.AddString(m_LoopSound.text);
+			cast.entity->Post(std::move(event));
+		}
+	}
+	if (!AreEffectsSilenced() && m_nSound != -1) {
+		static constexpr i32 ORIGINATOR = 255;
+		ClientFXRecord record;
+		record.originator = ORIGINATOR;
+		record.type = EFX_SOUND;
+		record.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_CLIENT;
+		record.info = cast.room;
+		record.origin = cast.entity ? cast.entity->origin : cast.origin.value_or(NOWHERE);
+		record.entity = m_nSound;
+		gm->SendClientFX(&record);
+	}
+}
+
+std::optional<QVec3> CStdEffect::GetOrigin(const EffectCast& cast) const {
+	if (cast.origin) {
+		return cast.origin;
+	}
+	if (cast.entity) {
+		return cast.entity->origin;
+	}
+	ReportError("An attemp to get origin\nCan not be done, because no Origin, nor Entity passed\nto CreateEffect function");
+	return {};
+}
+
+// --- Reports
+
+void CStdEffect::ReportError(const char* text) const {
+	gm->Error(0, "%s", text);
+}
+
+void CStdEffect::ReportMissingArgument(const char* argument) const {
+	gm->Error(0,
+	          "An Attempt to call effect \"%s\"\nto cast this effectan argument \"%s\" reqwied to perform next actions\n",
+	          m_Name.text, argument);
+}
+
+void CStdEffect::Dump() const {
+	gm->DPrintf("EffectId %d", m_nId);
+}

@@ -56,17 +56,8 @@ void RebaseAnimation(TAnimChannelState& channel) {
 // --- The entity
 
 void CEntity::ArchiveIdentity(CMedia& media) {
-	i32 uid = i32(m_nUID);
-	media.Archive(uid);
-	m_nUID = EntityUid(uid);
+	ArchiveUid(m_nUID, media);
 	media.Archive(dwNumber);
-}
-
-static void ArchiveLink(CMedia& media, TEntityRef& link) {
-	i32 uid = i32(link.uid);
-	media.ArchiveUnsigned(link.index);
-	media.Archive(uid);
-	link.uid = EntityUid(uid);
 }
 
 void CEntity::ArchiveName(CMedia& media) {
@@ -148,7 +139,7 @@ void CEntity::Archive(CMedia& media) {
 	media.Archive(m_aViewAngles);
 	media.Archive(m_nGatherStamp);
 	media.ArchiveUnsigned(m_nWakeRecord);
-	ArchiveLink(media, m_Link);
+	ArchiveRef(m_Link, media);
 	media.Archive(m_LinkTag);
 
 	// Only the first client's: several can't save.

@@ -1,5 +1,6 @@
 #include "game/entities/entity_ref.h"
 
+#include "engine/stream/media.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -11,4 +12,15 @@ TEntityRef::TEntityRef(const CEntity* entity) {
 
 CEntity* TEntityRef::Get() const {
 	return g_pEM ? g_pEM->GetEntity(*this) : nullptr;
+}
+
+void ArchiveUid(EntityUid& uid, CMedia& media) {
+	i32 value = i32(uid);
+	media.Archive(value);
+	uid = EntityUid(value);
+}
+
+void ArchiveRef(TEntityRef& ref, CMedia& media) {
+	media.ArchiveUnsigned(ref.index);
+	ArchiveUid(ref.uid, media);
 }

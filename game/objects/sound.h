@@ -3,10 +3,13 @@
 
 #include "game/entities/entity.h"
 
+// Clients play its wave again and again at its place, while it is active.
 class CSound : public CEntity {
 public:
 	CSound();
 
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 
 	i32 GetSoundHandle() const { return m_nSound; }
@@ -19,4 +22,10 @@ public:
 	void Refresh();
 
 	i32 m_nSound = -1;
+
+private:
+	static const EventTable<CSound> s_Events;
+
+	void EH_Active(CEvent* event);
+	void ReadWave(CScript& settings);
 };

@@ -105,7 +105,10 @@ TStructField MakeVariantArrayField(const char* name, T**& elements, i32& count, 
 				(*static_cast<T***>(destination))[index] = static_cast<T*>(object);
 			}};
 }
+inline TStructField MakeVariant(const char* arrayName, const char* keyword, StructFactory factory) {
+	return {arrayName, StructFieldType::Variant, false, nullptr, 0, nullptr, factory, keyword};
+}
 template <class T>
 TStructField MakeVariant(const char* arrayName, const char* keyword) {
-	return {arrayName, StructFieldType::Variant, false, nullptr, 0, nullptr, MakeStructs<T>, keyword};
+	return MakeVariant(arrayName, keyword, MakeStructs<T>);
 }

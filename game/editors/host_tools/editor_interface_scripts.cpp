@@ -163,7 +163,7 @@ void CEntityEditorInterface::CastEffect(CEntity* entity, const char* name) {
 	}
 	CStdEffect* effect = g_pEffMgr->GetEffect(g_pEffMgr->GetEffectId(name));
 	if (effect && !effect->m_bPrecached) {
-		effect->m_MapName = {};
+		effect->m_Levels = {};
 		effect->Precache(nullptr, nullptr);
 	}
 	if (EventPtr event = NewEvent(ET_CastEffect)) {

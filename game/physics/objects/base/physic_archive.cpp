@@ -37,13 +37,6 @@ void CPhysic::ArchivePtr(CPhysic*& physic, CMedia& media) {
 
 // --- Parts of the record
 
-static void ArchiveRef(CMedia& media, TEntityRef& ref) {
-	i32 uid = i32(ref.uid);
-	media.ArchiveUnsigned(ref.index);
-	media.Archive(uid);
-	ref.uid = EntityUid(uid);
-}
-
 // Vectors of the physics library have a fourth number that nobody needs.
 static void ArchiveVector4(CMedia& media, QVec3& vector) {
 	f32 unused = 0;
@@ -214,7 +207,7 @@ void CPhysic::Archive(CMedia& media) {
 	media.Archive(m_vPullTarget);
 	media.Archive(m_fPullEnd);
 	PhysicArchiveBodyPtr(m_pPullBody, media);
-	ArchiveRef(media, m_NextPart);
+	ArchiveRef(m_NextPart, media);
 	media.ArchiveSigned(m_dwNextImpact);
 	for (f32& value : m_vImpactNormal) {
 		media.Archive(value);

@@ -1,0 +1,238 @@
+// The effects that do something with the entity on which they are cast; all but the light need one.
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "game/core/random.h"
+#include "game/core/resource_handles.h"
+#include "game/effects/effect_classes.h"
+#include "game/effects/flame.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/forces/physic_force_lines.h"
+
+static constexpr QVec3 UP = {0, 1, 0};
+
+// --- Shot
+
+std::vector<TStructField> CShootEffect::GetTemplate() {
+	std::vector<TStructField> fields = GetSoundFields(Naming::Free);
+	for (const TStructField& field : {
+			 MakeField("shoteffect", m_ShotEffect),
+			 MakeField("riceffect", m_RicochetEffect),
+			 MakeField("mod", m_ModName),
+			 MakeField("entity", m_Target),
+			 MakeField("aim_angle", m_fAimAngle),
+			 MakeField("damage", m_fDamage),
+			 MakeField("kick", m_fKick),
+			 MakeField("hspread", m_fHorizontalSpread),
+			 MakeField("vspread", m_fVerticalSpread),
+			 MakeField("fin_damage", m_fFinalDamage),
+			 MakeField("max_dist", m_fRange),
+		 }) {
+		fields.push_back(field);
+	}
+	return fields;
+}
+
+void CShootEffect::OnParsed() {
+	m_nMod = ReadEffectMod(m_ModName, m_nMod);
+}
+
+void CShootEffect::Execute(const EffectCast& cast) {
+	static constexpr i32 FLAK_FIRE = 41; // an effect of the entity
+	if (AreEffectsSilenced() || !cast.entity) {
+		return;
+	}
+	CStdEffect::Execute(cast);
+	CEntity& entity = *cast.entity;
+	QVec3 origin = entity.origin;
+	QVec3 direction = AngleForward(entity.angles);
+	entity.SendEffect(FLAK_FIRE, cast.info.value_or(-1));
+	if (cast.info) {
+		origin = cast.origin.value_or(origin);
+		direction = cast.direction.value_or(UP);
+	}
+	if (const CEntity* target = m_Target.IsEmpty() ? nullptr : g_pEM->FindEntityByName(m_Target.text)) {
+		const QVec3 way = target->origin - origin;
+		if (m_fAimAngle * VectorLength(way) < Dot(way, direction)) {
+			direction = Normalized(way);
+		}
+	}
+	// SHOT
+}
+
+void CShootEffect::Dump() const {
+	CStdEffect::Dump();
+	gm->DPrintf("CShootEffect \"%s\"", m_Name.text);
+}
+
+// --- Fire
+
+std::vector<TStructField> CFlameEffect::GetTemplate() {
+	std::vector<TStructField> fields = GetSoundFields(Naming::Free);
+	for (const TStructField& field : {
+			 MakeField("modelname", m_Model),
+			 MakeField("maxbbox", m_BoxMax),
+			 MakeField("minbbox", m_BoxMin),
+			 MakeField("healthsonsecond", m_fDamagePerSecond),
+			 MakeField("ttl", m_dwLifeTime),
+		 }) {
+		fields.push_back(field);
+	}
+	return fields;
+}
+
+void CFlameEffect::Precache(const char* mapName, const TClientRecord* client) {
+	if (NeedsPrecache(mapName, client)) {
+		m_nModel = RegisterModel(m_Model.text);
+		CStdEffect::Precache(mapName, client);
+	}
+}
+
+void CFlameEffect::Execute(const EffectCast& cast) {
+	if (AreEffectsSilenced() || !cast.entity) {
+		return;
+	}
+	CStdEffect::Execute(cast);
+	const CEntity* attacker = g_pEM->GetEntityAt(cast.entity->m_nGroundEntity);
+	CFlame* flame = CFlame::IgniteAt(cast.origin.value_or(cast.entity->origin), cast.room, i32(m_dwLifeTime),
+	                                 m_fDamagePerSecond, m_nModel, attacker ? attacker->dwNumber : NO_ENTITY);
+	if (!flame) {
+		return;
+	}
+	if (EventPtr event = NewEvent(ET_BoundBox)) {
+		event->args.AddString("boundbox");
+		event->args.AddVector(m_BoxMin.m_vValue);
+		event->args.AddVector(m_BoxMax.m_vValue);
+		flame->Send(std::move(event));
+	}
+}
+
+void CFlameEffect::Dump() const {
+	CStdEffect::Dump();
+	gm->DPrintf("CFlameEffect \"%s\"", m_Name.text);
+}
+
+// --- Push
+
+std::vector<TStructField> CPushEffect::GetTemplate() {
+	std::vector<TStructField> fields = GetNameFields(Naming::Free);
+	fields.push_back(MakeField("dir", m_Direction));
+	fields.push_back(MakeField("force", m_fForce));
+	fields.push_back(MakeField("randomangle", m_fRandomAngle));
+	fields.push_back(MakeField("global", m_bGlobal));
+	return fields;
+}
+
+void CPushEffect::OnParsed() {
+	m_Direction.m_vValue = Normalized(m_Direction.m_vValue);
+	m_fRandomAngle = std::clamp(m_fRandomAngle, 0.0f, 89.0f);
+}
+
+// A direction at that angle from another one, somewhere round it.
+static QVec3 TurnAway(const QVec3& direction, f32 angle) {
+	QEuler upward = VectorToAngles(direction);
+	upward.elevation += 90;
+	const QVec3 u = Normalized(AngleForward(upward));
+	const QVec3 v = Normalized(Cross(u, direction));
+	const QVec3 w = Normalized(Cross(v, u)); // the direction itself
+	const f32 round = f32(Random()) / f32(RANDOM_MAX) * 359.99f;
+	const QVec3 share = AngleForward({90 - angle, round, 0});
+	return u * share.x + w * share.y + v * share.z;
+}
+
+void CPushEffect::Execute(const EffectCast& cast) {
+	static constexpr i32 MEANS = 18;
+	if (AreEffectsSilenced() || !cast.entity) {
+		return;
+	}
+	CStdEffect::Execute(cast);
+	CEntity& entity = *cast.entity;
+	const QVec3& given = m_Direction.m_vValue;
+	const QVec3 direction = TurnAway(m_bGlobal ? given : RotateVector(given, AxesFromAngles(entity.angles)), m_fRandomAngle);
+	PhysicDrawForce(entity.origin, direction * 10000, 0xff00ff00);
+	if (EventPtr event = NewEvent(ET_PushPhysics)) {
+		event->args.AddInt(entity.dwNumber);
+		event->args.AddFloat(m_fForce);
+		event->args.AddVector(entity.origin);
+		event->args.AddVector(entity.origin - direction * 100);
+		event->args.AddInt(0);
+		event->args.AddInt(MEANS);
+		entity.Post(std::move(event));
+	}
+}
+
+void CPushEffect::Dump() const {
+	CStdEffect::Dump();
+	gm->DPrintf("CPushEffect \"%s\"", m_Name.text);
+}
+
+// --- Model
+
+std::vector<TStructField> CChangeModelEffect::GetTemplate() {
+	std::vector<TStructField> fields = GetNameFields(Naming::Free);
+	fields.push_back(MakeField("modelname", m_Model));
+	return fields;
+}
+
+void CChangeModelEffect::Precache(const char* mapName, const TClientRecord* client) {
+	if (NeedsPrecache(mapName, client)) {
+		m_nModel = RegisterModel(m_Model.text);
+		CStdEffect::Precache(mapName, client);
+	}
+}
+
+void CChangeModelEffect::Execute(const EffectCast& cast) {
+	CStdEffect::Execute(cast);
+	if (!AreEffectsSilenced() && cast.entity && m_nModel != -1) {
+		cast.entity->RunInitServer(m_Model);
+	}
+}
+
+void CChangeModelEffect::Dump() const {
+	CStdEffect::Dump();
+	gm->DPrintf("CChangeModelEffect \"%s\"", m_Name.text);
+}
+
+// --- Light
+
+std::vector<TStructField> CDynamicLightEffect::GetTemplate() {
+	return {
+		MakeField("life_time", m_fLifeTime),
+		MakeField("start_radius", m_fStartRadius),
+		MakeField("end_radius", m_fEndRadius),
+		MakeField("color_r", m_vColour.x),
+		MakeField("color_g", m_vColour.y),
+		MakeField("color_b", m_vColour.z),
+		MakeField("offset", m_Offset),
+	};
+}
+
+void CDynamicLightEffect::Execute(const EffectCast& cast) {
+	CStdEffect::Execute(cast);
+	if (AreEffectsSilenced()) {
+		return;
+	}
+	const QVec3& offset = m_Offset.m_vValue;
+	ClientFXRecord record;
+	record.type = EFX_DYNAMIC_LIGHT;
+	record.flags = FXF_ORIGIN | FXF_AUXPOS | FXF_EXTRA;
+	if (cast.entity) {
+		QVec3 forward, up, side;
+		AngleVectors(cast.entity->angles, &forward, &up, &side);
+		record.origin = cast.entity->origin + forward * offset.x + side * offset.y + up * offset.z;
+	} else {
+		record.origin = cast.origin.value_or(QVec3{}) + offset;
+	}
+	record.auxpos = m_vColour;
+	record.extra[0] = m_fLifeTime;
+	record.extra[1] = m_fStartRadius;
+	record.extra[2] = m_fEndRadius;
+	gm->SendClientFX(&record);
+}
+
+void CDynamicLightEffect::Dump() const {
+	CStdEffect::Dump();
+	gm->DPrintf("CDynamicLightEffect \"%s\"", m_Name.text);
+}
