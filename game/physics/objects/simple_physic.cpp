@@ -37,6 +37,10 @@ CSimplePhysic::CSimplePhysic() {
 CSimplePhysic::~CSimplePhysic() {
 	const bool isWrapped = m_pGeom && m_pGeom->type == dGeomTransformClass;
 	dxGeom* shape = isWrapped ? dGeomTransformGetGeom(m_pGeom) : nullptr;
+	if (isWrapped) {
+		// The shape is this object's, whatever a damaged save made the transform believe.
+		dGeomTransformSetCleanup(m_pGeom, 0);
+	}
 	DestroyBody();
 	if (m_pGeom) {
 		dGeomDestroy(m_pGeom);
