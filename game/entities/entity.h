@@ -384,6 +384,9 @@ public:
 	char* m_pszPropertyText = nullptr;
 
 protected:
+	// For classes whose GetWorldBox is not the local box at the origin: keeps the box as that of this frame.
+	BBox* TakeWorldBox(const BBox& box);
+
 	// --- Event handlers, in the order of their ids ---
 	void EH_Test(CEvent* event);
 	void EH_PlaySound(CEvent* event);

@@ -22,10 +22,15 @@ bool CEntity::HasLevelModel() const {
 
 BBox* CEntity::GetWorldBox() {
 	if (m_pModel && HasLevelModel()) {
-		m_pModel->GetBounds(1, &m_WorldBox);
-	} else {
-		m_WorldBox = BBoxMoved(*GetLocalBox(), origin);
+		BBox box = m_WorldBox;
+		m_pModel->GetBounds(1, &box);
+		return TakeWorldBox(box);
 	}
+	return TakeWorldBox(BBoxMoved(*GetLocalBox(), origin));
+}
+
+BBox* CEntity::TakeWorldBox(const BBox& box) {
+	m_WorldBox = box;
 	m_vWorldCenter = BBoxCenter(m_WorldBox);
 	m_fWorldRadius = Distance(m_vWorldCenter, m_WorldBox.min);
 	m_dwState |= ESB_WORLD_BOX_VALID;

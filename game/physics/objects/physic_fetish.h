@@ -3,14 +3,27 @@
 
 #include "game/physics/objects/physic_item_base.h"
 
+// What falls off the dead, and what storms throw about.
 class CPhysicFetish : public CPhysicItemBase {
 public:
 	CPhysicFetish();
 
+	void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) override;
 	// Lets it disappear when the viewer won't notice, or also when he may. True when it goes.
 	bool PoolUpdate(CEntity* viewer, bool force);
 	// Goes after so many milliseconds, seen or not.
 	void SetLifeTime(u32 time) { m_dwLifeTime = time; }
 
-	u32 m_dwLifeTime = 0; // 0 for none
+	void Archive(CMedia& media) override;
+	i32 Update() override;
+	void SetMaxHitPoints(f32 points) override { m_fMaxHitPoints = points; }
+	f32 GetMaxHealth() override { return m_fMaxHitPoints; }
+
+	u32 m_dwPlaceTime = 0;          // game time
+	u32 m_dwDeleteDeadline = 0;     // game time at which it goes if nobody has looked meanwhile; NO_TIME while somebody does
+	u32 m_dwLifeTime = 0;           // 0 for none
+	f32 m_fMaxHitPoints = 0;
+
+private:
+	bool MayBeSeen(CEntity& viewer) const;
 };

@@ -1,21 +1,144 @@
 #include "game/physics/objects/physic_item_base.h"
 
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
 #include "engine/stream/media.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/game_clock.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/objects/physic_build.h"
+
+using namespace physics;
+
+const EventTable<CPhysicItemBase> CPhysicItemBase::s_Events = {
+	{ET_DeleteTimer, &CPhysicItemBase::EH_DeleteTimer},
+};
 
 CPhysicItemBase::CPhysicItemBase() {}
 
-void CPhysicItemBase::TakeFromPool() {}
-void CPhysicItemBase::ReturnToPool() {}
+bool CPhysicItemBase::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CCompositePhysic::ProcessEvent(event, keep);
+}
 
 void CPhysicItemBase::LoadModel(const char* path) {
-	static constexpr i32 FIRST_GRENADE = 31, LAST_GRENADE = 33;
 	m_dwPhysicFlags |= EPHF_HIDDEN;
 	ReadModelSettings(path);
 	// Thrown by hand they hit whom they meet.
-	if (m_nPoolType < FIRST_GRENADE || m_nPoolType > LAST_GRENADE) {
+	if (m_nPoolType < FIRST_GRENADE_POOL || m_nPoolType > POOL_MOLOTOV) {
 		BecomeItem();
 	}
 	m_dwDeleteTimer = NO_TIME;
+}
+
+// --- Into the world
+
+// A hidden object's shapes stand in no space.
+dxSpace* CPhysicItemBase::LinkToRoom() {
+	return IsPooled() ? nullptr : CCompositePhysic::LinkToRoom();
+}
+
+void CPhysicItemBase::TakeFromPool() {
+	CPhysic::LinkToRoom();
+	if (m_pSpace) {
+		PutIntoRoomSpace(m_pSpace);
+	}
+	BeginLife();
+	m_nLocalClockBase = i32(GetGameTime());
+	m_dwState |= ESB_ROOM_NOT_TRACKED;
+	dwFlags = (dwFlags & ~EF_HIDDEN) | EF_TELEPORTED;
+	g_pEM->LinkToRooms(this);
+	g_pEM->WakeEntity(this, 1000);
+}
+
+void CPhysicItemBase::Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {
+	const QMatrix3 axes = {{rotation[0], rotation[1], rotation[2]}};
+	room = newRoom;
+	PutAt(position, Matrix3ToAngles(axes), localBox);
+	TakeFromPool();
+	const bool isBeside = m_dwPhysicFlags & EPHF_MODELOFFSET;
+	PutBody(isBeside ? position - RotateVector(m_vModelOffset, axes) : position, rotation);
+	if (m_pSpace) {
+		dGeomComputeAABB(m_pSpace);
+		PutAt(position, angles, PhysicGetLocalBox(position, dGeomGetAABBPtr(m_pSpace)));
+	}
+	GetWorldBox();
+}
+
+void CPhysicItemBase::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {
+	if (IsPooled() && IsHidden()) {
+		Place(position, rotation, newRoom);
+	} else {
+		CCompositePhysic::SetTransform(position, rotation, newRoom);
+	}
+}
+
+void CPhysicItemBase::EndJumpSince(u32 placeTime) {
+	static constexpr u32 JUMP_TIME = 50;
+	if (GetGameTime() - placeTime > JUMP_TIME) {
+		dwFlags &= ~EF_TELEPORTED;
+	}
+}
+
+// --- Out of the world
+
+void CPhysicItemBase::ReturnToPool() {
+	static constexpr i32 FX_CODE_GONE = 71;
+	if (IsRemoved()) {
+		return;
+	}
+	WakeAround(*GetWorldBoxCached());
+	if (m_pBody) {
+		dBodyDisable(m_pBody);
+		dBodyDetach(m_pBody);
+	}
+	if (m_pSpace) {
+		dGeomEnable(m_pSpace);
+		if (dxSpace* roomSpace = dGeomGetSpace(m_pSpace)) {
+			dSpaceRemove(roomSpace, m_pSpace);
+		}
+	}
+	if (m_pNodeLocker) {
+		m_pNodeLocker->Unlock();
+	}
+	UnlinkFromRoom();
+	g_pEM->UnlinkFromRoomLists(this);
+	room = -1;
+	m_dwState |= ESB_DYING;
+	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_HIDDEN;
+	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | EF_HIDDEN;
+	// Not with SendEffect, which says nothing about what is hidden.
+	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
+	gm->Multicast(2, &origin);
+	g_pEM->SleepEntity(this);
+	m_dwDeleteTimer = NO_TIME;
+	if (CPhysicPool* pool = GetPhysicPool()) {
+		pool->GiveBack(m_nPoolType, m_nPoolSlot);
+	}
+}
+
+void CPhysicItemBase::Destroy() {
+	if (IsPooled()) {
+		ReturnToPool();
+	} else {
+		CCompositePhysic::Destroy();
+	}
+}
+
+void CPhysicItemBase::EH_DeleteTimer(CEvent* event) {
+	if (event->args.count == 0) {
+		gm->Error(1, "Incorrect arguments count in Entity setting 'DeleteTimer'");
+	} else {
+		m_dwDeleteTimer = GetGameTime() + u32(event->args.GetInt(0));
+	}
+}
+
+i32 CPhysicItemBase::Update() {
+	if (m_dwDeleteTimer < GetGameTime() && PostToSelf(ET_Delete)) {
+		m_dwDeleteTimer = NO_TIME;
+	}
+	return CCompositePhysic::Update();
 }
 
 void CPhysicItemBase::Archive(CMedia& media) {

@@ -5,25 +5,43 @@
 #include "game/physics/objects/composite_physic.h"
 
 // CPhysicPool::GetInstance hands them out hidden. Place, or the grenade's Throw, puts them into the world; whatever ends
-// them there, also ET_Delete, hides them again and gives the slot back.
+// them there, also ET_Delete, hides them again and gives the slot back. While hidden they are in no room and asleep, and
+// only handle their events.
+//
+// One that was made without the pool lives and ends like any other physics object.
 class CPhysicItemBase : public CCompositePhysic {
 public:
 	CPhysicItemBase();
 
 	// Puts a hidden object into the world, at rest. The origin of its model comes to the position.
-	virtual void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {}
+	virtual void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom);
 	// Takes the object out of the world; nothing for a hidden one.
 	virtual void ReturnToPool();
 	// Builds the object, hidden, from its pool's model.
 	virtual void LoadModel(const char* path);
 
 	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	i32 Update() override;
+	physics::dxSpace* LinkToRoom() override;
+	void SetTransform(const QVec3& position, const QVec3 rotation[3], i32 newRoom) override;
+	void Destroy() override;
+	bool IsRemoved() override { return IsHidden() || CCompositePhysic::IsRemoved(); }
 
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
 	u32 m_dwDeleteTimer = NO_TIME; // game time at which it goes by itself
 
 protected:
+	bool IsPooled() const { return m_nPoolType != NO_PHYSIC_POOL; }
+	bool IsHidden() const { return m_dwPhysicFlags & EPHF_HIDDEN; }
 	// Into the room that the entity names, awake and as new.
 	void TakeFromPool();
+	// The jump out of nowhere is over a moment after the game time of the placing.
+	void EndJumpSince(u32 placeTime);
+
+private:
+	static const EventTable<CPhysicItemBase> s_Events;
+
+	void EH_DeleteTimer(CEvent* event);
 };

@@ -248,6 +248,13 @@ protected:
 	void EH_OnlyForcedPush(CEvent* event);
 	void EH_ClearCollideBits(CEvent* event);
 
+	// For objects that are used again: forgets what has happened to it, wakes the body, and ends what moved that.
+	void BeginLife();
+	// Places the body, awake and at rest.
+	void PutBody(const QVec3& position, const QVec3 rotation[3]);
+	void PutIntoRoomSpace(physics::dxGeom* geom);
+	// False when all events are in use: whoever waits for this one tries again.
+	bool PostToSelf(i32 event);
 	// For the end of an object. The body of a construction goes with its master, and the parts that still
 	// hang on it go, too.
 	void DestroyBody();
@@ -268,8 +275,6 @@ private:
 	void SetShootable(bool on) { m_dwState = on ? m_dwState | ESB_SHOOTABLE : m_dwState & ~ESB_SHOOTABLE; }
 	const char* GetModelNameOr(const char* other) const;
 	void ApplyVelocityLimit();
-	// False when all events are in use: whoever waits for this one tries again.
-	bool PostToSelf(i32 event);
 	bool PostDamage(f32 damage, i32 mod);
 
 	// --- Update ---
@@ -313,7 +318,6 @@ private:
 	void FollowMaster(CPhysic* master);
 	void ApplyPartRules();
 	void ApplyFreeRules();
-	void PutIntoRoomSpace(physics::dxGeom* geom);
 	physics::dxSpace* GetRoomSpace();
 	bool DestroyIfOutsideRoom();
 	void DeleteJointHandlers();

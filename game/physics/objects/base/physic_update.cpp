@@ -306,6 +306,43 @@ bool CPhysic::Unhide() {
 	return true;
 }
 
+void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
+	if (!m_pBody) {
+		return;
+	}
+	const QVec3 place = ToPhysic(position);
+	dMatrix3 R;
+	RotationToPhysic({{rotation[0], rotation[1], rotation[2]}}, R);
+	dBodyEnable(m_pBody);
+	dBodySetPosition(m_pBody, place.x, place.y, place.z);
+	dBodySetRotation(m_pBody, R);
+	dBodySetLinearVel(m_pBody, 0, 0, 0);
+	dBodySetAngularVel(m_pBody, 0, 0, 0);
+}
+
+// What the settings of its model have made of the object stays.
+void CPhysic::BeginLife() {
+	static constexpr u32 OF_A_LIFE = EPHF_HIDDEN | EPHF_DESTROYED | EPHF_FIRSTUPDATE | EPHF_IMPACTSENT | EPHF_CONTROLLED |
+	                                 EPHF_FAKE | EPHF_SLEEPHANDLED;
+	m_dwState &= ~ESB_DYING;
+	DropWorldBox();
+	m_dwPhysicFlags = (m_dwPhysicFlags & ~OF_A_LIFE) | EPHF_ENABLED | EPHF_MOVED;
+	m_dwPhysicFlags2 &= EPHF2_ACTIVATED | EPHF2_NOVELLIMIT;
+	m_dwSleepTime = m_dwNextImpact = m_dwCarryTime = 0;
+	m_dwDetachTime = m_dwBurnEnd = m_dwLastContact = m_dwFirstContact = NO_TIME;
+	m_nFirstBurnTime = 0;
+	m_fStormLift = 1;
+	m_fStormSwirl = 0.01f;
+	m_fPullEnd = 0;
+	m_pPullBody = nullptr;
+	m_vVelocity = {};
+	m_NextPart = {};
+	if (m_pBody && dBodyEnable(m_pBody)) {
+		dBodySetForce(m_pBody, 0, 0, 0);
+		dBodySetTorque(m_pBody, 0, 0, 0);
+	}
+}
+
 void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {
 	if (m_dwPhysicFlags & EPHF_ROOMUSER) {
 		UnlinkFromRoom();
@@ -324,16 +361,7 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 	PutAt(position, angles, localBox);
 	SetFlags(false, EF_HIDDEN);
 	m_dwPhysicFlags &= ~EPHF_HIDDEN;
-	if (m_pBody) {
-		const QVec3 place = ToPhysic(position);
-		dMatrix3 R;
-		RotationToPhysic({{rotation[0], rotation[1], rotation[2]}}, R);
-		dBodyEnable(m_pBody);
-		dBodySetPosition(m_pBody, place.x, place.y, place.z);
-		dBodySetRotation(m_pBody, R);
-		dBodySetLinearVel(m_pBody, 0, 0, 0);
-		dBodySetAngularVel(m_pBody, 0, 0, 0);
-	}
+	PutBody(position, rotation);
 	if (geom) {
 		dGeomComputeAABB(geom);
 	}
