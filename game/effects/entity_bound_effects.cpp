@@ -10,6 +10,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/physic_force_lines.h"
+#include "game/weapons/weapon.h"
 
 static constexpr QVec3 UP = {0, 1, 0};
 
@@ -41,6 +42,7 @@ void CShootEffect::OnParsed() {
 
 void CShootEffect::Execute(const EffectCast& cast) {
 	static constexpr i32 FLAK_FIRE = 41; // an effect of the entity
+	static constexpr i32 RICOCHETS = 2;
 	if (AreEffectsSilenced() || !cast.entity) {
 		return;
 	}
@@ -59,6 +61,21 @@ void CShootEffect::Execute(const EffectCast& cast) {
 			direction = Normalized(way);
 		}
 	}
+	TShotValues values;
+	values.damage = m_fDamage;
+	values.force = m_fKick;
+	values.hitEffect = EFX_BULLET_HIT;
+	values.ricochetEffect = EFX_BULLET_RICOCHET;
+	values.horizontalSpread = m_fHorizontalSpread;
+	values.verticalSpread = m_fVerticalSpread;
+	values.range = m_fRange;
+	values.carried = m_fFinalDamage;
+	values.ricochets = RICOCHETS;
+	values.meansOfDeath = m_nMod;
+	values.flags = ESF_TRACER_ALWAYS | ESF_PLANE_HIT | ESF_TRACER_STYLE3;
+	TLeadShot shot;
+	shot.Init(&entity, origin, direction, values);
+	CWeapon::AddLeadShot(shot);
 	// SHOT
 }
 

@@ -5,7 +5,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/weapons/radius_damage.h"
+#include "game/weapons/shots/radius_damage.h"
 
 i32 ReadEffectMod(const TShortString& name, i32 present) {
 	if (name.IsEmpty()) {

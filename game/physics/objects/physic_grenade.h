@@ -1,12 +1,14 @@
 // A thrown grenade.
 #pragma once
 
+#include "game/ai/ai_projectile_info.h"
 #include "game/physics/objects/physic_item_base.h"
-
-struct TSplinterParameters;
+#include "game/weapons/shots/launch.h"
 
 // From the pool it comes with Throw; who throws it then names himself in m_nGroundEntity, sets the fuse and gives the
-// AI's description its owner.
+// AI's description its owner. A molotov has no fuse: it explodes where it first hits something hard.
+//
+// Its times are its own, which stand still while nobody plays.
 class CPhysicGrenade : public CPhysicItemBase {
 public:
 	CPhysicGrenade();
@@ -14,4 +16,44 @@ public:
 	void Throw(const QVec3& start, const QVec3& velocity, CEntity* thrower);
 	// Seconds from now; the splinters are copied, null means none.
 	void SetFuse(f32 seconds, const TSplinterParameters* splinters);
+
+	void ReturnToPool() override;
+	void LoadModel(const char* path) override;
+	void Archive(CMedia& media) override;
+	i32 Update() override;
+	void SetMaxHitPoints(f32 points) override { m_fMaxHitPoints = points; }
+	CAIProjectileInfo* GetProjectileInfo() override { return &m_ProjectileInfo; }
+
+	struct ProjectileInfo final : CAIProjectileInfo {
+		explicit ProjectileInfo(CPhysicGrenade& grenade) : grenade(grenade) {}
+		// Milliseconds until it explodes; a huge number afterwards.
+		f32 GetParam(i32 number) override { return f32(grenade.m_dwFuseTime - u32(grenade.m_nLocalClockBase)); }
+		CEntity* GetEntity() override { return &grenade; }
+
+		CPhysicGrenade& grenade;
+	};
+	ProjectileInfo m_ProjectileInfo{*this};
+	bool m_bHasSplinters = false;
+	TSplinterParameters m_Splinters;
+	i32 m_nExplosionEffect = -1;
+	u32 m_dwFuseTime = 0;
+	u32 m_dwPlaceTime = 0;
+	u32 m_dwPlayerCollideTime = NO_TIME; // when players are hit again
+	f32 m_fMaxHitPoints = 0;
+
+private:
+	u32 GetOwnTime() const { return u32(m_nLocalClockBase); }
+	void StopHittingPlayers();
+	void HitPlayersAgain();
+	bool IsDue() const;
+	void BlockNodes();
+	void Explode();
+	void ShootSplinters();
+	void ShootAtShield();
+	void ShootSplinter(const QVec3& direction, f32 damage);
+
+	static constexpr i32 MOST_BLOCKED = 128;
+	TNavNode* m_pBlockedFrom = nullptr; // the node round which the blocked ones lie
+	i32 m_nBlocked = 0;
+	i32 m_Blocked[MOST_BLOCKED];
 };

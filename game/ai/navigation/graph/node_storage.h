@@ -100,6 +100,8 @@ public:
 	void OccupyNodes(TNavNode* node, f32 radius, CEntity* entity, bool lockCentre);
 	void UnpassableNodes(TNavNode* node, f32 radius, f32 duration);
 	void UnpassableNode(TNavNode* node, CEntity* entity, f32 duration);
+	// The nodes that UnpassableNodes marks, for who marks the same ones in many frames: their ids, and how many.
+	i32 CollectAround(TNavNode& start, f32 radius, i32* ids, i32 capacity);
 	// Once each AI frame: lifts marks that are over, of some nodes at a time.
 	void ExpireOccupation();
 

@@ -119,6 +119,16 @@ void CNodeStorage::UnpassableNodes(TNavNode* node, f32 radius, f32 duration) {
 	}
 }
 
+i32 CNodeStorage::CollectAround(TNavNode& start, f32 radius, i32* ids, i32 capacity) {
+	i32 count = 0;
+	FloodAround(start, radius, [&](const TNavNode& near) {
+		if (count < capacity) {
+			ids[count++] = near.id;
+		}
+	});
+	return count;
+}
+
 void CNodeStorage::UnpassableNode(TNavNode* node, CEntity* entity, f32 duration) {
 	if (node) {
 		states[node->id].SetUnPassable(duration, entity->dwNumber);
