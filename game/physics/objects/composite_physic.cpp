@@ -18,6 +18,7 @@
 #include "game/physics/library/collision/space.h"
 #include "game/physics/objects/physic_build.h"
 #include "game/physics/systems/physic_part_setup.h"
+#include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
 #include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/stepper.h"
@@ -263,6 +264,24 @@ bool CCompositePhysic::ArePartsWhole() const {
 			   return part.geom && part.geom->type == dGeomTransformClass && dGeomTransformGetGeom(part.geom) &&
 		              dGeomGetSpace(part.geom) == m_pSpace;
 		   });
+}
+
+void CCompositePhysic::DebugDraw() {
+	if (!PhysicIsDrawn(*this)) {
+		return;
+	}
+	CPhysic::DebugDraw();
+	if (game_physic_draw_skip_geoms) {
+		return;
+	}
+	if (m_nPartsFrame != i32(g_pEM->m_nFrameCounter)) {
+		UpdatePartTransforms();
+	}
+	for (i32 i = 0; i < m_nParts; i++) {
+		const PhysicGeomRecord& part = m_pParts[i];
+		const QMatrix3 axes = {{part.rotation[0], part.rotation[1], part.rotation[2]}};
+		PhysicDrawShape(part.kind, part.localBox, {part.position, Matrix3ToAngles(axes)}, GetDebugColor());
+	}
 }
 
 void CCompositePhysic::Archive(CMedia& media) {

@@ -29,6 +29,7 @@ public:
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
 	void TraceAgainst(TraceRequest& request) override;
+	void DebugDraw() override;
 	BBox GetTraceBounds() override { return m_WorldBox; }
 
 	physics::dxGeom* GetGeom() override;

@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/render.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
@@ -147,6 +148,19 @@ void PhysicFollow(CPhysic& object, const PhysicPlace& place, dxGeom* bounds) {
 	}
 	object.PutAt(position, Matrix3ToAngles(place.rotation), PhysicGetLocalBox(position, dGeomGetAABBPtr(bounds)));
 	object.PreUpdate();
+}
+
+bool PhysicIsDrawn(CPhysic& object) {
+	return gm->pRender && !(object.m_dwState & ESB_DELETED) && (game_physic_draw_hidden || !(object.dwFlags & EF_HIDDEN));
+}
+
+void PhysicDrawShape(u32 kind, const BBox& box, const Placement& at, u32 colour) {
+	if (kind == PSH_BOX) {
+		gm->pRender->DrawBox(&box, colour, &at, false);
+	} else if (kind == PSH_CAPSULE) {
+		const f32 radius = 0.5f * (box.max.x - box.min.x);
+		gm->pRender->DrawArrow(radius, box.max.z - box.min.z - 2 * radius, colour, &at, false);
+	}
 }
 
 void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom) {

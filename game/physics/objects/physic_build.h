@@ -50,5 +50,8 @@ struct PhysicPlace {
 PhysicPlace PhysicGetPlace(CPhysic& object, physics::dxGeom* geom);
 // Brings the entity to that place.
 void PhysicFollow(CPhysic& object, const PhysicPlace& place, physics::dxGeom* bounds);
+// Debug drawing: whether the object is to be seen and has shapes to be outlined, and the outline of one.
+bool PhysicIsDrawn(CPhysic& object);
+void PhysicDrawShape(u32 kind, const BBox& box, const Placement& at, u32 colour);
 // Takes its shapes from one room's collision space to another's. Of a construction the master moves all.
 void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom);

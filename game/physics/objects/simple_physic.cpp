@@ -254,6 +254,17 @@ void CSimplePhysic::TraceAgainst(TraceRequest& request) {
 	MergeTraceResult(request, hit, this);
 }
 
+void CSimplePhysic::DebugDraw() {
+	if (!PhysicIsDrawn(*this)) {
+		return;
+	}
+	CPhysic::DebugDraw();
+	if (m_pGeom && !game_physic_draw_skip_geoms && !(m_pGeom->construction_node && dGeomConstructionIsBroken(m_pGeom))) {
+		const QMatrix3 axes = {{m_mRotation[0], m_mRotation[1], m_mRotation[2]}};
+		PhysicDrawShape(m_nGeomType, m_Box, {m_vGeomPos, Matrix3ToAngles(axes)}, GetDebugColor());
+	}
+}
+
 void CSimplePhysic::Archive(CMedia& media) {
 	media.Mark("CSimplePhysic");
 	CPhysic::Archive(media);

@@ -23,6 +23,7 @@ public:
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
 	void TraceAgainst(TraceRequest& request) override;
+	void DebugDraw() override;
 	BBox GetTraceBounds() override { return EVERYWHERE; }
 
 	physics::dxGeom* GetGeom() override { return m_pGeom; }

@@ -120,11 +120,11 @@ TEST_CASE("A script that clears the level goes on, and its entities come back") 
 		SpawnSound("hum:lamp01", QVec3:new(1, 2, 3), "hall", "", "hum.wav", true, "")
 	)");
 	game.StartLevel();
-	CHECK(game.Run("local e = g_pEM:GetEntity(number) local before = number g_pEM:ClearLevel()"
+	CHECK(game.Run("all = g_pEM:NumEnts() local e = g_pEM:GetEntity(number) local before = number g_pEM:ClearLevel()"
 	               "return runs .. ' ' .. tostring(e:is_dead()) .. tostring(number ~= before)"
 	               ".. tostring(g_pEM:FindEntityByName('lamp01') == number)") == "2 truetruetrue");
 	game.host.RunFrames(100);
-	CHECK(game.Ask("tostring(g_pEM:Exist(number)) .. g_pEM:NumEnts()") == "true2");
+	CHECK(game.Ask("tostring(g_pEM:Exist(number)) .. tostring(g_pEM:NumEnts() == all)") == "truetrue");
 }
 
 TEST_CASE("Things to pick up come from their pool") {
