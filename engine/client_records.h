@@ -3,13 +3,38 @@
 
 #include "engine/entity_state.h"
 
+// What a player holds down (UserCmd::buttons). The names are those of the host's scripts.
+#define FOR_EACH_USER_BUTTON(X) \
+	X(UB_FIRE, 0x1, "fire") \
+	X(UB_MODE, 0x2, "mode") /* of the weapon: guns zoom with it */ \
+	X(UB_RELOAD, 0x4, "reload") \
+	X(UB_USE, 0x8, "use") \
+	X(UB_KNIFE, 0x10, "knife") \
+	X(UB_FORWARD, 0x20, nullptr) /* the five keys that move come with a speed */ \
+	X(UB_BACK, 0x40, nullptr) \
+	X(UB_RIGHT, 0x80, nullptr) \
+	X(UB_LEFT, 0x100, nullptr) \
+	X(UB_DUCK, 0x200, "duck") \
+	X(UB_UP, 0x400, nullptr) \
+	X(UB_RUN, 0x800, "run") \
+	X(UB_SCORES, 0x1000, "scores") \
+	X(UB_PUSH, 0x40000, "push") \
+	X(UB_SHIELD, 0x200000, "shield") \
+	X(UB_GRENADE, 0x400000, "grenade")
+
+enum UserButtons : u32 {
+#define BUTTON_VALUE(id, bit, name) id = bit,
+	FOR_EACH_USER_BUTTON(BUTTON_VALUE)
+#undef BUTTON_VALUE
+};
+
 // One frame of a player's input. Pitch and yaw have the opposite sign of QEuler.
 struct UserCmd {
 	u32 word; // echoed in the player state
 	u32 buttons;
 	f32 pitch, yaw;
 	f32 forward, side, up;
-	f32 vehicleTurn;
+	f32 seconds; // how long the frame was
 };
 
 // Which members of a ClientFXRecord are meant.

@@ -1,9 +1,12 @@
 #include "host/commands.h"
 
 #include "host/console.h"
+#include "host/format.h"
 #include "host/recorder.h"
 
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 void Commands::AddCommand(const char* name, CommandHandler handler, u32 flags) {
 	recorder.Call("ICommands::AddCommand", name, flags);
@@ -20,48 +23,66 @@ void Commands::ExecuteText(const char* text, i32 mode) {
 		return;
 	}
 	if (mode == EXEC_NOW) {
-		Run(commandClient, text);
+		RunLines(commandClient, text, Source::Module);
 	} else {
-		Append(commandClient, text);
+		waiting.push_back({commandClient, text});
 	}
 }
 
-void Commands::Run(i32 client, const std::string& text) {
-	i32 outer = commandClient;
-	commandClient = client;
+bool Commands::Run(i32 client, const std::string& lines) {
+	return RunLines(client, lines, Source::Typed);
+}
+
+bool Commands::RunLines(i32 client, const std::string& text, Source source) {
+	bool known = true;
+	const i32 outer = std::exchange(commandClient, client);
 	for (size_t start = 0; start < text.size();) {
-		size_t end = text.find('\n', start);
-		end = end == std::string::npos ? text.size() : end;
-		RunLine(text.substr(start, end - start));
+		const size_t end = std::min(text.find('\n', start), text.size());
+		known &= RunLine(text.substr(start, end - start), source);
 		start = end + 1;
 	}
 	commandClient = outer;
+	return known;
 }
 
-void Commands::RunLine(const std::string& line) {
+// Players may run what is meant for them, but neither what cheats nor what developers need.
+static bool IsForPlayers(u32 flags) {
+	static constexpr u32 CHEAT = 0x2, PLAYER = 0x80, DEVELOPER = 0x800;
+	return (flags & (PLAYER | CHEAT | DEVELOPER)) == PLAYER;
+}
+
+bool Commands::RunLine(const std::string& line, Source source) {
 	CVarsContainer words;
 	words.Tokenize(line.c_str());
 	if (words.count == 0) {
-		return;
+		return true;
 	}
-	std::string name = words.values[0].GetString();
-	if (const Command* command = Find(name.c_str())) {
+	const std::string name = words.values[0].GetString();
+	const Command* command = Find(name.c_str());
+	const bool isVariable = !command && console.FindVariable(name.c_str());
+	if ((command || isVariable) && source == Source::Typed && mayDoAll && !mayDoAll(commandClient) && !(command && IsForPlayers(command->flags))) {
+		recorder.Add(LogKind::Warning, 0, Format("Console: client %d may not use \"%s\"", commandClient, name.c_str()));
+	} else if (command) {
 		command->handler(words);
-	} else if (words.count > 1 && console.FindVariable(name.c_str())) {
+	} else if (isVariable && words.count > 1) {
 		console.SetVariableString(name.c_str(), words.values[1].GetString());
+	} else if (isVariable) {
+		recorder.Add(LogKind::Print, 0, name + " is " + console.GetVariableString(name.c_str()));
 	} else if (commandClient >= 0 && onClientLine) {
 		onClientLine(commandClient, line.c_str());
 	} else {
 		// Commands of the real engine's menus and displays: there is nobody here who shows them.
 		recorder.Add(LogKind::Developer, 0, "Console: \"" + line + "\" is no command here");
+		return false;
 	}
+	return true;
 }
 
 void Commands::RunWaiting() {
 	std::vector<WaitingLine> lines;
 	lines.swap(waiting);
 	for (const WaitingLine& line : lines) {
-		Run(line.client, line.text);
+		RunLines(line.client, line.text, Source::Module);
 	}
 }
 

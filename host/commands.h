@@ -23,10 +23,9 @@ public:
 	void AddCommand(const char* name, CommandHandler handler, u32 flags) override;
 	void ExecuteText(const char* text, i32 mode) override;
 
-	// Runs a line at once as this client, or as the server (-1).
-	void Run(i32 client, const std::string& line);
-	// Keeps a line for the next frame.
-	void Append(i32 client, const std::string& line) { waiting.push_back({client, line}); }
+	// Runs the lines that a client has typed, or the server's own (-1). False when the server knows one of its own
+	// lines neither as a command nor as a variable.
+	bool Run(i32 client, const std::string& lines);
 	// Runs the lines that wait; those that they add wait for the frame after.
 	void RunWaiting();
 
@@ -36,6 +35,8 @@ public:
 	// The handlers lie in the module: they go with it.
 	void Forget();
 
+	// Who may set variables and run every command; all may while nobody decides it.
+	std::function<bool(i32 client)> mayDoAll;
 	// Gets the lines of clients that are no command of the host.
 	std::function<void(i32 client, const char* line)> onClientLine;
 
@@ -44,9 +45,13 @@ private:
 		i32 client;
 		std::string text;
 	};
+	// Whose words a line is: what the module runs while it carries out a client's command is the module's.
+	enum class Source { Typed,
+		                Module };
 
 	const Command* Find(const char* name) const;
-	void RunLine(const std::string& line);
+	bool RunLines(i32 client, const std::string& lines, Source source);
+	bool RunLine(const std::string& line, Source source);
 
 	Recorder& recorder;
 	Console& console;

@@ -156,6 +156,11 @@ void Console::SetVariableInt(const char* name, i32 value) {
 	FindOrCreate(name).record.SetInt(value);
 }
 
+bool Console::IsRegistered(const std::string& name) {
+	const Variable* found = Find(name.c_str());
+	return found && found->owned;
+}
+
 void Console::SetVariableFloat(const char* name, f32 value) {
 	FindOrCreate(name).record.SetFloat(value);
 }

@@ -1,7 +1,9 @@
 #include "host/game_import.h"
 
+#include "engine/client_effects.h"
 #include "host/format.h"
 #include "host/host.h"
+#include "host/show.h"
 
 #include <algorithm>
 
@@ -47,8 +49,17 @@ void HostImport::ProfileEnd() {
 	}
 }
 
+static const char* EffectName(i32 type) {
+	for (const NamedValue& effect : CLIENT_EFFECT_CONSTANTS) {
+		if (effect.value == type) {
+			return effect.name;
+		}
+	}
+	return "unknown";
+}
+
 static std::string EffectText(i32 client, const ClientFXRecord& fx) {
-	std::string text = Format("type=%d originator=%d", fx.type, fx.originator);
+	std::string text = Format("%s type=%d originator=%d", EffectName(fx.type), fx.type, fx.originator);
 	if (fx.flags & FXF_ORIGIN) {
 		text += Format(" origin=%g,%g,%g", fx.origin.x, fx.origin.y, fx.origin.z);
 	}
@@ -67,6 +78,7 @@ static std::string EffectText(i32 client, const ClientFXRecord& fx) {
 	if (fx.flags & FXF_EXTRA) {
 		text += Format(" extra=%g,%g,%g", fx.extra[0], fx.extra[1], fx.extra[2]);
 	}
+	text += Format(" flags=0x%x", fx.flags);
 	return text + (client < 0 ? " to=all" : Format(" to=%d", client));
 }
 
@@ -129,7 +141,8 @@ void HostImport::Unicast(i32 client, bool reliable) {
 	message = {};
 }
 
-// Event messages of kind 3 start sounds: (3, 2, entity, channel, sound) and (3, 4, sound, 0, 0).
+// Event messages of kind 3 start sounds: (3, 2, entity, channel, sound) and (3, 4, sound, 0, 0). Those of kind 2 are
+// effects of an entity: (2, entity, code, value, 0).
 void HostImport::Send() {
 	message.frame = host.recorder.frame;
 	const i32* v = message.values;
@@ -139,6 +152,8 @@ void HostImport::Send() {
 		StartedSound sound{ofEntity ? v[2] : NO_ENTITY, ofEntity ? v[3] : 0, host.sounds.Name(ofEntity ? v[4] : v[2]), message.frame};
 		host.recorder.Add(LogKind::Sound, 0, Format("name=%s entity=%d channel=%d to=%s", sound.name.c_str(), sound.entity, sound.channel, to.c_str()));
 		host.recorder.sounds.push_back(std::move(sound));
+	} else if (message.form == SentMessage::Event && v[0] == 2) {
+		host.recorder.Add(LogKind::Message, 0, Format("event entity=%s code=%d value=%d to=%s", EntityName(host, v[1]).c_str(), v[2], v[3], to.c_str()));
 	} else if (message.form == SentMessage::Event) {
 		host.recorder.Add(LogKind::Message, 0, Format("event values=%d,%d,%d,%d,%d to=%s", v[0], v[1], v[2], v[3], v[4], to.c_str()));
 	} else {

@@ -4,6 +4,7 @@
 #include "host/world/model_store.h"
 #include "host/world/world.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -33,6 +34,7 @@ Host::Host() {
 			exports.pEntityManager->ClientCommand(client, line);
 		}
 	};
+	commands.mayDoAll = [this](i32 client) { return IsAdmin(client); };
 	std::string content;
 	if (files.ReadAll("texts.txt", &content)) {
 		texts.Load(content);
@@ -64,6 +66,11 @@ bool Host::IsClientConnected(i32 client) const {
 	return client >= 0 && client < i32(clients.size()) && clients[size_t(client)].connected;
 }
 
+bool Host::IsAdmin(i32 client) {
+	const bool owns = client == 0 && console.GetVariableInt("sv_localhost") && !console.GetVariableInt("sv_dedicated");
+	return client < 0 || owns || admins.count(client) != 0;
+}
+
 i32 Host::FindFreeClient() {
 	const i32 limit = serverFull ? 0 : console.GetVariableInt("sv_maxclients");
 	for (i32 client = 0; client < limit; client++) {
@@ -81,16 +88,24 @@ std::string Host::ConnectClient(i32 client, const std::string& name) {
 	if (IsClientConnected(client)) {
 		return Format("client %d is connected already", client);
 	}
-	if (client >= i32(clients.size())) {
-		clients.resize(size_t(client) + 1);
+	const i32 limit = console.GetVariableInt("sv_maxclients");
+	if (std::count_if(clients.begin(), clients.end(), [](const Client& other) { return other.connected; }) >= limit) {
+		return Format("the server is full: sv_maxclients is %d", limit);
 	}
-	clients[size_t(client)] = {};
-	clients[size_t(client)].connected = true;
-	clients[size_t(client)].name = name;
+	AddClient(client, name, false);
 	if (levelRunning) {
 		JoinLevel(client, NO_ENTITY);
 	}
 	return "";
+}
+
+void Host::AddClient(i32 client, const std::string& name, bool bot) {
+	clients.resize(std::max(clients.size(), size_t(client) + 1));
+	Client& who = clients[size_t(client)];
+	who = {};
+	who.connected = true;
+	who.bot = bot;
+	who.name = name;
 }
 
 // Tells the module of a client and gives him a body, or the one that a bot has already.
@@ -103,6 +118,8 @@ void Host::JoinLevel(i32 client, i32 body) {
 	entities->ClientConnect(client, who.name.c_str(), "", "", "gender 'male'");
 	SendSettings(client);
 	entities->ClientSpawn(client, body);
+	// From the next frame on he sends commands.
+	clients[size_t(client)].entity = entities->GetClientEntity(client);
 }
 
 void Host::SendSettings(i32 client) {
@@ -147,13 +164,7 @@ void Host::RunQueued() {
 			recorder.Add(LogKind::Warning, 0, "Server: no room for the bot \"" + bot.name + "\"");
 			continue;
 		}
-		if (client >= i32(clients.size())) {
-			clients.resize(size_t(client) + 1);
-		}
-		clients[size_t(client)] = {};
-		clients[size_t(client)].connected = true;
-		clients[size_t(client)].bot = true;
-		clients[size_t(client)].name = bot.name;
+		AddClient(client, bot.name, true);
 		JoinLevel(client, bot.body);
 	}
 }

@@ -80,6 +80,7 @@ public:
 	// In pairs. While the game is paused, frames only carry out what waits.
 	void Pause();
 	void Resume();
+	bool IsPaused() const { return levelRunning && pauses > 0; }
 	// One frame: what waits, the clients' input, the game, the physics; then reads back what clients see.
 	void RunFrame();
 	void RunFrames(i32 count);
@@ -97,7 +98,8 @@ public:
 	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
 	bool IsClientConnected(i32 client) const;
 	i32 FindFreeClient(); // -1 when the server is full
-	bool IsAdmin(i32 client) const { return client < 0 || admins.count(client) != 0; }
+	// The server, the administrators, and who plays at the server's own machine.
+	bool IsAdmin(i32 client);
 	Client& GetClient(i32 client) { return clients[size_t(client)]; }
 	i32 ClientCount() const { return i32(clients.size()); }
 	// Carried out between frames.
@@ -107,7 +109,7 @@ public:
 
 	// --- What tests and scripts set ---
 	i32 frameMilliseconds = 16;
-	std::set<i32> admins = {0};
+	std::set<i32> admins;
 	bool serverFull = false;
 	bool toolMode = false;
 	bool autosaves = true;     // save when the module asks for it
@@ -155,10 +157,12 @@ private:
 	std::string LoadWorld(const std::string& level);
 	void JoinLevel(i32 client, i32 body);
 	void SendSettings(i32 client);
+	void AddClient(i32 client, const std::string& name, bool bot);
 	void BeginPlay();
 	void RunQueued();
 	void SendInput();
 	void ReadBack();
+	void ReadEntities(i32 client);
 	void NoteMissionEnd();
 	void AutosaveWhenAsked();
 	HostState TakeState();

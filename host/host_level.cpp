@@ -4,6 +4,7 @@
 #include "host/world/world.h"
 
 #include <algorithm>
+#include <bitset>
 #include <chrono>
 #include <utility>
 
@@ -122,6 +123,7 @@ void Host::RunFrame() {
 		engineClock.elapsed += u64(frameMilliseconds) * 1'000'000;
 		clock.Update(0);
 	}
+	recorder.time = clock.f;
 	RunQueued();
 	if (plays) {
 		SendInput();
@@ -157,21 +159,33 @@ void Host::NoteMissionEnd() {
 	missionResult = result;
 }
 
+// A sleeping body is woken by the keys, not by the speed that comes with them.
+static u32 MoveButtons(const UserCmd& command) {
+	const std::pair<bool, u32> keys[] = {{command.forward > 0, UB_FORWARD}, {command.forward < 0, UB_BACK}, {command.side > 0, UB_RIGHT}, {command.side < 0, UB_LEFT}, {command.up > 0, UB_UP}};
+	u32 buttons = 0;
+	for (const auto& [isDown, button] : keys) {
+		buttons |= isDown ? button : 0;
+	}
+	return buttons;
+}
+
 void Host::SendInput() {
 	IEntityManager* entities = exports.pEntityManager;
 	commandWord++;
 	for (i32 i = 0; entities && i < ClientCount(); i++) {
-		Client& client = clients[size_t(i)];
+		const Client& client = clients[size_t(i)];
 		if (client.connected && !client.bot && client.entity != NO_ENTITY) {
-			client.input.word = commandWord;
-			entities->UserInput(i, &client.input);
+			UserCmd command = client.input;
+			command.word = commandWord;
+			command.buttons |= MoveButtons(command);
+			command.seconds = f32(frameMilliseconds) / 1000;
+			entities->UserInput(i, &command);
 		}
 	}
 }
 
 // What the real host would send to the clients after a frame.
 void Host::ReadBack() {
-	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
 	IEntityManager* entities = exports.pEntityManager;
 	if (!entities) {
 		return;
@@ -182,22 +196,34 @@ void Host::ReadBack() {
 	for (i32 i = 0; i < ClientCount(); i++) {
 		Client& client = clients[size_t(i)];
 		client.entity = client.connected ? entities->GetClientEntity(i) : NO_ENTITY;
+		client.extraData.clear();
 		if (client.entity == NO_ENTITY) {
 			client.states.clear();
-			client.extraData.clear();
 			continue;
 		}
-		i32 count = entities->GetClientEntityStates(i, sentStates.data(), MAX_ENTITIES);
-		client.states.assign(sentStates.begin(), sentStates.begin() + std::clamp(count, 0, MAX_ENTITIES));
-		client.extraData.clear();
-		for (const CEntityState& state : client.states) {
-			void* data = nullptr;
-			i32 size = state.dwFlags & HAS_EXTRA_DATA ? entities->GetEntityExtraData(state.dwNumber, &data, true) : 0;
-			if (size > 0 && data) {
-				client.extraData.emplace_back(state.dwNumber, std::string(static_cast<const char*>(data), size_t(size)));
-			}
-		}
+		ReadEntities(i);
 		entities->GetPlayerState(i, &client.player);
+	}
+}
+
+// Who gets an entity for the first time needs all of its pose, and later only what has changed.
+void Host::ReadEntities(i32 number) {
+	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
+	IEntityManager* entities = exports.pEntityManager;
+	Client& client = clients[size_t(number)];
+	std::bitset<MAX_ENTITIES> known;
+	for (const CEntityState& state : client.states) {
+		known.set(size_t(state.dwNumber));
+	}
+	const i32 count = entities->GetClientEntityStates(number, sentStates.data(), MAX_ENTITIES);
+	client.states.assign(sentStates.begin(), sentStates.begin() + std::clamp(count, 0, MAX_ENTITIES));
+	for (const CEntityState& state : client.states) {
+		void* data = nullptr;
+		const bool full = !known[size_t(state.dwNumber)];
+		const i32 size = state.dwFlags & HAS_EXTRA_DATA ? entities->GetEntityExtraData(state.dwNumber, &data, full) : 0;
+		if (size > 0 && data) {
+			client.extraData.emplace_back(state.dwNumber, std::string(static_cast<const char*>(data), size_t(size)));
+		}
 	}
 }
 

@@ -7,10 +7,14 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <string_view>
 #include <unistd.h>
+#include <utility>
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
@@ -65,20 +69,43 @@ static bool SettleFile(const std::string& name, const char* extension) {
 	return file >= 0 && close(file) == 0 && settled;
 }
 
-// Of what the module has written. A damaged save is refused before anything of it is believed.
-static u32 Checksum(const std::string& name) {
-	u32 sum = 2166136261u;
-	for (const char* extension : {GAME_FILE, SCRIPT_FILE}) {
-		std::ifstream file(PathOf(name, extension), std::ios::binary);
-		char block[4096];
-		do {
-			file.read(block, sizeof block);
-			for (std::streamsize i = 0; i < file.gcount(); i++) {
-				sum = (sum ^ u8(block[i])) * 16777619u;
-			}
-		} while (file);
+// --- Damage is noticed before anything of a save is believed: the host's file holds the sum of what the module has
+// written, and behind everything else its own.
+
+static constexpr u32 EMPTY_SUM = 2166136261u;
+
+static u32 AddToSum(u32 sum, std::string_view bytes) {
+	for (char byte : bytes) {
+		sum = (sum ^ u8(byte)) * 16777619u;
 	}
 	return sum;
+}
+
+static std::string ReadFile(const std::string& name, const char* extension) {
+	std::ifstream file(PathOf(name, extension), std::ios::binary);
+	return {std::istreambuf_iterator<char>(file), {}};
+}
+
+static u32 SumOfGame(const std::string& name) {
+	return AddToSum(AddToSum(EMPTY_SUM, ReadFile(name, GAME_FILE)), ReadFile(name, SCRIPT_FILE));
+}
+
+static bool SealHostFile(const std::string& name) {
+	const u32 sum = AddToSum(EMPTY_SUM, ReadFile(name, HOST_FILE));
+	std::ofstream file(PathOf(name, HOST_FILE), std::ios::binary | std::ios::app);
+	file.write(reinterpret_cast<const char*>(&sum), sizeof sum);
+	return bool(file.flush());
+}
+
+static bool IsHostFileWhole(const std::string& name) {
+	const std::string content = ReadFile(name, HOST_FILE);
+	u32 sum;
+	if (content.size() < sizeof sum) {
+		return false;
+	}
+	const size_t end = content.size() - sizeof sum;
+	std::memcpy(&sum, content.data() + end, sizeof sum);
+	return sum == AddToSum(EMPTY_SUM, std::string_view(content).substr(0, end));
 }
 
 // Brings an older save back whose place a new one didn't reach: something failed, or the program ended. The file
@@ -118,6 +145,7 @@ struct HostState {
 	std::vector<std::pair<i32, std::string>> sounds;
 	std::vector<std::pair<std::string, std::string>> variables;
 	std::vector<std::pair<i32, std::string>> clients; // numbers with their names
+	std::vector<std::pair<i32, std::string>> bots;
 	std::map<i32, std::vector<std::pair<std::string, std::string>>> clientSettings;
 	u32 checksum = 0; // of the module's files
 
@@ -161,6 +189,7 @@ void HostState::Archive(CMedia& media) {
 	ArchivePairs(media, sounds);
 	ArchivePairs(media, variables);
 	ArchivePairs(media, clients);
+	ArchivePairs(media, bots);
 	for (const auto& [client, name] : clients) {
 		ArchivePairs(media, clientSettings[client]);
 	}
@@ -185,8 +214,10 @@ HostState Host::TakeState() {
 		state.variables.emplace_back(variable.name, variable.record.text);
 	}
 	for (i32 client = 0; client < ClientCount(); client++) {
-		if (IsClientConnected(client)) {
-			const Client& who = clients[size_t(client)];
+		const Client& who = clients[size_t(client)];
+		if (who.connected && who.bot) {
+			state.bots.emplace_back(client, who.name);
+		} else if (who.connected) {
 			state.clients.emplace_back(client, who.name);
 			state.clientSettings[client].assign(who.settings.begin(), who.settings.end());
 		}
@@ -196,6 +227,7 @@ HostState Host::TakeState() {
 
 void Host::SetState(const HostState& state) {
 	clock = state.clock;
+	recorder.time = clock.f;
 	for (const auto& [handle, name] : state.models) {
 		resources.Restore(name, handle);
 	}
@@ -207,11 +239,21 @@ void Host::SetState(const HostState& state) {
 	}
 	// An autosave was asked for when it was made.
 	console.SetVariableInt("g_need2autosave", 0);
-	clients.clear();
+	// Who plays on does what he did; who came after the save has no body in it.
+	const std::vector<Client> before = std::exchange(clients, {});
 	for (const auto& [client, name] : state.clients) {
-		if (ConnectClient(client, name).empty()) {
-			const auto& settings = state.clientSettings.at(client);
-			clients[size_t(client)].settings.insert(settings.begin(), settings.end());
+		AddClient(client, name, false);
+		Client& who = clients[size_t(client)];
+		const auto& settings = state.clientSettings.at(client);
+		who.settings.insert(settings.begin(), settings.end());
+		who.input = size_t(client) < before.size() ? before[size_t(client)].input : UserCmd{};
+	}
+	for (const auto& [client, name] : state.bots) {
+		AddClient(client, name, true);
+	}
+	for (i32 client = 0; client < i32(before.size()); client++) {
+		if (before[size_t(client)].connected && !IsClientConnected(client)) {
+			recorder.Add(LogKind::Warning, 0, Format("Server: \"%s\" is not in the saved game and leaves", before[size_t(client)].name.c_str()));
 		}
 	}
 }
@@ -240,10 +282,10 @@ std::string Host::Save(const std::string& name) {
 	}
 	if (good) {
 		HostState state = TakeState();
-		state.checksum = Checksum(fresh);
+		state.checksum = SumOfGame(fresh);
 		state.Archive(hostFile);
 		hostFile.Close();
-		good = !hostFile.failed;
+		good = !hostFile.failed && SealHostFile(fresh);
 	}
 	for (const char* extension : FILES) {
 		good = good && SettleFile(fresh, extension);
@@ -270,10 +312,10 @@ std::string Host::Load(const std::string& name) {
 	HostState state(&engineClock);
 	state.Archive(hostFile);
 	hostFile.Close();
-	if (hostFile.failed) {
-		return "the saved game \"" + PathOf(name, HOST_FILE) + "\" can't be read";
+	if (hostFile.failed || !IsHostFileWhole(name)) {
+		return "the saved game \"" + PathOf(name, HOST_FILE) + "\" is damaged";
 	}
-	if (state.checksum != Checksum(name) || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
+	if (state.checksum != SumOfGame(name) || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
 		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" is damaged";
 	}
 

@@ -46,7 +46,7 @@ void Recorder::Add(LogKind kind, i32 level, std::string text) {
 	if (log.size() == MAX_ENTRIES) {
 		log.pop_front();
 	}
-	log.push_back({nextNumber++, frame, kind, level, std::move(text)});
+	log.push_back({nextNumber++, frame, time, kind, level, std::move(text)});
 }
 
 void Recorder::Clear() {

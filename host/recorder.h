@@ -26,6 +26,7 @@ bool FindLogKind(const std::string& name, LogKind* out);
 struct LogEntry {
 	u64 number; // running number over all kinds
 	u32 frame;
+	f32 time; // of the game, in seconds
 	LogKind kind;
 	i32 level; // category of a warning, level of an error or notice, else 0
 	std::string text;
@@ -77,6 +78,7 @@ std::string DescribeShape(const DrawnShape& shape);
 class Recorder {
 public:
 	u32 frame = 0;
+	f32 time = 0;
 	// Also note each single call of a host operation. Slow and long: for tests that ask for the order of calls.
 	bool recordCalls = false;
 
@@ -89,6 +91,7 @@ public:
 
 	void Add(LogKind kind, i32 level, std::string text);
 	void Clear();
+	u64 LastNumber() const { return nextNumber - 1; }
 	// Place in the log of the first entry with a higher number.
 	size_t IndexAfter(u64 number) const;
 

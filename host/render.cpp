@@ -34,13 +34,20 @@ void RenderRecorder::DrawLine(const QVec3* a, const QVec3* b, u32 colour) {
 	Draw(DrawnShape::Line, colour, *a, Format("to=%g,%g,%g", b->x, b->y, b->z));
 }
 
+// Only turned shapes tell their angles.
+static std::string AnglesOf(const Placement* at) {
+	const QEuler turn = at ? at->angles : QEuler{};
+	const bool turned = turn.elevation != 0 || turn.heading != 0 || turn.roll != 0;
+	return turned ? " angles=" + TripleText(turn.elevation, turn.heading, turn.roll) : "";
+}
+
 static QVec3 PlaceOf(const Placement* at) {
 	return at ? at->position : QVec3{};
 }
 
 void RenderRecorder::DrawBox(const BBox* box, u32 colour, const Placement* at, bool flag) {
 	Draw(DrawnShape::Box, colour, PlaceOf(at),
-	     Format("min=%g,%g,%g max=%g,%g,%g", box->min.x, box->min.y, box->min.z, box->max.x, box->max.y, box->max.z));
+	     Format("min=%g,%g,%g max=%g,%g,%g", box->min.x, box->min.y, box->min.z, box->max.x, box->max.y, box->max.z) + AnglesOf(at));
 }
 
 void RenderRecorder::DrawSphere(const QVec3* centre, f32 radius, u32 colour) {
@@ -48,7 +55,7 @@ void RenderRecorder::DrawSphere(const QVec3* centre, f32 radius, u32 colour) {
 }
 
 void RenderRecorder::DrawArrow(f32 radius, f32 length, u32 colour, const Placement* at, bool flag) {
-	Draw(DrawnShape::Arrow, colour, PlaceOf(at), Format("radius=%g length=%g", radius, length));
+	Draw(DrawnShape::Arrow, colour, PlaceOf(at), Format("radius=%g length=%g", radius, length) + AnglesOf(at));
 }
 
 void RenderRecorder::DrawSprite(i32 texture, const QVec3* at, f32 width, f32 height, u32 colour) {

@@ -75,10 +75,7 @@ private:
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
-			i32 entity, effect;
-			if (entry.kind == LogKind::Message && std::sscanf(entry.text.c_str(), "event values=2,%d,%d", &entity, &effect) == 2) {
-				Line(Format("effect %d on %s", effect, EntityName(host, entity).c_str()));
-			} else if (auto word = words.find(entry.kind); word != words.end()) {
+			if (auto word = words.find(entry.kind); word != words.end()) {
 				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
 			}
 			told = entry.number;
@@ -174,14 +171,7 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	const std::string walk = way >= 100 ? Format("walked %.1f m", f64(way) / 1000) : "stood still";
 	std::printf("\n%d s played in %llu frames of %d ms; the player %s\n", seconds, (unsigned long long)times.frames,
 	            host.frameMilliseconds, walk.c_str());
-	std::printf("a frame took %.3f ms on average, %.3f ms at most\n", times.total * 1000 / f64(times.frames ? times.frames : 1),
-	            times.longest * 1000);
-	for (const Profiler::Section& section : host.profiler.Sections()) {
-		f64 milliseconds = section.seconds * 1000 / f64(times.frames ? times.frames : 1);
-		if (milliseconds >= 0.001) {
-			std::printf("  %-30s %.3f ms\n", section.label.c_str(), milliseconds);
-		}
-	}
+	std::printf("milliseconds of real time for each frame:\n%s", ShowTimes(host, "").c_str());
 	host.EndLevel();
 	std::printf("memory after the level:");
 	for (const TagReport& tag : host.memoryAfterLevel) {

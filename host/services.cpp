@@ -218,6 +218,7 @@ Services::Services(Host& host)
 void Services::DebuggerBreak(i32 line, const char* source) {
 	host.recorder.Call("HostServices::DebuggerBreak", line, source);
 	breaks.push_back({line, source ? source : ""});
+	host.recorder.Add(LogKind::Print, 0, Format("Debugger: stopped at %s:%d", OrEmpty(source), line));
 }
 
 void Services::PumpHost(CSysTimer* clock) {

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-static void AddLine(std::string& text, const std::string& line, const std::string& filter) {
+void AddLine(std::string& text, const std::string& line, const std::string& filter) {
 	if (line.find(filter) != line.npos) {
 		text += line + "\n";
 	}
@@ -80,7 +80,10 @@ std::string ShowEntities(Host& host, const std::string& filter) {
 	return text;
 }
 
-static i32 FindEntity(Host& host, const std::string& nameOrIndex) {
+i32 FindEntity(Host& host, const std::string& nameOrIndex) {
+	if (nameOrIndex.empty()) {
+		return -1;
+	}
 	if (nameOrIndex.find_first_not_of("0123456789") == nameOrIndex.npos) {
 		return nameOrIndex.size() < 6 ? std::atoi(nameOrIndex.c_str()) : -1;
 	}
@@ -100,7 +103,7 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 	i32 index = entities && !nameOrIndex.empty() ? FindEntity(host, nameOrIndex) : -1;
 	CEntityState* state = index >= 0 ? entities->GetEntityState(index) : nullptr;
 	if (!state) {
-		return "";
+		return "no entity \"" + nameOrIndex + "\"\n";
 	}
 	std::string text = EntityLine(host, index) + " box=" + BoxText(state->localBox);
 	text += Format(" renderflags=0x%x client=%d attached=0x%x", state->dwRenderFlags, state->nClient, state->dwAttachedItems);
@@ -115,7 +118,7 @@ std::string ShowEntity(Host& host, const std::string& nameOrIndex) {
 	return text;
 }
 
-std::string ShowRooms(Host& host) {
+std::string ShowRooms(Host& host, const std::string& filter) {
 	std::string text;
 	IEntityManager* entities = host.exports.pEntityManager;
 	BBox box;
@@ -125,15 +128,19 @@ std::string ShowRooms(Host& host) {
 			CEntityState* state = entities->GetEntityState(index);
 			inside += state && state->room == room;
 		}
-		text += Format("room=%d name=%s box=%s entities=%d\n", room, RoomName(host, room).c_str(), BoxText(box).c_str(), inside);
+		AddLine(text, Format("room=%d name=%s box=%s entities=%d", room, RoomName(host, room).c_str(), BoxText(box).c_str(), inside), filter);
+	}
+	for (i32 portal = 0; portal < host.world->GetPortalCount(); portal++) {
+		const auto [id, rooms] = host.world->DescribePortal(portal);
+		AddLine(text, Format("portal=%d rooms=%s,%s open=%d", id, RoomName(host, rooms[0]).c_str(), RoomName(host, rooms[1]).c_str(), host.world->IsPortalOpen(portal)), filter);
 	}
 	return text;
 }
 
-std::string ShowMemory(Host& host) {
+std::string ShowMemory(Host& host, const std::string& filter) {
 	std::string text;
 	for (const TagReport& tag : host.memory.Report()) {
-		text += Format("tag=%d name=%s bytes=%zu blocks=%zu\n", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks);
+		AddLine(text, Format("tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks), filter);
 	}
 	return text;
 }
@@ -151,6 +158,20 @@ std::string ShowCommands(Host& host, const std::string& filter) {
 	std::string text;
 	for (const Command& command : host.commands.All()) {
 		AddLine(text, Format("name=%s flags=0x%x", command.name.c_str(), command.flags), filter);
+	}
+	return text;
+}
+
+std::string ShowTimes(Host& host, const std::string& filter) {
+	static constexpr f64 SHORTEST = 0.001;
+	const FrameTimes& times = host.frameTimes;
+	const f64 share = 1000 / f64(std::max<u64>(times.frames, 1));
+	std::string text;
+	AddLine(text, Format("frames=%llu average=%.3f longest=%.3f", (unsigned long long)times.frames, times.total * share, times.longest * 1000), filter);
+	for (const Profiler::Section& section : host.profiler.Sections()) {
+		if (section.seconds * share >= SHORTEST) {
+			AddLine(text, Format("section=%s average=%.3f", section.label.c_str(), section.seconds * share), filter);
+		}
 	}
 	return text;
 }

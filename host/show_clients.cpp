@@ -3,6 +3,9 @@
 #include "host/host.h"
 #include "host/show.h"
 
+#include <algorithm>
+#include <cstring>
+
 std::string EntityName(Host& host, i32 index) {
 	IEntityEditor* editor = host.exports.pEntityEditor;
 	CEntity* entity = editor && index != NO_ENTITY ? editor->GetEntityByIndex(index) : nullptr;
@@ -18,7 +21,7 @@ static std::string WeaponText(Host& host, const TWeaponStatusRecord& weapon) {
 	return Format("weapon=%s clip=%d stock=%d spread=%s", name.c_str(), weapon.ammo, weapon.clip, NumberText(weapon.spread).c_str());
 }
 
-std::string ShowPlayer(Host& host, i32 client) {
+std::string ShowPlayer(Host& host, i32 client, const std::string& filter) {
 	static constexpr u16 ON_GROUND = 1, DUCKED = 2;
 	const Client& who = host.GetClient(client);
 	const PlayerStateRecord& player = who.player;
@@ -31,5 +34,54 @@ std::string ShowPlayer(Host& host, i32 client) {
 	text += " eye=" + TripleText(player.eyeOffset.x, player.eyeOffset.y, player.eyeOffset.z);
 	text += " seen=" + EntityName(host, player.viewEntity) + Format(" ducked=%d", (player.state & DUCKED) != 0);
 	const std::string ground = player.groundEntity == NO_ENTITY ? "level" : EntityName(host, player.groundEntity);
-	return text + " ground=" + (player.state & ON_GROUND ? ground : "none") + "\n";
+	std::string shown;
+	AddLine(shown, text + " ground=" + (player.state & ON_GROUND ? ground : "none"), filter);
+	return shown;
+}
+
+// The blocks of an entity's pose data as "KIND:LENGTH". Each begins with both numbers.
+static std::string PoseText(const std::string& data) {
+	// The length of a creature's own animation counts the whole block, that of a limb's data only what follows.
+	static constexpr u16 CREATURE_ANIMATIONS[] = {7, 8};
+	struct Header {
+		u16 kind, length;
+	} header;
+	std::string text;
+	for (size_t at = 0; at + sizeof header <= data.size();) {
+		std::memcpy(&header, data.data() + at, sizeof header);
+		text += Format("%s%d:%d", text.empty() ? "" : ",", header.kind, header.length);
+		const bool countsHeader = std::count(std::begin(CREATURE_ANIMATIONS), std::end(CREATURE_ANIMATIONS), header.kind) != 0;
+		at += std::max(size_t(header.length) + (countsHeader ? 0 : sizeof header), sizeof header);
+	}
+	return text;
+}
+
+std::string ShowSentEntities(Host& host, i32 number, const std::string& filter) {
+	std::string text;
+	const Client& client = host.GetClient(number);
+	for (const CEntityState& state : client.states) {
+		std::string pose;
+		for (const auto& [index, data] : client.extraData) {
+			pose += index == state.dwNumber ? PoseText(data) : "";
+		}
+		AddLine(text, Format("index=%d name=%s type=%s flags=0x%x pose=%s", state.dwNumber, EntityName(host, state.dwNumber).c_str(), EntityTypeName(host, state.dwNumber).c_str(), state.dwFlags, pose.c_str()), filter);
+	}
+	return text;
+}
+
+std::string ShowFields(Host& host, const std::string& filter) {
+	std::string text;
+	for (const DebugDisplay::Field& field : host.services.debugDisplay.fields) {
+		AddLine(text, Format("field=%s on=%d text=%s", field.name.c_str(), field.enabled, field.text.c_str()), filter);
+	}
+	return text;
+}
+
+std::string ShowMenu(Host& host, const std::string& filter) {
+	std::string text;
+	const Menu& menu = host.services.menu;
+	for (size_t i = 0; menu.IsOpen() && i < menu.Items().size(); i++) {
+		AddLine(text, Format("key=%s item=%s", menu.Keys()[i].c_str(), menu.Items()[i].c_str()), filter);
+	}
+	return text;
 }

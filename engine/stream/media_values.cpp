@@ -170,7 +170,7 @@ void CMedia::Archive(UserCmd& command) {
 	Archive(command.yaw);
 	Archive(command.pitch);
 	Archive(command.forward);
-	Archive(command.vehicleTurn);
+	Archive(command.seconds);
 	Archive(command.side);
 	Archive(command.up);
 	Archive(command.word);

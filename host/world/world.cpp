@@ -52,6 +52,11 @@ QVec3 World::PortalCentre(i32 portal) const {
 	return ToFloat(level->rooms.portals[size_t(portal)].centre);
 }
 
+World::PortalPlace World::DescribePortal(i32 index) const {
+	const Portal& portal = level->rooms.portals[size_t(index)];
+	return {portal.id, {portal.rooms[0], portal.rooms[1]}};
+}
+
 // --- traces
 
 // A fresh result, as it is when nothing was met.

@@ -5,6 +5,7 @@
 #include "engine/world.h"
 #include "host/world/file_reader.h"
 
+#include <array>
 #include <memory>
 #include <string>
 #include <utility>
@@ -31,6 +32,11 @@ public:
 	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
 	const LevelInfo& Info() const;
 	QVec3 PortalCentre(i32 portal) const;
+	struct PortalPlace {
+		i32 id;
+		std::array<i32, 2> rooms;
+	};
+	PortalPlace DescribePortal(i32 portal) const;
 
 	void Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) override;
 	void TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],

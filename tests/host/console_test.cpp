@@ -53,7 +53,7 @@ TEST_CASE("Commands run at once or with the next frame, as the client who gave t
 	Commands& commands = test.host.commands;
 	commands.Forget();
 	commands.AddCommand("note", Note, 0x10);
-	commands.AddCommand("outer", Outer, 0x10);
+	commands.AddCommand("outer", Outer, 0x90);
 	s_calls.clear();
 
 	commands.Run(3, "outer \"two words\" (1 2 3)");
@@ -68,4 +68,33 @@ TEST_CASE("Commands run at once or with the next frame, as the client who gave t
 	CHECK(s_calls.back() == "-1: note a");
 	CHECK(test.Printed("togglemenu"));
 	commands.Forget();
+}
+
+TEST_CASE("Players run what is meant for them, and what a command of theirs needs; the rest is the administrators'") {
+	TestHost test;
+	Host& host = test.host;
+	host.console.SetVariableInt("sv_maxclients", 3);
+	host.commands.Forget();
+	const std::pair<const char*, u32> all[] = {{"plain", 0x10}, {"open", 0x90}, {"cheat", 0x92}, {"developer", 0x890}};
+	for (const auto& [name, flags] : all) {
+		host.commands.AddCommand(name, Note, flags);
+	}
+	const auto runAll = [&](i32 client) {
+		s_calls.clear();
+		host.commands.Run(client, "sv_cheats 0\nplain\nopen\ncheat\ndeveloper\nsv_cheats 1");
+		return s_calls.size() + (host.console.GetVariableInt("sv_cheats") ? 10 : 0);
+	};
+	CHECK(runAll(-1) == 14);
+	CHECK(runAll(0) == 14);
+	host.console.SetVariableInt("sv_cheats", 0);
+	CHECK(runAll(1) == 1);
+	CHECK(s_calls[0] == "1: open");
+	CHECK(test.Printed("client 1 may not use \"sv_cheats\""));
+	host.admins.insert(1);
+	CHECK(runAll(1) == 14);
+	host.admins.clear();
+	host.console.SetVariableInt("sv_cheats", 0);
+	host.console.SetVariableInt("sv_dedicated", 1);
+	CHECK(runAll(0) == 1);
+	host.commands.Forget();
 }

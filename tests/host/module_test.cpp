@@ -137,8 +137,14 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 		damaged.back() ^= 1;
 		test.Write("saves/a.sav", damaged);
 		CHECK(host.Load("a").find("saves/a.sav\" is damaged") != std::string::npos);
-		test.Write("saves/a.host", test.Read("saves/a.host").substr(0, 200));
-		CHECK(host.Load("a").find("saves/a.host") != std::string::npos);
+		// A save without its models would load as if all were well.
+		const std::string whole = test.Read("saves/a.host");
+		std::string altered = whole;
+		altered[whole.size() / 2] ^= 1;
+		for (const std::string& content : {altered, whole.substr(0, 200), std::string()}) {
+			test.Write("saves/a.host", content);
+			CHECK(host.Load("a").find("saves/a.host") != std::string::npos);
+		}
 		CHECK(host.IsLevelRunning());
 		CHECK(TakeCalls() == "");
 	}

@@ -26,6 +26,10 @@ TestHost::TestHost() : host(TheHost()), recorder(host.recorder) {
 }
 
 TestHost::~TestHost() {
+	for (i32 client = 0; client < host.ClientCount(); client++) {
+		host.DisconnectClient(client);
+	}
+	host.admins.clear();
 	host.memory.FailAllocation(0);
 	for (i32 tag = 0; tag < MemoryManager::TAG_COUNT; tag++) {
 		host.memory.SetTagFull(tag, false);
@@ -82,9 +86,6 @@ void TestGame::Restart() {
 }
 
 TestGame::~TestGame() {
-	for (i32 client = 0; client < host.ClientCount(); client++) {
-		host.DisconnectClient(client);
-	}
 	host.StopModule();
 }
 

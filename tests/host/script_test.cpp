@@ -1,0 +1,57 @@
+#include <doctest/doctest.h>
+
+#include "host/script.h"
+#include "tests/support/test_host.h"
+
+#include <cstring>
+#include <sstream>
+
+TEST_CASE("A wrong step tells what it expected, and changes nothing") {
+	SampleFolder folder;
+	TestGame game;
+	ScriptRunner runner(game.host, [](const std::string&) {});
+	const auto fails = [&](const char* line, const char* words) {
+		CAPTURE(line);
+		const std::string error = runner.RunLine(line);
+		CHECK(error.find(words) != std::string::npos);
+	};
+	fails("frames 5", "no level runs");
+	fails("end", "no level runs");
+	fails("lua x = 1", "no level runs");
+	REQUIRE(runner.RunLine("level sample") == "");
+	REQUIRE(runner.RunLine("connect 0 Visitor") == "");
+	REQUIRE(runner.RunLine("input 0 fire run yaw=90 forward=4800 buttons=0x200") == "");
+	const UserCmd before = game.host.GetClient(0).input;
+	CHECK(before.buttons == (UB_FIRE | UB_RUN | UB_DUCK));
+
+	fails("frames five", "\"five\"");
+	fails("frames 5 long", "\"long\"");
+	fails("set sv_maxclietns 4", "sv_maxclietns");
+	fails("> sv_maxclietns 4", "sv_maxclietns");
+	fails("connect 1 Guest", "sv_maxclients is 1");
+	fails("input 0 use pitch=abc", "pitch=abc");
+	fails("input 0 jump", "\"jump\"");
+	fails("input 1 use", "\"1\" is not connected");
+	fails("look 0 nobody", "\"nobody\"");
+	fails("walk 0 3000", "x z");
+	fails("choose 1", "no menu is open");
+	fails("key", "code");
+	fails("resume", "not paused");
+	fails("admin 0 off", "keeps his rights");
+	fails("debug stop", "break FILE LINE");
+	fails("lua x = = 1", "x = = 1");
+	fails("show", "nothing can be shown");
+	CHECK(std::memcmp(&game.host.GetClient(0).input, &before, sizeof before) == 0);
+
+	// What a player sees goes on where the line before it left him.
+	REQUIRE(runner.RunLine("input 0 use") == "");
+	CHECK(game.host.GetClient(0).input.yaw == 90);
+	// A client's line may be meant for the level's scripts.
+	CHECK(runner.RunLine("0> hello") == "");
+
+	std::istringstream script("show rooms\nexpect portal=1 rooms=hall,passage open=\nset sv_maxclietns 4\nend");
+	std::string said;
+	CHECK_FALSE(ScriptRunner(game.host, [&](const std::string& text) { said = text; }).Run(script, "a"));
+	CHECK(said == "a:3: there is no variable \"sv_maxclietns\"\n");
+	CHECK(game.host.IsLevelRunning());
+}
