@@ -25,7 +25,7 @@ bool Animation::Sample(i32 bone, f32 frame, Frame* out) const {
 }
 
 static bool IsProperty(const std::string& word) {
-	return word == "frames" || word == "rate" || word == "loop" || word == "motion";
+	return word == "frames" || word == "rate" || word == "loop" || word == "motion" || word == "pose";
 }
 
 bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string>* bones) {
@@ -54,6 +54,13 @@ bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string
 				}
 			} else if (lines.Take("loop")) {
 				animation.loops = true;
+			} else if (lines.Take("pose")) {
+				const std::string other = lines.Word("the animation with the pose");
+				const Animation* known = Get(u32(Find(other)));
+				if (!known) {
+					lines.Fail("there is no animation \"" + other + "\" before this line");
+				}
+				animation.keys = known->keys;
 			} else if (lines.Take("motion")) {
 				animation.motion[0] = f32(lines.Number("the way forward in a second"));
 				animation.motion[1] = f32(lines.Number("the way to the side in a second"));
@@ -105,6 +112,9 @@ bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string
 		}
 		if (bones || lines.HasMore()) {
 			place.place.rotation = Rotation(lines.Angles("the turn"));
+		}
+		if (bones && lines.HasMore()) {
+			place.place.position = lines.Place("the way moved");
 		}
 		for (size_t i = 0; i < openCount; i++) {
 			animations[open + i].keys.push_back(place);

@@ -102,16 +102,16 @@ void ModelFile::Pose() {
 		// The upper channel has the last word on the bones that it moves.
 		for (TAnimChannelState* record : channels) {
 			const Animation* animation = record ? animations.Get(record->animation) : nullptr;
-			Frame turn;
-			if (animation && animation->Sample(i32(i), record->frame, &turn)) {
-				local.rotation = turn.rotation * bone.rest.rotation;
+			Frame key;
+			if (animation && animation->Sample(i32(i), record->frame, &key)) {
+				local = {key.rotation * bone.rest.rotation, bone.rest.position + key.position};
 			}
 		}
 		if (bone.turned) {
 			local.rotation = bone.turn * local.rotation;
 		}
 		bone.pose = bone.parent < 0 ? local : local * bones[size_t(bone.parent)].pose;
-		if (bone.parent < 0 && lower && lower->poseMode != 0) {
+		if (i == 0 && lower && lower->poseMode != 0) {
 			bone.pose.position = place.In(lower->origin);
 		}
 		if (bone.rotated) {

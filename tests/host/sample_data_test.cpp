@@ -49,3 +49,34 @@ TEST_CASE("a visitor can walk through the sample level, and its objects lie in r
 	CHECK(sample.Trace({25000, 3000, 10500}, {25000, -3000, 10500}, body, 4).end.y == doctest::Approx(1000).epsilon(0.0001));
 	CHECK(sample.Trace({19500, 1000, 2400}, {19500, -1400, 2400}, body, 0x300).fraction < 1);
 }
+
+TEST_CASE("people are as tall as they look, and climb to where their footsteps are") {
+	SampleFiles sample;
+	std::string error;
+	IModel* soldier = sample.models.Load(1, "mifs/characters/soldier.mif", "soldier", &error);
+	REQUIRE(error == "");
+	TAnimChannelState state;
+	soldier->SetAnimState(&state, 0);
+	const auto find = [&](const char* animation, const char* tag) {
+		CAPTURE(animation);
+		REQUIRE(soldier->StartAnimation(animation, 0));
+		sample.clock.f += 1.6f;
+		soldier->Update(true);
+		soldier->Update(false);
+		QMatrix4 at;
+		REQUIRE(soldier->GetTagMatrix(soldier->FindTag(tag), &at, true));
+		return QVec3{at.m[3][0], at.m[3][1], at.m[3][2]};
+	};
+	CHECK(find("stay", "eye").y > 1600);
+	CHECK(find("stay_dck", "eye").y <= 1100);
+	CHECK(find("stay_dck", "Bip01_L_Foot").y == doctest::Approx(80).epsilon(0.3));
+	CHECK(find("falling_grenade", "eye").y < 700);
+	CHECK(find("stay", "footsteps").y == 0);
+	const QVec3 top = find("climb_hi", "footsteps");
+	CHECK(top.x > 500);
+	CHECK(top.y > 1500);
+	// His right hand is at -z, and with the weapon at his shoulder it points ahead.
+	CHECK(find("stay", "hand_point").z < 0);
+	CHECK(find("attack1", "tag_fire1").x > 1000);
+	CHECK(find("attack1", "tag_fire1").y > 1200);
+}
