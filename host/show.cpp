@@ -132,7 +132,7 @@ std::string ShowRooms(Host& host, const std::string& filter) {
 	}
 	for (i32 portal = 0; portal < host.world->GetPortalCount(); portal++) {
 		const auto [id, rooms] = host.world->DescribePortal(portal);
-		AddLine(text, Format("portal=%d rooms=%s,%s open=%d", id, RoomName(host, rooms[0]).c_str(), RoomName(host, rooms[1]).c_str(), host.world->IsPortalOpen(portal)), filter);
+		AddLine(text, Format("portal=%d rooms=%s,%s open=%d", id & ~LEVEL_MODEL_BIT, RoomName(host, rooms[0]).c_str(), RoomName(host, rooms[1]).c_str(), host.world->IsPortalOpen(portal)), filter);
 	}
 	return text;
 }

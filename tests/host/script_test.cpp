@@ -51,7 +51,8 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 
 	std::istringstream script("show rooms\nexpect portal=1 rooms=hall,passage open=\nset sv_maxclietns 4\nend");
 	std::string said;
-	CHECK_FALSE(ScriptRunner(game.host, [&](const std::string& text) { said = text; }).Run(script, "a"));
-	CHECK(said == "a:3: there is no variable \"sv_maxclietns\"\n");
+	CHECK_FALSE(ScriptRunner(game.host, [&](const std::string& text) { said += text; }).Run(script, "a"));
+	CHECK(said.ends_with("\na:3: there is no variable \"sv_maxclietns\"\n"));
+	CHECK(said.find("expected") == std::string::npos);
 	CHECK(game.host.IsLevelRunning());
 }

@@ -1,6 +1,7 @@
 // The navigation graph of the sample level.
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -20,10 +21,11 @@ std::string ReadFile(const std::string& name) {
 	return content.str();
 }
 
-// Nodes stand 300 above the floor. Two that a door parts are door nodes.
+// Nodes stand 300 above the floor. Two that a door parts are door nodes; covers hide from a side.
 const struct {
 	QVec3 pos;
 	u32 flags = 0;
+	QVec3 cover;
 } PLACES[] = {
 	{{2000, 300, 5600}}, // 0 the hall
 	{{5400, 300, 5700}},
@@ -42,8 +44,26 @@ const struct {
 	{{6200, 2300, 900}},
 	{{11000, 2300, 900}},
 	{{25000, 300, 3000}}, // 16 behind the wall with the window
-	{{27800, 300, 3300}, NNF_COVER},
+	{{27800, 300, 3300}, NNF_COVER, {0, 0, 1}},
 	{{27800, 300, 7500}},
+	{{28800, 300, 2250}, NNF_DOOR}, // 19 the gate and the field
+	{{31500, 300, 2250}, NNF_DOOR},
+	{{38000, 300, 3000}},
+	{{45000, 300, 2000}, NNF_COVER, {1, 0, 0}},
+	{{45000, 300, 6000}},
+	{{52000, 300, 6500}},
+	{{53200, 300, 9900}},
+	{{56000, 300, 9900}, NNF_COVER, {0, 0, -1}},
+	{{61000, 300, 6000}},
+	{{59300, 300, -4000}, NNF_COVER, {1, 0, 0}},
+	{{66000, 300, 10000}},
+	{{69200, 300, 17000}}, // 30 where the guards stand
+	{{66000, 300, 17000}, NNF_COVER, {0, 0, -1}},
+	{{75000, 300, 17000}},
+	{{70800, 300, 4000}}, // 33 the shed
+	{{75900, 300, 4000}, NNF_COVER, {1, 0, 0}},
+	{{81300, 300, 21500}}, // 35 the stand
+	{{82700, 2300, 21500}},
 };
 
 // They lead both ways.
@@ -70,6 +90,24 @@ const struct {
 	{{14, 15}},
 	{{8, 16}},
 	{{16, 17}},
+	{{16, 19}},
+	{{19, 20}, NLF_DOOR},
+	{{20, 21}},
+	{{21, 22}},
+	{{21, 23}},
+	{{23, 24}},
+	{{24, 25}},
+	{{25, 26}},
+	{{24, 27}},
+	{{27, 28}},
+	{{27, 29}},
+	{{29, 30}},
+	{{30, 31}},
+	{{30, 32}},
+	{{27, 33}},
+	{{33, 34}},
+	{{32, 35}},
+	{{35, 36}, NLF_CLIMBHI | NLF_COOL},
 };
 
 struct SampleGraph : NavGame {
@@ -96,10 +134,16 @@ struct SampleGraph : NavGame {
 			ground.links[i].passableWidth = 1400;
 			ground.links[i].passableHeight = 2500;
 		}
-		REQUIRE(ground.AllocateTactics(1));
-		ground.tactics[0] = {{0, 0, 1}, 700, NTF_DUCK_SAFER | NTF_ANGLE_60};
-		ground.nodes[17].tactics = ground.tactics;
-		ground.nodes[17].tacticCount = 1;
+		const auto isCover = [](const auto& place) { return (place.flags & NNF_COVER) != 0; };
+		REQUIRE(ground.AllocateTactics(i32(std::count_if(std::begin(PLACES), std::end(PLACES), isCover))));
+		TNavTactic* tactic = ground.tactics;
+		for (i32 i = 0; i < ground.nodeCount; i++) {
+			if (isCover(PLACES[i])) {
+				*tactic = {PLACES[i].cover, 700, NTF_DUCK_SAFER | NTF_ANGLE_60};
+				ground.nodes[i].tactics = tactic++;
+				ground.nodes[i].tacticCount = 1;
+			}
+		}
 		ground.IndexNodes(false);
 	}
 	std::string File() {
@@ -120,6 +164,9 @@ TEST_CASE("the sample level's node file holds its graph, and nothing stands in t
 	for (const auto& way : WAYS) {
 		CAPTURE(way.ends[0]);
 		CAPTURE(way.ends[1]);
+		if (way.flags & NLF_CLIMB) {
+			continue;
+		}
 		const BBox box = {{-200, 0, -200}, {200, 1400, 200}};
 		CHECK(!IsTraceHit(NavTrace(PLACES[way.ends[0]].pos, PLACES[way.ends[1]].pos, box, 0x44)));
 	}

@@ -1,14 +1,28 @@
 -- Runs last, when every entity of the level is there.
 
+local function move_door(door, on)
+	PostQEvent(door, ET_SetAnim, on == 1 and "open" or "close")
+	PostQEvent(door, ET_OpenDoor, on)
+end
+
 -- Somebody stands at the door to the yard, or has left it.
 function OnActivate_yard_plate(trigger, activator, on)
+	sample.door_openings = sample.door_openings + on
+	move_door("door_yard", on)
+end
+
+-- The lever opens the gate to the field, and shuts it the next time.
+function OnActivate_gate_lever(trigger, activator, on)
 	if on == 1 then
-		sample.door_openings = sample.door_openings + 1
-		PostQEvent("door_yard", ET_SetAnim, "open")
-	else
-		PostQEvent("door_yard", ET_SetAnim, "close")
+		sample.gate = 1 - (sample.gate or 0)
+		move_door("gate", sample.gate)
 	end
-	PostQEvent("door_yard", ET_OpenDoor, on)
+end
+
+-- With several players everybody waits as a spectator until he wants to play.
+function OnPlayerRespawnCommand(player, buttons)
+	PostQEvent(player, ET_SetSpectatorMode, 0)
+	PostQEvent(player, ET_Respawn)
 end
 
 -- The lamp is dark or lit, and changes when an event with the other number comes.
