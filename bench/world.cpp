@@ -1,5 +1,6 @@
 // Speed of the host's world: traces, contacts and distances, in the sample level and in a large one.
 #include "host/world/world.h"
+#include "bench/large_level.h"
 #include "engine/sys_timer.h"
 #include "host/recorder.h"
 #include "host/world/model_store.h"
@@ -25,32 +26,6 @@ static void Measure(const char* what, i32 calls, Work work) {
 		best = std::min(best, std::chrono::duration<f64, std::micro>(std::chrono::steady_clock::now() - start).count());
 	}
 	std::printf("  %-34s %8.3f us each, %8.3f ms for %d\n", what, best / calls, best / 1000, calls);
-}
-
-// Rows of rooms with floors, walls with gaps, crates and ramps.
-static std::string MakeLargeLevel(i32 side) {
-	std::ostringstream out;
-	std::mt19937 random(1);
-	for (i32 x = 0; x < side; x++) {
-		for (i32 z = 0; z < side; z++) {
-			i32 left = x * 10000, back = z * 10000;
-			out << "room r" << x << "_" << z << "\nvolume " << left << " 0 " << back << " " << left + 10000 << " 6000 " << back + 10000 << "\n";
-			out << "box " << left << " -500 " << back << " " << left + 10000 << " 0 " << back + 10000 << "\n";
-			out << "box " << left << " 0 " << back << " " << left + 200 << " 6000 " << back + 4000 << "\n";
-			out << "box " << left << " 0 " << back + 6000 << " " << left + 200 << " 6000 " << back + 10000 << "\n";
-			for (i32 i = 0; i < 80; i++) {
-				i32 cx = left + 500 + i32(random() % 9000), cz = back + 500 + i32(random() % 9000), size = 100 + i32(random() % 400);
-				out << "box " << cx << " 0 " << cz << " " << cx + size << " " << size << " " << cz + size << " turn 0 " << random() % 90 << " 0\n";
-			}
-			if (x > 0) {
-				out << "portal " << x * side + z + 1 << " r" << x - 1 << "_" << z << " r" << x << "_" << z << " " << left << " 1000 " << back + 5000 << "\n";
-			}
-			if (z > 0) {
-				out << "portal " << 1000 + x * side + z << " r" << x << "_" << z - 1 << " r" << x << "_" << z << " " << left + 5000 << " 1000 " << back << "\n";
-			}
-		}
-	}
-	return out.str();
 }
 
 static void MeasureLevel(const char* name, const std::string& text) {
@@ -117,5 +92,5 @@ int main() {
 	std::stringstream text;
 	text << sample.rdbuf();
 	MeasureLevel("the sample level", text.str());
-	MeasureLevel("a level of 100 rooms and 8300 solids", MakeLargeLevel(10));
+	MeasureLevel("a level of 100 rooms and 8400 solids", large_level::MakeRooms(10));
 }

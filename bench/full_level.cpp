@@ -1,0 +1,111 @@
+// The largest level that the game allows: written to data/levels/large, where "level large" finds it, then played, then
+// started and ended again and again: five times, or as often as the first argument says.
+#include "bench/large_level.h"
+#include "engine/math/vector.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/level/level_state.h"
+#include "host/show.h"
+#include "tests/support/test_host.h"
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+
+namespace {
+
+// Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
+constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3900, SECONDS = 10;
+
+void DrawWays(CNodeStorage& ground) {
+	const large_level::Ways graph = large_level::MakeWays(SIDE);
+	ground.Clear();
+	if (!ground.AllocateNodes(i32(graph.places.size())) || !ground.AllocateLinks(i32(graph.ways.size()))) {
+		std::puts("no memory for the ways");
+		return;
+	}
+	for (i32 i = 0; i < ground.nodeCount; i++) {
+		TNavNode& node = ground.nodes[i];
+		node.id = i16(i);
+		node.pos = graph.places[size_t(i)];
+		node.flags = 0;
+		node.radius = 600;
+		node.height = 2400;
+	}
+	for (i32 i = 0; i < ground.linkCount; i++) {
+		const large_level::Way& way = graph.ways[size_t(i)];
+		TNavNode &from = ground.nodes[way.from], &to = ground.nodes[way.to];
+		TNavLink& link = ground.links[i];
+		from.links = from.linkCount++ ? from.links : &link;
+		link.target = i16(way.to);
+		link.flags = u16(NLF_AUTO | (way.throughDoor ? NLF_DOOR : 0));
+		link.length = Distance(from.pos, to.pos);
+		link.passableWidth = 1200;
+		link.passableHeight = 2400;
+		if (way.throughDoor) {
+			from.flags |= NNF_DOOR;
+		}
+	}
+	ground.loaded = true;
+	ground.IndexNodes(false);
+}
+
+bool WriteLevel() {
+	std::filesystem::create_directories("levels/large/lua");
+	for (const char* script : {"init", "large_obj", "large_snd", "main"}) {
+		std::ofstream(std::string("levels/large/lua/") + script + ".lua") << "-- This level has no scripts of its own.\n";
+	}
+	std::ofstream("levels/large/large.map") << large_level::MakeRooms(SIDE) << large_level::MakeObjects(SIDE, SOLDIERS, ENTITIES);
+	SetLevelNames("large", "levels/large", "large.map");
+	DrawWays(*g_pGroundNodes);
+	std::printf("%d nodes with %d links\n", g_pGroundNodes->nodeCount, g_pGroundNodes->linkCount);
+	return g_pGroundNodes->SaveStorage();
+}
+
+std::string DescribeMemory(Host& host) {
+	std::string text;
+	for (const TagReport& tag : host.memoryAfterLevel) {
+		text += tag.name + " " + std::to_string(tag.bytes) + " bytes in " + std::to_string(tag.blocks) + " blocks\n";
+	}
+	return text;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+	const i32 starts = argc > 1 ? std::max(std::atoi(argv[1]), 2) : 5;
+	SampleFolder folder;
+	TestGame game;
+	Host& host = game.host;
+	host.renders = false;
+	if (!WriteLevel()) {
+		std::puts("the level can't be written");
+		return 1;
+	}
+	if (std::string error = host.StartLevel("large"); !error.empty()) {
+		std::puts(error.c_str());
+		return 1;
+	}
+	host.ConnectClient(0, "Visitor");
+	host.RunFrames(SECONDS * 1000 / host.frameMilliseconds);
+	std::printf("%d entities; milliseconds for each frame:\n%s", host.exports.pEntityManager->GetEntityCount(), ShowTimes(host, "").c_str());
+	host.EndLevel();
+	host.DisconnectClient(0);
+
+	std::string first;
+	const auto start = std::chrono::steady_clock::now();
+	for (i32 i = 0; i < starts; i++) {
+		host.StartLevel("large");
+		host.RunFrames(2);
+		host.EndLevel();
+		const std::string memory = DescribeMemory(host);
+		first = i == 1 ? memory : first;
+		if (i > 1 && memory != first) {
+			std::printf("after %d starts the memory differs:\n%s", i + 1, memory.c_str());
+			return 1;
+		}
+	}
+	const f64 seconds = std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
+	std::printf("a start and an end take %.2f s; the memory is the same after each of %d:\n%s", seconds / starts, starts, first.c_str());
+	return 0;
+}
