@@ -21,7 +21,7 @@ end
 
 -- With several players everybody waits as a spectator until he wants to play.
 function OnPlayerRespawnCommand(player, buttons)
-	PostQEvent(player, ET_SetSpectatorMode, 0)
+	PostQEvent(player, ET_SetSpectatorMode, 4095)
 	PostQEvent(player, ET_Respawn)
 end
 
