@@ -91,7 +91,7 @@ TEST_CASE("developers see the level drawn, each part with its own switch") {
 		const char* value;
 		const char* shows;
 	} SWITCHES[] = {
-		{"game_debug_update_stat", "1", "Updated rooms 3/3"},
+		{"game_debug_update_stat", "1", "Updated rooms 4/4"},
 		{"game_physic_draw_rooms", "1", "hall: "},
 		{"game_physic_draw_collision", "1", "box"},
 		{"game_physic_debug_print_body", "1", "num active geoms"},
