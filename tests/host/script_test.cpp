@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/math/angles.h"
 #include "host/script.h"
 #include "tests/support/test_host.h"
 
@@ -46,6 +47,12 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 	// What a player sees goes on where the line before it left him.
 	REQUIRE(runner.RunLine("input 0 use") == "");
 	CHECK(game.host.GetClient(0).input.yaw == 90);
+	REQUIRE(runner.RunLine("look 0 lamp_switch") == "");
+	const UserCmd& eyes = game.host.GetClient(0).input;
+	const QVec3 ahead = AngleForward({-eyes.pitch, -eyes.yaw, 0});
+	const QVec3 from = game.host.exports.pEntityManager->GetEntityState(game.host.GetClient(0).entity)->origin;
+	const QVec3 way = QVec3{300, 0, 4000} - QVec3{from.x, 0, from.z};
+	CHECK(Dot({ahead.x, 0, ahead.z}, way) == doctest::Approx(VectorLength({ahead.x, 0, ahead.z}) * VectorLength(way)));
 	// A client's line may be meant for the level's scripts.
 	CHECK(runner.RunLine("0> hello") == "");
 
