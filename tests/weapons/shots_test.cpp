@@ -8,6 +8,8 @@
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/means_of_death.h"
+#include "game/creatures/monster.h"
+#include "game/creatures/projectiles/projectile.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/scripted_weapon.h"
 #include "game/weapons/shots/launch.h"
@@ -220,6 +222,35 @@ TEST_CASE("a strike reaches those who lie on the ground") {
 	CWeapon::FireMeleeTrace(fighter, strike);
 	CHECK(lying->GetQueuedCount() == 1);
 	CHECK(game.Effects().size() == 1);
+}
+
+TEST_CASE("a strong shooter's rocket does twice the harm, twice as far") {
+	ShotGame game;
+	CMonster* shooter = game.em.Create(ET_ACTOR)->GetMonster();
+	shooter->room = 0;
+	TRocketLaunch rocket{.kind = EPK_ROCKET, .position = {100, 200, 300}, .direction = {0, 0, -1}, .speed = 36000, .damage = 25, .splashDamage = 115, .splashRadius = 5000};
+	const auto fire = [&] { return dynamic_cast<CProjectile*>(game.em.GetEntityAt(CWeapon::FireRocket(shooter, rocket))); };
+	CProjectile* fired = fire();
+	REQUIRE(fired);
+	CHECK(fired->m_fSplashDamage == 115);
+	CHECK(fired->m_Info.m_fRadius == 5000);
+	CHECK(fired->m_vVelocity.z == -36000);
+	CHECK(fired->m_nGroundEntity == shooter->dwNumber);
+	CHECK(fired->m_tYaw.current == doctest::Approx(90));
+	shooter->m_dwMonsterFlags |= MNF_DAMAGE_BOOST;
+	shooter->m_fDamageMult = 3;
+	fired = fire();
+	REQUIRE(fired);
+	CHECK(fired->m_fDamage == 150);
+	CHECK(fired->m_fSplashDamage == 690);
+	CHECK(fired->m_Info.m_fRadius == 10000);
+
+	CWeapon::FireFlameChunk(shooter, {.position = {0, 500, 0}, .direction = {1, 0, 0}, .speed = 20000, .damage = 5});
+	const auto* chunk = dynamic_cast<CProjectile*>(game.em.GetEntityAt(fired->dwNumber + 1));
+	REQUIRE(chunk);
+	CHECK(chunk->m_Info.m_nKind == EPK_FLAME_CHUNK);
+	CHECK(chunk->origin.x == 1000);
+	CHECK(chunk->m_fDamage == 30);
 }
 
 TEST_CASE("waiting shots are saved with their places") {

@@ -63,7 +63,7 @@ i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {
 	rocket->m_fHealth = 100;
 	rocket->m_fImpactForce = launch.kick;
 	rocket->m_fSplashPush = launch.secondKick;
-	rocket->origin = launch.position;
+	rocket->SetOrigin(launch.position);
 	rocket->angles = GetRocketAngles(launch.direction);
 	rocket->m_Info.m_nKind = launch.kind;
 	rocket->m_tYaw.speed = rocket->m_tPitch.speed = launch.turnSpeed;
@@ -102,7 +102,7 @@ void CWeapon::FireFlameChunk(CEntity* owner, const TFlameLaunch& launch) {
 	chunk->m_Info.m_nKind = EPK_FLAME_CHUNK;
 	chunk->m_nGroundEntity = owner->dwNumber;
 	chunk->m_fImpactForce = launch.kick;
-	chunk->origin = launch.position + launch.direction * AHEAD;
+	chunk->SetOrigin(launch.position + launch.direction * AHEAD);
 	chunk->m_vVelocity = launch.direction;
 	chunk->m_dwKindParam = std::bit_cast<u32>(launch.speed);
 	chunk->m_nDamageMod = launch.meansOfDeath;
