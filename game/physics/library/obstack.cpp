@@ -51,6 +51,10 @@ void* dObStack::alloc(i32 bytes) {
 	return object;
 }
 
+bool dObStack::fits(i32 bytes) const {
+	return last && (last->next || last->used + static_cast<size_t>(bytes) <= ARENA_SIZE);
+}
+
 void dObStack::freeAll() {
 	last = first;
 	if (first)

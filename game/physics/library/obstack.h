@@ -23,6 +23,8 @@ struct dObStack : dxSerializable {
 
 	// At most 16361 bytes; more ends the process.
 	void* alloc(i32 bytes);
+	// Whether that much fits into the arenas that there are.
+	bool fits(i32 bytes) const;
 	// The arenas are kept for the next objects.
 	void freeAll();
 	// The first object, or null; then the one behind the current, whose size is given.

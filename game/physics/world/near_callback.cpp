@@ -1,4 +1,6 @@
 #include "game/physics/world/near_callback.h"
+#include "engine/game_import.h"
+#include "game/core/units.h"
 
 #include <limits>
 
@@ -80,6 +82,13 @@ static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party&
 		const PhysicContactType* type = surfaces.GetPairContactType(surfaces.GetPairIndex(surface1, surface2));
 		if (!type) {
 			continue;
+		}
+		if (!dIsRoomForContact(thread.m_pContactGroup)) {
+			if (!std::exchange(thread.m_bContactsTold, true)) {
+				const QVec3 place = ToGame({contact->geom.pos[0], contact->geom.pos[1], contact->geom.pos[2]});
+				gm->Warning(0x10, "Too many things touch near (%.0f %.0f %.0f): some pass through each other", place.x, place.y, place.z);
+			}
+			break;
 		}
 		if (contact->geom.depth > deepest.depth) {
 			deepest = {contact, type, surface1, surface2, contact->geom.depth};

@@ -90,6 +90,7 @@ public:
 	physics::dxBody* m_pWatchedBody = nullptr; // shown by the debug panel
 	CPhysicSurfaces* m_pSurfaces = nullptr;
 
+	bool m_bContactsTold = false; // that there were more than fit into memory
 	i32 m_nPauseCount = 0;
 	i32 m_nPendingSteps = -1; // -1 runs with the clock, 0 stands, n single steps
 	bool m_bStopped = true;

@@ -33,6 +33,29 @@ TEST_CASE("a free body falls as it should") {
 	CHECK(dWorldGetEnabledBodyCount(w.world) == 1);
 }
 
+TEST_CASE("a free body that tumbles keeps its angular momentum") {
+	StepWorld w;
+	w.quick = true;
+	dWorldSetGravity(w.world, 0, 0, 0);
+	w.world->slow_damping = 0;
+	dxBody* body = dBodyCreate(w.world);
+	dMass mass;
+	dMassSetBoxTotal(&mass, 1, 1, 2, 3);
+	dBodySetMass(body, &mass);
+	dBodySetAngularVel(body, 1, 5, 2);
+	dBodySetLinearVel(body, 10, 0, 0); // or it falls asleep
+	const auto momentum = [&] {
+		dVector3 spin, inner;
+		dMultiply1_331(spin, body->R, body->avel);
+		dMultiply0_331(inner, mass.I, spin);
+		return std::sqrt(inner[0] * inner[0] + inner[1] * inner[1] + inner[2] * inner[2]);
+	};
+	const dReal before = momentum();
+	for (int i = 0; i < 1000; i++)
+		w.Step();
+	CHECK(momentum() == doctest::Approx(before).epsilon(0.05));
+}
+
 TEST_CASE("a body falls asleep only where something holds it up") {
 	for (bool quick : {true, false}) {
 		CAPTURE(quick);
@@ -331,24 +354,25 @@ TEST_CASE("a moving body wakes the next two of its chain, and the others hold li
 }
 
 TEST_CASE("a chain hangs together with either stepper and either solver of the fast one") {
+	static constexpr int LINKS = 20;
 	for (int kind = 0; kind < 3; kind++) {
 		CAPTURE(kind);
 		StepWorld w;
 		w.quick = kind == 0;
 		dSetStepFastFlag(kind == 2);
-		std::vector<dxBody*> chain = MakeChain(w, 10);
+		std::vector<dxBody*> chain = MakeChain(w, LINKS);
 		dxJoint* hook = dJointCreateBall(w.world, nullptr);
 		dJointAttach(hook, nullptr, chain[0]);
 		dJointSetBallAnchor(hook, -0.5f, 0, 0);
 		float lowest = 0;
 		for (int i = 0; i < 300; i++) {
 			w.Step();
-			lowest = std::min(lowest, chain[9]->pos[1]);
+			lowest = std::min(lowest, chain[LINKS - 1]->pos[1]);
 		}
 		dSetStepFastFlag(0);
-		CHECK(lowest < -8);
+		CHECK(lowest < 2 - LINKS);
 		float widest = 0;
-		for (int i = 1; i < 10; i++) {
+		for (int i = 1; i < LINKS; i++) {
 			dVector3 end1, end2;
 			dxJoint* joint = dConnectingJoint(chain[i - 1], chain[i]);
 			dJointGetBallAnchor(joint, end1);

@@ -60,6 +60,15 @@ TEST_CASE("what sleeps on a crate falls when that goes or is hidden") {
 	}
 }
 
+TEST_CASE("crates without number at one place don't end the game") {
+	CrateGame game;
+	for (i32 i = 0; i < 1000; i++) {
+		game.Add({0, 250, 0});
+	}
+	game.Frame(16);
+	CHECK(game.game.Printed("Too many things touch near ("));
+}
+
 TEST_CASE("what leaves its room's box is deleted") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 2000, 0});

@@ -56,13 +56,15 @@ void removeJointReferencesFromAttachedBodies(dxJoint* joint) {
 			dBodyEnable(node.body);
 		unlink_node(node.body, joint);
 	}
-	for (dxJointNode& node : joint->node)
-		if (node.body)
-			dBodyRefreshNoCollide(node.body);
-	if (dJointGetType(joint) != dJointTypeContact)
+	// Contacts forbid no collisions.
+	if (dJointGetType(joint) != dJointTypeContact) {
+		for (dxJointNode& node : joint->node)
+			if (node.body)
+				dBodyRefreshNoCollide(node.body);
 		for (dxJointNode& node : joint->node)
 			if (node.body)
 				dBodyRefreshNear(node.body);
+	}
 	for (dxJointNode& node : joint->node) {
 		node.body = nullptr;
 		node.next = nullptr;

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "game/physics/library/bodies/body.h"
+#include "game/physics/library/joints/joint_group.h"
+#include "game/physics/library/memory.h"
 #include "game/physics/library/rotation.h"
 #include "game/physics/library/world.h"
 
@@ -103,6 +105,12 @@ dxJoint* dJointCreateContactRaw(dxWorld* world, dxJointGroup* group, const dCont
 	auto* joint = dJointCreate<dxJointContact>(world, group, false);
 	joint->contact = contact;
 	return joint;
+}
+
+bool dIsRoomForContact(const dxJointGroup* group) {
+	// What a step needs beside its contacts.
+	static constexpr size_t RESERVE = 4 << 20;
+	return group->stack.fits(sizeof(dxJointContact)) || dWorldMemoryLeft() >= RESERVE;
 }
 
 dxJoint* dJointCreateContact(dxWorld* world, dxJointGroup* group, const dSurfaceParameters& surface,

@@ -68,6 +68,8 @@ private:
 	dReal RowSpeed(const dJointInfo2& info, i32 row) const;
 };
 
+// False when one more contact could use up the world's memory: it is left out for this step.
+bool dIsRoomForContact(const dxJointGroup* group);
 // Also tells the geoms that track their contacts.
 dxJoint* dJointCreateContact(dxWorld* world, dxJointGroup* group, const dSurfaceParameters& surface,
                              const dContactGeom& geom, const dReal* fdir1);

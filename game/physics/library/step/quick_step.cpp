@@ -15,7 +15,7 @@ namespace physics {
 namespace {
 
 // Share of a joint's last forces from which its next solution starts. All of them would make motors jerk.
-constexpr dReal WARM_START = 0.9f;
+constexpr dReal WARM_START = 0.5f; // more makes long chains explode
 // The joints are solved in a new random order after so many passes, so that no direction is preferred.
 constexpr i32 PASSES_PER_ORDER = 8;
 
@@ -85,32 +85,36 @@ struct QuickStepper {
 		}
 	}
 
-	// A body that isn't a ball wobbles when it spins about anything but a main axis. The torque is that at the end of the
-	// step, found by one step of Newton's method: the torque at its beginning would make fast spins grow without end.
+	// A body that isn't a ball wobbles when it spins about anything but a main axis. With L the angular momentum and w the
+	// spin, both seen from the body, the spin w' at the end of the step solves M w' = L, where column k of M is
+	// I e_k + step (e_k x L). So the torque is (I w' - L) / step: that at the step's beginning would make fast spins grow
+	// without end.
 	void AddGyroscopicTorque(dxBody* body) const {
 		const dReal* I = body->mass.I;
-		dVector3 spin, momentum, wobble;
+		dVector3 spin, momentum;
 		dMultiply1_331(spin, body->R, body->avel);
 		dMultiply0_331(momentum, I, spin);
-		dCross3(wobble, momentum, spin);
-		// Columns of I + step (spin x I - momentum x).
+		const dFloat4 L = dLoad3(momentum);
 		dFloat4 column[3];
-		for (i32 i = 0; i < 3; i++) {
+		for (i32 k = 0; k < 3; k++) {
 			dFloat4 unit = {};
-			unit[i] = 1;
+			unit[k] = 1;
 			// The tensor is symmetric, so its rows are its columns.
-			column[i] = dLoad3(I + 4 * i) + step * (dCross(dLoad3(spin), dLoad3(I + 4 * i)) - dCross(dLoad3(momentum), unit));
+			column[k] = dLoad3(I + 4 * k) + step * dCross(unit, L);
 		}
-		const dFloat4 across = dCross(column[1], column[2]), torque = dLoad3(wobble);
+		const dFloat4 across = dCross(column[1], column[2]);
 		const dReal volume = dSum(column[0] * across);
 		if (volume == 0)
 			return;
-		dVector3 change = {dSum(torque * across) / volume, dSum(column[0] * dCross(torque, column[2])) / volume,
-		                   dSum(column[0] * dCross(column[1], torque)) / volume, 0};
-		dMultiply0_331(momentum, I, change);
-		dMultiply0_331(wobble, body->R, momentum);
-		for (i32 i = 0; i < 3; i++)
-			body->tacc[i] += wobble[i];
+		dVector3 next = {dSum(L * across) / volume, dSum(column[0] * dCross(L, column[2])) / volume,
+		                 dSum(column[0] * dCross(column[1], L)) / volume, 0};
+		dVector3 torque, wobble;
+		dMultiply0_331(torque, I, next);
+		for (i32 k = 0; k < 3; k++)
+			torque[k] = (torque[k] - momentum[k]) / step;
+		dMultiply0_331(wobble, body->R, torque);
+		for (i32 k = 0; k < 3; k++)
+			body->tacc[k] += wobble[k];
 	}
 
 	void TakeJoints(dxJoint** islandJoints, i32 count) {
