@@ -1,6 +1,10 @@
 #include "game/ai/actor/actor.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "engine/math/angles.h"
+#include "game/ai/brain/brain_records.h"
 #include "game/core/events/event.h"
 #include "game/creatures/hit_zones.h"
 #include "game/entities/traces/trace_request.h"
@@ -94,4 +98,15 @@ void CActor::SetPreferredWeaponID(i32 weapon) {
 void CActor::ForgetNodes() {
 	m_EnemyMemory.pNode = nullptr;
 	m_pObstacleNode = nullptr;
+}
+
+f32 CActor::GetVariable(const TAIVariable& variable) {
+	const TActorVariable* own = m_pVariables;
+	while (own && strcmp(own->pszName, variable.name.Text()) != 0) {
+		own = own->pNext;
+	}
+	if (own && own->fValue >= variable.lowest && own->fValue <= variable.highest) {
+		return own->fValue;
+	}
+	return own && variable.flags & TAIVariable::Clamp ? std::clamp(own->fValue, variable.lowest, variable.highest) : variable.value;
 }

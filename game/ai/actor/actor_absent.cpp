@@ -167,6 +167,10 @@ bool CActor::AIR_CanMeleeAttack() {
 	return false;
 }
 
+f32 CActor::AIR_EstimateAttackRange() {
+	return 0;
+}
+
 i32 CActor::AIR_EstimateEnemyShotable() {
 	return 0;
 }
@@ -229,8 +233,4 @@ f32 CActor::AIR_StormRange() {
 
 const f32* CActor::GetSaferBoundValues() {
 	return nullptr;
-}
-
-f32 CActor::GetVariable(const TAIVariable& variable) {
-	return 0;
 }

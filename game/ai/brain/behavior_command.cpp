@@ -2,11 +2,12 @@
 
 #include "engine/game_import.h"
 #include "engine/number_text.h"
+#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/squads/tai_master.h"
 
 f32 GetSquadVariable(const CTAIMaster& master, const TAIVariable& variable) {
-	return variable.value;
+	return master.m_nSeniorFriend == -1 ? variable.value : master.m_Friends[master.m_nSeniorFriend].m_pActor->GetVariable(variable);
 }
 
 namespace {

@@ -84,6 +84,9 @@ bool CTAIBrain::Load(const char* fileName) {
 		return Fail("TAI brain load error: read description failed");
 	}
 	data.remove_prefix(size_t(header.descriptionSize));
+	if (data.empty()) {
+		return Fail("TAI brain load error: read buffer failed");
+	}
 	if (GetCRC(data) != header.crc) {
 		return Fail("TAI brain load error: CRC is bad");
 	}

@@ -1,6 +1,15 @@
 // What a squad knows of its enemies.
 #include "game/ai/squads/tai_master.h"
 
+i32 CTAIMaster::FindEnemyByUID(EntityUid uid) const {
+	for (i32 slot : m_Enemies) {
+		if (m_Enemies[slot].m_Entity.uid == uid) {
+			return slot;
+		}
+	}
+	return -1;
+}
+
 i32 CTAIMaster::AddEnemy(i32 friendSlot, CMonster* enemy, i32 value) { return -1; }
 i32 CTAIMaster::AddEnemyIndirect(i32 friendSlot, CMonster* enemy, i32 value) { return -1; }
 void CTAIMaster::UpdateEnemy(i32 friendSlot, i32 enemySlot, i32 value) {}

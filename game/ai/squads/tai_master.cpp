@@ -8,13 +8,11 @@
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
-#include "game/ai/squads/leader_criteria.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/tai_debugger.h"
 
 CTAIMaster::CTAIMaster() {
 	static constexpr u8 SIDEWAYS = 50;
-	SetupLeaderCriteria(m_LeaderCaches);
 	std::fill_n(&m_PairDir[0][0], MAX_SQUAD_FRIENDS * MAX_SQUAD_ENEMIES, SIDEWAYS);
 	std::fill_n(m_nRoleFriend, MAX_SQUAD_FRIENDS, -1);
 	// Further members get their blocks when they come.

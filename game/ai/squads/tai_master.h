@@ -43,15 +43,10 @@ struct TTemplateCandidateState {
 	f32 blockedFactor = 0; // by this
 };
 
-// The friend or enemy that a criterion picked last, such as the weakest enemy.
+// The friend or enemy that a criterion picked last, such as the weakest enemy; see leader_criteria.h.
 struct TLeaderCriterionCache {
-	// The slot; null or the time until which the answer holds.
-	using Criterion = i32 (*)(const CTAIMaster& master, f32* until);
-
 	i32 slot = -1;
-	f32 until = 0;
-	Criterion criterion = nullptr;
-	bool isFriend = true; // the slot is a friend's, else an enemy's
+	f32 until = 0; // stale later
 };
 
 class CTAIMaster {
@@ -179,7 +174,6 @@ public:
 	// --- For whom values are read now; -1 outside an evaluation ---
 	i32 m_nCurrentEnemy = -1;
 	i32 m_nCurrentFriend = -1;
-	bool m_bCriterionDirect = false; // leader criteria measure enemies against the current friend alone
 
 	// --- Template ---
 	i16 m_nTemplate = -1;

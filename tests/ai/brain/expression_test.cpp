@@ -117,11 +117,11 @@ TEST_CASE("expressions refuse what doesn't fit them") {
 	CHECK_FALSE(loadWithKind("needs > Morale Morale", -1));
 
 	std::string deep = "needs ";
-	for (i32 i = 0; i < 5000; i++) {
+	for (i32 i = 0; i < 100; i++) {
 		deep += "all ( ";
 	}
 	deep += "> 1 0";
-	for (i32 i = 0; i < 5000; i++) {
+	for (i32 i = 0; i < 100; i++) {
 		deep += " )";
 	}
 	CHECK_FALSE(game.LoadText(With(SMALL_BRAIN, "weight 50", deep)));

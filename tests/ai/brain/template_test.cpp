@@ -1,4 +1,10 @@
+#include <memory>
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior_types.h"
+#include "game/ai/brain/behavior_command.h"
+#include "game/ai/squads/tai_master.h"
 #include "tests/ai/brain/test_brain.h"
 
 // A template with two of everything.
@@ -111,4 +117,59 @@ TEST_CASE("templates that break a rule") {
 			CHECK_FALSE(bool(game.m_Brain.m_Templates[1].flags & TAITemplate::Disabled));
 		}
 	}
+}
+
+TEST_CASE("commands get the numbers of the senior friend") {
+	BrainGame game;
+	const auto manager = std::make_unique<CAIManager>();
+	g_pAIManager = manager.get();
+	REQUIRE(manager->m_Brain.m_Variables.Allocate(1, TAG_AI));
+	TAIVariable& range = manager->m_Brain.m_Variables[0];
+	range.name.Set("range", TAG_AI);
+	range.value = 25;
+	range.highest = 100;
+	manager->m_Brain.m_VariableNames.Insert("range", 0);
+
+	const auto master = std::make_unique<CTAIMaster>();
+	const auto expand = [&](const char* text) {
+		game.recorder.Clear();
+		TAIBehaviorCommand command;
+		command.text.Set(text, TAG_AI);
+		return std::string(ParseBehaviorCommand(command, *master));
+	};
+	CHECK(expand("directattack {range} head") == "directattack 25.000000 head");
+	CHECK(expand("idle") == "idle");
+	CHECK(game.Lines() == "");
+	const std::string tooLong = std::string(505, 'x') + "{range}";
+	const struct {
+		std::string text;
+		const char* fault;
+	} cases[] = {
+		{"move {rang}", "Incorrect variable name in behavior command"},
+		{"move {}", "Incorrect variable name in behavior command"},
+		{"move {a{b}}", "Incorrect behavior command"},
+		{"move }", "Incorrect behavior command"},
+		{"move {range", "Unclosed braced in behavior command"},
+		{tooLong, "Incorrect behavior command"},
+	};
+	for (const auto& c : cases) {
+		CHECK(expand(c.text.c_str()) == c.text);
+		CHECK(game.Printed(c.fault));
+	}
+
+	CActor actor;
+	char name[] = "range";
+	TActorVariable own;
+	own.pszName = name;
+	actor.m_pVariables = &own;
+	master->m_nSeniorFriend = master->m_Friends.Take();
+	master->m_Friends[master->m_nSeniorFriend].m_pActor = &actor;
+	for (const auto& [value, flags, expected] : {std::tuple(60, 0u, 60), {100, 0u, 100}, {101, 0u, 25}, {101, 1u, 100}, {-1, 1u, 0}}) {
+		own.fValue = f32(value);
+		range.flags = flags;
+		CHECK(GetSquadVariable(*master, range) == expected);
+	}
+	actor.m_pVariables = nullptr;
+	master->m_Friends.Release(master->m_nSeniorFriend);
+	g_pAIManager = nullptr;
 }

@@ -1,14 +1,14 @@
 #include "game/ai/brain/params/tai_param_pool.h"
 
 #include <algorithm>
-#include <cassert>
 #include <utility>
 
+#include "game/core/must.h"
 #include "game/core/tagged_memory.h"
 
 void CTAIParamPool::Init(i32 slots, i32 capacity) {
 	static constexpr i32 HIGHEST_CAPACITY = 32767;
-	assert(!m_pValues && slots > 0 && capacity > 0 && capacity <= HIGHEST_CAPACITY);
+	MUST(!m_pValues && slots > 0 && capacity > 0 && capacity <= HIGHEST_CAPACITY);
 	m_nSlots = slots;
 	m_pValues = static_cast<TAIParamValue*>(TaggedNew(size_t(GetElementSize()) * size_t(capacity), TAG_LEVEL));
 	if (!m_pValues) {
@@ -43,7 +43,7 @@ void CTAIParamPool::Alloc(TAIParamHandle& handle) {
 }
 
 void CTAIParamPool::Free(u16 element) {
-	assert(element < m_nCapacity && m_pLinks[element] == InUse);
+	MUST(element < m_nCapacity && m_pLinks[element] == InUse);
 	m_pLinks[element] = u16(m_nHead);
 	m_nHead = element;
 	m_nUsed--;
