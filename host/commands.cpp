@@ -60,7 +60,8 @@ bool Commands::RunLine(const std::string& line, Source source) {
 	const std::string name = words.values[0].GetString();
 	const Command* command = Find(name.c_str());
 	const bool isVariable = !command && console.FindVariable(name.c_str());
-	if ((command || isVariable) && source == Source::Typed && mayDoAll && !mayDoAll(commandClient) && !(command && IsForPlayers(command->flags))) {
+	const bool isAllowed = source == Source::Module || !mayDoAll || mayDoAll(commandClient) || (command && IsForPlayers(command->flags));
+	if ((command || isVariable) && !isAllowed) {
 		recorder.Add(LogKind::Warning, 0, Format("Console: client %d may not use \"%s\"", commandClient, name.c_str()));
 	} else if (command) {
 		command->handler(words);
