@@ -6,6 +6,8 @@
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/ai_defence.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
@@ -77,6 +79,7 @@ void MakeAIManager(bool isLoadedGame) {
 	}
 	LoadBrain(isLoadedGame);
 	InitBehaviorPools();
+	ReadAttackBrainConfig();
 	gm->DPrintf("AI memory allocated %d", g_pAIManager->GetMemoryUsage());
 }
 
@@ -122,6 +125,9 @@ void CAIManager::ForgetNodes() {
 			continue;
 		}
 		entity->m_pNearestNode = nullptr;
+		if (CMonster* monster = entity->GetMonster(); monster && monster->m_pAttackBrain) {
+			monster->m_pAttackBrain->ForgetNodes();
+		}
 		if (entity->m_dwType == ET_ACTOR) {
 			CActor* actor = static_cast<CActor*>(entity);
 			actor->AIT_EndBehavior();

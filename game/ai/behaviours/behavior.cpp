@@ -30,7 +30,7 @@ i32 CBehavior::GetType() const {
 }
 
 bool CBehavior::HasBegun() const {
-	return m_pParent || m_pActor->m_pRootBehavior == this;
+	return m_pParent || (m_pActor->m_pRootBehavior == this && !(m_pActor->m_dwActorState & AISS_NEWBEHAVIOR));
 }
 
 // --- Results

@@ -66,6 +66,7 @@ public:
 	bool Update();
 	// Forgets target and choice. What the weapons can do stays.
 	void Reset();
+	void ForgetNodes() { m_pTargetNode = m_pCoverNode = nullptr; } // the graph is about to go
 	void Archive(CMedia& media);
 
 	// --- Requests, beside the flags and m_nAimModeRequest ---
