@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "engine/math/angles.h"
+#include "engine/math/vector.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/core/events/event.h"
 #include "game/creatures/hit_zones.h"
@@ -62,6 +63,14 @@ bool CActor::AIR_ProcessReloading() {
 }
 
 void CActor::ClearAlarm() {}
+
+f32 CActor::AIR_YawToPoint(const QVec3& point) {
+	return WrapDegrees(VectorYaw(point - origin));
+}
+
+f32 CActor::AIR_PitchToPoint(const QVec3& point) {
+	return WrapDegrees(VectorPitch(point - GetEyePosition()));
+}
 
 void CActor::AIC_SetLegsYaw(f32 yaw, f32 velocity) {
 	static constexpr f32 TURNING = 0.1f, SMALL_CHANGE = 90;

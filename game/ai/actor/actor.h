@@ -205,6 +205,8 @@ public:
 	bool PlayAnimation(const char* name, i32 channel, bool keep);
 	bool PlayBothChannels(const char* name, bool keep);
 	bool HasAnimation(const char* name);
+	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
+	bool IsChangingMoveAnimation();
 	bool IsAnimChangeAllowed(i32 channel);
 	const char* GetHiAnimationName();
 	const char* GetLowAnimationName();

@@ -111,14 +111,6 @@ f32 CActor::AIR_YawToEnemy() {
 	return 0;
 }
 
-f32 CActor::AIR_YawToPoint(const QVec3& point) {
-	return 0;
-}
-
-f32 CActor::AIR_PitchToPoint(const QVec3& point) {
-	return 0;
-}
-
 bool CActor::IsYawOutsideTopLimit(f32 yaw, bool useTarget, bool useSecondLimit) {
 	return false;
 }
@@ -233,4 +225,12 @@ f32 CActor::AIR_StormRange() {
 
 const f32* CActor::GetSaferBoundValues() {
 	return nullptr;
+}
+
+bool CActor::IsChangingMoveAnimation() {
+	return false;
+}
+
+i32 CActor::CalcMoveType() {
+	return m_nMoveType;
 }

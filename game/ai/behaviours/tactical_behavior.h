@@ -11,8 +11,8 @@
 //   CheckStuckTimeout        false ends the behaviour
 //   CAttackBrain::Update     whether he shoots
 //
-// Without a path SteerToPoint takes him to a point. path_following.cpp, steering.cpp and looking.cpp hold the
-// three parts of the engine.
+// Without a path SteerToPoint takes him to a point. path_following.cpp, steering.cpp, looking.cpp and glancing.cpp hold
+// the parts of the engine, and start_rules.cpp the sub-behaviours that all of them start.
 #pragma once
 
 #include <limits>
@@ -258,6 +258,31 @@ public:
 private:
 	void SetState(u32 bits, bool on) { m_dwState = on ? m_dwState | bits : m_dwState & ~bits; }
 	void SetMoveBit();
+	void SetLookPoint(const QVec3& point);
+	void LookAtKnownEnemy();
+	void LookAtVisibleAlarm();
+	void GuessEnemyPoint();
+	QVec3 GetRealEnemyPoint() const;
+	bool DoesEnemyAimAtMe() const;
+	bool GlanceAtEnemy(bool seesEnemy);
+	bool GlanceAtMemory(bool seesEnemy);
+	bool ChooseGlance();
+	bool TurnToCoverSide(bool seesEnemy);
+	bool SweepGlance(bool seesEnemy);
+	bool EndGlance(bool seesEnemy, f32 leastPause);
+	void TakeGlancePosture();
+	void Face(const QVec3& point);
+	bool IsEnemyRecent() const;
+	bool WantsOtherDirMode(bool glances);
+	void ChooseDirMode(bool seesAlarm);
+	void EnterLink();
+	bool HasGoneAstray();
+	void FaceWhileRushing(f32 straight);
+	EStopKind WaitForOccupant();
+	bool WantsToJump();
+	void BeginJumpRun();
+	bool IsDirectionAllowed() const; // by the kind of his body
+	f32 GetFullTurnTime() const;     // of his legs, seconds
 	void ArchivePath(CMedia& media);
 	void DrawPath();
 };

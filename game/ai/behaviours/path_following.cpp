@@ -1,0 +1,535 @@
+// How an actor walks along a path: from node to node, each by its time, with all that may stop him on the way.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door.h"
+
+static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+// On a door, or where every step counts: the actor must come to the node itself.
+static bool IsSpecial(const TNavNode& node) {
+	return node.flags & (NNF_DOOR | NNF_ACCURATE);
+}
+
+static bool IsCool(const TNavLink& link) {
+	return link.flags & NLF_COOL;
+}
+
+static CDoor* GetDoor(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
+	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
+}
+
+// By how much the legs still have to turn, 0 to 180.
+static f32 GetTurnLeft(const CActor& actor) {
+	return std::fabs(WrapDegreesSigned(actor.m_LegsYaw.target - actor.m_LegsYaw.current));
+}
+
+// --- From node to node
+
+bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
+	static constexpr f32 ON_THE_NODE = 50;
+	const QVec3& origin = m_pActor->origin;
+	const QVec3& before = m_pActor->m_vFrameStartOrigin;
+	const bool isThere = m_pActor->GetFrameNode() == &node;
+	if (IsSpecial(node)) {
+		return isThere && GetLevelDistance(origin, node.pos) < ON_THE_NODE;
+	}
+	const BBox& box = *m_pActor->GetWorldBox();
+	const auto isInside = [&box](const QVec3& point) {
+		return point.x > box.min.x && point.x < box.max.x && point.y > box.min.y && point.y < box.max.y && point.z > box.min.z && point.z < box.max.z;
+	};
+	const bool isTracked = &node == m_pTrackedNode;
+	const QVec3& target = m_vTargetPoint;
+	if (isThere || isInside(node.pos) ||
+	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z)) {
+		return true;
+	}
+	if (origin == before) {
+		return false;
+	}
+	// Whether he has passed the point in this frame, as seen along the way to it.
+	const auto isPassed = [&](const QVec3& point) {
+		const QVec3 way = Normalized(point - m_pPrevious->pos);
+		return Dot(point - before, way) * Dot(point - origin, way) <= 0;
+	};
+	return !m_pPrevious || isPassed(node.pos) || (isTracked && isPassed(target));
+}
+
+void CTAIBaseBehavior::ApplyPathStep() {
+	m_pPrevious = m_pCurrent;
+	m_pCurrent = m_pPath ? m_pPath->Advance() : nullptr;
+	if (m_pPath) {
+		m_pPath->StraightAheadLength(m_pActor->origin);
+	}
+	m_pLink = nullptr;
+	m_flLinkDistance = -1;
+	SetState(AIBS_CLIMBLINK, false);
+	if (m_pPrevious && m_pCurrent) {
+		m_pLink = m_pPrevious->FindLink(m_pCurrent->id);
+		if (!m_pLink) {
+			m_pCurrent = nullptr; // the path is broken
+			return;
+		}
+		EnterLink();
+	} else {
+		SetState(AIBS_DONTCHECKOBSTACLE | AIBS_CHECKDISTTOPRVNODE | AIBS_CHECKDISTTOCURNODE, false);
+	}
+	m_flNodeTime = 0;
+	if (m_pCurrent) {
+		UpdateNodeTime();
+		m_pTimedNode = m_pCurrent;
+	}
+}
+
+void CTAIBaseBehavior::EnterLink() {
+	static constexpr f32 LONG_LINK = 1000; // and more: watched for going astray
+	static constexpr f32 STEEP = 30;
+	const QVec3& origin = m_pActor->origin;
+	const QVec3 way = m_pCurrent->pos - m_pPrevious->pos;
+	const f32 length = VectorLength(way);
+	m_flPrevNodeDistance = Distance(origin, m_pPrevious->pos);
+	SetState(AIBS_CHECKDISTTOPRVNODE, LONG_LINK + m_flPrevNodeDistance <= length);
+	SetState(AIBS_CHECKDISTTOCURNODE, LONG_LINK + Distance(origin, m_pCurrent->pos) <= length);
+	SetState(AIBS_DONTCHECKOBSTACLE, VectorPitch(way) > STEEP);
+	MarkClimbLink();
+}
+
+// The link that he is on, or the next one.
+void CTAIBaseBehavior::MarkClimbLink() {
+	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const auto mark = [this](const TNavNode& from, const TNavNode& to) {
+		m_nClimbFrom = from.id;
+		m_nClimbTo = to.id;
+		SetState(AIBS_CLIMBLINK, true);
+	};
+	if (!m_pPrevious || !m_pCurrent) {
+		return;
+	}
+	if (m_pLink && (m_pLink->flags & NLF_CLIMB)) {
+		mark(*m_pPrevious, *m_pCurrent);
+	} else if (const TNavLink* link = next ? m_pPrevious->FindLink(m_pCurrent->id) : nullptr; link && (link->flags & NLF_CLIMB)) {
+		mark(*m_pCurrent, *next);
+	}
+}
+
+// He gets three times as long when he comes from the wrong side.
+void CTAIBaseBehavior::UpdateNodeTime() {
+	static constexpr f32 SLOW = 0.01f, USUAL_SPEED = 1000;
+	if (!m_pCurrent) {
+		return;
+	}
+	const QVec3 way = m_pCurrent->pos - m_pActor->origin;
+	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE;
+	const f32 speed = isMoving && m_pActor->m_flVelocity >= SLOW ? m_pActor->m_flVelocity : USUAL_SPEED;
+	const f32 cosine = CosineBetween(isMoving ? m_pActor->m_vVelocity : m_pActor->m_vForward, way);
+	m_flNodeTime = g_fAITime + (3 - cosine) * VectorLength(way) / speed;
+}
+
+bool CTAIBaseBehavior::SkipPassedNode() {
+	static constexpr f32 SAME_WAY = 0.86f;
+	if (!m_pPath || !m_pCurrent || m_pPath->m_nCursor == 0 || m_pPath->m_nCursor >= m_pPath->m_nCount) {
+		return false;
+	}
+	const QVec3& origin = m_pActor->origin;
+	const TNavNode& next = *m_pPath->m_ppNodes[m_pPath->m_nCursor];
+	if (m_pActor->GetFrameNode() != m_pCurrent && CosineBetween(m_pCurrent->pos - origin, next.pos - origin) >= SAME_WAY) {
+		return false;
+	}
+	ApplyPathStep();
+	return true;
+}
+
+void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) {
+	m_pCurrent = m_pPath->Advance();
+	m_pTrackedNode = nullptr;
+	m_vTargetPoint = m_pCurrent ? m_pCurrent->pos : m_pActor->origin;
+	SetState(AIBS_CLIMBLINK, false);
+	MarkClimbLink();
+	const i32 climbTo = m_dwState & AIBS_CLIMBLINK ? m_nClimbTo : -1;
+	const bool maySkip = skipPassedNode && m_pCurrent && m_pCurrent->id != m_nClimbFrom;
+	if (!maySkip || !SkipPassedNode()) {
+		UpdateNodeTime();
+	}
+	m_pPath->StraightAheadLength(m_pActor->origin);
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	if (m_dwState & AIBS_CHECKTARGETMOVE) {
+		m_vPathTarget = target;
+	}
+	if (climbTo != -1) {
+		SetState(AIBS_CLIMBLINK, true);
+		m_nClimbTo = climbTo;
+	}
+}
+
+bool CTAIBaseBehavior::PathFinished() const {
+	return m_pPath && m_pPath->m_nCursor == m_pPath->m_nCount;
+}
+
+// --- When the way must be searched anew
+
+bool CTAIBaseBehavior::TakeRepathRequest() {
+	const bool isRequested = m_dwState & AIBS_REPATH;
+	if (isRequested) {
+		SetState(AIBS_REPATH | AIBS_STOPTIMER, false);
+	}
+	return isRequested;
+}
+
+bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 3; // seconds
+	static constexpr f32 LONGEST_MOVE = 10000;
+	if (!m_pPath || !m_pCurrent) {
+		return true;
+	}
+	if (m_dwState & AIBS_PATHNOTACTUAL) {
+		SetState(AIBS_PATHNOTACTUAL, false);
+		return true;
+	}
+	if (TakeRepathRequest()) {
+		m_pPrevious = nullptr;
+		return true;
+	}
+	if (g_fAITime > m_flNodeTime) {
+		// He can't get there, and nobody else can.
+		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+		return true;
+	}
+	if (m_pPrevious && m_pLink && HasGoneAstray()) {
+		return true;
+	}
+	const f32 left = m_pPath->m_fTotalLength - m_pPath->m_fTravelled;
+	if (g_fAITime - m_flPathSearchTime >= PATIENCE && (m_dwState & AIBS_CHECKTARGETMOVE) &&
+	    Distance(target, m_vPathTarget) > std::clamp(left / 2, 0.0f, LONGEST_MOVE)) {
+		m_pPrevious = nullptr;
+		return true;
+	}
+	return false;
+}
+
+// Too far beside the link, or beyond its ends.
+bool CTAIBaseBehavior::HasGoneAstray() {
+	static constexpr f32 TOO_WIDE = 3, TOO_FAR = 1.2f;
+	const QVec3& origin = m_pActor->origin;
+	m_flLinkDistance = PointSegmentDistance(origin, m_pPrevious->pos, m_pCurrent->pos);
+	if (!IsCool(*m_pLink) && m_flLinkDistance > TOO_WIDE * m_pLink->passableWidth) {
+		m_pPrevious = nullptr;
+		return true;
+	}
+	const QVec3 way = m_pCurrent->pos - m_pPrevious->pos, walked = origin - m_pPrevious->pos;
+	const f32 length = VectorLength(way), fromPrevious = VectorLength(walked);
+	if (((m_dwState & AIBS_CHECKDISTTOPRVNODE) && length < fromPrevious) ||
+	    ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos))) {
+		return true;
+	}
+	if (Dot(way, walked) < 0) {
+		if (fromPrevious > TOO_FAR * m_flPrevNodeDistance && fromPrevious > TOO_FAR * m_pPrevious->radius) {
+			return true;
+		}
+		m_flPrevNodeDistance = fromPrevious;
+	}
+	return false;
+}
+
+bool CTAIBaseBehavior::CheckStuckTimeout() {
+	if (m_pCurrent) {
+		m_flNoNodeSince = -1;
+	} else if (m_flNoNodeSince <= 0) {
+		m_flNoNodeSince = g_fAITime;
+	} else if (g_fAITime - m_flNoNodeSince > 6.5f + 3 * RandomShare()) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	return true;
+}
+
+// Who has stood for as long as a full turn takes plans again.
+void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
+	if (m_dwState & AIBS_REPATH) {
+		return;
+	}
+	if (!stopped) {
+		SetState(AIBS_STOPTIMER, false);
+	} else if (!(m_dwState & AIBS_STOPTIMER)) {
+		static constexpr f32 LEAST = 0.1f;
+		if (m_flFullTurnTime < LEAST) {
+			m_flFullTurnTime = std::max(GetFullTurnTime(), LEAST);
+		}
+		SetState(AIBS_STOPTIMER, true);
+		m_flStopDeadline = g_fAITime + m_flFullTurnTime;
+	} else if (m_flStopDeadline < g_fAITime) {
+		SetState(AIBS_REPATH, true);
+		SetState(AIBS_STOPTIMER, false);
+	}
+}
+
+f32 CTAIBaseBehavior::GetFullTurnTime() const {
+	static constexpr f32 WITHOUT_SPEED = 1.5f;
+	return m_pActor->m_LegsYaw.speed > 0 ? 360 / m_pActor->m_LegsYaw.speed : WITHOUT_SPEED;
+}
+
+// --- A step along the path
+
+bool CTAIBaseBehavior::MoveAlongPath(bool face) {
+	if (!UpdateDuckForPassage()) {
+		SetState(AIBS_PATHNOTACTUAL, true);
+	}
+	const f32 straight = m_pPath ? m_pPath->m_fStraightLength : 0;
+	if (m_pPath && straight > ai_speedboostmindist.Float()) {
+		m_pActor->RequestExactRun();
+	}
+	if (!SteerToNode(*m_pCurrent)) {
+		SetState(AIBS_REPATH, true);
+	}
+	if (IsSpecial(*m_pCurrent)) {
+		m_pActor->AIC_SetMoveSegment(m_pCurrent->pos, m_pPrevious ? m_pPrevious->pos : m_pActor->origin);
+	}
+	const i32 gait = m_pActor->CalcMoveType();
+	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
+		FaceWhileRushing(straight);
+	}
+	if (m_pActor->IsChangingMoveAnimation()) {
+		m_flNodeTime += g_fAIFrameTime;
+	}
+	const EStopKind stop = NeedStop();
+	ApplyMoveDirectionBits();
+	if (stop == ESK_GO) {
+		UpdateJumps();
+	} else {
+		static constexpr f32 HOLD = 0.3f;
+		m_pActor->AIC_HoldMoveDirection(stop == ESK_STOP, HOLD);
+		if (gait == EMT_MOVE_DUCKED || gait == EMT_MOVE_WARY || gait == EMT_MOVE_WALK || gait == EMT_MOVE_PANZER) {
+			m_pActor->AIC_StopMove();
+		}
+	}
+	UpdateStopTimeout(stop != ESK_GO);
+	if (face) {
+		if (m_pActor->AIR_LastEnemyTrue() && m_pActor->CanTurnToEnemy()) {
+			m_pActor->AIC_BodyYawToEnemy();
+			m_pActor->AIC_AimAtLastEnemyPos();
+		} else {
+			m_pActor->AIC_BodyYawToLegs();
+			m_pActor->AIC_SetAimPitch(0);
+		}
+	}
+	return true;
+}
+
+// A rushing actor may turn his upper body to what he looks at, when the way ahead is long enough.
+void CTAIBaseBehavior::FaceWhileRushing(f32 straight) {
+	if (!(m_dwState & AIBS_LOOKPOINT)) {
+		m_pActor->ExpireMoveSector(0);
+		return;
+	}
+	const f32 look = m_pActor->AIR_YawToPoint(m_vLookPoint);
+	const f32 way = m_pPrevious ? WrapDegrees(VectorYaw(m_pCurrent->pos - m_pPrevious->pos)) : m_pActor->AIR_YawToPoint(m_pCurrent->pos);
+	const f32 relative = WrapDegrees(look - way);
+	if (m_pPath && straight > ai_rushattackmindist.Float()) {
+		m_pActor->UpdateMoveSector(relative);
+	} else {
+		m_pActor->ExpireMoveSector(relative);
+	}
+}
+
+// False when the passage is too low even for a ducked actor.
+bool CTAIBaseBehavior::UpdateDuckForPassage() {
+	static constexpr f32 HEADROOM = 1.1f;
+	const auto heightOf = [](const BBox& box) { return box.max.y - box.min.y; };
+	const bool isStrict = !ai_ignorepathsbounds && g_gamemode.Int() == 0;
+	f32 height = heightOf(*m_pActor->GetWorldBox());
+	const f32 link = m_pLink && !IsCool(*m_pLink) ? m_pLink->passableHeight : std::numeric_limits<f32>::max();
+	const f32 ahead = std::min(f32(m_pCurrent->height), link);
+	bool isLow = false;
+	if (m_pActor->AIR_CanDuck()) {
+		isLow = HEADROOM * height > (m_pPrevious ? std::min(ahead, f32(m_pPrevious->height)) : ahead);
+		height = isLow ? heightOf(m_pActor->m_DuckedBox) : height;
+	}
+	if (isStrict && height > ahead) {
+		m_pActor->AIC_Duck();
+		return false;
+	}
+	if (isLow) {
+		m_pActor->AIC_Duck();
+	} else if (!(m_pActor->m_dwActorState & AISS_DUCKREQUEST)) {
+		m_pActor->AIC_StandUp();
+	}
+	return true;
+}
+
+// --- What stops him
+
+EStopKind CTAIBaseBehavior::NeedStop() {
+	CDoor* door = m_pPath ? GetDoor(m_pPath->m_nDoorEntity) : nullptr;
+	if (door && GetLevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
+		return ESK_STOP_AND_HOLD;
+	}
+	if (NeedStopForDirection() || NeedStopForDoorWait()) {
+		return ESK_STOP;
+	}
+	const EStopKind wait = WaitForOccupant();
+	return wait == ESK_GO && NeedStopForAngle() ? ESK_STOP : wait;
+}
+
+bool CTAIBaseBehavior::NeedStopForDirection() const {
+	return !IsDirectionAllowed();
+}
+
+bool CTAIBaseBehavior::NeedStopForDoorWait() {
+	static constexpr f32 LONGEST_WAIT = 10, NEAR = 2000;
+	CDoor* door = m_pCurrent && m_pLink && (m_pLink->flags & NLF_DOOR) ? GetDoor(m_pLink->door) : nullptr;
+	if (!door || door->IsPassable()) {
+		m_flDoorWait = door ? 0 : m_flDoorWait;
+		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, false);
+		return false;
+	}
+	const bool isNear = (m_pCurrent->flags & NNF_DOOR) || GetLevelDistance(m_pActor->origin, door->origin) < NEAR;
+	const bool waits = isNear && door->IsTriggered();
+	if (!(m_dwState & AIBS_DOORWAITTIMER)) {
+		m_flDoorWait = g_fAITime + LONGEST_WAIT;
+		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, true);
+		return waits;
+	}
+	const bool stillWaits = g_fAITime <= m_flDoorWait;
+	SetState(AIBS_DOORCHECKOBSTACLE, stillWaits);
+	if (!stillWaits && m_pLink->lockCount < 255) {
+		m_pLink->lockCount++; // others take another way
+	}
+	return stillWaits && waits;
+}
+
+// Each occupation is waited for once.
+EStopKind CTAIBaseBehavior::WaitForOccupant() {
+	static constexpr f32 BEFORE_CLIMBERS = 10;
+	CEntity* occupant = nullptr;
+	const EStopKind kind = NeedStopForOccupied(&occupant);
+	if (kind == ESK_GO) {
+		SetState(AIBS_OCCUPIEDWAIT, false);
+		return ESK_GO;
+	}
+	if (!(m_dwState & AIBS_OCCUPIEDWAIT)) {
+		SetState(AIBS_OCCUPIEDWAIT, true);
+		const bool givesWay = occupant->m_nUID > m_pActor->m_nUID;
+		m_flOccupiedWaitUntil = g_fAITime + (kind == ESK_STOP ? BEFORE_CLIMBERS : givesWay ? 0.9f + 0.6f * RandomShare()
+		                                                                                   : 0.5f + 0.1f * RandomShare());
+	}
+	if (g_fAITime >= m_flOccupiedWaitUntil) {
+		return ESK_GO;
+	}
+	return kind == ESK_STOP ? ESK_STOP_AND_HOLD : ESK_STOP;
+}
+
+// Stop for somebody who holds his place, and stop and hold for somebody who has just come there.
+EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
+	static constexpr f32 NEAR = 1000;
+	const TNodeState& state = g_pGroundNodes->states[m_pCurrent->id];
+	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
+	if (!owner || owner == m_pActor->AIR_GetEnemyPtr()) {
+		return ESK_GO;
+	}
+	*occupant = owner;
+	const f32 stoodFor = owner->GetStillTime();
+	if (stoodFor < 0) {
+		return ESK_STOP;
+	}
+	const bool isNearer = Distance(owner->origin, m_pCurrent->pos) < Distance(m_pActor->origin, m_pCurrent->pos);
+	const bool isClose = Distance(owner->origin, m_pActor->origin) < NEAR + owner->m_fWorldRadius + m_pActor->m_fWorldRadius;
+	return isNearer && isClose && stoodFor < ai_timewaitonstop_max.Float() ? ESK_STOP_AND_HOLD : ESK_GO;
+}
+
+bool CTAIBaseBehavior::NeedStopForAngle() {
+	static constexpr u32 RUNNING = 1u << EMT_MOVE_RUN | 1u << EMT_MOVE_EXACTRUN | 1u << EMT_MOVE_RUNWARY | 1u << EMT_MOVE_RUNCROOKED |
+	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
+	const f32 turn = GetTurnLeft(*m_pActor);
+	const i32 gait = m_pActor->CalcMoveType();
+	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
+	m_flLinkDistance = m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	if (!m_pCurrent || !IsSpecial(*m_pCurrent)) {
+		return turn > (reruns ? 90 : runs ? 30
+		                                  : 120);
+	}
+	if (m_flLinkDistance < 0) {
+		return turn > 3;
+	}
+	// The nearer he is to the line, the less it matters.
+	const f32 limit = runs || reruns ? 3 : 6;
+	const BBox& body = *m_pActor->GetLocalBox();
+	const f32 width = std::hypot(body.max.x - body.min.x, body.max.z - body.min.z) / 2;
+	return m_flLinkDistance > width ? turn > limit : m_flLinkDistance > width / 2 && turn > 2 * limit;
+}
+
+// --- Jumps: over links that ask for them, and at random on long straight ways
+
+void CTAIBaseBehavior::UpdateJumps() {
+	if (!(m_pActor->m_dwActorSettings & AIAP_ALLOWJUMP)) {
+		return;
+	}
+	if (m_pLink && (m_pLink->flags & NLF_JUMP)) {
+		DoJump();
+		return;
+	}
+	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() || IsSpecial(*m_pCurrent)) {
+		return;
+	}
+	const bool isRested = m_flNextJumpTime < g_fAITime;
+	const bool wants = WantsToJump();
+	if (m_nJumpRun == 0 && isRested && m_pPath->m_fTotalLength - m_pPath->m_fTravelled > 2500 + 1000 * RandomShare()) {
+		BeginJumpRun();
+	}
+	if (m_nJumpRun > 0 || (wants && isRested)) {
+		DoJump();
+	}
+}
+
+bool CTAIBaseBehavior::WantsToJump() {
+	static constexpr f32 HIGH = 300, SHORT_LINK = 700, STRAIGHT = 7;
+	const bool isHigh = m_pCurrent->pos.y > m_pActor->origin.y + HIGH;
+	if (!isHigh && (Random() < 16384 || m_pPath->m_nCursor < 3 || m_pPath->m_nCount < 4 || m_pPath->m_nCount - m_pPath->m_nCursor < 2 ||
+	                m_pLink->length < SHORT_LINK)) {
+		return false;
+	}
+	return GetTurnLeft(*m_pActor) <= STRAIGHT;
+}
+
+// Several jumps in a row, as long as the nodes lie ahead.
+void CTAIBaseBehavior::BeginJumpRun() {
+	static constexpr f32 AHEAD = 0.9f;
+	const i32 most = m_pPath->m_nCount - m_pPath->m_nCursor - 1;
+	if (most < 2) {
+		return;
+	}
+	const i32 limit = std::min(most, 7 + Random() % 3);
+	const QVec3& origin = m_pActor->origin;
+	i32 count = 0;
+	while (count < limit) {
+		const TNavNode& node = *m_pPath->m_ppNodes[m_pPath->m_nCursor + count];
+		if (IsSpecial(node) || CosineBetween(node.pos - origin, m_pCurrent->pos - origin) < AHEAD) {
+			break;
+		}
+		count++;
+	}
+	m_nJumpRun = count >= 2 ? count : 0;
+}
+
+void CTAIBaseBehavior::DoJump() {
+	m_pActor->AIC_Jump();
+	m_flNextJumpTime = g_fAITime + 2 + 3 * RandomShare();
+	if (m_nJumpRun > 0 && --m_nJumpRun == 0) {
+		m_flNextJumpTime = g_fAITime + 4 + 4 * RandomShare();
+	}
+}

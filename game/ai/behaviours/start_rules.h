@@ -1,0 +1,24 @@
+// Which sub-behaviours a behaviour starts by itself.
+#pragma once
+
+#include <initializer_list>
+
+#include "game/ai/behaviours/behavior_types.h"
+
+class CBehavior;
+
+// One kind that may start, when the behaviour's SubCondition of that kind agrees.
+struct TStartRule {
+	EBehaviorType type;
+	// Its parameters; null or an empty text for none.
+	const char* (*line)(CBehavior& behavior) = nullptr;
+};
+
+// The first kind whose turn it is; false when there is none. Nobody starts his own kind, nor one that is forbidden to the
+// actor or has no class.
+bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules);
+
+// --- Lines that several behaviours use
+const char* ClimbLine(CBehavior& behavior);    // the link that lies ahead
+const char* ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
+const char* LoseWeaponLine(CBehavior& behavior);

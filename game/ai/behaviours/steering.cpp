@@ -1,0 +1,245 @@
+// In which direction an actor goes, and what he faces meanwhile.
+//
+// A pull to the target point and the push of what stands in the way add up to the force that he follows. Seen from where he
+// looks, it asks for one of four move directions; the legs then turn so that this one points along the force.
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/random.h"
+
+// --- What he faces
+
+void CTAIBaseBehavior::UpdateMovement() {
+	QVec3 alarm;
+	i32 alarmKind = 0;
+	f32 weight = 0;
+	bool glances = false;
+	if (m_pActor->AIR_AlarmInFrame(alarm, alarmKind)) {
+		QVec3 centre;
+		m_pActor->GetCenterOffset(centre);
+		alarm += centre;
+		glances = IsAlarmGlanceDue(&weight);
+	}
+	if (m_flTurnProcessingTime < g_fAITime || WantsOtherDirMode(glances)) {
+		ChooseDirMode(glances && !IsEnemyRecent() && IsPointSeen(alarm));
+	}
+	if (m_eDirMode == eDirToAlarm) {
+		m_vLookPoint = alarm;
+		SetState(AIBS_LOOKPOINT | AIBS_FACELOOKPOINT | AIBS_ALARMLOOK, true);
+		return;
+	}
+	SetState(AIBS_FACELOOKPOINT, m_eDirMode == eDirToEnemy);
+	UpdateLookPoint();
+}
+
+bool CTAIBaseBehavior::IsEnemyRecent() const {
+	static constexpr f32 RECENT = 7;
+	return m_pActor->AIR_LastEnemyNoDoubt() || g_fAITime - m_pActor->AIR_LastEnemyTime() < RECENT;
+}
+
+bool CTAIBaseBehavior::WantsOtherDirMode(bool glances) {
+	switch (m_eDirMode) {
+	case eDirToAlarm: return IsEnemyRecent();
+	case eDirToEnemy: return !IsEnemyRecent();
+	default: break;
+	}
+	return glances ? g_fAITime - m_flDirModeTime > 1 + 5 * RandomShare() || (m_pActor->m_dwActorState & AISS_ALARM) : m_pActor->AIR_LastEnemyTrue();
+}
+
+void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
+	static constexpr f32 SHORTEST = 3;
+	static constexpr f32 LENGTHS[] = {1, 4, 5}; // by mode
+	m_eDirMode = m_pActor->AIR_LastEnemyNoDoubt() ? eDirToEnemy : seesAlarm ? eDirToAlarm
+	                                                                        : eDirToMove;
+	const f32 period = std::max(GetFullTurnTime() * (1 + 0.5f * RandomShare()), SHORTEST);
+	m_flDirModeTime = g_fAITime;
+	m_flTurnProcessingTime = g_fAITime + LENGTHS[m_eDirMode] * period;
+}
+
+// --- The force
+
+// He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely.
+bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
+	static constexpr f32 AHEAD = 0.5f, FOLLOWING = 1.25f;
+	if (&node != m_pTrackedNode) {
+		m_pTrackedNode = const_cast<TNavNode*>(&node);
+		m_pActor->m_pObstacleNode = m_pTrackedNode;
+		m_vTargetPoint = m_vWantedTargetPoint = node.pos;
+		return SteerToPoint(m_vTargetPoint);
+	}
+	if (!SteerToPoint(m_vTargetPoint)) {
+		return false;
+	}
+	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
+	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
+	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() && CosineBetween(way, passing - m_pActor->origin) > AHEAD) {
+		m_vWantedTargetPoint = passing;
+		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
+	}
+	const QVec3 rest = m_vWantedTargetPoint - m_vTargetPoint;
+	const f32 step = m_flTargetPointSpeed * g_fAIFrameTime;
+	m_vTargetPoint = VectorLength(rest) <= step ? m_vWantedTargetPoint : m_vTargetPoint + Normalized(rest) * step;
+	return true;
+}
+
+bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
+	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
+	SetState(AIBS_OBSTACLE, false);
+	m_vTargetForce = m_vObstacleForce = {};
+	QVec3 way = point - m_pActor->origin;
+	way.y = 0;
+	if (VectorLength(way) > ARRIVED) {
+		m_vTargetForce = Normalized(way) * (m_pActor->m_ObstacleParameters[0] * ai_oa_directionforcefactor.Float());
+		m_pActor->m_vObstaclePoint = m_vTargetForce;
+		const bool isAccurate = m_pCurrent && (m_pCurrent->flags & NNF_ACCURATE);
+		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isAccurate) {
+			m_vObstacleForce = m_pActor->GetObstacleForce();
+		}
+		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);
+	}
+	m_vResultForce = m_vObstacleForce + m_vTargetForce;
+	if (VectorLengthSquared(m_vResultForce) < WEAK) {
+		return false;
+	}
+	const f32 yaw = WrapDegrees(VectorYaw(m_vResultForce));
+	if (m_dwState & AIBS_FACELOOKPOINT) {
+		SelectDirection(yaw);
+	} else {
+		m_eMoveDir = emdForward;
+	}
+	TurnLegsToMove(yaw);
+	return true;
+}
+
+// --- The direction. Delta is where he wants to look, measured from where he must go.
+
+void CTAIBaseBehavior::SelectDirection(f32 moveYaw) {
+	static constexpr f32 USUAL_MARGIN = 30, FOR_CHANGE = 1; // degrees, seconds
+	const f32 look = m_dwState & AIBS_LOOKPOINT ? m_pActor->AIR_YawToPoint(m_vLookPoint) : moveYaw;
+	const f32 delta = WrapDegrees(look - moveYaw);
+	const bool isAlarm = m_dwState & AIBS_ALARMLOOK;
+	const EMoveDir before = m_eMoveDir;
+	switch (m_pActor->m_nBodyType) {
+	case ABT_BIPEDLIKE: m_eMoveDir = BipedDirection(delta, isAlarm ? 0 : USUAL_MARGIN); break;
+	case ABT_CRABLIKE: m_eMoveDir = CrabDirection(delta); break;
+	case ABT_BELAZLIKE: m_eMoveDir = BipedDirection(delta, 0); break;
+	case ABT_FISHLIKE: m_eMoveDir = isAlarm ? BipedDirection(delta, 0) : emdForward; break;
+	case ABT_HUMANLIKE: m_eMoveDir = HumanDirection(delta); break;
+	default: break;
+	}
+	if (m_eMoveDir != before) {
+		UpdateNodeTime();
+		m_flNodeTime += FOR_CHANGE;
+	}
+}
+
+// He stays with the old direction a little beyond the border.
+EMoveDir CTAIBaseBehavior::BipedDirection(f32 delta, f32 margin) {
+	static constexpr f32 HELD = 22.5f;
+	const f32 low = 90 + margin, high = 270 - margin;
+	const EMoveDir raw = delta <= low || delta > high ? emdForward : emdBackward;
+	if (!(m_dwState & AIBS_SMOOTHDIR)) {
+		return raw;
+	}
+	EMoveDir direction = raw;
+	if (raw == emdForward) {
+		const bool isNear = (delta > low - HELD && delta <= low) || (delta > high && delta < high + HELD);
+		direction = isNear && m_eMoveDir == emdBackward ? emdBackward : raw;
+	} else {
+		const bool isNear = delta < low + HELD || delta > high - HELD;
+		direction = isNear && m_eMoveDir == emdForward ? emdForward : raw;
+	}
+	SmoothingControl(raw, &direction);
+	return direction;
+}
+
+EMoveDir CTAIBaseBehavior::CrabDirection(f32 delta) {
+	struct Sector {
+		f32 end; // included
+		EMoveDir direction;
+	};
+	static constexpr Sector SECTORS[] = {{45, emdForward}, {135, emdLeft}, {225, emdBackward}, {315, emdRight}, {360, emdForward}};
+	static constexpr f32 HELD = 30;
+	i32 sector = 0;
+	while (delta > SECTORS[sector].end) {
+		sector++;
+	}
+	const EMoveDir raw = SECTORS[sector].direction;
+	if (!(m_dwState & AIBS_SMOOTHDIR)) {
+		return raw;
+	}
+	EMoveDir direction = raw;
+	const f32 begin = sector > 0 ? SECTORS[sector - 1].end : -45;
+	const f32 end = sector < 4 ? SECTORS[sector].end : 405;
+	if (delta < begin + HELD && m_eMoveDir == SECTORS[sector > 0 ? sector - 1 : 3].direction) {
+		direction = m_eMoveDir;
+	} else if (delta > end - HELD && m_eMoveDir == SECTORS[sector < 4 ? sector + 1 : 1].direction) {
+		direction = m_eMoveDir;
+	}
+	SmoothingControl(raw, &direction);
+	return direction;
+}
+
+EMoveDir CTAIBaseBehavior::HumanDirection(f32 delta) {
+	switch (m_pActor->CalcMoveType()) {
+	case EMT_MOVE_DUCKED:
+	case EMT_MOVE_WARY:
+	case EMT_MOVE_RERUN:
+	case EMT_MOVE_PANZER:
+	case EMT_MOVE_ALTERNATIVE:
+	case EMT_MOVE_DUCKTRICK:
+	case EMT_MOVE_WALLATTACK:
+	case EMT_MOVE_WALLARMATTACK: return CrabDirection(delta);
+	case EMT_MOVE_ROPEDOWN: return emdDirNone;
+	default: return emdForward;
+	}
+}
+
+// A direction is held against the raw one for about half a second.
+void CTAIBaseBehavior::SmoothingControl(EMoveDir raw, EMoveDir* direction) {
+	static constexpr f32 STALE = 0.1f;
+	if (g_fAITime - m_flSmoothingCallTime > STALE) {
+		*direction = raw;
+	}
+	m_flSmoothingCallTime = g_fAITime;
+	const bool isHeld = *direction != raw;
+	const bool isSame = isHeld && raw == m_eSmoothRawDir && *direction == m_eSmoothHeldDir;
+	if (isHeld && !isSame) {
+		m_flSmoothingDeadline = g_fAITime + 0.5f + 0.1f * RandomShare();
+		m_eSmoothRawDir = raw;
+		m_eSmoothHeldDir = *direction;
+	} else if (!isHeld || g_fAITime > m_flSmoothingDeadline) {
+		*direction = raw;
+		m_eSmoothRawDir = m_eSmoothHeldDir = emdDirNone;
+	}
+}
+
+void CTAIBaseBehavior::TurnLegsToMove(f32 moveYaw) {
+	static constexpr f32 OFFSETS[] = {0, 0, 180, 90, -90}; // by direction
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(moveYaw + OFFSETS[m_eMoveDir]), 0);
+}
+
+bool CTAIBaseBehavior::IsDirectionAllowed() const {
+	switch (m_pActor->m_nBodyType) {
+	case ABT_CRABLIKE:
+	case ABT_HUMANLIKE: return m_eMoveDir != emdDirNone;
+	case ABT_BIPEDLIKE:
+	case ABT_BELAZLIKE: return m_eMoveDir == emdForward || m_eMoveDir == emdBackward;
+	case ABT_FISHLIKE: return m_eMoveDir == emdForward;
+	default: return false;
+	}
+}
+
+void CTAIBaseBehavior::ApplyMoveDirectionBits() {
+	if (IsDirectionAllowed()) {
+		SetMoveBit();
+	} else {
+		m_pActor->AIC_StopMove();
+	}
+}

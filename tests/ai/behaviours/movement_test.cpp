@@ -1,0 +1,165 @@
+#include "game/ai/behaviours/tactical_behavior.h"
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_registry.h"
+#include "game/core/tagged_memory.h"
+#include "tests/ai/navigation/path_game.h"
+
+// An actor whom the test moves, with the movement engine of a behaviour that does nothing itself.
+struct MovementGame : PathGame {
+	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
+	CTAIBaseBehavior* walker = nullptr;
+
+	MovementGame() {
+		if (!actor.m_pAttackBrain) {
+			actor.m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, &actor);
+		}
+		InitBehaviorPools();
+		walker = static_cast<CTAIBaseBehavior*>(CreateBehavior(behavior_checkalarm, &actor));
+		actor.m_LegsYaw.speed = 360;
+		g_fAITime = 10;
+	}
+	~MovementGame() {
+		DeleteBehavior(walker);
+		ReleaseBehaviorPools();
+		DeleteObject(actor.m_pAttackBrain);
+	}
+
+	void DrawLine() {
+		Draw({{0, 0, 0}, {3000, 0, 0}, {6000, 0, 0}, {9000, 0, 0}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}, {2, 3}, {3, 2}});
+		MakeRoom();
+		for (i32 i = 0; i < ground.nodeCount; i++) {
+			ground.nodes[i].radius = 450;
+		}
+		ground.IndexNodes(false);
+	}
+	void StartPath(i32 goal) {
+		TNodeSearch<TNodeMovement> search;
+		search.m_pStartNode = &ground.nodes[0];
+		search.m_pGoalNode = &ground.nodes[goal];
+		walker->m_pPath = search.Search(nullptr);
+		REQUIRE(walker->m_pPath);
+		walker->InitializePath(true, ground.nodes[goal].pos);
+	}
+	void MoveTo(const QVec3& place) {
+		g_nAIFrame++;
+		g_fAITime += g_fAIFrameTime = 0.05f;
+		actor.m_vFrameStartOrigin = actor.origin;
+		Place(actor, place, 0);
+	}
+};
+
+TEST_CASE_FIXTURE(MovementGame, "An actor goes from node to node, straight on where he can") {
+	DrawLine();
+	StartPath(3);
+	Ids passed;
+	for (i32 frame = 0; frame < 400 && walker->m_pCurrent; frame++) {
+		const i32 heading = walker->m_pCurrent->id;
+		walker->InvalidateNodeDistance();
+		if (walker->IsNodeReached(*walker->m_pCurrent)) {
+			passed.push_back(heading);
+			walker->ApplyPathStep();
+			continue;
+		}
+		CHECK(!walker->PathNotActual(ground.nodes[3].pos));
+		CHECK(walker->SteerToNode(*walker->m_pCurrent));
+		MoveTo(actor.origin + Normalized(walker->m_vResultForce) * 50);
+	}
+	CHECK(passed == Ids{1, 2, 3});
+	CHECK(walker->PathFinished());
+	CHECK(actor.origin.x > 8000);
+}
+
+TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for everybody") {
+	DrawLine();
+	StartPath(3);
+	const i32 node = walker->m_pCurrent->id;
+	CHECK(!walker->PathNotActual({}));
+	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	g_fAITime = walker->m_flNodeTime + 0.1f;
+	CHECK(walker->PathNotActual({}));
+	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
+	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
+}
+
+TEST_CASE_FIXTURE(MovementGame, "Whoever stands on the node ahead is waited for once") {
+	DrawLine();
+	StartPath(3);
+	CEntity& other = *Add(ET_CUSTOM, {3000, 0, 0});
+	MoveTo({2200, 0, 0});
+	TNodeState& state = ground.states[walker->m_pCurrent->id];
+	state.SetOccupant(other.dwNumber, 1000);
+	const f32 start = g_fAITime;
+	i32 waits = 0;
+	while (g_fAITime < start + 3) {
+		waits += walker->NeedStop() != ESK_GO;
+		MoveTo(actor.origin);
+	}
+	CHECK(waits >= 18); // 0.9 to 1.5 seconds
+	CHECK(waits <= 31);
+}
+
+TEST_CASE_FIXTURE(MovementGame, "The move direction follows the eyes, and clings to the old one for half a second") {
+	static constexpr struct {
+		i32 body;
+		f32 delta;
+		EMoveDir before, expected;
+	} CASES[] = {
+		{ABT_CRABLIKE, 0, emdForward, emdForward},
+		{ABT_CRABLIKE, 50, emdForward, emdForward},
+		{ABT_CRABLIKE, 80, emdForward, emdLeft},
+		{ABT_CRABLIKE, 20, emdLeft, emdLeft},
+		{ABT_CRABLIKE, 14, emdLeft, emdForward},
+		{ABT_CRABLIKE, 340, emdRight, emdRight},
+		{ABT_CRABLIKE, 230, emdBackward, emdBackward},
+		{ABT_CRABLIKE, 290, emdForward, emdForward},
+		{ABT_BIPEDLIKE, 100, emdForward, emdForward},
+		{ABT_BIPEDLIKE, 130, emdForward, emdForward},
+		{ABT_BIPEDLIKE, 150, emdForward, emdBackward},
+		{ABT_FISHLIKE, 180, emdForward, emdForward},
+		{ABT_HUMANLIKE, 180, emdForward, emdForward},
+	};
+	walker->m_dwState |= AIBS_LOOKPOINT;
+	for (const auto& row : CASES) {
+		CAPTURE(row.body);
+		CAPTURE(row.delta);
+		actor.m_nBodyType = row.body;
+		walker->m_eMoveDir = row.before;
+		walker->m_eSmoothRawDir = walker->m_eSmoothHeldDir = emdDirNone;
+		walker->m_flSmoothingCallTime = g_fAITime;
+		const f64 angle = f64(row.delta) * 3.14159265358979 / 180;
+		walker->m_vLookPoint = actor.origin + QVec3{f32(std::cos(angle)), 0, -f32(std::sin(angle))} * 1000;
+		const f32 moveYaw = 0;
+		walker->SelectDirection(moveYaw);
+		CHECK(walker->m_eMoveDir == row.expected);
+	}
+	actor.m_nBodyType = ABT_CRABLIKE;
+	walker->m_eMoveDir = emdLeft;
+	walker->m_vLookPoint = actor.origin + QVec3{940, 0, -342};
+	i32 frames = 0;
+	for (; frames < 100 && walker->m_eMoveDir == emdLeft; frames++) {
+		g_fAITime += 0.05f;
+		walker->SelectDirection(0);
+	}
+	CHECK(frames >= 10);
+	CHECK(frames <= 14);
+}
+
+TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the faster he is") {
+	DrawLine();
+	StartPath(3);
+	static constexpr struct {
+		i32 gait;
+		f32 goes, stops;
+	} CASES[] = {{EMT_MOVE_WALK, 119, 121}, {EMT_MOVE_RERUN, 89, 91}, {EMT_MOVE_RUN, 29, 31}};
+	for (const auto& row : CASES) {
+		actor.m_nMoveType = row.gait;
+		actor.m_LegsYaw.current = 0;
+		actor.m_LegsYaw.target = 360 - row.goes;
+		CHECK(!walker->NeedStopForAngle());
+		actor.m_LegsYaw.target = row.stops;
+		CHECK(walker->NeedStopForAngle());
+	}
+}
