@@ -52,3 +52,16 @@ bool IsBlastMod(i32 mod) {
 bool IsBulletMod(i32 mod) {
 	return mod >= MOD_WALTER && mod <= MOD_FLAK;
 }
+
+f32 GetRandomFirePassChance(i32 mod) {
+	static constexpr struct {
+		i32 last;
+		f32 chance;
+	} CHANCES[] = {{MOD_GRENADE_STUN, 0}, {MOD_LUGER, 0.3f}, {MOD_COLT, 0.6f}, {MOD_M1918, 0.9f}, {MOD_THOMPSON, 0.5f}, {MOD_MGDP, 0.7f}, {MOD_FLAK, 0.9f}};
+	for (const auto& row : CHANCES) {
+		if (mod <= row.last) {
+			return row.chance;
+		}
+	}
+	return 0;
+}

@@ -89,3 +89,5 @@ bool IsBlastMod(i32 mod);
 bool IsBulletMod(i32 mod);
 
 static_assert(MOD_TOTAL == 39 && MOD_FLAMETHROWER == 37);
+// How likely a shot passes things that stop only some shots, 0 to 1.
+f32 GetRandomFirePassChance(i32 mod);

@@ -4,6 +4,7 @@
 #include <cfloat>
 
 #include "game/ai/parties.h"
+#include "game/core/events/event_table.h"
 #include "game/creatures/monster_records.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/entity.h"
@@ -112,7 +113,8 @@ public:
 	void SelectPreferredWeapon();
 	CWeapon* FindWeaponByType(i32 type);
 	i32 GetCurrentWeaponSlot() const;
-	i32 GetSlotWeaponId() const; // in the wanted slot
+	i32 GetWeaponInSlot(i32 slot) const; // EWI_TOTAL for an empty one
+	i32 GetSlotWeaponId() const;         // in the wanted slot
 	// Reads the parameters of a carried weapon anew; false when it can't.
 	bool ReloadWeaponParameters(i32 weapon);
 	i32 GetCurrentWeaponType();
@@ -162,14 +164,15 @@ public:
 	virtual void SelectDeathAnimation(const QVec3& direction) {}
 	virtual i32 GetHitZoneMask(i32 zone) { return 0; }
 	virtual void SetFireAttacker(i32 attacker) {}
-	bool RollPierceChance(i32 mod);
+	// Whether a creature's shot passes what stops only some shots.
+	static bool RollPierceChance(i32 mod);
 	// What level scripts have set for the damage that it takes. Asking moves it on in time: once for each hit.
 	f32 GetDamageFactorVal();
 	void ClearTimedEffects();
 	void SetTimedEffect(i32 type, bool on);
-	// One sound of the profile, unless the last one is not that many milliseconds past. An index out of range
-	// stands for any of the list.
-	void PlayBodySound(i32 type, i32 minInterval, i32 index = -1);
+	// One sound of the profile (MonsterSoundType), unless the last one is not that many milliseconds past.
+	void PlayBodySound(i32 type, i32 minInterval);
+	// Goes on until it is stopped. An index out of range stands for any of the list.
 	void PlayMonsterSound(i32 type, i32 index);
 	void StopSoundList(i32 type);
 	void ApplyFallDamage(f32 speed);
@@ -203,11 +206,13 @@ public:
 	void ClearRagdollImpulses();
 	void SpawnCorpse();
 	i32 GetSplinterEffect() const;
+	CRagdollPhysic* GetSplinterRagdoll() const; // the first piece, or null
 
 	// --- Movement ---
 	virtual void GetMoveVelocity(QVec3& out) { out = m_vVelocity; }
 	virtual bool IsMoving();
 	virtual void GetOrientationAngles(QEuler& out); // where it looks, relative to the entity's angles
+	void AddVelocity(const QVec3& change);          // of the body, too
 	void MountVehicle(i32 vehicle);
 	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
 	void PushPhysicsAhead();
@@ -284,6 +289,81 @@ public:
 	virtual const char* GetAIDebugText() { return ""; }
 	virtual const char* GetBehaviorTreeText() { return ""; }
 
+protected:
+	void SetMonsterFlag(u32 bit, bool set);
+
+	// --- Events ---
+	void EH_Teleport(CEvent* event);
+	void EH_ForceMove(CEvent* event);
+	void EH_InflictDamage(CEvent* event);
+	void EH_DuckedBoundBox(CEvent* event);
+	void EH_ViewOffset(CEvent* event);
+	void EH_DuckedViewOffset(CEvent* event);
+	void EH_WeaponOffset(CEvent* event);
+	void EH_DuckedWeaponOffset(CEvent* event);
+	void EH_NextWeapon(CEvent* event);
+	void EH_PrevWeapon(CEvent* event);
+	void EH_Weapon(CEvent* event);
+	void EH_AddSound(CEvent* event);
+	void EH_AddSoundProfile(CEvent* event);
+	void EH_DropMode(CEvent* event);
+	void EH_BuiltInWeapon(CEvent* event);
+	void EH_FleshHitSound(CEvent* event);
+	void EH_ScriptedDamage(CEvent* event);
+	void EH_LoadPhysicFile(CEvent* event);
+	void EH_PushPhysics(CEvent* event);
+	void EH_VisibilityDistance(CEvent* event);
+	void EH_Splinter(CEvent* event);
+	void EH_PushSplinters(CEvent* event);
+	void EH_VisibleWeapons(CEvent* event);
+	void EH_HiddenWeapons(CEvent* event);
+	void EH_SetTimer(CEvent* event);
+	void EH_StopTimer(CEvent* event);
+	void EH_PhysicShadowTemplate(CEvent* event);
+	void EH_EnablePhysic(CEvent* event);
+	void EH_Healths(CEvent* event);
+	void EH_SetMoveMode(CEvent* event);
+	void EH_RemoveWeapon(CEvent* event);
+	void EH_SpyMode(CEvent* event);
+	void EH_StartShield(CEvent* event);
+	void EH_Respawn(CEvent* event);
+	void EH_IgnoreStatis(CEvent* event);
+	void EH_SetDamageFactor(CEvent* event);
+	void EH_SetDamageMult(CEvent* event);
+	void EH_NotDropAttachedItems(CEvent* event);
+	void EH_AllowedItemGroups(CEvent* event);
+	void EH_Undead(CEvent* event);
+
+private:
+	static const EventTable<CMonster> s_Events;
+
+	// --- Steps of a hit (monster_damage.cpp) ---
+	struct Hit;
+	void PushRagdoll(Hit& hit);
+	bool IsPassiveFlameSpent(const Hit& hit) const;
+	bool IsKilledAtOnce(const Hit& hit) const;
+	bool WeighDamage(Hit& hit);
+	void WeighZone(Hit& hit);
+	void LoseHealth(const Hit& hit);
+	void CryOfPain(const Hit& hit);
+	void DieOf(Hit& hit);
+	void FlyApart(const Hit& hit);
+	void CatchFire(const Hit& hit);
+	void SpillBlood(const Hit& hit);
+	void TakePush(Hit& hit);
+	void TellAttacker(const Hit& hit);
+
+	// --- Weapons and items ---
+	void ReplaceWeapon(i32 weapon);
+	void TakeWantedWeapon();
+	bool PickUpPowerup(i32 type);
+	void GainAmmo(i32 type, i32 count, bool isUnlimited);
+	bool PickUpAmmo(CAIItemInfo& info);
+	bool PickUpAmmoOfCrate(CEntity& crate, CAIItemInfo& info);
+	bool PickUpWeapons(CEntity& crate, CAIItemInfo& info, bool forced);
+	bool PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool forced);
+
+public:
 	// Those named "Spare" are only kept in saves.
 	CMonsterGeom m_Contact{*this};
 	BBox m_DuckedBox = localBox;

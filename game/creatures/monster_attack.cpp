@@ -10,11 +10,12 @@ i32 CMonster::GetCurrentWeaponType() {
 }
 
 CWeapon* CMonster::GetWeapon(i32 weapon) {
-	return nullptr;
+	const bool isCarried = weapon >= 0 && weapon < EWI_TOTAL && (m_dwWeaponMask & (1u << weapon));
+	return isCarried ? m_pWeapons[weapon] : nullptr;
 }
 
 CWeapon* CMonster::GetCurrentWeapon() {
-	return nullptr;
+	return m_nCurrentWeapon >= 0 && m_nCurrentWeapon < EWI_TOTAL ? m_pWeapons[m_nCurrentWeapon] : nullptr;
 }
 
 f32 CMonster::GetCurrentWeaponAmmoFilling() {

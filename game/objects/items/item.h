@@ -16,6 +16,8 @@ public:
 	static void InitPool();
 
 	CAIItemInfo* GetItemInfo() override { return &m_Info; }
+	// Whether all parts of a crate are the same weapon.
+	virtual bool HasSingleWeapon() { return false; }
 
 	struct Info final : CAIItemInfo {
 		const char* GetName() override { return m_PowerUpName.text; }

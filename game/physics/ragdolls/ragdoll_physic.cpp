@@ -17,6 +17,14 @@ physics::dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
 }
 
 void CRagdollPhysic::UpdateBones() {}
+void CRagdollPhysic::Init(const char* description, CEntity* creature) {}
+void CRagdollPhysic::AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed) {}
+void CRagdollPhysic::LoadModel(const char* model) {}
+void CRagdollPhysic::RemoveChain() {}
+
+CRagdollPhysic* CRagdollPhysic::AppendToChain(i32 depth) {
+	return nullptr;
+}
 
 void CRagdollPhysic::TraceAgainst(TraceRequest& request) {
 	if ((m_dwState & ESB_DELETED) || m_nLimbs == 0 || !DoesTraceMeetBox(request, *GetWorldBoxCached())) {

@@ -25,6 +25,15 @@ public:
 	physics::dxBody* GetLimbBone(i32 limb) const;
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
 	void UpdateBones();
+	// Makes the limp body of a creature, which keeps it, inactive, for its death.
+	void Init(const char* description, CEntity* creature);
+	// A push that waits until the body is released. The rest of the chain gets it, too.
+	void AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed);
+
+	// --- Splinters hang in a chain ---
+	CRagdollPhysic* AppendToChain(i32 depth); // null when the chain is full
+	void LoadModel(const char* model);
+	void RemoveChain(); // this one and all behind it
 
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override { return m_WorldBox; }
