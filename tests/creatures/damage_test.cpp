@@ -13,9 +13,9 @@ TEST_CASE_FIXTURE(CreatureGame, "armour takes two thirds of a hit while it lasts
 	} CASES[] = {
 		{10, MOD_WALTER, 0, 80},
 		{100, MOD_WALTER, 80, 90},
-		{100, MOD_WALTER | MODF_LEGSSHOT, 100, 85}, // and half the damage
-		{100, MOD_WALTER | MODF_HANDSHOT, 100, 70},
-		{100, MOD_WALTER | MODF_NODISMEMBER, 80, 90},
+		{100, i32(MOD_WALTER) | MODF_LEGSSHOT, 100, 85}, // and half the damage
+		{100, i32(MOD_WALTER) | MODF_HANDSHOT, 100, 70},
+		{100, i32(MOD_WALTER) | MODF_NODISMEMBER, 80, 90},
 		{0, MOD_MOLOTOV, 0, 70},
 	};
 	for (const auto& row : CASES) {
@@ -29,7 +29,7 @@ TEST_CASE_FIXTURE(CreatureGame, "armour takes two thirds of a hit while it lasts
 	// Ten times as much in the head, after the armour.
 	actor->m_fHealth = 1000;
 	actor->m_fArmor = 4;
-	Hit(actor, 30, MOD_WALTER | MODF_HEADSHOT);
+	Hit(actor, 30, i32(MOD_WALTER) | MODF_HEADSHOT);
 	CHECK(actor->m_fHealth == 1000 - 260);
 }
 
@@ -160,7 +160,7 @@ TEST_CASE_FIXTURE(CreatureGame, "scripts make a creature weaker or stronger for 
 	Send(actor, ET_SetDamageFactor, {Number(3), Number(0), Number(2)});
 	Hit(actor, 10, MOD_MP40);
 	CHECK(actor->m_fHealth == 70);
-	Hit(actor, 10, MOD_MP40 | MODF_HANDSHOT); // whose factor stands in its place
+	Hit(actor, 10, i32(MOD_MP40) | MODF_HANDSHOT); // whose factor stands in its place
 	CHECK(actor->m_fHealth == 60);
 	g_fAITime = 13.2f;
 	Hit(actor, 10, MOD_MP40);
@@ -173,7 +173,7 @@ TEST_CASE_FIXTURE(CreatureGame, "scripts make a creature weaker or stronger for 
 TEST_CASE_FIXTURE(CreatureGame, "factors follow the means of death, the height of the hit and the parties") {
 	actor->m_dwMonsterFlags = MNF_LYING | MNF_HALF_FLAME_DAMAGE;
 	CHECK(actor->GetDamageFactor(MOD_FLAMETHROWER) == 0.3f);
-	CHECK(actor->GetDamageFactor(MOD_ROCKET | MODF_NOKNOCKBACK) == 0.3f);
+	CHECK(actor->GetDamageFactor(i32(MOD_ROCKET) | MODF_NOKNOCKBACK) == 0.3f);
 	CHECK(actor->GetDamageFactor(MOD_GRENADE_STUN) == 1);
 
 	CAIManager manager;
@@ -183,7 +183,7 @@ TEST_CASE_FIXTURE(CreatureGame, "factors follow the means of death, the height o
 	manager.m_Difficulty[EAP_PLAYER].fDamageDealt[MOD_MP40] = 3;
 	manager.m_Difficulty[EAP_NAZI].fDamageTaken[MOD_FALL] = 5;
 	CPlayer* player = AddCreature<CPlayer>(ET_PLAYER);
-	CHECK(actor->GetModDamage(MOD_MP40 | MODF_LEGSSHOT, player) == 6);
+	CHECK(actor->GetModDamage(i32(MOD_MP40) | MODF_LEGSSHOT, player) == 6);
 	CHECK(actor->GetModDamage(MOD_FALL, player) == 1);
 	CHECK(player->GetModDamage(MOD_FLAMETHROWER, nullptr) == 3);
 	g_pAIManager = before;

@@ -3,6 +3,7 @@
 #include "engine/client_effects.h"
 #include "game/ai/ai_item_info.h"
 #include "game/objects/items/item.h"
+#include "game/physics/objects/base/physic_pool.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/creature_game.h"
 
@@ -42,6 +43,7 @@ TEST_CASE_FIXTURE(ArmedGame, "a new weapon waits until the old one of its slot h
 	CHECK(actor->m_nCurrentWeapon == EWI_COLT);
 	CHECK_FALSE(Has(EWI_LUGER));
 	CHECK(actor->m_nWeaponToDrop == EWI_TOTAL);
+	CHECK(GetPhysicPool()->GetUsedCount(EWI_LUGER) == 1);
 	actor->SyncWeaponState();
 	CHECK((actor->dwFlags & EF_SHOWN_WEAPON_MASK) == EWI_COLT + 1);
 
@@ -49,6 +51,7 @@ TEST_CASE_FIXTURE(ArmedGame, "a new weapon waits until the old one of its slot h
 	actor->AddWeapon(EWI_MP40);
 	actor->AddWeapon(EWI_STG44);
 	CHECK_FALSE(Has(EWI_MP40));
+	CHECK(GetPhysicPool()->GetUsedCount(EWI_MP40) == 1);
 	CHECK(actor->GetWeaponInSlot(EWS_MGUN) == EWI_STG44);
 	// Grenades lie beside one another.
 	actor->AddWeapon(EWI_MOLOTOV);
