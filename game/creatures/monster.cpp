@@ -12,7 +12,7 @@
 #include "engine/render.h"
 #include "engine/trace_records.h"
 #include "game/ai/ai_cvars.h"
-#include "game/ai/behaviours/attack_brain.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
