@@ -87,10 +87,6 @@ f32 CActor::AIR_FacingCosine(CEntity* entity) {
 	return 0;
 }
 
-bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
-	return false;
-}
-
 bool CActor::AIR_AlarmInFrame(QVec3& position, i32& type) {
 	return false;
 }

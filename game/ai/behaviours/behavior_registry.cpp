@@ -9,6 +9,7 @@
 #include "game/core/tagged_memory.h"
 
 // The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
+#include "game/ai/behaviours/attack/direct_attack.h"
 #include "game/ai/behaviours/calm/check_alarm.h"
 #include "game/ai/behaviours/orders/composite.h"
 

@@ -158,9 +158,7 @@ bool CTAIBaseBehavior::IsOnEnemyFireLine() {
 bool CTAIBaseBehavior::DoesEnemyAimAtMe() const {
 	static constexpr i32 SEEN_WELL = 70;
 	static constexpr f32 ROOM = 500;
-	const CTAIMaster* master = m_pActor->m_pMaster;
-	if (!master || !master->m_Enemies.IsUsed(m_pActor->m_nEnemyRecord) || m_pActor->m_nMasterSlot < 0 ||
-	    master->m_Enemies[m_pActor->m_nEnemyRecord].m_EVis[m_pActor->m_nMasterSlot] <= SEEN_WELL) {
+	if (GetVisibilityToEnemy() <= SEEN_WELL) {
 		return false;
 	}
 	const BBox& body = *m_pActor->GetLocalBox();
@@ -232,6 +230,16 @@ bool CTAIBaseBehavior::IsAttackBlockedTooLong() {
 
 bool CTAIBaseBehavior::HasDamageAlarm() {
 	return m_pActor->m_nAlarmType == eatDamage && (m_pActor->m_dwActorState & AISS_ALARM);
+}
+
+const CTAIEnemy* CTAIBaseBehavior::GetEnemyRecord() const {
+	const CTAIMaster* master = m_pActor->m_pMaster;
+	return master && master->m_Enemies.IsUsed(m_pActor->m_nEnemyRecord) ? &master->m_Enemies[m_pActor->m_nEnemyRecord] : nullptr;
+}
+
+i32 CTAIBaseBehavior::GetVisibilityToEnemy() const {
+	const CTAIEnemy* enemy = GetEnemyRecord();
+	return enemy && m_pActor->m_nMasterSlot >= 0 ? enemy->m_EVis[m_pActor->m_nMasterSlot] : 0;
 }
 
 bool CTAIBaseBehavior::IsAttackBusy() {

@@ -20,6 +20,7 @@
 #include "game/ai/behaviours/behavior.h"
 
 class CNodePath;
+class CTAIEnemy;
 struct TNavLink;
 
 // Bits of m_dwState. Files hold them: the gaps stay.
@@ -170,6 +171,9 @@ public:
 	bool IsLongRun(); // needs a path
 	bool IsAttackBlockedTooLong();
 	bool HasDamageAlarm();
+	// What the squad knows of the actor's enemy; null without one.
+	const CTAIEnemy* GetEnemyRecord() const;
+	i32 GetVisibilityToEnemy() const; // how well the enemy sees him, as the squad believes
 	bool IsAttackBusy();
 	// The place from which he should step away: of a projectile, on its line, nearest to him.
 	bool FleeStep(QVec3* dangerPoint);

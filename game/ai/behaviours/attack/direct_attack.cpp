@@ -1,0 +1,279 @@
+#include "game/ai/behaviours/attack/direct_attack.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+
+void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
+	static constexpr const char* SIDES[] = {"head", "back", "forward"};
+	static constexpr f32 LONGEST = 50000;
+	for (u32 side = 0; side < std::size(SIDES); side++) {
+		if (strcmp(words.Get(1).GetString(), SIDES[side]) == 0) {
+			m_eAttackSide = side;
+		}
+	}
+	if (words.count > 2) {
+		m_fStopDistance = std::clamp(words.GetFloat(2), 0.0f, LONGEST);
+	}
+}
+
+bool CTAIBDirectAttack::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBDirectAttack::Begin() {
+	static constexpr i32 BATTLE_CRY = 12;
+	UpdateJumpAllowed();
+	if (!ChangeGoal()) {
+		return End(ebrResultError);
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	if (m_pCurrent == m_pMoveGoal) {
+		return End(m_eGoalResult);
+	}
+	if (!FindNewPath(true)) {
+		return End(ebrPathNotFound);
+	}
+	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
+		m_pActor->PlayAICry(BATTLE_CRY, -1);
+	}
+	return true;
+}
+
+bool CTAIBDirectAttack::Evaluate() {
+	static constexpr f32 HERE = 500;
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	m_pActor->AIC_MoveType(IsLongRun() ? EMT_MOVE_RUSH : EMT_MOVE_MELEE);
+	m_pActor->AIC_StandUp();
+	if (GlanceOn()) {
+		return true;
+	}
+	if (!m_pActor->AIR_GetEnemyPtr()) {
+		return End(ebrEnemyDisappear);
+	}
+	if (m_pActor->AIR_LastEnemyTrue() && m_pActor->AIR_DistToEnemy() < m_fStopDistance) {
+		return End(ebrGoalReached);
+	}
+	if (!AreActorAndEnemyOnNodes()) {
+		return CTAIBaseBehavior::Evaluate();
+	}
+	InvalidateNodeDistance();
+	if (!(m_pPath ? FollowPath() : SteerAtEnemy())) {
+		return false;
+	}
+	const bool isEnemyStale = !m_pActor->AIR_LastEnemyActual() && m_pActor->m_EnemyMemory.m_nEnemyMemoryState != EMS_NONE;
+	if (m_eGlanceState == 0 && isEnemyStale && g_fAITime > m_flGlanceTime) {
+		ResetMoveState();
+	}
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
+	m_pActor->m_pAttackBrain->Update();
+	return true;
+}
+
+// While he glances round he neither runs nor shoots.
+bool CTAIBDirectAttack::GlanceOn() {
+	if (m_eGlanceState != 0) {
+		GlanceAround();
+	} else if (m_pActor->AIR_LastEnemyTrue()) {
+		m_nGlanceCount = 0;
+		m_nGoalRetries = 2;
+	}
+	return m_eGlanceState != 0;
+}
+
+// --- Without a path: the enemy is near
+
+bool CTAIBDirectAttack::SteerAtEnemy() {
+	static constexpr f32 CLOSE = 1000, FAR = 4000;
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
+	SetMovePoint(enemy);
+	UpdateLookPoint();
+	SteerToPoint(enemy);
+	m_pActor->AIC_BodyYawToEnemy();
+	if (MovePointApproached(CLOSE)) {
+		m_pActor->AIC_StopMove();
+	} else if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < 2 + RandomShare()) {
+		ApplyMoveDirectionBits();
+	}
+	if (m_pActor->AIR_DistToEnemy() <= FAR) {
+		return true;
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!ChangeGoal() || (m_pCurrent != m_pMoveGoal && !FindNewPath(true))) {
+		return End(ebrResultError);
+	}
+	return true;
+}
+
+// --- With a path
+
+bool CTAIBDirectAttack::FollowPath() {
+	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (PathNotActual(m_pActor->AIR_LastEnemyPos())) {
+		if (!ChangeGoal()) {
+			if (m_nGoalRetries == 0) {
+				return End(ebrResultError);
+			}
+			m_nGoalRetries--;
+			ResetMoveState();
+			return true;
+		}
+		if (!PlanAgain()) {
+			return false;
+		}
+	}
+	UpdateMovement();
+	if (m_pCurrent) {
+		MoveAlongPath(true);
+	}
+	return CheckStuckTimeout();
+}
+
+bool CTAIBDirectAttack::PlanAgain() {
+	m_pCurrent = m_pActor->GetFrameNode();
+	ReleasePath();
+	if (m_pCurrent && m_pCurrent == m_pMoveGoal) {
+		m_pCurrent = nullptr;
+		return End(m_eGoalResult);
+	}
+	return !m_pCurrent || FindNewPath(true) || End(ebrPathNotFound);
+}
+
+bool CTAIBDirectAttack::PathNotActual(const QVec3& target) {
+	const bool wantsCone = m_eAttackSide == SIDE_HEAD && !m_bConeSearch && !m_pActor->AIR_LastEnemyNoDoubt() && IsConeUsable();
+	return wantsCone || CTAIBaseBehavior::PathNotActual(target);
+}
+
+// The enemy's node, or the last one on this side of what blocks the way.
+bool CTAIBDirectAttack::ChangeGoal() {
+	const CTAIEnemy* enemy = CTAIBaseBehavior::ChangeGoal() ? GetEnemyRecord() : nullptr;
+	TEnemyReachment way;
+	if (!enemy || !m_pActor->AIR_CanReach(way, *enemy)) {
+		return false;
+	}
+	const bool isBlocked = way.m_shCount < way.m_shFullCount;
+	m_eGoalResult = isBlocked ? ebrTargetBeyondReach : ebrGoalReached;
+	if (way.m_shCount < 2) {
+		m_pMoveGoal = m_pActor->GetFrameNode();
+	} else if (isBlocked) {
+		m_pMoveGoal = way.m_shBreak >= 0 && way.m_shBreak < g_pGroundNodes->nodeCount ? &g_pGroundNodes->nodes[way.m_shBreak] : nullptr;
+	}
+	return m_pMoveGoal;
+}
+
+// Without a path, but true: he is so near that he needs none.
+bool CTAIBDirectAttack::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_pPath = m_pMoveGoal ? SearchPath() : nullptr;
+	if (!m_pPath) {
+		return false;
+	}
+	if (m_pPath->m_nCount < 2) {
+		ReleasePath();
+	} else {
+		InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
+	}
+	return true;
+}
+
+// The search may start at locked nodes, and counts among the squad's visits.
+template <class Criterion>
+static CNodePath* SearchFrom(CActor& actor, TNavNode* start, TNavNode* goal, TNodeSearch<Criterion>& search) {
+	search.m_pActor = &actor;
+	search.m_pStartNode = start;
+	search.m_pGoalNode = goal;
+	search.SetActorBounds(actor);
+	search.PrepareLocksIf(true);
+	return search.Search(actor.GetMaster());
+}
+
+CNodePath* CTAIBDirectAttack::SearchPath() {
+	static constexpr f32 FORWARD_CONE = 80;
+	if (m_eAttackSide == SIDE_FORWARD) {
+		return SearchCone(FORWARD_CONE);
+	}
+	if (m_eAttackSide == SIDE_BACK) {
+		TNodeSearch<TContactAttackMovement> search;
+		search.m_fApproachRadius = m_pActor->AIR_DistToEnemy();
+		search.m_vApproachDir = AngleForward(m_pActor->m_EnemyMemory.vFacing);
+		return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+	}
+	m_bConeSearch = IsConeUsable();
+	if (m_bConeSearch) {
+		return SearchCone(m_pActor->m_PathfinderSettings[0]);
+	}
+	TNodeSearch<TCommonMovement> search;
+	return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+}
+
+CNodePath* CTAIBDirectAttack::SearchCone(f32 degrees) {
+	TNodeSearch<TDirectAttackMovement> search;
+	search.m_fConeCos = f32(std::cos(degrees * RADIANS_PER_DEGREE));
+	return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+}
+
+bool CTAIBDirectAttack::IsConeUsable() {
+	static constexpr f32 EVERYWHERE = 179.9f;
+	return m_pActor->m_PathfinderSettings[0] < EVERYWHERE && GetEnemyVisibility() > 0;
+}
+
+// --- The enemy
+
+// How well he is seen; asked only now and then.
+i32 CTAIBDirectAttack::GetEnemyVisibility() {
+	if (m_pActor->AIR_LastEnemyNoDoubt()) {
+		m_nEnemyVisibility = GetVisibilityToEnemy();
+	} else {
+		CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+		CMonster* monster = enemy ? enemy->GetMonster() : nullptr;
+		if (monster && g_fAITime < m_fVisibilityCheckTime) {
+			return m_nEnemyVisibility;
+		}
+		m_nEnemyVisibility = monster ? monster->AIT_EvalVisibility(m_pActor) : 0;
+	}
+	m_fVisibilityCheckTime = g_fAITime + 0.1f + 0.2f * RandomShare();
+	return m_nEnemyVisibility;
+}
+
+// --- Debugging and saving
+
+const char* CTAIBDirectAttack::GetDebugInfo() {
+	return TempFormat("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo(), m_pActor->GetEnemyApproachFactor(false),
+	                  IsOnEnemyFireLine() ? "DANGER" : "OK");
+}
+
+void CTAIBDirectAttack::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_vSpare);
+	media.Archive(m_eAttackSide);
+	media.Archive(m_nSpare);
+	media.Archive(m_eGoalResult);
+	media.Archive(m_bConeSearch);
+	media.ArchiveUnsigned(m_nEnemyVisibility);
+	media.Archive(m_fVisibilityCheckTime);
+	media.Archive(m_fStopDistance);
+}
