@@ -8,6 +8,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/ai_projectile_info.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
@@ -38,17 +39,20 @@ void CAIManager::LoadFromSave(CMedia& media) {
 	ArchiveAITimer(media);
 	u32 mark = GetBrainMark();
 	media.ArchiveSigned(mark);
-	if (media.saving || media.failed) {
+	if (media.failed) {
 		return;
 	}
-	Shutdown();
-	if (mark == 0) {
-		return;
+	if (!media.saving) {
+		Shutdown();
+		if (mark != 0) {
+			MakeAIManager(true);
+		}
+		if (GetBrainMark() != mark) {
+			gm->Error(1, "AI system: tai file %s CRC does not match CRC in saved file", ai_taibrainfile.Text());
+		}
 	}
-	MakeAIManager(true);
-	if (GetBrainMark() != mark) {
-		gm->Error(1, "AI system: tai file %s CRC does not match CRC in saved file", ai_taibrainfile.Text());
-	}
+	ArchiveAIDefences(media);
+	ArchiveAIOffences(media);
 }
 
 // --- Behind the table of entities
