@@ -7,8 +7,10 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/model.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/effects/sound_cache.h"
 #include "game/effects/sound_channels.h"
@@ -203,5 +205,25 @@ void CWeapon::EH_Loopsound(CEvent* event) {
 	} else {
 		m_pOwner->nLoopSound = g_WeaponSoundCache.Precache(name);
 		m_pOwner->SetLoopTimer(-1);
+	}
+}
+
+// --- Level start
+
+void CWeapon::PrecacheWeaponry() {
+	g_pWeaponMgr->ResetLevelState();
+	for (const char* name : {"mifs/sfx/sfx_wpn_rocket.mif", "mifs/sfx/sfx_wpn_torpedo.mif",
+	                         "mifs/sfx/sfx_wpn_ball_lightning.mif"}) {
+		ResName file;
+		file.Set(name);
+		const i32 model = gm->pCM->RegisterModel(&file);
+		im->Checkpoint("after gm->pCM->RegisterModel( '%s' );", name);
+		RunModelInitServer(g_pWeaponMgr, model);
+		im->Checkpoint("after ExecuteModelCommands for '%s'", name);
+	}
+	g_WeaponSoundCache.Precache("waves/weapons/sfx/sel_none");
+	g_WeaponSoundCache.Precache("waves/weapons/explosions/fire_auto");
+	if (g_gamemode) {
+		g_WeaponSoundCache.Precache("waves/players/SFX/vyrndamage");
 	}
 }
