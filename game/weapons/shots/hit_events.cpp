@@ -57,13 +57,17 @@ bool RollCameraKick(const TCameraKickInfo& kick) {
 	return f32(Random() & 4095) / 4096.0f < kick.m_fKickFreq;
 }
 
+CMonster* GetCreature(CEntity* entity) {
+	return entity && (entity->m_dwType & ET_MONSTER) ? entity->GetMonster() : nullptr;
+}
+
 bool IsDoubleDamageShooter(CEntity* shooter) {
-	const CMonster* monster = shooter->GetMonster();
+	const CMonster* monster = GetCreature(shooter);
 	return monster && (monster->m_dwMonsterFlags & MNF_DAMAGE_BOOST);
 }
 
 f32 GetShooterDamageFactor(CEntity* shooter) {
-	CMonster* monster = shooter->GetMonster();
+	CMonster* monster = GetCreature(shooter);
 	return monster ? monster->GetDamageMult() : 1.0f;
 }
 
@@ -116,7 +120,7 @@ static void PostToActorsNear(const CEvent& event, const QVec3& point, f32 radius
 }
 
 bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
-	if (!shooter->IsCreature() || !s_Impacts.Add(point, g_pSysTimer->f)) {
+	if (!GetCreature(shooter) || !s_Impacts.Add(point, g_pSysTimer->f)) {
 		return false;
 	}
 	EventPtr event = NewEvent(ET_AISound);

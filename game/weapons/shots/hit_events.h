@@ -5,6 +5,7 @@
 #include "game/core/events/event.h"
 
 class CEntity;
+class CMonster;
 struct TCameraKickInfo;
 
 // How a physics object takes a push.
@@ -25,6 +26,10 @@ void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, c
 void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCameraKickInfo& kick);
 // A draw that says whether the kick comes.
 bool RollCameraKick(const TCameraKickInfo& kick);
+
+// Actors, players and vehicles; null for all others. CEntity::IsCreature leaves vehicles out, and a ragdoll's GetMonster
+// gives the one that it belongs to.
+CMonster* GetCreature(CEntity* entity);
 
 // Strong creatures do more damage than their weapons say.
 bool IsDoubleDamageShooter(CEntity* shooter);

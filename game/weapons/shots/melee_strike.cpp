@@ -48,7 +48,7 @@ static void SendImpact(i32 attacker, const TMeleeStrike& strike, const TraceResu
 	ClientFXRecord fx;
 	fx.originator = attacker;
 	fx.type = strike.effect;
-	fx.info = (struck && struck->IsCreature() ? struck->m_nSurface : hit.surface) >> 8;
+	fx.info = (struck && (struck->m_dwType & ET_MONSTER) ? struck->m_nSurface : hit.surface) >> 8;
 	fx.origin = hit.end;
 	const QVec3 normal = hit.startSolid ? Normalized(-strike.direction) : hit.normal;
 	fx.extra[0] = normal.x;

@@ -56,7 +56,7 @@ public:
 private:
 	bool IsHit() const { return m_Hit.startSolid || m_Hit.fraction < 1; }
 	bool IsHitAtPoint() const { return !m_Hit.startSolid && m_Hit.fraction < 1; }
-	bool IsCreatureHit() const { return m_pStruck && m_pStruck->IsCreature(); }
+	bool IsCreatureHit() const { return m_pStruck && (m_pStruck->m_dwType & ET_MONSTER); }
 	i32 GetKind() const { return m_Shot.meansOfDeath & ~(MODF_MASK | MODF_NODISMEMBER); }
 	i32 GetStruckIndex() const { return m_pStruck ? m_pStruck->dwNumber : NO_ENTITY; }
 
@@ -96,7 +96,7 @@ private:
 void ShotSegment::Sweep() {
 	const f32 half = m_Shot.size / 2;
 	const BBox box = {{-half, -half, -half}, {half, half, half}};
-	CMonster* monster = m_Shooter.GetMonster();
+	CMonster* monster = GetCreature(&m_Shooter);
 	u32 flags = 0;
 	if (IsPiercingMod(GetKind())) {
 		flags |= WTF_PIERCING;
@@ -143,7 +143,7 @@ bool ShotSegment::Run(QVec3* hitPoint) {
 	TShotValues straight = m_Shot;
 	straight.horizontalSpread = straight.verticalSpread = 0;
 	straight.size = 0;
-	if (m_Shot.size > THICK && m_pStruck && !IsCreatureHit()) {
+	if (m_Shot.size > THICK && m_pStruck && !m_pStruck->IsCreature()) {
 		return CWeapon::TraceShot(&m_Shooter, m_vStart, m_vDirection, straight, hitPoint, m_pAlsoIgnored, m_pKick);
 	}
 	if ((m_Shot.flags & ESF_NEAR_MISS) && IsCreatureHit() && !m_Hit.startSolid) {
@@ -185,7 +185,8 @@ void ShotSegment::TellMissedShot() {
 		return;
 	}
 	CPlayer& player = static_cast<CPlayer&>(m_Shooter);
-	if (!IsCreatureHit() || !IsEnemyParty(i32(m_pStruck->GetMonster()->m_nParty), i32(player.m_nParty))) {
+	const CMonster* victim = GetCreature(m_pStruck);
+	if (!victim || !IsEnemyParty(i32(victim->m_nParty), i32(player.m_nParty))) {
 		player.m_EmotionSystem.ProcessEmotionEvent(ESE_SHOT_MISS);
 	}
 }
