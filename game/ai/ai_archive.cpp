@@ -43,10 +43,7 @@ void CAIManager::LoadFromSave(CMedia& media) {
 		return;
 	}
 	if (!media.saving) {
-		Shutdown();
-		if (mark != 0) {
-			MakeAIManager(true);
-		}
+		MakeAI(mark != 0, true);
 		if (GetBrainMark() != mark) {
 			gm->Error(1, "AI system: tai file %s CRC does not match CRC in saved file", ai_taibrainfile.Text());
 		}

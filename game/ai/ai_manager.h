@@ -119,5 +119,5 @@ void InitializeAI();
 void ShutdownAI();
 // At each level start. Without the name of a brain file the level has no AI.
 void Create_AI();
-// The AI itself, which is not there yet.
-void MakeAIManager(bool isLoadedGame);
+// In place of what the last level has left; creatures fight even when no AI is wanted.
+void MakeAI(bool isWanted, bool isLoadedGame);

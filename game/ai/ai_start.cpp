@@ -70,7 +70,14 @@ static void LoadBrain(bool isLoadedGame) {
 	}
 }
 
-void MakeAIManager(bool isLoadedGame) {
+void MakeAI(bool isWanted, bool isLoadedGame) {
+	CAIManager::Shutdown(); // a start that broke off may have left one
+	im->ClearTag(TAG_BEHAVIOUR_TEMP);
+	im->ClearTag(TAG_AI);
+	ReadAttackBrainConfig();
+	if (!isWanted) {
+		return;
+	}
 	gm->DPrintf("Initialize AI system...");
 	g_pAIManager = MakeObject<CAIManager>(TAG_LEVEL);
 	MakeAIDefences();
@@ -79,17 +86,11 @@ void MakeAIManager(bool isLoadedGame) {
 	}
 	LoadBrain(isLoadedGame);
 	InitBehaviorPools();
-	ReadAttackBrainConfig();
 	gm->DPrintf("AI memory allocated %d", g_pAIManager->GetMemoryUsage());
 }
 
 void Create_AI() {
-	CAIManager::Shutdown(); // after a start that broke off
-	im->ClearTag(TAG_BEHAVIOUR_TEMP);
-	im->ClearTag(TAG_AI);
-	if (*ai_taibrainfile.Text()) {
-		MakeAIManager(false);
-	}
+	MakeAI(*ai_taibrainfile.Text(), false);
 }
 
 void CAIManager::Shutdown() {

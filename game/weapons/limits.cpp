@@ -82,13 +82,6 @@ static void LoadAmmoSettings() {
 	});
 }
 
-static const char* GetDifficultyName(i32 level) {
-	static constexpr i32 FIRST = -1;
-	static constexpr const char* NAMES[] = {"veryeasy", "easy", "medium", "hard", "veryhard", "popa"};
-	const i32 index = level - FIRST;
-	return index >= 0 && index < i32(std::size(NAMES)) ? NAMES[index] : "_unknown_difficulty_level_";
-}
-
 static void LoadDifficultySettings() {
 	for (const DifficultyValue& row : DIFFICULTY_VALUES) {
 		*row.value = 1;
@@ -96,9 +89,8 @@ static void LoadDifficultySettings() {
 	if (g_gamemode) {
 		return;
 	}
-	const i32 level = GetDifficultyLevel();
 	CScript script;
-	if (!script.LoadFile(TempFormat("scripts/%s.dfs", GetDifficultyName(level)), TAG_LEVEL)) {
+	if (!script.LoadFile(TempFormat("scripts/%s.dfs", GetDifficultyName()), TAG_LEVEL)) {
 		gm->Printf("No global difficulty level settings found for current game mode");
 		return;
 	}
@@ -108,7 +100,7 @@ static void LoadDifficultySettings() {
 		}
 	}
 	if (g_developer) {
-		gm->Printf("===== Settings for difficulty level %d '%s' =====", level, GetDifficultyName(level));
+		gm->Printf("===== Settings for difficulty level %d '%s' =====", GetDifficultyLevel(), GetDifficultyName());
 		for (const DifficultyValue& row : DIFFICULTY_VALUES) {
 			gm->Printf("%s = %f", row.name, f64(*row.value));
 		}
