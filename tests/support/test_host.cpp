@@ -127,5 +127,9 @@ bool TestFolder::Has(const std::string& name) const {
 }
 
 SampleCopy::SampleCopy() : sample(std::filesystem::absolute("data")) {
-	std::filesystem::copy(sample, ".", std::filesystem::copy_options::recursive);
+	for (const auto& entry : std::filesystem::directory_iterator(sample)) {
+		if (entry.path().filename() != "saves") { // levels that are played meanwhile write there
+			std::filesystem::copy(entry, entry.path().filename(), std::filesystem::copy_options::recursive);
+		}
+	}
 }
