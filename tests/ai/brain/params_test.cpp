@@ -1,5 +1,7 @@
 #include <memory>
 
+#include "engine/console.h"
+#include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_item_info.h"
 #include "game/ai/ai_manager.h"
@@ -7,64 +9,93 @@
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/brain/params/tai_param_pool.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "tests/ai/ai_level.h"
 #include "tests/ai/brain/test_brain.h"
 
 // --- Kept values ---
 
-// A squad with places for the facts about itself, of which the brain reads some.
+// A squad that keeps the values of what its brain reads.
 struct KeepingSquad {
 	KeepingSquad() {
-		master->m_GlobalParamBlock.handles = handles;
-		for (i32 row = 0; row < TAI_PARAM_COUNT; row++) {
-			if (TAIParamTable[size_t(row)].scope == TAIParamScope::Squad) {
-				InitParamHandle(handles[TAIParamTable[size_t(row)].scopeIndex], row);
-			}
-		}
+		g_MasterPool.Create(1);
+		master = g_MasterPool.AllocMaster();
+		REQUIRE(master);
 	}
-	~KeepingSquad() {
-		for (TAIParamHandle& handle : handles) {
-			ReleaseParamHandle(handle);
-		}
-		master->m_GlobalParamBlock = {};
-	}
+	~KeepingSquad() { g_MasterPool.Destroy(); }
 
-	const std::unique_ptr<CTAIMaster> master = std::make_unique<CTAIMaster>();
-	TAIParamHandle handles[SQUAD_PARAM_COUNT];
+	CTAIMaster* master;
 };
 
 TEST_CASE("a value is kept for its time, and for each argument") {
 	BrainGame game;
 	REQUIRE(game.LoadText(With(SMALL_BRAIN, "weight 50", "weight sum ( Morale Digit:3 )")));
 	KeepingSquad squad;
+	CTAIMaster& master = *squad.master;
 	const TAITerm morale = {param_Morale, 0, 0.5f, 10};
 	g_fAITime = 3;
-	CHECK(EvaluateTerm(morale, *squad.master) == 60);
-	squad.master->m_fMorale = 40;
+	CHECK(EvaluateTerm(morale, master) == 60);
+	master.m_fMorale = 40;
 	g_fAITime = 3.4f;
-	CHECK(EvaluateTerm(morale, *squad.master) == 60);
+	CHECK(EvaluateTerm(morale, master) == 60);
 	g_fAITime = 3.5f; // the very moment
-	CHECK(EvaluateTerm(morale, *squad.master) == 30);
-	squad.master->m_fMorale = 20;
-	ForgetParam(*squad.master, param_Morale);
-	CHECK(EvaluateTerm(morale, *squad.master) == 20);
+	CHECK(EvaluateTerm(morale, master) == 30);
+	master.m_fMorale = 20;
+	ForgetParam(master, param_Morale);
+	CHECK(EvaluateTerm(morale, master) == 20);
 
 	for (u32 digit = 0; digit <= 100; digit++) {
-		CHECK(ReadParam(*squad.master, param_Digit, digit) == digit);
+		CHECK(ReadParam(master, param_Digit, digit) == digit);
 	}
 	// The brain doesn't read this one: it is measured each time.
-	CHECK(squad.handles[TAIParamTable[param_CountOfEnemy].scopeIndex].values == nullptr);
-	squad.master->m_Enemies.Take();
-	CHECK(ReadParam(*squad.master, param_CountOfEnemy, 0) == 1);
-	squad.master->m_Enemies.Take();
-	CHECK(ReadParam(*squad.master, param_CountOfEnemy, 0) == 2);
+	for (i32 count = 1; count < 3; count++) {
+		master.m_Enemies.Take();
+		CHECK(ReadParam(master, param_CountOfEnemy, 0) == count);
+	}
 	// Nobody is meant.
-	CHECK(ReadParam(*squad.master, param_EnemyAvgDist, 0) == 0);
-	CHECK(ReadParam(*squad.master, param_RoleHealth, 0) == 0);
+	CHECK(ReadParam(master, param_EnemyAvgDist, 0) == 0);
+	CHECK(ReadParam(master, param_RoleHealth, 0) == 0);
 
-	InitParamHandle(squad.handles[TAIParamTable[param_Morale].scopeIndex], param_Morale);
+	InitParamHandle(master.m_GlobalParamBlock.handles[TAIParamTable[param_Morale].scopeIndex], param_Morale);
 	CHECK(game.Printed("Attempt to initialize not clear TAI parametr Morale"));
+}
+
+TEST_CASE("each friend has values of its own") {
+	BrainGame game;
+	REQUIRE(game.LoadText(With(SMALL_BRAIN, "role one mandatory", "role one mandatory\n\t\tsuits RoleHealth")));
+	CActor actors[2];
+	KeepingSquad squad;
+	CTAIMaster& master = *squad.master;
+	for (CActor& actor : actors) {
+		master.m_Friends[master.m_Friends.Take()].m_pActor = &actor;
+	}
+	actors[0].m_fHealth = 100;
+	actors[1].m_fHealth = 30;
+	const auto evaluate = [&](i32 slot) {
+		master.m_nCurrentFriend = slot;
+		return EvaluateTerm({param_RoleHealth, 0, 2, 1}, master);
+	};
+	g_fAITime = 5;
+	CHECK(evaluate(0) == 201);
+	actors[0].m_fHealth = 42.9f;
+	CHECK(evaluate(1) == 61);
+	g_fAITime = 5.08f;
+	CHECK(evaluate(0) == 201);
+	g_fAITime = 5.11f;
+	CHECK(evaluate(0) == 85);
+}
+
+TEST_CASE("a level whose brain file is none has no templates, and plays on") {
+	SampleFolder sample;
+	TestGame game;
+	gm->pConsole->SetVariableString("ai_taibrainfile", "brain.txt");
+	REQUIRE(game.host.StartLevel("sample") == "");
+	CHECK(game.Printed("TAI brain header error: bad signature"));
+	CHECK(game.Printed("AI system: can`t load TAI brain file brain.txt"));
+	game.host.RunFrames(5);
+	REQUIRE(g_pAIManager);
+	CHECK(g_pAIManager->m_Brain.m_Templates.GetCount() == 0);
 }
 
 TEST_CASE("a pool gives the element that came back last, and nothing when it is full") {
