@@ -5,6 +5,7 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "engine/model.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/core/events/event.h"
 #include "game/creatures/hit_zones.h"
@@ -118,4 +119,8 @@ f32 CActor::GetVariable(const TAIVariable& variable) {
 		return own->fValue;
 	}
 	return own && variable.flags & TAIVariable::Clamp ? std::clamp(own->fValue, variable.lowest, variable.highest) : variable.value;
+}
+
+bool CActor::HasAnimation(const char* name) {
+	return m_pModel && name && m_pModel->FindAnimation(name) != -1;
 }

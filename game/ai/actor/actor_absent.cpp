@@ -199,10 +199,6 @@ bool CActor::PlayBothChannels(const char* name, bool keep) {
 	return false;
 }
 
-bool CActor::HasAnimation(const char* name) {
-	return false;
-}
-
 bool CActor::IsAnimChangeAllowed(i32 channel) {
 	return false;
 }

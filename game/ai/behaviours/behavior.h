@@ -159,10 +159,15 @@ public:
 	const T& Get() const { return m_Value; }
 	void Forget() { m_bKept = false; }
 
-	// Saves hold the value alone: whoever was saved after his Begin had kept it.
+	// Saves hold the value alone: whoever was saved after his Begin had kept it. The operation is for values that the file
+	// holds in another way.
 	template <class Stream>
-	void Archive(Stream& media, const CBehavior& owner) {
-		media.Archive(m_Value);
+	void Archive(Stream& media, const CBehavior& owner, void (Stream::*archive)(T&) = nullptr) {
+		if (archive) {
+			(media.*archive)(m_Value);
+		} else {
+			media.Archive(m_Value);
+		}
 		if (!media.saving) {
 			m_bKept = owner.HasBegun();
 		}

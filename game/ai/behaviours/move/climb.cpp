@@ -1,0 +1,273 @@
+#include "game/ai/behaviours/move/climb.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/events/event.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
+
+struct CTAIBClimb::ClimbAnimations {
+	u32 link;
+	const char* climb;
+	const char* stop;
+};
+
+static constexpr f32 CLAIM = 0.1f; // seconds; renewed in each frame
+static constexpr f32 CLIMBER = -1; // the standing time by which others know one
+
+const CTAIBClimb::ClimbAnimations& CTAIBClimb::GetAnimations() const {
+	static constexpr ClimbAnimations KINDS[] = {
+		{NLF_CLIMBLOW, "climb_low", "climb_stop_low"},
+		{NLF_CLIMBHI, "climb_hi", "climb_stop"},
+		{NLF_CLIMBHIWIDE, "climb_hiwide", "climb_stop"},
+	};
+	for (const ClimbAnimations& kind : KINDS) {
+		if (m_pClimbLink->flags & kind.link) {
+			return kind;
+		}
+	}
+	return KINDS[0];
+}
+
+static TNavNode* GetNode(i32 id) {
+	return id >= 0 && id < g_pGroundNodes->nodeCount ? &g_pGroundNodes->nodes[id] : nullptr;
+}
+
+void CTAIBClimb::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1) {
+		m_nToNode = words.GetInt(1);
+	}
+	if (words.count > 2) {
+		m_pFromNode = GetNode(words.GetInt(2));
+	}
+}
+
+bool CTAIBClimb::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+// Without parameters the first link from here serves for a try.
+bool CTAIBClimb::FindLink() {
+	if (m_nToNode == -1) {
+		gm->Printf("Warning: CTAIBClimb test mode");
+		m_pFromNode = m_pActor->GetFrameNode();
+		m_nToNode = m_pFromNode && m_pFromNode->linkCount > 0 ? m_pFromNode->links[0].target : -1;
+	}
+	m_pClimbLink = m_pFromNode && GetNode(m_nToNode) ? m_pFromNode->FindLink(m_nToNode) : nullptr;
+	return m_pClimbLink && m_pActor->HasAnimation(GetAnimations().climb) && m_pActor->HasAnimation(GetAnimations().stop);
+}
+
+bool CTAIBClimb::Begin() {
+	m_pActor->m_dwState |= ESB_FILTER;
+	const TNavNode* here = m_pActor->GetFrameNode();
+	if (here && here->id == m_nToNode) {
+		return false;
+	}
+	if (!FindLink()) {
+		return End(ebrResultError);
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
+	brain.m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD;
+	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
+	m_vClimbPoint = GetNode(m_nToNode)->pos;
+	m_pActor->AIC_SetAimPitch(0);
+	UpdateAttack(2);
+	m_pActor->SetClimbTimeout(CLAIM);
+	if (IsFromNodeHeldByClimber()) {
+		m_eClimbState = eWaitOccupied;
+	} else {
+		m_eClimbState = eExact;
+		ClaimFromNode();
+	}
+	m_IgnorePhysic.Keep(m_pActor->m_dwMonsterFlags & MNF_IGNORES_PHYSIC);
+	m_pActor->m_dwMonsterFlags |= MNF_IGNORES_PHYSIC;
+	m_pActor->StartDelay2();
+	return true;
+}
+
+bool CTAIBClimb::Evaluate() {
+	m_pActor->AIC_SetAimPitch(0);
+	const TNavNode* here = m_pActor->GetFrameNode();
+	if (here && here->id == m_nToNode) {
+		return false;
+	}
+	if (!m_pClimbLink || !m_pFromNode || !(m_pClimbLink->flags & NLF_CLIMB)) {
+		return End(ebrResultError);
+	}
+	m_pActor->StartDelay2();
+	if (m_eClimbState != eWaitOccupied && !IsFromNodeHeldByClimber()) {
+		ClaimFromNode();
+	}
+	m_pActor->SetClimbTimeout(CLAIM);
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD;
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	switch (m_eClimbState) {
+	case eWaitOccupied: WaitForClimber(); return true;
+	case eExact: GoToFromNode(); break;
+	case eAiming: TurnToFarNode(); break;
+	case eWaiting:
+		if (!m_pActor->AIR_ProcessAttacking() && !m_pActor->AIR_ProcessReloading()) {
+			m_eClimbState = eClimbing;
+		}
+		break;
+	case eClimbing: Play(GetAnimations().climb); break;
+	case eBeginStand:
+		StopPointApproach();
+		PlaceAtFootsteps();
+		Play(GetAnimations().stop);
+		m_eClimbState = eStanding;
+		break;
+	case eStanding: Play(GetAnimations().stop); break;
+	default: return End(ebrReady);
+	}
+	UpdateAttack(2);
+	return true;
+}
+
+void CTAIBClimb::UpdateAttack(u32 aimMode) {
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = aimMode;
+	m_pActor->m_pAttackBrain->Update();
+}
+
+void CTAIBClimb::Play(const char* animation) {
+	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
+	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+}
+
+// --- One at a time
+
+bool CTAIBClimb::IsFromNodeHeldByClimber() {
+	const TNodeState& state = g_pGroundNodes->states[m_pFromNode->id];
+	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
+	return owner && owner != m_pActor->AIR_GetEnemyPtr() && owner->GetStillTime() < 0;
+}
+
+void CTAIBClimb::ClaimFromNode() {
+	g_pGroundNodes->UnpassableNode(m_pFromNode, m_pActor, CLAIM);
+	m_pActor->m_fStillTime = CLIMBER;
+}
+
+void CTAIBClimb::WaitForClimber() {
+	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
+	QVec3 alarm;
+	i32 kind = eatNone;
+	m_pActor->AIC_StopMove();
+	if (m_pActor->AIR_LastEnemyNoDoubt()) {
+		m_pActor->AIC_LegsYawToEnemy();
+		m_pActor->AIC_BodyYawToEnemy();
+		m_pActor->AIC_AimAtLastEnemyPos();
+	} else if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
+		TurnToPoint(alarm, true);
+	}
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~(ABF_HOLD_FIRE | ABF_NO_RELOAD);
+	UpdateAttack(0);
+	if (!IsFromNodeHeldByClimber()) {
+		ClaimFromNode();
+		m_eClimbState = eExact;
+	}
+}
+
+// --- To the link, and up
+
+void CTAIBClimb::GoToFromNode() {
+	static constexpr f32 OWN_SPEED = -1;
+	const QVec3& place = m_pFromNode->pos;
+	CPhysicShadow* body = m_pActor->GetMover();
+	if (body && body->m_nMoveMode == MSJM_EXACT) {
+		TurnTo(place);
+	}
+	if (!ApplyMoveDirection(place, false)) {
+		if (body) {
+			body->SetMoveModeToPoint(MSJM_XZFIXING, place, OWN_SPEED);
+		}
+		m_eClimbState = eAiming;
+	}
+}
+
+void CTAIBClimb::TurnToFarNode() {
+	static constexpr f32 TURNED = 1; // degree
+	TurnTo(GetNode(m_nToNode)->pos);
+	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < TURNED) {
+		m_eClimbState = eWaiting;
+	}
+}
+
+void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {
+	CBehavior::SignalStopActionEvent(kind, event);
+	const char* what = event.args.Get(1).GetString();
+	if (event.source & EVS_CHANNEL_TWO) {
+		return;
+	}
+	if (m_eClimbState == eClimbing && strcmp(what, "teleport") == 0) {
+		m_eClimbState = eBeginStand;
+	} else if (m_eClimbState == eStanding && strcmp(what, "stop") == 0) {
+		m_eClimbState = eEnd;
+	}
+}
+
+// Where the animation has brought the feet. A model that doesn't say so stands at the far node.
+void CTAIBClimb::PlaceAtFootsteps() {
+	static constexpr i32 ROOMS_ONLY = 0x10000;
+	QMatrix4 feet;
+	if (m_pActor->GetTagMatrixByName("footsteps", feet, false)) {
+		m_vClimbPoint = {feet.m[3][0], feet.m[3][1], feet.m[3][2]};
+	}
+	QVec3 centre;
+	m_pActor->GetCenter(centre);
+	const TraceResult way = NavTrace(centre, m_vClimbPoint + centre - m_pActor->origin, {}, ROOMS_ONLY);
+	m_pActor->SetPosition(m_vClimbPoint, m_pActor->angles, way.fraction < 1 && way.room >= 0 ? way.room : m_pActor->room);
+}
+
+void CTAIBClimb::Stop() {
+	CTAIBaseBehavior::Stop();
+	if (m_eClimbState == eClimbing) {
+		PlaceAtFootsteps();
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags &= ~(ABF_HOLD_FIRE | ABF_NO_RELOAD);
+	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
+	Play("");
+	m_pActor->m_dwState &= ~ESB_FILTER;
+	if (m_IgnorePhysic.IsKept() && !m_IgnorePhysic.Get()) {
+		m_pActor->m_dwMonsterFlags &= ~MNF_IGNORES_PHYSIC;
+	}
+	m_IgnorePhysic.Forget();
+}
+
+// --- Debugging and saving
+
+const char* CTAIBClimb::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"eWaitOccupied", "eExact", "eAiming", "eClimbing", "eBeginStand", "eStanding", "eEnd", "eWaiting"};
+	const f32 distance = m_pFromNode ? std::hypot(m_pFromNode->pos.x - m_pActor->origin.x, m_pFromNode->pos.z - m_pActor->origin.z) : 0;
+	return TempFormat("%s\n%s  %d %d %f", CTAIBaseBehavior::GetDebugInfo(), m_eClimbState < std::size(STATES) ? STATES[m_eClimbState] : "<unknown>",
+	                  m_nToNode, m_pFromNode ? m_pFromNode->id : -1, f64(distance));
+}
+
+void CTAIBClimb::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
+	media.ArchiveUnsigned(m_nToNode);
+	g_pGroundNodes->ArchiveLinkRef(media, m_pClimbLink);
+	g_pGroundNodes->ArchiveNodeRef(media, m_pFromNode);
+	media.Archive(m_eClimbState);
+	media.Archive(m_vClimbPoint);
+	m_IgnorePhysic.Archive(media, *this);
+	if (!GetNode(m_nToNode)) {
+		m_pClimbLink = nullptr; // ends it
+	}
+}

@@ -1,0 +1,54 @@
+// "climb TO FROM": over one link of the navigation graph that must be climbed, from node to node.
+//
+// Climbers go one at a time: the next one waits, and fights meanwhile. The animation does the climbing; it tells by its
+// events when the actor is up, and when he stands there.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBClimb : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	bool CanStop(i32 reason) override { return false; }
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override { return false; }
+	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
+	const char* GetDebugInfo() override;
+
+private:
+	// Files hold the numbers.
+	enum ClimbState : u32 {
+		eWaitOccupied,
+		eExact,
+		eAiming,
+		eClimbing,
+		eBeginStand,
+		eStanding,
+		eEnd,
+		eWaiting // for an attack or a reload to end
+	};
+	struct ClimbAnimations;
+
+	bool End(u32 result);
+	bool FindLink();
+	const ClimbAnimations& GetAnimations() const;
+	void Play(const char* animation);
+	bool IsFromNodeHeldByClimber();
+	void ClaimFromNode();
+	void WaitForClimber();
+	void GoToFromNode();
+	void TurnToFarNode();
+	void PlaceAtFootsteps();
+	void UpdateAttack(u32 aimMode);
+
+	TNavNode* m_pFromNode = nullptr;
+	i32 m_nToNode = -1;
+	TNavLink* m_pClimbLink = nullptr;
+	u32 m_eClimbState = eExact;
+	QVec3 m_vClimbPoint;
+	TKept<u32> m_EnabledTypes; // of the attack brain
+	TKept<bool> m_IgnorePhysic;
+};
