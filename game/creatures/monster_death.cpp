@@ -53,7 +53,7 @@ void CMonster::SetTimedEffect(i32 type, bool on) {
 	}
 	TTimedEffect& effect = m_TimedEffects[type];
 	effect.bActive = on;
-	m_dwState = on ? m_dwState | effect.dwStateBits : m_dwState & ~effect.dwStateBits;
+	m_dwMonsterFlags = on ? m_dwMonsterFlags | effect.dwStateBits : m_dwMonsterFlags & ~effect.dwStateBits;
 	dwFlags &= ~EF_FX_CODE_MASK;
 	if (on) {
 		dwFlags |= u32(effect.nClientCode) << EF_FX_CODE_SHIFT & EF_FX_CODE_MASK;

@@ -55,7 +55,7 @@ enum PowerupType : i32 {
 // What a power-up does for a while.
 struct TTimedEffect {
 	bool bActive = false;
-	u32 dwStateBits = 0; // set in the entity's m_dwState meanwhile
+	u32 dwStateBits = 0; // MonsterFlags that are set meanwhile
 	i32 nClientCode = 0; // 0 to 63, shown in EF_FX_CODE_MASK
 	f32 fTimeLeft = 0;   // seconds
 	f32 fValue = 0;

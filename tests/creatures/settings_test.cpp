@@ -87,14 +87,14 @@ TEST_CASE_FIXTURE(CreatureGame, "power-ups show one code together, and speed has
 	TTimedEffect* effects = actor->m_TimedEffects;
 	effects[PUT_INVISIBILITY].nClientCode = 5;
 	effects[PUT_SPEED_BOOST].nClientCode = 7;
-	effects[PUT_SPEED_BOOST].dwStateBits = ESB_INVULNERABLE;
+	effects[PUT_SPEED_BOOST].dwStateBits = MNF_SPEED_BOOST;
 	actor->SetTimedEffect(PUT_INVISIBILITY, true);
 	actor->SetTimedEffect(PUT_SPEED_BOOST, true);
 	CHECK((actor->dwFlags & EF_FX_CODE_MASK) == 7 << EF_FX_CODE_SHIFT);
 	CHECK((actor->dwFlags & EF_SPEED_BOOST));
-	CHECK((actor->m_dwState & ESB_INVULNERABLE));
+	CHECK((actor->m_dwMonsterFlags & MNF_SPEED_BOOST));
 	actor->ClearTimedEffects();
 	CHECK_FALSE((actor->dwFlags & (EF_FX_CODE_MASK | EF_SPEED_BOOST)));
-	CHECK_FALSE((actor->m_dwState & ESB_INVULNERABLE));
+	CHECK_FALSE((actor->m_dwMonsterFlags & MNF_SPEED_BOOST));
 	CHECK_FALSE(effects[PUT_INVISIBILITY].bActive);
 }
