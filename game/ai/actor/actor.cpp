@@ -6,12 +6,17 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
+#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/core/events/event.h"
 #include "game/creatures/hit_zones.h"
 #include "game/entities/traces/trace_request.h"
 
-CActor::~CActor() {}
+CActor::~CActor() {
+	AIT_EndBehavior();
+	DeleteBehavior(std::exchange(m_pPostponedBehavior, nullptr));
+	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr)); // the wish of a script that heard of the end
+}
 
 CActor::CActor() {
 	m_dwType = ET_ACTOR;
@@ -36,12 +41,6 @@ void CActor::TraceAgainst(TraceRequest& request) {
 BBox CActor::GetTraceBounds() {
 	return BBoxMoved(*GetLocalBox(), origin);
 }
-
-bool CActor::AIT_SetBehavior(i32 type, const char* line) {
-	return false;
-}
-
-void CActor::AIT_EndBehavior() {}
 
 i32 CActor::AIR_CheckDangerestProjectile() {
 	return -1;

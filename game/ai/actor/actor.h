@@ -32,7 +32,8 @@ public:
 	bool IsHitZoneBoxLow() override;
 	bool IsBehaviorDone() override { return m_dwActorState & AISS_BEHAVIORDONE; }
 	bool IsEnemyDetected() override { return m_dwActorState & AISS_DETECTENEMY; }
-	bool HasBehavior() override { return m_pRootBehavior; }
+	bool HasBehavior() override { return GetRunningBehavior(); }
+	void SendBehaviorEvent(const CLuaSMEvent& event) override;
 	bool HasEnemy() override { return m_nEnemyUID != EntityUid::None; }
 	i32 GetEnemyIndex() override { return m_EnemyMemory.m_nEnemyStateTime; }
 	CTAIMaster* GetMaster() override { return m_pMaster; }
@@ -80,6 +81,20 @@ public:
 	void ForgetNodes(); // the navigation graph is about to go
 	// By the registry's row, or with -1 by the line's first word. The behaviour isn't the actor's own yet.
 	CBehavior* CreateBehaviorFromString(i32 row, const char* line);
+	// The root's frame, with its end when that has come; for the AI's frame.
+	void RunBehavior();
+	// The root, or what a script has put in its place while it still runs.
+	CBehavior* GetRunningBehavior() const { return m_bEndWished ? m_pNextBehavior : m_pRootBehavior; }
+	// Stands round every call into the running behaviours: until the outermost one is over, nothing of them is deleted.
+	class ChainCall {
+	public:
+		explicit ChainCall(CActor& actor) : m_Actor(actor) { actor.m_nChainCalls++; }
+		~ChainCall();
+		ChainCall(const ChainCall&) = delete;
+
+	private:
+		CActor& m_Actor;
+	};
 
 	// --- The squad, and the enemy that it gives ---
 	// A squad of its own for an actor without one.
@@ -242,7 +257,10 @@ public:
 	// --- Behaviour and settings ---
 	CBehavior* m_pRootBehavior = nullptr;
 	CBehavior* m_pPostponedBehavior = nullptr; // becomes the root when that can end
-	i32* m_pSubBehaviorEnabled = nullptr;      // for each row of the behaviour registry
+	CBehavior* m_pNextBehavior = nullptr;      // comes when the running call is over
+	bool m_bEndWished = false;                 // the root ends then
+	i32 m_nChainCalls = 0;
+	i32* m_pSubBehaviorEnabled = nullptr; // for each row of the behaviour registry
 	u32 m_dwActorState = 0;
 	u32 m_dwActorControl = 0;
 	u32 m_dwActorSettings = 0;
@@ -437,4 +455,10 @@ public:
 	f32 m_fReserved4 = 0;
 	f32 m_fReserved5 = -1;
 	f32 m_fReserved6 = 0;
+
+private:
+	void AllowSubBehaviors();
+	bool InstallBehavior(CBehavior* behavior);
+	void FinishBehavior();
+	void TakePostponedBehavior();
 };

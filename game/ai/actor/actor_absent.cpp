@@ -67,10 +67,6 @@ void CActor::AIC_StormSetSecondPoint(const QVec3& point) {}
 void CActor::AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 kind) {}
 void CActor::AIC_SetTacticDirection(const TNavNode* node, i32 tactic) {}
 
-CBehavior* CActor::CreateBehaviorFromString(i32 row, const char* line) {
-	return nullptr;
-}
-
 bool CActor::CreateMaster(CTAIMaster* parent) {
 	return false;
 }

@@ -27,7 +27,7 @@ void RegisterActorClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
 		{"SetEuler", Bind<[](CActor& self, QEuler angles) { self.SetEuler(angles); }>},
 		{"AIT_EvalVisibility", Bind<[](CActor& self, CEntity& target) { return self.AIT_EvalVisibility(&target); }>},
-		{"AIT_BehaviorExist", Bind<[](CActor& self) { return self.m_pRootBehavior != nullptr; }>},
+		{"AIT_BehaviorExist", Bind<[](CActor& self) { return self.HasBehavior(); }>},
 		{"AIT_SetBehavior", Bind<SetBehavior>},
 		{"AIT_EndBehavior", Bind<&CActor::AIT_EndBehavior>},
 		{"AIT_IsScripted", Bind<IsScripted>},

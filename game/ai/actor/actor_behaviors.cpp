@@ -1,0 +1,182 @@
+// How an actor changes and runs his behaviours.
+//
+// Behaviours call scripts, and these may set or end the actor's behaviour while it runs. What is running must not be deleted, so
+// such a wish is only kept then, and carried out when the outermost call has come back. The last wish counts.
+#include <algorithm>
+#include <utility>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/behavior_registry.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/scripting/lua/lua_script.h"
+
+// --- Making one
+
+// With ai_forcebehavior everybody gets that one. Answers the running root when it is of that kind already.
+CBehavior* CActor::CreateBehaviorFromString(i32 row, const char* line) {
+	CVarsContainer forced, words;
+	forced.Tokenize(ai_forcebehavior.Text());
+	const i32 forcedRow = forced.count > 0 ? FindBehaviorType(forced.Get(0).GetString()) : -1;
+	if (forcedRow != -1) {
+		CBehavior* root = GetRunningBehavior();
+		if (root && root->GetType() == forcedRow) {
+			gm->Printf("Forced behavior is ignored - already started");
+			return root;
+		}
+		words = forced;
+		row = forcedRow;
+	} else {
+		words.Tokenize(line);
+		row = row == -1 ? FindBehaviorType(words.Get(0).GetString()) : row;
+	}
+	CBehavior* behavior = CreateBehavior(row, this);
+	if (behavior) {
+		behavior->SetParametrs(words);
+	} else {
+		gm->Warning(0, "Set behavior failed - cant create behavior by name \"%s\"", words.Get(0).GetString());
+	}
+	return behavior;
+}
+
+// --- Changing it
+
+bool CActor::AIT_SetBehavior(i32 type, const char* line) {
+	if (!m_pMaster || (m_dwState & ESB_DYING)) {
+		return false;
+	}
+	const bool takesPostponed = type == -1 && (!line || !*line);
+	CBehavior* root = GetRunningBehavior();
+	if (root && !root->CanBeInterrupted(0)) {
+		CBehavior* behavior = takesPostponed ? nullptr : CreateBehaviorFromString(type, line);
+		if (behavior && behavior == root) {
+			return true;
+		}
+		if (!takesPostponed) {
+			DeleteBehavior(std::exchange(m_pPostponedBehavior, behavior));
+		}
+		return false;
+	}
+	AllowSubBehaviors();
+	CBehavior* behavior = std::exchange(m_pPostponedBehavior, nullptr);
+	if (!takesPostponed) {
+		DeleteBehavior(behavior);
+		behavior = CreateBehaviorFromString(type, line);
+		if (behavior && behavior == root) {
+			return true;
+		}
+	}
+	return behavior && InstallBehavior(behavior);
+}
+
+void CActor::AllowSubBehaviors() {
+	if (m_pSubBehaviorEnabled) {
+		std::fill_n(m_pSubBehaviorEnabled, i32(BEHAVIOR_TYPE_COUNT), 1);
+	}
+}
+
+// False when it doesn't want to start, or when the end of the old one has brought a later wish.
+bool CActor::InstallBehavior(CBehavior* behavior) {
+	AIT_EndBehavior();
+	const bool isRunning = m_nChainCalls > 0;
+	if (!isRunning && m_pRootBehavior) {
+		DeleteBehavior(behavior);
+		return false;
+	}
+	m_dwActorState &= ~AISS_BEHAVIORDONE;
+	if (!behavior->CanStart()) {
+		DeleteBehavior(behavior);
+		return false;
+	}
+	if (isRunning) {
+		m_pNextBehavior = behavior;
+	} else {
+		m_pRootBehavior = behavior;
+		m_dwActorState |= AISS_NEWBEHAVIOR;
+	}
+	return true;
+}
+
+void CActor::AIT_EndBehavior() {
+	m_dwActorState &= ~AISS_NEWBEHAVIOR;
+	if (m_nChainCalls > 0) {
+		m_bEndWished = true;
+		m_dwActorState |= AISS_BEHAVIORDONE;
+		DeleteBehavior(std::exchange(m_pNextBehavior, nullptr));
+	} else if (m_pRootBehavior) {
+		FinishBehavior();
+	}
+}
+
+// Its Stop may call scripts, too, and they may wish for another one.
+void CActor::FinishBehavior() {
+	m_nChainCalls++;
+	m_pRootBehavior->StopChain();
+	m_nChainCalls--;
+	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr));
+	m_bEndWished = false;
+	m_dwActorState |= AISS_BEHAVIORDONE;
+	if (m_pNextBehavior) {
+		m_pRootBehavior = std::exchange(m_pNextBehavior, nullptr);
+		m_dwActorState = (m_dwActorState & ~AISS_BEHAVIORDONE) | AISS_NEWBEHAVIOR;
+	}
+}
+
+CActor::ChainCall::~ChainCall() {
+	if (--m_Actor.m_nChainCalls == 0 && m_Actor.m_bEndWished && m_Actor.m_pRootBehavior) {
+		m_Actor.FinishBehavior();
+	}
+}
+
+// --- Running it
+
+void CActor::TakePostponedBehavior() {
+	if (m_pPostponedBehavior && m_pRootBehavior->CanBeInterrupted(0) && m_pMaster && !(m_dwState & ESB_DYING)) {
+		AllowSubBehaviors();
+		InstallBehavior(std::exchange(m_pPostponedBehavior, nullptr));
+	}
+}
+
+void CActor::RunBehavior() {
+	if (m_pRootBehavior) {
+		TakePostponedBehavior();
+	}
+	CBehavior* root = m_pRootBehavior;
+	if (!root) {
+		return;
+	}
+	SetSelfStopped(true);
+	const bool begins = m_dwActorState & AISS_NEWBEHAVIOR;
+	m_dwActorState &= ~AISS_NEWBEHAVIOR;
+	bool isOver;
+	{
+		ChainCall call(*this);
+		const bool goesOn = begins ? root->Begin() : root->Evaluate();
+		// Who has been ended from outside takes no end steps of his own.
+		isOver = !goesOn && !m_bEndWished;
+		if (isOver) {
+			root->WarnOfIdleSubBehavior("root");
+		}
+		if (m_pMaster && !m_bEndWished && (isOver || root->m_bHasResult)) {
+			m_pMaster->SignalRole(m_nMasterSlot, root->TakeResult());
+		}
+	}
+	if (!isOver || m_pRootBehavior != root) {
+		return;
+	}
+	const CLuaEventInfo info = root->m_EventInfo;
+	AIT_EndBehavior();
+	if (g_pLuaScript && g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
+		g_pLuaScript->OnBehaviorEnd(info);
+	}
+}
+
+void CActor::SendBehaviorEvent(const CLuaSMEvent& event) {
+	ChainCall call(*this);
+	for (CBehavior* behavior = m_pRootBehavior; behavior && !behavior->ProcessScriptEvent(event); behavior = behavior->m_pSubBehavior) {
+	}
+}
