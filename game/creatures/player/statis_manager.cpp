@@ -1,5 +1,7 @@
 #include "game/creatures/player/statis_manager.h"
 
+#include "game/physics/objects/physic_bullet.h"
+
 CStatisManager* g_pStatisManager = nullptr;
 
 CStatisManager::CStatisManager() {}
@@ -46,5 +48,11 @@ i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) {
 CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
 	return nullptr;
 }
+
+void CStatisManager::ReleaseCaughtBullet(CPhysicBullet* bullet) {
+	bullet->Release();
+}
+
+void CStatisManager::PlayCatchSound(CEntity* bullet) {}
 
 void CStatisManager::Archive(CMedia& media) {}

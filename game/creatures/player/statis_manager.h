@@ -55,6 +55,10 @@ public:
 	void AddCaught(f32 weight) { m_Parameters.m_fSumWeight += weight; }
 	// A free bullet to show a caught one, or null.
 	CPhysicBullet* AllocateCaughtBullet(bool splinter);
+	// Takes it back and hides it; it is the next one to be given.
+	void ReleaseCaughtBullet(CPhysicBullet* bullet);
+	// What a bullet sounds like that comes into the field; not for each of many.
+	void PlayCatchSound(CEntity* bullet);
 	void Archive(CMedia& media);
 
 	CStatisParameters m_Parameters; // of the running field

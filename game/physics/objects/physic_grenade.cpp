@@ -218,7 +218,7 @@ void CPhysicGrenade::ShootSplinters() {
 
 // A shield near by shall show that it catches some, though they don't hurt.
 void CPhysicGrenade::ShootAtShield() {
-	if (!g_pStatisManager || !g_pStatisManager->GetOwner() || !(m_Splinters.m_fFakeSplintersMaxDistance > 0)) {
+	if (!g_pStatisManager || !g_pStatisManager->IsOn() || !(m_Splinters.m_fFakeSplintersMaxDistance > 0)) {
 		return;
 	}
 	QVec3 centre;

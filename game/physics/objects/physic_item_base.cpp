@@ -88,7 +88,7 @@ void CPhysicItemBase::ReturnToPool() {
 	if (IsRemoved()) {
 		return;
 	}
-	WakeAround(*GetWorldBoxCached());
+	const BBox place = *GetWorldBoxCached();
 	if (m_pBody) {
 		dBodyDisable(m_pBody);
 		dBodyDetach(m_pBody);
@@ -113,6 +113,7 @@ void CPhysicItemBase::ReturnToPool() {
 	gm->Multicast(2, &origin);
 	g_pEM->SleepEntity(this);
 	m_dwDeleteTimer = NO_TIME;
+	WakeAround(place);
 	if (CPhysicPool* pool = GetPhysicPool()) {
 		pool->GiveBack(m_nPoolType, m_nPoolSlot);
 	}

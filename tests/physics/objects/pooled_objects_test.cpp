@@ -15,7 +15,9 @@ const char KIT[] = "bounds -50 -50 -50  50 50 50\ninitserver loadphysicfile kit\
 struct PoolGame : CrateGame {
 	// Without a player the entities' own time stands still, and debris is left alone.
 	explicit PoolGame(bool withPlayer = true)
-		: CrateGame(PhysicGame::SURFACES, "",
+		: CrateGame("surfaces { { name \"own\" hiteffectname \"beton\" } } pairs { }\n"
+	                "contact_types { { name \"loud\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 sound_name \"waves/knock\" } }\n",
+	                "",
 	                {{"models/mifs/health/health_medikit_medium.mif", KIT},
 	                 {"models/mifs/weapons/wpn_grenade_m39_full.mif", KIT},
 	                 {"models/mifs/weapons/wpn_molotov_full.mif", KIT},
