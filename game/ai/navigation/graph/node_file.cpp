@@ -8,6 +8,7 @@
 #include "game/ai/navigation/graph/node_file_records.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/crc32.h"
 #include "game/core/text/text_file.h"
 #include "game/level/level_state.h"
@@ -153,7 +154,10 @@ bool CNodeStorage::IsIndexed() const {
 }
 
 bool CNodeStorage::SaveStorage(const char* mapName) {
+	// The file shall know of no locks, and the graph keeps them.
+	CLinkLocker::UnlockAll(kind);
 	const i32 failedLine = WriteGraph(NodeFileName(mapName, kind).c_str());
+	CLinkLocker::LockAll(kind);
 	if (failedLine) {
 		Log("CNodeStorage::SaveStorage error line %d", failedLine);
 	}

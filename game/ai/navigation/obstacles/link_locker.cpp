@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/math/vector.h"
+#include "engine/math/box.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -33,7 +33,11 @@ CLinkLocker::~CLinkLocker() {
 	}
 }
 
+// Burning and blocking things ask for this in every frame, and most of them lie still.
 void CLinkLocker::Lock(const BBox& box, const QVec3& margin) {
+	if (m_bLocked && BBoxEquals(m_Box, box) && m_vMargin == margin) {
+		return;
+	}
 	ReleaseLocks();
 	m_Box = box;
 	m_vMargin = margin;
@@ -49,7 +53,8 @@ void CLinkLocker::Unlock() {
 void CLinkLocker::Update(bool locksNodes) {
 	m_bMode = locksNodes;
 	if (m_bLocked) {
-		Lock(m_Box, m_vMargin);
+		ReleaseLocks();
+		TakeLocks();
 	}
 }
 
@@ -103,7 +108,7 @@ void CLinkLocker::Archive(CMedia& media) {
 	m_nOwner = i32(owner);
 	media.Archive(m_nStoreKind);
 	if (!media.saving && m_bLocked) {
-		Lock(m_Box, m_vMargin);
+		TakeLocks();
 	}
 }
 
