@@ -164,9 +164,7 @@ void CMonsterSounds::Archive(CMedia& media) {
 	media.Mark("CMonsterSounds");
 	media.ArchiveUnsigned(m_nCount);
 	media.ArchiveUnsigned(m_nSound);
-	if (m_nCount < 0 || m_nCount > 1) {
-		gm->Error(2, "CMonsterSounds::Archive: %d sounds", m_nCount);
-		media.failed = true;
+	if (!media.Require(m_nCount == 0 || m_nCount == 1, "number of sounds")) {
 		m_nCount = 0;
 	}
 }

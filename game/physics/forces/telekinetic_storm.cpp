@@ -237,12 +237,15 @@ static void ArchivePieces(CMedia& media, CTelekineticStorm::PieceList& list) {
 	u32 count = u32(list.count);
 	media.Archive(count);
 	list.count = 0;
+	if (!media.Require(count <= u32(CTelekineticStorm::MOST_PIECES), "number of carried objects")) {
+		return;
+	}
 	for (u32 i = 0; i < count && !media.failed; i++) {
 		CEntity* piece = media.saving ? list.pieces[i].Get() : nullptr;
 		g_pEM->ArchiveEntityPtr(piece, media);
 		if (media.saving) {
 			list.count++;
-		} else if (piece && (piece->m_dwType & ET_STORMMASK) && list.count < CTelekineticStorm::MOST_PIECES) {
+		} else if (piece && (piece->m_dwType & ET_STORMMASK)) {
 			list.pieces[list.count++] = piece->GetRef();
 		}
 	}
