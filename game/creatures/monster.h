@@ -20,14 +20,16 @@ class CRagdollPhysic;
 class CTAIMaster;
 class CTelekineticStorm;
 class CWeapon;
+struct TraceResult;
+class TraceSurroundings;
 class PhysicSystemScript;
 struct CLuaSMEvent;
 struct TMonsterSoundProfile;
 
-// The body that physics objects feel. It belongs to nobody until SetPlayerOwner or SetMonsterOwner has run.
+// The body that physics objects feel. SetPlayerOwner or SetMonsterOwner give it its material.
 class CMonsterGeom final : public CPhysicGeom {
 public:
-	explicit CMonsterGeom(CMonster& monster) : m_Monster(monster) {}
+	explicit CMonsterGeom(CMonster& monster);
 	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
 	              i32 surface1, i32 surface2, physics::dxBody* otherBody) override;
 
@@ -125,13 +127,14 @@ public:
 	virtual f32 GetCurrentWeaponAmmoFilling();
 	virtual bool IsWeaponReady(i32 weapon, i32 fireMode);
 	virtual bool CanFireWeapon(i32 fireMode);
-	virtual bool IsReadyToFire(); // whether a reload can start
-	virtual bool IsCurrentWeaponSpecial();
+	virtual bool IsReadyToFire();          // whether a reload can start
+	virtual bool IsCurrentWeaponSpecial(); // whether its last attack is over
 	virtual bool IsCurrentWeaponChangeReady();
-	virtual bool IsCurrentWeaponSwitching(); // whether the weapon may be changed now
-	virtual f32 GetCurrentWeaponValue(i32 value);
+	virtual bool IsCurrentWeaponSwitching();         // whether the weapon may be changed now
+	virtual f32 GetCurrentWeaponValue(i32 fireMode); // how far it reaches
 	virtual i32 GetCurrentWeaponState();
 	virtual i32 GetCurrentWeaponId() { return m_nCurrentWeapon; }
+	// How far a strike carries the creature: a factor on the speed of the approach, and a distance.
 	virtual f32 GetWeaponValueA(i32 weapon, i32 fireMode);
 	virtual f32 GetWeaponValueB(i32 weapon, i32 fireMode);
 	virtual bool IsCurrentWeaponOutOfAmmo();
@@ -217,11 +220,14 @@ public:
 	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
 	void PushPhysicsAhead();
 	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
-	void ApplyHit(i32 frame, CPhysicBase* other, const f32 normal[4], physics::dxBody* otherBody);
+	// Notes the hardest hit of the frame; the vector leads from the creature to what hits it.
+	void TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther, physics::dxBody* otherBody);
 
 	// --- Sight ---
 	// How much of the target it sees, in per cent. The caller sets the two radii.
 	f32 EvaluateVisibility(CEntity* target, TVisibilityResult& result);
+	// One look from a point to another. Those who look often at the same place give its surroundings.
+	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings = nullptr);
 
 	// --- Events and scripts ---
 	virtual void ClearAllQueues(); // also that of the weapon
@@ -454,6 +460,45 @@ public:
 	f32 m_fSpare7 = 0;
 	f32 m_fStillTime = 0; // seconds that it has stood still
 
+protected:
+	// --- Events: attack types (monster_attack.cpp) and steps ---
+	void EH_FootStep(CEvent* event);
+	void EH_WeaponTiming(CEvent* event);
+	void EH_DisableAttackType(CEvent* event);
+	void EH_EnableAttackType(CEvent* event);
+	void EH_DisableAttacking(CEvent* event);
+	void EH_EnableAttacking(CEvent* event);
+	void EH_SetForcedAttack(CEvent* event);
+	void EH_EnableAiming(CEvent* event);
+
 private:
+	// --- Steps of the update (monster_update.cpp) ---
+	void UpdateStillTime();
+	void ShowWeapon();
+	void ReadShadow();
+	void RecordContact(i32 frame, f32 strength, const CEntity* entity);
+	void TakeContactDamage();
+	void KickCamera(const CEntity& thrown);
+	void TestVehicle();
+
+	bool FindFrontFoot(QVec3& out);
+	void CastStepEffect(const QVec3& foot);
+	void EnableAttackType(const CEvent& event, bool on);
+	i32 ReadAttackType(const CEvent& event);
+
+	// --- Parts of the saved record (monster_archive.cpp) ---
+	u32 ArchiveWeaponSlots(CMedia& media);
+	void ArchiveWeapons(CMedia& media, u32 carried);
+	void ArchiveTimedEffects(CMedia& media);
+	void ArchiveBody(CMedia& media);
+	void ArchiveSenses(CMedia& media);
+	void ArchiveVoice(CMedia& media);
+	void ArchiveBrain(CMedia& media);
+	void ArchiveRagdoll(CMedia& media);
+	void ArchiveSplinter(CMedia& media);
+	void ArchiveStorm(CMedia& media);
+	void ArchiveShadow(CMedia& media);
+	void ArchiveState(CMedia& media);
+
 	CMonsterStatisOwner m_StatisOwner;
 };

@@ -1,13 +1,17 @@
 // How a creature attacks: what its weapons can do now, where it aims, who is in the way.
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/text.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/random.h"
 #include "game/creatures/monster.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_manager.h"
 
-#include "engine/math/vector.h"
-
-void CMonster::SetAttackType(i32 type) {}
-
-i32 CMonster::GetCurrentWeaponType() {
-	return EWT_NONE;
-}
+// --- The weapons
 
 CWeapon* CMonster::GetWeapon(i32 weapon) {
 	const bool isCarried = weapon >= 0 && weapon < EWI_TOTAL && (m_dwWeaponMask & (1u << weapon));
@@ -19,52 +23,67 @@ CWeapon* CMonster::GetCurrentWeapon() {
 }
 
 f32 CMonster::GetCurrentWeaponAmmoFilling() {
-	return 0;
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon ? weapon->GetAmmoFilling() : 0;
 }
 
-bool CMonster::IsWeaponReady(i32 weapon, i32 fireMode) {
-	return false;
+bool CMonster::IsWeaponReady(i32 id, i32 fireMode) {
+	CWeapon* weapon = GetWeapon(id);
+	return weapon && weapon->IsFireModeUsable(fireMode);
 }
 
 bool CMonster::CanFireWeapon(i32 fireMode) {
-	return false;
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon && weapon->CanStartAttack(fireMode);
 }
 
+// There must be something left to load; the weapon itself may be empty.
 bool CMonster::IsReadyToFire() {
-	return false;
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon && weapon->GetClipAmmo() > 0 && weapon->IsIdle();
 }
 
 bool CMonster::IsCurrentWeaponSpecial() {
-	return false;
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon && weapon->IsAttackFinished();
 }
 
 bool CMonster::IsCurrentWeaponChangeReady() {
-	return true;
+	CWeapon* weapon = GetCurrentWeapon();
+	return !weapon || weapon->IsChangeWeaponReady();
 }
 
 bool CMonster::IsCurrentWeaponSwitching() {
-	return true;
+	CWeapon* weapon = GetCurrentWeapon();
+	return !weapon || weapon->IsSwitchComplete();
 }
 
-f32 CMonster::GetCurrentWeaponValue(i32 value) {
-	return 0;
+f32 CMonster::GetCurrentWeaponValue(i32 fireMode) {
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon ? weapon->GetMaxDist(fireMode) : 0;
 }
 
 i32 CMonster::GetCurrentWeaponState() {
-	return 0x4000; // not ready
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon ? i32(weapon->GetState()) : i32(EWST_NOT_READY);
 }
 
-f32 CMonster::GetWeaponValueA(i32 weapon, i32 fireMode) {
-	return 0;
+f32 CMonster::GetWeaponValueA(i32 id, i32 fireMode) {
+	CWeapon* weapon = GetWeapon(id);
+	return weapon ? weapon->GetAttackDuration(fireMode) : 0;
 }
 
-f32 CMonster::GetWeaponValueB(i32 weapon, i32 fireMode) {
-	return 0;
+f32 CMonster::GetWeaponValueB(i32 id, i32 fireMode) {
+	CWeapon* weapon = GetWeapon(id);
+	return weapon ? weapon->GetAttackMoveDistance(fireMode) : 0;
 }
 
 bool CMonster::IsCurrentWeaponOutOfAmmo() {
-	return false;
+	CWeapon* weapon = GetCurrentWeapon();
+	return weapon && weapon->IsOutOfAmmo();
 }
+
+// --- Aiming
 
 QVec3 CMonster::GetAttackOrigin() {
 	QVec3 start;
@@ -78,17 +97,207 @@ QVec3 CMonster::GetEyePosition() {
 	return origin + offset;
 }
 
-bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit,
-                                 f32 distanceLimit, f32 heightMargin, f32 cosineLimit) {
-	return true;
-}
-
-i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
-	return 0;
-}
-
 void CMonster::ForwardToTargetOrigin(QVec3& out, CEntity* target, i32 point, i32 unused) {
 	if (target) {
 		target->GetOrigin(out, point);
+	}
+}
+
+i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
+	static constexpr f32 AHEAD = 1000;
+	QVec3 forward;
+	GetAimForward(forward);
+	const QVec3 start = GetAttackOrigin();
+	const f32 distance = PointSegmentDistance(point, start, start + forward * AHEAD);
+	f32 chance = distance < radius ? (radius - distance) / radius * 100 : 0;
+	// Luck helps those who aim well enough, but not the best.
+	const TAIDifficulty level = g_pAIManager && m_nParty < EAP_COUNT ? g_pAIManager->m_Difficulty[m_nParty] : TAIDifficulty();
+	if (level.fEstimateNoise > 0 && (chance > 0 || distance < radius * level.fEstimateImprecision) &&
+	    chance < level.fEstimateNoiseLimit) {
+		chance += f32(RandomFloat(1 - chance, level.fEstimateNoise + 1));
+	}
+	return i32(std::clamp(chance, 0.0f, 100.0f));
+}
+
+namespace {
+
+// The way of a shot, past the friends who may stand there.
+struct LineOfFire {
+	// Whether the friend stands in the way.
+	bool Meets(CMonster& friendly) const;
+	bool IsAtHeight(CMonster& friendly, const QVec3& nearest) const;
+
+	QVec3 start, direction, target;
+	QVec3 offset; // from a creature's origin to where it shoots from
+	f32 safeRadius;
+	f32 angleLimit; // degrees; these three don't count below 0
+	f32 distanceLimit;
+	f32 heightMargin;
+	f32 cosineLimit;
+};
+
+} // namespace
+
+bool LineOfFire::Meets(CMonster& friendly) const {
+	static constexpr f32 TOO_CLOSE = 100;
+	const QVec3 place = friendly.origin + offset;
+	if (Distance(target, place) <= safeRadius) {
+		return true;
+	}
+	const QVec3 way = place - start;
+	const f32 distance = VectorLength(way);
+	if (distance < TOO_CLOSE) {
+		return true;
+	}
+	if (distanceLimit >= 0 && distance > distanceLimit) {
+		return false;
+	}
+	const f32 along = Dot(way, direction), cosine = std::clamp(along / distance, -1.0f, 1.0f);
+	if (cosine <= cosineLimit) {
+		return false;
+	}
+	if (angleLimit >= 0 && f64(std::acos(cosine)) * DEGREES_PER_RADIAN < f64(angleLimit)) {
+		return true;
+	}
+	const QVec3 nearest = start + direction * along;
+	if (along > Distance(start, target) && Distance(place, nearest) <= safeRadius) {
+		return true;
+	}
+	return heightMargin >= 0 && IsAtHeight(friendly, nearest);
+}
+
+bool LineOfFire::IsAtHeight(CMonster& friendly, const QVec3& nearest) const {
+	static constexpr f32 UPPER_BODY = 100;
+	const BBox& box = *friendly.GetWorldBoxCached();
+	if (nearest.y >= box.max.y + heightMargin || nearest.y <= box.min.y - heightMargin) {
+		return false;
+	}
+	const QVec3 centre = BBoxCenter(box);
+	return PointSegmentDistance(nearest, centre, centre + QVec3{0, UPPER_BODY, 0}) < heightMargin;
+}
+
+bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit,
+                                 f32 distanceLimit, f32 heightMargin, f32 cosineLimit) {
+	if (!g_pAIManager) {
+		return true;
+	}
+	const QVec3 start = GetAttackOrigin();
+	const LineOfFire line = {start, direction, target, start - origin, safeRadius,
+	                         angleLimit, distanceLimit, heightMargin, cosineLimit};
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const bool isNeutralVehicle = (other.m_dwType & ET_TECHNICS) && other.m_nParty == EAP_NEUTRAL;
+		if (&other != this && !(other.m_dwState & ESB_DYING) && IsFriendParty(i32(other.m_nParty), i32(m_nParty)) &&
+		    !isNeutralVehicle && !other.IsHitZoneBoxLow() && line.Meets(other)) {
+			return false;
+		}
+	}
+	return true;
+}
+
+// --- Attack types, for the minds of the AI
+
+// Also tells what the creature was about.
+static void Complain(CMonster& monster, const char* text, const char* name) {
+	char line[256];
+	FormatText(line, sizeof line, text, name);
+	gm->Printf("%s", line);
+	gm->Printf("%s", monster.GetAIDebugText());
+	gm->Printf("%s", monster.GetBehaviorTreeText());
+	if (!ai_disableforceattackpopup) {
+		gm->Warning(0x10, "%s", line);
+	}
+}
+
+void CMonster::SetAttackType(i32 type) {
+	if (type == EAT_UNDEFINED || (m_pAttackBrain && type >= 0 && type < EAT_COUNT && m_pAttackBrain->IsTypeReady(type))) {
+		m_nAttackType = type;
+		return;
+	}
+	if (!m_pAttackBrain) {
+		return;
+	}
+	gm->Printf("Attack type '%s' is not exist !!!", GetAttackTypeName(type));
+	gm->Printf("%s", GetAIDebugText());
+	gm->Printf("%s", GetBehaviorTreeText());
+	if (!ai_disableforceattackpopup) {
+		gm->Warning(0x10, "Attack type '%s' not exist !!!", GetAttackTypeName(type));
+	}
+}
+
+// A type that the brain knows, or EAT_UNDEFINED after a complaint.
+i32 CMonster::ReadAttackType(const CEvent& event) {
+	const char* name = event.args.GetString(1);
+	const i32 type = GetAttackTypeByName(name);
+	if (type < EAT_COUNT) {
+		return type;
+	}
+	Complain(*this, "Attempt to force unknown attack type '%s'!!!", name);
+	return EAT_UNDEFINED;
+}
+
+void CMonster::EnableAttackType(const CEvent& event, bool on) {
+	if (event.args.count < 2) {
+		gm->Error(1, "There is incorrect argument's count in Monster setting '%s'", on ? "EnableAttackType" : "DisableAttackType");
+		return;
+	}
+	const i32 type = m_pAttackBrain ? ReadAttackType(event) : EAT_UNDEFINED;
+	if (type != EAT_UNDEFINED) {
+		const u32 bit = 1u << type;
+		u32& enabled = m_pAttackBrain->m_dwEnabledTypes;
+		enabled = on ? enabled | bit : enabled & ~bit;
+	}
+}
+
+void CMonster::EH_DisableAttackType(CEvent* event) {
+	EnableAttackType(*event, false);
+}
+
+void CMonster::EH_EnableAttackType(CEvent* event) {
+	EnableAttackType(*event, true);
+}
+
+void CMonster::EH_WeaponTiming(CEvent* event) {
+	static constexpr f32 LONGEST = 60;
+	if (event->args.count < 3) {
+		gm->Error(1, "There is incorrect argument's count in Monster setting 'WeaponTiming'");
+		return;
+	}
+	const i32 type = m_pAttackBrain ? ReadAttackType(*event) : EAT_UNDEFINED;
+	if (type != EAT_UNDEFINED) {
+		m_pAttackBrain->m_aAttackTypes[type].m_fShotDelay = std::clamp(event->args.GetFloat(2), 0.0f, LONGEST);
+	}
+}
+
+void CMonster::EH_DisableAttacking(CEvent* event) {
+	if (m_pAttackBrain) {
+		m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
+	}
+}
+
+void CMonster::EH_EnableAttacking(CEvent* event) {
+	if (m_pAttackBrain) {
+		m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	}
+}
+
+void CMonster::EH_EnableAiming(CEvent* event) {
+	if (!m_pAttackBrain) {
+		return;
+	}
+	if (event->args.count < 2 || event->args.GetInt(1) != 0) {
+		m_pAttackBrain->m_dwFlags &= ~ABF_DISABLED;
+	} else {
+		m_pAttackBrain->m_dwFlags |= ABF_DISABLED;
+	}
+}
+
+void CMonster::EH_SetForcedAttack(CEvent* event) {
+	const char* name = event->args.GetString(0);
+	const i32 type = GetAttackTypeByName(name);
+	if (type == EAT_UNKNOWN) {
+		Complain(*this, "Attempt to force UNKNOWN attack type '%s'!!!", name);
+	} else {
+		SetAttackType(type);
 	}
 }

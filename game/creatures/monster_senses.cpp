@@ -1,18 +1,146 @@
 // How much creatures see of one another.
+//
+// A body has up to eight points (VISIBILITY_POINTS) with a weight each. A small box is swept from the eye to every point
+// that is switched on; what arrives counts as seen.
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "game/ai/ai_timer.h"
 #include "game/creatures/monster.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/entities/traces/trace_surroundings.h"
+
+static constexpr i32 POINTS = i32(std::size(VISIBILITY_POINTS)) - 1;
+static constexpr BBox SIGHT = {{-20, -20, -20}, {20, 20, 20}};
 
 void CMonster::NextTargetPoint(i32* iterator) {
-	CEntity::NextTargetPoint(iterator);
+	i32 next = *iterator + 1;
+	while (next < POINTS && !(m_dwVisibilityPoints & VISIBILITY_POINTS[next].dwMask)) {
+		next++;
+	}
+	*iterator = next < POINTS ? next : -1;
 }
 
 void CMonster::GetOrigin(QVec3& out, i32 point) {
+	static constexpr f32 LOW = 150;
+	const BBox& box = *GetLocalBox();
+	const f32 height = box.max.y - box.min.y;
 	out = origin;
+	if (height < LOW) {
+		out.y += std::fabs(height) * 0.5f;
+		return;
+	}
+	const f32 unit = height * 0.9f / 6;
+	switch (point) {
+	case BP_HEAD:
+		out.y += height;
+		return;
+	case BP_TORSO:
+		out.y += unit * 3.5f;
+		return;
+	case BP_LEFT_HAND:
+	case BP_RIGHT_HAND:
+		out.y += unit * 4.7f;
+		break;
+	case BP_LEFT_LEG:
+	case BP_RIGHT_LEG:
+		out.y += unit;
+		break;
+	default:
+		return;
+	}
+	GetWorldBoxCached(); // which renews the radius
+	const QVec3 aside = AngleSideVector(angles) * (m_fWorldRadius * 1.1f);
+	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }
+
+void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings) {
+	static constexpr i32 SIGHT_MASK = 1;
+	g_nAITraces++;
+	TraceRequest request;
+	request.result = &result;
+	request.start = &start;
+	request.end = &end;
+	request.box = &SIGHT;
+	request.contentMask = SIGHT_MASK;
+	request.filter.ignored = this;
+	request.surroundings = surroundings;
+	SweepTraceOverlap(request);
+}
+
+namespace {
+
+// The points of a body that are looked at.
+struct BodyPoints {
+	explicit BodyPoints(CEntity& target) {
+		for (i32 i = -1; target.NextTargetPoint(&i), i >= 0 && i < POINTS;) {
+			if (VISIBILITY_POINTS[i].nId != BP_SCARE) {
+				target.GetOrigin(places[count], VISIBILITY_POINTS[i].nId);
+				BBoxAddPoint(bounds, places[count]);
+				points[count++] = &VISIBILITY_POINTS[i];
+			}
+		}
+	}
+	// From the middle to the farthest of them, along any axis.
+	f32 GetReach() const {
+		const QVec3 half = (bounds.max - bounds.min) * 0.5f;
+		return std::max({half.x, half.y, half.z}) + 1;
+	}
+
+	i32 count = 0;
+	const TVisibilityPoint* points[POINTS];
+	QVec3 places[POINTS];
+	BBox bounds = EMPTY_BOX;
+};
+
+} // namespace
 
 f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
-	return 0;
+	static constexpr u32 NEAR_POINT = 0x4, ALL_NEAR_EYE = 0x8, TORSO_TOO = 0x80;
+	const QVec3 eye = GetEyePosition();
+	result.dwVisible = 0;
+	result.dwFlags = ALL_NEAR_EYE;
+	result.vFarthestBlock = eye;
+	result.vNearestBlock = target->origin;
+	const BodyPoints body(*target);
+	if (body.count == 0) {
+		return 0;
+	}
+	TraceSurroundings surroundings(eye, BBoxCenter(body.bounds), body.GetReach(), SIGHT);
+	f32 nearest = 1e30f, farthest = 0;
+	i32 total = 0, seen = 0;
+	for (i32 i = 0; i < body.count; i++) {
+		const TVisibilityPoint& point = *body.points[i];
+		const QVec3& place = body.places[i];
+		total += point.nWeight;
+		TraceResult hit{};
+		TraceSight(hit, eye, place, &surroundings);
+		if ((!hit.allSolid && hit.fraction >= 1) || hit.entity == target->dwNumber) {
+			result.dwFlags &= ~ALL_NEAR_EYE;
+			seen += point.nWeight;
+			result.dwVisible |= point.dwMask | (point.nId == BP_TORSO ? TORSO_TOO : 0);
+			continue;
+		}
+		const QVec3 block = hit.allSolid ? eye : hit.end;
+		const f32 distance = VectorLengthSquared(eye - block);
+		if (distance > farthest) {
+			farthest = distance;
+			result.vFarthestBlock = block;
+		}
+		if (distance < nearest) {
+			nearest = distance;
+			result.vNearestBlock = block;
+		}
+		if (VectorLengthSquared(place - block) < result.fNearRadius * result.fNearRadius) {
+			result.dwFlags |= NEAR_POINT;
+		}
+		if (distance > result.fFarRadius * result.fFarRadius) {
+			result.dwFlags &= ~ALL_NEAR_EYE;
+		}
+	}
+	return f32(seen) / f32(total) * 100;
 }
 
+// What only the AI's creatures know.
 i32 CMonster::GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) {
 	visible = flags = 0;
 	return 0;

@@ -1,23 +1,332 @@
-// A creature's frame: what its body reports, what wears off, and the vehicle that it rides.
+// A creature's frame: what its body reports, what wears off, what hits it, and the vehicle that it rides.
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "engine/render.h"
+#include "engine/sys_timer.h"
+#include "game/ai/ai_timer.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/core/units.h"
+#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
+#include "game/effects/monster_sounds.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/forces/storm_settings.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/objects/base/physic.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/common_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_rotation.h"
+#include "game/weapons/weapon.h"
+
+// Ends the section of the host's profiler, on whatever way the function is left.
+class ProfileSection {
+public:
+	explicit ProfileSection(const char* label) { gm->ProfileBegin(label); }
+	~ProfileSection() { gm->ProfileEnd(); }
+	ProfileSection(const ProfileSection&) = delete;
+};
 
 i32 CMonster::Update() {
-	return CEntity::Update();
+	PreUpdate();
+	const ProfileSection section("CMonster::Update");
+	m_fFrameFlameDamage = 0;
+	CEntity::Update();
+	m_dwState |= ESB_CHANGED_BY_EVENT;
+	PhysicQueueGeomSync(m_Contact, this);
+	UpdateWeaponSwitch();
+	UpdateStillTime();
+	ShowWeapon();
+	ReadShadow();
+	for (i32 type = 0; type < PUT_TOTAL; type++) {
+		TTimedEffect& effect = m_TimedEffects[type];
+		if (effect.bActive && (effect.fTimeLeft -= m_fFrameTime) <= 0) {
+			SetTimedEffect(type, false);
+		}
+	}
+	if (m_nTeleportFrames == 0) {
+		dwFlags &= ~EF_TELEPORTED;
+	}
+	if (!(m_dwState & ESB_DYING) && g_pEM->m_nFrameCounter - u32(m_nContactFrame) <= 1) {
+		TakeContactDamage();
+	}
+	if (m_nVehicle != NO_ENTITY && m_dwType != ET_PLAYER) {
+		TestVehicle();
+	}
+	return 1;
 }
 
-void CMonster::Dismount() {
-	CEntity::Dismount();
+void CMonster::UpdateStillTime() {
+	static constexpr f32 STANDS = 10.001f;
+	m_fStillTime = VectorLength(m_vVelocity) <= STANDS ? m_fStillTime + g_fAIFrameTime : 0;
 }
 
-void CMonster::MountVehicle(i32 vehicle) {}
-void CMonster::ApplyFallDamage(f32 speed) {}
-void CMonster::PushPhysicsAhead() {}
-void CMonster::CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target) {}
-void CMonster::ClearRagdollImpulses() {}
-void CMonster::ApplyHit(i32 frame, CPhysicBase* other, const f32 normal[4], physics::dxBody* otherBody) {}
+// Clients see the weapon in the hand, if it is one to be seen.
+void CMonster::ShowWeapon() {
+	CWeapon* weapon = GetCurrentWeapon();
+	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle == NO_ENTITY &&
+	    !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
+		SyncWeaponState();
+	} else {
+		dwFlags &= ~EF_SHOWN_WEAPON_MASK;
+	}
+}
+
+void CMonster::ReadShadow() {
+	static constexpr f32 CHANGE_TIME = 0.6f;
+	if (!m_pShadow) {
+		m_vGroundNormal = {0, 1, 0};
+		m_dwMonsterFlags = (m_dwMonsterFlags & ~(MNF_DUCKED | MNF_DUCKED_TOO)) | MNF_ON_GROUND;
+		return;
+	}
+	m_vGroundNormal = m_pShadow->m_vGroundNormal;
+	if (m_pShadow->m_dwContacts & SHC_ON_GROUND) {
+		m_dwMonsterFlags |= MNF_ON_GROUND;
+	} else {
+		m_dwMonsterFlags &= ~MNF_ON_GROUND;
+	}
+	const bool isDucked = m_pShadow->m_dwState & SHS_DUCKED;
+	if (isDucked != bool(m_dwMonsterFlags & MNF_DUCKED)) {
+		m_fDuckChangeTime = g_fAITime + CHANGE_TIME;
+	}
+	if (isDucked) {
+		m_dwMonsterFlags |= MNF_DUCKED | MNF_DUCKED_TOO;
+	} else {
+		m_dwMonsterFlags &= ~(MNF_DUCKED | MNF_DUCKED_TOO);
+	}
+}
+
+// --- Hits by what physics moves
+
+// How straight something comes: 1 for a hit in full, below 0 for what moves away. The vector leads from the creature to it.
+static f32 GetApproachFactor(const QVec3& toOther, const QVec3& velocity) {
+	return -CosineBetween(toOther, velocity);
+}
+
+CMonsterGeom::CMonsterGeom(CMonster& monster) : CPhysicGeom(POK_CREATURE, &monster), m_Monster(monster) {}
 
 bool CMonsterGeom::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4],
                             const f32 normal[4], i32 surface1, i32 surface2, physics::dxBody* otherBody) {
-	m_Monster.ApplyHit(frame, other, normal, otherBody);
+	// The normal leads from the second object to the first.
+	const QVec3 toFirst = {normal[0], normal[1], normal[2]};
+	m_Monster.TakeHit(frame, other, flags & PHF_SECOND ? toFirst : -toFirst, otherBody);
 	return CPhysicGeom::ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
+}
+
+void CMonster::TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther, physics::dxBody* otherBody) {
+	CEntity* entity = PhysicUserDataGetEntity(other);
+	if (!entity) {
+		return;
+	}
+	const f32 factor = game_physic_contact_damage_factor.Float(), leastSpeed = game_physic_contact_damage_speed_min.Float();
+	if (!otherBody) {
+		const f32 speed = VectorLength(entity->m_vVelocity), approach = GetApproachFactor(toOther, entity->m_vVelocity);
+		if ((entity->m_dwType & ET_TECHNICS) && approach > 0 && speed > leastSpeed) {
+			RecordContact(frame, entity->m_fMass * speed * approach * factor, entity);
+		}
+	} else if (entity->m_dwType & ET_ODEPHYSIC) {
+		const f32 speed = VectorLength(entity->m_vVelocity), approach = GetApproachFactor(toOther, entity->m_vVelocity);
+		if (approach > 0 && speed > leastSpeed && entity->m_fMass > game_physic_contact_damage_mass_min.Float()) {
+			RecordContact(frame, speed * entity->m_fMass * approach * factor, entity);
+		}
+	} else if (entity->m_dwType == ET_CUSTOM) {
+		const CPhysicShadow* shadow = entity->GetMover();
+		if (shadow && shadow->m_nShadowKind == PSK_COMMON) {
+			const CommonShadowValues& values = static_cast<const CCommonShadow*>(shadow)->m_Template;
+			const f32 speed = ToGame(VectorLength(VectorToGame(physics::dBodyGetLinearVel(otherBody))));
+			if (speed > values.speeddamagelimit) {
+				RecordContact(frame, speed * values.damagefactor, nullptr);
+			}
+		}
+	}
+}
+
+// The strongest hit of the latest frame counts.
+void CMonster::RecordContact(i32 frame, f32 strength, const CEntity* entity) {
+	if (frame > m_nContactFrame || strength > m_fContactStrength) {
+		m_nContactFrame = frame;
+		m_fContactStrength = strength;
+		m_ContactEntity = TEntityRef(entity);
+	}
+}
+
+// Damage without an attacker, that comes from nowhere.
+static EventPtr NewDamageEvent(f32 damage, i32 mod) {
+	EventPtr event = NewEvent(ET_InflictDamage);
+	if (event) {
+		event->args.AddInt(NO_ENTITY);
+		event->args.AddInt(NO_ENTITY);
+		event->args.AddFloat(damage);
+		event->args.AddInt(mod);
+		for (i32 i = 0; i < 3; i++) {
+			event->args.AddVector({});
+		}
+	}
+	return event;
+}
+
+void CMonster::TakeContactDamage() {
+	CEntity* entity = m_ContactEntity.Get();
+	const bool wasThrown = entity && entity->IsRecentlyThrown();
+	f32 damage = m_fContactStrength * g_pSysTimer->df;
+	if (wasThrown) {
+		static constexpr f32 LEAST_THROWN = 1;
+		const u32 now = GetGameTime();
+		if (now > u32(m_nContactDelayTime) && damage > LEAST_THROWN) {
+			const CStormSettings& storm = g_StormSettings;
+			m_nContactDelayTime = i32(now) + storm.minfreqdamage + RandomBelow(storm.maxfreqdamage - storm.minfreqdamage);
+		} else {
+			damage = 0;
+		}
+	}
+	if (damage > game_physic_contact_damage_min.Float()) {
+		EventPtr event = NewDamageEvent(damage, i32(MOD_CLAMP) | MODF_NOKNOCKBACK);
+		if (event && entity && (entity->m_dwType & ET_TECHNICS)) {
+			event->args.values[4].SetVector(entity->m_vVelocity);
+			event->args.values[5].SetVector(BBoxCenter(*entity->GetWorldBoxCached()));
+			event->args.values[6].SetVector(BBoxCenter(*GetWorldBoxCached()));
+		}
+		Send(std::move(event));
+	}
+	if (wasThrown) {
+		KickCamera(*entity);
+	}
+}
+
+void CMonster::KickCamera(const CEntity& thrown) {
+	const TCameraKickInfo& kick = g_StormSettings.m_CameraKickInfo;
+	EventPtr event = kick.m_fKickFreq > 0 ? NewEvent(ET_KickCamera) : nullptr;
+	if (!event) {
+		return;
+	}
+	const QVec3 way = origin - thrown.origin;
+	event->args.AddVector(Normalized({way.x, 0, way.z}));
+	for (const f32 value : {
+			 kick.m_fKickDistance,
+			 kick.m_fDistanceIncSpeed,
+			 kick.m_fDistanceIncAccel,
+			 kick.m_fDistanceDecSpeed,
+			 kick.m_fDistanceDecAccel,
+			 kick.m_fMaxKickDistance,
+			 kick.m_fAngleIncSpeed,
+			 kick.m_fAngleIncAccel,
+			 kick.m_fAngleDecSpeed,
+			 kick.m_fAngleDecAccel,
+			 kick.m_fMaxKickAngle,
+		 }) {
+		event->args.AddFloat(value);
+	}
+	Post(std::move(event));
+}
+
+// --- Vehicles
+
+void CMonster::TestVehicle() {
+	CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle);
+	const bool isDead = m_dwState & ESB_DYING;
+	if (!vehicle || (vehicle->m_dwState & ESB_DELETED) || isDead) {
+		Dismount();
+	}
+	if (vehicle && isDead) {
+		vehicle->ResetVehicle();
+	}
+}
+
+void CMonster::MountVehicle(i32 index) {
+	CEntity* vehicle = g_pEM->GetEntityAt(index);
+	if (!vehicle) {
+		return;
+	}
+	vehicle->Mount(dwNumber);
+	m_nVehicle = vehicle->dwNumber;
+	const CMonster* monster = vehicle->GetMonster();
+	if (monster && (monster->m_dwMonsterFlags & MNF_HIDES_CREW)) {
+		SetFlags(true, EF_HIDDEN);
+	}
+}
+
+void CMonster::Dismount() {
+	static constexpr i32 JUMP_FRAMES = 5;
+	if (m_nVehicle == NO_ENTITY) {
+		return;
+	}
+	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+		vehicle->Dismount();
+	}
+	m_nVehicle = NO_ENTITY;
+	SetFlags(false, EF_HIDDEN);
+	if (m_pShadow) {
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+	}
+	dwFlags |= EF_TELEPORTED;
+	NotifyPositionJump(JUMP_FRAMES);
+}
+
+// --- For the updates of players and actors
+
+void CMonster::ApplyFallDamage(f32 speed) {
+	static constexpr f32 HURTS = 1.5f, HURTS_MUCH = 7;
+	const f32 least = game_falldamage_minspeed.Float(), range = game_falldamage_maxspeed.Float() - least;
+	const f32 share = range != 0 ? (speed - least) / range : speed > least ? 1.0f
+	                                                                       : 0.0f;
+	const f32 damage = share * game_falldamage.Float() * 100;
+	const bool isHurt = damage >= HURTS;
+	if (isHurt) {
+		PlayBodySound(damage >= HURTS_MUCH ? MST_FALL_FAR : MST_FALL_SHORT, 0);
+	}
+	if (m_pShadow) {
+		PlayBodySound(GetLandingSoundType(m_pShadow->m_nSurface), 0);
+	}
+	if (isHurt) {
+		Send(NewDamageEvent(damage, MOD_FALL));
+	}
+}
+
+void CMonster::PushPhysicsAhead() {
+	static constexpr f32 REACH = 3000;
+	static constexpr i32 PUSH_FLAGS = PPF_FORCED | PPF_BULLET;
+	QVec3 start, forward;
+	GetCenter(start);
+	GetForward(forward);
+	TraceResult hit{};
+	g_pEM->TraceEx(&hit, this, start, start + forward * REACH, {}, 0, 0, false);
+	CEntity* target = !hit.startSolid && hit.fraction < 1 ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	EventPtr event = target && (target->m_dwType & ET_ODEPHYSIC) ? NewEvent(ET_PushPhysics) : nullptr;
+	if (!event) {
+		return;
+	}
+	event->args.AddInt(dwNumber);
+	event->args.AddFloat(game_physic_pushforce.Float());
+	event->args.AddVector(hit.end);
+	event->args.AddVector(start);
+	event->args.AddInt(hit.part);
+	event->args.AddInt(PUSH_FLAGS);
+	target->Post(std::move(event));
+}
+
+// Lets the target go over to the animation of the other channel.
+void CMonster::CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target) {
+	static constexpr u32 NONE = 0xFFFFFFFF;
+	if ((dwFlags & EF_TELEPORTED) || source.animation == NONE || source.animation == target.animation) {
+		return;
+	}
+	target.blendAnimation = source.animation;
+	target.speed = source.speed;
+	target.blendStart = gm->pRender ? gm->pRender->GetTime() : gm->pClock->f;
+	target.blendFrame = 0;
+	target.changed = 1;
+}
+
+void CMonster::ClearRagdollImpulses() {
+	if (m_dwState & ESB_DYING) {
+		return;
+	}
+	for (CRagdollPhysic* ragdoll : {m_pRagdoll, m_pSplinter ? m_pSplinter->pRagdoll : nullptr}) {
+		if (ragdoll) {
+			ragdoll->ClearImpulses();
+		}
+	}
 }

@@ -20,6 +20,7 @@ CActor::~CActor() {
 
 CActor::CActor() {
 	m_dwType = ET_ACTOR;
+	m_Contact.SetMonsterOwner(this);
 }
 
 bool CActor::IsHitZoneBoxLow() {

@@ -8,6 +8,7 @@ CPlayer::CPlayer() {
 	m_dwType = ET_PLAYER;
 	m_nParty = EAP_PLAYER;
 	m_EmotionSystem.m_pPlayer = this;
+	m_Contact.SetPlayerOwner(this);
 }
 
 void CPlayer::EnsureWeapon(i32 weapon) {}

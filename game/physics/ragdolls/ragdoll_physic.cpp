@@ -51,3 +51,5 @@ void CRagdollPhysic::TraceAgainst(TraceRequest& request) {
 		}
 	}
 }
+
+void CRagdollPhysic::ClearImpulses() {}

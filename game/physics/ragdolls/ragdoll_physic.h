@@ -25,6 +25,8 @@ public:
 	physics::dxBody* GetLimbBone(i32 limb) const;
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
 	void UpdateBones();
+	// Forgets the pushes that wait for the release of the body.
+	void ClearImpulses();
 	// Makes the limp body of a creature, which keeps it, inactive, for its death.
 	void Init(const char* description, CEntity* creature);
 	// A push that waits until the body is released. The rest of the chain gets it, too.

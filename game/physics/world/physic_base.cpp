@@ -59,7 +59,7 @@ void CPhysicBase::SetSurfaceFromEntity(const CEntity* entity) {
 }
 
 void CPhysicBase::SetCreatureOwner(CEntity* creature, const char* surface) {
-	if (g_pEM->m_bStartScene) {
+	if (g_pEM && g_pEM->m_bStartScene) {
 		return;
 	}
 	m_pOwner = creature;

@@ -52,7 +52,11 @@ struct WalkGame : PhysicGame {
 
 	template <class Creature>
 	Walker<Creature>* Add(const QVec3& at, f32 heading = 0) {
-		auto* walker = new Walker<Creature>;
+		return Adopt(new Walker<Creature>, at, heading);
+	}
+	// Gives a new creature its place in the table, a body and a box of 1.8 metres.
+	template <class Creature>
+	Creature* Adopt(Creature* walker, const QVec3& at, f32 heading = 0) {
 		TIndexList<CEntity*>& entities = g_pEM->m_Entities;
 		const i32 index = entities.Take();
 		entities[index] = walker;
@@ -65,11 +69,6 @@ struct WalkGame : PhysicGame {
 		walker->dwFlags |= EF_NO_MODEL_BOX;
 		walker->localBox = {{-300, 0, -300}, {300, 1800, 300}};
 		walker->m_DuckedBox = {{-300, 0, -300}, {300, 1100, 300}};
-		if (walker->m_dwType == ET_PLAYER) {
-			walker->m_Contact.SetPlayerOwner(walker);
-		} else {
-			walker->m_Contact.SetMonsterOwner(walker);
-		}
 		g_pEM->LinkToRooms(walker);
 		if (!walker->m_pShadow) {
 			walker->m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);

@@ -1,0 +1,128 @@
+// What creatures see, how well they aim, and who stands in the line of fire.
+#include "game/ai/ai_manager.h"
+#include "game/ai/ai_timer.h"
+#include "tests/physics/shadows/walkers.h"
+
+using Body = Walker<CActor>;
+
+static Body* AddWatcher(WalkGame& game, const QVec3& at) {
+	Body* body = game.Add<CActor>(at);
+	body->m_vViewOffset = body->m_vWeaponOffset = {0, 1600, 0};
+	body->m_fHealth = 100;
+	return body;
+}
+
+TEST_CASE("the points of a body lie where it has head, hands and legs") {
+	WalkGame game;
+	Body* body = AddWatcher(game, {0, 0, 0});
+	QVec3 head, left, right, torso;
+	body->GetOrigin(head, BP_HEAD);
+	body->GetOrigin(torso, BP_TORSO);
+	body->GetOrigin(left, BP_LEFT_HAND);
+	body->GetOrigin(right, BP_RIGHT_HAND);
+	CHECK(head.y == 1800);
+	CHECK(torso.y == doctest::Approx(945));
+	CHECK(left.y == doctest::Approx(1269));
+	CHECK(left.z == doctest::Approx(-right.z));
+	CHECK(std::fabs(left.z) > 1000);
+	body->SetLocalBox({{-300, 0, -300}, {300, 100, 300}});
+	body->GetOrigin(head, BP_HEAD);
+	CHECK(head.y == 50);
+
+	std::vector<i32> ids;
+	for (i32 i = -1; body->NextTargetPoint(&i), i != -1;) {
+		ids.push_back(VISIBILITY_POINTS[i].nId);
+	}
+	CHECK(ids == std::vector<i32>{BP_HEAD, BP_TORSO, BP_LEFT_HAND, BP_RIGHT_HAND, BP_LEFT_LEG, BP_RIGHT_LEG});
+}
+
+TEST_CASE("how much of a body is seen") {
+	WalkGame game("box 6000 0 -5000  6100 1200 5000\nbox 20000 0 -9000  20100 9000 9000\n");
+	Body* eye = AddWatcher(game, {0, 0, 0});
+	Body* open = AddWatcher(game, {4000, 0, 0});
+	Body* behindWall = AddWatcher(game, {8000, 0, 3000});
+	Body* hidden = AddWatcher(game, {24000, 0, 0});
+	TVisibilityResult result;
+	result.fNearRadius = 1000;
+	result.fFarRadius = 30000;
+	const i32 traces = g_nAITraces;
+	CHECK(eye->EvaluateVisibility(open, result) == 100);
+	CHECK(g_nAITraces == traces + 6);
+	CHECK(result.dwVisible == 0xFE);
+	CHECK(result.dwFlags == 0);
+
+	// Head and hands look over the wall.
+	const f32 share = eye->EvaluateVisibility(behindWall, result);
+	CHECK(share > 10);
+	CHECK(share < 60);
+	CHECK((result.dwVisible & 0x2) != 0);
+	CHECK((result.dwVisible & 0x60) == 0);
+	CHECK(result.vNearestBlock.x == doctest::Approx(5980).epsilon(0.001));
+
+	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
+	CHECK(result.dwVisible == 0);
+	CHECK(result.dwFlags == 0x8);
+	// So do things.
+	game.AddBlock(ET_CUSTOM, {2000, 0, 0}, {{-100, 0, -3000}, {100, 3000, 3000}});
+	CHECK(eye->EvaluateVisibility(open, result) == 0);
+
+	hidden->m_dwVisibilityPoints = 0x80;
+	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
+}
+
+TEST_CASE("the chance to hit falls towards the edge of the target") {
+	WalkGame game;
+	Body* body = AddWatcher(game, {0, 0, 0});
+	REQUIRE_FALSE(body->m_nParty >= EAP_COUNT);
+	if (g_pAIManager) {
+		g_pAIManager->m_Difficulty[body->m_nParty].fEstimateNoise = 0;
+	}
+	const QVec3 start = body->GetAttackOrigin();
+	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 0}, 200) == 100);
+	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 50}, 200) == 75);
+	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 5000}, 200) == 0);
+}
+
+TEST_CASE("no shot at a target with a friend in the way") {
+	WalkGame game;
+	CAIManager ai;
+	Body* shooter = AddWatcher(game, {0, 0, 0});
+	Body* other = AddWatcher(game, {3000, 0, 0});
+	shooter->m_nParty = other->m_nParty = EAP_NAZI;
+	for (Body* body : {shooter, other}) {
+		ai.m_Monsters[ai.m_Monsters.Take()] = body;
+	}
+	CAIManager* before = std::exchange(g_pAIManager, &ai);
+
+	const QVec3 target = shooter->GetAttackOrigin() + QVec3{10000, 0, 0};
+	const auto isClear = [&](f32 angle, f32 distance) {
+		return shooter->IsLineOfFireClear({1, 0, 0}, target, 300, angle, distance, -1, 0);
+	};
+	// One that stands exactly in line counts, too.
+	struct {
+		QVec3 place;
+		f32 angle, distance;
+		bool isClear;
+	} const cases[] = {
+		{{3000, 0, 0}, 5, -1, false},
+		{{3000, 0, 0}, 5, 2000, true},
+		{{3000, 0, 1000}, 5, -1, true},
+		{{3000, 0, 200}, 5, -1, false},
+		{{-3000, 0, 0}, 5, -1, true},
+		{{-50, 0, 0}, 5, -1, false},      // too close
+		{{10000, 0, 200}, -1, -1, false}, // beside the target
+		{{12000, 0, 200}, -1, -1, false}, // behind it
+		{{12000, 0, 400}, -1, -1, true},
+	};
+	for (const auto& c : cases) {
+		CAPTURE(c.place.x);
+		CAPTURE(c.place.z);
+		other->origin = c.place;
+		CHECK(isClear(c.angle, c.distance) == c.isClear);
+	}
+	other->origin = {3000, 0, 0};
+	other->m_nParty = EAP_PLAYER;
+	CHECK(isClear(5, -1));
+	ai.m_Monsters.Reset();
+	g_pAIManager = before;
+}
