@@ -135,6 +135,7 @@ TEST_CASE("an object that physics has woken runs once") {
 		game.Frame();
 		CHECK(crate->updates == (everybody ? 2 : 1));
 		game.Remove(crate->dwNumber);
+		FlushEntities(); // the player has a shape, too
 		g_pPhysicThread = nullptr;
 	}
 }
