@@ -22,6 +22,10 @@ CWeapon* CMonster::GetCurrentWeapon() {
 	return m_nCurrentWeapon >= 0 && m_nCurrentWeapon < EWI_TOTAL ? m_pWeapons[m_nCurrentWeapon] : nullptr;
 }
 
+i32 CMonster::GetCurrentWeaponType() {
+	return g_pWeaponMgr ? g_pWeaponMgr->GetWeaponType(m_nCurrentWeapon) : EWT_NONE;
+}
+
 f32 CMonster::GetCurrentWeaponAmmoFilling() {
 	CWeapon* weapon = GetCurrentWeapon();
 	return weapon ? weapon->GetAmmoFilling() : 0;

@@ -57,6 +57,14 @@ constinit const EventTable<CMonster> CMonster::s_Events{
 	{ET_CustomEvent, &CMonster::OnCustomEvent},
 	{ET_AllowedItemGroups, &CMonster::EH_AllowedItemGroups},
 	{ET_Undead, &CMonster::EH_Undead},
+	{ET_FootStep, &CMonster::EH_FootStep},
+	{ET_WeaponTiming, &CMonster::EH_WeaponTiming},
+	{ET_DisableAttackType, &CMonster::EH_DisableAttackType},
+	{ET_EnableAttackType, &CMonster::EH_EnableAttackType},
+	{ET_DisableAttacking, &CMonster::EH_DisableAttacking},
+	{ET_EnableAttacking, &CMonster::EH_EnableAttacking},
+	{ET_SetForcedAttack, &CMonster::EH_SetForcedAttack},
+	{ET_EnableAiming, &CMonster::EH_EnableAiming},
 };
 
 bool CMonster::ProcessEvent(CEvent* event, bool keep) {

@@ -84,4 +84,12 @@ TEST_CASE("a creature's state follows its body and its vehicle") {
 	game.Run(32);
 	CHECK(victim->m_nVehicle == NO_ENTITY);
 	CHECK(bool(victim->dwFlags & EF_TELEPORTED));
+
+	TTimedEffect& boost = victim->m_TimedEffects[PUT_SPEED_BOOST];
+	boost.bActive = true;
+	boost.fTimeLeft = 0.1f;
+	game.Run(64);
+	CHECK(boost.bActive);
+	game.Run(64);
+	CHECK_FALSE(boost.bActive);
 }

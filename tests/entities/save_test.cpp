@@ -9,10 +9,12 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
+#include "game/creatures/monster.h"
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 #include "game/level/level_state.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
 #include "host/world/model_store.h"
 #include "tests/entities/entity_game.h"
@@ -62,10 +64,15 @@ struct SavedLevel : SampleCopy, TestGame {
 	}
 };
 
+// With the ragdolls that creatures keep for their death.
 std::vector<CEntity*> AllEntities() {
 	std::vector<CEntity*> entities;
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
+	for (i32 i : g_pEM->m_Entities) {
 		entities.push_back(g_pEM->m_Entities[i]);
+		const CMonster* creature = entities.back()->IsCreature() ? entities.back()->GetMonster() : nullptr;
+		if (creature && creature->m_pRagdoll) {
+			entities.push_back(creature->m_pRagdoll);
+		}
 	}
 	return entities;
 }
