@@ -7,6 +7,7 @@
 #include "game/effects/effects_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/forces/telekinetic_storm.h"
 
 // --- Death
 
@@ -27,6 +28,9 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 	MarkDead();
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
+	}
+	if (m_pStorm) {
+		m_pStorm->ReleaseAll();
 	}
 	nLoopSound = -1;
 	m_Link = {};
