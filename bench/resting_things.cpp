@@ -69,6 +69,13 @@ void UnlockAll() {
 	}
 }
 
+void MoveAll() {
+	for (CFlame* flame = CFlame::GetNext(nullptr); flame; flame = CFlame::GetNext(flame)) {
+		CEntity* thing = flame->m_Burning.Get();
+		thing->SetOrigin(thing->origin + QVec3{20, 0, 0});
+	}
+}
+
 void MeasureFires(TestGame& game) {
 	DrawGrid(*g_pGroundNodes);
 	for (i32 i = 0; i < FIRES; i++) {
@@ -81,6 +88,7 @@ void MeasureFires(TestGame& game) {
 	}
 	std::printf("%d fires on things that stand still: %7.1f us a frame\n", FIRES, TimeFrames(game, nullptr));
 	std::printf("the same, locking their links anew:  %7.1f us a frame\n", TimeFrames(game, UnlockAll));
+	std::printf("on things that move on slowly:       %7.1f us a frame\n", TimeFrames(game, MoveAll));
 }
 
 void MeasureParked(TestGame& game) {

@@ -115,6 +115,8 @@ public:
 	void CollectBoxNodesAndLinks(TLockList<i32>& nodeList, TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
 	void CollectBoxLinks(TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
 	void CollectBoxNodes(TLockList<i32>& nodeList, const BBox& box);
+	// The links that cross the box as lines, with their ends, to choose from them without the grid.
+	void CollectLinkEnds(TLockList<TLinkIndex>& list, const BBox& box);
 
 	// --- Doors ---
 	// Finds the doors that links lead through, when the level's entities exist.

@@ -21,12 +21,14 @@ CLinkLocker::CLinkLocker() : m_pNext(std::exchange(s_pFirstLocker, this)) {
 	}
 	MakeList(m_Links);
 	MakeList(m_Nodes);
+	MakeList(m_Near);
 }
 
 CLinkLocker::~CLinkLocker() {
 	Unlock();
 	TaggedDelete(m_Links.items);
 	TaggedDelete(m_Nodes.items);
+	TaggedDelete(m_Near.items);
 	(m_pPrevious ? m_pPrevious->m_pNext : s_pFirstLocker) = m_pNext;
 	if (m_pNext) {
 		m_pNext->m_pPrevious = m_pPrevious;
@@ -47,7 +49,7 @@ void CLinkLocker::Lock(const BBox& box, const QVec3& margin) {
 
 void CLinkLocker::Unlock() {
 	ReleaseLocks();
-	m_bLocked = false;
+	m_bLocked = m_bNearKnown = false;
 }
 
 void CLinkLocker::Update(bool locksNodes) {
@@ -55,6 +57,25 @@ void CLinkLocker::Update(bool locksNodes) {
 	if (m_bLocked) {
 		ReleaseLocks();
 		TakeLocks();
+	}
+}
+
+void CLinkLocker::FindLinks(CNodeStorage& store, const BBox& box) {
+	static constexpr QVec3 REACH = {1000, 1000, 1000};
+	if (!m_bNearKnown || !BBoxInsideWithMargin(box, m_NearBox, {})) {
+		m_NearBox = {box.min - REACH, box.max + REACH};
+		m_Near.count = 0;
+		store.CollectLinkEnds(m_Near, m_NearBox);
+		m_bNearKnown = true;
+	}
+	if (m_Near.IsFull()) {
+		store.CollectBoxLinks(m_Links, box, true);
+		return;
+	}
+	for (const TLinkIndex& near : m_Near) {
+		if (BBoxIntersectsSegment(box, store.nodes[near.source].pos, store.nodes[near.target].pos)) {
+			m_Links.Add(&store.links[near.link]);
+		}
 	}
 }
 
@@ -67,7 +88,7 @@ void CLinkLocker::TakeLocks() {
 	if (m_bMode) {
 		store->CollectBoxNodesAndLinks(m_Nodes, m_Links, box, true);
 	} else {
-		store->CollectBoxLinks(m_Links, box, true);
+		FindLinks(*store, box);
 	}
 	for (const i32 node : m_Nodes) {
 		TNodeState& state = store->states[node];
@@ -116,6 +137,7 @@ void CLinkLocker::UnlockAll(i32 storeKind) {
 	for (CLinkLocker* locker = s_pFirstLocker; locker; locker = locker->m_pNext) {
 		if (locker->GetStore() == GetNodeStorage(storeKind)) {
 			locker->ReleaseLocks();
+			locker->m_bNearKnown = false;
 		}
 	}
 }

@@ -38,8 +38,13 @@ private:
 	CNodeStorage* GetStore() const { return GetNodeStorage(i32(m_nStoreKind)); }
 	void TakeLocks();
 	void ReleaseLocks();
+	void FindLinks(CNodeStorage& store, const BBox& box);
 
 	TLockList<TNavLink*> m_Links;
+	// Who moves on slowly finds his links among those of a larger box; not in a graph so dense that the list is full.
+	TLockList<TLinkIndex> m_Near;
+	BBox m_NearBox = {};
+	bool m_bNearKnown = false;
 	TLockList<i32> m_Nodes;
 	CLinkLocker* m_pNext; // of all lockers
 	CLinkLocker* m_pPrevious = nullptr;

@@ -101,6 +101,21 @@ void CNodeStorage::CollectBoxLinks(TLockList<TNavLink*>& linkList, const BBox& b
 	});
 }
 
+void CNodeStorage::CollectLinkEnds(TLockList<TLinkIndex>& list, const BBox& box) {
+	linkMarkStamp++;
+	VisitCells(box, [&](const TNodeCell& cell) {
+		for (const TLinkIndex* index = cell.linkIndex; index && index->link != -1 && !list.IsFull(); index++) {
+			if (linkMarks[index->link] != linkMarkStamp) {
+				linkMarks[index->link] = linkMarkStamp;
+				if (BBoxIntersectsSegment(box, nodes[index->source].pos, nodes[index->target].pos)) {
+					list.Add(*index);
+				}
+			}
+		}
+		return !list.IsFull();
+	});
+}
+
 void CNodeStorage::CollectBoxNodes(TLockList<i32>& nodeList, const BBox& box) {
 	VisitCells(box, [&](const TNodeCell& cell) {
 		CollectNodes(cell, box, nodeList);

@@ -190,9 +190,10 @@ bool CPhysic::UpdatePhysic() {
 		return true;
 	}
 	if (m_pNodeLocker) {
-		m_pNodeLocker->Unlock();
 		if ((m_dwPhysicFlags & EPHF_FACTOCCUPYNODE) && !IsHiddenObject()) {
 			LockNodes();
+		} else {
+			m_pNodeLocker->Unlock();
 		}
 	}
 	return false;
@@ -433,12 +434,10 @@ void CPhysic::UpdateNodeLock() {
 		if (!m_pNodeLocker->IsLocked()) {
 			LockNodes();
 		}
+	} else if (VectorLength(m_vVelocity) < game_physic_locknode_vel_threshold.Float()) {
+		LockNodes();
 	} else {
-		// Nobody walks round what flies.
-		m_pNodeLocker->Unlock();
-		if (VectorLength(m_vVelocity) < game_physic_locknode_vel_threshold.Float()) {
-			LockNodes();
-		}
+		m_pNodeLocker->Unlock(); // nobody walks round what flies
 	}
 }
 
