@@ -107,7 +107,11 @@ void CLuaScript::Archive(CMedia& media) {
 	if (media.saving) {
 		media.failed = !SaveState(file.c_str());
 	} else {
-		RunFile(file.c_str());
+		if (RunFile(file.c_str()) != LS_DONE) {
+			gm->Error(1, "The scripts of the saved game can't be read from '%s'", file.c_str());
+			media.failed = true;
+			return;
+		}
 		// Libraries and bindings aren't in the file, and come before what it has under their names.
 		OpenLibraries();
 		RegisterFunctions();

@@ -43,6 +43,7 @@ void CLuaState::Open() {
 	lua_pushcfunction(L, CallProtectedWork);
 	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
 	m_nNextSlot = SLOT_FIRST_VALUE;
+	StartWatch(L);
 	OpenLibraries();
 	RunGuarded(*this, [&](lua_State* L) {
 		lua_pushvalue(L, LUA_GLOBALSINDEX);
@@ -174,7 +175,9 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 	}
 	lua_rawgeti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
 	lua_pushlightuserdata(L, &call);
-	m_nProtected++;
+	if (m_nProtected++ == 0) {
+		StartWatch(m_pMain);
+	}
 	const int status = lua_pcall(L, 1, 0, 0);
 	m_nProtected--;
 	if (status == 0) {

@@ -111,6 +111,8 @@ public:
 
 	CLuaValue globals;
 	CLuaStack stack{*this};
+	static f32 s_fLongestRun; // seconds after which a script ends as an error; the same for memory (lua_watch.cpp)
+	static i32 s_nMostMegabytes;
 	bool m_bMessages = true;     // messages of the interpreter are printed
 	CLuaValue user_type_storage; // class number -> class
 	CLuaValue user_type_gc;      // address -> collector
@@ -135,6 +137,9 @@ public:
 private:
 	friend class LuaThreadScope;
 
+	static void WatchRun(lua_State* L, lua_Debug*);
+	void StartWatch(lua_State* L);
+
 	template <class Load>
 	LuaStatus LoadAndRun(Load load);
 	void Alert(const std::string& message);
@@ -146,6 +151,8 @@ private:
 	lua_State* m_pMain = nullptr;
 	lua_State* m_pThread = nullptr;
 	i32 m_nProtected = 0;
+	f32 m_fRunStart = -1;  // when the watch looked first in the present run
+	bool m_bEnding = true; // the watch looks at every instruction, or not at all yet
 	LuaAnchor* m_pAnchors = nullptr;
 	std::vector<i32> m_FreeSlots;
 	i32 m_nNextSlot = 0;

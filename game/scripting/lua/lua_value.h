@@ -5,6 +5,7 @@
 
 #include "game/scripting/lua/lua_argument.h"
 
+struct lua_Debug;
 struct lua_State;
 class CLuaState;
 struct LuaAnchor;

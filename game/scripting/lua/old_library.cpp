@@ -54,6 +54,52 @@ static i32 DoFile(CLuaState& state) {
 	return lua_gettop(L) - top;
 }
 
+// Runs a file once, and answers what it has returned each time.
+static i32 Require(CLuaState& state) {
+	lua_State* L = state.GetThread();
+	const std::string name = luaL_checkstring(L, 1);
+	lua_settop(L, 0);
+	GetRawField(L, LUA_GLOBALSINDEX, "_LOADED");
+	if (!lua_istable(L, 1)) {
+		lua_settop(L, 0);
+		lua_newtable(L);
+		lua_pushvalue(L, 1);
+		SetRawField(L, LUA_GLOBALSINDEX, "_LOADED");
+	}
+	GetRawField(L, 1, name);
+	if (lua_toboolean(L, 2)) {
+		return 1;
+	}
+	GetRawField(L, LUA_GLOBALSINDEX, "LUA_PATH");
+	const std::string path = lua_isstring(L, 3) ? lua_tostring(L, 3) : "?;?.lua";
+	lua_settop(L, 1);
+	LuaStatus status = LS_FILE_ERROR;
+	for (size_t begin = 0; status == LS_FILE_ERROR && begin <= path.size();) {
+		const size_t end = std::min(path.find(';', begin), path.size());
+		std::string file;
+		for (const char c : path.substr(begin, end - begin)) {
+			file += c == '?' ? name : std::string(1, c);
+		}
+		lua_settop(L, 1);
+		status = file.empty() ? LS_FILE_ERROR : state.LoadFileText(file.c_str());
+		begin = end + 1;
+	}
+	if (status == LS_FILE_ERROR) {
+		return luaL_error(L, "could not load package `%s' from path `%s'", name.c_str(), path.c_str());
+	}
+	if (status != LS_DONE) {
+		return lua_error(L);
+	}
+	lua_call(L, 0, 1);
+	if (lua_isnil(L, 2)) {
+		lua_pushboolean(L, true);
+		lua_replace(L, 2);
+	}
+	lua_pushvalue(L, 2);
+	SetRawField(L, 1, name.c_str());
+	return 1;
+}
+
 // --- Loops over tables without "pairs"
 
 static int LoopValues(lua_State* L) {
@@ -255,6 +301,7 @@ static void ReplaceLoading(lua_State* L, CLuaState& owner) {
 		{"load", LoadPieces},
 		{"loadfile", LoadFileValue},
 		{"dofile", DoFile},
+		{"require", Require},
 	};
 	for (const auto& row : FUNCTIONS) {
 		PushBinding(L, owner, row.function);
@@ -286,7 +333,10 @@ void AddOldLibrary(lua_State* L, CLuaState& owner) {
 	ReplaceLoading(L, owner);
 	Replace(L, "unpack", WithSize<2, 3>, true);
 	Replace(L, "collectgarbage", CollectGarbage, false);
-	lua_pop(L, 1);
+	GetRawField(L, LUA_GLOBALSINDEX, "debug");
+	GetRawField(L, -1, "traceback");
+	SetRawField(L, LUA_GLOBALSINDEX, "_TRACEBACK");
+	lua_pop(L, 2);
 
 	GetRawField(L, LUA_GLOBALSINDEX, "table");
 	for (const auto& row : TABLE_FUNCTIONS) {

@@ -94,6 +94,19 @@ TEST_CASE("There is no limit to the variables that functions share, nor to the d
 	CHECK(game.Run("return wide[20000]") == "20000.5");
 }
 
+TEST_CASE("A save whose scripts can't be read fails to load") {
+	ScriptGame game;
+	CMedia out(false), in(false);
+	REQUIRE(out.OpenForWrite("scripts", "sav"));
+	game.script->Archive(out);
+	out.Close();
+	game.Write("saves/scripts.kls", "a = = 1");
+	REQUIRE(in.OpenForRead("scripts", "sav"));
+	game.script->Archive(in);
+	CHECK(in.failed);
+	CHECK(game.Printed("The scripts of the saved game can't be read"));
+}
+
 TEST_CASE("A save whose scripts can't be written has failed") {
 	ScriptGame game;
 	CMedia media(false);

@@ -33,6 +33,30 @@ TEST_CASE("Scripts for version 5.0 of the language go on working") {
 	CHECK(game.Run("return line") == "2");
 }
 
+TEST_CASE("A package runs once, wherever the path finds it") {
+	ScriptGame game;
+	game.Write("kit/tools.lua", "runs = (runs or 0) + 1 return {size = 7}");
+	CHECK(game.Run("LUA_PATH = 'none/?.lua;kit/?.lua' local a = require('tools') return a.size + require('tools').size + runs") == "15");
+	CHECK(game.Run("return _LOADED.tools.size") == "7");
+	CHECK(game.Run("local good, text = pcall(require, 'saw') return text") == "could not load package `saw' from path `none/?.lua;kit/?.lua'");
+	CHECK(game.Run("return string.find(_TRACEBACK('here'), 'here')") == "1");
+}
+
+TEST_CASE("A script without an end becomes an error that names its line") {
+	ScriptGame game;
+	const f32 longest = std::exchange(CLuaState::s_fLongestRun, 0.05f);
+	CHECK(game.script->DoBuffer("x = 1\nwhile true do x = x + 1 end", "=loop") != LS_DONE);
+	CHECK(game.Printed("loop:2: the script has run for"));
+	CHECK(game.script->DoBuffer("while true do pcall(function() while true do x = x + 1 end end) end", "=caught") != LS_DONE);
+	CLuaState::s_fLongestRun = longest;
+
+	const i32 most = std::exchange(CLuaState::s_nMostMegabytes, 16);
+	CHECK(game.script->DoBuffer("local t = {}\nfor i = 1, 1e9 do t[i] = {i} end", "=heap") != LS_DONE);
+	CHECK(game.Printed("heap:2: the scripts take more than 16 megabytes"));
+	CLuaState::s_nMostMegabytes = most;
+	CHECK(game.Run("return 1") == "1");
+}
+
 TEST_CASE("Files that can't be run say why, and the game goes on") {
 	ScriptGame game;
 	CHECK(game.script->RunFile("scripts/missing.lua") == LS_FILE_ERROR);

@@ -1,0 +1,52 @@
+// Ends scripts that would freeze or starve the server: a loop without end, or a table that grows for ever, becomes a script
+// error with file and line.
+#include <chrono>
+#include <utility>
+
+#include "game/scripting/lua/lua_internals.h"
+
+f32 CLuaState::s_fLongestRun = 10;
+i32 CLuaState::s_nMostMegabytes = 1024;
+
+// Instructions between two looks.
+static constexpr int INTERVAL = 10000;
+
+static f32 GetSeconds() {
+	using namespace std::chrono;
+	static const steady_clock::time_point start = steady_clock::now();
+	return duration<f32>(steady_clock::now() - start).count();
+}
+
+// A hook stands in no call of its own, so the running line is that of level 0.
+static void EndRun(lua_State* L, const char* format, f64 number) {
+	luaL_where(L, 0);
+	lua_pushfstring(L, format, number);
+	lua_concat(L, 2);
+	lua_error(L);
+}
+
+void CLuaState::WatchRun(lua_State* L, lua_Debug*) {
+	CLuaState& owner = *lua_getowner(L);
+	if (lua_gc(L, LUA_GCCOUNT, 0) / 1024 >= s_nMostMegabytes) {
+		lua_gc(L, LUA_GCCOLLECT, 0);
+		if (lua_gc(L, LUA_GCCOUNT, 0) / 1024 >= s_nMostMegabytes) {
+			EndRun(L, "the scripts take more than %f megabytes", f64(s_nMostMegabytes));
+		}
+	}
+	// Most runs end before the first look, and need no clock.
+	if (owner.m_fRunStart < 0) {
+		owner.m_fRunStart = GetSeconds();
+	} else if (GetSeconds() - owner.m_fRunStart > s_fLongestRun) {
+		// A script that catches its errors gets the next one at once, until none of it is left.
+		owner.m_bEnding = true;
+		lua_sethook(L, WatchRun, LUA_MASKCOUNT, 1);
+		EndRun(L, "the script has run for %f seconds without an end", f64(s_fLongestRun));
+	}
+}
+
+void CLuaState::StartWatch(lua_State* L) {
+	m_fRunStart = -1;
+	if (std::exchange(m_bEnding, false)) {
+		lua_sethook(L, WatchRun, LUA_MASKCOUNT, INTERVAL);
+	}
+}
