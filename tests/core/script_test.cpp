@@ -51,6 +51,12 @@ TEST_CASE("keywords are found, or the place stays") {
 	CHECK(script.FindKeyword("last", false));
 	CHECK(script.AtEnd());
 	CHECK(!script.FindKeyword("last", false));
+	text = "name 'the model shop' open' model 5\nmodel 6";
+	script.LoadMemory(text.data(), i32(text.size()));
+	CHECK(script.FindKeyword("model", true));
+	CHECK(script.ReadInt() == 5);
+	text = "first 1 // second 9\nsecond 2\nsecond 3 last";
+	script.LoadMemory(text.data(), i32(text.size()));
 	// As plain text an occurrence in a comment or a longer word counts too.
 	CHECK(script.FindKeyword("econ", true, false));
 	CHECK(script.ReadInt() == 9);

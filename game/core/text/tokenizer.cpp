@@ -147,6 +147,19 @@ QVec3& CScript::ReadVector(QVec3& out) {
 	return out;
 }
 
+// Words inside a name, like that of 'the model shop', are no settings. Moves behind the name that begins with the token, if it
+// ends on its line.
+void CScript::SkipQuoted(std::string_view token) {
+	if (token.empty() || token[0] != '\'' || token.find('\'', 1) != token.npos) {
+		return;
+	}
+	const std::string_view rest = std::string_view(text, size_t(size)).substr(size_t(position));
+	const size_t close = rest.find_first_of("'\n");
+	if (close != rest.npos && rest[close] == '\'') {
+		SkipTo(position + i32(close) + 1);
+	}
+}
+
 bool CScript::FindKeyword(const char* keyword, bool fromStart, bool byToken) {
 	if (!text) {
 		return false;
@@ -159,9 +172,11 @@ bool CScript::FindKeyword(const char* keyword, bool fromStart, bool byToken) {
 	}
 	if (byToken) {
 		while (!end) {
-			if (NextToken(false) == keyword) {
+			const std::string_view token = NextToken(false);
+			if (token == keyword) {
 				return true;
 			}
+			SkipQuoted(token);
 		}
 	} else {
 		size_t found = std::string_view(text, size_t(size)).find(keyword, size_t(position));

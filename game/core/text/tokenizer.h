@@ -73,6 +73,7 @@ private:
 	char ReadByte();
 	std::string_view NextToken(bool quoteOption);
 	void SkipTo(i32 newPosition);
+	void SkipQuoted(std::string_view token);
 	f32 ReadNumberWord();
 
 	char fileName[260] = {};
