@@ -32,7 +32,7 @@ static void ReadGender(TClientRecord& record, const char* info) {
 }
 
 bool CEntityManager::ClientConnect(i32 client, const char* name, const char* model, const char* extra, const char* info) {
-	if (client < 0) {
+	if (client < 0 || client >= MAX_ENTITIES) {
 		gm->Printf("Can't connect client %d", client);
 		return false;
 	}

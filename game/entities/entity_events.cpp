@@ -241,6 +241,10 @@ void CEntity::EH_Healths(CEvent* event) {
 		gm->Error(1, "Incorrect arguments count in Entity setting 'Healths'");
 		return;
 	}
+	if (!std::isfinite(args.GetFloat(1)) || !std::isfinite(args.GetFloat(args.count == 2 ? 1 : 2))) {
+		gm->Warning(0, "%s: the health must be a number", GetPrintName());
+		return;
+	}
 	SetMaxHitPoints(args.GetFloat(args.count == 2 ? 1 : 2));
 	m_fHealth = args.GetFloat(1);
 }
@@ -273,7 +277,12 @@ void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNu
 }
 
 void CEntity::EH_SetPosition(CEvent* event) {
-	SetOrigin({event->args.GetFloat(0), event->args.GetFloat(1), event->args.GetFloat(2)});
+	const QVec3 place = {event->args.GetFloat(0), event->args.GetFloat(1), event->args.GetFloat(2)};
+	if (!std::isfinite(place.x + place.y + place.z)) {
+		gm->Warning(0, "%s: no entity can be placed at (%f %f %f)", GetPrintName(), place.x, place.y, place.z);
+		return;
+	}
+	SetOrigin(place);
 }
 
 void CEntity::EH_TeleportPlayerToThis(CEvent* event) {

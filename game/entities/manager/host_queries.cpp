@@ -19,6 +19,9 @@ i32 CEntityManager::GetNextEntity(i32 index) {
 		return m_Entities.GetNext(index);
 	}
 	// The entity has gone since the host asked last.
+	if (index >= m_Entities.GetCapacity()) {
+		return -1;
+	}
 	for (index = std::max(index, -1) + 1; index < m_Entities.GetCapacity(); index++) {
 		if (m_Entities.IsUsed(index)) {
 			return index;

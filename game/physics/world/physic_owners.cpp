@@ -193,6 +193,15 @@ void PhysicBindOwners() {
 			const dxConstruction* construction = static_cast<dxSimpleSpace*>(geom)->construction;
 			geom->data = construction && construction->body ? construction->body->userdata : nullptr;
 		}
+		if (geom) {
+			// A wrong value would free a shape twice.
+			if (geom->flags & GEOM_SPACE) {
+				dSpaceSetCleanup(static_cast<dxSpace*>(geom), !(geom->flags & GEOM_OWNED));
+			} else if (geom->type == dGeomTransformClass) {
+				const CPhysic* owner = CPhysic::FromOwner(static_cast<CPhysicBase*>(geom->data));
+				dGeomTransformSetCleanup(geom, !owner || owner->m_dwType != ET_SIMPLEPHYSIC);
+			}
+		}
 	}
 	const TIndexList<CEntity*>& entities = g_pEM->m_Entities;
 	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {

@@ -169,6 +169,13 @@ void dxGeom::LinkLoaded(dxSerializeContext& context) {
 		}
 	if (!NamesItsPart(this))
 		context.Error("%s names a construction part that isn't its own", GetName());
+	const dxGeom* listed = body ? body->geom : nullptr;
+	while (listed && listed != this)
+		listed = listed->body_next;
+	if (body && !listed) {
+		context.Error("%s names a body that doesn't list it", GetName());
+		body = nullptr;
+	}
 	if (!temp_disabled) {
 		flags &= ~GEOM_TEMP_DISABLED;
 		return;
