@@ -194,7 +194,7 @@ void CMonster::ArchiveRagdoll(CMedia& media) {
 }
 
 void CMonster::ArchiveSplinter(CMedia& media) {
-	bool exists = m_pSplinter && m_pSplinter->pRagdoll;
+	bool exists = GetSplinterRagdoll();
 	media.Archive(exists);
 	if (!exists || media.failed) {
 		return;
@@ -205,7 +205,7 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 			return;
 		}
 	}
-	i32 index = media.saving ? m_pSplinter->pRagdoll->dwNumber : NO_ENTITY;
+	i32 index = media.saving ? m_pSplinter->Ragdoll.index : NO_ENTITY;
 	media.Archive(m_pSplinter->fValue);
 	media.Archive(m_pSplinter->nEffect);
 	media.Archive(m_pSplinter->vValue);
@@ -215,7 +215,7 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 	}
 	CEntity* ragdoll = g_pEM->GetEntityAt(index);
 	if (ragdoll && ragdoll->m_dwType == ET_RAGDOLL) {
-		m_pSplinter->pRagdoll = static_cast<CRagdollPhysic*>(ragdoll);
+		m_pSplinter->Ragdoll = ragdoll->GetRef();
 	} else {
 		gm->Error(2, "Loading splinters error");
 	}

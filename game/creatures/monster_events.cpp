@@ -163,7 +163,8 @@ void CMonster::UnregisterFromAI() {
 // --- Ragdoll and splinters
 
 CRagdollPhysic* CMonster::GetSplinterRagdoll() const {
-	return m_pSplinter ? m_pSplinter->pRagdoll : nullptr;
+	CEntity* ragdoll = m_pSplinter ? m_pSplinter->Ragdoll.Get() : nullptr;
+	return ragdoll && ragdoll->m_dwType == ET_RAGDOLL ? static_cast<CRagdollPhysic*>(ragdoll) : nullptr;
 }
 
 // A creature that lies knocked down leaves the push to its body.

@@ -3,9 +3,7 @@
 
 #include <iterator>
 
-#include "engine/types.h"
-
-class CRagdollPhysic;
+#include "game/entities/entity_ref.h"
 
 // Bits of m_dwMonsterFlags.
 enum MonsterFlags : u32 {
@@ -73,7 +71,7 @@ inline constexpr i32 LOCAL_TIMER_COUNT = 11;
 
 // The pieces into which a creature bursts; they hang in a chain on the first one.
 struct TSplinter {
-	CRagdollPhysic* pRagdoll = nullptr;
+	TEntityRef Ragdoll;
 	QVec3 vValue;
 	f32 fValue = 100000.0f;
 	i32 nEffect = 216; // EFX_TOTAL: none

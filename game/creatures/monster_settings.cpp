@@ -137,7 +137,7 @@ void CMonster::EH_Splinter(CEvent* event) {
 		gm->Error(2, "Bad effect type for splinters %s; model name %s", args.GetString(4), GetModelName());
 	}
 	if (CRagdollPhysic* piece = MakeSplinter()) {
-		m_pSplinter->pRagdoll = piece;
+		m_pSplinter->Ragdoll = piece->GetRef();
 		piece->LoadModel(args.GetString(1));
 	}
 }

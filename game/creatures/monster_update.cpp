@@ -324,7 +324,7 @@ void CMonster::ClearRagdollImpulses() {
 	if (m_dwState & ESB_DYING) {
 		return;
 	}
-	for (CRagdollPhysic* ragdoll : {m_pRagdoll, m_pSplinter ? m_pSplinter->pRagdoll : nullptr}) {
+	for (CRagdollPhysic* ragdoll : {m_pRagdoll, GetSplinterRagdoll()}) {
 		if (ragdoll) {
 			ragdoll->ClearImpulses();
 		}
