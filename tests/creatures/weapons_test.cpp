@@ -1,6 +1,10 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/client_effects.h"
+#include "engine/math/vector.h"
 #include "game/ai/ai_item_info.h"
 #include "game/objects/items/item.h"
 #include "game/physics/objects/base/physic_pool.h"
@@ -157,4 +161,34 @@ TEST_CASE_FIXTURE(ItemGame, "a weapon is taken when there is room for it") {
 	CHECK(actor->GetWeaponInSlot(EWS_RIFLE) == EWI_K98);
 	CHECK(actor->TryPickUp(other, false));
 	CHECK(actor->GetWeaponInSlot(EWS_RIFLE) == EWI_SVT40);
+}
+
+static std::vector<CEntity*> FindLooseItems() {
+	std::vector<CEntity*> items;
+	for (i32 i = g_pEM->GetFirstEntity(); i != -1; i = g_pEM->GetNextEntity(i)) {
+		CEntity* entity = g_pEM->GetEntityAt(i);
+		if (entity->m_dwType == ET_PHYSICITEM && !(entity->dwFlags & EF_HIDDEN)) {
+			items.push_back(entity);
+		}
+	}
+	return items;
+}
+
+TEST_CASE("a thrown weapon lies in front of the creature, with what it was loaded with") {
+	SampleFolder folder;
+	TestGame game;
+	REQUIRE(game.host.StartLevel("sample") == "");
+	CActor* actor = static_cast<CActor*>(g_pEM->Create(ET_ACTOR));
+	actor->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
+	actor->SetOrigin({24000, 200, 4000});
+	actor->room = g_pEM->FindRoomByName("yard");
+	actor->m_vForward = {0, 0.5f, 0.8f};
+	const std::vector<CEntity*> before = FindLooseItems();
+	actor->ThrowWeaponItem(EWI_K98, 3);
+	std::vector<CEntity*> thrown = FindLooseItems();
+	std::erase_if(thrown, [&](CEntity* item) { return std::count(before.begin(), before.end(), item); });
+	REQUIRE(thrown.size() == 1);
+	CHECK(Distance(thrown[0]->origin, QVec3{24000, 1100, 4000 + std::hypot(400.0f, 400.0f)}) < 1);
+	CHECK(thrown[0]->GetItemInfo()->GetValue(0) == 3);
+	CHECK(thrown[0]->GetItemInfo()->GetSubType(0) == EWI_K98);
 }
