@@ -1,8 +1,26 @@
 #include "game/core/game_clock.h"
 
 #include "engine/game_import.h"
+#include "engine/stream/media.h"
 
 CSysTimer* g_pSysTimer = nullptr;
+
+f64 GetGameMoment() {
+	static u64 milliseconds = 0;
+	const u32 now = GetGameTime(), passed = now - u32(milliseconds);
+	// A loaded game may have an earlier time.
+	const bool isBack = i32(passed) < 0;
+	milliseconds = isBack ? now : milliseconds + passed;
+	return f64(milliseconds) * 0.001;
+}
+
+void ArchiveGameSeconds(CMedia& media, f64& seconds) {
+	f32 saved = f32(seconds);
+	media.Archive(saved);
+	if (!media.saving) {
+		seconds = saved;
+	}
+}
 
 void PrintTiming(f64 seconds, const char* label) {
 	gm->Printf("%s TIMING: %f", label, seconds);

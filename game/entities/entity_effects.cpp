@@ -123,8 +123,8 @@ void CEntity::EH_Bleed(CEvent* event) {
 
 void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
 	static constexpr f32 INTERVAL = 0.05f;
-	if (!(m_dwState & ESB_NO_BLOOD) && g_pSysTimer->f - m_fLastBleedTime > INTERVAL) {
-		m_fLastBleedTime = g_pSysTimer->f;
+	if (!(m_dwState & ESB_NO_BLOOD) && GetGameMoment() - m_fLastBleedTime > INTERVAL) {
+		m_fLastBleedTime = f32(GetGameMoment());
 		SpawnBlood(direction, position, kind, attacker);
 	}
 }
@@ -149,7 +149,7 @@ void CEntity::EH_SpawnBloodPool(CEvent* event) {
 }
 
 void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
-	m_fLastBleedTime = g_pSysTimer->f;
+	m_fLastBleedTime = f32(GetGameMoment());
 	ClientFXRecord pool = MakeRecord(dwNumber, EFX_BLOODPOOL, FXF_ORIGIN | FXF_INFO);
 	pool.info = large;
 	pool.origin = position;

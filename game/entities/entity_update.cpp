@@ -147,8 +147,8 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 			}
 		}
 	}
-	if (m_dwType == ET_PLAYER && (moved || g_pSysTimer->f > m_fNextWakeSignal)) {
-		m_fNextWakeSignal = g_pSysTimer->f + 1.0f;
+	if (m_dwType == ET_PLAYER && (moved || GetGameMoment() > m_fNextWakeSignal)) {
+		m_fNextWakeSignal = f32(GetGameMoment() + 1);
 		if (EventPtr event = NewEvent(ET_WakeUpActors)) {
 			event->args.AddInt(dwNumber);
 			g_pEM->BroadcastEvent(event.release(), ET_ACTOR);

@@ -96,7 +96,7 @@ void CEntityManager::ShowSkillsForm() {
 void CEntityManager::SetMissionTimer(f32 seconds, i32 flags) {
 	m_fMissionTimeLeft = seconds;
 	m_nMissionTimerFlags = flags;
-	m_fMissionNextSend = g_pSysTimer->f - 1; // at once
+	m_fMissionNextSend = f32(GetGameMoment()) - 1; // at once
 	UpdateMissionTimer(0);
 }
 
@@ -121,8 +121,8 @@ void CEntityManager::UpdateMissionTimer(i32) {
 		return;
 	}
 	// Other players hear of it every one to two seconds.
-	if (singlePlayer || g_pSysTimer->f > m_fMissionNextSend) {
-		m_fMissionNextSend = g_pSysTimer->f + 1 + f32(Random() & 4095) / 4096;
+	if (singlePlayer || GetGameMoment() > m_fMissionNextSend) {
+		m_fMissionNextSend = f32(GetGameMoment() + 1 + f64(Random() & 4095) / 4096);
 		SendMissionTimer(m_fMissionTimeLeft, m_nMissionTimerFlags);
 	}
 	if (!runs) {

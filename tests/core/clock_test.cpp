@@ -1,7 +1,10 @@
 #include <doctest/doctest.h>
 
+#include <utility>
+
 #include "engine/stream/media.h"
 #include "engine/sys_timer.h"
+#include "game/core/game_clock.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -42,6 +45,16 @@ TEST_CASE("the clock counts whole milliseconds of the host's clock") {
 	clocks.Pass(7);
 	CHECK(game.Update(10));
 	CHECK(game.dt == 11);
+}
+
+TEST_CASE("moments stay exact after weeks, also when the milliseconds begin anew") {
+	Clocks clocks;
+	CSysTimer* const before = std::exchange(g_pSysTimer, &clocks.game);
+	clocks.game.t = 0xFFFFFFF0;
+	const f64 moment = GetGameMoment();
+	clocks.game.t += 32;
+	CHECK(GetGameMoment() - moment == doctest::Approx(0.032).epsilon(0.0001));
+	g_pSysTimer = before;
 }
 
 TEST_CASE("time scale and fixed steps") {

@@ -46,7 +46,7 @@ void CSMScheduler::Update() {
 	ProcessQueue(true);
 	for (CSMTimer& timer : m_Timers) {
 		if (timer.inUse) {
-			timer.elapsed = g_pSysTimer->f - timer.start;
+			timer.elapsed = f32(GetGameMoment() - timer.start);
 		}
 	}
 	for (i32 i = 0; i < m_Threads.GetCount(); i++) {
@@ -208,7 +208,7 @@ void CSMScheduler::AddTimer(const char* name) {
 	for (CSMTimer& timer : m_Timers) {
 		if (!timer.inUse) {
 			timer.inUse = true;
-			timer.start = g_pSysTimer->f;
+			timer.start = GetGameMoment();
 			timer.elapsed = 0;
 			timer.name.Set(name);
 			return;

@@ -22,7 +22,7 @@ struct CSMThread {
 
 struct CSMTimer {
 	bool inUse = false;
-	f32 start = 0; // game time
+	f64 start = 0; // seconds of the game clock
 	f32 elapsed = 0;
 	TShortString name;
 };

@@ -1,6 +1,7 @@
 // Threads and timers in saved games.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -93,7 +94,7 @@ void CSMScheduler::Archive(CMedia& media) {
 	for (CSMTimer& timer : m_Timers) {
 		media.Mark("CSMTimer");
 		media.Archive(timer.inUse);
-		media.Archive(timer.start);
+		ArchiveGameSeconds(media, timer.start);
 		media.Archive(timer.elapsed);
 		media.Archive(timer.name);
 	}

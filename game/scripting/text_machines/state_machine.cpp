@@ -19,7 +19,7 @@ void CStateMachine::Step(CSMObject& object, CSMObject* trace) {
 	if (m_bEntered) {
 		EnterState(state, object, trace);
 	}
-	m_bTimeDone = g_pSysTimer->f > m_fDeadline2;
+	m_bTimeDone = GetGameMoment() > m_fDeadline2;
 
 	const i32 target = CheckConditions(state.transitions, state, object, trace);
 	if (target == SMWordList::END || target == current) {
@@ -39,8 +39,8 @@ void CStateMachine::Step(CSMObject& object, CSMObject* trace) {
 }
 
 void CStateMachine::EnterState(SMState& state, CSMObject& object, CSMObject* trace) {
-	m_fDeadline1 = g_pSysTimer->f + state.time1;
-	m_fDeadline2 = g_pSysTimer->f + state.time2;
+	m_fDeadline1 = GetGameMoment() + state.time1;
+	m_fDeadline2 = GetGameMoment() + state.time2;
 	if (trace) {
 		trace->DebugPrintf("ON_ENTRY");
 	}
@@ -114,8 +114,8 @@ void CStateMachine::Archive(CMedia& media) {
 		gm->DPrintf("CStateMachine::Archive");
 	}
 	media.Mark("CStateMachine");
-	media.Archive(m_fDeadline1);
-	media.Archive(m_fDeadline2);
+	ArchiveGameSeconds(media, m_fDeadline1);
+	ArchiveGameSeconds(media, m_fDeadline2);
 	media.Archive(m_bTimeDone);
 
 	i32 count = m_States.GetCount();

@@ -76,8 +76,8 @@ private:
 
 	TTaggedArray<SMState> m_States; // the last one is empty
 	TShortString m_ScriptName;
-	f32 m_fDeadline1 = 0; // game time
-	f32 m_fDeadline2 = 0;
+	f64 m_fDeadline1 = 0; // seconds of the game clock
+	f64 m_fDeadline2 = 0;
 	bool m_bTimeDone = false; // the second deadline has passed
 	i32 m_nStartState = 0;
 	i32 m_nPreviousState = 0;

@@ -172,7 +172,7 @@ void CPhysic::EH_PullPhysics(CEvent* event) {
 	if (IsStepperHeld()) {
 		return;
 	}
-	const f32 now = g_pSysTimer->f;
+	const f32 now = f32(GetGameMoment());
 	if (args.count < 2) {
 		EnablePhysic();
 		m_pPullBody = m_pBody;

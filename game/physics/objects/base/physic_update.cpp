@@ -127,7 +127,7 @@ void CPhysic::UpdateCore() {
 		m_dwPhysicFlags2 &= ~EPHF2_INFORCEFIELD;
 	} else {
 		UpdateForceField();
-		const bool pulling = m_fPullEnd > g_pSysTimer->f;
+		const bool pulling = m_fPullEnd > GetGameMoment();
 		m_dwPhysicFlags2 = pulling ? m_dwPhysicFlags2 | EPHF2_PULLING : m_dwPhysicFlags2 & ~EPHF2_PULLING;
 		SendImpactEffect();
 	}
