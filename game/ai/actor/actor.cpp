@@ -12,6 +12,16 @@
 #include "game/creatures/hit_zones.h"
 #include "game/entities/traces/trace_request.h"
 
+constinit const EventTable<CActor> CActor::s_Events{
+#define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
+	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_ROW)
+#undef ACTOR_EVENT_ROW
+};
+
+bool CActor::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
+}
+
 CActor::~CActor() {
 	AIT_EndBehavior();
 	DeleteBehavior(std::exchange(m_pPostponedBehavior, nullptr));

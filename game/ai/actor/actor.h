@@ -1,6 +1,7 @@
 // The character that the AI drives.
 #pragma once
 
+#include "game/ai/actor/actor_event_list.h"
 #include "game/ai/actor/actor_records.h"
 #include "game/ai/actor/turn_angle.h"
 #include "game/ai/ai_timer.h"
@@ -27,6 +28,7 @@ public:
 	~CActor() override;
 
 	// --- What it does as a creature ---
+	bool ProcessEvent(CEvent* event, bool keep) override;
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override;
 	bool IsHitZoneBoxLow() override;
@@ -66,8 +68,18 @@ public:
 	void AIU_Update();
 	void AIU_UpdateAttack(bool isAlive);
 	void AIU_UpdateAnimation();
+	void UpdateStateFlags();
+	void UpdateViewCone();
+	void CheckEnemy();
+	void UpdateMoveType();
+	void ManualControlStep(); // the keyboard steers the actor that the AI's debugger has selected
 	void UpdateTurns(f32 time);
 	void UpdateOrientation();
+	bool UpdateGetUp(); // true when the actor is deleted
+	void UpdatePainWobble();
+	void UpdateHeadTracking();
+	void FilterSpeed(const QVec3& velocity, f32 filteredSpeed, f32 dropTime);
+	void UpdateSpeedEstimate(const QVec3& velocity);
 	void UpdateDeath();
 	void UpdateDying();
 	void UpdateCorpse();
@@ -121,6 +133,11 @@ public:
 	void ResetAlarmState();
 	// Forgets the alarm, and its squad does, too.
 	void ClearAlarm();
+	void HearEntitySound(CMonster* source, i32 type);
+	void HearPointSound(CMonster* source, const QVec3& position, i32 type);
+	void HearDamage(CMonster* attacker, CMonster* victim);
+	void HearDoor(CEntity* door);
+	void HearExplosion(const QVec3& position, CEntity* source);
 
 	// --- Dangers ---
 	// The projectile, of those that it has noticed, that threatens it most; -1 without any.
@@ -223,6 +240,8 @@ public:
 	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
 	bool IsChangingMoveAnimation();
 	bool IsAnimChangeAllowed(i32 channel);
+	// Of that gait. The columns: forward, backward, left, right, standing, attacking.
+	const char* GetMoveAnimationName(i32 moveType, i32 column);
 	const char* GetHiAnimationName();
 	const char* GetLowAnimationName();
 
@@ -457,6 +476,11 @@ public:
 	f32 m_fReserved6 = 0;
 
 private:
+	static const EventTable<CActor> s_Events;
+#define ACTOR_EVENT_HANDLER(name) void EH_##name(CEvent* event);
+	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_HANDLER)
+#undef ACTOR_EVENT_HANDLER
+
 	void AllowSubBehaviors();
 	bool InstallBehavior(CBehavior* behavior);
 	void FinishBehavior();

@@ -8,6 +8,20 @@ void CActor::ResetSeenEntities() {}
 void CActor::AIU_Update() {}
 void CActor::AIU_UpdateAttack(bool isAlive) {}
 void CActor::AIU_UpdateAnimation() {}
+void CActor::UpdateStateFlags() {}
+void CActor::UpdateViewCone() {}
+void CActor::CheckEnemy() {}
+void CActor::UpdateMoveType() {}
+void CActor::ManualControlStep() {}
+void CActor::UpdatePainWobble() {}
+void CActor::UpdateHeadTracking() {}
+void CActor::FilterSpeed(const QVec3& velocity, f32 filteredSpeed, f32 dropTime) {}
+void CActor::UpdateSpeedEstimate(const QVec3& velocity) {}
+void CActor::HearEntitySound(CMonster* source, i32 type) {}
+void CActor::HearPointSound(CMonster* source, const QVec3& position, i32 type) {}
+void CActor::HearDamage(CMonster* attacker, CMonster* victim) {}
+void CActor::HearDoor(CEntity* door) {}
+void CActor::HearExplosion(const QVec3& position, CEntity* source) {}
 void CActor::UpdateTurns(f32 time) {}
 void CActor::UpdateOrientation() {}
 void CActor::UpdateDeath() {}
@@ -222,3 +236,96 @@ bool CActor::IsChangingMoveAnimation() {
 i32 CActor::CalcMoveType() {
 	return m_nMoveType;
 }
+
+bool CActor::UpdateGetUp() {
+	return false;
+}
+
+const char* CActor::GetMoveAnimationName(i32 moveType, i32 column) {
+	return "";
+}
+
+// --- Events: until they are handled here, the creature does it
+
+// clang-format off
+void CActor::EH_Sensitivity(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MemorySettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_VisibilitySettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AlarmDistance(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_EnemyDetector(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_YawRotateLimit(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_TopRotateLimit(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_TurnSpeed(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MoveStopAngle(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Side(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MonsterMetaType(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_BossPriority(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ActorScript(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_PathfinderSettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_BodyType(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Mass(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AllowJump(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AllowDuck(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AllowSpeed(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_JumpParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_VelocityKoeff(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_TexBitsRandomCount(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ObstacleParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ObstacleSensor(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AddWeapon(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetAmmo(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MeleeDistances(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_MeleePositions(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SaferBoundValues(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_CriticalDamage(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ShellShockParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_BehaviorSettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ManualWakeUp(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ManualSleep(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AISound(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_WakeUpActors(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ForceWakeUp(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ForceSleep(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_DeleteEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ResetForcedEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_EnemyDetected(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetMonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetMetaMonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetBehavior(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SendBehaviorEvent(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ObtainedItem(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Fire(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_StopAction(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_StopRagdollBlend(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Delete(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Die(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_InflictDamage(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_InflictShockWave(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AttachItem(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_DetachItem(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_DropAttachedItem(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AttachSlotOnly(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetMoveMode(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetCustomMode(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetAnim(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetLowerAnim(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_SetUpperAnim(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptTurnScripted(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptActorTurn(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptTurnCorpse(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptActorSelectWeapon(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptActorAttack(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ScriptWeaponVisible(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_TakeWeapon(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_DropWeapon(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ActorShoot(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ActorWeaponProfile(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_AimAt(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_BlockWpnAimToMe(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_ReloadDistance(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_DisableMonsterSounds(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_Flame(CEvent* event) { CMonster::ProcessEvent(event, true); }
+void CActor::EH_PushPhysics(CEvent* event) { CMonster::ProcessEvent(event, true); }
+// clang-format on
