@@ -42,11 +42,7 @@ enum JointKind {
 	OTHER,
 };
 
-struct IslandJoint {
-	dxJoint* joint;
-	dJointInfo1 info;
-	// Places of its bodies in the island; that of the world is behind the last body.
-	i32 body[2];
+struct IslandJoint : dIslandJoint {
 	JointKind kind;
 	// Of a holding joint.
 	dFastJoint* record;
@@ -165,17 +161,11 @@ struct FastStepper {
 		for (i32 i = 0; i < count; i++) {
 			dxJoint* joint = islandJoints[i];
 			IslandJoint& entry = joints[nj];
-			entry = {joint, {}, {nb, nb}, KindOf(joint), nullptr, nullptr};
-			for (i32 side = 0; side < 2; side++) {
-				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
-				if (index >= 0)
-					entry.body[side] = index;
-			}
-			if (entry.body[0] == nb && entry.body[1] == nb)
+			if (!entry.Take(joint, bodies, nb))
 				continue;
-			joint->type->getInfo1(joint, entry.info);
-			if (entry.info.m <= 0)
-				continue;
+			entry.kind = KindOf(joint);
+			entry.record = nullptr;
+			entry.following = nullptr;
 			if (entry.kind == CONTACT) {
 				const dContact& source = static_cast<dxJointContact*>(joint)->contact;
 				dFastContact& contact = contacts[nj];

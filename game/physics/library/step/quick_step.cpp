@@ -36,11 +36,8 @@ struct Velocity {
 	dFloat4 linear, angular;
 };
 
-struct IslandJoint {
-	dxJoint* joint;
-	i32 first, count;
-	// Places in the island; that of the world is behind the last body.
-	i32 body[2];
+struct IslandJoint : dIslandJoint {
+	i32 first; // row
 };
 
 struct QuickStepper {
@@ -120,21 +117,12 @@ struct QuickStepper {
 	void TakeJoints(dxJoint** islandJoints, i32 count) {
 		joints = dTempAllocArray<IslandJoint>(count);
 		for (i32 i = 0; i < count; i++) {
-			dxJoint* joint = islandJoints[i];
-			if (dIslandIndex(joint->node[0].body, bodies, nb) < 0 && dIslandIndex(joint->node[1].body, bodies, nb) < 0)
+			IslandJoint& entry = joints[nj];
+			if (!entry.Take(islandJoints[i], bodies, nb))
 				continue;
-			dJointInfo1 info;
-			joint->type->getInfo1(joint, info);
-			if (info.m <= 0)
-				continue;
-			IslandJoint& entry = joints[nj++];
-			entry = {joint, m, info.m, {nb, nb}};
-			for (i32 side = 0; side < 2; side++) {
-				const i32 index = dIslandIndex(joint->node[side].body, bodies, nb);
-				if (index >= 0)
-					entry.body[side] = index;
-			}
-			m += info.m;
+			entry.first = m;
+			m += entry.info.m;
+			nj++;
 		}
 	}
 
@@ -146,10 +134,8 @@ struct QuickStepper {
 		for (i32 i = 0; i < nj; i++) {
 			const IslandJoint& entry = joints[i];
 			dxJoint* joint = entry.joint;
-			dJointInfo1 info;
-			info.m = entry.count;
-			filled.Fill(world, joint, info, fps);
-			for (i32 k = 0; k < entry.count; k++) {
+			filled.Fill(world, joint, entry.info, fps);
+			for (i32 k = 0; k < entry.info.m; k++) {
 				Row& row = rows[entry.first + k];
 				for (i32 block = 0; block < 4; block++)
 					row.J[block] = entry.body[block / 2] == nb ? dFloat4{} : filled.J[k][block];
@@ -177,7 +163,7 @@ struct QuickStepper {
 		free[nb] = change[nb] = Velocity{};
 
 		for (i32 i = 0; i < nj; i++)
-			for (i32 k = 0; k < joints[i].count; k++)
+			for (i32 k = 0; k < joints[i].info.m; k++)
 				PrepareRow(joints[i], k, free);
 	}
 
@@ -224,10 +210,10 @@ struct QuickStepper {
 	void SolveOnce() {
 		for (i32 i = 0; i < nj; i++) {
 			// Nearly all joints are contacts; for their three rows the loops unroll.
-			if (joints[i].count == 3)
+			if (joints[i].info.m == 3)
 				SolveJoint(joints[i], 3);
 			else
-				SolveJoint(joints[i], joints[i].count);
+				SolveJoint(joints[i], joints[i].info.m);
 		}
 	}
 
@@ -269,7 +255,7 @@ struct QuickStepper {
 
 	void ApplyConstraints() {
 		for (i32 i = 0; i < nj; i++)
-			for (i32 k = 0; k < joints[i].count; k++)
+			for (i32 k = 0; k < joints[i].info.m; k++)
 				joints[i].joint->lambda[k] = rows[joints[i].first + k].force;
 		for (i32 i = 0; i < nb; i++) {
 			if (!dBodyIsEnabled(bodies[i]))

@@ -48,6 +48,19 @@ void dBodyInertia::Set(const dxBody* body) {
 	z = turn[0] * R[8] + turn[1] * R[9] + turn[2] * R[10];
 }
 
+bool dIslandJoint::Take(dxJoint* from, dxBody** bodies, i32 count) {
+	joint = from;
+	info = {};
+	for (i32 side = 0; side < 2; side++) {
+		const i32 index = dIslandIndex(joint->node[side].body, bodies, count);
+		body[side] = index < 0 ? count : index;
+	}
+	if (body[0] == count && body[1] == count)
+		return false;
+	joint->type->getInfo1(joint, info);
+	return info.m > 0;
+}
+
 void dAddGravity(dxBody* body) {
 	if (!body->Has(dBODY_NO_GRAVITY))
 		dStore4(body->facc, dLoad4(body->facc) + dLoad4(body->gravity) * body->mass.mass);

@@ -33,6 +33,17 @@ struct dBodyInertia {
 	}
 };
 
+// A joint as a stepper holds it.
+struct dIslandJoint {
+	dxJoint* joint;
+	dJointInfo1 info;
+	// Places of its bodies in the island; that of the world is behind the last body.
+	i32 body[2];
+
+	// False when it holds none of these bodies, or holds nothing at the moment.
+	bool Take(dxJoint* from, dxBody** bodies, i32 count);
+};
+
 void dAddGravity(dxBody* body);
 
 // Turns the body by its torque, which becomes the impulse of that time.
