@@ -6,6 +6,7 @@
 #include "game/ai/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/profile_section.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
 #include "game/creatures/means_of_death.h"
@@ -21,14 +22,6 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_rotation.h"
 #include "game/weapons/weapon.h"
-
-// Ends the section of the host's profiler, on whatever way the function is left.
-class ProfileSection {
-public:
-	explicit ProfileSection(const char* label) { gm->ProfileBegin(label); }
-	~ProfileSection() { gm->ProfileEnd(); }
-	ProfileSection(const ProfileSection&) = delete;
-};
 
 i32 CMonster::Update() {
 	PreUpdate();

@@ -15,6 +15,8 @@ struct CreatureGame : FunctionGame {
 		Write("scripts/ammo_settings.cfg", "MaxAmmoQ_9mm_ammo 100  MaxAmmoQ_molotov 3");
 		StartLevel();
 		actor = AddCreature<CActor>(ET_ACTOR);
+		actor->SetFlags(false, EF_NOT_COUNTED);
+		actor->m_dwActorState |= AISS_REVIVED; // as one that came into the running game
 	}
 
 	template <class Creature>

@@ -188,7 +188,7 @@ TEST_CASE_FIXTURE(CreatureGame, "factors follow the means of death, the height o
 	CHECK(player->GetModDamage(MOD_FLAMETHROWER, nullptr) == 3);
 	g_pAIManager = before;
 
-	const auto flagsAt = [&](f32 height) { return actor->GetHitZoneModFlags(actor->origin + QVec3{0, height, 0}, 0); };
+	const auto flagsAt = [&](f32 height) { return actor->CMonster::GetHitZoneModFlags(actor->origin + QVec3{0, height, 0}, 0); };
 	actor->m_dwMonsterFlags = 0;
 	CHECK(flagsAt(269) == MODF_LEGSSHOT);
 	CHECK(flagsAt(271) == 0);

@@ -152,6 +152,7 @@ TEST_CASE("an explosion hands its call to its parts, and shocks who is near") {
 		}
 	})");
 	CEntity* near = game.Add(ET_ACTOR, {3000, 2000, 3000});
+	near->SetFlags(false, EF_NOT_COUNTED); // awake
 	game.recorder.Clear();
 
 	g_pEffMgr->CreateEffect(game.Id("bomb"), game.bell, {}, {0, 0, 1}, 0);
@@ -237,6 +238,7 @@ TEST_CASE("with effects silenced a blast still shocks") {
 		explode { name "bomb" sound "waves/bomb" effects { single { type "simple_smoke" } } damage { radius 3000 shellshock true } }
 	})");
 	CEntity* near = game.Add(ET_ACTOR, {3000, 2000, 3000});
+	near->SetFlags(false, EF_NOT_COUNTED); // awake
 	game.host.console.SetVariableInt("game_debug_disable_effectmanager", 1);
 	game.recorder.Clear();
 	g_pEffMgr->CreateEffect(game.Id("bomb"), game.bell);

@@ -30,6 +30,7 @@ struct SoundGame : LevelGame {
 	CMonster* AddSoldier(EAIParty party) {
 		CMonster* soldier = static_cast<CMonster*>(em.Create(ET_ACTOR));
 		soldier->m_nParty = party;
+		soldier->SetFlags(false, EF_NOT_COUNTED); // awake
 		return soldier;
 	}
 	// Whether a sound of that kind is heard now.

@@ -3,44 +3,170 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/game_import.h"
 #include "engine/math/angles.h"
+#include "engine/math/quaternion.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
-#include "game/ai/behaviours/behavior_registry.h"
+#include "engine/render.h"
+#include "game/ai/ai_item_info.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/ai/brain/brain_records.h"
+#include "game/ai/squads/tai_master.h"
 #include "game/core/events/event.h"
+#include "game/core/game_cvars.h"
 #include "game/creatures/hit_zones.h"
+#include "game/creatures/means_of_death.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/objects/items/attach_slots.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/weapons/limits.h"
 
-constinit const EventTable<CActor> CActor::s_Events{
-#define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
-	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_ROW)
-#undef ACTOR_EVENT_ROW
-};
+// --- Body
 
-bool CActor::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
+CEntity* CActor::GetAnimStateOwner() {
+	return m_pRagdollForBackUp && m_nRagdollBlend == 0 ? static_cast<CEntity*>(m_pRagdollForBackUp) : this;
 }
 
-CActor::~CActor() {
+// Arms and legs may reach out of the box with which it walks.
+BBox* CActor::GetWorldBox() {
+	if (!(m_dwActorState & AISS_INITIALIZED)) {
+		return CMonster::GetWorldBox();
+	}
+	BBox box = BBoxMoved(*GetLocalBox(), origin);
+	if (m_pHitZones) {
+		m_pHitZones->UpdateBounds();
+		const BBox& zones = m_pHitZones->m_Bounds;
+		m_fHitZoneHeight = zones.max.y - zones.min.y;
+		BBoxAddBox(box, zones);
+	}
+	return TakeWorldBox(box);
+}
+
+i32 CActor::GetHitZoneModFlags(const QVec3& point, i32 zone) {
+	return m_pHitZones ? i32(m_pHitZones->GetZoneMask(zone)) : 0;
+}
+
+i32 CActor::GetHitZoneMask(i32 zone) {
+	return m_pHitZones ? m_pHitZones->GetZoneBodyRegion(zone) : 0;
+}
+
+void CActor::GetOrientationAngles(QEuler& out) {
+	const auto [x, y, z, w] = m_qOrientation;
+	out = Matrix3ToAngles(QuaternionToMatrix({x, y, z, w}));
+}
+
+void CActor::DebugDraw() {
+	static constexpr f32 RADIUS = 100;
+	CMonster::DebugDraw();
+	if (!gm->pRender || !(game_debugentities || game_draworigins || game_drawdynamiccollision)) {
+		return;
+	}
+	if (m_pModel) {
+		for (const auto& [tag, colour] : {std::pair{"tag_origin", 0xFFFF00FFu}, {"footsteps", 0xFF00FF00u}}) {
+			QVec3 place;
+			GetTagPos(place, tag, false);
+			gm->pRender->DrawSphere(&place, RADIUS, colour);
+		}
+	}
+	if (m_pHitZones) {
+		m_pHitZones->DebugDraw();
+	}
+}
+
+// --- In the level
+
+// Whom a trigger controls waits for it.
+void CActor::ReadTriggerLink(CScript* script) {
+	m_dwActorSettings |= AIAP_MANUALWAKEUP;
+	CMonster::ReadTriggerLink(script);
+}
+
+void CActor::SetTriggered(CEntity* by, bool triggered) {
+	CMonster::SetTriggered(by, triggered);
+	if (triggered) {
+		Send(NewEvent(ET_ForceWakeUp));
+	}
+}
+
+void CActor::PrepareDelete() {
 	AIT_EndBehavior();
-	DeleteBehavior(std::exchange(m_pPostponedBehavior, nullptr));
-	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr)); // the wish of a script that heard of the end
+	CMonster::PrepareDelete();
 }
 
-CActor::CActor() {
-	m_dwType = ET_ACTOR;
-	m_Contact.SetMonsterOwner(this);
+void CActor::PrepareRemoval() {
+	AIT_EndBehavior();
+	CMonster::PrepareRemoval();
+}
+
+void CActor::OnDeath(CEntity* killer, i32 mod) {
+	static constexpr i32 CRY_CHANNEL = 6, WITHOUT_MARKS = 1;
+	PlaySound(CRY_CHANNEL, -1);
+	if (g_pStatisManager) {
+		g_pStatisManager->StopFor(this);
+	}
+	const i32 plainMod = mod & ~i32(MODF_MASK);
+	if (plainMod == WITHOUT_MARKS) {
+		MarkDead();
+	} else {
+		CMonster::OnDeath(killer, plainMod);
+	}
+}
+
+f32 CActor::GetDamageTakenCoeff() {
+	const f32 ratio = g_pAIManager && m_nParty < EAP_COUNT ? g_pAIManager->m_Difficulty[m_nParty].fDamageRatio : 1;
+	return ratio * GetPlayerDamageTakenCoeff();
+}
+
+// The alarm that a script has asked about is answered for.
+bool CActor::HearSound(const char* name, f32 least) {
+	if (!AIR_HasAlarm() || m_nAlarmType != GetAlarmTypeByName(name) || m_fAlarmValue < least) {
+		return false;
+	}
+	ResetAlarmState();
+	return true;
+}
+
+// --- Things
+
+CEntity* CActor::DropAttachedItem(i32 slot) {
+	if ((m_dwActorSettingsEx & AIAPX_NOTDROPITEM) || slot == eAttSlotBackSecondary || slot == eAttSlotBackPrimary) {
+		return nullptr;
+	}
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalDropAttachedItem(slot);
+	}
+	return CMonster::DropAttachedItem(slot);
+}
+
+bool CActor::CanPickUpItem(CEntity* item, bool forced) {
+	return (m_dwActorState & AISS_REVIVED) && CMonster::CanPickUpItem(item, forced);
+}
+
+bool CActor::PickUpItem(CEntity* item, bool forced) {
+	if (!CMonster::PickUpItem(item, forced)) {
+		return false;
+	}
+	const CAIItemInfo* info = item->GetItemInfo();
+	if (!info) {
+		return true;
+	}
+	const i32 kind = info->m_nItemType;
+	const bool changesAmmo = kind == AIT_WEAPON || kind == AIT_AMMO || kind == AIT_INFINITY_WEAPON || kind == AIT_INFINITY_AMMO;
+	if (changesAmmo && m_pMaster) {
+		m_pMaster->InvalidateRoleAmmo(m_nMasterSlot);
+	}
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalObtainItem(item);
+	}
+	return true;
 }
 
 bool CActor::IsHitZoneBoxLow() {
 	return false;
-}
-
-// The crouching animations hold one gun that isn't a launcher.
-bool CActor::AIR_CanDuck() const {
-	return (m_dwActorSettings & AIAP_ALLOWDUCK) && m_nCurrentWeapon != EWI_PANZERSHREK && !HasSecondGun() &&
-	       m_nMoveType != EMT_MOVE_ALTERNATIVE && m_nWishedMoveType != EMT_MOVE_ALTERNATIVE;
 }
 
 void CActor::TraceAgainst(TraceRequest& request) {
@@ -73,23 +199,12 @@ bool CActor::AIR_ProcessReloading() {
 	return false;
 }
 
-void CActor::ClearAlarm() {}
-
 f32 CActor::AIR_YawToPoint(const QVec3& point) {
 	return WrapDegrees(VectorYaw(point - origin));
 }
 
 f32 CActor::AIR_PitchToPoint(const QVec3& point) {
 	return WrapDegrees(VectorPitch(point - GetEyePosition()));
-}
-
-void CActor::AIC_SetLegsYaw(f32 yaw, f32 velocity) {
-	static constexpr f32 TURNING = 0.1f, SMALL_CHANGE = 90;
-	const bool isTurning = std::fabs(m_LegsYaw.velocity) >= TURNING;
-	if (!isTurning || std::fabs(WrapDegreesSigned(yaw - m_LegsYaw.target)) > SMALL_CHANGE) {
-		m_LegsYaw.velocity = velocity;
-	}
-	m_LegsYaw.target = yaw;
 }
 
 void CActor::Turn(const char* mode, i32 relative, f32 angle) {

@@ -29,6 +29,27 @@ public:
 
 	// --- What it does as a creature ---
 	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool IgnoresEvent(const CEvent& event) override;
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	i32 Update() override;
+	void Revive() override;
+	void OnDeath(CEntity* killer, i32 mod) override;
+	void PrepareDelete() override;
+	void PrepareRemoval() override;
+	void ReadTriggerLink(CScript* script) override;
+	void SetTriggered(CEntity* by, bool triggered) override;
+	CEntity* DropAttachedItem(i32 slot) override;
+	bool CanPickUpItem(CEntity* item, bool forced) override;
+	bool PickUpItem(CEntity* item, bool forced) override;
+	CEntity* GetAnimStateOwner() override;
+	BBox* GetWorldBox() override;
+	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override;
+	i32 GetHitZoneMask(i32 zone) override;
+	f32 GetDamageTakenCoeff() override;
+	void GetOrientationAngles(QEuler& out) override;
+	bool HearSound(const char* name, f32 least) override;
+	void ResetAttackAfterMoveTime() override { m_fAttackAfterMoveTime = 0; }
+	void DebugDraw() override;
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override;
 	bool IsHitZoneBoxLow() override;
@@ -78,7 +99,8 @@ public:
 	bool UpdateGetUp(); // true when the actor is deleted
 	void UpdatePainWobble();
 	void UpdateHeadTracking();
-	void FilterSpeed(const QVec3& velocity, f32 filteredSpeed, f32 dropTime);
+	// Takes a sudden loss of speed only when it lasts.
+	void FilterSpeed(const QVec3& velocity, f32& filteredSpeed, f32& dropTime);
 	void UpdateSpeedEstimate(const QVec3& velocity);
 	void UpdateDeath();
 	void UpdateDying();
@@ -163,6 +185,7 @@ public:
 	bool IsThrowingAtWall();
 
 	// --- Movement ---
+	void AIC_StopMove() override { m_dwActorControl &= ~AICS_MOVE; }
 	void AIC_MoveForward();
 	void AIC_MoveBackward();
 	void AIC_MoveLeft();
@@ -268,6 +291,7 @@ public:
 
 	// --- For level scripts and the brain ---
 	bool Damaged() { return IsDamaged(); }
+	const char* GetActionFlagsText(); // the next call overwrites it
 	void Turn(const char* mode, i32 relative, f32 angle);
 	// Whether the actor waits for the orders of the scripts.
 	void SetDummy(bool on);
@@ -284,13 +308,15 @@ public:
 	u32 m_dwActorControl = 0;
 	u32 m_dwActorSettings = 0;
 	u32 m_dwActorSettingsEx = 0;
-	u32 m_dwInitialSettings = u32(-1); // as BehaviorSettings gave them; -1 for never
-	u32 m_dwInitialSettingsEx = u32(-1);
+	static constexpr u32 NO_SETTINGS = u32(-1);
+	u32 m_dwInitialSettings = NO_SETTINGS; // those of BehaviorSettings that are the actor's own
+	u32 m_dwInitialSettingsEx = NO_SETTINGS;
 	u32 m_dwAnimAvailability = 0;
 	u32 m_dwAltAttackAnims = 0;
 	u32 m_dwReserved = 0;
 	i32 m_nMonsterType = -1;                // of the AI's brain
 	i16* m_pMetaTypeMonsterTypes = nullptr; // for each meta type of the brain
+	i32 m_nMetaTypes = 0;                   // that the brain had when the actor was made
 	i32 m_nBodyType = ABT_CRABLIKE;
 	i32 m_nBossPriority = 0;
 	TActorVariable* m_pVariables = nullptr;
@@ -481,8 +507,41 @@ private:
 	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_HANDLER)
 #undef ACTOR_EVENT_HANDLER
 
+	// --- How it comes into the level, and its first values (actor_life.cpp) ---
+	void CreateBody();
+	void CheckMonsterTypes();
+	bool HasWeaponToLose();
+	void DrawAttachedItems();
+	void ForgetFormerLife();
+	void ResetMovement();
+	void ResetPain();
+	void ResetPerception();
+	void SetViewHalfAngle(f32 angle); // degrees
+
+	// --- Steps of its frame (actor_update.cpp) ---
+	void UpdateAsleep();
+	void ShowCarriedWeapons();
+	void UpdateAI();
+	void TestWorldBounds();
+	void UpdateAfterAI();
+	void ShowTrail();
+	void UpdateWithoutSquad();
+	void StandIdle();
+	void EndDeathShock();
+
+	bool IsDeaf() const;
+	void HearShots(CMonster& shooter, const QVec3* position);
+	bool MaySleep() const;
+	void MoveTo(u32 direction);
+	void WalkToNode(const TNavNode& node);
+
 	void AllowSubBehaviors();
 	bool InstallBehavior(CBehavior* behavior);
 	void FinishBehavior();
 	void TakePostponedBehavior();
 };
+
+// Of an EMoveType.
+const char* GetBodyModeName(i32 moveType);
+// Where an angle from the legs' facing points: 1 ahead, 2 back, 3 and 4 to the sides, 0 between them.
+i32 GetMoveSector(f32 angle);

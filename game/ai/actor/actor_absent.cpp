@@ -3,19 +3,14 @@
 
 static constexpr QVec3 NOWHERE;
 
-void CActor::ResetAIState() {}
-void CActor::ResetSeenEntities() {}
-void CActor::AIU_Update() {}
 void CActor::AIU_UpdateAttack(bool isAlive) {}
 void CActor::AIU_UpdateAnimation() {}
-void CActor::UpdateStateFlags() {}
 void CActor::UpdateViewCone() {}
 void CActor::CheckEnemy() {}
 void CActor::UpdateMoveType() {}
-void CActor::ManualControlStep() {}
 void CActor::UpdatePainWobble() {}
 void CActor::UpdateHeadTracking() {}
-void CActor::FilterSpeed(const QVec3& velocity, f32 filteredSpeed, f32 dropTime) {}
+void CActor::FilterSpeed(const QVec3& velocity, f32& filteredSpeed, f32& dropTime) {}
 void CActor::UpdateSpeedEstimate(const QVec3& velocity) {}
 void CActor::HearEntitySound(CMonster* source, i32 type) {}
 void CActor::HearPointSound(CMonster* source, const QVec3& position, i32 type) {}
@@ -28,30 +23,17 @@ void CActor::UpdateDeath() {}
 void CActor::UpdateDying() {}
 void CActor::UpdateCorpse() {}
 void CActor::Die() {}
-void CActor::DisconnectMaster() {}
-void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {}
-void CActor::ResetEnemy() {}
-void CActor::AIC_Sleep() {}
-void CActor::AIC_WakeUp() {}
 void CActor::RememberEnemy(CEntity* enemy) {}
 void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value) {}
-void CActor::ResetAlarmState() {}
 void CActor::ArmDangerRecordTimer(i32 record) {}
 void CActor::AIC_BodyYawToEnemy() {}
 void CActor::AIC_LegsYawToEnemy() {}
 void CActor::AIC_AimAtLastEnemyPos() {}
 void CActor::AIC_SetLookLimits(const TLookLimits& limits) {}
-void CActor::AIC_MoveForward() {}
-void CActor::AIC_MoveBackward() {}
-void CActor::AIC_MoveLeft() {}
-void CActor::AIC_MoveRight() {}
-void CActor::AIC_MoveType(i32 type) {}
-void CActor::AIC_SetMoveType(i32 type) {}
 void CActor::AIC_Duck() {}
 void CActor::AIC_Jump() {}
 void CActor::AIC_HoldMoveDirection(bool force, f32 seconds) {}
 void CActor::AIC_SetMoveSegment(const QVec3& to, const QVec3& from) {}
-void CActor::UpdateMoveSector(f32 angle) {}
 void CActor::ExpireMoveSector(f32 angle) {}
 void CActor::RequestExactRun() {}
 void CActor::SetClimbTimeout(f32 seconds) {}
@@ -80,10 +62,6 @@ void CActor::AIC_StormSetPoint(const QVec3& point) {}
 void CActor::AIC_StormSetSecondPoint(const QVec3& point) {}
 void CActor::AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 kind) {}
 void CActor::AIC_SetTacticDirection(const TNavNode* node, i32 tactic) {}
-
-bool CActor::CreateMaster(CTAIMaster* parent) {
-	return false;
-}
 
 const QVec3& CActor::AIR_DirToEnemy() {
 	return NOWHERE;
@@ -248,59 +226,8 @@ const char* CActor::GetMoveAnimationName(i32 moveType, i32 column) {
 // --- Events: until they are handled here, the creature does it
 
 // clang-format off
-void CActor::EH_Sensitivity(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MemorySettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_VisibilitySettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AlarmDistance(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_EnemyDetector(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_YawRotateLimit(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_TopRotateLimit(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_TurnSpeed(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MoveStopAngle(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_Side(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MonsterMetaType(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_BossPriority(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ActorScript(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_PathfinderSettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_BodyType(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_Mass(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AllowJump(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AllowDuck(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AllowSpeed(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_JumpParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_VelocityKoeff(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_TexBitsRandomCount(CEvent* event) { CMonster::ProcessEvent(event, true); }
 void CActor::EH_ObstacleParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
 void CActor::EH_ObstacleSensor(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AddWeapon(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SetAmmo(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MeleeDistances(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_MeleePositions(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SaferBoundValues(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_CriticalDamage(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ShellShockParameters(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_BehaviorSettings(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ManualWakeUp(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ManualSleep(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_AISound(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_WakeUpActors(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ForceWakeUp(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ForceSleep(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SetEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_DeleteEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ResetForcedEnemy(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_EnemyDetected(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SetMonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SetMetaMonsterType(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SetBehavior(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_SendBehaviorEvent(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_ObtainedItem(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_Fire(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_StopAction(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_StopRagdollBlend(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_Delete(CEvent* event) { CMonster::ProcessEvent(event, true); }
-void CActor::EH_Die(CEvent* event) { CMonster::ProcessEvent(event, true); }
 void CActor::EH_InflictDamage(CEvent* event) { CMonster::ProcessEvent(event, true); }
 void CActor::EH_InflictShockWave(CEvent* event) { CMonster::ProcessEvent(event, true); }
 void CActor::EH_AttachItem(CEvent* event) { CMonster::ProcessEvent(event, true); }

@@ -73,9 +73,8 @@ TEST_CASE_FIXTURE(VictimGame, "Whoever is mortally hit dies when his last moment
 }
 
 TEST_CASE_FIXTURE(BehaviorGame, "A sub-behaviour starts when its rule says so and the actor may") {
-	i32 permissions[BEHAVIOR_TYPE_COUNT];
-	std::fill(std::begin(permissions), std::end(permissions), 1);
-	actor.m_pSubBehaviorEnabled = permissions;
+	i32* permissions = actor.m_pSubBehaviorEnabled;
+	REQUIRE(permissions);
 	Start("checkalarm");
 	CBehavior& root = *actor.m_pRootBehavior;
 	CHECK(!root.CheckSubBehaviors());
@@ -86,5 +85,4 @@ TEST_CASE_FIXTURE(BehaviorGame, "A sub-behaviour starts when its rule says so an
 	CHECK(root.CheckSubBehaviors());
 	REQUIRE(root.m_pSubBehavior);
 	CHECK(root.m_pSubBehavior->GetType() == behavior_deathshock);
-	actor.m_pSubBehaviorEnabled = nullptr;
 }

@@ -30,6 +30,7 @@ public:
 		shadow.OnMove(this, this->origin, shadow.m_vVelocity);
 		return true;
 	}
+	i32 Update() override { return CMonster::Update(); }
 	void PostMove() override { this->m_vVelocity = this->m_pShadow->m_vVelocity; }
 	void GetForward(QVec3& out) override { out = look; }
 
@@ -66,7 +67,7 @@ struct WalkGame : PhysicGame {
 		walker->origin = at;
 		walker->angles.heading = heading;
 		walker->room = 0;
-		walker->dwFlags |= EF_NO_MODEL_BOX;
+		walker->dwFlags = (walker->dwFlags & ~EF_NOT_COUNTED) | EF_NO_MODEL_BOX; // awake
 		walker->localBox = {{-300, 0, -300}, {300, 1800, 300}};
 		walker->m_DuckedBox = {{-300, 0, -300}, {300, 1100, 300}};
 		g_pEM->LinkToRooms(walker);

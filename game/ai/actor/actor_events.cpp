@@ -1,0 +1,355 @@
+// What an actor does when an event reaches it, but for settings and damage: it hears, sleeps and wakes, takes the orders of
+// level scripts about enemies and behaviours, and hands the lines of its animations to its weapon.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/vector.h"
+#include "engine/world.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/means_of_death.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
+#include "game/weapons/weapon.h"
+
+constinit const EventTable<CActor> CActor::s_Events{
+#define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
+	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_ROW)
+#undef ACTOR_EVENT_ROW
+};
+
+bool CActor::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
+}
+
+static bool IsAIStopped() {
+	return ai_disable || g_bAIPaused;
+}
+
+static CMonster* GetCreature(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
+	return entity ? entity->GetMonster() : nullptr;
+}
+
+// --- Hearing
+
+bool CActor::IsDeaf() const {
+	return (m_dwState & ESB_DYING) || m_nAIIndex == -1 || IsAIStopped() || (m_dwActorSettings & AIAP_NOHEARALARM);
+}
+
+bool CActor::IgnoresEvent(const CEvent& event) {
+	switch (event.id) {
+	case ET_AISound:
+		return IsDeaf() || event.args.GetInt(0) == dwNumber;
+	case ET_EnemyDetected:
+		return !m_pMaster;
+	default:
+		return false;
+	}
+}
+
+// Who made the sound, its type, and where it was or, for the damage of others, who was hurt.
+void CActor::EH_AISound(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	CEntity* source = IsDeaf() || args.count < 2 ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
+	if (!source || source == this) {
+		return;
+	}
+	const i32 type = args.GetInt(1);
+	CMonster* creature = source->GetMonster();
+	switch (type) {
+	case eatDoor:
+		HearDoor(source);
+		break;
+	case eatBoom:
+		HearExplosion(args.GetVector(2), source);
+		break;
+	case eatShots:
+		if (creature) {
+			HearShots(*creature, args.count > 2 && args.Get(2).type == EVT_VECTOR ? &args.GetVector(2) : nullptr);
+		}
+		break;
+	case eatSteps:
+	case eatReload:
+		if (creature) {
+			HearEntitySound(creature, type);
+		}
+		break;
+	case eatOtherDamage: {
+		const bool isOther = args.count > 2 && args.Get(2).type == EVT_INTEGER && args.GetInt(2) != dwNumber;
+		CMonster* victim = creature && isOther ? GetCreature(args.GetInt(2)) : nullptr;
+		if (victim && IsFriendParty(i32(victim->m_nParty), i32(m_nParty))) {
+			HearDamage(creature, victim);
+		}
+		break;
+	}
+	default:
+		break;
+	}
+}
+
+// Whoever is no enemy shoots at one: his shots tell of that enemy.
+void CActor::HearShots(CMonster& shooter, const QVec3* position) {
+	if (IsEnemyParty(i32(m_nParty), i32(shooter.m_nParty))) {
+		position ? HearPointSound(&shooter, *position, eatShots) : HearEntitySound(&shooter, eatShots);
+		return;
+	}
+	CEntity* enemy = shooter.AIR_GetEnemyPtr();
+	if (CMonster* target = enemy ? enemy->GetMonster() : nullptr) {
+		HearPointSound(target, position ? *position : shooter.origin, eatFriendShots);
+	}
+}
+
+// --- Sleeping and waking
+
+static bool IsRoomInView(i32 room) {
+	return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].m_nVisibleUntil > i32(GetGameTime());
+}
+
+// Players send it again and again. Who is near wakes; who is far away for a while, and has nothing to do, may sleep.
+void CActor::EH_WakeUpActors(CEvent* event) {
+	static constexpr f32 WAKE_MARGIN = 1000, SLEEP_DELAY = 2, LEAST_AWAKE_TIME = 10;
+	const bool isAsleep = m_nAIIndex == -1;
+	const CEntity* source = g_pEM->GetEntityAt(event->args.GetInt(0));
+	if ((m_dwState & (ESB_DELETED | ESB_DYING)) || (m_dwActorState & (AISS_DEAD | AISS_REVIVED | AISS_SCRIPTDRIVEN)) ||
+	    IsAIStopped() || (m_dwActorSettings & (isAsleep ? AIAP_MANUALWAKEUP : AIAP_MANUALSLEEP)) || !source) {
+		return;
+	}
+	const f32 reach = std::max(ai_wakeupdist.Float(), 0.0f);
+	TDistanceQuery way = {.a = source->origin, .roomA = source->room, .b = origin, .roomB = room};
+	gm->pWorld->QueryDistance(&way);
+	const bool isClose = way.roomCount <= 1 || IsRoomInView(room);
+	if (isAsleep) {
+		if (way.distance < reach + WAKE_MARGIN || isClose) {
+			AIC_WakeUp();
+		}
+		return;
+	}
+	const bool isQuiet = MaySleep() || (way.distance > 4 * reach && way.roomCount > 4);
+	const bool isFar = way.distance > reach && !isClose;
+	if (!isFar || !isQuiet || g_fAITime <= m_fWakeUpStart + LEAST_AWAKE_TIME) {
+		m_dwActorState &= ~AISS_SLEEPCANDIDATE;
+	} else if (!(m_dwActorState & AISS_SLEEPCANDIDATE)) {
+		m_dwActorState |= AISS_SLEEPCANDIDATE;
+		m_fSleepCandidateTime = g_fAITime + SLEEP_DELAY;
+	}
+}
+
+// Whether its squad has nothing to do that forbids it.
+bool CActor::MaySleep() const {
+	if (!m_pMaster || (m_pMaster->m_nTemplate == -1 && m_pMaster->m_nCandidate == -1)) {
+		return true;
+	}
+	return m_pMaster->m_pTemplate && (m_pMaster->m_pTemplate->flags & TAITemplate::MaySleep);
+}
+
+void CActor::EH_ForceWakeUp(CEvent* event) {
+	if (m_dwState & ESB_DELETED) {
+		return;
+	}
+	m_dwActorSettings &= ~AIAP_MANUALWAKEUP;
+	if (!IsAIStopped() && m_nAIIndex == -1 && !(m_dwState & ESB_DYING)) {
+		AIC_WakeUp();
+	}
+}
+
+void CActor::EH_ForceSleep(CEvent* event) {
+	if (!(m_dwState & (ESB_DELETED | ESB_DYING)) && !IsAIStopped() && m_nAIIndex != -1) {
+		AIC_Sleep();
+	}
+}
+
+// --- Enemies
+
+// By name or by index.
+static CMonster* FindCreature(const CVarsContainer& args) {
+	if (args.count < 1) {
+		return nullptr;
+	}
+	CEventVar who = args.Get(0);
+	who.DetectType();
+	switch (who.type) {
+	case EVT_STRING:
+		return GetCreature(g_pEM->FindEntityIndexByName(who.GetString()));
+	case EVT_INTEGER:
+	case EVT_FLOAT:
+		return GetCreature(who.GetInt());
+	default:
+		return nullptr;
+	}
+}
+
+// The whole squad fights it from now on.
+void CActor::EH_SetEnemy(CEvent* event) {
+	static constexpr i32 FULLY_SEEN = 100;
+	static constexpr u32 NEW_ENEMY = 0x400;
+	CMonster* enemy = m_pMaster ? FindCreature(event->args) : nullptr;
+	const i32 record = enemy ? m_pMaster->AddEnemy(m_nMasterSlot, enemy, FULLY_SEEN) : -1;
+	if (record == -1) {
+		return;
+	}
+	m_pMaster->SignalRole(m_nMasterSlot, NEW_ENEMY);
+	m_pMaster->m_dwMasterFlags |= MSF_CHOOSEENEMIES;
+	m_pMaster->m_nForcedTarget = enemy->m_nUID;
+	m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
+	m_nEnemyIndex = enemy->dwNumber;
+	m_nEnemyRecord = record;
+	m_nEnemyUID = enemy->m_nUID;
+	RememberEnemy(enemy);
+}
+
+void CActor::EH_ResetForcedEnemy(CEvent* event) {
+	if (m_pMaster) {
+		m_pMaster->m_dwMasterFlags |= MSF_CHOOSEENEMIES;
+		m_pMaster->m_nForcedTarget = EntityUid::None;
+	}
+}
+
+void CActor::EH_DeleteEnemy(CEvent* event) {
+	if (m_pMaster && event->args.count > 0 && m_nMasterSlot == m_pMaster->m_nSeniorFriend) {
+		m_pMaster->InvalidateEnemy(EntityUid(event->args.GetInt(0)));
+	}
+}
+
+// A friend sees an enemy: who, whom, and how well.
+void CActor::EH_EnemyDetected(CEvent* event) {
+	static constexpr f32 CALL_DISTANCE = 7000;
+	CMonster* reporter = m_pMaster ? GetCreature(event->args.GetInt(0)) : nullptr;
+	CMonster* enemy = GetCreature(event->args.GetInt(1));
+	if (!reporter || !enemy || !IsFriendParty(i32(reporter->m_nParty), i32(m_nParty))) {
+		return;
+	}
+	const auto isNear = [&](const CMonster& other) { return Distance(other.origin, origin) <= CALL_DISTANCE; };
+	if (reporter->room == room || isNear(*reporter) || isNear(*enemy)) {
+		m_pMaster->AddEnemyIndirect(m_nMasterSlot, enemy, event->args.GetInt(2));
+	}
+}
+
+// --- Type and behaviour
+
+void CActor::EH_SetMonsterType(CEvent* event) {
+	if (m_pMaster && g_pAIManager && event->args.count > 0) {
+		const i32 type = g_pAIManager->m_Brain.FindMonsterType(event->args.GetString(0));
+		if (type != -1) {
+			m_pMaster->RequestFriendType(m_nMasterSlot, type);
+		}
+	}
+}
+
+void CActor::EH_SetMetaMonsterType(CEvent* event) {
+	if (!m_pMaster || !g_pAIManager || event->args.count < 1) {
+		return;
+	}
+	const CTAIBrain& brain = g_pAIManager->m_Brain;
+	const i32 metaType = i32(brain.m_MetaMonsterTypeNames.Find(event->args.GetString(0), -1));
+	const bool isKnown = m_pMetaTypeMonsterTypes && metaType >= 0 && metaType < m_nMetaTypes;
+	const i32 type = isKnown ? m_pMetaTypeMonsterTypes[metaType] : -1;
+	if (type >= 0 && type < brain.m_MonsterTypes.GetCount()) {
+		m_pMaster->RequestFriendType(m_nMasterSlot, type);
+	}
+}
+
+void CActor::EH_SetBehavior(CEvent* event) {
+	if (m_pMaster && event->args.count > 0) {
+		AIT_SetBehavior(-1, event->args.GetString(0));
+	}
+}
+
+void CActor::EH_SendBehaviorEvent(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	const auto isNumber = [&](i32 i) { return args.Get(i).type == EVT_INTEGER || args.Get(i).type == EVT_FLOAT; };
+	const auto isText = [&](i32 i) { return args.count > i && args.Get(i).type == EVT_STRING; };
+	CLuaSMEvent message;
+	message.type = isText(0) ? args.GetString(0) : "";
+	message.ent_id = isNumber(1) ? args.GetInt(1) : NO_ENTITY;
+	message.number = isNumber(2) ? args.GetInt(2) : 0;
+	message.string = isText(3) ? args.GetString(3) : "";
+	SendBehaviorEvent(message);
+}
+
+void CActor::EH_ObtainedItem(CEvent* event) {
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalObtainedItemEvent();
+	}
+}
+
+// --- Lines of animation frames
+
+// Of the upper body: where both channels play the same animation, its lines would count twice.
+static bool IsFromAnimation(const CEvent& event) {
+	return event.source & EVS_CHANNEL_TWO;
+}
+
+// Weapons without a model of their own act at the marks of their owner's animation.
+static void PassToWeapon(CWeapon& weapon, const CEvent& event) {
+	weapon.Send(event.Clone());
+}
+
+void CActor::EH_Fire(CEvent* event) {
+	static constexpr u32 GRENADES = 1u << EWI_MOLOTOV | 1u << EWI_GRENADE_M39 | 1u << EWI_GRENADE_STUN;
+	CWeapon* weapon = GetCurrentWeapon();
+	if (!weapon) {
+		return;
+	}
+	if (m_nCurrentWeapon >= 0 && m_nCurrentWeapon < EWI_TOTAL && (GRENADES & (1u << m_nCurrentWeapon))) {
+		m_dwHiddenWeapons |= GRENADES; // it has left the hand
+	}
+	if (!IsFromAnimation(*event)) {
+		return;
+	}
+	// The line of a stroke with the butt may hold for one type of gun only.
+	if (m_nCurrentWeapon == EWI_BUTTOFWEAPON && event->args.count > 1) {
+		CWeapon* gun = GetWeapon(GetButtWeaponId());
+		const i32 type = gun ? gun->GetWeaponType() : i32(EWT_NONE);
+		const char* name = type >= 0 && type < EWT_NONE ? WEAPON_TYPE_NAMES[type] : "<UnknownWeapon>";
+		if (gun && std::strcmp(name, event->args.GetString(1))) {
+			return;
+		}
+	}
+	PassToWeapon(*weapon, *event);
+}
+
+void CActor::EH_StopAction(CEvent* event) {
+	if (m_dwState & ESB_DYING) {
+		m_LegsYaw.target = m_LegsYaw.current;
+		return;
+	}
+	if (IsFromAnimation(*event)) {
+		m_dwActorState |= AISS_STOPATTACK;
+	}
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalStopActionEvent(event->args.GetInt(1), *event);
+	}
+	CWeapon* weapon = GetCurrentWeapon();
+	if (weapon && IsFromAnimation(*event)) {
+		PassToWeapon(*weapon, *event);
+	}
+}
+
+void CActor::EH_StopRagdollBlend(CEvent* event) {
+	if (!(m_dwState & ESB_DYING) && IsFromAnimation(*event) && m_pRagdollForBackUp) {
+		m_dwActorState |= AISS_SHELLSHOCKED;
+	}
+}
+
+// --- The end
+
+void CActor::EH_Delete(CEvent* event) {
+	static constexpr i32 DELETED = 6;
+	if (g_pLuaScript) {
+		g_pLuaScript->OnDead(dwNumber, -1, DELETED);
+	}
+	Delete();
+}
+
+void CActor::EH_Die(CEvent* event) {
+	Die();
+}

@@ -1,0 +1,182 @@
+// An actor and its squad, and how it sleeps and wakes.
+//
+// Only who is in the AI's list is awake. A sleeping actor is hidden and not solid, has no body in the physics world, and
+// does nothing but work off its events: those by which a player who comes near wakes it.
+#include <utility>
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/squads/master_pool.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/game_clock.h"
+#include "game/core/random.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/weapon.h"
+
+// --- The squad
+
+bool CActor::CreateMaster(CTAIMaster* parent) {
+	CTAIMaster* master = m_pMaster || !g_pAIManager ? nullptr : g_MasterPool.AllocMaster();
+	if (!master) {
+		return false;
+	}
+	CActor* self = this;
+	master->AddFriends(&self, 1, i32(m_nParty));
+	const bool sleepsWithParent = parent && parent->m_nActiveIndex == -1;
+	if (master->m_nActiveIndex == -1 && !sleepsWithParent && !g_pEntityEditor) {
+		g_pAIManager->RegisterMaster(master);
+	}
+	if (parent) {
+		master->ShareEnemies(*parent);
+		master->SetParentMaster(parent);
+	}
+	return true;
+}
+
+void CActor::DisconnectMaster() {
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalMasterDisconnected(m_pMaster);
+	}
+	ResetEnemy();
+	m_pMaster = nullptr;
+	m_nMasterSlot = -1;
+}
+
+// --- The enemy that the squad gives
+
+void CActor::ResetEnemy() {
+	m_nEnemyUID = EntityUid::None;
+	m_nEnemyRecord = -1;
+	m_nEnemyIndex = -1;
+	m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+}
+
+void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
+	static constexpr u16 ON_GROUND = 0x1, FROM_SQUAD = 0x2;
+	static constexpr f32 RADIUS_SPREAD = 0.165f;
+	const bool isAnother = enemy->m_Entity.uid != m_nEnemyUID;
+	if (!isAnother && AIR_GetEnemyPtr()) {
+		return;
+	}
+	m_vSwayAngles = {};
+	if (m_pRootBehavior && isAnother) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalEnemyChanged();
+	}
+	TEnemyMemory& memory = m_EnemyMemory;
+	if (memory.m_nEnemyMemoryState != EMS_SEEN && enemy->m_nState == AES_TRUE) {
+		memory.m_nEnemyStateTime = i32(GetGameTime());
+	}
+	m_nEnemyIndex = enemy->m_Entity.index;
+	m_nEnemyUID = enemy->m_Entity.uid;
+	m_nEnemyRecord = record;
+	memory.wHint = 0;
+	memory.vPosition = enemy->m_vPos;
+	memory.vFacing = enemy->m_ViewAngles;
+	memory.pNode = const_cast<TNavNode*>(enemy->m_pNode);
+	memory.nRoom = enemy->m_nRoom;
+	memory.fTimeSeen = enemy->m_fLastSeen;
+	memory.vVelocity = enemy->m_vVelocity;
+	memory.m_nEnemyMemoryState = enemy->m_nState;
+	memory.fSpeed = 0;
+	UpdateSpeedEstimate(memory.vVelocity);
+	m_fMemoryRadius = RandomAround(m_fMemoryRadiusBase, RADIUS_SPREAD);
+
+	CEntity* entity = g_pEM->GetEntityOfType(m_nEnemyIndex, m_nEnemyUID, ET_MONSTER);
+	const CMonster* creature = entity ? entity->GetMonster() : nullptr;
+	const bool isOnGround = !creature || (creature->m_dwMonsterFlags & MNF_ON_GROUND);
+	memory.wFlags = u16((memory.wFlags & ~ON_GROUND) | FROM_SQUAD | (isOnGround ? ON_GROUND : 0));
+	memory.vOwnVelocity = m_vVelocity;
+	memory.vOwnPosition = origin;
+}
+
+// --- Alarms
+
+void CActor::ResetAlarmState() {
+	m_nAlarmType = m_nRaisedAlarmType = eatNone;
+	m_dwActorState &= ~(AISS_ALARMCHANGED | AISS_ALARM);
+}
+
+void CActor::ClearAlarm() {
+	ResetAlarmState();
+	if (m_pMaster) {
+		m_pMaster->OnEnemiesChanged();
+	}
+}
+
+// --- Sleeping and waking
+
+void CActor::AIC_Sleep() {
+	m_dwActorState &= ~AISS_SLEEPCANDIDATE;
+	SetFlags(true, EF_NOT_COUNTED);
+	UnregisterFromAI();
+	if (m_pShadow) {
+		m_pShadow->DisablePhysic();
+	}
+	ClearQueue();
+	for (CWeapon* weapon : m_pWeapons) {
+		if (weapon) {
+			weapon->ClearQueue();
+		}
+	}
+}
+
+// Things that have come to lie where a burning actor will stand would throw his large body about.
+static void ClearPlace(CActor& actor) {
+	if (!actor.m_pShadow || !(actor.m_pShadow->m_dwState & SHS_ENLARGED)) {
+		return;
+	}
+	TEntityList things;
+	g_pEM->GetEntitiesTouching(&actor, ET_ODEPHYSIC, &things, false);
+	for (i32 i = 0; i < things.count; i++) {
+		TraceResult hit{};
+		TraceRequest request;
+		request.result = &hit;
+		request.start = request.end = &actor.origin;
+		request.box = actor.GetLocalBox();
+		request.filter.ignored = &actor;
+		request.filter.only = things.entities[i];
+		ResetTraceResult(hit);
+		NavTraceBox(request);
+		if (hit.fraction < 1) {
+			things.entities[i]->Post(NewEvent(ET_Delete));
+		}
+	}
+}
+
+// Triggers and door volumes take no notice of who is hidden: they look anew at who stands in them.
+static void TellScanners(CActor& actor) {
+	TEntityList scanners;
+	g_pEM->GetListEntitiesInBox(&actor, *actor.GetWorldBoxCached(), ET_RESCANACTIVATORS, 0, &scanners);
+	for (i32 i = 0; i < scanners.count; i++) {
+		scanners.entities[i]->Post(NewEvent(ET_RescanActivators));
+	}
+}
+
+void CActor::AIC_WakeUp() {
+	if (!g_pAIManager || m_nAIIndex != -1) {
+		return;
+	}
+	ClearPlace(*this);
+	m_dwActorState &= ~AISS_SLEEPCANDIDATE;
+	m_fSleepCandidateTime = 0;
+	m_fWakeUpStart = g_fAITime;
+	g_pAIManager->RegisterMonster(this);
+	if (m_nAIIndex == -1) {
+		return; // there is no room for another one: it sleeps on
+	}
+	SetFlags(false, EF_NOT_COUNTED);
+	if (m_pShadow) {
+		m_pShadow->EnablePhysic();
+	}
+	if (m_pMaster && m_pMaster->m_nActiveIndex == -1) {
+		g_pAIManager->RegisterMaster(m_pMaster);
+	}
+	TellScanners(*this);
+}
