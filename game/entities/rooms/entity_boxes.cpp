@@ -146,10 +146,10 @@ static void UpdateBounds(TBoxBlock& block) {
 	for (i32 i = 0; i < block.CountFours(); i++) {
 		const Int4 isCounted = block.types[i] != 0;
 		for (i32 axis = 0; axis < 3; axis++) {
-			min[axis] = _mm_min_ps(min[axis], block.min[axis][i]);
-			max[axis] = _mm_max_ps(max[axis], block.max[axis][i]);
-			countedMin[axis] = _mm_min_ps(countedMin[axis], isCounted ? block.min[axis][i] : NOWHERE);
-			countedMax[axis] = _mm_max_ps(countedMax[axis], isCounted ? block.max[axis][i] : -NOWHERE);
+			min[axis] = Lesser(min[axis], block.min[axis][i]);
+			max[axis] = Greater(max[axis], block.max[axis][i]);
+			countedMin[axis] = Lesser(countedMin[axis], isCounted ? block.min[axis][i] : NOWHERE);
+			countedMax[axis] = Greater(countedMax[axis], isCounted ? block.max[axis][i] : -NOWHERE);
 		}
 	}
 	block.allMin = Smallest(min);
@@ -166,10 +166,10 @@ void CEntityBoxes::GetBounds(i32 room, BBox& all, BBox& counted) {
 		if (!block.isCurrent) {
 			UpdateBounds(block);
 		}
-		min = _mm_min_ps(min, block.allMin);
-		max = _mm_max_ps(max, block.allMax);
-		countedMin = _mm_min_ps(countedMin, block.countedMin);
-		countedMax = _mm_max_ps(countedMax, block.countedMax);
+		min = Lesser(min, block.allMin);
+		max = Greater(max, block.allMax);
+		countedMin = Lesser(countedMin, block.countedMin);
+		countedMax = Greater(countedMax, block.countedMax);
 	}
 	all = {{min[0], min[1], min[2]}, {max[0], max[1], max[2]}};
 	counted = {{countedMin[0], countedMin[1], countedMin[2]}, {countedMax[0], countedMax[1], countedMax[2]}};

@@ -67,6 +67,12 @@ TEST_CASE("a search without a way, or without an end, finds nothing") {
 	CHECK(g_nSearchNesting == 0);
 	CHECK(game.Find(search, 0, 1) == Ids{0, 1});
 	CHECK(game.Find(search, 0, 0) == Ids{0});
+	// With parts that know each other there is no search at all.
+	game.ground.NumberParts();
+	const u32 searches = game.ground.searchStamp;
+	CHECK(game.Find(search, 0, 2).empty());
+	CHECK(game.ground.searchStamp == searches);
+	CHECK(game.Find(search, 0, 1) == Ids{0, 1});
 
 	search.m_pGoalNode = nullptr;
 	CHECK(search.Search(nullptr) == nullptr);

@@ -118,6 +118,28 @@ void CNodeStorage::TakeCells(const TNodeFileView& file) {
 	std::copy_n(file.linkIndices, linkIndexCount, linkIndices);
 }
 
+void CNodeStorage::NumberParts() {
+	for (i32 i = 0; i < nodeCount; i++) {
+		states[i].part = i16(i);
+	}
+	// Each node points to another one of its part, the last of them to itself.
+	const auto findLast = [this](i32 node) {
+		while (states[node].part != node) {
+			states[node].part = states[states[node].part].part;
+			node = states[node].part;
+		}
+		return node;
+	};
+	for (i32 i = 0; i < nodeCount; i++) {
+		for (const TNavLink* link = nodes[i].links; link < nodes[i].links + nodes[i].linkCount; link++) {
+			states[findLast(i)].part = i16(findLast(link->target));
+		}
+	}
+	for (i32 i = 0; i < nodeCount; i++) {
+		states[i].part = i16(findLast(i));
+	}
+}
+
 void CNodeStorage::FinishLoading() {
 	Log("Nodes successfully loaded");
 	Log("-- nodes count %d", nodeCount);
@@ -128,6 +150,7 @@ void CNodeStorage::FinishLoading() {
 	Log("-- Z cell size %d", cellSizeZ);
 	Log("-- memsize %d", GetUsedMemory());
 	ResetLinks();
+	NumberParts();
 	loaded = true;
 	doorsFromSave = false;
 	expiryCalls = 0;

@@ -144,6 +144,7 @@ struct TNodeState {
 	i16 owner = NO_ENTITY;
 	u8 lockCount = 0; // locks that no time releases
 	u32 flags = 0;
+	i16 part = 0;              // nodes of different parts of the graph are joined by no links (CNodeStorage::NumberParts)
 	TNodeCell* cell = nullptr; // that holds the node
 
 	// Claims a node that nobody has barred, and that is free, the entity's own or whose time is over.

@@ -87,6 +87,10 @@ public:
 	// --- Searches and floods ---
 	// The cost of the way to a node to which none leads yet.
 	static constexpr f32 UNREACHED = std::numeric_limits<f32>::max();
+	// Tells the parts of the graph that no links join, so that nobody searches a way from one to another. To be called
+	// whenever links have come or gone.
+	void NumberParts();
+	bool AreJoined(const TNavNode& a, const TNavNode& b) const { return states[a.id].part == states[b.id].part; }
 	// Every search and flood begins with that.
 	void ForgetWays();
 	// All nodes within that way along the links, the nearest in links first. The start itself isn't given,

@@ -134,7 +134,9 @@ class CGoalSearchBase : public CNodeSearchBase {
 public:
 	void PrepareLocks() override;
 
-	bool IsComplete() const { return CNodeSearchBase::IsComplete() && m_pGoalNode; }
+	bool IsComplete() const {
+		return CNodeSearchBase::IsComplete() && m_pGoalNode && m_pStorage->AreJoined(*m_pStartNode, *m_pGoalNode);
+	}
 	f32 Heuristic(const TNavNode& node) const { return ChebyshevDistance(node.pos, m_pGoalNode->pos); }
 	bool IsGoal(const TNavNode& node) const { return &node == m_pGoalNode; }
 
