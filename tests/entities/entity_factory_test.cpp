@@ -10,7 +10,7 @@
 #include "tests/support/test_host.h"
 
 TEST_CASE("every type with a class makes an entity of that type") {
-	TestHost host;
+	TestGame host;
 	CFlame::Initialize();
 	for (const EntityTypeInfo& info : ENTITY_TYPES) {
 		CAPTURE(info.keyword);
@@ -56,7 +56,7 @@ static void CheckPool(u32 type, size_t capacity) {
 }
 
 TEST_CASE("items, projectiles and flames exist in fixed numbers") {
-	TestHost host;
+	TestGame host;
 	CheckPool(ET_ITEM, 251);
 	CheckPool(ET_PROJECTILE, 32);
 
@@ -77,7 +77,7 @@ TEST_CASE("items, projectiles and flames exist in fixed numbers") {
 }
 
 TEST_CASE("without memory no entity is made") {
-	TestHost host;
+	TestGame host;
 	host.host.memory.FailAllocation(1);
 	CHECK(CreateEntity(ET_TRIGGER) == nullptr);
 }
