@@ -76,7 +76,6 @@ void CShootEffect::Execute(const EffectCast& cast) {
 	TLeadShot shot;
 	shot.Init(&entity, origin, direction, values);
 	CWeapon::AddLeadShot(shot);
-	// SHOT
 }
 
 void CShootEffect::Dump() const {

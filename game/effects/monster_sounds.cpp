@@ -143,7 +143,7 @@ void CMonsterSounds::Play(CMonster* monster, i32 type, i32) {
 	u32& next = s_NextTime[monster->m_nParty < EAP_COUNT ? monster->m_nParty : u32(EAP_UNKNOWN)][type];
 	const SoundChannel channel = MONSTER_SOUNDS[type].channel;
 	const u32 now = GetGameTime();
-	if (m_nCount == 0 || m_nSound == -1 || now < next || (channel == CHAN_TALK && monster->IsDying())) {
+	if (m_nCount == 0 || m_nSound == -1 || i32(now - next) < 0 || (channel == CHAN_TALK && monster->IsDying())) {
 		return;
 	}
 	monster->PlaySound(channel, m_nSound);
