@@ -1,8 +1,6 @@
 #include "game/weapons/scripted_weapon.h"
 
 #include "engine/client_effects.h"
-#include "engine/client_records.h"
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/means_of_death.h"
@@ -15,20 +13,12 @@ CWeaponScripted* CWeaponScripted::Create(i32 weapon, CEntity* owner) {
 	return MakeObject<CWeaponScripted>(TAG_LEVEL, owner, weapon);
 }
 
-static void ShowFire(CEntity& owner, i32 weapon) {
-	owner.SendEffect(g_pWeaponMgr->GetFireEffectId(weapon), -1);
-	ClientFXRecord fx;
-	fx.originator = owner.dwNumber;
-	fx.type = g_pWeaponMgr->GetEjectBrassEffect(weapon);
-	gm->SendClientFX(&fx);
-}
-
 void CWeaponScripted::Update() {
 	if (!m_pOwner) {
 		return;
 	}
 	if (!(m_dwShotFlags & ESF_NO_FIRE_EFFECTS)) {
-		ShowFire(*m_pOwner, m_nWeapon);
+		ShowWeaponFire(*m_pOwner, m_nWeapon);
 	}
 	QVec3 start, direction;
 	m_pOwner->GetAttackStartPosition(start);

@@ -179,8 +179,19 @@ i32 CWeaponStd::GetRicochetEffect() {
 	return EFX_BULLET_RICOCHET;
 }
 
-// --- A frame
+// --- Events
 
-void CWeaponStd::OnInput(u32 previousButtons, u32 buttons) {
-	Update();
+constexpr EventTable<CWeaponStd> CWeaponStd::s_Events = {
+	{ET_Fire, &CWeaponStd::EH_Fire},
+};
+
+bool CWeaponStd::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
+}
+
+// The animation has come to the shot. Those of the shots themselves send it, too.
+void CWeaponStd::EH_Fire(CEvent* event) {
+	if (m_dwState == EWST_CHARGING) {
+		m_bForcedFire = true;
+	}
 }

@@ -5,7 +5,17 @@
 #include "game/weapons/shot_info.h"
 #include "game/weapons/weapon.h"
 
+class CStatisticsPage;
+
 // Has one or two fire modes, and a clip for both that is loaded from what its owner carries.
+//
+// Whoever works it hands over his buttons: a player for each command, so several times in a frame or not at all, the AI's
+// soldiers once for each of their updates. A press of UB_FIRE fires in the present mode:
+//
+//	READY -> CHARGING, with a charge time -> RECHARGING, until the next shot may come -> READY
+//
+// UB_MODE changes the mode, which zooms, and UB_RELOAD loads. The states are in weapon_states.cpp, the shot is in
+// weapon_firing.cpp, and how it scatters in weapon_spread.cpp.
 //
 // One more of its kind is a class in kinds/, where its base's file is the example, and a row in WEAPON_REGISTRATIONS.
 class CWeaponStd : public CWeapon {
@@ -15,6 +25,8 @@ public:
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
+	bool ResetParameterFile() override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
 
 	void SetClipAmmo(i32 count) override { SetClipAmmoForMode(count, -1); }
 	i32 GetClipAmmo() override;
@@ -30,10 +42,25 @@ public:
 	i32 GetFireMode() override { return m_nFireMode; }
 	bool IsAutomaticFire() override { return m_ShotInfo[m_nFireMode].m_nWaitForFireRequest == 0; }
 	bool IsFireModeUsable(i32 mode) override;
+	bool CanStartAttack(i32 mode) override;
 	bool IsIdle() override { return m_dwState == EWST_READY || m_dwState == EWST_OUTOFAMMO; }
 	bool IsFiring() override;
 	bool IsOutOfAmmo() override { return GetAmmoCount(-1) == 0; }
+
+	// --- Use ---
 	void OnInput(u32 previousButtons, u32 buttons) override;
+	void Activate() override;
+	void Deactivate() override;
+	void StopAction() override;
+	void Reset() override { ResetFireState(); }
+	void ResetRuntimeState() override;
+	// The change takes the time of the mode that ends. One that nobody requested ends with a reload if the clip is empty.
+	void SetFireMode(i32 mode, bool requested) override;
+	const char* GetAnimationName(i32 state) override;
+	void LoadAltAnimations(const char* parameterPath) override;
+	i32 GetOwnerAnimation(i32 normal) override;
+	void DumpStatistics() override;
+	static void ClearAltAnimationCounts();
 
 	// --- Ammunition; the clip is the same for all modes ---
 	virtual i32 GetFireModesCount() { return m_nFireModesCount; }
@@ -51,6 +78,17 @@ public:
 	virtual i32 GetHitEffect();
 	virtual i32 GetRicochetEffect();
 	virtual bool HasAltModeAnimations() { return false; }
+
+	// --- What it does ---
+	// Fires, or begins to charge.
+	virtual void RequestAttack();
+	virtual void StartReload();
+	// Back to READY, or to OUTOFAMMO with an empty clip.
+	virtual void FinishAction();
+	// One volley: takes it from the clip, and everything that comes with a shot but the shot itself.
+	virtual void Fire(i32 mode);
+	// The shots of a volley. The clip still has them.
+	virtual void DoFire(i32 mode, i32 count);
 
 	u32 m_nPressedButtons = 0; // down now and not before
 	u32 m_nHeldButtons = 0;    // down now and before
@@ -83,6 +121,38 @@ public:
 protected:
 	static constexpr i32 NO_FIRE_MODE = 2;
 
+	static constexpr u32 ATTACK_BUTTONS = 0x3; // UB_FIRE and UB_MODE
+
+	// --- The steps of OnInput, for kinds that differ in one ---
+	virtual void UpdateState(u32 previousButtons, u32 buttons);
+	virtual void NoteButtons(u32 previousButtons, u32 buttons);
+	virtual bool NeedsFirstReload();
+	virtual void UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver);
+	virtual void UpdateReloading(u32 buttons, bool isOver);
+	// Whether a trigger that was let go and pressed again fires before its time.
+	virtual bool IsQuickRefire(u32 previousButtons, u32 buttons);
+	virtual bool CanBreakReload() { return true; }
+	// With the shots that a long frame has missed a volley has no more than these.
+	virtual i32 GetMostShots() { return 10; }
+	bool IsActionOver() const;
+	f32 GetShareLeft(f32 duration) const; // of the present action: 1 at its start, below 0 after its end
+	void CompleteReload();
+	void ResetFireState();
+
+	// --- Parts of a shot ---
+	i32 CountShots(const TShotInfo& info);
+	virtual void OnVolley(i32 count) {}
+	void StartShotCycle(i32 mode);
+	void EndVolley();
+	void ReportNoise(i32 alarm);
+	static i32 RollRicochets();
+	void GrowSpread(const TShotInfo& info);
+	// Game time in so many seconds from now, milliseconds.
+	static u32 GetTimeIn(f32 seconds);
+
+	// Whether the weapon's model plays that animation. One that the model lacks is over at once.
+	bool IsPlaying(const char* animation);
+
 	// --- For the built-in values of the kinds ---
 	void SetAmmoType(i32 type) { m_ShotInfo[EWM_PRIMARY].m_nAmmoType = m_ShotInfo[EWM_SECONDARY].m_nAmmoType = type; }
 	void SetSemiAutomatic() {
@@ -92,4 +162,37 @@ protected:
 	// --- For kinds that list their parameters anew: parts of the primary mode ---
 	void ProcessSpread(CWeaponParameters& parameters);
 	void ProcessKickTimes(CWeaponParameters& parameters);
+
+private:
+	static const EventTable<CWeaponStd> s_Events;
+	void EH_Fire(CEvent* event);
+
+	void UpdateModeChange(bool isOver);
+	void UpdateRaising(bool isOver);
+	void UpdateLowering(bool isOver);
+	void UpdateLowered();
+	void UpdateReady(u32 previousButtons, u32 buttons);
+	void UpdateOutOfAmmo(u32 buttons);
+	void AltAttackRequested();
+	void NextFireMode();
+	void LowSetFireMode(i32 mode);
+	void UpdateReadyState();
+	void ReloadOrStop();
+	void EndWithoutStock();
+
+	void KickView(const TShotInfo& info);
+	void ShakeCamera(const TShotInfo& info);
+	bool RollJam();
+	void AddShot(const TShotInfo& info, const QVec3& start);
+	void RollHitChance(const TShotInfo& info, f32& spread, u32& flags);
+	i32 GetTargetChance(const TShotInfo& info, const CEntity& target);
+	f32 GetNoticeShare(const TShotInfo& info);
+	i32 GetGlobalHitChance();
+	void PrintShotRolls(CStatisticsPage& page);
+	void PrintTarget(CStatisticsPage& page, CEntity& target);
+	void PrintDamage(CStatisticsPage& page, CMonster* target);
+
+	void UpdateSpread();
+	f32 GetStanceFactor(const TShotInfo& info);
+	void MoveSpread(const TShotInfo& info, f32 goal);
 };

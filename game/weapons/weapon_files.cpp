@@ -1,6 +1,9 @@
 // The parameter file of a weapon: where it lies, how it is read, and how a missing one is written.
+#include <filesystem>
+
 #include "engine/file_writer.h"
 #include "engine/game_import.h"
+#include "engine/paths.h"
 #include "engine/text.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/script_cache.h"
@@ -8,7 +11,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/weapons/weapon.h"
+#include "game/weapons/standard_weapon.h"
 #include "game/weapons/weapon_manager.h"
 #include "game/weapons/weapon_parameters.h"
 
@@ -81,6 +84,38 @@ void CWeapon::ReloadParameters(CScript& script) {
 	CWeaponParameters parameters(script);
 	ProcessParameters(parameters);
 	OnParametersLoaded();
+}
+
+// False, with the file as it was, when it can't be deleted.
+static bool DeleteParameterFile(const char* path) {
+	static constexpr u32 FILE_WARNING = 0x10;
+	const std::string file = GamePath(path, false);
+	std::error_code error;
+	const auto status = std::filesystem::status(file, error);
+	if (!std::filesystem::exists(status)) {
+		gm->Printf("Following weapon script file\"%s\" not exits", path);
+	} else if ((status.permissions() & std::filesystem::perms::owner_write) == std::filesystem::perms::none) {
+		gm->Warning(FILE_WARNING, "Weapon script file \"%s\" can not be resetted, Reason -> ReadOnly attribute is set.", path);
+		return false;
+	}
+	if (!std::filesystem::remove(file, error)) {
+		gm->Warning(FILE_WARNING, "Weapon script file \"%s\" can not be resetted, Reason -> file can not be deleted !.", path);
+		return false;
+	}
+	return true;
+}
+
+bool CWeaponStd::ResetParameterFile() {
+	char path[128];
+	GetParameterFilePath(path);
+	if (!*path || !DeleteParameterFile(path)) {
+		return false;
+	}
+	gm->Printf("Resettin weapon config file %s", path);
+	g_ScriptCache.Forget(path);
+	ResetParameters();
+	ReadParameterFile(path, true);
+	return true;
 }
 
 void CWeapon::ProcessParameters(CWeaponParameters& parameters) {

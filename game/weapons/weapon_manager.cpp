@@ -13,10 +13,11 @@
 #include "game/core/tagged_memory.h"
 #include "game/core/text/text_tools.h"
 #include "game/effects/sound_cache.h"
+#include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/weapons/shots/lead_shots.h"
-#include "game/weapons/weapon.h"
+#include "game/weapons/standard_weapon.h"
 #include "game/weapons/weapon_registrations.h"
 
 CWeaponManager* g_pWeaponMgr = nullptr;
@@ -40,6 +41,7 @@ CWeaponManager::~CWeaponManager() {
 // --- Registration
 
 void CWeaponManager::Initialize() {
+	CWeaponStd::ClearAltAnimationCounts();
 	RegisterAmmoTypes();
 	for (const TWeaponRegistration& row : WEAPON_REGISTRATIONS) {
 		RegisterWeapon(row);
@@ -267,6 +269,14 @@ i32 CWeaponManager::GetEjectBrassEffect(i32 weapon) {
 	default:
 		return EFX_MGUN_EJECTBRASS;
 	}
+}
+
+void ShowWeaponFire(CEntity& owner, i32 weapon) {
+	owner.SendEffect(g_pWeaponMgr->GetFireEffectId(weapon), -1);
+	ClientFXRecord brass;
+	brass.originator = owner.dwNumber;
+	brass.type = g_pWeaponMgr->GetEjectBrassEffect(weapon);
+	gm->SendClientFX(&brass);
 }
 
 // --- Models

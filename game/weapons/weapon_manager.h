@@ -7,6 +7,7 @@
 #include "game/core/events/evt_target.h"
 #include "game/weapons/ammo_types.h"
 
+class CEntity;
 class CMonster;
 class CWeapon;
 struct TWeaponRegistration;
@@ -84,3 +85,6 @@ private:
 };
 
 extern CWeaponManager* g_pWeaponMgr;
+
+// The flame at the muzzle, and the case that flies out.
+void ShowWeaponFire(CEntity& owner, i32 weapon);

@@ -1,7 +1,19 @@
 #include "game/weapons/kinds/cannons.h"
 
+#include <algorithm>
+
+#include "engine/client_effects.h"
+#include "engine/game_import.h"
+#include "engine/math/vector.h"
 #include "engine/stream/media.h"
+#include "engine/trace_records.h"
+#include "engine/world.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/monster.h"
+#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/weapons/weapon_manager.h"
 #include "game/weapons/weapon_parameters.h"
 
 CWeaponCannon::CWeaponCannon(CMonster* owner, bool hidden) : CWeaponStd(owner, hidden) {
@@ -73,4 +85,61 @@ void CWeaponCannon::Archive(CMedia& media) {
 	CWeaponStd::Archive(media);
 	media.ArchiveUnsigned(m_nCommonEffectId);
 	media.ArchiveUnsigned(m_nSandEffectId);
+}
+
+// --- Shooting
+
+void CWeaponCannon::Deactivate() {
+	CWeaponStd::Deactivate();
+	m_fDeactivateStartDepth = 0;
+}
+
+// One shell, whatever the volley.
+void CWeaponCannon::DoFire(i32 mode, i32 count) {
+	static constexpr f32 LONGEST_SHOT_TIME = 2.5f;
+	QVec3 start, direction, impact;
+	m_pOwner->GetAttackStartPosition(start);
+	m_pOwner->GetAimDirection(direction);
+	m_pOwner->SendEffect(g_pWeaponMgr->GetFireEffectId(GetWeaponId()), -1);
+	TShotValues shot;
+	shot.damage = m_fDamage;
+	shot.force = m_ShotInfo[EWM_PRIMARY].m_fBulletKick;
+	shot.hitEffect = shot.ricochetEffect = EFX_TOTAL;
+	shot.range = m_fMaxDist;
+	shot.carried = m_fDamage;
+	shot.meansOfDeath = MOD_ROCKET;
+	shot.flags = ESF_AI_NOISE;
+	if (TraceShot(m_pOwner, start, direction, shot, &impact)) {
+		OnShotImpact(impact, direction);
+	}
+	m_fNextActionTime = g_pSysTimer->f + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
+	m_dwState = EWST_FIRING;
+}
+
+// The explosion belongs to the ground, and an effect needs an entity: one that lives for this call.
+void CWeaponCannon::OnShotImpact(const QVec3& at, const QVec3& direction) {
+	static constexpr f32 REACH = 500;
+	static constexpr i32 SILENT_SURFACE = 15;
+	const QVec3 start = at - direction * REACH, end = at + direction * REACH;
+	const BBox line = {};
+	TraceResult ground;
+	gm->pWorld->Trace(&ground, &start, &end, &line, 0);
+	const bool isFound = !ground.allSolid && !ground.startSolid && ground.fraction < 1;
+	const i32 surface = isFound ? ground.surface >> 8 : SURFACE_COMMON;
+	if (surface == SILENT_SURFACE) {
+		return;
+	}
+	CProjectile* carrier = static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE));
+	if (!carrier) {
+		return;
+	}
+	carrier->SetOrigin(at);
+	carrier->m_nGroundEntity = m_pOwner->dwNumber;
+	carrier->room = m_pOwner->room;
+	g_pEM->LinkToRooms(carrier);
+	if (g_pEffMgr) {
+		const i32 effect = surface == SURFACE_SAND ? m_nSandEffectId : m_nCommonEffectId;
+		g_pEffMgr->CreateEffect(effect, carrier, at, isFound ? ground.normal : QVec3{0, 1, 0}, 0);
+	}
+	carrier->Delete();
 }

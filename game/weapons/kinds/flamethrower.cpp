@@ -1,6 +1,15 @@
 #include "game/weapons/kinds/flamethrower.h"
 
+#include <algorithm>
+
+#include "engine/client_records.h"
 #include "engine/stream/media.h"
+#include "game/ai/ai_item_info.h"
+#include "game/ai/alarm_types.h"
+#include "game/core/random.h"
+#include "game/creatures/monster.h"
+#include "game/weapons/limits.h"
+#include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon_parameters.h"
 
 CWeaponPhenix::CWeaponPhenix(CMonster* owner, bool hidden) : CWeaponStd(owner, hidden) {
@@ -47,4 +56,97 @@ void CWeaponPhenix::Archive(CMedia& media) {
 	media.Archive(m_fFlameSpeed);
 	u32 unused = 100;
 	media.Archive(unused);
+}
+
+// --- Burning
+
+bool CWeaponPhenix::ProcessEvent(CEvent* event, bool keep) {
+	if (event->id == ET_Loopsound && m_dwState == EWST_DEACTIVATED) {
+		if (!keep) {
+			event->Delete();
+		}
+		return true; // it makes no sound when it is put away
+	}
+	return CWeapon::ProcessEvent(event, keep);
+}
+
+const char* CWeaponPhenix::GetAnimationName(i32 state) {
+	const u32 asked = state == -1 ? m_dwState : u32(state);
+	return asked == EWST_FIRING || asked == EWST_FIRING_ALT ? "burst_loop" : "default";
+}
+
+void CWeaponPhenix::OnInput(u32 previousButtons, u32 buttons) {
+	const bool wasPutAway = m_dwState == EWST_DEACTIVATED;
+	CWeaponStd::OnInput(previousButtons, buttons);
+	if (m_dwState == EWST_RECHARGING && GetClipAmmo() <= 0) {
+		FinishAction();
+	}
+	if (!wasPutAway && m_dwState == EWST_DEACTIVATED) {
+		m_pOwner->SetLoopTimer(0);
+	}
+}
+
+// One flame, however much fuel the time since the last one has burnt.
+void CWeaponPhenix::Fire(i32 mode) {
+	if (mode != EWM_PRIMARY && mode != EWM_SECONDARY) {
+		return;
+	}
+	const TShotInfo& info = m_ShotInfo[mode];
+	const i32 count = std::min(CountShots(info), GetOwnerAmmo(info.m_nAmmoType));
+	if (count <= 0) {
+		return;
+	}
+	if (m_bAINoise) {
+		ReportNoise(eatShots);
+	}
+	StartShotCycle(mode);
+	DoFire(mode, count);
+	m_pOwner->AddAmmo(info.m_nAmmoType, -count);
+	EndVolley();
+}
+
+void CWeaponPhenix::DoFire(i32 mode, i32 count) {
+	static constexpr i32 FLAME_KIND = 3, FIRE_EFFECT = 25;
+	TFlameLaunch flame{.kind = FLAME_KIND,
+	                   .speed = m_fFlameSpeed,
+	                   .damage = m_fDamage,
+	                   .splashDamage = m_fSplashDamage,
+	                   .splashRadius = m_fSplashRadius,
+	                   .kick = m_ShotInfo[mode].m_fBulletKick,
+	                   .meansOfDeath = MOD_FLAMETHROWER,
+	                   .splashMeansOfDeath = MOD_FLAMETHROWER};
+	m_pOwner->GetAttackStartPosition(flame.position);
+	m_pOwner->GetAimDirection(flame.direction);
+	FireFlameChunk(m_pOwner, flame);
+	m_pOwner->SendEffect(FIRE_EFFECT, -1);
+}
+
+// --- Fuel
+
+void CWeaponPhenix::FillStatusRecord(TWeaponStatusRecord& record) {
+	CWeaponStd::FillStatusRecord(record);
+	record.ammo = record.clip = GetClipAmmo();
+}
+
+// Of an item that doesn't say: from half the capacity on.
+static i32 GetDefaultAmount(i32 capacity) {
+	const i32 half = capacity / 2;
+	return RandomBetween(half, capacity - 1);
+}
+
+bool CWeaponPhenix::GiveItemAmmo(CAIItemInfo& item, CEntity* receiver, i32 part) {
+	i32 amount = item.GetValue(part);
+	if (amount == 0) {
+		return true;
+	}
+	if (amount < 0) {
+		amount = GetDefaultAmount(m_nClipCapacity);
+	}
+	const i32 type = GetAmmoType(EWM_PRIMARY);
+	amount = std::min(amount, CLimits::GetMaxAmmo(type) - receiver->GetAmmo(type));
+	if (amount <= 0) {
+		return false;
+	}
+	receiver->AddAmmo(type, amount);
+	return true;
 }

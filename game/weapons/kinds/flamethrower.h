@@ -3,7 +3,7 @@
 
 #include "game/weapons/standard_weapon.h"
 
-// Burns the fuel that its owner carries; nothing is ever loaded.
+// Burns the fuel that its owner carries; nothing is ever loaded. The clip stays full, so that it is never found empty.
 class CWeaponPhenix final : public CWeaponStd {
 public:
 	CWeaponPhenix(CMonster* owner, bool hidden);
@@ -12,8 +12,23 @@ public:
 	void ResetParameters() override;
 	i32 GetWeaponType() override { return EWT_FLAMETHROWER; }
 	i32 GetWeaponId() override { return EWI_PHENIX; }
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	const char* GetAnimationName(i32 state) override;
+	bool HasAmmo() override { return GetClipAmmo() != 0; }
+	void SetClipAmmoOrFill(i32 count) override {}
+	void OnInput(u32 previousButtons, u32 buttons) override;
+	void FillStatusRecord(TWeaponStatusRecord& record) override;
+	bool GiveItemAmmo(CAIItemInfo& item, CEntity* receiver, i32 part) override;
+	void FillClipFromItem(CAIItemInfo& item, CEntity* receiver, i32 part) override { GiveItemAmmo(item, receiver, part); }
+	i32 GetModeAmmo(i32 mode) override { return 0; }
+	void StartReload() override {}
+	void Fire(i32 mode) override;
+	void DoFire(i32 mode, i32 count) override;
 
 	f32 m_fSplashDamage = 0;
 	f32 m_fSplashRadius = 0;
 	f32 m_fFlameSpeed = 0;
+
+protected:
+	i32 GetMostShots() override { return 5; }
 };

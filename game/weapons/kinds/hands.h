@@ -11,4 +11,5 @@ public:
 	i32 GetWeaponType() override { return EWT_CUSTOM; }
 	i32 GetWeaponId() override { return EWI_NONE; }
 	void SetClipAmmoOrFill(i32 count) override {}
+	void OnInput(u32 previousButtons, u32 buttons) override;
 };

@@ -10,9 +10,24 @@ public:
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	i32 GetWeaponType() override { return EWT_RIFLE; }
+	const char* GetAnimationName(i32 state) override;
+	i32 GetOwnerAnimation(i32 normal) override;
+	void StartReload() override;
+	void DoFire(i32 mode, i32 count) override;
 
 	i32 m_nBulletsCount = 10; // pellets of a shell
 	u32 m_nReloadStep = 0;    // 0 none, 1 start, 2 inserting, 3 end, 4 break
+
+protected:
+	bool IsQuickRefire(u32 previousButtons, u32 buttons) override { return false; }
+	void UpdateReloading(u32 buttons, bool isOver) override;
+
+private:
+	void StartReloadStep(u32 step);
+	void InsertNextShell();
+	bool InsertShell();
+	void EndReload();
+	void AddPellet(const TShotInfo& info, const QVec3& start, f32 spread);
 };
 
 class CWeaponIthaca37 final : public CWeaponShotgun {

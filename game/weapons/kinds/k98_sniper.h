@@ -11,4 +11,10 @@ public:
 	i32 GetWeaponId() override { return EWI_K98_SNIPER; }
 
 	u32 m_nAltShotStep = 0; // 0 to 4
+
+protected:
+	void UpdateState(u32 previousButtons, u32 buttons) override;
+
+private:
+	bool UpdateBolt();
 };

@@ -1,6 +1,7 @@
 #include "game/weapons/kinds/m1918.h"
 
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
 #include "game/weapons/weapon_parameters.h"
 
 void CWeaponM1918::ResetParameters() {
@@ -21,4 +22,35 @@ void CWeaponM1918::Archive(CMedia& media) {
 	media.Archive(m_nBurstShots);
 	media.Archive(m_fDelayBeforeRepeatFire);
 	media.Archive(m_fRepeatFireTime);
+}
+
+// --- Bursts
+
+void CWeaponM1918::NoteButtons(u32 previousButtons, u32 buttons) {
+	CWeaponRifle::NoteButtons(previousButtons, buttons);
+	const f32 now = g_pSysTimer->f;
+	if (!(buttons & ATTACK_BUTTONS)) {
+		m_nBurstShots = 0;
+		m_bFreshPress = true;
+		m_fAttackStartTime = now;
+	} else if (!m_bFreshPress && m_fRepeatFireTime != 0 && m_fRepeatFireTime < now) {
+		m_nBurstShots = 0;
+		m_bFreshPress = true;
+		m_fRepeatFireTime = 0;
+		m_fAttackStartTime = now;
+	}
+}
+
+// Goes on when the trigger was down before this call.
+void CWeaponM1918::UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver) {
+	CWeaponRifle::UpdateRecharging(previousButtons, previousButtons, isOver);
+}
+
+void CWeaponM1918::OnVolley(i32 count) {
+	m_nBurstShots += u32(count);
+	if (m_nBurstShots >= BURST && m_fDelayBeforeRepeatFire != 0) {
+		m_fRepeatFireTime = g_pSysTimer->f + m_fDelayBeforeRepeatFire;
+		m_nBurstShots = 0;
+		m_bFreshPress = false;
+	}
 }

@@ -15,4 +15,16 @@ public:
 	u32 m_nBurstShots = 0;            // since the trigger was let go, or the last pause began
 	f32 m_fDelayBeforeRepeatFire = 1; // seconds; 0 for no bursts
 	f32 m_fRepeatFireTime = 0;        // game clock, seconds: the end of the pause; 0 for none
+
+protected:
+	void NoteButtons(u32 previousButtons, u32 buttons) override;
+	bool NeedsFirstReload() override { return false; }
+	bool IsQuickRefire(u32 previousButtons, u32 buttons) override { return false; }
+	void UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver) override;
+	bool CanBreakReload() override { return false; }
+	i32 GetMostShots() override { return BURST; }
+	void OnVolley(i32 count) override;
+
+private:
+	static constexpr i32 BURST = 3;
 };
