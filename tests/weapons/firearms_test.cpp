@@ -1,0 +1,217 @@
+// How guns fire, load, scatter and zoom.
+#include <doctest/doctest.h>
+
+#include <limits>
+
+#include "engine/client_records.h"
+#include "game/ai/alarm_types.h"
+#include "game/core/random.h"
+#include "tests/weapons/gunner.h"
+
+TEST_CASE_FIXTURE(GunnerGame, "a held trigger empties the clip, loads, and goes on") {
+	Arm(EWI_MP40, 100);
+	std::vector<i32> volleys, expected;
+	i32 reload = 0, loaded = 0, next = 0;
+	for (i32 frame = 0; next == 0 && frame < 1000; frame++) {
+		Frame(UB_FIRE);
+		if (CountShots() > 0 && reload == 0) {
+			CHECK(CountShots() == 1);
+			volleys.push_back(frame * FRAME);
+		} else if (CountShots() > 0) {
+			next = frame * FRAME;
+		} else if (reload == 0 && weapon->IsReloading()) {
+			reload = frame * FRAME;
+		} else if (loaded == 0 && reload != 0 && !weapon->IsReloading()) {
+			loaded = frame * FRAME;
+			CHECK(weapon->GetAmmo() == 32);
+			CHECK(weapon->GetClipAmmo() == 68);
+		}
+	}
+	for (i32 i = 0; i < 32; i++) {
+		expected.push_back(i * 120);
+	}
+	CHECK(volleys == expected);
+	CHECK(reload == 3840);
+	CHECK(loaded == 5850);
+	CHECK(next == 5880);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "soldiers hear shots and reloads; a long frame fires what it has missed") {
+	Arm(EWI_MP40, 100);
+	CGunner* listener = AddGunner(ET_ACTOR, {5000, 0, 5000});
+	Frame(UB_FIRE);
+	REQUIRE(CountShots() == 1);
+	Frame(UB_FIRE, 400);
+	CHECK(CountShots() == 4);
+	CHECK(weapon->GetAmmo() == 27);
+	Frames(20, 0);
+	Frame(UB_RELOAD);
+	CHECK(weapon->IsReloading());
+	listener->ProcessQueue(true);
+	CHECK(listener->noises == std::vector<i32>{eatShots, eatShots, eatReload});
+
+	// What was fired long ago doesn't count, and neither do endless times.
+	Frame(UB_KNIFE);
+	CHECK(weapon->GetAmmo() == 27);
+	Frames(100, 0);
+	Frame(UB_FIRE);
+	CHECK(CountShots() == 1);
+	Frames(10, 0);
+	weapon->m_ShotInfo[EWM_PRIMARY].m_fShotTime = 0;
+	Frame(UB_FIRE);
+	Frame(UB_FIRE, 400);
+	CHECK(CountShots() == 1);
+	weapon->m_ShotInfo[EWM_PRIMARY].m_fShotTime = 4000000;
+	Frame(UB_FIRE, 400);
+	CHECK(weapon->GetNextActionTime() > 4000000000u);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "bullets widen the spread, less for who ducks") {
+	Arm(EWI_MP40, 100);
+	Frame(0);
+	CHECK(weapon->GetSpread() == 1);
+	Frame(UB_FIRE);
+	CHECK(weapon->GetSpread() == doctest::Approx(3.94));
+	Frames(200, 0);
+	CHECK(weapon->GetSpread() == doctest::Approx(1));
+	gunner->movement = 1;
+	Frames(30, 0);
+	CHECK(weapon->GetSpread() == 0.5f);
+	weapon->Fire(EWM_PRIMARY);
+	CHECK(weapon->GetSpread() == 2.5f);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "whether a soldier hits is rolled for each bullet") {
+	Arm(EWI_MP40, 100, ET_ACTOR);
+	weapon->m_nTarget = AddGunner(ET_ACTOR, {10000, 0, 0})->dwNumber;
+	f32& chance = g_pWeaponMgr->m_HitChances[EAP_NAZI][EWI_MP40];
+	SeedRandom(11);
+	const auto countHits = [&](i32 secondsSinceNotice) {
+		gunner->noticed = i32(GetGameTime()) - secondsSinceNotice * 1000;
+		CWeapon::ClearFireLead();
+		weapon->DoFire(EWM_PRIMARY, 300);
+		REQUIRE(CountShots() == 300);
+		i32 hits = 0;
+		for (i32 slot : *g_pLeadShots) {
+			const TShotValues& shot = (*g_pLeadShots)[slot].m_Values;
+			hits += shot.horizontalSpread == 0 && !(shot.flags & ESF_NEAR_MISS);
+		}
+		return hits;
+	};
+	Frames(140, 0);
+	chance = 0;
+	CHECK(countHits(4) == 0);
+	chance = 100;
+	CHECK(countHits(4) == 300);
+	const i32 third = countHits(1);
+	CHECK(third > 75);
+	CHECK(third < 125);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "the second button zooms; who reloads leaves the zoom first") {
+	Arm(EWI_K98, 20);
+	weapon->m_fZoomFOV = 30;
+	weapon->SetClipAmmo(3);
+	Frame(UB_MODE);
+	CHECK(CountShots() == 0);
+	CHECK(weapon->GetState() == EWST_MODE_CHANGING);
+	Frames(8, UB_MODE);
+	CHECK(weapon->m_fFov == doctest::Approx(90 - 60 * 0.24 / 0.5));
+	Frames(9, 0);
+	CHECK(weapon->GetFireMode() == EWM_SECONDARY);
+	CHECK(weapon->m_fFov == 30);
+
+	Frame(UB_RELOAD);
+	CHECK(weapon->GetState() == EWST_MODE_CHANGING);
+	CHECK(FramesIn(0) == 17);
+	CHECK(weapon->GetState() == EWST_RELOADING);
+	CHECK(weapon->m_fFov == 90);
+	SUBCASE("to the end") {
+		CHECK(FramesIn(0) == 84);
+		CHECK(weapon->GetAmmo() == 5);
+		CHECK(weapon->GetClipAmmo() == 18);
+	}
+	SUBCASE("or until he draws his knife") {
+		Frame(UB_KNIFE);
+		CHECK(weapon->IsReady());
+		CHECK(weapon->GetAmmo() == 3);
+	}
+	SUBCASE("or is stopped, which loads at once") {
+		weapon->StopAction();
+		CHECK(weapon->GetAmmo() == 5);
+	}
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a rifle fires once for each press, an empty one clicks") {
+	Arm(EWI_K98, 0);
+	weapon->SetClipAmmo(2);
+	Frame(UB_FIRE);
+	CHECK(CountShots() == 1);
+	Frames(20, UB_FIRE);
+	CHECK(weapon->GetAmmo() == 1);
+	Frame(0);
+	Frame(UB_FIRE);
+	CHECK(weapon->GetAmmo() == 0);
+	Frames(20, 0);
+	CHECK(weapon->GetState() == EWST_OUTOFAMMO);
+	recorder.Clear();
+	Frame(UB_FIRE);
+	CHECK(weapon->GetState() == EWST_OUTOFAMMO);
+	CHECK(Count(LogKind::Sound, "sel_none") == 1);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a weapon is raised and lowered in its time, and loads itself when it is taken up empty") {
+	Arm(EWI_MP40, 10);
+	weapon->SetClipAmmo(0);
+	weapon->Activate();
+	Frames(16, 0);
+	CHECK(weapon->m_vViewOffset.y == doctest::Approx(-520));
+	CHECK(FramesIn(0) == 18);
+	CHECK(weapon->GetState() == EWST_OUTOFAMMO);
+	Frame(0);
+	CHECK(weapon->IsReloading());
+	CHECK(FramesIn(0) == 67);
+	CHECK(weapon->GetAmmo() == 10);
+	weapon->Deactivate();
+	CHECK(FramesIn(0) == 34);
+	CHECK(weapon->GetState() == EWST_DEACTIVATED);
+
+	weapon->m_fActivatingTime = 0;
+	weapon->Activate();
+	Frame(0);
+	CHECK(weapon->IsReady());
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a charge ends by time or by its animation's word") {
+	Arm(EWI_MP40, 100);
+	weapon->m_ShotInfo[EWM_PRIMARY].m_fChargeTime = 1;
+	weapon->Send(NewEvent(ET_Fire));
+	Frame(UB_FIRE);
+	CHECK(weapon->GetState() == EWST_CHARGING);
+	Frames(5, UB_FIRE);
+	CHECK(weapon->GetAmmo() == 32);
+	weapon->Send(NewEvent(ET_Fire));
+	Frame(UB_FIRE);
+	CHECK(weapon->GetAmmo() == 31);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a jam costs the volley and some time") {
+	Arm(EWI_MP40, 100);
+	weapon->m_fJamChance = 1;
+	Frame(UB_FIRE);
+	CHECK(CountShots() == 0);
+	CHECK(weapon->IsJammed());
+	CHECK(weapon->GetAmmo() == 31);
+	CHECK(FramesIn(0) == 167);
+	CHECK(weapon->IsReady());
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a parameter file gets its built-in values again") {
+	static constexpr const char* FILE = "scripts/nazi/weapons/mp40.prm";
+	Write(FILE, "m_fDamage 99");
+	Arm(EWI_MP40, 0);
+	CHECK(weapon->GetDamage() == 99);
+	CHECK(weapon->ResetParameterFile());
+	CHECK(weapon->GetDamage() == 25);
+	CHECK(Read(FILE).find("m_fDamage") != std::string::npos);
+}

@@ -1,0 +1,100 @@
+// A creature with one weapon in its hand, which a test works frame by frame.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/ai/ai_manager.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/monster.h"
+#include "game/weapons/shots/lead_shots.h"
+#include "game/weapons/standard_weapon.h"
+#include "game/weapons/weapon_manager.h"
+#include "tests/entities/level_game.h"
+
+// Aims along +x, and hears everything.
+struct CGunner : CMonster {
+	explicit CGunner(u32 type) {
+		m_dwType = type;
+		m_nParty = EAP_NAZI;
+		m_fFov = 90;
+	}
+	bool ProcessEvent(CEvent* event, bool keep) override {
+		if (event->id == ET_AISound) {
+			noises.push_back(event->args.GetInt(1));
+		}
+		return CMonster::ProcessEvent(event, keep);
+	}
+	void GetAttackStartPosition(QVec3& out) override { out = origin + QVec3{0, 1500, 0}; }
+	void GetAimDirection(QVec3& out) override { out = {1, 0, 0}; }
+	i32 GetMovementFlags() override { return movement; }
+	i32 GetEnemyIndex() override { return noticed; }
+	i32 GetAmmo(i32 type) override { return type < AMMO_TOTAL ? m_nAmmo[type] : 0; }
+	void AddAmmo(i32 type, i32 count) override { m_nAmmo[type] += count; }
+
+	i32 movement = 0;
+	i32 noticed = -1;
+	std::vector<i32> noises;
+};
+
+struct GunnerGame : LevelGame {
+	static constexpr i32 FRAME = 30; // milliseconds
+
+	CGunner* gunner = nullptr;
+	CWeaponStd* weapon = nullptr;
+	u32 buttons = 0;
+
+	CGunner* AddGunner(u32 type, const QVec3& at = {}) {
+		auto* creature = new CGunner(type);
+		const i32 index = em.m_Entities.Take();
+		em.m_Entities[index] = creature;
+		creature->dwNumber = creature->dwSelfNumber = index;
+		creature->m_nUID = EntityUid(1000 + index);
+		creature->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
+		creature->SetOrigin(at);
+		creature->room = 0;
+		em.LinkToRooms(creature);
+		g_pAIManager->RegisterMonster(creature);
+		return creature;
+	}
+	template <class Kind = CWeaponStd>
+	Kind& Arm(i32 id, i32 stock, u32 type = ET_TECHNICS) {
+		Start();
+		gunner = AddGunner(type);
+		gunner->m_nCurrentWeapon = id;
+		gunner->m_pWeapons[id] = g_pWeaponMgr->CreateWeapon(id, gunner, false, nullptr);
+		weapon = dynamic_cast<CWeaponStd*>(gunner->m_pWeapons[id]);
+		REQUIRE(weapon);
+		gunner->m_nAmmo[weapon->GetAmmoType(EWM_PRIMARY)] = stock;
+		Advance(FRAME);
+		g_pSysTimer->Update(0);
+		return dynamic_cast<Kind&>(*weapon);
+	}
+	// One frame; the shots of it are those in g_pLeadShots.
+	void Frame(u32 pressed, i32 milliseconds = FRAME) {
+		CWeapon::ClearFireLead();
+		Advance(milliseconds);
+		g_pSysTimer->Update(0);
+		em.m_nFrameCounter++;
+		weapon->OnInput(buttons, pressed);
+		buttons = pressed;
+	}
+	void Frames(i32 count, u32 pressed) {
+		for (i32 i = 0; i < count; i++) {
+			Frame(pressed);
+		}
+	}
+	// Frames until the state has changed; -1 when it doesn't within a minute.
+	i32 FramesIn(u32 pressed) {
+		const u32 state = weapon->m_dwState;
+		for (i32 i = 1; i <= 2000; i++) {
+			Frame(pressed);
+			if (weapon->m_dwState != state) {
+				return i;
+			}
+		}
+		return -1;
+	}
+	static i32 CountShots() { return g_pLeadShots->GetCount(); }
+	static const TLeadShot& GetShot() { return (*g_pLeadShots)[g_pLeadShots->GetFirst()]; }
+};
