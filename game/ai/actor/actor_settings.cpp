@@ -179,13 +179,13 @@ void CActor::EH_MonsterType(CEvent* event) {
 }
 
 void CActor::EH_MonsterMetaType(CEvent* event) {
-	if (!HasValues(*event, 2, "MonsterMetaType") || !g_pAIManager || !m_pMetaTypeMonsterTypes) {
+	if (!HasValues(*event, 2, "MonsterMetaType") || !g_pAIManager) {
 		return;
 	}
 	const CTAIBrain& brain = g_pAIManager->m_Brain;
 	const i32 metaType = i32(brain.m_MetaMonsterTypeNames.Find(event->args.GetString(1), -1));
 	const i32 type = brain.FindMonsterType(event->args.GetString(2));
-	if (metaType < 0 || metaType >= m_nMetaTypes) {
+	if (!m_pMetaTypeMonsterTypes || metaType < 0 || metaType >= m_nMetaTypes) {
 		gm->Error(1, "Unknown meta monster type in Actor setting 'MonsterMetaType'");
 	} else if (type == -1) {
 		gm->Error(1, "Unknown monster type in Actor setting 'MonsterMetaType'");

@@ -1,0 +1,118 @@
+// How actors sleep and wake, what their frame does, and how they are told to move.
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "tests/ai/actor/actor_game.h"
+
+static bool IsAwake(const CActor& actor) {
+	return actor.m_nAIIndex != -1;
+}
+
+// As a player who comes near does once a second.
+static void Wake(CActor& actor, const CEntity& source) {
+	EventPtr event = NewEvent(ET_WakeUpActors);
+	event->args.AddInt(source.dwNumber);
+	actor.Send(std::move(event));
+}
+
+TEST_CASE("Only somebody who is near wakes an actor, and not one that waits for a trigger") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	CEntity* source = g_pEM->Create(ET_DUMMY);
+	source->room = 0;
+	source->origin = {1000, 20, 0};
+	actor.m_dwActorSettings |= AIAP_MANUALWAKEUP;
+	Wake(actor, *source);
+	CHECK(!IsAwake(actor));
+	actor.SetTriggered(source, true);
+	CHECK(IsAwake(actor));
+	CHECK(!(actor.dwFlags & EF_NOT_COUNTED));
+	game.host.RunFrames(3);
+
+	actor.AIC_Sleep();
+	CHECK(!IsAwake(actor));
+	CHECK((actor.dwFlags & EF_NOT_COUNTED) == EF_NOT_COUNTED);
+	game.host.RunFrames(1);
+	Wake(actor, *source);
+	CHECK(IsAwake(actor));
+}
+
+TEST_CASE("A sleeping actor works off its events, and does nothing else") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.m_fPainLevel = 50;
+	actor.Post(NewEventFromLine("allowjump on"));
+	g_pEM->WakeEntity(&actor, 1000);
+	game.host.RunFrames(3);
+	CHECK(bool(actor.m_dwActorSettings & AIAP_ALLOWJUMP));
+	CHECK(bool(actor.m_dwActorState & AISS_WASASLEEP));
+	CHECK(actor.m_fPainLevel == 50);
+	actor.AIC_WakeUp();
+	game.host.RunFrames(3);
+	CHECK(!(actor.m_dwActorState & AISS_WASASLEEP));
+	CHECK(actor.m_fPainLevel < 50);
+}
+
+TEST_CASE("What scripts ask an actor is true for one frame of its AI") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.m_dwActorState |= AISS_DAMAGED | AISS_ENEMYDETECTED;
+	actor.UpdateStateFlags();
+	CHECK(actor.Damaged());
+	CHECK(actor.IsEnemyDetected());
+	actor.UpdateStateFlags();
+	CHECK(!actor.Damaged());
+	CHECK(!actor.IsEnemyDetected());
+}
+
+TEST_CASE("An actor that leaves the world is deleted") {
+	ActorGame game;
+	game.actor->AIC_WakeUp();
+	const TEntityRef actor = game.actor->GetRef();
+	game.actor->PutAt({1e6f, 0, 0}, {}, game.actor->localBox);
+	game.host.RunFrames(3);
+	CHECK((!actor.Get() || actor.Get()->IsDead()));
+}
+
+TEST_CASE("Gaits go by the model's animations, and some are no wish") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.m_dwAnimAvailability = 0;
+	actor.AIC_SetMoveType(EMT_MOVE_RUNCROOKED);
+	CHECK(actor.m_nWishedMoveType == EMT_MOVE_RUN);
+	actor.AIC_SetMoveType(EMT_MOVE_PANZER);
+	CHECK(actor.m_nWishedMoveType == EMT_MOVE_RUN);
+	CHECK(game.Count("Can't set new mode 'panzer' - not alowed for set") == 1);
+	actor.m_nMoveType = EMT_MOVE_ALTERNATIVE;
+	actor.AIC_MoveType(EMT_MOVE_WALK);
+	CHECK(actor.m_nWishedMoveType == EMT_MOVE_RUN);
+
+	actor.m_fMoveDirTimeout = 5;
+	actor.AIC_MoveForward();
+	actor.AIC_MoveLeft();
+	CHECK((actor.m_dwActorControl & AICS_MOVE) == AICS_LEFT);
+	CHECK(actor.m_fMoveDirTimeout == -1);
+	actor.m_nMoveType = EMT_MOVE_RUN;
+	actor.AIC_MoveForward();
+	actor.m_dwActorControl |= AICS_ATTACK1 | AICS_ATTACKING1;
+	CHECK(std::string(actor.GetActionFlagsText()) == "[run] forward attack1 attacking1");
+}
+
+TEST_CASE("The sector of a move changes at once only to the opposite one") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	static constexpr f32 AHEAD = 0, BACK = 180, LEFT = 270, GAP = 50;
+	g_fAITime = 10;
+	actor.UpdateMoveSector(AHEAD);
+	actor.UpdateMoveSector(LEFT);
+	CHECK(actor.m_nMoveSector == 1);
+	actor.UpdateMoveSector(BACK);
+	CHECK(actor.m_nMoveSector == 2);
+	actor.UpdateMoveSector(GAP);
+	CHECK(actor.m_nMoveSector == 0);
+	g_fAITime = 11.1f;
+	actor.UpdateMoveSector(LEFT);
+	CHECK(actor.m_nMoveSector == 3);
+	g_fAITime = 11.7f;
+	actor.UpdateStateFlags();
+	CHECK(actor.m_nMoveSector == 0);
+}
