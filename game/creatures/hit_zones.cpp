@@ -3,6 +3,9 @@
 CHitZoneSet::CHitZoneSet() {}
 CHitZoneSet::~CHitZoneSet() {}
 
+void CHitZoneSet::Build(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) {}
+void CHitZoneSet::AttachItemToZone(CPhysic* item) {}
+
 bool CHitZoneSet::UpdateBounds() {
 	return false;
 }

@@ -7,6 +7,8 @@ class CEntity;
 class CEvent;
 class CMedia;
 class CPhysic;
+class CRagdollPhysic;
+class PhysicSystemScript;
 struct TraceRequest;
 
 enum HitZoneType : i32 {
@@ -56,6 +58,10 @@ public:
 	CHitZoneSet();
 	~CHitZoneSet();
 
+	// Makes the zones of a body's description, and of the ragdoll that was made from it.
+	void Build(const PhysicSystemScript& description, CRagdollPhysic* ragdoll);
+	// Gives the object to the zone of the slot where it hangs.
+	void AttachItemToZone(CPhysic* item);
 	// Clips a trace against the zones; ragdolls only let their worn items be hit here.
 	void TraceAgainst(TraceRequest& request, bool wornOnly);
 	// Brings the boxes to the model's present pose; false when this frame has them already.

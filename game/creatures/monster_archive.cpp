@@ -240,6 +240,8 @@ void CMonster::ArchiveShadow(CMedia& media) {
 	}
 	if (media.Require(m_pShadow, "memory for a shadow")) {
 		m_pShadow->Archive(media);
+		const bool isTouched = m_pShadow->m_pEntity && (m_pShadow->m_dwState & SHS_PHYSIC);
+		media.Require(!isTouched || m_Contact.m_pGeom == m_pShadow->m_pGeom, "capsule of a creature");
 	}
 	if (!media.saving && m_pShadow->m_pEntity) {
 		m_pShadow->m_pEntity = this; // another object may hold the creature's place in the table

@@ -55,6 +55,7 @@ public:
 		for (i32 slot : ai.m_Monsters) {
 			ai.UnregisterMonster(ai.m_Monsters[slot]);
 		}
+		g_pEM->GetLocalPlayer()->ClearQueue(); // or he would come back
 	}
 
 	CAIManager& ai = *g_pAIManager;
@@ -196,7 +197,9 @@ TEST_CASE("A loaded game has everybody at his old number, and the lowest free on
 	CHECK(g_pAIManager->m_RelaxMusicName.text == std::string("calm"));
 	std::vector<i32> numbers;
 	for (i32 slot : g_pAIManager->m_Monsters) {
-		numbers.push_back(slot - first);
+		if (slot >= first) { // the player came before them
+			numbers.push_back(slot - first);
+		}
 	}
 	CHECK(numbers == std::vector<i32>{0, 2, 5});
 	CHECK(g_pAIManager->m_Monsters[first + 2] == g_pEM->GetEntityAt(place));

@@ -19,6 +19,7 @@ TEST_CASE("a broadcast reaches every entity of its types in the next frame, once
 		Probe* receiver = game.AddProbe(ET_DUMMY, 3);
 		Probe* other = game.AddProbe(ET_SOUND, 3);
 		game.Frame();
+		game.Frame(); // the player has settled
 		receiver->updates = 0;
 
 		const i32 before = g_EventPool.GetUsedCount();

@@ -9,13 +9,14 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/monster.h"
+#include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
 #include "game/level/level_state.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
+#include "game/weapons/weapon.h"
 #include "host/world/model_store.h"
 #include "tests/entities/entity_game.h"
 
@@ -89,17 +90,46 @@ std::string EntitiesOf(const std::string& save) {
 struct Changing {
 	TAnimChannelState channels[2], pushed[2];
 	i32 deleteTime;
-	u32 state;
+	u32 state, flags;
+	std::vector<std::pair<TAnimChannelState, TAnimChannelState>> weapons;
 
-	explicit Changing(const CEntity& entity) : deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState) {
+	explicit Changing(const CEntity& entity)
+		: deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
 		std::copy_n(entity.channels, 2, channels);
 		std::copy_n(entity.m_PushedChannels, 2, pushed);
+		for (const CWeapon* weapon : WeaponsOf(entity)) {
+			weapons.emplace_back(weapon->m_Animation, weapon->m_PreviousAnimation);
+		}
+	}
+	static std::vector<CWeapon*> WeaponsOf(const CEntity& entity) {
+		std::vector<CWeapon*> carried;
+		if (entity.m_dwType == ET_PLAYER) {
+			for (CWeapon* weapon : static_cast<const CPlayer&>(entity).m_pWeapons) {
+				if (weapon) {
+					carried.push_back(weapon);
+				}
+			}
+		}
+		return carried;
 	}
 	void PutBack(CEntity& entity) const {
 		std::copy_n(channels, 2, entity.channels);
 		std::copy_n(pushed, 2, entity.m_PushedChannels);
 		entity.m_dwDeleteTime = deleteTime;
 		entity.m_dwState = state;
+		if (entity.m_dwType == ET_PLAYER) { // comes as if he had been teleported
+			CPlayer& player = static_cast<CPlayer&>(entity);
+			player.dwFlags = flags;
+			player.m_nTeleportFrames = 0;
+			player.m_ForcedViewAngles = {};
+			player.m_nViewOffsetMode = VOM_NONE;
+			const std::vector<CWeapon*> carried = WeaponsOf(entity);
+			REQUIRE(carried.size() == weapons.size());
+			for (size_t i = 0; i < carried.size(); i++) {
+				carried[i]->m_Animation = weapons[i].first;
+				carried[i]->m_PreviousAnimation = weapons[i].second;
+			}
+		}
 	}
 	// Beside the times and the mark of a change.
 	bool HasSameAnimation(const CEntity& entity) const {

@@ -193,6 +193,7 @@ struct Target {
 		creature->room = 0;
 		game.em.LinkToRooms(creature);
 		zones.m_pOwner = creature;
+		zones.m_Bounds = {{100, -100, -100}, {300, 100, 100}};
 		creature->m_pHitZones = &zones;
 		Add(HZT_EMPTY, 0, 0);
 	}

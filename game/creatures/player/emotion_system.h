@@ -3,6 +3,7 @@
 
 #include "engine/types.h"
 
+class CMedia;
 class CPlayer;
 
 // The player's energy and skill bookkeeping. Scripts know every field by its name.
@@ -38,6 +39,13 @@ public:
 // false or 0. Scripts tune it when it starts.
 class CEmotionSystem {
 public:
+	void Reset() {}
+	// Every frame of a player who lives and may use his abilities.
+	void Update() {}
+	void Archive(CMedia& media) {}
+	// What the damage took from the player's health.
+	void OnFireDamage(f32 damage) {}
+	void OnExplodeDamage(f32 damage) {}
 	// An EmotionEvent, which scripts answer with emotions.
 	void ProcessEmotionEvent(i32 event) {}
 	// The emotion of that type, begun for so many seconds unless it is active already.

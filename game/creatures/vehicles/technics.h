@@ -6,6 +6,11 @@
 
 class CTechnicShadow;
 
+enum TechKind : i32 {
+	ETK_STATIONARY, // a gun
+	ETK_VEHICLE
+};
+
 class CTechnics : public CMonster {
 public:
 	CTechnics();
@@ -16,5 +21,7 @@ public:
 	BBox GetTraceBounds() override { return EVERYWHERE; }
 
 	i32 m_iDriverEnt = NO_ENTITY;
+	i32 m_eTechKind = ETK_STATIONARY;
+	f32 m_fLR = 0;                              // how far the turret is turned, in degrees
 	CTechnicShadow* m_pTechnicShadow = nullptr; // what traces hit; without it nothing does
 };

@@ -16,6 +16,8 @@ struct TraceFilter {
 	u32 typeMask = 0xFFFFFFFF;
 	bool skipGround = false;          // leaves out the ignored one's m_nGroundEntity, too
 	u32 passedFlags = EF_NOT_COUNTED; // entities with one of them are never hit
+	u32 stateMask = 0;                // only entities whose state has one of these bits; 0 for all
+	f32 radiusFactor = 1;             // makes entities count as nearer, as if they were that much larger
 };
 
 // How exactly hit zones and parts of physics objects are tested.

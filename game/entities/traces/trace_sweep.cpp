@@ -52,7 +52,8 @@ static TraceHeap s_Heap;
 static bool DoesFilterTake(const TraceRequest& request, const CEntity& entity) {
 	const TraceFilter& filter = request.filter;
 	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & filter.passedFlags) ||
-	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored) {
+	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored ||
+	    (filter.stateMask && !(entity.m_dwState & filter.stateMask))) {
 		return false;
 	}
 	const CEntity* ignored = filter.ignored;
@@ -66,7 +67,7 @@ static void CollectEntity(const TraceRequest& request, CEntity& entity) {
 	}
 	const BBox& box = *entity.GetWorldBoxCached();
 	if (BBoxOverlaps(box, request.sweepBounds) && (!request.isRay || BBoxIntersectsCentredSegment(box, request.segment))) {
-		s_Heap.Push(&entity, Distance(entity.m_vWorldCenter, *request.start) - entity.m_fWorldRadius);
+		s_Heap.Push(&entity, Distance(entity.m_vWorldCenter, *request.start) - entity.m_fWorldRadius * request.filter.radiusFactor);
 	}
 }
 
@@ -81,7 +82,7 @@ static void CollectPacked(const TraceRequest& request, const TraceWay& way, cons
 	if ((block.GetType(i) & request.filter.typeMask) && BBoxOverlaps(box, request.sweepBounds) &&
 	    (request.isRay ? BBoxIntersectsCentredSegment(box, request.segment) : way.Meets(block, i))) {
 		const QVec3 centre = BBoxCenter(box);
-		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min));
+		s_Heap.Push(block.entities[i], Distance(centre, *request.start) - Distance(centre, box.min) * request.filter.radiusFactor);
 	}
 }
 

@@ -53,3 +53,13 @@ void CRagdollPhysic::TraceAgainst(TraceRequest& request) {
 }
 
 void CRagdollPhysic::ClearImpulses() {}
+
+void CRagdollPhysic::Deactivate() {
+	m_dwPhysicFlags |= EPHF_HIDDEN;
+	g_pEM->UnlinkFromRoomLists(this);
+	room = -1;
+}
+
+void CRagdollPhysic::CreateForPlayer(CMonster* player) {
+	m_dwPhysicFlags &= ~EPHF_HIDDEN;
+}

@@ -29,6 +29,10 @@ public:
 	void ClearImpulses();
 	// Makes the limp body of a creature, which keeps it, inactive, for its death.
 	void Init(const char* description, CEntity* creature);
+	// A player's ragdolls lie ready, and take his place one after the other.
+	bool IsParked() const { return m_dwPhysicFlags & EPHF_HIDDEN; }
+	void Deactivate();
+	void CreateForPlayer(CMonster* player);
 	// A push that waits until the body is released. The rest of the chain gets it, too.
 	void AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed);
 

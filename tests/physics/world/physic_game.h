@@ -31,7 +31,8 @@ struct PhysicGame {
 		folder.Write("levels/yard/yard.map",
 		             "room yard\nvolume -50000 -1000 -50000  50000 20000 50000\n"
 		             "box -50000 -1000 -50000  50000 0 50000 surface 3\n" +
-		                 objects);
+		                 objects + // players come far away from what a test builds
+		                 "\nobject start 900\nat 45000 10 45000  0 0 0\nproperties\n\tentity_type spawn_position\nend\n");
 		host.renders = false;
 		REQUIRE(host.StartLevel("yard") == "");
 		REQUIRE(g_pPhysicThread);

@@ -159,7 +159,7 @@ TEST_CASE("Scripts steer the player") {
 	game.Run("p:SetVyrnDamageMode(false)");
 	CHECK(player->m_dwPlayerFlags == 3);
 	CHECK(game.Ask("p:GetSpeedKoef()") == "0.5");
-	CHECK(game.Ask("p:AIT_EvalVisibility(p)") == "0");
+	CHECK(game.Ask("p:AIT_EvalVisibility(p)") == "100");
 	game.Run("p:SetSpeedKoef('fast')");
 	CHECK(player->m_fSpeedKoef == 0);
 

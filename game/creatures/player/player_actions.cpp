@@ -1,0 +1,211 @@
+// The keys that do something at once: shield, push, use, and the way back to life.
+#include <cstdlib>
+
+#include "engine/game_import.h"
+#include "engine/trace_records.h"
+#include "game/ai/ai_cvars.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/player/player.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/forces/telekinetic_storm.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/scripting/lua/lua_script.h"
+
+void CPlayer::HandleActionButtons() {
+	if (m_pStorm) {
+		m_pStorm->Enable(false);
+	}
+	if (m_nCameraEntity != NO_ENTITY) {
+		return;
+	}
+	const u32 pressed = m_dwButtons & ~m_dwPrevButtons, released = m_dwPrevButtons & ~m_dwButtons;
+	if (m_pShadow->m_nMoveMode == MSJM_GIB || m_nSpectatorTarget != NO_ENTITY) {
+		TryRespawn(pressed);
+		return;
+	}
+	if (m_pShadow->m_nMoveMode == MSJM_FREEZE) {
+		if (!g_gamemode && !(m_dwState & ESB_DYING)) {
+			DieAtOnce(MOD_SUICIDE, true);
+		}
+		return;
+	}
+	if (pressed & UB_SHIELD) {
+		HandleShieldButton();
+	}
+	if (m_dwButtons & UB_PUSH) {
+		PushOrPull();
+	}
+	const bool isAlive = m_fHealth >= 1;
+	if ((pressed & UB_USE) && isAlive) {
+		UseThings(true);
+		if (CEntity* item = m_ScanItem.Get()) {
+			TryPickUp(item, true);
+		}
+		MountOrDismount();
+	}
+	if ((released & UB_USE) && isAlive) {
+		UseThings(false);
+	}
+}
+
+// --- Shield
+
+CStatisParameters CPlayer::GetFieldParameters() {
+	static constexpr f32 RADIUS = 100;
+	CStatisParameters field;
+	field.m_fSumWeight = 1;
+	field.m_fMaxRadius = m_EmotionSystem.m_fFactorMaxRadius * RADIUS;
+	field.m_fMinRadius = m_EmotionSystem.m_fFactorMinRadius * RADIUS;
+	field.m_fKick = m_EmotionStatus.m_nMaxPsychicEnergy * m_EmotionSystem.m_fFactorKick;
+	field.m_nLevel = 1;
+	field.m_fHealths = 0;
+	field.m_fEnergyPerSecond = 1;
+	field.m_fEnergyForReturn = f32(m_EmotionStatus.m_nEnergyForReturn);
+	field.m_pOwner = GetShieldOwnerInterface();
+	return field;
+}
+
+// The same key ends an emotion, or switches the field on and off.
+void CPlayer::HandleShieldButton() {
+	for (i32 emotion : {EET_BERSERK, EET_SNIPER}) {
+		if (IsEmotional(emotion)) {
+			m_EmotionSystem.DeActivateEmotion(emotion);
+			return;
+		}
+	}
+	if (m_nVehicle != NO_ENTITY || HasPlayerFlag(PLF_MANUAL_STATIS_BLOCKED) || !g_pStatisManager) {
+		return;
+	}
+	if (g_pStatisManager->IsOn()) {
+		g_pStatisManager->StopFor(this);
+	} else if (!HasPlayerFlag(PLF_ABILITIES_BLOCKED)) {
+		g_pStatisManager->Start(this, GetFieldParameters());
+	}
+}
+
+// --- Pushing
+
+void CPlayer::PushOrPull() {
+	static constexpr i32 DRAWS_ACTORS = 2, PULLS = 0, MEASURES = 10;
+	static constexpr f32 FARTHEST = 40000;
+	if (ai_drawhitboxes.Int() >= DRAWS_ACTORS) {
+		MarkAimedActor();
+		return;
+	}
+	QVec3 start, direction;
+	switch (game_physic_push_mode.Int()) {
+	case PULLS:
+		GetAttackStartPosition(start);
+		GetAimDirection(direction);
+		m_Puller.CatchPhysic(this, start, start + direction * game_physic_pull_distance.Float());
+		break;
+	case MEASURES: {
+		TraceResult hit{};
+		GetCenter(start);
+		GetForward(direction);
+		TraceSight(hit, start, start + direction * FARTHEST);
+		gm->Printf("STOP %d %f", hit.entity, f64(hit.fraction * FARTHEST));
+		break;
+	}
+	default:
+		PushPhysicsAhead();
+	}
+}
+
+// Its hit boxes are drawn from then on.
+void CPlayer::MarkAimedActor() {
+	static constexpr f32 REACH = 10000;
+	QVec3 start, direction;
+	GetAttackStartPosition(start);
+	GetAimDirection(direction);
+	TraceResult hit{};
+	const QVec3 end = start + direction * REACH;
+	const BBox point{};
+	g_pEM->Trace(&hit, this, ET_ACTOR, &start, &end, &point, 0);
+	if (IsTraceHit(hit) && g_pEM->GetEntityAt(hit.entity)) {
+		g_pEM->m_nSelectedEntity = hit.entity;
+	}
+}
+
+// --- Using
+
+void CPlayer::UseThings(bool begins) {
+	if (EventPtr event = NewEvent(ET_ManualControl)) {
+		event->args.AddInt(dwNumber);
+		event->args.AddInt(begins);
+		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_TRIGGER, event.release(), EF_HIDDEN);
+	}
+}
+
+void CPlayer::MountOrDismount() {
+	if (HasPlayerFlag(PLF_MOUNT_BLOCKED)) {
+		return;
+	}
+	if (m_nVehicle == NO_ENTITY) {
+		TryMount();
+		return;
+	}
+	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+		vehicle->m_vVelocity = {};
+	}
+	Dismount();
+}
+
+void CPlayer::TryMount() {
+	static constexpr i32 JUMP_FRAMES = 5;
+	CTechnics* vehicle = FindMountableVehicle();
+	if (!vehicle) {
+		return;
+	}
+	EnterVehicle(*vehicle);
+	m_EmotionSystem.EndAllEmotions();
+	dwFlags |= EF_TELEPORTED;
+	NotifyPositionJump(JUMP_FRAMES);
+}
+
+void CPlayer::EnterVehicle(CTechnics& vehicle) {
+	MountVehicle(vehicle.dwNumber);
+	m_pLastCmd = nullptr;
+	if (g_pStatisManager) {
+		g_pStatisManager->StopFor(this);
+	}
+	// Written as the client counts them, unlike SetViewAngles.
+	m_ForcedViewAngles.elevation = 0;
+	m_ForcedViewAngles.heading = vehicle.m_eTechKind == ETK_STATIONARY ? vehicle.m_fLR : -vehicle.m_fLR;
+	m_nViewOffsetMode = VOM_FORCED;
+}
+
+void CPlayer::Dismount() {
+	if (m_nVehicle == NO_ENTITY) {
+		return;
+	}
+	CMonster::Dismount();
+	m_nCameraMode = PCM_OWN;
+	m_pLastCmd = nullptr;
+	SetViewAngles({0, angles.heading, 0});
+}
+
+// --- Coming back
+
+void CPlayer::TryRespawn(u32 pressed) {
+	static constexpr u32 MILLISECONDS = 1000;
+	if (!(pressed & (UB_FIRE | UB_USE))) {
+		const char* forced = g_pEM->GetServerConfigVar("force_respawn");
+		const u32 delay = u32(game_autorespawn.Int()) * MILLISECONDS;
+		if (!forced || std::atoi(forced) == 0 || delay == 0 || GetGameTime() - m_nDeathTime <= delay) {
+			return;
+		}
+	}
+	if (g_gamemode) {
+		if (g_pLuaScript) {
+			g_pLuaScript->OnPlayerRespawnCommand(dwNumber, m_dwButtons);
+		}
+	} else if (g_developer) {
+		g_pEM->SpawnMonster(this);
+	}
+}

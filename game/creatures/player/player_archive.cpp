@@ -1,0 +1,151 @@
+// A player in saved games. What physics and the host rebuild isn't here: the pool of ragdolls and the fall after a blast.
+#include "engine/game_import.h"
+#include "engine/stream/media.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/creatures/hit_zones.h"
+#include "game/creatures/player/player.h"
+#include "game/entities/manager/entity_manager.h"
+
+void CPlayer::ArchiveCommands(CMedia& media) {
+	static constexpr i32 JUMP_FRAMES = 5;
+	u32 count = m_nCmdWrite - m_nCmdRead;
+	media.Archive(count);
+	if (!media.Require(count <= MOST_COMMANDS, "waiting commands of a player")) {
+		return;
+	}
+	if (media.saving) {
+		for (u32 i = m_nCmdRead; i != m_nCmdWrite; i++) {
+			media.Archive(m_UserCmds[i % MOST_COMMANDS]);
+		}
+		return;
+	}
+	m_nCmdRead = 0;
+	for (m_nCmdWrite = 0; m_nCmdWrite < count; m_nCmdWrite++) {
+		media.Archive(m_UserCmds[m_nCmdWrite]);
+	}
+	m_pLastCmd = nullptr;
+	dwFlags |= EF_TELEPORTED;
+	NotifyPositionJump(JUMP_FRAMES);
+	SetViewAngles({m_fLastPitch, angles.heading, 0});
+}
+
+void CPlayer::ArchiveCamera(CMedia& media) {
+	TSpectatorCamera& camera = m_SpectatorCamera;
+	media.Archive(camera.m_bFlag);
+	media.Archive(camera.m_bValid);
+	media.Archive(camera.m_Angles);
+	media.Archive(camera.m_fFov);
+	media.ArchiveUnsigned(camera.m_nMode);
+	media.ArchiveUnsigned(camera.m_nRoom);
+	media.Archive(camera.m_vPosition);
+	media.Archive(m_fScanItemRayLength);
+	media.ArchiveUnsigned(m_nCameraMode);
+	media.Archive(m_nCameraTarget);
+}
+
+void CPlayer::ArchiveKicks(CMedia& media) {
+	m_ViewKick.Archive(media);
+	media.ArchiveSigned(m_dwPlayerFlags);
+	if (!media.saving) {
+		SetPlayerFlag(PLF_SHELL_SHOCKED, false); // its camera isn't saved
+	}
+	media.ArchiveSigned(m_nShellShockTime);
+	media.Archive(m_CameraKick.m_fAmount);
+	media.Archive(m_CameraKick.m_vEyeOffset);
+	media.Archive(m_CameraKick.m_vDirection);
+	m_CameraKick.Archive(media);
+	m_Sway.Archive(media);
+}
+
+void CPlayer::ArchiveEmotions(CMedia& media) {
+	TEmotionStatus& status = m_EmotionStatus;
+	media.ArchiveUnsigned(status.m_nKnifeHitCounter);
+	media.Archive(status.m_fKnifeHitTimer);
+	media.Archive(status.m_fKnifeHitTimerScale);
+	media.ArchiveUnsigned(status.m_nEnergyForReturn);
+	media.Archive(status.m_nMaxPsychicEnergy);
+	media.Archive(status.m_nPsychicEnergy);
+	media.ArchiveUnsigned(status.m_nHeadshotCounter);
+	media.Archive(status.m_fHeadshotTimer);
+	media.Archive(status.m_fHeadshotTimerScale);
+	media.Archive(status.m_fShieldEnergyCostMultiplier);
+	media.Archive(status.m_fRunEnergyCostMultiplier);
+	media.Archive(status.m_fBerserkTimeMultiplier);
+	media.Archive(status.m_fSniperTimeMultiplier);
+	media.ArchiveUnsigned(status.m_nBonusPoints);
+	m_EmotionSystem.Archive(media);
+}
+
+void CPlayer::ArchiveAnimations(CMedia& media) {
+	for (i32 kind = 0; kind < PAK_TOTAL; kind++) {
+		media.ArchiveUnsigned(m_nAnimIds[kind]);
+		for (i32& animation : m_nWeaponAnimIds[kind]) {
+			media.ArchiveUnsigned(animation);
+		}
+	}
+	media.ArchiveSigned(m_nAnimChangeTime);
+}
+
+void CPlayer::ArchiveHitZones(CMedia& media) {
+	bool exists = m_pHitZones;
+	media.Archive(exists);
+	if (media.failed) {
+		return;
+	}
+	if (!media.saving) {
+		DeleteObject(m_pHitZones);
+		m_pHitZones = exists ? MakeObject<CHitZoneSet>(TAG_LEVEL) : nullptr;
+		if (!exists || !media.Require(m_pHitZones, "memory for hit zones")) {
+			return;
+		}
+		m_pHitZones->m_pOwner = this;
+	}
+	if (exists) {
+		m_pHitZones->Archive(media);
+	}
+}
+
+void CPlayer::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CPlayer::Archive");
+	}
+	media.Mark("CPlayer");
+	CMonster::Archive(media);
+	media.Archive(m_nWalkEntity);
+	media.Archive(m_fSpareFirst);
+	media.Archive(m_ForcedViewAngles);
+	media.Archive(m_nCameraEntity);
+	media.Archive(m_fLastYaw);
+	media.Archive(m_fLastPitch);
+	media.ArchiveSigned(m_nEntityInfoTime);
+	media.ArchiveSigned(m_nAlarmInfoTime);
+	ArchiveCommands(media);
+	ArchiveCamera(media);
+	CEntity* item = media.saving ? m_ScanItem.Get() : nullptr;
+	g_pEM->ArchiveEntityPtr(item, media);
+	m_ScanItem = TEntityRef(item);
+	media.ArchiveUnsigned(m_nPlayerSlot);
+	media.Require(m_nPlayerSlot >= 0 && m_nPlayerSlot <= EWS_NONE, "weapon slot of a player");
+	ArchiveKicks(media);
+	media.ArchiveRaw(m_GameItems, sizeof m_GameItems);
+	ArchiveEmotions(media);
+	// The body stands in the creature's part.
+	m_QuickKnife.Archive(media);
+	m_QuickGrenades.Archive(media);
+	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;
+	media.Archive(m_nSpareInput);
+	ArchiveAnimations(media);
+	media.ArchiveUnsigned(m_nQuickGrenadeId);
+	media.Require(m_nQuickGrenadeId >= 0 && m_nQuickGrenadeId <= EWI_TOTAL, "quick grenade of a player");
+	media.Archive(m_vOrbitOffset);
+	media.Archive(m_nSpectatorTarget);
+	media.Archive(m_nBurnCheckTime);
+	media.Archive(m_fLastShotTime);
+	ArchiveHitZones(media);
+	m_RPGStats.Archive(media);
+	media.Archive(m_fAccuracyKoef);
+	media.Archive(m_fSpeedKoef);
+	media.Archive(m_nFireAttacker);
+	m_nShownFrame = -1;
+}

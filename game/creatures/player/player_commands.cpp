@@ -1,0 +1,377 @@
+// What a player's commands do: all that have come since the last frame, in their order.
+//
+// A command is first cut down to what the player may do now. Then every one works the weapon and the keys, but only the
+// last one tells the body where to go. After them the body reports where it went, and gets its new wishes.
+#include <cmath>
+
+#include "engine/client_effects.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/player/player.h"
+#include "game/effects/effects_manager.h"
+#include "game/effects/monster_sounds.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/weapons/weapon.h"
+
+static f32 OrZero(f32 value) {
+	return std::isfinite(value) ? value : 0;
+}
+
+// With 256 commands waiting the new one is lost; the client sends more.
+void CPlayer::EH_UserInput(CEvent* event) {
+	const UserCmd* command = g_pEM->GetUserInput(event->args.GetInt(0));
+	if (!command || m_nCmdWrite - m_nCmdRead >= MOST_COMMANDS) {
+		return;
+	}
+	UserCmd& slot = m_UserCmds[m_nCmdWrite % MOST_COMMANDS];
+	slot = *command;
+	for (f32* value : {&slot.pitch, &slot.yaw, &slot.forward, &slot.side, &slot.up, &slot.seconds}) {
+		*value = OrZero(*value);
+	}
+	m_nCmdWrite++;
+}
+
+bool CPlayer::Move() {
+	if (!m_pShadow) {
+		return false;
+	}
+	m_pShadow->m_bLeaveLadder = HasPlayerFlag(PLF_SHELL_SHOCKED);
+	FreezeCorpse();
+	FollowShadow();
+	u32 buttons = 0;
+	while (m_nCmdRead != m_nCmdWrite) {
+		UserCmd& command = m_UserCmds[m_nCmdRead % MOST_COMMANDS];
+		RunCommand(command, m_nCmdRead + 1 == m_nCmdWrite);
+		buttons |= command.buttons;
+		m_nCmdRead++;
+	}
+	TurnBody();
+	TouchGround();
+	ReactToLanding();
+	MoveShadow(buttons);
+	if (m_nCrouchChange != 0) {
+		static constexpr f32 CHANGES = 4; // in a second
+		m_fDuckFraction += f32(m_nCrouchChange) * CHANGES * m_fFrameTime;
+		if (m_fDuckFraction < 0 || m_fDuckFraction > 1) {
+			m_fDuckFraction = std::clamp(m_fDuckFraction, 0.0f, 1.0f);
+			m_nCrouchChange = 0;
+		}
+	}
+	UpdateMoveSignal(!(m_dwMonsterFlags & MNF_DUCKED_TOO));
+	return true;
+}
+
+// --- What a command may do now
+
+static constexpr u32 FIGHTING = UB_MODE | UB_RELOAD | UB_KNIFE | UB_SHIELD | UB_GRENADE;
+
+void CPlayer::MaskButtons(UserCmd& command) {
+	static constexpr u32 SHOCKED = 0xFFBFF010;
+	u32& buttons = command.buttons;
+	if (HasPlayerFlag(PLF_WEAPON_BLOCKED)) {
+		buttons &= ~(UB_FIRE | UB_KNIFE);
+	}
+	const bool ducks = (buttons & UB_DUCK) || (m_dwMonsterFlags & MNF_DUCKED);
+	if (m_EmotionStatus.m_nPsychicEnergy <= 0 || ducks || g_gamemode) {
+		buttons &= ~UB_RUN;
+	}
+	const bool isBerserk = IsEmotional(EET_BERSERK);
+	if (isBerserk) {
+		buttons |= buttons & UB_FIRE ? u32(UB_KNIFE) : 0;
+		buttons &= ~(UB_FIRE | UB_MODE | UB_RELOAD);
+	}
+	if (isBerserk || IsEmotional(EET_SNIPER)) {
+		buttons |= UB_RUN;
+		if (g_pStatisManager) {
+			g_pStatisManager->StopFor(this);
+		}
+	}
+	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING)) {
+		// Who is dead in a game of many comes back by firing.
+		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
+	}
+	if (i32(GetGameTime()) < m_nBurnEndTime) {
+		buttons &= ~UB_SHIELD;
+	}
+	if (HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+		buttons &= SHOCKED;
+	}
+	MaskByWeapon(command);
+}
+
+static bool IsHandGrenade(i32 weapon) {
+	return weapon == EWI_GRENADE_M39 || weapon == EWI_GRENADE_STUN || weapon == EWI_MOLOTOV;
+}
+
+// Who swings a grenade keeps it in his hand.
+void CPlayer::MaskByWeapon(UserCmd& command) {
+	CWeapon* weapon = GetCurrentWeapon();
+	const bool isSwinging = weapon && IsHandGrenade(m_nCurrentWeapon) && weapon->GetState() == EWST_CHARGING;
+	if (isSwinging) {
+		command.buttons &= ~UB_KNIFE;
+	}
+	if (isSwinging != HasPlayerFlag(PLF_SELECTION_DISALLOWED)) {
+		SendToClient(EFX_ALLOW_SELECT_WEAPON, !isSwinging);
+		SetPlayerFlag(PLF_SELECTION_DISALLOWED, isSwinging);
+	}
+}
+
+static f32 WithSign(f32 speed, f32 signOf) {
+	return signOf > 0 ? speed : signOf < 0 ? -speed
+	                                       : 0;
+}
+
+// In games of many everybody is equally fast, whatever his client says.
+void CPlayer::ScaleMoves(UserCmd& command) {
+	if (g_gamemode) {
+		const f32 share = m_pShadow->m_dwState & SHS_DUCKED ? 0.5f : 1.0f;
+		command.forward = WithSign(game_cfg_mp_forwardmove_speed.Float(), command.forward) * share;
+		command.side = WithSign(game_cfg_mp_sidemove_speed.Float(), command.side) * share;
+	}
+	if (command.buttons & UB_RUN) {
+		command.forward = WithSign(game_cfg_forward_run_speed.Float(), command.forward);
+		command.side = WithSign(game_cfg_side_run_speed.Float(), command.side);
+	}
+	command.forward *= m_fSpeedKoef;
+	command.side *= m_fSpeedKoef;
+	command.up *= m_fSpeedKoef;
+}
+
+// --- Carrying it out
+
+void CPlayer::RunCommand(UserCmd& command, bool isLast) {
+	MaskButtons(command);
+	ScaleMoves(command);
+	m_dwPrevButtons = m_dwButtons;
+	m_dwButtons = command.buttons;
+	if (m_nVehicle == NO_ENTITY) {
+		RunOnFoot(command, isLast);
+	} else {
+		RunInVehicle(command);
+	}
+	RunQuickActions();
+	RunScores();
+}
+
+void CPlayer::RunOnFoot(const UserCmd& command, bool isLast) {
+	if (isLast) {
+		ApplyMovement(command);
+	}
+	HandleActionButtons();
+	UpdateViewAndAnimation(command);
+	CWeapon* weapon = GetCurrentWeapon();
+	if (!weapon) {
+		return;
+	}
+	if (m_fHealth <= 0 || m_pShadow->m_nMoveMode == MSJM_FREEZE) {
+		weapon->Update();
+	} else if (!m_QuickKnife.IsActive() && !m_QuickGrenades.IsActive()) {
+		weapon->OnInput(m_dwPrevButtons, m_dwButtons);
+	}
+}
+
+// What a vehicle is told; the words between aren't read.
+struct TDriveCommand {
+	i32 word = -1;
+	u32 buttons = 0;
+	f32 pitchChange = 0, yawChange = 0;
+	f32 unused[3] = {};
+	f32 seconds = 0;
+};
+
+void CPlayer::RunInVehicle(const UserCmd& command) {
+	if (CWeapon* weapon = GetCurrentWeapon()) {
+		weapon->Update();
+	}
+	m_pShadow->m_fMoveSpeed = m_pShadow->m_fSideSpeed = m_pShadow->m_fJump = 0;
+	AngleVectors({0, -command.yaw, 0}, &m_pShadow->m_vMoveDir, nullptr, &m_pShadow->m_vSideDir);
+	UpdateViewAndAnimation(command);
+	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+		TDriveCommand drive;
+		drive.buttons = m_dwButtons;
+		drive.seconds = command.seconds;
+		if (m_pLastCmd) {
+			drive.pitchChange = m_pLastCmd->pitch - command.pitch;
+			drive.yawChange = command.yaw - m_pLastCmd->yaw;
+		}
+		vehicle->Drive(&drive);
+		if (!HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+			m_nCameraMode = PCM_VEHICLE;
+			m_nCameraTarget = vehicle->dwNumber;
+		}
+	} else {
+		Dismount();
+	}
+	HandleActionButtons();
+	m_pLastCmd = &command;
+}
+
+// Knife and grenade have keys of their own, which some weapons need for themselves.
+void CPlayer::RunQuickActions() {
+	if (m_nVehicle != NO_ENTITY) {
+		m_dwButtons &= ~(UB_KNIFE | UB_GRENADE);
+	}
+	if (CWeapon* weapon = GetCurrentWeapon()) {
+		if (weapon->GetState() == EWST_MODE_CHANGING) {
+			m_dwButtons &= ~(UB_KNIFE | UB_GRENADE);
+		} else if (weapon->GetFireMode() == EWM_SECONDARY) {
+			const bool hasScope = m_nCurrentWeapon == EWI_K98_SNIPER || m_nCurrentWeapon == EWI_SVT40;
+			m_dwButtons &= hasScope ? ~(UB_KNIFE | UB_GRENADE) : ~UB_GRENADE;
+		}
+	}
+	if (!m_QuickGrenades.IsActive()) {
+		m_QuickKnife.SetInput(m_dwButtons);
+		m_QuickKnife.Update();
+	}
+	if (!m_QuickKnife.IsActive()) {
+		m_QuickGrenades.SetInput(m_dwButtons);
+		m_QuickGrenades.Update();
+	}
+}
+
+void CPlayer::RunScores() {
+	const char* request = m_dwButtons & UB_SCORES       ? "start_show_scores "
+	                      : m_dwPrevButtons & UB_SCORES ? "stop_show_scores "
+	                                                    : nullptr;
+	if (request && g_pLuaScript) {
+		g_pLuaScript->OnClientCommand(dwNumber, request);
+	}
+}
+
+// --- Where the body shall go
+
+void CPlayer::ApplyMovement(const UserCmd& command) {
+	if ((m_dwState & ESB_DYING) && m_nSpectatorTarget != dwNumber) {
+		return;
+	}
+	CMonsterShadow& shadow = *m_pShadow;
+	if (HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+		static constexpr f32 THROWN_UP = 1000;
+		shadow.m_fMoveSpeed = shadow.m_fSideSpeed = 0;
+		shadow.m_fJump = THROWN_UP;
+		shadow.SetMoveMode(MSJM_GROUND_MOVING);
+	}
+	shadow.m_nCommandWord = i32(command.buttons);
+	const bool isFree = m_dwState & ESB_SPECTATOR;
+	const f32 down = command.buttons & UB_DUCK ? gm->pConsole->GetVariableFloat("cl_upmove") : 0;
+	if (!HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+		shadow.m_fMoveSpeed = command.forward;
+		shadow.m_fSideSpeed = -command.side;
+		shadow.m_fJump = command.up - (isFree || (shadow.m_dwContacts & SHC_LADDER) ? down : 0);
+	}
+	if (isFree) {
+		QVec3 forward, side;
+		AngleVectors({-command.pitch, -command.yaw, 0}, &forward, nullptr, &side);
+		const QVec3 way = forward * shadow.m_fMoveSpeed + side * shadow.m_fSideSpeed + QVec3{0, shadow.m_fJump, 0};
+		shadow.m_fFreeSpeed = VectorLength(way);
+		shadow.m_vFreeDir = Normalized(way);
+		shadow.SetMoveMode(MSJM_FREE_MOVING);
+		return;
+	}
+	AngleVectors({0, -command.yaw, 0}, &shadow.m_vMoveDir, nullptr, &shadow.m_vSideDir);
+	if (shadow.m_nMoveMode == MSJM_FREE_MOVING || shadow.m_nMoveMode == MSJM_GROUND_MOVING) {
+		shadow.SetMoveMode(MSJM_GROUND_MOVING);
+	}
+}
+
+// --- What the body reports
+
+// The dead fly on for a while, and are only a sight then.
+void CPlayer::FreezeCorpse() {
+	static constexpr f32 LIES = 100;
+	const bool isFlying = g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int()) &&
+	                      VectorLength(m_pShadow->m_vVelocity) >= LIES;
+	if (m_pShadow->m_nMoveMode == MSJM_DEAD && !isFlying) {
+		SetFlags(true, EF_NOT_SOLID);
+		m_pShadow->SetMoveMode(MSJM_GIB);
+	}
+}
+
+void CPlayer::FollowShadow() {
+	static constexpr f32 BLAST = 6;
+	m_pShadow->FetchMove();
+	if (m_pShadow->IsBound()) {
+		origin = m_pShadow->m_vOrigin;
+		m_vVelocity = m_pShadow->m_vVelocity;
+		DropWorldBox();
+	}
+	if (HasPlayerFlag(PLF_SHELL_SHOCKED) && m_nShockStage == 0) {
+		m_vVelocity -= m_ShockCamera.m_vPushDirection * (BLAST * m_ShockCamera.m_fPush);
+	}
+}
+
+static void TellGround(i32 ground, i32 event, i32 player) {
+	CEntity* entity = g_pEM->GetEntityAt(ground);
+	if (EventPtr notice = entity ? NewEvent(event) : nullptr) {
+		notice->args.AddInt(player);
+		entity->Send(std::move(notice));
+	}
+}
+
+void CPlayer::TouchGround() {
+	BBox before = m_SpawnBox, now = *GetWorldBox();
+	m_SpawnBox = now;
+	if (g_gamemode) {
+		const f32 reach = game_cfg_mp_player_extension_box.Float();
+		const QVec3 margin = {reach, 0, reach};
+		before = {before.min - margin, before.max + margin};
+		now = {now.min - margin, now.max + margin};
+	}
+	TouchTriggers(before, now);
+	const i32 ground = m_pShadow->m_nGroundEntity;
+	if (ground != m_nWalkEntity) {
+		TellGround(m_nWalkEntity, ET_WalkingOff, dwNumber);
+		m_nWalkEntity = ground;
+		TellGround(m_nWalkEntity, ET_WalkingOn, dwNumber);
+	}
+}
+
+void CPlayer::ReactToLanding() {
+	static constexpr f32 RAISES_DUST = 9000;
+	if (m_pShadow->m_dwState & SHS_JUMPED) {
+		PlayBodySound(MST_JUMP, 0);
+	}
+	if (m_pShadow->m_dwState & SHS_HARD_LANDING) {
+		const f32 impact = m_pShadow->m_fLandingImpact;
+		const i32 dust = impact > RAISES_DUST && g_pEffMgr ? g_pEffMgr->GetEffectId("foot_dust") : -1;
+		if (dust != -1) {
+			g_pEffMgr->CreateEffect(dust, room, origin, {0, 1, 0});
+		}
+		ApplyFallDamage(impact);
+	}
+}
+
+// --- The body's new wishes
+
+void CPlayer::MoveShadow(u32 buttons) {
+	CMonsterShadow& shadow = *m_pShadow;
+	const bool isWatching = m_dwState & ESB_SPECTATOR;
+	u32 moving = UB_FORWARD | UB_BACK | UB_RIGHT | UB_LEFT | UB_UP;
+	if (isWatching || (shadow.m_dwContacts & SHC_LADDER)) {
+		moving |= UB_DUCK;
+	}
+	if ((buttons & moving) || (m_dwMonsterFlags & MNF_WAKE_REQUEST)) {
+		shadow.m_dwState |= SHS_KEEP_AWAKE;
+	}
+	shadow.SetMoveFlag((buttons & UB_DUCK) && !isWatching);
+	shadow.SetCollide(m_nVehicle == NO_ENTITY && !(isWatching && g_noclip));
+	if (!g_gamemode && i32(GetGameTime()) < m_nBurnEndTime) {
+		Stagger();
+	}
+	shadow.OnMove(this, origin, m_vVelocity);
+}
+
+// Who burns runs about without seeing where.
+void CPlayer::Stagger() {
+	static constexpr f32 PI = 3.14159265f;
+	const f32 k = g_pSysTimer->f * PI;
+	f32 &move = m_pShadow->m_fMoveSpeed, &side = m_pShadow->m_fSideSpeed;
+	move = move * 0.5f + std::cos(2 * k) * game_cfg_player_fire_forward_noise.Float() + std::fabs(move) * 0.25f * std::sin(k);
+	side = side * 0.5f + std::sin(0.5f * k) * game_cfg_player_fire_side_noise.Float() + std::cos(3 * k) * 0.25f * std::fabs(side);
+	m_pShadow->m_dwState |= SHS_KEEP_AWAKE;
+}

@@ -1,0 +1,203 @@
+// What hurts a player, beyond the rules for all creatures: who is spared, and what he feels of it.
+#include <cstdlib>
+#include <cstring>
+
+#include "engine/client_effects.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "game/ai/parties.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/creatures/hit_zones.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/player/player.h"
+#include "game/entities/manager/entity_manager.h"
+
+static i32 GetPlainMod(const CEvent& event) {
+	return event.args.GetInt(3) & ~(MODF_MASK | MODF_NODISMEMBER);
+}
+
+// Who has fired it, when the attacker is only what he has sent.
+static CEntity* FindAttacker(const CEvent& event) {
+	CEntity* attacker = g_pEM->GetEntityAt(event.args.GetInt(1));
+	CEntity* owner = attacker ? g_pEM->GetEntityAt(attacker->m_nGroundEntity) : nullptr;
+	return owner && !attacker->IsCreature() ? owner : attacker;
+}
+
+static bool IsFriendlyFireOn() {
+	const char* value = g_pEM->GetServerConfigVar("friendly_fire");
+	return value && std::atof(value) != 0;
+}
+
+// Small hits don't wake one who lies stunned.
+static bool IsSmallHit(i32 mod) {
+	switch (mod) {
+	case MOD_HAZARDOUS_ENVIRONMENT:
+	case MOD_ACTIVE_FLAME:
+	case MOD_MELEE:
+	case MOD_KNIFE:
+	case MOD_GRENADE_M39:
+	case MOD_WALTER:
+	case MOD_LUGER:
+	case MOD_COLT:
+	case MOD_K98:
+	case MOD_SVT40:
+	case MOD_B41:
+	case MOD_M1918:
+	case MOD_MP40:
+	case MOD_STG44:
+	case MOD_FG42:
+	case MOD_PPSH:
+	case MOD_MG42:
+	case MOD_BIGGUN:
+	case MOD_FLAK:
+	case MOD_ROCKET:
+	case MOD_ROCKET_SPLASH:
+	case MOD_BALL_LIGHTNING:
+	case MOD_FLAMETHROWER:
+		return true;
+	default:
+		return false;
+	}
+}
+
+// Whether the rules of the game spare him.
+bool CPlayer::IsHarmless(const CEvent& event) {
+	if (g_pEM->IsMissionEnding()) {
+		return true;
+	}
+	if (!g_gamemode) {
+		if (game_godmode || g_pEM->IsCutsceneCameraActive()) {
+			return true;
+		}
+	} else if (!IsFriendlyFireOn()) {
+		const CEntity* attacker = FindAttacker(event);
+		if (attacker && attacker != this && attacker->m_dwType == ET_PLAYER && m_nTeam > 0 &&
+		    static_cast<const CPlayer*>(attacker)->m_nTeam == m_nTeam) {
+			return true;
+		}
+	}
+	return HasPlayerFlag(PLF_SHELL_SHOCKED) && IsSmallHit(GetPlainMod(event)) &&
+	       m_fHealth < game_cfg_min_shellshock_ignore_health.Float() &&
+	       event.args.GetFloat(2) < game_cfg_min_shellshock_no_ignore_damage.Float();
+}
+
+// Whether what he wears takes the whole hit.
+bool CPlayer::IsSheltered(CEvent& event) {
+	static constexpr u32 ARMOR = 0x1, THIN_HAT = 0x100;
+	if (!m_pHitZones) {
+		return false;
+	}
+	m_pHitZones->ResolveHit(&event);
+	const i32 zone = event.args.count > 7 ? event.args.GetInt(7) : -1;
+	if (zone < 0 || zone >= m_pHitZones->m_nZones) {
+		return false;
+	}
+	const u32 flags = m_pHitZones->m_pZones[zone].dwItemFlags;
+	return (flags & THIN_HAT) || ((flags & ARMOR) && !IsPiercingMod(GetPlainMod(event)));
+}
+
+void CPlayer::EH_InflictDamage(CEvent* event) {
+	if (IsHarmless(*event) || IsSheltered(*event)) {
+		return;
+	}
+	const i32 mod = GetPlainMod(*event);
+	const bool wasAlive = m_fHealth >= 1, wasBurning = m_nBurnEndTime > i32(GetGameTime());
+	const f32 before = m_fHealth, damage = event->args.GetFloat(2);
+	CMonster::EH_InflictDamage(event);
+	const f32 lost = before - m_fHealth;
+
+	CEntity* attacker = g_pEM->GetEntityAt(event->args.GetInt(1));
+	const CMonster* enemy = attacker ? attacker->GetMonster() : nullptr;
+	if (damage > 0 && enemy && IsEnemyParty(i32(m_nParty), i32(enemy->m_nParty))) {
+		m_EmotionSystem.ProcessEmotionEvent(ESE_DAMAGE_ACCEPTED);
+	}
+	if (IsFlameMod(mod)) {
+		m_EmotionSystem.OnFireDamage(lost);
+	}
+	if (IsBlastMod(mod)) {
+		m_EmotionSystem.OnExplodeDamage(lost);
+	}
+	if (m_fHealth <= 0) {
+		if (wasAlive && mod != MOD_FORCED_DEATH) {
+			gm->pConsole->SetVariableString("game_endmessage", "SYS_gameover");
+		}
+		return;
+	}
+	if (!(m_dwMonsterFlags & MNF_EMOTION_GOD_MODE) && !(m_dwState & ESB_INVULNERABLE)) {
+		FeelDamage(*event, wasBurning);
+	}
+}
+
+static ClientFXRecord MakeDamageHint(const QVec3& push) {
+	ClientFXRecord effect;
+	effect.type = EFX_PLAYER_DAMAGE;
+	effect.flags = FXF_ENTITY | FXF_CLIENT;
+	const f32 yaw = VectorYaw(push);
+	static_assert(sizeof yaw == sizeof effect.entity);
+	std::memcpy(&effect.entity, &yaw, sizeof yaw); // the clients read a float there
+	return effect;
+}
+
+void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
+	static constexpr i32 BURNS = 26, CHECK_AFTER = 1000;
+	static constexpr u8 HEAVY = 3, LIGHT = 1;
+	const CVarsContainer& args = event.args;
+	const i32 mod = GetPlainMod(event), now = i32(GetGameTime());
+	const QVec3 push = args.GetVector(4);
+	const ClientFXRecord hint = MakeDamageHint(push);
+	SendToClient(hint);
+	if (!wasBurning && m_nBurnEndTime > now) {
+		if (m_nBurnCheckTime == -1) {
+			SendEffect(BURNS, -1);
+		}
+		m_nBurnCheckTime = now + CHECK_AFTER;
+	}
+	const bool mayShock = i32(m_nShellShockTime - u32(now)) < 0 && IsExplosionMod(mod) && !g_gamemode;
+	if (mayShock && !HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+		const bool isThrown = VectorLength(push) > f32(game_cfg_shellshocklevel.Int());
+		if (isThrown) {
+			StartShellShock(push);
+			if (!HasPlayerFlag(PLF_MOUNT_BLOCKED) || (m_dwState & ESB_DYING)) {
+				Dismount();
+			}
+		}
+		RenewShellShock(isThrown, false);
+	}
+	if (args.count > 6 && (args.GetInt(3) & MODF_HEADSHOT)) {
+		SendToClient(hint);
+		HeadshotBlood(push, args.GetVector(6), IsHeavyHitMod(mod) ? HEAVY : LIGHT, NO_ENTITY);
+	}
+}
+
+// No new shock for a while, and the eyes blur.
+void CPlayer::RenewShellShock(bool hasStarted, bool forAll) {
+	const i32 pause = game_player_shellshock_timeout.Int(), spread = pause / 3;
+	m_nShellShockTime = GetGameTime() + u32(pause + RandomBetween(-spread, spread));
+	ClientFXRecord effect;
+	effect.originator = dwNumber;
+	effect.type = EFX_BLUR;
+	effect.flags = FXF_INFO;
+	effect.info = hasStarted;
+	if (forAll) {
+		gm->SendClientFX(&effect);
+	} else {
+		SendToClient(effect);
+	}
+}
+
+void CPlayer::EH_InflictShockWave(CEvent* event) {
+	if (g_gamemode || event->args.count < 1 || HasPlayerFlag(PLF_SHELL_SHOCKED)) {
+		return;
+	}
+	const QVec3 blow = event->args.GetVector(0);
+	const bool isThrown = VectorLength(blow) > f32(game_cfg_shellshocklevel.Int());
+	if (isThrown) {
+		StartShellShock(blow);
+		if (!HasPlayerFlag(PLF_MOUNT_BLOCKED) || (m_dwState & ESB_DYING)) {
+			Dismount();
+		}
+	}
+	RenewShellShock(isThrown, true);
+}

@@ -1,0 +1,265 @@
+// How a player dies and comes back, what stays of him in the level, and what he takes along to the next one.
+#include "engine/game_import.h"
+#include "game/ai/ai_manager.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/creatures/hit_zones.h"
+#include "game/creatures/player/player.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/weapons/limits.h"
+#include "game/weapons/weapon.h"
+
+// --- From level to level
+
+// What a player had who is gone; only in the game for one, and only for a client who wants it.
+struct TCarriedState {
+	bool isFilled = false;
+	i32 ammo[AMMO_TOTAL];
+	u32 weapons;
+	i32 clips[EWI_TOTAL];
+	i32 currentWeapon;
+	f32 armor, maxHealth;
+	TEmotionStatus emotions;
+	f32 skills[RPG_TOTAL];
+};
+static TCarriedState s_Carried;
+
+void CPlayer::CarryOver(bool restore) {
+	if (restore) {
+		TakeCarriedState();
+		return;
+	}
+	if (g_gamemode) {
+		return;
+	}
+	TCarriedState& state = s_Carried;
+	state.isFilled = true;
+	std::copy(std::begin(m_nAmmo), std::end(m_nAmmo), state.ammo);
+	state.weapons = m_dwWeaponMask;
+	for (i32 id = 0; id < EWI_TOTAL; id++) {
+		CWeapon* weapon = GetWeapon(id);
+		state.clips[id] = weapon ? weapon->GetAmmo() : 0;
+	}
+	state.currentWeapon = m_nCurrentWeapon;
+	state.armor = m_fArmor;
+	state.maxHealth = m_fMaxHealth;
+	state.emotions = m_EmotionStatus;
+	std::copy(std::begin(m_RPGStats.m_Values), std::end(m_RPGStats.m_Values), state.skills);
+}
+
+// False when there is nothing to be taken back.
+bool CPlayer::TakeCarriedState() {
+	const TCarriedState& state = s_Carried;
+	if (!state.isFilled || g_gamemode || !g_stickyclient) {
+		return false;
+	}
+	std::copy(std::begin(state.ammo), std::end(state.ammo), m_nAmmo);
+	for (i32 id = 0; id < EWI_TOTAL; id++) {
+		if (state.weapons & (1u << id)) {
+			AddWeapon(id);
+			if (CWeapon* weapon = GetWeapon(id)) {
+				weapon->SetClipAmmo(state.clips[id]);
+			}
+		}
+	}
+	m_fArmor = state.armor;
+	m_fHealth = m_fMaxHealth = state.maxHealth;
+	m_EmotionStatus = state.emotions;
+	std::copy(std::begin(state.skills), std::end(state.skills), m_RPGStats.m_Values);
+	SendCrosshair(state.currentWeapon);
+	return true;
+}
+
+// --- Life
+
+void CPlayer::BeginAnew() {
+	m_nParty = EAP_PLAYER;
+	m_fArmor = 0;
+	for (i32 type = 0; type < AMMO_TOTAL; type++) {
+		m_nAmmo[type] = CLimits::GetDefAmmo(type);
+	}
+	m_dwWeaponMask = 0;
+	for (CWeapon* weapon : m_pWeapons) {
+		if (weapon) {
+			weapon->ResetRuntimeState();
+		}
+	}
+	std::fill(std::begin(m_nSlotWeapon), std::end(m_nSlotWeapon), EWI_TOTAL);
+	std::fill(std::begin(m_GameItems), std::end(m_GameItems), u8(0));
+	m_nCurrentWeapon = EWI_TOTAL;
+	m_fHealth = GetPlayerMaxHealth();
+	if (g_gamemode) {
+		SetMaxHitPoints(m_fHealth);
+	}
+}
+
+void CPlayer::Revive() {
+	if (m_nSpectatorTarget != NO_ENTITY) {
+		return;
+	}
+	CMonster::Revive();
+	m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();
+	if (g_pAIManager && m_nAIIndex == -1) {
+		g_pAIManager->RegisterMonster(this);
+	}
+	m_EmotionSystem.Reset();
+	if (g_pLuaScript) {
+		g_pLuaScript->OnPlayerBirth(*this);
+	}
+	if (!TakeCarriedState()) {
+		BeginAnew();
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnStartEmotionSystem(*this);
+	}
+	m_nWantedWeaponSlot = GetCurrentWeaponSlot();
+	nLoopSound = -1;
+	SetFlags(false, EF_NOT_COUNTED);
+	if (m_pShadow) {
+		m_pShadow->CreatePhysic(this);
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+		m_pShadow->EnablePhysic();
+	}
+	m_vVelocity = {};
+	for (i32 grenade : {EWI_GRENADE_STUN, EWI_MOLOTOV, EWI_GRENADE_M39}) {
+		if (!(m_dwWeaponMask & (1u << grenade))) {
+			AddWeapon(grenade);
+		}
+	}
+	m_nQuickGrenadeId = EWI_GRENADE_M39;
+	if (g_pLuaScript) {
+		g_pLuaScript->OnCreateEntity(dwNumber, ET_PLAYER);
+	}
+	dwFlags &= ~EF_NO_RENDER;
+	if (g_gamemode) {
+		PrecacheAttachments();
+	}
+	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
+		m_RPGStats.Set(skill, m_RPGStats.Get(skill));
+	}
+	if (m_pHitZones) {
+		m_pHitZones->m_nFrame = -1;
+	}
+	PreUpdate();
+	m_SpawnBox = *GetWorldBox();
+	m_nShownFrame = -1;
+}
+
+// --- Death
+
+void CPlayer::MarkDead() {
+	UnregisterFromAI();
+	ClearTimedEffects();
+	m_dwState |= ESB_DYING;
+	Dismount();
+	nLoopSound = -1;
+	m_nVehicle = NO_ENTITY;
+	if (m_pShadow) {
+		m_pShadow->DisablePhysic();
+	}
+}
+
+void CPlayer::OnDeath(CEntity* killer, i32 mod) {
+	MarkDead();
+	if (g_pStatisManager) {
+		g_pStatisManager->StopFor(this);
+	}
+	if (!m_pClientRecord) {
+		gm->Error(1, "CPlayer::OnDeath : player is not a client! (empty body)");
+	}
+	m_nDeathTime = GetGameTime();
+	dwFlags |= EF_NO_RENDER;
+	DropWeaponsOnDeath();
+	m_EmotionSystem.EndAllEmotions();
+	if (g_gamemode) {
+		LeaveRagdoll();
+	}
+}
+
+void CPlayer::EH_Die(CEvent* event) {
+	MarkDead();
+	DropWeaponsOnDeath();
+	Delete();
+}
+
+// --- The bodies that he leaves, in games of many
+
+// An entry without a ragdoll is never free.
+bool CPlayer::IsRagdollFree(i32 index) const {
+	const CEntity* ragdoll = m_pRagdolls[index].Get();
+	return ragdoll && static_cast<const CRagdollPhysic*>(ragdoll)->IsParked();
+}
+
+CRagdollPhysic* CPlayer::GetRagdoll() {
+	if (m_nNextRagdoll < m_nRagdolls && !IsRagdollFree(m_nNextRagdoll)) {
+		m_nNextRagdoll = 0;
+		while (m_nNextRagdoll < m_nRagdolls && !IsRagdollFree(m_nNextRagdoll)) {
+			m_nNextRagdoll++;
+		}
+	}
+	if (m_nNextRagdoll >= m_nRagdolls) {
+		m_nNextRagdoll = 0;
+		return nullptr;
+	}
+	return static_cast<CRagdollPhysic*>(m_pRagdolls[m_nNextRagdoll].Get());
+}
+
+// The one after it goes, so that the next death finds a free one.
+void CPlayer::LeaveRagdoll() {
+	CRagdollPhysic* ragdoll = GetRagdoll();
+	if (!ragdoll) {
+		return;
+	}
+	ragdoll->CreateForPlayer(this);
+	CEntity* oldest = m_pRagdolls[(m_nNextRagdoll + 1) % m_nRagdolls].Get();
+	if (oldest && !static_cast<CRagdollPhysic*>(oldest)->IsParked()) {
+		static_cast<CRagdollPhysic*>(oldest)->Deactivate();
+	}
+	m_nLastRagdoll = m_nNextRagdoll;
+	GetRagdoll();
+}
+
+void CPlayer::FreeRagdolls() {
+	for (i32 i = 0; i < m_nRagdolls; i++) {
+		CEntity* ragdoll = m_pRagdolls[i].Get();
+		if (ragdoll && !static_cast<CRagdollPhysic*>(ragdoll)->IsParked()) {
+			static_cast<CRagdollPhysic*>(ragdoll)->Deactivate();
+		}
+	}
+	TaggedDelete(m_pRagdolls);
+	m_pRagdolls = nullptr;
+	m_nRagdolls = m_nNextRagdoll = m_nLastRagdoll = 0;
+}
+
+void CPlayer::EH_LoadPhysicFile(CEvent* event) {
+	if (event->args.count < 2) {
+		gm->Error(1, "There is incorrect argument's count in Player setting 'LoadPhysicFile'");
+		return;
+	}
+	if (!g_gamemode) {
+		return;
+	}
+	for (i32 i = 0; i < m_nRagdolls; i++) {
+		if (CEntity* old = m_pRagdolls[i].Get()) {
+			old->Delete();
+		}
+	}
+	FreeRagdolls();
+	const i32 count = game_cfg_mp_max_player_ragdolls.Int();
+	if (count < 2) {
+		return;
+	}
+	m_pRagdolls = MakeArray<TEntityRef>(TAG_LEVEL, count);
+	m_nRagdolls = m_pRagdolls ? count : 0;
+	for (i32 i = 0; i < m_nRagdolls; i++) {
+		CEntity* entity = g_pEM->Create(ET_RAGDOLL);
+		if (entity) {
+			m_pRagdolls[i] = TEntityRef(entity);
+			static_cast<CRagdollPhysic*>(entity)->Init(event->args.GetString(1), this);
+		}
+	}
+}
