@@ -127,6 +127,7 @@ protected:
 	virtual void UpdateState(u32 previousButtons, u32 buttons);
 	virtual void NoteButtons(u32 previousButtons, u32 buttons);
 	virtual bool NeedsFirstReload();
+	virtual bool IsCharged(u32 previousButtons, u32 buttons, bool isOver) { return isOver || m_bForcedFire; }
 	virtual void UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver);
 	virtual void UpdateReloading(u32 buttons, bool isOver);
 	// Whether a trigger that was let go and pressed again fires before its time.

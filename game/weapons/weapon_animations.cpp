@@ -67,9 +67,10 @@ const char* CWeaponStd::GetAnimationName(i32 state) {
 	}
 }
 
+// Name0, name1 and so on. A kind without animations for its shots has no name.
 static i32 CountAltAnimations(IModel* model, const char* name) {
 	i32 count = 0;
-	while (count < MOST_ALT_ANIMATIONS && HasAnimation(model, TempFormat("%s%d", name, count))) {
+	while (name && count < MOST_ALT_ANIMATIONS && HasAnimation(model, TempFormat("%s%d", name, count))) {
 		count++;
 	}
 	return count;

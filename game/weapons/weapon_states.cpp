@@ -68,7 +68,7 @@ void CWeaponStd::UpdateState(u32 previousButtons, u32 buttons) {
 		UpdateReloading(buttons, isOver);
 		break;
 	case EWST_CHARGING:
-		if (isOver || m_bForcedFire) {
+		if (IsCharged(previousButtons, buttons, isOver)) {
 			Fire(m_nFireMode);
 		}
 		break;
@@ -138,7 +138,7 @@ void CWeaponStd::UpdateLowered() {
 void CWeaponStd::FinishAction() {
 	m_bActionFinished = true;
 	m_dwState = GetAmmoCount(-1) == 0 ? EWST_OUTOFAMMO : EWST_READY;
-	PlayAnimation(nullptr);
+	PlayAnimation(GetAnimationName(-1));
 }
 
 void CWeaponStd::StopAction() {
@@ -308,7 +308,7 @@ void CWeaponStd::StartReload() {
 	const TShotInfo& info = m_ShotInfo[EWM_PRIMARY];
 	m_dwState = EWST_RELOADING;
 	m_fNextActionTime = g_pSysTimer->f + (clip == 0 ? info.m_fReloadTimeFull : info.m_fReloadTime);
-	PlayAnimation(nullptr);
+	PlayAnimation(GetAnimationName(-1));
 	m_fFov = m_pOwner->m_fFov;
 	ReportNoise(eatReload);
 	m_bAttackRequested = false;
@@ -372,7 +372,7 @@ void CWeaponStd::SetFireMode(i32 mode, bool requested) {
 	m_dwState = EWST_MODE_CHANGING;
 	m_nPendingFireMode = mode;
 	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[m_nFireMode].m_fChangeModeTime;
-	PlayAnimation(nullptr);
+	PlayAnimation(GetAnimationName(-1));
 }
 
 // The view is drawn near on the way to the second mode, and back on the way to the first.
@@ -398,7 +398,7 @@ void CWeaponStd::UpdateModeChange(bool isOver) {
 void CWeaponStd::LowSetFireMode(i32 mode) {
 	m_nFireMode = mode;
 	UpdateReadyState();
-	PlayAnimation(nullptr);
+	PlayAnimation(GetAnimationName(-1));
 	m_fFov = mode == EWM_SECONDARY ? m_fZoomFOV : m_pOwner->m_fFov;
 }
 

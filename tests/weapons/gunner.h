@@ -23,6 +23,9 @@ struct CGunner : CMonster {
 		if (event->id == ET_AISound) {
 			noises.push_back(event->args.GetInt(1));
 		}
+		if (event->id == ET_InflictDamage) {
+			damages.push_back(event->args.GetFloat(2));
+		}
 		return CMonster::ProcessEvent(event, keep);
 	}
 	void GetAttackStartPosition(QVec3& out) override { out = origin + QVec3{0, 1500, 0}; }
@@ -32,34 +35,42 @@ struct CGunner : CMonster {
 	i32 GetAmmo(i32 type) override { return type < AMMO_TOTAL ? m_nAmmo[type] : 0; }
 	void AddAmmo(i32 type, i32 count) override { m_nAmmo[type] += count; }
 
+	CEntity* AIR_GetEnemyPtr() override { return enemy; }
+
+	CEntity* enemy = nullptr;
 	i32 movement = 0;
 	i32 noticed = -1;
 	std::vector<i32> noises;
+	std::vector<f32> damages;
 };
 
 struct GunnerGame : LevelGame {
 	static constexpr i32 FRAME = 30; // milliseconds
 
+	std::string level; // lines for Start
 	CGunner* gunner = nullptr;
 	CWeaponStd* weapon = nullptr;
 	u32 buttons = 0;
 
+	void Place(CEntity* entity, const QVec3& at) {
+		const i32 index = em.m_Entities.Take();
+		em.m_Entities[index] = entity;
+		entity->dwNumber = entity->dwSelfNumber = index;
+		entity->m_nUID = EntityUid(1000 + index);
+		entity->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
+		entity->SetOrigin(at);
+		entity->room = 0;
+		em.LinkToRooms(entity);
+	}
 	CGunner* AddGunner(u32 type, const QVec3& at = {}) {
 		auto* creature = new CGunner(type);
-		const i32 index = em.m_Entities.Take();
-		em.m_Entities[index] = creature;
-		creature->dwNumber = creature->dwSelfNumber = index;
-		creature->m_nUID = EntityUid(1000 + index);
-		creature->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
-		creature->SetOrigin(at);
-		creature->room = 0;
-		em.LinkToRooms(creature);
+		Place(creature, at);
 		g_pAIManager->RegisterMonster(creature);
 		return creature;
 	}
 	template <class Kind = CWeaponStd>
 	Kind& Arm(i32 id, i32 stock, u32 type = ET_TECHNICS) {
-		Start();
+		Start(level);
 		gunner = AddGunner(type);
 		gunner->m_nCurrentWeapon = id;
 		gunner->m_pWeapons[id] = g_pWeaponMgr->CreateWeapon(id, gunner, false, nullptr);

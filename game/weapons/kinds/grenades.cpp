@@ -1,7 +1,12 @@
 #include "game/weapons/kinds/grenades.h"
 
+#include "engine/client_records.h"
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/monster.h"
+#include "game/effects/effects_manager.h"
 #include "game/physics/objects/base/physic_pool.h"
+#include "game/weapons/limits.h"
 #include "game/weapons/weapon_parameters.h"
 
 CWeaponGrenadeStd::CWeaponGrenadeStd(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath, i32 poolType)
@@ -63,6 +68,137 @@ void CWeaponGrenadeStd::Archive(CMedia& media) {
 	media.ArchiveUnsigned(poolType);
 	media.Archive(m_bReleased);
 	media.Archive(m_fExplosionRadius);
+}
+
+// --- Questions
+
+f32 CWeaponGrenadeStd::GetClipFilling() {
+	const i32 most = CLimits::GetMaxAmmo(GetAmmoType(m_nFireMode));
+	return most > 0 ? f32(GetClipAmmo()) / f32(most) : 0.0f;
+}
+
+f32 CWeaponGrenadeStd::GetExplosionRadius() {
+	if (g_pEffMgr) {
+		m_fExplosionRadius = g_pEffMgr->GetEffectRadius(g_pEffMgr->GetEffectId(GetGrenadeExplosionName(GetWeaponId())));
+	}
+	return m_fExplosionRadius;
+}
+
+f32 CWeaponGrenadeStd::GetYawCorrection() {
+	return m_dwState & (EWST_FIRING | EWST_RECHARGING | EWST_CHARGING) ? m_fYawCorrectAngle : 0.0f;
+}
+
+// Null for the throw, which plays its own.
+const char* CWeaponGrenadeStd::GetAnimationName(i32 state) {
+	const u32 asked = state == -1 ? m_dwState : u32(state);
+	return asked == EWST_FIRING ? nullptr : CWeaponStd::GetAnimationName(state);
+}
+
+void CWeaponGrenadeStd::PlayAnimation(const char* name) {
+	if (name) {
+		CWeaponStd::PlayAnimation(name);
+	}
+}
+
+i32 CWeaponGrenadeStd::GetOwnerAnimation(i32 normal) {
+	static constexpr i32 THROWS = 9, HOLDS_READY = 16;
+	switch (m_dwState) {
+	case EWST_RELOADING:
+	case EWST_RELOADING_INITIAL:
+		return normal;
+	case EWST_CHARGING:
+		return HOLDS_READY;
+	case EWST_FIRING:
+	case EWST_RECHARGING:
+		return THROWS;
+	default:
+		return CWeaponStd::GetOwnerAnimation(normal);
+	}
+}
+
+// --- Throwing
+
+void CWeaponGrenadeStd::RequestAttack() {
+	CWeaponStd::RequestAttack();
+	PlayAnimation("attack1");
+}
+
+void CWeaponGrenadeStd::DoFire(i32 mode, i32 count) {
+	Launch(mode);
+	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[mode].m_fShotTime;
+	m_dwState = EWST_FIRING;
+	m_bReleased = false;
+	PlayAnimation("attack1_end");
+}
+
+// The dying drop it at their feet.
+void CWeaponGrenadeStd::Launch(i32 mode) {
+	static constexpr f32 DROP_SPEED = 200;
+	TGrenadeThrow launch{.poolType = m_nPoolType,
+	                     .speed = m_pOwner->IsDead() ? DROP_SPEED : m_fSpeed,
+	                     .lifeTime = m_fLifeTime,
+	                     .weapon = GetWeaponId(),
+	                     .splinters = GetSplinterParameters()};
+	m_pOwner->GetAttackStartPosition(launch.position);
+	m_pOwner->GetAimDirection(launch.direction);
+	if (LaunchGrenade(m_pOwner, launch) != NO_ENTITY) {
+		m_pOwner->AddAmmo(GetAmmoType(mode), -1);
+	}
+}
+
+// Who holds the button keeps the grenade in his hand.
+bool CWeaponGrenadeStd::IsCharged(u32 previousButtons, u32 buttons, bool isOver) {
+	m_bReleased |= (previousButtons & UB_FIRE) && !(buttons & UB_FIRE);
+	return m_bForcedFire || (isOver && m_bReleased);
+}
+
+void CWeaponGrenadeStd::UpdateState(u32 previousButtons, u32 buttons) {
+	if (m_dwState == EWST_RELOADING && IsActionOver()) {
+		FinishAction();
+	}
+	if (m_dwState == EWST_OUTOFAMMO) {
+		StartReload(); // the owner may have found one
+	}
+	buttons &= ~u32(UB_RELOAD);
+	if (m_pOwner->IsDead()) {
+		buttons &= ~u32(ATTACK_BUTTONS | UB_KNIFE | UB_GRENADE);
+	}
+	if (m_dwState != EWST_FIRING) {
+		CWeaponStd::UpdateState(previousButtons, buttons);
+		return;
+	}
+	NoteButtons(previousButtons, buttons);
+	if (IsActionOver()) {
+		m_dwState = HasAmmo() ? EWST_READY : EWST_OUTOFAMMO;
+		StartReload();
+	}
+}
+
+// --- Taking the next one, and putting them away
+
+void CWeaponGrenadeStd::StartReload() {
+	if (GetClipAmmo() <= 0) {
+		return;
+	}
+	if (m_nFireMode != EWM_PRIMARY) {
+		m_bReloadAfterModeChange = true;
+		SetFireMode(EWM_PRIMARY, false);
+		return;
+	}
+	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[EWM_PRIMARY].m_fReloadTime;
+	PlayAnimation("reload_full");
+	m_dwState = EWST_RELOADING;
+	m_fFov = m_pOwner->m_fFov;
+	m_bAttackRequested = false;
+}
+
+void CWeaponGrenadeStd::Deactivate() {
+	const bool isLowered = m_dwState == EWST_DEACTIVATING;
+	m_bReleased = false;
+	CWeaponStd::Deactivate();
+	if (!isLowered && !HasAmmo()) {
+		m_fNextActionTime = g_pSysTimer->f; // nothing to put away
+	}
 }
 
 // --- M39, and what the big gun throws

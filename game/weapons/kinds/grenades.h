@@ -13,6 +13,35 @@ public:
 	void ResetParameters() override;
 	i32 GetWeaponType() override { return EWT_GRENADE; }
 
+	const char* GetAnimationName(i32 state) override;
+	void PlayAnimation(const char* name) override;
+	i32 GetOwnerAnimation(i32 normal) override;
+
+	// --- What the owner has; one of them is in the hand ---
+	f32 GetClipFilling() override;
+	i32 GetAmmo() override { return GetAmmoCount(-1); }
+	i32 GetAmmoCount(i32 mode) override { return GetClipAmmo() != 0; }
+	f32 GetAmmoFilling() override { return 1.0f; }
+	bool HasAmmo() override { return GetClipAmmo() != 0; }
+	bool CanAttack() override { return GetClipAmmo() != 0; }
+	void SetClipAmmoOrFill(i32 count) override {}
+	bool IsReloading() override { return false; }
+	bool IsOutOfAmmo() override { return false; }
+
+	// --- How it flies, for the AI ---
+	f32 GetProjectileGravity(i32 mode) override { return 9800.0f; }
+	f32 GetProjectileSpeed(i32 mode) override { return m_fSpeed; }
+	f32 GetExplosionRadius() override;
+	f32 GetYawCorrection() override;
+
+	void Deactivate() override;
+	void RequestAttack() override;
+	void StartReload() override; // takes the next one
+	void DoFire(i32 mode, i32 count) override;
+	// Throws one; also for the owner's quick grenade.
+	void Launch(i32 mode) override;
+	virtual const TSplinterParameters* GetSplinterParameters() const { return nullptr; }
+
 	f32 m_fExplosionRadius = 5000; // as the explosion's effect gave it last
 	f32 m_fSpeed = 0;              // of the throw
 	f32 m_fGravityCoeff = 0;       // this and the next two are only kept
@@ -22,6 +51,12 @@ public:
 	f32 m_fYawCorrectAngle = -30; // degrees, while throwing
 	i32 m_nPoolType;              // of CPhysicPool: what flies
 	bool m_bReleased = false;     // the button was let go while it was held ready
+
+protected:
+	void UpdateState(u32 previousButtons, u32 buttons) override;
+	bool NeedsFirstReload() override { return false; }
+	bool CanBreakReload() override { return false; }
+	bool IsCharged(u32 previousButtons, u32 buttons, bool isOver) override;
 };
 
 class CWeaponGrenadeM39 : public CWeaponGrenadeStd {
@@ -31,6 +66,7 @@ public:
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	i32 GetWeaponId() override { return EWI_GRENADE_M39; }
+	const TSplinterParameters* GetSplinterParameters() const override { return &m_SplinterParameters; }
 
 	TSplinterParameters m_SplinterParameters;
 

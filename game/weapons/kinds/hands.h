@@ -1,4 +1,4 @@
-// Empty hands.
+// Empty hands, and what is worn instead of held.
 #pragma once
 
 #include "game/weapons/standard_weapon.h"
@@ -12,4 +12,19 @@ public:
 	i32 GetWeaponId() override { return EWI_NONE; }
 	void SetClipAmmoOrFill(i32 count) override {}
 	void OnInput(u32 previousButtons, u32 buttons) override;
+
+protected:
+	virtual void OnActivated() {}
+	virtual void OnDeactivated() {}
+};
+
+// Enemies take who wears it for one of theirs. It is in no registry: who wants one makes it.
+class CWeaponSpyCloth final : public CWeaponHands {
+public:
+	using CWeaponHands::CWeaponHands;
+	i32 GetWeaponId() override { return EWI_TOTAL; }
+
+protected:
+	void OnActivated() override;
+	void OnDeactivated() override;
 };

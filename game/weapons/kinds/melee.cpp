@@ -1,9 +1,21 @@
 #include "game/weapons/kinds/melee.h"
 
+#include <cstring>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
 #include "engine/game_import.h"
+#include "engine/math/vector.h"
 #include "engine/stream/media.h"
+#include "game/ai/ai_cvars.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/ammo_types.h"
+#include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon_parameters.h"
 
 CWeaponMelee::CWeaponMelee(CMonster* owner, bool hidden) : CWeapon(owner, hidden) {
@@ -66,6 +78,185 @@ void CWeaponMelee::Archive(CMedia& media) {
 	media.Archive(m_bIsElectroShock);
 }
 
+// --- What the AI asks
+
+f32 CWeaponMelee::GetLongReach() const {
+	return m_bLongAttack ? game_cfg_long_attack_mode_distance.Float() : 0.0f;
+}
+
+f32 CWeaponMelee::GetMaxDist(i32 mode) {
+	return m_fMaxDist + GetLongReach();
+}
+
+static bool IsAttackMode(i32 mode) {
+	return mode >= 1 && mode <= 3;
+}
+
+f32 CWeaponMelee::GetAttackDuration(i32 mode) {
+	return IsAttackMode(mode) && m_nStrikes ? f32(m_nStrikeTime) / f32(m_nStrikes) * 0.001f : 0.2f;
+}
+
+f32 CWeaponMelee::GetAttackMoveDistance(i32 mode) {
+	return IsAttackMode(mode) && m_nStrikes ? m_fStrikeMovement / f32(m_nStrikes) : 0.0f;
+}
+
+bool CWeaponMelee::CanStartAttack(i32 mode) {
+	return m_dwState & (EWST_READY | EWST_FIRING_INITIAL | EWST_FIRING | EWST_RECHARGING | EWST_CHARGING);
+}
+
+// --- Events: of its model, or those that an actor hands on from his own animation
+
+constexpr EventTable<CWeaponMelee> CWeaponMelee::s_Events = {
+	{ET_Fire, &CWeaponMelee::EH_Fire},
+	{ET_StopAction, &CWeaponMelee::EH_StopAction},
+};
+
+bool CWeaponMelee::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
+}
+
+void CWeaponMelee::EH_Fire(CEvent* event) {
+	m_bStrikeRequested = true;
+	if (event->args.count < 3 || std::strcmp(event->args.GetString(2), "continued") != 0) {
+		m_bAttackEnded = true;
+	}
+}
+
+void CWeaponMelee::EH_StopAction(CEvent* event) {
+	m_bAttackEnded = true;
+}
+
+// --- Raising and lowering
+
+void CWeaponMelee::PutAway() {
+	PlayAnimation("default");
+	m_dwState = EWST_DEACTIVATED;
+}
+
+void CWeaponMelee::ResetRuntimeState() {
+	CWeapon::ResetRuntimeState();
+	PutAway();
+}
+
+void CWeaponMelee::LoadAltAnimations(const char* parameterPath) {
+	CWeapon::LoadAltAnimations(parameterPath);
+	PutAway();
+}
+
+void CWeaponMelee::Activate() {
+	m_dwState = EWST_ACTIVATING;
+	m_fNextActionTime = g_pSysTimer->f + m_fActivatingTime;
+}
+
+void CWeaponMelee::Deactivate() {
+	m_dwState = EWST_DEACTIVATING;
+	m_fNextActionTime = g_pSysTimer->f + m_fDeactivatingTime;
+}
+
+void CWeaponMelee::BecomeReady() {
+	m_bStrikeRequested = false;
+	m_dwState = EWST_READY;
+	PlayAnimation("default");
+}
+
+// --- A swing: the strike comes with the animation, and a pause ends it
+
 void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	Update();
+	const CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+	m_bLongAttack = m_pOwner->m_dwType == ET_ACTOR && target && target->m_dwType == ET_PLAYER;
+	const bool isPressed = buttons & (UB_FIRE | UB_MODE | UB_KNIFE);
+	const f32 timeLeft = m_fNextActionTime - g_pSysTimer->f;
+	const bool isOver = timeLeft < 0;
+	switch (m_dwState) {
+	case EWST_ACTIVATING:
+		if (isOver) {
+			BecomeReady();
+		} else {
+			m_vViewOffset.y = m_fActivatingTime > 0 ? -timeLeft / m_fActivatingTime * m_fDeactDeep : 0.0f;
+		}
+		break;
+	case EWST_DEACTIVATING:
+		if (isOver) {
+			m_dwState = EWST_DEACTIVATED;
+		} else {
+			m_vViewOffset.y = m_fDeactivatingTime > 0 ? -(1 - timeLeft / m_fDeactivatingTime) * m_fDeactDeep : -m_fDeactDeep;
+		}
+		break;
+	case EWST_DEACTIVATED:
+		m_vViewOffset.y = -m_fDeactDeep;
+		break;
+	case EWST_READY:
+		if (isPressed) {
+			StartSwing();
+		}
+		break;
+	case EWST_FIRING:
+		UpdateSwing(isPressed);
+		break;
+	case EWST_RECHARGING:
+		if (isPressed) {
+			StartSwing();
+		}
+		if (isOver) {
+			BecomeReady();
+		}
+		break;
+	default:
+		break;
+	}
+}
+
+void CWeaponMelee::StartSwing() {
+	m_dwState = EWST_FIRING;
+	m_fNextActionTime = g_pSysTimer->f + m_fFireDelay;
+	m_nSwingTime = GetGameTime();
+	m_vSwingStart = m_pOwner->origin;
+	m_bAttackEnded = false;
+	m_bStrikeRequested = false;
+}
+
+void CWeaponMelee::UpdateSwing(bool isPressed) {
+	if (m_bStrikeRequested) {
+		Strike();
+	}
+	if (!isPressed && (m_bAttackEnded || m_fNextActionTime < g_pSysTimer->f)) {
+		m_dwState = EWST_RECHARGING;
+		m_fNextActionTime = g_pSysTimer->f + m_fROFPrimary;
+		m_bStrikeRequested = false;
+	}
+}
+
+void CWeaponMelee::MeasureStrike() {
+	static constexpr u32 TOO_LONG = 20000;
+	const u32 passed = GetGameTime() - m_nSwingTime;
+	if (m_nSwingTime != NO_SWING && passed < TOO_LONG) {
+		m_fStrikeMovement += Distance(m_pOwner->origin, m_vSwingStart);
+		m_nStrikeTime += passed;
+		m_nStrikes++;
+	}
+	m_nSwingTime = NO_SWING;
+}
+
+// Soldiers who fight one another do it for a while.
+f32 CWeaponMelee::RollDamage() {
+	const f32 damage = m_fDamage + f32(2047 - (Random() & 4095)) / 2048 * m_fDmgSpanPrimary;
+	const CEntity* enemy = m_pOwner->m_dwType == ET_ACTOR ? m_pOwner->AIR_GetEnemyPtr() : nullptr;
+	return enemy && enemy->m_dwType == ET_ACTOR ? damage * ai_weapon_melee_damage_factor.Float() : damage;
+}
+
+void CWeaponMelee::Strike() {
+	MeasureStrike();
+	TMeleeStrike strike{.damage = RollDamage(),
+	                    .kickForce = m_fKickPrimary,
+	                    .reach = m_fDamageDist + GetLongReach(),
+	                    .meansOfDeath = MOD_MELEE,
+	                    .effect = EFX_MELEE_HIT,
+	                    .flags = ESF_FIREARM | (m_nFullShock != 0 ? u32(MLF_SHOCK_WAVE) : 0),
+	                    .kick = m_CameraKickInfo.m_fKickFreq > 0 ? &m_CameraKickInfo : nullptr,
+	                    .electroshock = m_bIsElectroShock};
+	m_pOwner->GetMeleeOrigin(strike.start);
+	m_pOwner->GetMeleeDirection(strike.direction);
+	FireMeleeTrace(m_pOwner, strike);
+	m_bStrikeRequested = false;
 }

@@ -17,11 +17,26 @@ public:
 	i32 GetAmmo() override { return -1; }
 	f32 GetAmmoFilling() override { return 1.0f; }
 	i32 GetAmmoType(i32 mode) override;
+	f32 GetMaxDist(i32 mode) override;
+	// As measured so far: seconds from a swing to its strike, and how far the owner moves in that time.
+	f32 GetAttackDuration(i32 mode) override;
+	f32 GetAttackMoveDistance(i32 mode) override;
 	i32 GetWeaponType() override { return EWT_MELEE; }
 	bool IsMelee() override { return true; }
 	bool IsAutomaticFire() override { return true; }
 	bool IsFireModeUsable(i32 mode) override { return true; }
+	bool CanStartAttack(i32 mode) override;
+	bool IsIdle() override { return m_dwState == EWST_READY; }
+	bool IsFiring() override { return m_dwState & (EWST_FIRING | EWST_FIRING_ALT | EWST_RECHARGING); }
+	void EndAttack() override { m_bAttackEnded = true; }
+	bool IsAttackFinished() override { return !(m_dwState & (EWST_FIRING | EWST_FIRING_ALT)); }
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void ResetRuntimeState() override;
+	void LoadAltAnimations(const char* parameterPath) override;
 	void OnInput(u32 previousButtons, u32 buttons) override;
+	void Activate() override;
+	void Deactivate() override;
+	void StopAction() override { BecomeReady(); }
 	i32 GetWeaponId() override { return EWI_MELEE; }
 
 	f32 m_fDmgSpanPrimary = 0; // a strike does m_fDamage, more or less by this
@@ -31,6 +46,31 @@ public:
 	f32 m_fFireDelay = 0;      // seconds that a swing takes at least
 	bool m_bIsElectroShock = false;
 	i32 m_nFullShock = 0; // not 0: shakes whom it hits
+
+private:
+	static const EventTable<CWeaponMelee> s_Events;
+	void EH_Fire(CEvent* event);
+	void EH_StopAction(CEvent* event);
+
+	void PutAway();
+	void BecomeReady();
+	void StartSwing();
+	void UpdateSwing(bool isPressed);
+	void Strike();
+	void MeasureStrike();
+	f32 GetLongReach() const;
+	f32 RollDamage();
+
+	static constexpr u32 NO_SWING = 0xFFFFFFFF;
+
+	bool m_bAttackEnded = false;
+	bool m_bStrikeRequested = false;
+	bool m_bLongAttack = false;  // of an actor at a player
+	u32 m_nSwingTime = NO_SWING; // game time at which the swing to be measured began
+	QVec3 m_vSwingStart;         // where its owner was then
+	u32 m_nStrikes = 0;          // measured so far, with the sums of their times and ways
+	u32 m_nStrikeTime = 0;       // milliseconds
+	f32 m_fStrikeMovement = 0;
 };
 
 class CWeaponBludgeon final : public CWeaponMelee {

@@ -1,0 +1,150 @@
+// What is thrown, swung and used up.
+#include <doctest/doctest.h>
+
+#include "engine/client_records.h"
+#include "engine/math/vector.h"
+#include "game/physics/objects/base/physic_pool.h"
+#include "game/physics/objects/physic_grenade.h"
+#include "game/weapons/kinds/grenades.h"
+#include "game/weapons/kinds/medikit.h"
+#include "game/weapons/kinds/melee.h"
+#include "tests/weapons/gunner.h"
+
+TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one comes into the hand") {
+	Arm<CWeaponGrenadeM39>(EWI_GRENADE_M39, 2);
+	CPhysicPool& pool = *GetPhysicPool();
+	Frame(UB_FIRE);
+	CHECK(pool.GetUsedCount(POOL_GRENADE_M39) == 1);
+	CHECK(weapon->GetClipAmmo() == 1);
+	CHECK(weapon->GetYawCorrection() == -10);
+	CHECK(FramesIn(UB_FIRE) == 4);
+	CHECK(weapon->GetState() == EWST_RELOADING);
+	CHECK(FramesIn(UB_FIRE) == 84);
+	CHECK(weapon->IsReady());
+	Frames(5, UB_FIRE);
+	CHECK(weapon->GetClipAmmo() == 1);
+
+	Frame(0);
+	Frame(UB_FIRE);
+	CHECK_FALSE(weapon->HasAmmo());
+	Frames(200, 0);
+	CHECK(weapon->GetState() == EWST_OUTOFAMMO);
+	gunner->AddAmmo(AMMO_GRENADE_M39, 1);
+	Frame(0);
+	CHECK(weapon->GetState() == EWST_RELOADING);
+
+	// Nothing is lost when nothing can fly.
+	while (pool.GetInstance(POOL_GRENADE_M39)) {
+	}
+	weapon->Launch(EWM_PRIMARY);
+	CHECK(weapon->GetClipAmmo() == 1);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a grenade that is held ready waits for the release and its time") {
+	Arm(EWI_GRENADE_STUN, 2);
+	weapon->m_ShotInfo[EWM_PRIMARY].m_fChargeTime = 0.3f;
+	SUBCASE("held longer") {
+		Frames(20, UB_FIRE);
+		CHECK(weapon->GetClipAmmo() == 2);
+		CHECK(weapon->GetOwnerAnimation(0) == 16);
+		Frame(0);
+	}
+	SUBCASE("let go early") {
+		Frames(3, UB_FIRE);
+		Frames(7, 0);
+		CHECK(weapon->GetClipAmmo() == 2);
+		Frames(2, 0);
+	}
+	CHECK(weapon->GetClipAmmo() == 1);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a strike comes with the word of its animation; soldiers spare one another, and reach players") {
+	struct Row {
+		u32 enemyType;
+		f32 distance, least, most;
+	};
+	const Row row = [] {
+		SUBCASE("a soldier") { return Row{ET_ACTOR, 1000, 7, 9}; }
+		SUBCASE("a player") { return Row{ET_PLAYER, 1200, 35, 45}; }
+		return Row{};
+	}();
+	if (row.most == 0) {
+		return;
+	}
+	Start();
+	gunner = AddGunner(ET_ACTOR);
+	auto* fist = g_pWeaponMgr->CreateWeapon(EWI_MELEE, gunner, false, nullptr);
+	gunner->m_pWeapons[EWI_MELEE] = fist;
+	CGunner* enemy = AddGunner(ET_ACTOR, {row.distance + 100, 0, 0});
+	enemy->m_dwType = row.enemyType;
+	gunner->enemy = enemy;
+	fist->m_nTarget = enemy->dwNumber;
+	const auto frame = [&](u32 buttons) {
+		Advance(FRAME);
+		g_pSysTimer->Update(0);
+		fist->OnInput(0, buttons);
+	};
+	fist->Activate();
+	for (i32 i = 0; i < 10; i++) {
+		frame(0);
+	}
+	REQUIRE(fist->IsReady());
+	frame(UB_FIRE);
+	CHECK(fist->IsFiring());
+	CHECK(enemy->GetQueuedCount() == 0);
+	for (i32 i = 0; i < 9; i++) {
+		frame(UB_FIRE);
+	}
+	fist->Send(NewEvent(ET_Fire));
+	frame(0);
+	CHECK(fist->GetAttackDuration(1) == doctest::Approx(0.3));
+	enemy->ProcessQueue(true);
+	REQUIRE(enemy->damages.size() == 1);
+	CHECK(enemy->damages[0] >= row.least);
+	CHECK(enemy->damages[0] <= row.most);
+	for (i32 i = 0; i < 8; i++) {
+		frame(0);
+	}
+	CHECK(fist->IsReady());
+	enemy->m_dwType = ET_ACTOR;
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "an ampule heals once, by its animation or by time") {
+	Start();
+	gunner = AddGunner(ET_TECHNICS);
+	gunner->m_fMaxHealth = 100;
+	gunner->m_fHealth = 40;
+	gunner->m_nAmmo[AMMO_AMPULES] = 1;
+	CWeaponMedikit medikit(gunner);
+	medikit.Initialize(nullptr);
+	medikit.Activate();
+	u32 previous = 0;
+	const auto frames = [&](i32 count, u32 buttons) {
+		for (i32 i = 0; i < count; i++) {
+			Advance(FRAME);
+			g_pSysTimer->Update(0);
+			medikit.OnInput(previous, buttons);
+			previous = buttons;
+		}
+	};
+	frames(5, 0);
+	REQUIRE(medikit.IsReady());
+	frames(10, UB_FIRE);
+	CHECK(gunner->m_fHealth == 40);
+	SUBCASE("by its animation") {
+		medikit.Send(NewEvent(ET_Fire));
+		frames(1, UB_FIRE);
+		CHECK(gunner->m_fHealth == 61);
+		frames(81, 0);
+	}
+	SUBCASE("by time") {
+		frames(81, 0);
+		CHECK(gunner->m_fHealth == 40);
+		frames(1, 0);
+	}
+	CHECK(gunner->m_fHealth == 61);
+	CHECK(medikit.GetAmmo() == 0);
+	CHECK(medikit.GetState() == EWST_RECHARGING);
+	frames(41, 0);
+	CHECK(medikit.GetState() == EWST_OUTOFAMMO);
+}
