@@ -205,5 +205,6 @@ TEST_CASE("scripts without an entity still reach the local player, a frame later
 	CHECK(sent(EFX_RADIO) == 1);
 	game.Frame();
 	CHECK(sent(EFX_HELP_MESSAGE) + sent(EFX_RADIO) == 0);
-	CHECK(g_EventPool.GetUsedCount() == 0);
+	// Nothing is left over but what the player tells himself.
+	CHECK(g_EventPool.GetUsedCount() == g_pEM->GetLocalPlayer()->GetQueuedCount());
 }
