@@ -73,7 +73,7 @@ static void PlaceBody(CEntity* body) {
 static CEntity* FindLevelPlayer() {
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
 		CEntity* entity = g_pEM->m_Entities[i];
-		if (entity && (entity->m_dwType & ET_PLAYER) && !(entity->dwFlags & EF_HIDDEN)) {
+		if (entity && (entity->m_dwType & ET_PLAYER) && !(entity->dwFlags & EF_HIDDEN) && !(entity->m_dwState & ESB_DELETED)) {
 			return entity;
 		}
 	}
@@ -177,6 +177,7 @@ void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
 	} else {
 		body = bodyIndex == NO_ENTITY ? SpawnPlayer(*record, client) : SpawnBot(*record, client, bodyIndex);
 		if (!body) {
+			gm->Warning(0, "%s(%d) can't play: the level has no place for another body", record->name.text, client);
 			return;
 		}
 	}
@@ -238,6 +239,12 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		event->args.AddInt(1);
 		event->args.AddString("world");
 		record->entity->Send(std::move(event));
+	}
+	// The body stays until the next frame has taken it out.
+	if (record->entity) {
+		record->entity->m_pClientRecord = nullptr;
+		record->entity = nullptr;
+		record->entityIndex = NO_ENTITY;
 	}
 	m_pClients->SetInUse(client, false);
 }

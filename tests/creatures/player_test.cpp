@@ -1,0 +1,300 @@
+// A client's player: his commands, what his client is told, watching, dying and saves.
+#include "game/ai/ai_manager.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/means_of_death.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "tests/physics/shadows/walkers.h"
+
+namespace {
+
+// On a wide floor. With a mode above 0 it is a game of many, where who joins watches first.
+struct PlayerGame : PhysicGame {
+	explicit PlayerGame(i32 mode = 0) : PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n", {{"models/mifs/players/player.mif", MODEL}}) {
+		host.frameMilliseconds = 10;
+		g_gamemode.Record()->SetInt(mode);
+		gm->pConsole->SetVariableInt("sv_maxclients", 4);
+	}
+	~PlayerGame() {
+		host.frameMilliseconds = 16;
+		g_gamemode.Record()->SetInt(0);
+	}
+	CPlayer* Join(i32 client = 0) {
+		const std::string error = host.ConnectClient(client, "Ann" + std::to_string(client));
+		REQUIRE(error == "");
+		CPlayer* player = GetPlayer(client);
+		REQUIRE(player);
+		if (g_gamemode) {
+			player->SetSpectatorTarget(NO_ENTITY, false);
+			player->Revive();
+		}
+		host.RunFrames(10);
+		return player;
+	}
+	CPlayer* GetPlayer(i32 client) { return static_cast<CPlayer*>(g_pEM->GetEntityAt(host.GetClient(client).entity)); }
+	static void Command(i32 client, f32 forward, u32 buttons = 0, f32 yaw = 0) {
+		UserCmd command{};
+		command.forward = forward;
+		command.buttons = buttons;
+		command.yaw = yaw;
+		g_pEM->UserInput(client, &command);
+	}
+	static void Hit(CPlayer* victim, CPlayer* attacker, f32 damage, i32 mod) {
+		EventPtr event = NewEvent(ET_InflictDamage);
+		event->args.AddInt(NO_ENTITY);
+		event->args.AddInt(attacker->dwNumber);
+		event->args.AddFloat(damage);
+		event->args.AddInt(mod);
+		for (i32 i = 0; i < 3; i++) {
+			event->args.AddVector({});
+		}
+		victim->Send(std::move(event));
+	}
+
+	static constexpr const char* MODEL =
+		"bone only -  0 0 0\n"
+		"initserver bbox (-300 0 -300) (300 1800 300)\n"
+		"initserver bbox_ducked (-300 0 -300) (300 1100 300)\n"
+		"initserver viewoffset (0 1650 0)\n";
+};
+
+} // namespace
+
+TEST_CASE("256 commands wait for the next frame, and one more is lost") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	const u32 before = player->m_nCmdRead;
+	for (i32 i = 0; i < 257; i++) {
+		PlayerGame::Command(0, f32(i));
+	}
+	CHECK(player->m_nCmdWrite - before == 256);
+	game.host.RunFrames(1);
+	CHECK(player->m_nCmdRead == before + 256);
+	PlayerGame::Command(0, INFINITY, 0, NAN);
+	CHECK(player->m_nCmdWrite == before + 257);
+	const UserCmd& last = player->m_UserCmds[(before + 256) % 256];
+	CHECK(last.forward == 0);
+	CHECK(last.yaw == 0);
+}
+
+TEST_CASE("how fast a command lets a player go") {
+	const struct {
+		i32 mode;
+		f32 forward;
+		u32 buttons;
+		f32 energy;
+		bool ducks;
+		f32 speed;
+	} cases[] = {
+		{1, 1, 0, 0, false, 3500},
+		{1, 0, 0, 0, false, 0},
+		{1, 1, 0, 0, true, 1750},
+		{1, 1, UB_RUN, 10, false, 3500},
+		{0, 1200, 0, 10, false, 1200},
+		{0, 1200, UB_RUN, 10, false, 4800},
+		{0, -1200, UB_RUN, 10, false, -4800},
+		{0, 1200, UB_RUN, 0, false, 1200},
+	};
+	for (const auto& c : cases) {
+		CAPTURE(c.mode);
+		CAPTURE(c.forward);
+		PlayerGame game(c.mode);
+		CPlayer* player = game.Join();
+		if (c.ducks) {
+			game.host.GetClient(0).input.buttons = UB_DUCK;
+			game.host.RunFrames(10);
+		}
+		player->m_EmotionStatus.m_nPsychicEnergy = c.energy;
+		game.host.GetClient(0).input.forward = c.forward;
+		game.host.GetClient(0).input.buttons = c.buttons | (c.ducks ? u32(UB_DUCK) : 0);
+		game.host.RunFrames(1);
+		const CMonsterShadow& shadow = *player->m_pShadow;
+		CHECK(shadow.m_fMoveSpeed * shadow.m_vMoveDir.x == c.speed);
+	}
+}
+
+TEST_CASE("what a client is told of his player") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	PlayerStateRecord state;
+	g_pEM->GetPlayerState(0, &state);
+	CHECK(state.health == 100);
+	CHECK(state.maxHealth == 100);
+	CHECK(state.vehicle == NO_ENTITY);
+	CHECK(state.viewEntity == player->dwNumber);
+	CHECK(state.teleportRoom == -1);
+	CHECK(state.cameraRoom == -1);
+	CHECK(state.cameraFov == 90);
+	CHECK(state.eyeOffset.y == 1650);
+	const f32* words = reinterpret_cast<const f32*>(&state);
+	CHECK(words[8] == 1);
+	CHECK(words[16] == 1);
+	CHECK(words[28] == 1);
+	CHECK(reinterpret_cast<const i32*>(&state)[36] == NO_ENTITY);
+	CHECK(words[44] == 1);
+	CHECK(words[47] == 1);
+
+	// Kicks go on once in a frame, however many ask.
+	player->m_nViewOffsetMode = VOM_KICK;
+	player->m_ViewKick.m_Target.elevation = 5;
+	player->m_dwPlayerFlags &= ~PLF_PITCH_RETURNS;
+	game.host.RunFrames(1);
+	const f32 kick = player->m_ViewKick.m_Value.elevation;
+	g_pEM->GetPlayerState(0, &state);
+	g_pEM->GetPlayerState(0, &state);
+	CHECK(kick == doctest::Approx(0.1));
+	CHECK(player->m_ViewKick.m_Value.elevation == kick);
+}
+
+TEST_CASE("who watches a watcher sees with his own eyes again") {
+	PlayerGame game(1);
+	CPlayer *first = game.Join(0), *second = game.Join(1), *third = game.Join(2);
+	second->SetSpectatorTarget(first->dwNumber, false);
+	PlayerStateRecord state;
+	game.host.RunFrames(1);
+	first->SetOrigin({2000, 10, 3000});
+	game.host.RunFrames(1);
+	g_pEM->GetPlayerState(1, &state);
+	CHECK(state.viewEntity == first->dwNumber);
+	CHECK(state.moveType == 3);
+	CHECK(state.origin.x == first->origin.x);
+
+	third->SetSpectatorTarget(second->dwNumber, false);
+	g_pEM->GetPlayerState(2, &state);
+	CHECK(third->m_nSpectatorTarget == third->dwNumber);
+	CHECK(third->origin == second->origin);
+	CHECK(third->room == second->room);
+	CHECK(state.viewEntity == third->dwNumber);
+}
+
+TEST_CASE("outside of the level a player dies, once") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	player->SetOrigin({900000, 0, 0});
+	game.host.RunFrames(3);
+	CHECK(player->m_fHealth == -1);
+	CHECK(player->IsDying());
+	const u32 time = player->m_nDeathTime;
+	game.host.RunFrames(5);
+	CHECK(player->m_nDeathTime == time);
+	CHECK(gm->pConsole->GetVariableString("game_endmessage") == std::string("SYS_gameover"));
+}
+
+TEST_CASE("who leaves takes his body along, and who gets none is told") {
+	PlayerGame game;
+	game.Join();
+	game.host.DisconnectClient(0);
+	game.host.RunFrames(300);
+	const i32 before = g_pEM->GetEntityCount();
+	for (i32 i = 0; i < 5; i++) {
+		const i32 body = game.Join()->dwNumber;
+		game.host.DisconnectClient(0);
+		CHECK(g_pEM->IsEntityRemoved(body) == false);
+		game.host.RunFrames(2);
+		CHECK(g_pEM->IsEntityRemoved(body));
+	}
+	game.host.RunFrames(300);
+	CHECK(g_pEM->GetEntityCount() == before);
+	while (g_pEM->Create(ET_DUMMY)) {
+	}
+	game.host.recorder.Clear();
+	game.host.ConnectClient(0, "Ann");
+	game.host.RunFrames(1);
+	CHECK(game.game.Printed("Ann"));
+	CHECK(game.game.Printed("no place"));
+}
+
+TEST_CASE("the body follows the view") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	gm->pConsole->SetVariableString("game_cfg_max_torso_angle", "30");
+	const auto twist = [player] { return -player->m_fLastYaw - player->angles.heading; };
+	game.host.GetClient(0).input.yaw = -40;
+	for (const f32 left : {32.8f, 25.6f, 18.4f, 11.2f, 4.0f, 4.0f, 4.0f}) {
+		game.host.RunFrames(1);
+		CHECK(twist() == doctest::Approx(left).epsilon(0.01));
+	}
+	game.host.GetClient(0).input.yaw = -36 - 70;
+	game.host.RunFrames(1);
+	CHECK(twist() == doctest::Approx(30));
+}
+
+TEST_CASE("friends don't hurt one another unless the server wants it") {
+	PlayerGame game(1);
+	CPlayer *ann = game.Join(0), *bob = game.Join(1);
+	ann->Revive(); // he came where she stood
+	ann->m_nTeam = bob->m_nTeam = 1;
+	PlayerGame::Hit(ann, bob, 10, MOD_MP40);
+	CHECK(ann->m_fHealth == 100);
+	g_pEM->SetServerConfigVar("friendly_fire", "1");
+	PlayerGame::Hit(ann, bob, 10, MOD_MP40);
+	CHECK(ann->m_fHealth < 100);
+	const f32 health = ann->m_fHealth;
+	g_pEM->SetServerConfigVar("friendly_fire", "0");
+	bob->m_nTeam = 2;
+	PlayerGame::Hit(ann, bob, 10, MOD_MP40);
+	CHECK(ann->m_fHealth < health);
+}
+
+TEST_CASE("only the bodies of a player's last two deaths lie in the level") {
+	PlayerGame game(1);
+	CPlayer* player = game.Join();
+	EventPtr event = NewEvent(ET_LoadPhysicFile);
+	event->args.AddString("loadphysicfile");
+	event->args.AddString("human");
+	player->Send(std::move(event));
+	REQUIRE(player->m_nRagdolls == 3);
+	const auto ragdoll = [player](i32 i) { return static_cast<CRagdollPhysic*>(player->m_pRagdolls[i].Get()); };
+	for (i32 i = 0; i < 3; i++) {
+		ragdoll(i)->Deactivate();
+	}
+	const struct {
+		i32 last;
+		std::vector<i32> lying;
+	} deaths[] = {{0, {0}}, {1, {0, 1}}, {2, {1, 2}}, {0, {0, 2}}};
+	for (const auto& death : deaths) {
+		CAPTURE(death.last);
+		PlayerGame::Hit(player, player, -1, MOD_SUICIDE);
+		CHECK(player->m_nLastRagdoll == death.last);
+		std::vector<i32> lying;
+		for (i32 i = 0; i < 3; i++) {
+			if (!ragdoll(i)->IsParked()) {
+				lying.push_back(i);
+			}
+		}
+		CHECK(lying == death.lying);
+		player->Revive();
+	}
+}
+
+TEST_CASE("commands that wait come back with a save") {
+	PlayerGame game;
+	game.Join();
+	for (f32 forward : {1.0f, 2.0f, 3.0f}) {
+		PlayerGame::Command(0, forward);
+	}
+	REQUIRE(game.host.Save("waiting") == "");
+	game.host.RunFrames(2);
+	SUBCASE("in their order, and the next five reports tell of the jump") {
+		REQUIRE(game.host.Load("waiting") == "");
+		const CPlayer* player = game.GetPlayer(0);
+		REQUIRE(player->m_nCmdWrite - player->m_nCmdRead == 3);
+		for (u32 i = 0; i < 3; i++) {
+			CHECK(player->m_UserCmds[player->m_nCmdRead + i].forward == f32(i + 1));
+		}
+		for (i32 report = 1; report <= 6; report++) { // the host has asked for the first one already
+			CAPTURE(report);
+			CHECK(game.host.GetClient(0).player.teleportRoom == (report <= 5 ? player->room : -1));
+			game.host.RunFrames(1);
+		}
+	}
+	SUBCASE("more than can wait aren't loaded") {
+		game.GetPlayer(0)->m_nCmdWrite = game.GetPlayer(0)->m_nCmdRead + 257;
+		CHECK((game.host.Save("many") != "" || game.host.Load("many") != ""));
+		CHECK(game.game.Printed("waiting commands of a player"));
+	}
+	SUBCASE("nor a weapon slot that doesn't exist") {
+		game.GetPlayer(0)->m_nPlayerSlot = 8;
+		CHECK((game.host.Save("slot") != "" || game.host.Load("slot") != ""));
+		CHECK(game.game.Printed("weapon slot of a player"));
+	}
+}
