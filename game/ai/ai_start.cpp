@@ -3,6 +3,7 @@
 #include "engine/memory_manager.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/actor/pain_config.h"
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/ai_defence.h"
@@ -45,6 +46,7 @@ void InitializeAI() {
 	if (g_developer) {
 		PrintPartyRelations();
 	}
+	ReadActorPainConfig();
 	im->Checkpoint("END InitializeAI");
 }
 

@@ -17,6 +17,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
+#include "game/weapons/weapon_manager.h"
 
 constinit const EventTable<CActor> CActor::s_Events{
 #define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
@@ -307,9 +308,7 @@ void CActor::EH_Fire(CEvent* event) {
 	// The line of a stroke with the butt may hold for one type of gun only.
 	if (m_nCurrentWeapon == EWI_BUTTOFWEAPON && event->args.count > 1) {
 		CWeapon* gun = GetWeapon(GetButtWeaponId());
-		const i32 type = gun ? gun->GetWeaponType() : i32(EWT_NONE);
-		const char* name = type >= 0 && type < EWT_NONE ? WEAPON_TYPE_NAMES[type] : "<UnknownWeapon>";
-		if (gun && std::strcmp(name, event->args.GetString(1))) {
+		if (gun && std::strcmp(g_pWeaponMgr->GetWeaponTypeName(gun->GetWeaponType()), event->args.GetString(1))) {
 			return;
 		}
 	}

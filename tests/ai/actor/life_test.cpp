@@ -1,6 +1,6 @@
 // How actors sleep and wake, what their frame does, and how they are told to move.
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_timer.h"
+#include "game/core/way_distance.h"
 #include "tests/ai/actor/actor_game.h"
 
 static bool IsAwake(const CActor& actor) {
@@ -34,6 +34,40 @@ TEST_CASE("Only somebody who is near wakes an actor, and not one that waits for 
 	game.host.RunFrames(1);
 	Wake(actor, *source);
 	CHECK(IsAwake(actor));
+}
+
+TEST_CASE("An actor in another room wakes by the length of the way, and may sleep when it is long again") {
+	SampleCopy copy;
+	TestGame game;
+	REQUIRE(game.host.StartLevel("sample") == "");
+	CActor& actor = static_cast<CActor&>(*g_pEM->FindEntityByName("guard1"));
+	CEntity* source = g_pEM->Create(ET_DUMMY); // in the hall
+	source->room = 0;
+	source->origin = {3000, 20, 5000};
+	const f32 way = GetWayDistance(source->origin, source->room, actor.origin, actor.room);
+	const auto wakeWithin = [&](f32 reach) {
+		game.host.console.SetVariableFloat("ai_wakeupdist", reach);
+		Wake(actor, *source);
+	};
+	wakeWithin(way - 1100);
+	CHECK(!IsAwake(actor));
+	wakeWithin(way - 900);
+	CHECK(IsAwake(actor));
+
+	// Not in its first ten seconds, and the time counts from the first far noise on.
+	const auto isCandidate = [&] { return bool(actor.m_dwActorState & AISS_SLEEPCANDIDATE); };
+	wakeWithin(way - 900);
+	CHECK(!isCandidate());
+	g_fAITime = actor.m_fWakeUpStart + 11;
+	wakeWithin(way - 900);
+	CHECK(isCandidate());
+	const f32 sleepTime = actor.m_fSleepCandidateTime;
+	CHECK(sleepTime == g_fAITime + 2);
+	g_fAITime += 1;
+	wakeWithin(way - 900);
+	CHECK(actor.m_fSleepCandidateTime == sleepTime);
+	wakeWithin(way + 1);
+	CHECK(!isCandidate());
 }
 
 TEST_CASE("A sleeping actor works off its events, and does nothing else") {
