@@ -1,30 +1,157 @@
 // What a player does beside the weapon in his hand: he stabs with a knife or throws a grenade.
 #pragma once
 
-#include "engine/types.h"
+#include "engine/entity_state.h"
+#include "game/core/events/event_table.h"
+#include "game/core/events/evt_target.h"
 
-class CMedia;
 class CPlayer;
+class IModel;
 struct PlayerStateRecord;
 
+// Has a model of its own before the player's eyes, whose animations strike or throw. A button starts it:
+//
+//	IDLE -> RAISING, the weapon goes out of view -> UP -> ATTACKING -> DOWN -> LOWERING, the weapon comes back -> IDLE
+//
+// Each step waits until the animation of the last one is over, so none may loop.
+//
 // The player gives each his buttons and runs it for every command. While one is active, the other and his weapon wait.
-class QuickAction {
+class QuickAction : public CEvtTarget {
 public:
-	void SetInput(u32 buttons) {}
-	void Update() {}
-	bool IsActive() const { return false; }
-	void FillView(PlayerStateRecord& state) {}
-	void Archive(CMedia& media) {}
+	QuickAction() = default;
+	~QuickAction() override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void Archive(CMedia& media) override;
+
+	void LoadModel(const char* name);
+	virtual void SetInput(u32 buttons) { m_dwButtons = buttons; }
+	virtual void Update();
+	virtual bool IsActive() const { return m_nState != IDLE; }
+	// Only what differs from the view with the weapon.
+	virtual void FillView(PlayerStateRecord& out) {}
 
 	CPlayer* m_pOwner = nullptr;
+
+protected:
+	enum State : u32 {
+		IDLE,
+		RAISING,
+		UP,
+		ATTACKING,
+		DOWN,
+		LOWERING
+	};
+
+	virtual void Think() = 0;
+	virtual const char* GetAnimationName(u32 state) = 0;
+	void SetState(u32 state);
+	void StartMoving(u32 state); // RAISING or LOWERING
+	// How far the weapon is out of view, 0 to 1 and on.
+	f32 GetHiddenShare(f32 hideTime) const;
+	bool HasMoved(f32 hideTime) const { return GetTimeInMove() > hideTime; }
+	bool IsAnimationOver();
+	void Play(const char* name);
+	// False when the weapon is shown alone, or nothing of both.
+	bool ShowModel(PlayerStateRecord& out);
+
+	u32 m_dwButtons = 0;
+	u32 m_nState = IDLE;
+	TAnimChannelState m_Animation;
+
+private:
+	static const EventTable<QuickAction> s_Events;
+	void EH_PlaySound(CEvent* event);
+	void EH_Loopsound(CEvent* event);
+	void EH_PrecacheSound(CEvent* event);
+
+	f32 GetTimeInMove() const;
+	void BindModel();
+
+	f32 m_fStartTime = 0; // of raising or lowering; game clock, seconds
+	i32 m_nModel = -1;
+	IModel* m_pModel = nullptr;
+	const char* m_pszAnimation = nullptr; // what was asked for last; the model may lack it
 };
 
-class QuickKnifeAction : public QuickAction {
+// Stabs for as long as the button is held.
+class QuickKnifeAction final : public QuickAction {
 public:
-	void ReadParameters(const char* model) {}
+	void ReadParameters(const char* model);
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void Archive(CMedia& media) override;
+	void FillView(PlayerStateRecord& out) override;
+
+	struct Parameters {
+		f32 damage = 100;
+		f32 v_damage = 50; // more or less
+		f32 kick = 1000;
+		f32 max_dist = 5000;
+		f32 hide_time = 0.2f; // seconds
+	};
+	Parameters m_Parameters;
+
+protected:
+	void Think() override;
+	const char* GetAnimationName(u32 state) override;
+
+private:
+	static const EventTable<QuickKnifeAction> s_Events;
+	void EH_Fire(CEvent* event);
+	void ReadParameterFile();
+	bool IsBerserk() const;
+	void PlayAttack();
 };
 
-class QuickGrenadeHolder : public QuickAction {
+// How the weapon is moved out of view.
+struct TQuickGrenadeParams {
+	f32 hide_time = 0.2f; // seconds
+	f32 hide_x = 0;
+	f32 hide_y = -550;
+	f32 hide_z = 0;
+	f32 hide_yaw = 0; // degrees
+	f32 hide_pitch = 0;
+	f32 hide_roll = 0;
+};
+
+// One kind of grenade in the other hand. The holder starts it.
+class QuickGrenadeAction final : public QuickAction {
 public:
-	void ReadParameters(const char* m39, const char* stun, const char* molotov) {}
+	explicit QuickGrenadeAction(const TQuickGrenadeParams& parameters) : m_Parameters(parameters) {}
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void FillView(PlayerStateRecord& out) override;
+	void Start() { StartMoving(RAISING); }
+	bool IsWanted() const;
+
+protected:
+	void Think() override;
+	const char* GetAnimationName(u32 state) override { return state == UP ? "attack" : "default"; }
+
+private:
+	static const EventTable<QuickGrenadeAction> s_Events;
+	void EH_Fire(CEvent* event);
+
+	const TQuickGrenadeParams& m_Parameters;
+};
+
+// Throws the kind of grenade that the player has chosen.
+class QuickGrenadeHolder {
+public:
+	void ReadParameters(const char* m39, const char* stun, const char* molotov);
+	void Archive(CMedia& media);
+	void SetInput(u32 buttons) { GetCurrent().SetInput(buttons); }
+	void Update();
+	bool IsActive() const { return m_Grenades[m_nCurrent].IsActive(); }
+	void FillView(PlayerStateRecord& out) { GetCurrent().FillView(out); }
+
+	CPlayer* m_pOwner = nullptr;
+	TQuickGrenadeParams m_Parameters;
+
+private:
+	QuickGrenadeAction& GetCurrent() { return m_Grenades[m_nCurrent]; }
+	void ReadParameterFile();
+	void ChooseGrenade();
+
+	QuickGrenadeAction m_Grenades[3] = {QuickGrenadeAction(m_Parameters), QuickGrenadeAction(m_Parameters),
+	                                    QuickGrenadeAction(m_Parameters)};
+	u32 m_nCurrent = 0;
 };

@@ -11,25 +11,17 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/standard_weapon.h"
 
-// Of CEntity::GetMovementFlags.
-enum MovementFlags : i32 {
-	MOVES_DUCKED = 1,
-	MOVES_WALKING = 2,
-	MOVES_RUNNING = 4,
-	MOVES_IN_AIR = 8
-};
-
 static f32 GetMovementFactor(const TShotInfo& info, i32 movement) {
-	if (movement & MOVES_IN_AIR) {
+	if (movement & PMV_IN_AIR) {
 		return info.m_fSpreadFly;
 	}
-	if (movement & MOVES_RUNNING) {
+	if (movement & PMV_RUNS) {
 		return info.m_fSpreadRun;
 	}
-	if (movement & MOVES_DUCKED) {
-		return movement & MOVES_WALKING ? info.m_fSpreadWalkDucked : info.m_fSpreadDucked;
+	if (movement & PMV_DUCKED) {
+		return movement & PMV_WALKS ? info.m_fSpreadWalkDucked : info.m_fSpreadDucked;
 	}
-	return movement & MOVES_WALKING ? info.m_fSpreadWalk : 1.0f;
+	return movement & PMV_WALKS ? info.m_fSpreadWalk : 1.0f;
 }
 
 f32 CWeaponStd::GetStanceFactor(const TShotInfo& info) {
@@ -39,6 +31,7 @@ f32 CWeaponStd::GetStanceFactor(const TShotInfo& info) {
 		if (player.m_EmotionSystem.IsEmotionActive(EET_SNIPER)) {
 			factor *= info.m_fSpreadVyrnSniper;
 		}
+		factor *= player.m_fAccuracyKoef;
 	}
 	return factor;
 }

@@ -3,11 +3,13 @@
 
 #include "engine/client_records.h"
 #include "engine/math/vector.h"
+#include "game/creatures/player/player.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/physic_grenade.h"
 #include "game/weapons/kinds/grenades.h"
 #include "game/weapons/kinds/medikit.h"
 #include "game/weapons/kinds/melee.h"
+#include "game/weapons/quick_actions.h"
 #include "tests/weapons/gunner.h"
 
 TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one comes into the hand") {
@@ -147,4 +149,50 @@ TEST_CASE_FIXTURE(GunnerGame, "an ampule heals once, by its animation or by time
 	CHECK(medikit.GetState() == EWST_RECHARGING);
 	frames(41, 0);
 	CHECK(medikit.GetState() == EWST_OUTOFAMMO);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a knife is drawn, stabs for as long as the button is held, and is put away") {
+	Write("models/knife.mif",
+	      "animation default\nanimation up down frames 4\nanimation attack_loop1 attack_loop2 frames 11\nserver 5 fire\ninitserver\n");
+	Write("scripts/player/weapons/knife.prm", "v_damage 0 max_dist 2000 kicks 5");
+	Start();
+	auto* player = static_cast<CPlayer*>(em.Create(ET_PLAYER));
+	player->SetOrigin({0, 1000, 0});
+	player->room = 0;
+	em.LinkToRooms(player);
+	CGunner* target = AddGunner(ET_ACTOR, {1500, 0, 0});
+	recorder.Clear();
+	QuickKnifeAction knife;
+	knife.m_pOwner = player;
+	knife.ReadParameters("knife.mif");
+	CHECK(Printed("knife.prm error, type UnknowKeyWord; keyword kicks"));
+	CHECK(knife.m_Parameters.max_dist == 2000);
+
+	PlayerStateRecord view = {};
+	const auto frames = [&](i32 count, u32 pressed) {
+		for (i32 i = 0; i < count; i++) {
+			Advance(FRAME);
+			g_pSysTimer->Update(0);
+			knife.SetInput(pressed);
+			knife.Update();
+		}
+		view = {.fov = 90};
+		view.weapon.model = 7;
+		knife.FillView(view);
+	};
+	frames(7, UB_KNIFE);
+	CHECK(view.weapon.quickModel == -1);
+	CHECK(view.weapon.viewOffset.y == doctest::Approx(-550 * 0.18 / 0.2));
+	frames(1, UB_KNIFE);
+	CHECK(view.weapon.quickModel != -1);
+	CHECK(view.weapon.model == -1);
+	CHECK(view.fov == 60);
+	frames(50, UB_KNIFE);
+	target->ProcessQueue(true);
+	CHECK(target->damages.size() >= 3);
+	CHECK(target->damages.size() <= 5);
+	CHECK(target->damages[0] == 100);
+	frames(30, 0);
+	CHECK_FALSE(knife.IsActive());
+	CHECK(view.weapon.model == 7);
 }

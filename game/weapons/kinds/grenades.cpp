@@ -135,7 +135,7 @@ void CWeaponGrenadeStd::DoFire(i32 mode, i32 count) {
 void CWeaponGrenadeStd::Launch(i32 mode) {
 	static constexpr f32 DROP_SPEED = 200;
 	TGrenadeThrow launch{.poolType = m_nPoolType,
-	                     .speed = m_pOwner->IsDead() ? DROP_SPEED : m_fSpeed,
+	                     .speed = m_pOwner->m_dwState & ESB_DYING ? DROP_SPEED : m_fSpeed,
 	                     .lifeTime = m_fLifeTime,
 	                     .weapon = GetWeaponId(),
 	                     .splinters = GetSplinterParameters()};
@@ -160,7 +160,7 @@ void CWeaponGrenadeStd::UpdateState(u32 previousButtons, u32 buttons) {
 		StartReload(); // the owner may have found one
 	}
 	buttons &= ~u32(UB_RELOAD);
-	if (m_pOwner->IsDead()) {
+	if (m_pOwner->m_dwState & ESB_DYING) {
 		buttons &= ~u32(ATTACK_BUTTONS | UB_KNIFE | UB_GRENADE);
 	}
 	if (m_dwState != EWST_FIRING) {
