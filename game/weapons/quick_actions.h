@@ -31,6 +31,7 @@ public:
 	virtual void FillView(PlayerStateRecord& out) {}
 
 	CPlayer* m_pOwner = nullptr;
+	TAnimChannelState m_Animation;
 
 protected:
 	enum State : u32 {
@@ -56,7 +57,6 @@ protected:
 
 	u32 m_dwButtons = 0;
 	u32 m_nState = IDLE;
-	TAnimChannelState m_Animation;
 
 private:
 	static const EventTable<QuickAction> s_Events;
@@ -73,6 +73,14 @@ private:
 	const char* m_pszAnimation = nullptr; // what was asked for last; the model may lack it
 };
 
+struct TQuickKnifeParams {
+	f32 damage = 100;
+	f32 v_damage = 50; // more or less
+	f32 kick = 1000;
+	f32 max_dist = 5000;
+	f32 hide_time = 0.2f; // seconds
+};
+
 // Stabs for as long as the button is held.
 class QuickKnifeAction final : public QuickAction {
 public:
@@ -81,14 +89,7 @@ public:
 	void Archive(CMedia& media) override;
 	void FillView(PlayerStateRecord& out) override;
 
-	struct Parameters {
-		f32 damage = 100;
-		f32 v_damage = 50; // more or less
-		f32 kick = 1000;
-		f32 max_dist = 5000;
-		f32 hide_time = 0.2f; // seconds
-	};
-	Parameters m_Parameters;
+	TQuickKnifeParams m_Parameters;
 
 protected:
 	void Think() override;
@@ -145,13 +146,13 @@ public:
 
 	CPlayer* m_pOwner = nullptr;
 	TQuickGrenadeParams m_Parameters;
+	QuickGrenadeAction m_Grenades[3] = {QuickGrenadeAction(m_Parameters), QuickGrenadeAction(m_Parameters),
+	                                    QuickGrenadeAction(m_Parameters)};
 
 private:
 	QuickGrenadeAction& GetCurrent() { return m_Grenades[m_nCurrent]; }
 	void ReadParameterFile();
 	void ChooseGrenade();
 
-	QuickGrenadeAction m_Grenades[3] = {QuickGrenadeAction(m_Parameters), QuickGrenadeAction(m_Parameters),
-	                                    QuickGrenadeAction(m_Parameters)};
 	u32 m_nCurrent = 0;
 };

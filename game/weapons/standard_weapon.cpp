@@ -106,7 +106,8 @@ void CWeaponStd::Archive(CMedia& media) {
 	media.Archive(m_bReloadAfterModeChange);
 	media.Archive(m_bForcedFire);
 	const bool areModesGood = m_nFireModesCount >= 1 && m_nFireModesCount <= 2 && m_nFireMode >= 0 && m_nFireMode < 2 &&
-	                          m_nPendingFireMode >= 0 && m_nPendingFireMode <= NO_FIRE_MODE;
+	                          m_nPendingFireMode >= 0 && m_nPendingFireMode <= NO_FIRE_MODE &&
+	                          (m_dwState != EWST_MODE_CHANGING || m_nPendingFireMode != NO_FIRE_MODE);
 	if (!media.Require(areModesGood, "fire mode of a weapon")) {
 		m_nFireModesCount = 1;
 		m_nFireMode = EWM_PRIMARY;

@@ -91,26 +91,31 @@ struct Changing {
 	TAnimChannelState channels[2], pushed[2];
 	i32 deleteTime;
 	u32 state, flags;
-	std::vector<std::pair<TAnimChannelState, TAnimChannelState>> weapons;
+	std::vector<TAnimChannelState> inHands;
 
 	explicit Changing(const CEntity& entity)
 		: deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
 		std::copy_n(entity.channels, 2, channels);
 		std::copy_n(entity.m_PushedChannels, 2, pushed);
-		for (const CWeapon* weapon : WeaponsOf(entity)) {
-			weapons.emplace_back(weapon->m_Animation, weapon->m_PreviousAnimation);
+		for (const TAnimChannelState* animation : InHandsOf(entity)) {
+			inHands.push_back(*animation);
 		}
 	}
-	static std::vector<CWeapon*> WeaponsOf(const CEntity& entity) {
-		std::vector<CWeapon*> carried;
+	static std::vector<TAnimChannelState*> InHandsOf(const CEntity& entity) {
+		std::vector<TAnimChannelState*> animations;
 		if (entity.m_dwType == ET_PLAYER) {
-			for (CWeapon* weapon : static_cast<const CPlayer&>(entity).m_pWeapons) {
+			auto& player = static_cast<CPlayer&>(const_cast<CEntity&>(entity));
+			for (CWeapon* weapon : player.m_pWeapons) {
 				if (weapon) {
-					carried.push_back(weapon);
+					animations.insert(animations.end(), {&weapon->m_Animation, &weapon->m_PreviousAnimation});
 				}
 			}
+			animations.push_back(&player.m_QuickKnife.m_Animation);
+			for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
+				animations.push_back(&grenade.m_Animation);
+			}
 		}
-		return carried;
+		return animations;
 	}
 	void PutBack(CEntity& entity) const {
 		std::copy_n(channels, 2, entity.channels);
@@ -123,11 +128,10 @@ struct Changing {
 			player.m_nTeleportFrames = 0;
 			player.m_ForcedViewAngles = {};
 			player.m_nViewOffsetMode = VOM_NONE;
-			const std::vector<CWeapon*> carried = WeaponsOf(entity);
-			REQUIRE(carried.size() == weapons.size());
-			for (size_t i = 0; i < carried.size(); i++) {
-				carried[i]->m_Animation = weapons[i].first;
-				carried[i]->m_PreviousAnimation = weapons[i].second;
+			const std::vector<TAnimChannelState*> animations = InHandsOf(entity);
+			REQUIRE(animations.size() == inHands.size());
+			for (size_t i = 0; i < inHands.size(); i++) {
+				*animations[i] = inHands[i];
 			}
 		}
 	}
