@@ -19,6 +19,7 @@
 #include "host/string_pool.h"
 #include "host/world/file_reader.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -112,9 +113,10 @@ public:
 	std::set<i32> admins;
 	bool serverFull = false;
 	bool toolMode = false;
-	bool autosaves = true;     // save when the module asks for it
-	bool renders = true;       // draw after each frame
-	void SetRenderer(bool on); // off: the module has neither IRender nor IScreenText
+	bool autosaves = true;         // save when the module asks for it
+	bool renders = true;           // draw after each frame
+	std::function<void()> onFrame; // called after each frame; may be empty
+	void SetRenderer(bool on);     // off: the module has neither IRender nor IScreenText
 
 	// --- The services ---
 	Recorder recorder;

@@ -145,6 +145,9 @@ void Host::RunFrame() {
 		NoteMissionEnd();
 		AutosaveWhenAsked();
 	}
+	if (onFrame) {
+		onFrame();
+	}
 	if (std::exchange(quitAsked, false)) {
 		StopModule();
 	}

@@ -2,12 +2,16 @@
 
 #include "host/format.h"
 #include "host/host.h"
+#include "host/script.h"
 #include "host/show.h"
 #include "host/world/world.h"
 
 #include <cmath>
 #include <cstdio>
+#include <fstream>
 #include <map>
+
+static constexpr const char* VISIT = "visit.txt"; // in the game folder
 
 static void TellLevel(Host& host) {
 	std::string rooms;
@@ -32,7 +36,7 @@ static void TellLevel(Host& host) {
 	std::printf("rooms: %s\nentities: %s\n\n", rooms.c_str(), list.empty() ? "none" : list.c_str());
 }
 
-// Tells changes that a person would notice: who enters which room, and what the module says and shows.
+// Tells changes that a person would notice: what the players do, what disappears, and what the module says and shows.
 class Teller {
 public:
 	explicit Teller(Host& host) : host(host) {}
@@ -42,14 +46,78 @@ public:
 		for (i32 i = 0; i < host.ClientCount(); i++) {
 			const Client& client = host.GetClient(i);
 			CEntityState* state = client.entity == NO_ENTITY ? nullptr : host.exports.pEntityManager->GetEntityState(client.entity);
-			if (state && state->room >= 0 && rooms.try_emplace(i, -1).first->second != state->room) {
-				rooms[i] = state->room;
-				Line(client.name + " is in " + RoomName(host, state->room));
+			if (state && state->room >= 0) {
+				TellPlayer(client, *state, seen[i]);
 			}
+		}
+		TellGone();
+	}
+
+	// All of the way on the ground, in thousandths of a metre.
+	f32 GetWay(i32 client) { return seen[client].way; }
+
+private:
+	// What was seen of a player last.
+	struct Seen {
+		i32 room = -1;
+		i32 weapon = 0;
+		i32 clip = 0;
+		f32 shotTime = 0;
+		f32 height = 0;
+		f32 way = 0;
+		QVec3 place;
+	};
+
+	void TellPlayer(const Client& client, const CEntityState& state, Seen& last) {
+		static constexpr f32 STOREY = 1000, SAME_BURST = 0.5f;
+		static constexpr u16 ON_GROUND = 1;
+		const PlayerStateRecord& player = client.player;
+		last.way += last.room == -1 ? 0 : std::hypot(player.origin.x - last.place.x, player.origin.z - last.place.z);
+		last.place = player.origin;
+		if (state.room != last.room) {
+			last.room = state.room;
+			Line(client.name + " is in " + RoomName(host, state.room));
+		}
+		if ((player.state & ON_GROUND) && std::fabs(player.origin.y - last.height) >= STOREY) {
+			last.height = std::round(player.origin.y / 100) * 100 + 0.0f; // no negative zero
+			Line(Format("%s stands %.1f m high", client.name.c_str(), f64(last.height) / 1000));
+		}
+		const i32 weapon = player.weapon.weapon, clip = player.weapon.ammo;
+		const char* name = host.exports.pWeaponManager ? host.exports.pWeaponManager->GetWeaponName(weapon) : nullptr;
+		if (weapon != last.weapon && weapon > 0 && name) {
+			Line(client.name + " holds the " + name);
+		} else if (weapon == last.weapon && clip < last.clip && name) {
+			if (host.clock.f - last.shotTime > SAME_BURST) {
+				Line(client.name + " fires the " + name);
+			}
+			last.shotTime = host.clock.f;
+		}
+		last.weapon = weapon;
+		last.clip = clip;
+	}
+
+	// Things that had a name when the level began.
+	void TellGone() {
+		IEntityManager* entities = host.exports.pEntityManager;
+		if (names.empty()) {
+			for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
+				const std::string name = EntityName(host, index);
+				if (name != std::to_string(index) && entities->GetEntityState(index)->room >= 0) {
+					names[index] = name;
+				}
+			}
+		}
+		for (auto entry = names.begin(); entry != names.end();) {
+			const CEntityState* state = entities->IsEntityRemoved(entry->first) ? nullptr : entities->GetEntityState(entry->first);
+			if (state && state->room >= 0) {
+				++entry;
+				continue;
+			}
+			Line("gone: " + entry->second);
+			entry = names.erase(entry);
 		}
 	}
 
-private:
 	void Line(const std::string& text) {
 		// The same line again and again tells nothing new.
 		if (text == last) {
@@ -75,6 +143,10 @@ private:
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
+			// Steps of the visit, and what only clients understand.
+			if (entry.text.find("script_line") != std::string::npos || entry.text.starts_with("event ")) {
+				continue;
+			}
 			if (auto word = words.find(entry.kind); word != words.end()) {
 				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
 			}
@@ -85,7 +157,8 @@ private:
 	Host& host;
 	f32 start = host.clock.f;
 	u64 told = 0;
-	std::map<i32, i32> rooms; // where each client was seen last
+	std::map<i32, Seen> seen;         // by client
+	std::map<i32, std::string> names; // of what is still there
 	std::string last;
 	i32 repeats = 0;
 };
@@ -141,6 +214,28 @@ private:
 	size_t next = 0;
 };
 
+// An error text with the step's line, or empty.
+static std::string PlayVisit(Host& host, std::istream& steps) {
+	ScriptRunner runner(host, [](const std::string&) {});
+	i32 number = 0;
+	for (std::string line; std::getline(steps, line);) {
+		number++;
+		if (std::string error = runner.RunLine(line); !error.empty()) {
+			return Format("%s:%d: %s", VISIT, number, error.c_str());
+		}
+	}
+	return "";
+}
+
+static void WalkAround(Host& host, i32 seconds) {
+	Walker walker(host);
+	const i32 frames = seconds * 1000 / host.frameMilliseconds;
+	for (i32 frame = 0; frame < frames; frame++) {
+		walker.Steer(host.GetClient(0));
+		host.RunFrame();
+	}
+}
+
 std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	std::printf("%s\n\nlevel: %s\n", host.ModuleVersion().c_str(), level.c_str());
 	host.ConnectClient(0, "Visitor");
@@ -151,26 +246,20 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 	TellLevel(host);
 	teller.Tell();
 
-	Walker walker(host);
-	const i32 frames = seconds * 1000 / host.frameMilliseconds;
-	QVec3 before{};
-	f32 way = 0;
-	for (i32 frame = 0; frame < frames; frame++) {
-		Client& visitor = host.GetClient(0);
-		walker.Steer(visitor);
-		host.RunFrame();
-		teller.Tell();
-		if (visitor.entity != NO_ENTITY) {
-			const QVec3& at = visitor.player.origin;
-			way += frame ? std::hypot(at.x - before.x, at.z - before.z) : 0;
-			before = at;
-		}
+	host.onFrame = [&teller] { teller.Tell(); };
+	std::string problem;
+	if (std::ifstream steps(VISIT); steps) {
+		problem = PlayVisit(host, steps);
+	} else {
+		WalkAround(host, seconds);
 	}
+	host.onFrame = nullptr;
 
 	const FrameTimes& times = host.frameTimes;
+	const f32 way = teller.GetWay(0);
 	const std::string walk = way >= 100 ? Format("walked %.1f m", f64(way) / 1000) : "stood still";
-	std::printf("\n%d s played in %llu frames of %d ms; the player %s\n", seconds, (unsigned long long)times.frames,
-	            host.frameMilliseconds, walk.c_str());
+	std::printf("\n%.0f s played in %llu frames of %d ms; the player %s\n", f64(times.frames) * host.frameMilliseconds / 1000,
+	            (unsigned long long)times.frames, host.frameMilliseconds, walk.c_str());
 	std::printf("milliseconds of real time for each frame:\n%s", ShowTimes(host, "").c_str());
 	host.EndLevel();
 	std::printf("memory after the level:");
@@ -180,5 +269,5 @@ std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
 		}
 	}
 	std::printf("\n");
-	return "";
+	return problem;
 }

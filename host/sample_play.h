@@ -1,4 +1,5 @@
-// What the host does without a script: one player walks through a level, and it tells what happens.
+// What the host does without a script: one player visits a level, and it tells what happens. The visit is a script in the
+// game folder; without one he walks from room to room.
 #pragma once
 
 #include "engine/types.h"
@@ -7,5 +8,5 @@
 
 class Host;
 
-// Plays the level for so many seconds of game time. An error text, or empty.
+// Plays the level; so many seconds of game time when there is no visit. An error text, or empty.
 std::string PlaySample(Host& host, const std::string& level, i32 seconds);

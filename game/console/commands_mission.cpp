@@ -1,8 +1,8 @@
 // The course of a mission, and files to be read again.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
+#include "game/creatures/player/player.h"
 #include "game/editors/entities/entity_editor.h"
-#include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"
 #include "game/scripting/lua/lua_script.h"
@@ -56,8 +56,14 @@ void Cmd_weapon_reset_config_files(CVarsContainer& words) {
 	g_pEM->ResetWeaponConfigs();
 }
 
+void Cmd_reload_wpn_scripts(CVarsContainer& words) {
+	CEntity* entity = GetCommandEntity();
+	if (entity && entity->m_dwType == ET_PLAYER && !(entity->m_dwState & ESB_DYING)) {
+		static_cast<CPlayer*>(entity)->ReloadWeapons();
+	}
+}
+
 COMMAND_NOT_AVAILABLE(update_game_item)
 COMMAND_NOT_AVAILABLE(game_finish)
-COMMAND_NOT_AVAILABLE(reload_wpn_scripts)
 COMMAND_NOT_AVAILABLE(weapon_hit_chance)
 COMMAND_NOT_AVAILABLE(show_precached_weapons)

@@ -54,7 +54,8 @@ struct PlayerGame : PhysicGame {
 		"bone only -  0 0 0\n"
 		"initserver bbox (-300 0 -300) (300 1800 300)\n"
 		"initserver bbox_ducked (-300 0 -300) (300 1100 300)\n"
-		"initserver viewoffset (0 1650 0)\n";
+		"initserver viewoffset (0 1650 0)\n"
+		"initserver loadphysicfile human\n";
 };
 
 } // namespace
@@ -180,8 +181,9 @@ TEST_CASE("outside of the level a player dies, once") {
 }
 
 TEST_CASE("who leaves takes his body along, and who gets none is told") {
-	PlayerGame game;
+	PlayerGame game(1);
 	game.Join();
+	game.Join(1); // the level goes on for him
 	game.host.DisconnectClient(0);
 	game.host.RunFrames(300);
 	const i32 before = g_pEM->GetEntityCount();
@@ -238,10 +240,6 @@ TEST_CASE("friends don't hurt one another unless the server wants it") {
 TEST_CASE("only the bodies of a player's last two deaths lie in the level") {
 	PlayerGame game(1);
 	CPlayer* player = game.Join();
-	EventPtr event = NewEvent(ET_LoadPhysicFile);
-	event->args.AddString("loadphysicfile");
-	event->args.AddString("human");
-	player->Send(std::move(event));
 	REQUIRE(player->m_nRagdolls == 3);
 	const auto ragdoll = [player](i32 i) { return static_cast<CRagdollPhysic*>(player->m_pRagdolls[i].Get()); };
 	for (i32 i = 0; i < 3; i++) {

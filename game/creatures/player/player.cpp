@@ -16,6 +16,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/physics/forces/telekinetic_storm.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/limits.h"
@@ -105,6 +106,9 @@ void CPlayer::InitModelTags() {
 // Makes sure that whatever the player may lose on his way finds a place in its pool.
 void CPlayer::PrecacheAttachments() {
 	ParseAttachedItems();
+	for (CPhysic* item = m_pHitZones ? m_pAttachedPhysic : nullptr; item; item = item->GetLinkedPhysic()) {
+		m_pHitZones->AttachItemToZone(item);
+	}
 	CPhysicPool* pool = GetPhysicPool();
 	for (i32 slot = 0; m_pModel && slot < eAttSlotTotal; slot++) {
 		const char* item = m_pModel->GetSlotItem(GetItemSlotName(slot));

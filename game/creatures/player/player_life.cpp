@@ -225,9 +225,9 @@ void CPlayer::LeaveRagdoll() {
 
 void CPlayer::FreeRagdolls() {
 	for (i32 i = 0; i < m_nRagdolls; i++) {
-		CEntity* ragdoll = m_pRagdolls[i].Get();
-		if (ragdoll && !static_cast<CRagdollPhysic*>(ragdoll)->IsParked()) {
+		if (CEntity* ragdoll = m_pRagdolls[i].Get()) {
 			static_cast<CRagdollPhysic*>(ragdoll)->Deactivate();
+			ragdoll->Delete(); // nobody else would use it again
 		}
 	}
 	TaggedDelete(m_pRagdolls);
@@ -242,11 +242,6 @@ void CPlayer::EH_LoadPhysicFile(CEvent* event) {
 	}
 	if (!g_gamemode) {
 		return;
-	}
-	for (i32 i = 0; i < m_nRagdolls; i++) {
-		if (CEntity* old = m_pRagdolls[i].Get()) {
-			old->Delete();
-		}
 	}
 	FreeRagdolls();
 	const i32 count = game_cfg_mp_max_player_ragdolls.Int();

@@ -24,6 +24,9 @@ i32 CPlayer::Update() {
 	if (g_gamemode) {
 		FollowBody();
 	}
+	if (!m_pClientRecord && m_nTeleportFrames > 0) {
+		m_nTeleportFrames--; // else his client's reports count
+	}
 	CountTimers();
 	UpdateBlockedAim();
 	UpdateMountHint();
