@@ -8,16 +8,20 @@ class CGameItemsMgr final : public IGameItems {
 public:
 	static constexpr i32 CAPACITY = 96;
 
-	CGameItemsMgr();
 	~CGameItemsMgr();
 
 	const GameItemInfo* FindById(i32 id) override;
 	const GameItemInfo* FindByName(const char* name) override;
-	const GameItemInfo* GetByIndex(i32 index) override;
-	i32 GetCount() override;
+	const GameItemInfo* GetByIndex(i32 index) override { return &m_Items[index]; }
+	i32 GetCount() override { return m_nItems; }
 	void Load() override;
 	void RegisterResources() override;
-	bool IsRegistered() override;
+	bool IsRegistered() override { return m_bRegistered; }
+
+private:
+	GameItemInfo m_Items[CAPACITY];
+	i32 m_nItems = 0;
+	bool m_bRegistered = false;
 };
 
 extern CGameItemsMgr* g_pItemsMgr;

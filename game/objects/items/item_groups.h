@@ -1,19 +1,30 @@
 // Named lists that decide which attached items a creature shows.
 #pragma once
 
+#include "engine/types.h"
+
 class CEntity;
-class CVarsContainer;
+class CScript;
+struct CItemGroupe;
+struct CVarsContainer;
 
 // There is one, g_pItemGroupeStorage, from InitGame to ShutdownGame; its groups end with the level.
 class CItemGroupeStorage {
 public:
-	CItemGroupeStorage();
-	virtual ~CItemGroupeStorage();
+	virtual ~CItemGroupeStorage() { Clear(); }
 
+	// Each word is the name of an item. Behind a colon may stand a number: then the item with the number before it
+	// protects this one, as a helmet protects the hat under it.
 	void CreateGroupe(const char* name, const CVarsContainer& words);
 	void ApplyGroupe(const char* groupe, CEntity* creature);
 	void ApplyGroupeToMonster(const char* groupe, const char* creature);
 	void Clear();
+
+private:
+	CItemGroupe* Find(const char* name) const;
+
+	CItemGroupe* m_pFirst = nullptr;
+	CItemGroupe* m_pLast = nullptr;
 };
 
 extern CItemGroupeStorage* g_pItemGroupeStorage;

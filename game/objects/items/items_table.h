@@ -2,6 +2,9 @@
 #pragma once
 
 #include "engine/game_export.h"
+#include "game/core/hash_table.h"
+
+class CScript;
 
 enum ItemFlags : u32 {
 	ITF_ARMOR = 0x1,
@@ -17,20 +20,34 @@ enum ItemFlags : u32 {
 	ITF_INVISIBLE = 0x400, // leaves no physics item behind when it drops
 };
 
-// There is one, g_pItemstableMgr, from InitGame to ShutdownGame. Each level brings its own table.
+// There is one, g_pItemstableMgr, from InitGame to ShutdownGame. Each level brings its own table, as a file with the
+// blocks include, items and item_groups; every precached weapon stands in it as "weapon$" and its name.
 class CItemstableMgr final : public IItemsTable {
 public:
-	CItemstableMgr();
-	~CItemstableMgr();
+	static constexpr i32 CAPACITY = 256;
 
 	void Load(const char* folder) override;
 	void AddWeaponEntry(i32 weapon) override;
 	void Clear() override;
 	const CItemstableEntry* Find(const char* name) override;
 
-	// The entries by number; some may be null.
-	i32 GetCount() const { return 0; }
-	const CItemstableEntry* GetEntry(i32 index) const { return nullptr; }
+	i32 GetCount() const { return m_nCount; }
+	const CItemstableEntry* GetEntry(i32 index) const { return &m_Entries[index]; }
+
+private:
+	struct OpenFile;
+
+	void ReadFile(const char* name, const OpenFile* outer);
+	void ReadIncludes(CScript& file, const OpenFile& open);
+	void ReadItems(CScript& file);
+	void ReadItem(CScript& file, const char* name);
+	void AddWeapons();
+	CItemstableEntry* Add(const char* name);
+	void AddWeapon(const char* name, i32 model);
+
+	CItemstableEntry m_Entries[CAPACITY];
+	i32 m_nCount = 0;
+	CHashTable m_Index; // names to places in m_Entries
 };
 
 extern CItemstableMgr* g_pItemstableMgr;

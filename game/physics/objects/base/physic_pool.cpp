@@ -134,9 +134,6 @@ void CPhysicPool::AddFixedTypes() {
 void CPhysicPool::AddItemTypes() {
 	for (i32 i = 0; g_pItemstableMgr && i < g_pItemstableMgr->GetCount(); i++) {
 		const CItemstableEntry* entry = g_pItemstableMgr->GetEntry(i);
-		if (!entry) {
-			continue;
-		}
 		if (m_nTypes == NO_PHYSIC_POOL) {
 			gm->Warning(0, "Physic pool type count limit exceed.");
 			return;
