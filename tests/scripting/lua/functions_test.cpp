@@ -182,8 +182,8 @@ TEST_CASE("Weapons by their names") {
 	CHECK(game.Warns("RegisterSM(1, 'm')", "RegisterSM: First parameter must be Lua table"));
 	CHECK(game.Warns("RegisterUBehavior({}, 5)", "RegisterUBehavior: Second parameter must be string - behavior name"));
 	game.recorder.Clear();
-	game.Run("PrecacheWeapon('none') CreateItemGroupe('g', 'a b') ApplyGroupeToMonster('g')");
-	CHECK(game.Lines() == "");
+	game.Run("PrecacheWeapon('none') CreateItemGroupe('g', 'a b') ApplyGroupeToMonster('g', 'nobody')");
+	CHECK(game.Lines() == "warning: Monster with name nobody not exist!!!!\n");
 
 	CActor* actor = static_cast<CActor*>(game.Add(ET_ACTOR));
 	game.Run("EntityPtr(0, 'CActor'):AIC_PreferredWeapon('luger')");
