@@ -80,7 +80,7 @@ TEST_CASE_FIXTURE(CreatureGame, "eyes and weapon sink while the creature ducks, 
 
 	actor->m_vVelocity = {2500, 0, 0};
 	CHECK_FALSE(actor->CMonster::IsMoving());
-	CHECK(actor->AIR_IsMoved());
+	CHECK(actor->CMonster::AIR_IsMoved());
 }
 
 TEST_CASE_FIXTURE(CreatureGame, "power-ups show one code together, and speed has a flag of its own") {

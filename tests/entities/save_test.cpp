@@ -103,13 +103,15 @@ struct Changing {
 	}
 	static std::vector<TAnimChannelState*> InHandsOf(const CEntity& entity) {
 		std::vector<TAnimChannelState*> animations;
-		if (entity.m_dwType == ET_PLAYER) {
-			auto& player = static_cast<CPlayer&>(const_cast<CEntity&>(entity));
-			for (CWeapon* weapon : player.m_pWeapons) {
+		if (entity.m_dwType & (ET_PLAYER | ET_ACTOR)) {
+			for (CWeapon* weapon : static_cast<const CMonster&>(entity).m_pWeapons) {
 				if (weapon) {
 					animations.insert(animations.end(), {&weapon->m_Animation, &weapon->m_PreviousAnimation});
 				}
 			}
+		}
+		if (entity.m_dwType == ET_PLAYER) {
+			auto& player = static_cast<CPlayer&>(const_cast<CEntity&>(entity));
 			animations.push_back(&player.m_QuickKnife.m_Animation);
 			for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
 				animations.push_back(&grenade.m_Animation);
@@ -128,11 +130,11 @@ struct Changing {
 			player.m_nTeleportFrames = 0;
 			player.m_ForcedViewAngles = {};
 			player.m_nViewOffsetMode = VOM_NONE;
-			const std::vector<TAnimChannelState*> animations = InHandsOf(entity);
-			REQUIRE(animations.size() == inHands.size());
-			for (size_t i = 0; i < inHands.size(); i++) {
-				*animations[i] = inHands[i];
-			}
+		}
+		const std::vector<TAnimChannelState*> animations = InHandsOf(entity);
+		REQUIRE(animations.size() == inHands.size());
+		for (size_t i = 0; i < inHands.size(); i++) {
+			*animations[i] = inHands[i];
 		}
 	}
 	// Beside the times and the mark of a change.

@@ -211,8 +211,8 @@ TEST_CASE("a saved game knows which weapons are ready and how well their shots h
 	REQUIRE(game.host.StartLevel("sample") == "");
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	game.host.RunFrames(40);
-	REQUIRE(game.weapons.PrecacheWeapon("weapon$mp40"));
-	game.weapons.m_HitChances[EAP_NAZI][EWI_MP40] = 30;
+	REQUIRE(game.weapons.PrecacheWeapon("weapon$thompson"));
+	game.weapons.m_HitChances[EAP_NAZI][EWI_THOMPSON] = 30;
 	REQUIRE(game.host.Save("ready") == "");
 
 	const auto countOthers = [&game] {
@@ -223,11 +223,11 @@ TEST_CASE("a saved game knows which weapons are ready and how well their shots h
 		return others;
 	};
 	REQUIRE(game.host.StartLevel("sample") == "");
-	CHECK(game.weapons.GetModelIndex(EWI_MP40) == -1);
+	CHECK(game.weapons.GetModelIndex(EWI_THOMPSON) == -1);
 	CHECK(countOthers() == 217);
 	REQUIRE(game.host.Load("ready") == "");
-	CHECK(game.weapons.GetModelIndex(EWI_MP40) != -1);
-	CHECK(game.weapons.GetFullModelIndex(EWI_MP40) != -1);
-	CHECK(game.weapons.m_HitChances[EAP_NAZI][EWI_MP40] == 30);
+	CHECK(game.weapons.GetModelIndex(EWI_THOMPSON) != -1);
+	CHECK(game.weapons.GetFullModelIndex(EWI_THOMPSON) != -1);
+	CHECK(game.weapons.m_HitChances[EAP_NAZI][EWI_THOMPSON] == 30);
 	CHECK(countOthers() == 216);
 }

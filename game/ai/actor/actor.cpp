@@ -15,7 +15,9 @@
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/events/event.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
 #include "game/entities/traces/trace_request.h"
@@ -165,8 +167,10 @@ bool CActor::PickUpItem(CEntity* item, bool forced) {
 	return true;
 }
 
+// Who has no hit zones counts as he stands.
 bool CActor::IsHitZoneBoxLow() {
-	return false;
+	const BBox& box = *GetLocalBox();
+	return m_fHitZoneHeight > 0 && (box.max.y - box.min.y) / 2 > m_fHitZoneHeight;
 }
 
 void CActor::TraceAgainst(TraceRequest& request) {
@@ -183,20 +187,8 @@ i32 CActor::AIR_CheckDangerestProjectile() {
 	return -1;
 }
 
-bool CActor::AIR_IsAttackBlockedBySomeThings() {
-	return false;
-}
-
 f32 CActor::AIR_DistToEnemy() {
 	return 0;
-}
-
-bool CActor::AIR_ProcessAttacking() {
-	return false;
-}
-
-bool CActor::AIR_ProcessReloading() {
-	return false;
 }
 
 f32 CActor::AIR_YawToPoint(const QVec3& point) {
@@ -246,6 +238,21 @@ f32 CActor::GetVariable(const TAIVariable& variable) {
 	return own && variable.flags & TAIVariable::Clamp ? std::clamp(own->fValue, variable.lowest, variable.highest) : variable.value;
 }
 
-bool CActor::HasAnimation(const char* name) {
-	return m_pModel && name && m_pModel->FindAnimation(name) != -1;
+// --- Dangers
+
+i32 CActor::AIR_DangerestProjectileToEscape() {
+	return m_dwActorSettings & AIAP_NOESCAPEPRJ ? -1 : AIR_CheckDangerestProjectile();
+}
+
+// It looks away from that thing for a while.
+void CActor::ArmDangerRecordTimer(i32 record) {
+	static constexpr f32 PAUSE = 1.5f;
+	if (record >= 0 && record < DANGER_RECORD_COUNT && m_DangerRecords.records[record].nFreeLink == -1) {
+		m_DangerRecords.records[record].fIgnoreUntil = g_fAITime + PAUSE + PAUSE * RandomShare();
+	}
+}
+
+bool CActor::AIR_IsBurning() {
+	return !(m_dwMonsterFlags & MNF_UNDEAD) && (m_dwAnimAvailability & AIAA_HASFIRING) && !(m_dwActorSettings & AIAP_NOFIRING) &&
+	       m_nBurnEndTime > i32(GetGameTime());
 }

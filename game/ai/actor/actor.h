@@ -1,6 +1,8 @@
 // The character that the AI drives.
 #pragma once
 
+#include <optional>
+
 #include "game/ai/actor/actor_event_list.h"
 #include "game/ai/actor/actor_records.h"
 #include "game/ai/actor/turn_angle.h"
@@ -12,6 +14,17 @@ class CBehavior;
 class CTAIEnemy;
 class CWeaponScripted;
 struct TAIVariable;
+
+// What each gait has animations for.
+enum MoveAnimationColumn : i32 {
+	MAC_FORWARD,
+	MAC_BACKWARD,
+	MAC_LEFT,
+	MAC_RIGHT,
+	MAC_STAY,
+	MAC_ATTACK,
+	MAC_COUNT
+};
 
 // What an attack animation leaves to the others.
 enum EAttackAnimationResult : i32 {
@@ -53,6 +66,7 @@ public:
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override;
 	bool IsHitZoneBoxLow() override;
+	bool IsStandingTall() override { return IsHitZoneBoxLow(); }
 	bool IsBehaviorDone() override { return m_dwActorState & AISS_BEHAVIORDONE; }
 	bool IsEnemyDetected() override { return m_dwActorState & AISS_DETECTENEMY; }
 	bool HasBehavior() override { return GetRunningBehavior(); }
@@ -76,11 +90,63 @@ public:
 	f32 AIR_LastEnemyTime() override { return m_EnemyMemory.fTimeSeen; }
 	i32 GetDeathShockState() override { return m_nDeathShockState; }
 	void SetDeathShockState(i32 state) override { m_nDeathShockState = state; }
-	virtual void PrecacheAssets() {}
-	// Works out where the weapon points from the tags of its model.
-	virtual void UpdateWeaponTags() {}
+	virtual void PrecacheAssets();
 	virtual i32 GetCurrentEnemyIndex() { return m_nEnemyIndex; }
-	virtual bool CanTurnToEnemy() { return false; }
+	virtual bool CanTurnToEnemy();
+
+	// --- How its body moves, and how it falls ---
+	void SetEuler(const QEuler& euler) override;
+	void PreMove() override;
+	bool Move() override;
+	bool IsMoving() override;
+	bool AIR_IsMoved() override;
+	void GetMoveVelocity(QVec3& out) override;
+	bool IsBodyLow() override;
+	void SelectDeathAnimation(const QVec3& direction) override;
+	void DetachFromRagdoll() override;
+	void PlayAICry(i32 type, i32 index) override;
+
+	// --- What it carries, and where that points ---
+	void AddWeapon(i32 weapon, const char* parameterFile = nullptr) override;
+	void RemoveWeapon(i32 weapon) override;
+	void DropWeapon() override;
+	void ThrowItem(CPhysicItem* item, i32 count) override;
+	void SyncWeaponState() override;
+	QMatrix4 GetTagMatrix(i32 tag) override;
+	using CEntity::GetTagMatrix;
+	// Works out where the weapon points from the tags of its model.
+	virtual void UpdateWeaponTags();
+	void GetAimDirection(QVec3& out) override;
+	void GetShotDirection(QVec3& out) override;
+	void GetMeleeDirection(QVec3& out) override;
+	void GetAttackStartPosition(QVec3& out) override;
+	void GetMeleeOrigin(QVec3& out) override;
+	QVec3 GetEyePosition() override;
+	f32 GetHitChanceFactor() override;
+	i32 GetHitChanceAt(const QVec3& point, f32 radius) override;
+	bool IsPointInTopLimit(const QVec3& point) override;
+	bool IsAimPitchInLimits(const QVec3& point) override;
+	f32 GetPitchFactor(const QVec3& point) override;
+	void DumpCurrentWeaponStatistics();
+
+	// --- How it fights ---
+	CEntity* AIR_GetEnemyPtr() override;
+	f32 GetEnemyApproachFactor(bool useOwnMotion) override;
+	bool IsWeaponReady(i32 weapon, i32 fireMode) override;
+	bool CanFireWeapon(i32 fireMode) override;
+	bool IsReadyToFire() override;
+	bool IsCurrentWeaponChangeReady() override;
+	bool IsCurrentWeaponSwitching() override;
+	bool CanAttackAfterMove() override;
+	bool CanRushAttack() override;
+	bool HasMeleeAnimations(i32 weapon, i32 variant) override;
+	bool IsFreeForForcedAnimation() override;
+	void AIC_RequestAttack(i32 mode) override;
+	void AIC_RequestAttackIfReady(i32 mode) override;
+	void AIC_RequestReload() override;
+	void AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) override;
+	void AIC_SelectWeaponById(i32 weapon) override;
+
 	// Gives all that the settings may change its first value.
 	void ResetAIState();
 	void ResetSeenEntities();
@@ -263,7 +329,7 @@ public:
 	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
 	bool IsChangingMoveAnimation();
 	bool IsAnimChangeAllowed(i32 channel);
-	// Of that gait. The columns: forward, backward, left, right, standing, attacking.
+	// Of that gait, by MoveAnimationColumn; empty when there is none.
 	const char* GetMoveAnimationName(i32 moveType, i32 column);
 	const char* GetHiAnimationName();
 	const char* GetLowAnimationName();
@@ -273,7 +339,7 @@ public:
 	void AIC_StormSetMode(bool on);
 	void AIC_StormSetPoint(const QVec3& point);
 	void AIC_StormSetSecondPoint(const QVec3& point);
-	void AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 kind);
+	void AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 targetRoom);
 	f32 AIR_StormRange();
 
 	// --- Nodes and their tactics, as this actor may use them; -1 without a tactic ---
@@ -535,6 +601,110 @@ private:
 	void MoveTo(u32 direction);
 	void WalkToNode(const TNavNode& node);
 
+	// --- Turning (body/turning.cpp) ---
+	f32 GetTopLimit(bool useSecond);
+	f32 GetTurnFactor();
+	void LimitAimPitch();
+	const QEuler* GetSeat() const;
+	void TestSeat(const QEuler& seat);
+
+	// --- Lying and getting up (body/get_up.cpp) ---
+	void NoteJump();
+	bool IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground);
+	bool MustStayDown(const CRagdollPhysic& ragdoll);
+	void StayDown();
+	void BeginGetUp(const CRagdollPhysic& ragdoll, const QVec3& place);
+	void PlayGetUp();
+	void EndGetUp();
+
+	// --- Death (body/death.cpp) ---
+	bool IsResting();
+	void TurnDeadBody(bool rests);
+	void BeginDeath();
+	void LoseWeapons();
+	void ChooseWeaponToLose();
+	void LeaveSquad();
+	void BeginDying();
+	void BecomeCorpse();
+
+	// --- Gaits and animations (body/) ---
+	static constexpr f32 ANIM_CHANGE_TIMEOUT = 0.6f; // seconds for which a channel keeps an animation
+	enum AltAttackAnims : u32 {                      // of m_dwAltAttackAnims
+		ALT_BUTT_KICK = 0x1,
+		ALT_MELEE_LOW = 0x2
+	};
+	struct AnimChannel;
+	void ShadowMove();
+	i32 GetMoveDirectionIndex() const;
+	const char* GetMoveAnimation();
+	bool CanRunNow();
+	bool IsPlainRunAllowed() const;
+	i32 GetForcedMoveType() const;
+	void ChooseMoveType();
+	bool IsRushCrooked() const;
+	bool MayChange(AnimChannel& channel, const char* name);
+	void AllowAnimChange();
+	bool PlayToEnd(const char* name);
+	bool PlayJump(const char* name);
+	void UpdateJumpAnimation();
+	bool PlayState(const char* name);
+	void PlayHumor();
+	void PlayStanding();
+	void SelectBodyAnimation();
+	void ChooseAnimation();
+	void ApplyForcedAnimation(i32 channel);
+	void BlendPainAnimation(i32 animation);
+	const char* GetModelFile() const;
+	void CheckSimpleBody();
+	bool UsesMoveType(i32 type);
+	void CheckHumanBody();
+	bool IsBusyForHumor() const;
+	void ForceAnimation(i32& forced, i32 animation, i32 channel, bool loop);
+	CTelekineticStorm* CallStorm();
+	bool IsFriendNear();
+
+	// --- Weapons and aim (fight/) ---
+	static constexpr u32 HAND_GRENADES = 1u << EWI_MOLOTOV | 1u << EWI_GRENADE_M39 | 1u << EWI_GRENADE_STUN;
+	void NoteGun(i32 weapon);
+	bool FindMuzzle(QMatrix4& out);
+	bool TakeMuzzle();
+	void AimRoundCorner();
+	bool IsAtWall() const;
+	bool IsEnemyPlayer();
+	QEuler CalcAimAngles(const QVec3& start, const QVec3& forward, const QVec3& target) const;
+	void TurnBodyFirst(f32 yaw);
+
+	// --- Attack animations (fight/attack_animations.cpp) ---
+	using AttackAnswer = std::optional<EAttackAnimationResult>;
+	EAttackAnimationResult AIU_UpdateAttackAnimation(bool moving);
+	EAttackAnimationResult AIU_SetAttackAnimation(bool moving);
+	const char* ChooseAtWall(const char* const (&names)[4]) const;
+	bool PlayAttack(const char* name, bool keep);
+	void HoldTurns();
+	AttackAnswer AnimateStrike(u32 needed, const char* family);
+	AttackAnswer AnimateThrow();
+	const char* GetCoverAttack(bool hasTrick, bool hasArm) const;
+	AttackAnswer AnimateGun(bool hasTrick, bool hasArm);
+	AttackAnswer AnimateSubmachineGun(bool moving);
+	AttackAnswer AnimateRocketLauncher();
+	const char* ChooseButtAttack();
+	AttackAnswer AnimateButt();
+	AttackAnswer AnimateByWeapon(bool moving);
+	AttackAnswer AnimateOnRope();
+	EAttackAnimationResult AnimateCommonAttack(bool moving);
+	EAttackAnimationResult AnimateReload(i32 previousPosture);
+	bool IsAttackAnimationOver(CWeapon* weapon) const;
+	void EndAttackAnimation(CWeapon* weapon);
+
+	// What the shadow shall do in this frame.
+	struct MoveCommand {
+		f32 yaw = 0;
+		f32 forward = 0; // speeds, a second
+		f32 side = 0;
+		f32 up = 0;
+		bool ducks = false;
+	} m_MoveCommand;
+
 	void AllowSubBehaviors();
 	bool InstallBehavior(CBehavior* behavior);
 	void FinishBehavior();
@@ -545,3 +715,5 @@ private:
 const char* GetBodyModeName(i32 moveType);
 // Where an angle from the legs' facing points: 1 ahead, 2 back, 3 and 4 to the sides, 0 between them.
 i32 GetMoveSector(f32 angle);
+// Of an EAttackAnimationResult.
+const char* GetAttackAnimationResultName(i32 result);

@@ -1,9 +1,13 @@
 #include "game/physics/ragdolls/ragdoll_physic.h"
 
+#include "engine/model.h"
+#include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/world/physic_ids.h"
+#include "game/physics/world/physic_rotation.h"
 
 CRagdollPhysic::CRagdollPhysic() {
 	m_dwType = ET_RAGDOLL;
@@ -14,6 +18,17 @@ physics::dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
 		return nullptr;
 	}
 	return m_pLimbs[limb].pBody ? m_pLimbs[limb].pBody : m_pLimbs[limb].pCarrierBody;
+}
+
+void CRagdollPhysic::GetLimbPosition(QVec3& out) const {
+	out = origin;
+	const i32 head = m_pModel ? m_pModel->FindTag("Bip01_Head") : -1;
+	for (i32 i = 0; i < m_nLimbs && head != -1; i++) {
+		physics::dxBody* body = m_pLimbs[i].nBone == head ? GetLimbBone(i) : nullptr;
+		if (body) {
+			out = ToGame(VectorToGame(physics::dBodyGetPosition(body)));
+		}
+	}
 }
 
 void CRagdollPhysic::UpdateBones() {}

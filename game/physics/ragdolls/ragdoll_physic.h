@@ -36,6 +36,11 @@ public:
 	// A push that waits until the body is released. The rest of the chain gets it, too.
 	void AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed);
 
+	// Where the head's body is; the middle of the whole without one.
+	void GetLimbPosition(QVec3& out) const;
+	// The creature goes its own way, or is gone.
+	void ClearLink(const CMonster* creature) { m_pMonster = m_pMonster == creature ? nullptr : m_pMonster; }
+
 	// --- Splinters hang in a chain ---
 	CRagdollPhysic* AppendToChain(i32 depth); // null when the chain is full
 	void LoadModel(const char* model);

@@ -102,7 +102,7 @@ TEST_CASE("An actor that leaves the world is deleted") {
 	ActorGame game;
 	game.actor->AIC_WakeUp();
 	const TEntityRef actor = game.actor->GetRef();
-	game.actor->PutAt({1e6f, 0, 0}, {}, game.actor->localBox);
+	game.actor->SetPosition({1e6f, 0, 0}, {}, 0);
 	game.host.RunFrames(3);
 	CHECK((!actor.Get() || actor.Get()->IsDead()));
 }

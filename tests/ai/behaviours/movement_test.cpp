@@ -154,8 +154,9 @@ TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the fas
 		i32 gait;
 		f32 goes, stops;
 	} CASES[] = {{EMT_MOVE_WALK, 119, 121}, {EMT_MOVE_RERUN, 89, 91}, {EMT_MOVE_RUN, 29, 31}};
+	actor.m_dwActorSettings |= AIAP_ALLOWSPEED;
 	for (const auto& row : CASES) {
-		actor.m_nMoveType = row.gait;
+		actor.m_nWishedMoveType = row.gait;
 		actor.m_LegsYaw.current = 0;
 		actor.m_LegsYaw.target = 360 - row.goes;
 		CHECK(!walker->NeedStopForAngle());

@@ -1,0 +1,234 @@
+// What becomes of a dead actor.
+//
+// Actors of the level die for good (UpdateDying): a ragdoll takes their place, or they lie there themselves, in their last
+// animation, and stay in their rooms like any other thing. Those that were spawned in play (UpdateDeath) leave a body and
+// come back. Both end as corpses, which only run UpdateCorpse.
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/vector.h"
+#include "engine/world.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/game_cvars.h"
+#include "game/creatures/means_of_death.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/weapons/shots/hit_events.h"
+#include "game/weapons/shots/radius_damage.h"
+#include "game/weapons/weapon.h"
+
+static constexpr u32 DIED = 0x40; // what a squad is told
+
+void CActor::Die() {
+	m_dwActorState |= AISS_ORDEREDDEATH;
+	if (!(m_dwState & ESB_DYING)) {
+		Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_QUIT) | MODF_NOKNOCKBACK, {}, {}, {}));
+	}
+}
+
+// --- Steps that both ways to die share
+
+// Whether something carries it.
+bool CActor::IsResting() {
+	static constexpr f32 DEPTH = 50;
+	if (m_dwMonsterFlags & MNF_ON_GROUND) {
+		return true;
+	}
+	const QVec3 below = origin - QVec3{0, DEPTH, 0};
+	TraceResult ground{};
+	gm->pWorld->Trace(&ground, &origin, &below, GetLocalBox(), 0);
+	return ground.startSolid || ground.fraction < 1;
+}
+
+// A falling body still turns.
+void CActor::TurnDeadBody(bool rests) {
+	if (rests) {
+		m_LegsYaw.target = m_LegsYaw.current;
+	} else {
+		m_LegsYaw.Step(g_fAIFrameTime, 1);
+	}
+	m_BodyYaw.target = m_BodyYaw.current = m_LegsYaw.current;
+}
+
+void CActor::BeginDeath() {
+	m_dwActorState |= AISS_DEAD;
+	AIT_EndBehavior();
+	AIC_StopMove();
+	m_AimPitch.target = m_AimPitch.current = m_AimPitch.velocity = 0;
+	m_fCorpseTimer = g_fAITime + std::max(ai_corpsetimer.Float(), 0.0f);
+}
+
+// Doors and triggers that it held let go.
+static void RescanActivators() {
+	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
+		g_pEM->BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
+	}
+}
+
+// In single player everybody loses the weapon in his hand, at once; it lies there as it was loaded.
+void CActor::LoseWeapons() {
+	if (g_gamemode) {
+		DropWeaponsOnDeath();
+		return;
+	}
+	DropWeapon();
+	const i32 weapon = m_nWeaponToDrop;
+	if (weapon == EWI_TOTAL) {
+		return;
+	}
+	m_nWeaponToDrop = EWI_TOTAL;
+	ThrowWeaponItem(weapon, m_pWeapons[weapon] ? m_pWeapons[weapon]->GetAmmo() : 0);
+	m_dwWeaponMask &= ~(1u << weapon);
+}
+
+// --- Those that come back
+
+void CActor::UpdateDeath() {
+	const bool isWhole = !(m_dwMonsterFlags & MNF_DISMEMBERED), rests = IsResting();
+	TurnDeadBody(rests);
+	if (!(m_dwActorState & AISS_DEAD)) {
+		m_dwMonsterFlags |= MNF_BUILT_IN_WEAPON;
+		BeginDeath();
+		if (m_pMaster) {
+			m_pMaster->SignalRole(m_nMasterSlot, DIED);
+			m_pMaster->Suspend();
+		}
+		if (isWhole) {
+			SetFlags(true, EF_NOT_SOLID);
+		}
+	} else if (g_fAITime >= m_fCorpseTimer && (rests || !isWhole)) {
+		RescanActivators();
+		m_dwActorState |= AISS_CORPSE;
+		if (isWhole) {
+			DropWeaponsOnDeath();
+			SpawnCorpse();
+		}
+	}
+}
+
+// --- Those of the level
+
+// Usually the one in the hand; with empty hands, or if that is wished, the heaviest.
+void CActor::ChooseWeaponToLose() {
+	if (game_dropitemonhand && GetSlotWeaponId() != EWI_TOTAL) {
+		return;
+	}
+	for (i32 slot : {EWS_HEAVY, EWS_MGUN, EWS_RIFLE, EWS_PISTOL}) {
+		const i32 weapon = GetWeaponInSlot(slot);
+		if (weapon != EWI_TOTAL && m_pWeapons[weapon]) {
+			m_nWantedWeaponSlot = slot;
+			return;
+		}
+	}
+}
+
+void CActor::LeaveSquad() {
+	static constexpr f32 MORALE_LOSS = -100, MORALE_TIME = 10;
+	if (CTAIMaster* squad = m_pMaster) {
+		squad->SignalRole(m_nMasterSlot, DIED);
+		squad->ChangeMorale(MORALE_LOSS, MORALE_TIME);
+		squad->ForgetActor(this);
+	}
+}
+
+void CActor::BeginDying() {
+	static constexpr f32 BODY_HEALTH = 100;
+	static constexpr i32 BURNING_EFFECT = 26;
+	BeginDeath();
+	LeaveSquad();
+	m_fHealth = BODY_HEALTH;
+	ChooseWeaponToLose();
+	ClientFXRecord end;
+	end.originator = dwNumber;
+	end.type = EFX_STOP_ENTITY_EFFECT;
+	end.flags = FXF_ENTITY | FXF_CLIENT;
+	end.entity = BURNING_EFFECT;
+	gm->SendClientFX(&end);
+	dwFlags &= ~EF_FX_CODE_MASK;
+	if (m_dwMonsterFlags & MNF_DISMEMBERED) {
+		return;
+	}
+	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
+		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, rescan.release(), EF_HIDDEN);
+	}
+	LoseWeapons();
+	if (ReplaceWithRagdoll()) {
+		g_pEM->UnlinkFromRoomLists(this);
+	}
+}
+
+void CActor::BecomeCorpse() {
+	static constexpr f32 EXPLOSION_DELAY = 5;
+	UnregisterFromAI();
+	if (m_dwMonsterFlags & MNF_DISMEMBERED) {
+		Delete();
+		return;
+	}
+	RescanActivators();
+	m_dwActorState |= AISS_CORPSE;
+	LoseWeapons();
+	m_DuckedBox = DefaultBodyBox;
+	SetLocalBox(DefaultBodyBox);
+	if (m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) {
+		m_fCorpseTimer = g_fAITime + EXPLOSION_DELAY;
+	}
+}
+
+void CActor::UpdateDying() {
+	static constexpr f32 STILL = 300000; // square of a speed
+	const bool rests = IsResting();
+	TurnDeadBody(rests);
+	if (!(m_dwActorState & AISS_DEAD)) {
+		BeginDying();
+	} else if (m_dwActorSettings & AIAP_REMOVEONDIE) {
+		LoseWeapons();
+		UnregisterFromAI();
+		SetFlags(true, EF_HIDDEN);
+		Delete();
+	} else if (g_fAITime >= m_fCorpseTimer &&
+	           ((m_dwMonsterFlags & MNF_DISMEMBERED) || (rests && VectorLengthSquared(m_vVelocity) < STILL))) {
+		BecomeCorpse();
+	}
+}
+
+// --- Corpses
+
+// Nothing else works off what is sent to it.
+void CActor::UpdateCorpse() {
+	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
+	if (m_dwState & ESB_DELETED) {
+		return;
+	}
+	AIU_UpdateAttack(false);
+	const bool isOver = g_fAITime >= m_fCorpseTimer;
+	if (m_dwActorState & AISS_REVIVED) {
+		if (m_dwActorState & AISS_ORDEREDDEATH) {
+			Delete();
+		} else if (isOver) {
+			SetFlags(false, EF_NOT_COUNTED);
+			g_pEM->SpawnMonster(this);
+		}
+		return;
+	}
+	if (GetCurrentWeapon()) {
+		SyncWeaponState();
+	} else {
+		m_dwMonsterFlags |= MNF_BUILT_IN_WEAPON;
+		dwFlags &= ~EF_SHOWN_WEAPON_MASK;
+	}
+	if ((m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) && isOver) {
+		static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
+		RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
+		Delete();
+	}
+}
+
+// The ragdoll in its place in the table goes on without it.
+void CActor::DetachFromRagdoll() {
+	CEntity* body = g_pEM->GetEntityAt(dwNumber);
+	if (body && body->m_dwType == ET_RAGDOLL) {
+		static_cast<CRagdollPhysic*>(body)->ClearLink(this);
+	}
+}

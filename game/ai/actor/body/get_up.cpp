@@ -1,0 +1,165 @@
+// How an actor that lies knocked down gets up again.
+//
+// First its ragdoll moves, and the actor goes along. When that lies still, the actor is placed where it can stand, and an
+// animation leads from lying to standing. Enemies whom the player doesn't see stay down for good.
+#include "engine/math/angles.h"
+#include "engine/model.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/parties.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/means_of_death.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/shots/hit_events.h"
+
+enum GetUpPhase : i32 { // of m_nRagdollBlend
+	GUP_LYING,
+	GUP_FACE_UP,
+	GUP_FACE_DOWN
+};
+
+// Clients don't draw the way from the old place to the new one.
+void CActor::NoteJump() {
+	dwFlags |= EF_TELEPORTED;
+	m_nTeleportFrames += 2;
+}
+
+static bool IsAwake(const CRagdollPhysic& ragdoll) {
+	return ragdoll.m_dwPhysicFlags & EPHF_ENABLED;
+}
+
+bool CActor::UpdateGetUp() {
+	CRagdollPhysic* ragdoll = m_pRagdollForBackUp;
+	if (!ragdoll) {
+		return false;
+	}
+	m_nTagStamp = -1;
+	ragdoll->dwFlags &= ~EF_PHYSIC;
+	const bool wasAwake = IsAwake(*ragdoll);
+	ragdoll->Update();
+	if (m_pShadow) {
+		m_pShadow->SetCollide(false);
+		m_pShadow->SetMoveMode(MSJM_FREEZE);
+	}
+	if (ragdoll->m_dwState & ESB_DELETED) {
+		ReleaseLinkedObject();
+		Delete();
+		return true;
+	}
+	m_nRagdollPoseMode = RPM_RAGDOLL;
+	if (m_nRagdollBlend != GUP_LYING) {
+		PlayGetUp();
+		return false;
+	}
+	if (room != ragdoll->room) {
+		room = ragdoll->room;
+		g_pEM->LinkToRooms(this);
+	}
+	PutAt(ragdoll->origin, angles, localBox);
+	TraceResult ground;
+	if (IsRagdollSettled(*ragdoll, ground) || (wasAwake && !IsAwake(*ragdoll))) {
+		m_dwActorState &= ~AISS_SHELLSHOCKED;
+		if (MustStayDown(*ragdoll)) {
+			StayDown();
+		} else {
+			BeginGetUp(*ragdoll, ground.end);
+		}
+	}
+	return false;
+}
+
+// Whether it lies still on some ground; finds the place there.
+bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground) {
+	static constexpr f32 REACH = 500, STILL = 50;
+	const QVec3 below = ragdoll.origin - QVec3{0, REACH, 0};
+	ground = {};
+	g_pEM->Trace(&ground, this, ET_OBSTACLES, &ragdoll.origin, &below, GetLocalBox(), 0);
+	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL &&
+	       !ground.startSolid && ground.fraction < 1;
+}
+
+// The player's enemies don't get up far away behind his back.
+bool CActor::MustStayDown(const CRagdollPhysic& ragdoll) {
+	static constexpr f32 FAR_AWAY = 5000, IN_VIEW = 0.866f; // cosine of 30 degrees
+	CEntity* player = g_pEM->GetLocalPlayer();
+	const CMonster* creature = player ? player->GetMonster() : nullptr;
+	if (!creature || (m_dwMonsterFlags & MNF_UNDEAD) || !IsEnemyParty(i32(creature->m_nParty), i32(m_nParty))) {
+		return false;
+	}
+	QVec3 centre, forward;
+	player->GetCenter(centre);
+	player->GetForward(forward);
+	const QVec3 way = ragdoll.origin - centre;
+	return VectorLength(way) > FAR_AWAY && CosineBetween(forward, way) < IN_VIEW;
+}
+
+// Without a free event it tries again in the next frame.
+void CActor::StayDown() {
+	if (EventPtr death = NewDamage(NO_ENTITY, dwNumber, -1, MOD_FORCED_DEATH, {}, {}, {})) {
+		Post(std::move(death));
+		NoteJump();
+	}
+}
+
+void CActor::BeginGetUp(const CRagdollPhysic& ragdoll, const QVec3& place) {
+	static constexpr f32 PAUSE = 0.5f;
+	const bool isFaceUp = AngleSideVector(ragdoll.angles).y > 0;
+	m_nRagdollBlend = isFaceUp ? GUP_FACE_UP : GUP_FACE_DOWN;
+	m_fRagdollBlend = -PAUSE;
+	QVec3 head;
+	ragdoll.GetLimbPosition(head);
+	const QVec3 toHead = head - ragdoll.origin;
+	const f32 yaw = WrapDegrees(VectorYaw(isFaceUp ? -toHead : toHead));
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalGetUpStart();
+	}
+	SetPosition(place, {angles.elevation, yaw, angles.roll}, ragdoll.room);
+	m_LegsYaw.target = m_LegsYaw.current = m_BodyYaw.target = m_BodyYaw.current = yaw;
+	NoteJump();
+}
+
+void CActor::PlayGetUp() {
+	static constexpr f32 LONGEST = 15;
+	const f32 before = m_fRagdollBlend;
+	m_fRagdollBlend += g_pSysTimer->df;
+	if (m_fRagdollBlend < 0) {
+		return;
+	}
+	UpdateAnimStates(false);
+	if (before < 0) {
+		const char* name = m_nRagdollBlend == GUP_FACE_UP ? "downup_faceup" : "downup_facedown";
+		SetAnim(name, 0);
+		SetAnim(name, 1);
+		m_nLastAnimIndexHi = m_nLastAnimIndexLo = m_pModel ? m_pModel->FindAnimation(name) : -1;
+		m_fAnimChangeTimeoutHi = m_fAnimChangeTimeoutLo = g_fAITime + ANIM_CHANGE_TIMEOUT;
+	}
+	AdvanceModel();
+	if (m_fRagdollBlend > LONGEST || channels[0].finished || (m_dwActorState & AISS_SHELLSHOCKED)) {
+		EndGetUp();
+	}
+}
+
+void CActor::EndGetUp() {
+	m_dwActorState &= ~AISS_SHELLSHOCKED;
+	ReleaseLinkedObject();
+	m_nRagdollBlend = GUP_LYING;
+	m_nRagdollPoseMode = RPM_FIXED;
+	if (m_pShadow) {
+		m_pShadow->SetCollide(true);
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+	}
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalGetUpComplete();
+	}
+}
+
+// Creatures that lie or duck are struck lower.
+bool CActor::IsBodyLow() {
+	static constexpr f32 LOW_EYES = 700;
+	const bool isKnockedDown = m_pRagdollForBackUp && (m_dwActorState & AISS_SHELLSHOCKED);
+	return isKnockedDown || (m_dwMonsterFlags & MNF_LYING) || GetEyePosition().y - origin.y < LOW_EYES;
+}

@@ -1,0 +1,187 @@
+// How an actor's body moves.
+//
+// Nobody gives an actor a speed: it goes as far as its animation has moved in this frame. PreMove makes a command of that,
+// and Move hands it to the shadow, by which physics moves the body.
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/navigation/graph/node_records.h"
+#include "game/core/game_clock.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_cvars.h"
+
+void CActor::PreMove() {
+	static constexpr f32 JUMP = 100;
+	m_MoveCommand = {};
+	m_MoveCommand.yaw = angles.heading;
+	if (m_dwActorControl & AICS_JUMP) {
+		m_dwActorControl &= ~AICS_JUMP;
+		m_MoveCommand.up = JUMP;
+	}
+	if (g_bAIPaused && !IsScriptDriven()) {
+		return;
+	}
+	const bool isSettled = !g_pAIManager || g_fAITime > g_pAIManager->m_fLoadSettleTime;
+	const bool isHeld = m_fMoveDirTimeout > 0 && m_fMoveDirTimeout > g_fAITime;
+	if (isSettled && !isHeld) {
+		m_MoveCommand.forward = channels[0].frameMotion.x * g_fAIFps * m_fSpeedFactor;
+		m_MoveCommand.side = -channels[0].frameMotion.z * g_fAIFps * m_fSpeedFactor;
+	}
+	m_MoveCommand.ducks = (m_dwActorControl & AICS_DUCK) && AIR_CanDuck();
+}
+
+bool CActor::Move() {
+	if (m_pRagdollForBackUp) {
+		return true;
+	}
+	const QVec3 start = origin;
+	const BBox before = *GetWorldBoxCached();
+	ShadowMove();
+	DropWorldBox();
+	TouchTriggers(before, BBoxMoved(before, origin - start));
+	UpdateOrientation();
+	UpdateMoveSignal(!(m_dwMonsterFlags & MNF_IGNORES_PHYSIC));
+	return m_nAIIndex != -1;
+}
+
+void CActor::ShadowMove() {
+	if (!m_pShadow) {
+		return;
+	}
+	CMonsterShadow& shadow = *m_pShadow;
+	shadow.FetchMove();
+	origin = shadow.m_vOrigin;
+	m_vVelocity = shadow.m_vVelocity;
+	const f32 speed = std::hypot(m_MoveCommand.forward, m_MoveCommand.side);
+	if ((m_dwActorControl & AICS_MOVE) || speed >= game_physic_shadow_enable_threshold.Float() ||
+	    (m_dwMonsterFlags & MNF_IGNORES_CREATURES)) {
+		shadow.m_dwState |= SHS_KEEP_AWAKE;
+	} else {
+		shadow.m_dwState &= ~SHS_KEEP_AWAKE;
+	}
+	shadow.SetMoveFlag(m_MoveCommand.ducks);
+	AngleVectors({0, m_MoveCommand.yaw, 0}, &shadow.m_vMoveDir, nullptr, &shadow.m_vSideDir);
+	shadow.m_bBodyActorFlag = m_fDelay1End <= g_fAITime;
+	shadow.m_fMoveSpeed = m_MoveCommand.forward;
+	shadow.m_fSideSpeed = -m_MoveCommand.side;
+	shadow.m_fJump = m_MoveCommand.up;
+	shadow.OnMove(this, origin, m_vVelocity);
+}
+
+// --- Whether and where it goes
+
+bool CActor::IsMoving() {
+	return m_dwActorControl & AICS_MOVE;
+}
+
+bool CActor::AIR_IsMoved() {
+	return IsMoving() || m_fMoveDirTimeout > g_fAITime;
+}
+
+void CActor::GetMoveVelocity(QVec3& out) {
+	if (m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD)) {
+		const QVec3 forward = AngleForward(angles);
+		out = m_dwActorControl & AICS_FORWARD ? forward : -forward;
+	} else if (m_dwActorControl & (AICS_LEFT | AICS_RIGHT)) {
+		const QVec3 left = AngleSideVector(angles);
+		out = m_dwActorControl & AICS_LEFT ? left : -left;
+	}
+}
+
+void CActor::FilterSpeed(const QVec3& velocity, f32& filteredSpeed, f32& dropTime) {
+	static constexpr f32 DROP = 0.3f, DROP_LASTS = 0.1f, NO_DROP = -1;
+	const f32 speed = std::hypot(velocity.x, velocity.z);
+	if (filteredSpeed > 0 && speed < DROP * filteredSpeed) {
+		if (dropTime < 0) {
+			dropTime = g_fAITime + DROP_LASTS;
+			return;
+		}
+		if (g_fAITime <= dropTime) {
+			return;
+		}
+		filteredSpeed = speed;
+	} else {
+		filteredSpeed = filteredSpeed > 0 ? 0.7f * speed + 0.3f * filteredSpeed : speed;
+	}
+	dropTime = NO_DROP;
+}
+
+// --- What behaviours ask for, beside the directions
+
+void CActor::AIC_Duck() {
+	if (AIR_CanDuck()) {
+		m_dwActorControl |= AICS_DUCK;
+		m_dwActorState |= AISS_DUCKREQUEST;
+	} else {
+		m_dwActorControl &= ~AICS_DUCK;
+		m_dwActorState &= ~AISS_DUCKREQUEST;
+	}
+}
+
+bool CActor::AIR_CanJump() {
+	return (m_dwMonsterFlags & MNF_ON_GROUND) && (m_dwActorSettings & AIAP_ALLOWJUMP);
+}
+
+void CActor::AIC_Jump() {
+	if (m_nJumpState == AJS_NONE || m_nJumpState == AJS_LANDING) {
+		m_dwActorControl |= AICS_JUMP;
+		m_nJumpState = AJS_START;
+	}
+}
+
+// A hold that runs isn't made longer, unless it is forced.
+void CActor::AIC_HoldMoveDirection(bool force, f32 seconds) {
+	if (force || m_fMoveDirTimeout <= 0) {
+		m_fMoveDirTimeout = g_fAITime + seconds;
+	}
+}
+
+void CActor::AIC_SetMoveSegment(const QVec3& to, const QVec3& from) {
+	if (m_pShadow) {
+		m_pShadow->m_bDriveByDirection = true;
+		m_pShadow->m_vDriveDir = Normalized(to - from);
+		m_pShadow->m_vDrivePoint = to;
+	}
+}
+
+// Nobody waits in a door, or where others must pass.
+bool CActor::AIR_CanStopOnCurrentNode() {
+	const TNavNode* node = GetFrameNode();
+	return node && !(node->flags & (NNF_DOOR | NNF_NOSTOP));
+}
+
+void CActor::ExpireMoveSector(f32 angle) {
+	static constexpr f32 KEPT = 2, PAUSE = 0.7f;
+	const bool isFresh = g_fAITime <= m_fMoveSectorRefresh + KEPT && GetMoveSector(angle) == m_nMoveSector;
+	if (m_nMoveSector != 0 && g_fAITime > m_fMoveSectorHold && !isFresh) {
+		m_fMoveSectorHold = g_fAITime + PAUSE;
+		m_nMoveSector = 0;
+	}
+}
+
+// Whoever wants it asks in every frame. The first half second is run exactly, the rest plainly.
+void CActor::RequestExactRun() {
+	static constexpr f32 EXACT_TIME = 0.5f, WINDOW = 0.2f;
+	auto& [windowEnd, plainStart] = m_fExactRunWindow;
+	if (windowEnd < g_fAITime) {
+		plainStart = g_fAITime + EXACT_TIME;
+	}
+	windowEnd = g_fAITime + WINDOW;
+}
+
+void CActor::SetClimbTimeout(f32 seconds) {
+	m_fClimbTimeout = g_fAITime + seconds;
+}
+
+void CActor::StartDelay1() {
+	m_fDelay1End = g_fAITime + 1;
+}
+
+void CActor::StartDelay2() {
+	m_fDelay2End = g_fAITime + 1;
+}
+
+void CActor::StartDelay3() {
+	m_fDelay3End = g_fAITime + 1;
+}

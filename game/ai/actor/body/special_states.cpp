@@ -1,0 +1,179 @@
+// States of an actor beside moving and fighting: pastimes, shell shock, forced animations, the storm, ways to die.
+#include "engine/math/vector.h"
+#include "engine/model.h"
+#include "game/ai/actor/actor.h"
+#include "game/core/random.h"
+#include "game/core/tagged_memory.h"
+#include "game/creatures/means_of_death.h"
+#include "game/physics/forces/storm_settings.h"
+#include "game/physics/forces/telekinetic_storm.h"
+#include "game/weapons/shots/hit_events.h"
+#include "game/weapons/shots/radius_damage.h"
+
+static void SetBits(u32& flags, u32 bits, bool on) {
+	flags = on ? flags | bits : flags & ~bits;
+}
+
+// --- Pastimes
+
+bool CActor::IsBusyForHumor() const {
+	const bool runs = m_nMoveType == EMT_MOVE_RUN || m_nMoveType == EMT_MOVE_EXACTRUN || m_nMoveType == EMT_MOVE_RUNWARY ||
+	                  m_nMoveType == EMT_MOVE_RUNCROOKED;
+	return (m_dwActorControl & (AICS_ATTACKING | AICS_HUMOR)) || (runs && (m_dwActorSettings & AIAP_ALLOWSPEED)) ||
+	       (m_dwMonsterFlags & MNF_DUCKED) || m_nMoveType == EMT_MOVE_WOUNDED;
+}
+
+// From 1 on; any of them for another number, and 0 ends it.
+void CActor::AIC_Humor(i32 index) {
+	if (index == 0) {
+		m_nHumorIndex = 0;
+		m_dwActorControl &= ~AICS_HUMOR;
+		return;
+	}
+	if (m_nHumorCount < 1 || IsBusyForHumor()) {
+		return;
+	}
+	if (index < 0 || index > m_nHumorCount) {
+		index = 1 + Random() % m_nHumorCount;
+	}
+	if (g_fAITime > m_fHumorTime) {
+		m_dwActorControl |= AICS_HUMOR;
+		m_nHumorIndex = index;
+		m_fHumorTime = g_fAITime;
+	}
+}
+
+// --- Shell shock
+
+void CActor::AIC_ShellShock(i32 kind) {
+	static constexpr u32 NEEDED[] = {0, AIAA_HASDOWNUP | AIAA_HASSHELLSHOCK, AIAA_HASDOWNUP, AIAA_HASSHELLSHOCK};
+	const u32 needed = kind >= 0 && kind < i32(std::size(NEEDED)) ? NEEDED[kind] : 0;
+	if (!(m_dwActorSettings & AIAP_NOSHELLSHOCK) && (m_dwAnimAvailability & needed) == needed) {
+		m_fShellShockStart = g_fAITime;
+		m_nShellShockKind = kind;
+	}
+}
+
+void CActor::AIC_EndShellShock() {
+	m_fPainLevel = 0;
+	m_fShellShockAllowedTime = g_fAITime + m_fShellShockPause;
+	AIC_ForcePlayAnimationHI("", true);
+	AIC_ForcePlayAnimationLO("", true);
+	m_nShellShockKind = 0;
+	ReleaseLinkedObject();
+}
+
+// --- Death by its own hand
+
+void CActor::AIC_Kamikadze() {
+	static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
+	if (m_dwState & ESB_DYING) {
+		return;
+	}
+	m_dwActorControl |= AICS_KAMIKADZE;
+	Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_SUICIDE) | MODF_DISMEMBER | MODF_NOKNOCKBACK, {}, {}, {}));
+	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
+}
+
+// --- Animations that replace the actor's own choice; -1 or a name that the model lacks ends them
+
+static i32 FindAnimation(CActor& actor, const char* name) {
+	return actor.m_pModel && name && *name ? actor.m_pModel->FindAnimation(name) : -1;
+}
+
+void CActor::ForceAnimation(i32& forced, i32 animation, i32 channel, bool loop) {
+	if (!(m_dwActorState & AISS_SCRIPTEDMODE) && animation != -1 && (m_dwActorControl & AICS_ATTACKING)) {
+		AIC_CancelAttack();
+	}
+	SetBits(m_dwActorState, AISS_FORCEDANIM, loop);
+	// Nobody chooses animations for those whom a script drives.
+	if (!IsScriptDriven() || animation == -1) {
+		forced = animation;
+	} else {
+		AnimControl(animation, u32(channel));
+	}
+}
+
+void CActor::AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop) {
+	ForceAnimation(m_iForcedAnimIndexHi, animation, 1, loop);
+}
+
+void CActor::AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop) {
+	ForceAnimation(m_iForcedAnimIndexLo, animation, 0, loop);
+}
+
+void CActor::AIC_ForcePlayAnimationHI(const char* name, bool loop) {
+	AIC_ForcePlayAnimationHIByIndex(FindAnimation(*this, name), loop);
+}
+
+void CActor::AIC_ForcePlayAnimationLO(const char* name, bool loop) {
+	AIC_ForcePlayAnimationLOByIndex(FindAnimation(*this, name), loop);
+}
+
+bool CActor::IsFreeForForcedAnimation() {
+	return !(m_dwActorControl & AICS_MOVE) && m_iForcedAnimIndexHi == -1 && m_iForcedAnimIndexLo == -1;
+}
+
+// --- Switches
+
+bool CActor::AIC_DisablePain(bool significant, bool disable) {
+	const u32 bit = significant ? AIAP_DISABLESIGNPAIN : AIAP_DISABLEPAIN;
+	const bool was = m_dwActorSettings & bit;
+	SetBits(m_dwActorSettings, bit, disable);
+	return was;
+}
+
+void CActor::AIC_AllowMoveForReload(bool allow) {
+	SetBits(m_dwActorSettings, AIAP_NOMOVEFORRELOAD, !allow);
+}
+
+void CActor::AIC_SetScriptedMode(bool on) {
+	SetBits(m_dwActorState, AISS_SCRIPTEDMODE, on);
+}
+
+void CActor::SetSelfStopped(bool on) {
+	SetBits(m_dwActorControl, AICS_SELFSTOPPED, on);
+}
+
+// --- The storm; the first order calls it up. Null without memory
+
+CTelekineticStorm* CActor::CallStorm() {
+	if (!m_pStorm) {
+		m_pStorm = MakeObject<CTelekineticStorm>(TAG_LEVEL, this);
+	}
+	return m_pStorm;
+}
+
+void CActor::AIC_StormEnable(bool on) {
+	if (CTelekineticStorm* storm = CallStorm()) {
+		storm->Enable(on);
+	}
+}
+
+void CActor::AIC_StormSetMode(bool on) {
+	if (CTelekineticStorm* storm = CallStorm()) {
+		storm->SetFastSpin(on);
+	}
+}
+
+void CActor::AIC_StormSetPoint(const QVec3& point) {
+	if (CTelekineticStorm* storm = CallStorm()) {
+		storm->TravelTo(point);
+	}
+}
+
+void CActor::AIC_StormSetSecondPoint(const QVec3& point) {
+	if (CTelekineticStorm* storm = CallStorm()) {
+		storm->SetEnemyPosition(point);
+	}
+}
+
+f32 CActor::AIR_StormRange() {
+	return 0.9f * g_StormSettings.minradius;
+}
+
+void CActor::AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 targetRoom) {
+	if (CTelekineticStorm* storm = CallStorm()) {
+		storm->Chase(direction, target, targetRoom);
+	}
+}

@@ -1,0 +1,89 @@
+// How actors turn, walk, play their animations and die.
+#include "engine/math/vector.h"
+#include "game/ai/ai_timer.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "tests/ai/actor/idle_mind.h"
+
+TEST_CASE("Who runs turns slower, and stops exactly where it shall look") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.m_nMoveType = EMT_MOVE_RUN;
+	actor.m_dwActorControl = AICS_FORWARD;
+	actor.m_LegsYaw = {90, 0, 270, 0};
+	const auto turn = [&](i32 frames) {
+		for (i32 i = 0; i < frames; i++) {
+			actor.UpdateTurns(0.02f);
+		}
+		return actor.m_LegsYaw.current;
+	};
+	CHECK(turn(1) == doctest::Approx(4.32));
+	CHECK(turn(19) == doctest::Approx(86.4));
+	CHECK(turn(1) == 90);
+	// The body follows within its limits, and the aim stays within its own.
+	actor.m_BodyYaw.target = 90;
+	actor.m_AimPitch.target = 250;
+	turn(100);
+	CHECK(actor.m_BodyYaw.current == 90);
+	CHECK(actor.m_AimPitch.current == 300);
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "An actor goes as fast as its animation, and stands without one") {
+	CHECK(Playing() == "stay");
+	const auto walk = [&] {
+		Play(30, AICS_FORWARD); // until the gait plays, and the body has its speed
+		const f32 start = actor->origin.x, time = g_fAITime;
+		Play(60, AICS_FORWARD);
+		return (actor->origin.x - start) / (g_fAITime - time);
+	};
+	CHECK(walk() == doctest::Approx(1400).epsilon(0.02));
+	CHECK(Playing() == "wlk_forward");
+	actor->m_fSpeedFactor = 1.5f;
+	CHECK(walk() == doctest::Approx(2100).epsilon(0.02));
+
+	// There is no animation for walking backwards.
+	actor->m_dwActorControl &= ~AICS_MOVE;
+	Play(60, AICS_BACKWARD);
+	CHECK(Playing() == "stay");
+	const f32 place = actor->origin.x;
+	Play(30, AICS_BACKWARD);
+	CHECK(std::fabs(actor->origin.x - place) < 50);
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; only strikes cut into a gait") {
+	CActor& body = *actor;
+	const f32 start = g_fAITime + 1;
+	const auto play = [&](f32 after, const char* name) {
+		g_fAITime = start + after;
+		return body.PlayAnimation(name, 1, true);
+	};
+	CHECK(play(0, "run_forward"));
+	CHECK(!play(0.4f, "attack_butt_kick1")); // the gait is too young
+	CHECK(play(0.5f, "run_forward"));
+	CHECK(play(0.7f, "stay_war"));
+	CHECK(!play(1, "attack_throw"));
+	CHECK(play(1, "attack_butt_kick1"));
+	CHECK(!play(1.1f, "no_such"));
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {
+	Set("addweapon mp40");
+	delete std::exchange(actor->m_pRagdoll, nullptr);
+	actor->Die();
+	host.RunFrames(2);
+	CHECK(actor->IsDying());
+	CHECK(Playing().starts_with("dth_front"));
+	CHECK(!actor->GetWeapon(EWI_MP40));
+	i32 guns = 0;
+	for (i32 index : g_pEM->m_Entities) {
+		const CEntity& entity = *g_pEM->m_Entities[index];
+		guns += entity.m_dwType == ET_PHYSICITEM && !(entity.dwFlags & EF_HIDDEN) && Distance(entity.origin, actor->origin) < 2000;
+	}
+	CHECK(guns == 1);
+	CHECK(actor->m_nAIIndex != -1);
+	host.RunFrames(70);
+	CHECK(actor->m_nAIIndex == -1);
+	CHECK((actor->m_dwActorState & AISS_CORPSE));
+	CHECK(actor->m_nListRoom == actor->room);
+	CHECK(actor->room != -1);
+	CHECK(actor->GetLocalBox()->max.y == 400);
+}

@@ -1,0 +1,112 @@
+// The weapons of actors: which they carry, where they point, and when they attack.
+#include "engine/math/vector.h"
+#include "game/ai/ai_timer.h"
+#include "game/weapons/weapon.h"
+#include "tests/ai/actor/idle_mind.h"
+
+TEST_CASE("The longer of two guns is the main one, and for a third there is no butt") {
+	ActorGame game;
+	game.Set("addweapon walter");
+	CHECK(game.actor->m_nMainGunId == EWI_WALTER);
+	game.Set("addweapon k98");
+	CHECK(game.actor->m_nMainGunId == EWI_K98);
+	CHECK(game.actor->m_nSecondGunId == EWI_WALTER);
+	CHECK((game.actor->m_dwActorSettings & AIAP_MULTIWEAPON));
+	CHECK(game.Count("There is more of two buttofweapons") == 0);
+	game.Set("addweapon mp40");
+	CHECK_MESSAGE(game.Count("There is more of two buttofweapons for Actor '") == 1, game.Lines());
+	CHECK(game.actor->GetButtWeaponId() == EWI_K98);
+	game.actor->RemoveWeapon(EWI_K98);
+	CHECK(game.actor->m_nMainGunId == EWI_TOTAL);
+}
+
+TEST_CASE("Wishes for attacks reach the weapon as buttons; what the weapon starts by itself is noted") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	game.Set("addweapon mp40");
+	actor.AIC_SelectWeaponById(EWI_MP40);
+	for (i32 i = 0; i < 3; i++) {
+		actor.UpdateWeaponSwitch();
+	}
+	CWeapon* gun = actor.GetCurrentWeapon();
+	REQUIRE(gun);
+	const auto wish = [&](u32 control) {
+		actor.m_dwActorControl = control;
+		actor.AIU_UpdateAttack(true);
+		return actor.m_nPrevWeaponInput;
+	};
+	CHECK(wish(AICS_RELOAD | AICS_ATTACK1) == 4);
+	CHECK(wish(AICS_ATTACK2) == 2);
+	CHECK(wish(AICS_ATTACK3) == 0x10);
+	CHECK(wish(AICS_PAIN | AICS_ATTACK1) == 0);
+	gun->m_dwState = EWST_RELOADING;
+	wish(AICS_ATTACKING1);
+	CHECK((actor.m_dwActorControl & AICS_ATTACKING) == AICS_RELOADING);
+
+	actor.m_dwActorControl = 0;
+	actor.AIC_RequestAttack(2);
+	CHECK(actor.m_dwActorControl == (AICS_ATTACK2 | AICS_ATTACKING2));
+	actor.AIC_RequestAttack(4);
+	CHECK((actor.m_dwActorControl & AICS_ANY_ATTACKING) == 0);
+	actor.AIC_CancelAttack();
+	CHECK(actor.m_dwActorControl == 0);
+}
+
+TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.m_fTopRotateLimit[0] = 30;
+	actor.m_fTopRotateLimit[1] = 15;
+	static constexpr struct {
+		f32 yaw;
+		i32 mode;
+		f32 legs, body;
+	} CASES[] = {{80, 0, 80, 80}, {10, 1, 0, 10}, {350, 1, 0, 350}, {80, 1, 80, 80}, {25, 2, 0, 25}, {80, 2, 0, 0}, {80, 3, 0, 0}};
+	for (const auto& row : CASES) {
+		CAPTURE(row.yaw);
+		CAPTURE(row.mode);
+		actor.SetEuler({0, 0, 0});
+		actor.UpdateOrientation();
+		actor.ResetSeenEntities();
+		const f32 angle = row.yaw * 0.0174532925f;
+		const QVec3 start = actor.GetAttackOrigin();
+		actor.AIC_AimAtPoint(start + QVec3{std::cos(angle) * 9000, 0, -std::sin(angle) * 9000}, row.mode, false);
+		CHECK(actor.m_LegsYaw.target == doctest::Approx(row.legs).epsilon(0.001));
+		CHECK(actor.m_BodyYaw.target == doctest::Approx(row.body).epsilon(0.001));
+		CHECK((actor.m_dwActorState & AISS_AIMPOINTSET));
+	}
+	// Steeper than it can aim: a little inside the limit.
+	actor.AIC_AimAtPoint(actor.GetAttackOrigin() + QVec3{1000, 9000, 0}, 0, false);
+	CHECK(actor.m_AimPitch.target == 59);
+	actor.AIC_AimAtPoint(actor.GetAttackOrigin() - QVec3{-1000, 9000, 0}, 0, false);
+	CHECK(actor.m_AimPitch.target == 301);
+}
+
+TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over with it") {
+	IdleMindGame game("addweapon k98");
+	CActor& actor = *game.actor;
+	actor.AIC_SelectWeaponById(EWI_K98);
+	game.host.RunFrames(60);
+	REQUIRE(actor.m_nCurrentWeapon == EWI_K98);
+	const auto attack = [&](i32 gait, u32 control) {
+		g_fAITime += 1;
+		actor.m_nMoveType = gait;
+		actor.m_dwActorControl = control | AICS_ATTACKING1;
+		actor.AIU_UpdateAnimation();
+		return std::string(actor.GetHiAnimationName());
+	};
+	CHECK(attack(EMT_MOVE_WARY, 0) == "attack1");
+	CHECK((actor.m_dwActorControl & AICS_ATTACKING1));
+	CHECK(attack(EMT_MOVE_WALLATTACK, AICS_MIRRORAIM) == "attack_wall_left");
+	CHECK(attack(EMT_MOVE_WALK, 0) == "stay"); // nobody shoots while he strolls
+	CHECK(actor.m_dwActorControl == 0);
+	CHECK(attack(EMT_MOVE_RERUN, AICS_FORWARD) == "rerun_forward");
+
+	attack(EMT_MOVE_WARY, 0);
+	for (i32 i = 0; i < 60 && actor.m_dwActorControl; i++) {
+		game.host.RunFrames(1);
+		actor.AIU_UpdateAnimation();
+	}
+	CHECK(actor.m_dwActorControl == 0);
+	CHECK(game.Playing() == "stay_war");
+}
