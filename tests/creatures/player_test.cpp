@@ -1,64 +1,8 @@
 // A client's player: his commands, what his client is told, watching, dying and saves.
 #include "game/ai/ai_manager.h"
-#include "game/core/game_cvars.h"
 #include "game/creatures/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
-#include "tests/physics/shadows/walkers.h"
-
-namespace {
-
-// On a wide floor. With a mode above 0 it is a game of many, where who joins watches first.
-struct PlayerGame : PhysicGame {
-	explicit PlayerGame(i32 mode = 0) : PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n", {{"models/mifs/players/player.mif", MODEL}}) {
-		host.frameMilliseconds = 10;
-		g_gamemode.Record()->SetInt(mode);
-		gm->pConsole->SetVariableInt("sv_maxclients", 4);
-	}
-	~PlayerGame() {
-		host.frameMilliseconds = 16;
-		g_gamemode.Record()->SetInt(0);
-	}
-	CPlayer* Join(i32 client = 0) {
-		const std::string error = host.ConnectClient(client, "Ann" + std::to_string(client));
-		REQUIRE(error == "");
-		CPlayer* player = GetPlayer(client);
-		REQUIRE(player);
-		if (g_gamemode) {
-			player->SetSpectatorTarget(NO_ENTITY, false);
-			player->Revive();
-		}
-		host.RunFrames(10);
-		return player;
-	}
-	CPlayer* GetPlayer(i32 client) { return static_cast<CPlayer*>(g_pEM->GetEntityAt(host.GetClient(client).entity)); }
-	static void Command(i32 client, f32 forward, u32 buttons = 0, f32 yaw = 0) {
-		UserCmd command{};
-		command.forward = forward;
-		command.buttons = buttons;
-		command.yaw = yaw;
-		g_pEM->UserInput(client, &command);
-	}
-	static void Hit(CPlayer* victim, CPlayer* attacker, f32 damage, i32 mod) {
-		EventPtr event = NewEvent(ET_InflictDamage);
-		event->args.AddInt(NO_ENTITY);
-		event->args.AddInt(attacker->dwNumber);
-		event->args.AddFloat(damage);
-		event->args.AddInt(mod);
-		for (i32 i = 0; i < 3; i++) {
-			event->args.AddVector({});
-		}
-		victim->Send(std::move(event));
-	}
-
-	static constexpr const char* MODEL =
-		"bone only -  0 0 0\n"
-		"initserver bbox (-300 0 -300) (300 1800 300)\n"
-		"initserver bbox_ducked (-300 0 -300) (300 1100 300)\n"
-		"initserver viewoffset (0 1650 0)\n"
-		"initserver loadphysicfile human\n";
-};
-
-} // namespace
+#include "tests/creatures/player_game.h"
 
 TEST_CASE("256 commands wait for the next frame, and one more is lost") {
 	PlayerGame game;
