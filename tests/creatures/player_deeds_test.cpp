@@ -27,11 +27,10 @@ TEST_CASE("a cursor chooses the weapon, and the grenade slot follows the quick g
 		PlayerGame::Send(player, ET_ChangeWeaponType, {-1, 4});
 		CHECK(player->m_nQuickGrenadeId == next);
 	}
-	const CWeapon* before = player->m_pWeapons[EWI_MP40];
-	CHECK(before);
+	game.folder.Write("scripts/player/weapons/mp40.prm", "wpn_parms { m_fDamage 77 }");
 	player->ReloadWeapons();
-	CHECK(player->m_pWeapons[EWI_MP40]);
-	CHECK(player->m_pWeapons[EWI_MP40]->m_pOwner == player);
+	REQUIRE(player->m_pWeapons[EWI_MP40]);
+	CHECK(player->m_pWeapons[EWI_MP40]->m_fDamage == 77);
 }
 
 TEST_CASE("a blow throws a player down, and he gets up after three seconds") {

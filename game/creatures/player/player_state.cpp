@@ -67,9 +67,10 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 			seen = nullptr;
 			m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
 		}
-		FillOwnView(m_ShownState);
 		if (seen) {
 			FillCameraView(m_ShownState, *seen);
+		} else {
+			FillOwnView(m_ShownState);
 		}
 		AdvanceKicks();
 	}

@@ -3,6 +3,7 @@
 #include "engine/host_services.h"
 #include "engine/weapon_records.h"
 #include "game/core/tagged_memory.h"
+#include "game/core/text/script_cache.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
@@ -21,6 +22,7 @@ void CPlayer::EnsureWeapon(i32 weapon) {
 }
 
 void CPlayer::ReloadWeapons() {
+	g_ScriptCache.Clear(); // which would give the old texts
 	for (i32 id = 0; id < EWI_TOTAL; id++) {
 		if (m_pWeapons[id]) {
 			DeleteObject(m_pWeapons[id]);
