@@ -69,6 +69,7 @@ void CWeapon::ReadParameterFile(const char* path, bool postLoad) {
 		ProcessParameters(parameters);
 	} else {
 		WriteParameterFile(*this, path);
+		g_ScriptCache.Forget(path); // or each further weapon would write it again
 	}
 	if (postLoad) {
 		OnParametersLoaded();
