@@ -9,14 +9,14 @@ description one plan
 condition always
 	weight 50
 template plan
-	command wait idle
+	command wait checkalarm
 	command look checkalarm
 	test over signal one 1048576
 	role one mandatory
 		behavior wait
-			variant first wait
+			variant first wait time 100
 		behavior look
-			variant first look
+			variant first look time 100
 	step first time 2
 		plays one look
 		do goto second if over
