@@ -12,7 +12,6 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
-#include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -75,7 +74,6 @@ static void LoadBrain(bool isLoadedGame) {
 
 void MakeAI(bool isWanted, bool isLoadedGame) {
 	CAIManager::Shutdown(); // a start that broke off may have left one
-	ForgetNodeSurroundings();
 	im->ClearTag(TAG_BEHAVIOUR_TEMP);
 	im->ClearTag(TAG_AI);
 	ReadAttackBrainConfig();
@@ -108,6 +106,8 @@ void CAIManager::InitializeLevel() {
 	MeasureWorld();
 }
 
+void CAIManager::AssignMasters() {}
+
 // Three times as wide as the world in every direction.
 void CAIManager::MeasureWorld() {
 	gm->pWorld->GetWorldBounds(&m_WorldBounds);
@@ -119,7 +119,6 @@ void CAIManager::MeasureWorld() {
 // --- Another navigation graph
 
 void CAIManager::ForgetNodes() {
-	ForgetNodeSurroundings();
 	if (!g_pEM) {
 		return;
 	}

@@ -1,13 +1,15 @@
 // The parts of a creature that shots tell apart.
 #pragma once
 
-#include "engine/types.h"
+#include "game/entities/entity_ref.h"
 
 class CEntity;
 class CEvent;
 class CMedia;
 class CPhysic;
 class CRagdollPhysic;
+struct CVarsContainer;
+class PhysicCompositeScript;
 class PhysicSystemScript;
 struct TraceRequest;
 
@@ -48,8 +50,8 @@ struct THitZone {
 	BBox Bounds;
 	u32 dwItemFlags = 0;
 	THitZoneItem* pItem = nullptr;
-	i32 nSlot = 32; // a worn item counts only while the owner shows that slot
-	CPhysic* pPhysic = nullptr;
+	i32 nSlot = 32;    // a worn item counts only while the owner shows that slot
+	TEntityRef Physic; // the object that shows the item
 };
 
 // Boxes that follow the tags of the owner's model. Players, actors and their ragdolls own one.
@@ -82,5 +84,16 @@ public:
 	i32 m_nZones = 0;
 	CEntity* m_pOwner = nullptr;
 	BBox m_Bounds;
-	i32 m_nHatZone = -1;
+	i32 m_nHatZone = -1;                                         // of the last thin hat
+	i32 m_aNamedZones[9] = {-1, -1, -1, -1, -1, -1, -1, -1, -1}; // of the bones that are asked for by name
+
+private:
+	i32 BuildBones(const PhysicSystemScript& description, const CRagdollPhysic* ragdoll);
+	i32 BuildItems(i32 firstZone, i32 capacity);
+	bool IsShown(const THitZone& zone) const;
+	void UpdateZone(THitZone& zone);
+	bool KnockOffHeadgear(i32 zone, const CVarsContainer& damage);
+	void WearDown(i32 zone, const CVarsContainer& damage, bool isBlast);
+	void DetachZoneItem(i32 zone, const CVarsContainer& damage);
+	void DeleteZones();
 };

@@ -1,51 +1,164 @@
-// The limp body of a creature that lies or is dead, and what hangs on it.
+// The limp body of a creature that lies or is dead. A ragdoll waits hidden beside the creature. When that is knocked down,
+// the ragdoll falls in its stead and the creature's model lies as it does; when it dies, the ragdoll takes its place.
+#include <cstring>
+
+#include "engine/model.h"
+#include "game/core/game_clock.h"
 #include "game/creatures/monster.h"
-
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/tag_array.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
-
-void CMonster::PreUpdate() {
-	CEntity::PreUpdate();
-}
-
-i32 CMonster::GetExtraClientData(void** data, bool full) {
-	return CEntity::GetExtraClientData(data, full);
-}
+#include "game/physics/shadows/monster_shadow.h"
 
 CEntity* CMonster::GetPhysicEntity() {
 	return m_pRagdollForBackUp ? m_pRagdollForBackUp : m_pRagdoll;
 }
 
+// --- Death
+
 bool CMonster::ReplaceWithRagdoll() {
-	return false;
+	CRagdollPhysic* ragdoll = m_pRagdollForBackUp ? m_pRagdollForBackUp : m_pRagdoll;
+	if (!ragdoll) {
+		return false;
+	}
+	if (m_pRagdollForBackUp) {
+		ragdoll->CreateForMonster();
+		dwFlags &= ~EF_EXTRA_CLIENT_DATA;
+		g_pEM->ReplaceEntity(dwNumber, ragdoll);
+		g_pEM->LinkToRooms(ragdoll);
+	} else {
+		g_pEM->ReplaceEntity(dwNumber, ragdoll);
+		ragdoll->CreateFromActor(this, true, false);
+	}
+	m_pRagdoll = m_pRagdollForBackUp = nullptr;
+	NotifyPositionJump(2);
+	return true;
 }
 
+// --- Knocked down
+
 bool CMonster::StartKnockDown() {
-	return false;
+	const bool isDown = m_pRagdollForBackUp;
+	CRagdollPhysic* ragdoll = isDown ? m_pRagdollForBackUp : m_pRagdoll;
+	if (!ragdoll) {
+		return false;
+	}
+	ragdoll->CreateFromActor(this, false, isDown);
+	m_pRagdollForBackUp = ragdoll;
+	if (m_pModel) {
+		SetAnim("default", 0);
+		SetAnim("default", 1);
+	}
+	dwFlags |= EF_EXTRA_CLIENT_DATA | EF_TELEPORTED;
+	m_nRagdollPoseMode = RPM_RAGDOLL;
+	NotifyPositionJump(2);
+	m_pRagdoll = nullptr;
+	m_nRagdollBlend = 0;
+	m_fRagdollBlend = 0;
+	if (m_pShadow) {
+		m_pShadow->SetCollide(false);
+	}
+	return true;
 }
 
 bool CMonster::ReleaseLinkedObject() {
-	return false;
+	CRagdollPhysic* ragdoll = m_pRagdollForBackUp;
+	if (!ragdoll) {
+		return false;
+	}
+	const i32 place = ragdoll->room;
+	ragdoll->DisablePhysic();
+	ragdoll->ReleaseLink(place);
+	ragdoll->UnlinkFromRoom();
+	ragdoll->room = -1;
+	ragdoll->m_dwPhysicFlags |= EPHF_HIDDEN;
+	ragdoll->m_dwRagdollFlags &= ~RDF_LINKED;
+	m_pRagdoll = ragdoll;
+	m_pRagdollForBackUp = nullptr;
+	m_nRagdollBlend = 0;
+	m_fRagdollBlend = 0;
+	// One that is on its way out of the world doesn't come into another room.
+	if (place != room && place != -1 && !(m_dwState & ESB_DELETED) && g_pEM->GetEntityAt(dwNumber) == this) {
+		OnRoomChange(room, place);
+		room = place;
+		g_pEM->LinkToRooms(this);
+	}
+	return true;
 }
 
-void CMonster::SetRagdollPoseMode(i32 mode) {}
+void CMonster::SetRagdollPoseMode(i32 mode) {
+	m_nRagdollPoseMode = mode;
+	dwFlags |= EF_EXTRA_CLIENT_DATA;
+}
+
+// --- Pose
+
+void CMonster::PreUpdate() {
+	CRagdollPhysic* ragdoll = m_pRagdollForBackUp;
+	if (!ragdoll || !m_pTags || !m_pTags->m_pFirst || !m_pModel || m_pTags->m_nFirstCount != m_pModel->GetBoneCount() ||
+	    m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
+		CEntity::PreUpdate();
+		return;
+	}
+	const bool isRising = m_nRagdollBlend != 0 && m_fRagdollBlend >= 0;
+	CEntity& posed = isRising ? static_cast<CEntity&>(*this) : *ragdoll;
+	posed.channels[0].poseMode = isRising ? 3 : 2;
+	posed.channels[0].origin = ragdoll->origin;
+	posed.m_dwState &= ~ESB_CHANNELS_PUSHED;
+	posed.UpdateAnimStates(!isRising);
+	ragdoll->TurnBones(*m_pModel);
+	m_pModel->SetTransform(&origin, &angles);
+	m_pModel->Update(false);
+	m_pModel->GetPose(m_pTags->m_pFirst);
+	if (!isRising) {
+		m_dwState &= ~ESB_CHANNELS_PUSHED;
+		UpdateAnimStates(false);
+	}
+}
+
+// The first words of a channel, from its animation on.
+static i32 WriteChannel(u8* out, PoseRecordKind kind, const TAnimChannelState& channel) {
+	static constexpr u16 LENGTH = 20; // with kind and length
+	const u16 head[2] = {kind, LENGTH};
+	std::memcpy(out, head, sizeof head);
+	std::memcpy(out + sizeof head, &channel.animation, LENGTH - sizeof head);
+	return LENGTH;
+}
+
+static bool HasAnimation(const TAnimChannelState& channel) {
+	return i32(channel.animation) >= 0;
+}
+
+i32 CMonster::GetExtraClientData(void** data, bool full) {
+	static u8 s_Buffer[256];
+	i32 length = 0;
+	if (m_nRagdollPoseMode == RPM_RAGDOLL && m_pRagdollForBackUp) {
+		length = m_pRagdollForBackUp->GetExtraClientData(data, true);
+	}
+	if (length == 0) {
+		*data = s_Buffer;
+	}
+	u8* out = static_cast<u8*>(*data);
+	if (m_nRagdollPoseMode == RPM_FIXED) {
+		const u16 fixed[2] = {PRK_FIXED, 0};
+		std::memcpy(out, fixed, sizeof fixed);
+		length = sizeof fixed;
+	}
+	m_dwState &= ~ESB_CHANNELS_PUSHED;
+	UpdateAnimStates(false);
+	if (HasAnimation(channels[0])) {
+		length += WriteChannel(out + length, PRK_FIRST_CHANNEL, channels[0]);
+	}
+	if ((dwFlags & EF_TWO_CHANNELS) && HasAnimation(channels[1])) {
+		length += WriteChannel(out + length, PRK_SECOND_CHANNEL, channels[1]);
+	}
+	return length;
+}
+
+// --- What stays behind
+
 void CMonster::SpawnCorpse() {}
 
 i32 CMonster::GetSplinterEffect() const {
 	return m_pSplinter ? m_pSplinter->nEffect : TSplinter().nEffect;
 }
-
-// --- Attached items
-
-CEntity* CMonster::GetVehicle() {
-	return m_pAttachedPhysic;
-}
-
-void CMonster::SetVehicle(CEntity* vehicle) {
-	m_pAttachedPhysic = static_cast<CPhysic*>(vehicle);
-}
-
-void CMonster::InitModelTags() {}
-void CMonster::ParseAttachedItems() {}
-void CMonster::PassAttachmentsToRagdoll(CEntity* ragdoll) {}
-void CMonster::PassAttachedPhysicsToRagdoll(CEntity* ragdoll) {}
-void CMonster::PassItemSlotsToRagdoll(CEntity* ragdoll) {}

@@ -161,11 +161,7 @@ CEntity* CEntity::DropAttachedItem(i32 slot) {
 	if (kind == DropKind::Nothing || !pool || !GetTagMatrix(m_pModel->FindTag(slotName), place, false)) {
 		return nullptr;
 	}
-	IModel* model = gm->pWorld->GetModel(itemModel);
-	QMatrix4 attach;
-	if (model && model->GetTagMatrix(model->FindTag("attach"), &attach, true)) {
-		place = MatrixMultiply(attach, place);
-	}
+	place = PlaceItemOnSlot(gm->pWorld->GetModel(itemModel), place);
 
 	const i32 type = pool->FindType(itemModel, kind == DropKind::Item ? ET_PHYSICITEM : ET_PHYSICFETISH);
 	if (type == NO_PHYSIC_POOL) {

@@ -189,6 +189,7 @@ TEST_CASE("only the bodies of a player's last two deaths lie in the level") {
 	for (i32 i = 0; i < 3; i++) {
 		ragdoll(i)->Deactivate();
 	}
+	player->m_nNextRagdoll = 0; // he has left one when he came, as a spectator
 	const struct {
 		i32 last;
 		std::vector<i32> lying;

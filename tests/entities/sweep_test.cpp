@@ -78,10 +78,15 @@ struct Zones {
 		list[1].nType = HZT_TORSO;
 		list[1].pGeoms = &geom;
 		list[1].nGeoms = 1;
-		geom.LocalBox = {{-100, 0, -100}, {100, 1000, 100}};
-		geom.vPosition = creature.origin;
-		std::copy_n(IDENTITY_MATRIX3.rows, 3, geom.mRotation);
+		geom.LocalBox = {{-40, 0, -40}, {40, 50, 40}};
 		creature.m_pHitZones = &set;
+		Follow();
+	}
+	// Without a model there is no tag that would take them along.
+	void Follow() {
+		const QVec3& place = set.m_pOwner->origin;
+		geom.mOffset = MatrixTranslation(place.x, place.y, place.z);
+		set.m_nFrame = -1;
 	}
 	~Zones() {
 		set.m_pOwner->GetMonster()->m_pHitZones = nullptr;
@@ -194,6 +199,9 @@ struct Crowd : CrateGame {
 			if (!entity->GetMonster())
 				entity->Delete();
 			break;
+		}
+		for (const auto& creature : zones) {
+			creature->Follow();
 		}
 	}
 

@@ -206,8 +206,7 @@ struct Target {
 		const i32 i = zones.m_nZones++;
 		items[i].nSurface = surface;
 		geoms[i].LocalBox = {{x - 200, -50, -50}, {0, 50, 50}};
-		geoms[i].vPosition = {200, 0, 0};
-		std::copy_n(IDENTITY_MATRIX3.rows, 3, geoms[i].mRotation);
+		geoms[i].mOffset = MatrixTranslation(200, 0, 0); // without a model tags stand at 0
 		list[i].nType = type;
 		list[i].dwItemFlags = flags;
 		list[i].nSlot = slot;

@@ -18,6 +18,7 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
+#include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
 #include "game/entities/traces/trace_request.h"
@@ -173,6 +174,15 @@ bool CActor::IsHitZoneBoxLow() {
 	return m_fHitZoneHeight > 0 && (box.max.y - box.min.y) / 2 > m_fHitZoneHeight;
 }
 
+void CActor::OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) {
+	DeleteObject(m_pHitZones);
+	m_pHitZones = MakeObject<CHitZoneSet>(TAG_LEVEL);
+	if (m_pHitZones) {
+		m_pHitZones->m_pOwner = this;
+		m_pHitZones->Build(description, ragdoll);
+	}
+}
+
 void CActor::TraceAgainst(TraceRequest& request) {
 	if (m_pHitZones && !(request.kind == TRK_LOW_CREATURES && IsHitZoneBoxLow())) {
 		m_pHitZones->TraceAgainst(request, false);
@@ -180,7 +190,11 @@ void CActor::TraceAgainst(TraceRequest& request) {
 }
 
 BBox CActor::GetTraceBounds() {
-	return BBoxMoved(*GetLocalBox(), origin);
+	BBox box = BBoxMoved(*GetLocalBox(), origin);
+	if (m_pHitZones && m_pModel) {
+		BBoxAddBox(box, GetModelReach());
+	}
+	return box;
 }
 
 i32 CActor::AIR_CheckDangerestProjectile() {

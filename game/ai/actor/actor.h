@@ -63,6 +63,7 @@ public:
 	bool HearSound(const char* name, f32 least) override;
 	void ResetAttackAfterMoveTime() override { m_fAttackAfterMoveTime = 0; }
 	void DebugDraw() override;
+	void OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) override;
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override;
 	bool IsHitZoneBoxLow() override;

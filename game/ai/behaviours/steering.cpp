@@ -20,8 +20,7 @@ void CTAIBaseBehavior::UpdateMovement() {
 	i32 alarmKind = 0;
 	f32 weight = 0;
 	bool glances = false;
-	const bool hasAlarm = m_pActor->AIR_AlarmInFrame(alarm, alarmKind);
-	if (hasAlarm) {
+	if (m_pActor->AIR_AlarmInFrame(alarm, alarmKind)) {
 		QVec3 centre;
 		m_pActor->GetCenterOffset(centre);
 		alarm += centre;
@@ -31,7 +30,7 @@ void CTAIBaseBehavior::UpdateMovement() {
 		ChooseDirMode(glances && !IsEnemyRecent() && IsPointSeen(alarm));
 	}
 	if (m_eDirMode == eDirToAlarm) {
-		m_vLookPoint = hasAlarm ? alarm : m_vLookPoint;
+		m_vLookPoint = alarm;
 		SetState(AIBS_LOOKPOINT | AIBS_FACELOOKPOINT | AIBS_ALARMLOOK, true);
 		return;
 	}

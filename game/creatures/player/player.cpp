@@ -50,7 +50,10 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	m_Sway.m_fStart = g_pSysTimer ? g_pSysTimer->f : 0;
 	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;
 	ReadQuickWeapons();
-	ClearAnimations();
+	std::fill(std::begin(m_nAnimIds), std::end(m_nAnimIds), -1);
+	for (auto& ofKind : m_nWeaponAnimIds) {
+		std::fill(std::begin(ofKind), std::end(ofKind), -1);
+	}
 	if (g_gamemode) {
 		SetTexBits(Random());
 	}
@@ -63,7 +66,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 
 CPlayer::~CPlayer() {
 	FreeRagdolls();
-	LeaveCarriedState();
+	CarryOver(false);
 	RestoreShockTimes();
 }
 
@@ -77,7 +80,6 @@ void CPlayer::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void CPlayer::RunInitServer(const TShortString& modelName) {
-	ClearAnimations();
 	if (g_gamemode) {
 		DeleteObject(m_pHitZones);
 		m_pHitZones = MakeObject<CHitZoneSet>(TAG_LEVEL);
@@ -179,7 +181,14 @@ void CPlayer::TraceAgainst(TraceRequest& request) {
 }
 
 BBox CPlayer::GetTraceBounds() {
-	return g_gamemode && m_pHitZones ? BBoxMoved(*GetLocalBox(), origin) : CEntity::GetTraceBounds();
+	if (!g_gamemode || !m_pHitZones) {
+		return CEntity::GetTraceBounds();
+	}
+	BBox box = BBoxMoved(*GetLocalBox(), origin);
+	if (m_pHitZones->m_nZones > 0 && m_pModel) {
+		BBoxAddBox(box, GetModelReach());
+	}
+	return box;
 }
 
 i32 CPlayer::GetHitZoneModFlags(const QVec3& point, i32 zone) {

@@ -28,11 +28,11 @@ struct TCarriedState {
 };
 static TCarriedState s_Carried;
 
-void CPlayer::ForgetCarriedState() {
-	s_Carried.isFilled = false;
-}
-
-void CPlayer::LeaveCarriedState() {
+void CPlayer::CarryOver(bool restore) {
+	if (restore) {
+		TakeCarriedState();
+		return;
+	}
 	if (g_gamemode) {
 		return;
 	}

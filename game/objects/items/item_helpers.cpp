@@ -55,6 +55,16 @@ static const CItemstableEntry* FindEntry(const char* item) {
 	return table ? table->Find(item) : nullptr;
 }
 
+QMatrix4 PlaceItemOnSlot(IModel* item, const QMatrix4& slot) {
+	QMatrix4 attach;
+	const i32 tag = item ? item->FindTag("attach") : -1;
+	if (tag == -1 || !item->GetTagMatrix(tag, &attach, true)) {
+		return slot;
+	}
+	MatrixInverse(attach);
+	return MatrixMultiply(attach, slot);
+}
+
 i32 GetItemsTableEntryModel(const char* item) {
 	const CItemstableEntry* entry = FindEntry(item);
 	return entry ? entry->model : -1;

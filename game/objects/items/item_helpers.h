@@ -1,6 +1,7 @@
 // Where items hang on models, and what the level's items table says about them.
 #pragma once
 
+#include "engine/math/matrix.h"
 #include "game/objects/items/attach_slots.h"
 
 class IModel;
@@ -11,6 +12,8 @@ const char* GetItemSlotName(i32 slot);
 i32 GetItemSlotByName(const char* name);
 // The slot where the model carries that item, or eAttSlotTotal.
 i32 FindModelItemSlot(IModel* model, const char* item);
+// Where an item hangs: its model's tag "attach" lies on the tag of the slot.
+QMatrix4 PlaceItemOnSlot(IModel* item, const QMatrix4& slot);
 // A SlotMode by the word of the items table; an unknown one is reported and gives easmNonPhysic.
 i32 GetItemSlotMode(const char* word);
 

@@ -1,80 +1,462 @@
+// The life of a ragdoll, questions about its limbs, and what hits and events do to it. Its other files: _load makes
+// it from a description, _release lets it fall, _update is its frame, _pose what others see of it, _archive its save.
 #include "game/physics/ragdolls/ragdoll_physic.h"
 
+#include <strings.h>
+
+#include <cctype>
+#include <cstring>
+
+#include "engine/game_import.h"
 #include "engine/model.h"
+#include "game/core/game_clock.h"
+#include "game/core/random.h"
+#include "game/core/tagged_memory.h"
+#include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
+#include "game/creatures/means_of_death.h"
+#include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/objects/items/items_table.h"
 #include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/objects/base/physic_link_pool.h"
+#include "game/physics/objects/physic_build.h"
+#include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
 #include "game/physics/world/physic_rotation.h"
+#include "game/physics/world/stepper.h"
+
+using namespace physics;
+
+constexpr EventTable<CRagdollPhysic> CRagdollPhysic::s_Events = {
+	{ET_LoadPhysicFile, &CRagdollPhysic::EH_LoadPhysicFile},
+	{ET_PushPhysics, &CRagdollPhysic::EH_PushPhysics},
+	{ET_RoomEnabled, &CRagdollPhysic::EH_RoomEnabled},
+	{ET_SetAnim, &CRagdollPhysic::EH_SetAnim},
+	{ET_Hide, &CRagdollPhysic::EH_Hide},
+	{ET_InflictDamage, &CRagdollPhysic::EH_InflictDamage},
+};
+
+bool CRagdollPhysic::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CPhysic::ProcessEvent(event, keep);
+}
+
+// --- Life
 
 CRagdollPhysic::CRagdollPhysic() {
 	m_dwType = ET_RAGDOLL;
+	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_TOUCHSCANNERS;
+	dwFlags |= EF_EXTRA_CLIENT_DATA | EF_TWO_CHANNELS;
+	SetPhysicSurface(SURFACE);
 }
 
-physics::dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
-	if (limb < 0 || limb >= m_nLimbs) {
-		return nullptr;
+CRagdollPhysic::~CRagdollPhysic() {
+	DeleteLimbs();
+	if (m_pSpace) {
+		dGeomDestroy(m_pSpace);
 	}
-	return m_pLimbs[limb].pBody ? m_pLimbs[limb].pBody : m_pLimbs[limb].pCarrierBody;
-}
-
-void CRagdollPhysic::GetLimbPosition(QVec3& out) const {
-	out = origin;
-	const i32 head = m_pModel ? m_pModel->FindTag("Bip01_Head") : -1;
-	for (i32 i = 0; i < m_nLimbs && head != -1; i++) {
-		physics::dxBody* body = m_pLimbs[i].nBone == head ? GetLimbBone(i) : nullptr;
-		if (body) {
-			out = ToGame(VectorToGame(physics::dBodyGetPosition(body)));
+	TaggedDelete(m_pszInfoName);
+	if (m_pMonster && !(m_dwRagdollFlags & RDF_LINKED)) {
+		m_pMonster->PrepareRemoval();
+		delete m_pMonster;
+	}
+	if (m_pImpulses) {
+		CPhysicLink::Delete(m_pImpulses, true);
+	}
+	// Who has never lain in the world leaves no gap.
+	if (g_pEM && !(m_dwPhysicFlags & EPHF_HIDDEN)) {
+		if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
+			g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, rescan.release(), EF_HIDDEN);
+		}
+		if (m_dwRagdollFlags & RDF_REMOVED) {
+			WakeAround(*GetWorldBoxCached());
 		}
 	}
+	DeleteObject(m_pHitZones);
 }
 
-void CRagdollPhysic::UpdateBones() {}
-void CRagdollPhysic::Init(const char* description, CEntity* creature) {}
-void CRagdollPhysic::AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed) {}
-void CRagdollPhysic::LoadModel(const char* model) {}
-void CRagdollPhysic::RemoveChain() {}
-
-CRagdollPhysic* CRagdollPhysic::AppendToChain(i32 depth) {
-	return nullptr;
+// A limb without a body of its own looks at another's shapes.
+void CRagdollPhysic::DeleteLimbs() {
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		RagdollLimb& limb = m_pLimbs[i];
+		if (limb.pBody) {
+			PhysicGeomRecord::DeleteArray(limb.pGeoms, limb.nGeoms);
+			dBodyDestroy(limb.pBody);
+		}
+	}
+	TaggedDelete(m_pLimbs);
+	m_pLimbs = nullptr;
+	m_nLimbs = 0;
+	m_pBody = nullptr;
 }
 
-void CRagdollPhysic::TraceAgainst(TraceRequest& request) {
-	if ((m_dwState & ESB_DELETED) || m_nLimbs == 0 || !DoesTraceMeetBox(request, *GetWorldBoxCached())) {
+void CRagdollPhysic::PrepareDelete() {
+	CPhysic::PrepareDelete();
+	m_dwRagdollFlags &= ~RDF_REMOVED;
+}
+
+void CRagdollPhysic::Destroy() {
+	if (m_dwRagdollFlags & RDF_REUSED) {
+		Deactivate();
+	} else {
+		CPhysic::Destroy();
+	}
+}
+
+void CRagdollPhysic::LeaveRoomSpace() {
+	dxSpace* space = m_pSpace ? dGeomGetSpace(m_pSpace) : nullptr;
+	if (space) {
+		dSpaceRemove(space, m_pSpace);
+	}
+}
+
+void CRagdollPhysic::Deactivate() {
+	static constexpr i32 FX_CODE_GONE = 71;
+	if (m_dwPhysicFlags & EPHF_HIDDEN) {
 		return;
 	}
-	if (m_nBonesFrame != i32(g_pEM->m_nFrameCounter)) {
-		UpdateBones();
+	ForEachBody([](dxBody* body) {
+		dBodyDisable(body);
+		dBodyDetach(body);
+		if (dxGeom* geom = dBodyGetActiveGeom(body)) {
+			dGeomEnable(geom);
+		}
+	});
+	UnlinkFromRoom();
+	LeaveRoomSpace();
+	g_pEM->UnlinkFromRoomLists(this);
+	room = -1;
+	m_dwState |= ESB_DYING;
+	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_HIDDEN;
+	dwFlags = (dwFlags & ~(EF_FILTERED | EF_FX_CODE_MASK)) | EF_HIDDEN;
+	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
+	gm->Multicast(2, &origin);
+	g_pEM->SleepEntity(this);
+}
+
+void CRagdollPhysic::ReleaseLink(i32 fromRoom) {
+	if (fromRoom >= 0) {
+		LeaveRoomSpace();
 	}
-	i32 part = 0;
-	for (const RagdollLimb* limb = m_pLimbs; limb != m_pLimbs + m_nLimbs; limb++) {
-		for (const PhysicGeomRecord* geom = limb->pGeoms; geom != limb->pGeoms + limb->nGeoms; geom++) {
-			TraceResult hit = TracePlacedPart(request, geom->position, geom->rotation, geom->localBox);
-			hit.part = PhysicGeomToId(geom->geom);
-			if (MergeTraceResult(request, hit, this)) {
-				part = hit.part;
+	m_pMonster = nullptr;
+}
+
+void CRagdollPhysic::ClearLink(const CMonster* creature) {
+	if (m_pMonster == creature) {
+		m_pMonster = nullptr;
+	}
+	m_LinkedEntity = {};
+}
+
+// A dead creature has given its place, and with it its reference, to the ragdoll.
+CEntity* CRagdollPhysic::GetTableEntity() {
+	CEntity* owner = m_LinkedEntity.Get();
+	return owner ? owner : this;
+}
+
+void CRagdollPhysic::OnRoomChange(i32 oldRoom, i32 newRoom) {
+	PhysicChangeRoom(*this, oldRoom, newRoom);
+}
+
+// --- Bodies
+
+dxGeom* CRagdollPhysic::GetGeom() {
+	return m_pSpace;
+}
+
+bool CRagdollPhysic::SelectBody(i32 limb) {
+	if (limb < 0 || limb >= m_nLimbs) {
+		return false;
+	}
+	m_pBody = m_pLimbs[limb].pBody;
+	return true;
+}
+
+bool CRagdollPhysic::EnablePhysic() {
+	bool awake = false;
+	ForEachBody([&awake](dxBody* body) { awake |= dBodyEnable(body) != 0; });
+	if (awake && !(m_dwPhysicFlags & EPHF_ENABLED)) {
+		m_dwFirstContact = m_dwLastContact = NO_TIME;
+		m_dwPhysicFlags |= EPHF_ENABLED;
+	}
+	return awake;
+}
+
+void CRagdollPhysic::DisablePhysic() {
+	ForEachBody(dBodyDisable);
+	if (m_dwPhysicFlags & EPHF_ENABLED) {
+		if (m_dwPhysicFlags & EPHF_HIDEONSLEEP) {
+			Hide(true);
+		}
+		m_dwPhysicFlags &= ~EPHF_ENABLED;
+	}
+}
+
+bool CRagdollPhysic::IsEnabled() {
+	bool awake = false;
+	ForEachBody([&awake](const dxBody* body) { awake |= dBodyIsEnabled(body); });
+	return awake;
+}
+
+void CRagdollPhysic::Hide(bool markFake) {
+	if (markFake) {
+		m_dwPhysicFlags |= EPHF_FAKE;
+	}
+	ForEachBody(dBodyFreeze);
+}
+
+bool CRagdollPhysic::Unhide() {
+	ForEachBody(dBodyUnfreeze);
+	return CPhysic::Unhide();
+}
+
+// The limb doesn't collide until it is free, nor does what hangs on it: else the arm of a man who falls in a doorway
+// would be torn out of the wall.
+void CRagdollPhysic::TempDisable(dxGeom* geom) {
+	i32 root, shape;
+	if (!g_pPhysicThread || !FindLimbOfGeom(geom, root, shape)) {
+		return;
+	}
+	dxWorld* world = g_pPhysicThread->m_pWorld;
+	const RagdollLimb& limb = m_pLimbs[root];
+	for (i32 i = 0; i < limb.nGeoms; i++) {
+		if (!dGeomIsTempDisabled(limb.pGeoms[i].geom)) {
+			dGeomSetTempDisabled(limb.pGeoms[i].geom, world, nullptr);
+		}
+	}
+	// Each limb further down waits for the nearest one above it that has a shape. The parents have no rings (CheckParents).
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		dxGeom* partner = nullptr;
+		i32 above = m_pLimbs[i].nParent;
+		for (; above != -1; above = m_pLimbs[above].nParent) {
+			if (!partner && m_pLimbs[above].nGeoms > 0) {
+				partner = m_pLimbs[above].pGeoms->geom;
+			}
+			if (above == root) {
+				break;
+			}
+		}
+		for (i32 k = 0; above != -1 && k < m_pLimbs[i].nGeoms; k++) {
+			// A bone that its own limb carries has that one's shape.
+			if (m_pLimbs[i].pGeoms[k].geom != partner) {
+				dGeomSetTempDisabled(m_pLimbs[i].pGeoms[k].geom, world, partner);
 			}
 		}
 	}
-	// Shots find what the creature still wears; they push the limb under it.
-	if (m_pHitZones && (request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT)) {
-		m_pHitZones->TraceAgainst(request, true);
-		if (request.result->entity == dwNumber) {
-			request.result->part = part;
+}
+
+// --- Limbs
+
+dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
+	return limb < 0 || limb >= m_nLimbs ? nullptr : m_pLimbs[limb].GetBody();
+}
+
+dxBody* CRagdollPhysic::FindLimb(i32 bone) const {
+	for (i32 i = 0; m_pModel && i < m_nLimbs; i++) {
+		if (m_pLimbs[i].nBone == bone) {
+			return m_pLimbs[i].GetBody();
 		}
+	}
+	return nullptr;
+}
+
+void CRagdollPhysic::GetLimbPosition(QVec3& out) const {
+	dxBody* head = GetLimbBone(m_nHeadLimb);
+	out = head ? ToGame(VectorToGame(dBodyGetPosition(head))) : origin;
+}
+
+bool CRagdollPhysic::FindLimbOfGeom(const dxGeom* geom, i32& limb, i32& shape) const {
+	for (limb = 0; geom && limb < m_nLimbs; limb++) {
+		for (shape = 0; shape < m_pLimbs[limb].nGeoms; shape++) {
+			const PhysicGeomRecord& record = m_pLimbs[limb].pGeoms[shape];
+			if (record.geom == geom && (!m_pLimbs[limb].pBody || !record.attachment)) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+const PhysicGeomRecord* CRagdollPhysic::FindShapeByName(const char* name, i32* limb) const {
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		for (i32 k = 0; m_pLimbs[i].pBody && k < m_pLimbs[i].nGeoms; k++) {
+			const PhysicGeomRecord& shape = m_pLimbs[i].pGeoms[k];
+			if (shape.attachment && !std::strcmp(shape.attachment, name)) {
+				*limb = i;
+				return &shape;
+			}
+		}
+	}
+	return nullptr;
+}
+
+dxBody* CRagdollPhysic::GetBodyByName(const char* name) {
+	if (!name || !*name) {
+		return m_pBody;
+	}
+	for (i32 i = 0; m_pModel && i < m_nLimbs; i++) {
+		const char* bone = m_pModel->GetTagName(m_pLimbs[i].nBone);
+		if (bone && strcasestr(bone, name)) {
+			return m_pLimbs[i].GetBody();
+		}
+	}
+	return nullptr;
+}
+
+dxBody* CRagdollPhysic::GetBodyById(i32 geom) {
+	i32 limb, shape;
+	return FindLimbOfGeom(PhysicFindGeom(m_pSpace, geom), limb, shape) ? m_pLimbs[limb].GetBody() : nullptr;
+}
+
+// --- Hits and pushes
+
+bool CRagdollPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
+                              i32 surface1, i32 surface2, dxBody* otherBody) {
+	// A man isn't hurt by his own limbs.
+	if (m_pMonster && !(m_pMonster->m_dwState & ESB_DYING) && other != this) {
+		m_pMonster->m_Contact.ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
+	}
+	return CPhysic::ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
+}
+
+void CRagdollPhysic::PushLimbsFrom(const QVec3& point, f32 strength) {
+	const f32 share = m_nLimbs > 0 ? strength * game_physic_ragdoll_pushfactor.Float() / f32(m_nLimbs) : 0;
+	const QVec3 source = ToPhysic(point);
+	ForEachBody([&](dxBody* body) {
+		const QVec3 force = Normalized(VectorToGame(dBodyGetPosition(body)) - source) * share;
+		dBodyAddForce(body, force.x, force.y, force.z);
+	});
+}
+
+void CRagdollPhysic::EH_PushPhysics(CEvent* event) {
+	enum PushMode : i32 { CHOOSE_BODY = 3 };
+	enum BloodFlags : i32 { PLAIN = 0x1,
+		                    FROM_ATTACKER = 0x8,
+		                    THIRD = 0x20 };
+	const CVarsContainer& args = event->args;
+	dxBody* struck = args.count > 4 && args.GetInt(4) ? GetBodyById(args.GetInt(4)) : nullptr;
+	if (game_physic_push_mode.Int() == CHOOSE_BODY) {
+		if (g_pPhysicThread) {
+			g_pPhysicThread->m_pWatchedBody = struck ? struck : m_pBody;
+		}
+		return;
+	}
+	if (!g_pPhysicThread || g_pPhysicThread->m_nPendingSteps == 0 || (m_dwPhysicFlags & (EPHF_HIDDEN | EPHF_FAKE))) {
+		return;
+	}
+	const f32 strength = args.GetFloat(1);
+	const QVec3 hit = args.GetVector(2), source = args.GetVector(3);
+	if (!struck) {
+		if (EnablePhysic()) {
+			PushLimbsFrom(source, strength);
+		}
+		return;
+	}
+	const QVec3 direction = Normalized(hit - source);
+	if (EnablePhysic()) {
+		const QVec3 force = direction * strength, at = ToPhysic(hit);
+		dBodyAddForceAtPos(struck, force.x, force.y, force.z, at.x, at.y, at.z);
+	}
+	const i32 blood = args.count > 5 ? args.GetInt(5) : 0;
+	if (blood & PLAIN) {
+		Bleed(direction, hit, 1, NO_ENTITY);
+	} else if (blood & FROM_ATTACKER) {
+		Bleed(direction, hit, 2, args.GetInt(0));
+	} else if (blood & THIRD) {
+		Bleed(direction, hit, 3, NO_ENTITY);
 	}
 }
 
-void CRagdollPhysic::ClearImpulses() {}
-
-void CRagdollPhysic::Deactivate() {
-	m_dwPhysicFlags |= EPHF_HIDDEN;
-	g_pEM->UnlinkFromRoomLists(this);
-	room = -1;
+void CRagdollPhysic::EH_InflictDamage(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (m_pHitZones) {
+		m_pHitZones->ResolveHit(event);
+		const i32 zone = args.count > 7 ? args.GetInt(7) : -1;
+		if (zone >= 0 && zone < m_pHitZones->m_nZones) {
+			const u32 item = m_pHitZones->m_pZones[zone].dwItemFlags;
+			if ((item & ITF_THINHAT) || ((item & ITF_ARMOR) && !IsPiercingMod(args.GetInt(3) & ~MODF_MASK))) {
+				return;
+			}
+		}
+	}
+	CPhysic::EH_InflictDamage(event);
 }
 
-void CRagdollPhysic::CreateForPlayer(CMonster* player) {
-	m_dwPhysicFlags &= ~EPHF_HIDDEN;
+// --- Other events
+
+void CRagdollPhysic::EH_LoadPhysicFile(CEvent* event) {
+	if (event->args.count < 2) {
+		gm->Error(1, "Incorrect arguments count in Physic setting 'LoadPhysicFile'");
+	} else if (m_dwPhysicFlags & EPHF_SCRIPTCREATED) {
+		LoadRagdollInfo(event->args.GetString(1), false, true, nullptr);
+	}
+}
+
+// Players see the room for the first time.
+void CRagdollPhysic::EH_RoomEnabled(CEvent* event) {
+	m_fSendAllUntil = f32(GetGameMoment()) + 1;
+}
+
+void CRagdollPhysic::EH_SetAnim(CEvent* event) {
+	if (m_pModel) {
+		UpdateAnimStates(true);
+		SetAnim(event->args.GetString(0), 0);
+	}
+}
+
+void CRagdollPhysic::EH_Hide(CEvent* event) {
+	CPhysic::EH_Hide(event);
+	m_dwSendMask = RSM_ANGLES;
+	if (event->args.GetInt(1) == 0) {
+		Send(NewEvent(ET_EnablePhysic));
+	}
+}
+
+// --- Splinters
+
+CRagdollPhysic* CRagdollPhysic::GetNextRagdoll() const {
+	CEntity* next = m_NextRagdoll.Get();
+	return next && next->m_dwType == ET_RAGDOLL && next != this ? static_cast<CRagdollPhysic*>(next) : nullptr;
+}
+
+CRagdollPhysic* CRagdollPhysic::AppendToChain(i32 depth) {
+	static constexpr i32 DEEPEST = 8;
+	CRagdollPhysic* last = this;
+	for (; CRagdollPhysic* next = last->GetNextRagdoll(); depth++) {
+		if (depth > DEEPEST) {
+			return nullptr;
+		}
+		last = next;
+	}
+	CEntity* piece = depth > DEEPEST ? nullptr : g_pEM->Create(ET_RAGDOLL);
+	if (piece) {
+		last->m_NextRagdoll = piece->GetRef();
+	}
+	return static_cast<CRagdollPhysic*>(piece);
+}
+
+// It takes no part in anything while its creature lives.
+void CRagdollPhysic::LoadModel(const char* model) {
+	m_dwPhysicFlags |= EPHF_HIDDEN;
+	dwFlags |= EF_NOT_SOLID;
+	const auto turn = [] { return RandomShare() * 359.999f; };
+	angles = {turn(), turn(), turn()};
+	MarkFromMap();
+	const std::string text = "model '" + std::string(model) + "'";
+	CScript settings;
+	settings.LoadMemory(text.c_str(), i32(text.size()));
+	CPhysic::ReadPropertiesFromScript(&settings, nullptr);
+}
+
+void CRagdollPhysic::RemoveChain() {
+	CRagdollPhysic* piece = this;
+	while (piece) {
+		CRagdollPhysic* next = piece->GetNextRagdoll();
+		piece->CEntity::Delete();
+		piece->m_NextRagdoll = {};
+		piece = next;
+	}
 }

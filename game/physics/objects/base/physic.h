@@ -253,6 +253,8 @@ protected:
 	// Places the body, awake and at rest.
 	void PutBody(const QVec3& position, const QVec3 rotation[3]);
 	void PutIntoRoomSpace(physics::dxGeom* geom);
+	physics::dxSpace* GetRoomSpace();
+	bool DestroyIfOutsideRoom();
 	// False when all events are in use: whoever waits for this one tries again.
 	bool PostToSelf(i32 event);
 	// For the end of an object. The body of a construction goes with its master, and the parts that still
@@ -318,8 +320,6 @@ private:
 	void FollowMaster(CPhysic* master);
 	void ApplyPartRules();
 	void ApplyFreeRules();
-	physics::dxSpace* GetRoomSpace();
-	bool DestroyIfOutsideRoom();
 	void DeleteJointHandlers();
 
 	// --- Saving ---

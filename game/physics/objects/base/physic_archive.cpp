@@ -105,11 +105,13 @@ static void SaveLibraryJoints(CMedia& media, const PhysicJointListNode* first) {
 static void LoadLibraryJoints(CMedia& media, PhysicJointListNode*& first) {
 	u32 count = 0;
 	media.Archive(count);
+	PhysicJointListNode** end = &first;
 	for (u32 i = 0; i < count && !media.failed; i++) {
 		physics::dxJoint* joint = nullptr;
 		PhysicArchiveJointPtr(joint, media);
-		if (PhysicJointListNode* node = joint ? MakeObject<PhysicJointListNode>(TAG_LEVEL, PhysicJointListNode{joint, first}) : nullptr) {
-			first = node;
+		if (PhysicJointListNode* node = joint ? MakeObject<PhysicJointListNode>(TAG_LEVEL, PhysicJointListNode{joint, nullptr}) : nullptr) {
+			*end = node;
+			end = &node->next;
 		}
 	}
 }

@@ -1,0 +1,417 @@
+// How a ragdoll is let go: it takes the creature's place and looks, its limbs go where the skeleton has its bones, the
+// joints' limits give way to that pose, and the pushes of the creature's last moment take effect.
+#include <algorithm>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/quaternion.h"
+#include "engine/model.h"
+#include "engine/world.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/tokenizer.h"
+#include "game/core/units.h"
+#include "game/creatures/hit_zones.h"
+#include "game/creatures/monster.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/space.h"
+#include "game/physics/library/joints/joint_amotor.h"
+#include "game/physics/library/joints/joint_hinge.h"
+#include "game/physics/library/joints/joint_universal.h"
+#include "game/physics/ragdolls/ragdoll_impulse.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/surfaces/physic_surfaces.h"
+#include "game/physics/systems/physic_system_parts.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_ids.h"
+#include "game/physics/world/physic_rotation.h"
+#include "game/physics/world/stepper.h"
+
+using namespace physics;
+
+// Where the skeleton has the bone of each limb; only while a ragdoll is placed.
+static QMatrix4 s_Bones[CRagdollPhysic::MOST_LIMBS];
+
+// --- What the ragdoll takes from its creature
+
+void CRagdollPhysic::TakeChannels(const CMonster& creature) {
+	const i32 count = creature.dwFlags & EF_TWO_CHANNELS ? 2 : 1;
+	for (i32 i = 0; i < count; i++) {
+		channels[i] = creature.channels[i];
+		m_PushedChannels[i] = creature.m_PushedChannels[i];
+	}
+}
+
+void CRagdollPhysic::TakeAppearance(CMonster& creature) {
+	m_dwState = (m_dwState & ~ESB_NO_BLOOD) | (creature.m_dwState & ESB_NO_BLOOD);
+	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	if (nModel != creature.nModel) {
+		ReleaseModel();
+		nModel = creature.nModel;
+		m_pModel = gm->pWorld->GetModel(nModel);
+	}
+	dwRenderFlags = creature.dwRenderFlags;
+	localBox = creature.localBox;
+	TakeChannels(creature);
+	// The head and chest look where they looked.
+	ClaimModel();
+	if (m_pModel && creature.nBoneController[0] >= 0) {
+		QEuler look;
+		creature.GetOrientationAngles(look);
+		const QQuaternion q = AnglesToQuaternion(look);
+		const f32 turn[4] = {q.x, q.y, q.z, q.w};
+		m_pModel->SetBoneController(creature.nBoneController[0], turn);
+	}
+	PutAt(creature.origin, creature.angles, localBox);
+	m_vProbePoint = creature.m_vProbePoint;
+	m_dwState &= ~ESB_ROOM_NOT_TRACKED;
+}
+
+void CRagdollPhysic::TakeBelongings() {
+	m_pMonster->PassAttachmentsToRagdoll(this);
+	std::swap(m_pHitZones, m_pMonster->m_pHitZones);
+	if (m_pHitZones) {
+		m_pHitZones->m_pOwner = this;
+	}
+}
+
+void CRagdollPhysic::CatchFireFrom(const CMonster& creature) {
+	if (creature.m_nBurnEndTime <= i32(GetGameTime())) {
+		return;
+	}
+	if (EventPtr flame = NewEvent(ET_Flame)) {
+		flame->args.AddInt(game_flame_ragdoll_time.Int());
+		flame->args.AddInt(1);
+		Post(std::move(flame));
+	}
+}
+
+void CRagdollPhysic::PlayDefault() {
+	UpdateAnimStates(true);
+	if (m_pModel) {
+		SetAnim("default", 0);
+		SetAnim("default", 1);
+	}
+}
+
+void CRagdollPhysic::EndRelease() {
+	m_dwSendMask = RSM_BONES | RSM_ANGLES;
+	dwFlags |= EF_TELEPORTED;
+	nLoopSound = -1;
+}
+
+static void DestroyShadow(CMonster& creature) {
+	if (creature.m_pShadow) {
+		creature.m_pShadow->DestroyPhysic();
+	}
+}
+
+// --- The three releases
+
+void CRagdollPhysic::CreateFromActor(CMonster* creature, bool dying, bool reuse) {
+	if (reuse) {
+		LeaveRoomSpace();
+	} else {
+		m_dwPhysicFlags &= ~EPHF_HIDDEN;
+	}
+	const bool isPlain = g_pPhysicThread && g_pPhysicThread->m_pSurfaces &&
+	                     g_pPhysicThread->m_pSurfaces->GetSurfaceEffect(creature->m_nSurface >> 8) == SURFACE_MONSTER;
+	if (!isPlain) {
+		SetPhysicSurface(creature->m_nSurface);
+	}
+	dwNumber = dwSelfNumber = creature->dwNumber;
+	nClient = creature->nClient;
+	TakeAppearance(*creature);
+	m_pMonster = creature;
+	m_dwRagdollFlags = dying ? m_dwRagdollFlags & ~(RDF_LINKED | RDF_BLOOD_POOL) : m_dwRagdollFlags | RDF_LINKED | RDF_BLOOD_POOL;
+	if (!reuse) {
+		room = creature->room;
+		LinkToRoom();
+	}
+	if (dying) {
+		m_dwPhysicFlags &= ~EPHF_NOROOMCHECK;
+		m_dwState &= ~ESB_NO_RELINK;
+		g_pEM->LinkToRooms(this);
+		g_pEM->AddEntityToLists(this, RLB_RAGDOLL);
+		m_dwRagdollFlags |= RDF_CANDIDATE;
+		TouchTriggersStatic();
+	} else {
+		m_dwPhysicFlags |= EPHF_NOROOMCHECK;
+		m_dwState |= ESB_NO_RELINK;
+	}
+	const BBox standing = *creature->GetWorldBoxCached(); // a dead one moves to its body
+	PoseFromSkeleton({});
+	ApplyImpulses(standing);
+	if (dying) {
+		DestroyShadow(*creature);
+	}
+	if (CRagdollPhysic* chain = GetNextRagdoll()) {
+		chain->RemoveChain();
+		m_NextRagdoll = {};
+	}
+	CatchFireFrom(*creature);
+	EndRelease();
+	if (dying) {
+		m_dwState &= ~ESB_CHANNELS_PUSHED;
+		PlayDefault();
+		g_pEM->WakeEntity(this, 1000);
+	}
+	m_dwRagdollFlags &= ~RDF_REUSED;
+}
+
+void CRagdollPhysic::CreateForPlayer(CMonster* player) {
+	dwFlags &= ~EF_HIDDEN;
+	m_dwPhysicFlags &= ~(EPHF_HIDDEN | EPHF_NOROOMCHECK);
+	m_dwState &= ~(ESB_NO_RELINK | ESB_DYING);
+	dwSelfNumber = dwNumber;
+	TakeAppearance(*player);
+	m_pMonster = g_gamemode ? player : nullptr;
+	m_dwRagdollFlags &= ~(RDF_LINKED | RDF_BLOOD_POOL);
+	room = player->room;
+	LinkToRoom();
+	g_pEM->LinkToRooms(this);
+	g_pEM->AddEntityToLists(this, RLB_RAGDOLL);
+	TouchTriggersStatic();
+	PoseFromSkeleton({});
+	ApplyImpulses(*player->GetWorldBoxCached());
+	CatchFireFrom(*player);
+	EndRelease();
+	PlayDefault();
+	m_dwRagdollFlags |= RDF_REUSED;
+	dwFlags |= EF_FILTERED;
+	g_pEM->WakeEntity(this, 1000);
+}
+
+void CRagdollPhysic::CreateForMonster() {
+	CMonster& creature = *m_pMonster;
+	m_dwState &= ~ESB_NO_RELINK;
+	m_dwPhysicFlags &= ~EPHF_NOROOMCHECK;
+	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	const bool isRising = creature.m_nRagdollBlend != 0 && creature.m_fRagdollBlend >= 0;
+	DestroyShadow(creature);
+	g_pEM->AddEntityToLists(this, RLB_RAGDOLL);
+	m_dwRagdollFlags |= RDF_CANDIDATE;
+	TouchTriggersStatic();
+	room = creature.room;
+	TakeChannels(creature);
+
+	// The skeleton as it is now: half way up, or as the limbs lie.
+	if (m_pModel) {
+		channels[0].poseMode = isRising ? 3 : 2;
+		channels[0].origin = origin;
+		m_dwState &= ~ESB_CHANNELS_PUSHED;
+		UpdateAnimStates(false);
+		TurnBones(*m_pModel);
+		m_pModel->SetTransform(&creature.origin, &creature.angles);
+		m_pModel->Update(false);
+		ReadModelBones();
+	}
+	m_dwRagdollFlags &= ~(RDF_LINKED | RDF_BLOOD_POOL);
+	TakeBelongings();
+	if (isRising) {
+		PutAt(creature.origin, creature.angles, localBox);
+		m_dwState |= ESB_ROOM_NOT_TRACKED;
+		PlaceLimbs({});
+	}
+	if (m_pModel) {
+		SetAnim("default", 0);
+		SetAnim("default", 1);
+	}
+	channels[0].poseMode = 1;
+	if (isRising) {
+		LeaveRoomSpace();
+		Activate();
+	} else {
+		EnablePhysic();
+	}
+	EndRelease();
+	g_pEM->WakeEntity(this, 1000);
+}
+
+// --- Pose
+
+// Without a creature the ragdoll's own model has the pose.
+void CRagdollPhysic::ReadBones() {
+	std::fill_n(s_Bones, m_nLimbs, PhysicMakeFrame(origin, angles));
+	if (CEntity* creature = m_pMonster) {
+		for (i32 i = 0; i < m_nLimbs; i++) {
+			creature->GetTagMatrix(m_pLimbs[i].nBone, s_Bones[i], false);
+		}
+	} else if (m_pModel) {
+		ClaimModel();
+		m_pModel->SetTransform(&origin, &angles);
+		m_pModel->Update(false);
+		ReadModelBones();
+	}
+}
+
+void CRagdollPhysic::ReadModelBones() {
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		m_pModel->GetBoneMatrices(&m_pLimbs[i].nBone, 1, &s_Bones[i]);
+	}
+}
+
+void CRagdollPhysic::PlaceLimbs(const QVec3& velocity) {
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		const RagdollLimb& limb = m_pLimbs[i];
+		if (!limb.pBody) {
+			continue;
+		}
+		QMatrix4 place = s_Bones[i];
+		if (limb.IsSingleCapsule()) {
+			const f32* back = limb.pGeoms->localRotation;
+			const QMatrix3 toBone = QuaternionToMatrix({-back[0], -back[1], -back[2], back[3]});
+			place = MatrixMultiply(Matrix4FromMatrix3(toBone), place);
+		}
+		const QVec3 position = ToPhysic(MatrixTransformPoint(place, limb.vOffset)), speed = ToPhysic(velocity);
+		dMatrix3 R;
+		RotationToPhysic(Matrix3FromMatrix4(place), R);
+		dBodySetRotation(limb.pBody, R);
+		dBodySetPosition(limb.pBody, position.x, position.y, position.z);
+		dBodySetLinearVel(limb.pBody, speed.x, speed.y, speed.z);
+		dBodySetAngularVel(limb.pBody, 0, 0, 0);
+	}
+}
+
+void CRagdollPhysic::PoseFromSkeleton(const QVec3& velocity) {
+	ReadBones();
+	if (m_pMonster && m_pMonster->m_dwType == ET_PLAYER) {
+		m_pMonster = nullptr; // he goes on without it, and keeps what he has
+	}
+	PlaceLimbs(velocity);
+	if (m_pMonster && !(m_dwRagdollFlags & RDF_LINKED)) {
+		TakeBelongings();
+	}
+	Activate();
+}
+
+// A creature bends farther than its joints allow: by their stops the body would fly apart.
+void CRagdollPhysic::Activate() {
+	static constexpr u32 ALL = 0xFF;
+	for (const PhysicJointListNode* node = m_pLibraryJoints; node; node = node->next) {
+		switch (dJointGetType(node->joint)) {
+		case dJointTypeAMotor:
+			dJointAMotorRelaxLimits(node->joint, ALL);
+			break;
+		case dJointTypeUniversal:
+			dJointUniversalRelaxLimits(node->joint, ALL);
+			break;
+		case dJointTypeHinge:
+			dJointHingeRelaxLimits(node->joint, ALL);
+			break;
+		default:
+			break;
+		}
+	}
+	if (!m_pSpace) {
+		return;
+	}
+	dGeomComputeAABB(m_pSpace);
+	if (!(m_dwPhysicFlags & EPHF_HIDDEN)) {
+		EnablePhysic();
+		PutIntoRoomSpace(m_pSpace);
+	}
+	SyncFromBodies();
+	m_nBonesFrame = -1;
+}
+
+// --- Pushes that wait
+
+void CRagdollPhysic::AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed) {
+	i32 left = MAX_ENTITIES;
+	for (CRagdollPhysic* piece = this; piece && left-- > 0; piece = piece->GetNextRagdoll()) {
+		PushImpulse(piece->m_pImpulses, {start, end, length, strength, directed});
+	}
+}
+
+void CRagdollPhysic::ClearImpulses() {
+	i32 left = MAX_ENTITIES;
+	for (CRagdollPhysic* piece = this; piece && left-- > 0; piece = piece->GetNextRagdoll()) {
+		if (piece->m_pImpulses) {
+			CPhysicLink::Delete(piece->m_pImpulses, true);
+			piece->m_pImpulses = nullptr;
+		}
+	}
+}
+
+// The body that a line meets, or null.
+static dxBody* FindBodyOnLine(CRagdollPhysic& ragdoll, const QVec3& start, const QVec3& end) {
+	const BBox point;
+	TraceResult result = FreshTraceResult(end);
+	TraceRequest request;
+	request.result = &result;
+	request.start = &start;
+	request.end = &end;
+	request.box = &point;
+	request.sweepBounds = BBoxSweep(start, end, point);
+	request.segment = SegmentToCentreExtent(start, end);
+	request.isRay = true;
+	ragdoll.TraceAgainst(request);
+	return IsTraceHit(result) ? ragdoll.GetBodyById(result.part) : nullptr;
+}
+
+i32 CRagdollPhysic::ApplyImpulses(const BBox& box) {
+	static constexpr f32 HEAD = 0.85f, CHEST = 0.4f; // parts of the height
+	i32 count = 0;
+	for (CPhysicLink* link = m_pImpulses; link; link = link->next, count++) {
+		const RagdollImpulse& impulse = link->As<RagdollImpulse>();
+		if (!impulse.directed) {
+			PushLimbsFrom(impulse.start, impulse.strength);
+			continue;
+		}
+		const QVec3 direction = Normalized(impulse.end - impulse.start);
+		dxBody* body = FindBodyOnLine(*this, impulse.start, impulse.start + direction * impulse.length);
+		if (!body) {
+			const f32 height = (impulse.end.y - box.min.y) / (box.max.y - box.min.y);
+			body = height > HEAD ? GetLimbBone(m_nHeadLimb) : height > CHEST ? GetLimbBone(m_nSpineLimb)
+			                                                                 : nullptr;
+		}
+		if (body) {
+			const QVec3 force = direction * impulse.strength;
+			dBodyAddForce(body, force.x, force.y, force.z);
+		}
+	}
+	if (m_pImpulses) {
+		CPhysicLink::Delete(m_pImpulses, true);
+		m_pImpulses = nullptr;
+	}
+	return count;
+}
+
+// --- Corpses of the level
+
+void CRagdollPhysic::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	CPhysic::ReadPropertiesFromScript(settings, object);
+	m_dwState &= ~ESB_CHANNELS_PUSHED;
+	UpdateAnimStates(true);
+	if (m_dwPhysicFlags & EPHF_HIDDEN) {
+		if (EventPtr hide = NewEvent(ET_Hide)) {
+			hide->args.AddInt(-1);
+			hide->args.AddInt(1);
+			Send(std::move(hide));
+		}
+	}
+	if (m_pModel) {
+		static constexpr const char* LOOKING[] = {"Bip01_Spine2", "Bip01_Head"};
+		for (i32 i = 0; i < 2; i++) {
+			SetControllerTag(i, m_pModel->FindTag(LOOKING[i]));
+			m_pModel->SetBoneController(nBoneController[i], nullptr);
+		}
+		TShortString animation;
+		animation.Set("default");
+		if (settings->FindKeyword("forced_anim", true)) {
+			settings->ReadQuoted(animation, '\'');
+		}
+		SetAnim(animation.text, 0);
+		SetAnim(animation.text, 1);
+	}
+	if (m_nLimbs > 0) {
+		LinkToRoom();
+		PoseFromSkeleton({});
+		m_dwSendMask = RSM_BONES | RSM_ANGLES;
+	}
+	InitTagArray();
+}
