@@ -12,7 +12,7 @@
 struct PlayerGame : PhysicGame {
 	// More lines for the player's model may be given.
 	explicit PlayerGame(i32 mode = 0, const std::string& modelLines = "")
-		: PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n", {{GetModelFile(modelLines), MODEL + modelLines}}) {
+		: PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n", {{GetModelFile(modelLines), MODEL + modelLines}, {"levels/yard/lua/main.lua", RESPAWN}}) {
 		host.frameMilliseconds = 10;
 		g_gamemode.Record()->SetInt(mode);
 		gm->pConsole->SetVariableInt("sv_maxclients", 4);
@@ -70,6 +70,11 @@ struct PlayerGame : PhysicGame {
 		victim->Send(std::move(event));
 	}
 
+	static constexpr const char* RESPAWN =
+		"function OnPlayerRespawnCommand(player, buttons)\n"
+		"	PostQEvent(player, ET_SetSpectatorMode, 4095)\n"
+		"	PostQEvent(player, ET_Respawn)\n"
+		"end\n";
 	static inline const std::string MODEL =
 		"bone only -  0 0 0\n"
 		"initserver bbox (-300 0 -300) (300 1800 300)\n"

@@ -90,6 +90,37 @@ TEST_CASE("what a client is told of his player") {
 	CHECK(player->m_ViewKick.m_Value.elevation == kick);
 }
 
+TEST_CASE("who joins a game of many watches until he fires, and the dead come back in the same way") {
+	PlayerGame game(1);
+	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+	CPlayer* player = game.GetPlayer(0);
+	UserCmd& input = game.host.GetClient(0).input;
+	const auto fire = [&] {
+		input.buttons = UB_FIRE;
+		game.host.RunFrames(1);
+		input.buttons = 0;
+		game.host.RunFrames(5);
+	};
+	game.host.RunFrames(10);
+	CHECK(player->m_nSpectatorTarget == player->dwNumber);
+	input.up = 3000;
+	game.host.RunFrames(50);
+	CHECK(player->origin.y > 1000); // he flies
+	input.up = 0;
+	fire();
+	CHECK(player->m_nSpectatorTarget == NO_ENTITY);
+	CHECK(player->m_fHealth == 100);
+	CHECK(player->m_nAIIndex != -1);
+
+	PlayerGame::Hit(game.GetPlayer(0), game.GetPlayer(0), -1, MOD_SUICIDE);
+	CHECK(player->m_nAIIndex == -1);
+	game.host.RunFrames(2);
+	CHECK(player->IsDying());
+	fire();
+	CHECK(player->m_fHealth == 100);
+	CHECK(player->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
+}
+
 TEST_CASE("who watches a watcher sees with his own eyes again") {
 	PlayerGame game(1);
 	CPlayer *first = game.Join(0), *second = game.Join(1), *third = game.Join(2);
