@@ -1,4 +1,4 @@
-// Shots beside the bare traces of their ways, and what a new weapon costs.
+// Shots beside the bare traces of their ways, soldiers who fire without a pause, and what a new weapon costs.
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -8,14 +8,17 @@
 
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
+#include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/shots/lead_shots.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 #include "host/world/world.h"
+#include "tests/physics/library/heap_watch.cpp"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -95,6 +98,61 @@ void MeasureShots() {
 	std::printf("the same with their effects             %9.1f us\n", shoot(values));
 }
 
+// Microseconds since the last call.
+f64 Lap() {
+	static auto last = std::chrono::steady_clock::now();
+	const auto now = std::chrono::steady_clock::now();
+	const f64 passed = std::chrono::duration<f64, std::micro>(now - last).count();
+	last = now;
+	return passed;
+}
+
+void MeasureSoldiers() {
+	constexpr i32 SOLDIERS = 60, FRAMES = 1000, FRAME = 16;
+	Hall hall;
+	std::vector<CWeapon*> weapons;
+	for (i32 i = 0; i < SOLDIERS; i++) {
+		CMonster* soldier = hall.em.Create(ET_ACTOR)->GetMonster();
+		soldier->m_nParty = EAP_NAZI;
+		soldier->room = 0;
+		soldier->SetOrigin({f32(1000 + i * 300), 100, f32(1000 + i * 300)});
+		soldier->m_vWeaponOffset = {0, 400, 0};
+		weapons.push_back(soldier->m_pWeapons[EWI_MP40] = g_pWeaponMgr->CreateWeapon(EWI_MP40, soldier, false, nullptr));
+	}
+	f64 input = 0, traces = 0, shots = 0;
+	i32 count = 0;
+	size_t heapCalls = 0;
+	for (i32 frame = 0; frame < FRAMES; frame++) {
+		hall.Advance(FRAME);
+		g_pSysTimer->Update(0);
+		hall.em.m_nFrameCounter++;
+		const HeapWatch heap; // counts the host, which writes down what is shown of each shot
+		Lap();
+		for (CWeapon* weapon : weapons) {
+			weapon->SetClipAmmo(32);
+			weapon->OnInput(frame > 0, 1);
+		}
+		input += Lap();
+		heapCalls += size_t(heap.Calls());
+		for (i32 slot : *g_pLeadShots) {
+			const TLeadShot& shot = (*g_pLeadShots)[slot];
+			const QVec3 end = shot.m_vOrigin + shot.m_vDirection * shot.m_Values.range;
+			const BBox line = {};
+			TraceResult result = {};
+			hall.em.Trace(&result, hall.em.GetEntity(shot.m_Owner), ET_ANY, &shot.m_vOrigin, &end, &line, 2);
+			count++;
+		}
+		traces += Lap();
+		CWeapon::UpdateLeadShots();
+		shots += Lap();
+		hall.recorder.Clear();
+	}
+	std::printf("%d soldiers fire %.1f shots a frame     %9.1f us, and %.2f calls to the heap\n", SOLDIERS, f64(count) / FRAMES,
+	            input / FRAMES, f64(heapCalls) / FRAMES);
+	std::printf("the bare traces of their shots          %9.1f us\n", traces / FRAMES);
+	std::printf("their shots with all that follows       %9.1f us\n", shots / FRAMES);
+}
+
 void MeasureNewWeapons() {
 	Hall hall;
 	CMonster* soldier = hall.em.Create(ET_ACTOR)->GetMonster();
@@ -115,5 +173,6 @@ void MeasureNewWeapons() {
 
 int main() {
 	MeasureShots();
+	MeasureSoldiers();
 	MeasureNewWeapons();
 }

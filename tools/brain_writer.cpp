@@ -410,7 +410,7 @@ bool BrainWriter::ReadRoleLine(const std::string& word) {
 		std::vector<Variant>& variants = role.behaviors.back().variants;
 		const std::string kind = InsideRole(role.name, role.behaviors.back().name + " variant");
 		variants.push_back({GiveName(kind, i32(variants.size())), Take("command")});
-		variants.back().time = m_Lines.Take("time") ? Number("time") : 0;
+		variants.back().time = m_Lines.Take("time") ? Number("time") : 120;
 		variants.back().mode = m_Lines.Take("reissue") ? 0x2 : 0;
 	} else {
 		return false;

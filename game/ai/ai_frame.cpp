@@ -97,8 +97,6 @@ void CAIManager::ScanMonsters() {
 
 // --- Squads among each other
 
-void CAIManager::UpdateMasterGroup(CTAIMaster& master) {}
-
 void CAIManager::UpdateNextMasterGroup() {
 	for (i32 left = m_Masters.GetCount(); left > 0; left--) {
 		const i32 slot = m_nMasterCursor == -1 ? m_Masters.GetFirst() : m_nMasterCursor;

@@ -12,6 +12,7 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
+#include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -74,6 +75,7 @@ static void LoadBrain(bool isLoadedGame) {
 
 void MakeAI(bool isWanted, bool isLoadedGame) {
 	CAIManager::Shutdown(); // a start that broke off may have left one
+	ForgetNodeSurroundings();
 	im->ClearTag(TAG_BEHAVIOUR_TEMP);
 	im->ClearTag(TAG_AI);
 	ReadAttackBrainConfig();
@@ -106,8 +108,6 @@ void CAIManager::InitializeLevel() {
 	MeasureWorld();
 }
 
-void CAIManager::AssignMasters() {}
-
 // Three times as wide as the world in every direction.
 void CAIManager::MeasureWorld() {
 	gm->pWorld->GetWorldBounds(&m_WorldBounds);
@@ -119,6 +119,7 @@ void CAIManager::MeasureWorld() {
 // --- Another navigation graph
 
 void CAIManager::ForgetNodes() {
+	ForgetNodeSurroundings();
 	if (!g_pEM) {
 		return;
 	}

@@ -107,12 +107,12 @@ void CMonster::ForwardToTargetOrigin(QVec3& out, CEntity* target, i32 point, i32
 	}
 }
 
+// By how far the line of the aim passes the point.
 i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
-	static constexpr f32 AHEAD = 1000;
 	QVec3 forward;
 	GetAimForward(forward);
 	const QVec3 start = GetAttackOrigin();
-	const f32 distance = PointSegmentDistance(point, start, start + forward * AHEAD);
+	const f32 distance = Distance(point, start + forward * std::max(Dot(point - start, forward), 0.0f));
 	f32 chance = distance < radius ? (radius - distance) / radius * 100 : 0;
 	// Luck helps those who aim well enough, but not the best.
 	const TAIDifficulty level = g_pAIManager && m_nParty < EAP_COUNT ? g_pAIManager->m_Difficulty[m_nParty] : TAIDifficulty();

@@ -6,6 +6,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/actor_move.h"
+#include "game/creatures/player/player.h"
 #include "game/editors/host_tools/editor_interface.h"
 #include "game/editors/physics/physic_editor.h"
 #include "game/effects/effects_manager.h"
@@ -77,6 +78,7 @@ void InitGame() {
 	g_pGameExport->GetPhysicWorld = GetPhysicWorld;
 	MakeWeaponManager();
 	MakeItemManagers();
+	CPlayer::ForgetCarriedState();
 	g_pEffMgr = nullptr;
 	g_pActorMove = MakeObject<CActorMove>(TAG_PERMANENT);
 	im->Checkpoint("after NEW CActorMove");

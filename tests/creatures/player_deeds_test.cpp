@@ -99,7 +99,7 @@ TEST_CASE("how well a player sees") {
 TEST_CASE("others see how a player moves") {
 	static constexpr const char* MOVES =
 		"animation mp_stay_war\nanimation mp_go_forward\nanimation mp_rerun_forward\nanimation mp_stay_dck\nanimation mp_dck_forward\n"
-		"animation mp_go_forward_luger\n";
+		"animation mp_go_forward_luger\nanimation mp_go_forward_long\ninitserver anim_group long k98 mp40 luger\n";
 	PlayerGame game(0, MOVES);
 	CPlayer* player = game.Join();
 	const auto plays = [player](const char* name) { return player->channels[0].animation == u32(player->m_pModel->FindAnimation(name)); };
@@ -112,6 +112,27 @@ TEST_CASE("others see how a player moves") {
 	game.host.RunFrames(20);
 	CHECK(plays("mp_dck_forward"));
 	CHECK(player->GetAnimation(PAK_WALK_FORWARD, EWI_LUGER) == player->m_pModel->FindAnimation("mp_go_forward_luger"));
-	CHECK(player->GetAnimation(PAK_WALK_FORWARD, EWI_MP40) == player->m_pModel->FindAnimation("mp_go_forward"));
+	CHECK(player->GetAnimation(PAK_WALK_FORWARD, EWI_MP40) == player->m_pModel->FindAnimation("mp_go_forward_long"));
+	CHECK(player->GetAnimation(PAK_WALK_FORWARD, EWI_STG44) == player->m_pModel->FindAnimation("mp_go_forward"));
 	CHECK(player->GetAnimation(39, EWI_LUGER) == -1);
+}
+
+TEST_CASE("what a player has goes with him to the next level, in good health") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	player->AddWeapon(EWI_MP40);
+	player->m_pWeapons[EWI_MP40]->SetClipAmmo(5);
+	player->m_nAmmo[AMMO_9MM] = 33;
+	player->m_fArmor = 20;
+	player->m_fHealth = 10;
+	player->m_EmotionStatus.m_nBonusPoints = 4;
+	REQUIRE(game.host.StartLevel("yard") == "");
+	game.host.RunFrames(1);
+	player = game.GetPlayer(0);
+	REQUIRE(player->GetWeapon(EWI_MP40));
+	CHECK(player->GetWeapon(EWI_MP40)->GetAmmo() == 5);
+	CHECK(player->m_nAmmo[AMMO_9MM] == 33);
+	CHECK(player->m_fArmor == 20);
+	CHECK(player->m_fHealth == 100);
+	CHECK(player->m_EmotionStatus.m_nBonusPoints == 4);
 }

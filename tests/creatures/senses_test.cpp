@@ -81,6 +81,8 @@ TEST_CASE("the chance to hit falls towards the edge of the target") {
 	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 0}, 200) == 100);
 	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 50}, 200) == 75);
 	CHECK(body->GetHitChanceAt(start + QVec3{800, 0, 5000}, 200) == 0);
+	CHECK(body->GetHitChanceAt(start + QVec3{30000, 0, 50}, 200) == 75); // however far away
+	CHECK(body->GetHitChanceAt(start - QVec3{800, 0, 0}, 200) == 0);
 }
 
 TEST_CASE("no shot at a target with a friend in the way") {

@@ -102,10 +102,10 @@ struct ItemGame : CreatureGame {
 	CItem* AddItem(AIItemType kind, i32 value, i32 subType = 0) {
 		CItem* item = static_cast<CItem*>(Add(ET_ITEM));
 		item->m_dwState |= ESB_ACTIVE;
-		item->m_Info.m_nItemType = kind;
-		item->m_Info.m_nValue = value;
-		item->m_Info.m_nSubType = subType;
-		item->m_Info.m_bFlag = false;
+		item->m_nItemType = kind;
+		item->m_nValue = value;
+		item->m_nSubType = subType;
+		item->m_bFlag = false;
 		return item;
 	}
 };

@@ -101,7 +101,7 @@ TEST_CASE_FIXTURE(KindsGame, "the M1918 fires three, and waits") {
 	rifle.m_ShotInfo[EWM_PRIMARY].m_nWaitForFireRequest = 0;
 	std::vector<i32> shots;
 	for (i32 frame = 0; frame < 60; frame++) {
-		Frame(frame == 50 ? 0 : UB_FIRE);
+		Frame(frame == 50 ? 0u : u32(UB_FIRE));
 		for (i32 i = 0; i < CountShots(); i++) {
 			shots.push_back(frame * FRAME);
 		}

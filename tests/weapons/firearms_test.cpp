@@ -1,7 +1,7 @@
 // How guns fire, load, scatter and zoom.
 #include <doctest/doctest.h>
 
-#include <limits>
+#include <algorithm>
 
 #include "engine/client_records.h"
 #include "game/ai/alarm_types.h"
@@ -106,6 +106,23 @@ TEST_CASE_FIXTURE(GunnerGame, "whether a soldier hits is rolled for each bullet"
 	const i32 third = countHits(1);
 	CHECK(third > 75);
 	CHECK(third < 125);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how much a hit hurts") {
+	Arm(EWI_MP40, 100, ET_ACTOR);
+	gunner->m_fDamageMult = 2;
+	CGunner* target = AddGunner(ET_ACTOR, {10000, 0, 0});
+	target->m_fArmorMult = 5;
+	weapon->m_nTarget = target->dwNumber;
+	Frames(140, 0);
+	gunner->noticed = i32(GetGameTime()) - 1000;
+	recorder.Clear();
+	weapon->DumpStatistics();
+	for (const std::string line : {"DistanceToEnemy           : 10000.00", "ResultChance              : 33",
+	                               "CalculatedDamage          : 10.00"}) {
+		CAPTURE(line);
+		CHECK(std::count_if(recorder.drawn.begin(), recorder.drawn.end(), [&](const auto& drawn) { return drawn.text == line; }) == 1);
+	}
 }
 
 TEST_CASE_FIXTURE(GunnerGame, "the second button zooms; who reloads leaves the zoom first") {

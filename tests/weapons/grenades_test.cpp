@@ -21,7 +21,8 @@ TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one come
 	CHECK(weapon->GetYawCorrection() == -10);
 	CHECK(FramesIn(UB_FIRE) == 4);
 	CHECK(weapon->GetState() == EWST_RELOADING);
-	CHECK(FramesIn(UB_FIRE) == 84);
+	SUBCASE("in time") { CHECK(FramesIn(UB_FIRE) == 84); }
+	SUBCASE("or at once") { weapon->StopAction(); }
 	CHECK(weapon->IsReady());
 	Frames(5, UB_FIRE);
 	CHECK(weapon->GetClipAmmo() == 1);

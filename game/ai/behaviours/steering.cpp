@@ -20,7 +20,8 @@ void CTAIBaseBehavior::UpdateMovement() {
 	i32 alarmKind = 0;
 	f32 weight = 0;
 	bool glances = false;
-	if (m_pActor->AIR_AlarmInFrame(alarm, alarmKind)) {
+	const bool hasAlarm = m_pActor->AIR_AlarmInFrame(alarm, alarmKind);
+	if (hasAlarm) {
 		QVec3 centre;
 		m_pActor->GetCenterOffset(centre);
 		alarm += centre;
@@ -30,7 +31,7 @@ void CTAIBaseBehavior::UpdateMovement() {
 		ChooseDirMode(glances && !IsEnemyRecent() && IsPointSeen(alarm));
 	}
 	if (m_eDirMode == eDirToAlarm) {
-		m_vLookPoint = alarm;
+		m_vLookPoint = hasAlarm ? alarm : m_vLookPoint;
 		SetState(AIBS_LOOKPOINT | AIBS_FACELOOKPOINT | AIBS_ALARMLOOK, true);
 		return;
 	}

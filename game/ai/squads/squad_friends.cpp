@@ -1,16 +1,135 @@
 // Who belongs to a squad, and how its members stand to each other.
+#include <algorithm>
 #include <cfloat>
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/ai/brain/params/leader_criteria.h"
+#include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/must.h"
 
-void CTAIMaster::AddFriends(CActor* const* actors, i32 count, i32 party) {}
-void CTAIMaster::ForgetActor(CActor* actor) {}
-void CTAIMaster::SelectSeniorFriend() {}
-bool CTAIMaster::CanMergeWith(CTAIMaster& other, f32 distance) { return false; }
-bool CTAIMaster::Merge(CTAIMaster& other) { return false; }
+// --- Who comes and goes
+
+void CTAIMaster::TakeFriend(CActor& actor) {
+	const i32 slot = m_Friends.Take();
+	if (slot == -1) {
+		return;
+	}
+	actor.m_pMaster = this;
+	actor.m_nParty = u32(m_nParty);
+	actor.m_nMasterSlot = slot;
+	m_Friends[slot].SetActor(&actor);
+	InitRoleParamBlock(slot);
+	m_dwMasterFlags |= MSF_REASSIGNROLES;
+}
+
+void CTAIMaster::AddFriends(CActor* const* actors, i32 count, i32 party) {
+	m_nParty = party;
+	m_nRequestedType = actors[0]->m_nMonsterType;
+	for (i32 i = 0; i < std::min(count, MAX_SQUAD_FRIENDS); i++) {
+		TakeFriend(*actors[i]);
+	}
+	TakeRequestedType();
+	m_dwMasterFlags |= MSF_DECIDE;
+	SelectSeniorFriend();
+	SetBasePoint();
+}
+
+void CTAIMaster::ForgetActor(CActor* actor) {
+	static constexpr u32 FRIEND_LOST = 0x1000000;
+	const i32 slot = actor->m_nMasterSlot;
+	MUST(m_Friends.IsUsed(slot) && m_Friends[slot].m_pActor == actor);
+	for (i32 criterion = 0; criterion < LEADER_CRITERIA; criterion++) {
+		if (PicksFriend(criterion) && m_LeaderCaches[criterion].slot == slot) {
+			m_LeaderCaches[criterion] = {};
+		}
+	}
+	if (const i32 role = m_Friends[slot].m_nRole; role != -1) {
+		m_dwRoleWords[role] |= FRIEND_LOST;
+		m_nRoleFriend[role] = -1;
+	}
+	for (i32 enemy : m_Enemies) {
+		if (m_Enemies[enemy].m_nSeenBy == actor->m_nUID) {
+			m_Enemies[enemy].m_nSeenBy = EntityUid::None;
+		}
+	}
+	for (ETAIParam param : {param_CountOfFriend, param_PartyMembersInvolved, param_PartyMembersAroundEnemys, param_CountOfPartyMembers}) {
+		ForgetParam(*this, param);
+	}
+	m_Friends.Release(slot);
+	actor->DisconnectMaster();
+	m_dwMasterFlags |= MSF_REFRESHSTATS;
+	SelectSeniorFriend();
+}
+
+void CTAIMaster::SelectSeniorFriend() {
+	m_nSeniorFriend = m_Friends.GetFirst();
+	if (m_nSeniorFriend == -1) {
+		return;
+	}
+	for (i32 slot : m_Friends) {
+		if (m_Friends[slot].m_pActor->m_nBossPriority > m_Friends[m_nSeniorFriend].m_pActor->m_nBossPriority) {
+			m_nSeniorFriend = slot;
+		}
+	}
+	// The variables are those of the senior friend.
+	ForgetParam(*this, param_NormalVariable);
+	ForgetParam(*this, param_Variable);
+	m_LeaderCaches[FRIENDS_LEADER_CRITERION] = {};
+}
+
+// --- Two squads become one
+
+// -1 without a way that the other's senior friend can use.
+static f32 MeasureWayBetween(CActor& from, CActor& to) {
+	TNodeSearch<TMasterMovement> search;
+	search.m_wOptions |= NSO_LENGTH_ONLY;
+	search.m_wForbiddenLinks |= NLF_FAKE | NLF_COOL | NLF_JUMP;
+	search.SetActorBounds(to);
+	search.m_pStartNode = from.GetFrameNode();
+	search.m_pGoalNode = to.GetFrameNode();
+	search.Search(nullptr);
+	return search.m_fResultLength;
+}
+
+bool CTAIMaster::CanMergeWith(CTAIMaster& other, f32 distance) {
+	static constexpr f32 LEAST_LIMIT = 10;
+	const f32 limit = std::max(ai_mastermergingdist.Float(), LEAST_LIMIT);
+	const bool isParent = &other == GetParentMaster();
+	const TTaggedArray<TAIMonsterType>& types = g_pAIManager->m_Brain.m_MonsterTypes;
+	const i32 type = GetMonsterType();
+	if ((!isParent && distance > limit) || type != other.GetMonsterType() || !types.Has(type) ||
+	    m_Friends.GetCount() + other.m_Friends.GetCount() > types[type].squadSize) {
+		return false;
+	}
+	const f32 way = MeasureWayBetween(*m_Friends[m_nSeniorFriend].m_pActor, *other.m_Friends[other.m_nSeniorFriend].m_pActor);
+	return way >= 0 && (isParent || way < limit);
+}
+
+// The other one is released at its next update.
+bool CTAIMaster::Merge(CTAIMaster& other) {
+	static constexpr f32 RELIEF = 100, RELIEF_TIME = 20;
+	if (m_Friends.GetCount() + other.m_Friends.GetCount() > MAX_SQUAD_FRIENDS) {
+		return false;
+	}
+	for (i32 slot : other.m_Friends) {
+		CActor& actor = *other.m_Friends[slot].m_pActor;
+		actor.DisconnectMaster();
+		TakeFriend(actor);
+	}
+	other.m_Friends.Reset();
+	other.m_nSeniorFriend = -1;
+	ShareEnemies(other);
+	ForgetParam(*this, param_CountOfFriend);
+	m_dwMasterFlags |= MSF_CHOOSEENEMIES | MSF_REFRESHSTATS | MSF_DECIDE;
+	ChangeMorale(RELIEF, RELIEF_TIME);
+	SelectSeniorFriend();
+	return true;
+}
 
 void CTAIMaster::WakeFriends() {
 	for (i32 slot : m_Friends) {

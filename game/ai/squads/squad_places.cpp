@@ -1,4 +1,4 @@
-// Where a squad stands, and what the nodes around it offer.
+// Where a squad stands.
 #include <cstdio>
 
 #include "engine/game_import.h"
@@ -7,39 +7,26 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
-#include "game/ai/navigation/search/tactic_angle.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/way_distance.h"
 
-f32 TAIMemberStats::CalcDistToBase(CEntity* entity, const CTAIMaster& master) { return m_fDistToBase; }
-f32 CTAIFriend::GetDistToBase(const CTAIMaster& master) { return m_fDistToBase; }
-f32 CTAIEnemy::GetDistToBase(const CTAIMaster& master) { return m_fDistToBase; }
-void CTAIFriend::UpdateReachment(CTAIMaster& master, i32 enemy) {}
-void TNodeStats::Update(const TNavNode* node, CTAIMaster& master) {}
+// --- How far it is to where the squad began
 
-i32 CTAIMaster::FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {
-	if (score) {
-		*score = 0;
+f32 TAIMemberStats::CalcDistToBase(CEntity* entity, const CTAIMaster& master) {
+	static constexpr f32 PERIOD = 0.5f;
+	if (entity && m_fDistToBaseTime <= g_fAITime) {
+		m_fDistToBaseTime = g_fAITime + PERIOD;
+		m_fDistToBase = GetWayDistance(master.m_vBase, master.m_nBaseRoom, entity->origin, entity->room);
 	}
-	return -1;
+	return m_fDistToBase;
 }
 
-i32 CTAIMaster::FindNodeTacticToward(const TNavNode& node, u32 tacticMask, const QVec3& point) {
-	i32 best = -1, bestScore = 0;
-	for (i32 i = 0; i < node.tacticCount; i++) {
-		const TNavTactic& tactic = node.tactics[i];
-		if (!(tactic.flags & tacticMask)) {
-			continue;
-		}
-		const i32 score = IsInTacticAngle(CosineBetween(tactic.dir, point - node.pos), tactic.flags);
-		if (score <= 0) {
-			break;
-		}
-		if (score > bestScore) {
-			best = i;
-			bestScore = score;
-		}
-	}
-	return best;
+f32 CTAIFriend::GetDistToBase(const CTAIMaster& master) {
+	return CalcDistToBase(m_pActor, master);
+}
+
+f32 CTAIEnemy::GetDistToBase(const CTAIMaster& master) {
+	return CalcDistToBase(GetCreature(), master);
 }
 
 // --- Centres

@@ -7,6 +7,7 @@
 #include "game/entities/entity_ref.h"
 
 class CActor;
+class CMonster;
 class CTAIMaster;
 struct TNavNode;
 
@@ -114,6 +115,8 @@ inline constexpr const char* ENEMY_STATE_NAMES[] = {"NotValid", "NotActual", "Do
 // A creature that the squad fights, as it was when there was last news of it.
 class CTAIEnemy : public TAIMemberStats {
 public:
+	// Null when it is gone.
+	CMonster* GetCreature() const;
 	f32 GetDistToBase(const CTAIMaster& master);
 
 	TNodeStats m_NodeStats;

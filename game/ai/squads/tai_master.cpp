@@ -71,6 +71,7 @@ void CTAIMaster::TakeRequestedType() {
 	std::snprintf(m_szTypeName, sizeof(m_szTypeName), "%s", type.name.Text());
 	m_fMemoryTime = type.memoryTime;
 	std::fill(std::begin(m_Candidates), std::end(m_Candidates), TTemplateCandidateState());
+	m_dwMasterFlags |= MSF_DECIDE;
 }
 
 // --- Squads among each other

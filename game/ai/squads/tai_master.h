@@ -9,6 +9,7 @@
 #include "game/ai/parties.h"
 #include "game/ai/squads/squad_records.h"
 #include "game/core/index_list.h"
+#include "game/core/tagged_array.h"
 
 class CMonster;
 struct TAITemplate;
@@ -101,6 +102,8 @@ public:
 	void OnEnemiesChanged();
 	// Learns what the other squad knows.
 	void ShareEnemies(const CTAIMaster& source);
+	// How much the current friend should care for the current enemy, 0 to 99.9, when no template tells it.
+	f32 RateEnemyDefault();
 
 	// --- Alarms ---
 	bool AddAlarm(const QVec3& pos, i32 type, f32 value, EntityUid source, i32 friendSlot);
@@ -109,6 +112,8 @@ public:
 
 	// --- Decisions ---
 	void Update();
+	// Whether the test that begins at that term of the template holds; -1 is no test.
+	bool EvalTest(i32 firstTerm);
 	// Something happened to the friend's role: the squad decides at its next update.
 	void SignalRole(i32 friendSlot, u32 bits);
 	void SignalAllRoles(u32 bits);
@@ -225,6 +230,60 @@ public:
 	i32 m_nParentPoolIndex = -1;
 	f32 m_fNearestMasterDist = 0;
 	i32 m_nNearestMaster = -1; // in the AI's list
+
+private:
+	// --- Members ---
+	void TakeFriend(CActor& actor);
+	void GrantFriendTypes();
+
+	// --- Enemies ---
+	i32 FindKnownEnemy(EntityUid uid) const;
+	i32 NewEnemy(CMonster& enemy);
+	void OnEnemyStateChanged(i32 friendSlot, i32 enemySlot);
+	bool IsEnemyForgotten(const CTAIEnemy& enemy) const;
+	void RefreshEnemyViews(CTAIEnemy& enemy);
+	void UpdateEnemyStats();
+	void UpdateFriendStats();
+	void ChooseEnemies();
+	f32 RateEnemy(const CTAIFriend& member);
+
+	// --- The steps of an update ---
+	bool TrySleep();
+	void UpdateAwake();
+	void RefreshStats();
+	void SignalTimesOver();
+	void ApplyAllSignalOps();
+
+	// --- Template choice ---
+	bool ChooseTemplate();
+	void TakeCandidate(const struct TAITemplateGroup& group, i32 candidate);
+	void BlockCandidate(const struct TAITemplateStep& step);
+	// Answers the sum of the roles' ratings.
+	f32 AssignRoles(bool isNewTemplate, const i32 (&oldRoles)[MAX_SQUAD_FRIENDS]);
+	f32 LetFriendsPickRoles(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]);
+	f32 LetRolesPickFriends(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]);
+
+	// --- Following the template ---
+	enum class StepResult {
+		Hold, // no behaviour changes in this decision
+		Restart,
+		Stay
+	};
+	void Decide();
+	void DecideWithoutTemplate();
+	void BeginTemplate();
+	StepResult RunStepProgram();
+	bool RequestSquadType(i32 type); // false when it has that type
+	// False when a friend refused his behaviour.
+	bool ApplyStep(bool isNewTemplate, bool isRestart);
+	bool ApplyVariant(CTAIFriend& member, bool isNewTemplate, bool isNewSlot);
+	void RunVariantProgram(CTAIFriend& member);
+	void RequestVariantType(CTAIFriend& member, i32 type);
+	void ApplySignalOps(const TTaggedArray<struct TAISignalOp>& ops);
+	bool EvalTestTerm(const struct TAITestTerm& term);
+	bool EvalExpressionTerm(const struct TAITestTerm& term);
+	CTAIFriend* GetRoleFriend(i32 role);
+	void ResetRoleWords(u32 word);
 };
 
 // Runs every squad once in an AI frame, and releases those without friends.

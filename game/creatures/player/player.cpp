@@ -50,10 +50,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	m_Sway.m_fStart = g_pSysTimer ? g_pSysTimer->f : 0;
 	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;
 	ReadQuickWeapons();
-	std::fill(std::begin(m_nAnimIds), std::end(m_nAnimIds), -1);
-	for (auto& ofKind : m_nWeaponAnimIds) {
-		std::fill(std::begin(ofKind), std::end(ofKind), -1);
-	}
+	ClearAnimations();
 	if (g_gamemode) {
 		SetTexBits(Random());
 	}
@@ -66,7 +63,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 
 CPlayer::~CPlayer() {
 	FreeRagdolls();
-	CarryOver(false);
+	LeaveCarriedState();
 	RestoreShockTimes();
 }
 
@@ -80,6 +77,7 @@ void CPlayer::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void CPlayer::RunInitServer(const TShortString& modelName) {
+	ClearAnimations();
 	if (g_gamemode) {
 		DeleteObject(m_pHitZones);
 		m_pHitZones = MakeObject<CHitZoneSet>(TAG_LEVEL);

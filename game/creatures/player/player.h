@@ -122,6 +122,9 @@ public:
 	void SetPlayerFlag(u32 bit, bool set) { m_dwPlayerFlags = set ? m_dwPlayerFlags | bit : m_dwPlayerFlags & ~bit; }
 	bool HasPlayerFlag(u32 bit) const { return m_dwPlayerFlags & bit; }
 
+	// What a player has in the game for one goes with his client to the next level, until the game ends.
+	static void ForgetCarriedState();
+
 	// --- Animations ---
 	// Of a kind for a weapon id; -1 for none.
 	i32 GetAnimation(i32 kind, i32 weapon) const;
@@ -269,6 +272,7 @@ private:
 	void PlayAttack();
 	bool PlayAnimation(i32 animation, i32 channel);
 	void TurnBody();
+	void ClearAnimations();
 	void FindAnimations();
 
 	// --- What the client sees (player_state.cpp, player_cameras.cpp) ---
@@ -293,7 +297,7 @@ private:
 	void EnterVehicle(CTechnics& vehicle);
 
 	// --- Life (player_life.cpp) ---
-	void CarryOver(bool restore);
+	void LeaveCarriedState();
 	bool TakeCarriedState();
 	void BeginAnew();
 	void FreeRagdolls();

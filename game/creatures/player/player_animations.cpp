@@ -59,13 +59,23 @@ const char* GetAnimKindName(i32 kind) {
 
 // --- The table
 
+void CPlayer::ClearAnimations() {
+	std::fill(std::begin(m_nAnimIds), std::end(m_nAnimIds), -1);
+	for (auto& ofKind : m_nWeaponAnimIds) {
+		std::fill(std::begin(ofKind), std::end(ofKind), -1);
+	}
+}
+
+// What the model's lines have set for groups of weapons stays.
 void CPlayer::FindAnimations() {
-	for (i32 kind = 0; kind < PAK_TOTAL; kind++) {
+	for (i32 kind = 0; m_pModel && kind < PAK_TOTAL; kind++) {
 		const char* name = GetAnimKindName(kind);
-		m_nAnimIds[kind] = m_pModel ? m_pModel->FindAnimation(name) : -1;
+		m_nAnimIds[kind] = m_pModel->FindAnimation(name);
 		for (i32 weapon = 0; weapon < EWI_TOTAL; weapon++) {
-			const char* weaponName = m_pModel && g_pWeaponMgr ? g_pWeaponMgr->GetWeaponName(weapon) : nullptr;
-			m_nWeaponAnimIds[kind][weapon] = weaponName ? m_pModel->FindAnimation(TempFormat("%s_%s", name, weaponName)) : -1;
+			i32& animation = m_nWeaponAnimIds[kind][weapon];
+			if (animation < 0) {
+				animation = m_pModel->FindAnimation(TempFormat("%s_%s", name, GetWeaponNameById(weapon)));
+			}
 		}
 	}
 }

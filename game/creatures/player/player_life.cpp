@@ -28,11 +28,11 @@ struct TCarriedState {
 };
 static TCarriedState s_Carried;
 
-void CPlayer::CarryOver(bool restore) {
-	if (restore) {
-		TakeCarriedState();
-		return;
-	}
+void CPlayer::ForgetCarriedState() {
+	s_Carried.isFilled = false;
+}
+
+void CPlayer::LeaveCarriedState() {
 	if (g_gamemode) {
 		return;
 	}

@@ -5,25 +5,113 @@
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
 
-// At most 251 exist at a time.
-class CItem : public CEntity {
+enum ItemBoxState : i32 {
+	IBS_CLOSED,
+	IBS_OPENING,
+	IBS_OPEN,
+	IBS_CLOSING
+};
+
+// Who touches the pick-up box of an available item is offered it, and what he gains is decided by his own pick-up, which
+// asks the item as a CAIItemInfo. Afterwards it is hidden, and comes back after its interval, never (0), or is deleted
+// (below 0).
+//
+// Crates of weapons or ammunition open for the player who comes near. Their entries hang in the model's item slots of the
+// same numbers and are taken one by one. At most 251 items exist at a time.
+class CItem : public CEntity, public CAIItemInfo {
 public:
+	static constexpr i32 MOST_ENTRIES = 15;
+
 	CItem();
+	~CItem() override;
 
 	static void* operator new(size_t size) noexcept;
 	static void operator delete(void* memory);
 	// Frees the whole pool, after a flush has destroyed the entities.
 	static void InitPool();
 
-	CAIItemInfo* GetItemInfo() override { return &m_Info; }
-	// Whether all parts of a crate are the same weapon.
-	virtual bool HasSingleWeapon() { return false; }
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void RunInitServer(const TShortString& modelName) override;
+	i32 Update() override;
+	void DebugDraw() override;
+	BBox* GetWorldBox() override;
+	void OnEnter(CEntity* other) override;
+	void OnLeave(CEntity* other) override;
+	void OnPickedUp(CEntity* by) override;
+	void Respawn() override;
+	// Whether all entries of a crate are the same weapon.
+	virtual bool HasSingleWeapon();
 
-	struct Info final : CAIItemInfo {
-		const char* GetName() override { return m_PowerUpName.text; }
+	// --- What it is (CAIItemInfo); an item without entries is its own only part ---
+	CAIItemInfo* GetItemInfo() override { return this; }
+	i32 GetValue(i32 part) override { return m_nEntryCount ? m_aEntryAmount[part] : m_nValue; }
+	bool IsPartFlagged(i32 part) override { return m_aEntryUnlimited[part]; }
+	i32 GetSubType(i32 part) override { return m_nEntryCount ? m_aEntrySubType[part] : m_nSubType; }
+	void SetValue(i32 value) override;
+	void RemovePart(i32 part) override;
+	void ClearPartBit(i32 part) override;
+	u32 GetPartMask() override { return m_dwAvailableMask; }
+	// Whether the crate is open for that entity.
+	bool MatchesGroup(i32 index, i32 uid) override;
+	i32 GetPartCount() override { return m_nEntryCount; }
+	i32 GetPartSubType(i32 part) override { return GetSubType(part); }
+	bool IsAvailable() override { return m_nRespawnInterval > 0; }
+	const char* GetName() override { return m_PowerUpName.text; }
 
-		TShortString m_PowerUpName; // also of special items
-	};
-	Info m_Info;
 	CPhysicGeom m_Contact{POK_ITEM, this, PBF_STATIC};
+	u32 m_nPickedTime = 0;       // or when the crate was closed
+	u32 m_nActivationTime = 0;   // when it last became available
+	i32 m_nRespawnInterval = -1; // milliseconds
+	u32 m_nRemovalTime = 0;
+	TEntityRef m_User;         // the player at the crate
+	u32 m_dwAvailableMask = 0; // slots of a crate whose entries can still be taken
+	u32 m_dwFullMask = 0;      // slots in which the model carries something
+	i32 m_aEntrySubType[MOST_ENTRIES] = {};
+	i32 m_aEntryAmount[MOST_ENTRIES] = {};
+	bool m_aEntryUnlimited[MOST_ENTRIES] = {};
+	i32 m_nEntryCount = 0;
+	i32 m_nBoxState = IBS_CLOSED;
+	i32 m_nSingleWeaponId;
+	i32 m_nPickupSound = -1;
+	i32 m_nLastActivator = NO_ENTITY;
+	TShortString m_PowerUpName;  // also of special items
+	bool m_bPickBoxMode = false; // solid, with a pick-up box of its own around it
+	BBox m_WorldPickBox;
+	BBox m_LocalPickBox;
+	bool m_bPendingPlacement = false;
+
+private:
+	static const EventTable<CItem> s_Events;
+
+	void EH_ItemParms(CEvent* event);
+	void EH_PickupSound(CEvent* event);
+	void EH_MsgToLastActivator(CEvent* event);
+	void EH_RadioToLastActivator(CEvent* event);
+	void EH_StopAction(CEvent* event);
+	void EH_Respawn(CEvent* event) { Respawn(); }
+	void EH_Blink(CEvent* event);
+	void EH_BoundBox(CEvent* event);
+
+	bool IsCrate() const { return m_nItemType == AIT_INFINITY_WEAPON || m_nItemType == AIT_INFINITY_AMMO; }
+	bool HasAnimations() const;
+	bool IsIntervalOver() const;
+	void Show(bool show);
+	void MakeAvailable();
+	void Offer();
+	void RegisterAtAI();
+	void ReadInterval(CScript& settings);
+	void BecomeSolid();
+	void PlaceModel();
+	void ParseAttachedItems();
+	bool HasAttachment(i32 slot);
+	CEntity* GetLastPlayer() const;
+
+	// --- Crates (item_crate.cpp) ---
+	void AddEntry(CEvent* event);
+	void Refill();
+	void UpdateCrate();
+	void FinishOpening();
+	void FinishClosing();
 };

@@ -24,7 +24,9 @@ public:
 	f32 GetAmmoFilling() override { return 1.0f; }
 	bool HasAmmo() override { return GetClipAmmo() != 0; }
 	bool CanAttack() override { return GetClipAmmo() != 0; }
+	void SetClipAmmoForMode(i32 count, i32 mode) override {}
 	void SetClipAmmoOrFill(i32 count) override {}
+	void FillClipFromItem(CAIItemInfo& item, CEntity* receiver, i32 part) override { GiveItemAmmo(item, receiver, part); }
 	bool IsReloading() override { return false; }
 	bool IsOutOfAmmo() override { return false; }
 

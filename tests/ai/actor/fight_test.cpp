@@ -1,6 +1,7 @@
 // The weapons of actors: which they carry, where they point, and when they attack.
 #include "engine/math/vector.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/weapons/weapon.h"
 #include "tests/ai/actor/idle_mind.h"
 
@@ -109,4 +110,29 @@ TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over wit
 	}
 	CHECK(actor.m_dwActorControl == 0);
 	CHECK(game.Playing() == "stay_war");
+}
+
+TEST_CASE("An actor turns to what it shall attack, raises its gun, hits, and reloads when it is empty") {
+	IdleMindGame game("addweapon mp40");
+	CActor& actor = *game.actor;
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	game.host.RunFrames(20);
+	CEntity* victim = g_pEM->GetLocalPlayer();
+	REQUIRE(victim);
+	victim->SetPosition(actor.origin + QVec3{3000, 0, 6000}, {}, actor.room);
+	game.host.console.SetVariableFloat("ai_disable", 0);
+	actor.AIC_MoveType(EMT_MOVE_WARY); // who strolls doesn't shoot
+	const i32 stock = actor.GetWeapon(EWI_MP40)->GetClipAmmo();
+	bool hasReloaded = false;
+	for (i32 i = 0; i < 1000 && !hasReloaded; i++) {
+		if (!(actor.m_pAttackBrain->m_dwFlags & ABF_POINT_SET)) {
+			QVec3 centre;
+			victim->GetCenter(centre);
+			actor.m_pAttackBrain->SetTargetPoint(centre, victim->m_nUID);
+		}
+		game.host.RunFrames(1);
+		hasReloaded = actor.GetWeapon(EWI_MP40)->GetClipAmmo() < stock;
+	}
+	CHECK(victim->IsDying());
+	CHECK(hasReloaded);
 }

@@ -189,6 +189,6 @@ TEST_CASE("Scripts share the level's variables") {
 		{"g_pSMVars ~= g_pSMVars", "true"},
 	};
 	AskAll(game, QUESTIONS);
-	static_cast<CItem*>(game.Add(ET_ITEM))->m_Info.m_PowerUpName.Set("shocker");
+	static_cast<CItem*>(game.Add(ET_ITEM))->m_PowerUpName.Set("shocker");
 	CHECK(game.Ask("EntityPtr(" + std::to_string(g_pEM->GetEntityCount() - 1) + ", 'CItem'):GetPowerUpType()") == "shocker");
 }

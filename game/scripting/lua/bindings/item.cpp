@@ -5,7 +5,7 @@
 
 void RegisterItemClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
-		{"GetPowerUpType", Bind<[](CItem& self) { return self.m_Info.GetName(); }>},
+		{"GetPowerUpType", Bind<[](CItem& self) { return self.GetName(); }>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CItem>, "CItem", "CEntity"), METHODS);
 }

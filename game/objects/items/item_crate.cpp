@@ -1,0 +1,153 @@
+// Crates: they open for a player who comes near, and give what he needs while he stands there.
+#include "engine/game_import.h"
+#include "engine/model.h"
+#include "engine/text.h"
+#include "game/core/events/event.h"
+#include "game/core/game_clock.h"
+#include "game/objects/items/item.h"
+#include "game/weapons/weapon_manager.h"
+
+// --- Entries
+
+// A name that nobody knows gives an entry that nobody can take.
+static i32 FindAmmo(const char* name) {
+	const i32 ammo = g_pWeaponMgr ? g_pWeaponMgr->GetAmmoTypeByName(name) : i32(AMMO_TOTAL);
+	if (ammo == AMMO_TOTAL) {
+		gm->Warning(0, "Unknown ammo type %s", name);
+	}
+	return ammo;
+}
+
+static i32 FindWeapon(const char* name) {
+	const i32 weapon = FindWeaponId(name);
+	if (weapon == EWI_TOTAL) {
+		gm->Warning(0, "Unknown weapon id %s", name);
+	} else if (g_pWeaponMgr) {
+		g_pWeaponMgr->PrecacheWeaponModels(weapon);
+	}
+	return weapon;
+}
+
+void CItem::AddEntry(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (m_nEntryCount == MOST_ENTRIES) {
+		gm->Warning(0, "EH_ItemParms Count of item is overflow %d", m_nEntryCount);
+		return;
+	}
+	const i32 entry = m_nEntryCount++;
+	m_aEntryAmount[entry] = args.GetInt(2);
+	m_aEntryUnlimited[entry] = args.GetInt(3) == 1;
+	if (m_nItemType == AIT_INFINITY_AMMO) {
+		m_aEntrySubType[entry] = FindAmmo(args.GetString(4));
+		return;
+	}
+	const i32 weapon = m_aEntrySubType[entry] = FindWeapon(args.GetString(4));
+	if (entry == 0) {
+		m_nSingleWeaponId = weapon;
+	} else if (m_nSingleWeaponId != weapon) {
+		m_nSingleWeaponId = EWI_TOTAL;
+	}
+}
+
+bool CItem::HasSingleWeapon() {
+	return m_nSingleWeaponId != EWI_TOTAL;
+}
+
+void CItem::RemovePart(i32 part) {
+	if (m_nEntryCount > 0) {
+		dwAttachedItems &= ~(1u << part);
+		ClearPartBit(part);
+	}
+}
+
+void CItem::ClearPartBit(i32 part) {
+	if (m_nEntryCount > 0) {
+		m_dwAvailableMask &= ~(1u << part);
+	}
+}
+
+// --- Its user
+
+bool CItem::MatchesGroup(i32 index, i32 uid) {
+	return m_nBoxState == IBS_OPEN && m_User == TEntityRef(index, EntityUid(uid));
+}
+
+void CItem::OnEnter(CEntity* other) {
+	if (other->m_dwType == ET_PLAYER && !m_User.Get()) {
+		m_User = other->GetRef();
+	}
+}
+
+void CItem::OnLeave(CEntity* other) {
+	const CEntity* user = m_User.Get();
+	if (user && user != other) {
+		return;
+	}
+	m_User = {};
+	if (m_nItemType == AIT_INFINITY_WEAPON && HasSingleWeapon()) {
+		m_dwState &= ~ESB_BLINKING_ITEM;
+	}
+}
+
+// --- Opening and closing
+
+void CItem::Refill() {
+	m_dwAvailableMask = dwAttachedItems = m_dwFullMask;
+}
+
+void CItem::UpdateCrate() {
+	CEntity* user = m_User.Get();
+	if (m_User != TEntityRef() && (!user || !user->IsCreature())) {
+		OnLeave(user);
+		return;
+	}
+	if (m_nBoxState == IBS_CLOSED) {
+		if (m_nRespawnInterval > 0 ? IsIntervalOver() : user != nullptr) {
+			Refill();
+		}
+		if (user) {
+			m_nBoxState = IBS_OPENING;
+			if (HasAnimations()) {
+				SetAnim("open", 0);
+			} else {
+				FinishOpening();
+			}
+		}
+	} else if (m_nBoxState == IBS_OPEN) {
+		if (user) {
+			Offer();
+		} else {
+			m_nBoxState = IBS_CLOSING;
+			if (HasAnimations()) {
+				SetAnim("close", 0);
+			} else {
+				FinishClosing();
+			}
+		}
+	}
+}
+
+// The animations tell when they are over.
+void CItem::EH_StopAction(CEvent* event) {
+	const char* action = event->args.GetString(1);
+	if (EqualNoCase(action, "end_open")) {
+		FinishOpening();
+	} else if (EqualNoCase(action, "end_close")) {
+		FinishClosing();
+	}
+}
+
+void CItem::FinishOpening() {
+	m_nBoxState = IBS_OPEN;
+	Offer();
+}
+
+void CItem::FinishClosing() {
+	m_nBoxState = IBS_CLOSED;
+	UpdateAnimStates(true);
+	SetAnim("default", 0);
+	if (m_nRespawnInterval <= 0) {
+		dwAttachedItems = 0;
+	}
+	m_nPickedTime = GetGameTime();
+}
