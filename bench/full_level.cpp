@@ -1,8 +1,7 @@
 // The largest level that the game allows: written to data/levels/large, where "level large" finds it, then played, then
 // started and ended again and again.
 #include "bench/large_level.h"
-#include "engine/math/vector.h"
-#include "game/ai/navigation/graph/node_storage.h"
+#include "bench/large_ways.h"
 #include "game/level/level_state.h"
 #include "host/show.h"
 #include "tests/support/test_host.h"
@@ -16,39 +15,6 @@ namespace {
 // Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
 constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3900, SECONDS = 10, STARTS = 100;
 
-void DrawWays(CNodeStorage& ground) {
-	const large_level::Ways graph = large_level::MakeWays(SIDE);
-	ground.Clear();
-	if (!ground.AllocateNodes(i32(graph.places.size())) || !ground.AllocateLinks(i32(graph.ways.size()))) {
-		std::puts("no memory for the ways");
-		return;
-	}
-	for (i32 i = 0; i < ground.nodeCount; i++) {
-		TNavNode& node = ground.nodes[i];
-		node.id = i16(i);
-		node.pos = graph.places[size_t(i)];
-		node.flags = 0;
-		node.radius = 600;
-		node.height = 2400;
-	}
-	for (i32 i = 0; i < ground.linkCount; i++) {
-		const large_level::Way& way = graph.ways[size_t(i)];
-		TNavNode &from = ground.nodes[way.from], &to = ground.nodes[way.to];
-		TNavLink& link = ground.links[i];
-		from.links = from.linkCount++ ? from.links : &link;
-		link.target = i16(way.to);
-		link.flags = u16(NLF_AUTO | (way.throughDoor ? NLF_DOOR : 0));
-		link.length = Distance(from.pos, to.pos);
-		link.passableWidth = 1200;
-		link.passableHeight = 2400;
-		if (way.throughDoor) {
-			from.flags |= NNF_DOOR;
-		}
-	}
-	ground.loaded = true;
-	ground.IndexNodes(false);
-}
-
 bool WriteLevel() {
 	std::filesystem::create_directories("levels/large/lua");
 	for (const char* script : {"init", "large_obj", "large_snd", "main"}) {
@@ -56,7 +22,7 @@ bool WriteLevel() {
 	}
 	std::ofstream("levels/large/large.map") << large_level::MakeRooms(SIDE) << large_level::MakeObjects(SIDE, SOLDIERS, ENTITIES);
 	SetLevelNames("large", "levels/large", "large.map");
-	DrawWays(*g_pGroundNodes);
+	large_level::DrawWays(*g_pGroundNodes, SIDE);
 	std::printf("%d nodes with %d links\n", g_pGroundNodes->nodeCount, g_pGroundNodes->linkCount);
 	return g_pGroundNodes->SaveStorage();
 }

@@ -22,6 +22,8 @@ public:
 
 	// Gives the level's actors to squad masters.
 	void InitializeLevel();
+	// Squads for the actors that have none: for who lets actors appear in a running level.
+	void AssignMasters();
 	// Ends the AI of the level and clears g_pAIManager; works without one too.
 	static void Shutdown();
 	// Ends the behaviours of the actors and makes actors and squads forget all nodes, links and tactics: a
@@ -103,7 +105,6 @@ public:
 	i32 m_hMarkerMoveGoal = -1;
 
 private:
-	void AssignMasters(); // squads for the actors that have none
 	void MeasureWorld();
 	void ScanMonsters();
 	void LookAround(CMonster& monster);

@@ -11,6 +11,7 @@
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/cover_search.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
@@ -76,6 +77,7 @@ static void LoadBrain(bool isLoadedGame) {
 void MakeAI(bool isWanted, bool isLoadedGame) {
 	CAIManager::Shutdown(); // a start that broke off may have left one
 	ForgetNodeSurroundings();
+	ForgetCovers();
 	im->ClearTag(TAG_BEHAVIOUR_TEMP);
 	im->ClearTag(TAG_AI);
 	ReadAttackBrainConfig();
@@ -120,6 +122,7 @@ void CAIManager::MeasureWorld() {
 
 void CAIManager::ForgetNodes() {
 	ForgetNodeSurroundings();
+	ForgetCovers();
 	if (!g_pEM) {
 		return;
 	}

@@ -7,81 +7,14 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/tactic_angle.h"
+#include "game/ai/squads/cover_search.h"
 #include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
 
-namespace {
-// The enemies against whom a cover must help.
-struct Threats {
-	QVec3 places[MAX_SQUAD_ENEMIES];
-	i32 count = 0;
-	f32 share = 0; // of each enemy that the squad knows, also of those that don't count
-};
-} // namespace
-
-// Those of whom the squad isn't sure count when its senior friend has to do with them.
-static bool IsThreat(const CTAIEnemy& enemy, const CMonster& creature, CActor& senior) {
-	const bool isNear = creature.room == senior.room || creature.dwNumber == senior.GetCurrentEnemyIndex();
-	switch (enemy.m_nState) {
-	case AES_TRUE: return true;
-	case AES_ACTUAL: return isNear || enemy.m_nSeenBy == senior.m_nUID;
-	case AES_DOUBT: return isNear;
-	default: return false;
-	}
-}
-
-static Threats GetThreats(const CTAIMaster& master) {
-	Threats threats;
-	if (master.m_nSeniorFriend == -1 || master.m_Enemies.GetCount() == 0) {
-		return threats;
-	}
-	threats.share = 1.0f / f32(master.m_Enemies.GetCount());
-	CActor& senior = *master.m_Friends[master.m_nSeniorFriend].m_pActor;
-	for (i32 slot : master.m_Enemies) {
-		const CTAIEnemy& enemy = master.m_Enemies[slot];
-		const CMonster* creature = enemy.GetCreature();
-		if (creature && !(creature->m_dwState & ESB_DYING) && IsThreat(enemy, *creature, senior)) {
-			threats.places[threats.count++] = enemy.m_vPos;
-		}
-	}
-	return threats;
-}
-
-static i32 ScoreTactic(const TNavNode& node, const TNavTactic& tactic, const Threats& threats) {
-	static constexpr f32 ON_THE_NODE = 0.0001f;
-	i32 sum = 0;
-	for (i32 i = 0; i < threats.count; i++) {
-		const QVec3 way = threats.places[i] - node.pos;
-		const f32 distance = VectorLength(way);
-		const i32 score = IsInTacticAngle(distance < ON_THE_NODE ? 0 : Dot(tactic.dir, way) / distance, tactic.flags);
-		if (score <= 0) {
-			return 0; // one who isn't covered against makes it worthless
-		}
-		sum += score;
-	}
-	return i32(f32(sum) * threats.share);
-}
-
-static i32 FindTactic(const TNavNode& node, const Threats& threats, u32 tacticMask, i32& bestScore) {
-	i32 best = -1;
-	bestScore = 0;
-	for (i32 i = 0; threats.count > 0 && i < node.tacticCount; i++) {
-		const TNavTactic& tactic = node.tactics[i];
-		if (!(tactic.flags & tacticMask) || tactic.owner > g_fAITime) {
-			continue;
-		}
-		if (const i32 score = ScoreTactic(node, tactic, threats); score > bestScore) {
-			best = i;
-			bestScore = score;
-		}
-	}
-	return best;
-}
-
 i32 CTAIMaster::FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {
 	i32 bestScore;
-	const i32 best = FindTactic(node, GetThreats(*this), tacticMask, bestScore);
+	const i32 best = CCoverSearch(*this, tacticMask).FindTactic(node, bestScore);
 	if (score) {
 		*score = bestScore;
 	}
@@ -131,12 +64,12 @@ void TNodeStats::Update(const TNavNode* node, CTAIMaster& master) {
 		return;
 	}
 	const TNodeSurroundings& around = GetNodeSurroundings(g_pGroundNodes->nodes[node->id]);
-	const Threats threats = GetThreats(master);
+	const CCoverSearch search(master, NTF_SAFERS);
 	i32 scores[BANDS] = {}, attackScores[BANDS] = {};
-	for (i32 i = 0; threats.count > 0 && i < around.coverCount; i++) {
+	for (i32 i = 0; search.HasThreats() && i < around.coverCount; i++) {
 		const TNavNode& cover = g_pGroundNodes->nodes[around.covers[i].node];
 		i32 score;
-		const TNavTactic* tactic = cover.GetTactic(FindTactic(cover, threats, NTF_SAFERS, score));
+		const TNavTactic* tactic = cover.GetTactic(search.FindTactic(cover, score));
 		for (i32 band = around.covers[i].band; tactic && band < BANDS; band++) {
 			bands[band].safers++;
 			scores[band] += score;
@@ -163,6 +96,7 @@ void TNodeStats::Update(const TNavNode* node, CTAIMaster& master) {
 void CTAIFriend::UpdateReachment(CTAIMaster& master, i32 enemy) {
 	static constexpr f32 PERIOD = 0.1f, SPREAD = 0.05f;
 	if (m_fReachTime[enemy] <= g_fAITime) {
+		CountSquadSearch();
 		m_pActor->AIR_CanReach(m_Reach[enemy], master.m_Enemies[enemy]);
 		m_fReachTime[enemy] = g_fAITime + PERIOD + SPREAD * RandomShare();
 	}

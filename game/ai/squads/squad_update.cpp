@@ -1,14 +1,53 @@
 // A squad's frame: wishes for other monster types, sleep, the picture of the fight, signals, a decision when something asks for
 // one, and an enemy for each friend.
+#include <algorithm>
 #include <utility>
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
 
 static constexpr u32 SIGNAL_TIME_OVER = 0x100000;
+
+// --- Whose turn it is to think
+
+// Ways to enemies are dear to measure, and at first sight all squads ask for them at once. When those of a frame have
+// searched so many, the others keep their wishes for the next frames, and none comes twice before all have had their turn.
+static constexpr i32 MOST_SEARCHES = 32;
+static i32 g_nSearches;     // in this frame
+static i32 g_nFirstInTurn;  // squads before this place in the pool have had their turn
+static i32 g_nFirstWaiting; // -1 for none
+
+void CountSquadSearch() {
+	g_nSearches++;
+}
+
+static bool TakeTurn(i32 place) {
+	if (place >= g_nFirstInTurn && g_nSearches < MOST_SEARCHES) {
+		return true;
+	}
+	if (place >= g_nFirstInTurn && g_nFirstWaiting == -1) {
+		g_nFirstWaiting = place;
+	}
+	return false;
+}
+
+void UpdateAllMasters() {
+	g_nSearches = 0;
+	g_nFirstInTurn = std::max(std::exchange(g_nFirstWaiting, -1), 0);
+	g_MasterPool.ForEach([](CTAIMaster& master) {
+		if (master.m_Friends.GetCount() > 0) {
+			master.Update();
+		} else {
+			g_MasterPool.FreeMaster(&master);
+		}
+	});
+}
+
+// --- A squad's frame
 
 void CTAIMaster::Update() {
 	if (m_dwMasterFlags & MSF_FRIENDTYPE) {
@@ -78,12 +117,16 @@ void CTAIMaster::UpdateAwake() {
 		return;
 	}
 	// Scripts alone command the squads of the last type.
-	if (GetMonsterType() != g_pAIManager->m_Brain.GetScriptedType()) {
+	const bool isScripted = GetMonsterType() == g_pAIManager->m_Brain.GetScriptedType();
+	if (!isScripted) {
 		SignalTimesOver();
 		ApplyAllSignalOps();
-		if (m_dwMasterFlags & MSF_DECIDE) {
-			Decide();
-		}
+	}
+	if (!TakeTurn(m_nPoolIndex)) {
+		return;
+	}
+	if (!isScripted && (m_dwMasterFlags & MSF_DECIDE)) {
+		Decide();
 	}
 	if ((m_dwMasterFlags & MSF_CHOOSEENEMIES) || g_fAITime > m_fEnemyChoiceTime) {
 		ChooseEnemies();

@@ -45,16 +45,6 @@ CTAIMaster::~CTAIMaster() {
 	}
 }
 
-void UpdateAllMasters() {
-	g_MasterPool.ForEach([](CTAIMaster& master) {
-		if (master.m_Friends.GetCount() > 0) {
-			master.Update();
-		} else {
-			g_MasterPool.FreeMaster(&master);
-		}
-	});
-}
-
 // --- Monster type
 
 void CTAIMaster::TakeRequestedType() {

@@ -288,6 +288,8 @@ private:
 
 // Runs every squad once in an AI frame, and releases those without friends.
 void UpdateAllMasters();
+// A way to an enemy was searched for a squad: many of them make the other squads wait.
+void CountSquadSearch();
 
 // The master with that number in the pool, while it is in use.
 CTAIMaster* GetPooledMaster(i32 index);

@@ -31,6 +31,10 @@ void SetSafeAngleLimit(f32 commonAngle, f32 animatedAngle) {
 	g_SafeAngles[1] = {animatedAngle};
 }
 
+f32 GetTacticEdge(u32 tacticFlags) {
+	return GetSafeAngle(tacticFlags).cosine;
+}
+
 i32 IsInTacticAngle(f32 cosine, u32 tacticFlags) {
 	const SafeAngle& safe = GetSafeAngle(tacticFlags);
 	if (!(cosine > safe.cosine)) {

@@ -1,0 +1,127 @@
+// The decisions of 60 awake squads that know eight enemies each, beside the same frames while the AI is paused.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <vector>
+
+#include "bench/large_ways.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/entities/manager/entity_manager.h"
+#include "tests/support/test_host.h"
+#include "tools/brain_writer.h"
+
+namespace {
+
+constexpr i32 SIDE = 10, SOLDIERS = 60, ENEMIES = 8, FRAMES = 3000;
+constexpr f32 FRAME_TIME = 1.0f / 60;
+
+// Reads what is dear to measure: covers all around, and the ways to the enemies.
+constexpr char BRAIN[] = R"(
+description costly
+template fight
+	command attack checkalarm
+	role fighter mandatory
+		suits RoleSafers:3 plus 1
+		prefers average ( EnemyRoleReachment EnemySafers:2 EnemyRoleDist times 0.001 )
+		behavior attack
+			variant open attack time 3
+	step attack time 2
+		plays fighter attack
+condition known
+	weight average ( SafersForGC:3 AvgDist times 0.001 Morale )
+group all
+	choice fight known
+type soldier all
+)";
+
+std::string MakeObject(i32 number, const QVec3& place, const char* side) {
+	const auto text = [](f32 value) { return std::to_string(value) + " "; };
+	return "object soldier" + std::to_string(number) + " " + std::to_string(number + 7) + "\nat " + text(place.x) + text(place.y) + text(place.z) +
+	       "\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " + side + "\nmonstertype soldier\n}\nend\n";
+}
+
+// At every fourth node, in all four directions.
+void AddCovers(CNodeStorage& ground) {
+	static constexpr i32 DISTANCE = 4, DIRECTIONS = 4;
+	static constexpr QVec3 AROUND[DIRECTIONS] = {{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}};
+	if (!ground.AllocateTactics((ground.nodeCount / DISTANCE + 1) * DIRECTIONS)) {
+		return;
+	}
+	TNavTactic* next = ground.tactics;
+	for (i32 i = 0; i < ground.nodeCount; i += DISTANCE) {
+		TNavNode& node = ground.nodes[i];
+		node.flags |= NNF_COVER;
+		node.tactics = next;
+		node.tacticCount = DIRECTIONS;
+		for (const QVec3& direction : AROUND) {
+			next->dir = direction;
+			next++->flags = NTF_DUCK_SAFER | NTF_ANGLE_90;
+		}
+	}
+}
+
+void Measure(const char* what) {
+	std::vector<f64> times;
+	for (i32 frame = 0; frame < FRAMES; frame++) {
+		g_fAITime += FRAME_TIME;
+		g_nAIFrame++;
+		const auto start = std::chrono::steady_clock::now();
+		UpdateAllMasters();
+		times.push_back(std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
+	}
+	f64 sum = 0;
+	for (f64 time : times) {
+		sum += time;
+	}
+	const f64 first = times[0];
+	std::sort(times.begin(), times.end());
+	std::printf("%-10s %8.3f %8.3f %8.3f %8.3f\n", what, sum / FRAMES, times[FRAMES * 99 / 100], times.back(), first);
+}
+
+} // namespace
+
+int main() {
+	SampleCopy sample;
+	TestGame game;
+	std::string level = large_level::MakeRooms(SIDE);
+	for (i32 i = 0; i < SOLDIERS + ENEMIES; i++) {
+		const QVec3 place = {f32(i % SIDE * large_level::ROOM + 4375), 20, f32(i / SIDE * large_level::ROOM + 3000)};
+		level += MakeObject(i, place, i < SOLDIERS ? "nazi" : "rebel");
+	}
+	sample.folder.Write("levels/post/post.map", level);
+	sample.folder.Write("tai.brn", WriteBrain("squads", BRAIN));
+	if (const std::string error = game.host.StartLevel("post"); !error.empty()) {
+		std::puts(error.c_str());
+		return 1;
+	}
+	large_level::DrawWays(*g_pGroundNodes, SIDE);
+	AddCovers(*g_pGroundNodes);
+	std::vector<CActor*> actors;
+	for (i32 index : g_pEM->m_Entities) {
+		if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
+			actors.push_back(static_cast<CActor*>(g_pEM->m_Entities[index]));
+		}
+	}
+	for (CActor* actor : actors) {
+		actor->AIC_WakeUp();
+	}
+	for (i32 i = 0; i < SOLDIERS; i++) {
+		CTAIMaster& squad = *actors[size_t(i)]->m_pMaster;
+		squad.m_fMemoryTime = 1e6f;
+		for (i32 enemy = 0; enemy < ENEMIES; enemy++) {
+			squad.AddEnemy(0, actors[size_t(SOLDIERS + enemy)], 50);
+		}
+	}
+	std::printf("%zu soldiers, %d nodes, %d templates; milliseconds for the squads of a frame\n", actors.size(), g_pGroundNodes->nodeCount, g_pAIManager->m_Brain.m_Templates.GetCount());
+	std::printf("%-10s %8s %8s %8s %8s\n", "", "mean", "99%", "worst", "first");
+	Measure("deciding");
+	g_bAIPaused = true;
+	Measure("paused");
+	g_bAIPaused = false;
+	return 0;
+}
