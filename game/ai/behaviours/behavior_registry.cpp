@@ -10,11 +10,15 @@
 
 // The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
 #include "game/ai/behaviours/attack/direct_attack.h"
+#include "game/ai/behaviours/attack/simple_attack.h"
+#include "game/ai/behaviours/attack/throw_grenade.h"
 #include "game/ai/behaviours/calm/check_alarm.h"
+#include "game/ai/behaviours/calm/idle.h"
 #include "game/ai/behaviours/move/climb.h"
 #include "game/ai/behaviours/orders/composite.h"
 #include "game/ai/behaviours/reactions/death_shock.h"
 #include "game/ai/behaviours/reactions/firing.h"
+#include "game/ai/behaviours/reactions/shell_shock.h"
 
 // Whose behaviour is being made: constructors take it from here.
 static CActor* s_pOwner = nullptr;

@@ -61,7 +61,6 @@ bool CTAIBDirectAttack::Begin() {
 }
 
 bool CTAIBDirectAttack::Evaluate() {
-	static constexpr f32 HERE = 500;
 	if (UpdateSubBehavior()) {
 		return true;
 	}

@@ -37,7 +37,7 @@ bool CTAIBFiring::Evaluate() {
 		flame->Prolong(game_flame_ragdoll_time.Int());
 	}
 	const f32 damage = game_cfg_fire_damage_per_second.Float() * g_pSysTimer->df;
-	if (EventPtr event = NewDamage(NO_ENTITY, m_pActor->dwNumber, damage, MOD_PASSIVE_FLAME | MODF_NOKNOCKBACK, {}, {}, {})) {
+	if (EventPtr event = NewDamage(NO_ENTITY, m_pActor->dwNumber, damage, i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK, {}, {}, {})) {
 		m_pActor->Send(std::move(event));
 	}
 	m_pActor->m_dwMonsterFlags |= MNF_BURNING;

@@ -1,0 +1,312 @@
+#include "game/ai/behaviours/attack/simple_attack.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/matrix.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+
+static constexpr const char* MODES[] = {"enemyattack", "enemyaiming", "markattack", "markaiming", "forwardattack", "nowary"};
+static constexpr const char* POSES[] = {"standed", "ducked", "ducktrick", "wallattack"};
+static constexpr f32 STANDING = 5; // seconds that he counts as having stood: others don't wait for him
+
+// --- Parameters
+
+// An unknown word changes nothing.
+template <size_t COUNT>
+static bool ReadWord(const char* word, const char* const (&words)[COUNT], u32& value) {
+	for (u32 i = 0; i < COUNT; i++) {
+		if (std::strcmp(word, words[i]) == 0) {
+			value = i;
+			return true;
+		}
+	}
+	return false;
+}
+
+static void Tell(const char* text) {
+	gm->Printf("%s", text);
+	gm->Warning(0, "%s", text);
+}
+
+void CTAIBSimpleAttack::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1 && !ReadWord(words.GetString(1), MODES, m_nMode)) {
+		gm->Printf("SimpleAttack error: mode unknow");
+	}
+	if (words.count > 2 && !ReadWord(words.GetString(2), POSES, m_nPose)) {
+		gm->Printf("SimpleAttack error: {ducked|standed|ducktrick} allowed");
+	}
+	if (NeedsMarker()) {
+		ReadMarker(words.count > 3 ? words.GetString(3) : nullptr);
+	} else if (m_nMode == FORWARD_ATTACK && words.count > 3) {
+		m_vForwardPoint = words.GetVector(3);
+	}
+	const i32 last = NeedsMarker() || m_nMode == FORWARD_ATTACK ? 4 : 3;
+	if (words.count > last) {
+		m_bEasyReload = std::strcmp(words.GetString(last), "easyreload") == 0;
+		if (!m_bEasyReload) {
+			Tell(TempFormat("SimpleAttack error: Undefined parameter %s", words.GetString(last)));
+		}
+	}
+}
+
+void CTAIBSimpleAttack::ReadMarker(const char* name) {
+	if (name) {
+		const CEntity* marker = g_pEM->FindEntityByName(name);
+		m_Marker = marker ? TEntityRef(marker) : m_Marker;
+		if (!marker && g_developer) {
+			Tell(TempFormat("Marker entity does not exist %s", name));
+		}
+	}
+	if (m_Marker.index == NO_ENTITY && g_developer) {
+		Tell("SimpleAttack error: undefined marker");
+	}
+}
+
+// --- Beginning and end
+
+bool CTAIBSimpleAttack::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBSimpleAttack::HasTarget() {
+	return m_nMode == FORWARD_ATTACK || (NeedsMarker() ? m_Marker.Get() != nullptr : m_pActor->HasEnemy());
+}
+
+bool CTAIBSimpleAttack::Begin() {
+	m_MoveForReload.Keep(!(m_pActor->m_dwActorSettings & AIAP_NOMOVEFORRELOAD));
+	if (!HasTarget() || (m_nPose == WALL_ATTACK && !BeginWallAttack())) {
+		return End(ebrResultError);
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	m_pActor->m_fStillTime = STANDING;
+	if (!m_bEasyReload) {
+		m_pActor->AIC_AllowMoveForReload(false);
+	}
+	return true;
+}
+
+void CTAIBSimpleAttack::Stop() {
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	CTAIBaseBehavior::Stop();
+	if (m_MoveForReload.IsKept()) {
+		m_pActor->AIC_AllowMoveForReload(m_MoveForReload.Get());
+		m_MoveForReload.Forget();
+	}
+}
+
+bool CTAIBSimpleAttack::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_deathshock},
+	                            {behavior_shellshock},
+	                            {behavior_firing},
+	                            {behavior_reloading, [](CBehavior&) { return "2000 10"; }},
+	                            {behavior_repairweapon},
+	                            {behavior_fleefromprojectile},
+	                            {behavior_pistoluse, LoseWeaponLine}});
+}
+
+bool CTAIBSimpleAttack::SubCondition_CTAIBReloading(u32 permission) {
+	return !m_bEasyReload && CTAIBaseBehavior::SubCondition_CTAIBReloading(permission);
+}
+
+// --- A frame
+
+void CTAIBSimpleAttack::HoldFire(bool on) {
+	u32& flags = m_pActor->m_pAttackBrain->m_dwFlags;
+	flags = on ? flags | ABF_HOLD_FIRE : flags & ~ABF_HOLD_FIRE;
+}
+
+bool CTAIBSimpleAttack::Evaluate() {
+	static constexpr const char* NO_MARKER = "Marker entity not exist";
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	TakePose();
+	if (!HasTarget()) {
+		if (NeedsMarker()) {
+			gm->Printf("%s", NO_MARKER);
+		}
+		return End(ebrResultError);
+	}
+	Aim();
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags = m_bEasyReload ? brain.m_dwFlags & ~ABF_NO_RELOAD : brain.m_dwFlags | ABF_NO_RELOAD;
+	brain.m_nAimModeRequest = 1;
+	if (m_nPose != WALL_ATTACK) {
+		brain.Update();
+		return true;
+	}
+	CEntity* marker = m_Marker.Get();
+	if (!marker) {
+		gm->Printf("%s", NO_MARKER);
+		return End(ebrResultError);
+	}
+	AimRoundCorner(*marker);
+	return FinishWallAttack(brain.Update());
+}
+
+void CTAIBSimpleAttack::TakePose() {
+	m_pActor->m_fStillTime = STANDING;
+	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK
+	                                                                                           : EMT_MOVE_WARY);
+	if (m_nPose == DUCKED || m_nPose == DUCK_TRICK) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+	m_pActor->AIC_StopMove();
+}
+
+void CTAIBSimpleAttack::Aim() {
+	switch (m_nMode) {
+	case ENEMY_ATTACK:
+	case ENEMY_AIMING: AimAtEnemy(); break;
+	case FORWARD_ATTACK: AimAhead(); break;
+	default: AimAtMarker(*m_Marker.Get()); break;
+	}
+}
+
+void CTAIBSimpleAttack::AimAtEnemy() {
+	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
+	const auto turnToEnemy = [this] {
+		m_pActor->AIC_LegsYawToEnemy();
+		m_pActor->AIC_BodyYawToEnemy();
+		m_pActor->AIC_AimAtLastEnemyPos();
+	};
+	QVec3 alarm;
+	i32 kind = eatNone;
+	if (m_nMode == ENEMY_AIMING) {
+		m_pActor->m_pAttackBrain->LockTargetPoint();
+		turnToEnemy();
+		HoldFire(true);
+	} else if (m_pActor->AIR_LastEnemyNoDoubt()) {
+		HoldFire(false);
+		if (!IsSprayWeapon(m_pActor->GetCurrentWeaponId())) {
+			turnToEnemy();
+		}
+	} else if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
+		TurnToPoint(alarm, true);
+	}
+}
+
+// The attack brain turns him there.
+bool CTAIBSimpleAttack::TurnToPoint(const QVec3& point, bool flag) {
+	m_pActor->m_pAttackBrain->SetTargetPoint(point, EntityUid::None);
+	HoldFire(true);
+	return false;
+}
+
+void CTAIBSimpleAttack::AimAtMarker(CEntity& marker) {
+	QVec3 point;
+	marker.GetCenterOffset(point);
+	point += marker.origin;
+	if (QMatrix4 eye; m_nMode == MARK_AIMING && marker.GetTagMatrixByName("eye", eye, false)) {
+		point = MatrixGetTranslation(eye);
+	}
+	if (m_nMode == NO_WARY) {
+		m_pActor->AIC_MoveType(EMT_MOVE_WALK);
+	}
+	m_pActor->m_pAttackBrain->SetTargetPoint(point, EntityUid::None);
+	HoldFire(m_nMode != MARK_ATTACK);
+}
+
+void CTAIBSimpleAttack::AimAhead() {
+	const QVec3 ahead = AngleForward({0, m_pActor->m_BodyYaw.current, 0}), aside = {-ahead.z, 0, ahead.x};
+	const QVec3 point = m_pActor->GetAttackOrigin() + ahead * m_vForwardPoint.x + aside * m_vForwardPoint.z + QVec3{0, m_vForwardPoint.y, 0};
+	m_pActor->m_pAttackBrain->SetTargetPoint(point, EntityUid::None);
+	HoldFire(false);
+}
+
+// --- From a wall. The marker stands there and looks away from it.
+
+bool CTAIBSimpleAttack::BeginWallAttack() {
+	const CEntity* marker = m_Marker.Get();
+	if (!marker) {
+		return false;
+	}
+	HoldFire(true);
+	m_nWallStep = WALL_TURNS;
+	m_nWeaponBefore = u32(m_pActor->GetCurrentWeaponId());
+	m_pActor->SetAttackType(EAT_GRENADE);
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(m_pActor->origin - marker->origin)), 0);
+	return true;
+}
+
+void CTAIBSimpleAttack::AimRoundCorner(CEntity& marker) {
+	static constexpr f32 TURNED = 0.97f;
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	QVec3 wall, forward;
+	marker.GetForward(wall);
+	brain.m_nAimModeRequest = 2;
+	HoldFire(true);
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(wall)), 0);
+	m_pActor->AIC_SetAimPitch(0);
+	m_pActor->AIC_BodyYawToLegs();
+	if (Dot(AngleForward(m_pActor->angles), wall) <= TURNED) {
+		return;
+	}
+	const QVec3 away = Normalized(m_pActor->origin - marker.origin);
+	m_pActor->GetForward(forward);
+	HoldFire(false);
+	const bool isLeft = forward.x * away.z - forward.z * away.x > 0;
+	m_pActor->m_dwActorControl = isLeft ? m_pActor->m_dwActorControl & ~AICS_MIRRORAIM : m_pActor->m_dwActorControl | AICS_MIRRORAIM;
+	brain.m_dwFlags |= ABF_FIRE_AHEAD;
+	m_nWallStep = m_nWallStep == WALL_TURNS ? WALL_READY : m_nWallStep;
+}
+
+bool CTAIBSimpleAttack::FinishWallAttack(bool hasAttacked) {
+	switch (m_nWallStep) {
+	case WALL_READY: m_nWallStep = hasAttacked ? WALL_ATTACKS : WALL_READY; return true;
+	case WALL_ATTACKS: m_nWallStep = WALL_WAITS; return true;
+	case WALL_WAITS:
+		if (m_pActor->AIR_ProcessAttacking()) {
+			return true;
+		}
+		m_nWallStep = WALL_PUTS_BACK;
+		break;
+	case WALL_PUTS_BACK: break;
+	default: return true;
+	}
+	m_pActor->SetAttackType(EAT_UNDEFINED);
+	m_pActor->SetPreferredWeaponID(i32(m_nWeaponBefore));
+	return !HasWeaponBack() || End(ebrReady);
+}
+
+// He waits for no weapon that can't be used any more.
+bool CTAIBSimpleAttack::HasWeaponBack() {
+	const i32 weapon = i32(m_nWeaponBefore);
+	const bool isUsable = m_pActor->IsWeaponReady(weapon, 1) || m_pActor->IsWeaponReady(weapon, 2) || m_pActor->IsWeaponReady(weapon, 3);
+	return !isUsable || m_pActor->GetCurrentWeaponId() == weapon;
+}
+
+// --- Debugging and saving
+
+const char* CTAIBSimpleAttack::GetDebugInfo() {
+	return TempFormat("%s\nmode %s", CTAIBaseBehavior::GetDebugInfo(), m_nMode < std::size(MODES) ? MODES[m_nMode] : "unknow");
+}
+
+void CTAIBSimpleAttack::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_nMode);
+	media.Archive(m_nPose);
+	media.Archive(m_nWeaponBefore);
+	media.Archive(m_nWallStep);
+	ArchiveUid(m_Marker.uid, media);
+	media.ArchiveUnsigned(m_Marker.index);
+	media.Archive(m_vForwardPoint);
+	m_MoveForReload.Archive(media, *this);
+	media.Archive(m_bEasyReload);
+	media.Require(m_nMode < std::size(MODES) && m_nPose < std::size(POSES), "mode of a simple attack");
+}

@@ -1,0 +1,51 @@
+// "shellshock [anim|ragdoll|ragdollanim]": what a blast or a heavy hit does to him.
+//
+// He falls and gets up again, staggers about, or both, or holds the place that hurts. The parameter shocks him first; without it he must
+// be shocked already.
+#pragma once
+
+#include "game/ai/behaviours/behavior.h"
+
+class CTAIBShellShock : public CBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	bool CanStop(i32 reason) override { return false; }
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBFiring(u32 permission) override;
+	bool SubCondition_CTAIBDeathShock(u32 permission) override;
+	void SignalGetUpComplete() override;
+	void SignalGetUpStart() override;
+	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
+	const char* GetDebugInfo() override { return ""; }
+
+private:
+	// Files hold the numbers.
+	enum State : i32 {
+		CREATED,
+		GETS_UP,
+		STAGGERS,
+		LIES,
+		IN_PAIN,
+		FINISHED
+	};
+
+	bool IsUpright() const { return m_nState == STAGGERS || m_nState == IN_PAIN; }
+	bool IsThrownDown() const;
+	void FallDown();
+	void BeginStaggering();
+	void Stagger();
+	void ShowPain();
+	void GetUp();
+	void Force(const char* animation);
+
+	i32 m_nKind = 0; // that of the actor's shell shock
+	i32 m_nState = CREATED;
+	TKept<bool> m_SignificantPain; // whether they were switched off before
+	TKept<bool> m_Pain;
+	f32 m_fEndTime = 0;  // AI time
+	f32 m_fAgonyEnd = 0; // from then on he only staggers
+};
