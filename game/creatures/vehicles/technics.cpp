@@ -1,11 +1,16 @@
 #include "game/creatures/vehicles/technics.h"
 
+#include "game/core/tagged_memory.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/technic_shadow.h"
 #include "game/physics/world/physic_ids.h"
 
 CTechnics::CTechnics() {
 	m_dwType = ET_TECHNICS;
+}
+
+CTechnics::~CTechnics() {
+	DeleteObject(m_pTechnicShadow);
 }
 
 CPhysicShadow* CTechnics::GetMover() {

@@ -14,6 +14,7 @@ enum TechKind : i32 {
 class CTechnics : public CMonster {
 public:
 	CTechnics();
+	~CTechnics() override;
 
 	bool IsCreature() override { return false; }
 	CPhysicShadow* GetMover() override;
@@ -24,4 +25,5 @@ public:
 	i32 m_eTechKind = ETK_STATIONARY;
 	f32 m_fLR = 0;                              // how far the turret is turned, in degrees
 	CTechnicShadow* m_pTechnicShadow = nullptr; // what traces hit; without it nothing does
+	TShortString m_PhysicFile;                  // of its shapes; without one it is a box
 };

@@ -4,8 +4,13 @@
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/shadows/shadow_values.h"
 
-// Pushes what stands in the way of the moving entity. Entities that are fixed to one another share
-// one body; nothing exists in the physics world before OptimizeLinked has run.
+namespace physics {
+struct dxSpace;
+struct dMass;
+} // namespace physics
+
+// Pushes what stands in the way of the moving entity. Entities that are fixed to one another share the body of their
+// root, which has a box for each; nothing exists in the physics world before OptimizeLinked has run.
 class CCommonShadow : public CPhysicShadow {
 public:
 	CCommonShadow();
@@ -13,6 +18,7 @@ public:
 
 	// Builds the shadows of the whole level, once, after its entities are ready.
 	static void OptimizeLinked();
+	// Once; the entity keeps the shadow.
 	void SetEntity(CEntity* entity);
 
 	void Archive(CMedia& media) override;
@@ -29,9 +35,33 @@ public:
 	void SetCollide(bool on) override {}
 	bool IsCollide() override { return true; }
 	void SetTemplate(const char* name) override;
-	bool IsBound() override;
+	bool IsBound() override { return m_pEntity != nullptr; }
 	bool UsesRoomSpace() override { return false; }
-	bool IsLift() override;
+	bool IsLift() override { return m_Template.lift; }
 
+	enum Build : u32 {
+		NOTHING = 0,
+		MEMBER = 1, // its box is on the root's body
+		SINGLE = 2,
+		ROOT = 3,
+		OWNS_BODY = 2 // bit of both that do
+	};
+
+	CEntity* m_pEntity = nullptr;
 	CommonShadowValues m_Template;
+	TShortString m_sTemplateName;
+	u32 m_dwBuild = NOTHING;
+	physics::dxSpace* m_pSpace = nullptr; // of a root: the boxes of the group
+	QMatrix4 m_mOffset;                   // of a root: the entity's place relative to the body
+
+private:
+	void MakeBody();
+	void MakeJoint();
+	void BuildSingle();
+	void BuildGroup(CCommonShadow* const* members, i32 count);
+	void AddBox(physics::dxSpace* space, physics::dMass& total);
+	void PlaceBox(const QMatrix4& fromWorld);
+	void SetSingleMass();
+	void ApplyTemplate();
+	void ReleaseMembers();
 };

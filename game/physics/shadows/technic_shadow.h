@@ -2,16 +2,20 @@
 #pragma once
 
 #include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/shadow_values.h"
 
 class CTechnics;
+class PhysicCompositeObject;
+class PhysicCompositeScript;
 namespace physics {
 struct dxGeom;
-}
+struct dxSpace;
+} // namespace physics
 
 struct TTechnicGeom {
 	i32 nKind = 0; // PhysicShapeKind
 	physics::dxGeom* hGeom = nullptr;
-	i32 nTag = -1;      // the bone
+	i32 nTag = -1;      // the bone; without one the shape keeps its place in the vehicle
 	QMatrix4 mOffset{}; // relative to the bone
 	QVec3 vPosition;
 	QVec3 mRotation[3]; // axes in the world
@@ -20,9 +24,12 @@ struct TTechnicGeom {
 
 class CTechnicShadow : public CPhysicShadow {
 public:
-	CTechnicShadow();
+	static constexpr i32 MOST_SHAPES = 64;
+
+	CTechnicShadow() = default;
 	~CTechnicShadow() override;
 
+	// Once; the shapes keep the place relative to their bones that they have now.
 	void Load(CTechnics* vehicle);
 	// Moves the shapes with their bones.
 	void UpdateBones();
@@ -48,4 +55,14 @@ public:
 	i32 m_nGeoms = 0;
 	BBox m_Bounds; // of all shapes, in the world
 	CTechnics* m_pEntity = nullptr;
+	CommonShadowValues m_Template; // nothing acts on it
+	TShortString m_sTemplateName;
+
+private:
+	void MakeBox(physics::dxSpace* room);
+	void MakeShapes(const PhysicCompositeScript& description, physics::dxSpace* room);
+	void MakeShape(const PhysicCompositeObject& shape, const QVec3& modelOffset, physics::dxSpace* space);
+	void ArchiveShapes(CMedia& media);
+
+	u32 m_dwReserved = 0; // only kept in saves
 };
