@@ -189,6 +189,7 @@ void Host::SendInput() {
 
 // What the real host would send to the clients after a frame.
 void Host::ReadBack() {
+	static constexpr u16 VIEW_IS_FORCED = 0x8;
 	IEntityManager* entities = exports.pEntityManager;
 	if (!entities) {
 		return;
@@ -206,6 +207,10 @@ void Host::ReadBack() {
 		}
 		ReadEntities(i);
 		entities->GetPlayerState(i, &client.player);
+		if (client.player.state & VIEW_IS_FORCED) { // somebody has turned him
+			client.input.pitch = client.player.viewKick.elevation;
+			client.input.yaw = client.player.viewKick.heading;
+		}
 	}
 }
 

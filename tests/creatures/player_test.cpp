@@ -88,6 +88,15 @@ TEST_CASE("what a client is told of his player") {
 	g_pEM->GetPlayerState(0, &state);
 	CHECK(kick == doctest::Approx(0.1));
 	CHECK(player->m_ViewKick.m_Value.elevation == kick);
+
+	// He is turned, though he has a weapon that sways.
+	player->AddWeapon(EWI_LUGER);
+	player->SelectWeapon(EWS_PISTOL);
+	game.host.RunFrames(100);
+	REQUIRE(player->m_nCurrentWeapon == EWI_LUGER);
+	player->SetViewAngles({0, 90, 0});
+	game.host.RunFrames(2);
+	CHECK(player->m_vForward.z == doctest::Approx(-1).epsilon(0.01));
 }
 
 TEST_CASE("who joins a game of many watches until he fires, and the dead come back in the same way") {

@@ -195,7 +195,8 @@ void CPlayer::UpdateWeaponSway() {
 		sway.m_fStart = now;
 		return;
 	}
-	if (weapon && !m_SpectatorCamera.m_bValid) {
+	// A view that is forced on the client reaches him first.
+	if (weapon && !m_SpectatorCamera.m_bValid && m_nViewOffsetMode != VOM_FORCED) {
 		m_nViewOffsetMode = VOM_KICK;
 	}
 	const f32 t = (now - sway.m_fStart) / period;
