@@ -4,13 +4,56 @@
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
 
+enum BreakStage : i32 {
+	BST_INTACT,
+	BST_BREAKING,    // the animation "break" plays
+	BST_SPLINTERING, // nothing stands in the way any more, but splinters are seen
+	BST_BROKEN
+};
+
+enum BreakFlags : u32 {
+	BRF_DISAPPEAR = 1,
+	BRF_ALTMODE1 = 2, // shows texture variant 1 once it is broken
+	BRF_SPLINTERS = 4 // glass: counts bullets, and lets them through
+};
+
+// It breaks when its hit points are used up, or when a trigger that controls it goes on. Only what is solid can be hit.
 class CBreakable : public CEntity {
 public:
 	CBreakable();
 
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	i32 Update() override;
+	void DebugDraw() override;
+	bool IsGlass() override { return m_dwBreakFlags & BRF_SPLINTERS; }
+	BBox* GetWorldBox() override;
+	void SetTriggered(CEntity* by, bool triggered) override;
 	// Turns the hardest hit by a physics object since the last frame into damage.
 	void ApplyPhysicHit();
 
 	CPhysicGeom m_Contact{POK_BREAKABLE, this, PBF_STATIC};
+	i32 m_nBreakStage = BST_INTACT;
+	u32 m_dwBreakFlags = 0;
+	u32 m_nSplinterEndTime = 0;
+	i32 m_nShotsLimit = 0; // bullets that glass still takes
+	i32 m_nDisappearSound = -1;
+	i32 m_nHitEffectId = -1;
+	u32 m_nLastHitEffectTime;
+
+private:
+	static const EventTable<CBreakable> s_Events;
+
+	void EH_InflictDamage(CEvent* event);
+	void EH_CrashGlass(CEvent* event);
+
+	void ReadGlass(CScript& settings, const IModel* object);
+	i32 GetShotsOfArea() const;
+	void TakeHit(f32 damage, i32 meansOfDeath);
+	void SendGlassHit(const QVec3& from, const QVec3& at);
+	void StayAwake();
+	void Break();
+	void GoOnBreaking();
+	void BecomePassable();
 };

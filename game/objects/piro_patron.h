@@ -3,9 +3,38 @@
 
 #include "game/entities/entity.h"
 
+// It harms and pushes what touches it, along its own direction. With "tnt" it harms all around, as far as its box's
+// longest side, and pushes away from itself. It can be fired again and again.
 class CPiroPatron : public CEntity {
 public:
 	CPiroPatron();
 
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void InitFromScriptTable(const CLuaValue& table) override;
+	i32 Update() override;
+	void SetTriggered(CEntity* by, bool triggered) override;
+
+	void SetEffect(const char* name);
+	const char* GetEffectName() const;
+	void Fire();
+
+	f32 m_fDamage = 0;
+	f32 m_fPushForce = 3000;
+	i32 m_nEffect = -1;
+	u32 m_dwFlags = 0; // PPF_TNT
+
+private:
+	enum Flags : u32 { PPF_TNT = 0x4 };
+
+	static const EventTable<CPiroPatron> s_Events;
+
+	void EH_Detonate(CEvent* event) { Fire(); }
+	void EH_StopEffect(CEvent* event);
+
+	void ShowEffect();
+	void DamageTouching();
+	void PushTouching();
+	void Push(CEntity& target);
 };
