@@ -162,3 +162,33 @@ TEST_CASE("A squad measures its friends against its enemies, and forgets those w
 	CHECK(squad.m_Enemies.GetCount() == 0);
 	CHECK(game.actors[0]->m_nEnemyRecord == -1);
 }
+
+TEST_CASE("A cover must help against all enemies that the squad knows, and be free") {
+	SquadGame game({{0}, {5000, "rebel"}, {-5000, "rebel"}});
+	CTAIMaster& squad = game.SquadOf(0);
+	TNavTactic tactics[2];
+	tactics[0].dir = {0.8f, 0, 0.6f};
+	tactics[1].dir = {1, 0, 0};
+	for (TNavTactic& tactic : tactics) {
+		tactic.flags = NTF_DUCK_SAFER | NTF_ANGLE_60;
+	}
+	TNavNode node;
+	node.id = 0;
+	node.tactics = tactics;
+	node.tacticCount = 2;
+	g_fAITime = 10;
+	i32 score;
+	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == -1);
+	squad.AddEnemy(0, game.actors[1], 50);
+	squad.m_Enemies[0].m_vPos = {5000, 0, 0};
+	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == 1);
+	CHECK(score >= 98);
+	CHECK(squad.FindNodeTactic(node, &score, NTF_WALL_SAFER) == -1);
+	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == 1);
+	tactics[1].owner = 11; // somebody takes it in the same frame
+	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == 0);
+	CHECK(score < 50);
+	squad.AddEnemy(0, game.actors[2], 50);
+	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == -1);
+	CHECK(score == 0);
+}

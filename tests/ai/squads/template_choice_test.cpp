@@ -113,3 +113,45 @@ TEST_CASE("Friends fight whom they must, and else whom they see best") {
 	CHECK(game.actors[0]->m_nEnemyUID == game.actors[3]->m_nUID);
 	CHECK(game.actors[1]->m_nEnemyUID == game.actors[3]->m_nUID);
 }
+
+TEST_CASE("When many squads have much to measure, each has its turn within a few frames") {
+	static constexpr i32 SQUADS = 12, ENEMIES = 8;
+	std::vector<SquadGame::Soldier> soldiers;
+	for (i32 i = 0; i < SQUADS + ENEMIES; i++) {
+		soldiers.push_back({f32(i) * 1500, i < SQUADS ? "nazi" : "rebel"});
+	}
+	SquadGame game(soldiers, R"(
+description far
+condition always
+	weight 50
+template plan
+	command wait checkalarm
+	role one mandatory
+		prefers EnemyRoleReachment
+		behavior wait
+			variant only wait
+	step only
+		plays one wait
+group all
+	choice plan always
+type soldier all
+)");
+	for (i32 i = 0; i < SQUADS; i++) {
+		game.actors[size_t(i)]->AIC_WakeUp();
+		for (i32 enemy = 0; enemy < ENEMIES; enemy++) {
+			game.SquadOf(size_t(i)).AddEnemy(0, game.actors[size_t(SQUADS + enemy)], 50);
+		}
+	}
+	const auto countDecided = [&] {
+		return std::count_if(game.actors.begin(), game.actors.begin() + SQUADS, [](CActor* actor) { return actor->m_nEnemyRecord != -1; });
+	};
+	g_fAITime += 0.01f;
+	UpdateAllMasters();
+	CHECK(countDecided() >= 4);
+	CHECK(countDecided() < SQUADS);
+	for (i32 i = 0; i < 3; i++) {
+		g_fAITime += 0.01f;
+		UpdateAllMasters();
+	}
+	CHECK(countDecided() == SQUADS);
+}
