@@ -133,6 +133,7 @@ public:
 	// --- How it fights ---
 	CEntity* AIR_GetEnemyPtr() override;
 	f32 GetEnemyApproachFactor(bool useOwnMotion) override;
+	CWeapon* GetCurrentWeapon() override { return GetWeapon(m_nCurrentWeapon); } // none that it has lost
 	bool IsWeaponReady(i32 weapon, i32 fireMode) override;
 	bool CanFireWeapon(i32 fireMode) override;
 	bool IsReadyToFire() override;

@@ -79,6 +79,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stay
 		guns += entity.m_dwType == ET_PHYSICITEM && !(entity.dwFlags & EF_HIDDEN) && Distance(entity.origin, actor->origin) < 2000;
 	}
 	CHECK(guns == 1);
+	CHECK((actor->dwFlags & EF_SHOWN_WEAPON_MASK) == 0);
 	CHECK(actor->m_nAIIndex != -1);
 	host.RunFrames(70);
 	CHECK(actor->m_nAIIndex == -1);
