@@ -19,7 +19,10 @@ struct RagdollGame {
 	static constexpr QVec3 PLACE = {0, 10, 0};
 
 	// Players come 30 metres away and look farther on.
-	RagdollGame() {
+	explicit RagdollGame(const std::string& itemsTable = "") {
+		if (!itemsTable.empty()) {
+			files.folder.Write("models/itemstable", itemsTable);
+		}
 		files.folder.Write("levels/field/field.map",
 		                   "room field\nvolume -50000 -1000 -50000  50000 20000 50000\n"
 		                   "box -50000 -1000 -50000  50000 0 50000 surface 3\n\n"
@@ -39,6 +42,7 @@ struct RagdollGame {
 		model.Set("models/mifs/characters/soldier.mif");
 		soldier->RunInitServer(model);
 		soldier->m_fHealth = 100;
+		soldier->SetFlags(false, EF_NOT_COUNTED);
 		g_pEM->LinkToRooms(soldier);
 		soldier->PreUpdate();
 		soldier->m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
