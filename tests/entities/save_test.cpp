@@ -7,6 +7,8 @@
 #include <random>
 
 #include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/player.h"
@@ -70,9 +72,14 @@ std::vector<CEntity*> AllEntities() {
 	std::vector<CEntity*> entities;
 	for (i32 i : g_pEM->m_Entities) {
 		entities.push_back(g_pEM->m_Entities[i]);
-		const CMonster* creature = entities.back()->IsCreature() ? entities.back()->GetMonster() : nullptr;
-		if (creature && creature->m_pRagdoll) {
-			entities.push_back(creature->m_pRagdoll);
+		CMonster* creature = entities.back()->GetMonster();
+		if (creature && creature != entities.back()) {
+			entities.push_back(creature); // dead, and owned by its body
+		}
+		for (CRagdollPhysic* ragdoll : {creature ? creature->m_pRagdoll : nullptr, creature ? creature->m_pRagdollForBackUp : nullptr}) {
+			if (ragdoll) {
+				entities.push_back(ragdoll);
+			}
 		}
 	}
 	return entities;
@@ -91,12 +98,16 @@ struct Changing {
 	TAnimChannelState channels[2], pushed[2];
 	i32 deleteTime;
 	u32 state, flags;
+	u32 wokenBits = 0; // of a physics object; nobody waits for it in a new process
 	std::vector<TAnimChannelState> inHands;
 
 	explicit Changing(const CEntity& entity)
 		: deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
 		std::copy_n(entity.channels, 2, channels);
 		std::copy_n(entity.m_PushedChannels, 2, pushed);
+		if (const CPhysic* physic = CPhysic::From(const_cast<CEntity*>(&entity))) {
+			wokenBits = physic->m_dwPhysicFlags2 & EPHF2_ACTIVATED;
+		}
 		for (const TAnimChannelState* animation : InHandsOf(entity)) {
 			inHands.push_back(*animation);
 		}
@@ -124,6 +135,9 @@ struct Changing {
 		std::copy_n(pushed, 2, entity.m_PushedChannels);
 		entity.m_dwDeleteTime = deleteTime;
 		entity.m_dwState = state;
+		if (CPhysic* physic = CPhysic::From(&entity)) {
+			physic->m_dwPhysicFlags2 |= wokenBits;
+		}
 		if (entity.m_dwType == ET_PLAYER) { // comes as if he had been teleported
 			CPlayer& player = static_cast<CPlayer&>(entity);
 			player.dwFlags = flags;
@@ -278,6 +292,19 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	// Places that are free again, and somebody on his way out.
 	g_pEM->Create(ET_DUMMY)->Delete();
 	g_pEM->Create(ET_DUMMY)->SetName("last", false);
+	// One lies dead, and one knocked down.
+	std::vector<CActor*> soldiers;
+	for (i32 i : g_pEM->m_Entities) {
+		if (g_pEM->m_Entities[i]->m_dwType == ET_ACTOR) {
+			soldiers.push_back(static_cast<CActor*>(g_pEM->m_Entities[i]));
+		}
+	}
+	REQUIRE(soldiers.size() >= 2);
+	REQUIRE(soldiers[0]->ReplaceWithRagdoll());
+	g_pEM->UnlinkFromRoomLists(soldiers[0]);
+	REQUIRE(soldiers[1]->StartKnockDown());
+	soldiers[1]->m_fShellShockStart = g_fAITime;
+	soldiers[1]->m_fShellShockMinTime = 1000;
 	test.host.RunFrames(80);
 	// A load starts the stepper, which updates the physics objects: so it has been here.
 	for (i32 i = 0; i < 2; i++) {
