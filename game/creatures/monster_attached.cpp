@@ -5,6 +5,7 @@
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
+#include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
@@ -69,7 +70,7 @@ static u32 GetAttachedType(i32 slotMode, i32 model) {
 	case easmComposite:
 	case easmJointedComposite: {
 		CPhysicPool* pool = GetPhysicPool();
-		return pool && pool->FindType(model, ET_PHYSICFETISH) != NO_PHYSIC_POOL ? 0 : ET_COMPOSITEPHYSIC;
+		return pool && pool->FindType(model, ET_PHYSICFETISH) != NO_PHYSIC_POOL ? 0 : u32(ET_COMPOSITEPHYSIC);
 	}
 	default:
 		return 0;
@@ -110,6 +111,9 @@ void CMonster::ParseAttachedItems() {
 			object->InitModelPhysic(model->GetName(), slot, m_pAttachedPhysic ? m_pAttachedPhysic->GetRef() : TEntityRef());
 			object->m_nGroundEntity = dwNumber; // what the creature throws or fires passes it
 			m_pAttachedPhysic = object;
+			if (m_pHitZones) {
+				m_pHitZones->AttachItemToZone(object);
+			}
 		}
 	}
 	if (m_bKeepItemSlotMask) {

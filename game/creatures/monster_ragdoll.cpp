@@ -30,6 +30,9 @@ bool CMonster::ReplaceWithRagdoll() {
 		g_pEM->ReplaceEntity(dwNumber, ragdoll);
 		ragdoll->CreateFromActor(this, true, false);
 	}
+	if (m_pszName) {
+		ragdoll->SetName(m_pszName, false); // scripts go on by name
+	}
 	m_pRagdoll = m_pRagdollForBackUp = nullptr;
 	NotifyPositionJump(2);
 	return true;

@@ -24,10 +24,9 @@
 #include "game/weapons/weapon.h"
 
 i32 CMonster::Update() {
-	PreUpdate();
 	const ProfileSection section("CMonster::Update");
 	m_fFrameFlameDamage = 0;
-	CEntity::Update();
+	CEntity::Update(); // poses the model first
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	PhysicQueueGeomSync(m_Contact, this);
 	UpdateWeaponSwitch();

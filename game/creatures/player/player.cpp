@@ -104,9 +104,6 @@ void CPlayer::InitModelTags() {
 // Makes sure that whatever the player may lose on his way finds a place in its pool.
 void CPlayer::PrecacheAttachments() {
 	ParseAttachedItems();
-	for (CPhysic* item = m_pHitZones ? m_pAttachedPhysic : nullptr; item; item = item->GetLinkedPhysic()) {
-		m_pHitZones->AttachItemToZone(item);
-	}
 	CPhysicPool* pool = GetPhysicPool();
 	for (i32 slot = 0; m_pModel && slot < eAttSlotTotal; slot++) {
 		const char* item = m_pModel->GetSlotItem(GetItemSlotName(slot));

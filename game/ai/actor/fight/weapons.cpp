@@ -177,6 +177,11 @@ f32 CActor::AIR_WeaponAmmoFilling(i32 type) {
 void CActor::PrecacheAssets() {
 	ParseAttachedItems();
 	CPhysicPool* pool = GetPhysicPool();
+	// So may his gun, as long as the pool has room for it.
+	const i32 gun = CPhysicPool::ClampType(m_nMainGunId);
+	if (pool && gun != NO_PHYSIC_POOL && pool->GetType(gun).requested + pool->GetType(gun).m_nPreallocSize < pool->GetType(gun).m_nPoolSize) {
+		pool->CheckPool(gun);
+	}
 	for (i32 slot = 0; m_pModel && slot < eAttSlotTotal; slot++) {
 		const char* item = m_pModel->GetSlotItem(GetItemSlotName(slot));
 		if (!item) {
