@@ -9,7 +9,14 @@
 #include "game/core/tagged_memory.h"
 
 // The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
+#include "game/ai/behaviours/attack/alt_stay_attack.h"
+#include "game/ai/behaviours/attack/attack_to_position.h"
+#include "game/ai/behaviours/attack/contact_attack.h"
+#include "game/ai/behaviours/attack/contact_main.h"
+#include "game/ai/behaviours/attack/contact_stay_attack.h"
 #include "game/ai/behaviours/attack/direct_attack.h"
+#include "game/ai/behaviours/attack/distance_stay_attack.h"
+#include "game/ai/behaviours/attack/rush.h"
 #include "game/ai/behaviours/attack/simple_attack.h"
 #include "game/ai/behaviours/attack/throw_grenade.h"
 #include "game/ai/behaviours/calm/check_alarm.h"

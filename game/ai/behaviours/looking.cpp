@@ -174,28 +174,31 @@ bool CTAIBaseBehavior::DoesEnemyAimAtMe() const {
 
 bool CTAIBaseBehavior::CanReachEnemyDirectly() {
 	static constexpr u32 IN_THE_WAY = 0x10A8820; // types of entities
-	static constexpr i32 PASSED = 0x44;
-	static constexpr f32 STEP = 200, NARROWER = 60, MOST_OF_THE_WAY = 0.95f;
+	static constexpr f32 MOST_OF_THE_WAY = 0.95f;
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	if (!enemy) {
-		return false;
-	}
+	return enemy && CanWalkStraight(enemy->origin, IN_THE_WAY, MOST_OF_THE_WAY);
+}
+
+bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) {
+	static constexpr i32 PASSED = 0x44;
+	static constexpr f32 STEP = 200, NARROWER = 60;
 	BBox body = *m_pActor->GetLocalBox();
 	body.min += {NARROWER, 0, NARROWER};
 	body.max -= {NARROWER, STEP, NARROWER};
 	const QVec3 up = {0, STEP, 0};
-	const QVec3 from = m_pActor->origin + up, to = enemy->origin + up;
+	const QVec3 start = m_pActor->origin + up, end = to + up;
 	TraceResult way{};
 	TraceRequest request;
 	request.result = &way;
-	request.start = &from;
-	request.end = &to;
+	request.start = &start;
+	request.end = &end;
 	request.box = &body;
 	request.contentMask = PASSED;
 	request.filter.ignored = m_pActor;
-	request.filter.typeMask = IN_THE_WAY;
+	request.filter.typeMask = types;
 	SweepTraceOverlap(request);
-	return (!way.startSolid && way.fraction >= MOST_OF_THE_WAY) || way.entity == enemy->dwNumber;
+	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	return (!way.startSolid && way.fraction >= leastFraction) || (enemy && way.entity == enemy->dwNumber);
 }
 
 bool CTAIBaseBehavior::AreActorAndEnemyOnNodes() {
@@ -244,6 +247,21 @@ i32 CTAIBaseBehavior::GetVisibilityToEnemy() const {
 
 bool CTAIBaseBehavior::IsAttackBusy() {
 	return m_pActor->AIR_IsAttackBusy();
+}
+
+bool CTAIBaseBehavior::IsEnemyPlayer() const {
+	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	return enemy && enemy->m_dwType == ET_PLAYER;
+}
+
+bool CTAIBaseBehavior::IsEnemyLow() const {
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	CMonster* creature = enemy ? enemy->GetMonster() : nullptr;
+	return creature && creature->IsBodyLow();
+}
+
+bool CTAIBaseBehavior::CanUseWeapon(i32 weapon) const {
+	return m_pActor->IsWeaponReady(weapon, 1) || m_pActor->IsWeaponReady(weapon, 2) || m_pActor->IsWeaponReady(weapon, 3);
 }
 
 void CTAIBaseBehavior::SetMovePoint(const QVec3& point) {

@@ -41,6 +41,10 @@ const char* LoseWeaponLine(CBehavior& behavior) {
 	return "loseweapon";
 }
 
+const char* ApproachLine(CBehavior& behavior) {
+	return "rerun movetoenemy ? 1000000000";
+}
+
 // --- What every tactical behaviour starts, and when
 
 bool CTAIBaseBehavior::CheckSubBehaviors() {

@@ -22,3 +22,4 @@ bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules);
 const char* ClimbLine(CBehavior& behavior);    // the link that lies ahead
 const char* ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
 const char* LoseWeaponLine(CBehavior& behavior);
+const char* ApproachLine(CBehavior& behavior); // to the enemy, for "attacktoposition"

@@ -167,6 +167,8 @@ public:
 	// --- Questions that several behaviours ask ---
 	bool IsOnEnemyFireLine();
 	bool CanReachEnemyDirectly();
+	// Whether his body passes there in a straight line; the enemy counts as free. The types are those of entities in the way.
+	bool CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction);
 	bool AreActorAndEnemyOnNodes();
 	bool IsLongRun(); // needs a path
 	bool IsAttackBlockedTooLong();
@@ -175,6 +177,10 @@ public:
 	const CTAIEnemy* GetEnemyRecord() const;
 	i32 GetVisibilityToEnemy() const; // how well the enemy sees him, as the squad believes
 	bool IsAttackBusy();
+	bool IsEnemyPlayer() const;
+	bool IsEnemyLow() const; // ducks or lies: only kicks reach him
+	// Whether he has the weapon, with something to fire in any of its modes.
+	bool CanUseWeapon(i32 weapon) const;
 	// The place from which he should step away: of a projectile, on its line, nearest to him.
 	bool FleeStep(QVec3* dangerPoint);
 	void SetMovePoint(const QVec3& point);

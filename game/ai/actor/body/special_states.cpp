@@ -54,13 +54,14 @@ void CActor::AIC_ShellShock(i32 kind) {
 	}
 }
 
+// He falls; UpdateGetUp sees to it that he rises again.
 void CActor::AIC_EndShellShock() {
 	m_fPainLevel = 0;
 	m_fShellShockAllowedTime = g_fAITime + m_fShellShockPause;
 	AIC_ForcePlayAnimationHI("", true);
 	AIC_ForcePlayAnimationLO("", true);
 	m_nShellShockKind = 0;
-	ReleaseLinkedObject();
+	StartKnockDown();
 }
 
 // --- Death by its own hand

@@ -287,8 +287,7 @@ bool CTAIBSimpleAttack::FinishWallAttack(bool hasAttacked) {
 // He waits for no weapon that can't be used any more.
 bool CTAIBSimpleAttack::HasWeaponBack() {
 	const i32 weapon = i32(m_nWeaponBefore);
-	const bool isUsable = m_pActor->IsWeaponReady(weapon, 1) || m_pActor->IsWeaponReady(weapon, 2) || m_pActor->IsWeaponReady(weapon, 3);
-	return !isUsable || m_pActor->GetCurrentWeaponId() == weapon;
+	return !CanUseWeapon(weapon) || m_pActor->GetCurrentWeaponId() == weapon;
 }
 
 // --- Debugging and saving

@@ -1,0 +1,470 @@
+#include "game/ai/behaviours/attack/attack_to_position.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
+
+// By m_eMoveMode.
+static constexpr struct {
+	const char* name;
+	i32 gait;
+} GAITS[] = {
+	{"auto", EMT_MOVE_RUN},
+	{"run", EMT_MOVE_RUN},
+	{"rerun", EMT_MOVE_RERUN},
+	{"wary", EMT_MOVE_WARY},
+	{"walk", EMT_MOVE_WALK},
+	{"duck", EMT_MOVE_DUCKED},
+	{"runwary", EMT_MOVE_RUNWARY},
+	{"melee", EMT_MOVE_MELEE},
+	{"rush", EMT_MOVE_RUSH},
+	{"runcrooked", EMT_MOVE_RUNCROOKED},
+};
+
+static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+// --- Parameters
+
+static void Tell(const char* text) {
+	gm->Warning(0, "%s", text);
+	gm->Printf("%s", text);
+}
+
+void CTAIBAttackToPosition::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1) {
+		u32 gait = 0;
+		while (gait < std::size(GAITS) && std::strcmp(words.GetString(1), GAITS[gait].name)) {
+			gait++;
+		}
+		if (gait < std::size(GAITS)) {
+			m_eMoveMode = gait;
+		} else {
+			gm->Warning(0, "Error bad movetopoint parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
+		}
+	}
+	if (words.count > 2) {
+		ReadTarget(words);
+	}
+	if (words.count > 4) {
+		m_fMaxDistance = words.GetFloat(4);
+	}
+	const char* manner = words.GetString(5);
+	const bool isBoth = std::strcmp(manner, "noturn&exact") == 0;
+	m_bExact |= isBoth || std::strcmp(manner, "exact") == 0;
+	m_bNoTurn |= isBoth || std::strcmp(manner, "noturn") == 0;
+}
+
+void CTAIBAttackToPosition::ReadTarget(const CVarsContainer& words) {
+	const char* mode = words.GetString(2);
+	if (std::strcmp(mode, "movetoenemy") == 0) {
+		m_eTargetMode = ENEMY;
+	} else if (std::strcmp(mode, "movetomarker") == 0) {
+		ReadMarker(words, MARKER);
+	} else if (std::strcmp(mode, "movetomarkerexact") == 0) {
+		ReadMarker(words, MARKER_EXACT);
+	} else if (std::strcmp(mode, "movetomarkerstrafe") == 0) {
+		ReadMarker(words, MARKER_STRAFE);
+	} else if (std::strcmp(mode, "movetoposition") == 0) {
+		ReadPosition(words);
+	} else {
+		Tell(TempFormat("Bad mode %s", mode));
+	}
+}
+
+void CTAIBAttackToPosition::ReadMarker(const CVarsContainer& words, Target target) {
+	if (words.count < 4) {
+		Tell("Mark entity name not defined");
+		return;
+	}
+	const CEntity* marker = g_pEM->FindEntityByName(words.GetString(3));
+	if (!marker) {
+		Tell(TempFormat("Cant find mark entity by name %s", words.GetString(3)));
+		return;
+	}
+	m_Marker = TEntityRef(marker);
+	m_eTargetMode = target;
+	m_vTarget = marker->origin;
+	m_EventInfo.lastWP = marker->dwNumber;
+}
+
+// A node that doesn't exist is nowhere.
+void CTAIBAttackToPosition::ReadPosition(const CVarsContainer& words) {
+	CEventVar place = words.Get(3);
+	place.DetectType();
+	if (place.type == EVT_VECTOR) {
+		m_vTarget = place.GetVector();
+		m_eTargetMode = POSITION;
+	} else if (place.type == EVT_INTEGER) {
+		const i32 node = place.GetInt();
+		const bool exists = node >= 0 && node < g_pGroundNodes->nodeCount;
+		m_vTarget = exists ? g_pGroundNodes->nodes[node].pos : m_vTarget;
+		m_eTargetMode = exists ? POSITION : NOWHERE;
+	}
+}
+
+void CTAIBAttackToPosition::FillEventInfo() {
+	CTAIBaseBehavior::FillEventInfo();
+	m_EventInfo.lastWP = m_Marker.index;
+}
+
+// --- Beginning and end
+
+bool CTAIBAttackToPosition::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBAttackToPosition::Begin() {
+	m_NoEscapePrj.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
+	m_dwState |= AIBS_CHECKTARGETMOVE;
+	m_vAnchor = m_pActor->origin;
+	ApplyMoveMode();
+	SetPhase(m_bExact ? EXACT_MOVE : MOVE_TO_POINT);
+	if (!UpdateTarget()) {
+		return false;
+	}
+	const CEntity* marker = m_eTargetMode == POSITION ? nullptr : m_Marker.Get();
+	m_bMovingTarget = m_eTargetMode == ENEMY || (marker && (marker->m_dwType & ET_FREEMOVE));
+	Cry();
+	if (!CTAIBaseBehavior::Begin()) {
+		// Who stands at the last node already may still have some steps to go.
+		const bool isPrecise = m_eTargetMode == MARKER_EXACT || m_bExact || !m_pActor->AIR_LastEnemyNoDoubt();
+		if (!m_bHasResult || m_dwResult != ebrGoalReached || !isPrecise) {
+			return false;
+		}
+		SetPhase(EXACT_MOVE);
+	}
+	return UpdatePhase();
+}
+
+void CTAIBAttackToPosition::Cry() {
+	static constexpr i32 ATTACK_CRY = 12, GO_CRY = 20;
+	static constexpr f32 NEAR = 5000, TOWARDS = 0.7f;
+	i32 cry = ATTACK_CRY;
+	if (m_eTargetMode != ENEMY) {
+		const QVec3 way = m_vTarget - m_pActor->origin;
+		if (VectorLength(way) <= NEAR) {
+			return;
+		}
+		const bool isAtEnemy = m_pActor->HasEnemy() && Dot(Normalized(way), m_pActor->AIR_DirToEnemy()) > TOWARDS;
+		cry = isAtEnemy ? ATTACK_CRY : GO_CRY;
+	}
+	m_pActor->PlayAICry(cry, -1);
+}
+
+void CTAIBAttackToPosition::Stop() {
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->AIC_SetAimPitch(0);
+	StopPointApproach();
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	if (m_NoEscapePrj.IsKept() && !m_NoEscapePrj.Get()) {
+		m_pActor->m_dwActorSettings &= ~AIAP_NOESCAPEPRJ;
+	}
+	m_NoEscapePrj.Forget();
+}
+
+bool CTAIBAttackToPosition::Evaluate() {
+	static constexpr f32 PATIENCE = 3;
+	const bool fights = m_ePhase == STAY_ATTACK;
+	if (!fights || (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0)) {
+		m_fStayAttackTime = g_fAITime;
+	} else if (g_fAITime - m_fStayAttackTime > PATIENCE) {
+		EndSubBehavior(0, false);
+		SetPhase(MOVE_TO_POINT);
+	}
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (!UpdatePhase()) {
+		return false;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	const u32 types = brain.m_dwEnabledTypes;
+	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
+	brain.m_dwFlags |= ABF_NO_RELOAD;
+	brain.m_nAimModeRequest = 2;
+	brain.Update();
+	brain.m_dwEnabledTypes = types;
+	return true;
+}
+
+// --- Where to, and how
+
+bool CTAIBAttackToPosition::UpdateTarget() {
+	switch (m_eTargetMode) {
+	case ENEMY:
+		if (!m_pActor->HasEnemy()) {
+			return End(ebrEnemyDisappear);
+		}
+		m_vTarget = m_pActor->AIR_LastEnemyPos();
+		return true;
+	case MARKER:
+	case MARKER_EXACT:
+	case MARKER_STRAFE:
+		if (const CEntity* marker = m_Marker.Get()) {
+			m_vTarget = marker->origin;
+			return true;
+		}
+		return End(ebrResultError);
+	case POSITION: return true;
+	default: return End(ebrResultError);
+	}
+}
+
+// Near the end he goes slower.
+i32 CTAIBAttackToPosition::GetAutomaticGait() const {
+	static constexpr f32 LAST_PART = 0.7f, LAST_STRETCH = 30000;
+	const f32 total = m_pPath->m_fTotalLength, travelled = m_pPath->m_fTravelled;
+	const bool isNearEnd = total <= 0.001f || travelled >= LAST_PART * total || total - travelled <= LAST_STRETCH;
+	if (m_pActor->HasEnemy()) {
+		return isNearEnd ? EMT_MOVE_WARY : EMT_MOVE_RERUN;
+	}
+	return isNearEnd ? EMT_MOVE_WALK : EMT_MOVE_RUN;
+}
+
+void CTAIBAttackToPosition::ApplyMoveMode() {
+	if (m_eMoveMode == AUTO && !m_pPath) {
+		return;
+	}
+	m_pActor->AIC_MoveType(m_eMoveMode == AUTO ? GetAutomaticGait() : GAITS[m_eMoveMode].gait);
+	if (m_eMoveMode == DUCK) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+}
+
+bool CTAIBAttackToPosition::SetPhase(Phase phase) {
+	if (phase == EXACT_MOVE) {
+		SteerToPoint(m_vTarget);
+		if (m_eTargetMode == MARKER_STRAFE && !LookLikeMarker()) {
+			return false;
+		}
+		m_pActor->m_dwActorSettings |= AIAP_NOESCAPEPRJ;
+	}
+	m_ePhase = phase;
+	return true;
+}
+
+bool CTAIBAttackToPosition::UpdatePhase() {
+	return m_ePhase == MOVE_TO_POINT ? MoveToPoint() : m_ePhase != EXACT_MOVE || MoveExactly();
+}
+
+// --- Along the path
+
+bool CTAIBAttackToPosition::MoveToPoint() {
+	if (!UpdateTarget()) {
+		return false;
+	}
+	ApplyMoveMode();
+	InvalidateNodeDistance();
+	bool isArrived = false;
+	if (!FollowPath(&isArrived)) {
+		return false;
+	}
+	if (isArrived) {
+		SetPhase(EXACT_MOVE);
+		return true;
+	}
+	if (!UpdateFacing()) {
+		return false;
+	}
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return End(ebrResultError);
+	}
+	return true;
+}
+
+bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
+	if (m_pCurrent) {
+		if (IsNodeReached(*m_pCurrent)) {
+			ApplyPathStep();
+		}
+		if (!m_pCurrent || IsTargetNearerThanLastNode()) {
+			*isArrived = true;
+			return true;
+		}
+	}
+	if (!PathNotActual(m_vTarget)) {
+		return true;
+	}
+	if (!ChangeGoal()) {
+		return End(ebrResultError);
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return true;
+	}
+	if (m_pCurrent == m_pMoveGoal) {
+		SetPhase(EXACT_MOVE); // from the next frame on
+		return true;
+	}
+	if (!FindNewPath(true)) {
+		return End(ebrPathNotFound);
+	}
+	*isArrived = PathFinished() && IsOnEasyLink();
+	return true;
+}
+
+bool CTAIBAttackToPosition::IsOnEasyLink() const {
+	const TNavLink* link = m_pPrevious && m_pCurrent ? m_pPrevious->FindLink(m_pCurrent->id) : nullptr;
+	return link && !(link->flags & NLF_CLIMB);
+}
+
+bool CTAIBAttackToPosition::IsTargetNearerThanLastNode() const {
+	const QVec3& here = m_pActor->origin;
+	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] && IsOnEasyLink() &&
+	       GetLevelDistance(here, m_vTarget) < GetLevelDistance(here, m_pCurrent->pos);
+}
+
+// Some gaits let him turn to his enemy while he moves.
+bool CTAIBAttackToPosition::UpdateFacing() {
+	if (m_eTargetMode == MARKER_STRAFE) {
+		return LookLikeMarker();
+	}
+	const bool canTurn = m_eMoveMode == RERUN || m_eMoveMode == WARY || m_eMoveMode == DUCK;
+	if ((canTurn && !m_bNoTurn) || (m_eMoveMode == AUTO && m_pActor->HasEnemy())) {
+		UpdateMovement();
+		return true;
+	}
+	m_dwState = m_eMoveMode == RUSH ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
+	UpdateLookPoint();
+	return true;
+}
+
+bool CTAIBAttackToPosition::LookLikeMarker() {
+	static constexpr f32 AHEAD = 2000;
+	const CEntity* marker = m_Marker.Get();
+	if (!marker) {
+		return End(ebrResultError);
+	}
+	QVec3 centre;
+	m_pActor->GetCenterOffset(centre);
+	LookAtPointOrEnemy(m_pActor->origin + centre + AngleForward(marker->angles) * AHEAD);
+	return true;
+}
+
+// --- The last steps
+
+bool CTAIBAttackToPosition::MoveExactly() {
+	if (m_bMovingTarget) {
+		return End(ebrGoalReached);
+	}
+	const CPhysicShadow* body = m_pActor->GetMover();
+	if (body && body->m_nMoveMode == MSJM_EXACT) {
+		SteerToPoint(m_vTarget);
+		if (m_eTargetMode != MARKER_STRAFE) {
+			m_pActor->AIC_BodyYawToLegs();
+			m_pActor->AIC_SetAimPitch(0);
+		} else if (!LookLikeMarker()) {
+			return false;
+		}
+	}
+	return ApplyMoveDirection(m_vTarget, true) || End(ebrGoalReached);
+}
+
+// --- Fights on the way
+
+bool CTAIBAttackToPosition::CheckSubBehaviors() {
+	return CTAIBaseBehavior::CheckSubBehaviors() ||
+	       StartByRules(*this, {{behavior_distancestayattack, [](CBehavior&) { return "5 5 5000 6"; }}, {behavior_contactmain, ExitDistLine}});
+}
+
+bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
+	if (IsPointApproached()) {
+		return false;
+	}
+	if (!m_pActor->AIR_LastEnemyTrue()) {
+		QVec3 alarm;
+		i32 kind = eatNone;
+		if (!IsAlarmPointVisible(&alarm, &kind) || kind != eatDamage) {
+			return false;
+		}
+	} else if (m_ePhase == EXACT_MOVE) {
+		return false;
+	}
+	const TNavNode* node = m_pActor->GetFrameNode();
+	if (!node || (node->flags & NNF_DOOR) || Distance(m_pActor->origin, m_vAnchor) <= m_fMaxDistance) {
+		return false;
+	}
+	SetPhase(STAY_ATTACK);
+	m_vAnchor = m_pActor->origin;
+	return true;
+}
+
+void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
+	m_vAnchor = m_pActor->origin;
+	SetPhase(MOVE_TO_POINT);
+	m_pCurrent = m_pPrevious = nullptr;
+}
+
+// --- The way
+
+bool CTAIBAttackToPosition::ChangeGoal() {
+	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
+	return m_pMoveGoal;
+}
+
+bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	TNodeSearch<TPositionMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_pGoalNode = m_pMoveGoal;
+	search.m_wOptions = 0; // also past locked nodes
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	m_pPath = search.Search(m_pActor->GetMaster());
+	if (m_pPath && m_pPath->m_nCount > 1) {
+		InitializePath(skipPassedNode, m_vTarget);
+	}
+	return m_pPath;
+}
+
+// --- Debugging and saving
+
+const char* CTAIBAttackToPosition::GetDebugInfo() {
+	static constexpr const char* PHASES[] = {"MoveToPoint", "ExactMove", "StayAttack"};
+	return TempFormat("%s\n%s\ndist %f; max %f", CTAIBaseBehavior::GetDebugInfo(), m_ePhase < std::size(PHASES) ? PHASES[m_ePhase] : "Unknown",
+	                  f64(Distance(m_pActor->origin, m_vAnchor)), f64(m_fMaxDistance));
+}
+
+void CTAIBAttackToPosition::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	ArchiveUid(m_Marker.uid, media);
+	media.ArchiveUnsigned(m_Marker.index);
+	media.Archive(m_vTarget);
+	media.Archive(m_eTargetMode);
+	media.Archive(m_eMoveMode);
+	media.Archive(m_fMaxDistance);
+	m_NoEscapePrj.Archive(media, *this);
+	media.Archive(m_fStayAttackTime);
+	media.Archive(m_ePhase);
+	media.Archive(m_bMovingTarget);
+	media.Archive(m_bExact);
+	media.Archive(m_bNoTurn);
+	media.Require(m_eMoveMode < std::size(GAITS) && m_ePhase <= STAY_ATTACK, "gait of an attack");
+	if (!media.saving) {
+		m_vAnchor = m_pActor->origin;
+	}
+}

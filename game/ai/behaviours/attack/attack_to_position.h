@@ -1,0 +1,84 @@
+// "attacktoposition GAIT TARGET [NAME or PLACE] [DISTANCE] [exact|noturn|noturn&exact]": goes somewhere, and fights on the way.
+//
+// The target is the enemy ("movetoenemy"), an entity ("movetomarker", "movetomarkerexact", "movetomarkerstrafe") or a place or node
+// ("movetoposition"). After each stretch of the distance he stops and fights, if he sees his enemy. The last steps lead exactly to the
+// target, unless that moves.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
+
+class CTAIBAttackToPosition : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBDistanceStayAttack(u32 permission) override;
+	void RestoreAfterSubBehavior() override;
+	void FillEventInfo() override;
+	const char* GetDebugInfo() override;
+	bool ChangeGoal() override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+private:
+	// Files hold the numbers of all three.
+	enum Target : u32 {
+		NOWHERE,
+		ENEMY,
+		MARKER,
+		MARKER_EXACT,
+		MARKER_STRAFE, // looks where the marker looks
+		POSITION
+	};
+	enum Gait : u32 {
+		AUTO,
+		RUN,
+		RERUN,
+		WARY,
+		WALK,
+		DUCK,
+		RUNWARY,
+		MELEE,
+		RUSH,
+		RUNCROOKED
+	};
+	enum Phase : u32 {
+		MOVE_TO_POINT,
+		EXACT_MOVE,
+		STAY_ATTACK
+	};
+
+	void ReadTarget(const CVarsContainer& words);
+	void ReadMarker(const CVarsContainer& words, Target target);
+	void ReadPosition(const CVarsContainer& words);
+	bool End(u32 result);
+	void Cry();
+	void ApplyMoveMode();
+	i32 GetAutomaticGait() const;
+	bool UpdateTarget();
+	bool SetPhase(Phase phase);
+	bool UpdatePhase();
+	bool MoveToPoint();
+	bool FollowPath(bool* isArrived);
+	bool IsTargetNearerThanLastNode() const;
+	bool IsOnEasyLink() const;
+	bool UpdateFacing();
+	bool LookLikeMarker();
+	bool MoveExactly();
+
+	TEntityRef m_Marker;
+	QVec3 m_vAnchor; // where this stretch began
+	f32 m_fMaxDistance = 7000;
+	TKept<bool> m_NoEscapePrj;
+	bool m_bMovingTarget = false;
+	f32 m_fStayAttackTime = 0; // when he last had an enemy to fight
+	QVec3 m_vTarget;
+	u32 m_eTargetMode = ENEMY;
+	u32 m_eMoveMode = AUTO;
+	u32 m_ePhase = MOVE_TO_POINT;
+	bool m_bExact = false;
+	bool m_bNoTurn = false; // to the enemy while he moves
+};

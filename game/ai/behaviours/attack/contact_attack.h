@@ -1,0 +1,32 @@
+// "contactattack [controlmovetype|notcontrolmovetype] [head|back]": runs into the enemy, and leaps at him from the right distance.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBContactAttack : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override {} // whoever started it fights on
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	const char* GetDebugInfo() override;
+	bool PathNotActual(const QVec3& target) override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+private:
+	enum AttackSide : u32 {
+		SIDE_HEAD,
+		SIDE_BACK
+	};
+
+	bool End(u32 result);
+	void ChooseGait();
+	bool TryJumpAtEnemy();
+	bool PlanAgain();
+	bool RunsSquarely();
+
+	u32 m_eAttackSide = SIDE_HEAD;
+	bool m_bControlMoveType = true; // else its parent chooses the gait
+};

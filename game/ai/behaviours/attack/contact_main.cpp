@@ -1,0 +1,197 @@
+#include "game/ai/behaviours/attack/contact_main.h"
+
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_records.h"
+#include "game/core/text/text_tools.h"
+
+void CTAIBContactMain::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1) {
+		m_fMaxDistance = words.GetFloat(1);
+	}
+}
+
+bool CTAIBContactMain::Begin() {
+	static constexpr i32 MELEE_CRY = 19;
+	static constexpr u32 BLOWS = 1u << EAT_MELEE | 1u << EAT_POWERMELEE | 1u << EAT_BUTTOFWEAPON;
+	const bool isRoping = m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN;
+	if (isRoping || !m_pActor->AIR_LastEnemyActual()) {
+		SetResult(isRoping ? ebrResultError : ebrEnemyDisappear);
+		return false;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	const i32 weapon = m_pActor->GetCurrentWeaponId();
+	m_MoveType.Keep(u32(m_pActor->m_nMoveType));
+	m_nWeaponId = u32(weapon != EWI_NONE && brain.IsWeaponEnabled(weapon) ? weapon : i32(EWI_TOTAL));
+	m_eState = ChooseState();
+	brain.m_dwFlags |= ABF_RECHOOSE;
+	TakeMeleeWeapon();
+	m_pActor->PlayAICry(MELEE_CRY, -1);
+	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
+	brain.m_dwEnabledTypes |= BLOWS;
+	return true;
+}
+
+void CTAIBContactMain::Stop() {
+	if (!m_MoveType.IsKept()) {
+		return;
+	}
+	m_pActor->SetPreferredWeaponID(EWI_TOTAL);
+	m_EnabledTypes.PutBack(m_pActor->m_pAttackBrain->m_dwEnabledTypes);
+	m_pActor->AIC_SetMoveType(i32(m_MoveType.Get()));
+	m_MoveType.Forget();
+}
+
+void CTAIBContactMain::TakeMeleeWeapon() {
+	for (i32 weapon : {EWI_MELEE, EWI_BLUDGEON, EWI_BUTTOFWEAPON}) {
+		if (m_pActor->m_dwWeaponMask & (1u << weapon)) {
+			m_pActor->SetPreferredWeaponID(weapon);
+			return;
+		}
+	}
+}
+
+bool CTAIBContactMain::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_rush}, {behavior_contactattack}, {behavior_contactstayattack}});
+}
+
+// --- A frame
+
+void CTAIBContactMain::EndFight() {
+	EndSubBehavior(0, false);
+	m_eState = ecmsIdle;
+}
+
+bool CTAIBContactMain::Evaluate() {
+	if (!m_pActor->AIR_LastEnemyActual()) {
+		EndFight();
+	}
+	WatchFleeingPlayer();
+	m_pActor->StartDelay1();
+	if (m_eState == ecmsIdle || HasEnemyGoneTooFar()) {
+		EndFight();
+	} else {
+		TakeMeleeWeapon();
+		const State state = ChooseState();
+		if (state != m_eState && (!m_pSubBehavior || m_pSubBehavior->CanBeInterrupted(0))) {
+			EndSubBehavior(0, false);
+			m_eState = state;
+		}
+	}
+	return UpdateSubBehavior() || m_eState != ecmsIdle || !TakeFormerWeapon();
+}
+
+// He gives up on a player who runs away faster than he can follow.
+void CTAIBContactMain::WatchFleeingPlayer() {
+	static constexpr f32 FAST = 2000, AWAY = 1400, PATIENCE = 7;
+	const bool flees = IsEnemyPlayer() && VectorLength(m_pActor->m_EnemyMemory.vVelocity) >= FAST && m_pActor->AIR_DistToEnemy() >= AWAY;
+	if (!flees) {
+		m_fFarEnemyTime = -1;
+	} else if (m_fFarEnemyTime < 0) {
+		m_fFarEnemyTime = g_fAITime;
+	} else if (g_fAITime - m_fFarEnemyTime > PATIENCE) {
+		m_pActor->DisableContactAttack(-1);
+		EndFight();
+	}
+}
+
+bool CTAIBContactMain::HasEnemyGoneTooFar() {
+	return m_fMaxDistance >= 0 && m_pActor->AIR_DistToEnemy() > m_fMaxDistance && m_pSubBehavior && m_pSubBehavior->CanBeInterrupted(0);
+}
+
+// True when he has it, or can't have it any more.
+bool CTAIBContactMain::TakeFormerWeapon() {
+	const i32 weapon = i32(m_nWeaponId);
+	const bool isGone = weapon != EWI_TOTAL && !CanUseWeapon(weapon);
+	m_pActor->AIC_StopMove();
+	m_pActor->AIC_SetAimPitch(0);
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->SetPreferredWeaponID(isGone ? i32(EWI_TOTAL) : weapon);
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
+	m_pActor->m_pAttackBrain->Update();
+	const bool isDone = isGone ? !m_pActor->AIR_ProcessAttacking() : weapon == EWI_TOTAL || weapon == m_pActor->GetCurrentWeaponId();
+	if (isDone) {
+		SetResult(m_eEndResult);
+	}
+	return isDone;
+}
+
+// --- How to fight now
+
+CTAIBContactMain::State CTAIBContactMain::ChooseState() {
+	static constexpr f32 BEYOND_REACH = 1500, SAME_HEIGHT = 750, SLOW = 1000;
+	if (!m_pActor->AIR_LastEnemyActual()) {
+		return ecmsIdle;
+	}
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	if (!enemy) {
+		return ecmsRun;
+	}
+	const TNavNode* node = enemy->GetFrameNode();
+	if (!node || !node->IsInRadius(enemy->origin, 2 * f32(node->radius)) ||
+	    std::fabs(std::trunc(enemy->origin.y - node->pos.y)) > SAME_HEIGHT) {
+		return ecmsIdle;
+	}
+	if (!CanReachEnemyDirectly()) {
+		return node == m_pActor->GetFrameNode() ? ecmsIdle : ecmsRun;
+	}
+	const f32 distance = m_pActor->AIR_DistToEnemy(), reach = m_pActor->GetCurrentWeaponValue(1);
+	if (distance > reach + BEYOND_REACH) {
+		return ecmsRun;
+	}
+	const QVec3& velocity = m_pActor->m_EnemyMemory.vVelocity;
+	const bool isSlow = std::hypot(velocity.x, velocity.z) < SLOW;
+	return (distance < reach && isSlow) || IsEnemyLow() || !m_pActor->AIR_LastEnemyNoDoubt() ? ecmsStay : ecmsRush;
+}
+
+void CTAIBContactMain::RestoreAfterSubBehavior() {
+	const u32 result = m_pSubBehavior->m_dwResult;
+	if (!m_pActor->AIR_LastEnemyActual()) {
+		m_eState = ecmsIdle;
+	} else if (m_eState == ecmsRun && (result == ebrResultError || result == ebrPathNotFound)) {
+		m_eEndResult = result;
+		m_eState = ecmsIdle;
+	} else if (m_eState == ecmsRun) {
+		const State state = ChooseState();
+		m_eState = state == ecmsRun ? ecmsRush : state;
+	} else if (m_eState == ecmsRush) {
+		m_eState = ecmsStay;
+	} else if (m_eState == ecmsStay) {
+		m_eState = ChooseState();
+	}
+}
+
+void CTAIBContactMain::SignalAttemptToForceEndBehavior(i32 reason) {
+	EndSubBehavior(reason, false);
+	m_eState = ecmsIdle;
+}
+
+// --- Debugging and saving
+
+const char* CTAIBContactMain::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"ecmsIdle", "ecmsRun", "ecmsRush", "ecmsStay"};
+	return TempFormat("%s\nstate '%s'\nmax distance %.0f", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fMaxDistance));
+}
+
+void CTAIBContactMain::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_eState);
+	media.Archive(m_fMaxDistance);
+	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
+	media.Archive(m_nWeaponId);
+	m_MoveType.Archive(media, *this);
+	media.Archive(m_eEndResult);
+	media.Archive(m_fFarEnemyTime);
+	media.Require(m_nWeaponId <= u32(EWI_TOTAL), "weapon of a behaviour");
+	if (m_eState > ecmsStay) {
+		m_eState = ecmsIdle;
+	}
+}

@@ -1,0 +1,90 @@
+#include "game/ai/behaviours/attack/rush.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+
+void CTAIBRush::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1) {
+		m_fReserved = std::max(words.GetFloat(1), 0.0f);
+	}
+	if (words.count > 2) {
+		m_fEndTime = std::max(words.GetFloat(2), 1.0f);
+	}
+}
+
+bool CTAIBRush::Begin() {
+	static constexpr f32 FAR = 3000;
+	UpdateJumpAllowed();
+	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	m_fEndTime += g_fAITime;
+	const bool isFar = Distance(m_pActor->origin, m_pActor->AIR_LastEnemyPos()) > FAR;
+	m_pActor->AIC_MoveType(IsEnemyPlayer() || (isFar && !IsEnemyLow()) ? EMT_MOVE_MELEE : EMT_MOVE_RERUN);
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 0;
+	m_pActor->m_pAttackBrain->Update();
+	return true;
+}
+
+void CTAIBRush::ChooseGait() {
+	const bool runsOn = m_pActor->m_nMoveType == EMT_MOVE_MELEE && !IsEnemyLow();
+	m_pActor->AIC_MoveType(IsEnemyPlayer() || runsOn ? EMT_MOVE_MELEE : EMT_MOVE_RERUN);
+}
+
+bool CTAIBRush::Evaluate() {
+	static constexpr f32 SQUARE = 5, TURNS = 45, REACH = 1.7f; // degrees; diagonals of his body
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (!m_pActor->AIR_LastEnemyNoDoubt()) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	ChooseGait();
+	if (g_fAITime > m_fEndTime) {
+		SetResult(ebrTimeLeave);
+		m_fEndTime = g_fAITime + 1;
+	}
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
+	SetMovePoint(enemy);
+	UpdateLookPoint();
+	const f32 turn = std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current));
+	if (turn > SQUARE || std::fabs(WrapDegreesSigned(m_pActor->AIR_YawToEnemy() - m_pActor->angles.heading)) > SQUARE) {
+		m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
+	}
+	SteerToPoint(enemy);
+	m_pActor->AIC_BodyYawToEnemy();
+	const BBox& body = *m_pActor->GetLocalBox();
+	if (MovePointApproached(REACH * Distance(body.min, body.max))) {
+		m_pActor->AIC_StopMove();
+		SetResult(ebrGoalReached);
+		return false;
+	}
+	if (turn < TURNS) {
+		ApplyMoveDirectionBits();
+	}
+	m_pActor->AIC_SetAimPitch(0);
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 0;
+	m_pActor->m_pAttackBrain->Update();
+	m_pActor->StartDelay3();
+	return true;
+}
+
+bool CTAIBRush::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_deathshock}, {behavior_shellshock}, {behavior_firing}});
+}
+
+void CTAIBRush::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_fEndTime);
+	media.Archive(m_fReserved);
+}

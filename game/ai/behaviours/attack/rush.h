@@ -1,0 +1,19 @@
+// "rush [RESERVED] [SECONDS]": runs straight at the place where the enemy was last, without a path. It tells when the time is over, and goes on.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBRush : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+
+private:
+	void ChooseGait();
+
+	f32 m_fEndTime = 10; // a duration until it begins
+	f32 m_fReserved = 5; // only kept in saves
+};

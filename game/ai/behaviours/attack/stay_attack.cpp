@@ -1,0 +1,471 @@
+#include "game/ai/behaviours/attack/stay_attack.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/navigation/search/path_length.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+#include "game/weapons/weapon.h"
+
+static f32 Between(f32 low, f32 high) {
+	return low + (high - low) * RandomShare();
+}
+
+void CTAIBStayAttack::SetParametrs(const CVarsContainer& words) {
+	static constexpr f32 SHORTEST = 1000, FARTHEST_ITEM = 40000;
+	if (words.count > 1) {
+		m_nStayWeight = std::max(words.GetInt(1), 0);
+	}
+	if (words.count > 2) {
+		m_nTravelWeight = std::max(words.GetInt(2), 0);
+	}
+	if (words.count > 3) {
+		m_fTravelDistance = std::max(words.GetFloat(3), SHORTEST);
+	}
+	if (words.count > 4) {
+		m_fEndTime = g_fAITime + words.GetFloat(4) + 0.1f;
+	}
+	if (words.count > 5) {
+		m_fItemDistance = std::clamp(words.GetFloat(5), -1.0f, FARTHEST_ITEM);
+	}
+}
+
+bool CTAIBStayAttack::Begin() {
+	static constexpr f32 GLANCE_INTERVAL = 10;
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	UpdateJumpAllowed();
+	m_flGlanceInterval = GLANCE_INTERVAL;
+	m_vStart = m_pActor->origin;
+	m_nState = CHOOSE;
+	m_fStateDuration = Between(0.1f, 0.4f);
+	return true;
+}
+
+void CTAIBStayAttack::Stop() {
+	CTAIBaseBehavior::Stop();
+	m_NoClimb.IsKept() ? EndApproach() : void();
+}
+
+bool CTAIBStayAttack::Evaluate() {
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (g_fAITime > m_fEndTime) {
+		SetResult(ebrTimeLeave);
+		return false;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	if (m_nState == TRAVEL) {
+		brain.m_nAimModeRequest = 2;
+		SetMoveType(EMT_MOVE_RERUN);
+		ProcessTravel();
+	} else if (m_nState != APPROACH) {
+		brain.m_nAimModeRequest = 1;
+		SetMoveType(EMT_MOVE_WARY);
+		m_nState == STAY ? ProcessStay() : SelectState();
+	}
+	brain.m_dwFlags = SuppressAutoReload() ? brain.m_dwFlags | ABF_NO_RELOAD : brain.m_dwFlags & ~ABF_NO_RELOAD;
+	if (brain.Update()) {
+		m_fLastShotTime = g_fAITime;
+	}
+	return true;
+}
+
+void CTAIBStayAttack::SetMoveType(i32 type) {
+	m_pActor->AIC_MoveType(type);
+}
+
+// --- The states
+
+void CTAIBStayAttack::StayFor(f32 seconds) {
+	m_fStateDuration = seconds;
+	SetGlancePause(seconds);
+	m_flNextAction = g_fAITime + seconds;
+}
+
+void CTAIBStayAttack::SelectState(State forced) {
+	State state = forced;
+	if (forced == CHOOSE) {
+		const i32 sum = m_nStayWeight + m_nTravelWeight;
+		const bool stays = g_fAITime < m_fFindFailTime || (sum == 0 ? Random() > 16383 : Random() % sum < m_nStayWeight);
+		state = stays ? STAY : TRAVEL;
+	}
+	m_nState = state;
+	if (state == APPROACH) {
+		return;
+	}
+	if (state == TRAVEL) {
+		m_pCurrent = m_pActor->GetFrameNode();
+		if (!FindNewPath(true)) {
+			if (CanHitEnemyFromHere()) {
+				m_nState = APPROACH;
+				return;
+			}
+			if (!IsLookingToWall() || !FindWallStepAwayPath()) {
+				m_nState = STAY;
+				StayFor(Between(1, 3));
+				return;
+			}
+		}
+		StayFor(Between(15, 27));
+	} else {
+		StayFor(Between(1, 3));
+	}
+	m_fStateDuration *= forced != CHOOSE ? 2 : 1;
+}
+
+bool CTAIBStayAttack::KnowsEnemyPlace() const {
+	static constexpr u16 FROM_SQUAD = 0x2;
+	return m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+}
+
+bool CTAIBStayAttack::LeaveBadPlace() {
+	if (HasDamageAlarm()) {
+		m_fBadPositionForceTime = g_fAITime + Between(1, 1.5f);
+	} else if (g_fAITime < m_fFindFailTime || !CurrentPositionIsBad()) {
+		return false;
+	}
+	SelectState(TRAVEL);
+	return true;
+}
+
+void CTAIBStayAttack::ProcessStay() {
+	static constexpr f32 FAR = 15000, NEAR = 10000;
+	if (LeaveBadPlace()) {
+		return;
+	}
+	CWeapon* weapon = m_pActor->GetCurrentWeapon();
+	const bool isRifle = weapon && weapon->GetWeaponType() == EWT_RIFLE;
+	if (isRifle && m_pActor->AIR_DistToEnemy() > FAR && m_pActor->AIR_CanDuck()) {
+		m_pActor->AIC_Duck();
+	} else if (!isRifle || m_pActor->AIR_DistToEnemy() < NEAR) {
+		m_pActor->AIC_StandUp();
+	}
+	m_pActor->AIC_StopMove();
+	m_nState = g_fAITime > m_flNextAction ? CHOOSE : m_nState;
+	UpdateMovement();
+	f32 yaw = m_pActor->m_LegsYaw.current;
+	if (KnowsEnemyPlace()) {
+		yaw = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
+	} else if (m_dwState & AIBS_LOOKPOINT) {
+		yaw = m_pActor->AIR_YawToPoint(m_vLookPoint);
+	}
+	m_pActor->AIC_SetBodyYaw(yaw);
+	m_pActor->AIC_SetLegsYaw(yaw, 0);
+	m_pActor->AIC_SetAimPitch(0);
+}
+
+void CTAIBStayAttack::Fail() {
+	SetResult(ebrResultError);
+	m_nState = CHOOSE;
+}
+
+void CTAIBStayAttack::ProcessTravel() {
+	m_pActor->AIC_StandUp();
+	StopPointApproach();
+	if (!m_pPath) {
+		m_nState = CHOOSE;
+		return;
+	}
+	InvalidateNodeDistance();
+	if (m_pCurrent && m_eGlanceState == 0 && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (m_pActor->AIR_CanStopOnCurrentNode()) {
+		bool isOver = g_fAITime > m_flNextAction;
+		if (!CurrentPositionIsBad()) {
+			m_fFindFailTime = g_fAITime + Between(0.9f, 1.2f);
+			isOver = true;
+		}
+		if (!m_pCurrent) {
+			m_fFindFailTime = g_fAITime + Between(1.5f, 2);
+			isOver = true;
+		}
+		if (isOver) {
+			SelectState();
+			return;
+		}
+	}
+	if (PathNotActual(m_pActor->AIR_LastEnemyPos())) {
+		TNavNode* here = m_pActor->GetFrameNode();
+		m_pCurrent = here == m_pMoveGoal ? nullptr : here;
+		if (m_pCurrent && !FindNewPath(true)) {
+			m_nState = CHOOSE;
+			return;
+		}
+	}
+	UpdateMovement();
+	if (m_pCurrent && !MoveAlongPath(true)) {
+		Fail();
+	}
+	if (!CheckStuckTimeout()) {
+		Fail();
+	}
+}
+
+// "attacktoposition" walks meanwhile.
+void CTAIBStayAttack::CheckPosition() {
+	const i32* permissions = m_pActor->m_pSubBehaviorEnabled;
+	if (SubCondition_CTAIBContactMain(permissions ? u32(permissions[behavior_contactmain]) : 1) && EndSubBehavior(0, false)) {
+		SelectState(STAY);
+		return;
+	}
+	TNavNode* here = m_pActor->GetFrameNode();
+	if (!here || here == m_pCurrent) {
+		return;
+	}
+	m_pCurrent = here;
+	if (!CurrentPositionIsBad() && EndSubBehavior(0, false)) {
+		SelectState(STAY);
+	} else if (FindNewPath(true) && EndSubBehavior(0, false)) {
+		SelectState(TRAVEL);
+	}
+}
+
+// --- Is this a good place?
+
+bool CTAIBStayAttack::CurrentPositionIsBad() {
+	m_bFireLineBlocked = IsFireLineBlocked();
+	if (m_bFireLineBlocked) {
+		return true;
+	}
+	if ((m_pActor->m_dwActorSettings & AIAP_NOCHECKBADPOS) || m_bNoMove) {
+		return false;
+	}
+	if (g_fAITime < m_fBadPositionForceTime || HasDamageAlarm()) {
+		return true;
+	}
+	if (m_nTravelWeight > 0 && IsOnEnemyFireLine()) {
+		CWeapon* weapon = m_pActor->GetCurrentWeapon();
+		if (!weapon || weapon->IsAutomaticFire() || g_fAITime - m_fLastShotTime < ai_nonautomaticshotlimit.Float()) {
+			return true;
+		}
+	}
+	return !KnowsEnemyPlace();
+}
+
+bool CTAIBStayAttack::IsFireLineBlocked() {
+	static constexpr u32 IN_THE_WAY = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
+	static constexpr f32 MOST_OF_THE_WAY = 0.9f;
+	if (m_pActor->AIR_LastEnemyTrue() && (m_pActor->m_pAttackBrain->m_dwFlags & IN_THE_WAY)) {
+		return true;
+	}
+	if (!m_pActor->AIR_LastEnemyNoDoubt()) {
+		return false;
+	}
+	if (PlaceTrace trace; GetPlaceTrace(trace)) {
+		static constexpr i32 STOPS_SHOTS = 0x13;
+		const TraceResult way = NavTrace(m_pActor->origin + trace.offset, trace.end, trace.box, STOPS_SHOTS);
+		if (way.startSolid || way.fraction < MOST_OF_THE_WAY) {
+			return true;
+		}
+	}
+	return !IsPitchPossible();
+}
+
+bool CTAIBStayAttack::IsPitchPossible() {
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	if (!enemy) {
+		return true;
+	}
+	QVec3 centre;
+	enemy->GetCenterOffset(centre);
+	const f32 pitch = WrapDegrees(m_pActor->AIR_PitchToPoint(m_pActor->AIR_LastEnemyPos() + centre));
+	const f32 low = WrapDegrees(-m_pActor->m_fYawRotateLimit[1]), high = WrapDegrees(m_pActor->m_fYawRotateLimit[0]);
+	return high >= low ? pitch >= low && pitch <= high : pitch >= low || pitch <= high;
+}
+
+// From the height of his weapon to the enemy's. Not for enemies far above or below him.
+bool CTAIBStayAttack::GetPlaceTrace(PlaceTrace& trace) const {
+	static constexpr f32 LEVEL = 0.866f;
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
+	const QVec3 way = Normalized(enemy - m_pActor->origin);
+	if (std::hypot(way.x, way.z) < LEVEL) {
+		return false;
+	}
+	QVec3 centre;
+	m_pActor->GetCenterOffset(centre);
+	trace.end = enemy + QVec3{0, centre.y - 100, 0};
+	trace.offset = {0, centre.y - 45 - nd_nodeupperdist.Float(), 0};
+	trace.box = {{-300, -55, -300}, {300, 55, 300}};
+	return true;
+}
+
+// --- Another place
+
+bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* trace) {
+	static constexpr f32 MOST_NEARER = 3000;
+	TNodeSearch<TStrafeMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_vTarget = m_pActor->AIR_LastEnemyPos();
+	search.m_fStrafeRadius = distance;
+	search.m_fWantedDist = Distance(m_pActor->origin, search.m_vTarget);
+	search.m_fUnderRange = std::min(search.m_fWantedDist / 2, MOST_NEARER);
+	search.m_nForbiddenNodes = NNF_DOOR | NNF_COVER | NNF_NOSTOP;
+	search.m_wForbiddenLinks |= NLF_DOOR | NLF_CLIMB;
+	search.m_bRoam = roams;
+	if (trace) {
+		search.m_bFireCheck = true;
+		search.m_vTraceMins = trace->box.min;
+		search.m_vTraceMaxs = trace->box.max;
+		search.m_vTraceOffset = trace->offset;
+		search.m_vTraceEnd = trace->end;
+	}
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	m_pPath = search.Search(m_pActor->GetMaster());
+	return m_pPath;
+}
+
+bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	PlaceTrace trace;
+	const PlaceTrace* tested = nullptr;
+	if (g_fAITime > m_fWallTraceTime) {
+		m_fWallTraceTime = g_fAITime + Between(0.5f, 0.8f);
+		tested = GetPlaceTrace(trace) ? &trace : nullptr;
+	}
+	const bool isFound = SearchPlace(m_fTravelDistance, true, tested) || SearchPlace(m_fTravelDistance, false, tested);
+	if (!isFound || m_pPath->m_nCount < 2) {
+		m_fFindFailTime = g_fAITime + Between(1.5f, 2);
+		m_fWallTraceTime = !isFound && tested ? 0 : m_fWallTraceTime;
+		ReleasePath();
+		return false;
+	}
+	InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
+	return true;
+}
+
+bool CTAIBStayAttack::FindWallStepAwayPath() {
+	static constexpr f32 NEAR = 4000;
+	ReleasePath();
+	if (!SearchPlace(NEAR, false, nullptr) || m_pPath->m_nCount < 2) {
+		ReleasePath();
+		return false;
+	}
+	InitializePath(true, m_pActor->AIR_LastEnemyPos());
+	return true;
+}
+
+bool CTAIBStayAttack::CanHitEnemyFromHere() {
+	static constexpr u32 HARD_WAYS = NLF_CLIMB | NLF_FAKE;
+	static constexpr f32 LEAST = 0.1f;
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	if (!m_bFireLineBlocked || m_bNoMove || !enemy || (!m_pActor->AIR_LastEnemyTrue() && enemy->room != m_pActor->room)) {
+		return false;
+	}
+	TNavNode *here = m_pActor->GetFrameNode(), *there = g_pGroundNodes->FindNode(m_pActor->AIR_LastEnemyPos());
+	return here && there && PathLengthLimitedFlags(here, there, 2 * m_pActor->AIR_DistToEnemy(), HARD_WAYS) >= LEAST;
+}
+
+bool CTAIBStayAttack::IsLookingToWall() {
+	static constexpr u32 WALLS = 0x1 | 0x8;
+	static constexpr f32 TOWARDS = 0.866f;
+	const TNavNode* node = m_pActor->GetFrameNode();
+	QVec3 direction = m_pActor->AIR_DirToEnemy();
+	if (!m_pActor->HasEnemy()) {
+		m_pActor->GetForward(direction);
+	}
+	for (i32 i = 0; node && i < node->tacticCount; i++) {
+		const TNavTactic& tactic = node->tactics[i];
+		if ((tactic.flags & WALLS) && Dot(tactic.dir, direction) > TOWARDS) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// --- Sub-behaviours
+
+void CTAIBStayAttack::OnSubBehaviorStart() {
+	if (m_pSubBehavior->GetType() == behavior_finditems) {
+		m_bItemSearchFailed = false;
+	}
+}
+
+void CTAIBStayAttack::RestoreAfterSubBehavior() {
+	if (m_pSubBehavior->GetType() == behavior_finditems && m_pSubBehavior->m_dwResult != ebrGoalReached) {
+		m_bItemSearchFailed = true;
+	}
+}
+
+void CTAIBStayAttack::KeepFromClimbing() {
+	m_NoClimb.Keep(m_pActor->m_dwActorSettings & AIAP_NOCLIMB);
+	m_pActor->m_dwActorSettings |= AIAP_NOCLIMB;
+}
+
+void CTAIBStayAttack::EndApproach() {
+	if (m_NoClimb.IsKept() && !m_NoClimb.Get()) {
+		m_pActor->m_dwActorSettings &= ~AIAP_NOCLIMB;
+	}
+	m_NoClimb.Forget();
+}
+
+// --- Debugging and saving
+
+const char* CTAIBStayAttack::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"none", "stay", "travel", "approach"};
+	const auto left = [](f32 time) { return f64(time - g_fAITime); };
+	return TempFormat("%s\nmode %s, timeleft %.2f; findfail %.2f; badpositiontime %.2f\n%s, lastshottime:%.2f[%.2f], %s",
+	                  CTAIBaseBehavior::GetDebugInfo(), m_nState < std::size(STATES) ? STATES[m_nState] : "", left(m_flNextAction),
+	                  left(m_fFindFailTime), left(m_fBadPositionForceTime), IsOnEnemyFireLine() ? "DANGER" : "NORMAL ",
+	                  m_fLastShotTime < 0 ? -1 : -left(m_fLastShotTime), f64(ai_nonautomaticshotlimit.Float()),
+	                  CurrentPositionIsBad() ? "CurrentPositionIsBad" : "CurrentPositionIsGOOD");
+}
+
+void CTAIBStayAttack::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_fFindFailTime);
+	media.Archive(m_nState);
+	media.Archive(m_vStart);
+	for (f32* value : {&m_fTravelDistance, &m_fStateDuration, &m_fEndTime, &m_flNextAction}) {
+		media.Archive(*value);
+	}
+	for (i32* weight : {&m_nStayWeight, &m_nTravelWeight}) {
+		media.ArchiveUnsigned(*weight);
+		*weight = std::clamp(*weight, 0, 1 << 20);
+	}
+	media.Archive(m_fReserved);
+	media.Archive(m_fBadPositionForceTime);
+	media.Archive(m_bNoMove);
+	media.Archive(m_fLastShotTime);
+	media.Archive(m_fItemCheckTime);
+	media.Archive(m_bItemSearchFailed);
+	media.Archive(m_fItemDistance);
+	media.Archive(m_fWallTraceTime);
+	// While he approaches, the last one tells whether he may climb afterwards.
+	const bool approaches = m_pSubBehavior && m_pSubBehavior->GetType() == behavior_attacktoposition;
+	bool flag = approaches ? m_NoClimb.IsKept() && !m_NoClimb.Get() : m_bFireLineBlocked;
+	media.Archive(flag);
+	if (!media.saving && approaches) {
+		m_NoClimb.Keep(!flag);
+	} else if (!media.saving) {
+		m_bFireLineBlocked = flag;
+	}
+	if (m_nState > APPROACH) {
+		m_nState = CHOOSE;
+	}
+}

@@ -1,0 +1,80 @@
+// The base of the behaviours that fight from where they are: they stand and shoot for a while, go to another place at about the same
+// distance, stand again, and so on. A bad place is left at once. Where there is no other place, "attacktoposition" goes to the enemy.
+//
+// All of them take the same parameters: "[STAY] [TRAVEL] [DISTANCE] [SECONDS] [ITEM DISTANCE]", of which the first two are weights.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBStayAttack : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	const char* GetDebugInfo() override;
+	void OnSubBehaviorStart() override;
+	void RestoreAfterSubBehavior() override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+protected:
+	// Files hold the numbers.
+	enum State : u32 {
+		CHOOSE,
+		STAY,
+		TRAVEL,
+		APPROACH // the place is bad, there is no other one, but the enemy can be reached
+	};
+
+	// --- What the kinds do in their own way ---
+	virtual void ProcessStay();
+	virtual bool SuppressAutoReload() { return true; }
+	virtual void SetMoveType(i32 type);
+	virtual bool CanHitEnemyFromHere(); // by going to him
+	virtual bool IsLookingToWall();     // from cover
+
+	void SelectState(State forced = CHOOSE);
+	void CheckPosition(); // while he approaches
+	bool LeaveBadPlace();
+	bool CurrentPositionIsBad();
+	bool KnowsEnemyPlace() const; // and not only from his squad
+	void KeepFromClimbing();
+	void EndApproach();
+
+	u32 m_nState = CHOOSE;
+	f32 m_flNextAction = 0; // AI time at which the state ends
+	f32 m_fLastShotTime = -1e20f;
+	f32 m_fItemCheckTime = 0;
+	f32 m_fItemDistance = 20000;
+	bool m_bItemSearchFailed = false;
+	bool m_bNoMove = false;
+
+private:
+	struct PlaceTrace {
+		QVec3 end, offset;
+		BBox box;
+	};
+
+	void ProcessTravel();
+	void StayFor(f32 seconds);
+	bool IsFireLineBlocked();
+	bool IsPitchPossible();
+	bool GetPlaceTrace(PlaceTrace& trace) const;
+	bool SearchPlace(f32 distance, bool roams, const PlaceTrace* trace);
+	bool FindWallStepAwayPath();
+	void Fail();
+
+	f32 m_fFindFailTime = 0; // until then he stays
+	QVec3 m_vStart;          // only kept in saves, like the next but one
+	f32 m_fTravelDistance = 10000;
+	f32 m_fReserved = 0;
+	f32 m_fStateDuration = 0;
+	f32 m_fEndTime = 1e30f;
+	i32 m_nStayWeight = 5;
+	i32 m_nTravelWeight = 5;
+	f32 m_fBadPositionForceTime = 0; // until then every place is bad
+	f32 m_fWallTraceTime = 0;
+	bool m_bFireLineBlocked = false; // at the last test
+	TKept<bool> m_NoClimb;           // while he approaches he doesn't climb
+};

@@ -1,0 +1,53 @@
+// Behaviours that fight from a place, hand to hand, and on the way.
+#include "game/creatures/monster.h"
+#include "tests/ai/behaviours/behavior_game.h"
+#include "tests/ai/behaviours/hunt_game.h"
+
+TEST_CASE_FIXTURE(HuntGame, "Who fights from a place ends after his time, and not before") {
+	CHECK(Run("distancestayattack 5 0 5000 3", 2) == 0);
+	DeleteBehavior(attack);
+	CHECK(Run("distancestayattack 5 0 5000 3", 4) == ebrTimeLeave);
+	DeleteBehavior(attack);
+	CHECK(Run("twogunstayattack", 1) == ebrReady); // he has only one
+}
+
+TEST_CASE_FIXTURE(HuntGame, "A fighter who is hit goes to another place") {
+	CHECK(Run("distancestayattack 1 0 3000", 1) == 0);
+	hunter.m_nAlarmType = eatDamage;
+	hunter.m_dwActorState |= AISS_ALARM;
+	attack->Evaluate();
+	CHECK(static_cast<CTAIBaseBehavior*>(attack)->m_pPath);
+}
+
+TEST_CASE_FIXTURE(HuntGame, "On the way to a node he follows the path, and then goes straight to it") {
+	Run("attacktoposition run movetoposition 5", 10);
+	CHECK(Walked() > 4.5f * STEP);
+	CHECK(Walked() < 5.5f * STEP);
+	CHECK((hunter.m_dwActorSettings & AIAP_NOESCAPEPRJ) != 0); // nothing stops his last steps
+	attack->Stop();
+	CHECK((hunter.m_dwActorSettings & AIAP_NOESCAPEPRJ) == 0);
+	DeleteBehavior(attack);
+	CHECK(Run("attacktoposition run movetoposition 5000", 1) == ebrResultError);
+}
+
+TEST_CASE_FIXTURE(BehaviorGame, "A target that doesn't exist is told") {
+	Start("attacktoposition crawl movetomarker nowhere");
+	CHECK(Printed("Error bad movetopoint parameter crawl; actor guard"));
+	CHECK(Printed("Cant find mark entity by name nowhere"));
+}
+
+TEST_CASE_FIXTURE(HuntGame, "After a fight hand to hand he has his gait and his attacks again") {
+	CAttackBrain& brain = *hunter.m_pAttackBrain;
+	hunter.m_nMoveType = hunter.m_nWishedMoveType = EMT_MOVE_RUN;
+	brain.m_dwEnabledTypes = 1u << EAT_RIFLE;
+	CHECK(Run("contactmain", 1) == 0);
+	CHECK((brain.m_dwEnabledTypes & 1u << EAT_MELEE) != 0);
+	CHECK(!attack->CanStop(0));
+	CHECK(attack->m_pSubBehavior);
+	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+	CHECK(!attack->Evaluate()); // he had no weapon before
+	CHECK(attack->TakeResult() == ebrEnemyDisappear);
+	attack->StopChain();
+	CHECK(brain.m_dwEnabledTypes == 1u << EAT_RIFLE);
+	CHECK(hunter.m_nWishedMoveType == EMT_MOVE_RUN);
+}
