@@ -1,16 +1,58 @@
+// What a trigger is: its settings, its saves and its frame. What switches it stands in trigger_switching.cpp.
 #include "game/objects/triggers/trigger.h"
 
+#include <cmath>
+#include <cstring>
+
+#include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/host_services.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/profile_section.h"
+#include "game/core/text/tokenizer.h"
 #include "game/effects/effects_manager.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_value.h"
+#include "game/scripting/sm_vars.h"
+
+static constexpr f32 START_HIT_POINTS = 30, HAZARD_HIT_POINTS = 50;
+
+static constexpr const char* CAST_ORIGINS[] = {"random", "origin", "center", "line"};
+
+i32 FindTriggerType(const char* name) {
+	for (const NamedValue& type : TRIGGER_TYPES) {
+		if (!std::strcmp(type.name, name)) {
+			return type.value;
+		}
+	}
+	return -1;
+}
 
 CTrigger::CTrigger() {
 	m_dwType = ET_TRIGGER;
+	dwFlags |= EF_NO_CLIENT | EF_NOT_SOLID;
+	m_fHealth = START_HIT_POINTS;
 }
 
-// The level object is the model.
-void CTrigger::ReadPropertiesFromScript(CScript* settings, IModel* object) {
-	m_pModel = object;
-	CEntity::ReadPropertiesFromScript(settings, object);
+bool CTrigger::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+}
+
+// --- Settings by name
+
+void CTrigger::SetTriggerType(const char* name) {
+	m_nTriggerType = FindTriggerType(name);
+	if (m_nTriggerType == -1) {
+		m_nTriggerType = TRT_MULTI;
+		gm->Printf("Установлен тип по умолчанию multi");
+	}
+	if (m_nTriggerType == TRT_EFFECT) {
+		dwFlags &= ~EF_NO_CLIENT;
+	}
 }
 
 void CTrigger::SetEffect(const char* name) {
@@ -18,4 +60,277 @@ void CTrigger::SetEffect(const char* name) {
 	if (m_nEffectId == -1) {
 		gm->Error(0, "CTrigger::SetEffect( \"%s\" )\nUnrecognized effect id passed to fuction\nEntityName \"%s\"", name, GetPrintName());
 	}
+}
+
+void CTrigger::SetCastOrigin(const char* name) {
+	m_nCastOrigin = TCO_RANDOM;
+	for (i32 i = 0; i < i32(std::size(CAST_ORIGINS)); i++) {
+		if (!std::strcmp(CAST_ORIGINS[i], name)) {
+			m_nCastOrigin = i;
+		}
+	}
+}
+
+void CTrigger::SetActivatorsFromList(const char* keywords) {
+	CVarsContainer list;
+	list.Tokenize(keywords);
+	m_dwActivators = g_pEM->GetTypeMaskFromList(&list);
+}
+
+const char* CTrigger::GetTriggerTypeName() const {
+	return m_nTriggerType >= 0 && m_nTriggerType < i32(std::size(TRIGGER_TYPES)) ? TRIGGER_TYPES[m_nTriggerType].name : "UnknownType";
+}
+
+const char* CTrigger::GetEffectName() const {
+	return g_pEffMgr && m_nEffectId != -1 ? g_pEffMgr->GetEffectName(m_nEffectId) : nullptr;
+}
+
+const char* CTrigger::GetCastOriginName() const {
+	return CAST_ORIGINS[m_nCastOrigin >= 0 && m_nCastOrigin < i32(std::size(CAST_ORIGINS)) ? m_nCastOrigin : TCO_RANDOM];
+}
+
+// --- Settings of the level
+
+static TShortString ReadWord(CScript& settings) {
+	TShortString word;
+	return settings.ReadString(word);
+}
+
+static TShortString ReadQuoted(CScript& settings) {
+	TShortString text;
+	return settings.ReadQuoted(text, '\'');
+}
+
+void CTrigger::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	m_pModel = object;
+	if (settings->FindKeyword("trigger_type", true)) {
+		const TShortString word = ReadWord(*settings);
+		m_nTriggerType = FindTriggerType(word.text);
+		if (m_nTriggerType == -1) {
+			m_nTriggerType = TRT_MULTI;
+			gm->Printf("WARNING !!! Unknown trigger type \"%s\" name \"%s\"", word.text, object ? object->GetName() : GetPrintName());
+		}
+	}
+	CEntity::ReadPropertiesFromScript(settings, object);
+	ReadTrack(*settings);
+	ReadDamage(*settings);
+	ReadEffect(*settings);
+	if (settings->FindKeyword("sm_var", true)) {
+		m_sSMVarName = ReadQuoted(*settings);
+		if (g_pSMVars) {
+			g_pSMVars->AddVar(m_sSMVarName.text, dwNumber);
+		}
+	}
+	if (settings->FindKeyword("hide", true)) {
+		SendHide(true);
+	}
+	if (settings->FindKeyword("activators", true)) {
+		ReadActivators(*settings);
+	}
+	if (settings->FindKeyword("switched", true)) {
+		ReadSwitched(*settings);
+	}
+	const BBox& box = *GetLocalBox();
+	if (box.min == box.max) {
+		gm->Warning(0x20, "Trigger '%s' in room %d has empty boundbox. Is this an intention?", GetPrintName(), room);
+	}
+	if (settings->FindKeyword("message", true)) {
+		m_nMessage = settings->ReadInt();
+	}
+}
+
+void CTrigger::ReadTrack(CScript& settings) {
+	if (!settings.FindKeyword("track_name", true)) {
+		return;
+	}
+	m_sTrackName = ReadQuoted(settings);
+	if (m_nTriggerType != TRT_AUDIO_CTRL) {
+		gm->Printf("Warning ! Audio Track Specified not for audio control trigger");
+	}
+}
+
+// An amount below 0 makes a hazard of any trigger.
+void CTrigger::ReadDamage(CScript& settings) {
+	if (settings.FindKeyword("damage_amount", true)) {
+		const f32 amount = settings.ReadFloat();
+		m_fDamageAmount = std::fabs(amount);
+		if (amount >= 0) {
+			m_fHealth = amount;
+		} else {
+			m_fHealth = HAZARD_HIT_POINTS;
+			m_nTriggerType = TRT_HAZARDOUS;
+		}
+	}
+	if (settings.FindKeyword("period", true)) {
+		m_fPeriod = settings.ReadFloat();
+		if (m_nTriggerType != TRT_MULTIDAMAGE && m_nTriggerType != TRT_EFFECT && m_nTriggerType != TRT_HAZARDOUS) {
+			DebugPrintf("WARNING: period specified for not a multidamage trigger");
+		}
+	}
+}
+
+void CTrigger::ReadEffect(CScript& settings) {
+	const bool casts = m_nTriggerType == TRT_EFFECT;
+	if (settings.FindKeyword("effect_id", true)) {
+		const TShortString name = ReadQuoted(settings);
+		SetEffect(name.text);
+		if (!casts) {
+			gm->Error(0, "Effect_id \"%s\" field specified for non effect trigger\nNo effects will be casted\nEntity \"%s\"", name.text,
+			          GetPrintName());
+		}
+	}
+	if (settings.FindKeyword("effect_cast_origin", true)) {
+		if (!casts) {
+			DebugPrintf("WARNING: effect_cast_origin specified for not a effect trigger");
+		}
+		SetCastOrigin(ReadWord(settings).text);
+	}
+	if (settings.FindKeyword("effect_cast_time", true)) {
+		if (!casts) {
+			DebugPrintf("WARNING: effect_cast_time specified for not a effect trigger");
+		}
+		m_nCastTime = std::max(i32(settings.ReadFloat()), 0);
+	}
+}
+
+// Whoever may be a soldier may be a vehicle.
+void CTrigger::ReadActivators(CScript& settings) {
+	m_dwActivators = 0;
+	settings.MatchToken("{");
+	for (TShortString word = ReadWord(settings); !word.IsEmpty() && std::strcmp(word.text, "}") != 0; word = ReadWord(settings)) {
+		if (!std::strcmp(word.text, "object_named")) {
+			ReadWord(settings);
+			continue;
+		}
+		m_dwActivators |= !std::strcmp(word.text, "actor") ? u32(ET_ACTOR) : g_pEM->GetTypeMaskByName(word.text);
+		if (m_dwActivators & ET_ACTOR) {
+			m_dwActivators |= ET_TECHNICS;
+		}
+	}
+}
+
+void CTrigger::ReadSwitched(CScript& settings) {
+	const bool on = !std::strcmp(ReadWord(settings).text, "on");
+	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	m_dwSwitchState = on ? m_dwSwitchState | 1 : m_dwSwitchState & ~1u;
+	SetLightVariable(on);
+}
+
+void CTrigger::InitFromScriptTable(const CLuaValue& table) {
+	if (const CLuaValue mask = table.GetField("objectmask"); mask.IsString()) {
+		SetActivatorsFromList(mask.ToString());
+	}
+	if (const CLuaValue type = table.GetField("type"); type.IsString()) {
+		SetTriggerType(type.ToString());
+	}
+	if (const CLuaValue effect = table.GetField("effect"); effect.IsString()) {
+		SetEffect(effect.ToString());
+	}
+	CEntity::InitFromScriptTable(table);
+}
+
+// --- Frame
+
+bool CTrigger::IsWaitingForReset() const {
+	return m_fHealth <= 0 && (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE);
+}
+
+i32 CTrigger::Update() {
+	static constexpr i32 WHILE_OCCUPIED = 3000, WHILE_BUSY = 1000;
+	static constexpr f32 SHORTEST_PERIOD = 0.005f;
+	const ProfileSection section("CTrigger::Update");
+	if (!m_aActivators.IsEmpty() || m_nOwner != NO_ENTITY) {
+		g_pEM->WakeEntity(this, WHILE_OCCUPIED);
+	}
+	if (m_nTriggerType == TRT_EFFECT && IsActive()) {
+		g_pEM->WakeEntity(this, WHILE_BUSY);
+		if (m_fPeriod > SHORTEST_PERIOD) {
+			UpdateEffectCast();
+		}
+	}
+	CEntity::Update();
+	if (m_nTriggerType == TRT_HAZARDOUS && !IsActive()) {
+		HarmActivators();
+	}
+	if (IsWaitingForReset() && !(m_dwState & ESB_DELETED)) {
+		g_pEM->WakeEntity(this, WHILE_BUSY); // also where nobody sees it
+		UpdateReset();
+	}
+	if (HasLevelModel()) {
+		SetOrigin(BBoxCenter(*GetWorldBoxCached()));
+		if (m_pModel) {
+			m_pModel->GetTransform(nullptr, &angles);
+		}
+	}
+	return 1;
+}
+
+// It goes where its owner goes, and can't wait for others to walk into it.
+bool CTrigger::Move() {
+	if (m_nOwner == NO_ENTITY) {
+		return false;
+	}
+	const CEntity* owner = g_pEM->GetEntityAt(m_nOwner);
+	if (!owner) {
+		m_nOwner = NO_ENTITY;
+		Delete();
+		return false;
+	}
+	SetOrigin(owner->origin);
+	TEntityList inside;
+	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
+	if (inside.count > 0) {
+		if (!IsActive()) {
+			OnEnter(inside.entities[0]);
+		}
+	} else if (!m_aActivators.IsEmpty()) {
+		m_aActivators.Clear();
+		UpdateActivation();
+		UpdateUseMessage(false);
+	}
+	return false;
+}
+
+void CTrigger::DebugDraw() {
+	CEntity::DebugDraw();
+	IScreenText* text = game_debugentities ? gm->GetHostServices()->pScreenText : nullptr;
+	if (!text) {
+		return;
+	}
+	text->PrintAt3D(origin.x, origin.y, origin.z, IsActive() ? "active" : "inactive");
+	text->PrintAt3D(origin.x, origin.y + 200, origin.z, "Type \"%s\"", FindTriggerType(GetTriggerTypeName()) == -1 ? "INVALID" : GetTriggerTypeName());
+	if (m_nTriggerType == TRT_HEAVYDAMAGE) {
+		text->PrintAt3D(origin.x, origin.y + 100, origin.z, "Damage Amount %f, HitPoints %f", f64(m_fDamageAmount), f64(m_fHealth));
+	}
+}
+
+// --- Saves
+
+void CTrigger::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CTrigger::Archive");
+	}
+	media.Mark("CTrigger");
+	CEntity::Archive(media);
+	media.ArchiveUnsigned(m_nTriggerType);
+	media.Archive(m_dwActivators);
+	media.Archive(m_bToggled);
+	media.ArchiveSigned(m_dwSwitchState);
+	media.Archive(m_bUserControl);
+	media.Archive(m_nLastActivator);
+	media.Archive(m_fDamageAmount);
+	ArchiveGameSeconds(media, m_fResetTime);
+	media.Archive(m_fPeriod);
+	media.Archive(m_sTrackName);
+	media.Archive(m_sSMVarName);
+	media.ArchiveUnsigned(m_nEffectId);
+	media.Archive(m_nLastCastTime);
+	media.ArchiveUnsigned(m_nCastOrigin);
+	media.ArchiveUnsigned(m_nOwner);
+	media.Archive(m_vLineStart);
+	media.ArchiveUnsigned(m_nCastTime);
+	media.ArchiveUnsigned(m_nMessage);
+	m_aActivators.Archive(media);
+	m_aControlled.Archive(media);
+	m_aUniqueActivators.Archive(media);
 }

@@ -3,20 +3,21 @@
 
 #include "engine/named_value.h"
 #include "game/entities/entity.h"
+#include "game/objects/entity_indices.h"
 
 #define FOR_EACH_TRIGGER_TYPE(X) \
-	X(TRT_ONCE, "once") \
-	X(TRT_MULTI, "multi") \
-	X(TRT_TOGGLE, "toggle") \
-	X(TRT_DAMAGE, "damage") \
-	X(TRT_HAZARDOUS, "hazardous") \
-	X(TRT_MANUAL, "manual") \
-	X(TRT_MULTIDAMAGE, "multidamage") \
-	X(TRT_LIGHT, "light") \
-	X(TRT_EFFECT, "effect") \
-	X(TRT_AUDIO_CTRL, "audio_ctrl") \
-	X(TRT_HEAVYDAMAGE, "heavydamage") \
-	X(TRT_MANUALDELAY, "manualdelay")
+	X(TRT_ONCE, "once")               /* on with the first who enters, and stays on */ \
+	X(TRT_MULTI, "multi")             /* on while somebody is inside */ \
+	X(TRT_TOGGLE, "toggle")           /* on or off by turns, with each first who enters; scripts don't hear of it */ \
+	X(TRT_DAMAGE, "damage")           /* on when it has no hit points left; goes soon after */ \
+	X(TRT_HAZARDOUS, "hazardous")     /* harms who is inside while it is off */ \
+	X(TRT_MANUAL, "manual")           /* switched by players who use it */ \
+	X(TRT_MULTIDAMAGE, "multidamage") /* like damage, but it gets its hit points back */ \
+	X(TRT_LIGHT, "light")             /* switched by use; goes with a variable of the level */ \
+	X(TRT_EFFECT, "effect")           /* casts its effect while somebody is inside */ \
+	X(TRT_AUDIO_CTRL, "audio_ctrl")   /* changes the music of the player who enters */ \
+	X(TRT_HEAVYDAMAGE, "heavydamage") /* like damage, but feels only heavy hits; stays */ \
+	X(TRT_MANUALDELAY, "manualdelay") /* switched by use, and off whenever somebody comes or goes */
 
 enum TTriggerType : i32 {
 	FOR_EACH_TRIGGER_TYPE(ENUMERATOR)
@@ -28,20 +29,124 @@ inline constexpr NamedValue TRIGGER_TYPES[] = {
 #undef TRIGGER_TYPE_ROW
 };
 
+// The number of a type, or -1.
+i32 FindTriggerType(const char* name);
+
+// Where an effect trigger casts.
+enum TCastOrigin : i32 {
+	TCO_RANDOM,
+	TCO_ORIGIN,
+	TCO_CENTER,
+	TCO_LINE // from one end of the box to the other
+};
+
+// Lists the entities of chosen kinds that are in its box. That list, its hit points, a variable or a player who uses it
+// switch it on and off, as its type tells. Each switch tells the entities that it controls and the script's
+// OnActivate_NAME.
+//
+// It runs only while it has something to do: somebody inside, an effect to cast, an end to wait for.
 class CTrigger : public CEntity {
 public:
+	static constexpr i32 MOST_ACTIVATORS = 64, MOST_CONTROLLED = 8, MOST_UNIQUE = 8;
+
 	CTrigger();
 
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	// Whether somebody has used it since the last question.
+	bool IsUserControl() override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void InitFromScriptTable(const CLuaValue& table) override;
+	bool Move() override;
+	i32 Update() override;
+	void DebugDraw() override;
+	void OnEnter(CEntity* other) override;
+	void OnLeave(CEntity* other) override;
+
+	// An unknown type gives "multi".
+	void SetTriggerType(const char* name);
 	// The effect that it casts, by its name.
 	void SetEffect(const char* name);
+	void SetCastOrigin(const char* name);
+	// From the keywords of types.
+	void SetActivatorsFromList(const char* keywords);
+
+	const char* GetTriggerTypeName() const;
+	const char* GetEffectName() const;
+	const char* GetCastOriginName() const;
+	// The first one inside of those types, or null.
+	CEntity* FindActivatorOfType(u32 typeMask) const;
+	bool IsUniqueActivator(i32 entity) const { return m_aUniqueActivators.IsEmpty() || m_aUniqueActivators.Has(entity); }
+	bool HasPlayerActivator() const;
 
 	TShortString m_sTrackName; // of an audio_ctrl trigger
-	TShortString m_sSMVarName;
+	TShortString m_sSMVarName; // shows the state of a light trigger, and switches it
 	i32 m_nTriggerType = TRT_MULTI;
 	u32 m_dwActivators = ET_MONSTER;
+	bool m_bToggled = false; // flipped for those who are inside now
+	u32 m_dwSwitchState = 0; // bit 0: "switched on", or that a toggle trigger has flipped
+	bool m_bUserControl = false;
+	i32 m_nLastActivator = NO_ENTITY; // who entered, hurt or used it
+	// Harm to each one inside in an update, the hit points that come back, or the least hit that counts.
 	f32 m_fDamageAmount = 30;
-	f32 m_fPeriod = 0.005f;
+	f64 m_fResetTime = 0;   // game seconds: a spent trigger goes or recovers; or a line of effects has begun
+	f32 m_fPeriod = 0.005f; // seconds, until hit points come back or between two effects
+	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
+	TEntityIndices<MOST_CONTROLLED> m_aControlled;
+	TEntityIndices<MOST_UNIQUE> m_aUniqueActivators; // if there are any, nobody else counts
 	i32 m_nEffectId = -1;
-	i32 m_nCastOrigin = 0; // 0 anywhere inside, 1 origin, 2 centre, 3 along a line
+	i32 m_nLastCastTime = 0; // game milliseconds; 0 never
+	i32 m_nCastOrigin = TCO_RANDOM;
+	i32 m_nOwner = NO_ENTITY; // whom it follows
+	QVec3 m_vLineStart;
+	i32 m_nCastTime = 0; // seconds that a line of effects takes
+	i32 m_nMessage = -1; // tells players that they can use it
+
+private:
+	static const EventTable<CTrigger> s_Events;
+
+	void EH_TriggerParms(CEvent*) {}
+	void EH_RescanActivators(CEvent* event);
+	void EH_InflictDamage(CEvent* event);
+	void EH_AddToTriggerList(CEvent* event);
+	void EH_RemovingFromWorld(CEvent* event);
+	void EH_ManualControl(CEvent* event);
+	void EH_MsgToLastActivator(CEvent* event);
+	void EH_RadioToLastActivator(CEvent* event);
+	void EH_Active(CEvent* event);
+	void EH_DamageActivators(CEvent* event);
+	void EH_SMVarChangeNotification(CEvent* event);
+	void EH_Hide(CEvent* event);
+	void EH_Owner(CEvent* event);
+	void EH_UniqueActivators(CEvent* event);
+	void EH_DeleteEntityInBox(CEvent* event);
+	void EH_Delete(CEvent* event);
+
+	// --- Settings ---
+	void ReadTrack(CScript& settings);
+	void ReadDamage(CScript& settings);
+	void ReadEffect(CScript& settings);
+	void ReadActivators(CScript& settings);
+	void ReadSwitched(CScript& settings);
+	void SendHide(bool hide);
+
+	// --- Switching ---
+	void UpdateActivation(); // after somebody has come or gone, or hit points were lost
+	void Toggle();
+	void Activate(bool on);
+	void SwitchControlled(bool on);
+	void SetLightVariable(bool on);
+	void UpdateUseMessage(bool show);
+	void SendTrack();
+	bool IsWaitingForReset() const;
+	void UpdateReset();
+	CEntity* GetLastClient() const;
+
+	// --- What it does to those inside, and its effects ---
+	void HarmActivators();
+	void DamageActivators(const QVec3& push, f32 damage);
+	QVec3 GetCastPoint();
+	void BeginLine();
+	void CastEffect();
+	void UpdateEffectCast();
 };

@@ -1,0 +1,526 @@
+// Who is inside a trigger, what switches it, and what it does then.
+#include <cmath>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/random.h"
+#include "game/core/resource_handles.h"
+#include "game/creatures/means_of_death.h"
+#include "game/effects/effects_manager.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/triggers/trigger.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/scripting/sm_vars.h"
+
+static constexpr i32 AFTER_CHANGE = 1000; // milliseconds that it runs after somebody has come or gone
+static constexpr i32 FOR_EVER = 100000000;
+
+const EventTable<CTrigger> CTrigger::s_Events = {
+	{ET_TriggerParms, &CTrigger::EH_TriggerParms},
+	{ET_RescanActivators, &CTrigger::EH_RescanActivators},
+	{ET_InflictDamage, &CTrigger::EH_InflictDamage},
+	{ET_AddToTriggerList, &CTrigger::EH_AddToTriggerList},
+	{ET_RemovingFromWorld, &CTrigger::EH_RemovingFromWorld},
+	{ET_ManualControl, &CTrigger::EH_ManualControl},
+	{ET_MsgToLastActivator, &CTrigger::EH_MsgToLastActivator},
+	{ET_RadioToLastActivator, &CTrigger::EH_RadioToLastActivator},
+	{ET_Active, &CTrigger::EH_Active},
+	{ET_DamageActivators, &CTrigger::EH_DamageActivators},
+	{ET_SMVarChangeNotification, &CTrigger::EH_SMVarChangeNotification},
+	{ET_Hide, &CTrigger::EH_Hide},
+	{ET_Owner, &CTrigger::EH_Owner},
+	{ET_UniqueActivators, &CTrigger::EH_UniqueActivators},
+	{ET_DeleteEntityInBox, &CTrigger::EH_DeleteEntityInBox},
+	{ET_Delete, &CTrigger::EH_Delete},
+};
+
+// --- Who is inside
+
+void CTrigger::OnEnter(CEntity* other) {
+	if (!(other->m_dwType & m_dwActivators)) {
+		return;
+	}
+	g_pEM->WakeEntity(this, AFTER_CHANGE);
+	if ((other->m_dwState & ESB_DYING) || m_aActivators.Has(other->dwNumber) || !IsUniqueActivator(other->dwNumber)) {
+		return;
+	}
+	m_aActivators.Add(other->dwNumber);
+	m_nLastActivator = other->dwNumber;
+	UpdateActivation();
+	UpdateUseMessage(true);
+}
+
+void CTrigger::OnLeave(CEntity* other) {
+	if (!(other->m_dwType & m_dwActivators)) {
+		return;
+	}
+	g_pEM->WakeEntity(this, AFTER_CHANGE);
+	if (m_aActivators.Remove(other->dwNumber)) {
+		UpdateActivation();
+		UpdateUseMessage(false);
+	}
+}
+
+void CTrigger::EH_RescanActivators(CEvent* event) {
+	if (m_nTriggerType == TRT_EFFECT) {
+		return;
+	}
+	if (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE) {
+		UpdateActivation();
+		return;
+	}
+	const bool wasOccupied = !m_aActivators.IsEmpty();
+	m_aActivators.Clear();
+	TEntityList inside;
+	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
+	for (i32 i = 0; i < inside.count; i++) {
+		if (!(inside.entities[i]->m_dwState & ESB_DYING)) {
+			m_nLastActivator = inside.entities[i]->dwNumber;
+			m_aActivators.Add(m_nLastActivator);
+		}
+	}
+	if (!m_aActivators.IsEmpty()) {
+		g_pEM->WakeEntity(this, AFTER_CHANGE);
+		UpdateActivation();
+		UpdateUseMessage(true);
+	} else if (wasOccupied) {
+		UpdateActivation();
+	}
+}
+
+void CTrigger::EH_RemovingFromWorld(CEvent* event) {
+	if (m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_MULTIDAMAGE && m_aActivators.Remove(event->args.GetInt(0))) {
+		UpdateActivation();
+	}
+}
+
+CEntity* CTrigger::FindActivatorOfType(u32 typeMask) const {
+	for (i32 index : m_aActivators) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		if (entity && (entity->m_dwType & typeMask)) {
+			return entity;
+		}
+	}
+	return nullptr;
+}
+
+bool CTrigger::HasPlayerActivator() const {
+	for (i32 index : m_aActivators) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		if (entity && (entity->m_dwType == ET_PLAYER || (entity->m_dwType == ET_TECHNICS && (entity->m_dwState & ESB_CREWED)))) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// --- On and off
+
+void CTrigger::UpdateActivation() {
+	static constexpr f64 GONE_AFTER = 1.5;
+	const bool occupied = !m_aActivators.IsEmpty();
+	const bool spent = m_fHealth <= 0;
+	m_dwState = HasPlayerActivator() ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
+	switch (m_nTriggerType) {
+	case TRT_ONCE:
+		if (occupied != bool(m_dwSwitchState & 1)) {
+			Activate(occupied);
+		}
+		break;
+	case TRT_MULTI:
+	case TRT_EFFECT:
+		Activate(occupied);
+		break;
+	case TRT_TOGGLE:
+		Toggle();
+		break;
+	case TRT_DAMAGE:
+	case TRT_MULTIDAMAGE:
+		if (spent) {
+			Activate(true);
+			m_fResetTime = GetGameMoment() + (m_nTriggerType == TRT_DAMAGE ? GONE_AFTER : f64(m_fPeriod));
+			g_pEM->WakeEntity(this, AFTER_CHANGE);
+		}
+		break;
+	case TRT_HEAVYDAMAGE:
+		if (spent) {
+			Activate(true);
+		}
+		break;
+	case TRT_MANUALDELAY:
+		Activate(false);
+		break;
+	case TRT_AUDIO_CTRL:
+		if (occupied != bool(m_dwSwitchState & 1)) {
+			SendTrack();
+		}
+		break;
+	default:
+		break;
+	}
+}
+
+// Flips once for those who are inside together.
+void CTrigger::Toggle() {
+	if (m_aActivators.IsEmpty()) {
+		m_bToggled = false;
+		m_dwSwitchState = 0;
+	} else if (m_dwSwitchState & 1) {
+		m_bToggled = false;
+	} else {
+		m_dwSwitchState |= 1;
+		m_bToggled = true;
+		m_dwState ^= ESB_ACTIVE;
+	}
+}
+
+void CTrigger::Activate(bool on) {
+	if ((dwFlags & EF_HIDDEN) || (m_dwState & ESB_DELETED) || IsActive() == on || !IsUniqueActivator(m_nLastActivator)) {
+		return;
+	}
+	// First of all, because the variable of a light tells it to switch, too.
+	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	UpdateUseMessage(!on);
+	if (on && m_nTriggerType == TRT_EFFECT) {
+		if (m_nCastOrigin == TCO_LINE) {
+			BeginLine();
+		}
+		CastEffect();
+	}
+	SetLightVariable(on);
+	SwitchControlled(on);
+	if (g_pLuaScript) {
+		g_pLuaScript->OnActivate(dwNumber, m_nLastActivator, on);
+	}
+}
+
+// What is controlled may itself change the list.
+void CTrigger::SwitchControlled(bool on) {
+	const TEntityIndices<MOST_CONTROLLED> controlled = m_aControlled;
+	for (i32 index : controlled) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		if (!entity || (entity->m_dwState & ESB_DELETED)) {
+			m_aControlled.Remove(index);
+		} else {
+			entity->SetTriggered(this, on);
+		}
+	}
+}
+
+void CTrigger::SetLightVariable(bool on) {
+	if (m_nTriggerType == TRT_LIGHT && g_pSMVars && !m_sSMVarName.IsEmpty()) {
+		g_pSMVars->SetVar(m_sSMVarName.text, on ? "1" : "0");
+	}
+}
+
+// A spent trigger goes, or is as good as new.
+void CTrigger::UpdateReset() {
+	if (GetGameMoment() <= m_fResetTime) {
+		return;
+	}
+	if (m_nTriggerType == TRT_DAMAGE) {
+		Delete();
+	} else {
+		m_fHealth = m_fDamageAmount;
+		Activate(false);
+	}
+}
+
+void CTrigger::EH_Active(CEvent* event) {
+	g_pEM->WakeEntity(this, AFTER_CHANGE);
+	m_nLastActivator = event->args.count > 1 ? event->args.GetInt(1) : NO_ENTITY;
+	Activate(event->args.GetInt(0));
+}
+
+void CTrigger::EH_ManualControl(CEvent* event) {
+	const bool on = event->args.GetInt(1);
+	m_bUserControl = true;
+	if (m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_LIGHT) {
+		m_nLastActivator = event->args.GetInt(0);
+		if (on) {
+			Activate(!IsActive());
+		}
+	} else if (m_nTriggerType == TRT_MANUALDELAY) {
+		m_nLastActivator = event->args.GetInt(0);
+		Activate(on);
+	}
+}
+
+bool CTrigger::IsUserControl() {
+	return std::exchange(m_bUserControl, false);
+}
+
+void CTrigger::EH_SMVarChangeNotification(CEvent* event) {
+	TShortString name;
+	name.Set(event->args.GetString(0));
+	i32 value = 0;
+	if (m_nTriggerType == TRT_LIGHT && g_pSMVars && g_pSMVars->FindVarN(name.text, value)) {
+		Activate(value);
+	}
+}
+
+// --- Hit points
+
+void CTrigger::EH_InflictDamage(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	const bool heavy = m_nTriggerType == TRT_HEAVYDAMAGE;
+	if (!heavy && m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_HAZARDOUS && m_nTriggerType != TRT_MULTIDAMAGE) {
+		return;
+	}
+	m_nLastActivator = args.GetInt(args.GetInt(1) == NO_ENTITY ? 0 : 1);
+	if (!IsUniqueActivator(m_nLastActivator)) {
+		return;
+	}
+	const f32 damage = args.GetFloat(2);
+	if (!heavy || (damage >= m_fDamageAmount && m_fHealth > 0)) {
+		m_fHealth -= damage;
+	}
+	if (g_pLuaScript) {
+		g_pLuaScript->OnDamage(dwNumber, m_nLastActivator, -1, u32(args.GetInt(3)), damage);
+	}
+	UpdateActivation();
+}
+
+// --- Harm to those inside
+
+void CTrigger::EH_DamageActivators(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (args.count != 3) {
+		gm->Warning(0x10, "%s: incorrect number of parameters in ET_DamageActivators", GetPrintName());
+		return;
+	}
+	DamageActivators(args.GetVector(2) * args.GetFloat(1), args.GetFloat(0));
+}
+
+// -1 to just below 1.
+static f32 RandomPart() {
+	return f32(2047 - (Random() & 4095)) / 2048;
+}
+
+// Who is inside when it is hidden is no longer told that he leaves.
+void CTrigger::HarmActivators() {
+	static constexpr f32 PUSH = 1000;
+	if (m_aActivators.IsEmpty() || (dwFlags & EF_HIDDEN)) {
+		return;
+	}
+	const f32 damage = m_fDamageAmount * (1 + 0.5f * RandomPart());
+	const f32 pushX = PUSH * RandomPart();
+	DamageActivators({pushX, 0, PUSH * RandomPart()}, damage);
+}
+
+void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
+	if (m_aActivators.IsEmpty() || !IsUniqueActivator(m_nLastActivator)) {
+		return;
+	}
+	EventPtr hit = NewEvent(ET_InflictDamage);
+	if (!hit) {
+		return;
+	}
+	hit->args.AddInt(dwNumber);
+	hit->args.AddInt(NO_ENTITY);
+	hit->args.AddFloat(damage);
+	hit->args.AddInt(MOD_HAZARDOUS_ENVIRONMENT);
+	hit->args.AddVector(push);
+	hit->args.AddVector({});
+	hit->args.AddVector({});
+	for (i32 index : m_aActivators) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		const bool spared = entity && g_gamemode && ((entity->m_dwState & ESB_DYING) || (entity->dwFlags & EF_TELEPORTED));
+		if (entity && !spared) {
+			entity->Post(hit->Clone());
+		}
+	}
+}
+
+// --- Effects
+
+// A line of effects runs against the trigger's direction, through the middle of its box.
+static QVec3 GetLineWay(const BBox& box, const QEuler& angles) {
+	const QVec3 extent = box.max - box.min;
+	return AngleForward(angles) * std::hypot(extent.x, extent.z);
+}
+
+void CTrigger::BeginLine() {
+	const BBox& box = *GetWorldBoxCached();
+	m_vLineStart = BBoxCenter(box) + GetLineWay(box, angles) * 0.5f;
+	m_fResetTime = GetGameMoment();
+}
+
+QVec3 CTrigger::GetCastPoint() {
+	const BBox& box = *GetWorldBoxCached();
+	const QVec3 extent = box.max - box.min;
+	switch (m_nCastOrigin) {
+	case TCO_RANDOM: {
+		const f32 x = RandomShare(), y = RandomShare(), z = RandomShare();
+		return box.min + QVec3{extent.x * x, extent.y * y, extent.z * z};
+	}
+	case TCO_ORIGIN:
+		return origin;
+	case TCO_CENTER:
+		return BBoxCenter(box);
+	case TCO_LINE:
+		return m_nCastTime > 0 ? m_vLineStart - GetLineWay(box, angles) * f32((GetGameMoment() - m_fResetTime) / m_nCastTime) : m_vLineStart;
+	default:
+		return box.min;
+	}
+}
+
+void CTrigger::CastEffect() {
+	if (m_nEffectId != -1 && g_pEffMgr) {
+		const QVec3 point = GetCastPoint();
+		g_pEffMgr->CreateEffect(m_nEffectId, this, point, AngleForward(angles) * m_fWorldRadius, 0);
+	}
+}
+
+void CTrigger::UpdateEffectCast() {
+	if (m_nCastOrigin == TCO_LINE && m_nCastTime < GetGameMoment() - m_fResetTime) {
+		Activate(false);
+		return;
+	}
+	const i32 now = i32(GetGameTime());
+	if (m_nLastCastTime == 0 || f32(now - m_nLastCastTime) >= m_fPeriod * 1000) {
+		m_nLastCastTime = now;
+		CastEffect();
+	}
+}
+
+// --- What players are told
+
+void CTrigger::UpdateUseMessage(bool show) {
+	ClientFXRecord message;
+	message.type = EFX_TECHNICS_USE_MSG;
+	message.flags = FXF_INFO;
+	message.info = m_nMessage;
+	message.originator = 0;
+	if (!show) {
+		gm->SendClientFX(&message);
+	}
+	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
+	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && m_nLastActivator != NO_ENTITY) {
+		message.originator = show;
+		gm->SendClientFX(&message);
+	}
+}
+
+// The last activator, if he is a client; else null.
+CEntity* CTrigger::GetLastClient() const {
+	CEntity* entity = g_pEM->GetEntityAt(m_nLastActivator);
+	return entity && entity->m_pClientRecord ? entity : nullptr;
+}
+
+void CTrigger::SendTrack() {
+	if (const CEntity* player = GetLastClient()) {
+		ClientFXRecord track;
+		track.originator = 2;
+		track.type = EFX_AUDIOCTRL;
+		track.flags = FXF_INFO;
+		track.SetText(m_sTrackName.text);
+		gm->SendUniClientFX(player->GetClientNum(), &track);
+	}
+}
+
+void CTrigger::EH_MsgToLastActivator(CEvent* event) {
+	if (const CEntity* player = GetLastClient()) {
+		ClientFXRecord message;
+		message.originator = player->dwNumber;
+		message.type = event->args.GetInt(0);
+		message.SetText(event->args.GetString(1));
+		gm->SendUniClientFX(player->GetClientNum(), &message);
+	}
+}
+
+void CTrigger::EH_RadioToLastActivator(CEvent* event) {
+	if (const CEntity* player = GetLastClient()) {
+		ClientFXRecord radio;
+		radio.originator = RegisterSound(event->args.GetString(0));
+		radio.type = EFX_RADIO;
+		radio.flags = FXF_INFO;
+		gm->SendUniClientFX(player->GetClientNum(), &radio);
+	}
+}
+
+// --- Links and lists
+
+void CTrigger::EH_AddToTriggerList(CEvent* event) {
+	const i32 index = event->args.GetInt(0);
+	if (m_aControlled.GetCount() == MOST_CONTROLLED) {
+		DebugPrintf("%s: can't add entity %d to trigger ( no room )", GetPrintName(), index);
+		gm->Error(0, "%s: can't add entity %d to trigger %s", GetPrintName(), index, GetPrintName());
+		return;
+	}
+	const CEntity* entity = g_pEM->GetEntityAt(index);
+	if (!entity) {
+		gm->Error(0, "%s: Can't find controlled entity %d", GetPrintName(), index);
+		return;
+	}
+	m_aControlled.Add(index);
+	if (entity->m_dwType == ET_DOOR && !(entity->m_dwState & ESB_PLAYERS_ONLY) && !(m_dwActivators & ET_ACTOR)) {
+		gm->Warning(0x10, "%s: Full pipiska 100cm: door trigger has not activated by Monsters", GetPrintName());
+	}
+}
+
+void CTrigger::EH_UniqueActivators(CEvent* event) {
+	m_aUniqueActivators.Clear();
+	for (i32 i = 1; i < event->args.count; i++) {
+		const CEventVar& value = event->args.Get(i);
+		const bool isNumber = value.type == EVT_INTEGER || value.type == EVT_FLOAT;
+		const i32 index = isNumber ? value.GetInt() : g_pEM->FindEntityIndexByName(value.GetString());
+		if (index != NO_ENTITY) {
+			m_aUniqueActivators.Add(index);
+		}
+	}
+}
+
+void CTrigger::EH_DeleteEntityInBox(CEvent* event) {
+	u32 types = 0;
+	for (i32 i = 1; i < event->args.count; i++) {
+		TShortString keyword;
+		keyword.Set(event->args.GetString(i));
+		types |= g_pEM->GetTypeMaskByName(keyword.text);
+	}
+	if (EventPtr removal = NewEvent(ET_Delete)) {
+		g_pEM->PostEventInBox(*GetWorldBoxCached(), types, removal.release(), EF_HIDDEN);
+	}
+}
+
+// --- Hidden, led and deleted
+
+void CTrigger::SendHide(bool hide) {
+	if (EventPtr event = NewEvent(ET_Hide)) {
+		event->args.AddInt(-1);
+		event->args.AddInt(hide);
+		Send(std::move(event));
+	}
+}
+
+void CTrigger::EH_Hide(CEvent* event) {
+	CEntity::EH_Hide(event);
+	if (dwFlags & EF_HIDDEN) {
+		g_pEM->WakeEntity(this, FOR_EVER);
+	} else {
+		Send(NewEvent(ET_RescanActivators));
+	}
+}
+
+void CTrigger::EH_Owner(CEvent* event) {
+	if (event->args.count >= 2) {
+		m_nOwner = event->args.GetInt(1);
+		g_pEM->WakeEntity(this, FOR_EVER);
+	}
+}
+
+// What belongs to the level or to another entity stays, hidden.
+void CTrigger::EH_Delete(CEvent* event) {
+	UpdateUseMessage(false);
+	if (m_Owner.Get() || HasLevelModel()) {
+		SendHide(true);
+	} else {
+		CEntity::EH_Delete(event);
+	}
+}
