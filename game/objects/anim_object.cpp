@@ -1,5 +1,66 @@
 #include "game/objects/anim_object.h"
 
+#include "engine/game_import.h"
+#include "engine/model.h"
+#include "engine/stream/media.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/manager/entity_manager.h"
+
+const EventTable<CAnimObject> CAnimObject::s_Events = {
+	{ET_SetAnim, &CAnimObject::EH_SetAnim},
+};
+
 CAnimObject::CAnimObject() {
 	m_dwType = ET_ANIMOBJECT;
+	dwFlags |= EF_TWO_CHANNELS | EF_NOT_SOLID;
+	g_pEM->AddEntityToLists(this, RLB_PVS);
+}
+
+bool CAnimObject::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+}
+
+void CAnimObject::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	if (EventPtr hide = settings->FindKeyword("hide", true) ? NewEvent(ET_Hide) : nullptr) {
+		hide->args.AddInt(-1);
+		hide->args.AddInt(1);
+		Send(std::move(hide));
+	}
+	CEntity::ReadPropertiesFromScript(settings, object);
+}
+
+void UpdateAnimatedOnly(CEntity& entity) {
+	entity.UpdateAnimStates(true);
+	entity.ProcessQueue(true);
+	entity.m_dwState = entity.channels[0].finished ? entity.m_dwState | ESB_ANIM_DONE : entity.m_dwState & ~ESB_ANIM_DONE;
+	if (entity.m_pModel) {
+		entity.AdvanceModel();
+	}
+}
+
+void SetBothAnimations(CEntity& entity, const CEvent& event) {
+	if (event.args.count != 1) {
+		gm->Warning(0x10, "%s: incorrect number of parameters in ET_SetAnim", entity.GetPrintName());
+		return;
+	}
+	entity.SetAnim(event.args.GetString(0), 0);
+	entity.SetAnim(event.args.GetString(0), 1);
+}
+
+i32 CAnimObject::Update() {
+	UpdateAnimatedOnly(*this);
+	return 1;
+}
+
+void CAnimObject::EH_SetAnim(CEvent* event) {
+	SetBothAnimations(*this, *event);
+}
+
+void CAnimObject::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CAnimObject::Archive");
+	}
+	media.Mark("CAnimObject");
+	CEntity::Archive(media);
 }

@@ -1,11 +1,45 @@
 #include "game/objects/director.h"
 
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "engine/stream/media.h"
+#include "game/core/game_cvars.h"
+#include "game/core/profile_section.h"
+#include "game/entities/manager/entity_manager.h"
+
 CDirector::CDirector() {
 	m_dwType = ET_DIRECTOR;
+	dwFlags |= EF_NOT_SOLID;
+	m_dwState |= ESB_ACTIVE;
+	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
 // The level object is the model.
 void CDirector::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	static constexpr BBox FLAT = {{-300, 0, -300}, {300, 0, 300}};
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
+	SetLocalBox(FLAT);
+}
+
+i32 CDirector::Update() {
+	const ProfileSection section("CDirector::Update");
+	if (!CEntity::Update()) {
+		return 0;
+	}
+	origin = BBoxCenter(*GetWorldBoxCached());
+	return 1;
+}
+
+void CDirector::OnPendingAction() {
+	CEntity::OnPendingAction();
+	origin = BBoxCenter(*GetWorldBoxCached());
+}
+
+void CDirector::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CDirector::Archive");
+	}
+	media.Mark("CDirector");
+	CEntity::Archive(media);
 }

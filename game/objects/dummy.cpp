@@ -1,5 +1,33 @@
 #include "game/objects/dummy.h"
 
+#include "engine/game_import.h"
+#include "engine/stream/media.h"
+#include "game/core/game_cvars.h"
+
+const EventTable<CDummy> CDummy::s_Events = {
+	{ET_LockUnlockNodes, &CDummy::EH_LockUnlockNodes},
+};
+
 CDummy::CDummy() {
 	m_dwType = ET_DUMMY;
+	dwFlags |= EF_NO_CLIENT | EF_NO_MODEL_BOX | EF_NOT_SOLID;
+}
+
+bool CDummy::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+}
+
+// It neither moves nor plays anything.
+i32 CDummy::Update() {
+	ProcessQueue(true);
+	return 1;
+}
+
+void CDummy::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CDummy::Archive");
+	}
+	media.Mark("CDummy");
+	m_NodeLock.Archive(media);
+	CEntity::Archive(media);
 }

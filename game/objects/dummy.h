@@ -2,8 +2,22 @@
 #pragma once
 
 #include "game/entities/entity.h"
+#include "game/objects/node_lock.h"
 
+// Scripts address it by name and read where it is. It can close the ways of the AI under its box.
 class CDummy : public CEntity {
 public:
 	CDummy();
+
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	i32 Update() override;
+	virtual void LockUnlockNodes(CEvent* event) { m_NodeLock.Answer(*this, *event); }
+
+private:
+	static const EventTable<CDummy> s_Events;
+
+	void EH_LockUnlockNodes(CEvent* event) { LockUnlockNodes(event); }
+
+	CNodeLock m_NodeLock;
 };

@@ -1,11 +1,72 @@
 #include "game/objects/switch.h"
 
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/stream/media.h"
+#include "game/core/game_cvars.h"
+#include "game/core/profile_section.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/manager/entity_manager.h"
+
+const EventTable<CSwitch> CSwitch::s_Events = {
+	{ET_Active, &CSwitch::EH_Active},
+	{ET_Delete, &CSwitch::EH_Delete},
+};
+
 CSwitch::CSwitch() {
 	m_dwType = ET_SWITCH;
+	dwFlags |= EF_NOT_SOLID;
+	g_pEM->AddEntityToLists(this, RLB_PVS);
+}
+
+bool CSwitch::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
 }
 
 // The level object is the model.
 void CSwitch::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
+	if (!(dwFlags & EF_NOT_COUNTED)) {
+		gm->Warning(0, "WARNING: switch with 'solid' flag not allowed. Object '%s' in room '%s'", GetPrintName(), GetRoomName());
+	}
+	if (settings->FindKeyword("switched", true)) {
+		TShortString word;
+		const bool on = !std::strcmp(settings->ReadString(word).text, "on");
+		m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	}
+}
+
+void CSwitch::EH_Active(CEvent* event) {
+	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+}
+
+i32 CSwitch::Update() {
+	const ProfileSection section("CDirector::Update");
+	if (!CEntity::Update()) {
+		return 0;
+	}
+	if (HasLevelModel()) {
+		origin = BBoxCenter(*GetWorldBoxCached());
+		if (m_pModel) {
+			m_pModel->GetTransform(nullptr, &angles);
+		}
+	}
+	return 1;
+}
+
+void CSwitch::OnPendingAction() {
+	CEntity::OnPendingAction();
+	origin = BBoxCenter(*GetWorldBoxCached());
+}
+
+void CSwitch::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CSwitch::Archive");
+	}
+	media.Mark("CSwitch");
+	CEntity::Archive(media);
 }

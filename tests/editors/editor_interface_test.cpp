@@ -122,6 +122,7 @@ TEST_CASE("the tools make, place and change entities") {
 	CHECK(tools.GetClassName(0x201) == std::string("CEntity"));
 	CHECK(tools.GetClassName(0x200) == std::string("CSound"));
 
+	trigger->SetFlags(false, EF_NOT_SOLID);
 	const QVec3 start = {1000, 2000, -9000}, end = {1000, 2000, 9000};
 	CHECK(tools.PickEntity(&start, &end, 0) != nullptr);
 	const QVec3 away = {1000, 3900, -9000};

@@ -91,11 +91,11 @@ TEST_CASE("developers see the level drawn, each part with its own switch") {
 		const char* value;
 		const char* shows;
 	} SWITCHES[] = {
-		{"game_debug_update_stat", "1", "Updated rooms 4/4"},
+		{"game_debug_update_stat", "1", "Updated rooms 1/4"},
 		{"game_physic_draw_rooms", "1", "hall: "},
 		{"game_physic_draw_collision", "1", "box"},
 		{"game_physic_debug_print_body", "1", "num active geoms"},
-		{"game_debug_ef_showstat", "2", "bandages <physicitem> r 0:hall"},
+		{"game_debug_ef_showstat", "2", "crate3 <simplephysic> r 2:yard"},
 		{"game_debug_ef_showstat", "1", "Room: 2 'yard'"},
 		{"game_drawrooms", "all", "box"},
 		{"game_debugentities", "1", "terrace"},

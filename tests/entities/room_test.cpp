@@ -39,7 +39,9 @@ TEST_CASE("an entity stands in one room and its lists") {
 	CRoom& first = game.em.m_Rooms[1];
 	CRoom& second = game.em.m_Rooms[2];
 	CEntity* other = game.Add(ET_TRIGGER, {}, 2);
+	other->SetFlags(false, EF_NOT_SOLID);
 	CEntity* trigger = game.em.Create(ET_TRIGGER);
+	trigger->dwFlags &= ~EF_NOT_SOLID;
 	game.em.AddEntityToLists(trigger, RLB_PVS);
 	CHECK(CountLinks(game.em, trigger) == 0);
 	game.Place(*trigger, {}, 1);
@@ -87,9 +89,9 @@ TEST_CASE("an entity stands in one room and its lists") {
 TEST_CASE("a room's boxes are computed again only when an entity leaves them") {
 	EntityGame game;
 	CRoom& room = game.em.m_Rooms[0];
-	CEntity* walker = game.Add(ET_DUMMY);
-	game.Add(ET_DUMMY, {10000, 0, 0});
-	CEntity* ghost = game.Add(ET_DUMMY, {0, 0, 50000});
+	CEntity* walker = game.Add(ET_CUSTOM);
+	game.Add(ET_CUSTOM, {10000, 0, 0});
+	CEntity* ghost = game.Add(ET_CUSTOM, {0, 0, 50000});
 	game.em.UnlinkFromRoomLists(ghost);
 	ghost->dwFlags |= EF_HIDDEN;
 	game.em.LinkToRooms(ghost);

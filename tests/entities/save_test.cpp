@@ -269,10 +269,10 @@ TEST_CASE("what an entity and the manager hold comes back") {
 
 TEST_CASE("a body that has left its place to another one doesn't spoil the lists of a save") {
 	ArchiveGameTest test;
-	CEntity* dead = test.Add(ET_DUMMY);
-	CEntity* other = test.Add(ET_DUMMY);
+	CEntity* dead = test.Add(ET_CUSTOM);
+	CEntity* other = test.Add(ET_CUSTOM);
 	CHECK(AreEntityListsWhole(test.em));
-	CEntity* ragdoll = CreateEntity(ET_DUMMY);
+	CEntity* ragdoll = CreateEntity(ET_CUSTOM);
 	ragdoll->dwNumber = dead->dwNumber;
 	test.em.ReplaceEntity(dead->dwNumber, ragdoll);
 	test.Place(*ragdoll, {}, 0);
@@ -284,7 +284,7 @@ TEST_CASE("a body that has left its place to another one doesn't spoil the lists
 	CHECK(test.em.m_Rooms[0].m_pFirstEntity == test.em.GetEntityAt(0));
 	CHECK(test.em.m_Rooms[0].m_pLastEntity == other);
 	CHECK(test.em.m_Rooms[0].m_nCountedEntities == 2);
-	CHECK(test.em.m_pTypeTail[22] == other);
+	CHECK(test.em.m_pTypeTail[15] == other);
 }
 
 TEST_CASE("a level goes on in a new process as it was saved") {

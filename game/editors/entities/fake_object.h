@@ -3,9 +3,17 @@
 
 #include "game/entities/entity.h"
 
+// Keeps the settings that the editor writes back into the level's script. It is saved as nothing.
 class CFakeObject : public CEntity {
 public:
 	CFakeObject();
+
+	void Archive(CMedia&) override {}
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void InitFromScriptTable(const CLuaValue& table) override;
+	i32 Update() override;
+	void DebugDraw() override;
 
 	u32 m_dwRealType = ET_INVALID_TYPE;
 	i32 m_nEffectId = -1;
@@ -15,4 +23,10 @@ public:
 	f32 m_fDamage = 0;
 	bool m_bSelected = false;
 	bool m_bCurrent = false;
+
+private:
+	static const EventTable<CFakeObject> s_Events;
+
+	void EH_SetAnim(CEvent* event);
+	void TakeEffect(const CLuaValue& table);
 };

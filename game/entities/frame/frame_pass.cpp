@@ -10,6 +10,7 @@
 #include "game/creatures/monster.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/flame.h"
+#include "game/entities/frame/own_clock.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/world/physic_geom.h"
@@ -115,6 +116,21 @@ static bool IsRemovalDue(const CEntity* entity) {
 	return i32(GetGameTime() - u32(entity->m_dwDeleteTime)) > REMOVAL_DELAY;
 }
 
+// The full pass, without a player, moves no clock.
+static bool s_bClocksRun = false;
+
+void UpdateOwnClock(CEntity& entity) {
+	if (!s_bClocksRun) {
+		return;
+	}
+	const u32 now = GetGameTime();
+	if ((entity.m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity.origin))) {
+		entity.m_nFrozenLocalTime = i32(now - u32(entity.m_nLocalClockBase));
+	} else {
+		entity.m_nLocalClockBase = i32(now - u32(entity.m_nFrozenLocalTime));
+	}
+}
+
 void CEntityManager::ClosePass() {
 	while (m_Broadcasts.head != m_Broadcasts.tail) {
 		TBroadcastRing::Entry& entry = m_Broadcasts.entries[m_Broadcasts.head];
@@ -132,6 +148,7 @@ void CEntityManager::ClosePass() {
 // --- The full pass: every entity of the level
 
 void CEntityManager::ThinkAll() {
+	s_bClocksRun = false;
 	// Everybody runs, so what physics has woken needs no place in a list.
 	GatherPhysics();
 
@@ -178,6 +195,7 @@ bool CEntityManager::ThinkRelevant() {
 	if (!(g_gamemode ? GatherRelevantMP() : GatherRelevantSP())) {
 		return false;
 	}
+	s_bClocksRun = true;
 	m_nFrameModels = 0;
 	for (CEntity* entity = m_pModelList; entity; entity = entity->m_pModelLink) {
 		PushModelState(entity);
@@ -227,13 +245,7 @@ bool CEntityManager::ThinkRelevant() {
 
 void CEntityManager::RunRelevant(CEntity* entity) {
 	DeliverBroadcasts(entity);
-	// The entity's own time stands still while it is held, and inside the shell of a shield.
-	const u32 now = GetGameTime();
-	if ((entity->m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity->origin))) {
-		entity->m_nFrozenLocalTime = i32(now - u32(entity->m_nLocalClockBase));
-	} else {
-		entity->m_nLocalClockBase = i32(now - u32(entity->m_nFrozenLocalTime));
-	}
+	UpdateOwnClock(*entity);
 	if (entity->dwFlags & EF_EVENTS_ONLY) {
 		entity->ProcessQueue(true);
 		return;

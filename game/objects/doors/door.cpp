@@ -1,19 +1,156 @@
 #include "game/objects/doors/door.h"
 
 #include <cmath>
+#include <cstring>
 
+#include "engine/game_import.h"
+#include "engine/host_services.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/render.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "engine/world.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/profile_section.h"
+#include "game/core/text/tokenizer.h"
+#include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/objects/solid_object.h"
+#include "game/physics/shadows/common_shadow.h"
+
+const EventTable<CDoor> CDoor::s_Events = {
+	{ET_OpenDoor, &CDoor::EH_OpenDoor},
+	{ET_LockDoor, &CDoor::EH_LockDoor},
+	{ET_ForceUpdateGeom, &CDoor::EH_ForceUpdateGeom},
+	{ET_Hide, &CDoor::EH_Hide},
+	{ET_SetAnim, &CDoor::EH_SetAnim},
+};
 
 CDoor::CDoor() {
 	m_dwType = ET_DOOR;
+	g_pEM->AddEntityToLists(this, RLB_SHOOTABLE | RLB_PVS);
 }
 
-// The level object is the model.
+CDoor::~CDoor() {
+	DeleteSolidShadow(m_pShadow, m_Contact);
+}
+
+bool CDoor::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+}
+
+// --- Settings
+
+static bool IsDoorName(const char* name) {
+	return EqualNoCase(std::string_view(name, strnlen(name, 4)), "door");
+}
+
 void CDoor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	static constexpr u32 SETTLING_TIME = 1500;
+	static constexpr f32 RADIUS_FACTOR = 1.7f;
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
+	if (!IsDoorName(GetPrintName())) {
+		gm->Warning(0, "Entity '%s' from room '%s' must have name like 'door*',\nbecause this is entity of type door", GetPrintName(),
+		            GetRoomName());
+	}
+	if (settings->FindKeyword("locked", true)) {
+		m_dwState |= ESB_LOCKED;
+	}
+	if (settings->FindKeyword("opened", true)) {
+		m_dwState |= ESB_OPENED;
+	}
+	if (settings->FindKeyword("onlyplayer_use_this_flag_accurately", true)) {
+		m_dwState |= ESB_PLAYERS_ONLY;
+	}
+	if (settings->FindKeyword("forcedtriggeredtimedelta", true)) {
+		m_nForcedTriggeredTimeDelta = settings->ReadInt();
+	}
+	ReadPortals(*settings);
+	if (m_pModel) {
+		BBox bounds;
+		m_pModel->GetBounds(1, &bounds);
+		origin = m_vCentre = BBoxCenter(bounds);
+		m_fWorldRadius = RADIUS_FACTOR * Distance(bounds.min, bounds.max);
+	}
+	if (room >= 0 && room < MAX_ROOMS) {
+		g_pEM->m_Rooms[room].AddRef(true);
+	}
+	FollowWithGeom(SETTLING_TIME);
+	PhysicQueueGeomSync(m_Contact, this);
+	ReadSolidShadow(*this, m_pShadow, *settings, "door");
+}
+
+void CDoor::ReadPortals(CScript& settings) {
+	std::fill(std::begin(m_aPortals), std::end(m_aPortals), -1);
+	m_nPortals = 0;
+	for (bool found = settings.FindKeyword("portalctl", true); found && m_nPortals < MOST_PORTALS;
+	     found = settings.FindKeyword("portalctl", false)) {
+		const i32 id = settings.ReadInt();
+		const i32 portal = gm->pWorld->FindPortal(id | LEVEL_MODEL_BIT);
+		if (portal == -1) {
+			gm->Warning(0, "WARN : CDoor::ReadPropertiesFromScript(%s) : Incorrect model ID for portal %d", GetPrintName(), id);
+		} else if (std::find(m_aPortals, m_aPortals + m_nPortals, portal) == m_aPortals + m_nPortals) {
+			m_aPortals[m_nPortals++] = portal;
+			g_pEM->ResetPortal(portal, IsOpened());
+		}
+	}
+}
+
+// --- Frame
+
+i32 CDoor::Update() {
+	static constexpr u32 AFTER_ANIMATION = 500;
+	const ProfileSection section("CDoor::Update");
+	m_fPassRadius = PASS_RADIUS;
+	if (!CEntity::Update()) {
+		return 0;
+	}
+	origin = BBoxCenter(*GetWorldBoxCached());
+	if (!IsAnimDone()) {
+		m_dwGeomSyncUntil = GetGameTime() + AFTER_ANIMATION;
+	} else {
+		m_bAnimating = false;
+	}
+	if (m_bAnimating) {
+		g_pEM->WakeEntity(this, AFTER_ANIMATION); // also where nobody sees it
+	}
+	if (GetGameTime() < m_dwGeomSyncUntil) {
+		m_dwState |= ESB_CHANGED_BY_EVENT;
+	}
+	if (m_dwState & ESB_CHANGED_BY_EVENT) {
+		PhysicQueueGeomSync(m_Contact, this);
+	}
+	return 1;
+}
+
+void CDoor::FollowWithGeom(u32 milliseconds) {
+	m_dwGeomSyncUntil = GetGameTime() + milliseconds;
+	g_pEM->WakeEntity(this, i32(milliseconds));
+}
+
+BBox* CDoor::GetWorldBox() {
+	return m_pModel ? TakeWorldBox(GetTurnedModelBox(*this)) : CEntity::GetWorldBox();
+}
+
+CPhysicShadow* CDoor::GetMover() {
+	return m_pShadow;
+}
+
+void CDoor::OnPendingAction() {
+	CEntity::OnPendingAction();
+	origin = BBoxCenter(*GetWorldBoxCached());
+}
+
+void CDoor::OnPhysicTouch() {
+	if (WasTouchedByPhysic(m_Contact)) {
+		m_dwTouchedUntil = GetGameTime() + u32(m_nForcedTriggeredTimeDelta);
+	}
 }
 
 // Exact also when the door is hinged and its world box reaches far.
@@ -21,7 +158,84 @@ void CDoor::TraceAgainst(TraceRequest& request) {
 	TraceAgainstModelBox(request, this);
 }
 
-void CDoor::OnPhysicTouch() {}
+void CDoor::DebugDraw() {
+	CEntity::DebugDraw();
+	if (!game_debugentities && !game_drawdynamiccollision) {
+		return;
+	}
+	if (gm->pRender) {
+		gm->pRender->DrawSphere(&m_vCentre, 200, 0xFFFFFFFF);
+	}
+	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
+		text->PrintAt3D(origin.x, origin.y, origin.z, "%d %.2f %s            %s", dwNumber, f64(m_fWorldRadius),
+		                IsOpened() ? "O P E N E D" : "C L O S E D", IsLocked() ? "L O C K E D" : "U N L O C K E D");
+	}
+}
+
+// --- Open and closed
+
+void CDoor::ChangePortals(bool open) {
+	for (i32 i = 0; i < m_nPortals; i++) {
+		g_pEM->SetPortalOpen(m_aPortals[i], open);
+	}
+}
+
+void CDoor::RaiseAlarm() {
+	static constexpr i32 SOUND_OF_DOOR = 5;
+	if (EventPtr event = g_pAIManager ? NewEvent(ET_AISound) : nullptr) {
+		event->args.AddInt(dwNumber);
+		event->args.AddInt(SOUND_OF_DOOR);
+		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
+	}
+}
+
+void CDoor::PlayDoorSound(i32 sound) {
+	if (sound != -1) {
+		PlaySound(CHAN_AUTO, sound);
+	}
+}
+
+void CDoor::EH_OpenDoor(CEvent* event) {
+	if (dwFlags & EF_HIDDEN) {
+		return;
+	}
+	const bool wasOpened = IsOpened(), opens = event->args.GetInt(0);
+	m_dwState = opens ? m_dwState | ESB_OPENED : m_dwState & ~ESB_OPENED;
+	if (opens) {
+		PlayDoorSound(m_nOpenSound);
+		RaiseAlarm();
+	}
+	if (opens != wasOpened) {
+		ChangePortals(opens);
+	}
+}
+
+void CDoor::EH_LockDoor(CEvent* event) {
+	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
+	g_pEM->WakeEntity(this, 1); // somebody may stand there and wait
+}
+
+void CDoor::EH_ForceUpdateGeom(CEvent* event) {
+	FollowWithGeom(100);
+}
+
+// A door that isn't there holds its portals open, too.
+void CDoor::EH_Hide(CEvent* event) {
+	const bool wasHidden = dwFlags & EF_HIDDEN;
+	CEntity::EH_Hide(event);
+	const bool isHidden = dwFlags & EF_HIDDEN;
+	if (isHidden != wasHidden) {
+		ChangePortals(isHidden);
+	}
+}
+
+void CDoor::EH_SetAnim(CEvent* event) {
+	if (!std::strcmp(event->args.GetString(0), "close")) {
+		PlayDoorSound(m_nCloseSound);
+	}
+	CEntity::EH_SetAnim(event);
+	m_bAnimating = true;
+}
 
 // --- The AI's movers
 
@@ -46,4 +260,44 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 	m_fPassGrantEnd = g_fAITime + GRANT;
 	m_nPasser = mover->dwNumber;
 	return true;
+}
+
+// --- Saves
+
+void CDoor::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CDoor::Archive");
+	}
+	media.Mark("CDoor");
+	CEntity::Archive(media);
+	m_Contact.Archive(media);
+	for (i32& portal : m_aPortals) {
+		media.ArchiveUnsigned(portal);
+	}
+	media.ArchiveSigned(m_dwGeomSyncUntil);
+	media.ArchiveSigned(m_dwTouchedUntil);
+	media.Archive(m_nForcedTriggeredTimeDelta);
+	media.Archive(m_nPortals);
+	media.Require(m_nPortals >= 0 && m_nPortals <= MOST_PORTALS, "number of a door's portals");
+	media.ArchiveUnsigned(m_nPasser);
+	media.Archive(m_fPassGrantEnd);
+	media.Archive(m_fPassRadius);
+	media.Archive(m_vCentre);
+	if (media.failed) {
+		m_nPortals = 0;
+		return;
+	}
+	if (!media.saving) {
+		for (i32 portal : m_aPortals) {
+			if (portal >= 0 && portal < gm->pWorld->GetPortalCount()) {
+				gm->pWorld->SetPortalState(portal, IsOpened());
+			}
+		}
+		if (room >= 0 && room < MAX_ROOMS) {
+			g_pEM->m_Rooms[room].AddRef(false);
+		}
+		PhysicQueueGeomSync(m_Contact, this); // not for a deleted one
+		m_bAnimating = !IsAnimDone();         // at its first update it sleeps again, or plays on
+	}
+	ArchiveSolidShadow(*this, m_pShadow, media);
 }

@@ -1,5 +1,440 @@
+// Doors that move by themselves: their settings, their saves, and for whom they open. How they move stands in
+// door_motion.cpp.
 #include "game/objects/doors/door_ex.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/model.h"
+#include "engine/render.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/resource_handles.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/frame/own_clock.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/triggers/trigger.h"
+#include "game/scripting/sm_vars.h"
+
+const EventTable<CDoorEx> CDoorEx::s_Events = {
+	{ET_OpenDoor, &CDoorEx::EH_OpenDoor},
+	{ET_RescanActivators, &CDoorEx::EH_RescanActivators},
+	{ET_SMVarChangeNotification, &CDoorEx::EH_SMVarChangeNotification},
+	{ET_RemovingFromWorld, &CDoorEx::EH_RemovingFromWorld},
+	{ET_Hide, &CDoorEx::EH_Hide},
+	{ET_ManualDoor, &CDoorEx::EH_ManualDoor},
+	{ET_TriggerParms, &CDoorEx::EH_TriggerParms},
+	{ET_FreeDoor, &CDoorEx::EH_FreeDoor},
+};
 
 CDoorEx::CDoorEx() {
 	m_dwType = ET_DOOREX;
+	dwFlags = (dwFlags & ~EF_NO_MODEL_BOX) | EF_CONTROLLED_PWS;
+	m_pWorldBox = &m_bbTriggerArea;
+}
+
+bool CDoorEx::ProcessEvent(CEvent* event, bool keep) {
+	return s_Events.Dispatch(this, event, keep) || CDoor::ProcessEvent(event, keep);
+}
+
+// --- Settings
+
+static void ReadFloat(CScript& settings, const char* keyword, f32& value) {
+	if (settings.FindKeyword(keyword, true)) {
+		value = settings.ReadFloat();
+	}
+}
+
+void CDoorEx::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	static constexpr u32 SETTLING_TIME = 500;
+	CDoor::ReadPropertiesFromScript(settings, object);
+	if (m_pModel) {
+		m_pModel->GetTransform(&origin, &angles);
+	}
+	ReadTimesAndArea(*settings);
+	m_vInitialOrigin = origin;
+	m_aInitialAngles = angles;
+	PutDoor(origin, angles);
+	if (IsOpened()) {
+		m_dwDoorFlags |= DXF_OPENED;
+	}
+	FindTriggerArea();
+	angles = m_aInitialAngles;
+	ReadDirection(*settings);
+	ReadOwnSounds(*settings);
+	FollowWithGeom(SETTLING_TIME);
+}
+
+void CDoorEx::ReadTimesAndArea(CScript& settings) {
+	ReadFloat(settings, "time_before_close", m_fTimeBeforeClose);
+	ReadFloat(settings, "trigger_area_width", m_fTriggerAreaWidth);
+	ReadFloat(settings, "trigger_area_length", m_fTriggerAreaLength);
+	ReadFloat(settings, "action_time", m_fActionTime);
+	if (settings.FindKeyword("no_internal_triggering", true)) {
+		m_dwDoorFlags &= ~DXF_AREA;
+	}
+	if (settings.FindKeyword("sm_val_lock_sync", true) && g_pSMVars) {
+		TShortString variable;
+		g_pSMVars->AddVar(settings.ReadQuoted(variable, '\'').text, dwNumber);
+	}
+}
+
+// "+_rotate", "-_move": a sign fixes the direction.
+void CDoorEx::ReadDirection(CScript& settings) {
+	if (settings.FindKeyword("open_direction", true)) {
+		TShortString word;
+		const char* way = settings.ReadString(word).text;
+		if (*way == '+' || *way == '-') {
+			m_dwDoorFlags &= ~DXF_AWAY;
+			m_dwDoorFlags |= *way == '-' ? u32(DXF_NEGATIVE) : 0;
+			way++;
+		}
+		if (!std::strcmp(way, "_move")) {
+			m_dwDoorFlags = (m_dwDoorFlags | DXF_SLIDES) & ~DXF_AWAY;
+		} else if (!std::strcmp(way, "_rotate")) {
+			m_dwDoorFlags |= DXF_TURNS;
+		}
+	}
+	if ((m_dwDoorFlags & DXF_SLIDES) && m_pModel) {
+		BBox bounds;
+		m_pModel->GetBounds(0x100, &bounds);
+		m_fMaxOpen = bounds.max.x - bounds.min.x;
+	}
+	ReadFloat(settings, "max_open_angle", m_fMaxOpen);
+	ReadFloat(settings, "max_move_size", m_fMaxOpen);
+}
+
+void CDoorEx::ReadOwnSounds(CScript& settings) {
+	for (const auto& [keyword, sound] : {std::pair{"opening_sound", &m_nOpenSound}, {"closing_sound", &m_nCloseSound}}) {
+		if (settings.FindKeyword(keyword, true)) {
+			TPathString name;
+			*sound = RegisterSound(settings.ReadLongString(name, '\'').text);
+		}
+	}
+}
+
+static bool IsOblique(f32 angle) {
+	angle = WrapDegrees(angle);
+	angle -= angle > 180 ? 180 : 0;
+	angle -= angle > 90 ? 90 : 0;
+	return angle > 5 && angle < 85;
+}
+
+// The area reaches out in front of the door and behind it, as high as the door itself.
+void CDoorEx::FindTriggerArea() {
+	const BBox box = *GetWorldBoxCached();
+	const QVec3 size = box.max - box.min;
+	const f32 width = m_fTriggerAreaWidth, length = m_fTriggerAreaLength;
+	QVec3 margin;
+	if (size.y < size.x && size.y < size.z) {
+		m_nAxisKind = DST_FLAT;
+		margin = {width / 2, 0, width / 2};
+	} else {
+		QEuler& turn = m_aInitialAngles;
+		turn = {WrapDegrees(turn.elevation), WrapDegrees(turn.heading), WrapDegrees(turn.roll)};
+		if (IsOblique(turn.elevation) || IsOblique(turn.heading) || IsOblique(turn.roll)) {
+			m_nAxisKind = DST_OBLIQUE;
+			margin = {width, 0, width};
+		} else if (size.x <= size.z) {
+			m_nAxisKind = DST_ALONG_Z;
+			margin = {width, 0, length};
+		} else {
+			m_nAxisKind = DST_ALONG_X;
+			margin = {length, 0, width};
+		}
+	}
+	m_bbTriggerArea = {box.min - margin, box.max + margin};
+}
+
+// --- Frame
+
+i32 CDoorEx::Update() {
+	m_fPassRadius = PASS_RADIUS;
+	if (!CEntity::Update()) {
+		return 0;
+	}
+	const bool isLed = (dwFlags & EF_HIDDEN) || (m_dwDoorFlags & DXF_MANUAL);
+	if (!isLed && (m_dwState & ESB_TRIGGERED)) {
+		if (m_dwDoorFlags & (DXF_OPENED | DXF_MOVING)) {
+			m_dwLastTrigger = u32(m_nLocalClockBase);
+		} else if (!IsLocked()) {
+			StartOpening(nullptr);
+		}
+	}
+	OpenForArea();
+	const f32 wait = m_fTimeBeforeClose + (m_dwDoorFlags & DXF_MANUAL ? 100000000.0f : 0.0f);
+	if (IsDueToClose() && f32(u32(m_nLocalClockBase) - m_dwLastTrigger) > wait) {
+		StartClosing();
+	}
+	if (IsMoving()) {
+		Step();
+	}
+	StayAwake();
+	if (GetGameTime() < m_dwGeomSyncUntil) {
+		m_dwState |= ESB_CHANGED_BY_EVENT;
+	}
+	if (m_dwState & ESB_CHANGED_BY_EVENT) {
+		PutDoor(origin, angles);
+		PhysicQueueGeomSync(m_Contact, this);
+	}
+	return 1;
+}
+
+void CDoorEx::DebugDraw() {
+	CDoor::DebugDraw();
+	if ((m_dwDoorFlags & DXF_AREA) && gm->pRender) {
+		const u32 colour = m_nAxisKind == DST_FLAT ? 0xFFFFFFFF : m_nAxisKind == DST_OBLIQUE ? 0xFF7F7F7F
+		                                                                                     : 0xFF00FF00;
+		gm->pRender->DrawBox(&m_bbTriggerArea, colour, nullptr, false);
+	}
+}
+
+// --- Who stands there
+
+// Fallen people stop counting some time after their fall.
+static bool IsIgnored(const CEntity& entity) {
+	return entity.m_dwState2 & ESB2_DOOR_FREED;
+}
+
+void CDoorEx::SetTriggeredFlag(bool triggered) {
+	m_dwState = triggered ? m_dwState | ESB_TRIGGERED : m_dwState & ~ESB_TRIGGERED;
+}
+
+void CDoorEx::UpdateCrewed() {
+	bool crewed = false;
+	for (i32 index : m_aActivators) {
+		const CEntity* entity = g_pEM->GetEntityAt(index);
+		crewed |= entity && (entity->m_dwType == ET_PLAYER || (entity->m_dwType == ET_TECHNICS && (entity->m_dwState & ESB_CREWED)));
+	}
+	m_dwState = crewed ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
+}
+
+void CDoorEx::OnEnter(CEntity* other) {
+	if (!(other->m_dwType & m_dwActivatorTypes) || IsIgnored(*other)) {
+		return;
+	}
+	other->EnterDoorArea(this);
+	if ((m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
+		return;
+	}
+	SetTriggeredFlag(true);
+	if (!m_aActivators.Has(other->dwNumber)) {
+		m_aActivators.Add(other->dwNumber);
+	}
+	if (m_dwDoorFlags & DXF_REVERSED) {
+		return;
+	}
+	if (m_dwDoorFlags & DXF_CLOSING) {
+		OnEnterClosing(*other);
+	} else if (!(m_dwDoorFlags & (DXF_OPENED | DXF_OPENING))) {
+		m_dwDoorFlags |= DXF_MAY_CHOOSE;
+		if (!IsLocked()) {
+			StartOpening(nullptr);
+		}
+		UpdateCrewed();
+	}
+}
+
+// The leaf turns round unless it moves away from him.
+void CDoorEx::OnEnterClosing(const CEntity& other) {
+	if (!(m_dwDoorFlags & DXF_AWAY) || !SwingsToward(other) || (!IsLocked() && IsInTheWay(other))) {
+		Reverse();
+	}
+}
+
+void CDoorEx::OnLeave(CEntity* other) {
+	if (!(other->m_dwType & m_dwActivatorTypes)) {
+		return;
+	}
+	other->LeaveDoorArea(this);
+	if (m_dwDoorFlags & DXF_MANUAL) {
+		return;
+	}
+	if (m_dwDoorFlags & DXF_AREA) {
+		UpdateOwnClock(*this);
+		SetTriggeredFlag(false);
+		m_aActivators.Remove(other->dwNumber);
+		m_dwLastTrigger = u32(m_nLocalClockBase);
+		UpdateCrewed();
+		StayAwake();
+	}
+	if (!m_aActivators.IsEmpty() && !(m_dwDoorFlags & (DXF_OPENED | DXF_MOVING)) && !IsLocked()) {
+		StartOpening(nullptr);
+	}
+}
+
+void CDoorEx::SetTriggered(CEntity* by, bool triggered) {
+	if ((dwFlags & EF_HIDDEN) || (m_dwDoorFlags & DXF_MANUAL)) {
+		return;
+	}
+	SetTriggeredFlag(triggered);
+	if (IsLocked() || !triggered) {
+		UpdateCrewed();
+	} else if (m_dwDoorFlags & DXF_CLOSING) {
+		Reverse();
+	} else if (!(m_dwDoorFlags & DXF_OPENED)) {
+		const bool isTrigger = by && by->m_dwType == ET_TRIGGER;
+		StartOpening(isTrigger ? static_cast<CTrigger*>(by)->FindActivatorOfType(m_dwActivatorTypes) : nullptr);
+	} else {
+		UpdateCrewed();
+	}
+}
+
+// The first one in the trigger area, whether the door knows of him or not.
+CEntity* CDoorEx::FindInArea() {
+	static constexpr QVec3 MARGIN = {10, 10, 10};
+	TEntityList inside;
+	g_pEM->GetEntitiesInBoxExcept(dwNumber, {m_bbTriggerArea.min - MARGIN, m_bbTriggerArea.max + MARGIN}, m_dwActivatorTypes, EF_HIDDEN,
+	                              inside);
+	for (i32 i = 0; i < inside.count; i++) {
+		if (!IsIgnored(*inside.entities[i])) {
+			return inside.entities[i];
+		}
+	}
+	return nullptr;
+}
+
+// A setting for tests of the level: doors look for themselves who stands before them.
+void CDoorEx::OpenForArea() {
+	const bool isClosed = !(m_dwDoorFlags & (DXF_OPENED | DXF_MOVING));
+	if (game_door_alwaysopen && !(dwFlags & EF_HIDDEN) && (m_dwDoorFlags & DXF_AREA) && isClosed && !IsLocked() && FindInArea()) {
+		StartOpening(nullptr);
+	}
+}
+
+void CDoorEx::ScanActivators() {
+	m_aActivators.Clear();
+	TEntityList inside;
+	g_pEM->GetEntitiesInBox(m_bbTriggerArea, m_dwActivatorTypes, EF_HIDDEN, &inside);
+	for (i32 i = 0; i < inside.count; i++) {
+		if (!(inside.entities[i]->m_dwState & ESB_DYING)) {
+			OnEnter(inside.entities[i]);
+		}
+	}
+	SetTriggeredFlag(!m_aActivators.IsEmpty());
+}
+
+// --- Events
+
+void CDoorEx::EH_OpenDoor(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (IsLocked()) {
+		return;
+	}
+	const u32 choosesItself = m_dwDoorFlags & DXF_AWAY;
+	if (args.count > 1) {
+		m_dwDoorFlags &= ~DXF_AWAY;
+		if (EqualNoCase(args.GetString(1), "left")) {
+			m_dwDoorFlags |= DXF_NEGATIVE;
+		} else if (EqualNoCase(args.GetString(1), "right")) {
+			m_dwDoorFlags &= ~DXF_NEGATIVE;
+		}
+	}
+	if (args.count > 2) {
+		m_fDurationFactor = args.GetFloat(2);
+	}
+	if (!args.GetInt(0)) {
+		if (m_dwDoorFlags & DXF_MANUAL) {
+			Reverse();
+		}
+		StartClosing();
+	} else if (m_dwDoorFlags & DXF_CLOSING) {
+		Reverse();
+	} else {
+		StartOpening(nullptr);
+	}
+	m_dwDoorFlags |= choosesItself;
+}
+
+void CDoorEx::EH_RescanActivators(CEvent* event) {
+	if (!(m_dwDoorFlags & DXF_MANUAL)) {
+		ScanActivators();
+		UpdateCrewed();
+	}
+}
+
+void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
+	TShortString name;
+	name.Set(event->args.GetString(0));
+	i32 locked = 0;
+	if (g_pSMVars && g_pSMVars->FindVarN(name.text, locked)) {
+		m_dwState = locked ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
+	}
+	OpenForArea();
+	g_pEM->WakeEntity(this, 1); // somebody may stand there and wait
+}
+
+void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
+	m_aActivators.Remove(event->args.GetInt(0));
+}
+
+void CDoorEx::EH_FreeDoor(CEvent* event) {
+	m_aActivators.Remove(event->args.GetInt(0));
+	if (m_aActivators.IsEmpty()) {
+		SetTriggeredFlag(false);
+	}
+}
+
+void CDoorEx::EH_Hide(CEvent* event) {
+	CDoor::ProcessEvent(event, true);
+	ScanActivators();
+}
+
+void CDoorEx::EH_ManualDoor(CEvent* event) {
+	if (event->args.GetInt(0)) {
+		m_dwDoorFlags = (m_dwDoorFlags | DXF_MANUAL) & ~DXF_AWAY;
+	} else {
+		m_dwDoorFlags = (m_dwDoorFlags | DXF_AWAY) & ~DXF_MANUAL;
+		Send(NewEvent(ET_RescanActivators));
+	}
+}
+
+void CDoorEx::EH_TriggerParms(CEvent* event) {
+	if (event->args.count < 2) {
+		gm->Warning(0, "CDoorEx::EH_TriggerParms params count inconsistent");
+		return;
+	}
+	CVarsContainer keywords;
+	keywords.Tokenize(event->args.GetString(1));
+	m_dwActivatorTypes = g_pEM->GetTypeMaskFromList(&keywords);
+}
+
+// --- Saves
+
+void CDoorEx::Archive(CMedia& media) {
+	CDoor::Archive(media);
+	media.Archive(m_dwActivatorTypes);
+	media.ArchiveUnsigned(m_nOpenSound);
+	media.ArchiveUnsigned(m_nCloseSound);
+	media.ArchiveSigned(m_dwDoorFlags);
+	char stand = char(m_nAxisKind);
+	media.Archive(stand);
+	m_nAxisKind = u8(stand);
+	media.Archive(m_fActionTime);
+	media.Archive(m_fTimeBeforeClose);
+	media.Archive(m_fMaxOpen);
+	media.ArchiveSigned(m_dwActionStart);
+	media.ArchiveSigned(m_dwLastTrigger);
+	media.Archive(m_fTriggerAreaWidth);
+	media.Archive(m_fTriggerAreaLength);
+	media.Archive(m_vInitialOrigin);
+	media.Archive(m_aInitialAngles);
+	media.Archive(m_fSpare);
+	media.Archive(m_bbTriggerArea);
+	media.Archive(m_fOffset);
+	media.Archive(m_fReverseFraction);
+	media.Archive(m_fReverseOffset);
+	media.Archive(m_dwReverseTime);
+	media.Archive(m_nReverseCount);
+	media.Archive(m_nReverseFrame);
+	m_aActivators.Archive(media);
+	if (!media.saving && !media.failed && m_pModel) {
+		m_pModel->SetTransform(&origin, &angles);
+	}
 }

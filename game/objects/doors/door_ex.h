@@ -2,8 +2,117 @@
 #pragma once
 
 #include "game/objects/doors/door.h"
+#include "game/objects/entity_indices.h"
 
+enum TDoorFlags : u32 {
+	DXF_AREA = 0x1,        // opens for who enters its trigger area
+	DXF_SLIDES = 0x2,      // along the first axis of its closed frame
+	DXF_TURNS = 0x4,       // about the third axis
+	DXF_AWAY = 0x8,        // opens away from who comes
+	DXF_NEGATIVE = 0x10,   // opens towards negative offsets
+	DXF_REVERSED = 0x40,   // turned round on the way
+	DXF_MAY_CHOOSE = 0x80, // the next opening may go the other way
+	DXF_OPENED = 0x100,    // all the way, up to the end of the closing
+	DXF_CLOSING = 0x200,
+	DXF_OPENING = 0x400,
+	DXF_MOVING = DXF_CLOSING | DXF_OPENING,
+	DXF_MANUAL = 0x4000 // only events move it
+};
+
+// How the door stands when it is closed, which decides about the form of its trigger area.
+enum TDoorStand : u8 {
+	DST_ALONG_Z = 1,
+	DST_ALONG_X,
+	DST_OBLIQUE,
+	DST_FLAT
+};
+
+// Turns about its hinge or slides. It opens for who enters its trigger area, for a trigger, or by ET_OpenDoor; some time
+// after the last one has left the area it closes. Its portals are open from the first movement until it is shut.
+//
+//	closed --StartOpening--> opening --FinishMove--> opened --StartClosing--> closing --FinishMove--> closed
+//	                         opening <-------------Reverse------------------> closing
+//
+// Its times are milliseconds of its own clock. It keeps itself awake while it moves or is due to close.
 class CDoorEx : public CDoor {
 public:
+	static constexpr i32 MOST_ACTIVATORS = 64;
+
 	CDoorEx();
+
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool IsTriggered() override { return !m_aActivators.IsEmpty(); }
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	i32 Update() override;
+	void DebugDraw() override;
+	void OnEnter(CEntity* other) override;
+	void OnLeave(CEntity* other) override;
+	void SetTriggered(CEntity* by, bool triggered) override;
+	void OnPendingAction() override { CEntity::OnPendingAction(); }
+	bool IsPassable() override { return (m_dwDoorFlags & DXF_OPENED) && !IsMoving(); }
+	bool IsMoving() const { return m_dwDoorFlags & DXF_MOVING; }
+
+	u32 m_dwDoorFlags = DXF_AREA | DXF_AWAY | DXF_MAY_CHOOSE;
+	u8 m_nAxisKind = 0; // a TDoorStand
+	f32 m_fActionTime = 250;
+	f32 m_fTimeBeforeClose = 1000; // from the moment when the last one has left
+	f32 m_fMaxOpen = 90;           // degrees, or units if it slides
+	u32 m_dwActionStart = 0;
+	u32 m_dwLastTrigger = 0; // closes by itself so long after it; 0 never
+	f32 m_fTriggerAreaWidth = 500;
+	f32 m_fTriggerAreaLength = 300;
+	QVec3 m_vInitialOrigin; // closed
+	QEuler m_aInitialAngles;
+	u32 m_dwActivatorTypes = ET_ACTOR | ET_PLAYER | ET_RAGDOLL;
+	f32 m_fSpare = -1; // only carried from save to save
+	BBox m_bbTriggerArea = {};
+	f32 m_fOffset = 0; // how far it is open, between -m_fMaxOpen and m_fMaxOpen
+	f32 m_fReverseFraction = 0;
+	f32 m_fReverseOffset = 0;
+	i32 m_dwReverseTime = 0;
+	u32 m_nReverseCount = 0;
+	u32 m_nReverseFrame = u32(-1);
+	f32 m_fDurationFactor = 1; // of this opening
+	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
+
+private:
+	static const EventTable<CDoorEx> s_Events;
+
+	void EH_OpenDoor(CEvent* event);
+	void EH_RescanActivators(CEvent* event);
+	void EH_SMVarChangeNotification(CEvent* event);
+	void EH_RemovingFromWorld(CEvent* event);
+	void EH_Hide(CEvent* event);
+	void EH_ManualDoor(CEvent* event);
+	void EH_TriggerParms(CEvent* event);
+	void EH_FreeDoor(CEvent* event);
+
+	// --- Settings ---
+	void ReadTimesAndArea(CScript& settings);
+	void ReadDirection(CScript& settings);
+	void ReadOwnSounds(CScript& settings);
+	void FindTriggerArea();
+
+	// --- Who stands there ---
+	void SetTriggeredFlag(bool triggered);
+	void UpdateCrewed();
+	void ScanActivators();
+	void OpenForArea();
+	CEntity* FindInArea();
+	void OnEnterClosing(const CEntity& other);
+
+	// --- Motion (door_motion.cpp) ---
+	void StartOpening(const CEntity* from);
+	void StartClosing();
+	void Step();
+	void FinishMove();
+	void Reverse();
+	void ChooseDirection(const CEntity* from);
+	f32 GetSide(const CEntity& entity) const;
+	bool SwingsToward(const CEntity& entity) const;
+	bool IsInTheWay(const CEntity& entity) const;
+	void PutDoor(const QVec3& place, const QEuler& turn);
+	bool IsDueToClose() const;
+	void StayAwake();
 };

@@ -15,7 +15,7 @@ end
 function OnActivate_gate_lever(trigger, activator, on)
 	if on == 1 then
 		sample.gate = 1 - (sample.gate or 0)
-		move_door("gate", sample.gate)
+		move_door("door_gate", sample.gate)
 	end
 end
 

@@ -1,0 +1,177 @@
+// How a door moves that moves by itself.
+//
+// Its offset runs from 0, closed, to m_fMaxOpen or -m_fMaxOpen. It counts in the frame of the closed door: degrees about the
+// third axis, or units along the first. A reversed move takes the share of the time that is left of the way.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/model.h"
+#include "game/core/game_clock.h"
+#include "game/entities/frame/own_clock.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door_ex.h"
+
+void CDoorEx::StartOpening(const CEntity* from) {
+	if (m_dwDoorFlags & (DXF_OPENING | DXF_OPENED)) {
+		return;
+	}
+	UpdateOwnClock(*this);
+	m_fOffset = 0;
+	m_dwActionStart = u32(m_nLocalClockBase);
+	m_dwState |= ESB_ACTIVE;
+	m_dwDoorFlags = (m_dwDoorFlags & ~DXF_CLOSING) | DXF_OPENING;
+	if (!(m_dwDoorFlags & DXF_SLIDES) && (m_dwDoorFlags & DXF_AWAY) && (m_dwDoorFlags & DXF_MAY_CHOOSE)) {
+		ChooseDirection(from);
+	}
+	ChangePortals(true);
+	PlayDoorSound(m_nOpenSound);
+	StayAwake();
+}
+
+void CDoorEx::StartClosing() {
+	if ((m_dwDoorFlags & DXF_CLOSING) || !(m_dwDoorFlags & DXF_OPENED)) {
+		return;
+	}
+	UpdateOwnClock(*this);
+	m_fDurationFactor = 1;
+	m_dwActionStart = u32(m_nLocalClockBase);
+	m_dwState |= ESB_ACTIVE;
+	m_dwDoorFlags = (m_dwDoorFlags & ~DXF_OPENING) | DXF_CLOSING;
+	m_fOffset = m_dwDoorFlags & DXF_NEGATIVE ? m_fMaxOpen : -m_fMaxOpen;
+	PlayDoorSound(m_nCloseSound);
+	StayAwake();
+}
+
+bool CDoorEx::IsDueToClose() const {
+	return (m_dwDoorFlags & DXF_OPENED) && !IsMoving() && m_dwLastTrigger != 0 && m_aActivators.IsEmpty();
+}
+
+// Also where nobody sees it: else people elsewhere would wait before a half open door for ever.
+void CDoorEx::StayAwake() {
+	static constexpr i32 WHILE_BUSY = 1000;
+	if (IsMoving() || (IsDueToClose() && !(m_dwDoorFlags & DXF_MANUAL))) {
+		g_pEM->WakeEntity(this, WHILE_BUSY);
+	}
+}
+
+void CDoorEx::Step() {
+	static constexpr u32 AFTER_MOVE = 500;
+	const u32 elapsed = u32(m_nLocalClockBase) - m_dwActionStart;
+	const f32 open = m_dwDoorFlags & DXF_NEGATIVE ? -m_fMaxOpen : m_fMaxOpen;
+	const bool opens = m_dwDoorFlags & DXF_OPENING;
+	const f32 to = opens ? open : 0;
+	f32 from = opens ? 0 : open;
+	f32 duration = m_fActionTime * m_fDurationFactor;
+	if (m_dwDoorFlags & DXF_REVERSED) {
+		from = m_fReverseOffset;
+		duration = std::fabs((to - from) / m_fMaxOpen * m_fActionTime);
+	}
+	// A slide without a duration jumps to its end, a turn stays where it was.
+	const f32 share = duration != 0 ? std::min(std::fabs(f32(elapsed) / duration), 1.0f) : f32(bool(m_dwDoorFlags & DXF_SLIDES));
+	m_fOffset = from + (to - from) * share;
+
+	const QMatrix3 closed = AxesFromAngles(m_aInitialAngles);
+	QVec3 place = origin;
+	QEuler turn = angles;
+	if (m_dwDoorFlags & DXF_TURNS) {
+		turn = Matrix3ToAngles(Matrix3Multiply(AxesFromAngles({m_fOffset, 0, 0}), closed));
+	}
+	if (m_dwDoorFlags & DXF_SLIDES) {
+		place = m_vInitialOrigin + m_fOffset * closed.rows[0];
+	}
+	PutDoor(place, turn);
+	m_dwGeomSyncUntil = GetGameTime() + AFTER_MOVE;
+	m_dwState |= ESB_CHANGED_BY_EVENT;
+
+	if (f32(elapsed) > duration) {
+		const bool opensAgain = !opens && !m_aActivators.IsEmpty() && !(m_dwDoorFlags & DXF_MANUAL);
+		FinishMove();
+		if (opensAgain) {
+			StartOpening(nullptr);
+		}
+	}
+}
+
+void CDoorEx::FinishMove() {
+	m_dwActionStart = 0;
+	m_dwState &= ~(ESB_ACTIVE | ESB_TRIGGERED);
+	if (m_dwDoorFlags & DXF_OPENING) {
+		m_dwState |= ESB_OPENED;
+		m_dwDoorFlags |= DXF_OPENED;
+		m_dwLastTrigger = u32(m_nLocalClockBase);
+		RaiseAlarm();
+	} else {
+		m_dwState &= ~ESB_OPENED;
+		m_dwDoorFlags &= ~DXF_OPENED;
+		m_dwLastTrigger = 0;
+		ChangePortals(false);
+		PutDoor(m_vInitialOrigin, m_aInitialAngles);
+	}
+	m_dwDoorFlags = (m_dwDoorFlags & ~(DXF_MOVING | DXF_REVERSED)) | DXF_MAY_CHOOSE;
+	m_nReverseCount = 0;
+	m_dwReverseTime = 0;
+}
+
+void CDoorEx::Reverse() {
+	if (!IsMoving() || m_fOffset == 0 || std::fabs(m_fOffset) == std::fabs(m_fMaxOpen)) {
+		return;
+	}
+	UpdateOwnClock(*this);
+	m_fReverseFraction = std::fabs(m_fOffset / m_fMaxOpen);
+	m_fReverseOffset = m_fOffset;
+	m_dwReverseTime = m_nLocalClockBase;
+	m_nReverseCount++;
+	m_dwDoorFlags = ((m_dwDoorFlags & ~DXF_MAY_CHOOSE) ^ DXF_MOVING) | DXF_REVERSED;
+	m_dwActionStart = u32(m_nLocalClockBase);
+	m_nReverseFrame = g_pEM->m_nFrameCounter;
+	StayAwake();
+}
+
+// The model stands there at once, so that everybody who asks for it in this frame agrees.
+void CDoorEx::PutDoor(const QVec3& place, const QEuler& turn) {
+	const QVec3 before = origin;
+	origin = m_vModelOrigin = place;
+	angles = turn;
+	if (m_pModel) {
+		m_pModel->SetTransform(&origin, &angles);
+	}
+	const QMatrix3 axes = AxesFromAngles(angles);
+	std::copy_n(axes.rows, 3, m_mModelAxes);
+	m_dwState |= ESB_MODEL_AXES_VALID;
+	DropWorldBox();
+	if (m_nListRoom >= 0) {
+		g_pEM->m_Rooms[m_nListRoom].TestEntityBox(this, before);
+	}
+}
+
+// --- Which way it opens
+
+void CDoorEx::ChooseDirection(const CEntity* from) {
+	if (!from) {
+		from = FindInArea();
+	}
+	if (from) {
+		m_dwDoorFlags = GetSide(*from) > 0 ? m_dwDoorFlags | DXF_NEGATIVE : m_dwDoorFlags & ~DXF_NEGATIVE;
+	}
+}
+
+// How far the entity stands in front of the closed leaf, or behind it, if below 0.
+f32 CDoorEx::GetSide(const CEntity& entity) const {
+	return Dot(entity.origin - origin, AxesFromAngles(m_aInitialAngles).rows[1]);
+}
+
+bool CDoorEx::SwingsToward(const CEntity& entity) const {
+	return (GetSide(entity) > 0) == !(m_dwDoorFlags & DXF_NEGATIVE);
+}
+
+static bool IsBetween(f32 first, f32 angle, f32 last) {
+	return first <= last ? first <= angle && angle <= last : angle >= first || angle <= last;
+}
+
+// Whether the closing leaf still has to pass where the entity stands.
+bool CDoorEx::IsInTheWay(const CEntity& entity) const {
+	const f32 bearing = WrapDegrees(VectorYaw(entity.origin - origin));
+	const f32 now = WrapDegrees(angles.heading), closed = WrapDegrees(m_aInitialAngles.heading);
+	return m_dwDoorFlags & DXF_NEGATIVE ? IsBetween(now, bearing, closed) : IsBetween(closed, bearing, now);
+}

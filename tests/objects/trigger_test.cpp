@@ -1,0 +1,187 @@
+#include "game/objects/triggers/trigger.h"
+
+#include "engine/client_effects.h"
+#include "game/objects/doors/door_ex.h"
+#include "game/scripting/sm_vars.h"
+#include "tests/objects/placed_game.h"
+
+namespace {
+
+std::string Trigger(const std::string& settings, const char* name = "plate", i32 id = 20) {
+	return std::string("object ") + name + " " + std::to_string(id) +
+	       "\nat 0 1000 0\nbounds -1000 -1000 -1000  1000 1000 1000\nproperties\n\tentity_type trigger\n" + settings + "\nend\n";
+}
+
+const char REPORT[] = "function OnActivate_plate(trigger, activator, on) con_print('switched', on) end";
+
+struct TriggerGame : PlacedGame {
+	CTrigger* trigger;
+	CEntity* first = AddMover();
+	CEntity* second = AddMover();
+
+	explicit TriggerGame(const std::string& settings, const std::string& more = "")
+		: PlacedGame(Trigger(settings) + more, REPORT), trigger(Find<CTrigger>("plate")) {
+		recorder.Clear();
+	}
+	void Hit(f32 damage) { Tell(trigger, ET_InflictDamage, first->dwNumber, NO_ENTITY, damage, 0); }
+};
+
+} // namespace
+
+TEST_CASE("a trigger goes on with the first who enters, off with the last who leaves, and opens a door") {
+	TriggerGame game("\ttrigger_type multi", "object door_b 30\nat 5000 1000 0\nbounds -500 -1000 -50  500 1000 50\nown_geometry\n"
+	                                         "properties\n\tentity_type doorex\n\topen_direction +_move\n\ttriggedby 20\nend\n");
+	game.trigger->OnEnter(game.first);
+	game.trigger->OnEnter(game.second);
+	CHECK(game.trigger->IsActive());
+	CHECK(game.TakePrinted("switched\t1") == 1);
+	game.Run(400);
+	CHECK(game.Find<CDoorEx>("door_b")->IsPassable());
+	game.trigger->OnLeave(game.first);
+	CHECK(game.trigger->IsActive());
+	game.trigger->OnLeave(game.second);
+	CHECK_FALSE(game.trigger->IsActive());
+	CHECK(game.TakePrinted("switched") == 1);
+}
+
+TEST_CASE("each type of trigger answers in its own way to two who come one after the other") {
+	const struct {
+		const char* type;
+		bool states[4]; // after each entry and each leave
+		i32 told;
+	} CASES[] = {
+		{"once", {true, true, true, true}, 1},
+		{"multi", {true, false, true, false}, 4},
+		{"toggle", {true, true, false, false}, 0},
+		{"manual", {false, false, false, false}, 0},
+		{"hazardous", {false, false, false, false}, 0},
+		{"strange", {true, false, true, false}, 4},
+	};
+	for (const auto& test : CASES) {
+		CAPTURE(test.type);
+		TriggerGame game(std::string("\ttrigger_type ") + test.type);
+		for (i32 i = 0; i < 4; i++) {
+			CEntity* mover = i < 2 ? game.first : game.second;
+			i % 2 ? game.trigger->OnLeave(mover) : game.trigger->OnEnter(mover);
+			CHECK(game.trigger->IsActive() == test.states[i]);
+		}
+		CHECK(game.TakePrinted("switched") == test.told);
+	}
+}
+
+TEST_CASE("a trigger with hit points goes when they are spent, also where nobody sees it") {
+	TriggerGame game("\ttrigger_type damage\n\tdamage_amount 30");
+	game.player->room = 1; // behind the closed portal
+	game.Run(4000);
+	const TEntityRef trigger = game.trigger->GetRef();
+	for (i32 hit : {1, 2, 3}) {
+		game.Hit(10);
+		CHECK(game.trigger->IsActive() == (hit == 3));
+	}
+	CHECK(game.TakePrinted("switched\t1") == 1);
+	game.Run(1500);
+	CHECK_FALSE((game.trigger->m_dwState & ESB_DELETED));
+	game.Run(40);
+	CHECK((game.trigger->m_dwState & ESB_DELETED));
+	game.Run(2000);
+	CHECK_FALSE(game.em.GetEntity(trigger));
+}
+
+TEST_CASE("triggers that stay after they were hit") {
+	SUBCASE("one recovers") {
+		TriggerGame game("\ttrigger_type multidamage\n\tdamage_amount 20\n\tperiod 5");
+		for (i32 round = 0; round < 2; round++) {
+			game.Hit(20);
+			CHECK(game.trigger->IsActive());
+			game.Run(4900);
+			CHECK(game.trigger->IsActive());
+			game.Run(200);
+			CHECK_FALSE(game.trigger->IsActive());
+			CHECK(game.trigger->GetHealth() == 20);
+		}
+	}
+	SUBCASE("the other feels only heavy hits") {
+		TriggerGame game("\ttrigger_type heavydamage\n\tdamage_amount 50");
+		game.Hit(49);
+		CHECK_FALSE(game.trigger->IsActive());
+		game.Hit(50);
+		CHECK(game.trigger->IsActive());
+	}
+}
+
+TEST_CASE("a hazard harms who is inside while it is off") {
+	TriggerGame game("\ttrigger_type once\n\tdamage_amount -20");
+	CHECK(game.trigger->m_nTriggerType == TRT_HAZARDOUS);
+	CHECK(game.trigger->GetHealth() == 50);
+	game.trigger->OnEnter(game.player);
+	const f32 before = game.player->GetHealth();
+	game.Frame();
+	game.Frame();
+	const f32 lost = before - game.player->GetHealth();
+	CHECK(lost >= 10);
+	CHECK(lost < 60);
+	game.Tell(game.trigger, ET_Active, 1);
+	game.Frame();
+	const f32 safe = game.player->GetHealth();
+	game.Run(200);
+	CHECK(game.player->GetHealth() == safe);
+}
+
+TEST_CASE("a light goes with its variable, and nobody is told for ever") {
+	TriggerGame game("\ttrigger_type light\n\tsm_var 'lamp'\n\tswitched on");
+	CHECK(game.trigger->IsActive());
+	CHECK(g_pSMVars->GetVarN("lamp") == 1);
+	game.Tell(game.trigger, ET_ManualControl, game.player->dwNumber, 1);
+	CHECK_FALSE(game.trigger->IsActive());
+	CHECK(g_pSMVars->GetVarN("lamp") == 0);
+	g_pSMVars->SetVar("lamp", 5);
+	game.Frame();
+	CHECK(game.trigger->IsActive());
+	CHECK(game.trigger->IsUserControl());
+	CHECK_FALSE(game.trigger->IsUserControl());
+}
+
+TEST_CASE("who doesn't count is not even listed, and settings are read as they are meant") {
+	TriggerGame game("\ttrigger_type manual\n\tactivators { player object_named bob actor }\n\tmessage 7");
+	CTrigger& trigger = *game.trigger;
+	CHECK(trigger.m_dwActivators == (ET_PLAYER | ET_ACTOR | ET_TECHNICS));
+	game.Tell(&trigger, ET_UniqueActivators, "", game.first->dwNumber);
+	trigger.OnEnter(game.second);
+	CHECK(trigger.m_aActivators.IsEmpty());
+	game.recorder.Clear();
+	trigger.OnEnter(game.first);
+	REQUIRE(game.recorder.effects.size() == 1);
+	CHECK(game.recorder.effects[0].record.type == EFX_TECHNICS_USE_MSG);
+	CHECK(game.recorder.effects[0].record.info == 7);
+	CHECK(game.recorder.effects[0].record.originator == 1);
+	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
+	CHECK(trigger.IsActive());
+
+	// What belongs to the level is only hidden, and finds who is inside when it comes back.
+	game.Tell(&trigger, ET_Delete);
+	CHECK((trigger.dwFlags & EF_HIDDEN));
+	CHECK_FALSE((trigger.m_dwState & ESB_DELETED));
+	game.Tell(&trigger, ET_Hide, "", 0);
+	CHECK(trigger.m_aActivators.IsEmpty());
+}
+
+TEST_CASE("a trigger that follows somebody goes with him") {
+	TriggerGame game("\ttrigger_type multi");
+	CTrigger& follower = *static_cast<CTrigger*>(game.em.Create(ET_TRIGGER));
+	follower.SetLocalBox({{-500, -500, -500}, {500, 500, 500}});
+	follower.room = 0;
+	follower.m_dwActivators = ET_PLAYER;
+	game.em.LinkToRooms(&follower);
+	CEntity* owner = game.em.Create(ET_DUMMY);
+	owner->origin = game.player->origin;
+	game.Tell(&follower, ET_Owner, "", owner->dwNumber);
+	game.Run(40);
+	CHECK(follower.IsActive());
+	owner->origin = {30000, 0, 30000};
+	game.Run(40);
+	CHECK_FALSE(follower.IsActive());
+	CHECK(follower.m_aActivators.IsEmpty());
+	owner->Delete();
+	game.Run(3000);
+	CHECK_FALSE(game.em.IsValidEntityPointer(&follower));
+}
