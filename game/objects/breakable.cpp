@@ -73,7 +73,10 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	}
 	PutAt(BBoxCenter(*GetWorldBoxCached()), angles, *GetLocalBox());
 	if (!(dwFlags & EF_NOT_SOLID)) {
-		m_dwState |= ESB_CHANGED_BY_EVENT;
+		if (room >= 0 && room < g_pEM->m_nRooms) {
+			g_pEM->m_Rooms[room].AddRef(false);
+		}
+		PhysicQueueGeomSync(m_Contact, this); // also where nobody is who sees it
 	}
 }
 

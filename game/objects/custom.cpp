@@ -218,7 +218,6 @@ void CCustom::Archive(CMedia& media) {
 	media.Mark("<linklocker>");
 	m_NodeLock.Archive(media);
 	if (!media.saving && !media.failed) {
-		PhysicQueueGeomSync(m_Contact, this); // not for a deleted one
 	}
 	ArchiveSolidShadow(*this, m_pShadow, media);
 }

@@ -296,8 +296,7 @@ void CDoor::Archive(CMedia& media) {
 		if (room >= 0 && room < MAX_ROOMS) {
 			g_pEM->m_Rooms[room].AddRef(false);
 		}
-		PhysicQueueGeomSync(m_Contact, this); // not for a deleted one
-		m_bAnimating = !IsAnimDone();         // at its first update it sleeps again, or plays on
+		m_bAnimating = !IsAnimDone(); // at its first update it sleeps again, or plays on
 	}
 	ArchiveSolidShadow(*this, m_pShadow, media);
 }
