@@ -218,6 +218,8 @@ private:
 	void EndRelease();
 
 	// --- Frame (ragdoll_update.cpp) ---
+	bool m_bPosedAtRest = false; // in the last update; its model lies as then
+	bool m_bSkipsPose = false;   // in the present one
 	void UpdateDoorAreas();
 	void UpdateDoorRemoval(CEntity& player);
 	void UpdateDoorFreeing();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "engine/math/angles.h"
 #include "engine/math/quaternion.h"
@@ -49,6 +50,9 @@ void CRagdollPhysic::TurnBones(IModel& model) const {
 }
 
 void CRagdollPhysic::PreUpdate() {
+	if (std::exchange(m_bSkipsPose, false)) {
+		return;
+	}
 	if (!m_pTags || !m_pTags->m_pFirst || !m_pModel || m_nLimbs == 0 || m_pTags->m_nFirstCount != m_pModel->GetBoneCount() ||
 	    m_pTags->m_nSecondCount != m_pModel->GetTagCount()) {
 		CPhysic::PreUpdate();

@@ -36,7 +36,11 @@ i32 CRagdollPhysic::Update() {
 	}
 	dwFlags &= ~EF_TELEPORTED;
 
+	const bool rests = !(m_dwPhysicFlags & (EPHF_ENABLED | EPHF_MOVED));
+	m_bSkipsPose = rests && m_bPosedAtRest;
 	const i32 result = CPhysic::Update();
+	m_bSkipsPose = false;
+	m_bPosedAtRest = rests;
 	const bool isAwake = m_dwPhysicFlags & EPHF_ENABLED;
 	if (!(m_dwRagdollFlags & RDF_BLOOD_POOL) && wasAwake && !isAwake) {
 		m_dwRagdollFlags |= RDF_BLOOD_POOL;
