@@ -34,6 +34,9 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 	}
 	nLoopSound = -1;
 	m_Link = {};
+	// Only the living run in every frame by themselves, and a dead one must still fall.
+	static constexpr i32 FALL_TIME = 1000;
+	g_pEM->WakeEntity(this, FALL_TIME);
 }
 
 void CMonster::MarkDead() {
