@@ -197,14 +197,6 @@ BBox CActor::GetTraceBounds() {
 	return box;
 }
 
-i32 CActor::AIR_CheckDangerestProjectile() {
-	return -1;
-}
-
-f32 CActor::AIR_DistToEnemy() {
-	return 0;
-}
-
 f32 CActor::AIR_YawToPoint(const QVec3& point) {
 	return WrapDegrees(VectorYaw(point - origin));
 }

@@ -169,7 +169,7 @@ public:
 	void UpdateHeadTracking();
 	// Takes a sudden loss of speed only when it lasts.
 	void FilterSpeed(const QVec3& velocity, f32& filteredSpeed, f32& dropTime);
-	void UpdateSpeedEstimate(const QVec3& velocity);
+	static void UpdateSpeedEstimate(const QVec3& velocity, f32& estimate);
 	void UpdateDeath();
 	void UpdateDying();
 	void UpdateCorpse();
@@ -216,6 +216,14 @@ public:
 	f32 AIR_FacingCosine(CEntity* entity);
 	bool AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy);
 
+	// --- What it sees ---
+	i32 AIT_EvalVisibility(CEntity* target) override;
+	i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) override;
+	void DetectEnemy(CMonster* other) override;
+	void NoticeProjectile(CAIProjectileInfo* projectile) override;
+	const QVec3& GetLookDirection();
+	bool IsScriptedType() const;
+
 	// --- Alarms ---
 	void RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value);
 	bool AIR_AlarmInFrame(QVec3& position, i32& type);
@@ -225,7 +233,7 @@ public:
 	void ClearAlarm();
 	void HearEntitySound(CMonster* source, i32 type);
 	void HearPointSound(CMonster* source, const QVec3& position, i32 type);
-	void HearDamage(CMonster* attacker, CMonster* victim);
+	void HearDamage(CMonster* attacker);
 	void HearDoor(CEntity* door);
 	void HearExplosion(const QVec3& position, CEntity* source);
 
@@ -597,8 +605,64 @@ private:
 	void StandIdle();
 	void EndDeathShock();
 
+	// --- Sight (senses/sight.cpp) ---
+	bool UpdateEyeFromBone();
+	TSeenEntity LookAt(CEntity& target);
+	void HoldEnemyInSight(TSeenEntity& seen);
+	const TSeenEntity& GetSeenEntity(CEntity& target);
+	i32 PointVisibilityPercent(const QVec3& point);
+	i32 GetEnemyVisibility(CMonster* enemy);
+	i32 GetVisibilityThreshold(); // that others need to be noticed
+	void DriftVisibilityFactor();
+
+	// --- The enemy in its mind (senses/enemy_memory.cpp) ---
+	CTAIEnemy* GetEnemyRecord();
+	void ReportEnemyState(i32 state, f32 time);
+	void FollowSeenEnemy(CMonster& enemy, i32 visibility);
+	void RecallEnemy(CMonster* enemy);
+	bool ReactionPassed();
+	void RememberOwnMotion();
+	bool TakeEnemyFromMaster(CMonster* enemy);
+	bool IsNewsFromSquad(const CTAIEnemy& record) const;
+	void LearnFromSquad(const CTAIEnemy& record);
+	void CheckDoubtfulEnemy(CMonster* enemy);
+
+	// --- New enemies (senses/enemy_detector.cpp) ---
+	TDetectedEnemy* FindDetected(i32 entity, bool orFree);
+	f32 GetDetectionTime();
+	void TakeForEnemy(CMonster& enemy, i32 visibility);
+	void TellFriends(const CMonster& enemy, i32 visibility);
+	bool IsInCallDistance(const CEntity& reporter, const CEntity& enemy) const;
+	bool WouldIgnoreReport(const CVarsContainer& args) const;
+
+	// --- Noises (senses/hearing.cpp) ---
 	bool IsDeaf() const;
 	void HearShots(CMonster& shooter, const QVec3* position);
+	f32 GetHearingDistance(i32 type) const;
+	bool CanHearAgain(i32 type) const;
+	bool IsLoudEnough(i32 type, f32 distance) const;
+	void Hear(const QVec3& position, i32 type, CEntity* source, f32 distance);
+	bool WouldIgnoreSound(const CVarsContainer& args) const;
+
+	// --- Dangers and obstacles (senses/dangers.cpp, senses/obstacle_sensors.cpp) ---
+	f32 GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info);
+	f32 GetMovingProjectileDanger(const TDangerRecord& record, CAIProjectileInfo& info, f32 speed);
+	f32 JudgeDanger(TDangerRecord& record, CAIProjectileInfo& info, f32 distance);
+	static void ReadObstacleSensorFlags(const CVarsContainer& args, i32 first, TObstacleSensor& sensor);
+
+	// --- Pain (fight/pain.cpp) ---
+	struct Harm;
+	void TellSquadOfHarm(const Harm& harm);
+	bool IsFriendlyFire(const Harm& harm) const;
+	void Flinch(const Harm& harm);
+	void StartWobble(i32 kind, i32 part);
+	bool CanShowPain();
+	void TakeCriticalHit(f32 damage);
+	void ShowPain(const Harm& harm);
+	void ShowPainOfBlast();
+	bool LoseWeaponOfPain(const Harm& harm);
+	bool ShowSignificantPain(const Harm& harm, bool isLikely);
+
 	bool MaySleep() const;
 	void MoveTo(u32 direction);
 	void WalkToNode(const TNavNode& node);

@@ -47,9 +47,9 @@ bool CActor::IsDeaf() const {
 bool CActor::IgnoresEvent(const CEvent& event) {
 	switch (event.id) {
 	case ET_AISound:
-		return IsDeaf() || event.args.GetInt(0) == dwNumber;
+		return WouldIgnoreSound(event.args);
 	case ET_EnemyDetected:
-		return !m_pMaster;
+		return WouldIgnoreReport(event.args);
 	default:
 		return false;
 	}
@@ -86,7 +86,7 @@ void CActor::EH_AISound(CEvent* event) {
 		const bool isOther = args.count > 2 && args.Get(2).type == EVT_INTEGER && args.GetInt(2) != dwNumber;
 		CMonster* victim = creature && isOther ? GetCreature(args.GetInt(2)) : nullptr;
 		if (victim && IsFriendParty(i32(victim->m_nParty), i32(m_nParty))) {
-			HearDamage(creature, victim);
+			HearDamage(creature);
 		}
 		break;
 	}
@@ -220,14 +220,12 @@ void CActor::EH_DeleteEnemy(CEvent* event) {
 
 // A friend sees an enemy: who, whom, and how well.
 void CActor::EH_EnemyDetected(CEvent* event) {
-	static constexpr f32 CALL_DISTANCE = 7000;
 	CMonster* reporter = m_pMaster ? GetCreature(event->args.GetInt(0)) : nullptr;
 	CMonster* enemy = GetCreature(event->args.GetInt(1));
 	if (!reporter || !enemy || !IsFriendParty(i32(reporter->m_nParty), i32(m_nParty))) {
 		return;
 	}
-	const auto isNear = [&](const CMonster& other) { return Distance(other.origin, origin) <= CALL_DISTANCE; };
-	if (reporter->room == room || isNear(*reporter) || isNear(*enemy)) {
+	if (IsInCallDistance(*reporter, *enemy)) {
 		m_pMaster->AddEnemyIndirect(m_nMasterSlot, enemy, event->args.GetInt(2));
 	}
 }

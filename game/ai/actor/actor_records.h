@@ -4,8 +4,11 @@
 #include "game/ai/actor/actor_flags.h"
 #include "game/entities/entity_ref.h"
 
+class CActor;
 class CEntity;
+class TraceSurroundings;
 struct TNavNode;
+struct TraceResult;
 
 // Where the enemy was when the actor knew last, and how it stood itself. Times are AI seconds.
 struct TEnemyMemory {
@@ -51,7 +54,12 @@ struct TDangerRecord {
 
 inline constexpr i32 DANGER_RECORD_COUNT = 4;
 
+// A record that is taken anew returns to its former place in the list, so that the list is always in ascending order.
 struct TDangerPool {
+	TDangerPool();
+	i32 Alloc(); // -1 when all are in use
+	void Free(i32 index);
+
 	i32 nHead = -1;
 	i32 nTail = -1;
 	i32 nFreeHead = 0;
@@ -62,7 +70,7 @@ struct TDangerPool {
 // An entity that the enemy detector has noticed.
 struct TDetectedEnemy {
 	f32 fTime = 0;
-	i32 nEntity = 0; // 0 for a free record
+	i32 nEntity = NO_ENTITY; // NO_ENTITY for a free record
 };
 
 // How far the head turns after something.
@@ -97,6 +105,12 @@ enum ObstacleStepMode : u32 {
 
 // A feeler with which an actor notices what is in its way.
 struct TObstacleSensor {
+	// Where it reaches when the actor wishes to go in that direction, which follows the slope then.
+	void GetSegment(const CActor& actor, QVec3& direction, QVec3& start, QVec3& end) const;
+	// Sweeps; true when it pushes, with m_vForce.
+	bool Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near);
+	TraceResult FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const;
+
 	u32 m_dwFlags = 0;
 	f32 m_fForceWeight = 1;
 	f32 m_fOrthoWeight = 1;

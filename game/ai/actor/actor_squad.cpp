@@ -85,7 +85,7 @@ void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
 	memory.vVelocity = enemy->m_vVelocity;
 	memory.m_nEnemyMemoryState = enemy->m_nState;
 	memory.fSpeed = 0;
-	UpdateSpeedEstimate(memory.vVelocity);
+	UpdateSpeedEstimate(memory.vVelocity, memory.fSpeed);
 	m_fMemoryRadius = RandomAround(m_fMemoryRadiusBase, RADIUS_SPREAD);
 
 	CEntity* entity = g_pEM->GetEntityOfType(m_nEnemyIndex, m_nEnemyUID, ET_MONSTER);

@@ -97,7 +97,7 @@ void CActor::UpdateAI() {
 	}
 	if (m_dwMonsterFlags & MNF_ON_GROUND) {
 		FilterSpeed(channels[0].frameMotion * g_fAIFps, m_flVelocity, m_fSpeedDropTime);
-		UpdateSpeedEstimate(m_vVelocity);
+		UpdateSpeedEstimate(m_vVelocity, m_fOwnSpeedEstimate);
 	}
 	ResetSeenEntities();
 	if (m_dwState & ESB_DYING) {

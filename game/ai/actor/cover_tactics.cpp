@@ -1,10 +1,15 @@
 #include "game/ai/actor/cover_tactics.h"
 
+#include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/trace_records.h"
+#include "engine/world.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 COSINE_45 = 0.7071f;
 
@@ -42,4 +47,41 @@ i32 CActor::AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask)
 
 i32 CActor::AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u32 tacticMask) const {
 	return node.flags & NNF_COVER ? CTAIMaster::FindNodeTacticToward(node, tacticMask, point) : -1;
+}
+
+// --- Where to stand at a wall
+
+// From the node to the point that keeps its distance from the wall; nothing when there is none near.
+static QVec3 ComputeWallShift(const TNavTactic& tactic, const QVec3& start) {
+	const f32 reach = ai_wallsafer_shift_tracedist.Float();
+	const QVec3 end = start + QVec3{tactic.dir.x, 0, tactic.dir.z} * reach;
+	const BBox ray{};
+	TraceResult hit{};
+	gm->pWorld->Trace(&hit, &start, &end, &ray, 0);
+	g_nAITraces++;
+	if (hit.startSolid || hit.fraction >= 1) {
+		return {};
+	}
+	const QVec3 shift = hit.end + hit.normal * ai_wallsafer_shift_correct.Float() - start;
+	return {shift.x, 0, shift.z};
+}
+
+void CActor::AIC_SetTacticDirection(const TNavNode* node, i32 tactic) {
+	if (!m_pShadow) {
+		return;
+	}
+	const bool isAtWall = node && tactic >= 0 && tactic < node->tacticCount;
+	m_pShadow->m_vShiftTarget = isAtWall ? ComputeWallShift(node->tactics[tactic], node->pos) : QVec3{};
+}
+
+const f32* CActor::GetSaferBoundValues() {
+	static f32 usual[4];
+	if (m_pSaferBounds) {
+		return m_pSaferBounds;
+	}
+	usual[0] = ai_safer_dangerdistlimit_min.Float();
+	usual[1] = ai_safer_dangerdistlimit_extention.Float();
+	usual[2] = ai_safer_sidemovelimit.Float();
+	usual[3] = ai_safer_distlimit.Float();
+	return usual;
 }

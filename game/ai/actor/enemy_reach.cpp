@@ -65,7 +65,7 @@ bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
 		search.m_pGoalNode = const_cast<TNavNode*>(enemy.m_pNode);
 		search.SetActorBounds(*this);
 		search.m_wOptions |= NSO_GOAL_ONLY;
-		search.m_wForbiddenLinks &= u16(~(NLF_FAKE | NLF_LOCKED));
+		search.m_wForbiddenLinks &= u16(~(NLF_FAKE | NLF_LOCKED | NLF_JUMP));
 		search.Search(nullptr);
 		if (search.m_fResultLength < 0) {
 			return false;

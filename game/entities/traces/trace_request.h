@@ -17,6 +17,7 @@ struct TraceFilter {
 	bool skipGround = false;          // leaves out the ignored one's m_nGroundEntity, too
 	u32 passedFlags = EF_NOT_COUNTED; // entities with one of them are never hit
 	u32 stateMask = 0;                // only entities whose state has one of these bits; 0 for all
+	bool skipLoosePhysic = false;     // leaves out crates and the like that nobody has to walk around
 	f32 radiusFactor = 1;             // makes entities count as nearer, as if they were that much larger
 };
 

@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "game/entities/traces/trace_surroundings.h"
 #include "game/entities/traces/trace_way.h"
+#include "game/physics/objects/base/physic.h"
 
 namespace {
 
@@ -49,11 +50,15 @@ private:
 // One for all traces, as they never nest.
 static TraceHeap s_Heap;
 
-static bool DoesFilterTake(const TraceRequest& request, const CEntity& entity) {
+static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
 	const TraceFilter& filter = request.filter;
 	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & filter.passedFlags) ||
 	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored ||
 	    (filter.stateMask && !(entity.m_dwState & filter.stateMask))) {
+		return false;
+	}
+	if (filter.skipLoosePhysic && (entity.m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) &&
+	    !static_cast<CPhysic&>(entity).IsBlockingNode()) {
 		return false;
 	}
 	const CEntity* ignored = filter.ignored;

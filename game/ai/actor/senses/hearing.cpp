@@ -1,0 +1,189 @@
+// What alarms an actor without a look at the enemy: harm, noises, the harm of friends.
+//
+// It keeps one alarm of its own, and the squad a few. Each kind of noise is heard at most about twice a second.
+#include "engine/math/box.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/random.h"
+#include "game/core/way_distance.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
+
+// --- Alarms
+
+void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 value) {
+	m_dwActorState |= AISS_ALARM;
+	m_dwActorState &= ~AISS_ALARMCHANGED;
+	f32 duration;
+	if (!GetAlarmTypeInfo(type, &duration, nullptr)) {
+		return;
+	}
+	const TEntityRef sourceRef = source ? source->GetRef() : TEntityRef();
+	const f32 expiry = g_fAITime + duration;
+	if (m_nAlarmType == eatNone || expiry > m_fAlarmExpiry) {
+		if (type != m_nAlarmType) {
+			m_dwActorState |= AISS_ALARMCHANGED;
+		}
+		m_LinkedEntity = sourceRef;
+		m_nAlarmType = m_nRaisedAlarmType = type;
+		m_vAlarmPos = position;
+		m_fAlarmValue = value;
+		m_fAlarmExpiry = expiry;
+	} else if (source && m_LinkedEntity.uid == sourceRef.uid) {
+		m_vAlarmPos = position;
+		m_fAlarmValue = value;
+		if (type != m_nRaisedAlarmType) {
+			m_dwActorState |= AISS_ALARMCHANGED;
+			m_nAlarmType = m_nRaisedAlarmType = type;
+		}
+	}
+	if (m_pMaster) {
+		m_pMaster->AddAlarm(position, type, value, sourceRef.uid, m_nMasterSlot);
+	}
+	m_fLastAlarmTime = g_fAITime;
+	if (IsScriptedType() && g_pLuaScript) {
+		g_pLuaScript->OnAlarm(dwNumber, sourceRef.index, type, value);
+	}
+}
+
+// Its own alarm while that lasts, else the squad's strongest, which it takes over for a while.
+bool CActor::AIR_HasAlarm() {
+	static constexpr f32 SHARE_OF_TIME = 0.4f;
+	if (m_nAlarmType != eatNone) {
+		if (m_fAlarmExpiry > g_fAITime) {
+			return true;
+		}
+		ResetAlarmState();
+		return false;
+	}
+	if (!m_pMaster) {
+		return false;
+	}
+	QVec3 position;
+	i32 type = eatNone;
+	f32 value = 0;
+	m_fAlarmExpiry = m_pMaster->GetTopAlarm(&position, &type, &value);
+	if (m_fAlarmExpiry <= g_fAITime) {
+		return false;
+	}
+	m_fAlarmExpiry = g_fAITime + (m_fAlarmExpiry - g_fAITime) * SHARE_OF_TIME;
+	m_vAlarmPos = position;
+	m_nAlarmType = type;
+	m_fAlarmValue = value;
+	return true;
+}
+
+bool CActor::AIR_AlarmInFrame(QVec3& position, i32& type) {
+	if (!AIR_HasAlarm()) {
+		return false;
+	}
+	position = m_vAlarmPos;
+	type = m_nAlarmType;
+	return true;
+}
+
+// --- Noises
+
+f32 CActor::GetHearingDistance(i32 type) const {
+	if (m_pHearingDistances && m_pHearingDistances[type] >= 0) {
+		return m_pHearingDistances[type];
+	}
+	if (!g_pAIManager || m_nMonsterType < 0 || m_nMonsterType >= g_pAIManager->m_Brain.m_MonsterTypes.GetCount()) {
+		return GetDefaultAlarmDistance(type);
+	}
+	return g_pAIManager->m_Brain.m_MonsterTypes[m_nMonsterType].alarmDistances[type];
+}
+
+bool CActor::CanHearAgain(i32 type) const {
+	return g_fAITime > m_fNextHearTime[type];
+}
+
+void CActor::Hear(const QVec3& position, i32 type, CEntity* source, f32 distance) {
+	m_fNextHearTime[type] = g_fAITime + 0.5f + 0.2f * RandomShare();
+	RaiseAlarm(position, type, source, distance);
+}
+
+// How loud it is, against what the actor takes notice of by chance.
+bool CActor::IsLoudEnough(i32 type, f32 distance) const {
+	const f32 reach = GetHearingDistance(type);
+	const f32 level = distance < reach ? 1 - distance / reach : 0;
+	return level > m_fHearLow + (m_fHearHigh - m_fHearLow) * RandomShare();
+}
+
+void CActor::HearEntitySound(CMonster* source, i32 type) {
+	if (!CanHearAgain(type) || !IsEnemyParty(i32(m_nParty), i32(source->m_nParty))) {
+		return;
+	}
+	const f32 distance = GetWayDistance(source->origin, source->room, origin, room);
+	if (IsLoudEnough(type, distance)) {
+		Hear(BBoxCenter(*source->GetWorldBoxCached()), type, source, distance);
+	}
+}
+
+void CActor::HearPointSound(CMonster* source, const QVec3& position, i32 type) {
+	if (!CanHearAgain(type) || !IsEnemyParty(i32(m_nParty), i32(source->m_nParty))) {
+		return;
+	}
+	const f32 distance = Distance(position, origin);
+	if (IsLoudEnough(type, distance)) {
+		Hear(BBoxCenter(*source->GetWorldBoxCached()), type, source, distance);
+	}
+}
+
+// Who hurts a friend is noticed by the noise, or by a look.
+void CActor::HearDamage(CMonster* attacker) {
+	if (!CanHearAgain(eatOtherDamage) || !IsEnemyParty(i32(m_nParty), i32(attacker->m_nParty))) {
+		return;
+	}
+	const f32 distance = GetWayDistance(attacker->origin, attacker->room, origin, room);
+	if (IsLoudEnough(eatOtherDamage, distance) || AIT_EvalVisibility(attacker) >= GetVisibilityThreshold()) {
+		Hear(BBoxCenter(*attacker->GetWorldBoxCached()), eatOtherDamage, attacker, distance);
+	}
+}
+
+// A door that moves where a friend stands is no surprise.
+void CActor::HearDoor(CEntity* door) {
+	static constexpr f32 LEAST_RADIUS = 7000;
+	if (!CanHearAgain(eatDoor) || !(door->m_dwType & (ET_DOOR | ET_DOOREX))) {
+		return;
+	}
+	const f32 distance = Distance(door->origin, origin);
+	door->GetWorldBoxCached(); // which renews the radius
+	const f32 radius = std::max(door->m_fWorldRadius, LEAST_RADIUS);
+	if (distance < radius || distance >= GetHearingDistance(eatDoor)) {
+		return;
+	}
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		if (&other != this && other.m_nParty == m_nParty && Distance(other.origin, door->origin) <= radius) {
+			return;
+		}
+	}
+	Hear(door->origin, eatDoor, door, distance);
+}
+
+void CActor::HearExplosion(const QVec3& position, CEntity* source) {
+	const f32 distance = Distance(position, origin);
+	if (CanHearAgain(eatBoom) && distance < GetHearingDistance(eatBoom)) {
+		Hear(position, eatBoom, source, distance);
+	}
+}
+
+// --- What doesn't reach its mind anyway
+
+bool CActor::WouldIgnoreSound(const CVarsContainer& args) const {
+	const i32 type = args.GetInt(1);
+	if (IsDeaf() || args.GetInt(0) == dwNumber || type <= eatNone || type >= eatAlarmCount) {
+		return true;
+	}
+	if (type != eatShots) {
+		return !CanHearAgain(type);
+	}
+	// Those of a friend count as shots at his enemy.
+	CEntity* source = g_pEM->GetEntityAt(args.GetInt(0));
+	const CMonster* shooter = source ? source->GetMonster() : nullptr;
+	const bool isEnemy = shooter && IsEnemyParty(i32(m_nParty), i32(shooter->m_nParty));
+	return !shooter || !CanHearAgain(isEnemy ? eatShots : eatFriendShots);
+}

@@ -1,0 +1,251 @@
+// The feelers of an actor: boxes that are swept along short ways ahead of it. What they meet pushes it back, and its
+// behaviours add that push to the way that they want to go.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/box.h"
+#include "engine/render.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/entities/entity_types.h"
+#include "game/entities/traces/trace_request.h"
+#include "game/entities/traces/trace_surroundings.h"
+
+// --- Settings
+
+static void ReportCount(const char* setting) {
+	gm->Error(1, "Incorrect arguments count in Actor setting '%s'", setting);
+}
+
+void CActor::EH_ObstacleParameters(CEvent* event) {
+	const CVarsContainer& args = event->args;
+	if (m_dwActorState & AISS_INITIALIZED) {
+		gm->Error(1, "Actor setting 'ObstacleParameters' could not be changed after initializing");
+		return;
+	}
+	if (args.count < 2) {
+		ReportCount("ObstacleParameters");
+		return;
+	}
+	if (m_pObstacleSensors) {
+		gm->Printf("Attempt to overwrite Actor setting 'ObstacleParameters' - ignore new values");
+		return;
+	}
+	m_nObstacleSensors = i16(std::clamp(args.GetInt(1), 0, 32767));
+	if (m_nObstacleSensors > 0) {
+		m_pObstacleSensors = MakeArray<TObstacleSensor>(TAG_LEVEL, m_nObstacleSensors);
+		m_nObstacleSensors = m_pObstacleSensors ? m_nObstacleSensors : 0;
+	}
+	for (i32 i = 0; i < i32(std::size(m_ObstacleParameters)) && args.count > i + 2; i++) {
+		m_ObstacleParameters[i] = std::max(args.GetFloat(i + 2), 0.0f);
+	}
+}
+
+void CActor::ReadObstacleSensorFlags(const CVarsContainer& args, i32 first, TObstacleSensor& sensor) {
+	for (i32 i = first; i < args.count; i++) {
+		const char* word = args.GetString(i);
+		if (!std::strcmp(word, "ignorenormal")) {
+			sensor.m_dwFlags |= OSF_IGNORENORMAL;
+		} else if (!std::strcmp(word, "squareurgency")) {
+			sensor.m_dwFlags |= OSF_SQUAREURGENCY;
+		} else if (!std::strcmp(word, "onlyupstep")) {
+			sensor.m_nStepMode = OSM_ONLY_UP_STEP;
+		} else if (!std::strcmp(word, "noupstep")) {
+			sensor.m_nStepMode = OSM_NO_UP_STEP;
+		} else if (!std::strcmp(word, "autoupstep")) {
+			sensor.m_nStepMode = OSM_AUTO_UP_STEP;
+		} else {
+			gm->Printf("Incorrect obstacle sensor flag '%s'", word);
+		}
+	}
+}
+
+void CActor::EH_ObstacleSensor(CEvent* event) {
+	static constexpr i32 LEAST = 8, WITH_BOX = 11;
+	const CVarsContainer& args = event->args;
+	if (m_dwActorState & AISS_INITIALIZED) {
+		gm->Error(1, "Actor setting could not be changed after initializing");
+		return;
+	}
+	if (args.count < LEAST) {
+		ReportCount("ObstacleSensor");
+		return;
+	}
+	if (m_nObstacleSensorCur >= m_nObstacleSensors) {
+		return;
+	}
+	TObstacleSensor sensor;
+	f32* const values[] = {&sensor.m_fForceWeight, &sensor.m_fOrthoWeight, &sensor.m_fLengthFactor,
+		                   &sensor.m_fYawOffset, &sensor.m_fPitchOffset, &sensor.m_fStartDistance};
+	for (i32 i = 0; i < i32(std::size(values)); i++) {
+		*values[i] = args.GetFloat(i + 1);
+	}
+	sensor.m_vMountOffset = args.GetVector(7);
+	sensor.m_fWalkableAngle = args.GetFloat(8);
+	if (args.count > 9 && !std::strcmp(args.GetString(9), "selfbbox")) {
+		sensor.m_dwFlags |= OSF_SELFBBOX;
+		ReadObstacleSensorFlags(args, 10, sensor);
+	} else if (args.count >= WITH_BOX) {
+		sensor.m_Box = {args.GetVector(9), args.GetVector(10)};
+		ReadObstacleSensorFlags(args, WITH_BOX, sensor);
+	} else {
+		ReportCount("ObstacleSensor");
+		return;
+	}
+	m_pObstacleSensors[m_nObstacleSensorCur++] = sensor;
+}
+
+// --- One feeler
+
+void TObstacleSensor::GetSegment(const CActor& actor, QVec3& direction, QVec3& start, QVec3& end) const {
+	static constexpr f32 LEAST_SPEED = 1500, LONGEST_TO_NODE = 2500;
+	const QVec3& ground = actor.m_vGroundNormal;
+	if (VectorPitch(ground) > m_fWalkableAngle) {
+		direction = Cross(Cross(ground, direction), ground);
+	}
+	QEuler angles = VectorToAngles(direction);
+	const QVec3 mount = actor.origin + RotateVector(m_vMountOffset, AxesFromAngles(angles));
+	angles.elevation += m_fPitchOffset;
+	angles.heading += m_fYawOffset;
+	const QVec3 forward = AngleForward(angles);
+	f32 length = std::max(actor.m_flVelocity, LEAST_SPEED) * m_fLengthFactor;
+	if (actor.m_pObstacleNode) {
+		length = std::min(length, LONGEST_TO_NODE);
+	}
+	start = mount + forward * m_fStartDistance;
+	end = start + forward * length;
+}
+
+static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, const BBox& box, f32 height, TraceSurroundings* near) {
+	static constexpr i32 CONTENTS = 0x44;
+	static constexpr u32 NO_OBSTACLES = ET_TRIGGER | ET_ITEM | ET_BULLET | ET_PROJECTILE | ET_SWITCH | ET_DIRECTOR | ET_SOUND |
+	                                    ET_PHYSICFETISH | ET_SPAWNPOSITION | ET_FAKE_TYPE | ET_PHYSICITEM | ET_FLAME |
+	                                    ET_RAGDOLL | ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
+	const QVec3 raise = {0, height, 0}, from = start + raise, to = end + raise;
+	TraceResult hit{};
+	TraceRequest request;
+	request.result = &hit;
+	request.start = &from;
+	request.end = &to;
+	request.box = &box;
+	request.contentMask = CONTENTS;
+	request.filter.ignored = &actor;
+	request.filter.typeMask = ~NO_OBSTACLES;
+	request.filter.skipLoosePhysic = true;
+	request.surroundings = near;
+	g_nAITraces++;
+	SweepTraceOverlap(request);
+	if (hit.startSolid) {
+		hit.fraction = 0;
+	}
+	return hit;
+}
+
+// The second sweep passes over a step, which then is no obstacle.
+TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const {
+	const f32 step = std::max(sv_level_upstep.Float(), 0.0f);
+	const BBox& body = *actor.GetLocalBox();
+	const BBox column = {{-1, body.min.y, -1}, {1, body.max.y, 1}};
+	const BBox& box = m_dwFlags & OSF_SELFBBOX ? column : m_Box;
+	const TraceResult first = Sweep(actor, start, end, box, m_nStepMode == OSM_ONLY_UP_STEP ? step : 0, near);
+	if (m_nStepMode != OSM_AUTO_UP_STEP || (!first.startSolid && first.fraction >= 1)) {
+		return first;
+	}
+	const TraceResult raised = Sweep(actor, start, end, box, step, near);
+	return !raised.startSolid && (first.startSolid || raised.fraction > first.fraction) ? raised : first;
+}
+
+bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
+	static constexpr f32 SEEN_FROM_BEHIND = 0.001f;
+	QVec3 direction = wish, start, end;
+	GetSegment(actor, direction, start, end);
+	m_dwFlags &= ~OSF_HIT;
+	m_fHitDistance = 0;
+	m_vForce = {};
+	const f32 length = Distance(start, end);
+	if (length <= 0) {
+		return false;
+	}
+	const TraceResult hit = FindWay(actor, start, end, near);
+	const bool isSurface = !hit.startSolid && hit.entity == NO_ENTITY;
+	const bool isObstacle = hit.startSolid || (hit.fraction < 1 && (!isSurface || VectorPitch(hit.normal) < m_fWalkableAngle));
+	if (!isObstacle) {
+		return false;
+	}
+	const QVec3 back = (start - end) / length;
+	m_fHitDistance = hit.fraction * length;
+	f32 force = 1;
+	if (isSurface && !(m_dwFlags & OSF_IGNORENORMAL)) {
+		force = Dot(hit.normal, back);
+		if (force < SEEN_FROM_BEHIND) {
+			return false;
+		}
+	}
+	m_dwFlags |= OSF_HIT;
+	const f32 urgency = 1 - hit.fraction;
+	force *= (m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight;
+	const QVec3 ahead = Normalized(direction), push = back * force;
+	const QVec3 along = ahead * Dot(push, ahead);
+	m_vForce = along + (push - along) * (m_fOrthoWeight * ai_oa_orthofactor.Float());
+	return true;
+}
+
+// --- All together
+
+const QVec3& CActor::GetObstacleForce() {
+	if (m_dwFrameCache & AFC_OBSTACLE_FORCE) {
+		return m_vObstacleAvoid;
+	}
+	m_dwFrameCache |= AFC_OBSTACLE_FORCE;
+	if (m_nObstacleSensorCur == 0 || !ai_oa_enabled) {
+		m_vObstacleAvoid = {};
+		return m_vObstacleAvoid;
+	}
+	if (g_fAITime <= m_fObstacleValue) {
+		return m_vObstacleAvoid;
+	}
+	// The feelers all reach into the same place: what stands there is gathered once.
+	const f32 reach = std::max(m_flVelocity, m_ObstacleParameters[0]);
+	TraceSurroundings near(origin, origin + Normalized(m_vObstaclePoint) * reach, reach, *GetLocalBox());
+	QVec3 force;
+	for (i32 i = 0; i < m_nObstacleSensorCur; i++) {
+		if (m_pObstacleSensors[i].Evaluate(*this, m_vObstaclePoint, &near)) {
+			force += m_pObstacleSensors[i].m_vForce;
+		}
+	}
+	m_vObstacleAvoid = force * (m_ObstacleParameters[1] * ai_oa_obstacleforcefactor.Float());
+	m_fObstacleValue = 0;
+	return m_vObstacleAvoid;
+}
+
+void CActor::DrawObstacleSensors() {
+	static constexpr u32 RED = 0xFFFF0000, WHITE = 0xFFFFFFFF, GREEN = 0xFF10FF10;
+	static constexpr QVec3 RAISE = {0, 1500, 0}, THICKNESS = {3, 3, 3}, HIT_SIZE = {20, 20, 20};
+	GetObstacleForce();
+	if (m_nObstacleSensorCur == 0 || !gm->pRender) {
+		return;
+	}
+	const auto line = [](const QVec3& from, const QVec3& to, u32 colour) { gm->pRender->DrawLine(&from, &to, colour); };
+	line(origin + RAISE * 2, origin + m_vObstaclePoint + RAISE * 2, RED);
+	for (i32 i = 0; i < m_nObstacleSensorCur; i++) {
+		const TObstacleSensor& sensor = m_pObstacleSensors[i];
+		QVec3 direction = m_vObstaclePoint, start, end;
+		sensor.GetSegment(*this, direction, start, end);
+		start += RAISE;
+		end += RAISE;
+		line(start, end, RED);
+		line(start + THICKNESS, end + THICKNESS, RED);
+		if (sensor.m_dwFlags & OSF_HIT) {
+			const QVec3 hit = start + Normalized(end - start) * sensor.m_fHitDistance;
+			const BBox mark = {hit - HIT_SIZE, hit + HIT_SIZE};
+			gm->pRender->DrawBox(&mark, WHITE, nullptr, false);
+			line(origin + RAISE, origin + sensor.m_vForce + RAISE, GREEN);
+		}
+	}
+	line(origin + RAISE, origin + m_vObstacleAvoid + RAISE, WHITE);
+}

@@ -1,0 +1,195 @@
+// What actors see, hear and remember, what threatens them, and what stands in their way.
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/ai/ai_projectile_info.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/entities/traces/trace_surroundings.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "tests/ai/actor/actor_game.h"
+
+namespace {
+
+// The guard is awake and looks along +x, where a player may stand.
+struct WatchGame : ActorGame {
+	explicit WatchGame(const std::string& settings = "") : ActorGame("", "side nazi\nmonstertype soldier\n" + settings) {
+		host.frameMilliseconds = 20;
+		actor->AIC_WakeUp();
+		actor->m_pMaster = &squad;
+		actor->m_nMasterSlot = squad.m_Friends.Take();
+		squad.m_Friends[actor->m_nMasterSlot].SetActor(actor);
+	}
+	~WatchGame() {
+		host.frameMilliseconds = 16;
+		actor->m_pMaster = nullptr;
+		squad.m_Friends.Reset();
+	}
+
+	CMonster& Connect(const QVec3& place) {
+		host.ConnectClient(0, "Visitor");
+		CEntity* body = nullptr;
+		for (i32 index : g_pEM->m_Entities) {
+			body = g_pEM->m_Entities[index]->m_dwType == ET_PLAYER ? g_pEM->m_Entities[index] : body;
+		}
+		REQUIRE(body);
+		Put(*body, place);
+		return *body->GetMonster();
+	}
+	CTAIMaster squad;
+	static void Put(CEntity& body, const QVec3& place) { body.SetOrigin(place); }
+	// AI seconds until the actor takes note of an enemy; -1 when he doesn't within two.
+	f32 WaitForDetection() {
+		const f32 start = g_fAITime;
+		while (g_fAITime < start + 2) {
+			host.RunFrames(1);
+			if (actor->m_dwActorState & (AISS_ENEMYDETECTED | AISS_DETECTENEMY)) {
+				return g_fAITime - start;
+			}
+		}
+		return -1;
+	}
+};
+
+} // namespace
+
+TEST_CASE("An enemy in plain view is noticed after the time that a calm actor needs, and earlier by an alarmed one") {
+	for (bool isAlarmed : {false, true}) {
+		WatchGame game("memorysettings 0.5 1.5 10 2 7000 10000 2000 1000");
+		CActor& actor = *game.actor;
+		CMonster& player = game.Connect(actor.origin - QVec3{60000, 0, 0}); // behind his back
+		game.host.RunFrames(5);
+		REQUIRE(!(actor.m_dwActorState & AISS_DETECTENEMY));
+		actor.ResetAlarmState();
+		if (isAlarmed) {
+			actor.RaiseAlarm(actor.origin, eatBoom, nullptr, 0);
+		}
+		QVec3 forward = actor.GetLookDirection();
+		forward.y = 0;
+		game.Put(player, actor.origin + Normalized(forward) * 5000);
+		const f32 delay = game.WaitForDetection();
+		CHECK(delay >= (isAlarmed ? 0.18f : 0.33f));
+		CHECK(delay <= (isAlarmed ? 0.36f : 0.61f));
+	}
+}
+
+TEST_CASE("Alarms: the one that lasts longest counts, and news from the same source moves it") {
+	WatchGame game;
+	CActor& actor = *game.actor;
+	actor.ClearAlarm();
+	CEntity* source = g_pEM->Create(ET_DUMMY);
+	QVec3 place;
+	i32 type = eatNone;
+	actor.RaiseAlarm({100, 0, 0}, eatDamage, source, 5);
+	REQUIRE(actor.AIR_AlarmInFrame(place, type));
+	CHECK(type == eatDamage);
+	const f32 expiry = actor.m_fAlarmExpiry;
+	actor.RaiseAlarm({200, 0, 0}, eatDamage, source, 5);
+	CHECK(actor.m_vAlarmPos.x == 200);
+	CHECK(actor.m_fAlarmExpiry == expiry);
+	g_fAITime = expiry + 1;
+	CHECK(!actor.AIR_HasAlarm());
+	CHECK(actor.m_nAlarmType == eatNone);
+}
+
+TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at once") {
+	WatchGame game("sensitivity 20 10 1 0\nalarmdistance Steps 10000");
+	CActor& actor = *game.actor;
+	CMonster& player = game.Connect(actor.origin - QVec3{9000, 0, 0});
+	game.host.RunFrames(2);
+	const auto hear = [&](i32 type) {
+		EventPtr event = NewEvent(ET_AISound);
+		event->args.AddInt(player.dwNumber);
+		event->args.AddInt(type);
+		const bool isIgnored = actor.IgnoresEvent(*event);
+		actor.ResetAlarmState();
+		actor.Send(std::move(event));
+		return !isIgnored && actor.m_nAlarmType == type;
+	};
+	const auto calm = [&] { std::fill(std::begin(actor.m_fNextHearTime), std::end(actor.m_fNextHearTime), 0.0f); };
+	calm();
+	CHECK(hear(eatSteps));
+	CHECK(!hear(eatSteps));
+	calm();
+	game.Put(player, actor.origin - QVec3{10100, 0, 0});
+	CHECK(!hear(eatSteps));
+	game.Put(player, actor.origin - QVec3{5000, 0, 0});
+	player.m_nParty = actor.m_nParty;
+	CHECK(!hear(eatSteps));
+}
+
+TEST_CASE("A grenade that lies near is dangerous, one farther away isn't, and the actor's own list holds four") {
+	WatchGame game;
+	CActor& actor = *game.actor;
+	const auto notice = [&](f32 distance) {
+		CEntity* entity = g_pEM->Create(ET_PHYSICGRENADE);
+		entity->origin = actor.origin + QVec3{distance, 0, 0};
+		CAIProjectileInfo* info = entity->GetProjectileInfo();
+		REQUIRE(info);
+		info->m_nKind = 6;
+		info->m_fRadius = 300;
+		actor.NoticeProjectile(info);
+		actor.m_dwFrameCache = 0;
+		return entity;
+	};
+	actor.m_dwActorControl |= AICS_SELFSTOPPED;
+	CEntity* far = notice(400); // 33.3 per cent
+	CHECK(actor.AIR_CheckDangerestProjectile() == -1);
+	CEntity* near = notice(200); // 66.7
+	const i32 record = actor.AIR_CheckDangerestProjectile();
+	REQUIRE(record != -1);
+	CHECK(actor.m_DangerRecords.records[record].nUid == near->m_nUID);
+	for (i32 i = 0; i < 5; i++) {
+		notice(1000);
+	}
+	CHECK(actor.m_DangerRecords.nCount == 4);
+	near->m_dwState |= ESB_DELETED;
+	far->m_dwState |= ESB_DELETED;
+	actor.m_dwFrameCache = 0;
+	CHECK(actor.AIR_CheckDangerestProjectile() == -1);
+}
+
+// --- Obstacles
+
+static constexpr const char* FEELER = "obstacleparameters 1\nobstaclesensor 1 1 1 0 0 0 (0 0 0) 60 (-1 100 -1) (1 1500 1) autoupstep";
+
+static f32 GetPush(ActorGame& game, const QVec3& direction) {
+	CActor& actor = *game.actor;
+	actor.m_dwFrameCache = 0;
+	actor.m_flVelocity = 0;
+	actor.m_vObstaclePoint = direction * 1500;
+	const QVec3 force = actor.GetObstacleForce();
+	CHECK(std::fabs(force.y) < 1);
+	return -Dot(force, direction);
+}
+
+TEST_CASE("A wall in the way pushes an actor straight back, and a step doesn't") {
+	struct {
+		const char* top;
+		f32 least, most;
+	} const CASES[] = {{"3000", 398, 403}, {"120", 0, 0}};
+	for (const auto& row : CASES) {
+		ActorGame game(std::string(), std::string("side nazi\nmonstertype soldier\n") + FEELER,
+		               std::string("box 750 0 -3000  1500 ") + row.top + " 3000\n");
+		game.host.console.SetVariableFloat("sv_level_upstep", 250);
+		const f32 push = GetPush(game, {1, 0, 0});
+		CHECK(push >= row.least);
+		CHECK(push <= row.most);
+		CHECK(GetPush(game, {-1, 0, 0}) == 0);
+	}
+}
+
+TEST_CASE("At a wall an actor keeps its distance from it") {
+	ActorGame game("", "side nazi\nmonstertype soldier", "box 600 0 -3000  1500 3000 3000\n");
+	CActor& actor = *game.actor;
+	TNavTactic tactic;
+	tactic.dir = {1, 0, 0};
+	TNavNode node;
+	node.pos = {0, 500, 0};
+	node.tactics = &tactic;
+	node.tacticCount = 1;
+	actor.AIC_SetTacticDirection(&node, 0);
+	CHECK(actor.m_pShadow->m_vShiftTarget.x == doctest::Approx(370).epsilon(0.001));
+	CHECK(actor.m_pShadow->m_vShiftTarget.y == 0);
+	actor.AIC_SetTacticDirection(nullptr, 0);
+	CHECK(actor.m_pShadow->m_vShiftTarget.x == 0);
+}
