@@ -17,7 +17,7 @@ struct ActorGame : SampleCopy, TestGame {
 		                                     "box -100000 -500 -100000  100000 0 100000\n" +
 		                                         solids +
 		                                         "object guard 7\nat 0 20 0\nproperties\nentity_type monster\n"
-		                                     "model 'models/mifs/characters/soldier.mif'\n" +
+		                                         "model 'models/mifs/characters/soldier.mif'\n" +
 		                                         properties + "\ninitserver\n{\n" + settings + "\n}\nend\n");
 		std::filesystem::copy_file("levels/sample/sample.nds", "levels/post/post.nds");
 		REQUIRE(host.StartLevel("post") == "");

@@ -59,13 +59,14 @@ TEST_CASE("An enemy in plain view is noticed after the time that a calm actor ne
 		CMonster& player = game.Connect(actor.origin - QVec3{60000, 0, 0}); // behind his back
 		game.host.RunFrames(5);
 		REQUIRE(!(actor.m_dwActorState & AISS_DETECTENEMY));
-		actor.ResetAlarmState();
-		if (isAlarmed) {
-			actor.RaiseAlarm(actor.origin, eatBoom, nullptr, 0);
-		}
 		QVec3 forward = actor.GetLookDirection();
 		forward.y = 0;
-		game.Put(player, actor.origin + Normalized(forward) * 5000);
+		const QVec3 place = actor.origin + Normalized(forward) * 5000;
+		actor.ResetAlarmState();
+		if (isAlarmed) {
+			actor.RaiseAlarm(place, eatBoom, nullptr, 0);
+		}
+		game.Put(player, place);
 		const f32 delay = game.WaitForDetection();
 		CHECK(delay >= (isAlarmed ? 0.18f : 0.33f));
 		CHECK(delay <= (isAlarmed ? 0.36f : 0.61f));

@@ -81,7 +81,7 @@ void CActor::EH_ObstacleSensor(CEvent* event) {
 	}
 	TObstacleSensor sensor;
 	f32* const values[] = {&sensor.m_fForceWeight, &sensor.m_fOrthoWeight, &sensor.m_fLengthFactor,
-		                   &sensor.m_fYawOffset, &sensor.m_fPitchOffset, &sensor.m_fStartDistance};
+	                       &sensor.m_fYawOffset, &sensor.m_fPitchOffset, &sensor.m_fStartDistance};
 	for (i32 i = 0; i < i32(std::size(values)); i++) {
 		*values[i] = args.GetFloat(i + 1);
 	}

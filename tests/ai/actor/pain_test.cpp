@@ -1,0 +1,92 @@
+// What hits do to actors beside the wound.
+#include "game/ai/ai_timer.h"
+#include "game/core/game_clock.h"
+#include "game/creatures/means_of_death.h"
+#include "game/weapons/shots/hit_events.h"
+#include "tests/ai/actor/idle_mind.h"
+
+namespace {
+
+struct PainGame : IdleMindGame {
+	PainGame() : IdleMindGame("shellshockparameters 3 50 0 0.5 20 0 0") {
+		attacker = static_cast<CMonster*>(g_pEM->Create(ET_ACTOR));
+		attacker->m_nParty = EAP_REBEL;
+		attacker->origin = actor->origin + QVec3{2000, 0, 0};
+		actor->m_dwAnimAvailability |= AIAA_HASSHELLSHOCK | AIAA_HASDOWNUP;
+		actor->m_fShellShockAllowedTime = -1;
+		actor->m_fMaxHealth = actor->m_fHealth = 1000;
+	}
+	void Hit(f32 damage, i32 mod) {
+		actor->m_nShellShockKind = 0;
+		actor->m_fPainLevel = 0;
+		actor->Send(NewDamage(attacker->dwNumber, attacker->dwNumber, damage, mod, {}, attacker->origin, actor->origin));
+	}
+
+	CMonster* attacker;
+};
+
+} // namespace
+
+TEST_CASE("The heavier the pain, the heavier the shock, and blasts throw down") {
+	PainGame game;
+	CActor& actor = *game.actor;
+	const struct {
+		f32 damage;
+		i32 mod, kind;
+		bool isInPain;
+	} CASES[] = {
+		{10, MOD_MP40, 0, false},         // a scratch
+		{30, MOD_MP40, 0, true},          // above the pain threshold
+		{100, MOD_MP40, 2, true},         // above the shock's
+		{10, MOD_GRENADE_M39, 3, false},  // dazed
+		{100, MOD_GRENADE_M39, 1, false}, // thrown down
+		{100, MOD_FLAMETHROWER, 0, false},
+	};
+	for (const auto& row : CASES) {
+		CAPTURE(row.damage);
+		CAPTURE(row.mod);
+		actor.m_nBurnEndTime = 0;
+		actor.m_dwActorState &= ~AISS_INPAIN;
+		actor.m_fHealth = 1000;
+		game.Hit(row.damage, row.mod);
+		CHECK(actor.m_fHealth < 1000);
+		CHECK(actor.m_nShellShockKind == row.kind);
+		CHECK(bool(actor.m_dwActorState & AISS_INPAIN) == row.isInPain);
+	}
+	actor.m_nBurnEndTime = i32(GetGameTime()) + 1000; // who burns shows nothing else
+	game.Hit(100, MOD_GRENADE_M39);
+	CHECK(actor.m_nShellShockKind == 0);
+}
+
+TEST_CASE("Friends can't hurt by a strike, nor at all if the settings say so; an enemy's hit alarms") {
+	PainGame game;
+	CActor& actor = *game.actor;
+	game.host.console.SetVariableFloat("ai_disable", 0);
+	game.Hit(10, MOD_MP40);
+	CHECK(actor.m_nAlarmType == eatDamage);
+	CHECK(bool(actor.m_dwActorState & AISS_DAMAGED));
+
+	actor.ClearAlarm();
+	game.attacker->m_nParty = actor.m_nParty;
+	const f32 health = actor.m_fHealth;
+	game.Hit(10, MOD_MELEE);
+	CHECK(actor.m_fHealth == health);
+	CHECK(actor.m_nAlarmType == eatNone);
+	actor.m_dwActorSettings |= AIAP_NOFRIENDLYFIRE;
+	game.Hit(10, MOD_MP40);
+	CHECK(actor.m_fHealth == health);
+	game.Hit(10, MOD_CRUSH);
+	CHECK(actor.m_fHealth < health);
+}
+
+TEST_CASE("A heavy hit makes him go on wounded, and slower") {
+	PainGame game;
+	CActor& actor = *game.actor;
+	actor.m_dwAnimAvailability |= AIAA_HASWOUNDED;
+	const f32 turn = actor.m_LegsYaw.speed;
+	game.Hit(300, MOD_MP40);
+	CHECK(actor.m_nWishedMoveType != EMT_MOVE_WOUNDED);
+	game.Hit(450, MOD_MP40);
+	CHECK(actor.m_nWishedMoveType == EMT_MOVE_WOUNDED);
+	CHECK(actor.m_LegsYaw.speed == turn / 2);
+}
