@@ -24,6 +24,7 @@ struct CreatureGame : FunctionGame {
 		Creature* creature = static_cast<Creature*>(Add(type));
 		creature->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
 		creature->m_fHealth = creature->m_fMaxHealth = 100;
+		creature->m_nAIIndex = 0; // who sleeps can't be hurt
 		return creature;
 	}
 

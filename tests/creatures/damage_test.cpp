@@ -100,6 +100,7 @@ TEST_CASE_FIXTURE(CreatureGame, "an actor shot from the front is shocked before 
 	};
 	const auto hit = [&](CActor& target, i32 zone, f32 fromX) {
 		target.m_fHealth = 50;
+		target.m_nAIIndex = 0; // awake
 		const QVec3 point{0, 900, 0};
 		Send(&target, ET_InflictDamage,
 		     {Whole(NO_ENTITY), Whole(NO_ENTITY), Number(60), Whole(MOD_MP40), Vector({}), Vector(point + QVec3{fromX, 0, 0}), Vector(point), Whole(zone)});

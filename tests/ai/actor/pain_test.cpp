@@ -11,7 +11,7 @@ struct PainGame : IdleMindGame {
 	PainGame() : IdleMindGame("shellshockparameters 3 50 0 0.5 20 0 0") {
 		attacker = static_cast<CMonster*>(g_pEM->Create(ET_ACTOR));
 		attacker->m_nParty = EAP_REBEL;
-		attacker->origin = actor->origin + QVec3{2000, 0, 0};
+		attacker->origin = actor->origin + QVec3{4000, 0, 0}; // too far away to be taken for an enemy at once
 		actor->m_dwAnimAvailability |= AIAA_HASSHELLSHOCK | AIAA_HASDOWNUP;
 		actor->m_fShellShockAllowedTime = -1;
 		actor->m_fMaxHealth = actor->m_fHealth = 1000;
