@@ -19,6 +19,7 @@ static Host& TheHost() {
 TestHost::TestHost() : host(TheHost()), recorder(host.recorder) {
 	host.console.ResetAll();
 	host.autosaves = false;
+	host.renders = true;
 	for (i32 tag : {TAG_LEVEL, TAG_NAVIGATION, TAG_NAVIGATION_TEMP, TAG_BEHAVIOUR_TEMP, TAG_AI}) {
 		host.memory.AllocateTag(tag, 64 << 20, 1, "test");
 	}
