@@ -51,7 +51,7 @@ TEST_CASE("how fast a command lets a player go") {
 		player->m_EmotionStatus.m_nPsychicEnergy = c.energy;
 		game.host.GetClient(0).input.forward = c.forward;
 		game.host.GetClient(0).input.buttons = c.buttons | (c.ducks ? u32(UB_DUCK) : 0);
-		game.host.RunFrames(1);
+		game.host.RunFrames(20); // a little energy comes back until he moves
 		const CMonsterShadow& shadow = *player->m_pShadow;
 		CHECK(shadow.m_fMoveSpeed * shadow.m_vMoveDir.x == c.speed);
 	}

@@ -1,8 +1,9 @@
 // The timed special states of a player, and the energy that they cost.
 #pragma once
 
-#include "engine/types.h"
+#include "game/creatures/player/emotion_types.h"
 
+class CEmotion;
 class CMedia;
 class CPlayer;
 
@@ -25,37 +26,32 @@ struct TEmotionStatus {
 	i32 m_nBonusPoints = 0; // skill points still to be given out
 };
 
-// One of the states.
-class CEmotion {
-public:
-	// Lets a modifier (EMT_HEALTH to EMT_GODMODE) with that factor act while the emotion lasts.
-	void AddModifier(i32 type, f32 factor) {}
-	bool IsActive() const { return m_bActive; }
-
-	bool m_bActive = false;
-};
-
 // Each player owns one. Types are EET_CONFIDENCE to EET_SNIPER_WELCOME; others do nothing, and answer null,
 // false or 0. Scripts tune it when it starts.
 class CEmotionSystem {
 public:
-	void Reset() {}
+	CEmotionSystem();
+	~CEmotionSystem();
+	CEmotionSystem(const CEmotionSystem&) = delete;
+	CEmotionSystem& operator=(const CEmotionSystem&) = delete;
+
+	void Reset();
 	// Every frame of a player who lives and may use his abilities.
-	void Update() {}
-	void Archive(CMedia& media) {}
+	void Update();
+	void Archive(CMedia& media);
 	// What the damage took from the player's health.
-	void OnFireDamage(f32 damage) {}
-	void OnExplodeDamage(f32 damage) {}
+	void OnFireDamage(f32 damage);
+	void OnExplodeDamage(f32 damage);
 	// An EmotionEvent, which scripts answer with emotions.
-	void ProcessEmotionEvent(i32 event) {}
+	void ProcessEmotionEvent(i32 event);
 	// The emotion of that type, begun for so many seconds unless it is active already.
-	CEmotion* ActivateEmotion(i32 type, f32 seconds) { return nullptr; }
-	void DeActivateEmotion(i32 type) {}
-	void EndAllEmotions() {}
-	CEmotion* GetEmotion(i32 type) { return nullptr; }
-	bool IsEmotionActive(i32 type) { return false; }
-	f32 GetEmotionTimeLeft(i32 type) { return 0; }
-	void AddEmotionTime(i32 type, f32 seconds) {}
+	CEmotion* ActivateEmotion(i32 type, f32 seconds);
+	void DeActivateEmotion(i32 type);
+	void EndAllEmotions();
+	CEmotion* GetEmotion(i32 type) { return type >= 0 && type < EET_TOTAL ? m_pEmotions[type] : nullptr; }
+	bool IsEmotionActive(i32 type);
+	f32 GetEmotionTimeLeft(i32 type);
+	void AddEmotionTime(i32 type, f32 seconds);
 
 	// The text of the emotions on the players' screens.
 	void SetEmotionText(const char* text);
@@ -107,4 +103,19 @@ public:
 	f32 m_fFireInactiveTime = 0.5f;
 	f32 m_fExplodeDamageToDeactivateShield = 20;
 	f32 m_fExplodeDamageToEnergyMultiplier = 2;
+
+private:
+	static constexpr i32 MOST_KILLS = 32;
+
+	bool HoldsField() const;
+	f32 GetRegenerationMultiplier(i32 movement) const;
+	void UpdateEnergy();
+	void NoteKill();
+	void ArchiveTuning(CMedia& media);
+
+	CEmotion* m_pEmotions[EET_TOTAL] = {};
+	f32 m_fKillTimes[MOST_KILLS] = {}; // of the present attack
+	i32 m_nKills = 0;
+	f32 m_fFireDamage = 0; // of one fire
+	f64 m_fLastFireTime = 0;
 };

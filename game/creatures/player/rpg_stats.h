@@ -16,6 +16,9 @@ enum RPGSkill : i32 {
 	RPG_TOTAL
 };
 
+// By which scripts and commands know them.
+inline constexpr const char* RPG_SKILL_NAMES[RPG_TOTAL] = {"health", "energy", "shield", "speed", "accuracy", "emotion_time"};
+
 // Values from 0 to 1; a script turns each into the player's properties.
 class CRPGStats {
 public:

@@ -1,58 +1,351 @@
 #include "game/creatures/player/statis_manager.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/core/game_clock.h"
+#include "game/core/random.h"
+#include "game/core/resource_handles.h"
+#include "game/core/text/tokenizer.h"
+#include "game/creatures/monster.h"
+#include "game/effects/sound_channels.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/physic_bullet.h"
+#include "game/physics/world/physic_cvars.h"
+#include "game/scripting/lua/lua_script.h"
 
 CStatisManager* g_pStatisManager = nullptr;
 
-CStatisManager::CStatisManager() {}
-CStatisManager::~CStatisManager() {}
-void CStatisManager::Reset() {}
-void CStatisManager::AllocateBullets() {}
+// What was caught is seen as one of these: first the bullet, then the splinters.
+static constexpr const char* MODELS[] = {"models/mifs/objects/bullet.mif", "models/mifs/objects/splinter1.mif",
+                                         "models/mifs/objects/splinter2.mif", "models/mifs/objects/splinter3.mif"};
+
+void CStatisManager::Reset() {
+	m_pHead = m_pTail = nullptr;
+	m_nState = STS_OFF;
+	m_nStartTime = 0;
+	m_Owner = m_EnergyOwner = m_PendingOwner = {};
+	m_Pending = {};
+}
+
+// --- Who holds the field
+
+CEntity* CStatisManager::GetOwner() const {
+	return m_Owner.Get();
+}
+
+// The interface is a part of the owner.
+CStatisOwner* CStatisManager::GetEnergySource() const {
+	return m_EnergyOwner.Get() ? m_Parameters.m_pOwner : nullptr;
+}
+
+bool CStatisManager::HasEnoughEnergy() const {
+	CStatisOwner* source = GetEnergySource();
+	return source && source->GetEnergy() >= m_Parameters.m_fEnergyForReturn;
+}
 
 bool CStatisManager::Start(CEntity* owner, const CStatisParameters& parameters) {
-	return false;
+	static constexpr f32 LEAST_ENERGY = 1;
+	if (!owner || m_nState != STS_OFF) {
+		return false;
+	}
+	if (!parameters.m_pOwner || parameters.m_pOwner->GetEnergy() < LEAST_ENERGY) {
+		owner->PlaySound(CHAN_BODY, m_Sounds.noenergy);
+		return false;
+	}
+	m_Parameters = parameters;
+	m_Parameters.m_fSumWeight = m_Parameters.m_fHealths = 0;
+	m_Owner = m_EnergyOwner = owner->GetRef();
+	m_nStartTime = 0;
+	m_nState = STS_STARTING;
+	owner->PlaySound(CHAN_BODY, m_Sounds.shield);
+	return true;
 }
 
-void CStatisManager::QueueStart(CEntity* owner, const CStatisParameters& parameters) {}
+void CStatisManager::QueueStart(CEntity* owner, const CStatisParameters& parameters) {
+	if (m_PendingOwner == TEntityRef()) {
+		m_PendingOwner = owner->GetRef();
+		m_Pending = parameters;
+	}
+}
+
+void CStatisManager::StartPending() {
+	if (m_PendingOwner != TEntityRef()) {
+		Start(m_PendingOwner.Get(), m_Pending);
+		m_PendingOwner = {};
+	}
+}
 
 bool CStatisManager::StopFor(CEntity* owner) {
-	return false;
+	if (m_nState == STS_OFF || !owner || m_Owner != owner->GetRef()) {
+		return false;
+	}
+	m_nState = STS_STOPPING;
+	return true;
 }
 
-void CStatisManager::Update() {}
+// --- Frame
 
-CEntity* CStatisManager::GetOwner() {
-	return nullptr;
+void CStatisManager::Update() {
+	if (m_nState == STS_OFF) {
+		StartPending();
+		return;
+	}
+	CEntity* owner = GetOwner();
+	if (!owner) {
+		End(nullptr);
+		return;
+	}
+	if (g_pEM->IsCutsceneCameraActive()) {
+		m_nState = STS_STOPPING;
+	}
+	switch (m_nState) {
+	case STS_STARTING:
+		m_nStartTime = GetGameTime();
+		m_nState = STS_UP;
+		break;
+	case STS_UP:
+		Drain(*owner);
+		ShowField(*owner);
+		break;
+	default:
+		End(owner);
+	}
 }
 
-void CStatisManager::GetCenter(QVec3& out) {
+// The script may change all parameters meanwhile.
+void CStatisManager::Drain(CEntity& owner) {
+	m_Parameters.m_fHealths = owner.GetHealth();
+	if (g_pLuaScript) {
+		g_pLuaScript->UpdateStatisParameters();
+	}
+	CStatisOwner* source = GetEnergySource();
+	if (source) {
+		source->SetEnergy(source->GetEnergy() - g_pSysTimer->df * m_Parameters.m_fEnergyPerSecond);
+	}
+	if (!source || source->GetEnergy() <= 0) {
+		m_nState = STS_EXHAUSTED;
+	}
+}
+
+void CStatisManager::ShowField(CEntity& owner) {
+	static constexpr u32 SHOWN_AFTER = 10;
+	static constexpr f32 OF_PLAYER = 1, OF_OTHERS = 2;
+	if (GetGameTime() - m_nStartTime <= SHOWN_AFTER) {
+		return;
+	}
+	ClientFXRecord field;
+	field.type = EFX_STATIS;
+	field.flags = FXF_ORIGIN | FXF_AUXPOS;
+	GetCenter(field.origin);
+	field.auxpos = {m_Parameters.m_fMinRadius, m_Parameters.m_fMaxRadius, owner.m_dwType == ET_PLAYER ? OF_PLAYER : OF_OTHERS};
+	gm->SendClientFX(&field);
+}
+
+// Also when nobody is left to hold it: else nobody could raise another one.
+void CStatisManager::End(CEntity* owner) {
+	if (owner) {
+		const bool sendsBack = m_Parameters.m_fSumWeight > 0 && HasEnoughEnergy();
+		owner->PlaySound(CHAN_BODY, sendsBack ? m_Sounds.returnBullet : m_Sounds.shieldEnd);
+	}
+	ClientFXRecord gone;
+	gone.type = EFX_STATIS;
+	gone.flags = FXF_AUXPOS;
+	gone.auxpos.z = -1;
+	gm->SendClientFX(&gone);
+	m_Owner = {};
+	m_nStartTime = 0;
+	m_nState = STS_OFF;
+}
+
+// --- Where it is
+
+void CStatisManager::GetCenter(QVec3& out) const {
+	CEntity* owner = m_nState != STS_OFF ? GetOwner() : nullptr;
 	out = {};
+	if (owner) {
+		owner->GetWorldBoxCached();
+		out = owner->m_vWorldCenter;
+	}
 }
 
-bool CStatisManager::IsInShell(const QVec3& point) {
-	return false;
+bool CStatisManager::IsWithin(const QVec3& point, f32 innerRadius) const {
+	if (!GetOwner()) {
+		return false;
+	}
+	QVec3 centre;
+	GetCenter(centre);
+	const f32 distance = Distance(centre, point);
+	return distance > innerRadius && distance < m_Parameters.m_fMaxRadius;
 }
 
-bool CStatisManager::IsInsideField(const QVec3& point) {
-	return false;
+i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) const {
+	static constexpr f32 TOUCHES = 0.001f;
+	enum Answer { PASSES,
+		          CAUGHT,
+		          LEAVES_INNER,
+		          ENTERS_OUTER };
+	if (!GetOwner()) {
+		return PASSES;
+	}
+	QVec3 centre;
+	GetCenter(centre);
+	const f32 distance = Distance(centre, point), inner = m_Parameters.m_fMinRadius, outer = m_Parameters.m_fMaxRadius;
+	const bool isInside = distance < outer;
+	if (isInside && distance > inner) {
+		return CAUGHT;
+	}
+	const f32 ahead = Dot(centre - point, direction);
+	if (!isInside && ahead <= 0) {
+		return PASSES;
+	}
+	// Where the line comes nearest to the centre, and from there half of its way through the sphere.
+	const QVec3 nearest = point + ahead * direction;
+	const f32 height = Distance(centre, nearest);
+	const auto half = [height](f32 radius) { return std::sqrt(std::max(radius * radius - height * height, 0.0f)); };
+	if (isInside) {
+		point = nearest + half(inner) * direction;
+		return m_Parameters.m_nLevel ? CAUGHT : LEAVES_INNER;
+	}
+	if (height - outer > TOUCHES) {
+		return PASSES;
+	}
+	point = height - outer <= -TOUCHES ? nearest - half(outer) * direction : nearest;
+	return m_Parameters.m_nLevel ? CAUGHT : ENTERS_OUTER;
 }
 
-bool CStatisManager::HasEnoughEnergy() {
-	return false;
+// --- Caught bullets
+
+void CStatisManager::AllocateBullets() {
+	static constexpr i32 FEWEST = 2;
+	m_Sounds.noenergy = RegisterSound("waves\\shield\\noenergy");
+	m_Sounds.shield = RegisterSound("waves\\shield\\shield");
+	m_Sounds.shieldEnd = RegisterSound("waves\\shield\\shield_end");
+	m_Sounds.returnBullet = RegisterSound("waves\\shield\\shield_return_bullet");
+	m_Sounds.pelletIn = RegisterSound("waves\\shield\\pellet_in");
+	i32 missing = 0;
+	for (const char* model : MODELS) {
+		missing += RegisterModel(model) == -1;
+	}
+	if (missing > 0) {
+		gm->DPrintf("Shields show no caught bullets: %d of their models are missing", missing);
+		return;
+	}
+	for (i32 left = std::max(game_physic_bullet_maxcount.Int(), FEWEST); left > 0; left--) {
+		MakeBullet(MODELS[0]);
+	}
 }
 
-i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) {
-	return 0;
+void CStatisManager::MakeBullet(const char* model) {
+	CPhysicBullet* bullet = static_cast<CPhysicBullet*>(g_pEM->Create(ET_BULLET));
+	if (!bullet) {
+		return;
+	}
+	bullet->MarkFromMap();
+	PushToFront(bullet);
+	char text[300];
+	CScript settings;
+	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
+	bullet->ReadPropertiesFromScript(&settings, nullptr);
+}
+
+void CStatisManager::PushToFront(CPhysicBullet* bullet) {
+	bullet->m_pPrev = nullptr;
+	bullet->m_pNext = m_pHead;
+	(m_pHead ? m_pHead->m_pPrev : m_pTail) = bullet;
+	m_pHead = bullet;
+}
+
+void CStatisManager::Unlink(CPhysicBullet* bullet) {
+	(bullet->m_pPrev ? bullet->m_pPrev->m_pNext : m_pHead) = bullet->m_pNext;
+	(bullet->m_pNext ? bullet->m_pNext->m_pPrev : m_pTail) = bullet->m_pPrev;
 }
 
 CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
-	return nullptr;
+	CPhysicBullet* bullet = m_pHead;
+	if (!bullet || bullet->IsFlying()) {
+		return nullptr;
+	}
+	if (bullet != m_pTail) {
+		Unlink(bullet);
+		bullet->m_pPrev = m_pTail;
+		bullet->m_pNext = nullptr;
+		m_pTail->m_pNext = bullet;
+		m_pTail = bullet;
+	}
+	if (!bullet->IsParked()) {
+		bullet->ReturnToPool();
+	}
+	bullet->m_dwPhysicFlags |= EPHF_CONTROLLED;
+	TShortString model;
+	SetText(model, MODELS[splinter ? 1 + Random() % 3 : 0]);
+	bullet->RunInitServer(model);
+	bullet->m_bSplinter = splinter;
+	return bullet;
 }
 
 void CStatisManager::ReleaseCaughtBullet(CPhysicBullet* bullet) {
+	if (bullet->m_pPrev) {
+		Unlink(bullet);
+		PushToFront(bullet);
+	}
 	bullet->Release();
 }
 
-void CStatisManager::PlayCatchSound(CEntity* bullet) {}
+void CStatisManager::PlayCatchSound(CEntity* bullet) {
+	static constexpr u32 INTERVAL = 100;
+	if (i32(GetGameTime() - m_nNextCatchSound) < 0) {
+		return;
+	}
+	if (bullet) {
+		bullet->PlaySound(CHAN_BODY, m_Sounds.pelletIn);
+	}
+	m_nNextCatchSound = GetGameTime() + INTERVAL;
+}
 
-void CStatisManager::Archive(CMedia& media) {}
+// --- Saves
+
+static void ArchiveListEnd(CMedia& media, CPhysicBullet*& end) {
+	i32 index = end ? end->dwNumber : NO_ENTITY;
+	media.Archive(index);
+	if (!media.saving) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		end = entity && entity->m_dwType == ET_BULLET ? static_cast<CPhysicBullet*>(entity) : nullptr;
+	}
+}
+
+void CStatisManager::Archive(CMedia& media) {
+	media.Mark("CStatisManager");
+	for (i32* sound : {&m_Sounds.shield, &m_Sounds.noenergy, &m_Sounds.shieldEnd, &m_Sounds.returnBullet, &m_Sounds.pelletIn}) {
+		media.ArchiveUnsigned(*sound);
+	}
+	CStatisParameters& p = m_Parameters;
+	for (f32* value : {&p.m_fEnergyForReturn, &p.m_fEnergyPerSecond, &p.m_fHealths, &p.m_fKick, &p.m_fMaxRadius, &p.m_fMinRadius,
+	                   &p.m_fSumWeight}) {
+		media.Archive(*value);
+	}
+	media.ArchiveUnsigned(p.m_nLevel);
+	media.ArchiveSigned(m_nStartTime);
+	i32 uid = i32(m_Owner.uid);
+	media.Archive(m_Owner.index);
+	media.Archive(uid);
+	m_Owner.uid = EntityUid(uid);
+	media.Archive(m_nState);
+	media.Require(m_nState <= STS_UP, "state of the shield");
+	media.ArchiveSigned(m_nNextCatchSound);
+	ArchiveListEnd(media, m_pHead);
+	ArchiveListEnd(media, m_pTail);
+	if (media.saving) {
+		return;
+	}
+	CEntity* owner = GetOwner();
+	const bool isCreature = owner && (owner->m_dwType & ET_MONSTER);
+	p.m_pOwner = isCreature ? static_cast<CMonster*>(owner)->GetShieldOwnerInterface() : nullptr;
+	m_EnergyOwner = m_Owner;
+}

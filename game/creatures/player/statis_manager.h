@@ -1,7 +1,7 @@
 // The shield that catches bullets.
 #pragma once
 
-#include "engine/types.h"
+#include "game/entities/entity_ref.h"
 
 class CEntity;
 class CMedia;
@@ -29,29 +29,39 @@ struct CStatisParameters {
 	CStatisOwner* m_pOwner = nullptr;
 };
 
+enum StatisState : u32 {
+	STS_OFF,
+	STS_STARTING,
+	STS_STOPPING,
+	STS_EXHAUSTED,
+	STS_UP
+};
+
 // There is one, g_pStatisManager, while a level runs, and at most one field at a time.
 class CStatisManager {
 public:
-	CStatisManager();
-	~CStatisManager();
+	CStatisManager() = default;
 
 	void Reset();
-	// Makes the models of caught bullets.
+	// Makes the bullets that show caught ones; a level makes no others.
 	void AllocateBullets();
+	// Only asks: the field goes up in the next update. False while there is one, or without energy.
 	bool Start(CEntity* owner, const CStatisParameters& parameters);
 	// Remembers a start until the running field has ended.
 	void QueueStart(CEntity* owner, const CStatisParameters& parameters);
 	bool StopFor(CEntity* owner);
 	void Update();
-	CEntity* GetOwner();
-	void GetCenter(QVec3& out); // the zero vector without a field
-	bool IsInShell(const QVec3& point);
-	bool IsInsideField(const QVec3& point);
-	bool HasEnoughEnergy();
-	bool IsOn() const { return m_nState != 0; }
+	CEntity* GetOwner() const;
+	void GetCenter(QVec3& out) const; // the zero vector without a field
+	// Between the two radii. The frame pass asks for every entity.
+	bool IsInShell(const QVec3& point) const { return m_nState != STS_OFF && IsWithin(point, m_Parameters.m_fMinRadius); }
+	bool IsInsideField(const QVec3& point) const { return m_nState != STS_OFF && IsWithin(point, -1); }
+	// To send the bullets back; also after the field's end.
+	bool HasEnoughEnergy() const;
+	bool IsOn() const { return m_nState != STS_OFF; }
 	// Whether the field stops a shot from there along that direction, which has length 1; 0 when it doesn't. Moves the
 	// point to where it does.
-	i32 CatchBullet(QVec3& point, const QVec3& direction);
+	i32 CatchBullet(QVec3& point, const QVec3& direction) const;
 	void AddCaught(f32 weight) { m_Parameters.m_fSumWeight += weight; }
 	// A free bullet to show a caught one, or null.
 	CPhysicBullet* AllocateCaughtBullet(bool splinter);
@@ -62,7 +72,33 @@ public:
 	void Archive(CMedia& media);
 
 	CStatisParameters m_Parameters; // of the running field
-	u32 m_nState = 0;               // 0 for no field
+	u32 m_nState = STS_OFF;
+
+private:
+	struct Sounds {
+		i32 shield = -1, noenergy = -1, shieldEnd = -1, returnBullet = -1, pelletIn = -1;
+	};
+
+	bool IsWithin(const QVec3& point, f32 innerRadius) const;
+	CStatisOwner* GetEnergySource() const;
+	void StartPending();
+	void Drain(CEntity& owner);
+	void ShowField(CEntity& owner);
+	void End(CEntity* owner);
+	void MakeBullet(const char* model);
+	void PushToFront(CPhysicBullet* bullet);
+	void Unlink(CPhysicBullet* bullet);
+
+	u32 m_nStartTime = 0;
+	TEntityRef m_Owner;
+	TEntityRef m_EnergyOwner; // still known when the field has gone and its bullets fly back
+	// Free bullets come first, the one given last stands at the end.
+	CPhysicBullet* m_pHead = nullptr;
+	CPhysicBullet* m_pTail = nullptr;
+	Sounds m_Sounds;
+	u32 m_nNextCatchSound = 0;
+	TEntityRef m_PendingOwner;
+	CStatisParameters m_Pending;
 };
 
 extern CStatisManager* g_pStatisManager;

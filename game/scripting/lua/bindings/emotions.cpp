@@ -1,4 +1,5 @@
 // The player's special states and the energy that they cost.
+#include "game/creatures/player/emotion.h"
 #include "game/creatures/player/emotion_system.h"
 #include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_binding.h"

@@ -1,0 +1,248 @@
+#include "game/creatures/player/emotion.h"
+
+#include <algorithm>
+
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
+#include "engine/game_import.h"
+#include "engine/number_text.h"
+#include "engine/stream/media.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/creatures/player/player.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
+
+static constexpr i32 EMOTION_TEXT_SLOT = 4, NO_COMMAND = -1;
+
+// What the client is told of each, in the order of their types.
+static constexpr struct {
+	const char* name;
+	i32 begin, end, progress;
+} EMOTIONS[EET_TOTAL] = {
+	{"confidence", 2, 3, NO_COMMAND},
+	{"quiet", 0, 1, NO_COMMAND},
+	{"berserk", 6, 7, 12},
+	{"berserk_welcome", 4, 5, 12},
+	{"sniper", 10, 11, 13},
+	{"sniper_welcome", 8, 9, 13},
+};
+
+static constexpr f32 FIRST_FACTORS[EMT_TOTAL] = {10, 1.2f, 4, 0};
+
+CEmotion::CEmotion(CEmotionSystem& system, i32 type) : m_System(system), m_nType(type) {
+	for (i32 i = 0; i < EMT_TOTAL; i++) {
+		m_Modifiers[i].m_fFactor = FIRST_FACTORS[i];
+	}
+}
+
+CPlayer* CEmotion::GetPlayer() const {
+	return m_System.m_pPlayer;
+}
+
+f32 CEmotion::GetTimeLeft() const {
+	return m_bActive ? f32(m_fEndTime - GetGameMoment()) : 0;
+}
+
+// --- What the client hears
+
+void SendEmotionCommand(const CPlayer* player, i32 command, i32 value) {
+	if (!player || !player->m_pClientRecord) {
+		return;
+	}
+	ClientFXRecord fx;
+	fx.originator = value;
+	fx.type = EFX_EMOTION_COMMAND;
+	fx.flags = FXF_ENTITY | FXF_CLIENT;
+	fx.entity = command;
+	gm->SendUniClientFX(player->GetClientNum(), &fx);
+}
+
+static i32 ToHundredths(f64 seconds) {
+	return FloatToInt(seconds * 100);
+}
+
+void CEmotion::SendBegin() {
+	const auto& row = EMOTIONS[m_nType];
+	SendEmotionCommand(GetPlayer(), row.begin, row.progress == NO_COMMAND ? NO_ENTITY : ToHundredths(f64(m_fDuration)));
+}
+
+void CEmotion::SendProgress() {
+	if (EMOTIONS[m_nType].progress != NO_COMMAND) {
+		SendEmotionCommand(GetPlayer(), EMOTIONS[m_nType].progress, ToHundredths(f64(m_fDuration) - (m_fEndTime - GetGameMoment())));
+	}
+}
+
+void CEmotion::SendEnd() {
+	SendEmotionCommand(GetPlayer(), EMOTIONS[m_nType].end, NO_ENTITY);
+}
+
+// --- Its time
+
+void CEmotion::Begin(f32 seconds) {
+	BeginModifiers(seconds);
+	SendBegin();
+	if (m_nType == EET_BERSERK_WELCOME) {
+		m_System.PrintExpirienceMessage(m_System.m_nCurrentBerserkBonusPoints);
+	} else if (m_nType == EET_SNIPER_WELCOME) {
+		m_System.PrintExpirienceMessage(m_System.m_nCurrentSniperBonusPoints);
+	}
+}
+
+void CEmotion::Update() {
+	SendProgress();
+	UpdateModifiers();
+}
+
+void CEmotion::End() {
+	EndModifiers();
+	SendEnd();
+}
+
+static void Report(const char* what, i32 type, const CEmotion& emotion) {
+	gm->DPrintf("CEmotion::%s[%d] -> [timer %f, duration %f, terminate %f ]", what, type, GetGameMoment(), f64(emotion.m_fDuration),
+	            emotion.m_fEndTime);
+}
+
+void CEmotion::BeginModifiers(f32 seconds) {
+	g_pEM->SendHudMessage(TempFormat("you_got_emotion_%s", EMOTIONS[m_nType].name), EMOTION_TEXT_SLOT, NO_ENTITY, GetPlayer());
+	m_fDuration = seconds;
+	m_fEndTime = GetGameMoment() + f64(seconds);
+	gm->DPrintf("Emotion timer on begin %f; duration %f", GetGameMoment(), f64(seconds));
+	if (m_bActive) {
+		if (g_developer) {
+			gm->Printf("Already started");
+		}
+		return;
+	}
+	m_bActive = true;
+	for (i32 type = 0; type < EMT_TOTAL; type++) {
+		if (m_Modifiers[type].m_bEnabled && !m_Modifiers[type].m_bApplied) {
+			BeginModifier(type);
+		}
+	}
+	Report("Begin", m_nType, *this);
+}
+
+void CEmotion::UpdateModifiers() {
+	if (!m_bActive) {
+		return;
+	}
+	CPlayer* player = GetPlayer();
+	const TEmotionModifier& health = m_Modifiers[EMT_HEALTH];
+	if (player && health.m_bEnabled && health.m_bApplied) {
+		player->m_fHealth = std::min(player->m_fHealth + g_pSysTimer->df * health.m_fFactor, player->GetMaxHealth());
+	}
+	if (m_fEndTime <= GetGameMoment()) {
+		End();
+	}
+}
+
+void CEmotion::EndModifiers() {
+	if (!m_bActive) {
+		return;
+	}
+	gm->DPrintf("Emotion timer on end %f ", GetGameMoment());
+	for (i32 type = 0; type < EMT_TOTAL; type++) {
+		if (m_Modifiers[type].m_bEnabled && m_Modifiers[type].m_bApplied) {
+			EndModifier(type);
+		}
+	}
+	m_bActive = false;
+	Report("End", m_nType, *this);
+	if (g_pLuaScript && GetPlayer()) {
+		g_pLuaScript->OnEmotionEnd(m_nType, *GetPlayer());
+	}
+}
+
+// --- Modifiers
+
+void CEmotion::AddModifier(i32 type, f32 factor) {
+	if (type < 0 || type >= EMT_TOTAL) {
+		return;
+	}
+	TEmotionModifier& modifier = m_Modifiers[type];
+	if (m_bActive && modifier.m_bApplied) {
+		EndModifier(type);
+	}
+	modifier.m_fFactor = factor;
+	modifier.m_bEnabled = true;
+	if (m_bActive) {
+		BeginModifier(type);
+		modifier.m_bApplied = true;
+	}
+}
+
+// That of health only works once somebody has added it anew.
+void CEmotion::BeginModifier(i32 type) {
+	TEmotionModifier& modifier = m_Modifiers[type];
+	CPlayer* player = GetPlayer();
+	const f32 factor = modifier.m_fFactor;
+	modifier.m_bApplied = type != EMT_HEALTH;
+	if (type == EMT_HEALTH) {
+		modifier.m_fBeginTime = GetGameMoment();
+	} else if (!player) {
+		return;
+	} else if (type == EMT_GODMODE) {
+		player->m_dwMonsterFlags |= MNF_EMOTION_GOD_MODE;
+	} else if (factor != 0 && type == EMT_ARMOR) {
+		player->SetArmorMult(player->GetArmorMult() * factor);
+	} else if (factor != 0) {
+		gm->DPrintf("CEmotionModifierDamageMult::Begin -> [%f, %f ]", f64(player->GetDamageMult()), f64(factor));
+		player->SetDamageMult(player->GetDamageMult() * factor);
+	}
+}
+
+void CEmotion::EndModifier(i32 type) {
+	TEmotionModifier& modifier = m_Modifiers[type];
+	CPlayer* player = GetPlayer();
+	const f32 factor = modifier.m_fFactor;
+	modifier.m_bApplied = false;
+	if (!player) {
+		return;
+	}
+	if (type == EMT_GODMODE && !IsGodModeShared()) {
+		player->m_dwMonsterFlags &= ~u32(MNF_EMOTION_GOD_MODE);
+	} else if (type == EMT_ARMOR && factor != 0) {
+		player->SetArmorMult(player->GetArmorMult() / factor);
+	} else if (type == EMT_DAMAGE && factor != 0) {
+		const f32 before = player->GetDamageMult();
+		player->SetDamageMult(before / factor);
+		gm->DPrintf("CEmotionModifierDamageMult::End -> [%f, %f ] = %f", f64(before), f64(factor), f64(player->GetDamageMult()));
+	}
+}
+
+// Whether another emotion still keeps the player from harm.
+bool CEmotion::IsGodModeShared() const {
+	for (i32 type = 0; type < EET_TOTAL; type++) {
+		const CEmotion* other = m_System.GetEmotion(type);
+		if (other && other != this && other->m_bActive && other->m_Modifiers[EMT_GODMODE].m_bApplied) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// --- Saves
+
+void CEmotion::Archive(CMedia& media) {
+	enum Flags : u32 { APPLIED = 1,
+		               ENABLED = 2 };
+	ArchiveGameSeconds(media, m_fEndTime);
+	media.Archive(m_fDuration);
+	media.Archive(m_bActive);
+	for (i32 type = 0; type < EMT_TOTAL; type++) {
+		TEmotionModifier& modifier = m_Modifiers[type];
+		i32 savedType = type;
+		i32 flags = (modifier.m_bApplied ? APPLIED : 0) | (modifier.m_bEnabled ? ENABLED : 0);
+		media.ArchiveUnsigned(savedType);
+		media.Archive(flags);
+		media.Archive(modifier.m_fFactor);
+		modifier.m_bApplied = flags & APPLIED;
+		modifier.m_bEnabled = flags & ENABLED;
+		if (type == EMT_HEALTH) {
+			ArchiveGameSeconds(media, modifier.m_fBeginTime);
+		}
+	}
+}

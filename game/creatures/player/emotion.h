@@ -1,0 +1,61 @@
+// One of the timed special states of a player.
+#pragma once
+
+#include "game/creatures/player/emotion_types.h"
+
+class CEmotionSystem;
+class CMedia;
+class CPlayer;
+
+// What an emotion changes while it lasts.
+struct TEmotionModifier {
+	bool m_bApplied = false;
+	bool m_bEnabled = false; // stays for the next time
+	f32 m_fFactor = 0;       // health in a second, or a factor on damage or armour
+	f64 m_fBeginTime = 0;
+};
+
+// It begins with a text and ends after its time; the player's client hears of both, and of the time that passes.
+class CEmotion {
+public:
+	CEmotion(CEmotionSystem& system, i32 type);
+	virtual ~CEmotion() = default;
+	CEmotion(const CEmotion&) = delete;
+	CEmotion& operator=(const CEmotion&) = delete;
+
+	virtual void Begin(f32 seconds);
+	virtual void Update();
+	// Tells the client also when it wasn't active.
+	virtual void End();
+	virtual void Archive(CMedia& media);
+
+	// Scripts call it when the emotion has begun, so that it acts at once.
+	void AddModifier(i32 type, f32 factor);
+	bool IsActive() const { return m_bActive; }
+	f32 GetTimeLeft() const;
+
+	f64 m_fEndTime = 0; // seconds of the game
+	f32 m_fDuration = 0;
+	bool m_bActive = false;
+	TEmotionModifier m_Modifiers[EMT_TOTAL];
+
+protected:
+	CPlayer* GetPlayer() const;
+	void BeginModifiers(f32 seconds);
+	void UpdateModifiers();
+	void EndModifiers();
+	void SendBegin();
+	void SendProgress();
+	void SendEnd();
+
+	CEmotionSystem& m_System;
+	const i32 m_nType;
+
+private:
+	void BeginModifier(i32 type);
+	void EndModifier(i32 type);
+	bool IsGodModeShared() const;
+};
+
+// To the client of the emotion's player; a value of NO_ENTITY means none.
+void SendEmotionCommand(const CPlayer* player, i32 command, i32 value);

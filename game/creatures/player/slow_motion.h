@@ -1,0 +1,73 @@
+// The two emotions that slow the game: berserk after each kill with the knife, sniper while an enemy is aimed at.
+#pragma once
+
+#include "game/creatures/player/emotion.h"
+
+// Moves the game's speed from one value to another, in game time, which is slow itself. In games of several the speed
+// never changes.
+class CTimeScaleRamp {
+public:
+	enum Phase : u32 {
+		ENTRY,
+		EXIT,
+		IDLE
+	};
+
+	~CTimeScaleRamp();
+
+	void Start(f32 from, f32 to, f32 seconds);
+	void Stop() { m_nLength = 0; }
+	// False when it has come to its end, or none runs.
+	bool Step();
+	void Archive(CMedia& media);
+
+	f32 m_fFrom = 1;
+	f32 m_fTo = 1;
+	u32 m_nStart = 0;
+	u32 m_nLength = 0; // milliseconds; 0 while none runs
+	u32 m_nPhase = IDLE;
+};
+
+class CSlowEmotion : public CEmotion {
+public:
+	using CEmotion::CEmotion;
+
+	void Begin(f32 seconds) override;
+	void End() override;
+
+protected:
+	void ArchiveRamp(CMedia& media);
+	void Highlight(f32 stage);
+
+	CTimeScaleRamp m_Ramp;
+};
+
+class CEmotionBerserk final : public CSlowEmotion {
+public:
+	explicit CEmotionBerserk(CEmotionSystem& system) : CSlowEmotion(system, EET_BERSERK) {}
+
+	void Update() override;
+	void End() override;
+	void Archive(CMedia& media) override;
+	void OnKnifeKill();
+
+private:
+	void UpdateRamp();
+};
+
+class CEmotionSniper final : public CSlowEmotion {
+public:
+	explicit CEmotionSniper(CEmotionSystem& system) : CSlowEmotion(system, EET_SNIPER) {}
+
+	void Begin(f32 seconds) override;
+	void Update() override;
+	void Archive(CMedia& media) override;
+
+private:
+	bool IsReloading() const;
+	void FollowTarget(f32 scale);
+	// The speed that the enemy nearest to the line of aim asks for.
+	f32 GetTargetTimeScale() const;
+
+	i32 m_nStartTime = 0;
+};
