@@ -49,9 +49,10 @@ TEST_CASE("how fast a command lets a player go") {
 			game.host.RunFrames(10);
 		}
 		player->m_EmotionStatus.m_nPsychicEnergy = c.energy;
+		player->m_EmotionSystem.m_fRegenerationSpeed = 0;
 		game.host.GetClient(0).input.forward = c.forward;
 		game.host.GetClient(0).input.buttons = c.buttons | (c.ducks ? u32(UB_DUCK) : 0);
-		game.host.RunFrames(20); // a little energy comes back until he moves
+		game.host.RunFrames(1);
 		const CMonsterShadow& shadow = *player->m_pShadow;
 		CHECK(shadow.m_fMoveSpeed * shadow.m_vMoveDir.x == c.speed);
 	}
