@@ -117,12 +117,11 @@ bool ShotSegment::IsStoppedByField() const {
 	QVec3 centre;
 	owner->GetCenter(centre);
 	const f32 radius = g_pStatisManager->m_Parameters.m_fMaxRadius;
-	const QVec3 hit = m_vStart + (m_Hit.end - m_vStart) * m_Hit.fraction;
 	if (Distance(m_vStart, centre) < radius) {
-		return Distance(hit, centre) >= radius;
+		return Distance(m_Hit.end, centre) >= radius;
 	}
 	QVec3 entry = m_vStart;
-	return g_pStatisManager->CatchBullet(entry, m_vDirection) && Distance(m_vStart, entry) < Distance(m_vStart, hit);
+	return g_pStatisManager->CatchBullet(entry, m_vDirection) && Distance(m_vStart, entry) < Distance(m_vStart, m_Hit.end);
 }
 
 // Beside the creature, by half the diagonal of its box.
