@@ -253,6 +253,7 @@ void CStatisManager::MakeBullet(const char* model) {
 	CScript settings;
 	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
 	bullet->ReadPropertiesFromScript(&settings, nullptr);
+	bullet->DisablePhysic(); // all lie at the same place
 }
 
 void CStatisManager::PushToFront(CPhysicBullet* bullet) {

@@ -76,6 +76,7 @@ TEST_CASE("on its way it is the shot, and what it hits ends both") {
 	CPhysicBullet& bullet = *game.bullet;
 	CPhysic* wall = game.Add({1000, 250, 0});
 	game.Run(1000);
+	g_pStatisManager->m_nState = STS_UP; // nobody holds it, so it has ended
 	TLeadShot& shot = game.Catch({0, 100, 0});
 	bullet.m_vFieldOffset.x = 3000;
 	for (i32 i = 0; i < 100 && bullet.IsFlying(); i++) {
