@@ -3,6 +3,8 @@
 
 #include "engine/types.h"
 
+class CEntity;
+
 enum EntityEditorMode : i32 {
 	EEM_ROTATE,
 	EEM_MOVE,
@@ -26,6 +28,9 @@ public:
 };
 
 extern CEntityEditor* g_pEntityEditor;
+
+// The lines of the animation frames that the entity has just passed, on the screen.
+void DrawEntityAnimationEvents(const CEntity& entity);
 
 bool CreateEntityEditor();
 // False when there was none.

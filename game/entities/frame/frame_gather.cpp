@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/game_import.h"
+#include "engine/model.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -138,10 +139,27 @@ void CEntityManager::GatherActors() {
 	}
 }
 
+// Doors, triggers and their like rest most of the time, and there are hundreds of them. Who has no event, no animation,
+// no timer and nothing that leads him would do nothing in his update; whoever waits for something is in the wake list.
+static bool IsAtRest(CEntity& entity) {
+	static constexpr u32 PLACED = ET_TRIGGER | ET_DOOR | ET_DOOREX | ET_SWITCH | ET_DIRECTOR | ET_CUSTOM;
+	static constexpr u32 BUSY = ESB_PENDING_ACTION | ESB_CHANGED_BY_EVENT | ESB_DELETED | ESB_TRACE_WATER;
+	static constexpr u32 NO_TIMER = 0xFFFFFFFF;
+	if (!(entity.m_dwType & PLACED) || (entity.m_dwState & BUSY) || entity.GetQueuedCount() > 0) {
+		return false;
+	}
+	const bool plays = !(entity.dwFlags & EF_NO_MODEL_ANIMATION) && !(entity.channels[0].finished && entity.IsAnimDone());
+	const bool isLed = entity.m_Link.Get() || entity.m_Owner.Get() || (entity.m_pModel && entity.m_pModel->GetParent());
+	const bool looksRound = entity.m_dwType == ET_DOOREX && game_door_alwaysopen;
+	return !plays && !isLed && !looksRound && entity.m_dwLoopTimer == NO_TIMER;
+}
+
 void CEntityManager::GatherRoom(CRoom& room) {
 	for (i32 list : {RL_PVS, RL_TOUCH}) {
 		for (CEntity* entity = room.m_pListHead[list]; entity; entity = entity->m_pListNext[list]) {
-			m_PassStatistics.fromRooms += AddToFramePass(entity);
+			if (!IsAtRest(*entity)) {
+				m_PassStatistics.fromRooms += AddToFramePass(entity);
+			}
 		}
 	}
 	for (CRoom::ViewNode* node = room.m_ViewLists[RVL_LOCATED_IN].head; node; node = node->next) {

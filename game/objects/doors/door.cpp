@@ -250,6 +250,7 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 		return true;
 	}
 	m_fPassRadius += RADIUS_STEP;
+	g_pEM->WakeEntity(this, 1); // its update takes the radius back
 	const auto distanceOf = [this](const CEntity& entity) { return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z); };
 	if (g_fAITime < m_fPassGrantEnd && m_nPasser != mover->dwNumber) {
 		const CEntity* passer = g_pEM->GetEntityAt(m_nPasser);

@@ -51,6 +51,8 @@ public:
 	void SetTriggered(CEntity* by, bool triggered) override;
 	void OnPendingAction() override { CEntity::OnPendingAction(); }
 	bool IsPassable() override { return (m_dwDoorFlags & DXF_OPENED) && !IsMoving(); }
+	virtual void OnOpened() { RaiseAlarm(); }
+	virtual void OnClosed() { ChangePortals(false); }
 	bool IsMoving() const { return m_dwDoorFlags & DXF_MOVING; }
 
 	u32 m_dwDoorFlags = DXF_AREA | DXF_AWAY | DXF_MAY_CHOOSE;
@@ -109,7 +111,7 @@ private:
 	void FinishMove();
 	void Reverse();
 	void ChooseDirection(const CEntity* from);
-	f32 GetSide(const CEntity& entity) const;
+	f32 LocalSide(const CEntity& entity) const;
 	bool SwingsToward(const CEntity& entity) const;
 	bool IsInTheWay(const CEntity& entity) const;
 	void PutDoor(const QVec3& place, const QEuler& turn);

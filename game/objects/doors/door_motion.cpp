@@ -100,12 +100,12 @@ void CDoorEx::FinishMove() {
 		m_dwState |= ESB_OPENED;
 		m_dwDoorFlags |= DXF_OPENED;
 		m_dwLastTrigger = u32(m_nLocalClockBase);
-		RaiseAlarm();
+		OnOpened();
 	} else {
 		m_dwState &= ~ESB_OPENED;
 		m_dwDoorFlags &= ~DXF_OPENED;
 		m_dwLastTrigger = 0;
-		ChangePortals(false);
+		OnClosed();
 		PutDoor(m_vInitialOrigin, m_aInitialAngles);
 	}
 	m_dwDoorFlags = (m_dwDoorFlags & ~(DXF_MOVING | DXF_REVERSED)) | DXF_MAY_CHOOSE;
@@ -152,17 +152,17 @@ void CDoorEx::ChooseDirection(const CEntity* from) {
 		from = FindInArea();
 	}
 	if (from) {
-		m_dwDoorFlags = GetSide(*from) > 0 ? m_dwDoorFlags | DXF_NEGATIVE : m_dwDoorFlags & ~DXF_NEGATIVE;
+		m_dwDoorFlags = LocalSide(*from) > 0 ? m_dwDoorFlags | DXF_NEGATIVE : m_dwDoorFlags & ~DXF_NEGATIVE;
 	}
 }
 
 // How far the entity stands in front of the closed leaf, or behind it, if below 0.
-f32 CDoorEx::GetSide(const CEntity& entity) const {
+f32 CDoorEx::LocalSide(const CEntity& entity) const {
 	return Dot(entity.origin - origin, AxesFromAngles(m_aInitialAngles).rows[1]);
 }
 
 bool CDoorEx::SwingsToward(const CEntity& entity) const {
-	return (GetSide(entity) > 0) == !(m_dwDoorFlags & DXF_NEGATIVE);
+	return (LocalSide(entity) > 0) == !(m_dwDoorFlags & DXF_NEGATIVE);
 }
 
 static bool IsBetween(f32 first, f32 angle, f32 last) {
