@@ -21,10 +21,13 @@
 #include "game/ai/behaviours/attack/throw_grenade.h"
 #include "game/ai/behaviours/calm/check_alarm.h"
 #include "game/ai/behaviours/calm/idle.h"
+#include "game/ai/behaviours/cover/move_to_safer_exact.h"
 #include "game/ai/behaviours/move/climb.h"
 #include "game/ai/behaviours/orders/composite.h"
 #include "game/ai/behaviours/reactions/death_shock.h"
 #include "game/ai/behaviours/reactions/firing.h"
+#include "game/ai/behaviours/reactions/pistol_use.h"
+#include "game/ai/behaviours/reactions/reloading.h"
 #include "game/ai/behaviours/reactions/shell_shock.h"
 
 // Whose behaviour is being made: constructors take it from here.

@@ -239,7 +239,7 @@ bool CTAIBSimpleAttack::BeginWallAttack() {
 	HoldFire(true);
 	m_nWallStep = WALL_TURNS;
 	m_nWeaponBefore = u32(m_pActor->GetCurrentWeaponId());
-	m_pActor->SetAttackType(EAT_GRENADE);
+	m_pActor->CMonster::SetAttackType(EAT_GRENADE);
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(m_pActor->origin - marker->origin)), 0);
 	return true;
 }
@@ -279,7 +279,7 @@ bool CTAIBSimpleAttack::FinishWallAttack(bool hasAttacked) {
 	case WALL_PUTS_BACK: break;
 	default: return true;
 	}
-	m_pActor->SetAttackType(EAT_UNDEFINED);
+	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
 	m_pActor->SetPreferredWeaponID(i32(m_nWeaponBefore));
 	return !HasWeaponBack() || End(ebrReady);
 }

@@ -382,7 +382,7 @@ bool CTAIBStayAttack::CanHitEnemyFromHere() {
 }
 
 bool CTAIBStayAttack::IsLookingToWall() {
-	static constexpr u32 WALLS = 0x1 | 0x8;
+	static constexpr u32 WALLS = NTF_WALL_SAFER | NTF_RELOAD_SAFER;
 	static constexpr f32 TOWARDS = 0.866f;
 	const TNavNode* node = m_pActor->GetFrameNode();
 	QVec3 direction = m_pActor->AIR_DirToEnemy();

@@ -1,0 +1,65 @@
+// "movetosaferexact 1 PLACE|0 NAME [LEAST DISTANCE] [RESERVED] [MODE] [SEARCH]": runs to the next cover near a place, and steps right onto it.
+//
+// The mode says for what: "movetowallsafer", "movetoducksafer", "movetolowsafer", "reload" or "movetowaiting". Cover that somebody else
+// takes is given up for another one.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class TNearTPMovement;
+
+class CTAIBMoveToSaferExact : public CTAIBaseBehavior {
+public:
+	CTAIBMoveToSaferExact();
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBThrowGrenade(u32 permission) override { return false; }
+	const char* GetDebugInfo() override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+private:
+	// Files hold the numbers of both.
+	enum State : u32 {
+		MOVE_TO_SAFER,
+		EXACT_MOVE
+	};
+	enum Mode : u32 {
+		WALL,
+		DUCK,
+		LOW,
+		RELOAD,
+		WAITING
+	};
+
+	bool End(u32 result);
+	void ChooseWantedTactics();
+	i32 FindCoverTactic(const TNavNode& node);
+	bool SearchCover(bool isFirst);
+	TNavNode* SearchNear();
+	TNavNode* SearchOnward();
+	void SetBounds(TNearTPMovement& search, f32 factor);
+	void TakeModeOf(const TNavNode& node);
+	bool ReachCover();
+	bool KeepCover();
+	bool MoveToCoverStep();
+	bool PlanAgain();
+	void ChooseMoveType();
+	bool StepOntoCover();
+	void TakePosture();
+
+	QVec3 m_vPlace;
+	u32 m_nState = MOVE_TO_SAFER;
+	f32 m_fReserved = 40000; // only kept in saves
+	bool m_bSearchAtOnce = true; // else the node at the place comes first
+	f32 m_fStateTime = 0;
+	f32 m_fMinDistance = 0;
+	u32 m_nMode = WALL;
+	TKept<u32> m_EnabledTypes;
+	u32 m_nWantedTactics = 0;
+	u32 m_nRefusedTactics = 0;
+	f32 m_fGiveUpTime = -1;
+};

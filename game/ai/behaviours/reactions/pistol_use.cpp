@@ -1,0 +1,302 @@
+#include "game/ai/behaviours/reactions/pistol_use.h"
+
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/core/events/event.h"
+#include "game/core/text/text_tools.h"
+#include "game/weapons/weapon.h"
+
+void CTAIBPistolUse::SetParametrs(const CVarsContainer& words) {
+	m_bLose |= std::strcmp(words.GetString(1), "loseweapon") == 0;
+}
+
+bool CTAIBPistolUse::Begin() {
+	if (m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	m_nWeaponId = u32(m_pActor->GetCurrentWeaponId());
+	m_MoveType.Keep(u32(m_pActor->m_nMoveType));
+	m_nAttackType = u32(brain.m_nAttackType);
+	m_pActor->AIC_CancelAttack();
+	if (m_bLose) {
+		m_pActor->DropWeapon();
+	} else {
+		m_pActor->CMonster::SetAttackType(i32(m_nAttackType));
+	}
+	m_bCheckAnimDone = false;
+	m_fEndTime += g_fAITime;
+	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
+	brain.m_dwEnabledTypes |= 1u << EAT_PISTOL;
+	return true;
+}
+
+void CTAIBPistolUse::Stop() {
+	if (!m_MoveType.IsKept()) {
+		return;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags &= ~ABF_HOLD_FIRE;
+	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
+	Force("");
+	m_pActor->SetPreferredWeaponID(EWI_TOTAL);
+	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
+	m_pActor->AIC_SetMoveType(i32(m_MoveType.Get()));
+	m_MoveType.Forget();
+}
+
+void CTAIBPistolUse::Force(const char* animation) {
+	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
+	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+}
+
+void CTAIBPistolUse::EndWith(u32 result) {
+	m_nEndResult = result;
+	m_nState = eEndBehavior;
+}
+
+// --- Questions
+
+static bool IsSwitching(CWeapon& weapon) {
+	const i32 state = weapon.GetState();
+	return state == EWST_ACTIVATING || state == EWST_DEACTIVATING || state == EWST_JAMMED;
+}
+
+bool CTAIBPistolUse::IsTimeUp() const {
+	return !m_bLose && (g_fAITime > m_fEndTime || !m_pActor->AIR_LastEnemyActual());
+}
+
+bool CTAIBPistolUse::CanChangeWeapon() const {
+	CWeapon* weapon = m_pActor->GetCurrentWeapon();
+	return !(m_pActor->m_dwActorControl & AICS_ATTACKING) && !(weapon && IsSwitching(*weapon));
+}
+
+bool CTAIBPistolUse::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
+	return m_nState == eUsePistol && CTAIBaseBehavior::SubCondition_CTAIBFleeFromProjectile(permission);
+}
+
+bool CTAIBPistolUse::SubCondition_CTAIBShellShock(u32 permission) {
+	return m_nState == eUsePistol && CTAIBaseBehavior::SubCondition_CTAIBShellShock(permission);
+}
+
+bool CTAIBPistolUse::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_altstayattack},
+	                            {behavior_deathshock},
+	                            {behavior_shellshock},
+	                            {behavior_firing},
+	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> const char* {
+		                             const QVec3& here = behavior.m_pActor->origin;
+		                             return TempFormat("1 (%f %f %f) 0 20000 reload", f64(here.x), f64(here.y), f64(here.z));
+	                             }}});
+}
+
+// --- A frame
+
+bool CTAIBPistolUse::Evaluate() {
+	LookForLongGun();
+	if (m_nState == eUsePistol) {
+		WatchFight();
+	}
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	switch (m_nState) {
+	case eGetPistol: GetPistol(); break;
+	case eHidePistol: HidePistol(); break;
+	case eEndBehavior: return !TakeFormerWeapon();
+	default: break;
+	}
+	return true;
+}
+
+// Whoever finds one puts the pistol away again.
+void CTAIBPistolUse::LookForLongGun() {
+	CWeapon* gun = m_bLose ? m_pActor->FindWeaponByType(EWT_MGUN) : nullptr;
+	gun = m_bLose && !gun ? m_pActor->FindWeaponByType(EWT_RIFLE) : gun;
+	if (gun && !IsSwitching(*gun)) {
+		m_bLose = false;
+		m_fEndTime = g_fAITime - 1;
+	}
+}
+
+void CTAIBPistolUse::WatchFight() {
+	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
+	m_pActor->SetAttackType(EAT_PISTOL);
+	if (m_bLose || !m_pActor->IsCurrentWeaponSpecial() || !CanChangeWeapon() || (!IsTimeUp() && !m_bGoToCover)) {
+		return;
+	}
+	if (m_pSubBehavior && m_pSubBehavior->GetType() == behavior_altstayattack) {
+		EndSubBehavior(0, false);
+	} else if (!m_bGoToCover) {
+		m_nState = eHidePistol;
+	}
+}
+
+void CTAIBPistolUse::GetPistol() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags |= ABF_HOLD_FIRE;
+	if (CanChangeWeapon()) {
+		Force(m_bLose ? "get_pistol" : "change_to_pistol");
+		if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
+			m_pActor->CMonster::SetAttackType(EAT_PISTOL);
+			Force("");
+			m_nState = IsTimeUp() ? eHidePistol : eUsePistol;
+			brain.m_dwFlags &= m_nState == eUsePistol ? ~ABF_HOLD_FIRE : ~0u;
+			CWeapon* weapon = m_pActor->GetCurrentWeapon();
+			if (m_nState == eUsePistol && weapon && weapon->GetWeaponType() == EWT_PISTOL) {
+				weapon->SetClipAmmoOrFill(-1);
+			}
+		}
+	}
+	if (m_pActor->AIR_GetEnemyPtr()) {
+		m_pActor->AIC_LegsYawToEnemy();
+		m_pActor->AIC_BodyYawToEnemy();
+	}
+	brain.m_nAimModeRequest = 0;
+	brain.Update();
+}
+
+void CTAIBPistolUse::HidePistol() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	if (m_bLose) {
+		gm->Warning(0, "There is 'eHidePistol' state in 'm_bLose' mode");
+	}
+	m_pActor->SetPreferredWeaponID(EWI_TOTAL);
+	brain.m_dwFlags |= ABF_HOLD_FIRE;
+	if (m_pActor->m_dwActorControl & AICS_ATTACKING) {
+		return;
+	}
+	if (m_pActor->m_nAttackType == EAT_UNDEFINED) {
+		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
+	}
+	Force("hide_pistol");
+	brain.m_nAimModeRequest = 0;
+	brain.Update();
+	if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
+		EndWith(ebrReady);
+	}
+}
+
+// True when it is over: he has it, or can't have it any more.
+bool CTAIBPistolUse::TakeFormerWeapon() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	const bool isGone = m_nWeaponId >= u32(EWI_TOTAL) || !CanUseWeapon(i32(m_nWeaponId));
+	m_pActor->CMonster::SetAttackType(isGone ? i32(EAT_UNDEFINED) : i32(m_nAttackType));
+	brain.Update();
+	const bool isBack = u32(brain.m_nAttackType) == m_nAttackType && u32(m_pActor->GetCurrentWeaponId()) == m_nWeaponId;
+	if (isGone ? m_pActor->AIR_ProcessAttacking() : !isBack) {
+		return false;
+	}
+	SetResult(m_nEndResult);
+	return true;
+}
+
+// --- The marks of the animations
+
+void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
+	CBehavior::SignalStopActionEvent(kind, event);
+	if (!(event.source & EVS_CHANNEL_TWO)) {
+		return;
+	}
+	const char* what = event.args.Get(1).GetString();
+	if (EqualNoCase(what, "hide")) {
+		m_bCheckAnimDone = true;
+		m_pActor->CMonster::SetAttackType(EAT_NONE); // empty hands
+	} else if (EqualNoCase(what, "get") && m_nState == eGetPistol) {
+		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
+		m_pActor->AIC_MoveType(EMT_MOVE_ALTERNATIVE);
+	} else if (EqualNoCase(what, "get") && m_nState == eHidePistol) {
+		m_pActor->CMonster::SetAttackType(i32(m_nAttackType));
+	}
+}
+
+// --- Sub-behaviours, and what the parent wants
+
+void CTAIBPistolUse::OnSubBehaviorStart() {
+	Force("");
+}
+
+void CTAIBPistolUse::SignalAttemptToForceEndBehavior(i32 reason) {
+	static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_MELEE = 6;
+	if (reason == PUT_AWAY || reason == TO_MELEE) {
+		m_fEndTime = 0;
+	}
+	m_bGoToCover |= reason == TO_COVER;
+}
+
+void CTAIBPistolUse::WarnOfState(const char* state) {
+	gm->Warning(0, "%s in 'm_bLose' mode (RestoreAfterSubBehavior after '%s')", state, m_pSubBehavior->GetName());
+}
+
+void CTAIBPistolUse::RestoreAfterSubBehavior() {
+	const i32 type = m_pSubBehavior->GetType();
+	m_pActor->m_pAttackBrain->m_dwEnabledTypes |= 1u << EAT_PISTOL;
+	switch (m_nState) {
+	case eGetPistol:
+	case eHidePistol:
+		if (m_bLose && type != behavior_deathshock && type != behavior_firing) {
+			WarnOfState("'eEndBehavior' was set");
+		}
+		EndWith(ebrResultError);
+		break;
+	case eUsePistol:
+		if (type != behavior_altstayattack) {
+			if (!m_bLose) {
+				EndWith(ebrResultError);
+			}
+		} else if (m_bLose) {
+			EndWith(ebrReady);
+		} else {
+			m_nState = m_bGoToCover ? eMoveToSafer : eHidePistol;
+			m_bCheckAnimDone = m_bCheckAnimDone && m_bGoToCover;
+		}
+		break;
+	case eMoveToSafer: {
+		static constexpr f32 LONG = 10000;
+		if (m_bLose) {
+			WarnOfState("There is 'eMoveToSafer' state");
+		}
+		const bool isThere = m_pSubBehavior->m_dwResult == ebrGoalReached;
+		m_nState = isThere ? eHidePistol : eUsePistol;
+		m_bCheckAnimDone = m_bCheckAnimDone && !isThere;
+		m_fEndTime = isThere ? g_fAITime + LONG : m_fEndTime;
+		m_bGoToCover = false;
+		break;
+	}
+	default: break;
+	}
+}
+
+// --- Debugging and saving
+
+const char* CTAIBPistolUse::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"eGetPistol", "eUsePistol", "eHidePistol", "eMoveToSafer", "eReloading", "eEndBehavior"};
+	const auto word = [](bool flag) { return flag ? "true" : "false"; };
+	return TempFormat("%s\n%s:%s, %s\n%.2f, m_bCheckAnimDone = %s, m_bLose = %s", m_nState < std::size(STATES) ? STATES[m_nState] : "<unknownstate>",
+	                  GetAttackTypeName(i32(m_nAttackType)), GetWeaponNameById(i32(m_nWeaponId)), GetBodyModeName(i32(m_MoveType.Get())),
+	                  f64(m_fEndTime), word(m_bCheckAnimDone), word(m_bLose));
+}
+
+void CTAIBPistolUse::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_nState);
+	media.Archive(m_nAttackType);
+	media.Archive(m_fEndTime);
+	media.Archive(m_nWeaponId);
+	m_MoveType.Archive(media, *this);
+	media.Archive(m_bCheckAnimDone);
+	media.Archive(m_bLose);
+	media.Archive(m_nEndResult);
+	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
+	media.Archive(m_bGoToCover);
+	media.Require(m_nAttackType <= u32(EAT_UNDEFINED) && m_nWeaponId <= u32(EWI_TOTAL), "weapon of a behaviour");
+}
