@@ -63,8 +63,9 @@ bool CTAIBRush::Evaluate() {
 	}
 	SteerToPoint(enemy);
 	m_pActor->AIC_BodyYawToEnemy();
+	// So near that he can strike.
 	const BBox& body = *m_pActor->GetLocalBox();
-	if (MovePointApproached(REACH * Distance(body.min, body.max))) {
+	if (MovePointApproached(std::min(REACH * Distance(body.min, body.max), m_pActor->GetCurrentWeaponValue(1)))) {
 		m_pActor->AIC_StopMove();
 		SetResult(ebrGoalReached);
 		return false;

@@ -53,7 +53,7 @@ private:
 
 	QVec3 m_vPlace;
 	u32 m_nState = MOVE_TO_SAFER;
-	f32 m_fReserved = 40000; // only kept in saves
+	f32 m_fReserved = 40000;     // only kept in saves
 	bool m_bSearchAtOnce = true; // else the node at the place comes first
 	f32 m_fStateTime = 0;
 	f32 m_fMinDistance = 0;

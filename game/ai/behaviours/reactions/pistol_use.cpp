@@ -94,9 +94,9 @@ bool CTAIBPistolUse::CheckSubBehaviors() {
 	                            {behavior_shellshock},
 	                            {behavior_firing},
 	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> const char* {
-		                             const QVec3& here = behavior.m_pActor->origin;
-		                             return TempFormat("1 (%f %f %f) 0 20000 reload", f64(here.x), f64(here.y), f64(here.z));
-	                             }}});
+									 const QVec3& here = behavior.m_pActor->origin;
+									 return TempFormat("1 (%f %f %f) 0 20000 reload", f64(here.x), f64(here.y), f64(here.z));
+								 }}});
 }
 
 // --- A frame

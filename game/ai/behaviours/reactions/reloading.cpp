@@ -141,14 +141,14 @@ bool CTAIBReloading::CheckSubBehaviors() {
 	                            {behavior_fleefromprojectile},
 	                            {behavior_firing},
 	                            {behavior_contactmain, [](CBehavior& behavior) -> const char* {
-		                             const f32 distance = behavior.m_pActor->m_MeleeDistances[3];
-		                             return TempFormat("%f", f64(distance * static_cast<CTAIBReloading&>(behavior).m_fMeleeFactor));
-	                             }},
+									 const f32 distance = behavior.m_pActor->m_MeleeDistances[3];
+									 return TempFormat("%f", f64(distance * static_cast<CTAIBReloading&>(behavior).m_fMeleeFactor));
+								 }},
 	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> const char* {
-		                             const auto& self = static_cast<CTAIBReloading&>(behavior);
-		                             return TempFormat("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y), f64(self.m_vPlace.z),
+									 const auto& self = static_cast<CTAIBReloading&>(behavior);
+									 return TempFormat("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y), f64(self.m_vPlace.z),
 		                                               f64(self.m_fCoverDistance));
-	                             }},
+								 }},
 	                            {behavior_pistoluse}});
 }
 

@@ -33,7 +33,7 @@ private:
 		ersNone,
 		ersMoveToSafer,
 		ersReload,
-		ersWaitWeapon, // until it can be loaded
+		ersWaitWeapon,            // until it can be loaded
 		ersWaitWeaponOnAnimSafer, // the same at a wall
 		ersReloadOnAnimSafer,
 		ersMelee,
