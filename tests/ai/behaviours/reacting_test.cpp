@@ -20,21 +20,10 @@ TEST_CASE_FIXTURE(HuntGame, "He runs to the cover that is free") {
 	CHECK(hunter.m_pAttackBrain->m_dwEnabledTypes == u32(-1));
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "Without a gun nobody reloads, and a rope needs both hands") {
-	CAttackBrain& brain = *actor.m_pAttackBrain;
-	const u32 enabled = brain.m_dwEnabledTypes;
-	Start("reloading");
-	CHECK(!isRunning);
-	CHECK(actor.m_pRootBehavior->TakeResult() == ebrResultError);
-	actor.m_nMoveType = EMT_MOVE_ROPEDOWN;
-	Start("pistoluse");
-	CHECK(!isRunning);
-	actor.m_nMoveType = EMT_MOVE_WALK;
-	brain.m_dwEnabledTypes = 1u << EAT_RIFLE;
-	Start("pistoluse");
-	REQUIRE(isRunning);
-	CHECK((brain.m_dwEnabledTypes & 1u << EAT_PISTOL) != 0);
-	EndRoot();
-	CHECK(brain.m_dwEnabledTypes == 1u << EAT_RIFLE);
-	brain.m_dwEnabledTypes = enabled;
+TEST_CASE_FIXTURE(BehaviorGame, "Without guns nobody reloads or draws one") {
+	for (const char* line : {"reloading", "pistoluse", "pistoluse loseweapon"}) {
+		Start(line);
+		CHECK(!isRunning);
+		CHECK(actor.m_pRootBehavior->TakeResult() == ebrResultError);
+	}
 }

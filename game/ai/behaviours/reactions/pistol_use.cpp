@@ -19,7 +19,7 @@ void CTAIBPistolUse::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBPistolUse::Begin() {
-	if (m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN) {
+	if (m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN || !m_pActor->FindWeaponByType(EWT_PISTOL)) {
 		SetResult(ebrResultError);
 		return false;
 	}
