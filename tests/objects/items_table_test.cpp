@@ -1,7 +1,13 @@
 // What the files of a level say about items, groups of them, and what players carry.
 #include <doctest/doctest.h>
 
+#include <memory>
+#include <utility>
+
 #include "engine/event_args.h"
+#include "engine/resources.h"
+#include "engine/world.h"
+#include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
 #include "game/objects/items/game_items_manager.h"
 #include "game/objects/items/item_groups.h"
@@ -96,4 +102,38 @@ TEST_CASE("descriptions of what players carry") {
 	game.Restart();
 	CHECK(g_pItemsMgr->GetCount() == 0);
 	CHECK(game.Printed("failure to parse game items script"));
+}
+
+TEST_CASE("a group shows its items, and says which protects which") {
+	TableGame game;
+	game.Write("models/man.mif", "bounds -10 -10 -10  10 10 10\ntag itemslot2 - 0 0 0 item hat\ntag itemslot5 - 0 0 0 item hair\n"
+	                             "tag itemslot7 - 0 0 0 item pipe\n");
+	game.Start();
+	CMonster* actor = static_cast<CMonster*>(g_pEM->Create(ET_ACTOR));
+	ResName model;
+	model.Set("models/man.mif");
+	actor->m_pModel = gm->pWorld->GetModel(gm->pCM->RegisterModel(&model));
+	REQUIRE(actor->m_pModel);
+	THitZoneItem hair;
+	THitZone zone;
+	zone.nSlot = 5;
+	zone.pItem = &hair;
+	CHitZoneSet zones;
+	zones.m_pZones = &zone;
+	zones.m_nZones = 1;
+	const std::unique_ptr<CHitZoneSet, void (*)(CHitZoneSet*)> borrowed(&zones, [](CHitZoneSet* set) {
+		set->m_pZones = nullptr;
+		set->m_nZones = 0;
+	});
+	CHitZoneSet* own = std::exchange(actor->m_pHitZones, &zones);
+
+	CVarsContainer words;
+	words.Tokenize("hair:2, hat:1 wig:1");
+	g_pItemGroupeStorage->CreateGroupe("gentlemen", words);
+	g_pItemGroupeStorage->ApplyGroupe("gentlemen", actor);
+	CHECK(actor->dwAttachedItems == (1u << 2 | 1u << 5));
+	CHECK(hair.nGuardSlot == 2);
+	g_pItemGroupeStorage->ApplyGroupe("ladies", actor);
+	CHECK(game.Printed("Groupe with name ladies not exist!!!!"));
+	actor->m_pHitZones = own;
 }
