@@ -1,4 +1,4 @@
-// Effects, emotions and the player's statistics.
+// Effects, and the caches of sounds and texts.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/core/tagged_memory.h"
@@ -48,8 +48,4 @@ void Cmd_reload_storm_settings(CVarsContainer& words) {
 
 COMMAND_NOT_AVAILABLE(test_effect)
 COMMAND_NOT_AVAILABLE(test_tutorial)
-COMMAND_NOT_AVAILABLE(test_emotion)
-COMMAND_NOT_AVAILABLE(test_rpg)
-COMMAND_NOT_AVAILABLE(set_rpg_value)
 COMMAND_NOT_AVAILABLE(dbg_fade_ctrl)
-COMMAND_NOT_AVAILABLE(emotion_ctrl)

@@ -105,6 +105,7 @@ TEST_CASE_FIXTURE(PowerGame, "one who wants the field waits until the other's ha
 	CHECK_FALSE(statis.IsOn());
 	statis.Update();
 	CHECK(statis.GetOwner() == actor);
+	CHECK(statis.m_nState == STS_UP);
 }
 
 TEST_CASE_FIXTURE(PowerGame, "confidence lasts its time, and what it changes with it") {
@@ -194,4 +195,12 @@ TEST_CASE_FIXTURE(PowerGame, "a script says what skills are worth") {
 	CHECK(status.m_nEnergyForReturn == 30);
 	player->m_RPGStats.Set(RPG_TOTAL, 1);
 	CHECK(player->m_RPGStats.Get(RPG_TOTAL) == -1);
+
+	// The skills form gives out the points.
+	const std::string index = std::to_string(player->dwNumber), other = std::to_string(actor->dwNumber);
+	for (const std::string& words : {index + " shield 0.5", index + " ##points 3", index + " Shield 0.1", other + " shield 0.1"}) {
+		host.commands.Run(0, "set_rpg_value " + words);
+	}
+	CHECK(player->m_RPGStats.Get(RPG_SHIELD) == 0.5f);
+	CHECK(status.m_nBonusPoints == 3);
 }

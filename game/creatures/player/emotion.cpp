@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "engine/stream/media.h"
+#include "engine/text.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
@@ -14,7 +15,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
-static constexpr i32 EMOTION_TEXT_SLOT = 4, NO_COMMAND = -1;
+static constexpr i32 NO_COMMAND = -1;
 
 // What the client is told of each, in the order of their types.
 static constexpr struct {
@@ -28,6 +29,9 @@ static constexpr struct {
 	{"sniper", 10, 11, 13},
 	{"sniper_welcome", 8, 9, 13},
 };
+
+static constexpr const char* EVENT_NAMES[] = {"monster_killed", "monster_killed_headshot", "monster_killed_knife", "damage_accepted",
+                                              "miss"};
 
 static constexpr f32 FIRST_FACTORS[EMT_TOTAL] = {10, 1.2f, 4, 0};
 
@@ -43,6 +47,37 @@ CPlayer* CEmotion::GetPlayer() const {
 
 f32 CEmotion::GetTimeLeft() const {
 	return m_bActive ? f32(m_fEndTime - GetGameMoment()) : 0;
+}
+
+// --- Names
+
+const char* GetEmotionName(i32 type) {
+	return type >= 0 && type < EET_TOTAL ? EMOTIONS[type].name : nullptr;
+}
+
+i32 GetEmotionTypeByName(const char* name) {
+	i32 type = 0;
+	while (type < EET_TOTAL && !EqualNoCase(EMOTIONS[type].name, name)) {
+		type++;
+	}
+	return type;
+}
+
+i32 GetEmotionEventCount() {
+	return std::size(EVENT_NAMES);
+}
+
+const char* GetEmotionEventName(i32 event) {
+	return event >= 0 && event < GetEmotionEventCount() ? EVENT_NAMES[event] : nullptr;
+}
+
+i32 GetEmotionEventByName(const char* name) {
+	for (i32 event = 0; event < GetEmotionEventCount(); event++) {
+		if (EqualNoCase(EVENT_NAMES[event], name)) {
+			return event;
+		}
+	}
+	return ESE_TOTAL;
 }
 
 // --- What the client hears
@@ -227,15 +262,14 @@ bool CEmotion::IsGodModeShared() const {
 // --- Saves
 
 void CEmotion::Archive(CMedia& media) {
-	enum Flags : u32 { APPLIED = 1,
-		               ENABLED = 2 };
+	static constexpr i32 APPLIED = 1, ENABLED = 2;
 	ArchiveGameSeconds(media, m_fEndTime);
 	media.Archive(m_fDuration);
 	media.Archive(m_bActive);
 	for (i32 type = 0; type < EMT_TOTAL; type++) {
 		TEmotionModifier& modifier = m_Modifiers[type];
 		i32 savedType = type;
-		i32 flags = (modifier.m_bApplied ? APPLIED : 0) | (modifier.m_bEnabled ? ENABLED : 0);
+		i32 flags = modifier.m_bApplied * APPLIED | modifier.m_bEnabled * ENABLED;
 		media.ArchiveUnsigned(savedType);
 		media.Archive(flags);
 		media.Archive(modifier.m_fFactor);

@@ -7,6 +7,9 @@ class CEmotionSystem;
 class CMedia;
 class CPlayer;
 
+// Of the players' screens.
+inline constexpr i32 EMOTION_TEXT_SLOT = 4;
+
 // What an emotion changes while it lasts.
 struct TEmotionModifier {
 	bool m_bApplied = false;
@@ -56,6 +59,13 @@ private:
 	void EndModifier(i32 type);
 	bool IsGodModeShared() const;
 };
+
+// By which commands know them, in any case of letters. An unknown name gives EET_TOTAL or ESE_TOTAL; not every event has one.
+const char* GetEmotionName(i32 type);
+i32 GetEmotionTypeByName(const char* name);
+i32 GetEmotionEventCount();
+const char* GetEmotionEventName(i32 event);
+i32 GetEmotionEventByName(const char* name);
 
 // To the client of the emotion's player; a value of NO_ENTITY means none.
 void SendEmotionCommand(const CPlayer* player, i32 command, i32 value);

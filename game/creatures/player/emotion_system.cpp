@@ -15,8 +15,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
-static constexpr i32 EMOTION_TEXT_SLOT = 4;
-
 CEmotionSystem::CEmotionSystem() {
 	for (i32 type = 0; type < EET_TOTAL; type++) {
 		if (type == EET_BERSERK) {

@@ -95,9 +95,11 @@ bool CStatisManager::StopFor(CEntity* owner) {
 void CStatisManager::Update() {
 	if (m_nState == STS_OFF) {
 		StartPending();
-		return;
 	}
 	CEntity* owner = GetOwner();
+	if (m_nState == STS_OFF) {
+		return;
+	}
 	if (!owner) {
 		End(nullptr);
 		return;
@@ -229,12 +231,12 @@ void CStatisManager::AllocateBullets() {
 	m_Sounds.shieldEnd = RegisterSound("waves\\shield\\shield_end");
 	m_Sounds.returnBullet = RegisterSound("waves\\shield\\shield_return_bullet");
 	m_Sounds.pelletIn = RegisterSound("waves\\shield\\pellet_in");
-	i32 missing = 0;
+	bool isMissing = false;
 	for (const char* model : MODELS) {
-		missing += RegisterModel(model) == -1;
+		isMissing |= RegisterModel(model) == -1;
 	}
-	if (missing > 0) {
-		gm->DPrintf("Shields show no caught bullets: %d of their models are missing", missing);
+	if (isMissing) {
+		gm->DPrintf("Shields catch no bullets: a model of bullets or splinters is missing");
 		return;
 	}
 	for (i32 left = std::max(game_physic_bullet_maxcount.Int(), FEWEST); left > 0; left--) {
