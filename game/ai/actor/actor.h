@@ -216,6 +216,13 @@ public:
 	f32 AIR_FacingCosine(CEntity* entity);
 	bool AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy);
 
+	// --- For developers; the next call of the same operation overwrites its text ---
+	const char* GetBehaviorDebugName() override;
+	const char* GetAIDebugText() override;
+	const char* GetWeaponDebugText();
+	const char* GetBehaviorTreeText() override;
+	void DrawAIDebug() override;
+
 	// --- What it sees ---
 	i32 AIT_EvalVisibility(CEntity* target) override;
 	i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) override;
@@ -649,6 +656,14 @@ private:
 	f32 GetMovingProjectileDanger(const TDangerRecord& record, CAIProjectileInfo& info, f32 speed);
 	f32 JudgeDanger(TDangerRecord& record, CAIProjectileInfo& info, f32 distance);
 	static void ReadObstacleSensorFlags(const CVarsContainer& args, i32 first, TObstacleSensor& sensor);
+
+	// --- Drawings for developers (senses/debug_view.cpp) ---
+	void DrawDirections(bool isSelected);
+	void DrawState(bool isSelected);
+	void DrawEnemyMemory();
+	void DrawSafers();
+	void DrawDangers();
+	void PrintReachment();
 
 	// --- Pain (fight/pain.cpp) ---
 	struct Harm;
