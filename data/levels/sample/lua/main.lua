@@ -13,10 +13,7 @@ end
 
 -- The lever opens the gate to the field, and shuts it the next time.
 function OnActivate_gate_lever(trigger, activator, on)
-	if on == 1 then
-		sample.gate = 1 - (sample.gate or 0)
-		move_door("door_gate", sample.gate)
-	end
+	move_door("door_gate", on)
 end
 
 -- With several players everybody waits as a spectator until he wants to play.
