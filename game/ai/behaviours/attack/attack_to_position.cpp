@@ -20,46 +20,14 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
-// By m_eMoveMode.
-static constexpr struct {
-	const char* name;
-	i32 gait;
-} GAITS[] = {
-	{"auto", EMT_MOVE_RUN},
-	{"run", EMT_MOVE_RUN},
-	{"rerun", EMT_MOVE_RERUN},
-	{"wary", EMT_MOVE_WARY},
-	{"walk", EMT_MOVE_WALK},
-	{"duck", EMT_MOVE_DUCKED},
-	{"runwary", EMT_MOVE_RUNWARY},
-	{"melee", EMT_MOVE_MELEE},
-	{"rush", EMT_MOVE_RUSH},
-	{"runcrooked", EMT_MOVE_RUNCROOKED},
-};
-
 static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
 	return std::hypot(a.x - b.x, a.z - b.z);
 }
 
 // --- Parameters
 
-static void Tell(const char* text) {
-	gm->Warning(0, "%s", text);
-	gm->Printf("%s", text);
-}
-
 void CTAIBAttackToPosition::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		u32 gait = 0;
-		while (gait < std::size(GAITS) && std::strcmp(words.GetString(1), GAITS[gait].name)) {
-			gait++;
-		}
-		if (gait < std::size(GAITS)) {
-			m_eMoveMode = gait;
-		} else {
-			gm->Warning(0, "Error bad movetopoint parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
-		}
-	}
+	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
 	if (words.count > 2) {
 		ReadTarget(words);
 	}
@@ -85,18 +53,13 @@ void CTAIBAttackToPosition::ReadTarget(const CVarsContainer& words) {
 	} else if (std::strcmp(mode, "movetoposition") == 0) {
 		ReadPosition(words);
 	} else {
-		Tell(TempFormat("Bad mode %s", mode));
+		TellOfBadWords(TempFormat("Bad mode %s", mode));
 	}
 }
 
 void CTAIBAttackToPosition::ReadMarker(const CVarsContainer& words, Target target) {
-	if (words.count < 4) {
-		Tell("Mark entity name not defined");
-		return;
-	}
-	const CEntity* marker = g_pEM->FindEntityByName(words.GetString(3));
+	const CEntity* marker = FindNamedMarker(words, 3);
 	if (!marker) {
-		Tell(TempFormat("Cant find mark entity by name %s", words.GetString(3)));
 		return;
 	}
 	m_Marker = TEntityRef(marker);
@@ -231,9 +194,7 @@ bool CTAIBAttackToPosition::UpdateTarget() {
 
 // Near the end he goes slower.
 i32 CTAIBAttackToPosition::GetAutomaticGait() const {
-	static constexpr f32 LAST_PART = 0.7f, LAST_STRETCH = 30000;
-	const f32 total = m_pPath->m_fTotalLength, travelled = m_pPath->m_fTravelled;
-	const bool isNearEnd = total <= 0.001f || travelled >= LAST_PART * total || total - travelled <= LAST_STRETCH;
+	const bool isNearEnd = IsNearPathEnd(*m_pPath);
 	if (m_pActor->HasEnemy()) {
 		return isNearEnd ? EMT_MOVE_WARY : EMT_MOVE_RERUN;
 	}
@@ -241,14 +202,8 @@ i32 CTAIBAttackToPosition::GetAutomaticGait() const {
 }
 
 void CTAIBAttackToPosition::ApplyMoveMode() {
-	if (m_eMoveMode == AUTO && !m_pPath) {
-		return;
-	}
-	m_pActor->AIC_MoveType(m_eMoveMode == AUTO ? GetAutomaticGait() : GAITS[m_eMoveMode].gait);
-	if (m_eMoveMode == DUCK) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
+	if (m_eMoveMode != TG_AUTO || m_pPath) {
+		TakeTravelGait(*m_pActor, m_eMoveMode, m_eMoveMode == TG_AUTO ? GetAutomaticGait() : 0);
 	}
 }
 
@@ -340,12 +295,12 @@ bool CTAIBAttackToPosition::UpdateFacing() {
 	if (m_eTargetMode == MARKER_STRAFE) {
 		return LookLikeMarker();
 	}
-	const bool canTurn = m_eMoveMode == RERUN || m_eMoveMode == WARY || m_eMoveMode == DUCK;
-	if ((canTurn && !m_bNoTurn) || (m_eMoveMode == AUTO && m_pActor->HasEnemy())) {
+	const bool canTurn = m_eMoveMode == TG_RERUN || m_eMoveMode == TG_WARY || m_eMoveMode == TG_DUCK;
+	if ((canTurn && !m_bNoTurn) || (m_eMoveMode == TG_AUTO && m_pActor->HasEnemy())) {
 		UpdateMovement();
 		return true;
 	}
-	m_dwState = m_eMoveMode == RUSH ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
+	m_dwState = m_eMoveMode == TG_RUSH ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
 	UpdateLookPoint();
 	return true;
 }
@@ -463,7 +418,7 @@ void CTAIBAttackToPosition::Archive(CMedia& media) {
 	media.Archive(m_bMovingTarget);
 	media.Archive(m_bExact);
 	media.Archive(m_bNoTurn);
-	media.Require(m_eMoveMode < std::size(GAITS) && m_ePhase <= STAY_ATTACK, "gait of an attack");
+	media.Require(m_eMoveMode < TG_COUNT && m_ePhase <= STAY_ATTACK, "gait of an attack");
 	if (!media.saving) {
 		m_vAnchor = m_pActor->origin;
 	}

@@ -5,6 +5,7 @@
 // target, unless that moves.
 #pragma once
 
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
@@ -24,7 +25,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
-	// Files hold the numbers of all three.
+	// Files hold the numbers of both.
 	enum Target : u32 {
 		NOWHERE,
 		ENEMY,
@@ -32,18 +33,6 @@ private:
 		MARKER_EXACT,
 		MARKER_STRAFE, // looks where the marker looks
 		POSITION
-	};
-	enum Gait : u32 {
-		AUTO,
-		RUN,
-		RERUN,
-		WARY,
-		WALK,
-		DUCK,
-		RUNWARY,
-		MELEE,
-		RUSH,
-		RUNCROOKED
 	};
 	enum Phase : u32 {
 		MOVE_TO_POINT,
@@ -77,7 +66,7 @@ private:
 	f32 m_fStayAttackTime = 0; // when he last had an enemy to fight
 	QVec3 m_vTarget;
 	u32 m_eTargetMode = ENEMY;
-	u32 m_eMoveMode = AUTO;
+	u32 m_eMoveMode = TG_AUTO;
 	u32 m_ePhase = MOVE_TO_POINT;
 	bool m_bExact = false;
 	bool m_bNoTurn = false; // to the enemy while he moves

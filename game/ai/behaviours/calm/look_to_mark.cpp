@@ -1,0 +1,58 @@
+#include "game/ai/behaviours/calm/look_to_mark.h"
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/entities/manager/entity_manager.h"
+
+CTAIBLookToMark::CTAIBLookToMark() : m_nMarker(g_pEM->FindEntityIndexByName("$client0")) {}
+
+void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
+	m_nMarker = words.count > 1 ? g_pEM->FindEntityIndexByName(words.GetString(1)) : m_nMarker;
+	m_bDucked |= EqualNoCase(words.GetString(2), "ducked");
+}
+
+bool CTAIBLookToMark::Begin() {
+	static constexpr f32 LONG = 5;
+	if (m_nMarker == NO_ENTITY) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	m_pActor->AIC_Humor(0);
+	m_pActor->AIC_StopMove();
+	m_pActor->m_fStillTime = LONG;
+	m_pActor->AIC_StandUp();
+	return true;
+}
+
+bool CTAIBLookToMark::Evaluate() {
+	const CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
+	if (!marker) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	m_pActor->AIC_MoveType(EMT_MOVE_WALK);
+	if (m_bDucked) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+	const f32 yaw = WrapDegrees(VectorYaw(marker->origin - m_pActor->origin));
+	m_pActor->AIC_SetLegsYaw(yaw, 0);
+	m_pActor->AIC_SetBodyYaw(yaw);
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags |= ABF_IGNORE_ENEMY;
+	brain.m_nAimModeRequest = 2;
+	brain.Update();
+	brain.m_dwFlags &= ~ABF_IGNORE_ENEMY;
+	return true;
+}
+
+void CTAIBLookToMark::Archive(CMedia& media) {
+	CBehavior::Archive(media);
+	media.ArchiveUnsigned(m_nMarker);
+	media.Archive(m_bDucked);
+}

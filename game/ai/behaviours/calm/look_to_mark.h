@@ -1,0 +1,18 @@
+// "looktomark [ENTITY] [ducked]": stands there and looks at the entity, or at the first player.
+#pragma once
+
+#include "game/ai/behaviours/behavior.h"
+
+class CTAIBLookToMark : public CBehavior {
+public:
+	CTAIBLookToMark();
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	const char* GetDebugInfo() override { return ""; }
+
+private:
+	i32 m_nMarker;
+	bool m_bDucked = false;
+};

@@ -1,0 +1,278 @@
+#include "game/ai/behaviours/move/move_to_point.h"
+
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/ai/tai_debugger.h"
+#include "game/core/text/text_tools.h"
+
+// --- Parameters
+
+void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
+	static constexpr const char* FACINGS[] = {"move", "enemy", "auto"};
+	static constexpr struct {
+		const char* name;
+		u32 target;
+	} TARGETS[] = {{"center", CENTER},
+	               {"base", BASE},
+	               {"movetoprevfriend", PREV_FRIEND},
+	               {"movetonextfriend", NEXT_FRIEND},
+	               {"movetomarker", MARKER},
+	               {"movetoflagcarrier", FLAG_CARRIER},
+	               {"movetoenemyflagcarrier", ENEMY_FLAG_CARRIER},
+	               {"movetonavnode", NAVIGATOR_NODE},
+	               {"movetoparentgoal", PARENT_GOAL}};
+	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
+	for (u32 facing = 0; facing < std::size(FACINGS); facing++) {
+		m_eFacing = std::strcmp(words.GetString(2), FACINGS[facing]) ? m_eFacing : facing;
+	}
+	if (words.count <= 3) {
+		return;
+	}
+	for (const auto& [name, target] : TARGETS) {
+		if (std::strcmp(words.GetString(3), name) == 0) {
+			m_eTarget = target != MARKER || TakeMarker(FindNamedMarker(words, 4)) ? target : m_eTarget;
+			return;
+		}
+	}
+	TellOfBadWords(TempFormat("Bad mode %s", words.GetString(3)));
+}
+
+bool CTAIBMoveToPoint::TakeMarker(const CEntity* marker) {
+	if (marker) {
+		m_Marker = TEntityRef(marker);
+		m_vTarget = marker->origin;
+		m_EventInfo.lastWP = marker->dwNumber;
+	}
+	return marker;
+}
+
+void CTAIBMoveToPoint::FillEventInfo() {
+	CTAIBaseBehavior::FillEventInfo();
+	m_EventInfo.lastWP = m_Marker.index;
+}
+
+// --- Where to
+
+bool CTAIBMoveToPoint::FindTarget() {
+	const CTAIMaster* squad = m_pActor->GetMaster();
+	switch (m_eTarget) {
+	case BASE:
+		m_vTarget = squad ? squad->m_vBase : m_vTarget;
+		return squad;
+	case PARENT_GOAL: {
+		const TNavNode* goal = m_pParent ? m_pParent->m_pMoveGoal : nullptr;
+		m_vTarget = goal ? goal->pos : m_vTarget;
+		return goal;
+	}
+	default: return m_eTarget != NOWHERE && FollowTarget();
+	}
+}
+
+// Some targets move. False when there is none any more.
+bool CTAIBMoveToPoint::FollowTarget() {
+	switch (m_eTarget) {
+	case CENTER:
+		m_vTarget = m_pActor->origin;
+		if (CTAIMaster* squad = m_pActor->GetMaster()) {
+			if (squad->m_FriendCenter.refreshTime < g_fAITime) {
+				squad->UpdateFriendGroupCenter();
+			}
+			m_vTarget = squad->m_FriendCenter.pos;
+		}
+		return true;
+	case PREV_FRIEND:
+	case NEXT_FRIEND: {
+		const CActor* other = GetFriend();
+		m_vTarget = other ? other->origin : m_vTarget;
+		return other;
+	}
+	case MARKER: return FollowMarker();
+	case NAVIGATOR_NODE: {
+		const i32 count = g_pGroundNodes->nodeCount;
+		const i32 node = g_nNavigatorNode >= 0 && g_nNavigatorNode < count ? g_nNavigatorNode : 0;
+		m_vTarget = node < count ? g_pGroundNodes->nodes[node].pos : m_vTarget;
+		return node < count;
+	}
+	case BASE:
+	case PARENT_GOAL: return true;
+	default: return false;
+	}
+}
+
+bool CTAIBMoveToPoint::FollowMarker() {
+	const CEntity* marker = m_Marker.Get();
+	m_vTarget = marker ? marker->origin : m_vTarget;
+	return marker;
+}
+
+CActor* CTAIBMoveToPoint::GetFriend() const {
+	const CTAIMaster* squad = m_pActor->GetMaster();
+	if (!squad || (m_eTarget != PREV_FRIEND && m_eTarget != NEXT_FRIEND)) {
+		return nullptr;
+	}
+	const i32 self = m_pActor->m_nMasterSlot;
+	return m_eTarget == PREV_FRIEND ? squad->GetPrevFriendActor(self) : squad->GetNextFriendActor(self);
+}
+
+bool CTAIBMoveToPoint::ChangeGoal() {
+	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTarget == MARKER ? nullptr : m_pActor);
+	return m_pMoveGoal;
+}
+
+bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	TNodeSearch<TPositionMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_pGoalNode = m_pMoveGoal;
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	m_pPath = search.Search(m_pActor->GetMaster());
+	if (m_pPath && m_pPath->m_nCount > 1) {
+		InitializePath(skipPassedNode, m_vTarget);
+	}
+	return m_pPath;
+}
+
+// --- Going there
+
+bool CTAIBMoveToPoint::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBMoveToPoint::Begin() {
+	static constexpr i32 GO_CRY = 20;
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	m_dwState |= AIBS_CHECKTARGETMOVE;
+	if (!FindTarget()) {
+		return End(ebrResultError);
+	}
+	m_pActor->PlayAICry(GO_CRY, -1);
+	return CTAIBaseBehavior::Begin();
+}
+
+bool CTAIBMoveToPoint::Evaluate() {
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (!FollowTarget()) {
+		return End(ebrResultError);
+	}
+	if (m_eMoveMode != TG_AUTO || m_pPath) {
+		TakeTravelGait(*m_pActor, m_eMoveMode, m_eMoveMode == TG_AUTO ? GetAutomaticGait() : 0);
+	}
+	InvalidateNodeDistance();
+	const Way way = FollowPath(false);
+	if (way != Way::GOES_ON) {
+		return way == Way::ARRIVED && End(ebrGoalReached);
+	}
+	UpdateFacing();
+	return WalkOn();
+}
+
+i32 CTAIBMoveToPoint::GetAutomaticGait() const {
+	if (!IsNearPathEnd(*m_pPath)) {
+		return m_pActor->HasEnemy() ? EMT_MOVE_RUNCROOKED : EMT_MOVE_RUN;
+	}
+	if (CActor* other = GetFriend()) {
+		return other->CalcMoveType();
+	}
+	return m_pActor->HasEnemy() ? EMT_MOVE_WARY : EMT_MOVE_WALK;
+}
+
+CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
+	const auto fail = [this](u32 result) {
+		SetResult(result);
+		return Way::FAILED;
+	};
+	if (m_pCurrent) {
+		if (IsNodeReached(*m_pCurrent)) {
+			ApplyPathStep();
+		}
+		if (!m_pCurrent || (isPrecise && PathFinished())) {
+			return Way::ARRIVED;
+		}
+	}
+	if (!PathNotActual(m_vTarget)) {
+		return Way::GOES_ON;
+	}
+	if (!ChangeGoal()) {
+		return fail(ebrResultError);
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (m_pCurrent == m_pMoveGoal) {
+		m_pCurrent = nullptr;
+		return isPrecise ? Way::ARRIVED : Way::GOES_ON; // the target may still move away
+	}
+	if (!m_pCurrent) {
+		return Way::GOES_ON;
+	}
+	if (!FindNewPath(true)) {
+		return fail(ebrPathNotFound);
+	}
+	if (m_pPath->m_nCount < 2 || PathFinished()) {
+		ReleasePath();
+		return Way::ARRIVED;
+	}
+	return Way::GOES_ON;
+}
+
+void CTAIBMoveToPoint::UpdateFacing() {
+	if (m_eFacing == FACE_AUTO) {
+		UpdateMovement();
+		return;
+	}
+	m_dwState = m_eFacing == FACE_ENEMY ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
+	UpdateLookPoint();
+}
+
+bool CTAIBMoveToPoint::WalkOn() {
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return End(ebrResultError);
+	}
+	FightOn();
+	return true;
+}
+
+void CTAIBMoveToPoint::FightOn() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags |= ABF_NO_RELOAD;
+	brain.m_nAimModeRequest = 2;
+	brain.Update();
+}
+
+bool CTAIBMoveToPoint::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_deathshock},
+	                            {behavior_climb, ClimbLine},
+	                            {behavior_shellshock},
+	                            {behavior_fleefromprojectile},
+	                            {behavior_throwgrenade},
+	                            {behavior_firing},
+	                            {behavior_pistoluse, LoseWeaponLine},
+	                            {behavior_contactmain, ExitDistLine},
+	                            {behavior_reloading, [](CBehavior&) { return "-1 60"; }}});
+}
+
+void CTAIBMoveToPoint::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	ArchiveUid(m_Marker.uid, media);
+	media.ArchiveUnsigned(m_Marker.index);
+	media.Archive(m_vTarget);
+	media.Archive(m_eTarget);
+	media.Archive(m_eMoveMode);
+	media.Archive(m_eFacing);
+	media.Require(m_eMoveMode < TG_COUNT, "gait of a behaviour");
+}

@@ -1,0 +1,71 @@
+// "movetopoint GAIT FACING TARGET [NAME]": goes there along the nodes, and fights on the way as he can.
+//
+// The target is the middle of his group ("center"), its "base", a friend ("movetoprevfriend", "movetonextfriend"), an entity
+// ("movetomarker"), the node of the console ("movetonavnode") or where the behaviour above is going ("movetoparentgoal"). He
+// faces his way ("move"), his enemy ("enemy") or whatever suits ("auto").
+#pragma once
+
+#include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
+
+class CTAIBMoveToPoint : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	void FillEventInfo() override;
+	bool ChangeGoal() override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+protected:
+	enum class Way {
+		GOES_ON,
+		ARRIVED,
+		FAILED // the result is set
+	};
+
+	bool End(u32 result);
+	bool TakeMarker(const CEntity* marker);
+	bool FollowMarker(); // false when it is gone
+	// A precise walker has arrived as soon as he stands at the last node.
+	Way FollowPath(bool isPrecise);
+	bool WalkOn();
+	void FightOn();
+
+	TEntityRef m_Marker;
+	QVec3 m_vTarget;
+	u32 m_eMoveMode = TG_AUTO;
+
+private:
+	// Files hold the numbers of both.
+	enum Target : u32 {
+		NOWHERE = 0,
+		CENTER = 1,
+		BASE = 4,
+		PREV_FRIEND = 5,
+		NEXT_FRIEND = 6,
+		MARKER = 7,
+		FLAG_CARRIER = 8, // nobody carries flags
+		ENEMY_FLAG_CARRIER = 9,
+		NAVIGATOR_NODE = 11,
+		PARENT_GOAL = 12
+	};
+	enum Facing : u32 {
+		FACE_WAY,
+		FACE_ENEMY,
+		FACE_AUTO
+	};
+
+	bool FindTarget();
+	bool FollowTarget();
+	bool FollowFriend();
+	CActor* GetFriend() const;
+	i32 GetAutomaticGait() const;
+	void UpdateFacing();
+
+	u32 m_eTarget = NOWHERE;
+	u32 m_eFacing = FACE_AUTO;
+};

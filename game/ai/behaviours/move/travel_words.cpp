@@ -1,0 +1,73 @@
+#include "game/ai/behaviours/move/travel_words.h"
+
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+
+static constexpr struct {
+	const char* name;
+	i32 moveType;
+} GAITS[TG_COUNT] = {
+	{"auto", EMT_MOVE_RUN},
+	{"run", EMT_MOVE_RUN},
+	{"rerun", EMT_MOVE_RERUN},
+	{"wary", EMT_MOVE_WARY},
+	{"walk", EMT_MOVE_WALK},
+	{"duck", EMT_MOVE_DUCKED},
+	{"runwary", EMT_MOVE_RUNWARY},
+	{"melee", EMT_MOVE_MELEE},
+	{"rush", EMT_MOVE_RUSH},
+	{"runcrooked", EMT_MOVE_RUNCROOKED},
+};
+
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first) {
+	if (words.count <= index) {
+		return;
+	}
+	u32 found = first;
+	while (found < TG_COUNT && std::strcmp(words.GetString(index), GAITS[found].name)) {
+		found++;
+	}
+	if (found < TG_COUNT) {
+		gait = found;
+	} else {
+		gm->Warning(0, "Error bad movetopoint parameter %s; actor %s", words.GetString(index), actor.GetPrintName());
+	}
+}
+
+void TakeTravelGait(CActor& actor, u32 gait, i32 automatic) {
+	actor.AIC_MoveType(gait == TG_AUTO ? automatic : GAITS[gait].moveType);
+	if (gait == TG_DUCK) {
+		actor.AIC_Duck();
+	} else {
+		actor.AIC_StandUp();
+	}
+}
+
+bool IsNearPathEnd(const CNodePath& path) {
+	static constexpr f32 LAST_PART = 0.7f, LAST_STRETCH = 30000;
+	const f32 total = path.m_fTotalLength, travelled = path.m_fTravelled;
+	return total <= 0.001f || travelled >= LAST_PART * total || total - travelled <= LAST_STRETCH;
+}
+
+void TellOfBadWords(const char* text) {
+	gm->Warning(0, "%s", text);
+	gm->Printf("%s", text);
+}
+
+const CEntity* FindNamedMarker(const CVarsContainer& words, i32 index) {
+	if (words.count <= index) {
+		TellOfBadWords("Mark entity name not defined");
+		return nullptr;
+	}
+	const CEntity* marker = g_pEM->FindEntityByName(words.GetString(index));
+	if (!marker) {
+		TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(index)));
+	}
+	return marker;
+}

@@ -1,0 +1,35 @@
+// Words that the lines of several behaviours share: how the actor goes, and to whom.
+#pragma once
+
+#include "engine/types.h"
+
+class CActor;
+class CEntity;
+class CNodePath;
+struct CVarsContainer;
+
+// Files hold the numbers.
+enum ETravelGait : u32 {
+	TG_AUTO, // as the way ahead asks
+	TG_RUN,
+	TG_RERUN,
+	TG_WARY,
+	TG_WALK,
+	TG_DUCK,
+	TG_RUNWARY,
+	TG_MELEE,
+	TG_RUSH,
+	TG_RUNCROOKED,
+	TG_COUNT
+};
+
+// Keeps the gait when there is no such word, and complains of a wrong one, such as those before the first that it may be.
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first = TG_AUTO);
+// The move type is for TG_AUTO.
+void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
+// Where an automatic gait becomes slower.
+bool IsNearPathEnd(const CNodePath& path);
+
+// The entity that the word names; null after a complaint.
+const CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
+void TellOfBadWords(const char* text);

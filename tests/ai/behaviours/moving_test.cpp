@@ -1,0 +1,76 @@
+// Behaviours that go somewhere.
+#include "engine/math/angles.h"
+#include "tests/ai/behaviours/behavior_game.h"
+#include "tests/ai/behaviours/hunt_game.h"
+
+struct WalkGame : HuntGame {
+	CEntity& flag = *Add(ET_CUSTOM, {BEGIN + 4 * STEP + 700, 0, 500});
+
+	WalkGame() {
+		flag.SetName("flag", false);
+		hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+	}
+};
+
+TEST_CASE_FIXTURE(WalkGame, "He goes to the node at an entity, as long as that exists") {
+	CHECK(Run("movetopoint walk move movetomarker flag", 15) == ebrGoalReached);
+	CHECK(Distance(hunter.origin, flag.origin) < STEP);
+	attack->Stop();
+	DeleteBehavior(attack);
+	Place(hunter, {BEGIN, 0, 0});
+	g_nAIFrame++; // he remembers his node for a frame
+	CHECK(Run("movetopoint walk move movetomarker flag", 1) == 0);
+	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000); // somebody else has its place now
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrResultError);
+}
+
+TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
+	for (const char* line : {"movetopoint walk", "movetopoint walk move movetoflagcarrier", "movetopoint walk move movetoparentgoal",
+	                         "movetopoint walk move movetomarker nobody", "movetopointexact walk forward walk"}) {
+		CHECK(Run(line, 1) == ebrResultError);
+		DeleteBehavior(attack);
+		attack = nullptr;
+	}
+}
+
+TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {
+	CHECK(Run("movetopointexact walk forward walk (1500 0 400) 1", 15) == 0);
+	CHECK(std::abs(hunter.m_BodyYaw.target - hunter.m_LegsYaw.target) < 1);
+	Place(hunter, {1500, 0, 395});
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrGoalReached);
+	attack->Stop();
+	DeleteBehavior(attack);
+
+	// Sideways his body is turned as the marker is.
+	flag.angles.heading = 90;
+	Place(hunter, {BEGIN + 4 * STEP, 0, 0});
+	CHECK(Run("movetopointexact walk strafe walk flag", 1) == 0);
+	CHECK(hunter.m_BodyYaw.target == 90);
+}
+
+TEST_CASE_FIXTURE(BehaviorGame, "A wanderer turns from time to time, and a sleeper never") {
+	actor.m_LegsYaw.current = actor.m_LegsYaw.target = 0;
+	Start("sleep");
+	CHECK(Play(200) == 200);
+	CHECK(actor.m_LegsYaw.target == 0);
+	Start("simplemove");
+	CHECK(Play(50) == 50);
+	CHECK(actor.m_LegsYaw.target == 0);
+	CHECK(Play(60) == 60);
+	const f32 turn = actor.m_LegsYaw.target;
+	CHECK(std::min(turn, 360 - turn) >= 45);
+}
+
+TEST_CASE_FIXTURE(BehaviorGame, "He looks at who is told to him") {
+	Start("looktomark nobody");
+	CHECK(!isRunning);
+	CEntity* flag = g_pEM->Create(ET_CUSTOM);
+	flag->SetName("flag", false);
+	flag->origin = {0, 0, -8000};
+	Start("looktomark flag DUCKED");
+	CHECK(Play(3) == 3);
+	CHECK(actor.m_BodyYaw.target == doctest::Approx(VectorYaw(flag->origin - actor.origin)));
+	CHECK((actor.m_pAttackBrain->m_dwFlags & ABF_IGNORE_ENEMY) == 0);
+}
