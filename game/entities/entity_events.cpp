@@ -184,11 +184,13 @@ void CEntity::EH_Hide(CEvent* event) {
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	SetHidden(hide);
 	SetFlags(hide, EF_HIDDEN);
+	g_pEM->WakeEntity(this, 1); // physics hears of it in the update, also where nobody sees it
 }
 
 void CEntity::EH_Solid(CEvent* event) {
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	SetFlags(event->args.GetInt(0) == 0, EF_NOT_SOLID);
+	g_pEM->WakeEntity(this, 1);
 }
 
 void CEntity::EH_SetTexBits(CEvent* event) {

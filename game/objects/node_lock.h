@@ -22,7 +22,7 @@ public:
 	void Unlock();
 	bool Exists() const { return m_pLocker; }
 	void Archive(CMedia& media);
-	// ET_LockUnlockNodes: 0 locks the ways on the ground, anything else gives them back.
+	// ET_LockUnlockNodes: 0 locks the ways on the ground, or those that were locked before; anything else gives them back.
 	void Answer(CEntity& entity, const CEvent& event);
 
 private:
