@@ -31,6 +31,7 @@
 #include "game/ai/behaviours/orders/composite.h"
 #include "game/ai/behaviours/reactions/death_shock.h"
 #include "game/ai/behaviours/reactions/firing.h"
+#include "game/ai/behaviours/reactions/flee_from_projectile.h"
 #include "game/ai/behaviours/reactions/pistol_use.h"
 #include "game/ai/behaviours/reactions/reloading.h"
 #include "game/ai/behaviours/reactions/shell_shock.h"

@@ -1,4 +1,5 @@
 // Cover, reloads and pistols.
+#include "game/ai/ai_projectile_info.h"
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
@@ -26,4 +27,32 @@ TEST_CASE_FIXTURE(BehaviorGame, "Without guns nobody reloads or draws one") {
 		CHECK(!isRunning);
 		CHECK(actor.m_pRootBehavior->TakeResult() == ebrResultError);
 	}
+}
+
+TEST_CASE_FIXTURE(HuntGame, "He lies down before a grenade, and gets up when it is gone") {
+	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+	CHECK(Run("fleefromprojectile", 1) == ebrResultError);
+	DeleteBehavior(attack);
+
+	CEntity* grenade = Add(ET_PHYSICGRENADE, hunter.origin + QVec3{200, 0, 0});
+	CAIProjectileInfo* info = grenade->GetProjectileInfo();
+	info->m_nKind = 6;
+	info->m_fRadius = 300;
+	hunter.NoticeProjectile(info);
+	hunter.m_dwActorControl |= AICS_SELFSTOPPED;
+	hunter.m_dwFrameCache = 0;
+	hunter.m_dwAnimAvailability |= AIAA_HASFALLINGGRENADE;
+	hunter.m_LegsYaw.current = 180; // with his back to it
+	CHECK(Run("fleefromprojectile", 8) == 0);
+	CHECK(!attack->CanStop(0));
+	attack->SignalStopActionEvent(0, *NewEvent(ET_StopAction));
+	CHECK((hunter.m_dwMonsterFlags & MNF_LYING) != 0);
+	CHECK(hunter.m_LegsYaw.target == 180);
+
+	grenade->m_dwState |= ESB_DELETED;
+	hunter.m_dwFrameCache = 0;
+	CHECK(attack->Evaluate()); // begins to get up
+	CHECK((hunter.m_dwMonsterFlags & MNF_LYING) == 0);
+	attack->SignalStopActionEvent(0, *NewEvent(ET_StopAction));
+	CHECK(!attack->Evaluate());
 }

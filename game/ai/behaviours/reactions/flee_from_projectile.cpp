@@ -1,0 +1,509 @@
+#include "game/ai/behaviours/reactions/flee_from_projectile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_projectile_info.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/near_tp_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/navigation/search/path_length.h"
+#include "game/core/events/event.h"
+#include "game/core/random.h"
+#include "game/entities/manager/entity_manager.h"
+
+// --- The projectile
+
+static CAIProjectileInfo* GetInfo(const CActor& actor, i32 index) {
+	if (index < 0 || index >= DANGER_RECORD_COUNT || actor.m_DangerRecords.records[index].nFreeLink != -1) {
+		return nullptr;
+	}
+	const TDangerRecord& record = actor.m_DangerRecords.records[index];
+	CEntity* entity = g_pEM->GetEntityAt(record.nEntity);
+	return entity && entity->m_nUID == record.nUid ? entity->GetProjectileInfo() : nullptr;
+}
+
+bool CTAIBFleeFromProjectile::Track(i32 record) {
+	static constexpr f32 SAFE = 1.5f;
+	const CAIProjectileInfo* info = GetInfo(*m_pActor, record);
+	if (!info) {
+		return false;
+	}
+	m_nProjectile = record;
+	m_nProjectileUid = m_pActor->m_DangerRecords.records[record].nUid;
+	m_fDangerRadius = SAFE * info->m_fRadius;
+	return true;
+}
+
+bool CTAIBFleeFromProjectile::IsTracked() const {
+	return GetInfo(*m_pActor, m_nProjectile) && m_pActor->m_DangerRecords.records[m_nProjectile].nUid == m_nProjectileUid;
+}
+
+// With room beside its line; the danger is then where that passes him.
+bool CTAIBFleeFromProjectile::CanDive() {
+	return (m_pActor->m_dwAnimAvailability & AIAA_HASFALLINGGRENADE) && FleeStep(&m_vDangerPoint);
+}
+
+bool CTAIBFleeFromProjectile::PathNotActual(const QVec3& target) {
+	static constexpr f32 MOVED = 1000;
+	const i32 worst = m_pActor->AIR_DangerestProjectileToEscape();
+	if (worst == -1 ? !IsTracked() : !Track(worst)) {
+		return false;
+	}
+	const QVec3& position = m_pActor->m_DangerRecords.records[m_nProjectile].vPosition;
+	if (Distance(position, m_vDangerPoint) > MOVED) {
+		m_vDangerPoint = position;
+		return true;
+	}
+	return !m_pPath;
+}
+
+// --- Beginning and end
+
+bool CTAIBFleeFromProjectile::EndWith(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBFleeFromProjectile::Begin() {
+	static constexpr i32 SEES_GRENADE_CRY = 13;
+	m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	if (!Track(m_pActor->AIR_DangerestProjectileToEscape())) {
+		return EndWith(ebrResultError);
+	}
+	m_vDangerPoint = m_pActor->m_DangerRecords.records[m_nProjectile].vPosition;
+	m_pActor->AIC_SetAimPitch(0);
+	m_pActor->AIC_BodyYawToLegs();
+	m_pMoveGoal = nullptr;
+	const bool canDive = CanDive();
+	const bool hasCover = PrepareGoal();
+	if ((hasCover || (!canDive && m_pMoveGoal)) && StartRun()) {
+		m_eState = TO_COVER;
+	} else if (canDive) {
+		m_eState = TURN;
+	} else {
+		return EndWith(ebrResultError);
+	}
+	m_pActor->AIC_CancelAttack();
+	m_pActor->PlayAICry(SEES_GRENADE_CRY, -1);
+	return true;
+}
+
+void CTAIBFleeFromProjectile::Stop() {
+	Force("");
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	m_pActor->m_dwMonsterFlags &= ~MNF_LYING;
+	StopPointApproach();
+}
+
+void CTAIBFleeFromProjectile::Force(const char* animation) {
+	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
+	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+}
+
+bool CTAIBFleeFromProjectile::SubCondition_CTAIBShellShock(u32 permission) {
+	return m_pActor->m_nShellShockKind == 1 || m_pActor->m_nShellShockKind == 2; // those that throw him down
+}
+
+bool CTAIBFleeFromProjectile::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_shellshock}, {behavior_firing}});
+}
+
+void CTAIBFleeFromProjectile::RestoreAfterSubBehavior() {
+	CTAIBaseBehavior::RestoreAfterSubBehavior();
+	m_eState = m_pSubBehavior->GetType() == behavior_shellshock ? u32(END) : m_eState;
+}
+
+void CTAIBFleeFromProjectile::SignalStopActionEvent(i32 kind, const CEvent& event) {
+	if (!(event.source & EVS_CHANNEL_TWO)) {
+		m_pActor->m_dwMonsterFlags |= m_eState == FALL ? u32(MNF_LYING) : 0u;
+		m_eState = m_eState == GETS_UP ? u32(END) : m_eState;
+	}
+	CTAIBaseBehavior::SignalStopActionEvent(kind, event);
+}
+
+// --- A frame
+
+bool CTAIBFleeFromProjectile::Evaluate() {
+	static constexpr f32 ROOM = 1000;
+	if (m_pActor->AIR_IsBurning() && !m_pSubBehavior) {
+		return EndWith(ebrResultError);
+	}
+	const bool isInDanger = m_pActor->AIR_DangerestProjectileToEscape() != -1;
+	if (!isInDanger && IsOver()) {
+		return false;
+	}
+	if (Dive() || UpdateSubBehavior()) {
+		return true;
+	}
+	if ((m_eState == TO_COVER || m_eState == SETTLE) && m_pMoveGoal) {
+		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
+	}
+	switch (m_eState) {
+	case END: return false;
+	case TO_COVER:
+		if (!RunToCover()) {
+			if (!CanDive()) {
+				return false;
+			}
+			m_eState = TURN;
+		}
+		return true;
+	case SETTLE: return SettleInCover();
+	case WAIT:
+		m_pActor->AIC_Duck();
+		m_pActor->AIC_LegsYawToEnemy();
+		m_pActor->AIC_BodyYawToEnemy();
+		m_pActor->AIC_AimAtLastEnemyPos();
+		m_pActor->m_pAttackBrain->Update();
+		return true;
+	case RUN: RunAway(); return true;
+	default:
+		ReleasePath();
+		m_pActor->AIC_StopMove();
+		if (m_eState == DONE && isInDanger) {
+			m_eState = RUN;
+			RunAway();
+		}
+		return true;
+	}
+}
+
+// Asked while nothing threatens him.
+bool CTAIBFleeFromProjectile::IsOver() {
+	switch (m_eState) {
+	case RUN:
+	case TO_COVER: return !m_pSubBehavior && !IsTracked();
+	case DONE:
+	case FAILED: return !m_pSubBehavior;
+	case WAIT: return !m_pSubBehavior && !IsTracked() && (g_fAITime > m_fTimer || !m_pActor->AIR_LastEnemyTrue());
+	case FALL:
+		if (g_fAITime > m_fTimer) {
+			m_pActor->m_dwMonsterFlags &= ~MNF_LYING;
+			m_eState = GET_UP;
+		}
+		return false;
+	default: return false;
+	}
+}
+
+// --- Down, and up again. True when the frame is over.
+
+bool CTAIBFleeFromProjectile::Dive() {
+	switch (m_eState) {
+	case GET_UP:
+		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
+		Force("downup_facedown");
+		m_eState = GETS_UP;
+		return true;
+	case GETS_UP:
+		if (m_pActor->IsAnimDone()) {
+			Force("");
+			m_eState = END;
+		}
+		return true;
+	case TURN: TurnBack(); return m_eState == FALL;
+	case FALL:
+		m_pActor->StartDelay2();
+		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
+		Force("falling_grenade");
+		m_pActor->AIC_SetLegsYaw(m_fFallYaw, 0);
+		m_pActor->AIC_BodyYawToLegs();
+		return false;
+	default: return false;
+	}
+}
+
+void CTAIBFleeFromProjectile::TurnBack() {
+	static constexpr f32 ENOUGH = 20;
+	m_pActor->AIC_StopMove();
+	m_pActor->AIC_SetLegsYaw(VectorYaw(m_pActor->origin - m_vDangerPoint), 0);
+	m_pActor->AIC_BodyYawToLegs();
+	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < ENOUGH) {
+		m_eState = FALL;
+		m_pActor->AIC_CancelAttack();
+		m_fTimer = g_fAITime + 3 + 2 * RandomShare();
+		m_fFallYaw = m_pActor->m_LegsYaw.current;
+	}
+}
+
+// --- To cover
+
+bool CTAIBFleeFromProjectile::PrepareGoal() {
+	m_pCurrent = m_pActor->GetFrameNode();
+	m_pMoveGoal = nullptr;
+	if (!m_pCurrent) {
+		return EndWith(ebrResultError);
+	}
+	return ChangeGoal() || EndWith(ebrPathNotFound);
+}
+
+bool CTAIBFleeFromProjectile::ChangeGoal() {
+	TNodeSearch<TFleeFromProjectileMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pActor->GetFrameNode();
+	search.m_wOptions |= NSO_GOAL_ONLY;
+	search.m_wForbiddenLinks |= NLF_JUMP;
+	search.m_vFrom = m_pActor->origin;
+	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
+	search.m_bNoGeometry = !m_pActor->HasEnemy();
+	search.m_vProjectile = m_vDangerPoint;
+	search.m_fSafeDistSq = m_fDangerRadius * m_fDangerRadius;
+	search.m_fMinTravel = 500;
+	search.m_nTacticMask = NTF_WALL_SAFER | NTF_DUCK_SAFER;
+	if (const f32* bounds = m_pActor->GetSaferBoundValues()) {
+		search.m_fBackLimit = bounds[1];
+		search.m_fHalfWidth = bounds[2];
+		search.m_fMaxTravel = bounds[3];
+	}
+	search.Search(nullptr);
+	if (search.m_fResultLength >= 0) {
+		m_pMoveGoal = search.m_pStartNode;
+		return true;
+	}
+	m_pMoveGoal = search.m_pLastCover ? search.m_pLastCover : search.m_pBestFar;
+	return search.m_pLastCover;
+}
+
+bool CTAIBFleeFromProjectile::PlanToGoal() {
+	static constexpr f32 CLAIM = 0.5f;
+	ReleasePath();
+	m_pCurrent = m_pActor->GetFrameNode();
+	m_flPathSearchTime = g_fAITime;
+	TNodeSearch<TCommonMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_pGoalNode = m_pMoveGoal;
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	m_pPath = search.Search(m_pActor->GetMaster());
+	if (!m_pPath) {
+		return false;
+	}
+	InitializePath(true, {});
+	g_pGroundNodes->states[m_pMoveGoal->id].SetOccupant(m_pActor->dwNumber, CLAIM);
+	return true;
+}
+
+bool CTAIBFleeFromProjectile::StartRun() {
+	if (!PlanToGoal()) {
+		return EndWith(ebrPathNotFound);
+	}
+	if (PathFinished() && !CanDive()) {
+		return EndWith(ebrResultError);
+	}
+	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	m_eLookMode = 0;
+	UpdateJumpAllowed();
+	return true;
+}
+
+void CTAIBFleeFromProjectile::BeginSettling() {
+	m_fSettleStart = g_fAITime;
+	m_eState = SETTLE;
+}
+
+bool CTAIBFleeFromProjectile::RunToCover() {
+	static constexpr u32 TURNING_GAITS = 1u << EMT_MOVE_DUCKED | 1u << EMT_MOVE_WARY | 1u << EMT_MOVE_RERUN | 1u << EMT_MOVE_PANZER |
+	                                     1u << EMT_MOVE_ALTERNATIVE | 1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_RUSHNOHACK;
+	m_pActor->AIC_MoveType(EMT_MOVE_RUSH);
+	StopPointApproach();
+	if (m_pPath && m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (!m_pPath || !m_pCurrent) {
+		BeginSettling();
+		return true;
+	}
+	if (CTAIBaseBehavior::PathNotActual({}) && !PlanAgain()) {
+		return false;
+	}
+	if (m_eState == SETTLE) {
+		return true;
+	}
+	if (const i32 gait = m_pActor->CalcMoveType(); gait >= 0 && (TURNING_GAITS & 1u << gait)) {
+		UpdateMovement();
+	} else {
+		m_dwState &= ~AIBS_FACELOOKPOINT;
+	}
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return EndWith(ebrResultError);
+	}
+	ShootOn();
+	return true;
+}
+
+bool CTAIBFleeFromProjectile::PlanAgain() {
+	PrepareGoal();
+	if (!m_pMoveGoal) {
+		return EndWith(ebrPathNotFound);
+	}
+	if (m_pCurrent && m_pCurrent != m_pMoveGoal && !PlanToGoal()) {
+		return EndWith(ebrPathNotFound);
+	}
+	if (m_pCurrent == m_pMoveGoal || PathFinished()) {
+		ReleasePath();
+		BeginSettling();
+	}
+	return true;
+}
+
+// The last steps. Where nothing covers him he ducks.
+bool CTAIBFleeFromProjectile::SettleInCover() {
+	static constexpr f32 LONGEST = 5;
+	if (m_pMoveGoal) {
+		m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
+		UpdateMovement();
+		SteerToPoint(m_pMoveGoal->pos);
+		if (ApplyMoveDirection(m_pMoveGoal->pos, true) && g_fAITime - m_fSettleStart <= LONGEST) {
+			ShootOn();
+			return true;
+		}
+	}
+	m_pActor->AIC_StopMove();
+	m_pActor->AIC_LegsYawToEnemy();
+	StopPointApproach();
+	const TNavNode* node = m_pActor->GetFrameNode();
+	if (node && m_pActor->AIR_FindNodeTactic(*node, nullptr, NTF_SAFERS) != -1) {
+		return EndWith(ebrGoalReached);
+	}
+	m_eState = WAIT;
+	m_fTimer = g_fAITime + 2 + 2 * RandomShare();
+	return true;
+}
+
+void CTAIBFleeFromProjectile::ShootOn() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	const u32 types = brain.m_dwEnabledTypes;
+	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
+	brain.m_dwFlags = (brain.m_dwFlags | ABF_NO_RELOAD) & ~ABF_HOLD_FIRE;
+	brain.m_nAimModeRequest = 2;
+	brain.Update();
+	brain.m_dwEnabledTypes = types;
+}
+
+// --- Only away
+
+void CTAIBFleeFromProjectile::RunAway() {
+	m_pActor->AIC_StandUp();
+	m_pActor->AIC_MoveType(EMT_MOVE_RUN);
+	InvalidateNodeDistance();
+	if (FollowWayOut()) {
+		ShootOn();
+	}
+}
+
+bool CTAIBFleeFromProjectile::FollowWayOut() {
+	const auto stop = [this](State state, u32 result) {
+		m_eState = state;
+		if (result) {
+			SetResult(result);
+		}
+		return false;
+	};
+	if (m_pPath && !m_pCurrent) {
+		return stop(DONE, 0);
+	}
+	if (m_pPath && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (PathNotActual({})) {
+		m_pCurrent = m_pActor->GetFrameNode();
+		if (m_pCurrent && !FindNewPath(true)) {
+			return stop(FAILED, ebrPathNotFound);
+		}
+		if (m_pCurrent && !m_pPath) {
+			return stop(DONE, ebrGoalReached);
+		}
+	}
+	UpdateMovement();
+	if (m_pCurrent && !MoveAlongPath(true)) {
+		return stop(FAILED, 0);
+	}
+	return CheckStuckTimeout() || stop(FAILED, ebrResultError);
+}
+
+// Far enough on foot, too.
+bool CTAIBFleeFromProjectile::FindSafeNode() {
+	static constexpr i32 ATTEMPTS = 3;
+	static constexpr f32 FARTHEST = 5000;
+	TNavNode* danger = g_pGroundNodes->FindNode(m_vDangerPoint);
+	m_pSearchStart = m_pCurrent;
+	for (i32 attempt = 0; attempt < ATTEMPTS; attempt++) {
+		TNodeSearch<TAwayMovement> search;
+		search.m_pActor = m_pActor;
+		search.m_pStartNode = m_pSearchStart;
+		search.m_wOptions |= NSO_GOAL_ONLY;
+		search.m_wForbiddenLinks |= NLF_CLIMB;
+		search.SetActorBounds(*m_pActor);
+		search.SetDangerCurve(50, 1);
+		search.m_vDanger = m_vDangerPoint;
+		search.m_fMinDangerDist = std::min(Distance(m_pActor->origin, m_vDangerPoint) / 2, FARTHEST);
+		search.m_fWantedTravel = m_fDangerRadius;
+		search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
+		search.Search(nullptr);
+		if (search.m_fResultLength < 0 || search.m_pStartNode == m_pSearchStart) {
+			return false;
+		}
+		m_pSearchStart = search.m_pStartNode;
+		if (PathLength(m_pSearchStart, danger, true) >= m_fDangerRadius) {
+			return true;
+		}
+	}
+	return false;
+}
+
+bool CTAIBFleeFromProjectile::FindNewPath(bool skipPassedNode) {
+	static constexpr f32 DEARER_WITHIN = 10000;
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	if (!FindSafeNode()) {
+		return false;
+	}
+	TNodeSearch<TDangerDistMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_pGoalNode = m_pSearchStart;
+	search.m_wForbiddenLinks |= NLF_CLIMB;
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	search.SetDangerCurve(50, 1);
+	search.m_vDanger = m_vDangerPoint;
+	search.m_fNearRadius = DEARER_WITHIN;
+	m_pPath = search.Search(m_pActor->GetMaster());
+	if (!m_pPath) {
+		return false;
+	}
+	if (m_pPath->m_nCount < 2) {
+		ReleasePath();
+	} else {
+		InitializePath(skipPassedNode, {});
+	}
+	return true;
+}
+
+void CTAIBFleeFromProjectile::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_eState);
+	media.Archive(m_fDangerRadius);
+	media.Archive(m_vDangerPoint);
+	media.ArchiveUnsigned(m_nProjectile);
+	ArchiveUid(m_nProjectileUid, media);
+	media.Archive(m_fTimer);
+	media.Archive(m_fFallYaw);
+	g_pGroundNodes->ArchiveNodeRef(media, m_pSearchStart);
+	if (!media.saving) {
+		m_fSettleStart = g_fAITime;
+	}
+}

@@ -1,0 +1,72 @@
+// "fleefromprojectile": gets out of the way of a grenade or shell.
+//
+// He runs to cover, or throws himself down with his back to it until the danger is over. Who has run and found no cover ducks for a
+// while. Nothing interrupts him.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
+
+class CTAIBFleeFromProjectile : public CTAIBaseBehavior {
+public:
+	bool SubCondition_CTAIBShellShock(u32 permission) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	bool CanStop(i32 reason) override { return false; }
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	void RestoreAfterSubBehavior() override;
+	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
+	// Looks for cover. Even without it m_pMoveGoal may name a place that is far enough.
+	bool ChangeGoal() override;
+	// A way that only leads away.
+	bool FindNewPath(bool skipPassedNode) override;
+	bool PathNotActual(const QVec3& target) override;
+
+private:
+	// Files hold the numbers.
+	enum State : u32 {
+		RUN, // only away
+		DONE,
+		FALL,
+		GET_UP,
+		GETS_UP,
+		TURN, // before he falls
+		SETTLE,
+		TO_COVER,
+		WAIT, // ducked
+		FAILED,
+		END
+	};
+
+	bool EndWith(u32 result);
+	bool Track(i32 record);
+	bool IsTracked() const;
+	bool CanDive();
+	bool PrepareGoal();
+	bool PlanToGoal();
+	bool StartRun();
+	bool IsOver();
+	bool Dive();
+	void TurnBack();
+	void Force(const char* animation);
+	void BeginSettling();
+	bool RunToCover();
+	bool PlanAgain();
+	bool SettleInCover();
+	void RunAway();
+	bool FollowWayOut();
+	bool FindSafeNode();
+	void ShootOn();
+
+	TNavNode* m_pSearchStart = nullptr; // of the way out; then its end
+	f32 m_fDangerRadius = 5000;
+	QVec3 m_vDangerPoint;
+	i32 m_nProjectile = -1; // the actor's record of it
+	EntityUid m_nProjectileUid = EntityUid::None;
+	f32 m_fTimer = 0;
+	f32 m_fFallYaw = 0;
+	f32 m_fSettleStart = 0;
+	u32 m_eState = RUN;
+};
