@@ -3,8 +3,8 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "engine/resources.h"
 #include "game/clients/client_table.h"
+#include "game/core/resource_handles.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -13,29 +13,31 @@ static const CEntity* FindLocalPlayer() {
 	return player && player->m_pClientRecord ? player : nullptr;
 }
 
-void SendMessageToLocalPlayer(i32 kind, const char* text) {
-	const CEntity* player = FindLocalPlayer();
-	if (!player) {
-		return;
-	}
+void SendMessageTo(const CEntity& player, i32 kind, const char* text) {
 	ClientFXRecord message;
-	message.originator = player->dwNumber;
+	message.originator = player.dwNumber;
 	message.type = kind;
 	message.SetText(text);
-	gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &message);
+	gm->SendUniClientFX(player.GetClientNum(), &message);
 }
 
-void SendRadioToLocalPlayer(const char* sound, i32 info) {
-	const CEntity* player = FindLocalPlayer();
-	if (!player) {
-		return;
-	}
-	ResName file;
-	file.Set(sound);
+void SendRadioTo(const CEntity& player, const char* sound, i32 info) {
 	ClientFXRecord radio;
-	radio.originator = gm->pCM->RegisterSound(&file);
+	radio.originator = RegisterSound(sound);
 	radio.type = EFX_RADIO;
 	radio.flags = FXF_INFO;
 	radio.info = info;
-	gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &radio);
+	gm->SendUniClientFX(player.GetClientNum(), &radio);
+}
+
+void SendMessageToLocalPlayer(i32 kind, const char* text) {
+	if (const CEntity* player = FindLocalPlayer()) {
+		SendMessageTo(*player, kind, text);
+	}
+}
+
+void SendRadioToLocalPlayer(const char* sound, i32 info) {
+	if (const CEntity* player = FindLocalPlayer()) {
+		SendRadioTo(*player, sound, info);
+	}
 }

@@ -1,9 +1,13 @@
-// What scripts tell the local player: the first client, once he has a body.
+// What scripts tell a player, and the local one: the first client, once he has a body.
 #pragma once
 
 #include "engine/types.h"
 
-// The kind is EFX_HELP_MESSAGE, EFX_BASE_MESSAGE or EFX_INSTANT_MESSAGE.
+class CEntity;
+
+// The body of a client. The kind is EFX_HELP_MESSAGE, EFX_BASE_MESSAGE or EFX_INSTANT_MESSAGE.
+void SendMessageTo(const CEntity& player, i32 kind, const char* text);
 void SendMessageToLocalPlayer(i32 kind, const char* text);
 // A sound file, played over his radio.
+void SendRadioTo(const CEntity& player, const char* sound, i32 info);
 void SendRadioToLocalPlayer(const char* sound, i32 info);

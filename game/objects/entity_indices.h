@@ -6,6 +6,9 @@
 #include "engine/stream/media.h"
 #include "engine/types.h"
 
+// Whether it is the index of a player, or of a vehicle with somebody in it: these make a trigger or a door "crewed".
+bool IsPlayerOrCrewed(i32 entity);
+
 // Indices in the order in which they came. Who comes when the list is full is left out.
 template <i32 capacity>
 class TEntityIndices {
@@ -29,6 +32,7 @@ public:
 		return true;
 	}
 	void Clear() { m_nCount = 0; }
+	bool HasPlayer() const { return std::any_of(begin(), end(), IsPlayerOrCrewed); }
 	const i32* begin() const { return m_Indices; }
 	const i32* end() const { return m_Indices + m_nCount; }
 

@@ -207,12 +207,7 @@ void CDoorEx::SetTriggeredFlag(bool triggered) {
 }
 
 void CDoorEx::UpdateCrewed() {
-	bool crewed = false;
-	for (i32 index : m_aActivators) {
-		const CEntity* entity = g_pEM->GetEntityAt(index);
-		crewed |= entity && (entity->m_dwType == ET_PLAYER || (entity->m_dwType == ET_TECHNICS && (entity->m_dwState & ESB_CREWED)));
-	}
-	m_dwState = crewed ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
+	m_dwState = m_aActivators.HasPlayer() ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
 }
 
 void CDoorEx::OnEnter(CEntity* other) {

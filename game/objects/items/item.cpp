@@ -14,6 +14,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
+#include "game/clients/local_player.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
@@ -373,21 +374,13 @@ CEntity* CItem::GetLastPlayer() const {
 
 void CItem::EH_MsgToLastActivator(CEvent* event) {
 	if (const CEntity* player = GetLastPlayer()) {
-		ClientFXRecord message;
-		message.originator = player->dwNumber;
-		message.type = event->args.GetInt(0);
-		message.SetText(event->args.GetString(1));
-		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &message);
+		SendMessageTo(*player, event->args.GetInt(0), event->args.GetString(1));
 	}
 }
 
 void CItem::EH_RadioToLastActivator(CEvent* event) {
 	if (const CEntity* player = GetLastPlayer()) {
-		ClientFXRecord radio;
-		radio.originator = RegisterSound(event->args.GetString(0));
-		radio.type = EFX_RADIO;
-		radio.flags = FXF_INFO;
-		gm->SendUniClientFX(player->m_pClientRecord->clientNumber, &radio);
+		SendRadioTo(*player, event->args.GetString(0), 0);
 	}
 }
 

@@ -77,7 +77,7 @@ public:
 	// The first one inside of those types, or null.
 	CEntity* FindActivatorOfType(u32 typeMask) const;
 	bool IsUniqueActivator(i32 entity) const { return m_aUniqueActivators.IsEmpty() || m_aUniqueActivators.Has(entity); }
-	bool HasPlayerActivator() const;
+	bool HasPlayerActivator() const { return m_aActivators.HasPlayer(); }
 
 	TShortString m_sTrackName; // of an audio_ctrl trigger
 	TShortString m_sSMVarName; // shows the state of a light trigger, and switches it

@@ -6,6 +6,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "game/clients/local_player.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
@@ -108,16 +109,6 @@ CEntity* CTrigger::FindActivatorOfType(u32 typeMask) const {
 		}
 	}
 	return nullptr;
-}
-
-bool CTrigger::HasPlayerActivator() const {
-	for (i32 index : m_aActivators) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (entity && (entity->m_dwType == ET_PLAYER || (entity->m_dwType == ET_TECHNICS && (entity->m_dwState & ESB_CREWED)))) {
-			return true;
-		}
-	}
-	return false;
 }
 
 // --- On and off
@@ -427,21 +418,13 @@ void CTrigger::SendTrack() {
 
 void CTrigger::EH_MsgToLastActivator(CEvent* event) {
 	if (const CEntity* player = GetLastClient()) {
-		ClientFXRecord message;
-		message.originator = player->dwNumber;
-		message.type = event->args.GetInt(0);
-		message.SetText(event->args.GetString(1));
-		gm->SendUniClientFX(player->GetClientNum(), &message);
+		SendMessageTo(*player, event->args.GetInt(0), event->args.GetString(1));
 	}
 }
 
 void CTrigger::EH_RadioToLastActivator(CEvent* event) {
 	if (const CEntity* player = GetLastClient()) {
-		ClientFXRecord radio;
-		radio.originator = RegisterSound(event->args.GetString(0));
-		radio.type = EFX_RADIO;
-		radio.flags = FXF_INFO;
-		gm->SendUniClientFX(player->GetClientNum(), &radio);
+		SendRadioTo(*player, event->args.GetString(0), 0);
 	}
 }
 
