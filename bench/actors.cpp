@@ -1,6 +1,6 @@
-// A frame with 60 soldiers: asleep, awake and standing, and on their way with a gun in their hands.
+// A frame with 60 soldiers: asleep, awake and standing, and on their way with a gun in their hands, and in a fight.
 //
-// Nobody decides for them: what squads and behaviours cost comes on top.
+// But for the last line nobody attacks: what squads and behaviours cost then comes on top.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 
@@ -57,12 +57,7 @@ TEST_CASE("actors") {
 	const auto nothing = [] {};
 	Report("60 soldiers asleep", game, nothing);
 
-	std::vector<std::unique_ptr<CTAIMaster>> squads;
 	for (CActor* soldier : soldiers) {
-		squads.push_back(std::make_unique<CTAIMaster>());
-		soldier->m_pMaster = squads.back().get();
-		soldier->m_nMasterSlot = squads.back()->m_Friends.Take();
-		squads.back()->m_Friends[soldier->m_nMasterSlot].SetActor(soldier);
 		soldier->AIC_WakeUp();
 		soldier->AIC_SelectWeaponById(EWI_MP40);
 	}
@@ -81,10 +76,17 @@ TEST_CASE("actors") {
 			soldier->GetAimDirection(aim);
 		}
 	});
-	for (CActor* soldier : soldiers) {
-		soldier->m_pMaster = nullptr;
+
+	// All see him, tell one another, and fight.
+	game.host.console.SetVariableFloat("ai_disable", 0);
+	game.host.ConnectClient(0, "Visitor");
+	for (i32 index : g_pEM->m_Entities) {
+		if (CEntity* player = g_pEM->m_Entities[index]; player->m_dwType == ET_PLAYER) {
+			player->SetOrigin({13500, 20, 30000});
+			player->m_dwState |= ESB_INVULNERABLE;
+		}
 	}
-	for (auto& squad : squads) {
-		squad->m_Friends.Reset();
-	}
+	const i32 events = g_EventPool.GetUsedCount();
+	Report("fighting one player", game, nothing);
+	std::printf("%d events wait, %d before\n", g_EventPool.GetUsedCount(), events);
 }

@@ -468,6 +468,10 @@ public:
 	f32 m_fHearLow = 0;
 	f32* m_pHearingDistances = nullptr; // by alarm type; null for those of the monster type
 	f32 m_fNextHearTime[eatAlarmCount] = {};
+	f32 m_fNearestNoise[eatAlarmCount] = {}; // of each kind, that is on its way since m_nNoiseFrame
+	i32 m_nNoiseFrame = -1;
+	i32 m_nReportFrame = -1;
+	u32 m_dwReportedEnemies = 0; // by friends, in that frame: a bit for each of the squad's records, and one for strangers
 	f32 m_fAlarmValue = 0;
 	i32 m_nAlarmType = eatNone;
 	i32 m_nRaisedAlarmType = eatNone;
@@ -640,7 +644,7 @@ private:
 	void TakeForEnemy(CMonster& enemy, i32 visibility);
 	void TellFriends(const CMonster& enemy, i32 visibility);
 	bool IsInCallDistance(const CEntity& reporter, const CEntity& enemy) const;
-	bool WouldIgnoreReport(const CVarsContainer& args) const;
+	bool WouldIgnoreReport(const CVarsContainer& args);
 
 	// --- Noises (senses/hearing.cpp) ---
 	bool IsDeaf() const;
@@ -649,7 +653,8 @@ private:
 	bool CanHearAgain(i32 type) const;
 	bool IsLoudEnough(i32 type, f32 distance) const;
 	void Hear(const QVec3& position, i32 type, CEntity* source, f32 distance);
-	bool WouldIgnoreSound(const CVarsContainer& args) const;
+	i32 GetHeardType(const CVarsContainer& args, const CEntity& source) const;
+	bool WouldIgnoreSound(const CVarsContainer& args);
 
 	// --- Dangers and obstacles (senses/dangers.cpp, senses/obstacle_sensors.cpp) ---
 	f32 GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info);

@@ -106,10 +106,15 @@ TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at o
 		actor.Send(std::move(event));
 		return !isIgnored && actor.m_nAlarmType == type;
 	};
-	const auto calm = [&] { std::fill(std::begin(actor.m_fNextHearTime), std::end(actor.m_fNextHearTime), 0.0f); };
+	const auto calm = [&] {
+		std::fill(std::begin(actor.m_fNextHearTime), std::end(actor.m_fNextHearTime), 0.0f);
+		actor.m_nNoiseFrame = -1;
+	};
 	calm();
 	CHECK(hear(eatSteps));
 	CHECK(!hear(eatSteps));
+	std::fill(std::begin(actor.m_fNextHearTime), std::end(actor.m_fNextHearTime), 0.0f);
+	CHECK(!hear(eatSteps)); // one as near is on its way in this frame
 	calm();
 	game.Put(player, actor.origin - QVec3{10100, 0, 0});
 	CHECK(!hear(eatSteps));
@@ -193,4 +198,31 @@ TEST_CASE("At a wall an actor keeps its distance from it") {
 	CHECK(actor.m_pShadow->m_vShiftTarget.y == 0);
 	actor.AIC_SetTacticDirection(nullptr, 0);
 	CHECK(actor.m_pShadow->m_vShiftTarget.x == 0);
+}
+
+TEST_CASE("Friends tell of an enemy once in a frame, and not whom the squad sees itself") {
+	WatchGame game;
+	CActor& actor = *game.actor;
+	CMonster& player = game.Connect(actor.origin - QVec3{3000, 0, 0});
+	CMonster& reporter = static_cast<CMonster&>(*g_pEM->Create(ET_ACTOR));
+	reporter.room = actor.room;
+	EventPtr event = NewEvent(ET_EnemyDetected);
+	event->args.AddInt(reporter.dwNumber);
+	event->args.AddInt(player.dwNumber);
+	event->args.AddInt(80);
+	const auto isIgnored = [&](bool isNextFrame) {
+		g_nAIFrame += isNextFrame;
+		return actor.IgnoresEvent(*event);
+	};
+	CHECK(!isIgnored(true));
+	CHECK(isIgnored(false));
+	CHECK(!isIgnored(true));
+	const i32 slot = actor.m_pMaster->AddEnemy(actor.m_nMasterSlot, &player, 80);
+	REQUIRE(slot != -1);
+	CHECK(isIgnored(true));
+	actor.m_pMaster->m_Enemies[slot].m_bIndirect = true;
+	CHECK(!isIgnored(true));
+	reporter.room = -1; // and far away, as the player
+	reporter.origin = player.origin = actor.origin + QVec3{7100, 0, 0};
+	CHECK(isIgnored(true));
 }

@@ -95,18 +95,30 @@ bool CActor::IsInCallDistance(const CEntity& reporter, const CEntity& enemy) con
 }
 
 // Whoever sees an enemy tells of him in every frame. A squad that sees him itself needs no report, and one that knows as many
-// as it can doesn't take any.
-bool CActor::WouldIgnoreReport(const CVarsContainer& args) const {
+// as it can doesn't take any. Of each enemy one report in a frame is enough, and of strangers one in all: the next one is
+// told of in the next frame.
+bool CActor::WouldIgnoreReport(const CVarsContainer& args) {
 	const CEntity* reporter = g_pEM->GetEntityAt(args.GetInt(0));
 	CEntity* target = g_pEM->GetEntityAt(args.GetInt(1));
 	const CMonster* enemy = target ? target->GetMonster() : nullptr;
 	if (!m_pMaster || !reporter || !enemy || !IsInCallDistance(*reporter, *enemy)) {
 		return true;
 	}
-	const i32 slot = m_pMaster->FindEnemyByUID(enemy->m_nUID);
+	i32 slot = m_pMaster->FindEnemyByUID(enemy->m_nUID);
 	if (slot == -1) {
-		return m_pMaster->m_Enemies.GetCount() >= MAX_SQUAD_ENEMIES;
+		if (m_pMaster->m_Enemies.GetCount() >= MAX_SQUAD_ENEMIES) {
+			return true;
+		}
+		slot = MAX_SQUAD_ENEMIES;
+	} else if (m_pMaster->m_Enemies[slot].m_nState == AES_TRUE && !m_pMaster->m_Enemies[slot].m_bIndirect) {
+		return true;
 	}
-	const CTAIEnemy& record = m_pMaster->m_Enemies[slot];
-	return record.m_nState == AES_TRUE && !record.m_bIndirect;
+	if (m_nReportFrame != g_nAIFrame) {
+		m_nReportFrame = g_nAIFrame;
+		m_dwReportedEnemies = 0;
+	}
+	const u32 bit = 1u << slot;
+	const bool isKnown = m_dwReportedEnemies & bit;
+	m_dwReportedEnemies |= bit;
+	return isKnown;
 }

@@ -1,6 +1,9 @@
 // What alarms an actor without a look at the enemy: harm, noises, the harm of friends.
 //
 // It keeps one alarm of its own, and the squad a few. Each kind of noise is heard at most about twice a second.
+#include <algorithm>
+#include <cfloat>
+
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -173,17 +176,37 @@ void CActor::HearExplosion(const QVec3& position, CEntity* source) {
 
 // --- What doesn't reach its mind anyway
 
-bool CActor::WouldIgnoreSound(const CVarsContainer& args) const {
+// The shots of a friend count as shots at his enemy.
+i32 CActor::GetHeardType(const CVarsContainer& args, const CEntity& source) const {
 	const i32 type = args.GetInt(1);
-	if (IsDeaf() || args.GetInt(0) == dwNumber || type <= eatNone || type >= eatAlarmCount) {
+	if (type <= eatNone || type >= eatAlarmCount) {
+		return eatNone;
+	}
+	const bool isFriends = type == eatShots && (source.m_dwType & ET_MONSTER) &&
+	                       !IsEnemyParty(i32(m_nParty), i32(static_cast<const CMonster&>(source).m_nParty));
+	return isFriends ? i32(eatFriendShots) : type;
+}
+
+// In a fight dozens of shots fall in one frame. Of each kind only those count that are nearer than the ones before: the
+// others would come to ears that are deaf to them by then, and take the places of other events.
+bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
+	const CEntity* source = IsDeaf() ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
+	const i32 type = source && source != this ? GetHeardType(args, *source) : i32(eatNone);
+	if (type == eatNone || !CanHearAgain(type)) {
 		return true;
 	}
-	if (type != eatShots) {
-		return !CanHearAgain(type);
+	const bool hasPlace = args.count > 2 && args.Get(2).type == EVT_VECTOR;
+	const f32 distance = Distance(hasPlace ? args.GetVector(2) : source->origin, origin);
+	if (type != eatOtherDamage && distance >= GetHearingDistance(type)) {
+		return true; // the harm of others may also be seen
 	}
-	// Those of a friend count as shots at his enemy.
-	CEntity* source = g_pEM->GetEntityAt(args.GetInt(0));
-	const CMonster* shooter = source ? source->GetMonster() : nullptr;
-	const bool isEnemy = shooter && IsEnemyParty(i32(m_nParty), i32(shooter->m_nParty));
-	return !shooter || !CanHearAgain(isEnemy ? eatShots : eatFriendShots);
+	if (m_nNoiseFrame != g_nAIFrame) {
+		m_nNoiseFrame = g_nAIFrame;
+		std::fill(std::begin(m_fNearestNoise), std::end(m_fNearestNoise), FLT_MAX);
+	}
+	if (distance >= m_fNearestNoise[type]) {
+		return true;
+	}
+	m_fNearestNoise[type] = distance;
+	return false;
 }
