@@ -29,6 +29,8 @@
 #include "game/ai/behaviours/move/move_to_point_exact.h"
 #include "game/ai/behaviours/move/simple_move.h"
 #include "game/ai/behaviours/orders/composite.h"
+#include "game/ai/behaviours/orders/defence.h"
+#include "game/ai/behaviours/orders/offence.h"
 #include "game/ai/behaviours/reactions/death_shock.h"
 #include "game/ai/behaviours/reactions/firing.h"
 #include "game/ai/behaviours/reactions/flee_from_projectile.h"

@@ -1,0 +1,46 @@
+// "defence NAME [PLACE]": holds a place of that group, see ai_defence.h.
+//
+// He takes a free place, goes there and does what its line says. When it doesn't cover the enemy, or he has stood there too long, he
+// changes to one that does. All defenders of a group know what one of them sees.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+struct CAIDefence;
+struct TAIDefencePoint;
+
+class CTAIBDefence : public CTAIBaseBehavior {
+public:
+	~CTAIBDefence() override;
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eDefenceState == MOVES; }
+	void RestoreAfterSubBehavior() override;
+	void FillEventInfo() override;
+	const char* GetDebugInfo() override { return ""; }
+
+private:
+	// Files hold the numbers.
+	enum State : u32 {
+		MOVES,
+		STANDS_THERE
+	};
+
+	static const char* GetWay(CBehavior& behavior);
+	TAIDefencePoint* GetPoint() const;
+	void TakePoint(i32 point);
+	void UpdatePoint(CAIDefence& defence);
+
+	u32 m_eDefenceState = MOVES;
+	TShortString m_szDefenceName;
+	i32 m_nPoint = -1;
+	bool m_bPointNamed = false;
+	bool m_bDefenceValid = true;
+	bool m_bPointBehaviorPending = false;
+	QVec3 m_vSpare; // files hold it
+	i32 m_nDefence = -1;
+	f32 m_fTimeOnPoint = 0; // while he knows an enemy
+};

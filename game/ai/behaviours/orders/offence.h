@@ -1,0 +1,44 @@
+// "offence NAME [PLACE]": goes to a place from which that group attacks, see ai_defence.h, and does there what its line says.
+//
+// Who got only an auxiliary place goes on as soon as another one is free.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+struct TAIOffencePoint;
+
+class CTAIBOffence : public CTAIBaseBehavior {
+public:
+	~CTAIBOffence() override;
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eState == TO_MAIN || m_eState == TO_AUXILIARY; }
+	void RestoreAfterSubBehavior() override;
+	void FillEventInfo() override;
+	const char* GetDebugInfo() override { return ""; }
+
+private:
+	// Files hold the numbers.
+	enum State : u32 {
+		TO_MAIN,
+		TO_AUXILIARY,
+		AT_AUXILIARY,
+		AT_MAIN
+	};
+
+	static const char* GetWay(CBehavior& behavior);
+	TAIOffencePoint* GetPoint() const;
+	void ReleasePoint();
+	void TakePoint(i32 point);
+
+	u32 m_eState = TO_MAIN;
+	i32 m_nPoint = -1;
+	bool m_bPointNamed = false;
+	bool m_bValid = true;
+	bool m_bPointBehaviorPending = false;
+	i32 m_nOffence = -1;
+};
