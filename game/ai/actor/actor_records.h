@@ -6,6 +6,7 @@
 
 class CActor;
 class CEntity;
+class CMedia;
 class TraceSurroundings;
 struct TNavNode;
 struct TraceResult;
@@ -110,6 +111,7 @@ struct TObstacleSensor {
 	// Sweeps; true when it pushes, with m_vForce.
 	bool Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near);
 	TraceResult FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const;
+	void Archive(CMedia& media);
 
 	u32 m_dwFlags = 0;
 	f32 m_fForceWeight = 1;

@@ -8,6 +8,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/render.h"
+#include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_cvars.h"
 #include "game/core/game_cvars.h"
@@ -193,6 +194,19 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	const QVec3 along = ahead * Dot(push, ahead);
 	m_vForce = along + (push - along) * (m_fOrthoWeight * ai_oa_orthofactor.Float());
 	return true;
+}
+
+// For whoever saves the actor.
+void TObstacleSensor::Archive(CMedia& media) {
+	media.ArchiveSigned(m_dwFlags);
+	for (f32* value : {&m_fForceWeight, &m_fOrthoWeight, &m_fLengthFactor, &m_fYawOffset, &m_fPitchOffset, &m_fStartDistance, &m_fWalkableAngle}) {
+		media.Archive(*value);
+	}
+	media.Archive(m_vMountOffset);
+	media.Archive(m_Box);
+	media.Archive(m_fHitDistance);
+	media.Archive(m_vForce);
+	media.Archive(m_nStepMode);
 }
 
 // --- All together
