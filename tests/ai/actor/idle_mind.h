@@ -6,6 +6,9 @@
 
 struct IdleMindGame : ActorGame {
 	explicit IdleMindGame(const std::string& settings = "") : ActorGame("", "side nazi\nmonstertype soldier\nbodytype humanlike\n" + settings) {
+		if (actor->m_pMaster) {
+			actor->m_pMaster->ForgetActor(actor); // the squad that the level has given him
+		}
 		actor->m_pMaster = &squad;
 		actor->m_nMasterSlot = squad.m_Friends.Take();
 		squad.m_Friends[actor->m_nMasterSlot].SetActor(actor);

@@ -15,6 +15,9 @@ struct WatchGame : ActorGame {
 	explicit WatchGame(const std::string& settings = "") : ActorGame("", "side nazi\nmonstertype soldier\n" + settings) {
 		host.frameMilliseconds = 20;
 		actor->AIC_WakeUp();
+		if (actor->m_pMaster) {
+			actor->m_pMaster->ForgetActor(actor); // the squad that the level has given him
+		}
 		actor->m_pMaster = &squad;
 		actor->m_nMasterSlot = squad.m_Friends.Take();
 		squad.m_Friends[actor->m_nMasterSlot].SetActor(actor);
