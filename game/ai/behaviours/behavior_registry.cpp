@@ -25,6 +25,8 @@
 #include "game/ai/behaviours/calm/stand_still.h"
 #include "game/ai/behaviours/cover/move_to_safer_exact.h"
 #include "game/ai/behaviours/move/climb.h"
+#include "game/ai/behaviours/move/find_enemy.h"
+#include "game/ai/behaviours/move/follow.h"
 #include "game/ai/behaviours/move/move_to_point.h"
 #include "game/ai/behaviours/move/move_to_point_exact.h"
 #include "game/ai/behaviours/move/simple_move.h"
@@ -36,6 +38,7 @@
 #include "game/ai/behaviours/reactions/flee_from_projectile.h"
 #include "game/ai/behaviours/reactions/pistol_use.h"
 #include "game/ai/behaviours/reactions/reloading.h"
+#include "game/ai/behaviours/reactions/repair_weapon.h"
 #include "game/ai/behaviours/reactions/shell_shock.h"
 
 // Whose behaviour is being made: constructors take it from here.

@@ -74,3 +74,30 @@ TEST_CASE_FIXTURE(BehaviorGame, "He looks at who is told to him") {
 	CHECK(actor.m_BodyYaw.target == doctest::Approx(VectorYaw(flag->origin - actor.origin)));
 	CHECK((actor.m_pAttackBrain->m_dwFlags & ABF_IGNORE_ENEMY) == 0);
 }
+
+TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") {
+	flag.angles.heading = 180; // he comes from behind
+	CHECK(Run("follow followbehind run flag 1000", 30) == 0);
+	const QVec3 spot = flag.origin + QVec3{1000, 0, 0};
+	CHECK(Distance(hunter.origin, spot) < 300); // he steps 250 a frame here
+	Place(hunter, spot + QVec3{0, 0, 20});
+	CHECK(attack->Evaluate());
+	CHECK(hunter.m_BodyYaw.target == doctest::Approx(WrapDegrees(VectorYaw(flag.origin - hunter.origin))));
+	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000);
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrResultError);
+}
+
+TEST_CASE_FIXTURE(WalkGame, "Who looks for an enemy ends when his time is over, or when he sees him") {
+	CHECK(Run("findenemy 0.5", 2) == ebrTimeLeave);
+	CHECK(Walked() > 0);
+	attack->Stop();
+	DeleteBehavior(attack);
+	Place(hunter, {BEGIN, 0, 0});
+	g_nAIFrame++;
+	CHECK(Run("findenemy", 1) == 0);
+	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
+	hunter.m_nEnemyUID = enemy.m_nUID;
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrEnemyDetected);
+}

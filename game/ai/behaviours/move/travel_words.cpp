@@ -25,7 +25,7 @@ static constexpr struct {
 	{"runcrooked", EMT_MOVE_RUNCROOKED},
 };
 
-void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first) {
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first, const char* kind) {
 	if (words.count <= index) {
 		return;
 	}
@@ -36,7 +36,7 @@ void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor,
 	if (found < TG_COUNT) {
 		gait = found;
 	} else {
-		gm->Warning(0, "Error bad movetopoint parameter %s; actor %s", words.GetString(index), actor.GetPrintName());
+		gm->Warning(0, "Error bad %sparameter %s; actor %s", kind, words.GetString(index), actor.GetPrintName());
 	}
 }
 

@@ -23,8 +23,10 @@ enum ETravelGait : u32 {
 	TG_COUNT
 };
 
-// Keeps the gait when there is no such word, and complains of a wrong one, such as those before the first that it may be.
-void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first = TG_AUTO);
+// Keeps the gait when there is no such word, and complains of a wrong one, such as those before the first that it may be. The kind
+// begins the complaint.
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first = TG_AUTO,
+                    const char* kind = "movetopoint ");
 // The move type is for TG_AUTO.
 void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
 // Where an automatic gait becomes slower.

@@ -1,0 +1,281 @@
+#include "game/ai/behaviours/move/follow.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
+
+static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
+	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
+	if (words.count > 1) {
+		i32 side = 0;
+		while (side < i32(std::size(SIDES)) && std::strcmp(words.GetString(1), SIDES[side])) {
+			side++;
+		}
+		if (side < i32(std::size(SIDES))) {
+			m_nReserved16 = side + 1;
+		} else {
+			gm->Warning(0, "Error bad parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
+		}
+	}
+	ReadTravelGait(words, 2, *m_pActor, m_eMoveMode, TG_AUTO, "");
+	if (words.count > 3) {
+		const CEntity* leader = g_pEM->FindEntityByName(words.GetString(3));
+		if (leader) {
+			m_Leader = TEntityRef(leader);
+		} else if (g_developer) {
+			TellOfBadWords(TempFormat("Marker entity does not exist %s", words.GetString(3)));
+		}
+	}
+	m_fFollowDistance = words.count > 4 ? words.GetFloat(4) : m_fFollowDistance;
+}
+
+// --- Beginning and end
+
+bool CTAIBFollow::Begin() {
+	m_NoEscape.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
+	SetState(WAIT);
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	m_dwState |= AIBS_CHECKTARGETMOVE;
+	return true;
+}
+
+void CTAIBFollow::Stop() {
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->AIC_SetAimPitch(0);
+	StopPointApproach();
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	if (m_NoEscape.IsKept() && !m_NoEscape.Get()) {
+		m_pActor->m_dwActorSettings &= ~AIAP_NOESCAPEPRJ;
+	}
+	m_NoEscape.Forget();
+}
+
+bool CTAIBFollow::Evaluate() {
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	const CEntity* leader = m_Leader.Get();
+	if (!leader) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	TakeGait();
+	InvalidateNodeDistance();
+	FindSpot(*leader);
+	ChooseState(*leader);
+	switch (m_eState) {
+	case MOVE_TO_POINT:
+		if (!MoveToSpot()) {
+			SetResult(ebrResultError);
+			return false;
+		}
+		break;
+	case EXACT_MOVE: StepOntoSpot(); break;
+	default: Wait(*leader); break;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags |= ABF_NO_RELOAD;
+	brain.m_nAimModeRequest = 2;
+	brain.Update();
+	return true;
+}
+
+void CTAIBFollow::TakeGait() {
+	if (m_eMoveMode != TG_AUTO || m_pPath) {
+		TakeTravelGait(*m_pActor, m_eMoveMode, GetDistance() <= m_fFollowDistance ? EMT_MOVE_WALK : EMT_MOVE_RUN);
+	}
+}
+
+// --- Where to
+
+f32 CTAIBFollow::GetDistance() const {
+	return GetLevelDistance(m_pActor->origin, m_vSpot);
+}
+
+void CTAIBFollow::FindSpot(const CEntity& leader) {
+	const QVec3 left = AngleSideVector(leader.angles);
+	const QVec3 way = m_nReserved16 == LEFT ? left : m_nReserved16 == RIGHT ? -left
+	                                                                        : -AngleForward(leader.angles);
+	m_vSpot = leader.origin + way * m_fFollowDistance;
+}
+
+void CTAIBFollow::SetState(State state) {
+	if (state == EXACT_MOVE) {
+		SteerToPoint(m_vSpot);
+		m_pActor->m_dwActorSettings |= AIAP_NOESCAPEPRJ; // nothing stops his last steps
+	} else {
+		m_fStillTimer = -1;
+		StopPointApproach();
+	}
+	m_eState = state;
+}
+
+// Near a leader who stands he gives up the last steps after a while.
+void CTAIBFollow::ChooseState(const CEntity& leader) {
+	static constexpr f32 THERE = 50, NEAR = 500, FAR = 2500, PATIENCE = 3;
+	const f32 distance = GetDistance();
+	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= 1;
+	if (m_bHolding) {
+		return;
+	}
+	if (distance <= THERE || distance > FAR) {
+		SetState(distance <= THERE ? WAIT : MOVE_TO_POINT);
+		return;
+	}
+	SetState(EXACT_MOVE);
+	if (VectorLength(leader.m_vVelocity) >= 0.001f || distance > NEAR) {
+		m_fStillTimer = -1;
+	} else if (m_fStillTimer < 0) {
+		m_fStillTimer = g_fAITime + PATIENCE;
+	} else if (g_fAITime > m_fStillTimer) {
+		m_fHoldDistance = distance;
+		m_bHolding = true;
+		SetState(WAIT);
+	}
+}
+
+void CTAIBFollow::Wait(const CEntity& leader) {
+	const bool isBeside = m_nReserved16 == LEFT || m_nReserved16 == RIGHT;
+	const f32 yaw = WrapDegrees(VectorYaw(isBeside ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
+	m_pActor->AIC_SetLegsYaw(yaw, 0);
+	m_pActor->AIC_SetBodyYaw(yaw);
+	m_pActor->AIC_StopMove();
+}
+
+void CTAIBFollow::StepOntoSpot() {
+	const CPhysicShadow* body = m_pActor->GetMover();
+	if (body && body->m_nMoveMode == MSJM_EXACT) {
+		SteerToPoint(m_vSpot);
+		m_pActor->AIC_BodyYawToLegs();
+		m_pActor->AIC_SetAimPitch(0);
+	}
+	if (!ApplyMoveDirection(m_vSpot, false)) {
+		SetState(WAIT);
+	}
+}
+
+bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
+	static constexpr f32 THERE = 30;
+	ApplyMoveDirectionBits();
+	if (Distance(m_pActor->origin, point) <= THERE) {
+		return false;
+	}
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::hypot(m_pActor->m_vVelocity.x, m_pActor->m_vVelocity.z));
+	}
+	return true;
+}
+
+// --- Along a path. False when he can't walk on.
+
+bool CTAIBFollow::MoveToSpot() {
+	if (m_pPath && m_pCurrent) {
+		if (IsNodeReached(*m_pCurrent)) {
+			ApplyPathStep();
+		}
+		if (!m_pCurrent) {
+			SetState(WAIT);
+			m_pActor->AIC_StandUp();
+			return true;
+		}
+		const bool isLast = m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
+		if (isLast && GetDistance() < GetLevelDistance(m_pActor->origin, m_pCurrent->pos)) {
+			SetState(EXACT_MOVE);
+			return true;
+		}
+	}
+	if (PathNotActual(m_vSpot) && !PlanWay()) {
+		return true;
+	}
+	UpdateMovement();
+	return !m_pCurrent || MoveAlongPath(true);
+}
+
+// False when he needs no path any more. Without one he stands, and tries again.
+bool CTAIBFollow::PlanWay() {
+	if (!ChangeGoal()) {
+		m_pActor->AIC_StopMove();
+	}
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent || !m_pMoveGoal) {
+		return true;
+	}
+	if (m_pCurrent == m_pMoveGoal) {
+		SetState(EXACT_MOVE);
+		return false;
+	}
+	if (!FindNewPath(true)) {
+		m_pActor->AIC_StopMove();
+	}
+	if (PathFinished()) {
+		SetState(EXACT_MOVE);
+		return false;
+	}
+	return true;
+}
+
+bool CTAIBFollow::ChangeGoal() {
+	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
+	return m_pMoveGoal;
+}
+
+bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	TNodeSearch<TPositionMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pCurrent;
+	search.m_pGoalNode = m_pMoveGoal;
+	search.m_fCoolLinkFactor = 50;
+	search.m_wOptions = 0; // also past locked nodes
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	m_pPath = search.Search(m_pActor->GetMaster());
+	if (m_pPath && m_pPath->m_nCount > 1) {
+		InitializePath(skipPassedNode, m_vSpot);
+	}
+	return m_pPath;
+}
+
+// --- Debugging and saving
+
+const char* CTAIBFollow::GetDebugInfo() {
+	static constexpr const char* STATES[] = {"MoveToPoint", "ExactMove", "WaitonPosition"};
+	return TempFormat("%s\n%s\ndist:%.2f\nveloc: % .2f\n blockchangestate %d", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()), f64(VectorLength(m_pActor->m_vVelocity)),
+	                  i32(m_bHolding));
+}
+
+void CTAIBFollow::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	ArchiveUid(m_Leader.uid, media);
+	media.ArchiveUnsigned(m_Leader.index);
+	media.Archive(m_vSpot);
+	media.Archive(m_eMoveMode);
+	media.Archive(m_eState);
+	media.Archive(m_fFollowDistance);
+	media.Archive(m_fStillTimer);
+	media.Archive(m_fHoldDistance);
+	m_NoEscape.Archive(media, *this);
+	media.Archive(m_bHolding);
+	media.Require(m_eMoveMode < TG_COUNT, "gait of a follower");
+}

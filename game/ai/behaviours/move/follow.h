@@ -1,0 +1,52 @@
+// "follow SIDE GAIT ENTITY [DISTANCE]": stays beside an entity ("followleftside", "followrightside") or behind it ("followbehind").
+#pragma once
+
+#include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
+
+class CTAIBFollow : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Stop() override;
+	void Archive(CMedia& media) override;
+	const char* GetDebugInfo() override;
+	bool ApplyMoveDirection(const QVec3& point, bool stopAtArrival) override;
+	bool ChangeGoal() override;
+	bool FindNewPath(bool skipPassedNode) override;
+
+private:
+	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.
+	enum Side : i32 {
+		LEFT = 1,
+		RIGHT,
+		BEHIND
+	};
+	enum State : u32 {
+		MOVE_TO_POINT,
+		EXACT_MOVE,
+		WAIT
+	};
+
+	void SetState(State state);
+	void ChooseState(const CEntity& leader);
+	void TakeGait();
+	void FindSpot(const CEntity& leader);
+	bool MoveToSpot();
+	bool PlanWay();
+	void StepOntoSpot();
+	void Wait(const CEntity& leader);
+	f32 GetDistance() const;
+
+	TEntityRef m_Leader;
+	f32 m_fFollowDistance = 1000;
+	f32 m_fStillTimer = -1; // until then he comes nearer to a leader who stands
+	bool m_bHolding = false;
+	f32 m_fHoldDistance = 0; // at which he has given up to come nearer
+	QVec3 m_vSpot;
+	TKept<bool> m_NoEscape;
+	u32 m_eMoveMode = TG_AUTO;
+	u32 m_eState = WAIT;
+};
