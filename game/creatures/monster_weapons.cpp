@@ -270,7 +270,9 @@ void CMonster::UpdateWeaponSwitch() {
 		return;
 	}
 	if (m_nWeaponToDrop != EWI_TOTAL) {
-		ThrowWeaponItem(m_nWeaponToDrop, weapon ? weapon->GetAmmo() : 0);
+		// Not always the one in the hand: it may have been chosen, and dropped before it was there.
+		CWeapon* dropped = m_pWeapons[m_nWeaponToDrop];
+		ThrowWeaponItem(m_nWeaponToDrop, dropped ? dropped->GetAmmo() : 0);
 		m_nWeaponToDrop = EWI_TOTAL;
 	}
 	const bool isReplaced = GetWeaponInSlot(GetCurrentWeaponSlot()) != m_nCurrentWeapon;

@@ -32,6 +32,9 @@ TEST_CASE_FIXTURE(CreatureGame, "settings read their values behind the keyword, 
 	CHECK_FALSE((actor->m_dwMonsterFlags & MNF_UNDEAD));
 	CHECK(actor->m_fMaxHealth == 80);
 
+	CHECK(Send(actor, ET_SetDamageMult, {Whole(3)}));
+	CHECK(actor->GetDamageMult() == 3);
+
 	// Only a call without a value ends it.
 	Send(actor, ET_SpyMode, {Whole(1)});
 	Send(actor, ET_SpyMode, {Whole(0)});

@@ -32,6 +32,17 @@ struct ArmedGame : CreatureGame {
 
 } // namespace
 
+static std::vector<CEntity*> FindLooseItems() {
+	std::vector<CEntity*> items;
+	for (i32 i = g_pEM->GetFirstEntity(); i != -1; i = g_pEM->GetNextEntity(i)) {
+		CEntity* entity = g_pEM->GetEntityAt(i);
+		if (entity->m_dwType == ET_PHYSICITEM && !(entity->dwFlags & EF_HIDDEN)) {
+			items.push_back(entity);
+		}
+	}
+	return items;
+}
+
 TEST_CASE_FIXTURE(ArmedGame, "a new weapon waits until the old one of its slot has been put away") {
 	Arm(EWI_LUGER);
 	actor->AddWeapon(EWI_COLT);
@@ -94,6 +105,22 @@ TEST_CASE_FIXTURE(ArmedGame, "weapons are changed in the order of their slots, a
 	Send(actor, ET_RemoveWeapon);
 	CHECK(actor->m_dwWeaponMask == 0);
 	CHECK(actor->GetSlotWeaponId() == EWI_TOTAL);
+}
+
+TEST_CASE_FIXTURE(ArmedGame, "a weapon that is dropped before it was in the hand keeps its own ammunition") {
+	Arm(EWI_LUGER);
+	actor->m_pWeapons[EWI_LUGER]->SetClipAmmo(8);
+	actor->AddWeapon(EWI_K98);
+	actor->m_pWeapons[EWI_K98]->SetClipAmmo(3);
+	actor->SelectWeapon(EWS_RIFLE);
+	actor->CMonster::DropWeapon();
+	CHECK(actor->m_nWeaponToDrop == EWI_K98);
+	SetState(EWI_LUGER, EWST_DEACTIVATED);
+	actor->UpdateWeaponSwitch();
+	const std::vector<CEntity*> thrown = FindLooseItems();
+	REQUIRE(thrown.size() == 1);
+	CHECK(GetPhysicPool()->GetUsedCount(EWI_K98) == 1);
+	CHECK(thrown[0]->GetItemInfo()->GetValue(0) == 3);
 }
 
 namespace {
@@ -161,17 +188,6 @@ TEST_CASE_FIXTURE(ItemGame, "a weapon is taken when there is room for it") {
 	CHECK(actor->GetWeaponInSlot(EWS_RIFLE) == EWI_K98);
 	CHECK(actor->TryPickUp(other, false));
 	CHECK(actor->GetWeaponInSlot(EWS_RIFLE) == EWI_SVT40);
-}
-
-static std::vector<CEntity*> FindLooseItems() {
-	std::vector<CEntity*> items;
-	for (i32 i = g_pEM->GetFirstEntity(); i != -1; i = g_pEM->GetNextEntity(i)) {
-		CEntity* entity = g_pEM->GetEntityAt(i);
-		if (entity->m_dwType == ET_PHYSICITEM && !(entity->dwFlags & EF_HIDDEN)) {
-			items.push_back(entity);
-		}
-	}
-	return items;
 }
 
 TEST_CASE("a thrown weapon lies in front of the creature, with what it was loaded with") {

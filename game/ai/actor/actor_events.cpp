@@ -23,6 +23,7 @@ constinit const EventTable<CActor> CActor::s_Events{
 #define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
 	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_ROW)
 #undef ACTOR_EVENT_ROW
+		{ET_SetDamageMult, &CActor::EH_SetDamageMult}, // as players do, but not vehicles
 };
 
 bool CActor::ProcessEvent(CEvent* event, bool keep) {
