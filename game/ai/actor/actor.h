@@ -707,8 +707,8 @@ private:
 	bool IsResting();
 	void TurnDeadBody(bool rests);
 	void BeginDeath();
-	void LoseWeapons();
 	void ChooseWeaponToLose();
+	void LoseWeaponInHand();
 	void LeaveSquad();
 	void BeginDying();
 	void BecomeCorpse();

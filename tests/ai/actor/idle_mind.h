@@ -18,7 +18,9 @@ struct IdleMindGame : ActorGame {
 		Play(60);
 	}
 	~IdleMindGame() {
-		actor->m_pMaster = nullptr;
+		if (actor) {
+			actor->m_pMaster = nullptr;
+		}
 		squad.m_Friends.Reset();
 	}
 	void Play(i32 frames, u32 control = 0) {

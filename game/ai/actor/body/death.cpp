@@ -67,22 +67,6 @@ static void RescanActivators() {
 	}
 }
 
-// In single player everybody loses the weapon in his hand, at once; it lies there as it was loaded.
-void CActor::LoseWeapons() {
-	if (g_gamemode) {
-		DropWeaponsOnDeath();
-		return;
-	}
-	DropWeapon();
-	const i32 weapon = m_nWeaponToDrop;
-	if (weapon == EWI_TOTAL) {
-		return;
-	}
-	m_nWeaponToDrop = EWI_TOTAL;
-	ThrowWeaponItem(weapon, m_pWeapons[weapon] ? m_pWeapons[weapon]->GetAmmo() : 0);
-	m_dwWeaponMask &= ~(1u << weapon);
-}
-
 // --- Those that come back
 
 void CActor::UpdateDeath() {
@@ -110,17 +94,26 @@ void CActor::UpdateDeath() {
 
 // --- Those of the level
 
-// Usually the one in the hand; with empty hands, or if that is wished, the heaviest.
+// Usually the weapon in the hand falls; with empty hands, or if that is wished, the heaviest that it carries.
 void CActor::ChooseWeaponToLose() {
-	if (game_dropitemonhand && GetSlotWeaponId() != EWI_TOTAL) {
+	if (game_dropitemonhand && GetCurrentWeapon()) {
 		return;
 	}
 	for (i32 slot : {EWS_HEAVY, EWS_MGUN, EWS_RIFLE, EWS_PISTOL}) {
 		const i32 weapon = GetWeaponInSlot(slot);
 		if (weapon != EWI_TOTAL && m_pWeapons[weapon]) {
 			m_nWantedWeaponSlot = slot;
+			m_nCurrentWeapon = weapon;
 			return;
 		}
+	}
+}
+
+// It lies there at once, loaded as it was.
+void CActor::LoseWeaponInHand() {
+	if (CWeapon* weapon = GetCurrentWeapon()) {
+		ThrowWeaponItem(m_nCurrentWeapon, weapon->GetAmmo());
+		m_dwWeaponMask &= ~(1u << m_nCurrentWeapon);
 	}
 }
 
@@ -153,9 +146,15 @@ void CActor::BeginDying() {
 	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
 		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, rescan.release(), EF_HIDDEN);
 	}
-	LoseWeapons();
+	if (g_gamemode) {
+		DropWeaponsOnDeath();
+		m_nCurrentWeapon = EWI_TOTAL; // else it would fall once more
+	}
+	// A ragdoll lets the weapon fall by itself.
 	if (ReplaceWithRagdoll()) {
 		g_pEM->UnlinkFromRoomLists(this);
+	} else {
+		LoseWeaponInHand();
 	}
 }
 
@@ -168,7 +167,7 @@ void CActor::BecomeCorpse() {
 	}
 	RescanActivators();
 	m_dwActorState |= AISS_CORPSE;
-	LoseWeapons();
+	DropWeaponsOnDeath();
 	m_DuckedBox = DefaultBodyBox;
 	SetLocalBox(DefaultBodyBox);
 	if (m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) {
@@ -183,7 +182,7 @@ void CActor::UpdateDying() {
 	if (!(m_dwActorState & AISS_DEAD)) {
 		BeginDying();
 	} else if (m_dwActorSettings & AIAP_REMOVEONDIE) {
-		LoseWeapons();
+		DropWeaponsOnDeath();
 		UnregisterFromAI();
 		SetFlags(true, EF_HIDDEN);
 		Delete();

@@ -1,0 +1,60 @@
+// Actors that are knocked down, and what becomes of their ragdolls.
+#include "engine/math/vector.h"
+#include "game/ai/ai_timer.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/monster_shadow.h"
+#include "tests/ai/actor/idle_mind.h"
+
+TEST_CASE_FIXTURE(IdleMindGame, "Who is knocked down lies until he lies still, and gets up where he fell") {
+	REQUIRE(actor->StartKnockDown());
+	actor->m_fShellShockStart = g_fAITime;
+	actor->m_dwActorState |= AISS_SHELLSHOCKED;
+	Play(5);
+	CHECK(actor->IsBodyLow());
+	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_FREEZE);
+	const QVec3 place = actor->origin;
+	bool hasRisen = false;
+	for (i32 i = 0; i < 900 && actor->m_pRagdollForBackUp; i++) {
+		Play(1);
+		hasRisen |= Playing().starts_with("downup_face");
+	}
+	CHECK(hasRisen);
+	CHECK(!actor->m_pRagdollForBackUp);
+	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
+	CHECK(Distance(actor->origin, place) < 2000);
+	CHECK(std::fabs(actor->origin.y) < 100);
+	Play(60);
+	CHECK(Playing() == "stay");
+	CHECK(!actor->IsDying());
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "The player's enemies don't get up behind his back") {
+	REQUIRE(host.ConnectClient(0, "Visitor") == "");
+	host.RunFrames(20);
+	CEntity* player = g_pEM->GetLocalPlayer();
+	REQUIRE(player);
+	player->SetPosition(actor->origin + QVec3{9000, 0, 0}, {}, actor->room); // looks away from it
+	REQUIRE(actor->StartKnockDown());
+	actor->m_fShellShockStart = g_fAITime;
+	for (i32 i = 0; i < 900 && !actor->IsDying(); i++) {
+		Play(1);
+	}
+	CHECK(actor->IsDying());
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "A ragdoll takes the place of a dead actor, who is gone a second later") {
+	host.console.SetVariableFloat("ai_disable", 0); // whose frame takes the dead away
+	const i32 place = actor->dwNumber;
+	actor->Die();
+	host.RunFrames(3);
+	CEntity* body = g_pEM->GetEntityAt(place);
+	REQUIRE(body);
+	CHECK(body->m_dwType == ET_RAGDOLL);
+	CHECK(body->GetMonster() == actor);
+	CHECK(body->room == 0);
+	host.RunFrames(90);
+	CHECK(g_pEM->GetEntityAt(place) == body);
+	CHECK(!body->GetMonster());
+	CHECK(g_pAIManager->m_Monsters.GetCount() == 0);
+	actor = nullptr;
+}
