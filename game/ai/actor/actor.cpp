@@ -21,6 +21,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/objects/items/attach_slots.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
@@ -105,6 +106,8 @@ void CActor::PrepareRemoval() {
 
 void CActor::OnDeath(CEntity* killer, i32 mod) {
 	static constexpr i32 CRY_CHANNEL = 6, WITHOUT_MARKS = 1;
+	static constexpr i32 DEATH_TIME = 1000; // milliseconds; each step of its death prolongs it
+	g_pEM->WakeEntity(this, DEATH_TIME);    // also where nobody looks: the AI's frame leaves out the dying
 	PlaySound(CRY_CHANNEL, -1);
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);

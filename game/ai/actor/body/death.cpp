@@ -176,9 +176,11 @@ void CActor::BecomeCorpse() {
 }
 
 void CActor::UpdateDying() {
-	static constexpr f32 STILL = 300000; // square of a speed
+	static constexpr f32 STILL = 300000;   // square of a speed
+	static constexpr i32 NEXT_STEP = 1000; // milliseconds
 	const bool rests = IsResting();
 	TurnDeadBody(rests);
+	g_pEM->WakeEntity(this, NEXT_STEP);
 	if (!(m_dwActorState & AISS_DEAD)) {
 		BeginDying();
 	} else if (m_dwActorSettings & AIAP_REMOVEONDIE) {
