@@ -128,8 +128,11 @@ void CMonster::PassAttachmentsToRagdoll(CEntity* ragdoll) {
 		return;
 	}
 	SyncWeaponState();
+	// What he has thrown away as he died doesn't fall once more.
+	const i32 shown = i32(dwFlags & EF_SHOWN_WEAPON_MASK) - 1;
+	const bool isHeld = shown >= 0 && (m_dwWeaponMask & (1u << shown));
 	CPhysicPool* pool = GetPhysicPool();
-	const i32 type = CPhysicPool::ClampType(i32(dwFlags & EF_SHOWN_WEAPON_MASK) - 1);
+	const i32 type = isHeld ? CPhysicPool::ClampType(shown) : i32(NO_PHYSIC_POOL);
 	CPhysic* weapon = pool && type != NO_PHYSIC_POOL ? pool->GetInstance(type) : nullptr;
 	if (weapon && weapon->m_dwType == ET_PHYSICITEM) {
 		ThrowItem(static_cast<CPhysicItem*>(weapon), -1);

@@ -205,6 +205,7 @@ void CMonster::DropWeaponsOnDeath() {
 	CWeapon* weapon = GetCurrentWeapon();
 	if (weapon && m_nWeaponToDrop != EWI_TOTAL) {
 		ThrowWeaponItem(m_nWeaponToDrop, i32(f32(weapon->m_nClipCapacity) * (0.5f + 0.4f * RandomShare())));
+		m_dwWeaponMask &= ~(1u << m_nWeaponToDrop);
 		m_nWeaponToDrop = EWI_TOTAL;
 	}
 }
