@@ -3,6 +3,7 @@
 #include "engine/model.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/means_of_death.h"
+#include "game/objects/items/item.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"
 
@@ -31,6 +32,27 @@ TEST_CASE("a cursor chooses the weapon, and the grenade slot follows the quick g
 	player->ReloadWeapons();
 	REQUIRE(player->m_pWeapons[EWI_MP40]);
 	CHECK(player->m_pWeapons[EWI_MP40]->m_fDamage == 77);
+}
+
+TEST_CASE("the use key takes the gun that he looks at in place of his own of that kind") {
+	PlayerGame game;
+	CPlayer* player = game.Join();
+	player->AddWeapon(EWI_COLT);
+	game.host.RunFrames(200);
+	REQUIRE(player->m_nCurrentWeapon == EWI_COLT);
+	CItem* gun = static_cast<CItem*>(g_pEM->Create(ET_ITEM));
+	gun->m_nItemType = AIT_WEAPON;
+	gun->m_nSubType = EWI_LUGER;
+	gun->SetLocalBox({{-100, -100, -100}, {100, 100, 100}});
+	gun->room = player->room;
+	gun->SetOrigin(player->origin + QVec3{600, 1650, 0});
+	g_pEM->LinkToRooms(gun);
+	game.host.RunFrames(5);
+	REQUIRE(player->m_ScanItem == gun->GetRef());
+	game.host.GetClient(0).input.buttons = UB_USE;
+	game.host.RunFrames(200);
+	CHECK(player->m_nCurrentWeapon == EWI_LUGER);
+	CHECK_FALSE(player->GetWeapon(EWI_COLT));
 }
 
 TEST_CASE("a blow throws a player down, and he gets up after three seconds") {

@@ -44,7 +44,7 @@ void CPlayer::HandleActionButtons() {
 	if ((pressed & UB_USE) && isAlive) {
 		UseThings(true);
 		if (CEntity* item = m_ScanItem.Get()) {
-			TryPickUp(item, true);
+			TryPickUp(item, false); // on purpose: in place of the one that he carries
 		}
 		MountOrDismount();
 	}
