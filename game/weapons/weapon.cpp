@@ -66,16 +66,17 @@ void CWeapon::Initialize(const char* parameterPath) {
 	LoadAltAnimations(parameterPath);
 }
 
-void CWeapon::ResetRuntimeState() {
-	m_dwState = EWST_READY;
+void CWeapon::ResetParameters() {
 	m_CameraKickInfo = {};
 	m_fDeactDeep = 1000.0f;
-	m_nClip = m_nClipCapacity;
+	m_vBaseOffset = {};
+	CWeapon::ResetRuntimeState();
 }
 
-void CWeapon::ResetParameters() {
-	CWeapon::ResetRuntimeState();
-	m_vBaseOffset = {};
+// What the parameter file says stays: an owner who picks the weapon up or comes back to life doesn't read it again.
+void CWeapon::ResetRuntimeState() {
+	m_dwState = EWST_READY;
+	m_nClip = m_nClipCapacity;
 }
 
 void CWeapon::OnParametersLoaded() {

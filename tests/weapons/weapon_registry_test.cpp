@@ -85,9 +85,12 @@ TEST_CASE_FIXTURE(WeaponGame, "a weapon writes the parameter file that its owner
 	CHECK(std::count(text.begin(), text.end(), '\t') == 4 + 2 * 142);
 	CHECK(text.find("m_fActivatingTime                                 \t 1.00\n") != std::string::npos);
 
+	const std::string kick = "m_CameraKickInfo.m_fKickFreq                      \t 0.00";
+	REQUIRE(text.find(kick) != std::string::npos);
 	const std::string damage = "m_fDamage                                         \t25.00\n";
 	REQUIRE(text.find(damage) != std::string::npos);
 	text.replace(text.find(damage), damage.size(), "m_fDamage 40.00 m_fDamage 50\nm_nFireModesCount 3\nm_fMaxDist far\n");
+	text.replace(text.find(kick), kick.size(), "m_CameraKickInfo.m_fKickFreq 0.5 ");
 	Write(FILE, text);
 	Start();
 	recorder.Clear();
@@ -97,6 +100,8 @@ TEST_CASE_FIXTURE(WeaponGame, "a weapon writes the parameter file that its owner
 	CHECK(mp40->m_fMaxDist == 1500000);
 	CHECK(Printed("m_nFireModesCount"));
 	CHECK(Printed("nazi/weapons/mp40.prm"));
+	mp40->ResetRuntimeState(); // as for whoever picks it up
+	CHECK(mp40->m_CameraKickInfo.m_fKickFreq == 0.5f);
 
 	SUBCASE("and keeps all of it in a saved game") {
 		mp40->m_ShotInfo[EWM_SECONDARY].m_nAmmoPerShot = 3;
