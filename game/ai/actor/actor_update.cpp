@@ -24,6 +24,11 @@
 
 i32 CActor::Update() {
 	const ProfileSection section("CActor::Update");
+	// Clients let the body glide from the animation of the last frame into a new one.
+	for (i32 i = 0; i < (dwFlags & EF_TWO_CHANNELS ? 2 : 1); i++) {
+		CopyAnimChannel(m_PushedChannels[i], channels[i]);
+		m_PushedChannels[i] = channels[i];
+	}
 	m_nRagdollPoseMode = RPM_ANIMATION;
 	dwFlags &= ~EF_EXTRA_CLIENT_DATA;
 	if (UpdateGetUp()) {

@@ -1,7 +1,10 @@
 // How actors turn, walk, play their animations and die.
 #include "engine/math/vector.h"
+#include "engine/model.h"
 #include "game/ai/ai_timer.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/idle_mind.h"
 
 TEST_CASE("Who runs turns slower, and stops exactly where it shall look") {
@@ -37,6 +40,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor goes as fast as its animation, and sta
 	};
 	CHECK(walk() == doctest::Approx(1400).epsilon(0.02));
 	CHECK(Playing() == "wlk_forward");
+	CHECK(actor->channels[0].blendAnimation == u32(actor->m_pModel->FindAnimation("stay"))); // clients let him start softly
 	actor->m_fSpeedFactor = 1.5f;
 	CHECK(walk() == doctest::Approx(2100).epsilon(0.02));
 
@@ -47,6 +51,16 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor goes as fast as its animation, and sta
 	const f32 place = actor->origin.x;
 	Play(30, AICS_BACKWARD);
 	CHECK(std::fabs(actor->origin.x - place) < 50);
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves nearby wakes his body") {
+	physics::dxBody* body = actor->m_pShadow->m_pBody;
+	CHECK(!physics::dBodyIsEnabled(body));
+	actor->Post(NewEvent(ET_EnablePhysic));
+	host.RunFrames(1);
+	CHECK(physics::dBodyIsEnabled(body));
+	host.RunFrames(90);
+	CHECK(!physics::dBodyIsEnabled(body));
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; only strikes cut into a gait") {

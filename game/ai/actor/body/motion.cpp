@@ -55,7 +55,7 @@ void CActor::ShadowMove() {
 	m_vVelocity = shadow.m_vVelocity;
 	const f32 speed = std::hypot(m_MoveCommand.forward, m_MoveCommand.side);
 	if ((m_dwActorControl & AICS_MOVE) || speed >= game_physic_shadow_enable_threshold.Float() ||
-	    (m_dwMonsterFlags & MNF_IGNORES_CREATURES)) {
+	    (m_dwMonsterFlags & (MNF_IGNORES_CREATURES | MNF_WAKE_REQUEST))) {
 		shadow.m_dwState |= SHS_KEEP_AWAKE;
 	} else {
 		shadow.m_dwState &= ~SHS_KEEP_AWAKE;
