@@ -39,6 +39,9 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();
 	m_Contact.SetPlayerOwner(this);
 	m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+	if (m_pShadow) {
+		m_pShadow->m_bCanClimb = true;
+	}
 
 	m_EmotionSystem.m_pPlayer = this;
 	m_RPGStats.m_pOwner = this;
