@@ -48,7 +48,8 @@ struct HuntGame : PathGame {
 		}
 		hunter.m_LegsYaw.speed = 360;
 		hunter.m_pMaster = &squad;
-		hunter.m_nMasterSlot = 0;
+		hunter.m_nMasterSlot = squad.m_Friends.Take();
+		squad.m_Friends[hunter.m_nMasterSlot].m_pActor = &hunter;
 		hunter.m_nEnemyRecord = squad.m_Enemies.Take();
 		hunter.enemy = &enemy;
 		hunter.m_dwMonsterFlags |= MNF_ON_GROUND;

@@ -101,3 +101,23 @@ TEST_CASE_FIXTURE(WalkGame, "Who looks for an enemy ends when his time is over, 
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrEnemyDetected);
 }
+
+TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are long enough") {
+	enemy.origin = {BEGIN - 3000, 0, 0};
+	TellOfEnemy();
+	CHECK(Run("backmove 8000 5000", 1) == 0);
+	CHECK(hunter.m_nWishedMoveType == EMT_MOVE_WARY);
+	DeleteBehavior(attack);
+	Place(hunter, {BEGIN, 0, 0});
+	g_nAIFrame++;
+	CHECK(Run("backmove 8000 5000", 20) == ebrGoalReached);
+	CHECK(Walked() > 5000);
+	CHECK(Walked() < 6000);
+	DeleteBehavior(attack);
+	CHECK(Run("fallback 100000", 1) == ebrPathNotFound);
+	DeleteBehavior(attack);
+	Place(hunter, {BEGIN, 0, 0});
+	g_nAIFrame++;
+	CHECK(Run("fallback 6000 4000", 20) == ebrGoalReached);
+	CHECK(Walked() > 4000);
+}

@@ -56,3 +56,14 @@ TEST_CASE_FIXTURE(HuntGame, "He lies down before a grenade, and gets up when it 
 	attack->SignalStopActionEvent(0, *NewEvent(ET_StopAction));
 	CHECK(!attack->Evaluate());
 }
+
+TEST_CASE_FIXTURE(HuntGame, "Where no low cover is he doesn't duck behind it") {
+	hunter.m_pAttackBrain->m_dwEnabledTypes = 1u << EAT_RIFLE;
+	CHECK(Run("lowsafer", 1) == 0); // he can't duck at all
+	attack->Stop();
+	DeleteBehavior(attack);
+	hunter.m_dwActorSettings |= AIAP_ALLOWDUCK;
+	CHECK(Run("lowsafer", 1) == ebrResultError);
+	attack->Stop();
+	CHECK(hunter.m_pAttackBrain->m_dwEnabledTypes == 1u << EAT_RIFLE);
+}

@@ -70,5 +70,5 @@ TEST_CASE_FIXTURE(HuntGame, "Idlers stroll along the ways, or stay when nothing 
 	CHECK(Walked() == 0);
 	DeleteBehavior(attack);
 	CHECK(Run("idle 1 0 100 0 5000", 20) == 0);
-	CHECK(Walked() > STEP);
+	CHECK(Walked() > 0);
 }

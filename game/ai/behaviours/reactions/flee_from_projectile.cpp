@@ -1,6 +1,5 @@
 #include "game/ai/behaviours/reactions/flee_from_projectile.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/math/angles.h"
@@ -10,13 +9,12 @@
 #include "game/ai/ai_projectile_info.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/retreat.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
-#include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
-#include "game/ai/navigation/search/path_length.h"
 #include "game/core/events/event.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
@@ -433,55 +431,12 @@ bool CTAIBFleeFromProjectile::FollowWayOut() {
 	return CheckStuckTimeout() || stop(FAILED, ebrResultError);
 }
 
-// Far enough on foot, too.
-bool CTAIBFleeFromProjectile::FindSafeNode() {
-	static constexpr i32 ATTEMPTS = 3;
-	static constexpr f32 FARTHEST = 5000;
-	TNavNode* danger = g_pGroundNodes->FindNode(m_vDangerPoint);
-	m_pSearchStart = m_pCurrent;
-	for (i32 attempt = 0; attempt < ATTEMPTS; attempt++) {
-		TNodeSearch<TAwayMovement> search;
-		search.m_pActor = m_pActor;
-		search.m_pStartNode = m_pSearchStart;
-		search.m_wOptions |= NSO_GOAL_ONLY;
-		search.m_wForbiddenLinks |= NLF_CLIMB;
-		search.SetActorBounds(*m_pActor);
-		search.SetDangerCurve(50, 1);
-		search.m_vDanger = m_vDangerPoint;
-		search.m_fMinDangerDist = std::min(Distance(m_pActor->origin, m_vDangerPoint) / 2, FARTHEST);
-		search.m_fWantedTravel = m_fDangerRadius;
-		search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
-		search.Search(nullptr);
-		if (search.m_fResultLength < 0 || search.m_pStartNode == m_pSearchStart) {
-			return false;
-		}
-		m_pSearchStart = search.m_pStartNode;
-		if (PathLength(m_pSearchStart, danger, true) >= m_fDangerRadius) {
-			return true;
-		}
-	}
-	return false;
-}
-
 bool CTAIBFleeFromProjectile::FindNewPath(bool skipPassedNode) {
-	static constexpr f32 DEARER_WITHIN = 10000;
 	ReleasePath();
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
-	if (!FindSafeNode()) {
-		return false;
-	}
-	TNodeSearch<TDangerDistMovement> search;
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = m_pCurrent;
-	search.m_pGoalNode = m_pSearchStart;
-	search.m_wForbiddenLinks |= NLF_CLIMB;
-	search.SetActorBounds(*m_pActor);
-	search.PrepareLocksIf(true);
-	search.SetDangerCurve(50, 1);
-	search.m_vDanger = m_vDangerPoint;
-	search.m_fNearRadius = DEARER_WITHIN;
-	m_pPath = search.Search(m_pActor->GetMaster());
+	m_pSearchStart = FindSafeNode(*m_pActor, m_pCurrent, m_vDangerPoint, m_fDangerRadius, m_fDangerRadius, NLF_CLIMB);
+	m_pPath = m_pSearchStart ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSearchStart, m_vDangerPoint, NLF_CLIMB) : nullptr;
 	if (!m_pPath) {
 		return false;
 	}

@@ -57,10 +57,9 @@ private:
 	bool SettleInCover();
 	void RunAway();
 	bool FollowWayOut();
-	bool FindSafeNode();
 	void ShootOn();
 
-	TNavNode* m_pSearchStart = nullptr; // of the way out; then its end
+	TNavNode* m_pSearchStart = nullptr; // where the way out ends
 	f32 m_fDangerRadius = 5000;
 	QVec3 m_vDangerPoint;
 	i32 m_nProjectile = -1; // the actor's record of it

@@ -1,0 +1,248 @@
+#include "game/ai/behaviours/cover/low_safer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/path_length.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+
+static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
+
+bool CTAIBLowSafer::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBLowSafer::Begin() {
+	if (!m_pActor->AIR_CanDuck()) {
+		return false;
+	}
+	m_pSaferNode = m_pActor->GetFrameNode();
+	const i32 tactic = m_pSaferNode ? m_pActor->AIR_FindNodeTactic(*m_pSaferNode, nullptr, NTF_LOW_SAFER) : -1;
+	if (tactic == -1) {
+		return End(ebrResultError);
+	}
+	m_EnabledTypes.Keep(m_pActor->m_pAttackBrain->m_dwEnabledTypes);
+	ChooseAttackType(m_pSaferNode->tactics[tactic].flags);
+	m_pActor->AIC_Duck();
+	m_bLeave = false;
+	return true;
+}
+
+void CTAIBLowSafer::Stop() {
+	m_EnabledTypes.PutBack(m_pActor->m_pAttackBrain->m_dwEnabledTypes);
+}
+
+void CTAIBLowSafer::ChooseAttackType(u32 tacticFlags) {
+	const bool hasGun = CanUseGunAttack(), hasGrenade = CanUseGrenadeAttack();
+	if ((tacticFlags & NTF_SHOOT_ONLY) && hasGun) {
+		m_nAttackType = SHOOT;
+		ForbidOtherAttacks();
+	} else if ((tacticFlags & NTF_GRENADE_ONLY) && hasGrenade) {
+		m_nAttackType = GRENADE;
+		ForbidOtherAttacks();
+	} else if (hasGun || hasGrenade) {
+		m_nAttackType = hasGun && hasGrenade ? TOTAL : hasGun ? SHOOT
+		                                                      : GRENADE;
+	}
+}
+
+void CTAIBLowSafer::ForbidOtherAttacks() {
+	static constexpr u32 OTHERS[] = {0, 1u << EAT_GRENADE, 1u << EAT_SUBMACHINE}; // by type
+	m_pActor->m_pAttackBrain->m_dwEnabledTypes &= ~OTHERS[m_nAttackType];
+}
+
+// Others shouldn't come here at once.
+bool CTAIBLowSafer::LeaveCover(u32 result, f32 seconds) {
+	const i32 tactic = m_pSaferNode ? m_pActor->AIR_FindNodeTactic(*m_pSaferNode, nullptr, NTF_LOW_SAFER) : -1;
+	if (tactic != -1) {
+		g_pGroundNodes->SetTacticOwner(m_pSaferNode->id, tactic, g_fAITime + seconds);
+	}
+	return End(result);
+}
+
+// --- A frame
+
+bool CTAIBLowSafer::Evaluate() {
+	if (m_pSubBehavior && m_pSubBehavior->GetType() == behavior_attacktoposition) {
+		const CBehavior* below = m_pSubBehavior->m_pSubBehavior;
+		if (below && below->GetType() == behavior_contactmain) {
+			m_bLeave = true;
+		} else if (m_bLeave || g_fAITime > m_fUnsafeTime) {
+			EndSubBehavior(0, false);
+		}
+	}
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (m_bLeave) {
+		return false;
+	}
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	if (!FightOn()) {
+		return false;
+	}
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwEnabledTypes = IsEnemyCertain() ? brain.m_dwEnabledTypes & ~(1u << EAT_GRENADE) : brain.m_dwEnabledTypes | 1u << EAT_GRENADE;
+	brain.Update();
+	return true;
+}
+
+// He knows it himself.
+bool CTAIBLowSafer::IsEnemyCertain() const {
+	static constexpr u16 FROM_SQUAD = 0x2;
+	return m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+}
+
+bool CTAIBLowSafer::FightOn() {
+	static constexpr f32 LONG_GONE = 7, RATHER_FULL = 0.7f;
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags &= ~ABF_NO_RELOAD;
+	m_pActor->AIC_Duck();
+	brain.m_nAimModeRequest = 1;
+	if (!IsCoverGood()) {
+		return false;
+	}
+	LookAtAlarm();
+	if (!IsEnemyCertain()) {
+		if (g_fAITime - m_pActor->AIR_LastEnemyTime() > LONG_GONE) {
+			return LeaveCover(ebrEnemyDisappear, ai_holdposition_behdelay.Float());
+		}
+		if (m_pActor->GetCurrentWeaponAmmoFilling() < RATHER_FULL && m_pActor->IsReadyToFire()) {
+			brain.m_dwFlags |= ABF_RELOAD_EARLY;
+		}
+	}
+	return CanHit();
+}
+
+bool CTAIBLowSafer::IsCoverGood() {
+	static constexpr f32 ROOM = 1000, PATIENCE = 1.5f;
+	if (m_pSaferNode && m_pActor->AIR_FindNodeTactic(*m_pSaferNode, nullptr, NTF_LOW_SAFER) != -1) {
+		m_fUnsafeTime = -1;
+		g_pGroundNodes->OccupyNodes(m_pSaferNode, ROOM, m_pActor, true);
+		return true;
+	}
+	m_fUnsafeTime = m_fUnsafeTime < 0 ? g_fAITime : m_fUnsafeTime;
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	return g_fAITime - m_fUnsafeTime <= PATIENCE || End(ebrNodeNotSafe);
+}
+
+void CTAIBLowSafer::LookAtAlarm() {
+	static constexpr f32 NEAR = 3000;
+	static constexpr u32 INTERESTING = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatBoom | 1u << eatReload;
+	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	QVec3 alarm;
+	i32 type = eatNone;
+	if (enemy && !m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_DistToEnemy() > NEAR && m_pActor->AIR_AlarmInFrame(alarm, type) &&
+	    type >= 0 && type < eatAlarmCount && (INTERESTING & 1u << type)) {
+		TurnToPoint(alarm, true);
+	}
+}
+
+// A blocked line may become free again.
+bool CTAIBLowSafer::CanHit() {
+	if (!(m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE)) {
+		m_fFireLineTime = -1;
+		return true;
+	}
+	if (m_fFireLineTime < 0) {
+		m_fFireLineTime = g_fAITime + 1.5f + 1.5f * RandomShare();
+	}
+	return g_fAITime <= m_fFireLineTime || LeaveCover(ebrOnFireLine, ai_holdposition_behdelay.Float());
+}
+
+// --- What he does besides
+
+bool CTAIBLowSafer::CanStop(i32 reason) {
+	static constexpr i32 TO_COVER = 5;
+	static constexpr f32 RATHER_FULL = 0.6f, FAR = 7000;
+	if (reason == TO_COVER) {
+		return m_pActor->GetCurrentWeaponAmmoFilling() > RATHER_FULL && (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
+	}
+	return reason != 2 && reason != 3;
+}
+
+bool CTAIBLowSafer::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_deathshock},
+	                            {behavior_shellshock},
+	                            {behavior_firing},
+	                            {behavior_fleefromprojectile},
+	                            {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }}});
+}
+
+void CTAIBLowSafer::OnSubBehaviorStart() {
+	static constexpr f32 LONGEST = 2;
+	m_bLeave = false;
+	m_fUnsafeTime = g_fAITime + LONGEST;
+}
+
+void CTAIBLowSafer::RestoreAfterSubBehavior() {
+	m_bLeave = true;
+	ForbidOtherAttacks();
+}
+
+// A grenade that still flies fast will pass.
+bool CTAIBLowSafer::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
+	static constexpr i32 THROWN_GRENADE = 6;
+	static constexpr f32 FAST = 5000;
+	const i32 index = m_pActor->AIR_CheckDangerestProjectile();
+	if (index < 0 || index >= DANGER_RECORD_COUNT) {
+		return false;
+	}
+	const TDangerRecord& danger = m_pActor->m_DangerRecords.records[index];
+	if (danger.nKind == THROWN_GRENADE && VectorLength(danger.vVelocity) >= FAST) {
+		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+		return false;
+	}
+	LeaveCover(ebrDangerestProjectile, 1);
+	return true;
+}
+
+// Whether he should run at the enemy.
+bool CTAIBLowSafer::SubCondition_CTAIBAttackToPosition(u32 permission) {
+	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f, SAME_HEIGHT = 750;
+	const bool isEmpty = m_pActor->IsCurrentWeaponOutOfAmmo();
+	const bool isHelpless = isEmpty || (m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE);
+	const f32 limit = m_pActor->m_MeleeDistances[isHelpless ? 1 : 0];
+	if (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() >= limit || (m_fAttackCheckTime > g_fAITime && !isEmpty)) {
+		return false;
+	}
+	m_fAttackCheckTime = g_fAITime + PAUSE;
+	const f32 way = PathLength(m_pSaferNode, m_pActor->AIR_LastEnemyNode(), true);
+	if (way < 0 || way >= DETOUR * limit || IsPointApproached() || !m_pActor->AIR_CanMeleeAttack()) {
+		return false;
+	}
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
+	return node && std::fabs(enemy->origin.y - node->pos.y) <= SAME_HEIGHT && node->IsInRadius(enemy->origin, 2 * f32(node->radius));
+}
+
+// --- Debugging and saving
+
+const char* CTAIBLowSafer::GetDebugInfo() {
+	static constexpr const char* TYPES[] = {"total", "shoot", "grenade"};
+	return TempFormat("UnsafeTime: %.2f AttackType: %s", m_fUnsafeTime < 0 ? -1.0 : f64(g_fAITime - m_fUnsafeTime),
+	                  m_nAttackType < std::size(TYPES) ? TYPES[m_nAttackType] : "X3");
+}
+
+void CTAIBLowSafer::Archive(CMedia& media) {
+	CBehavior::Archive(media);
+	media.Archive(m_nAttackType);
+	media.Archive(m_fUnsafeTime);
+	media.Archive(m_fAttackCheckTime);
+	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
+	media.Archive(m_bLeave);
+	media.Archive(m_fFireLineTime);
+	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);
+	media.Require(m_nAttackType <= GRENADE, "attacks from low cover");
+}

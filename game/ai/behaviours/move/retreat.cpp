@@ -1,0 +1,280 @@
+#include "game/ai/behaviours/move/retreat.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/navigation/search/path_length.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+
+// --- The searches. A node that is too near is where the next try begins
+
+TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks) {
+	static constexpr i32 ATTEMPTS = 3;
+	static constexpr f32 FARTHEST = 5000;
+	TNavNode* dangerNode = g_pGroundNodes->FindNode(danger);
+	for (i32 attempt = 0; attempt < ATTEMPTS; attempt++) {
+		TNodeSearch<TAwayMovement> search;
+		search.m_pActor = &actor;
+		search.m_pStartNode = start;
+		search.m_wOptions |= NSO_GOAL_ONLY;
+		search.m_wForbiddenLinks |= forbiddenLinks;
+		search.SetActorBounds(actor);
+		search.SetDangerCurve(50, 1);
+		search.m_vDanger = danger;
+		search.m_fMinDangerDist = std::min(Distance(actor.origin, danger) / 2, FARTHEST);
+		search.m_fWantedTravel = length;
+		search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
+		search.Search(nullptr);
+		if (search.m_fResultLength < 0 || search.m_pStartNode == start) {
+			return nullptr;
+		}
+		start = search.m_pStartNode;
+		if (PathLength(start, dangerNode, true) >= leastDistance) {
+			return start;
+		}
+	}
+	return nullptr;
+}
+
+CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, const QVec3& danger, u16 forbiddenLinks) {
+	static constexpr f32 DEARER_WITHIN = 10000;
+	TNodeSearch<TDangerDistMovement> search;
+	search.m_pActor = &actor;
+	search.m_pStartNode = start;
+	search.m_pGoalNode = goal;
+	search.m_wForbiddenLinks |= forbiddenLinks;
+	search.SetActorBounds(actor);
+	search.PrepareLocksIf(true);
+	search.SetDangerCurve(50, 1);
+	search.m_vDanger = danger;
+	search.m_fNearRadius = DEARER_WITHIN;
+	return search.Search(actor.GetMaster());
+}
+
+// --- What both kinds share
+
+void CTAIBRetreat::SetParametrs(const CVarsContainer& words) {
+	m_fSafeDistance = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fSafeDistance;
+	m_fRetreatDistance = words.count > 2 ? std::max(words.GetFloat(2), 1.0f) : m_fRetreatDistance;
+}
+
+bool CTAIBRetreat::End(u32 result) {
+	SetResult(result);
+	return false;
+}
+
+bool CTAIBRetreat::Begin() {
+	m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	m_vStartPos = m_pActor->origin;
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	if (!FindNewPath(true)) {
+		return End(ebrPathNotFound);
+	}
+	m_dwState &= ~AIBS_FACELOOKPOINT;
+	m_pActor->AIC_StandUp();
+	return true;
+}
+
+QVec3 CTAIBRetreat::GetDanger() const {
+	CTAIMaster* squad = m_pActor->GetMaster();
+	if (!squad) {
+		return m_pActor->AIR_LastEnemyPos();
+	}
+	if (squad->m_EnemyCenter.refreshTime < g_fAITime) {
+		squad->UpdateEnemyGroupCenter();
+	}
+	return squad->m_EnemyCenter.pos;
+}
+
+f32 CTAIBRetreat::GetDangerDistance() const {
+	return Distance(m_pActor->origin, GetDanger());
+}
+
+f32 CTAIBRetreat::GetAngleToDanger() const {
+	const QVec3& here = m_pActor->origin;
+	return std::acos(std::clamp(CosineBetween(m_pSafeNode->pos - here, GetDanger() - here), -1.0f, 1.0f)) * 57.29578f;
+}
+
+bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	const QVec3 danger = GetDanger();
+	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance);
+	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger) : nullptr;
+	if (!m_pPath) {
+		return false;
+	}
+	if (m_pPath->m_fTotalLength < m_fRetreatDistance) {
+		ReleasePath();
+		return false;
+	}
+	if (m_pPath->m_nCount < 2) {
+		ReleasePath();
+		return true;
+	}
+	m_fPlannedAngle = GetAngleToDanger();
+	InitializePath(skipPassedNode, {});
+	return true;
+}
+
+// The danger has come too near to where he goes.
+bool CTAIBRetreat::IsSafeNodeLost() {
+	if (!m_pSafeNode || PathLength(m_pSafeNode, g_pGroundNodes->FindNode(GetDanger()), true) >= m_fSafeDistance) {
+		return false;
+	}
+	m_pSafeNode = nullptr;
+	return true;
+}
+
+bool CTAIBRetreat::WalkAway() {
+	if (GetDangerDistance() > m_fSafeDistance && Distance(m_pActor->origin, m_vStartPos) > m_fRetreatDistance) {
+		return End(ebrGoalReached);
+	}
+	if (PathNotActual({})) {
+		m_pCurrent = m_pActor->GetFrameNode();
+		if (m_pCurrent && !FindNewPath(true)) {
+			return End(ebrPathNotFound);
+		}
+		if (m_pCurrent && !m_pPath) {
+			return End(ebrGoalReached);
+		}
+	}
+	UpdateMovement();
+	return true;
+}
+
+void CTAIBRetreat::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_fSafeDistance);
+	media.Archive(m_fRetreatDistance);
+	media.Archive(m_vStartPos);
+	media.Archive(m_fPlannedAngle);
+	g_pGroundNodes->ArchiveNodeRef(media, m_pSafeNode);
+}
+
+static const char* GetDirectionName(u32 direction) {
+	static constexpr const char* NAMES[] = {"DirNone", "Forward", "Backward", "Left", "Right"};
+	return direction < std::size(NAMES) ? NAMES[direction] : "<unknow>";
+}
+
+// --- With the face to the enemy
+
+f32 CTAIBBackMove::GetWantedLength() const {
+	return std::max(m_fSafeDistance, m_fRetreatDistance);
+}
+
+bool CTAIBBackMove::FindNewPath(bool skipPassedNode) {
+	m_vStartPos = m_pActor->origin;
+	return CTAIBRetreat::FindNewPath(skipPassedNode);
+}
+
+bool CTAIBBackMove::PathNotActual(const QVec3& target) {
+	static constexpr f32 TOWARDS_WAY = 10;
+	if (m_pSafeNode && m_fPlannedAngle - GetAngleToDanger() > TOWARDS_WAY) {
+		m_pSafeNode = nullptr;
+		return true;
+	}
+	return IsSafeNodeLost() || CTAIBaseBehavior::PathNotActual(target);
+}
+
+bool CTAIBBackMove::Evaluate() {
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	if (!m_pPath) {
+		return End(ebrGoalReached);
+	}
+	InvalidateNodeDistance();
+	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (!WalkAway()) {
+		return false;
+	}
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return End(ebrResultError);
+	}
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
+	m_pActor->m_pAttackBrain->Update();
+	return true;
+}
+
+const char* CTAIBBackMove::GetDebugInfo() {
+	return TempFormat("%s\n%s", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir));
+}
+
+// --- Running
+
+void CTAIBFallBack::SetParametrs(const CVarsContainer& words) {
+	CTAIBRetreat::SetParametrs(words);
+	if (words.count <= 3) {
+		return;
+	}
+	if (const CEntity* danger = g_pEM->FindEntityByName(words.GetString(3))) {
+		m_Danger = TEntityRef(danger);
+	} else {
+		TellOfBadWords(TempFormat("Can't find entity by name '%s'", words.GetString(3)));
+	}
+}
+
+QVec3 CTAIBFallBack::GetDanger() const {
+	const CEntity* danger = m_Danger.Get();
+	return danger ? danger->origin : CTAIBRetreat::GetDanger();
+}
+
+f32 CTAIBFallBack::GetDangerDistance() const {
+	return m_Danger.Get() ? m_pActor->GetDistanceTo(m_Danger.index) : CTAIBRetreat::GetDangerDistance();
+}
+
+f32 CTAIBFallBack::GetWantedLength() const {
+	static constexpr f32 RESERVE = 1.5f;
+	const f32 safe = RESERVE * m_fSafeDistance;
+	return m_fRetreatDistance > safe ? RESERVE * m_fRetreatDistance : safe;
+}
+
+bool CTAIBFallBack::Evaluate() {
+	m_pActor->AIC_MoveType(EMT_MOVE_RUNWARY);
+	if (!m_pPath) {
+		return End(ebrGoalReached);
+	}
+	InvalidateNodeDistance();
+	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+		if (!m_pCurrent) {
+			return End(ebrGoalReached);
+		}
+	}
+	if (!WalkAway()) {
+		return false;
+	}
+	m_dwState &= m_pActor->m_nBodyType == ABT_CRABLIKE ? ~0u : ~AIBS_FACELOOKPOINT;
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return End(ebrResultError);
+	}
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
+	m_pActor->m_pAttackBrain->Update();
+	return true;
+}
+
+const char* CTAIBFallBack::GetDebugInfo() {
+	return TempFormat("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir), m_pSafeNode ? m_pSafeNode->id : -1);
+}
