@@ -4,7 +4,9 @@
 
 #include "engine/model.h"
 #include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
+#include "game/creatures/projectiles/projectile.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
@@ -160,7 +162,22 @@ i32 CMonster::GetExtraClientData(void** data, bool full) {
 
 // --- What stays behind
 
-void CMonster::SpawnCorpse() {}
+// Lies there for a while when the creature itself comes back to life somewhere else.
+void CMonster::SpawnCorpse() {
+	static constexpr i32 AWAKE = 1000;
+	auto* corpse = game_corpsettl.Int() > 0 ? static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE)) : nullptr;
+	if (!corpse) {
+		return;
+	}
+	corpse->m_nGroundEntity = dwNumber;
+	corpse->SetOrigin(origin);
+	corpse->angles = angles;
+	corpse->CopyAppearance(this);
+	corpse->BecomeBody(game_corpsettl.Float());
+	corpse->room = room;
+	g_pEM->LinkToRooms(corpse);
+	g_pEM->WakeEntity(corpse, AWAKE);
+}
 
 i32 CMonster::GetSplinterEffect() const {
 	return m_pSplinter ? m_pSplinter->nEffect : TSplinter().nEffect;

@@ -162,7 +162,7 @@ TEST_CASE_FIXTURE(KindsGame, "a rocket launcher holds one rocket") {
 	Frame(UB_FIRE);
 	const CProjectile* rocket = FindProjectile();
 	REQUIRE(rocket);
-	CHECK(rocket->m_vVelocity.x == 36000);
+	CHECK(rocket->m_vFlight.x == 36000);
 	CHECK(rocket->m_fDamage == 25);
 	CHECK(rocket->m_fSplashDamage == 115);
 	CHECK(rocket->m_Info.m_fRadius == 5000);

@@ -234,7 +234,7 @@ TEST_CASE("a strong shooter's rocket does twice the harm, twice as far") {
 	REQUIRE(fired);
 	CHECK(fired->m_fSplashDamage == 115);
 	CHECK(fired->m_Info.m_fRadius == 5000);
-	CHECK(fired->m_vVelocity.z == -36000);
+	CHECK(fired->m_vFlight.z == -36000);
 	CHECK(fired->m_nGroundEntity == shooter->dwNumber);
 	CHECK(fired->m_tYaw.current == doctest::Approx(90));
 	shooter->m_dwMonsterFlags |= MNF_DAMAGE_BOOST;

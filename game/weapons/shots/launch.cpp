@@ -52,8 +52,10 @@ static QEuler GetRocketAngles(const QVec3& direction) {
 	return Matrix3ToAngles(Matrix3Multiply(AxesFromAngles({0, -90, 0}), AxesFromAngles(VectorToAngles(direction))));
 }
 
+// Flies on where nobody is who sees it.
+static constexpr i32 WAKE_TIME = 1000;
+
 i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {
-	static constexpr i32 WAKE_TIME = 1000;
 	CProjectile* rocket = static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE));
 	if (!rocket) {
 		return NO_ENTITY;
@@ -69,7 +71,7 @@ i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {
 	rocket->m_tYaw.speed = rocket->m_tPitch.speed = launch.turnSpeed;
 	rocket->m_tYaw.current = WrapDegrees(VectorYaw(launch.direction));
 	rocket->m_tPitch.current = WrapDegrees(VectorPitch(launch.direction));
-	rocket->m_vVelocity = launch.direction * launch.speed;
+	rocket->m_vFlight = launch.direction * launch.speed;
 
 	TShortString model;
 	model.Set(launch.torpedo ? "mifs/sfx/sfx_wpn_torpedo.mif" : "mifs/sfx/sfx_wpn_rocket.mif");
@@ -103,7 +105,7 @@ void CWeapon::FireFlameChunk(CEntity* owner, const TFlameLaunch& launch) {
 	chunk->m_nGroundEntity = owner->dwNumber;
 	chunk->m_fImpactForce = launch.kick;
 	chunk->SetOrigin(launch.position + launch.direction * AHEAD);
-	chunk->m_vVelocity = launch.direction;
+	chunk->m_vFlight = launch.direction;
 	chunk->m_dwKindParam = std::bit_cast<u32>(launch.speed);
 	chunk->m_nDamageMod = launch.meansOfDeath;
 	chunk->m_nSplashMod = launch.splashMeansOfDeath;
@@ -115,6 +117,7 @@ void CWeapon::FireFlameChunk(CEntity* owner, const TFlameLaunch& launch) {
 	chunk->room = owner->room;
 	g_pEM->LinkToRooms(chunk);
 	chunk->m_Info.UpdateOwner(chunk);
+	g_pEM->WakeEntity(chunk, WAKE_TIME);
 }
 
 // --- Grenades
