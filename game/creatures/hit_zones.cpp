@@ -251,19 +251,31 @@ void CHitZoneSet::ResolveHit(CEvent* event) {
 
 // --- Debug drawing
 
+static struct {
+	EntityUid owner = EntityUid::None;
+	i32 zone = -1;
+} s_Marked;
+
+void CHitZoneSet::MarkZone(i32 zone) const {
+	s_Marked = {m_pOwner->m_nUID, zone};
+}
+
 void CHitZoneSet::DebugDraw() {
 	static constexpr u32 COLOURS[] = {0, 0xFFFF0000, 0xFF80FF00, 0xFF80FF00, 0xFFFFFF00, 0xFFFFFF00, 0xFF0000FF, 0xFFA00000, 0xFF0000FF, 0xFF00FF80};
-	static constexpr u32 UNWORN = 0x40FFFFFF;
+	static constexpr u32 UNWORN = 0x40FFFFFF, MARKED = 0xFFFFFFFF;
 	if (m_nZones == 0 || !ai_drawhitboxes || !gm->pRender) {
 		return;
 	}
 	UpdateBounds();
 	for (i32 i = 0; i < m_nZones; i++) {
 		const THitZone& zone = m_pZones[i];
+		const bool isMarked = s_Marked.owner == m_pOwner->m_nUID && s_Marked.zone == i;
+		const u32 colour = isMarked ? MARKED : IsShown(zone) ? COLOURS[zone.nType]
+		                                                     : COLOURS[zone.nType] & UNWORN;
 		for (i32 k = 0; zone.nType != HZT_EMPTY && k < zone.nGeoms; k++) {
 			const THitZoneGeom& geom = zone.pGeoms[k];
 			const Placement place = {geom.vPosition, Matrix3ToAngles({{geom.mRotation[0], geom.mRotation[1], geom.mRotation[2]}})};
-			gm->pRender->DrawBox(&geom.LocalBox, IsShown(zone) ? COLOURS[zone.nType] : COLOURS[zone.nType] & UNWORN, &place, false);
+			gm->pRender->DrawBox(&geom.LocalBox, colour, &place, false);
 		}
 	}
 }

@@ -77,6 +77,8 @@ public:
 	void ResolveHit(CEvent* damage);
 	void SetZoneItemGuard(i32 zone, i32 slot);
 	void DebugDraw();
+	// DebugDraw shows the last zone marked, of all creatures, in white.
+	void MarkZone(i32 zone) const;
 	void Archive(CMedia& media);
 
 	i32 m_nFrame = -1;

@@ -6,15 +6,16 @@
 #include "game/ai/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/entities/traces/trace_request.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/shots/weapon_traces.h"
 
 void CPlayer::HandleActionButtons() {
 	if (m_pStorm) {
@@ -117,18 +118,18 @@ void CPlayer::PushOrPull() {
 	}
 }
 
-// Its hit boxes are drawn from then on.
+// The zone that a shot would hit is drawn in white.
 void CPlayer::MarkAimedActor() {
 	static constexpr f32 REACH = 10000;
 	QVec3 start, direction;
 	GetAttackStartPosition(start);
 	GetAimDirection(direction);
 	TraceResult hit{};
-	const QVec3 end = start + direction * REACH;
-	const BBox point{};
-	g_pEM->Trace(&hit, this, ET_ACTOR, &start, &end, &point, 0);
-	if (IsTraceHit(hit) && g_pEM->GetEntityAt(hit.entity)) {
-		g_pEM->m_nSelectedEntity = hit.entity;
+	WeaponTraceLine(hit, this, start, start + direction * REACH, {});
+	CEntity* aimed = g_pEM->GetEntityAt(hit.entity);
+	const CMonster* actor = aimed && aimed->m_dwType == ET_ACTOR ? aimed->GetMonster() : nullptr;
+	if (actor && actor->m_pHitZones) {
+		actor->m_pHitZones->MarkZone(hit.zone);
 	}
 }
 
@@ -187,7 +188,7 @@ void CPlayer::Dismount() {
 	CMonster::Dismount();
 	m_nCameraMode = PCM_OWN;
 	m_pLastCmd = nullptr;
-	SetViewAngles({0, angles.heading, 0});
+	SetViewAngles({0, m_aViewAngles.heading, 0}); // as the vehicle's camera looked last
 }
 
 // --- Coming back
