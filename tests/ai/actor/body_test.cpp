@@ -63,6 +63,34 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves ne
 	CHECK(!physics::dBodyIsEnabled(body));
 }
 
+TEST_CASE("A lift carries who stands on it, up and down again") {
+	IdleMindGame game("", R"(object lift 8
+at 0 -100 0
+bounds -1500 -120 -1500  1500 120 1500
+animation default frames 2
+animation ride frames 61 rate 30
+key 0  0 0 0
+key 30  0 3000 0
+key 60  0 0 0
+properties
+	entity_type custom
+	name 'lift'
+	physicshadow 'common'
+end
+)");
+	CEntity* lift = g_pEM->FindEntityByName("lift");
+	REQUIRE(lift);
+	lift->SetAnim("ride", 0);
+	f32 highest = 0;
+	for (i32 i = 0; i < 150; i++) {
+		game.host.RunFrames(1);
+		highest = std::max(highest, game.actor->origin.y);
+		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 70);
+	}
+	CHECK(highest > 2900);
+	CHECK(game.actor->origin.y < 30);
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; only strikes cut into a gait") {
 	CActor& body = *actor;
 	const f32 start = g_fAITime + 1;

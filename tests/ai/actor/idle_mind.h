@@ -5,7 +5,8 @@
 #include "tests/ai/actor/actor_game.h"
 
 struct IdleMindGame : ActorGame {
-	explicit IdleMindGame(const std::string& settings = "") : ActorGame("", "side nazi\nmonstertype soldier\nbodytype humanlike\n" + settings) {
+	explicit IdleMindGame(const std::string& settings = "", const std::string& solids = "")
+		: ActorGame("", "side nazi\nmonstertype soldier\nbodytype humanlike\n" + settings, solids) {
 		if (actor->m_pMaster) {
 			actor->m_pMaster->ForgetActor(actor); // the squad that the level has given him
 		}
