@@ -193,7 +193,7 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 }
 
 bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 3; // seconds
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 3, LEAST_PAUSE = 0.5f; // seconds
 	static constexpr f32 LONGEST_MOVE = 10000;
 	if (!m_pPath || !m_pCurrent) {
 		return true;
@@ -211,7 +211,8 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 		return true;
 	}
-	if (m_pPrevious && m_pLink && HasGoneAstray()) {
+	// Who stands beside the ways begins every path so.
+	if (m_pPrevious && m_pLink && g_fAITime - m_flPathSearchTime >= LEAST_PAUSE && HasGoneAstray()) {
 		return true;
 	}
 	const f32 left = m_pPath->m_fTotalLength - m_pPath->m_fTravelled;
