@@ -10,6 +10,8 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/master_pool.h"
+#include "game/ai/squads/tai_master.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -45,6 +47,9 @@ void CAIManager::LoadFromSave(CMedia& media) {
 	if (!media.saving) {
 		MakeAI(mark != 0, true);
 		if (GetBrainMark() != mark) {
+			if (g_pAIManager) {
+				g_pAIManager->m_bOtherBrain = true;
+			}
 			gm->Error(1, "AI system: tai file %s CRC does not match CRC in saved file", ai_taibrainfile.Text());
 		}
 	}
@@ -54,17 +59,17 @@ void CAIManager::LoadFromSave(CMedia& media) {
 
 // --- Behind the table of entities
 
-// Each object is saved with its number in the list and its entity's. What the entity no longer is, or a second one with
-// that number, is left out.
-template <class Object, class GetEntityIndex, class FindObject>
-static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetEntityIndex getEntityIndex, FindObject findObject) {
+// Each object is saved with its number in the list, and with that of its entity, or of the squad in its pool. What isn't
+// there, or a second one with that number, is left out.
+template <class Object, class GetIndex, class FindObject>
+static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetIndex getIndex, FindObject findObject) {
 	i32 count = list.GetCount();
 	media.ArchiveUnsigned(count);
 	if (media.saving) {
 		for (i32 slot : list) {
-			i32 entity = getEntityIndex(*list[slot]);
+			i32 index = getIndex(*list[slot]);
 			media.ArchiveUnsigned(slot);
-			media.ArchiveUnsigned(entity);
+			media.ArchiveUnsigned(index);
 		}
 		return;
 	}
@@ -72,10 +77,10 @@ static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetEntityIndex
 		return;
 	}
 	for (; count > 0 && !media.failed; count--) {
-		i32 slot = -1, entity = NO_ENTITY;
+		i32 slot = -1, index = -1;
 		media.ArchiveUnsigned(slot);
-		media.ArchiveUnsigned(entity);
-		Object* object = media.failed ? nullptr : findObject(g_pEM->GetEntityAt(entity));
+		media.ArchiveUnsigned(index);
+		Object* object = media.failed ? nullptr : findObject(index);
 		if (object && list.TakeAt(slot)) {
 			list[slot] = object;
 		}
@@ -91,19 +96,42 @@ static Object* Tell(Object* object, const char* complaint) {
 	return object;
 }
 
-static CMonster* FindMonster(CEntity* entity) {
+static CMonster* FindMonster(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
 	CMonster* monster = entity ? entity->GetMonster() : nullptr;
 	return Tell(monster && (monster->m_dwType & ET_MONSTER) ? monster : nullptr, "Load AI monster storage fail");
 }
 
-static CAIProjectileInfo* FindProjectile(CEntity* entity) {
+static CAIProjectileInfo* FindProjectile(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
 	return Tell(entity ? entity->GetProjectileInfo() : nullptr,
 	            entity ? "Load AI projectiles storage fail [entity not projectile]"
 	                   : "Load AI projectiles storage fail [NULL entity]");
 }
 
-static CEntity* FindItem(CEntity* entity) {
+static CTAIMaster* FindMaster(i32 index) {
+	return Tell(g_MasterPool.GetMaster(index), "Load AI master ptr storage fail");
+}
+
+static CEntity* FindItem(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
 	return Tell(entity && (entity->m_dwType & (ET_ITEM | ET_PHYSICITEM)) ? entity : nullptr, "Load AI items storage fail");
+}
+
+// A squad that stands twice in the list keeps its first place.
+static void ArchiveMasterList(CMedia& media, TIndexList<CTAIMaster*>& list) {
+	ArchiveList(
+		media, list, [](const CTAIMaster& master) { return master.m_nPoolIndex; }, FindMaster);
+	if (media.saving) {
+		return;
+	}
+	for (i32 slot : list) {
+		if (list[slot]->m_nActiveIndex == -1) {
+			list[slot]->m_nActiveIndex = slot;
+		} else {
+			list.Release(slot);
+		}
+	}
 }
 
 void CAIManager::ArchiveStorages(CMedia& media) {
@@ -117,14 +145,26 @@ void CAIManager::ArchiveStorages(CMedia& media) {
 		ai.m_fLoadSettleTime = g_fAITime + SETTLING;
 	}
 	media.ArchiveUnsigned(ai.m_nMasterWork);
+	g_MasterPool.Archive(media);
 	ArchiveList(
 		media, ai.m_Monsters, [](const CMonster& monster) { return monster.dwNumber; }, FindMonster);
 	ArchiveList(
 		media, ai.m_Projectiles, [](CAIProjectileInfo& info) { return info.GetEntity()->dwNumber; }, FindProjectile);
+	ArchiveMasterList(media, ai.m_Masters);
 	ArchiveList(
 		media, ai.m_Items, [](const CEntity& item) { return item.dwNumber; }, FindItem);
 	ai.m_UBehaviors.Archive(media, g_pLuaScript);
 	media.Archive(ai.m_bRelaxMusic);
 	media.Archive(ai.m_fRelaxMusicTime);
 	media.Archive(ai.m_RelaxMusicName);
+}
+
+// --- When all entities are read
+
+void CAIManager::FinishLoading() {
+	if (m_bOtherBrain) {
+		m_bOtherBrain = false;
+		ReleaseMasterHandles();
+		RebindMasters();
+	}
 }

@@ -65,6 +65,8 @@ public:
 	// A save holds the brain's header before the entities, and the lists behind the rooms.
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
+	// All entities of the save are read: squads whose brain isn't the saved one choose anew.
+	void FinishLoading();
 
 	// Wishes for a track when things are calm, after so many seconds; without one, or switched off, it ends.
 	void SetRelaxMusic(bool on, const char* name, f32 delay);
@@ -90,7 +92,8 @@ public:
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;
-	f32 m_fLoadSettleTime = 0; // AI time until which a loaded game settles
+	f32 m_fLoadSettleTime = 0;  // AI time until which a loaded game settles
+	bool m_bOtherBrain = false; // than the game that is being loaded was saved with
 
 	// --- Textures of the markers in debug drawings ---
 	i32 m_hMarkerAlarm = -1;

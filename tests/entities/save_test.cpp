@@ -19,10 +19,8 @@
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
 #include "game/weapons/weapon.h"
-#include "host/world/model_store.h"
 #include "tests/entities/entity_game.h"
-
-extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports);
+#include "tests/support/saved_level.h"
 
 namespace {
 
@@ -45,28 +43,6 @@ struct ArchiveGameTest : TestFolder, EntityGame {
 	}
 };
 
-struct SavedLevel : SampleCopy, TestGame {
-	SavedLevel() {
-		REQUIRE(host.StartLevel("sample") == "");
-		REQUIRE(host.ConnectClient(0, "Visitor") == "");
-		host.RunFrames(40);
-	}
-	std::string Save(const char* name) {
-		const std::string error = host.Save(name);
-		REQUIRE(error == "");
-		return folder.Read(std::string("saves/") + name + ".sav");
-	}
-	// What a process knows of models, sounds and time ends with it.
-	void StartNewProcess() {
-		host.StopModule();
-		host.models->Clear();
-		host.resources.Clear();
-		host.sounds.Clear();
-		host.clock = CSysTimer(&host.engineClock);
-		REQUIRE(host.StartModule(GetQuarnGameAPI) == "");
-	}
-};
-
 // With the ragdolls that creatures keep for their death.
 std::vector<CEntity*> AllEntities() {
 	std::vector<CEntity*> entities;
@@ -83,14 +59,6 @@ std::vector<CEntity*> AllEntities() {
 		}
 	}
 	return entities;
-}
-
-// The part of a save between the physics world and the stepper's own state.
-std::string EntitiesOf(const std::string& save) {
-	const size_t start = save.find("CEntityManager::External"), end = save.find("<CPhysicThread::Archive>");
-	REQUIRE(start < end);
-	REQUIRE(end != save.npos);
-	return save.substr(start, end - start);
 }
 
 // The values of an entity that a load may change.
@@ -320,7 +288,7 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	}
 	test.host.RunFrames(10);
 
-	test.StartNewProcess();
+	StartNewProcess(test.host);
 	const std::string error = test.host.Load("a");
 	CAPTURE(test.Lines());
 	REQUIRE(error == "");
@@ -356,6 +324,7 @@ TEST_CASE("damaged saves fail, and leave the game fit for the next level") {
 	const std::string good = test.Save("a");
 	test.host.EndLevel();
 	REQUIRE(test.host.Load("a") == "");
+	test.folder.Write("saves/bad.kls", test.folder.Read("saves/a.kls"));
 
 	f64 longest = 0;
 	const auto load = [&](const std::string& content) {

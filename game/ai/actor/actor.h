@@ -45,6 +45,7 @@ public:
 	bool IgnoresEvent(const CEvent& event) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	i32 Update() override;
+	void Archive(CMedia& media) override;
 	void Revive() override;
 	void OnDeath(CEntity* killer, i32 mod) override;
 	void PrepareDelete() override;
@@ -589,6 +590,26 @@ public:
 	f32 m_fReserved6 = 0;
 
 private:
+	// --- Saved games (actor_archive.cpp) ---
+	void ArchiveSettings(CMedia& media);
+	void ArchiveEnemyMemory(CMedia& media);
+	void ArchivePerception(CMedia& media);
+	void ArchiveSensors(CMedia& media);
+	void ArchiveCapabilities(CMedia& media);
+	void ArchiveMovement(CMedia& media);
+	void ArchivePain(CMedia& media);
+	void ArchiveHitZones(CMedia& media);
+	void ArchiveOwnValues(CMedia& media);
+	void ArchiveVariables(CMedia& media);
+	void ArchiveMaster(CMedia& media);
+	void ArchiveTypes(CMedia& media);
+	void ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* complaint);
+	void ArchiveShadowAgain(CMedia& media);
+	void ArchiveDangers(CMedia& media);
+	void ArchiveLastValues(CMedia& media);
+	void ArchiveLookLimits(CMedia& media);
+	void CheckLoaded(CMedia& media);
+
 	static const EventTable<CActor> s_Events;
 #define ACTOR_EVENT_HANDLER(name) void EH_##name(CEvent* event);
 	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_HANDLER)

@@ -61,10 +61,6 @@ void CParamBlockPool::Free(TAIParamBlockRef& block) {
 
 // --- Squads
 
-static CTAIMaster* GetPlace(void* places, i32 slot) {
-	return static_cast<CTAIMaster*>(places) + slot;
-}
-
 void CTAIMasterPool::Create(i32 capacity) {
 	Destroy();
 	m_pPlaces = TaggedNew(sizeof(CTAIMaster) * size_t(capacity), TAG_LEVEL);
@@ -92,10 +88,15 @@ CTAIMaster* CTAIMasterPool::AllocMaster() {
 	if (slot == -1) {
 		return nullptr;
 	}
-	CTAIMaster* master = new (GetPlace(m_pPlaces, slot)) CTAIMaster();
+	CTAIMaster* master = MakeMaster(slot);
+	master->m_nId = ++m_nLastId;
+	return master;
+}
+
+CTAIMaster* CTAIMasterPool::MakeMaster(i32 slot) {
+	CTAIMaster* master = new (static_cast<CTAIMaster*>(m_pPlaces) + slot) CTAIMaster();
 	(*m_Slots)[slot] = master;
 	master->m_nPoolIndex = slot;
-	master->m_nId = ++m_nLastId;
 	return master;
 }
 

@@ -6,6 +6,7 @@
 #include "game/ai/brain/params/tai_params.h"
 #include "game/core/index_list.h"
 
+class CMedia;
 class CTAIMaster;
 
 // Blocks of handles for one scope, each for one squad, friend or enemy.
@@ -44,6 +45,8 @@ public:
 	CTAIMaster* GetMaster(i32 slot) const; // null when the slot isn't used
 	CTAIMaster* FindMasterById(i32 id) const;
 	i32 GetCount() const { return m_Slots ? m_Slots->GetCount() : 0; }
+	// Each squad keeps its slot. To be read when the entities are made, but haven't read their own values.
+	void Archive(CMedia& media);
 
 	i32 GetTotalBytes() const;
 	i32 GetUsedBytes() const;
@@ -64,6 +67,9 @@ public:
 	CParamBlockPool m_EnemyBlocks;
 
 private:
+	CTAIMaster* MakeMaster(i32 slot); // in a slot that was just taken
+	void LoadMaster(CMedia& media);
+
 	std::optional<TIndexList<CTAIMaster*>> m_Slots; // null in a slot that isn't used
 	void* m_pPlaces = nullptr;
 };

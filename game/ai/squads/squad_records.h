@@ -7,6 +7,7 @@
 #include "game/entities/entity_ref.h"
 
 class CActor;
+class CMedia;
 class CMonster;
 class CTAIMaster;
 struct TNavNode;
@@ -66,6 +67,8 @@ public:
 	f32 GetDistToBase(const CTAIMaster& master);
 	// Looks again whether the actor can reach the enemy, when the last answer is old.
 	void UpdateReachment(CTAIMaster& master, i32 enemy);
+	// An actor that can't be found is null after loading.
+	void Archive(CMedia& media);
 
 	TNodeStats m_NodeStats;
 
@@ -118,6 +121,7 @@ public:
 	// Null when it is gone.
 	CMonster* GetCreature() const;
 	f32 GetDistToBase(const CTAIMaster& master);
+	void Archive(CMedia& media);
 
 	TNodeStats m_NodeStats;
 

@@ -159,6 +159,8 @@ public:
 	// Another brain was loaded: looks for the squad's type in it.
 	void RebindBrain();
 
+	void Archive(CMedia& media);
+
 	TLeaderCriterionCache m_LeaderCaches[LEADER_CRITERIA];
 	u8 m_NodeUse[MAX_NODES + 1] = {}; // how many of the squad's paths still pass each node of the ground graph
 	TNodeStats m_GroupNodeStats;
@@ -232,6 +234,13 @@ public:
 	i32 m_nNearestMaster = -1; // in the AI's list
 
 private:
+	// --- Saved games (squad_archive.cpp) ---
+	void ArchiveTemplateRef(CMedia& media);
+	void ArchiveMembers(CMedia& media);
+	void TakeLoadedFriends();
+	bool IsPlanWhole() const;
+	void CheckLoaded();
+
 	// --- Members ---
 	void TakeFriend(CActor& actor);
 	void GrantFriendTypes();

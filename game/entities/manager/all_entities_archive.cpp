@@ -183,6 +183,9 @@ static void ArchivePhysics(CMedia& media) {
 // --- The whole
 
 static void FinishLoading(CEntityManager& em) {
+	if (g_pAIManager) {
+		g_pAIManager->FinishLoading();
+	}
 	for (i32 client = 0; client < em.m_pClients->GetCount(); client++) {
 		if (TClientRecord* record = em.m_pClients->Find(client)) {
 			record->entity = em.GetEntityAt(record->entityIndex);
