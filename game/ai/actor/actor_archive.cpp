@@ -112,12 +112,6 @@ void CActor::ArchivePerception(CMedia& media) {
 	ArchiveEach(media, m_fYawRotateLimit[0], m_fYawRotateLimit[1]);
 }
 
-void TObstacleSensor::Archive(CMedia& media) {
-	media.ArchiveSigned(m_dwFlags);
-	ArchiveEach(media, m_fForceWeight, m_fOrthoWeight, m_fLengthFactor, m_fYawOffset, m_fPitchOffset, m_fStartDistance,
-	            m_fWalkableAngle, m_vMountOffset, m_Box, m_fHitDistance, m_vForce, m_nStepMode);
-}
-
 void CActor::ArchiveSensors(CMedia& media) {
 	u16 count = u16(m_nObstacleSensors);
 	ArchiveEach(media, count, m_nObstacleSensorCur);
