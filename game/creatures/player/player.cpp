@@ -167,7 +167,11 @@ i32 CPlayer::GetCameraEntity() {
 	if (g_pEM->m_nCutsceneCamera != NO_ENTITY) {
 		return g_pEM->m_nCutsceneCamera;
 	}
-	return m_nCameraEntity != NO_ENTITY ? m_nCameraEntity : dwNumber;
+	if (m_nCameraEntity != NO_ENTITY) {
+		return m_nCameraEntity;
+	}
+	// Who follows another player needs what is round that one.
+	return g_pEM->GetEntityAt(m_nSpectatorTarget) ? m_nSpectatorTarget : dwNumber;
 }
 
 void CPlayer::TraceAgainst(TraceRequest& request) {

@@ -37,8 +37,9 @@ enum ShownState : u16 {
 	SHB_TELEPORTED = 0x20
 };
 
+// Who has left lies in the table for a while.
 static bool IsPlayer(const CEntity* entity) {
-	return entity && entity->m_dwType == ET_PLAYER;
+	return entity && entity->m_dwType == ET_PLAYER && !(entity->m_dwState & ESB_DELETED);
 }
 
 void CPlayer::FillPlayerState(PlayerStateRecord* out) {
