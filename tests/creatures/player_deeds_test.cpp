@@ -28,6 +28,9 @@ TEST_CASE("a cursor chooses the weapon, and the grenade slot follows the quick g
 		PlayerGame::Send(player, ET_ChangeWeaponType, {-1, 4});
 		CHECK(player->m_nQuickGrenadeId == next);
 	}
+	PlayerGame::Send(player, ET_DropWeapon, {});
+	game.host.RunFrames(200);
+	CHECK((player->m_dwWeaponMask & (1u << EWI_LUGER | 1u << EWI_MP40)) == 0);
 	game.folder.Write("scripts/player/weapons/mp40.prm", "wpn_parms { m_fDamage 77 }");
 	player->ReloadWeapons();
 	REQUIRE(player->m_pWeapons[EWI_MP40]);

@@ -90,12 +90,13 @@ TEST_CASE("what a client is told of his player") {
 	CHECK(kick == doctest::Approx(0.1));
 	CHECK(player->m_ViewKick.m_Value.elevation == kick);
 
-	// He is turned, though he has a weapon that sways.
+	// He is turned, though he has a weapon that sways and kicks.
 	player->AddWeapon(EWI_LUGER);
 	player->SelectWeapon(EWS_PISTOL);
 	game.host.RunFrames(100);
 	REQUIRE(player->m_nCurrentWeapon == EWI_LUGER);
 	player->SetViewAngles({0, 90, 0});
+	PlayerGame::Send(player, ET_KickAngle, {1, 1, 10, 10, 10, 10, 10, 10, 10, 10});
 	game.host.RunFrames(2);
 	CHECK(player->m_vForward.z == doctest::Approx(-1).epsilon(0.01));
 }

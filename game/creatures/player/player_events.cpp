@@ -104,7 +104,11 @@ void CPlayer::EH_StopAction(CEvent* event) {
 	SetPlayerFlag(PLF_LANDS, false);
 }
 
+// A view that is forced on the client reaches him first: a kick would undo it.
 void CPlayer::EH_KickAngle(CEvent* event) {
+	if (m_nViewOffsetMode == VOM_FORCED) {
+		return;
+	}
 	const CVarsContainer& args = event->args;
 	m_ViewKick.m_Target.elevation = m_ForcedViewAngles.elevation + args.GetFloat(0);
 	m_ViewKick.m_Target.heading = m_ForcedViewAngles.heading + args.GetFloat(1);
@@ -120,6 +124,9 @@ void CPlayer::EH_KickAngle(CEvent* event) {
 
 // Of two kicks at a time the larger limits count.
 void CPlayer::EH_KickCamera(CEvent* event) {
+	if (m_nViewOffsetMode == VOM_FORCED) {
+		return;
+	}
 	const CVarsContainer& args = event->args;
 	TCameraKick& kick = m_CameraKick;
 	kick.m_vDirection = Normalized(args.GetVector(0));
@@ -173,13 +180,14 @@ void CPlayer::EH_AddWeapon(CEvent* event) {
 }
 
 void CPlayer::EH_DropWeapon(CEvent* event) {
-	if (event->args.count > 0) {
+	// Asked once: the weapon in the hand is still being put away when the others go.
+	if (event->args.count > 0 || !CanReplaceSlotWeapon(m_nCurrentWeapon)) {
 		return;
 	}
 	for (i32 slot = EWS_PISTOL; slot <= EWS_GRENADE; slot++) {
 		const i32 id = m_nSlotWeapon[slot];
 		CWeapon* weapon = id != EWI_TOTAL ? GetWeapon(id) : nullptr;
-		if (weapon && CanReplaceSlotWeapon(id)) {
+		if (weapon) {
 			ThrowWeaponItem(id, weapon->GetModeAmmo(1));
 			RemoveWeapon(id);
 		}
