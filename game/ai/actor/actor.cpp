@@ -48,6 +48,17 @@ BBox* CActor::GetWorldBox() {
 	return TakeWorldBox(box);
 }
 
+// Where the animation holds that part of the body.
+void CActor::GetOrigin(QVec3& out, i32 point) {
+	CMonster::GetOrigin(out, point);
+	const bool isPart = m_pHitZones && point >= 0 && point < i32(std::size(m_pHitZones->m_aNamedZones));
+	const i32 zone = isPart ? m_pHitZones->m_aNamedZones[point] : -1;
+	if (zone >= 0 && zone < m_pHitZones->m_nZones) {
+		m_pHitZones->UpdateBounds();
+		out = m_pHitZones->m_pZones[zone].vCentre;
+	}
+}
+
 i32 CActor::GetHitZoneModFlags(const QVec3& point, i32 zone) {
 	return m_pHitZones ? i32(m_pHitZones->GetZoneMask(zone)) : 0;
 }

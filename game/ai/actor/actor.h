@@ -57,6 +57,7 @@ public:
 	bool PickUpItem(CEntity* item, bool forced) override;
 	CEntity* GetAnimStateOwner() override;
 	BBox* GetWorldBox() override;
+	void GetOrigin(QVec3& out, i32 point) override;
 	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override;
 	i32 GetHitZoneMask(i32 zone) override;
 	f32 GetDamageTakenCoeff() override;

@@ -1,6 +1,8 @@
 // How actors sleep and wake, what their frame does, and how they are told to move.
+#include "engine/math/box.h"
 #include "game/ai/ai_timer.h"
 #include "game/core/way_distance.h"
+#include "game/creatures/hit_zones.h"
 #include "tests/ai/actor/actor_game.h"
 
 static bool IsAwake(const CActor& actor) {
@@ -84,6 +86,22 @@ TEST_CASE("A sleeping actor works off its events, and does nothing else") {
 	game.host.RunFrames(3);
 	CHECK(!(actor.m_dwActorState & AISS_WASASLEEP));
 	CHECK(actor.m_fPainLevel < 50);
+}
+
+TEST_CASE("Others see and aim at an actor's limbs where its animation holds them") {
+	ActorGame game;
+	CActor& actor = *game.actor;
+	actor.AIC_WakeUp();
+	game.host.RunFrames(3);
+	REQUIRE(actor.m_pHitZones);
+	for (i32 point : {BP_HEAD, BP_LEFT_HAND, BP_RIGHT_HAND, BP_TORSO, BP_LEFT_LEG, BP_RIGHT_LEG}) {
+		CAPTURE(point);
+		QVec3 place;
+		actor.GetOrigin(place, point);
+		const i32 zone = actor.m_pHitZones->m_aNamedZones[point];
+		REQUIRE(zone != -1);
+		CHECK(BBoxContainsPoint(actor.m_pHitZones->m_pZones[zone].Bounds, place));
+	}
 }
 
 TEST_CASE("What scripts ask an actor is true for one frame of its AI") {
