@@ -35,6 +35,7 @@
 #include "game/ai/behaviours/orders/composite.h"
 #include "game/ai/behaviours/orders/defence.h"
 #include "game/ai/behaviours/orders/offence.h"
+#include "game/ai/behaviours/orders/wait_on_position.h"
 #include "game/ai/behaviours/reactions/death_shock.h"
 #include "game/ai/behaviours/reactions/firing.h"
 #include "game/ai/behaviours/reactions/flee_from_projectile.h"

@@ -1,4 +1,6 @@
 // Behaviours that go somewhere.
+#include <cstring>
+
 #include "engine/math/angles.h"
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
@@ -120,4 +122,25 @@ TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are lon
 	g_nAIFrame++;
 	CHECK(Run("fallback 6000 4000", 20) == ebrGoalReached);
 	CHECK(Walked() > 4000);
+}
+
+TEST_CASE_FIXTURE(WalkGame, "A sentry faces like his marker, fights whom he sees, and comes back afterwards") {
+	flag.origin = hunter.origin;
+	flag.angles.heading = 90;
+	const auto isIn = [&](const char* state) { return std::strstr(attack->GetDebugInfo(), state) != nullptr; };
+	CHECK(Run("waitonposition standed flag nofindenemy 2", 1) == 0);
+	CHECK(isIn("ewsOnPosition"));
+	CHECK(hunter.m_BodyYaw.target == 90);
+	TellOfEnemy();
+	CHECK(attack->Evaluate());
+	CHECK(isIn("ewsHoldPosition"));
+	REQUIRE(attack->m_pSubBehavior);
+	CHECK(attack->m_pSubBehavior->GetType() == behavior_distancestayattack);
+	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
+	Place(hunter, {BEGIN + STEP, 0, 0}); // the fight has led him away
+	g_fAITime += 3;
+	CHECK(attack->Evaluate());
+	CHECK(isIn("ewsBackToPosition"));
+	REQUIRE(attack->m_pSubBehavior);
+	CHECK(attack->m_pSubBehavior->GetType() == behavior_attacktoposition);
 }

@@ -1,0 +1,68 @@
+// "waitonposition [POSE] [MARKER] [MODE] [RETURN_DELAY] [HOLD_RADIUS] [SEARCH_TIME] [noalarm] [RUSH_TIMEOUT]": keeps a post.
+//
+// He faces where the marker faces, and turns to what alarms him. He fights whom he sees, looks for him afterwards, and comes back. The pose is
+// "standed" or "ducked". With the mode "stay" he doesn't leave his place, with "nofindenemy" he fights but searches nobody.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBWaitOnPosition : public CTAIBaseBehavior {
+public:
+	bool SubCondition_CTAIBDistanceStayAttack(u32 permission) override;
+	bool SubCondition_CTAIBFindEnemy(u32 permission) override;
+	bool SubCondition_CTAIBSimpleAttack(u32 permission) override;
+	bool SubCondition_CTAIBAttackToPosition(u32 permission) override;
+	bool SubCondition_CTAIBHoldPosition(u32 permission) override;
+	bool SubCondition_CTAIBSmoking(u32 permission) override;
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	bool CheckSubBehaviors() override;
+	void RestoreAfterSubBehavior() override;
+	const char* GetDebugInfo() override;
+
+private:
+	// Files hold the numbers of both.
+	enum State : i32 {
+		ON_POSITION,
+		HOLD_POSITION,
+		BACK_TO_POSITION,
+		FORCE_BACK, // too far away
+		FIND_ENEMY,
+		SMOKING
+	};
+	enum Mode : i32 {
+		MAY_MOVE = 0x1,
+		MAY_SEARCH = 0x2
+	};
+
+	void ReadPose(const char* word);
+	void ReadMode(const char* word);
+	const CEntity* GetMarker() const;
+	const char* GetMarkerName() const;
+	void ChangeState(State state);
+	void EndAndChange(i32 reason, State state);
+	void UpdateEnemyContact();
+	void SearchWhoIsLost();
+	bool CanStartSmoking();
+	void KeepPost();
+	void TurnToAlarm();
+	void LookForSource(const QVec3& alarm, i32 type);
+	void FaceLikeMarker(const CEntity& marker);
+	bool IsAwayFromMarker() const;
+	bool Fights(bool isAllowed);
+
+	i32 m_eState = ON_POSITION;
+	bool m_bDucked = false;
+	bool m_bNoAlarm = false;
+	f32 m_fContactTime = 0; // when he last knew an enemy
+	f32 m_fReturnDelay = 20;
+	f32 m_fAlarmTime = -100;
+	f32 m_fLeash = 1000; // farther from the marker he comes back at once
+	f32 m_fSearchTime = 300;
+	f32 m_fRushTimeout = 20;
+	f32 m_fHoldRadius = 20000;
+	i32 m_dwMode = MAY_MOVE | MAY_SEARCH;
+	i32 m_nMarker = NO_ENTITY;
+};
