@@ -8,6 +8,7 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/ai/tai_debugger.h"
 #include "game/core/random.h"
 
 static constexpr u32 SIGNAL_TIME_OVER = 0x100000;
@@ -40,6 +41,9 @@ void UpdateAllMasters() {
 	g_nFirstInTurn = std::max(std::exchange(g_nFirstWaiting, -1), 0);
 	g_MasterPool.ForEach([](CTAIMaster& master) {
 		if (master.m_Friends.GetCount() > 0) {
+			if (g_pTAIDebugger && g_pTAIDebugger->m_nSelectedMaster == master.m_nId) {
+				g_pTAIDebugger->ShowMaster(master);
+			}
 			master.Update();
 		} else {
 			g_MasterPool.FreeMaster(&master);

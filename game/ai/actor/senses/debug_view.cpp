@@ -150,6 +150,7 @@ void CActor::DrawState(bool isSelected) {
 	}
 	if (isSelected) {
 		DrawMarker(g_pAIManager->m_hMarkerCurActor, top, 600, RED);
+		g_pTAIDebugger->ShowActorInfo(*this);
 	}
 	if (!texts) {
 		return;

@@ -1,0 +1,50 @@
+// The debugger of the AI: what its menus choose, and what it tells of animations.
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/squads/master_pool.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/ai/tai_debugger.h"
+#include "tests/ai/squads/squad_game.h"
+
+TEST_CASE("The debugger shows whom its menus offer, but nobody who has gone meanwhile") {
+	SquadGame test({{.x = 0}, {.x = 3000}});
+	for (CActor* actor : test.actors) {
+		actor->AIC_WakeUp();
+	}
+	test.host.commands.Run(-1, "startdebug");
+	REQUIRE(g_pTAIDebugger);
+	g_pTAIDebugger->SelectMaster(0);
+	test.host.QueueMenuChoice(1);
+	test.RunFrames(1);
+	CHECK(g_pTAIDebugger->m_nSelectedMaster == test.SquadOf(1).m_nId);
+	g_pTAIDebugger->SelectActor(0);
+	test.host.QueueMenuChoice(1);
+	test.RunFrames(1);
+	CHECK(g_pTAIDebugger->GetSelectedActor() == test.actors[1]);
+
+	g_pTAIDebugger->SelectActor(0);
+	test.actors[1]->AIC_Sleep();
+	test.host.QueueMenuChoice(1);
+	test.RunFrames(1);
+	CHECK(!g_pTAIDebugger->GetSelectedActor());
+	test.SquadOf(1).ForgetActor(test.actors[1]); // the squad ends with him
+	test.RunFrames(2);
+	CHECK(g_pTAIDebugger->m_nSelectedMaster == 0);
+}
+
+TEST_CASE("Animations are looked up in the list of the scripts") {
+	SquadGame test({{.x = 0}, {.x = 3000}});
+	test.folder.Write("scripts/animdebug.lua", "anim_table = { walk = { 'wlk_forward', 'run_forward' }, broken = { 'wlk_forward', 'fly' }, empty = {},\n"
+	                                           "singleanimation = { 'default' } }");
+	test.host.commands.Run(-1, "startdebug");
+	REQUIRE(g_pTAIDebugger);
+	CHECK(!g_pTAIDebugger->CheckAnimations("walk"));
+	CHECK(test.Printed("Not allowed debug actor!"));
+	g_pTAIDebugger->SelectActor(i32(test.actors[0]->m_nUID));
+	CHECK(g_pTAIDebugger->CheckAnimations("walk"));
+	CHECK(!g_pTAIDebugger->CheckAnimations("broken"));
+	CHECK(test.Printed("Not allowed: fly"));
+	CHECK(!g_pTAIDebugger->CheckAnimations("empty"));
+	CHECK(g_pTAIDebugger->CheckAnimations("DEFAULT"));
+	CHECK(!g_pTAIDebugger->CheckAnimations("fly"));
+}
