@@ -81,7 +81,15 @@ struct FlightGame : LevelGame {
 			em.Think();
 		}
 	}
-	static bool IsGone(const CEntity* entity) { return entity->m_dwState & ESB_DELETED; }
+	// It may have been freed since, so the table is asked first.
+	static bool IsGone(const CEntity* entity) {
+		for (i32 i = g_pEM->GetFirstEntity(); i != -1; i = g_pEM->GetNextEntity(i)) {
+			if (g_pEM->GetEntityAt(i) == entity) {
+				return entity->m_dwState & ESB_DELETED;
+			}
+		}
+		return true;
+	}
 	i32 CountEffects(i32 type) const {
 		i32 count = 0;
 		for (const SentEffect& effect : recorder.effects) {
