@@ -3,13 +3,16 @@
 
 #include "engine/client_records.h"
 #include "engine/math/vector.h"
+#include "game/core/bits.h"
 #include "game/creatures/player/player.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/physic_grenade.h"
 #include "game/weapons/kinds/grenades.h"
 #include "game/weapons/kinds/medikit.h"
 #include "game/weapons/kinds/melee.h"
 #include "game/weapons/quick_actions.h"
+#include "tests/entities/probe_entity.h"
 #include "tests/weapons/gunner.h"
 
 TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one comes into the hand") {
@@ -19,6 +22,21 @@ TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one come
 	CHECK(pool.GetUsedCount(POOL_GRENADE_M39) == 1);
 	CHECK(weapon->GetClipAmmo() == 1);
 	CHECK(weapon->GetYawCorrection() == -10);
+	// It is the only one that isn't hidden.
+	CEntity* thrown = em.m_pTypeHead[LowestSetBit(ET_PHYSICGRENADE)];
+	while (thrown && (thrown->dwFlags & EF_HIDDEN)) {
+		thrown = thrown->m_pTypeNext;
+	}
+	REQUIRE(thrown);
+	const auto& grenade = static_cast<CPhysicGrenade&>(*thrown);
+	CHECK(grenade.origin == QVec3{0, 1500, 0});
+	REQUIRE(grenade.m_pBody);
+	CHECK(physics::dBodyGetLinearVel(grenade.m_pBody)[0] == doctest::Approx(20));
+	CHECK(grenade.m_dwFuseTime - u32(grenade.m_nLocalClockBase) == 4000);
+	CHECK(grenade.m_Splinters.m_nNumSplinters == 20);
+	CHECK(grenade.m_Splinters.m_fSplinterMinDamage == 5);
+	CHECK(grenade.m_Splinters.m_fSplinterMaxDamage == 30);
+
 	CHECK(FramesIn(UB_FIRE) == 4);
 	CHECK(weapon->GetState() == EWST_RELOADING);
 	SUBCASE("in time") { CHECK(FramesIn(UB_FIRE) == 84); }
@@ -193,6 +211,13 @@ TEST_CASE_FIXTURE(GunnerGame, "a knife is drawn, stabs for as long as the button
 	CHECK(target->damages.size() >= 3);
 	CHECK(target->damages.size() <= 5);
 	CHECK(target->damages[0] == 100);
+	auto* crate = new CProbe(ET_SIMPLEPHYSIC);
+	Place(crate, {800, 0, 0});
+	frames(20, UB_KNIFE);
+	crate->ProcessQueue(true);
+	REQUIRE(!crate->events.empty());
+	CHECK(crate->events[0].id == ET_PushPhysics);
+	CHECK_MESSAGE(crate->events[0].words.ends_with(" 12"), crate->events[0].words);
 	frames(30, 0);
 	CHECK_FALSE(knife.IsActive());
 	CHECK(view.weapon.model == 7);
