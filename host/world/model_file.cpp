@@ -107,10 +107,13 @@ void ModelFile::Pose() {
 				local = {key.rotation * bone.rest.rotation, bone.rest.position + key.position};
 			}
 		}
-		if (bone.turned) {
-			local.rotation = bone.turn * local.rotation;
-		}
 		bone.pose = bone.parent < 0 ? local : local * bones[size_t(bone.parent)].pose;
+		if (bone.turned) {
+			// About axes of the model, however the bone itself lies.
+			for (Vec& row : bone.pose.rotation.rows) {
+				row = place.rotation.Out(bone.turn.Out(place.rotation.In(row)));
+			}
+		}
 		if (i == 0 && lower && lower->poseMode != 0) {
 			bone.pose.position = place.In(lower->origin);
 		}

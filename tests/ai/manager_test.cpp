@@ -48,13 +48,14 @@ struct Danger final : CAIProjectileInfo {
 	CEntity* entity;
 };
 
-// The visitor of the sample level leaves the AI, so that a test knows who takes part.
+// The visitor and the guns of the sample level leave the AI, so that a test knows who takes part.
 class EmptyAI : public AILevel {
 public:
 	EmptyAI() {
 		for (i32 slot : ai.m_Monsters) {
 			ai.UnregisterMonster(ai.m_Monsters[slot]);
 		}
+		ai.m_Monsters.SortFree();
 		g_pEM->GetLocalPlayer()->ClearQueue(); // or he would come back
 	}
 

@@ -82,7 +82,7 @@ struct Changing {
 	}
 	static std::vector<TAnimChannelState*> InHandsOf(const CEntity& entity) {
 		std::vector<TAnimChannelState*> animations;
-		if (entity.m_dwType & (ET_PLAYER | ET_ACTOR)) {
+		if (entity.m_dwType & ET_MONSTER) {
 			for (CWeapon* weapon : static_cast<const CMonster&>(entity).m_pWeapons) {
 				if (weapon) {
 					animations.insert(animations.end(), {&weapon->m_Animation, &weapon->m_PreviousAnimation});

@@ -1,12 +1,31 @@
 #include "game/creatures/vehicles/technics.h"
 
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/model.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/shadows/technic_shadow.h"
+#include "game/physics/systems/physic_system_parts.h"
 #include "game/physics/world/physic_ids.h"
+#include "game/weapons/weapon.h"
 
 CTechnics::CTechnics() {
+	static constexpr u32 SEEN_POINTS = 0x13; // of VISIBILITY_POINTS
 	m_dwType = ET_TECHNICS;
+	dwFlags |= EF_TWO_CHANNELS | EF_NO_MODEL_BOX;
+	m_dwMonsterFlags |= MNF_NO_FLAMETHROWER_SCATTER | MNF_BUILT_IN_WEAPON;
+	m_nParty = EAP_NEUTRAL;
+	m_fVisibilityDistance1 = 50000;
+	m_fVisibilityDistance2 = 10000;
+	m_vWeaponOffset = {0, 1000, 0};
+	m_dwVisibilityPoints = SEEN_POINTS;
+	m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, this);
+	UpdateAbsoluteBounds();
+	g_pEM->AddEntityToLists(this, RLB_SHOOTABLE);
 }
 
 CTechnics::~CTechnics() {
@@ -27,4 +46,156 @@ void CTechnics::TraceAgainst(TraceRequest& request) {
 		hit.part = PhysicGeomToId(part.hGeom);
 		MergeTraceResult(request, hit, this);
 	}
+}
+
+// --- Boxes and bounds
+
+static bool IsEmptyBox(const BBox& box) {
+	return box.min.x > box.max.x;
+}
+
+BBox* CTechnics::GetLocalBox() {
+	return m_PhysicFile.IsEmpty() && !IsEmptyBox(m_LocalBox) ? &m_LocalBox : &localBox;
+}
+
+BBox* CTechnics::GetWorldBox() {
+	const bool isKnown = !IsEmptyBox(m_LocalBox);
+	BBox box = isKnown ? m_LocalBox : localBox;
+	if (m_pTechnicShadow && !m_PhysicFile.IsEmpty()) {
+		box = m_pTechnicShadow->m_Bounds;
+	} else {
+		BBoxTransform(box, PhysicMakeFrame(origin, angles));
+	}
+	if (isKnown) {
+		localBox = BBoxMoved(box, -origin);
+	}
+	return TakeWorldBox(box);
+}
+
+// To be called when the body or a bone has turned.
+void CTechnics::UpdateShape() {
+	if (m_pTechnicShadow && !(IsDestroyed() && m_iDestroyedModel != -1)) {
+		m_pTechnicShadow->UpdateBones();
+	}
+	GetWorldBox();
+}
+
+void CTechnics::UpdateAbsoluteBounds() {
+	m_fLRMaxAbs = m_fLRMax + angles.heading;
+	m_fLRMinAbs = m_fLRMin + angles.heading;
+	m_fUDMaxAbs = m_fUDMax + angles.elevation;
+	m_fUDMinAbs = m_fUDMin + angles.elevation;
+}
+
+void CTechnics::SetEuler(const QEuler& euler) {
+	angles = euler;
+	UpdateAbsoluteBounds();
+}
+
+// --- Frame
+
+i32 CTechnics::Update() {
+	DropLostDriver();
+	m_nContactFrame = 0; // nothing that bumps into it hurts it
+	if (!CMonster::Update()) {
+		return 0;
+	}
+	if (GetGameTime() > m_uLookUntil) {
+		LookAhead();
+	}
+	if (CMonster* driver = GetDriver()) {
+		UpdateCrewed(*driver);
+	} else {
+		UpdateOwn();
+	}
+	AnimateWeapon();
+	AdvanceModel();
+	UpdateLocalTimers();
+	UpdateBodyTurn();
+	EnableTouched();
+	return 1;
+}
+
+void CTechnics::DropLostDriver() {
+	if (m_iDriverEnt == NO_ENTITY) {
+		return;
+	}
+	CMonster* driver = GetDriver();
+	if (!driver || driver->IsDead() || (driver->m_dwState & ESB_DYING) || !driver->IsPassenger(dwNumber)) {
+		Dismount();
+	}
+}
+
+void CTechnics::LookAhead() {
+	static constexpr f32 FAR = 100000;
+	m_vLookPoint = origin + AngleForward({angles.elevation + m_fAimPitchOffset, angles.heading + m_fAimYawOffset, angles.roll}) * FAR;
+}
+
+// What keeps a weapon going that nobody uses.
+static void Idle(CWeapon* weapon) {
+	if (weapon) {
+		weapon->OnInput(0, 0);
+	}
+}
+
+void CTechnics::UpdateOwn() {
+	if (!IsDestroyed() && m_pAttackBrain && m_uSide != EAP_NEUTRAL) {
+		RunCrew();
+		Drive(nullptr);
+	} else {
+		Idle(GetCurrentWeapon());
+	}
+	UpdateBoneControllers();
+	UpdateShape();
+}
+
+void CTechnics::UpdateCrewed(CMonster& driver) {
+	if (m_pAttackBrain && driver.m_dwType == ET_ACTOR && !IsDestroyed()) {
+		RunCrew();
+		Drive(nullptr);
+	} else if (!m_bCommanded) {
+		Idle(GetCurrentWeapon());
+	}
+	m_bCommanded = false; // or the weapon would take each frame for a trigger that is let go
+}
+
+void CTechnics::AnimateWeapon() {
+	if (IsDestroyed()) {
+		return;
+	}
+	CWeapon* weapon = GetCurrentWeapon();
+	const char* animation = weapon && weapon->IsFiring() && !Has(TEF_NO_SHOOT_ANIMATION) ? "shoot" : "default";
+	SetAnim(animation, 0);
+	SetAnim(animation, 1);
+}
+
+// --- What a moving vehicle touches
+
+void CTechnics::EnableTouched() {
+	static constexpr QVec3 MARGIN = {250, 250, 250};
+	static constexpr u32 WOKEN = ET_ODEPHYSIC | ET_ACTOR | ET_PLAYER;
+	if (!Has(TEF_TOUCHES)) {
+		return;
+	}
+	if (EventPtr event = NewEvent(ET_EnablePhysic)) {
+		const BBox& box = *GetWorldBoxCached();
+		g_pEM->PostEventInBox({box.min - MARGIN, box.max + MARGIN}, WOKEN, event.release(), EF_HIDDEN);
+	}
+}
+
+void CTechnics::LockLinks() {
+	static constexpr QVec3 MARGIN = {100, 100, 100};
+	m_LinkLocker.Lock(*GetWorldBoxCached(), MARGIN);
+}
+
+// Others move it: an entity that it is linked to, or a driver.
+bool CTechnics::Move() {
+	if (!Has(TEF_TOUCHES)) {
+		return false;
+	}
+	const BBox box = *GetWorldBoxCached();
+	TouchTriggers(IsEmptyBox(m_PreviousBox) ? box : m_PreviousBox, box);
+	m_PreviousBox = box;
+	LockLinks();
+	return true;
 }

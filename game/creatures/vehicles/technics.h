@@ -1,8 +1,23 @@
 // Stationary guns and vehicles.
+//
+// A gun turns a barrel within bounds; a vehicle also turns its body, and sends off torpedoes. Who drives it is a player, by
+// his commands, or a soldier, whose enemy it takes over. Without a driver a gun fights by itself, if its party isn't
+// neutral. All of them end in Drive, which hands the buttons to the weapon and aims.
+//
+//     technics.cpp            frame, boxes, and what it touches
+//     technics_settings.cpp   what its model and its settings say
+//     technics_driving.cpp    getting on and off, turning the body, torpedoes
+//     technics_turret.cpp     the barrel: bones, directions, sounds
+//     technics_crew.cpp       enemies, and how it fights by itself
+//     technics_damage.cpp     what hurts it, and its wreck
+//     technics_archive.cpp    saved games
 #pragma once
 
+#include "engine/client_records.h"
 #include "engine/math/box.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/creatures/monster.h"
+#include "game/creatures/vehicles/view_filter.h"
 
 class CTechnicShadow;
 
@@ -11,19 +26,242 @@ enum TechKind : i32 {
 	ETK_VEHICLE
 };
 
+enum TechFlags : u32 {
+	TEF_FORCED_TARGET = 0x1,
+	TEF_UD_INVERTED = 0x2,
+	TEF_IGNORES_COLLISIONS = 0x4, // only kept in saves
+	TEF_NO_SHOOT_ANIMATION = 0x8,
+	TEF_LR_GREW = 0x10, // the way of the last turn
+	TEF_UD_GREW = 0x20,
+	TEF_LR_BONE_NAMED = 0x40,
+	TEF_UD_BONE_NAMED = 0x80,
+	TEF_LR_RESTS = 0x100,
+	TEF_UD_RESTS = 0x200,
+	TEF_SOUNDS = 0x400,          // of turning
+	TEF_HIDES_UD = 0x800,        // the model stays level under a soldier
+	TEF_LEVEL_SEAT = 0x1000,     // the driver stays as high as he was, however the seat moves
+	TEF_TOUCHES = 0x2000,        // triggers, ways and physics objects, as a moving body does
+	TEF_NO_METAL_MARKS = 0x4000, // of hits
+	TEF_NO_DAMAGE = 0x8000       // only kept in saves
+};
+
+// Angles are in degrees; those of the barrel count from the body. Left-right is LR, up-down UD, and up is positive.
 class CTechnics : public CMonster {
 public:
 	CTechnics();
 	~CTechnics() override;
 
+	// --- What it does as an entity ---
+	void Archive(CMedia& media) override;
+	bool ProcessEvent(CEvent* event, bool keep) override;
+	void FollowLink() override;
+	void SetEuler(const QEuler& euler) override;
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	bool Move() override;
+	void Drive(const void* command) override; // a UserCmd, or null for a soldier's and its own
+	void Mount(i32 driver) override;
+	void Dismount() override; // lets the driver go
+	void ResetVehicle() override;
+	i32 Update() override;
+	void DebugDraw() override;
 	bool IsCreature() override { return false; }
+	bool UsesMetalMark() override { return !Has(TEF_NO_METAL_MARKS); }
+	BBox* GetWorldBox() override;
+	BBox* GetLocalBox() override;
+	f32 GetVisibilityDistanceSq() override { return m_fMountDistSq; }
+	f32 GetDamageTakenCoeff() override;
 	CPhysicShadow* GetMover() override;
+	void GetForward(QVec3& out) override { out = m_vFireDir; }
+	void GetAimDirection(QVec3& out) override;
+	void GetAttackStartPosition(QVec3& out) override;
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override { return EVERYWHERE; }
+	bool TryPickUp(CEntity* item, bool forced) override { return false; }
+
+	// --- As a creature ---
+	void ThrowWeaponItem(i32 weapon, i32 count) override {}
+	void InitModelTags() override {}
+	i32 GetEnemyIndex() override;
+	bool IsStandingTall() override { return true; }
+	i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) override;
+	i32 AIT_EvalVisibility(CEntity* target) override;
+	void DetectEnemy(CMonster* other) override;
+	CEntity* AIR_GetEnemyPtr() override;
+	bool AIR_LastEnemyActual() override;
+	bool AIR_LastEnemyTrue() override;
+	bool AIR_LastEnemyNoDoubt() override;
+	QVec3& AIR_LastEnemyPos() override;
+	f32 AIR_LastEnemyTime() override { return m_fEnemyTime; }
+	bool IsPointInTopLimit(const QVec3& point) override;  // whether it can turn there
+	bool IsAimPitchInLimits(const QVec3& point) override; // and rise so far
+	f32 GetPitchFactor(const QVec3& point) override;      // 1 for what is level, down to hardly anything
+	void AIC_RequestAttack(i32 mode) override;
+	void AIC_RequestAttackIfReady(i32 mode) override;
+	void AIC_RequestReload() override;
+	void AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) override;
+	void AIC_SelectWeaponById(i32 weapon) override;
+
+	// --- For soldiers who look for a gun ---
+	CMonster* GetDriver() const; // or null
+	QVec3 GetMonsterOffset();    // where he stands
+	bool CanAimAt(const QVec3& point) { return IsAimPitchInLimits(point) && IsPointInTopLimit(point); }
 
 	i32 m_iDriverEnt = NO_ENTITY;
 	i32 m_eTechKind = ETK_STATIONARY;
-	f32 m_fLR = 0;                              // how far the turret is turned, in degrees
+	f32 m_fAimSpeed = 180;    // of the barrel, degrees a second
+	f32 m_fMaxTurnSpeed = 90; // of a vehicle's body
+	f32 m_fTurnSpeed = 0;
+	f32 m_fTurnAccelTime = 0;    // seconds to the greatest speed; at 0 the body doesn't turn
+	f32 m_fSwayAmplitude = 1000; // of a vehicle's camera
+	f32 m_fSwayPeriod = 10;
+	f32 m_fLaunchDelay = 0; // seconds from the trigger to the torpedo
+	f64 m_fLaunchTime = FLT_MAX;
+	f32 m_fReloadTime = 3;
+	f64 m_fReadyTime = 0; // game seconds, like the launch
+	i32 m_iTorpedoes = 4;
+	u32 m_uTurnKeys = 0;
+	i32 m_iDestroyedModel = -1;
+	i32 m_iDeathEffect = -1;
+	i32 m_iForcedTargetEnt = NO_ENTITY;
+	QVec3 m_vLookPoint;   // where the barrel turns when no player aims it
+	u32 m_uLookUntil = 0; // game time; then it looks ahead again
+	UserCmd m_AICmd{.word = u32(-1)};
+	UserCmd m_PrevAICmd{.word = u32(-1)}; // at the last mount; only kept
+	u32 m_uTechFlags = TEF_LR_RESTS | TEF_UD_RESTS;
+	BBox m_LocalBox = EMPTY_BOX; // along the body's axes; localBox is the one around it. Empty until the settings are read
+	f32 m_fLR = 0;
+	f32 m_fUD = 0;
+	QVec3 m_vFireDir;
+	f32 m_fLRSettled = 0; // where each last came to rest
+	f32 m_fUDSettled = 0;
+	f32 m_fLRMax = 45, m_fLRMin = -45;
+	f32 m_fUDMax = 15, m_fUDMin = -45;
+	f32 m_fLRMaxAbs = 0, m_fLRMinAbs = 0; // with the body's own angles, as those last were set
+	f32 m_fUDMaxAbs = 0, m_fUDMinAbs = 0;
+	f32 m_fMountDistSq = 16000000;
+	f32 m_fAimYawOffset = 0; // of the barrel at rest
+	f32 m_fAimPitchOffset = 0;
+	QVec3 m_vLRBoneOfs; // from the origin
+	QVec3 m_vUDBoneOfs;
+	f32 m_fUDBarrelOfs = 0; // how far the line of the barrel passes the axes
+	f32 m_fLRBarrelOfs = 0;
+	CViewFilter m_ViewFilter;
+	f32 m_fDriverSideOfs = 0; // how far the seat lies below the origin
+	TEntityRef m_Enemy;       // remembered
+	f32 m_fEnemyTime = 0;
+	i32 m_uEnemyVis = 0; // this and the next three as they were in that AI frame
+	i32 m_iVisOut1 = 0;
+	i32 m_iVisOut2 = 0;
+	i32 m_iVisFrame = 0;
+	i32 m_uSide = EAP_NEUTRAL; // its own party; under a driver it has his
+	CLinkLocker m_LinkLocker;
 	CTechnicShadow* m_pTechnicShadow = nullptr; // what traces hit; without it nothing does
 	TShortString m_PhysicFile;                  // of its shapes; without one it is a box
+	TShortString m_WeaponProfiles[EAP_COUNT];   // the weapon's parameter file for each party; EAP_NEUTRAL also for others
+
+private:
+	bool Has(u32 flags) const { return m_uTechFlags & flags; }
+	void SetTechFlag(u32 flags, bool on) { m_uTechFlags = on ? m_uTechFlags | flags : m_uTechFlags & ~flags; }
+	bool IsDestroyed() const { return m_dwState & ESB_DYING; }
+
+	// --- technics.cpp ---
+	void UpdateOwn();
+	void UpdateCrewed(CMonster& driver);
+	void DropLostDriver();
+	void LookAhead();
+	void AnimateWeapon();
+	void EnableTouched();
+	void LockLinks();
+	void UpdateShape();
+	void UpdateAbsoluteBounds();
+
+	// --- technics_settings.cpp ---
+	void BindBones();
+	void MeasureBarrel();
+	void LoadNeutralProfile();
+
+	// --- technics_driving.cpp ---
+	bool GetSeat(QVec3& out, bool mountTagToo);
+	void ThrowOutDriver();
+	void ApplyWeaponProfile(i32 party);
+	void TopUpAmmo();
+	void ControlTorpedoes(const UserCmd* command);
+	void LaunchTorpedo();
+	void ShowReloading(f64 now) const;
+	void UpdateBodyTurn();
+	void PlaceDriver();
+	void UpdateDriverCamera();
+	void SwayView(CMonster& driver) const;
+	void FollowViewRoom(CMonster& driver, const QVec3& oldView);
+
+	// --- technics_turret.cpp ---
+	void AimTurret(const UserCmd* command);
+	void AimByHand(const UserCmd& command, CMonster& driver);
+	void AimBySelf(bool hasDriver);
+	void UpdateBoneControllers();
+	void TurnOneBone(f32 ud);
+	void TurnBone(i32 controller, i32 axis, f32 angle);
+	bool HasOneBone() const { return nBoneController[0] == nBoneController[1]; }
+	bool HidesTilt() const;
+	void UpdateFireDirection();
+	const char* GetFireTagName();
+	f32 GetYawToPoint(const QVec3& point);
+	f32 GetPitchToPoint(const QVec3& point);
+	void UpdateRotationSound(f32 oldLR, f32 oldUD);
+
+	// --- technics_crew.cpp ---
+	void RunCrew();
+	bool IsRemembered(const CEntity& entity) const { return entity.m_nUID == m_Enemy.uid; }
+	void TakeEnemyOf(CMonster& driver);
+	void RememberEnemy(CMonster& enemy, i32 visibility, i32 visible, i32 flags);
+	i32 LookAt(CEntity& target, i32& visible, i32& flags);
+
+	// --- technics_archive.cpp ---
+	void ArchiveBarrel(CMedia& media);
+	void ArchiveEnemy(CMedia& media);
+	void ArchiveShape(CMedia& media);
+
+	// --- Events ---
+	void EH_Ignored(CEvent* event) {}
+	void EH_Side(CEvent* event);
+	void EH_VehicleType(CEvent* event);
+	void EH_VehicleDriverOffset(CEvent* event);
+	void EH_VehicleCameraOffset(CEvent* event);
+	void EH_VehicleLRBounds(CEvent* event);
+	void EH_VehicleUDBounds(CEvent* event);
+	void EH_VehicleWeapon(CEvent* event);
+	void EH_VehicleAmmo(CEvent* event);
+	void EH_VehicleHidesCrew(CEvent* event);
+	void EH_VehiclePhysParms(CEvent* event);
+	void EH_VehicleMountDistance(CEvent* event);
+	void EH_VehicleLRBone(CEvent* event);
+	void EH_VehicleUDBone(CEvent* event);
+	void EH_VehicleIgnoreCollisions(CEvent* event) { SetTechFlag(TEF_IGNORES_COLLISIONS, true); }
+	void EH_VehicleUDInvert(CEvent* event) { SetTechFlag(TEF_UD_INVERTED, true); }
+	void EH_VehicleCameraSmoothTime(CEvent* event);
+	void EH_VehicleDontShowUD(CEvent* event) { SetTechFlag(TEF_HIDES_UD, true); }
+	void EH_VehicleRotateDriverXZ(CEvent* event) { SetTechFlag(TEF_LEVEL_SEAT, true); }
+	void EH_InflictDamage(CEvent* event);
+	void EH_DamageModel(CEvent* event);
+	void EH_ForceTarget(CEvent* event);
+	void EH_DamageParms(CEvent* event);
+	void EH_LoadPhysicFile(CEvent* event);
+	void EH_WeaponProfile(CEvent* event);
+	void EH_Hide(CEvent* event) { CEntity::EH_Hide(event); }
+	void EH_PlaySound(CEvent* event);
+	void EH_NotUseMetalMark(CEvent* event);
+	void EH_PhysicControlTouchScanners(CEvent* event);
+	void EH_ScriptActorTurn(CEvent* event);
+	void TakeHit(const CEvent& event, i32 meansOfDeath);
+	void BecomeWreck();
+
+	static const EventTable<CTechnics> s_Events;
+
+	BBox m_PreviousBox = EMPTY_BOX; // in which triggers were touched last
+	bool m_bCommanded = false;      // a player's command has come since the last update
+	f32 m_fShownLR = 0;             // as the bones stand
+	f32 m_fShownUD = 0;
 };
+
+// An angle folded into 0 to 360, within a range that may lead through 0.
+bool IsAngleBetween(f32 angle, f32 low, f32 high);

@@ -1,0 +1,104 @@
+// A gun in saved games. The camera's past isn't saved: it begins anew.
+#include "engine/game_import.h"
+#include "engine/stream/media.h"
+#include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/core/text/script_cache.h"
+#include "game/core/text/tokenizer.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/physics/shadows/technic_shadow.h"
+
+void CTechnics::ArchiveBarrel(CMedia& media) {
+	media.Archive(m_fAimSpeed);
+	media.Archive(m_AICmd);
+	media.Archive(m_PrevAICmd);
+	media.Archive(m_fLR);
+	media.Archive(m_fUD);
+	media.Archive(m_vFireDir);
+	for (f32* value : {&m_fLRMax, &m_fLRMin, &m_fUDMax, &m_fUDMin, &m_fLRMaxAbs, &m_fLRMinAbs, &m_fUDMaxAbs, &m_fUDMinAbs,
+	                   &m_fLRSettled, &m_fUDSettled, &m_fMountDistSq, &m_fAimYawOffset, &m_fAimPitchOffset}) {
+		media.Archive(*value);
+	}
+	media.Archive(m_vLRBoneOfs);
+	media.Archive(m_vUDBoneOfs);
+	media.Archive(m_fUDBarrelOfs);
+	media.Archive(m_fLRBarrelOfs);
+}
+
+void CTechnics::ArchiveEnemy(CMedia& media) {
+	ArchiveUid(m_Enemy.uid, media);
+	media.ArchiveUnsigned(m_Enemy.index);
+	media.Archive(m_fEnemyTime);
+	media.ArchiveUnsigned(m_uEnemyVis);
+	media.Archive(m_iVisOut1);
+	media.Archive(m_iVisOut2);
+	media.Archive(m_iVisFrame);
+	media.ArchiveUnsigned(m_uSide);
+	media.Require(m_uSide >= 0 && m_uSide < EAP_COUNT, "party of a vehicle");
+}
+
+void CTechnics::ArchiveShape(CMedia& media) {
+	bool hasShadow = m_pTechnicShadow;
+	media.Archive(hasShadow);
+	if (!media.saving) {
+		DeleteObject(m_pTechnicShadow);
+		m_pTechnicShadow = hasShadow ? MakeObject<CTechnicShadow>(TAG_LEVEL) : nullptr;
+	}
+	if (m_pTechnicShadow) {
+		m_pTechnicShadow->Archive(media);
+	}
+	media.Archive(m_PhysicFile);
+	for (TShortString& profile : m_WeaponProfiles) {
+		bool isSet = !profile.IsEmpty();
+		media.Archive(isSet);
+		if (isSet) {
+			media.Archive(profile);
+		}
+		CScript parameters;
+		if (isSet && !media.saving && !media.failed && !g_ScriptCache.Get(profile.text, parameters)) {
+			gm->Error(2, "CTechnics::Archive loading error: no weapon profile '%s' for '%s'", profile.text, GetPrintName());
+			profile.Set("");
+		}
+	}
+}
+
+void CTechnics::Archive(CMedia& media) {
+	if (g_developer) {
+		gm->DPrintf("CTechnics::Archive");
+	}
+	media.Mark("CTechnics");
+	CMonster::Archive(media);
+	media.Archive(m_iDriverEnt);
+	media.ArchiveUnsigned(m_eTechKind);
+	media.Archive(m_fMaxTurnSpeed);
+	media.Archive(m_fTurnSpeed);
+	media.Archive(m_fTurnAccelTime);
+	media.Archive(m_fSwayAmplitude);
+	media.Archive(m_fSwayPeriod);
+	media.Archive(m_fLaunchDelay);
+	ArchiveGameSeconds(media, m_fLaunchTime);
+	media.Archive(m_fReloadTime);
+	ArchiveGameSeconds(media, m_fReadyTime);
+	media.Archive(m_iTorpedoes);
+	media.ArchiveSigned(m_uTurnKeys);
+	media.ArchiveUnsigned(m_iDestroyedModel);
+	media.ArchiveUnsigned(m_iDeathEffect);
+	media.ArchiveUnsigned(m_iForcedTargetEnt);
+	media.Archive(m_vLookPoint);
+	media.ArchiveSigned(m_uLookUntil);
+	media.ArchiveSigned(m_uTechFlags);
+	media.Archive(m_LocalBox);
+	media.ArchiveUnsigned(m_iDestroyedModel); // once more
+	ArchiveBarrel(media);
+	ArchiveEnemy(media);
+	m_LinkLocker.Archive(media);
+	ArchiveShape(media);
+	m_ViewFilter.ArchiveSamples(media);
+	if (!media.saving) {
+		m_ViewFilter.Reset(origin, angles);
+		m_fShownLR = m_fShownUD = FLT_MAX; // the bones are turned anew
+	}
+	m_ViewFilter.ArchiveSettings(media);
+	media.Archive(m_fDriverSideOfs);
+}

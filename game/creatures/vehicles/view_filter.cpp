@@ -1,0 +1,102 @@
+#include "game/creatures/vehicles/view_filter.h"
+
+#include <algorithm>
+
+#include "engine/math/angles.h"
+#include "engine/stream/media.h"
+
+template <class Value>
+static void Fill(TViewRing<Value>& ring, const Value& value) {
+	std::fill(std::begin(ring.samples), std::end(ring.samples), value);
+	ring.average = value;
+}
+
+void CViewFilter::Reset(const QVec3& position, const QEuler& body) {
+	Fill(m_Places, position);
+	Fill(m_Lags, {});
+	Fill(m_Turns, AnglesToQuaternion(body));
+}
+
+static QQuaternion Reversed(const QQuaternion& turn) {
+	return {-turn.x, -turn.y, -turn.z, turn.w};
+}
+
+static void Take(TViewRing<QVec3>& ring, const QVec3& sample) {
+	ring.previousAverage = ring.average;
+	QVec3& oldest = ring.samples[ring.next];
+	ring.average += (sample - oldest) / f32(ring.SIZE);
+	oldest = sample;
+	ring.next = (ring.next + 1) % ring.SIZE;
+}
+
+static void Take(TViewRing<QQuaternion>& ring, const QQuaternion& sample) {
+	ring.previousAverage = ring.average;
+	QQuaternion& oldest = ring.samples[ring.next];
+	const QQuaternion change = QuaternionMultiply(Reversed(oldest), sample);
+	ring.average = QuaternionMultiply(ring.average, QuaternionSlerp({}, change, 1.0f / f32(ring.SIZE)));
+	oldest = sample;
+	ring.next = (ring.next + 1) % ring.SIZE;
+}
+
+// Passes the moments up to now; true at each that has come. After a pause that is longer than the ring the older samples
+// would be pushed out anyway.
+static bool IsDue(u32& next, u32 now, i32 interval) {
+	const u32 most = u32(interval) * u32(2 * TViewRing<QVec3>::SIZE);
+	if (next >= now) {
+		return false;
+	}
+	next = std::max(next, now > most ? now - most : 0) + u32(interval);
+	return true;
+}
+
+// The share of the interval that is still to come.
+static f32 GetRest(u32 next, u32 now, i32 interval) {
+	return std::clamp(f32(next - now) / f32(interval), 0.0f, 1.0f);
+}
+
+static QVec3 Smooth(const TViewRing<QVec3>& ring, f32 rest) {
+	return ring.average * (1 - rest) + ring.previousAverage * rest;
+}
+
+void CViewFilter::Apply(u32 now, const QEuler& body, QVec3& position, QEuler& view) {
+	const QQuaternion bodyTurn = AnglesToQuaternion(body);
+	while (IsDue(m_nNextPlace, now, m_nPlaceInterval)) {
+		Take(m_Places, position);
+		Take(m_Turns, bodyTurn);
+	}
+	const f32 rest = GetRest(m_nNextPlace, now, m_nPlaceInterval);
+	// The view turns with the body from where that is to where it is on average.
+	const QQuaternion calm = QuaternionSlerp(m_Turns.average, m_Turns.previousAverage, rest);
+	const QQuaternion relative = QuaternionMultiply(AnglesToQuaternion(view), Reversed(bodyTurn));
+	view = Matrix3ToAngles(QuaternionToMatrix(QuaternionMultiply(relative, calm)));
+
+	const QVec3 lag = (Smooth(m_Places, rest) - position) * m_fPlaceWeight;
+	position += lag;
+	if (m_nLagInterval < SHORTEST) {
+		return;
+	}
+	while (IsDue(m_nNextLag, now, m_nLagInterval)) {
+		Take(m_Lags, lag);
+	}
+	position -= Smooth(m_Lags, GetRest(m_nNextLag, now, m_nLagInterval)) * m_fLagWeight;
+}
+
+// --- Saving: the rings begin anew
+
+void CViewFilter::ArchiveSamples(CMedia& media) {
+	media.ArchiveSigned(m_nNextPlace);
+	media.ArchiveSigned(m_nNextLag);
+	media.Archive(m_Places.previousAverage);
+	media.Archive(m_Lags.previousAverage);
+	QQuaternion& turn = m_Turns.previousAverage;
+	f32 saved[4] = {turn.x, turn.y, turn.z, turn.w};
+	media.Archive(saved);
+	turn = {saved[0], saved[1], saved[2], saved[3]};
+}
+
+void CViewFilter::ArchiveSettings(CMedia& media) {
+	media.Archive(m_nPlaceInterval);
+	media.Archive(m_nLagInterval);
+	media.Archive(m_fPlaceWeight);
+	media.Archive(m_fLagWeight);
+}

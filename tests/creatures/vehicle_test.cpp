@@ -1,0 +1,218 @@
+#include <doctest/doctest.h>
+
+#include "engine/client_effects.h"
+#include "engine/math/vector.h"
+#include "engine/model.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/text/tokenizer.h"
+#include "game/creatures/projectiles/projectile.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/physics/shadows/technic_shadow.h"
+#include "game/weapons/weapon.h"
+#include "tests/creatures/player_game.h"
+
+namespace {
+
+// A turret turns about the upright axis, and the barrel on it rises; the muzzle is a metre before them, 100 above.
+const std::string GUN =
+	"bounds -400 0 -400  400 1200 400\n"
+	"bone body -  0 0 0\n"
+	"bone turret body  0 900 0  90 0 0\n"
+	"bone barrel turret  0 0 0  -90 -90 0\n"
+	"tag tag_fire1 barrel  1000 0 -100  -90 90 0\n"
+	"tag tag_camera barrel  -500 0 -300  0 0 -90\n"
+	"tag mount_tag -  -1000 0 0\n"
+	"tag monster_offset -  -1000 0 0\n"
+	"animation default\nanimation shoot frames 4\n"
+	"initserver bbox (-400 0 -400) (400 1200 400)\n"
+	"initserver viewoffset (0 1000 0)\n"
+	"initserver vehiclelrbone turret\ninitserver vehicleudbone barrel\n";
+
+struct VehicleGame : PlayerGame {
+	VehicleGame() { host.frameMilliseconds = 50; }
+
+	// With more lines for its model.
+	CTechnics* Add(const std::string& lines, const QVec3& at = {0, 0, 0}) {
+		const std::string file = "models/gun" + std::to_string(std::hash<std::string>()(lines)) + ".mif";
+		folder.Write(file, GUN + lines);
+		auto* gun = static_cast<CTechnics*>(g_pEM->Create(ET_TECHNICS));
+		REQUIRE(gun);
+		gun->origin = at;
+		gun->room = 0;
+		const std::string text = "model '" + file + "' name 'gun'";
+		CScript settings;
+		settings.LoadMemory(text.data(), i32(text.size()));
+		gun->ReadPropertiesFromScript(&settings, nullptr);
+		g_pEM->LinkToRooms(gun);
+		return gun;
+	}
+	void Frames(i32 count) {
+		for (i32 i = 0; i < count; i++) {
+			for (i32 index = g_pEM->GetFirstEntity(); index != -1; index = g_pEM->GetNextEntity(index)) {
+				if (g_pEM->GetEntityAt(index)->m_dwType == ET_TECHNICS) {
+					g_pEM->WakeEntity(g_pEM->GetEntityAt(index), 0);
+				}
+			}
+			host.RunFrame();
+		}
+	}
+	CPlayer* Seat(CTechnics& vehicle) {
+		CPlayer* player = Join();
+		host.frameMilliseconds = 50;
+		EventPtr mount = NewEvent(ET_ForceMount);
+		mount->args.AddString(vehicle.m_pszName);
+		player->Send(std::move(mount));
+		return player;
+	}
+	i32 Count(i32 effect, i32 originator) const {
+		i32 count = 0;
+		for (const SentEffect& sent : game.recorder.effects) {
+			count += sent.record.type == effect && sent.record.originator == originator;
+		}
+		return count;
+	}
+};
+
+} // namespace
+
+TEST_CASE("a barrel turns and rises, and shoots along itself") {
+	VehicleGame game;
+	CTechnics* gun = game.Add("initserver vehicleudbounds -45 60\n");
+	CHECK(Distance(gun->m_vFireDir, {1, 0, 0}) < 0.01f);
+	CHECK(gun->m_fUDBarrelOfs == doctest::Approx(100).epsilon(0.01));
+	for (const QVec3& target : {QVec3{10000, 1000, -5000}, QVec3{10000, 6000, 5000}, QVec3{3000, 0, 0}}) {
+		CAPTURE(target.z);
+		gun->AIC_AimAtPoint(target, 0, false);
+		for (i32 i = 0; i < 20; i++) {
+			gun->m_fFrameTime = 0.05f;
+			gun->Drive(nullptr);
+		}
+		// The line of the barrel goes through the point.
+		const QVec3 start = gun->GetAttackOrigin();
+		CHECK(PointLineDistance(target, start, start + gun->m_vFireDir * 10000) < 100);
+		CHECK(gun->CanAimAt(target));
+	}
+	// What lies outside the bounds isn't followed.
+	gun->AIC_AimAtPoint({0, 900, -10000}, 0, false);
+	gun->m_fFrameTime = 1;
+	gun->Drive(nullptr);
+	CHECK(std::fabs(gun->m_fLR) <= 45);
+	CHECK(!gun->CanAimAt({0, 900, -10000}));
+	CHECK(IsAngleBetween(350, 300, 60));
+	CHECK(!IsAngleBetween(180, 300, 60));
+
+	// Its settings are checked.
+	CTechnics* bad = game.Add("initserver vehiclelrbounds 30 -30\ninitserver vehicleweapon spoon\ninitserver vehiclemountdistance 1 2\ninitserver side nobody\n");
+	CHECK(bad->m_fLRMax == 179.99989f);
+	CHECK(game.game.Printed("Weapon of type \"spoon\" can not be added to vicle"));
+	CHECK(game.game.Printed("incorrect number of parameters in ET_VehicleMountDistance"));
+	CHECK(bad->m_uSide == EAP_UNKNOWN);
+	CHECK(bad->m_nParty == EAP_NEUTRAL);
+}
+
+TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
+	VehicleGame game;
+	CTechnics* boat = game.Add("initserver vehicletype vehicle\ninitserver vehiclephysparms 180 90 1 2 3\n");
+	CPlayer* player = game.Seat(*boat);
+	REQUIRE(boat->GetDriver() == player);
+	CHECK(boat->m_nParty == player->m_nParty);
+	game.Frames(2);
+	UserCmd& input = game.host.GetClient(0).input;
+	const f32 heading = boat->angles.heading;
+	input.buttons = UB_LEFT;
+	game.Frames(20);
+	input.buttons = 0;
+	game.Frames(1); // the keys reach it a frame late
+	CHECK(boat->angles.heading - heading == doctest::Approx(47.25).epsilon(0.001));
+	game.Frames(19);
+	CHECK(boat->angles.heading - heading == doctest::Approx(90).epsilon(0.001));
+	game.Frames(5);
+	CHECK(boat->angles.heading - heading == doctest::Approx(90).epsilon(0.001));
+
+	// The trigger counts once, the torpedo follows after 2 seconds, and the next one may be asked for 3 later.
+	input.buttons = UB_FIRE;
+	game.Frames(1);
+	CHECK(boat->m_iTorpedoes == 3);
+	game.Frames(39);
+	const auto countTorpedoes = [] {
+		i32 count = 0;
+		for (i32 index = g_pEM->GetFirstEntity(); index != -1; index = g_pEM->GetNextEntity(index)) {
+			count += g_pEM->GetEntityAt(index)->m_dwType == ET_PROJECTILE;
+		}
+		return count;
+	};
+	CHECK(countTorpedoes() == 0);
+	game.game.recorder.Clear();
+	game.Frames(2);
+	CHECK(countTorpedoes() == 1);
+	CHECK(game.Count(EFX_UPDATE_COMPAS_DATA, NO_ENTITY) == 0);
+	game.Frames(9);
+	CHECK(game.Count(EFX_UPDATE_TREADY_PROGRESS, 16) >= 1);
+	input.buttons = 0;
+	game.Frames(10);
+	input.buttons = UB_FIRE;
+	game.Frames(2);
+	CHECK(boat->m_iTorpedoes == 3);
+	input.buttons = 0;
+	game.Frames(40);
+	input.buttons = UB_FIRE;
+	game.Frames(2);
+	CHECK(boat->m_iTorpedoes == 2);
+	input.buttons = 0;
+
+	// Who destroys it throws him out when a wreck is left.
+	boat->m_uSide = EAP_NAZI;
+	boat->m_iDestroyedModel = boat->nModel;
+	PlayerGame::Hit(player, player, 0, MOD_FALL);
+	const auto hit = [&](f32 damage, i32 mod) {
+		EventPtr event = NewEvent(ET_InflictDamage);
+		event->args.AddInt(NO_ENTITY);
+		event->args.AddInt(NO_ENTITY);
+		event->args.AddFloat(damage);
+		event->args.AddInt(mod);
+		boat->Send(std::move(event));
+	};
+	boat->m_fHealth = 100;
+	hit(1000, MOD_MP40);
+	hit(1000, MOD_ROCKET_SPLASH);
+	hit(50, MOD_FLAMETHROWER);
+	CHECK(boat->m_fHealth == doctest::Approx(95));
+	hit(95, i32(MOD_ROCKET) | i32(MODF_HEADSHOT));
+	CHECK(boat->IsDying());
+	CHECK(!boat->GetDriver());
+	CHECK(player->m_nVehicle == NO_ENTITY);
+	CHECK(boat->m_nParty == EAP_NAZI);
+	game.Frames(5);
+}
+
+TEST_CASE("a gun that nobody mans fights for its party") {
+	for (const bool isNeutral : {false, true}) {
+		CAPTURE(isNeutral);
+		VehicleGame game;
+		CTechnics* gun = game.Add(std::string("initserver vehicleweapon mg42\n") + (isNeutral ? "" : "initserver side nazi\n"));
+		REQUIRE(gun->GetCurrentWeapon());
+		CPlayer* enemy = game.Join();
+		game.host.frameMilliseconds = 50;
+		const auto watch = [&](const QVec3& place, i32 frames) {
+			enemy->SetOrigin(place);
+			enemy->m_fHealth = 100000;
+			game.game.recorder.Clear();
+			for (i32 i = 0; i < frames; i++) {
+				gun->DetectEnemy(enemy);
+				game.Frames(1);
+			}
+		};
+		watch({5000, 10, -8660}, 10); // 60 degrees aside
+		CHECK(!gun->AIR_GetEnemyPtr());
+		CHECK(gun->m_fLR == 0);
+		watch({8660, 10, -5000}, 6); // 30 degrees
+		CHECK((gun->AIR_GetEnemyPtr() == enemy) == !isNeutral);
+		CHECK(gun->m_fLR == doctest::Approx(isNeutral ? 0 : 30).epsilon(0.1));
+		watch({8660, 10, -5000}, 60);
+		i32 shots = 0;
+		for (const SentEffect& sent : game.game.recorder.effects) {
+			shots += sent.record.type == EFX_BULLET_TRACER || sent.record.type == EFX_BULLET_HIT;
+		}
+		CHECK((shots > 0) == !isNeutral);
+	}
+}
