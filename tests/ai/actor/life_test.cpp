@@ -3,6 +3,7 @@
 #include "game/ai/ai_timer.h"
 #include "game/core/way_distance.h"
 #include "game/creatures/hit_zones.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/actor_game.h"
 
 static bool IsAwake(const CActor& actor) {
@@ -36,6 +37,22 @@ TEST_CASE("Only somebody who is near wakes an actor, and not one that waits for 
 	game.host.RunFrames(1);
 	Wake(actor, *source);
 	CHECK(IsAwake(actor));
+}
+
+TEST_CASE("A large body that wakes removes the things that have come to lie in it") {
+	static constexpr const char* CRATES = "object crate1 8\nat 100 260 0\nproperties\nentity_type simplephysic\nname 'near'\n"
+										  "model 'models/mifs/physic/shared/crate.mif'\nend\n"
+										  "object crate2 9\nat 5000 260 0\nproperties\nentity_type simplephysic\nname 'far'\n"
+										  "model 'models/mifs/physic/shared/crate.mif'\nend\n";
+	ActorGame game("", "side nazi\nmonstertype soldier", CRATES);
+	CEntity *inside = g_pEM->FindEntityByName("near"), *outside = g_pEM->FindEntityByName("far");
+	REQUIRE(inside);
+	REQUIRE(outside);
+	game.actor->m_pShadow->m_dwState |= SHS_ENLARGED;
+	game.actor->AIC_WakeUp();
+	game.host.RunFrames(2);
+	CHECK(bool(inside->m_dwState & ESB_DELETED));
+	CHECK(!(outside->m_dwState & ESB_DELETED));
 }
 
 TEST_CASE("An actor in another room wakes by the length of the way, and may sleep when it is long again") {
