@@ -19,6 +19,7 @@
 	X(BossPriority) \
 	X(ActorScript) \
 	X(PathfinderSettings) \
+	X(SetVariable) \
 	/* Settings of body and movement */ \
 	X(BodyType) \
 	X(Mass) \

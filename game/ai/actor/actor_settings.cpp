@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -228,6 +229,32 @@ void CActor::EH_PathfinderSettings(CEvent* event) {
 		m_PathfinderSettings[1] = event->args.GetFloat(1);
 		m_PathfinderSettings[0] = event->args.GetFloat(2);
 	}
+}
+
+// For the state machines, as with everybody, and this actor's own value of the brain's variable with that name.
+void CActor::EH_SetVariable(CEvent* event) {
+	CMonster::EH_SetVariable(event);
+	if (event->args.count != 3) {
+		return;
+	}
+	const char* name = event->args.GetString(1);
+	TActorVariable* variable = m_pVariables;
+	while (variable && std::strcmp(variable->pszName, name) != 0) {
+		variable = variable->pNext;
+	}
+	if (!variable) {
+		variable = MakeObject<TActorVariable>(TAG_LEVEL);
+		if (!variable) {
+			return;
+		}
+		AssignOwnedText(variable->pszName, name, TAG_LEVEL);
+		if (!variable->pszName) {
+			DeleteObject(variable);
+			return;
+		}
+		variable->pNext = std::exchange(m_pVariables, variable);
+	}
+	variable->fValue = event->args.GetFloat(2);
 }
 
 // --- Body and movement

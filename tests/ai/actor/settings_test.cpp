@@ -111,6 +111,21 @@ TEST_CASE("The first behaviour settings are the actor's own, later ones add to t
 	CHECK(actor.m_dwActorSettings == (AIAP_NOCLIMB | usual));
 }
 
+TEST_CASE("An actor has its own value of a variable of the brain, within the variable's bounds") {
+	ActorGame game;
+	TAIVariable distance;
+	distance.name.Set("stop_distance", TAG_LEVEL);
+	distance.value = 3000;
+	distance.highest = 20000;
+	CHECK(game.actor->GetVariable(distance) == 3000);
+	game.Set("setvariable stop_distance 5000");
+	CHECK(game.actor->GetVariable(distance) == 5000);
+	game.Set("setvariable stop_distance 25000");
+	CHECK(game.actor->GetVariable(distance) == 3000);
+	distance.flags = TAIVariable::Clamp;
+	CHECK(game.actor->GetVariable(distance) == 20000);
+}
+
 TEST_CASE("A body type takes most of the earlier flags away") {
 	ActorGame game;
 	CActor& actor = *game.actor;
