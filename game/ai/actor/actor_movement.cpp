@@ -218,6 +218,6 @@ void CActor::ManualControlStep() {
 		ahead > 0 ? AIC_MoveForward() : AIC_MoveBackward();
 	}
 	if (m_pShadow) {
-		m_pShadow->SetMoveMode(MSJM_FREE_MOVING);
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING); // also when it has walked to a node before
 	}
 }

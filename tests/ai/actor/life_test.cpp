@@ -1,6 +1,9 @@
 // How actors sleep and wake, what their frame does, and how they are told to move.
+#include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/math/vector.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/tai_debugger.h"
 #include "game/core/way_distance.h"
 #include "game/creatures/hit_zones.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -184,4 +187,22 @@ TEST_CASE("The sector of a move changes at once only to the opposite one") {
 	g_fAITime = 11.7f;
 	actor.UpdateStateFlags();
 	CHECK(actor.m_nMoveSector == 0);
+}
+
+TEST_CASE("Developers walk a chosen actor with the arrow keys") {
+	static constexpr i32 KEY_UP = 0xC8;
+	ActorGame game;
+	CActor& actor = *game.actor;
+	game.host.commands.Run(-1, "startdebug");
+	g_pTAIDebugger->m_nSelectedActor = actor.m_nUID;
+	game.host.console.SetVariableFloat("ai_manualcontrol", 1);
+	actor.AIC_WakeUp();
+	game.host.RunFrames(60);
+	const QVec3 start = actor.origin;
+	const f32 yaw = actor.m_LegsYaw.current;
+	game.host.input.Press(KEY_UP);
+	game.host.RunFrames(60);
+	const QVec3 way = actor.origin - start;
+	CHECK(Dot(way, AngleForward({0, yaw, 0})) > 1000);
+	CHECK(std::fabs(way.y) < 50); // on the ground
 }
