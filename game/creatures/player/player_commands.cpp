@@ -175,15 +175,6 @@ void CPlayer::RunOnFoot(const UserCmd& command, bool isLast) {
 	}
 }
 
-// What a vehicle is told; the words between aren't read.
-struct TDriveCommand {
-	i32 word = -1;
-	u32 buttons = 0;
-	f32 pitchChange = 0, yawChange = 0;
-	f32 unused[3] = {};
-	f32 seconds = 0;
-};
-
 void CPlayer::RunInVehicle(const UserCmd& command) {
 	if (CWeapon* weapon = GetCurrentWeapon()) {
 		weapon->Update();
@@ -192,12 +183,11 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 	AngleVectors({0, -command.yaw, 0}, &m_pShadow->m_vMoveDir, nullptr, &m_pShadow->m_vSideDir);
 	UpdateViewAndAnimation(command);
 	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
-		TDriveCommand drive;
-		drive.buttons = m_dwButtons;
-		drive.seconds = command.seconds;
+		// How far the view has turned, and not where it looks.
+		UserCmd drive{.word = u32(-1), .buttons = m_dwButtons, .seconds = command.seconds};
 		if (m_pLastCmd) {
-			drive.pitchChange = m_pLastCmd->pitch - command.pitch;
-			drive.yawChange = command.yaw - m_pLastCmd->yaw;
+			drive.pitch = m_pLastCmd->pitch - command.pitch;
+			drive.yaw = command.yaw - m_pLastCmd->yaw;
 		}
 		vehicle->Drive(&drive);
 		if (!HasPlayerFlag(PLF_SHELL_SHOCKED)) {

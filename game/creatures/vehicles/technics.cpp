@@ -159,14 +159,18 @@ void CTechnics::UpdateCrewed(CMonster& driver) {
 	m_bCommanded = false; // or the weapon would take each frame for a trigger that is let go
 }
 
+// The barrel kicks again and again for as long as it fires.
 void CTechnics::AnimateWeapon() {
-	if (IsDestroyed()) {
+	if (IsDestroyed() || !m_pModel) {
 		return;
 	}
 	CWeapon* weapon = GetCurrentWeapon();
-	const char* animation = weapon && weapon->IsFiring() && !Has(TEF_NO_SHOOT_ANIMATION) ? "shoot" : "default";
-	SetAnim(animation, 0);
-	SetAnim(animation, 1);
+	const bool shoots = weapon && weapon->IsFiring() && !Has(TEF_NO_SHOOT_ANIMATION);
+	const char* animation = shoots ? "shoot" : "default";
+	if (i32(channels[0].animation) != m_pModel->FindAnimation(animation) || (shoots && channels[0].finished)) {
+		SetAnim(animation, 0);
+		SetAnim(animation, 1);
+	}
 }
 
 // --- What a moving vehicle touches

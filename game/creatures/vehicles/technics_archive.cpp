@@ -39,6 +39,7 @@ void CTechnics::ArchiveEnemy(CMedia& media) {
 }
 
 void CTechnics::ArchiveShape(CMedia& media) {
+	static constexpr i32 LOADING_ERROR = 1291; // how those who look for errors know this one
 	bool hasShadow = m_pTechnicShadow;
 	media.Archive(hasShadow);
 	if (!media.saving) {
@@ -57,7 +58,8 @@ void CTechnics::ArchiveShape(CMedia& media) {
 		}
 		CScript parameters;
 		if (isSet && !media.saving && !media.failed && !g_ScriptCache.Get(profile.text, parameters)) {
-			gm->Error(2, "CTechnics::Archive loading error: no weapon profile '%s' for '%s'", profile.text, GetPrintName());
+			gm->Error(2, "CTechnics::Archive loading error line %d", LOADING_ERROR);
+			gm->Warning(0, "Warning! can't open weapon profile '%s'", profile.text);
 			profile.Set("");
 		}
 	}
