@@ -53,6 +53,18 @@ TEST_CASE_FIXTURE(IdleMindGame, "An actor goes as fast as its animation, and sta
 	CHECK(std::fabs(actor->origin.x - place) < 50);
 }
 
+TEST_CASE("An actor without a weapon stands and walks as one, if he has animations for it") {
+	IdleMindGame game("bodytype humanlike withoutweapon");
+	CHECK(game.Count("animation is not exist") == 0);
+	CHECK(game.Playing() == "ww_stay");
+	game.Play(60, AICS_FORWARD);
+	CHECK(game.Playing() == "ww_wlk_forward");
+	game.Set("addweapon mp40");
+	game.actor->AIC_SelectWeaponById(EWI_MP40);
+	game.Play(60, AICS_FORWARD);
+	CHECK(game.Playing() == "wlk_forward");
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves nearby wakes his body") {
 	physics::dxBody* body = actor->m_pShadow->m_pBody;
 	CHECK(!physics::dBodyIsEnabled(body));

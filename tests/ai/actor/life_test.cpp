@@ -124,6 +124,26 @@ TEST_CASE("Others see and aim at an actor's limbs where its animation holds them
 	}
 }
 
+TEST_CASE("A helmet that is a thing of its own belongs to the part of the actor that wears it") {
+	ActorGame game;
+	game.folder.Write("models/itemstable", "items\n{\nhelmet \"models/mifs/objects/helmet.mif\" simple { }\n}\nitem_groups\n{\n}\n");
+	REQUIRE(game.host.StartLevel("post") == "");
+	const CEntity* helmet = nullptr;
+	const CActor* actor = nullptr;
+	for (i32 index : g_pEM->m_Entities) {
+		CEntity* entity = g_pEM->m_Entities[index];
+		helmet = entity->m_dwType == ET_SIMPLEPHYSIC ? entity : helmet;
+		actor = entity->m_dwType == ET_ACTOR ? static_cast<CActor*>(entity) : actor;
+	}
+	REQUIRE(helmet);
+	REQUIRE(actor);
+	i32 zones = 0;
+	for (i32 i = 0; i < actor->m_pHitZones->m_nZones; i++) {
+		zones += actor->m_pHitZones->m_pZones[i].Physic.Get() == helmet;
+	}
+	CHECK(zones == 1);
+}
+
 TEST_CASE("What scripts ask an actor is true for one frame of its AI") {
 	ActorGame game;
 	CActor& actor = *game.actor;

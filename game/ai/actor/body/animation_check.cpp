@@ -1,5 +1,6 @@
 // What an actor's model can show: found out once, when the actor is made, and told when something is missing.
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 #include "engine/game_import.h"
@@ -60,10 +61,11 @@ static i32 CountAnimations(CActor& actor, const char* family) {
 	return count;
 }
 
-// The first one for every part of the body.
+// The first one for every part of the body that has any.
 static bool HasPainAnimations(CActor& actor, const char* (*getFamily)(i32 part)) {
 	for (i32 part = HZT_HEAD; part <= HZT_TORSO; part++) {
-		if (!actor.HasAnimation(TempFormat("%s1", getFamily(part)))) {
+		const char* family = getFamily(part);
+		if (*family && !actor.HasAnimation(TempFormat("%s1", family))) {
 			return false;
 		}
 	}
@@ -137,7 +139,8 @@ void CActor::CheckHumanBody() {
 	for (i32 type = 0; type < EMT_MOVE_COUNT; type++) {
 		for (i32 column = 0; column < MAC_COUNT && UsesMoveType(type); column++) {
 			const char* name = GetMoveAnimationName(type, column);
-			if (*name && !HasAnimation(name)) {
+			const bool isMeant = *name && strcmp(name, "ww_") != 0; // the prefix alone stands for none
+			if (isMeant && !HasAnimation(name)) {
 				gm->Warning(0x10, "'%s' animation is not exist, model '%s', mode '%s'", name, GetModelFile(), GetBodyModeName(type));
 				missing++;
 			}

@@ -40,7 +40,7 @@ const char* CActor::GetMoveAnimationName(i32 moveType, i32 column) {
 		return "";
 	}
 	const char* name = MOVE_ANIMATIONS[moveType][column];
-	const bool hasEmptyHands = m_nCurrentWeapon == EWI_NONE || m_nCurrentWeapon == EWI_MELEE;
+	const bool hasEmptyHands = m_nCurrentWeapon == EWI_TOTAL || m_nCurrentWeapon == EWI_NONE || m_nCurrentWeapon == EWI_MELEE;
 	return (m_dwActorSettings & AIAP_WITHOUTWEAPON) && hasEmptyHands ? TempFormat("ww_%s", name) : name;
 }
 
