@@ -1,4 +1,6 @@
 // What actors see, hear and remember, what threatens them, and what stands in their way.
+#include <algorithm>
+
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/ai_projectile_info.h"
@@ -93,6 +95,23 @@ TEST_CASE("Alarms: the one that lasts longest counts, and news from the same sou
 	g_fAITime = expiry + 1;
 	CHECK(!actor.AIR_HasAlarm());
 	CHECK(actor.m_nAlarmType == eatNone);
+}
+
+TEST_CASE("Developers see at what an actor aims, and that he is no longer sure where his enemy is") {
+	WatchGame game;
+	CActor& actor = *game.actor;
+	const auto draws = [&](DrawnShape::Kind kind, const std::string& measures) {
+		game.recorder.drawn.clear();
+		actor.DrawAIDebug();
+		return std::ranges::any_of(game.recorder.drawn, [&](const DrawnShape& shape) {
+			return shape.kind == kind && shape.colour == 0xFFFF0000 && shape.text.find(measures) != std::string::npos;
+		});
+	};
+	const std::string question = "texture=" + std::to_string(g_pAIManager->m_hMarkerQuestion) + " ";
+	CHECK(!draws(DrawnShape::Sprite, question));
+	actor.m_EnemyMemory.m_nEnemyMemoryState = EMS_DOUBTFUL;
+	CHECK(draws(DrawnShape::Sprite, question));
+	CHECK(draws(DrawnShape::Box, ""));
 }
 
 TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at once") {

@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -76,6 +77,12 @@ static void DrawSphere(const QVec3& at, f32 radius, u32 colour) {
 	gm->pRender->DrawSphere(&at, radius, colour);
 }
 
+static void DrawPointBox(const QVec3& at, f32 halfSize, u32 colour) {
+	const QVec3 half = {halfSize, halfSize, halfSize};
+	const BBox box = {at - half, at + half};
+	gm->pRender->DrawBox(&box, colour, nullptr, false);
+}
+
 static void DrawMarker(i32 texture, const QVec3& at, f32 size, u32 colour) {
 	gm->pRender->DrawSprite(texture, &at, size, size, colour);
 }
@@ -119,7 +126,18 @@ void CActor::DrawDirections(bool isSelected) {
 	DrawLine(eye, eye + AngleForward({0, m_BodyYaw.current, 0}) * LENGTH, GREEN);
 	DrawLine(origin, origin + AngleForward({0, m_LegsYaw.current, 0}) * LENGTH, BLUE);
 	DrawLine(origin, origin + Normalized(m_vVelocity) * m_flVelocity, YELLOW);
-	if (isSelected && (m_dwActorState & AISS_AIMPOINTSET)) {
+	if (m_pAttackBrain) {
+		DrawPointBox(m_pAttackBrain->m_vAimPoint, 25, RED);
+	}
+	if (!isSelected) {
+		return;
+	}
+	if (m_pShadow && (m_pShadow->m_dwState & SHS_HARD_LANDING)) {
+		DrawSphere(m_pShadow->m_vLastGroundOrigin, 200, WHITE);
+		DrawSphere(m_pShadow->m_vTarget, 200, RED);
+		DrawSphere(m_pShadow->m_vDrivePoint, 200, MAGENTA);
+	}
+	if (m_dwActorState & AISS_AIMPOINTSET) {
 		DrawSphere(m_vAimPoint[0], 50, GREEN);
 		DrawSphere(m_vAimPoint[1], 50, BLUE);
 	}
@@ -144,6 +162,8 @@ void CActor::DrawState(bool isSelected) {
 	const QVec3 top = origin + QVec3{0, TOP, 0};
 	if (m_fMoveDirTimeout > 0) {
 		DrawMarker(g_pAIManager->m_hMarkerQuestion, top, 300, YELLOW);
+	} else if (m_EnemyMemory.m_nEnemyMemoryState == EMS_DOUBTFUL) {
+		DrawMarker(g_pAIManager->m_hMarkerQuestion, top, 300, RED); // it is no longer sure where its enemy is
 	}
 	if (m_pMaster && g_pTAIDebugger && g_pTAIDebugger->m_nSelectedMaster == m_pMaster->m_nId) {
 		DrawMarker(g_pAIManager->m_hMarkerMasterActor, top, 600, WHITE);

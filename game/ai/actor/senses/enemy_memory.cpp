@@ -74,12 +74,13 @@ void CActor::CheckEnemy() {
 		RecallEnemy(enemy);
 		return;
 	}
+	const bool isHostile = IsEnemyParty(i32(m_nParty), i32(enemy->m_nParty));
 	const bool isDead = enemy->m_dwState & ESB_DYING;
-	if (isDead || !IsEnemyParty(i32(m_nParty), i32(enemy->m_nParty))) {
+	if (isDead || !isHostile) {
 		if (const i32 record = m_pMaster->FindEnemyByUID(enemy->m_nUID); record != -1) {
 			m_pMaster->DeleteEnemy(record);
 		}
-		if (isDead) {
+		if (isDead && isHostile) {
 			PlayAICry(MST_ENEMY_WAS_DIE, -1);
 		}
 		return;
