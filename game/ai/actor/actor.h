@@ -610,6 +610,7 @@ private:
 	void ArchiveLastValues(CMedia& media);
 	void ArchiveLookLimits(CMedia& media);
 	void CheckLoaded(CMedia& media);
+	void ForgetUnknownAnimations();
 
 	static const EventTable<CActor> s_Events;
 #define ACTOR_EVENT_HANDLER(name) void EH_##name(CEvent* event);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
+#include "engine/model.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
@@ -44,6 +45,9 @@ void CActor::Archive(CMedia& media) {
 	ArchiveShadowAgain(media);
 	ArchiveDangers(media);
 	ArchiveLastValues(media);
+	if (!media.saving) {
+		ForgetUnknownAnimations();
+	}
 	media.Mark("<end_actor>");
 }
 
@@ -281,6 +285,15 @@ void CActor::CheckLoaded(CMedia& media) {
 	media.Require(isIn(m_nMainGunId, 0, EWI_TOTAL + 1) && isIn(m_nSecondGunId, 0, EWI_TOTAL + 1), "gun of an actor");
 	media.Require(isIn(m_EnemyMemory.m_nEnemyMemoryState, EMS_NONE, EMS_SEEN - EMS_NONE + 1), "enemy of an actor");
 	media.Require(isIn(m_nDangerousRecord, -1, DANGER_RECORD_COUNT + 1), "danger of an actor");
+}
+
+// The model may be another one by now.
+void CActor::ForgetUnknownAnimations() {
+	const i32 count = m_pModel ? m_pModel->GetPartCount(1) : 0;
+	for (i32* animation : {&m_iForcedAnimIndexHi, &m_iForcedAnimIndexLo, &m_nLastAnimIndexHi, &m_nLastAnimIndexLo,
+	                       &m_nSignificantPainAnim, &m_nPainWobbleAnim}) {
+		*animation = *animation >= 0 && *animation < count ? *animation : -1;
+	}
 }
 
 // Of the kind whose number is saved. Without it, its values behind would be taken for others.
