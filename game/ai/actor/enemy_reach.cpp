@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/squad_records.h"
 
 static constexpr f32 NEAR_NODE = 3000;
@@ -48,6 +50,15 @@ static void WalkBack(CActor& actor, const TNavNode& enemyNode, TEnemyReachment& 
 	}
 }
 
+// For developers, who see the last way that was judged.
+static void KeepForDrawing(const TNavNode& enemyNode) {
+	ReleaseDebugPath();
+	g_pDebugPath = AllocPath();
+	if (g_pDebugPath) {
+		g_pDebugPath->Build(enemyNode.id, nullptr);
+	}
+}
+
 bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
 	enum : u16 { AT_ITS_NODE = 0x1,
 		         AT_ACTORS_NODE = 0x2 };
@@ -69,6 +80,9 @@ bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
 		search.Search(nullptr);
 		if (search.m_fResultLength < 0) {
 			return false;
+		}
+		if (ai_testenemyreachment) {
+			KeepForDrawing(*enemy.m_pNode);
 		}
 	}
 	out.m_shCount = out.m_shBoundCount = out.m_shFullCount = 0;

@@ -114,7 +114,7 @@ f32 EnemyRoleBoundReachment(CTAIMaster& master, u32) {
 	return MeasureReach(master, [](const TEnemyReachment& reach) { return reach.m_flBoundPercent; });
 }
 f32 EnemyRolePathNodesCount(CTAIMaster& master, u32) {
-	return MeasureReach(master, [](const TEnemyReachment& reach) { return f32(reach.m_shCount); });
+	return MeasureReach(master, [](const TEnemyReachment& reach) { return f32(reach.m_shFullCount); });
 }
 f32 EnemyRoleOnNode(CTAIMaster& master, u32) {
 	return MeasureReach(master, [](const TEnemyReachment& reach) { return YesOrNo(reach.wFlags & REACHES_ENEMY); });
