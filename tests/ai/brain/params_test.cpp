@@ -160,6 +160,10 @@ struct Fight {
 			master->m_PairDist[1][i] = f32(i == 0 ? 1000 : i == 1 ? 3000
 			                                                      : 500);
 		}
+		TEnemyReachment& way = master->m_Friends[1].m_Reach[2];
+		way.m_shCount = 3;
+		way.m_shFullCount = 7;
+		master->m_Friends[1].m_fReachTime[2] = 1000;
 		const i32 alarms[] = {eatShots, eatBoom, eatShots};
 		for (i32 i = 0; i < 3; i++) {
 			TAIAlarm& alarm = master->m_Alarms[master->m_Alarms.Take()];
@@ -223,7 +227,8 @@ TEST_CASE("facts about a fight") {
 		{param_EnemyRoleDist, 0, 500},
 		{param_EnemyRoleFVis, 0, 70},
 		{param_EnemyRoleEVis, 0, 51},
-		{param_EnemyIsLeader, 5, 100}, // the nearest on the average
+		{param_EnemyRolePathNodesCount, 0, 7}, // also those behind what bars the way
+		{param_EnemyIsLeader, 5, 100},         // the nearest on the average
 		{param_EnemyIsLeader, 23, 0},
 		{param_EnemyDistToFriendLeader, 22, 500},
 
