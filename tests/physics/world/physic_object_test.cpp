@@ -57,6 +57,9 @@ TEST_CASE("what sleeps on a crate falls when that goes or is hidden") {
 		}
 		game.Run(4000);
 		CHECK(above->origin.y < 300);
+		if (hides) {
+			CHECK(below->origin.y > 240); // it waits there to be shown again
+		}
 	}
 }
 

@@ -206,8 +206,9 @@ void CPhysic::EH_DisablePhysic(CEvent* event) {
 	}
 }
 
+// What is hidden sleeps on: nothing would hold it, and it would be gone when it is shown again.
 void CPhysic::EH_EnablePhysic(CEvent* event) {
-	if (!(m_dwPhysicFlags & EPHF_ENABLED) && EnablePhysic() && event->args.count > 0 && event->args.GetInt(0) == 1) {
+	if (!(dwFlags & EF_HIDDEN) && !(m_dwPhysicFlags & EPHF_ENABLED) && EnablePhysic() && event->args.count > 0 && event->args.GetInt(0) == 1) {
 		dBodyResetAutoDisable(m_pBody);
 	}
 }
