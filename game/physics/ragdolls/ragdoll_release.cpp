@@ -311,6 +311,9 @@ void CRagdollPhysic::Activate() {
 	}
 	dGeomComputeAABB(m_pSpace);
 	if (!(m_dwPhysicFlags & EPHF_HIDDEN)) {
+		// One of many limbs has frozen when it last came to rest.
+		m_dwPhysicFlags &= ~EPHF_FAKE;
+		ForEachBody(dBodyUnfreeze);
 		EnablePhysic();
 		PutIntoRoomSpace(m_pSpace);
 	}
@@ -409,8 +412,13 @@ void CRagdollPhysic::ReadPropertiesFromScript(CScript* settings, IModel* object)
 		SetAnim(animation.text, 1);
 	}
 	if (m_nLimbs > 0) {
+		const bool isFake = m_dwPhysicFlags & EPHF_FAKE;
 		LinkToRoom();
 		PoseFromSkeleton({});
+		if (isFake) {
+			DisablePhysic();
+			Hide(true);
+		}
 		m_dwSendMask = RSM_BONES | RSM_ANGLES;
 	}
 	InitTagArray();

@@ -2,6 +2,7 @@
 
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
+#include "game/core/text/tokenizer.h"
 #include "game/creatures/hit_zones.h"
 #include "game/physics/files/physic_loader_cache.h"
 #include "game/physics/objects/base/physic_link_pool.h"
@@ -92,6 +93,53 @@ TEST_CASE("a soldier who is knocked down keeps his place, lies as his ragdoll do
 	SUBCASE("he is deleted") {
 		soldier->Delete();
 		game.Run(100);
+	}
+}
+
+TEST_CASE("a body of many limbs freezes as it lies, and falls again the next time") {
+	RagdollGame game;
+	game_physic_autofake_body_limit.Record()->SetInt(5);
+	CActor* soldier = game.AddSoldier();
+	CRagdollPhysic* body = RagdollGame::KnockDown(soldier);
+	game.Run(1200);
+	REQUIRE(soldier->ReleaseLinkedObject());
+	RagdollGame::KnockDown(soldier);
+	CHECK(body->origin.y > 700);
+	game.Run(1200);
+	CHECK(body->origin.y < 500);
+}
+
+TEST_CASE("corpses of the level lie there, hang there until they are set free, or come later") {
+	const struct {
+		const char* settings;
+		bool waits;
+	} cases[] = {{"", false}, {" fake", true}, {" hide", true}};
+	for (const auto& c : cases) {
+		CAPTURE(std::string(c.settings));
+		RagdollGame game;
+		auto* corpse = static_cast<CRagdollPhysic*>(g_pEM->Create(ET_RAGDOLL));
+		corpse->room = 0;
+		corpse->SetOrigin(RagdollGame::PLACE);
+		corpse->MarkFromMap();
+		const std::string text = std::string("model 'models/mifs/characters/soldier.mif'") + c.settings;
+		CScript settings;
+		settings.LoadMemory(text.c_str(), i32(text.size()));
+		corpse->ReadPropertiesFromScript(&settings, nullptr);
+		g_pEM->LinkToRooms(corpse);
+		game.Run(3000);
+		CHECK((corpse->origin.y > 700) == c.waits);
+		const auto show = [&](i32 hides) {
+			EventPtr event = NewEvent(ET_Hide);
+			event->args.AddInt(-1);
+			event->args.AddInt(hides);
+			corpse->Send(std::move(event));
+			game.Run(3000);
+			CHECK(corpse->origin.y > 0);
+			CHECK(corpse->origin.y < 300);
+		};
+		show(0);
+		show(1);
+		show(0);
 	}
 }
 
