@@ -216,3 +216,55 @@ TEST_CASE("a gun that nobody mans fights for its party") {
 		CHECK((shots > 0) == !isNeutral);
 	}
 }
+
+TEST_CASE("a driver looks through the camera, which sways on a vehicle and can be calmed") {
+	VehicleGame game;
+	CTechnics* gun = game.Add("");
+	CPlayer* player = game.Seat(*gun);
+	game.Frames(2);
+	QMatrix4 camera;
+	REQUIRE(gun->GetTagMatrixByName("tag_camera", camera, false));
+	CHECK(Distance(player->m_vViewOrigin, MatrixGetTranslation(camera)) < 1);
+
+	// Who gets on a manned gun takes the place of the one on it.
+	CPlayer* other = game.Join(1);
+	game.host.frameMilliseconds = 50;
+	other->MountVehicle(gun->dwNumber);
+	CHECK(gun->GetDriver() == other);
+	CHECK(player->m_nVehicle == NO_ENTITY);
+
+	CTechnics* boat = game.Add("initserver vehicletype vehicle\n", {20000, 0, 0});
+	player->MountVehicle(boat->dwNumber);
+	REQUIRE(boat->GetDriver() == player);
+	REQUIRE(boat->GetTagMatrixByName("tag_camera", camera, false));
+	f32 highest = 0, farthest = 0;
+	for (i32 i = 0; i < 400; i++) {
+		game.Frames(1);
+		const QVec3 way = player->m_vViewOrigin - MatrixGetTranslation(camera);
+		highest = std::max(highest, std::fabs(way.y));
+		farthest = std::max(farthest, std::fabs(way.z));
+	}
+	CHECK(highest == doctest::Approx(1000).epsilon(0.01));
+	CHECK(farthest == doctest::Approx(1500).epsilon(0.01));
+
+	// What shakes is lost, and a steady way is followed.
+	CViewFilter filter;
+	filter.m_nPlaceInterval = 9;
+	CHECK(!filter.IsOn());
+	filter.m_nPlaceInterval = filter.m_nLagInterval = 10;
+	filter.m_fPlaceWeight = 1;
+	filter.Reset({}, {});
+	f32 shaken = 0, lag = 0;
+	for (u32 now = 10; now < 3000; now += 10) {
+		const f32 place = f32(now), shake = now / 10 % 2 ? 50.0f : -50.0f;
+		QVec3 position = {place + shake, 0, 0};
+		QEuler view = {0, 30 + shake / 10, 0};
+		filter.Apply(now, {0, shake / 10, 0}, position, view);
+		if (now > 2000) {
+			shaken = std::max(shaken, std::fabs(position.x - place));
+			lag = std::max(lag, std::fabs(WrapDegreesSigned(view.heading - 30)));
+		}
+	}
+	CHECK(shaken < 20);
+	CHECK(lag < 1);
+}
