@@ -217,7 +217,5 @@ void CCustom::Archive(CMedia& media) {
 	media.Archive(m_bFlyNodeLocker);
 	media.Mark("<linklocker>");
 	m_NodeLock.Archive(media);
-	if (!media.saving && !media.failed) {
-	}
 	ArchiveSolidShadow(*this, m_pShadow, media);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/math/angles.h"
 #include "engine/world.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
 #include "tests/objects/placed_game.h"
 
 namespace {
@@ -171,4 +172,45 @@ TEST_CASE("a door that animations move holds its portal as long as scripts call 
 		game.Tell(door, ET_Hide, -1, hides);
 		CHECK(counter == hides);
 	}
+}
+
+TEST_CASE("what scripts start at a door that nobody sees comes to its end") {
+	SUBCASE("led by hand, and let go") {
+		HingedDoor game;
+		game.player->room = 1; // behind the portal
+		game.Tell(game.door, ET_ManualDoor, 1);
+		game.Tell(game.door, ET_OpenDoor, 1);
+		game.Run(5000);
+		CHECK(game.door->IsPassable());
+		game.Tell(game.door, ET_ManualDoor, 0);
+		game.Run(1500);
+		game.CheckShut();
+	}
+	SUBCASE("animated") {
+		PlacedGame game("object door_c 10\nat 0 1000 0\nbounds -50 -1000 -500  50 1000 500\nanimation default\n"
+		                "animation open frames 11\nkey 0 0 0 0\nkey last 500 0 0 0 30 0\nproperties\n\tentity_type door\n"
+		                "\tportalctl 1\nend\n");
+		CDoor* door = game.Find<CDoor>("door_c");
+		game.player->room = 1;
+		game.Run(4000);
+		game.Tell(door, ET_SetAnim, "open");
+		game.Run(2000);
+		CHECK(door->origin.x == doctest::Approx(500));
+	}
+}
+
+TEST_CASE("a body counts each door once, however often the door looks who is there") {
+	HingedDoor game;
+	CRagdollPhysic* body = static_cast<CRagdollPhysic*>(game.AddMover(ET_RAGDOLL));
+	body->SetFlags(false, EF_HIDDEN);
+	body->SetLocalBox({{-100, -100, -100}, {100, 100, 100}});
+	body->SetOrigin({50000, 1000, -500});
+	game.door->OnEnter(body);
+	for (i32 i = 0; i < 3; i++) {
+		game.Tell(game.door, ET_RescanActivators);
+		CHECK(game.door->m_aActivators.Has(body->dwNumber));
+	}
+	CHECK(body->m_nDoorAreas == 1);
+	game.door->OnLeave(body);
+	CHECK(body->m_nDoorAreas == 0);
 }

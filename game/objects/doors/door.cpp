@@ -235,6 +235,7 @@ void CDoor::EH_SetAnim(CEvent* event) {
 	}
 	CEntity::EH_SetAnim(event);
 	m_bAnimating = true;
+	g_pEM->WakeEntity(this, 1); // a script may have told it directly
 }
 
 // --- The AI's movers

@@ -214,7 +214,9 @@ void CDoorEx::OnEnter(CEntity* other) {
 	if (!(other->m_dwType & m_dwActivatorTypes) || IsIgnored(*other)) {
 		return;
 	}
-	other->EnterDoorArea(this);
+	if (!m_aActivators.Has(other->dwNumber)) {
+		other->EnterDoorArea(this); // bodies count the areas in which they lie
+	}
 	if ((m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
 		return;
 	}
@@ -304,15 +306,22 @@ void CDoorEx::OpenForArea() {
 }
 
 void CDoorEx::ScanActivators() {
+	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
 	m_aActivators.Clear();
 	TEntityList inside;
 	g_pEM->GetEntitiesInBox(m_bbTriggerArea, m_dwActivatorTypes, EF_HIDDEN, &inside);
 	for (i32 i = 0; i < inside.count; i++) {
-		if (!(inside.entities[i]->m_dwState & ESB_DYING)) {
-			OnEnter(inside.entities[i]);
+		CEntity* entity = inside.entities[i];
+		if (entity->m_dwState & ESB_DYING) {
+			continue;
 		}
+		if (before.Has(entity->dwNumber)) {
+			m_aActivators.Add(entity->dwNumber); // he doesn't enter anew
+		}
+		OnEnter(entity);
 	}
 	SetTriggeredFlag(!m_aActivators.IsEmpty());
+	StayAwake(); // if nobody is there any more, it has to close
 }
 
 // --- Events
