@@ -4,12 +4,12 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
-#include "game/ai/attack_types.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/weapon_ids.h"
 
 static constexpr u32 SIGNAL_NEW_ENEMY = 0x400, SIGNAL_ENEMY_STATE = 0x40000;
 
@@ -148,10 +148,10 @@ static void EstimateHealth(CTAIEnemy& enemy, CMonster& creature, f32 morale) {
 	enemy.m_nHealthEstimate = std::clamp(enemy.m_nHealthEstimate, 0, 100);
 }
 
-// A weapon is remembered until a better one appears, or for a time.
+// A weapon is remembered until one of a higher type appears, or for a time. Any is news of who seemed unarmed.
 static void RememberWeapon(CTAIEnemy& enemy, i32 type) {
 	static constexpr f32 MELEE_MEMORY = 10, WEAPON_MEMORY = 60;
-	if (type == enemy.m_nWeaponType || g_fAITime > enemy.m_fWeaponTime || IsWeaponPreferred(type, enemy.m_nWeaponType)) {
+	if (type >= enemy.m_nWeaponType || enemy.m_nWeaponType == EWT_NONE || g_fAITime > enemy.m_fWeaponTime) {
 		enemy.m_nWeaponType = type;
 		enemy.m_fWeaponTime = g_fAITime + (type == EWT_MELEE ? MELEE_MEMORY : WEAPON_MEMORY);
 	}

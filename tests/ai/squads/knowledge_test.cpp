@@ -2,6 +2,7 @@
 #include "engine/math/angles.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/events/event_names.h"
 #include "tests/ai/squads/squad_game.h"
 
 TEST_CASE("A squad knows eight enemies at most, and they don't frighten the brave") {
@@ -74,6 +75,28 @@ TEST_CASE("An enemy's health is estimated anew only when it changes") {
 			}
 		}
 	}
+}
+
+TEST_CASE("An enemy's weapon is remembered until he shows one of a higher type, or for a minute") {
+	SquadGame game({{0}, {5000, "rebel"}});
+	CTAIMaster& squad = game.SquadOf(0);
+	CActor& enemy = *game.actors[1];
+	enemy.Send(NewEventFromLine("addweapon mp40"));
+	enemy.m_nCurrentWeapon = EWI_MP40;
+	g_fAITime = 10;
+	CTAIEnemy& record = squad.m_Enemies[squad.AddEnemy(0, &enemy, 50)];
+	REQUIRE(record.m_nWeaponType == EWT_MGUN);
+	const auto showGunAfter = [&](i32 before, f32 seconds) {
+		record.m_nWeaponType = before;
+		record.m_fWeaponTime = g_fAITime + 60;
+		g_fAITime += seconds;
+		squad.UpdateEnemy(0, 0, 50);
+		return record.m_nWeaponType;
+	};
+	CHECK(showGunAfter(EWT_RIFLE, 1) == EWT_MGUN);
+	CHECK(showGunAfter(EWT_NONE, 1) == EWT_MGUN);
+	CHECK(showGunAfter(EWT_ROCKETLAUNCHER, 1) == EWT_ROCKETLAUNCHER);
+	CHECK(showGunAfter(EWT_ROCKETLAUNCHER, 61) == EWT_MGUN);
 }
 
 TEST_CASE("A squad keeps the four alarms that last longest, one for each source") {
