@@ -48,7 +48,7 @@ bool CActor::UpdateGetUp() {
 		Delete();
 		return true;
 	}
-	m_nRagdollPoseMode = RPM_RAGDOLL;
+	SetRagdollPoseMode(RPM_RAGDOLL);
 	if (m_nRagdollBlend != GUP_LYING) {
 		PlayGetUp();
 		return false;
@@ -146,7 +146,7 @@ void CActor::EndGetUp() {
 	m_dwActorState &= ~AISS_SHELLSHOCKED;
 	ReleaseLinkedObject();
 	m_nRagdollBlend = GUP_LYING;
-	m_nRagdollPoseMode = RPM_FIXED;
+	SetRagdollPoseMode(RPM_FIXED);
 	if (m_pShadow) {
 		m_pShadow->SetCollide(true);
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
