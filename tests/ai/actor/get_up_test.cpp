@@ -58,3 +58,27 @@ TEST_CASE_FIXTURE(IdleMindGame, "A ragdoll takes the place of a dead actor, who 
 	CHECK(g_pAIManager->m_Monsters.GetCount() == 0);
 	actor = nullptr;
 }
+
+TEST_CASE("Some actors leave no body, and the bodies of others explode") {
+	static constexpr struct {
+		const char* kind;
+		i32 frames; // until the body is gone
+	} CASES[] = {{"removeondie", 10}, {"autoexplodecorpse", 400}};
+	for (const auto& row : CASES) {
+		CAPTURE(row.kind);
+		IdleMindGame game(std::string("bodytype humanlike ") + row.kind);
+		game.host.console.SetVariableFloat("ai_disable", 0);
+		REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+		game.host.RunFrames(20);
+		CEntity* player = g_pEM->GetLocalPlayer();
+		REQUIRE(player);
+		player->SetPosition(game.actor->origin + QVec3{2000, 0, 0}, {}, game.actor->room);
+		const i32 place = game.actor->dwNumber;
+		const f32 health = player->m_fHealth;
+		std::exchange(game.actor, nullptr)->Die();
+		game.host.RunFrames(row.frames);
+		const CEntity* body = g_pEM->GetEntityAt(place);
+		CHECK((!body || (body->m_dwState & ESB_DELETED)));
+		CHECK((player->m_fHealth < health) == (row.frames > 100));
+	}
+}

@@ -19,7 +19,8 @@
 #include "game/weapons/shots/radius_damage.h"
 #include "game/weapons/weapon.h"
 
-static constexpr u32 DIED = 0x40; // what a squad is told
+static constexpr u32 DIED = 0x40;         // what a squad is told
+static constexpr f32 EXPLOSION_DELAY = 5; // seconds that a corpse lies there before it explodes
 
 void CActor::Die() {
 	m_dwActorState |= AISS_ORDEREDDEATH;
@@ -150,16 +151,18 @@ void CActor::BeginDying() {
 		DropWeaponsOnDeath();
 		m_nCurrentWeapon = EWI_TOTAL; // else it would fall once more
 	}
-	// A ragdoll lets the weapon fall by itself.
-	if (ReplaceWithRagdoll()) {
+	// Some leave no body. A ragdoll lets the weapon fall by itself.
+	if (!(m_dwActorSettings & AIAP_REMOVEONDIE) && ReplaceWithRagdoll()) {
 		g_pEM->UnlinkFromRoomLists(this);
+		if (m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) {
+			m_fCorpseTimer += EXPLOSION_DELAY; // DetachFromRagdoll does it
+		}
 	} else {
 		LoseWeaponInHand();
 	}
 }
 
 void CActor::BecomeCorpse() {
-	static constexpr f32 EXPLOSION_DELAY = 5;
 	UnregisterFromAI();
 	if (m_dwMonsterFlags & MNF_DISMEMBERED) {
 		Delete();
@@ -196,6 +199,12 @@ void CActor::UpdateDying() {
 
 // --- Corpses
 
+static void ExplodeCorpse(CEntity& body) {
+	static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
+	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, &body, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
+	body.Delete();
+}
+
 // Nothing else works off what is sent to it.
 void CActor::UpdateCorpse() {
 	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
@@ -220,9 +229,7 @@ void CActor::UpdateCorpse() {
 		dwFlags &= ~EF_SHOWN_WEAPON_MASK;
 	}
 	if ((m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) && isOver) {
-		static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
-		RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
-		Delete();
+		ExplodeCorpse(*this);
 	}
 }
 
@@ -231,5 +238,8 @@ void CActor::DetachFromRagdoll() {
 	CEntity* body = g_pEM->GetEntityAt(dwNumber);
 	if (body && body->m_dwType == ET_RAGDOLL) {
 		static_cast<CRagdollPhysic*>(body)->ClearLink(this);
+		if (m_dwActorSettings & AIAP_AUTOEXPLODECORPSE) {
+			ExplodeCorpse(*body);
+		}
 	}
 }
