@@ -315,5 +315,5 @@ void CActor::Revive() {
 	} else {
 		CreateMaster(nullptr);
 	}
-	m_fHealth = m_fMaxHealth;
+	m_fHealth = std::max(m_fMaxHealth, 1.0f); // as at first, when nothing has set a maximum
 }

@@ -1,8 +1,10 @@
 // Actors that are knocked down, and what becomes of their ragdolls.
 #include "engine/math/vector.h"
 #include "game/ai/ai_timer.h"
+#include "game/creatures/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/shots/hit_events.h"
 #include "tests/ai/actor/idle_mind.h"
 
 TEST_CASE_FIXTURE(IdleMindGame, "Who is knocked down lies until he lies still, and gets up where he fell") {
@@ -81,4 +83,19 @@ TEST_CASE("Some actors leave no body, and the bodies of others explode") {
 		CHECK((!body || (body->m_dwState & ESB_DELETED)));
 		CHECK((player->m_fHealth < health) == (row.frames > 100));
 	}
+}
+
+TEST_CASE_FIXTURE(IdleMindGame, "Who was sent into the game while it ran falls where he dies, and comes back") {
+	actor->Revive();
+	Play(60, AICS_FORWARD);
+	CHECK(Playing() == "wlk_forward");
+	actor->Send(NewDamage(NO_ENTITY, NO_ENTITY, 1000, MOD_FORCED_DEATH, {}, {}, {}));
+	REQUIRE(actor->IsDying());
+	const QVec3 place = actor->origin;
+	host.RunFrames(40);
+	CHECK(Playing().starts_with("dth_"));
+	CHECK(Distance(actor->origin, place) < 100);
+	host.RunFrames(90);
+	CHECK(!actor->IsDying());
+	CHECK(actor->m_fHealth > 0);
 }

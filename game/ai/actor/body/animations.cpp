@@ -283,7 +283,8 @@ void CActor::AIU_UpdateAnimation() {
 
 void CActor::SelectDeathAnimation(const QVec3& direction) {
 	static constexpr f32 TURN_SPEED = 180;
-	if (m_pRagdoll) {
+	// A ragdoll goes limp as he stood. Those who come back leave none.
+	if (m_pRagdollForBackUp || (m_pRagdoll && !(m_dwActorState & AISS_REVIVED))) {
 		return;
 	}
 	QVec3 forward;

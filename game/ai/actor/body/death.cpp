@@ -20,6 +20,7 @@
 #include "game/weapons/weapon.h"
 
 static constexpr u32 DIED = 0x40;         // what a squad is told
+static constexpr i32 NEXT_STEP = 1000;    // milliseconds for which the dead go on, wherever they are
 static constexpr f32 EXPLOSION_DELAY = 5; // seconds that a corpse lies there before it explodes
 
 void CActor::Die() {
@@ -73,6 +74,7 @@ static void RescanActivators() {
 void CActor::UpdateDeath() {
 	const bool isWhole = !(m_dwMonsterFlags & MNF_DISMEMBERED), rests = IsResting();
 	TurnDeadBody(rests);
+	g_pEM->WakeEntity(this, NEXT_STEP);
 	if (!(m_dwActorState & AISS_DEAD)) {
 		m_dwMonsterFlags |= MNF_BUILT_IN_WEAPON;
 		BeginDeath();
@@ -179,8 +181,7 @@ void CActor::BecomeCorpse() {
 }
 
 void CActor::UpdateDying() {
-	static constexpr f32 STILL = 300000;   // square of a speed
-	static constexpr i32 NEXT_STEP = 1000; // milliseconds
+	static constexpr f32 STILL = 300000; // square of a speed
 	const bool rests = IsResting();
 	TurnDeadBody(rests);
 	g_pEM->WakeEntity(this, NEXT_STEP);
