@@ -15,6 +15,7 @@
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
 
@@ -118,6 +119,9 @@ void CActor::AIC_Sleep() {
 	UnregisterFromAI();
 	if (m_pShadow) {
 		m_pShadow->DisablePhysic();
+	}
+	if (m_pStorm) {
+		m_pStorm->ReleaseAll(); // nobody would update it
 	}
 	ClearQueue();
 	for (CWeapon* weapon : m_pWeapons) {

@@ -243,11 +243,11 @@ static void ArchivePieces(CMedia& media, CTelekineticStorm::PieceList& list) {
 	for (u32 i = 0; i < count && !media.failed; i++) {
 		CEntity* piece = media.saving ? list.pieces[i].Get() : nullptr;
 		g_pEM->ArchiveEntityPtr(piece, media);
-		if (media.saving) {
-			list.count++;
-		} else if (piece && (piece->m_dwType & ET_STORMMASK)) {
-			list.pieces[list.count++] = piece->GetRef();
+		if (!media.saving) {
+			// A piece that is gone keeps its place: the collide bits stand beside the pieces by number.
+			list.pieces[i] = piece && (piece->m_dwType & ET_STORMMASK) ? piece->GetRef() : TEntityRef();
 		}
+		list.count++;
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "engine/client_effects.h"
+#include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/monster.h"
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "tests/physics/world/crate.h"
@@ -84,12 +85,38 @@ TEST_CASE("what a storm lets go is as it was") {
 		game.owner->m_fHealth = 0;
 		game.Blow(50);
 	}
+	SUBCASE("when its owner falls asleep") {
+		static_cast<CActor*>(game.owner)->AIC_Sleep();
+	}
 	SUBCASE("when it is gone") {
 		DeleteObject(game.owner->m_pStorm);
 	}
 	CHECK(crate->m_pStorm == nullptr);
 	CHECK_FALSE(StormGame::IsWeightless(crate));
 	CHECK(StormGame::GetCollideBits(crate) == bits);
+}
+
+TEST_CASE("a saved storm knows what to give back to each object, also when one of them is gone") {
+	StormGame game;
+	CTelekineticStorm& storm = *game.storm;
+	game.Add({2000, 250, 0});
+	CPhysic* crate = game.Add({0, 250, 0});
+	game.Run(1000);
+	storm.TravelTo({0, 0, 0});
+	game.Blow(50);
+	REQUIRE(game.CountCarried() == 2);
+	CTelekineticStorm::PieceList& list = storm.m_Pieces[storm.m_nCurList];
+	REQUIRE(list.pieces[1].Get() == crate);
+	list.pieces[0] = {};
+	for (const bool saves : {true, false}) {
+		CMedia media(false);
+		REQUIRE((saves ? media.OpenForWrite("storm", "tst") : media.OpenForRead("storm", "tst")));
+		storm.Archive(media);
+		media.Close();
+		CHECK_FALSE(media.failed);
+	}
+	CHECK(list.count == 2);
+	CHECK(list.pieces[1].Get() == crate);
 }
 
 TEST_CASE("the nearest objects come first") {
