@@ -48,6 +48,7 @@ void CPhysicItemBase::TakeFromPool() {
 	m_nLocalClockBase = i32(GetGameTime());
 	m_dwState |= ESB_ROOM_NOT_TRACKED;
 	dwFlags = (dwFlags & ~EF_HIDDEN) | EF_TELEPORTED;
+	m_dwState2 &= ~ESB2_JUMP_TAKEN;
 	g_pEM->LinkToRooms(this);
 	g_pEM->WakeEntity(this, 1000);
 }

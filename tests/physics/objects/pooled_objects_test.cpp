@@ -78,7 +78,6 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	medikit->Post(std::move(event));
 	while (!medikit->IsRemoved()) {
 		REQUIRE(GetGameTime() - start < 5100);
-		g_pEM->WakeEntity(medikit, 100);
 		game.Frame(16);
 	}
 	CHECK(GetGameTime() - start > 5000);
@@ -111,6 +110,19 @@ TEST_CASE("what was lived through is forgotten, and what stood on it falls") {
 	CHECK(medikit->m_dwBurnEnd == CPhysic::NO_TIME);
 	CHECK(medikit->IsEnabled());
 	CHECK_FALSE(medikit->IsDying());
+}
+
+TEST_CASE("clients hear of each jump out of the pool") {
+	PoolGame game;
+	for (i32 life = 0; life < 2; life++) {
+		CPhysicItem* medikit = game.Take<CPhysicItem>(POOL_MEDIKIT);
+		medikit->Place({0, 1000, 0}, IDENTITY_MATRIX3.rows, 0);
+		game.Frame(30);
+		CHECK((medikit->dwFlags & EF_TELEPORTED));
+		game.Frame(30);
+		CHECK_FALSE((medikit->dwFlags & EF_TELEPORTED));
+		medikit->Destroy();
+	}
 }
 
 TEST_CASE("the box in which an item is found is larger than the one in which it is taken") {
