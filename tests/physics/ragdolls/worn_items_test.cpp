@@ -8,11 +8,13 @@
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
 #include "game/entities/traces/trace_request.h"
+#include "game/objects/items/attach_slots.h"
 #include "game/physics/objects/base/physic_pool.h"
 
 namespace {
 
-constexpr u32 HELMET = 1u << 0, PACK = 1u << 1;
+constexpr i32 HELMET_SLOT = eAttSlotFirstForOther;
+constexpr u32 HELMET = 1u << HELMET_SLOT, PACK = HELMET << 1;
 
 struct WearGame : RagdollGame {
 	explicit WearGame(const char* helmet, const char* pack = "nonphysic { dontdrop }")
@@ -89,7 +91,7 @@ TEST_CASE("a shot tells the parts of a soldier apart") {
 TEST_CASE("a helmet wears down, and flies off when its strength is gone") {
 	SUBCASE("a weak one") {
 		WearGame game("item { armor overforce:25 }");
-		const i32 zone = game.FindZone(0);
+		const i32 zone = game.FindZone(HELMET_SLOT);
 		REQUIRE(zone > 0);
 		CHECK((game.soldier->dwAttachedItems & HELMET));
 		game.Hit(30, MOD_MP40, zone);
@@ -102,7 +104,7 @@ TEST_CASE("a helmet wears down, and flies off when its strength is gone") {
 	}
 	SUBCASE("a strong one") {
 		WearGame game("item { armor overforce:50 }");
-		const i32 zone = game.FindZone(0);
+		const i32 zone = game.FindZone(HELMET_SLOT);
 		game.Hit(30, MOD_MP40, zone);
 		CHECK((game.soldier->dwAttachedItems & HELMET));
 		CHECK(game.zones->m_pZones[zone].pItem->fStrength == 20);
@@ -117,7 +119,7 @@ TEST_CASE("a helmet wears down, and flies off when its strength is gone") {
 	}
 	SUBCASE("one that never falls") {
 		WearGame game("hidearmor { armor dontdrop overforce:25 }");
-		game.Hit(30, MOD_MP40, game.FindZone(0));
+		game.Hit(30, MOD_MP40, game.FindZone(HELMET_SLOT));
 		CHECK(game.FindDropped("helmet") == nullptr);
 	}
 }
