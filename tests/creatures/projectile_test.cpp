@@ -256,6 +256,31 @@ TEST_CASE("a body lies on the floor for its time") {
 	CHECK(!FlightGame::IsGone(statue));
 	CHECK(statue->m_fHealth == 20);
 
+	// What a soldier leaves who comes back to life elsewhere looks as he did.
+	game.Write("models/fallen.mif", "bone Bip01_Spine2 -  0 0 0\nanimation default\nanimation lie frames 2\n");
+	CMonster* soldier = game.em.Create(ET_ACTOR)->GetMonster();
+	TShortString model;
+	model.Set("models/fallen.mif");
+	soldier->RunInitServer(model);
+	soldier->SetAnim("lie", 0);
+	soldier->SetOrigin({3000, 10, 0});
+	soldier->room = 0;
+	soldier->SpawnCorpse();
+	const CProjectile* corpse = nullptr;
+	for (CEntity* entity : game.Present()) {
+		if (entity->m_dwType == ET_PROJECTILE && entity->origin.x == 3000) {
+			corpse = static_cast<CProjectile*>(entity);
+		}
+	}
+	REQUIRE(corpse);
+	CHECK(corpse->m_pModel == soldier->m_pModel);
+	CHECK(corpse->channels[0].animation == soldier->channels[0].animation);
+	game.Frames(90);
+	CHECK(!FlightGame::IsGone(corpse));
+	CHECK(corpse->origin.x == 3000);
+	game.Frames(15);
+	CHECK(FlightGame::IsGone(corpse));
+
 	game.recorder.Clear();
 	make("projectile_type arrow");
 	CHECK(game.recorder.Has(LogKind::Warning, "Projectiles other than 'body' are not currently supported"));
