@@ -1,6 +1,8 @@
 // What hits do to actors beside the wound.
+#include "engine/math/angles.h"
 #include "game/ai/ai_timer.h"
 #include "game/core/game_clock.h"
+#include "game/creatures/hit_zones.h"
 #include "game/creatures/means_of_death.h"
 #include "game/weapons/shots/hit_events.h"
 #include "tests/ai/actor/idle_mind.h"
@@ -89,4 +91,32 @@ TEST_CASE("A heavy hit makes him go on wounded, and slower") {
 	game.Hit(450, MOD_MP40);
 	CHECK(actor.m_nWishedMoveType == EMT_MOVE_WOUNDED);
 	CHECK(actor.m_LegsYaw.speed == turn / 2);
+}
+
+TEST_CASE("He flinches where he is hit, unless from behind, and a second hit there draws it out") {
+	PainGame game;
+	CActor& actor = *game.actor;
+	REQUIRE(actor.m_pHitZones);
+	const auto hit = [&](i32 type, f32 ahead) {
+		i32 zone = 0;
+		while (zone < actor.m_pHitZones->m_nZones && actor.m_pHitZones->m_pZones[zone].nType != type) {
+			zone++;
+		}
+		const QVec3 from = actor.origin + AngleForward({0, actor.m_LegsYaw.current, 0}) * ahead;
+		EventPtr damage = NewDamage(game.attacker->dwNumber, game.attacker->dwNumber, 1, MOD_MP40, {}, from, actor.origin);
+		damage->args.AddInt(zone);
+		actor.Send(std::move(damage));
+	};
+	hit(HZT_HEAD, -4000);
+	CHECK(actor.m_nPainWobbleAnim == -1);
+	hit(HZT_HEAD, 4000);
+	CHECK(actor.m_nPainWobbleAnim != -1);
+	CHECK(actor.m_nPainWobbleAnimSet == HZT_HEAD);
+	// Of the 0.4 seconds that it takes are 0.1 left, and then 0.3 again.
+	const f32 start = g_pSysTimer->f;
+	actor.m_fPainWobbleStart = start - 0.3f;
+	hit(HZT_LEFT_LEG, 4000);
+	CHECK(actor.m_fPainWobbleStart == start - 0.3f);
+	hit(HZT_HEAD, 4000);
+	CHECK(actor.m_fPainWobbleStart == doctest::Approx(start - 0.1f));
 }
