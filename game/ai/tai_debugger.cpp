@@ -82,9 +82,14 @@ void CTAIDebugger::Update() {
 i32 CTAIDebugger::AddParam(const char* name, i32 argument, i32 friendSlot, i32 enemySlot) {
 	const auto* row = std::find_if(TAIParamTable.begin(), TAIParamTable.end(),
 	                               [name](const TAIParamInfo& param) { return !std::strcmp(param.name, name); });
-	const i32 slot = row == TAIParamTable.end() ? -1 : m_Params.Take();
+	const u32 index = u32(row - TAIParamTable.begin());
+	const CTAIBrain& brain = g_pAIManager->m_Brain;
+	if (!TakesArgument(index, u32(argument), brain.m_Variables.GetCount(), brain.m_MonsterTypes.GetCount())) {
+		return -1;
+	}
+	const i32 slot = m_Params.Take();
 	if (slot != -1) {
-		m_Params[slot] = {i32(row - TAIParamTable.begin()), argument, enemySlot, friendSlot};
+		m_Params[slot] = {i32(index), argument, enemySlot, friendSlot};
 	}
 	return slot;
 }

@@ -32,6 +32,19 @@ TEST_CASE("The debugger shows whom its menus offer, but nobody who has gone mean
 	CHECK(g_pTAIDebugger->m_nSelectedMaster == 0);
 }
 
+TEST_CASE("The debugger shows facts only with arguments that they take") {
+	SquadGame test({{.x = 0}, {.x = 3000}});
+	test.host.commands.Run(-1, "startdebug");
+	REQUIRE(g_pTAIDebugger);
+	const i32 variables = g_pAIManager->m_Brain.m_Variables.GetCount();
+	CHECK(g_pTAIDebugger->AddParam("SafersForGC", 4, -1, -1) == -1);
+	CHECK(g_pTAIDebugger->AddParam("SafersForGC", -1, -1, -1) == -1);
+	CHECK(g_pTAIDebugger->AddParam("Variable", variables, -1, -1) == -1);
+	CHECK(g_pTAIDebugger->AddParam("Safers", 0, -1, -1) == -1);
+	CHECK(g_pTAIDebugger->AddParam("SafersForGC", 3, -1, -1) == 0);
+	CHECK(g_pTAIDebugger->AddParam("Variable", variables - 1, -1, -1) == 1);
+}
+
 TEST_CASE("Animations are looked up in the list of the scripts") {
 	SquadGame test({{.x = 0}, {.x = 3000}});
 	test.folder.Write("scripts/animdebug.lua", "anim_table = { walk = { 'wlk_forward', 'run_forward' }, broken = { 'wlk_forward', 'fly' }, empty = {},\n"

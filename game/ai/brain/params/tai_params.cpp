@@ -89,11 +89,10 @@ void ReleaseParamHandle(TAIParamHandle& handle) {
 	handle = TAIParamHandle();
 }
 
-bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount) {
+bool TakesArgument(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount) {
 	if (row >= TAI_PARAM_COUNT || i32(argument) < 0) {
 		return false;
 	}
-	readByBrain[row] = true;
 	switch (row) {
 	case param_Variable:
 	case param_NormalVariable:
@@ -109,6 +108,14 @@ bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount
 	}
 	const i32 slots = TAIParamTable[row].slots;
 	return slots == 0 || i32(argument) < slots;
+}
+
+bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount) {
+	if (!TakesArgument(row, argument, variableCount, monsterTypeCount)) {
+		return false;
+	}
+	readByBrain[row] = true;
+	return true;
 }
 
 // How many of whom a fact of that scope is about one squad can know.

@@ -76,9 +76,12 @@ void ForgetParam(CTAIMaster& master, i32 row);
 void InitParamHandle(TAIParamHandle& handle, i32 row);
 void ReleaseParamHandle(TAIParamHandle& handle);
 
+// Whether there is such a fact, and it can be asked with that argument. The brain's own tables limit what its variables
+// and monster types may be.
+bool TakesArgument(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount);
+
 // --- For the loading of a brain: all handles are released before its pools go ---
-// Tells that the brain reads this fact with that argument; false when there is no such fact or argument.
-// The brain's own tables limit what its variables and monster types may be.
+// Tells that the brain reads this fact with that argument; false when it can't be asked so.
 bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount);
 void InitParamValuePools(); // of the facts that the brain reads
 void TermParamValuePools();
