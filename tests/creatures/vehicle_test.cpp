@@ -145,7 +145,8 @@ TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
 	game.game.recorder.Clear();
 	game.Frames(2);
 	CHECK(countTorpedoes() == 1);
-	CHECK(game.Count(EFX_UPDATE_COMPAS_DATA, NO_ENTITY) == 0);
+	CHECK(std::count_if(game.game.recorder.effects.begin(), game.game.recorder.effects.end(),
+	                    [](const SentEffect& sent) { return sent.record.type == EFX_UPDATE_COMPAS_DATA; }) == 1);
 	game.Frames(9);
 	CHECK(game.Count(EFX_UPDATE_TREADY_PROGRESS, 16) >= 1);
 	input.buttons = 0;
