@@ -118,6 +118,7 @@ void Host::RunFrames(i32 count) {
 
 void Host::RunFrame() {
 	recorder.frame++;
+	recorder.drawn.clear();
 	const bool plays = levelRunning && pauses == 0;
 	if (plays) {
 		engineClock.elapsed += u64(frameMilliseconds) * 1'000'000;
@@ -237,7 +238,6 @@ void Host::ReadEntities(i32 number) {
 
 void Host::Render() {
 	if (moduleRunning) {
-		recorder.drawn.clear();
 		exports.CustomRender();
 		import.CheckBalance();
 	}
