@@ -119,6 +119,20 @@ TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; o
 	CHECK(!play(1.1f, "no_such"));
 }
 
+TEST_CASE_FIXTURE(IdleMindGame, "Who jumps goes on as soon as he has landed") {
+	Play(60, AICS_FORWARD);
+	actor->AIC_Jump();
+	std::string steps;
+	i32 frames = 0, landed = 0;
+	for (; frames < 200 && actor->m_nJumpState != AJS_NONE; frames++) {
+		Play(1, AICS_FORWARD);
+		steps += steps.ends_with(Playing()) ? "" : " " + Playing();
+		landed += actor->m_nJumpState == AJS_LANDING;
+	}
+	CHECK(steps == " jmp_start jmp_fly jmp_end wlk_forward");
+	CHECK(landed < 25); // the ten pictures of jmp_end
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {
 	Set("addweapon mp40");
 	delete std::exchange(actor->m_pRagdoll, nullptr);

@@ -142,6 +142,7 @@ bool CActor::PlayJump(const char* name) {
 }
 
 void CActor::UpdateJumpAnimation() {
+	const i32 before = m_nJumpState;
 	switch (m_nJumpState) {
 	case AJS_START:
 		m_nJumpState = PlayJump("jmp_start") ? AJS_START : AJS_FLIGHT;
@@ -160,6 +161,9 @@ void CActor::UpdateJumpAnimation() {
 		break;
 	default:
 		m_nJumpState = AJS_NONE;
+	}
+	if (m_nJumpState != before) {
+		AllowAnimChange(); // else he would stand about where he has landed
 	}
 }
 
