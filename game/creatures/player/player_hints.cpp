@@ -67,8 +67,9 @@ void CPlayer::UpdateBlockedAim() {
 CTechnics* CPlayer::FindMountableVehicle() {
 	static constexpr f32 REACH = 10000;
 	static constexpr u32 TAKEN = ESB_CREWED | ESB_DYING;
-	CEntity* nearest = g_pEM->FindNearestEntityOfType(*GetWorldBoxCached(), ET_TECHNICS, REACH, false, 0, true);
-	if (!nearest || (nearest->m_dwState & TAKEN) || static_cast<CTechnics*>(nearest)->m_nParty != EAP_NEUTRAL) {
+	CEntity* found = g_pEM->FindNearestEntityOfType(*GetWorldBoxCached(), ET_TECHNICS, REACH, false, 0, true);
+	CMonster* nearest = found ? found->GetMonster() : nullptr;
+	if (!nearest || (nearest->m_dwState & TAKEN) || nearest->m_nParty != EAP_NEUTRAL) {
 		return nullptr;
 	}
 	CTechnics* vehicle = static_cast<CTechnics*>(nearest);
