@@ -113,17 +113,17 @@ i32 GetLadderSoundType(i32 surface) {
 
 // --- Soldiers of one party don't all shout at once
 
-static u32 s_Timeouts[MST_TOTAL];            // milliseconds between two sounds of a kind
-static u32 s_NextTime[EAP_COUNT][MST_TOTAL]; // game time from which each party may be heard again
+static f64 s_Timeouts[MST_TOTAL];            // seconds between two sounds of a kind
+static f64 s_NextTime[EAP_COUNT][MST_TOTAL]; // moment of the game clock from which each party may be heard again
 
 void CMonsterSounds::Initialize() {
 	CScript script;
 	const bool hasFile = script.LoadFile("scripts\\monstersounds.timeouts", TAG_LEVEL);
 	for (i32 type = 0; type < MST_TOTAL; type++) {
 		const char* key = MONSTER_SOUNDS[type].timeoutKey;
-		s_Timeouts[type] = hasFile && key && script.FindKeyword(key, true) ? u32(script.ReadInt()) : 0;
+		s_Timeouts[type] = hasFile && key && script.FindKeyword(key, true) ? script.ReadInt() * 0.001 : 0;
 	}
-	for (u32(&party)[MST_TOTAL] : s_NextTime) {
+	for (f64(&party)[MST_TOTAL] : s_NextTime) {
 		std::copy_n(s_Timeouts, MST_TOTAL, party);
 	}
 }
@@ -140,10 +140,10 @@ bool CMonsterSounds::AddSound(const char* wave) {
 }
 
 void CMonsterSounds::Play(CMonster* monster, i32 type, i32) {
-	u32& next = s_NextTime[monster->m_nParty < EAP_COUNT ? monster->m_nParty : u32(EAP_UNKNOWN)][type];
+	f64& next = s_NextTime[monster->m_nParty < EAP_COUNT ? monster->m_nParty : u32(EAP_UNKNOWN)][type];
 	const SoundChannel channel = MONSTER_SOUNDS[type].channel;
-	const u32 now = GetGameTime();
-	if (m_nCount == 0 || m_nSound == -1 || i32(now - next) < 0 || (channel == CHAN_TALK && monster->IsDying())) {
+	const f64 now = GetGameMoment();
+	if (m_nCount == 0 || m_nSound == -1 || now < next || (channel == CHAN_TALK && monster->IsDying())) {
 		return;
 	}
 	monster->PlaySound(channel, m_nSound);
