@@ -24,6 +24,7 @@
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/shadows/common_shadow.h"
 #include "game/physics/systems/physic_system.h"
+#include "game/physics/world/physic_geom.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/limits.h"
@@ -201,6 +202,7 @@ i32 ParseSpawnPoints() {
 	em.DumpEntityStatistics();
 	im->Checkpoint("END ParseSpawnPoints");
 	em.ReadDoorSounds();
+	PhysicMakeWaitingGeoms();
 	if (g_pPhysicThread) {
 		g_pPhysicThread->LevelStartSteps();
 	}

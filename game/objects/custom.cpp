@@ -129,6 +129,7 @@ i32 CCustom::Update() {
 		g_pEM->SetCutsceneCamera(m_nScriptCamRequest ? dwNumber : NO_ENTITY);
 		m_nScriptCamRequest = -1;
 	}
+	OnPhysicTouch(); // what is hit runs, but only what moves has its geom put in place
 	return CEntity::Update();
 }
 

@@ -4,6 +4,8 @@
 #include "game/objects/custom.h"
 #include "game/objects/switch.h"
 #include "tests/objects/placed_game.h"
+#include "tests/physics/world/physic_files.h"
+#include "tests/physics/world/physic_game.h"
 
 TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
 	const std::string box = "\nbounds -100 -100 -100  100 100 100\nanimation default\nanimation move frames 11\nkey 0 0 0 0\nkey last 500 0 0 0 30 0\n"
@@ -47,6 +49,25 @@ TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
 		game.Tell(entity, ET_Delete);
 		CHECK_FALSE((entity->m_dwState & ESB_DELETED));
 	}
+}
+
+TEST_CASE("what stands on a lift when a level begins stays on it, and the lift feels what falls on it") {
+	PhysicGame game(PhysicGame::SURFACES,
+	                "object lift 20\nat 0 500 0\nbounds -1000 -500 -1000  1000 500 1000\nproperties\n\tentity_type custom\nend\n"
+	                "object box 21\nat 0 1300 0\nproperties\n\tentity_type simplephysic\n\tname 'box'\n\tmodel 'crate'\nend\n",
+	                {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\n"},
+	                 {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}});
+	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+	CEntity* lift = g_pEM->FindEntityByName("lift");
+	CEntity* box = g_pEM->FindEntityByName("box");
+	game.host.RunFrames(100);
+	CHECK(box->origin.y == doctest::Approx(1250).epsilon(0.01));
+	CHECK_FALSE(lift->IsPhysicTouched());
+
+	PlacedGame::Tell(box, ET_SetPosition, 0, 2000, 0);
+	PlacedGame::Tell(box, ET_EnablePhysic);
+	game.host.RunFrames(40);
+	CHECK(lift->IsPhysicTouched());
 }
 
 namespace {

@@ -9,6 +9,7 @@
 #include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
+#include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
@@ -189,7 +190,7 @@ void CTrigger::ReadEffect(CScript& settings) {
 		if (!casts) {
 			DebugPrintf("WARNING: effect_cast_time specified for not a effect trigger");
 		}
-		m_nCastTime = std::max(i32(settings.ReadFloat()), 0);
+		m_nCastTime = std::max(FloatToInt(settings.ReadFloat()), 0);
 	}
 }
 

@@ -87,6 +87,17 @@ void PhysicSyncEntityGeoms() {
 	}
 }
 
+void PhysicMakeWaitingGeoms() {
+	if (!g_pPhysicThread || !g_pPhysicThread->m_pWorld) {
+		return;
+	}
+	for (CPhysicGeom* geom = s_pWaiting; geom; geom = geom->m_pNextSync) {
+		if (!geom->m_pGeom && !geom->m_pSyncEntity->GetMover()) { // a shadow builds its own
+			geom->SyncToEntity(geom->m_pSyncEntity);
+		}
+	}
+}
+
 // --- The box of an entity without a shadow
 
 namespace {

@@ -21,6 +21,7 @@ public:
 private:
 	friend void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity);
 	friend void PhysicSyncEntityGeoms();
+	friend void PhysicMakeWaitingGeoms();
 	void LeaveSync();
 	void SyncToEntity(CEntity* entity);
 
@@ -31,6 +32,8 @@ private:
 // An entity that has moved or changed; the next synchronisation, once in a frame, brings its geom there.
 void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity);
 void PhysicSyncEntityGeoms();
+// Those who wait for their first geom get it now: when a level begins, loose things come to rest before its first frame.
+void PhysicMakeWaitingGeoms();
 
 // Says what a geom is (GeomCategory), and lets it touch what the entity's collision settings tell.
 void PhysicSetGeomCollideBits(physics::dxGeom* geom, const CEntity* entity, i32 category);
