@@ -8,6 +8,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
+#include "game/physics/objects/fast_items.h"
 #include "game/physics/objects/physic_build.h"
 
 using namespace physics;
@@ -79,6 +80,13 @@ void CPhysicItemBase::EndJumpSince(u32 placeTime) {
 	static constexpr u32 JUMP_TIME = 50;
 	if (GetGameTime() - placeTime > JUMP_TIME) {
 		dwFlags &= ~EF_TELEPORTED;
+	}
+}
+
+void CPhysicItemBase::OnBodyStep(dxBody* body, f32 step) {
+	CCompositePhysic::OnBodyStep(body, step);
+	if (!m_pStorm && m_pSpace) { // storms take things through walls
+		WatchFastItem(body, m_pSpace, step);
 	}
 }
 

@@ -23,6 +23,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	i32 Update() override;
+	void OnBodyStep(physics::dxBody* body, f32 step) override;
 	physics::dxSpace* LinkToRoom() override;
 	void SetTransform(const QVec3& position, const QVec3 rotation[3], i32 newRoom) override;
 	void Destroy() override;

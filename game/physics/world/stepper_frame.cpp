@@ -14,6 +14,7 @@
 #include "game/physics/library/step/step.h"
 #include "game/physics/library/world.h"
 #include "game/physics/objects/base/physic.h"
+#include "game/physics/objects/fast_items.h"
 #include "game/physics/world/near_callback.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/stepper.h"
@@ -61,6 +62,7 @@ void CPhysicThread::TakeStep(bool timed) {
 	const u64 collided = ReadSteadyCounter();
 	if (!timed || !(game_physic_disable_update.Int() & NO_SOLVER)) {
 		Solve();
+		BringBackFastItems();
 	}
 	const u64 solved = ReadSteadyCounter();
 	dJointGroupEmpty(m_pContactGroup);

@@ -14,10 +14,10 @@ const char KIT[] = "bounds -50 -50 -50  50 50 50\ninitserver loadphysicfile kit\
 
 struct PoolGame : CrateGame {
 	// Without a player the entities' own time stands still, and debris is left alone.
-	explicit PoolGame(bool withPlayer = true)
+	explicit PoolGame(bool withPlayer = true, const std::string& solids = "")
 		: CrateGame("surfaces { { name \"own\" hiteffectname \"beton\" } } pairs { }\n"
 	                "contact_types { { name \"loud\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 sound_name \"waves/knock\" } }\n",
-	                "",
+	                solids,
 	                {{"models/mifs/health/health_medikit_medium.mif", KIT},
 	                 {"models/mifs/weapons/wpn_grenade_m39_full.mif", KIT},
 	                 {"models/mifs/weapons/wpn_molotov_full.mif", KIT},
@@ -169,6 +169,19 @@ TEST_CASE("a molotov explodes where it hits, and a grenade that is taken away do
 	CHECK(molotov->IsRemoved());
 	CHECK(game.Shown(EFX_EXPLODE_FUEL) == 1);
 	CHECK(game.Shown(EFX_EXPLODE_GRENADE_HE) == 0);
+}
+
+TEST_CASE("no grenade is so fast that it comes through a wall, and each hits it") {
+	PoolGame game(true, "box 2000 0 -5000  2200 5000 5000 surface 3\n");
+	CEntity* thrower = game.AddEntity(ET_PLAYER);
+	for (i32 speed = 15000; speed <= 54000; speed += 3000) {
+		CAPTURE(speed);
+		CPhysicGrenade* grenade = game.Throw(POOL_GRENADE_M39, {0, 1000, 0}, {f32(speed), 1000, 0}, *thrower);
+		game.Run(160);
+		CHECK(grenade->origin.x < 2000);
+		CHECK((grenade->m_dwPhysicFlags2 & EPHF2_HARDCONTACT));
+		grenade->Destroy();
+	}
 }
 
 TEST_CASE("a player's grenade passes players at first, and the next one of a soldier doesn't") {
