@@ -279,6 +279,13 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 		g_pPhysicThread->Start(false);
 		g_pPhysicThread->Continue();
 	}
+	// Hits that wait to be heard are over after a load.
+	for (CEntity* entity : AllEntities()) {
+		if (CPhysic* physic = CPhysic::From(entity)) {
+			physic->m_dwPhysicFlags &= ~EPHF_IMPACTSENT;
+			physic->m_dwPhysicFlags2 &= ~EPHF2_IMPACTPENDING;
+		}
+	}
 	const std::string before = test.Save("a");
 	const u32 time = g_pSysTimer->t;
 	const std::string map = GetMapName();
