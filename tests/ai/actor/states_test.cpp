@@ -4,6 +4,8 @@
 #include "game/ai/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/effects/monster_sounds.h"
+#include "game/physics/forces/telekinetic_storm.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon.h"
 #include "tests/ai/actor/idle_mind.h"
@@ -108,4 +110,23 @@ TEST_CASE("Scripts hear once when a reload begins, and once when it ends, with t
 	CHECK(reload(AICS_RELOADING, 0) == "reload");
 	g_pLuaScript->DoString("con_print('told: ' .. told)");
 	CHECK_MESSAGE(game.Count("told: trueducked falseducked truestanded") == 1, game.Lines());
+}
+
+TEST_CASE("An actor's storm lifts what lies about, until he has enough of it") {
+	IdleMindGame game("",
+	                  "object crate 8\nat 900 260 0\nproperties\nentity_type simplephysic\nname 'crate'\n"
+	                  "model 'models/mifs/physic/shared/crate.mif'\nend\n");
+	CPhysic* crate = CPhysic::From(g_pEM->FindEntityByName("crate"));
+	REQUIRE(crate);
+	game.host.RunFrames(60);
+	const f32 height = crate->origin.y;
+	game.actor->AIC_StormEnable(true);
+	game.actor->AIC_StormSetPoint({900, 0, 0});
+	game.host.RunFrames(30);
+	CHECK(crate->m_pStorm == game.actor->m_pStorm);
+	CHECK(crate->origin.y > height + 500);
+	game.actor->AIC_StormEnable(false);
+	game.host.RunFrames(600);
+	CHECK(crate->m_pStorm == nullptr);
+	CHECK(crate->origin.y < height + 100);
 }
