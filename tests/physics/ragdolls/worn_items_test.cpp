@@ -68,7 +68,7 @@ TEST_CASE("a shot tells the parts of a soldier apart") {
 	const struct {
 		f32 height, side;
 		i32 type;
-	} cases[] = {{1680, 0, HZT_HEAD}, {1400, 0, HZT_NECK}, {700, 100, HZT_LEFT_LEG}, {700, -100, HZT_RIGHT_LEG}, {1330, 180, HZT_LEFT_ARM}};
+	} cases[] = {{1680, 0, HZT_HEAD}, {1530, 0, HZT_HEAD}, {1400, 0, HZT_NECK}, {700, 100, HZT_LEFT_LEG}, {700, -100, HZT_RIGHT_LEG}, {1330, 180, HZT_LEFT_ARM}};
 	for (const auto& c : cases) {
 		CAPTURE(c.height);
 		CAPTURE(c.side);
