@@ -396,7 +396,7 @@ void CItem::Archive(CMedia& media) {
 	media.ArchiveSigned(m_nActivationTime);
 	media.ArchiveUnsigned(m_nRespawnInterval);
 	media.ArchiveSigned(m_nRemovalTime);
-	media.Archive(m_nItemType);
+	media.ArchiveUnsigned(m_nItemType);
 	media.ArchiveUnsigned(m_nValue);
 	media.Archive(m_bFlag);
 	media.ArchiveUnsigned(m_nInitialValue);
