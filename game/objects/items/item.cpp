@@ -180,7 +180,7 @@ void CItem::RegisterAtAI() {
 	}
 }
 
-// Shots go through it all the same.
+// Shots strike it, too, whatever its settings say.
 void CItem::BecomeSolid() {
 	static constexpr i32 COLLISION_FIRE = 0x2;
 	SetFlags(false, EF_NOT_SOLID);
