@@ -265,9 +265,11 @@ public:
 	i32 m_nClimbTo = -1;         // node ids
 	i32 m_nClimbFrom = -1;
 
+protected:
+	void SetMoveBit(); // that of m_eMoveDir
+
 private:
 	void SetState(u32 bits, bool on) { m_dwState = on ? m_dwState | bits : m_dwState & ~bits; }
-	void SetMoveBit();
 	void SetLookPoint(const QVec3& point);
 	void LookAtKnownEnemy();
 	void LookAtVisibleAlarm();

@@ -27,6 +27,15 @@ TEST_CASE_FIXTURE(WalkGame, "He goes to the node at an entity, as long as that e
 	CHECK(attack->TakeResult() == ebrResultError);
 }
 
+TEST_CASE_FIXTURE(WalkGame, "A new plan for the last link doesn't end the walk") {
+	flag.origin = {BEGIN + STEP, 0, 0};
+	Place(hunter, hunter.origin); // he stands
+	CHECK(Run("movetopoint walk move movetomarker flag", 0) == 0);
+	attack->SignalEnemyChanged(); // makes him plan again
+	g_nAIFrame++;
+	CHECK(attack->Evaluate());
+}
+
 TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	for (const char* line : {"movetopoint walk", "movetopoint walk move movetoflagcarrier", "movetopoint walk move movetoparentgoal",
 	                         "movetopoint walk move movetomarker nobody", "movetopointexact walk forward walk"}) {
@@ -88,6 +97,15 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000);
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrResultError);
+}
+
+TEST_CASE_FIXTURE(WalkGame, "A follower moves even when his leader's node is his own") {
+	Place(hunter, {BEGIN - 1400, 0, 0});
+	flag.origin = {BEGIN + 1300, 0, 0};
+	CHECK(Run("follow followbehind run flag 0", 0) == 0);
+	g_nAIFrame++;
+	CHECK(attack->Evaluate());
+	CHECK((hunter.m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT)) != 0);
 }
 
 TEST_CASE_FIXTURE(WalkGame, "Who looks for an enemy ends when his time is over, or when he sees him") {

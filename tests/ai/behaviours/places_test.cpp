@@ -49,6 +49,10 @@ TEST_CASE_FIXTURE(PlacesGame, "A defender takes the nearest free place, and chan
 	defence->OccupyPoint(OTHER, defence->FindPointByName("east"));
 	Start("defence d null");
 	CHECK(GetOccupant(defence, "west") == actor.dwNumber);
+	CBehavior& defender = Start("defence d");
+	defender.RestoreAfterSubBehavior(); // he has arrived, and his place has no line
+	Play(1);
+	CHECK(Printed("Attempt to create behavior with empty input string"));
 	Start("defence d nowhere");
 	CHECK(Printed("Not found point 'nowhere' in defence 'd'"));
 	CHECK(Play(3) == 3);

@@ -20,7 +20,6 @@ protected:
 	bool IsLookingToWall() override { return false; }
 
 private:
-	bool StandsToKick(f32* yaw);
 	void GoToKick(f32 yaw);
 	bool FindMeleePosition(CEntity& enemy);
 	bool IsKickPositionFree(const QVec3& place);

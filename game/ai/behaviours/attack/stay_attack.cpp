@@ -63,7 +63,7 @@ bool CTAIBStayAttack::Begin() {
 
 void CTAIBStayAttack::Stop() {
 	CTAIBaseBehavior::Stop();
-	m_NoClimb.IsKept() ? EndApproach() : void();
+	EndApproach();
 }
 
 bool CTAIBStayAttack::Evaluate() {

@@ -4,8 +4,10 @@
 #include <limits>
 
 #include "engine/event_args.h"
+#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
@@ -300,6 +302,16 @@ bool CTAIBFindEnemy::TurnStep() {
 }
 
 // --- Debugging and saving
+
+void CTAIBFindEnemy::DebugDraw(bool drawPath) {
+	static constexpr u32 RED = 0xFFFF0000;
+	CTAIBaseBehavior::DebugDraw(drawPath);
+	if (gm->pRender && m_pMoveGoal) {
+		const QVec3& goal = m_pMoveGoal->pos;
+		const BBox mark = {goal + QVec3{-200, -100, -200}, goal + QVec3{200, 700, 200}};
+		gm->pRender->DrawBox(&mark, RED, nullptr, false);
+	}
+}
 
 const char* CTAIBFindEnemy::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"move", "turn", "forcedturn"};

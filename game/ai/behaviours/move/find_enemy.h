@@ -12,6 +12,7 @@ public:
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
+	void DebugDraw(bool drawPath) override;
 	const char* GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool ChangeGoal() override;

@@ -175,8 +175,8 @@ void CTAIBFollow::StepOntoSpot() {
 
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	static constexpr f32 THERE = 30;
-	ApplyMoveDirectionBits();
-	if (Distance(m_pActor->origin, point) <= THERE) {
+	SetMoveBit();
+	if (GetLevelDistance(m_pActor->origin, point) <= THERE) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
@@ -220,8 +220,8 @@ bool CTAIBFollow::PlanWay() {
 		return true;
 	}
 	if (m_pCurrent == m_pMoveGoal) {
-		SetState(EXACT_MOVE);
-		return false;
+		SetState(EXACT_MOVE); // from a far spot he goes to the node first
+		return true;
 	}
 	if (!FindNewPath(true)) {
 		m_pActor->AIC_StopMove();

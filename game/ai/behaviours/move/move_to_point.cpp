@@ -214,8 +214,11 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (m_pCurrent == m_pMoveGoal) {
-		m_pCurrent = nullptr;
-		return isPrecise ? Way::ARRIVED : Way::GOES_ON; // the target may still move away
+		if (isPrecise) {
+			return Way::ARRIVED;
+		}
+		m_pCurrent = nullptr; // the target may still move away
+		return Way::GOES_ON;
 	}
 	if (!m_pCurrent) {
 		return Way::GOES_ON;
@@ -223,7 +226,7 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	if (!FindNewPath(true)) {
 		return fail(ebrPathNotFound);
 	}
-	if (m_pPath->m_nCount < 2 || PathFinished()) {
+	if (m_pPath->m_nCount < 2 || (isPrecise && PathFinished())) {
 		ReleasePath();
 		return Way::ARRIVED;
 	}

@@ -117,10 +117,10 @@ bool CTAIBDefence::CheckSubBehaviors() {
 	if (StartByRules(*this, {{behavior_attacktoposition, GetWay}})) {
 		return true;
 	}
-	if (m_bPointBehaviorPending && *point->m_szBehavior.text) {
+	if (m_bPointBehaviorPending) {
 		SetSubBehaviorByString(point->m_szBehavior.text);
+		m_bPointBehaviorPending = false;
 	}
-	m_bPointBehaviorPending = false;
 	return false;
 }
 

@@ -224,7 +224,7 @@ bool CTAIBFleeFromProjectile::Dive() {
 void CTAIBFleeFromProjectile::TurnBack() {
 	static constexpr f32 ENOUGH = 20;
 	m_pActor->AIC_StopMove();
-	m_pActor->AIC_SetLegsYaw(VectorYaw(m_pActor->origin - m_vDangerPoint), 0);
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(m_pActor->origin - m_vDangerPoint)), 0);
 	m_pActor->AIC_BodyYawToLegs();
 	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < ENOUGH) {
 		m_eState = FALL;
