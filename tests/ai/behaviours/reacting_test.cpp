@@ -67,3 +67,28 @@ TEST_CASE_FIXTURE(HuntGame, "Where no low cover is he doesn't duck behind it") {
 	attack->Stop();
 	CHECK(hunter.m_pAttackBrain->m_dwEnabledTypes == 1u << EAT_RIFLE);
 }
+
+TEST_CASE_FIXTURE(HuntGame, "Behind low cover he turns only to the shots of his enemy") {
+	TNavTactic tactic{{1, 0, 0}, 1000, NTF_LOW_SAFER, 0};
+	ground.nodes[0].flags |= NNF_COVER;
+	ground.nodes[0].tactics = &tactic;
+	ground.nodes[0].tacticCount = 1;
+	CEntity& rebel = *Add(ET_ACTOR, enemy.origin);
+	CTAIEnemy& record = squad.m_Enemies[hunter.m_nEnemyRecord];
+	record.m_Entity = TEntityRef(&rebel);
+	record.m_nState = AES_TRUE;
+	squad.m_nSeniorFriend = hunter.m_nMasterSlot;
+	hunter.m_dwActorSettings |= AIAP_ALLOWDUCK;
+	CHECK(Run("lowsafer", 0) == 0);
+	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_DOUBTFUL;
+	hunter.m_EnemyMemory.fTimeSeen = g_fAITime;
+	CEntity& friendly = *Add(ET_CUSTOM, {BEGIN, 0, 5000});
+	const f32 yaw = hunter.m_LegsYaw.target;
+	for (CEntity* source : {&friendly, &enemy}) {
+		hunter.RaiseAlarm(friendly.origin, eatShots, source, 1);
+		g_nAIFrame++;
+		g_fAITime += 0.1f;
+		CHECK(attack->Evaluate());
+		CHECK((hunter.m_LegsYaw.target != yaw) == (source == &enemy));
+	}
+}

@@ -114,6 +114,9 @@ bool CTAIBContactMain::TakeFormerWeapon() {
 	m_pActor->AIC_SetAimPitch(0);
 	m_pActor->AIC_BodyYawToLegs();
 	m_pActor->SetPreferredWeaponID(isGone ? i32(EWI_TOTAL) : weapon);
+	if (isGone) {
+		m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
+	}
 	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
 	m_pActor->m_pAttackBrain->Update();
 	const bool isDone = isGone ? !m_pActor->AIR_ProcessAttacking() : weapon == EWI_TOTAL || weapon == m_pActor->GetCurrentWeaponId();

@@ -137,6 +137,7 @@ bool CTAIBLowSafer::IsCoverGood() {
 	return g_fAITime - m_fUnsafeTime <= PATIENCE || End(ebrNodeNotSafe);
 }
 
+// Among shots only those of his enemy matter.
 void CTAIBLowSafer::LookAtAlarm() {
 	static constexpr f32 NEAR = 3000;
 	static constexpr u32 INTERESTING = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatBoom | 1u << eatReload;
@@ -144,7 +145,7 @@ void CTAIBLowSafer::LookAtAlarm() {
 	QVec3 alarm;
 	i32 type = eatNone;
 	if (enemy && !m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_DistToEnemy() > NEAR && m_pActor->AIR_AlarmInFrame(alarm, type) &&
-	    type >= 0 && type < eatAlarmCount && (INTERESTING & 1u << type)) {
+	    type >= 0 && type < eatAlarmCount && (INTERESTING & 1u << type) && (type != eatShots || m_pActor->GetLinkedEntity() == enemy)) {
 		TurnToPoint(alarm, true);
 	}
 }

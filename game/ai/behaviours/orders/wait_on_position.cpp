@@ -284,7 +284,8 @@ bool CTAIBWaitOnPosition::SubCondition_CTAIBSimpleAttack(u32 permission) {
 }
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBHoldPosition(u32 permission) {
-	return Fights(m_nMarker != NO_ENTITY && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
+	const bool usesCover = !(m_pActor->m_dwActorSettingsEx & AIAPX_NOSAFERUSE);
+	return Fights(usesCover && m_nMarker != NO_ENTITY && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
 }
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBAttackToPosition(u32 permission) {

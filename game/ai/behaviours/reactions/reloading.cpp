@@ -194,7 +194,6 @@ const TNavTactic* CTAIBReloading::GetTactic() const {
 
 // He turns his back to the side from which the enemy would come.
 void CTAIBReloading::PlayWallAnimation() {
-	static constexpr f32 ASIDE = 1000;
 	const TNavTactic* tactic = GetTactic();
 	const u32 sides = tactic ? tactic->flags & (NTF_LEFT | NTF_RIGHT) : 0;
 	if (!sides || m_pActor->AIR_ProcessAttacking()) {
@@ -202,7 +201,7 @@ void CTAIBReloading::PlayWallAnimation() {
 	}
 	bool isRight = sides == NTF_LEFT;
 	if (sides == (NTF_LEFT | NTF_RIGHT)) {
-		const QVec3 side = AngleSideVector(VectorToAngles(tactic->dir)) * ASIDE, &enemy = m_pActor->AIR_LastEnemyPos();
+		const QVec3 side = AngleSideVector(VectorToAngles(tactic->dir)) * tactic->distance, &enemy = m_pActor->AIR_LastEnemyPos();
 		isRight = PathLengthToPosition(m_pCoverNode->pos - side, enemy, false) < PathLengthToPosition(m_pCoverNode->pos + side, enemy, false);
 	}
 	const char* animation = isRight ? "stay_wall_right" : "stay_wall_left";
