@@ -29,3 +29,13 @@ TEST_CASE_FIXTURE(HuntGame, "An enemy who moves away is followed") {
 	CHECK(attack->TakeResult() == ebrGoalReached);
 	CHECK(Walked() < 2 * STEP); // one link away is near enough
 }
+
+TEST_CASE_FIXTURE(HuntGame, "Who loses the way to the enemy looks round before he shoots on") {
+	REQUIRE(Run("directattack", 1) == 0);
+	hunter.m_nEnemyRecord = -1;
+	attack->SignalEnemyChanged(); // makes him plan again
+	hunter.m_pAttackBrain->m_nAimModeRequest = 0;
+	g_nAIFrame++;
+	CHECK(attack->Evaluate());
+	CHECK(hunter.m_pAttackBrain->m_nAimModeRequest == 0);
+}

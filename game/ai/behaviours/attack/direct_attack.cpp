@@ -82,8 +82,11 @@ bool CTAIBDirectAttack::Evaluate() {
 	if (!(m_pPath ? FollowPath() : SteerAtEnemy())) {
 		return false;
 	}
+	if (m_eGlanceState != 0) {
+		return true; // he knows no way, and looks round first
+	}
 	const bool isEnemyStale = !m_pActor->AIR_LastEnemyActual() && m_pActor->m_EnemyMemory.m_nEnemyMemoryState != EMS_NONE;
-	if (m_eGlanceState == 0 && isEnemyStale && g_fAITime > m_flGlanceTime) {
+	if (isEnemyStale && g_fAITime > m_flGlanceTime) {
 		ResetMoveState();
 	}
 	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
@@ -146,10 +149,7 @@ bool CTAIBDirectAttack::FollowPath() {
 		}
 	}
 	UpdateMovement();
-	if (m_pCurrent) {
-		MoveAlongPath(true);
-	}
-	return CheckStuckTimeout();
+	return ((!m_pCurrent || MoveAlongPath(true)) && CheckStuckTimeout()) || End(ebrResultError);
 }
 
 bool CTAIBDirectAttack::PlanAgain() {
