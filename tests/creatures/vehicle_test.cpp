@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/client_effects.h"
+#include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
@@ -268,4 +269,17 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 	}
 	CHECK(shaken < 20);
 	CHECK(lag < 1);
+}
+
+TEST_CASE("a calmed view comes to rest where the body points, with one bone for both angles") {
+	VehicleGame game;
+	CTechnics* gun = game.Add("initserver vehicleudbone turret\ninitserver vehiclecamerasmoothtime 50 0 0.3 1\n");
+	CPlayer* player = game.Seat(*gun);
+	REQUIRE(gun->GetDriver() == player);
+	game.Frames(5);
+	const f32 before = player->m_aViewAngles.heading;
+	gun->SetEuler({0, 20, 0});
+	game.Frames(80); // more than the view remembers
+	CHECK(std::fabs(WrapDegreesSigned(player->m_aViewAngles.heading - before - 20)) < 1);
+	CHECK(std::fabs(WrapDegreesSigned(gun->aBoneController[1].heading - gun->m_fLR)) < 1);
 }

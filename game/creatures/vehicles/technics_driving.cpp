@@ -1,5 +1,6 @@
 // Who drives a vehicle: how he gets on and off, where he sits and what he sees, and what his keys do.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -351,6 +352,7 @@ void CTechnics::UpdateDriverCamera() {
 			m_ViewFilter.Apply(GetGameTime(), angles, driver->m_vViewOrigin, driver->m_aViewAngles);
 			if (HasOneBone()) {
 				SetControllerAngles(1, -m_fUD, driver->m_aViewAngles.heading - angles.heading, 0);
+				m_fShownLR = FLT_MAX; // the next step looks from where the barrel is, not from this calmed view
 			}
 		}
 	}
