@@ -283,3 +283,16 @@ TEST_CASE("a calmed view comes to rest where the body points, with one bone for 
 	CHECK(std::fabs(WrapDegreesSigned(player->m_aViewAngles.heading - before - 20)) < 1);
 	CHECK(std::fabs(WrapDegreesSigned(gun->aBoneController[1].heading - gun->m_fLR)) < 1);
 }
+
+TEST_CASE("a bone that is named while the barrel is turned turns with it") {
+	VehicleGame game;
+	CTechnics* gun = game.Add("");
+	gun->m_fLR = 30;
+	game.Frames(2);
+	EventPtr event = NewEvent(ET_VehicleUDBone);
+	event->args.AddString("vehicleudbone");
+	event->args.AddString("turret");
+	gun->Send(std::move(event));
+	game.Frames(2);
+	CHECK(gun->aBoneController[1].heading == doctest::Approx(30));
+}

@@ -1,4 +1,5 @@
 // What hurts a gun, and what is left of it.
+#include <cfloat>
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -66,6 +67,7 @@ void CTechnics::BecomeWreck() {
 	nModel = m_iDestroyedModel;
 	m_pModel = gm->pWorld->GetModel(nModel);
 	m_nTagStamp = -1;
+	m_fShownLR = FLT_MAX; // its bones are turned anew
 	InitTagArray();
 	RunModelInitServer(this, nModel);
 	m_dwState &= ~ESB_CHANNELS_PUSHED;

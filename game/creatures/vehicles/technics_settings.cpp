@@ -1,4 +1,5 @@
 // The settings of a gun: the lines of its model and its level object, one event each, whose first argument is the keyword.
+#include <cfloat>
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -197,6 +198,7 @@ void CTechnics::EH_VehicleLRBone(CEvent* event) {
 	if (HasValues(*this, *event, 1, "ET_VehicleLRBone") && m_pModel) {
 		SetControllerTag(0, m_pModel->FindTag(event->args.GetString(1)));
 		SetTechFlag(TEF_LR_BONE_NAMED, true);
+		m_fShownLR = FLT_MAX; // the bones are turned anew
 	}
 }
 
@@ -204,6 +206,7 @@ void CTechnics::EH_VehicleUDBone(CEvent* event) {
 	if (HasValues(*this, *event, 1, "ET_VehicleUDBone") && m_pModel) {
 		SetControllerTag(1, m_pModel->FindTag(event->args.GetString(1)));
 		SetTechFlag(TEF_UD_BONE_NAMED, true);
+		m_fShownLR = FLT_MAX; // the bones are turned anew
 	}
 }
 
