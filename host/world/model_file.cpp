@@ -111,7 +111,7 @@ void ModelFile::Pose() {
 		if (bone.turned) {
 			// About axes of the model, however the bone itself lies.
 			for (Vec& row : bone.pose.rotation.rows) {
-				row = place.rotation.Out(bone.turn.Out(place.rotation.In(row)));
+				row = bone.turn.Out(row);
 			}
 		}
 		if (i == 0 && lower && lower->poseMode != 0) {

@@ -101,3 +101,19 @@ TEST_CASE("a scripted actor aims, bleeds and tells where it was hit") {
 	CHECK(game.recorder.Has(LogKind::Effect, "EFX_BLOOD"));
 	CHECK(game.puppet->m_fHealth == health);
 }
+
+TEST_CASE("a scripted actor aims up at a higher target, wherever he faces") {
+	PuppetGame game;
+	CEntity* target = game.AddListener("target");
+	target->SetOrigin({5000, 2000, 0});
+	game.Send(game.puppet, ET_AimAt, {"target"});
+	for (f32 heading : {0.0f, 90.0f, 180.0f}) {
+		CAPTURE(heading);
+		game.puppet->angles = {0, heading, 0};
+		game.Frame(50);
+		game.Frame(50);
+		QVec3 direction;
+		game.puppet->GetAimDirection(direction);
+		CHECK(Distance(direction, Normalized(target->origin)) < 0.001f);
+	}
+}
