@@ -90,7 +90,9 @@ struct CVarsContainer {
 	void Clear() { count = 0; }
 
 	// Appends the words of a line as texts. Tabs, line feeds, spaces and commas separate; "..." and
-	// (...), with brackets in it, are one word each without their marks.
+	// (...), with brackets in it, are one word each without their marks. There are no comments.
+	// It reads no file by itself, but single lines out of some: settings lines that become events, behaviours with
+	// their parameters, hit zones, and lists of words in one text.
 	void Tokenize(const char* line);
 
 	bool SelfCheck() const;

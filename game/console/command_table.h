@@ -1,4 +1,4 @@
-// Every console command of the module.
+// Every console command of the module. One more is a row here and its function Cmd_NAME in the commands_*.cpp of its group.
 #pragma once
 
 #include "engine/console.h"

@@ -20,6 +20,9 @@ private:
 	CVarRecord* m_pRecord = nullptr;
 };
 
+// One more setting is one row in the list of its family, with its unit and what it does: game_cvars.h here, ai_cvars.h,
+// nav_cvars.h or physic_cvars.h.
+//
 // Each family of variables is one list FOR_EACH_...(X) with rows X(name, Int|Float|String, default,
 // flags). These three make the module's handles of it and register them in the order of the list.
 #define DECLARE_CONSOLE_VAR(name, kind, value, flags) extern ConsoleVar name;

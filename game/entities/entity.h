@@ -1,4 +1,12 @@
 // The base class of everything that lives in a level.
+//
+// One more class of entities takes:
+// - a pair of files in the folder of its kind; the constructor sets m_dwType
+// - its type, a row of FOR_EACH_ENTITY_TYPE in entity_types.h, and the masks there to which it belongs. All thirty bits
+//   are in use: a new type has to replace one
+// - its row in manager/entity_factory.cpp
+// - its row in editors/host_tools/editor_interface_types.cpp, if the host's editor may make it
+// - its events, a row each in its EventTable, and what it must keep, in its Archive
 #pragma once
 
 #include "engine/entity_state.h"

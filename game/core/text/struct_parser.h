@@ -18,6 +18,10 @@
 // blocks in braces for nested objects, and arrays of such blocks as "keyword [count] { {...} {...} }".
 // Comments are // and /* */, also inside quotes. Where a template has a single field, its keyword may
 // be left out.
+//
+// It reads effects (effects.mesf), item kinds (items.imgr), surfaces (*.phs), physics objects and systems (*.cph, *.psy),
+// force fields and storms (forcefield.cfg, stormsettings.cfg), and the weapon parameters (*.prm) of the quick actions.
+// Other files are read by CScript, which knows no /* */.
 class CStructParser {
 public:
 	enum ErrorCode : i32 {

@@ -12,6 +12,10 @@
 //
 // Tokens are separated by blanks, control characters and everything that isn't ASCII; "//" at the
 // start of a token opens a comment up to the end of the line.
+//
+// It reads map objects and the settings in models, templates, weapon parameters (*.prm), AI scripts (*.ai), difficulties
+// (*.dfl, *.dfs), the items table, and ammo_settings.cfg, actorpain.cfg and attackbrain.cfg. Other files have the stricter
+// rules of CStructParser.
 class CScript {
 public:
 	CScript() = default;

@@ -1,4 +1,8 @@
 // A door that its animations open and close.
+//
+// One more kind of door is a class of entities (entities/entity.h tells what that takes) that derives from CDoor. Its type
+// also joins ET_DOOREX wherever doors are asked for: the masks in entity_types.h, and the door types in door_sounds.cpp,
+// physic_geom.cpp, nav_trace.cpp, hearing.cpp and line_of_fire.cpp.
 #pragma once
 
 #include "game/entities/entity.h"

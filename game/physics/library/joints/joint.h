@@ -1,5 +1,12 @@
 // A joint constrains one body, or two bodies against each other. This is what all joints have in common; each class has
 // a header of its own, joint_*.h.
+//
+// One more class of joints takes:
+// - a pair of files joint_*.h and .cpp, with the class's TYPE made by dMakeJointType
+// - its number in dJointType, below
+// - its row in class_table.cpp, by which saves find it
+// - its type in dFastJoint::Fits (step/fast_joints.cpp), if the fast solver can hold it
+// - outside the library, its word in CPhysicJoint::ReadJointType, if levels may use it
 #pragma once
 
 #include "game/physics/library/float4.h"
