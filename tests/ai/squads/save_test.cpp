@@ -73,7 +73,7 @@ struct Fight : SavedLevel {
 TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	Fight test;
 	const std::string save = test.Save("a");
-	CHECK(EntitiesOf(test.Save("b")) == EntitiesOf(save));
+	CHECK((test.Save("b") == save)); // thousands of bytes that nobody wants to see printed
 	const std::string squads = DescribeSquads();
 	const f32 time = g_fAITime;
 	const i32 frame = g_nAIFrame;

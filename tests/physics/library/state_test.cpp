@@ -82,18 +82,14 @@ TEST_CASE("five bodies come back as they were saved") {
 		PhysicsWorld physics;
 		fill_with_bodies(physics.world);
 		physics.world->firstbody->lvel[1] = 1e-21f;
+		physics.world->firstbody->q[1] = -0.0f;
 		first = save(1);
 		CHECK(physics.world->firstbody->lvel[1] == 0);
 		plain = save(1);
 		game = save(2);
 	}
-	// The first save wrote the tiny speed as it was.
-	REQUIRE(first.size() == plain.size());
-	size_t different = 0;
-	for (size_t i = 0; i < first.size(); i++)
-		different += first[i] != plain[i];
-	CHECK(different > 0);
-	CHECK(different <= 4);
+	// Tiny speeds and negative zeros are cleaned before they are written.
+	CHECK(first == plain);
 
 	PhysicsMemory memory;
 	REQUIRE(load(plain, 1));

@@ -42,6 +42,11 @@ void flush(dReal& value) {
 		value = 0;
 }
 
+void flush_all(dReal* values, i32 count) {
+	for (i32 i = 0; i < count; i++)
+		flush(values[i]);
+}
+
 // Copies between the buffer and the object, whichever way the context goes; the room is tested before.
 void transfer(dxSerializeContext& context, void* value, i32 bytes) {
 	if (context.Loading())
@@ -147,9 +152,12 @@ bool dxSerializeContext::Floats(dReal* value, i32 count, u8 mark, i32 atomStage)
 		Error("Inconsistent static raw byte flow size (stored %d bytes, needed %d bytes)", stored, bytes);
 		return false;
 	}
+	// A saved value is cleaned before it is written, so that two saves in a row are equal byte for byte.
+	if (!Loading())
+		flush_all(value, count);
 	transfer(*this, value, bytes);
-	for (i32 i = 0; i < count; i++)
-		flush(value[i]);
+	if (Loading())
+		flush_all(value, count);
 	return true;
 }
 
