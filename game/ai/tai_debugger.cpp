@@ -19,6 +19,7 @@
 #include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
+#include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -149,7 +150,7 @@ void CTAIDebugger::SelectActorInView() {
 	QVec3 eye, look;
 	viewer->GetCenterOffset(eye);
 	eye += viewer->origin;
-	viewer->GetForward(look);
+	static_cast<CPlayer*>(viewer)->GetViewForward(look);
 	f32 nearest = FLT_MAX;
 	for (i32 index : g_pEM->m_Entities) {
 		CEntity* entity = g_pEM->GetEntityAt(index);
