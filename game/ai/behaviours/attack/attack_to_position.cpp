@@ -383,13 +383,8 @@ bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = m_pCurrent;
-	search.m_pGoalNode = m_pMoveGoal;
 	search.m_wOptions = 0; // also past locked nodes
-	search.SetActorBounds(*m_pActor);
-	search.PrepareLocksIf(true);
-	m_pPath = search.Search(m_pActor->GetMaster());
+	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vTarget);
 	}

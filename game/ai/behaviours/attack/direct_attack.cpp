@@ -199,17 +199,6 @@ bool CTAIBDirectAttack::FindNewPath(bool skipPassedNode) {
 	return true;
 }
 
-// The search may start at locked nodes, and counts among the squad's visits.
-template <class Criterion>
-static CNodePath* SearchFrom(CActor& actor, TNavNode* start, TNavNode* goal, TNodeSearch<Criterion>& search) {
-	search.m_pActor = &actor;
-	search.m_pStartNode = start;
-	search.m_pGoalNode = goal;
-	search.SetActorBounds(actor);
-	search.PrepareLocksIf(true);
-	return search.Search(actor.GetMaster());
-}
-
 CNodePath* CTAIBDirectAttack::SearchPath() {
 	static constexpr f32 FORWARD_CONE = 80;
 	if (m_eAttackSide == SIDE_FORWARD) {
@@ -219,20 +208,20 @@ CNodePath* CTAIBDirectAttack::SearchPath() {
 		TNodeSearch<TContactAttackMovement> search;
 		search.m_fApproachRadius = m_pActor->AIR_DistToEnemy();
 		search.m_vApproachDir = AngleForward(m_pActor->m_EnemyMemory.vFacing);
-		return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+		return SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	}
 	m_bConeSearch = IsConeUsable();
 	if (m_bConeSearch) {
 		return SearchCone(m_pActor->m_PathfinderSettings[0]);
 	}
 	TNodeSearch<TCommonMovement> search;
-	return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+	return SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 }
 
 CNodePath* CTAIBDirectAttack::SearchCone(f32 degrees) {
 	TNodeSearch<TDirectAttackMovement> search;
 	search.m_fConeCos = f32(std::cos(degrees * RADIANS_PER_DEGREE));
-	return SearchFrom(*m_pActor, m_pCurrent, m_pMoveGoal, search);
+	return SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 }
 
 bool CTAIBDirectAttack::IsConeUsable() {

@@ -173,13 +173,8 @@ bool CTAIBFindEnemy::FindNewPath(bool skipPassedNode) {
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = m_pCurrent;
-	search.m_pGoalNode = m_pMoveGoal;
 	search.m_fCoolLinkFactor = 50;
-	search.SetActorBounds(*m_pActor);
-	search.PrepareLocksIf(true);
-	m_pPath = search.Search(m_pActor->GetMaster());
+	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (!m_pPath) {
 		return false;
 	}

@@ -278,12 +278,7 @@ bool CTAIBFleeFromProjectile::PlanToGoal() {
 	m_pCurrent = m_pActor->GetFrameNode();
 	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TCommonMovement> search;
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = m_pCurrent;
-	search.m_pGoalNode = m_pMoveGoal;
-	search.SetActorBounds(*m_pActor);
-	search.PrepareLocksIf(true);
-	m_pPath = search.Search(m_pActor->GetMaster());
+	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (!m_pPath) {
 		return false;
 	}

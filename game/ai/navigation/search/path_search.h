@@ -28,3 +28,15 @@ private:
 	template <class TOpenList>
 	TNavNode* FindGoal(TOpenList open);
 };
+
+// The way of an actor to a known node, which counts among his squad's visits. It may begin and end at locked nodes. What else
+// the criterion shall know is set before.
+template <class TCriterion>
+CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
+	search.m_pActor = &actor;
+	search.m_pStartNode = start;
+	search.m_pGoalNode = goal;
+	search.SetActorBounds(actor);
+	search.PrepareLocksIf(true);
+	return search.Search(search.GetSquad());
+}

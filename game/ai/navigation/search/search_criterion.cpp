@@ -19,6 +19,10 @@ f32 GetUnpassableCost() {
 // Half the diagonal of a square, as a share of its side.
 static constexpr f32 HALF_DIAGONAL = 0.70710677f;
 
+CTAIMaster* CNodeSearchBase::GetSquad() const {
+	return m_pActor->GetMaster();
+}
+
 void CNodeSearchBase::SetActorBounds(CActor& actor) {
 	if (!(actor.m_dwActorSettings & AIAP_ALLOWJUMP)) {
 		m_wForbiddenLinks |= NLF_JUMP;
