@@ -43,6 +43,8 @@
 #include "game/ai/behaviours/reactions/reloading.h"
 #include "game/ai/behaviours/reactions/repair_weapon.h"
 #include "game/ai/behaviours/reactions/shell_shock.h"
+#include "game/ai/behaviours/scripted/scene.h"
+#include "game/ai/behaviours/universal_behavior.h"
 
 // Whose behaviour is being made: constructors take it from here.
 static CActor* s_pOwner = nullptr;

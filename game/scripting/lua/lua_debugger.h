@@ -1,26 +1,53 @@
 // Stops scripts at breakpoints, for the host's tools.
 #pragma once
 
+#include <string>
+
 #include "engine/breakpoints.h"
+#include "game/core/index_list.h"
 
 class CLuaState;
+struct lua_Debug;
+struct lua_State;
 
-// There is one, g_pLuaDebugger, beside the script state of a level.
+// There is one, g_pLuaDebugger, beside the script state of a level. It only works when lua_debugger_active was set as the level
+// began. A stopped script waits inside its line, and the host's tools are served from there.
 class CLuaDebugger {
 public:
-	CLuaDebugger();
-	~CLuaDebugger();
-
 	void Attach(CLuaState& state);
-	// Removes the breakpoint of that line, or sets one.
+	// Removes the breakpoint of that line, or sets one. Letter case doesn't matter in the file's name.
 	void ToggleBreakpoint(i32 line, const char* file);
-	void StepOn();
+	void AddBreakpoint(i32 line, const char* file); // while there is room
+	void RemoveBreakpoint(i32 slot);
+	void StepOn(); // to the next line
 	void Continue();
-	// The value of an expression, with the stopped function's local variables; null for none.
+	// The value of an expression, with the stopped function's local variables; null for nil.
 	const char* EvalWatch(const char* expression);
-	const BreakpointList* GetBreakpoints();
+	const BreakpointList* GetBreakpoints() const;
 
 	u8 m_bBroken = 0; // scripts stand still
+
+private:
+	static constexpr i32 MAX_BREAKPOINTS = 32;
+
+	struct Breakpoint {
+		i32 line = 0;
+		TShortString file;
+	};
+
+	static bool LineHook(lua_State* L, lua_Debug* place);
+	bool HasBreakpointInLine(i32 line) const;
+	i32 FindBreakpoint(i32 line, const char* file) const; // -1 without one
+	void Stop(lua_State* L, lua_Debug* place, const char* file);
+	void Evaluate(lua_State* L, const char* expression);
+
+	CLuaState* m_pState = nullptr;
+	TIndexList<Breakpoint> m_Breakpoints{MAX_BREAKPOINTS, TAG_LEVEL};
+	bool m_bStep = false;          // every line stops
+	lua_Debug* m_pPlace = nullptr; // where a script stands, and in which thread
+	lua_State* m_pThread = nullptr;
+	bool m_bHasValue = false; // of the last watch
+	std::string m_Value;
 };
 
 extern CLuaDebugger* g_pLuaDebugger;

@@ -50,6 +50,11 @@ private:
 	lua_State* before;
 };
 
+// Called for each line that scripts run; answers whether they have stood still there. For the one debugger: it holds for the thread
+// and for coroutines that begin later, until another hook or null comes.
+using LuaLineHook = bool (*)(lua_State* L, lua_Debug* place);
+void SetLineHook(lua_State* L, LuaLineHook hook);
+
 template <class Work>
 LuaStatus RunProtected(CLuaState& state, Work work, std::string* error = nullptr) {
 	return state.RunProtected([](void* context, lua_State* L) { (*static_cast<Work*>(context))(L); }, &work, error);

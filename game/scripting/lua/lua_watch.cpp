@@ -1,5 +1,5 @@
 // Ends scripts that would freeze or starve the server: a loop without end, or a table that grows for ever, becomes a script
-// error with file and line.
+// error with file and line. The interpreter has room for one hook, so the debugger gets its lines from here, too.
 #include <chrono>
 #include <utility>
 
@@ -10,6 +10,17 @@ i32 CLuaState::s_nMostMegabytes = 1024;
 
 // Instructions between two looks.
 static constexpr int INTERVAL = 10000;
+
+static LuaLineHook s_pLineHook = nullptr;
+
+static int GetHookMask() {
+	return LUA_MASKCOUNT | (s_pLineHook ? LUA_MASKLINE : 0);
+}
+
+void SetLineHook(lua_State* L, LuaLineHook hook) {
+	s_pLineHook = hook;
+	lua_sethook(L, lua_gethook(L), GetHookMask(), lua_gethookcount(L));
+}
 
 static f32 GetSeconds() {
 	using namespace std::chrono;
@@ -25,8 +36,14 @@ static void EndRun(lua_State* L, const char* format, f64 number) {
 	lua_error(L);
 }
 
-void CLuaState::WatchRun(lua_State* L, lua_Debug*) {
+void CLuaState::WatchRun(lua_State* L, lua_Debug* place) {
 	CLuaState& owner = *lua_getowner(L);
+	if (place->event != LUA_HOOKCOUNT) {
+		if (s_pLineHook && s_pLineHook(L, place)) {
+			owner.m_fRunStart = -1; // nobody counts the time for which it stood
+		}
+		return;
+	}
 	if (lua_gc(L, LUA_GCCOUNT, 0) / 1024 >= s_nMostMegabytes) {
 		lua_gc(L, LUA_GCCOLLECT, 0);
 		if (lua_gc(L, LUA_GCCOUNT, 0) / 1024 >= s_nMostMegabytes) {
@@ -47,6 +64,6 @@ void CLuaState::WatchRun(lua_State* L, lua_Debug*) {
 void CLuaState::StartWatch(lua_State* L) {
 	m_fRunStart = -1;
 	if (std::exchange(m_bEnding, false)) {
-		lua_sethook(L, WatchRun, LUA_MASKCOUNT, INTERVAL);
+		lua_sethook(L, WatchRun, GetHookMask(), INTERVAL);
 	}
 }

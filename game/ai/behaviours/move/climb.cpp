@@ -222,15 +222,11 @@ void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {
 
 // Where the animation has brought the feet. A model that doesn't say so stands at the far node.
 void CTAIBClimb::PlaceAtFootsteps() {
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	QMatrix4 feet;
 	if (m_pActor->GetTagMatrixByName("footsteps", feet, false)) {
 		m_vClimbPoint = {feet.m[3][0], feet.m[3][1], feet.m[3][2]};
 	}
-	QVec3 centre;
-	m_pActor->GetCenter(centre);
-	const TraceResult way = NavTrace(centre, m_vClimbPoint + centre - m_pActor->origin, {}, ROOMS_ONLY);
-	m_pActor->SetPosition(m_vClimbPoint, m_pActor->angles, way.fraction < 1 && way.room >= 0 ? way.room : m_pActor->room);
+	PlaceThroughRooms(*m_pActor, m_vClimbPoint);
 }
 
 void CTAIBClimb::Stop() {

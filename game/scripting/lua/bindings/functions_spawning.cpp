@@ -7,7 +7,10 @@
 #include "engine/math/box.h"
 #include "engine/memory_manager.h"
 #include "engine/resources.h"
+#include "engine/text.h"
+#include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
+#include "game/core/text/tokenizer.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/manager/entity_manager.h"
@@ -15,7 +18,6 @@
 #include "game/objects/triggers/trigger.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_pool.h"
-#include "game/scripting/lua/bindings/unbuilt.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
@@ -106,6 +108,37 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	return entity->dwNumber;
 }
 
+// --- Actors
+
+// Stands where the marker does, and does only what scripts order.
+static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText> name) {
+	char text[256];
+	CScript settings;
+	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
+	CEntity* actor = marker ? g_pEM->Create(ET_ACTOR) : nullptr;
+	if (!actor) {
+		return NO_ENTITY;
+	}
+	actor->MarkFromMap();
+	actor->m_dwState |= ESB_FROM_SCRIPT;
+	actor->ReadPropertiesFromScript(&settings, nullptr);
+	actor->SetOrigin(marker->origin);
+	actor->SetEuler({0, marker->angles.heading, 0});
+	actor->room = marker->room;
+	if (name) {
+		actor->SetName(name->text, false);
+	}
+	g_pEM->LinkToRooms(actor);
+	if (g_pAIManager) {
+		g_pAIManager->AssignMasters();
+	}
+	if (EventPtr event = NewEvent(ET_SetMonsterType)) {
+		event->args.AddString("<scripted>");
+		actor->Send(std::move(event));
+	}
+	return actor->dwNumber;
+}
+
 // --- Sounds and triggers
 
 // Without a room the entity looks for one itself, once it runs.
@@ -184,7 +217,7 @@ void RegisterSpawningFunctions(CLuaState& state) {
 		{"SpawnSound", Bind<SpawnSound>},
 		{"SpawnTriggerSndEd", Bind<SpawnTriggerSndEd>},
 		{"SpawnEntity", Bind<SpawnEntity>},
-		{"SPT_SpawnActor", Unbuilt},
+		{"SPT_SpawnActor", Bind<SpawnActor>},
 	};
 	AddMethods(state.globals, FUNCTIONS);
 }

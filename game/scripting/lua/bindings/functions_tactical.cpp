@@ -1,4 +1,6 @@
 // Functions for fights and for what accompanies them.
+#include <cmath>
+
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
@@ -9,6 +11,7 @@
 #include "engine/resources.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/core/events/event.h"
 #include "game/core/random.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
@@ -21,8 +24,7 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// Null for an index that names no actor.
-static CActor* GetActor(i32 index) {
+CActor* GetActor(i32 index) {
 	CEntity* entity = g_pEM->GetEntityAt(index);
 	return entity && entity->m_dwType == ET_ACTOR ? static_cast<CActor*>(entity) : nullptr;
 }
@@ -109,6 +111,45 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	return monster && !IsFriendParty(i32(monster->m_nParty), i32(attacker->m_nParty));
 }
 
+// --- Over the edge
+
+// Nothing may stop a body on the way.
+static bool IsWayFree(const CEntity* ignored, const QVec3& from, const QVec3& to) {
+	static constexpr BBox BODY = {{-150, -150, -150}, {150, 150, 150}};
+	static constexpr i32 PHYSICS = 8;
+	TraceResult result{};
+	g_pEM->TraceEx(&result, ignored, from, to, BODY, PHYSICS, 1, true);
+	return result.fraction == 1.0f && result.entity == NO_ENTITY;
+}
+
+// Pushes an actor to the first side where the ground ends.
+static void KickMonsterToDownfall(i32 index, std::optional<f32> force) {
+	static constexpr f32 YAWS[2][8] = {{0, 90, 180, 270, 45, 135, 225, 315}, {180, 270, 0, 90, 225, 315, 45, 135}};
+	static constexpr f32 ASIDE = 1200, BEHIND = 500, DEPTH = 2500;
+	CActor* actor = GetActor(index);
+	if (!actor) {
+		return;
+	}
+	BBox upperHalf = *actor->GetLocalBox();
+	upperHalf.min.y += std::fabs(upperHalf.max.y - upperHalf.min.y) / 2;
+	const QVec3 centre = actor->origin + BBoxCenter(upperHalf);
+	for (const f32 yaw : YAWS[Random() > RANDOM_MAX / 2 ? 0 : 1]) {
+		const QVec3 direction = AngleForward({0, yaw, 0});
+		const QVec3 side = centre + direction * ASIDE;
+		if (!IsWayFree(actor, centre, side) || !IsWayFree(nullptr, side, side - QVec3{0, DEPTH, 0})) {
+			continue;
+		}
+		if (EventPtr event = NewEvent(ET_PushPhysics)) {
+			event->args.AddInt(index);
+			event->args.AddFloat(force.value_or(400));
+			event->args.AddVector(side);
+			event->args.AddVector(centre - direction * BEHIND);
+			actor->Send(std::move(event));
+		}
+		return;
+	}
+}
+
 // --- Emotions of the local player
 
 static void StopAllEmotions() {
@@ -190,6 +231,7 @@ void RegisterTacticalFunctions(CLuaState& state) {
 		{"SPT_IsEntityBoxOnView", Bind<IsEntityBoxOnView>},
 		{"SPT_TraceMelee", Bind<TraceMelee>},
 		{"SPT_CheckFriendsAround", Bind<CheckFriendsAround>},
+		{"SPT_KickMonsterToDownfall", Bind<KickMonsterToDownfall>},
 		{"SPT_PlayFXSound", Bind<PlayFXSound>},
 		{"SPT_IsProcessAttacking", Bind<IsProcessAttacking>},
 		{"SPT_TurnToTagPos", Bind<TurnToTagPos>},
