@@ -265,6 +265,7 @@ public:
 	f32 AIR_YawToEnemy();
 	f32 AIR_YawToPoint(const QVec3& point);
 	f32 AIR_PitchToPoint(const QVec3& point);
+	f32 GetTopLimit(bool useSecond); // to which the body turns above the legs
 	bool IsYawOutsideTopLimit(f32 yaw, bool useTarget, bool useSecondLimit);
 	void AIC_SetLookLimits(const TLookLimits& limits);
 	bool IsThrowingAtWall();
@@ -333,6 +334,7 @@ public:
 	void AIC_Kamikadze();
 	void AIC_ForcePlayAnimationHI(const char* name, bool loop);
 	void AIC_ForcePlayAnimationLO(const char* name, bool loop);
+	void AIC_ForceAnimation(const char* name); // on both channels; an empty name ends it
 	void AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop);
 	void AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop);
 	// Whether it was disabled before.
@@ -711,7 +713,6 @@ private:
 	void WalkToNode(const TNavNode& node);
 
 	// --- Turning (body/turning.cpp) ---
-	f32 GetTopLimit(bool useSecond);
 	f32 GetTurnFactor();
 	void LimitAimPitch();
 	const QEuler* GetSeat() const;

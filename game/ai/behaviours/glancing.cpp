@@ -53,6 +53,16 @@ bool CTAIBaseBehavior::GlanceAround() {
 	}
 }
 
+bool CTAIBaseBehavior::GlanceOn() {
+	if (m_eGlanceState != GLS_NONE) {
+		GlanceAround();
+	} else if (m_pActor->AIR_LastEnemyTrue()) {
+		m_nGlanceCount = 0;
+		m_nGoalRetries = 2;
+	}
+	return m_eGlanceState != GLS_NONE;
+}
+
 // Answers whether the enemy was seen.
 bool CTAIBaseBehavior::EndGlance(bool seesEnemy, f32 leastPause) {
 	const f32 pause = m_flGlanceInterval * (0.875f + 0.25f * RandomShare());
@@ -179,8 +189,7 @@ bool CTAIBaseBehavior::SweepGlance(bool seesEnemy) {
 	const f32 step = 0.1f + 0.1f * RandomShare();
 	const f32 yaw = WrapDegrees(m_flGlanceYaw + m_flGlanceBaseYaw);
 	SetGlancePause(step);
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
+	TurnToYaw(yaw);
 	const f32 change = FASTER * 360 / GetFullTurnTime() * step;
 	m_flGlanceYaw += m_dwState & AIBS_GLANCESIDE ? change : -change;
 	if (m_dwState & AIBS_GLANCECROUCH) {

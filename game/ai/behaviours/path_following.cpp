@@ -17,10 +17,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/doors/door.h"
 
-static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
-	return std::hypot(a.x - b.x, a.z - b.z);
-}
-
 // On a door, or where every step counts: the actor must come to the node itself.
 static bool IsSpecial(const TNavNode& node) {
 	return node.flags & (NNF_DOOR | NNF_ACCURATE);
@@ -48,7 +44,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	if (IsSpecial(node)) {
-		return isThere && GetLevelDistance(origin, node.pos) < ON_THE_NODE;
+		return isThere && LevelDistance(origin, node.pos) < ON_THE_NODE;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {
@@ -377,7 +373,7 @@ bool CTAIBaseBehavior::UpdateDuckForPassage() {
 
 EStopKind CTAIBaseBehavior::NeedStop() {
 	CDoor* door = m_pPath ? GetDoor(m_pPath->m_nDoorEntity) : nullptr;
-	if (door && GetLevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
+	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
 		return ESK_STOP_AND_HOLD;
 	}
 	if (NeedStopForDirection() || NeedStopForDoorWait()) {
@@ -399,7 +395,7 @@ bool CTAIBaseBehavior::NeedStopForDoorWait() {
 		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, false);
 		return false;
 	}
-	const bool isNear = (m_pCurrent->flags & NNF_DOOR) || GetLevelDistance(m_pActor->origin, door->origin) < NEAR;
+	const bool isNear = (m_pCurrent->flags & NNF_DOOR) || LevelDistance(m_pActor->origin, door->origin) < NEAR;
 	const bool waits = isNear && door->IsTriggered();
 	if (!(m_dwState & AIBS_DOORWAITTIMER)) {
 		m_flDoorWait = g_fAITime + LONGEST_WAIT;

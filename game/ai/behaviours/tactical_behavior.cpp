@@ -23,6 +23,10 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
+f32 LevelDistance(const QVec3& a, const QVec3& b) {
+	return std::hypot(a.x - b.x, a.z - b.z);
+}
+
 CTAIBaseBehavior::CTAIBaseBehavior() {
 	UpdateJumpAllowed();
 }
@@ -148,16 +152,12 @@ void CTAIBaseBehavior::UpdateJumpAllowed() {
 
 // --- Body and eyes
 
-static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
-	return std::hypot(a.x - b.x, a.z - b.z);
-}
-
 bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	static constexpr f32 HOLD = 0.6f; // seconds
 	static constexpr f32 OWN_SPEED = -1;
 	SetMoveBit();
 	CPhysicShadow* body = m_pActor->GetMover();
-	const f32 distance = GetLevelDistance(m_pActor->origin, point);
+	const f32 distance = LevelDistance(m_pActor->origin, point);
 	const bool isFar = distance >= m_flFarDistance;
 	if (body && isFar) {
 		const QVec3& velocity = m_pActor->m_vVelocity;
@@ -198,9 +198,17 @@ void CTAIBaseBehavior::StopPointApproach() {
 }
 
 void CTAIBaseBehavior::TurnTo(const QVec3& point) {
-	const f32 yaw = m_pActor->AIR_YawToPoint(point);
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
+	TurnToYaw(m_pActor->AIR_YawToPoint(point));
+}
+
+void CTAIBaseBehavior::TurnToYaw(f32 yaw) {
+	m_pActor->AIC_SetLegsYaw(WrapDegrees(yaw), 0);
+	m_pActor->AIC_SetBodyYaw(WrapDegrees(yaw));
+}
+
+void CTAIBaseBehavior::FaceLike(const QEuler& angles) {
+	TurnToYaw(angles.heading);
+	m_pActor->AIC_SetAimPitch(WrapDegrees(angles.elevation));
 }
 
 bool CTAIBaseBehavior::TurnToPoint(const QVec3& point, bool flag) {

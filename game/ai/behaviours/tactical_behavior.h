@@ -72,6 +72,9 @@ enum EStopKind : i32 {
 	ESK_STOP_AND_HOLD
 };
 
+// As seen from above.
+f32 LevelDistance(const QVec3& a, const QVec3& b);
+
 class CTAIBaseBehavior : public CBehavior {
 public:
 	CTAIBaseBehavior();
@@ -140,6 +143,8 @@ public:
 	bool IsPointApproached() const; // whether ApplyMoveDirection holds the body
 	void StopPointApproach();
 	void TurnTo(const QVec3& point); // legs and body
+	void TurnToYaw(f32 yaw);
+	void FaceLike(const QEuler& angles); // with the aim, too
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();
@@ -159,6 +164,8 @@ public:
 	bool IsAlarmGlanceDue(f32* weight);
 	void LookAround(QVec3* alarmPoint, i32* alarmKind);
 	bool GlanceAround();
+	// A frame of the glance that runs. Who glances neither runs nor shoots.
+	bool GlanceOn();
 	void ResetMoveState(); // prepares a glance
 	void SetGlancePause(f32 seconds);
 	// A trace from the actor's eye.

@@ -46,7 +46,7 @@ struct ClimbGame : PathGame {
 		return climb->Evaluate();
 	}
 	void Hear(const char* what) {
-		EventPtr event = NewEvent(ET_StopAction);
+		EventPtr event = NewEvent(ET_StopAction, EVS_CHANNEL_ONE);
 		event->args.AddString("stopaction");
 		event->args.AddString(what);
 		climb->SignalStopActionEvent(0, *event);

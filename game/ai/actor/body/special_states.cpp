@@ -58,8 +58,7 @@ void CActor::AIC_ShellShock(i32 kind) {
 void CActor::AIC_EndShellShock() {
 	m_fPainLevel = 0;
 	m_fShellShockAllowedTime = g_fAITime + m_fShellShockPause;
-	AIC_ForcePlayAnimationHI("", true);
-	AIC_ForcePlayAnimationLO("", true);
+	AIC_ForceAnimation("");
 	m_nShellShockKind = 0;
 	StartKnockDown();
 }
@@ -109,6 +108,11 @@ void CActor::AIC_ForcePlayAnimationHI(const char* name, bool loop) {
 
 void CActor::AIC_ForcePlayAnimationLO(const char* name, bool loop) {
 	AIC_ForcePlayAnimationLOByIndex(FindAnimation(*this, name), loop);
+}
+
+void CActor::AIC_ForceAnimation(const char* name) {
+	AIC_ForcePlayAnimationHI(name, true);
+	AIC_ForcePlayAnimationLO(name, true);
 }
 
 bool CActor::IsFreeForForcedAnimation() {

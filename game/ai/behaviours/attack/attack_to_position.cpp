@@ -20,10 +20,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
-static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
-	return std::hypot(a.x - b.x, a.z - b.z);
-}
-
 // --- Parameters
 
 void CTAIBAttackToPosition::SetParametrs(const CVarsContainer& words) {
@@ -287,7 +283,7 @@ bool CTAIBAttackToPosition::IsOnEasyLink() const {
 bool CTAIBAttackToPosition::IsTargetNearerThanLastNode() const {
 	const QVec3& here = m_pActor->origin;
 	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] && IsOnEasyLink() &&
-	       GetLevelDistance(here, m_vTarget) < GetLevelDistance(here, m_pCurrent->pos);
+	       LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos);
 }
 
 // Some gaits let him turn to his enemy while he moves.

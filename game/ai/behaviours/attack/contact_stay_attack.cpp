@@ -15,10 +15,6 @@
 
 static constexpr u32 NO_ATTACK = ABF_HOLD_FIRE | ABF_DISABLED;
 
-static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
-	return std::hypot(a.x - b.x, a.z - b.z);
-}
-
 bool CTAIBContactStayAttack::Begin() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	m_bNoMove = true;
@@ -100,7 +96,7 @@ void CTAIBContactStayAttack::ProcessStay() {
 // He doesn't strike on the way.
 void CTAIBContactStayAttack::GoToKick(f32 yaw) {
 	static constexpr f32 THERE = 450;
-	if (GetLevelDistance(m_pActor->origin, m_vKickPlace) <= THERE) {
+	if (LevelDistance(m_pActor->origin, m_vKickPlace) <= THERE) {
 		StopPointApproach();
 		return;
 	}
@@ -141,7 +137,7 @@ bool CTAIBContactStayAttack::FindMeleePosition(CEntity& enemy) {
 		const QVec3 along = other - m_vEnemyBody;
 		const QVec3 side = Normalized({-along.z, 0, along.x}) * ASIDE;
 		const QVec3 places[] = {m_vEnemyBody + side, m_vEnemyBody - side};
-		const bool isFirstNearer = GetLevelDistance(here, places[0]) <= GetLevelDistance(here, places[1]);
+		const bool isFirstNearer = LevelDistance(here, places[0]) <= LevelDistance(here, places[1]);
 		const bool isFree[] = {(!isFiring || isFirstNearer) && IsKickPositionFree(places[0]),
 		                       (!isFiring || !isFirstNearer) && IsKickPositionFree(places[1])};
 		if (isFree[0] || isFree[1]) {

@@ -94,17 +94,6 @@ bool CTAIBDirectAttack::Evaluate() {
 	return true;
 }
 
-// While he glances round he neither runs nor shoots.
-bool CTAIBDirectAttack::GlanceOn() {
-	if (m_eGlanceState != 0) {
-		GlanceAround();
-	} else if (m_pActor->AIR_LastEnemyTrue()) {
-		m_nGlanceCount = 0;
-		m_nGoalRetries = 2;
-	}
-	return m_eGlanceState != 0;
-}
-
 // --- Without a path: the enemy is near
 
 bool CTAIBDirectAttack::SteerAtEnemy() {

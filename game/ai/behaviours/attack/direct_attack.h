@@ -24,7 +24,6 @@ private:
 	};
 
 	bool End(u32 result);
-	bool GlanceOn();
 	bool SteerAtEnemy();
 	bool FollowPath();
 	bool PlanAgain();

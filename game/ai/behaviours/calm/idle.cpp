@@ -155,8 +155,7 @@ void CTAIBIdle::TurnAbout() {
 			yaw = WrapDegrees(legs + (TossCoin() ? -turn : turn));
 		}
 		m_fTurnWait = g_fAITime + 0.5f + 0.5f * RandomShare();
-		m_pActor->AIC_SetLegsYaw(yaw, 0);
-		m_pActor->AIC_SetBodyYaw(yaw);
+		TurnToYaw(yaw);
 		m_nMode = TURN_TOP;
 		BeginPastime();
 	} else if (g_fAITime <= m_fTurnWait) {
@@ -165,8 +164,7 @@ void CTAIBIdle::TurnAbout() {
 		if (m_pActor->m_dwActorControl & AICS_HUMOR) {
 			return;
 		}
-		const f32 limit = m_pActor->m_dwMonsterFlags & MNF_DUCKED ? m_pActor->m_fTopRotateLimit3 : m_pActor->m_fTopRotateLimit[0];
-		const f32 turn = limit * (0.5f + 0.5f * RandomShare());
+		const f32 turn = m_pActor->GetTopLimit(false) * (0.5f + 0.5f * RandomShare());
 		m_pActor->AIC_SetBodyYaw(WrapDegrees(legs + (TossCoin() ? -turn : turn)));
 		m_fTurnWait = g_fAITime + 0.5f + 1.5f * RandomShare();
 		m_nMode = TURN_WAIT;

@@ -12,9 +12,9 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
-#include "game/core/events/event.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -125,14 +125,14 @@ bool CTAIBClimb::Evaluate() {
 			m_eClimbState = eClimbing;
 		}
 		break;
-	case eClimbing: Play(GetAnimations().climb); break;
+	case eClimbing: m_pActor->AIC_ForceAnimation(GetAnimations().climb); break;
 	case eBeginStand:
 		StopPointApproach();
 		PlaceAtFootsteps();
-		Play(GetAnimations().stop);
+		m_pActor->AIC_ForceAnimation(GetAnimations().stop);
 		m_eClimbState = eStanding;
 		break;
-	case eStanding: Play(GetAnimations().stop); break;
+	case eStanding: m_pActor->AIC_ForceAnimation(GetAnimations().stop); break;
 	default: return End(ebrReady);
 	}
 	UpdateAttack(2);
@@ -142,11 +142,6 @@ bool CTAIBClimb::Evaluate() {
 void CTAIBClimb::UpdateAttack(u32 aimMode) {
 	m_pActor->m_pAttackBrain->m_nAimModeRequest = aimMode;
 	m_pActor->m_pAttackBrain->Update();
-}
-
-void CTAIBClimb::Play(const char* animation) {
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
 }
 
 // --- One at a time
@@ -209,7 +204,7 @@ void CTAIBClimb::TurnToFarNode() {
 
 void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	CBehavior::SignalStopActionEvent(kind, event);
-	const char* what = event.args.Get(1).GetString();
+	const char* what = GetSignalWord(event, 0).GetString();
 	if (event.source & EVS_CHANNEL_TWO) {
 		return;
 	}
@@ -237,7 +232,7 @@ void CTAIBClimb::Stop() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_dwFlags &= ~(ABF_HOLD_FIRE | ABF_NO_RELOAD);
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
-	Play("");
+	m_pActor->AIC_ForceAnimation("");
 	m_pActor->m_dwState &= ~ESB_FILTER;
 	if (m_IgnorePhysic.IsKept() && !m_IgnorePhysic.Get()) {
 		m_pActor->m_dwMonsterFlags &= ~MNF_IGNORES_PHYSIC;

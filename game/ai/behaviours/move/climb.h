@@ -35,7 +35,6 @@ private:
 	bool End(u32 result);
 	bool FindLink();
 	const ClimbAnimations& GetAnimations() const;
-	void Play(const char* animation);
 	bool IsFromNodeHeldByClimber();
 	void ClaimFromNode();
 	void WaitForClimber();

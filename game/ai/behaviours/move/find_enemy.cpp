@@ -248,8 +248,7 @@ bool CTAIBFindEnemy::PlanAgain() {
 // --- Turning to an alarm
 
 void CTAIBFindEnemy::FaceYaw(f32 yaw) {
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
+	TurnToYaw(yaw);
 }
 
 void CTAIBFindEnemy::TurnToAlarm(bool force) {

@@ -19,10 +19,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
-static f32 GetLevelDistance(const QVec3& a, const QVec3& b) {
-	return std::hypot(a.x - b.x, a.z - b.z);
-}
-
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
 	if (words.count > 1) {
@@ -108,7 +104,7 @@ void CTAIBFollow::TakeGait() {
 // --- Where to
 
 f32 CTAIBFollow::GetDistance() const {
-	return GetLevelDistance(m_pActor->origin, m_vSpot);
+	return LevelDistance(m_pActor->origin, m_vSpot);
 }
 
 void CTAIBFollow::FindSpot(const CEntity& leader) {
@@ -156,8 +152,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 void CTAIBFollow::Wait(const CEntity& leader) {
 	const bool isBeside = m_nReserved16 == LEFT || m_nReserved16 == RIGHT;
 	const f32 yaw = WrapDegrees(VectorYaw(isBeside ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
+	TurnToYaw(yaw);
 	m_pActor->AIC_StopMove();
 }
 
@@ -176,7 +171,7 @@ void CTAIBFollow::StepOntoSpot() {
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	static constexpr f32 THERE = 30;
 	SetMoveBit();
-	if (GetLevelDistance(m_pActor->origin, point) <= THERE) {
+	if (LevelDistance(m_pActor->origin, point) <= THERE) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
@@ -198,7 +193,7 @@ bool CTAIBFollow::MoveToSpot() {
 			return true;
 		}
 		const bool isLast = m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
-		if (isLast && GetDistance() < GetLevelDistance(m_pActor->origin, m_pCurrent->pos)) {
+		if (isLast && GetDistance() < LevelDistance(m_pActor->origin, m_pCurrent->pos)) {
 			SetState(EXACT_MOVE);
 			return true;
 		}

@@ -77,17 +77,10 @@ const char* CTAIBWaitOnPosition::GetMarkerName() const {
 	return marker ? marker->GetPrintName() : "UNNAMED";
 }
 
-void CTAIBWaitOnPosition::FaceLikeMarker(const CEntity& marker) {
-	const f32 yaw = WrapDegrees(marker.angles.heading);
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
-	m_pActor->AIC_SetAimPitch(WrapDegrees(marker.angles.elevation));
-}
-
 bool CTAIBWaitOnPosition::IsAwayFromMarker() const {
 	const CPhysicShadow* body = m_pActor->GetMover();
 	const CEntity* marker = body && (IsPointApproached() || body->m_nMoveMode == MSJM_GROUND_MOVING) ? GetMarker() : nullptr;
-	return marker && std::hypot(m_pActor->origin.x - marker->origin.x, m_pActor->origin.z - marker->origin.z) > m_fLeash;
+	return marker && LevelDistance(m_pActor->origin, marker->origin) > m_fLeash;
 }
 
 // --- A frame. It never ends by itself
@@ -95,7 +88,7 @@ bool CTAIBWaitOnPosition::IsAwayFromMarker() const {
 bool CTAIBWaitOnPosition::Begin() {
 	m_fContactTime = g_fAITime;
 	if (const CEntity* marker = GetMarker()) {
-		FaceLikeMarker(*marker);
+		FaceLike(marker->angles);
 	} else {
 		m_nMarker = m_pActor->dwNumber;
 	}
@@ -127,7 +120,7 @@ void CTAIBWaitOnPosition::KeepPost() {
 	} else if (m_pActor->m_dwActorState & AISS_ALARM) {
 		TurnToAlarm();
 	} else if (marker && g_fAITime - m_fAlarmTime > m_fReturnDelay) {
-		FaceLikeMarker(*marker);
+		FaceLike(marker->angles);
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_nAimModeRequest = 2;
@@ -145,9 +138,7 @@ void CTAIBWaitOnPosition::TurnToAlarm() {
 		return;
 	}
 	m_fAlarmTime = g_fAITime;
-	const f32 yaw = WrapDegrees(VectorYaw(alarm - m_pActor->origin));
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->AIC_SetBodyYaw(yaw);
+	TurnTo(alarm);
 	if ((m_dwMode & MAY_SEARCH) && m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE) {
 		LookForSource(alarm, type);
 	}

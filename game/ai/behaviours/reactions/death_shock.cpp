@@ -8,6 +8,7 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/events/event.h"
 #include "game/core/random.h"
@@ -128,8 +129,7 @@ bool CTAIBDeathShock::Evaluate() {
 	}
 	const auto& variant = VARIANTS[m_nVariant - 1];
 	const char* animation = m_bShooting ? variant.shooting : variant.animation;
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+	m_pActor->AIC_ForceAnimation(animation);
 	if (m_bShooting && m_bFiring && m_pActor->CanFireWeapon(1)) {
 		m_pActor->AIC_RequestAttack(1);
 	}
@@ -139,7 +139,7 @@ bool CTAIBDeathShock::Evaluate() {
 // The animation plays on both halves of the body: only one of them counts at the end.
 void CTAIBDeathShock::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	CBehavior::SignalStopActionEvent(kind, event);
-	const char* what = event.args.Get(1).GetString();
+	const char* what = GetSignalWord(event, 0).GetString();
 	if (EqualNoCase(what, "beginfire")) {
 		m_bFiring = true;
 	} else if (EqualNoCase(what, "endfire")) {

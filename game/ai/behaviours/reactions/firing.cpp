@@ -30,8 +30,7 @@ bool CTAIBFiring::Evaluate() {
 	if (UpdateSubBehavior()) {
 		return true;
 	}
-	m_pActor->AIC_ForcePlayAnimationHI("firing", true);
-	m_pActor->AIC_ForcePlayAnimationLO("firing", true);
+	m_pActor->AIC_ForceAnimation("firing");
 	KeepBurning();
 	if (CFlame* flame = FindFlameOnEntity(m_pActor)) {
 		flame->Prolong(game_flame_ragdoll_time.Int());
@@ -52,8 +51,7 @@ void CTAIBFiring::KeepBurning() {
 }
 
 void CTAIBFiring::Stop() {
-	m_pActor->AIC_ForcePlayAnimationHI("", true);
-	m_pActor->AIC_ForcePlayAnimationLO("", true);
+	m_pActor->AIC_ForceAnimation("");
 }
 
 bool CTAIBFiring::CheckSubBehaviors() {

@@ -97,15 +97,10 @@ bool CTAIBFleeFromProjectile::Begin() {
 }
 
 void CTAIBFleeFromProjectile::Stop() {
-	Force("");
+	m_pActor->AIC_ForceAnimation("");
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
 	m_pActor->m_dwMonsterFlags &= ~MNF_LYING;
 	StopPointApproach();
-}
-
-void CTAIBFleeFromProjectile::Force(const char* animation) {
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
 }
 
 bool CTAIBFleeFromProjectile::SubCondition_CTAIBShellShock(u32 permission) {
@@ -200,12 +195,12 @@ bool CTAIBFleeFromProjectile::Dive() {
 	switch (m_eState) {
 	case GET_UP:
 		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
-		Force("downup_facedown");
+		m_pActor->AIC_ForceAnimation("downup_facedown");
 		m_eState = GETS_UP;
 		return true;
 	case GETS_UP:
 		if (m_pActor->IsAnimDone()) {
-			Force("");
+			m_pActor->AIC_ForceAnimation("");
 			m_eState = END;
 		}
 		return true;
@@ -213,7 +208,7 @@ bool CTAIBFleeFromProjectile::Dive() {
 	case FALL:
 		m_pActor->StartDelay2();
 		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
-		Force("falling_grenade");
+		m_pActor->AIC_ForceAnimation("falling_grenade");
 		m_pActor->AIC_SetLegsYaw(m_fFallYaw, 0);
 		m_pActor->AIC_BodyYawToLegs();
 		return false;

@@ -50,7 +50,6 @@ private:
 	bool IsOver();
 	bool Dive();
 	void TurnBack();
-	void Force(const char* animation);
 	void BeginSettling();
 	bool RunToCover();
 	bool PlanAgain();

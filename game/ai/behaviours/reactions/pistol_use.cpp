@@ -9,6 +9,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/events/event.h"
 #include "game/core/text/text_tools.h"
@@ -47,16 +48,11 @@ void CTAIBPistolUse::Stop() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_dwFlags &= ~ABF_HOLD_FIRE;
 	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
-	Force("");
+	m_pActor->AIC_ForceAnimation("");
 	m_pActor->SetPreferredWeaponID(EWI_TOTAL);
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 	m_pActor->AIC_SetMoveType(i32(m_MoveType.Get()));
 	m_MoveType.Forget();
-}
-
-void CTAIBPistolUse::Force(const char* animation) {
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
 }
 
 void CTAIBPistolUse::EndWith(u32 result) {
@@ -145,10 +141,10 @@ void CTAIBPistolUse::GetPistol() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_dwFlags |= ABF_HOLD_FIRE;
 	if (CanChangeWeapon()) {
-		Force(m_bLose ? "get_pistol" : "change_to_pistol");
+		m_pActor->AIC_ForceAnimation(m_bLose ? "get_pistol" : "change_to_pistol");
 		if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
 			m_pActor->CMonster::SetAttackType(EAT_PISTOL);
-			Force("");
+			m_pActor->AIC_ForceAnimation("");
 			m_nState = IsTimeUp() ? eHidePistol : eUsePistol;
 			brain.m_dwFlags &= m_nState == eUsePistol ? ~ABF_HOLD_FIRE : ~0u;
 			CWeapon* weapon = m_pActor->GetCurrentWeapon();
@@ -178,7 +174,7 @@ void CTAIBPistolUse::HidePistol() {
 	if (m_pActor->m_nAttackType == EAT_UNDEFINED) {
 		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 	}
-	Force("hide_pistol");
+	m_pActor->AIC_ForceAnimation("hide_pistol");
 	brain.m_nAimModeRequest = 0;
 	brain.Update();
 	if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
@@ -207,7 +203,7 @@ void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	if (!(event.source & EVS_CHANNEL_TWO)) {
 		return;
 	}
-	const char* what = event.args.Get(1).GetString();
+	const char* what = GetSignalWord(event, 0).GetString();
 	if (EqualNoCase(what, "hide")) {
 		m_bCheckAnimDone = true;
 		m_pActor->CMonster::SetAttackType(EAT_NONE); // empty hands
@@ -222,7 +218,7 @@ void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
 // --- Sub-behaviours, and what the parent wants
 
 void CTAIBPistolUse::OnSubBehaviorStart() {
-	Force("");
+	m_pActor->AIC_ForceAnimation("");
 }
 
 void CTAIBPistolUse::SignalAttemptToForceEndBehavior(i32 reason) {

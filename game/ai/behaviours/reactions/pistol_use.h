@@ -39,7 +39,6 @@ private:
 	void EndWith(u32 result);
 	bool IsTimeUp() const;
 	bool CanChangeWeapon() const;
-	void Force(const char* animation);
 	void LookForLongGun();
 	void WatchFight();
 	void GetPistol();

@@ -131,8 +131,7 @@ void CTAIBReloading::Stop() {
 		m_pActor->AIC_LegsYawToEnemy();
 	}
 	EndPosture();
-	m_pActor->AIC_ForcePlayAnimationHI("", true);
-	m_pActor->AIC_ForcePlayAnimationLO("", true);
+	m_pActor->AIC_ForceAnimation("");
 }
 
 bool CTAIBReloading::CheckSubBehaviors() {
@@ -205,8 +204,7 @@ void CTAIBReloading::PlayWallAnimation() {
 		isRight = PathLengthToPosition(m_pCoverNode->pos - side, enemy, false) < PathLengthToPosition(m_pCoverNode->pos + side, enemy, false);
 	}
 	const char* animation = isRight ? "stay_wall_right" : "stay_wall_left";
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+	m_pActor->AIC_ForceAnimation(animation);
 }
 
 i32 CTAIBReloading::FindCoverTactic(const TNavNode& node) {
@@ -340,8 +338,7 @@ bool CTAIBReloading::Evaluate() {
 		if (m_pActor->IsReadyToFire()) {
 			m_nState = ersReloadOnAnimSafer;
 			m_pActor->AIC_RequestReload();
-			m_pActor->AIC_ForcePlayAnimationHI("", true);
-			m_pActor->AIC_ForcePlayAnimationLO("", true);
+			m_pActor->AIC_ForceAnimation("");
 		}
 		break;
 	case ersReloadOnAnimSafer:

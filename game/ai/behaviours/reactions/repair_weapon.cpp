@@ -5,11 +5,6 @@
 #include "game/core/random.h"
 #include "game/weapons/weapon.h"
 
-void CTAIBRepairWeapon::Force(const char* animation) {
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
-}
-
 bool CTAIBRepairWeapon::End() {
 	SetResult(ebrReady);
 	return false;
@@ -19,13 +14,13 @@ bool CTAIBRepairWeapon::Begin() {
 	if (m_pActor->m_dwMonsterFlags & MNF_DUCKED) {
 		return End();
 	}
-	Force("repair_weapon");
+	m_pActor->AIC_ForceAnimation("repair_weapon");
 	return true;
 }
 
 void CTAIBRepairWeapon::Stop() {
 	CTAIBaseBehavior::Stop();
-	Force("");
+	m_pActor->AIC_ForceAnimation("");
 }
 
 bool CTAIBRepairWeapon::Evaluate() {
@@ -38,7 +33,7 @@ bool CTAIBRepairWeapon::Evaluate() {
 			return End();
 		}
 		m_eState = WIPE;
-		Force(RandomShare() > 0.5f ? "wipe_forehead" : "wipe_palm");
+		m_pActor->AIC_ForceAnimation(RandomShare() > 0.5f ? "wipe_forehead" : "wipe_palm");
 	} else if (m_pActor->HasEnemy()) {
 		m_pActor->AIC_LegsYawToEnemy();
 		m_pActor->AIC_BodyYawToLegs();

@@ -18,7 +18,6 @@ private:
 		WIPE
 	};
 
-	void Force(const char* animation);
 	bool End();
 
 	u32 m_eState = REPAIR;

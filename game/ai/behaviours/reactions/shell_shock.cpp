@@ -82,12 +82,7 @@ void CTAIBShellShock::Stop() {
 		m_pActor->AIC_DisablePain(false, m_Pain.Get());
 	}
 	m_pActor->m_nShellShockKind = 0;
-	Force("");
-}
-
-void CTAIBShellShock::Force(const char* animation) {
-	m_pActor->AIC_ForcePlayAnimationHI(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLO(animation, true);
+	m_pActor->AIC_ForceAnimation("");
 }
 
 // --- A frame. Another shock may come meanwhile.
@@ -134,9 +129,9 @@ void CTAIBShellShock::BeginStaggering() {
 	m_fAgonyEnd = g_fAITime + 0.2f + 2.8f * RandomShare();
 	m_fEndTime = m_fAgonyEnd + shock;
 	if (isFirst && Random() >= 16384 && (m_pActor->m_dwAnimAvailability & AIAA_HASPAINPARTS) && count > 0) {
-		Force(TempFormat("%s%d", GetPainTableRow(HEAD), 1 + Random() % count));
+		m_pActor->AIC_ForceAnimation(TempFormat("%s%d", GetPainTableRow(HEAD), 1 + Random() % count));
 	} else if (m_pActor->m_dwAnimAvailability & AIAA_HASAGONIA) {
-		Force("agonia");
+		m_pActor->AIC_ForceAnimation("agonia");
 	} else {
 		m_fAgonyEnd = 0;
 		m_fEndTime = g_fAITime + shock;
@@ -153,7 +148,7 @@ void CTAIBShellShock::Stagger() {
 		BeginStaggering();
 	}
 	if (g_fAITime > m_fAgonyEnd) {
-		Force("shell_shock");
+		m_pActor->AIC_ForceAnimation("shell_shock");
 	}
 	m_pActor->AIC_BodyYawToLegs();
 	m_pActor->AIC_SetAimPitch(0);

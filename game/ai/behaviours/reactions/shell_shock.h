@@ -40,7 +40,6 @@ private:
 	void Stagger();
 	void ShowPain();
 	void GetUp();
-	void Force(const char* animation);
 
 	i32 m_nKind = 0; // that of the actor's shell shock
 	i32 m_nState = CREATED;
