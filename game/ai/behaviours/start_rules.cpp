@@ -45,6 +45,10 @@ const char* ApproachLine(CBehavior& behavior) {
 	return "rerun movetoenemy ? 1000000000";
 }
 
+const char* RunToLine(const QVec3& point) {
+	return TempFormat("rerun forward rerun (%f %f %f) 1", f64(point.x), f64(point.y), f64(point.z));
+}
+
 // --- What every tactical behaviour starts, and when
 
 bool CTAIBaseBehavior::CheckSubBehaviors() {

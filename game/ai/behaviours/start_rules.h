@@ -23,3 +23,4 @@ const char* ClimbLine(CBehavior& behavior);    // the link that lies ahead
 const char* ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
 const char* LoseWeaponLine(CBehavior& behavior);
 const char* ApproachLine(CBehavior& behavior); // to the enemy, for "attacktoposition"
+const char* RunToLine(const QVec3& point);     // for "movetopointexact"

@@ -60,14 +60,21 @@ void TellOfBadWords(const char* text) {
 	gm->Printf("%s", text);
 }
 
-const CEntity* FindNamedMarker(const CVarsContainer& words, i32 index) {
+CEntity* FindNamedMarker(const CVarsContainer& words, i32 index) {
 	if (words.count <= index) {
 		TellOfBadWords("Mark entity name not defined");
 		return nullptr;
 	}
-	const CEntity* marker = g_pEM->FindEntityByName(words.GetString(index));
+	CEntity* marker = g_pEM->FindEntityByName(words.GetString(index));
 	if (!marker) {
 		TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(index)));
 	}
 	return marker;
+}
+
+CEntity* ResolveMarker(TEntityRef& marker) {
+	if (marker.uid == EntityUid::None) {
+		marker = TEntityRef(g_pEM->GetEntityAt(marker.index));
+	}
+	return marker.Get();
 }

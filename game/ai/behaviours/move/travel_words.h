@@ -7,6 +7,7 @@ class CActor;
 class CEntity;
 class CNodePath;
 struct CVarsContainer;
+struct TEntityRef;
 
 // Files hold the numbers.
 enum ETravelGait : u32 {
@@ -33,5 +34,7 @@ void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
 bool IsNearPathEnd(const CNodePath& path);
 
 // The entity that the word names; null after a complaint.
-const CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
+CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
+// A marker of which files hold the index alone: after a load it is whoever stands there at the first call. Null when it is gone.
+CEntity* ResolveMarker(TEntityRef& marker);
 void TellOfBadWords(const char* text);

@@ -1,0 +1,259 @@
+#include "game/ai/behaviours/guns/stationary_weapon.h"
+
+#include "engine/event_args.h"
+#include "engine/game_import.h"
+#include "engine/math/matrix.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/core/text/text_tools.h"
+#include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
+
+// --- Parameters
+
+static CTechnics* AsGun(CEntity* entity) {
+	return entity && (entity->m_dwType & ET_TECHNICS) ? static_cast<CTechnics*>(entity) : nullptr;
+}
+
+void CTAIBStationaryWeapon::SetParametrs(const CVarsContainer& words) {
+	if (words.count > 1) {
+		m_Gun = TEntityRef(AsGun(g_pEM->FindEntityByName(words.GetString(1))));
+		if (!GetGun()) {
+			TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(1)));
+		}
+	}
+	m_Animation.Set(words.GetString(2));
+	ReadAnimation();
+	if (words.count > 3) {
+		ReadPose(words.GetString(3));
+	}
+	if (words.count > 4) {
+		ReadDismount(words.GetString(4));
+	}
+	if (CTechnics* gun = GetGun()) {
+		FindPlaces(*gun);
+	}
+}
+
+void CTAIBStationaryWeapon::ReadAnimation() {
+	if (m_Animation.IsEmpty()) {
+		gm->Warning(0, "CTAIBStationaryWeapon::SetParametrs - no animation name");
+	}
+	if (!m_pActor->HasAnimation(m_Animation.text)) {
+		gm->Warning(0, "Actor %s CTAIBStationaryWeapon::SetParametrs - animation %s not exist", m_pActor->GetPrintName(), m_Animation.text);
+	}
+}
+
+void CTAIBStationaryWeapon::ReadPose(const char* word) {
+	if (EqualNoCase(word, "ducked") || EqualNoCase(word, "standed")) {
+		m_bDucked = EqualNoCase(word, "ducked");
+	} else {
+		gm->Warning(0, "CTAIBStationaryWeapon::SetParametrs - bad mode name %s \n or no animation name", word);
+	}
+}
+
+void CTAIBStationaryWeapon::ReadDismount(const char* word) {
+	if (EqualNoCase(word, "nodismount") || EqualNoCase(word, "dismount")) {
+		m_bDismount = EqualNoCase(word, "dismount");
+	} else {
+		gm->Warning(0, "CTAIBStationaryWeapon::SetParametrs - bad mode name %s", word);
+	}
+}
+
+void CTAIBStationaryWeapon::FindPlaces(CTechnics& gun) {
+	if (m_bDucked) {
+		QVec3 standing, ducked;
+		m_pActor->GetWeaponOffset(standing);
+		m_pActor->GetDuckedWeaponOffset(ducked);
+		m_vDuckOffset = standing - ducked;
+	}
+	QMatrix4 tag;
+	m_vStandPoint = gun.GetMonsterOffset() + m_vDuckOffset;
+	const bool hasTag = gun.GetTagMatrixByName("monster_mount_tag", tag, false) || gun.GetTagMatrixByName("mount_tag", tag, false);
+	m_vMountPoint = hasTag ? MatrixGetTranslation(tag) + m_vDuckOffset : m_vStandPoint;
+}
+
+// --- The gun
+
+CTechnics* CTAIBStationaryWeapon::GetGun() {
+	return AsGun(ResolveMarker(m_Gun));
+}
+
+bool CTAIBStationaryWeapon::IsTaken(CTechnics& gun) const {
+	return gun.IsCrewed() && !m_pActor->IsPassenger(gun.dwNumber);
+}
+
+bool CTAIBStationaryWeapon::IsOutOfReach(CTechnics& gun) const {
+	return m_pActor->AIR_LastEnemyTrue() && !gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
+}
+
+bool CTAIBStationaryWeapon::CanComeBack(CTechnics& gun) const {
+	return !IsTaken(gun) && gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
+}
+
+// --- Getting on and off. His place, his body and his own weapon change together
+
+void CTAIBStationaryWeapon::ChangeState(State state) {
+	CTechnics* gun = GetGun();
+	if (state == IN_WEAPON && gun) {
+		TakeGun(*gun);
+	} else if (state == STAY_ATTACK) {
+		LeaveGun();
+	}
+	m_nState = state;
+}
+
+void CTAIBStationaryWeapon::TakeGun(CTechnics& gun) {
+	m_pActor->SetPosition(m_vStandPoint, gun.angles, m_pActor->room);
+	m_pActor->AIC_ForceAnimation(m_Animation.text);
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetCollide(false);
+	}
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
+	m_pActor->MountVehicle(gun.dwNumber);
+}
+
+void CTAIBStationaryWeapon::LeaveGun() {
+	m_pActor->AIC_ForceAnimation("");
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetCollide(true);
+	}
+	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	m_pActor->Dismount();
+	m_fLeaveTime = g_fAITime;
+}
+
+void CTAIBStationaryWeapon::Stop() {
+	CTAIBaseBehavior::Stop();
+	if (m_pActor->m_nParty != EAP_PLAYER) {
+		m_pActor->AIC_ForceAnimation("");
+	}
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetMoveMode(MSJM_GROUND_MOVING);
+		body->SetCollide(true);
+	}
+	m_pActor->Dismount();
+}
+
+// --- A frame
+
+bool CTAIBStationaryWeapon::Begin() {
+	CTechnics* gun = GetGun();
+	if (!gun) {
+		SetResult(ebrPathNotFound);
+		return false;
+	}
+	ChangeState(m_bDismount && (IsOutOfReach(*gun) || gun->IsCrewed()) ? STAY_ATTACK : MOVE_TO_WEAPON);
+	return true;
+}
+
+bool CTAIBStationaryWeapon::Evaluate() {
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	CTechnics* gun = GetGun();
+	if (!gun) {
+		SetResult(ebrResultError);
+		return false;
+	}
+	if (m_nState == STAY_ATTACK) {
+		FightOnFoot(*gun);
+	}
+	if (UpdateSubBehavior()) {
+		return true;
+	}
+	if (m_nState == STAY_ATTACK) {
+		m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	} else if (m_nState == IN_WEAPON) {
+		ServeGun(*gun);
+	}
+	return true;
+}
+
+void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
+	static constexpr f32 LONG_GONE = 5;
+	if (m_pActor->AIR_LastEnemyTrue()) {
+		m_fLeaveTime = g_fAITime;
+		if (CanComeBack(gun)) {
+			ChangeState(MOVE_TO_WEAPON);
+		}
+	}
+	if (g_fAITime - m_fLeaveTime > LONG_GONE && !IsTaken(gun)) {
+		EndSubBehavior(0, false);
+		ChangeState(MOVE_TO_WEAPON);
+	}
+}
+
+// Somebody else may have pushed him off.
+void CTAIBStationaryWeapon::ServeGun(CTechnics& gun) {
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
+	if (m_bDucked) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+	TurnToYaw(gun.angles.heading);
+	if (!m_pActor->IsPassenger(gun.dwNumber) || (m_bDismount && IsDrawnAway(gun))) {
+		ChangeState(STAY_ATTACK);
+	}
+}
+
+bool CTAIBStationaryWeapon::IsDrawnAway(CTechnics& gun) {
+	if (m_pActor->AIR_LastEnemyTrue()) {
+		return IsOutOfReach(gun);
+	}
+	QVec3 alarm;
+	i32 type = eatNone;
+	return IsAlarmPointVisible(&alarm, &type) && (type == eatDamage || type == eatShots || (type == eatSteps && !gun.CanAimAt(alarm)));
+}
+
+// --- Sub-behaviours
+
+bool CTAIBStationaryWeapon::SubCondition_CTAIBFiring(u32 permission) {
+	if (!m_pActor->AIR_IsBurning()) {
+		return false;
+	}
+	ChangeState(STAY_ATTACK);
+	return true;
+}
+
+bool CTAIBStationaryWeapon::CheckSubBehaviors() {
+	return StartByRules(*this, {{behavior_firing},
+	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 5"; }},
+	                            {behavior_movetopointexact, [](CBehavior& behavior) -> const char* {
+									 return RunToLine(static_cast<CTAIBStationaryWeapon&>(behavior).m_vMountPoint);
+								 }}});
+}
+
+void CTAIBStationaryWeapon::RestoreAfterSubBehavior() {
+	CTechnics* gun = GetGun();
+	if (!gun) {
+		return;
+	}
+	if (m_nState == MOVE_TO_WEAPON) {
+		ChangeState(m_pSubBehavior->m_dwResult == ebrGoalReached && !IsTaken(*gun) ? IN_WEAPON : STAY_ATTACK);
+	} else if (m_nState == STAY_ATTACK && CanComeBack(*gun)) {
+		ChangeState(MOVE_TO_WEAPON);
+	}
+}
+
+void CTAIBStationaryWeapon::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_nState);
+	media.Archive(m_bDucked);
+	media.Archive(m_bDismount);
+	media.Archive(m_fReserved);
+	media.Archive(m_vStandPoint);
+	media.ArchiveUnsigned(m_Gun.index);
+	media.Archive(m_fLeaveTime);
+	media.Archive(m_vDuckOffset);
+	media.Archive(m_bReserved);
+	media.Archive(m_vMountPoint);
+	media.Archive(m_Animation);
+	media.Require(m_nState <= STAY_ATTACK, "state of a gunner");
+}
