@@ -9,6 +9,7 @@
 #include "game/core/profile_section.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
@@ -145,21 +146,6 @@ void CMonster::RecordContact(i32 frame, f32 strength, const CEntity* entity) {
 	}
 }
 
-// Damage without an attacker, that comes from nowhere.
-static EventPtr NewDamageEvent(f32 damage, i32 mod) {
-	EventPtr event = NewEvent(ET_InflictDamage);
-	if (event) {
-		event->args.AddInt(NO_ENTITY);
-		event->args.AddInt(NO_ENTITY);
-		event->args.AddFloat(damage);
-		event->args.AddInt(mod);
-		for (i32 i = 0; i < 3; i++) {
-			event->args.AddVector({});
-		}
-	}
-	return event;
-}
-
 void CMonster::TakeContactDamage() {
 	CEntity* entity = m_ContactEntity.Get();
 	const bool wasThrown = entity && entity->IsRecentlyThrown();
@@ -175,7 +161,7 @@ void CMonster::TakeContactDamage() {
 		}
 	}
 	if (damage > game_physic_contact_damage_min.Float()) {
-		EventPtr event = NewDamageEvent(damage, i32(MOD_CLAMP) | MODF_NOKNOCKBACK);
+		EventPtr event = NewDamageEvent(NO_ENTITY, damage, i32(MOD_CLAMP) | MODF_NOKNOCKBACK);
 		if (event && entity && (entity->m_dwType & ET_TECHNICS)) {
 			event->args.values[4].SetVector(entity->m_vVelocity);
 			event->args.values[5].SetVector(BBoxCenter(*entity->GetWorldBoxCached()));
@@ -273,7 +259,7 @@ void CMonster::ApplyFallDamage(f32 speed) {
 		PlayBodySound(GetLandingSoundType(m_pShadow->m_nSurface), 0);
 	}
 	if (isHurt) {
-		Send(NewDamageEvent(damage, MOD_FALL));
+		Send(NewDamageEvent(NO_ENTITY, damage, MOD_FALL));
 	}
 }
 

@@ -10,6 +10,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
@@ -113,32 +114,13 @@ void CPlayer::UpdateBurning() {
 	if (!isBurning || (m_dwState & ESB_DYING)) {
 		return;
 	}
-	if (EventPtr event = NewEvent(ET_InflictDamage)) {
-		event->args.AddInt(NO_ENTITY);
-		event->args.AddInt(m_nFireAttacker);
-		event->args.AddFloat(game_cfg_fire_damage_per_second.Float() * m_fFrameTime);
-		event->args.AddInt(FIRE);
-		for (i32 i = 0; i < 3; i++) {
-			event->args.AddVector({});
-		}
-		Send(std::move(event));
-	}
+	Send(NewDamageEvent(m_nFireAttacker, game_cfg_fire_damage_per_second.Float() * m_fFrameTime, FIRE));
 }
 
 // --- Death by the level or by wish
 
 void CPlayer::DieAtOnce(i32 mod, bool later) {
-	EventPtr event = NewEvent(ET_InflictDamage);
-	if (!event) {
-		return;
-	}
-	event->args.AddInt(NO_ENTITY);
-	event->args.AddInt(dwNumber);
-	event->args.AddFloat(-1);
-	event->args.AddInt(mod);
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
-	}
+	EventPtr event = NewDamageEvent(dwNumber, -1, mod);
 	if (later) {
 		Post(std::move(event));
 	} else {
