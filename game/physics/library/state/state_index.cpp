@@ -42,8 +42,14 @@ dxSerializable* dxSerializeHash::ObjectAt(i32 index) const {
 
 void dxSerializeHash::Forget(const dxSerializable* object) {
 	i32 index = IndexOf(object);
-	if (index >= 0)
+	if (index >= 0) {
 		objects[static_cast<size_t>(index)] = nullptr;
+		lost_one = true;
+	}
+}
+
+bool dxSerializeHash::IsCurrent(const dxSerializeRegistry& registry) const {
+	return !lost_one && Count() == registry.count;
 }
 
 dxSerializable* dFindByIndex(i32 index) {

@@ -188,4 +188,14 @@ const char* dSerializeGetContext() {
 
 void dSerializeDump() {}
 
+void dSerializeNumberObjects() {
+	if (g_pPhysicsRegistry)
+		renew_index(*g_pPhysicsRegistry);
+}
+
+i32 dSerializeGetNumbering() {
+	const dxSerializeRegistry* registry = g_pPhysicsRegistry;
+	return registry && registry->hash && registry->hash->IsCurrent(*registry) ? registry->hash->id : 0;
+}
+
 } // namespace physics

@@ -96,6 +96,11 @@ void dSerializeFree(void* buffer);
 const char* dSerializeGetContext();
 void dSerializeDump();
 
+// For who saves stage 3 alone: numbers the objects as they are now. What was saved by the old numbers can't be loaded.
+void dSerializeNumberObjects();
+// Tells the present numbers from all others; 0 without any, and when objects have come or gone since.
+i32 dSerializeGetNumbering();
+
 // The number of an object in the saved state, -1 for null.
 i32 dSerializeWorldGetIndex(dxWorld* world);
 i32 dSerializeJointGroupGetIndex(dxJointGroup* group);
