@@ -25,6 +25,7 @@
 
 CTAIDebugger* g_pTAIDebugger = nullptr;
 i32 g_nNavigatorNode = -1;
+QVec3 g_vDebugGlance;
 
 // --- Life
 

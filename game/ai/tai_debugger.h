@@ -89,3 +89,5 @@ extern CTAIDebugger* g_pTAIDebugger;
 
 // The node to which developers send an actor that they steer by hand; -1 for none.
 extern i32 g_nNavigatorNode;
+// A place that developers have chosen; the behaviour "debug" draws a line to it.
+extern QVec3 g_vDebugGlance;

@@ -1,8 +1,12 @@
 #include "game/console/command_tools.h"
 
 #include "engine/game_import.h"
+#include "engine/math/vector.h"
+#include "engine/trace_records.h"
 #include "game/clients/client_table.h"
+#include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/forces/physic_force_lines.h"
 
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 	if (words.count > needed) {
@@ -12,18 +16,17 @@ bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 	return false;
 }
 
+CEntity* FindCommandEntity() {
+	const TClientRecord* record = g_pEM ? g_pEM->m_pClients->Find(gm->GetCommandClient()) : nullptr;
+	return record ? record->entity : nullptr;
+}
+
 CEntity* GetCommandEntity() {
-	const i32 client = gm->GetCommandClient();
-	if (client == -1) {
-		gm->Printf("Invalid client");
-		return nullptr;
+	CEntity* entity = FindCommandEntity();
+	if (!entity) {
+		gm->Printf("%s", gm->GetCommandClient() == -1 ? "Invalid client" : "You're not in game");
 	}
-	const TClientRecord* record = g_pEM ? g_pEM->m_pClients->Find(client) : nullptr;
-	if (!record || !record->entity) {
-		gm->Printf("You're not in game");
-		return nullptr;
-	}
-	return record->entity;
+	return entity;
 }
 
 CEntity* GetDebugEntity() {
@@ -31,6 +34,32 @@ CEntity* GetDebugEntity() {
 		return nullptr;
 	}
 	return g_pEM->m_nSelectedEntity == NO_ENTITY ? g_pEM->GetLocalPlayer() : g_pEM->GetEntityAt(g_pEM->m_nSelectedEntity);
+}
+
+static CEntity* FindAimedEntity() {
+	static constexpr f32 REACH = 90000, HALF_SIZE = 100;
+	static constexpr BBox BEAM = {{-HALF_SIZE, -HALF_SIZE, -HALF_SIZE}, {HALF_SIZE, HALF_SIZE, HALF_SIZE}};
+	static constexpr u32 WHITE = 0xFFFFFFFF;
+	CEntity* viewer = GetDebugEntity();
+	if (!viewer) {
+		return nullptr;
+	}
+	QVec3 start, direction;
+	viewer->GetAttackStartPosition(start);
+	viewer->GetAimDirection(direction);
+	const QVec3 way = Normalized(direction) * REACH;
+	TraceResult hit;
+	g_pEM->TraceEx(&hit, viewer, start, start + way, BEAM, 0, 1, true);
+	PhysicDrawForce(start, way, WHITE);
+	return hit.startSolid || hit.fraction >= 1 ? nullptr : g_pEM->GetEntityAt(hit.entity);
+}
+
+CEntity* TraceAimedEntity() {
+	CEntity* entity = FindAimedEntity();
+	if (!entity) {
+		gm->Printf("Can't trace to entity");
+	}
+	return entity;
 }
 
 void PrintNotAvailable(const CVarsContainer& words) {

@@ -1,6 +1,9 @@
 // Effects, and the caches of sounds and texts.
+#include "engine/client_effects.h"
+#include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
+#include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/effects/effects_manager.h"
@@ -46,6 +49,43 @@ void Cmd_reload_storm_settings(CVarsContainer& words) {
 	CTelekineticStorm::ReadSettings();
 }
 
-COMMAND_NOT_AVAILABLE(test_effect)
-COMMAND_NOT_AVAILABLE(test_tutorial)
-COMMAND_NOT_AVAILABLE(dbg_fade_ctrl)
+// --- Trying them out
+
+void Cmd_test_effect(CVarsContainer& words) {
+	const char* name = words.count > 1 ? words.GetString(1) : game_debug_default_tested_effect_name.Text();
+	if (!*name) {
+		gm->Printf("Effect name needed");
+		return;
+	}
+	CEntity* entity = TraceAimedEntity();
+	if (!entity || !g_pEffMgr) {
+		return;
+	}
+	const i32 id = g_pEffMgr->GetEffectId(name);
+	if (id == -1) {
+		gm->Printf("Bad effect name '%s'", name);
+	} else {
+		g_pEffMgr->CreateEffect(id, entity);
+	}
+}
+
+void Cmd_test_tutorial(CVarsContainer& words) {
+	if (HasWords(words, 1, "Tutorial name needed!")) {
+		ClientFXRecord page;
+		page.type = EFX_HUD_SHOW_TUTORIAL;
+		page.SetText(words.GetString(1));
+		gm->SendClientFX(&page);
+	}
+}
+
+void Cmd_dbg_fade_ctrl(CVarsContainer& words) {
+	if (!HasWords(words, 2, "Usage: dbg_fade_ctrl flags fade_time [black_screen_time=0]")) {
+		return;
+	}
+	ClientFXRecord fade;
+	fade.type = EFX_FADE_CTRL;
+	fade.flags = FXF_CLIENT | FXF_INFO | FXF_ENTITY;
+	fade.info = words.GetInt(1);
+	fade.entity = i32(u32(words.GetInt(2)) | u32(words.GetInt(3)) << 16);
+	gm->SendClientFX(&fade);
+}

@@ -1,8 +1,214 @@
-// Making entities.
+// Making entities. Each gets the text of its properties, as an object of a level has it.
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/trace_records.h"
+#include "engine/world.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/console/command_tools.h"
+#include "game/core/game_cvars.h"
+#include "game/core/text/text_tools.h"
+#include "game/core/text/tokenizer.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/physics/systems/physic_system.h"
+#include "game/physics/world/physic_cvars.h"
 
-COMMAND_NOT_AVAILABLE(spawn)
-COMMAND_NOT_AVAILABLE(spawn_monster)
-COMMAND_NOT_AVAILABLE(spawn_marker)
-COMMAND_NOT_AVAILABLE(spawn_item)
-COMMAND_NOT_AVAILABLE(spawn_physic)
+static void ReadProperties(CEntity& entity, const std::string& text) {
+	CScript settings;
+	settings.LoadMemory(text.c_str(), i32(text.size()));
+	entity.ReadPropertiesFromScript(&settings, nullptr);
+}
+
+static std::string ModelProperty(const char* model) {
+	return std::string("model 'models/") + model + ".mif'";
+}
+
+void Cmd_spawn(CVarsContainer& words) {
+	static constexpr f32 AHEAD = 1000;
+	if (!HasWords(words, 2, "spawn <file.mif> <animation_name>")) {
+		return;
+	}
+	const char *model = words.GetString(1), *animation = words.GetString(2);
+	if (g_developer) {
+		gm->DPrintf("tolvar.dll : spawn %s %s", model, animation);
+	}
+	CEntity* player = FindCommandEntity();
+	if (!player) {
+		gm->Printf("%s", gm->GetCommandClient() == -1 ? "Invalid client" : "Client has not been spawned");
+		return;
+	}
+	QVec3 forward;
+	player->GetForward(forward);
+	const QVec3 place = player->origin + forward * AHEAD;
+	CEntity* dummy = g_pEM->SpawnEntityAt(ET_PROJECTILE, player, &place);
+	if (!dummy) {
+		return;
+	}
+	ReadProperties(*dummy, std::string("model '") + model + "' projectile_type body invulnerable lifetime -1 forced_anim " + animation);
+	dummy->SetName(TempFormat("Dummy#%d", dummy->dwNumber), false);
+	dummy->room = player->room;
+	g_pEM->LinkToRooms(dummy);
+}
+
+// --- At a place, as playerpos prints it
+
+// A room that the level lacks would come into being.
+static bool HasRoom(const CVarsContainer& words, i32 word, const char* usage) {
+	const i32 room = words.GetInt(word);
+	const bool exists = room >= -1 && room < g_pEM->m_nRooms;
+	if (!exists) {
+		gm->Printf("%s", usage);
+	}
+	return exists;
+}
+
+static CEntity* CreateAbove(u32 type, const CVarsContainer& words, const char* usage) {
+	static constexpr f32 RAISE = 10;
+	if (!HasWords(words, 3, usage)) {
+		return nullptr;
+	}
+	if (!g_pGroundNodes) {
+		gm->Printf("Node system not loaded!");
+		return nullptr;
+	}
+	CEntity* entity = HasRoom(words, 3, usage) ? g_pEM->Create(type) : nullptr;
+	if (entity) {
+		entity->SetOrigin(words.GetVector(2) + QVec3{0, RAISE, 0});
+	}
+	return entity;
+}
+
+void Cmd_spawn_monster(CVarsContainer& words) {
+	CEntity* monster = CreateAbove(ET_ACTOR, words, "spawn_monster <mif_name> (x, y, z) <room_number> [ai_script_name] [name]");
+	if (!monster) {
+		return;
+	}
+	std::string properties = ModelProperty(words.GetString(1));
+	if (*words.GetString(4)) {
+		properties += std::string(" \ninitserver \n { \n  actorscript ") + words.GetString(4) + " \n } ";
+	}
+	ReadProperties(*monster, properties);
+	monster->room = words.GetInt(3);
+	if (*words.GetString(5)) {
+		monster->SetName(words.GetString(5), false);
+	}
+	gm->Printf("Monster %d spawned, name %s", monster->dwNumber, monster->GetPrintName());
+	g_pEM->LinkToRooms(monster);
+	if (g_pAIManager) {
+		g_pAIManager->AssignMasters();
+	}
+}
+
+void Cmd_spawn_item(CVarsContainer& words) {
+	if (CEntity* item = CreateAbove(ET_ITEM, words, "spawn_item <mif_name> (x, y, z) <room_number>")) {
+		item->room = words.GetInt(3);
+		g_pEM->LinkToRooms(item);
+		ReadProperties(*item, ModelProperty(words.GetString(1)));
+		gm->Printf("Item spawned");
+	}
+}
+
+void Cmd_spawn_marker(CVarsContainer& words) {
+	static constexpr char USAGE[] = "Error: some arguments were not defined";
+	static constexpr f32 HALF_SIZE = 200;
+	if (!HasWords(words, 3, USAGE) || !HasRoom(words, 2, USAGE)) {
+		return;
+	}
+	CEntity* marker = g_pEM->Create(ET_ITEM);
+	if (!marker) {
+		gm->Printf("Error: cant create entity");
+		return;
+	}
+	marker->SetOrigin(words.GetVector(1));
+	marker->room = words.GetInt(2);
+	marker->SetName(words.GetString(3), false);
+	marker->SetLocalBox({{-HALF_SIZE, -HALF_SIZE, -HALF_SIZE}, {HALF_SIZE, HALF_SIZE, HALF_SIZE}});
+	g_pEM->LinkToRooms(marker);
+}
+
+// --- Physics objects, in front of the debugged entity
+
+enum PhysicKind : i32 {
+	PHK_SIMPLE,
+	PHK_COMPOSITE,
+	PHK_SYSTEM, // bodies with joints
+	PHK_RAGDOLL,
+	PHK_CONSTRUCTION
+};
+
+// Where a system stands: on the ground, or in the air without any.
+static Placement PlaceSystem(CEntity& viewer, const QVec3& above, const QVec3& forward, const QVec3& raise) {
+	static constexpr f32 DEPTH = 10000;
+	static constexpr BBox POINT = {};
+	const QVec3 below = above - QVec3{0, DEPTH, 0};
+	TraceResult ground;
+	gm->pWorld->Trace(&ground, &above, &below, &POINT, 0);
+	if (ground.startSolid || ground.fraction >= 1) {
+		return {above + raise, VectorToAngles(forward)};
+	}
+	return {ground.end + raise, viewer.angles};
+}
+
+static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const std::string& properties, bool isFromMap) {
+	CEntity* object = g_pEM->Create(type);
+	if (!object) {
+		return;
+	}
+	if (isFromMap) {
+		object->MarkFromMap();
+	}
+	object->SetOrigin(place);
+	object->room = room;
+	g_pEM->LinkToRooms(object);
+	ReadProperties(*object, properties);
+	gm->Printf("Physic spawned");
+}
+
+void Cmd_spawn_physic(CVarsContainer& words) {
+	static constexpr char USAGE[] = "spawn_item <mif_name>";
+	static constexpr f32 AHEAD = 2000, ABOVE = 2000;
+	if (!HasWords(words, 1, USAGE)) {
+		return;
+	}
+	CEntity* viewer = GetDebugEntity();
+	if (!viewer) {
+		gm->Printf("can't find debug entity");
+		return;
+	}
+	const char *model = words.GetString(1), *compositeFile = words.GetString(3);
+	QVec3 forward;
+	viewer->GetForward(forward);
+	const QVec3 above = viewer->origin + forward * AHEAD + QVec3{0, ABOVE, 0};
+	const QVec3 raise = {0, game_physic_spawn_upward.Float(), 0};
+	const i32 kind = words.count > 2 ? words.GetInt(2) : i32(PHK_CONSTRUCTION);
+	switch (kind) {
+	case PHK_SIMPLE:
+		SpawnPhysicObject(ET_SIMPLEPHYSIC, above + raise, viewer->room, ModelProperty(model), true);
+		break;
+	case PHK_COMPOSITE:
+		if (words.count > 3) {
+			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model) + " \ncph_filename " + compositeFile,
+			                  false);
+		} else {
+			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model), true);
+		}
+		break;
+	case PHK_RAGDOLL:
+		SpawnPhysicObject(ET_RAGDOLL, above + raise, viewer->room, ModelProperty(model), true);
+		break;
+	case PHK_SYSTEM:
+	case PHK_CONSTRUCTION: {
+		const Placement place = PlaceSystem(*viewer, above, forward, raise);
+		if (kind == PHK_SYSTEM) {
+			CPhysicSystem::Spawn(model, viewer->room, place.position, place.angles, nullptr);
+		} else {
+			CPhysicSystem::SpawnEntities(model, viewer->room, place.position, place.angles, nullptr, nullptr);
+		}
+		break;
+	}
+	default:
+		gm->Printf("%s", USAGE);
+	}
+}

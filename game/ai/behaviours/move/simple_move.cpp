@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
@@ -98,4 +100,12 @@ bool CTAIBDebug::Evaluate() {
 	}
 	LookAhead(*m_pActor);
 	return true;
+}
+
+void CTAIBDebug::DebugDraw(bool drawPath) {
+	static constexpr u32 RED = 0xFFFF0000;
+	CTAIBaseBehavior::DebugDraw(drawPath);
+	if (gm->pRender) {
+		gm->pRender->DrawLine(&m_pActor->origin, &g_vDebugGlance, RED);
+	}
 }

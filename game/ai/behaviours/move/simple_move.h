@@ -23,5 +23,6 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Stop() override {}
+	void DebugDraw(bool drawPath) override;
 	const char* GetDebugInfo() override { return ""; }
 };

@@ -1,0 +1,35 @@
+// A game whose console answers.
+#pragma once
+
+#include <doctest/doctest.h>
+
+#include <initializer_list>
+#include <string>
+#include <utility>
+
+template <class Game>
+struct Asking : Game {
+	using Game::Game;
+
+	// What the command of that client prints; -1 is the server itself.
+	std::string Ask(i32 client, const std::string& line) {
+		this->host.recorder.Clear();
+		this->host.commands.Run(client, line);
+		std::string answer;
+		for (const std::string& text : this->host.recorder.Texts(LogKind::Print)) {
+			answer += text + "\n";
+		}
+		return answer;
+	}
+	// Each line with its whole answer, where "" is none.
+	void Check(i32 client, std::initializer_list<std::pair<const char*, const char*>> cases) {
+		for (const auto& [line, answer] : cases) {
+			CAPTURE(line);
+			CHECK(Ask(client, line) == (*answer ? std::string(answer) + "\n" : ""));
+		}
+	}
+	// Whether any kind of console line holds the words.
+	bool Answers(const std::string& line, const char* words) {
+		return Ask(-1, line).find(words) != std::string::npos || this->game.Printed(words);
+	}
+};
