@@ -85,7 +85,7 @@ static void TellObjective(i32 objective) {
 
 // The bits of those that are done go by the places in the list: a name that the list would split, or cut, moved the others.
 static bool FitsList(const char* name) {
-	static constexpr const char* MARKS = " \t\n\r,()\"'";
+	static constexpr const char* MARKS = " \t\n\r,()\"";
 	const size_t length = std::strlen(game_objectives.Text());
 	return !std::strpbrk(name, MARKS) && length + (length ? 1 : 0) + std::strlen(name) < sizeof TShortString::text;
 }
