@@ -160,8 +160,7 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 	const f32 distance = LevelDistance(m_pActor->origin, point);
 	const bool isFar = distance >= m_flFarDistance;
 	if (body && isFar) {
-		const QVec3& velocity = m_pActor->m_vVelocity;
-		body->SetMoveModeToPoint(MSJM_EXACT, point, std::hypot(velocity.x, velocity.z));
+		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
 	} else if (body) {
 		body->SetMoveModeToPoint(MSJM_XZFIXING, point, OWN_SPEED);
 	}
@@ -184,6 +183,11 @@ void CTAIBaseBehavior::SetMoveBit() {
 	case emdRight: m_pActor->AIC_MoveRight(); break;
 	default: break;
 	}
+}
+
+f32 CTAIBaseBehavior::GetGaitSpeed() const {
+	const QVec3& motion = m_pActor->channels[0].frameMotion;
+	return std::hypot(motion.x, motion.z) * g_fAIFps;
 }
 
 bool CTAIBaseBehavior::IsPointApproached() const {

@@ -141,6 +141,7 @@ public:
 	void UpdateNodeTime();
 	void UpdateJumpAllowed();       // call it after a change of that setting
 	bool IsPointApproached() const; // whether ApplyMoveDirection holds the body
+	f32 GetGaitSpeed() const;       // that of his animation: he may stand still
 	void StopPointApproach();
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);

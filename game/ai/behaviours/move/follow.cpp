@@ -175,7 +175,7 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_EXACT, point, std::hypot(m_pActor->m_vVelocity.x, m_pActor->m_vVelocity.z));
+		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
 	}
 	return true;
 }
