@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "game/ai/behaviours/behavior.h"
 #include "game/core/events/event.h"
 #include "tests/ai/actor/actor_game.h"
 
@@ -42,12 +43,17 @@ static void Measure(const char* what, const std::string& solids) {
 		char text[300];
 		std::snprintf(text, sizeof text, "sniper%d", i);
 		auto& sniper = static_cast<CActor&>(*g_pEM->FindEntityByName(text));
+		if (EventPtr event = NewEvent(ET_SetMonsterType)) {
+			event->args.AddString("<scripted>"); // his squad has no plans of its own
+			sniper.Send(std::move(event));
+		}
 		sniper.AIC_WakeUp();
 		std::snprintf(text, sizeof text, "windowsniper window%d0 window%d0 1600 window%d1 window%d1 1600 window%d2 window%d2 1600", i, i, i, i, i, i);
 		sniper.AIT_SetBehavior(-1, text);
 		snipers.push_back(&sniper);
 	}
-	f64 total = 0, slowest = 0;
+	f64 total = 0, first = 0;
+	const i32 firstFrames = 1500 / game.host.frameMilliseconds; // those without a line search in each of them
 	const i32 frames = SECONDS * 1000 / game.host.frameMilliseconds;
 	for (i32 i = 0; i < frames; i++) {
 		for (CActor* sniper : snipers) {
@@ -60,9 +66,13 @@ static void Measure(const char* what, const std::string& solids) {
 		game.host.RunFrames(1);
 		const f64 time = std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count();
 		total += time;
-		slowest = std::max(slowest, time);
+		first += i < firstFrames ? time : 0;
 	}
-	std::printf("%-26s %7.3f ms a frame, the slowest %.3f\n", what, total / frames, slowest);
+	for (const CActor* sniper : snipers) {
+		REQUIRE(sniper->m_pRootBehavior);
+		REQUIRE(sniper->m_pRootBehavior->GetType() == behavior_windowsniper);
+	}
+	std::printf("%-26s %7.3f ms a frame, %.3f while they go to their windows\n", what, total / frames, first / firstFrames);
 }
 
 TEST_CASE("snipers") {

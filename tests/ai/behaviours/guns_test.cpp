@@ -130,6 +130,44 @@ TEST_CASE_FIXTURE(PostGame, "Who is crazy idles until he can get at his enemy") 
 	CHECK(GetSubType() == behavior_contactmain);
 }
 
+TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {
+	static constexpr i32 COVER = 3;
+	TNavTactic tactic;
+	tactic.dir = {1, 0, 0};
+	tactic.flags = NTF_DUCK_SAFER | NTF_ANGLE_90;
+	ground.nodes[COVER].tactics = &tactic;
+	ground.nodes[COVER].tacticCount = 1;
+	ground.nodes[COVER].flags |= NNF_COVER;
+	Place(hunter, ground.nodes[0].pos);
+	MoveEnemy(ground.nodes[7].pos);
+	hunter.room = 0;
+	hunter.m_dwActorSettings |= AIAP_ALLOWDUCK;
+	squad.m_nSeniorFriend = hunter.m_nMasterSlot;
+	CTAIEnemy& threat = squad.m_Enemies[hunter.m_nEnemyRecord];
+	threat.m_Entity = Add(ET_ACTOR, enemy.origin)->GetRef();
+	threat.m_nState = AES_TRUE;
+	CHECK(Run("skulk 3500", 0) == 0);
+	f32 hidden = 0;
+	const auto walk = [&] {
+		hunter.m_dwFrameCache = 0;
+		const bool runs = Frame();
+		const bool moves = hunter.m_dwActorControl & (AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT);
+		hidden += moves ? 0 : 0.05f;
+		Place(hunter, hunter.origin + Normalized(static_cast<CTAIBaseBehavior*>(attack)->m_vResultForce) * (moves ? 250.0f : 0.0f));
+		return runs;
+	};
+	i32 frames = 0;
+	while (frames++ < 2000 && walk()) {
+		if (hidden > 1 && hidden < 1.1f) {
+			CHECK(Distance(hunter.origin, ground.nodes[COVER].pos) < STEP / 2);
+			CHECK((hunter.m_dwActorControl & AICS_DUCK) != 0);
+		}
+	}
+	CHECK(attack->TakeResult() == ebrGoalReached);
+	CHECK(hidden > 1.4f);
+	ground.nodes[COVER].tacticCount = 0;
+}
+
 // --- Snipers
 
 struct WindowGame : PostGame {
