@@ -10,6 +10,7 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/core/game_clock.h"
+#include "game/core/linked_list.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
@@ -19,6 +20,8 @@
 #include "game/physics/objects/physic_bullet.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
+
+using BulletList = TLinkedList<CPhysicBullet, &CPhysicBullet::m_pNext, &CPhysicBullet::m_pPrev>;
 
 CStatisManager* g_pStatisManager = nullptr;
 
@@ -250,24 +253,12 @@ void CStatisManager::MakeBullet(const char* model) {
 		return;
 	}
 	bullet->MarkFromMap();
-	PushToFront(bullet);
+	BulletList::Prepend(m_pHead, m_pTail, *bullet);
 	char text[300];
 	CScript settings;
 	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
 	bullet->ReadPropertiesFromScript(&settings, nullptr);
 	bullet->DisablePhysic(); // all lie at the same place
-}
-
-void CStatisManager::PushToFront(CPhysicBullet* bullet) {
-	bullet->m_pPrev = nullptr;
-	bullet->m_pNext = m_pHead;
-	(m_pHead ? m_pHead->m_pPrev : m_pTail) = bullet;
-	m_pHead = bullet;
-}
-
-void CStatisManager::Unlink(CPhysicBullet* bullet) {
-	(bullet->m_pPrev ? bullet->m_pPrev->m_pNext : m_pHead) = bullet->m_pNext;
-	(bullet->m_pNext ? bullet->m_pNext->m_pPrev : m_pTail) = bullet->m_pPrev;
 }
 
 CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
@@ -276,11 +267,8 @@ CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
 		return nullptr;
 	}
 	if (bullet != m_pTail) {
-		Unlink(bullet);
-		bullet->m_pPrev = m_pTail;
-		bullet->m_pNext = nullptr;
-		m_pTail->m_pNext = bullet;
-		m_pTail = bullet;
+		BulletList::Remove(m_pHead, m_pTail, *bullet);
+		BulletList::Append(m_pHead, m_pTail, *bullet);
 	}
 	if (!bullet->IsParked()) {
 		bullet->ReturnToPool();
@@ -295,8 +283,8 @@ CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {
 
 void CStatisManager::ReleaseCaughtBullet(CPhysicBullet* bullet) {
 	if (bullet->m_pPrev) {
-		Unlink(bullet);
-		PushToFront(bullet);
+		BulletList::Remove(m_pHead, m_pTail, *bullet);
+		BulletList::Prepend(m_pHead, m_pTail, *bullet);
 	}
 	bullet->Release();
 }

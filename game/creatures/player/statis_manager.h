@@ -86,8 +86,6 @@ private:
 	void ShowField(CEntity& owner);
 	void End(CEntity* owner);
 	void MakeBullet(const char* model);
-	void PushToFront(CPhysicBullet* bullet);
-	void Unlink(CPhysicBullet* bullet);
 
 	u32 m_nStartTime = 0;
 	TEntityRef m_Owner;

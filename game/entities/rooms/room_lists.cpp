@@ -7,6 +7,7 @@
 #include "engine/model.h"
 #include "engine/world.h"
 #include "game/core/bits.h"
+#include "game/core/linked_list.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/world/physic_cvars.h"
@@ -17,18 +18,8 @@ static void ReportRoomNumber(i32 room) {
 	gm->Error(2, "Room number (%d) is greater than max allowed (%d). Contact programmers.", room, MAX_ROOMS);
 }
 
-static void Append(CEntity*& head, CEntity*& tail, CEntity* entity, CEntity* CEntity::*next, CEntity* CEntity::*previous) {
-	entity->*previous = tail;
-	entity->*next = nullptr;
-	(tail ? tail->*next : head) = entity;
-	tail = entity;
-}
-
-static void Unlink(CEntity*& head, CEntity*& tail, CEntity* entity, CEntity* CEntity::*next, CEntity* CEntity::*previous) {
-	(entity->*previous ? (entity->*previous)->*next : head) = entity->*next;
-	(entity->*next ? (entity->*next)->*previous : tail) = entity->*previous;
-	entity->*next = entity->*previous = nullptr;
-}
+using EntitiesOfRoom = TLinkedList<CEntity, &CEntity::m_pRoomNext, &CEntity::m_pRoomPrev>;
+using EntitiesOfType = TLinkedList<CEntity, &CEntity::m_pTypeNext, &CEntity::m_pTypePrev>;
 
 void CEntityManager::LinkToRooms(CEntity* entity) {
 	if (!entity || GetEntityAt(entity->dwNumber) != entity) {
@@ -50,11 +41,11 @@ void CEntityManager::LinkToRooms(CEntity* entity) {
 		return;
 	}
 	CRoom& room = m_Rooms[target];
-	Append(room.m_pFirstEntity, room.m_pLastEntity, entity, &CEntity::m_pRoomNext, &CEntity::m_pRoomPrev);
+	EntitiesOfRoom::Append(room.m_pFirstEntity, room.m_pLastEntity, *entity);
 	entity->m_nListRoom = target;
 	room.m_nCountedEntities += !(entity->dwFlags & EF_NOT_COUNTED);
 	const i32 type = LowestSetBit(entity->m_dwType);
-	Append(m_pTypeHead[type], m_pTypeTail[type], entity, &CEntity::m_pTypeNext, &CEntity::m_pTypePrev);
+	EntitiesOfType::Append(m_pTypeHead[type], m_pTypeTail[type], *entity);
 	room.EnterLists(entity);
 	m_Boxes.Add(*entity, target);
 	room.m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
@@ -67,12 +58,12 @@ void CEntityManager::UnlinkFromRoomLists(CEntity* entity) {
 	CRoom& room = m_Rooms[entity->m_nListRoom];
 	room.LeaveLists(entity);
 	m_Boxes.Remove(*entity, entity->m_nListRoom);
-	Unlink(room.m_pFirstEntity, room.m_pLastEntity, entity, &CEntity::m_pRoomNext, &CEntity::m_pRoomPrev);
+	EntitiesOfRoom::Remove(room.m_pFirstEntity, room.m_pLastEntity, *entity);
 	room.m_nCountedEntities -= !(entity->dwFlags & EF_NOT_COUNTED);
 	entity->m_nListRoom = -1;
 	room.m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
 	const i32 type = LowestSetBit(entity->m_dwType);
-	Unlink(m_pTypeHead[type], m_pTypeTail[type], entity, &CEntity::m_pTypeNext, &CEntity::m_pTypePrev);
+	EntitiesOfType::Remove(m_pTypeHead[type], m_pTypeTail[type], *entity);
 }
 
 // Each change takes the entity to the end of all lists that it stays in.

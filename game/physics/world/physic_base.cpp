@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/stream/media.h"
+#include "game/core/linked_list.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/surfaces/physic_surfaces.h"
@@ -25,12 +26,7 @@ void CPhysicBase::LeavePendingHits() {
 	if (!m_bHitQueued) {
 		return;
 	}
-	CPhysicBase** link = &s_pPendingHits;
-	while (*link != this) {
-		link = &(*link)->m_pNextHit;
-	}
-	*link = m_pNextHit;
-	m_pNextHit = nullptr;
+	RemoveFromChain(s_pPendingHits, *this, &CPhysicBase::m_pNextHit);
 	m_bHitQueued = false;
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/math/box.h"
 #include "engine/model.h"
+#include "game/core/linked_list.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/breakable.h"
@@ -52,16 +53,10 @@ void CPhysicGeom::LeaveSync() {
 	if (!m_pSyncEntity) {
 		return;
 	}
-	for (CPhysicGeom** link : {&s_pWaiting, &s_pRunning}) {
-		while (*link && *link != this) {
-			link = &(*link)->m_pNextSync;
-		}
-		if (*link) {
-			*link = m_pNextSync;
-		}
+	if (!RemoveFromChain(s_pWaiting, *this, &CPhysicGeom::m_pNextSync)) {
+		RemoveFromChain(s_pRunning, *this, &CPhysicGeom::m_pNextSync);
 	}
 	m_pSyncEntity = nullptr;
-	m_pNextSync = nullptr;
 }
 
 void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity) {

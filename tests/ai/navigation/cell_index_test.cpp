@@ -158,15 +158,14 @@ TEST_CASE("the size of the cells") {
 	const struct {
 		f32 from, to;
 		i32 size;
-	} cases[] = {{0, 254, 1}, {0, 255, 2}, {0, 510, 3}, {5.5f, 5.5f, 1}, {5, 5, 0}, {-2e9f, 2e9f, 15686276}};
+	} cases[] = {{0, 254, 1}, {0, 255, 2}, {0, 510, 3}, {5.5f, 5.5f, 1}, {5, 5, 1}, {-2e9f, 2e9f, 15686276}};
 	NavGame game;
 	for (const auto& c : cases) {
 		CAPTURE(c.to);
 		game.Draw({{c.from, 0, 0}, {c.to, 0, 1000}});
 		game.ground.IndexNodes(false);
 		CHECK(game.ground.cellSizeX == c.size);
-		CHECK((game.ground.nodeOrder != nullptr) == (c.size > 0));
-		CHECK(game.ground.FindNode({-1e12f, 0, -1e12f}) == (c.size ? &game.ground.nodes[0] : nullptr));
+		CHECK(game.ground.FindNode({-1e12f, 0, -1e12f}) == &game.ground.nodes[0]);
 	}
 	game.Draw({{0, 0, 0}});
 	game.recorder.Clear();
@@ -181,10 +180,7 @@ TEST_CASE("the size of the cells") {
 	game.ground.IndexNodes(true);
 	CHECK(game.Printed("Can`t allocate index nodes tag - bad cvar ai_memnodeindexator value"));
 	CHECK(game.IdAt({500, 0, 500}) == 1);
-	REQUIRE(game.ground.SaveStorage());
-	game.ground.nodes[1].pos.x = 0;
-	game.ground.IndexNodes(true);
-	CHECK(!game.ground.SaveStorage());
+	CHECK(game.ground.SaveStorage());
 }
 
 TEST_CASE("every cell knows the links that cross it, the last one first") {

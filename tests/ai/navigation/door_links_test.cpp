@@ -65,6 +65,19 @@ TEST_CASE("a door link without a door is none") {
 	}
 }
 
+TEST_CASE("files hold the graph as the designer made it, whatever doors and loading have changed in it") {
+	for (bool withDoor : {true, false}) {
+		CAPTURE(withDoor);
+		DoorGame game(withDoor);
+		const std::string before = game.Read("levels/test/test.nds");
+		REQUIRE(game.ground.LoadStorage());
+		game.ground.CheckDoorLinks();
+		CHECK(game.HasLinks(withDoor ? game.door->dwNumber : NO_ENTITY));
+		REQUIRE(game.ground.SaveStorage());
+		CHECK(game.Read("levels/test/test.nds") == before);
+	}
+}
+
 TEST_CASE("a link from a door node to another one never leads through a door") {
 	DoorGame game(true);
 	game.ground.nodes[1].flags = 0;

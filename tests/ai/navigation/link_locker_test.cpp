@@ -48,6 +48,17 @@ TEST_CASE_FIXTURE(LockerGame, "a locker holds links, and if asked nodes, until i
 	CHECK(!(ground.nodes[0].FindLink(1)->flags & NLF_LOCKED));
 }
 
+TEST_CASE_FIXTURE(PathGame, "what lies in a corridor whose nodes stand on one line bars the way") {
+	Draw({{0, 0, 0}, {1000, 0, 0}, {2000, 0, 0}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
+	ground.IndexNodes(false);
+	CHECK(IdAt({1900, 0, 50}) == 2);
+	CLinkLocker locker;
+	locker.Lock({{400, -100, -100}, {600, 100, 100}}, {});
+	CHECK(ground.links[0].lockCount == 1);
+	CHECK(ground.links[1].lockCount == 1);
+	CHECK(ground.links[2].lockCount == 0);
+}
+
 TEST_CASE_FIXTURE(LockerGame, "a locker finds its links anew after a load, and in another graph") {
 	CLinkLocker locker;
 	locker.Update(true);

@@ -159,12 +159,12 @@ void CNodeStorage::FinishLoading() {
 	// What follows is no part of the saved graph, so the checksums come first.
 	for (i32 i = 0; i < nodeCount; i++) {
 		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
-			nodes[i].flags |= NNF_ACCURATE;
+			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
 		}
 	}
 	for (i32 i = 0; i < linkCount; i++) {
 		if (links[i].flags & NLF_CLIMB) {
-			links[i].flags |= NLF_COOL;
+			ChangeLink(links[i], links[i].flags | NLF_COOL, links[i].door);
 		}
 	}
 }
@@ -213,7 +213,7 @@ i32 CNodeStorage::WriteGraph(const char* name) {
 	for (i32 i = 0; i < nodeCount; i++) {
 		const TNavNode& node = nodes[i];
 		const i32 cell = CellNumber(states[i].cell);
-		TNodeFileRecord record{node.id, node.flags, node.wallDir, node.roomRadius, node.pos};
+		TNodeFileRecord record{node.id, GetDesignedFlags(node), node.wallDir, node.roomRadius, node.pos};
 		record.SetTactics(node);
 		record.linkCount = node.linkCount;
 		record.radius = node.radius;
@@ -230,8 +230,11 @@ i32 CNodeStorage::WriteGraph(const char* name) {
 		return 972;
 	}
 	ResetLinks();
-	if (!write(links, linkCount)) {
-		return 984;
+	for (i32 i = 0; i < linkCount; i++) {
+		const TNavLink link = GetDesignedLink(links[i]);
+		if (!write(&link, 1)) {
+			return 984;
+		}
 	}
 
 	if (!write(&NODE_FILE_CELLS, 1)) {

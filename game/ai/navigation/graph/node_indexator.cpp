@@ -308,8 +308,8 @@ void CNodeIndexator::StoreLinks(TNodeCell& cell, const Cell& built, i32& next) {
 
 // --- The storage's part
 
-// Whole numbers round all nodes; false when they lie on one line along an axis.
-bool CNodeStorage::MeasureNodes() {
+// Whole numbers round all nodes.
+void CNodeStorage::MeasureNodes() {
 	QVec3 low = nodes[0].pos, high = low;
 	f32 heights = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
@@ -323,20 +323,21 @@ bool CNodeStorage::MeasureNodes() {
 		boundsMin[axis] = FloatToInt(std::floor(Component(low, axis)));
 		boundsMax[axis] = FloatToInt(std::ceil(Component(high, axis)));
 	}
-	// Slightly more than a 255th, so that the last node lies inside the grid.
+	// Slightly more than a 255th, so that the last node lies inside the grid. The nodes of a corridor may stand on one line
+	// along an axis, and are to be found like others.
 	const auto cellSize = [this](i32 axis) {
-		return i32(std::ceil((f64(boundsMax[axis]) - boundsMin[axis]) * f64(0.0039215689f)));
+		return std::max(i32(std::ceil((f64(boundsMax[axis]) - boundsMin[axis]) * f64(0.0039215689f))), 1);
 	};
 	cellSizeX = cellSize(0);
 	cellSizeZ = cellSize(2);
-	return cellSizeX && cellSizeZ;
 }
 
 void CNodeStorage::IndexNodes(bool filter) {
 	const u64 start = ReadSteadyCounter();
 	AllocIndexatorTag(-1);
 	std::fill_n(cells, CELL_COUNT, TNodeCell());
-	if (nodeCount >= 2 && MeasureNodes()) {
+	if (nodeCount >= 2) {
+		MeasureNodes();
 		CNodeIndexator(*this, filter).Build();
 	}
 	FreeIndexatorTag();

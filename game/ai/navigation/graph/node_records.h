@@ -91,6 +91,12 @@ struct TNavLink {
 	void Reset();
 };
 
+// What the game has changed in a link since the designer made it, bit by bit.
+struct TLinkChange {
+	u16 flags = 0;
+	u16 door = 0;
+};
+
 // A point that gives cover or a place to shoot from. Files hold what stands before the owner.
 struct TNavTactic {
 	QVec3 dir;
@@ -145,6 +151,7 @@ struct TNodeState {
 	u8 lockCount = 0; // locks that no time releases
 	u32 flags = 0;
 	i16 part = 0;              // nodes of different parts of the graph are joined by no links (CNodeStorage::NumberParts)
+	u16 changedFlags = 0;      // of the node, since the designer made it (CNodeStorage::ChangeNode)
 	TNodeCell* cell = nullptr; // that holds the node
 
 	// Claims a node that nobody has barred, and that is free, the entity's own or whose time is over.

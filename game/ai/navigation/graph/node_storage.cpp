@@ -71,6 +71,7 @@ void CNodeStorage::Clear() {
 	FreeArray(states);
 	FreeArray(linkIndices);
 	FreeArray(linkMarks);
+	FreeArray(linkChanges);
 	FreeArray(links);
 	FreeArray(tactics);
 	nodeCount = tacticCount = linkCount = cellIndexCount = linkIndexCount = 0;
@@ -101,13 +102,35 @@ bool CNodeStorage::AllocateLinks(i32 count) {
 	static constexpr i32 SPARE = 3;
 	links = MakeArray<TNavLink>(TAG_LEVEL, count ? count + SPARE : 0);
 	linkMarks = MakeArray<u32>(TAG_LEVEL, count);
+	linkChanges = MakeArray<TLinkChange>(TAG_LEVEL, count);
 	linkMarkStamp = 0;
-	const bool made = count == 0 || (links && linkMarks);
+	const bool made = count == 0 || (links && linkMarks && linkChanges);
 	linkCount = made ? count : 0;
 	for (i32 i = linkCount; made && count && i < count + SPARE; i++) {
 		links[i].target = 0;
 	}
 	return made;
+}
+
+void CNodeStorage::ChangeNode(TNavNode& node, u16 flags) {
+	states[node.id].changedFlags ^= node.flags ^ flags;
+	node.flags = flags;
+}
+
+void CNodeStorage::ChangeLink(TNavLink& link, u16 flags, u16 door) {
+	TLinkChange& change = linkChanges[&link - links];
+	change.flags ^= link.flags ^ flags;
+	change.door ^= link.door ^ door;
+	link.flags = flags;
+	link.door = door;
+}
+
+TNavLink CNodeStorage::GetDesignedLink(const TNavLink& link) const {
+	const TLinkChange& change = linkChanges[&link - links];
+	TNavLink designed = link;
+	designed.flags ^= change.flags;
+	designed.door ^= change.door;
+	return designed;
 }
 
 void CNodeStorage::ForgetWays() {
@@ -147,7 +170,7 @@ void CNodeStorage::RestoreUsers() {
 	CLinkLocker::LockAll(kind);
 }
 
-// A graph of less than two nodes, or with all of them on one line, has cells without a size.
+// A graph of less than two nodes has cells without a size; so may one from a file whose nodes stand on one line.
 i32 CNodeStorage::CellCoordinate(f32 value, i32 origin, i32 size) {
 	if (size < 1) {
 		return 0;

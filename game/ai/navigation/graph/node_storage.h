@@ -56,6 +56,12 @@ public:
 	// Builds the cells anew from nodes and links. The filter leaves out of a cell's neighbours what can't
 	// be reached from there, or lies behind something nearer.
 	void IndexNodes(bool filter);
+	// What loading, doors and saved games change in the graph is the running game's alone: files and the editor get
+	// nodes and links as the designer made them.
+	void ChangeNode(TNavNode& node, u16 flags);
+	void ChangeLink(TNavLink& link, u16 flags, u16 door);
+	u16 GetDesignedFlags(const TNavNode& node) const { return node.flags ^ states[node.id].changedFlags; }
+	TNavLink GetDesignedLink(const TNavLink& link) const;
 	// What everybody holds of the graph: to be let go of before Clear when the level runs, and taken
 	// again from the new graph.
 	void ReleaseUsers();
@@ -164,6 +170,7 @@ public:
 	i32 linkIndexCount = 0;
 	TNavLink* links = nullptr;
 	i32 linkCount = 0;
+	TLinkChange* linkChanges = nullptr;
 	u32* linkMarks = nullptr; // which links a collector has seen
 	u32 linkMarkStamp = 0;
 	i32 meanHeight = 0;
@@ -189,7 +196,7 @@ private:
 	void FinishLoading();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
-	bool MeasureNodes();
+	void MeasureNodes();
 
 	template <class Visit>
 	void VisitNearNodes(const QVec3& position, Visit visit);
@@ -204,6 +211,7 @@ private:
 	void CollectNodes(const TNodeCell& cell, const BBox& box, TLockList<i32>& list) const;
 	void CollectLinks(const TNodeCell& cell, const BBox& box, bool segment, TLockList<TNavLink*>& list);
 
+	void FindDoor(const TNavNode& from, const TNavNode& to, TNavLink& link);
 	void LoadDoors(CMedia& media);
 	void LoadDoor(u32 door, u32 node, u32 position);
 	void SaveDoors(CMedia& media);

@@ -59,10 +59,7 @@ void CNodeStorage::LoadDoors(CMedia& media) {
 	for (i32 i = 0; i < nodeCount; i++) {
 		for (i32 k = 0; k < nodes[i].linkCount; k++) {
 			TNavLink& link = nodes[i].links[k];
-			link.door = NO_ENTITY;
-			if (!(nodes[i].flags & NNF_DOOR)) {
-				link.flags &= u16(~NLF_DOOR);
-			}
+			ChangeLink(link, nodes[i].flags & NNF_DOOR ? link.flags : link.flags & ~NLF_DOOR, NO_ENTITY);
 		}
 	}
 	u32 closing = NO_ENTITY;
@@ -84,7 +81,7 @@ void CNodeStorage::LoadDoors(CMedia& media) {
 		for (i32 k = 0; k < nodes[i].linkCount; k++) {
 			TNavLink& link = nodes[i].links[k];
 			if (link.door == NO_ENTITY) {
-				link.flags &= u16(~NLF_DOOR);
+				ChangeLink(link, link.flags & ~NLF_DOOR, NO_ENTITY);
 			}
 		}
 	}
@@ -101,7 +98,7 @@ void CNodeStorage::LoadDoor(u32 door, u32 node, u32 position) {
 		if (!(link.flags & NLF_DOOR)) {
 			gm->Error(1, "Error load saved nodes info (link has not door flag)");
 		}
-		link.door = u16(door);
+		ChangeLink(link, link.flags, u16(door));
 	}
 }
 

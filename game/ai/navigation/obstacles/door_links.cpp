@@ -12,27 +12,21 @@
 	"Full pipiska: modellers must die!!! Fix them and restart.\n\n" \
 	"Door link doesn't pass through the door (check 'default' animation in door UDP and appropriate .sm file)\n"
 
-static void ForgetDoor(TNavLink& link) {
-	link.flags &= u16(~NLF_DOOR);
-	link.door = NO_ENTITY;
-}
-
 static bool IsLiveDoor(i32 index) {
 	const CEntity* entity = g_pEM ? g_pEM->GetEntityAt(index) : nullptr;
 	return entity && IsDoorEntity(*entity);
 }
 
-static void FindDoor(const TNavNode& from, const TNavNode& to, TNavLink& link) {
+void CNodeStorage::FindDoor(const TNavNode& from, const TNavNode& to, TNavLink& link) {
 	const bool marked = link.flags & NLF_DOOR;
-	ForgetDoor(link);
+	ChangeLink(link, link.flags & ~NLF_DOOR, NO_ENTITY);
 	// Both ends of a link through a door are door nodes.
 	if (!marked || !(from.flags & to.flags & NNF_DOOR)) {
 		return;
 	}
 	const TraceResult trace = DoorTraceNodes(from.pos, to.pos);
 	if (IsTraceHit(trace) && IsLiveDoor(trace.entity)) {
-		link.door = u16(trace.entity);
-		link.flags |= NLF_DOOR;
+		ChangeLink(link, link.flags | NLF_DOOR, u16(trace.entity));
 	} else if (nd_popupdoorlinkerror) {
 		gm->Warning(0, BAD_DOOR_LINK "%s\nLink %d -> %d",
 		            IsTraceHit(trace) ? "Invalid entity or entity is not a DOOR" : "No collision", from.id, to.id);
@@ -56,7 +50,7 @@ void CNodeStorage::ClearLonelyDoorFlags() {
 	for (i32 i = 0; i < nodeCount; i++) {
 		TNavNode& node = nodes[i];
 		if (std::none_of(node.links, node.links + node.linkCount, [](const TNavLink& link) { return link.door != NO_ENTITY; })) {
-			node.flags &= u16(~NNF_DOOR);
+			ChangeNode(node, node.flags & ~NNF_DOOR);
 		}
 	}
 }

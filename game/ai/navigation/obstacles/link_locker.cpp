@@ -1,13 +1,12 @@
 #include "game/ai/navigation/obstacles/link_locker.h"
 
-#include <utility>
-
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_cvars.h"
 #include "game/core/tagged_memory.h"
 
 static CLinkLocker* s_pFirstLocker = nullptr;
+static CLinkLocker* s_pLastLocker = nullptr;
 
 template <class T>
 static void MakeList(TLockList<T>& list) {
@@ -15,10 +14,8 @@ static void MakeList(TLockList<T>& list) {
 	list.capacity = list.items ? ai_maxlinklockerlinks.Int() : 0;
 }
 
-CLinkLocker::CLinkLocker() : m_pNext(std::exchange(s_pFirstLocker, this)) {
-	if (m_pNext) {
-		m_pNext->m_pPrevious = this;
-	}
+CLinkLocker::CLinkLocker() {
+	AllLockers::Prepend(s_pFirstLocker, s_pLastLocker, *this);
 	MakeList(m_Links);
 	MakeList(m_Nodes);
 	MakeList(m_Near);
@@ -29,10 +26,7 @@ CLinkLocker::~CLinkLocker() {
 	TaggedDelete(m_Links.items);
 	TaggedDelete(m_Nodes.items);
 	TaggedDelete(m_Near.items);
-	(m_pPrevious ? m_pPrevious->m_pNext : s_pFirstLocker) = m_pNext;
-	if (m_pNext) {
-		m_pNext->m_pPrevious = m_pPrevious;
-	}
+	AllLockers::Remove(s_pFirstLocker, s_pLastLocker, *this);
 }
 
 // Burning and blocking things ask for this in every frame, and most of them lie still.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/linked_list.h"
 
 class CMedia;
 
@@ -46,6 +47,7 @@ private:
 	BBox m_NearBox = {};
 	bool m_bNearKnown = false;
 	TLockList<i32> m_Nodes;
-	CLinkLocker* m_pNext; // of all lockers
+	CLinkLocker* m_pNext = nullptr;
 	CLinkLocker* m_pPrevious = nullptr;
+	using AllLockers = TLinkedList<CLinkLocker, &CLinkLocker::m_pNext, &CLinkLocker::m_pPrevious>;
 };
