@@ -69,7 +69,7 @@ TEST_CASE_FIXTURE(MovementGame, "An actor goes from node to node, straight on wh
 	}
 	CHECK(passed == Ids{1, 2, 3});
 	CHECK(walker->PathFinished());
-	CHECK(actor.origin.x > 8000);
+	CHECK(actor.GetFrameNode() == &ground.nodes[3]);
 }
 
 TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for everybody") {
