@@ -132,6 +132,13 @@ public:
 	CBehavior* m_pSubBehavior = nullptr;
 	CBehavior* m_pParent = nullptr; // null for a root
 
+protected:
+	// With that result; the answer, false, is that of Begin or Evaluate.
+	bool End(u32 result) {
+		SetResult(result);
+		return false;
+	}
+
 private:
 	void AttachSubBehavior(CBehavior* behavior);
 	bool StartSubBehavior();

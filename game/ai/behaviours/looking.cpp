@@ -240,6 +240,17 @@ const CTAIEnemy* CTAIBaseBehavior::GetEnemyRecord() const {
 	return master && master->m_Enemies.IsUsed(m_pActor->m_nEnemyRecord) ? &master->m_Enemies[m_pActor->m_nEnemyRecord] : nullptr;
 }
 
+QVec3 CTAIBaseBehavior::GetDangerPoint() const {
+	CTAIMaster* squad = m_pActor->GetMaster();
+	if (!squad) {
+		return m_pActor->AIR_LastEnemyPos();
+	}
+	if (squad->m_EnemyCenter.refreshTime < g_fAITime) {
+		squad->UpdateEnemyGroupCenter();
+	}
+	return squad->m_EnemyCenter.pos;
+}
+
 i32 CTAIBaseBehavior::GetVisibilityToEnemy() const {
 	const CTAIEnemy* enemy = GetEnemyRecord();
 	return enemy && m_pActor->m_nMasterSlot >= 0 ? enemy->m_EVis[m_pActor->m_nMasterSlot] : 0;

@@ -8,6 +8,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -188,6 +189,14 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 	return isRequested;
 }
 
+bool CTAIBaseBehavior::PlanFromHere() {
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (m_pCurrent == m_pMoveGoal) {
+		m_pCurrent = nullptr;
+	}
+	return !m_pCurrent || FindNewPath(true) || End(ebrPathNotFound);
+}
+
 bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	static constexpr f32 LOCK_TIME = 10, PATIENCE = 3, LEAST_PAUSE = 0.5f; // seconds
 	static constexpr f32 LONGEST_MOVE = 10000;
@@ -253,6 +262,15 @@ bool CTAIBaseBehavior::CheckStuckTimeout() {
 		SetResult(ebrResultError);
 		return false;
 	}
+	return true;
+}
+
+bool CTAIBaseBehavior::WalkAndShoot() {
+	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
+		return End(ebrResultError);
+	}
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
+	m_pActor->m_pAttackBrain->Update();
 	return true;
 }
 

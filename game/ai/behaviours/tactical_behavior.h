@@ -7,9 +7,7 @@
 //   IsNodeReached            then ApplyPathStep; behind the last node there is no m_pCurrent
 //   PathNotActual            then ChangeGoal and FindNewPath
 //   UpdateMovement           what the actor faces
-//   MoveAlongPath            the step itself
-//   CheckStuckTimeout        false ends the behaviour
-//   CAttackBrain::Update     whether he shoots
+//   WalkAndShoot             the step itself; false ends the behaviour
 //
 // Without a path SteerToPoint takes him to a point. path_following.cpp, steering.cpp, looking.cpp and glancing.cpp hold
 // the parts of the engine, and start_rules.cpp the sub-behaviours that all of them start.
@@ -64,6 +62,8 @@ enum EMoveDir : u32 {
 	emdLeft,
 	emdRight
 };
+
+const char* GetDirectionName(u32 direction);
 
 // What may keep an actor who follows a path from walking on.
 enum EStopKind : i32 {
@@ -126,6 +126,8 @@ public:
 	bool SkipPassedNode();
 	bool PathFinished() const;
 	bool TakeRepathRequest();
+	// Searches the way from where he is now. Who stands at the goal has no m_pCurrent then. False ends the behaviour.
+	bool PlanFromHere();
 	// With the flag he also turns body and aim, to the enemy when he sees him.
 	bool MoveAlongPath(bool face);
 	EStopKind NeedStop();
@@ -133,6 +135,8 @@ public:
 	bool NeedStopForDoorWait();
 	EStopKind NeedStopForOccupied(CEntity** occupant);
 	bool CheckStuckTimeout();
+	// MoveAlongPath while there is a node to go to, CheckStuckTimeout, and a frame of the attack brain. False ends the behaviour.
+	bool WalkAndShoot();
 	void UpdateStopTimeout(bool stopped);
 	bool UpdateDuckForPassage();
 	void UpdateJumps();
@@ -183,6 +187,8 @@ public:
 	bool HasDamageAlarm();
 	// What the squad knows of the actor's enemy; null without one.
 	const CTAIEnemy* GetEnemyRecord() const;
+	// From which he keeps away: the middle of his squad's enemies. It moves, so ask for each plan.
+	QVec3 GetDangerPoint() const;
 	i32 GetVisibilityToEnemy() const; // how well the enemy sees him, as the squad believes
 	bool IsAttackBusy();
 	bool IsEnemyPlayer() const;
