@@ -32,11 +32,6 @@ static CDoor* GetDoor(i32 index) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
 
-// By how much the legs still have to turn, 0 to 180.
-static f32 GetTurnLeft(const CActor& actor) {
-	return std::fabs(WrapDegreesSigned(actor.m_LegsYaw.target - actor.m_LegsYaw.current));
-}
-
 // --- From node to node
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
@@ -470,7 +465,7 @@ EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 bool CTAIBaseBehavior::NeedStopForAngle() {
 	static constexpr u32 RUNNING = 1u << EMT_MOVE_RUN | 1u << EMT_MOVE_EXACTRUN | 1u << EMT_MOVE_RUNWARY | 1u << EMT_MOVE_RUNCROOKED |
 	                               1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_MELEE | 1u << EMT_MOVE_RUSHNOHACK;
-	const f32 turn = GetTurnLeft(*m_pActor);
+	const f32 turn = GetTurnLeft();
 	const i32 gait = m_pActor->CalcMoveType();
 	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
 	m_flLinkDistance = m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
@@ -518,7 +513,7 @@ bool CTAIBaseBehavior::WantsToJump() {
 	                m_pLink->length < SHORT_LINK)) {
 		return false;
 	}
-	return GetTurnLeft(*m_pActor) <= STRAIGHT;
+	return GetTurnLeft() <= STRAIGHT;
 }
 
 // Several jumps in a row, as long as the nodes lie ahead.

@@ -215,6 +215,10 @@ void CTAIBaseBehavior::FaceLike(const QEuler& angles) {
 	m_pActor->AIC_SetAimPitch(WrapDegrees(angles.elevation));
 }
 
+f32 CTAIBaseBehavior::GetTurnLeft() const {
+	return std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current));
+}
+
 bool CTAIBaseBehavior::TurnToPoint(const QVec3& point, bool flag) {
 	const bool isSeen = IsPointSeen(point);
 	if (isSeen) {

@@ -63,7 +63,6 @@ enum EMoveDir : u32 {
 	emdRight
 };
 
-const char* GetDirectionName(u32 direction);
 
 // What may keep an actor who follows a path from walking on.
 enum EStopKind : i32 {
@@ -150,6 +149,7 @@ public:
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);
 	void FaceLike(const QEuler& angles); // with the aim, too
+	f32 GetTurnLeft() const; // by how much the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();

@@ -32,7 +32,8 @@ struct NavGame : TestFolder, EntityGame {
 	}
 
 	// The links of a node must follow one another.
-	void Draw(const std::vector<QVec3>& places, const std::vector<Link>& links = {}, u32 nodeFlags = 0) {
+	static void Draw(const std::vector<QVec3>& places, const std::vector<Link>& links = {}, u32 nodeFlags = 0) {
+		CNodeStorage& ground = *g_pGroundNodes;
 		ground.Clear();
 		REQUIRE(ground.AllocateNodes(i32(places.size())));
 		REQUIRE(ground.AllocateLinks(i32(links.size())));

@@ -20,7 +20,8 @@ struct PathGame : NavGame {
 	}
 	// A line at the server's console.
 	void Type(const char* line) { gm->pCmd->ExecuteText(line, EXEC_NOW); }
-	void MakeRoom() {
+	static void MakeRoom() {
+		CNodeStorage& ground = *g_pGroundNodes;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			ground.nodes[i].radius = ground.nodes[i].height = 5000;
 		}

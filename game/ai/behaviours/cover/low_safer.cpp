@@ -10,9 +10,8 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/navigation/graph/node_storage.h"
-#include "game/ai/navigation/search/path_length.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -74,14 +73,7 @@ bool CTAIBLowSafer::LeaveCover(u32 result, f32 seconds) {
 // --- A frame
 
 bool CTAIBLowSafer::Evaluate() {
-	if (m_pSubBehavior && m_pSubBehavior->GetType() == behavior_attacktoposition) {
-		const CBehavior* below = m_pSubBehavior->m_pSubBehavior;
-		if (below && below->GetType() == behavior_contactmain) {
-			m_bLeave = true;
-		} else if (m_bLeave || g_fAITime > m_fUnsafeTime) {
-			EndSubBehavior(0, false);
-		}
-	}
+	WatchRushFromCover(*this, m_fUnsafeTime, m_bLeave);
 	if (UpdateSubBehavior()) {
 		return true;
 	}
@@ -174,11 +166,7 @@ bool CTAIBLowSafer::CanStop(i32 reason) {
 }
 
 bool CTAIBLowSafer::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_deathshock},
-	                            {behavior_shellshock},
-	                            {behavior_firing},
-	                            {behavior_fleefromprojectile},
-	                            {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }}});
+	return StartFromLowCover(*this);
 }
 
 void CTAIBLowSafer::OnSubBehaviorStart() {
@@ -209,23 +197,8 @@ bool CTAIBLowSafer::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
 	return true;
 }
 
-// Whether he should run at the enemy.
 bool CTAIBLowSafer::SubCondition_CTAIBAttackToPosition(u32 permission) {
-	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f, SAME_HEIGHT = 750;
-	const bool isEmpty = m_pActor->IsCurrentWeaponOutOfAmmo();
-	const bool isHelpless = isEmpty || (m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE);
-	const f32 limit = m_pActor->m_MeleeDistances[isHelpless ? 1 : 0];
-	if (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() >= limit || (m_fAttackCheckTime > g_fAITime && !isEmpty)) {
-		return false;
-	}
-	m_fAttackCheckTime = g_fAITime + PAUSE;
-	const f32 way = PathLength(m_pSaferNode, m_pActor->AIR_LastEnemyNode(), true);
-	if (way < 0 || way >= DETOUR * limit || IsPointApproached() || !m_pActor->AIR_CanMeleeAttack()) {
-		return false;
-	}
-	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
-	return node && std::fabs(enemy->origin.y - node->pos.y) <= SAME_HEIGHT && node->IsInRadius(enemy->origin, 2 * f32(node->radius));
+	return ShouldRushFromCover(*this, m_pSaferNode, m_fAttackCheckTime);
 }
 
 // --- Debugging and saving

@@ -12,6 +12,7 @@
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -26,18 +27,7 @@ static constexpr const char* MODES[] = {"movetowallsafer", "movetoducksafer", "m
 CTAIBMoveToSaferExact::CTAIBMoveToSaferExact() : m_vPlace(m_pActor->origin) {}
 
 void CTAIBMoveToSaferExact::SetParametrs(const CVarsContainer& words) {
-	if (words.GetInt(1) != 0 && words.count > 2) {
-		m_vPlace = words.GetVector(2);
-	} else if (words.count > 2) {
-		const char* name = words.GetString(2);
-		const CEntity* place = EqualNoCase(name, "self") ? m_pActor : g_pEM->FindEntityByName(name);
-		if (place) {
-			m_vPlace = place->origin;
-		} else {
-			gm->Warning(0, "Cant find mark entity by name %s", name);
-			gm->Printf("Cant find mark entity by name %s", name);
-		}
-	}
+	ReadPlace(words, 1, *m_pActor, m_vPlace);
 	if (words.count > 3) {
 		m_fMinDistance = std::clamp(words.GetFloat(3), 0.0f, 10000.0f);
 	}

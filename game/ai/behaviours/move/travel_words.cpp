@@ -4,6 +4,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/text/text_tools.h"
@@ -77,4 +78,16 @@ CEntity* ResolveMarker(TEntityRef& marker) {
 		marker = TEntityRef(g_pEM->GetEntityAt(marker.index));
 	}
 	return marker.Get();
+}
+
+void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place) {
+	const i32 value = index + 1;
+	if (words.count <= value) {
+		return;
+	}
+	if (words.GetInt(index) != 0) {
+		place = words.GetVector(value);
+	} else if (const CEntity* entity = EqualNoCase(words.GetString(value), "self") ? &actor : FindNamedMarker(words, value)) {
+		place = entity->origin;
+	}
 }

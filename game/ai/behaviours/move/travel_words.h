@@ -37,4 +37,6 @@ bool IsNearPathEnd(const CNodePath& path);
 CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
 // A marker of which files hold the index alone: after a load it is whoever stands there at the first call. Null when it is gone.
 CEntity* ResolveMarker(TEntityRef& marker);
+// Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and after a complaint.
+void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
 void TellOfBadWords(const char* text);

@@ -1,0 +1,66 @@
+#include "game/ai/behaviours/cover/leaving_cover.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/navigation/search/path_length.h"
+
+QVec3 GetLeftOf(const TNavTactic& tactic) {
+	return AngleSideVector(VectorToAngles(tactic.dir));
+}
+
+f32 GetBodyRadius(CEntity& entity) {
+	const BBox& box = *entity.GetLocalBox();
+	return std::max({std::fabs(box.min.x), std::fabs(box.max.x), std::fabs(box.min.z), std::fabs(box.max.z)});
+}
+
+// --- Running at the enemy
+
+bool StartFromLowCover(CBehavior& behavior) {
+	return StartByRules(behavior, {{behavior_deathshock},
+	                               {behavior_shellshock},
+	                               {behavior_firing},
+	                               {behavior_fleefromprojectile},
+	                               {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }}});
+}
+
+// Who can't shoot tries it from farther away. The enemy must stand near a node, and not above or below it.
+bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest) {
+	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f, SAME_HEIGHT = 750;
+	static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
+	CActor& actor = *behavior.m_pActor;
+	const bool isEmpty = actor.IsCurrentWeaponOutOfAmmo();
+	const bool isHelpless = isEmpty || (actor.m_pAttackBrain->m_dwFlags & NO_LINE);
+	const f32 limit = actor.m_MeleeDistances[isHelpless ? 1 : 0];
+	if (!actor.AIR_LastEnemyNoDoubt() || actor.AIR_DistToEnemy() >= limit || (nextTest > g_fAITime && !isEmpty)) {
+		return false;
+	}
+	nextTest = g_fAITime + PAUSE;
+	const f32 way = PathLength(node, actor.AIR_LastEnemyNode(), true);
+	if (way < 0 || way >= DETOUR * limit || behavior.IsPointApproached() || !actor.AIR_CanMeleeAttack()) {
+		return false;
+	}
+	CEntity* enemy = actor.AIR_GetEnemyPtr();
+	const TNavNode* there = enemy ? enemy->GetFrameNode() : nullptr;
+	return there && std::fabs(std::trunc(enemy->origin.y - there->pos.y)) <= SAME_HEIGHT && there->IsInRadius(enemy->origin, 2 * f32(there->radius));
+}
+
+void WatchRushFromCover(CBehavior& behavior, f32 deadline, bool& hasFought) {
+	const CBehavior* rush = behavior.m_pSubBehavior;
+	if (!rush || rush->GetType() != behavior_attacktoposition) {
+		return;
+	}
+	if (rush->m_pSubBehavior && rush->m_pSubBehavior->GetType() == behavior_contactmain) {
+		hasFought = true;
+	} else if (hasFought || g_fAITime > deadline) {
+		behavior.EndSubBehavior(0, false);
+	}
+}

@@ -1,0 +1,23 @@
+// How an actor leaves his cover: by a step to its side, or running at the enemy.
+#pragma once
+
+#include "engine/types.h"
+
+class CBehavior;
+class CEntity;
+class CTAIBaseBehavior;
+struct TNavNode;
+struct TNavTactic;
+
+// Where who stands in cover steps out to the left; the other way is to the right. Horizontal, with length 1.
+QVec3 GetLeftOf(const TNavTactic& tactic);
+// How far his box reaches to any side.
+f32 GetBodyRadius(CEntity& entity);
+
+// --- Who hides behind low cover runs at an enemy who comes near ---
+// The sub-behaviours of who is there.
+bool StartFromLowCover(CBehavior& behavior);
+// Whether he should run now, from his node. The time is that of the next test, which costs a path search.
+bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest);
+// Ends the run when he hasn't reached the enemy by that time, and after the fight. To be called in each frame, with the same flag.
+void WatchRushFromCover(CBehavior& behavior, f32 deadline, bool& hasFought);

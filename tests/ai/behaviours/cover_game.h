@@ -1,0 +1,63 @@
+// A soldier with a submachine gun at cover that a test chooses, and an unarmed enemy beyond it.
+#pragma once
+
+#include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/core/events/event_names.h"
+#include "game/weapons/weapon.h"
+#include "tests/ai/navigation/path_game.h"
+#include "tests/ai/squads/squad_game.h"
+
+struct CoverGame : SquadGame {
+	static constexpr f32 AWAY = 15000;
+	static constexpr char FLOOR[] = "box -100000 -500 -100000  100000 0 100000\n";
+
+	// The cover faces the enemy. It is at the soldier's place, or so far beside it.
+	explicit CoverGame(u32 tacticFlags, const std::string& solids = "", f32 beside = 0)
+		: SquadGame({{0}, {AWAY, "rebel"}}, "", FLOOR + solids), soldier(*actors[0]), enemy(*actors[1]) {
+		SquadOf(0).Suspend();
+		SquadOf(1).Suspend();
+		g_pGroundNodes->ReleaseUsers();
+		PathGame::Draw({{0, 300, beside}, {3000, 300, 0}, {-3000, 300, 0}, {AWAY, 300, 0}, {0, 300, -3000}, {0, 300, beside / 2}},
+		               {{0, 5}, {1, 2}, {1, 3}, {1, 5}, {2, 1}, {2, 5}, {3, 1}, {4, 5}, {5, 0}, {5, 1}, {5, 2}, {5, 4}});
+		PathGame::MakeRoom();
+		REQUIRE(g_pGroundNodes->AllocateTactics(1));
+		TNavNode& cover = g_pGroundNodes->nodes[0];
+		cover.flags |= NNF_COVER;
+		cover.tactics = &GetTactic();
+		cover.tacticCount = 1;
+		GetTactic() = {{1, 0, 0}, 1500, tacticFlags | NTF_ANGLE_45, 0};
+		g_pGroundNodes->IndexNodes(false);
+		g_pGroundNodes->RestoreUsers();
+		soldier.Send(NewEventFromLine("addweapon mp40"));
+		for (CActor* actor : actors) {
+			actor->AIC_WakeUp();
+		}
+		RunFrames(50);
+		Meet();
+	}
+	static TNavTactic& GetTactic() { return g_pGroundNodes->tactics[0]; }
+	// His squad is told of the enemy.
+	void Meet() { SquadOf(0).AddEnemy(soldier.m_nMasterSlot, &enemy, 90); }
+	void Order(const char* line) {
+		REQUIRE(soldier.AIT_SetBehavior(-1, line));
+		RunFrames(3);
+	}
+	// Until that holds, for at most so many seconds.
+	template <class Test>
+	bool PlayUntil(f32 seconds, Test holds) {
+		const i32 frames = i32(seconds * 50);
+		for (i32 i = 0; i < frames; i++) {
+			RunFrames(1);
+			if (holds()) {
+				return true;
+			}
+		}
+		return false;
+	}
+	std::string Playing() const { return soldier.m_pModel->GetAnimationName(i32(soldier.channels[0].animation)); }
+	i32 Loaded() const { return soldier.GetCurrentWeapon() ? soldier.GetCurrentWeapon()->GetAmmo() : -1; }
+
+	CActor &soldier, &enemy;
+};

@@ -1,0 +1,87 @@
+// Soldiers who fight from cover, with their real bodies and weapons.
+#include "game/ai/squads/cover_search.h"
+#include "tests/ai/behaviours/cover_game.h"
+
+static constexpr char LOW_WALL[] = "box 600 0 -2000  800 1000 2000\n", HIGH_WALL[] = "box 600 0 -2000  800 4000 2000\n";
+
+TEST_CASE("Behind low cover he takes his pose, fires over it, and reloads ducked") {
+	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, LOW_WALL);
+	CWeapon* gun = game.soldier.GetCurrentWeapon();
+	REQUIRE(gun);
+	gun->SetClipAmmo(15);
+	game.Order("ducksafer");
+	CHECK(game.Playing() == "attack_trick_prepare");
+	CHECK(game.Loaded() == 15);
+	CHECK(game.PlayUntil(5, [&] { return game.Loaded() < 15; }));
+	CHECK(game.Playing() == "attack_trick");
+	CHECK(game.PlayUntil(20, [&] { return game.Loaded() == 0; }));
+	CHECK(game.PlayUntil(5, [&] { return game.Playing() == "reload_dck"; }));
+	CHECK(game.PlayUntil(10, [&] { return game.Loaded() > 20; }));
+	CHECK(game.PlayUntil(10, [&] { return game.Loaded() < 20; }));
+}
+
+TEST_CASE("Who can't shoot from his cover gives it up") {
+	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, HIGH_WALL);
+	game.Order("ducksafer");
+	const f32 begin = g_fAITime;
+	CHECK(game.PlayUntil(2, [&] { return !game.soldier.GetRunningBehavior(); }));
+	CHECK(g_fAITime - begin < 1);
+	CHECK(CoverGame::GetTactic().owner - g_fAITime > 2.9f);
+}
+
+TEST_CASE("From cover he steps out to its open side, fires, and comes back") {
+	CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "box 600 0 -3000  800 4000 700\n");
+	const auto isOut = [&] { return game.soldier.origin.z > 900; };
+	const auto isBack = [&] { return game.soldier.origin.z < 400; };
+	game.Order("firefromtp");
+	const f32 begin = g_fAITime;
+	const i32 loaded = game.Loaded();
+	CHECK(game.PlayUntil(5, [&] { return game.soldier.origin.z > 100; }));
+	CHECK(g_fAITime - begin > 1.8f);
+	CHECK(g_fAITime - begin < 4);
+	CHECK(game.PlayUntil(3, isOut));
+	CHECK(game.PlayUntil(5, [&] { return game.Loaded() < loaded; }));
+	CHECK(game.PlayUntil(10, isBack));
+
+	// The enemy reloads: that is his chance.
+	game.RunFrames(25);
+	CHECK(isBack());
+	game.soldier.RaiseAlarm(game.enemy.origin, eatReload, &game.enemy, 0);
+	CHECK(game.PlayUntil(1.2f, isOut));
+}
+
+TEST_CASE("Who hides needs cover with one open side, far enough away") {
+	CoverGame game(0, HIGH_WALL, 6000);
+	static constexpr struct {
+		const char* line;
+		u32 flags;
+		f32 distance;
+		bool hides;
+	} CASES[] = {{"hidetosafer 1000 20000 aroundself", NTF_WALL_SAFER | NTF_LEFT, 1500, true},
+	             {"hidetosafer 1000 20000 aroundself", NTF_WALL_SAFER | NTF_LEFT | NTF_RIGHT, 1500, false},
+	             {"hidetosafer 1000 20000 aroundself", NTF_WALL_SAFER | NTF_LEFT, 500, false},
+	             {"hidetosafer 9000 20000 aroundself", NTF_WALL_SAFER | NTF_LEFT, 1500, false},
+	             {"hidetosafer 1000 2000 aroundself", NTF_WALL_SAFER | NTF_LEFT, 1500, false},
+	             {"hidetosafer 1000 20000 enemyselfdir", NTF_WALL_SAFER | NTF_RIGHT, 1500, false},
+	             {"hidetosafer 1000 20000 enemytomydir", NTF_WALL_SAFER | NTF_RIGHT, 1500, true}};
+	for (const auto& row : CASES) {
+		CAPTURE(row.line);
+		CAPTURE(row.flags);
+		CoverGame::GetTactic().flags = row.flags | NTF_ANGLE_90;
+		CoverGame::GetTactic().distance = row.distance;
+		ForgetCovers();
+		game.Order(row.line);
+		CHECK(bool(game.soldier.GetRunningBehavior()) == row.hides);
+	}
+}
+
+TEST_CASE("He hides until he sees his enemy, and then shoots at once") {
+	CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "box 600 0 -9000  800 4000 9000\n", 6000);
+	game.Order("hidetosafer 1000 20000 aroundself 1 nohearonlyhide");
+	CHECK(game.PlayUntil(20, [&] { return Distance(game.soldier.origin, {0, 0, 6000}) < 250; }));
+	game.RunFrames(100);
+	CHECK(game.soldier.GetRunningBehavior());
+	game.enemy.SetPosition({0, 20, 12000}, {}, game.enemy.room);
+	CHECK(game.PlayUntil(5, [&] { return !game.soldier.GetRunningBehavior(); }));
+	CHECK((game.soldier.m_pAttackBrain->m_dwFlags & ABF_POINT_SET));
+}
