@@ -63,7 +63,6 @@ enum EMoveDir : u32 {
 	emdRight
 };
 
-
 // What may keep an actor who follows a path from walking on.
 enum EStopKind : i32 {
 	ESK_GO,

@@ -1,6 +1,7 @@
 // A soldier with a submachine gun at cover that a test chooses, and an unarmed enemy beyond it.
 #pragma once
 
+#include "engine/model.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
@@ -19,8 +20,8 @@ struct CoverGame : SquadGame {
 		SquadOf(0).Suspend();
 		SquadOf(1).Suspend();
 		g_pGroundNodes->ReleaseUsers();
-		PathGame::Draw({{0, 300, beside}, {3000, 300, 0}, {-3000, 300, 0}, {AWAY, 300, 0}, {0, 300, -3000}, {0, 300, beside / 2}},
-		               {{0, 5}, {1, 2}, {1, 3}, {1, 5}, {2, 1}, {2, 5}, {3, 1}, {4, 5}, {5, 0}, {5, 1}, {5, 2}, {5, 4}});
+		PathGame::Draw({{0, 300, beside}, {-500, 300, 0}, {AWAY, 300, 0}, {0, 300, -3000}, {0, 300, beside > 0 ? beside / 2 : 1500}},
+		               {{0, 4}, {1, 3}, {1, 4}, {2, 4}, {3, 1}, {4, 0}, {4, 1}, {4, 2}});
 		PathGame::MakeRoom();
 		REQUIRE(g_pGroundNodes->AllocateTactics(1));
 		TNavNode& cover = g_pGroundNodes->nodes[0];
@@ -30,7 +31,11 @@ struct CoverGame : SquadGame {
 		GetTactic() = {{1, 0, 0}, 1500, tacticFlags | NTF_ANGLE_45, 0};
 		g_pGroundNodes->IndexNodes(false);
 		g_pGroundNodes->RestoreUsers();
-		soldier.Send(NewEventFromLine("addweapon mp40"));
+		for (const char* line : {"bodytype humanlike", "addweapon mp40"}) {
+			soldier.Send(NewEventFromLine(line));
+		}
+		enemy.SetMaxHitPoints(1'000'000);
+		enemy.m_fHealth = 1'000'000;
 		for (CActor* actor : actors) {
 			actor->AIC_WakeUp();
 		}
@@ -38,8 +43,12 @@ struct CoverGame : SquadGame {
 		Meet();
 	}
 	static TNavTactic& GetTactic() { return g_pGroundNodes->tactics[0]; }
-	// His squad is told of the enemy.
-	void Meet() { SquadOf(0).AddEnemy(soldier.m_nMasterSlot, &enemy, 90); }
+	void Meet() {
+		CTAIMaster& squad = SquadOf(0);
+		const i32 slot = squad.AddEnemy(soldier.m_nMasterSlot, &enemy, 90);
+		soldier.SetEnemy(&squad.m_Enemies[slot], slot);
+		RunFrames(10);
+	}
 	void Order(const char* line) {
 		REQUIRE(soldier.AIT_SetBehavior(-1, line));
 		RunFrames(3);

@@ -1,4 +1,6 @@
 // Soldiers who fight from cover, with their real bodies and weapons.
+#include "engine/stream/media.h"
+#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/squads/cover_search.h"
 #include "tests/ai/behaviours/cover_game.h"
 
@@ -8,7 +10,7 @@ TEST_CASE("Behind low cover he takes his pose, fires over it, and reloads ducked
 	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, LOW_WALL);
 	CWeapon* gun = game.soldier.GetCurrentWeapon();
 	REQUIRE(gun);
-	gun->SetClipAmmo(15);
+	gun->SetClipAmmoOrFill(15);
 	game.Order("ducksafer");
 	CHECK(game.Playing() == "attack_trick_prepare");
 	CHECK(game.Loaded() == 15);
@@ -29,25 +31,23 @@ TEST_CASE("Who can't shoot from his cover gives it up") {
 	CHECK(CoverGame::GetTactic().owner - g_fAITime > 2.9f);
 }
 
-TEST_CASE("From cover he steps out to its open side, fires, and comes back") {
-	CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "box 600 0 -3000  800 4000 700\n");
-	const auto isOut = [&] { return game.soldier.origin.z > 900; };
-	const auto isBack = [&] { return game.soldier.origin.z < 400; };
-	game.Order("firefromtp");
-	const f32 begin = g_fAITime;
-	const i32 loaded = game.Loaded();
-	CHECK(game.PlayUntil(5, [&] { return game.soldier.origin.z > 100; }));
-	CHECK(g_fAITime - begin > 1.8f);
-	CHECK(g_fAITime - begin < 4);
-	CHECK(game.PlayUntil(3, isOut));
-	CHECK(game.PlayUntil(5, [&] { return game.Loaded() < loaded; }));
-	CHECK(game.PlayUntil(10, isBack));
-
-	// The enemy reloads: that is his chance.
-	game.RunFrames(25);
-	CHECK(isBack());
-	game.soldier.RaiseAlarm(game.enemy.origin, eatReload, &game.enemy, 0);
-	CHECK(game.PlayUntil(1.2f, isOut));
+TEST_CASE("From cover he steps out to its open side, fires, and comes back; sooner when his enemy reloads") {
+	for (bool reloads : {false, true}) {
+		CAPTURE(reloads);
+		CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "box 600 0 -3000  800 4000 700\n");
+		game.Order("firefromtp");
+		const f32 begin = g_fAITime;
+		const i32 loaded = game.Loaded();
+		if (reloads) {
+			game.soldier.RaiseAlarm(game.enemy.origin, eatReload, &game.enemy, 0);
+		}
+		CHECK(game.PlayUntil(5, [&] { return game.soldier.origin.z > 100; }));
+		CHECK((g_fAITime - begin < 1) == reloads);
+		CHECK(g_fAITime - begin < 4);
+		CHECK(game.PlayUntil(5, [&] { return game.Loaded() < loaded; }));
+		CHECK(game.soldier.origin.z > 900);
+		CHECK(game.PlayUntil(10, [&] { return game.soldier.origin.z < 400; }));
+	}
 }
 
 TEST_CASE("Who hides needs cover with one open side, far enough away") {
@@ -78,10 +78,38 @@ TEST_CASE("Who hides needs cover with one open side, far enough away") {
 TEST_CASE("He hides until he sees his enemy, and then shoots at once") {
 	CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "box 600 0 -9000  800 4000 9000\n", 6000);
 	game.Order("hidetosafer 1000 20000 aroundself 1 nohearonlyhide");
-	CHECK(game.PlayUntil(20, [&] { return Distance(game.soldier.origin, {0, 0, 6000}) < 250; }));
+	CHECK(game.PlayUntil(12, [&] { return Distance(game.soldier.origin, {0, 0, 6000}) < 250; }));
 	game.RunFrames(100);
 	CHECK(game.soldier.GetRunningBehavior());
+	const i32 loaded = game.Loaded();
 	game.enemy.SetPosition({0, 20, 12000}, {}, game.enemy.room);
 	CHECK(game.PlayUntil(5, [&] { return !game.soldier.GetRunningBehavior(); }));
-	CHECK((game.soldier.m_pAttackBrain->m_dwFlags & ABF_POINT_SET));
+	CHECK(game.Loaded() < loaded);
+}
+
+TEST_CASE("Who fights from cover goes on as he was saved") {
+	static constexpr struct {
+		const char* line;
+		u32 flags;
+		f32 beside;
+	} CASES[] = {{"ducksafer noexit", NTF_DUCK_SAFER | NTF_RANDOM_DUCK, 0},
+	             {"firefromtp 0 5000", NTF_WALL_SAFER | NTF_LEFT, 0},
+	             {"hidetosafer 1000 20000 aroundself", NTF_WALL_SAFER | NTF_LEFT, 6000}};
+	for (const auto& row : CASES) {
+		CAPTURE(row.line);
+		CoverGame game(row.flags, row.beside > 0 ? HIGH_WALL : LOW_WALL, row.beside);
+		game.Order(row.line);
+		CBehavior* behavior = game.soldier.GetRunningBehavior();
+		REQUIRE(behavior);
+		CBehavior* loaded = CreateBehavior(behavior->GetType(), &game.soldier);
+		CMedia media(false);
+		REQUIRE(media.OpenForWrite("behavior", "sav"));
+		behavior->Archive(media);
+		media.Close();
+		REQUIRE(media.OpenForRead("behavior", "sav"));
+		loaded->Archive(media);
+		CHECK_MESSAGE(!media.failed, game.Lines());
+		CHECK(std::string(loaded->GetDebugInfo()) == behavior->GetDebugInfo());
+		DeleteBehavior(loaded);
+	}
 }

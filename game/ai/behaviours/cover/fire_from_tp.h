@@ -85,7 +85,7 @@ private:
 	bool m_bDucked = false;
 	bool m_bEnemySeen = false; // in this attack
 	f32 m_fMinDistance = 0;
-	f32 m_fEnemyReloadTime = 0;
-	f32 m_fNodeNotSafeTime = 0; // when he may tell it again
+	f32 m_fEnemyReloadTime = -10; // long ago, also for who begins with the level
+	f32 m_fNodeNotSafeTime = 0;   // when he may tell it again
 	QVec3 m_vMark;
 };

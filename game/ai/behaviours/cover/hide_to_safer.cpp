@@ -30,8 +30,7 @@
 static constexpr struct {
 	const char* word;
 	const char* debugName;
-} SEARCHES[] = {{"enemyselfdir", "EnemySelfDir"}, {"enemytomydir", "EnemyToMyDir"}, {"aroundbase", "AroundBase"},
-                {"aroundgroup", "_mode_error_"}, {"aroundenemy", "_mode_error_"}, {"aroundself", "_mode_error_"}};
+} SEARCHES[] = {{"enemyselfdir", "EnemySelfDir"}, {"enemytomydir", "EnemyToMyDir"}, {"aroundbase", "AroundBase"}, {"aroundgroup", "_mode_error_"}, {"aroundenemy", "_mode_error_"}, {"aroundself", "_mode_error_"}};
 
 static constexpr const char* HEAR_MODES[] = {"normal", "nohear", "onlyhide", "nohearonlyhide"};
 
@@ -168,13 +167,12 @@ bool CTAIBHideToSafer::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBHideToSafer::Evaluate() {
-	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	m_pActor->AIC_MoveType(m_eState == MOVE ? EMT_MOVE_RUN : EMT_MOVE_WARY);
 	return m_eState == HIDE ? UpdateHide() : m_eState == MOVE ? UpdateMove()
 	                                                          : UpdateExact();
 }
 
 bool CTAIBHideToSafer::UpdateMove() {
-	m_pActor->AIC_MoveType(EMT_MOVE_RUN);
 	if (!m_pSafer) {
 		return End(ebrResultError);
 	}

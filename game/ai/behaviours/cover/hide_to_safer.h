@@ -65,7 +65,7 @@ private:
 	bool UseSaferLook() const;
 	bool IsToldBySquad() const;
 
-	f32 m_fParam6 = 0;         // only kept in saves
+	f32 m_fParam6 = 0;          // only kept in saves
 	bool m_bAlarmHeard = false; // and he looks there
 	QVec3 m_vExactPoint;
 	QVec3 m_vHideDir; // from the node to its side that he watches

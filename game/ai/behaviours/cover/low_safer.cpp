@@ -17,11 +17,6 @@
 
 static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 
-bool CTAIBLowSafer::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBLowSafer::Begin() {
 	if (!m_pActor->AIR_CanDuck()) {
 		return false;

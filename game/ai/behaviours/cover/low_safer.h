@@ -28,7 +28,6 @@ private:
 		GRENADE
 	};
 
-	bool End(u32 result);
 	bool LeaveCover(u32 result, f32 seconds);
 	void ChooseAttackType(u32 tacticFlags);
 	void ForbidOtherAttacks();

@@ -50,11 +50,6 @@ void CTAIBMoveToSaferExact::SetParametrs(const CVarsContainer& words) {
 
 // --- Beginning and end
 
-bool CTAIBMoveToSaferExact::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBMoveToSaferExact::Begin() {
 	static constexpr f32 ANYWHERE = 50;
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
@@ -305,12 +300,7 @@ bool CTAIBMoveToSaferExact::MoveToCoverStep() {
 	} else {
 		m_dwState &= ~AIBS_FACELOOKPOINT;
 	}
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
-	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
-	return true;
+	return WalkAndShoot();
 }
 
 bool CTAIBMoveToSaferExact::PlanAgain() {

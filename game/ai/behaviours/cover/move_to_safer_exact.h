@@ -35,7 +35,6 @@ private:
 		WAITING
 	};
 
-	bool End(u32 result);
 	void ChooseWantedTactics();
 	i32 FindCoverTactic(const TNavNode& node);
 	bool SearchCover(bool isFirst);
