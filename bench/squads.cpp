@@ -5,10 +5,13 @@
 #include <vector>
 
 #include "bench/large_ways.h"
+#include "engine/event_args.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/entities/manager/entity_manager.h"
@@ -83,6 +86,27 @@ void Measure(const char* what) {
 	std::printf("%-10s %8.3f %8.3f %8.3f %8.3f\n", what, sum / FRAMES, times[FRAMES * 99 / 100], times.back(), first);
 }
 
+// What costs most of all that one soldier can ask: cover round him, where none serves. These covers have no open side.
+void MeasureHiding(const std::vector<CActor*>& actors) {
+	CVarsContainer words;
+	words.Tokenize("hidetosafer 1000 70000 aroundself");
+	f64 sum = 0, worst = 0;
+	for (i32 i = 0; i < SOLDIERS; i++) {
+		CBehavior* hiding = CreateBehavior(behavior_hidetosafer, actors[size_t(i)]);
+		hiding->SetParametrs(words);
+		const auto start = std::chrono::steady_clock::now();
+		const bool hides = hiding->Begin();
+		const f64 time = std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count();
+		if (hides) {
+			std::puts("a soldier has found cover");
+		}
+		DeleteBehavior(hiding);
+		sum += time;
+		worst = std::max(worst, time);
+	}
+	std::printf("a search for cover that fails: %.3f on the average, %.3f at worst\n", sum / SOLDIERS, worst);
+}
+
 } // namespace
 
 int main() {
@@ -123,5 +147,6 @@ int main() {
 	g_bAIPaused = true;
 	Measure("paused");
 	g_bAIPaused = false;
+	MeasureHiding(actors);
 	return 0;
 }

@@ -16,7 +16,7 @@ struct CoverGame : SquadGame {
 
 	// The cover faces the enemy. It is at the soldier's place, or so far beside it.
 	explicit CoverGame(u32 tacticFlags, const std::string& solids = "", f32 beside = 0)
-		: SquadGame({{0}, {AWAY, "rebel"}}, "", FLOOR + solids), soldier(*actors[0]), enemy(*actors[1]) {
+		: SquadGame({{0}, {AWAY, "rebel"}}, "", (FLOOR + solids).c_str()), soldier(*actors[0]), enemy(*actors[1]) {
 		SquadOf(0).Suspend();
 		SquadOf(1).Suspend();
 		g_pGroundNodes->ReleaseUsers();

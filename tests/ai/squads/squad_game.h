@@ -19,8 +19,8 @@ struct SquadGame : SampleCopy, TestGame {
 		const char* side = "nazi";
 	};
 
-	explicit SquadGame(const std::vector<Soldier>& soldiers, const std::string& brain = "", const std::string& solids = "") {
-		std::string level = "room yard\nvolume -100000 0 -100000  100000 100000 100000\n" + solids;
+	explicit SquadGame(const std::vector<Soldier>& soldiers, const std::string& brain = "", const char* solids = "") {
+		std::string level = "room yard\nvolume -100000 0 -100000  100000 100000 100000\n" + std::string(solids);
 		for (const Soldier& soldier : soldiers) {
 			level += "object soldier" + std::to_string(actors.size()) + " " + std::to_string(actors.size() + 7) + "\nat " + std::to_string(soldier.x) +
 			         " 20 0\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " +
