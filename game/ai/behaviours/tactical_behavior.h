@@ -148,7 +148,7 @@ public:
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);
 	void FaceLike(const QEuler& angles); // with the aim, too
-	f32 GetTurnLeft() const; // by how much the legs still have to turn, 0 to 180
+	f32 GetTurnLeft() const;             // by how much the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();

@@ -31,7 +31,7 @@ struct CoverGame : SquadGame {
 		GetTactic() = {{1, 0, 0}, 1500, tacticFlags | NTF_ANGLE_45, 0};
 		g_pGroundNodes->IndexNodes(false);
 		g_pGroundNodes->RestoreUsers();
-		for (const char* line : {"bodytype humanlike", "addweapon mp40"}) {
+		for (const char* line : {"bodytype humanlike", "allowduck on", "addweapon mp40"}) {
 			soldier.Send(NewEventFromLine(line));
 		}
 		enemy.SetMaxHitPoints(1'000'000);

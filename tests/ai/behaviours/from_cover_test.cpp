@@ -113,3 +113,64 @@ TEST_CASE("Who fights from cover goes on as he was saved") {
 		DeleteBehavior(loaded);
 	}
 }
+
+TEST_CASE("Behind low cover he hides from harm and from grenades before it, and leaves when that doesn't help") {
+	static constexpr u32 COVER = NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE | NTF_SHOOT_ONLY;
+	const auto isIn = [](CoverGame& game, const char* state) {
+		return std::string(game.soldier.GetRunningBehavior()->GetDebugInfo()).find(state) != std::string::npos;
+	};
+	{
+		CoverGame game(COVER, LOW_WALL);
+		const auto hurt = [&] { game.soldier.RaiseAlarm(game.enemy.origin, eatDamage, &game.enemy, 0); };
+		game.Order("ducksafer");
+		CHECK(isIn(game, "state:DuckGun"));
+		hurt();
+		game.RunFrames(2);
+		CHECK(isIn(game, "Hide StateTime")); // or fires for a moment meanwhile
+		game.soldier.GetCurrentWeapon()->SetClipAmmoOrFill(0);
+		CHECK(game.PlayUntil(3, [&] { return isIn(game, "state:Reloading"); }));
+		game.RunFrames(60);
+		REQUIRE(isIn(game, "state:Reloading"));
+		hurt();
+		game.RunFrames(3);
+		CHECK(!game.soldier.GetRunningBehavior());
+		CHECK(CoverGame::GetTactic().owner - g_fAITime > 2.8f);
+	}
+	for (bool isBefore : {true, false}) {
+		CAPTURE(isBefore);
+		CoverGame game(COVER, LOW_WALL);
+		game.Order("ducksafer");
+		TDangerPool& dangers = game.soldier.m_DangerRecords;
+		const i32 grenade = game.soldier.m_nDangerousRecord = dangers.Alloc();
+		dangers.records[grenade].nKind = 6;
+		dangers.records[grenade].nEntity = game.enemy.dwNumber;
+		dangers.records[grenade].nUid = game.enemy.m_nUID;
+		dangers.records[grenade].vPosition = {isBefore ? 2000.0f : -2000.0f, 0, 0};
+		g_bAIPaused = true; // nobody looks for the grenade
+		game.soldier.GetRunningBehavior()->Evaluate();
+		g_bAIPaused = false;
+		CHECK(isIn(game, "state:Hide") == isBefore);
+		CHECK((CoverGame::GetTactic().owner > g_fAITime) == !isBefore);
+		dangers.Free(grenade);
+	}
+}
+
+TEST_CASE("With nothing left to load he fires his last rounds, and then leaves") {
+	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, LOW_WALL);
+	game.soldier.GetCurrentWeapon()->SetClipAmmoOrFill(4);
+	std::fill(std::begin(game.soldier.m_nAmmo), std::end(game.soldier.m_nAmmo), 0);
+	REQUIRE(game.soldier.GetCurrentWeapon()->GetClipAmmo() == 0);
+	game.Order("ducksafer");
+	CHECK(game.PlayUntil(6, [&] { return game.Loaded() == 0; }));
+	CHECK(game.PlayUntil(6, [&] { return !game.soldier.GetRunningBehavior(); }));
+}
+
+TEST_CASE("He runs to cover near a place, and rises behind it to shoot") {
+	CoverGame game(NTF_DUCK_SAFER, "box 600 0 -9000  800 1000 9000\n", 6000);
+	game.Order("firefromtp 0 20000 0 nowhere");
+	CHECK(game.Lines().find("Cant find mark entity by name nowhere") != std::string::npos);
+	CHECK(game.PlayUntil(12, [&] { return Distance(game.soldier.origin, {0, 0, 6000}) < 500; }));
+	const auto isDucked = [&] { return (game.soldier.m_dwMonsterFlags & MNF_DUCKED) != 0; };
+	CHECK(game.PlayUntil(20, isDucked));
+	CHECK(game.PlayUntil(20, [&] { return !isDucked() && game.Playing() == "attack1"; }));
+}
