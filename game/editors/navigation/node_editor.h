@@ -1,10 +1,170 @@
 // Builds the navigation graphs inside the running game.
+//
+// A designer works on a copy of one graph: taken from a store or a file of the editor, changed by console commands,
+// menus and the automatic passes, and in the end handed to the store by CNodeStorage::AcceptEditNodes. Nothing else
+// reaches the store. Each folder and file here holds one kind of work on the nodes:
+//     edit_node       a node's list of links          node_editor_files      the editor's own files
+//     links/          links and the passes over them  node_editor_tactics    cover and places for campers
+//     node_checks     room round a node, the ground   node_editor_menus      menus of flags
+//     node_selection  which nodes are selected        node_groups            nodes that are moved as one
 #pragma once
+
+#include "game/editors/navigation/edit_node.h"
+#include "game/entities/entity_ref.h"
+
+class CNodeStorage;
+
+// Moved as one. Each node is in one group at most, and knows its place there.
+struct TNodeGroup {
+	TIndexList<i32>* members = nullptr; // ids of nodes
+	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
+	BBox bounds;
+};
+
+enum NodeSelectionMode : i32 {
+	NSM_SELECT_ALL,
+	NSM_UNSELECT_ALL,
+	NSM_INVERT,
+	NSM_SELECT_BY_FLAG,
+	NSM_UNSELECT_BY_FLAG,
+	NSM_INVERT_BY_FLAG,
+	NSM_SELECT_INVALID,
+	NSM_SELECT_WITHOUT_LINKS,
+	NSM_SELECT_IN_DEBUG_ENTITY
+};
+
+// What CheckNode finds.
+enum NodeFault : i32 {
+	NF_NONE,
+	NF_TOO_CLOSE, // to another node
+	NF_TOO_LOW
+};
 
 class CNodeEditor {
 public:
+	static constexpr i32 MAX_EDIT_NODES = 16384;
+	static constexpr i32 MAX_GROUPS = 16;
+
+	CNodeEditor();
+	~CNodeEditor();
+	CNodeEditor(const CNodeEditor&) = delete;
+	CNodeEditor& operator=(const CNodeEditor&) = delete;
+
+	// --- Edit mode. It needs the AI debugger, and both tell whether they did anything ---
+	static bool Create();
+	static bool Destroy();
+	// Prints for developers while nd_log is set.
+	static void Log(const char* format, ...) __attribute__((format(printf, 1, 2)));
+	// When a level ends, the next one numbers its entities anew.
+	void ForgetEntities();
+
+	// --- The graph as a whole ---
+	// Replaces it by that of a store.
+	void LoadFromStorage(i32 storeKind);
+	// The store that it came from and goes to.
+	CNodeStorage* GetStorage() const;
+	bool SaveEditorFile(const char* name) const;
+	bool LoadEditorFile(const char* name, i32 storeKind);
+	// Leaves no node, and nothing that names one.
+	void Clear();
+	// Numbers the nodes by their marks, those joined by links one after the other; answers how many links there are.
+	i32 NumberNodes();
+
+	// --- Single nodes ---
+	// Null for an id that no node has.
+	TEditNode* GetNode(i32 id) { return nodes.IsUsed(id) ? &nodes[id] : nullptr; }
+	// An id, or -1 when the list is full.
+	i32 AllocNode();
+	// With its own links. Who deletes a node that others may know takes DeleteNode.
+	void FreeNode(i32 id);
+	// With all that names it; false when there is none.
+	bool DeleteNode(i32 id);
+	void DeleteSelectedNodes();
+	// A node as designers get it; null when the list is full.
+	TEditNode* AddNode(const QVec3& position);
+	// The nearest one, or -1 without nodes.
+	i32 FindNearestNode(const QVec3& position) const;
+	i32 MoveNearestNode(const QVec3& position);
+	// -1 for none. The marker entity goes there.
+	void SelectSecondNode(i32 id);
+
+	// --- Room and ground ---
+	// Measures the node's radius and height. A negative limit takes that of nd_nodecloselimit.
+	NodeFault CheckNode(TEditNode& node, f32 closeLimit = -1);
+	void NormalizeNode(TEditNode& node);
+	// Puts it above the ground, as far as nd_nodeupperdist says. Only the box's sides count.
+	void LowerNode(TEditNode& node, const BBox& box);
+	void UnselectNormalNodes();
+
+	// --- Selection ---
+	// Selects or unselects the nearest node, or makes it the current one.
+	void PickNode(const QVec3& position, bool first);
+	void SelectNodes(NodeSelectionMode mode, const char* flagName = nullptr);
+	// What can be reached from the nearest node by links without doors.
+	void SelectNodesAround(const QVec3& position, f32 radius);
+	void SelectNodesInSphere(const QVec3& position, f32 radius);
+	void ShiftSelectedNodes(const QVec3& offset);
+
+	// --- Groups ---
+	i32 NewGroup(); // -1 when there are too many
+	void JoinGroup(TEditNode& node, i32 group);
+	void RemoveFromGroup(TEditNode& node);
+	void FreeGroup(i32 group);
+	void DeleteGroup(i32 group);
+	void SetGroupNodes();
+	void UngroupNodes();
+	void SelectGroupNodes();
+	void AddNodesToGroup();
+	void SelectNodesInGroup();
+	// A square grid of new nodes round the viewer.
+	void AddGroupNodes();
+
+	// --- The node under the view ray, and the mouse ---
+	void FakeNodeOperation(const char* operation);
+	void ToggleExactMove();
+	void MoveWithMouse();
+
+	// --- Tactics: cover and places for campers. Without a current node nothing happens ---
+	// The slot is 0 to 3, or -1 to ask for it in a menu.
+	void SetupSafer(const QVec3& direction, const QVec3& position, u32 tacticFlags, i32 slot);
+	void SetupCamper(const QVec3& position);
+	void ApplyTactic(const TNodeFileTactic& tactic, i32 slot);
+	void SetReloadTactic(const QVec3& direction);
+	bool SetNodeTactic(i32 id, i32 slot, const char* flagName, const QVec3& direction, f32 distance);
+	void SetTacticRadius(const QVec3& position);
+	void EditSaferGroup(u32 setFlags, u32 clearFlags);
+	void SelectSafersByFlags(u32 mustHave, u32 mustNotHave, bool all);
+	// Moves the tactics in use to the front slots and counts them.
+	void PackTactics();
+
+	// --- Menus of node flags ---
+	void OpenNodeFlagMenu();
+	void OpenGroupFlagMenu(bool set);
+
+	// --- The automatic builder ---
 	void AnalyzeStep(); // in each AI frame
+
+	// --- Drawing ---
 	void Render();
+	void PrintInfo() const;
+
+	CEditNodeList nodes;
+	TIndexList<TNodeGroup> groups;
+	i32 kind;                        // of the store that is edited
+	bool isModified = false;         // nodes have come or gone
+	bool isExactMove = false;        // the mouse moves nodes
+	bool appliesToSelection = false; // a tactic from a menu goes to all selected nodes, else to the current one
+	i32 currentNode = NO_NODE;
+	i32 fakeNode = NO_NODE; // under the view ray when the editor was last drawn
+	i32 currentGroup = -1;
+	i32 fakeGroup = -1; // under the view ray
+	f32 viewDistance = 15000;
+	i32 analysisCursor = NO_NODE; // the node that the automatic builder takes next
+	i32 analysisMode = 0;
+	i32 analysisStartCount = 0; // of nodes
+	TEntityRef debugEntity;     // chosen by set_nodeeditor_dbgent
+	TEntityRef markerEntity;    // an actor that stands at the current node and acts out its cover
+	i32 textures[8] = {-1, -1, -1, -1, -1, -1, -1, -1};
 };
 
 // Null while the editor isn't open.
