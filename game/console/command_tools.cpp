@@ -4,6 +4,7 @@
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
 #include "game/clients/client_table.h"
+#include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/physic_force_lines.h"
@@ -60,6 +61,27 @@ CEntity* TraceAimedEntity() {
 		gm->Printf("Can't trace to entity");
 	}
 	return entity;
+}
+
+CEntity* FindDebugEntity() {
+	CEntity* entity = GetDebugEntity();
+	if (!entity) {
+		gm->Printf("Debugged entity is not set");
+	}
+	return entity;
+}
+
+CNodeEditor* GetOpenNodeEditor() {
+	if (!g_pNodeEditor) {
+		gm->Printf("Non edit mode");
+	}
+	return g_pNodeEditor;
+}
+
+void PrintLines(std::initializer_list<const char*> lines) {
+	for (const char* line : lines) {
+		gm->Printf("%s", line);
+	}
 }
 
 void PrintNotAvailable(const CVarsContainer& words) {

@@ -1,9 +1,12 @@
 // What the handlers of console commands share.
 #pragma once
 
+#include <initializer_list>
+
 #include "game/console/command_table.h"
 
 class CEntity;
+class CNodeEditor;
 
 // Whether so many words stand behind the command's name; tells the usage when they don't.
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
@@ -14,8 +17,14 @@ CEntity* GetCommandEntity();
 // The entity on which the developers' commands act: the chosen one, or else the first client's body.
 // Null when it doesn't exist.
 CEntity* GetDebugEntity();
+// The same, but tells when there is none.
+CEntity* FindDebugEntity();
 // What that entity aims at; null, after a message, when that is nothing but the level.
 CEntity* TraceAimedEntity();
+// The open node editor; null, after telling so, without one.
+CNodeEditor* GetOpenNodeEditor();
+// The lines of a command's help.
+void PrintLines(std::initializer_list<const char*> lines);
 
 // Commands of parts that the game lacks only say so.
 void PrintNotAvailable(const CVarsContainer& words);

@@ -109,14 +109,6 @@ void Cmd_setnavigatornode(CVarsContainer& words) {
 	gm->Printf("Navigator node is %d", g_nNavigatorNode);
 }
 
-static CEntity* FindDebugEntity() {
-	CEntity* entity = GetDebugEntity();
-	if (!entity) {
-		gm->Printf("Debugged entity is not set");
-	}
-	return entity;
-}
-
 static bool HasNodes() {
 	const bool isLoaded = g_pGroundNodes && g_pGroundNodes->loaded;
 	if (!isLoaded) {

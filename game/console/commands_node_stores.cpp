@@ -1,10 +1,13 @@
-// The navigation graphs of the running level as a whole.
+// The navigation graphs of the running level as a whole, and their way into the node editor and back.
+#include <algorithm>
 #include <cstring>
+#include <string_view>
 
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/ai/navigation/graph/node_storage.h"
-#include "game/console/command_tools.h"
+#include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/console/node_edit_command.h"
 #include "game/entities/manager/entity_manager.h"
 
 static bool HasNodes() {
@@ -55,5 +58,75 @@ void Cmd_indexnodes(CVarsContainer& words) {
 void Cmd_checklinksfordoor(CVarsContainer& words) {
 	if (HasNodes()) {
 		g_pGroundNodes->ReportDoorLinks();
+	}
+}
+
+// --- The node editor's copy of a graph
+
+void Cmd_begineditnodes(CVarsContainer& words) {
+	if (g_pNodeEditor) {
+		gm->Printf("Already edited");
+	} else if (!CNodeEditor::Create()) {
+		gm->Printf("Cant start node editor");
+	}
+}
+
+void Cmd_endeditnodes(CVarsContainer& words) {
+	EditNodes([](CNodeEditor&) { CNodeEditor::Destroy(); });
+}
+
+static i32 GetStoreKind(const CVarsContainer& words, i32 index) {
+	return words.count > index && EqualNoCase(words.GetString(index), "fly") ? NSK_FLY : NSK_GROUND;
+}
+
+void Cmd_loadeditnodes(CVarsContainer& words) {
+	EditNodes([&](CNodeEditor& editor) { editor.LoadFromStorage(GetStoreKind(words, 1)); });
+}
+
+void Cmd_accepteditnodes(CVarsContainer& words) {
+	static constexpr const char* NUMBERINGS[] = {"sort", "unsort", "random"}; // in the order of NodeNumbering
+	if (!HasNodes()) {
+		return;
+	}
+	EditNodes([&](CNodeEditor& editor) {
+		const char* wanted = words.count > 1 ? words.GetString(1) : "unsort";
+		const auto* found = std::ranges::find_if(NUMBERINGS, [&](const char* name) { return !std::strcmp(name, wanted); });
+		if (found == std::end(NUMBERINGS)) {
+			PrintLines({"", "", "Allowed switches:", " *unsort", "  sort", "  random"});
+		} else if (CNodeStorage* store = editor.GetStorage()) {
+			store->AcceptEditNodes(NodeNumbering(found - NUMBERINGS));
+		}
+	});
+}
+
+void Cmd_saveeditorsnodes(CVarsContainer& words) {
+	EditNodes([&](CNodeEditor& editor) {
+		if (!editor.SaveEditorFile(words.GetString(1))) {
+			gm->Printf("Cant save nodes from node editor");
+		}
+	});
+}
+
+void Cmd_loadeditorsnodes(CVarsContainer& words) {
+	EditNodes([&](CNodeEditor& editor) {
+		if (!editor.LoadEditorFile(FileWord(words), GetStoreKind(words, 2))) {
+			gm->Printf("Cant load nodes for node editor");
+		}
+	});
+}
+
+void Cmd_nodesinfo(CVarsContainer& words) {
+	const std::string_view what = words.GetString(1);
+	if (what == "resetbad") {
+		if (HasNodes()) {
+			// What rests on links goes on barring them.
+			CLinkLocker::UnlockAll(NSK_GROUND);
+			g_pGroundNodes->ResetLinks();
+			CLinkLocker::LockAll(NSK_GROUND);
+		}
+	} else if (what == "nodeditor" || (g_pNodeEditor && what != "worknodes")) {
+		EditNodes([](const CNodeEditor& editor) { editor.PrintInfo(); });
+	} else if (HasNodes()) {
+		g_pGroundNodes->PrintInfo();
 	}
 }

@@ -4,6 +4,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/creatures/projectiles/projectile.h"
+#include "game/editors/navigation/node_editor.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -73,6 +74,9 @@ void FlushEntities() {
 	}
 	CEntityManager& em = *g_pEM;
 	DeleteObject(g_pPhysicPool);
+	if (g_pNodeEditor) {
+		g_pNodeEditor->ForgetEntities();
+	}
 	ResetFramePass(em);
 	if (g_pStatisManager) {
 		g_pStatisManager->Reset();

@@ -60,4 +60,8 @@ bool DeleteEntityEditor() {
 	return false;
 }
 
-void RegisterEntityEditorVars() {}
+FOR_EACH_ENTITY_EDITOR_CVAR(DEFINE_CONSOLE_VAR)
+
+void RegisterEntityEditorVars() {
+	FOR_EACH_ENTITY_EDITOR_CVAR(REGISTER_CONSOLE_VAR)
+}

@@ -1,7 +1,7 @@
 // Places and arranges a level's scripted objects while the level runs.
 #pragma once
 
-#include "engine/types.h"
+#include "game/core/console_var.h"
 
 class CEntity;
 
@@ -35,4 +35,10 @@ void DrawEntityAnimationEvents(const CEntity& entity);
 bool CreateEntityEditor();
 // False when there was none.
 bool DeleteEntityEditor();
+
+#define FOR_EACH_ENTITY_EDITOR_CVAR(X) \
+	X(ee_defaultactormifname, String, "UNKNOWN", 0xA10) /* model of new actors, and of the node editor's marker */ \
+	X(ee_defaultitemmifname, String, "UNKNOWN", 0xA10)  /* model of new items */
+
+FOR_EACH_ENTITY_EDITOR_CVAR(DECLARE_CONSOLE_VAR)
 void RegisterEntityEditorVars();

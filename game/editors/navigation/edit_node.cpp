@@ -79,6 +79,13 @@ void TEditNode::DeleteAllLinks() {
 	}
 }
 
+void TEditNode::Render(u32 colour, f32 size, IScreenText* text) const {
+	TNavNode shown;
+	shown.LoadFromFile(*this, nullptr);
+	shown.height = ToSize(height + upperDistance);
+	shown.Render(colour, size, text);
+}
+
 // A link that moves is made anew, so that one that no memory is left for stays where it is.
 void TEditNode::SortLinks() {
 	for (TEditLink *link = linkHead, *next; link; link = next) {

@@ -1,10 +1,17 @@
 // Nodes and links as the node editor holds them: those of a graph, with what editing needs besides.
 #pragma once
 
+#include <algorithm>
+
 #include "game/ai/navigation/graph/node_file_records.h"
 #include "game/core/index_list.h"
 
 class IScreenText;
+
+// Heights and radii are stored in whole units, as far as they go.
+inline u16 ToSize(f32 units) {
+	return u16(std::clamp(units, 0.0f, 65535.0f));
+}
 
 // One way, as in the graph. Lives in the editor's memory and is made and deleted by its node alone.
 struct TEditLink : TNavLink {

@@ -67,6 +67,7 @@ CNodeEditor::CNodeEditor()
 	for (size_t i = 0; gm->pRender && i < std::size(TEXTURES); i++) {
 		textures[i] = gm->pRender->LoadTexture(TEXTURES[i]);
 	}
+	CreateMarker();
 	static constexpr i32 LIST_ENDS = 24;
 	Log("Node edit allocated %d bytes", nodes.GetBytes() + LIST_ENDS);
 }
@@ -125,6 +126,25 @@ void CNodeEditor::FreeNode(i32 id) {
 	nodes.Release(id);
 }
 
+bool CNodeEditor::DeleteNode(i32 id) {
+	TEditNode* node = GetNode(id);
+	if (!node) {
+		return false;
+	}
+	analysisCursor = analysisCursor == id ? nodes.GetNext(id) : analysisCursor;
+	for (i32 other : nodes) {
+		nodes[other].DeleteLink(*node);
+	}
+	if (const i32 group = node->group; group != -1) {
+		RemoveFromGroup(*node);
+		if (groups[group].members->GetCount() == 0) {
+			DeleteGroup(group);
+		}
+	}
+	FreeNode(id);
+	return true;
+}
+
 TEditNode* CNodeEditor::AddNode(const QVec3& position) {
 	const i32 id = AllocNode();
 	if (id == NO_NODE) {
@@ -133,9 +153,8 @@ TEditNode* CNodeEditor::AddNode(const QVec3& position) {
 	TEditNode& node = nodes[id];
 	node.id = id;
 	node.pos = position;
-	node.height = u16(std::clamp(nd_maxnodeheight.Int(), 0, 65535));
+	node.height = ToSize(f32(nd_maxnodeheight.Int()));
 	node.flags = kind == NSK_FLY ? NNF_FLY : 0;
-	isModified = true;
 	return &node;
 }
 
@@ -153,8 +172,28 @@ i32 CNodeEditor::FindNearestNode(const QVec3& position) const {
 	return nearest;
 }
 
+i32 CNodeEditor::MoveNearestNode(const QVec3& position) {
+	const i32 nearest = FindNearestNode(position);
+	if (nearest != NO_NODE) {
+		nodes[nearest].pos = position;
+	}
+	return nearest;
+}
+
+void CNodeEditor::PrintInfo() const {
+	i32 links = 0, selected = 0;
+	for (i32 id : nodes) {
+		links += nodes[id].linkCount;
+		selected += nodes[id].isSelected;
+	}
+	gm->Printf("%s", "");
+	gm->Printf("=Node editor info===========");
+	gm->Printf("Nodes count %d", nodes.GetCount());
+	gm->Printf("Links count %d", links);
+	gm->Printf("Marked nodes %d", selected);
+}
+
 // --- What isn't built yet
 
 void CNodeEditor::AnalyzeStep() {}
 void CNodeEditor::Render() {}
-void CNodeEditor::PrintInfo() const {}

@@ -3,18 +3,20 @@
 // A designer works on a copy of one graph: taken from a store or a file of the editor, changed by console commands,
 // menus and the automatic passes, and in the end handed to the store by CNodeStorage::AcceptEditNodes. Nothing else
 // reaches the store. Each folder and file here holds one kind of work on the nodes:
-//     edit_node       a node's list of links          node_editor_files      the editor's own files
-//     links/          links and the passes over them  node_editor_tactics    cover and places for campers
-//     node_checks     room round a node, the ground   node_editor_menus      menus of flags
-//     node_selection  which nodes are selected        node_groups            nodes that are moved as one
+//     edit_node       a node's list of links             node_tactics       cover and places for campers
+//     node_exchange   from a store and back to it        node_menus         menus of flags
+//     node_checks     room round a node, and its ground  node_groups        nodes that are moved as one
+//     node_selection  which nodes are selected           node_marker        an actor at the current node
+//     links/          links and the passes over them     node_editor_files  the editor's own files
 #pragma once
 
 #include "game/editors/navigation/edit_node.h"
 #include "game/entities/entity_ref.h"
 
+class CEntity;
 class CNodeStorage;
 
-// Moved as one. Each node is in one group at most, and knows its place there.
+// Its nodes are moved as one. Each node is in one group at most, and knows its place there.
 struct TNodeGroup {
 	TIndexList<i32>* members = nullptr; // ids of nodes
 	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
@@ -63,12 +65,14 @@ public:
 	void LoadFromStorage(i32 storeKind);
 	// The store that it came from and goes to.
 	CNodeStorage* GetStorage() const;
-	bool SaveEditorFile(const char* name) const;
+	bool SaveEditorFile(const char* name);
 	bool LoadEditorFile(const char* name, i32 storeKind);
 	// Leaves no node, and nothing that names one.
 	void Clear();
 	// Numbers the nodes by their marks, those joined by links one after the other; answers how many links there are.
 	i32 NumberNodes();
+	// The same for the nodes that can be reached from one, whose marks must be -1; the counter is the next number.
+	i32 NumberConnectedNodes(i32 start, i32& counter);
 
 	// --- Single nodes ---
 	// Null for an id that no node has.
@@ -117,7 +121,7 @@ public:
 	void AddNodesToGroup();
 	void SelectNodesInGroup();
 	// A square grid of new nodes round the viewer.
-	void AddGroupNodes();
+	void AddGroupNodes(CEntity& viewer);
 
 	// --- The node under the view ray, and the mouse ---
 	void FakeNodeOperation(const char* operation);
@@ -165,6 +169,9 @@ public:
 	TEntityRef debugEntity;     // chosen by set_nodeeditor_dbgent
 	TEntityRef markerEntity;    // an actor that stands at the current node and acts out its cover
 	i32 textures[8] = {-1, -1, -1, -1, -1, -1, -1, -1};
+
+private:
+	void CreateMarker();
 };
 
 // Null while the editor isn't open.

@@ -140,6 +140,17 @@ void CNodeStorage::NumberParts() {
 	}
 }
 
+// With nodes, links and cells in their places.
+void CNodeStorage::StartUsing() {
+	ResetLinks();
+	NumberParts();
+	loaded = true;
+	doorsFromSave = false;
+	expiryCalls = 0;
+	expiryCursor = 0;
+	linkCrc = GetCrc(links, sizeof(TNavLink) * size_t(linkCount));
+}
+
 void CNodeStorage::FinishLoading() {
 	Log("Nodes successfully loaded");
 	Log("-- nodes count %d", nodeCount);
@@ -149,13 +160,7 @@ void CNodeStorage::FinishLoading() {
 	Log("-- X cell size %d", cellSizeX);
 	Log("-- Z cell size %d", cellSizeZ);
 	Log("-- memsize %d", GetUsedMemory());
-	ResetLinks();
-	NumberParts();
-	loaded = true;
-	doorsFromSave = false;
-	expiryCalls = 0;
-	expiryCursor = 0;
-	linkCrc = GetCrc(links, sizeof(TNavLink) * size_t(linkCount));
+	StartUsing();
 	// What follows is no part of the saved graph, so the checksums come first.
 	for (i32 i = 0; i < nodeCount; i++) {
 		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {

@@ -6,6 +6,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_file_records.h"
+#include "game/ai/navigation/graph/tactic_flags.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 
 void TNavLink::Reset() {
@@ -14,21 +15,8 @@ void TNavLink::Reset() {
 	badCount = 1;
 }
 
-// What each flag drives out, in the order in which they count.
-static constexpr struct {
-	u32 flag;
-	u32 excluded;
-} TACTIC_RULES[] = {
-	{NTF_RELOAD_SAFER, 0x100737},
-	{NTF_WALL_SAFER, 0x10E},
-	{NTF_DUCK_SAFER, 0x10003D},
-	{NTF_LOW_SAFER, 0x1001FB},
-	{NTF_RANDOM_DUCK, NTF_DUCK},
-	{NTF_SHOOT_ONLY, NTF_GRENADE_ONLY},
-};
-
 void TNavTactic::ValidateFlags() {
-	for (const auto& rule : TACTIC_RULES) {
+	for (const TTacticRule& rule : TACTIC_RULES) {
 		if (flags & rule.flag) {
 			flags &= ~rule.excluded;
 		}
@@ -50,9 +38,6 @@ bool TNavNode::IsInRadius(const QVec3& point, f32 distance) const {
 	return Distance(pos, point) <= distance;
 }
 
-static constexpr i32 GROUND_MASK = 0x44;
-static constexpr f32 GROUND_DEPTH = 10000;
-
 f32 TNavNode::LoadFromFile(const TNodeFileRecord& record, const BBox* box) {
 	id = i16(record.id);
 	flags = record.flags;
@@ -66,7 +51,7 @@ f32 TNavNode::LoadFromFile(const TNodeFileRecord& record, const BBox* box) {
 	if (!box || (flags & NNF_AIR)) {
 		return 0;
 	}
-	const TraceResult ground = NavTrace(pos, pos - QVec3{0, GROUND_DEPTH, 0}, *box, GROUND_MASK);
+	const TraceResult ground = TraceGround(pos, *box);
 	if (ground.startSolid) {
 		return 0;
 	}

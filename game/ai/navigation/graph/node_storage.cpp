@@ -197,6 +197,29 @@ i32 CNodeStorage::GetUsedMemory() const {
 	           size_t(tacticCount) * offsetof(TNavTactic, owner));
 }
 
+void CNodeStorage::PrintInfo() const {
+	gm->Printf("%s", "");
+	gm->Printf("============================");
+	gm->Printf("Used memory %d", GetUsedMemory());
+	gm->Printf("Nodes count %d", nodeCount);
+	gm->Printf("Tactict count %d", tacticCount);
+	gm->Printf("Links count %d", linkCount);
+	gm->Printf("Cell size %dx%d", cellSizeX, cellSizeZ);
+	if (nodeCount == 0) {
+		return;
+	}
+	i32 sum = 0;
+	for (i32 i = 0; i < nodeCount; i++) {
+		sum += nodes[i].linkCount;
+	}
+	const auto [fewest, most] = std::minmax_element(nodes, nodes + nodeCount, [](const TNavNode& a, const TNavNode& b) {
+		return a.linkCount < b.linkCount;
+	});
+	gm->Printf("Avg links per node %f", f32(sum) / f32(nodeCount));
+	gm->Printf("Max links per node %f", f32(most->linkCount));
+	gm->Printf("Min links per node %f", f32(fewest->linkCount));
+}
+
 static constexpr const char* MARKER_TEXTURES[] = {
 	"textures\\system\\unpassable",
 	"textures\\system\\occupied",

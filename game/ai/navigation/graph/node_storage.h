@@ -7,11 +7,19 @@
 
 class CEntity;
 class CMedia;
+class CNodeEditor;
 struct TNodeFileView;
 
 enum NodeStoreKind : i32 {
 	NSK_GROUND,
 	NSK_FLY
+};
+
+// How nodes from the editor get their ids.
+enum NodeNumbering : i32 {
+	NN_SORTED,   // along the links, one part of the graph after the other
+	NN_UNSORTED, // as they follow one another in the editor
+	NN_RANDOM
 };
 
 // A list of fixed capacity that its owner lends to the collectors.
@@ -47,6 +55,8 @@ public:
 	void LoadLevelGraph();
 	bool SaveStorage(const char* mapName = nullptr);
 	void Clear();
+	// Takes the place of the graph, also in a running level, by that of the open node editor.
+	void AcceptEditNodes(NodeNumbering numbering);
 	// Make room for a new graph in an empty store; false without memory.
 	bool AllocateNodes(i32 count);
 	bool AllocateLinks(i32 count);
@@ -146,6 +156,7 @@ public:
 	// Prints for developers while nd_log is set.
 	void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
 	i32 GetUsedMemory() const;
+	void PrintInfo() const;
 	void LoadMarkerTextures();
 	i32 GetSaferTexture(u32 tacticFlags) const;
 
@@ -194,6 +205,8 @@ private:
 	void TakeTactics(const TNodeFileView& file);
 	void TakeCells(const TNodeFileView& file);
 	void FinishLoading();
+	bool TakeEditNodes(CNodeEditor& editor);
+	void StartUsing();
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
 	void MeasureNodes();

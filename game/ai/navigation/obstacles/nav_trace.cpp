@@ -1,6 +1,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 
 #include "engine/game_import.h"
+#include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/ai/ai_timer.h"
 #include "game/entities/entity.h"
@@ -23,6 +24,11 @@ void PlaceThroughRooms(CEntity& entity, const QVec3& position) {
 	entity.GetCenter(centre);
 	const TraceResult way = NavTrace(centre, position + centre - entity.origin, {}, ROOMS_ONLY);
 	entity.SetPosition(position, entity.angles, way.fraction < 1 && way.room >= 0 ? way.room : entity.room);
+}
+
+TraceResult TraceGround(const QVec3& from, const BBox& box) {
+	static constexpr f32 DEPTH = 10000;
+	return NavTrace(from, from - QVec3{0, DEPTH, 0}, box, GROUND_MASK);
 }
 
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {

@@ -1,0 +1,76 @@
+// An actor that stands at the current node, so that designers see what it offers to one of his size.
+#include <cstring>
+
+#include "engine/math/vector.h"
+#include "engine/text.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/console/command_tools.h"
+#include "game/core/text/tokenizer.h"
+#include "game/editors/entities/entity_editor.h"
+#include "game/editors/navigation/node_editor.h"
+#include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
+
+static void AddArgument(CVarsContainer& arguments, i32 value) {
+	arguments.AddInt(value);
+}
+
+static void AddArgument(CVarsContainer& arguments, const char* text) {
+	arguments.AddString(text);
+}
+
+template <class... Arguments>
+static void SendEvent(CEntity& entity, i32 id, Arguments... arguments) {
+	if (EventPtr event = NewEvent(id)) {
+		(AddArgument(event->args, arguments), ...);
+		entity.Send(std::move(event));
+	}
+}
+
+void CNodeEditor::CreateMarker() {
+	static constexpr i32 HEALTH = 100000;
+	const CEntity* viewer = GetDebugEntity();
+	const char* model = ee_defaultactormifname.Text();
+	CEntity* marker = viewer && std::strcmp(model, "UNKNOWN") != 0 ? g_pEM->Create(ET_ACTOR) : nullptr;
+	if (!marker) {
+		return;
+	}
+	marker->m_dwState |= ESB_FROM_SCRIPT;
+	marker->angles = viewer->angles;
+	marker->room = viewer->room;
+	char text[128];
+	CScript settings;
+	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
+	marker->ReadPropertiesFromScript(&settings, nullptr);
+	g_pEM->LinkToRooms(marker);
+
+	// He is awake only while he is shown, does nothing by himself, and nothing kills him.
+	SendEvent(*marker, ET_ManualWakeUp, "on");
+	SendEvent(*marker, ET_ManualSleep, "on");
+	SendEvent(*marker, ET_ScriptTurnScripted, -1, "on");
+	SendEvent(*marker, ET_Healths, -1, HEALTH);
+	SendEvent(*marker, ET_ForceSleep);
+	markerEntity = marker->GetRef();
+}
+
+void CNodeEditor::SelectSecondNode(i32 id) {
+	currentNode = id;
+	CEntity* marker = markerEntity.Get();
+	if (!marker) {
+		return;
+	}
+	if (id != NO_NODE && nd_drawdbgsaferentity) {
+		SendEvent(*marker, ET_ManualWakeUp, "on");
+		SendEvent(*marker, ET_ForceWakeUp);
+	} else {
+		SendEvent(*marker, ET_ForceSleep);
+	}
+	const CEntity* viewer = GetDebugEntity();
+	const TEditNode* node = GetNode(id);
+	if (node && viewer) {
+		marker->SetPosition(node->pos, marker->angles, viewer->room);
+		marker->UpdateAnimStates(true);
+		marker->SetAnim("default", 1);
+		marker->SetAnim("default", 0);
+	}
+}
