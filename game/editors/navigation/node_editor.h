@@ -14,6 +14,7 @@
 #include "game/entities/entity_ref.h"
 
 class CEntity;
+class CGroundPoints;
 class CNodeStorage;
 
 // Its nodes are moved as one. Each node is in one group at most, and knows its place there.
@@ -21,6 +22,25 @@ struct TNodeGroup {
 	TIndexList<i32>* members = nullptr; // ids of nodes
 	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
 	BBox bounds;
+};
+
+// What a designer does with the links between the current node and the selected ones.
+enum LinkOperation : i32 {
+	LOP_UNSET,
+	LOP_SET,             // with the sizes that a walk finds, where straight boxes don't reach the normal ones
+	LOP_SET_FAST_TESTED, // with those of straight boxes
+	LOP_SET_NONTESTED,   // with none
+	LOP_SET_FLAGS,
+	LOP_UNSET_FLAGS,
+	LOP_PRINT_INFO
+};
+
+// Which links between selected nodes of different height are made.
+enum LinkHeightMode : i32 {
+	LHM_CLEAR, // none: they are deleted
+	LHM_DOWN,
+	LHM_UP,
+	LHM_BOTH
 };
 
 enum NodeSelectionMode : i32 {
@@ -144,6 +164,50 @@ public:
 	// --- Menus of node flags ---
 	void OpenNodeFlagMenu();
 	void OpenGroupFlagMenu(bool set);
+
+	// --- Links: all of it in links/. Links to nodes that are gone are left out everywhere ---
+	// Without a current node nothing happens.
+	void SetNodeLink(LinkOperation operation, bool isOneWay, u16 linkFlags);
+	// Each selected node gets a link to the nearest other one at the height that the mode says.
+	void LinkSelectedNodes(LinkHeightMode mode, u16 linkFlags);
+	// Tests the automatic links of the selected nodes anew, or adds only links between them.
+	void LinkSelectedNodes(bool onlySelected);
+	void LinkAllNodes();
+	void LinkFlyNodes(bool onlySelected);
+	// Finds out to which nodes on the ground a node gets links. What the links have besides comes from the caller.
+	void TestNodeLinks(TEditNode& node, u16 linkFlags, bool onlySelected, CGroundPoints& ground);
+	void TestFlyNodeLinks(TEditNode& node);
+
+	// Lengths, doors and wall directions; if full, also whether one still gets through and how well.
+	void RecalcLinks(bool full, bool isDeleting);
+	void RecalcNodeLinks(TEditNode& node, bool full, bool isDeleting, CGroundPoints& ground);
+	void RecalcDoorLinks();
+	void CalcWallDirection(TEditNode& node);
+
+	// Adds the other direction of automatic links; if asked, also where the ground is uneven and the way back passes.
+	void LinkOtherLink(bool testsUneven);
+	// Takes out links that lead close by nodes over which one gets there, too. Restricted, the quick way spares selected
+	// nodes, and the exact one takes only them.
+	void FilterLinks(bool isExact, bool isRestricted);
+	void FilterDoorLinks();
+	// Takes out links over gaps in the ground.
+	void FilterAirLinks();
+	// These two answer how many links they deleted.
+	i32 DeleteOneWayLinks(u16 flagMask);
+	i32 DeleteDuplicateLinks();
+	void DeleteAllLinks();
+	void SortAllLinks();
+	// Warns of links that lead down where no short way leads up.
+	void CheckDiffLinks();
+	const TEditLink* FindFarthestLink(const TEditNode& node) const;
+
+	void DeleteBadNodes();
+	void LowerNodes();
+	// Selects the nodes of links that should lead over another node, and no others.
+	void AddCorrectingNodes();
+	// Of the selected nodes, in metres: measured, or as far as from the current node to a place, which is the answer.
+	void CalcRoomRadius();
+	u8 SetRoomRadius(const QVec3& edge);
 
 	// --- The automatic builder ---
 	void AnalyzeStep(); // in each AI frame

@@ -63,32 +63,43 @@ u32 TacticDebugColor(u32 tacticFlags) {
 	return GetFlagColour(COLOURS, tacticFlags, 0xFF00FF0F);
 }
 
+static constexpr struct {
+	u32 flag;
+	const char* name;
+} LINK_FLAG_NAMES[] = {
+	{NLF_AUTO, "auto"},
+	{NLF_JUMP, "jump"},
+	{NLF_COOL, "cool"},
+	{NLF_DOOR, "door"},
+	{NLF_DIFF, "diff"},
+	{NLF_FAKE, "fake"},
+	{NLF_NOIDLE, "noidle"},
+	{NLF_CLIMBLOW, "climblow"},
+	{NLF_CLIMBHI, "climbhi"},
+	{NLF_CLIMBHIWIDE, "climbhiwide"},
+	{NLF_ALL, "all"},
+};
+
+u16 LinkFlagByName(const char* name) {
+	for (const auto& row : LINK_FLAG_NAMES) {
+		if (strcmp(row.name, name) == 0) {
+			return u16(row.flag);
+		}
+	}
+	return 0;
+}
+
 const char* LinkFlagNames(const TNavLink& link) {
-	static constexpr struct {
-		u32 flag;
-		const char* name;
-	} NAMES[] = {
-		{NLF_AUTO, " auto"},
-		{NLF_JUMP, " jump"},
-		{NLF_COOL, " cool"},
-		{NLF_DOOR, " door"},
-		{NLF_DIFF, " diff"},
-		{NLF_FAKE, " fake"},
-		{NLF_NOIDLE, " noidle"},
-		{NLF_CLIMBLOW, " climblow"},
-		{NLF_CLIMBHI, " climbhi"},
-		{NLF_CLIMBHIWIDE, " climbhiwide"},
-		{NLF_ALL, " all"},
-	};
 	static char names[128];
 	size_t length = 0;
-	names[0] = names[1] = 0;
-	for (const auto& row : NAMES) {
+	names[0] = 0;
+	for (const auto& row : LINK_FLAG_NAMES) {
 		if (link.flags & row.flag) {
+			length += CopyText(names + length, sizeof names - length, length ? " " : "");
 			length += CopyText(names + length, sizeof names - length, row.name);
 		}
 	}
-	return names + 1;
+	return names;
 }
 
 bool SizeFilter(const f32 (&thresholds)[4], i32 mode, f32 height, f32 width) {

@@ -10,6 +10,8 @@ u32 LinkDebugColor(u32 linkFlags);
 u32 TacticDebugColor(u32 tacticFlags);
 // The names of the link's flags, separated by blanks; valid until the next call.
 const char* LinkFlagNames(const TNavLink& link);
+// 0 for a name that no flag has.
+u16 LinkFlagByName(const char* name);
 
 // Whether something of that size is to be drawn. Mode 1 draws all, 2 what reaches the second pair of height
 // and width, and 3 what reaches the first pair; -2 and -3 draw the rest.

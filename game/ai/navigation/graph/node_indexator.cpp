@@ -10,8 +10,8 @@
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/open_list.h"
-#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/timing_scope.h"
 #include "game/entities/traces/trace_request.h"
 
 namespace {
@@ -333,7 +333,7 @@ void CNodeStorage::MeasureNodes() {
 }
 
 void CNodeStorage::IndexNodes(bool filter) {
-	const u64 start = ReadSteadyCounter();
+	const CTimingScope timing("Index time");
 	AllocIndexatorTag(-1);
 	std::fill_n(cells, CELL_COUNT, TNodeCell());
 	if (nodeCount >= 2) {
@@ -341,5 +341,4 @@ void CNodeStorage::IndexNodes(bool filter) {
 		CNodeIndexator(*this, filter).Build();
 	}
 	FreeIndexatorTag();
-	PrintTiming(f64(ReadSteadyCounter() - start) * 1e-9, "Index time");
 }

@@ -1,0 +1,142 @@
+// The automatic links of a node. A quick look decides which nodes it gets links to: the ground must lead there without
+// gaps and steps, and a small box must get through. Then the free width and height of each link are measured.
+#include "engine/math/angles.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/editors/navigation/links/link_tools.h"
+#include "game/editors/navigation/links/passage.h"
+#include "game/editors/navigation/node_editor.h"
+
+static constexpr i32 MOST_LINKS = 16; // of a node on the ground
+
+namespace {
+
+class CLinkTest {
+public:
+	CLinkTest(TEditNode& node, u16 linkFlags, CGroundPoints& ground)
+		: m_Node(node), m_Ground(ground), m_vFrom(ground.Find(node)), m_wFlags(linkFlags) {}
+
+	void TestTarget(TEditNode& target) {
+		CNodeEditor::Log("Fast test link from %d to %d", m_Node.id, target.id);
+		TEditLink* link = m_Node.FindLink(target);
+		if (link) {
+			CNodeEditor::Log("  link already exist");
+			if (!(link->flags & NLF_AUTO)) {
+				CNodeEditor::Log("  manual link skiped...");
+				return;
+			}
+		}
+		const QVec3 to = m_Ground.Find(target);
+		if (!IsInReach(to)) {
+			if (link) {
+				CNodeEditor::Log("  link deleted");
+				m_Node.RemoveLink(link);
+			}
+		} else if (link) {
+			Refresh(*link, target, to);
+		} else {
+			TryLink(target, to);
+		}
+	}
+
+private:
+	bool IsInReach(const QVec3& to) const {
+		const QVec3 way = to - m_vFrom;
+		const f32 highest = nd_linkheightdeltamax.Float(), longest = nd_linklengthmax.Float();
+		if (highest > 0 && std::abs(way.y) > highest) {
+			CNodeEditor::Log("  Nodes on different height - link rejected");
+			return false;
+		}
+		const f32 length = VectorLength(way);
+		if (longest > 0 && length > longest) {
+			CNodeEditor::Log("  Link exceed link length limit %f - link rejected", length);
+			return false;
+		}
+		const f32 slope = std::abs(std::atan2(way.y, VectorLength({way.x, 0, way.z}))) * f32(DEGREES_PER_RADIAN);
+		if (slope > nd_linkyawmax.Float()) {
+			CNodeEditor::Log("  Link exceed link yaw limit %f - link rejected", slope);
+			return false;
+		}
+		return true;
+	}
+
+	GroundProfile TestWay(const TEditNode& target, const QVec3& to) const {
+		return IsWayFree(m_Node.pos, target.pos, m_Ground.sizes.path) ? LinkDifferenceTest(m_vFrom, to, m_Ground.sizes.probe) : GP_REJECTED;
+	}
+
+	void Fill(TEditLink& link, TEditNode& target, const QVec3& to, GroundProfile profile) {
+		link.length = Distance(m_vFrom, to);
+		SetPassage(link, m_Ground.sizes.width, m_Ground.sizes.height);
+		SetUneven(link, profile == GP_UNEVEN);
+		UpdateLinkDoor(link, m_Node, target);
+	}
+
+	void Refresh(TEditLink& link, TEditNode& target, const QVec3& to) {
+		const GroundProfile profile = TestWay(target, to);
+		if (profile == GP_REJECTED) {
+			CNodeEditor::Log("  Link deleted");
+			m_Node.RemoveLink(&link);
+			return;
+		}
+		Fill(link, target, to, profile);
+		if (IsOutOfOrder(link)) {
+			m_Node.SortLinks();
+		}
+	}
+
+	void TryLink(TEditNode& target, const QVec3& to) {
+		const f32 length = Distance(m_vFrom, to);
+		if (m_Node.linkCount >= MOST_LINKS && length >= m_Node.linkTail->length) {
+			return;
+		}
+		const GroundProfile profile = TestWay(target, to);
+		TEditLink* link = profile != GP_REJECTED ? InsertLinkByLength(m_Node, length) : nullptr;
+		if (!link) {
+			return;
+		}
+		link->target = i16(target.id);
+		link->flags |= m_wFlags;
+		Fill(*link, target, to, profile);
+		if (m_Node.linkCount > MOST_LINKS) {
+			m_Node.DeleteLastLinkByFlags(NLF_AUTO);
+		}
+		CNodeEditor::Log("  Link accepted");
+	}
+
+	TEditNode& m_Node;
+	CGroundPoints& m_Ground;
+	const QVec3 m_vFrom; // the ground point of the node
+	const u16 m_wFlags;
+};
+
+} // namespace
+
+// Hand-made links are measured too, but stay whatever comes out.
+static void TestLinkBounds(TEditNode& node, TEditLink& link, const TEditNode& target) {
+	CNodeEditor::Log("Bounds test link from %d to %d", node.id, target.id);
+	f32 height, width;
+	if (MeasureLinkWithEmulate(node, target, height, width)) {
+		CNodeEditor::Log("**test link result: width %.0f;  height %.0f", width, height);
+		SetPassage(link, width, height);
+	} else if (link.flags & NLF_AUTO) {
+		CNodeEditor::Log("complete test fail - link deleted");
+		node.RemoveLink(&link);
+	}
+}
+
+void CNodeEditor::TestNodeLinks(TEditNode& node, u16 linkFlags, bool onlySelected, CGroundPoints& ground) {
+	node.SortLinks();
+	CLinkTest test(node, linkFlags, ground);
+	for (i32 id : nodes) {
+		TEditNode& target = nodes[id];
+		if (&target != &node && !(target.flags & NNF_FLY) && (target.isSelected || !onlySelected)) {
+			test.TestTarget(target);
+		}
+	}
+	for (TEditLink *link = node.linkHead, *next; link; link = next) {
+		next = link->next;
+		const TEditNode* target = GetNode(link->target);
+		if (target && (target->isSelected || !onlySelected)) {
+			TestLinkBounds(node, *link, *target);
+		}
+	}
+}

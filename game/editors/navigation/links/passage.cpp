@@ -1,0 +1,244 @@
+#include "game/editors/navigation/links/passage.h"
+
+#include "engine/math/angles.h"
+#include "engine/number_text.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/nav_cvars.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/creatures/actor_move.h"
+#include "game/editors/navigation/node_editor.h"
+
+static constexpr f32 DIAGONAL = 1.4142135f;
+static constexpr f32 MIN_WIDTH = 636.3961f; // the square inside the circle of a node's least radius, 450
+static constexpr f32 MIN_HEIGHT = 450;
+
+// --- Sizes
+
+BBox PassageBox(f32 width, f32 height) {
+	return {{-width / 2, 0, -width / 2}, {width / 2, height, width / 2}};
+}
+
+TLinkSizes::TLinkSizes()
+	: width(std::max(nd_linkwidthmin.Float(), MIN_WIDTH)), height(std::max(nd_pathheightmin.Float(), MIN_HEIGHT)), path(PassageBox(width, height)) {
+	const f32 side = std::max(nd_autonodeboxside.Float(), 50.0f);
+	probe = {{-side, 0, -side}, {side, 1, side}};
+}
+
+bool IsWayFree(const QVec3& from, const QVec3& to, const BBox& box) {
+	const TraceResult trace = NavTrace(from, to, box, GROUND_MASK);
+	return !trace.startSolid && trace.fraction == 1;
+}
+
+// --- The largest box that gets through
+
+namespace {
+
+struct CPassageTest {
+	const TEditNode& from;
+	const TEditNode& to;
+	const bool walks;
+
+	bool Fits(f32 width, f32 height) const {
+		static constexpr f32 MOST_DEVIATION = 500;
+		const BBox box = PassageBox(width, height);
+		if (!walks) {
+			return IsWayFree(from.pos, to.pos, box);
+		}
+		const f32 deviation = EmulateMoveTest(from.pos, to.pos, box);
+		return deviation >= 0 && deviation < MOST_DEVIATION;
+	}
+};
+
+} // namespace
+
+// Grows a size as long as the box fits; the last step may lead beyond the limit. 0 when even the start doesn't fit.
+template <class Fits>
+static f32 GrowSize(f32 start, f32 limit, f32 step, Fits fits) {
+	f32 size = std::min(start, limit);
+	if (!fits(size)) {
+		return 0;
+	}
+	while (size <= limit && fits(size + step)) {
+		size += step;
+	}
+	return size;
+}
+
+// Gives up more and more of one size until the other one reaches its goal. False, with both sizes as they were, when the
+// first one would sink to its normal value.
+template <class Fits>
+static bool TradeSizes(f32& grown, f32 goal, f32 growStep, f32& given, f32 normal, f32 giveStep, Fits fits) {
+	for (f32 less = given - giveStep; less > normal; less -= giveStep) {
+		for (f32 more = grown + growStep; fits(more, less); more += growStep) {
+			if (more >= goal) {
+				grown = more;
+				given = less;
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+static f32 HeightStep() { return std::max(nd_pathheightstep.Float(), 1.0f); }
+static f32 WidthStep() { return std::max(nd_pathwidthstep.Float(), 1.0f); }
+
+static f32 MeasureLinkHeight(const CPassageTest& test, f32 start, f32 width) {
+	const f32 limit = std::max(f32(std::min(test.from.height, test.to.height)), 1.0f);
+	return GrowSize(start, limit, HeightStep(), [&](f32 height) { return test.Fits(width, height); });
+}
+
+static f32 MeasureLinkWidth(const CPassageTest& test, f32 height, f32 start) {
+	const f32 limit = f32(std::min(test.from.radius, test.to.radius)) * DIAGONAL;
+	return GrowSize(start, limit, WidthStep(), [&](f32 width) { return test.Fits(width, height); });
+}
+
+static bool MeasurePassage(const CPassageTest& test, f32& height, f32& width) {
+	const TLinkSizes least;
+	width = least.width + 2;
+	height = least.height + 2;
+	height = MeasureLinkHeight(test, height, width);
+	if (!(height > 0)) {
+		return false;
+	}
+	width = MeasureLinkWidth(test, height, width);
+	if (!(width > 0)) {
+		return false;
+	}
+	CNodeEditor::Log("  link prepared, width %.0f, height %.0f", width, height);
+	const f32 normalWidth = std::max(nd_pathwidthnormal.Float(), least.width);
+	const f32 normalHeight = std::max(nd_pathheightnormal.Float(), least.height);
+	if (width <= normalWidth && height <= normalHeight) {
+		return false;
+	}
+	// The nodes themselves may have less room than is normal.
+	const f32 wantedWidth = std::min(normalWidth, f32(std::min(test.from.radius, test.to.radius)) * DIAGONAL);
+	const f32 wantedHeight = std::min(normalHeight, f32(std::min(test.from.height, test.to.height)));
+	if (height < wantedHeight) {
+		CNodeEditor::Log("  start link height normalize...");
+		TradeSizes(height, wantedHeight, HeightStep(), width, normalWidth, WidthStep(), [&](f32 more, f32 less) { return test.Fits(less, more); });
+	} else if (width < wantedWidth) {
+		CNodeEditor::Log("  start link width normalize...");
+		TradeSizes(width, wantedWidth, WidthStep(), height, normalHeight, HeightStep(), [&](f32 more, f32 less) { return test.Fits(more, less); });
+	}
+	return width >= wantedWidth && height >= wantedHeight;
+}
+
+bool EmulateLink(const TEditNode& from, const TEditNode& to, f32& height, f32& width, bool walks) {
+	const bool isNormal = MeasurePassage({from, to, walks}, height, width);
+	CNodeEditor::Log("  link has width %.0f, height %.0f;  result: %s", width, height, isNormal ? "BOUND COMPLETE" : "NEED REBOUND");
+	return isNormal;
+}
+
+bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width) {
+	if (EmulateLink(from, to, height, width, false)) {
+		return true;
+	}
+	CNodeEditor::Log("Emulate test");
+	f32 walkHeight, walkWidth;
+	EmulateLink(from, to, walkHeight, walkWidth, true);
+	height = std::max(height, walkHeight);
+	width = std::max(width, walkWidth);
+	const TLinkSizes least;
+	return width >= least.width && height >= least.height;
+}
+
+// --- A walk on trial
+
+static void DropToGround(QVec3& point, const BBox& box) {
+	const TraceResult ground = TraceGround(point, box);
+	if (!ground.startSolid) {
+		point = ground.end;
+	}
+}
+
+f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
+	DropToGround(end, box);
+	DropToGround(start, box);
+	const f32 step = std::max(nd_emulatemovestep.Float(), 1.0f);
+	const f32 longest = Distance(start, end) * nd_emulatemovefactor.Float();
+	const QVec3 direction = Normalized(end - start);
+	const f32 rate = g_fAIFps > 0.1f ? g_fAIFps : 10;
+
+	// Entities don't stop the walker: doors open, and others walk on.
+	TActorMoveState state;
+	state.m_vOrigin = start;
+	state.m_vVelocity = direction * (g_fAIFps * step);
+	state.m_wFlags = AMF_ON_GROUND;
+	TActorMoveCmd command;
+	command.m_pState = &state;
+	command.m_fYaw = VectorYaw(direction);
+	command.m_fFrameTime = 1 / rate;
+	command.m_StandBox = command.m_DuckBox = box;
+	f32 travelled = 0, deviation = 0;
+	for (i32 left = FloatToInt(longest / step + 1); left > 0; left--) {
+		const QVec3 before = state.m_vOrigin;
+		command.m_fForwardMove = rate * step;
+		g_pActorMove->Move(&command);
+		travelled += Distance(before, state.m_vOrigin);
+		if (travelled > longest) {
+			return -1;
+		}
+		if (travelled > 0.0001f) {
+			deviation = std::max(deviation, PointSegmentDistance(state.m_vOrigin, start, end));
+		}
+		const QVec3 rest = end - state.m_vOrigin;
+		if (VectorLengthSquared(rest) < step * step && Dot(direction, rest) < 0) {
+			return deviation;
+		}
+		command.m_fYaw = VectorYaw(rest);
+	}
+	return -1;
+}
+
+// --- Ground
+
+GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox& probe) {
+	const QVec3 direction = Normalized(to - from);
+	const f32 length = Distance(from, to);
+	const f32 depth = std::max(nd_linkgroundheight.Float(), 1.0f);
+	const f32 most = std::max(nd_linkgrounddifference.Float(), 1.0f);
+	const f32 step = std::max(nd_linkgroundstep.Float(), 1.0f);
+	const f32 uneven = nd_linkgrounddifferenceflag.Float();
+	GroundProfile result = GP_SMOOTH;
+	f32 before = -1;
+	for (i32 i = 0; f32(i) * step <= length; i++) {
+		const QVec3 point = from + direction * (f32(i) * step);
+		const TraceResult trace = NavTrace(point, point - QVec3{0, depth, 0}, probe, GROUND_MASK);
+		if (trace.fraction == 1 && !trace.allSolid && !trace.startSolid) {
+			CNodeEditor::Log("  Link on air - link rejected");
+			return GP_REJECTED;
+		}
+		const f32 drop = trace.startSolid ? 0 : trace.fraction * depth;
+		if (before >= 0) {
+			const f32 change = std::abs(before - (drop + direction.y * step));
+			if (change > most) {
+				CNodeEditor::Log("  Link difference test fail - link rejected");
+				return GP_REJECTED;
+			}
+			result = change > uneven ? GP_UNEVEN : result;
+		}
+		before = drop;
+	}
+	return result;
+}
+
+QVec3 NodeGroundPoint(const TEditNode& node, const BBox& probe) {
+	const TraceResult ground = TraceGround(node.pos, probe);
+	return ground.startSolid ? node.pos : ground.end + QVec3{0, std::max(nd_nodeupperdist.Float(), 1.0f), 0};
+}
+
+CGroundPoints::CGroundPoints() {
+	m_Points.Allocate(CNodeEditor::MAX_EDIT_NODES, TAG_NAVIGATION_TEMP);
+}
+
+QVec3 CGroundPoints::Find(const TEditNode& node) {
+	if (!m_Points.Has(node.id)) {
+		return NodeGroundPoint(node, sizes.probe);
+	}
+	Point& point = m_Points[node.id];
+	if (!point.isKnown) {
+		point = {NodeGroundPoint(node, sizes.probe), true};
+	}
+	return point.place;
+}
