@@ -1,4 +1,5 @@
 // Links: by hand, by the automatic test, through the air and through doors.
+#include "game/ai/navigation/search/path_length.h"
 #include "game/core/tagged_memory.h"
 #include "tests/editors/navigation/link_game.h"
 
@@ -95,6 +96,16 @@ TEST_CASE("all nodes get their automatic links") {
 	game.Run("filterlinks exact");
 	CHECK(game.CountLinks() == 56);
 	CHECK(!TaggedNew(16, TAG_NAVIGATION)); // its work memory has gone
+
+	game.Run("accepteditnodes sort");
+	const auto goAcross = [] {
+		return PathLengthToPosition({-2000, 300, -2000}, {2000, 300, 2000}, false);
+	};
+	CHECK(g_pGroundNodes->linkCount == 56);
+	CHECK(goAcross() == doctest::Approx(5656.85));
+	game.Run("savenodes");
+	game.Run("loadnodes");
+	CHECK(goAcross() == doctest::Approx(5656.85));
 	game.Run("delalllinks");
 	CHECK(game.CountLinks() == 0);
 }
