@@ -1,5 +1,5 @@
-// Searches for ways: the navigation's own beside the A* search of the Boost Graph Library on the same graph, and goal-only
-// searches across a large grid.
+// Searches for ways: the navigation's own beside the A* search of the Boost Graph Library on the same graph, goal-only
+// searches across a large grid, and what soldiers plan there with several of them.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -9,7 +9,16 @@
 #include <boost/graph/astar_search.hpp>
 #include <boost/graph/compressed_sparse_row_graph.hpp>
 
+#include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_registry.h"
+#include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/parties.h"
+#include "game/ai/squads/tai_master.h"
+#include "game/entities/manager/entity_manager.h"
+#include "host/world/world.h"
 // The calls to the heap are counted as the tests of the physics library do it.
 #include "tests/physics/library/heap_watch.cpp"
 #include "tests/support/test_host.h"
@@ -208,6 +217,78 @@ public:
 	}
 };
 
+// A soldier in one corner, who knows an enemy in the next one, and has a friend in the opposite one. Every seventh node is a
+// camper point.
+struct Planner : Ours {
+	static constexpr QVec3 SIDES[] = {{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}};
+	CTAIMaster squad;
+	CActor& soldier = Place(0);
+	CActor& other = Place(ground.nodeCount - 1);
+
+	explicit Planner(const Graph& graph) : Ours(graph) {
+		if (!ground.AllocateTactics((ground.nodeCount + 6) / 7)) {
+			std::exit(1);
+		}
+		for (i32 i = 0; i < ground.tacticCount; i++) {
+			TNavNode& node = ground.nodes[i * 7];
+			node.flags = NNF_CAMPER;
+			node.tactics = &ground.tactics[i];
+			node.tacticCount = 1;
+			ground.tactics[i] = {SIDES[i % 4], 500, NTF_CAMPER, 0};
+		}
+		ground.IndexNodes(false);
+		InitPathCache(8);
+		InitBehaviorPools();
+		soldier.m_pMaster = &squad;
+		soldier.m_nMasterSlot = squad.m_Friends.Take();
+		squad.m_Friends[soldier.m_nMasterSlot].m_pActor = &soldier;
+		TEnemyMemory& enemy = soldier.m_EnemyMemory;
+		enemy.pNode = &ground.nodes[99];
+		enemy.vPosition = squad.m_Enemies[squad.m_Enemies.Take()].m_vPos = enemy.pNode->pos;
+		enemy.m_nEnemyMemoryState = EMS_SEEN;
+	}
+	~Planner() {
+		soldier.m_pMaster = nullptr;
+		for (CActor* actor : {&soldier, &other}) {
+			DeleteObject(actor->m_pAttackBrain);
+			g_pEM->Destroy(actor);
+		}
+		ReleaseBehaviorPools();
+		FreePathCache();
+	}
+	CActor& Place(i32 node) {
+		CActor& actor = static_cast<CActor&>(*g_pEM->Create(ET_ACTOR));
+		actor.m_nParty = EAP_NAZI;
+		actor.origin = ground.nodes[node].pos;
+		actor.room = 0;
+		actor.m_WorldBox = {actor.origin, actor.origin + QVec3{300, 1800, 300}};
+		actor.m_dwState |= ESB_WORLD_BOX_VALID;
+		g_pEM->LinkToRooms(&actor);
+		if (!actor.m_pAttackBrain) {
+			actor.m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, &actor);
+		}
+		return actor;
+	}
+	// How long the way is that he chooses.
+	f32 Plan(EBehaviorType type) {
+		auto* plan = static_cast<CTAIBaseBehavior*>(CreateBehavior(type, &soldier));
+		const f32 length = plan->Begin() && plan->m_pPath ? plan->m_pPath->m_fTotalLength : -1;
+		plan->Stop();
+		DeleteBehavior(plan);
+		return length;
+	}
+};
+
+struct Camper : Planner {
+	using Planner::Planner;
+	f32 Find(const Query&) { return Plan(behavior_camp); }
+};
+
+struct Fugitive : Planner {
+	using Planner::Planner;
+	f32 Find(const Query&) { return Plan(behavior_fleetofriend); }
+};
+
 template <class Library>
 void Report(const char* name, const Graph& graph, const std::vector<Query>& queries) {
 	Library library(graph);
@@ -219,7 +300,11 @@ void Report(const char* name, const Graph& graph, const std::vector<Query>& quer
 } // namespace
 
 int main() {
+	TestFolder folder;
 	TestGame game;
+	folder.Write("levels/plain/plain.map", "room plain\nvolume -1000 -1000 -1000  200000 5000 200000\n");
+	game.host.world->Load("levels/plain/plain.map");
+	g_pEM->m_nRooms = 1;
 	const Graph plain = MakePlain(4000, 30000);
 	const std::vector<Query> queries = MakeQueries(plain, 1000);
 	std::printf("%zu nodes, %zu links, from any node to any other\n", plain.places.size(), plain.edges.size());
@@ -232,4 +317,7 @@ int main() {
 	std::printf("%zu nodes of a grid, from corner to corner\n", grid.places.size());
 	Report<Ours>("TNodeMovement", grid, across);
 	Report<Boost>("boost::astar_search", grid, across);
+	const std::vector<Query> plans(20, across[0]);
+	Report<Camper>("plan of \"camp\"", grid, plans);
+	Report<Fugitive>("plan of \"fleetofriend\"", grid, plans);
 }

@@ -193,8 +193,7 @@ bool CTAIBaseBehavior::PlanFromHere() {
 }
 
 bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
-	static constexpr f32 LOCK_TIME = 10, PATIENCE = 3, LEAST_PAUSE = 0.5f; // seconds
-	static constexpr f32 LONGEST_MOVE = 10000;
+	static constexpr f32 LOCK_TIME = 10, LEAST_PAUSE = 0.5f; // seconds
 	if (!m_pPath || !m_pCurrent) {
 		return true;
 	}
@@ -215,13 +214,26 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	if (m_pPrevious && m_pLink && g_fAITime - m_flPathSearchTime >= LEAST_PAUSE && HasGoneAstray()) {
 		return true;
 	}
+	return HasTargetMoved(target);
+}
+
+bool CTAIBaseBehavior::HasTargetMoved(const QVec3& target) {
+	static constexpr f32 PATIENCE = 3, LONGEST_MOVE = 10000;
 	const f32 left = m_pPath->m_fTotalLength - m_pPath->m_fTravelled;
-	if (g_fAITime - m_flPathSearchTime >= PATIENCE && (m_dwState & AIBS_CHECKTARGETMOVE) &&
-	    Distance(target, m_vPathTarget) > std::clamp(left / 2, 0.0f, LONGEST_MOVE)) {
-		m_pPrevious = nullptr;
-		return true;
+	if (!(m_dwState & AIBS_CHECKTARGETMOVE) || g_fAITime - m_flPathSearchTime < PATIENCE ||
+	    Distance(target, m_vPathTarget) <= std::clamp(left / 2, 0.0f, LONGEST_MOVE)) {
+		return false;
 	}
-	return false;
+	m_pPrevious = nullptr;
+	return true;
+}
+
+// Farther from one of its ends than it is long. Only long links are watched.
+bool CTAIBaseBehavior::IsBeyondLink() const {
+	const QVec3& origin = m_pActor->origin;
+	const f32 length = Distance(m_pCurrent->pos, m_pPrevious->pos);
+	return ((m_dwState & AIBS_CHECKDISTTOPRVNODE) && length < Distance(origin, m_pPrevious->pos)) ||
+	       ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos));
 }
 
 // Too far beside the link, or beyond its ends.
@@ -234,9 +246,8 @@ bool CTAIBaseBehavior::HasGoneAstray() {
 		return true;
 	}
 	const QVec3 way = m_pCurrent->pos - m_pPrevious->pos, walked = origin - m_pPrevious->pos;
-	const f32 length = VectorLength(way), fromPrevious = VectorLength(walked);
-	if (((m_dwState & AIBS_CHECKDISTTOPRVNODE) && length < fromPrevious) ||
-	    ((m_dwState & AIBS_CHECKDISTTOCURNODE) && length < Distance(origin, m_pCurrent->pos))) {
+	const f32 fromPrevious = VectorLength(walked);
+	if (IsBeyondLink()) {
 		return true;
 	}
 	if (Dot(way, walked) < 0) {
@@ -260,9 +271,13 @@ bool CTAIBaseBehavior::CheckStuckTimeout() {
 	return true;
 }
 
+bool CTAIBaseBehavior::WalkOn() {
+	return ((!m_pCurrent || MoveAlongPath(true)) && CheckStuckTimeout()) || End(ebrResultError);
+}
+
 bool CTAIBaseBehavior::WalkAndShoot() {
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
+	if (!WalkOn()) {
+		return false;
 	}
 	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
 	m_pActor->m_pAttackBrain->Update();

@@ -226,6 +226,11 @@ void CTAIBaseBehavior::TurnLegsToMove(f32 moveYaw) {
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(moveYaw + OFFSETS[m_eMoveDir]), 0);
 }
 
+const char* GetDirectionName(u32 direction) {
+	static constexpr const char* NAMES[] = {"DirNone", "Forward", "Backward", "Left", "Right"};
+	return direction < std::size(NAMES) ? NAMES[direction] : "<unknow>";
+}
+
 bool CTAIBaseBehavior::IsDirectionAllowed() const {
 	switch (m_pActor->m_nBodyType) {
 	case ABT_CRABLIKE:

@@ -63,6 +63,8 @@ enum EMoveDir : u32 {
 	emdRight
 };
 
+const char* GetDirectionName(u32 direction);
+
 // What may keep an actor who follows a path from walking on.
 enum EStopKind : i32 {
 	ESK_GO,
@@ -124,6 +126,8 @@ public:
 	bool SkipPassedNode();
 	bool PathFinished() const;
 	bool TakeRepathRequest();
+	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
+	bool IsBeyondLink() const;
 	// Searches the way from where he is now. Who stands at the goal has no m_pCurrent then. False ends the behaviour.
 	bool PlanFromHere();
 	// With the flag he also turns body and aim, to the enemy when he sees him.
@@ -133,8 +137,9 @@ public:
 	bool NeedStopForDoorWait();
 	EStopKind NeedStopForOccupied(CEntity** occupant);
 	bool CheckStuckTimeout();
-	// MoveAlongPath while there is a node to go to, CheckStuckTimeout, and a frame of the attack brain. False ends the behaviour.
-	bool WalkAndShoot();
+	// MoveAlongPath while there is a node to go to, and CheckStuckTimeout. False ends the behaviour.
+	bool WalkOn();
+	bool WalkAndShoot(); // the same with a frame of the attack brain
 	void UpdateStopTimeout(bool stopped);
 	bool UpdateDuckForPassage();
 	void UpdateJumps();

@@ -86,11 +86,6 @@ void CTAIBAttackToPosition::FillEventInfo() {
 
 // --- Beginning and end
 
-bool CTAIBAttackToPosition::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBAttackToPosition::Begin() {
 	m_NoEscapePrj.Keep(m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ);
 	m_dwState |= AIBS_CHECKTARGETMOVE;
@@ -235,13 +230,7 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 		SetPhase(EXACT_MOVE);
 		return true;
 	}
-	if (!UpdateFacing()) {
-		return false;
-	}
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
-	}
-	return true;
+	return UpdateFacing() && WalkOn();
 }
 
 bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {

@@ -43,7 +43,6 @@ private:
 	void ReadTarget(const CVarsContainer& words);
 	void ReadMarker(const CVarsContainer& words, Target target);
 	void ReadPosition(const CVarsContainer& words);
-	bool End(u32 result);
 	void Cry();
 	void ApplyMoveMode();
 	i32 GetAutomaticGait() const;

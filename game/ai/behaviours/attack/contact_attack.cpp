@@ -23,11 +23,6 @@ void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {
 	                                                               : m_eAttackSide;
 }
 
-bool CTAIBContactAttack::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBContactAttack::Begin() {
 	UpdateJumpAllowed();
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
@@ -79,12 +74,7 @@ bool CTAIBContactAttack::Evaluate() {
 		m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
 	}
 	UpdateMovement();
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
-	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
-	return true;
+	return WalkAndShoot();
 }
 
 bool CTAIBContactAttack::PlanAgain() {

@@ -21,7 +21,6 @@ private:
 		SIDE_BACK
 	};
 
-	bool End(u32 result);
 	void ChooseGait();
 	bool TryJumpAtEnemy();
 	bool PlanAgain();

@@ -31,11 +31,6 @@ void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-bool CTAIBDirectAttack::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBDirectAttack::Begin() {
 	static constexpr i32 BATTLE_CRY = 12;
 	UpdateJumpAllowed();

@@ -23,7 +23,6 @@ private:
 		SIDE_FORWARD
 	};
 
-	bool End(u32 result);
 	bool SteerAtEnemy();
 	bool FollowPath();
 	bool PlanAgain();

@@ -76,11 +76,6 @@ void CTAIBSimpleAttack::ReadMarker(const char* name) {
 
 // --- Beginning and end
 
-bool CTAIBSimpleAttack::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBSimpleAttack::HasTarget() {
 	return m_nMode == FORWARD_ATTACK || (NeedsMarker() ? m_Marker.Get() != nullptr : m_pActor->HasEnemy());
 }

@@ -46,7 +46,6 @@ private:
 	bool NeedsMarker() const { return m_nMode == MARK_ATTACK || m_nMode == MARK_AIMING || m_nMode == NO_WARY; }
 	void ReadMarker(const char* name);
 	bool HasTarget();
-	bool End(u32 result);
 	void TakePose();
 	void Aim();
 	void AimAtEnemy();

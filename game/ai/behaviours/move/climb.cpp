@@ -55,11 +55,6 @@ void CTAIBClimb::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-bool CTAIBClimb::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 // Without parameters the first link from here serves for a try.
 bool CTAIBClimb::FindLink() {
 	if (m_nToNode == -1) {

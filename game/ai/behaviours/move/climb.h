@@ -32,7 +32,6 @@ private:
 	};
 	struct ClimbAnimations;
 
-	bool End(u32 result);
 	bool FindLink();
 	const ClimbAnimations& GetAnimations() const;
 	bool IsFromNodeHeldByClimber();

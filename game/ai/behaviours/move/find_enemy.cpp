@@ -27,11 +27,6 @@ void CTAIBFindEnemy::SetParametrs(const CVarsContainer& words) {
 	m_fEndTime = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fEndTime;
 }
 
-bool CTAIBFindEnemy::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBFindEnemy::Begin() {
 	m_dwState = (m_dwState & ~(AIBS_CHECKTARGETMOVE | AIBS_FACELOOKPOINT)) | AIBS_GLANCECROUCHOK;
 	UpdateJumpAllowed();
@@ -221,8 +216,8 @@ bool CTAIBFindEnemy::MoveStep() {
 		}
 	}
 	UpdateMovement();
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
+	if (!WalkOn()) {
+		return false;
 	}
 	TurnToAlarm(false);
 	return true;

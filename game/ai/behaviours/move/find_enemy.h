@@ -26,7 +26,6 @@ private:
 		FORCED_TURN // because he knows no way
 	};
 
-	bool End(u32 result);
 	bool UpdateAlarmPoint();
 	TNavNode* GuessNode(f32 speed, TNavNode* alarm);
 	bool IsGoalUseful();

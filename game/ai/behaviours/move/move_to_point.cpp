@@ -143,11 +143,6 @@ bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
 
 // --- Going there
 
-bool CTAIBMoveToPoint::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBMoveToPoint::Begin() {
 	static constexpr i32 GO_CRY = 20;
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
@@ -175,7 +170,7 @@ bool CTAIBMoveToPoint::Evaluate() {
 		return way == Way::ARRIVED && End(ebrGoalReached);
 	}
 	UpdateFacing();
-	return WalkOn();
+	return WalkAndFight();
 }
 
 i32 CTAIBMoveToPoint::GetAutomaticGait() const {
@@ -237,9 +232,9 @@ void CTAIBMoveToPoint::UpdateFacing() {
 	UpdateLookPoint();
 }
 
-bool CTAIBMoveToPoint::WalkOn() {
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
+bool CTAIBMoveToPoint::WalkAndFight() {
+	if (!WalkOn()) {
+		return false;
 	}
 	FightOn();
 	return true;

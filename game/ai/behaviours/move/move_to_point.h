@@ -27,12 +27,11 @@ protected:
 		FAILED // the result is set
 	};
 
-	bool End(u32 result);
 	bool TakeMarker(const CEntity* marker);
 	bool FollowMarker(); // false when it is gone
 	// A precise walker has arrived as soon as he stands at the last node.
 	Way FollowPath(bool isPrecise);
-	bool WalkOn();
+	bool WalkAndFight();
 	void FightOn();
 
 	TEntityRef m_Marker;

@@ -82,7 +82,7 @@ bool CTAIBMoveToPointExact::Evaluate() {
 		return way == Way::ARRIVED;
 	}
 	UpdateMovement();
-	return WalkOn();
+	return WalkAndFight();
 }
 
 // --- The last steps

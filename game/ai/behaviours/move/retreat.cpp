@@ -72,11 +72,6 @@ void CTAIBRetreat::SetParametrs(const CVarsContainer& words) {
 	m_fRetreatDistance = words.count > 2 ? std::max(words.GetFloat(2), 1.0f) : m_fRetreatDistance;
 }
 
-bool CTAIBRetreat::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBRetreat::Begin() {
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
 	m_vStartPos = m_pActor->origin;
@@ -90,17 +85,6 @@ bool CTAIBRetreat::Begin() {
 	m_dwState &= ~AIBS_FACELOOKPOINT;
 	m_pActor->AIC_StandUp();
 	return true;
-}
-
-QVec3 CTAIBRetreat::GetDanger() const {
-	CTAIMaster* squad = m_pActor->GetMaster();
-	if (!squad) {
-		return m_pActor->AIR_LastEnemyPos();
-	}
-	if (squad->m_EnemyCenter.refreshTime < g_fAITime) {
-		squad->UpdateEnemyGroupCenter();
-	}
-	return squad->m_EnemyCenter.pos;
 }
 
 f32 CTAIBRetreat::GetDangerDistance() const {
@@ -170,11 +154,6 @@ void CTAIBRetreat::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSafeNode);
 }
 
-static const char* GetDirectionName(u32 direction) {
-	static constexpr const char* NAMES[] = {"DirNone", "Forward", "Backward", "Left", "Right"};
-	return direction < std::size(NAMES) ? NAMES[direction] : "<unknow>";
-}
-
 // --- With the face to the enemy
 
 f32 CTAIBBackMove::GetWantedLength() const {
@@ -210,12 +189,7 @@ bool CTAIBBackMove::Evaluate() {
 	if (!WalkAway()) {
 		return false;
 	}
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
-	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
-	return true;
+	return WalkAndShoot();
 }
 
 const char* CTAIBBackMove::GetDebugInfo() {
@@ -267,12 +241,7 @@ bool CTAIBFallBack::Evaluate() {
 		return false;
 	}
 	m_dwState &= m_pActor->m_nBodyType == ABT_CRABLIKE ? ~0u : ~AIBS_FACELOOKPOINT;
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return End(ebrResultError);
-	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
-	return true;
+	return WalkAndShoot();
 }
 
 const char* CTAIBFallBack::GetDebugInfo() {

@@ -18,11 +18,10 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 protected:
-	virtual QVec3 GetDanger() const;
+	virtual QVec3 GetDanger() const { return GetDangerPoint(); }
 	virtual f32 GetDangerDistance() const;
 	virtual f32 GetWantedLength() const = 0;
 
-	bool End(u32 result);
 	bool IsSafeNodeLost();
 	bool WalkAway();
 	f32 GetAngleToDanger() const; // between the two directions, in degrees

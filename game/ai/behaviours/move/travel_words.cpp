@@ -50,6 +50,13 @@ void TakeTravelGait(CActor& actor, u32 gait, i32 automatic) {
 	}
 }
 
+void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode) {
+	static constexpr const char* MODES[] = {"glanceauto", "glanceenemy", "glancemove"};
+	for (u32 i = 0; i < std::size(MODES); i++) {
+		mode = std::strcmp(words.GetString(index), MODES[i]) ? mode : i;
+	}
+}
+
 bool IsNearPathEnd(const CNodePath& path) {
 	static constexpr f32 LAST_PART = 0.7f, LAST_STRETCH = 30000;
 	const f32 total = path.m_fTotalLength, travelled = path.m_fTravelled;

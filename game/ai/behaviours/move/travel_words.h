@@ -30,6 +30,8 @@ void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor,
                     const char* kind = "movetopoint ");
 // The move type is for TG_AUTO.
 void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
+// "glanceauto", "glanceenemy" or "glancemove"; other words change nothing.
+void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode);
 // Where an automatic gait becomes slower.
 bool IsNearPathEnd(const CNodePath& path);
 

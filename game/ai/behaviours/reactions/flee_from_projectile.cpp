@@ -67,16 +67,11 @@ bool CTAIBFleeFromProjectile::PathNotActual(const QVec3& target) {
 
 // --- Beginning and end
 
-bool CTAIBFleeFromProjectile::EndWith(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBFleeFromProjectile::Begin() {
 	static constexpr i32 SEES_GRENADE_CRY = 13;
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
 	if (!Track(m_pActor->AIR_DangerestProjectileToEscape())) {
-		return EndWith(ebrResultError);
+		return End(ebrResultError);
 	}
 	m_vDangerPoint = m_pActor->m_DangerRecords.records[m_nProjectile].vPosition;
 	m_pActor->AIC_SetAimPitch(0);
@@ -89,7 +84,7 @@ bool CTAIBFleeFromProjectile::Begin() {
 	} else if (canDive) {
 		m_eState = TURN;
 	} else {
-		return EndWith(ebrResultError);
+		return End(ebrResultError);
 	}
 	m_pActor->AIC_CancelAttack();
 	m_pActor->PlayAICry(SEES_GRENADE_CRY, -1);
@@ -129,7 +124,7 @@ void CTAIBFleeFromProjectile::SignalStopActionEvent(i32 kind, const CEvent& even
 bool CTAIBFleeFromProjectile::Evaluate() {
 	static constexpr f32 ROOM = 1000;
 	if (m_pActor->AIR_IsBurning() && !m_pSubBehavior) {
-		return EndWith(ebrResultError);
+		return End(ebrResultError);
 	}
 	const bool isInDanger = m_pActor->AIR_DangerestProjectileToEscape() != -1;
 	if (!isInDanger && IsOver()) {
@@ -235,9 +230,9 @@ bool CTAIBFleeFromProjectile::PrepareGoal() {
 	m_pCurrent = m_pActor->GetFrameNode();
 	m_pMoveGoal = nullptr;
 	if (!m_pCurrent) {
-		return EndWith(ebrResultError);
+		return End(ebrResultError);
 	}
-	return ChangeGoal() || EndWith(ebrPathNotFound);
+	return ChangeGoal() || End(ebrPathNotFound);
 }
 
 bool CTAIBFleeFromProjectile::ChangeGoal() {
@@ -284,10 +279,10 @@ bool CTAIBFleeFromProjectile::PlanToGoal() {
 
 bool CTAIBFleeFromProjectile::StartRun() {
 	if (!PlanToGoal()) {
-		return EndWith(ebrPathNotFound);
+		return End(ebrPathNotFound);
 	}
 	if (PathFinished() && !CanDive()) {
-		return EndWith(ebrResultError);
+		return End(ebrResultError);
 	}
 	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();
@@ -324,8 +319,8 @@ bool CTAIBFleeFromProjectile::RunToCover() {
 	} else {
 		m_dwState &= ~AIBS_FACELOOKPOINT;
 	}
-	if ((m_pCurrent && !MoveAlongPath(true)) || !CheckStuckTimeout()) {
-		return EndWith(ebrResultError);
+	if (!WalkOn()) {
+		return false;
 	}
 	ShootOn();
 	return true;
@@ -334,10 +329,10 @@ bool CTAIBFleeFromProjectile::RunToCover() {
 bool CTAIBFleeFromProjectile::PlanAgain() {
 	PrepareGoal();
 	if (!m_pMoveGoal) {
-		return EndWith(ebrPathNotFound);
+		return End(ebrPathNotFound);
 	}
 	if (m_pCurrent && m_pCurrent != m_pMoveGoal && !PlanToGoal()) {
-		return EndWith(ebrPathNotFound);
+		return End(ebrPathNotFound);
 	}
 	if (m_pCurrent == m_pMoveGoal || PathFinished()) {
 		ReleasePath();
@@ -363,7 +358,7 @@ bool CTAIBFleeFromProjectile::SettleInCover() {
 	StopPointApproach();
 	const TNavNode* node = m_pActor->GetFrameNode();
 	if (node && m_pActor->AIR_FindNodeTactic(*node, nullptr, NTF_SAFERS) != -1) {
-		return EndWith(ebrGoalReached);
+		return End(ebrGoalReached);
 	}
 	m_eState = WAIT;
 	m_fTimer = g_fAITime + 2 + 2 * RandomShare();

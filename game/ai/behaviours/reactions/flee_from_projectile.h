@@ -40,7 +40,6 @@ private:
 		END
 	};
 
-	bool EndWith(u32 result);
 	bool Track(i32 record);
 	bool IsTracked() const;
 	bool CanDive();

@@ -81,11 +81,6 @@ bool CTAIBReloading::SubCondition_CTAIBPistolUse(u32 permission) {
 
 // --- Beginning and end
 
-bool CTAIBReloading::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 bool CTAIBReloading::Begin() {
 	static constexpr u32 PISTOL_CHANGE = AIAA_HASALTERNATIVE | AIAA_HASPISTOLCHANGE;
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;

@@ -40,7 +40,6 @@ private:
 		ersPistol
 	};
 
-	bool End(u32 result);
 	bool IsAtWall() const { return m_nState == ersWaitWeaponOnAnimSafer || m_nState == ersReloadOnAnimSafer; }
 	bool CanGoToCover() const;
 	bool CanSwitchToPistol() const;

@@ -1,6 +1,7 @@
 #include "game/ai/navigation/search/search_criterion.h"
 
 #include "game/ai/actor/actor.h"
+#include "game/ai/actor/cover_tactics.h"
 #include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/game_cvars.h"
@@ -89,7 +90,7 @@ bool CNodeSearchBase::IsOccupied(const TNavNode& node) const {
 }
 
 const TNavTactic* CNodeSearchBase::FindTactic(const TNavNode& node, u32 tacticMask) const {
-	return node.GetTactic(m_pActor ? m_pActor->AIR_FindNodeTactic(node, nullptr, tacticMask) : -1);
+	return node.GetTactic(m_pActor ? m_pActor->AIR_FindNodeTactic(node, nullptr, tacticMask) : FindFreeTactic(node, tacticMask));
 }
 
 void TDangerCurve::SetDangerCurve(f32 a, f32 b) {

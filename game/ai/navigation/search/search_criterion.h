@@ -121,7 +121,7 @@ protected:
 	// For a node that somebody else holds.
 	f32 GetOccupiedCost(const TNavLink& link, f32 weight) const;
 
-	// --- What the actor says of a node; without one it is free and has no tactic ---
+	// --- What the actor says of a node; without one it is free, and so are its tactics ---
 	bool IsOccupied(const TNavNode& node) const;
 	const TNavTactic* FindTactic(const TNavNode& node, u32 tacticMask) const;
 };

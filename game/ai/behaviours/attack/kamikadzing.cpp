@@ -1,0 +1,89 @@
+#include "game/ai/behaviours/attack/kamikadzing.h"
+
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/navigation/search/goal_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/core/text/text_tools.h"
+
+bool CTAIBKamikadzing::Begin() {
+	static constexpr i32 BATTLE_CRY = 12;
+	UpdateJumpAllowed();
+	m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	m_pCurrent = ChangeGoal() ? m_pActor->GetFrameNode() : nullptr;
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	if (m_pCurrent == m_pMoveGoal) {
+		return Arrive();
+	}
+	if (!FindNewPath(true)) {
+		return End(ebrPathNotFound);
+	}
+	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
+		m_pActor->PlayAICry(BATTLE_CRY, -1);
+	}
+	return true;
+}
+
+bool CTAIBKamikadzing::Evaluate() {
+	m_pActor->AIC_MoveType(EMT_MOVE_RUN);
+	if (!AreActorAndEnemyOnNodes()) {
+		return CTAIBaseBehavior::Evaluate();
+	}
+	InvalidateNodeDistance();
+	if (!(m_dwState & AIBS_PATHNOTACTUAL) && m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+	}
+	if (PathNotActual({}) && !PlanAgain()) {
+		return false;
+	}
+	if (m_eGlanceState == 0 && !m_pActor->AIR_LastEnemyActual() && g_fAITime > m_flGlanceTime) {
+		return End(ebrEnemyDisappear);
+	}
+	UpdateMovement();
+	return WalkAndShoot();
+}
+
+bool CTAIBKamikadzing::PlanAgain() {
+	if (!ChangeGoal()) {
+		return End(ebrResultError);
+	}
+	ReleasePath();
+	if (!PlanFromHere()) {
+		return false;
+	}
+	return m_pPath || !m_pActor->GetFrameNode() || Arrive();
+}
+
+bool CTAIBKamikadzing::Arrive() {
+	m_pCurrent = nullptr;
+	if (m_pActor->AIR_LastEnemyTrue()) {
+		m_pActor->AIC_Kamikadze();
+	}
+	return End(ebrGoalReached);
+}
+
+// It must end where the enemy is in his weapon's reach.
+bool CTAIBKamikadzing::PathNotActual(const QVec3& target) {
+	return CTAIBaseBehavior::PathNotActual(target) ||
+	       Distance(m_pPath->m_ppNodes[m_pPath->m_nCount - 1]->pos, m_pActor->AIR_LastEnemyPos()) > m_pActor->GetCurrentWeaponValue(1);
+}
+
+bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
+	ReleasePath();
+	TNodeSearch<TCommonMovement> search;
+	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+	if (m_pPath) {
+		InitializePath(skipPassedNode, {});
+	}
+	return m_pPath;
+}
+
+const char* CTAIBKamikadzing::GetDebugInfo() {
+	return TempFormat("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo(), f64(m_pActor->GetEnemyApproachFactor(false)),
+	                  IsOnEnemyFireLine() ? "DANGER" : "ok");
+}

@@ -1,0 +1,119 @@
+#include "game/ai/behaviours/move/walk_to_cover.h"
+
+#include "game/ai/actor/actor.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/near_tp_criteria.h"
+#include "game/ai/navigation/search/node_path.h"
+#include "game/ai/squads/tai_master.h"
+
+bool CTAIBWalkToTP::Begin() {
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	if (!FindNewPath(true)) {
+		return End(ebrPathNotFound);
+	}
+	m_dwState |= AIBS_FACELOOKPOINT;
+	m_pActor->AIC_StandUp();
+	return true;
+}
+
+bool CTAIBWalkToTP::Evaluate() {
+	m_pActor->AIC_MoveType(EMT_MOVE_RUNWARY);
+	if (!m_pPath) {
+		return End(ebrResultError);
+	}
+	InvalidateNodeDistance();
+	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
+		ApplyPathStep();
+		if (!m_pCurrent) {
+			return End(ebrGoalReached);
+		}
+	}
+	if (PathNotActual({})) {
+		m_pCurrent = m_pActor->GetFrameNode();
+		if (!m_pCurrent) {
+			return End(ebrResultError);
+		}
+		if (!FindNewPath(true)) {
+			return End(ebrPathNotFound);
+		}
+	}
+	UpdateMovement();
+	return WalkAndShoot();
+}
+
+bool CTAIBWalkToTP::PathNotActual(const QVec3& target) {
+	if (m_eGlanceState != 0) {
+		return false;
+	}
+	if (!m_pCurrent) {
+		return true;
+	}
+	if (m_dwState & AIBS_PATHNOTACTUAL) {
+		m_dwState &= ~AIBS_PATHNOTACTUAL;
+		return true;
+	}
+	if (TakeRepathRequest()) {
+		m_pLink = nullptr;
+		return true;
+	}
+	return IsFriendClose();
+}
+
+// On the last stretch he stays with his goal: what is so near is no goal for a new search. Alone he counts as close to a friend.
+bool CTAIBWalkToTP::IsFriendClose() const {
+	static constexpr f32 CLOSE = 1200, LAST_STRETCH = 1000;
+	if (m_pPath->m_fTotalLength - m_pPath->m_fTravelled < LAST_STRETCH) {
+		return false;
+	}
+	CTAIMaster* squad = m_pActor->GetMaster();
+	return !squad || squad->GetRoleParam(m_pActor->m_nMasterSlot) < CLOSE;
+}
+
+// --- The searches
+
+template <class TSearch>
+bool CTAIBWalkToTP::FindCover(TSearch& search, bool skipPassedNode) {
+	ReleasePath();
+	search.SetActorBounds(*m_pActor);
+	search.PrepareLocksIf(true);
+	for (CActor* asker : {m_pActor, static_cast<CActor*>(nullptr)}) {
+		search.m_pActor = asker;
+		m_pPath = search.Search(m_pActor->GetMaster());
+		if (m_pPath) {
+			InitializePath(skipPassedNode, {});
+			return true;
+		}
+	}
+	return false;
+}
+
+bool CTAIBWalkToNearTP::FindNewPath(bool skipPassedNode) {
+	TNodeSearch<TNearTPMovement> search;
+	search.m_pStartNode = m_pCurrent;
+	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
+	search.m_vFrom = m_pActor->origin;
+	const f32* bounds = m_pActor->GetSaferBoundValues();
+	search.m_fKeepDist = bounds[0];
+	search.m_fBackLimit = bounds[1];
+	search.m_fHalfWidth = bounds[2];
+	return FindCover(search, skipPassedNode);
+}
+
+bool CTAIBWalkToAwayTP::FindNewPath(bool skipPassedNode) {
+	TNodeSearch<TWalkToTPMovement> search;
+	search.m_pStartNode = m_pCurrent;
+	search.m_vTarget = GetDangerPoint();
+	search.SetDangerCurve(50, 1);
+	return FindCover(search, skipPassedNode);
+}
+
+bool CTAIBWalkToCloseTP::FindNewPath(bool skipPassedNode) {
+	TNodeSearch<TSaferMovement> search;
+	search.m_pStartNode = m_pCurrent;
+	search.m_vTarget = GetDangerPoint();
+	search.SetDangerCurve(0.3f, 5);
+	return FindCover(search, skipPassedNode);
+}

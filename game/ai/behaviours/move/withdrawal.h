@@ -1,0 +1,20 @@
+// "withdrawal [WAY] [NEAR] [glanceauto|glanceenemy|glancemove]": runs past the others of his squad, so that they stand between him and
+// the enemies. Tells when the enemy is nearer than that.
+#pragma once
+
+#include "game/ai/behaviours/tactical_behavior.h"
+
+class CTAIBWithdrawal : public CTAIBaseBehavior {
+public:
+	void SetParametrs(const CVarsContainer& words) override;
+	bool Begin() override;
+	bool Evaluate() override;
+	void Archive(CMedia& media) override;
+	const char* GetDebugInfo() override;
+	bool ChangeGoal() override; // sets the result, too
+	bool FindNewPath(bool skipPassedNode) override;
+
+private:
+	f32 m_fWithdrawDistance = 40000;
+	f32 m_fEnemyNearDistance = 5000;
+};

@@ -1,0 +1,110 @@
+// Behaviours that run to cover, to friends, or after a marker with a vehicle.
+#include "game/ai/parties.h"
+#include "tests/ai/behaviours/hunt_game.h"
+
+struct JourneyGame : HuntGame {
+	TNavTactic tactic{{-1, 0, 0}, 500, NTF_WALL_SAFER, 0};
+
+	JourneyGame() { hunter.room = 0; }
+	~JourneyGame() {
+		if (attack) {
+			attack->Stop();
+		}
+	}
+	// From one of the nodes; what he did before has ended.
+	u32 Begin(const char* line, i32 node, i32 seconds) {
+		if (CBehavior* before = std::exchange(attack, nullptr)) {
+			before->Stop();
+			DeleteBehavior(before);
+		}
+		Place(hunter, ground.nodes[node].pos);
+		g_nAIFrame++;
+		return Run(line, seconds);
+	}
+	i32 GetNode() { return ground.FindNode(hunter.origin)->id; }
+	void AddCover(i32 node) {
+		ground.nodes[node].flags = NNF_COVER;
+		ground.nodes[node].tactics = &tactic;
+		ground.nodes[node].tacticCount = 1;
+	}
+};
+
+TEST_CASE_FIXTURE(JourneyGame, "He runs to free cover, though he is alone, and though it hides him from nobody") {
+	CHECK(Begin("walktoneartp", 2, 1) == ebrPathNotFound);
+	AddCover(1);
+	AddCover(4);
+	CHECK(Begin("walktoawaytp", 2, 10) == ebrGoalReached);
+	CHECK(GetNode() == 1);
+	CHECK(Begin("walktoclosetp", 2, 10) == ebrGoalReached);
+	CHECK(GetNode() == 4);
+	tactic.owner = g_fAITime + 100;
+	CHECK(Begin("walktoclosetp", 2, 10) == ebrPathNotFound);
+}
+
+TEST_CASE_FIXTURE(JourneyGame, "He withdraws behind the others of his squad") {
+	CHECK(Begin("withdrawal", 3, 1) == ebrResultError);
+	CActor other;
+	Place(other, ground.nodes[0].pos);
+	const i32 slot = squad.m_Friends.Take();
+	squad.m_Friends[slot].m_pActor = &other;
+	CHECK(Begin("withdrawal 5000 1000", 3, 0) == 0);
+	CHECK(attack->m_pMoveGoal == &ground.nodes[1]);
+	CHECK(Begin("withdrawal 5000 1000", 3, 20) == ebrGoalReached); // no node is left behind him
+	CHECK(GetNode() <= 1);
+	CHECK(Begin("withdrawal 5000 100000", 3, 0) == 0);
+	CHECK(attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrEnemyIsNear);
+	squad.m_Friends.Release(slot);
+}
+
+TEST_CASE_FIXTURE(JourneyGame, "He flees to a friend of another squad, and tells him whom he knows") {
+	enemy.origin = {BEGIN - 5000, 0, 0};
+	TellOfEnemy();
+	CTAIMaster others;
+	CActor& other = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[7].pos));
+	CActor& comrade = static_cast<CActor&>(*Add(ET_ACTOR, ground.nodes[2].pos));
+	hunter.m_nParty = other.m_nParty = comrade.m_nParty = EAP_NAZI;
+	comrade.m_pMaster = &squad;
+	other.m_pMaster = &others;
+	CMonster& known = static_cast<CMonster&>(*Add(ET_ACTOR, enemy.origin));
+	squad.m_Enemies[hunter.m_nEnemyRecord].m_Entity = TEntityRef(&known);
+
+	CHECK(Begin("fleetofriend 0.5", 0, 1) == ebrResultError);
+	attack->Stop();
+	CHECK(hunter.GetArmor() == 0);
+	CHECK(Begin("fleetofriend", 0, 1) == 0);
+	CHECK(hunter.GetArmor() == 200);
+	CHECK(Begin("fleetofriend", 0, 10) == ebrGoalReached);
+	CHECK(Distance(hunter.origin, other.origin) < 10000);
+	CHECK(others.FindEnemyByUID(known.m_nUID) != -1);
+	attack->Stop();
+	CHECK(hunter.GetArmor() == 50);
+	other.m_pMaster = comrade.m_pMaster = nullptr;
+}
+
+TEST_CASE_FIXTURE(JourneyGame, "A driver follows his marker on wide ways, as long as he has his vehicle") {
+	CEntity& tank = *Add(ET_CUSTOM);
+	tank.SetName("tank", false);
+	enemy.SetName("flag", false);
+	const f32 cost = GetUnpassableCost();
+	CHECK(Begin("tankmover nothing flag", 0, 1) == ebrResultError);
+	CHECK(Begin("tankmover tank flag", 0, 20) == ebrGoalReached);
+	CHECK(GetNode() >= 6);
+	CHECK(GetUnpassableCost() == cost);
+
+	for (i32 i = 0; i < ground.linkCount; i++) {
+		ground.links[i].passableWidth = 10;
+	}
+	hunter.localBox = {{-300, 0, -300}, {300, 1500, 300}};
+	CHECK(Begin("tankmover tank flag", 0, 1) == 0);
+	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
+	tank.m_nUID = EntityUid(int(tank.m_nUID) + 1000); // somebody else has its place now
+	CHECK(!attack->Evaluate());
+	CHECK(attack->TakeResult() == ebrResultError);
+}
+
+TEST_CASE_FIXTURE(JourneyGame, "Nobody has a light to switch on yet") {
+	CHECK(Begin("activatelight 60000 dim", 0, 1) == ebrUnused);
+	CHECK(Printed("ActivateLight error: {on|off} allowed"));
+	CHECK(!attack->HasBegun());
+}
