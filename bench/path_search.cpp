@@ -217,13 +217,13 @@ public:
 	}
 };
 
-// A soldier in one corner, who knows an enemy in the next one, and has a friend in the opposite one. Every seventh node is a
+// A soldier in one corner, who knows an enemy in the opposite one, and has a friend in the next one. Every seventh node is a
 // camper point.
 struct Planner : Ours {
 	static constexpr QVec3 SIDES[] = {{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}};
 	CTAIMaster squad;
 	CActor& soldier = Place(0);
-	CActor& other = Place(ground.nodeCount - 1);
+	CActor& other = Place(99);
 
 	explicit Planner(const Graph& graph) : Ours(graph) {
 		if (!ground.AllocateTactics((ground.nodeCount + 6) / 7)) {
@@ -243,7 +243,7 @@ struct Planner : Ours {
 		soldier.m_nMasterSlot = squad.m_Friends.Take();
 		squad.m_Friends[soldier.m_nMasterSlot].m_pActor = &soldier;
 		TEnemyMemory& enemy = soldier.m_EnemyMemory;
-		enemy.pNode = &ground.nodes[99];
+		enemy.pNode = &ground.nodes[ground.nodeCount - 1];
 		enemy.vPosition = squad.m_Enemies[squad.m_Enemies.Take()].m_vPos = enemy.pNode->pos;
 		enemy.m_nEnemyMemoryState = EMS_SEEN;
 	}

@@ -20,11 +20,6 @@ void CTAIBSkulk::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-bool CTAIBSkulk::End(u32 result) {
-	SetResult(result);
-	return false;
-}
-
 // Without his place in the squad he may still find a way that others hold.
 bool CTAIBSkulk::FindNewPath(bool skipPassedNode) {
 	ReleasePath();

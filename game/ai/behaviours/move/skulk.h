@@ -20,7 +20,6 @@ private:
 		HIDING
 	};
 
-	bool End(u32 result);
 	i32 FindCover(const TNavNode* node) const; // its tactic, or -1
 	bool StopAtCover();                        // false when the node that he has reached gives none
 	void StandUpAgain();
