@@ -46,7 +46,7 @@ void CNodeEditor::LoadFromStorage(i32 storeKind) {
 		MUST(id == i); // links name their target by it
 		TEditNode& node = nodes[id];
 		node.id = source.id;
-		node.flags = source.flags;
+		node.flags = store->GetDesignedFlags(source);
 		node.wallDir = source.wallDir;
 		node.roomRadius = source.roomRadius;
 		node.pos = source.pos;
@@ -58,7 +58,7 @@ void CNodeEditor::LoadFromStorage(i32 storeKind) {
 		}
 		for (const TNavLink* link = source.links; link < source.links + source.linkCount; link++) {
 			if (TEditLink* copy = node.AddLink()) {
-				static_cast<TNavLink&>(*copy) = *link;
+				static_cast<TNavLink&>(*copy) = store->GetDesignedLink(*link);
 				copy->flags |= NLF_ALL;
 				copy->passableHeight = ToSize(link->passableHeight - node.upperDistance);
 			}

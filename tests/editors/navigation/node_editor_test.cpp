@@ -121,6 +121,18 @@ TEST_CASE("Heights count from the node in the editor, and from the ground in the
 	CHECK(store.links[0].passableHeight == 1300);
 }
 
+TEST_CASE("The editor gets a loaded graph as the designer made it") {
+	NodeGame game;
+	game.AddNodes({{0, 300, 0}, {2000, 300, 500}});
+	game.Link(0, 1, NLF_CLIMBLOW);
+	for (const char* line : {"accepteditnodes", "savenodes", "loadnodes", "loadeditnodes"}) {
+		game.Run(line);
+	}
+	CHECK(g_pGroundNodes->nodes[0].flags == NNF_ACCURATE);
+	CHECK(game.Node(0).flags == 0);
+	CHECK(game.Node(0).linkHead->flags == (NLF_ALL | NLF_CLIMBLOW));
+}
+
 TEST_CASE("Accepted nodes are numbered as the designer wants it") {
 	NodeGame game;
 	CNodeStorage& store = *g_pGroundNodes;
