@@ -305,9 +305,3 @@ void Cmd_physic_damagekickfactor(CVarsContainer& words) {
 		PostMass(*object, ET_Mass, {words.GetFloat(1)});
 	}
 }
-
-// They come with the physics editor.
-COMMAND_NOT_AVAILABLE(physic_import_scene)
-COMMAND_NOT_AVAILABLE(physic_import_body)
-COMMAND_NOT_AVAILABLE(physic_import_ragdoll)
-COMMAND_NOT_AVAILABLE(physic_editor_adjust_mo)

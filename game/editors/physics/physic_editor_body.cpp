@@ -1,9 +1,12 @@
 #include "game/editors/physics/physic_editor_body.h"
 
+#include <algorithm>
+
 #include "engine/file_writer.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/text.h"
+#include "game/editors/physics/physic_editor.h"
 #include "game/physics/files/physic_system_script.h"
 #include "game/physics/library/mass.h"
 #include "game/physics/world/physic_cvars.h"
@@ -15,35 +18,65 @@ CPhysicEditorBody::CPhysicEditorBody() {
 	mifName.Set(game_physic_default_mifname.Text());
 }
 
-// --- From files
+// --- Shapes
 
-void CPhysicEditorBody::LoadFromComposite(const char* newName, const PhysicCompositeScript& shapes) {
-	modelOffset = shapes.modelOffset;
-	fileMass = shapes.mass;
-	fileName.Set(newName);
+void SetSizes(PhysicEditorItem& box, const QVec3& sizes) {
+	box.sizes[0] = sizes.x;
+	box.sizes[1] = sizes.y;
+	box.sizes[2] = sizes.z;
+}
+
+QEuler GetAnglesOutside(const QEuler& angles, const QMatrix4& frame) {
+	return Matrix3ToAngles(Matrix3Multiply(AxesFromAngles(angles), Matrix3FromMatrix4(frame)));
+}
+
+void CPhysicEditorBody::FreeItem(i32 index) {
+	items.Release(index);
+	if (index == currentItem) {
+		currentItem = -1;
+	}
+}
+
+void CPhysicEditorBody::Reset() {
+	matrix = IDENTITY_MATRIX;
 	items.Clear();
 	currentItem = -1;
-	for (i32 i = 0; i < shapes.objectCount; i++) {
-		const PhysicCompositeObject& shape = *shapes.objects[i];
-		PhysicEditorItem* item = items.Get(items.Allocate());
-		if (!item) {
-			break;
-		}
-		*item = {shape.position, shape.angles, {shape.size1, shape.size2, shape.size3}, shape.kind, shape.mass, false, shape.disabled, shape.noncapsulable, shape.name};
-	}
+	markedCount = 0;
+	centroid = {};
+	isWhole = true;
 	UpdateMass();
 }
 
-void CPhysicEditorBody::LoadFromSystem(const PhysicSystemBody& part) {
-	SetPlacement(part.position, part.angles);
-	mifName = part.mifname;
-	name = part.name;
-	ground = part.ground;
-	gradualcollapse = part.gradualcollapse;
-	ishead = part.ishead;
-	isbody = part.isbody;
-	overforce = part.overforce;
+void CPhysicEditorBody::SetFromBox(const QVec3& sizes, const QMatrix4& place) {
+	Reset();
+	SetSizes(*items.Get(NewItem()), sizes);
+	matrix = place;
+	UpdateMass();
 }
+
+bool CPhysicEditorBody::AddWorldItem(const PhysicEditorItem& worldItem, const char* newName) {
+	PhysicEditorItem* item = items.Get(NewItem());
+	if (!item) {
+		return false;
+	}
+	QMatrix4 intoBody = matrix;
+	MatrixInverse(intoBody);
+	*item = worldItem;
+	item->position = MatrixTransformPoint(intoBody, worldItem.position);
+	item->angles = GetAnglesOutside(worldItem.angles, intoBody);
+	item->name.Set(newName);
+	UpdateMass();
+	return true;
+}
+
+bool CPhysicEditorBody::TransferItem(i32 index, CPhysicEditor& editor) const {
+	PhysicEditorItem item = *items.Get(index);
+	item.position = MatrixTransformPoint(matrix, item.position);
+	item.angles = GetAnglesOutside(item.angles, matrix);
+	return editor.TransferItemToSelected(item, fileName.text);
+}
+
+// --- Place and mass
 
 void CPhysicEditorBody::SetPlacement(const QVec3& position, const QEuler& angles) {
 	matrix = Matrix4FromMatrix3(AxesFromAngles(angles));
@@ -82,7 +115,65 @@ void CPhysicEditorBody::UpdateMass() {
 	mass = total.mass;
 }
 
+i32 CPhysicEditorBody::UpdateCentroid() {
+	markedCount = 0;
+	centroid = {};
+	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+		if (IsEdited(i)) {
+			markedCount++;
+			centroid += items.Get(i)->position;
+		}
+	}
+	if (markedCount != 0) {
+		centroid *= 1.0f / f32(markedCount);
+	}
+	return markedCount;
+}
+
+void CPhysicEditorBody::AdjustModel() {
+	QMatrix4 intoBody = matrix;
+	MatrixInverse(intoBody);
+	modelOffset = QVec3{} - MatrixTransformPoint(intoBody, centreOfMass);
+}
+
+// --- From files
+
+void CPhysicEditorBody::LoadFromComposite(const char* newName, const PhysicCompositeScript& shapes) {
+	modelOffset = shapes.modelOffset;
+	fileMass = shapes.mass;
+	fileName.Set(newName);
+	items.Clear();
+	currentItem = -1;
+	for (i32 i = 0; i < std::min(shapes.objectCount, MOST_ITEMS); i++) {
+		const PhysicCompositeObject& shape = *shapes.objects[i];
+		*items.Get(NewItem()) = {shape.position, shape.angles, {shape.size1, shape.size2, shape.size3}, shape.kind, shape.mass, false, shape.disabled, shape.noncapsulable, shape.name};
+	}
+	isWhole = shapes.loaded && shapes.objectCount <= MOST_ITEMS;
+	if (!isWhole) {
+		gm->Printf("Warning: not all shapes of '%s' are here; only physic_savebody writes its file", newName);
+	}
+	UpdateMass();
+}
+
+void CPhysicEditorBody::LoadFromSystem(const PhysicSystemBody& part) {
+	SetPlacement(part.position, part.angles);
+	mifName = part.mifname;
+	name = part.name;
+	ground = part.ground;
+	gradualcollapse = part.gradualcollapse;
+	ishead = part.ishead;
+	isbody = part.isbody;
+	overforce = part.overforce;
+}
+
 // --- Into files
+
+bool CPhysicEditorBody::MayWriteCph() const {
+	if (!isWhole) {
+		gm->Printf("File '%s.cph' wasn't read whole and stays as it is", fileName.text);
+	}
+	return isWhole;
+}
 
 bool CPhysicEditorBody::SaveCph(const char* newName) {
 	if (newName) {
@@ -91,12 +182,14 @@ bool CPhysicEditorBody::SaveCph(const char* newName) {
 	char path[160];
 	FormatText(path, sizeof path, "%s.cph", fileName.text);
 	CFileWriter file;
-	if (!file.Open(path)) {
+	if (fileName.IsEmpty() || !file.Open(path)) {
 		gm->Printf("ERROR. Cant open file '%s' for writing", fileName.text);
 		return false;
 	}
 	WriteCph(file, "");
-	return file.Close();
+	const bool isWritten = file.Close();
+	isWhole = isWhole || isWritten;
+	return isWritten;
 }
 
 static void WriteItem(CFileWriter& file, const char* prefix, const PhysicEditorItem& item) {

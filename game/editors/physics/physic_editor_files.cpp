@@ -6,6 +6,7 @@
 #include "engine/file_writer.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
+#include "engine/paths.h"
 #include "engine/text.h"
 #include "game/editors/physics/physic_editor.h"
 #include "game/physics/files/physic_file.h"
@@ -36,6 +37,8 @@ static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJ
 	}
 }
 
+// A body's shapes are written neither here nor there while that would lose some. One without a file of its own has them
+// in that of the system.
 void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embedContents) {
 	i32 number = 0;
 	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
@@ -43,6 +46,10 @@ void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embe
 	}
 	char path[160];
 	FormatText(path, sizeof path, "%s.psy", name);
+	if (partlyRead.length != 0 && GamePath(path, false) == GamePath(partlyRead.text, false)) {
+		gm->Printf("ERROR. File '%s' wasn't read whole and stays as it is", path);
+		return;
+	}
 	CFileWriter file;
 	if (!file.Open(path)) {
 		gm->Printf("ERROR. Can't open file '%s' for write", path);
@@ -60,9 +67,12 @@ void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embe
 	}
 	file.Print("\nbodys %d\n{\n", bodies.GetCount());
 	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
-		WriteBody(file, *bodies.Get(i), embedContents);
-		if (writeComposites && !embedContents) {
-			bodies.Get(i)->SaveCph(nullptr);
+		CPhysicEditorBody& body = *bodies.Get(i);
+		const bool isEmbedded = embedContents || body.fileName.IsEmpty();
+		const bool mayWrite = (isEmbedded || writeComposites) && body.MayWriteCph();
+		WriteBody(file, body, isEmbedded && mayWrite);
+		if (!isEmbedded && mayWrite) {
+			body.SaveCph(nullptr);
 		}
 	}
 	file.Print("}\n\njoints %d\n{\n", joints.GetCount());
@@ -106,12 +116,6 @@ void CPhysicEditor::WriteBody(CFileWriter& file, const CPhysicEditorBody& body, 
 	file.Print("\t}\n");
 }
 
-static QEuler SeenFrom(const QEuler& axis, const QMatrix4& body) {
-	QMatrix4 intoBody = body;
-	MatrixInverse(intoBody);
-	return Matrix4ToAngles(MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(axis)), intoBody));
-}
-
 void CPhysicEditor::WriteJoint(CFileWriter& file, i32 index) const {
 	const PhysicJointDesc& joint = joints.Get(index)->desc;
 	const CPhysicEditorBody *body1 = bodies.Get(joint.body1), *body2 = bodies.Get(joint.body2);
@@ -120,8 +124,10 @@ void CPhysicEditor::WriteJoint(CFileWriter& file, i32 index) const {
 	if (!body1) {
 		file.Print("\t\t// bad joint\n");
 	}
-	const QEuler axis1 = body1 ? SeenFrom(joint.axis1, body1->matrix) : joint.axis1;
-	const QEuler axis2 = body1 ? SeenFrom(joint.axis2, body1->matrix) : joint.axis2;
+	QMatrix4 intoBody = body1 ? body1->matrix : IDENTITY_MATRIX;
+	MatrixInverse(intoBody);
+	const QEuler axis1 = body1 ? GetAnglesOutside(joint.axis1, intoBody) : joint.axis1;
+	const QEuler axis2 = body1 ? GetAnglesOutside(joint.axis2, intoBody) : joint.axis2;
 	file.Print("\t\taxis1y %f\n\t\taxis1p %f\n\t\taxis1r %f\n", f64(axis1.elevation), f64(axis1.heading), f64(axis1.roll));
 	file.Print("\t\taxis2y %f\n\t\taxis2p %f\n\t\taxis2r %f\n", f64(axis2.elevation), f64(axis2.heading), f64(axis2.roll));
 
@@ -146,10 +152,17 @@ bool CPhysicEditor::LoadSystem(const char* name) {
 	char path[160];
 	FormatText(path, sizeof path, "%s.psy", name);
 	PhysicSystemScript system;
-	if (!PhysicScript::LoadSystem(system, path) || !LoadBodies(system)) {
+	if (!PhysicScript::LoadSystem(system, path)) {
 		return false;
 	}
-	LoadJoints(system);
+	SetText(partlyRead, path);
+	bool hasAllShapes = true;
+	if (!LoadBodies(system, hasAllShapes)) {
+		return false;
+	}
+	if (LoadJoints(system) && hasAllShapes) {
+		partlyRead = {};
+	}
 	system.GetZeroMatrix(zeroMatrix);
 	systemParameters = {};
 	systemParameters.fudge = system.fudge;
@@ -162,8 +175,9 @@ bool CPhysicEditor::LoadSystem(const char* name) {
 	return true;
 }
 
-// A body's number is its place in the table; places that no body has stay free.
-bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
+// A body's number is its place in the table; places that no body has stay free. Shapes that stand in the system's own
+// file and aren't all here are told to the caller.
+bool CPhysicEditor::LoadBodies(PhysicSystemScript& system, bool& hasAllShapes) {
 	bodies.Clear();
 	std::vector<i32> gaps;
 	bool isWhole = true;
@@ -179,6 +193,7 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 			isWhole = false;
 			break;
 		}
+		const bool isEmbedded = part.contents.loaded;
 		if (game_physic_force_load_cph) {
 			part.contents.Clear();
 		}
@@ -187,6 +202,7 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 		body.LoadFromSystem(part);
 		body.parent = part.parent;
 		body.LoadFromComposite(part.filename.text, part.contents);
+		hasAllShapes = hasAllShapes && (body.isWhole || !isEmbedded);
 	}
 	for (i32 gap : gaps) {
 		bodies.Release(gap);
@@ -201,27 +217,24 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system) {
 	return isWhole;
 }
 
-static QEuler ToWorld(const QEuler& axis, const QMatrix4& body) {
-	return Matrix3ToAngles(Matrix3Multiply(AxesFromAngles(axis), Matrix3FromMatrix4(body)));
-}
-
-void CPhysicEditor::LoadJoints(const PhysicSystemScript& system) {
+bool CPhysicEditor::LoadJoints(const PhysicSystemScript& system) {
 	joints.Clear();
 	for (i32 i = 0; i < system.jointCount; i++) {
 		PhysicEditorJoint* joint = joints.Get(joints.Allocate());
 		if (!joint) {
 			gm->Printf("Warning: only %d joints of the system are loaded", MOST_JOINTS);
-			return;
+			return false;
 		}
 		PhysicJointDesc& desc = joint->desc;
 		desc = system.joints[i].desc;
-		if (const CPhysicEditorBody* body = bodies.Get(desc.body1)) {
-			desc.axis1 = ToWorld(desc.axis1, body->matrix);
-			desc.axis2 = ToWorld(desc.axis2, body->matrix);
+		if (QMatrix4 body; GetBodyMatrix(desc.body1, body)) {
+			desc.axis1 = GetAnglesOutside(desc.axis1, body);
+			desc.axis2 = GetAnglesOutside(desc.axis2, body);
 		} else {
 			gm->Printf("Warning: JOINT %d - body1 not exist", i);
 		}
 	}
+	return true;
 }
 
 void CPhysicEditor::MergeJoints(const char* name) {
@@ -243,8 +256,8 @@ void CPhysicEditor::MergeJoints(const char* name) {
 		merged.anchor = desc.anchor;
 		merged.body1 = desc.body1;
 		merged.body2 = desc.body2;
-		merged.axis1 = ToWorld(merged.axis1, body1->matrix);
-		merged.axis2 = ToWorld(merged.axis2, body1->matrix);
+		merged.axis1 = GetAnglesOutside(merged.axis1, body1->matrix);
+		merged.axis2 = GetAnglesOutside(merged.axis2, body1->matrix);
 		desc = merged;
 	}
 }

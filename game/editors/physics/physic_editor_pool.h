@@ -52,8 +52,11 @@ public:
 	// Null for a record that isn't in use.
 	T* Get(i32 index) { return IsUsed(index) ? &slots[index].value : nullptr; }
 	const T* Get(i32 index) const { return IsUsed(index) ? &slots[index].value : nullptr; }
+	// Each answers -1 behind the end.
 	i32 GetFirst() const { return firstUsed; }
+	i32 GetLast() const { return lastUsed; }
 	i32 GetNext(i32 index) const { return slots[index].next; }
+	i32 GetPrevious(i32 index) const { return slots[index].previous; }
 	i32 GetCount() const { return count; }
 
 private:

@@ -120,7 +120,7 @@ void CPhysicLoaderCache::ResaveComposites() {
 	ForEachRecord<PhysicCompositeScript>(m_Composites, [](const char* name, PhysicCompositeScript*) {
 		gm->Printf("Resaving composite '%s'", name);
 		g_pPhysicEditor->Clear();
-		if (g_pPhysicEditor->LoadBody(name)) {
+		if (g_pPhysicEditor->LoadBody(name) && g_pPhysicEditor->bodies.Get(g_pPhysicEditor->currentBody)->MayWriteCph()) {
 			g_pPhysicEditor->SaveBody(name);
 		}
 	});

@@ -1,14 +1,11 @@
 #include <doctest/doctest.h>
 
-#include <memory>
-
-#include "game/editors/physics/physic_editor.h"
 #include "game/physics/files/physic_file.h"
 #include "game/physics/files/physic_loader_cache.h"
 #include "game/physics/files/physic_system_script.h"
 #include "game/physics/world/physic_cvars.h"
+#include "tests/editors/physics/editor_desk.h"
 #include "tests/physics/world/physic_files.h"
-#include "tests/support/test_host.h"
 
 static const std::string ARM = "modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
                                                                "capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
@@ -105,6 +102,21 @@ TEST_CASE("the editor writes back what it has read") {
 	CHECK(leg.objectCount == 3);
 }
 
+TEST_CASE_FIXTURE(EditorDesk, "a system stays as it is while its bodies are looked at") {
+	TestFolder folder;
+	folder.Write("arm.cph", ARM);
+	folder.Write("man.psy", SYSTEM);
+	REQUIRE(editor->LoadSystem("man"));
+	Press({KEY_TAB}, 2);
+	editor->SaveSystem("before", false, true);
+	Press({}, 1000);
+	editor->SaveSystem("after", false, true);
+	CHECK(folder.Read("after.psy") == folder.Read("before.psy"));
+	PhysicSystemScript after;
+	REQUIRE(PhysicScript::LoadSystem(after, "after.psy"));
+	CheckSystem(after);
+}
+
 TEST_CASE("the cache writes its systems anew") {
 	TestFolder folder;
 	TestGame game;
@@ -164,4 +176,68 @@ TEST_CASE("bodies with gaps, and joints without bodies") {
 	CHECK_FALSE(editor->LoadSystem("down"));
 	CHECK(host.Printed("Load physic system error: body limit exceed"));
 	CHECK(editor->bodies.GetCount() == 1);
+}
+
+TEST_CASE("a file that wasn't read whole isn't written over") {
+	TestFolder folder;
+	TestGame game;
+	std::string boxes;
+	for (i32 i = 0; i < 70; i++) {
+		boxes += BoxText({f32(i), 0, 0}, {1, 1, 1});
+	}
+	const std::string big = ShapesText(1, boxes), misspelt = "mas 5 " + ShapesText(1, SphereText(9));
+	const std::string embedding = SystemText(BodyText(0, "whole", {}, "contents { " + big + " }"), "");
+	folder.Write("big.cph", big);
+	folder.Write("misspelt.cph", misspelt);
+	folder.Write("embedding.psy", embedding);
+	folder.Write("separate.psy", SystemText(BodyText(0, "big", {}) + BodyText(1, "misspelt", {}), ""));
+	for (const char* name : {"embedding", "separate"}) {
+		REQUIRE(g_pPhysicLoaderCache->LoadSystem(name));
+	}
+	REQUIRE(g_pPhysicLoaderCache->LoadObject("big"));
+	const auto run = [&](const char* line) { game.host.commands.Run(-1, line); };
+	run("physic_resaveall_systems");
+	run("physic_resaveall_composites");
+	g_pPhysicLoaderCache->Clear();
+	CHECK(folder.Read("big.cph") == big);
+	CHECK(folder.Read("misspelt.cph") == misspelt);
+	CHECK(folder.Read("embedding.psy") == embedding);
+	for (const char* message : {"Warning: not all shapes of 'misspelt' are here", "File 'big.cph' wasn't read whole and stays as it is",
+	                            "File 'misspelt.cph' wasn't read whole", "ERROR. File 'embedding.psy' wasn't read whole"}) {
+		CHECK_MESSAGE(game.Printed(message), message);
+	}
+
+	// In one file they are left to their own, and are whole again when the game reads it.
+	run("physic_loadsystem separate");
+	run("physic_savesystem one one_file");
+	PhysicSystemScript one;
+	REQUIRE(PhysicScript::LoadSystem(one, "one.psy"));
+	REQUIRE(one.bodyCount == 2);
+	CHECK(PhysicScript::LoadContents(one.bodies[0]));
+	CHECK(one.bodies[0].contents.objectCount == 70);
+
+	// Only who asks for this one file gets what the editor has.
+	run("physic_editor_clear");
+	run("physic_loadbody big");
+	run("physic_savebody");
+	PhysicCompositeScript cut;
+	REQUIRE(PhysicScript::LoadComposite(cut, "big.cph"));
+	CHECK(cut.objectCount == 64);
+}
+
+TEST_CASE("bodies that have no file yet keep their shapes in that of the system") {
+	TestFolder folder;
+	TestHost host;
+	const auto editor = std::make_unique<CPhysicEditor>();
+	for (f32 size : {10.0f, 20.0f}) {
+		editor->NewBody();
+		editor->bodies.Get(editor->currentBody)->SetFromBox({size, size, size}, IDENTITY_MATRIX);
+	}
+	editor->SaveSystem("new", true, false);
+	REQUIRE(editor->LoadSystem("new"));
+	CHECK(editor->bodies.Get(0)->items.Get(0)->sizes[0] == 10);
+	CHECK(editor->bodies.Get(1)->items.Get(0)->sizes[0] == 20);
+	editor->SaveBody(nullptr);
+	CHECK(host.Printed("ERROR. Cant open file '' for writing"));
+	CHECK_FALSE(folder.Has(".cph"));
 }

@@ -1,0 +1,285 @@
+// Bodies and joints from what a modelling tool has exported: the bones of a skeleton with a box for each, or a scene,
+// whose bones name the files of their shapes and which has joints of its own.
+#include <cstring>
+#include <vector>
+
+#include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/paths.h"
+#include "game/core/tagged_memory.h"
+#include "game/core/text/text_tools.h"
+#include "game/core/text/tokenizer.h"
+#include "game/editors/physics/physic_editor.h"
+
+// --- Reading
+
+// An export may end anywhere, whatever number of records it promises. Behind its end all values are empty, and the
+// record that was being read doesn't count.
+class CExportFile {
+public:
+	// False, after a message, without such a file.
+	bool Open(const char* name, const char* messagePrefix = "ERROR. ");
+	// Calls read(count) for each record, as long as the last one was whole.
+	template <class Read>
+	void ReadRecords(const char* countKeyword, Read read);
+
+	void Expect(const char* keyword);
+	i32 ReadInt() { return HasMore() ? script.ReadInt() : 0; }
+	f32 ReadFloat() { return HasMore() ? script.ReadFloat() : 0; }
+	QVec3 ReadVector(const char* keyword);
+	TShortString ReadName();
+	// The rest of the line, from the folder "models" on.
+	TPathString ReadPath(const char* keyword);
+	bool IsWhole() const { return isWhole; }
+
+private:
+	bool HasMore() { return isWhole = isWhole && !script.AtEnd(); }
+
+	CScript script;
+	bool isWhole = true;
+};
+
+bool CExportFile::Open(const char* name, const char* messagePrefix) {
+	const bool isOpen = script.LoadFile(name, TAG_LOADING);
+	if (!isOpen) {
+		gm->Printf("%sCant open export file %s", messagePrefix, name);
+	}
+	return isOpen;
+}
+
+template <class Read>
+void CExportFile::ReadRecords(const char* countKeyword, Read read) {
+	if (!isWhole) {
+		return;
+	}
+	Expect(countKeyword);
+	const i32 count = ReadInt();
+	for (i32 i = 0; i < count && isWhole; i++) {
+		read(count);
+	}
+	if (!isWhole) {
+		gm->Printf("ERROR. Export file %s ends too early", script.GetFileName());
+	}
+}
+
+void CExportFile::Expect(const char* keyword) {
+	if (HasMore()) {
+		script.MatchToken(keyword);
+	}
+}
+
+QVec3 CExportFile::ReadVector(const char* keyword) {
+	Expect(keyword);
+	const f32 x = ReadFloat(), y = ReadFloat();
+	return {x, y, ReadFloat()};
+}
+
+TShortString CExportFile::ReadName() {
+	TShortString name;
+	if (HasMore()) {
+		script.ReadQuoted(name, '"');
+	}
+	return name;
+}
+
+TPathString CExportFile::ReadPath(const char* keyword) {
+	TPathString path;
+	Expect(keyword);
+	if (HasMore()) {
+		script.ReadLine(path.text, sizeof path.text);
+		RemoveSubstring(PathToSlashes(path.text), "models");
+		path.length = i32(std::strlen(path.text));
+	}
+	return path;
+}
+
+// --- Bones
+
+struct PhysicExportBone {
+	i32 parent; // place of another bone in the file; without one, any number that is none
+	TShortString name;
+	QMatrix4 matrix;
+	QEuler angles;
+};
+
+// The part that both kinds of files have.
+static PhysicExportBone ReadBone(CExportFile& file) {
+	PhysicExportBone bone;
+	file.Expect("Bone");
+	file.ReadInt();
+	bone.parent = file.ReadInt();
+	bone.name = file.ReadName();
+	for (char* c = bone.name.text; *c; c++) {
+		*c = i8(*c) <= ' ' ? '_' : *c; // also beyond ASCII
+	}
+	QMatrix3 axes;
+	file.Expect("mrot");
+	for (QVec3& axis : axes.rows) {
+		axis.x = file.ReadFloat();
+		axis.y = file.ReadFloat();
+		axis.z = file.ReadFloat();
+	}
+	// By way of the angles the axes are at right angles again.
+	bone.angles = Matrix3ToAngles(axes);
+	bone.matrix = Matrix4FromMatrix3(AxesFromAngles(bone.angles));
+	MatrixSetTranslation(bone.matrix, file.ReadVector("pos"));
+	return bone;
+}
+
+// The box of a bone, in its frame.
+static BBox ReadBox(CExportFile& file) {
+	const QVec3 min = file.ReadVector("min");
+	return {min, file.ReadVector("max")};
+}
+
+static QVec3 GetMiddle(const PhysicExportBone& bone, const BBox& box) {
+	return MatrixTransformPoint(bone.matrix, (box.min + box.max) * 0.5f);
+}
+
+// --- A skeleton
+
+void CPhysicEditor::ImportRagdoll(const char* fileName) {
+	CExportFile file;
+	if (!file.Open(fileName)) {
+		return;
+	}
+	std::vector<i32> bodyOfBone; // -1 for a bone that found no room
+	file.ReadRecords("numBones", [&](i32 count) {
+		const PhysicExportBone bone = ReadBone(file);
+		const BBox box = ReadBox(file);
+		if (!file.IsWhole()) {
+			return;
+		}
+		const i32 place = bodies.Allocate();
+		if (CPhysicEditorBody* body = bodies.Get(place)) {
+			QMatrix4 matrix = bone.matrix;
+			MatrixSetTranslation(matrix, GetMiddle(bone, box));
+			body->fileName = bone.name;
+			body->SetFromBox(box.max - box.min, matrix);
+			if (bone.parent >= 0 && bone.parent < count) {
+				// A parent that comes later in the file isn't known yet.
+				body->parent = bone.parent < i32(bodyOfBone.size()) ? bodyOfBone[size_t(bone.parent)] : -1;
+				AddBallJoint(MatrixGetTranslation(bone.matrix), place, body->parent);
+			}
+		}
+		bodyOfBone.push_back(place);
+	});
+}
+
+void CPhysicEditor::AddBallJoint(const QVec3& anchor, i32 body1, i32 body2) {
+	if (PhysicEditorJoint* joint = joints.Get(joints.Allocate())) {
+		joint->desc.type = PJT_BALL;
+		joint->desc.anchor = anchor;
+		joint->desc.body1 = body1;
+		joint->desc.body2 = body2;
+	}
+}
+
+void CPhysicEditor::ImportBody(const char* fileName) {
+	CExportFile file;
+	if (!file.Open(fileName)) {
+		return;
+	}
+	if (CPhysicEditorBody* body = bodies.Get(bodies.Allocate())) {
+		body->LoadBones(file);
+	}
+}
+
+// The body stands at the origin, so that its shapes stand in its frame as the bones do in the world.
+void CPhysicEditorBody::LoadBones(CExportFile& file) {
+	file.ReadRecords("numBones", [&](i32) {
+		const PhysicExportBone bone = ReadBone(file);
+		const BBox box = ReadBox(file);
+		PhysicEditorItem* item = file.IsWhole() ? items.Get(NewItem()) : nullptr;
+		if (item) {
+			SetSizes(*item, box.max - box.min);
+			item->position = GetMiddle(bone, box);
+			item->angles = bone.angles;
+			item->name = bone.name;
+		}
+	});
+	UpdateMass();
+}
+
+// --- A scene
+
+void CPhysicEditor::ImportScene(const char* fileName) {
+	CExportFile file;
+	if (!file.Open(fileName, "")) {
+		return;
+	}
+	file.ReadRecords("numBones", [&](i32) {
+		const PhysicExportBone bone = ReadBone(file);
+		const TPathString mif = file.ReadPath("mif"), shapes = file.ReadPath("file");
+		if (!file.IsWhole()) {
+			return;
+		}
+		currentBody = -1;
+		LoadBody(shapes.text);
+		CPhysicEditorBody* body = bodies.Get(currentBody);
+		if (!body) {
+			gm->Printf("Cant load cph file %s", shapes.text);
+			return;
+		}
+		body->mifName.Set(mif.text);
+		body->matrix = bone.matrix;
+		body->name = bone.name;
+		body->UpdateMass();
+	});
+	file.ReadRecords("numJoints", [&](i32) { ImportJoint(file); });
+}
+
+// The value stands only behind a number other than 0.
+static f32 ReadOptional(CExportFile& file, const char* keyword) {
+	file.Expect(keyword);
+	return file.ReadInt() != 0 ? file.ReadFloat() : UNSET_FLOAT;
+}
+
+static void ReadStops(CExportFile& file, const char* keyword, f32& lostop, f32& histop) {
+	file.Expect(keyword);
+	if (file.ReadInt() != 0) {
+		lostop = file.ReadFloat();
+		histop = file.ReadFloat();
+	}
+}
+
+void CPhysicEditor::ImportJoint(CExportFile& file) {
+	PhysicJointDesc desc;
+	file.Expect("Joint");
+	file.ReadInt();
+	file.ReadName();
+	desc.anchor = file.ReadVector("anchor");
+	file.Expect("type");
+	desc.type = file.ReadInt();
+	desc.cfm = desc.stop_cfm = ReadOptional(file, "cfmIsSet");
+	desc.stop_erp = ReadOptional(file, "erpIsSet");
+	desc.axis1 = VectorToAngles(file.ReadVector("axis1"));
+	desc.axis2 = VectorToAngles(file.ReadVector("axis2"));
+	ReadStops(file, "stops1", desc.lostop1, desc.histop1);
+	ReadStops(file, "stops2", desc.lostop2, desc.histop2);
+	ReadStops(file, "stops3", desc.lostop3, desc.histop3);
+	file.Expect("body1");
+	const TShortString name1 = file.ReadName();
+	file.Expect("body2");
+	const TShortString name2 = file.ReadName();
+	if (!file.IsWhole()) {
+		return;
+	}
+	desc.body1 = FindBody(name1.text);
+	desc.body2 = FindBody(name2.text);
+	if (desc.body1 == -1) {
+		gm->Printf("Body1 name %s not exist", name1.text);
+	} else if (desc.body2 == -1) {
+		gm->Printf("Body2 name %s not exist", name2.text);
+	} else if (PhysicEditorJoint* joint = joints.Get(joints.Allocate())) {
+		joint->desc = desc;
+	}
+}
+
+i32 CPhysicEditor::FindBody(const char* name) const {
+	i32 body = bodies.GetFirst();
+	while (body != -1 && std::strcmp(bodies.Get(body)->name.text, name) != 0) {
+		body = bodies.GetNext(body);
+	}
+	return body;
+}
