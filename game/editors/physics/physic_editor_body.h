@@ -106,6 +106,8 @@ private:
 	void DuplicateItems();
 	void EditItem(i32 index, CPhysicEditor& editor);
 	void TurnItem(PhysicEditorItem& item) const;
+	void RotateBody();
+	void MoveModelOffset();
 	void MoveBody();
 	void CentreItems();
 	void SelectKeys();

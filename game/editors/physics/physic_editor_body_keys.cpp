@@ -24,12 +24,8 @@ void CPhysicEditorBody::EditFrame(CPhysicEditor& editor) {
 			}
 		}
 	} else {
-		matrix = MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(EditorTurnKeys())), matrix);
-		if (EditorKeyDown(KEY_CTRL)) {
-			modelOffset = modelOffset - EditorMoveKeys();
-		} else {
-			MoveBody();
-		}
+		RotateBody();
+		EditorKeyDown(KEY_CTRL) ? MoveModelOffset() : MoveBody();
 	}
 	SelectKeys();
 	UpdateMass();
@@ -121,6 +117,16 @@ void CPhysicEditorBody::EditItem(i32 index, CPhysicEditor& editor) {
 }
 
 // --- The whole body
+
+// About its own origin and axes.
+void CPhysicEditorBody::RotateBody() {
+	matrix = MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(EditorTurnKeys())), matrix);
+}
+
+// The model stands at minus the offset, so it goes the way of the keys.
+void CPhysicEditorBody::MoveModelOffset() {
+	modelOffset = modelOffset - EditorMoveKeys();
+}
 
 void CPhysicEditorBody::MoveBody() {
 	if (EditorKeyPressed(KEY_PAD_5)) {

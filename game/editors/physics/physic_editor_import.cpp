@@ -17,8 +17,7 @@
 // record that was being read doesn't count.
 class CExportFile {
 public:
-	// False, after a message, without such a file.
-	bool Open(const char* name, const char* messagePrefix = "ERROR. ");
+	bool Open(const char* name) { return script.LoadFile(name, TAG_LOADING); }
 	// Calls read(count) for each record, as long as the last one was whole.
 	template <class Read>
 	void ReadRecords(const char* countKeyword, Read read);
@@ -38,14 +37,6 @@ private:
 	CScript script;
 	bool isWhole = true;
 };
-
-bool CExportFile::Open(const char* name, const char* messagePrefix) {
-	const bool isOpen = script.LoadFile(name, TAG_LOADING);
-	if (!isOpen) {
-		gm->Printf("%sCant open export file %s", messagePrefix, name);
-	}
-	return isOpen;
-}
 
 template <class Read>
 void CExportFile::ReadRecords(const char* countKeyword, Read read) {
@@ -78,6 +69,8 @@ TShortString CExportFile::ReadName() {
 	TShortString name;
 	if (HasMore()) {
 		script.ReadQuoted(name, '"');
+		char none;
+		isWhole = !script.ReadBytes(&none, 0); // without its last quote the name has run into the end
 	}
 	return name;
 }
@@ -141,6 +134,7 @@ static QVec3 GetMiddle(const PhysicExportBone& bone, const BBox& box) {
 void CPhysicEditor::ImportRagdoll(const char* fileName) {
 	CExportFile file;
 	if (!file.Open(fileName)) {
+		gm->Printf("ERROR. Cant open export file %s", fileName);
 		return;
 	}
 	std::vector<i32> bodyOfBone; // -1 for a bone that found no room
@@ -178,6 +172,7 @@ void CPhysicEditor::AddBallJoint(const QVec3& anchor, i32 body1, i32 body2) {
 void CPhysicEditor::ImportBody(const char* fileName) {
 	CExportFile file;
 	if (!file.Open(fileName)) {
+		gm->Printf("ERROR. Cant open export file %s", fileName);
 		return;
 	}
 	if (CPhysicEditorBody* body = bodies.Get(bodies.Allocate())) {
@@ -205,7 +200,8 @@ void CPhysicEditorBody::LoadBones(CExportFile& file) {
 
 void CPhysicEditor::ImportScene(const char* fileName) {
 	CExportFile file;
-	if (!file.Open(fileName, "")) {
+	if (!file.Open(fileName)) {
+		gm->Printf("Cant open export file %s", fileName);
 		return;
 	}
 	file.ReadRecords("numBones", [&](i32) {

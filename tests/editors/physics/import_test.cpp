@@ -85,9 +85,10 @@ TEST_CASE_FIXTURE(EditorDesk, "a scene becomes bodies from files and the joints 
 	TestFolder folder;
 	folder.Write("models/board.cph", ShapesText(7, BoxText({}, {40, 50, 60})));
 	const std::string files = "mif D:\\game\\models\\board one.mif\r\nfile D:\\game\\models\\board\r\n";
-	folder.Write("scene.txt", "numBones 3\n" + BoneText(-1, "left", files) + BoneText(-1, "right", files, "pos 0 0 90") +
-	                              BoneText(-1, "lost", "mif a\nfile b\n") + "numJoints 3\n" + SceneJointText("1 20 30", "left", "right") +
-	                              SceneJointText("0", "left", "lost") + SceneJointText("0", "right", "left"));
+	const std::string scene = "numBones 3\n" + BoneText(-1, "left", files) + BoneText(-1, "right", files, "pos 0 0 90") +
+	                          BoneText(-1, "lost", "mif a\nfile b\n") + "numJoints 3\n" + SceneJointText("1 20 30", "left", "right") +
+	                          SceneJointText("0", "left", "lost") + SceneJointText("0", "right", "left");
+	folder.Write("scene.txt", scene);
 	editor->ImportScene("scene.txt");
 	REQUIRE(editor->bodies.GetCount() == 2);
 	CHECK(Printed("ERROR. Can't load body from file 'b'"));
@@ -107,4 +108,11 @@ TEST_CASE_FIXTURE(EditorDesk, "a scene becomes bodies from files and the joints 
 	CHECK(first.axis1.elevation == doctest::Approx(90));
 	CHECK(second.histop1 == NO_STOP);
 	CHECK(second.body1 == 1);
+
+	// A name that is cut off would be another one.
+	editor->Clear();
+	folder.Write("cut.txt", scene.substr(0, scene.size() - 2));
+	editor->ImportScene("cut.txt");
+	CHECK(Printed("ERROR. Export file cut.txt ends too early"));
+	CHECK(editor->joints.GetCount() == 1);
 }
