@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "bench/large_soldiers.h"
 #include "bench/large_ways.h"
 #include "engine/event_args.h"
 #include "engine/math/vector.h"
@@ -14,7 +15,6 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
-#include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 #include "tools/brain_writer.h"
 
@@ -41,32 +41,6 @@ group all
 	choice fight known
 type soldier all
 )";
-
-std::string MakeObject(i32 number, const QVec3& place, const char* side) {
-	const auto text = [](f32 value) { return std::to_string(value) + " "; };
-	return "object soldier" + std::to_string(number) + " " + std::to_string(number + 7) + "\nat " + text(place.x) + text(place.y) + text(place.z) +
-	       "\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " + side + "\nmonstertype soldier\n}\nend\n";
-}
-
-// At every fourth node, in all four directions.
-void AddCovers(CNodeStorage& ground) {
-	static constexpr i32 DISTANCE = 4, DIRECTIONS = 4;
-	static constexpr QVec3 AROUND[DIRECTIONS] = {{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}};
-	if (!ground.AllocateTactics((ground.nodeCount / DISTANCE + 1) * DIRECTIONS)) {
-		return;
-	}
-	TNavTactic* next = ground.tactics;
-	for (i32 i = 0; i < ground.nodeCount; i += DISTANCE) {
-		TNavNode& node = ground.nodes[i];
-		node.flags |= NNF_COVER;
-		node.tactics = next;
-		node.tacticCount = DIRECTIONS;
-		for (const QVec3& direction : AROUND) {
-			next->dir = direction;
-			next++->flags = NTF_DUCK_SAFER | NTF_ANGLE_90;
-		}
-	}
-}
 
 void Measure(const char* what) {
 	std::vector<f64> times;
@@ -114,8 +88,7 @@ int main() {
 	TestGame game;
 	std::string level = large_level::MakeRooms(SIDE);
 	for (i32 i = 0; i < SOLDIERS + ENEMIES; i++) {
-		const QVec3 place = {f32(i % SIDE * large_level::ROOM + 4375), 20, f32(i / SIDE * large_level::ROOM + 3000)};
-		level += MakeObject(i, place, i < SOLDIERS ? "nazi" : "rebel");
+		level += large_level::MakeSoldier(i, SIDE, i < SOLDIERS ? "nazi" : "rebel");
 	}
 	sample.folder.Write("levels/post/post.map", level);
 	sample.folder.Write("tai.brn", WriteBrain("squads", BRAIN));
@@ -124,16 +97,8 @@ int main() {
 		return 1;
 	}
 	large_level::DrawWays(*g_pGroundNodes, SIDE);
-	AddCovers(*g_pGroundNodes);
-	std::vector<CActor*> actors;
-	for (i32 index : g_pEM->m_Entities) {
-		if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
-			actors.push_back(static_cast<CActor*>(g_pEM->m_Entities[index]));
-		}
-	}
-	for (CActor* actor : actors) {
-		actor->AIC_WakeUp();
-	}
+	large_level::AddCovers(*g_pGroundNodes);
+	const std::vector<CActor*> actors = large_level::WakeSoldiers();
 	for (i32 i = 0; i < SOLDIERS; i++) {
 		CTAIMaster& squad = *actors[size_t(i)]->m_pMaster;
 		squad.m_fMemoryTime = 1e6f;

@@ -32,6 +32,15 @@ i32 FindFreeTacticToward(const TNavNode& node, const QVec3& direction, u32 tacti
 	return FindFree(node, tacticMask, [&](const TNavTactic& tactic) { return Dot(tactic.dir, direction) >= COSINE_45; });
 }
 
+u32 GetPossibleSafers(const CActor& actor) {
+	const bool hasWall = actor.m_dwAnimAvailability & AIAA_HASWALLSTAY;
+	return NTF_DUCK_SAFER | (hasWall ? u32(NTF_WALL_SAFER) : 0u) | (actor.AIR_CanDuck() ? u32(NTF_LOW_SAFER) : 0u);
+}
+
+u32 GetImpossibleSafers(const CActor& actor) {
+	return actor.AIR_CanDuck() && (actor.m_dwAnimAvailability & AIAA_HASTRICK) ? 0u : u32(NTF_DUCK);
+}
+
 bool CActor::AIR_IsNodeOccupied(const TNavNode& node) const {
 	const TNodeState& state = g_pGroundNodes->states[node.id];
 	if (state.owner == dwNumber) {

@@ -153,7 +153,7 @@ TEST_CASE_FIXTURE(WalkGame, "A sentry faces like his marker, fights whom he sees
 	CHECK(attack->Evaluate());
 	CHECK(isIn("ewsHoldPosition"));
 	REQUIRE(attack->m_pSubBehavior);
-	CHECK(attack->m_pSubBehavior->GetType() == behavior_distancestayattack);
+	CHECK(attack->m_pSubBehavior->GetType() == behavior_holdposition);
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
 	Place(hunter, {BEGIN + STEP, 0, 0}); // the fight has led him away
 	g_fAITime += 3;

@@ -98,16 +98,12 @@ bool CTAIBMoveToSaferExact::CheckSubBehaviors() {
 // --- Which cover
 
 void CTAIBMoveToSaferExact::ChooseWantedTactics() {
-	const bool canDuck = m_pActor->AIR_CanDuck();
-	const u32 animations = m_pActor->m_dwAnimAvailability;
 	if (m_nMode == RELOAD) {
-		m_nWantedTactics = NTF_RELOAD_SAFER | NTF_WALL_SAFER | (canDuck ? NTF_DUCK_SAFER : 0u);
+		m_nWantedTactics = NTF_RELOAD_SAFER | NTF_WALL_SAFER | (m_pActor->AIR_CanDuck() ? NTF_DUCK_SAFER : 0u);
 		return;
 	}
-	m_nWantedTactics = NTF_DUCK_SAFER | (animations & AIAA_HASWALLSTAY ? NTF_WALL_SAFER : 0u) | (canDuck ? NTF_LOW_SAFER : 0u);
-	if (!canDuck || !(animations & AIAA_HASTRICK)) {
-		m_nRefusedTactics |= NTF_DUCK;
-	}
+	m_nWantedTactics = GetPossibleSafers(*m_pActor);
+	m_nRefusedTactics |= GetImpossibleSafers(*m_pActor);
 }
 
 i32 CTAIBMoveToSaferExact::FindCoverTactic(const TNavNode& node) {
@@ -146,20 +142,9 @@ bool CTAIBMoveToSaferExact::SearchCover(bool isFirst) {
 }
 
 void CTAIBMoveToSaferExact::SetBounds(TNearTPMovement& search, f32 factor) {
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = g_pGroundNodes->FindNode(m_pActor->origin);
-	search.m_wOptions |= NSO_GOAL_ONLY;
+	search.SetActor(*m_pActor, factor);
 	search.m_nTacticMask = m_nWantedTactics;
 	search.m_nForbiddenTactics = m_nRefusedTactics;
-	search.m_vFrom = m_pActor->origin;
-	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
-	if (const f32* bounds = m_pActor->GetSaferBoundValues()) {
-		search.m_fKeepDist = bounds[0];
-		search.m_fBackLimit = factor * bounds[1];
-		search.m_fHalfWidth = factor * bounds[2];
-		search.m_fMaxTravel = factor * bounds[3];
-	}
-	search.SetActorBounds(*m_pActor);
 }
 
 TNavNode* CTAIBMoveToSaferExact::SearchNear() {

@@ -6,9 +6,11 @@
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/shadows/physic_shadow.h"
 
 static constexpr struct {
 	const char* name;
@@ -97,4 +99,20 @@ void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec
 	} else if (const CEntity* entity = EqualNoCase(words.GetString(value), "self") ? &actor : FindNamedMarker(words, value)) {
 		place = entity->origin;
 	}
+}
+
+i32 ReadMarkerNumber(const CVarsContainer& words, i32 index) {
+	const i32 number = words.count > index ? words.GetInt(index) : NO_ENTITY;
+	if (number == NO_ENTITY || g_pEM->GetEntityAt(number)) {
+		return number;
+	}
+	TellOfBadWords(TempFormat("Cant find mark entity by ID %d", number));
+	return NO_ENTITY;
+}
+
+bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance) {
+	const CPhysicShadow* body = actor.GetMover();
+	const i32 mode = body ? body->m_nMoveMode : i32(MSJM_DEAD);
+	return (mode == MSJM_GROUND_MOVING || mode == MSJM_EXACT || mode == MSJM_XZFIXING) &&
+	       LevelDistance(actor.origin, marker.origin) > distance;
 }

@@ -41,4 +41,8 @@ CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
 CEntity* ResolveMarker(TEntityRef& marker);
 // Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and after a complaint.
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
+// The marker whose place in the entity table the word tells; NO_ENTITY for none, and after a complaint when nothing is there.
+i32 ReadMarkerNumber(const CVarsContainer& words, i32 index);
+// Whether he is farther away from it than that, and walks on the ground.
+bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance);
 void TellOfBadWords(const char* text);

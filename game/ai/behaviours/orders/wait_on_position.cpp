@@ -13,7 +13,6 @@
 #include "game/ai/ai_timer.h"
 #include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/parties.h"
@@ -77,12 +76,6 @@ const char* CTAIBWaitOnPosition::GetMarkerName() const {
 	return marker ? marker->GetPrintName() : "UNNAMED";
 }
 
-bool CTAIBWaitOnPosition::IsAwayFromMarker() const {
-	const CPhysicShadow* body = m_pActor->GetMover();
-	const CEntity* marker = body && (IsPointApproached() || body->m_nMoveMode == MSJM_GROUND_MOVING) ? GetMarker() : nullptr;
-	return marker && LevelDistance(m_pActor->origin, marker->origin) > m_fLeash;
-}
-
 // --- A frame. It never ends by itself
 
 bool CTAIBWaitOnPosition::Begin() {
@@ -125,7 +118,7 @@ void CTAIBWaitOnPosition::KeepPost() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_nAimModeRequest = 2;
 	brain.Update();
-	if (!isReloading && IsAwayFromMarker()) {
+	if (marker && !isReloading && IsAwayFrom(*m_pActor, *marker, m_fLeash)) {
 		brain.m_dwFlags &= ~ABF_HOLD_FIRE;
 		ChangeState(FORCE_BACK);
 	}
@@ -219,13 +212,13 @@ void CTAIBWaitOnPosition::SearchWhoIsLost() {
 }
 
 bool CTAIBWaitOnPosition::CanStartSmoking() {
-	if (!HasBehaviorClass(behavior_smoking) || (m_pActor->m_dwActorSettingsEx & AIAPX_NOSMOKING) || !(m_pActor->m_dwAnimAvailability & AIAA_HASSHUTTER) ||
+	if ((m_pActor->m_dwActorSettingsEx & AIAPX_NOSMOKING) || !(m_pActor->m_dwAnimAvailability & AIAA_HASSHUTTER) ||
 	    !m_dwMode || (m_pActor->m_dwActorControl & AICS_ATTACKING)) {
 		return false;
 	}
 	QVec3 alarm;
 	i32 type;
-	const i32 attack = m_pActor->m_pAttackBrain->m_nAttackType;
+	const i32 attack = m_pActor->m_nAttackType;
 	return attack == EAT_NONE || (attack == EAT_UNDEFINED && m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE &&
 	                              !m_pActor->AIR_AlarmInFrame(alarm, type));
 }
@@ -264,9 +257,8 @@ bool CTAIBWaitOnPosition::Fights(bool isAllowed) {
 	return isAllowed;
 }
 
-// Also as long as there is nothing better.
 bool CTAIBWaitOnPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
-	const bool usesCover = !(m_pActor->m_dwActorSettingsEx & AIAPX_NOSAFERUSE) && HasBehaviorClass(behavior_holdposition);
+	const bool usesCover = !(m_pActor->m_dwActorSettingsEx & AIAPX_NOSAFERUSE);
 	return Fights(!usesCover && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
 }
 

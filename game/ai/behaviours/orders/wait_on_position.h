@@ -49,7 +49,6 @@ private:
 	void KeepPost();
 	void TurnToAlarm();
 	void LookForSource(const QVec3& alarm, i32 type);
-	bool IsAwayFromMarker() const;
 	bool Fights(bool isAllowed);
 
 	i32 m_eState = ON_POSITION;

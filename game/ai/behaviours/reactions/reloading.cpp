@@ -211,20 +211,9 @@ i32 CTAIBReloading::FindCoverTactic(const TNavNode& node) {
 
 bool CTAIBReloading::ChangeGoal() {
 	TNodeSearch<TNearTPMovement> search;
-	search.m_pActor = m_pActor;
-	search.m_pStartNode = g_pGroundNodes->FindNode(m_pActor->origin);
-	search.m_wOptions |= NSO_GOAL_ONLY;
+	search.SetActor(*m_pActor, 2);
 	search.m_fMinTravel = 0;
-	search.m_vFrom = m_pActor->origin;
-	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
 	search.m_nTacticMask = NTF_RELOAD_SAFER | NTF_WALL_SAFER | NTF_DUCK_SAFER;
-	if (const f32* bounds = m_pActor->GetSaferBoundValues()) {
-		search.m_fKeepDist = bounds[0];
-		search.m_fBackLimit = 2 * bounds[1];
-		search.m_fHalfWidth = 2 * bounds[2];
-		search.m_fMaxTravel = 2 * bounds[3];
-	}
-	search.SetActorBounds(*m_pActor);
 	search.Search(nullptr);
 	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
 		return false;

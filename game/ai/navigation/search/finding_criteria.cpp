@@ -32,7 +32,21 @@ f32 TSaferMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 }
 
 bool TSaferMovement::IsGoal(const TNavNode& node) const {
-	if (GetTravelled(node) < m_fMinTravel || IsOccupied(node) || Dot(node.pos - m_pStartNode->pos, m_vDir) < m_fMinProjection) {
+	return GetTravelled(node) >= m_fMinTravel && HasCover(node);
+}
+
+bool TSaferMovement::MayFindGoal() const {
+	for (i32 i = 0; i < m_pStorage->nodeCount; i++) {
+		if ((m_pStorage->nodes[i].flags & NNF_COVER) && HasCover(m_pStorage->nodes[i])) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// On the way to the target, and free.
+bool TSaferMovement::HasCover(const TNavNode& node) const {
+	if (IsOccupied(node) || Dot(node.pos - m_pStartNode->pos, m_vDir) < m_fMinProjection) {
 		return false;
 	}
 	const TNavTactic* tactic = m_bUseTacticDir ? node.GetTactic(FindFreeTacticToward(node, m_vTacticDir, m_nTacticMask))

@@ -11,6 +11,8 @@ public:
 	void SetDangerCurve(f32 a, f32 b);
 	f32 Heuristic(const TNavNode& node) const { return ChebyshevDistance(node.pos, m_vTarget); }
 	bool IsGoal(const TNavNode& node) const;
+	// Whether any node of the graph could be the goal, if there is a way to it: a search without one crosses the whole graph.
+	bool MayFindGoal() const;
 	f32 GetLeastFactor() const { return std::clamp(GetLeastDirectionFactor(), 0.0f, GetLeastBaseFactor(0)); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
@@ -23,6 +25,9 @@ public:
 	f32 m_fMaxTravel = 20000;
 	QVec3 m_vTacticDir;
 	bool m_bUseTacticDir = false; // the tactic must face m_vTacticDir, rather than the squad's enemies
+
+private:
+	bool HasCover(const TNavNode& node) const;
 };
 
 // A node with a tactic away from the target point.

@@ -14,6 +14,20 @@ static bool IsCoverWithoutDoor(const TNavNode& node) {
 	return (node.flags & (NNF_COVER | NNF_DOOR)) == NNF_COVER;
 }
 
+void TNearTPMovement::SetActor(CActor& actor, f32 reach) {
+	const f32* bounds = actor.GetSaferBoundValues();
+	m_pActor = &actor;
+	m_pStartNode = m_pStorage->FindNode(actor.origin);
+	m_wOptions |= NSO_GOAL_ONLY;
+	m_vFrom = actor.origin;
+	m_vThreat = actor.AIR_LastEnemyPos();
+	m_fKeepDist = bounds[0];
+	m_fBackLimit = reach * bounds[1];
+	m_fHalfWidth = reach * bounds[2];
+	m_fMaxTravel = reach * bounds[3];
+	SetActorBounds(actor);
+}
+
 // --- The corridor
 
 void TNearTPMovement::BeginSearch() {

@@ -7,6 +7,8 @@
 // Looks in a corridor between the actor and the threat.
 class TNearTPMovement : public CNodeSearchBase {
 public:
+	// Looks for cover from the actor's enemy, round the actor and within the limits that he has for that, times the factor.
+	void SetActor(CActor& actor, f32 reach = 1);
 	void BeginSearch() override;
 	bool IsGoal(const TNavNode& node) const;
 	f32 GetLeastFactor() const { return 1; }

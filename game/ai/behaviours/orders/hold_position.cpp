@@ -1,0 +1,540 @@
+#include "game/ai/behaviours/orders/hold_position.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/event_args.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "engine/text.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/actor/cover_tactics.h"
+#include "game/ai/ai_cvars.h"
+#include "game/ai/ai_timer.h"
+#include "game/ai/alarm_types.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior_events.h"
+#include "game/ai/behaviours/move/travel_words.h"
+#include "game/ai/behaviours/start_rules.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/search/finding_criteria.h"
+#include "game/ai/navigation/search/near_tp_criteria.h"
+#include "game/ai/navigation/search/path_length.h"
+#include "game/core/random.h"
+#include "game/core/text/text_tools.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua_machines/lua_sm_event.h"
+#include "game/weapons/weapon.h"
+
+// Why others end a behaviour.
+static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_FIGHT = 7;
+static constexpr u32 FIGHTING_SAFERS = NTF_WALL_SAFER | NTF_DUCK_SAFER | NTF_LOW_SAFER;
+
+CTAIBHoldPosition::CTAIBHoldPosition() : m_fRushTimeout(ai_holdposition_rushtimeout.Float()) {}
+
+void CTAIBHoldPosition::SetParametrs(const CVarsContainer& words) {
+	ReadPlace(words);
+	m_fHoldRadius = words.count > 2 ? std::clamp(words.GetFloat(2), 1000.0f, 40000.0f) : m_pActor->GetSaferBoundValues()[3];
+	m_fRushTimeout = words.count > 3 ? std::clamp(words.GetFloat(3), 5.0f, 1000.0f) : m_fRushTimeout;
+	m_bDefend |= EqualNoCase(words.GetString(4), "def");
+}
+
+// The name of an entity, or the number of a node.
+void CTAIBHoldPosition::ReadPlace(const CVarsContainer& words) {
+	CEventVar place = words.Get(1);
+	place.DetectType();
+	if (place.type == EVT_INTEGER) {
+		const i32 node = place.GetInt();
+		m_vHoldPoint = node >= 0 && node < g_pGroundNodes->nodeCount ? g_pGroundNodes->nodes[node].pos : m_vHoldPoint;
+	} else if (const CEntity* marker = place.type == EVT_STRING ? g_pEM->FindEntityByName(place.GetString()) : nullptr) {
+		m_vHoldPoint = marker->origin;
+		m_nMarker = marker->dwNumber;
+	}
+}
+
+bool CTAIBHoldPosition::IsRoping() const {
+	return m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN;
+}
+
+bool CTAIBHoldPosition::HasAnimations(u32 set) const {
+	return m_pActor->m_dwAnimAvailability & set;
+}
+
+// --- States
+
+const char* CTAIBHoldPosition::GetStateName() const {
+	static constexpr const char* NAMES[STATE_COUNT] = {"none", "movetowallsafer", "movetoducksafer", "movetolowsafer", "distancestay", "wallsafer",
+	                                                   "ducksafer", "lowsafer", "contactmain", "pistoluse", "attacktoposition", "movetowaiting",
+	                                                   "undefined", "stayonducksafer", "stayonlowsafer"};
+	return NAMES[m_eState];
+}
+
+// The cover to which he goes is his.
+void CTAIBHoldPosition::SetState(u32 state) {
+	static constexpr f32 ROOM = 1000;
+	if (WAYS & 1u << state) {
+		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
+	}
+	m_eState = state;
+}
+
+// The way to the cover that was found.
+u32 CTAIBHoldPosition::ChooseSaferState() {
+	const i32 tactic = m_pMoveGoal ? m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS) : -1;
+	if (tactic == -1) {
+		return DISTANCE_STAY;
+	}
+	const u32 flags = m_pMoveGoal->tactics[tactic].flags;
+	return flags & NTF_WALL_SAFER ? MOVE_TO_WALL_SAFER : flags & NTF_DUCK_SAFER ? MOVE_TO_DUCK_SAFER
+	                                                                            : MOVE_TO_LOW_SAFER;
+}
+
+bool CTAIBHoldPosition::Begin() {
+	const u32 state = ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY;
+	const i32 tactic = state == DISTANCE_STAY ? -1 : m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS);
+	const bool hasEdge = tactic != -1 && (m_pMoveGoal->tactics[tactic].flags & (NTF_LEFT | NTF_RIGHT));
+	const bool isUsable = state == MOVE_TO_WALL_SAFER ? hasEdge && HasAnimations(AIAA_HASWALLSTAY) : m_pActor->AIR_CanDuck();
+	SetState(isUsable ? state : u32(DISTANCE_STAY));
+	return true;
+}
+
+// --- Searches for cover
+
+// What he has animations and weapons for.
+void CTAIBHoldPosition::GetUsableTactics(u32& wanted, u32& refused) {
+	wanted = GetPossibleSafers(*m_pActor);
+	refused = GetImpossibleSafers(*m_pActor) | (CanUseGunAttack() ? 0u : u32(NTF_SHOOT_ONLY)) |
+	          (CanUseGrenadeAttack() ? 0u : u32(NTF_GRENADE_ONLY));
+}
+
+static bool IsBehindCover(const CEntity* enemy) {
+	const auto* actor = enemy && enemy->m_dwType == ET_ACTOR ? static_cast<const CActor*>(enemy) : nullptr;
+	return actor && actor->m_nMoveType >= EMT_MOVE_DUCKTRICK && actor->m_nMoveType <= EMT_MOVE_WALLARMATTACK;
+}
+
+bool CTAIBHoldPosition::ChangeGoal() {
+	static constexpr f32 ELSEWHERE = 500, DETOUR = 4;
+	if (!m_pActor->HasEnemy() || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
+		return false;
+	}
+	TNodeSearch<TNearTPMovement> search;
+	search.SetActor(*m_pActor);
+	search.m_fMaxTravel = std::min(m_fHoldRadius, DETOUR * m_pActor->AIR_DistToEnemy());
+	search.m_fMinTravel = m_bRushNeeded ? ELSEWHERE : 0;
+	search.m_bNearMissOk = IsBehindCover(m_pActor->AIR_GetEnemyPtr());
+	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
+	search.Search(nullptr);
+	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
+		return false;
+	}
+	m_pMoveGoal = search.m_pStartNode;
+	return true;
+}
+
+// He asks in each frame that he waits; where nothing was found, it doesn't change so soon. Where cover is out of reach, the search crosses the
+// whole graph: defenders take turns: a sixteenth of them in each frame.
+bool CTAIBHoldPosition::FindSaferNearMark() {
+	static constexpr f32 REST = 0.5f, LEAST = 1000;
+	static constexpr i32 TURNS = 16;
+	CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
+	if (!marker || g_fAITime < m_fNextMarkerSearch || (g_nAIFrame + m_pActor->dwNumber) % TURNS != 0 || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
+		return false;
+	}
+	TNodeSearch<TSaferMovement> search;
+	search.m_pActor = m_pActor;
+	search.m_pStartNode = m_pActor->GetFrameNode();
+	search.m_wOptions |= NSO_GOAL_ONLY;
+	search.m_vTarget = marker->origin;
+	search.m_bUseTacticDir = true;
+	marker->GetForward(search.m_vTacticDir);
+	search.m_fMinTravel = search.m_fMinProjection = LEAST;
+	search.m_fMaxTravel = m_fHoldRadius;
+	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
+	if (search.m_pStartNode) {
+		search.SetActorBounds(*m_pActor);
+		search.SetDangerCurve(0.3f, 5);
+		search.PrepareLocksIf(true);
+		if (search.MayFindGoal()) {
+			search.Search(nullptr);
+		}
+	}
+	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
+		m_fNextMarkerSearch = g_fAITime + REST;
+		return false;
+	}
+	m_pMoveGoal = search.m_pStartNode;
+	return true;
+}
+
+// --- Questions
+
+// Whether he can run at the enemy and strike.
+bool CTAIBHoldPosition::CanContact(bool isStraight) {
+	static constexpr f32 SAME_HEIGHT = 750, DETOUR = 2;
+	CEntity* enemy = m_pActor->AIR_LastEnemyActual() ? m_pActor->AIR_GetEnemyPtr() : nullptr;
+	if (!enemy || IsRoping() || m_pActor->m_fContactAttackBlock > g_fAITime) {
+		return false;
+	}
+	const f32 distance = isStraight ? Distance(enemy->origin, m_pActor->origin) : m_pActor->AIR_DistToEnemy();
+	const f32 limit = m_pActor->m_MeleeDistances[m_pActor->IsCurrentWeaponOutOfAmmo() ? 1 : 0];
+	TNavNode *here = m_pActor->GetFrameNode(), *there = enemy->GetFrameNode();
+	if (distance >= limit || !here || !there || here == there || !m_pActor->AIR_CanMeleeAttack() ||
+	    std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT || !there->IsInRadius(enemy->origin, 2 * f32(there->radius))) {
+		return false;
+	}
+	const f32 way = PathLength(here, there, true);
+	return way >= 0 && way <= DETOUR * limit && (isStraight || CanReachEnemyDirectly());
+}
+
+// Who has a rifle in his hand fires faster with a pistol.
+bool CTAIBHoldPosition::WantsPistol() {
+	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	CWeapon* weapon = m_pActor->GetCurrentWeapon();
+	return m_pSubBehavior && m_pSubBehavior->GetType() == behavior_distancestayattack && !m_pSubBehavior->m_pSubBehavior && !IsRoping() &&
+	       !(m_pActor->m_dwActorSettingsEx & AIAPX_NONEARPISTOL) && (!weapon || weapon->GetWeaponType() == EWT_RIFLE) &&
+	       m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_DistToEnemy() <= ai_pistoluse_enter.Float() && brain.IsTypeReady(EAT_PISTOL) &&
+	       brain.IsTypeEnabled(EAT_PISTOL);
+}
+
+// Beside the edge of the wall behind which he stands; -1 without such a place.
+i32 CTAIBHoldPosition::FindAttackNode() {
+	static constexpr f32 LEAST_COSINE = 0.7f;
+	const TNavNode* here = m_pActor->GetFrameNode();
+	QVec3 forward;
+	m_pActor->GetForward(forward);
+	const TNavTactic* wall = nullptr;
+	for (i32 i = 0; here && (here->flags & NNF_COVER) && i < here->tacticCount; i++) {
+		const TNavTactic& tactic = here->tactics[i];
+		if ((tactic.flags & NTF_WALL_SAFER) && (!wall || Dot(tactic.dir, forward) < Dot(wall->dir, forward))) {
+			wall = &tactic;
+		}
+	}
+	const u32 sides = wall ? wall->flags & (NTF_LEFT | NTF_RIGHT) : 0;
+	if (!sides) {
+		return -1;
+	}
+	const QVec3 side = AngleSideVector(VectorToAngles(wall->dir));
+	bool isRight = sides == NTF_LEFT; // the flag tells the side on which the wall is
+	if (sides == (NTF_LEFT | NTF_RIGHT)) {
+		isRight = m_pActor->HasEnemy() ? Dot(side, m_pActor->AIR_LastEnemyPos() - here->pos) > 0 : Random() > RANDOM_MAX / 2;
+	}
+	const QVec3 step = side * (isRight ? wall->distance : -wall->distance);
+	const TNavNode* node = g_pGroundNodes->FindNode(here->pos + step);
+	if (node && node != here) {
+		return node->id;
+	}
+	i32 best = -1;
+	f32 bestCosine = LEAST_COSINE;
+	for (i32 i = 0; i < here->linkCount; i++) {
+		const TNavNode& neighbour = g_pGroundNodes->nodes[here->links[i].target];
+		if (const f32 cosine = CosineBetween(neighbour.pos - here->pos, step); cosine > bestCosine) {
+			best = neighbour.id;
+			bestCosine = cosine;
+		}
+	}
+	return best;
+}
+
+// --- A frame. It never ends by itself
+
+bool CTAIBHoldPosition::Evaluate() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwFlags |= ABF_NO_RELOAD;
+	m_bNoEnemy = m_bDefend ? !m_pActor->HasEnemy() : m_bNoEnemy;
+	switch (m_eState) {
+	case DISTANCE_STAY: FightFromPlace(); break;
+	case WALL_SAFER:
+	case DUCK_SAFER:
+	case LOW_SAFER: FightFromCover(); break;
+	case PISTOL_USE: FightWithPistol(); break;
+	case ATTACK_TO_POSITION:
+		if (m_pActor->AIR_LastEnemyTrue()) {
+			EndSubBehavior(TO_FIGHT, false);
+		}
+		break;
+	case MOVE_TO_WAITING:
+		if (m_pActor->AIR_LastEnemyNoDoubt()) {
+			EndSubBehavior(TO_FIGHT, false);
+		}
+		break;
+	case STAY_ON_DUCK_SAFER:
+	case STAY_ON_LOW_SAFER: WaitForEnemy(); break;
+	default: break;
+	}
+	if (!UpdateSubBehavior()) {
+		brain.m_nAimModeRequest = 2;
+		brain.Update();
+	}
+	return true;
+}
+
+// EndSubBehavior leads to a new state by itself; the one that is set afterwards holds.
+void CTAIBHoldPosition::FightFromPlace() {
+	static constexpr f32 PERIOD = 1;
+	if (m_pActor->HasSecondGun()) {
+		return;
+	}
+	if (m_bNoEnemy) {
+		const bool isFound = FindSaferNearMark();
+		if (EndSubBehavior(isFound ? TO_COVER : PUT_AWAY, false)) {
+			SetState(isFound ? MOVE_TO_WAITING : STAY_ON_DUCK_SAFER);
+		}
+		return;
+	}
+	const CBehavior* below = m_pSubBehavior ? m_pSubBehavior->m_pSubBehavior : nullptr;
+	if (below && below->GetType() != behavior_reloading) {
+		return;
+	}
+	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	m_bNoEnemy = m_bDefend && (!enemy || (enemy->m_dwState & ESB_DYING));
+	if (g_fAITime > m_fNextSaferTime) {
+		if (ChangeGoal() && EndSubBehavior(TO_COVER, false)) {
+			SetState(ChooseSaferState());
+		}
+		m_fNextSaferTime = g_fAITime + PERIOD;
+	} else if (WantsPistol() && EndSubBehavior(TO_FIGHT, false)) {
+		SetState(PISTOL_USE);
+	}
+}
+
+void CTAIBHoldPosition::FightFromCover() {
+	static constexpr f32 PAUSE = 0.5f;
+	if (g_fAITime > m_fRushTime) {
+		m_fRushTime = g_fAITime + PAUSE;
+		if (m_pSubBehavior && m_pSubBehavior->CanStop(TO_COVER)) {
+			m_bRushNeeded = true;
+			if (ChangeGoal()) {
+				m_pSubBehavior->SignalAttemptToForceEndBehavior(TO_COVER);
+			}
+		}
+	}
+	if (m_eState == WALL_SAFER && m_pSubBehavior && !m_pSubBehavior->m_pSubBehavior && EndSubBehavior(TO_FIGHT, false)) {
+		LeaveCoverForContact();
+	}
+}
+
+// To the enemy, or to another cover when that isn't much farther away.
+void CTAIBHoldPosition::LeaveCoverForContact() {
+	static constexpr f32 MUCH_FARTHER = 5;
+	m_bRushNeeded = true;
+	const bool canContact = CanContact(true);
+	bool isFound = ChangeGoal();
+	if (!canContact && !isFound) {
+		return;
+	}
+	if (isFound) {
+		TNavNode *here = m_pActor->GetFrameNode(), *there = m_pActor->AIR_LastEnemyNode();
+		const f32 toEnemy = here && there ? PathLength(here, there, true) : -1;
+		isFound = toEnemy <= 0 || PathLength(here, m_pMoveGoal, true) / toEnemy <= MUCH_FARTHER;
+	}
+	const bool prefersContact = canContact && Random() > RANDOM_MAX / 2;
+	SetState(prefersContact || !isFound ? u32(CONTACT_MAIN) : ChooseSaferState());
+}
+
+void CTAIBHoldPosition::FightWithPistol() {
+	static constexpr f32 PERIOD = 1;
+	if (!m_pActor->AIR_GetEnemyPtr() || !m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > ai_pistoluse_exit.Float()) {
+		EndSubBehavior(PUT_AWAY, false);
+	} else if (g_fAITime > m_fNextSaferTime) {
+		m_fNextSaferTime = g_fAITime + PERIOD;
+		if (ChangeGoal()) {
+			EndSubBehavior(TO_COVER, false);
+		}
+	}
+}
+
+// --- Waiting
+
+void CTAIBHoldPosition::WaitForEnemy() {
+	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
+	if (m_pActor->AIR_LastEnemyNoDoubt()) {
+		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
+		return;
+	}
+	if (FindSaferNearMark() && EndSubBehavior(TO_COVER, false)) {
+		SetState(MOVE_TO_WAITING);
+		return;
+	}
+	QVec3 alarm;
+	i32 type = eatNone;
+	if (m_pActor->AIR_AlarmInFrame(alarm, type) && type >= 0 && type < eatAlarmCount && !(IGNORED & 1u << type)) {
+		TurnTo(alarm);
+	} else if (const CEntity* marker = g_pEM->GetEntityAt(m_nMarker)) {
+		FaceLike(marker->angles);
+	}
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	if (m_eState == STAY_ON_LOW_SAFER) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+}
+
+// --- What he starts, and what follows
+
+bool CTAIBHoldPosition::SubCondition_CTAIBMoveToSaferExact(u32 permission) {
+	if (m_pActor->HasSecondGun() || !m_pMoveGoal) {
+		return false;
+	}
+	const bool isFighting = m_eState >= MOVE_TO_WALL_SAFER && m_eState <= MOVE_TO_LOW_SAFER;
+	if (isFighting) {
+		m_pActor->SendBehaviorEvent({LUA_SCR_EV_MOVE_TO_SAFER, m_pActor->dwNumber});
+	}
+	return isFighting || m_eState == MOVE_TO_WAITING;
+}
+
+bool CTAIBHoldPosition::CheckSubBehaviors() {
+	using Self = CTAIBHoldPosition;
+	static constexpr auto wayLine = [](CBehavior& behavior) -> const char* {
+		const auto& self = static_cast<Self&>(behavior);
+		const QVec3& place = self.m_pMoveGoal->pos;
+		const f64 least = self.m_bRushNeeded || self.m_eState == MOVE_TO_WAITING ? 500 : 0;
+		return TempFormat("1 (%f %f %f) %f %f %s %d", f64(place.x), f64(place.y), f64(place.z), least, f64(self.m_fHoldRadius), self.GetStateName(), 0);
+	};
+	return StartByRules(
+		*this, {{behavior_deathshock},
+	            {behavior_shellshock},
+	            {behavior_fleefromprojectile},
+	            {behavior_firing},
+	            {behavior_distancestayattack,
+	             [](CBehavior& behavior) -> const char* { return TempFormat("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
+	            {behavior_movetosaferexact, wayLine},
+	            {behavior_contactmain, ExitDistLine},
+	            {behavior_wallsafer, [](CBehavior& behavior) -> const char* {
+					 const auto& self = static_cast<Self&>(behavior);
+					 return self.m_bNoEnemy ? TempFormat("wait %d", self.m_nMarker) : "";
+				 }},
+	            {behavior_ducksafer},
+	            {behavior_lowsafer},
+	            {behavior_pistoluse},
+	            {behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
+					 return TempFormat("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
+				 }}});
+}
+
+bool CTAIBHoldPosition::CanStop(i32 reason) {
+	static constexpr u32 BUSY = 1u << MOVE_TO_WALL_SAFER | 1u << MOVE_TO_DUCK_SAFER | 1u << MOVE_TO_LOW_SAFER | 1u << WALL_SAFER |
+	                            1u << DUCK_SAFER | 1u << LOW_SAFER | 1u << ATTACK_TO_POSITION;
+	return (reason != 2 && reason != 3) || !IsIn(BUSY);
+}
+
+// Whoever fires faster stays shorter.
+f32 CTAIBHoldPosition::GetPause(f32 automatic, f32 other, f32 spread) {
+	CWeapon* weapon = m_pActor->GetCurrentWeapon();
+	return (weapon && weapon->IsAutomaticFire() ? automatic : other) + spread * RandomShare();
+}
+
+void CTAIBHoldPosition::OnSubBehaviorStart() {
+	if (m_eState == WALL_SAFER || m_eState == DUCK_SAFER || m_eState == LOW_SAFER) {
+		m_fRushTime = g_fAITime + m_fRushTimeout * (0.7f + 0.6f * RandomShare());
+		m_bRushNeeded = false;
+		m_fNextSaferTime = g_fAITime + GetPause(3, 5, 2);
+	}
+}
+
+void CTAIBHoldPosition::RestoreAfterSubBehavior() {
+	CTAIBaseBehavior::RestoreAfterSubBehavior();
+	switch (m_eState) {
+	case MOVE_TO_WALL_SAFER:
+	case MOVE_TO_DUCK_SAFER:
+	case MOVE_TO_LOW_SAFER: GoOnAfterWay(); break;
+	case DISTANCE_STAY:
+	case CONTACT_MAIN:
+	case ATTACK_TO_POSITION: GoOnAfterFight(); break;
+	case WALL_SAFER:
+	case DUCK_SAFER:
+	case LOW_SAFER: GoOnAfterCover(); break;
+	case PISTOL_USE:
+		GoOnAfterFight();
+		if (CWeapon* weapon = m_pActor->GetCurrentWeapon()) {
+			weapon->SetClipAmmoOrFill(-1);
+		}
+		break;
+	case MOVE_TO_WAITING: GoOnAfterWayToWait(); break;
+	default: break;
+	}
+}
+
+// The state in which he uses cover of that kind; NONE when he can't.
+u32 CTAIBHoldPosition::GetSaferState(u32 tacticFlags) const {
+	if (tacticFlags & NTF_WALL_SAFER) {
+		return HasAnimations(AIAA_HASWALLSTAY) ? WALL_SAFER : NONE;
+	}
+	if (tacticFlags & NTF_DUCK_SAFER) {
+		return HasAnimations(AIAA_HASTRICK) || !(tacticFlags & NTF_DUCK) ? DUCK_SAFER : NONE;
+	}
+	return (tacticFlags & NTF_LOW_SAFER) && m_pActor->AIR_CanDuck() ? LOW_SAFER : NONE;
+}
+
+void CTAIBHoldPosition::GoOnAfterWay() {
+	const TNavNode* node = m_pSubBehavior->m_dwResult == ebrGoalReached ? m_pActor->GetFrameNode() : nullptr;
+	const i32 tactic = node ? m_pActor->AIR_FindNodeTactic(*node, nullptr, FIGHTING_SAFERS) : -1;
+	const u32 state = tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE;
+	m_fNextSaferTime = g_fAITime + GetPause(2, 3, 1);
+	SetState(state != NONE ? state : ChooseFightState());
+}
+
+void CTAIBHoldPosition::GoOnAfterFight() {
+	SetState(g_fAITime <= m_fNextSaferTime && ChangeGoal() ? ChooseSaferState() : ChooseFightState());
+}
+
+void CTAIBHoldPosition::GoOnAfterCover() {
+	const bool wasAtWall = m_eState == WALL_SAFER;
+	if (m_bNoEnemy) {
+		SetState(FindSaferNearMark() ? MOVE_TO_WAITING : wasAtWall ? ATTACK_TO_POSITION
+		                                                           : DISTANCE_STAY);
+	} else if (m_bRushNeeded) {
+		m_bRushNeeded = m_pMoveGoal && m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS) != -1;
+		SetState(m_bRushNeeded ? ChooseSaferState() : ChooseFightState());
+	} else if (CanContact(false)) {
+		SetState(CONTACT_MAIN);
+	} else if (g_fAITime > m_fNextSaferTime && ChangeGoal()) {
+		SetState(ChooseSaferState());
+	} else if (wasAtWall && CanContact(true)) {
+		SetState(CONTACT_MAIN);
+	} else {
+		SetState(wasAtWall && FindAttackNode() != -1 ? ATTACK_TO_POSITION : DISTANCE_STAY);
+	}
+}
+
+void CTAIBHoldPosition::GoOnAfterWayToWait() {
+	if (m_pSubBehavior->m_dwResult != ebrGoalReached) {
+		SetState(m_pActor->AIR_LastEnemyNoDoubt() && ChangeGoal() ? ChooseSaferState() : u32(DISTANCE_STAY));
+		return;
+	}
+	const TNavNode* node = m_pActor->GetFrameNode();
+	const i32 tactic = node ? FindFreeTactic(*node, FIGHTING_SAFERS) : -1;
+	switch (tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE) {
+	case WALL_SAFER: SetState(WALL_SAFER); break;
+	case DUCK_SAFER: SetState(STAY_ON_DUCK_SAFER); break;
+	case LOW_SAFER: SetState(STAY_ON_LOW_SAFER); break;
+	default: break;
+	}
+}
+
+// --- Debugging and saving
+
+const char* CTAIBHoldPosition::GetDebugInfo() {
+	return TempFormat("%s\n%s MoveGoal #%d\nRushTime: %.1f %s NextSaferTime: %.1f\nNoCurEnemy %d", CTAIBaseBehavior::GetDebugInfo(), GetStateName(),
+	                  m_pMoveGoal ? m_pMoveGoal->id : -1, f64(m_fRushTime - g_fAITime), m_bRushNeeded ? "RushNeed" : "",
+	                  f64(m_fNextSaferTime - g_fAITime), m_bNoEnemy);
+}
+
+void CTAIBHoldPosition::Archive(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	media.Archive(m_bRushNeeded);
+	media.Archive(m_fRushTime);
+	media.Archive(m_fRushTimeout);
+	media.Archive(m_fNextSaferTime);
+	media.Archive(m_vHoldPoint);
+	media.Archive(m_eState);
+	media.Archive(m_fHoldRadius);
+	media.Archive(m_bDefend);
+	media.Archive(m_bNoEnemy);
+	media.ArchiveUnsigned(m_nMarker);
+	media.Require(m_eState < STATE_COUNT, "state of who holds a position");
+	if (!m_pMoveGoal && IsIn(WAYS)) {
+		m_eState = DISTANCE_STAY; // the ways have changed
+	}
+}

@@ -1,0 +1,132 @@
+// A soldier with a gun at his post in a running level, behind him a wall, and somebody in front of it.
+#include <cstring>
+#include <set>
+
+#include "game/ai/behaviours/behavior.h"
+#include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/squads/tai_master.h"
+#include "tests/ai/actor/actor_game.h"
+
+struct PostLevel : ActorGame {
+	static constexpr i32 WIDTH = 11;
+	static constexpr f32 STEP = 2000;
+
+	CActor& guard = *actor;
+	CEntity* visitor = nullptr;
+	std::set<std::string> seen; // the behaviours that he has run, their states, and his animations
+
+	PostLevel() : ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40", "box 600 0 -3000  900 3000 400\n") {
+		DrawWays();
+		REQUIRE(host.ConnectClient(0, "Visitor") == "");
+		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
+		guard.Post(NewEvent(ET_ForceWakeUp));
+		Play(60);
+		REQUIRE(guard.m_pMaster);
+		guard.m_pMaster->Suspend(); // only the test gives orders
+	}
+	// A grid, with the wall's cover at the guard's node.
+	void DrawWays() {
+		CNodeStorage& ground = *g_pGroundNodes;
+		ground.Clear();
+		REQUIRE(ground.AllocateNodes(WIDTH * WIDTH));
+		REQUIRE(ground.AllocateLinks(4 * WIDTH * (WIDTH - 1)));
+		REQUIRE(ground.AllocateTactics(1));
+		TNavLink* next = ground.links;
+		for (i32 i = 0; i < ground.nodeCount; i++) {
+			TNavNode& node = ground.nodes[i];
+			const i32 x = i % WIDTH, z = i / WIDTH;
+			node.id = i16(i);
+			node.pos = {f32(x - 2) * STEP, 300, f32(z - WIDTH / 2) * STEP};
+			node.height = 2400;
+			node.links = next;
+			for (const auto& [dx, dz] : {std::pair(1, 0), {-1, 0}, {0, 1}, {0, -1}}) {
+				if (x + dx >= 0 && x + dx < WIDTH && z + dz >= 0 && z + dz < WIDTH) {
+					*next = {i16(i + dz * WIDTH + dx), NO_ENTITY, STEP, NLF_AUTO, 1, 0, 1200, 2400};
+					next++;
+					node.linkCount++;
+				}
+			}
+		}
+		TNavNode& cover = ground.nodes[WIDTH / 2 * WIDTH + 2];
+		cover.flags |= NNF_COVER;
+		cover.tactics = ground.tactics;
+		cover.tacticCount = 1;
+		ground.tactics[0] = {{1, 0, 0}, 1000, NTF_WALL_SAFER | NTF_LEFT | NTF_ANGLE_90, 0};
+		ground.loaded = true;
+		ground.IndexNodes(false);
+		REQUIRE(ground.SaveStorage());
+		REQUIRE(ground.LoadStorage()); // as saved games will find it
+	}
+	void Play(i32 frames) {
+		for (i32 i = 0; i < frames; i++) {
+			visitor->SetPosition({12000, 20, 5000}, {0, 180, 0}, visitor->room);
+			host.RunFrames(1);
+			seen.insert(guard.GetLowAnimationName());
+			for (CBehavior* behavior = guard.GetRunningBehavior(); behavior; behavior = behavior->m_pSubBehavior) {
+				seen.insert(behavior->GetName());
+				if (const char* state = std::strstr(behavior->GetDebugInfo(), "state: ")) {
+					seen.insert(std::string(state + 7, std::strcspn(state + 7, " ")));
+				}
+			}
+		}
+	}
+	void LetEnemyCome() {
+		CTAIMaster& squad = *guard.m_pMaster;
+		const i32 slot = squad.AddEnemy(guard.m_nMasterSlot, visitor->GetMonster(), 80);
+		REQUIRE(slot >= 0);
+		guard.SetEnemy(&squad.m_Enemies[slot], slot);
+	}
+	std::string Seen() {
+		std::string all;
+		for (const std::string& name : seen) {
+			all += name + " ";
+		}
+		return all;
+	}
+	void CheckSeen(std::initializer_list<const char*> names) {
+		for (const char* name : names) {
+			CHECK_MESSAGE(seen.count(name), std::string(name) << " is not among " << Seen());
+		}
+	}
+};
+
+TEST_CASE("Who holds a position hides behind the wall, looks round its edge and shoots from there") {
+	PostLevel level;
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "holdposition");
+	level.Play(1200);
+	level.CheckSeen({"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
+	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall
+}
+
+TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {
+	PostLevel level;
+	level.guard.AIT_SetBehavior(-1, "waitonposition standed post move");
+	level.Play(300);
+	level.CheckSeen({"waitonposition", "smoking"});
+	CHECK(level.seen.count("holdposition") == 0);
+	level.LetEnemyCome();
+	level.Play(600);
+	level.CheckSeen({"holdposition"});
+	const auto hasPlayed = [&](const char* name) { return level.seen.count(name) > 0; };
+	CHECK_MESSAGE((hasPlayed("get_weapon_from_back") || hasPlayed("click_shutter1") || hasPlayed("click_shutter2")), level.Seen());
+}
+
+TEST_CASE("A saved game finds him at the wall again") {
+	PostLevel level;
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "holdposition");
+	level.Play(60);
+	REQUIRE(level.host.Save("wall") == "");
+	REQUIRE(level.host.Load("wall") == "");
+	auto* guard = static_cast<CActor*>(g_pEM->FindEntityByName("post"));
+	REQUIRE(guard);
+	REQUIRE(guard->m_pRootBehavior);
+	const CBehavior* below = guard->m_pRootBehavior->m_pSubBehavior;
+	REQUIRE(below);
+	CHECK(std::string(guard->m_pRootBehavior->m_pSubBehavior->GetName()) == "wallsafer");
+	level.host.RunFrames(60);
+	CHECK(guard->m_pRootBehavior->m_pSubBehavior == below);
+}
