@@ -1,5 +1,7 @@
 // The settings of an entity: from the properties of its level object, from a script's table, and the
 // change of its model.
+#include "game/entities/entity_settings.h"
+
 #include <string>
 
 #include "engine/client_effects.h"
@@ -12,6 +14,7 @@
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
+#include "game/core/must.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity.h"
@@ -205,6 +208,14 @@ void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	}
 	ApplySettings(*this, *settings, SETTINGS_AFTER_MODEL);
 	ReadRoomLinks(settings);
+}
+
+void ReadModelSetting(CEntity& entity, const char* file) {
+	MUST(!entity.m_pModel); // it would pass for one of the level
+	std::string text = std::string("model '") + file + "'";
+	CScript settings;
+	settings.LoadMemory(text.data(), i32(text.size()));
+	entity.ReadPropertiesFromScript(&settings, nullptr);
 }
 
 void CEntity::RunInitServer(const TShortString& modelName) {

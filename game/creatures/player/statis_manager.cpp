@@ -13,9 +13,9 @@
 #include "game/core/linked_list.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
-#include "game/core/text/tokenizer.h"
 #include "game/creatures/monster.h"
 #include "game/effects/sound_channels.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/physic_bullet.h"
 #include "game/physics/world/physic_cvars.h"
@@ -254,10 +254,7 @@ void CStatisManager::MakeBullet(const char* model) {
 	}
 	bullet->MarkFromMap();
 	BulletList::Prepend(m_pHead, m_pTail, *bullet);
-	char text[300];
-	CScript settings;
-	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
-	bullet->ReadPropertiesFromScript(&settings, nullptr);
+	ReadModelSetting(*bullet, model);
 	bullet->DisablePhysic(); // all lie at the same place
 }
 

@@ -1,67 +1,126 @@
 #include "game/editors/entities/entity_editor.h"
 
+#include <cstring>
+
 #include "engine/game_import.h"
-#include "engine/host_services.h"
-#include "engine/model.h"
-#include "game/entities/entity.h"
-#include "game/entities/manager/entity_manager.h"
+#include "engine/render.h"
+#include "game/ai/tai_debugger.h"
+#include "game/core/events/event.h"
+#include "game/core/game_cvars.h"
+#include "game/core/tagged_memory.h"
+#include "game/editors/entities/edited_objects.h"
+#include "game/effects/effects_manager.h"
+#include "game/objects/triggers/trigger.h"
 
 CEntityEditor* g_pEntityEditor = nullptr;
-
-CEntityEditor::CEntityEditor() {}
-CEntityEditor::~CEntityEditor() {}
-
-void CEntityEditor::Draw() {
-	if (const CEntity* current = g_pEM ? g_pEM->GetEntityAt(m_nCurrent) : nullptr) {
-		DrawEntityAnimationEvents(*current);
-	}
-}
-
-void DrawEntityAnimationEvents(const CEntity& entity) {
-	static constexpr i32 LEFT = 50, TOP = 50, LINE = 20, GAP = 30;
-	static constexpr const char* CHANNELS[] = {"LO", "HI"};
-	enum FrameLines { SERVER = 0,
-		              CLIENT = 1 };
-	IModel* model = entity.m_pModel;
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	if (!model || !text) {
-		return;
-	}
-	i32 y = TOP;
-	for (i32 channel = 0; channel < 2; channel++) {
-		const TAnimChannelState& now = entity.channels[channel];
-		const f32 before = entity.m_PushedChannels[channel].frame;
-		const i32 animation = i32(now.animation);
-		const char* name = animation == -1 ? nullptr : model->GetAnimationName(animation);
-		FrameEventList lines[2] = {};
-		for (i32 kind : {SERVER, CLIENT}) {
-			if (name) {
-				model->GetFrameEvents(kind, animation, before, now.frame, &lines[kind]);
-			}
-		}
-		text->PrintAt(LEFT, y, "%s:'%s'[%d %d] n:%d", CHANNELS[channel], name ? name : "", i32(before), i32(now.frame), lines[SERVER].count);
-		y += LINE;
-		for (i32 kind : {SERVER, CLIENT}) {
-			for (i32 i = 0; i < lines[kind].count; i++, y += LINE) {
-				text->PrintAt(LEFT, y, kind == SERVER ? "SERVER:'%s'" : "CLIENT:'%s'", lines[kind].lines[i]);
-			}
-		}
-		y += GAP;
-	}
-}
-
-void CEntityEditor::WriteSpawnCalls(const char* path) {}
-
-bool CreateEntityEditor() {
-	return false;
-}
-
-bool DeleteEntityEditor() {
-	return false;
-}
 
 FOR_EACH_ENTITY_EDITOR_CVAR(DEFINE_CONSOLE_VAR)
 
 void RegisterEntityEditorVars() {
 	FOR_EACH_ENTITY_EDITOR_CVAR(REGISTER_CONSOLE_VAR)
+}
+
+// --- Open and closed
+
+bool CreateEntityEditor() {
+	if (g_pTAIDebugger && !g_pEntityEditor) {
+		g_pEntityEditor = MakeObject<CEntityEditor>(TAG_LEVEL);
+		return g_pEntityEditor;
+	}
+	return false;
+}
+
+bool DeleteEntityEditor() {
+	const bool isOpen = g_pEntityEditor;
+	DeleteObject(g_pEntityEditor);
+	return isOpen;
+}
+
+CEntityEditor::CEntityEditor() {
+	if (gm->pRender) {
+		m_nMarkTexture = gm->pRender->LoadTexture("textures\\system\\mark");
+		m_nSecondTexture = gm->pRender->LoadTexture("textures\\system\\second");
+	}
+}
+
+CEntityEditor::~CEntityEditor() {
+	if (m_nMode != EEM_SELECT) {
+		gm->EndEditorInput(); // or the player would never get his mouse back
+	}
+}
+
+// --- Taking away
+
+void CEntityEditor::DeleteEntity(i32 index) {
+	CEntity* entity = g_pEM->GetEntityAt(index);
+	if (!entity || !((entity->m_dwState & ESB_FROM_SCRIPT) || entity->m_dwType == ET_RAGDOLL)) {
+		return;
+	}
+	if (entity->m_dwType & (ET_ACTOR | ET_ITEM | ET_PHYSICITEM)) {
+		if (entity->m_dwType != ET_ACTOR) {
+			entity->m_dwState &= ~ESB_FROM_SCRIPT; // things go back to their pool, and come out of it for others
+		}
+		if (EventPtr event = NewEvent(ET_Delete)) {
+			entity->Post(std::move(event));
+		}
+	} else {
+		entity->Delete();
+		entity->SetName(nullptr, false); // it stays for a while yet, but its name is free
+	}
+	SetCurrent(nullptr);
+}
+
+void CEntityEditor::DeleteAllEntities() {
+	for (i32 index = g_pEM->GetFirstEntity(); index != -1; index = g_pEM->GetNextEntity(index)) {
+		DeleteEntity(index);
+	}
+}
+
+// --- Settings of the current object
+
+void CEntityEditor::EditEntityParameters(EntityEditorMode mode) {
+	const bool hadMouse = m_nMode != EEM_SELECT;
+	m_nMode = mode == m_nMode ? EEM_SELECT : mode;
+	if (m_nMode == EEM_SELECT) {
+		gm->EndEditorInput();
+	} else if (!hadMouse) {
+		gm->BeginEditorInput();
+	}
+}
+
+void CEntityEditor::SetEntityParam(const char* name, f32 value) {
+	CFakeObject* current = GetCurrent();
+	if (!current || current->m_dwRealType != ET_PIROPATRON) {
+		return;
+	}
+	if (!std::strcmp(name, "damage")) {
+		current->m_fDamage = value;
+	} else if (!std::strcmp(name, "force")) {
+		current->m_fForce = value;
+	}
+}
+
+void CEntityEditor::EntitiesInfo() const {
+	CFakeObject* current = GetCurrent();
+	if (!current || !g_developer) {
+		return;
+	}
+	const QVec3& at = current->origin;
+	const QEuler& turned = current->angles;
+	gm->Printf("=============== %s Info ==============", current->GetPrintName());
+	if (current->m_dwRealType == ET_PIROPATRON) {
+		gm->Printf("Origin (%.2f, %.2f, %.2f)", f64(at.x), f64(at.y), f64(at.z));
+		gm->Printf("Room '%s'", current->GetRoomName());
+		gm->Printf("Euler (%.2f, %.2f, %.2f)", f64(turned.elevation), f64(turned.heading), f64(turned.roll));
+		gm->Printf("Push force %.1f", f64(current->m_fForce));
+		gm->Printf("Damage %.2f", f64(current->m_fDamage));
+		gm->Printf("Effect '%s'", current->GetEffectName());
+	} else if (current->m_dwRealType == ET_TRIGGER) {
+		gm->Printf("Type '%s'", current->GetTriggerTypeName());
+		gm->Printf("Origin (%.2f, %.2f, %.2f)", f64(at.x), f64(at.y), f64(at.z));
+		gm->Printf("Room '%s'", current->GetRoomName());
+		gm->Printf("Damage '%.3f'", f64(current->m_fDamage));
+	} else {
+		gm->Printf("Unknown entity");
+	}
 }

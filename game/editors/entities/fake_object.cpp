@@ -64,6 +64,15 @@ void CFakeObject::InitFromScriptTable(const CLuaValue& table) {
 	}
 }
 
+const char* CFakeObject::GetEffectName() const {
+	const char* name = g_pEffMgr ? g_pEffMgr->GetEffectName(m_nEffectId) : nullptr;
+	return name ? name : "none";
+}
+
+const char* CFakeObject::GetTriggerTypeName() const {
+	return m_nTriggerType >= 0 && m_nTriggerType < i32(std::size(TRIGGER_TYPES)) ? TRIGGER_TYPES[m_nTriggerType].name : "";
+}
+
 i32 CFakeObject::Update() {
 	UpdateAnimatedOnly(*this);
 	return 1;

@@ -15,6 +15,9 @@ public:
 	i32 Update() override;
 	void DebugDraw() override;
 
+	const char* GetEffectName() const;      // "none" without one
+	const char* GetTriggerTypeName() const; // empty for no type
+
 	u32 m_dwRealType = ET_INVALID_TYPE;
 	i32 m_nEffectId = -1;
 	u32 m_dwObjectMask = 0; // activators of a trigger

@@ -1,5 +1,4 @@
 // The level's sound script, the object that the entity editor works on, and the script debugger.
-#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -7,11 +6,10 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "game/core/tagged_memory.h"
-#include "game/core/text/path_text.h"
-#include "game/core/text/quoted_text.h"
 #include "game/core/text/text_tools.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
+#include "game/editors/entities/spawn_calls.h"
 #include "game/editors/host_tools/editor_interface.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/std_effect.h"
@@ -21,21 +19,6 @@
 #include "game/scripting/lua/lua_debugger.h"
 
 // --- The sound script
-
-// Texts of any length, so the line is put together of parts.
-static std::string MakeSpawnCall(CSound& sound) {
-	const QVec3& at = sound.origin;
-	std::string line = "SpawnSound( " + QuoteForScript(sound.GetPrintName());
-	line += TempFormat(", QVec3:new(%.2f, %.2f, %.2f), ", f64(at.x), f64(at.y), f64(at.z));
-	line += QuoteForScript(sound.GetRoomName()) + ", ";
-	for (const char* file : {sound.GetStateMachineName(), sound.GetWaveName()}) {
-		std::string path = file;
-		std::replace(path.begin(), path.end(), '\\', '/');
-		line += QuoteForScript(path) + ", ";
-	}
-	line += sound.IsActive() ? "true, " : "false, ";
-	return line + QuoteForScript(sound.GetRoomListText(false)) + " );\n";
-}
 
 void CEntityEditorInterface::ExportSounds() {
 	const std::string name = std::string(GetMapDirectory()) + "/lua/" + GetMapName() + "_snd.lua";
@@ -47,7 +30,7 @@ void CEntityEditorInterface::ExportSounds() {
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
 		CEntity* entity = g_pEM->m_Entities[i];
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) && (entity->m_dwType & ET_SOUND)) {
-			const std::string line = MakeSpawnCall(static_cast<CSound&>(*entity));
+			const std::string line = MakeSoundCall(static_cast<CSound&>(*entity));
 			file.Write(line.data(), line.size());
 		}
 	}
@@ -66,7 +49,7 @@ i32 CEntityEditorInterface::ExportScripts() {
 // --- The chosen object
 
 CEntity* CEntityEditorInterface::GetChosenEntity() {
-	return g_pEM && g_pEntityEditor ? g_pEM->GetEntityAt(g_pEntityEditor->m_nCurrent) : nullptr;
+	return g_pEntityEditor ? g_pEntityEditor->GetCurrent() : nullptr;
 }
 
 const char* CEntityEditorInterface::GetChosenPropertyText() {

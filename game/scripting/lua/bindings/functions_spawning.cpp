@@ -7,12 +7,11 @@
 #include "engine/math/box.h"
 #include "engine/memory_manager.h"
 #include "engine/resources.h"
-#include "engine/text.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
-#include "game/core/text/tokenizer.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/sound.h"
 #include "game/objects/triggers/trigger.h"
@@ -112,16 +111,13 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 
 // Stands where the marker does, and does only what scripts order.
 static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText> name) {
-	char text[256];
-	CScript settings;
-	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
 	CEntity* actor = marker ? g_pEM->Create(ET_ACTOR) : nullptr;
 	if (!actor) {
 		return NO_ENTITY;
 	}
 	actor->MarkFromMap();
 	actor->m_dwState |= ESB_FROM_SCRIPT;
-	actor->ReadPropertiesFromScript(&settings, nullptr);
+	ReadModelSetting(*actor, model);
 	actor->SetOrigin(marker->origin);
 	actor->SetEuler({0, marker->angles.heading, 0});
 	actor->room = marker->room;
