@@ -135,4 +135,3 @@ void DrawEntityAnimationEvents(const CEntity& entity) {
 		y += GAP;
 	}
 }
-
