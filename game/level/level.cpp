@@ -11,6 +11,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/creatures/player/statis_manager.h"
+#include "game/editors/entities/entity_editor.h"
 #include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
@@ -107,6 +108,7 @@ void LevelEnd() {
 	if (g_pEM && g_pEM->GetEntityCount() > 0) {
 		EmptyLevel();
 	}
+	DeleteEntityEditor();
 	CAIManager::Shutdown();
 	CFlame::ReleaseAll();
 	CPhysic::ClearGlobalLists();

@@ -35,7 +35,7 @@ TEST_CASE("The commands need an open editor, a designer and their words") {
 	for (const char* line : {"addentity trigger", "delentity", "moveentity", "setcurentity first", "setentitytype", "setentityflag"}) {
 		CHECK(game.Ask(line) == "Debugged entity is not set\n");
 	}
-	REQUIRE(game.host.StartLevel("hall") == "");
+	game.host.EndLevel();
 	CHECK(!g_pEntityEditor);
 }
 
