@@ -2,13 +2,12 @@
 #include <cstring>
 
 #include "engine/math/vector.h"
-#include "engine/text.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/console/command_tools.h"
-#include "game/core/text/tokenizer.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 
 static void AddArgument(CVarsContainer& arguments, i32 value) {
@@ -38,10 +37,7 @@ void CNodeEditor::CreateMarker() {
 	marker->m_dwState |= ESB_FROM_SCRIPT;
 	marker->angles = viewer->angles;
 	marker->room = viewer->room;
-	char text[128];
-	CScript settings;
-	settings.LoadMemory(text, FormatText(text, sizeof text, "model '%s'", model));
-	marker->ReadPropertiesFromScript(&settings, nullptr);
+	ReadModelSetting(*marker, model);
 	g_pEM->LinkToRooms(marker);
 
 	// He is awake only while he is shown, does nothing by himself, and nothing kills him.

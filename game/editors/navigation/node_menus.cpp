@@ -5,12 +5,10 @@
 
 #include <cstring>
 
-#include "engine/game_import.h"
-#include "engine/host_services.h"
-#include "engine/text.h"
 #include "game/ai/navigation/graph/tactic_flags.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/text_tools.h"
+#include "game/editors/menu_texts.h"
 #include "game/editors/navigation/node_editor.h"
 
 static constexpr struct {
@@ -54,40 +52,6 @@ u32 GetTacticFlagByName(const char* name) {
 	}
 	return 0;
 }
-
-namespace {
-
-// The texts of a menu, which the host copies when it shows it.
-class MenuTexts {
-public:
-	void Add(const char* key, const char* text) {
-		CopyText(texts[count], sizeof texts[count], text);
-		items[count] = texts[count];
-		keys[count++] = key;
-	}
-	void AddFlag(const char* key, const char* name, bool isSet, const char* setForm) {
-		FormatText(texts[count], sizeof texts[count], isSet ? setForm : "%s: %s", key, name);
-		items[count] = texts[count];
-		keys[count++] = key;
-	}
-	bool Show(PopupMenuRecord menu, bool hasKeys) const {
-		menu.keys = hasKeys ? keys : nullptr;
-		menu.items = items;
-		menu.count = count;
-		IPopupMenu* host = gm->GetHostServices()->pPopupMenu;
-		return host && host->Show(&menu);
-	}
-
-private:
-	static constexpr i32 MOST_ITEMS = NODE_FLAG_COUNT + 1;
-
-	char texts[MOST_ITEMS][64];
-	const char* items[MOST_ITEMS];
-	const char* keys[MOST_ITEMS];
-	i32 count = 0;
-};
-
-} // namespace
 
 // --- Tactics
 
