@@ -99,7 +99,6 @@ public:
 	// Writes the real objects instead: for the host's tools.
 	void WriteSpawnCalls(const char* path);
 	static std::string ObjFilePath();
-	static constexpr i32 FILE_WARNING = 0x30; // category
 
 	// Each rendered frame.
 	void Draw();
@@ -108,6 +107,8 @@ public:
 	CUndoStore m_UndoStore;
 
 private:
+	static constexpr i32 FILE_WARNING = 0x30; // category
+
 	void SetCurrent(CFakeObject* object);
 	void DrawCurrent(CFakeObject& current, const CEntity& designer) const;
 	void UpdateEditing();

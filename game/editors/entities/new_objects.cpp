@@ -19,7 +19,8 @@ static constexpr QVec3 RAISED = {0, 200, 0};
 static constexpr f32 AHEAD = 1000;
 static constexpr QVec3 HALF_SIZE = {200, 200, 200};
 
-static CFakeObject* MakeEditedObject(u32 realType) {
+// The model may be null.
+static CFakeObject* MakeEditedObject(u32 realType, const char* model) {
 	auto* object = static_cast<CFakeObject*>(g_pEM->Create(ET_FAKE_TYPE));
 	if (!object) {
 		gm->Printf("Error: cant create entity");
@@ -27,7 +28,10 @@ static CFakeObject* MakeEditedObject(u32 realType) {
 	}
 	object->m_dwRealType = realType;
 	object->m_dwState |= ESB_FROM_SCRIPT;
-	object->SetLocalBox({-HALF_SIZE, HALF_SIZE});
+	if (model) {
+		ReadModelSetting(*object, model);
+	}
+	object->SetLocalBox({-HALF_SIZE, HALF_SIZE}); // whatever the model says
 	return object;
 }
 
@@ -60,17 +64,15 @@ static const char* GetNewModel(u32 type) {
 }
 
 static void AddMarker(CEntity& designer, u32 type, bool showsModel) {
-	if (CFakeObject* marker = MakeEditedObject(type)) {
-		if (showsModel) {
-			ReadModelSetting(*marker, game_cfg_mp_ee_default_spawnpos_model.Text());
-		}
+	const char* model = showsModel ? game_cfg_mp_ee_default_spawnpos_model.Text() : nullptr;
+	if (CFakeObject* marker = MakeEditedObject(type, model)) {
 		marker->SetEuler({0, designer.angles.heading, 0});
 		Place(*marker, designer.origin + RAISED, designer.room);
 	}
 }
 
 static void AddTriggerOrCharge(CEntity& designer, u32 type) {
-	CFakeObject* object = MakeEditedObject(type);
+	CFakeObject* object = MakeEditedObject(type, nullptr);
 	if (!object) {
 		return;
 	}
@@ -85,9 +87,8 @@ static void AddTriggerOrCharge(CEntity& designer, u32 type) {
 }
 
 static CFakeObject* AddWithModel(CEntity& designer, u32 type, const char* model, const QVec3& at) {
-	CFakeObject* object = MakeEditedObject(type);
+	CFakeObject* object = MakeEditedObject(type, model);
 	if (object) {
-		ReadModelSetting(*object, model);
 		object->SetEuler(designer.angles);
 		Place(*object, at, designer.room);
 	}
@@ -197,12 +198,9 @@ static void Paste(CFakeObject& object, const TEntityCopy& copy) {
 	object.m_fForce = copy.force;
 	object.SetName(copy.name.c_str(), false);
 	object.SetPropertyText(copy.settings.c_str());
-	if (!copy.model.empty()) {
-		ReadModelSetting(object, copy.model.c_str());
-		if (EventPtr event = copy.animation.empty() ? nullptr : NewEvent(ET_SetAnim)) {
-			event->args.AddString(copy.animation.c_str());
-			object.Send(std::move(event));
-		}
+	if (EventPtr event = copy.animation.empty() ? nullptr : NewEvent(ET_SetAnim)) {
+		event->args.AddString(copy.animation.c_str());
+		object.Send(std::move(event));
 	}
 	object.SetEuler(copy.angles);
 	object.SetLocalBox(copy.localBox);
@@ -214,7 +212,7 @@ void CEntityEditor::PasteEntities() {
 		return;
 	}
 	for (const TEntityCopy& copy : m_Copies) {
-		CFakeObject* object = MakeEditedObject(copy.realType);
+		CFakeObject* object = MakeEditedObject(copy.realType, copy.model.empty() ? nullptr : copy.model.c_str());
 		if (!object) {
 			return;
 		}

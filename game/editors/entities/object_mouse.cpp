@@ -11,8 +11,9 @@
 namespace {
 
 struct Mouse {
-	f32 x, y;   // its way since the last frame
-	bool lifts; // the first key is held, the second one
+	f32 x, y; // its way since the last frame
+	// Keys that are held with it.
+	bool lifts;
 	bool scales;
 };
 

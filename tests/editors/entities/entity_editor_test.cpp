@@ -67,7 +67,7 @@ TEST_CASE("Editing begins and ends with what scripts have brought into the level
 
 TEST_CASE("New objects stand at the designer's place or ahead of him") {
 	EditingGame game;
-	game.Write("models/box.mif", "bounds -1 -1 -1  1 1 1\nanimation default\n");
+	game.Write("models/box.mif", "bounds -1 -1 -1  1 1 1\nanimation default\ninitserver bbox (-300 0 -300) (300 1800 300)\n");
 	game.Write("models/gun.mif", "bounds -1 -1 -1  1 1 1\nanimation default\n");
 	for (const char* variable : {"ee_defaultitemmifname", "game_cfg_mp_ee_default_weapon_box_model", "game_cfg_mp_ee_default_spawnpos_model"}) {
 		gm->pConsole->SetVariableString(variable, "models/box.mif");
@@ -90,6 +90,7 @@ TEST_CASE("New objects stand at the designer's place or ahead of him") {
 	const CFakeObject& crate = game.Add("item", "crate");
 	CHECK(Distance(crate.origin, game.player->origin + ahead) < 0.1f);
 	CHECK(crate.angles.elevation == 20);
+	CHECK(BBoxEquals(crate.localBox, {{-200, -200, -200}, {200, 200, 200}}));
 
 	game.Ask("addentity item weapon");
 	const std::vector<CFakeObject*> objects = game.Objects();
