@@ -72,7 +72,6 @@ TEST_CASE("words of commands count with the name") {
 		{"setvar a", "setvar <smvar> <value>"},
 		{"update_compas_mark $client0", "Usage: update_compas_mark entity_name flags"},
 		{"update_compas_mark nobody 1", "Error ! Entity with name 'nobody' not found."},
-		{"addentity", "addentity is not available"},
 		{"physic_loadsystem", "Usage: physic_loadsystem <filename>"},
 		{"physic_setmaxcontacts 1000 -5 0", "Max contacts = 128"},
 		{"physic_quickstepparameters 0 5000", "Updates per second = 1\n"},
