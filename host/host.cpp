@@ -11,8 +11,8 @@
 Host::Host() {
 	gm = &import;
 	im = &memory;
-	// Saved games lie in the game folder, not among the user's documents.
-	setenv("halvorstein2_dev_vers", "1", 1);
+	// Saved games lie in the game folder, not among the user's documents; but tests keep theirs to themselves.
+	setenv("halvorstein2_dev_vers", "1", 0);
 
 	models = std::make_unique<ModelStore>(MakeReader(), clock, recorder);
 	world = MakeWorld();
