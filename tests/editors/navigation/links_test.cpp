@@ -1,6 +1,7 @@
 // Links: by hand, by the automatic test, through the air and through doors.
 #include "game/ai/navigation/search/path_length.h"
 #include "game/core/tagged_memory.h"
+#include "game/editors/navigation/links/passage.h"
 #include "tests/editors/navigation/link_game.h"
 
 TEST_CASE("a designer links nodes by hand") {
@@ -67,6 +68,31 @@ TEST_CASE("the free width and height of a way") {
 		game.Set("nd_linkforcewidth", "500");
 		game.LinkFromFirst(c.words);
 		CHECK(game.Find(0, 1)->passableWidth == 500);
+	}
+}
+
+TEST_CASE("a trial walk leads over stairs and slopes, both ways") {
+	std::string stairs = "box 3100 0 -9000 9000 2000 9000\n";
+	for (i32 i = 1; i < 8; i++) {
+		stairs += "box " + std::to_string(700 + i * 300) + " 0 -9000 3100 " + std::to_string(i * 250) + " 9000\n";
+	}
+	const struct {
+		const char* what;
+		std::string solids;
+		f32 top;
+	} cases[] = {
+		{"stairs", stairs, 2000},
+		{"a slope", "ramp 1000 0 -9000 3100 1200 9000 up +x\nbox 3100 0 -9000 9000 1200 9000\n", 1200},
+	};
+	for (const auto& c : cases) {
+		LinkGame game(c.solids);
+		const QVec3 low = {800, 300, 0}, high = {3200, c.top + 300, 0};
+		const BBox box = PassageBox(638, 1800);
+		for (const f32 deviation : {EmulateMoveTest(low, high, box), EmulateMoveTest(high, low, box)}) {
+			CAPTURE(c.what);
+			CHECK(deviation >= 0);
+			CHECK(deviation < 500);
+		}
 	}
 }
 

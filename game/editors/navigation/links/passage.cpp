@@ -2,7 +2,6 @@
 
 #include "engine/math/angles.h"
 #include "engine/number_text.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/creatures/actor_move.h"
@@ -153,27 +152,28 @@ static void DropToGround(QVec3& point, const BBox& box) {
 }
 
 f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
+	// A walking pace, however fast the game runs: who is faster takes off where stairs and slopes end.
+	static constexpr f32 STEPS_PER_SECOND = 10;
 	DropToGround(end, box);
 	DropToGround(start, box);
 	const f32 step = std::max(nd_emulatemovestep.Float(), 1.0f);
 	const f32 longest = Distance(start, end) * nd_emulatemovefactor.Float();
 	const QVec3 direction = Normalized(end - start);
-	const f32 rate = g_fAIFps > 0.1f ? g_fAIFps : 10;
 
 	// Entities don't stop the walker: doors open, and others walk on.
 	TActorMoveState state;
 	state.m_vOrigin = start;
-	state.m_vVelocity = direction * (g_fAIFps * step);
+	state.m_vVelocity = direction * (STEPS_PER_SECOND * step);
 	state.m_wFlags = AMF_ON_GROUND;
 	TActorMoveCmd command;
 	command.m_pState = &state;
 	command.m_fYaw = VectorYaw(direction);
-	command.m_fFrameTime = 1 / rate;
+	command.m_fFrameTime = 1 / STEPS_PER_SECOND;
 	command.m_StandBox = command.m_DuckBox = box;
 	f32 travelled = 0, deviation = 0;
 	for (i32 left = FloatToInt(longest / step + 1); left > 0; left--) {
 		const QVec3 before = state.m_vOrigin;
-		command.m_fForwardMove = rate * step;
+		command.m_fForwardMove = STEPS_PER_SECOND * step;
 		g_pActorMove->Move(&command);
 		travelled += Distance(before, state.m_vOrigin);
 		if (travelled > longest) {
