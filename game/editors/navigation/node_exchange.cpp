@@ -59,6 +59,7 @@ void CNodeEditor::LoadFromStorage(i32 storeKind) {
 		for (const TNavLink* link = source.links; link < source.links + source.linkCount; link++) {
 			if (TEditLink* copy = node.AddLink()) {
 				static_cast<TNavLink&>(*copy) = store->GetDesignedLink(*link);
+				copy->door = link->door; // found when the level started, and needed when it goes on with this graph
 				copy->flags |= NLF_ALL;
 				copy->passableHeight = ToSize(link->passableHeight - node.upperDistance);
 			}

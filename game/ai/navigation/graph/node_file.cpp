@@ -149,6 +149,18 @@ void CNodeStorage::StartUsing() {
 	expiryCalls = 0;
 	expiryCursor = 0;
 	linkCrc = GetCrc(links, sizeof(TNavLink) * size_t(linkCount));
+	// What follows is no part of the saved graph, so the checksums come first. The node editor doesn't get it either, and
+	// soldiers need it in an accepted graph as in a loaded one.
+	for (i32 i = 0; i < nodeCount; i++) {
+		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
+			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
+		}
+	}
+	for (i32 i = 0; i < linkCount; i++) {
+		if (links[i].flags & NLF_CLIMB) {
+			ChangeLink(links[i], links[i].flags | NLF_COOL, links[i].door);
+		}
+	}
 }
 
 void CNodeStorage::FinishLoading() {
@@ -161,17 +173,6 @@ void CNodeStorage::FinishLoading() {
 	Log("-- Z cell size %d", cellSizeZ);
 	Log("-- memsize %d", GetUsedMemory());
 	StartUsing();
-	// What follows is no part of the saved graph, so the checksums come first.
-	for (i32 i = 0; i < nodeCount; i++) {
-		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
-			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
-		}
-	}
-	for (i32 i = 0; i < linkCount; i++) {
-		if (links[i].flags & NLF_CLIMB) {
-			ChangeLink(links[i], links[i].flags | NLF_COOL, links[i].door);
-		}
-	}
 }
 
 // --- Saving
