@@ -1,5 +1,6 @@
 // The editor's own files keep a graph that isn't finished: a node behind the other, each with its links, as they stand
 // in the editor.
+#include <cmath>
 #include <cstring>
 #include <string>
 
@@ -65,7 +66,7 @@ static bool ReadNode(CNodeEditor& editor, FileReader& file, i32 lastId) {
 	TNodeFileRecord record;
 	if (!file.Read(&tag, sizeof tag) || tag != NODE_TAG || !file.Read(&record, NODE_SIZE) || record.id <= lastId ||
 	    record.id >= CNodeEditor::MAX_EDIT_NODES || record.linkCount < 0 || record.tacticCount < 0 ||
-	    record.tacticCount > MAX_NODE_TACTICS) {
+	    record.tacticCount > MAX_NODE_TACTICS || !std::isfinite(record.pos.x + record.pos.y + record.pos.z)) {
 		return false;
 	}
 	while (editor.AllocNode() != record.id) {
@@ -85,7 +86,8 @@ static bool ReadNode(CNodeEditor& editor, FileReader& file, i32 lastId) {
 	return true;
 }
 
-// Gives back the free slots, and deletes links to nodes that aren't there. False when there were any.
+// Gives back the free slots, and deletes links that a store's file could not hold: to nodes that aren't there, or without
+// a length. False when there were any.
 static bool KeepWhole(CNodeEditor& editor) {
 	for (i32 id : editor.nodes) {
 		if (editor.nodes[id].id != id) {
@@ -97,7 +99,7 @@ static bool KeepWhole(CNodeEditor& editor) {
 		TEditNode& node = editor.nodes[id];
 		for (TEditLink *link = node.linkHead, *next; link; link = next) {
 			next = link->next;
-			if (!editor.GetNode(link->target)) {
+			if (!editor.GetNode(link->target) || !(link->length >= 0 && std::isfinite(link->length))) {
 				node.RemoveLink(link);
 				isWhole = false;
 			}

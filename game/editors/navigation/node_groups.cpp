@@ -45,6 +45,7 @@ void CNodeEditor::DeleteGroup(i32 group) {
 	MUST(groups[group].members->GetCount() == 0); // nodes would go on naming it
 	FreeGroup(group);
 	currentGroup = group == currentGroup ? -1 : currentGroup;
+	fakeGroup = group == fakeGroup ? -1 : fakeGroup;
 }
 
 void CNodeEditor::SetGroupNodes() {

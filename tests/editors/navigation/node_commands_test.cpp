@@ -126,6 +126,9 @@ TEST_CASE("Nodes are grouped, and a group moves as one") {
 	CHECK(game.Node(25).group == 0);
 	game.Run("ungroupnodes");
 	CHECK(editor.groups.GetCount() == 0);
+	game.Run("selectgroupnodes"); // no frame has been drawn since
+	game.Run("selectnodesingroup");
+	CHECK(editor.currentGroup == -1);
 	CHECK(editor.nodes.GetCount() == 26);
 	CHECK(game.Node(25).group == -1);
 

@@ -131,6 +131,15 @@ TEST_CASE("The editor gets a loaded graph as the designer made it") {
 	CHECK(g_pGroundNodes->nodes[0].flags == NNF_ACCURATE);
 	CHECK(game.Node(0).flags == 0);
 	CHECK(game.Node(0).linkHead->flags == (NLF_ALL | NLF_CLIMBLOW));
+
+	// The level goes on with what its start has found out.
+	TNavLink*& link = g_pGroundNodes->links;
+	g_pGroundNodes->ChangeLink(*link, link->flags, 7);
+	game.Run("loadeditnodes");
+	game.Run("accepteditnodes");
+	CHECK(link->door == 7);
+	CHECK(link->flags == (NLF_ALL | NLF_CLIMBLOW | NLF_COOL));
+	CHECK(g_pGroundNodes->nodes[0].flags == NNF_ACCURATE);
 }
 
 TEST_CASE("Accepted nodes are numbered as the designer wants it") {
@@ -252,7 +261,9 @@ TEST_CASE("Of a damaged file what is whole comes in, and a foreign one changes n
 		{changed(SECOND + 4 + 20, 5), 1, 0},   // tactics
 		{changed(SECOND + 4 + 104, -1), 1, 0}, // links
 		{changed(THIRD + 4 + 104, 1 << 30), 3, 2},
-		{changed(12, -1), 9, 9}, // 9: as it was before
+		{changed(THIRD + 4 + 8, -1), 2, 1},   // a place that is no number
+		{changed(FIRST + 116 + 4, -1), 3, 1}, // a length that is none
+		{changed(12, -1), 9, 9},              // 9: as it was before
 		{changed(0, 0), 9, 9},
 		{whole.substr(0, 14), 9, 9},
 	};
