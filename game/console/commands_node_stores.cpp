@@ -61,21 +61,9 @@ void Cmd_checklinksfordoor(CVarsContainer& words) {
 	}
 }
 
-// Logs the links on which somebody got stuck.
-static void BadLinkStat(const CNodeStorage& store) {
-	for (i32 i = 0; i < store.nodeCount; i++) {
-		const TNavNode& node = store.nodes[i];
-		for (i32 k = node.linkCount - 1; k >= 0; k--) {
-			if (node.links[k].badCount > 1) {
-				store.Log("Link from %d to %d, bad count %d", node.id, node.links[k].target, node.links[k].badCount);
-			}
-		}
-	}
-}
-
 void Cmd_badlinkstat(CVarsContainer& words) {
 	if (HasNodes()) {
-		BadLinkStat(*g_pGroundNodes);
+		g_pGroundNodes->BadLinkStat();
 	}
 }
 

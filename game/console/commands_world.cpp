@@ -1,11 +1,105 @@
-// Analysis of the level for its navigation graph, and doors.
-#include "game/console/command_tools.h"
+// The automatic builder of navigation graphs, and doors, which their links lead through.
+#include <chrono>
+#include <cstring>
+#include <ctime>
 
-COMMAND_NOT_AVAILABLE(doormanipulate)
-COMMAND_NOT_AVAILABLE(initpaths)
-COMMAND_NOT_AVAILABLE(deletebadnodes)
-COMMAND_NOT_AVAILABLE(lowernodes)
-COMMAND_NOT_AVAILABLE(setroomradius)
-COMMAND_NOT_AVAILABLE(analizeworld)
-COMMAND_NOT_AVAILABLE(addcorrectingnodes)
-COMMAND_NOT_AVAILABLE(calcroomradius)
+#include "engine/game_import.h"
+#include "engine/math/box.h"
+#include "game/console/node_edit_command.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
+
+void Cmd_analizeworld(CVarsContainer& words) {
+	// As AnalysisMode numbers them.
+	static constexpr const char* MODES[] = {"relax", "spawn", "align", "digup", "link", "recalclinks", "spawnflynodes"};
+	EditNodesHere([&](CNodeEditor& editor, CEntity&) {
+		const char* wanted = words.count > 1 ? words.GetString(1) : "align";
+		const auto* found = std::ranges::find_if(MODES, [&](const char* name) { return !std::strcmp(name, wanted); });
+		if (found == std::end(MODES)) {
+			PrintLines({"", "", "Allowed switches:", "  relax", "  spawn", "  align", "  digup", "  link", "  recalclinks", "  spawnflynodes"});
+		} else {
+			editor.StartAnalysis(AnalysisMode(found - MODES));
+		}
+	});
+}
+
+static void PrintTimeOf(const char* what) {
+	using namespace std::chrono;
+	const auto now = system_clock::now();
+	const std::time_t seconds = system_clock::to_time_t(now);
+	const i32 milliseconds = i32(duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000);
+	std::tm local{};
+	localtime_r(&seconds, &local);
+	gm->Printf("Initialization of nodes %s time:  %02d.%02d.%02d  %02d:%02d:%02d,%d", what, local.tm_mday, local.tm_mon + 1,
+	           local.tm_year + 1900, local.tm_hour, local.tm_min, local.tm_sec, milliseconds);
+}
+
+void Cmd_initpaths(CVarsContainer& words) {
+	EditNodes([](CNodeEditor& editor) {
+		PrintTimeOf("start");
+		editor.InitPaths();
+		PrintTimeOf("end");
+	});
+}
+
+void Cmd_lowernodes(CVarsContainer& words) {
+	EditNodes([](CNodeEditor& editor) { editor.LowerNodes(); });
+}
+
+void Cmd_deletebadnodes(CVarsContainer& words) {
+	EditNodes([](CNodeEditor& editor) { editor.DeleteBadNodes(); });
+}
+
+void Cmd_setroomradius(CVarsContainer& words) {
+	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.SetRoomRadius(here.origin); });
+}
+
+void Cmd_calcroomradius(CVarsContainer& words) {
+	EditNodes([](CNodeEditor& editor) { editor.CalcRoomRadius(); });
+}
+
+void Cmd_addcorrectingnodes(CVarsContainer& words) {
+	EditNodes([](CNodeEditor& editor) { editor.AddCorrectingNodes(); });
+}
+
+// --- Doors
+
+// The doors near the designer, or the one with that name. False, after a message, without such a designer or door.
+static bool FindDoors(const char* name, TEntityList& doors) {
+	static constexpr QVec3 REACH = {1000, 1000, 1000};
+	if (!std::strcmp(name, "<auto>")) {
+		CEntity* here = FindDebugEntity();
+		if (here) {
+			const BBox box = BBoxMoved(*here->GetLocalBox(), here->origin);
+			g_pEM->GetEntitiesInBox({box.min - REACH, box.max + REACH}, ET_DOOR, 0, &doors);
+		}
+		return here;
+	}
+	CEntity* door = g_pEM ? g_pEM->FindEntityByName(name) : nullptr;
+	if (!door || door->m_dwType != ET_DOOR) {
+		gm->Printf("Bad entity name");
+		return false;
+	}
+	doors.entities[doors.count++] = door;
+	return true;
+}
+
+void Cmd_doormanipulate(CVarsContainer& words) {
+	TEntityList doors;
+	if (!HasWords(words, 2, "Too small parameters") || !FindDoors(words.GetString(1), doors)) {
+		return;
+	}
+	const bool locks = !std::strcmp(words.GetString(2), "lock");
+	const bool isKnown = locks || !std::strcmp(words.GetString(2), "unlock");
+	for (i32 i = 0; i < doors.count; i++) {
+		if (!isKnown) {
+			gm->Printf("Bad door operation");
+			return;
+		}
+		if (EventPtr event = NewEvent(ET_LockDoor)) {
+			event->args.AddInt(locks);
+			event->args.AddInt(-1);
+			doors.entities[i]->Send(std::move(event));
+		}
+	}
+}

@@ -60,10 +60,9 @@ i32 CActor::AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u
 
 // --- Where to stand at a wall
 
-// From the node to the point that keeps its distance from the wall; nothing when there is none near.
-static QVec3 ComputeWallShift(const TNavTactic& tactic, const QVec3& start) {
+QVec3 ComputeWallShift(const QVec3& direction, const QVec3& start) {
 	const f32 reach = ai_wallsafer_shift_tracedist.Float();
-	const QVec3 end = start + QVec3{tactic.dir.x, 0, tactic.dir.z} * reach;
+	const QVec3 end = start + QVec3{direction.x, 0, direction.z} * reach;
 	const BBox ray{};
 	TraceResult hit{};
 	gm->pWorld->Trace(&hit, &start, &end, &ray, 0);
@@ -80,7 +79,7 @@ void CActor::AIC_SetTacticDirection(const TNavNode* node, i32 tactic) {
 		return;
 	}
 	const bool isAtWall = node && tactic >= 0 && tactic < node->tacticCount;
-	m_pShadow->m_vShiftTarget = isAtWall ? ComputeWallShift(node->tactics[tactic], node->pos) : QVec3{};
+	m_pShadow->m_vShiftTarget = isAtWall ? ComputeWallShift(node->tactics[tactic].dir, node->pos) : QVec3{};
 }
 
 const f32* CActor::GetSaferBoundValues() {

@@ -13,3 +13,5 @@ i32 FindFreeTacticToward(const TNavNode& node, const QVec3& direction, u32 tacti
 // The kinds of cover for which the actor has the animations, as tactic flags, and those flags that his cover mustn't have.
 u32 GetPossibleSafers(const CActor& actor);
 u32 GetImpossibleSafers(const CActor& actor);
+// From a node to the point that keeps its distance from the wall in that direction; nothing when there is none near.
+QVec3 ComputeWallShift(const QVec3& direction, const QVec3& start);

@@ -192,8 +192,3 @@ void CNodeEditor::PrintInfo() const {
 	gm->Printf("Links count %d", links);
 	gm->Printf("Marked nodes %d", selected);
 }
-
-// --- What isn't built yet
-
-void CNodeEditor::AnalyzeStep() {}
-void CNodeEditor::Render() {}

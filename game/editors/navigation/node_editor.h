@@ -8,17 +8,23 @@
 //     node_checks     room round a node, and its ground  node_groups        nodes that are moved as one
 //     node_selection  which nodes are selected           node_marker        an actor at the current node
 //     links/          links and the passes over them     node_editor_files  the editor's own files
+//     analysis/       the builder that makes a graph     drawing/           what designers see of it
 #pragma once
 
+#include "game/editors/navigation/drawing/anim_queue.h"
 #include "game/editors/navigation/edit_node.h"
 #include "game/entities/entity_ref.h"
 
+class CActor;
 class CEntity;
 class CGroundPoints;
 class CNodeStorage;
+struct TViewRay;
 
 // Its nodes are moved as one. Each node is in one group at most, and knows its place there.
 struct TNodeGroup {
+	void Render(i32 id, const CEditNodeList& nodes);
+
 	TIndexList<i32>* members = nullptr; // ids of nodes
 	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
 	BBox bounds;
@@ -53,6 +59,17 @@ enum NodeSelectionMode : i32 {
 	NSM_SELECT_INVALID,
 	NSM_SELECT_WITHOUT_LINKS,
 	NSM_SELECT_IN_DEBUG_ENTITY
+};
+
+// What the automatic builder does, some nodes in each frame.
+enum AnalysisMode : i32 {
+	ANM_RELAX,          // nothing
+	ANM_SPAWN,          // surrounds each node with new ones
+	ANM_ALIGN,          // moves nodes away from each other and from walls, until told to relax
+	ANM_DIG_UP,         // moves nodes out of walls
+	ANM_LINK,           // gives nodes their automatic links
+	ANM_RECALC_LINKS,   // tests the links of nodes anew
+	ANM_SPAWN_FLY_NODES // fills the box of the debug entity
 };
 
 // What CheckNode finds.
@@ -209,12 +226,27 @@ public:
 	void CalcRoomRadius();
 	u8 SetRoomRadius(const QVec3& edge);
 
-	// --- The automatic builder ---
+	// --- The automatic builder: all of it in analysis/ ---
+	// Replaces what is running.
+	void StartAnalysis(AnalysisMode mode);
 	void AnalyzeStep(); // in each AI frame
+	// New nodes round a place, as far as there is room for them.
+	void SpawnNodes(const QVec3& source);
+	void SpawnFlyNodes(const QVec3& source);
+	// Moves a node out of what stands round it. Answers how far.
+	f32 DigUpNode(TEditNode& node, f32 force);
+	void AlignNode(TEditNode& node);
+	// Makes all links on the ground anew, with every pass that they need.
+	void InitPaths();
 
-	// --- Drawing ---
+	// --- Drawing: all of it in drawing/ ---
+	// Also finds what lies under the view ray, and lets the marker act.
 	void Render();
 	void PrintInfo() const;
+	// The marker shows what a soldier does in one cover of the current node after the other.
+	void PlayNextPreviewAnimation();
+	void CycleSaferPreview(const TEditNode& node);
+	void QueueSaferAnimations(u32 tacticFlags);
 
 	CEditNodeList nodes;
 	TIndexList<TNodeGroup> groups;
@@ -228,14 +260,26 @@ public:
 	i32 fakeGroup = -1; // under the view ray
 	f32 viewDistance = 15000;
 	i32 analysisCursor = NO_NODE; // the node that the automatic builder takes next
-	i32 analysisMode = 0;
+	AnalysisMode analysisMode = ANM_RELAX;
 	i32 analysisStartCount = 0; // of nodes
 	TEntityRef debugEntity;     // chosen by set_nodeeditor_dbgent
 	TEntityRef markerEntity;    // an actor that stands at the current node and acts out its cover
+	TAnimQueue previewQueue;    // what he does next
+	i32 previewSlot = -1;       // of the tactic that this belongs to
+	f32 previewFrame = 0;       // of his animation when he was drawn last
 	i32 textures[8] = {-1, -1, -1, -1, -1, -1, -1, -1};
 
 private:
 	void CreateMarker();
+	CActor* GetIdleMarker() const;
+	TEditNode* TakeNextToAnalyze();
+	TEditNode* TakeNextToAlign();
+	void AnalyzeNextNode(CGroundPoints* ground);
+	void QueueAnimation(u32 tacticFlags, const char* standing, const char* ducking, i32 count);
+	void DrawNearLinks(const CEntity& viewer);
+	void DrawCurrentNode();
+	void DrawNodes(const TViewRay& ray);
+	void DrawGroups(const TViewRay& ray);
 };
 
 // Null while the editor isn't open.

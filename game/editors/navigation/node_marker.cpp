@@ -51,6 +51,8 @@ void CNodeEditor::CreateMarker() {
 
 void CNodeEditor::SelectSecondNode(i32 id) {
 	currentNode = id;
+	previewQueue.Clear();
+	previewSlot = -1;
 	CEntity* marker = markerEntity.Get();
 	if (!marker) {
 		return;

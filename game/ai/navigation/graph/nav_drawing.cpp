@@ -1,6 +1,7 @@
 #include "game/ai/navigation/graph/nav_drawing.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "engine/game_import.h"
 #include "engine/host_services.h"
@@ -8,21 +9,27 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "engine/text.h"
+#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/navigation/graph/node_file_records.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/ai/tai_debugger.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-static constexpr u32 WHITE = 0xFFFFFFFF, GREEN = 0xFF00FF00, YELLOW = 0xFFFFFF00;
+static constexpr u32 WHITE = 0xFFFFFFFF, GREEN = 0xFF00FF00, YELLOW = 0xFFFFFF00, RED = 0xFFFF0000;
 
-static void DrawLine(const QVec3& from, const QVec3& to, u32 colour) {
+void DrawNavLine(const QVec3& from, const QVec3& to, u32 colour) {
 	gm->pRender->DrawLine(&from, &to, colour);
 }
 
-static void DrawText(IScreenText* text, const QVec3& at, u32 colour, const char* words) {
+void DrawNavSprite(i32 texture, const QVec3& at, f32 size, u32 colour) {
+	gm->pRender->DrawSprite(texture, &at, size, size, colour);
+}
+
+void DrawNavText(IScreenText* text, const QVec3& at, u32 colour, const char* words) {
 	text = text ? text : gm->GetHostServices()->pScreenText;
 	if (text) {
 		text->SetColor(colour);
@@ -110,6 +117,35 @@ bool SizeFilter(const f32 (&thresholds)[4], i32 mode, f32 height, f32 width) {
 	return (height >= pair[0] && width >= pair[1]) == (mode > 0);
 }
 
+static void MeasureBox(const BBox& box, f32* heightAndWidth) {
+	const QVec3 size = box.max - box.min;
+	heightAndWidth[0] = size.y;
+	heightAndWidth[1] = std::max(size.x, size.z);
+}
+
+TActorSizeFilter::TActorSizeFilter() {
+	static constexpr f32 HEADROOM = 1.1f; // for who can duck where it gets low
+	CActor* actor = g_pTAIDebugger ? g_pTAIDebugger->GetSelectedActor() : nullptr;
+	m_bValid = actor;
+	if (!actor) {
+		return;
+	}
+	MeasureBox(actor->localBox, m_fSizes + 2);
+	if (actor->AIR_CanDuck()) {
+		m_fSizes[2] *= HEADROOM;
+	}
+	MeasureBox(actor->AIR_CanDuck() ? actor->m_DuckedBox : actor->localBox, m_fSizes);
+}
+
+bool TActorSizeFilter::PassesNode(u16 height, u16 radius) const {
+	static constexpr f32 DIAGONAL = 1.4142135f;
+	return Passes(nd_drawpathnodes.Int(), height, f32(radius) * DIAGONAL);
+}
+
+bool TActorSizeFilter::PassesLink(const TNavLink& link) const {
+	return Passes(nd_drawlinks.Int(), link.passableHeight, link.passableWidth);
+}
+
 // --- Links
 
 static const char* GetDoorText(const TNavLink& link) {
@@ -122,18 +158,18 @@ static void DrawLinkTexts(const QVec3& from, const QVec3& to, const TNavLink& li
 	const auto along = [&](f32 share) { return from + (to - from) * share; };
 	const i32 info = nd_drawlinksinfo.Int(), details = nd_drawlinktextinfo.Int();
 	if (link.flags & NLF_DOOR) {
-		DrawText(text, along(0.35f), YELLOW, GetDoorText(link));
+		DrawNavText(text, along(0.35f), YELLOW, GetDoorText(link));
 	}
 	if (info & 5) {
 		const char* size = (info & 5) == 5 ? TempFormat("%.0f:%.0f", f32(link.passableWidth), height)
 		                                   : TempFormat("%.0f", info & 1 ? f32(link.passableWidth) : height);
-		DrawText(text, along(0.15f), YELLOW, size);
+		DrawNavText(text, along(0.15f), YELLOW, size);
 	}
 	if (details == 1) {
-		DrawText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE, TempFormat("[b:%d l:%d]", link.badCount, link.lockCount));
+		DrawNavText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE, TempFormat("[b:%d l:%d]", link.badCount, link.lockCount));
 	} else if (details >= 2) {
-		DrawText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE,
-		         TempFormat("[b:%d l:%d] %s", link.badCount, link.lockCount, LinkFlagNames(link)));
+		DrawNavText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE,
+		            TempFormat("[b:%d l:%d] %s", link.badCount, link.lockCount, LinkFlagNames(link)));
 	}
 }
 
@@ -145,22 +181,22 @@ void DrawNavLink(const QVec3& from, const QVec3& to, const TNavLink& link, f32 h
 	const QVec3 direction = Normalized(to - from);
 	const QVec3 side = AngleSideVector(VectorToAngles(direction));
 	const QVec3 neck = to - direction * 250;
-	DrawLine(from, to, colour);
-	DrawLine(neck + side * 4, to + side, colour);
-	DrawLine(neck - side * 4, to - side, colour);
+	DrawNavLine(from, to, colour);
+	DrawNavLine(neck + side * 4, to + side, colour);
+	DrawNavLine(neck - side * 4, to - side, colour);
 
 	const f32 height = f32(link.passableHeight) + heightOffset;
 	DrawLinkTexts(from, to, link, height, text);
 	if (nd_drawlinksinfo.Int() & 2) {
 		const QVec3 half = side * (f32(link.passableWidth) / 2);
-		DrawLine(from + half, to + half, colour);
-		DrawLine(from - half, to - half, colour);
-		DrawLine(from - half, from + half, colour);
-		DrawLine(to - half, to + half, colour);
+		DrawNavLine(from + half, to + half, colour);
+		DrawNavLine(from - half, to - half, colour);
+		DrawNavLine(from - half, from + half, colour);
+		DrawNavLine(to - half, to + half, colour);
 	}
 	if (nd_drawlinksinfo.Int() & 8) {
 		const QVec3 middle = (from + to) * 0.5f;
-		DrawLine(middle, middle + QVec3{0, height, 0}, colour);
+		DrawNavLine(middle, middle + QVec3{0, height, 0}, colour);
 	}
 }
 
@@ -168,8 +204,8 @@ void DrawNavLink(const QVec3& from, const QVec3& to, const TNavLink& link, f32 h
 
 static void DrawNodeSize(const TNavNode& node) {
 	const QVec3 top = node.pos + QVec3{0, f32(node.height), 0};
-	DrawLine(node.pos, top, GREEN);
-	DrawLine(top, top + QVec3{50, 0, 50}, GREEN);
+	DrawNavLine(node.pos, top, GREEN);
+	DrawNavLine(top, top + QVec3{50, 0, 50}, GREEN);
 	const auto onCircle = [&](f32 degrees) {
 		const f64 angle = degrees * RADIANS_PER_DEGREE;
 		return node.pos + QVec3{f32(std::cos(angle)), 0, f32(std::sin(angle))} * node.radius;
@@ -178,7 +214,7 @@ static void DrawNodeSize(const TNavNode& node) {
 	QVec3 last = onCircle(45);
 	for (f32 turned = step; turned <= 360; turned += step) {
 		const QVec3 next = onCircle(45 + turned);
-		DrawLine(last, next, GREEN);
+		DrawNavLine(last, next, GREEN);
 		last = next;
 	}
 }
@@ -191,14 +227,113 @@ void TNavNode::Render(u32 colour, f32 size, IScreenText* text) const {
 		if (nd_drawnoderadius.Int() > 1) {
 			DrawNodeSize(*this);
 		}
-		DrawText(text, pos + QVec3{0, std::clamp(0.9f * height, 300.0f, 500.0f), 0}, GREEN,
-		         TempFormat("%.0f %.0f", f32(radius), f32(height)));
+		DrawNavText(text, pos + QVec3{0, std::clamp(0.9f * height, 300.0f, 500.0f), 0}, GREEN,
+		            TempFormat("%.0f %.0f", f32(radius), f32(height)));
 	}
 	const u32 marked = flags & (nd_drawtelekineticflag ? 0xFFFF : ~u32(NNF_TELEKINETIC));
 	static constexpr FlagColour COLOURS[] = {
 		{NNF_DOOR | NNF_ACCURATE, GREEN}, {NNF_FLY, 0xFF0000FF}, {NNF_TELEKINETIC, 0xFFFF8040}};
 	const i32 marker = g_pAIManager ? g_pAIManager->m_hMarkerNull : -1;
-	gm->pRender->DrawSprite(marker, &pos, size, size, GetFlagColour(COLOURS, marked, colour));
-	DrawText(text, pos + QVec3{0, 150, 0}, GREEN,
-	         nd_drawroomradius ? TempFormat("%d(%dm)", id, roomRadius) : TempFormat("%d", id));
+	DrawNavSprite(marker, pos, size, GetFlagColour(COLOURS, marked, colour));
+	DrawNavText(text, pos + QVec3{0, 150, 0}, GREEN,
+	            nd_drawroomradius ? TempFormat("%d(%dm)", id, roomRadius) : TempFormat("%d", id));
+}
+
+// --- What nodes offer
+
+i32 ChooseSaferTexture(const i32* saferTextures, u32 tacticFlags) {
+	static constexpr struct {
+		u32 flag;
+		i32 texture;
+	} KINDS[] = {{NTF_WALL_SAFER, 2}, {NTF_DUCK_SAFER, 0}, {NTF_LOW_SAFER, 1}, {NTF_RELOAD_SAFER, 3}};
+	for (const auto& kind : KINDS) {
+		if (tacticFlags & kind.flag) {
+			return saferTextures[kind.texture];
+		}
+	}
+	return -1;
+}
+
+void GetTacticFlagsText(u32 tacticFlags, char (&out)[256]) {
+	static constexpr struct {
+		u32 flag;
+		const char* word;
+	} WORDS[] = {
+		{NTF_WALL_SAFER, " wallsafer_enable"},
+		{NTF_DUCK_SAFER, " ducksafer_enable"},
+		{NTF_LOW_SAFER, " lowsafer_enable"},
+		{NTF_RELOAD_SAFER, " reloadsafer_enable"},
+		{NTF_RIGHT, " right"},
+		{NTF_LEFT, " left"},
+		{NTF_DUCK, " duck"},
+		{NTF_RANDOM_DUCK, " random_duck"},
+		{NTF_SHOOT_ONLY, " shoot"},
+		{NTF_GRENADE_ONLY, " grenade"},
+		{NTF_HIDE, " hide"},
+		{NTF_NOARMATTACK, " noarmattack"},
+		{NTF_ANGLE_15, " angle_15"},
+		{NTF_ANGLE_25, " angle_25"},
+		{NTF_ANGLE_35, " angle_35"},
+		{NTF_ANGLE_45, " angle_45"},
+		{NTF_ANGLE_60, " angle_60"},
+		{NTF_ANGLE_75, " angle_75"},
+		{NTF_ANGLE_90, " angle_90"},
+	};
+	if (std::popcount(tacticFlags & NTF_ANGLES) > 1) {
+		CopyText(out, "!!!!!!!!!!!!!!BREAK!!!!!!!!!!!");
+		return;
+	}
+	size_t length = 0;
+	out[0] = 0;
+	for (const auto& row : WORDS) {
+		if (tacticFlags & row.flag) {
+			length += size_t(CopyText(out + length, sizeof out - length, row.word));
+		}
+	}
+}
+
+static void DrawCamperPlace(const QVec3& node, const TNodeFileTactic& tactic) {
+	const QVec3 eye = node + QVec3{0, tactic.flags & NTF_CAMPER_LOW ? 400.0f : 900.0f, 0};
+	DrawNavLine(eye, eye + tactic.dir * tactic.distance, YELLOW);
+	DrawNavLine(eye, node, 0xFFC8C800);
+}
+
+static void DrawSafer(const QVec3& node, const TNodeFileTactic& tactic, f32 height, i32 texture, u32 stemColour) {
+	const QVec3 sign = node + QVec3{0, height, 0};
+	DrawNavLine(node, node + tactic.dir * 1000, TacticDebugColor(tactic.flags));
+	DrawNavLine(node, sign, stemColour);
+	DrawNavSprite(texture, sign, 200);
+	if (nd_saferflags) {
+		char names[256];
+		GetTacticFlagsText(tactic.flags, names);
+		DrawNavText(nullptr, sign + QVec3{200, 0, 0}, WHITE, names);
+	}
+	const QVec3 left = QVec3{-tactic.dir.z, 0, tactic.dir.x} * tactic.distance;
+	if (tactic.flags & NTF_LEFT) {
+		DrawNavLine(node, node + left, RED);
+	}
+	if (tactic.flags & NTF_RIGHT) {
+		DrawNavLine(node, node - left, RED);
+	}
+}
+
+void DrawTactics(const TNodeFileRecord& node, const i32* saferTextures, u32 stemColour) {
+	for (i32 slot = 0; slot < MAX_NODE_TACTICS; slot++) {
+		const TNodeFileTactic& tactic = node.tactics[slot];
+		if (nd_drawcamper && (node.flags & NNF_CAMPER) && (tactic.flags & NTF_CAMPER)) {
+			DrawCamperPlace(node.pos, tactic);
+		}
+		if (nd_drawsafers && (node.flags & NNF_COVER) && (tactic.flags & NTF_SAFERS)) {
+			const i32 texture = ChooseSaferTexture(saferTextures, tactic.flags);
+			DrawSafer(node.pos, tactic, 300 + 200 * f32(slot), texture, stemColour);
+		}
+	}
+}
+
+void DrawWallDirection(const TNodeFileRecord& node) {
+	static constexpr i32 NONE = 255;
+	if (nd_drawwallpitch && node.wallDir != NONE) {
+		const QVec3 start = node.pos + QVec3{0, 400, 0};
+		DrawNavLine(start, start + AngleForward({0, f32(node.wallDir) * 180 / 127, 0}) * 600, RED);
+	}
 }

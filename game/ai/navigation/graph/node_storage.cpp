@@ -235,13 +235,3 @@ void CNodeStorage::LoadMarkerTextures() {
 		               [](const char* path) { return gm->pRender->LoadTexture(path); });
 	}
 }
-
-i32 CNodeStorage::GetSaferTexture(u32 tacticFlags) const {
-	return tacticFlags & NTF_WALL_SAFER     ? markerTextures[4]
-	       : tacticFlags & NTF_DUCK_SAFER   ? markerTextures[2]
-	       : tacticFlags & NTF_LOW_SAFER    ? markerTextures[3]
-	       : tacticFlags & NTF_RELOAD_SAFER ? markerTextures[5]
-	                                        : -1;
-}
-
-void CNodeStorage::Render() {}

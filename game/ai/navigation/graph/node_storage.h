@@ -152,13 +152,14 @@ public:
 	void ArchiveTacticRef(CMedia& media, TNavTactic*& tactic);
 
 	// --- Debugging ---
+	// As far as the console variables ask for it.
 	void Render();
+	void BadLinkStat() const; // logs the links on which somebody got stuck
 	// Prints for developers while nd_log is set.
 	void Log(const char* format, ...) const __attribute__((format(printf, 2, 3)));
 	i32 GetUsedMemory() const;
 	void PrintInfo() const;
 	void LoadMarkerTextures();
-	i32 GetSaferTexture(u32 tacticFlags) const;
 
 	u32 openCount = 0;           // candidates of FindNodeHeap
 	TNodeCell cells[CELL_COUNT]; // row by row: x counts the rows
@@ -210,6 +211,12 @@ private:
 	i32 WriteGraph(const char* name);
 	bool IsIndexed() const;
 	void MeasureNodes();
+	const TNavNode* DrawNearLinks(const QVec3& eye);
+	void RenderMapCells(CEntity& viewer, const TNavNode& slowNearest);
+	void DrawCell(i32 cell, f32 height, u32 colour) const;
+	void DrawCellLinks(const TNodeCell& cell, const QVec3& centre);
+	void DrawNode(const TNavNode& node) const;
+	void DrawOccupation(const TNavNode& node) const;
 
 	template <class Visit>
 	void VisitNearNodes(const QVec3& position, Visit visit);
