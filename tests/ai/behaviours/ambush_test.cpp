@@ -40,7 +40,11 @@ TEST_CASE_FIXTURE(AmbushGame, "He goes to the wanted side of the enemy, and chan
 
 	CHECK(Begin("bypass 5000 head", 1) == 0);
 	hunter.m_EnemyMemory.vFacing.heading = 170; // his side has moved by less than 1500
+	const CTAIBaseBehavior& walk = *static_cast<CTAIBaseBehavior*>(attack);
+	const f32 planned = walk.m_flPathSearchTime;
+	g_fAITime += 3; // from then on he looks whether his target has moved
 	CHECK(attack->Evaluate());
+	CHECK(walk.m_flPathSearchTime == planned);
 	hunter.m_EnemyMemory.vFacing.heading = 0;
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrResultError);

@@ -16,6 +16,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/text/text_tools.h"
+#include "game/effects/monster_sounds.h"
 
 // How far the goal must reach towards the bypass point, and how far that may move: a share of the distance.
 static constexpr f32 GOOD_ENOUGH = 0.3f;
@@ -30,7 +31,6 @@ void CTAIBBypass::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBBypass::Begin() {
-	static constexpr i32 BATTLE_CRY = 12;
 	m_fConeAngle *= f32(RADIANS_PER_DEGREE);
 	UpdateJumpAllowed();
 	if (!ChangeGoal() || !m_pActor->GetFrameNode()) {
@@ -42,7 +42,7 @@ bool CTAIBBypass::Begin() {
 	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();
 	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
-		m_pActor->PlayAICry(BATTLE_CRY, -1);
+		m_pActor->PlayAICry(MST_URA, -1);
 	}
 	return true;
 }
@@ -55,7 +55,7 @@ bool CTAIBBypass::Evaluate() {
 	if (IsNodeReached(*m_pCurrent)) {
 		ApplyPathStep();
 	}
-	if (PathNotActual({})) {
+	if (PathNotActual(m_vBypassPoint)) {
 		if (!ChangeGoal()) {
 			return End(ebrResultError);
 		}

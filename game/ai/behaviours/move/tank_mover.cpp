@@ -1,9 +1,6 @@
 #include "game/ai/behaviours/move/tank_mover.h"
 
-#include <cmath>
-
 #include "engine/event_args.h"
-#include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -69,7 +66,7 @@ bool CTAIBTankMover::HasWideLinkAhead() const {
 
 bool CTAIBTankMover::NeedStopForAngle() {
 	static constexpr f32 STRAIGHT = 10;
-	return std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) > STRAIGHT;
+	return GetTurnLeft() > STRAIGHT;
 }
 
 // --- The way
