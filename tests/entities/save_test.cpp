@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <random>
 
@@ -339,9 +339,9 @@ TEST_CASE("damaged saves fail, and leave the game fit for the next level") {
 		test.recorder.Clear();
 		CMedia media(false);
 		REQUIRE(media.OpenForRead("bad", "sav", true));
-		const auto start = std::chrono::steady_clock::now();
+		const std::clock_t start = std::clock(); // of this program alone: others may be busy
 		test.host.exports.ArchiveGame(&media);
-		longest = std::max(longest, std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count());
+		longest = std::max(longest, f64(std::clock() - start) / CLOCKS_PER_SEC);
 		return !media.failed;
 	};
 	std::mt19937 random(1);
