@@ -24,6 +24,7 @@ public:
 	f32 GetAmmoFilling() override { return 1.0f; }
 	bool HasAmmo() override { return GetClipAmmo() != 0; }
 	bool CanAttack() override { return GetClipAmmo() != 0; }
+	bool IsFireModeUsable(i32 mode) override { return HasAmmo() && CWeaponStd::IsFireModeUsable(mode); }
 	void SetClipAmmoForMode(i32 count, i32 mode) override {}
 	void SetClipAmmoOrFill(i32 count) override {}
 	void FillClipFromItem(CAIItemInfo& item, CEntity* receiver, i32 part) override { GiveItemAmmo(item, receiver, part); }

@@ -62,13 +62,12 @@ void CActor::AddWeapon(i32 weapon, const char* parameterFile) {
 	if (std::popcount(m_dwWeaponMask & SHOWN_WEAPONS) > 1) {
 		m_dwActorSettings |= AIAP_MULTIWEAPON;
 	}
-	if (!(HAND_GRENADES & (1u << weapon))) {
-		if (m_pAttackBrain) {
-			m_pAttackBrain->AddWeaponAttacks(weapon, object);
-		}
-		if (CPhysicPool* pool = GetPhysicPool()) {
-			pool->CheckPool(CPhysicPool::ClampType(weapon));
-		}
+	if (m_pAttackBrain) {
+		m_pAttackBrain->AddWeaponAttacks(weapon, object);
+	}
+	CPhysicPool* pool = HAND_GRENADES & (1u << weapon) ? nullptr : GetPhysicPool(); // no weapons that can lie about
+	if (pool) {
+		pool->CheckPool(CPhysicPool::ClampType(weapon));
 	}
 }
 
