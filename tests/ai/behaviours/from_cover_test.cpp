@@ -174,3 +174,19 @@ TEST_CASE("He runs to cover near a place, and rises behind it to shoot") {
 	CHECK(game.PlayUntil(20, isDucked));
 	CHECK(game.PlayUntil(20, [&] { return !isDucked() && game.Playing() == "attack1"; }));
 }
+
+TEST_CASE("Where his cover is for grenades he throws what he has, and then leaves") {
+	for (u32 pose : {u32(NTF_DUCK), 0u}) {
+		CAPTURE(pose);
+		CoverGame game(NTF_DUCK_SAFER | NTF_GRENADE_ONLY | pose, LOW_WALL);
+		game.soldier.Send(NewEventFromLine("addweapon grenade"));
+		i32& grenades = game.soldier.m_nAmmo[AMMO_GRENADE_M39];
+		grenades = 2;
+		game.Order("ducksafer");
+		CHECK(game.PlayUntil(5, [&] { return grenades == 1; }));
+		CHECK(game.Playing() == (pose ? "attack_throw_dck_trick" : "attack_throw"));
+		CHECK(game.PlayUntil(10, [&] { return grenades == 0; }));
+		CHECK(game.soldier.GetRunningBehavior());
+		CHECK(game.PlayUntil(5, [&] { return !game.soldier.GetRunningBehavior(); }));
+	}
+}

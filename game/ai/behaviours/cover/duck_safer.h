@@ -96,6 +96,7 @@ private:
 	bool PrefersDucked();
 	bool CanFireBriefly();
 	void SetState(u32 state);
+	bool HasThrownAll() const;
 	bool UpdateState();
 	bool LeaveDuckGun();
 	bool CountBlockedLine();

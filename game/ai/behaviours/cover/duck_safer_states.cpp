@@ -117,7 +117,15 @@ bool CTAIBDuckSafer::CanFireBriefly() {
 	       !IsTrickLineBlocked();
 }
 
+// At a place for grenades alone there is nothing to do without any. When he comes back he may use his gun there.
+bool CTAIBDuckSafer::HasThrownAll() const {
+	return !HasMode(DSM_GUN) && !m_pActor->m_pAttackBrain->IsTypeReady(EAT_GRENADE) && !m_pActor->AIR_ProcessAttacking();
+}
+
 bool CTAIBDuckSafer::UpdateState() {
+	if (HasThrownAll() && !HasFlag(DSF_NO_EXIT)) {
+		return GiveUp(ebrResultError, 1);
+	}
 	switch (m_eState) {
 	case DUCK_GUN:
 		if (!LeaveDuckGun()) {
@@ -249,9 +257,7 @@ bool CTAIBDuckSafer::LeaveReloading() {
 		GoOnAfterReload();
 		return true;
 	}
-	// He may still have his last grenade's place in the hand, and will change to his gun.
-	const bool changes = weapon && weapon->GetWeaponType() == EWT_GRENADE && FindReadyGun(*m_pActor->m_pAttackBrain) != EAT_UNDEFINED;
-	return changes || HasFlag(DSF_NO_EXIT) || GiveUp(ebrResultError, 1);
+	return HasFlag(DSF_NO_EXIT) || GiveUp(ebrResultError, 1);
 }
 
 void CTAIBDuckSafer::GoOnAfterReload() {
