@@ -56,6 +56,15 @@ TEST_CASE_FIXTURE(SceneGame, "A scene plays its states one after the other") {
 	CHECK(hero->m_fCryMuteTime <= g_fAITime + 0.1f);
 }
 
+TEST_CASE_FIXTURE(SceneGame, "An animation comes as often as the scene says, and ends even if it shall have more frames") {
+	Play("b:AddScriptState('anim', 'humor1', 1)", "");
+	const f32 once = WaitFor("");
+	REQUIRE(once > 0);
+	host.RunFrames(60);
+	Play("b:AddScriptState('anim', 'humor1', 500) b:AddScriptState('anim', 'humor1', 1)", "");
+	CHECK(WaitFor("") > once + 1.5f);
+}
+
 TEST_CASE_FIXTURE(SceneGame, "A loop needs two states, and goes on until somebody else comes") {
 	Play("b:AddScriptState('anim', 'humor1', 1)", "none (loop, attack)");
 	CHECK(WaitFor("") > 0);

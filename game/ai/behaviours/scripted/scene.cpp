@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -144,7 +145,13 @@ void CTAIBScript::StartState(u32 index) {
 	m_fStateStartTime = g_fAITime;
 	const State& state = m_States[index];
 	const TAnimChannelState& shown = m_pActor->channels[0];
-	m_nStateStartFrame = i32(shown.animation) == state.animationIndex ? u32(FloatToInt(shown.frame)) : 0;
+	const bool isShown = i32(shown.animation) == state.animationIndex;
+	if (isShown && state.kind == SCS_ANIMATION && m_pActor->IsAnimDone()) {
+		m_pActor->AnimControl(state.animationIndex, 0); // the same once more
+		m_pActor->AnimControl(state.animationIndex, 1);
+	}
+	m_nStateStartFrame = isShown ? u32(FloatToInt(shown.frame)) : 0;
+	m_fLastFrame = -1;
 	m_pActor->AIC_ForcePlayAnimationHIByIndex(state.animationIndex, true);
 	m_pActor->AIC_ForcePlayAnimationLOByIndex(state.animationIndex, true);
 	m_dwFlags = IsDucked(state.animation.text) ? m_dwFlags | SCF_DUCKED : m_dwFlags & ~SCF_DUCKED;
@@ -168,7 +175,9 @@ bool CTAIBScript::IsStateOver() {
 	if (state.kind == SCS_TIME) {
 		return g_fAITime - m_fStateStartTime > state.seconds;
 	}
-	if (!m_pActor->IsAnimDone() || f32(m_nStateStartFrame) + f32(state.frames) > shown.frame) {
+	// More frames than the animation has never come.
+	const bool isMoving = std::exchange(m_fLastFrame, shown.frame) != shown.frame;
+	if (!m_pActor->IsAnimDone() || (isMoving && f32(m_nStateStartFrame) + f32(state.frames) > shown.frame)) {
 		return false;
 	}
 	FollowFeet();

@@ -79,6 +79,7 @@ private:
 	u32 m_nLookMode = LOOK_AS_MARK;
 	f32 m_fStateStartTime = 0;  // AI time
 	u32 m_nStateStartFrame = 0; // of the animation
+	f32 m_fLastFrame = -1;      // that IsStateOver saw
 	u32 m_dwFlags = SCF_STOP;
 	TKept<f32> m_SilentUntil;
 	TLookLimits m_Look; // with the mark

@@ -108,6 +108,7 @@ static bool CheckPathToPosition(i32 index, QVec3 position) {
 		return false;
 	}
 	TNodeSearch<TPositionMovement> search;
+	search.m_wOptions = 0; // also past locked nodes
 	search.m_pStartNode = actor->GetFrameNode();
 	search.m_pGoalNode = g_pGroundNodes->FindNode(position);
 	return SearchNode(search, *actor) != NO_NODE;

@@ -122,7 +122,7 @@ static bool IsWayFree(const CEntity* ignored, const QVec3& from, const QVec3& to
 	return result.fraction == 1.0f && result.entity == NO_ENTITY;
 }
 
-// Pushes an actor to the first side where the ground ends.
+// Pushes an actor to the first side where the ground ends. That moves those who lie knocked down or die in the same frame.
 static void KickMonsterToDownfall(i32 index, std::optional<f32> force) {
 	static constexpr f32 YAWS[2][8] = {{0, 90, 180, 270, 45, 135, 225, 315}, {180, 270, 0, 90, 225, 315, 45, 135}};
 	static constexpr f32 ASIDE = 1200, BEHIND = 500, DEPTH = 2500;
