@@ -139,7 +139,7 @@ struct SampleGraph : NavGame {
 		TNavTactic* tactic = ground.tactics;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			if (isCover(PLACES[i])) {
-				*tactic = {PLACES[i].cover, 700, NTF_DUCK_SAFER | NTF_ANGLE_60};
+				*tactic = {PLACES[i].cover, 700, NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE | NTF_ANGLE_60};
 				ground.nodes[i].tactics = tactic++;
 				ground.nodes[i].tacticCount = 1;
 			}

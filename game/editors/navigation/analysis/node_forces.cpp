@@ -18,8 +18,8 @@ static BBox ColumnBox(f32 halfSide, f32 height) {
 // Level directions all round.
 template <class Visit>
 static void VisitSectors(Visit visit) {
-	static constexpr f32 WHOLE_TURN = 6.2831855f;
-	const f32 step = WHOLE_TURN / std::max(nd_testsectors.Float(), 4.0f);
+	static constexpr f32 WHOLE_TURN = 6.2831855f, MOST_SECTORS = 3600;
+	const f32 step = WHOLE_TURN / std::clamp(nd_testsectors.Float(), 4.0f, MOST_SECTORS);
 	for (f32 angle = 0; angle < WHOLE_TURN; angle += step) {
 		visit(QVec3{std::cos(angle), 0, std::sin(angle)});
 	}
