@@ -11,7 +11,6 @@
 //     analysis/       the builder that makes a graph     drawing/           what designers see of it
 #pragma once
 
-#include "game/editors/navigation/drawing/anim_queue.h"
 #include "game/editors/navigation/edit_node.h"
 #include "game/entities/entity_ref.h"
 
@@ -28,6 +27,31 @@ struct TNodeGroup {
 	TIndexList<i32>* members = nullptr; // ids of nodes
 	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
 	BBox bounds;
+};
+
+// Names of animations that wait to be played one after the other. Filled anew only when it is empty. The names must outlive it.
+struct TAnimQueue {
+	static constexpr i32 CAPACITY = 64;
+
+	bool IsEmpty() const { return next == count; }
+	void Clear() { next = count = 0; }
+	// Drops what it has no room for.
+	void Add(const char* name) {
+		if (count < CAPACITY) {
+			names[count++] = name;
+		}
+	}
+	const char* Take() {
+		const char* name = names[next++];
+		if (IsEmpty()) {
+			Clear();
+		}
+		return name;
+	}
+
+	const char* names[CAPACITY];
+	i32 next = 0;
+	i32 count = 0;
 };
 
 // What a designer does with the links between the current node and the selected ones.
