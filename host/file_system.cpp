@@ -98,5 +98,25 @@ bool FileSystem::ReadAll(const char* path, std::string* content) {
 	}
 	bool good = !std::ferror(file);
 	std::fclose(file);
+	if (content->starts_with("\xEF\xBB\xBF")) {
+		content->erase(0, 3);
+	}
 	return good;
+}
+
+std::string FileSystem::NameFromOutside(const std::string& message) const {
+	static constexpr const char* AROUND_NAMES = " \t\r\n\"'`()[],;";
+	std::string named;
+	for (size_t start = 0; start < message.size();) {
+		const size_t end = std::min(message.find_first_of(AROUND_NAMES, start), message.size());
+		const std::string word = message.substr(start, end - start);
+		const std::string file = word.substr(0, word.find(':')); // a line may follow
+		std::error_code error;
+		if (!folder.empty() && !file.starts_with('/') && std::filesystem::is_regular_file(file, error)) {
+			named += folder + "/";
+		}
+		named += word + message.substr(end, 1);
+		start = end + 1;
+	}
+	return named;
 }

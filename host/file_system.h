@@ -23,8 +23,13 @@ public:
 	void Close(FileHandle* file) override;
 	bool Exists(const char* path, i32 mode) override;
 
-	// The whole file, or false when there is none.
+	// The whole text of a file, without a byte-order mark; false when there is none.
 	bool ReadAll(const char* path, std::string* content);
+
+	// The game folder as it is seen from where the program was started; empty when that is the same.
+	std::string folder;
+	// The message with that folder in front of the names of the game's files, so that an editor opens it.
+	std::string NameFromOutside(const std::string& message) const;
 
 	// Files that lie nowhere: a normalised name and what stands in it. They come before those of the folder.
 	std::map<std::string, std::string> texts;

@@ -38,6 +38,8 @@ Host::Host() {
 	std::string content;
 	if (files.ReadAll("texts.txt", &content)) {
 		texts.Load(content);
+	} else {
+		recorder.Add(LogKind::Warning, 0, "there is no file texts.txt with the texts for the players: they get no notices");
 	}
 }
 

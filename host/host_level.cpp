@@ -60,8 +60,17 @@ std::string Host::StartLevel(const std::string& name) {
 			JoinLevel(client, NO_ENTITY);
 		}
 	}
+	WarnOfMistakes();
 	BeginPlay();
 	return "";
+}
+
+void Host::WarnOfMistakes() {
+	IPhysicSurfaces* surfaces = exports.GetPhysicWorld ? exports.GetPhysicWorld() : nullptr;
+	const auto isSurface = [surfaces](i32 surface) { return !surfaces || surfaces->IsValidSurface(surface); };
+	for (const std::string& mistake : world->FindMistakes(isSurface)) {
+		recorder.Add(LogKind::Warning, 0, mistake);
+	}
 }
 
 void Host::BeginPlay() {

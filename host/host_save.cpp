@@ -258,6 +258,17 @@ void Host::SetState(const HostState& state) {
 	}
 }
 
+// The module prints why it refuses, if it has a reason to tell.
+static std::string ReasonSince(const Recorder& recorder, u64 number) {
+	const size_t first = recorder.IndexAfter(number);
+	if (first == recorder.log.size()) {
+		return "";
+	}
+	static constexpr std::string_view MARK = "WARNING: ";
+	const std::string& reason = recorder.log[first].text;
+	return ": " + reason.substr(reason.starts_with(MARK) ? MARK.size() : 0);
+}
+
 std::string Host::Save(const std::string& name) {
 	if (!IsSaveName(name)) {
 		return "\"" + name + "\" is no name of a saved game";
@@ -265,8 +276,9 @@ std::string Host::Save(const std::string& name) {
 	if (!levelRunning) {
 		return "no level runs that could be saved";
 	}
+	const u64 before = recorder.LastNumber();
 	if (exports.pEntityManager && !exports.pEntityManager->IsSavingAllowed()) {
-		return "the game can't be saved now";
+		return "the game can't be saved now" + ReasonSince(recorder, before);
 	}
 	std::error_code error;
 	std::filesystem::create_directories(SaveFolderChoice("saves/old"), error);

@@ -1,6 +1,6 @@
-// quarnhost [--game DIR] [--seed N] [--frame-ms N] [SCRIPT]
-#include "host/sample_play.h"
+// quarnhost [--game DIR] [--seed N] [--frame-ms N] [SCRIPT | LEVEL]
 #include "host/script.h"
+#include "host/visit.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -8,13 +8,12 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
-
-static constexpr const char* SAMPLE_LEVEL = "sample";
-static constexpr i32 SAMPLE_SECONDS = 10;
+#include <unistd.h>
+#include <utility>
 
 struct Options {
 	std::string game = ".";
-	std::string script;
+	std::string script; // or a level
 	i32 seed = 0;
 	i32 frameMilliseconds = 16;
 };
@@ -46,42 +45,97 @@ static bool ReadOptions(int argc, char** argv, Options* options) {
 	return true;
 }
 
-static int Play(const Options& options, std::istream* script, const std::string& library) {
+// Standard error for the time of a game: what module and host say there names the game's files as whoever started the program
+// sees them. Warnings and errors appear at once, those of the host's own start first.
+class Messages {
+public:
+	explicit Messages(Host& host) : host(host), before(stderr) {
+		if (FILE* stream = fopencookie(&host.files, "w", {nullptr, Write, nullptr, nullptr})) {
+			std::setvbuf(stream, nullptr, _IOLBF, BUFSIZ);
+			stderr = stream;
+		}
+		for (const LogEntry& entry : host.recorder.log) {
+			Tell(entry);
+		}
+		host.recorder.onTrouble = [this](const LogEntry& entry) { Tell(entry); };
+	}
+	~Messages() {
+		host.recorder.onTrouble = nullptr;
+		if (stderr != before) {
+			std::fclose(std::exchange(stderr, before));
+		}
+	}
+	Messages(const Messages&) = delete;
+
+private:
+	static ssize_t Write(void* files, const char* bytes, size_t size) {
+		const std::string text = static_cast<FileSystem*>(files)->NameFromOutside({bytes, size});
+		return write(STDERR_FILENO, text.data(), text.size()) < 0 ? 0 : ssize_t(size);
+	}
+	// The same again and again tells nothing new.
+	void Tell(const LogEntry& entry) {
+		if (entry.isTrouble && entry.text != last) {
+			last = entry.text;
+			std::fprintf(stderr, "%s\n", last.substr(0, last.find_last_not_of(" \t\r\n") + 1).c_str());
+		}
+	}
+
+	Host& host;
+	FILE* before;
+	std::string last;
+};
+
+// As short as it can be named from the folder in which the program was started.
+static std::string NameGameFolder(const std::string& game) {
+	std::error_code error;
+	const std::string name = std::filesystem::proximate(game, error).generic_string();
+	return name == "." ? "" : name.starts_with("..") ? std::filesystem::canonical(game, error).string()
+	                                                 : name;
+}
+
+static int Play(const Options& options, const std::string& folder, const std::string& library, std::istream* script) {
 	Host host;
+	host.files.folder = folder;
 	host.frameMilliseconds = options.frameMilliseconds;
+	Messages messages(host);
 	if (std::string error = host.LoadModule(library); !error.empty()) {
 		return Fail(error);
 	}
 	host.SetSeed(options.seed);
 	if (!script) {
-		std::string error = PlaySample(host, SAMPLE_LEVEL, SAMPLE_SECONDS);
+		std::string error = VisitLevel(host, options.script.empty() ? SAMPLE_LEVEL : options.script);
 		return error.empty() ? 0 : Fail(error);
 	}
 	ScriptRunner runner(host, [](const std::string& text) { std::fwrite(text.data(), 1, text.size(), stdout); });
+	// Who types the steps may mistype one.
+	runner.goesOn = script == &std::cin && isatty(STDIN_FILENO);
 	return runner.Run(*script, options.script) ? 0 : 1;
 }
 
 int main(int argc, char** argv) {
 	Options options;
 	if (!ReadOptions(argc, argv, &options)) {
-		std::fprintf(stderr, "usage: quarnhost [--game DIR] [--seed N] [--frame-ms N] [SCRIPT]\n");
+		std::fprintf(stderr, "usage: quarnhost [--game DIR] [--seed N] [--frame-ms N] [SCRIPT | LEVEL]\n");
 		return 2;
 	}
+	// What is printed and what is reported keep their order, also in a file.
+	std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
 	std::ifstream file;
 	std::istream* script = options.script == "-" ? &std::cin : nullptr;
-	if (!options.script.empty() && !script) {
+	if (!options.script.empty() && !script && !std::filesystem::is_directory(options.script)) {
 		file.open(options.script);
-		if (!file || std::filesystem::is_directory(options.script)) {
-			return Fail("the script \"" + options.script + "\" can't be read");
-		}
-		script = &file;
+		script = file ? &file : nullptr;
 	}
 	// The library lies beside this program.
 	std::error_code error;
 	std::filesystem::path library = std::filesystem::read_symlink("/proc/self/exe", error).replace_filename("quarngame.so");
+	const std::string folder = NameGameFolder(options.game);
 	std::filesystem::current_path(options.game, error);
 	if (error) {
 		return Fail("there is no game folder \"" + options.game + "\"");
 	}
-	return Play(options, script, library);
+	if (!script && !options.script.empty() && !std::filesystem::is_directory("levels/" + options.script, error)) {
+		return Fail("there is neither a script nor a level \"" + options.script + "\"");
+	}
+	return Play(options, folder, library, script);
 }

@@ -157,6 +157,9 @@ f32 MemoryManager::TagUsagePercent(i32 tag) {
 void MemoryManager::Checkpoint(const char* fmt, ...) {
 	std::string text;
 	FORMAT_ARGUMENTS(text, fmt);
+	if (text == "after InitializeAllRooms" || text == "after create entities") {
+		recorder.place.clear(); // the module has looked at the last object
+	}
 	recorder.checkpoints.push_back(text);
 	recorder.Add(LogKind::Checkpoint, 0, std::move(text));
 }

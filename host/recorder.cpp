@@ -43,10 +43,17 @@ void Recorder::Add(LogKind kind, i32 level, std::string text) {
 	DropOldHalf(effects);
 	DropOldHalf(messages);
 	DropOldHalf(sounds);
+	DropOldHalf(checkpoints);
 	if (log.size() == MAX_ENTRIES) {
 		log.pop_front();
 	}
-	log.push_back({nextNumber++, frame, time, kind, level, std::move(text)});
+	const bool isGrave = kind == LogKind::Warning || kind == LogKind::Error;
+	const bool isPlaced = !place.empty() && (isGrave || kind == LogKind::Print);
+	const bool isTrouble = isGrave || isPlaced || (kind == LogKind::Print && text.starts_with("WARNING"));
+	log.push_back({nextNumber++, frame, time, kind, isTrouble, level, isPlaced ? place + text : std::move(text)});
+	if (isTrouble && onTrouble) {
+		onTrouble(log.back());
+	}
 }
 
 void Recorder::Clear() {

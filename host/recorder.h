@@ -4,6 +4,7 @@
 #include "engine/client_records.h"
 
 #include <deque>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,8 @@ struct LogEntry {
 	u32 frame;
 	f32 time; // of the game, in seconds
 	LogKind kind;
-	i32 level; // category of a warning, level of an error or notice, else 0
+	bool isTrouble; // whoever makes the level or runs the server should see it
+	i32 level;      // category of a warning, level of an error or notice, else 0
 	std::string text;
 };
 
@@ -81,6 +83,10 @@ public:
 	f32 time = 0;
 	// Also note each single call of a host operation. Slow and long: for tests that ask for the order of calls.
 	bool recordCalls = false;
+	// The object of the level that the module looks at, as "FILE:LINE: NAME: ". It stands in front of what the module prints,
+	// warns or reports meanwhile.
+	std::string place;
+	std::function<void(const LogEntry&)> onTrouble; // may be empty
 
 	std::deque<LogEntry> log;
 	std::vector<SentEffect> effects;

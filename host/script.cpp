@@ -10,37 +10,48 @@
 
 struct ScriptRunner::Step {
 	const char* word;
+	const char* rest; // what stands behind it
 	std::string (ScriptRunner::*run)(const std::string& rest);
 };
 
 const ScriptRunner::Step ScriptRunner::steps[] = {
-	{"level", &ScriptRunner::Level},
-	{"end", &ScriptRunner::End},
-	{"frames", &ScriptRunner::Frames},
-	{"pause", &ScriptRunner::Pause},
-	{"resume", &ScriptRunner::Resume},
-	{"save", &ScriptRunner::Save},
-	{"load", &ScriptRunner::Load},
-	{"restart", &ScriptRunner::Restart},
-	{"set", &ScriptRunner::Set},
-	{"lua", &ScriptRunner::Lua},
-	{"connect", &ScriptRunner::Connect},
-	{"disconnect", &ScriptRunner::Disconnect},
-	{"input", &ScriptRunner::Input},
-	{"look", &ScriptRunner::Look},
-	{"walk", &ScriptRunner::Walk},
-	{"admin", &ScriptRunner::Admin},
-	{"key", &ScriptRunner::Key},
-	{"mouse", &ScriptRunner::Mouse},
-	{"choose", &ScriptRunner::Choose},
-	{"renderer", &ScriptRunner::Renderer},
-	{"debug", &ScriptRunner::Debug},
-	{"show", &ScriptRunner::Show},
-	{"expect", &ScriptRunner::Expect},
-	{"reject", &ScriptRunner::Reject},
-	{"keep", &ScriptRunner::Keep},
-	{"same", &ScriptRunner::Same},
+	{"level", "NAME", &ScriptRunner::Level},
+	{"end", "", &ScriptRunner::End},
+	{"frames", "N [MS]", &ScriptRunner::Frames},
+	{"pause", "", &ScriptRunner::Pause},
+	{"resume", "", &ScriptRunner::Resume},
+	{"save", "NAME", &ScriptRunner::Save},
+	{"load", "NAME", &ScriptRunner::Load},
+	{"restart", "", &ScriptRunner::Restart},
+	{"set", "NAME VALUE", &ScriptRunner::Set},
+	{"lua", "TEXT", &ScriptRunner::Lua},
+	{"connect", "N NAME", &ScriptRunner::Connect},
+	{"disconnect", "N", &ScriptRunner::Disconnect},
+	{"input", "N [KEY ...] [forward=SPEED side=SPEED up=SPEED pitch=ANGLE yaw=ANGLE]", &ScriptRunner::Input},
+	{"look", "N NAME", &ScriptRunner::Look},
+	{"walk", "N X Z", &ScriptRunner::Walk},
+	{"admin", "N on|off", &ScriptRunner::Admin},
+	{"key", "CODE [up]", &ScriptRunner::Key},
+	{"mouse", "X Y", &ScriptRunner::Mouse},
+	{"choose", "KEY", &ScriptRunner::Choose},
+	{"renderer", "on|off", &ScriptRunner::Renderer},
+	{"debug", "break FILE LINE | watch TEXT | step | continue", &ScriptRunner::Debug},
+	{"show", "THING [TEXT]", &ScriptRunner::Show},
+	{"expect", "TEXT", &ScriptRunner::Expect},
+	{"reject", "TEXT", &ScriptRunner::Reject},
+	{"keep", "", &ScriptRunner::Keep},
+	{"same", "", &ScriptRunner::Same},
+	{"help", "", &ScriptRunner::Help},
 };
+
+std::string ScriptRunner::Help(const std::string& rest) {
+	std::string text = "> LINE, N> LINE\n";
+	for (const Step& step : steps) {
+		text += Trim(Format("%s %s", step.word, step.rest)) + "\n";
+	}
+	output(text + "README.md tells what they do\n");
+	return "";
+}
 
 std::string Trim(const std::string& text) {
 	size_t start = text.find_first_not_of(" \t\r");
@@ -77,11 +88,14 @@ bool ScriptRunner::Run(std::istream& lines, const std::string& name) {
 	i32 number = 0;
 	for (std::string line; std::getline(lines, line);) {
 		number++;
+		if (number == 1 && line.starts_with("\xEF\xBB\xBF")) { // a byte-order mark
+			line.erase(0, 3);
+		}
 		std::string error = RunLine(line);
 		if (!error.empty()) {
-			output(Format("%s:%d: %s\n", name.c_str(), number, error.c_str()));
+			output(Format("%s:%d: %s\n", name.c_str(), number, host.files.NameFromOutside(error).c_str()));
 			good = false;
-			if (!failedExpectation) {
+			if (!failedExpectation && !goesOn) {
 				return false;
 			}
 		}
@@ -105,7 +119,7 @@ std::string ScriptRunner::RunLine(const std::string& text) {
 			return (this->*step.run)(line);
 		}
 	}
-	return "unknown step \"" + word + "\"";
+	return "unknown step \"" + word + "\"; \"help\" lists them";
 }
 
 std::string ScriptRunner::Level(const std::string& rest) {

@@ -14,9 +14,10 @@ public:
 	// Gets what the show steps answer, and the messages of steps that fail.
 	ScriptRunner(Host& host, Output output) : host(host), output(std::move(output)) {}
 
-	// Plays all lines. A step that can't be done ends the script; expectations that aren't met are counted.
+	// Plays all lines. A step that can't be done ends the script, unless it goes on; expectations that aren't met are counted.
 	// True when all went well. The name stands before the messages.
 	bool Run(std::istream& lines, const std::string& name);
+	bool goesOn = false;
 	// One line. An error text, or empty: then the step is done, else it has changed nothing.
 	std::string RunLine(const std::string& line);
 
@@ -38,6 +39,7 @@ private:
 	std::string Restart(const std::string& rest);
 	std::string Set(const std::string& rest);
 	std::string Lua(const std::string& rest);
+	std::string Help(const std::string& rest);
 	std::string ConsoleLine(const std::string& client, const std::string& line);
 
 	// --- Players (script_players.cpp) ---

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/file_system.h"
 #include "engine/game_import.h"
 #include "engine/level_info.h"
 #include "engine/model.h"
@@ -32,18 +33,26 @@
 
 static constexpr i32 SINGLE_PLAYER = 0, SCENARIOS = 2; // values of g_gamemode
 
-// The file's name follows from the format. The checkpoint's text is a format for that name.
+static constexpr char AFTER_FILE[] = "after g_pLuaScript->RunFile('%s')";
+
+static void RunGameScript(const char* file) {
+	if (g_pLuaScript) {
+		g_pLuaScript->RunFile(file);
+	}
+	im->Checkpoint(AFTER_FILE, file);
+}
+
+// A level needs none of its scripts. The file's name follows from the format; the checkpoint's text is a format for that name.
 template <class... Words>
-static void RunScript(const char* checkpoint, const char* format, Words... words) {
+static void RunLevelScript(const char* checkpoint, const char* format, Words... words) {
+	static constexpr i32 ANYWHERE = 3;
 	char file[1024];
 	FormatText(file, sizeof file, format, words...);
-	if (g_pLuaScript) {
+	if (g_pLuaScript && gm->pFS->Exists(file, ANYWHERE)) {
 		g_pLuaScript->RunFile(file);
 	}
 	im->Checkpoint(checkpoint, file);
 }
-
-static constexpr char AFTER_FILE[] = "after g_pLuaScript->RunFile('%s')";
 
 static void InitPortals(CEntityManager& em) {
 	em.m_nPortals = gm->pWorld->GetPortalCount();
@@ -99,17 +108,17 @@ static i32 ReadMapObjects(CEntityManager& em) {
 static i32 CreateEntities(CEntityManager& em) {
 	const char* folder = GetMapDirectory();
 	const char* map = GetMapName();
-	RunScript(AFTER_FILE, "%s/lua/init.lua", folder);
-	RunScript(AFTER_FILE, "%s/lua/%s_obj.lua", folder, map);
+	RunLevelScript(AFTER_FILE, "%s/lua/init.lua", folder);
+	RunLevelScript(AFTER_FILE, "%s/lua/%s_obj.lua", folder, map);
 	const char* scenario = gm->GetLevelInfo()->scenario;
 	if (g_gamemode.Int() == SINGLE_PLAYER) {
-		RunScript(AFTER_FILE, "scripts/emotion_system.lua");
-		RunScript(AFTER_FILE, "scripts/rpg_system.lua");
+		RunGameScript("scripts/emotion_system.lua");
+		RunGameScript("scripts/rpg_system.lua");
 	} else if (*scenario) {
-		RunScript(AFTER_FILE, "%s/lua/%s_obj_%s.lua", folder, map, scenario);
+		RunLevelScript(AFTER_FILE, "%s/lua/%s_obj_%s.lua", folder, map, scenario);
 	}
 	const i32 created = ReadMapObjects(em);
-	RunScript(AFTER_FILE, "%s/lua/%s_snd.lua", folder, map);
+	RunLevelScript(AFTER_FILE, "%s/lua/%s_snd.lua", folder, map);
 	return created;
 }
 
@@ -150,13 +159,13 @@ static void PrintUsage(CEntityManager& em) {
 }
 
 static void RunMainScripts() {
-	RunScript("after if( g_pLuaScript->RunFile( '%s' ) )", "%s/lua/main.lua", GetMapDirectory());
+	RunLevelScript("after if( g_pLuaScript->RunFile( '%s' ) )", "%s/lua/main.lua", GetMapDirectory());
 	if (g_gamemode.Int() != SCENARIOS) {
 		return;
 	}
 	const LevelInfo* level = gm->GetLevelInfo();
 	if (*level->scenario) {
-		RunScript(AFTER_FILE, "%s/lua/main_%s.lua", GetMapDirectory(), level->scenario);
+		RunLevelScript(AFTER_FILE, "%s/lua/main_%s.lua", GetMapDirectory(), level->scenario);
 	}
 	if (*level->extraScript && g_pLuaScript) {
 		g_pLuaScript->RunFile(level->extraScript);

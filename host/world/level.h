@@ -7,6 +7,7 @@
 #include "host/world/rooms.h"
 #include "host/world/sweep.h"
 
+#include <map>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -32,6 +33,8 @@ struct Level {
 		i32 GetModelHandle() override { return handle; }
 	};
 
+	std::string file;
+	std::map<i32, i32> surfaces; // with the first line that names each
 	std::vector<Convex> solids;
 	BoxTree solidTree;
 	std::vector<Water> waters;

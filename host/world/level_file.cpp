@@ -3,6 +3,7 @@
 #include "host/world/text_lines.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 
 // Rooms' volumes take their ids from here on.
@@ -30,6 +31,8 @@ private:
 	void AddSolid(const std::vector<Vec>& corners);
 	void AddObject(std::unique_ptr<LevelObject> object);
 	i32 RoomByName();
+	i32 ReadSurface(const char* what);
+	std::string ReadProperties();
 	Bounds ReadBox();
 	void Finish();
 
@@ -68,7 +71,43 @@ void LevelReader::Read() {
 			lines.Fail("\"" + lines.Peek() + "\" is no statement of a level");
 		}
 	}
+	if (level.rooms.Count() == 0 && level.solids.empty() && level.objects.empty()) {
+		lines.FailAt(1, "the level is empty: begin with a line \"room NAME\", and its box as \"volume X Y Z  X Y Z\"");
+	}
 	Finish();
+}
+
+// Which surfaces there are is known only when the game runs.
+i32 LevelReader::ReadSurface(const char* what) {
+	const i32 surface = lines.Integer(what, 0, 255);
+	level.surfaces.emplace(surface, lines.Line());
+	return surface << 8;
+}
+
+// The game reads texts between apostrophes only; people write them between quotation marks, too.
+std::string LevelReader::ReadProperties() {
+	i32 line = lines.Line();
+	std::string text = lines.Block();
+	for (size_t at = 0; at < text.size(); at++) {
+		const char mark = text[at];
+		if (mark == '\n') {
+			line++;
+		} else if (text.compare(at, 2, "//") == 0) {
+			at = text.find('\n', at) - 1;
+		} else if ((mark == '\'' || mark == '"') && (at == 0 || std::isspace(u8(text[at - 1])))) {
+			const char ends[] = {mark, '\n', 0};
+			const size_t close = text.find_first_of(ends, at + 1);
+			if (text[close] == '\n') {
+				lines.FailAt(line + 1, "a quotation mark is missing");
+			}
+			if (mark == '"' && text.find('\'', at) < close) {
+				lines.FailAt(line + 1, "the game reads no text that holds an apostrophe");
+			}
+			text[at] = text[close] = '\'';
+			at = close;
+		}
+	}
+	return text;
 }
 
 Bounds LevelReader::ReadBox() {
@@ -123,6 +162,7 @@ bool LevelReader::ReadOfRoom() {
 			lines.Fail("a portal should join two different rooms");
 		}
 		portal.centre = lines.Place("the portal's middle");
+		portal.line = lines.Line();
 		level.rooms.AddPortal(portal);
 		return true;
 	}
@@ -181,9 +221,9 @@ void LevelReader::AddSolid(const std::vector<Vec>& corners) {
 				p = turn.Out(p - middle) + middle;
 			}
 		} else if (lines.Take("surface")) {
-			surface = u32(lines.Integer("the surface", 0, 255)) << 8;
+			surface = u32(ReadSurface("the surface"));
 		} else if (lines.Take("top")) {
-			top = u32(lines.Integer("the surface of the top", 0, 255)) << 8;
+			top = u32(ReadSurface("the surface of the top"));
 			hasTop = true;
 		} else if (lines.Take("pass")) {
 			do {
@@ -215,6 +255,7 @@ void LevelReader::AddObject(std::unique_ptr<LevelObject> added) {
 	if (!level.objectsById.emplace(added->handle, added.get()).second) {
 		lines.Fail("the object's id is taken already");
 	}
+	added->where = level.file + ":" + std::to_string(lines.Line()) + ": " + added->name + ": ";
 	level.objects.push_back(std::move(added));
 }
 
@@ -234,7 +275,7 @@ bool LevelReader::ReadOfObject() {
 	if (lines.Take("at")) {
 		object->rest.position = lines.Place("the place");
 		if (lines.HasMore()) {
-			object->rest.rotation = Rotation(lines.Angles("the angles"));
+			object->rest.rotation = Rotation(lines.Angles("the angles (elevation, heading, roll)"));
 		}
 	} else if (lines.Take("bounds")) {
 		Bounds box = ReadBox();
@@ -247,9 +288,9 @@ bool LevelReader::ReadOfObject() {
 	} else if (lines.Take("own_geometry")) {
 		object->isOwnGeometry = true;
 	} else if (lines.Take("water")) {
-		waters.push_back({object, lines.HasMore() ? lines.Integer("the surface", 0, 255) << 8 : 0, lines.Line()});
+		waters.push_back({object, lines.HasMore() ? ReadSurface("the surface") : 0, lines.Line()});
 	} else if (lines.Take("properties")) {
-		object->properties = lines.Block();
+		object->properties = ReadProperties();
 	} else {
 		return object->animations.ReadStatement(lines, nullptr);
 	}
@@ -331,5 +372,6 @@ void LevelReader::Finish() {
 } // namespace
 
 void Level::Read(const std::string& file, const std::string& text, const CSysTimer& clock, Recorder& recorder) {
+	this->file = file;
 	LevelReader(*this, file, text, clock, recorder).Read();
 }

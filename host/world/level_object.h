@@ -38,7 +38,8 @@ public:
 	LevelObject* parent = nullptr;
 	bool isOwnGeometry = false; // a physics entity shall move it itself
 	std::string properties;
-	Frame rest; // the place that the level file gives
+	std::string where; // "FILE:LINE: NAME: ", for messages
+	Frame rest;        // the place that the level file gives
 
 private:
 	Frame Place() override;

@@ -100,6 +100,13 @@ i32 Rooms::At(const Vec& place) const {
 	return found < 0 ? -1 : volumeRooms[size_t(found)];
 }
 
+bool Rooms::Touches(i32 room, const Vec& place) const {
+	static constexpr f64 TOLERANCE = 10; // thousandths of a metre
+	bool touches = false;
+	tree.Overlap(Bounds{place, place}.Grown({TOLERANCE, TOLERANCE, TOLERANCE}), [&](i32 volume) { touches |= volumeRooms[size_t(volume)] == room; });
+	return touches;
+}
+
 // The part of the way that lies in the box; false when none does.
 static bool CutWay(const Bounds& box, const Vec& start, const Vec& way, f64* enter, f64* leave) {
 	*enter = 0;

@@ -10,6 +10,7 @@ struct Portal {
 	i32 id;
 	i32 rooms[2];
 	Vec centre;
+	i32 line = 0; // of the level's file
 	bool open = true;
 	i32 nextOfPair = -1; // another portal between the same two rooms
 };
@@ -24,8 +25,9 @@ public:
 
 	i32 Count() const { return i32(names.size()); }
 	const std::string& Name(i32 room) const { return names[size_t(room)]; }
-	i32 Find(const std::string& name) const; // -1 none
-	i32 At(const Vec& place) const;          // -1 none
+	i32 Find(const std::string& name) const;        // -1 none
+	i32 At(const Vec& place) const;                 // -1 none
+	bool Touches(i32 room, const Vec& place) const; // it lies in the room or on its border
 	// The share of the way after which a point leaves the room in which it starts, or enters the one in which
 	// it ends when it starts in none. -1 when it ends in no other room.
 	f64 FindBorder(const Vec& start, const Vec& way, i32* endRoom) const;

@@ -119,8 +119,14 @@ i32 TextLines::Integer(const char* what, i32 low, i32 high) {
 }
 
 Vec TextLines::Place(const char* what) {
-	f64 x = Number(what), y = Number(what), z = Number(what);
-	return {x, y, z};
+	Vec place;
+	for (i32 axis = 0; axis < 3; axis++) {
+		if (axis > 0 && !HasMore()) {
+			Fail(std::string(what) + " should be three numbers");
+		}
+		place[axis] = Number(what);
+	}
+	return place;
 }
 
 QEuler TextLines::Angles(const char* what) {

@@ -44,6 +44,25 @@ const std::vector<std::pair<std::string, std::string>>& World::ServerSettings() 
 	return level->serverSettings;
 }
 
+std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isSurface) const {
+	std::vector<std::string> mistakes;
+	const auto add = [&](i32 line, const std::string& text) { mistakes.push_back(level->file + ":" + std::to_string(line) + ": " + text); };
+	const Rooms& rooms = level->rooms;
+	for (const Portal& portal : rooms.portals) {
+		for (i32 room : portal.rooms) {
+			if (!rooms.Touches(room, portal.centre)) {
+				add(portal.line, "the portal's middle should lie where its two rooms meet, and \"" + rooms.Name(room) + "\" doesn't reach it");
+			}
+		}
+	}
+	for (const auto& [surface, line] : level->surfaces) {
+		if (!isSurface(surface)) {
+			add(line, "the game has no surface " + std::to_string(surface) + ": see scripts/surfaces.phs");
+		}
+	}
+	return mistakes;
+}
+
 const LevelInfo& World::Info() const {
 	return level->info;
 }
@@ -133,8 +152,9 @@ IModel* World::GetModel(i32 handle) {
 
 IModel* World::GetLevelObject(i32 index) {
 	bool known = index >= 0 && size_t(index) < level->objects.size();
-	IModel* object = known ? level->objects[size_t(index)].get() : nullptr;
-	return recorder.Answer("IWorld::GetLevelObject", object, index);
+	LevelObject* object = known ? level->objects[size_t(index)].get() : nullptr;
+	recorder.place = object ? object->where : "";
+	return recorder.Answer<IModel*>("IWorld::GetLevelObject", object, index);
 }
 
 void World::SetFrameModels(IModel* const* list) {

@@ -31,6 +31,9 @@ public:
 	// Server settings and texts that the level file gives.
 	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
 	const LevelInfo& Info() const;
+	// What can be played and is hardly meant: portals beside their rooms, and surfaces that the game doesn't know. A text
+	// with file and line for each.
+	std::vector<std::string> FindMistakes(const std::function<bool(i32 surface)>& isSurface) const;
 	QVec3 PortalCentre(i32 portal) const;
 	struct PortalPlace {
 		i32 id;

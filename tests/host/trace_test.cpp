@@ -189,7 +189,7 @@ TEST_CASE("a broken level names file, line and reason") {
 	const struct {
 		const char *text, *fault;
 	} cases[] = {
-		{"# a comment\nbox 0 0 0 100 50\n", "test.map:2: the upper corner is missing"},
+		{"# a comment\nbox 0 0 0 100 50\n", "test.map:2: the upper corner should be three numbers"},
 		{"box 0 0 0  100 5o 100\n", "test.map:1: the upper corner should be a number, not \"5o\""},
 		{"box 0 0 0  100 0 100\n", "test.map:1: the upper corner should lie above the lower one on each axis"},
 		{"hull 0 0 0  1 0 0  0 0 1  1 0 1\n", "test.map:1: the corners enclose no volume"},

@@ -42,7 +42,9 @@ LuaStatus CLuaState::LoadFileText(const char* fileName) {
 		lua_pushfstring(m_pThread, "cannot read %s: %s", fileName ? fileName : "stdin", std::strerror(errno ? errno : ENOENT));
 		return LS_FILE_ERROR;
 	}
-	return LoadText(text, (std::string("@") + fileName).c_str());
+	static constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+	const size_t start = text.starts_with(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK.size() : 0;
+	return LoadText(std::string_view(text).substr(start), (std::string("@") + fileName).c_str());
 }
 
 LuaStatus CLuaState::LoadFile(const char* fileName) {
@@ -81,9 +83,17 @@ LuaStatus CLuaState::DoBuffer(std::string_view text, const char* chunkName) {
 	return LoadAndRun([&] { return LoadText(text, chunkName); });
 }
 
+// A running script may make the same mistake in every frame, or ever new ones.
+void CLuaState::TellError(const char* message) {
+	static constexpr size_t MOST_ERRORS = 200;
+	if (m_bMessages && m_ToldErrors.size() < MOST_ERRORS && m_ToldErrors.insert(message).second) {
+		std::fprintf(stderr, "%s\n", message);
+	}
+}
+
 // Scripts may take care of their errors themselves.
 void CLuaState::Alert(const std::string& message) {
-	if (Call("_ALERT", {message}) == LuaCall::MISSING) {
+	if (Call("_ALERT", {message}) != LuaCall::DONE) {
 		std::fprintf(stderr, "%s\n", message.c_str());
 		if (m_bMessages) {
 			gm->DPrintf("%s", message.c_str());

@@ -188,6 +188,7 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 		*error = text;
 	} else {
 		gm->DPrintf("%s", text);
+		TellError(text);
 	}
 	lua_pop(L, 1);
 	return ToStatus(status);

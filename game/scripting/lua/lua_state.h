@@ -2,6 +2,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -122,7 +123,7 @@ public:
 	lua_State* GetThread() const { return m_pThread; }
 	bool IsProtected() const { return m_nProtected > 0; }
 	// Runs the work as a function of the interpreter, so that its errors end there. The error's text goes to the
-	// developer print unless it is asked for.
+	// developer print and, when it is a new one, to standard error, unless it is asked for.
 	LuaStatus RunProtected(void (*work)(void* context, lua_State* L), void* context, std::string* error);
 	// Compile for the scripts' own loading functions; they leave the function or the error's text.
 	LuaStatus LoadText(std::string_view text, const char* chunkName);
@@ -143,11 +144,13 @@ private:
 	template <class Load>
 	LuaStatus LoadAndRun(Load load);
 	void Alert(const std::string& message);
+	void TellError(const char* message);
 	template <class Find>
 	LuaCall CallFunction(Find find, std::initializer_list<LuaArgument> arguments, CLuaValue* result);
 	void RegisterCollector(void* object, LuaBinding collector);
 	void RunCollector(void* object);
 
+	std::set<std::string> m_ToldErrors;
 	lua_State* m_pMain = nullptr;
 	lua_State* m_pThread = nullptr;
 	i32 m_nProtected = 0;

@@ -60,6 +60,7 @@ private:
 	void ImportEntry(ListWriter& writer, i32 value, std::string_view& text);
 	void ImportCommands(SMState& state, SMWordList& list, std::string_view& text);
 	bool ImportFunction(ListWriter& writer, const TShortString& name, std::string_view& text);
+	void NoteMistake(std::string_view rest);
 
 	// --- The step; with a trace object it is told what happens ---
 	void Step(CSMObject& object, CSMObject* trace);
@@ -76,7 +77,8 @@ private:
 
 	TTaggedArray<SMState> m_States; // the last one is empty
 	TShortString m_ScriptName;
-	f64 m_fDeadline1 = 0; // seconds of the game clock
+	const char* m_pFirstMistake = nullptr; // in the text, while that is read
+	f64 m_fDeadline1 = 0;                  // seconds of the game clock
 	f64 m_fDeadline2 = 0;
 	bool m_bTimeDone = false; // the second deadline has passed
 	i32 m_nStartState = 0;

@@ -1,4 +1,7 @@
 // Turns the text of a script into its states.
+#include <algorithm>
+#include <utility>
+
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "engine/text.h"
@@ -132,6 +135,7 @@ bool CStateMachine::ImportFunction(ListWriter& writer, const TShortString& name,
 	if (!token) {
 		gm->DPrintf("*** CStateMachine::ImportFunction() : Unknown token '%s'", name.text);
 		gm->Error(0, "Unknown token '%s'", name.text);
+		NoteMistake(text);
 		return false;
 	}
 	writer.Add(token->code + negated);
@@ -154,6 +158,7 @@ bool CStateMachine::ImportFunction(ListWriter& writer, const TShortString& name,
 		            "(%d specified, %d in prototype)",
 		            token->name, given, count);
 		gm->Error(0, "Arguments mismatch in expression '%s' (%d instead of %d)", token->name, given, count);
+		NoteMistake(text);
 	}
 	// Missing ones are empty, so that what follows isn't taken for them.
 	for (; given < count; given++) {
@@ -203,6 +208,7 @@ void CStateMachine::ImportStates(const CHashTable& names, SMState& state, std::s
 		if (target == NO_STATE) {
 			gm->DPrintf("*** CStateMachine::ImportStates() : Incorrect state name '%s'", name.text);
 			gm->Error(0, "Unknown state '%s'", name.text);
+			NoteMistake(text);
 			TakeUntil(text, "\r\n");
 			continue;
 		}
@@ -259,6 +265,7 @@ void CStateMachine::ConvertState(const CHashTable& names, std::string_view& text
 		} else if (!Is(word, "{")) {
 			gm->DPrintf("*** CStateMachine::ConvertState() : Unrecognized token '%s' !", word.text);
 			gm->Error(0, "Unrecognized token '%s'", word.text);
+			NoteMistake(text);
 		}
 	}
 }
@@ -283,6 +290,7 @@ bool CStateMachine::LoadStates(std::string_view text) {
 	if (count == 0) {
 		gm->DPrintf("*** CStateMachine::LoadStates() : no states in the file (corrupted one?)");
 		gm->Error(0, "Corrupted state file (no states)");
+		NoteMistake(text);
 		return false;
 	}
 	if (!m_States.Allocate(count + 1, TAG_LEVEL)) {
@@ -298,11 +306,13 @@ bool CStateMachine::LoadStates(std::string_view text) {
 				m_nStartState = 0;
 				gm->DPrintf("*** CStateMachine::LoadStates() : Unknown state specified in 'startfrom'");
 				gm->Error(0, "Unknown state specified in 'startfrom'");
+				NoteMistake(text);
 			}
 			m_nCurrentState = m_nStartState;
 		} else {
 			gm->DPrintf("*** CStateMachine::LoadStates() : Unknown keyword '%s' (unsupported extension?)", word.text);
 			gm->Error(0, "Unknown keyword '%s'", word.text);
+			NoteMistake(text);
 		}
 	}
 	return true;
@@ -314,8 +324,26 @@ TPathString CStateMachine::SourcePath(const char* name) {
 	return path;
 }
 
+// Called with what follows the mistake.
+void CStateMachine::NoteMistake(std::string_view rest) {
+	if (!m_pFirstMistake) {
+		m_pFirstMistake = rest.data();
+	}
+}
+
 bool CStateMachine::Compile(const char* name) {
+	static constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
 	m_ScriptName.Set(name);
-	const TextPtr text = LoadTextFile(SourcePath(m_ScriptName.text).text, TAG_LEVEL);
-	return text && LoadStates(text.get());
+	const TextPtr file = LoadTextFile(SourcePath(m_ScriptName.text).text, TAG_LEVEL);
+	if (!file) {
+		return false;
+	}
+	std::string_view text = file.get();
+	text.remove_prefix(text.starts_with(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK.size() : 0);
+	const bool hasStates = LoadStates(text);
+	if (const char* mistake = std::exchange(m_pFirstMistake, nullptr)) {
+		gm->Warning(0, "%s/scripts/%s:%d: the first mistake of this script", GetMapDirectory(), m_ScriptName.text,
+		            1 + i32(std::count(text.data(), mistake, '\n')));
+	}
+	return hasStates;
 }

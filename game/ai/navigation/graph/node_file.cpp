@@ -30,11 +30,32 @@ static u32 GetCrc(const void* data, size_t size) {
 	return ~value;
 }
 
+static const char* DescribeError(i32 error) {
+	switch (error) {
+	case NFE_NODE:
+	case NFE_NODE_CELL:
+		return "its nodes are damaged";
+	case NFE_LINKS_TAG:
+	case NFE_LINK:
+		return "its links are damaged";
+	case NFE_MEMORY:
+		return "there is too little memory for it";
+	default:
+		return "its cells are damaged";
+	}
+}
+
+// Many levels have no such file; one that is there should be read.
 bool CNodeStorage::LoadStorage(const char* mapName) {
 	i32 length = 0;
-	const TextPtr bytes = LoadTextFile(NodeFileName(mapName, kind).c_str(), TAG_LOADING, &length);
+	const std::string name = NodeFileName(mapName, kind);
+	const TextPtr bytes = LoadTextFile(name.c_str(), TAG_LOADING, &length);
+	if (!bytes) {
+		return false;
+	}
 	TNodeFileView file;
-	if (!bytes || !file.ReadHeader(bytes.get(), length)) {
+	if (!file.ReadHeader(bytes.get(), length)) {
+		gm->Warning(0, "%s can't be loaded: it is no node file of this version", name.c_str());
 		return false;
 	}
 	ReleaseUsers();
@@ -46,6 +67,7 @@ bool CNodeStorage::LoadStorage(const char* mapName) {
 	if (error) {
 		Log("Loading nodes process has been spawning terrible error with code %d", error);
 		gm->Printf("Loading nodes process has been spawning terrible error with code %d", error);
+		gm->Warning(0, "%s can't be loaded: %s", name.c_str(), DescribeError(error));
 		Clear();
 	} else {
 		FinishLoading();

@@ -1,4 +1,4 @@
-#include "host/sample_play.h"
+#include "host/visit.h"
 
 #include "host/format.h"
 #include "host/host.h"
@@ -12,6 +12,7 @@
 #include <map>
 
 static constexpr const char* VISIT = "visit.txt"; // in the game folder
+static constexpr i32 SECONDS = 10;                // without it
 
 static void TellLevel(Host& host) {
 	std::string rooms;
@@ -135,16 +136,14 @@ private:
 	void TellLog() {
 		static const std::map<LogKind, const char*> words = {
 			{LogKind::Print, ""},
-			{LogKind::Warning, "warning: "},
-			{LogKind::Error, "error: "},
 			{LogKind::Notice, "notice: "},
 			{LogKind::Sound, "sound: "},
 			{LogKind::Message, "message: "},
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
-			// Steps of the visit, and what only clients understand.
-			if (entry.text.find("script_line") != std::string::npos || entry.text.starts_with("event ")) {
+			// What is told at once; steps of the visit, and what only clients understand.
+			if (entry.isTrouble || entry.text.find("script_line") != std::string::npos || entry.text.starts_with("event ")) {
 				continue;
 			}
 			if (auto word = words.find(entry.kind); word != words.end()) {
@@ -227,31 +226,33 @@ static std::string PlayVisit(Host& host, std::istream& steps) {
 	return "";
 }
 
-static void WalkAround(Host& host, i32 seconds) {
+static void WalkAround(Host& host) {
 	Walker walker(host);
-	const i32 frames = seconds * 1000 / host.frameMilliseconds;
+	const i32 frames = SECONDS * 1000 / host.frameMilliseconds;
 	for (i32 frame = 0; frame < frames; frame++) {
 		walker.Steer(host.GetClient(0));
 		host.RunFrame();
 	}
 }
 
-std::string PlaySample(Host& host, const std::string& level, i32 seconds) {
+std::string VisitLevel(Host& host, const std::string& level) {
 	std::printf("%s\n\nlevel: %s\n", host.ModuleVersion().c_str(), level.c_str());
+	host.console.SetVariableInt("lua_script_log", 1); // for what scripts print
 	host.ConnectClient(0, "Visitor");
 	Teller teller(host);
 	if (std::string error = host.StartLevel(level); !error.empty()) {
 		return error;
 	}
+	host.console.SetVariableInt("g_developer", 1); // the same for state machines; while a level starts, it makes much else print
 	TellLevel(host);
 	teller.Tell();
 
 	host.onFrame = [&teller] { teller.Tell(); };
 	std::string problem;
-	if (std::ifstream steps(VISIT); steps) {
+	if (std::ifstream steps(VISIT); steps && level == SAMPLE_LEVEL) {
 		problem = PlayVisit(host, steps);
 	} else {
-		WalkAround(host, seconds);
+		WalkAround(host);
 	}
 	host.onFrame = nullptr;
 
