@@ -42,7 +42,7 @@ void CNodeLock::Answer(CEntity& entity, const CEvent& event) {
 	if (event.args.GetInt(0)) {
 		Unlock();
 	} else {
-		Lock(entity, m_pLocker ? m_pLocker->m_nStoreKind : NSK_GROUND);
+		Lock(entity, m_pLocker ? m_pLocker->m_nStoreKind : i32(NSK_GROUND));
 	}
 }
 

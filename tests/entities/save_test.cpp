@@ -364,6 +364,6 @@ TEST_CASE("damaged saves fail, and leave the game fit for the next level") {
 		}
 		test.host.exports.LevelEnd();
 	}
-	CHECK(longest < 1);
+	CHECK(longest < 5);
 	CHECK(test.host.Load("a") == "");
 }

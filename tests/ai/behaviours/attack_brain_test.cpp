@@ -169,7 +169,7 @@ TEST_CASE_FIXTURE(FightGame, "A clip is filled up when there is time for it") {
 		Frame(shooter);
 		shooter.remembersEnemy = row.remembers;
 		shooter.seesEnemy = row.sees;
-		shooter.brain.m_dwFlags |= row.holds ? ABF_HOLD_FIRE : 0;
+		shooter.brain.m_dwFlags |= row.holds ? u32(ABF_HOLD_FIRE) : 0;
 		shooter.reloads = 0;
 		shooter.filling = row.keeps;
 		shooter.brain.m_dwFlags |= row.flags;
