@@ -85,4 +85,13 @@ TEST_CASE("Each mistake in a level is found by its message") {
 		const std::string said = Say(sample.folder, mistake.file, mistake.good, mistake.bad);
 		CHECK_MESSAGE(said.find(mistake.message) != said.npos, std::string(mistake.bad), " gives: ", said);
 	}
+
+	// An alert of the scripts that fails itself hides nothing.
+	sample.folder.Write("game/levels/town/lua/init.lua", "function _ALERT() missing() end");
+	sample.folder.Write("game/levels/town/town.fnds", "no nodes");
+	const std::string said = Say(sample.folder, "levels/town/lua/main.lua", "con_print", "= 1");
+	for (const char* message : {"game/levels/town/lua/init.lua:1: attempt to call global 'missing'", "game/levels/town/lua/main.lua:2: unexpected symbol",
+	                            "game/levels/town/town.fnds can't be loaded: it is no node file"}) {
+		CHECK_MESSAGE(said.find(message) != said.npos, said);
+	}
 }

@@ -56,6 +56,11 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 	// A client's line may be meant for the level's scripts.
 	CHECK(runner.RunLine("0> hello") == "");
 
+	// The refusal says why.
+	REQUIRE(runner.RunLine("set sv_maxclients 2") == "");
+	REQUIRE(runner.RunLine("connect 1 Guest") == "");
+	fails("save two", "can't be saved now: more than 1 client");
+
 	std::istringstream script("show rooms\nexpect portal=1 rooms=hall,passage open=\nset sv_maxclietns 4\nend");
 	std::string said;
 	CHECK_FALSE(ScriptRunner(game.host, [&](const std::string& text) { said += text; }).Run(script, "a"));
