@@ -194,15 +194,12 @@ void CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, CEvent* 
 	if (!event) {
 		return;
 	}
-	// Each shot asks for the triggers at its end: there are few of them, but many entities in a room.
 	const EntityFilter filter{typeMask, exclusionMask, requiredMask};
-	for (u32 types = typeMask; types; types &= types - 1) {
-		for (CEntity* entity = m_pTypeHead[LowestSetBit(types)]; entity; entity = entity->m_pTypeNext) {
-			if (filter.Takes(entity) && BBoxOverlaps(*entity->GetWorldBoxCached(), box)) {
-				entity->Post(event->Clone());
-			}
+	WalkBoxesNear(*this, box, [&](CEntity* entity) {
+		if (filter.Takes(entity) && BBoxOverlaps(*entity->GetWorldBoxCached(), box)) {
+			entity->Post(event->Clone());
 		}
-	}
+	});
 }
 
 void CEntityManager::SetStateFlagsInBox(const BBox& box, u32 typeMask, u32 bits, bool set, u32 exclusionMask, u32 requiredMask) {

@@ -27,6 +27,16 @@ void TBoxBlock::Set(i32 i, const BBox& box, u32 type, f32 itsReach) {
 	isCurrent = false;
 }
 
+u32 TBoxBlock::FindOverlapping(const BBox& box) const {
+	u32 found = 0;
+	for (i32 i = 0; i < CountFours(); i++) {
+		found |= GetBits((min[0][i] <= box.max.x) & (max[0][i] >= box.min.x) & (min[1][i] <= box.max.y) & (max[1][i] >= box.min.y) &
+		                 (min[2][i] <= box.max.z) & (max[2][i] >= box.min.z))
+		         << (i * 4);
+	}
+	return found;
+}
+
 i32 TBoxBlock::Add(CEntity* entity, const BBox& box, u32 type, f32 itsReach) {
 	if (count % 4 == 0) {
 		// The others of the four are looked at with him.

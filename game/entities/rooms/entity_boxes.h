@@ -18,6 +18,8 @@ struct TBoxBlock {
 	void Set(i32 i, const BBox& box, u32 type, f32 reach);
 	// Answers the entity's number here.
 	i32 Add(CEntity* entity, const BBox& box, u32 type, f32 reach);
+	// A bit for each entity whose box overlaps the given one, or isn't known.
+	u32 FindOverlapping(const BBox& box) const;
 	// How many fours are in use.
 	i32 CountFours() const { return (count + 3) / 4; }
 

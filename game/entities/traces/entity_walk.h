@@ -1,6 +1,8 @@
 // Walks through the entities near a place.
 #pragma once
 
+#include <bit>
+
 #include "engine/math/box.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -42,6 +44,20 @@ void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
 				return false;
 			}
 		}
+		return true;
+	});
+}
+
+// Calls visit(entity) for every entity whose box may overlap the given one, in no order that holds. Every shot and every moving
+// door asks for that, in rooms that are full.
+template <class Visit>
+void WalkBoxesNear(CEntityManager& em, const BBox& box, Visit visit) {
+	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {
+		em.m_Boxes.Walk(i32(&room - em.m_Rooms), [&](const TBoxBlock& block) {
+			for (u32 near = block.FindOverlapping(box); near; near &= near - 1) {
+				visit(block.entities[std::countr_zero(near)]);
+			}
+		});
 		return true;
 	});
 }
