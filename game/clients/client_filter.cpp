@@ -146,6 +146,16 @@ struct ClientView {
 
 } // namespace
 
+// The copies come from all over the memory, so the next ones are fetched while one is written.
+static constexpr i32 AHEAD = 6;
+
+static void FetchState(const CEntityState* state) {
+	static constexpr size_t CACHE_LINE = 64;
+	for (size_t i = 0; i < sizeof *state; i += CACHE_LINE) {
+		__builtin_prefetch(reinterpret_cast<const char*>(state) + i);
+	}
+}
+
 i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max) {
 	if (g_pNodeEditor && gm->IsToolMode()) {
 		return 0;
@@ -184,8 +194,12 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 	// What doesn't fit are the highest indices; an entity found twice takes its place twice.
 	std::sort(sent.items, sent.items + sent.count);
 	const ClientView view(record->entity, camera, localPlayer);
+	const i32 count = std::min(sent.count, max);
 	i32 written = 0;
-	for (i32 i = 0; i < std::min(sent.count, max); i++) {
+	for (i32 i = 0; i < count; i++) {
+		if (i + AHEAD < count) {
+			FetchState(m_Entities[sent.items[i + AHEAD]]);
+		}
 		if (i > 0 && sent.items[i] == sent.items[i - 1]) {
 			continue;
 		}
