@@ -1,19 +1,175 @@
-// The largest level that the game allows: written to data/levels/large, where "level large" finds it, then played, then
-// started and ended again and again.
+// The largest level that the game allows: a battle on it, beside the same level asleep. Then the level without soldiers' quarrels is
+// written to data/levels/large, where "level large" finds it, and started and ended again and again.
+#include "bench/battle.h"
+#include "bench/heap_callers.h"
 #include "bench/large_level.h"
 #include "bench/large_ways.h"
 #include "game/level/level_state.h"
 #include "host/show.h"
 #include "tests/support/test_host.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
 // Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
 constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3900, SECONDS = 10, STARTS = 100;
+
+// Milliseconds that the game took for each frame, without the host's reading and drawing.
+struct Times {
+	std::vector<f64> frames;
+	std::vector<std::vector<f64>> sections; // of each frame, in the order of the host's profiler
+
+	void Print(const char* what, Host& host) const {
+		std::vector<f64> sorted = frames;
+		std::sort(sorted.begin(), sorted.end());
+		f64 sum = 0;
+		for (f64 time : sorted) {
+			sum += time;
+		}
+		std::printf("%-12s mean %.3f  median %.3f  99%% %.3f  slowest %.3f ms a frame:", what, sum / f64(sorted.size()), sorted[sorted.size() / 2],
+		            sorted[sorted.size() * 99 / 100], sorted.back());
+		const std::vector<f64>& slowest = sections[size_t(std::max_element(frames.begin(), frames.end()) - frames.begin())];
+		for (size_t i = 0; i < slowest.size(); i++) {
+			if (slowest[i] > sorted.back() / 8) {
+				std::printf(" %s %.1f", host.profiler.Sections()[i].label.c_str(), slowest[i]);
+			}
+		}
+		std::puts("");
+	}
+};
+
+template <class Step>
+Times Measure(Host& host, i32 frames, const Step& step) {
+	Times times;
+	const auto readSections = [&host] {
+		std::vector<f64> seconds;
+		for (const Profiler::Section& section : host.profiler.Sections()) {
+			seconds.push_back(section.seconds * 1000);
+		}
+		return seconds;
+	};
+	std::vector<f64> before = readSections();
+	for (i32 i = 0; i < frames; i++) {
+		const f64 start = host.frameTimes.total;
+		step();
+		times.frames.push_back((host.frameTimes.total - start) * 1000);
+		std::vector<f64> after = readSections();
+		times.sections.push_back(after);
+		for (size_t section = 0; section < before.size(); section++) {
+			times.sections.back()[section] -= before[section];
+		}
+		before = std::move(after);
+	}
+	return times;
+}
+
+struct Phase {
+	const char* name;
+	Times times;
+	TWorkCounts before, after;
+};
+
+std::vector<Phase> Play(battle::Battle& battle, i32 seconds) {
+	Host& host = battle.host;
+	std::vector<Phase> phases;
+	const auto play = [&](const char* name, i32 frames, const auto& step) {
+		const TWorkCounts before = g_WorkCounts;
+		Times times = Measure(host, frames, step);
+		phases.push_back({name, std::move(times), before, g_WorkCounts});
+	};
+	host.RunFrames(600);
+	play("asleep", 300, [&] { host.RunFrame(); });
+	battle.JoinAll();
+	host.profiler.Clear();
+	play("first sight", 120, [&] { battle.Frame(); });
+	play("battle", seconds * 1000 / host.frameMilliseconds, [&] { battle.Frame(); });
+	return phases;
+}
+
+// Others who use the machine lengthen some frames. So copies of the program play the same battle first, one after the other, and the
+// shortest time counts for each frame.
+std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
+	constexpr i32 COPIES = 3;
+	std::vector<std::vector<f64>> copies;
+	std::fflush(stdout);
+	for (i32 i = 0; i < COPIES; i++) {
+		int ends[2];
+		if (pipe(ends) != 0) {
+			break;
+		}
+		const pid_t copy = fork();
+		if (copy == 0) {
+			{
+				battle::Battle battle;
+				std::FILE* out = fdopen(ends[1], "w");
+				for (const Phase& phase : Play(battle, seconds)) {
+					std::fwrite(phase.times.frames.data(), sizeof(f64), phase.times.frames.size(), out);
+				}
+				std::fclose(out);
+			}
+			_exit(0);
+		}
+		close(ends[1]);
+		std::FILE* in = fdopen(ends[0], "r");
+		std::vector<f64> times;
+		for (f64 time; std::fread(&time, sizeof time, 1, in) == 1;) {
+			times.push_back(time);
+		}
+		copies.push_back(std::move(times));
+		std::fclose(in);
+		waitpid(copy, nullptr, 0);
+	}
+	return copies;
+}
+
+void PrintWork(const Phase& phase) {
+	const TWorkCounts &then = phase.before, &now = phase.after;
+	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / f64(phase.times.frames.size()); };
+	std::printf("             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %llu events refused, at most %d in use\n", share(&TWorkCounts::sweeps),
+	            share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
+}
+
+void PrintHeapCallers(battle::Battle& battle) {
+	constexpr i32 FRAMES = 600;
+	constexpr size_t SHOWN = 40;
+	HeapCallers heap;
+	for (i32 i = 0; i < FRAMES; i++) {
+		battle.Frame();
+	}
+	const std::vector<std::string> callers = heap.GetGameCallers();
+	std::printf("calls to the heap in %d frames, from %zu places of the game:\n", FRAMES, callers.size());
+	for (size_t i = 0; i < std::min(callers.size(), SHOWN); i++) {
+		std::printf("  %s\n", callers[i].c_str());
+	}
+}
+
+void PlayBattle(i32 seconds) {
+	const std::vector<std::vector<f64>> copies = PlayInCopies(seconds);
+	battle::Battle battle;
+	std::vector<Phase> phases = Play(battle, seconds);
+	size_t first = 0;
+	for (Phase& phase : phases) {
+		std::vector<f64>& frames = phase.times.frames;
+		for (const std::vector<f64>& copy : copies) {
+			for (size_t i = 0; i < frames.size() && first + i < copy.size(); i++) {
+				frames[i] = std::min(frames[i], copy[first + i]);
+			}
+		}
+		first += frames.size();
+		phase.times.Print(phase.name, battle.host);
+		PrintWork(phase);
+	}
+	std::printf("%d entities, %d soldiers, %d awake bodies; milliseconds for each frame:\n%s", g_pEM->GetEntityCount(), battle.CountSoldiers(), battle.CountLoose(),
+	            ShowTimes(battle.host, "section").c_str());
+	battle.PrintLog();
+	PrintHeapCallers(battle);
+}
 
 bool WriteLevel() {
 	std::filesystem::create_directories("levels/large/lua");
@@ -37,7 +193,7 @@ std::string DescribeMemory(Host& host) {
 
 } // namespace
 
-int main() {
+static int PlayLarge() {
 	SampleFolder folder;
 	TestGame game;
 	Host& host = game.host;
@@ -74,4 +230,10 @@ int main() {
 	const f64 seconds = std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
 	std::printf("a start and an end take %.2f s; the memory is the same after each of %d:\n%s", seconds / STARTS, STARTS, first.c_str());
 	return 0;
+}
+
+// With a number, that many seconds of the battle alone.
+int main(int count, char** words) {
+	PlayBattle(count > 1 ? std::atoi(words[1]) : 20);
+	return count > 1 ? 0 : PlayLarge();
 }

@@ -11,6 +11,7 @@
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
+#include "game/core/work_counts.h"
 
 // A role's word while it has a friend. Other bits ask for a decision.
 static constexpr u32 WORD_CALM = 1, WORD_NEW_TEMPLATE = 3;
@@ -148,6 +149,7 @@ void CTAIMaster::ApplyAllSignalOps() {
 // --- Decisions
 
 void CTAIMaster::Decide() {
+	g_WorkCounts.decisions++;
 	m_dwMasterFlags &= ~MSF_DECIDE;
 	const bool isNew = ChooseTemplate();
 	bool isRestart = m_dwMasterFlags & MSF_ROLESCHANGED;

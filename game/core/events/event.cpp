@@ -4,6 +4,7 @@
 #include <new>
 
 #include "engine/game_import.h"
+#include "game/core/work_counts.h"
 
 EventPool g_EventPool;
 
@@ -24,13 +25,14 @@ EventPool::~EventPool() {
 
 i32 EventPool::Alloc() {
 	if (m_nFreeHead == CAPACITY) {
+		g_WorkCounts.refusedEvents++;
 		return -1;
 	}
 	const i32 index = m_nFreeHead;
 	Slot& slot = m_Slots[index];
 	m_nFreeHead = slot.freeLink;
 	slot.freeLink = IN_USE;
-	m_nUsed++;
+	g_WorkCounts.mostEvents = std::max(g_WorkCounts.mostEvents, ++m_nUsed);
 	new (&slot.event) CEvent();
 	return index;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/game_import.h"
 #include "engine/world.h"
+#include "game/core/work_counts.h"
 #include "game/entities/traces/trace_surroundings.h"
 #include "game/entities/traces/trace_way.h"
 #include "game/physics/objects/base/physic.h"
@@ -185,6 +186,7 @@ static void SweepFurther(TraceRequest& request) {
 }
 
 void SweepTraceOverlap(TraceRequest& request) {
+	g_WorkCounts.sweeps++;
 	TraceResult& result = *request.result;
 	ResetTraceResult(result);
 	gm->pWorld->Trace(&result, request.start, request.end, request.box, request.contentMask);

@@ -4,6 +4,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/link_scan.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/work_counts.h"
 #include "game/entities/entity.h"
 
 static constexpr f32 OCCUPATION_TIME = 0.1f;
@@ -17,6 +18,7 @@ void CNodeStorage::FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags) 
 	if (start) {
 		floodStamp = searchStamp++;
 		ForgetWays();
+		g_WorkCounts.floods++;
 		ways[start->id] = 0;
 		reached[0] = u16(start->id);
 		g_OpenPlaces[start->id + 1] = 0;

@@ -6,6 +6,7 @@
 #include "game/ai/navigation/search/link_scan.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/ai/navigation/search/path_search.h"
+#include "game/core/work_counts.h"
 
 // A way must be shorter by more than that to replace the one before.
 inline constexpr f32 LEAST_GAIN = 0.1f;
@@ -38,6 +39,7 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 	u16* const reached = storage.reached;
 	const u32 stamp = storage.searchStamp++;
 	const COpenListUse use;
+	g_WorkCounts.searches++;
 	storage.ForgetWays();
 	this->BeginSearch();
 

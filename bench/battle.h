@@ -1,0 +1,209 @@
+// A battle on the large level: soldiers of two parties in two of its halls, players among them who walk, shoot and throw, a
+// car, and crates that fly about. Who falls is replaced by the level's script.
+#pragma once
+
+#include "bench/large_level.h"
+#include "bench/large_soldiers.h"
+#include "bench/large_ways.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
+#include "game/core/work_counts.h"
+#include "game/entities/manager/entity_manager.h"
+#include "game/level/level_state.h"
+#include "game/physics/library/world.h"
+#include "game/physics/world/stepper.h"
+#include "host/script.h"
+#include "host/show.h"
+#include "tests/support/test_host.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+namespace battle {
+
+constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300, LOOSE = 100;
+constexpr i32 FIRST_HALL = 4, HALLS = 2;
+
+// Who falls comes again at the end of the hall that his party holds.
+constexpr char SCRIPT[] = R"(
+fallen = 0
+function OnPlayerRespawnCommand(player, buttons)
+	PostQEvent(player, ET_SetSpectatorMode, 4095)
+	PostQEvent(player, ET_Respawn)
+end
+function OnDeadCommon(entity, killer, kind)
+	local dead = EntityPtr(entity, "CActor")
+	local _, _, party = string.find(dead and dead:GetName() or "", "^(%a+)_")
+	if not party then return end
+	fallen = fallen + 1
+	local hall, z = 4 + math.mod(fallen, 2), party == "nazi" and 0 or 9
+	recruit = {
+		entity_type = "monster", name = party .. "_again" .. fallen, room = "r" .. hall .. "_" .. z,
+		origin = QVec3:new(hall * 10000 + 625 + 1250 * math.mod(fallen, 7), 20, z * 10000 + 3000),
+		udp = "model 'models/mifs/characters/soldier.mif' initserver {\nside " .. party .. "\nactorscript soldier\naddweapon mp40\n}"
+	}
+	SpawnEntity("recruit")
+end
+)";
+
+// Round the whole level, so that nobody falls off.
+inline std::string MakeOuterWalls() {
+	constexpr i32 END = SIDE * large_level::ROOM;
+	std::ostringstream out;
+	for (i32 side : {-500, END}) {
+		out << "box " << side << " -500 -500 " << side + 500 << " 6000 " << END + 500 << " surface 3\n";
+		out << "box -500 -500 " << side << " " << END + 500 << " 6000 " << side + 500 << " surface 3\n";
+	}
+	return out.str();
+}
+
+inline std::string MakeSoldiers() {
+	std::ostringstream out;
+	for (i32 i = 0; i < SOLDIERS; i++) {
+		const i32 hall = FIRST_HALL + i % HALLS, row = i / HALLS, room = row / 3, node = row % 3;
+		const char* party = room < SIDE / 2 ? "nazi" : "rebel";
+		out << "object " << party << "_" << i << " " << 5000 + i << "\nat " << hall * large_level::ROOM + 3125 + node * large_level::STEP_X << " 20 "
+			<< room * large_level::ROOM + 3000 + node * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
+			<< "\nproperties\nentity_type monster\nname '" << party << "_" << i << "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << party
+			<< "\nactorscript soldier\naddweapon mp40\n}\nend\n";
+	}
+	for (i32 i = 0; i < PLAYERS; i++) {
+		out << "object begin" << i << " " << 5100 + i << "\nat " << (FIRST_HALL + i % HALLS) * large_level::ROOM + 1875 << " 20 " << (i / HALLS + 1) * large_level::ROOM + 5000
+			<< "\nproperties\nentity_type spawn_position\nend\n";
+	}
+	out << "object car 5200\nat " << FIRST_HALL * large_level::ROOM - 5000 << " 0 45000\nproperties\nentity_type technics\nname 'car'\nmodel 'models/mifs/objects/car.mif'\nend\n";
+	return out.str();
+}
+
+// In a copy of the sample game, for the rebels need scripts, and missing files are written.
+class Battle {
+public:
+	Battle() : host(game.host) {
+		host.renders = false;
+		host.console.SetVariableInt("sv_maxclients", PLAYERS);
+		host.console.SetVariableInt("g_gamemode", 1);
+		game.Restart();
+		namespace fs = std::filesystem;
+		fs::create_directories("scripts/rebel");
+		fs::copy("scripts/nazi", "scripts/rebel", fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+		for (const char* script : {"init", "battle_obj", "battle_snd"}) {
+			sample.folder.Write(std::string("levels/battle/lua/") + script + ".lua", "-- Nothing.\n");
+		}
+		sample.folder.Write("levels/battle/lua/main.lua", SCRIPT);
+		sample.folder.Write("levels/battle/battle.map", large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers() + large_level::MakeObjects(SIDE, 0, ENTITIES));
+		SetLevelNames("battle", "levels/battle", "battle.map");
+		large_level::DrawWays(*g_pGroundNodes, SIDE);
+		large_level::AddCovers(*g_pGroundNodes);
+		if (!g_pGroundNodes->SaveStorage()) {
+			Fail("the ways can't be written");
+		}
+		Must(host.StartLevel("battle"));
+	}
+
+	void Join(i32 client) {
+		Must(host.ConnectClient(client, "Ann" + std::to_string(client)));
+	}
+	void JoinAll() {
+		for (i32 client = 0; client < PLAYERS; client++) {
+			Join(client);
+		}
+		host.RunFrames(2);
+	}
+
+	void Frame() {
+		for (i32 client = 0; client < host.ClientCount(); client++) {
+			if (host.IsClientConnected(client)) {
+				Play(client);
+			}
+		}
+		if (frame == FIRST_DRIVE) {
+			Run("lua ProcessQEvent('Ann0', ET_ForceMount, 'car')");
+		}
+		ThrowCrate();
+		host.RunFrame();
+		frame++;
+	}
+
+	// What the console told of warnings and errors since the last call, each text once.
+	void PrintLog() {
+		std::map<std::string, i32> texts;
+		for (LogKind kind : {LogKind::Warning, LogKind::Error}) {
+			for (const std::string& text : host.recorder.Texts(kind)) {
+				texts[std::string(LogKindName(kind)) + ": " + text]++;
+			}
+		}
+		for (const auto& [text, count] : texts) {
+			std::printf("%d times %s\n", count, text.c_str());
+		}
+		host.recorder.Clear();
+	}
+
+	// A step as in scripts.
+	void Run(const std::string& line) { Must(steps.RunLine(line)); }
+
+	i32 CountSoldiers() const {
+		i32 count = 0;
+		for (CEntity* actor = g_pEM->m_pTypeHead[std::countr_zero(u32(ET_ACTOR))]; actor; actor = actor->m_pTypeNext) {
+			count += !(actor->m_dwState & ESB_DELETED);
+		}
+		return count;
+	}
+	static i32 CountLoose() { return physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld); }
+
+	SampleCopy sample;
+	TestGame game;
+	Host& host;
+	u32 frame = 0;
+
+private:
+	static constexpr u32 FIRST_DRIVE = 100; // by then everybody lives
+
+	static void Fail(const std::string& error) {
+		std::puts(error.c_str());
+		std::exit(1);
+	}
+	static void Must(const std::string& error) {
+		if (!error.empty()) {
+			Fail(error);
+		}
+	}
+
+	// He walks up and down his hall, turns all the time, fires in bursts and throws a grenade now and then.
+	void Play(i32 client) {
+		static constexpr u32 BURST = 64, GRENADE = 1024;
+		UserCmd& input = host.GetClient(client).input;
+		const u32 step = frame + u32(client) * 97;
+		input.forward = 4000;
+		input.side = step % 256 < 128 ? 2000 : -2000;
+		input.yaw = f32(step / 256 % 2 * 180 + 90) + 60 * std::sin(f32(step) / 40);
+		input.pitch = 0;
+		input.buttons = (step % BURST < BURST / 2 ? u32(UB_FIRE) : 0) | (step % GRENADE < 20 ? u32(UB_GRENADE) : 0);
+	}
+
+	// One in each frame, so that a hundred are always on their way to rest.
+	void ThrowCrate() {
+		static constexpr i32 STRIDE = 37;
+		i32& next = m_nNextCrate;
+		for (i32 tries = 0; tries < MAX_ENTITIES && CountLoose() < LOOSE + SOLDIERS; tries++) {
+			next = (next + STRIDE) % MAX_ENTITIES;
+			CEntity* crate = g_pEM->GetEntityAt(next);
+			if (!crate || crate->m_dwType != ET_SIMPLEPHYSIC || (crate->m_dwState & ESB_DELETED) || crate->room < 0) {
+				continue;
+			}
+			if (EventPtr event = NewEvent(ET_PushPhysics)) {
+				event->args.AddInt(NO_ENTITY);
+				event->args.AddFloat(4000);
+				event->args.AddVector(crate->origin);
+				event->args.AddVector(crate->origin - QVec3{300, 1000, 200});
+				crate->Post(std::move(event));
+			}
+			return;
+		}
+	}
+
+	ScriptRunner steps{game.host, [](const std::string&) {}};
+	i32 m_nNextCrate = 0;
+};
+
+} // namespace battle
