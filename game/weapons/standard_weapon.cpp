@@ -73,6 +73,33 @@ void CWeaponStd::ProcessKickTimes(CWeaponParameters& parameters) {
 	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fKickPitchDecAccel));
 }
 
+void CWeaponStd::ProcessHeavyWeapon(CWeaponParameters& parameters, bool kicksAtRandom) {
+	CWeapon::ProcessParameters(parameters);
+	parameters.Process(PARAMETER(m_fActivatingTime));
+	parameters.Process(PARAMETER(m_fDeactivatingTime));
+	parameters.Process(PARAMETER(m_fDeactDeep));
+	parameters.Process(PARAMETER(m_fMaxDist));
+	parameters.Process(PARAMETER(m_fDamage));
+	parameters.Process(PARAMETER(m_nClipCapacity));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fChargeTime));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fShotTime));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fReloadTime));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fReloadTimeFull));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fBulletKick));
+	ProcessSpread(parameters);
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fKickYaw));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fKickPitch));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fMaxKickYaw));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fMaxKickPitch));
+	if (kicksAtRandom) {
+		parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fRandomKickYaw));
+		parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fRandomKickPitch));
+	}
+	ProcessKickTimes(parameters);
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fChangeModeTime));
+	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fSpeedUp));
+}
+
 static void ArchiveShotValue(CMedia& media, f32& value) {
 	media.Archive(value);
 }

@@ -160,13 +160,15 @@ protected:
 		m_ShotInfo[EWM_PRIMARY].m_nWaitForFireRequest = m_ShotInfo[EWM_SECONDARY].m_nWaitForFireRequest = 1;
 	}
 
-	// --- For kinds that list their parameters anew: parts of the primary mode ---
-	void ProcessSpread(CWeaponParameters& parameters);
-	void ProcessKickTimes(CWeaponParameters& parameters);
+	// The parameters of cannons and rocket launchers, which have only the primary mode; in place of ProcessParameters.
+	void ProcessHeavyWeapon(CWeaponParameters& parameters, bool kicksAtRandom);
 
 private:
 	static const EventTable<CWeaponStd> s_Events;
 	void EH_Fire(CEvent* event);
+
+	void ProcessSpread(CWeaponParameters& parameters);
+	void ProcessKickTimes(CWeaponParameters& parameters);
 
 	void UpdateModeChange(bool isOver);
 	void UpdateRaising(bool isOver);

@@ -3,14 +3,13 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/ammo_types.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon_parameters.h"
 
-CWeaponMedikit::CWeaponMedikit(CMonster* owner) : CWeapon(owner, true) {
+CWeaponMedikit::CWeaponMedikit(CMonster* owner) : CWeaponClipless(owner, true) {
 	m_nWeaponSlot = EWS_CUSTOM;
 }
 
@@ -90,41 +89,10 @@ bool CWeaponMedikit::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
 }
 
-void CWeaponMedikit::SetState(EWeaponState state, f32 seconds) {
-	m_dwState = state;
-	m_fNextActionTime = g_pSysTimer->f + seconds;
-}
-
-void CWeaponMedikit::Activate() {
-	SetState(EWST_ACTIVATING, m_fActivatingTime);
-}
-
-void CWeaponMedikit::Deactivate() {
-	SetState(EWST_DEACTIVATING, m_fDeactivatingTime);
-}
-
 void CWeaponMedikit::OnInput(u32 previousButtons, u32 buttons) {
 	Update();
-	const f32 timeLeft = m_fNextActionTime - g_pSysTimer->f;
-	const bool isOver = timeLeft < 0;
+	const bool isOver = GetTimeLeft() < 0;
 	switch (m_dwState) {
-	case EWST_ACTIVATING:
-		if (isOver) {
-			Finish();
-		} else {
-			m_vViewOffset.y = m_fActivatingTime > 0 ? -timeLeft / m_fActivatingTime * m_fDeactDeep : 0.0f;
-		}
-		break;
-	case EWST_DEACTIVATING:
-		if (isOver) {
-			m_dwState = EWST_DEACTIVATED;
-		} else {
-			m_vViewOffset.y = m_fDeactivatingTime > 0 ? -(1 - timeLeft / m_fDeactivatingTime) * m_fDeactDeep : -m_fDeactDeep;
-		}
-		break;
-	case EWST_DEACTIVATED:
-		m_vViewOffset.y = -m_fDeactDeep;
-		break;
 	case EWST_FIRING:
 		if (m_nHealPhase == HEAL_DUE) {
 			Heal();
@@ -144,10 +112,11 @@ void CWeaponMedikit::OnInput(u32 previousButtons, u32 buttons) {
 		break;
 	case EWST_RECHARGING:
 		if (isOver) {
-			Finish();
+			FinishAction();
 		}
 		break;
 	default:
+		UpdateRaising();
 		break;
 	}
 }
@@ -160,7 +129,7 @@ static constexpr f32 SCRATCH = 0.1f; // not worth an ampule
 
 void CWeaponMedikit::StartUse() {
 	if (GetClipAmmo() == 0 || GetLostHealth() < SCRATCH) {
-		Finish();
+		FinishAction();
 		return;
 	}
 	SetState(EWST_FIRING, m_fShotTime);
@@ -172,7 +141,7 @@ void CWeaponMedikit::StartUse() {
 void CWeaponMedikit::Heal() {
 	const f32 lost = GetLostHealth(), most = m_pOwner->GetMaxHealth();
 	if (lost < SCRATCH) {
-		Finish();
+		FinishAction();
 		return;
 	}
 	const f32 health = m_pOwner->m_fHealth + lost / most * m_fHealthPerAmpule;
@@ -182,7 +151,7 @@ void CWeaponMedikit::Heal() {
 	m_bActionFinished = true;
 }
 
-void CWeaponMedikit::Finish() {
+void CWeaponMedikit::FinishAction() {
 	m_bActionFinished = true;
 	m_dwState = GetClipAmmo() != 0 ? EWST_READY : EWST_OUTOFAMMO;
 	PlayAnimation("default");

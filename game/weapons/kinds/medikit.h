@@ -1,10 +1,10 @@
 // The medikit: a weapon against its owner's wounds.
 #pragma once
 
-#include "game/weapons/weapon.h"
+#include "game/weapons/kinds/clipless_weapon.h"
 
 // A press uses one of the ampules that its owner carries. It is in no registry: who wants one makes it.
-class CWeaponMedikit final : public CWeapon {
+class CWeaponMedikit final : public CWeaponClipless {
 public:
 	explicit CWeaponMedikit(CMonster* owner);
 	void Archive(CMedia& media) override;
@@ -13,8 +13,6 @@ public:
 	void ResetParameters() override;
 	void LoadAltAnimations(const char* parameterPath) override;
 
-	void SetClipAmmo(i32 count) override {}
-	void SetClipAmmoOrFill(i32 count) override {}
 	i32 GetClipAmmo() override;
 	f32 GetClipFilling() override;
 	i32 GetAmmo() override { return GetClipAmmo(); }
@@ -25,8 +23,6 @@ public:
 	bool CanStartAttack(i32 mode) override { return m_dwState == EWST_READY; }
 	bool IsIdle() override { return m_dwState == EWST_READY || m_dwState == EWST_OUTOFAMMO; }
 	void OnInput(u32 previousButtons, u32 buttons) override;
-	void Activate() override;
-	void Deactivate() override;
 
 	f32 m_fShotTime = 0;        // of one use, seconds
 	f32 m_fReloadTime = 0;      // only kept
@@ -42,11 +38,10 @@ private:
 	static const EventTable<CWeaponMedikit> s_Events;
 	void EH_Fire(CEvent* event) { m_nHealPhase = HEAL_DUE; }
 
-	void SetState(EWeaponState state, f32 seconds);
 	f32 GetLostHealth();
 	void StartUse();
 	void Heal();
-	void Finish();
+	void FinishAction() override;
 
 	u32 m_nHealPhase = HEAL_STARTED;
 };

@@ -18,7 +18,7 @@
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon_parameters.h"
 
-CWeaponMelee::CWeaponMelee(CMonster* owner, bool hidden) : CWeapon(owner, hidden) {
+CWeaponMelee::CWeaponMelee(CMonster* owner, bool hidden) : CWeaponClipless(owner, hidden) {
 	m_nWeaponSlot = EWS_MELEE;
 	m_dwState = EWST_DEACTIVATED;
 	m_vViewOffset.y = -m_fDeactDeep;
@@ -126,7 +126,7 @@ void CWeaponMelee::EH_StopAction(CEvent* event) {
 	m_bAttackEnded = true;
 }
 
-// --- Raising and lowering
+// --- Put away and ready
 
 void CWeaponMelee::PutAway() {
 	PlayAnimation("default");
@@ -143,17 +143,7 @@ void CWeaponMelee::LoadAltAnimations(const char* parameterPath) {
 	PutAway();
 }
 
-void CWeaponMelee::Activate() {
-	m_dwState = EWST_ACTIVATING;
-	m_fNextActionTime = g_pSysTimer->f + m_fActivatingTime;
-}
-
-void CWeaponMelee::Deactivate() {
-	m_dwState = EWST_DEACTIVATING;
-	m_fNextActionTime = g_pSysTimer->f + m_fDeactivatingTime;
-}
-
-void CWeaponMelee::BecomeReady() {
+void CWeaponMelee::FinishAction() {
 	m_bStrikeRequested = false;
 	m_dwState = EWST_READY;
 	PlayAnimation("default");
@@ -166,26 +156,7 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	const CEntity* target = g_pEM->GetEntityAt(m_nTarget);
 	m_bLongAttack = m_pOwner->m_dwType == ET_ACTOR && target && target->m_dwType == ET_PLAYER;
 	const bool isPressed = buttons & (UB_FIRE | UB_MODE | UB_KNIFE);
-	const f32 timeLeft = m_fNextActionTime - g_pSysTimer->f;
-	const bool isOver = timeLeft < 0;
 	switch (m_dwState) {
-	case EWST_ACTIVATING:
-		if (isOver) {
-			BecomeReady();
-		} else {
-			m_vViewOffset.y = m_fActivatingTime > 0 ? -timeLeft / m_fActivatingTime * m_fDeactDeep : 0.0f;
-		}
-		break;
-	case EWST_DEACTIVATING:
-		if (isOver) {
-			m_dwState = EWST_DEACTIVATED;
-		} else {
-			m_vViewOffset.y = m_fDeactivatingTime > 0 ? -(1 - timeLeft / m_fDeactivatingTime) * m_fDeactDeep : -m_fDeactDeep;
-		}
-		break;
-	case EWST_DEACTIVATED:
-		m_vViewOffset.y = -m_fDeactDeep;
-		break;
 	case EWST_READY:
 		if (isPressed) {
 			StartSwing();
@@ -198,18 +169,18 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 		if (isPressed) {
 			StartSwing();
 		}
-		if (isOver) {
-			BecomeReady();
+		if (GetTimeLeft() < 0) {
+			FinishAction();
 		}
 		break;
 	default:
+		UpdateRaising();
 		break;
 	}
 }
 
 void CWeaponMelee::StartSwing() {
-	m_dwState = EWST_FIRING;
-	m_fNextActionTime = g_pSysTimer->f + m_fFireDelay;
+	SetState(EWST_FIRING, m_fFireDelay);
 	m_nSwingTime = GetGameTime();
 	m_vSwingStart = m_pOwner->origin;
 	m_bAttackEnded = false;
@@ -220,9 +191,8 @@ void CWeaponMelee::UpdateSwing(bool isPressed) {
 	if (m_bStrikeRequested) {
 		Strike();
 	}
-	if (!isPressed && (m_bAttackEnded || m_fNextActionTime < g_pSysTimer->f)) {
-		m_dwState = EWST_RECHARGING;
-		m_fNextActionTime = g_pSysTimer->f + m_fROFPrimary;
+	if (!isPressed && (m_bAttackEnded || GetTimeLeft() < 0)) {
+		SetState(EWST_RECHARGING, m_fROFPrimary);
 		m_bStrikeRequested = false;
 	}
 }

@@ -1,17 +1,15 @@
 // Fists, clubs and the butt of a gun.
 #pragma once
 
-#include "game/weapons/weapon.h"
+#include "game/weapons/kinds/clipless_weapon.h"
 
 // A press starts a swing, and the swing's animation strikes.
-class CWeaponMelee : public CWeapon {
+class CWeaponMelee : public CWeaponClipless {
 public:
 	CWeaponMelee(CMonster* owner, bool hidden);
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
-	void SetClipAmmo(i32 count) override {}
-	void SetClipAmmoOrFill(i32 count) override {}
 	i32 GetClipAmmo() override { return -1; } // needs none
 	f32 GetClipFilling() override { return 1.0f; }
 	i32 GetAmmo() override { return -1; }
@@ -34,9 +32,7 @@ public:
 	void ResetRuntimeState() override;
 	void LoadAltAnimations(const char* parameterPath) override;
 	void OnInput(u32 previousButtons, u32 buttons) override;
-	void Activate() override;
-	void Deactivate() override;
-	void StopAction() override { BecomeReady(); }
+	void StopAction() override { FinishAction(); }
 	i32 GetWeaponId() override { return EWI_MELEE; }
 
 	f32 m_fDmgSpanPrimary = 0; // a strike does m_fDamage, more or less by this
@@ -53,7 +49,7 @@ private:
 	void EH_StopAction(CEvent* event);
 
 	void PutAway();
-	void BecomeReady();
+	void FinishAction() override;
 	void StartSwing();
 	void UpdateSwing(bool isPressed);
 	void Strike();

@@ -31,26 +31,7 @@ void CWeaponPanzershrek::ResetParameters() {
 }
 
 void CWeaponPanzershrek::ProcessParameters(CWeaponParameters& parameters) {
-	CWeapon::ProcessParameters(parameters);
-	parameters.Process(PARAMETER(m_fActivatingTime));
-	parameters.Process(PARAMETER(m_fDeactivatingTime));
-	parameters.Process(PARAMETER(m_fDeactDeep));
-	parameters.Process(PARAMETER(m_fMaxDist));
-	parameters.Process(PARAMETER(m_fDamage));
-	parameters.Process(PARAMETER(m_nClipCapacity));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fChargeTime));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fShotTime));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fReloadTime));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fReloadTimeFull));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fBulletKick));
-	ProcessSpread(parameters);
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fKickYaw));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fKickPitch));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fMaxKickYaw));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fMaxKickPitch));
-	ProcessKickTimes(parameters);
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fChangeModeTime));
-	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fSpeedUp));
+	ProcessHeavyWeapon(parameters, false);
 	parameters.Process(PARAMETER(m_fSpeed));
 	parameters.Process(PARAMETER(m_fSplashDamage));
 	parameters.Process(PARAMETER(m_fSplashRadius));
