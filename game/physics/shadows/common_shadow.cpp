@@ -263,13 +263,7 @@ void CCommonShadow::BuildGroup(CCommonShadow* const* members, i32 count) {
 // --- Tuning
 
 void CCommonShadow::SetTemplate(const char* name) {
-	if (name != m_sTemplateName.text) {
-		m_sTemplateName.Set(name);
-	}
-	m_Template = {};
-	if (g_pPhysicThread && g_pPhysicThread->m_pSurfaces) {
-		g_pPhysicThread->m_pSurfaces->FindCommonShadowTemplate(m_sTemplateName.text, m_Template);
-	}
+	CFollowingShadow::SetTemplate(name);
 	if (m_pEntity && m_pJoint) {
 		ApplyTemplate();
 	}
@@ -404,12 +398,7 @@ void CCommonShadow::Archive(CMedia& media) {
 	media.Mark("CCommonShadow");
 	CPhysicShadow::Archive(media);
 	g_pEM->ArchiveEntityPtr(m_pEntity, media);
-	for (f32* value : {&m_Template.angularcfm, &m_Template.angularerp, &m_Template.angularfmax, &m_Template.damagefactor,
-	                   &m_Template.linearcfm, &m_Template.linearerp, &m_Template.linearfmax, &m_Template.mass,
-	                   &m_Template.speeddamagelimit}) {
-		media.Archive(*value);
-	}
-	media.Archive(m_sTemplateName);
+	ArchiveTemplate(media);
 	i32 build = i32(m_dwBuild);
 	media.Archive(build);
 	m_dwBuild = u32(build);
@@ -420,7 +409,7 @@ void CCommonShadow::Archive(CMedia& media) {
 	}
 	const bool ownsBody = m_pBody && m_pJoint && dJointGetType(m_pJoint) == dJointTypeMotion;
 	media.Require(m_dwBuild <= ROOT && (!(m_dwBuild & OWNS_BODY) || ownsBody) && (m_dwBuild != ROOT || m_pSpace), "shadow of a door");
-	// Whether it lifts is the only value that saves don't have.
+	// Whether it lifts comes from the surfaces file.
 	CommonShadowValues named;
 	if (g_pPhysicThread && g_pPhysicThread->m_pSurfaces) {
 		g_pPhysicThread->m_pSurfaces->FindCommonShadowTemplate(m_sTemplateName.text, named);

@@ -1,8 +1,7 @@
 // The solid presence of doors and custom objects.
 #pragma once
 
-#include "game/physics/shadows/physic_shadow.h"
-#include "game/physics/shadows/shadow_values.h"
+#include "game/physics/shadows/following_shadow.h"
 
 namespace physics {
 struct dxSpace;
@@ -11,7 +10,7 @@ struct dMass;
 
 // Pushes what stands in the way of the moving entity. Entities that are fixed to one another share the body of their
 // root, which has a box for each; nothing exists in the physics world before OptimizeLinked has run.
-class CCommonShadow : public CPhysicShadow {
+class CCommonShadow : public CFollowingShadow {
 public:
 	CCommonShadow();
 	~CCommonShadow() override;
@@ -23,20 +22,10 @@ public:
 
 	void Archive(CMedia& media) override;
 	void Update(CEntity* entity, CPhysicGeom* contact) override;
-	void OnMove(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
-	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
 	void DestroyPhysic() override;
 	void DebugDraw() override;
-	void SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) override {}
-	void SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) override {}
-	void SetMoveMode(i32 mode) override {}
-	void EnablePhysic() override {}
-	void DisablePhysic() override {}
-	void SetCollide(bool on) override {}
-	bool IsCollide() override { return true; }
 	void SetTemplate(const char* name) override;
 	bool IsBound() override { return m_pEntity != nullptr; }
-	bool UsesRoomSpace() override { return false; }
 	bool IsLift() override { return m_Template.lift; }
 
 	enum Build : u32 {
@@ -48,8 +37,6 @@ public:
 	};
 
 	CEntity* m_pEntity = nullptr;
-	CommonShadowValues m_Template;
-	TShortString m_sTemplateName;
 	u32 m_dwBuild = NOTHING;
 	physics::dxSpace* m_pSpace = nullptr; // of a root: the boxes of the group
 	QMatrix4 m_mOffset;                   // of a root: the entity's place relative to the body

@@ -163,16 +163,6 @@ void CTechnicShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	}
 }
 
-void CTechnicShadow::SetTemplate(const char* name) {
-	if (name != m_sTemplateName.text) {
-		m_sTemplateName.Set(name);
-	}
-	m_Template = {};
-	if (g_pPhysicThread && g_pPhysicThread->m_pSurfaces) {
-		g_pPhysicThread->m_pSurfaces->FindCommonShadowTemplate(m_sTemplateName.text, m_Template);
-	}
-}
-
 void CTechnicShadow::DestroyPhysic() {
 	if (m_pEntity && m_pEntity->m_Contact.m_pGeom) {
 		dGeomDestroy(m_pEntity->m_Contact.m_pGeom);
@@ -234,10 +224,5 @@ void CTechnicShadow::Archive(CMedia& media) {
 		media.Require(!entity || entity->m_dwType == ET_TECHNICS, "vehicle of a shadow");
 		m_pEntity = media.failed ? nullptr : static_cast<CTechnics*>(entity);
 	}
-	for (f32* value : {&m_Template.angularcfm, &m_Template.angularerp, &m_Template.angularfmax, &m_Template.damagefactor,
-	                   &m_Template.linearcfm, &m_Template.linearerp, &m_Template.linearfmax, &m_Template.mass,
-	                   &m_Template.speeddamagelimit}) {
-		media.Archive(*value);
-	}
-	media.Archive(m_sTemplateName);
+	ArchiveTemplate(media);
 }

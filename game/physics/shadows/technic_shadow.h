@@ -1,8 +1,7 @@
 // The solid presence of a vehicle: shapes that follow the bones of its model.
 #pragma once
 
-#include "game/physics/shadows/physic_shadow.h"
-#include "game/physics/shadows/shadow_values.h"
+#include "game/physics/shadows/following_shadow.h"
 
 class CTechnics;
 class PhysicCompositeObject;
@@ -22,7 +21,8 @@ struct TTechnicGeom {
 	BBox LocalBox;
 };
 
-class CTechnicShadow : public CPhysicShadow {
+// The values of its template change nothing.
+class CTechnicShadow : public CFollowingShadow {
 public:
 	static constexpr i32 MOST_SHAPES = 64;
 
@@ -36,27 +36,14 @@ public:
 
 	void Archive(CMedia& media) override;
 	void Update(CEntity* entity, CPhysicGeom* contact) override;
-	void OnMove(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
-	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override {}
 	void DestroyPhysic() override;
 	void DebugDraw() override;
-	void SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) override {}
-	void SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) override {}
-	void SetMoveMode(i32 mode) override {}
-	void EnablePhysic() override {}
-	void DisablePhysic() override {}
-	void SetCollide(bool on) override {}
-	bool IsCollide() override { return true; }
-	void SetTemplate(const char* name) override;
 	bool IsBound() override { return m_pEntity != nullptr; }
-	bool UsesRoomSpace() override { return false; }
 
 	TTechnicGeom* m_pGeoms = nullptr;
 	i32 m_nGeoms = 0;
 	BBox m_Bounds; // of all shapes, in the world
 	CTechnics* m_pEntity = nullptr;
-	CommonShadowValues m_Template; // nothing acts on it
-	TShortString m_sTemplateName;
 
 private:
 	void MakeBox(physics::dxSpace* room);
