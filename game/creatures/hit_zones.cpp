@@ -354,3 +354,18 @@ void CHitZoneSet::Archive(CMedia& media) {
 	media.ArchiveRaw(m_aNamedZones, sizeof m_aNamedZones);
 	media.Archive(m_Bounds);
 }
+
+void CHitZoneSet::ArchiveOwned(CMedia& media, CHitZoneSet*& zones, CEntity& owner) {
+	bool exists = zones;
+	media.Archive(exists);
+	if (!media.saving) {
+		DeleteObject(zones);
+		zones = exists && !media.failed ? MakeObject<CHitZoneSet>(TAG_LEVEL) : nullptr;
+		if (zones) {
+			zones->m_pOwner = &owner;
+		}
+	}
+	if (exists && media.Require(zones, "memory for hit zones")) {
+		zones->Archive(media);
+	}
+}

@@ -80,6 +80,8 @@ public:
 	// DebugDraw shows the last zone marked, of all creatures, in white.
 	void MarkZone(i32 zone) const;
 	void Archive(CMedia& media);
+	// The owner's set, or that he has none.
+	static void ArchiveOwned(CMedia& media, CHitZoneSet*& zones, CEntity& owner);
 
 	i32 m_nFrame = -1;
 	THitZone* m_pZones = nullptr; // the first one stays empty

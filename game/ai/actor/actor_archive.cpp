@@ -180,18 +180,7 @@ void CActor::ArchivePain(CMedia& media) {
 }
 
 void CActor::ArchiveHitZones(CMedia& media) {
-	bool exists = m_pHitZones;
-	media.Archive(exists);
-	if (!media.saving) {
-		DeleteObject(m_pHitZones);
-		m_pHitZones = exists && !media.failed ? MakeObject<CHitZoneSet>(TAG_LEVEL) : nullptr;
-		if (m_pHitZones) {
-			m_pHitZones->m_pOwner = this;
-		}
-	}
-	if (exists && media.Require(m_pHitZones, "hit zones of an actor")) {
-		m_pHitZones->Archive(media);
-	}
+	CHitZoneSet::ArchiveOwned(media, m_pHitZones, *this);
 }
 
 // --- Values that only some actors have

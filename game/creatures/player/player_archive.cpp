@@ -2,7 +2,6 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
-#include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
@@ -88,22 +87,7 @@ void CPlayer::ArchiveAnimations(CMedia& media) {
 }
 
 void CPlayer::ArchiveHitZones(CMedia& media) {
-	bool exists = m_pHitZones;
-	media.Archive(exists);
-	if (media.failed) {
-		return;
-	}
-	if (!media.saving) {
-		DeleteObject(m_pHitZones);
-		m_pHitZones = exists ? MakeObject<CHitZoneSet>(TAG_LEVEL) : nullptr;
-		if (!exists || !media.Require(m_pHitZones, "memory for hit zones")) {
-			return;
-		}
-		m_pHitZones->m_pOwner = this;
-	}
-	if (exists) {
-		m_pHitZones->Archive(media);
-	}
+	CHitZoneSet::ArchiveOwned(media, m_pHitZones, *this);
 }
 
 void CPlayer::Archive(CMedia& media) {

@@ -161,18 +161,7 @@ void CRagdollPhysic::ArchiveChain(CMedia& media) {
 }
 
 void CRagdollPhysic::ArchiveHitZones(CMedia& media) {
-	bool exists = m_pHitZones;
-	media.Archive(exists);
-	if (!media.saving) {
-		DeleteObject(m_pHitZones);
-		m_pHitZones = exists && !media.failed ? MakeObject<CHitZoneSet>(TAG_LEVEL) : nullptr;
-		if (m_pHitZones) {
-			m_pHitZones->m_pOwner = this;
-		}
-	}
-	if (exists && media.Require(m_pHitZones, "hit zones of a ragdoll")) {
-		m_pHitZones->Archive(media);
-	}
+	CHitZoneSet::ArchiveOwned(media, m_pHitZones, *this);
 }
 
 void CRagdollPhysic::Archive(CMedia& media) {
