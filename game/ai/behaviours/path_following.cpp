@@ -192,6 +192,23 @@ bool CTAIBaseBehavior::PlanFromHere() {
 	return !m_pCurrent || FindNewPath(true) || End(ebrPathNotFound);
 }
 
+bool CTAIBaseBehavior::PlanFromNode() {
+	m_pCurrent = m_pActor->GetFrameNode();
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	return FindNewPath(true) || End(ebrPathNotFound);
+}
+
+void CTAIBaseBehavior::StartCharge() {
+	static constexpr i32 BATTLE_CRY = 12;
+	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
+	m_pActor->AIC_StandUp();
+	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
+		m_pActor->PlayAICry(BATTLE_CRY, -1);
+	}
+}
+
 bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	static constexpr f32 LOCK_TIME = 10, LEAST_PAUSE = 0.5f; // seconds
 	if (!m_pPath || !m_pCurrent) {

@@ -130,6 +130,10 @@ public:
 	bool IsBeyondLink() const;
 	// Searches the way from where he is now. Who stands at the goal has no m_pCurrent then. False ends the behaviour.
 	bool PlanFromHere();
+	// The same where the search itself finds the goal: who is at no node can't ask it.
+	bool PlanFromNode();
+	// Upright, and with a battle cry unless he is wounded.
+	void StartCharge();
 	// With the flag he also turns body and aim, to the enemy when he sees him.
 	bool MoveAlongPath(bool face);
 	EStopKind NeedStop();

@@ -32,7 +32,6 @@ void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBDirectAttack::Begin() {
-	static constexpr i32 BATTLE_CRY = 12;
 	UpdateJumpAllowed();
 	if (!ChangeGoal()) {
 		return End(ebrResultError);
@@ -47,11 +46,7 @@ bool CTAIBDirectAttack::Begin() {
 	if (!FindNewPath(true)) {
 		return End(ebrPathNotFound);
 	}
-	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
-	m_pActor->AIC_StandUp();
-	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
-		m_pActor->PlayAICry(BATTLE_CRY, -1);
-	}
+	StartCharge();
 	return true;
 }
 

@@ -8,7 +8,6 @@
 #include "game/core/text/text_tools.h"
 
 bool CTAIBKamikadzing::Begin() {
-	static constexpr i32 BATTLE_CRY = 12;
 	UpdateJumpAllowed();
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
 	m_pCurrent = ChangeGoal() ? m_pActor->GetFrameNode() : nullptr;
@@ -21,11 +20,7 @@ bool CTAIBKamikadzing::Begin() {
 	if (!FindNewPath(true)) {
 		return End(ebrPathNotFound);
 	}
-	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
-	m_pActor->AIC_StandUp();
-	if (m_pActor->m_nMoveType != EMT_MOVE_WOUNDED) {
-		m_pActor->PlayAICry(BATTLE_CRY, -1);
-	}
+	StartCharge();
 	return true;
 }
 

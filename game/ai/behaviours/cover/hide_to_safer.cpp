@@ -58,12 +58,8 @@ void CTAIBHideToSafer::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBHideToSafer::Begin() {
 	UpdateJumpAllowed();
-	m_pCurrent = m_pActor->GetFrameNode();
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanFromNode()) {
+		return false;
 	}
 	m_dwState &= ~AIBS_FACELOOKPOINT;
 	m_pActor->AIC_StandUp();

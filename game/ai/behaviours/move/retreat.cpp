@@ -75,12 +75,8 @@ void CTAIBRetreat::SetParametrs(const CVarsContainer& words) {
 bool CTAIBRetreat::Begin() {
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
 	m_vStartPos = m_pActor->origin;
-	m_pCurrent = m_pActor->GetFrameNode();
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanFromNode()) {
+		return false;
 	}
 	m_dwState &= ~AIBS_FACELOOKPOINT;
 	m_pActor->AIC_StandUp();

@@ -7,12 +7,8 @@
 #include "game/ai/squads/tai_master.h"
 
 bool CTAIBWalkToTP::Begin() {
-	m_pCurrent = m_pActor->GetFrameNode();
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanFromNode()) {
+		return false;
 	}
 	m_dwState |= AIBS_FACELOOKPOINT;
 	m_pActor->AIC_StandUp();
@@ -31,14 +27,8 @@ bool CTAIBWalkToTP::Evaluate() {
 			return End(ebrGoalReached);
 		}
 	}
-	if (PathNotActual({})) {
-		m_pCurrent = m_pActor->GetFrameNode();
-		if (!m_pCurrent) {
-			return End(ebrResultError);
-		}
-		if (!FindNewPath(true)) {
-			return End(ebrPathNotFound);
-		}
+	if (PathNotActual({}) && !PlanFromNode()) {
+		return false;
 	}
 	UpdateMovement();
 	return WalkAndShoot();
