@@ -1,10 +1,8 @@
 // Entities: frames of a full level, traces through a crowded room, and what clients are sent.
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <vector>
 
+#include "bench/timing.h"
 #include "engine/model.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -68,17 +66,10 @@ struct FullLevel : TestFolder, TestGame {
 	}
 };
 
-// The middle of many runs, so that a busy machine doesn't count.
 void Measure(const char* name, i32 runs, const std::function<void()>& run) {
 	run();
 	const size_t blocks = CountBlocks();
-	std::vector<f64> times;
-	for (i32 i = 0; i < runs; i++) {
-		const auto start = std::chrono::steady_clock::now();
-		run();
-		times.push_back(std::chrono::duration<f64, std::micro>(std::chrono::steady_clock::now() - start).count());
-	}
-	std::sort(times.begin(), times.end());
+	const std::vector<f64> times = TimeRuns(runs, run);
 	std::printf("%-58s %9.2f us, worst of 99 %% %9.2f us, %zu blocks taken\n", name, times[times.size() / 2],
 	            times[times.size() * 99 / 100], CountBlocks() - blocks);
 }

@@ -6,8 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/math/vector.h"
-#include "game/ai/navigation/graph/node_storage.h"
+#include "bench/linked_nodes.h"
 #include "game/core/random.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
@@ -43,24 +42,7 @@ void DrawGraph(CNodeStorage& storage, i32 count, const std::function<f32(const Q
 			}
 		}
 	}
-	storage.Clear();
-	if (!storage.AllocateNodes(count) || !storage.AllocateLinks(i32(links.size()))) {
-		std::fprintf(stderr, "no memory for the graph\n");
-		std::exit(1);
-	}
-	for (i32 i = 0; i < count; i++) {
-		storage.nodes[i].id = i16(i);
-		storage.nodes[i].pos = places[size_t(i)];
-	}
-	for (i32 i = 0; i < storage.linkCount; i++) {
-		TNavNode& from = storage.nodes[links[size_t(i)].first];
-		from.links = from.linkCount++ ? from.links : &storage.links[i];
-		storage.links[i].target = i16(links[size_t(i)].second);
-		storage.links[i].passableWidth = 900;
-		storage.links[i].passableHeight = 1800;
-		storage.links[i].length = Distance(from.pos, places[size_t(links[size_t(i)].second)]);
-	}
-	storage.loaded = true;
+	FillGraph(storage, places, links);
 }
 
 void MeasureGraph(const char* name, CNodeStorage& storage, i32 count, const std::function<f32(const QVec3&)>& heightAt) {

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "game/ai/navigation/graph/node_storage.h"
+#include "bench/linked_nodes.h"
 #include "game/core/game_clock.h"
 #include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
@@ -17,9 +17,11 @@ constexpr i32 SIDE = 60, STEP = 1500, FRAMES = 200, FIRES = 256, PARKED = 500;
 
 // A grid of nodes, each linked with its eight neighbours.
 void DrawGrid(CNodeStorage& storage) {
+	std::vector<QVec3> places;
 	std::vector<std::pair<i32, i32>> links;
 	for (i32 i = 0; i < SIDE * SIDE; i++) {
 		const i32 x = i % SIDE, z = i / SIDE;
+		places.push_back({f32(x * STEP), 0, f32(z * STEP)});
 		for (i32 dx = -1; dx <= 1; dx++) {
 			for (i32 dz = -1; dz <= 1; dz++) {
 				if ((dx || dz) && x + dx >= 0 && x + dx < SIDE && z + dz >= 0 && z + dz < SIDE) {
@@ -28,23 +30,7 @@ void DrawGrid(CNodeStorage& storage) {
 			}
 		}
 	}
-	storage.Clear();
-	if (!storage.AllocateNodes(SIDE * SIDE) || !storage.AllocateLinks(i32(links.size()))) {
-		std::exit(1);
-	}
-	for (i32 i = 0; i < storage.nodeCount; i++) {
-		storage.nodes[i].id = i16(i);
-		storage.nodes[i].pos = {f32(i % SIDE * STEP), 0, f32(i / SIDE * STEP)};
-	}
-	for (i32 i = 0; i < storage.linkCount; i++) {
-		TNavNode& from = storage.nodes[links[size_t(i)].first];
-		from.links = from.linkCount++ ? from.links : &storage.links[i];
-		storage.links[i].target = i16(links[size_t(i)].second);
-		storage.links[i].passableWidth = 900;
-		storage.links[i].passableHeight = 1800;
-		storage.links[i].length = STEP;
-	}
-	storage.loaded = true;
+	FillGraph(storage, places, links);
 	storage.IndexNodes(false);
 }
 

@@ -1,12 +1,10 @@
 // Saving and loading a full table of entities, beside writing and reading the same bytes as they are.
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <vector>
 
+#include "bench/timing.h"
 #include "engine/stream/media.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -14,14 +12,7 @@
 
 // The middle of several runs, in milliseconds.
 static f64 Measure(const std::function<void()>& run) {
-	std::vector<f64> times;
-	for (i32 i = 0; i < 15; i++) {
-		const auto start = std::chrono::steady_clock::now();
-		run();
-		times.push_back(std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
-	}
-	std::sort(times.begin(), times.end());
-	return times[times.size() / 2];
+	return TimeRuns(15, run)[7] / 1000;
 }
 
 static void Archive(bool saving) {

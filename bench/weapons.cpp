@@ -6,6 +6,7 @@
 #include <functional>
 #include <vector>
 
+#include "bench/timing.h"
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
@@ -52,17 +53,9 @@ struct Hall : TestFolder, TestGame {
 	~Hall() { FlushEntities(); }
 };
 
-// The middle of many runs, so that a busy machine doesn't count.
 f64 Measure(i32 runs, const std::function<void()>& run) {
 	run();
-	std::vector<f64> times;
-	for (i32 i = 0; i < runs; i++) {
-		const auto start = std::chrono::steady_clock::now();
-		run();
-		times.push_back(std::chrono::duration<f64, std::micro>(std::chrono::steady_clock::now() - start).count());
-	}
-	std::sort(times.begin(), times.end());
-	return times[times.size() / 2];
+	return TimeRuns(runs, run)[size_t(runs / 2)];
 }
 
 void MeasureShots() {
