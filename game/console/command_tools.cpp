@@ -83,7 +83,3 @@ void PrintLines(std::initializer_list<const char*> lines) {
 		gm->Printf("%s", line);
 	}
 }
-
-void PrintNotAvailable(const CVarsContainer& words) {
-	gm->Printf("%s is not available", words.GetString(0));
-}

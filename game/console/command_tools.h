@@ -25,8 +25,3 @@ CEntity* TraceAimedEntity();
 CNodeEditor* GetOpenNodeEditor();
 // The lines of a command's help.
 void PrintLines(std::initializer_list<const char*> lines);
-
-// Commands of parts that the game lacks only say so.
-void PrintNotAvailable(const CVarsContainer& words);
-#define COMMAND_NOT_AVAILABLE(name) \
-	void Cmd_##name(CVarsContainer& words) { PrintNotAvailable(words); }

@@ -216,8 +216,8 @@ void Cmd_physic_motion_parameters(CVarsContainer& words) {
 
 // --- The state of the whole world, kept in memory
 
-// Part 1 holds the objects themselves and only goes into an empty world. Part 2 holds what ties them to the game's objects,
-// and is for the same objects again.
+// The first part holds the objects themselves and only goes into an empty world. The second holds what ties them to the game's
+// objects, and is for the same objects again.
 struct KeptState {
 	std::unique_ptr<void, void (*)(void*)> buffer{nullptr, dSerializeFree};
 	i32 size = 0;

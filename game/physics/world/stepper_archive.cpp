@@ -66,7 +66,7 @@ static void ReportFailure(CMedia& media) {
 	media.failed = true;
 }
 
-// Part 1 holds the objects of the library, part 2 the game's data in them.
+// The first part holds the objects of the library, the second the game's data in them.
 static void SaveLibrary(CMedia& media, i32 part) {
 	void* state = nullptr;
 	i32 size = 0;
