@@ -5,7 +5,7 @@
 #include "engine/math/angles.h"
 #include "engine/text.h"
 #include "game/core/tagged_memory.h"
-#include "game/editors/physics/editor_drawing.h"
+#include "game/editors/physics/drawn_shapes.h"
 #include "game/editors/physics/editor_keys.h"
 #include "game/physics/files/physic_composite_script.h"
 #include "game/physics/files/physic_file.h"

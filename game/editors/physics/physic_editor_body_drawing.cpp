@@ -3,7 +3,7 @@
 #include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/render.h"
-#include "game/editors/physics/editor_drawing.h"
+#include "game/editors/physics/drawn_shapes.h"
 #include "game/editors/physics/editor_keys.h"
 #include "game/editors/physics/physic_editor.h"
 #include "game/physics/world/physic_cvars.h"

@@ -1,4 +1,4 @@
-#include "game/editors/physics/editor_drawing.h"
+#include "game/editors/physics/drawn_shapes.h"
 
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
