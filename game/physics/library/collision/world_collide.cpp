@@ -6,8 +6,10 @@
 #include "game/physics/library/aabb.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/game_hooks.h"
+#include "game/physics/library/memory.h"
 #include "game/physics/library/world.h"
 
+#include <bit>
 #include <utility>
 
 namespace physics {
@@ -29,15 +31,76 @@ void UpdateRing(dxWorld* world, dReal* ring_box) {
 	} while (geom != world->active_ring);
 }
 
+// The boxes of the geoms that were awake when the pass began, so packed that four are compared at a time: each is compared
+// with all behind it.
+class RingBoxes {
+public:
+	explicit RingBoxes(const dxWorld* world) : count(world->active_ring_count) {
+		const i32 fours = (count + 3) / 4;
+		geoms = dTempAllocArray<dxGeom*>(static_cast<size_t>(count));
+		for (Four*& side : sides)
+			side = dTempAllocArray<Four>(static_cast<size_t>(fours));
+		dxGeom* geom = world->active_ring;
+		for (i32 i = 0; i < fours * 4; i++)
+			for (i32 axis = 0; axis < 3; axis++) {
+				sides[axis][i / 4][i % 4] = i < count ? geom->aabb[axis] : dInfinite;
+				sides[3 + axis][i / 4][i % 4] = i < count ? geom->aabb[4 + axis] : -dInfinite;
+				if (axis == 2 && i < count) {
+					geoms[i] = geom;
+					geom = geom->ring_next;
+				}
+			}
+	}
+
+	i32 Count() const { return count; }
+	dxGeom* Get(i32 i) const { return geoms[i]; }
+
+	// Calls meet(geom) for each one behind that place whose box overlaps the one there.
+	template <class Meet>
+	void MeetFollowing(i32 place, Meet meet) const {
+		const dReal* box = geoms[place]->aabb;
+		u32 wanted = 14u << place % 4 & 15;
+		for (i32 i = place / 4; i < (count + 3) / 4; i++, wanted = 15) {
+			const auto overlaps = (sides[0][i] <= box[4]) & (sides[3][i] >= box[0]) & (sides[1][i] <= box[5]) &
+			                      (sides[4][i] >= box[1]) & (sides[2][i] <= box[6]) & (sides[5][i] >= box[2]);
+			const auto bits = overlaps & Bits{1, 2, 4, 8};
+			for (u32 found = u32(bits[0] | bits[1] | bits[2] | bits[3]) & wanted; found; found &= found - 1)
+				meet(geoms[i * 4 + std::countr_zero(found)]);
+		}
+	}
+
+private:
+	using Four = dReal __attribute__((vector_size(16)));
+	using Bits = i32 __attribute__((vector_size(16)));
+
+	i32 count;
+	dxGeom** geoms;
+	Four* sides[6]; // least x, y, z, then greatest
+};
+
 void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
 	dxGeom* head = world->active_ring;
-	for (dxGeom* a = head; a->ring_next != head; a = a->ring_next) {
-		if (!(a->flags & GEOM_ENABLED))
-			continue;
-		for (dxGeom* b = a->ring_next; b != head; b = b->ring_next)
-			if (b->flags & GEOM_ENABLED && a->BitsMatch(b) && AabbOverlap(a->aabb, b->aabb))
-				callback(data, a, b);
+	dxGeom* last = head->ring_prev;
+	const auto meet = [=](dxGeom* a, dxGeom* b) {
+		if (b->flags & GEOM_ENABLED && a->BitsMatch(b))
+			callback(data, a, b);
+	};
+	const auto meet_woken = [=](dxGeom* a, dxGeom* first) {
+		for (dxGeom* b = first; b != head; b = b->ring_next)
+			if (AabbOverlap(a->aabb, b->aabb))
+				meet(a, b);
+	};
+	const RingBoxes boxes(world);
+	for (i32 i = 0; i < boxes.Count(); i++) {
+		dxGeom* a = boxes.Get(i);
+		if (a->flags & GEOM_ENABLED) {
+			boxes.MeetFollowing(i, [&](dxGeom* b) { meet(a, b); });
+			meet_woken(a, last->ring_next);
+		}
 	}
+	for (dxGeom* a = last->ring_next; a != head; a = a->ring_next)
+		if (a->flags & GEOM_ENABLED)
+			meet_woken(a, a->ring_next);
 }
 
 // The children of the space that the ring box reaches, last child first. Members of the ring have met it already.
