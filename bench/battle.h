@@ -79,10 +79,11 @@ inline std::string MakeSoldiers() {
 // In a copy of the sample game, for the rebels need scripts, and missing files are written.
 class Battle {
 public:
-	Battle() : host(game.host) {
+	// With a single player he can't die, and the game can be saved.
+	explicit Battle(i32 players = PLAYERS) : host(game.host), players(players) {
 		host.renders = false;
-		host.console.SetVariableInt("sv_maxclients", PLAYERS);
-		host.console.SetVariableInt("g_gamemode", 1);
+		host.console.SetVariableInt("sv_maxclients", players);
+		host.console.SetVariableInt("g_gamemode", players > 1);
 		game.Restart();
 		namespace fs = std::filesystem;
 		fs::create_directories("scripts/rebel");
@@ -105,7 +106,7 @@ public:
 		Must(host.ConnectClient(client, "Ann" + std::to_string(client)));
 	}
 	void JoinAll() {
-		for (i32 client = 0; client < PLAYERS; client++) {
+		for (i32 client = 0; client < players; client++) {
 			Join(client);
 		}
 		host.RunFrames(2);
@@ -119,6 +120,9 @@ public:
 		}
 		if (frame == FIRST_DRIVE) {
 			Run("lua ProcessQEvent('Ann0', ET_ForceMount, 'car')");
+		}
+		if (players == 1 && frame % 16 == 0) {
+			Run("lua EntityPtr('Ann0', 'CEntity'):SetMaxHitPoints(1000000) ProcessQEvent('Ann0', ET_Healths, '', 1000000)");
 		}
 		ThrowCrate();
 		host.RunFrame();
@@ -154,6 +158,7 @@ public:
 	SampleCopy sample;
 	TestGame game;
 	Host& host;
+	const i32 players;
 	u32 frame = 0;
 
 private:

@@ -87,6 +87,7 @@ std::vector<Phase> Play(battle::Battle& battle, i32 seconds) {
 	play("asleep", 300, [&] { host.RunFrame(); });
 	battle.JoinAll();
 	host.profiler.Clear();
+	host.frameTimes = {};
 	play("first sight", 120, [&] { battle.Frame(); });
 	play("battle", seconds * 1000 / host.frameMilliseconds, [&] { battle.Frame(); });
 	return phases;
@@ -149,6 +150,23 @@ void PrintHeapCallers(battle::Battle& battle) {
 	}
 }
 
+// The host asks for it after each frame; it isn't part of the times above.
+void PrintClients(battle::Battle& battle) {
+	constexpr i32 RUNS = 200;
+	static CEntityState states[MAX_ENTITIES];
+	f64 shortest = 1e9;
+	i32 sent = 0;
+	for (i32 run = 0; run < RUNS; run++) {
+		const auto start = std::chrono::steady_clock::now();
+		sent = 0;
+		for (i32 client = 0; client < battle.players; client++) {
+			sent += g_pEM->GetClientEntityStates(client, states, MAX_ENTITIES);
+		}
+		shortest = std::min(shortest, std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
+	}
+	std::printf("%d clients are sent %d entities in %.3f ms\n", battle.players, sent, shortest);
+}
+
 void PlayBattle(i32 seconds) {
 	const std::vector<std::vector<f64>> copies = PlayInCopies(seconds);
 	battle::Battle battle;
@@ -167,6 +185,7 @@ void PlayBattle(i32 seconds) {
 	}
 	std::printf("%d entities, %d soldiers, %d awake bodies; milliseconds for each frame:\n%s", g_pEM->GetEntityCount(), battle.CountSoldiers(), battle.CountLoose(),
 	            ShowTimes(battle.host, "section").c_str());
+	PrintClients(battle);
 	battle.PrintLog();
 	PrintHeapCallers(battle);
 }

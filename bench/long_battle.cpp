@@ -1,0 +1,89 @@
+// The battle for minutes or hours of game time: players leave and come. Or with a single player, where the game is saved and loaded now and
+// then. Each line tells what would grow if anything were left behind.
+//
+//     build/bench_long_battle [MINUTES [PLAYERS [MINUTES FROM SAVE TO SAVE]]]
+#include "bench/battle.h"
+#include "engine/game_import.h"
+#include "game/ai/ai_manager.h"
+#include "game/core/events/event.h"
+#include "game/physics/library/world.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+constexpr i32 MINUTE = 60000, FRAME = 33;
+
+void PrintState(battle::Battle& battle, i32 minute) {
+	size_t bytes = 0, blocks = 0;
+	for (const TagReport& tag : battle.host.memory.Report()) {
+		bytes += tag.bytes;
+		blocks += tag.blocks;
+	}
+	std::printf("%4d min %5d entities %3d soldiers %4d bodies %4d events %8zu KB in %6zu blocks %6.2f ms\n", minute, g_pEM->GetEntityCount(), battle.CountSoldiers(),
+	            battle.CountLoose(), g_EventPool.GetUsedCount(), bytes / 1024, blocks, battle.host.frameTimes.total * 1000 / f64(std::max<u64>(battle.host.frameTimes.frames, 1)));
+	battle.PrintLog();
+	std::fflush(stdout);
+	battle.host.frameTimes = {};
+}
+
+std::string ReadSave(const std::filesystem::path& path) {
+	std::ostringstream text;
+	text << std::ifstream(path, std::ios::binary).rdbuf();
+	return text.str();
+}
+
+// What was loaded and is saved without a frame between must be what it was.
+void CompareSaves(battle::Battle& battle) {
+	for (const auto& entry : std::filesystem::recursive_directory_iterator(".")) {
+		const std::filesystem::path& path = entry.path();
+		if (path.stem() != "long" || path.parent_path().filename() != "saves") {
+			continue;
+		}
+		std::filesystem::copy(path, "/tmp/keep/", std::filesystem::copy_options::overwrite_existing);
+		std::filesystem::copy(path.parent_path() / ("again" + path.extension().string()), "/tmp/keep/", std::filesystem::copy_options::overwrite_existing);
+	}
+	const std::string before = ReadSave(path), after = ReadSave(path.parent_path() / ("again" + path.extension().string()));
+	size_t place = 0, different = 0;
+	for (size_t i = 0; i < std::min(before.size(), after.size()); i++) {
+		different += before[i] != after[i];
+		place = different ? place : i + 1;
+	}
+	std::printf("%s: %zu bytes, then %zu; %zu differ, the first at %zu\n", path.c_str(), before.size(), after.size(), different, place);
+}
+}
+
+} // namespace
+
+int main(int count, char** words) {
+	const auto read = [&](i32 place, i32 usual) { return count > place ? std::atoi(words[place]) : usual; };
+	const i32 minutes = read(1, 2), players = read(2, battle::PLAYERS), minutesToSave = read(3, 10);
+	battle::Battle battle(players);
+	Host& host = battle.host;
+	host.frameMilliseconds = FRAME;
+	battle.JoinAll();
+	for (i32 minute = 1; minute <= minutes; minute++) {
+		for (i32 time = 0; time < MINUTE; time += FRAME) {
+			battle.Frame();
+		}
+		if (players > 1) {
+			const i32 client = 1 + minute % (players - 1);
+			host.DisconnectClient(client);
+			battle.Frame();
+			battle.Join(client);
+		} else if (minute % minutesToSave == 0) {
+			battle.Run("save long");
+			battle.Frame();
+			battle.Run("load long");
+			battle.Run("save again");
+			CompareSaves(battle);
+		}
+		PrintState(battle, minute);
+	}
+	return 0;
+}
