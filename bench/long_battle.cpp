@@ -3,17 +3,11 @@
 //
 //     build/bench_long_battle [MINUTES [PLAYERS [MINUTES FROM SAVE TO SAVE]]]
 #include "bench/battle.h"
-#include "engine/game_import.h"
-#include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
-#include "game/physics/library/world.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <sstream>
 
 namespace {
 
@@ -30,32 +24,6 @@ void PrintState(battle::Battle& battle, i32 minute) {
 	battle.PrintLog();
 	std::fflush(stdout);
 	battle.host.frameTimes = {};
-}
-
-std::string ReadSave(const std::filesystem::path& path) {
-	std::ostringstream text;
-	text << std::ifstream(path, std::ios::binary).rdbuf();
-	return text.str();
-}
-
-// What was loaded and is saved without a frame between must be what it was.
-void CompareSaves(battle::Battle& battle) {
-	for (const auto& entry : std::filesystem::recursive_directory_iterator(".")) {
-		const std::filesystem::path& path = entry.path();
-		if (path.stem() != "long" || path.parent_path().filename() != "saves") {
-			continue;
-		}
-		std::filesystem::copy(path, "/tmp/keep/", std::filesystem::copy_options::overwrite_existing);
-		std::filesystem::copy(path.parent_path() / ("again" + path.extension().string()), "/tmp/keep/", std::filesystem::copy_options::overwrite_existing);
-	}
-	const std::string before = ReadSave(path), after = ReadSave(path.parent_path() / ("again" + path.extension().string()));
-	size_t place = 0, different = 0;
-	for (size_t i = 0; i < std::min(before.size(), after.size()); i++) {
-		different += before[i] != after[i];
-		place = different ? place : i + 1;
-	}
-	std::printf("%s: %zu bytes, then %zu; %zu differ, the first at %zu\n", path.c_str(), before.size(), after.size(), different, place);
-}
 }
 
 } // namespace
@@ -80,8 +48,6 @@ int main(int count, char** words) {
 			battle.Run("save long");
 			battle.Frame();
 			battle.Run("load long");
-			battle.Run("save again");
-			CompareSaves(battle);
 		}
 		PrintState(battle, minute);
 	}
