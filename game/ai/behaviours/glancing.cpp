@@ -152,11 +152,7 @@ bool CTAIBaseBehavior::ChooseGlance() {
 }
 
 void CTAIBaseBehavior::TakeGlancePosture() {
-	if (m_dwState & AIBS_GLANCEDUCK) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(m_dwState & AIBS_GLANCEDUCK);
 }
 
 bool CTAIBaseBehavior::TurnToCoverSide(bool seesEnemy) {

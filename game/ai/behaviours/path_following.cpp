@@ -200,6 +200,14 @@ bool CTAIBaseBehavior::PlanFromNode() {
 	return FindNewPath(true) || End(ebrPathNotFound);
 }
 
+void CTAIBaseBehavior::SetDucked(bool ducked) {
+	if (ducked) {
+		m_pActor->AIC_Duck();
+	} else {
+		m_pActor->AIC_StandUp();
+	}
+}
+
 void CTAIBaseBehavior::StartCharge() {
 	static constexpr i32 BATTLE_CRY = 12;
 	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;

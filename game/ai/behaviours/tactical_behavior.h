@@ -132,6 +132,7 @@ public:
 	bool PlanFromHere();
 	// The same where the search itself finds the goal: who is at no node can't ask it.
 	bool PlanFromNode();
+	void SetDucked(bool ducked); // or upright
 	// Upright, and with a battle cry unless he is wounded.
 	void StartCharge();
 	// With the flag he also turns body and aim, to the enemy when he sees him.

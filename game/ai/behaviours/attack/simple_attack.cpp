@@ -156,11 +156,7 @@ void CTAIBSimpleAttack::TakePose() {
 	m_pActor->m_fStillTime = STANDING;
 	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK
 	                                                                                           : EMT_MOVE_WARY);
-	if (m_nPose == DUCKED || m_nPose == DUCK_TRICK) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
 	m_pActor->AIC_StopMove();
 }
 

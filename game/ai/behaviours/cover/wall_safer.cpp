@@ -160,21 +160,13 @@ bool CTAIBWallSafer::Begin() {
 	}
 	ReadTactic();
 	m_nPosture = m_dwMode & STANDS ? 0 : 1;
-	TakePosture();
+	SetDucked(m_nPosture);
 	ChooseSide(m_pSaferNode->pos + GetTactic().dir * AHEAD);
 	m_fCampStart = g_fAITime;
 	m_fNextGrenadeTime = g_fAITime + LATEST_GRENADE * RandomShare();
 	ChangeState(STAY_FROM_WALL);
 	m_pActor->m_fStillTime = LONG_STILL;
 	return true;
-}
-
-void CTAIBWallSafer::TakePosture() {
-	if (m_nPosture) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
 }
 
 void CTAIBWallSafer::Stop() {
@@ -216,7 +208,7 @@ bool CTAIBWallSafer::Evaluate() {
 	    m_eState != SEE_TO_EXPANSE) {
 		ReportEnemy(*m_pActor, SURELY_SEEN);
 	}
-	TakePosture();
+	SetDucked(m_nPosture);
 	if (m_nPosture) {
 		static constexpr i32 DUCKED = 2;
 		m_pActor->m_nReloadPosture = DUCKED;

@@ -109,7 +109,6 @@ private:
 	void ReadTactic();
 	void ChooseSide(const QVec3& point);
 	void SetSide(u32 side);
-	void TakePosture();
 	void Leave();
 	void GuardContact();
 	bool ExpectsEnemy();

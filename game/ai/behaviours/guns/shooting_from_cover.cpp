@@ -83,14 +83,6 @@ void CTAIBShotingFromCover::PlayPose(PoseRow row) {
 	m_pActor->AIC_ForceAnimation(POSES[row][m_nPose]);
 }
 
-void CTAIBShotingFromCover::TakePosture() {
-	if (m_bDucked) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
-}
-
 void CTAIBShotingFromCover::FaceAhead() {
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(m_CoverAngles.heading), 0);
 	m_pActor->AIC_SetAimPitch(WrapDegrees(m_CoverAngles.elevation));
@@ -162,7 +154,7 @@ void CTAIBShotingFromCover::Fight(i32 alarm) {
 }
 
 void CTAIBShotingFromCover::KeepWatch(bool seesAlarm) {
-	TakePosture();
+	SetDucked(m_bDucked);
 	if (m_pActor->AIR_LastEnemyTrue()) {
 		ChangeState(STAY_FROM_COVER);
 	} else if (seesAlarm) {
@@ -181,7 +173,7 @@ void CTAIBShotingFromCover::LookAtAlarm() {
 		ChangeState(STAY_FROM_COVER);
 		return;
 	}
-	TakePosture();
+	SetDucked(m_bDucked);
 	brain.SetTargetPoint(m_vAlarmPoint + QVec3{0, EYES, 0}, EntityUid::None);
 	brain.m_dwFlags |= ABF_HOLD_FIRE;
 	brain.m_nAimModeRequest = 1;

@@ -40,7 +40,6 @@ private:
 	void ChangeState(State state);
 	void LeaveTo(State state); // if what he does lets him
 	void PlayPose(PoseRow row);
-	void TakePosture();
 	void FaceAhead();
 
 	void HideDown(i32 alarm, bool seesAlarm);

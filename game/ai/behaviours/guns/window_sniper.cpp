@@ -88,11 +88,7 @@ void CTAIBWindowSniper::TakeSettings(bool isFirst) {
 	if (isFirst) {
 		return;
 	}
-	if (hides) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(hides);
 }
 
 void CTAIBWindowSniper::SetState(State state) {

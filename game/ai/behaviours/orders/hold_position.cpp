@@ -364,11 +364,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		FaceLike(marker->angles);
 	}
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
-	if (m_eState == STAY_ON_LOW_SAFER) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(m_eState == STAY_ON_LOW_SAFER);
 }
 
 // --- What he starts, and what follows

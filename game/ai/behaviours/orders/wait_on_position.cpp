@@ -101,11 +101,7 @@ bool CTAIBWaitOnPosition::Evaluate() {
 
 void CTAIBWaitOnPosition::KeepPost() {
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
-	if (m_bDucked) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(m_bDucked);
 	const bool isReloading = m_pActor->AIR_ProcessReloading();
 	const CEntity* marker = GetMarker();
 	if (m_pActor->AIR_LastEnemyNoDoubt() && !isReloading) {
