@@ -1,5 +1,7 @@
 #include "game/console/command_tools.h"
 
+#include <cstring>
+
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
@@ -15,6 +17,10 @@ bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 	}
 	gm->Printf("%s", usage);
 	return false;
+}
+
+bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
+	return std::strcmp(words.GetString(index), word) == 0;
 }
 
 CEntity* FindCommandEntity() {

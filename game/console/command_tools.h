@@ -10,6 +10,8 @@ class CNodeEditor;
 
 // Whether so many words stand behind the command's name; tells the usage when they don't.
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
+// Whether the word at that place is this one; 0 is the command itself.
+bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 // The body of the client who gave the command, or null.
 CEntity* FindCommandEntity();
 // The same, and tells him when he has none.

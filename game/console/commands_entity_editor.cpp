@@ -1,5 +1,4 @@
 // The entity editor.
-#include <cstring>
 
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
@@ -116,14 +115,14 @@ void Cmd_setcurentity(CVarsContainer& words) {
 	if (!editor || words.count < 2 || !FindDebugEntity() || editor->m_nMode != EEM_SELECT) {
 		return;
 	}
-	const bool first = !std::strcmp(words.GetString(1), "first");
-	if (first || !std::strcmp(words.GetString(1), "second")) {
+	const bool first = IsWord(words, 1, "first");
+	if (first || IsWord(words, 1, "second")) {
 		editor->SetCurEntity(first);
 	}
 }
 
 void Cmd_selectentities(CVarsContainer& words) {
-	if (!std::strcmp(words.GetString(1), "unselectall")) {
+	if (IsWord(words, 1, "unselectall")) {
 		CEntityEditor::SelectEntities();
 	}
 }
@@ -179,7 +178,7 @@ void Cmd_editentityparameters(CVarsContainer& words) {
 		return;
 	}
 	for (const auto& [name, mode] : MODES) {
-		if (!std::strcmp(words.GetString(1), name)) {
+		if (IsWord(words, 1, name)) {
 			editor->EditEntityParameters(mode);
 			return;
 		}

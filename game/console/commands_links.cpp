@@ -5,10 +5,6 @@
 #include "game/ai/navigation/graph/nav_drawing.h"
 #include "game/console/node_edit_command.h"
 
-static bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
-	return strcmp(words.GetString(index), word) == 0;
-}
-
 // The flags that the words from that one on name; "all" ends the list. False for a word that is no flag.
 static bool ReadLinkFlags(const CVarsContainer& words, i32 first, u16& flags) {
 	flags = 0;

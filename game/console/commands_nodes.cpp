@@ -1,15 +1,10 @@
 // Single nodes of the graph in the node editor: making, moving, selecting and grouping them.
 #include <algorithm>
-#include <cstring>
 
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/console/node_edit_command.h"
 #include "game/entities/manager/entity_manager.h"
-
-static bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
-	return words.count > index && !std::strcmp(words.GetString(index), word);
-}
 
 // --- Making, moving, deleting
 

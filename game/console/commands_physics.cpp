@@ -135,7 +135,7 @@ void Cmd_physic_dumpspace(CVarsContainer& words) {
 		return;
 	}
 	const i32 mode = dGetSpaceDumpMode();
-	if (std::string_view(words.GetString(1)) == "full") {
+	if (IsWord(words, 1, "full")) {
 		dSetSpaceDumpMode(1);
 	}
 	stepper->DumpSpace("ode_space.txt");

@@ -13,7 +13,7 @@ static bool IsAll(const CVarsContainer& words) {
 }
 
 static bool IsOn(const CVarsContainer& words) {
-	return std::string_view(words.GetString(2)) == "on";
+	return IsWord(words, 2, "on");
 }
 
 void Cmd_thread_list(CVarsContainer& words) {

@@ -77,7 +77,7 @@ void Cmd_editsafergroup(CVarsContainer& words) {
 		}
 		FlagMasks masks;
 		for (i32 i = 1; i < words.count; i++) {
-			if (!std::strcmp(words.GetString(i), "?")) {
+			if (IsWord(words, i, "?")) {
 				gm->Printf("editsafergroup <safer_type> include <include flags> exclude <exclude flags>");
 				return;
 			}
@@ -134,7 +134,7 @@ static void SetupSafer(CNodeEditor& editor, CEntity& here, const CVarsContainer&
 
 void Cmd_setupsafer(CVarsContainer& words) {
 	EditNodesHere([&](CNodeEditor& editor, CEntity& here) {
-		if (words.count > 1 && !std::strcmp(words.GetString(1), "?")) {
+		if (words.count > 1 && IsWord(words, 1, "?")) {
 			PrintLines({"setupsafer [# tactic] <safer type>",
 			            "[ left, right, duck, random_duck, hide, shoot_only, grenade_only, noarmattack, ",
 			            "angle_15(25, 35, 45, 60, 75, 90) ]",

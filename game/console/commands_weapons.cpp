@@ -1,6 +1,5 @@
 // Weapons and ammunition of the player. Those that select one send him an event, which he handles at once.
 #include <cstring>
-#include <string_view>
 
 #include "engine/game_import.h"
 #include "engine/weapon_records.h"
@@ -147,7 +146,7 @@ void Cmd_addwpn(CVarsContainer& words) {
 		return;
 	}
 	const i32 weapon = ReadWeaponId(words);
-	if (std::string_view(words.GetString(1)) == "all") {
+	if (IsWord(words, 1, "all")) {
 		AddAllWeapons(*player);
 	} else if (weapon < 0 || weapon >= EWI_TOTAL) {
 		gm->Printf("Incorrect number. Use addwpn ? to list available numbers");
@@ -180,7 +179,7 @@ void Cmd_addammo(CVarsContainer& words) {
 	if (!player) {
 		return;
 	}
-	const bool isAll = std::string_view(words.GetString(1)) == "all";
+	const bool isAll = IsWord(words, 1, "all");
 	const i32 chosen = words.GetInt(1);
 	if (!isAll && (chosen < 0 || chosen >= AMMO_TOTAL)) {
 		gm->Printf("Incorrect number. Use addammo ? to list available numbers");

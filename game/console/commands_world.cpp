@@ -89,8 +89,8 @@ void Cmd_doormanipulate(CVarsContainer& words) {
 	if (!HasWords(words, 2, "Too small parameters") || !FindDoors(words.GetString(1), doors)) {
 		return;
 	}
-	const bool locks = !std::strcmp(words.GetString(2), "lock");
-	const bool isKnown = locks || !std::strcmp(words.GetString(2), "unlock");
+	const bool locks = IsWord(words, 2, "lock");
+	const bool isKnown = locks || IsWord(words, 2, "unlock");
 	for (i32 i = 0; i < doors.count; i++) {
 		if (!isKnown) {
 			gm->Printf("Bad door operation");
