@@ -38,10 +38,22 @@ f32 RandomAround(f32 value, f32 share) {
 	return f32(RandomFloat(value - value * share, value + value * share));
 }
 
+f32 RandomPart() {
+	return f32(Random() & 4095) / 4096;
+}
+
+f32 RandomSpan() {
+	return f32(2047 - (Random() & 4095)) / 2048;
+}
+
+bool TossCoin() {
+	return Random() > RANDOM_MAX / 2;
+}
+
 void RandomUnitVector(QVec3* out) {
 	f32 components[3];
 	for (f32& component : components) {
-		component = f32(2047 - (Random() & 4095)) / 2048;
+		component = RandomSpan();
 	}
 	*out = Normalized({components[0], components[1], components[2]});
 }

@@ -13,4 +13,7 @@ i32 RandomPercent();                    // 0 to 100, both included; 100 hardly e
 f64 RandomFloat(f64 min, f64 max);      // both ends can come
 f32 RandomShare();                      // 0 to 1, both included
 f32 RandomAround(f32 value, f32 share); // the value plus or minus up to that share of it
-void RandomUnitVector(QVec3* out);      // any direction at length 1, rarely the zero vector
+f32 RandomPart();                       // 0 up to 1, which never comes
+f32 RandomSpan();                       // -1 up to 1, which never comes
+bool TossCoin();
+void RandomUnitVector(QVec3* out); // any direction at length 1, rarely the zero vector

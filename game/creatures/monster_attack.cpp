@@ -8,6 +8,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
+#include "game/entities/event_arguments.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
@@ -241,8 +242,7 @@ i32 CMonster::ReadAttackType(const CEvent& event) {
 }
 
 void CMonster::EnableAttackType(const CEvent& event, bool on) {
-	if (event.args.count < 2) {
-		gm->Error(1, "There is incorrect argument's count in Monster setting '%s'", on ? "EnableAttackType" : "DisableAttackType");
+	if (!HasLeastArguments(event, 2, 1, "Monster", on ? "EnableAttackType" : "DisableAttackType")) {
 		return;
 	}
 	const i32 type = m_pAttackBrain ? ReadAttackType(event) : EAT_UNDEFINED;
@@ -263,8 +263,7 @@ void CMonster::EH_EnableAttackType(CEvent* event) {
 
 void CMonster::EH_WeaponTiming(CEvent* event) {
 	static constexpr f32 LONGEST = 60;
-	if (event->args.count < 3) {
-		gm->Error(1, "There is incorrect argument's count in Monster setting 'WeaponTiming'");
+	if (!HasLeastArguments(*event, 3, 1, "Monster", "WeaponTiming")) {
 		return;
 	}
 	const i32 type = m_pAttackBrain ? ReadAttackType(*event) : EAT_UNDEFINED;

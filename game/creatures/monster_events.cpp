@@ -9,6 +9,7 @@
 #include "game/core/text/text_tools.h"
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -216,21 +217,13 @@ void CMonster::EH_RemoveWeapon(CEvent* event) {
 
 // --- Timers of level scripts
 
-static bool HasLeastArguments(const CEvent& event, i32 count, const char* setting) {
-	if (event.args.count >= count) {
-		return true;
-	}
-	gm->Error(0, "There is incorrect argument's count in Monster setting '%s'", setting);
-	return false;
-}
-
 static bool IsLocalTimer(i32 index) {
 	return index >= 0 && index < LOCAL_TIMER_COUNT;
 }
 
 void CMonster::EH_SetTimer(CEvent* event) {
 	const i32 index = event->args.GetInt(0);
-	if (HasLeastArguments(*event, 2, "SetTimer") && IsLocalTimer(index)) {
+	if (HasLeastArguments(*event, 2, 0, "Monster", "SetTimer") && IsLocalTimer(index)) {
 		TLocalTimer& timer = m_LocalTimers[index];
 		timer.fDuration = event->args.GetFloat(1);
 		timer.fStart = g_fAITime;
@@ -240,7 +233,7 @@ void CMonster::EH_SetTimer(CEvent* event) {
 
 void CMonster::EH_StopTimer(CEvent* event) {
 	const i32 index = event->args.GetInt(0);
-	if (HasLeastArguments(*event, 1, "StopTimer") && IsLocalTimer(index)) {
+	if (HasLeastArguments(*event, 1, 0, "Monster", "StopTimer") && IsLocalTimer(index)) {
 		m_LocalTimers[index].bRunning = false;
 	}
 }

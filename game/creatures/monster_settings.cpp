@@ -10,29 +10,12 @@
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"
 #include "game/objects/items/item_groups.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
-
-// Reports another number of arguments than that.
-static bool HasArguments(const CMonster& monster, const CEvent& event, i32 count, const char* eventName) {
-	if (event.args.count == count) {
-		return true;
-	}
-	gm->Warning(0x10, "%s: incorrect number of parameters in %s", monster.GetPrintName(), eventName);
-	return false;
-}
-
-// Reports fewer.
-static bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const char* setting) {
-	if (event.args.count >= count) {
-		return true;
-	}
-	gm->Error(errorLevel, "There is incorrect argument's count in Monster setting '%s'", setting);
-	return false;
-}
 
 // --- Box and offsets
 
@@ -66,7 +49,7 @@ void CMonster::EH_DuckedWeaponOffset(CEvent* event) {
 }
 
 void CMonster::EH_PhysicShadowTemplate(CEvent* event) {
-	if (!HasLeastArguments(*event, 2, 0, "PhysicShadowTemplate")) {
+	if (!HasLeastArguments(*event, 2, 0, "Monster", "PhysicShadowTemplate")) {
 		return;
 	}
 	if (m_pShadow) {
@@ -78,7 +61,7 @@ void CMonster::EH_PhysicShadowTemplate(CEvent* event) {
 
 void CMonster::EH_VisibilityDistance(CEvent* event) {
 	static constexpr f32 SMALLEST_BAND = 10;
-	if (!HasLeastArguments(*event, 3, 1, "VisibilityDistance")) {
+	if (!HasLeastArguments(*event, 3, 1, "Monster", "VisibilityDistance")) {
 		return;
 	}
 	m_fVisibilityDistance1 = event->args.GetFloat(1);
@@ -97,7 +80,7 @@ void CMonster::EH_VisibilityDistance(CEvent* event) {
 // --- Ragdoll and splinters
 
 void CMonster::EH_LoadPhysicFile(CEvent* event) {
-	if (!HasLeastArguments(*event, 2, 1, "LoadPhysicFile") || m_pRagdoll) {
+	if (!HasLeastArguments(*event, 2, 1, "Monster", "LoadPhysicFile") || m_pRagdoll) {
 		return;
 	}
 	m_pRagdoll = new CRagdollPhysic;
@@ -113,7 +96,7 @@ static CRagdollPhysic* MakeSplinter() {
 // Each line adds a piece to the chain; the first one also tells the rest of the record.
 void CMonster::EH_Splinter(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	if (!HasLeastArguments(*event, 2, 1, "Splinter")) {
+	if (!HasLeastArguments(*event, 2, 1, "Monster", "Splinter")) {
 		return;
 	}
 	if (CRagdollPhysic* first = GetSplinterRagdoll()) {
@@ -220,7 +203,7 @@ void CMonster::EH_AddSound(CEvent* event) {
 }
 
 void CMonster::EH_AddSoundProfile(CEvent* event) {
-	if (HasLeastArguments(*event, 2, 2, "AddSoundProfile") && g_pMonsterSoundProfiles) {
+	if (HasLeastArguments(*event, 2, 2, "Monster", "AddSoundProfile") && g_pMonsterSoundProfiles) {
 		m_pSoundProfile = g_pMonsterSoundProfiles->LoadProfile(event->args.GetString(1));
 	}
 }

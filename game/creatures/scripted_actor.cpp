@@ -13,6 +13,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/means_of_death.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/scripting/lua/lua_script.h"
@@ -166,14 +167,6 @@ void CScriptedActor::GetAttackStartPosition(QVec3& out) {
 }
 
 // --- What scripts tell it
-
-static bool HasArguments(const CEntity& entity, const CEvent& event, i32 count, const char* eventName) {
-	if (event.args.count == count) {
-		return true;
-	}
-	gm->Warning(0x10, "%s: incorrect number of parameters in %s", entity.GetPrintName(), eventName);
-	return false;
-}
 
 void CScriptedActor::EH_SetAnim(CEvent* event) {
 	if (HasArguments(*this, *event, 1, "ET_SetAnim")) {

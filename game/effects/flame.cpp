@@ -285,10 +285,9 @@ void CFlame::OnTouch(CEntity* other) {
 		return;
 	}
 	const f32 damage = m_fDamagePerSecond * g_pSysTimer->df;
-	const f32 spread = f32(2047 - (Random() & 4095)) / 2048;
 	event->args.AddInt(dwNumber);
 	event->args.AddInt(m_nGroundEntity);
-	event->args.AddFloat(damage + spread * 0.5f * damage);
+	event->args.AddFloat(damage + RandomSpan() * 0.5f * damage);
 	event->args.AddInt(m_nMod);
 	for (i32 i = 0; i < 3; i++) {
 		event->args.AddVector({});

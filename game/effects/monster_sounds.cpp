@@ -13,6 +13,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/monster.h"
 #include "game/effects/sound_channels.h"
+#include "game/entities/event_arguments.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 
 CMonsterSoundProfileManager* g_pMonsterSoundProfiles = nullptr;
@@ -223,8 +224,7 @@ TMonsterSoundProfile* CMonsterSoundProfileManager::LoadProfile(const char* name)
 }
 
 void CMonsterSoundProfileManager::EH_AddSound(CEvent* event) {
-	if (event->args.count < 3) {
-		gm->Error(2, "There is incorrect argument's count in Monster setting 'AddSound'");
+	if (!HasLeastArguments(*event, 3, 2, "Monster", "AddSound")) {
 		return;
 	}
 	const char* name = event->args.GetString(1);

@@ -18,6 +18,7 @@
 #include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/shots/radius_damage.h"
 
@@ -39,15 +40,6 @@ static void SendToAll(const ClientFXRecord& record) {
 
 static void SetFXCode(CEntity& entity, u32 code) {
 	entity.dwFlags = (entity.dwFlags & ~EF_FX_CODE_MASK) | code << EF_FX_CODE_SHIFT;
-}
-
-// Reports a wrong number of arguments.
-static bool HasArguments(const CEntity& entity, const CEvent& event, i32 count, const char* eventName) {
-	if (event.args.count == count) {
-		return true;
-	}
-	gm->Warning(0x10, "%s: incorrect number of parameters in %s", entity.GetPrintName(), eventName);
-	return false;
 }
 
 // -1 also without a manager.
@@ -113,11 +105,10 @@ void CEntity::EH_HitEffect(CEvent* event) {
 // --- Blood
 
 void CEntity::EH_Bleed(CEvent* event) {
-	const auto randomPart = [] { return f32(2047 - (Random() & 4095)) / 2048.0f; };
 	QVec3 direction;
-	direction.x = randomPart();
-	direction.y = randomPart();
-	direction.z = randomPart();
+	direction.x = RandomSpan();
+	direction.y = RandomSpan();
+	direction.z = RandomSpan();
 	Bleed(direction, origin, 1, NO_ENTITY);
 }
 
@@ -216,13 +207,12 @@ void CEntity::EH_Explosion(CEvent* event) {
 }
 
 static QVec3 GetRandomPoint(CEntity& entity) {
-	const auto randomPart = [] { return f32(Random()) / f32(RANDOM_MAX) - 0.5f; };
 	const BBox& box = *entity.GetWorldBoxCached();
 	const QVec3 size = box.max - box.min;
 	QVec3 point = BBoxCenter(box);
-	point.x += size.x * randomPart();
-	point.y += size.y * randomPart();
-	point.z += size.z * randomPart();
+	point.x += size.x * (RandomShare() - 0.5f);
+	point.y += size.y * (RandomShare() - 0.5f);
+	point.z += size.z * (RandomShare() - 0.5f);
 	return point;
 }
 

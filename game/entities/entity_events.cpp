@@ -13,6 +13,7 @@
 #include "game/core/game_cvars.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/lua_machines/lua_sm_storage.h"
@@ -321,9 +322,7 @@ void CEntity::EH_LinkEntity(CEvent* event) {
 // --- Scripts
 
 void CEntity::EH_SetVariable(CEvent* event) {
-	if (event->args.count != 3) {
-		gm->Warning(0x10, "%s: incorrect number of parameters in ET_SetVariable", GetPrintName());
-	} else if (!IsRepeatedByOtherChannel(*this, *event) && g_pSMVars) {
+	if (HasArguments(*this, *event, 3, "ET_SetVariable") && !IsRepeatedByOtherChannel(*this, *event) && g_pSMVars) {
 		g_pSMVars->SetVar(event->args.GetString(1), event->args.GetString(2));
 	}
 }

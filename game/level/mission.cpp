@@ -122,7 +122,7 @@ void CEntityManager::UpdateMissionTimer(i32) {
 	}
 	// Other players hear of it every one to two seconds.
 	if (singlePlayer || GetGameMoment() > m_fMissionNextSend) {
-		m_fMissionNextSend = f32(GetGameMoment() + 1 + f64(Random() & 4095) / 4096);
+		m_fMissionNextSend = f32(GetGameMoment() + 1 + f64(RandomPart()));
 		SendMissionTimer(m_fMissionTimeLeft, m_nMissionTimerFlags);
 	}
 	if (!runs) {

@@ -5,6 +5,7 @@
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 
 const EventTable<CAnimObject> CAnimObject::s_Events = {
@@ -40,12 +41,10 @@ void UpdateAnimatedOnly(CEntity& entity) {
 }
 
 void SetBothAnimations(CEntity& entity, const CEvent& event) {
-	if (event.args.count != 1) {
-		gm->Warning(0x10, "%s: incorrect number of parameters in ET_SetAnim", entity.GetPrintName());
-		return;
+	if (HasArguments(entity, event, 1, "ET_SetAnim")) {
+		entity.SetAnim(event.args.GetString(0), 0);
+		entity.SetAnim(event.args.GetString(0), 1);
 	}
-	entity.SetAnim(event.args.GetString(0), 0);
-	entity.SetAnim(event.args.GetString(0), 1);
 }
 
 i32 CAnimObject::Update() {

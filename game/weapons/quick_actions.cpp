@@ -305,7 +305,7 @@ void QuickKnifeAction::EH_Fire(CEvent* event) {
 	if (!m_pOwner) {
 		return;
 	}
-	TMeleeStrike strike{.damage = m_Parameters.damage + m_Parameters.v_damage * f32(2047 - (Random() & 4095)) / 2048,
+	TMeleeStrike strike{.damage = m_Parameters.damage + m_Parameters.v_damage * RandomSpan(),
 	                    .kickForce = m_Parameters.kick,
 	                    .reach = m_Parameters.max_dist,
 	                    .meansOfDeath = MOD_KNIFE,

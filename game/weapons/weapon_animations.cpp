@@ -29,7 +29,7 @@ static bool HasAnimation(IModel* model, const char* name) {
 // One of the animations for a shot. The first and the last come half as often as the others.
 static const char* ChooseShotAnimation(i32 weapon, i32 mode, const char* name) {
 	const i32 count = weapon < EWI_TOTAL ? std::max(s_AltAnimations[weapon][mode], 0) : 0;
-	const i32 choice = FloatToInt(f32(count) * f32(Random() & 4095) / 4096 + 0.5f);
+	const i32 choice = FloatToInt(f32(count) * RandomPart() + 0.5f);
 	return choice == 0 ? name : TempFormat("%s%d", name, choice - 1);
 }
 

@@ -20,10 +20,6 @@
 #include "game/weapons/standard_weapon.h"
 #include "game/weapons/weapon_manager.h"
 
-static f32 RandomBelowOne() {
-	return f32(Random() & 4095) / 4096;
-}
-
 static bool RollPercent(f32 chance) {
 	return f32(Random() % 100) < chance;
 }
@@ -139,12 +135,12 @@ bool CWeaponStd::RollJam() {
 	if (m_fJamChance == 0 || now <= m_fNextJamCheck) {
 		return false;
 	}
-	if (RandomBelowOne() < m_fJamChance) {
+	if (RandomPart() < m_fJamChance) {
 		m_dwState = EWST_JAMMED;
 		m_fNextActionTime = now + m_fJamTime;
 		return true;
 	}
-	m_fNextJamCheck = now + m_fJamIntervalMin + RandomBelowOne() * (m_fJamIntervalMax - m_fJamIntervalMin);
+	m_fNextJamCheck = now + m_fJamIntervalMin + RandomPart() * (m_fJamIntervalMax - m_fJamIntervalMin);
 	return false;
 }
 
@@ -169,10 +165,10 @@ void CWeaponStd::DoFire(i32 mode, i32 count) {
 }
 
 i32 CWeaponStd::RollRicochets() {
-	if (RandomBelowOne() <= 0.4f) {
+	if (RandomPart() <= 0.4f) {
 		return 0;
 	}
-	return RandomBelowOne() > 0.8f ? 2 : 1;
+	return RandomPart() > 0.8f ? 2 : 1;
 }
 
 void CWeaponStd::GrowSpread(const TShotInfo& info) {

@@ -12,6 +12,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
+#include "game/entities/event_arguments.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
@@ -91,8 +92,7 @@ i32 CPlayer::GetAnimation(i32 kind, i32 weapon) const {
 // Weapons of a group share animations where they have none of their own.
 void CPlayer::EH_AnimGroup(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	if (args.count < 3) {
-		gm->Error(1, "There is incorrect argument's count in Player setting 'AnimGroup'");
+	if (!HasLeastArguments(*event, 3, 1, "Player", "AnimGroup")) {
 		return;
 	}
 	for (i32 i = 2; i < args.count; i++) {

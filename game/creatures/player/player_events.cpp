@@ -9,6 +9,7 @@
 #include "game/core/game_cvars.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
@@ -52,14 +53,6 @@ bool CPlayer::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
 }
 
-static bool HasLeastArguments(const CEvent& event, i32 count, const char* setting) {
-	if (event.args.count >= count) {
-		return true;
-	}
-	gm->Error(1, "There is incorrect argument's count in Player setting '%s'", setting);
-	return false;
-}
-
 // --- Other bodies
 
 void CPlayer::EH_Incarnate(CEvent* event) {
@@ -83,7 +76,7 @@ void CPlayer::EH_Untie(CEvent* event) {
 }
 
 void CPlayer::EH_SetSpectatorMode(CEvent* event) {
-	if (HasLeastArguments(*event, 1, "EH_SetSpectatorMode")) {
+	if (HasLeastArguments(*event, 1, 1, "Player", "EH_SetSpectatorMode")) {
 		SetSpectatorTarget(event->args.GetInt(0), false);
 	}
 }
@@ -237,7 +230,7 @@ void CPlayer::EH_Healths(CEvent* event) {
 }
 
 void CPlayer::EH_UpdateEmotionStatus(CEvent* event) {
-	if (HasLeastArguments(*event, 1, "EH_UpdateEmotionStatus")) {
+	if (HasLeastArguments(*event, 1, 1, "Player", "EH_UpdateEmotionStatus")) {
 		m_EmotionStatus.m_nPsychicEnergy += f32(event->args.GetInt(0));
 	}
 }

@@ -6,6 +6,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -236,8 +237,7 @@ void CPlayer::FreeRagdolls() {
 }
 
 void CPlayer::EH_LoadPhysicFile(CEvent* event) {
-	if (event->args.count < 2) {
-		gm->Error(1, "There is incorrect argument's count in Player setting 'LoadPhysicFile'");
+	if (!HasLeastArguments(*event, 2, 1, "Player", "LoadPhysicFile")) {
 		return;
 	}
 	if (!g_gamemode) {

@@ -6,6 +6,7 @@
 #include "game/core/text/script_cache.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/game_items_manager.h"
 #include "game/weapons/weapon.h"
@@ -76,8 +77,7 @@ static constexpr i32 GRENADE_CYCLE[] = {EWI_GRENADE_M39, EWI_GRENADE_STUN, EWI_M
 
 void CPlayer::EH_ChangeWeaponType(CEvent* event) {
 	static constexpr i32 QUICK_GRENADE = 4, KINDS = i32(std::size(GRENADE_CYCLE));
-	if (event->args.count < 2) {
-		gm->Error(1, "There is incorrect argument's count in Player setting 'EH_ChangeWeaponType'");
+	if (!HasLeastArguments(*event, 2, 1, "Player", "EH_ChangeWeaponType")) {
 		return;
 	}
 	const i32 at = i32(std::find(std::begin(GRENADE_CYCLE), std::end(GRENADE_CYCLE), m_nQuickGrenadeId) - GRENADE_CYCLE);

@@ -31,7 +31,7 @@ const EventTable<CProjectile> CProjectile::s_Events = {
 
 static f32 GetRandomSpin() {
 	static constexpr f32 FASTEST = 810;
-	return f32(2047 - (Random() & 4095)) / 2048.0f * FASTEST;
+	return RandomSpan() * FASTEST;
 }
 
 CProjectile::CProjectile() {

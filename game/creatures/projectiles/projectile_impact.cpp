@@ -215,10 +215,6 @@ void CProjectile::MoveProximity() {
 
 // --- What bounces
 
-static f32 GetRandomSpin(f32 most) {
-	return most * f32(2047 - (Random() & 4095)) / 2048.0f;
-}
-
 // One that falls slowly comes to rest.
 void CProjectile::Bounce(const QVec3& normal) {
 	static constexpr f32 GRIP = 0.7f, FAST = 2500, SPIN = 0.001f * 90, CLEARANCE = 10;
@@ -236,8 +232,8 @@ void CProjectile::Bounce(const QVec3& normal) {
 		Delete();
 	}
 	const f32 spin = VectorLength(m_vFlight) * SPIN;
-	m_vSpin.elevation = GetRandomSpin(spin);
-	m_vSpin.heading = GetRandomSpin(spin);
+	m_vSpin.elevation = RandomSpan() * spin;
+	m_vSpin.heading = RandomSpan() * spin;
 	origin += normal * CLEARANCE;
 }
 

@@ -14,6 +14,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/effects/sound_cache.h"
+#include "game/entities/event_arguments.h"
 #include "game/physics/shadows/technic_shadow.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
@@ -131,11 +132,7 @@ void CTechnics::MeasureBarrel() {
 
 // The keyword and so many values.
 static bool HasValues(const CTechnics& vehicle, const CEvent& event, i32 values, const char* eventName) {
-	if (event.args.count == values + 1) {
-		return true;
-	}
-	gm->Warning(0x10, "%s: incorrect number of parameters in %s", vehicle.GetPrintName(), eventName);
-	return false;
+	return HasArguments(vehicle, event, values + 1, eventName);
 }
 
 void CTechnics::EH_VehicleType(CEvent* event) {

@@ -14,6 +14,7 @@
 #include "game/creatures/means_of_death.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity_list.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/triggers/trigger.h"
 #include "game/scripting/lua/lua_script.h"
@@ -282,16 +283,9 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 
 void CTrigger::EH_DamageActivators(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	if (args.count != 3) {
-		gm->Warning(0x10, "%s: incorrect number of parameters in ET_DamageActivators", GetPrintName());
-		return;
+	if (HasArguments(*this, *event, 3, "ET_DamageActivators")) {
+		DamageActivators(args.GetVector(2) * args.GetFloat(1), args.GetFloat(0));
 	}
-	DamageActivators(args.GetVector(2) * args.GetFloat(1), args.GetFloat(0));
-}
-
-// -1 to just below 1.
-static f32 RandomPart() {
-	return f32(2047 - (Random() & 4095)) / 2048;
 }
 
 // Who is inside when it is hidden is no longer told that he leaves.
@@ -300,9 +294,9 @@ void CTrigger::HarmActivators() {
 	if (m_aActivators.IsEmpty() || (dwFlags & EF_HIDDEN)) {
 		return;
 	}
-	const f32 damage = m_fDamageAmount * (1 + 0.5f * RandomPart());
-	const f32 pushX = PUSH * RandomPart();
-	DamageActivators({pushX, 0, PUSH * RandomPart()}, damage);
+	const f32 damage = m_fDamageAmount * (1 + 0.5f * RandomSpan());
+	const f32 pushX = PUSH * RandomSpan();
+	DamageActivators({pushX, 0, PUSH * RandomSpan()}, damage);
 }
 
 void CTrigger::DamageActivators(const QVec3& push, f32 damage) {

@@ -187,10 +187,6 @@ void CPhysicGrenade::BlockNodes() {
 
 // --- The explosion
 
-static f32 RandomPart() {
-	return f32(Random() & 0xFFF) / 4096;
-}
-
 void CPhysicGrenade::ShootSplinter(const QVec3& direction, f32 damage) {
 	TShotValues values;
 	values.damage = damage;

@@ -210,7 +210,7 @@ void CWeaponMelee::MeasureStrike() {
 
 // Soldiers who fight one another do it for a while.
 f32 CWeaponMelee::RollDamage() {
-	const f32 damage = m_fDamage + f32(2047 - (Random() & 4095)) / 2048 * m_fDmgSpanPrimary;
+	const f32 damage = m_fDamage + RandomSpan() * m_fDmgSpanPrimary;
 	const CEntity* enemy = m_pOwner->m_dwType == ET_ACTOR ? m_pOwner->AIR_GetEnemyPtr() : nullptr;
 	return enemy && enemy->m_dwType == ET_ACTOR ? damage * ai_weapon_melee_damage_factor.Float() : damage;
 }

@@ -54,7 +54,7 @@ void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCame
 }
 
 bool RollCameraKick(const TCameraKickInfo& kick) {
-	return f32(Random() & 4095) / 4096.0f < kick.m_fKickFreq;
+	return RandomPart() < kick.m_fKickFreq;
 }
 
 CMonster* GetCreature(CEntity* entity) {

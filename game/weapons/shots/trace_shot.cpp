@@ -29,11 +29,6 @@
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 
-// -1 to almost 1.
-static f32 RandomSpan() {
-	return f32(2047 - (Random() & 4095)) * (1.0f / 2048.0f);
-}
-
 QVec3 SpreadDirection(const QVec3& direction, f32 horizontal, f32 vertical) {
 	QEuler angles = VectorToAngles(direction);
 	angles.elevation += RandomSpan() * vertical;

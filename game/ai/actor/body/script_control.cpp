@@ -14,6 +14,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/effects/flame.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -26,14 +27,6 @@ static constexpr i32 ITEM_SLOTS = 32;
 // Lines of text begin with the event's name, scripts send the values alone. The first value's number.
 static i32 GetFirstValue(const CVarsContainer& args, i32 values) {
 	return args.count > values ? 1 : 0;
-}
-
-static bool HasCount(const CActor& actor, const CVarsContainer& args, i32 count, const char* event) {
-	if (args.count == count) {
-		return true;
-	}
-	gm->Warning(0x10, "%s: incorrect number of parameters in %s", actor.GetPrintName(), event);
-	return false;
 }
 
 // --- Taking over, and turning
@@ -75,7 +68,7 @@ static f32 FoldAngle(f32 angle) {
 
 void CActor::EH_ScriptActorTurn(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	if (!HasCount(*this, args, 3, "ET_ScriptActorTurn")) {
+	if (!HasArguments(*this, *event, 3, "ET_ScriptActorTurn")) {
 		return;
 	}
 	const char* mode = args.GetString(0);
@@ -121,20 +114,20 @@ void CActor::EH_AimAt(CEvent* event) {
 // --- Animations and moves
 
 void CActor::EH_SetAnim(CEvent* event) {
-	if (HasCount(*this, event->args, 1, "ET_SetAnim")) {
+	if (HasArguments(*this, *event, 1, "ET_SetAnim")) {
 		AIC_ForcePlayAnimationLO(event->args.GetString(0), true);
 		AIC_ForcePlayAnimationHI(event->args.GetString(0), true);
 	}
 }
 
 void CActor::EH_SetUpperAnim(CEvent* event) {
-	if (HasCount(*this, event->args, 1, "ET_SetUpperAnim")) {
+	if (HasArguments(*this, *event, 1, "ET_SetUpperAnim")) {
 		AIC_ForcePlayAnimationHI(event->args.GetString(0), true);
 	}
 }
 
 void CActor::EH_SetLowerAnim(CEvent* event) {
-	if (HasCount(*this, event->args, 1, "ET_SetLowerAnim")) {
+	if (HasArguments(*this, *event, 1, "ET_SetLowerAnim")) {
 		AIC_ForcePlayAnimationLO(event->args.GetString(0), true);
 	}
 }
@@ -276,7 +269,7 @@ void CActor::EH_ScriptActorAttack(CEvent* event) {
 }
 
 void CActor::EH_ScriptWeaponVisible(CEvent* event) {
-	if (HasCount(*this, event->args, 1, "ET_ScriptWeaponVisible")) {
+	if (HasArguments(*this, *event, 1, "ET_ScriptWeaponVisible")) {
 		SetMonsterFlag(MNF_BUILT_IN_WEAPON, event->args.GetInt(0) == 0);
 	}
 }

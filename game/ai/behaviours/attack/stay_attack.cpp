@@ -107,7 +107,7 @@ void CTAIBStayAttack::SelectState(State forced) {
 	State state = forced;
 	if (forced == CHOOSE) {
 		const i32 sum = m_nStayWeight + m_nTravelWeight;
-		const bool stays = g_fAITime < m_fFindFailTime || (sum == 0 ? Random() > 16383 : Random() % sum < m_nStayWeight);
+		const bool stays = g_fAITime < m_fFindFailTime || (sum == 0 ? TossCoin() : Random() % sum < m_nStayWeight);
 		state = stays ? STAY : TRAVEL;
 	}
 	m_nState = state;

@@ -16,10 +16,6 @@
 
 static constexpr f32 FOREVER = std::numeric_limits<f32>::max();
 
-static bool TossCoin() {
-	return Random() > 16383;
-}
-
 void CTAIBIdle::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 FASTEST = 0.05f, SHORTEST = 1000;
 	if (words.count > 1) {

@@ -207,7 +207,7 @@ void CTAIBDuckSafer::LeaveDuckGrenade() {
 	} else if (filling < NO_ROUND) {
 		SetState(RELOADING);
 	} else if (!HasMode(DSM_GUN)) {
-		SetState(Random() >= 16384 && HasMode(DSM_STAND) ? STAND_GRENADE : DUCK_GRENADE);
+		SetState(TossCoin() && HasMode(DSM_STAND) ? STAND_GRENADE : DUCK_GRENADE);
 	} else {
 		SetState(HasMode(DSM_STAND) && filling > A_FEW ? STAND_GUN : DUCK_GUN);
 	}

@@ -26,10 +26,6 @@
 
 static constexpr f32 TIME_SPREAD = 0.25f; // of how long he hides and attacks
 
-static bool TossCoin() {
-	return Random() > 16383;
-}
-
 CTAIBFireFromTP::CTAIBFireFromTP() : m_vMark(m_pActor->origin) {}
 
 void CTAIBFireFromTP::SetParametrs(const CVarsContainer& words) {
@@ -496,11 +492,7 @@ void CTAIBFireFromTP::DrawPose(f32 seconds, f32 spread, bool mustDuck) {
 }
 
 void CTAIBFireFromTP::TakePose() {
-	if (m_bDucked) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	SetDucked(m_bDucked);
 }
 
 bool CTAIBFireFromTP::IsDucked() const {

@@ -97,7 +97,7 @@ bool CTAIBSkulk::StopAtCover() {
 	m_nState = HIDING;
 	m_nPeeksLeft = PEEKS;
 	m_fNextGlance = 0;
-	if ((m_pPrevious->tactics[cover].flags & NTF_DUCK_SAFER) || Random() > 16383) {
+	if ((m_pPrevious->tactics[cover].flags & NTF_DUCK_SAFER) || TossCoin()) {
 		m_pActor->AIC_Duck();
 	}
 	UpdateLookPoint();
@@ -190,7 +190,7 @@ void CTAIBSkulk::Resume() {
 
 // To where he remembers the enemy, or anywhere.
 void CTAIBSkulk::PeerOut() {
-	const bool remembers = Random() > 16383 ? m_pActor->AIR_LastEnemyActual() : m_pActor->m_EnemyMemory.m_nEnemyMemoryState != EMS_NONE;
+	const bool remembers = TossCoin() ? m_pActor->AIR_LastEnemyActual() : m_pActor->m_EnemyMemory.m_nEnemyMemoryState != EMS_NONE;
 	if (remembers && g_fAITime - m_pActor->AIR_LastEnemyTime() < 3 + 2 * RandomShare()) {
 		m_pActor->AIC_AimAtPoint(m_pActor->AIR_LastEnemyPos(), 1, true);
 		return;

@@ -128,7 +128,7 @@ void CTAIBShellShock::BeginStaggering() {
 	m_nState = STAGGERS;
 	m_fAgonyEnd = g_fAITime + 0.2f + 2.8f * RandomShare();
 	m_fEndTime = m_fAgonyEnd + shock;
-	if (isFirst && Random() >= 16384 && (m_pActor->m_dwAnimAvailability & AIAA_HASPAINPARTS) && count > 0) {
+	if (isFirst && TossCoin() && (m_pActor->m_dwAnimAvailability & AIAA_HASPAINPARTS) && count > 0) {
 		m_pActor->AIC_ForceAnimation(TempFormat("%s%d", GetPainTableRow(HEAD), 1 + Random() % count));
 	} else if (m_pActor->m_dwAnimAvailability & AIAA_HASAGONIA) {
 		m_pActor->AIC_ForceAnimation("agonia");
