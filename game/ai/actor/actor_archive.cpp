@@ -301,6 +301,7 @@ void CActor::ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* co
 		}
 	}
 	behavior->Archive(media);
+	behavior->FillEventInfo(); // with what it has read
 }
 
 // --- Body, dangers and the rest
