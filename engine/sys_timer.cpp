@@ -100,6 +100,14 @@ static u64 SecondsToCounts(f32 seconds) {
 	return seconds > 0 && seconds < 1e9f ? u64(seconds * COUNTS_PER_SECOND) : 0;
 }
 
+void CSysTimer::SetTime(u32 milliseconds) {
+	t = milliseconds;
+	f = f32(t * 0.001);
+	dt = 0;
+	df = 0;
+	RestoreCounts();
+}
+
 void CSysTimer::RestoreCounts() {
 	elapsed = SecondsToCounts(f);
 	delta = SecondsToCounts(df);

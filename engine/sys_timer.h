@@ -20,6 +20,8 @@ public:
 	bool Update(u32 minimum);
 	void Pause();
 	void Resume();
+	// Goes on from so many milliseconds.
+	void SetTime(u32 milliseconds);
 	// Saves or loads; a loaded clock goes on from the saved time.
 	void Archive(CMedia& media);
 

@@ -55,6 +55,11 @@ void UpdateAITimer() {
 	}
 }
 
+void ResetAITimer() {
+	g_fAITime = GetGameSeconds();
+	timeOffset = 0;
+}
+
 void PauseAI() {
 	if (!g_bAIPaused) {
 		framesToPause = 0;

@@ -15,6 +15,8 @@ extern i32 g_nAITraces;
 
 // Begins an AI frame.
 void UpdateAITimer();
+// Follows the game's clock from where that has been set.
+void ResetAITimer();
 void PauseAI();
 void ContinueAI();
 // Lets ai_framepausedelay frames pass, and pauses then.

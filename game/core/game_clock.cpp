@@ -5,8 +5,14 @@
 
 CSysTimer* g_pSysTimer = nullptr;
 
+static u64 milliseconds = 0; // of GetGameMoment
+
+void SetGameTime(u32 time) {
+	g_pSysTimer->SetTime(time);
+	milliseconds = time;
+}
+
 f64 GetGameMoment() {
-	static u64 milliseconds = 0;
 	const u32 now = GetGameTime(), passed = now - u32(milliseconds);
 	// A loaded game may have an earlier time.
 	const bool isBack = i32(passed) < 0;

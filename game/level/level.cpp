@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -38,6 +39,18 @@ static void ForgetLastLevel() {
 	}
 }
 
+// A float tells one frame from the next for some days only: soldiers would hardly move then. What is left of the time lets chance
+// differ from level to level.
+static void SetOldClockBack() {
+	static constexpr u32 DAY = 24 * 60 * 60 * 1000, LEFT = 100000;
+	if (GetGameTime() < DAY) {
+		return;
+	}
+	SetGameTime(GetGameTime() % LEFT);
+	ResetAITimer();
+	g_pEM->m_fMissionNextSend = 0;
+}
+
 static void BeginLevelTime() {
 	g_bLevelStarted = g_bAutosaveRequested = false;
 	g_fLevelStartTime = g_pSysTimer->f;
@@ -59,6 +72,7 @@ void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
 		return;
 	}
 	EndRunningLevel();
+	SetOldClockBack();
 	SetLevelNames(level, folder, mapFile);
 	ForgetLastLevel();
 	NoteStartScene();

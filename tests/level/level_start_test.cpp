@@ -2,7 +2,9 @@
 
 #include "engine/model.h"
 #include "engine/world.h"
+#include "game/ai/ai_timer.h"
 #include "game/core/events/event.h"
+#include "game/core/game_clock.h"
 #include "game/level/level_state.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
@@ -172,4 +174,19 @@ TEST_CASE("triggers are found by the model that their users name") {
 	game.em.AddTriggerPair(9, 1, 0);
 	CHECK(game.em.m_nTriggerPairs == MAX_ENTITIES);
 	CHECK(game.recorder.Has(LogKind::Error, "Error: trigger buffer overrun (entity 9)"));
+}
+
+TEST_CASE("a level that begins after days has a clock that tells frames apart") {
+	static constexpr i32 WEEK = 7 * 24 * 60 * 60 * 1000;
+	LevelGame game;
+	game.host.SetSeed(WEEK);
+	game.Start("");
+	game.host.RunFrames(2);
+	const f32 time = g_pSysTimer->f, aiTime = g_fAITime;
+	const f64 moment = GetGameMoment();
+	game.host.RunFrames(1);
+	const f64 frame = game.host.frameMilliseconds * 0.001;
+	CHECK(g_pSysTimer->f - time == doctest::Approx(frame).epsilon(0.01));
+	CHECK(g_fAITime - aiTime == doctest::Approx(frame).epsilon(0.01));
+	CHECK(GetGameMoment() - moment == doctest::Approx(frame).epsilon(0.01));
 }
