@@ -18,7 +18,7 @@
 namespace {
 
 // Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
-constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3900, SECONDS = 10, STARTS = 100;
+constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3600, SECONDS = 10, STARTS = 100;
 
 // Milliseconds that the game took for each frame, without the host's reading and drawing.
 struct Times {
