@@ -16,6 +16,8 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/hit_zones.h"
+#include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
@@ -134,6 +136,15 @@ void CEntity::SetClientStamp(i32 client, i32 frame) {
 
 void CEntity::SetOrigin(const QVec3& position) {
 	const QVec3 previous = std::exchange(origin, position);
+	// The limbs come along at once: else the box would reach from the old place to this one, and touch all in between.
+	m_nTagStamp = -1;
+	if (m_pTags) {
+		m_pTags->Move(position - previous);
+	}
+	const CMonster* creature = GetMonster();
+	if (creature && creature->m_pHitZones) {
+		creature->m_pHitZones->m_nFrame = -1;
+	}
 	GetCenter(m_vProbePoint);
 	DropWorldBox();
 	TestRoomBox(previous);

@@ -1,5 +1,6 @@
 #include "game/entities/tag_array.h"
 
+#include "engine/math/matrix.h"
 #include "game/core/tagged_memory.h"
 
 void CTagArray::Init(i32 boneCount, i32 tagCount) {
@@ -19,4 +20,10 @@ void CTagArray::Clear() {
 	TaggedDelete(m_pFirst);
 	m_pFirst = m_pSecond = nullptr;
 	m_nFirstCount = m_nSecondCount = 0;
+}
+
+void CTagArray::Move(const QVec3& way) {
+	for (i32 i = 0; i < m_nFirstCount + m_nSecondCount; i++) {
+		MatrixSetTranslation(m_pFirst[i], MatrixGetTranslation(m_pFirst[i]) + way);
+	}
 }

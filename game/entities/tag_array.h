@@ -15,6 +15,8 @@ public:
 
 	void Init(i32 boneCount, i32 tagCount);
 	void Clear();
+	// When the entity has jumped.
+	void Move(const QVec3& way);
 	void Archive(CMedia& media);
 
 	QMatrix4* m_pFirst = nullptr;
