@@ -62,7 +62,8 @@ TEST_CASE("a blow throws a player down, and he gets up after three seconds") {
 	PlayerGame game;
 	CPlayer* player = game.Join();
 	game.host.recorder.Clear();
-	PlayerGame::SendVector(player, ET_InflictShockWave, {100, 0, 0});
+	const f32 start = player->origin.x;
+	PlayerGame::SendVector(player, ET_InflictShockWave, {2000, 0, 0});
 	CHECK(player->HasPlayerFlag(PLF_SHELL_SHOCKED));
 	CHECK(game.host.recorder.Has(LogKind::Effect, "EFX_BLUR"));
 	PlayerStateRecord state;
@@ -70,6 +71,7 @@ TEST_CASE("a blow throws a player down, and he gets up after three seconds") {
 	g_pEM->GetPlayerState(0, &state);
 	CHECK(state.cameraValid == 1);
 	CHECK(state.cameraPosition.y < player->origin.y + 1650);
+	CHECK(player->origin.x > start + 50); // it carries him along
 	// Small hits don't wake him.
 	player->m_fHealth = 50;
 	PlayerGame::Hit(player, player, 10, MOD_MP40);

@@ -150,6 +150,13 @@ TEST_CASE_FIXTURE(PowerGame, "berserk slows the game for a moment after a kill w
 		CHECK(Scale() == 1);
 		CHECK_FALSE((player->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE));
 	}
+	SUBCASE("a game of several that follows isn't slow") {
+		emotions.ProcessEmotionEvent(ESE_MONSTER_KILLED_KNIFE);
+		Pass(210);
+		g_gamemode.Record()->SetInt(1);
+		emotions.EndAllEmotions();
+		CHECK(Scale() == 1);
+	}
 	SUBCASE("with others it only shines") {
 		emotions.EndAllEmotions();
 		g_gamemode.Record()->SetInt(1);

@@ -290,8 +290,10 @@ void CPlayer::FollowShadow() {
 		m_vVelocity = m_pShadow->m_vVelocity;
 		DropWorldBox();
 	}
+	// The blast carries him along; his legs don't.
 	if (HasPlayerFlag(PLF_SHELL_SHOCKED) && m_nShockStage == 0) {
-		m_vVelocity -= m_ShockCamera.m_vPushDirection * (BLAST * m_ShockCamera.m_fPush);
+		const QVec3 push = m_ShockCamera.m_vPushDirection * (-BLAST * m_ShockCamera.m_fPush);
+		AddVelocity(push - QVec3{m_vVelocity.x, 0, m_vVelocity.z});
 	}
 }
 

@@ -275,7 +275,7 @@ void CPlayer::EH_ForceMount(CEvent* event) {
 		return;
 	}
 	CEntity* vehicle = g_pEM->FindEntityByName(event->args.GetString(0));
-	if (!vehicle || vehicle->m_dwType != ET_TECHNICS) {
+	if (!vehicle || vehicle->m_dwType != ET_TECHNICS || (m_dwState & ESB_DYING)) {
 		return;
 	}
 	EnterVehicle(*static_cast<CTechnics*>(vehicle));

@@ -240,7 +240,12 @@ void CPlayer::SetSpectatorTarget(i32 entity, bool still) {
 	m_nShownFrame = -1;
 	if (entity == NO_ENTITY) {
 		m_dwState &= ~ESB_SPECTATOR;
-		m_pShadow->DisablePhysic();
+		// Who has lived on while he watched plays on; the dead come back by a key.
+		const bool isDead = m_dwState & ESB_DYING;
+		if (isDead) {
+			m_pShadow->DisablePhysic();
+		}
+		m_pShadow->SetMoveMode(isDead ? MSJM_GIB : MSJM_GROUND_MOVING);
 		return;
 	}
 	if (entity == dwNumber) {

@@ -25,9 +25,13 @@ static f32 GetTimeScale() {
 	return clock.timeScale * (clock.parent ? clock.parent->timeScale : 1);
 }
 
+// Games of several keep their speed. But one that was slow gets its own back, though the next level is for several.
+static bool s_bIsSlow = false;
+
 static void SetTimeScale(f32 scale) {
-	if (!g_gamemode) {
+	if (!g_gamemode || s_bIsSlow) {
 		gm->pClock->timeScale = scale;
+		s_bIsSlow = scale != 1;
 	}
 }
 
@@ -84,6 +88,9 @@ void CSlowEmotion::End() {
 	SendEnd();
 	Highlight(1);
 	EndModifiers();
+	if (m_bActive) {
+		return; // a script has begun it anew
+	}
 	m_Ramp.m_nPhase = CTimeScaleRamp::IDLE;
 	m_Ramp.Stop();
 	SetTimeScale(1);
@@ -136,7 +143,7 @@ void CEmotionBerserk::Update() {
 
 void CEmotionBerserk::End() {
 	CSlowEmotion::End();
-	m_Modifiers[EMT_GODMODE].m_bEnabled = false;
+	m_Modifiers[EMT_GODMODE].m_bEnabled = m_bActive;
 }
 
 void CEmotionBerserk::Archive(CMedia& media) {
