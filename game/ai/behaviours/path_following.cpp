@@ -336,6 +336,18 @@ f32 CTAIBaseBehavior::GetFullTurnTime() const {
 
 // --- A step along the path
 
+// He keeps to the link. Whoever is beside it, as at the beginning of his way, comes over to it while he walks: the line on
+// which he is held lies so near to him that it draws him aside with half his speed, and not at all while he stands.
+static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
+	static constexpr f32 PULL = 0.05f; // seconds of his way
+	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
+	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
+	const QVec3 aside = way - along * Dot(way, along);
+	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity;
+	const QVec3 shift = distance > pull ? aside * (1 - pull / distance) : QVec3{};
+	actor.AIC_SetMoveSegment(to + shift, from + shift);
+}
+
 bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (!UpdateDuckForPassage()) {
 		SetState(AIBS_PATHNOTACTUAL, true);
@@ -348,7 +360,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 		SetState(AIBS_REPATH, true);
 	}
 	if (IsSpecial(*m_pCurrent)) {
-		m_pActor->AIC_SetMoveSegment(m_pCurrent->pos, m_pPrevious ? m_pPrevious->pos : m_pActor->origin);
+		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
 	const i32 gait = m_pActor->CalcMoveType();
 	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {

@@ -45,7 +45,7 @@ TEST_CASE("From cover he steps out to its open side, fires, and comes back; soon
 		CHECK((g_fAITime - begin < 1) == reloads);
 		CHECK(g_fAITime - begin < 4);
 		CHECK(game.PlayUntil(5, [&] { return game.Loaded() < loaded; }));
-		CHECK(game.soldier.origin.z > 900);
+		CHECK(game.soldier.origin.z > 700); // where the wall ends
 		CHECK(game.PlayUntil(10, [&] { return game.soldier.origin.z < 400; }));
 	}
 }

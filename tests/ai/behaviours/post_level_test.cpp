@@ -130,3 +130,22 @@ TEST_CASE("A saved game finds him at the wall again") {
 	level.host.RunFrames(60);
 	CHECK(guard->m_pRootBehavior->m_pSubBehavior == below);
 }
+
+TEST_CASE("Who begins beside his way comes over to it while he walks, and doesn't slide") {
+	static constexpr f32 WALK = 1400, FRAME = 0.016f;
+	PostLevel level;
+	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
+		g_pGroundNodes->nodes[i].flags |= NNF_ACCURATE;
+	}
+	level.guard.SetPosition({2000, 20, 900}, {}, level.guard.room);
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "movetopointexact walk forward walk (8000 0 0) 1"));
+	f32 longest = 0;
+	for (i32 i = 0; i < 200; i++) {
+		const QVec3 before = level.guard.origin;
+		level.Play(1);
+		longest = std::max(longest, std::hypot(level.guard.origin.x - before.x, level.guard.origin.z - before.z));
+	}
+	CHECK(longest < 1.3f * WALK * FRAME);
+	CHECK(level.guard.origin.x > 5000);
+	CHECK(std::fabs(level.guard.origin.z) < 20);
+}
