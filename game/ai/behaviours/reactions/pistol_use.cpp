@@ -208,6 +208,7 @@ void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
 		m_bCheckAnimDone = true;
 		m_pActor->CMonster::SetAttackType(EAT_NONE); // empty hands
 	} else if (EqualNoCase(what, "get") && m_nState == eGetPistol) {
+		m_bCheckAnimDone = true; // whoever has lost his weapon has nothing to hide first
 		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 		m_pActor->AIC_MoveType(EMT_MOVE_ALTERNATIVE);
 	} else if (EqualNoCase(what, "get") && m_nState == eHidePistol) {
