@@ -119,8 +119,8 @@ TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; o
 	CHECK(!play(1.1f, "no_such"));
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "Who jumps goes on as soon as he has landed") {
-	Play(60, AICS_FORWARD);
+TEST_CASE_FIXTURE(IdleMindGame, "Who jumps is seen to, also when he has just begun to walk, and goes on as soon as he has landed") {
+	Play(30, AICS_FORWARD);
 	actor->AIC_Jump();
 	std::string steps;
 	i32 frames = 0, landed = 0;

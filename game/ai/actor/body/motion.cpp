@@ -127,6 +127,7 @@ void CActor::AIC_Jump() {
 	if (m_nJumpState == AJS_NONE || m_nJumpState == AJS_LANDING) {
 		m_dwActorControl |= AICS_JUMP;
 		m_nJumpState = AJS_START;
+		AllowAnimChange(); // the body is in the air with the next step
 	}
 }
 
