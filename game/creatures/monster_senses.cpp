@@ -63,6 +63,7 @@ void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& 
 	request.box = &SIGHT;
 	request.contentMask = SIGHT_MASK;
 	request.filter.ignored = this;
+	request.filter.skipAroundStart = true; // friends run through each other: who stands in one still sees the walls
 	request.surroundings = surroundings;
 	SweepTraceOverlap(request);
 }

@@ -62,6 +62,10 @@ TEST_CASE("how much of a body is seen") {
 	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
 	CHECK(result.dwVisible == 0);
 	CHECK(result.dwFlags == 0x8);
+	// Not even to who stands inside of a friend.
+	AddWatcher(game, {100, 0, 0});
+	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
+	CHECK(eye->EvaluateVisibility(open, result) == 100);
 	// So do things.
 	game.AddBlock(ET_CUSTOM, {2000, 0, 0}, {{-100, 0, -3000}, {100, 3000, 3000}});
 	CHECK(eye->EvaluateVisibility(open, result) == 0);

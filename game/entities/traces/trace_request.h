@@ -18,6 +18,7 @@ struct TraceFilter {
 	u32 passedFlags = EF_NOT_COUNTED; // entities with one of them are never hit
 	u32 stateMask = 0;                // only entities whose state has one of these bits; 0 for all
 	bool skipLoosePhysic = false;     // leaves out crates and the like that nobody has to walk around
+	bool skipAroundStart = false;     // leaves out those inside of whom the trace starts
 	f32 radiusFactor = 1;             // makes entities count as nearer, as if they were that much larger
 };
 

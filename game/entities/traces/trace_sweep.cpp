@@ -138,6 +138,10 @@ static bool TraceCollected(TraceRequest& request, bool areAll) {
 		}
 		const f32 fraction = result.fraction;
 		entity->TraceAgainst(request);
+		if (result.startSolid && request.filter.skipAroundStart) {
+			result = before;
+			continue;
+		}
 		const bool isHit = result.startSolid || result.fraction != fraction;
 		if (isTied) {
 			result = before;
