@@ -1,5 +1,6 @@
 #include "tools/brain_writer.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 #include <vector>
@@ -348,9 +349,14 @@ void BrainWriter::ReadQuestion() {
 	m_Template.questions.Next() += ReadExpression(m_Lines, m_Names, true, TOLD | (isAboutRole ? ABOUT_ROLE : 0) | (isAboutEnemy ? ABOUT_ENEMY : 0));
 }
 
+static constexpr const char* COMBINE[] = {"", "and", "or", "xor"};
+
+static bool IsCombining(const std::string& word) {
+	return std::find(std::begin(COMBINE), std::end(COMBINE), word) != std::end(COMBINE);
+}
+
 void BrainWriter::ReadTest() {
 	static constexpr u8 LAST = 0x1, NEGATE = 0x2;
-	static constexpr const char* COMBINE[] = {"", "and", "or", "xor"};
 	GiveName(Inside("test"), m_Template.terms.count);
 	u8 combine = 0;
 	do {
@@ -374,7 +380,9 @@ Bytes BrainWriter::ReadTestTerm(u8 combine, u8 flags) {
 	if (kind == "ask") {
 		const std::string question = m_Lines.Word("question");
 		const i32 whom = m_Names.Find(m_Lines, Inside("question flags"), question);
-		const i32 role = whom & WITH_ROLE ? Take("role") : -1;
+		// In the first reading the question may not be known yet.
+		const bool isLater = !m_Names.m_bAllKnown && m_Lines.HasMore() && !IsCombining(m_Lines.Peek());
+		const i32 role = whom & WITH_ROLE || isLater ? Take("role") : -1;
 		return Bytes().Add(u8(1), u8(flags | whom), i8(role), combine, m_Names.Find(m_Lines, Inside("question"), question));
 	}
 	if (kind == "test") {

@@ -15,12 +15,12 @@ static std::string Plan() {
 	command wait idle
 	command attack simpleattack {range}
 	question near about_role < RoleMinDist 5000
-	question seen about_enemy > EnemyState:4 50
 	question bold > Morale 50
 	test close ask near leader and not in rush
 	test both test close or ask seen leader xor filled helper and signal leader 4
 	test mood ask bold
 	test busy does leader fight 1
+	question seen about_enemy > EnemyState:4 50
 	role leader mandatory
 		suits RoleHealth
 		behavior fight
