@@ -1,10 +1,9 @@
 // What a squad has heard without seeing an enemy: the four alarms that last longest.
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
-
-static constexpr u32 SIGNAL_ALARM = 0x200;
 
 static void ForgetAlarmParams(CTAIMaster& master) {
 	static constexpr ETAIParam ABOUT_ALARMS[] = {
@@ -47,7 +46,7 @@ bool CTAIMaster::AddAlarm(const QVec3& pos, i32 type, f32 value, EntityUid sourc
 	m_Alarms[slot] = {type, friendSlot, endTime, value, source, pos};
 	if (m_fAlarmSignalTime < g_fAITime) {
 		m_fAlarmSignalTime = g_fAITime + LEAST_SIGNAL_PERIOD + PERIOD_SPREAD * RandomShare();
-		SignalRole(friendSlot, SIGNAL_ALARM);
+		SignalRole(friendSlot, ebrAlarm);
 	}
 	return true;
 }

@@ -7,6 +7,7 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/behavior_command.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/squads/tai_master.h"
@@ -14,7 +15,7 @@
 #include "game/core/work_counts.h"
 
 // A role's word while it has a friend. Other bits ask for a decision.
-static constexpr u32 WORD_CALM = 1, WORD_NEW_TEMPLATE = 3;
+static constexpr u32 WORD_CALM = ebrProcessing, WORD_NEW_TEMPLATE = ebrProcessing | ebrTemplateStarted;
 
 CTAIFriend* CTAIMaster::GetRoleFriend(i32 role) {
 	return role >= 0 && m_Friends.IsUsed(m_nRoleFriend[role]) ? &m_Friends[m_nRoleFriend[role]] : nullptr;

@@ -4,14 +4,13 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon_ids.h"
-
-static constexpr u32 SIGNAL_NEW_ENEMY = 0x400, SIGNAL_ENEMY_STATE = 0x40000;
 
 CMonster* CTAIEnemy::GetCreature() const {
 	CEntity* entity = g_pEM->GetEntityOfType(m_Entity.index, m_Entity.uid, ET_MONSTER);
@@ -64,7 +63,7 @@ i32 CTAIMaster::AddEnemy(i32 friendSlot, CMonster* enemy, i32 value) {
 			return -1;
 		}
 		m_Friends[friendSlot].m_pActor->NotifyEnemyAdded();
-		SignalRole(friendSlot, SIGNAL_NEW_ENEMY);
+		SignalRole(friendSlot, ebrEnemyDetected);
 	}
 	m_Enemies[slot].m_nState = AES_TRUE;
 	m_Enemies[slot].m_bIndirect = false;
@@ -198,7 +197,7 @@ void CTAIMaster::OnEnemyStateChanged(i32 friendSlot, i32 enemySlot) {
 	}
 	m_nCurrentEnemy = -1;
 	m_dwMasterFlags |= MSF_CHOOSEENEMIES;
-	SignalRole(friendSlot, SIGNAL_ENEMY_STATE);
+	SignalRole(friendSlot, ebrEnemyMemoryChanged);
 }
 
 // An actor's doubts count only against what is not known better.

@@ -7,6 +7,7 @@
 #include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/squads/tai_master.h"
@@ -40,7 +41,6 @@ void CTAIMaster::AddFriends(CActor* const* actors, i32 count, i32 party) {
 }
 
 void CTAIMaster::ForgetActor(CActor* actor) {
-	static constexpr u32 FRIEND_LOST = 0x1000000;
 	const i32 slot = actor->m_nMasterSlot;
 	MUST(m_Friends.IsUsed(slot) && m_Friends[slot].m_pActor == actor);
 	for (i32 criterion = 0; criterion < LEADER_CRITERIA; criterion++) {
@@ -49,7 +49,7 @@ void CTAIMaster::ForgetActor(CActor* actor) {
 		}
 	}
 	if (const i32 role = m_Friends[slot].m_nRole; role != -1) {
-		m_dwRoleWords[role] |= FRIEND_LOST;
+		m_dwRoleWords[role] |= ebrMemberRemoved;
 		m_nRoleFriend[role] = -1;
 	}
 	for (i32 enemy : m_Enemies) {

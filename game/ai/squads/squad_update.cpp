@@ -6,12 +6,11 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
+#include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/random.h"
-
-static constexpr u32 SIGNAL_TIME_OVER = 0x100000;
 
 // --- Whose turn it is to think
 
@@ -155,14 +154,14 @@ void CTAIMaster::RefreshStats() {
 
 void CTAIMaster::SignalTimesOver() {
 	if (g_fAITime > m_fStepEndTime) {
-		SignalAllRoles(SIGNAL_TIME_OVER);
+		SignalAllRoles(ebrStateTimeout);
 		// Without a template friends may have no role that could be signalled.
 		m_dwMasterFlags |= m_pTemplate ? 0u : u32(MSF_DECIDE);
 		return;
 	}
 	for (i32 slot : m_Friends) {
 		if (m_Friends[slot].m_fVariantTime < g_fAITime) {
-			SignalRole(slot, SIGNAL_TIME_OVER);
+			SignalRole(slot, ebrStateTimeout);
 		}
 	}
 }
