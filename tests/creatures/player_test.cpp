@@ -2,6 +2,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/creatures/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/weapons/shots/weapon_traces.h"
 #include "tests/creatures/player_game.h"
 
 TEST_CASE("256 commands wait for the next frame, and one more is lost") {
@@ -221,6 +222,22 @@ TEST_CASE("friends don't hurt one another unless the server wants it") {
 	bob->m_nTeam = 2;
 	PlayerGame::Hit(ann, bob, 10, MOD_MP40);
 	CHECK(ann->m_fHealth < health);
+}
+
+TEST_CASE("shots fly on where a dead player stood") {
+	PlayerGame game(1);
+	CPlayer *ann = game.Join(0), *bob = game.Join(1);
+	const QVec3 middle = bob->origin + QVec3{0, 900, 0}, aside = {2000, 0, 0};
+	const auto getStruck = [&] {
+		TraceResult hit = {};
+		WeaponTraceLineA(hit, ann, ET_RAGDOLL, middle - aside, middle + aside, {});
+		return hit.entity;
+	};
+	CHECK(getStruck() == bob->dwNumber);
+	PlayerGame::Hit(bob, bob, -1, MOD_SUICIDE);
+	CHECK(getStruck() == NO_ENTITY);
+	bob->Revive();
+	CHECK(getStruck() == bob->dwNumber);
 }
 
 TEST_CASE("only the bodies of a player's last two deaths lie in the level") {

@@ -14,6 +14,7 @@
 #include "game/creatures/means_of_death.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/objects/base/physic.h"
@@ -175,6 +176,10 @@ i32 CPlayer::GetCameraEntity() {
 }
 
 void CPlayer::TraceAgainst(TraceRequest& request) {
+	const bool isShot = request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT;
+	if (g_gamemode && isShot && (m_dwState & ESB_DYING)) {
+		return; // what lies there is his ragdoll
+	}
 	if (g_gamemode && m_pHitZones) {
 		m_pHitZones->TraceAgainst(request, false);
 	} else {
