@@ -72,16 +72,22 @@ void CWeaponStd::DumpStatistics() {
 	PrintDamage(page, GetCreature(target));
 }
 
+// Milliseconds; below 0 when the time has come.
+static i64 GetTimeLeft(i32 time) {
+	return i64(u32(time)) - i64(GetGameTime());
+}
+
+// Those that come hardly ever aren't worth their lines.
 void CWeaponStd::PrintShotRolls(CStatisticsPage& page) {
-	static constexpr i32 SOON = 100000; // milliseconds
+	static constexpr i64 SOON = 100000;
 	const TShotInfo& info = m_ShotInfo[m_nFireMode];
-	const i32 toCenter = i32(u32(m_nShotInCenterTime) - GetGameTime());
+	const i64 toCenter = GetTimeLeft(m_nShotInCenterTime);
 	if (toCenter < SOON) {
 		page.BeginBlock();
 		page.Print("TimeToShotInCenter        : %.2f", f32(toCenter) / 1000);
 		page.Print("ShotInCenterChance        : %.2f", info.m_fShotInCenterChance);
 	}
-	const i32 toCritical = i32(u32(m_nCriticalShotTime) - GetGameTime());
+	const i64 toCritical = GetTimeLeft(m_nCriticalShotTime);
 	if (toCritical < SOON) {
 		page.BeginBlock();
 		page.Print("TimeToCriticalShot        : %.2f", f32(toCritical) / 1000);

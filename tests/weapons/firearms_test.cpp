@@ -116,13 +116,18 @@ TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how mu
 	weapon->m_nTarget = target->dwNumber;
 	Frames(140, 0);
 	gunner->noticed = i32(GetGameTime()) - 1000;
+	weapon->DoFire(EWM_PRIMARY, 1);
 	recorder.Clear();
 	weapon->DumpStatistics();
+	const auto count = [this](const std::string& start) {
+		return std::ranges::count_if(recorder.drawn, [&](const auto& drawn) { return drawn.text.starts_with(start); });
+	};
 	for (const std::string line : {"DistanceToEnemy           : 10000.00", "ResultChance              : 33",
 	                               "CalculatedDamage          : 10.00"}) {
 		CAPTURE(line);
-		CHECK(std::count_if(recorder.drawn.begin(), recorder.drawn.end(), [&](const auto& drawn) { return drawn.text == line; }) == 1);
+		CHECK(count(line) == 1);
 	}
+	CHECK(count("TimeToShotInCenter") == 0); // in 46 days
 }
 
 TEST_CASE_FIXTURE(GunnerGame, "the second button zooms; who reloads leaves the zoom first") {
