@@ -9,6 +9,7 @@
 #include "game/creatures/projectiles/projectile.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/technic_shadow.h"
+#include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"
 
@@ -185,6 +186,23 @@ TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
 	CHECK(player->m_nVehicle == NO_ENTITY);
 	CHECK(boat->m_nParty == EAP_NAZI);
 	game.Frames(5);
+}
+
+TEST_CASE("shots strike the box of a vehicle without shapes, as it stands") {
+	VehicleGame game;
+	CTechnics* gun = game.Add("");
+	game.Add("", {5000, 0, 5000});
+	const auto getStruck = [](f32 x) {
+		TraceResult hit = {};
+		WeaponTraceLine(hit, nullptr, {x, 600, -3000}, {x, 600, 3000}, {});
+		return hit.entity;
+	};
+	game.Frames(1);
+	CHECK(getStruck(390) == gun->dwNumber);
+	CHECK(getStruck(500) == NO_ENTITY);
+	gun->SetEuler({0, 45, 0});
+	game.Frames(1);
+	CHECK(getStruck(500) == gun->dwNumber);
 }
 
 TEST_CASE("a gun that nobody mans fights for its party") {

@@ -37,7 +37,13 @@ CPhysicShadow* CTechnics::GetMover() {
 }
 
 void CTechnics::TraceAgainst(TraceRequest& request) {
-	if (!m_pTechnicShadow || !DoesTraceMeetBox(request, m_pTechnicShadow->m_Bounds)) {
+	const bool hasShapes = !m_PhysicFile.IsEmpty();
+	if (!m_pTechnicShadow || !DoesTraceMeetBox(request, hasShapes ? m_pTechnicShadow->m_Bounds : *GetWorldBoxCached())) {
+		return;
+	}
+	if (!hasShapes) {
+		const QMatrix3 turn = Matrix3FromMatrix4(PhysicMakeFrame(origin, angles));
+		MergeTraceResult(request, TracePlacedPart(request, origin, turn.rows, *GetLocalBox()), this);
 		return;
 	}
 	for (i32 i = 0; i < m_pTechnicShadow->m_nGeoms; i++) {
