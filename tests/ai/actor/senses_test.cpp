@@ -1,5 +1,6 @@
 // What actors see, hear and remember, what threatens them, and what stands in their way.
 #include <algorithm>
+#include <utility>
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
@@ -141,8 +142,21 @@ TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at o
 	game.Put(player, actor.origin - QVec3{10100, 0, 0});
 	CHECK(!hear(eatSteps));
 	game.Put(player, actor.origin - QVec3{5000, 0, 0});
-	player.m_nParty = actor.m_nParty;
+	const auto hostile = std::exchange(player.m_nParty, actor.m_nParty);
 	CHECK(!hear(eatSteps));
+	player.m_nParty = hostile;
+	game.Put(player, actor.origin - QVec3{9000, 0, 0});
+	CHECK(hear(eatSteps)); // a friend's steps, though nearer, don't drown them
+}
+
+TEST_CASE("Of an enemy who runs an actor remembers how fast he is, soldier or player") {
+	WatchGame game;
+	CMonster& other = static_cast<CMonster&>(*g_pEM->Create(ET_ACTOR));
+	other.m_dwMonsterFlags |= MNF_ON_GROUND;
+	other.m_vVelocity = {3000, 0, 0};
+	game.actor->RememberEnemy(&other);
+	CHECK(game.actor->m_EnemyMemory.fSpeed == 3000);
+	CHECK(game.actor->m_EnemyMemory.vVelocity.x == doctest::Approx(900));
 }
 
 TEST_CASE("A grenade that lies near is dangerous, one farther away isn't, and the actor's own list holds four") {

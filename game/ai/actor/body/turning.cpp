@@ -103,7 +103,7 @@ static f32 LimitPitch(f32 pitch, f32 up, f32 down) {
 	if (pitch < 180) {
 		return std::min(pitch, up);
 	}
-	return std::max(pitch, WrapDegrees(360 - down));
+	return pitch < 360 - down ? WrapDegrees(360 - down) : pitch;
 }
 
 void CActor::LimitAimPitch() {

@@ -185,9 +185,9 @@ void CActor::RememberEnemy(CEntity* entity) {
 		return;
 	}
 	TEnemyMemory& memory = m_EnemyMemory;
-	QVec3 forward, velocity;
+	const QVec3& velocity = enemy->m_vVelocity;
+	QVec3 forward;
 	enemy->GetForward(forward);
-	enemy->GetMoveVelocity(velocity);
 	memory.wHint = 0;
 	memory.vFacing = VectorToAngles(forward);
 	memory.vPosition = enemy->origin;

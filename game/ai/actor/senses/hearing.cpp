@@ -176,21 +176,27 @@ void CActor::HearExplosion(const QVec3& position, CEntity* source) {
 
 // --- What doesn't reach its mind anyway
 
-// The shots of a friend count as shots at his enemy.
-i32 CActor::GetHeardType(const CVarsContainer& args, const CEntity& source) const {
+// As what the actor hears it; eatNone when it doesn't tell of an enemy. The shots of a friend count as shots at his enemy.
+i32 CActor::GetHeardType(const CVarsContainer& args, CEntity& source) const {
 	const i32 type = args.GetInt(1);
 	if (type <= eatNone || type >= eatAlarmCount) {
 		return eatNone;
 	}
-	const bool isFriends = type == eatShots && (source.m_dwType & ET_MONSTER) &&
-	                       !IsEnemyParty(i32(m_nParty), i32(static_cast<const CMonster&>(source).m_nParty));
-	return isFriends ? i32(eatFriendShots) : type;
+	const auto isHostile = [this](const CMonster* creature) {
+		return creature && IsEnemyParty(i32(m_nParty), i32(creature->m_nParty));
+	};
+	CMonster* creature = source.GetMonster();
+	if (type == eatDoor || type == eatBoom || isHostile(creature)) {
+		return type;
+	}
+	CEntity* target = type == eatShots && creature ? creature->AIR_GetEnemyPtr() : nullptr;
+	return target && isHostile(target->GetMonster()) ? eatFriendShots : eatNone;
 }
 
 // In a fight dozens of shots fall in one frame. Of each kind only those count that are nearer than the ones before: the
 // others would come to ears that are deaf to them by then, and take the places of other events.
 bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
-	const CEntity* source = IsDeaf() ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
+	CEntity* source = IsDeaf() ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
 	const i32 type = source && source != this ? GetHeardType(args, *source) : i32(eatNone);
 	if (type == eatNone || !CanHearAgain(type)) {
 		return true;
