@@ -634,10 +634,12 @@ private:
 	void UpdateAsleep();
 	void ShowCarriedWeapons();
 	void UpdateAI();
+	void UpdateDead();
 	void TestWorldBounds();
 	void UpdateAfterAI();
 	void ShowTrail();
 	void UpdateWithoutSquad();
+	void EndOrderedAttack();
 	void StandIdle();
 	void EndDeathShock();
 
@@ -678,7 +680,7 @@ private:
 	bool CanHearAgain(i32 type) const;
 	bool IsLoudEnough(i32 type, f32 distance) const;
 	void Hear(const QVec3& position, i32 type, CEntity* source, f32 distance);
-	i32 GetHeardType(const CVarsContainer& args, const CEntity& source) const;
+	i32 GetHeardType(const CVarsContainer& args, CEntity& source) const;
 	bool WouldIgnoreSound(const CVarsContainer& args);
 
 	// --- Dangers and obstacles (senses/dangers.cpp, senses/obstacle_sensors.cpp) ---
@@ -760,6 +762,7 @@ private:
 	bool PlayState(const char* name);
 	void PlayHumor();
 	void PlayStanding();
+	void StopForScript();
 	void SelectBodyAnimation();
 	void ChooseAnimation();
 	void ApplyForcedAnimation(i32 channel);

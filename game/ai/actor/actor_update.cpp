@@ -21,6 +21,7 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/scripted_weapon.h"
 #include "game/weapons/shots/hit_events.h"
+#include "game/weapons/weapon.h"
 
 i32 CActor::Update() {
 	const ProfileSection section("CActor::Update");
@@ -94,6 +95,9 @@ void CActor::UpdateAI() {
 	if (m_dwActorState & AISS_SCRIPTDRIVEN) {
 		ResetSeenEntities();
 		AIU_Update();
+		if (m_dwState & ESB_DYING) {
+			UpdateDead(); // whom a script leads falls, too
+		}
 		return;
 	}
 	if (g_bAIPaused) {
@@ -106,17 +110,21 @@ void CActor::UpdateAI() {
 	}
 	ResetSeenEntities();
 	if (m_dwState & ESB_DYING) {
-		if (m_dwActorState & AISS_REVIVED) {
-			UpdateDeath();
-		} else {
-			UpdateDying();
-		}
+		UpdateDead();
 		AIU_UpdateAttack(false);
 	} else if (!ai_disable) {
 		AIU_Update();
 	}
 	if (!(m_dwActorState & AISS_REVIVED)) {
 		TestWorldBounds();
+	}
+}
+
+void CActor::UpdateDead() {
+	if (m_dwActorState & AISS_REVIVED) {
+		UpdateDeath();
+	} else {
+		UpdateDying();
 	}
 }
 
@@ -236,6 +244,7 @@ void CActor::AIU_Update() {
 void CActor::UpdateWithoutSquad() {
 	EndDeathShock();
 	AIU_UpdateAttack(true);
+	EndOrderedAttack();
 	UpdateTurns(g_pSysTimer->df);
 	if (m_dwState & ESB_DYING) {
 		m_BodyYaw.target = m_BodyYaw.current = m_LegsYaw.current;
@@ -243,6 +252,18 @@ void CActor::UpdateWithoutSquad() {
 	UpdateMoveType();
 	AIU_UpdateAnimation();
 	m_dwActorState &= ~(AISS_ALARMCHANGED | AISS_ALARM | AISS_DUCKREQUEST);
+}
+
+// A script orders an attack once, and no animation of its own tells when that is over: the weapon does. A gun that goes on
+// firing keeps the order.
+void CActor::EndOrderedAttack() {
+	CWeapon* weapon = GetCurrentWeapon();
+	if (!weapon || !weapon->IsAutomaticFire() || weapon->IsMelee()) {
+		m_dwActorControl &= ~AICS_REQUESTS;
+	}
+	if (weapon && !(m_dwActorControl & AICS_REQUESTS) && weapon->IsAttackFinished() && !weapon->IsReloading()) {
+		m_dwActorControl &= ~AICS_ATTACKING;
+	}
 }
 
 // Without a behaviour it stands, and turns to what alarms it.

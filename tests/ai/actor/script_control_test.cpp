@@ -2,6 +2,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_clock.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/weapon.h"
 #include "tests/ai/actor/actor_game.h"
 
 TEST_CASE("A script turns an actor, by an angle or to one") {
@@ -42,6 +43,40 @@ TEST_CASE("Whom a script drives is awake, and leaves his squad") {
 	CHECK(!(actor.m_dwMonsterFlags & MNF_BUILT_IN_WEAPON));
 	actor.Send(NewEvent(ET_ScriptTurnScripted));
 	CHECK(game.Count("Incorrect arguments count in Actor setting 'ScriptTurnScripted'") == 1);
+}
+
+TEST_CASE("Whom a script takes over stops, attacks as often as it says, and falls when he dies") {
+	ActorGame game("", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon k98\nsetammo <all> 100");
+	CActor& actor = *game.actor;
+	g_pEM->WakeEntity(&actor, 100000);
+	actor.AIC_WakeUp();
+	game.host.RunFrames(60);
+	actor.PlayBothChannels("run_forward", true);
+	game.host.RunFrames(1);
+	actor.m_dwActorControl |= AICS_FORWARD | AICS_RELOADING;
+	actor.SetDummy(true);
+	game.host.RunFrames(30);
+	const QVec3 place = actor.origin;
+	game.host.RunFrames(60);
+	CHECK(Distance(place, actor.origin) < 10);
+
+	actor.AIC_SelectWeaponById(EWI_K98);
+	game.host.RunFrames(120);
+	CWeapon* gun = actor.GetCurrentWeapon();
+	REQUIRE(gun);
+	REQUIRE(gun->GetWeaponId() == EWI_K98);
+	const i32 loaded = gun->GetAmmo();
+	for (i32 shots = 1; shots <= 2; shots++) {
+		EventPtr order = NewEvent(ET_ScriptActorAttack);
+		order->args.AddInt(1);
+		actor.Send(std::move(order));
+		game.host.RunFrames(180);
+		CHECK(gun->GetAmmo() == loaded - shots);
+	}
+
+	actor.Die();
+	game.host.RunFrames(10);
+	CHECK(g_pEM->GetEntityAt(actor.dwNumber) != &actor); // a ragdoll lies in his place
 }
 
 TEST_CASE("Ropes need their animations, and a vehicle must exist") {

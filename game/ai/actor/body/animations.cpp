@@ -193,6 +193,20 @@ void CActor::PlayStanding() {
 	}
 }
 
+// What he did for his squad is over: nobody would end his run or his attack any more.
+void CActor::StopForScript() {
+	const QVec3& motion = channels[LO].frameMotion;
+	const bool isBusy = m_nJumpState != AJS_NONE || (m_dwActorControl & AICS_ATTACKING) || motion.x != 0 || motion.z != 0;
+	AIC_StopMove();
+	AIC_CancelAttack();
+	if (isBusy) {
+		m_nJumpState = AJS_NONE;
+		AllowAnimChange();
+		PlayStanding();
+		AllowAnimChange(); // the script's own animation doesn't wait
+	}
+}
+
 // Pastimes are for those who walk or stand at a wall.
 static bool HasTimeForHumor(i32 moveType) {
 	return moveType == EMT_MOVE_WALK || moveType == EMT_MOVE_ALTERNATIVE || moveType == EMT_MOVE_DUCKTRICK ||

@@ -43,6 +43,7 @@ void CActor::EH_ScriptTurnScripted(CEvent* event) {
 			m_pMaster->ForgetActor(this);
 		}
 		UpdateAnimStates(true);
+		StopForScript();
 		m_dwMonsterFlags |= MNF_BUILT_IN_WEAPON;
 		if (!g_pEntityEditor) {
 			AIC_WakeUp();
