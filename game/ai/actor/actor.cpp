@@ -43,7 +43,7 @@ BBox* CActor::GetWorldBox() {
 		m_pHitZones->UpdateBounds();
 		const BBox& zones = m_pHitZones->m_Bounds;
 		m_fHitZoneHeight = zones.max.y - zones.min.y;
-		BBoxAddBox(box, zones);
+		m_pHitZones->WidenBox(box);
 	}
 	return TakeWorldBox(box);
 }

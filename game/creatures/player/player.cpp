@@ -143,7 +143,7 @@ BBox* CPlayer::GetWorldBox() {
 		if (m_pHitZones->IsStale()) {
 			m_pHitZones->UpdateBounds();
 		}
-		BBoxAddBox(box, m_pHitZones->m_Bounds);
+		m_pHitZones->WidenBox(box);
 	}
 	return TakeWorldBox(box);
 }

@@ -75,9 +75,13 @@ bool CItem::ProcessEvent(CEvent* event, bool keep) {
 
 void CItem::EH_ItemParms(CEvent* event) {
 	const CVarsContainer& args = event->args;
+	const i32 previousType = m_nItemType;
 	ReadType(event);
 	if (IsCrate()) {
 		m_dwState &= ~ESB_BLINKING_ITEM;
+		if (m_nItemType != previousType) {
+			m_nEntryCount = 0; // what its model says is about something else
+		}
 		AddEntry(event);
 	} else if (m_nItemType == AIT_SPECIAL && g_gamemode) {
 		if (m_nRespawnInterval < 0 && !strcmp(args.GetString(4), "powerup")) {

@@ -165,14 +165,16 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	case EWST_FIRING:
 		UpdateSwing(isPressed);
 		break;
-	case EWST_RECHARGING:
+	case EWST_RECHARGING: {
+		const bool isOver = GetTimeLeft() < 0;
 		if (isPressed) {
 			StartSwing();
 		}
-		if (GetTimeLeft() < 0) {
+		if (isOver) {
 			FinishAction();
 		}
 		break;
+	}
 	default:
 		UpdateRaising();
 		break;
