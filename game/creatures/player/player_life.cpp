@@ -124,6 +124,7 @@ void CPlayer::Revive() {
 		m_pShadow->CreatePhysic(this);
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
 		m_pShadow->EnablePhysic();
+		m_pShadow->SetPosition(this, origin, {}); // wakes the body, which may be above the ground
 	}
 	m_vVelocity = {};
 	for (i32 grenade : {EWI_GRENADE_STUN, EWI_MOLOTOV, EWI_GRENADE_M39}) {

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "engine/math/angles.h"
+#include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/creatures/monster.h"
 #include "game/physics/library/bodies/body.h"
@@ -203,6 +204,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 	}
 	m_vOrigin = origin;
 	m_vVelocity = velocity;
+	m_nPlacedTime = GetGameTime();
 	PlaceBody(origin + m_vOffset);
 	dBodySetLinearVel(m_pBody, ToPhysic(velocity.x), ToPhysic(velocity.y), ToPhysic(velocity.z));
 	if (m_dwState & SHS_PHYSIC) {

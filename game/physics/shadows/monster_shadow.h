@@ -129,6 +129,7 @@ public:
 	// --- Game times in milliseconds, to be compared as differences ---
 	u32 m_nGroundTime = 0;      // of the last touch
 	u32 m_nGroundStartTime = 0; // of the present ground; 0 in the air
+	u32 m_nPlacedTime = 0;      // when somebody put the creature here
 	u32 m_nJumpTime = 0;        // 0 in the air
 	QVec3 m_vShift;             // follows m_vShiftTarget
 	u32 m_nAirStartTime = NO_TIME;

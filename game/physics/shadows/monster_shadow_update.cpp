@@ -197,8 +197,9 @@ void CMonsterShadow::UpdateSleep() {
 	bool sleeps = false;
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
-		// Who slides down a bank or turns round in the air would be stopped, and woken again in the same frame.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE);
+		// Who slides down a bank or turns round in the air would be stopped, and woken again in the same frame. Who has
+		// been put somewhere stays awake until he touches ground there, or he would hang above it.
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0;
 		break;
 	case MSJM_LADDER_MOVING:
 		sleeps = isStill;

@@ -85,4 +85,12 @@ TEST_CASE("a fall is judged by the change of speed") {
 	const f32 before = deep->impact;
 	game.Run(1000);
 	CHECK(deep->impact == before);
+
+	// Who is put into the air falls, though he has just walked on the ground.
+	low->speed = 3500;
+	game.Run(300);
+	low->speed = low->impact = 0;
+	low->SetOrigin({5000, 1500, 0});
+	game.Run(1500);
+	CHECK(low->impact == doctest::Approx(7500).epsilon(0.1));
 }
