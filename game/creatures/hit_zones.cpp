@@ -233,9 +233,9 @@ void CHitZoneSet::WearDown(i32 index, const CVarsContainer& damage, bool isBlast
 
 void CHitZoneSet::ResolveHit(CEvent* event) {
 	static constexpr i32 ITEM_DAMAGED = 0x20000, ZONE_BITS = 0xFFFF;
-	const CVarsContainer damage = event->args;
+	const CVarsContainer& damage = event->args;
 	const i32 mod = damage.GetInt(3);
-	const bool isBlast = IsBlastMod(mod & ~MODF_MASK), isHeadShot = mod & MODF_HEADSHOT;
+	const bool isBlast = IsBlastMod(GetPlainMod(mod)), isHeadShot = mod & MODF_HEADSHOT;
 	if (damage.count <= 7 && !isBlast) {
 		return;
 	}

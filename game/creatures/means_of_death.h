@@ -61,6 +61,11 @@ enum MeansOfDeathFlags : i32 {
 	MODF_MASK = 0x77000000 // leaves MODF_NODISMEMBER out
 };
 
+// Without any of the flags.
+constexpr i32 GetPlainMod(i32 mod) {
+	return mod & ~(MODF_MASK | MODF_NODISMEMBER);
+}
+
 inline constexpr NamedValue MEANS_OF_DEATH_CONSTANTS[] = {
 	FOR_EACH_MEANS_OF_DEATH(NAMED_VALUE)
 		NAMED_VALUE(MOD_TOTAL)

@@ -28,7 +28,6 @@
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon_manager.h"
 
-static constexpr i32 ALL_MOD_FLAGS = MODF_MASK | MODF_NODISMEMBER;
 static constexpr f32 ALIVE = 1; // below it a creature dies
 static constexpr f32 DEAD = -1;
 
@@ -36,7 +35,7 @@ static constexpr f32 DEAD = -1;
 
 f32 CMonster::GetDamageFactor(i32 mod) {
 	static constexpr f32 REDUCED = 0.3f;
-	switch (mod & ~ALL_MOD_FLAGS) {
+	switch (GetPlainMod(mod)) {
 	case MOD_FLAMETHROWER:
 		return m_dwMonsterFlags & MNF_HALF_FLAME_DAMAGE ? REDUCED : 1;
 	case MOD_MOLOTOV:
@@ -58,7 +57,7 @@ static f32 GetPartyFactor(u32 party, i32 mod, const f32 (TAIDifficulty::*factors
 
 f32 CMonster::GetModDamage(i32 modAndFlags, CEntity* attacker) {
 	static constexpr f32 BURNING_PLAYER = 3;
-	const i32 mod = modAndFlags & ~ALL_MOD_FLAGS;
+	const i32 mod = GetPlainMod(modAndFlags);
 	switch (mod) {
 	case MOD_NONE:
 	case MOD_QUIT:
@@ -96,7 +95,7 @@ i32 CMonster::GetHitZoneModFlags(const QVec3& point, i32 zone) {
 }
 
 bool CMonster::RollPierceChance(i32 mod) {
-	return RandomShare() < GetRandomFirePassChance(mod & ~ALL_MOD_FLAGS);
+	return RandomShare() < GetRandomFirePassChance(GetPlainMod(mod));
 }
 
 f32 CMonster::GetDamageFactorVal() {
@@ -120,7 +119,7 @@ f32 CMonster::GetDamageFactorVal() {
 struct CMonster::Hit {
 	explicit Hit(CEvent* event)
 		: event(event), args(event->args), attacker(g_pEM->GetEntityAt(event->args.GetInt(1))),
-		  flags(event->args.GetInt(3)), mod(flags & ~ALL_MOD_FLAGS), damage(event->args.GetFloat(2)),
+		  flags(event->args.GetInt(3)), mod(GetPlainMod(flags)), damage(event->args.GetFloat(2)),
 		  push(event->args.GetVector(4)) {}
 
 	CEvent* event;

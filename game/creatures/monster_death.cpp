@@ -19,7 +19,7 @@ static void ShowMarks(CEntity* body, const char* effectName) {
 }
 
 void CMonster::OnDeath(CEntity* killer, i32 mod) {
-	const i32 plainMod = mod & ~(MODF_MASK | MODF_NODISMEMBER);
+	const i32 plainMod = GetPlainMod(mod);
 	if (IsBlastMod(plainMod)) {
 		ShowMarks(this, "body_blood_marks");
 	} else if (IsFlameMod(plainMod)) {

@@ -74,7 +74,7 @@ void CMonster::AddWeapon(i32 weapon, const char* parameterFile) {
 		m_pWeapons[weapon] = g_pWeaponMgr->CreateWeapon(weapon, this, false, parameterFile);
 	}
 	const i32 previous = m_nSlotWeapon[slot];
-	if (previous != EWI_TOTAL && !IsGrenade(previous)) {
+	if (previous != EWI_TOTAL && previous != weapon && !IsGrenade(previous)) {
 		ReplaceWeapon(previous);
 	}
 	m_nSlotWeapon[slot] = weapon;

@@ -45,6 +45,8 @@ static std::vector<CEntity*> FindLooseItems() {
 
 TEST_CASE_FIXTURE(ArmedGame, "a new weapon waits until the old one of its slot has been put away") {
 	Arm(EWI_LUGER);
+	actor->CMonster::AddWeapon(EWI_LUGER); // which it has
+	CHECK(actor->m_nWeaponToDrop == EWI_TOTAL);
 	actor->AddWeapon(EWI_COLT);
 	CHECK(Has(EWI_COLT));
 	CHECK(Has(EWI_LUGER));

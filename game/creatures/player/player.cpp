@@ -266,7 +266,7 @@ void CPlayer::GetOrigin(QVec3& out, i32 point) {
 
 f32 CPlayer::GetDamageFactor(i32 mod) {
 	const f32 factor = CMonster::GetDamageFactor(mod);
-	switch (mod & ~(MODF_MASK | MODF_NODISMEMBER)) {
+	switch (GetPlainMod(mod)) {
 	case MOD_GRENADE_M39:
 		return factor * game_cfg_grenade_self_damage_mult.Float();
 	case MOD_ROCKET:

@@ -15,7 +15,7 @@
 #include "game/entities/manager/entity_manager.h"
 
 static i32 GetPlainMod(const CEvent& event) {
-	return event.args.GetInt(3) & ~(MODF_MASK | MODF_NODISMEMBER);
+	return GetPlainMod(event.args.GetInt(3));
 }
 
 // Who has fired it, when the attacker is only what he has sent.

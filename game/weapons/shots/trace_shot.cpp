@@ -52,7 +52,7 @@ private:
 	bool IsHit() const { return m_Hit.startSolid || m_Hit.fraction < 1; }
 	bool IsHitAtPoint() const { return !m_Hit.startSolid && m_Hit.fraction < 1; }
 	bool IsCreatureHit() const { return m_pStruck && (m_pStruck->m_dwType & ET_MONSTER); }
-	i32 GetKind() const { return m_Shot.meansOfDeath & ~(MODF_MASK | MODF_NODISMEMBER); }
+	i32 GetKind() const { return GetPlainMod(m_Shot.meansOfDeath); }
 	i32 GetStruckIndex() const { return m_pStruck ? m_pStruck->dwNumber : NO_ENTITY; }
 
 	void Sweep();

@@ -114,7 +114,7 @@ TEST_CASE("a helmet wears down, and flies off when its strength is gone") {
 	}
 	SUBCASE("one that a blast takes") {
 		WearGame game("item { armor overforce:5000 }");
-		game.Hit(1, MOD_GRENADE_M39, -1);
+		game.Hit(1, MOD_GRENADE_M39 | i32(MODF_NODISMEMBER), -1);
 		CHECK_FALSE((game.soldier->dwAttachedItems & HELMET));
 	}
 	SUBCASE("one that never falls") {
