@@ -201,9 +201,11 @@ TEST_CASE_FIXTURE(KindsGame, "a flamethrower burns what its owner carries") {
 	REQUIRE(first->m_pTypeNext);
 	CHECK(first->m_pTypeNext->m_pTypeNext == nullptr);
 
+	CHECK(weapon->IsFireModeUsable(1));
 	gunner->m_nAmmo[AMMO_PHENIX_FUEL] = 2;
 	Frames(20, UB_FIRE);
 	CHECK(weapon->GetClipAmmo() == 0);
 	CHECK_FALSE(weapon->HasAmmo());
 	CHECK(weapon->IsReady());
+	CHECK_FALSE(weapon->IsFireModeUsable(1)); // soldiers take another weapon
 }

@@ -343,7 +343,7 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
 	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
 	const QVec3 aside = way - along * Dot(way, along);
-	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity;
+	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
 	const QVec3 shift = distance > pull ? aside * (1 - pull / distance) : QVec3{};
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }

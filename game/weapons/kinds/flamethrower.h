@@ -15,6 +15,7 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	const char* GetAnimationName(i32 state) override;
 	bool HasAmmo() override { return GetClipAmmo() != 0; }
+	bool IsFireModeUsable(i32 mode) override { return HasAmmo() && CWeaponStd::IsFireModeUsable(mode); }
 	void SetClipAmmoOrFill(i32 count) override {}
 	void OnInput(u32 previousButtons, u32 buttons) override;
 	void FillStatusRecord(TWeaponStatusRecord& record) override;
