@@ -121,5 +121,7 @@ TEST_CASE("Fire burns for its time, and isn't lit twice; a corpse lies there") {
 	CHECK(actor.m_nAIIndex == -1);
 	CHECK(actor.localBox.max.y == 400);
 	CHECK(bool(actor.m_dwActorState & AISS_CORPSE));
+	actor.SetDummy(false); // the scene is over
 	game.host.RunFrames(5);
+	CHECK(!actor.m_pMaster);
 }

@@ -51,7 +51,7 @@ void CActor::EH_ScriptTurnScripted(CEvent* event) {
 	} else if (!std::strcmp(value, "off")) {
 		m_dwMonsterFlags &= ~MNF_BUILT_IN_WEAPON;
 		m_dwActorState &= ~AISS_SCRIPTDRIVEN;
-		if (!m_pMaster) {
+		if (!m_pMaster && !(m_dwActorState & AISS_DEAD)) {
 			CreateMaster(nullptr);
 		}
 	} else {
