@@ -3,8 +3,11 @@
 #include "host/format.h"
 #include "host/recorder.h"
 
+#include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 static constexpr u32 IN_USE = 0x5AFEB10C;
 static constexpr u32 RELEASED = 0xDEADB10C;
@@ -23,6 +26,69 @@ struct MemoryManager::Header {
 	u16 padding; // bytes between the heap's block and this header
 };
 
+// --- Blocks of the heap
+
+// Eight sizes between a power of two and the next, so that at most an eighth of a block stays unused.
+struct RoundedSize {
+	explicit RoundedSize(size_t size) {
+		const size_t last = std::max<size_t>(size, 64) - 1;
+		const int shift = std::bit_width(last) - 4;
+		const size_t eighths = (last >> shift) + 1;
+		bytes = eighths << shift;
+		place = size_t(shift) * 8 + eighths - 8;
+	}
+	size_t bytes;
+	size_t place;
+};
+
+// Sanitizers shall see what is used after its release.
+#ifdef __SANITIZE_ADDRESS__
+static constexpr size_t LARGEST_KEPT = 0;
+#else
+static constexpr size_t LARGEST_KEPT = 65536;
+#endif
+
+MemoryManager::Header* MemoryManager::TakeBlock(size_t size) {
+	const RoundedSize rounded(size);
+	const bool isKept = size <= LARGEST_KEPT;
+	if (isKept && kept[rounded.place]) {
+		return std::exchange(kept[rounded.place], kept[rounded.place]->next);
+	}
+	// The heap aligns to 16 bytes: 16 more make room to align to 32.
+	u8* raw = static_cast<u8*>(std::malloc((isKept ? rounded.bytes : size) + sizeof(Header) + 16));
+	if (!raw) {
+		return nullptr;
+	}
+	const u16 padding = u16(reinterpret_cast<uintptr_t>(raw) % 32);
+	Header* header = reinterpret_cast<Header*>(raw + padding);
+	header->padding = padding;
+	return header;
+}
+
+static void FreeBlock(void* header, u16 padding) {
+	std::free(static_cast<u8*>(header) - padding);
+}
+
+void MemoryManager::KeepBlock(Header* header) {
+	if (header->size > LARGEST_KEPT) {
+		FreeBlock(header, header->padding);
+		return;
+	}
+	Header*& first = kept[RoundedSize(header->size).place];
+	header->next = std::exchange(first, header);
+}
+
+void MemoryManager::DropKept() {
+	for (Header*& first : kept) {
+		while (first) {
+			Header* header = std::exchange(first, first->next);
+			FreeBlock(header, header->padding);
+		}
+	}
+}
+
+// --- Tags
+
 MemoryManager::MemoryManager(Recorder& recorder) : recorder(recorder) {
 	static_assert(sizeof(Header) == 32);
 	MakeOwnTags();
@@ -35,6 +101,7 @@ MemoryManager::~MemoryManager() {
 			delete tag;
 		}
 	}
+	DropKept();
 }
 
 void MemoryManager::MakeOwnTags() {
@@ -63,14 +130,11 @@ void* MemoryManager::Alloc(size_t size, i32 tag) {
 	if (!owner || owner->full || size > SIZE_MAX / 2 || (owner->budget && owner->bytes + size > owner->budget)) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
-	// The heap aligns to 16 bytes: 16 more make room to align to 32.
-	u8* raw = static_cast<u8*>(std::malloc(size + sizeof(Header) + 16));
-	if (!raw) {
+	Header* header = TakeBlock(size);
+	if (!header) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
-	u16 padding = u16(reinterpret_cast<uintptr_t>(raw) % 32);
-	Header* header = reinterpret_cast<Header*>(raw + padding);
-	*header = {nullptr, owner->first, size, IN_USE, u16(tag), padding};
+	*header = {nullptr, owner->first, size, IN_USE, u16(tag), header->padding};
 	if (owner->first) {
 		owner->first->previous = header;
 	}
@@ -99,7 +163,7 @@ void MemoryManager::Free(void* block) {
 	owner.bytes -= header->size;
 	owner.blocks--;
 	header->marker = RELEASED;
-	std::free(reinterpret_cast<u8*>(header) - header->padding);
+	KeepBlock(header);
 }
 
 void MemoryManager::AllocateTag(i32 tag, size_t size, i32 kind, const char* name) {
@@ -120,11 +184,12 @@ void MemoryManager::ReleaseAll(Tag& tag) {
 		Header* next = header->next;
 		std::memset(static_cast<void*>(header + 1), RELEASED_BYTE, header->size);
 		header->marker = RELEASED;
-		std::free(reinterpret_cast<u8*>(header) - header->padding);
+		FreeBlock(header, header->padding);
 		header = next;
 	}
 	tag.first = nullptr;
 	tag.bytes = tag.blocks = 0;
+	DropKept();
 }
 
 void MemoryManager::FreeTag(i32 tag) {

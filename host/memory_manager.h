@@ -15,7 +15,8 @@ struct TagReport {
 	size_t blocks;
 };
 
-// Every block is a block of the C heap with a header in front, chained to the others of its tag.
+// Every block is a block of the C heap with a header in front, chained to the others of its tag. Released blocks are kept for the next
+// ones of their size until a tag is emptied, as a level does when it begins: a game that has played for a while doesn't ask the heap.
 class MemoryManager final : public IMemoryManager {
 public:
 	static constexpr i32 TAG_COUNT = 64;
@@ -55,10 +56,14 @@ private:
 	};
 
 	Tag* Find(i32 tag);
+	Header* TakeBlock(size_t size);
+	void KeepBlock(Header* header);
+	void DropKept();
 	void ReleaseAll(Tag& tag);
 	void MakeOwnTags();
 
 	Tag* tags[TAG_COUNT] = {};
+	Header* kept[128] = {}; // for each of the sizes that blocks are rounded to
 	Recorder& recorder;
 	u64 failAfter = 0;
 };

@@ -20,16 +20,17 @@ static bool IsPlayer(const CEntity& entity) {
 	return entity.m_dwType == ET_PLAYER;
 }
 
-static std::string JoinName(const char* function, const char* name) {
-	return std::string(function) + '_' + name;
+// Lasts until the function is called; who calls another one before keeps a copy.
+static const char* JoinName(const char* function, const char* name) {
+	return TempFormat("%s_%s", function, name);
 }
 
-static std::string NameFor(const char* function, const CEntity& entity) {
+static const char* NameFor(const char* function, const CEntity& entity) {
 	return JoinName(function, entity.GetPrintName());
 }
 
 // For functions that belong to whoever is the player, whatever he is called.
-static std::string NameForPlayerOr(const char* function, const CEntity& entity) {
+static const char* NameForPlayerOr(const char* function, const CEntity& entity) {
 	return IsPlayer(entity) ? JoinName(function, "client0") : NameFor(function, entity);
 }
 

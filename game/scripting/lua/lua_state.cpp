@@ -31,7 +31,10 @@ void CLuaState::Open() {
 	if (m_pMain) {
 		return;
 	}
-	m_pMain = m_pThread = luaL_newstate();
+	const lua_Alloc resize = [](void* memory, void* value, size_t oldSize, size_t newSize) {
+		return static_cast<CLuaMemory*>(memory)->Resize(value, oldSize, newSize);
+	};
+	m_pMain = m_pThread = lua_newstate(resize, &m_Memory);
 	if (!m_pMain) {
 		Message("no memory for the scripts");
 		return;
@@ -69,6 +72,7 @@ void CLuaState::Close() {
 		}
 	}
 	lua_close(m_pMain);
+	m_Memory.Release();
 	for (LuaAnchor* anchor = m_pAnchors; anchor; anchor = anchor->next) {
 		anchor->state = nullptr;
 	}

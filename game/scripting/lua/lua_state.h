@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "game/scripting/lua/lua_memory.h"
 #include "game/scripting/lua/lua_stack.h"
 
 // What came of loading or running a script.
@@ -150,6 +151,7 @@ private:
 	void RegisterCollector(void* object, LuaBinding collector);
 	void RunCollector(void* object);
 
+	CLuaMemory m_Memory;
 	std::set<std::string> m_ToldErrors;
 	lua_State* m_pMain = nullptr;
 	lua_State* m_pThread = nullptr;

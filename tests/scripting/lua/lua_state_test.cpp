@@ -54,6 +54,10 @@ TEST_CASE("A script without an end becomes an error that names its line") {
 	CHECK(game.script->DoBuffer("local t = {}\nfor i = 1, 1e9 do t[i] = {i} end", "=heap") != LS_DONE);
 	CHECK(game.Printed("heap:2: the scripts take more than 16 megabytes"));
 	CLuaState::s_nMostMegabytes = most;
+
+	game.host.memory.SetTagFull(TAG_LIBRARIES, true);
+	CHECK(game.script->DoString("local t = {} for i = 1, 1e5 do t[i] = {i} end") == LS_MEMORY_ERROR);
+	game.host.memory.SetTagFull(TAG_LIBRARIES, false);
 	CHECK(game.Run("return 1") == "1");
 }
 

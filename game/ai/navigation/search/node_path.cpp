@@ -43,7 +43,8 @@ void CNodePath::ReleaseVisits() {
 // --- Building
 
 void CNodePath::AllocateNodes(i32 count) {
-	m_ppNodes = new TNavNode*[size_t(count)]();
+	m_ppNodes = GetPathRoom(m_nPoolIndex, count);
+	std::fill_n(m_ppNodes, count, nullptr);
 }
 
 // Whether ai_debugloadpath gives the path instead. A name behind a point is tried only once.
@@ -103,7 +104,7 @@ bool CNodePath::LoadDebug(const char* fileName, CTAIMaster* owner) {
 		AddVisit(owner, id);
 	}
 	if (m_nCount == 0) {
-		delete[] std::exchange(m_ppNodes, nullptr);
+		m_ppNodes = nullptr;
 		return false;
 	}
 	m_pOwner = owner;

@@ -8,8 +8,8 @@ class CTAIMaster;
 struct TNavNode;
 
 // A way that a search has found, with the place that an actor has reached on it. Paths come from a pool that
-// lives as long as the AI of a level. While a squad owns a path, each node from the one that the actor heads
-// for on counts once among the squad's visits.
+// lives as long as the AI of a level, and keep the room for their nodes. While a squad owns a path, each node from
+// the one that the actor heads for on counts once among the squad's visits.
 class CNodePath {
 public:
 	// Takes the way to the goal from the ground search that has just ended. ai_debugloadpath can put the path
@@ -46,6 +46,7 @@ public:
 private:
 	// The node that the actor heads for, or the start.
 	i32 GetHeading() const { return m_nCursor > 0 ? m_nCursor - 1 : 0; }
+	// Without a node yet.
 	void AllocateNodes(i32 count);
 	void FindDoorAhead();
 	void LoadNodes(CMedia& media, u32 count);
@@ -54,6 +55,8 @@ private:
 // The pool. It is made with the AI of a level, and no path outlives it.
 void InitPathCache(i32 capacity);
 void FreePathCache();
+// Room for the nodes of one of its paths.
+TNavNode** GetPathRoom(i32 path, i32 count);
 // Null, with an error, when all paths are in use.
 CNodePath* AllocPath();
 // Gives a path back: with its visits, and without looking at them.

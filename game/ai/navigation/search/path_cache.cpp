@@ -1,7 +1,10 @@
+#include <bit>
 #include <utility>
+#include <vector>
 
 #include "engine/game_import.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/must.h"
 #include "game/core/tagged_memory.h"
 
 CNodePath* g_pDebugPath = nullptr;
@@ -10,15 +13,12 @@ static struct TPathPool {
 	CNodePath* paths = nullptr;
 	i32 capacity = 0;
 	i32 used = 0;
-	i32 freeHead = 0; // the capacity when no path is free
+	i32 freeHead = 0;                          // the capacity when no path is free
+	std::vector<std::vector<TNavNode*>> rooms; // for the nodes of each path
 
 	~TPathPool() { Free(); }
 	void Free() {
-		for (i32 i = 0; i < capacity; i++) {
-			if (paths[i].m_nNextFree == -1) {
-				delete[] paths[i].m_ppNodes;
-			}
-		}
+		rooms.clear();
 		if (paths) {
 			TaggedDelete(paths);
 		}
@@ -37,6 +37,8 @@ void InitPathCache(i32 capacity) {
 	}
 	g_PathPool.paths = MakeArray<CNodePath>(TAG_LEVEL, capacity);
 	g_PathPool.capacity = g_PathPool.paths ? capacity : 0;
+	static constexpr size_t USUAL_NODES = 64;
+	g_PathPool.rooms.assign(size_t(g_PathPool.capacity), std::vector<TNavNode*>(USUAL_NODES));
 	for (i32 i = 0; i < g_PathPool.capacity; i++) {
 		g_PathPool.paths[i].m_nNextFree = i + 1;
 	}
@@ -51,6 +53,15 @@ void ReleaseDebugPath() {
 	if (g_pDebugPath) {
 		ReleasePath(std::exchange(g_pDebugPath, nullptr));
 	}
+}
+
+TNavNode** GetPathRoom(i32 path, i32 count) {
+	MUST(path >= 0 && path < g_PathPool.capacity);
+	std::vector<TNavNode*>& room = g_PathPool.rooms[size_t(path)];
+	if (room.size() < size_t(count)) {
+		room.resize(std::bit_ceil(size_t(count)));
+	}
+	return room.data();
 }
 
 CNodePath* AllocPath() {
@@ -72,7 +83,7 @@ void DestroyPath(CNodePath* path) {
 		gm->Error(2, "Destroy path is failed");
 		return;
 	}
-	delete[] std::exchange(path->m_ppNodes, nullptr);
+	path->m_ppNodes = nullptr;
 	path->m_nNextFree = g_PathPool.freeHead;
 	g_PathPool.freeHead = path->m_nPoolIndex;
 	g_PathPool.used--;
