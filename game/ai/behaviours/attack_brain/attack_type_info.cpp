@@ -21,7 +21,9 @@ bool CAttackTypeInfo::Init(i32 type, i32 weapon, const Modes& modes) {
 	m_dwRecordFlags |= modes.forgotten == 0 ? FORGOTTEN.All() : FORGOTTEN.Of(modes.forgotten);
 	const bool isGood = FIRE.Of(modes.fire) && ATTACK.Of(modes.attack) && modes.change >= 0 && modes.change <= 3 &&
 	                    modes.forgotten >= -1 && modes.forgotten <= 3;
-	m_dwRecordFlags |= isGood ? ARF_INITIALIZED : 0;
+	if (isGood) {
+		m_dwRecordFlags |= ARF_INITIALIZED;
+	}
 	return isGood;
 }
 
