@@ -28,7 +28,8 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon_manager.h"
 
-static EntityPool<CItem, 251> s_Pool;
+static constexpr i32 MOST_ITEMS = 251;
+static EntityPool<CItem, MOST_ITEMS> s_Pool;
 
 const EventTable<CItem> CItem::s_Events = {
 	{ET_ItemParms, &CItem::EH_ItemParms},
@@ -56,7 +57,11 @@ CItem::~CItem() {
 }
 
 void* CItem::operator new(size_t size) noexcept {
-	return s_Pool.Take();
+	void* memory = s_Pool.Take();
+	if (!memory) {
+		gm->Warning(0, "No more than %d items can exist at a time", MOST_ITEMS);
+	}
+	return memory;
 }
 
 void CItem::operator delete(void* memory) {
@@ -77,11 +82,11 @@ void CItem::EH_ItemParms(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	const i32 previousType = m_nItemType;
 	ReadType(event);
+	if (m_nItemType != previousType) {
+		m_nEntryCount = 0; // what its model says is about another kind of crate
+	}
 	if (IsCrate()) {
 		m_dwState &= ~ESB_BLINKING_ITEM;
-		if (m_nItemType != previousType) {
-			m_nEntryCount = 0; // what its model says is about something else
-		}
 		AddEntry(event);
 	} else if (m_nItemType == AIT_SPECIAL && g_gamemode) {
 		if (m_nRespawnInterval < 0 && !strcmp(args.GetString(4), "powerup")) {
