@@ -226,8 +226,10 @@ void CActor::EH_EnemyDetected(CEvent* event) {
 	if (!reporter || !enemy || !IsFriendParty(i32(reporter->m_nParty), i32(m_nParty))) {
 		return;
 	}
-	if (IsInCallDistance(*reporter, *enemy)) {
-		m_pMaster->AddEnemyIndirect(m_nMasterSlot, enemy, event->args.GetInt(2));
+	const bool isHeard = IsInCallDistance(*reporter, *enemy);
+	const i32 record = isHeard ? m_pMaster->AddEnemyIndirect(m_nMasterSlot, enemy, event->args.GetInt(2)) : -1;
+	if (record != -1) {
+		m_pMaster->m_Enemies[record].m_nSeenBy = reporter->m_nUID; // under its own name it would be no news to the actor
 	}
 }
 

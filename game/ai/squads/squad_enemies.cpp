@@ -66,7 +66,6 @@ i32 CTAIMaster::AddEnemy(i32 friendSlot, CMonster* enemy, i32 value) {
 		SignalRole(friendSlot, ebrEnemyDetected);
 	}
 	m_Enemies[slot].m_nState = AES_TRUE;
-	m_Enemies[slot].m_bIndirect = false;
 	UpdateEnemy(friendSlot, slot, value);
 	m_dwMasterFlags |= MSF_CHOOSEENEMIES;
 	return slot;
@@ -170,6 +169,7 @@ void CTAIMaster::UpdateEnemy(i32 friendSlot, i32 enemySlot, i32 value) {
 	enemy.m_nRoom = creature->room;
 	RememberWeapon(enemy, creature->GetCurrentWeaponType());
 	enemy.m_nSeenBy = m_Friends[friendSlot].m_pActor->m_nUID;
+	enemy.m_bIndirect = false;
 	EstimateHealth(enemy, *creature, m_fMorale);
 	if (enemy.m_nState != AES_TRUE) {
 		enemy.m_nState = AES_TRUE;

@@ -236,6 +236,27 @@ TEST_CASE("At a wall an actor keeps its distance from it") {
 	CHECK(actor.m_pShadow->m_vShiftTarget.x == 0);
 }
 
+TEST_CASE("Whom others see is remembered where they see him now") {
+	WatchGame game;
+	CActor& actor = *game.actor;
+	CMonster& player = game.Connect(actor.origin - QVec3{60000, 0, 0}); // behind his back
+	game.host.RunFrames(20);                                            // and on the ground: who lands is heard
+	const i32 slot = game.squad.AddEnemyIndirect(actor.m_nMasterSlot, &player, 99);
+	actor.SetEnemy(&game.squad.m_Enemies[slot], slot);
+	game.host.RunFrames(1);
+	game.Put(player, player.origin + QVec3{0, 0, 5000});
+	CMonster& reporter = static_cast<CMonster&>(*g_pEM->Create(ET_ACTOR));
+	reporter.room = actor.room;
+	reporter.m_nParty = actor.m_nParty;
+	EventPtr event = NewEvent(ET_EnemyDetected);
+	event->args.AddInt(reporter.dwNumber);
+	event->args.AddInt(player.dwNumber);
+	event->args.AddInt(80);
+	actor.Send(std::move(event));
+	game.host.RunFrames(2);
+	CHECK(Distance(actor.m_EnemyMemory.vPosition, player.origin) < 100);
+}
+
 TEST_CASE("Friends tell of an enemy once in a frame, and not whom the squad sees itself") {
 	WatchGame game;
 	CActor& actor = *game.actor;

@@ -35,7 +35,7 @@ TEST_CASE("News of an enemy counts only against what is not known better") {
 	CTAIEnemy& enemy = squad.m_Enemies[slot];
 	CHECK(enemy.m_nState == AES_ACTUAL);
 	CHECK(enemy.m_bIndirect);
-	CHECK(squad.AddEnemy(0, game.actors[1], 99) == slot);
+	squad.UpdateEnemy(0, slot, 99); // a friend sees him now
 	CHECK(enemy.m_nState == AES_TRUE);
 	CHECK(squad.AddEnemyIndirect(0, game.actors[1], 99) == -1);
 	CHECK(!enemy.m_bIndirect);
