@@ -159,12 +159,16 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 	BBox swept = oldBox;
 	BBoxAddBox(swept, newBox);
+	const bool jumped = IsCreature() && !BBoxOverlaps(oldBox, newBox); // it doesn't burn in the fires between
 	TEntityList list;
 	g_pEM->GetListEntitiesInBox(this, swept, ET_SCANNERS, EF_HIDDEN, &list);
 	for (i32 i = 0; i < list.count; i++) {
 		CEntity* scanner = list.entities[i];
 		const BBox box = *scanner->m_pWorldBox;
 		const bool wasInside = BBoxOverlaps(box, oldBox), isInside = BBoxOverlaps(box, newBox);
+		if (jumped && !wasInside && !isInside) {
+			continue;
+		}
 		scanner->OnTouch(this);
 		if (isInside && !wasInside) {
 			TryPickUp(scanner, true);

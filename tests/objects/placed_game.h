@@ -45,6 +45,9 @@ struct PlacedGame : LevelGame {
 		mover->origin = {0, 0, 40000};
 		mover->room = 0;
 		em.LinkToRooms(mover);
+		if (CMonster* creature = mover->GetMonster()) {
+			creature->m_SpawnBox = *creature->GetWorldBox(); // he has been there before
+		}
 		return mover;
 	}
 	template <class... Values>

@@ -2,6 +2,8 @@
 //
 // Nobody gives an actor a speed: it goes as far as its animation has moved in this frame. PreMove makes a command of that,
 // and Move hands it to the shadow, by which physics moves the body.
+#include <utility>
+
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "game/ai/actor/actor.h"
@@ -39,7 +41,9 @@ bool CActor::Move() {
 	const BBox before = *GetWorldBoxCached();
 	ShadowMove();
 	DropWorldBox();
-	TouchTriggers(before, BBoxMoved(before, origin - start));
+	// From where they saw him last: a script may have put him elsewhere meanwhile, and his limbs reach out and come back.
+	const BBox now = BBoxMoved(before, origin - start);
+	TouchTriggers(std::exchange(m_SpawnBox, now), now);
 	UpdateOrientation();
 	UpdateMoveSignal(!(m_dwMonsterFlags & MNF_IGNORES_PHYSIC));
 	return m_nAIIndex != -1;

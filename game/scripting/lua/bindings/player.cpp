@@ -19,6 +19,13 @@ static void SetVyrnDamageMode(CPlayer& self, std::optional<bool> on) {
 	self.SetPlayerFlag(PLF_VYRN_DAMAGE, on.value_or(true));
 }
 
+// With his next update he is in the room there, as if he had gone: SetOrigin itself forgets where he was.
+static void SetPlayerOrigin(CPlayer& self, QVec3 position) {
+	const QVec3 before = self.m_vProbePoint;
+	self.SetOrigin(position);
+	self.m_vProbePoint = before;
+}
+
 void RegisterPlayerClass(CLuaState& state) {
 	static constexpr LuaMethod METHODS[] = {
 		{"AddGameItem", Bind<WithItem<&CEntity::AddGameItem>>},
@@ -29,7 +36,7 @@ void RegisterPlayerClass(CLuaState& state) {
 		{"IsGameItemActive", Bind<AskForItem<&CEntity::IsGameItemActive>>},
 		{"BlockSpecialAbilities", Bind<&CPlayer::BlockSpecialAbilities>},
 		{"BlockManualStatis", Bind<&CPlayer::BlockManualStatis>},
-		{"SetOrigin", Bind<[](CPlayer& self, QVec3 position) { self.SetOrigin(position); }>},
+		{"SetOrigin", Bind<SetPlayerOrigin>},
 		{"AIT_EvalVisibility", Bind<[](CPlayer& self, CEntity& target) { return self.AIT_EvalVisibility(&target); }>},
 		{"IsShellShocked", Bind<[](CPlayer& self) { return (self.m_dwPlayerFlags & PLF_SHELL_SHOCKED) != 0; }>},
 		{"SetVyrnDamageMode", Bind<SetVyrnDamageMode>},
