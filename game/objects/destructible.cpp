@@ -83,6 +83,7 @@ void CDestructible::EH_InflictDamage(CEvent* event) {
 	if (!(dwFlags & EF_NOT_SOLID)) {
 		CastHitEffect(*this, m_nHitEffectId, m_nLastHitEffectTime, event->args.GetVector(6), {});
 		m_fHealth -= event->args.GetFloat(2);
+		g_pEM->WakeEntity(this, 1); // a script may have told it directly
 	}
 }
 

@@ -51,9 +51,12 @@ TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
 	}
 }
 
-TEST_CASE("what stands on a lift when a level begins stays on it, and the lift feels what falls on it") {
+TEST_CASE("what rests on a lift stays on it and goes up with it, and falls when what carries it breaks") {
 	PhysicGame game(PhysicGame::SURFACES,
-	                "object lift 20\nat 0 500 0\nbounds -1000 -500 -1000  1000 500 1000\nproperties\n\tentity_type custom\nend\n"
+	                "object lift 20\nat 0 500 0\nbounds -1000 -500 -1000  1000 500 1000\nanimation default\nanimation up frames 31\n"
+	                "key 0  0 0 0\nkey last  0 1000 0\nproperties\n\tentity_type custom\nend\n"
+	                "object plank 22\nat 5000 1000 0\nbounds -500 -100 -500  500 100 500\n"
+	                "properties\n\tentity_type breakable\n\tsolid\n\tdisappear\nend\n"
 	                "object box 21\nat 0 1300 0\nproperties\n\tentity_type simplephysic\n\tname 'box'\n\tmodel 'crate'\nend\n",
 	                {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\n"},
 	                 {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}});
@@ -68,6 +71,21 @@ TEST_CASE("what stands on a lift when a level begins stays on it, and the lift f
 	PlacedGame::Tell(box, ET_EnablePhysic);
 	game.host.RunFrames(40);
 	CHECK(lift->IsPhysicTouched());
+
+	CEntity* ann = g_pEM->GetLocalPlayer();
+	ann->SetOrigin({700, 1010, 700});
+	game.host.RunFrames(300); // both sleep
+	PlacedGame::Tell(lift, ET_SetAnim, "up");
+	game.host.RunFrames(100);
+	CHECK(box->origin.y == doctest::Approx(2250).epsilon(0.01));
+	CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
+
+	ann->SetOrigin({5000, 1110, 0});
+	game.host.RunFrames(300);
+	CHECK(ann->origin.y == doctest::Approx(1100).epsilon(0.01));
+	g_pEM->FindEntityByName("plank")->SetTriggered(nullptr, true);
+	game.host.RunFrames(60);
+	CHECK(ann->origin.y < 100);
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #include "game/physics/world/physic_geom.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/math/box.h"
@@ -12,6 +13,7 @@
 #include "game/objects/doors/door.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/collision/space.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_flags.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/world/physic_cvars.h"
@@ -151,6 +153,17 @@ static dxGeom* MakeBox(CEntity* entity, dxSpace* space, const BoxPlace& place) {
 	return geom;
 }
 
+// Answers whether it stood elsewhere before.
+static bool MoveBox(dxGeom* geom, const BoxPlace& place) {
+	dVector3 position;
+	dMatrix3 rotation;
+	std::copy_n(dGeomGetPosition(geom), std::size(position), position);
+	std::copy_n(dGeomGetRotation(geom), std::size(rotation), rotation);
+	PlaceBox(geom, place);
+	return !std::equal(position, position + 3, dGeomGetPosition(geom)) ||
+	       !std::equal(std::begin(rotation), std::end(rotation), dGeomGetRotation(geom));
+}
+
 // --- One entity
 
 static void MoveToSpace(dxGeom* geom, dxSpace* space) {
@@ -189,7 +202,9 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		}
 	} else if (m_pGeom) {
 		dGeomEnable(m_pGeom);
-		PlaceBox(m_pGeom, GetBoxPlace(entity));
+		if (MoveBox(m_pGeom, GetBoxPlace(entity))) {
+			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // who sleeps on a lift goes along
+		}
 	} else {
 		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
 	}
