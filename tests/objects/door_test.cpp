@@ -141,6 +141,16 @@ TEST_CASE("a door opens away from who comes, and the way that an event says") {
 	CHECK(door.m_fOffset < 0);
 }
 
+TEST_CASE("a door that begins open stands open, until the last one has gone") {
+	HingedDoor game("\topen_direction +_rotate\n\topened\n");
+	CHECK(game.Turned() == doctest::Approx(90));
+	CHECK(game.Portal() == 1);
+	game.door->OnEnter(game.actor);
+	game.door->OnLeave(game.actor);
+	game.Run(2000);
+	game.CheckShut();
+}
+
 TEST_CASE("a locked door waits for its variable, then opens for who stands there") {
 	HingedDoor game("\topen_direction +_rotate\n\tsm_val_lock_sync 'alarm'\n");
 	game.Tell(game.door, ET_LockDoor, 1);

@@ -174,6 +174,10 @@ i32 CDoorEx::Update() {
 	}
 	if (IsMoving()) {
 		Step();
+	} else if ((m_dwDoorFlags & DXF_OPENED) && m_fOffset == 0) {
+		// It begins open. The level has it closed, as the soldiers' ways are checked against it there.
+		m_fOffset = GetOpenOffset();
+		PutAtOffset();
 	}
 	StayAwake();
 	if (GetGameTime() < m_dwGeomSyncUntil) {
@@ -411,6 +415,14 @@ void CDoorEx::EH_TriggerParms(CEvent* event) {
 
 // --- Saves
 
+// No save holds it, but the way that an opening door has made tells it. Else it would jump ahead.
+void CDoorEx::FindDurationFactor() {
+	const f32 made = std::fabs(m_fOffset / m_fMaxOpen) * m_fActionTime;
+	if ((m_dwDoorFlags & DXF_OPENING) && !(m_dwDoorFlags & DXF_REVERSED) && made > 0) {
+		m_fDurationFactor = f32(u32(m_nLocalClockBase) - m_dwActionStart) / made;
+	}
+}
+
 void CDoorEx::Archive(CMedia& media) {
 	CDoor::Archive(media);
 	media.Archive(m_dwActivatorTypes);
@@ -438,7 +450,11 @@ void CDoorEx::Archive(CMedia& media) {
 	media.Archive(m_nReverseCount);
 	media.Archive(m_nReverseFrame);
 	m_aActivators.Archive(media);
-	if (!media.saving && !media.failed && m_pModel) {
+	if (media.saving || media.failed) {
+		return;
+	}
+	FindDurationFactor();
+	if (m_pModel) {
 		m_pModel->SetTransform(&origin, &angles);
 	}
 }

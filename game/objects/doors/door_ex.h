@@ -95,6 +95,7 @@ private:
 	void ReadDirection(CScript& settings);
 	void ReadOwnSounds(CScript& settings);
 	void FindTriggerArea();
+	void FindDurationFactor();
 
 	// --- Who stands there ---
 	void SetTriggeredFlag(bool triggered);
@@ -108,6 +109,8 @@ private:
 	void StartOpening(const CEntity* from);
 	void StartClosing();
 	void Step();
+	f32 GetOpenOffset() const;
+	void PutAtOffset();
 	void FinishMove();
 	void Reverse();
 	void ChooseDirection(const CEntity* from);

@@ -58,7 +58,7 @@ void CDoorEx::StayAwake() {
 void CDoorEx::Step() {
 	static constexpr u32 AFTER_MOVE = 500;
 	const u32 elapsed = u32(m_nLocalClockBase) - m_dwActionStart;
-	const f32 open = m_dwDoorFlags & DXF_NEGATIVE ? -m_fMaxOpen : m_fMaxOpen;
+	const f32 open = GetOpenOffset();
 	const bool opens = m_dwDoorFlags & DXF_OPENING;
 	const f32 to = opens ? open : 0;
 	f32 from = opens ? 0 : open;
@@ -70,17 +70,7 @@ void CDoorEx::Step() {
 	// A slide without a duration jumps to its end, a turn stays where it was.
 	const f32 share = duration != 0 ? std::min(std::fabs(f32(elapsed) / duration), 1.0f) : f32(bool(m_dwDoorFlags & DXF_SLIDES));
 	m_fOffset = from + (to - from) * share;
-
-	const QMatrix3 closed = AxesFromAngles(m_aInitialAngles);
-	QVec3 place = origin;
-	QEuler turn = angles;
-	if (m_dwDoorFlags & DXF_TURNS) {
-		turn = Matrix3ToAngles(Matrix3Multiply(AxesFromAngles({m_fOffset, 0, 0}), closed));
-	}
-	if (m_dwDoorFlags & DXF_SLIDES) {
-		place = m_vInitialOrigin + m_fOffset * closed.rows[0];
-	}
-	PutDoor(place, turn);
+	PutAtOffset();
 	m_dwGeomSyncUntil = GetGameTime() + AFTER_MOVE;
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 
@@ -91,6 +81,23 @@ void CDoorEx::Step() {
 			StartOpening(nullptr);
 		}
 	}
+}
+
+f32 CDoorEx::GetOpenOffset() const {
+	return m_dwDoorFlags & DXF_NEGATIVE ? -m_fMaxOpen : m_fMaxOpen;
+}
+
+void CDoorEx::PutAtOffset() {
+	const QMatrix3 closed = AxesFromAngles(m_aInitialAngles);
+	QVec3 place = origin;
+	QEuler turn = angles;
+	if (m_dwDoorFlags & DXF_TURNS) {
+		turn = Matrix3ToAngles(Matrix3Multiply(AxesFromAngles({m_fOffset, 0, 0}), closed));
+	}
+	if (m_dwDoorFlags & DXF_SLIDES) {
+		place = m_vInitialOrigin + m_fOffset * closed.rows[0];
+	}
+	PutDoor(place, turn);
 }
 
 void CDoorEx::FinishMove() {
