@@ -2,6 +2,8 @@
 //
 // A body has up to eight points (VISIBILITY_POINTS) with a weight each. A small box is swept from the eye to every point
 // that is switched on; what arrives counts as seen.
+#include <algorithm>
+
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "game/ai/ai_timer.h"
@@ -48,8 +50,8 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	default:
 		return;
 	}
-	GetWorldBoxCached(); // which renews the radius
-	const QVec3 aside = AngleSideVector(angles) * (m_fWorldRadius * 1.1f);
+	// Inside of the box, so that shots at a hand hit.
+	const QVec3 aside = AngleSideVector(angles) * (0.45f * std::min(box.max.x - box.min.x, box.max.z - box.min.z));
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }
 

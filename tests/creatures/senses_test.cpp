@@ -24,7 +24,7 @@ TEST_CASE("the points of a body lie where it has head, hands and legs") {
 	CHECK(torso.y == doctest::Approx(945));
 	CHECK(left.y == doctest::Approx(1269));
 	CHECK(left.z == doctest::Approx(-right.z));
-	CHECK(std::fabs(left.z) > 1000);
+	CHECK(std::fabs(left.z) == doctest::Approx(270)); // inside of what shots hit
 	body->SetLocalBox({{-300, 0, -300}, {300, 100, 300}});
 	body->GetOrigin(head, BP_HEAD);
 	CHECK(head.y == 50);
