@@ -240,8 +240,13 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		event->args.AddString("world");
 		record->entity->Send(std::move(event));
 	}
-	// The body stays until the next frame has taken it out.
+	// The body stays until the next frame has taken it out, but no lift counts it.
 	if (record->entity) {
+		const CEntity* player = record->entity;
+		CEntity* ground = player->m_dwType == ET_PLAYER ? GetEntityAt(static_cast<const CPlayer*>(player)->m_nWalkEntity) : nullptr;
+		if (ground) {
+			ground->Send(NewEvent(ET_WalkingOff));
+		}
 		record->entity->m_pClientRecord = nullptr;
 		record->entity = nullptr;
 		record->entityIndex = NO_ENTITY;

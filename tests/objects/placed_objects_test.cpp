@@ -79,6 +79,7 @@ TEST_CASE("what rests on a lift stays on it and goes up with it, and falls when 
 	game.host.RunFrames(100);
 	CHECK(box->origin.y == doctest::Approx(2250).epsilon(0.01));
 	CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
+	CHECK(lift->IsCrewed());
 
 	ann->SetOrigin({5000, 1110, 0});
 	game.host.RunFrames(300);
@@ -86,6 +87,12 @@ TEST_CASE("what rests on a lift stays on it and goes up with it, and falls when 
 	g_pEM->FindEntityByName("plank")->SetTriggered(nullptr, true);
 	game.host.RunFrames(60);
 	CHECK(ann->origin.y < 100);
+
+	ann->SetOrigin({700, 2100, 700});
+	game.host.RunFrames(60);
+	CHECK(lift->IsCrewed());
+	game.host.DisconnectClient(0);
+	CHECK_FALSE(lift->IsCrewed());
 }
 
 namespace {

@@ -20,6 +20,13 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
+// Triggers and doors notice also who stands there already.
+static void LookAround(CEntity& entity) {
+	if (entity.m_dwType & ET_RESCANACTIVATORS) {
+		entity.Post(NewEvent(ET_RescanActivators));
+	}
+}
+
 // --- Entities of any type, from a table of settings
 
 static i32 InitEntity(CEntity& entity, const CLuaValue& table) {
@@ -104,6 +111,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	}
 	InitEntity(*entity, table);
 	g_pEM->LinkToRooms(entity);
+	LookAround(*entity);
 	return entity->dwNumber;
 }
 
@@ -206,6 +214,7 @@ static void SpawnTriggerSndEd(QVec3 min, QVec3 max, CLuaValue, const char* room,
 	}
 	trigger->m_dwActivators = activators;
 	PlaceInRoom(*trigger, room);
+	LookAround(*trigger);
 }
 
 void RegisterSpawningFunctions(CLuaState& state) {
