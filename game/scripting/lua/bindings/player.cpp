@@ -24,6 +24,7 @@ static void SetPlayerOrigin(CPlayer& self, QVec3 position) {
 	const QVec3 before = self.m_vProbePoint;
 	self.SetOrigin(position);
 	self.m_vProbePoint = before;
+	self.m_dwState &= ~ESB_ROOM_NOT_TRACKED; // a new player counts as placed only after some frames
 }
 
 void RegisterPlayerClass(CLuaState& state) {
