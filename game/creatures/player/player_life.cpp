@@ -165,8 +165,16 @@ void CPlayer::MarkDead() {
 	}
 }
 
+// The dead stay where they are until they play again, but don't keep triggers on.
+static void TellTriggers(CPlayer& dead) {
+	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
+		g_pEM->PostEventInBox(*dead.GetWorldBoxCached(), ET_TRIGGER, rescan.release(), EF_HIDDEN);
+	}
+}
+
 void CPlayer::OnDeath(CEntity* killer, i32 mod) {
 	MarkDead();
+	TellTriggers(*this);
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
 	}
