@@ -37,6 +37,9 @@ TEST_CASE_FIXTURE(JourneyGame, "He runs to free cover, though he is alone, and t
 	CHECK(GetNode() == 1);
 	CHECK(Begin("walktoclosetp", 2, 10) == ebrGoalReached);
 	CHECK(GetNode() == 4);
+	ground.nodes[3].FindLink(4)->flags ^= NLF_CLIMBHI; // nobody would climb for him
+	CHECK(Begin("walktoclosetp", 2, 10) == ebrPathNotFound);
+	ground.nodes[3].FindLink(4)->flags ^= NLF_CLIMBHI;
 	tactic.owner = g_fAITime + 100;
 	CHECK(Begin("walktoclosetp", 2, 10) == ebrPathNotFound);
 }

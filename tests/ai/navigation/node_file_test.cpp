@@ -16,10 +16,10 @@ constexpr size_t NODE_ORDER = CELLS + CNodeStorage::CELL_COUNT * sizeof(TNodeFil
 constexpr size_t CELL_INDEX = NODE_ORDER + 3 * sizeof(i32) + sizeof(TNodeFileTag);
 } // namespace at
 
-// Three nodes in a row with links both ways; the middle one has a tactic, and one link is climbed.
+// Three nodes in a row with links both ways; the middle one has a tactic, and two links are climbs, up and down.
 struct FileGame : NavGame {
 	FileGame() {
-		Draw({{0, 0, 0}, {3000, 100, 1000}, {6000, 50, 0}}, {{0, 1}, {1, 0}, {1, 2, NLF_CLIMBLOW}, {2, 1}});
+		Draw({{0, 0, 0}, {3000, 100, 1000}, {6000, 50, 0}}, {{0, 1, NLF_CLIMBLOW}, {1, 0}, {1, 2, NLF_CLIMBLOW}, {2, 1}});
 		REQUIRE(ground.AllocateTactics(1));
 		ground.tactics[0] = {{1, 0, 0}, 1500, NTF_WALL_SAFER | NTF_HIDE | NTF_ANGLE_45, 7};
 		ground.nodes[1].tactics = ground.tactics;
@@ -56,7 +56,8 @@ TEST_CASE("a graph comes back from its file as it was, but for what belongs to t
 		CHECK(middle.radius == 700);
 		CHECK(middle.linkCount == 2);
 		CHECK(middle.FindLink(2) == &ground.links[2]);
-		CHECK(ground.links[2].flags == (NLF_ALL | NLF_CLIMBLOW | NLF_COOL));
+		CHECK(ground.links[0].flags == (NLF_ALL | NLF_CLIMBLOW | NLF_COOL));
+		CHECK(ground.links[2].flags == (NLF_ALL | NLF_COOL));
 		REQUIRE(middle.tacticCount == 1);
 		CHECK(middle.tactics->distance == 1500);
 		CHECK(middle.tactics->flags == (NTF_WALL_SAFER | NTF_ANGLE_45));

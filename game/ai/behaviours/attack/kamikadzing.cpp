@@ -71,6 +71,7 @@ bool CTAIBKamikadzing::PathNotActual(const QVec3& target) {
 bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
 	TNodeSearch<TCommonMovement> search;
+	search.ForbidClimbs();
 	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (m_pPath) {
 		InitializePath(skipPassedNode, {});

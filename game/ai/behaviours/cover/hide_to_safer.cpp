@@ -142,6 +142,7 @@ bool CTAIBHideToSafer::FindNewPath(bool skipPassedNode) {
 		return false;
 	}
 	TNodeSearch<TCommonMovement> search;
+	search.ForbidClimbs();
 	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pSafer);
 	if (!m_pPath) {
 		return false;

@@ -120,6 +120,7 @@ bool CTAIBBypass::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	TNodeSearch<TDangerDistMovement> search;
+	search.ForbidClimbs();
 	search.m_vDanger = GetDangerPoint();
 	search.m_fNearRadius = m_fDistance / 2;
 	search.SetDangerCurve(20, 1);

@@ -199,6 +199,7 @@ bool CTAIBCamp::FindEnemyApproach(const TNavNode& node, f32 walked, QVec3* comes
 bool CTAIBCamp::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
 	TNodeSearch<TDangerDistMovement> search;
+	search.ForbidClimbs();
 	search.m_vDanger = GetDangerPoint();
 	search.SetDangerCurve(50, 1);
 	search.m_fNearRadius = 10000;

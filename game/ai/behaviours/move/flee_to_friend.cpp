@@ -109,6 +109,7 @@ bool CTAIBFleeToFriend::FindNewPath(bool skipPassedNode) {
 	CEntity* other = m_Friend.Get();
 	m_pMoveGoal = other ? other->GetFrameNode() : nullptr;
 	TNodeSearch<TFleeToFriendMovement> search;
+	search.ForbidClimbs();
 	search.m_vDanger = GetDangerPoint();
 	search.SetDangerCurve(50, 1);
 	search.m_fNearRadius = 20000;

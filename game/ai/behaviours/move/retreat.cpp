@@ -97,8 +97,8 @@ bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
 	const QVec3 danger = GetDanger();
-	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance);
-	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger) : nullptr;
+	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance, GetForbiddenLinks());
+	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger, GetForbiddenLinks()) : nullptr;
 	if (!m_pPath) {
 		return false;
 	}
@@ -219,6 +219,10 @@ f32 CTAIBFallBack::GetWantedLength() const {
 	static constexpr f32 RESERVE = 1.5f;
 	const f32 safe = RESERVE * m_fSafeDistance;
 	return m_fRetreatDistance > safe ? RESERVE * m_fRetreatDistance : safe;
+}
+
+u16 CTAIBFallBack::GetForbiddenLinks() const {
+	return NLF_CLIMB;
 }
 
 bool CTAIBFallBack::Evaluate() {

@@ -21,6 +21,7 @@ protected:
 	virtual QVec3 GetDanger() const { return GetDangerPoint(); }
 	virtual f32 GetDangerDistance() const;
 	virtual f32 GetWantedLength() const = 0;
+	virtual u16 GetForbiddenLinks() const { return 0; }
 
 	bool IsSafeNodeLost();
 	bool WalkAway();
@@ -57,6 +58,7 @@ private:
 	QVec3 GetDanger() const override;
 	f32 GetDangerDistance() const override;
 	f32 GetWantedLength() const override;
+	u16 GetForbiddenLinks() const override; // he starts no behaviour that would climb for him
 
 	TEntityRef m_Danger;
 };

@@ -147,6 +147,7 @@ bool CTAIBTraveling::FindNewPath(bool skipPassedNode) {
 	const CTAIMaster* squad = m_pActor->GetMaster();
 	if (squad && squad->m_Enemies.GetCount() > 0) {
 		TNodeSearch<TFleeToFriendMovement> search;
+		search.ForbidClimbs();
 		search.m_vDanger = GetDangerPoint();
 		search.SetDangerCurve(50, 1);
 		search.m_fNearRadius = std::min(Distance(m_pActor->origin, search.m_vDanger), FAR_FROM_ENEMIES) / 2;
@@ -155,6 +156,7 @@ bool CTAIBTraveling::FindNewPath(bool skipPassedNode) {
 		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	} else {
 		TNodeSearch<TTravelingMovement> search;
+		search.ForbidClimbs();
 		search.m_fMaxTravel = m_fMaxDistance;
 		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	}

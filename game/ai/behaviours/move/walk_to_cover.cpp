@@ -68,6 +68,7 @@ template <class TSearch>
 bool CTAIBWalkToTP::FindCover(TSearch& search, bool skipPassedNode) {
 	ReleasePath();
 	search.SetActorBounds(*m_pActor);
+	search.ForbidClimbs();
 	search.PrepareLocksIf(true);
 	for (CActor* asker : {m_pActor, static_cast<CActor*>(nullptr)}) {
 		search.m_pActor = asker;

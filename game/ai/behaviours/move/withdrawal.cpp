@@ -61,6 +61,7 @@ bool CTAIBWithdrawal::ChangeGoal() {
 		return End(ebrResultError);
 	}
 	TNodeSearch<TWithdrawalMovement> search;
+	search.ForbidClimbs();
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = start;
 	search.m_wOptions |= NSO_GOAL_ONLY;
@@ -80,6 +81,7 @@ bool CTAIBWithdrawal::FindNewPath(bool skipPassedNode) {
 	for (const QVec3& danger : {GetDangerPoint(), m_pActor->AIR_LastEnemyPos()}) {
 		ReleasePath();
 		TNodeSearch<TDangerDistMovement> search;
+		search.ForbidClimbs();
 		search.m_vDanger = danger;
 		search.SetDangerCurve(10, 1);
 		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);

@@ -1,5 +1,6 @@
 // Loads and saves a graph with its cells, so that loading builds nothing.
 #include <algorithm>
+#include <span>
 #include <string>
 
 #include "engine/file_writer.h"
@@ -178,9 +179,13 @@ void CNodeStorage::StartUsing() {
 			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
 		}
 	}
-	for (i32 i = 0; i < linkCount; i++) {
-		if (links[i].flags & NLF_CLIMB) {
-			ChangeLink(links[i], links[i].flags | NLF_COOL, links[i].door);
+	// Climbers go up. Who wants down walks over the edge.
+	for (const TNavNode& node : std::span(nodes, size_t(nodeCount))) {
+		for (TNavLink& link : std::span(node.links, node.linkCount)) {
+			if (link.flags & NLF_CLIMB) {
+				const bool leadsDown = nodes[link.target].pos.y < node.pos.y;
+				ChangeLink(link, u16((leadsDown ? link.flags & ~NLF_CLIMB : link.flags) | NLF_COOL), link.door);
+			}
 		}
 	}
 }

@@ -36,6 +36,8 @@ public:
 	// Closes the links that the actor can't use. What is too small for him counts as obstructed, but not in a
 	// game of several players.
 	void SetActorBounds(CActor& actor);
+	// For behaviours that start no others: climbing is one of its own.
+	void ForbidClimbs() { m_wForbiddenLinks |= NLF_CLIMB; }
 	// The actor's; null for an actor without one.
 	CTAIMaster* GetSquad() const;
 	// Lets a search that starts or ends at a locked node pass all locked nodes.
