@@ -219,5 +219,6 @@ void CActor::ManualControlStep() {
 	}
 	if (m_pShadow) {
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING); // also when it has walked to a node before
+		m_pShadow->m_bDriveByDirection = false;     // and when its behaviour keeps it on a link
 	}
 }

@@ -81,6 +81,15 @@ TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
 	CHECK(actor.m_AimPitch.target == 59);
 	actor.AIC_AimAtPoint(actor.GetAttackOrigin() - QVec3{-1000, 9000, 0}, 0, false);
 	CHECK(actor.m_AimPitch.target == 301);
+	// Who rushes looks where he goes, but not when he has stopped.
+	const QVec3 aside = actor.GetAttackOrigin() + QVec3{0, 0, -9000};
+	actor.m_nWishedMoveType = EMT_MOVE_RUSH;
+	actor.AIC_MoveForward();
+	actor.AIC_AimAtPoint(aside, 0, false);
+	CHECK(actor.m_LegsYaw.target != doctest::Approx(90).epsilon(0.01));
+	actor.AIC_StopMove();
+	actor.AIC_AimAtPoint(aside, 0, false);
+	CHECK(actor.m_LegsYaw.target == doctest::Approx(90).epsilon(0.01));
 }
 
 TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over with it") {

@@ -189,6 +189,13 @@ TEST_CASE("Gaits go by the model's animations, and some are no wish") {
 	CHECK(std::string(actor.GetActionFlagsText()) == "[run] forward attack1 attacking1");
 }
 
+TEST_CASE("Who stands doesn't run on, whatever his gait was") {
+	ActorGame game;
+	for (i32 gait = 0; gait < EMT_MOVE_COUNT; gait++) {
+		CHECK(std::string(game.actor->GetMoveAnimationName(gait, MAC_STAY)).find("forward") == std::string::npos);
+	}
+}
+
 TEST_CASE("The sector of a move changes at once only to the opposite one") {
 	ActorGame game;
 	CActor& actor = *game.actor;

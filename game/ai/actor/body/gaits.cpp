@@ -26,7 +26,7 @@ static constexpr const char* MOVE_ANIMATIONS[][MAC_COUNT] = {
 	{"alt_forward", "alt_backward", "alt_left", "alt_right", "alt_stay", "alt_attack"},
 	{"run_crooked_forward", "", "", "", "stay_war", ""},
 	{"rush_forward", "", "", "", "stay_war", "attack1"},
-	{"melee_forward", "", "", "", "melee_forward", ""},
+	{"melee_forward", "", "", "", "stay_war", ""},
 	{"", "", "", "", "stay_for_duck_safer", "attack_trick"},
 	{"", "", "", "", "stay_wall_right", "attack_wall_right"},
 	{"", "", "", "", "stay_wall_right", "attack_wall_arm_right"},

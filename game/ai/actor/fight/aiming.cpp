@@ -115,7 +115,7 @@ void CActor::TurnBodyFirst(f32 yaw) {
 void CActor::AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) {
 	static constexpr i32 TURN_ALL = 0, BODY_FIRST = 1, BODY_ONLY = 2;
 	const i32 moveType = CalcMoveType();
-	const bool isRushing = moveType == EMT_MOVE_RUSH || moveType == EMT_MOVE_RUSHNOHACK;
+	const bool isRushing = (m_dwActorControl & AICS_MOVE) && (moveType == EMT_MOVE_RUSH || moveType == EMT_MOVE_RUSHNOHACK);
 	const bool isAtWall = moveType == EMT_MOVE_WALLATTACK || moveType == EMT_MOVE_WALLARMATTACK;
 	if (IsThrowingAtWall() || isAtWall || (isRushing && m_nMoveSector != 1)) {
 		return;
