@@ -128,6 +128,15 @@ TEST_CASE_FIXTURE(PostGame, "Who is crazy idles until he can get at his enemy") 
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
 	Frame();
 	CHECK(GetSubType() == behavior_contactmain);
+	// Up there nobody gets at him, and trying in every frame wouldn't help.
+	MoveEnemy(enemy.origin + QVec3{0, 3000, 0});
+	i32 tries = 0;
+	for (i32 i = 0; i < 20; i++) {
+		Frame();
+		tries += GetSubType() == behavior_contactmain;
+	}
+	CHECK(tries < 3);
+	CHECK(GetSubType() == behavior_idle);
 }
 
 TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {

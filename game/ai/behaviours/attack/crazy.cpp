@@ -51,10 +51,17 @@ bool CTAIBCrazy::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, [](CBehavior&) { return "1.f 0 10 0 20000.f"; }}});
 }
 
+// Who has just given up would only take his weapon and put it away again.
 void CTAIBCrazy::RestoreAfterSubBehavior() {
+	static constexpr f32 SHORT_PAUSE = 1;
 	CTAIBaseBehavior::RestoreAfterSubBehavior();
-	if (m_pSubBehavior->GetType() == behavior_contactmain && (m_pSubBehavior->m_dwResult & (ebrResultError | ebrPathNotFound))) {
+	if (m_pSubBehavior->GetType() != behavior_contactmain) {
+		return;
+	}
+	if (m_pSubBehavior->m_dwResult & (ebrResultError | ebrPathNotFound)) {
 		m_fContactBanUntil = g_fAITime + 5 + 2 * RandomShare();
+	} else if (m_pSubBehavior->m_dwResult & ebrEnemyDisappear) {
+		m_fContactBanUntil = g_fAITime + SHORT_PAUSE;
 	}
 }
 

@@ -1,11 +1,16 @@
 // "checkalarm": stands there until somebody ends it.
 #pragma once
 
+#include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 
 class CTAIBCheckAlarm : public CTAIBaseBehavior {
 public:
-	bool Begin() override { return true; }
+	// What he did before may have left him running.
+	bool Begin() override {
+		m_pActor->AIC_StopMove();
+		return true;
+	}
 	bool Evaluate() override { return true; }
 	const char* GetDebugInfo() override { return ""; }
 };
