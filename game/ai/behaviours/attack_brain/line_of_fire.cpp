@@ -52,7 +52,8 @@ bool CAttackBrain::TraceZone(i32 type, const AimPoints& points, i32 row, f32* fa
 	}
 	TraceResult hit{};
 	WeaponTraceLine(hit, m_pOwner, start, points.aim, box);
-	if (!hit.startSolid && hit.fraction < 0.999f) {
+	const bool isTarget = m_pTarget && hit.entity == m_pTarget->dwNumber; // a near one is met long before his middle
+	if (!hit.startSolid && hit.fraction < 0.999f && !isTarget) {
 		hit.entity = NO_ENTITY;
 	}
 	*factor = hit.fraction;
