@@ -9,6 +9,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_cvars.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -127,6 +128,7 @@ void CTAIBStayAttack::SelectState(State forced) {
 				return;
 			}
 		}
+		m_vStart = m_pActor->origin;
 		StayFor(Between(15, 27));
 	} else {
 		StayFor(Between(1, 3));
@@ -162,6 +164,7 @@ void CTAIBStayAttack::ProcessStay() {
 		m_pActor->AIC_StandUp();
 	}
 	m_pActor->AIC_StopMove();
+	StepOutOfFriend();
 	m_nState = g_fAITime > m_flNextAction ? CHOOSE : m_nState;
 	UpdateMovement();
 	f32 yaw = m_pActor->m_LegsYaw.current;
@@ -175,25 +178,57 @@ void CTAIBStayAttack::ProcessStay() {
 	m_pActor->AIC_SetAimPitch(0);
 }
 
+// Nothing is in the way, and the ground goes on.
+bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
+	static constexpr f32 FREE = 0.99f;
+	static constexpr QVec3 STAIR = {0, 400, 0};
+	return CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
+}
+
+// Friends walk through each other. Where two stand in one place, each would be in the other's line of fire for good.
+void CTAIBStayAttack::StepOutOfFriend() {
+	static constexpr f32 BODY = 850, STEP = 1000;
+	if (!g_pAIManager || m_bNoMove || !KnowsEnemyPlace()) {
+		return;
+	}
+	const QVec3 right = AngleForward({0, m_pActor->m_LegsYaw.current + 90, 0});
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		const CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const bool isFriend = other.m_dwType == ET_ACTOR && IsFriendParty(i32(other.m_nParty), i32(m_pActor->m_nParty));
+		if (&other == m_pActor || !isFriend || (other.m_dwState & ESB_DYING) || Distance(other.origin, m_pActor->origin) >= BODY) {
+			continue;
+		}
+		const f32 aside = Dot(other.origin - m_pActor->origin, right);
+		const bool goesRight = aside == 0 ? other.dwNumber < m_pActor->dwNumber : aside < 0;
+		if (CanStepTo(m_pActor->origin + right * (goesRight ? STEP : -STEP))) {
+			goesRight ? m_pActor->AIC_MoveRight() : m_pActor->AIC_MoveLeft();
+			return;
+		}
+	}
+}
+
 void CTAIBStayAttack::Fail() {
 	SetResult(ebrResultError);
 	m_nState = CHOOSE;
 }
 
 void CTAIBStayAttack::ProcessTravel() {
+	static constexpr f32 LEAST_WAY = 1000;
 	m_pActor->AIC_StandUp();
 	StopPointApproach();
 	if (!m_pPath) {
 		m_nState = CHOOSE;
 		return;
 	}
+	// Who has just set off hasn't tried to shoot again: where he stood would seem good, and he would never get away.
+	const bool hasLeft = Distance(m_pActor->origin, m_vStart) > LEAST_WAY;
 	InvalidateNodeDistance();
 	if (m_pCurrent && m_eGlanceState == 0 && IsNodeReached(*m_pCurrent)) {
 		ApplyPathStep();
 	}
 	if (m_pActor->AIR_CanStopOnCurrentNode()) {
 		bool isOver = g_fAITime > m_flNextAction;
-		if (!CurrentPositionIsBad()) {
+		if (hasLeft && !CurrentPositionIsBad()) {
 			m_fFindFailTime = g_fAITime + Between(0.9f, 1.2f);
 			isOver = true;
 		}

@@ -58,6 +58,8 @@ private:
 
 	void ProcessTravel();
 	void StayFor(f32 seconds);
+	void StepOutOfFriend();
+	bool CanStepTo(const QVec3& place);
 	bool IsFireLineBlocked();
 	bool IsPitchPossible();
 	bool GetPlaceTrace(PlaceTrace& trace) const;
@@ -66,9 +68,9 @@ private:
 	void Fail();
 
 	f32 m_fFindFailTime = 0; // until then he stays
-	QVec3 m_vStart;          // only kept in saves, like the next but one
+	QVec3 m_vStart;          // where he last set off
 	f32 m_fTravelDistance = 10000;
-	f32 m_fReserved = 0;
+	f32 m_fReserved = 0; // only kept in saves
 	f32 m_fStateDuration = 0;
 	f32 m_fEndTime = 1e30f;
 	i32 m_nStayWeight = 5;
