@@ -329,6 +329,17 @@ void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
 	}
 }
 
+// A runner who only turns stays in his run, but nobody runs on the spot before a door or behind a climber.
+bool CTAIBaseBehavior::HasWaitedLong(bool stopped) {
+	static constexpr f32 SHORT = 0.3f;
+	if (!stopped || NeedStopForAngle()) {
+		m_flWaitsSince = 0;
+	} else if (m_flWaitsSince <= 0) {
+		m_flWaitsSince = g_fAITime;
+	}
+	return m_flWaitsSince > 0 && g_fAITime - m_flWaitsSince > SHORT;
+}
+
 f32 CTAIBaseBehavior::GetFullTurnTime() const {
 	static constexpr f32 WITHOUT_SPEED = 1.5f;
 	return m_pActor->m_LegsYaw.speed > 0 ? 360 / m_pActor->m_LegsYaw.speed : WITHOUT_SPEED;
@@ -370,13 +381,14 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 		m_flNodeTime += g_fAIFrameTime;
 	}
 	const EStopKind stop = NeedStop();
+	const bool waits = HasWaitedLong(stop != ESK_GO);
 	ApplyMoveDirectionBits();
 	if (stop == ESK_GO) {
 		UpdateJumps();
 	} else {
 		static constexpr f32 HOLD = 0.3f;
 		m_pActor->AIC_HoldMoveDirection(stop == ESK_STOP, HOLD);
-		if (gait == EMT_MOVE_DUCKED || gait == EMT_MOVE_WARY || gait == EMT_MOVE_WALK || gait == EMT_MOVE_PANZER) {
+		if (waits || gait == EMT_MOVE_DUCKED || gait == EMT_MOVE_WARY || gait == EMT_MOVE_WALK || gait == EMT_MOVE_PANZER) {
 			m_pActor->AIC_StopMove();
 		}
 	}

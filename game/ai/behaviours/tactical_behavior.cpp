@@ -285,7 +285,7 @@ void CTAIBaseBehavior::Archive(CMedia& media) {
 	media.Archive(m_nReserved10);
 	ArchiveAll(media, {&m_flReserved11, &m_flReserved12});
 	media.Archive(m_vReserved13);
-	ArchiveAll(media, {&m_flReserved14, &m_flReserved15});
+	ArchiveAll(media, {&m_flWaitsSince, &m_flReserved15});
 	media.Archive(m_nReserved16);
 	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});
 	media.Archive(m_vReserved19);

@@ -146,6 +146,7 @@ public:
 	bool WalkOn();
 	bool WalkAndShoot(); // the same with a frame of the attack brain
 	void UpdateStopTimeout(bool stopped);
+	bool HasWaitedLong(bool stopped);
 	bool UpdateDuckForPassage();
 	void UpdateJumps();
 	void DoJump();
@@ -256,7 +257,7 @@ public:
 	f32 m_flReserved12 = 0;
 	QVec3 m_vReserved13;
 	i32 m_nReservedEntity = -1;
-	f32 m_flReserved14 = 0;
+	f32 m_flWaitsSince = 0; // for somebody else, on his way; 0 when he doesn't
 	f32 m_flReserved15 = 0;
 	i32 m_nReserved16 = 0; // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
