@@ -348,13 +348,18 @@ f32 CTAIBaseBehavior::GetFullTurnTime() const {
 // --- A step along the path
 
 // He keeps to the link. Whoever is beside it, as at the beginning of his way, comes over to it while he walks: the line on
-// which he is held lies so near to him that it draws him aside with half his speed, and not at all while he stands.
+// which he is held lies so near to him that it draws him aside with half his speed, and not at all while he stands. When the link
+// ends before he would be there, he goes straight to its end.
 static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
-	static constexpr f32 PULL = 0.05f; // seconds of his way
+	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
 	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
 	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
 	const QVec3 aside = way - along * Dot(way, along);
 	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
+	if (distance > pull && SIDEWARDS * Dot(to - actor.origin, along) < distance) {
+		actor.AIC_SetMoveSegment({to.x, actor.origin.y, to.z}, actor.origin);
+		return;
+	}
 	const QVec3 shift = distance > pull ? aside * (1 - pull / distance) : QVec3{};
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
@@ -559,6 +564,9 @@ void CTAIBaseBehavior::UpdateJumps() {
 	}
 	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() || IsSpecial(*m_pCurrent)) {
 		return;
+	}
+	if (m_eMoveDir != emdForward) {
+		return; // a leap leads to where he looks, off his way and perhaps to his enemy
 	}
 	const bool isRested = m_flNextJumpTime < g_fAITime;
 	const bool wants = WantsToJump();

@@ -2,6 +2,8 @@
 #include <cstring>
 #include <set>
 
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
@@ -148,4 +150,16 @@ TEST_CASE("Who begins beside his way comes over to it while he walks, and doesn'
 	CHECK(longest < 1.3f * WALK * FRAME);
 	CHECK(level.guard.origin.x > 5000);
 	CHECK(std::fabs(level.guard.origin.z) < 20);
+
+	// The first link ends before he would be on it: he goes to its end, and not past it backwards.
+	level.guard.AIT_EndBehavior();
+	level.guard.SetPosition({2600, 20, 950}, {}, level.guard.room);
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "movetopointexact walk forward walk (8000 0 0) 1"));
+	f32 backwards = 0;
+	for (i32 i = 0; i < 200; i++) {
+		const QVec3 before = level.guard.origin;
+		level.Play(1);
+		backwards = std::min(backwards, Dot(level.guard.origin - before, AngleForward(level.guard.angles)));
+	}
+	CHECK(backwards > -5);
 }
