@@ -5,6 +5,7 @@
 
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
@@ -49,6 +50,10 @@ void CWeaponPanzershrek::Archive(CMedia& media) {
 }
 
 // --- Shooting
+
+f32 CWeaponPanzershrek::GetProjectileGravity(i32 mode) {
+	return m_fGravityCoeff * sv_level_gravity.Float();
+}
 
 const char* CWeaponPanzershrek::GetAnimationName(i32 state) {
 	static constexpr u32 SHOTS = EWST_FIRING_INITIAL | EWST_FIRING | EWST_FIRING_ALT_INITIAL | EWST_FIRING_ALT;

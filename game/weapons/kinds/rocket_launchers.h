@@ -13,7 +13,7 @@ public:
 	i32 GetWeaponType() override { return EWT_ROCKETLAUNCHER; }
 	i32 GetWeaponId() override { return EWI_PANZERSHREK; }
 	const char* GetAnimationName(i32 state) override;
-	f32 GetProjectileGravity(i32 mode) override { return m_fGravityCoeff; }
+	f32 GetProjectileGravity(i32 mode) override;
 	f32 GetProjectileSpeed(i32 mode) override { return m_fSpeed; }
 	bool IsReloading() override { return false; }
 	bool IsOutOfAmmo() override { return false; }
@@ -24,7 +24,7 @@ public:
 	f32 m_fSpeed = 0; // of the rocket
 	f32 m_fSplashDamage = 0;
 	f32 m_fSplashRadius = 0;
-	f32 m_fGravityCoeff = 0;
+	f32 m_fGravityCoeff = 0; // its share of the level's gravity
 	f32 m_fAccel = 0;
 
 protected:
@@ -45,6 +45,7 @@ public:
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	i32 GetWeaponId() override { return EWI_BALLLIGHTNING; }
+	f32 GetProjectileGravity(i32 mode) override { return 0; } // they don't fall
 
 	f32 m_fAngleSpeed = 0; // how fast they turn
 
