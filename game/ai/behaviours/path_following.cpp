@@ -40,7 +40,9 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	if (IsSpecial(node)) {
-		return isThere && LevelDistance(origin, node.pos) < ON_THE_NODE;
+		// Who runs would be past it with his next step.
+		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
+		return isThere && PointSegmentDistance(onMap(node.pos), onMap(before), onMap(origin)) < ON_THE_NODE;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {
@@ -218,7 +220,7 @@ void CTAIBaseBehavior::StartCharge() {
 }
 
 bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
-	static constexpr f32 LOCK_TIME = 10, LEAST_PAUSE = 0.5f; // seconds
+	static constexpr f32 LEAST_PAUSE = 0.5f; // seconds
 	if (!m_pPath || !m_pCurrent) {
 		return true;
 	}
@@ -230,9 +232,7 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 		m_pPrevious = nullptr;
 		return true;
 	}
-	if (g_fAITime > m_flNodeTime) {
-		// He can't get there, and nobody else can.
-		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+	if (IsNodeOverdue()) {
 		return true;
 	}
 	// Who stands beside the ways begins every path so.
@@ -240,6 +240,16 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 		return true;
 	}
 	return HasTargetMoved(target);
+}
+
+// He can't get there, and nobody else can.
+bool CTAIBaseBehavior::IsNodeOverdue() {
+	static constexpr f32 LOCK_TIME = 10;
+	const bool isOverdue = g_fAITime > m_flNodeTime;
+	if (isOverdue) {
+		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
+	}
+	return isOverdue;
 }
 
 bool CTAIBaseBehavior::HasTargetMoved(const QVec3& target) {
@@ -354,6 +364,10 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
 	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
 	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
+	if (Dot(onMap(to - actor.origin), along) < 0) {
+		actor.AIC_SetMoveSegment(to, actor.origin); // he has passed its end, and the line would lead him on for ever
+		return;
+	}
 	const QVec3 aside = way - along * Dot(way, along);
 	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
 	if (distance > pull && SIDEWARDS * Dot(to - actor.origin, along) < distance) {

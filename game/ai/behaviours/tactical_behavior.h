@@ -127,6 +127,7 @@ public:
 	bool PathFinished() const;
 	bool TakeRepathRequest();
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
+	bool IsNodeOverdue();                     // and locks the node then
 	bool IsBeyondLink() const;
 	// Searches the way from where he is now. Who stands at the goal has no m_pCurrent then. False ends the behaviour.
 	bool PlanFromHere();

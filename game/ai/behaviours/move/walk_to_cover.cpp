@@ -49,7 +49,7 @@ bool CTAIBWalkToTP::PathNotActual(const QVec3& target) {
 		m_pLink = nullptr;
 		return true;
 	}
-	return IsFriendClose();
+	return IsNodeOverdue() || IsFriendClose();
 }
 
 // On the last stretch he stays with his goal: what is so near is no goal for a new search. Alone he counts as close to a friend.
