@@ -17,6 +17,7 @@ bool g_bAIPaused = false;
 i32 g_nAITraces = 0;
 
 static f32 timeOffset = 0; // AI time minus game time, while the AI runs
+static f64 lastMoment = 0; // of the game at the last AI frame: the floats tell no frame from the next after some days
 static u32 framesToPause = 0;
 
 static f32 GetGameSeconds() {
@@ -43,9 +44,10 @@ void UpdateAITimer() {
 	static constexpr f32 SHORTEST_STEP = 0.0001f, LONGEST_STEP = 0.05f;
 	ShowTraces();
 	if (!g_bAIPaused) {
-		const f32 now = timeOffset + GetGameSeconds();
-		g_fAIFrameTime = std::clamp(now - g_fAITime, SHORTEST_STEP, LONGEST_STEP);
-		g_fAITime = now;
+		const f64 now = GetGameMoment();
+		g_fAIFrameTime = std::clamp(f32(now - lastMoment), SHORTEST_STEP, LONGEST_STEP);
+		lastMoment = now;
+		g_fAITime = timeOffset + GetGameSeconds();
 		g_nAIFrame++;
 	}
 	g_nAITraces = 0;
@@ -57,6 +59,7 @@ void UpdateAITimer() {
 
 void ResetAITimer() {
 	g_fAITime = GetGameSeconds();
+	lastMoment = GetGameMoment();
 	timeOffset = 0;
 }
 
@@ -72,6 +75,7 @@ void ContinueAI() {
 		return;
 	}
 	g_bAIPaused = false;
+	lastMoment = GetGameMoment();
 	// A pause in which no time has passed, as while a game is loaded, leaves no trace of rounding.
 	if (timeOffset + GetGameSeconds() != g_fAITime) {
 		timeOffset = g_fAITime - GetGameSeconds();

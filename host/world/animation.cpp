@@ -1,8 +1,10 @@
 #include "host/world/animation.h"
 
+#include "engine/sys_timer.h"
 #include "host/world/text_lines.h"
 
 #include <algorithm>
+#include <bit>
 
 bool Animation::Sample(i32 bone, f32 frame, Frame* out) const {
 	auto first = std::lower_bound(keys.begin(), keys.end(), bone, [](const Key& key, i32 b) { return key.bone < b; });
@@ -189,27 +191,42 @@ void AnimationSet::FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEve
 	}
 }
 
-void StartAnimation(TAnimChannelState* record, u32 animation, f32 now) {
+// The record was last here at its start time plus the time played. After some days these floats tell no frame from the next, so the clock's
+// milliseconds are noted, too, and count as long as nobody else has set the start time: a load does.
+static f32 TakeStep(TAnimChannelState* record, const CSysTimer& clock) {
+	const bool isOurs = record->hostWord == std::bit_cast<i32>(record->startTime);
+	const i32 passed = i32(clock.t - u32(record->hostRest[0]));
+	return std::max(0.0f, isOurs ? f32(passed) * 0.001f : clock.f - (record->startTime + record->played));
+}
+
+static void NoteTime(TAnimChannelState* record, const CSysTimer& clock) {
+	record->hostWord = std::bit_cast<i32>(record->startTime);
+	record->hostRest[0] = i32(clock.t);
+}
+
+void StartAnimation(TAnimChannelState* record, u32 animation, const CSysTimer& clock) {
 	if (record->animation != animation) {
 		record->changed = 1;
 	}
 	record->animation = animation;
 	record->finished = 0;
 	record->frame = 0;
-	record->startTime = now;
+	record->startTime = clock.f;
 	record->played = 0;
 	record->motion = {};
 	record->frameMotion = {};
+	NoteTime(record, clock);
 }
 
-void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, f32 now) {
-	// The record was last here at its start time plus the time played. A load sets the start time anew.
-	f32 step = std::max(0.0f, now - (record->startTime + record->played));
+void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, const CSysTimer& clock) {
+	const f32 step = TakeStep(record, clock);
 	if ((record->flags & 1) || !animation) {
-		record->startTime = now - record->played;
+		record->startTime = clock.f - record->played;
 		record->frameMotion = {};
+		NoteTime(record, clock);
 		return;
 	}
+	NoteTime(record, clock);
 	record->played += step;
 	f32 speed = record->speed == 0 ? 1 : record->speed;
 	f32 before = record->frame, frame = before + step * speed * animation->rate;

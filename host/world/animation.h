@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+class CSysTimer;
 class TextLines;
 
 struct Animation {
@@ -59,7 +60,7 @@ private:
 	size_t open = 0, openCount = 0; // those of the last "animation" statement
 };
 
-// Starts an animation on the record at this time, in seconds.
-void StartAnimation(TAnimChannelState* record, u32 animation, f32 now);
-// Moves the record on to this time.
-void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, f32 now);
+// Starts an animation on the record now.
+void StartAnimation(TAnimChannelState* record, u32 animation, const CSysTimer& clock);
+// Moves the record on to the clock's time.
+void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, const CSysTimer& clock);

@@ -31,7 +31,7 @@ const char* ModelBase::GetAnimationName(i32 index) {
 bool ModelBase::StartAnimation(const char* animation, i32 channel) {
 	i32 index = animation ? animations.Find(animation) : -1;
 	if (index >= 0 && (channel == 0 || channel == 1) && channels[channel]) {
-		::StartAnimation(channels[channel], u32(index), clock.f);
+		::StartAnimation(channels[channel], u32(index), clock);
 	}
 	return recorder.Answer("IModel::StartAnimation", index >= 0, GetName(), animation, channel);
 }
@@ -61,7 +61,7 @@ bool ModelBase::SetAnimation(i32 index, u32 control) {
 		return true;
 	}
 	if (known) {
-		::StartAnimation(record, u32(index), clock.f);
+		::StartAnimation(record, u32(index), clock);
 	}
 	return known;
 }
@@ -92,7 +92,7 @@ void ModelBase::Update(bool advance) {
 	}
 	for (TAnimChannelState* record : channels) {
 		if (record) {
-			AdvanceAnimation(record, animations.Get(record->animation), clock.f);
+			AdvanceAnimation(record, animations.Get(record->animation), clock);
 		}
 	}
 }

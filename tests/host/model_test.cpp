@@ -16,7 +16,7 @@ struct ModelFixture : WorldFixture {
 		std::vector<std::string> lines;
 		FrameEventList list;
 		while (clock.f < until) {
-			clock.f += step;
+			Advance(step);
 			f32 before = state->frame;
 			model->Update(true);
 			model->GetFrameEvents(0, i32(state->animation), before, state->frame, &list);
@@ -34,7 +34,7 @@ TEST_CASE("frame lines come exactly once, whatever the length of a frame") {
 	for (f32 step : {0.001f, 0.0166667f, 0.1f, 1.0f / 3, 5.0f}) {
 		CAPTURE(step);
 		ModelFixture test;
-		test.clock.f = 100;
+		test.Advance(100);
 		IModel* model = test.LoadModel(SHOT);
 		REQUIRE(model);
 		TAnimChannelState state;
@@ -139,12 +139,12 @@ TEST_CASE("tags follow the placement, the animation, controllers and rotations")
 	TAnimChannelState state;
 	model->SetAnimState(&state, 0);
 	model->StartAnimation("wave", 0);
-	test.clock.f += 0.5f;
+	test.Advance(0.5f);
 	model->Update(true);
 	model->Update(false);
 	model->GetTagMatrix(hand, &at, true);
 	CheckRow(at, 3, {300 * std::sqrt(0.5f), 1500 + 300 * std::sqrt(0.5f), 0});
-	test.clock.f += 5;
+	test.Advance(5);
 	model->Update(true);
 	// Half a turn about the upright axis, on top of the raised arm.
 	const f32 turn[4] = {0, 1, 0, 0};
@@ -207,7 +207,7 @@ TEST_CASE("level objects move with their animation and their parent") {
 	TAnimChannelState state;
 	door->SetAnimState(&state, 0);
 	door->StartAnimation("open", 0);
-	test.clock.f += 2;
+	test.Advance(2);
 	IModel* list[] = {handle, door, nullptr};
 	test.world.SetFrameModels(list);
 	CHECK(state.finished);

@@ -60,7 +60,7 @@ TEST_CASE("people are as tall as they look, and climb to where their footsteps a
 	const auto find = [&](const char* animation, const char* tag) {
 		CAPTURE(animation);
 		REQUIRE(soldier->StartAnimation(animation, 0));
-		sample.clock.f += 1.6f;
+		sample.Advance(1.6f);
 		soldier->Update(true);
 		soldier->Update(false);
 		QMatrix4 at;

@@ -6,6 +6,7 @@
 #include "host/world/model_store.h"
 #include "host/world/world.h"
 
+#include <cmath>
 #include <cstring>
 #include <map>
 
@@ -20,6 +21,7 @@ struct WorldFixture {
 	ModelStore models{reader, clock, recorder};
 	World world{reader, models, clock, recorder};
 
+	void Advance(f32 seconds) { clock.SetTime(clock.t + u32(std::lround(seconds * 1000))); }
 	std::string Load(const std::string& text) {
 		files["test.map"] = text;
 		return world.Load("test.map");
