@@ -41,7 +41,7 @@ const char* CActor::GetMoveAnimationName(i32 moveType, i32 column) {
 	}
 	const char* name = MOVE_ANIMATIONS[moveType][column];
 	const bool hasEmptyHands = m_nCurrentWeapon == EWI_TOTAL || m_nCurrentWeapon == EWI_NONE || m_nCurrentWeapon == EWI_MELEE;
-	return (m_dwActorSettings & AIAP_WITHOUTWEAPON) && hasEmptyHands ? TempFormat("ww_%s", name) : name;
+	return *name && (m_dwActorSettings & AIAP_WITHOUTWEAPON) && hasEmptyHands ? TempFormat("ww_%s", name) : name;
 }
 
 i32 CActor::GetMoveDirectionIndex() const {

@@ -119,16 +119,18 @@ void CTAIBFollow::SetState(State state) {
 		SteerToPoint(m_vSpot);
 		m_pActor->m_dwActorSettings |= AIAP_NOESCAPEPRJ; // nothing stops his last steps
 	} else {
-		m_fStillTimer = -1;
 		StopPointApproach();
 	}
 	m_eState = state;
 }
 
-// Near a leader who stands he gives up the last steps after a while.
+// Near a leader who stands he gives up the last steps after a while: a runner would run past his spot again and again.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, NEAR = 500, FAR = 2500, PATIENCE = 3;
+	static constexpr f32 THERE = 50, NEAR = 500, FAR = 2500, PATIENCE = 3, STANDS = 10;
 	const f32 distance = GetDistance();
+	if (m_bHolding && VectorLength(leader.m_vVelocity) < STANDS && VectorLength(m_pActor->m_vVelocity) >= STANDS) {
+		m_fHoldDistance = distance; // he has not come to rest yet
+	}
 	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= 1;
 	if (m_bHolding) {
 		return;
