@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/ai_manager.h"
@@ -143,6 +144,10 @@ void CMonster::EH_InflictDamage(CEvent* event) {
 		return;
 	}
 	Hit hit(event);
+	if (!std::isfinite(hit.damage)) {
+		gm->Warning(0, "%s: damage of %f hurts nobody", GetPrintName(), hit.damage);
+		return;
+	}
 	PushRagdoll(hit);
 	if (hit.args.count >= 8) {
 		hit.zone = GetHitZoneMask(hit.args.GetInt(7));

@@ -1,5 +1,6 @@
 // What a creature does when an event reaches it. An event that was made from a line of text holds its keyword as
 // argument 0, so the settings read from argument 1 on (monster_settings.cpp); all others read from 0 on.
+#include <cmath>
 #include <cstring>
 #include <strings.h>
 
@@ -93,6 +94,10 @@ void CMonster::EH_Teleport(CEvent* event) {
 
 // The physics world moves a creature: a push that its body doesn't get would be forgotten at once.
 void CMonster::AddVelocity(const QVec3& change) {
+	if (!std::isfinite(change.x + change.y + change.z)) {
+		gm->Warning(0, "%s: nobody can be pushed by (%f %f %f)", GetPrintName(), change.x, change.y, change.z);
+		return;
+	}
 	m_vVelocity = m_vVelocity + change;
 	if (m_pShadow) {
 		m_pShadow->AddVelocity(change);

@@ -41,6 +41,8 @@ TEST_CASE_FIXTURE(CreatureGame, "what protects a creature, and what does not car
 		return !actor->IsDying();
 	};
 	CHECK_FALSE(survives(100, MOD_MP40));
+	CHECK(survives(NAN, MOD_MP40));
+	CHECK(actor->m_fHealth == 100);
 	actor->m_dwMonsterFlags = MNF_UNDEAD;
 	CHECK(survives(5000, MOD_MP40));
 	CHECK(actor->m_fHealth == 100);
@@ -148,6 +150,8 @@ TEST_CASE_FIXTURE(CreatureGame, "a push moves the creature, less when it ducks o
 		Hit(actor, 1, MOD_MP40 | row.flags, NO_ENTITY, {1000, 0, 0});
 		CHECK(actor->m_vVelocity.x == row.speed);
 	}
+	Hit(actor, 1, MOD_MP40, NO_ENTITY, {NAN, 0, 0});
+	CHECK(actor->m_vVelocity.x == 25); // as before
 }
 
 TEST_CASE_FIXTURE(CreatureGame, "scripts make a creature weaker or stronger for a while") {
