@@ -131,6 +131,9 @@ TEST_CASE("who joins a game of many watches until he fires, and the dead come ba
 	fire();
 	CHECK(player->m_fHealth == 100);
 	CHECK(player->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
+	const f32 height = player->origin.y;
+	game.host.RunFrames(3);
+	CHECK(player->origin.y < height); // he comes down to the ground
 }
 
 TEST_CASE("who watches a watcher sees with his own eyes again") {

@@ -72,7 +72,9 @@ void CPlayer::EH_Untie(CEvent* event) {
 	}
 	PrintNotice("SYS_untied", {GetPrintName()});
 	m_nCameraEntity = NO_ENTITY;
-	m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+	if (!IsDying()) { // else no key would bring him back
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+	}
 }
 
 void CPlayer::EH_SetSpectatorMode(CEvent* event) {

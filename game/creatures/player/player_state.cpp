@@ -66,7 +66,9 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 		if (m_nCameraEntity != NO_ENTITY && !(seen && (seen->m_dwType & ET_MONSTER))) {
 			m_nCameraEntity = NO_ENTITY;
 			seen = nullptr;
-			m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+			if (!IsDying()) {
+				m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+			}
 		}
 		if (seen) {
 			FillCameraView(m_ShownState, *seen);
