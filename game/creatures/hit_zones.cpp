@@ -106,15 +106,6 @@ bool CHitZoneSet::UpdateBounds() {
 	return true;
 }
 
-// Who has been put elsewhere has his zones still where he was: with them he would reach all the way from there, and take
-// whatever lies there.
-void CHitZoneSet::WidenBox(BBox& box) const {
-	static constexpr f32 LONGEST_REACH = 3000;
-	if (VectorLength(BBoxDistanceVector(box, m_Bounds)) < LONGEST_REACH) {
-		BBoxAddBox(box, m_Bounds);
-	}
-}
-
 // --- Questions
 
 // Only an invisible item that protects nothing can't be damaged.

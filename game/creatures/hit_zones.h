@@ -69,8 +69,6 @@ public:
 	// Brings the boxes to the model's present pose; false when this frame has them already.
 	bool UpdateBounds();
 	bool IsStale();
-	// Makes the owner's own box hold his limbs, too.
-	void WidenBox(BBox& box) const;
 	bool IsZoneDamageable(i32 zone);
 	// MODF_ flag of a hit in that zone.
 	u32 GetZoneMask(i32 zone);

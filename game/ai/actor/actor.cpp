@@ -43,7 +43,7 @@ BBox* CActor::GetWorldBox() {
 		m_pHitZones->UpdateBounds();
 		const BBox& zones = m_pHitZones->m_Bounds;
 		m_fHitZoneHeight = zones.max.y - zones.min.y;
-		m_pHitZones->WidenBox(box);
+		BBoxAddBox(box, m_pHitZones->m_Bounds);
 	}
 	return TakeWorldBox(box);
 }

@@ -143,7 +143,7 @@ BBox* CPlayer::GetWorldBox() {
 		if (m_pHitZones->IsStale()) {
 			m_pHitZones->UpdateBounds();
 		}
-		m_pHitZones->WidenBox(box);
+		BBoxAddBox(box, m_pHitZones->m_Bounds);
 	}
 	return TakeWorldBox(box);
 }
