@@ -118,9 +118,6 @@ void CActor::FinishBehavior() {
 	m_pRootBehavior->StopChain();
 	m_nChainCalls--;
 	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr));
-	if (m_nWishedMoveType == EMT_MOVE_MELEE) {
-		m_nWishedMoveType = EMT_MOVE_RERUN; // in that gait nobody stands: he would run on for ever
-	}
 	m_bEndWished = false;
 	m_dwActorState |= AISS_BEHAVIORDONE;
 	if (m_pNextBehavior) {

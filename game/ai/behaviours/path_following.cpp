@@ -359,18 +359,15 @@ f32 CTAIBaseBehavior::GetFullTurnTime() const {
 
 // He keeps to the link. Whoever is beside it, as at the beginning of his way, comes over to it while he walks: the line on
 // which he is held lies so near to him that it draws him aside with half his speed, and not at all while he stands. When the link
-// ends before he would be there, he goes straight to its end.
+// ends before he would be there, or he has passed its end, he goes straight to that.
 static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
 	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
 	const QVec3 along = Normalized(onMap(to - from)), way = onMap(actor.origin - from);
-	if (Dot(onMap(to - actor.origin), along) < 0) {
-		actor.AIC_SetMoveSegment(to, actor.origin); // he has passed its end, and the line would lead him on for ever
-		return;
-	}
 	const QVec3 aside = way - along * Dot(way, along);
 	const f32 distance = VectorLength(aside), pull = PULL * actor.m_flVelocity * actor.m_fSpeedFactor;
-	if (distance > pull && SIDEWARDS * Dot(to - actor.origin, along) < distance) {
+	const f32 left = Dot(to - actor.origin, along);
+	if (left < 0 || (distance > pull && SIDEWARDS * left < distance)) {
 		actor.AIC_SetMoveSegment({to.x, actor.origin.y, to.z}, actor.origin);
 		return;
 	}
