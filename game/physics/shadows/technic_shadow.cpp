@@ -45,9 +45,7 @@ void CTechnicShadow::MakeBox(dxSpace* room) {
 	const BBox box = *m_pEntity->GetLocalBox();
 	const QVec3 size = ToPhysic(box.max - box.min);
 	dxGeom* geom = dCreateBox(room, size.x, size.y, size.z);
-	QMatrix4 place = PhysicMakeFrame(m_pEntity->origin, m_pEntity->angles);
-	MatrixSetTranslation(place, MatrixTransformPoint(place, BBoxCenter(box)));
-	PlaceGeom(geom, place);
+	PlaceBox(geom);
 	dGeomSetData(geom, m_pEntity->GetPhysicObject());
 	dGeomSetStatic(geom);
 	m_pEntity->m_Contact.m_pGeom = geom;
@@ -128,6 +126,12 @@ void CTechnicShadow::Load(CTechnics* vehicle) {
 
 // --- The frame
 
+void CTechnicShadow::PlaceBox(dxGeom* geom) {
+	QMatrix4 place = PhysicMakeFrame(m_pEntity->origin, m_pEntity->angles);
+	MatrixSetTranslation(place, MatrixTransformPoint(place, BBoxCenter(*m_pEntity->GetLocalBox())));
+	PlaceGeom(geom, place);
+}
+
 void CTechnicShadow::UpdateBones() {
 	if (!m_pEntity) {
 		return;
@@ -145,6 +149,9 @@ void CTechnicShadow::UpdateBones() {
 		std::copy_n(Matrix3FromMatrix4(place).rows, 3, record.mRotation);
 	}
 	if (dxGeom* geom = m_pEntity->m_Contact.m_pGeom) {
+		if (m_pEntity->m_PhysicFile.IsEmpty()) {
+			PlaceBox(geom);
+		}
 		const dReal* aabb = dGeomComputeAABB(geom);
 		m_Bounds = {ToGame({aabb[0], aabb[1], aabb[2]}), ToGame({aabb[4], aabb[5], aabb[6]})};
 	}

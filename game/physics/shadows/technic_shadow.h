@@ -31,7 +31,7 @@ public:
 
 	// Once; the shapes keep the place relative to their bones that they have now.
 	void Load(CTechnics* vehicle);
-	// Moves the shapes with their bones.
+	// Moves the shapes with their bones, or the box with the vehicle.
 	void UpdateBones();
 
 	void Archive(CMedia& media) override;
@@ -47,6 +47,7 @@ public:
 
 private:
 	void MakeBox(physics::dxSpace* room);
+	void PlaceBox(physics::dxGeom* geom);
 	void MakeShapes(const PhysicCompositeScript& description, physics::dxSpace* room);
 	void MakeShape(const PhysicCompositeObject& shape, const QVec3& modelOffset, physics::dxSpace* space);
 	void ArchiveShapes(CMedia& media);

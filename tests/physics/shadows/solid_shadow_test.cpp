@@ -155,4 +155,7 @@ TEST_CASE("the shapes of a vehicle stand where its file places them, and follow 
 	vehicle = game.Add("");
 	CHECK(vehicle->m_Contact.m_pGeom);
 	CHECK(vehicle->m_pTechnicShadow->m_nGeoms == 0);
+	vehicle->origin = {60000, 0, 0};
+	vehicle->m_pTechnicShadow->UpdateBones();
+	CHECK(BBoxContainsPoint(vehicle->m_pTechnicShadow->m_Bounds, vehicle->origin + BBoxCenter(*vehicle->GetLocalBox())));
 }
