@@ -227,7 +227,7 @@ TEST_CASE("friends don't hurt one another unless the server wants it") {
 	CHECK(ann->m_fHealth < health);
 }
 
-TEST_CASE("shots fly on where a dead player stood") {
+TEST_CASE("shots and rockets fly on where a dead player stood") {
 	PlayerGame game(1);
 	CPlayer *ann = game.Join(0), *bob = game.Join(1);
 	const QVec3 middle = bob->origin + QVec3{0, 900, 0}, aside = {2000, 0, 0};
@@ -236,9 +236,17 @@ TEST_CASE("shots fly on where a dead player stood") {
 		WeaponTraceLineA(hit, ann, ET_RAGDOLL, middle - aside, middle + aside, {});
 		return hit.entity;
 	};
+	CEntity* rocket = g_pEM->Create(ET_PROJECTILE);
+	const auto stopsRocket = [&] {
+		TraceResult hit = {};
+		g_pEM->TraceEx(&hit, rocket, middle - aside, middle + aside, {}, 8, 0, true);
+		return hit.entity == bob->dwNumber;
+	};
 	CHECK(getStruck() == bob->dwNumber);
+	CHECK(stopsRocket());
 	PlayerGame::Hit(bob, bob, -1, MOD_SUICIDE);
 	CHECK(getStruck() == NO_ENTITY);
+	CHECK_FALSE(stopsRocket());
 	bob->Revive();
 	CHECK(getStruck() == bob->dwNumber);
 }

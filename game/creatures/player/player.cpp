@@ -177,7 +177,8 @@ i32 CPlayer::GetCameraEntity() {
 
 void CPlayer::TraceAgainst(TraceRequest& request) {
 	const bool isShot = request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT;
-	if (g_gamemode && isShot && (m_dwState & ESB_DYING)) {
+	const bool isProjectile = request.filter.ignored && request.filter.ignored->m_dwType == ET_PROJECTILE;
+	if (g_gamemode && (isShot || isProjectile) && (m_dwState & ESB_DYING)) {
 		return; // what lies there is his ragdoll
 	}
 	if (g_gamemode && m_pHitZones) {
