@@ -3,6 +3,7 @@
 #include "game/physics/library/collision/primitives.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdarg>
 
 #include <ode/ode.h>
@@ -265,6 +266,35 @@ dGeomID copy_geom(const dxGeom* geom, const ScratchGeoms& scratch) {
 	}
 }
 
+// The normal of the side by which a capsule leaves a box soonest.
+void find_way_out(const dxCCylinder& capsule, const dxBox& box, dReal* normal) {
+	dReal least = dInfinite;
+	for (int side = 0; side < 3; side++) {
+		dReal middle = 0, reach = 0;
+		for (int i = 0; i < 3; i++) {
+			middle += box.R[4 * i + side] * (capsule.pos[i] - box.pos[i]);
+			reach += box.R[4 * i + side] * capsule.R[4 * i + 2] * capsule.length / 2;
+		}
+		const dReal way = box.side[side] / 2 + std::fabs(reach) - std::fabs(middle);
+		if (way >= least)
+			continue;
+		least = way;
+		for (int i = 0; i < 3; i++)
+			normal[i] = middle < 0 ? -box.R[4 * i + side] : box.R[4 * i + side];
+	}
+}
+
+// Where the axis of a capsule has come into a box, the packaged ODE finds no distance, and each time another normal: a
+// creature would tremble in there for ever.
+void mend_normal(dContactGeom& contact) {
+	if (contact.g1->type != dCCylinderClass || contact.g2->type != dBoxClass)
+		return;
+	const auto& capsule = static_cast<const dxCCylinder&>(*contact.g1);
+	constexpr dReal HARDLY = 1e-4f;
+	if (contact.depth > capsule.radius - HARDLY)
+		find_way_out(capsule, static_cast<const dxBox&>(*contact.g2), contact.normal);
+}
+
 } // namespace
 
 i32 dCollidePrimitives(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* contacts, i32 skip) {
@@ -286,6 +316,7 @@ i32 dCollidePrimitives(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* co
 		contact->depth = static_cast<dReal>(from.depth);
 		contact->g1 = geom1;
 		contact->g2 = geom2;
+		mend_normal(*contact);
 	}
 	return count;
 }

@@ -170,6 +170,7 @@ private:
 
 	// --- The update (monster_shadow_update.cpp) ---
 	void LeaveSpace(CPhysicGeom* contact);
+	void SlowPushedOut(const CPhysicGeom& contact);
 	void SmoothShift();
 	void Report();
 	void UpdateActorFilter();

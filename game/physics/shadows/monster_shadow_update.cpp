@@ -40,6 +40,7 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	}
 	SmoothShift();
 	RefreshTarget();
+	SlowPushedOut(*contact);
 	Report();
 	if (m_bBodyActorFlag) {
 		dBodySetActorFlag(m_pBody);
@@ -86,6 +87,19 @@ void CMonsterShadow::LeaveSpace(CPhysicGeom* contact) {
 	}
 	dGeomDisable(m_pGeom);
 	contact->m_pGeom = nullptr;
+}
+
+// Who has been put into something solid, as into the seat of a car that he leaves, is pushed out of it within a frame or
+// two. Else he would fly on as fast: many metres, and to his death.
+void CMonsterShadow::SlowPushedOut(const CPhysicGeom& contact) {
+	static constexpr f32 INSIDE = 0.15f; // metres; nobody gets as deep on his own feet
+	static constexpr f32 FASTEST = 2;    // metres a second
+	const QVec3 velocity = VectorToGame(dBodyGetLinearVel(m_pBody));
+	const f32 speed = VectorLength(velocity);
+	if (contact.m_fHitStrength > INSIDE && i32(g_pEM->m_nFrameCounter) - contact.m_nHitFrame <= 1 && speed > FASTEST) {
+		const QVec3 slow = velocity * (FASTEST / speed);
+		dBodySetLinearVel(m_pBody, slow.x, slow.y, slow.z);
+	}
 }
 
 // --- Reporting where the creature is

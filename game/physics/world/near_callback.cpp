@@ -132,9 +132,12 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (count == 0 || dGeomPairTempDisableCheck(geom1, geom2, thread.m_pWorld)) {
 		return;
 	}
+	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
+		return; // nobody sees it any more, so nobody shall be pushed by it
+	}
 	thread.m_Stats.contacts += count;
 	const Hit hit = MakeContactJoints(thread, a, b, count);
-	if (hit.contact && !PhysicUserDataIsRemoved(a.base) && !PhysicUserDataIsRemoved(b.base)) {
+	if (hit.contact) {
 		TellOwners(a, b, hit, i32(thread.m_nFrame));
 	}
 }

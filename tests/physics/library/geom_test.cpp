@@ -69,6 +69,19 @@ TEST_CASE("all pairs of shapes that touch have contacts") {
 		dGeomDestroy(shape);
 }
 
+TEST_CASE("a capsule deep in a box is pushed out by the nearest side, wherever in it") {
+	CollisionWorld physics;
+	dxGeom* box = dCreateBox(physics.space, 4, 2, 2);
+	dxGeom* capsule = dCreateCCylinder(physics.space, 0.4f, 0.8f);
+	for (dReal x : {-0.3f, 0.0f, 0.01f, 0.7f}) {
+		dGeomSetPosition(capsule, x, 0.5f, 0.1f);
+		Contacts contacts(capsule, box);
+		REQUIRE(contacts.count > 0);
+		for (i32 i = 0; i < contacts.count; i++)
+			CHECK(contacts.list[i].normal[1] == doctest::Approx(1));
+	}
+}
+
 TEST_CASE("broken shapes have no contacts") {
 	CollisionWorld physics;
 	dxGeom* ground = dCreateBox(physics.space, 10, 10, 10);
