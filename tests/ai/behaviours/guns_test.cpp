@@ -204,3 +204,9 @@ TEST_CASE_FIXTURE(WindowGame, "A sniper measures his window") {
 	CHECK(Find(SIDE)[0].z == doctest::Approx(500));
 	CHECK(Find(SIDE)[1].z == doctest::Approx(-500));
 }
+
+TEST_CASE_FIXTURE(WindowGame, "A sniper goes back to his place without turning his back on his enemy") {
+	Place(hunter, {2000, 0, 0});
+	CHECK(Run("windowsniper place place 500", 1) == 0);
+	CHECK((hunter.m_dwActorControl & AICS_BACKWARD) != 0);
+}

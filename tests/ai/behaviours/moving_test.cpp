@@ -45,6 +45,17 @@ TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	}
 }
 
+TEST_CASE_FIXTURE(WalkGame, "Who is held up on his last steps gives up after five seconds") {
+	REQUIRE(Run("movetopointexact walk forward walk (-9500 0 0) 1", 0) == 0);
+	i32 frames = 0;
+	do {
+		g_nAIFrame++;
+		g_fAITime += g_fAIFrameTime = 0.05f;
+	} while (attack->Evaluate() && ++frames < 200);
+	CHECK(frames == doctest::Approx(100).epsilon(0.02));
+	CHECK(attack->TakeResult() == ebrResultError);
+}
+
 TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {
 	CHECK(Run("movetopointexact walk forward walk (1500 0 400) 1", 15) == 0);
 	CHECK(std::abs(hunter.m_BodyYaw.target - hunter.m_LegsYaw.target) < 1);

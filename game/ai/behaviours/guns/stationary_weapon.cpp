@@ -163,6 +163,9 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	}
 	if (m_nState == STAY_ATTACK) {
 		FightOnFoot(*gun);
+	} else if (m_nState == MOVE_TO_WEAPON && HasRunInto(*gun) && EndSubBehavior(0, false)) {
+		m_pActor->AIC_StopMove();
+		ChangeState(IN_WEAPON);
 	}
 	if (UpdateSubBehavior()) {
 		return true;
@@ -175,16 +178,21 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	return true;
 }
 
+// The gun itself may stand between him and the place where he gets on.
+bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
+	static constexpr f32 AT_HAND = 200;
+	return !IsTaken(gun) && m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND;
+}
+
+// Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.
 void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
 	static constexpr f32 LONG_GONE = 5;
-	if (m_pActor->AIR_LastEnemyTrue()) {
+	const bool seesEnemy = m_pActor->AIR_LastEnemyTrue();
+	if (seesEnemy) {
 		m_fLeaveTime = g_fAITime;
-		if (CanComeBack(gun)) {
-			ChangeState(MOVE_TO_WEAPON);
-		}
 	}
-	if (g_fAITime - m_fLeaveTime > LONG_GONE && !IsTaken(gun)) {
-		EndSubBehavior(0, false);
+	const bool wantsBack = seesEnemy ? CanComeBack(gun) : g_fAITime - m_fLeaveTime > LONG_GONE && !IsTaken(gun);
+	if (wantsBack && EndSubBehavior(0, false)) {
 		ChangeState(MOVE_TO_WEAPON);
 	}
 }

@@ -42,6 +42,7 @@ private:
 	bool IsOutOfReach(CTechnics& gun) const; // the enemy whom he sees
 	bool CanComeBack(CTechnics& gun) const;
 	bool IsDrawnAway(CTechnics& gun);
+	bool HasRunInto(CTechnics& gun);
 	void ChangeState(State state);
 	void TakeGun(CTechnics& gun);
 	void LeaveGun();

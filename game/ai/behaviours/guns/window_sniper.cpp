@@ -268,11 +268,13 @@ void CTAIBWindowSniper::FaceBase() {
 	m_pActor->AIC_SetAimPitch(0);
 }
 
-void CTAIBWindowSniper::FaceWhileMoving() {
+// He steps sideways or backwards then.
+void CTAIBWindowSniper::FaceWhileMovingTo(const QVec3& place) {
 	FaceBase();
 	if (const CEntity* enemy = m_pActor->AIR_GetEnemyPtr()) {
 		TurnTo(enemy->origin);
 	}
+	m_eMoveDir = CrabDirection(WrapDegrees(m_pActor->m_LegsYaw.target - m_pActor->AIR_YawToPoint(place)));
 }
 
 // After some seconds his body is simply pulled there.
@@ -322,7 +324,7 @@ void CTAIBWindowSniper::MoveForAttack() {
 	} else if (!FindAttackPosition(m_vTarget, true) && HasWaitedFor(2, 3)) {
 		SetState(MOVE_FOR_HIDING);
 	}
-	FaceWhileMoving();
+	FaceWhileMovingTo(m_vTarget);
 	if (IsBentDown()) {
 		RiseNear(m_vTarget);
 	}
@@ -337,14 +339,14 @@ void CTAIBWindowSniper::MoveForHiding() {
 	if (!IsBentDown() && CanBendDown(place)) {
 		BendDown();
 	}
-	FaceWhileMoving();
+	FaceWhileMovingTo(place);
 	if (HasArrived(place)) {
 		SetState(HIDE);
 	}
 }
 
 void CTAIBWindowSniper::MoveToBaseLine() {
-	FaceWhileMoving();
+	FaceWhileMovingTo(m_vLinePoint);
 	if (IsBentDown()) {
 		RiseNear(m_vLinePoint);
 	} else if (!IsNear(m_vLinePoint) && CanBendDown(m_vLinePoint)) {

@@ -97,7 +97,7 @@ private:
 	bool IsSearchDue();
 	bool HasWaitedFor(f32 least, f32 range); // seconds
 	void FaceBase();
-	void FaceWhileMoving();
+	void FaceWhileMovingTo(const QVec3& place);
 	bool HasArrived(const QVec3& place);
 	bool IsNear(const QVec3& place) const;
 	bool IsBentDown() const;

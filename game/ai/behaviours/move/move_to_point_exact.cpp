@@ -123,11 +123,21 @@ bool CTAIBMoveToPointExact::StepOn() {
 	}
 	if (ApplyMoveDirection(m_vTarget, true)) {
 		FightOn();
-		return true;
+		return !IsHeldUp() || End(ebrResultError);
 	}
 	m_pActor->AIC_StopMove();
 	m_pActor->m_vVelocity = {};
 	return End(ebrGoalReached);
+}
+
+// He goes straight now, and what stands in his way would let him run on the spot for good.
+bool CTAIBMoveToPointExact::IsHeldUp() {
+	static constexpr f32 STEP = 100, PATIENCE = 5;
+	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+		m_vLastPlace = m_pActor->origin;
+		m_fLastPlaceTime = g_fAITime;
+	}
+	return g_fAITime - m_fLastPlaceTime > PATIENCE;
 }
 
 void CTAIBMoveToPointExact::Archive(CMedia& media) {
