@@ -10,6 +10,7 @@
 #include "engine/math/angles.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
@@ -165,6 +166,9 @@ void CActor::EH_Side(CEvent* event) {
 		dwFlags &= ~EF_TEAMMATE;
 	} else {
 		dwFlags |= EF_TEAMMATE;
+	}
+	if (m_pMaster && m_pMaster->m_Friends.GetCount() == 1) {
+		m_pMaster->m_nParty = i32(m_nParty); // who changes sides takes his squad along
 	}
 }
 
