@@ -10,8 +10,7 @@
 #include "game/core/work_counts.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/level_state.h"
-#include "game/physics/library/world.h"
-#include "game/physics/world/stepper.h"
+#include "game/physics/objects/base/physic.h"
 #include "host/script.h"
 #include "host/show.h"
 #include "tests/support/test_host.h"
@@ -146,14 +145,13 @@ public:
 	// A step as in scripts.
 	void Run(const std::string& line) { Must(steps.RunLine(line)); }
 
-	i32 CountSoldiers() const {
-		i32 count = 0;
-		for (CEntity* actor = g_pEM->m_pTypeHead[std::countr_zero(u32(ET_ACTOR))]; actor; actor = actor->m_pTypeNext) {
-			count += !(actor->m_dwState & ESB_DELETED);
-		}
-		return count;
+	static i32 CountSoldiers() {
+		return Count(ET_ACTOR, [](CEntity*) { return true; });
 	}
-	static i32 CountLoose() { return physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld); }
+	// ET_SIMPLEPHYSIC for crates, ET_RAGDOLL for bodies that fall or are pushed about.
+	static i32 CountAwake(u32 type) {
+		return Count(type, [](CEntity* entity) { return static_cast<CPhysic*>(entity)->IsEnabled(); });
+	}
 
 	SampleCopy sample;
 	TestGame game;
@@ -162,6 +160,15 @@ public:
 	u32 frame = 0;
 
 private:
+	template <class Condition>
+	static i32 Count(u32 type, const Condition& counts) {
+		i32 count = 0;
+		for (CEntity* entity = g_pEM->m_pTypeHead[std::countr_zero(type)]; entity; entity = entity->m_pTypeNext) {
+			count += !(entity->m_dwState & ESB_DELETED) && counts(entity);
+		}
+		return count;
+	}
+
 	static constexpr u32 FIRST_DRIVE = 100; // by then everybody lives
 
 	static void Fail(const std::string& error) {
@@ -190,7 +197,10 @@ private:
 	void ThrowCrate() {
 		static constexpr i32 STRIDE = 37;
 		i32& next = m_nNextCrate;
-		for (i32 tries = 0; tries < MAX_ENTITIES && CountLoose() < LOOSE + SOLDIERS; tries++) {
+		if (CountAwake(ET_SIMPLEPHYSIC) >= LOOSE) {
+			return;
+		}
+		for (i32 tries = 0; tries < MAX_ENTITIES; tries++) {
 			next = (next + STRIDE) % MAX_ENTITIES;
 			CEntity* crate = g_pEM->GetEntityAt(next);
 			if (!crate || crate->m_dwType != ET_SIMPLEPHYSIC || (crate->m_dwState & ESB_DELETED) || crate->room < 0) {

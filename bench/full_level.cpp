@@ -73,6 +73,7 @@ struct Phase {
 	const char* name;
 	Times times;
 	TWorkCounts before, after;
+	i32 crates = 0, ragdolls = 0; // awake, summed over the frames
 };
 
 std::vector<Phase> Play(battle::Battle& battle, i32 seconds) {
@@ -80,8 +81,13 @@ std::vector<Phase> Play(battle::Battle& battle, i32 seconds) {
 	std::vector<Phase> phases;
 	const auto play = [&](const char* name, i32 frames, const auto& step) {
 		const TWorkCounts before = g_WorkCounts;
-		Times times = Measure(host, frames, step);
-		phases.push_back({name, std::move(times), before, g_WorkCounts});
+		i32 crates = 0, ragdolls = 0;
+		Times times = Measure(host, frames, [&] {
+			step();
+			crates += battle::Battle::CountAwake(ET_SIMPLEPHYSIC);
+			ragdolls += battle::Battle::CountAwake(ET_RAGDOLL);
+		});
+		phases.push_back({name, std::move(times), before, g_WorkCounts, crates, ragdolls});
 	};
 	host.RunFrames(600);
 	play("asleep", 300, [&] { host.RunFrame(); });
@@ -108,6 +114,7 @@ std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
 		if (copy == 0) {
 			{
 				battle::Battle battle;
+				battle.host.profiler.sectionsCount = false;
 				std::FILE* out = fdopen(ends[1], "w");
 				for (const Phase& phase : Play(battle, seconds)) {
 					std::fwrite(phase.times.frames.data(), sizeof(f64), phase.times.frames.size(), out);
@@ -131,9 +138,11 @@ std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
 
 void PrintWork(const Phase& phase) {
 	const TWorkCounts &then = phase.before, &now = phase.after;
-	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / f64(phase.times.frames.size()); };
-	std::printf("             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %llu events refused, at most %d in use\n", share(&TWorkCounts::sweeps),
-	            share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
+	const f64 frames = f64(phase.times.frames.size());
+	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / frames; };
+	std::printf("             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %llu events refused, at most %d in use\n",
+	            share(&TWorkCounts::sweeps),
+	            share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), phase.crates / frames, phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
 }
 
 void PrintHeapCallers(battle::Battle& battle) {
@@ -183,7 +192,7 @@ void PlayBattle(i32 seconds) {
 		phase.times.Print(phase.name, battle.host);
 		PrintWork(phase);
 	}
-	std::printf("%d entities, %d soldiers, %d awake bodies; milliseconds for each frame:\n%s", g_pEM->GetEntityCount(), battle.CountSoldiers(), battle.CountLoose(),
+	std::printf("%d entities, %d soldiers; milliseconds for each frame:\n%s", g_pEM->GetEntityCount(), battle.CountSoldiers(),
 	            ShowTimes(battle.host, "section").c_str());
 	PrintClients(battle);
 	battle.PrintLog();

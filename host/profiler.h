@@ -15,6 +15,9 @@ public:
 		f64 seconds = 0; // with everything inside it
 	};
 
+	// False while only whole frames are measured: thousands of sections a frame take time of their own.
+	bool sectionsCount = true;
+
 	void Begin(const char* label);
 	// False without an open section.
 	bool End();

@@ -138,7 +138,11 @@ void ModelFile::GetTransform(QVec3* outOrigin, QEuler* outAngles) {
 void ModelFile::SetTransform(const QVec3* newOrigin, const QEuler* newAngles) {
 	recorder.Call("IModel::SetTransform", GetName(), newOrigin, newAngles);
 	origin = *newOrigin;
-	angles = *newAngles;
+	// Many entities share a model, and most of them stand upright.
+	if (newAngles->elevation != angles.elevation || newAngles->heading != angles.heading || newAngles->roll != angles.roll) {
+		angles = *newAngles;
+		rotation = Rotation(angles);
+	}
 }
 
 i32 ModelFile::FindTag(const char* tag) {

@@ -55,7 +55,7 @@ private:
 	void ReadBone(TextLines& lines);
 	void ReadTag(TextLines& lines);
 	bool FindFrame(i32 tag, Frame* out) const;
-	Frame Place() override { return {Rotation(angles), origin}; }
+	Frame Place() override { return {rotation, origin}; }
 	void Pose() override;
 
 	std::vector<Bone> bones;
@@ -63,4 +63,5 @@ private:
 	std::vector<Tag> tags;
 	QVec3 origin;
 	QEuler angles;
+	Rotation rotation; // of these angles
 };
