@@ -21,7 +21,7 @@
 
 namespace battle {
 
-constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300, LOOSE = 100;
+constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300;
 constexpr i32 FIRST_HALL = 4, HALLS = 2;
 
 // Who falls comes again at the end of the hall that his party holds.
@@ -124,6 +124,10 @@ public:
 			Run("lua EntityPtr('Ann0', 'CEntity'):SetMaxHitPoints(1000000) ProcessQEvent('Ann0', ET_Healths, '', 1000000)");
 		}
 		ThrowCrate();
+		// The host keeps all that it is sent, and would need ever more room for it in the middle of a frame.
+		host.recorder.effects.clear();
+		host.recorder.messages.clear();
+		host.recorder.sounds.clear();
 		host.RunFrame();
 		frame++;
 	}
@@ -193,11 +197,12 @@ private:
 		input.buttons = (step % BURST < BURST / 2 ? u32(UB_FIRE) : 0) | (step % GRENADE < 20 ? u32(UB_GRENADE) : 0);
 	}
 
-	// One in each frame, so that a hundred are always on their way to rest.
+	// One in each frame, so that a hundred are always on their way to rest: those thrown and those that they push.
 	void ThrowCrate() {
+		static constexpr i32 THROWN = 80;
 		static constexpr i32 STRIDE = 37;
 		i32& next = m_nNextCrate;
-		if (CountAwake(ET_SIMPLEPHYSIC) >= LOOSE) {
+		if (CountAwake(ET_SIMPLEPHYSIC) >= THROWN) {
 			return;
 		}
 		for (i32 tries = 0; tries < MAX_ENTITIES; tries++) {
