@@ -24,8 +24,9 @@ static CTechnics* AsGun(CEntity* entity) {
 
 void CTAIBStationaryWeapon::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 1) {
-		m_Gun = TEntityRef(AsGun(g_pEM->FindEntityByName(words.GetString(1))));
-		if (!GetGun()) {
+		const CTechnics* gun = AsGun(g_pEM->FindEntityByName(words.GetString(1)));
+		m_Gun = TEntityRef(gun);
+		if (!gun) {
 			TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(1)));
 		}
 	}
@@ -83,7 +84,8 @@ void CTAIBStationaryWeapon::FindPlaces(CTechnics& gun) {
 // --- The gun
 
 CTechnics* CTAIBStationaryWeapon::GetGun() {
-	return AsGun(ResolveMarker(m_Gun));
+	CTechnics* gun = AsGun(ResolveMarker(m_Gun));
+	return gun && !(gun->m_dwState & ESB_DYING) ? gun : nullptr;
 }
 
 bool CTAIBStationaryWeapon::IsTaken(CTechnics& gun) const {

@@ -37,7 +37,7 @@ private:
 	void ReadAnimation();
 	void FindPlaces(CTechnics& gun);
 
-	CTechnics* GetGun(); // null when it is gone
+	CTechnics* GetGun(); // null when it is gone or destroyed
 	bool IsTaken(CTechnics& gun) const;
 	bool IsOutOfReach(CTechnics& gun) const; // the enemy whom he sees
 	bool CanComeBack(CTechnics& gun) const;
