@@ -174,7 +174,8 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.em.LinkToRooms(&follower);
 	CEntity* owner = game.em.Create(ET_DUMMY);
 	owner->origin = game.player->origin;
-	game.Tell(&follower, ET_Owner, "", owner->dwNumber);
+	owner->SetName("owner", false);
+	game.Tell(&follower, ET_Owner, "", "owner");
 	game.Run(40);
 	CHECK(follower.IsActive());
 	owner->origin = {30000, 0, 30000};

@@ -442,13 +442,16 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 	}
 }
 
+// Whom the argument names, by index or by name; NO_ENTITY for nobody.
+static i32 FindEntityIndex(const CEventVar& who) {
+	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
+	return isNumber ? who.GetInt() : g_pEM->FindEntityIndexByName(who.GetString());
+}
+
 void CTrigger::EH_UniqueActivators(CEvent* event) {
 	m_aUniqueActivators.Clear();
 	for (i32 i = 1; i < event->args.count; i++) {
-		const CEventVar& value = event->args.Get(i);
-		const bool isNumber = value.type == EVT_INTEGER || value.type == EVT_FLOAT;
-		const i32 index = isNumber ? value.GetInt() : g_pEM->FindEntityIndexByName(value.GetString());
-		if (index != NO_ENTITY) {
+		if (const i32 index = FindEntityIndex(event->args.Get(i)); index != NO_ENTITY) {
 			m_aUniqueActivators.Add(index);
 		}
 	}
@@ -487,7 +490,7 @@ void CTrigger::EH_Hide(CEvent* event) {
 
 void CTrigger::EH_Owner(CEvent* event) {
 	if (event->args.count >= 2) {
-		m_nOwner = event->args.GetInt(1);
+		m_nOwner = FindEntityIndex(event->args.Get(1));
 		g_pEM->WakeEntity(this, FOR_EVER);
 	}
 }
