@@ -22,6 +22,7 @@ void CMonster::NextTargetPoint(i32* iterator) {
 	*iterator = next < POINTS ? next : -1;
 }
 
+// All points lie inside of the box, so that shots at them hit.
 void CMonster::GetOrigin(QVec3& out, i32 point) {
 	static constexpr f32 LOW = 150;
 	const BBox& box = *GetLocalBox();
@@ -34,7 +35,7 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	const f32 unit = height * 0.9f / 6;
 	switch (point) {
 	case BP_HEAD:
-		out.y += height;
+		out.y += height * 0.95f;
 		return;
 	case BP_TORSO:
 		out.y += unit * 3.5f;
@@ -50,7 +51,6 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	default:
 		return;
 	}
-	// Inside of the box, so that shots at a hand hit.
 	const QVec3 aside = AngleSideVector(angles) * (0.45f * std::min(box.max.x - box.min.x, box.max.z - box.min.z));
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }

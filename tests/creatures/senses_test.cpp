@@ -20,7 +20,7 @@ TEST_CASE("the points of a body lie where it has head, hands and legs") {
 	body->GetOrigin(torso, BP_TORSO);
 	body->GetOrigin(left, BP_LEFT_HAND);
 	body->GetOrigin(right, BP_RIGHT_HAND);
-	CHECK(head.y == 1800);
+	CHECK(head.y == doctest::Approx(1710)); // below the top, where shots pass over him
 	CHECK(torso.y == doctest::Approx(945));
 	CHECK(left.y == doctest::Approx(1269));
 	CHECK(left.z == doctest::Approx(-right.z));
