@@ -87,7 +87,6 @@ void CTAIBaseBehavior::ApplyPathStep() {
 	m_flNodeTime = 0;
 	if (m_pCurrent) {
 		UpdateNodeTime();
-		m_pTimedNode = m_pCurrent;
 	}
 }
 
@@ -129,8 +128,9 @@ void CTAIBaseBehavior::UpdateNodeTime() {
 		return;
 	}
 	const QVec3 way = m_pCurrent->pos - m_pActor->origin;
-	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE;
-	const f32 speed = isMoving && m_pActor->m_flVelocity >= SLOW ? m_pActor->m_flVelocity : USUAL_SPEED;
+	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE, hasSpeed = isMoving && m_pActor->m_flVelocity >= SLOW;
+	const f32 speed = hasSpeed ? m_pActor->m_flVelocity : USUAL_SPEED;
+	m_pTimedNode = hasSpeed ? m_pCurrent : nullptr;
 	const f32 cosine = CosineBetween(isMoving ? m_pActor->m_vVelocity : m_pActor->m_vForward, way);
 	m_flNodeTime = g_fAITime + (3 - cosine) * VectorLength(way) / speed;
 }
@@ -395,6 +395,11 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	if (m_pActor->IsChangingMoveAnimation()) {
 		m_flNodeTime += g_fAIFrameTime;
+	} else if (!m_pTimedNode) {
+		// He stood when his time was set. A runner needs less, and shall not run against a wall for the rest of it.
+		const f32 before = m_flNodeTime;
+		UpdateNodeTime();
+		m_flNodeTime = m_pTimedNode ? std::min(m_flNodeTime, before) : before;
 	}
 	const EStopKind stop = NeedStop();
 	const bool waits = HasWaitedLong(stop != ESK_GO);

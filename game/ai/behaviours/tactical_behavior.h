@@ -225,7 +225,7 @@ public:
 	f32 m_flGlanceInterval = 7;
 	CNodePath* m_pPath = nullptr;
 	TNavNode* m_pCurrent = nullptr;   // to which he walks
-	TNavNode* m_pTimedNode = nullptr; // whose time m_flNodeTime is
+	TNavNode* m_pTimedNode = nullptr; // whose time m_flNodeTime is; none while that was set for somebody who stood
 	TNavNode* m_pPrevious = nullptr;  // from which he comes
 	i32 m_nGoalRetries = 1;           // how often the goal may still fail
 	f32 m_flReserved1 = 0;
