@@ -7,6 +7,7 @@
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/creatures/projectiles/projectile.h"
+#include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
@@ -18,11 +19,21 @@ CEntity* CMonster::GetPhysicEntity() {
 
 // --- Death
 
+// The body takes over his index. A door that still held that would not notice the body, and stay open for good.
+static void LeaveDoors(CMonster& dead) {
+	TEntityList doors;
+	g_pEM->GetListEntitiesInBox(&dead, *dead.GetWorldBoxCached(), ET_DOOREX, EF_HIDDEN, &doors);
+	for (i32 i = 0; i < doors.count; i++) {
+		doors.entities[i]->OnLeave(&dead);
+	}
+}
+
 bool CMonster::ReplaceWithRagdoll() {
 	CRagdollPhysic* ragdoll = m_pRagdollForBackUp ? m_pRagdollForBackUp : m_pRagdoll;
 	if (!ragdoll) {
 		return false;
 	}
+	LeaveDoors(*this);
 	if (m_pRagdollForBackUp) {
 		ragdoll->CreateForMonster();
 		dwFlags &= ~EF_EXTRA_CLIENT_DATA;
