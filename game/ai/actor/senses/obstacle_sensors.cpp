@@ -14,6 +14,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity_types.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/entities/traces/trace_surroundings.h"
 
@@ -178,7 +179,12 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	if (!isObstacle) {
 		return false;
 	}
-	const QVec3 back = (start - end) / length;
+	QVec3 back = (start - end) / length;
+	// Who stands in somebody else comes out of him: pushed back, both would run the other way together.
+	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
+		const QVec3 apart = actor.origin - other->origin;
+		back = Normalized({apart.x, 0, apart.z});
+	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
 	if (isSurface && !(m_dwFlags & OSF_IGNORENORMAL)) {
