@@ -142,11 +142,12 @@ CTAIBContactMain::State CTAIBContactMain::ChooseState() {
 	    std::fabs(std::trunc(enemy->origin.y - node->pos.y)) > SAME_HEIGHT) {
 		return ecmsIdle;
 	}
+	const bool isAtSameNode = node == m_pActor->GetFrameNode(); // then there is no way to run along
 	if (!CanReachEnemyDirectly()) {
-		return node == m_pActor->GetFrameNode() ? ecmsIdle : ecmsRun;
+		return isAtSameNode ? ecmsIdle : ecmsRun;
 	}
 	const f32 distance = m_pActor->AIR_DistToEnemy(), reach = m_pActor->GetCurrentWeaponValue(1);
-	if (distance > reach + BEYOND_REACH) {
+	if (distance > reach + BEYOND_REACH && !isAtSameNode) {
 		return ecmsRun;
 	}
 	const QVec3& velocity = m_pActor->m_EnemyMemory.vVelocity;
