@@ -114,7 +114,7 @@ std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
 		if (copy == 0) {
 			{
 				battle::Battle battle;
-				battle.host.profiler.sectionsCount = false;
+				battle.host.profiler.isOn = false;
 				std::FILE* out = fdopen(ends[1], "w");
 				for (const Phase& phase : Play(battle, seconds)) {
 					std::fwrite(phase.times.frames.data(), sizeof(f64), phase.times.frames.size(), out);
@@ -141,8 +141,8 @@ void PrintWork(const Phase& phase) {
 	const f64 frames = f64(phase.times.frames.size());
 	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / frames; };
 	std::printf("             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %llu events refused, at most %d in use\n",
-	            share(&TWorkCounts::sweeps),
-	            share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), phase.crates / frames, phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
+	            share(&TWorkCounts::sweeps), share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), phase.crates / frames,
+	            phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
 }
 
 void PrintHeapCallers(battle::Battle& battle) {

@@ -39,14 +39,12 @@ void HostImport::PrintNotice(i32 level, const char* fmt, ...) {
 
 void HostImport::ProfileBegin(const char* label) {
 	host.recorder.Call("GameImport::ProfileBegin", label);
-	if (host.profiler.sectionsCount) {
-		host.profiler.Begin(label);
-	}
+	host.profiler.Begin(label);
 }
 
 void HostImport::ProfileEnd() {
 	host.recorder.Call("GameImport::ProfileEnd");
-	if (host.profiler.sectionsCount && !host.profiler.End()) {
+	if (!host.profiler.End()) {
 		host.recorder.Add(LogKind::Error, 0, "Profile: a section is ended that was not begun");
 	}
 }

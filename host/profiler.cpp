@@ -1,6 +1,9 @@
 #include "host/profiler.h"
 
 void Profiler::Begin(const char* label) {
+	if (!isOn) {
+		return;
+	}
 	const char* name = label ? label : "";
 	size_t index = 0;
 	while (index < sections.size() && sections[index].label != name) {
@@ -14,6 +17,9 @@ void Profiler::Begin(const char* label) {
 }
 
 bool Profiler::End() {
+	if (!isOn) {
+		return true;
+	}
 	if (open.empty()) {
 		return false;
 	}

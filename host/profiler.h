@@ -15,8 +15,8 @@ public:
 		f64 seconds = 0; // with everything inside it
 	};
 
-	// False while only whole frames are measured: thousands of sections a frame take time of their own.
-	bool sectionsCount = true;
+	// Off while only whole frames are measured: thousands of sections a frame take time of their own.
+	bool isOn = true;
 
 	void Begin(const char* label);
 	// False without an open section.
