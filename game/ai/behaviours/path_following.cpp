@@ -396,10 +396,11 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (m_pActor->IsChangingMoveAnimation()) {
 		m_flNodeTime += g_fAIFrameTime;
 	} else if (!m_pTimedNode) {
-		// He stood when his time was set. A runner needs less, and shall not run against a wall for the rest of it.
+		// He stood when his time was set. A runner needs less, and shall not run against a wall for the rest of it; he may still turn.
+		static constexpr f32 TURN_TIME = 1;
 		const f32 before = m_flNodeTime;
 		UpdateNodeTime();
-		m_flNodeTime = m_pTimedNode ? std::min(m_flNodeTime, before) : before;
+		m_flNodeTime = m_pTimedNode ? std::min(m_flNodeTime + TURN_TIME, before) : before;
 	}
 	const EStopKind stop = NeedStop();
 	const bool waits = HasWaitedLong(stop != ESK_GO);

@@ -82,7 +82,7 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	actor.m_dwActorControl |= AICS_FORWARD;
 	actor.m_flVelocity = 4000;
 	walker->MoveAlongPath(false);
-	CHECK(walker->m_flNodeTime - g_fAITime < fromStanding / 2); // a runner is late sooner
+	CHECK(walker->m_flNodeTime - g_fAITime < fromStanding - 0.5f); // a runner is late sooner, though he may turn first
 	g_fAITime = walker->m_flNodeTime + 0.1f;
 	CHECK(walker->PathNotActual({}));
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));

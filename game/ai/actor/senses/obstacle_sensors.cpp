@@ -182,8 +182,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	QVec3 back = (start - end) / length;
 	// Who stands in somebody else comes out of him: pushed back, both would run the other way together.
 	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
-		const QVec3 apart = actor.origin - other->origin;
-		back = Normalized({apart.x, 0, apart.z});
+		const QVec3 apart = {actor.origin.x - other->origin.x, 0, actor.origin.z - other->origin.z};
+		back = apart == QVec3{} ? back : Normalized(apart);
 	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
