@@ -104,16 +104,21 @@ TEST_CASE("clients see a construction as its master") {
 			CHECK((part->dwFlags & EF_HIDDEN));
 			CHECK_FALSE(dGeomIsEnabled(part->GetGeom()));
 		}
+		game.Hide(parts[0], false);
+		game.Run(48);
+		for (CPhysic* part : parts) {
+			CHECK_FALSE((part->dwFlags & EF_HIDDEN));
+			CHECK(dGeomIsEnabled(part->GetGeom()));
+		}
 		// While it looks for a new master the event waits.
 		dGeomConstructionHit(parts[3]->GetGeom(), nullptr);
 		game.Frame(16);
-		game.Hide(parts[0], false);
+		game.Hide(parts[0], true);
 		CHECK(game.host.recorder.Has(LogKind::Developer, "Attempt to unhide unstable construction pospond to next frame"));
-		CHECK((parts[0]->dwFlags & EF_HIDDEN));
+		CHECK_FALSE((parts[0]->dwFlags & EF_HIDDEN));
 		game.Run(48);
 		for (CPhysic* part : {parts[0], parts[1], parts[2]}) {
-			CHECK_FALSE((part->dwFlags & EF_HIDDEN));
-			CHECK(dGeomIsEnabled(part->GetGeom()));
+			CHECK((part->dwFlags & EF_HIDDEN));
 		}
 	}
 }

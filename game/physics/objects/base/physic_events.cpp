@@ -267,6 +267,13 @@ void CPhysic::ShowObject(bool show) {
 			dGeomDisable(geom);
 		}
 	}
+	// Without its shape nothing holds it: it would fall out of the level.
+	if (m_pBody && show) {
+		dBodyUnfreeze(m_pBody);
+		EnablePhysic();
+	} else if (m_pBody) {
+		dBodyFreeze(m_pBody);
+	}
 }
 
 // For a part of a construction that isn't its master: lets the master handle the event, or waits for the
