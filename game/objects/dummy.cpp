@@ -3,6 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
+#include "game/core/text/tokenizer.h"
 
 const EventTable<CDummy> CDummy::s_Events = {
 	{ET_LockUnlockNodes, &CDummy::EH_LockUnlockNodes},
@@ -15,6 +16,12 @@ CDummy::CDummy() {
 
 bool CDummy::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+}
+
+// Without a model from a file the level object is the model: it tells name, place and box.
+void CDummy::ReadPropertiesFromScript(CScript* settings, IModel* object) {
+	m_pModel = settings->FindKeyword("model", true) ? nullptr : object;
+	CEntity::ReadPropertiesFromScript(settings, object);
 }
 
 // It neither moves nor plays anything.

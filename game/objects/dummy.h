@@ -11,6 +11,7 @@ public:
 
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
+	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	i32 Update() override;
 	virtual void LockUnlockNodes(CEvent* event) { m_NodeLock.Answer(*this, *event); }
 

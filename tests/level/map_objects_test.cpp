@@ -14,16 +14,21 @@ TEST_CASE("map objects become entities, spawn positions, or nothing") {
 	           LevelGame::Object("medikit", 2, "1000 500 0", "entity_type item") +
 	           LevelGame::Object("start", 3, "2000 500 0", "entity_type spawn_position nosingleplayer") +
 	           LevelGame::Object("thing", 4, "3000 500 0", "entity_type teapot") +
-	           LevelGame::Object("wall", 5, "3000 500 0", "just a wall"));
-	REQUIRE(game.Present().size() == 1);
+	           LevelGame::Object("wall", 5, "3000 500 0", "just a wall") +
+	           LevelGame::Object("mark", 6, "4000 500 0", "entity_type dummy"));
+	REQUIRE(game.Present().size() == 2);
 	CHECK(game.Present()[0]->m_dwType == ET_ITEM);
+	const CEntity* mark = game.em.FindEntityByName("mark"); // its object is its model
+	REQUIRE(mark);
+	CHECK(mark->origin.x == 4000);
+	CHECK(mark->room == 0);
 	REQUIRE(game.em.m_nSpawnPositions == 1);
 	CHECK(game.em.m_SpawnPositions[0].origin.x == 2000);
 	CHECK(game.em.m_SpawnPositions[0].flags == SPF_NO_SINGLE_PLAYER);
 	CHECK(game.Count(LogKind::Print, "Unknown entity type") == 1);
 	CHECK(g_nParsedEntities[LowestSetBit(ET_ACTOR)] == 0);
 	CHECK(g_nParsedEntities[LowestSetBit(ET_SPAWNPOSITION)] == 1);
-	CHECK(game.recorder.Has(LogKind::Developer, "1 entities spawned"));
+	CHECK(game.recorder.Has(LogKind::Developer, "2 entities spawned"));
 }
 
 TEST_CASE("a second type counts while mistakes are reported") {
