@@ -50,6 +50,13 @@ TEST_CASE_FIXTURE(AmbushGame, "He goes to the wanted side of the enemy, and chan
 	CHECK(attack->TakeResult() == ebrResultError);
 }
 
+TEST_CASE_FIXTURE(AmbushGame, "Hand to hand he runs as far as the nodes lead, also when the enemy stands away from them") {
+	enemy.origin.z += 2000;
+	TellOfEnemy();
+	CHECK(Begin("contactattack", 30) == ebrGoalReached);
+	CHECK(ground.FindNode(hunter.origin) == &ground.nodes[7]);
+}
+
 TEST_CASE_FIXTURE(AmbushGame, "He camps where he looks to the enemy's way, and fights when he comes") {
 	GiveTactic(2, 1); // looks away
 	CHECK(Begin("camp 20000 1000 2000", 1) == ebrResultError);

@@ -86,10 +86,12 @@ bool CTAIBContactAttack::PlanAgain() {
 	if (!m_pCurrent) {
 		return true;
 	}
-	if (m_pCurrent != m_pMoveGoal && !FindNewPath(true)) {
+	// The search steps on to the next node. When that is the goal, he still has to run there.
+	const bool isThere = m_pCurrent == m_pMoveGoal;
+	if (!isThere && !FindNewPath(true)) {
 		return End(ebrPathNotFound);
 	}
-	if (m_pCurrent == m_pMoveGoal || !m_pPath) {
+	if (isThere || !m_pPath) {
 		m_pCurrent = nullptr;
 		return End(ebrGoalReached);
 	}
