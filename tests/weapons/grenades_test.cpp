@@ -123,7 +123,12 @@ TEST_CASE_FIXTURE(GunnerGame, "a strike comes with the word of its animation; so
 	REQUIRE(enemy->damages.size() == 1);
 	CHECK(enemy->damages[0] >= row.least);
 	CHECK(enemy->damages[0] <= row.most);
-	for (i32 i = 0; i < 8; i++) {
+	// The animation may bring the next one as the next swing begins.
+	fist->Send(NewEvent(ET_Fire));
+	frame(UB_FIRE);
+	enemy->ProcessQueue(true);
+	CHECK(enemy->damages.size() == 2);
+	for (i32 i = 0; i < 20; i++) {
 		frame(0);
 	}
 	CHECK(fist->IsReady());

@@ -167,6 +167,9 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 		break;
 	case EWST_RECHARGING: {
 		const bool isOver = GetTimeLeft() < 0;
+		if (m_bStrikeRequested) { // a soldier's animation may be slower than his swing
+			Strike();
+		}
 		if (isPressed) {
 			StartSwing();
 		}
