@@ -16,10 +16,11 @@ constexpr size_t NODE_ORDER = CELLS + CNodeStorage::CELL_COUNT * sizeof(TNodeFil
 constexpr size_t CELL_INDEX = NODE_ORDER + 3 * sizeof(i32) + sizeof(TNodeFileTag);
 } // namespace at
 
-// Three nodes in a row with links both ways; the middle one has a tactic, and two links are climbs, up and down.
+// Three nodes in a row with links both ways; the middle one has a tactic. Three links are climbs: over a wall, there and
+// back, and down a ledge.
 struct FileGame : NavGame {
 	FileGame() {
-		Draw({{0, 0, 0}, {3000, 100, 1000}, {6000, 50, 0}}, {{0, 1, NLF_CLIMBLOW}, {1, 0}, {1, 2, NLF_CLIMBLOW}, {2, 1}});
+		Draw({{0, 0, 0}, {3000, 100, 1000}, {6000, -900, 0}}, {{0, 1, NLF_CLIMBLOW}, {1, 0, NLF_CLIMBLOW}, {1, 2, NLF_CLIMBLOW}, {2, 1}});
 		REQUIRE(ground.AllocateTactics(1));
 		ground.tactics[0] = {{1, 0, 0}, 1500, NTF_WALL_SAFER | NTF_HIDE | NTF_ANGLE_45, 7};
 		ground.nodes[1].tactics = ground.tactics;
@@ -57,6 +58,7 @@ TEST_CASE("a graph comes back from its file as it was, but for what belongs to t
 		CHECK(middle.linkCount == 2);
 		CHECK(middle.FindLink(2) == &ground.links[2]);
 		CHECK(ground.links[0].flags == (NLF_ALL | NLF_CLIMBLOW | NLF_COOL));
+		CHECK(ground.links[1].flags == (NLF_ALL | NLF_CLIMBLOW | NLF_COOL));
 		CHECK(ground.links[2].flags == (NLF_ALL | NLF_COOL));
 		REQUIRE(middle.tacticCount == 1);
 		CHECK(middle.tactics->distance == 1500);
@@ -64,7 +66,7 @@ TEST_CASE("a graph comes back from its file as it was, but for what belongs to t
 		CHECK(middle.tactics->owner == 0);
 		CHECK((middle.flags & NNF_ACCURATE) != 0);
 		CHECK(ground.states[1].cell == &ground.GetCell(middle.pos));
-		CHECK(ground.meanHeight == 50);
+		CHECK(ground.meanHeight == -266);
 		CHECK(game.IdAt({5900, 0, 0}) == 2);
 	}
 	// Those marks are no part of the checksums.

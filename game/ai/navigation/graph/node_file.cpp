@@ -179,11 +179,12 @@ void CNodeStorage::StartUsing() {
 			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
 		}
 	}
-	// Climbers go up. Who wants down walks over the edge.
+	// Climbers go up. Who wants down walks over the edge; a wall or window between nodes of one height is climbed both ways.
+	static constexpr f32 LEAST_DROP = 500;
 	for (const TNavNode& node : std::span(nodes, size_t(nodeCount))) {
 		for (TNavLink& link : std::span(node.links, node.linkCount)) {
 			if (link.flags & NLF_CLIMB) {
-				const bool leadsDown = nodes[link.target].pos.y < node.pos.y;
+				const bool leadsDown = nodes[link.target].pos.y < node.pos.y - LEAST_DROP;
 				ChangeLink(link, u16((leadsDown ? link.flags & ~NLF_CLIMB : link.flags) | NLF_COOL), link.door);
 			}
 		}
