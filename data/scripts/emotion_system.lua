@@ -6,6 +6,8 @@ local POINTS = 2                        -- for skills, after each level
 
 function OnStartEmotionSystem(status, system)
 	system.m_nPerLevelBonusPoints = POINTS
+	-- The field reaches from 2 to 5 m with full energy. Who shoots from inside it hits, and soldiers see 40 m far.
+	system.m_fFactorMinRadius, system.m_fFactorMaxRadius = 20, 50
 end
 
 local function start(system, emotion, seconds, modifiers)
