@@ -245,6 +245,11 @@ void CPhysicBullet::ReturnToPool() {
 	m_nState = PARKED;
 }
 
+// Until it falls its body isn't where it is, and may lie outside the room.
+bool CPhysicBullet::UpdatePhysic() {
+	return m_nState == DROPPED && CSimplePhysic::UpdatePhysic();
+}
+
 void CPhysicBullet::Destroy() {
 	if (m_nState == PARKED) {
 		return;

@@ -31,6 +31,7 @@ public:
 	bool Move() override;
 	i32 Update() override;
 	void DebugDraw() override;
+	bool UpdatePhysic() override;
 	void Destroy() override;
 
 	bool IsParked() const { return m_nState == PARKED; }
