@@ -117,7 +117,8 @@ void CNodeEditor::AddGroupNodes(CEntity& viewer) {
 	const f32 step = nd_groupgridstep.Float();
 	const QEuler view = GetViewAngles(viewer);
 	const QVec3 ahead = AngleForward(view) * step, aside = AngleSideVector(view) * step;
-	const QVec3 corner = viewer.origin + (ahead + aside) * (0.5f * f32(count - 1));
+	static constexpr QVec3 ABOVE_GROUND = {0, 200, 0}; // as a single node: feet may stand a little in the floor
+	const QVec3 corner = viewer.origin + ABOVE_GROUND + (ahead + aside) * (0.5f * f32(count - 1));
 	for (i32 i = 0; i < count && nodes.GetCount() < MAX_EDIT_NODES; i++) {
 		for (i32 j = 0; j < count; j++) {
 			if (TEditNode* node = AddNode(corner - aside * f32(i) - ahead * f32(j))) {

@@ -102,9 +102,9 @@ TEST_CASE("Nodes are grouped, and a group moves as one") {
 	game.MoveTo({0, 300, 0});
 	game.Run("addgroupnodes");
 	REQUIRE(editor.nodes.GetCount() == 25);
-	CHECK(Distance(game.Node(0).pos, {2000, 300, 2000}) < 1);
-	CHECK(Distance(game.Node(1).pos, {1000, 300, 2000}) < 1);
-	CHECK(Distance(game.Node(24).pos, {-2000, 300, -2000}) < 1);
+	CHECK(Distance(game.Node(0).pos, {2000, 500, 2000}) < 1);
+	CHECK(Distance(game.Node(1).pos, {1000, 500, 2000}) < 1);
+	CHECK(Distance(game.Node(24).pos, {-2000, 500, -2000}) < 1);
 	editor.fakeGroup = 0; // as if the designer looked there
 	game.Run("selectgroupnodes");
 	game.Run("selectnodesingroup");
@@ -120,7 +120,7 @@ TEST_CASE("Nodes are grouped, and a group moves as one") {
 	game.Run("exactmovenode");
 	game.host.input.MoveMouse(10, 0);
 	editor.MoveWithMouse();
-	CHECK(Distance(game.Node(0).pos, {2000, 300, 1950}) < 1);
+	CHECK(Distance(game.Node(0).pos, {2000, 500, 1950}) < 1);
 	CHECK(game.Node(25).pos.z == 0);
 	game.Run("addnodestogroup");
 	CHECK(game.Node(25).group == 0);
