@@ -20,7 +20,7 @@ static CPhysic* GetPiece(const TEntityRef& ref) {
 
 // Of several parts on one body the one that has it stands for all: only so do the collide bits come back as they were.
 bool CTelekineticStorm::MayCarry(CPhysic& physic) const {
-	return !physic.IsRemoved() && !(physic.m_dwPhysicFlags & EPHF_NOSTORM) && physic.m_pBody &&
+	return !physic.IsRemoved() && !(physic.dwFlags & EF_HIDDEN) && !(physic.m_dwPhysicFlags & EPHF_NOSTORM) && physic.m_pBody &&
 	       CPhysic::GetOwner(physic.m_pBody) == &physic && (!physic.m_pStorm || physic.m_pStorm == this);
 }
 

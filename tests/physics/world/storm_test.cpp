@@ -67,13 +67,16 @@ TEST_CASE("what a storm lets go is as it was") {
 	CPhysic* crate = game.Add({0, 250, 0});
 	CPhysic* heavy = game.Add({2000, 250, 0});
 	game.Set(heavy, "nostorm");
+	CPhysic* hidden = game.Add({-2000, 250, 0});
 	game.Run(1000);
+	hidden->dwFlags |= EF_HIDDEN;
 	const u32 bits = StormGame::GetCollideBits(crate);
 	storm.TravelTo({0, 0, 0});
 	for (i32 i = 0; i < 5; i++) {
 		game.Blow(50);
 		CHECK(crate->m_pStorm == &storm);
 		CHECK(heavy->m_pStorm == nullptr);
+		CHECK(hidden->m_pStorm == nullptr);
 		CHECK(StormGame::IsWeightless(crate));
 		CHECK(StormGame::GetCollideBits(crate) == (bits & ~u32(ECLB_GEOM_STATIC | ECLB_GEOM_PLAYER)));
 	}
