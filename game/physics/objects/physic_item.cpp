@@ -92,6 +92,7 @@ void CPhysicItem::Place(const QVec3& position, const QVec3 rotation[3], i32 newR
 void CPhysicItem::ReturnToPool() {
 	if (!IsRemoved()) {
 		CPhysicItemBase::ReturnToPool();
+		m_dwState &= ~ESB_ACTIVE; // nobody takes it a second time
 		ShowInCompas(COMPAS_HEALTH_GONE);
 		LeaveAI();
 	}

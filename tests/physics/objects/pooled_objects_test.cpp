@@ -82,6 +82,7 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	}
 	CHECK(GetGameTime() - start > 5000);
 	CHECK(PoolGame::IsParked(*medikit));
+	CHECK_FALSE((medikit->m_dwState & ESB_ACTIVE)); // nor can it be taken any more
 	CHECK(GetPhysicPool()->GetUsedCount(POOL_MEDIKIT) == used - 1);
 	medikit->Destroy();
 	CHECK(GetPhysicPool()->GetUsedCount(POOL_MEDIKIT) == used - 1);
