@@ -68,7 +68,7 @@ void Converter::PassLine() {
 }
 
 void Converter::PassLevelled(i32 level) {
-	const size_t end = text.find("]" + std::string(size_t(level), '=') + "]", at);
+	const size_t end = text.find(']' + std::string(size_t(level), '=') + ']', at);
 	at = end == text.npos ? text.size() : end + size_t(level) + 2;
 }
 

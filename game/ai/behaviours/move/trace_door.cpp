@@ -177,7 +177,7 @@ void CTAIBTraceDoor::CallScript() {
 	};
 	std::string doors = nameOf(m_FirstDoor);
 	if (m_SecondDoor.index != NO_ENTITY) {
-		doors += "_" + nameOf(m_SecondDoor);
+		doors.append("_").append(nameOf(m_SecondDoor));
 	}
 	if (g_pLuaScript) {
 		g_pLuaScript->DoorAutoOpen(doors.c_str(), m_pActor->dwNumber);

@@ -96,7 +96,7 @@ dxSerializable* SerializeHeader(dxSerializable* object, dxSerializeContext& cont
 	u32 signature = SIGNATURE_OBJECT;
 	if (!context.Signature(signature))
 		return nullptr;
-	if (!context.Loading()) {
+	if (object) {
 		if (context.ConstString(object->GetName(), 1))
 			return object;
 		context.Error("SerializeHeader save fail: Can't save object name '%s'", object->GetName());
