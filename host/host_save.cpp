@@ -6,6 +6,7 @@
 #include "host/host.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
@@ -125,7 +126,9 @@ static bool ReplaceSave(const std::string& name, const std::string& fresh) {
 		return false;
 	}
 	if (!MoveFiles(name, OlderFiles(name)) || !MoveFiles(fresh, name)) {
+		const int reason = errno;
 		RecoverSave(name);
+		errno = reason;
 		return false;
 	}
 	RemoveFiles(OlderFiles(name));
@@ -285,6 +288,7 @@ std::string Host::Save(const std::string& name) {
 
 	const std::string fresh = NewFiles(name);
 	std::remove(PathOf(fresh, SCRIPT_FILE).c_str()); // not every game writes one
+	errno = 0;
 	CMedia hostFile(false), gameFile(false);
 	bool good = gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
 	if (good) {
@@ -303,8 +307,9 @@ std::string Host::Save(const std::string& name) {
 		good = good && SettleFile(fresh, extension);
 	}
 	if (!good || !ReplaceSave(name, fresh)) {
+		const std::string reason = errno != 0 ? std::string(": ") + std::strerror(errno) : "";
 		RemoveFiles(fresh);
-		return "the game can't be saved as \"" + PathOf(name, GAME_FILE) + "\"";
+		return "the game can't be saved as \"" + PathOf(name, GAME_FILE) + "\"" + reason;
 	}
 	return "";
 }
@@ -317,10 +322,13 @@ std::string Host::Load(const std::string& name) {
 		return "no module is loaded";
 	}
 	RecoverSave(name);
-	CMedia hostFile(false), gameFile(false);
-	if (!hostFile.OpenForRead(name.c_str(), HOST_FILE)) {
-		return "there is no saved game \"" + PathOf(name, HOST_FILE) + "\"";
+	for (const char* extension : FILES) {
+		if (!HasFile(name, extension)) {
+			return "there is no saved game \"" + PathOf(name, extension) + "\"";
+		}
 	}
+	CMedia hostFile(false), gameFile(false);
+	hostFile.OpenForRead(name.c_str(), HOST_FILE);
 	HostState state(&engineClock);
 	state.Archive(hostFile);
 	hostFile.Close();

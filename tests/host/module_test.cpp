@@ -145,6 +145,8 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 			test.Write("saves/a.host", content);
 			CHECK(host.Load("a").find("saves/a.host") != std::string::npos);
 		}
+		std::filesystem::remove("saves/a.kls");
+		CHECK(host.Load("a") == "there is no saved game \"saves/a.kls\"");
 		CHECK(host.IsLevelRunning());
 		CHECK(TakeCalls() == "");
 	}
@@ -153,7 +155,7 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 			CAPTURE(file);
 			s_saved = 18;
 			std::filesystem::create_symlink("/dev/full", file);
-			CHECK(host.Save("a").find("saves/a.sav") != std::string::npos);
+			CHECK(host.Save("a") == "the game can't be saved as \"saves/a.sav\": No space left on device");
 			CHECK_FALSE(test.Has(file));
 			REQUIRE(host.Load("a") == "");
 			CHECK(s_saved == 17);
