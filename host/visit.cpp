@@ -57,6 +57,20 @@ public:
 	// All of the way on the ground, in thousandths of a metre.
 	f32 GetWay(i32 client) { return seen[client].way; }
 
+	void Line(const std::string& text) {
+		// The same line again and again tells nothing new.
+		if (text == last) {
+			repeats++;
+			return;
+		}
+		if (repeats > 0) {
+			std::printf("          (%d times more)\n", repeats);
+		}
+		repeats = 0;
+		last = text;
+		std::printf("%7.2f s  %s\n", f64(host.clock.f - start), text.c_str());
+	}
+
 private:
 	// What was seen of a player last.
 	struct Seen {
@@ -119,20 +133,6 @@ private:
 		}
 	}
 
-	void Line(const std::string& text) {
-		// The same line again and again tells nothing new.
-		if (text == last) {
-			repeats++;
-			return;
-		}
-		if (repeats > 0) {
-			std::printf("          (%d times more)\n", repeats);
-		}
-		repeats = 0;
-		last = text;
-		std::printf("%7.2f s  %s\n", f64(host.clock.f - start), text.c_str());
-	}
-
 	void TellLog() {
 		static const std::map<LogKind, const char*> words = {
 			{LogKind::Print, ""},
@@ -142,8 +142,9 @@ private:
 		};
 		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 			const LogEntry& entry = host.recorder.log[i];
-			// What is told at once; steps of the visit, and what only clients understand.
-			if (entry.isTrouble || entry.text.find("script_line") != std::string::npos || entry.text.starts_with("event ")) {
+			// What is told at once; steps of the visit and footsteps, and what only clients understand.
+			const auto has = [&](const char* text) { return entry.text.find(text) != std::string::npos; };
+			if (entry.isTrouble || has("script_line") || has("/steps/") || entry.text.starts_with("event ")) {
 				continue;
 			}
 			if (auto word = words.find(entry.kind); word != words.end()) {
@@ -162,10 +163,10 @@ private:
 	i32 repeats = 0;
 };
 
-// Walks from room to room and back, through the middles of the portals.
+// Walks from room to room and back, through the middles of the portals. What he can't reach he tells, and leaves out.
 class Walker {
 public:
-	explicit Walker(Host& host) : host(host) {}
+	Walker(Host& host, Teller& teller) : host(host), teller(teller) {}
 
 	void Steer(Client& client) {
 		static constexpr f32 SPEED = 4000, ARRIVED = 700, DEGREES = 57.29578f;
@@ -180,14 +181,30 @@ public:
 		if (way.empty()) {
 			return;
 		}
-		if (std::hypot(way[next].x - at.x, way[next].z - at.z) < ARRIVED) {
+		const f32 left = std::hypot(way[next].x - at.x, way[next].z - at.z);
+		const bool isStuck = IsStuck(left);
+		if (isStuck) {
+			teller.Line(Format("%s is stuck at %.0f %.0f %.0f, on the way to %.0f %.0f", client.name.c_str(), f64(at.x), f64(at.y), f64(at.z), f64(way[next].x), f64(way[next].z)));
+		}
+		if (isStuck || left < ARRIVED) {
 			next = (next + 1) % way.size();
+			nearest = INFINITY;
 		}
 		client.input.forward = SPEED;
 		client.input.yaw = std::atan2(way[next].z - at.z, way[next].x - at.x) * DEGREES;
 	}
 
 private:
+	// He has come no nearer for a while.
+	bool IsStuck(f32 left) {
+		static constexpr f32 LEAST_WAY = 100, PATIENCE = 2;
+		if (left < nearest - LEAST_WAY) {
+			nearest = left;
+			nearestTime = host.clock.f;
+		}
+		return host.clock.f - nearestTime > PATIENCE;
+	}
+
 	// Adds the way through all rooms that can be reached from this one, and back to it.
 	void Plan(i32 room, std::vector<bool>& seen) {
 		BBox box;
@@ -209,8 +226,11 @@ private:
 	}
 
 	Host& host;
+	Teller& teller;
 	std::vector<QVec3> way;
 	size_t next = 0;
+	f32 nearest = INFINITY; // that he has come to the next point, and when
+	f32 nearestTime = 0;
 };
 
 // An error text with the step's line, or empty.
@@ -226,8 +246,8 @@ static std::string PlayVisit(Host& host, std::istream& steps) {
 	return "";
 }
 
-static void WalkAround(Host& host) {
-	Walker walker(host);
+static void WalkAround(Host& host, Teller& teller) {
+	Walker walker(host, teller);
 	const i32 frames = SECONDS * 1000 / host.frameMilliseconds;
 	for (i32 frame = 0; frame < frames; frame++) {
 		walker.Steer(host.GetClient(0));
@@ -252,7 +272,7 @@ std::string VisitLevel(Host& host, const std::string& level) {
 	if (std::ifstream steps(VISIT); steps && level == SAMPLE_LEVEL) {
 		problem = PlayVisit(host, steps);
 	} else {
-		WalkAround(host);
+		WalkAround(host, teller);
 	}
 	host.onFrame = nullptr;
 
