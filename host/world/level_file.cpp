@@ -92,6 +92,9 @@ std::string LevelReader::ReadProperties() {
 		const char mark = text[at];
 		if (mark == '\n') {
 			line++;
+			if (text.compare(at + 1, 7, "object ") == 0) {
+				lines.FailAt(line + 1, "the line \"end\" of the properties before this object is missing");
+			}
 		} else if (text.compare(at, 2, "//") == 0) {
 			at = text.find('\n', at) - 1;
 		} else if ((mark == '\'' || mark == '"') && (at == 0 || std::isspace(u8(text[at - 1])))) {

@@ -196,6 +196,7 @@ TEST_CASE("a broken level names file, line and reason") {
 		{"room a\n\nportal 1 a b 0 0 0\n", "test.map:3: there is no room \"b\" before this line"},
 		{"lamp\n", "test.map:1: \"lamp\" is no statement of a level"},
 		{"object a 1\nproperties\n entity_type door\n", "test.map:2: the line \"end\" that closes this text is missing"},
+		{"object a 1\nproperties\n entity_type door\nobject b 2\nproperties\nend\n", "test.map:4: the line \"end\" of the properties before this object is missing"},
 		{"object a 1\nanimation open frames 10\nserver 10 stop\n", "test.map:3: the animation \"open\" has the frames 0 to 9, not 10"},
 		{"object a 1\nparent 2\nobject b 3\n", "test.map:2: the parent 2 of the object \"a\" is missing"},
 		{"room a\nroom b\nvolume 0 0 0  1 1 1\n", "test.map:1: the room \"a\" has no volume"},
