@@ -217,5 +217,14 @@ std::string ScriptRunner::ConsoleLine(const std::string& client, const std::stri
 	if (!client.empty() && (!ReadNumber(client, &number) || !host.IsClientConnected(number))) {
 		return "client " + client + " is not connected";
 	}
-	return host.commands.Run(number, line) ? "" : "there is neither a command nor a variable of this name: " + line;
+	const u64 before = host.recorder.LastNumber();
+	if (!host.commands.Run(number, line)) {
+		return "there is neither a command nor a variable of this name: " + line;
+	}
+	for (size_t i = host.recorder.IndexAfter(before); goesOn && i < host.recorder.log.size(); i++) { // who types it wants the answer
+		if (host.recorder.log[i].kind == LogKind::Print) {
+			output(host.recorder.log[i].text + "\n");
+		}
+	}
+	return "";
 }
