@@ -135,7 +135,11 @@ int main(int argc, char** argv) {
 		return Fail("there is no game folder \"" + options.game + "\"");
 	}
 	if (!script && !options.script.empty() && !std::filesystem::is_directory("levels/" + options.script, error)) {
-		return Fail("there is neither a script nor a level \"" + options.script + "\"");
+		std::string levels;
+		for (const auto& level : std::filesystem::directory_iterator("levels", error)) {
+			levels.append(" ").append(level.path().filename().string());
+		}
+		return Fail("there is neither a script nor a level \"" + options.script + "\"; the levels are:" + levels);
 	}
 	return Play(options, folder, library, script);
 }
