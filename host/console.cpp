@@ -156,9 +156,9 @@ void Console::SetVariableInt(const char* name, i32 value) {
 	FindOrCreate(name).record.SetInt(value);
 }
 
-bool Console::IsRegistered(const std::string& name) {
+const Variable* Console::FindRegistered(const std::string& name) {
 	const Variable* found = Find(name.c_str());
-	return found && found->owned;
+	return found && found->owned ? found : nullptr;
 }
 
 void Console::SetVariableFloat(const char* name, f32 value) {

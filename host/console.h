@@ -38,8 +38,8 @@ public:
 	void SetVariableString(const char* name, const char* value) override;
 	void ResetVariable(const char* name) override;
 
-	// By the host or the module, which then read it.
-	bool IsRegistered(const std::string& name);
+	// A variable of the host or the module, which then read it; else null.
+	const Variable* FindRegistered(const std::string& name);
 	void SetVariableFloat(const char* name, f32 value);
 	// All variables in the order in which they came.
 	const std::deque<Variable>& Variables() const { return variables; }

@@ -185,8 +185,12 @@ std::string ScriptRunner::Restart(const std::string& rest) {
 std::string ScriptRunner::Set(const std::string& rest) {
 	std::string value = rest;
 	const std::string name = TakeWord(value);
-	if (!host.console.IsRegistered(name)) {
+	const Variable* variable = host.console.FindRegistered(name);
+	if (!variable) {
 		return "there is no variable \"" + name + "\"";
+	}
+	if (f32 number; variable->kind != VariableKind::String && !ReadDecimal(value, &number)) {
+		return name + " is a number, not \"" + value + "\"";
 	}
 	host.console.SetVariableString(name.c_str(), value.c_str());
 	return "";

@@ -28,6 +28,7 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 	fails("frames five", "\"five\"");
 	fails("frames 5 long", "\"long\"");
 	fails("set sv_maxclietns 4", "sv_maxclietns");
+	fails("set sv_maxclients many", "many");
 	fails("> sv_maxclietns 4", "sv_maxclietns");
 	fails("connect 1 Guest", "sv_maxclients is 1");
 	fails("input 0 use pitch=abc", "pitch=abc");
