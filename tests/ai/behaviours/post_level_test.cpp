@@ -134,7 +134,8 @@ TEST_CASE("A saved game finds him at the wall again") {
 }
 
 TEST_CASE("Who begins beside his way comes over to it while he walks, and doesn't slide") {
-	static constexpr f32 WALK = 1400, FRAME = 0.016f;
+	static constexpr i32 FRAMES = 5; // in which physics makes 8 steps; a single frame has one or two
+	static constexpr f32 WALK = 1400, SECONDS = 0.08f;
 	PostLevel level;
 	for (i32 i = 0; i < g_pGroundNodes->nodeCount; i++) {
 		g_pGroundNodes->nodes[i].flags |= NNF_ACCURATE;
@@ -142,12 +143,12 @@ TEST_CASE("Who begins beside his way comes over to it while he walks, and doesn'
 	level.guard.SetPosition({2000, 20, 900}, {}, level.guard.room);
 	REQUIRE(level.guard.AIT_SetBehavior(-1, "movetopointexact walk forward walk (8000 0 0) 1"));
 	f32 longest = 0;
-	for (i32 i = 0; i < 200; i++) {
+	for (i32 i = 0; i < 200 / FRAMES; i++) {
 		const QVec3 before = level.guard.origin;
-		level.Play(1);
+		level.Play(FRAMES);
 		longest = std::max(longest, std::hypot(level.guard.origin.x - before.x, level.guard.origin.z - before.z));
 	}
-	CHECK(longest < 1.3f * WALK * FRAME);
+	CHECK(longest < 1.1f * WALK * SECONDS);
 	CHECK(level.guard.origin.x > 5000);
 	CHECK(std::fabs(level.guard.origin.z) < 20);
 

@@ -47,7 +47,9 @@ void dxJointVelocity::GetInfo2(dJointInfo2& info) {
 void dxJointVelocity::FillModeRows(dJointInfo2& info) const {
 	const i32 rows = ModeRows();
 	const dxBody* body = node[0].body;
+	// The solver is told the speed after the step: ERP is the share of a way, or of a change of speed, that one step makes.
 	const dReal k = info.fps * info.erp;
+	const auto approach = [&info](dReal speed, dReal wantedSpeed) { return speed + info.erp * (wantedSpeed - speed); };
 	// Two rows are the x and z axis, three rows all axes, unless the mode has directions of its own.
 	const i32 component[3] = {0, rows == 2 ? 2 : 1, 2};
 	dVector3 way = {}, wanted = {};
@@ -65,15 +67,15 @@ void dxJointVelocity::FillModeRows(dJointInfo2& info) const {
 		const dVector3 flat1 = {dir1[0], 0, dir1[2], 0}, flat2 = {dir2[0], 0, dir2[2], 0};
 		info.SetRow(info.J1l, 3, flat1);
 		info.SetRow(info.J1l, 4, flat2);
-		info.c[3] = k * (speed1 - dDot3(body->lvel, dir1));
-		info.c[4] = k * (alongLine ? dDot3(way, dir2) : speed2 - dDot3(body->lvel, dir2));
+		info.c[3] = approach(dDot3(body->lvel, dir1), speed1);
+		info.c[4] = alongLine ? k * dDot3(way, dir2) : approach(dDot3(body->lvel, dir2), speed2);
 		return;
 	}
 	case dVelocityAlongVector:
 		dSet4(wanted, target[0], target[1], target[2]);
 		dNormalize3(wanted);
 		for (i32 i = 0; i < 3; i++)
-			wanted[i] = k * (speed3 * wanted[i] - body->lvel[i]);
+			wanted[i] = approach(body->lvel[i], speed3 * wanted[i]);
 		break;
 	case dVelocityToPoint:
 	case dVelocityToPointOnGround:
