@@ -18,8 +18,10 @@ static std::string MakeOthers() {
 	std::string objects;
 	for (i32 i = 1; i < SOLDIERS; i++) {
 		char text[300];
-		std::snprintf(text, sizeof text, "}\nend\nobject soldier%d %d\nat %d 20 %d  0 %d 0\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nmonstertype soldier\nbodytype humanlike\naddweapon mp40\n",
-		              i, 100 + i, i % 10 * 3000, i / 10 * 4000, i * 50);
+		std::snprintf(
+			text, sizeof text,
+			"}\nend\nobject soldier%d %d\nat %d 20 %d  0 %d 0\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nmonstertype soldier\nbodytype humanlike\naddweapon mp40\n",
+			i, 100 + i, i % 10 * 3000, i / 10 * 4000, i * 50);
 		objects += text;
 	}
 	return objects;

@@ -7,9 +7,9 @@
 #include "bench/large_ways.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "game/core/level_state.h"
 #include "game/core/work_counts.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/physics/objects/base/physic.h"
 #include "host/script.h"
 #include "host/show.h"
@@ -62,16 +62,18 @@ inline std::string MakeSoldiers() {
 	for (i32 i = 0; i < SOLDIERS; i++) {
 		const i32 hall = FIRST_HALL + i % HALLS, row = i / HALLS, room = row / 3, node = row % 3;
 		const char* party = room < SIDE / 2 ? "nazi" : "rebel";
-		out << "object " << party << "_" << i << " " << 5000 + i << "\nat " << hall * large_level::ROOM + 3125 + node * large_level::STEP_X << " 20 "
-			<< room * large_level::ROOM + 3000 + node * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
-			<< "\nproperties\nentity_type monster\nname '" << party << "_" << i << "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << party
+		out << "object " << party << "_" << i << " " << 5000 + i << "\nat " << hall * large_level::ROOM + 3125 + node * large_level::STEP_X
+			<< " 20 " << room * large_level::ROOM + 3000 + node * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
+			<< "\nproperties\nentity_type monster\nname '" << party << "_" << i
+			<< "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << party
 			<< "\nactorscript soldier\naddweapon mp40\n}\nend\n";
 	}
 	for (i32 i = 0; i < PLAYERS; i++) {
-		out << "object begin" << i << " " << 5100 + i << "\nat " << (FIRST_HALL + i % HALLS) * large_level::ROOM + 1875 << " 20 " << (i / HALLS + 1) * large_level::ROOM + 5000
-			<< "\nproperties\nentity_type spawn_position\nend\n";
+		out << "object begin" << i << " " << 5100 + i << "\nat " << (FIRST_HALL + i % HALLS) * large_level::ROOM + 1875 << " 20 "
+			<< (i / HALLS + 1) * large_level::ROOM + 5000 << "\nproperties\nentity_type spawn_position\nend\n";
 	}
-	out << "object car 5200\nat " << FIRST_HALL * large_level::ROOM - 5000 << " 0 45000\nproperties\nentity_type technics\nname 'car'\nmodel 'models/mifs/objects/car.mif'\nend\n";
+	out << "object car 5200\nat " << FIRST_HALL * large_level::ROOM - 5000
+		<< " 0 45000\nproperties\nentity_type technics\nname 'car'\nmodel 'models/mifs/objects/car.mif'\nend\n";
 	return out.str();
 }
 
@@ -91,7 +93,8 @@ public:
 			sample.folder.Write(std::string("levels/battle/lua/") + script + ".lua", "-- Nothing.\n");
 		}
 		sample.folder.Write("levels/battle/lua/main.lua", SCRIPT);
-		sample.folder.Write("levels/battle/battle.map", large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers() + large_level::MakeObjects(SIDE, 0, ENTITIES));
+		sample.folder.Write("levels/battle/battle.map",
+		                    large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers() + large_level::MakeObjects(SIDE, 0, ENTITIES));
 		SetLevelNames("battle", "levels/battle", "battle.map");
 		large_level::DrawWays(*g_pGroundNodes, SIDE);
 		large_level::AddCovers(*g_pGroundNodes);
@@ -101,9 +104,7 @@ public:
 		Must(host.StartLevel("battle"));
 	}
 
-	void Join(i32 client) {
-		Must(host.ConnectClient(client, "Ann" + std::to_string(client)));
-	}
+	void Join(i32 client) { Must(host.ConnectClient(client, "Ann" + std::to_string(client))); }
 	void JoinAll() {
 		for (i32 client = 0; client < players; client++) {
 			Join(client);

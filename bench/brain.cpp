@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/tai_params.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "tests/support/test_host.h"
 
 template <class Call>

@@ -110,9 +110,7 @@ void BenchPairs() {
 			dGeomSetPosition(others[j], 0.3f, 1.8f, 0.2f);
 			dContactGeom contacts[16];
 			int count = 0;
-			double time = Measure(200000, [&](int) {
-				count = dCollide(shapes[i], others[j], 16, contacts, sizeof contacts[0]);
-			});
+			double time = Measure(200000, [&](int) { count = dCollide(shapes[i], others[j], 16, contacts, sizeof contacts[0]); });
 			printf("  %s and %s: %.3f us, %d contacts\n", names[i], names[j], time, count);
 		}
 }

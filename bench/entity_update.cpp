@@ -16,10 +16,7 @@ namespace {
 constexpr i32 ENTITIES = 1000;
 constexpr i32 FRAMES = 200;
 
-enum Features { PLAIN = 0,
-	            MODEL = 1,
-	            TAGS = 2,
-	            MOVES = 4 };
+enum Features { PLAIN = 0, MODEL = 1, TAGS = 2, MOVES = 4 };
 
 class Runner : public CEntity {
 public:

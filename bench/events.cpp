@@ -64,9 +64,8 @@ int main() {
 			event.args.AddInt(2);
 		});
 	});
-	Measure("post and handle, a line of three words", ROUNDS * BATCH, [&] {
-		postAll([](CEvent& event) { event.args.Tokenize("hide 1 2"); });
-	});
+	Measure("post and handle, a line of three words", ROUNDS * BATCH,
+	        [&] { postAll([](CEvent& event) { event.args.Tokenize("hide 1 2"); }); });
 	std::printf("%-44s %7zu\n", "bytes of the event pool", sizeof(EventPool));
 	return target.sum == 0;
 }

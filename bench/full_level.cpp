@@ -4,7 +4,7 @@
 #include "bench/heap_callers.h"
 #include "bench/large_level.h"
 #include "bench/large_ways.h"
-#include "game/level/level_state.h"
+#include "game/core/level_state.h"
 #include "host/show.h"
 #include "tests/support/test_host.h"
 
@@ -32,8 +32,8 @@ struct Times {
 		for (f64 time : sorted) {
 			sum += time;
 		}
-		std::printf("%-12s mean %.3f  median %.3f  99%% %.3f  slowest %.3f ms a frame:", what, sum / f64(sorted.size()), sorted[sorted.size() / 2],
-		            sorted[sorted.size() * 99 / 100], sorted.back());
+		std::printf("%-12s mean %.3f  median %.3f  99%% %.3f  slowest %.3f ms a frame:", what, sum / f64(sorted.size()),
+		            sorted[sorted.size() / 2], sorted[sorted.size() * 99 / 100], sorted.back());
 		const std::vector<f64>& slowest = sections[size_t(std::max_element(frames.begin(), frames.end()) - frames.begin())];
 		for (size_t i = 0; i < slowest.size(); i++) {
 			if (slowest[i] > sorted.back() / 8) {
@@ -140,9 +140,10 @@ void PrintWork(const Phase& phase) {
 	const TWorkCounts &then = phase.before, &now = phase.after;
 	const f64 frames = f64(phase.times.frames.size());
 	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / frames; };
-	std::printf("             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %llu events refused, at most %d in use\n",
-	            share(&TWorkCounts::sweeps), share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions), phase.crates / frames,
-	            phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
+	std::printf(
+		"             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %llu events refused, at most %d in use\n",
+		share(&TWorkCounts::sweeps), share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions),
+		phase.crates / frames, phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
 }
 
 void PrintHeapCallers(battle::Battle& battle) {
@@ -236,7 +237,8 @@ static int PlayLarge() {
 	}
 	host.ConnectClient(0, "Visitor");
 	host.RunFrames(SECONDS * 1000 / host.frameMilliseconds);
-	std::printf("%d entities; milliseconds for each frame:\n%s", host.exports.pEntityManager->GetEntityCount(), ShowTimes(host, "").c_str());
+	std::printf("%d entities; milliseconds for each frame:\n%s", host.exports.pEntityManager->GetEntityCount(),
+	            ShowTimes(host, "").c_str());
 	host.EndLevel();
 	host.DisconnectClient(0);
 

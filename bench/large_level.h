@@ -34,13 +34,16 @@ inline void AddRoom(std::ostringstream& out, i32 side, i32 x, i32 z, std::mt1993
 		const Place spot = FindSpot(i % SOLID_SPOTS);
 		const i32 size = 100 + i32(random() % 150), low = i32(random() % 1000);
 		const i32 cx = left + spot.x - 300 + i32(random() % 350), cz = back + spot.z - 300 + i32(random() % 350);
-		out << "box " << cx << " " << low << " " << cz << " " << cx + size << " " << low + size << " " << cz + size << " turn 0 " << random() % 90 << " 0 surface 2\n";
+		out << "box " << cx << " " << low << " " << cz << " " << cx + size << " " << low + size << " " << cz + size << " turn 0 "
+			<< random() % 90 << " 0 surface 2\n";
 	}
 	if (x > 0) {
-		out << "portal " << x * side + z + 1 << " r" << x - 1 << "_" << z << " r" << x << "_" << z << " " << left << " 1000 " << back + 5000 << "\n";
+		out << "portal " << x * side + z + 1 << " r" << x - 1 << "_" << z << " r" << x << "_" << z << " " << left << " 1000 " << back + 5000
+			<< "\n";
 	}
 	if (z > 0) {
-		out << "portal " << 1000 + x * side + z << " r" << x << "_" << z - 1 << " r" << x << "_" << z << " " << left + 5000 << " 1000 " << back << "\n";
+		out << "portal " << 1000 + x * side + z << " r" << x << "_" << z - 1 << " r" << x << "_" << z << " " << left + 5000 << " 1000 "
+			<< back << "\n";
 	}
 }
 
@@ -69,18 +72,21 @@ inline std::string MakeObjects(i32 side, i32 soldiers, i32 entities) {
 	for (i32 room = 0; room < side * side; room++) {
 		const i32 left = room / side * ROOM, back = room % side * ROOM;
 		const std::string number = std::to_string(room);
-		add("plate" + number, left + 5000, 1000, back + 5000, "\nbounds -1000 -1000 -1000  1000 1000 1000", "entity_type trigger\ntrigger_type multi\nactivators { player }\n");
+		add("plate" + number, left + 5000, 1000, back + 5000, "\nbounds -1000 -1000 -1000  1000 1000 1000",
+		    "entity_type trigger\ntrigger_type multi\nactivators { player }\n");
 		if (left > 0) {
 			add("door" + number, left + WALL / 2, 1250, back + 5000, "  0 90 0\nbounds -1000 -1250 -60  1000 1250 60\nanimation default",
-			    "entity_type doorex\nportalctl " + std::to_string(room + 1) + "\nopen_direction +_move\nmax_move_size 1900\naction_time 600\ntime_before_close 2000\n"
-			                                                                  "trigger_area_width 3000\ntrigger_area_length 1000\n");
+			    "entity_type doorex\nportalctl " + std::to_string(room + 1) +
+			        "\nopen_direction +_move\nmax_move_size 1900\naction_time 600\ntime_before_close 2000\n"
+			        "trigger_area_width 3000\ntrigger_area_length 1000\n");
 		}
 	}
 	for (i32 i = 0; i < soldiers; i++) {
 		const i32 room = i * side * side / soldiers;
 		const std::string name = "soldier" + std::to_string(i);
 		add(name, room / side * ROOM + 625 + 4 * STEP_X, 20, room % side * ROOM + 3000, "  0 180 0",
-		    "entity_type monster\nname '" + name + "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nactorscript soldier\naddweapon mp40\n}\n");
+		    "entity_type monster\nname '" + name +
+		        "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nactorscript soldier\naddweapon mp40\n}\n");
 	}
 	const i32 spots = SPOTS_X * SPOTS_Z - SOLID_SPOTS;
 	for (i32 i = 0; entities > 0 && i < spots * 2 * side * side; i++) {

@@ -14,8 +14,9 @@ namespace large_level {
 // The lines of an object; one stands in each room, row by row.
 inline std::string MakeSoldier(i32 number, i32 side, const char* party) {
 	const i32 x = number % side * ROOM + 4375, z = number / side * ROOM + 3000;
-	return "object soldier" + std::to_string(number) + " " + std::to_string(number + 7) + "\nat " + std::to_string(x) + " 20 " + std::to_string(z) +
-	       "\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " + party + "\nmonstertype soldier\n}\nend\n";
+	return "object soldier" + std::to_string(number) + " " + std::to_string(number + 7) + "\nat " + std::to_string(x) + " 20 " +
+	       std::to_string(z) + "\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " +
+	       party + "\nmonstertype soldier\n}\nend\n";
 }
 
 // All that the running level has, awake.

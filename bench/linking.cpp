@@ -2,7 +2,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/editors/navigation/links/passage.h"
 #include "game/editors/navigation/node_editor.h"
 #include "tests/support/test_host.h"
@@ -32,7 +32,8 @@ static void Measure(const char* what, bool forEachPair) {
 int main() {
 	const TestFolder folder;
 	TestGame game;
-	folder.Write("levels/plain/plain.map", "room plain\nvolume -90000 0 -90000  90000 20000 90000\nbox -90000 -100 -90000  90000 0 90000\n");
+	folder.Write("levels/plain/plain.map",
+	             "room plain\nvolume -90000 0 -90000  90000 20000 90000\nbox -90000 -100 -90000  90000 0 90000\n");
 	if (const std::string error = game.host.StartLevel("plain"); !error.empty()) {
 		std::puts(error.c_str());
 		return 1;

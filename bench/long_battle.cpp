@@ -19,8 +19,10 @@ void PrintState(battle::Battle& battle, i32 minute) {
 		bytes += tag.bytes;
 		blocks += tag.blocks;
 	}
-	std::printf("%4d min %5d entities %3d soldiers %4d crates %3d ragdolls awake %4d events %8zu KB in %6zu blocks %6.2f ms\n", minute, g_pEM->GetEntityCount(), battle.CountSoldiers(),
-	            battle.CountAwake(ET_SIMPLEPHYSIC), battle.CountAwake(ET_RAGDOLL), g_EventPool.GetUsedCount(), bytes / 1024, blocks, battle.host.frameTimes.total * 1000 / f64(std::max<u64>(battle.host.frameTimes.frames, 1)));
+	std::printf("%4d min %5d entities %3d soldiers %4d crates %3d ragdolls awake %4d events %8zu KB in %6zu blocks %6.2f ms\n", minute,
+	            g_pEM->GetEntityCount(), battle.CountSoldiers(), battle.CountAwake(ET_SIMPLEPHYSIC), battle.CountAwake(ET_RAGDOLL),
+	            g_EventPool.GetUsedCount(), bytes / 1024, blocks,
+	            battle.host.frameTimes.total * 1000 / f64(std::max<u64>(battle.host.frameTimes.frames, 1)));
 	battle.PrintLog();
 	std::fflush(stdout);
 	battle.host.frameTimes = {};

@@ -54,8 +54,8 @@ static void MeasureCalls(CLuaScript& script) {
 			script.Call("nobody", {i, 2, 3});
 		}
 	});
-	std::printf("call of a function, 3 arguments    %6.0f ns, interpreter alone %.0f ns (%g)\n", ours / CALLS * 1e6,
-	            bare / CALLS * 1e6, sum);
+	std::printf("call of a function, 3 arguments    %6.0f ns, interpreter alone %.0f ns (%g)\n", ours / CALLS * 1e6, bare / CALLS * 1e6,
+	            sum);
 	std::printf("call of a function that is missing %6.0f ns\n", missing / CALLS * 1e6);
 	lua_close(L);
 }

@@ -15,8 +15,8 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
-#include "game/ai/parties.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/parties.h"
 #include "game/entities/manager/entity_manager.h"
 #include "host/world/world.h"
 // The calls to the heap are counted as the tests of the physics library do it.
@@ -293,8 +293,8 @@ template <class Library>
 void Report(const char* name, const Graph& graph, const std::vector<Query>& queries) {
 	Library library(graph);
 	const Result result = Measure(library, queries);
-	std::printf("  %-22s %7.1f us a search, %6.0f searches a second, %2d calls to the heap; %d ways of %.0f m\n", name,
-	            result.time, 1e6 / result.time, result.heapCalls, result.found, result.length / 1000);
+	std::printf("  %-22s %7.1f us a search, %6.0f searches a second, %2d calls to the heap; %d ways of %.0f m\n", name, result.time,
+	            1e6 / result.time, result.heapCalls, result.found, result.length / 1000);
 }
 
 } // namespace

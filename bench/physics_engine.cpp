@@ -29,10 +29,8 @@ struct Scene {
 };
 
 constexpr Scene SCENES[] = {
-	{"pile of 200 boxes", 200, 200, 0},
-	{"chain of 50 ball joints", 0, 0, 50},
-	{"12 ragdolls on a heap", 0, 0, 0, 12},
-	{"500 bodies, 480 of them asleep", 500, 20, 0},
+	{"pile of 200 boxes", 200, 200, 0},     {"chain of 50 ball joints", 0, 0, 50},
+	{"12 ragdolls on a heap", 0, 0, 0, 12}, {"500 bodies, 480 of them asleep", 500, 20, 0},
 	{"20 awake bodies alone", 20, 20, 0},
 };
 
@@ -287,8 +285,7 @@ struct Ode {
 int main() {
 	dInitODE2(0);
 	dAllocateODEDataForThread(dAllocateMaskAll);
-	std::printf("%-32s %14s %14s %14s\n", "microseconds per solver step", "quick stepper", "fast stepper",
-	            "ODE quickstep");
+	std::printf("%-32s %14s %14s %14s\n", "microseconds per solver step", "quick stepper", "fast stepper", "ODE quickstep");
 	for (const Scene& scene : SCENES) {
 		const double quick = MeasureStep<Ours<true>>(scene);
 		const double fast = MeasureStep<Ours<false>>(scene);

@@ -13,19 +13,15 @@ constexpr i32 COUNT = 500, FRAMES = 2000, SETTLING = 200;
 
 std::string MakeLevel(i32 count) {
 	static constexpr const char* KINDS[] = {
-		"entity_type doorex\nopen_direction +_move",
-		"entity_type door",
-		"entity_type trigger",
-		"entity_type switch",
-		"entity_type custom",
+		"entity_type doorex\nopen_direction +_move", "entity_type door", "entity_type trigger", "entity_type switch", "entity_type custom",
 	};
 	std::string level = "room hall\nvolume -50000 0 -50000  50000 10000 50000\n"
 						"object start 90\nat 0 100 0\nproperties\nentity_type spawn_position\nend\n";
 	for (i32 i = 0; i < count; i++) {
 		const i32 x = (i % 25 - 12) * 3500, z = (i / 25 - 10) * 4000 + 2000;
-		level += "object door" + std::to_string(i) + " " + std::to_string(100 + i) + "\nat " + std::to_string(x) + " 1000 " + std::to_string(z) +
-		         "\nbounds -500 -1000 -50  500 1000 50\n" + (i % 5 ? "animation default\n" : "own_geometry\n") + "properties\n" + KINDS[i % 5] +
-		         "\nend\n";
+		level += "object door" + std::to_string(i) + " " + std::to_string(100 + i) + "\nat " + std::to_string(x) + " 1000 " +
+		         std::to_string(z) + "\nbounds -500 -1000 -50  500 1000 50\n" + (i % 5 ? "animation default\n" : "own_geometry\n") +
+		         "properties\n" + KINDS[i % 5] + "\nend\n";
 	}
 	return level;
 }
@@ -56,7 +52,7 @@ f64 Measure(i32 gameMode, i32 count) {
 int main() {
 	for (const i32 gameMode : {0, 1}) {
 		const f64 empty = Measure(gameMode, 0), full = Measure(gameMode, COUNT);
-		std::printf("%s: a frame with %d placed objects %.1f us, without %.1f us\n", gameMode ? "several players" : "one player", COUNT, full,
-		            empty);
+		std::printf("%s: a frame with %d placed objects %.1f us, without %.1f us\n", gameMode ? "several players" : "one player", COUNT,
+		            full, empty);
 	}
 }

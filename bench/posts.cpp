@@ -58,8 +58,8 @@ int main() {
 	for (CActor* actor : actors) {
 		actor->m_pMaster->Suspend();
 	}
-	std::printf("%zu soldiers, %d nodes; milliseconds of a whole frame\n%-14s %8s %8s %8s\n", actors.size(), g_pGroundNodes->nodeCount, "", "median",
-	            "99%", "worst");
+	std::printf("%zu soldiers, %d nodes; milliseconds of a whole frame\n%-14s %8s %8s %8s\n", actors.size(), g_pGroundNodes->nodeCount, "",
+	            "median", "99%", "worst");
 	Measure(game.host, actors, "holdposition", "holdposition post", " 40000 20 def");
 	Measure(game.host, actors, "movetopoint", "movetopoint run move movetomarker post", "");
 	return 0;

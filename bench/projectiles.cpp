@@ -7,8 +7,8 @@
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "host/world/world.h"
 #include "tests/support/test_host.h"
 
@@ -103,6 +103,7 @@ struct Hall : TestFolder, TestGame {
 int main() {
 	for (const bool searchesAlways : {false, true}) {
 		Hall hall;
-		std::printf("%d homing missiles, %s: %.1f us a frame\n", MISSILES, searchesAlways ? "a search in each frame" : "as they fly", hall.Fly(searchesAlways));
+		std::printf("%d homing missiles, %s: %.1f us a frame\n", MISSILES, searchesAlways ? "a search in each frame" : "as they fly",
+		            hall.Fly(searchesAlways));
 	}
 }

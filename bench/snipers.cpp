@@ -17,12 +17,15 @@ static std::string MakeRow() {
 	char text[400];
 	for (i32 i = 0; i < SNIPERS; i++) {
 		for (i32 base = 0; base < BASES; base++) {
-			std::snprintf(text, sizeof text, "}\nend\nobject window%d%d %d\nat 0 0 %d\nproperties\nentity_type custom\nname 'window%d%d'\ninitserver\n{\n", i, base,
-			              200 + i * BASES + base, i * APART + base * 2500, i, base);
+			std::snprintf(text, sizeof text,
+			              "}\nend\nobject window%d%d %d\nat 0 0 %d\nproperties\nentity_type custom\nname 'window%d%d'\ninitserver\n{\n", i,
+			              base, 200 + i * BASES + base, i * APART + base * 2500, i, base);
 			objects += text;
 		}
-		std::snprintf(text, sizeof text, "}\nend\nobject sniper%d %d\nat 0 20 %d\nproperties\nentity_type monster\nname 'sniper%d'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nmonstertype soldier\nbodytype humanlike\naddweapon k98\n",
-		              i, 100 + i, i * APART, i);
+		std::snprintf(
+			text, sizeof text,
+			"}\nend\nobject sniper%d %d\nat 0 20 %d\nproperties\nentity_type monster\nname 'sniper%d'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside nazi\nmonstertype soldier\nbodytype humanlike\naddweapon k98\n",
+			i, 100 + i, i * APART, i);
 		objects += text;
 	}
 	return objects;
@@ -48,7 +51,8 @@ static void Measure(const char* what, const std::string& solids) {
 			sniper.Send(std::move(event));
 		}
 		sniper.AIC_WakeUp();
-		std::snprintf(text, sizeof text, "windowsniper window%d0 window%d0 1600 window%d1 window%d1 1600 window%d2 window%d2 1600", i, i, i, i, i, i);
+		std::snprintf(text, sizeof text, "windowsniper window%d0 window%d0 1600 window%d1 window%d1 1600 window%d2 window%d2 1600", i, i, i,
+		              i, i, i);
 		sniper.AIT_SetBehavior(-1, text);
 		snipers.push_back(&sniper);
 	}

@@ -10,11 +10,11 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "tests/support/test_host.h"
 #include "tools/brain_writer.h"
 
@@ -106,7 +106,8 @@ int main() {
 			squad.AddEnemy(0, actors[size_t(SOLDIERS + enemy)], 50);
 		}
 	}
-	std::printf("%zu soldiers, %d nodes, %d templates; milliseconds for the squads of a frame\n", actors.size(), g_pGroundNodes->nodeCount, g_pAIManager->m_Brain.m_Templates.GetCount());
+	std::printf("%zu soldiers, %d nodes, %d templates; milliseconds for the squads of a frame\n", actors.size(), g_pGroundNodes->nodeCount,
+	            g_pAIManager->m_Brain.m_Templates.GetCount());
 	std::printf("%-10s %8s %8s %8s %8s\n", "", "mean", "99%", "worst", "first");
 	Measure("deciding");
 	g_bAIPaused = true;

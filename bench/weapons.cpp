@@ -10,9 +10,9 @@
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/shots/lead_shots.h"
@@ -70,8 +70,7 @@ void MeasureShots() {
 			hall.em.Trace(&result, shooter, ET_ANY, &start, &end, &line, 2);
 		}
 	});
-	const TShotValues values = {
-		.damage = 25, .force = 250, .hitEffect = EFX_BULLET_HIT, .range = 100000, .meansOfDeath = MOD_MP40};
+	const TShotValues values = {.damage = 25, .force = 250, .hitEffect = EFX_BULLET_HIT, .range = 100000, .meansOfDeath = MOD_MP40};
 	// What is sent to the clients is written down here by the headless host, which takes longer than all the rest.
 	TShotValues silent = values;
 	silent.flags = ESF_AI_NOISE;

@@ -40,8 +40,7 @@ static void MeasureLevel(const char* name, const std::string& text) {
 		std::printf("%s\n", error.c_str());
 		return;
 	}
-	std::printf("%s, loaded in %.1f ms\n", name,
-	            std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
+	std::printf("%s, loaded in %.1f ms\n", name, std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
 
 	// Ways of up to ten metres between places that are free.
 	BBox bounds;

@@ -12,4 +12,7 @@ struct NamedValue {
 
 // For lists of the form FOR_EACH_...(X) with X(id, ...): the enumeration's members and the table's rows.
 #define ENUMERATOR(id, ...) id,
-#define NAMED_VALUE(id, ...) {#id, static_cast<i32>(id)},
+// clang-format off
+#define NAMED_VALUE(id) {#id, static_cast<i32>(id)}
+#define NAMED_ROW(id, ...) NAMED_VALUE(id),
+// clang-format on

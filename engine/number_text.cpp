@@ -87,8 +87,7 @@ i32 FloatToInt(f64 value) {
 }
 
 char* WriteFloat(char* out, f32 value) {
-	const std::to_chars_result result =
-		std::to_chars(out, out + FLOAT_TEXT_SIZE - 1, static_cast<f64>(value), std::chars_format::fixed, 6);
+	const std::to_chars_result result = std::to_chars(out, out + FLOAT_TEXT_SIZE - 1, static_cast<f64>(value), std::chars_format::fixed, 6);
 	*result.ptr = '\0';
 	return result.ptr;
 }

@@ -17,8 +17,8 @@ static u32 WholeMilliseconds(f64 milliseconds) {
 }
 
 CSysTimer::CSysTimer(CSysTimer* parentClock)
-	: previousElapsed(0), elapsed(0), now(0), delta(0), pausedDelta(0), pausedElapsed(0), parent(parentClock), t(0), dt(0),
-	  pausedT(0), pausedDt(0), f(0), df(0), timeScale(1), paused(false), fixedFrameTime(0) {
+	: previousElapsed(0), elapsed(0), now(0), delta(0), pausedDelta(0), pausedElapsed(0), parent(parentClock), t(0), dt(0), pausedT(0),
+	  pausedDt(0), f(0), df(0), timeScale(1), paused(false), fixedFrameTime(0) {
 	startCount = ReadCounter();
 }
 

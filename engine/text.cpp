@@ -62,8 +62,7 @@ i32 CompareNoCase(std::string_view a, std::string_view b) {
 			return difference;
 		}
 	}
-	return a.size() == b.size() ? 0 : a.size() < b.size() ? -1
-	                                                      : 1;
+	return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
 bool EqualNoCase(std::string_view a, std::string_view b) {

@@ -63,8 +63,7 @@ void CVarsContainer::Tokenize(const char* line) {
 		if (*line == '(') {
 			begin = ++line;
 			for (i32 depth = 0; *line && !(*line == ')' && depth == 0); line++) {
-				depth += *line == '(' ? 1 : *line == ')' ? -1
-				                                         : 0;
+				depth += *line == '(' ? 1 : *line == ')' ? -1 : 0;
 			}
 			end = line;
 			line += *line == ')';

@@ -32,11 +32,9 @@ public:
 	virtual void QueryDistance(TDistanceQuery* query) = 0;
 	virtual void GetWorldBounds(BBox* out) = 0;
 	// begin 1 opens a query round the box and answers its handle or -1; begin 0 gives contacts.
-	virtual i32 CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, i32 max, i32 mask, i32 query,
-	                       i32 begin) = 0;
+	virtual i32 CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, i32 max, i32 mask, i32 query, i32 begin) = 0;
 	// Normals point into the level here, and out of it for boxes and capsules.
 	virtual i32 CollideSphere(const QVec3* centre, f32 radius, WorldContact* out, i32 max, i32 mask, i32 query) = 0;
-	virtual i32 CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask,
-	                           i32 query) = 0;
+	virtual i32 CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask, i32 query) = 0;
 	virtual void EndCollide() = 0;
 };

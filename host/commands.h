@@ -46,8 +46,7 @@ private:
 		std::string text;
 	};
 	// Whose words a line is: what the module runs while it carries out a client's command is the module's.
-	enum class Source { Typed,
-		                Module };
+	enum class Source { Typed, Module };
 
 	const Command* Find(const char* name) const;
 	bool RunLines(i32 client, const std::string& lines, Source source);

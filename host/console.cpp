@@ -38,22 +38,13 @@ static constexpr IntDefault intDefaults[] = {
 };
 
 static constexpr FloatDefault floatDefaults[] = {
-	{"g_crossblendtime", 0.2f},
-	{"sv_level_gravity", 9800},
-	{"sv_level_accel", 10},
-	{"sv_level_airaccel", 1},
-	{"sv_level_friction", 6},
-	{"sv_level_upstep", 500},
-	{"sv_level_minnormal", 0.7f},
-	{"sv_level_maxspeed_normal", 4800},
-	{"sv_level_maxspeed_ducked", 2000},
-	{"sv_level_maxspeed_air", 4800},
-	{"sv_level_jumpstrength", 4000},
-	{"cl_upmove", 0},
+	{"g_crossblendtime", 0.2f},      {"sv_level_gravity", 9800},         {"sv_level_accel", 10},
+	{"sv_level_airaccel", 1},        {"sv_level_friction", 6},           {"sv_level_upstep", 500},
+	{"sv_level_minnormal", 0.7f},    {"sv_level_maxspeed_normal", 4800}, {"sv_level_maxspeed_ducked", 2000},
+	{"sv_level_maxspeed_air", 4800}, {"sv_level_jumpstrength", 4000},    {"cl_upmove", 0},
 };
 
-static constexpr const char* textDefaults[] = {"sv_rejmsg", "g_game_cur_rules", "g_startscene", "g_loadmap",
-                                               "sv_level_comp_reason"};
+static constexpr const char* textDefaults[] = {"sv_rejmsg", "g_game_cur_rules", "g_startscene", "g_loadmap", "sv_level_comp_reason"};
 
 // The host's variables carry a flag, so that registering them never reads as an import.
 static constexpr i32 HOST_VARIABLE = 1;

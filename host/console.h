@@ -10,9 +10,7 @@
 
 class Recorder;
 
-enum class VariableKind : u8 { Int,
-	                           Float,
-	                           String };
+enum class VariableKind : u8 { Int, Float, String };
 
 struct Variable {
 	std::string name;

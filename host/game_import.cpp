@@ -150,10 +150,13 @@ void HostImport::Send() {
 	if (message.form == SentMessage::Event && v[0] == 3) {
 		bool ofEntity = v[1] == 2;
 		StartedSound sound{ofEntity ? v[2] : NO_ENTITY, ofEntity ? v[3] : 0, host.sounds.Name(ofEntity ? v[4] : v[2]), message.frame};
-		host.recorder.Add(LogKind::Sound, 0, Format("name=%s entity=%s channel=%d to=%s", sound.name.c_str(), EntityName(host, sound.entity).c_str(), sound.channel, to.c_str()));
+		host.recorder.Add(LogKind::Sound, 0,
+		                  Format("name=%s entity=%s channel=%d to=%s", sound.name.c_str(), EntityName(host, sound.entity).c_str(),
+		                         sound.channel, to.c_str()));
 		host.recorder.sounds.push_back(std::move(sound));
 	} else if (message.form == SentMessage::Event && v[0] == 2) {
-		host.recorder.Add(LogKind::Message, 0, Format("event entity=%s code=%d value=%d to=%s", EntityName(host, v[1]).c_str(), v[2], v[3], to.c_str()));
+		host.recorder.Add(LogKind::Message, 0,
+		                  Format("event entity=%s code=%d value=%d to=%s", EntityName(host, v[1]).c_str(), v[2], v[3], to.c_str()));
 	} else if (message.form == SentMessage::Event) {
 		host.recorder.Add(LogKind::Message, 0, Format("event values=%d,%d,%d,%d,%d to=%s", v[0], v[1], v[2], v[3], v[4], to.c_str()));
 	} else {

@@ -23,7 +23,8 @@ i32 HandleTable::Register(const std::string& key, const std::string& name) {
 	}
 	i32 handle = Hash(key);
 	while (keys.count(handle)) {
-		recorder.Add(LogKind::Warning, 0, Format("Resources: the %ss \"%s\" and \"%s\" share the handle %d", what, keys[handle].c_str(), key.c_str(), handle));
+		recorder.Add(LogKind::Warning, 0,
+		             Format("Resources: the %ss \"%s\" and \"%s\" share the handle %d", what, keys[handle].c_str(), key.c_str(), handle));
 		handle = handle == MAX_HANDLE ? 1 : handle + 1;
 	}
 	keys.emplace(handle, key);
@@ -46,7 +47,9 @@ void HandleTable::Restore(const std::string& key, const std::string& name, i32 h
 	i32 known = Find(key);
 	if (known >= 0 || keys.count(handle)) {
 		if (known != handle) {
-			recorder.Add(LogKind::Error, 0, Format("Resources: the %s \"%s\" had the handle %d in the saved game and has %d now", what, key.c_str(), handle, known));
+			recorder.Add(
+				LogKind::Error, 0,
+				Format("Resources: the %s \"%s\" had the handle %d in the saved game and has %d now", what, key.c_str(), handle, known));
 		}
 		return;
 	}

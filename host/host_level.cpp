@@ -103,7 +103,9 @@ void Host::EndLevel() {
 	bots.clear();
 	memoryAfterLevel = memory.Report();
 	for (const TagReport& tag : memoryAfterLevel) {
-		recorder.Add(LogKind::Developer, 0, Format("Memory after the level: tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks));
+		recorder.Add(
+			LogKind::Developer, 0,
+			Format("Memory after the level: tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks));
 	}
 }
 
@@ -167,14 +169,20 @@ void Host::RunFrame() {
 void Host::NoteMissionEnd() {
 	i32 result = console.GetVariableInt("sv_levelresult");
 	if (result != missionResult && result >= 3 && result <= 5) {
-		recorder.Add(LogKind::Message, 0, Format("mission ended result=%d next=%s reason=%s", result, console.GetVariableString("g_loadmap"), console.GetVariableString("sv_level_comp_reason")));
+		recorder.Add(LogKind::Message, 0,
+		             Format("mission ended result=%d next=%s reason=%s", result, console.GetVariableString("g_loadmap"),
+		                    console.GetVariableString("sv_level_comp_reason")));
 	}
 	missionResult = result;
 }
 
 // A sleeping body is woken by the keys, not by the speed that comes with them.
 static u32 MoveButtons(const UserCmd& command) {
-	const std::pair<bool, u32> keys[] = {{command.forward > 0, UB_FORWARD}, {command.forward < 0, UB_BACK}, {command.side > 0, UB_RIGHT}, {command.side < 0, UB_LEFT}, {command.up > 0, UB_UP}};
+	const std::pair<bool, u32> keys[] = {{command.forward > 0, UB_FORWARD},
+	                                     {command.forward < 0, UB_BACK},
+	                                     {command.side > 0, UB_RIGHT},
+	                                     {command.side < 0, UB_LEFT},
+	                                     {command.up > 0, UB_UP}};
 	u32 buttons = 0;
 	for (const auto& [isDown, button] : keys) {
 		buttons |= isDown ? button : 0;

@@ -82,7 +82,9 @@ void Host::StopModule() {
 	for (const TagReport& tag : memoryAfterModule) {
 		// The slots of the string pool keep their texts.
 		if (tag.blocks && tag.tag != TAG_TEXTS) {
-			recorder.Add(LogKind::Warning, 0, Format("Memory: the unloaded module left tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(), tag.bytes, tag.blocks));
+			recorder.Add(LogKind::Warning, 0,
+			             Format("Memory: the unloaded module left tag=%d name=%s bytes=%zu blocks=%zu", tag.tag, tag.name.c_str(),
+			                    tag.bytes, tag.blocks));
 		}
 	}
 	memory.Reset();

@@ -114,7 +114,8 @@ static bool IsHostFileWhole(const std::string& name) {
 static bool RecoverSave(const std::string& name) {
 	const std::string older = OlderFiles(name);
 	const bool counts = HasFile(older, HOST_FILE);
-	if (counts && !std::all_of(std::rbegin(FILES), std::rend(FILES), [&](const char* extension) { return MoveFile(older, name, extension); })) {
+	if (counts &&
+	    !std::all_of(std::rbegin(FILES), std::rend(FILES), [&](const char* extension) { return MoveFile(older, name, extension); })) {
 		return false;
 	}
 	RemoveFiles(older);
@@ -256,7 +257,8 @@ void Host::SetState(const HostState& state) {
 	}
 	for (i32 client = 0; client < i32(before.size()); client++) {
 		if (before[size_t(client)].connected && !IsClientConnected(client)) {
-			recorder.Add(LogKind::Warning, 0, Format("Server: \"%s\" is not in the saved game and leaves", before[size_t(client)].name.c_str()));
+			recorder.Add(LogKind::Warning, 0,
+			             Format("Server: \"%s\" is not in the saved game and leaves", before[size_t(client)].name.c_str()));
 		}
 	}
 }

@@ -89,8 +89,7 @@ private:
 static std::string NameGameFolder(const std::string& game) {
 	std::error_code error;
 	const std::string name = std::filesystem::proximate(game, error).generic_string();
-	return name == "." ? "" : name.starts_with("..") ? std::filesystem::canonical(game, error).string()
-	                                                 : name;
+	return name == "." ? "" : name.starts_with("..") ? std::filesystem::canonical(game, error).string() : name;
 }
 
 static int Play(const Options& options, const std::string& folder, const std::string& library, std::istream* script) {

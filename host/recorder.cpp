@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <cstring>
 
-static constexpr const char* kindNames[] = {"print", "developer", "warning", "error", "notice", "effect",
-                                            "message", "sound", "checkpoint", "draw", "call"};
+static constexpr const char* kindNames[] = {"print",   "developer", "warning",    "error", "notice", "effect",
+                                            "message", "sound",     "checkpoint", "draw",  "call"};
 
 // A level that runs for hours must not fill the memory with its log.
 static constexpr size_t MAX_ENTRIES = 200000;

@@ -8,17 +8,7 @@
 #include <string>
 #include <vector>
 
-enum class LogKind : u8 { Print,
-	                      Developer,
-	                      Warning,
-	                      Error,
-	                      Notice,
-	                      Effect,
-	                      Message,
-	                      Sound,
-	                      Checkpoint,
-	                      Draw,
-	                      Call };
+enum class LogKind : u8 { Print, Developer, Warning, Error, Notice, Effect, Message, Sound, Checkpoint, Draw, Call };
 
 // The word by which scripts ask for a kind: "print", "developer", ...
 const char* LogKindName(LogKind kind);
@@ -42,9 +32,7 @@ struct SentEffect {
 
 // A message that was composed with one of the Write operations and then sent.
 struct SentMessage {
-	enum Form : u8 { Event,
-		             Form,
-		             Hud } form = Event;
+	enum Form : u8 { Event, Form, Hud } form = Event;
 	i32 values[5] = {};   // of an event message
 	std::string texts[3]; // of a form or display message
 	i32 client = -1;      // -1 for all
@@ -61,14 +49,7 @@ struct StartedSound {
 };
 
 struct DrawnShape {
-	enum Kind : u8 { Line,
-		             Box,
-		             Sphere,
-		             Arrow,
-		             Sprite,
-		             Rect,
-		             Text,
-		             Text3D } kind;
+	enum Kind : u8 { Line, Box, Sphere, Arrow, Sprite, Rect, Text, Text3D } kind;
 	u32 colour;
 	QVec3 at;         // start, centre or place on the screen
 	std::string text; // what was printed, or the shape's measures

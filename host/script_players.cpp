@@ -47,7 +47,8 @@ static u32 FindButton(const std::string& word) {
 
 // "forward=4800": the answer is empty, or tells what is wrong.
 static std::string ReadInputValue(UserCmd& command, const std::string& word) {
-	const std::pair<const char*, f32*> fields[] = {{"pitch", &command.pitch}, {"yaw", &command.yaw}, {"forward", &command.forward}, {"side", &command.side}, {"up", &command.up}};
+	const std::pair<const char*, f32*> fields[] = {
+		{"pitch", &command.pitch}, {"yaw", &command.yaw}, {"forward", &command.forward}, {"side", &command.side}, {"up", &command.up}};
 	const size_t equals = std::min(word.find('='), word.size());
 	const std::string key = word.substr(0, equals), value = word.substr(std::min(equals + 1, word.size()));
 	i32 buttons;
@@ -158,7 +159,8 @@ std::string ScriptRunner::Walk(const std::string& rest) {
 	}
 	const CEntityState* body = FindBody(host, client);
 	host.GetClient(client).input.forward = 0;
-	return body ? "client " + who + " is stuck at " + TripleText(body->origin.x, body->origin.y, body->origin.z) : "client " + who + " has lost his body on the way";
+	return body ? "client " + who + " is stuck at " + TripleText(body->origin.x, body->origin.y, body->origin.z)
+	            : "client " + who + " has lost his body on the way";
 }
 
 std::string ScriptRunner::Admin(const std::string& rest) {

@@ -9,15 +9,8 @@ std::string ScriptRunner::Show(const std::string& rest) {
 	using ShowAll = std::string (*)(Host & host, const std::string& filter);
 	using ShowClientThing = std::string (*)(Host & host, i32 client, const std::string& filter);
 	static constexpr std::pair<const char*, ShowAll> lists[] = {
-		{"entities", ShowEntities},
-		{"entity", ShowEntity},
-		{"rooms", ShowRooms},
-		{"memory", ShowMemory},
-		{"variables", ShowVariables},
-		{"commands", ShowCommands},
-		{"times", ShowTimes},
-		{"fields", ShowFields},
-		{"menu", ShowMenu},
+		{"entities", ShowEntities}, {"entity", ShowEntity}, {"rooms", ShowRooms},   {"memory", ShowMemory}, {"variables", ShowVariables},
+		{"commands", ShowCommands}, {"times", ShowTimes},   {"fields", ShowFields}, {"menu", ShowMenu},
 	};
 	static constexpr std::pair<const char*, ShowClientThing> ofClients[] = {{"player", ShowPlayer}, {"client", ShowSentEntities}};
 

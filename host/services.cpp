@@ -69,8 +69,8 @@ DebugDisplay::DebugDisplay(Recorder& recorder, Menu& menu) : recorder(recorder),
 	for (i32 i = 0; i < 32; i++) {
 		fields.push_back({Format("param%d", i)});
 	}
-	for (const char* name : {"enemyinfo", "friendinfo", "friendvis", "enemyvis", "aitimer", "masterinfo", "actorinfo",
-	                         "actorcount", "mastercount", "corpscount"}) {
+	for (const char* name : {"enemyinfo", "friendinfo", "friendvis", "enemyvis", "aitimer", "masterinfo", "actorinfo", "actorcount",
+	                         "mastercount", "corpscount"}) {
 		fields.push_back({name});
 	}
 }

@@ -60,8 +60,8 @@ static std::string EntityLine(Host& host, i32 index) {
 	if (IEntityEditor* editor = host.exports.pEntityEditor) {
 		if (CEntity* entity = editor->GetEntityByIndex(index)) {
 			line += Format(" name=%s class=%s type=%s active=%d health=%s", OrEmpty(editor->GetEntityName(entity)),
-			               OrEmpty(editor->GetEntityClassName(entity)), EntityTypeName(host, index).c_str(),
-			               editor->IsEntityActive(entity), NumberText(editor->GetEntityHealth(entity)).c_str());
+			               OrEmpty(editor->GetEntityClassName(entity)), EntityTypeName(host, index).c_str(), editor->IsEntityActive(entity),
+			               NumberText(editor->GetEntityHealth(entity)).c_str());
 		}
 	}
 	const QVec3& at = state->origin;
@@ -128,11 +128,15 @@ std::string ShowRooms(Host& host, const std::string& filter) {
 			CEntityState* state = entities->GetEntityState(index);
 			inside += state && state->room == room;
 		}
-		AddLine(text, Format("room=%d name=%s box=%s entities=%d", room, RoomName(host, room).c_str(), BoxText(box).c_str(), inside), filter);
+		AddLine(text, Format("room=%d name=%s box=%s entities=%d", room, RoomName(host, room).c_str(), BoxText(box).c_str(), inside),
+		        filter);
 	}
 	for (i32 portal = 0; portal < host.world->GetPortalCount(); portal++) {
 		const auto [id, rooms] = host.world->DescribePortal(portal);
-		AddLine(text, Format("portal=%d rooms=%s,%s open=%d", id & ~LEVEL_MODEL_BIT, RoomName(host, rooms[0]).c_str(), RoomName(host, rooms[1]).c_str(), host.world->IsPortalOpen(portal)), filter);
+		AddLine(text,
+		        Format("portal=%d rooms=%s,%s open=%d", id & ~LEVEL_MODEL_BIT, RoomName(host, rooms[0]).c_str(),
+		               RoomName(host, rooms[1]).c_str(), host.world->IsPortalOpen(portal)),
+		        filter);
 	}
 	return text;
 }
@@ -149,7 +153,10 @@ std::string ShowVariables(Host& host, const std::string& filter) {
 	static constexpr const char* kinds[] = {"int", "float", "string"};
 	std::string text;
 	for (const Variable& variable : host.console.Variables()) {
-		AddLine(text, Format("name=%s value=%s default=%s kind=%s flags=0x%x", variable.name.c_str(), variable.record.text, variable.defaults.text, kinds[size_t(variable.kind)], variable.record.flags), filter);
+		AddLine(text,
+		        Format("name=%s value=%s default=%s kind=%s flags=0x%x", variable.name.c_str(), variable.record.text,
+		               variable.defaults.text, kinds[size_t(variable.kind)], variable.record.flags),
+		        filter);
 	}
 	return text;
 }
@@ -167,7 +174,9 @@ std::string ShowTimes(Host& host, const std::string& filter) {
 	const FrameTimes& times = host.frameTimes;
 	const f64 share = 1000 / f64(std::max<u64>(times.frames, 1));
 	std::string text;
-	AddLine(text, Format("frames=%llu average=%.3f longest=%.3f", (unsigned long long)times.frames, times.total * share, times.longest * 1000), filter);
+	AddLine(text,
+	        Format("frames=%llu average=%.3f longest=%.3f", (unsigned long long)times.frames, times.total * share, times.longest * 1000),
+	        filter);
 	for (const Profiler::Section& section : host.profiler.Sections()) {
 		if (section.seconds * share >= SHORTEST) {
 			AddLine(text, Format("section=%s average=%.3f", section.label.c_str(), section.seconds * share), filter);

@@ -10,8 +10,7 @@ std::string EntityName(Host& host, i32 index) {
 	IEntityEditor* editor = host.exports.pEntityEditor;
 	CEntity* entity = editor && index != NO_ENTITY ? editor->GetEntityByIndex(index) : nullptr;
 	const std::string name = entity ? OrEmpty(editor->GetEntityName(entity)) : "";
-	return index == NO_ENTITY ? "none" : name.empty() ? std::to_string(index)
-	                                                  : name;
+	return index == NO_ENTITY ? "none" : name.empty() ? std::to_string(index) : name;
 }
 
 static std::string WeaponText(Host& host, const TWeaponStatusRecord& weapon) {
@@ -25,8 +24,9 @@ std::string ShowPlayer(Host& host, i32 client, const std::string& filter) {
 	static constexpr u16 ON_GROUND = 1, DUCKED = 2;
 	const Client& who = host.GetClient(client);
 	const PlayerStateRecord& player = who.player;
-	std::string text = Format("client=%d entity=%s health=%d maxhealth=%d armor=%d energy=%s ", client, EntityName(host, who.entity).c_str(),
-	                          player.health, player.maxHealth, player.armor, NumberText(player.energy).c_str());
+	std::string text =
+		Format("client=%d entity=%s health=%d maxhealth=%d armor=%d energy=%s ", client, EntityName(host, who.entity).c_str(),
+	           player.health, player.maxHealth, player.armor, NumberText(player.energy).c_str());
 	text += WeaponText(host, player.weapon) + " fov=" + NumberText(player.fov) + " vehicle=" + EntityName(host, player.vehicle);
 	text += " moves=" + std::to_string(player.moveType) + " place=" + TripleText(player.origin.x, player.origin.y, player.origin.z);
 	text += " velocity=" + TripleText(player.velocity.x, player.velocity.y, player.velocity.z);
@@ -64,7 +64,10 @@ std::string ShowSentEntities(Host& host, i32 number, const std::string& filter) 
 		for (const auto& [index, data] : client.extraData) {
 			pose += index == state.dwNumber ? PoseText(data) : "";
 		}
-		AddLine(text, Format("index=%d name=%s type=%s flags=0x%x pose=%s", state.dwNumber, EntityName(host, state.dwNumber).c_str(), EntityTypeName(host, state.dwNumber).c_str(), state.dwFlags, pose.c_str()), filter);
+		AddLine(text,
+		        Format("index=%d name=%s type=%s flags=0x%x pose=%s", state.dwNumber, EntityName(host, state.dwNumber).c_str(),
+		               EntityTypeName(host, state.dwNumber).c_str(), state.dwFlags, pose.c_str()),
+		        filter);
 	}
 	return text;
 }

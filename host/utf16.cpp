@@ -7,9 +7,7 @@ std::u16string Utf8ToUtf16(const std::string& text) {
 	std::u16string out;
 	for (size_t i = 0; i < text.size();) {
 		u8 first = u8(text[i++]);
-		int more = first < 0x80 ? 0 : first >= 0xF0 ? 3
-		                          : first >= 0xE0   ? 2
-		                                            : 1;
+		int more = first < 0x80 ? 0 : first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
 		u32 code = more == 0 ? first : first & (0x3F >> more);
 		for (; more > 0 && i < text.size() && (text[i] & 0xC0) == 0x80; more--) {
 			code = code << 6 | (u8(text[i++]) & 0x3F);

@@ -18,7 +18,8 @@ static void TellLevel(Host& host) {
 	std::string rooms;
 	BBox box;
 	for (i32 room = 0; FindRoomBox(host, room, &box); room++) {
-		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", RoomName(host, room).c_str(), (box.max.x - box.min.x) / 1000, (box.max.z - box.min.z) / 1000);
+		rooms += Format("%s%s (%g x %g m)", room ? ", " : "", RoomName(host, room).c_str(), (box.max.x - box.min.x) / 1000,
+		                (box.max.z - box.min.z) / 1000);
 	}
 	std::map<std::string, i32> kinds;
 	i32 kept = 0;
@@ -184,7 +185,8 @@ public:
 		const f32 left = std::hypot(way[next].x - at.x, way[next].z - at.z);
 		const bool isStuck = IsStuck(left);
 		if (isStuck) {
-			teller.Line(Format("%s is stuck at %.0f %.0f %.0f, on the way to %.0f %.0f", client.name.c_str(), f64(at.x), f64(at.y), f64(at.z), f64(way[next].x), f64(way[next].z)));
+			teller.Line(Format("%s is stuck at %.0f %.0f %.0f, on the way to %.0f %.0f", client.name.c_str(), f64(at.x), f64(at.y),
+			                   f64(at.z), f64(way[next].x), f64(way[next].z)));
 		}
 		if (isStuck || left < ARRIVED) {
 			next = (next + 1) % way.size();

@@ -17,9 +17,7 @@ i32 BrainNames::Find(TextLines& lines, const std::string& kind, const std::strin
 static const char* const PARAM_NAMES[] = {FOR_EACH_TAI_PARAM(PARAM_NAME)};
 
 namespace {
-enum : u8 { COMPOSITE = 0,
-	        TERM = 1,
-	        CONDITION = 27 };
+enum : u8 { COMPOSITE = 0, TERM = 1, CONDITION = 27 };
 
 // The places of an operator's words in the file, which has the higher bound first.
 struct Operator {
@@ -53,12 +51,12 @@ struct Group {
 	bool isTest;
 	u8 code;
 };
-constexpr Group GROUPS[] = {{"all", true, 1}, {"any", true, 2}, {"none", true, 3}, {"not_all", true, 4}, {"sum", false, 7}, {"least", false, 8}, {"most", false, 9}, {"average", false, 10}};
+constexpr Group GROUPS[] = {{"all", true, 1},  {"any", true, 2},    {"none", true, 3},  {"not_all", true, 4},
+                            {"sum", false, 7}, {"least", false, 8}, {"most", false, 9}, {"average", false, 10}};
 
 class ExpressionReader {
 public:
-	ExpressionReader(TextLines& lines, const BrainNames& names, bool isTest)
-		: m_Lines(lines), m_Names(names), m_bTest(isTest) {}
+	ExpressionReader(TextLines& lines, const BrainNames& names, bool isTest) : m_Lines(lines), m_Names(names), m_bTest(isTest) {}
 
 	Bytes ReadComposite(u32 flags);
 

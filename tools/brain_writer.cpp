@@ -66,8 +66,7 @@ struct Condition {
 
 class BrainWriter {
 public:
-	BrainWriter(const std::string& name, const std::string& text, BrainNames& names)
-		: m_Lines(name, text), m_Names(names) {}
+	BrainWriter(const std::string& name, const std::string& text, BrainNames& names) : m_Lines(name, text), m_Names(names) {}
 
 	std::string Write();
 
@@ -284,14 +283,20 @@ static Bytes OrFull(const Bytes& rating) {
 void BrainWriter::EndCondition() {
 	const Condition condition = std::exchange(m_Condition, Condition());
 	if (!condition.name.empty()) {
-		m_Conditions.Next().Add(u64(0), condition.threshold, i32(condition.name.size()), condition.keep, condition.flags, condition.cases.count).AddBytes(condition.name).AddBytes(OrAlways(condition.needs)).AddBytes(OrFull(condition.weight)).AddBytes(condition.cases.bytes);
+		m_Conditions.Next()
+			.Add(u64(0), condition.threshold, i32(condition.name.size()), condition.keep, condition.flags, condition.cases.count)
+			.AddBytes(condition.name)
+			.AddBytes(OrAlways(condition.needs))
+			.AddBytes(OrFull(condition.weight))
+			.AddBytes(condition.cases.bytes);
 	}
 }
 
 // --- Templates ---
 
 bool BrainWriter::ReadTemplateLine(const std::string& word) {
-	static constexpr std::pair<const char*, u32> FLAGS[] = {{"disabled", 0x1}, {"may_sleep", 0x2}, {"strict_roles", 0x4}, {"roles_pick_friends", 0x10}};
+	static constexpr std::pair<const char*, u32> FLAGS[] = {
+		{"disabled", 0x1}, {"may_sleep", 0x2}, {"strict_roles", 0x4}, {"roles_pick_friends", 0x10}};
 	for (const auto& [name, flag] : FLAGS) {
 		if (word == name) {
 			m_Template.flags |= flag;
@@ -346,7 +351,8 @@ void BrainWriter::ReadQuestion() {
 	const std::string name = GiveName(Inside("question"), m_Template.questions.count);
 	const bool isAboutEnemy = m_Lines.Take("about_enemy"), isAboutRole = isAboutEnemy || m_Lines.Take("about_role");
 	m_Names.Give(Inside("question flags"), name, (isAboutRole ? WITH_ROLE : 0) | (isAboutEnemy ? WITH_ENEMY : 0));
-	m_Template.questions.Next() += ReadExpression(m_Lines, m_Names, true, TOLD | (isAboutRole ? ABOUT_ROLE : 0) | (isAboutEnemy ? ABOUT_ENEMY : 0));
+	m_Template.questions.Next() +=
+		ReadExpression(m_Lines, m_Names, true, TOLD | (isAboutRole ? ABOUT_ROLE : 0) | (isAboutEnemy ? ABOUT_ENEMY : 0));
 }
 
 static constexpr const char* COMBINE[] = {"", "and", "or", "xor"};
@@ -429,7 +435,8 @@ bool BrainWriter::ReadRoleLine(const std::string& word) {
 // --- Steps, and the programs of steps and variants ---
 
 bool BrainWriter::ReadProgramLine(const std::string& word) {
-	Behavior* behavior = m_Template.roles.empty() || m_Template.roles.back().behaviors.empty() ? nullptr : &m_Template.roles.back().behaviors.back();
+	Behavior* behavior =
+		m_Template.roles.empty() || m_Template.roles.back().behaviors.empty() ? nullptr : &m_Template.roles.back().behaviors.back();
 	Variant* variant = behavior && !behavior->variants.empty() ? &behavior->variants.back() : nullptr;
 	Step* step = m_bStepOpen ? &m_Template.steps.back() : nullptr;
 	if (word == "plays" && step) {
@@ -442,8 +449,7 @@ bool BrainWriter::ReadProgramLine(const std::string& word) {
 	} else if (word == "do" && variant) {
 		ReadOperation(variant->program, false);
 	} else if (word == "signal" && (step || behavior)) {
-		ReadSignal(step ? step->signals : variant ? variant->signals
-		                                          : behavior->signals);
+		ReadSignal(step ? step->signals : variant ? variant->signals : behavior->signals);
 	} else {
 		return false;
 	}
@@ -457,20 +463,13 @@ void BrainWriter::ReadOperation(Program& program, bool isStep) {
 		i16 code;
 		const char* argument; // what kind it names; "" a number, null none
 	} OPERATIONS[] = {
-		{"goto", true, 0, "step"},
-		{"jump", true, 1, ""},
-		{"end", true, 2, nullptr},
-		{"rechoose", true, 3, nullptr},
-		{"become", true, 4, "type"},
-		{"reassign", true, 5, nullptr},
-		{"become_meta", true, 6, "meta"},
-		{"forget", true, 7, nullptr},
-		{"switch", false, 0, ""},
-		{"jump", false, 1, ""},
-		{"become", false, 2, "type"},
-		{"become_meta", false, 3, "meta"},
-		{"leave", false, 4, nullptr},
-		{"restart_time", false, 5, nullptr},
+		{"goto", true, 0, "step"},        {"jump", true, 1, ""},
+		{"end", true, 2, nullptr},        {"rechoose", true, 3, nullptr},
+		{"become", true, 4, "type"},      {"reassign", true, 5, nullptr},
+		{"become_meta", true, 6, "meta"}, {"forget", true, 7, nullptr},
+		{"switch", false, 0, ""},         {"jump", false, 1, ""},
+		{"become", false, 2, "type"},     {"become_meta", false, 3, "meta"},
+		{"leave", false, 4, nullptr},     {"restart_time", false, 5, nullptr},
 		{"mark_time", false, 6, nullptr},
 	};
 	for (const auto& operation : OPERATIONS) {
@@ -520,12 +519,22 @@ static Records EndProgram(const Program& program, size_t running) {
 }
 
 static Bytes WriteRole(const Role& role) {
-	Bytes bytes = Bytes().AddText(role.name).Add(u32(role.isMandatory)).AddBytes(OrFull(role.suits)).AddBytes(OrFull(role.prefers)).Add(i32(role.behaviors.size()));
+	Bytes bytes = Bytes()
+	                  .AddText(role.name)
+	                  .Add(u32(role.isMandatory))
+	                  .AddBytes(OrFull(role.suits))
+	                  .AddBytes(OrFull(role.prefers))
+	                  .Add(i32(role.behaviors.size()));
 	for (const Behavior& behavior : role.behaviors) {
 		bytes.AddTag("RLST").Add(0).AddText(behavior.name).Add(i32(behavior.variants.size()));
 		for (const Variant& variant : behavior.variants) {
 			const Records program = EndProgram(variant.program, size_t(&variant - behavior.variants.data()));
-			bytes.AddTag("RLSS").Add(i16(variant.command), variant.mode).AddText(variant.name).Add(variant.time, program.count).AddBytes(program.bytes).AddBytes(WriteSignals(variant.signals));
+			bytes.AddTag("RLSS")
+				.Add(i16(variant.command), variant.mode)
+				.AddText(variant.name)
+				.Add(variant.time, program.count)
+				.AddBytes(program.bytes)
+				.AddBytes(WriteSignals(variant.signals));
 		}
 		bytes += WriteSignals(behavior.signals);
 	}
@@ -534,7 +543,13 @@ static Bytes WriteRole(const Role& role) {
 
 static Bytes WriteStep(const Step& step, size_t number) {
 	const Records program = EndProgram(step.program, number);
-	return Bytes().AddTag("SKOVRANDEL$$").Add(program.count, step.slots.count, i32(step.name.size()), step.time, step.blockTime, step.blockedFactor, step.involvement).AddBytes(step.name).AddBytes(step.slots.bytes).AddBytes(program.bytes).AddBytes(WriteSignals(step.signals));
+	return Bytes()
+	    .AddTag("SKOVRANDEL$$")
+	    .Add(program.count, step.slots.count, i32(step.name.size()), step.time, step.blockTime, step.blockedFactor, step.involvement)
+	    .AddBytes(step.name)
+	    .AddBytes(step.slots.bytes)
+	    .AddBytes(program.bytes)
+	    .AddBytes(WriteSignals(step.signals));
 }
 
 void BrainWriter::EndTemplate() {
@@ -544,7 +559,9 @@ void BrainWriter::EndTemplate() {
 		return;
 	}
 	Bytes& bytes = m_Templates.Next();
-	bytes.AddTag("TEMPLATE").Add(plan.suitability, i32(plan.steps.size()), i32(plan.roles.size()), i32(plan.name.size()), plan.morale, plan.commands.count, plan.flags, plan.terms.count, plan.questions.count, plan.memory, 0.0f);
+	bytes.AddTag("TEMPLATE")
+		.Add(plan.suitability, i32(plan.steps.size()), i32(plan.roles.size()), i32(plan.name.size()), plan.morale, plan.commands.count,
+	         plan.flags, plan.terms.count, plan.questions.count, plan.memory, 0.0f);
 	bytes.AddBytes(plan.name).AddBytes(plan.commands.bytes).AddBytes(plan.questions.bytes).AddBytes(plan.terms.bytes);
 	for (const Role& role : plan.roles) {
 		bytes += WriteRole(role);

@@ -6,8 +6,7 @@
 struct SineCosine {
 	f64 sine, cosine;
 
-	explicit SineCosine(f64 degrees)
-		: sine(std::sin(degrees * RADIANS_PER_DEGREE)), cosine(std::cos(degrees * RADIANS_PER_DEGREE)) {}
+	explicit SineCosine(f64 degrees) : sine(std::sin(degrees * RADIANS_PER_DEGREE)), cosine(std::cos(degrees * RADIANS_PER_DEGREE)) {}
 };
 
 void AngleVectors(const QEuler& angles, QVec3* forward, QVec3* up, QVec3* side) {

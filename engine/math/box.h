@@ -8,9 +8,15 @@ inline constexpr BBox EMPTY_BOX = {{1e30f, 1e30f, 1e30f}, {-1e30f, -1e30f, -1e30
 // Farther than any level reaches, and small enough to be multiplied.
 inline constexpr BBox EVERYWHERE = {{-1e15f, -1e15f, -1e15f}, {1e15f, 1e15f, 1e15f}};
 
-constexpr bool BBoxEquals(const BBox& a, const BBox& b) { return a.min == b.min && a.max == b.max; }
-constexpr QVec3 BBoxCenter(const BBox& box) { return (box.min + box.max) * 0.5f; }
-constexpr BBox BBoxMoved(const BBox& box, const QVec3& by) { return {box.min + by, box.max + by}; }
+constexpr bool BBoxEquals(const BBox& a, const BBox& b) {
+	return a.min == b.min && a.max == b.max;
+}
+constexpr QVec3 BBoxCenter(const BBox& box) {
+	return (box.min + box.max) * 0.5f;
+}
+constexpr BBox BBoxMoved(const BBox& box, const QVec3& by) {
+	return {box.min + by, box.max + by};
+}
 
 void BBoxAddPoint(BBox& box, const QVec3& point);
 void BBoxAddBox(BBox& box, const BBox& other);

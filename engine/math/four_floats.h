@@ -13,7 +13,13 @@ inline u32 GetBits(Int4 answers) {
 }
 inline constexpr u32 ALL_FOUR = 15;
 
-inline Float4 Lesser(Float4 a, Float4 b) { return a < b ? a : b; }
-inline Float4 Greater(Float4 a, Float4 b) { return a > b ? a : b; }
+inline Float4 Lesser(Float4 a, Float4 b) {
+	return a < b ? a : b;
+}
+inline Float4 Greater(Float4 a, Float4 b) {
+	return a > b ? a : b;
+}
 
-inline Float4 Absolute(Float4 v) { return reinterpret_cast<Float4>(reinterpret_cast<Int4>(v) & 0x7FFFFFFF); }
+inline Float4 Absolute(Float4 v) {
+	return reinterpret_cast<Float4>(reinterpret_cast<Int4>(v) & 0x7FFFFFFF);
+}

@@ -43,8 +43,8 @@ QMatrix4 MatrixMultiply(const QMatrix4& a, const QMatrix4& b) {
 	QMatrix4 product;
 	for (i32 row = 0; row < 4; row++) {
 		for (i32 column = 0; column < 4; column++) {
-			product.m[row][column] = a.m[row][0] * b.m[0][column] + a.m[row][1] * b.m[1][column] +
-			                         a.m[row][2] * b.m[2][column] + a.m[row][3] * b.m[3][column];
+			product.m[row][column] =
+				a.m[row][0] * b.m[0][column] + a.m[row][1] * b.m[1][column] + a.m[row][2] * b.m[2][column] + a.m[row][3] * b.m[3][column];
 		}
 	}
 	return product;

@@ -4,17 +4,17 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_projectile_info.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/ai_projectile_info.h"
 
 // --- Before the entities
 
@@ -105,8 +105,7 @@ static CMonster* FindMonster(i32 index) {
 static CAIProjectileInfo* FindProjectile(i32 index) {
 	CEntity* entity = g_pEM->GetEntityAt(index);
 	return Tell(entity ? entity->GetProjectileInfo() : nullptr,
-	            entity ? "Load AI projectiles storage fail [entity not projectile]"
-	                   : "Load AI projectiles storage fail [NULL entity]");
+	            entity ? "Load AI projectiles storage fail [entity not projectile]" : "Load AI projectiles storage fail [NULL entity]");
 }
 
 static CTAIMaster* FindMaster(i32 index) {

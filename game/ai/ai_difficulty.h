@@ -1,8 +1,8 @@
 // How well a party aims, and how much damage it deals and takes, at the level's difficulty.
 #pragma once
 
-#include "game/ai/parties.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
+#include "game/core/parties.h"
 
 // The AI system keeps one for each party. Angles are in degrees, times in seconds.
 struct TAIDifficulty {

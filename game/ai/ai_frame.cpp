@@ -1,13 +1,13 @@
 // The AI frame, which comes before the entities: the clock, the marks at nodes, and every squad. Then one actor looks
 // around, and one squad looks for others. The rest is done by the actors in their own updates.
 #include "engine/math/vector.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/manager/entity_manager.h"
@@ -46,8 +46,7 @@ void CAIManager::LookAround(CMonster& monster) {
 	}
 	for (i32 slot : m_Monsters) {
 		CMonster& other = *m_Monsters[slot];
-		if (&other != &monster && !(other.m_dwMonsterFlags & MNF_SPY) &&
-		    IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
+		if (&other != &monster && !(other.m_dwMonsterFlags & MNF_SPY) && IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
 		    Distance(monster.origin, other.origin) <= monster.m_fVisibilityDistance1) {
 			monster.DetectEnemy(&other);
 		}

@@ -8,20 +8,20 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_item_info.h"
-#include "game/ai/ai_projectile_info.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/ai_item_info.h"
+#include "game/weapons/ai_projectile_info.h"
 
 CAIManager* g_pAIManager = nullptr;
 
@@ -51,8 +51,8 @@ CAIManager::~CAIManager() {
 
 i32 CAIManager::GetMemoryUsage() const {
 	static constexpr i32 ENTRY_SIZE = 16, PATH_SIZE = 44, FIXED_SIZE = 3264;
-	return ENTRY_SIZE * (m_Monsters.GetCapacity() + m_Projectiles.GetCapacity() + m_Masters.GetCapacity()) +
-	       g_MasterPool.GetTotalBytes() + PATH_SIZE * GetPathCapacity() + FIXED_SIZE + i32(GetBehaviorPoolSize());
+	return ENTRY_SIZE * (m_Monsters.GetCapacity() + m_Projectiles.GetCapacity() + m_Masters.GetCapacity()) + g_MasterPool.GetTotalBytes() +
+	       PATH_SIZE * GetPathCapacity() + FIXED_SIZE + i32(GetBehaviorPoolSize());
 }
 
 // --- Who takes part
@@ -150,8 +150,7 @@ template <class Accept>
 static void Broadcast(const TIndexList<CMonster*>& monsters, const CEvent& event, u32 typeMask, Accept accept) {
 	for (i32 slot : monsters) {
 		CMonster& monster = *monsters[slot];
-		if (!monster.IsDead() && (monster.m_dwType & typeMask) && CanReceive(monster) && accept(monster) &&
-		    !PostCopy(monster, event)) {
+		if (!monster.IsDead() && (monster.m_dwType & typeMask) && CanReceive(monster) && accept(monster) && !PostCopy(monster, event)) {
 			return;
 		}
 	}
@@ -241,17 +240,16 @@ void CAIManager::LoadDebugMarkers() {
 		i32 CAIManager::*texture;
 		const char* name;
 	};
-	static constexpr Marker MARKERS[] = {
-		{&CAIManager::m_hMarkerAlarm, "textures\\system\\alarm"},
-		{&CAIManager::m_hMarkerQuestion, "textures\\system\\question"},
-		{&CAIManager::m_hMarkerCurActor, "textures\\system\\curactor"},
-		{&CAIManager::m_hMarkerMemory, "textures\\system\\memory"},
-		{&CAIManager::m_hMarkerSafer, "textures\\system\\safer"},
-		{&CAIManager::m_hMarkerMasterActor, "textures\\system\\masteractor"},
-		{&CAIManager::m_hMarkerGroupCenter, "textures\\system\\groupcenter"},
-		{&CAIManager::m_hMarkerCurEnemy, "textures\\system\\curenemy"},
-		{&CAIManager::m_hMarkerNull, "textures\\system\\ai_null"},
-		{&CAIManager::m_hMarkerMoveGoal, "textures\\system\\movegoal"}};
+	static constexpr Marker MARKERS[] = {{&CAIManager::m_hMarkerAlarm, "textures\\system\\alarm"},
+	                                     {&CAIManager::m_hMarkerQuestion, "textures\\system\\question"},
+	                                     {&CAIManager::m_hMarkerCurActor, "textures\\system\\curactor"},
+	                                     {&CAIManager::m_hMarkerMemory, "textures\\system\\memory"},
+	                                     {&CAIManager::m_hMarkerSafer, "textures\\system\\safer"},
+	                                     {&CAIManager::m_hMarkerMasterActor, "textures\\system\\masteractor"},
+	                                     {&CAIManager::m_hMarkerGroupCenter, "textures\\system\\groupcenter"},
+	                                     {&CAIManager::m_hMarkerCurEnemy, "textures\\system\\curenemy"},
+	                                     {&CAIManager::m_hMarkerNull, "textures\\system\\ai_null"},
+	                                     {&CAIManager::m_hMarkerMoveGoal, "textures\\system\\movegoal"}};
 	for (const Marker& marker : MARKERS) {
 		if (gm->pRender) {
 			this->*marker.texture = gm->pRender->LoadTexture(marker.name);

@@ -3,9 +3,9 @@
 
 #include "game/ai/ai_difficulty.h"
 #include "game/ai/brain/tai_brain.h"
-#include "game/ai/parties.h"
 #include "game/core/events/event.h"
 #include "game/core/index_list.h"
+#include "game/core/parties.h"
 #include "game/scripting/lua_machines/lua_sm_descs.h"
 
 class CAIProjectileInfo;

@@ -34,4 +34,6 @@ const char* GetAttackTypeName(i32 type);
 
 // How much the AI likes a weapon; more is better.
 i32 GetWeaponRank(i32 weapon);
-inline bool IsWeaponPreferred(i32 weapon, i32 other) { return GetWeaponRank(weapon) > GetWeaponRank(other); }
+inline bool IsWeaponPreferred(i32 weapon, i32 other) {
+	return GetWeaponRank(weapon) > GetWeaponRank(other);
+}

@@ -12,11 +12,10 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/tai_params.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
-#include "game/console/command_tools.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
@@ -30,8 +29,8 @@ QVec3 g_vDebugGlance;
 // --- Life
 
 CTAIDebugger::CTAIDebugger() {
-	static constexpr const char* NAMES[FIELD_COUNT] = {"enemyinfo", "friendinfo", "friendvis", "enemyvis", "aitimer",
-	                                                   "masterinfo", "actorinfo", "actorcount", "mastercount", "corpscount"};
+	static constexpr const char* NAMES[FIELD_COUNT] = {"enemyinfo",  "friendinfo", "friendvis",  "enemyvis",    "aitimer",
+	                                                   "masterinfo", "actorinfo",  "actorcount", "mastercount", "corpscount"};
 	const HostServices* services = gm->GetHostServices();
 	m_pDisplay = services ? services->pDebugDisplay : nullptr;
 	for (i32 slot = 0; slot < MAX_PARAMS; slot++) {
@@ -177,10 +176,7 @@ static struct MenuItem {
 	i32 slot;
 } g_MenuItems[MAX_MENU_ITEMS];
 
-enum MenuKind : i32 {
-	MENU_MASTERS,
-	MENU_ACTORS
-};
+enum MenuKind : i32 { MENU_MASTERS, MENU_ACTORS };
 
 void CTAIDebugger::ShowMasterMenu() {
 	i32 count = 0;

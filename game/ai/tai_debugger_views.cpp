@@ -8,15 +8,15 @@
 #include "engine/render.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/brain/params/tai_params.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/encodings.h"
 
 // --- Fields
@@ -138,7 +138,8 @@ void CTAIDebugger::ShowVisibility(const CTAIMaster& master, i32 field) {
 		}
 		for (i32 enemy = 0; enemy < GetShownEnemies(); enemy++) {
 			if (isUsed && master.m_Enemies.IsUsed(enemy)) {
-				text.Add("%4d", field == ENEMY_VIS ? master.m_Friends[slot].m_FVis[enemy].value : i32(master.m_Enemies[enemy].m_EVis[slot]));
+				text.Add("%4d",
+				         field == ENEMY_VIS ? master.m_Friends[slot].m_FVis[enemy].value : i32(master.m_Enemies[enemy].m_EVis[slot]));
 			} else {
 				text.Add(" n/a");
 			}

@@ -51,8 +51,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 		sent.Add(entity);
 	};
 	for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
-		if (IsSendable(entity) && entity->m_dwDeleteTime == -1 &&
-		    IsWorthSending(entity, ownRoom && sent.count <= FEW_ENTITIES, camera)) {
+		if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && IsWorthSending(entity, ownRoom && sent.count <= FEW_ENTITIES, camera)) {
 			take(entity);
 		}
 	}

@@ -12,8 +12,7 @@ static const char* GetRoomNameOf(i32 room) {
 }
 
 void CEntityManager::ReportSentStates(i32 client, const TClientRecord& record, const CEntityState* states) {
-	if (game_client_ef_stats.Int() >= 0 &&
-	    (game_client_ef_stats.Int() == client || !std::strcmp(game_client_ef_stats.Text(), "all"))) {
+	if (game_client_ef_stats.Int() >= 0 && (game_client_ef_stats.Int() == client || !std::strcmp(game_client_ef_stats.Text(), "all"))) {
 		gm->Printf("client%d:  rooms_visited = %d  ents_filtered = %d", client, record.roomsVisited, record.entitiesSent);
 	}
 	if (!game_debug_ef_log_sended) {
@@ -24,9 +23,9 @@ void CEntityManager::ReportSentStates(i32 client, const TClientRecord& record, c
 	gm->Printf("Start sendeed log total %d", record.entitiesSent);
 	for (i32 i = 0; i < record.entitiesSent; i++) {
 		const CEntity* entity = m_Entities[states[i].dwNumber];
-		gm->Printf("send %d %s UID# %d <%s> r %d rn %s sr %d srn %s ", entity->dwNumber, entity->GetPrintName(),
-		           i32(entity->m_nUID), GetTypeKeyword(entity->m_dwType), entity->room, GetRoomNameOf(entity->room),
-		           states[i].room, GetRoomNameOf(states[i].room));
+		gm->Printf("send %d %s UID# %d <%s> r %d rn %s sr %d srn %s ", entity->dwNumber, entity->GetPrintName(), i32(entity->m_nUID),
+		           GetTypeKeyword(entity->m_dwType), entity->room, GetRoomNameOf(entity->room), states[i].room,
+		           GetRoomNameOf(states[i].room));
 	}
 	gm->DPrintf("%s", "");
 	gm->DPrintf("%s", "");
@@ -60,8 +59,8 @@ struct StatsColumn {
 		y += LINE;
 	}
 	void PrintRoom(i32 room, const SentCount& count) {
-		screen->PrintAt(LEFT, y, "Room: %d '%s': filtered ents %d, total ents %d", room, g_pEM->m_Rooms[room].GetName(),
-		                count.filtered, count.total);
+		screen->PrintAt(LEFT, y, "Room: %d '%s': filtered ents %d, total ents %d", room, g_pEM->m_Rooms[room].GetName(), count.filtered,
+		                count.total);
 		y += LINE;
 	}
 };
@@ -83,16 +82,14 @@ void CEntityManager::DrawClientFilterStats() {
 		all.Add(wanted);
 		rooms[entity->room].Add(wanted);
 		if (wanted && game_debug_ef_showstat.Int() >= 2) {
-			screen->PrintAt3D(entity->origin.x, entity->origin.y, entity->origin.z, "[%d]%d %s <%s> r %d:%s", i32(entity->m_nUID),
-			                  i, entity->GetPrintName(), GetTypeKeyword(entity->m_dwType), entity->room,
-			                  GetRoomNameOf(entity->room));
+			screen->PrintAt3D(entity->origin.x, entity->origin.y, entity->origin.z, "[%d]%d %s <%s> r %d:%s", i32(entity->m_nUID), i,
+			                  entity->GetPrintName(), GetTypeKeyword(entity->m_dwType), entity->room, GetRoomNameOf(entity->room));
 		}
 	}
 
 	const TRoomFilterBuffers& seen = m_pClients->GetRecord(0).seenRooms;
 	StatsColumn column{screen};
-	screen->PrintAt(StatsColumn::LEFT, column.y, "Rooms visited: %d; filtered ents %d; total ents %d", seen.count, all.filtered,
-	                all.total);
+	screen->PrintAt(StatsColumn::LEFT, column.y, "Rooms visited: %d; filtered ents %d; total ents %d", seen.count, all.filtered, all.total);
 	column.y += StatsColumn::LINE;
 	column.PrintSeparator();
 	for (i32 i = 0; i < seen.count; i++) {

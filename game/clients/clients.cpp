@@ -7,13 +7,13 @@
 #include "game/clients/notices.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon_manager.h"
@@ -183,8 +183,8 @@ void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
 	}
 	PrintNotice("SYS_entered_msg", {record->name.text});
 	if (g_developer && body) {
-		gm->DPrintf("Client %d spawned at %f %f %f in room %d for team %d", client, body->origin.x, body->origin.y,
-		            body->origin.z, body->room, -1);
+		gm->DPrintf("Client %d spawned at %f %f %f in room %d for team %d", client, body->origin.x, body->origin.y, body->origin.z,
+		            body->room, -1);
 	}
 }
 

@@ -3,9 +3,9 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/clients/client_table.h"
 #include "game/core/resource_handles.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 
 static const CEntity* FindLocalPlayer() {

@@ -5,9 +5,9 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
-#include "game/clients/client_table.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/physic_force_lines.h"
 
@@ -36,13 +36,6 @@ CEntity* GetCommandEntity() {
 	return entity;
 }
 
-CEntity* GetDebugEntity() {
-	if (!g_pEM) {
-		return nullptr;
-	}
-	return g_pEM->m_nSelectedEntity == NO_ENTITY ? g_pEM->GetLocalPlayer() : g_pEM->GetEntityAt(g_pEM->m_nSelectedEntity);
-}
-
 static CEntity* FindAimedEntity() {
 	static constexpr f32 REACH = 90000, HALF_SIZE = 100;
 	static constexpr BBox BEAM = {{-HALF_SIZE, -HALF_SIZE, -HALF_SIZE}, {HALF_SIZE, HALF_SIZE, HALF_SIZE}};
@@ -65,14 +58,6 @@ CEntity* TraceAimedEntity() {
 	CEntity* entity = FindAimedEntity();
 	if (!entity) {
 		gm->Printf("Can't trace to entity");
-	}
-	return entity;
-}
-
-CEntity* FindDebugEntity() {
-	CEntity* entity = GetDebugEntity();
-	if (!entity) {
-		gm->Printf("Debugged entity is not set");
 	}
 	return entity;
 }

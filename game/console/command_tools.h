@@ -16,12 +16,7 @@ bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 CEntity* FindCommandEntity();
 // The same, and tells him when he has none.
 CEntity* GetCommandEntity();
-// The entity on which the developers' commands act: the chosen one, or else the first client's body.
-// Null when it doesn't exist.
-CEntity* GetDebugEntity();
-// The same, but tells when there is none.
-CEntity* FindDebugEntity();
-// What that entity aims at; null, after a message, when that is nothing but the level.
+// What the developers' entity aims at; null, after a message, when that is nothing but the level.
 CEntity* TraceAimedEntity();
 // The open node editor; null, after telling so, without one.
 CNodeEditor* GetOpenNodeEditor();

@@ -4,11 +4,11 @@
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/sound_cache.h"
-#include "game/level/level_state.h"
 #include "game/physics/forces/telekinetic_storm.h"
 
 static void DumpSounds(CSoundCache& cache, const char* name) {

@@ -7,14 +7,14 @@
 #include "engine/text.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_item_info.h"
 #include "game/ai/tai_debugger.h"
 #include "game/console/command_tools.h"
 #include "game/core/events/event_names.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/damage_event.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
+#include "game/weapons/ai_item_info.h"
 
 // --- Events
 

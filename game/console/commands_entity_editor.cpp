@@ -5,6 +5,7 @@
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
 static CEntityEditor* GetOpenEntityEditor() {

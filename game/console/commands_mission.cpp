@@ -1,10 +1,10 @@
 // The course of a mission, and files to be read again.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
+#include "game/core/level_state.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon_manager.h"
 
@@ -36,14 +36,7 @@ void Cmd_update_help_hud_item(CVarsContainer& words) {
 	g_pEM->SendHudMessage(words.GetString(2), words.GetInt(1), player ? player->dwNumber : NO_ENTITY, nullptr);
 }
 
-enum GameItemMode : i32 {
-	GIM_REMOVE,
-	GIM_ADD,
-	GIM_TEST,
-	GIM_DEACTIVATE,
-	GIM_ACTIVATE,
-	GIM_TEST_ACTIVE
-};
+enum GameItemMode : i32 { GIM_REMOVE, GIM_ADD, GIM_TEST, GIM_DEACTIVATE, GIM_ACTIVATE, GIM_TEST_ACTIVE };
 
 static void ControlGameItem(CEntity& entity, const char* item, i32 mode) {
 	switch (mode) {

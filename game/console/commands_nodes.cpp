@@ -102,8 +102,9 @@ static void SelectByNumber(CNodeEditor& editor, const CVarsContainer& words) {
 
 void Cmd_selectnodes(CVarsContainer& words) {
 	// In the order of NodeSelectionMode.
-	static constexpr const char* MODES[] = {"selectall", "unselectall", "invert", "selectbyflag", "unselectbyflag",
-	                                        "invertbyflag", "selectinvalid", "selectwithoutlinks", "selectindbgent"};
+	static constexpr const char* MODES[] = {"selectall",     "unselectall",        "invert",
+	                                        "selectbyflag",  "unselectbyflag",     "invertbyflag",
+	                                        "selectinvalid", "selectwithoutlinks", "selectindbgent"};
 	EditNodes([&](CNodeEditor& editor) {
 		if (IsWord(words, 1, "bynumber")) {
 			SelectByNumber(editor, words);

@@ -146,7 +146,8 @@ void Cmd_physic_dumpspace(CVarsContainer& words) {
 
 // False for a keyword that names no setting.
 static bool SetRest(dAutoDisableParams& values, std::string_view keyword, const CEventVar& value) {
-	const std::pair<std::string_view, f32*> settings[] = {{"avel0", &values.avel0}, {"avel1", &values.avel1}, {"lvel0", &values.lvel0}, {"lvel1", &values.lvel1}, {"time0", &values.time0}, {"time1", &values.time1}};
+	const std::pair<std::string_view, f32*> settings[] = {{"avel0", &values.avel0}, {"avel1", &values.avel1}, {"lvel0", &values.lvel0},
+	                                                      {"lvel1", &values.lvel1}, {"time0", &values.time0}, {"time1", &values.time1}};
 	if (keyword == "steps") {
 		values.steps = value.GetInt();
 		return true;

@@ -5,8 +5,8 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/console/command_tools.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/damage_event.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 

@@ -223,7 +223,8 @@ static void ShowSkillsToTry(CPlayer* player) {
 	control("activate", "");
 	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
 		control("set_control_prop", TempFormat("%s_progress stop_value %d", RPG_SKILL_NAMES[skill], 0));
-		control("set_control_prop", TempFormat("%s_progress cur_value_rel %.3f", RPG_SKILL_NAMES[skill], f64(player->m_RPGStats.Get(skill))));
+		control("set_control_prop",
+		        TempFormat("%s_progress cur_value_rel %.3f", RPG_SKILL_NAMES[skill], f64(player->m_RPGStats.Get(skill))));
 	}
 	control("set_control_prop", TempFormat("bonus_points text %d", POINTS));
 }

@@ -184,9 +184,7 @@ void Cmd_spawn_physic(CVarsContainer& words) {
 	const QVec3 raise = {0, game_physic_spawn_upward.Float(), 0};
 	const i32 kind = words.count > 2 ? words.GetInt(2) : i32(PHK_CONSTRUCTION);
 	switch (kind) {
-	case PHK_SIMPLE:
-		SpawnPhysicObject(ET_SIMPLEPHYSIC, above + raise, viewer->room, ModelProperty(model), true);
-		break;
+	case PHK_SIMPLE: SpawnPhysicObject(ET_SIMPLEPHYSIC, above + raise, viewer->room, ModelProperty(model), true); break;
 	case PHK_COMPOSITE:
 		if (words.count > 3) {
 			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model) + " \ncph_filename " + compositeFile,
@@ -195,9 +193,7 @@ void Cmd_spawn_physic(CVarsContainer& words) {
 			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model), true);
 		}
 		break;
-	case PHK_RAGDOLL:
-		SpawnPhysicObject(ET_RAGDOLL, above + raise, viewer->room, ModelProperty(model), true);
-		break;
+	case PHK_RAGDOLL: SpawnPhysicObject(ET_RAGDOLL, above + raise, viewer->room, ModelProperty(model), true); break;
 	case PHK_SYSTEM:
 	case PHK_CONSTRUCTION: {
 		const Placement place = PlaceSystem(*viewer, above, forward, raise);
@@ -208,7 +204,6 @@ void Cmd_spawn_physic(CVarsContainer& words) {
 		}
 		break;
 	}
-	default:
-		gm->Printf("%s", USAGE);
+	default: gm->Printf("%s", USAGE);
 	}
 }

@@ -11,7 +11,8 @@
 
 // 0 for another word.
 static u32 GetFlag(const char* word) {
-	const auto* row = std::ranges::find_if(TACTIC_FLAG_NAMES, [word](const TTacticFlagName& row) { return !std::strcmp(row.command, word); });
+	const auto* row =
+		std::ranges::find_if(TACTIC_FLAG_NAMES, [word](const TTacticFlagName& row) { return !std::strcmp(row.command, word); });
 	return row == std::end(TACTIC_FLAG_NAMES) ? 0 : row->flag;
 }
 
@@ -137,12 +138,8 @@ void Cmd_setupsafer(CVarsContainer& words) {
 		if (words.count > 1 && IsWord(words, 1, "?")) {
 			PrintLines({"setupsafer [# tactic] <safer type>",
 			            "[ left, right, duck, random_duck, hide, shoot_only, grenade_only, noarmattack, ",
-			            "angle_15(25, 35, 45, 60, 75, 90) ]",
-			            "  # tactic: 0, 1, 2, 3",
-			            "  safer types: wallsafer_enable",
-			            "               ducksafer_enable",
-			            "               lowsafer_enable",
-			            "               reloadsafer_enable"});
+			            "angle_15(25, 35, 45, 60, 75, 90) ]", "  # tactic: 0, 1, 2, 3", "  safer types: wallsafer_enable",
+			            "               ducksafer_enable", "               lowsafer_enable", "               reloadsafer_enable"});
 		} else {
 			SetupSafer(editor, here, words);
 		}

@@ -16,7 +16,8 @@ void Cmd_analizeworld(CVarsContainer& words) {
 		const char* wanted = words.count > 1 ? words.GetString(1) : "align";
 		const auto* found = std::ranges::find_if(MODES, [&](const char* name) { return !std::strcmp(name, wanted); });
 		if (found == std::end(MODES)) {
-			PrintLines({"", "", "Allowed switches:", "  relax", "  spawn", "  align", "  digup", "  link", "  recalclinks", "  spawnflynodes"});
+			PrintLines(
+				{"", "", "Allowed switches:", "  relax", "  spawn", "  align", "  digup", "  link", "  recalclinks", "  spawnflynodes"});
 		} else {
 			editor.StartAnalysis(AnalysisMode(found - MODES));
 		}

@@ -4,6 +4,7 @@
 #include "game/console/command_tools.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
 
 // Acts on the open editor, and tells when there is none.
 template <class Action>

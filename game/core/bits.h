@@ -5,4 +5,6 @@
 #include "engine/types.h"
 
 // The number of the lowest set bit, -1 for 0. Turns a type bit into an index.
-constexpr i32 LowestSetBit(u32 mask) { return mask ? std::countr_zero(mask) : -1; }
+constexpr i32 LowestSetBit(u32 mask) {
+	return mask ? std::countr_zero(mask) : -1;
+}

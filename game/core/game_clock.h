@@ -8,7 +8,9 @@
 extern CSysTimer* g_pSysTimer;
 
 // Its milliseconds; 0 without a clock. They begin anew after 49.7 days: compare differences.
-inline u32 GetGameTime() { return g_pSysTimer ? g_pSysTimer->t : 0; }
+inline u32 GetGameTime() {
+	return g_pSysTimer ? g_pSysTimer->t : 0;
+}
 // Its seconds, which go on for ever. Moments to come are kept as these: the clock's own float grows too coarse for timers
 // within days.
 f64 GetGameMoment();

@@ -4,6 +4,8 @@
 #include "game/core/console_var.h"
 
 // Name, kind, default, flags; registered in this order.
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_GAME_CVAR(X) \
 	X(game_room_fullbox_extend, Float, 1000.0f, 0x2010) /* units that a room's box grows on each side */ \
 	X(game_ef_limit_size, Float, 500.0f, 0x10)          /* units; physics objects in other rooms are sent to clients when they are this large, */ \
@@ -138,8 +140,11 @@
 	X(g_physic_thread_affinity_mask, Int, 1, 8)                 /* nobody reads it */ \
 	X(game_debug_emotion_sniper, Int, 0, 0x810)                 /* 1 draws what the sniper emotion aims at */ \
 	X(game_grenade_attach_probability, Float, 12.5f, 0x2010)    /* per cent of the actors that keep the grenade they carry */
+// clang-format on
 
 // The host owns these; InitGame looks them up in this order.
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_HOST_CVAR(X) \
 	X(sv_maxclients) /* most players */ \
 	X(sv_rejmsg) \
@@ -172,6 +177,7 @@
 	X(r_bulletfx) \
 	X(g_startscene) /* name of the level that is the start scene */ \
 	X(g_autosave)   /* 1 asks for a save soon after level start */
+// clang-format on
 
 FOR_EACH_GAME_CVAR(DECLARE_CONSOLE_VAR)
 

@@ -136,9 +136,7 @@ protected:
 	};
 
 	// The place holds so many nodes, and somebody else frees it.
-	TIndexList(std::byte* place, i32 capacity) : capacity(capacity), nodes(reinterpret_cast<Node*>(place)), isOwner(false) {
-		Reset();
-	}
+	TIndexList(std::byte* place, i32 capacity) : capacity(capacity), nodes(reinterpret_cast<Node*>(place)), isOwner(false) { Reset(); }
 
 private:
 	static constexpr i32 MarkedOnTheWay = -2;

@@ -91,8 +91,8 @@ void CActorMove::MoveByType() {
 }
 
 bool CActorMove::HasMotion() const {
-	return !(m_pState->m_wFlags & AMF_ON_GROUND) || m_pCmd->m_fForwardMove != 0 || m_pCmd->m_fSideMove != 0 ||
-	       m_pCmd->m_fUpMove != 0 || m_vVelocity.x != 0 || m_vVelocity.z != 0;
+	return !(m_pState->m_wFlags & AMF_ON_GROUND) || m_pCmd->m_fForwardMove != 0 || m_pCmd->m_fSideMove != 0 || m_pCmd->m_fUpMove != 0 ||
+	       m_vVelocity.x != 0 || m_vVelocity.z != 0;
 }
 
 void CActorMove::Walk() {

@@ -9,11 +9,11 @@
 #include "engine/model.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/events/event.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -53,9 +53,8 @@ bool CHitZoneSet::IsShown(const THitZone& zone) const {
 
 void CHitZoneSet::AttachItemToZone(CPhysic* item) {
 	THitZone* end = m_pZones + m_nZones;
-	THitZone* zone = std::find_if(m_pZones, end, [item](const THitZone& any) {
-		return any.nType == HZT_PHYSIC_ITEM && any.nSlot == item->m_nAttachSlot;
-	});
+	THitZone* zone = std::find_if(m_pZones, end,
+	                              [item](const THitZone& any) { return any.nType == HZT_PHYSIC_ITEM && any.nSlot == item->m_nAttachSlot; });
 	if (zone != end) {
 		zone->Physic = item->GetRef();
 	}
@@ -123,13 +122,10 @@ u32 CHitZoneSet::GetZoneMask(i32 zone) {
 		return isCreature && (static_cast<CMonster*>(m_pOwner)->m_dwMonsterFlags & MNF_IGNORES_HEAD_SHOTS) ? 0 : u32(MODF_HEADSHOT);
 	}
 	case HZT_RIGHT_ARM:
-	case HZT_LEFT_ARM:
-		return u32(MODF_HANDSHOT);
+	case HZT_LEFT_ARM: return u32(MODF_HANDSHOT);
 	case HZT_RIGHT_LEG:
-	case HZT_LEFT_LEG:
-		return u32(MODF_LEGSSHOT);
-	default:
-		return 0;
+	case HZT_LEFT_LEG: return u32(MODF_LEGSSHOT);
+	default: return 0;
 	}
 }
 
@@ -138,14 +134,11 @@ i32 CHitZoneSet::GetZoneBodyRegion(i32 zone) {
 		return 0;
 	}
 	switch (m_pZones[zone].nType) {
-	case HZT_TORSO:
-		return 2;
+	case HZT_TORSO: return 2;
 	case HZT_RIGHT_ARM:
 	case HZT_LEFT_ARM:
-	case HZT_NECK:
-		return 1;
-	default:
-		return 0;
+	case HZT_NECK: return 1;
+	default: return 0;
 	}
 }
 
@@ -187,7 +180,8 @@ bool CHitZoneSet::KnockOffHeadgear(i32 index, const CVarsContainer& damage) {
 	head = head == -1 ? model->FindTag("Bip02_Head") : head;
 	if (head == -1) {
 		if (g_developer) {
-			gm->Printf("%s: Warning: Can't find 'Bip01_Head' or 'Bip02_Head' tag in model '%s'", m_pOwner->GetPrintName(), model->GetName());
+			gm->Printf("%s: Warning: Can't find 'Bip01_Head' or 'Bip02_Head' tag in model '%s'", m_pOwner->GetPrintName(),
+			           model->GetName());
 		}
 		return false;
 	}
@@ -261,7 +255,8 @@ void CHitZoneSet::MarkZone(i32 zone) const {
 }
 
 void CHitZoneSet::DebugDraw() {
-	static constexpr u32 COLOURS[] = {0, 0xFFFF0000, 0xFF80FF00, 0xFF80FF00, 0xFFFFFF00, 0xFFFFFF00, 0xFF0000FF, 0xFFA00000, 0xFF0000FF, 0xFF00FF80};
+	static constexpr u32 COLOURS[] = {0,          0xFFFF0000, 0xFF80FF00, 0xFF80FF00, 0xFFFFFF00,
+	                                  0xFFFFFF00, 0xFF0000FF, 0xFFA00000, 0xFF0000FF, 0xFF00FF80};
 	static constexpr u32 UNWORN = 0x40FFFFFF, MARKED = 0xFFFFFFFF;
 	if (m_nZones == 0 || !ai_drawhitboxes || !gm->pRender) {
 		return;
@@ -270,8 +265,7 @@ void CHitZoneSet::DebugDraw() {
 	for (i32 i = 0; i < m_nZones; i++) {
 		const THitZone& zone = m_pZones[i];
 		const bool isMarked = s_Marked.owner == m_pOwner->m_nUID && s_Marked.zone == i;
-		const u32 colour = isMarked ? MARKED : IsShown(zone) ? COLOURS[zone.nType]
-		                                                     : COLOURS[zone.nType] & UNWORN;
+		const u32 colour = isMarked ? MARKED : IsShown(zone) ? COLOURS[zone.nType] : COLOURS[zone.nType] & UNWORN;
 		for (i32 k = 0; zone.nType != HZT_EMPTY && k < zone.nGeoms; k++) {
 			const THitZoneGeom& geom = zone.pGeoms[k];
 			const Placement place = {geom.vPosition, Matrix3ToAngles({{geom.mRotation[0], geom.mRotation[1], geom.mRotation[2]}})};

@@ -174,15 +174,13 @@ static WornModel ReadWornModel(IModel& model) {
 static HitZoneType GetItemZoneType(i32 slotMode, i32 model) {
 	switch (slotMode) {
 	case easmSimple:
-	case easmJointedSimple:
-		return HZT_PHYSIC_ITEM;
+	case easmJointedSimple: return HZT_PHYSIC_ITEM;
 	case easmComposite:
 	case easmJointedComposite: {
 		CPhysicPool* pool = GetPhysicPool();
 		return pool && pool->FindType(model, ET_PHYSICFETISH) != NO_PHYSIC_POOL ? HZT_ITEM : HZT_PHYSIC_ITEM;
 	}
-	default:
-		return HZT_ITEM;
+	default: return HZT_ITEM;
 	}
 }
 
@@ -214,7 +212,8 @@ i32 CHitZoneSet::BuildItems(i32 next, i32 capacity) {
 		zone.nSlot = slot;
 		zone.dwItemFlags = GetItemsTableEntryFlags(item);
 		zone.nType = GetItemZoneType(mode, modelIndex);
-		zone.pItem = MakeObject<THitZoneItem>(TAG_LEVEL, THitZoneItem{GetItemsTableEntryOverforce(item), worn.surface, worn.effect, eAttSlotTotal});
+		zone.pItem =
+			MakeObject<THitZoneItem>(TAG_LEVEL, THitZoneItem{GetItemsTableEntryOverforce(item), worn.surface, worn.effect, eAttSlotTotal});
 		if (zone.dwItemFlags & ITF_THINHAT) {
 			m_nHatZone = next;
 		}

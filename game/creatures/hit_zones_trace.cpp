@@ -18,8 +18,7 @@ namespace {
 // One trace on its way through the zones.
 class ZoneTrace {
 public:
-	ZoneTrace(TraceRequest& request, CHitZoneSet& zones, bool wornOnly)
-		: m_Request(request), m_Zones(zones), m_bWornOnly(wornOnly) {}
+	ZoneTrace(TraceRequest& request, CHitZoneSet& zones, bool wornOnly) : m_Request(request), m_Zones(zones), m_bWornOnly(wornOnly) {}
 
 	void Run() {
 		for (i32 i = 0; i < m_Zones.m_nZones; i++) {

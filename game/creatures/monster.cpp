@@ -11,8 +11,8 @@
 #include "engine/math/matrix.h"
 #include "engine/render.h"
 #include "engine/trace_records.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -28,8 +28,7 @@ static constexpr u32 EF_CREATURE = 0x40000; // the clients know what it means
 
 CMonster::CMonster()
 	: m_fMaxHealth(ai_actorhealths.Float()), m_nBodySoundTime(i32(GetGameTime())),
-	  m_fFlameDamageLimit(game_cfg_actor_flame_damage_limit.Float()),
-	  m_fTouchForceStart(game_physic_touch_forcestart.Float()),
+	  m_fFlameDamageLimit(game_cfg_actor_flame_damage_limit.Float()), m_fTouchForceStart(game_physic_touch_forcestart.Float()),
 	  m_fViewAngleCos(f32(std::cos(m_fViewAngle * RADIANS_PER_DEGREE))) {
 	dwFlags |= EF_CREATURE;
 }

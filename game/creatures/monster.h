@@ -3,8 +3,8 @@
 
 #include <cfloat>
 
-#include "game/ai/parties.h"
 #include "game/core/events/event_table.h"
+#include "game/core/parties.h"
 #include "game/creatures/monster_records.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/entity.h"
@@ -30,8 +30,8 @@ struct TMonsterSoundProfile;
 class CMonsterGeom final : public CPhysicGeom {
 public:
 	explicit CMonsterGeom(CMonster& monster);
-	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-	              i32 surface1, i32 surface2, physics::dxBody* otherBody) override;
+	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+	              i32 surface2, physics::dxBody* otherBody) override;
 
 private:
 	CMonster& m_Monster;
@@ -143,8 +143,8 @@ public:
 	virtual QVec3 GetAttackOrigin();
 	virtual QVec3 GetEyePosition();
 	// Whether no friend stands in the way of a shot. Negative limits don't count.
-	virtual bool IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit,
-	                               f32 distanceLimit, f32 heightMargin, f32 cosineLimit);
+	virtual bool IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,
+	                               f32 heightMargin, f32 cosineLimit);
 	virtual i32 GetHitChanceAt(const QVec3& point, f32 radius); // per cent
 	virtual void GetAimForward(QVec3& out) { GetForward(out); }
 	virtual void GetDuckedWeaponOffset(QVec3& out) { out = m_vDuckedWeaponOffset; }

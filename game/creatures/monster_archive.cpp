@@ -26,8 +26,7 @@ enum SavedRagdoll : u32 {
 };
 
 static u32 GetSavedRagdoll(const CMonster& monster) {
-	return monster.m_pRagdoll ? SVR_WAITING : monster.m_pRagdollForBackUp ? SVR_BACK_UP
-	                                                                      : SVR_NONE;
+	return monster.m_pRagdoll ? SVR_WAITING : monster.m_pRagdollForBackUp ? SVR_BACK_UP : SVR_NONE;
 }
 
 void CMonster::ArchiveIdentity(CMedia& media) {

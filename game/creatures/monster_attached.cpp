@@ -65,15 +65,13 @@ static bool IsShownAtFirst(u32 itemFlags) {
 static u32 GetAttachedType(i32 slotMode, i32 model) {
 	switch (slotMode) {
 	case easmSimple:
-	case easmJointedSimple:
-		return ET_SIMPLEPHYSIC;
+	case easmJointedSimple: return ET_SIMPLEPHYSIC;
 	case easmComposite:
 	case easmJointedComposite: {
 		CPhysicPool* pool = GetPhysicPool();
 		return pool && pool->FindType(model, ET_PHYSICFETISH) != NO_PHYSIC_POOL ? 0 : u32(ET_COMPOSITEPHYSIC);
 	}
-	default:
-		return 0;
+	default: return 0;
 	}
 }
 

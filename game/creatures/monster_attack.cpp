@@ -3,9 +3,9 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/text.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/entities/event_arguments.h"
@@ -117,8 +117,7 @@ i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
 	f32 chance = distance < radius ? (radius - distance) / radius * 100 : 0;
 	// Luck helps those who aim well enough, but not the best.
 	const TAIDifficulty level = g_pAIManager && m_nParty < EAP_COUNT ? g_pAIManager->m_Difficulty[m_nParty] : TAIDifficulty();
-	if (level.fEstimateNoise > 0 && (chance > 0 || distance < radius * level.fEstimateImprecision) &&
-	    chance < level.fEstimateNoiseLimit) {
+	if (level.fEstimateNoise > 0 && (chance > 0 || distance < radius * level.fEstimateImprecision) && chance < level.fEstimateNoiseLimit) {
 		chance += f32(RandomFloat(1 - chance, level.fEstimateNoise + 1));
 	}
 	return i32(std::clamp(chance, 0.0f, 100.0f));
@@ -181,19 +180,18 @@ bool LineOfFire::IsAtHeight(CMonster& friendly, const QVec3& nearest) const {
 	return PointSegmentDistance(nearest, centre, centre + QVec3{0, UPPER_BODY, 0}) < heightMargin;
 }
 
-bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit,
-                                 f32 distanceLimit, f32 heightMargin, f32 cosineLimit) {
+bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,
+                                 f32 heightMargin, f32 cosineLimit) {
 	if (!g_pAIManager) {
 		return true;
 	}
 	const QVec3 start = GetAttackOrigin();
-	const LineOfFire line = {start, direction, target, start - origin, safeRadius,
-	                         angleLimit, distanceLimit, heightMargin, cosineLimit};
+	const LineOfFire line = {start, direction, target, start - origin, safeRadius, angleLimit, distanceLimit, heightMargin, cosineLimit};
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const bool isNeutralVehicle = (other.m_dwType & ET_TECHNICS) && other.m_nParty == EAP_NEUTRAL;
-		if (&other != this && !(other.m_dwState & ESB_DYING) && IsFriendParty(i32(other.m_nParty), i32(m_nParty)) &&
-		    !isNeutralVehicle && !other.IsHitZoneBoxLow() && line.Meets(other)) {
+		if (&other != this && !(other.m_dwState & ESB_DYING) && IsFriendParty(i32(other.m_nParty), i32(m_nParty)) && !isNeutralVehicle &&
+		    !other.IsHitZoneBoxLow() && line.Meets(other)) {
 			return false;
 		}
 	}

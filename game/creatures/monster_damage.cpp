@@ -12,12 +12,12 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/monster_sounds.h"
@@ -37,16 +37,13 @@ static constexpr f32 DEAD = -1;
 f32 CMonster::GetDamageFactor(i32 mod) {
 	static constexpr f32 REDUCED = 0.3f;
 	switch (GetPlainMod(mod)) {
-	case MOD_FLAMETHROWER:
-		return m_dwMonsterFlags & MNF_HALF_FLAME_DAMAGE ? REDUCED : 1;
+	case MOD_FLAMETHROWER: return m_dwMonsterFlags & MNF_HALF_FLAME_DAMAGE ? REDUCED : 1;
 	case MOD_MOLOTOV:
 	case MOD_GRENADE_M39:
 	case MOD_ROCKET:
 	case MOD_ROCKET_SPLASH:
-	case MOD_BALL_LIGHTNING:
-		return m_dwMonsterFlags & MNF_LYING ? REDUCED : 1;
-	default:
-		return 1;
+	case MOD_BALL_LIGHTNING: return m_dwMonsterFlags & MNF_LYING ? REDUCED : 1;
+	default: return 1;
 	}
 }
 
@@ -66,15 +63,12 @@ f32 CMonster::GetModDamage(i32 modAndFlags, CEntity* attacker) {
 	case MOD_STILL_SUICIDE:
 	case MOD_FALL:
 	case MOD_CRUSH:
-	case MOD_FORCED_DEATH:
-		return 1;
-	default:
-		break;
+	case MOD_FORCED_DEATH: return 1;
+	default: break;
 	}
 	f32 factor = 1;
 	if (m_dwType == ET_PLAYER) {
-		factor = attacker ? attacker->GetDamageTakenCoeff()
-		                  : (IsFlameMod(mod) ? BURNING_PLAYER : 1) * GetPlayerDamageTakenCoeff();
+		factor = attacker ? attacker->GetDamageTakenCoeff() : (IsFlameMod(mod) ? BURNING_PLAYER : 1) * GetPlayerDamageTakenCoeff();
 	} else if (m_dwType == ET_ACTOR && attacker && attacker->m_dwType == ET_PLAYER) {
 		factor = GetPlayerDamageCoeff();
 	}
@@ -119,9 +113,8 @@ f32 CMonster::GetDamageFactorVal() {
 
 struct CMonster::Hit {
 	explicit Hit(CEvent* event)
-		: event(event), args(event->args), attacker(g_pEM->GetEntityAt(event->args.GetInt(1))),
-		  flags(event->args.GetInt(3)), mod(GetPlainMod(flags)), damage(event->args.GetFloat(2)),
-		  push(event->args.GetVector(4)) {}
+		: event(event), args(event->args), attacker(g_pEM->GetEntityAt(event->args.GetInt(1))), flags(event->args.GetInt(3)),
+		  mod(GetPlainMod(flags)), damage(event->args.GetFloat(2)), push(event->args.GetVector(4)) {}
 
 	CEvent* event;
 	const CVarsContainer& args;
@@ -194,8 +187,7 @@ void CMonster::PushRagdoll(Hit& hit) {
 }
 
 bool CMonster::IsPassiveFlameSpent(const Hit& hit) const {
-	return hit.mod == MOD_PASSIVE_FLAME &&
-	       m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
+	return hit.mod == MOD_PASSIVE_FLAME && m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 }
 
 // Nothing protects from these, neither being undead nor being invulnerable.
@@ -216,15 +208,14 @@ bool CMonster::WeighDamage(Hit& hit) {
 	if ((m_dwMonsterFlags & MNF_IGNORES_MELEE_DAMAGE) && (hit.mod == MOD_MELEE || hit.mod == MOD_KNIFE)) {
 		return false;
 	}
-	if ((m_dwState & ESB_NO_FLAME_DAMAGE) &&
-	    (hit.mod == MOD_ACTIVE_FLAME || hit.mod == MOD_PASSIVE_FLAME || hit.mod == MOD_FLAMETHROWER)) {
+	if ((m_dwState & ESB_NO_FLAME_DAMAGE) && (hit.mod == MOD_ACTIVE_FLAME || hit.mod == MOD_PASSIVE_FLAME || hit.mod == MOD_FLAMETHROWER)) {
 		return false;
 	}
 	WeighZone(hit);
 	hit.factor *= GetDamageFactor(hit.mod);
 	const bool isInvulnerable = (m_dwMonsterFlags & MNF_EMOTION_GOD_MODE) || (m_dwState & ESB_INVULNERABLE);
-	const bool isDoom = m_dwType == ET_PLAYER && (hit.mod == MOD_SUICIDE || hit.mod == MOD_STILL_SUICIDE ||
-	                                              hit.mod == MOD_HAZARDOUS_ENVIRONMENT);
+	const bool isDoom =
+		m_dwType == ET_PLAYER && (hit.mod == MOD_SUICIDE || hit.mod == MOD_STILL_SUICIDE || hit.mod == MOD_HAZARDOUS_ENVIRONMENT);
 	if (isInvulnerable && !isDoom) {
 		hit.factor = 0;
 	}
@@ -327,8 +318,7 @@ static CEntity* FindKiller(CEntity* attacker, CEntity* victim) {
 }
 
 void CMonster::DieOf(Hit& hit) {
-	if (!(m_dwMonsterFlags & MNF_NEVER_DISMEMBER) && !(hit.flags & MODF_NODISMEMBER) &&
-	    (m_dwMonsterFlags & MNF_ALWAYS_DISMEMBER)) {
+	if (!(m_dwMonsterFlags & MNF_NEVER_DISMEMBER) && !(hit.flags & MODF_NODISMEMBER) && (m_dwMonsterFlags & MNF_ALWAYS_DISMEMBER)) {
 		hit.flags |= MODF_DISMEMBER;
 	}
 	m_fHealth = DEAD;
@@ -390,20 +380,12 @@ static bool IsBloodless(i32 mod) {
 }
 
 static u8 GetBloodKind(i32 mod, bool isHeadShot) {
-	enum Kind : u8 { LIGHT,
-		             NORMAL,
-		             KNIFE,
-		             HEAVY };
+	enum Kind : u8 { LIGHT, NORMAL, KNIFE, HEAVY };
 	switch (mod) {
-	case MOD_SVT40:
-		return LIGHT;
-	case MOD_KNIFE:
-		return KNIFE;
-	case MOD_B41:
-		return NORMAL;
-	default:
-		return IsHeavyHitMod(mod) ? HEAVY : isHeadShot ? LIGHT
-		                                               : NORMAL;
+	case MOD_SVT40: return LIGHT;
+	case MOD_KNIFE: return KNIFE;
+	case MOD_B41: return NORMAL;
+	default: return IsHeavyHitMod(mod) ? HEAVY : isHeadShot ? LIGHT : NORMAL;
 	}
 }
 

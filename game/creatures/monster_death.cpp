@@ -1,8 +1,8 @@
 // How a creature dies and comes back, what power-ups do to it, and what is heard of it.
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/monster_sounds.h"

@@ -6,9 +6,9 @@
 
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/text_tools.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"

@@ -8,14 +8,14 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
-#include "game/ai/ai_item_info.h"
-#include "game/clients/client_table.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
@@ -65,25 +65,18 @@ bool CMonster::CanPickUpItem(CEntity* item, bool forced) {
 	}
 	const i32 subType = info->GetSubType(0);
 	switch (info->m_nItemType) {
-	case AIT_HEALTH:
-		return info->m_bFlag || m_fHealth < m_fMaxHealth;
-	case AIT_ARMOR:
-		return info->m_bFlag || m_fArmor < GetPlayerMaxArmor();
-	case AIT_WEAPON:
-		return CanAddWeapon(subType);
-	case AIT_AMMO:
-		return IsAmmo(subType) && (info->m_bFlag || m_nAmmo[subType] < CLimits::GetMaxAmmo(subType));
-	case AIT_POWERUP:
-		return subType >= 0 && subType < PUT_TOTAL && !m_TimedEffects[subType].bActive;
+	case AIT_HEALTH: return info->m_bFlag || m_fHealth < m_fMaxHealth;
+	case AIT_ARMOR: return info->m_bFlag || m_fArmor < GetPlayerMaxArmor();
+	case AIT_WEAPON: return CanAddWeapon(subType);
+	case AIT_AMMO: return IsAmmo(subType) && (info->m_bFlag || m_nAmmo[subType] < CLimits::GetMaxAmmo(subType));
+	case AIT_POWERUP: return subType >= 0 && subType < PUT_TOTAL && !m_TimedEffects[subType].bActive;
 	case AIT_SPECIAL:
 		return m_dwType == ET_PLAYER &&
 		       (!g_gamemode || !g_pLuaScript || g_pLuaScript->IsCanAcceptItem(item->dwNumber, dwNumber, info->GetName()));
 	case AIT_MARKER:
 	case AIT_FLAG:
-	case AIT_BASE:
-		return false;
-	default:
-		return true;
+	case AIT_BASE: return false;
+	default: return true;
 	}
 }
 
@@ -104,26 +97,17 @@ bool CMonster::PickUpItem(CEntity* item, bool forced) {
 		return true;
 	};
 	switch (info->m_nItemType) {
-	case AIT_HEALTH:
-		return gain(m_fHealth, m_fMaxHealth, EFX_OBTAIN_HEALTH);
-	case AIT_ARMOR:
-		return gain(m_fArmor, GetPlayerMaxArmor(), EFX_OBTAIN_ARMOR);
-	case AIT_WEAPON:
-		return PickUpWeaponItem(*item, *info, 0, forced);
-	case AIT_AMMO:
-		return PickUpAmmo(*info);
-	case AIT_POWERUP:
-		return PickUpPowerup(info->GetSubType(0));
+	case AIT_HEALTH: return gain(m_fHealth, m_fMaxHealth, EFX_OBTAIN_HEALTH);
+	case AIT_ARMOR: return gain(m_fArmor, GetPlayerMaxArmor(), EFX_OBTAIN_ARMOR);
+	case AIT_WEAPON: return PickUpWeaponItem(*item, *info, 0, forced);
+	case AIT_AMMO: return PickUpAmmo(*info);
+	case AIT_POWERUP: return PickUpPowerup(info->GetSubType(0));
 	case AIT_SPECIAL:
 	case AIT_FLAG:
-	case AIT_BASE:
-		return true;
-	case AIT_INFINITY_WEAPON:
-		return info->MatchesGroup(dwNumber, i32(m_nUID)) && PickUpWeapons(*item, *info, forced);
-	case AIT_INFINITY_AMMO:
-		return info->MatchesGroup(dwNumber, i32(m_nUID)) && PickUpAmmoOfCrate(*item, *info);
-	default:
-		return false;
+	case AIT_BASE: return true;
+	case AIT_INFINITY_WEAPON: return info->MatchesGroup(dwNumber, i32(m_nUID)) && PickUpWeapons(*item, *info, forced);
+	case AIT_INFINITY_AMMO: return info->MatchesGroup(dwNumber, i32(m_nUID)) && PickUpAmmoOfCrate(*item, *info);
+	default: return false;
 	}
 }
 

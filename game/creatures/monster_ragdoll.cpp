@@ -6,12 +6,12 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/projectiles/projectile.h"
 
 CEntity* CMonster::GetPhysicEntity() {
 	return m_pRagdollForBackUp ? m_pRagdollForBackUp : m_pRagdoll;

@@ -40,15 +40,7 @@ enum MonsterFlags : u32 {
 	MNF_WAKE_REQUEST = 0x40000000       // the shadow keeps its body awake for a frame
 };
 
-enum PowerupType : i32 {
-	PUT_FLY,
-	PUT_INVISIBILITY,
-	PUT_DAMAGE_BOOST,
-	PUT_SPEED_BOOST,
-	PUT_INVULNERABILITY,
-	PUT_SHOCKER,
-	PUT_TOTAL
-};
+enum PowerupType : i32 { PUT_FLY, PUT_INVISIBILITY, PUT_DAMAGE_BOOST, PUT_SPEED_BOOST, PUT_INVULNERABILITY, PUT_SHOCKER, PUT_TOTAL };
 
 // What a power-up does for a while.
 struct TTimedEffect {
@@ -84,17 +76,7 @@ enum RagdollPoseMode : i32 {
 };
 
 // The points of a body by which others see it.
-enum BodyPoint : i32 {
-	BP_BASE,
-	BP_HEAD,
-	BP_LEFT_HAND,
-	BP_RIGHT_HAND,
-	BP_TORSO,
-	BP_LEFT_LEG,
-	BP_RIGHT_LEG,
-	BP_SCARE,
-	BP_UNDEFINED
-};
+enum BodyPoint : i32 { BP_BASE, BP_HEAD, BP_LEFT_HAND, BP_RIGHT_HAND, BP_TORSO, BP_LEFT_LEG, BP_RIGHT_LEG, BP_SCARE, BP_UNDEFINED };
 
 struct TVisibilityPoint {
 	i32 nId;

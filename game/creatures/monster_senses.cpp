@@ -6,7 +6,7 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/entities/traces/trace_surroundings.h"
@@ -34,22 +34,13 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	}
 	const f32 unit = height * 0.9f / 6;
 	switch (point) {
-	case BP_HEAD:
-		out.y += height * 0.95f;
-		return;
-	case BP_TORSO:
-		out.y += unit * 3.5f;
-		return;
+	case BP_HEAD: out.y += height * 0.95f; return;
+	case BP_TORSO: out.y += unit * 3.5f; return;
 	case BP_LEFT_HAND:
-	case BP_RIGHT_HAND:
-		out.y += unit * 4.7f;
-		break;
+	case BP_RIGHT_HAND: out.y += unit * 4.7f; break;
 	case BP_LEFT_LEG:
-	case BP_RIGHT_LEG:
-		out.y += unit;
-		break;
-	default:
-		return;
+	case BP_RIGHT_LEG: out.y += unit; break;
+	default: return;
 	}
 	const QVec3 aside = AngleSideVector(angles) * (0.45f * std::min(box.max.x - box.min.x, box.max.z - box.min.z));
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;

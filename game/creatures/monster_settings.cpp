@@ -4,15 +4,15 @@
 
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
+#include "game/core/level_state.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/objects/items/item_groups.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -243,7 +243,11 @@ static i32 ReadDamageFlags(const char* words) {
 	static constexpr struct {
 		const char* word;
 		i32 flag;
-	} FLAGS[] = {{"headshot", MODF_HEADSHOT}, {"legsshot", MODF_LEGSSHOT}, {"dismember", MODF_DISMEMBER}, {"noprotect", MODF_NOPROTECT}, {"nodismember", MODF_NODISMEMBER}};
+	} FLAGS[] = {{"headshot", MODF_HEADSHOT},
+	             {"legsshot", MODF_LEGSSHOT},
+	             {"dismember", MODF_DISMEMBER},
+	             {"noprotect", MODF_NOPROTECT},
+	             {"nodismember", MODF_NODISMEMBER}};
 	CVarsContainer given;
 	given.Tokenize(words);
 	i32 flags = 0;

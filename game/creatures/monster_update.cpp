@@ -3,14 +3,14 @@
 #include "engine/math/box.h"
 #include "engine/render.h"
 #include "engine/sys_timer.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/profile_section.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
 #include "game/creatures/damage_event.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
@@ -60,8 +60,7 @@ void CMonster::UpdateStillTime() {
 // Clients see the weapon in the hand, if it is one to be seen.
 void CMonster::ShowWeapon() {
 	CWeapon* weapon = GetCurrentWeapon();
-	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle == NO_ENTITY &&
-	    !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
+	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle == NO_ENTITY && !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
 		SyncWeaponState();
 	} else {
 		dwFlags &= ~EF_SHOWN_WEAPON_MASK;
@@ -101,8 +100,8 @@ static f32 GetApproachFactor(const QVec3& toOther, const QVec3& velocity) {
 
 CMonsterGeom::CMonsterGeom(CMonster& monster) : CPhysicGeom(POK_CREATURE, &monster), m_Monster(monster) {}
 
-bool CMonsterGeom::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4],
-                            const f32 normal[4], i32 surface1, i32 surface2, physics::dxBody* otherBody) {
+bool CMonsterGeom::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+                            i32 surface2, physics::dxBody* otherBody) {
 	// The normal leads from the second object to the first.
 	const QVec3 toFirst = {normal[0], normal[1], normal[2]};
 	m_Monster.TakeHit(frame, other, flags & PHF_SECOND ? toFirst : -toFirst, otherBody);
@@ -248,8 +247,7 @@ void CMonster::Dismount() {
 void CMonster::ApplyFallDamage(f32 speed) {
 	static constexpr f32 HURTS = 1.5f, HURTS_MUCH = 7;
 	const f32 least = game_falldamage_minspeed.Float(), range = game_falldamage_maxspeed.Float() - least;
-	const f32 share = range != 0 ? (speed - least) / range : speed > least ? 1.0f
-	                                                                       : 0.0f;
+	const f32 share = range != 0 ? (speed - least) / range : speed > least ? 1.0f : 0.0f;
 	const f32 damage = share * game_falldamage.Float() * 100;
 	const bool isHurt = damage >= HURTS;
 	if (isHurt) {

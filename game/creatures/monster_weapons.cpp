@@ -234,8 +234,7 @@ i32 CMonster::ChooseNextSlot(i32 slot, i32 direction) {
 	static constexpr i32 FIRST = EWS_PISTOL, LAST = EWS_GRENADE, MOST_STEPS = 8;
 	for (i32 step = 0; step < MOST_STEPS; step++) {
 		slot += direction < 0 ? -1 : 1;
-		slot = slot < FIRST ? LAST : slot > LAST ? FIRST
-		                                         : slot;
+		slot = slot < FIRST ? LAST : slot > LAST ? FIRST : slot;
 		const i32 weapon = m_nSlotWeapon[slot];
 		if (weapon != EWI_TOTAL && m_pWeapons[weapon] && m_pWeapons[weapon]->HasAmmo()) {
 			return slot;

@@ -10,9 +10,9 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
@@ -21,12 +21,9 @@
 #include "game/weapons/weapon_manager.h"
 
 const EventTable<CScriptedActor> CScriptedActor::s_Events = {
-	{ET_SetAnim, &CScriptedActor::EH_SetAnim},
-	{ET_TakeWeapon, &CScriptedActor::EH_TakeWeapon},
-	{ET_ActorShoot, &CScriptedActor::EH_ActorShoot},
-	{ET_InflictDamage, &CScriptedActor::EH_InflictDamage},
-	{ET_AttachItem, &CScriptedActor::EH_AttachItem},
-	{ET_DetachItem, &CScriptedActor::EH_DetachItem},
+	{ET_SetAnim, &CScriptedActor::EH_SetAnim},       {ET_TakeWeapon, &CScriptedActor::EH_TakeWeapon},
+	{ET_ActorShoot, &CScriptedActor::EH_ActorShoot}, {ET_InflictDamage, &CScriptedActor::EH_InflictDamage},
+	{ET_AttachItem, &CScriptedActor::EH_AttachItem}, {ET_DetachItem, &CScriptedActor::EH_DetachItem},
 	{ET_AimAt, &CScriptedActor::EH_AimAt},
 };
 
@@ -111,8 +108,7 @@ i32 CScriptedActor::GetHitZoneModFlags(const QVec3& point, i32 zone) {
 	static constexpr f32 LEGS = 0.15f, HEAD = 0.8f;
 	const BBox& box = *GetWorldBoxCached();
 	const f32 height = (point.y - box.min.y) / (box.max.y - box.min.y);
-	return height < LEGS ? MODF_LEGSSHOT : height >= HEAD ? MODF_HEADSHOT
-	                                                      : 0;
+	return height < LEGS ? MODF_LEGSSHOT : height >= HEAD ? MODF_HEADSHOT : 0;
 }
 
 // --- Where shots begin, worked out at the first question of a frame

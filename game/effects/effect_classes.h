@@ -4,7 +4,7 @@
 
 #include <limits>
 
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/effects/std_effect.h"
 
 struct ClientFXRecord;

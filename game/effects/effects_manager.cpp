@@ -6,10 +6,10 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/text.h"
-#include "game/clients/client_table.h"
+#include "game/core/level_state.h"
 #include "game/effects/effect_classes.h"
 #include "game/entities/entity.h"
-#include "game/level/level_state.h"
+#include "game/entities/manager/client_table.h"
 
 CEffectsManager* g_pEffMgr = nullptr;
 
@@ -62,14 +62,8 @@ void CEffectsManager::MakeBuiltIn() {
 		const char* name;
 		EffectClassId classId;
 	} BUILT_IN[] = {
-		{"explode", EFC_EXPLODE},
-		{"none", EFC_STD},
-		{"explode_direct", EFC_SINGLE},
-		{"shoot", EFC_SHOOT},
-		{"flame", EFC_FLAME},
-		{"push", EFC_PUSH},
-		{"changemodel", EFC_CHANGEMODEL},
-		{"dynamic_light", EFC_DYNAMIC_LIGHT},
+		{"explode", EFC_EXPLODE}, {"none", EFC_STD},  {"explode_direct", EFC_SINGLE},   {"shoot", EFC_SHOOT},
+		{"flame", EFC_FLAME},     {"push", EFC_PUSH}, {"changemodel", EFC_CHANGEMODEL}, {"dynamic_light", EFC_DYNAMIC_LIGHT},
 	};
 	static_assert(std::size(BUILT_IN) == EFC_TOTAL);
 	for (i32 id = 0; id < i32(std::size(BUILT_IN)); id++) {

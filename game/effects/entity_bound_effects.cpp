@@ -112,8 +112,8 @@ void CFlameEffect::Execute(const EffectCast& cast) {
 	}
 	CStdEffect::Execute(cast);
 	const CEntity* attacker = g_pEM->GetEntityAt(cast.entity->m_nGroundEntity);
-	CFlame* flame = CFlame::IgniteAt(cast.origin.value_or(cast.entity->origin), cast.room, i32(m_dwLifeTime),
-	                                 m_fDamagePerSecond, m_nModel, attacker ? attacker->dwNumber : NO_ENTITY);
+	CFlame* flame = CFlame::IgniteAt(cast.origin.value_or(cast.entity->origin), cast.room, i32(m_dwLifeTime), m_fDamagePerSecond, m_nModel,
+	                                 attacker ? attacker->dwNumber : NO_ENTITY);
 	if (!flame) {
 		return;
 	}
@@ -215,12 +215,8 @@ void CChangeModelEffect::Dump() const {
 
 std::vector<TStructField> CDynamicLightEffect::GetTemplate() {
 	return {
-		MakeField("life_time", m_fLifeTime),
-		MakeField("start_radius", m_fStartRadius),
-		MakeField("end_radius", m_fEndRadius),
-		MakeField("color_r", m_vColour.x),
-		MakeField("color_g", m_vColour.y),
-		MakeField("color_b", m_vColour.z),
+		MakeField("life_time", m_fLifeTime), MakeField("start_radius", m_fStartRadius), MakeField("end_radius", m_fEndRadius),
+		MakeField("color_r", m_vColour.x),   MakeField("color_g", m_vColour.y),         MakeField("color_b", m_vColour.z),
 		MakeField("offset", m_Offset),
 	};
 }

@@ -77,8 +77,8 @@ void CExplodeEffect::Precache(const char* mapName, const TClientRecord* client) 
 void CExplodeEffect::DamageAround(CEntity& entity) const {
 	const BBox& local = *entity.GetLocalBox();
 	const f32 radius = m_Damage.m_bRadiusFromEntBox ? 0.5f * Distance(local.min, local.max) : m_Damage.m_fRadius;
-	RadiusDamage(BBoxCenter(*entity.GetWorldBoxCached()), radius, m_Damage.m_fDamage, m_Damage.m_fKick, m_Damage.m_nMod,
-	             entity.dwNumber, entity.dwNumber, NO_ENTITY, -1, m_Damage.m_fPlayerDamage, m_Damage.m_fEnergyDamage);
+	RadiusDamage(BBoxCenter(*entity.GetWorldBoxCached()), radius, m_Damage.m_fDamage, m_Damage.m_fKick, m_Damage.m_nMod, entity.dwNumber,
+	             entity.dwNumber, NO_ENTITY, -1, m_Damage.m_fPlayerDamage, m_Damage.m_fEnergyDamage);
 }
 
 void CExplodeEffect::ShockAround(CEntity& entity) const {

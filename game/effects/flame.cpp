@@ -12,8 +12,8 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
@@ -269,9 +269,9 @@ void CFlame::BurnOn(CEntity* entity) {
 // --- Damage
 
 void CFlame::OnTouch(CEntity* other) {
-	static constexpr u32 BURNABLE = ET_TRIGGER | ET_MONSTER | ET_BULLET | ET_PROJECTILE | ET_PHYSICFETISH | ET_BREAKABLE |
-	                                ET_PHYSICITEM | ET_DESTRUCTIBLE | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC | ET_RAGDOLL |
-	                                ET_SCRIPTEDACTOR | ET_PHYSICGRENADE;
+	static constexpr u32 BURNABLE = ET_TRIGGER | ET_MONSTER | ET_BULLET | ET_PROJECTILE | ET_PHYSICFETISH | ET_BREAKABLE | ET_PHYSICITEM |
+	                                ET_DESTRUCTIBLE | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC | ET_RAGDOLL | ET_SCRIPTEDACTOR |
+	                                ET_PHYSICGRENADE;
 	static_assert(BURNABLE == 0x282F4C57);
 	if (!(other->m_dwType & BURNABLE) || (m_Burning.uid != EntityUid::None && other->m_nUID == m_Burning.uid)) {
 		return;
@@ -321,8 +321,6 @@ void CFlame::DebugDraw() {
 	}
 	const i32 heard = GetTarget()->nLoopSound;
 	const f32 height = origin.y + 0.8f * (localBox.max.y - localBox.min.y);
-	text->PrintAt3D(origin.x, height, origin.z, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds,
-	                m_nExpiry - m_nLocalClockBase);
-	text->PrintAt3D(origin.x, height + LINE_HEIGHT, origin.z, "%d %d %f", heard, nLoopSound,
-	                f64(Distance(localBox.min, localBox.max)));
+	text->PrintAt3D(origin.x, height, origin.z, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds, m_nExpiry - m_nLocalClockBase);
+	text->PrintAt3D(origin.x, height + LINE_HEIGHT, origin.z, "%d %d %f", heard, nLoopSound, f64(Distance(localBox.min, localBox.max)));
 }

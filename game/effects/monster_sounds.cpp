@@ -5,9 +5,9 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/ai/parties.h"
 #include "game/core/events/event_table.h"
 #include "game/core/game_clock.h"
+#include "game/core/parties.h"
 #include "game/core/resource_handles.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
@@ -96,8 +96,7 @@ static i32 GetSurfaceOffset(i32 surface) {
 	if (surface >= SURFACE_METAL && surface <= SURFACE_SETKA) {
 		return surface + 1;
 	}
-	return surface == SURFACE_GLASS ? GLASS : surface == SURFACE_STEEL ? SETKA
-	                                                                   : 0;
+	return surface == SURFACE_GLASS ? GLASS : surface == SURFACE_STEEL ? SETKA : 0;
 }
 
 i32 GetFootstepSoundType(i32 surface) {

@@ -1,19 +1,17 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/clients/client_table.h"
 #include "game/core/resource_handles.h"
 #include "game/effects/effect_classes.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/client_table.h"
 
 namespace {
 
 // --- What the clients want to know of each type
 
-enum class Originator { None,
-	                    Model,
-	                    Entity };
+enum class Originator { None, Model, Entity };
 
 struct SentType {
 	i32 type;
@@ -83,8 +81,8 @@ constexpr SentType SENT_TYPES[] = {
 static_assert(std::size(SENT_TYPES) == 51);
 
 const SentType* FindSentType(i32 type) {
-	const SentType* row = std::find_if(std::begin(SENT_TYPES), std::end(SENT_TYPES),
-	                                   [type](const SentType& sent) { return sent.type == type; });
+	const SentType* row =
+		std::find_if(std::begin(SENT_TYPES), std::end(SENT_TYPES), [type](const SentType& sent) { return sent.type == type; });
 	return row == std::end(SENT_TYPES) ? nullptr : row;
 }
 

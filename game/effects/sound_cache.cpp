@@ -81,8 +81,8 @@ void CSoundCache::Load(CMedia& media) {
 			Set(name.text, i32(saved));
 			RegisterSound(name.text);
 		} else if (sound != i32(saved)) {
-			gm->Error(2, "CSoundCache - inconsitent sound cache. Exist index %d. Saved index %d. Wave name '%s'.", sound,
-			          i32(saved), name.text);
+			gm->Error(2, "CSoundCache - inconsitent sound cache. Exist index %d. Saved index %d. Wave name '%s'.", sound, i32(saved),
+			          name.text);
 		}
 	}
 }

@@ -5,11 +5,11 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/clients/client_table.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/client_table.h"
 
 static constexpr QVec3 NOWHERE;
 
@@ -104,9 +104,8 @@ void CStdEffect::ReportError(const char* text) const {
 }
 
 void CStdEffect::ReportMissingArgument(const char* argument) const {
-	gm->Error(0,
-	          "An Attempt to call effect \"%s\"\nto cast this effectan argument \"%s\" reqwied to perform next actions\n",
-	          m_Name.text, argument);
+	gm->Error(0, "An Attempt to call effect \"%s\"\nto cast this effectan argument \"%s\" reqwied to perform next actions\n", m_Name.text,
+	          argument);
 }
 
 void CStdEffect::Dump() const {

@@ -64,8 +64,7 @@ public:
 	i32 m_nLoopSound = -1;
 
 protected:
-	enum class Naming { Required,
-		                Free };
+	enum class Naming { Required, Free };
 
 	// The rows that most kinds share.
 	std::vector<TStructField> GetNameFields(Naming naming);

@@ -4,7 +4,7 @@
 // - a pair of files in the folder of its kind; the constructor sets m_dwType
 // - its type, a row of FOR_EACH_ENTITY_TYPE in entity_types.h, and the masks there to which it belongs. All thirty bits
 //   are in use: a new type has to replace one
-// - its row in manager/entity_factory.cpp
+// - its row in level/entity_factory.cpp
 // - its row in editors/host_tools/editor_interface_types.cpp, if the host's editor may make it
 // - its events, a row each in its EventTable, and what it must keep, in its Archive
 #pragma once
@@ -233,9 +233,7 @@ public:
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
 	// The frame in which that client was sent the entity last, or -1.
-	i32 GetClientStamp(i32 client) const {
-		return client >= 0 && client < m_nClientStamps ? m_pClientStamps[client] : -1;
-	}
+	i32 GetClientStamp(i32 client) const { return client >= 0 && client < m_nClientStamps ? m_pClientStamps[client] : -1; }
 	void SetClientStamp(i32 client, i32 frame);
 
 	// The node of the navigation graph where it stands, looked for once in an AI frame.

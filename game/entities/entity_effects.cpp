@@ -10,21 +10,20 @@
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "game/clients/client_table.h"
 #include "game/clients/local_player.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/event_arguments.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/radius_damage.h"
 
 // Effects of an entity that travel as its own message.
-enum EntityEffectCode : i32 { EEC_SETEFFECT = 19,
-	                          EEC_FX_CODE_CHANGED = 72 };
+enum EntityEffectCode : i32 { EEC_SETEFFECT = 19, EEC_FX_CODE_CHANGED = 72 };
 
 static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
 	ClientFXRecord record;
@@ -196,8 +195,8 @@ void CEntity::EH_Explosion(CEvent* event) {
 	if (!HasArguments(*this, *event, 5, "ET_Explosion")) {
 		return;
 	}
-	RadiusDamageAtEntity(args.GetFloat(2), args.GetFloat(3), args.GetFloat(4), MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY,
-	                     -1.0f, -1.0f, -1.0f);
+	RadiusDamageAtEntity(args.GetFloat(2), args.GetFloat(3), args.GetFloat(4), MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, -1.0f, -1.0f,
+	                     -1.0f);
 	const i32 effect = GetEffectId(args.GetString(0));
 	if (effect == -1) {
 		gm->Printf("[Explosion]: Can't create effect \"%s\"", args.GetString(0));

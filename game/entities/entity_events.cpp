@@ -225,9 +225,8 @@ void CEntity::EH_AlwaysBlink(CEvent* event) {
 void CEntity::EH_BoundBox(CEvent* event) {
 	SetLocalBox({event->args.GetVector(1), event->args.GetVector(2)});
 	const BBox& box = *GetLocalBox();
-	m_fInnerRadius = box.min == box.max ? 0.0f
-	                                    : std::min({std::fabs(box.min.x), std::fabs(box.max.x), std::fabs(box.min.z),
-	                                                std::fabs(box.max.z)});
+	m_fInnerRadius =
+		box.min == box.max ? 0.0f : std::min({std::fabs(box.min.x), std::fabs(box.max.x), std::fabs(box.min.z), std::fabs(box.max.z)});
 }
 
 void CEntity::EH_Mass(CEvent* event) {
@@ -332,26 +331,17 @@ void CEntity::EH_LuaEventUse(CEvent* event) {
 		const char* word;
 		u32 bit;
 	} CALLBACKS[] = {
-		{"alarm", SCB_ALARM},
-		{"checkenemy", SCB_CHECKENEMY},
-		{"lostenemy", SCB_LOSTENEMY},
-		{"damage", SCB_DAMAGE},
-		{"timer", SCB_TIMER},
-		{"commonalarm", SCB_COMMONALARM},
-		{"shot", SCB_SHOT},
-		{"pickup", SCB_PICKUP},
-		{"subbstart", SCB_SUBBSTART},
-		{"reloadcheck", SCB_RELOADCHECK},
-		{"destroy", SCB_DESTROY},
-		{"mountcheck", SCB_MOUNTCHECK},
+		{"alarm", SCB_ALARM},         {"checkenemy", SCB_CHECKENEMY},   {"lostenemy", SCB_LOSTENEMY}, {"damage", SCB_DAMAGE},
+		{"timer", SCB_TIMER},         {"commonalarm", SCB_COMMONALARM}, {"shot", SCB_SHOT},           {"pickup", SCB_PICKUP},
+		{"subbstart", SCB_SUBBSTART}, {"reloadcheck", SCB_RELOADCHECK}, {"destroy", SCB_DESTROY},     {"mountcheck", SCB_MOUNTCHECK},
 		{"death", SCB_MOUNTCHECK},
 	};
 	m_dwScriptCallbacks = 0;
 	// Also argument 0: scripts put the first word there, and a line's keyword complains about itself.
 	for (i32 i = 0; i < event->args.count; i++) {
 		const char* word = event->args.GetString(i);
-		const auto* callback = std::find_if(std::begin(CALLBACKS), std::end(CALLBACKS),
-		                                    [word](const auto& row) { return !std::strcmp(row.word, word); });
+		const auto* callback =
+			std::find_if(std::begin(CALLBACKS), std::end(CALLBACKS), [word](const auto& row) { return !std::strcmp(row.word, word); });
 		if (callback != std::end(CALLBACKS)) {
 			m_dwScriptCallbacks |= callback->bit;
 		} else {

@@ -88,11 +88,4 @@ enum RoomListBits : u32 {
 };
 
 // Their numbers.
-enum RoomList : i32 {
-	RL_SHOOTABLE,
-	RL_PVS,
-	RL_LADDER,
-	RL_TOUCH,
-	RL_RAGDOLL,
-	ROOM_LIST_COUNT
-};
+enum RoomList : i32 { RL_SHOOTABLE, RL_PVS, RL_LADDER, RL_TOUCH, RL_RAGDOLL, ROOM_LIST_COUNT };

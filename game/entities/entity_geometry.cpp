@@ -9,8 +9,8 @@
 #include "engine/model.h"
 #include "engine/render.h"
 #include "engine/world.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
@@ -131,8 +131,8 @@ static void DrawEntityText(const CEntity& entity) {
 	}
 	const QVec3 at = entity.origin + QVec3{0, 500, 0};
 	if (game_drawentitytype) {
-		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s %d", entity.dwNumber, entity.GetPrintName(),
-		                g_pEM->GetTypeKeyword(entity.m_dwType), entity.dwSelfNumber);
+		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s %d", entity.dwNumber, entity.GetPrintName(), g_pEM->GetTypeKeyword(entity.m_dwType),
+		                entity.dwSelfNumber);
 	} else {
 		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s", entity.dwNumber, entity.GetPrintName(),
 		                entity.m_dwState & ESB_FROM_SCRIPT ? "From_LUA" : "");

@@ -26,20 +26,13 @@ CPhysicBase* CEntity::GetContactObject() {
 	switch (m_dwType) {
 	case ET_ACTOR:
 	case ET_PLAYER:
-	case ET_TECHNICS:
-		return &static_cast<CMonster*>(this)->m_Contact;
+	case ET_TECHNICS: return &static_cast<CMonster*>(this)->m_Contact;
 	case ET_DOOR:
-	case ET_DOOREX:
-		return &static_cast<CDoor*>(this)->m_Contact;
-	case ET_BREAKABLE:
-		return &static_cast<CBreakable*>(this)->m_Contact;
-	case ET_CUSTOM:
-		return &static_cast<CCustom*>(this)->m_Contact;
-	case ET_DESTRUCTIBLE:
-		return &static_cast<CDestructible*>(this)->m_Contact;
-	case ET_ITEM:
-		return &static_cast<CItem*>(this)->m_Contact;
-	default:
-		return nullptr;
+	case ET_DOOREX: return &static_cast<CDoor*>(this)->m_Contact;
+	case ET_BREAKABLE: return &static_cast<CBreakable*>(this)->m_Contact;
+	case ET_CUSTOM: return &static_cast<CCustom*>(this)->m_Contact;
+	case ET_DESTRUCTIBLE: return &static_cast<CDestructible*>(this)->m_Contact;
+	case ET_ITEM: return &static_cast<CItem*>(this)->m_Contact;
+	default: return nullptr;
 	}
 }

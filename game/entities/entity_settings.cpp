@@ -66,13 +66,12 @@ static constexpr Setting SETTINGS_BEFORE_MODEL[] = {
 	{"controlledpws", nullptr, [](CEntity& entity, CScript&) { entity.dwFlags |= EF_CONTROLLED_PWS; }},
 	{"helpframe", nullptr, [](CEntity& entity, CScript&) { entity.dwFlags |= EF_HELP_FRAME; }},
 	{"hit_points", nullptr, [](CEntity& entity, CScript& settings) { entity.m_fHealth = settings.ReadFloat(); }},
-	{"group", nullptr, [](CEntity& entity, CScript& settings) {
-		 g_pEM->SetLogicGroupMember(settings.ReadInt(), entity.dwNumber);
-	 }},
+	{"group", nullptr, [](CEntity& entity, CScript& settings) { g_pEM->SetLogicGroupMember(settings.ReadInt(), entity.dwNumber); }},
 	{"sm", nullptr, [](CEntity& entity, CScript& settings) { entity.SetStateMachine(ReadQuoted(settings).text); }},
 	{"invulnerable", nullptr, [](CEntity& entity, CScript&) { entity.m_dwState |= ESB_INVULNERABLE; }},
 	{"noshadow", nullptr, [](CEntity& entity, CScript&) { entity.dwRenderFlags |= ERF_NO_SHADOW; }},
-	{"sound", nullptr, [](CEntity& entity, CScript& settings) {
+	{"sound", nullptr,
+     [](CEntity& entity, CScript& settings) {
 		 if (entity.m_dwType != ET_SOUND) { // sounds read it themselves
 			 entity.SetLoopSound(ReadName(settings).text);
 		 }
@@ -94,8 +93,7 @@ static constexpr Setting SETTINGS_AFTER_MODEL[] = {
 template <size_t count>
 static void ApplySettings(CEntity& entity, CScript& settings, const Setting (&rows)[count]) {
 	for (const Setting& row : rows) {
-		if (settings.FindKeyword(row.keyword, true) ||
-		    (row.otherKeyword && settings.FindKeyword(row.otherKeyword, true))) {
+		if (settings.FindKeyword(row.keyword, true) || (row.otherKeyword && settings.FindKeyword(row.otherKeyword, true))) {
 			row.apply(entity, settings);
 		}
 	}
@@ -247,9 +245,7 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 }
 
 i32 CEntity::ReadPhysicShadow(CScript* settings, const char* name) {
-	enum Result { TAKEN = 0,
-		          NO_SHADOW = 1,
-		          NO_NAME = 2 };
+	enum Result { TAKEN = 0, NO_SHADOW = 1, NO_NAME = 2 };
 	TShortString shadow;
 	shadow.Set(name);
 	if (settings->FindKeyword("physicshadow", true)) {
@@ -284,8 +280,7 @@ static void LinkToNamedRoom(CEntity& entity, const char* keyword, const char* ro
 }
 
 void CEntity::ReadRoomLinks(CScript* settings) {
-	for (bool found = settings->FindKeyword("viewed_from", true); found;
-	     found = settings->FindKeyword("viewed_from", false)) {
+	for (bool found = settings->FindKeyword("viewed_from", true); found; found = settings->FindKeyword("viewed_from", false)) {
 		LinkToNamedRoom(*this, "viewed_from", ReadName(*settings).text, RVL_VIEWED_FROM);
 	}
 	for (bool found = settings->FindKeyword("locatein", true); found; found = settings->FindKeyword("locatein", false)) {

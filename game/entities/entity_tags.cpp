@@ -116,9 +116,7 @@ CEntity* CEntity::UpdateOwnerChain() {
 
 // --- Attached items
 
-enum class DropKind { Nothing,
-	                  Item,
-	                  Fetish };
+enum class DropKind { Nothing, Item, Fetish };
 
 static DropKind GetDropKind(const char* item) {
 	if (GetItemsTableEntryFlags(item) & ITF_INVISIBLE) {
@@ -126,15 +124,12 @@ static DropKind GetDropKind(const char* item) {
 	}
 	switch (GetItemsTableEntrySlotMode(item)) {
 	case easmItem:
-	case easmJointedItem:
-		return DropKind::Item;
+	case easmJointedItem: return DropKind::Item;
 	case easmComposite:
 	case easmSimple:
 	case easmJointedComposite:
-	case easmJointedSimple:
-		return DropKind::Fetish;
-	default:
-		return DropKind::Nothing;
+	case easmJointedSimple: return DropKind::Fetish;
+	default: return DropKind::Nothing;
 	}
 }
 

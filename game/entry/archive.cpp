@@ -1,12 +1,12 @@
 // Saves and loads the game: the order below is that of the file, and the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/level_state.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
 #include "game/level/level_managers.h"
-#include "game/level/level_state.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"

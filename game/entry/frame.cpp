@@ -2,15 +2,16 @@
 #include "engine/game_import.h"
 #include "engine/render.h"
 #include "engine/text.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/must.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/entities/entity_editor.h"
@@ -19,7 +20,6 @@
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
-#include "game/level/level_state.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/library/error.h"
 #include "game/physics/library/world.h"
@@ -47,16 +47,14 @@ static void RequestAutosave() {
 
 static void PrintStepStatistics() {
 	TPhysicStepStats stats;
-	if (!(game_physic_disable_update.Int() & PRINT_STEP_STATISTICS) || !g_pPhysicThread ||
-	    !g_pPhysicThread->GetStepStats(&stats)) {
+	if (!(game_physic_disable_update.Int() & PRINT_STEP_STATISTICS) || !g_pPhysicThread || !g_pPhysicThread->GetStepStats(&stats)) {
 		return;
 	}
 	const f64 steps = u32(stats.steps);
 	char line[256];
 	FormatText(line, sizeof line, "cmn: %f(%f);  cld: %f(%f);  wrd: %f(%f);  cnt: %d; spf: %d; (%f); %d %d", stats.totalTime,
 	           stats.totalTime / steps, stats.collideTime, stats.collideTime / steps, stats.worldTime, stats.worldTime / steps,
-	           stats.contacts, stats.steps, u32(stats.contacts) / steps,
-	           physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld),
+	           stats.contacts, stats.steps, u32(stats.contacts) / steps, physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld),
 	           physics::dWorldGetActiveGeomCount(g_pPhysicThread->m_pWorld));
 	gm->Printf("%s", line);
 	physics::dLog("%s", line);

@@ -4,7 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/text.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/physics/library/error.h"
 #include "game/physics/world/physic_cvars.h"

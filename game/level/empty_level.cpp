@@ -3,7 +3,6 @@
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/statis_manager.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/entity.h"
@@ -11,6 +10,7 @@
 #include "game/objects/items/item.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/world/stepper.h"
+#include "game/weapons/projectiles/projectile.h"
 
 static void DeleteEntities(CEntityManager& em) {
 	gm->DPrintf("Flushing entities...");

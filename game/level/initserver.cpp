@@ -8,8 +8,7 @@
 #include "game/entities/manager/entity_manager.h"
 
 // The kinds of lines as the model numbers them.
-enum FrameEventKind : i32 { FEK_SERVER = 0,
-	                        FEK_INITSERVER = 2 };
+enum FrameEventKind : i32 { FEK_SERVER = 0, FEK_INITSERVER = 2 };
 
 bool RunModelInitServer(CEvtTarget* target, i32 handle) {
 	IModel* model = gm->pWorld->GetModel(handle);
@@ -27,8 +26,7 @@ bool RunModelInitServer(CEvtTarget* target, i32 handle) {
 	return true;
 }
 
-void RunModelInitServerEx(CEvtTarget* target, i32 handle, const TAnimChannelState& previous,
-                          const TAnimChannelState& current) {
+void RunModelInitServerEx(CEvtTarget* target, i32 handle, const TAnimChannelState& previous, const TAnimChannelState& current) {
 	const i32 animation = i32(current.animation);
 	IModel* model = gm->pWorld->GetModel(handle);
 	if (!model || previous.animation != current.animation || !model->HasFrameEvents(FEK_SERVER, animation)) {

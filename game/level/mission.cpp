@@ -59,8 +59,8 @@ bool CEntityManager::IsSavingAllowed() {
 }
 
 // The progress bars of the skills form, in the order of the skills.
-static constexpr const char* SKILL_BARS[RPG_TOTAL] = {"health_progress", "energy_progress", "shield_progress",
-                                                      "speed_progress", "accuracy_progress", "emotion_time_progress"};
+static constexpr const char* SKILL_BARS[RPG_TOTAL] = {"health_progress", "energy_progress",   "shield_progress",
+                                                      "speed_progress",  "accuracy_progress", "emotion_time_progress"};
 
 static void ShowSkills(CEntityManager& em, CPlayer* player) {
 	const bool reliable = true;

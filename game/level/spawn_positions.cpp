@@ -5,9 +5,9 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -15,8 +15,8 @@
 // A line for developers; the position's values follow the given numbers.
 template <class... Numbers>
 static void PrintPosition(const char* format, const TSpawnPosition& at, Numbers... numbers) {
-	gm->DPrintf(format, numbers..., at.origin.x, at.origin.y, at.origin.z, at.angles.elevation, at.angles.heading,
-	            at.angles.roll, at.room, at.flags & SPF_NO_TEAM0 ? "noteam0" : "", at.flags & SPF_NO_TEAM1 ? "noteam1" : "");
+	gm->DPrintf(format, numbers..., at.origin.x, at.origin.y, at.origin.z, at.angles.elevation, at.angles.heading, at.angles.roll, at.room,
+	            at.flags & SPF_NO_TEAM0 ? "noteam0" : "", at.flags & SPF_NO_TEAM1 ? "noteam1" : "");
 }
 
 void CEntityManager::AddSpawnPosition(CScript& settings, IModel* object) {
@@ -31,8 +31,7 @@ void CEntityManager::AddSpawnPosition(CScript& settings, IModel* object) {
 	}
 	if (g_developer) {
 		const i32 last = m_nSpawnPositions - 1;
-		PrintPosition("Created spawn position %d: org %f %f %f ang %f %f %f room %d (team flags: %s %s)", m_SpawnPositions[last],
-		              last);
+		PrintPosition("Created spawn position %d: org %f %f %f ang %f %f %f room %d (team flags: %s %s)", m_SpawnPositions[last], last);
 	}
 }
 
@@ -85,11 +84,10 @@ i32 CEntityManager::ChooseSpawnPosition(CEntity* entity, const QVec3& point, u32
 		gm->DPrintf("%s", occupied != -1 ? "Spawning to occupied position and possibly telefragging someone"
 		                                 : "Choosing any position - can't find the furthest(0 is fine)");
 	}
-	const i32 chosen = best != -1 ? best : occupied != -1 ? occupied
-	                                                      : 0;
+	const i32 chosen = best != -1 ? best : occupied != -1 ? occupied : 0;
 	if (g_developer) {
-		PrintPosition("Selected spawn position %d, at %f %f %f with %f %f %f in room %d (team flags: %s %s)",
-		              m_SpawnPositions[chosen], chosen);
+		PrintPosition("Selected spawn position %d, at %f %f %f with %f %f %f in room %d (team flags: %s %s)", m_SpawnPositions[chosen],
+		              chosen);
 	}
 	return chosen;
 }

@@ -13,10 +13,10 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
-#include "game/creatures/means_of_death.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
@@ -67,7 +67,8 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 		UpdateAnimStates(true);
 		SetAnim("default", 0);
 	}
-	ReadHitEffect(*this, *settings, m_nHitEffectId, "ERROR ! Error reading effect id for\nbreakable object '%s'.\nFound unrecognized token '%s'");
+	ReadHitEffect(*this, *settings, m_nHitEffectId,
+	              "ERROR ! Error reading effect id for\nbreakable object '%s'.\nFound unrecognized token '%s'");
 	if (m_dwBreakFlags & BRF_DISAPPEAR) {
 		ReadGlass(*settings, object);
 	}

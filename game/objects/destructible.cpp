@@ -6,17 +6,16 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
-#include "game/creatures/means_of_death.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/weapons/shots/radius_damage.h"
 
-static constexpr char UNKNOWN_EFFECT[] =
-	"ERROR ! Error reading effect id for destructable object '%s'. Found unrecognized token '%s'";
+static constexpr char UNKNOWN_EFFECT[] = "ERROR ! Error reading effect id for destructable object '%s'. Found unrecognized token '%s'";
 
 const EventTable<CDestructible> CDestructible::s_Events = {
 	{ET_InflictDamage, &CDestructible::EH_InflictDamage},
@@ -106,8 +105,7 @@ void CDestructible::Destroy() {
 	SetFlags(true, EF_NOT_SOLID);
 	PhysicQueueGeomSync(m_Contact, this);
 	m_dwState |= ESB_DYING;
-	RadiusDamageAtEntity(m_fExplosionRadius, m_fExplosionDamage, m_fExplosionPush, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY,
-	                     -1, -1, -1);
+	RadiusDamageAtEntity(m_fExplosionRadius, m_fExplosionDamage, m_fExplosionPush, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, -1, -1, -1);
 	if (m_nDestroyEffectId != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_nDestroyEffectId, this);
 	}

@@ -29,10 +29,7 @@
 	X(AMMO_SHELL, "shell", "SYS_shell", EWI_TOTAL)
 
 // AMMO_TOTAL stands for no ammunition wherever a type is stored.
-enum AmmoType : i32 {
-	FOR_EACH_AMMO_TYPE(ENUMERATOR)
-		AMMO_TOTAL
-};
+enum AmmoType : i32 { FOR_EACH_AMMO_TYPE(ENUMERATOR) AMMO_TOTAL };
 
 struct AmmoTypeInfo {
 	const char* name;

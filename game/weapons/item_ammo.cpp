@@ -1,9 +1,9 @@
 // Ammunition that comes with a picked-up weapon.
 #include <algorithm>
 
-#include "game/ai/ai_item_info.h"
 #include "game/core/random.h"
 #include "game/entities/entity.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon.h"
 

@@ -7,11 +7,11 @@
 #include "engine/memory_manager.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/text/keyword_index.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/monster_records.h"
-#include "game/level/level_state.h"
 #include "game/weapons/weapon_manager.h"
 
 static constexpr const char* AMMO_SETTINGS = "scripts/ammo_settings.cfg";
@@ -35,9 +35,9 @@ struct DifficultyValue {
 };
 #define DIFFICULTY_VALUE(value) \
 	{ #value, &value }
-static constexpr DifficultyValue DIFFICULTY_VALUES[] = {
-	DIFFICULTY_VALUE(ms_fQuantityCoeff), DIFFICULTY_VALUE(ms_fPlayerDamageCoeff), DIFFICULTY_VALUE(ms_fPlayerHealthCoeff),
-	DIFFICULTY_VALUE(ms_fPlayerArmorCoeff), DIFFICULTY_VALUE(ms_fPlayerDamageTaken)};
+static constexpr DifficultyValue DIFFICULTY_VALUES[] = {DIFFICULTY_VALUE(ms_fQuantityCoeff), DIFFICULTY_VALUE(ms_fPlayerDamageCoeff),
+                                                        DIFFICULTY_VALUE(ms_fPlayerHealthCoeff), DIFFICULTY_VALUE(ms_fPlayerArmorCoeff),
+                                                        DIFFICULTY_VALUE(ms_fPlayerDamageTaken)};
 #undef DIFFICULTY_VALUE
 
 // --- Reading the settings
@@ -170,8 +170,9 @@ void GetPowerupInfo(TTimedEffect& effect, i32 type) {
 		i32 clientCode;
 	};
 	// By PowerupType.
-	static const Powerup POWERUPS[PUT_TOTAL] = {
-		{game_cfg_time_lowgrav, 0x100, 9}, {game_cfg_time_invis, 0x80, 4}, {game_cfg_time_dmgboost, 0x200, 5}, {game_cfg_time_speedboost, 0x400, 6}, {game_cfg_time_invul, 0x800, 7}, {game_cfg_time_shocker, 0x1000, 8}};
+	static const Powerup POWERUPS[PUT_TOTAL] = {{game_cfg_time_lowgrav, 0x100, 9},  {game_cfg_time_invis, 0x80, 4},
+	                                            {game_cfg_time_dmgboost, 0x200, 5}, {game_cfg_time_speedboost, 0x400, 6},
+	                                            {game_cfg_time_invul, 0x800, 7},    {game_cfg_time_shocker, 0x1000, 8}};
 	if (type < 0 || type >= PUT_TOTAL) {
 		gm->Printf("Warning: Unknown powerup type %d", type);
 		return;

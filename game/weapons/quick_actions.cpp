@@ -13,11 +13,11 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/struct_parser.h"
 #include "game/core/text/text_file.h"
 #include "game/core/text/text_tools.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/sound_cache.h"
@@ -94,8 +94,7 @@ void QuickAction::Play(const char* name) {
 
 // One that can't run is over at once, so that nobody waits for it with empty hands.
 bool QuickAction::IsAnimationOver() {
-	return !m_pModel || m_Animation.finished ||
-	       (m_pszAnimation && i32(m_Animation.animation) != m_pModel->FindAnimation(m_pszAnimation));
+	return !m_pModel || m_Animation.finished || (m_pszAnimation && i32(m_Animation.animation) != m_pModel->FindAnimation(m_pszAnimation));
 }
 
 void QuickAction::SetState(u32 state) {
@@ -224,14 +223,10 @@ bool QuickKnifeAction::IsBerserk() const {
 
 const char* QuickKnifeAction::GetAnimationName(u32 state) {
 	switch (state) {
-	case UP:
-		return "up";
-	case ATTACKING:
-		return Random() & 1 ? "attack_loop1" : "attack_loop2";
-	case DOWN:
-		return "down";
-	default:
-		return "default";
+	case UP: return "up";
+	case ATTACKING: return Random() & 1 ? "attack_loop1" : "attack_loop2";
+	case DOWN: return "down";
+	default: return "default";
 	}
 }
 
@@ -260,9 +255,7 @@ void QuickKnifeAction::Think() {
 			SetState(UP);
 		}
 		break;
-	case UP:
-		SetState(isHeld ? ATTACKING : DOWN);
-		break;
+	case UP: SetState(isHeld ? ATTACKING : DOWN); break;
 	case ATTACKING:
 		if (isHeld) {
 			Play(GetAnimationName(UP)); // so that the same attack begins anew
@@ -386,8 +379,8 @@ void QuickGrenadeHolder::ReadParameterFile() {
 	TQuickGrenadeParams& hide = m_Parameters;
 	::ReadParameters("quick_grenade",
 	                 {MakeField("hide_time", hide.hide_time), MakeField("hide_x", hide.hide_x), MakeField("hide_y", hide.hide_y),
-	                  MakeField("hide_z", hide.hide_z), MakeField("hide_yaw", hide.hide_yaw),
-	                  MakeField("hide_pitch", hide.hide_pitch), MakeField("hide_roll", hide.hide_roll)});
+	                  MakeField("hide_z", hide.hide_z), MakeField("hide_yaw", hide.hide_yaw), MakeField("hide_pitch", hide.hide_pitch),
+	                  MakeField("hide_roll", hide.hide_roll)});
 }
 
 void QuickGrenadeHolder::Archive(CMedia& media) {
@@ -412,17 +405,10 @@ void QuickGrenadeHolder::ChooseGrenade() {
 		return;
 	}
 	switch (grenade->GetWeaponId()) {
-	case EWI_GRENADE_M39:
-		m_nCurrent = 0;
-		break;
-	case EWI_GRENADE_STUN:
-		m_nCurrent = 1;
-		break;
-	case EWI_MOLOTOV:
-		m_nCurrent = 2;
-		break;
-	default:
-		break;
+	case EWI_GRENADE_M39: m_nCurrent = 0; break;
+	case EWI_GRENADE_STUN: m_nCurrent = 1; break;
+	case EWI_MOLOTOV: m_nCurrent = 2; break;
+	default: break;
 	}
 	GetCurrent().Start();
 }

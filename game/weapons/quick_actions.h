@@ -34,14 +34,7 @@ public:
 	TAnimChannelState m_Animation;
 
 protected:
-	enum State : u32 {
-		IDLE,
-		RAISING,
-		UP,
-		ATTACKING,
-		DOWN,
-		LOWERING
-	};
+	enum State : u32 { IDLE, RAISING, UP, ATTACKING, DOWN, LOWERING };
 
 	virtual void Think() = 0;
 	virtual const char* GetAnimationName(u32 state) = 0;

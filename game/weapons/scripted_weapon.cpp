@@ -2,8 +2,8 @@
 
 #include "engine/client_effects.h"
 #include "engine/stream/media.h"
+#include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon.h"

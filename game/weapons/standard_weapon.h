@@ -1,7 +1,7 @@
 // The weapon from which all that shoot or throw derive.
 #pragma once
 
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/weapons/shot_info.h"
 #include "game/weapons/weapon.h"
 
@@ -156,9 +156,7 @@ protected:
 
 	// --- For the built-in values of the kinds ---
 	void SetAmmoType(i32 type) { m_ShotInfo[EWM_PRIMARY].m_nAmmoType = m_ShotInfo[EWM_SECONDARY].m_nAmmoType = type; }
-	void SetSemiAutomatic() {
-		m_ShotInfo[EWM_PRIMARY].m_nWaitForFireRequest = m_ShotInfo[EWM_SECONDARY].m_nWaitForFireRequest = 1;
-	}
+	void SetSemiAutomatic() { m_ShotInfo[EWM_PRIMARY].m_nWaitForFireRequest = m_ShotInfo[EWM_SECONDARY].m_nWaitForFireRequest = 1; }
 
 	// The parameters of cannons and rocket launchers, which have only the primary mode; in place of ProcessParameters.
 	void ProcessHeavyWeapon(CWeaponParameters& parameters, bool kicksAtRandom);

@@ -18,10 +18,10 @@
 #include "game/weapons/weapon_manager.h"
 
 const char* GetWeaponStateName(u32 state) {
-	static constexpr const char* NAMES[] = {
-		"READY", "ACTIVATING", "DEACTIVATING", "DEACTIVATED", "DROPPING", "FIRING_INITIAL",
-		"FIRING", "FIRING_ALT_INITIAL", "FIRING_ALT", "STUCK", "RECHARGING", "RELOADING",
-		"RELOADING_INITIAL", "OUTOFAMMO", "NOT_READY", "MODE_CHANGING", "CHARGING"};
+	static constexpr const char* NAMES[] = {"READY",          "ACTIVATING", "DEACTIVATING",       "DEACTIVATED", "DROPPING",
+	                                        "FIRING_INITIAL", "FIRING",     "FIRING_ALT_INITIAL", "FIRING_ALT",  "STUCK",
+	                                        "RECHARGING",     "RELOADING",  "RELOADING_INITIAL",  "OUTOFAMMO",   "NOT_READY",
+	                                        "MODE_CHANGING",  "CHARGING"};
 	for (u32 i = 0; i < std::size(NAMES); i++) {
 		if (state == 1u << i) {
 			return NAMES[i];
@@ -33,22 +33,17 @@ const char* GetWeaponStateName(u32 state) {
 const char* GetGrenadeExplosionName(i32 weapon) {
 	switch (weapon) {
 	case EWI_GRENADE_M39:
-	case EWI_BIGGUN_GRENADE:
-		return "grenade_explode";
-	case EWI_GRENADE_STUN:
-		return "explode_stun_grenade";
-	case EWI_MOLOTOV:
-		return "explode_molotov";
-	default:
-		return "";
+	case EWI_BIGGUN_GRENADE: return "grenade_explode";
+	case EWI_GRENADE_STUN: return "explode_stun_grenade";
+	case EWI_MOLOTOV: return "explode_molotov";
+	default: return "";
 	}
 }
 
 // --- Construction and values
 
 CWeapon::CWeapon(CMonster* owner, bool hidden)
-	: m_pOwner(owner), m_bHidden(hidden), m_fFov(owner ? owner->m_fFov : 90.0f),
-	  m_fNextJamCheck(g_pSysTimer ? g_pSysTimer->f : 0.0f) {}
+	: m_pOwner(owner), m_bHidden(hidden), m_fFov(owner ? owner->m_fFov : 90.0f), m_fNextJamCheck(g_pSysTimer ? g_pSysTimer->f : 0.0f) {}
 
 CWeapon::~CWeapon() {
 	if (m_pModel && m_pModel->GetAnimState(0) == &m_Animation) {
@@ -165,8 +160,7 @@ void CWeapon::UpdateViewOffset() {
 	// Odd movement states are slow, even ones fast.
 	const i32 moving = m_pOwner ? m_pOwner->GetMoveState() : 0;
 	if (moving >= 0 && moving <= 8) {
-		const Bob& bob = moving == 0 ? STANDING_BOB : moving % 2 ? SLOW_BOB
-		                                                         : FAST_BOB;
+		const Bob& bob = moving == 0 ? STANDING_BOB : moving % 2 ? SLOW_BOB : FAST_BOB;
 		m_fBob += (bob.goal > m_fBob ? bob.rate : -bob.rate) * frameTime;
 	}
 	m_fBob = std::clamp(m_fBob, -MOST_BOB, MOST_BOB);
@@ -213,8 +207,7 @@ void CWeapon::EH_Loopsound(CEvent* event) {
 
 void CWeapon::PrecacheWeaponry() {
 	g_pWeaponMgr->ResetLevelState();
-	for (const char* name : {"mifs/sfx/sfx_wpn_rocket.mif", "mifs/sfx/sfx_wpn_torpedo.mif",
-	                         "mifs/sfx/sfx_wpn_ball_lightning.mif"}) {
+	for (const char* name : {"mifs/sfx/sfx_wpn_rocket.mif", "mifs/sfx/sfx_wpn_torpedo.mif", "mifs/sfx/sfx_wpn_ball_lightning.mif"}) {
 		ResName file;
 		file.Set(name);
 		const i32 model = gm->pCM->RegisterModel(&file);

@@ -170,8 +170,8 @@ public:
 	// Traces a queued shot at once; tells whether it hit anything.
 	static bool TraceLeadShot(const TLeadShot& shot);
 	// Shoots at once, with everything that follows; tells whether the shot hit anything, and where.
-	static bool TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot,
-	                      QVec3* hitPoint = nullptr, CEntity* alsoIgnored = nullptr, const TCameraKickInfo* kick = nullptr);
+	static bool TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot, QVec3* hitPoint = nullptr,
+	                      CEntity* alsoIgnored = nullptr, const TCameraKickInfo* kick = nullptr);
 
 	// Each answers the index of what flies, or NO_ENTITY. The owner must be there.
 	static i32 FireRocket(CEntity* owner, const TRocketLaunch& rocket);

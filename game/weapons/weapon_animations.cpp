@@ -54,16 +54,11 @@ const char* CWeaponStd::GetAnimationName(i32 state) {
 		}
 		[[fallthrough]];
 	case EWST_FIRING_INITIAL:
-	case EWST_FIRING:
-		return ChooseShotAnimation(GetWeaponId(), m_nFireMode, "burst_loop");
-	case EWST_MODE_CHANGING:
-		return HasAltModeAnimations() ? GetModeChangeAnimation(m_pModel, m_nFireMode) : "default";
-	case EWST_RELOADING:
-		return m_nClip == 0 && HasAnimation(m_pModel, "reload_full") ? "reload_full" : "reload";
-	case EWST_READY:
-		return m_nFireMode != EWM_PRIMARY && HasAltModeAnimations() ? "alt_default" : "default";
-	default:
-		return "default";
+	case EWST_FIRING: return ChooseShotAnimation(GetWeaponId(), m_nFireMode, "burst_loop");
+	case EWST_MODE_CHANGING: return HasAltModeAnimations() ? GetModeChangeAnimation(m_pModel, m_nFireMode) : "default";
+	case EWST_RELOADING: return m_nClip == 0 && HasAnimation(m_pModel, "reload_full") ? "reload_full" : "reload";
+	case EWST_READY: return m_nFireMode != EWM_PRIMARY && HasAltModeAnimations() ? "alt_default" : "default";
+	default: return "default";
 	}
 }
 
@@ -104,16 +99,11 @@ i32 CWeaponStd::GetOwnerAnimation(i32 normal) {
 	static constexpr i32 SHOOTS = 9, PUTS_AWAY = 18, TAKES_UP = 19, LOADS = 20;
 	switch (m_dwState) {
 	case EWST_RELOADING:
-	case EWST_RELOADING_INITIAL:
-		return LOADS;
-	case EWST_ACTIVATING:
-		return TAKES_UP;
-	case EWST_DEACTIVATING:
-		return PUTS_AWAY;
+	case EWST_RELOADING_INITIAL: return LOADS;
+	case EWST_ACTIVATING: return TAKES_UP;
+	case EWST_DEACTIVATING: return PUTS_AWAY;
 	case EWST_RECHARGING:
-	case EWST_FIRING:
-		return normal == 0 ? SHOOTS : normal;
-	default:
-		return normal;
+	case EWST_FIRING: return normal == 0 ? SHOOTS : normal;
+	default: return normal;
 	}
 }

@@ -7,7 +7,7 @@
 #include "engine/math/vector.h"
 #include "engine/number_text.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
@@ -107,10 +107,9 @@ void CWeaponStd::KickView(const TShotInfo& info) {
 	const auto getShare = [&](f32 fullTime) { return fullTime > 0 ? std::min(burst / fullTime, 1.0f) : 1.0f; };
 	const f32 pitchShare = getShare(info.m_fRandomKickPitchTime) * (Random() & 1 ? 1.0f : -1.0f);
 	const f32 yawShare = getShare(info.m_fRandomKickYawTime) * (Random() & 1 ? 1.0f : -1.0f);
-	for (f32 value : {-(info.m_fKickPitch + pitchShare * info.m_fRandomKickPitch),
-	                  info.m_fKickYaw + yawShare * info.m_fRandomKickYaw, info.m_fMaxKickPitch, info.m_fMaxKickYaw,
-	                  info.m_fKickPitchIncSpeed, info.m_fKickYawIncSpeed, info.m_fKickPitchDecSpeed,
-	                  info.m_fKickYawDecSpeed, info.m_fKickPitchDecAccel, info.m_fKickYawDecAccel}) {
+	for (f32 value : {-(info.m_fKickPitch + pitchShare * info.m_fRandomKickPitch), info.m_fKickYaw + yawShare * info.m_fRandomKickYaw,
+	                  info.m_fMaxKickPitch, info.m_fMaxKickYaw, info.m_fKickPitchIncSpeed, info.m_fKickYawIncSpeed,
+	                  info.m_fKickPitchDecSpeed, info.m_fKickYawDecSpeed, info.m_fKickPitchDecAccel, info.m_fKickYawDecAccel}) {
 		event->args.AddFloat(value);
 	}
 	m_pOwner->Post(std::move(event));
@@ -158,8 +157,7 @@ void CWeaponStd::DoFire(i32 mode, i32 count) {
 		g_pLuaScript->OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
 	}
 	ShowWeaponFire(*m_pOwner, GetWeaponId());
-	if (g_gamemode && m_pOwner->m_dwType == ET_PLAYER &&
-	    (static_cast<CPlayer*>(m_pOwner)->m_dwPlayerFlags & PLF_VYRN_DAMAGE)) {
+	if (g_gamemode && m_pOwner->m_dwType == ET_PLAYER && (static_cast<CPlayer*>(m_pOwner)->m_dwPlayerFlags & PLF_VYRN_DAMAGE)) {
 		m_pOwner->PlaySound(CHAN_AUTO, g_WeaponSoundCache.Precache("waves/players/SFX/vyrndamage"));
 	}
 }
@@ -233,8 +231,8 @@ void CWeaponStd::AddShot(const TShotInfo& info, const QVec3& start) {
 i32 CWeaponStd::GetTargetChance(const TShotInfo& info, const CEntity& target) {
 	const f32 near = info.m_fNoSpreadBulletDistanceMin, span = info.m_fNoSpreadBulletDistanceMax - near;
 	const f32 way = span > 1 ? std::min((Distance(target.origin, m_pOwner->origin) - near) / span, 1.0f) : 0.0f;
-	const i32 chance = FloatToInt(info.m_fNoSpreadMinDistanceChance +
-	                              way * (info.m_fNoSpreadMaxDistanceChance - info.m_fNoSpreadMinDistanceChance));
+	const i32 chance =
+		FloatToInt(info.m_fNoSpreadMinDistanceChance + way * (info.m_fNoSpreadMaxDistanceChance - info.m_fNoSpreadMinDistanceChance));
 	return FloatToInt(f32(chance) * GetNoticeShare(info));
 }
 

@@ -37,11 +37,7 @@
 	X(EWI_BIGGUN_GRENADE, "biggun_grenade")
 
 // EWI_TOTAL stands for no weapon wherever an id is stored; EWI_NONE is the weapon of empty hands.
-enum WeaponId : i32 {
-	FOR_EACH_WEAPON(ENUMERATOR)
-		EWI_TOTAL,
-	EWI_FIRST = EWI_NONE
-};
+enum WeaponId : i32 { FOR_EACH_WEAPON(ENUMERATOR) EWI_TOTAL, EWI_FIRST = EWI_NONE };
 
 enum EWeaponType : i32 {
 	EWT_CUSTOM,
@@ -58,36 +54,24 @@ enum EWeaponType : i32 {
 };
 
 // Where a creature carries a weapon: one for each slot.
-enum EWeaponSlot : i32 {
-	EWS_MELEE,
-	EWS_PISTOL,
-	EWS_RIFLE,
-	EWS_MGUN,
-	EWS_HEAVY,
-	EWS_GRENADE,
-	EWS_CUSTOM,
-	EWS_NONE
-};
+enum EWeaponSlot : i32 { EWS_MELEE, EWS_PISTOL, EWS_RIFLE, EWS_MGUN, EWS_HEAVY, EWS_GRENADE, EWS_CUSTOM, EWS_NONE };
 
 // The two ways to use a weapon.
-enum WeaponMode : i32 {
-	EWM_PRIMARY,
-	EWM_SECONDARY
-};
+enum WeaponMode : i32 { EWM_PRIMARY, EWM_SECONDARY };
 
 inline constexpr const char* WEAPON_NAMES[] = {
 #define WEAPON_NAME(id, name) name,
 	FOR_EACH_WEAPON(WEAPON_NAME)
 #undef WEAPON_NAME
 };
-inline constexpr const char* WEAPON_TYPE_NAMES[] = {"custom", "melee", "medkit", "grenade", "pistol",
-                                                    "rifle", "mgun", "rocketlauncher", "flamethrower", "cannon"};
+inline constexpr const char* WEAPON_TYPE_NAMES[] = {"custom", "melee", "medkit",         "grenade",      "pistol",
+                                                    "rifle",  "mgun",  "rocketlauncher", "flamethrower", "cannon"};
 inline constexpr const char* WEAPON_SLOT_NAMES[] = {"melee", "pistol", "rifle", "mgun", "heavy", "grenade", "custom"};
 
 inline constexpr NamedValue WEAPON_CONSTANTS[] = {
-	NAMED_VALUE(EWI_FIRST)
-		FOR_EACH_WEAPON(NAMED_VALUE)
-			NAMED_VALUE(EWI_TOTAL)};
+	NAMED_VALUE(EWI_FIRST),
+	FOR_EACH_WEAPON(NAMED_ROW) NAMED_VALUE(EWI_TOTAL),
+};
 
 // The weapon's name, or "<UnknownWeaponID>".
 const char* GetWeaponNameById(i32 weapon);

@@ -95,8 +95,7 @@ void CWeaponManager::RegisterWeapon(const TWeaponRegistration& row) {
 	}
 	DeleteObject(probe);
 	if (ammo != AMMO_TOTAL && !GetAmmoRecord(ammo)) {
-		gm->Error(0, "CWeaponManager::RegisterWeapon\nInvalid ammo type detected, with id %d\nNo ammo associated with this id",
-		          ammo);
+		gm->Error(0, "CWeaponManager::RegisterWeapon\nInvalid ammo type detected, with id %d\nNo ammo associated with this id", ammo);
 	}
 }
 
@@ -169,8 +168,7 @@ const char* CWeaponManager::GetWeaponTypeName(i32 type) {
 }
 
 i32 CWeaponManager::GetWeaponTypeByName(const char* name) {
-	return i32(std::find(std::begin(WEAPON_TYPE_NAMES), std::end(WEAPON_TYPE_NAMES), std::string_view(name)) -
-	           WEAPON_TYPE_NAMES);
+	return i32(std::find(std::begin(WEAPON_TYPE_NAMES), std::end(WEAPON_TYPE_NAMES), std::string_view(name)) - WEAPON_TYPE_NAMES);
 }
 
 const char* CWeaponManager::GetWeaponName(i32 weapon) {
@@ -262,12 +260,9 @@ i32 CWeaponManager::GetEjectBrassEffect(i32 weapon) {
 	case EWI_COLT:
 	case EWI_MP40:
 	case EWI_PPSH:
-	case EWI_THOMPSON:
-		return EFX_PISTOL_EJECTBRASS;
-	case EWI_ITHACA37:
-		return EFX_SHOTGUN_EJECTBRASS;
-	default:
-		return EFX_MGUN_EJECTBRASS;
+	case EWI_THOMPSON: return EFX_PISTOL_EJECTBRASS;
+	case EWI_ITHACA37: return EFX_SHOTGUN_EJECTBRASS;
+	default: return EFX_MGUN_EJECTBRASS;
 	}
 }
 
@@ -297,10 +292,8 @@ bool CWeaponManager::IsWeaponPrecached(i32 weapon) {
 	case EWI_CANNON:
 	case EWI_CANNON_LIGHT:
 	case EWI_BLUDGEON:
-	case EWI_BUTTOFWEAPON:
-		return true;
-	default:
-		return GetModelIndex(weapon) != -1 && GetFullModelIndex(weapon) != -1;
+	case EWI_BUTTOFWEAPON: return true;
+	default: return GetModelIndex(weapon) != -1 && GetFullModelIndex(weapon) != -1;
 	}
 }
 

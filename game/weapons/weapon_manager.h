@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/game_export.h"
-#include "game/ai/parties.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
+#include "game/core/parties.h"
 #include "game/weapons/ammo_types.h"
 
 class CEntity;

@@ -9,7 +9,7 @@ class CWeapon;
 enum WeaponCode : u32 {
 	WCD_PLAYER = 1,       // players may have it
 	WCD_AMMO_WITH_IT = 4, // thrown away, it takes its ammunition along
-	                      // 2 and 8 are kept for those who ask.
+						  // 2 and 8 are kept for those who ask.
 };
 
 // What a weapon doesn't say of itself.

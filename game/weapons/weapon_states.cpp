@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/client_records.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/monster.h"
 #include "game/effects/sound_cache.h"
@@ -43,30 +43,14 @@ void CWeaponStd::UpdateState(u32 previousButtons, u32 buttons) {
 	NoteButtons(previousButtons, buttons);
 	const bool isOver = IsActionOver();
 	switch (m_dwState) {
-	case EWST_ACTIVATING:
-		UpdateRaising(isOver);
-		break;
-	case EWST_DEACTIVATING:
-		UpdateLowering(isOver);
-		break;
-	case EWST_DEACTIVATED:
-		UpdateLowered();
-		break;
-	case EWST_MODE_CHANGING:
-		UpdateModeChange(isOver);
-		break;
-	case EWST_READY:
-		UpdateReady(previousButtons, buttons);
-		break;
-	case EWST_OUTOFAMMO:
-		UpdateOutOfAmmo(buttons);
-		break;
-	case EWST_RECHARGING:
-		UpdateRecharging(previousButtons, buttons, isOver);
-		break;
-	case EWST_RELOADING:
-		UpdateReloading(buttons, isOver);
-		break;
+	case EWST_ACTIVATING: UpdateRaising(isOver); break;
+	case EWST_DEACTIVATING: UpdateLowering(isOver); break;
+	case EWST_DEACTIVATED: UpdateLowered(); break;
+	case EWST_MODE_CHANGING: UpdateModeChange(isOver); break;
+	case EWST_READY: UpdateReady(previousButtons, buttons); break;
+	case EWST_OUTOFAMMO: UpdateOutOfAmmo(buttons); break;
+	case EWST_RECHARGING: UpdateRecharging(previousButtons, buttons, isOver); break;
+	case EWST_RELOADING: UpdateReloading(buttons, isOver); break;
 	case EWST_CHARGING:
 		if (IsCharged(previousButtons, buttons, isOver)) {
 			Fire(m_nFireMode);
@@ -81,8 +65,7 @@ void CWeaponStd::UpdateState(u32 previousButtons, u32 buttons) {
 			FinishAction();
 		}
 		break;
-	default:
-		break;
+	default: break;
 	}
 }
 

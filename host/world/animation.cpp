@@ -135,9 +135,8 @@ void AnimationSet::Finish() {
 		for (auto& lines : animation.lines) {
 			std::stable_sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.frame < b.frame; });
 		}
-		std::stable_sort(animation.keys.begin(), animation.keys.end(), [](const auto& a, const auto& b) {
-			return a.bone != b.bone ? a.bone < b.bone : a.frame < b.frame;
-		});
+		std::stable_sort(animation.keys.begin(), animation.keys.end(),
+		                 [](const auto& a, const auto& b) { return a.bone != b.bone ? a.bone < b.bone : a.frame < b.frame; });
 	}
 }
 

@@ -31,8 +31,7 @@ i32 BoxTree::BuildNode(const std::vector<Bounds>& boxes, i32 first, i32 count) {
 	}
 	// Halves of equal number along the axis on which the boxes lie farthest apart; equal places by number.
 	Vec size = middles.max - middles.min;
-	i32 axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1
-	                                                                       : 2;
+	i32 axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
 	i32 half = count / 2;
 	std::sort(order.begin() + first, order.begin() + first + count, [&](i32 a, i32 b) {
 		f64 p = boxes[a].min[axis] + boxes[a].max[axis], q = boxes[b].min[axis] + boxes[b].max[axis];

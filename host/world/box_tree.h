@@ -14,8 +14,7 @@ struct Bounds {
 		return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y && p.z >= min.z && p.z <= max.z;
 	}
 	bool Meets(const Bounds& b) const {
-		return min.x <= b.max.x && max.x >= b.min.x && min.y <= b.max.y && max.y >= b.min.y && min.z <= b.max.z &&
-		       max.z >= b.min.z;
+		return min.x <= b.max.x && max.x >= b.min.x && min.y <= b.max.y && max.y >= b.min.y && min.z <= b.max.z && max.z >= b.min.z;
 	}
 	Bounds Grown(const Vec& by) const { return {min - by, max + by}; }
 };

@@ -369,7 +369,8 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 		// Side by side with an edge it touches along a line: both ends of that count.
 		Vec side = solid.points[edge->b] - solid.points[edge->a];
 		if (Length(Cross(side, along)) < 1e-4 * length * Length(side)) {
-			f64 from = Dot(solid.points[edge->a] - a, along) / (length * length), to = Dot(solid.points[edge->b] - a, along) / (length * length);
+			f64 from = Dot(solid.points[edge->a] - a, along) / (length * length),
+				to = Dot(solid.points[edge->b] - a, along) / (length * length);
 			if (from > to) {
 				std::swap(from, to);
 			}

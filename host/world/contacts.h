@@ -37,9 +37,7 @@ private:
 	};
 	// A direction in which the shape can leave the body.
 	struct Exit {
-		enum Kind { BodyFace,
-			        BoxFace,
-			        Edges } kind;
+		enum Kind { BodyFace, BoxFace, Edges } kind;
 		i32 index; // face, axis or edge
 		i32 axis;  // of the box, for edges
 		Vec normal;

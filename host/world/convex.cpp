@@ -81,8 +81,7 @@ void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 	i32 first = corners[0];
 	auto less = [&](i32 a, i32 b) {
 		const Vec &p = points[a], &q = points[b];
-		return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y
-		                                           : p.z < q.z;
+		return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y : p.z < q.z;
 	};
 	for (i32 corner : corners) {
 		first = less(corner, first) ? corner : first;

@@ -66,8 +66,8 @@ bool Level::TraceWater(const Sweep& sweep, i32 mask, TraceResult* out) const {
 	for (const Water& water : waters) {
 		SweepHit hit;
 		const Convex& body = water.body;
-		if (!(body.skip & u32(mask) & 0xFF) && SweepStops(sweep, body.stops.data(), i32(body.stops.size()), &hit) &&
-		    hit.grazes < 0 && (!met || hit.inside > best.inside || hit.share < best.share)) {
+		if (!(body.skip & u32(mask) & 0xFF) && SweepStops(sweep, body.stops.data(), i32(body.stops.size()), &hit) && hit.grazes < 0 &&
+		    (!met || hit.inside > best.inside || hit.share < best.share)) {
 			best = hit;
 			met = &water;
 		}

@@ -335,7 +335,8 @@ void LevelReader::Finish() {
 	for (auto [child, parent, line] : parents) {
 		auto known = level.objectsById.find(parent);
 		if (known == level.objectsById.end()) {
-			lines.FailAt(line, "the parent " + std::to_string(parent & ~LEVEL_MODEL_BIT) + " of the object \"" + child->name + "\" is missing");
+			lines.FailAt(line,
+			             "the parent " + std::to_string(parent & ~LEVEL_MODEL_BIT) + " of the object \"" + child->name + "\" is missing");
 		}
 		for (LevelObject* above = known->second; above; above = above->parent) {
 			if (above == child) {
@@ -353,7 +354,14 @@ void LevelReader::Finish() {
 	for (auto [model, surface, line] : waters) {
 		Vec at = model->rest.position, min = at + model->bounds.min, max = at + model->bounds.max;
 		Water water = {{}, model->handle};
-		if (!water.body.Build({min, {max.x, min.y, min.z}, {min.x, max.y, min.z}, {max.x, max.y, min.z}, {min.x, min.y, max.z}, {max.x, min.y, max.z}, {min.x, max.y, max.z}, max})) {
+		if (!water.body.Build({min,
+		                       {max.x, min.y, min.z},
+		                       {min.x, max.y, min.z},
+		                       {max.x, max.y, min.z},
+		                       {min.x, min.y, max.z},
+		                       {max.x, min.y, max.z},
+		                       {min.x, max.y, max.z},
+		                       max})) {
 			lines.FailAt(line, "the water \"" + model->name + "\" has no volume");
 		}
 		for (Face& face : water.body.faces) {

@@ -150,8 +150,9 @@ i32 ModelFile::FindTag(const char* tag) {
 	if (tag) {
 		auto bone = std::find(boneNames.begin(), boneNames.end(), tag);
 		auto known = std::find_if(tags.begin(), tags.end(), [&](const Tag& other) { return other.name == tag; });
-		found = bone != boneNames.end() ? i32(bone - boneNames.begin()) : known != tags.end() ? i32(known - tags.begin()) | TAG_INDEX_BIT
-		                                                                                      : -1;
+		found = bone != boneNames.end() ? i32(bone - boneNames.begin())
+		        : known != tags.end()   ? i32(known - tags.begin()) | TAG_INDEX_BIT
+		                                : -1;
 	}
 	return recorder.Answer("IModel::FindTag", found, GetName(), tag);
 }
@@ -166,16 +167,14 @@ static i32 TagPlace(i32 tag, size_t bones, size_t tags, bool* isTag) {
 const char* ModelFile::GetTagName(i32 tag) {
 	bool isTag;
 	i32 place = TagPlace(tag, bones.size(), tags.size(), &isTag);
-	const char* found = place < 0 ? nullptr : isTag ? tags[size_t(place)].name.c_str()
-	                                                : boneNames[size_t(place)].c_str();
+	const char* found = place < 0 ? nullptr : isTag ? tags[size_t(place)].name.c_str() : boneNames[size_t(place)].c_str();
 	return recorder.Answer("IModel::GetTagName", found, GetName(), tag);
 }
 
 i32 ModelFile::GetParentBone(i32 tag) {
 	bool isTag;
 	i32 place = TagPlace(tag, bones.size(), tags.size(), &isTag);
-	i32 parent = place < 0 ? -1 : isTag ? tags[size_t(place)].bone
-	                                    : bones[size_t(place)].parent;
+	i32 parent = place < 0 ? -1 : isTag ? tags[size_t(place)].bone : bones[size_t(place)].parent;
 	return recorder.Answer("IModel::GetParentBone", parent, GetName(), tag);
 }
 

@@ -45,8 +45,7 @@ void Rooms::FindWays() {
 		f64 length;
 		i32 rooms, portal;
 		bool operator<(const Step& b) const {
-			return length != b.length ? length > b.length : rooms != b.rooms ? rooms > b.rooms
-			                                                                 : portal > b.portal;
+			return length != b.length ? length > b.length : rooms != b.rooms ? rooms > b.rooms : portal > b.portal;
 		}
 	};
 	for (size_t from = 0; from < count; from++) {
@@ -103,7 +102,8 @@ i32 Rooms::At(const Vec& place) const {
 bool Rooms::Touches(i32 room, const Vec& place) const {
 	static constexpr f64 TOLERANCE = 10; // thousandths of a metre
 	bool touches = false;
-	tree.Overlap(Bounds{place, place}.Grown({TOLERANCE, TOLERANCE, TOLERANCE}), [&](i32 volume) { touches |= volumeRooms[size_t(volume)] == room; });
+	tree.Overlap(Bounds{place, place}.Grown({TOLERANCE, TOLERANCE, TOLERANCE}),
+	             [&](i32 volume) { touches |= volumeRooms[size_t(volume)] == room; });
 	return touches;
 }
 

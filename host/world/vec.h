@@ -19,18 +19,40 @@ struct Vec {
 	Vec& operator+=(const Vec& b) { return *this = {x + b.x, y + b.y, z + b.z}; }
 };
 
-inline Vec operator+(const Vec& a, const Vec& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-inline Vec operator-(const Vec& a, const Vec& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-inline Vec operator*(const Vec& a, f64 k) { return {a.x * k, a.y * k, a.z * k}; }
-inline f64 Dot(const Vec& a, const Vec& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-inline Vec Cross(const Vec& a, const Vec& b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-inline f64 Length(const Vec& a) { return std::sqrt(Dot(a, a)); }
-inline Vec Min(const Vec& a, const Vec& b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)}; }
-inline Vec Max(const Vec& a, const Vec& b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}; }
-inline f64 MaxAbs(const Vec& a) { return std::max(std::fabs(a.x), std::max(std::fabs(a.y), std::fabs(a.z))); }
+inline Vec operator+(const Vec& a, const Vec& b) {
+	return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline Vec operator-(const Vec& a, const Vec& b) {
+	return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline Vec operator*(const Vec& a, f64 k) {
+	return {a.x * k, a.y * k, a.z * k};
+}
+inline f64 Dot(const Vec& a, const Vec& b) {
+	return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline Vec Cross(const Vec& a, const Vec& b) {
+	return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline f64 Length(const Vec& a) {
+	return std::sqrt(Dot(a, a));
+}
+inline Vec Min(const Vec& a, const Vec& b) {
+	return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
+}
+inline Vec Max(const Vec& a, const Vec& b) {
+	return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
+}
+inline f64 MaxAbs(const Vec& a) {
+	return std::max(std::fabs(a.x), std::max(std::fabs(a.y), std::fabs(a.z)));
+}
 // How far a box with these half extents reaches along the direction.
-inline f64 Reach(const Vec& half, const Vec& n) { return std::fabs(n.x) * half.x + std::fabs(n.y) * half.y + std::fabs(n.z) * half.z; }
-inline QVec3 ToFloat(const Vec& a) { return {f32(a.x), f32(a.y), f32(a.z)}; }
+inline f64 Reach(const Vec& half, const Vec& n) {
+	return std::fabs(n.x) * half.x + std::fabs(n.y) * half.y + std::fabs(n.z) * half.z;
+}
+inline QVec3 ToFloat(const Vec& a) {
+	return {f32(a.x), f32(a.y), f32(a.z)};
+}
 
 // A rotation as its rows: where the axes forward, up and side point.
 struct Rotation {

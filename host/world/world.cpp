@@ -51,7 +51,8 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 	for (const Portal& portal : rooms.portals) {
 		for (i32 room : portal.rooms) {
 			if (!rooms.Touches(room, portal.centre)) {
-				add(portal.line, "the portal's middle should lie where its two rooms meet, and \"" + rooms.Name(room) + "\" doesn't reach it");
+				add(portal.line,
+				    "the portal's middle should lie where its two rooms meet, and \"" + rooms.Name(room) + "\" doesn't reach it");
 			}
 		}
 	}
@@ -127,8 +128,7 @@ void World::Trace(TraceResult* out, const QVec3* start, const QVec3* end, const 
 	}
 }
 
-void World::TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],
-                    const BBox* moving) {
+void World::TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3], const BBox* moving) {
 	recorder.Call("IWorld::TraceEx", start, end, part, moving);
 	ResetResult(out, *end);
 	Vec sides[3] = {axes[0], axes[1], axes[2]};
@@ -145,8 +145,7 @@ void World::TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, cons
 // --- models and objects
 
 IModel* World::GetModel(i32 handle) {
-	IModel* model = handle < 0 ? nullptr : handle & LEVEL_MODEL_BIT ? FindLevelModel(handle)
-	                                                                : models.Find(handle);
+	IModel* model = handle < 0 ? nullptr : handle & LEVEL_MODEL_BIT ? FindLevelModel(handle) : models.Find(handle);
 	return recorder.Answer("IWorld::GetModel", model, handle);
 }
 

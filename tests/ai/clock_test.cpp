@@ -4,7 +4,7 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/ai_level.h"
 
 TEST_CASE("AI time stands still in a pause, and goes on where it stopped") {

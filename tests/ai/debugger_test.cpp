@@ -47,8 +47,9 @@ TEST_CASE("The debugger shows facts only with arguments that they take") {
 
 TEST_CASE("Animations are looked up in the list of the scripts") {
 	SquadGame test({{.x = 0}, {.x = 3000}});
-	test.folder.Write("scripts/animdebug.lua", "anim_table = { walk = { 'wlk_forward', 'run_forward' }, broken = { 'wlk_forward', 'fly' }, empty = {},\n"
-	                                           "singleanimation = { 'default' } }");
+	test.folder.Write("scripts/animdebug.lua",
+	                  "anim_table = { walk = { 'wlk_forward', 'run_forward' }, broken = { 'wlk_forward', 'fly' }, empty = {},\n"
+	                  "singleanimation = { 'default' } }");
 	test.host.commands.Run(-1, "startdebug");
 	REQUIRE(g_pTAIDebugger);
 	CHECK(!g_pTAIDebugger->CheckAnimations("walk"));

@@ -1,11 +1,11 @@
 // What the AI reads of files and settings lines.
 #include "game/ai/ai_difficulty.h"
-#include "game/ai/ai_item_info.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/behavior_results.h"
+#include "game/core/alarm_types.h"
 #include "game/core/events/event.h"
+#include "game/core/level_state.h"
 #include "game/creatures/monster_records.h"
-#include "game/level/level_state.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/weapon_ids.h"
 #include "tests/support/test_host.h"
 
@@ -32,23 +32,21 @@ TEST_CASE("Difficulty files change what they name; what contradicts itself is to
 }
 
 TEST_CASE("Settings lines say what an item is") {
-	struct Info final : CAIItemInfo {
-	};
+	struct Info final : CAIItemInfo {};
 	TestGame game;
 	static constexpr struct {
 		const char* type;
 		const char* subType;
 		i32 wantedType, wantedSubType;
 		const char* complaint;
-	} CASES[] = {
-		{"health", "", AIT_HEALTH, 1, nullptr},
-		{"Health", "", AIT_MARKER, 1, "Unknown item type Health"},
-		{"infinitywpn", "", AIT_INFINITY_WEAPON, 1, nullptr},
-		{"weapon", "k98", AIT_WEAPON, EWI_K98, nullptr},
-		{"weapon", "bow", AIT_WEAPON, EWI_TOTAL, "Unknown weapon type bow"},
-		{"ammo", "arrows", AIT_AMMO, 1, "Unknown ammo type arrows"},
-		{"powerup", "shocker", AIT_POWERUP, PUT_SHOCKER, nullptr},
-		{"powerup", "tail", AIT_POWERUP, 1, "Unknown powerup type tail"}};
+	} CASES[] = {{"health", "", AIT_HEALTH, 1, nullptr},
+	             {"Health", "", AIT_MARKER, 1, "Unknown item type Health"},
+	             {"infinitywpn", "", AIT_INFINITY_WEAPON, 1, nullptr},
+	             {"weapon", "k98", AIT_WEAPON, EWI_K98, nullptr},
+	             {"weapon", "bow", AIT_WEAPON, EWI_TOTAL, "Unknown weapon type bow"},
+	             {"ammo", "arrows", AIT_AMMO, 1, "Unknown ammo type arrows"},
+	             {"powerup", "shocker", AIT_POWERUP, PUT_SHOCKER, nullptr},
+	             {"powerup", "tail", AIT_POWERUP, 1, "Unknown powerup type tail"}};
 	for (const auto& [type, subType, wantedType, wantedSubType, complaint] : CASES) {
 		CAPTURE(type);
 		CAPTURE(subType);

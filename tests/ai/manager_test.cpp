@@ -1,9 +1,9 @@
 // Who takes part in the AI, who looks around in a frame, and who gets its events.
-#include "game/ai/ai_projectile_info.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/ai_projectile_info.h"
 #include "tests/ai/ai_level.h"
 
 namespace {
@@ -122,8 +122,8 @@ TEST_CASE("The AI deletes a dead creature only when a ragdoll has taken its plac
 
 TEST_CASE("Events reach those who live, hear and stand in the entity table, and never fill the pool") {
 	EmptyAI level;
-	Watcher sender(ET_ACTOR, EAP_NAZI, 0), comrade(ET_ACTOR, EAP_NAZI, 0), enemy(ET_ACTOR, EAP_PLAYER, 0),
-		player(ET_PLAYER, EAP_NAZI, 0), deaf(ET_ACTOR, EAP_NAZI, 0), dead(ET_ACTOR, EAP_NAZI, 0), gone(ET_ACTOR, EAP_NAZI, 0);
+	Watcher sender(ET_ACTOR, EAP_NAZI, 0), comrade(ET_ACTOR, EAP_NAZI, 0), enemy(ET_ACTOR, EAP_PLAYER, 0), player(ET_PLAYER, EAP_NAZI, 0),
+		deaf(ET_ACTOR, EAP_NAZI, 0), dead(ET_ACTOR, EAP_NAZI, 0), gone(ET_ACTOR, EAP_NAZI, 0);
 	deaf.isDeaf = true;
 	dead.m_dwState |= ESB_DELETED;
 	const i32 place = gone.dwNumber;

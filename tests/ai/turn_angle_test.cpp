@@ -1,4 +1,4 @@
-#include "game/ai/actor/turn_angle.h"
+#include "game/core/turn_angle.h"
 
 #include "game/core/random.h"
 #include "tests/support/test_host.h"
@@ -8,17 +8,12 @@ TEST_CASE("An angle turns the shorter way, or the one that is forced, and stops 
 		TTurnAngle angle;
 		f32 seconds, current;
 		ETurnDirection way;
-	} CASES[] = {
-		{{10, 350, 90, 0}, 0.1f, 359, ETD_UP},
-		{{350, 10, 90, 0}, 0.1f, 1, ETD_DOWN},
-		{{10, 15, 100, 0}, 0.1f, 10, ETD_NONE}, // hardly to be seen
-		{{10, 40, 1000, 0}, 0.1f, 10, ETD_DOWN},
-		{{0, 180, 10, 5}, 0.1f, 181, ETD_UP},
-		{{0, 180, 10, -5}, 0.1f, 179, ETD_DOWN},
-		{{90, 100, 10, 180}, 0.1f, 101, ETD_UP},
-		{{100, 90, 10, -180}, 0.1f, 89, ETD_DOWN},
-		{{100, 90, 10, -90}, 0.1f, 91, ETD_UP},
-		{{350, 4.99995f, 50, 0}, 0.1f, 0, ETD_DOWN}};
+	} CASES[] = {{{10, 350, 90, 0}, 0.1f, 359, ETD_UP},      {{350, 10, 90, 0}, 0.1f, 1, ETD_DOWN},
+	             {{10, 15, 100, 0}, 0.1f, 10, ETD_NONE}, // hardly to be seen
+	             {{10, 40, 1000, 0}, 0.1f, 10, ETD_DOWN},    {{0, 180, 10, 5}, 0.1f, 181, ETD_UP},
+	             {{0, 180, 10, -5}, 0.1f, 179, ETD_DOWN},    {{90, 100, 10, 180}, 0.1f, 101, ETD_UP},
+	             {{100, 90, 10, -180}, 0.1f, 89, ETD_DOWN},  {{100, 90, 10, -90}, 0.1f, 91, ETD_UP},
+	             {{350, 4.99995f, 50, 0}, 0.1f, 0, ETD_DOWN}};
 	for (auto [angle, seconds, current, way] : CASES) {
 		CAPTURE(angle.current);
 		CAPTURE(angle.target);

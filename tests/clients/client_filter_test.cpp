@@ -102,11 +102,8 @@ TEST_CASE("small physics objects far from the camera are left out") {
 		bool sent;
 	} cases[] = {
 		{ET_COMPOSITEPHYSIC, 288, 20001, 2, false}, // its diagonal is 498.8
-		{ET_COMPOSITEPHYSIC, 289, 20001, 2, true},
-		{ET_COMPOSITEPHYSIC, 100, 20000, 2, true},
-		{ET_SIMPLEPHYSIC, 100, 20001, 2, false},
-		{ET_SIMPLEPHYSIC, 100, 20001, 0, true},
-		{ET_CUSTOM, 100, 20001, 2, true},
+		{ET_COMPOSITEPHYSIC, 289, 20001, 2, true},  {ET_COMPOSITEPHYSIC, 100, 20000, 2, true}, {ET_SIMPLEPHYSIC, 100, 20001, 2, false},
+		{ET_SIMPLEPHYSIC, 100, 20001, 0, true},     {ET_CUSTOM, 100, 20001, 2, true},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.side);

@@ -15,7 +15,8 @@ TEST_CASE("the values of rest, joints and constructions are shown and set") {
 	CHECK_FALSE(console.Answers("physic_autodisable", "lvel1 = 0.5"));
 	CHECK(console.Ask(-1, "physic_autodisable steps 3 sand") == "Cant find autodisable template sand\n");
 
-	CHECK(console.Answers("physic_motion_parameters 500 0.25 0.125 0.75", "fmax 500.000000\nerp 0.250000\ncfm 0.125000\nangle_erp 0.750000"));
+	CHECK(
+		console.Answers("physic_motion_parameters 500 0.25 0.125 0.75", "fmax 500.000000\nerp 0.250000\ncfm 0.125000\nangle_erp 0.750000"));
 	const physics::dMotionParams* motion = physics::dWorldGetMotionParams(console.Thread().m_pWorld);
 	CHECK(motion->fmax == 500);
 	CHECK(motion->cfm == 0.125f);

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/client_effects.h"
-#include "game/ai/ai_item_info.h"
+#include "game/weapons/ai_item_info.h"
 #include "tests/console/asking.h"
 #include "tests/creatures/player_game.h"
 
@@ -40,7 +40,8 @@ TEST_CASE("a player's life, place and eyes from the console") {
 	PlayConsole console;
 	CPlayer* player = console.Join();
 	player->SetOrigin({10, 20, 30});
-	console.Check(0, {{"playerpos -monsteradd mifs/characters/soldier", "spawn_monster (mifs/characters/soldier) (10.00000 20.00000 30.00000) 0 () ()"},
+	console.Check(0, {{"playerpos -monsteradd mifs/characters/soldier",
+	                   "spawn_monster (mifs/characters/soldier) (10.00000 20.00000 30.00000) 0 () ()"},
 	                  {"playerpos -disttoent 4000", "Room: 0 Origin: 10.000000 20.000000 30.000000; distance <noentity>"},
 	                  {"playerpos -nothing 1", ""},
 	                  {"setdbgent Ann0", "Entity has been successfully set"},
@@ -133,7 +134,9 @@ TEST_CASE("limits of a match, and who may throw out whom") {
 	CHECK(game_fraglimit.Int() == 0);
 	console.Check(1, {{"kick_id 2", "You can't kick other players."}, {"kick Ann2", "You can't kick other players."}});
 	console.Check(-1, {{"kick Ann2", "Invalid client"}, {"set_server_cfg_var a", "usage : set_server_cfg_var <var_name> <var_value>"}});
-	console.Check(0, {{"kick_id 0", "You cannot kick host player"}, {"kick nobody", "Unknown player name"}, {"kick Ann0", "You cannot kick host player"}});
+	console.Check(0, {{"kick_id 0", "You cannot kick host player"},
+	                  {"kick nobody", "Unknown player name"},
+	                  {"kick Ann0", "You cannot kick host player"}});
 	CHECK(console.host.IsClientConnected(2));
 	console.Ask(0, "kick_id 2");
 	console.host.RunFrames(2);
@@ -176,7 +179,8 @@ TEST_CASE("events go to whoever is named, with texts as arguments") {
 	                   {"send_event_to_entity Ann0 nonsense", "Error ! Invalid Event Name 'nonsense'."},
 	                   {"send_event_to_entity_by_id 5000 healths", "Error ! Entity with id 5000 not found."},
 	                   {"send_event_to_entity_by_uid 5000 healths", "Error ! Entity with uid 5000 not found."}});
-	const std::pair<std::string, f32> cases[] = {{"send_event_to_entity Ann0", 50}, {"send_event_to_entity_by_id " + index, 40}, {"send_event_to_entity_by_uid " + uid, 30}};
+	const std::pair<std::string, f32> cases[] = {
+		{"send_event_to_entity Ann0", 50}, {"send_event_to_entity_by_id " + index, 40}, {"send_event_to_entity_by_uid " + uid, 30}};
 	for (const auto& [command, health] : cases) {
 		CHECK(console.Ask(-1, command + " healths healths " + std::to_string(health)) == "");
 		console.host.RunFrames(2);

@@ -94,15 +94,8 @@ TEST_CASE("a text becomes the type that its whole length reads as") {
 		const char* text;
 		u16 type;
 	} cases[] = {
-		{"1 2 3", EVT_VECTOR},
-		{"(1 2 3)", EVT_VECTOR},
-		{"1 2 3 4", EVT_VECTOR},
-		{"", EVT_INTEGER},
-		{" 12", EVT_INTEGER},
-		{"12 ", EVT_STRING},
-		{"1.5", EVT_FLOAT},
-		{"abc", EVT_STRING},
-		{"0x10", EVT_STRING},
+		{"1 2 3", EVT_VECTOR}, {"(1 2 3)", EVT_VECTOR}, {"1 2 3 4", EVT_VECTOR}, {"", EVT_INTEGER},    {" 12", EVT_INTEGER},
+		{"12 ", EVT_STRING},   {"1.5", EVT_FLOAT},      {"abc", EVT_STRING},     {"0x10", EVT_STRING},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.text);

@@ -149,13 +149,7 @@ TEST_CASE("keywords name events") {
 		const char* keyword;
 		i32 id;
 	} cases[] = {
-		{"test", 0},
-		{"fire", 3},
-		{"add2diary", 83},
-		{"active", 174},
-		{"casteffect", 198},
-		{"casteffect_tag", 199},
-		{"undead", 266},
+		{"test", 0}, {"fire", 3}, {"add2diary", 83}, {"active", 174}, {"casteffect", 198}, {"casteffect_tag", 199}, {"undead", 266},
 	};
 	for (const auto& c : cases) {
 		CHECK(names.GetEventId(c.keyword) == c.id);

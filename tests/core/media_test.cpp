@@ -251,7 +251,8 @@ TEST_CASE("a wrong tag fails the stream, and later values keep what they hold") 
 		u32 first = 5;
 		i32 second = 6;
 		CHECK(Run(
-			false, [&](CMedia& m) {
+			false,
+			[&](CMedia& m) {
 				m.Archive(first);
 				m.Archive(second);
 			},

@@ -4,8 +4,8 @@
 #include <initializer_list>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/ai_timer.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "tests/scripting/lua/script_game.h"
 
@@ -56,7 +56,8 @@ struct CreatureGame : FunctionGame {
 	static void Hit(CEntity* target, f32 damage, i32 mod, i32 attacker = NO_ENTITY, const QVec3& push = {}) {
 		const QVec3 point = target->origin + QVec3{200, 900, 0};
 		Send(target, ET_InflictDamage,
-		     {Whole(NO_ENTITY), Whole(attacker), Number(damage), Whole(mod), Vector(push), Vector(point + QVec3{5000, 0, 0}), Vector(point)});
+		     {Whole(NO_ENTITY), Whole(attacker), Number(damage), Whole(mod), Vector(push), Vector(point + QVec3{5000, 0, 0}),
+		      Vector(point)});
 	}
 
 	CActor* actor;

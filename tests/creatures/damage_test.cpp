@@ -105,7 +105,8 @@ TEST_CASE_FIXTURE(CreatureGame, "an actor shot from the front is shocked before 
 		target.m_nAIIndex = 0; // awake
 		const QVec3 point{0, 900, 0};
 		Send(&target, ET_InflictDamage,
-		     {Whole(NO_ENTITY), Whole(NO_ENTITY), Number(60), Whole(MOD_MP40), Vector({}), Vector(point + QVec3{fromX, 0, 0}), Vector(point), Whole(zone)});
+		     {Whole(NO_ENTITY), Whole(NO_ENTITY), Number(60), Whole(MOD_MP40), Vector({}), Vector(point + QVec3{fromX, 0, 0}),
+		      Vector(point), Whole(zone)});
 	};
 	Shocked front, back, unharmed;
 	hit(front, 1, 1000);

@@ -2,7 +2,7 @@
 #include "engine/client_effects.h"
 #include "engine/model.h"
 #include "game/core/game_cvars.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/objects/items/item.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"

@@ -5,14 +5,15 @@
 #include <functional>
 
 #include "game/core/game_cvars.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "tests/physics/shadows/walkers.h"
 
 // On a wide floor. With a mode above 0 it is a game of many, where who joins watches first.
 struct PlayerGame : PhysicGame {
 	// More lines for the player's model may be given.
 	explicit PlayerGame(i32 mode = 0, const std::string& modelLines = "")
-		: PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n", {{GetModelFile(modelLines), MODEL + modelLines}, {"levels/yard/lua/main.lua", RESPAWN}}) {
+		: PhysicGame(WalkGame::PEOPLE, "setting friendly_fire 0\n",
+	                 {{GetModelFile(modelLines), MODEL + modelLines}, {"levels/yard/lua/main.lua", RESPAWN}}) {
 		host.frameMilliseconds = 10;
 		g_gamemode.Record()->SetInt(mode);
 		gm->pConsole->SetVariableInt("sv_maxclients", 4);
@@ -70,15 +71,13 @@ struct PlayerGame : PhysicGame {
 		victim->Send(std::move(event));
 	}
 
-	static constexpr const char* RESPAWN =
-		"function OnPlayerRespawnCommand(player, buttons)\n"
-		"	PostQEvent(player, ET_SetSpectatorMode, 4095)\n"
-		"	PostQEvent(player, ET_Respawn)\n"
-		"end\n";
-	static inline const std::string MODEL =
-		"bone only -  0 0 0\n"
-		"initserver bbox (-300 0 -300) (300 1800 300)\n"
-		"initserver bbox_ducked (-300 0 -300) (300 1100 300)\n"
-		"initserver viewoffset (0 1650 0)\n"
-		"initserver loadphysicfile human\n";
+	static constexpr const char* RESPAWN = "function OnPlayerRespawnCommand(player, buttons)\n"
+										   "	PostQEvent(player, ET_SetSpectatorMode, 4095)\n"
+										   "	PostQEvent(player, ET_Respawn)\n"
+										   "end\n";
+	static inline const std::string MODEL = "bone only -  0 0 0\n"
+											"initserver bbox (-300 0 -300) (300 1800 300)\n"
+											"initserver bbox_ducked (-300 0 -300) (300 1100 300)\n"
+											"initserver viewoffset (0 1650 0)\n"
+											"initserver loadphysicfile human\n";
 };

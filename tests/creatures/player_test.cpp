@@ -1,6 +1,6 @@
 // A client's player: his commands, what his client is told, watching, dying and saves.
 #include "game/ai/ai_manager.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "tests/creatures/player_game.h"

@@ -1,6 +1,6 @@
 // What creatures see, how well they aim, and who stands in the line of fire.
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "tests/physics/shadows/walkers.h"
 
 using Body = Walker<CActor>;
@@ -110,14 +110,10 @@ TEST_CASE("no shot at a target with a friend in the way") {
 		f32 angle, distance;
 		bool isClear;
 	} const cases[] = {
-		{{3000, 0, 0}, 5, -1, false},
-		{{3000, 0, 0}, 5, 2000, true},
-		{{3000, 0, 1000}, 5, -1, true},
-		{{3000, 0, 200}, 5, -1, false},
-		{{-3000, 0, 0}, 5, -1, true},
-		{{-50, 0, 0}, 5, -1, false},      // too close
-		{{10000, 0, 200}, -1, -1, false}, // beside the target
-		{{12000, 0, 200}, -1, -1, false}, // behind it
+		{{3000, 0, 0}, 5, -1, false},     {{3000, 0, 0}, 5, 2000, true}, {{3000, 0, 1000}, 5, -1, true},
+		{{3000, 0, 200}, 5, -1, false},   {{-3000, 0, 0}, 5, -1, true},  {{-50, 0, 0}, 5, -1, false}, // too close
+		{{10000, 0, 200}, -1, -1, false},                                                             // beside the target
+		{{12000, 0, 200}, -1, -1, false},                                                             // behind it
 		{{12000, 0, 400}, -1, -1, true},
 	};
 	for (const auto& c : cases) {

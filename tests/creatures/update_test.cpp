@@ -1,6 +1,6 @@
 // A creature's frame, and what hits it.
-#include "game/ai/ai_timer.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/ai_timer.h"
+#include "game/core/means_of_death.h"
 #include "tests/physics/shadows/walkers.h"
 
 // Notes the damage that it would get.

@@ -6,9 +6,9 @@
 #include "engine/model.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/technic_shadow.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/player_game.h"
@@ -16,19 +16,18 @@
 namespace {
 
 // A turret turns about the upright axis, and the barrel on it rises; the muzzle is a metre before them, 100 above.
-const std::string GUN =
-	"bounds -400 0 -400  400 1200 400\n"
-	"bone body -  0 0 0\n"
-	"bone turret body  0 900 0  90 0 0\n"
-	"bone barrel turret  0 0 0  -90 -90 0\n"
-	"tag tag_fire1 barrel  1000 0 -100  -90 90 0\n"
-	"tag tag_camera barrel  -500 0 -300  0 0 -90\n"
-	"tag mount_tag -  -1000 0 0\n"
-	"tag monster_offset -  -1000 0 0\n"
-	"animation default\nanimation shoot frames 4\n"
-	"initserver bbox (-400 0 -400) (400 1200 400)\n"
-	"initserver viewoffset (0 1000 0)\n"
-	"initserver vehiclelrbone turret\ninitserver vehicleudbone barrel\n";
+const std::string GUN = "bounds -400 0 -400  400 1200 400\n"
+						"bone body -  0 0 0\n"
+						"bone turret body  0 900 0  90 0 0\n"
+						"bone barrel turret  0 0 0  -90 -90 0\n"
+						"tag tag_fire1 barrel  1000 0 -100  -90 90 0\n"
+						"tag tag_camera barrel  -500 0 -300  0 0 -90\n"
+						"tag mount_tag -  -1000 0 0\n"
+						"tag monster_offset -  -1000 0 0\n"
+						"animation default\nanimation shoot frames 4\n"
+						"initserver bbox (-400 0 -400) (400 1200 400)\n"
+						"initserver viewoffset (0 1000 0)\n"
+						"initserver vehiclelrbone turret\ninitserver vehicleudbone barrel\n";
 
 struct VehicleGame : PlayerGame {
 	VehicleGame() { host.frameMilliseconds = 50; }
@@ -104,7 +103,8 @@ TEST_CASE("a barrel turns and rises, and shoots along itself") {
 	CHECK(!IsAngleBetween(180, 300, 60));
 
 	// Its settings are checked.
-	CTechnics* bad = game.Add("initserver vehiclelrbounds 30 -30\ninitserver vehicleweapon spoon\ninitserver vehiclemountdistance 1 2\ninitserver side nobody\n");
+	CTechnics* bad = game.Add(
+		"initserver vehiclelrbounds 30 -30\ninitserver vehicleweapon spoon\ninitserver vehiclemountdistance 1 2\ninitserver side nobody\n");
 	CHECK(bad->m_fLRMax == 179.99989f);
 	CHECK(game.game.Printed("Weapon of type \"spoon\" can not be added to vicle"));
 	CHECK(game.game.Printed("incorrect number of parameters in ET_VehicleMountDistance"));

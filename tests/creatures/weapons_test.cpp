@@ -5,9 +5,9 @@
 
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
-#include "game/ai/ai_item_info.h"
 #include "game/objects/items/item.h"
 #include "game/physics/objects/base/physic_pool.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/weapon.h"
 #include "tests/creatures/creature_game.h"
 

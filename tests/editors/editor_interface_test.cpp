@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/breakpoints.h"
+#include "game/core/level_state.h"
 #include "game/editors/host_tools/editor_interface.h"
-#include "game/level/level_state.h"
 #include "game/objects/sound.h"
 #include "game/objects/triggers/trigger.h"
 #include "tests/entities/setting_game.h"

@@ -2,7 +2,7 @@
 
 #include "engine/client_effects.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/effects/flame.h"
 #include "game/effects/sound_cache.h"
 #include "tests/entities/level_game.h"

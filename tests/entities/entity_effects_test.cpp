@@ -3,7 +3,7 @@
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/projectiles/projectile.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "tests/entities/setting_game.h"
 
 namespace {

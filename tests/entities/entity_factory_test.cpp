@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
 #include "game/physics/objects/base/physic.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "tests/support/test_host.h"
 
 TEST_CASE("every type with a class makes an entity of that type") {

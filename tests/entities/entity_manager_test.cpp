@@ -182,13 +182,8 @@ TEST_CASE("slots for attached items") {
 		i32 slot;
 		i32 counter;
 	} cases[] = {
-		{"", "medikit", 1, 32},
-		{"", "Gas_Mask", 0, 32},
-		{"", "grenade", 8, 32},
-		{"", "hat", 31, 31},
-		{"BackPrimary", "", 3, 32},
-		{"itembox9", "hat", 9, 32},
-		{"itembox10", "", -1, 32},
+		{"", "medikit", 1, 32},     {"", "Gas_Mask", 0, 32},    {"", "grenade", 8, 32},    {"", "hat", 31, 31},
+		{"BackPrimary", "", 3, 32}, {"itembox9", "hat", 9, 32}, {"itembox10", "", -1, 32},
 	};
 	for (const auto& test : cases) {
 		CAPTURE(test.tag);

@@ -136,12 +136,8 @@ TEST_CASE("what an entity has before its eyes") {
 		i32 angle, distance;
 		bool trace, seen;
 	} cases[] = {
-		{ahead, 90, 2001, false, true},
-		{ahead, 90, 2000, false, false},
-		{behind, 90, 9000, false, false},
-		{behind, 180, 9000, false, true},
-		{behindWall, 10, 9000, false, true},
-		{behindWall, 10, 9000, true, false},
+		{ahead, 90, 2001, false, true},   {ahead, 90, 2000, false, false},     {behind, 90, 9000, false, false},
+		{behind, 180, 9000, false, true}, {behindWall, 10, 9000, false, true}, {behindWall, 10, 9000, true, false},
 		{ahead, 10, 9000, true, true},
 	};
 	for (const auto& c : cases) {

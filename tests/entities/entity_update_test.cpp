@@ -199,12 +199,8 @@ TEST_CASE("who moves through a trigger touches, enters and leaves it") {
 		const char* met;
 		const char* picked;
 	} cases[] = {
-		{1000, 2000, "", ""},
-		{3000, 5000, "touch enter ", "pick "},
-		{5000, 5100, "touch ", ""},
-		{5100, 5100, "touch ", ""},
-		{5100, 7000, "touch leave ", ""},
-		{3000, 7000, "touch ", ""},
+		{1000, 2000, "", ""},       {3000, 5000, "touch enter ", "pick "}, {5000, 5100, "touch ", ""},
+		{5100, 5100, "touch ", ""}, {5100, 7000, "touch leave ", ""},      {3000, 7000, "touch ", ""},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.from);

@@ -16,8 +16,7 @@ struct LevelGame : TestFolder, TestGame {
 	}
 	// The text of a level object with these properties.
 	static std::string Object(const char* name, i32 id, const char* place, const std::string& properties) {
-		return std::string("object ") + name + " " + std::to_string(id) + "\nat " + place + "\nproperties\n" + properties +
-		       "\nend\n";
+		return std::string("object ") + name + " " + std::to_string(id) + "\nat " + place + "\nproperties\n" + properties + "\nend\n";
 	}
 	// The entities without those that the physics pools hold ready.
 	std::vector<CEntity*> Present() const {

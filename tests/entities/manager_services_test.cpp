@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "game/core/events/event_names.h"
-#include "game/level/level_state.h"
+#include "game/core/level_state.h"
 #include "tests/entities/frame_game.h"
 
 static i32 CountText(const TestHost& test, const std::string& words) {
@@ -105,9 +105,8 @@ TEST_CASE("developers see the level drawn, each part with its own switch") {
 		const std::string off = game.host.console.GetVariableString(name);
 		game.host.console.SetVariableString(name, value);
 		game.host.RunFrame();
-		CHECK(std::ranges::any_of(game.recorder.drawn, [shows](const DrawnShape& shape) {
-			return DescribeShape(shape).find(shows) != std::string::npos;
-		}));
+		CHECK(std::ranges::any_of(game.recorder.drawn,
+		                          [shows](const DrawnShape& shape) { return DescribeShape(shape).find(shows) != std::string::npos; }));
 		game.host.console.SetVariableString(name, off.c_str());
 	}
 }

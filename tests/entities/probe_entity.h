@@ -73,16 +73,15 @@ struct ProbeGame {
 		             "animation ride frames 10 rate 10\nserver 3 playsound 1 waves/creak.wav\nclient 4 loopsound waves/hum.wav\n"
 		             "server 5 loopsound none\n"
 		             "object lamp 81\nat 2000 500 2000\nbounds -10 -10 -10  10 10 10\nparent 80\n");
-		folder.Write("models/probe.mif",
-		             "bounds -100 0 -100  100 1000 100\n"
-		             "bone root -  0 100 0\n"
-		             "bone arm root  0 500 0\n"
-		             "tag hand arm  300 0 0\n"
-		             "tag itemslot3 arm  0 0 0 item 'lamp'\n"
-		             "animation default\n"
-		             "animation walk frames 11 rate 10\nserver 5 playsound 1 boom\n"
-		             "animation run frames 10 rate 10 loop\nserver 5 playsound 1 step\n"
-		             "animation bow frames 2 rate 1\nkey 0 arm 0 90 0\n");
+		folder.Write("models/probe.mif", "bounds -100 0 -100  100 1000 100\n"
+		                                 "bone root -  0 100 0\n"
+		                                 "bone arm root  0 500 0\n"
+		                                 "tag hand arm  300 0 0\n"
+		                                 "tag itemslot3 arm  0 0 0 item 'lamp'\n"
+		                                 "animation default\n"
+		                                 "animation walk frames 11 rate 10\nserver 5 playsound 1 boom\n"
+		                                 "animation run frames 10 rate 10 loop\nserver 5 playsound 1 step\n"
+		                                 "animation bow frames 2 rate 1\nkey 0 arm 0 90 0\n");
 		folder.Write("models/stick.mif", "bone only -  0 0 0\n");
 		REQUIRE(game.host.world->Load("test.map") == "");
 	}

@@ -8,14 +8,14 @@
 
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
-#include "game/level/level_state.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
 #include "game/weapons/weapon.h"
@@ -69,8 +69,7 @@ struct Changing {
 	u32 wokenBits = 0; // of a physics object; nobody waits for it in a new process
 	std::vector<TAnimChannelState> inHands;
 
-	explicit Changing(const CEntity& entity)
-		: deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
+	explicit Changing(const CEntity& entity) : deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
 		std::copy_n(entity.channels, 2, channels);
 		std::copy_n(entity.m_PushedChannels, 2, pushed);
 		if (const CPhysic* physic = CPhysic::From(const_cast<CEntity*>(&entity))) {

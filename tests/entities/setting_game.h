@@ -30,9 +30,7 @@ struct SettingGame : TestFolder, EntityGame {
 		entity.ReadPropertiesFromScript(&settings, object);
 	}
 	// An event as it comes from a line of text, or from a script with its values from 0 on.
-	bool RunLine(CEntity& entity, const char* line, i32 source = EVS_CODE) {
-		return entity.Send(NewEventFromLine(line, source));
-	}
+	bool RunLine(CEntity& entity, const char* line, i32 source = EVS_CODE) { return entity.Send(NewEventFromLine(line, source)); }
 	template <class... Values>
 	bool Send(CEntity& entity, i32 id, const Values&... values) {
 		EventPtr event = NewEvent(id);

@@ -98,9 +98,15 @@ struct Zones {
 	THitZoneGeom geom;
 };
 
-i32 Pick(i32 count) { return i32(u32(Random()) % u32(count)); }
-f32 Between(f32 a, f32 b) { return a + (b - a) * RandomShare(); }
-QVec3 AnyPlace() { return {Between(40000, 60000), Between(0, 2500), Between(-5000, 5000)}; }
+i32 Pick(i32 count) {
+	return i32(u32(Random()) % u32(count));
+}
+f32 Between(f32 a, f32 b) {
+	return a + (b - a) * RandomShare();
+}
+QVec3 AnyPlace() {
+	return {Between(40000, 60000), Between(0, 2500), Between(-5000, 5000)};
+}
 
 void Look(const CEntity* self);
 
@@ -125,8 +131,9 @@ struct Crowd : CrateGame {
 						   "box 50000 -1000 -50000  70000 0 50000\nbox 47000 0 -1000  47500 4000 2000\n";
 		for (i32 i = 0; i < 8; i++) {
 			text += "object lift" + std::to_string(i) + " " + std::to_string(80 + i) + "\nat " + std::to_string(44000 + 1500 * i) +
-			        " 600 0  10 " + std::to_string(i * 35) + " 0\nbounds -500 -100 -200  500 300 200\n"
-			                                                 "animation default frames 61 rate 30 loop\nkey 0  0 0 0\nkey 30  0 900 0\nkey last  0 0 0\n";
+			        " 600 0  10 " + std::to_string(i * 35) +
+			        " 0\nbounds -500 -100 -200  500 300 200\n"
+			        "animation default frames 61 rate 30 loop\nkey 0  0 0 0\nkey 30  0 900 0\nkey last  0 0 0\n";
 		}
 		return text;
 	}
@@ -210,8 +217,8 @@ struct Crowd : CrateGame {
 };
 
 bool IsSame(const TraceResult& a, const TraceResult& b) {
-	return a.startSolid == b.startSolid && a.allSolid == b.allSolid && a.fraction == b.fraction && a.end == b.end &&
-	       a.normal == b.normal && a.surface == b.surface && a.entity == b.entity && a.zone == b.zone && a.part == b.part;
+	return a.startSolid == b.startSolid && a.allSolid == b.allSolid && a.fraction == b.fraction && a.end == b.end && a.normal == b.normal &&
+	       a.surface == b.surface && a.entity == b.entity && a.zone == b.zone && a.part == b.part;
 }
 
 i32 s_nSweeps, s_nHits, s_nDifferent;

@@ -138,11 +138,10 @@ TEST_CASE("entities with the same model are traced where each of them stands, tu
 }
 
 TEST_CASE("models of the level are traced where they have come to") {
-	FrameGame game(1,
-	               "object lift 80\nat 5000 0 0\nbounds -100 -100 -100  100 100 100\n"
-	               "animation default frames 11 rate 10\nkey 0  0 0 0\nkey last  0 0 2000\n"
-	               "object lamp 81\nat 5000 500 0\nbounds -10 -10 -10  10 10 10\nparent 80\n"
-	               "object crate 82\nat 5000 1000 0\nbounds -10 -10 -10  10 10 10\nown_geometry\n");
+	FrameGame game(1, "object lift 80\nat 5000 0 0\nbounds -100 -100 -100  100 100 100\n"
+	                  "animation default frames 11 rate 10\nkey 0  0 0 0\nkey last  0 0 2000\n"
+	                  "object lamp 81\nat 5000 500 0\nbounds -10 -10 -10  10 10 10\nparent 80\n"
+	                  "object crate 82\nat 5000 1000 0\nbounds -10 -10 -10  10 10 10\nown_geometry\n");
 	game.Join();
 	std::vector<CEntity*> entities;
 	for (i32 id : {80, 81, 82}) {
@@ -262,7 +261,14 @@ TEST_CASE("shots tell the parts of a creature apart") {
 		{"the nearer of two parts", {{HZT_TORSO, 150, 0, 32}, {HZT_HEAD, 120, 0, 32}}, TRK_SHOT, false, 2, 0, 120, 0},
 		{"a helmet on the head", {{HZT_HEAD, 130, 0, 32}, {HZT_ITEM, 120, 0, 3}}, TRK_SHOT, false, 2, 0, 120, steel},
 		{"a helmet, shot through", {{HZT_HEAD, 130, 0, 32}, {HZT_ITEM, 120, ARMOR, 3}}, TRK_PIERCING_SHOT, false, 1, 0x20002, 120, steel},
-		{"a hat that no shot moves", {{HZT_HEAD, 130, 0, 32}, {HZT_ITEM, 120, INVISIBLE, 3}}, TRK_PIERCING_SHOT, false, 1, 0x10002, 120, steel},
+		{"a hat that no shot moves",
+	     {{HZT_HEAD, 130, 0, 32}, {HZT_ITEM, 120, INVISIBLE, 3}},
+	     TRK_PIERCING_SHOT,
+	     false,
+	     1,
+	     0x10002,
+	     120,
+	     steel},
 		{"the head under a thin hat", {{HZT_HEAD, 130, 0, 32}, {HZT_ITEM, 120, THIN_HAT, 3}}, TRK_SHOT, false, 1, 0, 130, 0},
 		{"a coat before the torso", {{HZT_ITEM, 120, MUTABLE, 3}, {HZT_TORSO, 110, 0, 32}}, TRK_SHOT, false, 1, 0, 120, steel},
 		{"a coat close under the torso", {{HZT_TORSO, 110, 0, 32}, {HZT_ITEM, 150, MUTABLE, 3}}, TRK_SHOT, false, 2, 0, 150, steel},

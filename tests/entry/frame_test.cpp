@@ -2,8 +2,8 @@
 
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/entry/module.h"
-#include "game/level/level_state.h"
 #include "tests/support/test_host.h"
 
 namespace {

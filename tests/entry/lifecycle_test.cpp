@@ -29,16 +29,31 @@ TEST_CASE("the game starts in order and gives everything back") {
 	const std::vector<size_t> before = BytesInTags(test.host.memory);
 	{
 		TestGame game;
-		CHECK(game.recorder.checkpoints == std::vector<std::string>{
-											   "BEGIN InitGame", "after im->AllocateTag", "after NEW CSysTimer", "after register events",
-											   "after NEW CSMScheduler", "after NEW CEntityManager", "after NEW CWeaponManager()",
-											   "after g_pWeaponMgr->Initialize()", "after NEW CGameItemsMgr()", "after g_pItemsMgr->Init()",
-											   "after NEW CItemGroupeStorage()", "after NEW CItemstableMgr( )", "after NEW CActorMove", "BEGIN InitializeAI",
-											   "   after im->AllocateTag( CMM_SV_BEHAVIORTEMP_TAG, memsize, etagWrapped",
-											   "   after im->AllocateTag( CMM_SV_AI_TAG, memsize, etagNormal", "   after Create_Nodes",
-											   "   after RegisterEntityEditorVars", "   after RegisterParameters",
-											   "   after CTAIExpression::Initialize", "END InitializeAI", "after InitializeAI()",
-											   "after Cmd_RegisterGameCommands()", "END InitGame"});
+		CHECK(game.recorder.checkpoints ==
+		      std::vector<std::string>{"BEGIN InitGame",
+		                               "after im->AllocateTag",
+		                               "after NEW CSysTimer",
+		                               "after register events",
+		                               "after NEW CSMScheduler",
+		                               "after NEW CEntityManager",
+		                               "after NEW CWeaponManager()",
+		                               "after g_pWeaponMgr->Initialize()",
+		                               "after NEW CGameItemsMgr()",
+		                               "after g_pItemsMgr->Init()",
+		                               "after NEW CItemGroupeStorage()",
+		                               "after NEW CItemstableMgr( )",
+		                               "after NEW CActorMove",
+		                               "BEGIN InitializeAI",
+		                               "   after im->AllocateTag( CMM_SV_BEHAVIORTEMP_TAG, memsize, etagWrapped",
+		                               "   after im->AllocateTag( CMM_SV_AI_TAG, memsize, etagNormal",
+		                               "   after Create_Nodes",
+		                               "   after RegisterEntityEditorVars",
+		                               "   after RegisterParameters",
+		                               "   after CTAIExpression::Initialize",
+		                               "END InitializeAI",
+		                               "after InitializeAI()",
+		                               "after Cmd_RegisterGameCommands()",
+		                               "END InitGame"});
 		CHECK(game.Printed("Game initialized"));
 
 		const GameExport& exports = game.host.exports;

@@ -2,8 +2,8 @@
 
 #include <dlfcn.h>
 
+#include "game/core/level_state.h"
 #include "game/entry/module.h"
-#include "game/level/level_state.h"
 #include "tests/support/test_host.h"
 
 namespace {

@@ -7,13 +7,12 @@
 #include <cmath>
 
 // A floor of two tiles, a wall, a step, a ramp of 30 degrees and a post with a sharp top.
-static const char* const YARD =
-	"box 0 -500 0  2000 0 4000 surface 3\n"
-	"box 2000 -500 0  4000 0 4000 surface 4\n"
-	"box 3900 0 0  4000 3000 4000\n"
-	"box 0 0 3000  1000 250 4000\n"
-	"ramp 1500 0 3000  2500 577.350269 4000 up +x\n"
-	"hull 3000 0 1000  3200 0 1000  3100 100 1000  3000 0 1200  3200 0 1200  3100 100 1200\n";
+static const char* const YARD = "box 0 -500 0  2000 0 4000 surface 3\n"
+								"box 2000 -500 0  4000 0 4000 surface 4\n"
+								"box 3900 0 0  4000 3000 4000\n"
+								"box 0 0 3000  1000 250 4000\n"
+								"ramp 1500 0 3000  2500 577.350269 4000 up +x\n"
+								"hull 3000 0 1000  3200 0 1000  3100 100 1000  3000 0 1200  3200 0 1200  3100 100 1200\n";
 
 struct Shapes : WorldFixture {
 	WorldContact contacts[64];
@@ -21,9 +20,7 @@ struct Shapes : WorldFixture {
 
 	Shapes() { REQUIRE(Load(YARD) == ""); }
 
-	static QMatrix4 At(const QVec3& place, const QEuler& angles) {
-		return Frame{Rotation(angles), place}.Matrix();
-	}
+	static QMatrix4 At(const QVec3& place, const QEuler& angles) { return Frame{Rotation(angles), place}.Matrix(); }
 	void Box(const QVec3& half, const QVec3& place, const QEuler& angles = {}, i32 mask = 8) {
 		QMatrix4 at = At(place, angles);
 		QMatrix4 around = At(place, {});

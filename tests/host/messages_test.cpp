@@ -31,7 +31,8 @@ end
 	{"levels/town/lua/main.lua", "function OnLevelStart()\n\tcon_print('begins')\nend\n"},
 	{"levels/town/scripts/lantern", "state dark {\n\tstates {\n\t\tlit time_done\n\t}\n}\nstate lit {\n}\n"},
 	{"models/town/crate.mif", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile models/town/crate\n"},
-	{"models/town/crate.cph", "mass 20\nobjects\n{\n\tbox\n\t{\n\t\tmass 20\n\t\tpx 0 py 0 pz 0\n\t\tay 0 ap 0 ar 0\n\t\tlength 500 height 500 width 500\n\t}\n}\n"},
+	{"models/town/crate.cph",
+     "mass 20\nobjects\n{\n\tbox\n\t{\n\t\tmass 20\n\t\tpx 0 py 0 pz 0\n\t\tay 0 ap 0 ar 0\n\t\tlength 500 height 500 width 500\n\t}\n}\n"},
 };
 
 // What the program says of the town when one of its files has the text "good" replaced.
@@ -90,8 +91,9 @@ TEST_CASE("Each mistake in a level is found by its message") {
 	sample.folder.Write("game/levels/town/lua/init.lua", "function _ALERT() missing() end");
 	sample.folder.Write("game/levels/town/town.fnds", "no nodes");
 	const std::string said = Say(sample.folder, "levels/town/lua/main.lua", "con_print", "= 1");
-	for (const char* message : {"game/levels/town/lua/init.lua:1: attempt to call global 'missing'", "game/levels/town/lua/main.lua:2: unexpected symbol",
-	                            "game/levels/town/town.fnds can't be loaded: it is no node file"}) {
+	for (const char* message :
+	     {"game/levels/town/lua/init.lua:1: attempt to call global 'missing'", "game/levels/town/lua/main.lua:2: unexpected symbol",
+	      "game/levels/town/town.fnds can't be loaded: it is no node file"}) {
 		CHECK_MESSAGE(said.find(message) != said.npos, said);
 	}
 }

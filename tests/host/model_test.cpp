@@ -28,9 +28,10 @@ struct ModelFixture : WorldFixture {
 };
 
 TEST_CASE("frame lines come exactly once, whatever the length of a frame") {
-	const char* const SHOT = "animation default loop\n"
-							 "animation shot frames 31 rate 30 motion 300 -60\nserver 0 begin\nserver 10 fire\nserver 10 shell\nserver last stopaction\nclient 5 flash\n"
-							 "animation walk frames 10 rate 10 loop\nserver 0 step left\nserver 9 step right\n";
+	const char* const SHOT =
+		"animation default loop\n"
+		"animation shot frames 31 rate 30 motion 300 -60\nserver 0 begin\nserver 10 fire\nserver 10 shell\nserver last stopaction\nclient 5 flash\n"
+		"animation walk frames 10 rate 10 loop\nserver 0 step left\nserver 9 step right\n";
 	for (f32 step : {0.001f, 0.0166667f, 0.1f, 1.0f / 3, 5.0f}) {
 		CAPTURE(step);
 		ModelFixture test;
@@ -178,13 +179,15 @@ TEST_CASE("tags follow the placement, the animation, controllers and rotations")
 
 TEST_CASE("level objects move with their animation and their parent") {
 	WorldFixture test;
-	REQUIRE(test.Load("room hall\nvolume 0 0 0  9000 3000 9000\n"
-	                  "object door 5\nat 1000 0 1000\nbounds -500 0 -50  500 2000 50\n"
-	                  "animation default\nanimation open frames 11 rate 10\nkey 0 0 0 0\nkey last 0 0 400  0 90 0\nserver last stopaction end_open\n"
-	                  "properties\n\tentity_type door\n\tname 'door'\nend\n"
-	                  "object handle 6\nat 1500 1000 1000\nparent 5\nown_geometry\n"
-	                  "object lost 7\nat 20000 0 0\n"
-	                  "object far 8\nat 20000 0 0\nroom hall\n") == "");
+	REQUIRE(
+		test.Load(
+			"room hall\nvolume 0 0 0  9000 3000 9000\n"
+			"object door 5\nat 1000 0 1000\nbounds -500 0 -50  500 2000 50\n"
+			"animation default\nanimation open frames 11 rate 10\nkey 0 0 0 0\nkey last 0 0 400  0 90 0\nserver last stopaction end_open\n"
+			"properties\n\tentity_type door\n\tname 'door'\nend\n"
+			"object handle 6\nat 1500 1000 1000\nparent 5\nown_geometry\n"
+			"object lost 7\nat 20000 0 0\n"
+			"object far 8\nat 20000 0 0\nroom hall\n") == "");
 	CHECK(test.world.GetLevelObject(0)->GetKind() == 0x2000);
 	CHECK(std::string(test.world.GetModel(test.world.GetRoom(0)->GetModelHandle())->GetName()) == "hall");
 	IModel* door = test.world.GetModel(5 | LEVEL_MODEL_BIT);

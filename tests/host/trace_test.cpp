@@ -28,10 +28,31 @@ TEST_CASE("traces stop before walls, ramps and turned boxes") {
 		{"a ray against the wall", {1000, 500, 1000}, {9000, 500, 1000}, {}, 4000, 8000, {-1, 0, 0}, 5},
 		{"a body against the wall", {1000, 10, 1000}, {9000, 10, 1000}, BODY, 3800, 8000, {-1, 0, 0}, 5},
 		{"a body that isn't centred", {1000, 10, 1000}, {9000, 10, 1000}, {{0, 0, 0}, {500, 10, 10}}, 3500, 8000, {-1, 0, 0}, 5},
-		{"a ray down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, {}, 4000 * std::cos(slope), 5000 * std::cos(slope), {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
+		{"a ray down on the ramp",
+	     {2000, 5000, 7000},
+	     {2000, 0, 7000},
+	     {},
+	     4000 * std::cos(slope),
+	     5000 * std::cos(slope),
+	     {f32(-std::sin(slope)), f32(std::cos(slope)), 0},
+	     7},
 		// Its edge on the high side touches first, which is 200 units on and 100 units higher.
-		{"a body down on the ramp", {2000, 5000, 7000}, {2000, 0, 7000}, BODY, 3900 * std::cos(slope), 5000 * std::cos(slope), {f32(-std::sin(slope)), f32(std::cos(slope)), 0}, 7},
-		{"a ray against the corner side of a turned box", {7500 + 2000, 500, 7500 + 2000}, {7500, 500, 7500}, {}, 2000 * std::sqrt(2) - 500, 2000 * std::sqrt(2), {f32(std::sqrt(0.5)), 0, f32(std::sqrt(0.5))}, 9},
+		{"a body down on the ramp",
+	     {2000, 5000, 7000},
+	     {2000, 0, 7000},
+	     BODY,
+	     3900 * std::cos(slope),
+	     5000 * std::cos(slope),
+	     {f32(-std::sin(slope)), f32(std::cos(slope)), 0},
+	     7},
+		{"a ray against the corner side of a turned box",
+	     {7500 + 2000, 500, 7500 + 2000},
+	     {7500, 500, 7500},
+	     {},
+	     2000 * std::sqrt(2) - 500,
+	     2000 * std::sqrt(2),
+	     {f32(std::sqrt(0.5)), 0, f32(std::sqrt(0.5))},
+	     9},
 		// Flat against the turned box's upright edge.
 		{"a body against the edge of a turned box", {7500, 10, 5000}, {7500, 10, 7500}, BODY, 2500 - half - 200, 2500, {0, 0, -1}, 9},
 		{"a body falls on the floor", {9000, 3000, 1000}, {9000, -1000, 1000}, BODY, 3000, 4000, {0, 1, 0}, 3},
@@ -172,7 +193,8 @@ TEST_CASE("an upright box against one turned box gives what the level gives") {
 	BBox part = {{-500, -200, -1000}, {500, 200, 1000}};
 	f64 s = std::sin(M_PI / 9), c = std::cos(M_PI / 9), t = 0.5, u = std::sqrt(0.75);
 	QVec3 axes[3] = {{f32(u * c), f32(s), f32(-t * c)}, {f32(-s * u), f32(c), f32(t * s)}, {f32(t), 0, f32(u)}};
-	const QVec3 ways[][2] = {{{1500, 4000, 2000}, {1500, 0, 2000}}, {{-1000, 1200, 1000}, {4000, 1300, 2500}}, {{3000, 300, 4000}, {1000, 1500, 1500}}};
+	const QVec3 ways[][2] = {
+		{{1500, 4000, 2000}, {1500, 0, 2000}}, {{-1000, 1200, 1000}, {4000, 1300, 2500}}, {{3000, 300, 4000}, {1000, 1500, 1500}}};
 	for (const auto& way : ways) {
 		TraceResult level = test.Trace(way[0], way[1], BODY), own;
 		QVec3 start = {way[0].x - middle.x, way[0].y - middle.y, way[0].z - middle.z};
@@ -196,7 +218,8 @@ TEST_CASE("a broken level names file, line and reason") {
 		{"room a\n\nportal 1 a b 0 0 0\n", "test.map:3: there is no room \"b\" before this line"},
 		{"lamp\n", "test.map:1: \"lamp\" is no statement of a level"},
 		{"object a 1\nproperties\n entity_type door\n", "test.map:2: the line \"end\" that closes this text is missing"},
-		{"object a 1\nproperties\n entity_type door\nobject b 2\nproperties\nend\n", "test.map:4: the line \"end\" of the properties before this object is missing"},
+		{"object a 1\nproperties\n entity_type door\nobject b 2\nproperties\nend\n",
+	     "test.map:4: the line \"end\" of the properties before this object is missing"},
 		{"object a 1\nanimation open frames 10\nserver 10 stop\n", "test.map:3: the animation \"open\" has the frames 0 to 9, not 10"},
 		{"object a 1\nparent 2\nobject b 3\n", "test.map:2: the parent 2 of the object \"a\" is missing"},
 		{"room a\nroom b\nvolume 0 0 0  1 1 1\n", "test.map:1: the room \"a\" has no volume"},
@@ -212,17 +235,22 @@ TEST_CASE("a broken level names file, line and reason") {
 TEST_CASE("random ways end before the solids, never inside, and stop only where something is") {
 	// Far from the origin places are coarser.
 	i32 far = 0;
-	SUBCASE("near the origin") { far = 0; }
-	SUBCASE("200 metres away") { far = 200000; }
+	SUBCASE("near the origin") {
+		far = 0;
+	}
+	SUBCASE("200 metres away") {
+		far = 200000;
+	}
 	WorldFixture test;
 	std::mt19937 random(7);
 	auto within = [&](i32 low, i32 high) { return low + i32(random() % u32(high - low)); };
 	std::string level = "box " + std::to_string(far - 20000) + " -500 -20000  " + std::to_string(far + 20000) + " 0 20000\n";
 	for (i32 i = 0; i < 150; i++) {
 		i32 x = far + within(-9000, 9000), y = within(0, 2000), z = within(-9000, 9000);
-		level += "box " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "  " + std::to_string(x + within(50, 1500)) + " " +
-		         std::to_string(y + within(50, 1500)) + " " + std::to_string(z + within(50, 1500)) + " turn " + std::to_string(within(0, 3) * 30) +
-		         " " + std::to_string(within(0, 90)) + " " + std::to_string(within(0, 2) * 20) + "\n";
+		level += "box " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "  " +
+		         std::to_string(x + within(50, 1500)) + " " + std::to_string(y + within(50, 1500)) + " " +
+		         std::to_string(z + within(50, 1500)) + " turn " + std::to_string(within(0, 3) * 30) + " " + std::to_string(within(0, 90)) +
+		         " " + std::to_string(within(0, 2) * 20) + "\n";
 	}
 	REQUIRE(test.Load(level) == "");
 	const BBox boxes[] = {{}, BODY, {{-50, -50, -300}, {400, 60, 30}}};

@@ -2,10 +2,10 @@
 
 #include "engine/model.h"
 #include "engine/world.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/game_clock.h"
-#include "game/level/level_state.h"
+#include "game/core/level_state.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
 #include "tests/entities/level_game.h"

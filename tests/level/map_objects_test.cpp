@@ -14,8 +14,7 @@ TEST_CASE("map objects become entities, spawn positions, or nothing") {
 	           LevelGame::Object("medikit", 2, "1000 500 0", "entity_type item") +
 	           LevelGame::Object("start", 3, "2000 500 0", "entity_type spawn_position nosingleplayer") +
 	           LevelGame::Object("thing", 4, "3000 500 0", "entity_type teapot") +
-	           LevelGame::Object("wall", 5, "3000 500 0", "just a wall") +
-	           LevelGame::Object("mark", 6, "4000 500 0", "entity_type dummy"));
+	           LevelGame::Object("wall", 5, "3000 500 0", "just a wall") + LevelGame::Object("mark", 6, "4000 500 0", "entity_type dummy"));
 	REQUIRE(game.Present().size() == 2);
 	CHECK(game.Present()[0]->m_dwType == ET_ITEM);
 	const CEntity* mark = game.em.FindEntityByName("mark"); // its object is its model

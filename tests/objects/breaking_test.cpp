@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "game/core/events/event.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/objects/breakable.h"
 #include "game/objects/destructible.h"
 #include "game/objects/piro_patron.h"
@@ -74,8 +74,12 @@ TEST_CASE_FIXTURE(BreakGame, "glass and what isn't solid") {
 		Hit(*pane, 30, MOD_GRENADE_M39);
 		CHECK(pane->m_fHealth == 20);
 		CHECK(GlassHits().empty());
-		SUBCASE("gun") { Hit(*pane, 1, MOD_FLAK); }
-		SUBCASE("crash") { pane->Send(NewEvent(ET_CrashGlass)); }
+		SUBCASE("gun") {
+			Hit(*pane, 1, MOD_FLAK);
+		}
+		SUBCASE("crash") {
+			pane->Send(NewEvent(ET_CrashGlass));
+		}
 		CHECK(GlassHits() == std::vector<i32>{1});
 		pane->Send(NewEvent(ET_CrashGlass));
 		CHECK(GlassHits().size() == 1);

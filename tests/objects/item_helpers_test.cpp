@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/objects/items/item_helpers.h"
 #include "tests/support/test_host.h"
 

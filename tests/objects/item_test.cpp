@@ -17,7 +17,8 @@ struct ItemGame : LevelGame {
 	CItem* Play(const std::string& settings, const std::string& lines) {
 		Write("models/thing.mif", "bounds -10 0 -10  10 100 10\nanimation default\ninitserver bbox (-300 -300 -300) (300 300 300)\n");
 		Start("setting weapon_stay 0\nbox -50000 -100 -50000  50000 0 50000\n" +
-		      Object("thing", 9, "5000 100 0", "entity_type item\nname 'thing'\nmodel 'models/thing.mif'\n" + settings + "\ninitserver\n{\n" + lines + "\n}"));
+		      Object("thing", 9, "5000 100 0",
+		             "entity_type item\nname 'thing'\nmodel 'models/thing.mif'\n" + settings + "\ninitserver\n{\n" + lines + "\n}"));
 		REQUIRE(host.ConnectClient(0, "Ann") == "");
 		ann = em.GetLocalPlayer();
 		ann->m_fHealth = 50;

@@ -8,12 +8,13 @@
 #include "tests/physics/world/physic_game.h"
 
 TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
-	const std::string box = "\nbounds -100 -100 -100  100 100 100\nanimation default\nanimation move frames 11\nkey 0 0 0 0\nkey last 500 0 0 0 30 0\n"
-							"properties\n\tentity_type ";
+	const std::string box =
+		"\nbounds -100 -100 -100  100 100 100\nanimation default\nanimation move frames 11\nkey 0 0 0 0\nkey last 500 0 0 0 30 0\n"
+		"properties\n\tentity_type ";
 	PlacedGame game("object lever 10\nat 1000 1000 -40000" + box + "switch\n\tswitched on\nend\n" +
 	                "object solid_lever 11\nat 2000 1000 -40000" + box + "switch\n\tswitched ON\n\tsolid\nend\n" +
-	                "object lift 12\nat 3000 1000 -40000" + box + "custom\nend\n" +
-	                "object notice 13\nat 4000 1000 -40000" + box + "director\nend\n");
+	                "object lift 12\nat 3000 1000 -40000" + box + "custom\nend\n" + "object notice 13\nat 4000 1000 -40000" + box +
+	                "director\nend\n");
 	CEntity* lever = game.Find<CEntity>("lever");
 	CHECK(lever->IsActive());
 	CHECK_FALSE(game.Find<CEntity>("solid_lever")->IsActive());

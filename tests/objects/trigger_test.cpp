@@ -50,12 +50,9 @@ TEST_CASE("each type of trigger answers in its own way to two who come one after
 		bool states[4]; // after each entry and each leave
 		i32 told;
 	} CASES[] = {
-		{"once", {true, true, true, true}, 1},
-		{"multi", {true, false, true, false}, 4},
-		{"toggle", {true, true, false, false}, 0},
-		{"manual", {false, false, false, false}, 0},
-		{"hazardous", {false, false, false, false}, 0},
-		{"strange", {true, false, true, false}, 4},
+		{"once", {true, true, true, true}, 1},          {"multi", {true, false, true, false}, 4},
+		{"toggle", {true, true, false, false}, 0},      {"manual", {false, false, false, false}, 0},
+		{"hazardous", {false, false, false, false}, 0}, {"strange", {true, false, true, false}, 4},
 	};
 	for (const auto& test : CASES) {
 		CAPTURE(test.type);

@@ -7,11 +7,11 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "game/core/bits.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/weapons/kinds/ithaca37.h"
 #include "game/weapons/kinds/k98_sniper.h"
 #include "game/weapons/kinds/m1918.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "tests/entities/probe_entity.h"
 #include "tests/weapons/gunner.h"
 
@@ -115,9 +115,15 @@ TEST_CASE_FIXTURE(KindsGame, "a cannon's shell explodes as the ground wants") {
 		const char* effect; // null for none
 	};
 	const Row row = [] {
-		SUBCASE("sand") { return Row{"1", "tank_rocket_explosion_on_earth"}; }
-		SUBCASE("wood") { return Row{"2", "tank_rocket_explosion_on_concrete"}; }
-		SUBCASE("water") { return Row{"15", nullptr}; }
+		SUBCASE("sand") {
+			return Row{"1", "tank_rocket_explosion_on_earth"};
+		}
+		SUBCASE("wood") {
+			return Row{"2", "tank_rocket_explosion_on_concrete"};
+		}
+		SUBCASE("water") {
+			return Row{"15", nullptr};
+		}
 		return Row{};
 	}();
 	if (!row.surface) {

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "engine/client_records.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "tests/weapons/gunner.h"
 
@@ -122,8 +122,8 @@ TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how mu
 	const auto count = [this](const std::string& start) {
 		return std::ranges::count_if(recorder.drawn, [&](const auto& drawn) { return drawn.text.starts_with(start); });
 	};
-	for (const std::string line : {"DistanceToEnemy           : 10000.00", "ResultChance              : 33",
-	                               "CalculatedDamage          : 10.00"}) {
+	for (const std::string line :
+	     {"DistanceToEnemy           : 10000.00", "ResultChance              : 33", "CalculatedDamage          : 10.00"}) {
 		CAPTURE(line);
 		CHECK(count(line) == 1);
 	}

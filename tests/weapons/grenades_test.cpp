@@ -39,8 +39,12 @@ TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one come
 
 	CHECK(FramesIn(UB_FIRE) == 4);
 	CHECK(weapon->GetState() == EWST_RELOADING);
-	SUBCASE("in time") { CHECK(FramesIn(UB_FIRE) == 84); }
-	SUBCASE("or at once") { weapon->StopAction(); }
+	SUBCASE("in time") {
+		CHECK(FramesIn(UB_FIRE) == 84);
+	}
+	SUBCASE("or at once") {
+		weapon->StopAction();
+	}
 	CHECK(weapon->IsReady());
 	Frames(5, UB_FIRE);
 	CHECK(weapon->GetClipAmmo() == 1);
@@ -85,8 +89,12 @@ TEST_CASE_FIXTURE(GunnerGame, "a strike comes with the word of its animation; so
 		f32 distance, least, most;
 	};
 	const Row row = [] {
-		SUBCASE("a soldier") { return Row{ET_ACTOR, 1000, 7, 9}; }
-		SUBCASE("a player") { return Row{ET_PLAYER, 1200, 35, 45}; }
+		SUBCASE("a soldier") {
+			return Row{ET_ACTOR, 1000, 7, 9};
+		}
+		SUBCASE("a player") {
+			return Row{ET_PLAYER, 1200, 35, 45};
+		}
 		return Row{};
 	}();
 	if (row.most == 0) {

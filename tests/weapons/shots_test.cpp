@@ -5,12 +5,12 @@
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/scripted_weapon.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/shots/lead_shots.h"
@@ -212,7 +212,8 @@ TEST_CASE("a strike reaches those who lie on the ground") {
 	ShotGame game;
 	CShooter* fighter = game.Place(new CShooter, {});
 	CProbe* lying = game.Add(ET_ACTOR, {800, -400, 0});
-	TMeleeStrike strike{.direction = {1, 0, 0}, .damage = 40, .kickForce = 1500, .reach = 1000, .meansOfDeath = MOD_MELEE, .effect = EFX_MELEE_HIT};
+	TMeleeStrike strike{
+		.direction = {1, 0, 0}, .damage = 40, .kickForce = 1500, .reach = 1000, .meansOfDeath = MOD_MELEE, .effect = EFX_MELEE_HIT};
 	game.game.recorder.Clear();
 	CWeapon::FireMeleeTrace(fighter, strike);
 	CHECK(lying->GetQueuedCount() == 1);
@@ -228,7 +229,13 @@ TEST_CASE("a strong shooter's rocket does twice the harm, twice as far") {
 	ShotGame game;
 	CMonster* shooter = game.em.Create(ET_ACTOR)->GetMonster();
 	shooter->room = 0;
-	TRocketLaunch rocket{.kind = EPK_ROCKET, .position = {100, 200, 300}, .direction = {0, 0, -1}, .speed = 36000, .damage = 25, .splashDamage = 115, .splashRadius = 5000};
+	TRocketLaunch rocket{.kind = EPK_ROCKET,
+	                     .position = {100, 200, 300},
+	                     .direction = {0, 0, -1},
+	                     .speed = 36000,
+	                     .damage = 25,
+	                     .splashDamage = 115,
+	                     .splashRadius = 5000};
 	const auto fire = [&] { return dynamic_cast<CProjectile*>(game.em.GetEntityAt(CWeapon::FireRocket(shooter, rocket))); };
 	CProjectile* fired = fire();
 	REQUIRE(fired);

@@ -4,9 +4,9 @@
 #include <filesystem>
 
 #include "engine/stream/media.h"
-#include "game/ai/ai_item_info.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/kinds/automatics.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon_manager.h"
@@ -44,7 +44,23 @@ TEST_CASE_FIXTURE(WeaponGame, "the host and its players ask what weapons there a
 		i32 weapon, type, slot, ammo, clip;
 	};
 	// One of each base, and those that differ from it.
-	for (const Row& row : {Row{0, 0, 6, 1, 30}, {1, 1, 0, 21, 0}, {2, 3, 5, 19, 1}, {5, 4, 1, 2, 8}, {8, 5, 2, 14, 8}, {9, 5, 2, 4, 5}, {12, 5, 2, 5, 30}, {13, 5, 4, 6, 4}, {14, 5, 2, 7, 20}, {15, 6, 3, 1, 32}, {18, 6, 3, 10, 71}, {22, 7, 4, 15, 1}, {23, 7, 4, 15, 1}, {24, 8, 4, 16, 10}, {25, 9, 4, 20, 1}, {28, 1, 0, 21, 0}, {30, 3, 5, 17, 1}}) {
+	for (const Row& row : {Row{0, 0, 6, 1, 30},
+	                       {1, 1, 0, 21, 0},
+	                       {2, 3, 5, 19, 1},
+	                       {5, 4, 1, 2, 8},
+	                       {8, 5, 2, 14, 8},
+	                       {9, 5, 2, 4, 5},
+	                       {12, 5, 2, 5, 30},
+	                       {13, 5, 4, 6, 4},
+	                       {14, 5, 2, 7, 20},
+	                       {15, 6, 3, 1, 32},
+	                       {18, 6, 3, 10, 71},
+	                       {22, 7, 4, 15, 1},
+	                       {23, 7, 4, 15, 1},
+	                       {24, 8, 4, 16, 10},
+	                       {25, 9, 4, 20, 1},
+	                       {28, 1, 0, 21, 0},
+	                       {30, 3, 5, 17, 1}}) {
 		CAPTURE(row.weapon);
 		const TWeaponRecord* record = asked.GetWeaponRecord(row.weapon);
 		REQUIRE(record);
@@ -136,7 +152,19 @@ TEST_CASE_FIXTURE(WeaponGame, "every weapon writes its own parameters and finds 
 	};
 	Start();
 	CMonster* owner = AddSoldier(EAP_NEUTRAL);
-	for (const Row& row : {Row{0, 2}, {1, 31}, {2, 18}, {3, 24}, {4, 18}, {8, 139}, {13, 140}, {14, 139}, {22, 59}, {23, 61}, {24, 27}, {25, 58}, {30, 24}}) {
+	for (const Row& row : {Row{0, 2},
+	                       {1, 31},
+	                       {2, 18},
+	                       {3, 24},
+	                       {4, 18},
+	                       {8, 139},
+	                       {13, 140},
+	                       {14, 139},
+	                       {22, 59},
+	                       {23, 61},
+	                       {24, 27},
+	                       {25, 58},
+	                       {30, 24}}) {
 		CAPTURE(row.weapon);
 		CWeapon& weapon = Give(owner, row.weapon);
 		const std::string text = Read(std::string("scripts/neutral/weapons/") + weapon.GetWeaponName() + ".prm");

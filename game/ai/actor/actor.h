@@ -5,9 +5,9 @@
 
 #include "game/ai/actor/actor_event_list.h"
 #include "game/ai/actor/actor_records.h"
-#include "game/ai/actor/turn_angle.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
+#include "game/core/turn_angle.h"
 #include "game/creatures/monster.h"
 
 class CBehavior;
@@ -16,15 +16,7 @@ class CWeaponScripted;
 struct TAIVariable;
 
 // What each gait has animations for.
-enum MoveAnimationColumn : i32 {
-	MAC_FORWARD,
-	MAC_BACKWARD,
-	MAC_LEFT,
-	MAC_RIGHT,
-	MAC_STAY,
-	MAC_ATTACK,
-	MAC_COUNT
-};
+enum MoveAnimationColumn : i32 { MAC_FORWARD, MAC_BACKWARD, MAC_LEFT, MAC_RIGHT, MAC_STAY, MAC_ATTACK, MAC_COUNT };
 
 // What an attack animation leaves to the others.
 enum EAttackAnimationResult : i32 {

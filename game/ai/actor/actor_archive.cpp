@@ -54,8 +54,8 @@ void CActor::Archive(CMedia& media) {
 // --- Settings, enemy and senses
 
 void CActor::ArchiveSettings(CMedia& media) {
-	ArchiveEachSigned(media, m_dwActorState, m_dwAnimAvailability, m_dwActorControl, m_dwActorSettings, m_dwReserved,
-	                  m_dwActorSettingsEx, m_dwAltAttackAnims, m_dwInitialSettingsEx, m_dwInitialSettings);
+	ArchiveEachSigned(media, m_dwActorState, m_dwAnimAvailability, m_dwActorControl, m_dwActorSettings, m_dwReserved, m_dwActorSettingsEx,
+	                  m_dwAltAttackAnims, m_dwInitialSettingsEx, m_dwInitialSettings);
 	m_BodyYaw.Archive(media);
 	m_LegsYaw.Archive(media);
 	m_AimPitch.Archive(media);
@@ -100,8 +100,8 @@ void CActor::ArchivePerception(CMedia& media) {
 	ArchiveEachUnsigned(media, m_nVisibilityHigh, m_nVisibilityLow);
 	ArchiveEach(media, m_fVisibilityFactor, m_fVisibilityGoal, m_fHearHigh, m_fHearLow, m_flVelocity, m_fSpeedDropTime,
 	            m_fOwnSpeedEstimate);
-	ArchiveEachUnsigned(media, m_nHumorIndex, m_nPainIndex, m_nHumorCount, m_nDuckDeathCount, m_nFrontDeathCount,
-	                    m_nBackDeathCount, m_nPainCount, m_nBodyType, m_nBossPriority, m_nJumpState);
+	ArchiveEachUnsigned(media, m_nHumorIndex, m_nPainIndex, m_nHumorCount, m_nDuckDeathCount, m_nFrontDeathCount, m_nBackDeathCount,
+	                    m_nPainCount, m_nBodyType, m_nBossPriority, m_nJumpState);
 	media.Archive(m_vFrameStartOrigin);
 	media.ArchiveUnsigned(m_nMonsterType);
 	ArchiveUid(m_LinkedEntity.uid, media);
@@ -143,11 +143,11 @@ void CActor::ArchiveCapabilities(CMedia& media) {
 	ArchiveEachSigned(media, m_nVisibilityWork[1], m_nVisibilityWork[2]);
 	ArchiveEach(media, m_fKeepSeeingDistance, m_fEnemyHoldTime, m_fMemoryRadiusBase, m_fMinMemoryRadius, m_fMemoryRadiusJitter,
 	            m_fReactionNoDelayTime, m_fReactionFullDelayTime, m_fReactionTimeScale, m_fReachValue, m_JumpParameters[0],
-	            m_JumpParameters[1], m_JumpParameters[2], m_fObstacleValue, m_vAimPoint[0], m_vAimPoint[1], m_fReserved1,
-	            m_fReserved2, m_vSwayAngles, m_vSwayRates, m_fReserved4);
+	            m_JumpParameters[1], m_JumpParameters[2], m_fObstacleValue, m_vAimPoint[0], m_vAimPoint[1], m_fReserved1, m_fReserved2,
+	            m_vSwayAngles, m_vSwayRates, m_fReserved4);
 	media.ArchiveUnsigned(m_nShotableTarget);
-	ArchiveEach(media, m_fShotableTime, m_CriticalDamage[0], m_CriticalDamage[1], m_PathfinderSettings[0],
-	            m_PathfinderSettings[1], m_fRunTime);
+	ArchiveEach(media, m_fShotableTime, m_CriticalDamage[0], m_CriticalDamage[1], m_PathfinderSettings[0], m_PathfinderSettings[1],
+	            m_fRunTime);
 	ArchiveEachUnsigned(media, m_iForcedAnimIndexHi, m_iForcedAnimIndexLo);
 	ArchiveEach(media, m_fMeleeHeight, m_fMeleeHeightLow);
 	for (TDetectedEnemy& detected : m_EnemyDetector) {
@@ -165,13 +165,13 @@ void CActor::ArchiveMovement(CMedia& media) {
 	ArchiveEachUnsigned(media, m_nReloadPosture, m_nReportedReloadPosture);
 	media.Archive(m_fAttackAfterMoveTime);
 	media.ArchiveUnsigned(m_nEyeTag);
-	ArchiveEach(media, m_fViewHalfAngle, m_fAimErrorAngle, m_fExactRunWindow[0], m_fExactRunWindow[1], m_fReloadDistance,
-	            m_fDelay1End, m_fDelay2End, m_fDelay3End, m_vPrevFireDir, m_fAimSwingUntil);
+	ArchiveEach(media, m_fViewHalfAngle, m_fAimErrorAngle, m_fExactRunWindow[0], m_fExactRunWindow[1], m_fReloadDistance, m_fDelay1End,
+	            m_fDelay2End, m_fDelay3End, m_vPrevFireDir, m_fAimSwingUntil);
 }
 
 void CActor::ArchivePain(CMedia& media) {
-	ArchiveEach(media, m_fShellShockAllowedTime, m_fShellShockPause, m_fPainLevel, m_fShellShockThreshold, m_fPainDecay,
-	            m_fPainThreshold, m_fSignificantPainChance, m_fLoseWeaponChance);
+	ArchiveEach(media, m_fShellShockAllowedTime, m_fShellShockPause, m_fPainLevel, m_fShellShockThreshold, m_fPainDecay, m_fPainThreshold,
+	            m_fSignificantPainChance, m_fLoseWeaponChance);
 	ArchiveEachUnsigned(media, m_nSignificantPainAnim, m_nShellShockKind, m_nDeathShockState);
 	ArchiveEach(media, m_fShellShockStart, m_fShellShockMinTime);
 	ArchiveEach(media, m_MeleeDistances[2], m_MeleeDistances[3], m_MeleeDistances[0], m_MeleeDistances[1]);
@@ -279,8 +279,8 @@ void CActor::CheckLoaded(CMedia& media) {
 // The model may be another one by now.
 void CActor::ForgetUnknownAnimations() {
 	const i32 count = m_pModel ? m_pModel->GetPartCount(1) : 0;
-	for (i32* animation : {&m_iForcedAnimIndexHi, &m_iForcedAnimIndexLo, &m_nLastAnimIndexHi, &m_nLastAnimIndexLo,
-	                       &m_nSignificantPainAnim, &m_nPainWobbleAnim}) {
+	for (i32* animation : {&m_iForcedAnimIndexHi, &m_iForcedAnimIndexLo, &m_nLastAnimIndexHi, &m_nLastAnimIndexLo, &m_nSignificantPainAnim,
+	                       &m_nPainWobbleAnim}) {
 		*animation = *animation >= 0 && *animation < count ? *animation : -1;
 	}
 }
@@ -364,8 +364,8 @@ void CActor::ArchiveDangers(CMedia& media) {
 }
 
 void CActor::ArchiveLastValues(CMedia& media) {
-	ArchiveEach(media, m_fHitZoneHeight, m_fFriendNearCheckTime, m_fCryMuteTime, m_fContactAttackBlock, m_fKind1Start[0],
-	            m_fKind1Start[1], m_fTurnFreezeTime);
+	ArchiveEach(media, m_fHitZoneHeight, m_fFriendNearCheckTime, m_fCryMuteTime, m_fContactAttackBlock, m_fKind1Start[0], m_fKind1Start[1],
+	            m_fTurnFreezeTime);
 	media.ArchiveUnsigned(m_nPainWobbleAnim);
 	media.Archive(m_fPainWobbleStart);
 	ArchiveEachUnsigned(media, m_nPainWobbleAnimSet, m_nPainWobbleKind);

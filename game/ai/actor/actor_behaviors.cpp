@@ -8,11 +8,11 @@
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
 #include "game/scripting/lua/lua_script.h"
 
 // --- Making one

@@ -7,12 +7,12 @@
 #include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
@@ -47,12 +47,9 @@ bool CActor::IsDeaf() const {
 
 bool CActor::IgnoresEvent(const CEvent& event) {
 	switch (event.id) {
-	case ET_AISound:
-		return WouldIgnoreSound(event.args);
-	case ET_EnemyDetected:
-		return WouldIgnoreReport(event.args);
-	default:
-		return false;
+	case ET_AISound: return WouldIgnoreSound(event.args);
+	case ET_EnemyDetected: return WouldIgnoreReport(event.args);
+	default: return false;
 	}
 }
 
@@ -66,12 +63,8 @@ void CActor::EH_AISound(CEvent* event) {
 	const i32 type = args.GetInt(1);
 	CMonster* creature = source->GetMonster();
 	switch (type) {
-	case eatDoor:
-		HearDoor(source);
-		break;
-	case eatBoom:
-		HearExplosion(args.GetVector(2), source);
-		break;
+	case eatDoor: HearDoor(source); break;
+	case eatBoom: HearExplosion(args.GetVector(2), source); break;
 	case eatShots:
 		if (creature) {
 			HearShots(*creature, args.count > 2 && args.Get(2).type == EVT_VECTOR ? &args.GetVector(2) : nullptr);
@@ -91,8 +84,7 @@ void CActor::EH_AISound(CEvent* event) {
 		}
 		break;
 	}
-	default:
-		break;
+	default: break;
 	}
 }
 
@@ -119,8 +111,8 @@ void CActor::EH_WakeUpActors(CEvent* event) {
 	static constexpr f32 WAKE_MARGIN = 1000, SLEEP_DELAY = 2, LEAST_AWAKE_TIME = 10;
 	const bool isAsleep = m_nAIIndex == -1;
 	const CEntity* source = g_pEM->GetEntityAt(event->args.GetInt(0));
-	if ((m_dwState & (ESB_DELETED | ESB_DYING)) || (m_dwActorState & (AISS_DEAD | AISS_REVIVED | AISS_SCRIPTDRIVEN)) ||
-	    IsAIStopped() || (m_dwActorSettings & (isAsleep ? AIAP_MANUALWAKEUP : AIAP_MANUALSLEEP)) || !source) {
+	if ((m_dwState & (ESB_DELETED | ESB_DYING)) || (m_dwActorState & (AISS_DEAD | AISS_REVIVED | AISS_SCRIPTDRIVEN)) || IsAIStopped() ||
+	    (m_dwActorSettings & (isAsleep ? AIAP_MANUALWAKEUP : AIAP_MANUALSLEEP)) || !source) {
 		return;
 	}
 	const f32 reach = std::max(ai_wakeupdist.Float(), 0.0f);
@@ -177,13 +169,10 @@ static CMonster* FindCreature(const CVarsContainer& args) {
 	CEventVar who = args.Get(0);
 	who.DetectType();
 	switch (who.type) {
-	case EVT_STRING:
-		return GetCreature(g_pEM->FindEntityIndexByName(who.GetString()));
+	case EVT_STRING: return GetCreature(g_pEM->FindEntityIndexByName(who.GetString()));
 	case EVT_INTEGER:
-	case EVT_FLOAT:
-		return GetCreature(who.GetInt());
-	default:
-		return nullptr;
+	case EVT_FLOAT: return GetCreature(who.GetInt());
+	default: return nullptr;
 	}
 }
 

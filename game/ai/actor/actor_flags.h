@@ -185,20 +185,9 @@ enum EMoveType : i32 {
 	EMT_MOVE_COUNT
 };
 
-enum ActorBodyType : i32 {
-	ABT_BIPEDLIKE,
-	ABT_CRABLIKE,
-	ABT_FISHLIKE,
-	ABT_BELAZLIKE,
-	ABT_HUMANLIKE
-};
+enum ActorBodyType : i32 { ABT_BIPEDLIKE, ABT_CRABLIKE, ABT_FISHLIKE, ABT_BELAZLIKE, ABT_HUMANLIKE };
 
-enum ActorJumpState : i32 {
-	AJS_NONE,
-	AJS_START,
-	AJS_FLIGHT,
-	AJS_LANDING
-};
+enum ActorJumpState : i32 { AJS_NONE, AJS_START, AJS_FLIGHT, AJS_LANDING };
 
 // How sure an actor is of its enemy.
 enum EnemyMemoryState : i32 {

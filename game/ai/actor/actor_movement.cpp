@@ -8,12 +8,14 @@
 #include "engine/render.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-static constexpr const char* MOVE_TYPE_NAMES[] = {"ducked", "wary", "rerun", "walk", "run", "exactrun", "wounded", "runwary", "ropedown", "panzer", "customize", "alternative", "runcrooked", "rush", "melee", "ducktrick", "wallattack", "wallarmattack", "rushnohack"};
+static constexpr const char* MOVE_TYPE_NAMES[] = {
+	"ducked",    "wary",        "rerun",      "walk", "run",   "exactrun",  "wounded",    "runwary",       "ropedown",  "panzer",
+	"customize", "alternative", "runcrooked", "rush", "melee", "ducktrick", "wallattack", "wallarmattack", "rushnohack"};
 static_assert(std::size(MOVE_TYPE_NAMES) == EMT_MOVE_COUNT);
 
 const char* GetBodyModeName(i32 moveType) {

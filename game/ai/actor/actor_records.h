@@ -98,11 +98,7 @@ enum ObstacleSensorFlags : u32 {
 	OSF_SQUAREURGENCY = 0x8
 };
 
-enum ObstacleStepMode : u32 {
-	OSM_AUTO_UP_STEP,
-	OSM_NO_UP_STEP,
-	OSM_ONLY_UP_STEP
-};
+enum ObstacleStepMode : u32 { OSM_AUTO_UP_STEP, OSM_NO_UP_STEP, OSM_ONLY_UP_STEP };
 
 // A feeler with which an actor notices what is in its way.
 struct TObstacleSensor {

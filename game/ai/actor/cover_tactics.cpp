@@ -5,10 +5,10 @@
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/physics/shadows/monster_shadow.h"
 
 static constexpr f32 COSINE_45 = 0.7071f;
@@ -46,8 +46,7 @@ bool CActor::AIR_IsNodeOccupied(const TNavNode& node) const {
 	if (state.owner == dwNumber) {
 		return false;
 	}
-	return (state.flags & NSF_UNPASSABLE) ||
-	       (state.owner != NO_ENTITY && state.owner != m_nEnemyIndex && state.until >= g_fAITime);
+	return (state.flags & NSF_UNPASSABLE) || (state.owner != NO_ENTITY && state.owner != m_nEnemyIndex && state.until >= g_fAITime);
 }
 
 i32 CActor::AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/squad_records.h"
+#include "game/core/ai_cvars.h"
 
 static constexpr f32 NEAR_NODE = 3000;
 
@@ -60,8 +60,7 @@ static void KeepForDrawing(const TNavNode& enemyNode) {
 }
 
 bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
-	enum : u16 { AT_ITS_NODE = 0x1,
-		         AT_ACTORS_NODE = 0x2 };
+	enum : u16 { AT_ITS_NODE = 0x1, AT_ACTORS_NODE = 0x2 };
 	out = {};
 	TNavNode* start = GetFrameNode();
 	if (!enemy.m_pNode || !start) {

@@ -217,7 +217,8 @@ i32 CAIDefence::FindFreePoint(i32 entity, const QVec3& threat) const {
 
 i32 CAIOffence::FindNearestFreePoint(const QVec3& position) const {
 	const auto find = [&](bool auxiliary) {
-		return FindNearest(m_Points, position, [&](const TAIOffencePoint& point) { return !point.m_bOccupied && point.m_bAuxiliary == auxiliary; });
+		return FindNearest(m_Points, position,
+		                   [&](const TAIOffencePoint& point) { return !point.m_bOccupied && point.m_bAuxiliary == auxiliary; });
 	};
 	const i32 ordinary = find(false);
 	return ordinary != -1 ? ordinary : find(true);

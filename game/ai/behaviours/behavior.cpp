@@ -8,10 +8,10 @@
 #include "engine/globals.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/scripting/lua/lua_script.h"
 

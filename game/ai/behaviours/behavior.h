@@ -23,6 +23,12 @@ struct CVarsContainer;
 struct TBehaviorRow;
 struct TNavNode;
 
+// One virtual operation for each kind: whether a sub-behaviour of that kind may start.
+#define DECLARE_SUB_CONDITION(name, Class, ...) \
+	virtual bool SubCondition_##Class(u32 permission) { \
+		return false; \
+	}
+
 // Made and deleted by the operations of behavior_registry.h only.
 class CBehavior : public CScriptObject {
 public:
@@ -52,10 +58,7 @@ public:
 	// Starts one when a rule asks for it, which goes by the SubCondition of that kind. The argument is the actor's
 	// permission for it.
 	virtual bool CheckSubBehaviors() { return false; }
-#define SUB_CONDITION(name, Class, ...) \
-	virtual bool SubCondition_##Class(u32 permission) { return false; }
-	FOR_EACH_BEHAVIOR_TYPE(SUB_CONDITION)
-#undef SUB_CONDITION
+	FOR_EACH_BEHAVIOR_TYPE(DECLARE_SUB_CONDITION)
 	virtual void OnSubBehaviorStart() {} // its Begin comes next
 	// Its Begin was refused with that result, or 0; OnSubBehaviorEnd follows.
 	virtual void OnSubBehaviorFailed(u32 result) {}

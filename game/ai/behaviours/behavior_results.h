@@ -35,34 +35,35 @@ enum EBehaviorResult : i32 {
 };
 
 inline constexpr NamedValue BEHAVIOR_RESULT_CONSTANTS[] = {
-	NAMED_VALUE(ebrUnused)
-		NAMED_VALUE(ebrProcessing)
-			NAMED_VALUE(ebrTemplateStarted)
-				NAMED_VALUE(ebrResultError)
-					NAMED_VALUE(ebrEnemyDisappear)
-						NAMED_VALUE(ebrNodeNotSafe)
-							NAMED_VALUE(ebrCTFSignal)
-								NAMED_VALUE(ebrPerish)
-									NAMED_VALUE(ebrGoalReached)
-										NAMED_VALUE(ebrTimeLeave)
-											NAMED_VALUE(ebrAlarm)
-												NAMED_VALUE(ebrEnemyDetected)
-													NAMED_VALUE(ebrEnemyGetingAway)
-														NAMED_VALUE(ebrInflictedDamage)
-															NAMED_VALUE(ebrEnemyIsNear)
-																NAMED_VALUE(ebrBaseLeave)
-																	NAMED_VALUE(ebrForcedEndWithIgnore)
-																		NAMED_VALUE(ebrPathNotFound)
-																			NAMED_VALUE(ebrNeedReload)
-																				NAMED_VALUE(ebrEnemyMemoryChanged)
-																					NAMED_VALUE(ebrReady)
-																						NAMED_VALUE(ebrStateTimeout)
-																							NAMED_VALUE(ebrOnFireLine)
-																								NAMED_VALUE(ebrForcedEnd)
-																									NAMED_VALUE(ebrTargetBeyondReach)
-																										NAMED_VALUE(ebrMemberRemoved)
-																											NAMED_VALUE(ebrDangerestProjectile)
-																												NAMED_VALUE(ebrMaxValue)};
+	NAMED_VALUE(ebrUnused),
+	NAMED_VALUE(ebrProcessing),
+	NAMED_VALUE(ebrTemplateStarted),
+	NAMED_VALUE(ebrResultError),
+	NAMED_VALUE(ebrEnemyDisappear),
+	NAMED_VALUE(ebrNodeNotSafe),
+	NAMED_VALUE(ebrCTFSignal),
+	NAMED_VALUE(ebrPerish),
+	NAMED_VALUE(ebrGoalReached),
+	NAMED_VALUE(ebrTimeLeave),
+	NAMED_VALUE(ebrAlarm),
+	NAMED_VALUE(ebrEnemyDetected),
+	NAMED_VALUE(ebrEnemyGetingAway),
+	NAMED_VALUE(ebrInflictedDamage),
+	NAMED_VALUE(ebrEnemyIsNear),
+	NAMED_VALUE(ebrBaseLeave),
+	NAMED_VALUE(ebrForcedEndWithIgnore),
+	NAMED_VALUE(ebrPathNotFound),
+	NAMED_VALUE(ebrNeedReload),
+	NAMED_VALUE(ebrEnemyMemoryChanged),
+	NAMED_VALUE(ebrReady),
+	NAMED_VALUE(ebrStateTimeout),
+	NAMED_VALUE(ebrOnFireLine),
+	NAMED_VALUE(ebrForcedEnd),
+	NAMED_VALUE(ebrTargetBeyondReach),
+	NAMED_VALUE(ebrMemberRemoved),
+	NAMED_VALUE(ebrDangerestProjectile),
+	NAMED_VALUE(ebrMaxValue),
+};
 
 // The names of the bits and the number, for developers. The next call overwrites the text.
 const char* GetBehaviorResultText(u32 results);

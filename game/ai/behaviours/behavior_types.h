@@ -77,10 +77,7 @@
 	X(tankmover, CTAIBTankMover, 3)
 
 #define BEHAVIOR_TYPE_ID(name, ...) behavior_##name,
-enum EBehaviorType : i32 {
-	FOR_EACH_BEHAVIOR_TYPE(BEHAVIOR_TYPE_ID)
-		BEHAVIOR_TYPE_COUNT
-};
+enum EBehaviorType : i32 { FOR_EACH_BEHAVIOR_TYPE(BEHAVIOR_TYPE_ID) BEHAVIOR_TYPE_COUNT };
 #undef BEHAVIOR_TYPE_ID
 
 // The type id of a name, which must match exactly; -1 for none.

@@ -10,22 +10,15 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 // Values of m_eGlanceState, as files hold them.
-enum GlanceState : u32 {
-	GLS_NONE,
-	GLS_CHOOSE,
-	GLS_SWEEP,
-	GLS_TO_COVER_SIDE,
-	GLS_AT_ENEMY,
-	GLS_AT_MEMORY
-};
+enum GlanceState : u32 { GLS_NONE, GLS_CHOOSE, GLS_SWEEP, GLS_TO_COVER_SIDE, GLS_AT_ENEMY, GLS_AT_MEMORY };
 
 void CTAIBaseBehavior::ResetMoveState() {
 	m_nJumpRun = 0;

@@ -5,15 +5,15 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/entities/traces/trace_request.h"
 
@@ -70,8 +70,9 @@ void CTAIBaseBehavior::GuessEnemyPoint() {
 		m_flGuessFactor *= FADING;
 		const bool isGuess = !(m_dwState & AIBS_GUESSPHASE);
 		SetState(AIBS_GUESSPHASE, isGuess);
-		m_flGuessPhaseTime = isGuess ? g_fAITime + PHASES * m_flGuessFactor : m_flGuessFactor > LEAST ? g_fAITime + PHASES * (1 - m_flGuessFactor)
-		                                                                                              : FOREVER;
+		m_flGuessPhaseTime = isGuess                   ? g_fAITime + PHASES * m_flGuessFactor
+		                     : m_flGuessFactor > LEAST ? g_fAITime + PHASES * (1 - m_flGuessFactor)
+		                                               : FOREVER;
 	}
 	SetLookPoint(m_dwState & AIBS_GUESSPHASE ? GetRealEnemyPoint() : m_pActor->AIR_LastEnemyPos());
 }
@@ -111,9 +112,7 @@ bool CTAIBaseBehavior::IsAlarmGlanceDue(f32* weight) {
 }
 
 void CTAIBaseBehavior::LookAround(QVec3* alarmPoint, i32* alarmKind) {
-	enum : u32 { FACING,
-		         PAUSE,
-		         FREE };
+	enum : u32 { FACING, PAUSE, FREE };
 	f32 weight = 0;
 	const bool hasAlarm = m_pActor->AIR_AlarmInFrame(*alarmPoint, *alarmKind);
 	const bool isOver = m_flLookAroundTime < g_fAITime;

@@ -6,13 +6,13 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
@@ -46,7 +46,8 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {
-		return point.x > box.min.x && point.x < box.max.x && point.y > box.min.y && point.y < box.max.y && point.z > box.min.z && point.z < box.max.z;
+		return point.x > box.min.x && point.x < box.max.x && point.y > box.min.y && point.y < box.max.y && point.z > box.min.z &&
+		       point.z < box.max.z;
 	};
 	const bool isTracked = &node == m_pTrackedNode;
 	const QVec3& target = m_vTargetPoint;
@@ -521,8 +522,9 @@ EStopKind CTAIBaseBehavior::WaitForOccupant() {
 	if (!(m_dwState & AIBS_OCCUPIEDWAIT)) {
 		SetState(AIBS_OCCUPIEDWAIT, true);
 		const bool givesWay = occupant->m_nUID > m_pActor->m_nUID;
-		m_flOccupiedWaitUntil = g_fAITime + (kind == ESK_STOP ? BEFORE_CLIMBERS : givesWay ? 0.9f + 0.6f * RandomShare()
-		                                                                                   : 0.5f + 0.1f * RandomShare());
+		m_flOccupiedWaitUntil = g_fAITime + (kind == ESK_STOP ? BEFORE_CLIMBERS
+		                                     : givesWay       ? 0.9f + 0.6f * RandomShare()
+		                                                      : 0.5f + 0.1f * RandomShare());
 	}
 	if (g_fAITime >= m_flOccupiedWaitUntil) {
 		return ESK_GO;
@@ -554,10 +556,10 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	const f32 turn = GetTurnLeft();
 	const i32 gait = m_pActor->CalcMoveType();
 	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
-	m_flLinkDistance = m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
+	m_flLinkDistance =
+		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
 	if (!m_pCurrent || !IsSpecial(*m_pCurrent)) {
-		return turn > (reruns ? 90 : runs ? 30
-		                                  : 120);
+		return turn > (reruns ? 90 : runs ? 30 : 120);
 	}
 	if (m_flLinkDistance < 0) {
 		return turn > 3;
@@ -579,7 +581,8 @@ void CTAIBaseBehavior::UpdateJumps() {
 		DoJump();
 		return;
 	}
-	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() || IsSpecial(*m_pCurrent)) {
+	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() ||
+	    IsSpecial(*m_pCurrent)) {
 		return;
 	}
 	if (m_eMoveDir != emdForward) {

@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
 
@@ -20,7 +20,8 @@ bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules) 
 	const i32* permissions = behavior.m_pActor->m_pSubBehaviorEnabled;
 	for (const TStartRule& rule : rules) {
 		const u32 permission = permissions ? u32(permissions[rule.type]) : 1;
-		if (rule.type != behavior.GetType() && permission && HasBehaviorClass(rule.type) && (behavior.*SUB_CONDITIONS[rule.type])(permission)) {
+		if (rule.type != behavior.GetType() && permission && HasBehaviorClass(rule.type) &&
+		    (behavior.*SUB_CONDITIONS[rule.type])(permission)) {
 			behavior.SetSubBehavior(rule.type, rule.line ? rule.line(behavior) : nullptr);
 			return true;
 		}

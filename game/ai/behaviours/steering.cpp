@@ -7,10 +7,10 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 // --- What he faces
@@ -50,14 +50,14 @@ bool CTAIBaseBehavior::WantsOtherDirMode(bool glances) {
 	case eDirToEnemy: return !IsEnemyRecent();
 	default: break;
 	}
-	return glances ? g_fAITime - m_flDirModeTime > 1 + 5 * RandomShare() || (m_pActor->m_dwActorState & AISS_ALARM) : m_pActor->AIR_LastEnemyTrue();
+	return glances ? g_fAITime - m_flDirModeTime > 1 + 5 * RandomShare() || (m_pActor->m_dwActorState & AISS_ALARM)
+	               : m_pActor->AIR_LastEnemyTrue();
 }
 
 void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 	static constexpr f32 SHORTEST = 3;
 	static constexpr f32 LENGTHS[] = {1, 4, 5}; // by mode
-	m_eDirMode = m_pActor->AIR_LastEnemyNoDoubt() ? eDirToEnemy : seesAlarm ? eDirToAlarm
-	                                                                        : eDirToMove;
+	m_eDirMode = m_pActor->AIR_LastEnemyNoDoubt() ? eDirToEnemy : seesAlarm ? eDirToAlarm : eDirToMove;
 	const f32 period = std::max(GetFullTurnTime() * (1 + 0.5f * RandomShare()), SHORTEST);
 	m_flDirModeTime = g_fAITime;
 	m_flTurnProcessingTime = g_fAITime + LENGTHS[m_eDirMode] * period;
@@ -79,7 +79,8 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	}
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
-	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() && CosineBetween(way, passing - m_pActor->origin) > AHEAD) {
+	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
+	    CosineBetween(way, passing - m_pActor->origin) > AHEAD) {
 		m_vWantedTargetPoint = passing;
 		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
 	}

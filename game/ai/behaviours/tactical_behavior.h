@@ -55,22 +55,12 @@ enum EDirMode : u32 {
 };
 
 // As seen from where the legs point.
-enum EMoveDir : u32 {
-	emdDirNone,
-	emdForward,
-	emdBackward,
-	emdLeft,
-	emdRight
-};
+enum EMoveDir : u32 { emdDirNone, emdForward, emdBackward, emdLeft, emdRight };
 
 const char* GetDirectionName(u32 direction);
 
 // What may keep an actor who follows a path from walking on.
-enum EStopKind : i32 {
-	ESK_GO,
-	ESK_STOP,
-	ESK_STOP_AND_HOLD
-};
+enum EStopKind : i32 { ESK_GO, ESK_STOP, ESK_STOP_AND_HOLD };
 
 // As seen from above.
 f32 LevelDistance(const QVec3& a, const QVec3& b);

@@ -16,8 +16,7 @@ struct TAITerm;
 class CBrainReader {
 public:
 	// The records refer to those of the brain.
-	CBrainReader(const CTAIBrain& brain, const char* data, i32 size)
-		: m_Brain(brain), m_pData(data), m_nBytesLeft(size) {}
+	CBrainReader(const CTAIBrain& brain, const char* data, i32 size) : m_Brain(brain), m_pData(data), m_nBytesLeft(size) {}
 
 	bool ReadTag(std::string_view tag);
 	// A number, or a record that stands in the file as it does in memory. Floats must be finite.
@@ -57,8 +56,7 @@ public:
 	// Lives while a node reads its children: trees that are too deep are refused before the stack ends.
 	class Nesting {
 	public:
-		explicit Nesting(CBrainReader& reader)
-			: m_nDepth(reader.m_nDepth) { m_nDepth++; }
+		explicit Nesting(CBrainReader& reader) : m_nDepth(reader.m_nDepth) { m_nDepth++; }
 		~Nesting() { m_nDepth--; }
 		Nesting(const Nesting&) = delete;
 

@@ -12,10 +12,9 @@ bool TAICondition::Load(CBrainReader& reader) {
 	static constexpr f32 HIGHEST_MARGIN = 100;
 	u32 unused[2];
 	i32 nameLength, caseCount;
-	return reader.Read(unused, threshold, nameLength, keepMargin, flags, caseCount) && threshold >= 0 &&
-	       keepMargin <= HIGHEST_MARGIN && reader.ReadText(name, nameLength) && precondition.Load(reader) &&
-	       weight.Load(reader) && reader.Allocate(cases, caseCount, SMALLEST_CASE) &&
-	       std::all_of(cases.begin(), cases.end(), [&](TAIConditionCase& next) {
+	return reader.Read(unused, threshold, nameLength, keepMargin, flags, caseCount) && threshold >= 0 && keepMargin <= HIGHEST_MARGIN &&
+	       reader.ReadText(name, nameLength) && precondition.Load(reader) && weight.Load(reader) &&
+	       reader.Allocate(cases, caseCount, SMALLEST_CASE) && std::all_of(cases.begin(), cases.end(), [&](TAIConditionCase& next) {
 			   return next.condition.Load(reader) && next.weight.Load(reader);
 		   });
 }
@@ -48,8 +47,8 @@ bool TAICondition::FitsBudget(i32& nodesLeft) const {
 bool TAITemplateGroup::Load(CBrainReader& reader) {
 	u8 nameLength;
 	i32 entryCount;
-	if (!reader.ReadTag("GRP") || !reader.Read(nameLength) || !reader.ReadText(name, nameLength) ||
-	    !reader.Read(entryCount) || entryCount < 1 || !reader.ReadArray(entries, entryCount)) {
+	if (!reader.ReadTag("GRP") || !reader.Read(nameLength) || !reader.ReadText(name, nameLength) || !reader.Read(entryCount) ||
+	    entryCount < 1 || !reader.ReadArray(entries, entryCount)) {
 		return false;
 	}
 	const CTAIBrain& brain = reader.GetBrain();
@@ -66,8 +65,8 @@ bool TAIMonsterType::Load(CBrainReader& reader) {
 	u8 nameLength;
 	u16 wantedSquadSize; // see squadSize
 	if (!reader.ReadTag("MST") || !reader.Read(nameLength) || nameLength == 0 || !reader.ReadText(name, nameLength) ||
-	    !reader.Read(wantedSquadSize, templateGroup, memoryTime) ||
-	    !reader.GetBrain().m_TemplateGroups.Has(templateGroup) || memoryTime < 0) {
+	    !reader.Read(wantedSquadSize, templateGroup, memoryTime) || !reader.GetBrain().m_TemplateGroups.Has(templateGroup) ||
+	    memoryTime < 0) {
 		return false;
 	}
 	for (i32 type = 0; type < eatAlarmCount; type++) {

@@ -6,8 +6,8 @@
 // test terms: a test is named by its first term, and -1 is no test and always holds.
 #pragma once
 
-#include "game/ai/alarm_types.h"
 #include "game/ai/brain/tai_expression.h"
+#include "game/core/alarm_types.h"
 #include "game/core/tagged_array.h"
 
 class CTAIBrain;
@@ -45,21 +45,22 @@ struct TAICondition {
 // --- Templates. These four records stand in the file as they are ---
 
 struct TAITestTerm {
-	enum Kind : u8 { RoleSignal, // the role's signal word has bits of the argument
-		             Expression, // the expression test with that number
-		             SubTest,    // the test that starts at that term
-		             Behavior,   // the role's friend has that behaviour and variant
-		             Step,       // the squad is in that step
-		             RoleFilled };
-	enum Flags : u8 { Last = 0x1,         // of its test
-		              Negate = 0x2,       // the term itself
-		              NegateAll = 0x4,    // what the test is worth up to and with this term
-		              WithRole = 0x10,    // the expression is about the role's friend
-		              WithEnemy = 0x20 }; // and about that friend's enemy
-	enum Combine : u8 { First,
-		                And,
-		                Or,
-		                Xor }; // any other: this term replaces what stood before
+	enum Kind : u8 {
+		RoleSignal, // the role's signal word has bits of the argument
+		Expression, // the expression test with that number
+		SubTest,    // the test that starts at that term
+		Behavior,   // the role's friend has that behaviour and variant
+		Step,       // the squad is in that step
+		RoleFilled
+	};
+	enum Flags : u8 {
+		Last = 0x1,       // of its test
+		Negate = 0x2,     // the term itself
+		NegateAll = 0x4,  // what the test is worth up to and with this term
+		WithRole = 0x10,  // the expression is about the role's friend
+		WithEnemy = 0x20, // and about that friend's enemy
+	};
+	enum Combine : u8 { First, And, Or, Xor }; // any other: this term replaces what stood before
 
 	u8 kind;
 	u8 flags;
@@ -77,13 +78,8 @@ static_assert(sizeof(TAITestTerm) == 8);
 
 // Changes the signal words of roles.
 struct TAISignalOp {
-	enum Flags : i16 { InvertBefore = 0x1,
-		               InvertAfter = 0x2,
-		               InvertMask = 0x4 };
-	enum Operation : i16 { Invert,
-		                   And,
-		                   Or,
-		                   Xor };
+	enum Flags : i16 { InvertBefore = 0x1, InvertAfter = 0x2, InvertMask = 0x4 };
+	enum Operation : i16 { Invert, And, Or, Xor };
 
 	u32 mask;
 	u32 spare;
@@ -96,21 +92,16 @@ static_assert(sizeof(TAISignalOp) == 16);
 
 // An instruction of a step's program, or of a variant's. The last one of a program has no test.
 struct TAIProgramOp {
-	enum StepCode : i16 { GotoStep,
-		                  Jump,
-		                  EndTemplate,
-		                  Rechoose,
-		                  SetMonsterType,
-		                  ReassignRoles,
-		                  SetMetaMonsterType,
-		                  ForgetEnemies };
-	enum VariantCode : i16 { SwitchVariant,
-		                     JumpInVariant,
-		                     RequestMonsterType,
-		                     RequestMetaMonsterType,
-		                     LeaveSquad,
-		                     RestartVariantTime,
-		                     MarkTime };
+	enum StepCode : i16 { GotoStep, Jump, EndTemplate, Rechoose, SetMonsterType, ReassignRoles, SetMetaMonsterType, ForgetEnemies };
+	enum VariantCode : i16 {
+		SwitchVariant,
+		JumpInVariant,
+		RequestMonsterType,
+		RequestMetaMonsterType,
+		LeaveSquad,
+		RestartVariantTime,
+		MarkTime
+	};
 
 	i16 code;
 	i16 test;
@@ -127,8 +118,7 @@ static_assert(sizeof(TAIRoleSlot) == 4);
 
 struct TAITemplateStep {
 	// What other squads may know of the step.
-	enum Involvement : u32 { InvolvedForParty = 0x1,
-		                     InvolvedForNeighbours = 0x2 };
+	enum Involvement : u32 { InvolvedForParty = 0x1, InvolvedForNeighbours = 0x2 };
 
 	COwnedText name;
 	TTaggedArray<TAISignalOp> signals;
@@ -173,15 +163,16 @@ struct TAIBehaviorCommand {
 
 // A question of the template's own. The file tells whether it is about a role's friend, or about that friend's enemy.
 struct TAIExpressionTest : CTAIExprComposite {
-	TAIExpressionTest()
-		: CTAIExprComposite(EXPR_BOOLEAN | EXPR_TOLD_BY_FILE) {}
+	TAIExpressionTest() : CTAIExprComposite(EXPR_BOOLEAN | EXPR_TOLD_BY_FILE) {}
 };
 
 struct TAITemplate {
-	enum Flags : u32 { Disabled = 0x1,
-		               MaySleep = 0x2,        // the squad, while it follows the template
-		               StrictRoleCheck = 0x4, // a friend that gets its first role counts as a change of roles
-		               RolesPickFriends = 0x10 };
+	enum Flags : u32 {
+		Disabled = 0x1,
+		MaySleep = 0x2,        // the squad, while it follows the template
+		StrictRoleCheck = 0x4, // a friend that gets its first role counts as a change of roles
+		RolesPickFriends = 0x10
+	};
 
 	bool Load(CBrainReader& reader);
 	// For when the whole brain is read: whether all that the template refers to is there.
@@ -229,8 +220,10 @@ struct TAIMonsterType {
 
 // A number that actors may set, each for itself. Commands and expressions read it.
 struct TAIVariable {
-	enum Flags : u32 { Clamp = 0x1,        // a value outside the bounds counts as the bound, else as the default
-		               Percentage = 0x2 }; // the bounds lie within 0 and 100
+	enum Flags : u32 {
+		Clamp = 0x1,      // a value outside the bounds counts as the bound, else as the default
+		Percentage = 0x2, // the bounds lie within 0 and 100
+	};
 
 	bool Load(CBrainReader& reader);
 

@@ -38,9 +38,7 @@ template <i32 TERM_COUNT, i32 NUMBER_COUNT = 0>
 class TRating : public TTermLeaf<TERM_COUNT, NUMBER_COUNT> {
 public:
 	f32 GetWeightedValue(CTAIMaster& master) const override { return m_fWeight == 0 ? 0 : this->GetValue(master) * m_fWeight; }
-	bool Load(CBrainReader& reader) override {
-		return TTermLeaf<TERM_COUNT, NUMBER_COUNT>::Load(reader) && reader.Read(m_fWeight);
-	}
+	bool Load(CBrainReader& reader) override { return TTermLeaf<TERM_COUNT, NUMBER_COUNT>::Load(reader) && reader.Read(m_fWeight); }
 
 private:
 	f32 m_fWeight = 1;
@@ -117,10 +115,12 @@ public:
 
 // --- Tests ---
 
-enum class RangeRule { InsideOpen,
-	                   InsideClosed,
-	                   OutsideClosed, // a bound itself lies inside
-	                   OutsideOpen };
+enum class RangeRule {
+	InsideOpen,
+	InsideClosed,
+	OutsideClosed, // a bound itself lies inside
+	OutsideOpen
+};
 
 static bool IsInRange(RangeRule rule, f32 value, f32 upper, f32 lower) {
 	switch (rule) {

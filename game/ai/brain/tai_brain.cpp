@@ -163,8 +163,8 @@ bool CTAIBrain::LoadRecords(const TAIBrainHeader& header, std::string_view data)
 	if (!reader.Allocate(m_Variables, header.variableCount, 20)) {
 		return Fail("TAI brain header error: incorrect variables count");
 	}
-	return LoadConditions(reader) && LoadEach(m_Templates, reader, "template") &&
-	       LoadEach(m_TemplateGroups, reader, "template group") && LoadMonsterTypes(reader) && LoadVariables(reader);
+	return LoadConditions(reader) && LoadEach(m_Templates, reader, "template") && LoadEach(m_TemplateGroups, reader, "template group") &&
+	       LoadMonsterTypes(reader) && LoadVariables(reader);
 }
 
 // These have nothing but names.

@@ -46,15 +46,13 @@ f32 CTAIExprComposite::GetValue(CTAIMaster& master) const {
 }
 
 bool CTAIExprComposite::IsApplicable(u32 context) const {
-	return KnowsThem(context, NeedsRole(), NeedsEnemy()) && std::all_of(m_Children.begin(), m_Children.end(), [&](const CTAIExpression* child) {
-			   return child->IsApplicable(context);
-		   });
+	return KnowsThem(context, NeedsRole(), NeedsEnemy()) &&
+	       std::all_of(m_Children.begin(), m_Children.end(), [&](const CTAIExpression* child) { return child->IsApplicable(context); });
 }
 
 bool CTAIExprComposite::FitsBudget(i32& nodesLeft) const {
-	return CTAIExpression::FitsBudget(nodesLeft) && std::all_of(m_Children.begin(), m_Children.end(), [&](const CTAIExpression* child) {
-			   return child->FitsBudget(nodesLeft);
-		   });
+	return CTAIExpression::FitsBudget(nodesLeft) &&
+	       std::all_of(m_Children.begin(), m_Children.end(), [&](const CTAIExpression* child) { return child->FitsBudget(nodesLeft); });
 }
 
 // --- Loading ---

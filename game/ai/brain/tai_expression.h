@@ -41,8 +41,7 @@ public:
 
 class CTAIExprComposite : public CTAIExpression {
 public:
-	explicit CTAIExprComposite(u32 context)
-		: m_dwContext(context) {}
+	explicit CTAIExprComposite(u32 context) : m_dwContext(context) {}
 	~CTAIExprComposite() override;
 
 	f32 GetWeightedValue(CTAIMaster& master) const override { return GetValue(master) * m_fWeight; }
@@ -56,18 +55,20 @@ public:
 	bool NeedsEnemy() const { return m_dwContext & EXPR_ENEMY; }
 
 private:
-	enum Operator : u8 { None,
-		                 All,
-		                 Any,
-		                 NoneOf,
-		                 NotAll,
-		                 AlsoNotAll, // two names for the same
-		                 AlsoNoneOf,
-		                 WeightedSum,
-		                 Minimum,
-		                 Maximum,
-		                 Average,
-		                 OperatorCount };
+	enum Operator : u8 {
+		None,
+		All,
+		Any,
+		NoneOf,
+		NotAll,
+		AlsoNotAll, // two names for the same
+		AlsoNoneOf,
+		WeightedSum,
+		Minimum,
+		Maximum,
+		Average,
+		OperatorCount
+	};
 
 	bool LoadChild(CBrainReader& reader, CTAIExpression*& child);
 

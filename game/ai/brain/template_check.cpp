@@ -71,7 +71,8 @@ static bool IsTermSound(const TAITemplate& plan, const TAITestTerm& term) {
 
 bool TAITemplate::Check(const CTAIBrain& brain) const {
 	for (const TAITemplateStep& step : steps) {
-		if (!std::all_of(step.program.begin(), step.program.end(), [&](const TAIProgramOp& op) { return IsStepOpSound(brain, *this, step, op); })) {
+		if (!std::all_of(step.program.begin(), step.program.end(),
+		                 [&](const TAIProgramOp& op) { return IsStepOpSound(brain, *this, step, op); })) {
 			return false;
 		}
 	}

@@ -22,8 +22,7 @@ bool TAITemplate::IsTestStart(i32 term) const {
 namespace {
 class CTemplateReader {
 public:
-	CTemplateReader(CBrainReader& reader, TAITemplate& plan)
-		: m_Reader(reader), m_Plan(plan) {}
+	CTemplateReader(CBrainReader& reader, TAITemplate& plan) : m_Reader(reader), m_Plan(plan) {}
 
 	bool Read();
 
@@ -60,8 +59,8 @@ bool CTemplateReader::Read() {
 	TAITemplate& plan = m_Plan;
 	i32 stepCount, roleCount, nameLength, commandCount, termCount, expressionCount;
 	f32 spare;
-	if (!m_Reader.ReadTag("TEMPLATE") ||
-	    !m_Reader.Read(plan.leastSuitability, stepCount, roleCount, nameLength, plan.moraleChange, commandCount, plan.flags, termCount, expressionCount)) {
+	if (!m_Reader.ReadTag("TEMPLATE") || !m_Reader.Read(plan.leastSuitability, stepCount, roleCount, nameLength, plan.moraleChange,
+	                                                    commandCount, plan.flags, termCount, expressionCount)) {
 		return false;
 	}
 	for (f32& factor : plan.enemyMemoryFactors) {
@@ -70,13 +69,14 @@ bool CTemplateReader::Read() {
 		}
 	}
 	if (!m_Reader.Read(spare) || spare < 0 || plan.leastSuitability < 0 || stepCount < 1 || roleCount < 1 ||
-	    roleCount > MAX_TEMPLATE_ROLES || plan.moraleChange < LEAST_MORALE || plan.moraleChange > HIGHEST_MORALE ||
-	    commandCount < 1 || termCount > MOST_TERMS) {
+	    roleCount > MAX_TEMPLATE_ROLES || plan.moraleChange < LEAST_MORALE || plan.moraleChange > HIGHEST_MORALE || commandCount < 1 ||
+	    termCount > MOST_TERMS) {
 		return false;
 	}
 	return m_Reader.ReadText(plan.name, nameLength) &&
 	       ReadEach(m_Reader, plan.commands, commandCount, 5, [&](auto& command) { return ReadCommand(command); }) &&
-	       ReadEach(m_Reader, plan.expressionTests, expressionCount, 21, [&](auto& test) { return test.Load(m_Reader) && IsBounded(test); }) &&
+	       ReadEach(m_Reader, plan.expressionTests, expressionCount, 21,
+	                [&](auto& test) { return test.Load(m_Reader) && IsBounded(test); }) &&
 	       m_Reader.ReadArray(plan.testTerms, termCount) &&
 	       ReadEach(m_Reader, plan.roles, roleCount, 70, [&](auto& role) { return ReadRole(role); }) &&
 	       ReadEach(m_Reader, plan.steps, stepCount, 60, [&](auto& step) { return ReadStep(step); });
@@ -99,10 +99,10 @@ bool CTemplateReader::ReadCommand(TAIBehaviorCommand& command) {
 bool CTemplateReader::ReadRole(TAITemplateRole& role) {
 	u32 isMandatory;
 	i32 behaviorCount;
-	if (!m_Reader.ReadText(role.name) || !m_Reader.Read(isMandatory) || isMandatory > 1 ||
-	    !role.suitability.Load(m_Reader) || !IsBounded(role.suitability) || !role.suitability.IsApplicable(EXPR_ROLE) ||
-	    !role.enemyPreference.Load(m_Reader) || !IsBounded(role.enemyPreference) || !role.enemyPreference.IsApplicable(EXPR_ROLE | EXPR_ENEMY) ||
-	    !m_Reader.Read(behaviorCount) || behaviorCount < 1) {
+	if (!m_Reader.ReadText(role.name) || !m_Reader.Read(isMandatory) || isMandatory > 1 || !role.suitability.Load(m_Reader) ||
+	    !IsBounded(role.suitability) || !role.suitability.IsApplicable(EXPR_ROLE) || !role.enemyPreference.Load(m_Reader) ||
+	    !IsBounded(role.enemyPreference) || !role.enemyPreference.IsApplicable(EXPR_ROLE | EXPR_ENEMY) || !m_Reader.Read(behaviorCount) ||
+	    behaviorCount < 1) {
 		return false;
 	}
 	role.isMandatory = isMandatory;
@@ -122,12 +122,11 @@ bool CTemplateReader::ReadBehavior(TAIRoleBehavior& behavior) {
 bool CTemplateReader::ReadVariant(TAIBehaviorVariant& variant, i32 variantCount) {
 	static constexpr u16 KNOWN_MODES = 0x3;
 	i32 instructionCount;
-	return m_Reader.ReadTag("RLSS") && m_Reader.Read(variant.command, variant.mode) &&
-	       m_Plan.commands.Has(variant.command) && !(variant.mode & ~KNOWN_MODES) && m_Reader.ReadText(variant.name) &&
-	       m_Reader.Read(variant.time, instructionCount) && ReadProgram(variant.program, instructionCount) &&
-	       std::all_of(variant.program.begin(), variant.program.end(), [&](const TAIProgramOp& op) {
-			   return IsVariantOpSound(op, variantCount, instructionCount);
-		   }) &&
+	return m_Reader.ReadTag("RLSS") && m_Reader.Read(variant.command, variant.mode) && m_Plan.commands.Has(variant.command) &&
+	       !(variant.mode & ~KNOWN_MODES) && m_Reader.ReadText(variant.name) && m_Reader.Read(variant.time, instructionCount) &&
+	       ReadProgram(variant.program, instructionCount) &&
+	       std::all_of(variant.program.begin(), variant.program.end(),
+	                   [&](const TAIProgramOp& op) { return IsVariantOpSound(op, variantCount, instructionCount); }) &&
 	       ReadSignals(variant.signals);
 }
 
@@ -153,8 +152,8 @@ bool CTemplateReader::ReadStep(TAITemplateStep& step) {
 	return m_Reader.ReadTag("SKOVRANDEL$$") &&
 	       m_Reader.Read(instructionCount, slotCount, nameLength, step.time, step.blockTime, step.blockedFactor, step.involvement) &&
 	       step.time >= 0 && step.blockTime >= 0 && step.blockedFactor >= 0 && step.blockedFactor <= 1 &&
-	       m_Reader.ReadText(step.name, nameLength) && ReadRoleSlots(step, slotCount) &&
-	       ReadProgram(step.program, instructionCount) && ReadSignals(step.signals);
+	       m_Reader.ReadText(step.name, nameLength) && ReadRoleSlots(step, slotCount) && ReadProgram(step.program, instructionCount) &&
+	       ReadSignals(step.signals);
 }
 
 // Every role has exactly one slot, in any order.

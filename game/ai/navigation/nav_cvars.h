@@ -3,6 +3,8 @@
 
 #include "game/core/console_var.h"
 
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_NAV_CVAR(X) \
 	X(nd_drawroomradius, Int, 0, 0xA10)                  /* 1 adds the room radius to the numbers of nodes */ \
 	X(nd_drawnoderadius, Float, 0.0f, 0xA10)             /* 1 prints radius and height of nodes; more draws them too, in steps of so many degrees */ \
@@ -90,6 +92,7 @@
 	X(nd_autoaccuratelinklimit, Int, 2, 0xA10)      /* a loaded node with no more links than this must be met exactly */ \
 	X(nd_saferflags, Int, 0, 0xA10)                 /* 1 prints the flags of cover */ \
 	X(nd_linkforcewidth, Int, -1, 0xA10)            /* units; widest link that is written, -1 any */
+// clang-format on
 
 FOR_EACH_NAV_CVAR(DECLARE_CONSOLE_VAR)
 

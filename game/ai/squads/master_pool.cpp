@@ -124,14 +124,13 @@ CTAIMaster* CTAIMasterPool::FindMasterById(i32 id) const {
 }
 
 i32 CTAIMasterPool::GetTotalBytes() const {
-	return i32(sizeof(*this)) + (m_Slots ? m_Slots->GetCapacity() : 0) * i32(sizeof(CTAIMaster)) +
-	       m_GlobalBlocks.GetTotalBytes() + m_FriendBlocks.GetTotalBytes() + m_EnemyBlocks.GetTotalBytes() +
-	       GetParamPoolsTotalBytes();
+	return i32(sizeof(*this)) + (m_Slots ? m_Slots->GetCapacity() : 0) * i32(sizeof(CTAIMaster)) + m_GlobalBlocks.GetTotalBytes() +
+	       m_FriendBlocks.GetTotalBytes() + m_EnemyBlocks.GetTotalBytes() + GetParamPoolsTotalBytes();
 }
 
 i32 CTAIMasterPool::GetUsedBytes() const {
-	return i32(sizeof(*this)) + GetCount() * i32(sizeof(CTAIMaster)) + m_GlobalBlocks.GetUsedBytes() +
-	       m_FriendBlocks.GetUsedBytes() + m_EnemyBlocks.GetUsedBytes() + GetParamPoolsUsedBytes();
+	return i32(sizeof(*this)) + GetCount() * i32(sizeof(CTAIMaster)) + m_GlobalBlocks.GetUsedBytes() + m_FriendBlocks.GetUsedBytes() +
+	       m_EnemyBlocks.GetUsedBytes() + GetParamPoolsUsedBytes();
 }
 
 // --- What everybody asks

@@ -4,12 +4,12 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/tactic_angle.h"
 #include "game/ai/squads/cover_search.h"
 #include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 i32 CTAIMaster::FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {

@@ -1,14 +1,14 @@
 // What a squad has heard without seeing an enemy: the four alarms that last longest.
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 static void ForgetAlarmParams(CTAIMaster& master) {
-	static constexpr ETAIParam ABOUT_ALARMS[] = {
-		param_AlarmCount, param_AlarmTypeCount, param_AvgAlarmTime, param_MaxAlarmTime,
-		param_MinAlarmTime, param_AvgAlarmTypeTime, param_MaxAlarmTypeTime, param_MinAlarmTypeTime};
+	static constexpr ETAIParam ABOUT_ALARMS[] = {param_AlarmCount,       param_AlarmTypeCount,  param_AvgAlarmTime,
+	                                             param_MaxAlarmTime,     param_MinAlarmTime,    param_AvgAlarmTypeTime,
+	                                             param_MaxAlarmTypeTime, param_MinAlarmTypeTime};
 	for (ETAIParam param : ABOUT_ALARMS) {
 		ForgetParam(master, param);
 	}

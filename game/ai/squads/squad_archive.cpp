@@ -57,8 +57,8 @@ void CTAIFriend::Archive(CMedia& media) {
 	m_nVariant = i16(variant);
 	media.ArchiveUnsigned(m_nIssuedCommand);
 	media.Archive(m_fVariantTime);
-	ArchiveEachUnsigned(media, m_nMinDistEnemy, m_nMaxDistEnemy, m_nMaxEVisEnemy, m_nMinEVisEnemy, m_nMaxFCoverEnemy,
-	                    m_nMinFCoverEnemy, m_nMaxDirEnemy, m_nMinDirEnemy);
+	ArchiveEachUnsigned(media, m_nMinDistEnemy, m_nMaxDistEnemy, m_nMaxEVisEnemy, m_nMinEVisEnemy, m_nMaxFCoverEnemy, m_nMinFCoverEnemy,
+	                    m_nMaxDirEnemy, m_nMinDirEnemy);
 }
 
 void CTAIEnemy::Archive(CMedia& media) {

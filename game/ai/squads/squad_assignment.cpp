@@ -6,12 +6,12 @@
 
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/search/path_length.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/way_distance.h"
 #include "game/entities/manager/entity_manager.h"
 

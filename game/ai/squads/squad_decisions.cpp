@@ -6,11 +6,11 @@
 #include <algorithm>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/behavior_command.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/work_counts.h"
 

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
@@ -137,8 +137,7 @@ static void EstimateHealth(CTAIEnemy& enemy, CMonster& creature, f32 morale) {
 	static constexpr f32 MORALE_SHARE = 0.25f;
 	static constexpr i32 ERROR = 20;
 	const f32 exact = creature.GetHealth();
-	const i32 health = exact > 100 ? 100 : !(exact >= 1) ? 0
-	                                                     : i32(exact);
+	const i32 health = exact > 100 ? 100 : !(exact >= 1) ? 0 : i32(exact);
 	if (health != enemy.m_nHealthSeen) {
 		enemy.m_nHealthSeen = health;
 		enemy.m_nHealthEstimate = health + i32(-morale * MORALE_SHARE) - ERROR + Random() % (2 * ERROR);
@@ -188,9 +187,8 @@ void CTAIMaster::UpdateEnemy(i32 friendSlot, i32 enemySlot, i32 value) {
 }
 
 void CTAIMaster::OnEnemyStateChanged(i32 friendSlot, i32 enemySlot) {
-	static constexpr ETAIParam ABOUT_STATES[] = {
-		param_EnemyTime, param_EnemyState, param_RelativeEnemyState, param_AbsoluteEnemyState,
-		param_AvgEnemyTime, param_MaxEnemyTime, param_MinEnemyTime};
+	static constexpr ETAIParam ABOUT_STATES[] = {param_EnemyTime,    param_EnemyState,   param_RelativeEnemyState, param_AbsoluteEnemyState,
+	                                             param_AvgEnemyTime, param_MaxEnemyTime, param_MinEnemyTime};
 	m_nCurrentEnemy = enemySlot;
 	for (ETAIParam param : ABOUT_STATES) {
 		ForgetParam(*this, param);

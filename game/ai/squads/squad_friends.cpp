@@ -4,13 +4,13 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/must.h"
 
 // --- Who comes and goes

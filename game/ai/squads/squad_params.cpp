@@ -27,11 +27,23 @@ f32 CTAIMaster::GetRoleMaxDistToFriend(i32 slot) {
 }
 
 void CTAIMaster::InvalidateRoleAmmo(i32 slot) {
-	static constexpr ETAIParam ABOUT_AMMO[] = {
-		param_AvgAmmoFilling, param_MaxAmmoFilling, param_MinAmmoFilling, param_AvgClipAmmoFilling,
-		param_MaxClipAmmoFilling, param_MinClipAmmoFilling, param_AvgAmmo, param_MaxAmmo, param_MinAmmo, param_RoleAmmo,
-		param_RoleAmmoFilling, param_RoleClipAmmo, param_RoleClipAmmoFilling, param_RoleCurrentAmmo,
-		param_RoleCurrentAmmoFilling, param_RoleCurrentClipAmmo, param_RoleCurrentClipAmmoFilling};
+	static constexpr ETAIParam ABOUT_AMMO[] = {param_AvgAmmoFilling,
+	                                           param_MaxAmmoFilling,
+	                                           param_MinAmmoFilling,
+	                                           param_AvgClipAmmoFilling,
+	                                           param_MaxClipAmmoFilling,
+	                                           param_MinClipAmmoFilling,
+	                                           param_AvgAmmo,
+	                                           param_MaxAmmo,
+	                                           param_MinAmmo,
+	                                           param_RoleAmmo,
+	                                           param_RoleAmmoFilling,
+	                                           param_RoleClipAmmo,
+	                                           param_RoleClipAmmoFilling,
+	                                           param_RoleCurrentAmmo,
+	                                           param_RoleCurrentAmmoFilling,
+	                                           param_RoleCurrentClipAmmo,
+	                                           param_RoleCurrentClipAmmoFilling};
 	m_nCurrentFriend = slot;
 	for (ETAIParam param : ABOUT_AMMO) {
 		ForgetParam(*this, param);

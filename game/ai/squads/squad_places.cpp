@@ -5,9 +5,9 @@
 #include "engine/host_services.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/way_distance.h"
 
 // --- How far it is to where the squad began

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "game/ai/actor/actor_records.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/entities/entity_ref.h"
 
 class CActor;

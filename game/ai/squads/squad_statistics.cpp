@@ -7,10 +7,10 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/navigation/search/tactic_angle.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/way_distance.h"
 
@@ -177,9 +177,8 @@ static void MeasureFriend(const CTAIMaster& master, i32 friendSlot, CTAIFriend& 
 	for (i32 slot : master.m_Enemies) {
 		const CTAIEnemy& enemy = master.m_Enemies[slot];
 		const f32 length = master.m_PairDist[friendSlot][slot];
-		member.m_FCover[slot] = u8(GetCoverAt(node, [&](const QVec3& dir) {
-			return length >= ON_THE_SPOT ? Dot(enemy.m_vPos - origin, dir) / length : 0;
-		}));
+		member.m_FCover[slot] =
+			u8(GetCoverAt(node, [&](const QVec3& dir) { return length >= ON_THE_SPOT ? Dot(enemy.m_vPos - origin, dir) / length : 0; }));
 		distance.Add(slot, length);
 		view.Add(slot, enemy.m_EVis[friendSlot]);
 		cover.Add(slot, member.m_FCover[slot]);

@@ -5,11 +5,11 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 // --- Whose turn it is to think

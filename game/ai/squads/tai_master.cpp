@@ -5,11 +5,11 @@
 #include <cstdio>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 
 CTAIMaster::CTAIMaster() {
 	static constexpr u8 SIDEWAYS = 50;
@@ -49,8 +49,7 @@ CTAIMaster::~CTAIMaster() {
 
 void CTAIMaster::TakeRequestedType() {
 	m_dwMasterFlags &= ~MSF_CHANGETYPE;
-	if (!g_pAIManager || !g_pAIManager->m_Brain.m_MonsterTypes.Has(m_nRequestedType) ||
-	    m_nRequestedType == GetMonsterType()) {
+	if (!g_pAIManager || !g_pAIManager->m_Brain.m_MonsterTypes.Has(m_nRequestedType) || m_nRequestedType == GetMonsterType()) {
 		return;
 	}
 	const TAIMonsterType& type = g_pAIManager->m_Brain.m_MonsterTypes[m_nRequestedType];

@@ -6,9 +6,9 @@
 
 #include "game/ai/brain/params/tai_params.h"
 #include "game/ai/navigation/graph/node_records.h"
-#include "game/ai/parties.h"
 #include "game/ai/squads/squad_records.h"
 #include "game/core/index_list.h"
+#include "game/core/parties.h"
 #include "game/core/tagged_array.h"
 
 class CMonster;

@@ -7,8 +7,8 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 namespace {
@@ -33,8 +33,7 @@ struct Lottery {
 static u32 GetTickets(f32 weight) {
 	static constexpr f32 MOST = 67108863, NONE = 0.1f;
 	const f32 tickets = weight * weight;
-	return tickets > 1 ? u32(std::min(tickets, MOST)) : tickets > NONE ? 1u
-	                                                                   : 0u;
+	return tickets > 1 ? u32(std::min(tickets, MOST)) : tickets > NONE ? 1u : 0u;
 }
 
 static i32 Draw(const Lottery& lottery) {
@@ -133,7 +132,8 @@ bool CTAIMaster::ChooseTemplate() {
 		DropTemplate();
 		return false;
 	}
-	if (mayKeep && lottery.currentWeight >= 0 && lottery.bestWeight - lottery.currentWeight <= brain.m_Conditions[m_nCondition].keepMargin) {
+	if (mayKeep && lottery.currentWeight >= 0 &&
+	    lottery.bestWeight - lottery.currentWeight <= brain.m_Conditions[m_nCondition].keepMargin) {
 		if (m_dwMasterFlags & MSF_REASSIGNROLES) {
 			AssignRoles(false, oldRoles);
 		}
@@ -220,7 +220,8 @@ f32 CTAIMaster::LetRolesPickFriends(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]) {
 
 f32 CTAIMaster::AssignRoles(bool isNewTemplate, const i32 (&oldRoles)[MAX_SQUAD_FRIENDS]) {
 	i32 roleFriends[MAX_SQUAD_FRIENDS] = {-1, -1, -1, -1, -1, -1};
-	const f32 sum = m_pTemplate->flags & TAITemplate::RolesPickFriends ? LetRolesPickFriends(roleFriends) : LetFriendsPickRoles(roleFriends);
+	const f32 sum =
+		m_pTemplate->flags & TAITemplate::RolesPickFriends ? LetRolesPickFriends(roleFriends) : LetFriendsPickRoles(roleFriends);
 	m_nCurrentFriend = -1;
 	std::copy(std::begin(roleFriends), std::end(roleFriends), m_nRoleFriend);
 	for (i32 role = 0; role < MAX_TEMPLATE_ROLES; role++) {

@@ -12,6 +12,8 @@
 //
 // One more event is a row before ET_Null (scripts and saves know the numbers), the new numbers in the assert below, and
 // a handler in the EventTable of each class that takes it.
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_EVENT(X) \
 	X(ET_Test, "test")                                             /* any, which are printed */ \
 	X(ET_PlaySound, "playsound")                                   /* -, sound channel, sound */ \
@@ -285,6 +287,7 @@
 	X(ET_FreeDoor, nullptr)                                        /* ragdoll that lies in it */ \
 	X(ET_TeamSide, nullptr)                                        /* team */ \
 	X(ET_Null, nullptr)
+// clang-format on
 
 // ET_Null stands for no event and is never handled.
 enum EventId : i32 {

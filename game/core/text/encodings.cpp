@@ -11,9 +11,7 @@ static char32_t DecodeUtf8(const u8*& text) {
 	if (first < 0x80) {
 		return first;
 	}
-	i32 following = first >= 0xF0 && first < 0xF5 ? 3 : first >= 0xE0 && first < 0xF0 ? 2
-	                                                : first >= 0xC2 && first < 0xE0   ? 1
-	                                                                                  : 0;
+	i32 following = first >= 0xF0 && first < 0xF5 ? 3 : first >= 0xE0 && first < 0xF0 ? 2 : first >= 0xC2 && first < 0xE0 ? 1 : 0;
 	if (following == 0) {
 		return NO_CHARACTER;
 	}
@@ -73,9 +71,7 @@ const char* WideToMultiByte(const char16_t* text) {
 	u32 length = 0;
 	while (*text) {
 		char32_t character = DecodeWide(text);
-		u32 following = character < 0x80 ? 0 : character < 0x800 ? 1
-		                                   : character < 0x10000 ? 2
-		                                                         : 3;
+		u32 following = character < 0x80 ? 0 : character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
 		if (length + following + 1 >= BUFFER_SIZE) {
 			break;
 		}

@@ -92,7 +92,14 @@ void FreeStructs(T*& first, i32& count) {
 // An array of objects of one class: the owner gives it back with FreeStructs, also after an error.
 template <class T>
 TStructField MakeArrayField(const char* name, T*& first, i32& count, i32 memoryTag, bool required = false) {
-	return {name, StructFieldType::Array, required, &first, memoryTag, &count, MakeStructs<T>, nullptr,
+	return {name,
+	        StructFieldType::Array,
+	        required,
+	        &first,
+	        memoryTag,
+	        &count,
+	        MakeStructs<T>,
+	        nullptr,
 	        [](void* destination, i32, CStructParser* object) { *static_cast<T**>(destination) = static_cast<T*>(object); }};
 }
 
@@ -100,10 +107,16 @@ TStructField MakeArrayField(const char* name, T*& first, i32& count, i32 memoryT
 // the objects with DeleteObject, where after an error some are null, and the array with TaggedDelete.
 template <class T>
 TStructField MakeVariantArrayField(const char* name, T**& elements, i32& count, i32 memoryTag, bool required = false) {
-	return {name, StructFieldType::VariantArray, required, &elements, memoryTag, &count, nullptr, nullptr,
-	        [](void* destination, i32 index, CStructParser* object) {
-				(*static_cast<T***>(destination))[index] = static_cast<T*>(object);
-			}};
+	return {
+		name,
+		StructFieldType::VariantArray,
+		required,
+		&elements,
+		memoryTag,
+		&count,
+		nullptr,
+		nullptr,
+		[](void* destination, i32 index, CStructParser* object) { (*static_cast<T***>(destination))[index] = static_cast<T*>(object); }};
 }
 inline TStructField MakeVariant(const char* arrayName, const char* keyword, StructFactory factory) {
 	return {arrayName, StructFieldType::Variant, false, nullptr, 0, nullptr, factory, keyword};

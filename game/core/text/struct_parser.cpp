@@ -186,8 +186,7 @@ static Digits ReadDigits(std::string_view word) {
 	}
 	for (char c : word) {
 		char lower = LowerCase(c);
-		u32 digit = c >= '0' && c <= '9' ? u32(c - '0') : lower >= 'a' && lower <= 'f' ? u32(lower - 'a' + 10)
-		                                                                               : base;
+		u32 digit = c >= '0' && c <= '9' ? u32(c - '0') : lower >= 'a' && lower <= 'f' ? u32(lower - 'a' + 10) : base;
 		digits.whole = digit < base;
 		if (!digits.whole) {
 			break;

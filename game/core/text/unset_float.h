@@ -10,4 +10,6 @@
 inline constexpr u32 UNSET_BITS = 0xFFFFFFFF;
 inline constexpr f32 UNSET_FLOAT = std::bit_cast<f32>(UNSET_BITS);
 
-constexpr bool IsSet(const f32& value) { return std::bit_cast<u32>(value) != UNSET_BITS; }
+constexpr bool IsSet(const f32& value) {
+	return std::bit_cast<u32>(value) != UNSET_BITS;
+}

@@ -22,12 +22,8 @@ static constexpr struct {
 	const char* name;
 	i32 begin, end, progress;
 } EMOTIONS[EET_TOTAL] = {
-	{"confidence", 2, 3, NO_COMMAND},
-	{"quiet", 0, 1, NO_COMMAND},
-	{"berserk", 6, 7, 12},
-	{"berserk_welcome", 4, 5, 12},
-	{"sniper", 10, 11, 13},
-	{"sniper_welcome", 8, 9, 13},
+	{"confidence", 2, 3, NO_COMMAND}, {"quiet", 0, 1, NO_COMMAND}, {"berserk", 6, 7, 12},
+	{"berserk_welcome", 4, 5, 12},    {"sniper", 10, 11, 13},      {"sniper_welcome", 8, 9, 13},
 };
 
 static constexpr const char* EVENT_NAMES[] = {"monster_killed", "monster_killed_headshot", "monster_killed_knife", "damage_accepted",

@@ -5,13 +5,13 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/clients/client_table.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/slow_motion.h"
 #include "game/creatures/player/statis_manager.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -228,18 +228,39 @@ void CEmotionSystem::PrintExpirienceMessage(i32 points) {
 
 void CEmotionSystem::ArchiveTuning(CMedia& media) {
 	media.Archive(m_fMaxTimeToIdealAttack);
-	for (i32* value : {&m_nMaxMonstersToIdealAttack, &m_nPerLevelBonusPoints, &m_nCurrentBerserkBonusPoints,
-	                   &m_nCurrentSniperBonusPoints, &m_nEmotionMonstersKillCounter, &m_nEmotionMonstersKillCurrent}) {
+	for (i32* value : {&m_nMaxMonstersToIdealAttack, &m_nPerLevelBonusPoints, &m_nCurrentBerserkBonusPoints, &m_nCurrentSniperBonusPoints,
+	                   &m_nEmotionMonstersKillCounter, &m_nEmotionMonstersKillCurrent}) {
 		media.ArchiveUnsigned(*value);
 	}
-	for (f32* value : {&m_fFactorKick, &m_fFactorMaxRadius, &m_fFactorMinRadius, &m_fHealthRegenerationSpeed,
-	                   &m_fHealthRegenerationValue, &m_fRegenerationSpeed, &m_fShieldEnergyCost, &m_fRunEnergyCost,
-	                   &m_fStayRegenerationMultiplier, &m_fDuckRegenerationMultiplier, &m_fWalkRegenerationMultiplier,
-	                   &m_fDuckWalkRegenerationMultiplier, &m_fJumpRegenerationMultiplier, &m_fBerserkDeathHitChance,
-	                   &m_fBerserkTime, &m_fBerserkKillTimeScale, &m_fBerserkKillEntryTime, &m_fBerserkKillExitTime, &m_fSniperTime,
-	                   &m_fSniperStartTimeScale, &m_fSniperStartEntryTime, &m_fSniperStartExitTime, &m_fSniperTimeScale,
-	                   &m_fSniperInnerRadius, &m_fSniperOuterRadius, &m_fFireDamageToDeactivateShield,
-	                   &m_fFireDamageToEnergyMultiplier, &m_fFireInactiveTime, &m_fFireDamage}) {
+	for (f32* value : {&m_fFactorKick,
+	                   &m_fFactorMaxRadius,
+	                   &m_fFactorMinRadius,
+	                   &m_fHealthRegenerationSpeed,
+	                   &m_fHealthRegenerationValue,
+	                   &m_fRegenerationSpeed,
+	                   &m_fShieldEnergyCost,
+	                   &m_fRunEnergyCost,
+	                   &m_fStayRegenerationMultiplier,
+	                   &m_fDuckRegenerationMultiplier,
+	                   &m_fWalkRegenerationMultiplier,
+	                   &m_fDuckWalkRegenerationMultiplier,
+	                   &m_fJumpRegenerationMultiplier,
+	                   &m_fBerserkDeathHitChance,
+	                   &m_fBerserkTime,
+	                   &m_fBerserkKillTimeScale,
+	                   &m_fBerserkKillEntryTime,
+	                   &m_fBerserkKillExitTime,
+	                   &m_fSniperTime,
+	                   &m_fSniperStartTimeScale,
+	                   &m_fSniperStartEntryTime,
+	                   &m_fSniperStartExitTime,
+	                   &m_fSniperTimeScale,
+	                   &m_fSniperInnerRadius,
+	                   &m_fSniperOuterRadius,
+	                   &m_fFireDamageToDeactivateShield,
+	                   &m_fFireDamageToEnergyMultiplier,
+	                   &m_fFireInactiveTime,
+	                   &m_fFireDamage}) {
 		media.Archive(*value);
 	}
 	ArchiveGameSeconds(media, m_fLastFireTime);

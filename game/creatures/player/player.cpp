@@ -8,10 +8,10 @@
 #include "engine/render.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
@@ -200,8 +200,7 @@ BBox CPlayer::GetTraceBounds() {
 }
 
 i32 CPlayer::GetHitZoneModFlags(const QVec3& point, i32 zone) {
-	return m_pHitZones && m_pHitZones->m_nZones > 0 ? i32(m_pHitZones->GetZoneMask(zone))
-	                                                : CMonster::GetHitZoneModFlags(point, zone);
+	return m_pHitZones && m_pHitZones->m_nZones > 0 ? i32(m_pHitZones->GetZoneMask(zone)) : CMonster::GetHitZoneModFlags(point, zone);
 }
 
 QMatrix4 CPlayer::GetTagMatrix(i32 tag) {
@@ -268,13 +267,10 @@ void CPlayer::GetOrigin(QVec3& out, i32 point) {
 f32 CPlayer::GetDamageFactor(i32 mod) {
 	const f32 factor = CMonster::GetDamageFactor(mod);
 	switch (GetPlainMod(mod)) {
-	case MOD_GRENADE_M39:
-		return factor * game_cfg_grenade_self_damage_mult.Float();
+	case MOD_GRENADE_M39: return factor * game_cfg_grenade_self_damage_mult.Float();
 	case MOD_ROCKET:
-	case MOD_ROCKET_SPLASH:
-		return factor * game_cfg_rocket_self_damage_mult.Float();
-	default:
-		return factor;
+	case MOD_ROCKET_SPLASH: return factor * game_cfg_rocket_self_damage_mult.Float();
+	default: return factor;
 	}
 }
 

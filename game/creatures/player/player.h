@@ -360,9 +360,4 @@ private:
 	i32 m_nShownFrame = -1;
 };
 
-enum PlayerMovement : i32 {
-	PMV_DUCKED = 0x1,
-	PMV_WALKS = 0x2,
-	PMV_RUNS = 0x4,
-	PMV_IN_AIR = 0x8
-};
+enum PlayerMovement : i32 { PMV_DUCKED = 0x1, PMV_WALKS = 0x2, PMV_RUNS = 0x4, PMV_IN_AIR = 0x8 };

@@ -3,11 +3,11 @@
 
 #include "engine/game_import.h"
 #include "engine/trace_records.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
@@ -113,8 +113,7 @@ void CPlayer::PushOrPull() {
 		gm->Printf("STOP %d %f", hit.entity, f64(hit.fraction * FARTHEST));
 		break;
 	}
-	default:
-		PushPhysicsAhead();
+	default: PushPhysicsAhead();
 	}
 }
 

@@ -188,8 +188,7 @@ static i32 GetCommandedMove(const UserCmd& command) {
 	if (std::fabs(command.forward) > std::fabs(command.side)) {
 		return (command.buttons & UB_BACK ? MVK_BACK : MVK_FORWARD) + runs;
 	}
-	return command.side > 1 ? MVK_RIGHT + runs : command.side < -1 ? MVK_LEFT + runs
-	                                                               : MVK_STAND;
+	return command.side > 1 ? MVK_RIGHT + runs : command.side < -1 ? MVK_LEFT + runs : MVK_STAND;
 }
 
 i32 CPlayer::ClassifyMove(const UserCmd& command, i32 previous) const {
@@ -203,8 +202,7 @@ i32 CPlayer::ClassifyMove(const UserCmd& command, i32 previous) const {
 		kind = MVK_JUMP;
 	} else if (!isOnGround || IsInAir(previous)) {
 		const f32 rise = m_vVelocity.y;
-		kind = rise > CLIMBS ? MVK_RISE : rise < -CLIMBS || !isOnGround ? MVK_FALL
-		                                                                : MVK_STAND;
+		kind = rise > CLIMBS ? MVK_RISE : rise < -CLIMBS || !isOnGround ? MVK_FALL : MVK_STAND;
 	}
 	const bool hasLanded = !HasPlayerFlag(PLF_WAS_ON_GROUND) && isOnGround;
 	if (hasLanded || (previous == MVK_FALL && kind == MVK_RISE)) {
@@ -234,14 +232,10 @@ void CPlayer::UpdateMoveKind(const UserCmd& command) {
 static constexpr struct {
 	i32 standing, ducked, berserk;
 } WALKS[] = {
-	{PAK_WALK_FORWARD, PAK_DUCKED_FORWARD, -1},
-	{PAK_RUN_FORWARD, PAK_DUCKED_FORWARD, PAK_KNIFE_FORWARD},
-	{PAK_WALK_LEFT, PAK_DUCKED_LEFT, -1},
-	{PAK_RUN_LEFT, PAK_DUCKED_LEFT, PAK_KNIFE_LEFT},
-	{PAK_WALK_RIGHT, PAK_DUCKED_RIGHT, -1},
-	{PAK_RUN_RIGHT, PAK_DUCKED_RIGHT, PAK_KNIFE_RIGHT},
-	{PAK_WALK_BACK, PAK_DUCKED_BACK, -1},
-	{PAK_RUN_BACK, PAK_DUCKED_BACK, PAK_KNIFE_BACK},
+	{PAK_WALK_FORWARD, PAK_DUCKED_FORWARD, -1}, {PAK_RUN_FORWARD, PAK_DUCKED_FORWARD, PAK_KNIFE_FORWARD},
+	{PAK_WALK_LEFT, PAK_DUCKED_LEFT, -1},       {PAK_RUN_LEFT, PAK_DUCKED_LEFT, PAK_KNIFE_LEFT},
+	{PAK_WALK_RIGHT, PAK_DUCKED_RIGHT, -1},     {PAK_RUN_RIGHT, PAK_DUCKED_RIGHT, PAK_KNIFE_RIGHT},
+	{PAK_WALK_BACK, PAK_DUCKED_BACK, -1},       {PAK_RUN_BACK, PAK_DUCKED_BACK, PAK_KNIFE_BACK},
 };
 
 static bool IsWalk(i32 kind) {
@@ -277,9 +271,7 @@ void CPlayer::ChooseLowerAnimation() {
 		SetAnim(WrapDegreesSigned(-m_fLastYaw - angles.heading) > 0 ? "mp_turn_right" : "mp_turn_left", 0);
 		return;
 	}
-	const auto play = [&](i32 standing, i32 ducked) {
-		return PlayAnimation(GetAnimation(ducks ? ducked : standing, m_nCurrentWeapon), 0);
-	};
+	const auto play = [&](i32 standing, i32 ducked) { return PlayAnimation(GetAnimation(ducks ? ducked : standing, m_nCurrentWeapon), 0); };
 	if (IsWalk(move)) {
 		const auto& walk = WALKS[move - MVK_FORWARD];
 		play(isBerserk && walk.berserk != -1 ? walk.berserk : walk.standing, walk.ducked);
@@ -287,31 +279,19 @@ void CPlayer::ChooseLowerAnimation() {
 	}
 	switch (move) {
 	case MVK_ATTACK:
-	case MVK_ATTACK_ALT:
-		play(PAK_ATTACK, PAK_ATTACK_DUCKED);
-		break;
+	case MVK_ATTACK_ALT: play(PAK_ATTACK, PAK_ATTACK_DUCKED); break;
 	case MVK_JUMP:
-	case MVK_RISE:
-		play(PAK_JUMP, PAK_JUMP);
-		break;
-	case MVK_FALL:
-		play(PAK_FALL, PAK_FALL);
-		break;
+	case MVK_RISE: play(PAK_JUMP, PAK_JUMP); break;
+	case MVK_FALL: play(PAK_FALL, PAK_FALL); break;
 	case MVK_LAND:
 		if (play(PAK_LAND, PAK_LAND) && !ducks) {
 			SetPlayerFlag(PLF_LANDS, true);
 		}
 		break;
-	case MVK_KEEP:
-		break;
-	case MVK_SWING:
-		play(PAK_SWING, PAK_SWING_DUCKED);
-		break;
-	case MVK_FIRST_BULLET:
-		play(PAK_FIRST_BULLET, PAK_FIRST_BULLET_DUCKED);
-		break;
-	default:
-		play(isBerserk ? PAK_KNIFE_STAND : PAK_STAND, PAK_DUCKED);
+	case MVK_KEEP: break;
+	case MVK_SWING: play(PAK_SWING, PAK_SWING_DUCKED); break;
+	case MVK_FIRST_BULLET: play(PAK_FIRST_BULLET, PAK_FIRST_BULLET_DUCKED); break;
+	default: play(isBerserk ? PAK_KNIFE_STAND : PAK_STAND, PAK_DUCKED);
 	}
 }
 
@@ -325,9 +305,7 @@ void CPlayer::ChooseUpperAnimation() {
 		PlayThrow();
 		return;
 	}
-	const auto play = [&](i32 standing, i32 ducked) {
-		PlayAnimation(GetAnimation(ducks ? ducked : standing, m_nCurrentWeapon), 1);
-	};
+	const auto play = [&](i32 standing, i32 ducked) { PlayAnimation(GetAnimation(ducks ? ducked : standing, m_nCurrentWeapon), 1); };
 	const i32 move = i32(m_dwAnimState >> 8 & 0xFF);
 	if (IsWalk(move)) {
 		const auto& walk = WALKS[move - MVK_FORWARD];
@@ -337,18 +315,11 @@ void CPlayer::ChooseUpperAnimation() {
 	}
 	switch (move) {
 	case MVK_ATTACK:
-	case MVK_ATTACK_ALT:
-		PlayAttack();
-		break;
+	case MVK_ATTACK_ALT: PlayAttack(); break;
 	case MVK_KEEP:
-	case MVK_KEEP_ARMS:
-		break;
-	case MVK_SWING:
-		play(PAK_SWING, PAK_SWING_DUCKED);
-		break;
-	case MVK_FIRST_BULLET:
-		play(PAK_FIRST_BULLET, PAK_FIRST_BULLET_DUCKED);
-		break;
+	case MVK_KEEP_ARMS: break;
+	case MVK_SWING: play(PAK_SWING, PAK_SWING_DUCKED); break;
+	case MVK_FIRST_BULLET: play(PAK_FIRST_BULLET, PAK_FIRST_BULLET_DUCKED); break;
 	case MVK_RELOAD: {
 		const auto plays = [this](i32 kind) { return channels[1].animation == u32(GetAnimation(kind, m_nCurrentWeapon)); };
 		if (!plays(PAK_RELOAD) && !plays(PAK_RELOAD_DUCKED)) {
@@ -356,8 +327,7 @@ void CPlayer::ChooseUpperAnimation() {
 		}
 		break;
 	}
-	default:
-		play(isBerserk ? PAK_KNIFE_STAND : PAK_STAND, isBerserk ? PAK_KNIFE_STAND : PAK_DUCKED);
+	default: play(isBerserk ? PAK_KNIFE_STAND : PAK_STAND, isBerserk ? PAK_KNIFE_STAND : PAK_DUCKED);
 	}
 }
 

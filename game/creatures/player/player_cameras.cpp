@@ -133,9 +133,7 @@ void CPlayer::AdvanceCameraKick(f32 time) {
 void CPlayer::UpdateSpectatorCamera() {
 	TSpectatorCamera& camera = m_SpectatorCamera;
 	switch (m_nCameraMode) {
-	case PCM_FOLLOW:
-		FollowWithCamera();
-		break;
+	case PCM_FOLLOW: FollowWithCamera(); break;
 	case PCM_VEHICLE: // which has placed it
 		camera.m_bValid = camera.m_bFlag = true;
 		camera.m_vPosition = m_vViewOrigin;
@@ -143,9 +141,7 @@ void CPlayer::UpdateSpectatorCamera() {
 		camera.m_fFov = m_fFov;
 		camera.m_nRoom = room;
 		break;
-	case PCM_ORBIT:
-		OrbitCamera();
-		break;
+	case PCM_ORBIT: OrbitCamera(); break;
 	default:
 		camera.m_bValid = false;
 		if (HasPlayerFlag(PLF_SHELL_SHOCKED)) {
@@ -175,13 +171,7 @@ void CPlayer::FollowWithCamera() {
 
 // Turns around the player's eyes by the keys of the number block.
 void CPlayer::OrbitCamera() {
-	enum Key : i32 { FASTER = 0x32,
-		             UP = 0x25,
-		             DOWN = 0x18,
-		             LEFT = 0x24,
-		             RIGHT = 0x17,
-		             NEARER = 0x26,
-		             FARTHER = 0x19 };
+	enum Key : i32 { FASTER = 0x32, UP = 0x25, DOWN = 0x18, LEFT = 0x24, RIGHT = 0x17, NEARER = 0x26, FARTHER = 0x19 };
 	static constexpr f32 TURN = 0.4f, FAST = 10, SPEED = 1000, SHORTEST_SQUARED = 0.001f;
 	const auto isDown = [](i32 key) { return gm->pInput && gm->pInput->IsKeyDown(key); };
 	const f32 turn = f32(m_fFrameTime * TURN * (isDown(FASTER) ? FAST : 1) * DEGREES_PER_RADIAN);

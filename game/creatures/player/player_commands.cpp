@@ -122,8 +122,7 @@ void CPlayer::MaskByWeapon(UserCmd& command) {
 }
 
 static f32 WithSign(f32 speed, f32 signOf) {
-	return signOf > 0 ? speed : signOf < 0 ? -speed
-	                                       : 0;
+	return signOf > 0 ? speed : signOf < 0 ? -speed : 0;
 }
 
 // In games of many everybody is equally fast, whatever his client says.
@@ -225,9 +224,7 @@ void CPlayer::RunQuickActions() {
 }
 
 void CPlayer::RunScores() {
-	const char* request = m_dwButtons & UB_SCORES       ? "start_show_scores "
-	                      : m_dwPrevButtons & UB_SCORES ? "stop_show_scores "
-	                                                    : nullptr;
+	const char* request = m_dwButtons & UB_SCORES ? "start_show_scores " : m_dwPrevButtons & UB_SCORES ? "stop_show_scores " : nullptr;
 	if (request && g_pLuaScript) {
 		g_pLuaScript->OnClientCommand(dwNumber, request);
 	}
@@ -274,8 +271,7 @@ void CPlayer::ApplyMovement(const UserCmd& command) {
 // The dead fly on for a while, and are only a sight then.
 void CPlayer::FreezeCorpse() {
 	static constexpr f32 LIES = 100;
-	const bool isFlying = g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int()) &&
-	                      VectorLength(m_pShadow->m_vVelocity) >= LIES;
+	const bool isFlying = g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int()) && VectorLength(m_pShadow->m_vVelocity) >= LIES;
 	if (m_pShadow->m_nMoveMode == MSJM_DEAD && !isFlying) {
 		SetFlags(true, EF_NOT_SOLID);
 		m_pShadow->SetMoveMode(MSJM_GIB);

@@ -5,12 +5,12 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
-#include "game/ai/parties.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
+#include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -55,10 +55,8 @@ static bool IsSmallHit(i32 mod) {
 	case MOD_ROCKET:
 	case MOD_ROCKET_SPLASH:
 	case MOD_BALL_LIGHTNING:
-	case MOD_FLAMETHROWER:
-		return true;
-	default:
-		return false;
+	case MOD_FLAMETHROWER: return true;
+	default: return false;
 	}
 }
 

@@ -54,7 +54,8 @@ void CPlayer::UpdateBlockedAim() {
 	g_pEM->Trace(&hit, this, 0xFFFFFFFF, &start, &end, &point, PASSED_CONTENTS);
 	const CEntity* aimed = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 	const CActor* actor = aimed && aimed->m_dwType == ET_ACTOR ? static_cast<const CActor*>(aimed) : nullptr;
-	const bool isBlocked = actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
+	const bool isBlocked =
+		actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
 	if (isBlocked != HasPlayerFlag(PLF_WEAPON_BLOCKED)) {
 		SetPlayerFlag(PLF_WEAPON_BLOCKED, isBlocked);
 		SendToClient(EFX_BLOCK_WEAPON, isBlocked);
@@ -86,10 +87,7 @@ CTechnics* CPlayer::FindMountableVehicle() {
 	return IsWayFree(eye, BBoxClosestPoint(*vehicle->GetWorldBoxCached(), eye)) ? vehicle : nullptr;
 }
 
-enum UseHint : i32 {
-	USE_VEHICLE,
-	USE_ITEM
-};
+enum UseHint : i32 { USE_VEHICLE, USE_ITEM };
 
 static ClientFXRecord MakeUseHint(bool isShown, UseHint what) {
 	ClientFXRecord effect;

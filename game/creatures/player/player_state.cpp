@@ -6,7 +6,7 @@
 
 #include "engine/math/angles.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -82,30 +82,20 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 
 static i32 GetShownMove(const CPlayer& player) {
 	switch (player.m_pShadow->m_nMoveMode) {
-	case MSJM_FREE_MOVING:
-		return player.m_nSpectatorTarget == player.dwNumber ? SHM_SPECTATOR : SHM_NORMAL;
-	case MSJM_MOVEDBYENTITY:
-		return SHM_CARRIED;
-	case MSJM_CREW:
-		return SHM_CREW;
+	case MSJM_FREE_MOVING: return player.m_nSpectatorTarget == player.dwNumber ? SHM_SPECTATOR : SHM_NORMAL;
+	case MSJM_MOVEDBYENTITY: return SHM_CARRIED;
+	case MSJM_CREW: return SHM_CREW;
 	case MSJM_PASSENGER:
-	case MSJM_AIMINGPASSENGER:
-		return SHM_PASSENGER;
-	case MSJM_DEAD:
-		return SHM_DEAD;
-	case MSJM_GIB:
-		return SHM_GIB;
-	case MSJM_FREEZE:
-		return SHM_FROZEN;
-	default:
-		return SHM_NORMAL;
+	case MSJM_AIMINGPASSENGER: return SHM_PASSENGER;
+	case MSJM_DEAD: return SHM_DEAD;
+	case MSJM_GIB: return SHM_GIB;
+	case MSJM_FREEZE: return SHM_FROZEN;
+	default: return SHM_NORMAL;
 	}
 }
 
 static u16 GetShownViewMode(i32 mode) {
-	return mode == VOM_FORCED ? SHB_VIEW_FORCED : mode == VOM_SECOND ? SHB_VIEW_SECOND
-	                                          : mode == VOM_KICK     ? SHB_VIEW_KICK
-	                                                                 : SHB_NONE;
+	return mode == VOM_FORCED ? SHB_VIEW_FORCED : mode == VOM_SECOND ? SHB_VIEW_SECOND : mode == VOM_KICK ? SHB_VIEW_KICK : SHB_NONE;
 }
 
 // The record has constants between its fields, which the clients expect there.

@@ -11,27 +11,17 @@
 static void ApplySkill(CPlayer& player, i32 skill, f32 amount) {
 	TEmotionStatus& status = player.m_EmotionStatus;
 	switch (skill) {
-	case RPG_HEALTH:
-		player.SetMaxHitPoints(amount);
-		break;
+	case RPG_HEALTH: player.SetMaxHitPoints(amount); break;
 	case RPG_ENERGY: {
 		const f32 old = status.m_nMaxPsychicEnergy, share = old != 0 ? f32(status.m_nEnergyForReturn) / old : 0;
 		status.m_nMaxPsychicEnergy = f32(FloatToInt(amount));
 		status.m_nEnergyForReturn = FloatToInt(share * status.m_nMaxPsychicEnergy);
 		break;
 	}
-	case RPG_SHIELD:
-		status.m_nEnergyForReturn = FloatToInt(status.m_nMaxPsychicEnergy * amount);
-		break;
-	case RPG_SPEED:
-		player.m_fSpeedKoef = amount;
-		break;
-	case RPG_ACCURACY:
-		player.m_fAccuracyKoef = amount;
-		break;
-	case RPG_EMOTION_TIME:
-		status.m_fBerserkTimeMultiplier = status.m_fSniperTimeMultiplier = amount;
-		break;
+	case RPG_SHIELD: status.m_nEnergyForReturn = FloatToInt(status.m_nMaxPsychicEnergy * amount); break;
+	case RPG_SPEED: player.m_fSpeedKoef = amount; break;
+	case RPG_ACCURACY: player.m_fAccuracyKoef = amount; break;
+	case RPG_EMOTION_TIME: status.m_fBerserkTimeMultiplier = status.m_fSniperTimeMultiplier = amount; break;
 	}
 }
 

@@ -6,15 +6,7 @@
 class CMedia;
 class CPlayer;
 
-enum RPGSkill : i32 {
-	RPG_HEALTH,
-	RPG_ENERGY,
-	RPG_SHIELD,
-	RPG_SPEED,
-	RPG_ACCURACY,
-	RPG_EMOTION_TIME,
-	RPG_TOTAL
-};
+enum RPGSkill : i32 { RPG_HEALTH, RPG_ENERGY, RPG_SHIELD, RPG_SPEED, RPG_ACCURACY, RPG_EMOTION_TIME, RPG_TOTAL };
 
 // By which scripts and commands know them.
 inline constexpr const char* RPG_SKILL_NAMES[RPG_TOTAL] = {"health", "energy", "shield", "speed", "accuracy", "emotion_time"};

@@ -7,11 +7,7 @@
 // never changes.
 class CTimeScaleRamp {
 public:
-	enum Phase : u32 {
-		ENTRY,
-		EXIT,
-		IDLE
-	};
+	enum Phase : u32 { ENTRY, EXIT, IDLE };
 
 	~CTimeScaleRamp();
 

@@ -119,8 +119,7 @@ void CStatisManager::Update() {
 		Drain(*owner);
 		ShowField(*owner);
 		break;
-	default:
-		End(owner);
+	default: End(owner);
 	}
 }
 
@@ -192,10 +191,7 @@ bool CStatisManager::IsWithin(const QVec3& point, f32 innerRadius) const {
 
 i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) const {
 	static constexpr f32 TOUCHES = 0.001f;
-	enum Answer { PASSES,
-		          CAUGHT,
-		          LEAVES_INNER,
-		          ENTERS_OUTER };
+	enum Answer { PASSES, CAUGHT, LEAVES_INNER, ENTERS_OUTER };
 	if (!GetOwner()) {
 		return PASSES;
 	}
@@ -314,8 +310,8 @@ void CStatisManager::Archive(CMedia& media) {
 		media.ArchiveUnsigned(*sound);
 	}
 	CStatisParameters& p = m_Parameters;
-	for (f32* value : {&p.m_fEnergyForReturn, &p.m_fEnergyPerSecond, &p.m_fHealths, &p.m_fKick, &p.m_fMaxRadius, &p.m_fMinRadius,
-	                   &p.m_fSumWeight}) {
+	for (f32* value :
+	     {&p.m_fEnergyForReturn, &p.m_fEnergyPerSecond, &p.m_fHealths, &p.m_fKick, &p.m_fMaxRadius, &p.m_fMinRadius, &p.m_fSumWeight}) {
 		media.Archive(*value);
 	}
 	media.ArchiveUnsigned(p.m_nLevel);

@@ -29,13 +29,7 @@ struct CStatisParameters {
 	CStatisOwner* m_pOwner = nullptr;
 };
 
-enum StatisState : u32 {
-	STS_OFF,
-	STS_STARTING,
-	STS_STOPPING,
-	STS_EXHAUSTED,
-	STS_UP
-};
+enum StatisState : u32 { STS_OFF, STS_STARTING, STS_STOPPING, STS_EXHAUSTED, STS_UP };
 
 // There is one, g_pStatisManager, while a level runs, and at most one field at a time.
 class CStatisManager {

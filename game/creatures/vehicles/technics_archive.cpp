@@ -16,8 +16,8 @@ void CTechnics::ArchiveBarrel(CMedia& media) {
 	media.Archive(m_fLR);
 	media.Archive(m_fUD);
 	media.Archive(m_vFireDir);
-	for (f32* value : {&m_fLRMax, &m_fLRMin, &m_fUDMax, &m_fUDMin, &m_fLRMaxAbs, &m_fLRMinAbs, &m_fUDMaxAbs, &m_fUDMinAbs,
-	                   &m_fLRSettled, &m_fUDSettled, &m_fMountDistSq, &m_fAimYawOffset, &m_fAimPitchOffset}) {
+	for (f32* value : {&m_fLRMax, &m_fLRMin, &m_fUDMax, &m_fUDMin, &m_fLRMaxAbs, &m_fLRMinAbs, &m_fUDMaxAbs, &m_fUDMinAbs, &m_fLRSettled,
+	                   &m_fUDSettled, &m_fMountDistSq, &m_fAimYawOffset, &m_fAimPitchOffset}) {
 		media.Archive(*value);
 	}
 	media.Archive(m_vLRBoneOfs);

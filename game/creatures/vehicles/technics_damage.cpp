@@ -7,7 +7,7 @@
 #include "engine/resources.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -99,7 +99,8 @@ void CTechnics::EH_DamageParms(CEvent* event) {
 	const char* name = event->args.GetString(1);
 	m_iDeathEffect = g_pEffMgr ? g_pEffMgr->GetEffectId(name) : -1;
 	if (m_iDeathEffect == -1) {
-		gm->Error(0, "ERROR ! Error reading effect id for destructable object '%s'. Found unrecognized token '%s'", ::GetModelName(*this), name);
+		gm->Error(0, "ERROR ! Error reading effect id for destructable object '%s'. Found unrecognized token '%s'", ::GetModelName(*this),
+		          name);
 	}
 }
 

@@ -10,14 +10,14 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon.h"
 
@@ -160,8 +160,7 @@ void CTechnics::TopUpAmmo() {
 void CTechnics::Drive(const void* data) {
 	const auto* command = static_cast<const UserCmd*>(data);
 	m_bCommanded = command;
-	const u32 buttons = IsDestroyed() ? 0 : command ? command->buttons
-	                                                : m_AICmd.buttons;
+	const u32 buttons = IsDestroyed() ? 0 : command ? command->buttons : m_AICmd.buttons;
 	m_dwPrevButtons = m_dwButtons;
 	m_dwButtons = buttons & ~UB_RELOAD;
 	if (CWeapon* weapon = GetCurrentWeapon()) {
@@ -213,7 +212,17 @@ void CTechnics::ControlTorpedoes(const UserCmd* command) {
 void CTechnics::LaunchTorpedo() {
 	static constexpr f32 LIFETIME = 30;
 	static constexpr i32 ON_COMPASS = 1;
-	TRocketLaunch launch{.torpedo = true, .kind = EPK_TORPEDO, .speed = 20000, .damage = 100, .splashDamage = 100, .splashRadius = 1000, .kick = 100, .secondKick = 100, .maxDistance = 500000, .meansOfDeath = MOD_ROCKET, .splashMeansOfDeath = MOD_ROCKET_SPLASH};
+	TRocketLaunch launch{.torpedo = true,
+	                     .kind = EPK_TORPEDO,
+	                     .speed = 20000,
+	                     .damage = 100,
+	                     .splashDamage = 100,
+	                     .splashRadius = 1000,
+	                     .kick = 100,
+	                     .secondKick = 100,
+	                     .maxDistance = 500000,
+	                     .meansOfDeath = MOD_ROCKET,
+	                     .splashMeansOfDeath = MOD_ROCKET_SPLASH};
 	GetAttackStartPosition(launch.position);
 	GetAimDirection(launch.direction);
 	auto* torpedo = static_cast<CProjectile*>(g_pEM->GetEntityAt(CWeapon::FireRocket(this, launch)));

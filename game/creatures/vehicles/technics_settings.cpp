@@ -118,12 +118,14 @@ void CTechnics::MeasureBarrel() {
 	QMatrix4 bone;
 	if (CEntity::GetTagMatrix(nBoneController[1], bone, false)) {
 		const QVec3 place = MatrixGetTranslation(bone), way = muzzle - place;
-		m_fUDBarrelOfs = GetBarrelOffset(way, Normalized(Matrix3FromMatrix4(bone).rows[1]), VectorPitch(way) - m_fAimPitchOffset - angles.elevation);
+		m_fUDBarrelOfs =
+			GetBarrelOffset(way, Normalized(Matrix3FromMatrix4(bone).rows[1]), VectorPitch(way) - m_fAimPitchOffset - angles.elevation);
 		m_vUDBoneOfs = place - origin;
 	}
 	if (CEntity::GetTagMatrix(nBoneController[0], bone, false)) {
 		const QVec3 place = MatrixGetTranslation(bone), way = muzzle - place;
-		m_fLRBarrelOfs = GetBarrelOffset(way, Normalized(Matrix3FromMatrix4(bone).rows[0]), VectorYaw(way) - m_fAimYawOffset - angles.heading);
+		m_fLRBarrelOfs =
+			GetBarrelOffset(way, Normalized(Matrix3FromMatrix4(bone).rows[0]), VectorYaw(way) - m_fAimYawOffset - angles.heading);
 		m_vLRBoneOfs = place - origin;
 	}
 }
@@ -316,7 +318,8 @@ void CTechnics::EH_VehicleAmmo(CEvent* event) {
 	}
 	CWeapon* weapon = GetCurrentWeapon();
 	if (!weapon) {
-		gm->Warning(0, m_nCurrentWeapon == EWI_TOTAL ? "No selected weapon for EH_VehicleAmmo event" : "Weapon ptr is NULL for EH_VehicleAmmo event");
+		gm->Warning(0, m_nCurrentWeapon == EWI_TOTAL ? "No selected weapon for EH_VehicleAmmo event"
+		                                             : "Weapon ptr is NULL for EH_VehicleAmmo event");
 		return;
 	}
 	const i32 ammo = weapon->GetAmmoType(EWM_PRIMARY);

@@ -17,8 +17,7 @@ bool IsAngleBetween(f32 angle, f32 low, f32 high) {
 	const auto fold = [](f32 value) {
 		static constexpr f32 HARDLY = 0.0001f;
 		const f32 rest = std::fmod(value, 360.0f);
-		return rest < -HARDLY ? rest + 360 : rest < HARDLY ? 0
-		                                                   : rest;
+		return rest < -HARDLY ? rest + 360 : rest < HARDLY ? 0 : rest;
 	};
 	angle = fold(angle);
 	low = fold(low);

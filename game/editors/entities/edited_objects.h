@@ -6,7 +6,8 @@
 
 // Null for any other entity. Those that are marked as deleted are gone for the designer.
 inline CFakeObject* GetEditedObject(CEntity* entity) {
-	const bool isEdited = entity && entity->m_dwType == ET_FAKE_TYPE && (entity->m_dwState & (ESB_FROM_SCRIPT | ESB_DELETED)) == ESB_FROM_SCRIPT;
+	const bool isEdited =
+		entity && entity->m_dwType == ET_FAKE_TYPE && (entity->m_dwState & (ESB_FROM_SCRIPT | ESB_DELETED)) == ESB_FROM_SCRIPT;
 	return isEdited ? static_cast<CFakeObject*>(entity) : nullptr;
 }
 

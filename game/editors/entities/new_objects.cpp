@@ -6,13 +6,13 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
-#include "game/console/command_tools.h"
 #include "game/core/events/event.h"
 #include "game/core/game_cvars.h"
 #include "game/editors/entities/edited_objects.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity_settings.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/objects/triggers/trigger.h"
 
 static constexpr QVec3 RAISED = {0, 200, 0};

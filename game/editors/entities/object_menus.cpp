@@ -42,14 +42,7 @@ static constexpr Kind SHOWN_KINDS[] = {
 };
 
 static constexpr TTriggerType OFFERED_TYPES[] = {
-	TRT_ONCE,
-	TRT_TOGGLE,
-	TRT_DAMAGE,
-	TRT_MANUAL,
-	TRT_MULTIDAMAGE,
-	TRT_MULTI,
-	TRT_HAZARDOUS,
-	TRT_EFFECT,
+	TRT_ONCE, TRT_TOGGLE, TRT_DAMAGE, TRT_MANUAL, TRT_MULTIDAMAGE, TRT_MULTI, TRT_HAZARDOUS, TRT_EFFECT,
 };
 
 static constexpr intptr_t CHOSEN = 1; // what the callbacks get with a choice

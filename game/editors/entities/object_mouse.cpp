@@ -4,9 +4,9 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/render.h"
-#include "game/console/command_tools.h"
 #include "game/editors/entities/edited_objects.h"
 #include "game/editors/entities/entity_editor.h"
+#include "game/entities/manager/entity_manager.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "engine/render.h"
-#include "game/console/command_tools.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/entities/edited_objects.h"
 #include "game/editors/entities/entity_editor.h"
+#include "game/entities/manager/entity_manager.h"
 
 static constexpr u32 WHITE = 0xFFFFFFFF, BLUE = 0xFF0000FF, PINK = 0xFFFF00FF;
 
@@ -106,8 +106,7 @@ void CEntityEditor::Draw() {
 void DrawEntityAnimationEvents(const CEntity& entity) {
 	static constexpr i32 LEFT = 50, TOP = 50, LINE = 20, GAP = 30;
 	static constexpr const char* CHANNELS[] = {"LO", "HI"};
-	enum FrameLines { SERVER = 0,
-		              CLIENT = 1 };
+	enum FrameLines { SERVER = 0, CLIENT = 1 };
 	IModel* model = entity.m_pModel;
 	IScreenText* text = gm->GetHostServices()->pScreenText;
 	if (!model || !text) {
@@ -125,7 +124,8 @@ void DrawEntityAnimationEvents(const CEntity& entity) {
 				model->GetFrameEvents(kind, animation, before, now.frame, &lines[kind]);
 			}
 		}
-		text->PrintAt(LEFT, y, "%s:'%s'[%d %d] n:%d", CHANNELS[channel], name ? name : "", i32(before), i32(now.frame), lines[SERVER].count);
+		text->PrintAt(LEFT, y, "%s:'%s'[%d %d] n:%d", CHANNELS[channel], name ? name : "", i32(before), i32(now.frame),
+		              lines[SERVER].count);
 		y += LINE;
 		for (i32 kind : {SERVER, CLIENT}) {
 			for (i32 i = 0; i < lines[kind].count; i++, y += LINE) {

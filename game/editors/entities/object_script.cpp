@@ -6,12 +6,12 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_state.h"
 #include "game/core/text/path_text.h"
 #include "game/core/text/quoted_text.h"
 #include "game/core/text/text_tools.h"
 #include "game/editors/entities/edited_objects.h"
 #include "game/editors/entities/entity_editor.h"
-#include "game/level/level_state.h"
 #include "game/scripting/lua/lua_script.h"
 
 std::string CEntityEditor::ObjFilePath() {
@@ -101,11 +101,8 @@ static void AddFieldsOfKind(std::string& line, CFakeObject& object) {
 	case ET_TECHNICS:
 	case ET_PHYSICITEM:
 	case ET_SIMPLEPHYSIC:
-	case ET_COMPOSITEPHYSIC:
-		AddModel(line, object);
-		break;
-	default:
-		break;
+	case ET_COMPOSITEPHYSIC: AddModel(line, object); break;
+	default: break;
 	}
 }
 

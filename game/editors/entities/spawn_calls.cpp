@@ -71,11 +71,10 @@ static std::string MakeMarkerCall(CEntity& marker) {
 }
 
 static std::string MakeTriggerCall(CTrigger& trigger) {
-	return Call("SpawnTrigger",
-	            {Vector(trigger.origin), Vector(trigger.localBox.min), Vector(trigger.localBox.max), Angles(trigger.angles),
-	             Text(trigger.GetRoomName()), Text(trigger.GetPrintName()), Text(trigger.GetTriggerTypeName()),
-	             Effect(trigger.GetEffectName()), Number("%.3f", trigger.m_fPeriod), std::to_string(i32(trigger.m_dwActivators)),
-	             Number("%.3f", trigger.m_fDamageAmount)});
+	return Call("SpawnTrigger", {Vector(trigger.origin), Vector(trigger.localBox.min), Vector(trigger.localBox.max), Angles(trigger.angles),
+	                             Text(trigger.GetRoomName()), Text(trigger.GetPrintName()), Text(trigger.GetTriggerTypeName()),
+	                             Effect(trigger.GetEffectName()), Number("%.3f", trigger.m_fPeriod),
+	                             std::to_string(i32(trigger.m_dwActivators)), Number("%.3f", trigger.m_fDamageAmount)});
 }
 
 static std::string MakeChargeCall(CPiroPatron& charge) {
@@ -90,31 +89,26 @@ static std::string MakeAnimObjectCall(CEntity& object) {
 }
 
 static std::string MakeItemCall(CEntity& item) {
-	return Call("SpawnItem", {Model(item), Vector(item.origin), Vector(item.localBox.min), Vector(item.localBox.max), Text(item.GetRoomName()),
-	                          Text(item.GetPrintName()), Angles(item.angles), Flag(item.m_dwState & ESB_NO_RELINK)});
+	return Call("SpawnItem",
+	            {Model(item), Vector(item.origin), Vector(item.localBox.min), Vector(item.localBox.max), Text(item.GetRoomName()),
+	             Text(item.GetPrintName()), Angles(item.angles), Flag(item.m_dwState & ESB_NO_RELINK)});
 }
 
 std::string MakeSoundCall(CSound& sound) {
-	return Call("SpawnSound", {Text(sound.GetPrintName()), Vector(sound.origin), Text(sound.GetRoomName()), File(sound.GetStateMachineName()),
-	                           File(sound.GetWaveName()), Flag(sound.IsActive()), Text(sound.GetRoomListText(false))});
+	return Call("SpawnSound",
+	            {Text(sound.GetPrintName()), Vector(sound.origin), Text(sound.GetRoomName()), File(sound.GetStateMachineName()),
+	             File(sound.GetWaveName()), Flag(sound.IsActive()), Text(sound.GetRoomListText(false))});
 }
 
 static std::string MakeSpawnCall(CEntity& entity) {
 	switch (entity.m_dwType) {
-	case ET_DUMMY:
-		return MakeMarkerCall(entity);
-	case ET_TRIGGER:
-		return MakeTriggerCall(static_cast<CTrigger&>(entity));
-	case ET_PIROPATRON:
-		return MakeChargeCall(static_cast<CPiroPatron&>(entity));
-	case ET_ANIMOBJECT:
-		return MakeAnimObjectCall(entity);
-	case ET_ITEM:
-		return MakeItemCall(entity);
-	case ET_SOUND:
-		return MakeSoundCall(static_cast<CSound&>(entity));
-	default:
-		return "";
+	case ET_DUMMY: return MakeMarkerCall(entity);
+	case ET_TRIGGER: return MakeTriggerCall(static_cast<CTrigger&>(entity));
+	case ET_PIROPATRON: return MakeChargeCall(static_cast<CPiroPatron&>(entity));
+	case ET_ANIMOBJECT: return MakeAnimObjectCall(entity);
+	case ET_ITEM: return MakeItemCall(entity);
+	case ET_SOUND: return MakeSoundCall(static_cast<CSound&>(entity));
+	default: return "";
 	}
 }
 

@@ -64,10 +64,9 @@ public:
 	i32 ExportScripts() override;
 	i32 GetEntityRoomFlags(E entity, i32* rooms, bool locatedIn) override;
 	bool SetEntityRoomFlags(E entity, const i32* rooms, i32 count, bool locatedIn) override;
-	bool GetTriggerSettings(E entity, i32* type, const char** text, i32* third, f32* a, f32* b,
-	                        u32* activators) override;
-	bool SetTriggerSettings(E entity, const i32* type, const char* text, const i32* third, const f32* a,
-	                        const f32* b, const u32* activators) override;
+	bool GetTriggerSettings(E entity, i32* type, const char** text, i32* third, f32* a, f32* b, u32* activators) override;
+	bool SetTriggerSettings(E entity, const i32* type, const char* text, const i32* third, const f32* a, const f32* b,
+	                        const u32* activators) override;
 	f32 GetEntityHealth(E entity) override;
 	void SetEntityHealth(E entity, f32 health) override;
 	i32 GetExportMode() override { return m_nExportMode; }

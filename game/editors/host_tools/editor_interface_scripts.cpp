@@ -5,6 +5,7 @@
 #include "engine/file_writer.h"
 #include "engine/game_import.h"
 #include "engine/model.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/text_tools.h"
 #include "game/editors/entities/entity_editor.h"
@@ -14,7 +15,6 @@
 #include "game/effects/effects_manager.h"
 #include "game/effects/std_effect.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/objects/sound.h"
 #include "game/scripting/lua/lua_debugger.h"
 

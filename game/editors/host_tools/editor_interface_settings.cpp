@@ -4,10 +4,10 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/resources.h"
+#include "game/core/level_state.h"
 #include "game/editors/host_tools/editor_interface.h"
 #include "game/editors/host_tools/optional_values.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/objects/sound.h"
 #include "game/objects/triggers/trigger.h"
 
@@ -72,8 +72,8 @@ static CTrigger* AsTrigger(CEntity* entity) {
 	return g_EntityEditorInterface.IsValidEntity(entity) && entity->m_dwType == ET_TRIGGER ? static_cast<CTrigger*>(entity) : nullptr;
 }
 
-bool CEntityEditorInterface::GetTriggerSettings(CEntity* entity, i32* type, const char** variable, i32* effect, f32* damage,
-                                                f32* period, u32* activators) {
+bool CEntityEditorInterface::GetTriggerSettings(CEntity* entity, i32* type, const char** variable, i32* effect, f32* damage, f32* period,
+                                                u32* activators) {
 	const CTrigger* trigger = AsTrigger(entity);
 	if (!trigger) {
 		return false;

@@ -120,11 +120,9 @@ i32 CEntityEditorInterface::RegisterTypes() {
 }
 
 const char* CEntityEditorInterface::GetClassName(u32 type) {
-	return type == ET_SOUND ? "CSound" : type == ET_TRIGGER ? "CTrigger"
-	                                                        : "CEntity";
+	return type == ET_SOUND ? "CSound" : type == ET_TRIGGER ? "CTrigger" : "CEntity";
 }
 
 const char* CEntityEditorInterface::GetTypeKeyword(u32 type) {
-	return type == ET_SOUND ? "sound" : type == ET_TRIGGER ? "trigger"
-	                                                       : nullptr;
+	return type == ET_SOUND ? "sound" : type == ET_TRIGGER ? "trigger" : nullptr;
 }

@@ -8,10 +8,10 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "engine/text.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 
@@ -52,18 +52,11 @@ void ShutdownNodeEditor() {
 }
 
 static constexpr const char* TEXTURES[] = {
-	"textures\\system\\group",
-	"textures\\system\\fake",
-	"textures\\system\\mark",
-	"textures\\system\\second",
-	"textures\\system\\ducksafer",
-	"textures\\system\\lowsafer",
-	"textures\\system\\wallsafer",
-	"textures\\system\\reloadsafer",
+	"textures\\system\\group",     "textures\\system\\fake",     "textures\\system\\mark",      "textures\\system\\second",
+	"textures\\system\\ducksafer", "textures\\system\\lowsafer", "textures\\system\\wallsafer", "textures\\system\\reloadsafer",
 };
 
-CNodeEditor::CNodeEditor()
-	: nodes(MAX_EDIT_NODES, TAG_NAVIGATION_TEMP), groups(MAX_GROUPS, TAG_NAVIGATION_TEMP), kind(NSK_GROUND) {
+CNodeEditor::CNodeEditor() : nodes(MAX_EDIT_NODES, TAG_NAVIGATION_TEMP), groups(MAX_GROUPS, TAG_NAVIGATION_TEMP), kind(NSK_GROUND) {
 	for (size_t i = 0; gm->pRender && i < std::size(TEXTURES); i++) {
 		textures[i] = gm->pRender->LoadTexture(TEXTURES[i]);
 	}

@@ -7,9 +7,9 @@
 #include "engine/file_writer.h"
 #include "engine/memory_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_file.h"
 #include "game/editors/navigation/node_editor.h"
-#include "game/level/level_state.h"
 
 static constexpr char FILE_TAG[12] = "NODEEDITOR!";
 static constexpr u32 NODE_TAG = 0x4448444E; // "NDHD"

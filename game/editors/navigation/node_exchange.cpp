@@ -7,11 +7,11 @@
 
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/indexator_memory.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
 #include "game/core/must.h"
 #include "game/core/random.h"
 #include "game/editors/navigation/node_editor.h"

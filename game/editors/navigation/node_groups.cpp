@@ -6,11 +6,11 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "game/ai/navigation/nav_cvars.h"
-#include "game/console/command_tools.h"
 #include "game/core/must.h"
 #include "game/core/tagged_memory.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
 
 i32 CNodeEditor::NewGroup() {
 	auto* members = MakeObject<TIndexList<i32>>(TAG_NAVIGATION_TEMP, MAX_EDIT_NODES, TAG_NAVIGATION_TEMP);

@@ -3,7 +3,6 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/navigation/nav_cvars.h"
-#include "game/console/command_tools.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"

@@ -16,22 +16,9 @@ static constexpr struct {
 	const char* name;
 } NODE_FLAGS[] = {
 	// The first is bit 0.
-	{"F", "flee"},
-	{"D", "duck"},
-	{"C", "cover"},
-	{"O", "door"},
-	{"J", "air"},
-	{"N", "nostop"},
-	{"A", "action"},
-	{"S", "sloping"},
-	{"E", "forced"},
-	{"U", "accurate"},
-	{"M", "master"},
-	{"P", "camper"},
-	{"Z", "analyze"},
-	{"G", "edge"},
-	{"T", "telekinetic"},
-	{"L", "fly"},
+	{"F", "flee"},    {"D", "duck"},    {"C", "cover"},       {"O", "door"},     {"J", "air"},    {"N", "nostop"},
+	{"A", "action"},  {"S", "sloping"}, {"E", "forced"},      {"U", "accurate"}, {"M", "master"}, {"P", "camper"},
+	{"Z", "analyze"}, {"G", "edge"},    {"T", "telekinetic"}, {"L", "fly"},
 };
 static constexpr i32 NODE_FLAG_COUNT = i32(std::size(NODE_FLAGS));
 

@@ -12,9 +12,6 @@ u32 GetTacticFlagByName(const char* name);
 bool ShowTacticFlagMenu(const TNodeFileTactic& tactic);
 
 // What a flag from the menu of node flags is for, beside the id of a node that it shall be flipped at.
-enum NodeFlagMenuUse : intptr_t {
-	NFMU_SET_AT_SELECTED = -1,
-	NFMU_CLEAR_AT_SELECTED = -2
-};
+enum NodeFlagMenuUse : intptr_t { NFMU_SET_AT_SELECTED = -1, NFMU_CLEAR_AT_SELECTED = -2 };
 // Shows which of these flags are there already.
 bool ShowNodeFlagMenu(intptr_t use, u16 present);

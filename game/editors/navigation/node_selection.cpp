@@ -45,9 +45,7 @@ void CNodeEditor::SelectNodes(NodeSelectionMode mode, const char* flagName) {
 		case NSM_INVERT_BY_FLAG: node.isSelected = wasSelected != hasFlag; break;
 		case NSM_SELECT_INVALID: node.isSelected = CheckNode(node) != NF_NONE; break;
 		case NSM_SELECT_WITHOUT_LINKS: node.isSelected = node.linkCount == 0; break;
-		case NSM_SELECT_IN_DEBUG_ENTITY:
-			node.isSelected = wasSelected || IsStrictlyInside(*entity->GetWorldBoxCached(), node.pos);
-			break;
+		case NSM_SELECT_IN_DEBUG_ENTITY: node.isSelected = wasSelected || IsStrictlyInside(*entity->GetWorldBoxCached(), node.pos); break;
 		}
 	}
 }

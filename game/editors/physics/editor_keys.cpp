@@ -36,8 +36,7 @@ void EditorAdjustSteps() {
 }
 
 f32 EditorKeyStep(i32 plus, i32 minus, f32 step) {
-	return EditorKeyRepeat(plus) ? step : EditorKeyRepeat(minus) ? -step
-	                                                             : 0;
+	return EditorKeyRepeat(plus) ? step : EditorKeyRepeat(minus) ? -step : 0;
 }
 
 QVec3 EditorMoveKeys() {

@@ -56,14 +56,9 @@ void CPhysicEditor::Frame() {
 		DrawJoint(joint, i == currentJoint);
 	}
 	switch (mode) {
-	case PEM_BODIES:
-		BodyModeKeys();
-		break;
-	case PEM_JOINTS:
-		JointModeKeys();
-		break;
-	default:
-		EditZeroFrame();
+	case PEM_BODIES: BodyModeKeys(); break;
+	case PEM_JOINTS: JointModeKeys(); break;
+	default: EditZeroFrame();
 	}
 	if (EditorKeyPressed(KEY_SCROLL_LOCK)) {
 		mode = PhysicEditorMode((mode + 1) % PEM_COUNT);
@@ -110,8 +105,7 @@ void CPhysicEditor::JointModeKeys() {
 // --- The origin of the system
 
 static f32 GetScaleOfKeys(i32 more, i32 less) {
-	return EditorKeyRepeat(more) ? 1.01f : EditorKeyRepeat(less) ? 0.99f
-	                                                             : 1.0f;
+	return EditorKeyRepeat(more) ? 1.01f : EditorKeyRepeat(less) ? 0.99f : 1.0f;
 }
 
 // Besides moving and turning the origin, keys spread the bodies out from that of the world or draw them together.

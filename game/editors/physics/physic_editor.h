@@ -10,7 +10,9 @@ class PhysicSystemScript;
 
 // Degrees; a joint without a stop turns half round.
 inline constexpr f32 HALF_TURN = 180;
-inline f32 GetStopAngle(f32 stop) { return stop == NO_STOP ? HALF_TURN : stop; }
+inline f32 GetStopAngle(f32 stop) {
+	return stop == NO_STOP ? HALF_TURN : stop;
+}
 
 // A joint whose anchor and axes stand in the world, and whose bodies are places in the editor's table. These stay when
 // a body is deleted, and a new body may take the place.

@@ -95,14 +95,9 @@ void CPhysicEditorBody::UpdateMass() {
 		const PhysicEditorItem& item = *items.Get(i);
 		dMass part;
 		switch (item.kind) {
-		case PSH_SPHERE:
-			dMassSetSphere(&part, 1, item.sizes[0]);
-			break;
-		case PSH_CAPSULE:
-			dMassSetCappedCylinder(&part, 1, 3, item.sizes[1], item.sizes[0]);
-			break;
-		default:
-			dMassSetBox(&part, 1, item.sizes[0], item.sizes[1], item.sizes[2]);
+		case PSH_SPHERE: dMassSetSphere(&part, 1, item.sizes[0]); break;
+		case PSH_CAPSULE: dMassSetCappedCylinder(&part, 1, 3, item.sizes[1], item.sizes[0]); break;
+		default: dMassSetBox(&part, 1, item.sizes[0], item.sizes[1], item.sizes[2]);
 		}
 		dMatrix3 R;
 		RotationToPhysic(AxesFromAngles(item.angles), R);
@@ -146,7 +141,9 @@ void CPhysicEditorBody::LoadFromComposite(const char* newName, const PhysicCompo
 	currentItem = -1;
 	for (i32 i = 0; i < std::min(shapes.objectCount, MOST_ITEMS); i++) {
 		const PhysicCompositeObject& shape = *shapes.objects[i];
-		*items.Get(NewItem()) = {shape.position, shape.angles, {shape.size1, shape.size2, shape.size3}, shape.kind, shape.mass, false, shape.disabled, shape.noncapsulable, shape.name};
+		*items.Get(NewItem()) = {shape.position, shape.angles,        {shape.size1, shape.size2, shape.size3},
+		                         shape.kind,     shape.mass,          false,
+		                         shape.disabled, shape.noncapsulable, shape.name};
 	}
 	isWhole = shapes.loaded && shapes.objectCount <= MOST_ITEMS;
 	if (!isWhole) {
@@ -209,9 +206,7 @@ static void WriteItem(CFileWriter& file, const char* prefix, const PhysicEditorI
 		write("ar", item.angles.roll);
 	}
 	switch (item.kind) {
-	case PSH_SPHERE:
-		write("radius", item.sizes[0]);
-		break;
+	case PSH_SPHERE: write("radius", item.sizes[0]); break;
 	case PSH_CAPSULE:
 		write("length", item.sizes[0]);
 		write("radius", item.sizes[1]);

@@ -42,18 +42,12 @@ void CPhysicEditorBody::DrawItems(bool isCurrent, bool isBodyMode) const {
 	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
 		const PhysicEditorItem& item = *items.Get(i);
 		const u32 chosenColour = item.marked ? EDITOR_PINK : EDITOR_RED, otherColour = item.marked ? EDITOR_YELLOW : EDITOR_GREEN;
-		const u32 colour = !isCurrent ? EDITOR_GREY : i == currentItem ? chosenColour
-		                                                               : otherColour;
+		const u32 colour = !isCurrent ? EDITOR_GREY : i == currentItem ? chosenColour : otherColour;
 		const Placement at = {WhereDrawn(matrix, item.position), GetAnglesOutside(item.angles, matrix)};
 		switch (item.kind) {
-		case PSH_SPHERE:
-			EditorDrawSphere(at.position, item.sizes[0] * scale, colour);
-			break;
-		case PSH_CAPSULE:
-			gm->pRender->DrawArrow(item.sizes[1] * scale, item.sizes[0] * scale, colour, &at, false);
-			break;
-		default:
-			EditorDrawBox(at, QVec3{item.sizes[0], item.sizes[1], item.sizes[2]} * scale, colour, isCurrent && isBodyMode);
+		case PSH_SPHERE: EditorDrawSphere(at.position, item.sizes[0] * scale, colour); break;
+		case PSH_CAPSULE: gm->pRender->DrawArrow(item.sizes[1] * scale, item.sizes[0] * scale, colour, &at, false); break;
+		default: EditorDrawBox(at, QVec3{item.sizes[0], item.sizes[1], item.sizes[2]} * scale, colour, isCurrent && isBodyMode);
 		}
 	}
 }
@@ -84,9 +78,7 @@ void CPhysicEditorBody::PrintValues(IScreenText& text) const {
 	text.PrintAt(LEFT, 144, "mass     %.2f", f64(item->mass));
 	text.PrintAt(LEFT, 160, "position % 7.0f % 7.0f % 7.0f", f64(item->position.x), f64(item->position.y), f64(item->position.z));
 	switch (item->kind) {
-	case PSH_SPHERE:
-		text.PrintAt(LEFT, 176, "radius   % 7.0f", f64(size1));
-		break;
+	case PSH_SPHERE: text.PrintAt(LEFT, 176, "radius   % 7.0f", f64(size1)); break;
 	case PSH_CAPSULE:
 		text.PrintAt(LEFT, 176, "length   % 7.0f", f64(size1));
 		text.PrintAt(LEFT, 192, "radius   % 7.0f", f64(size2));

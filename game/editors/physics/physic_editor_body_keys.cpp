@@ -94,8 +94,7 @@ static void ResizeItem(PhysicEditorItem& item) {
 }
 
 static PhysicShapeKind GetNextKind(PhysicShapeKind kind) {
-	return kind == PSH_SPHERE ? PSH_BOX : kind == PSH_BOX ? PSH_CAPSULE
-	                                                      : PSH_SPHERE;
+	return kind == PSH_SPHERE ? PSH_BOX : kind == PSH_BOX ? PSH_CAPSULE : PSH_SPHERE;
 }
 
 void CPhysicEditorBody::EditItem(i32 index, CPhysicEditor& editor) {

@@ -21,14 +21,8 @@ static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJ
 		const char* keyword;
 		const f32& value;
 	} rows[] = {
-		{"fudge", desc.fudge},
-		{"cfm", desc.cfm},
-		{"stop_erp", desc.stop_erp},
-		{"stop_cfm", desc.stop_cfm},
-		{"erp", desc.erp},
-		{"force", desc.force},
-		{"susp_cfm", desc.susp_cfm},
-		{"susp_erp", desc.susp_erp},
+		{"fudge", desc.fudge}, {"cfm", desc.cfm},     {"stop_erp", desc.stop_erp}, {"stop_cfm", desc.stop_cfm},
+		{"erp", desc.erp},     {"force", desc.force}, {"susp_cfm", desc.susp_cfm}, {"susp_erp", desc.susp_erp},
 	};
 	for (const auto& row : rows) {
 		if (IsSet(row.value) && !(isSystem && std::string_view(row.keyword).starts_with("susp"))) {
@@ -94,9 +88,7 @@ void CPhysicEditor::WriteBody(CFileWriter& file, const CPhysicEditorBody& body, 
 	file.Print("\t\tpx %f\n\t\tpy %f\n\t\tpz %f\n", f64(position.x), f64(position.y), f64(position.z));
 	file.Print("\t\tay %f\n\t\tap %f\n\t\tar %f\n", f64(angles.elevation), f64(angles.heading), f64(angles.roll));
 	file.Print("\t\tfilename \"%s\"\n", body.fileName.text);
-	const auto write = [&file](const char* keyword, bool value) {
-		file.Print("\t\t%s %s\n", keyword, value ? "true" : "false");
-	};
+	const auto write = [&file](const char* keyword, bool value) { file.Print("\t\t%s %s\n", keyword, value ? "true" : "false"); };
 	write("ground", body.ground);
 	write("gradualcollapse", body.gradualcollapse);
 	write("isbody", body.isbody);

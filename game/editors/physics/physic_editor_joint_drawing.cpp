@@ -41,12 +41,8 @@ void CPhysicEditor::DrawJointShape(const PhysicJointDesc& joint, bool isCurrent)
 	const QVec3 anchor = joint.anchor * game_physic_editor_scale.Float();
 	const QMatrix3 axes = AxesFromAngles(joint.axis1);
 	switch (joint.type) {
-	case PJT_BALL:
-		EditorDrawSphere(anchor, BALL, colour);
-		break;
-	case PJT_HINGE:
-		DrawHingeJoint(joint, 1, 0, isCurrent);
-		break;
+	case PJT_BALL: EditorDrawSphere(anchor, BALL, colour); break;
+	case PJT_HINGE: DrawHingeJoint(joint, 1, 0, isCurrent); break;
 	case PJT_SLIDER:
 		for (const f32 side : {-30.0f, 30.0f}) {
 			EditorDrawBox({anchor + axes.rows[2] * side, joint.axis1}, AXIS_BOX, colour);
@@ -65,9 +61,7 @@ void CPhysicEditor::DrawJointShape(const PhysicJointDesc& joint, bool isCurrent)
 		}
 		break;
 	}
-	case PJT_FIXED:
-		EditorDrawBox({anchor, {}}, {100, 100, 100}, colour);
-		break;
+	case PJT_FIXED: EditorDrawBox({anchor, {}}, {100, 100, 100}, colour); break;
 	case PJT_UNIVERSAL:
 	case PJT_BALL_STOPS:
 		DrawTwoAxisJoint(joint, isCurrent);

@@ -76,8 +76,6 @@ void CPhysicEditor::TakeAxesFromBodies(PhysicJointDesc& joint) const {
 		}
 		break;
 	case PJT_UNIVERSAL:
-	case PJT_BALL_STOPS:
-		AxesFromBody(joint, centre - anchor);
-		break;
+	case PJT_BALL_STOPS: AxesFromBody(joint, centre - anchor); break;
 	}
 }

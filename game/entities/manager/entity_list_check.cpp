@@ -35,12 +35,17 @@ static i32 Measure(const CEntity* head, const CEntity* tail, GetLinks getLinks, 
 
 static i32 MeasureRoom(const CRoom& room, i32 number) {
 	i32 length = Measure(
-		room.m_pFirstEntity, room.m_pLastEntity, [](const CEntity& entity) { return Links{entity.m_pRoomNext, entity.m_pRoomPrev}; },
+		room.m_pFirstEntity, room.m_pLastEntity,
+		[](const CEntity& entity) {
+			return Links{entity.m_pRoomNext, entity.m_pRoomPrev};
+		},
 		[number](const CEntity& entity) { return entity.m_nListRoom == number; });
 	for (i32 list = 0; list < ROOM_LIST_COUNT; list++) {
 		length += Measure(
 			room.m_pListHead[list], room.m_pListTail[list],
-			[list](const CEntity& entity) { return Links{entity.m_pListNext[list], entity.m_pListPrev[list]}; },
+			[list](const CEntity& entity) {
+				return Links{entity.m_pListNext[list], entity.m_pListPrev[list]};
+			},
 			[=](const CEntity& entity) { return entity.m_nListRoom == number && (entity.m_dwListMask & 1u << list); });
 	}
 	return length;
@@ -48,7 +53,10 @@ static i32 MeasureRoom(const CRoom& room, i32 number) {
 
 static i32 MeasureType(const CEntityManager& em, i32 bit) {
 	return Measure(
-		em.m_pTypeHead[bit], em.m_pTypeTail[bit], [](const CEntity& entity) { return Links{entity.m_pTypeNext, entity.m_pTypePrev}; },
+		em.m_pTypeHead[bit], em.m_pTypeTail[bit],
+		[](const CEntity& entity) {
+			return Links{entity.m_pTypeNext, entity.m_pTypePrev};
+		},
 		[bit](const CEntity& entity) { return entity.m_nListRoom != -1 && LowestSetBit(entity.m_dwType) == bit; });
 }
 

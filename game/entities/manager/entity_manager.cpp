@@ -5,12 +5,13 @@
 
 #include "engine/game_import.h"
 #include "engine/model.h"
+#include "game/clients/config_vars.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
-#include "game/level/level_state.h"
 #include "game/physics/files/physic_loader_cache.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -133,8 +134,7 @@ void CEntityManager::UnregisterEntity(CEntity* entity) {
 void CEntityManager::DumpEntityStatistics() {
 	gm->DPrintf("%s", "");
 	gm->DPrintf("%s", "");
-	gm->DPrintf("==== MAP: '%s';  FILE:'%s' ========================================================", GetMapFileName(),
-	            GetMapName());
+	gm->DPrintf("==== MAP: '%s';  FILE:'%s' ========================================================", GetMapFileName(), GetMapName());
 	gm->DPrintf("%s", "");
 	i32 live[32] = {};
 	for (i32 index = m_Entities.GetFirst(); index != -1; index = m_Entities.GetNext(index)) {
@@ -148,8 +148,8 @@ void CEntityManager::DumpEntityStatistics() {
 		if (!*m_TypeNames[bit]) {
 			continue;
 		}
-		gm->DPrintf("entity type %-20s: parsed %5d   created %5d   total %5d", TempFormat("'%s'", m_TypeNames[bit]),
-		            g_nParsedEntities[bit], g_nCreatedEntities[bit], live[bit]);
+		gm->DPrintf("entity type %-20s: parsed %5d   created %5d   total %5d", TempFormat("'%s'", m_TypeNames[bit]), g_nParsedEntities[bit],
+		            g_nCreatedEntities[bit], live[bit]);
 		parsed += g_nParsedEntities[bit];
 		created += g_nCreatedEntities[bit];
 		total += live[bit];

@@ -5,30 +5,27 @@
 #include <memory>
 
 #include "engine/game_export.h"
-#include "game/clients/client_table.h"
-#include "game/clients/config_vars.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
 #include "game/core/hash_table.h"
 #include "game/core/index_list.h"
 #include "game/entities/entity_ref.h"
 #include "game/entities/frame/broadcast_ring.h"
+#include "game/entities/manager/client_table.h"
+#include "game/entities/manager/logic_groups.h"
+#include "game/entities/manager/spawn_position.h"
+#include "game/entities/manager/template_cache.h"
 #include "game/entities/rooms/entity_boxes.h"
 #include "game/entities/rooms/room.h"
-#include "game/level/logic_groups.h"
-#include "game/level/spawn_position.h"
-#include "game/level/template_cache.h"
 
 class CScript;
 class IModel;
+class TConfigVarTable;
 struct TEntityList;
 struct TSentIndices;
 
 // What becomes of the players' screens, as clients know it.
-enum ScreenFade : i32 {
-	FADE_IN = 3,
-	FADE_OUT = 6
-};
+enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
@@ -73,8 +70,7 @@ public:
 	i32 GetNextEntity(i32 index) override;
 	i32 GetEntityCount() override;
 	CEntityState* GetEntityState(i32 index) override;
-	void Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box,
-	           i32 mask) override;
+	void Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) override;
 	void TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask, i32 unused,
 	             bool skipGround) override;
 	i32 GetClientEntityStates(i32 client, CEntityState* out, i32 max) override;
@@ -174,10 +170,8 @@ public:
 	i32 GetEntitiesInBox(const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list);
 	i32 GetEntitiesTouchingInRooms(CEntity* entity, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList& list);
 	i32 GetEntitiesInBoxExcept(i32 index, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList& list);
-	i32 GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask, TEntityList& list,
-	                        i32 wanted);
-	CEntity* FindNearestEntityOfType(const BBox& box, u32 type, f32 radius, bool useVisibility, u32 stateExclusion,
-	                                 bool skipDeleted);
+	i32 GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask, TEntityList& list, i32 wanted);
+	CEntity* FindNearestEntityOfType(const BBox& box, u32 type, f32 radius, bool useVisibility, u32 stateExclusion, bool skipDeleted);
 	i32 GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list);
 	void PostEventInBox(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask);
 	void PostEventInBoxFlags(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask, u32 requiredMask);
@@ -364,6 +358,12 @@ private:
 };
 
 extern CEntityManager* g_pEM;
+
+// The entity on which the developers' commands and displays act: the chosen one, or else the first client's body.
+// Null when it doesn't exist.
+CEntity* GetDebugEntity();
+// The same, but tells when there is none.
+CEntity* FindDebugEntity();
 
 // Numbers of map objects read and of entities made, by type bit.
 extern i32 g_nParsedEntities[32];

@@ -74,7 +74,6 @@ CEntity* CEntityManager::FindEntityByModelId(i32 model) {
 }
 
 CEntity* CEntityManager::FindDoorByPortal(i32 portal) {
-	return FindFirst(*this, [portal](CEntity* entity) {
-		return entity->m_dwType == ET_DOOR && static_cast<CDoor*>(entity)->m_aPortals[0] == portal;
-	});
+	return FindFirst(
+		*this, [portal](CEntity* entity) { return entity->m_dwType == ET_DOOR && static_cast<CDoor*>(entity)->m_aPortals[0] == portal; });
 }

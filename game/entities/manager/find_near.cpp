@@ -23,8 +23,7 @@ struct EntityFilter {
 	u32 requiredMask = 0; // of which it has one, unless 0
 
 	bool Takes(const CEntity* entity) const {
-		return (entity->m_dwType & typeMask) && !(entity->dwFlags & exclusionMask) &&
-		       (!requiredMask || (entity->dwFlags & requiredMask));
+		return (entity->m_dwType & typeMask) && !(entity->dwFlags & exclusionMask) && (!requiredMask || (entity->dwFlags & requiredMask));
 	}
 };
 
@@ -64,8 +63,7 @@ i32 CEntityManager::GetEntitiesInBox(const BBox& box, u32 typeMask, u32 exclusio
 	return count;
 }
 
-i32 CEntityManager::GetEntitiesTouchingInRooms(CEntity* entity, const BBox& box, u32 typeMask, u32 exclusionMask,
-                                               TEntityList& list) {
+i32 CEntityManager::GetEntitiesTouchingInRooms(CEntity* entity, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList& list) {
 	return GetEntitiesInBoxExcept(entity->dwNumber, box, typeMask, exclusionMask, list);
 }
 
@@ -119,8 +117,8 @@ private:
 	i32 m_nCount = 0;
 };
 
-i32 CEntityManager::GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask,
-                                        TEntityList& list, i32 wanted) {
+i32 CEntityManager::GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask, TEntityList& list,
+                                        i32 wanted) {
 	const QVec3 half{radius, radius, radius};
 	NearestEntities nearest(wanted);
 	CollectInBox(*this, {centre - half, centre + half}, {typeMask, exclusionMask}, [&](CEntity* entity) {

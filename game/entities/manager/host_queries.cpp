@@ -5,10 +5,10 @@
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/text.h"
+#include "game/core/attach_slots.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/objects/items/attach_slots.h"
 
 i32 CEntityManager::GetFirstEntity() {
 	return m_Entities.GetFirst();
@@ -88,21 +88,11 @@ bool CEntityManager::IsEntityRemoved(i32 index) {
 }
 
 static constexpr NamedValue TAG_SLOTS[] = {
-	{"backsecondary", eAttSlotBackSecondary},
-	{"backprimary", eAttSlotBackPrimary},
-	{"backweapon1", eAttSlotBackWeapon1},
-	{"backweapon2", eAttSlotBackWeapon2},
-	{"backweapon3", eAttSlotBackWeapon3},
-	{"second_gun", eAttSlotSecondGun},
-	{"itembox0", eAttSlotItemBox0},
-	{"itembox1", eAttSlotItemBox1},
-	{"itembox2", eAttSlotItemBox2},
-	{"itembox3", eAttSlotItemBox3},
-	{"itembox4", eAttSlotItemBox4},
-	{"itembox5", eAttSlotItemBox5},
-	{"itembox6", eAttSlotItemBox6},
-	{"itembox7", eAttSlotItemBox7},
-	{"itembox8", eAttSlotItemBox8},
+	{"backsecondary", eAttSlotBackSecondary}, {"backprimary", eAttSlotBackPrimary}, {"backweapon1", eAttSlotBackWeapon1},
+	{"backweapon2", eAttSlotBackWeapon2},     {"backweapon3", eAttSlotBackWeapon3}, {"second_gun", eAttSlotSecondGun},
+	{"itembox0", eAttSlotItemBox0},           {"itembox1", eAttSlotItemBox1},       {"itembox2", eAttSlotItemBox2},
+	{"itembox3", eAttSlotItemBox3},           {"itembox4", eAttSlotItemBox4},       {"itembox5", eAttSlotItemBox5},
+	{"itembox6", eAttSlotItemBox6},           {"itembox7", eAttSlotItemBox7},       {"itembox8", eAttSlotItemBox8},
 	{"itembox9", eAttSlotItemBox9},
 };
 

@@ -10,6 +10,23 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
+// --- The entity of the developers
+
+CEntity* GetDebugEntity() {
+	if (!g_pEM) {
+		return nullptr;
+	}
+	return g_pEM->m_nSelectedEntity == NO_ENTITY ? g_pEM->GetLocalPlayer() : g_pEM->GetEntityAt(g_pEM->m_nSelectedEntity);
+}
+
+CEntity* FindDebugEntity() {
+	CEntity* entity = GetDebugEntity();
+	if (!entity) {
+		gm->Printf("Debugged entity is not set");
+	}
+	return entity;
+}
+
 // --- Statistics of the last frame pass
 
 struct StatisticsLine {
@@ -128,8 +145,8 @@ void CEntityManager::DrawDebugStats() {
 // --- Waiting events
 
 static void DumpLine(CEntityManager& em, std::FILE* file, i32 number, CEntity* entity) {
-	std::fprintf(file, "%d ent %d[%d]:%p, type:'%s', num %d \n", number, i32(entity->m_nUID), entity->dwNumber,
-	             static_cast<void*>(entity), em.GetTypeKeyword(entity->m_dwType), entity->GetQueuedCount());
+	std::fprintf(file, "%d ent %d[%d]:%p, type:'%s', num %d \n", number, i32(entity->m_nUID), entity->dwNumber, static_cast<void*>(entity),
+	             em.GetTypeKeyword(entity->m_dwType), entity->GetQueuedCount());
 }
 
 void CEntityManager::DumpEntities(std::FILE* file) {

@@ -2,11 +2,11 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/monster.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
 

@@ -79,10 +79,9 @@ bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
 	const QVec3 moved = entity->origin - previousPosition;
 	const QVec3 margin = box.max - box.min + QVec3{std::fabs(moved.x), std::fabs(moved.y), std::fabs(moved.z)};
 	const bool counted = !(entity->dwFlags & EF_NOT_COUNTED);
-	const bool inside = BBoxInsideWithMargin(box, m_EntityBox, margin) &&
-	                    (!counted || BBoxInsideWithMargin(box, m_CountedBox, margin)) &&
-	                    (!(entity->m_dwType & ET_SCANNERS) || (m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE) ||
-	                     BBoxInsideWithMargin(box, m_TouchBox, margin));
+	const bool inside =
+		BBoxInsideWithMargin(box, m_EntityBox, margin) && (!counted || BBoxInsideWithMargin(box, m_CountedBox, margin)) &&
+		(!(entity->m_dwType & ET_SCANNERS) || (m_dwFlags & RF_TOUCH_BOX_OUT_OF_DATE) || BBoxInsideWithMargin(box, m_TouchBox, margin));
 	if (!inside) {
 		m_dwFlags |= RF_BOUNDS_OUT_OF_DATE;
 	}

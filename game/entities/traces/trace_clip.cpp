@@ -34,8 +34,7 @@ static f32 LeadingReach(const BBox& box, const QVec3& normal) {
 }
 
 // Clips the move against the six sides of a box, whose normals point out of it.
-static void ClipMove(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end,
-                     const QPlane (&sides)[6]) {
+static void ClipMove(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const QPlane (&sides)[6]) {
 	const QPlane* lead = nullptr;
 	f32 enter = -1, leave = 1;
 	bool startsOutside = false, endsOutside = false;
@@ -83,12 +82,8 @@ static void ClipMove(const TraceRequest& request, TraceResult& result, const QVe
 
 void TraceBoxAgainstBox(const TraceRequest& request, TraceResult& result, const BBox& target) {
 	const QPlane sides[6] = {
-		{{1, 0, 0}, -target.max.x, 0},
-		{{-1, 0, 0}, target.min.x, 1},
-		{{0, 1, 0}, -target.max.y, 8},
-		{{0, -1, 0}, target.min.y, 10},
-		{{0, 0, 1}, -target.max.z, 16},
-		{{0, 0, -1}, target.min.z, 20},
+		{{1, 0, 0}, -target.max.x, 0},  {{-1, 0, 0}, target.min.x, 1},  {{0, 1, 0}, -target.max.y, 8},
+		{{0, -1, 0}, target.min.y, 10}, {{0, 0, 1}, -target.max.z, 16}, {{0, 0, -1}, target.min.z, 20},
 	};
 	ClipMove(request, result, *request.start, *request.end, sides);
 }
@@ -103,8 +98,8 @@ void TraceAgainstBox(TraceResult& result, const QVec3& start, const QVec3& end, 
 	TraceBoxAgainstBox(request, result, target);
 }
 
-void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end,
-                      const BBox& box, const QVec3 axes[3]) {
+void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box,
+                      const QVec3 axes[3]) {
 	QPlane sides[6];
 	for (i32 axis = 0; axis < 3; axis++) {
 		sides[axis * 2] = {axes[axis], -Component(box.max, axis)};
@@ -116,8 +111,8 @@ void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QV
 	ClipMove(request, result, start, end, sides);
 }
 
-void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end,
-                    const BBox& box, const QVec3 axes[3]) {
+void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box,
+                    const QVec3 axes[3]) {
 	result = FreshTraceResult(end);
 	if (request.isRay) {
 		TraceOrientedBox(request, result, start, end, box, axes);

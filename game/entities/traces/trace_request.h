@@ -67,18 +67,20 @@ TraceRequest& TraceRequestInit(TraceRequest& request);
 
 // A result for one shape of an entity: nothing hit on the whole way.
 TraceResult FreshTraceResult(const QVec3& end);
-inline bool IsTraceHit(const TraceResult& result) { return result.startSolid || result.fraction < 1; }
+inline bool IsTraceHit(const TraceResult& result) {
+	return result.startSolid || result.fraction < 1;
+}
 
 // Clips the request's move against an axial box of the world.
 void TraceBoxAgainstBox(const TraceRequest& request, TraceResult& result, const BBox& target);
 // The same for a single move without a request of its own.
 void TraceAgainstBox(TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box, const BBox& target);
 // Clips a move against a turned box; start and end are relative to the box's position.
-void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end,
-                      const BBox& box, const QVec3 axes[3]);
+void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box,
+                      const QVec3 axes[3]);
 // The same from a fresh result, and with moving boxes left to the host.
-void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end,
-                    const BBox& box, const QVec3 axes[3]);
+void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box,
+                    const QVec3 axes[3]);
 
 // The request's move against a turned box that stands somewhere in the world.
 TraceResult TracePlacedBox(const TraceRequest& request, const QVec3& position, const QVec3 axes[3], const BBox& box);

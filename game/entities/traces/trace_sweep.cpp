@@ -53,9 +53,8 @@ static TraceHeap s_Heap;
 
 static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
 	const TraceFilter& filter = request.filter;
-	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & filter.passedFlags) ||
-	    !(entity.m_dwType & filter.typeMask) || &entity == filter.alsoIgnored ||
-	    (filter.stateMask && !(entity.m_dwState & filter.stateMask))) {
+	if ((entity.m_nSurface & 0xFF & request.contentMask) || (entity.dwFlags & filter.passedFlags) || !(entity.m_dwType & filter.typeMask) ||
+	    &entity == filter.alsoIgnored || (filter.stateMask && !(entity.m_dwState & filter.stateMask))) {
 		return false;
 	}
 	if (filter.skipLoosePhysic && (entity.m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) &&
@@ -63,8 +62,7 @@ static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
 		return false;
 	}
 	const CEntity* ignored = filter.ignored;
-	return !ignored || (entity.dwNumber != ignored->dwNumber &&
-	                    !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity));
+	return !ignored || (entity.dwNumber != ignored->dwNumber && !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity));
 }
 
 static void CollectEntity(const TraceRequest& request, CEntity& entity) {
@@ -225,8 +223,8 @@ void SweepLadders(TraceRequest& request) {
 	TraceCollected(request, true);
 }
 
-void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end,
-                           const BBox* box, i32 mask) {
+void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box,
+                           i32 mask) {
 	TraceRequest request;
 	request.result = out;
 	request.start = start;
@@ -238,8 +236,8 @@ void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, cons
 	SweepTraceOverlap(request);
 }
 
-void CEntityManager::TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask,
-                             i32 unused, bool skipGround) {
+void CEntityManager::TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask, i32 unused,
+                             bool skipGround) {
 	TraceRequest request;
 	request.result = out;
 	request.start = &start;

@@ -12,7 +12,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
@@ -24,11 +24,8 @@
 #include "game/physics/shadows/common_shadow.h"
 
 const EventTable<CDoor> CDoor::s_Events = {
-	{ET_OpenDoor, &CDoor::EH_OpenDoor},
-	{ET_LockDoor, &CDoor::EH_LockDoor},
-	{ET_ForceUpdateGeom, &CDoor::EH_ForceUpdateGeom},
-	{ET_Hide, &CDoor::EH_Hide},
-	{ET_SetAnim, &CDoor::EH_SetAnim},
+	{ET_OpenDoor, &CDoor::EH_OpenDoor}, {ET_LockDoor, &CDoor::EH_LockDoor}, {ET_ForceUpdateGeom, &CDoor::EH_ForceUpdateGeom},
+	{ET_Hide, &CDoor::EH_Hide},         {ET_SetAnim, &CDoor::EH_SetAnim},
 };
 
 CDoor::CDoor() {
@@ -252,7 +249,9 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 	}
 	m_fPassRadius += RADIUS_STEP;
 	g_pEM->WakeEntity(this, 1); // its update takes the radius back
-	const auto distanceOf = [this](const CEntity& entity) { return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z); };
+	const auto distanceOf = [this](const CEntity& entity) {
+		return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z);
+	};
 	if (g_fAITime < m_fPassGrantEnd && m_nPasser != mover->dwNumber) {
 		const CEntity* passer = g_pEM->GetEntityAt(m_nPasser);
 		if (passer && passer->m_dwType == ET_ACTOR && distanceOf(*passer) - distanceOf(*mover) < CLEARLY) {

@@ -193,8 +193,7 @@ i32 CDoorEx::Update() {
 void CDoorEx::DebugDraw() {
 	CDoor::DebugDraw();
 	if ((m_dwDoorFlags & DXF_AREA) && gm->pRender) {
-		const u32 colour = m_nAxisKind == DST_FLAT ? 0xFFFFFFFF : m_nAxisKind == DST_OBLIQUE ? 0xFF7F7F7F
-		                                                                                     : 0xFF00FF00;
+		const u32 colour = m_nAxisKind == DST_FLAT ? 0xFFFFFFFF : m_nAxisKind == DST_OBLIQUE ? 0xFF7F7F7F : 0xFF00FF00;
 		gm->pRender->DrawBox(&m_bbTriggerArea, colour, nullptr, false);
 	}
 }

@@ -20,12 +20,7 @@ enum TDoorFlags : u32 {
 };
 
 // How the door stands when it is closed, which decides about the form of its trigger area.
-enum TDoorStand : u8 {
-	DST_ALONG_Z = 1,
-	DST_ALONG_X,
-	DST_OBLIQUE,
-	DST_FLAT
-};
+enum TDoorStand : u8 { DST_ALONG_Z = 1, DST_ALONG_X, DST_OBLIQUE, DST_FLAT };
 
 // Turns about its hinge or slides. It opens for who enters its trigger area, for a trigger, or by ET_OpenDoor; some time
 // after the last one has left the area it closes. Its portals are open from the first movement until it is shut.

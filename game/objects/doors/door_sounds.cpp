@@ -2,9 +2,9 @@
 
 #include "engine/game_import.h"
 #include "engine/resources.h"
+#include "game/core/level_state.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/objects/doors/door.h"
 
 static constexpr u32 DOORS = ET_DOOR | ET_DOOREX;

@@ -61,9 +61,8 @@ const GameItemInfo* CGameItemsMgr::FindById(i32 id) {
 
 const GameItemInfo* CGameItemsMgr::FindByName(const char* name) {
 	const GameItemInfo* end = m_Items + m_nItems;
-	const GameItemInfo* found = std::find_if(m_Items, m_Items + m_nItems, [name](const GameItemInfo& item) {
-		return name && !strcmp(item.name.text, name);
-	});
+	const GameItemInfo* found =
+		std::find_if(m_Items, m_Items + m_nItems, [name](const GameItemInfo& item) { return name && !strcmp(item.name.text, name); });
 	return found == end ? nullptr : found;
 }
 

@@ -1,16 +1,11 @@
 // A thing to pick up, or a crate of them.
 #pragma once
 
-#include "game/ai/ai_item_info.h"
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
+#include "game/weapons/ai_item_info.h"
 
-enum ItemBoxState : i32 {
-	IBS_CLOSED,
-	IBS_OPENING,
-	IBS_OPEN,
-	IBS_CLOSING
-};
+enum ItemBoxState : i32 { IBS_CLOSED, IBS_OPENING, IBS_OPEN, IBS_CLOSING };
 
 // Who touches the pick-up box of an available item is offered it, and what he gains is decided by his own pick-up, which
 // asks the item as a CAIItemInfo. Afterwards it is hidden, and comes back after its interval, never (0), or is deleted

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/math/matrix.h"
-#include "game/objects/items/attach_slots.h"
+#include "game/core/attach_slots.h"
 
 class IModel;
 

@@ -220,17 +220,9 @@ static void ReadFlag(CItemstableEntry& entry, const char* word) {
 		const char* word;
 		u32 flag;
 	} FLAGS[] = {
-		{"armor", ITF_ARMOR},
-		{"dontdrop", ITF_DONTDROP},
-		{"mutable", ITF_MUTABLE},
-		{"random", ITF_RANDOM},
-		{"hide", ITF_HIDE},
-		{"rarely", ITF_RARELY},
-		{"weapon", ITF_WEAPON},
-		{"onlywounded", ITF_ONLYWOUNDED},
-		{"thinhat", ITF_THINHAT},
-		{"effect", ITF_EFFECT},
-		{"invisible", ITF_INVISIBLE},
+		{"armor", ITF_ARMOR},     {"dontdrop", ITF_DONTDROP}, {"mutable", ITF_MUTABLE},     {"random", ITF_RANDOM},
+		{"hide", ITF_HIDE},       {"rarely", ITF_RARELY},     {"weapon", ITF_WEAPON},       {"onlywounded", ITF_ONLYWOUNDED},
+		{"thinhat", ITF_THINHAT}, {"effect", ITF_EFFECT},     {"invisible", ITF_INVISIBLE},
 	};
 	static constexpr std::string_view OVERFORCE = "overforce:";
 	if (std::string_view(word).starts_with(OVERFORCE)) {

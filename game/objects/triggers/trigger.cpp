@@ -299,7 +299,8 @@ void CTrigger::DebugDraw() {
 		return;
 	}
 	text->PrintAt3D(origin.x, origin.y, origin.z, IsActive() ? "active" : "inactive");
-	text->PrintAt3D(origin.x, origin.y + 200, origin.z, "Type \"%s\"", FindTriggerType(GetTriggerTypeName()) == -1 ? "INVALID" : GetTriggerTypeName());
+	text->PrintAt3D(origin.x, origin.y + 200, origin.z, "Type \"%s\"",
+	                FindTriggerType(GetTriggerTypeName()) == -1 ? "INVALID" : GetTriggerTypeName());
 	if (m_nTriggerType == TRT_HEAVYDAMAGE) {
 		text->PrintAt3D(origin.x, origin.y + 100, origin.z, "Damage Amount %f, HitPoints %f", f64(m_fDamageAmount), f64(m_fHealth));
 	}

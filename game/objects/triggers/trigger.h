@@ -19,9 +19,7 @@
 	X(TRT_HEAVYDAMAGE, "heavydamage") /* like damage, but feels only heavy hits; stays */ \
 	X(TRT_MANUALDELAY, "manualdelay") /* switched by use, and off whenever somebody comes or goes */
 
-enum TTriggerType : i32 {
-	FOR_EACH_TRIGGER_TYPE(ENUMERATOR)
-};
+enum TTriggerType : i32 { FOR_EACH_TRIGGER_TYPE(ENUMERATOR) };
 
 inline constexpr NamedValue TRIGGER_TYPES[] = {
 #define TRIGGER_TYPE_ROW(id, name) {name, id},

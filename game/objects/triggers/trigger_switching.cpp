@@ -9,9 +9,9 @@
 #include "game/clients/local_player.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
-#include "game/creatures/means_of_death.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/event_arguments.h"
@@ -126,12 +126,8 @@ void CTrigger::UpdateActivation() {
 		}
 		break;
 	case TRT_MULTI:
-	case TRT_EFFECT:
-		Activate(occupied);
-		break;
-	case TRT_TOGGLE:
-		Toggle();
-		break;
+	case TRT_EFFECT: Activate(occupied); break;
+	case TRT_TOGGLE: Toggle(); break;
 	case TRT_DAMAGE:
 	case TRT_MULTIDAMAGE:
 		if (spent) {
@@ -145,16 +141,13 @@ void CTrigger::UpdateActivation() {
 			Activate(true);
 		}
 		break;
-	case TRT_MANUALDELAY:
-		Activate(false);
-		break;
+	case TRT_MANUALDELAY: Activate(false); break;
 	case TRT_AUDIO_CTRL:
 		if (occupied != bool(m_dwSwitchState & 1)) {
 			SendTrack();
 		}
 		break;
-	default:
-		break;
+	default: break;
 	}
 }
 
@@ -345,14 +338,12 @@ QVec3 CTrigger::GetCastPoint() {
 		const f32 x = RandomShare(), y = RandomShare(), z = RandomShare();
 		return box.min + QVec3{extent.x * x, extent.y * y, extent.z * z};
 	}
-	case TCO_ORIGIN:
-		return origin;
-	case TCO_CENTER:
-		return BBoxCenter(box);
+	case TCO_ORIGIN: return origin;
+	case TCO_CENTER: return BBoxCenter(box);
 	case TCO_LINE:
-		return m_nCastTime > 0 ? m_vLineStart - GetLineWay(box, angles) * f32((GetGameMoment() - m_fResetTime) / m_nCastTime) : m_vLineStart;
-	default:
-		return box.min;
+		return m_nCastTime > 0 ? m_vLineStart - GetLineWay(box, angles) * f32((GetGameMoment() - m_fResetTime) / m_nCastTime)
+		                       : m_vLineStart;
+	default: return box.min;
 	}
 }
 

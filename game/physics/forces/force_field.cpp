@@ -6,10 +6,10 @@
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_file.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/level/level_state.h"
 #include "game/physics/objects/base/physic.h"
 
 CForceField* g_pForceField = nullptr;

@@ -35,7 +35,9 @@ struct StormScript final : CStructParser {
 			MakeField("m_CameraKickInfo.m_fMaxDistance", kick.m_fMaxDistance),
 		};
 	}
-	CStructParser* ElementAt(i32 index) override { return this + index; }
+	CStructParser* ElementAt(i32 index) override {
+		return this + index;
+	}
 };
 
 } // namespace

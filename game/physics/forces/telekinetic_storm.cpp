@@ -10,8 +10,8 @@
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/storm_settings.h"
@@ -115,8 +115,8 @@ void CTelekineticStorm::Update() {
 	ThrowChunk();
 
 	const CStormSettings& settings = g_StormSettings;
-	m_fRadius = !m_bChase && GetPieces().count < settings.maxphysics ? m_fRadius + settings.radiusexpansionspeed * time
-	                                                                 : settings.minradius;
+	m_fRadius =
+		!m_bChase && GetPieces().count < settings.maxphysics ? m_fRadius + settings.radiusexpansionspeed * time : settings.minradius;
 	SendToClients();
 }
 

@@ -83,8 +83,8 @@ CEntity* CPhysicJoint::GetFirstLinked() const {
 }
 
 i32 CPhysicJoint::GetLinkSide(const CPhysic& part) const {
-	const bool holds = m_pJoint && part.m_pBody &&
-	                   (dJointGetBody(m_pJoint, 0) == part.m_pBody || dJointGetBody(m_pJoint, 1) == part.m_pBody);
+	const bool holds =
+		m_pJoint && part.m_pBody && (dJointGetBody(m_pJoint, 0) == part.m_pBody || dJointGetBody(m_pJoint, 1) == part.m_pBody);
 	const char* name = part.GetPartName();
 	if (!holds || !name) {
 		return 0;
@@ -188,10 +188,10 @@ void CPhysicJoint::Archive(CMedia& media) {
 	media.Archive(m_Desc.axis2);
 	media.ArchiveUnsigned(m_Desc.type);
 	for (f32 PhysicJointDesc::*value :
-	     {&PhysicJointDesc::cfm, &PhysicJointDesc::erp, &PhysicJointDesc::force, &PhysicJointDesc::fudge,
-	      &PhysicJointDesc::histop1, &PhysicJointDesc::histop2, &PhysicJointDesc::histop3, &PhysicJointDesc::lostop1,
-	      &PhysicJointDesc::lostop2, &PhysicJointDesc::lostop3, &PhysicJointDesc::stop_cfm, &PhysicJointDesc::stop_erp,
-	      &PhysicJointDesc::susp_cfm, &PhysicJointDesc::susp_erp}) {
+	     {&PhysicJointDesc::cfm, &PhysicJointDesc::erp, &PhysicJointDesc::force, &PhysicJointDesc::fudge, &PhysicJointDesc::histop1,
+	      &PhysicJointDesc::histop2, &PhysicJointDesc::histop3, &PhysicJointDesc::lostop1, &PhysicJointDesc::lostop2,
+	      &PhysicJointDesc::lostop3, &PhysicJointDesc::stop_cfm, &PhysicJointDesc::stop_erp, &PhysicJointDesc::susp_cfm,
+	      &PhysicJointDesc::susp_erp}) {
 		media.Archive(m_Desc.*value);
 	}
 	media.ArchiveUnsigned(m_Desc.body1);

@@ -76,8 +76,8 @@ namespace {
 class JointBuilder {
 public:
 	JointBuilder(dxWorld* world, const PhysicJointBuild& build, dxBody* body1, dxBody* body2)
-		: world(world), build(build), desc(build.desc), axis1(build.direction1), axis2(build.direction2),
-		  anchor(ToPhysic(desc.anchor)), body1(body1), body2(body2) {}
+		: world(world), build(build), desc(build.desc), axis1(build.direction1), axis2(build.direction2), anchor(ToPhysic(desc.anchor)),
+		  body1(body1), body2(body2) {}
 
 	void Make();
 
@@ -282,39 +282,20 @@ void JointBuilder::MakeFarkop() {
 
 void JointBuilder::Make() {
 	switch (desc.type) {
-	case PJT_BALL:
-		MakeBall();
-		break;
-	case PJT_HINGE:
-		MakeHinge();
-		break;
-	case PJT_SLIDER:
-		MakeSlider();
-		break;
-	case PJT_UNIVERSAL:
-		MakeUniversal();
-		break;
-	case PJT_HINGE2:
-		MakeHinge2();
-		break;
+	case PJT_BALL: MakeBall(); break;
+	case PJT_HINGE: MakeHinge(); break;
+	case PJT_SLIDER: MakeSlider(); break;
+	case PJT_UNIVERSAL: MakeUniversal(); break;
+	case PJT_HINGE2: MakeHinge2(); break;
 	case PJT_FIXED:
 		joint = Attach(dJointCreateFixed(world, nullptr));
 		dJointSetFixed(joint);
 		break;
-	case PJT_BALL_STOPS:
-		MakeBallStops();
-		break;
-	case PJT_MOTION:
-		MakeMotion();
-		break;
-	case PJT_POINT:
-		MakePoint();
-		break;
-	case PJT_FARKOP:
-		MakeFarkop();
-		break;
-	default:
-		return;
+	case PJT_BALL_STOPS: MakeBallStops(); break;
+	case PJT_MOTION: MakeMotion(); break;
+	case PJT_POINT: MakePoint(); break;
+	case PJT_FARKOP: MakeFarkop(); break;
+	default: return;
 	}
 	dJointSetWakeOnDetach(joint);
 	const struct {

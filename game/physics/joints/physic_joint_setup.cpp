@@ -60,12 +60,9 @@ void CPhysicJoint::ReadJointType(CScript& settings) {
 		PhysicJointType type;
 		PhysicJointType followingModel;
 	} TYPES[] = {
-		{"ball", PJT_BALL, PJT_POINT},
-		{"hinge", PJT_HINGE, PJT_HINGE},
-		{"slider", PJT_SLIDER, PJT_FARKOP},
-		{"universal", PJT_UNIVERSAL, PJT_UNIVERSAL},
-		{"hinge2", PJT_HINGE2, PJT_HINGE2},
-		{"fixed", PJT_FIXED, PJT_MOTION},
+		{"ball", PJT_BALL, PJT_POINT},      {"hinge", PJT_HINGE, PJT_HINGE},
+		{"slider", PJT_SLIDER, PJT_FARKOP}, {"universal", PJT_UNIVERSAL, PJT_UNIVERSAL},
+		{"hinge2", PJT_HINGE2, PJT_HINGE2}, {"fixed", PJT_FIXED, PJT_MOTION},
 	};
 	if (!settings.FindKeyword("jointtype", true)) {
 		return;
@@ -140,8 +137,8 @@ bool CPhysicJoint::HasLinks() {
 		return false;
 	}
 	if (m_Desc.body2 == -1 && m_pszPart2) {
-		gm->Warning(BAD_LINK, "Joint %d[%d] '%s:%s' has body part name 2 '%s', but has no jointed body", uid, dwNumber,
-		            GetRoomName(), model, m_pszPart2);
+		gm->Warning(BAD_LINK, "Joint %d[%d] '%s:%s' has body part name 2 '%s', but has no jointed body", uid, dwNumber, GetRoomName(),
+		            model, m_pszPart2);
 		return false;
 	}
 	return true;
@@ -156,15 +153,9 @@ void CPhysicJoint::ChooseType() {
 		return;
 	}
 	switch (m_Desc.type) {
-	case PJT_MOTION:
-		m_Desc.type = PJT_FIXED;
-		break;
-	case PJT_POINT:
-		m_Desc.type = PJT_BALL;
-		break;
-	case PJT_FARKOP:
-		m_Desc.type = PJT_SLIDER;
-		break;
+	case PJT_MOTION: m_Desc.type = PJT_FIXED; break;
+	case PJT_POINT: m_Desc.type = PJT_BALL; break;
+	case PJT_FARKOP: m_Desc.type = PJT_SLIDER; break;
 	}
 }
 

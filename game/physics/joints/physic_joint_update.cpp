@@ -42,17 +42,10 @@ void CPhysicJoint::FollowModel() {
 	const QVec3 place = ToPhysic(origin);
 	const dVector4 anchor = {place.x, place.y, place.z, 0};
 	switch (m_Desc.type) {
-	case PJT_MOTION:
-		MoveBody();
-		break;
-	case PJT_POINT:
-		dJointSetPointAnchor(m_pJoint, anchor);
-		break;
-	case PJT_FARKOP:
-		dJointSetFarkopAnchor(m_pJoint, anchor);
-		break;
-	default:
-		return;
+	case PJT_MOTION: MoveBody(); break;
+	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor); break;
+	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor); break;
+	default: return;
 	}
 	if (dJointIsEnabled(m_pJoint) && (VectorLength(way) > LEAST_MOVE || VectorLength(turn) > LEAST_MOVE)) {
 		WakeBodies();

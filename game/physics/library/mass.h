@@ -13,8 +13,8 @@ struct dMass {
 };
 
 void dMassSetZero(dMass* mass);
-void dMassSetParameters(dMass* mass, dReal total, dReal cx, dReal cy, dReal cz, dReal I11, dReal I22, dReal I33,
-                        dReal I12, dReal I13, dReal I23);
+void dMassSetParameters(dMass* mass, dReal total, dReal cx, dReal cy, dReal cz, dReal I11, dReal I22, dReal I33, dReal I12, dReal I13,
+                        dReal I23);
 
 // Shapes with their centre at the origin, by density or by total mass. Directions are 1, 2, 3 for x, y, z; the length
 // is that of the cylindrical part. A shape without volume counts as a point: total mass and no inertia.

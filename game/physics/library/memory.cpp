@@ -73,9 +73,7 @@ struct FreeBlocks {
 	FreeList lists[LIST_COUNT] = {};
 	double clock = 0;
 
-	FreeList& ListFor(size_t size) {
-		return lists[size <= LARGEST_LISTED ? size / ALIGNMENT : LIST_COUNT - 1];
-	}
+	FreeList& ListFor(size_t size) { return lists[size <= LARGEST_LISTED ? size / ALIGNMENT : LIST_COUNT - 1]; }
 
 	void Give(void* place, size_t size) {
 		auto* block = static_cast<FreeBlock*>(place);
@@ -214,8 +212,7 @@ void* dWorldMemoryRealloc(void* old, size_t oldBytes, size_t newBytes) {
 }
 
 static const dxMemoryManager* manager(i32 which) {
-	return which == 0 ? g_world_memory : which == 1 ? g_temp_memory
-	                                                : nullptr;
+	return which == 0 ? g_world_memory : which == 1 ? g_temp_memory : nullptr;
 }
 
 i32 dGetMemoryCurrent(i32 which) {

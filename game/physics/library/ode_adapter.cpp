@@ -54,8 +54,8 @@ void dMassSetZero(dMass* mass) {
 	*mass = dMass();
 }
 
-void dMassSetParameters(dMass* mass, dReal total, dReal cx, dReal cy, dReal cz, dReal I11, dReal I22, dReal I33,
-                        dReal I12, dReal I13, dReal I23) {
+void dMassSetParameters(dMass* mass, dReal total, dReal cx, dReal cy, dReal cz, dReal I11, dReal I22, dReal I33, dReal I12, dReal I13,
+                        dReal I23) {
 	dMassSetZero(mass);
 	mass->mass = total;
 	dSet4(mass->c, cx, cy, cz);
@@ -261,8 +261,7 @@ dGeomID copy_geom(const dxGeom* geom, const ScratchGeoms& scratch) {
 		::dGeomRaySetLength(scratch.ray, length);
 		return scratch.ray;
 	}
-	default:
-		return nullptr;
+	default: return nullptr;
 	}
 }
 
@@ -325,8 +324,7 @@ dReal dPrimitivePointDepth(dxGeom* geom, dReal x, dReal y, dReal z) {
 	dGeomID copy = copy_geom(geom, scratch_geoms()[0]);
 	if (!copy)
 		return -dInfinite;
-	return static_cast<dReal>(
-		geom->type == dBoxClass ? ::dGeomBoxPointDepth(copy, x, y, z) : ::dGeomCapsulePointDepth(copy, x, y, z));
+	return static_cast<dReal>(geom->type == dBoxClass ? ::dGeomBoxPointDepth(copy, x, y, z) : ::dGeomCapsulePointDepth(copy, x, y, z));
 }
 
 } // namespace physics

@@ -50,6 +50,6 @@ private:
 
 	void EH_LoadPhysicFile(CEvent* event);
 	bool ArePartsWhole() const;
-	i32 BuildParts(const PhysicCompositeScript& shapes, physics::dMass& mass, physics::dxGeom** geoms, QVec3* positions,
-	               i32 limit, const QMatrix4& placement);
+	i32 BuildParts(const PhysicCompositeScript& shapes, physics::dMass& mass, physics::dxGeom** geoms, QVec3* positions, i32 limit,
+	               const QMatrix4& placement);
 };

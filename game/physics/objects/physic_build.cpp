@@ -46,14 +46,9 @@ BBox PhysicGetShapeBox(u32 kind, const QVec3& sizes) {
 dxGeom* PhysicCreateShape(dxSpace* space, u32 kind, const QVec3& sizes, dMass& mass) {
 	const QVec3 size = ToPhysic(sizes);
 	switch (kind) {
-	case PSH_BOX:
-		dMassSetBox(&mass, 1, size.x, size.y, size.z);
-		return dCreateBox(space, size.x, size.y, size.z);
-	case PSH_CAPSULE:
-		dMassSetCappedCylinder(&mass, 1, 3, size.y, size.x);
-		return dCreateCCylinder(space, size.y, size.x);
-	default:
-		return nullptr;
+	case PSH_BOX: dMassSetBox(&mass, 1, size.x, size.y, size.z); return dCreateBox(space, size.x, size.y, size.z);
+	case PSH_CAPSULE: dMassSetCappedCylinder(&mass, 1, 3, size.y, size.x); return dCreateCCylinder(space, size.y, size.x);
+	default: return nullptr;
 	}
 }
 

@@ -25,12 +25,7 @@ using namespace physics;
 static constexpr i32 AWAKE_TIME = 500, NO_SHOT = -1;
 
 // What the clients show: codes of the entity's flags, and messages that these have changed or are gone.
-enum BulletEffects : i32 {
-	FX_BULLET = 12,
-	FX_SPLINTER = 13,
-	FX_CODE_GONE = 71,
-	FX_CODE_CHANGED = 72
-};
+enum BulletEffects : i32 { FX_BULLET = 12, FX_SPLINTER = 13, FX_CODE_GONE = 71, FX_CODE_CHANGED = 72 };
 
 CPhysicBullet::CPhysicBullet() {
 	m_dwType = ET_BULLET;
@@ -276,8 +271,7 @@ bool CPhysicBullet::Move() {
 	const QMatrix3 rotation = RotationToGame(dGeomGetRotation(m_pGeom));
 	std::copy_n(rotation.rows, 3, m_mRotation);
 	m_vGeomPos = ToGame(VectorToGame(dGeomGetPosition(m_pGeom)));
-	PutAt(m_vGeomPos, Matrix3ToAngles(Matrix3Multiply(s_ModelTurn, rotation)),
-	      PhysicGetLocalBox(m_vGeomPos, dGeomGetAABBPtr(m_pGeom)));
+	PutAt(m_vGeomPos, Matrix3ToAngles(Matrix3Multiply(s_ModelTurn, rotation)), PhysicGetLocalBox(m_vGeomPos, dGeomGetAABBPtr(m_pGeom)));
 	return true;
 }
 

@@ -33,8 +33,7 @@ bool CPhysicFetish::PoolUpdate(CEntity* viewer, bool force) {
 	if (m_dwLifeTime != 0) {
 		return age > m_dwLifeTime && PostToSelf(ET_Delete);
 	}
-	if (age < u32(game_physic_fetish_min_life_time.Int()) ||
-	    Distance(viewer->origin, origin) < game_physic_fetish_min_distance.Float()) {
+	if (age < u32(game_physic_fetish_min_life_time.Int()) || Distance(viewer->origin, origin) < game_physic_fetish_min_distance.Float()) {
 		return false;
 	}
 	if (!force && MayBeSeen(*viewer)) {

@@ -8,13 +8,7 @@ namespace physics {
 struct dxGeom;
 }
 
-enum PhysicShapeKind : u32 {
-	PSH_NONE = 0,
-	PSH_BOX = 1,
-	PSH_SPHERE = 2,
-	PSH_CAPSULE = 3,
-	PSH_CAPSULE_FROM_BOX = 4
-};
+enum PhysicShapeKind : u32 { PSH_NONE = 0, PSH_BOX = 1, PSH_SPHERE = 2, PSH_CAPSULE = 3, PSH_CAPSULE_FROM_BOX = 4 };
 
 // Where it stands is refreshed at most once a frame, when somebody asks.
 struct PhysicGeomRecord {

@@ -9,13 +9,13 @@
 #include "engine/number_text.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -34,14 +34,10 @@ CPhysicGrenade::CPhysicGrenade() {
 static const char* GetExplosionName(i32 pool) {
 	switch (pool) {
 	case POOL_GRENADE_M39:
-	case POOL_GRENADE_BIGGUN:
-		return GetGrenadeExplosionName(EWI_GRENADE_M39);
-	case POOL_GRENADE_STUN:
-		return GetGrenadeExplosionName(EWI_GRENADE_STUN);
-	case POOL_MOLOTOV:
-		return GetGrenadeExplosionName(EWI_MOLOTOV);
-	default:
-		return nullptr;
+	case POOL_GRENADE_BIGGUN: return GetGrenadeExplosionName(EWI_GRENADE_M39);
+	case POOL_GRENADE_STUN: return GetGrenadeExplosionName(EWI_GRENADE_STUN);
+	case POOL_MOLOTOV: return GetGrenadeExplosionName(EWI_MOLOTOV);
+	default: return nullptr;
 	}
 }
 

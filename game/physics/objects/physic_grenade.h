@@ -1,8 +1,8 @@
 // A thrown grenade.
 #pragma once
 
-#include "game/ai/ai_projectile_info.h"
 #include "game/physics/objects/physic_item_base.h"
+#include "game/weapons/ai_projectile_info.h"
 #include "game/weapons/shots/launch.h"
 
 // From the pool it comes with Throw; who throws it then names himself in m_nGroundEntity, sets the fuse and gives the

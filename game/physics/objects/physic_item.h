@@ -1,8 +1,8 @@
 // A dropped weapon, a medikit or another thing to pick up that rolls and falls.
 #pragma once
 
-#include "game/ai/ai_item_info.h"
 #include "game/physics/objects/physic_item_base.h"
+#include "game/weapons/ai_item_info.h"
 
 // What the taker gains is decided by his own pick-up, which reads m_ItemInfo.
 class CPhysicItem : public CPhysicItemBase {

@@ -21,8 +21,7 @@ enum SavedCreature : u32 {
 };
 
 static u32 GetSavedCreature(const CRagdollPhysic& ragdoll) {
-	return ragdoll.m_dwRagdollFlags & RDF_LINKED ? SCR_LINKED : ragdoll.m_pMonster ? SCR_OWNED
-	                                                                               : SCR_NONE;
+	return ragdoll.m_dwRagdollFlags & RDF_LINKED ? SCR_LINKED : ragdoll.m_pMonster ? SCR_OWNED : SCR_NONE;
 }
 
 void CRagdollPhysic::ArchiveIdentity(CMedia& media) {

@@ -31,34 +31,17 @@ using namespace physics;
 
 // --- What the names of bones say
 
-enum RagdollSpace : i32 {
-	RSP_TRUNK,
-	RSP_LEFT_LEG,
-	RSP_RIGHT_LEG,
-	RSP_LEFT_ARM,
-	RSP_RIGHT_ARM,
-	RSP_COUNT
-};
+enum RagdollSpace : i32 { RSP_TRUNK, RSP_LEFT_LEG, RSP_RIGHT_LEG, RSP_LEFT_ARM, RSP_RIGHT_ARM, RSP_COUNT };
 
 i32 CRagdollPhysic::GetLimbSpace(const char* bone) {
 	static constexpr struct {
 		const char* part;
 		RagdollSpace space;
 	} ROWS[] = {
-		{"L_Clavicle", RSP_LEFT_ARM},
-		{"L_UpperArm", RSP_LEFT_ARM},
-		{"L_ForeArm", RSP_LEFT_ARM},
-		{"L_Hand", RSP_LEFT_ARM},
-		{"R_Clavicle", RSP_RIGHT_ARM},
-		{"R_UpperArm", RSP_RIGHT_ARM},
-		{"R_ForeArm", RSP_RIGHT_ARM},
-		{"R_Hand", RSP_RIGHT_ARM},
-		{"L_Thigh", RSP_LEFT_LEG},
-		{"L_Calf", RSP_LEFT_LEG},
-		{"L_Foot", RSP_LEFT_LEG},
-		{"R_Thigh", RSP_RIGHT_LEG},
-		{"R_Calf", RSP_RIGHT_LEG},
-		{"R_Foot", RSP_RIGHT_LEG},
+		{"L_Clavicle", RSP_LEFT_ARM},  {"L_UpperArm", RSP_LEFT_ARM},  {"L_ForeArm", RSP_LEFT_ARM},  {"L_Hand", RSP_LEFT_ARM},
+		{"R_Clavicle", RSP_RIGHT_ARM}, {"R_UpperArm", RSP_RIGHT_ARM}, {"R_ForeArm", RSP_RIGHT_ARM}, {"R_Hand", RSP_RIGHT_ARM},
+		{"L_Thigh", RSP_LEFT_LEG},     {"L_Calf", RSP_LEFT_LEG},      {"L_Foot", RSP_LEFT_LEG},     {"R_Thigh", RSP_RIGHT_LEG},
+		{"R_Calf", RSP_RIGHT_LEG},     {"R_Foot", RSP_RIGHT_LEG},
 	};
 	for (const auto& row : ROWS) {
 		if (std::strstr(bone, row.part)) {

@@ -10,12 +10,12 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
@@ -313,8 +313,8 @@ dxBody* CRagdollPhysic::GetBodyById(i32 geom) {
 
 // --- Hits and pushes
 
-bool CRagdollPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-                              i32 surface1, i32 surface2, dxBody* otherBody) {
+bool CRagdollPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+                              i32 surface2, dxBody* otherBody) {
 	// A man isn't hurt by his own limbs.
 	if (m_pMonster && !(m_pMonster->m_dwState & ESB_DYING) && other != this) {
 		m_pMonster->m_Contact.ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
@@ -333,9 +333,7 @@ void CRagdollPhysic::PushLimbsFrom(const QVec3& point, f32 strength) {
 
 void CRagdollPhysic::EH_PushPhysics(CEvent* event) {
 	enum PushMode : i32 { CHOOSE_BODY = 3 };
-	enum BloodFlags : i32 { PLAIN = 0x1,
-		                    FROM_ATTACKER = 0x8,
-		                    THIRD = 0x20 };
+	enum BloodFlags : i32 { PLAIN = 0x1, FROM_ATTACKER = 0x8, THIRD = 0x20 };
 	const CVarsContainer& args = event->args;
 	dxBody* struck = args.count > 4 && args.GetInt(4) ? GetBodyById(args.GetInt(4)) : nullptr;
 	if (game_physic_push_mode.Int() == CHOOSE_BODY) {

@@ -26,9 +26,7 @@ struct RagdollLimb {
 
 	physics::dxBody* GetBody() const { return pBody ? pBody : pCarrierBody; }
 	// The body of a single capsule lies along it, and not as the bone does.
-	bool IsSingleCapsule() const {
-		return pBody && nGeoms == 1 && (pGeoms->kind == PSH_CAPSULE || pGeoms->kind == PSH_CAPSULE_FROM_BOX);
-	}
+	bool IsSingleCapsule() const { return pBody && nGeoms == 1 && (pGeoms->kind == PSH_CAPSULE || pGeoms->kind == PSH_CAPSULE_FROM_BOX); }
 };
 
 enum RagdollFlags : u32 {
@@ -133,8 +131,8 @@ public:
 	void LeaveDoorArea(CEntity* door) override { m_nDoorAreas--; }
 
 	// --- The physics side ---
-	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-	              i32 surface1, i32 surface2, physics::dxBody* otherBody) override;
+	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+	              i32 surface2, physics::dxBody* otherBody) override;
 	bool SelectBody(i32 limb) override;
 	physics::dxGeom* GetGeom() override;
 	bool EnablePhysic() override;
@@ -197,8 +195,8 @@ private:
 	void BuildLimb(i32 limb, const PhysicSystemBody& record, const QMatrix4& frame, bool enabled);
 	void BuildSingleShapeLimb(RagdollLimb& limb, const PhysicCompositeObject& shape, const QMatrix4& place, physics::dxSpace* space);
 	void BuildMultiShapeLimb(RagdollLimb& limb, const PhysicSystemBody& record, const QMatrix4& place, physics::dxSpace* space);
-	physics::dxGeom* MakeShape(PhysicGeomRecord& out, const PhysicCompositeObject& shape, physics::dxSpace* space,
-	                           physics::dMass& mass, QMatrix3& turn);
+	physics::dxGeom* MakeShape(PhysicGeomRecord& out, const PhysicCompositeObject& shape, physics::dxSpace* space, physics::dMass& mass,
+	                           QMatrix3& turn);
 	void FindBone(RagdollLimb& limb, const char* name);
 	void CheckParents(const PhysicSystemScript& description);
 	bool FindCarriers(const PhysicSystemScript& description);
@@ -233,10 +231,7 @@ private:
 	void JoinCarriedShapes();
 };
 
-enum RagdollSendMask : u32 {
-	RSM_BONES = 1,
-	RSM_ANGLES = 2
-};
+enum RagdollSendMask : u32 { RSM_BONES = 1, RSM_ANGLES = 2 };
 
 // How creatures show their pose to the clients: records with a kind and a length in front. The ragdoll's buffer has
 // room for those of its creature behind it.

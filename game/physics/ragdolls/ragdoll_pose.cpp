@@ -165,8 +165,7 @@ struct {
 static u8 ToAngleByte(f32 angle) {
 	static constexpr f32 TINY = 0.0001f;
 	f32 turn = std::fmod(angle, 360.0f);
-	turn = turn < -TINY ? turn + 360 : turn < TINY ? 0
-	                                               : turn;
+	turn = turn < -TINY ? turn + 360 : turn < TINY ? 0 : turn;
 	return u8(turn * 255 / 360);
 }
 

@@ -293,17 +293,10 @@ void CRagdollPhysic::Activate() {
 	static constexpr u32 ALL = 0xFF;
 	for (const PhysicJointListNode* node = m_pLibraryJoints; node; node = node->next) {
 		switch (dJointGetType(node->joint)) {
-		case dJointTypeAMotor:
-			dJointAMotorRelaxLimits(node->joint, ALL);
-			break;
-		case dJointTypeUniversal:
-			dJointUniversalRelaxLimits(node->joint, ALL);
-			break;
-		case dJointTypeHinge:
-			dJointHingeRelaxLimits(node->joint, ALL);
-			break;
-		default:
-			break;
+		case dJointTypeAMotor: dJointAMotorRelaxLimits(node->joint, ALL); break;
+		case dJointTypeUniversal: dJointUniversalRelaxLimits(node->joint, ALL); break;
+		case dJointTypeHinge: dJointHingeRelaxLimits(node->joint, ALL); break;
+		default: break;
 		}
 	}
 	if (!m_pSpace) {
@@ -369,8 +362,7 @@ i32 CRagdollPhysic::ApplyImpulses(const BBox& box) {
 		dxBody* body = FindBodyOnLine(*this, impulse.start, impulse.start + direction * impulse.length);
 		if (!body) {
 			const f32 height = (impulse.end.y - box.min.y) / (box.max.y - box.min.y);
-			body = height > HEAD ? GetLimbBone(m_nHeadLimb) : height > CHEST ? GetLimbBone(m_nSpineLimb)
-			                                                                 : nullptr;
+			body = height > HEAD ? GetLimbBone(m_nHeadLimb) : height > CHEST ? GetLimbBone(m_nSpineLimb) : nullptr;
 		}
 		if (body) {
 			const QVec3 force = direction * impulse.strength;

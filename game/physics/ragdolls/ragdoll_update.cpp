@@ -25,8 +25,7 @@ i32 CRagdollPhysic::Update() {
 		if (m_dwPhysicFlags & EPHF_FIRSTUPDATE) {
 			m_fSendAllUntil = now + 1;
 		}
-		m_dwSendMask = m_fSendAllUntil > now ? RSM_BONES | RSM_ANGLES : wasAwake ? u32(RSM_ANGLES)
-		                                                                         : 0;
+		m_dwSendMask = m_fSendAllUntil > now ? RSM_BONES | RSM_ANGLES : wasAwake ? u32(RSM_ANGLES) : 0;
 	}
 	m_dwPhysicFlags &= ~EPHF_FIRSTUPDATE;
 	if (m_pMonster && !(m_dwRagdollFlags & RDF_LINKED)) {

@@ -374,9 +374,10 @@ void CCommonShadow::DebugDraw() {
 		return;
 	}
 	const bool isAwake = dBodyIsEnabled(body);
-	u32 colour = m_dwBuild == SINGLE ? (isAwake ? SINGLE_AWAKE : SINGLE_ASLEEP) : isAwake         ? GROUP_AWAKE
-	                                                                          : m_dwBuild == ROOT ? ROOT_ASLEEP
-	                                                                                              : MEMBER_ASLEEP;
+	u32 colour = m_dwBuild == SINGLE ? (isAwake ? SINGLE_AWAKE : SINGLE_ASLEEP)
+	             : isAwake           ? GROUP_AWAKE
+	             : m_dwBuild == ROOT ? ROOT_ASLEEP
+	                                 : MEMBER_ASLEEP;
 	if (!dGeomIsEnabled(geom)) {
 		colour = (colour & 0xFFFFFF) | FAINT;
 	}

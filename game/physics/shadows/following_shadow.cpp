@@ -16,9 +16,9 @@ void CFollowingShadow::SetTemplate(const char* name) {
 }
 
 void CFollowingShadow::ArchiveTemplate(CMedia& media) {
-	for (f32* value : {&m_Template.angularcfm, &m_Template.angularerp, &m_Template.angularfmax, &m_Template.damagefactor,
-	                   &m_Template.linearcfm, &m_Template.linearerp, &m_Template.linearfmax, &m_Template.mass,
-	                   &m_Template.speeddamagelimit}) {
+	for (f32* value :
+	     {&m_Template.angularcfm, &m_Template.angularerp, &m_Template.angularfmax, &m_Template.damagefactor, &m_Template.linearcfm,
+	      &m_Template.linearerp, &m_Template.linearfmax, &m_Template.mass, &m_Template.speeddamagelimit}) {
 		media.Archive(*value);
 	}
 	media.Archive(m_sTemplateName);

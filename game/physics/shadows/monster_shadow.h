@@ -40,11 +40,7 @@ enum ShadowState : u32 {
 	SHS_GROUND_RECENT = 0x100 // touched the ground a moment ago
 };
 
-enum ShadowSwitches : u32 {
-	SHS_COLLIDES = 0x200,
-	SHS_PHYSIC = 0x400,
-	SHS_ENLARGED = 0x800
-};
+enum ShadowSwitches : u32 { SHS_COLLIDES = 0x200, SHS_PHYSIC = 0x400, SHS_ENLARGED = 0x800 };
 
 class CMonsterShadow : public CPhysicShadow {
 public:

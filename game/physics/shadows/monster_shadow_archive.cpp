@@ -46,8 +46,7 @@ static void ArchiveTemplate(CMedia& media, MonsterShadowValues& values) {
 void CMonsterShadow::Archive(CMedia& media) {
 	media.Mark("CMonsterShadow");
 	CPhysicShadow::Archive(media);
-	media.Require(m_nShadowKind == PSK_MONSTER && m_nMoveMode >= 0 && m_nMoveMode <= MSJM_TURNINGPASSENGER,
-	              "move mode of a creature");
+	media.Require(m_nShadowKind == PSK_MONSTER && m_nMoveMode >= 0 && m_nMoveMode <= MSJM_TURNINGPASSENGER, "move mode of a creature");
 	ArchiveWishes(media);
 	media.Archive(m_dwContacts);
 	ArchiveGroundBody(media, m_pGroundBody);

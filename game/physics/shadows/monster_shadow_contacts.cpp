@@ -41,8 +41,8 @@ void CMonsterShadow::UpdateContacts() {
 		m_dwContacts |= SHC_ON_GROUND;
 		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
 		ProbeGround();
-		if (now - m_nGroundStartTime > u32(m_Template.jumptimeout) &&
-		    now - m_nJumpTime > u32(m_Template.nextjumptimeout) && !(m_dwState & SHS_DUCKED)) {
+		if (now - m_nGroundStartTime > u32(m_Template.jumptimeout) && now - m_nJumpTime > u32(m_Template.nextjumptimeout) &&
+		    !(m_dwState & SHS_DUCKED)) {
 			m_dwContacts |= SHC_MAY_JUMP;
 		}
 	} else {
@@ -216,8 +216,7 @@ bool CMonsterShadow::CatchLadder(const QVec3& facing, i32& surface) {
 	if (!ladder) {
 		return false;
 	}
-	return wasOnLadder ? Dot(facing, m_vLadderPull) >= game_physic_player_ladder_aperture.Float()
-	                   : LearnLadderInAir(*ladder, facing);
+	return wasOnLadder ? Dot(facing, m_vLadderPull) >= game_physic_player_ladder_aperture.Float() : LearnLadderInAir(*ladder, facing);
 }
 
 bool CMonsterShadow::LearnLadderInAir(CEntity& ladder, const QVec3& facing) {
@@ -226,8 +225,7 @@ bool CMonsterShadow::LearnLadderInAir(CEntity& ladder, const QVec3& facing) {
 	m_vLadderCentre = BBoxCenter(*ladder.GetWorldBoxCached());
 	const QVec3 way = {m_vLadderCentre.x - at.x, 0, m_vLadderCentre.z - at.z};
 	const QVec3 direction = Normalized(way);
-	const TraceResult hit = TraceLadders(at - direction * BEHIND, at + direction * (VectorLength(way) + BEYOND),
-	                                     *m_pEntity->GetLocalBox());
+	const TraceResult hit = TraceLadders(at - direction * BEHIND, at + direction * (VectorLength(way) + BEYOND), *m_pEntity->GetLocalBox());
 	if (hit.startSolid || hit.entity != ladder.dwNumber) {
 		return false;
 	}

@@ -26,8 +26,8 @@ struct JointVector {
 };
 
 static void SetJointTargets(dxJoint* joint, const QVec3& direction1, f32 speed1, const QVec3& direction2, f32 speed2) {
-	dJointSetVelocityTargets(joint, JointVector::Direction(direction1).values, ToPhysic(speed1),
-	                         JointVector::Direction(direction2).values, ToPhysic(speed2));
+	dJointSetVelocityTargets(joint, JointVector::Direction(direction1).values, ToPhysic(speed1), JointVector::Direction(direction2).values,
+	                         ToPhysic(speed2));
 }
 
 static QVec3 Flattened(const QVec3& direction) {
@@ -47,8 +47,7 @@ void CMonsterShadow::SetMoveMode(i32 mode) {
 	case MSJM_FREE_MOVING:
 	case MSJM_DEAD:
 	case MSJM_GIB:
-	case MSJM_FREEZE:
-		m_nMoveMode = mode;
+	case MSJM_FREEZE: m_nMoveMode = mode;
 	}
 }
 
@@ -67,8 +66,7 @@ void CMonsterShadow::SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed)
 		m_vTarget = point;
 		m_fTargetSpeed = -1;
 		break;
-	default:
-		return;
+	default: return;
 	}
 	m_nMoveMode = mode;
 }
@@ -141,32 +139,22 @@ void CMonsterShadow::DriveByMode() {
 			DriveOnGround();
 		}
 		break;
-	case MSJM_DEAD:
-		DriveOnGround();
-		break;
-	case MSJM_LADDER_MOVING:
-		DriveOnLadder();
-		break;
+	case MSJM_DEAD: DriveOnGround(); break;
+	case MSJM_LADDER_MOVING: DriveOnLadder(); break;
 	case MSJM_FREE_MOVING:
 		StartJoint(dVelocityAlongVector, m_Template.jointvelfmax);
 		dJointSetVelocityTarget(m_pJoint, JointVector::Direction(m_vFreeDir).values, ToPhysic(m_fFreeSpeed));
 		break;
 	case MSJM_CREW:
-	case MSJM_POSITION:
-		DriveToTarget();
-		break;
-	case MSJM_EXACT:
-		DriveExactly();
-		break;
+	case MSJM_POSITION: DriveToTarget(); break;
+	case MSJM_EXACT: DriveExactly(); break;
 	case MSJM_XZFIXING:
 		StartJoint(dVelocityToPointOnGround, GetPositioningForce());
 		dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
 		dJointSetVelocityTarget(m_pJoint, JointVector::Place(m_vTarget).values, -1);
 		break;
 	case MSJM_GIB:
-	case MSJM_FREEZE:
-		dBodyFreeze(m_pBody);
-		break;
+	case MSJM_FREEZE: dBodyFreeze(m_pBody); break;
 	default:
 		if (GetLinkedEntity()) {
 			DriveToTarget();
@@ -227,8 +215,8 @@ void CMonsterShadow::DriveOnGround() {
 void CMonsterShadow::DriveAlongLine() {
 	StartJoint(dVelocityAlongLine, GetGroundForce());
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelexacterp);
-	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values,
-	                           ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)), JointVector::Place(m_vDrivePoint).values);
+	dJointSetVelocityDirection(m_pJoint, JointVector::Direction(m_vDriveDir).values, ToPhysic(std::hypot(m_fMoveSpeed, m_fSideSpeed)),
+	                           JointVector::Place(m_vDrivePoint).values);
 	JumpAndRide();
 	m_bDriveByDirection = false;
 }
@@ -335,8 +323,7 @@ void CMonsterShadow::PullToLadder() {
 // Who looks steeply down climbs down with the key for forwards; between the two directions he stays where he is.
 static f32 GetClimbDirection(f32 pitch) {
 	static constexpr f32 DOWN = -51, UP = -49;
-	return pitch > UP ? 1.0f : pitch < DOWN ? -1.0f
-	                                        : 0.0f;
+	return pitch > UP ? 1.0f : pitch < DOWN ? -1.0f : 0.0f;
 }
 
 void CMonsterShadow::Climb() {
@@ -352,12 +339,10 @@ void CMonsterShadow::Climb() {
 	if (m_fJump != 0) {
 		m_fClimbVertical = m_fJump > 0 ? 1.0f : -1.0f;
 	} else {
-		m_fClimbVertical = m_fMoveSpeed == 0 ? 0 : m_fMoveSpeed < 0 ? -direction
-		                                                            : direction;
+		m_fClimbVertical = m_fMoveSpeed == 0 ? 0 : m_fMoveSpeed < 0 ? -direction : direction;
 	}
 	const f32 inwards = Dot(forward, m_vLadderDir);
-	m_fClimbSide = m_fSideSpeed == 0 ? 0 : m_fSideSpeed > 0 ? -1.0f
-	                                                        : 1.0f;
+	m_fClimbSide = m_fSideSpeed == 0 ? 0 : m_fSideSpeed > 0 ? -1.0f : 1.0f;
 	if (inwards < 0) {
 		m_fClimbSide = -m_fClimbSide;
 	}

@@ -215,19 +215,12 @@ void CMonsterShadow::UpdateSleep() {
 		// been put somewhere stays awake until he touches ground there, or he would hang above it.
 		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0;
 		break;
-	case MSJM_LADDER_MOVING:
-		sleeps = isStill;
-		break;
-	case MSJM_FREE_MOVING:
-		sleeps = wishesNothing;
-		break;
+	case MSJM_LADDER_MOVING: sleeps = isStill; break;
+	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;
 	case MSJM_DEAD:
 	case MSJM_GIB:
-	case MSJM_FREEZE:
-		sleeps = true;
-		break;
-	default:
-		dBodyEnable(m_pBody);
+	case MSJM_FREEZE: sleeps = true; break;
+	default: dBodyEnable(m_pBody);
 	}
 	if (sleeps && !mustWake) {
 		dBodyDisable(m_pBody);

@@ -19,9 +19,6 @@
 	X(MSJM_AIMINGPASSENGER) \
 	X(MSJM_TURNINGPASSENGER)
 
-enum ShadowMoveMode : i32 {
-	FOR_EACH_MOVE_MODE(ENUMERATOR)
-};
+enum ShadowMoveMode : i32 { FOR_EACH_MOVE_MODE(ENUMERATOR) };
 
-inline constexpr NamedValue MOVE_MODE_NAMES[] = {
-	FOR_EACH_MOVE_MODE(NAMED_VALUE)};
+inline constexpr NamedValue MOVE_MODE_NAMES[] = {FOR_EACH_MOVE_MODE(NAMED_ROW)};

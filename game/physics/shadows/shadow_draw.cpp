@@ -20,8 +20,8 @@ void DrawBoxEdges(const BBox& box, const QMatrix4& place, u32 colour) {
 	for (i32 i = 0; i < 8; i++) {
 		const i32 round = i % 4; // round the box, below and then above
 		const bool right = round == 1 || round == 2;
-		corners[i] = MatrixTransformPoint(place, {right ? box.max.x : box.min.x, i >= 4 ? box.max.y : box.min.y,
-		                                          round >= 2 ? box.max.z : box.min.z});
+		corners[i] = MatrixTransformPoint(
+			place, {right ? box.max.x : box.min.x, i >= 4 ? box.max.y : box.min.y, round >= 2 ? box.max.z : box.min.z});
 	}
 	for (const auto& edge : EDGES) {
 		gm->pRender->DrawLine(&corners[edge[0]], &corners[edge[1]], colour);
@@ -39,8 +39,7 @@ void CMonsterShadow::DebugDraw() {
 	}
 	dReal radius, length;
 	dGeomCCylinderGetParams(m_pGeom, &radius, &length);
-	Placement at = {GetBodyPosition() - QVec3{m_vOffset.x, 0, m_vOffset.z},
-	                Matrix3ToAngles(RotationToGame(dBodyGetRotation(m_pBody)))};
+	Placement at = {GetBodyPosition() - QVec3{m_vOffset.x, 0, m_vOffset.z}, Matrix3ToAngles(RotationToGame(dBodyGetRotation(m_pBody)))};
 	const auto drawCapsule = [&] { gm->pRender->DrawArrow(ToGame(radius), ToGame(length), colour, &at, false); };
 	drawCapsule();
 	CMonster* monster = m_pEntity->GetMonster();

@@ -42,16 +42,8 @@ std::vector<TStructField> MonsterShadowTemplate::GetTemplate() {
 
 std::vector<TStructField> CommonShadowTemplate::GetTemplate() {
 	return {
-		MakeField("name", name, REQUIRED),
-		SHADOW_FIELD(linearerp),
-		SHADOW_FIELD(linearcfm),
-		SHADOW_FIELD(linearfmax),
-		SHADOW_FIELD(angularerp),
-		SHADOW_FIELD(angularcfm),
-		SHADOW_FIELD(angularfmax),
-		SHADOW_FIELD(mass),
-		SHADOW_FIELD(damagefactor),
-		SHADOW_FIELD(speeddamagelimit),
-		SHADOW_FIELD(lift),
+		MakeField("name", name, REQUIRED), SHADOW_FIELD(linearerp),        SHADOW_FIELD(linearcfm),   SHADOW_FIELD(linearfmax),
+		SHADOW_FIELD(angularerp),          SHADOW_FIELD(angularcfm),       SHADOW_FIELD(angularfmax), SHADOW_FIELD(mass),
+		SHADOW_FIELD(damagefactor),        SHADOW_FIELD(speeddamagelimit), SHADOW_FIELD(lift),
 	};
 }

@@ -113,7 +113,8 @@ void CTechnicShadow::Load(CTechnics* vehicle) {
 	}
 	if (vehicle->m_PhysicFile.IsEmpty()) {
 		MakeBox(room);
-	} else if (const PhysicCompositeScript* file = g_pPhysicLoaderCache ? g_pPhysicLoaderCache->LoadObject(vehicle->m_PhysicFile.text) : nullptr) {
+	} else if (const PhysicCompositeScript* file =
+	               g_pPhysicLoaderCache ? g_pPhysicLoaderCache->LoadObject(vehicle->m_PhysicFile.text) : nullptr) {
 		MakeShapes(*file, room);
 	} else {
 		gm->Error(2, "Can't load physic file '%s', mif name '%s'", vehicle->m_PhysicFile.text, vehicle->GetModelName());

@@ -9,13 +9,11 @@ using namespace physics;
 static constexpr f32 DEFAULT_FRICTION = 50000;
 
 PhysicContactType::PhysicContactType()
-	: particlesInterval(game_physic_contact_particles_interval.Int()),
-	  soundInterval(game_physic_contact_sound_interval.Int()),
-	  maxdepth(game_physic_contact_max_depth.Float()),
-	  mindepth(game_physic_contact_min_depth.Float()) {
+	: particlesInterval(game_physic_contact_particles_interval.Int()), soundInterval(game_physic_contact_sound_interval.Int()),
+	  maxdepth(game_physic_contact_max_depth.Float()), mindepth(game_physic_contact_min_depth.Float()) {
 	surface.mu = DEFAULT_FRICTION;
-	for (f32* optional : {&surface.mu2, &surface.bounce, &surface.bounce_vel, &surface.soft_erp, &surface.soft_cfm,
-	                      &surface.motion1, &surface.motion2, &surface.slip1, &surface.slip2}) {
+	for (f32* optional : {&surface.mu2, &surface.bounce, &surface.bounce_vel, &surface.soft_erp, &surface.soft_cfm, &surface.motion1,
+	                      &surface.motion2, &surface.slip1, &surface.slip2}) {
 		*optional = UNSET_FLOAT;
 	}
 }

@@ -19,30 +19,10 @@ struct BuiltinSurface {
 };
 
 static constexpr BuiltinSurface BUILTIN_SURFACES[] = {
-	{"metal", true},
-	{"sand", true},
-	{"wood", true},
-	{"beton", true},
-	{"carpet", true},
-	{"kafel", true},
-	{"setka"},
-	{"notnormal"},
-	{"wall"},
-	{"curtain"},
-	{"glass"},
-	{"blocker"},
-	{"bio", true},
-	{"water"},
-	{"forest", true},
-	{"slide"},
-	{"cocaine", true},
-	{"none", true},
-	{"bullet"},
-	{"monster", true},
-	{"melee"},
-	{"knife"},
-	{"player"},
-	{"steel", true},
+	{"metal", true}, {"sand", true},    {"wood", true},   {"beton", true}, {"carpet", true},  {"kafel", true},
+	{"setka"},       {"notnormal"},     {"wall"},         {"curtain"},     {"glass"},         {"blocker"},
+	{"bio", true},   {"water"},         {"forest", true}, {"slide"},       {"cocaine", true}, {"none", true},
+	{"bullet"},      {"monster", true}, {"melee"},        {"knife"},       {"player"},        {"steel", true},
 };
 static_assert(std::size(BUILTIN_SURFACES) == SURFACE_FIRST_OWN);
 
@@ -174,8 +154,7 @@ void CPhysicSurfaces::ResolveEffect(i32 surface) {
 	info.effect = IsEffectSurface(surface) ? surface : FindEffectSurface(info.hitEffectName.text);
 	if (info.effect < 0) {
 		if (surface >= SURFACE_FIRST_OWN || !info.hitEffectName.IsEmpty()) {
-			gm->Warning(0, "Unknown or undefined effect surface name '%s', for surface '%s'", info.hitEffectName.text,
-			            info.name.text);
+			gm->Warning(0, "Unknown or undefined effect surface name '%s', for surface '%s'", info.hitEffectName.text, info.name.text);
 		}
 		info.effect = 0;
 	}

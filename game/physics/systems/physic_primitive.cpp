@@ -8,12 +8,9 @@
 
 static QVec3 GetReach(const PhysicCompositeObject& shape) {
 	switch (shape.kind) {
-	case PSH_SPHERE:
-		return {shape.size1, shape.size1, shape.size1};
-	case PSH_CAPSULE:
-		return {shape.size2, shape.size2, shape.size1 * 0.5f + shape.size2};
-	default:
-		return {shape.size1, shape.size2, shape.size3};
+	case PSH_SPHERE: return {shape.size1, shape.size1, shape.size1};
+	case PSH_CAPSULE: return {shape.size2, shape.size2, shape.size1 * 0.5f + shape.size2};
+	default: return {shape.size1, shape.size2, shape.size3};
 	}
 }
 

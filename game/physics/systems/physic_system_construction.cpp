@@ -39,7 +39,8 @@ class ConstructionSpawner {
 public:
 	ConstructionSpawner(PhysicSystemScript& system, const char* name, i32 room, CScript* settings, const char* defaultName)
 		: system(system), name(name), room(room), settings(settings), options(settings, defaultName),
-		  parts(std::min(system.bodyCount, MOST_SYSTEM_BODIES)), places(size_t(parts.Count())), geoms(MOST_SYSTEM_BODIES), positions(MOST_SYSTEM_BODIES) {}
+		  parts(std::min(system.bodyCount, MOST_SYSTEM_BODIES)), places(size_t(parts.Count())), geoms(MOST_SYSTEM_BODIES),
+		  positions(MOST_SYSTEM_BODIES) {}
 
 	void Spawn(const QMatrix4& frame);
 

@@ -20,17 +20,13 @@ static constexpr i32 MAX_QUERY_FACES = 256;
 // What of the level a geom of that category touches; 0 is nothing.
 static i32 GetContentMask(dxGeom* geom) {
 	switch (dGeomGetCategoryBits(geom)) {
-	case ECLB_GEOM_PLAYER:
-		return 4;
+	case ECLB_GEOM_PLAYER: return 4;
 	case ECLB_GEOM_ACTOR:
-	case ECLB_GEOM_HARDACTOR:
-		return 0x44;
+	case ECLB_GEOM_HARDACTOR: return 0x44;
 	case ECLB_GEOM_PHYSIC:
 	case ECLB_GEOM_RAGDOLL:
-	case ECLB_GEOM_ITEMS:
-		return 8;
-	default:
-		return 0;
+	case ECLB_GEOM_ITEMS: return 8;
+	default: return 0;
 	}
 }
 
@@ -59,8 +55,7 @@ static QMatrix4 GetGameTransform(dxGeom* geom) {
 
 // Asks the host with query(contacts, max, mask) and writes its answers for the library.
 template <class Query>
-static i32 CollideLandscape(dxGeom* landscape, dxGeom* other, i32 flags, dContactGeom* contacts, i32 skip, f32 normalSign,
-                            Query query) {
+static i32 CollideLandscape(dxGeom* landscape, dxGeom* other, i32 flags, dContactGeom* contacts, i32 skip, f32 normalSign, Query query) {
 	const i32 mask = GetContentMask(other);
 	if (mask == 0) {
 		return 0;
@@ -117,14 +112,10 @@ static i32 CollideCapsule(dxGeom* landscape, dxGeom* capsule, i32 flags, dContac
 
 static dColliderFn* FindCollider(i32 otherClass) {
 	switch (otherClass) {
-	case dSphereClass:
-		return CollideSphere;
-	case dBoxClass:
-		return CollideBox;
-	case dCCylinderClass:
-		return CollideCapsule;
-	default:
-		return nullptr;
+	case dSphereClass: return CollideSphere;
+	case dBoxClass: return CollideBox;
+	case dCCylinderClass: return CollideCapsule;
+	default: return nullptr;
 	}
 }
 

@@ -93,8 +93,8 @@ static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party&
 		if (contact->geom.depth > deepest.depth) {
 			deepest = {contact, type, surface1, surface2, contact->geom.depth};
 		}
-		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, contact->geom,
-		                                     contact->frictionDirection);
+		dxJoint* joint =
+			dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, contact->geom, contact->frictionDirection);
 		dBodyPairContactWake(joint, a.body, b.body);
 	}
 	return deepest;

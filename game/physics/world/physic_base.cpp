@@ -30,8 +30,8 @@ void CPhysicBase::LeavePendingHits() {
 	m_bHitQueued = false;
 }
 
-bool CPhysicBase::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-                           i32 surface1, i32 surface2, physics::dxBody* otherBody) {
+bool CPhysicBase::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+                           i32 surface2, physics::dxBody* otherBody) {
 	if (frame > m_nHitFrame) {
 		if (!m_bHitQueued) {
 			m_bHitQueued = true;

@@ -43,8 +43,8 @@ public:
 
 	// Told once for each touching pair and physics step, with the deepest contact. The flags are
 	// PhysicHitFlags; whoever makes the sound or particles answers true.
-	virtual bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-	                      i32 surface1, i32 surface2, physics::dxBody* otherBody);
+	virtual bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+	                      i32 surface2, physics::dxBody* otherBody);
 
 	void SetSurfaceFromEntity(const CEntity* entity);
 	void SetMonsterOwner(CEntity* creature);

@@ -3,6 +3,8 @@
 
 #include "game/core/console_var.h"
 
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_PHYSIC_CVAR(X) \
 	X(game_physic_disableallowed, Int, 1, 0x810)              /* nobody reads it */ \
 	X(game_physic_translatetozero, Int, 0, 0x810)             /* 1 shows the object that was made last at the origin of the world */ \
@@ -127,6 +129,7 @@
 	X(game_physic_temp_warm_mempool_size, Int, 20, 0x810)                   /* tens of megabytes for a step while a level comes to rest, */ \
 	X(game_physic_temp_work_mempool_size, Int, 6, 0x810)                    /* and while it is played */ \
 	X(game_physic_locker_extend, Float, 500.0f, 0x810)                      /* units round an object within which it blocks navigation nodes */
+// clang-format on
 
 FOR_EACH_PHYSIC_CVAR(DECLARE_CONSOLE_VAR)
 

@@ -126,18 +126,7 @@ static void PlaceBox(dxGeom* geom, const BoxPlace& place) {
 	dGeomSetPosition(geom, place.centre.x, place.centre.y, place.centre.z);
 	if (const QVec3* axes = place.axes) {
 		const dMatrix3 R = {
-			axes[0].x,
-			axes[1].x,
-			axes[2].x,
-			0,
-			axes[0].y,
-			axes[1].y,
-			axes[2].y,
-			0,
-			axes[0].z,
-			axes[1].z,
-			axes[2].z,
-			0,
+			axes[0].x, axes[1].x, axes[2].x, 0, axes[0].y, axes[1].y, axes[2].y, 0, axes[0].z, axes[1].z, axes[2].z, 0,
 		};
 		dGeomSetRotation(geom, R);
 	}

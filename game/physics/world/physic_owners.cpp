@@ -27,14 +27,10 @@ static bool IsLasting(const CPhysicBase* owner) {
 // The shape, or the space of shapes, that an object destroys at its end.
 static dxGeom* GetShapes(const CPhysicBase& owner) {
 	switch (owner.m_nKind) {
-	case POK_PHYSIC:
-		return static_cast<CPhysic*>(owner.m_pOwner)->GetGeom();
-	case POK_ROOM:
-		return static_cast<CRoom*>(owner.m_pOwner)->m_pSpace;
-	case POK_JOINT:
-		return nullptr;
-	default:
-		return static_cast<const CPhysicGeom&>(owner).m_pGeom;
+	case POK_PHYSIC: return static_cast<CPhysic*>(owner.m_pOwner)->GetGeom();
+	case POK_ROOM: return static_cast<CRoom*>(owner.m_pOwner)->m_pSpace;
+	case POK_JOINT: return nullptr;
+	default: return static_cast<const CPhysicGeom&>(owner).m_pGeom;
 	}
 }
 
@@ -106,14 +102,10 @@ static bool IsJointRight(dxJoint* joint) {
 static bool IsRight(dxSerializable* object) {
 	switch (object->GetType()) {
 	case dTypeGeom:
-	case dTypeSpace:
-		return IsGeomRight(static_cast<dxGeom*>(object));
-	case dTypeBody:
-		return IsBodyRight(static_cast<dxBody*>(object));
-	case dTypeJoint:
-		return IsJointRight(static_cast<dxJoint*>(object));
-	default:
-		return true;
+	case dTypeSpace: return IsGeomRight(static_cast<dxGeom*>(object));
+	case dTypeBody: return IsBodyRight(static_cast<dxBody*>(object));
+	case dTypeJoint: return IsJointRight(static_cast<dxJoint*>(object));
+	default: return true;
 	}
 }
 
@@ -151,8 +143,8 @@ static bool IsShadowRight(const CMonsterShadow& shadow, const CPhysicGeom& conta
 		return !body && !geom && !joint && !contact.m_pGeom;
 	}
 	return body && geom && joint && body->userdata == &contact && geom->data == &contact && geom->body == body &&
-	       geom->type == dCCylinderClass && (!contact.m_pGeom || contact.m_pGeom == geom) &&
-	       dJointGetType(joint) == dJointTypeVelocity && dJointGetBody(joint, 0) == body;
+	       geom->type == dCCylinderClass && (!contact.m_pGeom || contact.m_pGeom == geom) && dJointGetType(joint) == dJointTypeVelocity &&
+	       dJointGetBody(joint, 0) == body;
 }
 
 static bool IsEntityRight(CEntity& entity, Joints& joints) {

@@ -7,13 +7,7 @@
 
 // Numbers of user data in saves. From 0 on stand the entities, then the rooms, then the entities
 // whose place in the table another one holds, as a dead creature does for its ragdoll.
-enum UserDataId : i32 {
-	UDI_NONE = -1,
-	UDI_WORLD_OWNER = -2,
-	UDI_LEAD_SHOTS = -3,
-	UDI_FIRST_ROOM = 4096,
-	UDI_FIRST_SHIFTED = 4225
-};
+enum UserDataId : i32 { UDI_NONE = -1, UDI_WORLD_OWNER = -2, UDI_LEAD_SHOTS = -3, UDI_FIRST_ROOM = 4096, UDI_FIRST_SHIFTED = 4225 };
 
 CEntity* PhysicUserDataGetEntity(const CPhysicBase* base) {
 	if (!base || !base->m_pOwner) {
@@ -21,14 +15,10 @@ CEntity* PhysicUserDataGetEntity(const CPhysicBase* base) {
 	}
 	switch (base->m_nKind) {
 	case POK_NONE:
-	case POK_ROOM:
-		return nullptr;
-	case POK_PHYSIC:
-		return static_cast<CPhysic*>(base->m_pOwner);
-	case POK_JOINT:
-		return static_cast<CPhysicJoint*>(base->m_pOwner);
-	default:
-		return static_cast<CEntity*>(base->m_pOwner);
+	case POK_ROOM: return nullptr;
+	case POK_PHYSIC: return static_cast<CPhysic*>(base->m_pOwner);
+	case POK_JOINT: return static_cast<CPhysicJoint*>(base->m_pOwner);
+	default: return static_cast<CEntity*>(base->m_pOwner);
 	}
 }
 
@@ -91,20 +81,17 @@ static CPhysicBase* FindEntity(i32 id, bool quiet) {
 	}
 	CPhysicBase* base = entity->GetPhysicObject();
 	if (!base && !quiet) {
-		gm->Error(2, "Can't convert physic user data entity %d[%d]:%s:'%s' to CPhysicBase", i32(entity->m_nUID),
-		          entity->dwNumber, entity->GetPrintName(), entity->m_pModel ? entity->m_pModel->GetName() : "<unknown model>");
+		gm->Error(2, "Can't convert physic user data entity %d[%d]:%s:'%s' to CPhysicBase", i32(entity->m_nUID), entity->dwNumber,
+		          entity->GetPrintName(), entity->m_pModel ? entity->m_pModel->GetName() : "<unknown model>");
 	}
 	return base;
 }
 
 CPhysicBase* PhysicIdToUserData(i32 id, bool quiet) {
 	switch (id) {
-	case UDI_NONE:
-		return nullptr;
-	case UDI_WORLD_OWNER:
-		return &g_PhysicWorldOwner;
-	case UDI_LEAD_SHOTS:
-		return &g_PhysicLeadShots;
+	case UDI_NONE: return nullptr;
+	case UDI_WORLD_OWNER: return &g_PhysicWorldOwner;
+	case UDI_LEAD_SHOTS: return &g_PhysicLeadShots;
 	}
 	if (id < 0) {
 		if (!quiet) {

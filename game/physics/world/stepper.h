@@ -118,10 +118,7 @@ public:
 	i32 m_nActivatedCount = 0;
 
 private:
-	enum Stepper : u32 {
-		STEPPER_QUICK = 0,
-		STEPPER_FAST = 1
-	};
+	enum Stepper : u32 { STEPPER_QUICK = 0, STEPPER_FAST = 1 };
 
 	static void PrepareLibrary(const ConsoleVar& temporaryMemory);
 	// The variables of memory sizes count in MiB.

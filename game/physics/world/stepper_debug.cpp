@@ -93,8 +93,7 @@ void CPhysicThread::DebugRender() {
 	if (!m_pWorld) {
 		return;
 	}
-	PrintPanel(30, 416, "num bodies %d; num active geoms %d", dWorldGetEnabledBodyCount(m_pWorld),
-	           dWorldGetActiveGeomCount(m_pWorld));
+	PrintPanel(30, 416, "num bodies %d; num active geoms %d", dWorldGetEnabledBodyCount(m_pWorld), dWorldGetActiveGeomCount(m_pWorld));
 	PrintPanel(30, 432, "overload estimate %d", m_nOverloadEstimate);
 	PrintPanel(30, 448, "update delta %u", u32(m_nUpdateDelta));
 	PrintPanel(30, 464, "world memory current = %d, peak = %d", dGetMemoryCurrent(0), dGetMemoryPeak(0));

@@ -31,19 +31,13 @@ inline constexpr LuaRecordType RECORD_TYPE = {
 // value. It refers to what it was made from, so it is for the length of a call only.
 class LuaArgument {
 public:
-	enum Kind : u8 { NIL,
-		             BOOLEAN,
-		             NUMBER,
-		             TEXT,
-		             VALUE,
-		             OBJECT,
-		             RECORD };
+	enum Kind : u8 { NIL, BOOLEAN, NUMBER, TEXT, VALUE, OBJECT, RECORD };
 
 	LuaArgument(std::nullptr_t = nullptr) : kind(NIL), number(0) {}
 	LuaArgument(std::same_as<bool> auto value) : kind(BOOLEAN), boolean(value) {}
 	template <class T>
-	requires((std::is_arithmetic_v<T> || std::is_enum_v<T>)&&!std::same_as<T, bool>)
-		LuaArgument(T value) : kind(NUMBER), number(f64(value)) {}
+	requires((std::is_arithmetic_v<T> || std::is_enum_v<T>)&&!std::same_as<T, bool>) LuaArgument(T value)
+		: kind(NUMBER), number(f64(value)) {}
 	LuaArgument(std::string_view value) : kind(value.data() ? TEXT : NIL), text(value) {}
 	LuaArgument(const char* value) : LuaArgument(value ? std::string_view(value) : std::string_view()) {}
 	LuaArgument(const std::string& value) : LuaArgument(std::string_view(value)) {}
@@ -52,11 +46,9 @@ public:
 	template <class T>
 	LuaArgument(const LuaView<T>& view) : LuaArgument(view.object) {}
 	template <class T>
-	requires(LuaClassId<T> != 0)
-		LuaArgument(T* target);
+	requires(LuaClassId<T> != 0) LuaArgument(T* target);
 	template <class T>
-	requires(LuaClassId<T> != 0)
-		LuaArgument(const T& source) : kind(RECORD), record{&source, &RECORD_TYPE<T>} {
+	requires(LuaClassId<T> != 0) LuaArgument(const T& source) : kind(RECORD), record{&source, &RECORD_TYPE<T>} {
 		static_assert(!std::is_base_of_v<CEntity, T> && !std::is_base_of_v<CScriptObject, T>, "hand over a pointer");
 		static_assert(alignof(T) <= 8);
 	}
@@ -76,8 +68,7 @@ public:
 };
 
 template <class T>
-requires(LuaClassId<T> != 0)
-	LuaArgument::LuaArgument(T* target) : kind(target ? OBJECT : NIL), number(0) {
+requires(LuaClassId<T> != 0) LuaArgument::LuaArgument(T* target) : kind(target ? OBJECT : NIL), number(0) {
 	if (!target) {
 		return;
 	}

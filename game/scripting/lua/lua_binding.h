@@ -156,9 +156,7 @@ struct LuaParameter<LuaClass<T>> {
 	LuaParameter(const CLuaStack& stack, i32 index) {}
 	bool IsThere() const { return true; }
 	LuaClass<T> Get() const { return {}; }
-	static bool Fits(const CLuaStack& stack, i32 index, LuaArgError& error) {
-		return stack.IsClassTableId(index, LuaClassId<T>, error);
-	}
+	static bool Fits(const CLuaStack& stack, i32 index, LuaArgError& error) { return stack.IsClassTableId(index, LuaClassId<T>, error); }
 };
 
 template <class T>
@@ -241,18 +239,16 @@ struct LuaFunction<Result (*)(CLuaState&, Parameters...)> : LuaSignature<Result,
 template <class Result, class Owner, class... Parameters>
 struct LuaFunction<Result (Owner::*)(Parameters...)> : LuaSignature<Result, Owner&, Parameters...> {
 	static i32 Run(CLuaState& state, Result (Owner::*function)(Parameters...)) {
-		return LuaFunction::Call(state, [&](Owner& owner, auto&&... values) {
-			return (owner.*function)(std::forward<decltype(values)>(values)...);
-		});
+		return LuaFunction::Call(
+			state, [&](Owner& owner, auto&&... values) { return (owner.*function)(std::forward<decltype(values)>(values)...); });
 	}
 };
 
 template <class Result, class Owner, class... Parameters>
 struct LuaFunction<Result (Owner::*)(Parameters...) const> : LuaSignature<Result, Owner&, Parameters...> {
 	static i32 Run(CLuaState& state, Result (Owner::*function)(Parameters...) const) {
-		return LuaFunction::Call(state, [&](Owner& owner, auto&&... values) {
-			return (owner.*function)(std::forward<decltype(values)>(values)...);
-		});
+		return LuaFunction::Call(
+			state, [&](Owner& owner, auto&&... values) { return (owner.*function)(std::forward<decltype(values)>(values)...); });
 	}
 };
 

@@ -13,15 +13,7 @@ static constexpr i32 MAX_INNER = 1 << 18;
 
 namespace {
 
-enum Operation : u32 {
-	OP_MOVE = 0,
-	OP_LOADK = 1,
-	OP_GETUPVAL = 4,
-	OP_SETTABLE = 9,
-	OP_CALL = 28,
-	OP_RETURN = 30,
-	OP_CLOSURE = 36
-};
+enum Operation : u32 { OP_MOVE = 0, OP_LOADK = 1, OP_GETUPVAL = 4, OP_SETTABLE = 9, OP_CALL = 28, OP_RETURN = 30, OP_CLOSURE = 36 };
 
 u32 MakeABC(Operation operation, size_t a, size_t b, size_t c) {
 	return operation | u32(a) << 6 | u32(c) << 14 | u32(b) << 23;

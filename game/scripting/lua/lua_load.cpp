@@ -27,12 +27,9 @@ static bool ReadFile(const char* name, std::string& text) {
 LuaStatus CLuaState::LoadText(std::string_view text, const char* chunkName) {
 	const std::string converted = ConvertScriptText(text);
 	switch (luaL_loadbuffer(m_pThread, converted.data(), converted.size(), chunkName)) {
-	case 0:
-		return LS_DONE;
-	case LUA_ERRMEM:
-		return LS_MEMORY_ERROR;
-	default:
-		return LS_SYNTAX_ERROR;
+	case 0: return LS_DONE;
+	case LUA_ERRMEM: return LS_MEMORY_ERROR;
+	default: return LS_SYNTAX_ERROR;
 	}
 }
 
@@ -61,7 +58,8 @@ LuaStatus CLuaState::LoadAndRun(Load load) {
 	LuaStatus loaded = LS_DONE;
 	std::string error;
 	const LuaStatus run = ::RunProtected(
-		*this, [&](lua_State* L) {
+		*this,
+		[&](lua_State* L) {
 			loaded = load();
 			if (loaded) {
 				lua_error(L);

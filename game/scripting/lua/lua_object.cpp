@@ -16,18 +16,11 @@ CScriptObject* LuaObject::GetScriptObject() const {
 void* LuaObject::GetPart() const {
 	void* base = nullptr;
 	switch (owner) {
-	case ENTITY:
-		base = TEntityRef(index, EntityUid(serial)).Get();
-		break;
-	case OBJECT:
-		base = TScriptObjectRef{index, serial}.Get();
-		break;
-	case MODULE:
-		return find(nullptr, number);
-	case RECORD:
-		return classId ? const_cast<LuaObject*>(this + 1) : nullptr;
-	case COLLECTED:
-		return address;
+	case ENTITY: base = TEntityRef(index, EntityUid(serial)).Get(); break;
+	case OBJECT: base = TScriptObjectRef{index, serial}.Get(); break;
+	case MODULE: return find(nullptr, number);
+	case RECORD: return classId ? const_cast<LuaObject*>(this + 1) : nullptr;
+	case COLLECTED: return address;
 	}
 	return base && find ? find(base, number) : base;
 }
@@ -38,21 +31,13 @@ void* LuaObject::GetAny() const {
 
 bool LuaObject::IsOfClass(i32 wanted) const {
 	switch (wanted) {
-	case LuaClassId<CEntity>:
-		return Get<CEntity>();
-	case LuaClassId<CMonster>:
-		return Get<CMonster>();
-	case LuaClassId<CActor>:
-		return Get<CActor>();
-	case LuaClassId<CPlayer>:
-		return Get<CPlayer>();
-	case LuaClassId<CItem>:
-		return Get<CItem>();
-	case LuaClassId<CBehavior>:
-		return Get<CBehavior>();
-	case LuaClassId<CTAIBUniversal>:
-		return Get<CTAIBUniversal>();
-	default:
-		return classId == wanted;
+	case LuaClassId<CEntity>: return Get<CEntity>();
+	case LuaClassId<CMonster>: return Get<CMonster>();
+	case LuaClassId<CActor>: return Get<CActor>();
+	case LuaClassId<CPlayer>: return Get<CPlayer>();
+	case LuaClassId<CItem>: return Get<CItem>();
+	case LuaClassId<CBehavior>: return Get<CBehavior>();
+	case LuaClassId<CTAIBUniversal>: return Get<CTAIBUniversal>();
+	default: return classId == wanted;
 	}
 }

@@ -17,19 +17,19 @@ static constexpr i32 ENTRIES_IN_PART = 5000;
 static constexpr size_t TEXT_IN_MEMORY = 1 << 16;
 
 // Places on the stack while values are collected and written.
-enum : int { AT_OBJECTS = 1,
-	         AT_NUMBERS = 2,
-	         AT_VARIABLES = 3 };
+enum : int { AT_OBJECTS = 1, AT_NUMBERS = 2, AT_VARIABLES = 3 };
 
 static constexpr char NATIVE_FUNCTIONS[] = "native_functions";
 
-LuaStateSerializer::LuaStateSerializer(CLuaState& owner) : m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
+LuaStateSerializer::LuaStateSerializer(CLuaState& owner)
+	: m_Owner(owner), m_Objects(owner.NewTable()), m_Numbers(owner.NewTable()), m_Variables(owner.NewTable()) {}
 
 bool LuaStateSerializer::Save(const char* fileName) {
 	const auto run = [&](void (LuaStateSerializer::*step)(lua_State*)) {
 		std::string error;
 		const LuaStatus status = RunProtected(
-			m_Owner, [&](lua_State* L) {
+			m_Owner,
+			[&](lua_State* L) {
 				luaL_checkstack(L, 20, "too many values");
 				for (const CLuaValue* list : {&m_Objects, &m_Numbers, &m_Variables}) {
 					list->PushTo(L, m_Owner);
@@ -263,17 +263,12 @@ static std::string NumberText(f64 number) {
 
 std::string LuaStateSerializer::GetText(lua_State* L, bool isCaptured) {
 	switch (lua_type(L, -1)) {
-	case LUA_TBOOLEAN:
-		return lua_toboolean(L, -1) ? "true" : "false";
-	case LUA_TNUMBER:
-		return NumberText(lua_tonumber(L, -1));
-	case LUA_TSTRING:
-		return QuoteForScript({lua_tostring(L, -1), lua_objlen(L, -1)});
+	case LUA_TBOOLEAN: return lua_toboolean(L, -1) ? "true" : "false";
+	case LUA_TNUMBER: return NumberText(lua_tonumber(L, -1));
+	case LUA_TSTRING: return QuoteForScript({lua_tostring(L, -1), lua_objlen(L, -1)});
 	case LUA_TTABLE:
-	case LUA_TFUNCTION:
-		break;
-	default:
-		return "";
+	case LUA_TFUNCTION: break;
+	default: return "";
 	}
 	std::string text;
 	lua_pushvalue(L, -1);

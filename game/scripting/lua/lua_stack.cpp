@@ -63,20 +63,13 @@ static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& v
 
 void PushArgument(lua_State* L, CLuaState& owner, const LuaArgument& value) {
 	switch (value.kind) {
-	case LuaArgument::NIL:
-		return lua_pushnil(L);
-	case LuaArgument::BOOLEAN:
-		return lua_pushboolean(L, value.boolean);
-	case LuaArgument::NUMBER:
-		return lua_pushnumber(L, value.number);
-	case LuaArgument::TEXT:
-		return lua_pushlstring(L, value.text.data(), value.text.size());
-	case LuaArgument::VALUE:
-		return value.value->PushTo(L, owner);
-	case LuaArgument::OBJECT:
-		return PushClassObject(L, owner, value, value.object.classId);
-	case LuaArgument::RECORD:
-		return PushClassObject(L, owner, value, value.record.type->classId);
+	case LuaArgument::NIL: return lua_pushnil(L);
+	case LuaArgument::BOOLEAN: return lua_pushboolean(L, value.boolean);
+	case LuaArgument::NUMBER: return lua_pushnumber(L, value.number);
+	case LuaArgument::TEXT: return lua_pushlstring(L, value.text.data(), value.text.size());
+	case LuaArgument::VALUE: return value.value->PushTo(L, owner);
+	case LuaArgument::OBJECT: return PushClassObject(L, owner, value, value.object.classId);
+	case LuaArgument::RECORD: return PushClassObject(L, owner, value, value.record.type->classId);
 	}
 }
 
@@ -110,21 +103,15 @@ void* ToAddress(lua_State* L, int index) {
 
 const char* ToText(lua_State* L, int index) {
 	switch (lua_type(L, index)) {
-	case LUA_TBOOLEAN:
-		return lua_toboolean(L, index) ? "true" : "false";
-	case LUA_TNUMBER:
-		return TempFormat("%.14g", lua_tonumber(L, index));
-	case LUA_TSTRING:
-		return lua_tostring(L, index);
+	case LUA_TBOOLEAN: return lua_toboolean(L, index) ? "true" : "false";
+	case LUA_TNUMBER: return TempFormat("%.14g", lua_tonumber(L, index));
+	case LUA_TSTRING: return lua_tostring(L, index);
 	case LUA_TTABLE:
 	case LUA_TFUNCTION:
-	case LUA_TTHREAD:
-		return TempFormat("%s: %p", luaL_typename(L, index), lua_topointer(L, index));
+	case LUA_TTHREAD: return TempFormat("%s: %p", luaL_typename(L, index), lua_topointer(L, index));
 	case LUA_TUSERDATA:
-	case LUA_TLIGHTUSERDATA:
-		return TempFormat("userdata: %p", ToAddress(L, index));
-	default:
-		return nullptr;
+	case LUA_TLIGHTUSERDATA: return TempFormat("userdata: %p", ToAddress(L, index));
+	default: return nullptr;
 	}
 }
 

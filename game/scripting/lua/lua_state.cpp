@@ -104,10 +104,7 @@ void CLuaState::OpenLibraries() {
 		lua_CFunction open;
 	} LIBRARIES[] = {
 		{LUA_COLIBNAME, nullptr}, // comes with the base library
-		{"_G", luaopen_base},
-		{LUA_STRLIBNAME, luaopen_string},
-		{LUA_MATHLIBNAME, luaopen_math},
-		{LUA_TABLIBNAME, luaopen_table},
+		{"_G", luaopen_base},           {LUA_STRLIBNAME, luaopen_string}, {LUA_MATHLIBNAME, luaopen_math}, {LUA_TABLIBNAME, luaopen_table},
 		{LUA_DBLIBNAME, luaopen_debug},
 	};
 	RunGuarded(*this, [&](lua_State* L) {
@@ -149,16 +146,11 @@ static int CallProtectedWork(lua_State* L) {
 
 static LuaStatus ToStatus(int status) {
 	switch (status) {
-	case 0:
-		return LS_DONE;
-	case LUA_ERRSYNTAX:
-		return LS_SYNTAX_ERROR;
-	case LUA_ERRMEM:
-		return LS_MEMORY_ERROR;
-	case LUA_ERRERR:
-		return LS_HANDLER_ERROR;
-	default:
-		return LS_RUN_ERROR;
+	case 0: return LS_DONE;
+	case LUA_ERRSYNTAX: return LS_SYNTAX_ERROR;
+	case LUA_ERRMEM: return LS_MEMORY_ERROR;
+	case LUA_ERRERR: return LS_HANDLER_ERROR;
+	default: return LS_RUN_ERROR;
 	}
 }
 

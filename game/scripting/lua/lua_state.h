@@ -12,14 +12,7 @@
 #include "game/scripting/lua/lua_stack.h"
 
 // What came of loading or running a script.
-enum LuaStatus : i32 {
-	LS_DONE = 0,
-	LS_RUN_ERROR = 1,
-	LS_FILE_ERROR = 2,
-	LS_SYNTAX_ERROR = 3,
-	LS_MEMORY_ERROR = 4,
-	LS_HANDLER_ERROR = 5
-};
+enum LuaStatus : i32 { LS_DONE = 0, LS_RUN_ERROR = 1, LS_FILE_ERROR = 2, LS_SYNTAX_ERROR = 3, LS_MEMORY_ERROR = 4, LS_HANDLER_ERROR = 5 };
 
 enum class LuaCall {
 	MISSING, // there is no such function

@@ -31,31 +31,20 @@ CLuaValue::CLuaValue(CLuaState& state, lua_State* L, i32 index) {
 	const int found = lua_type(L, index);
 	switch (found) {
 	case LUA_TNONE:
-	case LUA_TNIL:
-		return;
-	case LUA_TBOOLEAN:
-		number = lua_toboolean(L, index);
-		break;
-	case LUA_TNUMBER:
-		number = lua_tonumber(L, index);
-		break;
-	default:
-		lua_pushvalue(L, index);
-		anchor = state.TakeAnchor();
+	case LUA_TNIL: return;
+	case LUA_TBOOLEAN: number = lua_toboolean(L, index); break;
+	case LUA_TNUMBER: number = lua_tonumber(L, index); break;
+	default: lua_pushvalue(L, index); anchor = state.TakeAnchor();
 	}
 	type = LuaType(found);
 }
 
 void CLuaValue::PushTo(lua_State* L, const CLuaState& state) const {
 	switch (type) {
-	case LT_NIL:
-		return lua_pushnil(L);
-	case LT_BOOLEAN:
-		return lua_pushboolean(L, number != 0);
-	case LT_NUMBER:
-		return lua_pushnumber(L, number);
-	default:
-		anchor->state == &state ? lua_rawgeti(L, LUA_REGISTRYINDEX, anchor->slot) : lua_pushnil(L);
+	case LT_NIL: return lua_pushnil(L);
+	case LT_BOOLEAN: return lua_pushboolean(L, number != 0);
+	case LT_NUMBER: return lua_pushnumber(L, number);
+	default: anchor->state == &state ? lua_rawgeti(L, LUA_REGISTRYINDEX, anchor->slot) : lua_pushnil(L);
 	}
 }
 
@@ -78,15 +67,7 @@ static void WithValue(const CLuaValue& value, CLuaState* state, Work work) {
 
 const char* CLuaValue::TypeName() const {
 	static constexpr const char* NAMES[] = {
-		"nil",
-		"boolean",
-		"userdata",
-		"number",
-		"string",
-		"table",
-		"function",
-		"userdata",
-		"thread",
+		"nil", "boolean", "userdata", "number", "string", "table", "function", "userdata", "thread",
 	};
 	return NAMES[GetType()];
 }
@@ -128,9 +109,7 @@ bool CLuaValue::ToBoolean() const {
 
 const char* CLuaValue::ToString() const {
 	if (!anchor) {
-		return type == LT_NIL ? nullptr : type == LT_NUMBER ? TempFormat("%.14g", number)
-		                              : number != 0         ? "true"
-		                                                    : "false";
+		return type == LT_NIL ? nullptr : type == LT_NUMBER ? TempFormat("%.14g", number) : number != 0 ? "true" : "false";
 	}
 	const char* text = nullptr;
 	WithValue(*this, anchor->state, [&](lua_State* L) { text = ToText(L, -1); });

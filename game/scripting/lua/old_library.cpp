@@ -297,11 +297,7 @@ static void ReplaceLoading(lua_State* L, CLuaState& owner) {
 		const char* name;
 		LuaBinding function;
 	} FUNCTIONS[] = {
-		{"loadstring", LoadStringValue},
-		{"load", LoadPieces},
-		{"loadfile", LoadFileValue},
-		{"dofile", DoFile},
-		{"require", Require},
+		{"loadstring", LoadStringValue}, {"load", LoadPieces}, {"loadfile", LoadFileValue}, {"dofile", DoFile}, {"require", Require},
 	};
 	for (const auto& row : FUNCTIONS) {
 		PushBinding(L, owner, row.function);
@@ -314,13 +310,8 @@ void AddOldLibrary(lua_State* L, CLuaState& owner) {
 		const char* name;
 		lua_CFunction function;
 	} TABLE_FUNCTIONS[] = {
-		{"getn", TableGetSize},
-		{"setn", TableSetSize},
-		{"insert", TableInsert},
-		{"remove", TableRemove},
-		{"foreachi", TableForEachIndex},
-		{"concat", TableConcat},
-		{"sort", TableSort},
+		{"getn", TableGetSize},          {"setn", TableSetSize},  {"insert", TableInsert}, {"remove", TableRemove},
+		{"foreachi", TableForEachIndex}, {"concat", TableConcat}, {"sort", TableSort},
 	};
 	const int top = lua_gettop(L);
 	lua_newtable(L); // the sizes, which don't keep their lists alive

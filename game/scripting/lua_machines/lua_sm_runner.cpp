@@ -3,7 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/script_vars.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"

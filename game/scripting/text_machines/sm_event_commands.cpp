@@ -8,15 +8,7 @@ namespace {
 
 // One value of an event: a constant, or made from the command's arguments.
 struct EventValue {
-	enum Kind : u8 { NONE,
-		             INT,
-		             WORD,
-		             NO_VECTOR,
-		             NUMBER,
-		             TRUTH,
-		             FLOAT,
-		             TEXT,
-		             VECTOR };
+	enum Kind : u8 { NONE, INT, WORD, NO_VECTOR, NUMBER, TRUTH, FLOAT, TEXT, VECTOR };
 
 	Kind kind = NONE;
 	i32 number = 0; // the constant, or which argument
@@ -24,15 +16,31 @@ struct EventValue {
 	const char* word = nullptr;
 };
 
-constexpr EventValue Int(i32 value) { return {EventValue::INT, value}; }
-constexpr EventValue Word(const char* word) { return {EventValue::WORD, 0, 1, word}; }
-constexpr EventValue NoVector() { return {EventValue::NO_VECTOR}; }
+constexpr EventValue Int(i32 value) {
+	return {EventValue::INT, value};
+}
+constexpr EventValue Word(const char* word) {
+	return {EventValue::WORD, 0, 1, word};
+}
+constexpr EventValue NoVector() {
+	return {EventValue::NO_VECTOR};
+}
 // From the argument with that number.
-constexpr EventValue Number(i32 argument) { return {EventValue::NUMBER, argument}; }
-constexpr EventValue Truth(i32 argument) { return {EventValue::TRUTH, argument}; }
-constexpr EventValue Float(i32 argument, f64 scale = 1) { return {EventValue::FLOAT, argument, scale}; }
-constexpr EventValue Text(i32 argument) { return {EventValue::TEXT, argument}; }
-constexpr EventValue Vector(i32 firstArgument) { return {EventValue::VECTOR, firstArgument}; }
+constexpr EventValue Number(i32 argument) {
+	return {EventValue::NUMBER, argument};
+}
+constexpr EventValue Truth(i32 argument) {
+	return {EventValue::TRUTH, argument};
+}
+constexpr EventValue Float(i32 argument, f64 scale = 1) {
+	return {EventValue::FLOAT, argument, scale};
+}
+constexpr EventValue Text(i32 argument) {
+	return {EventValue::TEXT, argument};
+}
+constexpr EventValue Vector(i32 firstArgument) {
+	return {EventValue::VECTOR, firstArgument};
+}
 
 struct EventCommand {
 	i32 code;

@@ -179,8 +179,8 @@ void CSMScheduler::ListThreads() {
 		const bool suspended = thread.flags & CSMThread::SUSPENDED;
 		used++;
 		working += !suspended;
-		gm->Printf("%3d %30s %s %s %s", i, thread.name.text, thread.flags & CSMThread::BOUND ? "ENT" : "   ",
-		           suspended ? "SUSP" : "    ", thread.flags & CSMThread::TRACED ? "DBG" : "   ");
+		gm->Printf("%3d %30s %s %s %s", i, thread.name.text, thread.flags & CSMThread::BOUND ? "ENT" : "   ", suspended ? "SUSP" : "    ",
+		           thread.flags & CSMThread::TRACED ? "DBG" : "   ");
 	}
 	gm->Printf("-----------------------------------------------------------");
 	gm->Printf("Total: %d (working: %d) Max: %d ", used, working, m_Threads.GetCount());
@@ -199,8 +199,8 @@ bool CSMScheduler::IsThreadOfEntity(i32 thread, i32 entity) const {
 // --- Timers
 
 CSMTimer* CSMScheduler::FindTimer(const char* name) {
-	CSMTimer* timer = std::find_if(m_Timers.begin(), m_Timers.end(),
-	                               [name](const CSMTimer& t) { return t.inUse && !std::strcmp(t.name.text, name); });
+	CSMTimer* timer =
+		std::find_if(m_Timers.begin(), m_Timers.end(), [name](const CSMTimer& t) { return t.inUse && !std::strcmp(t.name.text, name); });
 	return timer == m_Timers.end() ? nullptr : timer;
 }
 

@@ -9,10 +9,7 @@
 class CStateMachine;
 
 struct CSMThread {
-	enum Flags : u32 { FREE = 1,
-		               SUSPENDED = 2,
-		               BOUND = 4,
-		               TRACED = 8 };
+	enum Flags : u32 { FREE = 1, SUSPENDED = 2, BOUND = 4, TRACED = 8 };
 
 	CStateMachine* machine = nullptr;
 	TEntityRef entity; // none unless BOUND

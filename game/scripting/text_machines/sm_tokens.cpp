@@ -13,9 +13,7 @@ static constexpr auto BY_NAME = [] {
 	for (i32 i = 0; i < SM_TOKEN_COUNT; i++) {
 		rows[i] = static_cast<u8>(i);
 	}
-	std::sort(rows.begin(), rows.end(), [](u8 a, u8 b) {
-		return std::string_view(SMTokenTable[a].name) < SMTokenTable[b].name;
-	});
+	std::sort(rows.begin(), rows.end(), [](u8 a, u8 b) { return std::string_view(SMTokenTable[a].name) < SMTokenTable[b].name; });
 	return rows;
 }();
 
@@ -31,8 +29,8 @@ static constexpr auto BY_CODE = [] {
 }();
 
 const SMToken* FindSMToken(std::string_view name) {
-	const auto row = std::lower_bound(BY_NAME.begin(), BY_NAME.end(), name,
-	                                  [](u8 a, std::string_view wanted) { return SMTokenTable[a].name < wanted; });
+	const auto row =
+		std::lower_bound(BY_NAME.begin(), BY_NAME.end(), name, [](u8 a, std::string_view wanted) { return SMTokenTable[a].name < wanted; });
 	return row != BY_NAME.end() && SMTokenTable[*row].name == name ? &SMTokenTable[*row] : nullptr;
 }
 

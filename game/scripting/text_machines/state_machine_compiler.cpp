@@ -6,8 +6,8 @@
 #include "engine/number_text.h"
 #include "engine/text.h"
 #include "game/core/hash_table.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_file.h"
-#include "game/level/level_state.h"
 #include "game/scripting/text_machines/sm_tokens.h"
 #include "game/scripting/text_machines/state_machine.h"
 

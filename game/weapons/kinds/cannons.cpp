@@ -10,9 +10,9 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/monster.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/weapon_manager.h"
 #include "game/weapons/weapon_parameters.h"
 

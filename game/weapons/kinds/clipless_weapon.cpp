@@ -28,10 +28,7 @@ void CWeaponClipless::UpdateRaising() {
 			m_vViewOffset.y = m_fDeactivatingTime > 0 ? -(1 - timeLeft / m_fDeactivatingTime) * m_fDeactDeep : -m_fDeactDeep;
 		}
 		break;
-	case EWST_DEACTIVATED:
-		m_vViewOffset.y = -m_fDeactDeep;
-		break;
-	default:
-		break;
+	case EWST_DEACTIVATED: m_vViewOffset.y = -m_fDeactDeep; break;
+	default: break;
 	}
 }

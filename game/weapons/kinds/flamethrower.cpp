@@ -4,10 +4,10 @@
 
 #include "engine/client_records.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_item_info.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon_parameters.h"

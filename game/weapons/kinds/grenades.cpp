@@ -104,15 +104,11 @@ i32 CWeaponGrenadeStd::GetOwnerAnimation(i32 normal) {
 	static constexpr i32 THROWS = 9, HOLDS_READY = 16;
 	switch (m_dwState) {
 	case EWST_RELOADING:
-	case EWST_RELOADING_INITIAL:
-		return normal;
-	case EWST_CHARGING:
-		return HOLDS_READY;
+	case EWST_RELOADING_INITIAL: return normal;
+	case EWST_CHARGING: return HOLDS_READY;
 	case EWST_FIRING:
-	case EWST_RECHARGING:
-		return THROWS;
-	default:
-		return CWeaponStd::GetOwnerAnimation(normal);
+	case EWST_RECHARGING: return THROWS;
+	default: return CWeaponStd::GetOwnerAnimation(normal);
 	}
 }
 
@@ -205,8 +201,7 @@ void CWeaponGrenadeStd::Deactivate() {
 
 CWeaponGrenadeM39::CWeaponGrenadeM39(CMonster* owner, bool hidden) : CWeaponGrenadeM39(owner, hidden, POOL_GRENADE_M39) {}
 
-CWeaponBigGunGrenade::CWeaponBigGunGrenade(CMonster* owner, bool hidden)
-	: CWeaponGrenadeM39(owner, hidden, POOL_GRENADE_BIGGUN) {}
+CWeaponBigGunGrenade::CWeaponBigGunGrenade(CMonster* owner, bool hidden) : CWeaponGrenadeM39(owner, hidden, POOL_GRENADE_BIGGUN) {}
 
 void CWeaponGrenadeM39::ResetParameters() {
 	CWeaponGrenadeStd::ResetParameters();
@@ -244,8 +239,7 @@ void CWeaponGrenadeStun::ResetParameters() {
 	SetAmmoType(AMMO_GRENADE_STUN);
 }
 
-CWeaponMolotov::CWeaponMolotov(CMonster* owner, bool hidden)
-	: CWeaponGrenadeStd(owner, hidden, MOD_MOLOTOV, POOL_MOLOTOV) {}
+CWeaponMolotov::CWeaponMolotov(CMonster* owner, bool hidden) : CWeaponGrenadeStd(owner, hidden, MOD_MOLOTOV, POOL_MOLOTOV) {}
 
 void CWeaponMolotov::ResetParameters() {
 	CWeaponGrenadeStd::ResetParameters();

@@ -74,8 +74,7 @@ public:
 	TSplinterParameters m_SplinterParameters;
 
 protected:
-	CWeaponGrenadeM39(CMonster* owner, bool hidden, i32 poolType)
-		: CWeaponGrenadeStd(owner, hidden, MOD_GRENADE_M39, poolType) {}
+	CWeaponGrenadeM39(CMonster* owner, bool hidden, i32 poolType) : CWeaponGrenadeStd(owner, hidden, MOD_GRENADE_M39, poolType) {}
 };
 
 class CWeaponGrenadeStun final : public CWeaponGrenadeStd {

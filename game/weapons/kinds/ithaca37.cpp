@@ -14,8 +14,7 @@ enum ReloadStep : u32 {
 	RELOAD_BREAK
 };
 
-static constexpr const char* RELOAD_ANIMATIONS[] = {"default", "reload_start", "reload_bullet_in", "reload_end",
-                                                    "reload_break"};
+static constexpr const char* RELOAD_ANIMATIONS[] = {"default", "reload_start", "reload_bullet_in", "reload_end", "reload_break"};
 
 // No more than shots that can wait at once.
 static constexpr i32 MOST_BULLETS = 1023;
@@ -156,9 +155,7 @@ void CWeaponShotgun::UpdateReloading(u32 buttons, bool isOver) {
 		return;
 	}
 	switch (m_nReloadStep) {
-	case RELOAD_START:
-		InsertNextShell();
-		break;
+	case RELOAD_START: InsertNextShell(); break;
 	case RELOAD_INSERT:
 		if (InsertShell()) {
 			InsertNextShell();
@@ -169,8 +166,6 @@ void CWeaponShotgun::UpdateReloading(u32 buttons, bool isOver) {
 			EndReload();
 		}
 		break;
-	default:
-		EndReload();
-		break;
+	default: EndReload(); break;
 	}
 }

@@ -3,13 +3,7 @@
 #include "engine/stream/media.h"
 
 // After a shot through the scope.
-enum AltShotStep : u32 {
-	STEP_NONE,
-	STEP_RECHARGING,
-	STEP_LEAVING_SCOPE,
-	STEP_WORKING_BOLT,
-	STEP_RETURNING
-};
+enum AltShotStep : u32 { STEP_NONE, STEP_RECHARGING, STEP_LEAVING_SCOPE, STEP_WORKING_BOLT, STEP_RETURNING };
 
 static constexpr const char* BOLT_ANIMATION = "alt_shot_part2";
 

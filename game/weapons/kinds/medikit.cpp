@@ -115,9 +115,7 @@ void CWeaponMedikit::OnInput(u32 previousButtons, u32 buttons) {
 			FinishAction();
 		}
 		break;
-	default:
-		UpdateRaising();
-		break;
+	default: UpdateRaising(); break;
 	}
 }
 

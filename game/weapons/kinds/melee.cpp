@@ -7,11 +7,11 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/ammo_types.h"
@@ -162,9 +162,7 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 			StartSwing();
 		}
 		break;
-	case EWST_FIRING:
-		UpdateSwing(isPressed);
-		break;
+	case EWST_FIRING: UpdateSwing(isPressed); break;
 	case EWST_RECHARGING: {
 		const bool isOver = GetTimeLeft() < 0;
 		if (m_bStrikeRequested) { // a soldier's animation may be slower than his swing
@@ -178,9 +176,7 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 		}
 		break;
 	}
-	default:
-		UpdateRaising();
-		break;
+	default: UpdateRaising(); break;
 	}
 }
 

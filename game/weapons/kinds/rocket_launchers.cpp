@@ -7,11 +7,11 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/weapon_parameters.h"
 
 CWeaponPanzershrek::CWeaponPanzershrek(CMonster* owner, bool hidden) : CWeaponStd(owner, hidden) {
@@ -108,8 +108,8 @@ void CWeaponPanzershrek::DoFire(i32 mode, i32 count) {
 
 // After each shot it is loaded without being asked.
 void CWeaponPanzershrek::UpdateState(u32 previousButtons, u32 buttons) {
-	static constexpr u32 SILENT = EWST_READY | EWST_ACTIVATING | EWST_DEACTIVATING | EWST_DEACTIVATED | EWST_RELOADING |
-	                              EWST_MODE_CHANGING | EWST_JAMMED;
+	static constexpr u32 SILENT =
+		EWST_READY | EWST_ACTIVATING | EWST_DEACTIVATING | EWST_DEACTIVATED | EWST_RELOADING | EWST_MODE_CHANGING | EWST_JAMMED;
 	if (m_dwState == EWST_FIRING) {
 		if (IsActionOver()) {
 			m_dwState = m_nClip != 0 ? EWST_READY : EWST_OUTOFAMMO;

@@ -5,7 +5,7 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
@@ -14,8 +14,7 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/weapons/shots/shot.h"
 
-EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start,
-                   const QVec3& end) {
+EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start, const QVec3& end) {
 	EventPtr event = NewEvent(ET_InflictDamage);
 	if (event) {
 		event->args.AddInt(inflictor);
@@ -44,9 +43,9 @@ void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, c
 void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCameraKickInfo& kick) {
 	if (EventPtr event = NewEvent(ET_KickCamera)) {
 		event->args.AddVector(way);
-		for (f32 value : {distance, kick.m_fDistanceIncSpeed, kick.m_fDistanceIncAccel, kick.m_fDistanceDecSpeed,
-		                  kick.m_fDistanceDecAccel, kick.m_fMaxKickDistance, kick.m_fAngleIncSpeed, kick.m_fAngleIncAccel,
-		                  kick.m_fAngleDecSpeed, kick.m_fAngleDecAccel, kick.m_fMaxKickAngle}) {
+		for (f32 value : {distance, kick.m_fDistanceIncSpeed, kick.m_fDistanceIncAccel, kick.m_fDistanceDecSpeed, kick.m_fDistanceDecAccel,
+		                  kick.m_fMaxKickDistance, kick.m_fAngleIncSpeed, kick.m_fAngleIncAccel, kick.m_fAngleDecSpeed,
+		                  kick.m_fAngleDecAccel, kick.m_fMaxKickAngle}) {
 			event->args.AddFloat(value);
 		}
 		target.Post(std::move(event));
@@ -112,8 +111,7 @@ static void PostToActorsNear(const CEvent& event, const QVec3& point, f32 radius
 	const BBox box = {point - reach, point + reach};
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; entity; entity = entity->m_pTypeNext) {
 		CMonster* actor = entity->GetMonster();
-		if (!(entity->dwFlags & EF_HIDDEN) && BBoxOverlaps(*entity->GetWorldBoxCached(), box) &&
-		    !(actor && actor->IgnoresEvent(event))) {
+		if (!(entity->dwFlags & EF_HIDDEN) && BBoxOverlaps(*entity->GetWorldBoxCached(), box) && !(actor && actor->IgnoresEvent(event))) {
 			entity->Post(event.Clone());
 		}
 	}

@@ -9,12 +9,12 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/physic_grenade.h"
 #include "game/scripting/lua/lua_script.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 

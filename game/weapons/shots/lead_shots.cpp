@@ -16,8 +16,7 @@ static constexpr i32 MOST_SHOTS = LEAD_SHOT_SLOTS - 1;
 
 TLeadShotList* g_pLeadShots = nullptr;
 
-void TLeadShot::Init(CEntity* owner, const QVec3& start, const QVec3& direction, const TShotValues& values,
-                     const TCameraKickInfo* kick) {
+void TLeadShot::Init(CEntity* owner, const QVec3& start, const QVec3& direction, const TShotValues& values, const TCameraKickInfo* kick) {
 	*this = {};
 	if (owner) {
 		m_Owner = owner->GetRef();
@@ -177,10 +176,10 @@ static void ArchiveShot(CMedia& media, TLeadShot& shot) {
 	media.Archive(unused);
 	media.ArchiveUnsigned(shot.m_nUpdates);
 	TCameraKickInfo& kick = shot.m_CameraKickInfo;
-	for (f32* value : {&kick.m_fKickDistance, &kick.m_fDistanceIncSpeed, &kick.m_fDistanceIncAccel, &kick.m_fDistanceDecSpeed,
-	                   &kick.m_fDistanceDecAccel, &kick.m_fMaxKickDistance, &kick.m_fAngleIncSpeed, &kick.m_fAngleIncAccel,
-	                   &kick.m_fAngleDecSpeed, &kick.m_fAngleDecAccel, &kick.m_fMaxKickAngle, &kick.m_fKickFreq,
-	                   &kick.m_fMinDistance, &kick.m_fMaxDistance}) {
+	for (f32* value :
+	     {&kick.m_fKickDistance, &kick.m_fDistanceIncSpeed, &kick.m_fDistanceIncAccel, &kick.m_fDistanceDecSpeed, &kick.m_fDistanceDecAccel,
+	      &kick.m_fMaxKickDistance, &kick.m_fAngleIncSpeed, &kick.m_fAngleIncAccel, &kick.m_fAngleDecSpeed, &kick.m_fAngleDecAccel,
+	      &kick.m_fMaxKickAngle, &kick.m_fKickFreq, &kick.m_fMinDistance, &kick.m_fMaxDistance}) {
 		media.Archive(*value);
 	}
 	ArchiveRef(media, shot.m_CaughtBullet, false);

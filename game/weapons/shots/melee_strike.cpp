@@ -5,7 +5,7 @@
 #include "engine/client_records.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"

@@ -8,7 +8,7 @@
 #include "engine/math/vector.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster_records.h"
 #include "game/creatures/player/player.h"
@@ -104,8 +104,7 @@ static void HurtEntity(const Blast& blast, CEntity& entity) {
 	static constexpr f32 SOURCE = 10; // half the size of the box from which the distance counts
 	static constexpr f32 SHOCK_REACH = 1.5f;
 	const QVec3 half = {SOURCE, SOURCE, SOURCE};
-	const f32 distance =
-		VectorLength(BBoxDistanceVector(*entity.GetWorldBoxCached(), {blast.origin - half, blast.origin + half}));
+	const f32 distance = VectorLength(BBoxDistanceVector(*entity.GetWorldBoxCached(), {blast.origin - half, blast.origin + half}));
 	if (distance > blast.radius) {
 		if ((entity.m_dwType & (ET_ACTOR | ET_PLAYER)) && distance < SHOCK_REACH * blast.radius) {
 			entity.Post(NewEvent(ET_InflictShockWave));
@@ -179,17 +178,17 @@ static void TellActors(const Blast& blast) {
 	}
 }
 
-void RadiusDamage(const QVec3& origin, f32 radius, f32 damage, f32 force, i32 meansOfDeath, i32 inflictor, i32 attacker,
-                  i32 ignored, f32 creaturePush, f32 playerDamage, f32 playerEnergyDrain) {
-	const Blast blast = {origin, std::max(radius, 1.0f), damage, force, meansOfDeath, inflictor, attacker,
-	                     ignored, creaturePush, playerDamage, playerEnergyDrain};
+void RadiusDamage(const QVec3& origin, f32 radius, f32 damage, f32 force, i32 meansOfDeath, i32 inflictor, i32 attacker, i32 ignored,
+                  f32 creaturePush, f32 playerDamage, f32 playerEnergyDrain) {
+	const Blast blast = {origin,       std::max(radius, 1.0f), damage,           force, meansOfDeath, inflictor, attacker, ignored,
+	                     creaturePush, playerDamage,           playerEnergyDrain};
 	HurtEntities(blast);
 	PushObjects(blast);
 	TellActors(blast);
 }
 
-void RadiusDamageAtEntity(f32 radius, f32 damage, f32 force, i32 meansOfDeath, CEntity* entity, i32 ignored,
-                          f32 creaturePush, f32 playerDamage, f32 playerEnergyDrain) {
-	RadiusDamage(entity->origin, radius, damage, force, meansOfDeath, entity->dwNumber, entity->dwNumber, ignored,
-	             creaturePush, playerDamage, playerEnergyDrain);
+void RadiusDamageAtEntity(f32 radius, f32 damage, f32 force, i32 meansOfDeath, CEntity* entity, i32 ignored, f32 creaturePush,
+                          f32 playerDamage, f32 playerEnergyDrain) {
+	RadiusDamage(entity->origin, radius, damage, force, meansOfDeath, entity->dwNumber, entity->dwNumber, ignored, creaturePush,
+	             playerDamage, playerEnergyDrain);
 }

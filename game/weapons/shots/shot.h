@@ -68,8 +68,7 @@ QVec3 SpreadDirection(const QVec3& direction, f32 horizontal, f32 vertical);
 // A shot that waits for the end of the frame, see CWeapon::AddLeadShot.
 struct TLeadShot {
 	// Without an owner nobody is the shooter.
-	void Init(CEntity* owner, const QVec3& start, const QVec3& direction, const TShotValues& values,
-	          const TCameraKickInfo* kick = nullptr);
+	void Init(CEntity* owner, const QVec3& start, const QVec3& direction, const TShotValues& values, const TCameraKickInfo* kick = nullptr);
 
 	i32 m_nShotId = -1; // its slot, see CWeapon::FindLeadShot
 	TEntityRef m_Owner;

@@ -13,9 +13,9 @@
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
@@ -269,10 +269,8 @@ bool ShotSegment::CanRicochet(f32 cosine) const {
 	switch (surfaces ? surfaces->GetSurfaceEffect(m_Hit.surface >> 8) : m_Hit.surface >> 8) {
 	case SURFACE_METAL:
 	case SURFACE_BETON:
-	case SURFACE_KAFEL:
-		return true;
-	default:
-		return false;
+	case SURFACE_KAFEL: return true;
+	default: return false;
 	}
 }
 
@@ -345,10 +343,7 @@ void ShotSegment::SendImpact(i32 effect) {
 }
 
 static i32 GetTracerStyle(u32 flags) {
-	return flags & ESF_TRACER_STYLE3 ? 3 : flags & ESF_TRACER_STYLE1 ? 1
-	                                   : flags & ESF_TRACER_STYLE2   ? 2
-	                                   : flags & ESF_SPLINTER        ? 4
-	                                                                 : 0;
+	return flags & ESF_TRACER_STYLE3 ? 3 : flags & ESF_TRACER_STYLE1 ? 1 : flags & ESF_TRACER_STYLE2 ? 2 : flags & ESF_SPLINTER ? 4 : 0;
 }
 
 static bool IsSlowMotion() {
@@ -400,7 +395,7 @@ void ShotSegment::SendMark() {
 
 // --- The operation
 
-bool CWeapon::TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot,
-                        QVec3* hitPoint, CEntity* alsoIgnored, const TCameraKickInfo* kick) {
+bool CWeapon::TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot, QVec3* hitPoint,
+                        CEntity* alsoIgnored, const TCameraKickInfo* kick) {
 	return shooter && ShotSegment(*shooter, start, direction, shot, alsoIgnored, kick).Run(hitPoint);
 }

@@ -3,13 +3,10 @@
 #include "game/entities/traces/trace_request.h"
 
 // The bits of an entity's surface word that let shots pass.
-enum ShotMask : i32 {
-	SHM_FIRE = 2,
-	SHM_RANDOM_FIRE = 0x10
-};
+enum ShotMask : i32 { SHM_FIRE = 2, SHM_RANDOM_FIRE = 0x10 };
 
-static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QVec3& start, const QVec3& end,
-                        const BBox& box, u32 flags, TraceResult* world) {
+static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QVec3& start, const QVec3& end, const BBox& box, u32 flags,
+                        TraceResult* world) {
 	TraceRequest request;
 	request.result = &result;
 	request.start = &start;
@@ -25,17 +22,17 @@ static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QV
 	}
 }
 
-void WeaponTraceLine(TraceResult& result, const CEntity* ignored, const QVec3& start, const QVec3& end, const BBox& box,
-                     u32 flags, TraceResult* world) {
+void WeaponTraceLine(TraceResult& result, const CEntity* ignored, const QVec3& start, const QVec3& end, const BBox& box, u32 flags,
+                     TraceResult* world) {
 	TraceWeapon(result, {.ignored = ignored}, start, end, box, flags, world);
 }
 
-void WeaponTraceLineA(TraceResult& result, const CEntity* ignored, u32 excludedTypes, const QVec3& start,
-                      const QVec3& end, const BBox& box, u32 flags, TraceResult* world) {
+void WeaponTraceLineA(TraceResult& result, const CEntity* ignored, u32 excludedTypes, const QVec3& start, const QVec3& end, const BBox& box,
+                      u32 flags, TraceResult* world) {
 	TraceWeapon(result, {.ignored = ignored, .typeMask = ~excludedTypes}, start, end, box, flags, world);
 }
 
-void WeaponTraceLineB(TraceResult& result, const CEntity* ignored, const CEntity* alsoIgnored, const QVec3& start,
-                      const QVec3& end, const BBox& box, u32 flags) {
+void WeaponTraceLineB(TraceResult& result, const CEntity* ignored, const CEntity* alsoIgnored, const QVec3& start, const QVec3& end,
+                      const BBox& box, u32 flags) {
 	TraceWeapon(result, {.ignored = ignored, .alsoIgnored = alsoIgnored}, start, end, box, flags, nullptr);
 }

@@ -12,11 +12,11 @@ enum WeaponTraceFlags : u32 {
 
 // The box is relative to the moving point; all zero for a line. NO_ENTITY in the result stands for the level, or nothing.
 // A trace that starts inside something ends at its start. World, if given, gets what the level alone would stop.
-void WeaponTraceLine(TraceResult& result, const CEntity* ignored, const QVec3& start, const QVec3& end, const BBox& box,
-                     u32 flags = 0, TraceResult* world = nullptr);
+void WeaponTraceLine(TraceResult& result, const CEntity* ignored, const QVec3& start, const QVec3& end, const BBox& box, u32 flags = 0,
+                     TraceResult* world = nullptr);
 // Also passes all entities of the excluded types.
-void WeaponTraceLineA(TraceResult& result, const CEntity* ignored, u32 excludedTypes, const QVec3& start,
-                      const QVec3& end, const BBox& box, u32 flags = 0, TraceResult* world = nullptr);
+void WeaponTraceLineA(TraceResult& result, const CEntity* ignored, u32 excludedTypes, const QVec3& start, const QVec3& end, const BBox& box,
+                      u32 flags = 0, TraceResult* world = nullptr);
 // Also passes a second entity.
-void WeaponTraceLineB(TraceResult& result, const CEntity* ignored, const CEntity* alsoIgnored, const QVec3& start,
-                      const QVec3& end, const BBox& box, u32 flags = 0);
+void WeaponTraceLineB(TraceResult& result, const CEntity* ignored, const CEntity* alsoIgnored, const QVec3& start, const QVec3& end,
+                      const BBox& box, u32 flags = 0);

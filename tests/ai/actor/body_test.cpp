@@ -1,7 +1,7 @@
 // How actors turn, walk, play their animations and die.
 #include "engine/math/vector.h"
 #include "engine/model.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"

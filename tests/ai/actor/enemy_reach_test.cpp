@@ -20,10 +20,8 @@ TEST_CASE_FIXTURE(PathGame, "Of the way to an enemy counts what leads up to the 
 		f32 percent, boundPercent;
 		i32 end, boundEnd; // where the way ends
 	} CASES[] = {
-		{"free", 0, 0, 5000, 0, 100, 100, -1, -1},
-		{"free, but he is far from his node", 0, 0, 5000, 3100, 99, 99, -1, -1},
-		{"locked", 2, NLF_LOCKED, 5000, 0, 50, 50, 2, 2},
-		{"a jump at once", 0, NLF_JUMP, 5000, 0, 0, 0, 0, 0},
+		{"free", 0, 0, 5000, 0, 100, 100, -1, -1},        {"free, but he is far from his node", 0, 0, 5000, 3100, 99, 99, -1, -1},
+		{"locked", 2, NLF_LOCKED, 5000, 0, 50, 50, 2, 2}, {"a jump at once", 0, NLF_JUMP, 5000, 0, 0, 0, 0, 0},
 		{"narrow", 1, 0, 500, 0, 100, 25, -1, 1},
 	};
 	for (const auto& row : CASES) {

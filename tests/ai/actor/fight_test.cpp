@@ -1,7 +1,7 @@
 // The weapons of actors: which they carry, where they point, and when they attack.
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_timer.h"
 #include "game/weapons/weapon.h"
 #include "tests/ai/actor/idle_mind.h"
 

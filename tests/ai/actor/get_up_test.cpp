@@ -1,7 +1,7 @@
 // Actors that are knocked down, and what becomes of their ragdolls.
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/ai_timer.h"
+#include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/shots/hit_events.h"

@@ -1,9 +1,9 @@
 // What hits do to actors beside the wound.
 #include "engine/math/angles.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/weapons/shots/hit_events.h"
 #include "tests/ai/actor/idle_mind.h"
 

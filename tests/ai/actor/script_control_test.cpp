@@ -12,7 +12,8 @@ TEST_CASE("A script turns an actor, by an angle or to one") {
 		const char* mode;
 		i32 isRelative;
 		f32 angle, expected;
-	} CASES[] = {{"top", 0, -90, 270}, {"top", 0, 720, 0}, {"top", 0, -0.00005f, 0}, {"top", 1, 30, 40}, {"legs", 1, -30, 350}, {"yaw", 1, 15, 15}};
+	} CASES[] = {{"top", 0, -90, 270}, {"top", 0, 720, 0},    {"top", 0, -0.00005f, 0},
+	             {"top", 1, 30, 40},   {"legs", 1, -30, 350}, {"yaw", 1, 15, 15}};
 	actor.m_BodyYaw.current = 10;
 	actor.m_LegsYaw.current = 20;
 	for (const auto& row : CASES) {
@@ -21,8 +22,7 @@ TEST_CASE("A script turns an actor, by an angle or to one") {
 		event->args.AddInt(row.isRelative);
 		event->args.AddFloat(row.angle);
 		actor.Send(std::move(event));
-		const TTurnAngle& angle = *row.mode == 't' ? actor.m_BodyYaw : *row.mode == 'l' ? actor.m_LegsYaw
-		                                                                                : actor.m_AimPitch;
+		const TTurnAngle& angle = *row.mode == 't' ? actor.m_BodyYaw : *row.mode == 'l' ? actor.m_LegsYaw : actor.m_AimPitch;
 		CHECK(angle.target == doctest::Approx(row.expected));
 	}
 	actor.Send(NewEvent(ET_ScriptActorTurn));

@@ -1,7 +1,7 @@
 // What actors do beside walking and fighting: pastimes, cries, looks, reloading in peace.
 #include "engine/math/vector.h"
 #include "engine/model.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/effects/monster_sounds.h"
 #include "game/physics/forces/telekinetic_storm.h"
@@ -16,11 +16,8 @@ TEST_CASE_FIXTURE(IdleMindGame, "A pastime plays once, and not for those who run
 		u32 control, flags;
 		bool plays;
 	} CASES[] = {
-		{EMT_MOVE_WALK, 0, 0, true},
-		{EMT_MOVE_RUN, 0, 0, false},
-		{EMT_MOVE_WALK, AICS_RELOADING, 0, false},
-		{EMT_MOVE_WALK, 0, MNF_DUCKED, false},
-		{EMT_MOVE_WOUNDED, 0, 0, false},
+		{EMT_MOVE_WALK, 0, 0, true},           {EMT_MOVE_RUN, 0, 0, false},     {EMT_MOVE_WALK, AICS_RELOADING, 0, false},
+		{EMT_MOVE_WALK, 0, MNF_DUCKED, false}, {EMT_MOVE_WOUNDED, 0, 0, false},
 	};
 	for (const auto& row : CASES) {
 		CAPTURE(row.gait);
@@ -113,9 +110,8 @@ TEST_CASE("Scripts hear once when a reload begins, and once when it ends, with t
 }
 
 TEST_CASE("An actor's storm lifts what lies about, until he has enough of it") {
-	IdleMindGame game("",
-	                  "object crate 8\nat 900 260 0\nproperties\nentity_type simplephysic\nname 'crate'\n"
-	                  "model 'models/mifs/physic/shared/crate.mif'\nend\n");
+	IdleMindGame game("", "object crate 8\nat 900 260 0\nproperties\nentity_type simplephysic\nname 'crate'\n"
+	                      "model 'models/mifs/physic/shared/crate.mif'\nend\n");
 	CPhysic* crate = CPhysic::From(g_pEM->FindEntityByName("crate"));
 	REQUIRE(crate);
 	game.host.RunFrames(60);

@@ -1,8 +1,8 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
+#include "game/core/ai_timer.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon.h"
 #include "tests/ai/navigation/nav_game.h"
@@ -100,7 +100,9 @@ TEST_CASE_FIXTURE(FightGame, "Bursts and pauses of automatic fire last as the se
 	Write("scripts/attackbrain.cfg", "mp40_firemin 2 mp40_firemax 2\nmp40_pausemin 1 mp40_pausemax 1 mp40_firemin 9\n");
 	f32 leastBurst = 2, leastPause = 1;
 	f32 longestBurst = 2, longestPause = 1;
-	SUBCASE("of the file") { ReadAttackBrainConfig(); }
+	SUBCASE("of the file") {
+		ReadAttackBrainConfig();
+	}
 	SUBCASE("without a file") {
 		leastBurst = 0.9f, longestBurst = 1.5f;
 		leastPause = 0.6f, longestPause = 1.1f;

@@ -5,10 +5,10 @@
 
 #include "engine/event_args.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_registry.h"
+#include "game/core/ai_timer.h"
 #include "tests/scripting/lua/script_game.h"
 
 struct BehaviorGame : ScriptGame {

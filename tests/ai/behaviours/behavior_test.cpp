@@ -25,9 +25,7 @@ struct Probe : CBehavior {
 		}
 		return begins;
 	}
-	bool Evaluate() override {
-		return updatesSub && UpdateSubBehavior() ? true : runs;
-	}
+	bool Evaluate() override { return updatesSub && UpdateSubBehavior() ? true : runs; }
 	void Stop() override { Log("Stop"); }
 	bool CanStop(i32 reason) override { return mayStop; }
 	bool CheckSubBehaviors() override {

@@ -2,10 +2,10 @@
 #include "engine/resources.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_registry.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/tagged_memory.h"
 #include "tests/ai/navigation/path_game.h"
@@ -16,7 +16,9 @@ struct ClimbGame : PathGame {
 	CBehavior* climb = nullptr;
 
 	ClimbGame() {
-		Write("models/man.mif", "bounds -300 0 -300  300 1800 300\ntag footsteps - 1000 3000 0\nanimation default\nanimation climb_hi\nanimation climb_stop\n");
+		Write(
+			"models/man.mif",
+			"bounds -300 0 -300  300 1800 300\ntag footsteps - 1000 3000 0\nanimation default\nanimation climb_hi\nanimation climb_stop\n");
 		Draw({{0, 0, 0}, {1000, 3000, 0}, {-5000, 0, 9000}}, {{0, 1, NLF_CLIMBHI | NLF_COOL}, {1, 0, NLF_CLIMBHI | NLF_COOL}});
 		MakeRoom();
 		ground.IndexNodes(false);

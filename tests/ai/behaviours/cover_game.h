@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/model.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event_names.h"
 #include "game/weapons/weapon.h"
 #include "tests/ai/navigation/path_game.h"

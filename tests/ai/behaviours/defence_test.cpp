@@ -56,14 +56,8 @@ TEST_CASE_FIXTURE(DefenceGame, "A place covers what comes from the front, unless
 		f32 heading, threatYaw, distance;
 		bool accepted;
 	} CASES[] = {
-		{10, 325.5f, 3000, true},
-		{10, 54, 3000, true},
-		{10, 60, 3000, false},
-		{10, 320, 3000, false},
-		{0, 0, 1999, false},
-		{0, 0, 2001, true},
-		{0, 0, 400000, true},
-		{0, 180, 3000, false},
+		{10, 325.5f, 3000, true}, {10, 54, 3000, true}, {10, 60, 3000, false}, {10, 320, 3000, false},
+		{0, 0, 1999, false},      {0, 0, 2001, true},   {0, 0, 400000, true},  {0, 180, 3000, false},
 	};
 	for (const auto& row : CASES) {
 		CAPTURE(row.threatYaw);

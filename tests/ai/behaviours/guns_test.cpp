@@ -14,7 +14,9 @@ struct PostGame : HuntGame {
 	CEntity& place = *Add(ET_CUSTOM, {0, 0, 0});
 
 	PostGame() {
-		Write("models/captive.mif", "bounds -300 0 -300  300 1800 300\nanimation stay surrender fear fear_dck stay_war_free script_cover_by_hand1 loop frames 20\n");
+		Write(
+			"models/captive.mif",
+			"bounds -300 0 -300  300 1800 300\nanimation stay surrender fear fear_dck stay_war_free script_cover_by_hand1 loop frames 20\n");
 		ResName name;
 		name.Set("captive.mif");
 		hunter.nModel = gm->pCM->RegisterModel(&name);

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "tests/ai/navigation/path_game.h"
 

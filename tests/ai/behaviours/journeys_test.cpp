@@ -1,5 +1,5 @@
 // Behaviours that run to cover, to friends, or after a marker with a vehicle.
-#include "game/ai/parties.h"
+#include "game/core/parties.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
 struct JourneyGame : HuntGame {

@@ -1,9 +1,9 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_registry.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "tests/ai/navigation/path_game.h"
 
@@ -112,18 +112,12 @@ TEST_CASE_FIXTURE(MovementGame, "The move direction follows the eyes, and clings
 		f32 delta;
 		EMoveDir before, expected;
 	} CASES[] = {
-		{ABT_CRABLIKE, 0, emdForward, emdForward},
-		{ABT_CRABLIKE, 50, emdForward, emdForward},
-		{ABT_CRABLIKE, 80, emdForward, emdLeft},
-		{ABT_CRABLIKE, 20, emdLeft, emdLeft},
-		{ABT_CRABLIKE, 14, emdLeft, emdForward},
-		{ABT_CRABLIKE, 340, emdRight, emdRight},
-		{ABT_CRABLIKE, 230, emdBackward, emdBackward},
-		{ABT_CRABLIKE, 290, emdForward, emdForward},
-		{ABT_BIPEDLIKE, 100, emdForward, emdForward},
-		{ABT_BIPEDLIKE, 130, emdForward, emdForward},
-		{ABT_BIPEDLIKE, 150, emdForward, emdBackward},
-		{ABT_FISHLIKE, 180, emdForward, emdForward},
+		{ABT_CRABLIKE, 0, emdForward, emdForward},     {ABT_CRABLIKE, 50, emdForward, emdForward},
+		{ABT_CRABLIKE, 80, emdForward, emdLeft},       {ABT_CRABLIKE, 20, emdLeft, emdLeft},
+		{ABT_CRABLIKE, 14, emdLeft, emdForward},       {ABT_CRABLIKE, 340, emdRight, emdRight},
+		{ABT_CRABLIKE, 230, emdBackward, emdBackward}, {ABT_CRABLIKE, 290, emdForward, emdForward},
+		{ABT_BIPEDLIKE, 100, emdForward, emdForward},  {ABT_BIPEDLIKE, 130, emdForward, emdForward},
+		{ABT_BIPEDLIKE, 150, emdForward, emdBackward}, {ABT_FISHLIKE, 180, emdForward, emdForward},
 		{ABT_HUMANLIKE, 180, emdForward, emdForward},
 	};
 	walker->m_dwState |= AIBS_LOOKPOINT;

@@ -17,7 +17,9 @@ struct PostLevel : ActorGame {
 	CEntity* visitor = nullptr;
 	std::set<std::string> seen; // the behaviours that he has run, their states, and his animations
 
-	PostLevel() : ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40", "box 600 0 -3000  900 3000 400\n") {
+	PostLevel()
+		: ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40",
+	                "box 600 0 -3000  900 3000 400\n") {
 		DrawWays();
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");
 		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
@@ -98,7 +100,8 @@ TEST_CASE("Who holds a position hides behind the wall, looks round its edge and 
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition");
 	level.Play(1200);
-	level.CheckSeen({"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
+	level.CheckSeen(
+		{"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
 	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall
 }
 

@@ -1,5 +1,5 @@
 // Cover, reloads and pistols.
-#include "game/ai/ai_projectile_info.h"
+#include "game/weapons/ai_projectile_info.h"
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 

@@ -1,6 +1,6 @@
 #include "engine/sys_timer.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 #include "tests/ai/behaviours/behavior_game.h"
 
 // Hears of harm, and takes none.

@@ -64,8 +64,9 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		for (size_t i = 0; i < COUNT; i++) {
 			const QVec3 beside = {60000 + f32(i % 10) * 2500, 20, 7000 + f32(i / 10) * 2500};
 			const QVec3 place = ORDERS[i].place.x > 0 ? ORDERS[i].place : beside;
-			level += "\nobject " + NameOf(i) + " " + std::to_string(500 + i) + "\nat " + std::to_string(place.x) + " 20 " + std::to_string(place.z) +
-			         "  0 180 0\nproperties\nentity_type monster\nname '" + NameOf(i) + "'\nmodel 'models/mifs/characters/soldier.mif'\n" +
+			level += "\nobject " + NameOf(i) + " " + std::to_string(500 + i) + "\nat " + std::to_string(place.x) + " 20 " +
+			         std::to_string(place.z) + "  0 180 0\nproperties\nentity_type monster\nname '" + NameOf(i) +
+			         "'\nmodel 'models/mifs/characters/soldier.mif'\n" +
 			         "initserver\n{\nside nazi\nactorscript soldier\naddweapon mp40\naddweapon p38\naddweapon k98\n}\nend\n";
 		}
 		std::filesystem::remove("levels/sample/sample.map"); // it may be a link

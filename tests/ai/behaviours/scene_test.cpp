@@ -1,8 +1,8 @@
 // Scenes that scripts let an actor play.
 #include "tests/ai/actor/actor_game.h"
 
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/core/ai_timer.h"
 #include "game/scripting/lua/lua_script.h"
 
 // A spawned actor plays them beside the guard.

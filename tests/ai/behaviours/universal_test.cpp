@@ -34,8 +34,9 @@ struct UniversalGame : BehaviorGame {
 };
 
 TEST_CASE_FIXTURE(UniversalGame, "A machine starts behaviours and hears how they end") {
-	Describe("guard", "init = { on_entry = function(info, args) say(info.self_id, args:GetString(0)) info.pBeh:SetBehavior('composite watch') end,"
-	                  "  behavior_end = function(info) say('end', info.beh_res) return 'END' end, on_exit = function() say('out') end }");
+	Describe("guard",
+	         "init = { on_entry = function(info, args) say(info.self_id, args:GetString(0)) info.pBeh:SetBehavior('composite watch') end,"
+	         "  behavior_end = function(info) say('end', info.beh_res) return 'END' end, on_exit = function() say('out') end }");
 	CBehavior& root = Start("universal Guard quietly");
 	CHECK(root.GetName() == std::string("universal: guard - init"));
 	CHECK(root.GetDebugInfo() == std::string("Current state - init"));
@@ -59,8 +60,9 @@ TEST_CASE_FIXTURE(UniversalGame, "Each state is entered once in a frame") {
 }
 
 TEST_CASE_FIXTURE(UniversalGame, "The timer of a state, its evaluation and the way back") {
-	Describe("clock", "init = { on_entry = function(info) info.pBeh:SetTimer(0.45) end, timer_end = function() say('ring') return 'Late' end },"
-	                  "late = { evaluate = function() say('late') return 'prev_state' end }");
+	Describe("clock",
+	         "init = { on_entry = function(info) info.pBeh:SetTimer(0.45) end, timer_end = function() say('ring') return 'Late' end },"
+	         "late = { evaluate = function() say('late') return 'prev_state' end }");
 	Start("universal clock");
 	Play(4);
 	CHECK(Said() == "");
@@ -100,8 +102,9 @@ TEST_CASE_FIXTURE(UniversalGame, "A state waits until the behaviour below agrees
 }
 
 TEST_CASE_FIXTURE(UniversalGame, "An event out of the behaviour below doesn't end that at once") {
-	Describe("nervous", "init = { on_entry = function(info) info.pBeh:SetBehavior('checkalarm') end, on_script_event = function() return 'calm' end },"
-	                    "calm = { on_entry = function() say('calm') end }");
+	Describe("nervous",
+	         "init = { on_entry = function(info) info.pBeh:SetBehavior('checkalarm') end, on_script_event = function() return 'calm' end },"
+	         "calm = { on_entry = function() say('calm') end }");
 	Start("universal nervous");
 	Play(2);
 	CBehavior* below = actor.m_pRootBehavior->m_pSubBehavior;
@@ -143,8 +146,10 @@ TEST_CASE_FIXTURE(UniversalGame, "What is wrong in a machine is told, and change
 }
 
 TEST_CASE_FIXTURE(UniversalGame, "A saved machine goes on in the same state") {
-	Describe("walker", "init = { evaluate = function(info, args) info.pBeh:SetBehavior('checkalarm') return 'walk' end },"
-	                   "walk = { on_entry = function(info) info.pBeh:SetTimer(1) end, timer_end = function(info, args) say(args:GetString(0)) return 'end' end }");
+	Describe(
+		"walker",
+		"init = { evaluate = function(info, args) info.pBeh:SetBehavior('checkalarm') return 'walk' end },"
+		"walk = { on_entry = function(info) info.pBeh:SetTimer(1) end, timer_end = function(info, args) say(args:GetString(0)) return 'end' end }");
 	Start("universal walker home");
 	Play(5);
 	REQUIRE(Archive(true));

@@ -92,7 +92,9 @@ TEST_CASE("tests") {
 
 TEST_CASE("the first case that holds gives a condition its weight, whatever its precondition says") {
 	BrainGame game;
-	REQUIRE(game.LoadText(SMALL_BRAIN + "condition cases\n\tneeds > 0 1\n\tweight 5\n\tcase < Morale 0  10\n\tcase < Morale 50  20\n\tcase < Morale 80  30\n"));
+	REQUIRE(game.LoadText(
+		SMALL_BRAIN +
+		"condition cases\n\tneeds > 0 1\n\tweight 5\n\tcase < Morale 0  10\n\tcase < Morale 50  20\n\tcase < Morale 80  30\n"));
 	const auto master = std::make_unique<CTAIMaster>();
 	const TAICondition& condition = game.m_Brain.m_Conditions[1];
 	for (const auto& [morale, weight] : {std::pair(-5, 10), {40, 20}, {70, 30}, {90, 5}}) {

@@ -3,14 +3,14 @@
 #include "engine/console.h"
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_item_info.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/leader_criteria.h"
 #include "game/ai/brain/params/tai_param_pool.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
+#include "game/weapons/ai_item_info.h"
 #include "tests/ai/ai_level.h"
 #include "tests/ai/brain/test_brain.h"
 
@@ -157,8 +157,7 @@ struct Fight {
 			enemy.m_EVis[0] = 30;
 			enemy.m_EVis[1] = 51;
 			master->m_Friends[1].m_FVis[i].value = seen[i];
-			master->m_PairDist[1][i] = f32(i == 0 ? 1000 : i == 1 ? 3000
-			                                                      : 500);
+			master->m_PairDist[1][i] = f32(i == 0 ? 1000 : i == 1 ? 3000 : 500);
 		}
 		TEnemyReachment& way = master->m_Friends[1].m_Reach[2];
 		way.m_shCount = 3;

@@ -81,9 +81,11 @@ TEST_CASE("a template is read as it is written") {
 }
 
 TEST_CASE("templates that break a rule") {
-	enum Outcome { Refused,  // the whole brain is
-		           Disabled, // all the rest serves
-		           Sound };
+	enum Outcome {
+		Refused,  // the whole brain is
+		Disabled, // all the rest serves
+		Sound
+	};
 	const struct {
 		const char* part;
 		const char* other;

@@ -3,8 +3,8 @@
 
 #include <doctest/doctest.h>
 
-#include "game/ai/ai_cvars.h"
 #include "game/ai/brain/tai_brain.h"
+#include "game/core/ai_cvars.h"
 #include "host/world/text_lines.h"
 #include "tests/support/test_host.h"
 #include "tools/brain_writer.h"

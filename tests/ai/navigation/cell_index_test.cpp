@@ -3,8 +3,8 @@
 #include <cfloat>
 #include <set>
 
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/graph/index_cell_cache.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/random.h"
 #include "tests/ai/navigation/nav_game.h"
 
@@ -77,7 +77,8 @@ static std::vector<TCellCandidate> PlainCandidates(CNodeStorage& storage, i32 ce
 	for (i32 i = 0; i < storage.nodeCount; i++) {
 		const QVec3& pos = storage.nodes[i].pos;
 		if (&storage.GetCell(pos) != &storage.cells[cell]) {
-			storage.PushCandidate(storage.nodes[i], std::sqrt((pos.x - centre.x) * (pos.x - centre.x) + (pos.z - centre.z) * (pos.z - centre.z)));
+			storage.PushCandidate(storage.nodes[i],
+			                      std::sqrt((pos.x - centre.x) * (pos.x - centre.x) + (pos.z - centre.z) * (pos.z - centre.z)));
 		}
 	}
 	std::vector<TCellCandidate> found;
@@ -106,9 +107,8 @@ TEST_CASE("the candidates of a cell, with slopes, floors and nodes at the same d
 			const std::vector<TCellCandidate> plain = PlainCandidates(game.ground, cell, 100, difference);
 			const auto& quick = cache.Find(cell);
 			// Of nodes in one cell and at one distance it doesn't matter which comes first.
-			const bool same = std::equal(quick.begin(), quick.end(), plain.begin(), plain.end(), [](const auto& a, const auto& b) {
-				return a.distance == b.distance && a.cell == b.cell;
-			});
+			const bool same = std::equal(quick.begin(), quick.end(), plain.begin(), plain.end(),
+			                             [](const auto& a, const auto& b) { return a.distance == b.distance && a.cell == b.cell; });
 			if (!same) {
 				FAIL("cell ", cell, " has ", quick.size(), " candidates instead of ", plain.size(), ", or in another order");
 			}

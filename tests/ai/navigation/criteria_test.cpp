@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/search/finding_criteria.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {
@@ -40,7 +40,9 @@ struct LinkGame : PathGame {
 		return criterion;
 	}
 	template <class TCriterion>
-	f32 Cost(const TCriterion& criterion) { return criterion.TestLink(from, link); }
+	f32 Cost(const TCriterion& criterion) {
+		return criterion.TestLink(from, link);
+	}
 	// Another actor comes to the link's end.
 	CActor& Occupy() {
 		g_fAITime = 10;

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/navigation/nav_game.h"
 
 // Two nodes a metre apart that claim to have a door between them.
@@ -24,9 +24,8 @@ struct DoorGame : NavGame {
 	}
 	bool HasLinks(i32 doorIndex) {
 		const i32 flag = doorIndex == NO_ENTITY ? 0 : i32(NLF_DOOR);
-		return std::all_of(ground.links, ground.links + 2, [&](const TNavLink& link) {
-			return link.door == doorIndex && (link.flags & NLF_DOOR) == flag;
-		});
+		return std::all_of(ground.links, ground.links + 2,
+		                   [&](const TNavLink& link) { return link.door == doorIndex && (link.flags & NLF_DOOR) == flag; });
 	}
 	bool HasDoorNodes() { return ground.nodes[0].flags & ground.nodes[1].flags & NNF_DOOR; }
 };

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/navigation/path_game.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
-#include "game/level/level_state.h"
+#include "game/core/level_state.h"
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 

@@ -17,8 +17,7 @@ struct CorridorGame : PathGame {
 	CActor& actor;
 	TNavTactic tactic{{1, 0, 0}, 500, NTF_WALL_SAFER, 0};
 
-	explicit CorridorGame(const std::string& solids = "")
-		: PathGame(solids), actor(static_cast<CActor&>(*Add(ET_ACTOR))) {
+	explicit CorridorGame(const std::string& solids = "") : PathGame(solids), actor(static_cast<CActor&>(*Add(ET_ACTOR))) {
 		actor.m_vViewOffset = {0, 1600, 0};
 		Draw({{0, 0, 0}, {1000, 0, 0}}, {{0, 1}});
 		ground.searchStates[0].travelled = 0;
@@ -53,15 +52,8 @@ TEST_CASE_FIXTURE(CorridorGame, "cover is looked for in a corridor that ends bef
 		QVec3 place;
 		bool reached;
 	} cases[] = {
-		{{12999, 0, 0}, true},
-		{{13001, 0, 0}, false},
-		{{14000, 0, 1100}, true},
-		{{14000, 0, 900}, false},
-		{{-1e6f, 0, 0}, true},
-		{{21001, 0, 9999}, false},
-		{{20999, 0, 9999}, true},
-		{{5000, 0, -10001}, false},
-		{{5000, 9999, 0}, true},
+		{{12999, 0, 0}, true},     {{13001, 0, 0}, false},   {{14000, 0, 1100}, true},   {{14000, 0, 900}, false}, {{-1e6f, 0, 0}, true},
+		{{21001, 0, 9999}, false}, {{20999, 0, 9999}, true}, {{5000, 0, -10001}, false}, {{5000, 9999, 0}, true},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.place.x);
@@ -74,14 +66,22 @@ TEST_CASE_FIXTURE(CorridorGame, "cover is looked for in a corridor that ends bef
 	CHECK(CostTo(near, {-501, 0, 0}) == 1000);
 
 	TNavLink& link = ground.links[0];
-	SUBCASE("locked links") { ground.LockLink(link); }
-	SUBCASE("doors") { link.flags |= NLF_DOOR; }
-	SUBCASE("low places") { ground.nodes[1].flags |= NNF_DUCK; }
+	SUBCASE("locked links") {
+		ground.LockLink(link);
+	}
+	SUBCASE("doors") {
+		link.flags |= NLF_DOOR;
+	}
+	SUBCASE("low places") {
+		ground.nodes[1].flags |= NNF_DUCK;
+	}
 	SUBCASE("what is too small") {
 		near.m_wOptions |= NSO_CHECK_SIZE;
 		near.m_fActorHeight = 1;
 	}
-	SUBCASE("long ways") { ground.searchStates[0].travelled = 20001; }
+	SUBCASE("long ways") {
+		ground.searchStates[0].travelled = 20001;
+	}
 	CHECK(CostTo(near, {1000, 0, 0}) == NO_WAY);
 }
 
@@ -106,12 +106,24 @@ TEST_CASE_FIXTURE(CorridorGame, "a search without geometry takes any free cover"
 		return near.m_fResultLength == 0 && near.m_pStartNode->id == 1;
 	};
 	CHECK(isFound());
-	SUBCASE("door") { ground.nodes[1].flags |= NNF_DOOR; }
-	SUBCASE("no cover") { ground.nodes[1].flags = 0; }
-	SUBCASE("near") { near.m_fMinTravel = 1001; }
-	SUBCASE("another kind") { near.m_nTacticMask = NTF_LOW_SAFER; }
-	SUBCASE("unwanted kind") { near.m_nForbiddenTactics = NTF_WALL_SAFER; }
-	SUBCASE("occupied") { ground.states[1].SetOccupant(900, 5); }
+	SUBCASE("door") {
+		ground.nodes[1].flags |= NNF_DOOR;
+	}
+	SUBCASE("no cover") {
+		ground.nodes[1].flags = 0;
+	}
+	SUBCASE("near") {
+		near.m_fMinTravel = 1001;
+	}
+	SUBCASE("another kind") {
+		near.m_nTacticMask = NTF_LOW_SAFER;
+	}
+	SUBCASE("unwanted kind") {
+		near.m_nForbiddenTactics = NTF_WALL_SAFER;
+	}
+	SUBCASE("occupied") {
+		ground.states[1].SetOccupant(900, 5);
+	}
 	CHECK(!isFound());
 }
 

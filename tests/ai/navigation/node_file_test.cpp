@@ -155,7 +155,8 @@ TEST_CASE("a damaged node file gives its error and an empty graph") {
 		game.Write(FILE_NAME, c.file);
 		game.recorder.Clear();
 		CHECK(!game.ground.LoadStorage());
-		CHECK_MESSAGE(game.Printed(("Loading nodes process has been spawning terrible error with code " + std::to_string(c.code)).c_str()), game.Lines());
+		CHECK_MESSAGE(game.Printed(("Loading nodes process has been spawning terrible error with code " + std::to_string(c.code)).c_str()),
+		              game.Lines());
 		CHECK(!game.ground.loaded);
 		CHECK(game.ground.nodeCount == 0);
 		CHECK(!game.ground.SaveStorage());

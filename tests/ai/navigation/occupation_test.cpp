@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/navigation/nav_game.h"
 
 using Ids = std::vector<i32>;
@@ -57,8 +57,7 @@ struct RowGame : NavGame {
 		std::string row;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			const TNodeState& state = ground.states[i];
-			row += state.flags & NSF_UNPASSABLE ? 'X' : state.owner != NO_ENTITY && state.until >= g_fAITime ? 'o'
-			                                                                                                 : '.';
+			row += state.flags & NSF_UNPASSABLE ? 'X' : state.owner != NO_ENTITY && state.until >= g_fAITime ? 'o' : '.';
 		}
 		return row;
 	}
@@ -153,8 +152,7 @@ TEST_CASE("links count their locks") {
 TEST_CASE("what lies under a box") {
 	NavGame game;
 	// The long links cross many cells; the last one passes the box at 200 units.
-	game.Draw({{0, 0, 0}, {20000, 0, 0}, {0, 0, 1200}, {20000, 0, 1200}, {10000, 0, 100}},
-	          {{0, 1}, {1, 0}, {2, 3}});
+	game.Draw({{0, 0, 0}, {20000, 0, 0}, {0, 0, 1200}, {20000, 0, 1200}, {10000, 0, 100}}, {{0, 1}, {1, 0}, {2, 3}});
 	for (i32 i = 0; i < 3; i++) {
 		game.ground.links[i].passableWidth = 1000;
 		game.ground.links[i].passableHeight = 1800;

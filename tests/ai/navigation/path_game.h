@@ -13,8 +13,7 @@ struct PathGame : NavGame {
 
 	// From 0 over 1 to 2 it is 2000, and round it over 3 it is 3606. Everything is wide and high.
 	void DrawDetour() {
-		Draw({{0, 0, 0}, {1000, 0, 0}, {2000, 0, 0}, {1000, 0, 1500}},
-		     {{0, 1}, {0, 3}, {1, 0}, {1, 2}, {2, 1}, {2, 3}, {3, 0}, {3, 2}});
+		Draw({{0, 0, 0}, {1000, 0, 0}, {2000, 0, 0}, {1000, 0, 1500}}, {{0, 1}, {0, 3}, {1, 0}, {1, 2}, {2, 1}, {2, 3}, {3, 0}, {3, 2}});
 		MakeRoom();
 		ground.IndexNodes(false);
 	}

@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/ai_cvars.h"
 #include "tests/ai/navigation/path_game.h"
 
 TEST_CASE("lockers send searches round what they lock, unless the way round is too long") {
@@ -40,11 +40,8 @@ TEST_CASE("what a search answers besides a path") {
 		i32 node;
 		f32 length;
 	} cases[] = {
-		{NSO_GOAL_ONLY, 2, 2, 0},
-		{NSO_LENGTH_ONLY, 1, 1, 1000},
-		{NSO_LENGTH_ONLY, 2, 2, 3605.55f},
-		{NSO_FIRST_STEP, 2, 3, 0},
-		{NSO_FIRST_STEP, 0, 0, 0},
+		{NSO_GOAL_ONLY, 2, 2, 0},  {NSO_LENGTH_ONLY, 1, 1, 1000}, {NSO_LENGTH_ONLY, 2, 2, 3605.55f},
+		{NSO_FIRST_STEP, 2, 3, 0}, {NSO_FIRST_STEP, 0, 0, 0},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.option);

@@ -33,13 +33,8 @@ TEST_CASE("how well a tactic covers") {
 		u32 flags;
 		i32 score;
 	} cases[] = {
-		{0.5f, NTF_ANGLE_90, 35},
-		{0.9f, NTF_ANGLE_15, 0},
-		{1, NTF_ANGLE_15, 95},
-		{0.72f, 0, 4},
-		{0.7f, 0, 0},
-		{0.91f, NTF_WALL_SAFER, 4},
-		{0.9f, NTF_WALL_SAFER, 0},
+		{0.5f, NTF_ANGLE_90, 35},   {0.9f, NTF_ANGLE_15, 0},   {1, NTF_ANGLE_15, 95}, {0.72f, 0, 4}, {0.7f, 0, 0},
+		{0.91f, NTF_WALL_SAFER, 4}, {0.9f, NTF_WALL_SAFER, 0},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.cosine);
@@ -66,7 +61,8 @@ TEST_CASE("drawn links show what they are") {
 		i32 mode;
 		f32 height, width;
 		bool drawn;
-	} sizes[] = {{0, 9, 9, false}, {1, 0, 0, true}, {-1, 0, 0, true}, {2, 3, 4, true}, {2, 2, 9, false}, {3, 1, 2, true}, {3, 1, 1, false}, {-2, 3, 4, false}, {-2, 2, 9, true}, {7, 1, 2, true}};
+	} sizes[] = {{0, 9, 9, false}, {1, 0, 0, true},  {-1, 0, 0, true},  {2, 3, 4, true},  {2, 2, 9, false},
+	             {3, 1, 2, true},  {3, 1, 1, false}, {-2, 3, 4, false}, {-2, 2, 9, true}, {7, 1, 2, true}};
 	for (const auto& c : sizes) {
 		CAPTURE(c.mode);
 		CHECK(SizeFilter({1, 2, 3, 4}, c.mode, c.height, c.width) == c.drawn);

@@ -1,7 +1,7 @@
 // How squads come together, choose their templates and follow them.
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/behaviours/behavior_types.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/squads/squad_game.h"
 
 static const std::string ONE_PLAN = R"(

@@ -1,6 +1,6 @@
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "tests/support/test_host.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What a squad knows of its enemies, and hears.
 #include "engine/math/angles.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event_names.h"
 #include "tests/ai/squads/squad_game.h"
 

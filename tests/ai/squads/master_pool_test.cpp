@@ -1,8 +1,8 @@
 #include "game/ai/squads/master_pool.h"
 
-#include "game/ai/ai_timer.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_timer.h"
 #include "tests/support/test_host.h"
 
 namespace {
@@ -94,7 +94,8 @@ TEST_CASE("Morale moves half of the way, and hardly against the mood") {
 	CTAIMaster* squad = g_MasterPool.AllocMaster();
 	static constexpr struct {
 		f32 before, delta, after;
-	} CASES[] = {{100, -30, 100}, {0, -30, -15}, {40, 100, 70}, {40, 0.5f, 40}, {-20, 19, -0.975f}, {60, -40, 21.11111f}, {90, 20, 95}, {0, 500, 50}};
+	} CASES[] = {{100, -30, 100},    {0, -30, -15},        {40, 100, 70}, {40, 0.5f, 40},
+	             {-20, 19, -0.975f}, {60, -40, 21.11111f}, {90, 20, 95},  {0, 500, 50}};
 	for (const auto& [before, delta, after] : CASES) {
 		CAPTURE(before);
 		CAPTURE(delta);

@@ -1,6 +1,6 @@
-#include "game/ai/ai_timer.h"
 #include "game/ai/squads/node_surroundings.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/navigation/nav_game.h"
 
 TEST_CASE("The nodes around a place are counted in four distances of way, and flooded once") {

@@ -4,8 +4,8 @@
 #include <sstream>
 
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "tests/ai/squads/squad_game.h"
 #include "tests/support/saved_level.h"

@@ -22,7 +22,8 @@ struct SquadGame : SampleCopy, TestGame {
 	explicit SquadGame(const std::vector<Soldier>& soldiers, const std::string& brain = "", const char* solids = "") {
 		std::string level = "room yard\nvolume -100000 0 -100000  100000 100000 100000\n" + std::string(solids);
 		for (const Soldier& soldier : soldiers) {
-			level += "object soldier" + std::to_string(actors.size()) + " " + std::to_string(actors.size() + 7) + "\nat " + std::to_string(soldier.x) +
+			level += "object soldier" + std::to_string(actors.size()) + " " + std::to_string(actors.size() + 7) + "\nat " +
+			         std::to_string(soldier.x) +
 			         " 20 0\nproperties\nentity_type monster\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " +
 			         soldier.side + "\nmonstertype soldier\n}\nend\n";
 			actors.push_back(nullptr);

@@ -1,5 +1,5 @@
 // Which template squads choose, and who gets which role.
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "tests/ai/squads/squad_game.h"
 
 // Two soldiers; the second plan is worth as much as their morale.

@@ -69,7 +69,8 @@ TEST_CASE("New objects stand at the designer's place or ahead of him") {
 	EditingGame game;
 	game.Write("models/box.mif", "bounds -1 -1 -1  1 1 1\nanimation default\ninitserver bbox (-300 0 -300) (300 1800 300)\n");
 	game.Write("models/gun.mif", "bounds -1 -1 -1  1 1 1\nanimation default\n");
-	for (const char* variable : {"ee_defaultitemmifname", "game_cfg_mp_ee_default_weapon_box_model", "game_cfg_mp_ee_default_spawnpos_model"}) {
+	for (const char* variable :
+	     {"ee_defaultitemmifname", "game_cfg_mp_ee_default_weapon_box_model", "game_cfg_mp_ee_default_spawnpos_model"}) {
 		gm->pConsole->SetVariableString(variable, "models/box.mif");
 	}
 	gm->pConsole->SetVariableString("game_cfg_mp_ee_default_weapon_model_in_box", "models/gun.mif");
@@ -225,7 +226,8 @@ TEST_CASE("Menus choose a trigger's type, who activates it and what is shown") {
 	CHECK(!menu.IsOpen());
 	CFakeObject& trigger = game.Add("trigger", "t");
 	game.Ask("setentitytype");
-	CHECK(menu.Items() == std::vector<std::string>{"once", "toggle", "damage", "manual", "multidamage", "\\$FFFF0000$\\multi", "hazardous", "effect", "Cancel"});
+	CHECK(menu.Items() == std::vector<std::string>{"once", "toggle", "damage", "manual", "multidamage", "\\$FFFF0000$\\multi", "hazardous",
+	                                               "effect", "Cancel"});
 	menu.Choose(6);
 	CHECK(trigger.m_nTriggerType == TRT_HAZARDOUS);
 	CHECK(!menu.IsOpen());

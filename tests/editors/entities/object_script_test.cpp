@@ -107,14 +107,18 @@ TEST_CASE("The host's tools get the real objects as calls of the level's own fun
 	CEntityEditor editor;
 	const std::string box = "QVec3:new(1.00, 2.50, -3.00), QVec3:new(-4.00, -5.00, -6.00), QVec3:new(4.00, 5.00, 6.00), ";
 	editor.WriteSpawnCalls("calls.lua");
-	CHECK(game.Read("calls.lua") ==
-	      "SpawnMarker( " + box + "QEuler:new(10.00, 20.00, 30.00), \"hall\", \"UNNAMED\" );\n"
-	                              "SpawnTrigger( " +
-	          box + "QEuler:new(10.00, 20.00, 30.00), \"hall\", \"t\", \"multi\", \"none\", 1.500, 2054, 7.000 );\n"
-	                "SpawnPiropatron( " +
-	          box + "\"hall\", \"c\\\"4\", QEuler:new(10.00, 20.00, 30.00), 3000.00, 12.00, \"none\" );\n"
-	                "SpawnAnimObject( \"models/lamp.mif\", QVec3:new(1.00, 2.50, -3.00), \"hall\", \"lamp\", QEuler:new(10.00, 20.00, 30.00), \"glow\", false );\n"
-	                "SpawnSound( \"hum\", QVec3:new(1.00, 2.50, -3.00), \"hall\", \"\", \"\", true, \"\" );\n");
+	CHECK(
+		game.Read("calls.lua") ==
+		"SpawnMarker( " + box +
+			"QEuler:new(10.00, 20.00, 30.00), \"hall\", \"UNNAMED\" );\n"
+			"SpawnTrigger( " +
+			box +
+			"QEuler:new(10.00, 20.00, 30.00), \"hall\", \"t\", \"multi\", \"none\", 1.500, 2054, 7.000 );\n"
+			"SpawnPiropatron( " +
+			box +
+			"\"hall\", \"c\\\"4\", QEuler:new(10.00, 20.00, 30.00), 3000.00, 12.00, \"none\" );\n"
+			"SpawnAnimObject( \"models/lamp.mif\", QVec3:new(1.00, 2.50, -3.00), \"hall\", \"lamp\", QEuler:new(10.00, 20.00, 30.00), \"glow\", false );\n"
+			"SpawnSound( \"hum\", QVec3:new(1.00, 2.50, -3.00), \"hall\", \"\", \"\", true, \"\" );\n");
 
 	// While the level is edited, its objects aren't there.
 	game.Begin();

@@ -124,9 +124,7 @@ TEST_CASE("all nodes get their automatic links") {
 	CHECK(!TaggedNew(16, TAG_NAVIGATION)); // its work memory has gone
 
 	game.Run("accepteditnodes sort");
-	const auto goAcross = [] {
-		return PathLengthToPosition({-2000, 300, -2000}, {2000, 300, 2000}, false);
-	};
+	const auto goAcross = [] { return PathLengthToPosition({-2000, 300, -2000}, {2000, 300, 2000}, false); };
 	CHECK(g_pGroundNodes->linkCount == 56);
 	CHECK(goAcross() == doctest::Approx(5656.85));
 	game.Run("savenodes");
@@ -210,12 +208,8 @@ TEST_CASE("selected nodes of different height are linked to the nearest") {
 		i32 links;
 		i32 from, to;
 	} cases[] = {
-		{"updown climblow", 1, 2, 0},
-		{"downup climblow", 2, 0, 2},
-		{"both climblow", 3, 1, 2},
-		{"clear climblow", 0, 1, 2},
-		{"sideways", 0, 0, 0},
-		{"both unknown", 0, 0, 0},
+		{"updown climblow", 1, 2, 0}, {"downup climblow", 2, 0, 2}, {"both climblow", 3, 1, 2},
+		{"clear climblow", 0, 1, 2},  {"sideways", 0, 0, 0},        {"both unknown", 0, 0, 0},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.words);

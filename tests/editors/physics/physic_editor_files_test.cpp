@@ -7,8 +7,9 @@
 #include "tests/editors/physics/editor_desk.h"
 #include "tests/physics/world/physic_files.h"
 
-static const std::string ARM = "modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
-                                                               "capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
+static const std::string ARM =
+	"modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
+                                    "capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
 
 // Turned bodies, so that the joint's axes change on their way through the editor.
 static const std::string SYSTEM =
@@ -79,14 +80,14 @@ TEST_CASE("the editor writes back what it has read") {
 	CheckArm(copy.bodies[0].contents);
 
 	const std::string text = folder.Read("copy.psy");
-	for (const char* piece : {
-			 "//\n//Physic system script, generated automatically\n//\n\nzerox 0.000000\nzeroy 7.000000\n",
-			 "0.000000\n\ncfm 0.5000000000\nforce 3.0000000000\nmass 80.000000\n\nbodys 2\n{\n\t{\n\t\tnumber 0\n\t\tpx 1.000000\n",
-			 "\t\tfilename \"arm\"\n\t\tground false\n\t\tgradualcollapse true\n\t\tisbody false\n\t\tishead false\n\t\toverforce 70.000000\n",
-			 "\t\tcontents\n\t\t{\n\n\t\t\tmodelx 5.000000\n\t\t\tmodely 0.000000\n\t\t\tmodelz 0.000000\n\n\t\t\tmass 7.000000\n\n"
-			 "\t\t\tobjects 3\n\t\t\t{\n\t\t\t\tbox\n\t\t\t\t{\n\t\t\t\t\tmass 2.000000\n",
-			 "}\n\njoints 1\n{\n\t{\n\t\t//number 0\n\t\tanchorx 4.000000\n",
-			 "\t\tlostop1 30.000000\n\t\tfudge 0.2500000000\n\t\terp 0.1250000000\n\t\tsusp_cfm 2.0000000000\n\t\ttype 4\n\t\tbody1 0\n"}) {
+	for (const char* piece :
+	     {"//\n//Physic system script, generated automatically\n//\n\nzerox 0.000000\nzeroy 7.000000\n",
+	      "0.000000\n\ncfm 0.5000000000\nforce 3.0000000000\nmass 80.000000\n\nbodys 2\n{\n\t{\n\t\tnumber 0\n\t\tpx 1.000000\n",
+	      "\t\tfilename \"arm\"\n\t\tground false\n\t\tgradualcollapse true\n\t\tisbody false\n\t\tishead false\n\t\toverforce 70.000000\n",
+	      "\t\tcontents\n\t\t{\n\n\t\t\tmodelx 5.000000\n\t\t\tmodely 0.000000\n\t\t\tmodelz 0.000000\n\n\t\t\tmass 7.000000\n\n"
+	      "\t\t\tobjects 3\n\t\t\t{\n\t\t\t\tbox\n\t\t\t\t{\n\t\t\t\t\tmass 2.000000\n",
+	      "}\n\njoints 1\n{\n\t{\n\t\t//number 0\n\t\tanchorx 4.000000\n",
+	      "\t\tlostop1 30.000000\n\t\tfudge 0.2500000000\n\t\terp 0.1250000000\n\t\tsusp_cfm 2.0000000000\n\t\ttype 4\n\t\tbody1 0\n"}) {
 		CAPTURE(std::string(piece));
 		CHECK(text.find(piece) != text.npos);
 	}
@@ -146,8 +147,8 @@ TEST_CASE("bodies with gaps, and joints without bodies") {
 	TestFolder folder;
 	TestGame host;
 	const auto editor = std::make_unique<CPhysicEditor>();
-	const std::string bodies = BodyText(0, "a", {}, "contents { }") + BodyText(2, "b", {}, "parent 1 contents { }") +
-	                           BodyText(5, "c_lo", {}, "contents { }");
+	const std::string bodies =
+		BodyText(0, "a", {}, "contents { }") + BodyText(2, "b", {}, "parent 1 contents { }") + BodyText(5, "c_lo", {}, "contents { }");
 	folder.Write("gaps.psy", SystemText(bodies, JointText(2, 5) + JointText(7, 0)));
 	REQUIRE(editor->LoadSystem("gaps"));
 	CHECK(editor->bodies.GetCount() == 3);

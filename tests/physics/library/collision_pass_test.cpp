@@ -243,9 +243,11 @@ const dGeomClass LEVEL_CLASS = {
 	.bytes = 8,
 	.collider = [](i32) -> dColliderFn* { return nullptr; },
 	.aabb = [](dxGeom* geom, dReal* aabb) { dAABBSetInfinite(geom, aabb); },
-	.aabb_test = [](dxGeom*, dxGeom*, const dReal*) {
-		protocol += "open ";
-		return static_cast<i32>(reachable); },
+	.aabb_test =
+		[](dxGeom*, dxGeom*, const dReal*) {
+			protocol += "open ";
+			return static_cast<i32>(reachable);
+		},
 	.pass_done = [] { protocol += "close "; },
 };
 

@@ -53,9 +53,7 @@ TEST_CASE("all pairs of shapes that touch have contacts") {
 			CAPTURE(j);
 			dxGeom* other = shapes[j];
 			if (i == j && i < 3) {
-				other = i == 0   ? dCreateSphere(nullptr, 1)
-				        : i == 1 ? dCreateBox(nullptr, 2, 2, 2)
-				                 : dCreateCCylinder(nullptr, 1, 1);
+				other = i == 0 ? dCreateSphere(nullptr, 1) : i == 1 ? dCreateBox(nullptr, 2, 2, 2) : dCreateCCylinder(nullptr, 1, 1);
 			}
 			if (j < 3)
 				dGeomSetPosition(other, 0.1f, 0.2f, 0.1f);

@@ -163,7 +163,8 @@ TEST_CASE("a limit motor takes its parameters by the library's own numbers") {
 	const struct {
 		int parameter;
 		float value, read;
-	} cases[] = {{0, 3, 3}, {1, -3, -3}, {2, 4, 4}, {3, 5, 5}, {3, -1, 5}, {4, 0.5f, 0.5f}, {4, 2, 0.5f}, {5, 6, 6}, {6, 7, 7}, {7, 8, 0}, {8, 9, 9}, {9, 10, 10}, {10, 11, 0}};
+	} cases[] = {{0, 3, 3}, {1, -3, -3}, {2, 4, 4}, {3, 5, 5}, {3, -1, 5},  {4, 0.5f, 0.5f}, {4, 2, 0.5f},
+	             {5, 6, 6}, {6, 7, 7},   {7, 8, 0}, {8, 9, 9}, {9, 10, 10}, {10, 11, 0}};
 	for (const auto& c : cases) {
 		CAPTURE(c.parameter);
 		dJointSetHingeParam(hinge, c.parameter, c.value);
@@ -188,7 +189,8 @@ TEST_CASE("a stop gives way to where the joint was built, and follows it back") 
 	const struct {
 		float angle, stop;
 		bool atLimit;
-	} way[] = {{1.5f, 1.8f, false}, {1.3f, 1.6f, false}, {1.5f, 1.6f, false}, {1.7f, 1.6f, true}, {1.05f, 1.35f, false}, {0.9f, 1, false}, {1.1f, 1, true}};
+	} way[] = {{1.5f, 1.8f, false},   {1.3f, 1.6f, false}, {1.5f, 1.6f, false}, {1.7f, 1.6f, true},
+	           {1.05f, 1.35f, false}, {0.9f, 1, false},    {1.1f, 1, true}};
 	for (const auto& c : way) {
 		CAPTURE(c.angle);
 		CHECK(limot.TestRotationalLimit(c.angle) == c.atLimit);
@@ -465,8 +467,8 @@ TEST_CASE("a joint moves to another body with all that it holds") {
 		}
 		CHECK(std::fabs(dJointGetHingeAngle(joints[1])) < 0.0001f);
 	}
-	for (auto* create : {dJointCreateSlider, dJointCreateUniversal, dJointCreateNull, dJointCreatePoint,
-	                     dJointCreateFarkop, dJointCreateVelocity}) {
+	for (auto* create :
+	     {dJointCreateSlider, dJointCreateUniversal, dJointCreateNull, dJointCreatePoint, dJointCreateFarkop, dJointCreateVelocity}) {
 		dxJoint* joint = w.Join(create, w.a, nullptr);
 		CHECK(joint->type->rebind(joint, w.a, 0) == -1);
 		CHECK_FALSE(joint->IsHeld());

@@ -94,8 +94,7 @@ TEST_CASE("friction stays below its share of the normal force, and a row that sa
 		const dReal same[] = {2, 2, 2, 2}, open[] = {-dInfinite, -dInfinite}, up[] = {dInfinite, dInfinite};
 		const int none[] = {-1, -1};
 		dReal right[] = {4, 4};
-		(exact ? dSolveLCP(same, right, lambda, 2, 2, {open, up, none})
-		       : dSolveLCPStepFast(same, right, lambda, 2, 2, {open, up, none}));
+		(exact ? dSolveLCP(same, right, lambda, 2, 2, {open, up, none}) : dSolveLCPStepFast(same, right, lambda, 2, 2, {open, up, none}));
 		CHECK(lambda[0] + lambda[1] == 2);
 	}
 }

@@ -190,8 +190,7 @@ TEST_CASE("contacts that are solved together do the same as one after the other"
 
 TEST_CASE("joints that are prepared together do the same as one after the other") {
 	using Creator = dxJoint* (*)(dxWorld*, dxJointGroup*);
-	constexpr Creator CREATORS[] = {dJointCreateBall, dJointCreateHinge, dJointCreateUniversal, dJointCreateFixed,
-	                                dJointCreateAMotor};
+	constexpr Creator CREATORS[] = {dJointCreateBall, dJointCreateHinge, dJointCreateUniversal, dJointCreateFixed, dJointCreateAMotor};
 	std::vector<float> speeds[2];
 	for (bool together : {true, false}) {
 		StepWorld w;
@@ -205,9 +204,7 @@ TEST_CASE("joints that are prepared together do the same as one after the other"
 			dJointAttach(joint, chain[i], i == 0 ? nullptr : chain[i - 1]);
 			const float x = i * 0.4f - 0.2f;
 			switch (dJointGetType(joint)) {
-			case dJointTypeBall:
-				dJointSetBallAnchor(joint, x, 5, 0);
-				break;
+			case dJointTypeBall: dJointSetBallAnchor(joint, x, 5, 0); break;
 			case dJointTypeHinge:
 				dJointSetHingeAnchor(joint, x, 5, 0);
 				dJointSetHingeAxis(joint, 0, 0, 1);
@@ -220,9 +217,7 @@ TEST_CASE("joints that are prepared together do the same as one after the other"
 				dJointSetUniversalLimits1(joint, 0.01f, 0.02f);
 				dJointSetUniversalParam(joint, dParamFMax + dParamGroup, 2);
 				break;
-			case dJointTypeFixed:
-				dJointSetFixed(joint);
-				break;
+			case dJointTypeFixed: dJointSetFixed(joint); break;
 			default:
 				dJointSetAMotorNumAxes(joint, 3);
 				dJointSetAMotorAxis(joint, 0, 1, 1, 0, 0);

@@ -68,8 +68,7 @@ private:
 		const int count = physics::dCollide(geom1, geom2, 8, found, sizeof found[0]);
 		const float no_direction[4] = {};
 		for (int i = 0; i < count; i++) {
-			auto* joint =
-				physics::dJointCreateContact(self->world, self->contacts, self->surface, found[i], no_direction);
+			auto* joint = physics::dJointCreateContact(self->world, self->contacts, self->surface, found[i], no_direction);
 			physics::dBodyPairContactWake(joint, geom1->body, geom2->body);
 		}
 	}

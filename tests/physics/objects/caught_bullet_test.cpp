@@ -1,6 +1,6 @@
 #include "engine/client_effects.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/physics/objects/physic_bullet.h"
 #include "game/weapons/weapon.h"

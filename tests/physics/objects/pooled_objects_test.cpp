@@ -53,8 +53,7 @@ struct PoolGame : CrateGame {
 		return entity;
 	}
 	static bool IsParked(CPhysic& object) {
-		return object.IsRemoved() && object.room == -1 && (object.dwFlags & EF_HIDDEN) && !object.IsEnabled() &&
-		       object.m_nWakeRecord == -1;
+		return object.IsRemoved() && object.room == -1 && (object.dwFlags & EF_HIDDEN) && !object.IsEnabled() && object.m_nWakeRecord == -1;
 	}
 	size_t Shown(i32 type) { return Effects(type).size(); }
 };

@@ -4,7 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"

@@ -203,7 +203,8 @@ TEST_CASE("the pose of a ragdoll has few bytes in games of many") {
 
 TEST_CASE("limbs share the root of the mass, and a faulty description is reported") {
 	RagdollGame game;
-	const std::string box = " px 0 py 0 pz 0 ay 0 ap 0 ar 0 contents { mass %M objects { box { mass 1 px 0 py 0 pz 0 ay 0 ap 0 ar 0 length 100 height 100 width 100 } } } }\n";
+	const std::string box =
+		" px 0 py 0 pz 0 ay 0 ap 0 ar 0 contents { mass %M objects { box { mass 1 px 0 py 0 pz 0 ay 0 ap 0 ar 0 length 100 height 100 width 100 } } } }\n";
 	const auto body = [&](i32 number, const char* parent, const char* name, const char* mass) {
 		std::string shape = box;
 		shape.replace(shape.find("%M"), 2, mass);
@@ -228,7 +229,8 @@ TEST_CASE("limbs share the root of the mass, and a faulty description is reporte
 
 	load("joint", two + joint("body1 1 body2 7"));
 	CHECK(game.game.Printed("Unknow body2 index 7"));
-	CRagdollPhysic* ring = load("ring", "bodys\n{\n" + body(0, "1", "Bip01", "2") + body(1, "0", "Bip01_Head", "3") + "}\n" + joint("body1 1 body2 0"));
+	CRagdollPhysic* ring =
+		load("ring", "bodys\n{\n" + body(0, "1", "Bip01", "2") + body(1, "0", "Bip01_Head", "3") + "}\n" + joint("body1 1 body2 0"));
 	CHECK(game.game.Printed("bad parent 1 of bone Bip01"));
 	CHECK(ring->m_pLimbs[0].nParent == -1);
 	CHECK(ring->m_pLimbs[1].nParent == 0);

@@ -4,11 +4,11 @@
 #include <cstring>
 
 #include "engine/model.h"
+#include "game/core/attach_slots.h"
 #include "game/core/events/event.h"
+#include "game/core/means_of_death.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/objects/items/attach_slots.h"
 #include "game/physics/objects/base/physic_pool.h"
 
 namespace {
@@ -68,7 +68,8 @@ TEST_CASE("a shot tells the parts of a soldier apart") {
 	const struct {
 		f32 height, side;
 		i32 type;
-	} cases[] = {{1680, 0, HZT_HEAD}, {1530, 0, HZT_HEAD}, {1400, 0, HZT_NECK}, {700, 100, HZT_LEFT_LEG}, {700, -100, HZT_RIGHT_LEG}, {1330, 180, HZT_LEFT_ARM}};
+	} cases[] = {{1680, 0, HZT_HEAD},      {1530, 0, HZT_HEAD},        {1400, 0, HZT_NECK},
+	             {700, 100, HZT_LEFT_LEG}, {700, -100, HZT_RIGHT_LEG}, {1330, 180, HZT_LEFT_ARM}};
 	for (const auto& c : cases) {
 		CAPTURE(c.height);
 		CAPTURE(c.side);
@@ -129,12 +130,8 @@ TEST_CASE("what a soldier wears stays on his body, falls beside it or is tied to
 		const char* mode;
 		bool isDrawn, isObject, isTied;
 	} cases[] = {
-		{"nonphysic { }", true, false, false},
-		{"hide { }", false, false, false},
-		{"item { }", false, true, false},
-		{"jointeditem { }", false, true, true},
-		{"composite { }", true, false, false},
-		{"hidearmor { }", true, false, false},
+		{"nonphysic { }", true, false, false},  {"hide { }", false, false, false},     {"item { }", false, true, false},
+		{"jointeditem { }", false, true, true}, {"composite { }", true, false, false}, {"hidearmor { }", true, false, false},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(std::string(c.mode));

@@ -12,7 +12,8 @@ TEST_CASE("each mode is set by its own operation") {
 	for (i32 mode = -1; mode <= 14; mode++) {
 		const bool plain = mode == MSJM_GROUND_MOVING || mode == MSJM_FREE_MOVING || (mode >= MSJM_DEAD && mode <= MSJM_FREEZE);
 		const bool toPoint = mode == MSJM_CREW || (mode >= MSJM_POSITION && mode <= MSJM_XZFIXING);
-		const bool withEntity = mode == MSJM_MOVEDBYENTITY || mode == MSJM_PASSENGER || mode == MSJM_AIMINGPASSENGER || mode == MSJM_TURNINGPASSENGER;
+		const bool withEntity =
+			mode == MSJM_MOVEDBYENTITY || mode == MSJM_PASSENGER || mode == MSJM_AIMINGPASSENGER || mode == MSJM_TURNINGPASSENGER;
 		CAPTURE(mode);
 		const i32 before = MSJM_XZFIXING == mode ? MSJM_EXACT : MSJM_XZFIXING;
 		shadow.m_nMoveMode = before;

@@ -31,8 +31,8 @@ struct DoorGame : CrateGame {
 	static std::string MakeDoors(i32 count) {
 		std::string text;
 		for (i32 i = 0; i < count; i++) {
-			text += "object leaf" + std::to_string(i) + " " + std::to_string(50 + i) + "\nat " + std::to_string(i * 1000) + " 1000 0  0 0 0\n" +
-			        "bounds -500 -1000 -50  500 1000 50\n" + (i ? "parent 50\n" : "");
+			text += "object leaf" + std::to_string(i) + " " + std::to_string(50 + i) + "\nat " + std::to_string(i * 1000) +
+			        " 1000 0  0 0 0\n" + "bounds -500 -1000 -50  500 1000 50\n" + (i ? "parent 50\n" : "");
 		}
 		return text;
 	}
@@ -111,11 +111,16 @@ struct VehicleGame : CrateGame {
 	static std::string MakeShapes(i32 count) {
 		std::string text = "mass 10\nobjects\n{\n";
 		for (i32 i = 0; i < count; i++) {
-			text += "box { mass 1 px 0 py " + std::to_string(i * 100) + " pz 0 ay 0 ap 0 ar 0 length 100 height 50 width 20 name \"turret\" }\n";
+			text += "box { mass 1 px 0 py " + std::to_string(i * 100) +
+			        " pz 0 ay 0 ap 0 ar 0 length 100 height 50 width 20 name \"turret\" }\n";
 		}
 		return text + "}\n";
 	}
-	VehicleGame() : CrateGame(SURFACES, "", {{"tank.mif", "bounds -500 0 -500  500 1000 500\nbone turret - 0 500 0\nanimation default\n"}, {"full.cph", MakeShapes(64)}, {"over.cph", MakeShapes(65)}}) {}
+	VehicleGame()
+		: CrateGame(SURFACES, "",
+	                {{"tank.mif", "bounds -500 0 -500  500 1000 500\nbone turret - 0 500 0\nanimation default\n"},
+	                 {"full.cph", MakeShapes(64)},
+	                 {"over.cph", MakeShapes(65)}}) {}
 
 	CTechnics* Add(const char* shapes) {
 		auto* vehicle = static_cast<CTechnics*>(g_pEM->Create(ET_TECHNICS));

@@ -8,15 +8,13 @@ using namespace physics;
 
 namespace {
 
-constexpr const char* LOUD_SURFACES =
-	"surfaces { { name \"soft\" hiteffectname \"beton\" } }\n"
-	"contact_types { { name \"quiet\" mu 1 } { name \"loud\" mu 1 sound_name \"waves/hit.wav\" } }\n"
-	"pairs { { type \"loud\" s1 \"steel\" s2 \"#all\" } }\n";
+constexpr const char* LOUD_SURFACES = "surfaces { { name \"soft\" hiteffectname \"beton\" } }\n"
+									  "contact_types { { name \"quiet\" mu 1 } { name \"loud\" mu 1 sound_name \"waves/hit.wav\" } }\n"
+									  "pairs { { type \"loud\" s1 \"steel\" s2 \"#all\" } }\n";
 
 struct Listener : CPhysicBase {
 	explicit Listener(bool takes) : takes(takes) {}
-	bool ApplyHit(i32 flags, i32, f32 depth, CPhysicBase* other, const f32*, const f32*, i32 surface1, i32 surface2,
-	              dxBody*) override {
+	bool ApplyHit(i32 flags, i32, f32 depth, CPhysicBase* other, const f32*, const f32*, i32 surface1, i32 surface2, dxBody*) override {
 		hits.push_back({flags, depth, other, surface1, surface2});
 		return takes;
 	}
@@ -81,7 +79,11 @@ TEST_CASE("what doesn't touch") {
 		std::function<void()> prepare;
 	} cases[] = {
 		{"two that never move by themselves", [&] { first.m_nFlags = second.m_nFlags = PBF_STATIC; }},
-		{"two sleepers", [&] { dBodyDisable(pair.a.body); dBodyDisable(pair.b.body); }},
+		{"two sleepers",
+	     [&] {
+			 dBodyDisable(pair.a.body);
+			 dBodyDisable(pair.b.body);
+		 }},
 		{"with contacts switched off", [&] { gm->pConsole->SetVariableInt("game_physic_disable_update", 0x20); }},
 	};
 	for (const auto& entry : cases) {

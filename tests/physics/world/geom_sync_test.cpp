@@ -90,14 +90,8 @@ TEST_CASE("what an entity's box touches follows from its collision settings") {
 		u32 type;
 		u32 bits;
 	} cases[] = {
-		{0x0C, ET_CUSTOM, 0x1D5},
-		{0x4C, ET_CUSTOM, 0x54},
-		{0x08, ET_CUSTOM, 0x1D5},
-		{0x04, ET_CUSTOM, 0x7E},
-		{0x40, ET_CUSTOM, 0x7E},
-		{0x03, ET_CUSTOM, 0x1FF},
-		{0x00, ET_ITEM, 0x2A},
-		{0x4C, ET_ITEM, 0x2A},
+		{0x0C, ET_CUSTOM, 0x1D5}, {0x4C, ET_CUSTOM, 0x54},  {0x08, ET_CUSTOM, 0x1D5}, {0x04, ET_CUSTOM, 0x7E},
+		{0x40, ET_CUSTOM, 0x7E},  {0x03, ET_CUSTOM, 0x1FF}, {0x00, ET_ITEM, 0x2A},    {0x4C, ET_ITEM, 0x2A},
 	};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.surface);

@@ -4,9 +4,8 @@
 #include "tests/physics/world/crate.h"
 
 static bool IsDrawn(const CrateGame& game, const char* shape) {
-	return std::ranges::any_of(game.host.recorder.drawn, [shape](const DrawnShape& drawn) {
-		return DescribeShape(drawn).find(shape) != std::string::npos;
-	});
+	return std::ranges::any_of(game.host.recorder.drawn,
+	                           [shape](const DrawnShape& drawn) { return DescribeShape(drawn).find(shape) != std::string::npos; });
 }
 
 TEST_CASE("developers see what is on with an object, each thing with its own switch") {

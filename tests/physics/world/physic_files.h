@@ -25,13 +25,13 @@ inline std::string ShapesText(f32 mass, const std::string& objects) {
 
 // The name of a body is also that of its file.
 inline std::string BodyText(i32 number, const std::string& name, const QVec3& at, const std::string& more = "") {
-	return "{ number " + std::to_string(number) + " " + Numbers("px", "py", "pz", at) + "ay 0 ap 0 ar 0 filename \"" + name +
-	       "\" name \"" + name + "\" " + more + " }\n";
+	return "{ number " + std::to_string(number) + " " + Numbers("px", "py", "pz", at) + "ay 0 ap 0 ar 0 filename \"" + name + "\" name \"" +
+	       name + "\" " + more + " }\n";
 }
 
 inline std::string JointText(i32 body1, i32 body2, const QVec3& anchor = {}, const std::string& more = "type 1") {
-	return "{ " + Numbers("anchorx", "anchory", "anchorz", anchor) + "axis1y 0 axis1p 0 axis1r 0 body1 " +
-	       std::to_string(body1) + " body2 " + std::to_string(body2) + " " + more + " }\n";
+	return "{ " + Numbers("anchorx", "anchory", "anchorz", anchor) + "axis1y 0 axis1p 0 axis1r 0 body1 " + std::to_string(body1) +
+	       " body2 " + std::to_string(body2) + " " + more + " }\n";
 }
 
 inline std::string SystemText(const std::string& bodies, const std::string& joints) {

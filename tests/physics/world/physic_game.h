@@ -16,10 +16,9 @@
 
 struct PhysicGame {
 	// Unless a test gives other surfaces, everything touches with friction and without bouncing.
-	static constexpr const char* SURFACES =
-		"surfaces { { name \"own\" hiteffectname \"beton\" } }\n"
-		"contact_types { { name \"firm\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 } }\n"
-		"pairs { }\n";
+	static constexpr const char* SURFACES = "surfaces { { name \"own\" hiteffectname \"beton\" } }\n"
+											"contact_types { { name \"firm\" mu 0.8 soft_erp 0.5 soft_cfm 0.0001 } }\n"
+											"pairs { }\n";
 
 	using Files = std::vector<std::pair<std::string, std::string>>; // names and texts
 
@@ -52,9 +51,7 @@ struct PhysicGame {
 
 // A body of mass 1 with one shape; lengths are those of the game.
 struct FallingBody {
-	enum Shape { BOX,
-		         SPHERE,
-		         CAPSULE };
+	enum Shape { BOX, SPHERE, CAPSULE };
 
 	FallingBody(PhysicGame& game, Shape shape, const QVec3& at) {
 		using namespace physics;

@@ -90,16 +90,11 @@ TEST_CASE("what each type of joint is made of") {
 		dJointType motor;  // with friction
 		dJointType always; // and without
 	} cases[] = {
-		{1, dJointTypeBall, dJointTypeAMotor, dJointTypeNone},
-		{2, dJointTypeHinge, dJointTypeAMotor, dJointTypeNone},
-		{3, dJointTypeSlider, dJointTypeSlider, dJointTypeNone},
-		{4, dJointTypeUniversal, dJointTypeAMotor, dJointTypeNone},
-		{5, dJointTypeHinge2, dJointTypeNone, dJointTypeNone},
-		{6, dJointTypeFixed, dJointTypeNone, dJointTypeNone},
-		{7, dJointTypeBall, dJointTypeNone, dJointTypeNone},
-		{8, dJointTypeMotion, dJointTypeForcevelocity, dJointTypeForcevelocity},
-		{9, dJointTypePoint, dJointTypeNone, dJointTypeNone},
-		{10, dJointTypeFarkop, dJointTypeNone, dJointTypeNone},
+		{1, dJointTypeBall, dJointTypeAMotor, dJointTypeNone},   {2, dJointTypeHinge, dJointTypeAMotor, dJointTypeNone},
+		{3, dJointTypeSlider, dJointTypeSlider, dJointTypeNone}, {4, dJointTypeUniversal, dJointTypeAMotor, dJointTypeNone},
+		{5, dJointTypeHinge2, dJointTypeNone, dJointTypeNone},   {6, dJointTypeFixed, dJointTypeNone, dJointTypeNone},
+		{7, dJointTypeBall, dJointTypeNone, dJointTypeNone},     {8, dJointTypeMotion, dJointTypeForcevelocity, dJointTypeForcevelocity},
+		{9, dJointTypePoint, dJointTypeNone, dJointTypeNone},    {10, dJointTypeFarkop, dJointTypeNone, dJointTypeNone},
 	};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.type);
@@ -192,21 +187,23 @@ TEST_CASE("descriptions carried into the world") {
 // A hook that can move two metres in a second, a crate under it and, on request, another one above.
 struct HookGame : PhysicGame {
 	static std::string MakeLevel(const std::string& joint, bool twoCrates) {
-		std::string level = "object hook 200\nat 0 3000 0\nanimation default\nanimation move frames 31 rate 30\nkey 0  0 0 0\nkey last  2000 0 0\n"
-		                    "properties\nentity_type physicjoint\n" +
-		                    joint + "\nend\n" + Crate("low", 201, 2500, 1);
+		std::string level =
+			"object hook 200\nat 0 3000 0\nanimation default\nanimation move frames 31 rate 30\nkey 0  0 0 0\nkey last  2000 0 0\n"
+			"properties\nentity_type physicjoint\n" +
+			joint + "\nend\n" + Crate("low", 201, 2500, 1);
 		return twoCrates ? level + Crate("high", 202, 3500, 2) : level;
 	}
 	static std::string Crate(const std::string& name, i32 id, i32 height, i32 side) {
 		return "object " + name + " " + std::to_string(id) + "\nat 0 " + std::to_string(height) +
-		       " 0\nproperties\nentity_type simplephysic\nmodel 'crate'\nname '" + name + "'\njointedby 200 " +
-		       std::to_string(side) + "\nend\n";
+		       " 0\nproperties\nentity_type simplephysic\nmodel 'crate'\nname '" + name + "'\njointedby 200 " + std::to_string(side) +
+		       "\nend\n";
 	}
 
 	explicit HookGame(const std::string& joint, bool twoCrates = false)
-		: PhysicGame(SURFACES, MakeLevel(joint, twoCrates),
-	                 {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\ninitserver jointoverforce 50\n"},
-	                  {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}}) {}
+		: PhysicGame(
+			  SURFACES, MakeLevel(joint, twoCrates),
+			  {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\ninitserver jointoverforce 50\n"},
+	           {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}}) {}
 
 	template <class T>
 	T* Find(const char* name) {

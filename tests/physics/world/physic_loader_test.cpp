@@ -127,7 +127,8 @@ TEST_CASE("the next level reads its physics files afresh") {
 TEST_CASE("joints are found by the files of their bodies") {
 	TestHost host;
 	PhysicSystemScript system;
-	system.Parse(("bodys { " + Body(4, "arm_lo") + Body(2, "hand") + " } joints { " + Joint(4, 9) + Joint(2, 4) + Joint(4, 2) + " }").c_str());
+	system.Parse(
+		("bodys { " + Body(4, "arm_lo") + Body(2, "hand") + " } joints { " + Joint(4, 9) + Joint(2, 4) + Joint(4, 2) + " }").c_str());
 	CHECK(system.FindJointByBodyFiles("arm", "hand_lo") == 2);
 	CHECK(system.FindJointByBodyFiles("hand", "arm") == 1);
 	CHECK(system.FindJointByBodyFiles("arm", "foot") == -1);
@@ -140,11 +141,8 @@ TEST_CASE("boxes and capsules round single shapes") {
 		f32 radius, length;
 		QVec3 axis; // where the capsule's z axis points
 	} cases[] = {
-		{{10, 4, 2}, true, 2, 6, {1, 0, 0}},
-		{{2, 9, 3}, true, 1.5f, 6, {0, 1, 0}},
-		{{2, 2, 8}, true, 1, 6, {0, 0, 1}},
-		{{3, 2, 2}, false, 0, 0, {}},
-		{{8, 8, 2}, false, 0, 0, {}},
+		{{10, 4, 2}, true, 2, 6, {1, 0, 0}}, {{2, 9, 3}, true, 1.5f, 6, {0, 1, 0}}, {{2, 2, 8}, true, 1, 6, {0, 0, 1}},
+		{{3, 2, 2}, false, 0, 0, {}},        {{8, 8, 2}, false, 0, 0, {}},
 	};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.sizes[0]);

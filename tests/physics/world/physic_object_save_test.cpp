@@ -2,8 +2,8 @@
 #include <map>
 
 #include "engine/stream/media.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/joints/physic_joint.h"
 #include "game/physics/objects/base/physic_extinguisher.h"

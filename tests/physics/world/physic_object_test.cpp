@@ -1,6 +1,6 @@
 #include "engine/client_effects.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
-#include "game/creatures/means_of_death.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
@@ -76,7 +76,9 @@ TEST_CASE("what leaves its room's box is deleted") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 2000, 0});
 	const TEntityRef ref = crate->GetRef();
-	SUBCASE("not when it may") { crate->m_dwPhysicFlags |= EPHF_NOROOMCHECK; }
+	SUBCASE("not when it may") {
+		crate->m_dwPhysicFlags |= EPHF_NOROOMCHECK;
+	}
 	SUBCASE("usually") {}
 	const bool stays = crate->m_dwPhysicFlags & EPHF_NOROOMCHECK;
 	dBodySetPosition(crate->m_pBody, 0, 2, 500);
@@ -85,9 +87,7 @@ TEST_CASE("what leaves its room's box is deleted") {
 }
 
 TEST_CASE("pulls are as strong as the thing is heavy, up to a limit") {
-	const struct {
-		f32 distance, speed;
-	} cases[] = {{3000, 8}, {1000, 4}};
+	const struct { f32 distance, speed; } cases[] = {{3000, 8}, {1000, 4}};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.distance);
 		CrateGame game;
@@ -223,7 +223,9 @@ TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is 
 	const TEntityRef ref = crate->GetRef();
 	bool explodes = false;
 	SUBCASE("until it is empty") {}
-	SUBCASE("until it explodes") { explodes = true; }
+	SUBCASE("until it explodes") {
+		explodes = true;
+	}
 	game.Set(crate, "physichealths 10");
 	game.Set(crate, explodes ? "extinguisher 40 2000 1000 100 101" : "extinguisher 40 2000 1000 100 0");
 	game.Frame(16);
@@ -295,10 +297,9 @@ TEST_CASE("pushes wear the limit of gradual objects down") {
 
 // --- Impact effects
 
-static constexpr const char* LOUD =
-	"surfaces { }\n"
-	"contact_types { { name \"loud\" mu 1 sound_name \"waves/hit.wav\" } }\n"
-	"pairs { }\n";
+static constexpr const char* LOUD = "surfaces { }\n"
+									"contact_types { { name \"loud\" mu 1 sound_name \"waves/hit.wav\" } }\n"
+									"pairs { }\n";
 
 static void Hit(CPhysic* crate, f32 depth, i32 flags = PHF_EFFECT) {
 	const f32 point[4] = {1, 2, 3, 0}, normal[4] = {0, 1, 0, 0};

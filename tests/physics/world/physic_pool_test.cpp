@@ -8,9 +8,7 @@ static constexpr i32 MEDIKIT = 35, SCRAP = 38;
 
 TEST_CASE("debris is made ahead sparingly") {
 	CrateGame game;
-	const struct {
-		i32 wanted, made;
-	} cases[] = {{12, 12}, {30, 10}, {200, 50}};
+	const struct { i32 wanted, made; } cases[] = {{12, 12}, {30, 10}, {200, 50}};
 	for (const auto& entry : cases) {
 		CAPTURE(entry.wanted);
 		CPhysicPool pool;

@@ -54,10 +54,11 @@ TEST_CASE("shapes of a body, in a file of their own or inside a system") {
 	CheckShapes(shapes);
 
 	PhysicSystemScript system;
-	CHECK(Parse(system, "joints { { anchorx 1 anchory 2 anchorz 3 axis1y 0 axis1p 0 axis1r 0 type 2 body1 0 body2 h10 lostop1 30 cfm 0.5 } }\n"
-	                    "bodys { { number 0 px 0 py 0 pz 0 ay 0 ap 0 ar 0 filename \"a\" }\n"
-	                    "{ number b101 px 0 py 0 pz 7 ay 0 ap 0 ar 0 filename \"b\" ground true contents { " +
-	                        SHAPES + " } } }") == "");
+	CHECK(Parse(system,
+	            "joints { { anchorx 1 anchory 2 anchorz 3 axis1y 0 axis1p 0 axis1r 0 type 2 body1 0 body2 h10 lostop1 30 cfm 0.5 } }\n"
+	            "bodys { { number 0 px 0 py 0 pz 0 ay 0 ap 0 ar 0 filename \"a\" }\n"
+	            "{ number b101 px 0 py 0 pz 7 ay 0 ap 0 ar 0 filename \"b\" ground true contents { " +
+	                SHAPES + " } } }") == "");
 	REQUIRE(system.bodyCount == 2);
 	CHECK_FALSE(system.bodies[0].contents.loaded);
 	CHECK(system.bodies[1].number == 5);

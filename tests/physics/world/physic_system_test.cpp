@@ -87,9 +87,11 @@ struct FenceGame : PhysicGame {
 	static constexpr f32 STRENGTH = 100;
 
 	explicit FenceGame(const std::string& objects = "", const std::string& settings = "")
-		: PhysicGame(SURFACES, objects + "object fence 210\nat 0 0 0\nproperties\nentity_type construction\n"
-	                                     "psy_filename 'd:\\game\\models\\fence.psy'\n" +
-	                               settings + "\nend\n",
+		: PhysicGame(SURFACES,
+	                 objects +
+	                     "object fence 210\nat 0 0 0\nproperties\nentity_type construction\n"
+	                     "psy_filename 'd:\\game\\models\\fence.psy'\n" +
+	                     settings + "\nend\n",
 	                 {{"models/fence.psy", MakeFence()}}) {}
 
 	static std::string MakeFence() {

@@ -33,8 +33,9 @@ TEST_CASE("Scripts ask entities where they are and what they see") {
 	const i32 first = Place(game.Add(ET_DUMMY), {0, 1000, 0})->dwNumber;
 	Place(game.Add(ET_DUMMY), {5000, 1000, 0})->SetName("east", false);
 	Place(game.Add(ET_DUMMY), {0, 1000, -5000})->SetName("north", false);
-	game.Run("function go(i) e, east, north = EntityPtr(i, 'CEntity'), EntityPtr('east', 'CEntity'), EntityPtr('north', 'CEntity') end go(" +
-	         std::to_string(first) + ")");
+	game.Run(
+		"function go(i) e, east, north = EntityPtr(i, 'CEntity'), EntityPtr('east', 'CEntity'), EntityPtr('north', 'CEntity') end go(" +
+		std::to_string(first) + ")");
 	static constexpr Question QUESTIONS[] = {
 		{"e:GetDistanceTo(east:ID())", "4000"},
 		{"e:GetDistanceTo(tostring(east:ID()), nil)", "4000"},
@@ -151,7 +152,8 @@ TEST_CASE("Scripts ask and command creatures") {
 TEST_CASE("Scripts steer the player") {
 	FunctionGame game;
 	CPlayer* player = static_cast<CPlayer*>(game.Add(ET_PLAYER));
-	game.Run("p = EntityPtr(0, 'CPlayer') p:SetVyrnDamageMode() p:BlockSpecialAbilities(0) p:BlockManualStatis(true) p:SetOrigin(QVec3:new(7))");
+	game.Run(
+		"p = EntityPtr(0, 'CPlayer') p:SetVyrnDamageMode() p:BlockSpecialAbilities(0) p:BlockManualStatis(true) p:SetOrigin(QVec3:new(7))");
 	CHECK(player->m_dwPlayerFlags == (3 | 0x4000 | 0x40 | 0x1000));
 	CHECK(player->origin.z == 7);
 	game.Run("p:SetVyrnDamageMode(1) p:BlockSpecialAbilities() p:BlockManualStatis(nil) p:SetSpeedKoef(0.5)");

@@ -74,7 +74,8 @@ TEST_CASE("Messages, compass and music for the players") {
 	game.StartLevel();
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	game.Run("me = GetPlayer()");
-	auto sent = game.Send("SetCompasTarget(me:ID(), 'ALLY') SetCompasTarget(me:ID(), 'moon') DeleteCompasTarget(me:ID()) SetCompasTarget(4000, 'ally')");
+	auto sent = game.Send(
+		"SetCompasTarget(me:ID(), 'ALLY') SetCompasTarget(me:ID(), 'moon') DeleteCompasTarget(me:ID()) SetCompasTarget(4000, 'ally')");
 	REQUIRE(sent.size() == 3);
 	CHECK(sent[0].record.type == EFX_UPDATE_COMPAS_DATA);
 	CHECK(sent[0].record.info == 1);
@@ -87,13 +88,15 @@ TEST_CASE("Messages, compass and music for the players") {
 	CHECK(sent[1].client == -1);
 	CHECK(sent[2].record.originator == 4095);
 
-	CHECK(game.Ask("tostring(g_pEM:HUDControl(nil, true, 'a', 'b', 'c')) .. tostring(g_pEM:FormControl(me, false, 'a', 'b', 'c'))") == "truefalse");
+	CHECK(game.Ask("tostring(g_pEM:HUDControl(nil, true, 'a', 'b', 'c')) .. tostring(g_pEM:FormControl(me, false, 'a', 'b', 'c'))") ==
+	      "truefalse");
 	REQUIRE(game.recorder.messages.size() == 2);
 	CHECK(game.recorder.messages[0].client == -1);
 	CHECK(game.recorder.messages[0].reliable);
 	CHECK(game.recorder.messages[1].client == 0);
 	game.Add(ET_DUMMY)->SetName("thing", false);
-	CHECK(game.Warns("g_pEM:HUDControl(EntityPtr('thing', 'CEntity'), true, 'a', 'b', 'c')", "Tries to control hud for non-client entity!!"));
+	CHECK(
+		game.Warns("g_pEM:HUDControl(EntityPtr('thing', 'CEntity'), true, 'a', 'b', 'c')", "Tries to control hud for non-client entity!!"));
 
 	sent = game.Send("SPT_PlayDangerousMusic(true, 'fight', true) SPT_PlayDangerousMusic(false)");
 	REQUIRE(sent.size() == 2);
@@ -107,7 +110,8 @@ TEST_CASE("Messages, compass and music for the players") {
 		CHECK(Word(sent[1], i) == WORDS[i]);
 	}
 
-	sent = game.Send("SPT_SetRoomAmbient('hall', string.rep('x', 200)) SPT_PlayFXSound(me:ID(), 'waves/bang') SPT_PlayFXSound(me:ID(), '')");
+	sent =
+		game.Send("SPT_SetRoomAmbient('hall', string.rep('x', 200)) SPT_PlayFXSound(me:ID(), 'waves/bang') SPT_PlayFXSound(me:ID(), '')");
 	REQUIRE(sent.size() == 2);
 	CHECK(Word(sent[0], 2) == 10);
 	CHECK(Word(sent[0], 3) == 0);

@@ -32,12 +32,8 @@ private:
 			numbers[name] = i64(value.ToNumber());
 			CHECK(value.ToNumber() == numbers[name]);
 			break;
-		case LT_STRING:
-			texts[name] = value.ToString();
-			break;
-		case LT_FUNCTION:
-			functions++;
-			break;
+		case LT_STRING: texts[name] = value.ToString(); break;
+		case LT_FUNCTION: functions++; break;
 		default:
 			if (value.IsClassTable()) {
 				classes++;
@@ -95,17 +91,10 @@ TEST_CASE("Records that scripts make") {
 		const char* expression;
 		const char* result;
 	} CASES[] = {
-		{"CLuaEventInfo:new().self_ID", "-1"},
-		{"CLuaEventInfo:new().scr_name", "nil"},
-		{"CLuaEventInfo:new().pBehavior", "nil"},
-		{"CLuaSMEvent:new().ent_id", "4095"},
-		{"CLuaSMEvent:new().type", "nil"},
-		{"words:NumArgs()", "3"},
-		{"words:GetVector(2).z", "3"},
-		{"words:GetBoolean(0)", "false"},
-		{"words:GetBoolean(1)", "true"},
-		{"words:GetString(16)", ""},
-		{"words:GetInteger(-1)", "0"},
+		{"CLuaEventInfo:new().self_ID", "-1"}, {"CLuaEventInfo:new().scr_name", "nil"}, {"CLuaEventInfo:new().pBehavior", "nil"},
+		{"CLuaSMEvent:new().ent_id", "4095"},  {"CLuaSMEvent:new().type", "nil"},       {"words:NumArgs()", "3"},
+		{"words:GetVector(2).z", "3"},         {"words:GetBoolean(0)", "false"},        {"words:GetBoolean(1)", "true"},
+		{"words:GetString(16)", ""},           {"words:GetInteger(-1)", "0"},
 	};
 	game.Run("words = CVarsContainer:new() words:Tokenize('no, 5 (1 2 3)')");
 	for (const auto& row : CASES) {
@@ -143,7 +132,8 @@ TEST_CASE("Scripts steer behaviours while they last") {
 		CHECK(!behavior.m_bMayStop);
 		game.Run("info.beh_info.pBehavior:AddScriptState('sit', 'sit_down', '2.5', nil, {})");
 		CHECK(behavior.added == "sitsit_down2.500000-4095");
-		CHECK(game.Run("return cast_type(info.beh_info.pBehavior, 'CTAIBUniversal'):GetVar('A') .. info.beh_res .. info.ev.string") == "14text");
+		CHECK(game.Run("return cast_type(info.beh_info.pBehavior, 'CTAIBUniversal'):GetVar('A') .. info.beh_res .. info.ev.string") ==
+		      "14text");
 	}
 	CHECK(game.Run("b:DenyStop() return tostring((b:GetVar('a'))) .. tostring(info.pBeh)") == "nilnil");
 }

@@ -157,9 +157,9 @@ TEST_CASE("Objects of the module read as null once they are gone") {
 	CallbackGame game;
 	static constexpr LuaMethod METHODS[] = {
 		{"GetOrigin", Bind<[](CEntity& self) { return ViewOf<&CEntity::origin>(self); }>},
-		{"GetDistanceTo", BindOverloads<[](CEntity& self, i32 other) { return "number"; },
-	                                    [](CEntity& self, QVec3 point) { return "point"; },
-	                                    [](CEntity& self, CEntity& other) { return "entity"; }>},
+		{"GetDistanceTo",
+	     BindOverloads<[](CEntity& self, i32 other) { return "number"; }, [](CEntity& self, QVec3 point) { return "point"; },
+	                   [](CEntity& self, CEntity& other) { return "entity"; }>},
 		{"SetActive", Bind<[](CEntity& self, std::optional<bool> on) { return on.value_or(true); }>},
 	};
 	CLuaScript& script = *game.script;

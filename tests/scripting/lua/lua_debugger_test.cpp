@@ -54,9 +54,14 @@ TEST_CASE_FIXTURE(DebuggerGame, "A script stops at a breakpoint, tells its varia
 	}
 	Step();
 	Watch("x");
-	const std::vector<std::string> values = {"8", "Cannot parse expression", "sheep", "none", "3sheep", "Cannot parse expression", "11", "10"};
-	SUBCASE("in a function") { CHECK(Ask("count(3)") == "10"); }
-	SUBCASE("in a coroutine") { CHECK(Ask("dream()") == "10"); }
+	const std::vector<std::string> values = {"8",      "Cannot parse expression", "sheep", "none",
+	                                         "3sheep", "Cannot parse expression", "11",    "10"};
+	SUBCASE("in a function") {
+		CHECK(Ask("count(3)") == "10");
+	}
+	SUBCASE("in a coroutine") {
+		CHECK(Ask("dream()") == "10");
+	}
 	CHECK(told == values);
 	CHECK(Stops() == "3 4 ");
 	CHECK(tools.GetDebuggerState() == 0);

@@ -38,7 +38,8 @@ TEST_CASE("A package runs once, wherever the path finds it") {
 	game.Write("kit/tools.lua", "runs = (runs or 0) + 1 return {size = 7}");
 	CHECK(game.Run("LUA_PATH = 'none/?.lua;kit/?.lua' local a = require('tools') return a.size + require('tools').size + runs") == "15");
 	CHECK(game.Run("return _LOADED.tools.size") == "7");
-	CHECK(game.Run("local good, text = pcall(require, 'saw') return text") == "could not load package `saw' from path `none/?.lua;kit/?.lua'");
+	CHECK(game.Run("local good, text = pcall(require, 'saw') return text") ==
+	      "could not load package `saw' from path `none/?.lua;kit/?.lua'");
 	CHECK(game.Run("return string.find(_TRACEBACK('here'), 'here')") == "1");
 }
 

@@ -23,11 +23,14 @@ TEST_CASE("An actor is kicked over the only edge near him") {
 	static constexpr f32 HEIGHT = 5000;
 	FunctionGame game;
 	// A floor with a hole at yaw 45.
-	const std::string floor = "box -5000 4000 -5000  600 5000 5000\nbox 1100 4000 -5000  5000 5000 5000\nbox 600 4000 -600  1100 5000 5000\n"
-							  "box 600 4000 -5000  1100 5000 -1100\n";
+	const std::string floor =
+		"box -5000 4000 -5000  600 5000 5000\nbox 1100 4000 -5000  5000 5000 5000\nbox 600 4000 -600  1100 5000 5000\n"
+		"box 600 4000 -5000  1100 5000 -1100\n";
 	bool isHole = true;
 	SUBCASE("through a hole") {}
-	SUBCASE("but not onto a floor a little lower") { isHole = false; }
+	SUBCASE("but not onto a floor a little lower") {
+		isHole = false;
+	}
 	game.StartLevel(floor + (isHole ? "" : "box 600 3800 -1100  1100 4000 -600\n"));
 	Pushed* actor = new Pushed;
 	actor->dwNumber = game.Add(ET_ACTOR)->dwNumber;

@@ -3,12 +3,14 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/projectiles/projectile.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "tests/scripting/lua/script_game.h"
 
 TEST_CASE("scripts let soldiers send off darts and missiles") {
 	FunctionGame game;
-	game.Write("models/monster.mif", "bounds -200 0 -200  200 1800 200\nbone only -  0 0 0\ntag tag_fire1 only  500 1000 0\ntag tag_fire_missile only  0 1000 500\n");
+	game.Write(
+		"models/monster.mif",
+		"bounds -200 0 -200  200 1800 200\nbone only -  0 0 0\ntag tag_fire1 only  500 1000 0\ntag tag_fire_missile only  0 1000 500\n");
 	game.StartLevel();
 	CEntity* shooter = game.Add(ET_ACTOR);
 	TShortString model;

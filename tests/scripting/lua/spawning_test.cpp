@@ -55,7 +55,8 @@ TEST_CASE("Sounds that scripts place") {
 TEST_CASE("Triggers that scripts place") {
 	SpawnGame game;
 	game.StartLevel();
-	game.Run("SpawnTriggerSndEd(QVec3:new(0, 0, 0), QVec3:new(10, 20, 30), nil, 'hall', 'plate', '', '', -1, 6, -5, string.rep('t', 200), '')");
+	game.Run(
+		"SpawnTriggerSndEd(QVec3:new(0, 0, 0), QVec3:new(10, 20, 30), nil, 'hall', 'plate', '', '', -1, 6, -5, string.rep('t', 200), '')");
 	CTrigger* plate = game.Find<CTrigger>("plate");
 	CHECK(plate->origin.x == 5);
 	CHECK(plate->origin.y == 10);

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -26,9 +26,7 @@ struct MachineGame : ScriptGame {
 		entity->SetName(name, false);
 		return entity;
 	}
-	CLuaStateMachine* Start(const char* text) {
-		return g_pLuaSMStorage->GetMachine(g_pLuaSMStorage->CreateMachine(door, text));
-	}
+	CLuaStateMachine* Start(const char* text) { return g_pLuaSMStorage->GetMachine(g_pLuaSMStorage->CreateMachine(door, text)); }
 	// The names that the handlers have left since the last time.
 	std::string TakeLog() { return Run("local l = log log = '' return l"); }
 	static std::string StateOf(const CLuaStateMachine* machine) {

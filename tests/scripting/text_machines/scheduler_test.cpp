@@ -10,8 +10,9 @@ using Lines = std::vector<std::string>;
 
 // Prints its name in each frame.
 static std::string Ticker(const std::string& name) {
-	return "state a { on_entry { debugprint ( " + name + " ) } states {\nb default\n} }\n"
-	                                                     "state b { on_entry { debugprint ( " +
+	return "state a { on_entry { debugprint ( " + name +
+	       " ) } states {\nb default\n} }\n"
+	       "state b { on_entry { debugprint ( " +
 	       name + " ) } states {\na default\n} }";
 }
 

@@ -80,8 +80,8 @@ TEST_CASE("a traced machine tells each thing that it does") {
 		state b { }
 	)"),
 	                            true);
-	CHECK(game.Frame() == Lines{"a", "ON_ENTRY", " CMD 0x107", "ANIMATIONS", " EXP: 0x000 FALSE", " EXP: 0x001 TRUE",
-	                            "   ANIM: 'stand'", " EXP: 0x001 TRUE", "ON_EXIT", " CMD 0x108"});
+	CHECK(game.Frame() == Lines{"a", "ON_ENTRY", " CMD 0x107", "ANIMATIONS", " EXP: 0x000 FALSE", " EXP: 0x001 TRUE", "   ANIM: 'stand'",
+	                            " EXP: 0x001 TRUE", "ON_EXIT", " CMD 0x108"});
 	CHECK(game.Frame() == Lines{"b", "ON_ENTRY", "ANIMATIONS"});
 }
 

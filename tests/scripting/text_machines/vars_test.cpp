@@ -49,7 +49,8 @@ struct VarsGame : ScriptGame {
 
 TEST_CASE("whoever watches a variable hears of its change once, at once") {
 	VarsGame game;
-	REQUIRE(g_pLuaScript->DoString("calls = '' function OnChangeSMVar_v(name, old, new) calls = calls .. name .. old .. '>' .. new .. ';' end") == LS_DONE);
+	REQUIRE(g_pLuaScript->DoString(
+				"calls = '' function OnChangeSMVar_v(name, old, new) calls = calls .. name .. old .. '>' .. new .. ';' end") == LS_DONE);
 	game.vars.SetVar("v", 0); // a variable that exists can be watched as well
 	CWatcher* watchers[] = {&game.AddWatcher(), &game.AddWatcher(), &game.AddWatcher()};
 	for (CWatcher* watcher : watchers) {

@@ -21,7 +21,9 @@ static constexpr struct {
 	{AIAA_HASBUTTKICK, {"attack_butt_kick1", "melee_forward", "attack_forward_butt_kick1"}},
 	{AIAA_HASAGONIA, {"agonia"}},
 	{AIAA_HASWOUNDED, {"stay_dmg", "dmg_right", "dmg_left", "dmg_backward", "dmg_forward"}},
-	{AIAA_HASDEATHS, {"death_chest1", "death_chest2", "death_fire_chest1", "death_fire_chest2", "death_fire_stomach1", "death_fire_stomach2", "death_stomach1", "death_stomach2"}},
+	{AIAA_HASDEATHS,
+     {"death_chest1", "death_chest2", "death_fire_chest1", "death_fire_chest2", "death_fire_stomach1", "death_fire_stomach2",
+      "death_stomach1", "death_stomach2"}},
 	{AIAA_HASATTACK1, {"attack1"}},
 	{AIAA_HASMELEEKICK, {"attack_melee_kick1", "attack_melee_kick2"}},
 	{AIAA_HASMELEELOW, {"attack_melee_low1"}},
@@ -35,8 +37,12 @@ static constexpr struct {
 	{AIAA_HASFALLINGGRENADE, {"downup_facedown", "falling_grenade"}},
 	{AIAA_HASFIRING, {"firing"}},
 	{AIAA_HASSHELLSHOCK, {"shell_shock"}},
-	{AIAA_HASWALLSTAY, {"stay_wall_left", "stay_wall_right", "see_wall_left", "see_wall_right", "stay_dck_wall_left", "stay_dck_wall_right", "see_dck_wall_left", "see_dck_wall_right"}},
-	{AIAA_HASWALLATTACK, {"attack_throw_wall_right", "attack_throw_wall_left", "attack_dck_throw_wall_right", "attack_dck_throw_wall_left", "attack_wall_right", "attack_wall_left", "attack_dck_wall_right", "attack_dck_wall_left"}},
+	{AIAA_HASWALLSTAY,
+     {"stay_wall_left", "stay_wall_right", "see_wall_left", "see_wall_right", "stay_dck_wall_left", "stay_dck_wall_right",
+      "see_dck_wall_left", "see_dck_wall_right"}},
+	{AIAA_HASWALLATTACK,
+     {"attack_throw_wall_right", "attack_throw_wall_left", "attack_dck_throw_wall_right", "attack_dck_throw_wall_left", "attack_wall_right",
+      "attack_wall_left", "attack_dck_wall_right", "attack_dck_wall_left"}},
 	{AIAA_HASPANZER, {"pshrek_forward", "pshrek_backward", "pshrek_left", "pshrek_right", "stay_pshrek", "attack_pshrek", "pshrek_reload"}},
 	{AIAA_HASEXACTRUN, {"run_forward_exact"}},
 	{AIAA_HASBLUDGEON, {"attack_bludgeon1", "attack_bludgeon2"}},
@@ -111,26 +117,18 @@ void CActor::CheckSimpleBody() {
 // Whether it would ever take that gait.
 bool CActor::UsesMoveType(i32 type) {
 	switch (type) {
-	case EMT_MOVE_DUCKED:
-		return m_dwActorSettings & AIAP_ALLOWDUCK;
+	case EMT_MOVE_DUCKED: return m_dwActorSettings & AIAP_ALLOWDUCK;
 	case EMT_MOVE_WARY:
 	case EMT_MOVE_RERUN:
 	case EMT_MOVE_WALK:
 	case EMT_MOVE_RUN:
-	case EMT_MOVE_RUNWARY:
-		return true;
-	case EMT_MOVE_EXACTRUN:
-		return m_dwAnimAvailability & AIAA_HASEXACTRUN;
-	case EMT_MOVE_WOUNDED:
-		return m_dwAnimAvailability & AIAA_HASWOUNDED;
-	case EMT_MOVE_ROPEDOWN:
-		return m_dwAnimAvailability & AIAA_HASROPE;
-	case EMT_MOVE_PANZER:
-		return m_dwWeaponMask & (1u << EWI_PANZERSHREK);
-	case EMT_MOVE_MELEE:
-		return FindWeaponByType(EWT_MELEE);
-	default:
-		return false;
+	case EMT_MOVE_RUNWARY: return true;
+	case EMT_MOVE_EXACTRUN: return m_dwAnimAvailability & AIAA_HASEXACTRUN;
+	case EMT_MOVE_WOUNDED: return m_dwAnimAvailability & AIAA_HASWOUNDED;
+	case EMT_MOVE_ROPEDOWN: return m_dwAnimAvailability & AIAA_HASROPE;
+	case EMT_MOVE_PANZER: return m_dwWeaponMask & (1u << EWI_PANZERSHREK);
+	case EMT_MOVE_MELEE: return FindWeaponByType(EWT_MELEE);
+	default: return false;
 	}
 }
 

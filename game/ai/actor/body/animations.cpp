@@ -12,7 +12,7 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
@@ -25,8 +25,7 @@ struct CActor::AnimChannel {
 		: forced(channel == HI ? actor.m_iForcedAnimIndexHi : actor.m_iForcedAnimIndexLo),
 		  last(channel == HI ? actor.m_nLastAnimIndexHi : actor.m_nLastAnimIndexLo),
 		  timeout(channel == HI ? actor.m_fAnimChangeTimeoutHi : actor.m_fAnimChangeTimeoutLo),
-		  gaitStart(actor.m_fKind1Start[channel == HI ? 0 : 1]),
-		  forcedName((channel == HI ? ai_forceanimhi : ai_forceanimlow).Text()) {}
+		  gaitStart(actor.m_fKind1Start[channel == HI ? 0 : 1]), forcedName((channel == HI ? ai_forceanimhi : ai_forceanimlow).Text()) {}
 
 	i32& forced;
 	i32& last;
@@ -35,15 +34,13 @@ struct CActor::AnimChannel {
 	const char* forcedName;
 };
 
-enum AnimationKind : i32 {
-	ANK_OTHER,
-	ANK_GAIT,
-	ANK_STRIKE
-};
+enum AnimationKind : i32 { ANK_OTHER, ANK_GAIT, ANK_STRIKE };
 
 static AnimationKind GetAnimationKind(const char* name) {
 	static constexpr const char* STRIKES[] = {"attack_butt_kick", "attack_forward_butt_kick", "attack_melee_kick", "attack_bludgeon"};
-	static constexpr const char* GAITS[] = {"attack1", "go_forward", "go_backward", "go_left", "go_right", "stay_war", "rerun_forward", "rerun_backward", "rerun_left", "rerun_right", "run_forward", "wlk_forward", "run_forward_exact"};
+	static constexpr const char* GAITS[] = {"attack1",     "go_forward",    "go_backward",      "go_left",    "go_right",
+	                                        "stay_war",    "rerun_forward", "rerun_backward",   "rerun_left", "rerun_right",
+	                                        "run_forward", "wlk_forward",   "run_forward_exact"};
 	const auto contains = [name](const char* part) { return strstr(name, part) != nullptr; };
 	const auto equals = [name](const char* other) { return strcmp(name, other) == 0; };
 	if (equals("melee_forward") || std::any_of(std::begin(STRIKES), std::end(STRIKES), contains)) {
@@ -144,9 +141,7 @@ bool CActor::PlayJump(const char* name) {
 void CActor::UpdateJumpAnimation() {
 	const i32 before = m_nJumpState;
 	switch (m_nJumpState) {
-	case AJS_START:
-		m_nJumpState = PlayJump("jmp_start") ? AJS_START : AJS_FLIGHT;
-		break;
+	case AJS_START: m_nJumpState = PlayJump("jmp_start") ? AJS_START : AJS_FLIGHT; break;
 	case AJS_FLIGHT:
 		if (m_dwMonsterFlags & MNF_ON_GROUND) {
 			m_nJumpState = AJS_LANDING;
@@ -156,11 +151,8 @@ void CActor::UpdateJumpAnimation() {
 			PlayAnimation(move, LO, false);
 		}
 		break;
-	case AJS_LANDING:
-		m_nJumpState = PlayJump("jmp_end") ? AJS_LANDING : AJS_NONE;
-		break;
-	default:
-		m_nJumpState = AJS_NONE;
+	case AJS_LANDING: m_nJumpState = PlayJump("jmp_end") ? AJS_LANDING : AJS_NONE; break;
+	default: m_nJumpState = AJS_NONE;
 	}
 	if (m_nJumpState != before) {
 		AllowAnimChange(); // else he would stand about where he has landed

@@ -4,7 +4,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"

@@ -6,9 +6,9 @@
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/behavior.h"
-#include "game/ai/parties.h"
 #include "game/core/game_clock.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
+#include "game/core/parties.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -76,8 +76,8 @@ bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground
 	const QVec3 below = ragdoll.origin - QVec3{0, REACH, 0};
 	ground = {};
 	g_pEM->Trace(&ground, this, ET_OBSTACLES, &ragdoll.origin, &below, GetLocalBox(), 0);
-	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL &&
-	       !ground.startSolid && ground.fraction < 1;
+	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL && !ground.startSolid &&
+	       ground.fraction < 1;
 }
 
 // The player's enemies don't get up far away behind his back.

@@ -2,7 +2,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 
@@ -60,11 +60,7 @@ void CActor::UpdateHeadTracking() {
 
 // --- The twitch: another animation comes through and goes again, like half a wave
 
-enum PainWobbleKind : i32 {
-	PWK_NONE,
-	PWK_HIT,
-	PWK_KNIFE
-};
+enum PainWobbleKind : i32 { PWK_NONE, PWK_HIT, PWK_KNIFE };
 
 void CActor::BlendPainAnimation(i32 animation) {
 	static constexpr u32 BLEND = 0x100;

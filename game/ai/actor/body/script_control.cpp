@@ -63,8 +63,7 @@ void CActor::EH_ScriptTurnScripted(CEvent* event) {
 static f32 FoldAngle(f32 angle) {
 	static constexpr f32 ALMOST = 0.0001f;
 	angle = std::fmod(angle, 360.0f);
-	return angle < -ALMOST ? angle + 360 : angle < ALMOST ? 0
-	                                                      : angle;
+	return angle < -ALMOST ? angle + 360 : angle < ALMOST ? 0 : angle;
 }
 
 void CActor::EH_ScriptActorTurn(CEvent* event) {

@@ -6,8 +6,8 @@
 #include "engine/math/quaternion.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/creatures/means_of_death.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/shots/hit_events.h"
@@ -84,17 +84,12 @@ f32 CActor::GetTurnFactor() {
 	switch (m_nMoveType) {
 	case EMT_MOVE_RUN:
 	case EMT_MOVE_EXACTRUN:
-	case EMT_MOVE_RUNWARY:
-		return 0.8f;
-	case EMT_MOVE_MELEE:
-		return IsEnemyPlayer() ? 0.5f : 0.2f;
+	case EMT_MOVE_RUNWARY: return 0.8f;
+	case EMT_MOVE_MELEE: return IsEnemyPlayer() ? 0.5f : 0.2f;
 	case EMT_MOVE_RUSH:
-	case EMT_MOVE_RUSHNOHACK:
-		return 0.5f;
-	case EMT_MOVE_RERUN:
-		return 1.1f;
-	default:
-		return 1;
+	case EMT_MOVE_RUSHNOHACK: return 0.5f;
+	case EMT_MOVE_RERUN: return 1.1f;
+	default: return 1;
 	}
 }
 

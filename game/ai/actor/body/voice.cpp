@@ -2,7 +2,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/parties.h"
+#include "game/core/parties.h"
 #include "game/effects/monster_sounds.h"
 
 // Looked for every three seconds.

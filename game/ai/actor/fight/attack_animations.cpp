@@ -17,9 +17,11 @@ static constexpr i32 STANDING = 1, DUCKED = 2; // reload postures; 0 for none
 
 // At a wall, by stance and side: standing right, left, ducked right, left.
 using WallNames = const char* const[4];
-static constexpr WallNames THROW_AT_WALL = {"attack_throw_wall_right", "attack_throw_wall_left", "attack_dck_throw_wall_right", "attack_dck_throw_wall_left"};
+static constexpr WallNames THROW_AT_WALL = {"attack_throw_wall_right", "attack_throw_wall_left", "attack_dck_throw_wall_right",
+                                            "attack_dck_throw_wall_left"};
 static constexpr WallNames SHOOT_AT_WALL = {"attack_wall_right", "attack_wall_left", "attack_dck_wall_right", "attack_dck_wall_left"};
-static constexpr WallNames ARM_AT_WALL = {"attack_wall_arm_right", "attack_wall_arm_left", "attack_dck_wall_arm_right", "attack_dck_wall_arm_left"};
+static constexpr WallNames ARM_AT_WALL = {"attack_wall_arm_right", "attack_wall_arm_left", "attack_dck_wall_arm_right",
+                                          "attack_dck_wall_arm_left"};
 
 const char* CActor::ChooseAtWall(const char* const (&names)[4]) const {
 	return names[(m_dwMonsterFlags & MNF_DUCKED ? 2 : 0) + (m_dwActorControl & AICS_MIRRORAIM ? 1 : 0)];
@@ -146,8 +148,7 @@ CActor::AttackAnswer CActor::AnimateButt() {
 	if (!family) {
 		return earNone;
 	}
-	const i32 number = m_dwActorControl & AICS_ATTACKING1 ? 1 : m_dwActorControl & AICS_ATTACKING2 ? 2
-	                                                                                               : 3;
+	const i32 number = m_dwActorControl & AICS_ATTACKING1 ? 1 : m_dwActorControl & AICS_ATTACKING2 ? 2 : 3;
 	if (PlayBothChannels(TempFormat("%s%d", family, number), true)) {
 		HoldTurns();
 		return earBodyAttack;
@@ -158,37 +159,28 @@ CActor::AttackAnswer CActor::AnimateButt() {
 
 CActor::AttackAnswer CActor::AnimateByWeapon(bool moving) {
 	switch (m_nCurrentWeapon) {
-	case EWI_MELEE:
-		return AnimateStrike(AIAA_HASMELEEKICK, "attack_melee_kick");
-	case EWI_BLUDGEON:
-		return AnimateStrike(AIAA_HASBLUDGEON, "attack_bludgeon");
-	case EWI_BUTTOFWEAPON:
-		return AnimateButt();
+	case EWI_MELEE: return AnimateStrike(AIAA_HASMELEEKICK, "attack_melee_kick");
+	case EWI_BLUDGEON: return AnimateStrike(AIAA_HASBLUDGEON, "attack_bludgeon");
+	case EWI_BUTTOFWEAPON: return AnimateButt();
 	case EWI_MOLOTOV:
 	case EWI_GRENADE_M39:
 	case EWI_GRENADE_STUN:
-	case EWI_BIGGUN_GRENADE:
-		return AnimateThrow();
+	case EWI_BIGGUN_GRENADE: return AnimateThrow();
 	case EWI_WALTER:
 	case EWI_LUGER:
-	case EWI_COLT:
-		return AnimateGun(true, true);
+	case EWI_COLT: return AnimateGun(true, true);
 	case EWI_K98:
 	case EWI_K98_SNIPER:
 	case EWI_SVT40:
 	case EWI_SVT40_NO_SNIPER:
-	case EWI_B41:
-		return AnimateGun(false, false);
+	case EWI_B41: return AnimateGun(false, false);
 	case EWI_MP40:
 	case EWI_STG44:
 	case EWI_FG42:
 	case EWI_PPSH:
-	case EWI_THOMPSON:
-		return AnimateSubmachineGun(moving);
-	case EWI_PANZERSHREK:
-		return AnimateRocketLauncher();
-	default:
-		return {};
+	case EWI_THOMPSON: return AnimateSubmachineGun(moving);
+	case EWI_PANZERSHREK: return AnimateRocketLauncher();
+	default: return {};
 	}
 }
 
@@ -226,9 +218,7 @@ EAttackAnimationResult CActor::AnimateReload(i32 previousPosture) {
 		m_dwActorControl &= ~AICS_ATTACKING;
 		return earNone;
 	}
-	PlayBothChannels(isDucked ? "reload_dck" : isAlternative ? "alt_reload"
-	                                                         : "reload",
-	                 true);
+	PlayBothChannels(isDucked ? "reload_dck" : isAlternative ? "alt_reload" : "reload", true);
 	m_nReloadPosture = m_nReportedReloadPosture = isDucked ? DUCKED : STANDING;
 	return earBodyAttack;
 }
@@ -323,16 +313,13 @@ bool CActor::HasMeleeAnimations(i32 weapon, i32 variant) {
 	}
 	const auto has = [&](const char* family) { return HasAnimation(TempFormat("%s%d", family, variant + 1)); };
 	switch (weapon) {
-	case EWI_MELEE:
-		return has("attack_melee_kick");
-	case EWI_BLUDGEON:
-		return has("attack_bludgeon");
+	case EWI_MELEE: return has("attack_melee_kick");
+	case EWI_BLUDGEON: return has("attack_bludgeon");
 	case EWI_BUTTOFWEAPON:
 		return has("attack_butt_kick") && has("attack_forward_butt_kick") &&
 		       (!(m_dwAnimAvailability & AIAA_HASMELEELOW) || has("attack_melee_low")) &&
 		       (!(m_dwAltAttackAnims & ALT_BUTT_KICK) || has("alt_attack_butt_kick")) &&
 		       (!(m_dwAltAttackAnims & ALT_MELEE_LOW) || has("alt_attack_melee_low"));
-	default:
-		return false;
+	default: return false;
 	}
 }

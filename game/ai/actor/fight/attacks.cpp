@@ -6,9 +6,9 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/profile_section.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
@@ -194,7 +194,8 @@ bool CActor::AIR_CanMeleeAttack() {
 	const bool fights = m_nAttackType == EAT_MELEE || m_nAttackType == EAT_POWERMELEE || m_nAttackType == EAT_BUTTOFWEAPON ||
 	                    m_nAttackType == EAT_UNDEFINED;
 	return fights && m_pAttackBrain &&
-	       (m_pAttackBrain->IsTypeReady(EAT_MELEE) || m_pAttackBrain->IsTypeReady(EAT_POWERMELEE) || m_pAttackBrain->IsTypeReady(EAT_BUTTOFWEAPON));
+	       (m_pAttackBrain->IsTypeReady(EAT_MELEE) || m_pAttackBrain->IsTypeReady(EAT_POWERMELEE) ||
+	        m_pAttackBrain->IsTypeReady(EAT_BUTTOFWEAPON));
 }
 
 // How well the enemy can be shot at, by what the brain saw at most two seconds ago.

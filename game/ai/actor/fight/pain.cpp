@@ -10,32 +10,21 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/pain_config.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon_ids.h"
 
 // m_nShellShockKind
-enum PainKind : i32 {
-	PAIN_NONE,
-	PAIN_THROWN_DOWN,
-	PAIN_FALLS,
-	PAIN_DAZED,
-	PAIN_SIGNIFICANT,
-	PAIN_LOSES_WEAPON
-};
+enum PainKind : i32 { PAIN_NONE, PAIN_THROWN_DOWN, PAIN_FALLS, PAIN_DAZED, PAIN_SIGNIFICANT, PAIN_LOSES_WEAPON };
 
 // m_nPainWobbleKind
-enum WobbleKind : i32 {
-	WOBBLE_NONE,
-	WOBBLE_HIT,
-	WOBBLE_KNIFE
-};
+enum WobbleKind : i32 { WOBBLE_NONE, WOBBLE_HIT, WOBBLE_KNIFE };
 
 struct CActor::Harm {
 	explicit Harm(const CEvent& event)
@@ -265,9 +254,9 @@ bool CActor::LoseWeaponOfPain(const Harm& harm) {
 bool CActor::ShowSignificantPain(const Harm& harm, bool isLikely) {
 	const char* name = harm.zone ? GetPainTableRow(harm.zone->nType) : "";
 	const i32 count = harm.zone ? GetSignificantPainAnimCount(harm.zone->nType) : 0;
-	if (count < 1 || !*name || (!isLikely && g_fAITime > m_fShellShockAllowedTime) ||
-	    !(m_dwAnimAvailability & AIAA_HASPAINPARTS) || (m_dwActorSettings & AIAP_DISABLESIGNPAIN) || !CanShowPain() ||
-	    (m_dwActorState & AISS_INPAIN) || m_fPainLevel <= m_fPainThreshold) {
+	if (count < 1 || !*name || (!isLikely && g_fAITime > m_fShellShockAllowedTime) || !(m_dwAnimAvailability & AIAA_HASPAINPARTS) ||
+	    (m_dwActorSettings & AIAP_DISABLESIGNPAIN) || !CanShowPain() || (m_dwActorState & AISS_INPAIN) ||
+	    m_fPainLevel <= m_fPainThreshold) {
 		return false;
 	}
 	if (m_nShellShockKind >= PAIN_NONE && m_nShellShockKind <= PAIN_DAZED) {

@@ -8,7 +8,7 @@
 #include "engine/model.h"
 #include "engine/world.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/weapons/weapon_manager.h"
 
 static f32 GetDegreesBetween(const QVec3& a, const QVec3& b) {

@@ -27,7 +27,8 @@ static bool IsButtWeaponCarrier(i32 weapon) {
 
 // Of which more than one hang on its back.
 static constexpr u32 SHOWN_WEAPONS = 0x3E0 | 1u << EWI_SVT40 | 0x7FE000 | 1u << EWI_PHENIX;
-static_assert((SHOWN_WEAPONS & (1u << EWI_PANZERSHREK)) && !(SHOWN_WEAPONS & (1u << EWI_K98_SNIPER)) && !(SHOWN_WEAPONS & (1u << EWI_SVT40_NO_SNIPER)));
+static_assert((SHOWN_WEAPONS & (1u << EWI_PANZERSHREK)) && !(SHOWN_WEAPONS & (1u << EWI_K98_SNIPER)) &&
+              !(SHOWN_WEAPONS & (1u << EWI_SVT40_NO_SNIPER)));
 
 // --- Taking and losing
 
@@ -178,7 +179,8 @@ void CActor::PrecacheAssets() {
 	CPhysicPool* pool = GetPhysicPool();
 	// So may his gun, as long as the pool has room for it.
 	const i32 gun = CPhysicPool::ClampType(m_nMainGunId);
-	if (pool && gun != NO_PHYSIC_POOL && pool->GetType(gun).requested + pool->GetType(gun).m_nPreallocSize < pool->GetType(gun).m_nPoolSize) {
+	if (pool && gun != NO_PHYSIC_POOL &&
+	    pool->GetType(gun).requested + pool->GetType(gun).m_nPreallocSize < pool->GetType(gun).m_nPoolSize) {
 		pool->CheckPool(gun);
 	}
 	for (i32 slot = 0; m_pModel && slot < eAttSlotTotal; slot++) {

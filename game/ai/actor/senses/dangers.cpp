@@ -6,10 +6,10 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_projectile_info.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/ai_projectile_info.h"
 
 // --- The records
 

@@ -7,7 +7,6 @@
 #include "engine/render.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
@@ -15,6 +14,7 @@
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
 
@@ -66,8 +66,8 @@ const char* CActor::GetBehaviorTreeText() {
 
 // --- Drawings
 
-static constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, BLUE = 0xFF0000FF, YELLOW = 0xFFFFFF00,
-					 MAGENTA = 0xFFFF00FF, CYAN = 0xFF00FFFF;
+static constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, BLUE = 0xFF0000FF, YELLOW = 0xFFFFFF00, MAGENTA = 0xFFFF00FF,
+					 CYAN = 0xFF00FFFF;
 
 static void DrawLine(const QVec3& from, const QVec3& to, u32 colour) {
 	gm->pRender->DrawLine(&from, &to, colour);
@@ -144,9 +144,7 @@ void CActor::DrawDirections(bool isSelected) {
 }
 
 static u32 GetPartyColour(u32 party) {
-	return party == EAP_NAZI ? YELLOW : party == EAP_NEUTRAL ? MAGENTA
-	                                : party == EAP_CIVILIAN  ? BLUE
-	                                                         : WHITE;
+	return party == EAP_NAZI ? YELLOW : party == EAP_NEUTRAL ? MAGENTA : party == EAP_CIVILIAN ? BLUE : WHITE;
 }
 
 void CActor::DrawState(bool isSelected) {
@@ -180,8 +178,8 @@ void CActor::DrawState(bool isSelected) {
 	const auto height = [&](i32 line) { return top.y - LINE * f32(line); };
 	texts->PrintAt3D(top.x, height(0), top.z, "%s:%s", m_pShadow ? PhysicMoveModeName(*m_pShadow) : "", GetBodyModeName(m_nMoveType));
 	texts->PrintAt3D(top.x, height(1), top.z, "h%.2f [ %.2f %.2f ]", f64(m_fHealth), f64(m_fShellShockStart), f64(m_fShellShockTime));
-	texts->PrintAt3D(top.x, height(2), top.z, "%d[%d] %.2f/%.2f (%d)", dwNumber, i32(m_nUID), f64(m_flVelocity),
-	                 f64(m_fOwnSpeedEstimate), m_DangerRecords.nCount);
+	texts->PrintAt3D(top.x, height(2), top.z, "%d[%d] %.2f/%.2f (%d)", dwNumber, i32(m_nUID), f64(m_flVelocity), f64(m_fOwnSpeedEstimate),
+	                 m_DangerRecords.nCount);
 	const i32 health = m_fHealth < 1 ? 0 : i32(std::min(m_fHealth, 100.0f));
 	const char* behavior = m_pMaster ? GetBehaviorDebugName() : "<nomaster>";
 	if (isAlarmed) {
@@ -209,7 +207,8 @@ void CActor::DrawEnemyMemory() {
 	const HostServices* services = gm->GetHostServices();
 	if (services && services->pScreenText) {
 		const QVec3& at = memory.vPosition;
-		services->pScreenText->PrintAt3D(at.x, at.y, at.z, "%u[%d]: %.3f", u32(m_nEnemyUID), m_nEnemyIndex, f64(g_fAITime - memory.fTimeSeen));
+		services->pScreenText->PrintAt3D(at.x, at.y, at.z, "%u[%d]: %.3f", u32(m_nEnemyUID), m_nEnemyIndex,
+		                                 f64(g_fAITime - memory.fTimeSeen));
 	}
 }
 

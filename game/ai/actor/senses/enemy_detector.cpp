@@ -6,10 +6,9 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/squads/tai_master.h"
-#include "game/console/command_tools.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -90,8 +89,7 @@ void CActor::TellFriends(const CMonster& enemy, i32 visibility) {
 // Only those who stand in the same room or near enough listen.
 bool CActor::IsInCallDistance(const CEntity& reporter, const CEntity& enemy) const {
 	static constexpr f32 CALL_DISTANCE = 7000;
-	return reporter.room == room || Distance(reporter.origin, origin) <= CALL_DISTANCE ||
-	       Distance(enemy.origin, origin) <= CALL_DISTANCE;
+	return reporter.room == room || Distance(reporter.origin, origin) <= CALL_DISTANCE || Distance(enemy.origin, origin) <= CALL_DISTANCE;
 }
 
 // Whoever sees an enemy tells of him in every frame. A squad that sees him itself needs no report, and one that knows as many

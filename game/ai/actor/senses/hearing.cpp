@@ -182,9 +182,7 @@ i32 CActor::GetHeardType(const CVarsContainer& args, CEntity& source) const {
 	if (type <= eatNone || type >= eatAlarmCount) {
 		return eatNone;
 	}
-	const auto isHostile = [this](const CMonster* creature) {
-		return creature && IsEnemyParty(i32(m_nParty), i32(creature->m_nParty));
-	};
+	const auto isHostile = [this](const CMonster* creature) { return creature && IsEnemyParty(i32(m_nParty), i32(creature->m_nParty)); };
 	CMonster* creature = source.GetMonster();
 	if (type == eatDoor || type == eatBoom || isHostile(creature)) {
 		return type;

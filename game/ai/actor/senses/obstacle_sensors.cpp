@@ -10,7 +10,7 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity_types.h"
@@ -83,7 +83,7 @@ void CActor::EH_ObstacleSensor(CEvent* event) {
 	}
 	TObstacleSensor sensor;
 	f32* const values[] = {&sensor.m_fForceWeight, &sensor.m_fOrthoWeight, &sensor.m_fLengthFactor,
-	                       &sensor.m_fYawOffset, &sensor.m_fPitchOffset, &sensor.m_fStartDistance};
+	                       &sensor.m_fYawOffset,   &sensor.m_fPitchOffset, &sensor.m_fStartDistance};
 	for (i32 i = 0; i < i32(std::size(values)); i++) {
 		*values[i] = args.GetFloat(i + 1);
 	}
@@ -126,8 +126,8 @@ void TObstacleSensor::GetSegment(const CActor& actor, QVec3& direction, QVec3& s
 static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, const BBox& box, f32 height, TraceSurroundings* near) {
 	static constexpr i32 CONTENTS = 0x44;
 	static constexpr u32 NO_OBSTACLES = ET_TRIGGER | ET_ITEM | ET_BULLET | ET_PROJECTILE | ET_SWITCH | ET_DIRECTOR | ET_SOUND |
-	                                    ET_PHYSICFETISH | ET_SPAWNPOSITION | ET_FAKE_TYPE | ET_PHYSICITEM | ET_FLAME |
-	                                    ET_RAGDOLL | ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
+	                                    ET_PHYSICFETISH | ET_SPAWNPOSITION | ET_FAKE_TYPE | ET_PHYSICITEM | ET_FLAME | ET_RAGDOLL |
+	                                    ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
 	const QVec3 raise = {0, height, 0}, from = start + raise, to = end + raise;
 	TraceResult hit{};
 	TraceRequest request;
@@ -205,7 +205,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 // For whoever saves the actor.
 void TObstacleSensor::Archive(CMedia& media) {
 	media.ArchiveSigned(m_dwFlags);
-	for (f32* value : {&m_fForceWeight, &m_fOrthoWeight, &m_fLengthFactor, &m_fYawOffset, &m_fPitchOffset, &m_fStartDistance, &m_fWalkableAngle}) {
+	for (f32* value :
+	     {&m_fForceWeight, &m_fOrthoWeight, &m_fLengthFactor, &m_fYawOffset, &m_fPitchOffset, &m_fStartDistance, &m_fWalkableAngle}) {
 		media.Archive(*value);
 	}
 	media.Archive(m_vMountOffset);

@@ -8,10 +8,10 @@
 #include "engine/math/box.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/squads/tai_master.h"
-#include "game/console/command_tools.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/random.h"
+#include "game/entities/manager/entity_manager.h"
 
 // --- Where it looks
 
@@ -47,11 +47,7 @@ void CActor::UpdateViewCone() {
 
 // --- How much it sees
 
-enum SeenFlags : i32 {
-	SNF_TRACED = 0x9,
-	SNF_BLOCKED = 0xB,
-	SNF_NEAR = 0x10
-};
+enum SeenFlags : i32 { SNF_TRACED = 0x9, SNF_BLOCKED = 0xB, SNF_NEAR = 0x10 };
 static constexpr i32 WHOLE_BODY = 0xFF;
 
 // Of the body's points, the one nearest to the middle of the view counts.
@@ -119,8 +115,7 @@ void CActor::HoldEnemyInSight(TSeenEntity& seen) {
 		m_fEnemyHoldTime = g_fAITime + HOLD_TIME;
 	} else if (m_EnemyMemory.m_nEnemyMemoryState != EMS_SEEN) {
 		seen.nVisibility = 0;
-	} else if (Distance(seen.pEntity->origin, origin) <= m_fKeepSeeingDistance &&
-	           (seen.nVisibility > 0 || g_fAITime < m_fEnemyHoldTime)) {
+	} else if (Distance(seen.pEntity->origin, origin) <= m_fKeepSeeingDistance && (seen.nVisibility > 0 || g_fAITime < m_fEnemyHoldTime)) {
 		seen.nVisibility = i32(visibility);
 		seen.nVisible = i32(visible);
 		seen.nFlags = i32(flags);
@@ -144,8 +139,7 @@ const TSeenEntity& CActor::GetSeenEntity(CEntity& target) {
 		HoldEnemyInSight(seen);
 	}
 	const bool hasPlace = m_nSeenState < i32(std::size(m_SeenTable));
-	TSeenEntity& record = m_SeenTable[isEnemy ? ENEMY : hasPlace ? m_nSeenState++
-	                                                             : SHARED];
+	TSeenEntity& record = m_SeenTable[isEnemy ? ENEMY : hasPlace ? m_nSeenState++ : SHARED];
 	record = seen;
 	return record;
 }

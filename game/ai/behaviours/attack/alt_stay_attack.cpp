@@ -2,8 +2,8 @@
 
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
 

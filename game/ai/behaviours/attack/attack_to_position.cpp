@@ -9,13 +9,13 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -271,8 +271,8 @@ bool CTAIBAttackToPosition::IsOnEasyLink() const {
 
 bool CTAIBAttackToPosition::IsTargetNearerThanLastNode() const {
 	const QVec3& here = m_pActor->origin;
-	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] && IsOnEasyLink() &&
-	       LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos);
+	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] &&
+	       IsOnEasyLink() && LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos);
 }
 
 // Some gaits let him turn to his enemy while he moves.
@@ -325,7 +325,8 @@ bool CTAIBAttackToPosition::MoveExactly() {
 
 bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	return CTAIBaseBehavior::CheckSubBehaviors() ||
-	       StartByRules(*this, {{behavior_distancestayattack, [](CBehavior&) { return "5 5 5000 6"; }}, {behavior_contactmain, ExitDistLine}});
+	       StartByRules(*this,
+	                    {{behavior_distancestayattack, [](CBehavior&) { return "5 5 5000 6"; }}, {behavior_contactmain, ExitDistLine}});
 }
 
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
@@ -380,8 +381,9 @@ bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 
 const char* CTAIBAttackToPosition::GetDebugInfo() {
 	static constexpr const char* PHASES[] = {"MoveToPoint", "ExactMove", "StayAttack"};
-	return TempFormat("%s\n%s\ndist %f; max %f", CTAIBaseBehavior::GetDebugInfo(), m_ePhase < std::size(PHASES) ? PHASES[m_ePhase] : "Unknown",
-	                  f64(Distance(m_pActor->origin, m_vAnchor)), f64(m_fMaxDistance));
+	return TempFormat("%s\n%s\ndist %f; max %f", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_ePhase < std::size(PHASES) ? PHASES[m_ePhase] : "Unknown", f64(Distance(m_pActor->origin, m_vAnchor)),
+	                  f64(m_fMaxDistance));
 }
 
 void CTAIBAttackToPosition::Archive(CMedia& media) {

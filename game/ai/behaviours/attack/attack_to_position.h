@@ -34,11 +34,7 @@ private:
 		MARKER_STRAFE, // looks where the marker looks
 		POSITION
 	};
-	enum Phase : u32 {
-		MOVE_TO_POINT,
-		EXACT_MOVE,
-		STAY_ATTACK
-	};
+	enum Phase : u32 { MOVE_TO_POINT, EXACT_MOVE, STAY_ATTACK };
 
 	void ReadTarget(const CVarsContainer& words);
 	void ReadMarker(const CVarsContainer& words, Target target);

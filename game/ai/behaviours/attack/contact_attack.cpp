@@ -8,19 +8,18 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {
 	const auto is = [&](i32 word, const char* text) { return std::strcmp(words.GetString(word), text) == 0; };
 	m_bControlMoveType = (m_bControlMoveType || is(1, "controlmovetype")) && !is(1, "notcontrolmovetype");
-	m_eAttackSide = is(2, "head") ? u32(SIDE_HEAD) : is(2, "back") ? u32(SIDE_BACK)
-	                                                               : m_eAttackSide;
+	m_eAttackSide = is(2, "head") ? u32(SIDE_HEAD) : is(2, "back") ? u32(SIDE_BACK) : m_eAttackSide;
 }
 
 bool CTAIBContactAttack::Begin() {
@@ -126,7 +125,9 @@ bool CTAIBContactAttack::TryJumpAtEnemy() {
 }
 
 bool CTAIBContactAttack::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_deathshock}, {behavior_climb, ClimbLine}, {behavior_shellshock}, {behavior_fleefromprojectile}, {behavior_firing}});
+	return StartByRules(
+		*this,
+		{{behavior_deathshock}, {behavior_climb, ClimbLine}, {behavior_shellshock}, {behavior_fleefromprojectile}, {behavior_firing}});
 }
 
 // --- The way

@@ -16,10 +16,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
-	enum AttackSide : u32 {
-		SIDE_HEAD,
-		SIDE_BACK
-	};
+	enum AttackSide : u32 { SIDE_HEAD, SIDE_BACK };
 
 	void ChooseGait();
 	bool TryJumpAtEnemy();

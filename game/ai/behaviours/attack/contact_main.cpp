@@ -6,10 +6,10 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 void CTAIBContactMain::SetParametrs(const CVarsContainer& words) {

@@ -24,12 +24,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		ecmsIdle,
-		ecmsRun,
-		ecmsRush,
-		ecmsStay
-	};
+	enum State : u32 { ecmsIdle, ecmsRun, ecmsRush, ecmsStay };
 
 	State ChooseState();
 	void EndFight(); // as soon as what runs below agrees

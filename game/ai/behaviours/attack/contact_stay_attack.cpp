@@ -36,7 +36,9 @@ void CTAIBContactStayAttack::Stop() {
 }
 
 bool CTAIBContactStayAttack::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_deathshock}, {behavior_climb, ClimbLine}, {behavior_shellshock}, {behavior_fleefromprojectile}, {behavior_firing}});
+	return StartByRules(
+		*this,
+		{{behavior_deathshock}, {behavior_climb, ClimbLine}, {behavior_shellshock}, {behavior_fleefromprojectile}, {behavior_firing}});
 }
 
 bool CTAIBContactStayAttack::SuppressAutoReload() {
@@ -156,7 +158,8 @@ bool CTAIBContactStayAttack::IsKickPositionFree(const QVec3& place) {
 	static constexpr f32 ROOM = 200, MOST_OF_THE_WAY = 0.9f;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	const CMonster* fighters[] = {m_pActor, enemy ? enemy->GetMonster() : nullptr};
-	return !(g_pAIManager && g_pAIManager->FindMonsterNear(fighters, 2, place, ROOM)) && CanWalkStraight(place, IN_THE_WAY, MOST_OF_THE_WAY);
+	return !(g_pAIManager && g_pAIManager->FindMonsterNear(fighters, 2, place, ROOM)) &&
+	       CanWalkStraight(place, IN_THE_WAY, MOST_OF_THE_WAY);
 }
 
 // --- Debugging and saving

@@ -2,8 +2,8 @@
 
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -68,8 +68,8 @@ void CTAIBCrazy::RestoreAfterSubBehavior() {
 // --- Debugging and saving
 
 const char* CTAIBCrazy::GetDebugInfo() {
-	return TempFormat("%s\nactual %s\nactual time %f\ncontact fall time %f", CTAIBaseBehavior::GetDebugInfo(), WantsContact() ? "true" : "false",
-	                  f64(m_fEnemySeenUntil), f64(m_fContactBanUntil));
+	return TempFormat("%s\nactual %s\nactual time %f\ncontact fall time %f", CTAIBaseBehavior::GetDebugInfo(),
+	                  WantsContact() ? "true" : "false", f64(m_fEnemySeenUntil), f64(m_fContactBanUntil));
 }
 
 void CTAIBCrazy::Archive(CMedia& media) {

@@ -17,11 +17,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
-	enum AttackSide : u32 {
-		SIDE_HEAD,
-		SIDE_BACK,
-		SIDE_FORWARD
-	};
+	enum AttackSide : u32 { SIDE_HEAD, SIDE_BACK, SIDE_FORWARD };
 
 	bool SteerAtEnemy();
 	bool FollowPath();

@@ -1,10 +1,10 @@
 #include "game/ai/behaviours/attack/distance_stay_attack.h"
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
+#include "game/core/attach_slots.h"
 #include "game/core/text/text_tools.h"
-#include "game/objects/items/attach_slots.h"
 #include "game/weapons/weapon.h"
 
 bool CTAIBDistanceStayAttack::Begin() {
@@ -25,7 +25,8 @@ bool CTAIBDistanceStayAttack::CheckSubBehaviors() {
 	       StartByRules(*this, {{behavior_contactmain, ExitDistLine},
 	                            {behavior_reloading, [](CBehavior&) { return "-1 60"; }},
 	                            {behavior_repairweapon},
-	                            {behavior_finditems, [](CBehavior& behavior) -> const char* {
+	                            {behavior_finditems,
+	                             [](CBehavior& behavior) -> const char* {
 									 return TempFormat("%f", f64(static_cast<CTAIBDistanceStayAttack&>(behavior).m_fItemDistance));
 								 }},
 	                            {behavior_twogunstayattack, [](CBehavior&) { return "5 5 3000"; }},

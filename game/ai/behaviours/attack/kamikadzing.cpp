@@ -2,9 +2,9 @@
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 bool CTAIBKamikadzing::Begin() {

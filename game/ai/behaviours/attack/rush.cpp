@@ -9,9 +9,9 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 
 void CTAIBRush::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 1) {

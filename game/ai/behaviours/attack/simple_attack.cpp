@@ -10,9 +10,9 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/alarm_types.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -154,8 +154,7 @@ bool CTAIBSimpleAttack::Evaluate() {
 
 void CTAIBSimpleAttack::TakePose() {
 	m_pActor->m_fStillTime = STANDING;
-	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK
-	                                                                                           : EMT_MOVE_WARY);
+	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK : EMT_MOVE_WARY);
 	SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
 	m_pActor->AIC_StopMove();
 }
@@ -215,7 +214,8 @@ void CTAIBSimpleAttack::AimAtMarker(CEntity& marker) {
 
 void CTAIBSimpleAttack::AimAhead() {
 	const QVec3 ahead = AngleForward({0, m_pActor->m_BodyYaw.current, 0}), aside = {-ahead.z, 0, ahead.x};
-	const QVec3 point = m_pActor->GetAttackOrigin() + ahead * m_vForwardPoint.x + aside * m_vForwardPoint.z + QVec3{0, m_vForwardPoint.y, 0};
+	const QVec3 point =
+		m_pActor->GetAttackOrigin() + ahead * m_vForwardPoint.x + aside * m_vForwardPoint.z + QVec3{0, m_vForwardPoint.y, 0};
 	m_pActor->m_pAttackBrain->SetTargetPoint(point, EntityUid::None);
 	HoldFire(false);
 }

@@ -29,12 +29,7 @@ private:
 		FORWARD_ATTACK,
 		NO_WARY // at ease, with his eyes on the marker
 	};
-	enum Pose : u32 {
-		STANDED,
-		DUCKED,
-		DUCK_TRICK,
-		WALL_ATTACK
-	};
+	enum Pose : u32 { STANDED, DUCKED, DUCK_TRICK, WALL_ATTACK };
 	enum WallStep : u32 {
 		WALL_TURNS,
 		WALL_READY,

@@ -8,14 +8,14 @@
 #include "engine/stream/media.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
-#include "game/creatures/means_of_death.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/physics/forces/storm_settings.h"
@@ -37,7 +37,10 @@ CTAIBTelekineticMain::CTAIBTelekineticMain() {
 bool CTAIBTelekineticMain::Begin() {
 	const i32 usual = game_physic_scrap_prealloc_size_default.Int();
 	if (game_physic_scrap_prealloc_size.Int() < usual) {
-		gm->Warning(0, "'CActor::AIC_StormEnable' for this level game_physic_scrap_prealloc_size < %d\n need to write this CVar in file *.mpc for this level,\n else possibly low productivity", usual);
+		gm->Warning(
+			0,
+			"'CActor::AIC_StormEnable' for this level game_physic_scrap_prealloc_size < %d\n need to write this CVar in file *.mpc for this level,\n else possibly low productivity",
+			usual);
 	}
 	m_Health.Keep(m_pActor->GetHealth());
 	m_pActor->DropWorldBox();
@@ -209,8 +212,9 @@ void CTAIBTelekineticMain::Die() {
 
 const char* CTAIBTelekineticMain::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"etksIdle", "etksRun", "etksStay"};
-	return TempFormat("%s\nstate '%s'\n%s\nnstma:%f", CTAIBaseBehavior::GetDebugInfo(), m_nState < std::size(STATES) ? STATES[m_nState] : "unknow",
-	                  IsOnEnemyFireLine() ? "DANGER" : "NORMAL", f64(m_fNextThrow - g_fAITime));
+	return TempFormat("%s\nstate '%s'\n%s\nnstma:%f", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_nState < std::size(STATES) ? STATES[m_nState] : "unknow", IsOnEnemyFireLine() ? "DANGER" : "NORMAL",
+	                  f64(m_fNextThrow - g_fAITime));
 }
 
 void CTAIBTelekineticMain::Archive(CMedia& media) {

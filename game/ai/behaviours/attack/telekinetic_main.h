@@ -22,13 +22,7 @@ public:
 
 private:
 	// Files hold the numbers. Nobody idles or runs.
-	enum State : u32 {
-		IDLE,
-		RUN,
-		STAY,
-		AGONY,
-		THROW
-	};
+	enum State : u32 { IDLE, RUN, STAY, AGONY, THROW };
 
 	void BeginAgony();
 	void Stay();

@@ -6,10 +6,10 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon.h"

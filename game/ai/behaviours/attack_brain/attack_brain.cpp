@@ -6,24 +6,17 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
-enum CAttackBrain::NoFireReason : i32 {
-	NO_TARGET = 1,
-	NO_ATTACK_TYPE,
-	NO_WEAPON_IN_HAND,
-	NO_AIM,
-	REFUSED,
-	NO_FIRE_MODE
-};
+enum CAttackBrain::NoFireReason : i32 { NO_TARGET = 1, NO_ATTACK_TYPE, NO_WEAPON_IN_HAND, NO_AIM, REFUSED, NO_FIRE_MODE };
 
 CAttackBrain::CAttackBrain(CMonster* owner) : m_pOwner(owner) {}
 
@@ -34,7 +27,8 @@ void CAttackBrain::SetTargetPoint(const QVec3& point, EntityUid entity) {
 }
 
 bool CAttackBrain::Update() {
-	static constexpr u32 FRAME_FLAGS = ABF_AIM_VALID | ABF_FRIEND_IN_LINE | ABF_TARGET_VALID | ABF_RELOAD_WANTED | ABF_BLOCKED | ABF_MUST_TURN;
+	static constexpr u32 FRAME_FLAGS =
+		ABF_AIM_VALID | ABF_FRIEND_IN_LINE | ABF_TARGET_VALID | ABF_RELOAD_WANTED | ABF_BLOCKED | ABF_MUST_TURN;
 	m_dwFlags &= ~FRAME_FLAGS;
 	TakeTarget();
 	if (!EvaluateTarget()) {
@@ -205,9 +199,7 @@ void CAttackBrain::AimAtTarget(bool stopMove) {
 	bool isTracking = true;
 	switch (m_nAttackType) {
 	case EAT_RIFLE:
-	case EAT_ZOOMRIFLE:
-		isTracking = false;
-		[[fallthrough]];
+	case EAT_ZOOMRIFLE: isTracking = false; [[fallthrough]];
 	case EAT_GRENADE:
 		if (stopMove) {
 			m_pOwner->AIC_StopMove();

@@ -151,9 +151,7 @@ private:
 	void ResetBurst();
 
 	// --- attack_choice.cpp ---
-	enum class TypeChoice { NONE,
-		                    WEAPON_NOT_IN_HAND,
-		                    READY };
+	enum class TypeChoice { NONE, WEAPON_NOT_IN_HAND, READY };
 	TypeChoice ChooseType();
 	f32 GetTargetDistance();
 	void ChooseBestType(f32 distance);

@@ -4,8 +4,8 @@
 #include <limits>
 
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon.h"
@@ -28,8 +28,7 @@ f32 CAttackBrain::GetTargetDistance() {
 		return 0;
 	}
 	const bool isPoint = m_dwFlags & (ABF_POINT_ONLY | ABF_POINT_SET);
-	return Distance(m_pOwner->GetAttackOrigin(), isPoint ? m_vAimPoint : m_pTarget ? m_pTarget->origin
-	                                                                               : m_pOwner->AIR_LastEnemyPos());
+	return Distance(m_pOwner->GetAttackOrigin(), isPoint ? m_vAimPoint : m_pTarget ? m_pTarget->origin : m_pOwner->AIR_LastEnemyPos());
 }
 
 // Without a type that suits, the best weapon counts.
@@ -163,8 +162,8 @@ bool IsSprayWeapon(i32 weapon) {
 // --- The attack types that a weapon gives
 
 void CAttackBrain::AddWeaponAttacks(i32 weapon, CWeapon* object) {
-	static constexpr i32 TYPES[] = {EAT_NONE, EAT_UNDEFINED, EAT_UNDEFINED, EAT_GRENADE, EAT_PISTOL, EAT_RIFLE,
-	                                EAT_SUBMACHINE, EAT_ROCKET, EAT_FLAMETHROWER, EAT_CANNON};
+	static constexpr i32 TYPES[] = {EAT_NONE,  EAT_UNDEFINED,  EAT_UNDEFINED, EAT_GRENADE,      EAT_PISTOL,
+	                                EAT_RIFLE, EAT_SUBMACHINE, EAT_ROCKET,    EAT_FLAMETHROWER, EAT_CANNON};
 	const i32 weaponType = object->GetWeaponType();
 	if (weaponType == EWT_MELEE) {
 		AddMeleeAttacks(weapon, object);

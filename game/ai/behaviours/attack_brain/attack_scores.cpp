@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon.h"
@@ -34,8 +34,7 @@ i32 CAttackBrain::ScoreType(i32 type, f32 distance) {
 	case EAT_FLAMETHROWER: {
 		static constexpr f32 NEAREST_FLAME = 1900;
 		const bool suits = distance >= NEAREST_FLAME && distance < m_aAttackTypes[type].m_fFarDistance;
-		return IsPreferred(type) ? BEST : suits ? 105
-		                                        : 1;
+		return IsPreferred(type) ? BEST : suits ? 105 : 1;
 	}
 	default: return 0;
 	}
@@ -45,8 +44,7 @@ i32 CAttackBrain::ScoreType(i32 type, f32 distance) {
 
 i32 CAttackBrain::ScoreButt(i32 type, f32 distance) {
 	const f32 reach = m_aAttackTypes[type].m_fNearDistance;
-	i32 score = distance <= reach ? 4 + Random() % 2 : distance <= 1.5f * reach ? 1 + Random() % 2
-	                                                                            : 0;
+	i32 score = distance <= reach ? 4 + Random() % 2 : distance <= 1.5f * reach ? 1 + Random() % 2 : 0;
 	if (IsPreferred(type)) {
 		score = 95 + Random() % 5;
 	}
@@ -141,11 +139,9 @@ i32 CAttackBrain::ScoreGun(i32 type, f32 distance) {
 	if (m_nTargetVisibility <= 0) {
 		return LEAST;
 	}
-	const Gun& gun = isRifle ? RIFLE : type == EAT_ZOOMRIFLE ? ZOOM_RIFLE
-	                                                         : AUTOMATIC;
+	const Gun& gun = isRifle ? RIFLE : type == EAT_ZOOMRIFLE ? ZOOM_RIFLE : AUTOMATIC;
 	const bool isFar = type == EAT_ZOOMRIFLE ? distance >= info.m_fFarDistance : distance > info.m_fFarDistance;
-	const Band& band = distance < info.m_fNearDistance ? gun.near : isFar ? gun.far
-	                                                                      : gun.good;
+	const Band& band = distance < info.m_fNearDistance ? gun.near : isFar ? gun.far : gun.good;
 	const i32 score = band.score + Random() % band.spread;
 	return std::max(m_nTargetVisibility < 50 ? score / 2 : score, LEAST);
 }

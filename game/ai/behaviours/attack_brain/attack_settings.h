@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/ai/attack_types.h"
-#include "game/ai/parties.h"
+#include "game/core/parties.h"
 #include "game/weapons/weapon_ids.h"
 
 // How long automatic fire lasts and pauses, in seconds.

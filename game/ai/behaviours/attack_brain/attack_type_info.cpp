@@ -4,8 +4,8 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 
@@ -19,8 +19,8 @@ bool CAttackTypeInfo::Init(i32 type, i32 weapon, const Modes& modes) {
 	m_dwRecordFlags &= ~(FIRE.All() | CHANGE.All() | ATTACK.All() | FORGOTTEN.All());
 	m_dwRecordFlags |= FIRE.Of(modes.fire) | CHANGE.Of(modes.change) | ATTACK.Of(modes.attack);
 	m_dwRecordFlags |= modes.forgotten == 0 ? FORGOTTEN.All() : FORGOTTEN.Of(modes.forgotten);
-	const bool isGood = FIRE.Of(modes.fire) && ATTACK.Of(modes.attack) && modes.change >= 0 && modes.change <= 3 &&
-	                    modes.forgotten >= -1 && modes.forgotten <= 3;
+	const bool isGood = FIRE.Of(modes.fire) && ATTACK.Of(modes.attack) && modes.change >= 0 && modes.change <= 3 && modes.forgotten >= -1 &&
+	                    modes.forgotten <= 3;
 	if (isGood) {
 		m_dwRecordFlags |= ARF_INITIALIZED;
 	}
@@ -33,8 +33,7 @@ bool CAttackTypeInfo::IsReady(CMonster& owner) const {
 
 i32 CAttackTypeInfo::GetResetMode() const {
 	const u32 modes = m_dwRecordFlags & FORGOTTEN.All();
-	return modes == FORGOTTEN.All() ? 0 : modes ? FORGOTTEN.Lowest(modes)
-	                                            : -1;
+	return modes == FORGOTTEN.All() ? 0 : modes ? FORGOTTEN.Lowest(modes) : -1;
 }
 
 // --- The weapon needs some time for a change of its mode, so it is asked several times in a row.

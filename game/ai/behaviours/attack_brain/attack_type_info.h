@@ -20,18 +20,13 @@ struct FireModeBits {
 	constexpr u32 Of(i32 mode) const { return mode >= 1 && mode <= 3 ? mode1 << (mode - 1) : 0; }
 	constexpr u32 All() const { return mode1 * 7; }
 	// 0 without one.
-	constexpr i32 Lowest(u32 word) const { return word & mode1 ? 1 : word & mode1 << 1 ? 2
-		                                                         : word & mode1 << 2   ? 3
-		                                                                               : 0; }
+	constexpr i32 Lowest(u32 word) const { return word & mode1 ? 1 : word & mode1 << 1 ? 2 : word & mode1 << 2 ? 3 : 0; }
 };
 
 inline constexpr FireModeBits WeaponModeBits = {0x1000}; // of CAttackBrainSafer::m_anWeaponModes
 
 // The fire modes are part of m_dwRecordFlags.
-enum AttackRecordFlags : u32 {
-	ARF_INITIALIZED = 0x8,
-	ARF_MODE_CONFIRMED = 0x80000
-};
+enum AttackRecordFlags : u32 { ARF_INITIALIZED = 0x8, ARF_MODE_CONFIRMED = 0x80000 };
 
 class CAttackTypeInfo {
 public:

@@ -4,10 +4,10 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 
@@ -76,9 +76,7 @@ bool CAttackBrain::MayShoot(f32* distance) {
 	}
 	*distance = Distance(m_pOwner->GetAttackOrigin(), m_vAimPoint);
 	switch (m_nAttackType) {
-	case EAT_GRENADE:
-		*distance = 0;
-		return g_fAITime - GetCurrentType().m_fSelectTime > FIRST_AIMING || IsHitLikely(2000, 50, 10);
+	case EAT_GRENADE: *distance = 0; return g_fAITime - GetCurrentType().m_fSelectTime > FIRST_AIMING || IsHitLikely(2000, 50, 10);
 	case EAT_PISTOL: return IsHitLikely(1000, 40, 10);
 	case EAT_RIFLE:
 	case EAT_ZOOMRIFLE: return IsHitLikely(500, 50, 10);
@@ -109,7 +107,8 @@ bool CAttackBrain::IsInBurst() {
 	if (g_fAITime > m_fBurstToggleTime) {
 		const TWeaponFireTiming& timing = g_aWeaponFireTiming[m_nWeaponId];
 		const bool begins = !HasFlags(ABF_BURST_ON);
-		m_fBurstToggleTime = g_fAITime + f32(begins ? RandomFloat(timing.fireMin, timing.fireMax) : RandomFloat(timing.pauseMin, timing.pauseMax));
+		m_fBurstToggleTime =
+			g_fAITime + f32(begins ? RandomFloat(timing.fireMin, timing.fireMax) : RandomFloat(timing.pauseMin, timing.pauseMax));
 		SetFlags(ABF_BURST_ON, begins);
 	}
 	return HasFlags(ABF_BURST_ON) || (m_nAimZone != -1 && VISIBILITY_POINTS[m_nAimZone].nId == BP_SCARE);

@@ -7,10 +7,10 @@
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -84,8 +84,7 @@ CTAIBIdle::Mode CTAIBIdle::DrawAction() const {
 		return CHOOSE;
 	}
 	const i32 drawn = Random() % sum;
-	return drawn < m_nTurnWeight ? TURN_START : drawn < m_nTurnWeight + m_nTravelWeight ? TRAVEL
-	                                                                                    : FIND_START;
+	return drawn < m_nTurnWeight ? TURN_START : drawn < m_nTurnWeight + m_nTravelWeight ? TRAVEL : FIND_START;
 }
 
 // With no way to stroll he draws again in the next frame.

@@ -4,11 +4,11 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 
 // --- Parameters
 

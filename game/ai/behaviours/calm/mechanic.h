@@ -21,21 +21,9 @@ public:
 
 private:
 	// Files hold the numbers of all three.
-	enum State : u32 {
-		WORK,
-		FIGHT,
-		ALERT
-	};
-	enum FearPose : u32 {
-		FEAR,
-		FEAR_DUCKED,
-		SURRENDER
-	};
-	enum Options : i32 {
-		CAPTIVE = 0x1,
-		SHOOTS_BACK = 0x2,
-		HAS_FOUGHT = 0x4
-	};
+	enum State : u32 { WORK, FIGHT, ALERT };
+	enum FearPose : u32 { FEAR, FEAR_DUCKED, SURRENDER };
+	enum Options : i32 { CAPTIVE = 0x1, SHOOTS_BACK = 0x2, HAS_FOUGHT = 0x4 };
 
 	void SetState(State state);
 	void Work();

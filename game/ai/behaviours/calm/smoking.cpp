@@ -8,25 +8,27 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
-#include "game/ai/parties.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/events/event.h"
+#include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon.h"
 
 CTAIBSmoking::CTAIBSmoking() {
-	static constexpr const char* NAMES[ANIMATION_COUNT] = {"stay_noweapon_fun1", "stay_noweapon_fun2", "stay_noweapon", "click_shutter1",
-	                                                       "click_shutter2", "change_to_pistol", "get_weapon_from_back"};
+	static constexpr const char* NAMES[ANIMATION_COUNT] = {"stay_noweapon_fun1",  "stay_noweapon_fun2", "stay_noweapon",
+	                                                       "click_shutter1",      "click_shutter2",     "change_to_pistol",
+	                                                       "get_weapon_from_back"};
 	IModel* model = m_pActor->m_pModel;
-	std::transform(std::begin(NAMES), std::end(NAMES), m_nAnimations, [&](const char* name) { return model ? model->FindAnimation(name) : -1; });
+	std::transform(std::begin(NAMES), std::end(NAMES), m_nAnimations,
+	               [&](const char* name) { return model ? model->FindAnimation(name) : -1; });
 }
 
 void CTAIBSmoking::SetParametrs(const CVarsContainer& words) {
@@ -275,7 +277,8 @@ void CTAIBSmoking::SignalStopActionEvent(i32 kind, const CEvent& event) {
 // --- Sub-behaviours
 
 bool CTAIBSmoking::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
+	return StartByRules(*this, {{behavior_attacktoposition,
+	                             [](CBehavior& behavior) -> const char* {
 									 const CEntity* marker = static_cast<CTAIBSmoking&>(behavior).GetMarker();
 									 return TempFormat("walk movetomarker %s", marker ? marker->GetPrintName() : "UNNAMED");
 								 }},

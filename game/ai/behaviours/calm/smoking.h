@@ -32,10 +32,7 @@ private:
 		MOVE,
 		HIDE_WEAPON
 	};
-	enum Flags : i32 {
-		NO_ALARM = 0x1,
-		STAYS = 0x2
-	};
+	enum Flags : i32 { NO_ALARM = 0x1, STAYS = 0x2 };
 	enum Animation : i32 {
 		IDLE_FUN_1,
 		IDLE_FUN_2,

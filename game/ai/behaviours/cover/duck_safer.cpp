@@ -9,13 +9,13 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -68,8 +68,7 @@ bool CTAIBDuckSafer::SetModes(u32 tacticFlags) {
 	} else {
 		m_dwModes |= (hasGun ? u32(DSM_GUN) : 0u) | (hasGrenade ? u32(DSM_GRENADE) : 0u);
 	}
-	m_dwModes |= tacticFlags & NTF_DUCK ? u32(DSM_DUCK) : tacticFlags & NTF_RANDOM_DUCK ? DSM_DUCK | DSM_STAND
-	                                                                                    : u32(DSM_STAND);
+	m_dwModes |= tacticFlags & NTF_DUCK ? u32(DSM_DUCK) : tacticFlags & NTF_RANDOM_DUCK ? DSM_DUCK | DSM_STAND : u32(DSM_STAND);
 	if (!(m_pActor->m_dwAnimAvailability & AIAA_HASTRICK)) {
 		m_dwModes &= ~DSM_DUCK;
 	}
@@ -174,7 +173,8 @@ void CTAIBDuckSafer::HoldPosition() {
 
 // His head turns a little; null for nobody.
 void CTAIBDuckSafer::LookAt(const CEntity* target) {
-	m_pActor->AIC_SetLookLimits({.Target = TEntityRef(target), .fSmoothing = 0.2f, .fYawMin = -60, .fYawMax = 60, .fPitchMin = -60, .fPitchMax = 60});
+	m_pActor->AIC_SetLookLimits(
+		{.Target = TEntityRef(target), .fSmoothing = 0.2f, .fYawMin = -60, .fYawMax = 60, .fPitchMin = -60, .fPitchMax = 60});
 }
 
 // --- Sub-behaviours
@@ -363,8 +363,8 @@ bool CTAIBDuckSafer::ReactToDamage(bool isFromEnemy) {
 // --- Debugging and saving
 
 const char* CTAIBDuckSafer::GetDebugInfo() {
-	static constexpr const char* STATES[] = {"DuckGun", "DuckGrenade", "StandGun", "StandGrenade", "Hide",
-	                                         "FireAndHide", "Reloading", "Reloading", "default"};
+	static constexpr const char* STATES[] = {"DuckGun",     "DuckGrenade", "StandGun",  "StandGrenade", "Hide",
+	                                         "FireAndHide", "Reloading",   "Reloading", "default"};
 	static constexpr const char* POSTURES[] = {"default", "Duck", "Stand", "Total"};
 	static constexpr const char* ATTACKS[] = {"default", "Shoot only", "Grenade only", "Total"};
 	return TempFormat("state:%s StateTime:%.2f\nDuckMode:%s  AttackMode:%s Hide:%d Node#%2d\nAlarm:%.2f AttackTrick:%d LastEnemy:%.2f\n"

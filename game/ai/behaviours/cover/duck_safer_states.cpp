@@ -6,13 +6,13 @@
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/cover/duck_safer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/weapons/weapon.h"
 
@@ -347,9 +347,7 @@ void CTAIBDuckSafer::PerformState() {
 			}
 			FightWith(brain.m_dwEnabledTypes & ~THROWING);
 			break;
-		default:
-			brain.m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD;
-			FightWith(brain.m_dwEnabledTypes & ~THROWING);
+		default: brain.m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD; FightWith(brain.m_dwEnabledTypes & ~THROWING);
 		}
 	}
 	FaceAlarm();

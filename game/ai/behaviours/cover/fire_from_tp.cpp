@@ -10,8 +10,6 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/behaviours/move/retreat.h"
@@ -21,6 +19,8 @@
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -158,8 +158,7 @@ bool CTAIBFireFromTP::ChooseAttackSide() {
 		return false;
 	}
 	m_bStandPoint = stand > std::max(left, right);
-	m_eAttackSide = m_bStandPoint ? STAND : left > right ? LEFT
-	                                                     : RIGHT;
+	m_eAttackSide = m_bStandPoint ? STAND : left > right ? LEFT : RIGHT;
 	m_vAttackPoint = m_pMoveGoal->pos;
 	if (!m_bStandPoint) {
 		m_vAttackPoint += GetLeftOf(*m_pTactic) * (m_eAttackSide == LEFT ? m_pTactic->distance : -m_pTactic->distance);
@@ -525,7 +524,8 @@ const char* CTAIBFireFromTP::GetDebugInfo() {
 	static constexpr const char* SIDES[] = {"NONEATTACK", "LEFTATTACK", "RIGHTATTACK", "<ERROR>", "STANDATTACK"};
 	return TempFormat("%s\nMode:%s %s;  timer:%.2f\nAttack:%s;   States:%s%s%s", CTAIBaseBehavior::GetDebugInfo(), STATES[m_eState],
 	                  m_bOnPos ? "onpos true" : "onpos false", f64(m_fStateEndTime - g_fAITime), SIDES[m_eAttackSide],
-	                  m_dwAttackSides & LEFT ? "left " : "", m_dwAttackSides & RIGHT ? "right " : "", m_dwAttackSides & STAND ? "stand" : "");
+	                  m_dwAttackSides & LEFT ? "left " : "", m_dwAttackSides & RIGHT ? "right " : "",
+	                  m_dwAttackSides & STAND ? "stand" : "");
 }
 
 void CTAIBFireFromTP::Archive(CMedia& media) {

@@ -25,12 +25,7 @@ public:
 
 private:
 	// Files hold the numbers of both.
-	enum State : u32 {
-		NOT_BEGUN,
-		MOVE_TO_SAFER,
-		HIDE_IN_SAFER,
-		ATTACK_ENEMY
-	};
+	enum State : u32 { NOT_BEGUN, MOVE_TO_SAFER, HIDE_IN_SAFER, ATTACK_ENEMY };
 	enum Side : u32 { // also bits of m_dwAttackSides
 		NO_SIDE = 0,
 		LEFT = 1,

@@ -12,8 +12,6 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -23,6 +21,8 @@
 #include "game/ai/navigation/search/open_list.h"
 #include "game/ai/navigation/search/path_length.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -30,7 +30,8 @@
 static constexpr struct {
 	const char* word;
 	const char* debugName;
-} SEARCHES[] = {{"enemyselfdir", "EnemySelfDir"}, {"enemytomydir", "EnemyToMyDir"}, {"aroundbase", "AroundBase"}, {"aroundgroup", "_mode_error_"}, {"aroundenemy", "_mode_error_"}, {"aroundself", "_mode_error_"}};
+} SEARCHES[] = {{"enemyselfdir", "EnemySelfDir"}, {"enemytomydir", "EnemyToMyDir"}, {"aroundbase", "AroundBase"},
+                {"aroundgroup", "_mode_error_"},  {"aroundenemy", "_mode_error_"},  {"aroundself", "_mode_error_"}};
 
 static constexpr const char* HEAR_MODES[] = {"normal", "nohear", "onlyhide", "nohearonlyhide"};
 
@@ -40,7 +41,9 @@ CTAIBHideToSafer::CTAIBHideToSafer() {
 
 void CTAIBHideToSafer::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 NEAREST = 1000;
-	const auto read = [&](i32 index, f32 least, f32& value) { value = words.count > index ? std::max(words.GetFloat(index), least) : value; };
+	const auto read = [&](i32 index, f32 least, f32& value) {
+		value = words.count > index ? std::max(words.GetFloat(index), least) : value;
+	};
 	const auto is = [&](i32 index, const char* word) { return std::strcmp(words.GetString(index), word) == 0; };
 	read(1, NEAREST, m_fMinDistance);
 	read(2, m_fMinDistance + NEAREST, m_fSearchRadius);
@@ -165,8 +168,7 @@ bool CTAIBHideToSafer::PathNotActual(const QVec3& target) {
 
 bool CTAIBHideToSafer::Evaluate() {
 	m_pActor->AIC_MoveType(m_eState == MOVE ? EMT_MOVE_RUN : EMT_MOVE_WARY);
-	return m_eState == HIDE ? UpdateHide() : m_eState == MOVE ? UpdateMove()
-	                                                          : UpdateExact();
+	return m_eState == HIDE ? UpdateHide() : m_eState == MOVE ? UpdateMove() : UpdateExact();
 }
 
 bool CTAIBHideToSafer::UpdateMove() {
@@ -319,7 +321,9 @@ bool CTAIBHideToSafer::UpdateHide() {
 // Whether he reacts to what he hears; the farther away the more it tells of the enemy.
 bool CTAIBHideToSafer::HearsEnemy(State state) {
 	static constexpr f32 OWN_RELOAD_ALARM = 10000;
-	static constexpr f32 DISTANCES[eatAlarmCount][3] = {{}, {35000, 8000, 6000}, {2000, 2000, 2000}, {5000, 5000, 5000}, {}, {2000, 2000, 2000}, {}, {25000, 25000, 25000}, {}}; // by type and state
+	static constexpr f32 DISTANCES[eatAlarmCount][3] = {
+		{}, {35000, 8000, 6000}, {2000, 2000, 2000}, {5000, 5000, 5000}, {}, {2000, 2000, 2000}, {}, {25000, 25000, 25000},
+		{}}; // by type and state
 	QVec3 alarm;
 	i32 type = eatNone;
 	if (!m_pActor->AIR_AlarmInFrame(alarm, type) || type < 0 || type >= eatAlarmCount) {
@@ -372,8 +376,9 @@ void CTAIBHideToSafer::DebugDraw(bool drawPath) {
 const char* CTAIBHideToSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"HIDE", "MOVE", "EXACT"};
 	return TempFormat("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo(), SEARCHES[m_eSearchMode].debugName, STATES[m_eState],
-	                  m_bAlarmHeard ? "alarm" : UseSaferLook() ? "safer"
-	                                                           : "enemy",
+	                  m_bAlarmHeard    ? "alarm"
+	                  : UseSaferLook() ? "safer"
+	                                   : "enemy",
 	                  IsToldBySquad() ? "master" : "self", m_nSide == LEFT ? "left" : "right");
 }
 

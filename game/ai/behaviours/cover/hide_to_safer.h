@@ -37,10 +37,7 @@ private:
 		AROUND_SELF,
 		SEARCH_MODE_COUNT
 	};
-	enum HearMode : u32 {
-		NO_HEAR = 0x1,
-		ONLY_HIDE = 0x2
-	};
+	enum HearMode : u32 { NO_HEAR = 0x1, ONLY_HIDE = 0x2 };
 	enum Side : u32 { // of the cover, that he watches
 		LEFT,
 		RIGHT

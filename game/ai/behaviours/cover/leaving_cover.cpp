@@ -6,12 +6,12 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
 #include "game/ai/navigation/search/path_length.h"
+#include "game/core/ai_timer.h"
 
 QVec3 GetLeftOf(const TNavTactic& tactic) {
 	return AngleSideVector(VectorToAngles(tactic.dir));
@@ -50,7 +50,8 @@ bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTe
 	}
 	CEntity* enemy = actor.AIR_GetEnemyPtr();
 	const TNavNode* there = enemy ? enemy->GetFrameNode() : nullptr;
-	return there && std::fabs(std::trunc(enemy->origin.y - there->pos.y)) <= SAME_HEIGHT && there->IsInRadius(enemy->origin, 2 * f32(there->radius));
+	return there && std::fabs(std::trunc(enemy->origin.y - there->pos.y)) <= SAME_HEIGHT &&
+	       there->IsInRadius(enemy->origin, 2 * f32(there->radius));
 }
 
 void WatchRushFromCover(CBehavior& behavior, f32 deadline, bool& hasFought) {

@@ -6,12 +6,12 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -46,8 +46,7 @@ void CTAIBLowSafer::ChooseAttackType(u32 tacticFlags) {
 		m_nAttackType = GRENADE;
 		ForbidOtherAttacks();
 	} else if (hasGun || hasGrenade) {
-		m_nAttackType = hasGun && hasGrenade ? TOTAL : hasGun ? SHOOT
-		                                                      : GRENADE;
+		m_nAttackType = hasGun && hasGrenade ? TOTAL : hasGun ? SHOOT : GRENADE;
 	}
 }
 
@@ -155,7 +154,8 @@ bool CTAIBLowSafer::CanStop(i32 reason) {
 	static constexpr i32 TO_COVER = 5;
 	static constexpr f32 RATHER_FULL = 0.6f, FAR = 7000;
 	if (reason == TO_COVER) {
-		return m_pActor->GetCurrentWeaponAmmoFilling() > RATHER_FULL && (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
+		return m_pActor->GetCurrentWeaponAmmoFilling() > RATHER_FULL &&
+		       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
 	}
 	return reason != 2 && reason != 3;
 }

@@ -22,11 +22,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum AttackType : u32 {
-		TOTAL,
-		SHOOT,
-		GRENADE
-	};
+	enum AttackType : u32 { TOTAL, SHOOT, GRENADE };
 
 	bool LeaveCover(u32 result, f32 seconds);
 	void ChooseAttackType(u32 tacticFlags);

@@ -10,7 +10,6 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
@@ -18,6 +17,7 @@
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -176,9 +176,7 @@ TNavNode* CTAIBMoveToSaferExact::SearchOnward() {
 void CTAIBMoveToSaferExact::TakeModeOf(const TNavNode& node) {
 	const i32 tactic = m_pActor->AIR_FindNodeTactic(node, nullptr, NTF_SAFERS);
 	const u32 flags = tactic != -1 ? node.tactics[tactic].flags : 0;
-	m_nMode = flags & NTF_WALL_SAFER ? u32(WALL) : flags & NTF_DUCK_SAFER ? u32(DUCK)
-	                                           : flags & NTF_LOW_SAFER    ? u32(LOW)
-	                                                                      : m_nMode;
+	m_nMode = flags & NTF_WALL_SAFER ? u32(WALL) : flags & NTF_DUCK_SAFER ? u32(DUCK) : flags & NTF_LOW_SAFER ? u32(LOW) : m_nMode;
 }
 
 // --- The way there
@@ -267,8 +265,7 @@ bool CTAIBMoveToSaferExact::MoveToCoverStep() {
 	const bool isEmpty = m_pActor->IsCurrentWeaponOutOfAmmo();
 	if (m_nMode == RELOAD) {
 		const bool isUnseen = isEmpty || !m_pActor->AIR_LastEnemyNoDoubt();
-		m_pActor->AIC_MoveType(isUnseen ? EMT_MOVE_RUNWARY : IsLongRun() ? EMT_MOVE_RUSHNOHACK
-		                                                                 : EMT_MOVE_RERUN);
+		m_pActor->AIC_MoveType(isUnseen ? EMT_MOVE_RUNWARY : IsLongRun() ? EMT_MOVE_RUSHNOHACK : EMT_MOVE_RERUN);
 	} else if (m_nMode == WAITING) {
 		m_pActor->AIC_MoveType(isEmpty ? EMT_MOVE_RUNWARY : EMT_MOVE_RERUN);
 	}

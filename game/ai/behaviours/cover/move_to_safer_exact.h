@@ -23,17 +23,8 @@ public:
 
 private:
 	// Files hold the numbers of both.
-	enum State : u32 {
-		MOVE_TO_SAFER,
-		EXACT_MOVE
-	};
-	enum Mode : u32 {
-		WALL,
-		DUCK,
-		LOW,
-		RELOAD,
-		WAITING
-	};
+	enum State : u32 { MOVE_TO_SAFER, EXACT_MOVE };
+	enum Mode : u32 { WALL, DUCK, LOW, RELOAD, WAITING };
 
 	void ChooseWantedTactics();
 	i32 FindCoverTactic(const TNavNode& node);

@@ -13,13 +13,13 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -39,7 +39,8 @@ void CTAIBWallSafer::FindAnimations() {
 		{"stay_wall", "see_wall", nullptr, "attack_wall_prepare", "attack_wall_arm_prepare", "attack_wall_return", "attack_wall_arm_return",
 	     "attack_wall", "stay_for_attack_wall", "attack_wall_arm", "stay_for_attack_wall_arm"},
 		{"stay_dck_wall", "see_dck_wall", nullptr, "attack_dck_wall_prepare", "attack_dck_wall_arm_prepare", "attack_dck_wall_return",
-	     "attack_dck_wall_arm_return", "attack_dck_wall", "stay_dck_for_attack_wall", "attack_dck_wall_arm", "stay_dck_for_attack_wall_arm"}};
+	     "attack_dck_wall_arm_return", "attack_dck_wall", "stay_dck_for_attack_wall", "attack_dck_wall_arm",
+	     "stay_dck_for_attack_wall_arm"}};
 	static constexpr const char* SIDES[] = {"left", "right"};
 	IModel* model = m_pActor->m_pModel;
 	for (i32 posture = 0; posture < 2; posture++) {
@@ -54,8 +55,7 @@ void CTAIBWallSafer::FindAnimations() {
 
 void CTAIBWallSafer::SetParametrs(const CVarsContainer& words) {
 	const char* mode = words.GetString(1);
-	m_dwMode |= std::strcmp(mode, "wait") == 0 ? WAIT : std::strcmp(mode, "noexit") == 0 ? NO_EXIT
-	                                                                                     : 0;
+	m_dwMode |= std::strcmp(mode, "wait") == 0 ? WAIT : std::strcmp(mode, "noexit") == 0 ? NO_EXIT : 0;
 	m_nMarker = ReadMarkerNumber(words, 2);
 }
 
@@ -110,8 +110,7 @@ void CTAIBWallSafer::ReadTactic() {
 	if (!(flags & NTF_SHOOT_ONLY) && CanUseGrenadeAttack()) {
 		mode |= MAY_THROW | (animations & AIAA_HASWALLATTACK ? WALL_THROW : 0);
 	}
-	mode |= canDuck && (flags & NTF_DUCK) ? MAY_DUCK : canDuck && (flags & NTF_RANDOM_DUCK) ? RANDOM_DUCK
-	                                                                                        : STANDS;
+	mode |= canDuck && (flags & NTF_DUCK) ? MAY_DUCK : canDuck && (flags & NTF_RANDOM_DUCK) ? RANDOM_DUCK : STANDS;
 	mode |= i32(flags & (NTF_LEFT | NTF_RIGHT)); // he shows the other side of himself
 	if (!(flags & (NTF_LEFT | NTF_RIGHT))) {
 		mode |= BOTH_SIDES;
@@ -204,8 +203,8 @@ bool CTAIBWallSafer::Evaluate() {
 		return false;
 	}
 	m_pActor->m_fStillTime = LONG_STILL;
-	if (m_pActor->AIR_GetEnemyPtr() && m_pActor->AIR_DistToEnemy() < NEAR && !m_pActor->AIR_LastEnemyTrue() && m_eState != ATTACK_ARM_FROM_WALL &&
-	    m_eState != SEE_TO_EXPANSE) {
+	if (m_pActor->AIR_GetEnemyPtr() && m_pActor->AIR_DistToEnemy() < NEAR && !m_pActor->AIR_LastEnemyTrue() &&
+	    m_eState != ATTACK_ARM_FROM_WALL && m_eState != SEE_TO_EXPANSE) {
 		ReportEnemy(*m_pActor, SURELY_SEEN);
 	}
 	SetDucked(m_nPosture);
@@ -284,9 +283,7 @@ bool CTAIBWallSafer::PrepareAttack() {
 		takePose(EMT_MOVE_WARY, false);
 		brain.m_nAimModeRequest = 1;
 		break;
-	case EXIT:
-		takePose(EMT_MOVE_WARY, true);
-		return IsBusy() || (GetStateTime() <= LONGEST_EXIT && !HasLeftWallPose());
+	case EXIT: takePose(EMT_MOVE_WARY, true); return IsBusy() || (GetStateTime() <= LONGEST_EXIT && !HasLeftWallPose());
 	case CONTACT: takePose(EMT_MOVE_WALLATTACK, true); break;
 	default: break;
 	}
@@ -397,8 +394,7 @@ void CTAIBWallSafer::RestoreAfterSubBehavior() {
 		GoOnAfterApproach();
 		return;
 	}
-	SetResult(m_eState == FLIGHT ? ebrDangerestProjectile : m_eState == CONTACT ? ebrEnemyGetingAway
-	                                                                            : ebrResultError);
+	SetResult(m_eState == FLIGHT ? ebrDangerestProjectile : m_eState == CONTACT ? ebrEnemyGetingAway : ebrResultError);
 	m_eState = FINISHED;
 }
 
@@ -472,15 +468,29 @@ bool CTAIBWallSafer::ProcessScriptEvent(const CLuaSMEvent& event) {
 // --- Debugging and saving
 
 const char* CTAIBWallSafer::GetDebugInfo() {
-	static constexpr const char* STATES[] = {"StayFromWall", "SeeFromWall", "ThrowGrenade", "AttackFromWall", "AttackArmFromWall", "ReturnToWall",
-	                                         "ReturnArmToWall", "MoveFromWall", "MoveToWall", "MoveToWallByBehavior", "AttackOnPosition", "Hide",
-	                                         "SeeToExpanse", "Exit", "Unknown", "Contact", "Unknown"};
+	static constexpr const char* STATES[] = {"StayFromWall",
+	                                         "SeeFromWall",
+	                                         "ThrowGrenade",
+	                                         "AttackFromWall",
+	                                         "AttackArmFromWall",
+	                                         "ReturnToWall",
+	                                         "ReturnArmToWall",
+	                                         "MoveFromWall",
+	                                         "MoveToWall",
+	                                         "MoveToWallByBehavior",
+	                                         "AttackOnPosition",
+	                                         "Hide",
+	                                         "SeeToExpanse",
+	                                         "Exit",
+	                                         "Unknown",
+	                                         "Contact",
+	                                         "Unknown"};
 	static_assert(std::size(STATES) == STATE_COUNT);
 	return TempFormat("%s\nstate: %s side: %s mode: %s allowattack: %d\nnext throw %.1f CampTime: %.2f StayedTime: %.2f\n "
 	                  "EnemyBlocked %d AlarmTime: %.2f WaitEnemy: %d NoExit: %d",
-	                  CTAIBaseBehavior::GetDebugInfo(), STATES[m_eState], m_nSide == RIGHT ? "R" : "L", m_nPosture ? "D" : "S", m_bAttackReady,
-	                  m_fCautionTime > g_fAITime ? f64(m_fCautionTime - g_fAITime) : -1.0, f64(g_fAITime - m_fCampStart), f64(GetStateTime()),
-	                  m_nBlockedCount, f64(m_fNextGrenadeTime), (m_dwMode & WAIT) != 0, (m_dwMode & NO_EXIT) != 0);
+	                  CTAIBaseBehavior::GetDebugInfo(), STATES[m_eState], m_nSide == RIGHT ? "R" : "L", m_nPosture ? "D" : "S",
+	                  m_bAttackReady, m_fCautionTime > g_fAITime ? f64(m_fCautionTime - g_fAITime) : -1.0, f64(g_fAITime - m_fCampStart),
+	                  f64(GetStateTime()), m_nBlockedCount, f64(m_fNextGrenadeTime), (m_dwMode & WAIT) != 0, (m_dwMode & NO_EXIT) != 0);
 }
 
 void CTAIBWallSafer::Archive(CMedia& media) {

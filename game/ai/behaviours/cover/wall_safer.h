@@ -53,10 +53,7 @@ private:
 		FLIGHT,  // from a projectile
 		STATE_COUNT
 	};
-	enum Side : u32 {
-		LEFT,
-		RIGHT
-	};
+	enum Side : u32 { LEFT, RIGHT };
 	enum Mode : i32 {
 		MAY_DUCK = 0x1,
 		STANDS = 0x2,
@@ -74,13 +71,7 @@ private:
 		NO_EXIT = 0x800
 	};
 	// Of the model, for each posture and side. Before these come those of the states with the same number.
-	enum Animation : i32 {
-		WALL_ATTACKS = RETURN_ARM_TO_WALL + 1,
-		WALL_AIMS,
-		WALL_ARM_ATTACKS,
-		WALL_ARM_AIMS,
-		ANIMATION_COUNT
-	};
+	enum Animation : i32 { WALL_ATTACKS = RETURN_ARM_TO_WALL + 1, WALL_AIMS, WALL_ARM_ATTACKS, WALL_ARM_AIMS, ANIMATION_COUNT };
 	// Of each state before FINISHED. The later ones use that of EXIT.
 	struct StateRecord {
 		f32 duration = 0;
@@ -88,18 +79,10 @@ private:
 		u32 count = 0;
 	};
 	// How clear the line of fire is.
-	enum LineOfFire : i32 {
-		LINE_CLEAR,
-		LINE_FRIEND,
-		LINE_BLOCKED
-	};
+	enum LineOfFire : i32 { LINE_CLEAR, LINE_FRIEND, LINE_BLOCKED };
 
-	enum class Threat { NONE,
-		                STAY,
-		                FLEE };
-	enum class Reaction { NONE,
-		                  ATTACK,
-		                  LEAVE };
+	enum class Threat { NONE, STAY, FLEE };
+	enum class Reaction { NONE, ATTACK, LEAVE };
 
 	// --- His place and his frame (wall_safer.cpp) ---
 	void FindAnimations();

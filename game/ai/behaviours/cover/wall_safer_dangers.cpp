@@ -5,17 +5,17 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_projectile_info.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/cover/wall_safer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/path_length.h"
-#include "game/ai/parties.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
+#include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/ai_projectile_info.h"
 #include "game/weapons/shots/weapon_traces.h"
 
 static constexpr f32 CLOSE_SHOT = 1500;
@@ -261,8 +261,9 @@ bool CTAIBWallSafer::IsContactNear() {
 	m_fNextContactTest = g_fAITime + PAUSE;
 	const f32 distance = m_pActor->AIR_DistToEnemy();
 	TNavNode *here = m_pActor->GetFrameNode(), *there = enemy->GetFrameNode();
-	if ((distance >= m_pActor->m_MeleeDistances[0] && !isEmpty) || !here || !there || std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT ||
-	    !m_pActor->AIR_CanMeleeAttack() || (here != there && !there->IsInRadius(enemy->origin, f32(there->radius)))) {
+	if ((distance >= m_pActor->m_MeleeDistances[0] && !isEmpty) || !here || !there ||
+	    std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT || !m_pActor->AIR_CanMeleeAttack() ||
+	    (here != there && !there->IsInRadius(enemy->origin, f32(there->radius)))) {
 		return false;
 	}
 	const f32 way = PathLength(here, there, true);
@@ -312,8 +313,7 @@ i32 CTAIBWallSafer::TraceLineOfFire() {
 	}
 	CEntity* obstacle = g_pEM->GetEntityAt(hit.entity);
 	const CMonster* creature = obstacle ? obstacle->GetMonster() : nullptr;
-	return !creature ? LINE_BLOCKED : IsFriendParty(m_pActor->m_nParty, creature->m_nParty) ? LINE_FRIEND
-	                                                                                        : LINE_CLEAR;
+	return !creature ? LINE_BLOCKED : IsFriendParty(m_pActor->m_nParty, creature->m_nParty) ? LINE_FRIEND : LINE_CLEAR;
 }
 
 // Counts how long it stays so. A friend who stands there counts more than a wall that he might pass.

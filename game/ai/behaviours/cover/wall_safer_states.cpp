@@ -8,12 +8,12 @@
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
 #include "game/ai/behaviours/cover/wall_safer.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -99,8 +99,7 @@ i32 CTAIBWallSafer::GetWayBack(i32 state) const {
 	if ((state != STAY_FROM_WALL && state != HIDE) || GetAnimation(RETURN_TO_WALL) == -1) {
 		return state;
 	}
-	return m_eState == ATTACK_FROM_WALL ? i32(RETURN_TO_WALL) : m_eState == ATTACK_ARM_FROM_WALL ? i32(RETURN_ARM_TO_WALL)
-	                                                                                             : state;
+	return m_eState == ATTACK_FROM_WALL ? i32(RETURN_TO_WALL) : m_eState == ATTACK_ARM_FROM_WALL ? i32(RETURN_ARM_TO_WALL) : state;
 }
 
 bool CTAIBWallSafer::TakePosition(i32 state) {
@@ -121,7 +120,8 @@ bool CTAIBWallSafer::TakePosition(i32 state) {
 }
 
 void CTAIBWallSafer::EnterState(i32 state) {
-	static constexpr u32 HIDDEN = ABF_HOLD_FIRE, LOOKS = ABF_HOLD_FIRE | ABF_NO_RELOAD, SHOOTS = ABF_NO_RELOAD, THROWS = ABF_NO_RELOAD | ABF_FIRE_AHEAD;
+	static constexpr u32 HIDDEN = ABF_HOLD_FIRE, LOOKS = ABF_HOLD_FIRE | ABF_NO_RELOAD, SHOOTS = ABF_NO_RELOAD,
+						 THROWS = ABF_NO_RELOAD | ABF_FIRE_AHEAD;
 	// How long he means to stay, in seconds, and what the attack brain may do. Those without a time keep the last one.
 	static constexpr struct {
 		f32 least, most;

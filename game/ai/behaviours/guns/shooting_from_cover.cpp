@@ -8,10 +8,10 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 
 static constexpr const char* POSES[][2] = {
 	{"stay_war_free", "stay_dck_war_free"},
@@ -192,9 +192,8 @@ bool CTAIBShotingFromCover::CheckSubBehaviors() {
 	                            {behavior_shellshock},
 	                            {behavior_firing},
 	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 5"; }},
-	                            {behavior_movetopointexact, [](CBehavior& behavior) -> const char* {
-									 return RunToLine(static_cast<Self&>(behavior).m_vCoverPoint);
-								 }},
+	                            {behavior_movetopointexact,
+	                             [](CBehavior& behavior) -> const char* { return RunToLine(static_cast<Self&>(behavior).m_vCoverPoint); }},
 	                            {behavior_simpleattack, [](CBehavior& behavior) {
 									 return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked" : "enemyattack standed";
 								 }}});

@@ -31,11 +31,7 @@ private:
 		BACK_TO_COVER,
 		CHECK_ALARM
 	};
-	enum PoseRow : u32 {
-		WATCHES,
-		HIDES,
-		POSE_ROWS
-	};
+	enum PoseRow : u32 { WATCHES, HIDES, POSE_ROWS };
 
 	void ChangeState(State state);
 	void LeaveTo(State state); // if what he does lets him

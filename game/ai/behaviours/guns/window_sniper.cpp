@@ -8,9 +8,9 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -28,8 +28,7 @@ bool CTAIBWindowSniper::Begin() {
 	}
 	m_AttackTypes.Keep(brain.m_dwEnabledTypes);
 	m_pActor->dwRenderFlags |= ERF_NO_SHADOW;
-	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE
-	                                                                                                            : 0;
+	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE : 0;
 	if (brain.m_dwEnabledTypes == 0) {
 		SetResult(ebrResultError);
 		return false;
@@ -372,8 +371,8 @@ void CTAIBWindowSniper::Wait() {
 	static constexpr u32 SERIOUS = 1u << eatDamage | 1u << eatShots | 1u << eatBoom;
 	QVec3 alarm;
 	i32 type = eatNone;
-	if ((m_pActor->m_dwActorState & AISS_ALARM) && m_pActor->AIR_AlarmInFrame(alarm, type) && (SERIOUS & 1u << type) && !TurnToPoint(alarm, true) &&
-	    FindBaseForPoint(m_vTarget, alarm)) {
+	if ((m_pActor->m_dwActorState & AISS_ALARM) && m_pActor->AIR_AlarmInFrame(alarm, type) && (SERIOUS & 1u << type) &&
+	    !TurnToPoint(alarm, true) && FindBaseForPoint(m_vTarget, alarm)) {
 		SetState(MOVE_FOR_ATTACK);
 	}
 }
@@ -381,8 +380,9 @@ void CTAIBWindowSniper::Wait() {
 // --- Debugging and saving
 
 const char* CTAIBWindowSniper::GetDebugInfo() {
-	return TempFormat("state: %s next: %s\nNotShootTimer: %.2f StateTime %.2f CurBase: %d", STATES[m_nState].name, STATES[m_nNextState].name,
-	                  m_fNotShootTimer > 0 ? f64(m_fNotShootTimer - g_fAITime) : 0.0, f64(g_fAITime - m_fStateTime), i32(m_nCurBase));
+	return TempFormat("state: %s next: %s\nNotShootTimer: %.2f StateTime %.2f CurBase: %d", STATES[m_nState].name,
+	                  STATES[m_nNextState].name, m_fNotShootTimer > 0 ? f64(m_fNotShootTimer - g_fAITime) : 0.0,
+	                  f64(g_fAITime - m_fStateTime), i32(m_nCurBase));
 }
 
 void CTAIBWindowSniper::DebugDraw(bool drawPath) {
@@ -398,8 +398,7 @@ void CTAIBWindowSniper::DebugDraw(bool drawPath) {
 	draw(base.hidePoint, 150, CYAN);
 	draw(base.point, 180, WHITE);
 	draw(base.farPoint, 130, YELLOW);
-	const QVec3& goal = m_nState == MOVE_FOR_HIDING ? base.hidePoint : m_nState == MOVE_TO_BASE_LINE ? m_vLinePoint
-	                                                                                                 : m_vTarget;
+	const QVec3& goal = m_nState == MOVE_FOR_HIDING ? base.hidePoint : m_nState == MOVE_TO_BASE_LINE ? m_vLinePoint : m_vTarget;
 	const QVec3 top = goal + QVec3{0, 1500, 0};
 	gm->pRender->DrawLine(&goal, &top, CYAN);
 	draw(goal, 300, CYAN);
@@ -428,5 +427,6 @@ void CTAIBWindowSniper::Archive(CMedia& media) {
 		}
 	}
 	const auto isState = [](i32 state) { return state >= 0 && state < i32(std::size(STATES)); };
-	media.Require(isState(m_nState) && isState(m_nNextState) && m_nCurBase < std::size(m_Bases) && m_nBaseCount <= std::size(m_Bases), "state of a sniper");
+	media.Require(isState(m_nState) && isState(m_nNextState) && m_nCurBase < std::size(m_Bases) && m_nBaseCount <= std::size(m_Bases),
+	              "state of a sniper");
 }

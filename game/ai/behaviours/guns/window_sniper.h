@@ -62,8 +62,7 @@ private:
 	const TSniperBase& GetBase() const { return m_Bases[m_nCurBase]; }
 
 	// --- The search (window_sniper_search.cpp) ---
-	enum class SearchFor { SHOT,
-		                   VIEW };
+	enum class SearchFor { SHOT, VIEW };
 	struct Order; // of the bases, the best first
 
 	bool IsShotClear(const TraceResult& hit, bool strict) const;

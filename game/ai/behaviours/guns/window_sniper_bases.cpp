@@ -51,7 +51,8 @@ void CTAIBWindowSniper::SetParametrs(const CVarsContainer& words) {
 		index = ReadGroup(words, index);
 	}
 	if (index < words.count) {
-		TellOfBadWords(TempFormat("%s: a sniper has %d bases at most, without %s", m_pActor->GetPrintName(), i32(std::size(m_Bases)), words.GetString(index)));
+		TellOfBadWords(TempFormat("%s: a sniper has %d bases at most, without %s", m_pActor->GetPrintName(), i32(std::size(m_Bases)),
+		                          words.GetString(index)));
 	}
 }
 

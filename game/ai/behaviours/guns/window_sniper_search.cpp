@@ -9,7 +9,7 @@
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/guns/window_sniper.h"
-#include "game/ai/parties.h"
+#include "game/core/parties.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/destructible.h"
 #include "game/weapons/shots/weapon_traces.h"
@@ -38,7 +38,8 @@ bool CTAIBWindowSniper::IsShotClear(const TraceResult& hit, bool strict) const {
 		return true;
 	}
 	const CMonster* creature = entity->m_dwType & ET_MONSTER ? entity->GetMonster() : nullptr;
-	const bool isLivingEnemy = creature && !(entity->m_dwState & ESB_DYING) && IsEnemyParty(i32(creature->m_nParty), i32(m_pActor->m_nParty));
+	const bool isLivingEnemy =
+		creature && !(entity->m_dwState & ESB_DYING) && IsEnemyParty(i32(creature->m_nParty), i32(m_pActor->m_nParty));
 	return isLivingEnemy || (entity->m_dwState & ESB_SHOOTABLE);
 }
 
@@ -128,7 +129,8 @@ CTAIBWindowSniper::Order CTAIBWindowSniper::OrderBases(const QVec3& target, bool
 
 // Takes the base where he has found a place.
 template <class IsPositive>
-bool CTAIBWindowSniper::SearchBases(QVec3& out, const QVec3& target, SearchFor wanted, bool currentFirst, bool fromActor, IsPositive isPositive) {
+bool CTAIBWindowSniper::SearchBases(QVec3& out, const QVec3& target, SearchFor wanted, bool currentFirst, bool fromActor,
+                                    IsPositive isPositive) {
 	static constexpr f32 STEP = 200;
 	const Order order = OrderBases(target, currentFirst);
 	for (i32 round = 0; round < 4; round++) {
@@ -140,8 +142,7 @@ bool CTAIBWindowSniper::SearchBases(QVec3& out, const QVec3& target, SearchFor w
 			if (beginsHere && isFar) {
 				continue; // he has looked there already
 			}
-			const QVec3& start = beginsHere ? m_pActor->origin : isFar ? base.farPoint
-			                                                           : base.point;
+			const QVec3& start = beginsHere ? m_pActor->origin : isFar ? base.farPoint : base.point;
 			if (SearchAlongBase(out, start, target, isPositive(base) == isFirstSide ? STEP : -STEP, wanted, base)) {
 				m_nCurBase = number;
 				return true;
@@ -151,7 +152,8 @@ bool CTAIBWindowSniper::SearchBases(QVec3& out, const QVec3& target, SearchFor w
 	return false;
 }
 
-bool CTAIBWindowSniper::SearchAlongBase(QVec3& out, const QVec3& start, const QVec3& target, f32 step, SearchFor wanted, const TSniperBase& base) {
+bool CTAIBWindowSniper::SearchAlongBase(QVec3& out, const QVec3& start, const QVec3& target, f32 step, SearchFor wanted,
+                                        const TSniperBase& base) {
 	static constexpr i32 MOST_PLACES = 9;
 	const f32 height = m_pActor->origin.y, width = step > 0 ? base.widthPositive : base.widthNegative;
 	const QVec3 eye = wanted == SearchFor::SHOT ? base.eyeOffset : m_pActor->GetEyePosition() - m_pActor->origin;

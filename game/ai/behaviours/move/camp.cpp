@@ -10,8 +10,6 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -19,6 +17,8 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/text/text_tools.h"
 
 void CTAIBCamp::SetParametrs(const CVarsContainer& words) {
@@ -27,17 +27,10 @@ void CTAIBCamp::SetParametrs(const CVarsContainer& words) {
 		f32 CTAIBCamp::*value;
 		i32 word;
 		f32 least;
-	} VALUES[] = {{&CTAIBCamp::m_fSearchRadius, 1, 5000},
-	              {&CTAIBCamp::m_fMinDistance, 2, 1000},
-	              {&CTAIBCamp::m_fMinEnemyPath, 3, 2000},
-	              {&CTAIBCamp::m_fWaitTime, 4, 2},
-	              {&CTAIBCamp::m_fAttackTime, 5, 1},
-	              {&CTAIBCamp::m_fRepeatTime, 6, 0},
-	              {&CTAIBCamp::m_fWeightDistance, 8, 0},
-	              {&CTAIBCamp::m_fWeightFacing, 9, 0},
-	              {&CTAIBCamp::m_fWeightLead, 10, 0},
-	              {&CTAIBCamp::m_fWeightAway, 11, 0},
-	              {&CTAIBCamp::m_fConeCos, 12, 0}};
+	} VALUES[] = {{&CTAIBCamp::m_fSearchRadius, 1, 5000}, {&CTAIBCamp::m_fMinDistance, 2, 1000}, {&CTAIBCamp::m_fMinEnemyPath, 3, 2000},
+	              {&CTAIBCamp::m_fWaitTime, 4, 2},        {&CTAIBCamp::m_fAttackTime, 5, 1},     {&CTAIBCamp::m_fRepeatTime, 6, 0},
+	              {&CTAIBCamp::m_fWeightDistance, 8, 0},  {&CTAIBCamp::m_fWeightFacing, 9, 0},   {&CTAIBCamp::m_fWeightLead, 10, 0},
+	              {&CTAIBCamp::m_fWeightAway, 11, 0},     {&CTAIBCamp::m_fConeCos, 12, 0}};
 	for (const auto& [value, word, least] : VALUES) {
 		this->*value = words.count > word ? std::max(words.GetFloat(word), least) : this->*value;
 	}
@@ -310,7 +303,8 @@ void CTAIBCamp::AttackStep() {
 
 const char* CTAIBCamp::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"move", "wait", "attack"};
-	return TempFormat("%s\n%s\n%s\n%.2f", CTAIBaseBehavior::GetDebugInfo(), m_eCampState < std::size(STATES) ? STATES[m_eCampState] : "unknow",
+	return TempFormat("%s\n%s\n%s\n%.2f", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_eCampState < std::size(STATES) ? STATES[m_eCampState] : "unknow",
 	                  m_pActor->m_dwActorState & AISS_ALARMCHANGED ? "NEW ALRAM" : "old alarm", f64(m_pActor->m_EnemyMemory.fSpeed));
 }
 
@@ -320,9 +314,9 @@ void CTAIBCamp::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nTactic);
 	media.Archive(m_fWaitTime);
 	media.Archive(m_eCampState == ATTACK ? m_fAttackEnd : m_fAttackTime);
-	for (f32 CTAIBCamp::*value : {&CTAIBCamp::m_fConeCos, &CTAIBCamp::m_fSearchRadius, &CTAIBCamp::m_fMinDistance, &CTAIBCamp::m_fMinEnemyPath,
-	                              &CTAIBCamp::m_fRepeatTime, &CTAIBCamp::m_fWeightDistance, &CTAIBCamp::m_fWeightFacing,
-	                              &CTAIBCamp::m_fWeightLead, &CTAIBCamp::m_fWeightAway}) {
+	for (f32 CTAIBCamp::*value : {&CTAIBCamp::m_fConeCos, &CTAIBCamp::m_fSearchRadius, &CTAIBCamp::m_fMinDistance,
+	                              &CTAIBCamp::m_fMinEnemyPath, &CTAIBCamp::m_fRepeatTime, &CTAIBCamp::m_fWeightDistance,
+	                              &CTAIBCamp::m_fWeightFacing, &CTAIBCamp::m_fWeightLead, &CTAIBCamp::m_fWeightAway}) {
 		media.Archive(this->*value);
 	}
 	media.Require(m_eCampState <= ATTACK, "state of a behaviour");

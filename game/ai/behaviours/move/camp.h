@@ -16,11 +16,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		MOVE,
-		WAIT,
-		ATTACK
-	};
+	enum State : u32 { MOVE, WAIT, ATTACK };
 	static constexpr i32 MOST_CANDIDATES = 64;
 	struct Candidate {
 		TNavNode* node = nullptr;

@@ -9,12 +9,12 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -238,10 +238,12 @@ void CTAIBClimb::Stop() {
 // --- Debugging and saving
 
 const char* CTAIBClimb::GetDebugInfo() {
-	static constexpr const char* STATES[] = {"eWaitOccupied", "eExact", "eAiming", "eClimbing", "eBeginStand", "eStanding", "eEnd", "eWaiting"};
+	static constexpr const char* STATES[] = {"eWaitOccupied", "eExact",    "eAiming", "eClimbing",
+	                                         "eBeginStand",   "eStanding", "eEnd",    "eWaiting"};
 	const f32 distance = m_pFromNode ? std::hypot(m_pFromNode->pos.x - m_pActor->origin.x, m_pFromNode->pos.z - m_pActor->origin.z) : 0;
-	return TempFormat("%s\n%s  %d %d %f", CTAIBaseBehavior::GetDebugInfo(), m_eClimbState < std::size(STATES) ? STATES[m_eClimbState] : "<unknown>",
-	                  m_nToNode, m_pFromNode ? m_pFromNode->id : -1, f64(distance));
+	return TempFormat("%s\n%s  %d %d %f", CTAIBaseBehavior::GetDebugInfo(),
+	                  m_eClimbState < std::size(STATES) ? STATES[m_eClimbState] : "<unknown>", m_nToNode,
+	                  m_pFromNode ? m_pFromNode->id : -1, f64(distance));
 }
 
 void CTAIBClimb::Archive(CMedia& media) {

@@ -10,8 +10,6 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -20,6 +18,8 @@
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/path_length.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -249,8 +249,8 @@ void CTAIBFindEnemy::FaceYaw(f32 yaw) {
 void CTAIBFindEnemy::TurnToAlarm(bool force) {
 	static constexpr f32 RECENT = 10, USUAL = 1.5f;
 	const bool isTooSoon = g_fAITime < m_fTurnTime && !m_bAlarmKindChanged;
-	const bool knowsEnemy = m_pActor->AIR_LastEnemyNoDoubt() ||
-	                        (m_pActor->HasEnemy() && g_fAITime - m_pActor->AIR_LastEnemyTime() < RECENT);
+	const bool knowsEnemy =
+		m_pActor->AIR_LastEnemyNoDoubt() || (m_pActor->HasEnemy() && g_fAITime - m_pActor->AIR_LastEnemyTime() < RECENT);
 	if (!force && (!m_bAlarmKnown || isTooSoon || knowsEnemy || !CanSeeAlarm())) {
 		return;
 	}
@@ -305,7 +305,8 @@ void CTAIBFindEnemy::DebugDraw(bool drawPath) {
 const char* CTAIBFindEnemy::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"move", "turn", "forcedturn"};
 	return TempFormat("%s\nstate: %s;  timeout %.2f\nturntime %.2f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fEndTime - g_fAITime), f64(m_fTurnTime - g_fAITime));
+	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fEndTime - g_fAITime),
+	                  f64(m_fTurnTime - g_fAITime));
 }
 
 void CTAIBFindEnemy::Archive(CMedia& media) {

@@ -5,7 +5,7 @@
 #include "engine/event_args.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/objects/items/attach_slots.h"
+#include "game/core/attach_slots.h"
 
 void CTAIBFindItems::SetParametrs(const CVarsContainer& words) {
 	m_fMaxDistance = words.count > 1 ? std::clamp(words.GetFloat(1), 1000.0f, 35000.0f) : m_fMaxDistance;

@@ -11,12 +11,12 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
-#include "game/ai/parties.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
+#include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/way_distance.h"
@@ -86,7 +86,8 @@ bool CTAIBFleeToFriend::FindFriend() {
 // Those whom scripts drive don't count.
 bool CTAIBFleeToFriend::IsOtherSquadsFriend(CEntity& entity) const {
 	CMonster* other = entity.GetMonster();
-	if (!other || (entity.m_dwState & ESB_DYING) || !IsFriendParty(i32(m_pActor->m_nParty), i32(other->m_nParty)) || other->IsScriptDriven()) {
+	if (!other || (entity.m_dwState & ESB_DYING) || !IsFriendParty(i32(m_pActor->m_nParty), i32(other->m_nParty)) ||
+	    other->IsScriptDriven()) {
 		return false;
 	}
 	const bool isScripted = entity.m_dwType == ET_ACTOR && static_cast<CActor&>(entity).IsScriptedType();

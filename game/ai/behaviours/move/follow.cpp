@@ -9,11 +9,11 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -109,8 +109,7 @@ f32 CTAIBFollow::GetDistance() const {
 
 void CTAIBFollow::FindSpot(const CEntity& leader) {
 	const QVec3 left = AngleSideVector(leader.angles);
-	const QVec3 way = m_nReserved16 == LEFT ? left : m_nReserved16 == RIGHT ? -left
-	                                                                        : -AngleForward(leader.angles);
+	const QVec3 way = m_nReserved16 == LEFT ? left : m_nReserved16 == RIGHT ? -left : -AngleForward(leader.angles);
 	m_vSpot = leader.origin + way * m_fFollowDistance;
 }
 
@@ -253,8 +252,8 @@ bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
 const char* CTAIBFollow::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"MoveToPoint", "ExactMove", "WaitonPosition"};
 	return TempFormat("%s\n%s\ndist:%.2f\nveloc: % .2f\n blockchangestate %d", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()), f64(VectorLength(m_pActor->m_vVelocity)),
-	                  i32(m_bHolding));
+	                  m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()),
+	                  f64(VectorLength(m_pActor->m_vVelocity)), i32(m_bHolding));
 }
 
 void CTAIBFollow::Archive(CMedia& media) {

@@ -19,16 +19,8 @@ public:
 
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.
-	enum Side : i32 {
-		LEFT = 1,
-		RIGHT,
-		BEHIND
-	};
-	enum State : u32 {
-		MOVE_TO_POINT,
-		EXACT_MOVE,
-		WAIT
-	};
+	enum Side : i32 { LEFT = 1, RIGHT, BEHIND };
+	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
 	void SetState(State state);
 	void ChooseState(const CEntity& leader);

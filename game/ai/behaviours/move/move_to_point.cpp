@@ -5,7 +5,6 @@
 #include "engine/event_args.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -13,6 +12,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 // --- Parameters
@@ -66,9 +66,7 @@ void CTAIBMoveToPoint::FillEventInfo() {
 bool CTAIBMoveToPoint::FindTarget() {
 	const CTAIMaster* squad = m_pActor->GetMaster();
 	switch (m_eTarget) {
-	case BASE:
-		m_vTarget = squad ? squad->m_vBase : m_vTarget;
-		return squad;
+	case BASE: m_vTarget = squad ? squad->m_vBase : m_vTarget; return squad;
 	case PARENT_GOAL: {
 		const TNavNode* goal = m_pParent ? m_pParent->m_pMoveGoal : nullptr;
 		m_vTarget = goal ? goal->pos : m_vTarget;

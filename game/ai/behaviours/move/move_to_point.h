@@ -52,11 +52,7 @@ private:
 		NAVIGATOR_NODE = 11,
 		PARENT_GOAL = 12
 	};
-	enum Facing : u32 {
-		FACE_WAY,
-		FACE_ENEMY,
-		FACE_AUTO
-	};
+	enum Facing : u32 { FACE_WAY, FACE_ENEMY, FACE_AUTO };
 
 	bool FindTarget();
 	bool FollowTarget();

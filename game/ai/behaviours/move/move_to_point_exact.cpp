@@ -8,8 +8,8 @@
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 
 void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* MANNERS[] = {"forward", "back", "strafe"};

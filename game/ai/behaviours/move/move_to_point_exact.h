@@ -17,11 +17,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum Manner : u32 {
-		FORWARD,
-		BACK,
-		STRAFE
-	};
+	enum Manner : u32 { FORWARD, BACK, STRAFE };
 
 	void BeginLastSteps();
 	bool StepOn();

@@ -8,7 +8,6 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -17,6 +16,7 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/path_length.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -245,5 +245,6 @@ bool CTAIBFallBack::Evaluate() {
 }
 
 const char* CTAIBFallBack::GetDebugInfo() {
-	return TempFormat("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir), m_pSafeNode ? m_pSafeNode->id : -1);
+	return TempFormat("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir),
+	                  m_pSafeNode ? m_pSafeNode->id : -1);
 }

@@ -8,10 +8,10 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 

@@ -7,11 +7,11 @@
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 
 void CTAIBSkulk::SetParametrs(const CVarsContainer& words) {

@@ -15,10 +15,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		MOVING = 1,
-		HIDING
-	};
+	enum State : u32 { MOVING = 1, HIDING };
 
 	i32 FindCover(const TNavNode* node) const; // its tactic, or -1
 	bool StopAtCover();                        // false when the node that he has reached gives none

@@ -22,8 +22,7 @@
 
 void CTAIBTraceDoor::SetParametrs(const CVarsContainer& words) {
 	const char* limb = words.GetString(1);
-	m_nLimb = std::strcmp(limb, "hand") == 0 ? u32(HAND) : std::strcmp(limb, "leg") == 0 ? u32(LEG)
-	                                                                                     : m_nLimb;
+	m_nLimb = std::strcmp(limb, "hand") == 0 ? u32(HAND) : std::strcmp(limb, "leg") == 0 ? u32(LEG) : m_nLimb;
 	if (words.count > 2) {
 		m_Marker = TEntityRef(g_pEM->FindEntityByName(words.GetString(2)));
 		if (!m_Marker.Get()) {
@@ -117,7 +116,8 @@ void CTAIBTraceDoor::Turn() {
 		return;
 	}
 	FaceLike(marker->angles);
-	if (HasTurned(m_pActor->m_BodyYaw) && HasTurned(m_pActor->m_LegsYaw) && !m_pActor->AIR_ProcessAttacking() && !m_pActor->AIR_ProcessReloading()) {
+	if (HasTurned(m_pActor->m_BodyYaw) && HasTurned(m_pActor->m_LegsYaw) && !m_pActor->AIR_ProcessAttacking() &&
+	    !m_pActor->AIR_ProcessReloading()) {
 		m_nStage = ANIMATE;
 	}
 }
@@ -187,8 +187,7 @@ void CTAIBTraceDoor::CallScript() {
 // --- Debugging and saving
 
 const char* CTAIBTraceDoor::GetDebugInfo() {
-	return TempFormat("%s\nstage: %s", CTAIBaseBehavior::GetDebugInfo(), m_nStage == ANIMATE ? "eAnim" : m_nStage == END ? "eEnd"
-	                                                                                                                     : "");
+	return TempFormat("%s\nstage: %s", CTAIBaseBehavior::GetDebugInfo(), m_nStage == ANIMATE ? "eAnim" : m_nStage == END ? "eEnd" : "");
 }
 
 void CTAIBTraceDoor::Archive(CMedia& media) {

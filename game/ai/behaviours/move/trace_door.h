@@ -20,17 +20,8 @@ public:
 
 private:
 	// Files hold the numbers of both.
-	enum Stage : u32 {
-		APPROACH,
-		TURN,
-		ANIMATE,
-		OPEN,
-		END
-	};
-	enum Limb : u32 {
-		HAND,
-		LEG
-	};
+	enum Stage : u32 { APPROACH, TURN, ANIMATE, OPEN, END };
+	enum Limb : u32 { HAND, LEG };
 
 	void ReadDoor(const CVarsContainer& words, i32 index, TEntityRef& door);
 	void KeepQuiet();

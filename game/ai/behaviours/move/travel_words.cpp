@@ -16,16 +16,11 @@ static constexpr struct {
 	const char* name;
 	i32 moveType;
 } GAITS[TG_COUNT] = {
-	{"auto", EMT_MOVE_RUN},
-	{"run", EMT_MOVE_RUN},
-	{"rerun", EMT_MOVE_RERUN},
-	{"wary", EMT_MOVE_WARY},
-	{"walk", EMT_MOVE_WALK},
-	{"duck", EMT_MOVE_DUCKED},
-	{"runwary", EMT_MOVE_RUNWARY},
-	{"melee", EMT_MOVE_MELEE},
-	{"rush", EMT_MOVE_RUSH},
-	{"runcrooked", EMT_MOVE_RUNCROOKED},
+	{"auto", EMT_MOVE_RUN},        {"run", EMT_MOVE_RUN},
+	{"rerun", EMT_MOVE_RERUN},     {"wary", EMT_MOVE_WARY},
+	{"walk", EMT_MOVE_WALK},       {"duck", EMT_MOVE_DUCKED},
+	{"runwary", EMT_MOVE_RUNWARY}, {"melee", EMT_MOVE_MELEE},
+	{"rush", EMT_MOVE_RUSH},       {"runcrooked", EMT_MOVE_RUNCROOKED},
 };
 
 void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first, const char* kind) {

@@ -8,7 +8,6 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_item_info.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/attack_types.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -17,6 +16,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/way_distance.h"
+#include "game/weapons/ai_item_info.h"
 #include "game/weapons/weapon.h"
 
 static constexpr const char* MODES[] = {"any", "normal", "enemyflag", "ownflag", "ownbase"};

@@ -28,14 +28,7 @@ protected:
 		THAT_WEAPON
 	};
 	// Files hold the numbers.
-	enum Mode : u32 {
-		ANY,
-		NORMAL,
-		ENEMY_FLAG,
-		OWN_FLAG,
-		OWN_BASE,
-		OBTAINED
-	};
+	enum Mode : u32 { ANY, NORMAL, ENEMY_FLAG, OWN_FLAG, OWN_BASE, OBTAINED };
 
 	// Chooses the item, and finds the way to it.
 	virtual bool SelectTarget();

@@ -6,7 +6,7 @@
 #include "engine/game_import.h"
 #include "engine/globals.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/scripting/lua/lua_script.h"
 
 void CTAIBComposite::SetParametrs(const CVarsContainer& words) {

@@ -5,9 +5,9 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 CTAIBDefence::~CTAIBDefence() {
@@ -26,8 +26,8 @@ void CTAIBDefence::SetParametrs(const CVarsContainer& words) {
 		return;
 	}
 	m_bPointNamed = words.count > 2 && !EqualNoCase(words.GetString(2), "null");
-	const i32 point = m_bPointNamed ? defence->FindPointByName(words.GetString(2))
-	                                : defence->FindNearestFreePoint(m_pActor->dwNumber, m_pActor->origin);
+	const i32 point =
+		m_bPointNamed ? defence->FindPointByName(words.GetString(2)) : defence->FindNearestFreePoint(m_pActor->dwNumber, m_pActor->origin);
 	if (m_bPointNamed && point == -1) {
 		gm->Warning(0, "Not found point '%s' in defence '%s'", words.GetString(2), defence->m_szName.text);
 	}

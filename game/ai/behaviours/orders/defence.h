@@ -24,10 +24,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		MOVES,
-		STANDS_THERE
-	};
+	enum State : u32 { MOVES, STANDS_THERE };
 
 	static const char* GetWay(CBehavior& behavior);
 	TAIDefencePoint* GetPoint() const;

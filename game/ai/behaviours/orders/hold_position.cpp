@@ -10,9 +10,6 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/move/travel_words.h"
@@ -21,6 +18,9 @@
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/path_length.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -64,9 +64,10 @@ bool CTAIBHoldPosition::HasAnimations(u32 set) const {
 // --- States
 
 const char* CTAIBHoldPosition::GetStateName() const {
-	static constexpr const char* NAMES[STATE_COUNT] = {"none", "movetowallsafer", "movetoducksafer", "movetolowsafer", "distancestay", "wallsafer",
-	                                                   "ducksafer", "lowsafer", "contactmain", "pistoluse", "attacktoposition", "movetowaiting",
-	                                                   "undefined", "stayonducksafer", "stayonlowsafer"};
+	static constexpr const char* NAMES[STATE_COUNT] = {"none",         "movetowallsafer", "movetoducksafer",  "movetolowsafer",
+	                                                   "distancestay", "wallsafer",       "ducksafer",        "lowsafer",
+	                                                   "contactmain",  "pistoluse",       "attacktoposition", "movetowaiting",
+	                                                   "undefined",    "stayonducksafer", "stayonlowsafer"};
 	return NAMES[m_eState];
 }
 
@@ -86,8 +87,7 @@ u32 CTAIBHoldPosition::ChooseSaferState() {
 		return DISTANCE_STAY;
 	}
 	const u32 flags = m_pMoveGoal->tactics[tactic].flags;
-	return flags & NTF_WALL_SAFER ? MOVE_TO_WALL_SAFER : flags & NTF_DUCK_SAFER ? MOVE_TO_DUCK_SAFER
-	                                                                            : MOVE_TO_LOW_SAFER;
+	return flags & NTF_WALL_SAFER ? MOVE_TO_WALL_SAFER : flags & NTF_DUCK_SAFER ? MOVE_TO_DUCK_SAFER : MOVE_TO_LOW_SAFER;
 }
 
 bool CTAIBHoldPosition::Begin() {
@@ -138,7 +138,8 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	static constexpr f32 REST = 0.5f, LEAST = 1000;
 	static constexpr i32 TURNS = 16;
 	CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
-	if (!marker || g_fAITime < m_fNextMarkerSearch || (g_nAIFrame + m_pActor->dwNumber) % TURNS != 0 || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
+	if (!marker || g_fAITime < m_fNextMarkerSearch || (g_nAIFrame + m_pActor->dwNumber) % TURNS != 0 ||
+	    (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
 		return false;
 	}
 	TNodeSearch<TSaferMovement> search;
@@ -386,27 +387,30 @@ bool CTAIBHoldPosition::CheckSubBehaviors() {
 		const auto& self = static_cast<Self&>(behavior);
 		const QVec3& place = self.m_pMoveGoal->pos;
 		const f64 least = self.m_bRushNeeded || self.m_eState == MOVE_TO_WAITING ? 500 : 0;
-		return TempFormat("1 (%f %f %f) %f %f %s %d", f64(place.x), f64(place.y), f64(place.z), least, f64(self.m_fHoldRadius), self.GetStateName(), 0);
+		return TempFormat("1 (%f %f %f) %f %f %s %d", f64(place.x), f64(place.y), f64(place.z), least, f64(self.m_fHoldRadius),
+		                  self.GetStateName(), 0);
 	};
 	return StartByRules(
-		*this, {{behavior_deathshock},
-	            {behavior_shellshock},
-	            {behavior_fleefromprojectile},
-	            {behavior_firing},
-	            {behavior_distancestayattack,
-	             [](CBehavior& behavior) -> const char* { return TempFormat("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
-	            {behavior_movetosaferexact, wayLine},
-	            {behavior_contactmain, ExitDistLine},
-	            {behavior_wallsafer, [](CBehavior& behavior) -> const char* {
-					 const auto& self = static_cast<Self&>(behavior);
-					 return self.m_bNoEnemy ? TempFormat("wait %d", self.m_nMarker) : "";
-				 }},
-	            {behavior_ducksafer},
-	            {behavior_lowsafer},
-	            {behavior_pistoluse},
-	            {behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
-					 return TempFormat("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
-				 }}});
+		*this,
+		{{behavior_deathshock},
+	     {behavior_shellshock},
+	     {behavior_fleefromprojectile},
+	     {behavior_firing},
+	     {behavior_distancestayattack,
+	      [](CBehavior& behavior) -> const char* { return TempFormat("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
+	     {behavior_movetosaferexact, wayLine},
+	     {behavior_contactmain, ExitDistLine},
+	     {behavior_wallsafer,
+	      [](CBehavior& behavior) -> const char* {
+			  const auto& self = static_cast<Self&>(behavior);
+			  return self.m_bNoEnemy ? TempFormat("wait %d", self.m_nMarker) : "";
+		  }},
+	     {behavior_ducksafer},
+	     {behavior_lowsafer},
+	     {behavior_pistoluse},
+	     {behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
+			  return TempFormat("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
+		  }}});
 }
 
 bool CTAIBHoldPosition::CanStop(i32 reason) {
@@ -478,8 +482,7 @@ void CTAIBHoldPosition::GoOnAfterFight() {
 void CTAIBHoldPosition::GoOnAfterCover() {
 	const bool wasAtWall = m_eState == WALL_SAFER;
 	if (m_bNoEnemy) {
-		SetState(FindSaferNearMark() ? MOVE_TO_WAITING : wasAtWall ? ATTACK_TO_POSITION
-		                                                           : DISTANCE_STAY);
+		SetState(FindSaferNearMark() ? MOVE_TO_WAITING : wasAtWall ? ATTACK_TO_POSITION : DISTANCE_STAY);
 	} else if (m_bRushNeeded) {
 		m_bRushNeeded = m_pMoveGoal && m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS) != -1;
 		SetState(m_bRushNeeded ? ChooseSaferState() : ChooseFightState());
@@ -512,8 +515,8 @@ void CTAIBHoldPosition::GoOnAfterWayToWait() {
 // --- Debugging and saving
 
 const char* CTAIBHoldPosition::GetDebugInfo() {
-	return TempFormat("%s\n%s MoveGoal #%d\nRushTime: %.1f %s NextSaferTime: %.1f\nNoCurEnemy %d", CTAIBaseBehavior::GetDebugInfo(), GetStateName(),
-	                  m_pMoveGoal ? m_pMoveGoal->id : -1, f64(m_fRushTime - g_fAITime), m_bRushNeeded ? "RushNeed" : "",
+	return TempFormat("%s\n%s MoveGoal #%d\nRushTime: %.1f %s NextSaferTime: %.1f\nNoCurEnemy %d", CTAIBaseBehavior::GetDebugInfo(),
+	                  GetStateName(), m_pMoveGoal ? m_pMoveGoal->id : -1, f64(m_fRushTime - g_fAITime), m_bRushNeeded ? "RushNeed" : "",
 	                  f64(m_fNextSaferTime - g_fAITime), m_bNoEnemy);
 }
 

@@ -23,12 +23,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		TO_MAIN,
-		TO_AUXILIARY,
-		AT_AUXILIARY,
-		AT_MAIN
-	};
+	enum State : u32 { TO_MAIN, TO_AUXILIARY, AT_AUXILIARY, AT_MAIN };
 
 	static const char* GetWay(CBehavior& behavior);
 	TAIOffencePoint* GetPoint() const;

@@ -10,12 +10,12 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
-#include "game/ai/alarm_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
-#include "game/ai/parties.h"
+#include "game/core/ai_timer.h"
+#include "game/core/alarm_types.h"
+#include "game/core/parties.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -208,15 +208,15 @@ void CTAIBWaitOnPosition::SearchWhoIsLost() {
 }
 
 bool CTAIBWaitOnPosition::CanStartSmoking() {
-	if ((m_pActor->m_dwActorSettingsEx & AIAPX_NOSMOKING) || !(m_pActor->m_dwAnimAvailability & AIAA_HASSHUTTER) ||
-	    !m_dwMode || (m_pActor->m_dwActorControl & AICS_ATTACKING)) {
+	if ((m_pActor->m_dwActorSettingsEx & AIAPX_NOSMOKING) || !(m_pActor->m_dwAnimAvailability & AIAA_HASSHUTTER) || !m_dwMode ||
+	    (m_pActor->m_dwActorControl & AICS_ATTACKING)) {
 		return false;
 	}
 	QVec3 alarm;
 	i32 type;
 	const i32 attack = m_pActor->m_nAttackType;
-	return attack == EAT_NONE || (attack == EAT_UNDEFINED && m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE &&
-	                              !m_pActor->AIR_AlarmInFrame(alarm, type));
+	return attack == EAT_NONE ||
+	       (attack == EAT_UNDEFINED && m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE && !m_pActor->AIR_AlarmInFrame(alarm, type));
 }
 
 // --- Sub-behaviours
@@ -229,15 +229,19 @@ bool CTAIBWaitOnPosition::CheckSubBehaviors() {
 	                            {behavior_firing},
 	                            {behavior_pistoluse, LoseWeaponLine},
 	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 10"; }},
-	                            {behavior_simpleattack, [](CBehavior& behavior) -> const char* {
-									 return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked easyreload" : "enemyattack standed easyreload";
+	                            {behavior_simpleattack,
+	                             [](CBehavior& behavior) -> const char* {
+									 return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked easyreload"
+		                                                                           : "enemyattack standed easyreload";
 								 }},
-	                            {behavior_holdposition, [](CBehavior& behavior) -> const char* {
+	                            {behavior_holdposition,
+	                             [](CBehavior& behavior) -> const char* {
 									 const auto& self = static_cast<Self&>(behavior);
-									 return TempFormat("%s %f %f %s", self.GetMarkerName(), f64(self.m_fHoldRadius), f64(self.m_fRushTimeout),
-		                                               self.m_dwMode & MAY_SEARCH ? "att" : "def");
+									 return TempFormat("%s %f %f %s", self.GetMarkerName(), f64(self.m_fHoldRadius),
+		                                               f64(self.m_fRushTimeout), self.m_dwMode & MAY_SEARCH ? "att" : "def");
 								 }},
-	                            {behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
+	                            {behavior_attacktoposition,
+	                             [](CBehavior& behavior) -> const char* {
 									 return TempFormat("rerun movetomarker %s", static_cast<Self&>(behavior).GetMarkerName());
 								 }},
 	                            {behavior_findenemy, [](CBehavior&) { return "300"; }},
@@ -297,8 +301,9 @@ const char* CTAIBWaitOnPosition::GetDebugInfo() {
 	const auto word = [](bool flag) { return flag ? "true" : "false"; };
 	return TempFormat("%s\n%s; ducked %s\ntt:%.2f; tf:%.2f; starttime:%.2f; alarmtime:%.2f\ndist %.0f; find %s; move %s\nmark: '%s'",
 	                  CTAIBaseBehavior::GetDebugInfo(), m_eState >= 0 && m_eState < i32(std::size(STATES)) ? STATES[m_eState] : "undefined",
-	                  word(m_bDucked), f64(m_fReturnDelay), f64(m_fSearchTime), f64(g_fAITime - m_fContactTime), f64(g_fAITime - m_fAlarmTime),
-	                  f64(m_fLeash), word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE), GetMarker() ? GetMarkerName() : "no mark");
+	                  word(m_bDucked), f64(m_fReturnDelay), f64(m_fSearchTime), f64(g_fAITime - m_fContactTime),
+	                  f64(g_fAITime - m_fAlarmTime), f64(m_fLeash), word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE),
+	                  GetMarker() ? GetMarkerName() : "no mark");
 }
 
 void CTAIBWaitOnPosition::Archive(CMedia& media) {

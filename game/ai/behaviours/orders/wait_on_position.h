@@ -32,10 +32,7 @@ private:
 		FIND_ENEMY,
 		SMOKING
 	};
-	enum Mode : i32 {
-		MAY_MOVE = 0x1,
-		MAY_SEARCH = 0x2
-	};
+	enum Mode : i32 { MAY_MOVE = 0x1, MAY_SEARCH = 0x2 };
 
 	void ReadPose(const char* word);
 	void ReadMode(const char* word);

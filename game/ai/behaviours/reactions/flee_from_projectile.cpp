@@ -6,8 +6,6 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_projectile_info.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/move/retreat.h"
 #include "game/ai/behaviours/start_rules.h"
@@ -15,9 +13,11 @@
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/ai_projectile_info.h"
 
 // --- The projectile
 

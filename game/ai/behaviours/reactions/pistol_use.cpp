@@ -7,10 +7,10 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
@@ -278,9 +278,10 @@ void CTAIBPistolUse::RestoreAfterSubBehavior() {
 const char* CTAIBPistolUse::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"eGetPistol", "eUsePistol", "eHidePistol", "eMoveToSafer", "eReloading", "eEndBehavior"};
 	const auto word = [](bool flag) { return flag ? "true" : "false"; };
-	return TempFormat("%s\n%s:%s, %s\n%.2f, m_bCheckAnimDone = %s, m_bLose = %s", m_nState < std::size(STATES) ? STATES[m_nState] : "<unknownstate>",
-	                  GetAttackTypeName(i32(m_nAttackType)), GetWeaponNameById(i32(m_nWeaponId)), GetBodyModeName(i32(m_MoveType.Get())),
-	                  f64(m_fEndTime), word(m_bCheckAnimDone), word(m_bLose));
+	return TempFormat("%s\n%s:%s, %s\n%.2f, m_bCheckAnimDone = %s, m_bLose = %s",
+	                  m_nState < std::size(STATES) ? STATES[m_nState] : "<unknownstate>", GetAttackTypeName(i32(m_nAttackType)),
+	                  GetWeaponNameById(i32(m_nWeaponId)), GetBodyModeName(i32(m_MoveType.Get())), f64(m_fEndTime), word(m_bCheckAnimDone),
+	                  word(m_bLose));
 }
 
 void CTAIBPistolUse::Archive(CMedia& media) {

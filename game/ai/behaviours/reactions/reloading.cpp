@@ -9,13 +9,13 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
 #include "game/ai/navigation/search/path_length.h"
+#include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -42,7 +42,8 @@ void CTAIBReloading::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBReloading::CanGoToCover() const {
 	static constexpr f32 SHORTEST = 500;
-	return m_pActor->HasEnemy() && !(m_pActor->m_dwActorSettings & AIAP_NOMOVEFORRELOAD) && m_fTimeLimit >= 0 && m_fCoverDistance >= SHORTEST;
+	return m_pActor->HasEnemy() && !(m_pActor->m_dwActorSettings & AIAP_NOMOVEFORRELOAD) && m_fTimeLimit >= 0 &&
+	       m_fCoverDistance >= SHORTEST;
 }
 
 bool CTAIBReloading::CanSwitchToPistol() const {
@@ -134,14 +135,16 @@ bool CTAIBReloading::CheckSubBehaviors() {
 	                            {behavior_shellshock},
 	                            {behavior_fleefromprojectile},
 	                            {behavior_firing},
-	                            {behavior_contactmain, [](CBehavior& behavior) -> const char* {
+	                            {behavior_contactmain,
+	                             [](CBehavior& behavior) -> const char* {
 									 const f32 distance = behavior.m_pActor->m_MeleeDistances[3];
 									 return TempFormat("%f", f64(distance * static_cast<CTAIBReloading&>(behavior).m_fMeleeFactor));
 								 }},
-	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> const char* {
+	                            {behavior_movetosaferexact,
+	                             [](CBehavior& behavior) -> const char* {
 									 const auto& self = static_cast<CTAIBReloading&>(behavior);
-									 return TempFormat("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y), f64(self.m_vPlace.z),
-		                                               f64(self.m_fCoverDistance));
+									 return TempFormat("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y),
+		                                               f64(self.m_vPlace.z), f64(self.m_fCoverDistance));
 								 }},
 	                            {behavior_pistoluse}});
 }
@@ -196,7 +199,8 @@ void CTAIBReloading::PlayWallAnimation() {
 	bool isRight = sides == NTF_LEFT;
 	if (sides == (NTF_LEFT | NTF_RIGHT)) {
 		const QVec3 side = AngleSideVector(VectorToAngles(tactic->dir)) * tactic->distance, &enemy = m_pActor->AIR_LastEnemyPos();
-		isRight = PathLengthToPosition(m_pCoverNode->pos - side, enemy, false) < PathLengthToPosition(m_pCoverNode->pos + side, enemy, false);
+		isRight =
+			PathLengthToPosition(m_pCoverNode->pos - side, enemy, false) < PathLengthToPosition(m_pCoverNode->pos + side, enemy, false);
 	}
 	const char* animation = isRight ? "stay_wall_right" : "stay_wall_left";
 	m_pActor->AIC_ForceAnimation(animation);
@@ -272,8 +276,7 @@ void CTAIBReloading::TakeCover() {
 	} else if (m_pSubBehavior->m_dwResult == ebrGoalReached) {
 		m_nState = CanMelee(true) ? ersMelee : ersWaitWeapon;
 	} else {
-		m_nState = CanMelee(false) ? ersMelee : CanSwitchToPistol() ? ersPistol
-		                                                            : ersWaitWeapon;
+		m_nState = CanMelee(false) ? ersMelee : CanSwitchToPistol() ? ersPistol : ersWaitWeapon;
 	}
 }
 
@@ -325,9 +328,7 @@ bool CTAIBReloading::Evaluate() {
 			m_pActor->AIC_ForceAnimation("");
 		}
 		break;
-	case ersReloadOnAnimSafer:
-		TurnToWall();
-		return m_pActor->AIR_ProcessReloading() || End(ebrReady);
+	case ersReloadOnAnimSafer: TurnToWall(); return m_pActor->AIR_ProcessReloading() || End(ebrReady);
 	case ersMoveToSafer: m_nState = HasMovedTooLong() ? u32(ersWaitWeapon) : m_nState; break;
 	case ersReload:
 		if (!m_pActor->AIR_ProcessReloading()) {
@@ -472,8 +473,8 @@ void CTAIBReloading::TurnToWall() {
 // --- Debugging and saving
 
 const char* CTAIBReloading::GetDebugInfo() {
-	static constexpr const char* STATES[] = {"", "ersMoveToSafer", "ersReload", "ersWaitWeapon", "ersWaitWeaponOnAnimSafer",
-	                                         "ersReloadOnAnimSafer", "ersMelee", "ersPistol"};
+	static constexpr const char* STATES[] = {
+		"", "ersMoveToSafer", "ersReload", "ersWaitWeapon", "ersWaitWeaponOnAnimSafer", "ersReloadOnAnimSafer", "ersMelee", "ersPistol"};
 	const bool isInSafer = m_pActor->m_nMoveType == EMT_MOVE_WALLATTACK || m_pActor->m_nMoveType == EMT_MOVE_WALLARMATTACK;
 	return TempFormat("%s\n%s\ninsafe:%s; checkmelee:%s", CTAIBaseBehavior::GetDebugInfo(), STATES[m_nState], isInSafer ? "true" : "false",
 	                  m_bCheckMelee ? "true" : "false");

@@ -13,10 +13,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : u32 {
-		REPAIR,
-		WIPE
-	};
+	enum State : u32 { REPAIR, WIPE };
 
 	bool End();
 

@@ -6,19 +6,14 @@
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/pain_config.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/start_rules.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
 // Kinds of shell shock, as the actor names them.
-enum ShockKind : i32 {
-	FALLS_AND_STAGGERS = 1,
-	FALLS,
-	ONLY_STAGGERS,
-	SIGNIFICANT_PAIN
-};
+enum ShockKind : i32 { FALLS_AND_STAGGERS = 1, FALLS, ONLY_STAGGERS, SIGNIFICANT_PAIN };
 
 static constexpr f32 STANDING = 5; // seconds that he counts as having stood: others don't wait for him
 

@@ -24,14 +24,7 @@ public:
 
 private:
 	// Files hold the numbers.
-	enum State : i32 {
-		CREATED,
-		GETS_UP,
-		STAGGERS,
-		LIES,
-		IN_PAIN,
-		FINISHED
-	};
+	enum State : i32 { CREATED, GETS_UP, STAGGERS, LIES, IN_PAIN, FINISHED };
 
 	bool IsUpright() const { return m_nState == STAGGERS || m_nState == IN_PAIN; }
 	bool IsThrownDown() const;

@@ -15,9 +15,9 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -63,11 +63,8 @@ void CTAIBScript::ReadOptions(const char* options) {
 		u32 flag;
 		bool on;
 	} OPTIONS[] = {
-		{"loop", SCF_LOOP, true},
-		{"noloop", SCF_LOOP, false},
-		{"nostop", SCF_STOP, false},
-		{"attack", SCF_ATTACK, true},
-		{"no_snd_stop", SCF_KEEP_SOUND, true},
+		{"loop", SCF_LOOP, true},     {"noloop", SCF_LOOP, false},           {"nostop", SCF_STOP, false},
+		{"attack", SCF_ATTACK, true}, {"no_snd_stop", SCF_KEEP_SOUND, true},
 	};
 	CVarsContainer words;
 	words.Tokenize(options);
@@ -136,7 +133,20 @@ void CTAIBScript::BeSilent(f32 seconds) {
 
 // All other animations are for those who stand.
 static bool IsDucked(const char* animation) {
-	static constexpr const char* DUCKED[] = {"reload_dck", "attack1_dck", "stay_dck_wall_right", "stay_dck_wall_left", "dck_forward", "dck_left", "dck_right", "stay_dck", "stay_dck_war_free", "script_command_by_hand_dck1", "script_command_by_hand_dck2", "script_command_by_hand_dck3", "script_cover_by_hand1", "fear_dck"};
+	static constexpr const char* DUCKED[] = {"reload_dck",
+	                                         "attack1_dck",
+	                                         "stay_dck_wall_right",
+	                                         "stay_dck_wall_left",
+	                                         "dck_forward",
+	                                         "dck_left",
+	                                         "dck_right",
+	                                         "stay_dck",
+	                                         "stay_dck_war_free",
+	                                         "script_command_by_hand_dck1",
+	                                         "script_command_by_hand_dck2",
+	                                         "script_command_by_hand_dck3",
+	                                         "script_cover_by_hand1",
+	                                         "fear_dck"};
 	return std::any_of(std::begin(DUCKED), std::end(DUCKED), [animation](const char* name) { return EqualNoCase(name, animation); });
 }
 
@@ -278,12 +288,8 @@ bool CTAIBScript::FaceMark() {
 		m_pActor->AIC_SetAimPitch(WrapDegrees(VectorPitch(to - from)));
 		break;
 	}
-	case TURN_TO_MARK:
-		TurnTo(VectorYaw(mark->origin - m_pActor->origin));
-		break;
-	case TURN_TO_MARK_WITH_HEAD:
-		TurnHeadTo(*mark, VectorYaw(mark->origin - m_pActor->origin));
-		break;
+	case TURN_TO_MARK: TurnTo(VectorYaw(mark->origin - m_pActor->origin)); break;
+	case TURN_TO_MARK_WITH_HEAD: TurnHeadTo(*mark, VectorYaw(mark->origin - m_pActor->origin)); break;
 	}
 	return true;
 }

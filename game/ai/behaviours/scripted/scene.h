@@ -31,10 +31,7 @@ public:
 private:
 	static constexpr u32 MAX_STATES = 16;
 
-	enum StateKind : u32 {
-		SCS_ANIMATION,
-		SCS_TIME
-	};
+	enum StateKind : u32 { SCS_ANIMATION, SCS_TIME };
 	struct State {
 		u32 kind = SCS_ANIMATION;
 		i32 frames = 1;
@@ -44,12 +41,7 @@ private:
 		TShortString text;
 		i32 entity = NO_ENTITY; // that says the text
 	};
-	enum LookMode : u32 {
-		LOOK_AS_MARK,
-		LOOK_TO_MARK,
-		TURN_TO_MARK,
-		TURN_TO_MARK_WITH_HEAD
-	};
+	enum LookMode : u32 { LOOK_AS_MARK, LOOK_TO_MARK, TURN_TO_MARK, TURN_TO_MARK_WITH_HEAD };
 	enum Flags : u32 {
 		SCF_LOOP = 0x1,
 		SCF_STOP = 0x2,

@@ -18,9 +18,7 @@ static auto Of(WeaponMeasure measure, u32 type) {
 // --- Of all friends: who has no such weapon counts as 0 on the average, and not for the extremes ---
 
 static f32 Average(const CTAIMaster& master, WeaponMeasure measure, u32 type) {
-	return GetAverage(master.m_Friends, [=](const CTAIFriend& member) {
-		return HasWeapon(type)(member) ? Of(measure, type)(member) : 0;
-	});
+	return GetAverage(master.m_Friends, [=](const CTAIFriend& member) { return HasWeapon(type)(member) ? Of(measure, type)(member) : 0; });
 }
 static f32 Highest(const CTAIMaster& master, WeaponMeasure measure, u32 type) {
 	return std::max(GetHighestOf(master.m_Friends, Of(measure, type), HasWeapon(type)), 0.0f);
@@ -30,16 +28,36 @@ static f32 Lowest(const CTAIMaster& master, WeaponMeasure measure, u32 type) {
 }
 
 namespace TAIParams {
-f32 AvgAmmoFilling(CTAIMaster& master, u32 type) { return Average(master, &CActor::AIR_WeaponAmmoFilling, type); }
-f32 MaxAmmoFilling(CTAIMaster& master, u32 type) { return Highest(master, &CActor::AIR_WeaponAmmoFilling, type); }
-f32 MinAmmoFilling(CTAIMaster& master, u32 type) { return Lowest(master, &CActor::AIR_WeaponAmmoFilling, type); }
-f32 AvgClipAmmoFilling(CTAIMaster& master, u32 type) { return Average(master, &CActor::AIR_WeaponClipFilling, type); }
-f32 MaxClipAmmoFilling(CTAIMaster& master, u32 type) { return Highest(master, &CActor::AIR_WeaponClipFilling, type); }
-f32 MinClipAmmoFilling(CTAIMaster& master, u32 type) { return Lowest(master, &CActor::AIR_WeaponClipFilling, type); }
-f32 AvgAmmo(CTAIMaster& master, u32 type) { return Average(master, &CActor::AIR_WeaponAmmo, type); }
-f32 MaxAmmo(CTAIMaster& master, u32 type) { return Highest(master, &CActor::AIR_WeaponAmmo, type); }
-f32 MinAmmo(CTAIMaster& master, u32 type) { return Lowest(master, &CActor::AIR_WeaponAmmo, type); }
-f32 WeaponCountForFriend(CTAIMaster& master, u32 type) { return GetSum(master.m_Friends, HasWeapon(type)); }
+f32 AvgAmmoFilling(CTAIMaster& master, u32 type) {
+	return Average(master, &CActor::AIR_WeaponAmmoFilling, type);
+}
+f32 MaxAmmoFilling(CTAIMaster& master, u32 type) {
+	return Highest(master, &CActor::AIR_WeaponAmmoFilling, type);
+}
+f32 MinAmmoFilling(CTAIMaster& master, u32 type) {
+	return Lowest(master, &CActor::AIR_WeaponAmmoFilling, type);
+}
+f32 AvgClipAmmoFilling(CTAIMaster& master, u32 type) {
+	return Average(master, &CActor::AIR_WeaponClipFilling, type);
+}
+f32 MaxClipAmmoFilling(CTAIMaster& master, u32 type) {
+	return Highest(master, &CActor::AIR_WeaponClipFilling, type);
+}
+f32 MinClipAmmoFilling(CTAIMaster& master, u32 type) {
+	return Lowest(master, &CActor::AIR_WeaponClipFilling, type);
+}
+f32 AvgAmmo(CTAIMaster& master, u32 type) {
+	return Average(master, &CActor::AIR_WeaponAmmo, type);
+}
+f32 MaxAmmo(CTAIMaster& master, u32 type) {
+	return Highest(master, &CActor::AIR_WeaponAmmo, type);
+}
+f32 MinAmmo(CTAIMaster& master, u32 type) {
+	return Lowest(master, &CActor::AIR_WeaponAmmo, type);
+}
+f32 WeaponCountForFriend(CTAIMaster& master, u32 type) {
+	return GetSum(master.m_Friends, HasWeapon(type));
+}
 } // namespace TAIParams
 
 // --- Of the current friend ---
@@ -56,14 +74,32 @@ static f32 MeasureCurrentWeapon(const CTAIMaster& master, WeaponMeasure measure)
 }
 
 namespace TAIParams {
-f32 RoleWeapon(CTAIMaster& master, u32 type) { return GetActor(master).AIR_WeaponUsable(i32(type)) ? 100 : 0; }
-f32 RoleAmmo(CTAIMaster& master, u32 type) { return GetActor(master).AIR_WeaponAmmo(i32(type)); }
-f32 RoleAmmoFilling(CTAIMaster& master, u32 type) { return GetActor(master).AIR_WeaponAmmoFilling(i32(type)); }
-f32 RoleClipAmmo(CTAIMaster& master, u32 type) { return GetActor(master).AIR_WeaponClipAmmo(i32(type)); }
-f32 RoleClipAmmoFilling(CTAIMaster& master, u32 type) { return GetActor(master).AIR_WeaponClipFilling(i32(type)); }
+f32 RoleWeapon(CTAIMaster& master, u32 type) {
+	return GetActor(master).AIR_WeaponUsable(i32(type)) ? 100 : 0;
+}
+f32 RoleAmmo(CTAIMaster& master, u32 type) {
+	return GetActor(master).AIR_WeaponAmmo(i32(type));
+}
+f32 RoleAmmoFilling(CTAIMaster& master, u32 type) {
+	return GetActor(master).AIR_WeaponAmmoFilling(i32(type));
+}
+f32 RoleClipAmmo(CTAIMaster& master, u32 type) {
+	return GetActor(master).AIR_WeaponClipAmmo(i32(type));
+}
+f32 RoleClipAmmoFilling(CTAIMaster& master, u32 type) {
+	return GetActor(master).AIR_WeaponClipFilling(i32(type));
+}
 
-f32 RoleCurrentAmmo(CTAIMaster& master, u32) { return MeasureCurrentWeapon(master, &CActor::AIR_WeaponAmmo); }
-f32 RoleCurrentAmmoFilling(CTAIMaster& master, u32) { return MeasureCurrentWeapon(master, &CActor::AIR_WeaponAmmoFilling); }
-f32 RoleCurrentClipAmmo(CTAIMaster& master, u32) { return MeasureCurrentWeapon(master, &CActor::AIR_WeaponClipAmmo); }
-f32 RoleCurrentClipAmmoFilling(CTAIMaster& master, u32) { return MeasureCurrentWeapon(master, &CActor::AIR_WeaponClipFilling); }
+f32 RoleCurrentAmmo(CTAIMaster& master, u32) {
+	return MeasureCurrentWeapon(master, &CActor::AIR_WeaponAmmo);
+}
+f32 RoleCurrentAmmoFilling(CTAIMaster& master, u32) {
+	return MeasureCurrentWeapon(master, &CActor::AIR_WeaponAmmoFilling);
+}
+f32 RoleCurrentClipAmmo(CTAIMaster& master, u32) {
+	return MeasureCurrentWeapon(master, &CActor::AIR_WeaponClipAmmo);
+}
+f32 RoleCurrentClipAmmoFilling(CTAIMaster& master, u32) {
+	return MeasureCurrentWeapon(master, &CActor::AIR_WeaponClipFilling);
+}
 } // namespace TAIParams

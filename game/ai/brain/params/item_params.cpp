@@ -1,26 +1,19 @@
 // Items around the squad's current friend.
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_item_info.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/brain/params/tai_param_handlers.h"
 #include "game/ai/navigation/search/path_length.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/weapons/ai_item_info.h"
 
 // The kinds of items that brains ask for.
 static constexpr struct {
 	i32 type;
 	bool needsZeroValue; // flags and bases tell their team by it
 } ITEM_KINDS[] = {
-	{AIT_HEALTH, false},
-	{AIT_ARMOR, false},
-	{AIT_WEAPON, false},
-	{AIT_AMMO, false},
-	{AIT_POWERUP, false},
-	{AIT_FLAG, true},
-	{AIT_BASE, true},
-	{AIT_FLAG, true},
-	{AIT_BASE, true},
+	{AIT_HEALTH, false}, {AIT_ARMOR, false}, {AIT_WEAPON, false}, {AIT_AMMO, false}, {AIT_POWERUP, false},
+	{AIT_FLAG, true},    {AIT_BASE, true},   {AIT_FLAG, true},    {AIT_BASE, true},
 };
 
 template <class Choose>
@@ -47,7 +40,8 @@ f32 RoleItemsCountAround(CTAIMaster& master, u32 argument) {
 	return CountItems(master, radius, [&](CEntity& item) {
 		const CAIItemInfo* info = item.GetItemInfo();
 		return info && info->m_nItemType == kind.type && (!kind.needsZeroValue || info->m_nValue == 0) &&
-		       PathLengthLimited(master.m_Friends[master.m_nCurrentFriend].m_pActor->GetNearestNodeCached(), item.GetNearestNodeCached(), radius, false) >= 0;
+		       PathLengthLimited(master.m_Friends[master.m_nCurrentFriend].m_pActor->GetNearestNodeCached(), item.GetNearestNodeCached(),
+		                         radius, false) >= 0;
 	});
 }
 } // namespace TAIParams

@@ -1,9 +1,9 @@
 #include "game/ai/brain/params/leader_criteria.h"
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/member_values.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 
 namespace {
 using Measure = f32 (*)(const CTAIMaster& master, i32 slot);
@@ -18,54 +18,68 @@ struct Criterion {
 
 // --- What is compared ---
 
-static f32 EnemyHealth(const CTAIMaster& master, i32 slot) { return f32(master.m_Enemies[slot].m_nHealthEstimate); }
-static f32 FriendHealth(const CTAIMaster& master, i32 slot) { return GetHealthPercent(*master.m_Friends[slot].m_pActor); }
-static f32 EnemyDist(const CTAIMaster& master, i32 slot) { return master.m_Enemies[slot].m_fAvgDist; }
-static f32 FriendDist(const CTAIMaster& master, i32 slot) { return master.m_Friends[slot].m_fAvgDist; }
-static f32 EnemyVis(const CTAIMaster& master, i32 slot) { return f32(master.m_Enemies[slot].m_nAvgFVis); }
-static f32 FriendVis(const CTAIMaster& master, i32 slot) { return f32(master.m_Friends[slot].m_nAvgEVis); }
-static f32 EnemyCover(const CTAIMaster& master, i32 slot) { return f32(master.m_Enemies[slot].m_nAvgECover); }
-static f32 FriendCover(const CTAIMaster& master, i32 slot) { return f32(master.m_Friends[slot].m_nAvgFCover); }
-static f32 EnemyDir(const CTAIMaster& master, i32 slot) { return f32(master.m_Enemies[slot].m_nAvgDir); }
-static f32 FriendDir(const CTAIMaster& master, i32 slot) { return f32(master.m_Friends[slot].m_nAvgDir); }
-static f32 TimeUnseen(const CTAIMaster& master, i32 slot) { return g_fAITime - master.m_Enemies[slot].m_fLastSeen; }
+static f32 EnemyHealth(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Enemies[slot].m_nHealthEstimate);
+}
+static f32 FriendHealth(const CTAIMaster& master, i32 slot) {
+	return GetHealthPercent(*master.m_Friends[slot].m_pActor);
+}
+static f32 EnemyDist(const CTAIMaster& master, i32 slot) {
+	return master.m_Enemies[slot].m_fAvgDist;
+}
+static f32 FriendDist(const CTAIMaster& master, i32 slot) {
+	return master.m_Friends[slot].m_fAvgDist;
+}
+static f32 EnemyVis(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Enemies[slot].m_nAvgFVis);
+}
+static f32 FriendVis(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Friends[slot].m_nAvgEVis);
+}
+static f32 EnemyCover(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Enemies[slot].m_nAvgECover);
+}
+static f32 FriendCover(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Friends[slot].m_nAvgFCover);
+}
+static f32 EnemyDir(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Enemies[slot].m_nAvgDir);
+}
+static f32 FriendDir(const CTAIMaster& master, i32 slot) {
+	return f32(master.m_Friends[slot].m_nAvgDir);
+}
+static f32 TimeUnseen(const CTAIMaster& master, i32 slot) {
+	return g_fAITime - master.m_Enemies[slot].m_fLastSeen;
+}
 
-static f32 DistToEnemy(const CTAIMaster& master, i32 enemy) { return master.m_PairDist[master.m_nCurrentFriend][enemy]; }
-static f32 VisOfEnemy(const CTAIMaster& master, i32 enemy) { return f32(master.m_Friends[master.m_nCurrentFriend].m_FVis[enemy].value); }
-static f32 CoverOfEnemy(const CTAIMaster& master, i32 enemy) { return master.m_Enemies[enemy].m_ECover[master.m_nCurrentFriend]; }
-static f32 DirOfEnemy(const CTAIMaster& master, i32 enemy) { return master.m_PairDir[master.m_nCurrentFriend][enemy]; }
+static f32 DistToEnemy(const CTAIMaster& master, i32 enemy) {
+	return master.m_PairDist[master.m_nCurrentFriend][enemy];
+}
+static f32 VisOfEnemy(const CTAIMaster& master, i32 enemy) {
+	return f32(master.m_Friends[master.m_nCurrentFriend].m_FVis[enemy].value);
+}
+static f32 CoverOfEnemy(const CTAIMaster& master, i32 enemy) {
+	return master.m_Enemies[enemy].m_ECover[master.m_nCurrentFriend];
+}
+static f32 DirOfEnemy(const CTAIMaster& master, i32 enemy) {
+	return master.m_PairDir[master.m_nCurrentFriend][enemy];
+}
 
 // --- The criteria ---
 
 static constexpr Criterion COMPARING[] = {
-	{false, false, EnemyHealth, nullptr},
-	{false, true, EnemyHealth, nullptr},
-	{true, false, FriendHealth, nullptr},
-	{true, true, FriendHealth, nullptr},
-	{false, true, EnemyDist, DistToEnemy},
-	{false, false, EnemyDist, DistToEnemy},
-	{true, true, FriendDist, nullptr},
-	{true, false, FriendDist, nullptr},
-	{false, true, EnemyVis, VisOfEnemy},
-	{false, false, EnemyVis, VisOfEnemy},
-	{true, true, FriendVis, nullptr},
-	{true, false, FriendVis, nullptr},
-	{false, true, EnemyCover, CoverOfEnemy},
-	{false, false, EnemyCover, CoverOfEnemy},
-	{true, true, FriendCover, nullptr},
-	{true, false, FriendCover, nullptr},
-	{false, true, EnemyDir, DirOfEnemy},
-	{false, false, EnemyDir, DirOfEnemy},
-	{true, true, FriendDir, nullptr},
-	{true, false, FriendDir, nullptr},
-	{false, true, TimeUnseen, nullptr},
+	{false, false, EnemyHealth, nullptr},    {false, true, EnemyHealth, nullptr},      {true, false, FriendHealth, nullptr},
+	{true, true, FriendHealth, nullptr},     {false, true, EnemyDist, DistToEnemy},    {false, false, EnemyDist, DistToEnemy},
+	{true, true, FriendDist, nullptr},       {true, false, FriendDist, nullptr},       {false, true, EnemyVis, VisOfEnemy},
+	{false, false, EnemyVis, VisOfEnemy},    {true, true, FriendVis, nullptr},         {true, false, FriendVis, nullptr},
+	{false, true, EnemyCover, CoverOfEnemy}, {false, false, EnemyCover, CoverOfEnemy}, {true, true, FriendCover, nullptr},
+	{true, false, FriendCover, nullptr},     {false, true, EnemyDir, DirOfEnemy},      {false, false, EnemyDir, DirOfEnemy},
+	{true, true, FriendDir, nullptr},        {true, false, FriendDir, nullptr},        {false, true, TimeUnseen, nullptr},
 	{false, false, TimeUnseen, nullptr},
 };
 
 // These compare nothing.
-enum : i32 { SENIOR_FRIEND = std::size(COMPARING),
-	         FIRST_ENEMY,
-	         FIRST_FRIEND };
+enum : i32 { SENIOR_FRIEND = std::size(COMPARING), FIRST_ENEMY, FIRST_FRIEND };
 static_assert(FIRST_FRIEND == LEADER_CRITERIA - 1 && SENIOR_FRIEND == FRIENDS_LEADER_CRITERION);
 
 bool PicksFriend(i32 criterion) {

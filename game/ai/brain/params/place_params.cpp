@@ -1,11 +1,11 @@
 // Where the squad and its neighbours are, and what the nodes around offer. Those facts take a distance class.
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/brain_records.h"
 #include "game/ai/brain/params/member_values.h"
 #include "game/ai/brain/params/squad_surroundings.h"
 #include "game/ai/brain/params/tai_param_handlers.h"
+#include "game/core/ai_timer.h"
 
 // --- What is looked at anew ---
 
@@ -53,34 +53,68 @@ bool IsInvolved(const CTAIMaster& master, u32 involvement) {
 
 // --- Around the squad ---
 
-static f32 FriendDistToBase(CTAIMaster& master, i32 slot) { return master.m_Friends[slot].GetDistToBase(master); }
-static f32 EnemyDistToBase(CTAIMaster& master, i32 slot) { return master.m_Enemies[slot].GetDistToBase(master); }
+static f32 FriendDistToBase(CTAIMaster& master, i32 slot) {
+	return master.m_Friends[slot].GetDistToBase(master);
+}
+static f32 EnemyDistToBase(CTAIMaster& master, i32 slot) {
+	return master.m_Enemies[slot].GetDistToBase(master);
+}
 
 static auto InSquad(CTAIMaster& master, f32 (*measure)(CTAIMaster& master, i32 slot)) {
 	return [&master, measure](i32 slot) { return measure(master, slot); };
 }
 
 namespace TAIParams {
-f32 RoomRadiusForGC(CTAIMaster& master, u32) { return GetGroupNodes(master).roomRadius; }
-f32 SafersForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].safers; }
-f32 AttackSafersForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].attackSafers; }
-f32 CampCountForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].camps; }
-f32 DoorCountForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].doors; }
-f32 DuckCountForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].ducks; }
-f32 FleeCountForGC(CTAIMaster& master, u32 band) { return GetGroupNodes(master).bands[band].flees; }
+f32 RoomRadiusForGC(CTAIMaster& master, u32) {
+	return GetGroupNodes(master).roomRadius;
+}
+f32 SafersForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].safers;
+}
+f32 AttackSafersForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].attackSafers;
+}
+f32 CampCountForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].camps;
+}
+f32 DoorCountForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].doors;
+}
+f32 DuckCountForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].ducks;
+}
+f32 FleeCountForGC(CTAIMaster& master, u32 band) {
+	return GetGroupNodes(master).bands[band].flees;
+}
 
-f32 Morale(CTAIMaster& master, u32) { return master.m_fMorale; }
+f32 Morale(CTAIMaster& master, u32) {
+	return master.m_fMorale;
+}
 
-f32 AvgDistToBase(CTAIMaster& master, u32) { return GetAverage(master.m_Friends, InSquad(master, FriendDistToBase)); }
-f32 MaxDistToBase(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, InSquad(master, FriendDistToBase)); }
-f32 MinDistToBase(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, InSquad(master, FriendDistToBase)); }
-f32 AvgEnemyDistToBase(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, InSquad(master, ::EnemyDistToBase)); }
-f32 MaxEnemyDistToBase(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, InSquad(master, ::EnemyDistToBase)); }
-f32 MinEnemyDistToBase(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, InSquad(master, ::EnemyDistToBase)); }
+f32 AvgDistToBase(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Friends, InSquad(master, FriendDistToBase));
+}
+f32 MaxDistToBase(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, InSquad(master, FriendDistToBase));
+}
+f32 MinDistToBase(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, InSquad(master, FriendDistToBase));
+}
+f32 AvgEnemyDistToBase(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, InSquad(master, ::EnemyDistToBase));
+}
+f32 MaxEnemyDistToBase(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, InSquad(master, ::EnemyDistToBase));
+}
+f32 MinEnemyDistToBase(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, InSquad(master, ::EnemyDistToBase));
+}
 
 // --- The nearest other squad ---
 
-f32 DistToNearestMaster(CTAIMaster& master, u32) { return master.m_fNearestMasterDist; }
+f32 DistToNearestMaster(CTAIMaster& master, u32) {
+	return master.m_fNearestMasterDist;
+}
 
 // How many per cent of the squad's enemies the neighbours would rather take on, being closer and not weaker.
 f32 NearestMasterInvolved(CTAIMaster& master, u32) {

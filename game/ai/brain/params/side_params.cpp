@@ -3,11 +3,11 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/member_values.h"
 #include "game/ai/brain/params/squad_surroundings.h"
 #include "game/ai/brain/params/tai_param_handlers.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 #include "game/core/way_distance.h"
 
 f32 GetHealthPercent(CEntity& entity) {
@@ -84,53 +84,123 @@ f32 PartyMembersAroundEnemys(CTAIMaster& master, u32 radiusClass) {
 
 // --- Numbers ---
 
-f32 CountOfEnemy(CTAIMaster& master, u32) { return f32(master.m_Enemies.GetCount()); }
-f32 CountOfFriend(CTAIMaster& master, u32) { return f32(master.m_Friends.GetCount()); }
-f32 RadiusEnemyGroup(CTAIMaster& master, u32) { return GetEnemyCenter(master).radius; }
-f32 RadiusFriendGroup(CTAIMaster& master, u32) { return GetFriendCenter(master).radius; }
+f32 CountOfEnemy(CTAIMaster& master, u32) {
+	return f32(master.m_Enemies.GetCount());
+}
+f32 CountOfFriend(CTAIMaster& master, u32) {
+	return f32(master.m_Friends.GetCount());
+}
+f32 RadiusEnemyGroup(CTAIMaster& master, u32) {
+	return GetEnemyCenter(master).radius;
+}
+f32 RadiusFriendGroup(CTAIMaster& master, u32) {
+	return GetFriendCenter(master).radius;
+}
 f32 WeaponCountForEnemy(CTAIMaster& master, u32 type) {
 	return GetSum(master.m_Enemies, [=](const CTAIEnemy& enemy) { return enemy.m_nWeaponType == i32(type); });
 }
 
 // --- Distances ---
 
-f32 AvgDist(CTAIMaster& master, u32) { return master.m_fAvgPairDist; }
-f32 MaxAvgDistToFriend(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, &CTAIFriend::m_fAvgDist); }
-f32 MinAvgDistToFriend(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, &CTAIFriend::m_fAvgDist); }
-f32 AvgMaxDistToFriend(CTAIMaster& master, u32) { return GetAverage(master.m_Friends, &CTAIFriend::m_fMaxDist); }
-f32 MaxMaxDistToFriend(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, &CTAIFriend::m_fMaxDist); }
-f32 MinMaxDistToFriend(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, &CTAIFriend::m_fMaxDist); }
-f32 AvgMinDistToFriend(CTAIMaster& master, u32) { return GetAverage(master.m_Friends, &CTAIFriend::m_fMinDist); }
-f32 MaxMinDistToFriend(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, &CTAIFriend::m_fMinDist); }
-f32 MinMinDistToFriend(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, &CTAIFriend::m_fMinDist); }
-f32 MaxAvgDistToEnemy(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, &CTAIEnemy::m_fAvgDist); }
-f32 MinAvgDistToEnemy(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, &CTAIEnemy::m_fAvgDist); }
-f32 AvgMaxDistToEnemy(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, &CTAIEnemy::m_fMaxDist); }
-f32 MaxMaxDistToEnemy(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, &CTAIEnemy::m_fMaxDist); }
-f32 MinMaxDistToEnemy(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, &CTAIEnemy::m_fMaxDist); }
-f32 AvgMinDistToEnemy(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, &CTAIEnemy::m_fMinDist); }
-f32 MaxMinDistToEnemy(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, &CTAIEnemy::m_fMinDist); }
-f32 MinMinDistToEnemy(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, &CTAIEnemy::m_fMinDist); }
+f32 AvgDist(CTAIMaster& master, u32) {
+	return master.m_fAvgPairDist;
+}
+f32 MaxAvgDistToFriend(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, &CTAIFriend::m_fAvgDist);
+}
+f32 MinAvgDistToFriend(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, &CTAIFriend::m_fAvgDist);
+}
+f32 AvgMaxDistToFriend(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Friends, &CTAIFriend::m_fMaxDist);
+}
+f32 MaxMaxDistToFriend(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, &CTAIFriend::m_fMaxDist);
+}
+f32 MinMaxDistToFriend(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, &CTAIFriend::m_fMaxDist);
+}
+f32 AvgMinDistToFriend(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Friends, &CTAIFriend::m_fMinDist);
+}
+f32 MaxMinDistToFriend(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, &CTAIFriend::m_fMinDist);
+}
+f32 MinMinDistToFriend(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, &CTAIFriend::m_fMinDist);
+}
+f32 MaxAvgDistToEnemy(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, &CTAIEnemy::m_fAvgDist);
+}
+f32 MinAvgDistToEnemy(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, &CTAIEnemy::m_fAvgDist);
+}
+f32 AvgMaxDistToEnemy(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, &CTAIEnemy::m_fMaxDist);
+}
+f32 MaxMaxDistToEnemy(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, &CTAIEnemy::m_fMaxDist);
+}
+f32 MinMaxDistToEnemy(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, &CTAIEnemy::m_fMaxDist);
+}
+f32 AvgMinDistToEnemy(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, &CTAIEnemy::m_fMinDist);
+}
+f32 MaxMinDistToEnemy(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, &CTAIEnemy::m_fMinDist);
+}
+f32 MinMinDistToEnemy(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, &CTAIEnemy::m_fMinDist);
+}
 
 // --- Sight: F tells how well the friends see the enemies, E the other way round ---
 
-f32 AvgFVis(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, &CTAIEnemy::m_nAvgFVis); }
-f32 MaxFVis(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, &CTAIEnemy::m_nAvgFVis); }
-f32 MinFVis(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, &CTAIEnemy::m_nAvgFVis); }
-f32 AvgEVis(CTAIMaster& master, u32) { return GetAverage(master.m_Friends, &CTAIFriend::m_nAvgEVis); }
-f32 MaxEVis(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, &CTAIFriend::m_nAvgEVis); }
-f32 MinEVis(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, &CTAIFriend::m_nAvgEVis); }
+f32 AvgFVis(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, &CTAIEnemy::m_nAvgFVis);
+}
+f32 MaxFVis(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, &CTAIEnemy::m_nAvgFVis);
+}
+f32 MinFVis(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, &CTAIEnemy::m_nAvgFVis);
+}
+f32 AvgEVis(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Friends, &CTAIFriend::m_nAvgEVis);
+}
+f32 MaxEVis(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, &CTAIFriend::m_nAvgEVis);
+}
+f32 MinEVis(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, &CTAIFriend::m_nAvgEVis);
+}
 
 // --- Health ---
 
-f32 SumEnemyHealths(CTAIMaster& master, u32) { return GetSum(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate); }
-f32 AvgEnemyHealths(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate); }
-f32 MaxEnemyHealths(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate); }
-f32 MinEnemyHealths(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate); }
-f32 SumFriendHealths(CTAIMaster& master, u32) { return GetSum(master.m_Friends, FriendHealth); }
-f32 AvgFriendHealths(CTAIMaster& master, u32) { return GetAverage(master.m_Friends, FriendHealth); }
-f32 MaxFriendHealths(CTAIMaster& master, u32) { return GetHighest(master.m_Friends, FriendHealth); }
-f32 MinFriendHealths(CTAIMaster& master, u32) { return GetLowest(master.m_Friends, FriendHealth); }
+f32 SumEnemyHealths(CTAIMaster& master, u32) {
+	return GetSum(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate);
+}
+f32 AvgEnemyHealths(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate);
+}
+f32 MaxEnemyHealths(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate);
+}
+f32 MinEnemyHealths(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, &CTAIEnemy::m_nHealthEstimate);
+}
+f32 SumFriendHealths(CTAIMaster& master, u32) {
+	return GetSum(master.m_Friends, FriendHealth);
+}
+f32 AvgFriendHealths(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Friends, FriendHealth);
+}
+f32 MaxFriendHealths(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Friends, FriendHealth);
+}
+f32 MinFriendHealths(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Friends, FriendHealth);
+}
 } // namespace TAIParams
 
 // --- News of the enemies ---
@@ -147,8 +217,16 @@ namespace TAIParams {
 f32 RelativeEnemyState(CTAIMaster& master, u32 state) {
 	return GetAverage(master.m_Enemies, [=](const CTAIEnemy& enemy) { return IsInState(state)(enemy) ? 100 : 0; });
 }
-f32 AbsoluteEnemyState(CTAIMaster& master, u32 state) { return GetSum(master.m_Enemies, IsInState(state)); }
-f32 AvgEnemyTime(CTAIMaster& master, u32) { return GetAverage(master.m_Enemies, TimeUnseen); }
-f32 MaxEnemyTime(CTAIMaster& master, u32) { return GetHighest(master.m_Enemies, TimeUnseen); }
-f32 MinEnemyTime(CTAIMaster& master, u32) { return GetLowest(master.m_Enemies, TimeUnseen); }
+f32 AbsoluteEnemyState(CTAIMaster& master, u32 state) {
+	return GetSum(master.m_Enemies, IsInState(state));
+}
+f32 AvgEnemyTime(CTAIMaster& master, u32) {
+	return GetAverage(master.m_Enemies, TimeUnseen);
+}
+f32 MaxEnemyTime(CTAIMaster& master, u32) {
+	return GetHighest(master.m_Enemies, TimeUnseen);
+}
+f32 MinEnemyTime(CTAIMaster& master, u32) {
+	return GetLowest(master.m_Enemies, TimeUnseen);
+}
 } // namespace TAIParams

@@ -6,9 +6,7 @@
 #include "engine/types.h"
 
 // For whom a fact is measured: for the whole squad, or for each friend or enemy that the squad knows.
-enum class TAIParamScope : u8 { Squad,
-	                            Role,
-	                            Enemy };
+enum class TAIParamScope : u8 { Squad, Role, Enemy };
 
 // The name, how many arguments it takes (0 any, and then no value is kept), for how many seconds a value
 // holds, and for whom it is measured.
@@ -294,8 +292,5 @@ enum class TAIParamScope : u8 { Squad,
 	X(CTFRolePathLengthToEnemyFlagCarrier, 1, 1, Role)
 
 #define TAI_PARAM_ID(name, ...) param_##name,
-enum ETAIParam : i32 {
-	FOR_EACH_TAI_PARAM(TAI_PARAM_ID)
-		TAI_PARAM_COUNT
-};
+enum ETAIParam : i32 { FOR_EACH_TAI_PARAM(TAI_PARAM_ID) TAI_PARAM_COUNT };
 #undef TAI_PARAM_ID

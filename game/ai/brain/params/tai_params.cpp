@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
-#include "game/ai/ai_cvars.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/brain/params/tai_param_handlers.h"
 #include "game/ai/brain/params/tai_param_pool.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
+#include "game/core/ai_timer.h"
 
 #define PARAM_ROW(name, slots, period, scope) {#name, TAIParams::name, slots, period, TAIParamScope::scope, 0},
 static constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> BuildParamTable() {
@@ -21,9 +21,8 @@ static constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> BuildParamTable() {
 constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> TAIParamTable = BuildParamTable();
 
 static_assert(TAI_PARAM_COUNT == 256 && SQUAD_PARAM_COUNT == 136 && ROLE_PARAM_COUNT == 72 && ENEMY_PARAM_COUNT == 48);
-static_assert(std::all_of(TAIParamTable.begin(), TAIParamTable.end(), [](const TAIParamInfo& param) {
-	return param.slots >= 0 && param.period >= 0;
-}));
+static_assert(std::all_of(TAIParamTable.begin(), TAIParamTable.end(),
+                          [](const TAIParamInfo& param) { return param.slots >= 0 && param.period >= 0; }));
 
 static CTAIParamPool pools[TAI_PARAM_COUNT];
 static bool readByBrain[TAI_PARAM_COUNT];
@@ -120,8 +119,7 @@ bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount
 
 // How many of whom a fact of that scope is about one squad can know.
 static i32 GetBlocksOfSquad(TAIParamScope scope) {
-	return scope == TAIParamScope::Enemy ? MAX_SQUAD_ENEMIES : scope == TAIParamScope::Role ? MAX_SQUAD_FRIENDS
-	                                                                                        : 1;
+	return scope == TAIParamScope::Enemy ? MAX_SQUAD_ENEMIES : scope == TAIParamScope::Role ? MAX_SQUAD_FRIENDS : 1;
 }
 
 void InitParamValuePools() {

@@ -192,7 +192,6 @@ void TIndexCellCache::OrderTies(i32 ownCell, const QVec3& centre) {
 		m_Ranks[m_Storage.PopCandidate()->id] = rank;
 	}
 	m_Storage.openCount = 0;
-	std::sort(m_Found.begin(), m_Found.end(), [this](const TCellCandidate& a, const TCellCandidate& b) {
-		return m_Ranks[a.node] < m_Ranks[b.node];
-	});
+	std::sort(m_Found.begin(), m_Found.end(),
+	          [this](const TCellCandidate& a, const TCellCandidate& b) { return m_Ranks[a.node] < m_Ranks[b.node]; });
 }

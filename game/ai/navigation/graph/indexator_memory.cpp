@@ -1,7 +1,7 @@
 #include "game/ai/navigation/graph/indexator_memory.h"
 
 #include "engine/game_import.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 
 static constexpr i32 SMALLEST_SIZE = 1024;
 static constexpr i32 TAG_KIND = 3;

@@ -53,14 +53,8 @@ static u32 GetFlagColour(const FlagColour (&rows)[count], u32 flags, u32 otherwi
 
 u32 LinkDebugColor(u32 linkFlags) {
 	static constexpr FlagColour COLOURS[] = {
-		{NLF_LOCKED, 0xFF000000},
-		{NLF_DOOR, 0xFF00FFFF},
-		{NLF_DIFF, YELLOW},
-		{NLF_AUTO, 0xFF0000FF},
-		{NLF_JUMP, 0xFF18FF18},
-		{NLF_COOL, 0xFFFF00FF},
-		{NLF_CLIMB, 0xFFFF10FF},
-		{NLF_FAKE, WHITE},
+		{NLF_LOCKED, 0xFF000000}, {NLF_DOOR, 0xFF00FFFF}, {NLF_DIFF, YELLOW},      {NLF_AUTO, 0xFF0000FF},
+		{NLF_JUMP, 0xFF18FF18},   {NLF_COOL, 0xFFFF00FF}, {NLF_CLIMB, 0xFFFF10FF}, {NLF_FAKE, WHITE},
 	};
 	return GetFlagColour(COLOURS, linkFlags, GREEN);
 }
@@ -74,16 +68,8 @@ static constexpr struct {
 	u32 flag;
 	const char* name;
 } LINK_FLAG_NAMES[] = {
-	{NLF_AUTO, "auto"},
-	{NLF_JUMP, "jump"},
-	{NLF_COOL, "cool"},
-	{NLF_DOOR, "door"},
-	{NLF_DIFF, "diff"},
-	{NLF_FAKE, "fake"},
-	{NLF_NOIDLE, "noidle"},
-	{NLF_CLIMBLOW, "climblow"},
-	{NLF_CLIMBHI, "climbhi"},
-	{NLF_CLIMBHIWIDE, "climbhiwide"},
+	{NLF_AUTO, "auto"}, {NLF_JUMP, "jump"},     {NLF_COOL, "cool"},         {NLF_DOOR, "door"},       {NLF_DIFF, "diff"},
+	{NLF_FAKE, "fake"}, {NLF_NOIDLE, "noidle"}, {NLF_CLIMBLOW, "climblow"}, {NLF_CLIMBHI, "climbhi"}, {NLF_CLIMBHIWIDE, "climbhiwide"},
 	{NLF_ALL, "all"},
 };
 
@@ -150,8 +136,7 @@ bool TActorSizeFilter::PassesLink(const TNavLink& link) const {
 
 static const char* GetDoorText(const TNavLink& link) {
 	CEntity* door = g_pEM ? g_pEM->GetEntityAt(link.door) : nullptr;
-	return !door || !IsDoorEntity(*door) ? "bad door" : door->IsLocked() ? "locked"
-	                                                                     : "unlocked";
+	return !door || !IsDoorEntity(*door) ? "bad door" : door->IsLocked() ? "locked" : "unlocked";
 }
 
 static void DrawLinkTexts(const QVec3& from, const QVec3& to, const TNavLink& link, f32 height, IScreenText* text) {
@@ -231,12 +216,10 @@ void TNavNode::Render(u32 colour, f32 size, IScreenText* text) const {
 		            TempFormat("%.0f %.0f", f32(radius), f32(height)));
 	}
 	const u32 marked = flags & (nd_drawtelekineticflag ? 0xFFFF : ~u32(NNF_TELEKINETIC));
-	static constexpr FlagColour COLOURS[] = {
-		{NNF_DOOR | NNF_ACCURATE, GREEN}, {NNF_FLY, 0xFF0000FF}, {NNF_TELEKINETIC, 0xFFFF8040}};
+	static constexpr FlagColour COLOURS[] = {{NNF_DOOR | NNF_ACCURATE, GREEN}, {NNF_FLY, 0xFF0000FF}, {NNF_TELEKINETIC, 0xFFFF8040}};
 	const i32 marker = g_pAIManager ? g_pAIManager->m_hMarkerNull : -1;
 	DrawNavSprite(marker, pos, size, GetFlagColour(COLOURS, marked, colour));
-	DrawNavText(text, pos + QVec3{0, 150, 0}, GREEN,
-	            nd_drawroomradius ? TempFormat("%d(%dm)", id, roomRadius) : TempFormat("%d", id));
+	DrawNavText(text, pos + QVec3{0, 150, 0}, GREEN, nd_drawroomradius ? TempFormat("%d(%dm)", id, roomRadius) : TempFormat("%d", id));
 }
 
 // --- What nodes offer

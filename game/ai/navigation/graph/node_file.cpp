@@ -11,16 +11,15 @@
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/crc32.h"
+#include "game/core/level_state.h"
 #include "game/core/text/text_file.h"
-#include "game/level/level_state.h"
 
 const char* GetNodeFileExtension(i32 kind) {
 	return kind == NSK_FLY ? "fnds" : "nds";
 }
 
 static std::string NodeFileName(const char* mapName, i32 kind) {
-	return std::string(GetMapDirectory()) + "/" + (mapName && *mapName ? mapName : GetMapName()) + "." +
-	       GetNodeFileExtension(kind);
+	return std::string(GetMapDirectory()) + "/" + (mapName && *mapName ? mapName : GetMapName()) + "." + GetNodeFileExtension(kind);
 }
 
 static u32 GetCrc(const void* data, size_t size) {
@@ -34,15 +33,11 @@ static u32 GetCrc(const void* data, size_t size) {
 static const char* DescribeError(i32 error) {
 	switch (error) {
 	case NFE_NODE:
-	case NFE_NODE_CELL:
-		return "its nodes are damaged";
+	case NFE_NODE_CELL: return "its nodes are damaged";
 	case NFE_LINKS_TAG:
-	case NFE_LINK:
-		return "its links are damaged";
-	case NFE_MEMORY:
-		return "there is too little memory for it";
-	default:
-		return "its cells are damaged";
+	case NFE_LINK: return "its links are damaged";
+	case NFE_MEMORY: return "there is too little memory for it";
+	default: return "its cells are damaged";
 	}
 }
 

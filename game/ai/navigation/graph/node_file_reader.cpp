@@ -83,8 +83,8 @@ static i32 CheckLinkIndex(const TLinkIndex& record, i32 index, const TNodeFileHe
 	if (record.link == -1) {
 		return NFE_NONE;
 	}
-	return IsIndex(record.link, header.linkCount) && IsIndex(record.source, header.nodeCount) &&
-	               IsIndex(record.target, header.nodeCount) && index < header.linkIndexCount - 1
+	return IsIndex(record.link, header.linkCount) && IsIndex(record.source, header.nodeCount) && IsIndex(record.target, header.nodeCount) &&
+	               index < header.linkIndexCount - 1
 	           ? NFE_NONE
 	           : NFE_LINK_INDICES;
 }
@@ -95,9 +95,9 @@ bool TNodeFileView::ReadHeader(const char* bytes, i32 length) {
 		return false;
 	}
 	header = reinterpret_cast<const TNodeFileHeader*>(bytes);
-	return std::memcmp(header->tag, TNodeFileHeader().tag, sizeof header->tag) == 0 &&
-	       (header->reserved == 0 || header->version == 2) && header->nodeCount >= 0 && header->nodeCount <= MAX_NODES &&
-	       header->linkCount >= 0 && header->cellIndexCount >= 0 && header->linkIndexCount >= 0;
+	return std::memcmp(header->tag, TNodeFileHeader().tag, sizeof header->tag) == 0 && (header->reserved == 0 || header->version == 2) &&
+	       header->nodeCount >= 0 && header->nodeCount <= MAX_NODES && header->linkCount >= 0 && header->cellIndexCount >= 0 &&
+	       header->linkIndexCount >= 0;
 }
 
 i32 TNodeFileView::ReadSections(const char* bytes, i32 length) {
@@ -108,9 +108,7 @@ i32 TNodeFileView::ReadSections(const char* bytes, i32 length) {
 	};
 	const auto checkCell = [&](const TNodeFileCell& cell, i32) { return CheckCell(cell, counts); };
 	const auto checkOrder = [&](i32 node, i32) { return IsIndex(node, counts.nodeCount) ? NFE_NONE : NFE_NODE_ORDER_RANGE; };
-	const auto checkNeighbour = [](i32 cell, i32) {
-		return IsIndex(cell, CNodeStorage::CELL_COUNT) ? NFE_NONE : NFE_CELL_INDEX_RANGE;
-	};
+	const auto checkNeighbour = [](i32 cell, i32) { return IsIndex(cell, CNodeStorage::CELL_COUNT) ? NFE_NONE : NFE_CELL_INDEX_RANGE; };
 	const auto checkLinkIndex = [&](const TLinkIndex& record, i32 i) { return CheckLinkIndex(record, i, counts); };
 
 	SectionReader reader(bytes + sizeof counts, length - i32(sizeof counts));
@@ -119,7 +117,9 @@ i32 TNodeFileView::ReadSections(const char* bytes, i32 length) {
 		(error = reader.TakeSection(NODE_FILE_LINKS, NFE_LINKS_TAG, links, counts.linkCount, NFE_LINK, checkLink)) ||
 		(error = reader.TakeSection(NODE_FILE_CELLS, NFE_CELLS_TAG, cells, CNodeStorage::CELL_COUNT, NFE_CELL, checkCell)) ||
 		(error = reader.TakeSection(NODE_FILE_NODE_ORDER, NFE_NODE_ORDER_TAG, nodeOrder, counts.nodeCount, NFE_NODE_ORDER, checkOrder)) ||
-		(error = reader.TakeSection(NODE_FILE_CELL_INDEX, NFE_CELL_INDEX_TAG, cellIndex, counts.cellIndexCount, NFE_CELL_INDEX, checkNeighbour)) ||
-		(error = reader.TakeSection(NODE_FILE_LINK_INDICES, NFE_LINK_INDICES_TAG, linkIndices, counts.linkIndexCount, NFE_LINK_INDICES, checkLinkIndex));
+		(error = reader.TakeSection(NODE_FILE_CELL_INDEX, NFE_CELL_INDEX_TAG, cellIndex, counts.cellIndexCount, NFE_CELL_INDEX,
+	                                checkNeighbour)) ||
+		(error = reader.TakeSection(NODE_FILE_LINK_INDICES, NFE_LINK_INDICES_TAG, linkIndices, counts.linkIndexCount, NFE_LINK_INDICES,
+	                                checkLinkIndex));
 	return error;
 }

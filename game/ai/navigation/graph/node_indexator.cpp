@@ -169,9 +169,8 @@ void CNodeIndexator::OrderNodes() {
 		m_Storage.states[i].cell->nodeCount++;
 		m_NodeOrder.push_back(&node);
 	}
-	std::stable_sort(m_NodeOrder.begin(), m_NodeOrder.end(), [this](const TNavNode* a, const TNavNode* b) {
-		return m_Storage.states[a->id].cell < m_Storage.states[b->id].cell;
-	});
+	std::stable_sort(m_NodeOrder.begin(), m_NodeOrder.end(),
+	                 [this](const TNavNode* a, const TNavNode* b) { return m_Storage.states[a->id].cell < m_Storage.states[b->id].cell; });
 	for (i32 i = 1; i < CELL_COUNT; i++) {
 		m_Cells[i].firstNode = m_Cells[i - 1].firstNode + m_Storage.cells[i - 1].nodeCount;
 	}
@@ -236,8 +235,8 @@ void CNodeIndexator::FindNeighbours(i32 number) {
 	}
 	std::reverse(m_Neighbours.begin(), m_Neighbours.end());
 	if (nd_log) {
-		m_Storage.Log("Filtered [%d][%d]: filtered links %d;  duplicated links %d; link indices %d", number / GRID_SIZE,
-		              number % GRID_SIZE, filtered, duplicates, m_Cells[number].linkCount);
+		m_Storage.Log("Filtered [%d][%d]: filtered links %d;  duplicated links %d; link indices %d", number / GRID_SIZE, number % GRID_SIZE,
+		              filtered, duplicates, m_Cells[number].linkCount);
 	}
 	m_Storage.cells[number].neighbourCount = u16(m_Neighbours.size());
 	if (!m_Neighbours.empty()) {
@@ -288,7 +287,8 @@ bool CNodeIndexator::Store() {
 		cell.neighbours = cell.neighbourCount ? m_Storage.cellIndex + m_Cells[i].neighbours : nullptr;
 		StoreLinks(cell, m_Cells[i], nextLink);
 		if (nd_log) {
-			m_Storage.Log("Cell [%d][%d]; links count %d; nodes count %d", i / GRID_SIZE, i % GRID_SIZE, cell.neighbourCount, cell.nodeCount);
+			m_Storage.Log("Cell [%d][%d]; links count %d; nodes count %d", i / GRID_SIZE, i % GRID_SIZE, cell.neighbourCount,
+			              cell.nodeCount);
 		}
 	}
 	return true;

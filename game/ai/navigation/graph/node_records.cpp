@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "engine/math/vector.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_file_records.h"
 #include "game/ai/navigation/graph/tactic_flags.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/ai_timer.h"
 
 void TNavLink::Reset() {
 	flags = u16((flags & ~NLF_LOCKED) | NLF_ALL);
@@ -28,9 +28,8 @@ void TNavTactic::ValidateFlags() {
 
 const TNavLink* TNavNode::FindLink(i32 targetId) const {
 	const TNavLink* end = links + linkCount;
-	const TNavLink* link = std::find_if(static_cast<const TNavLink*>(links), end, [targetId](const TNavLink& link) {
-		return link.target == targetId;
-	});
+	const TNavLink* link =
+		std::find_if(static_cast<const TNavLink*>(links), end, [targetId](const TNavLink& link) { return link.target == targetId; });
 	return link == end ? nullptr : link;
 }
 

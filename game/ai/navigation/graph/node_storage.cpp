@@ -192,9 +192,8 @@ void CNodeStorage::Log(const char* format, ...) const {
 }
 
 i32 CNodeStorage::GetUsedMemory() const {
-	return i32(sizeof(CNodeStorage) + size_t(nodeCount) * (sizeof(TNavNode) + sizeof(TNavNode*)) +
-	           size_t(linkCount) * sizeof(TNavLink) + size_t(cellIndexCount) * sizeof(TNodeCell*) +
-	           size_t(tacticCount) * offsetof(TNavTactic, owner));
+	return i32(sizeof(CNodeStorage) + size_t(nodeCount) * (sizeof(TNavNode) + sizeof(TNavNode*)) + size_t(linkCount) * sizeof(TNavLink) +
+	           size_t(cellIndexCount) * sizeof(TNodeCell*) + size_t(tacticCount) * offsetof(TNavTactic, owner));
 }
 
 void CNodeStorage::PrintInfo() const {
@@ -212,21 +211,16 @@ void CNodeStorage::PrintInfo() const {
 	for (i32 i = 0; i < nodeCount; i++) {
 		sum += nodes[i].linkCount;
 	}
-	const auto [fewest, most] = std::minmax_element(nodes, nodes + nodeCount, [](const TNavNode& a, const TNavNode& b) {
-		return a.linkCount < b.linkCount;
-	});
+	const auto [fewest, most] =
+		std::minmax_element(nodes, nodes + nodeCount, [](const TNavNode& a, const TNavNode& b) { return a.linkCount < b.linkCount; });
 	gm->Printf("Avg links per node %f", f32(sum) / f32(nodeCount));
 	gm->Printf("Max links per node %f", f32(most->linkCount));
 	gm->Printf("Min links per node %f", f32(fewest->linkCount));
 }
 
 static constexpr const char* MARKER_TEXTURES[] = {
-	"textures\\system\\unpassable",
-	"textures\\system\\occupied",
-	"textures\\system\\ducksafer",
-	"textures\\system\\lowsafer",
-	"textures\\system\\wallsafer",
-	"textures\\system\\reloadsafer",
+	"textures\\system\\unpassable", "textures\\system\\occupied",  "textures\\system\\ducksafer",
+	"textures\\system\\lowsafer",   "textures\\system\\wallsafer", "textures\\system\\reloadsafer",
 };
 
 void CNodeStorage::LoadMarkerTextures() {

@@ -10,10 +10,7 @@ class CMedia;
 class CNodeEditor;
 struct TNodeFileView;
 
-enum NodeStoreKind : i32 {
-	NSK_GROUND,
-	NSK_FLY
-};
+enum NodeStoreKind : i32 { NSK_GROUND, NSK_FLY };
 
 // How nodes from the editor get their ids.
 enum NodeNumbering : i32 {

@@ -6,13 +6,12 @@
 #include "engine/math/vector.h"
 #include "engine/render.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/nav_drawing.h"
 #include "game/ai/navigation/graph/node_file_records.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/tai_debugger.h"
-#include "game/console/command_tools.h"
+#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -167,7 +166,8 @@ void CNodeStorage::RenderMapCells(CEntity& viewer, const TNavNode& slowNearest) 
 	static constexpr i32 REACHABLE = 2;
 	const TNavNode* fast = nd_drawmapcells.Int() == REACHABLE ? FindNodeHeap(eye, &viewer) : FindNode(eye);
 	if (fast && fast != &slowNearest) {
-		gm->Printf("===DIFF FIND NODE: Fast id:%d, len:%f;  Slow id:%d, len:%f", fast->id, Distance(eye, fast->pos), slowNearest.id, Distance(eye, slowNearest.pos));
+		gm->Printf("===DIFF FIND NODE: Fast id:%d, len:%f;  Slow id:%d, len:%f", fast->id, Distance(eye, fast->pos), slowNearest.id,
+		           Distance(eye, slowNearest.pos));
 	}
 	if (fast) {
 		DrawNavLine(eye, fast->pos, BLUE);

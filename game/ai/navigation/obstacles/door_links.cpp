@@ -28,8 +28,8 @@ void CNodeStorage::FindDoor(const TNavNode& from, const TNavNode& to, TNavLink& 
 	if (IsTraceHit(trace) && IsLiveDoor(trace.entity)) {
 		ChangeLink(link, link.flags | NLF_DOOR, u16(trace.entity));
 	} else if (nd_popupdoorlinkerror) {
-		gm->Warning(0, BAD_DOOR_LINK "%s\nLink %d -> %d",
-		            IsTraceHit(trace) ? "Invalid entity or entity is not a DOOR" : "No collision", from.id, to.id);
+		gm->Warning(0, BAD_DOOR_LINK "%s\nLink %d -> %d", IsTraceHit(trace) ? "Invalid entity or entity is not a DOOR" : "No collision",
+		            from.id, to.id);
 	}
 }
 
@@ -60,12 +60,14 @@ static void ReportLink(const TNavNode& from, const TNavNode& to, const TNavLink&
 	const bool marked = link.flags & NLF_DOOR;
 	if (!IsTraceHit(trace)) {
 		if (marked) {
-			gm->Printf("door link error: link from %d to %d is markered as door, but this link doesn't pass through the door", from.id, to.id);
+			gm->Printf("door link error: link from %d to %d is markered as door, but this link doesn't pass through the door", from.id,
+			           to.id);
 		}
 	} else if (!IsLiveDoor(trace.entity)) {
 		gm->Printf("door link error: link from %d to %d trace internal error", from.id, to.id);
 	} else if (!marked || !(from.flags & to.flags & NNF_DOOR)) {
-		gm->Printf("door link error: link from %d to %d pass through the door %d, but this link is not markered", from.id, to.id, trace.entity);
+		gm->Printf("door link error: link from %d to %d pass through the door %d, but this link is not markered", from.id, to.id,
+		           trace.entity);
 	}
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/tagged_memory.h"
 
 static CLinkLocker* s_pFirstLocker = nullptr;

@@ -3,7 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/world.h"
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 #include "game/entities/entity.h"
 #include "game/entities/traces/trace_request.h"
 

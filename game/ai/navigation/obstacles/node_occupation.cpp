@@ -1,9 +1,9 @@
 // Floods through the graph, and who stands where on it.
 #include "engine/math/box.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/link_scan.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/ai_timer.h"
 #include "game/core/work_counts.h"
 #include "game/entities/entity.h"
 

@@ -3,11 +3,11 @@
 #include "engine/math/angles.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/path_search_loop.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_timer.h"
 
 static constexpr f32 TURN_BACK_WEIGHT = 5;
 
@@ -49,8 +49,8 @@ bool TSaferMovement::HasCover(const TNavNode& node) const {
 	if (IsOccupied(node) || Dot(node.pos - m_pStartNode->pos, m_vDir) < m_fMinProjection) {
 		return false;
 	}
-	const TNavTactic* tactic = m_bUseTacticDir ? node.GetTactic(FindFreeTacticToward(node, m_vTacticDir, m_nTacticMask))
-	                                           : FindTactic(node, m_nTacticMask);
+	const TNavTactic* tactic =
+		m_bUseTacticDir ? node.GetTactic(FindFreeTacticToward(node, m_vTacticDir, m_nTacticMask)) : FindTactic(node, m_nTacticMask);
 	return tactic && !(tactic->flags & m_nForbiddenTactics) && !(GetState(node).flags & NSF_NO_GOAL);
 }
 
@@ -63,14 +63,13 @@ f32 TWalkToTPMovement::TestLink(const TNavNode& from, const TNavLink& link) cons
 	if (GetTravelled(from) > m_fMaxTravel) {
 		return NO_WAY;
 	}
-	return CostUnlessBlocked(link, [&] {
-		return GetBaseCost(link) * GetDirectionFactor(CosineBetween(from.pos - m_vTarget, GetTarget(link).pos - from.pos));
-	});
+	return CostUnlessBlocked(
+		link, [&] { return GetBaseCost(link) * GetDirectionFactor(CosineBetween(from.pos - m_vTarget, GetTarget(link).pos - from.pos)); });
 }
 
 bool TWalkToTPMovement::IsGoal(const TNavNode& node) const {
-	return GetTravelled(node) >= m_fMinTravel && !IsOccupied(node) &&
-	       Dot(node.pos - m_pStartNode->pos, m_vDir) >= m_fMinProjection && FindTactic(node, m_nTacticMask);
+	return GetTravelled(node) >= m_fMinTravel && !IsOccupied(node) && Dot(node.pos - m_pStartNode->pos, m_vDir) >= m_fMinProjection &&
+	       FindTactic(node, m_nTacticMask);
 }
 
 // --- Away, and in search of somebody
@@ -108,9 +107,8 @@ f32 TFindEnemyMovement::TestLink(const TNavNode& from, const TNavLink& link) con
 	if (squad && squad->CountFriendsNearNode(m_pActor->m_nMasterSlot, GetTarget(link)) > 0) {
 		return NO_WAY;
 	}
-	return CostUnlessBlocked(link, [&] {
-		return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, 6);
-	});
+	return CostUnlessBlocked(link,
+	                         [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, 6); });
 }
 
 // The reference direction counts with its length.
@@ -119,9 +117,8 @@ static f32 CosineAlong(const QVec3& way, const QVec3& direction) {
 }
 
 f32 TFindEnemyAwayMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	return CostUnlessBlocked(link, [&] {
-		return GetBaseCost(link) * GetDirectionFactor(CosineAlong(GetTarget(link).pos - from.pos, m_vAwayDir));
-	});
+	return CostUnlessBlocked(
+		link, [&] { return GetBaseCost(link) * GetDirectionFactor(CosineAlong(GetTarget(link).pos - from.pos, m_vAwayDir)); });
 }
 
 f32 TWithdrawalMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
@@ -130,9 +127,7 @@ f32 TWithdrawalMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 	if (Distance(to, m_vDanger) < m_fMinDangerDist || away < m_fCosMin || away > m_fCosMax) {
 		return NO_WAY;
 	}
-	return CostUnlessBlocked(link, [&] {
-		return GetBaseCost(link) * GetDirectionFactor(CosineAlong(to - from.pos, m_vAwayDir));
-	});
+	return CostUnlessBlocked(link, [&] { return GetBaseCost(link) * GetDirectionFactor(CosineAlong(to - from.pos, m_vAwayDir)); });
 }
 
 // --- Shooting while moving

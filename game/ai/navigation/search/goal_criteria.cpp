@@ -48,9 +48,8 @@ f32 TPathLengthMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 // --- Ways of actors
 
 f32 TCommonMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
-	return CostUnlessBlocked(link, [&] {
-		return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, OCCUPIED_WEIGHT);
-	});
+	return CostUnlessBlocked(
+		link, [&] { return GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, OCCUPIED_WEIGHT); });
 }
 
 f32 TTravelingMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
@@ -105,8 +104,7 @@ f32 TDangerDistMovement::TestLink(const TNavNode& from, const TNavLink& link) co
 		if (m_fNearRadius > 0 && distance <= m_fNearRadius) {
 			factor += m_fNearWeight * (1 - distance / m_fNearRadius);
 		}
-		return factor * GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) +
-		       GetOccupiedCost(link, OCCUPIED_WEIGHT);
+		return factor * GetBaseCost(link) + GetTurnBackCost(from, link, TURN_BACK_WEIGHT) + GetOccupiedCost(link, OCCUPIED_WEIGHT);
 	});
 }
 

@@ -3,10 +3,10 @@
 #include "engine/math/angles.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/path_search_loop.h"
+#include "game/core/ai_cvars.h"
 
 static constexpr f32 COSINE_45 = 0.7071f;
 
@@ -74,8 +74,7 @@ bool TNearTPMovement::IsGoal(const TNavNode& node) const {
 		return IsAllowed(node.GetTactic(FindFreeTactic(node, m_nTacticMask)));
 	}
 	const TNavTactic* tactic = FindTactic(node, m_nTacticMask);
-	return IsAllowed(tactic) && !IsBeyond(node, m_vNearPoint) &&
-	       ((m_nTacticMask & NTF_RELOAD_SAFER) || IsThreatInView(node, *tactic));
+	return IsAllowed(tactic) && !IsBeyond(node, m_vNearPoint) && ((m_nTacticMask & NTF_RELOAD_SAFER) || IsThreatInView(node, *tactic));
 }
 
 f32 TNearTPMovement::GetThreatSide(const TNavNode& node, const TNavTactic& tactic) const {
@@ -138,8 +137,8 @@ f32 TDirectionNearTPMovement::TestLink(const TNavNode& from, const TNavLink& lin
 	if (ahead < (&from == m_pStartNode ? START_CONE_COSINE : m_fConeCos)) {
 		return NO_WAY;
 	}
-	const bool passesThreat = Dot(way, m_vSearchDir) > m_fNearProj &&
-	                          PointSegmentDistance(to, m_vThreat, m_vThreat + m_vSearchDir) < m_fKeepDist;
+	const bool passesThreat =
+		Dot(way, m_vSearchDir) > m_fNearProj && PointSegmentDistance(to, m_vThreat, m_vThreat + m_vSearchDir) < m_fKeepDist;
 	return passesThreat ? NO_WAY : GetBaseCost(link);
 }
 
@@ -186,7 +185,8 @@ bool TFleeFromProjectileMovement::IsGoal(const TNavNode& node) {
 		return false;
 	}
 	const u32 duckMask = m_pActor && m_pActor->AIR_CanDuck() ? u32(NTF_DUCK_SAFER) : 0;
-	if (!isFar && !(m_pActor && m_pActor->AIR_FindNodeTacticToward(node, m_vProjectile, NTF_WALL_SAFER | NTF_RELOAD_SAFER | duckMask) != -1)) {
+	if (!isFar &&
+	    !(m_pActor && m_pActor->AIR_FindNodeTacticToward(node, m_vProjectile, NTF_WALL_SAFER | NTF_RELOAD_SAFER | duckMask) != -1)) {
 		return false;
 	}
 	m_pLastCover = &GetNode(node.id);

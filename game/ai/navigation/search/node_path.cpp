@@ -11,10 +11,10 @@
 #include "engine/memory_manager.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/text/tokenizer.h"
 
 static constexpr i32 MAX_DEBUG_NODES = 10000;

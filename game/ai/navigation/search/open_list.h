@@ -58,10 +58,7 @@ public:
 };
 
 // Which of two children with equal keys a heap moves up.
-enum HeapTie {
-	HT_LEFT,
-	HT_RIGHT
-};
+enum HeapTie { HT_LEFT, HT_RIGHT };
 
 inline void OpenListPut(size_t place, TOpenNode node) {
 	g_OpenList[place] = node;

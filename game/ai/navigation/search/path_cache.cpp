@@ -25,9 +25,7 @@ static struct TPathPool {
 		paths = nullptr;
 		capacity = used = freeHead = 0;
 	}
-	bool Holds(const CNodePath* path) const {
-		return path >= paths && path < paths + capacity && path->m_nNextFree == -1;
-	}
+	bool Holds(const CNodePath* path) const { return path >= paths && path < paths + capacity && path->m_nNextFree == -1; }
 } g_PathPool;
 
 void InitPathCache(i32 capacity) {

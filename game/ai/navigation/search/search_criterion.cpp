@@ -2,8 +2,8 @@
 
 #include "game/ai/actor/actor.h"
 #include "game/ai/actor/cover_tactics.h"
-#include "game/ai/ai_cvars.h"
 #include "game/ai/navigation/search/node_path.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/manager/entity_manager.h"
 

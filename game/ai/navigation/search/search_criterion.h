@@ -88,8 +88,8 @@ protected:
 	// --- Whether a link can be used ---
 	// Closed by a locked node or door, or by the kind of the link.
 	bool IsClosed(const TNavLink& link) const {
-		return ((m_wOptions & NSO_AVOID_LOCKED) && m_pStorage->states[link.target].lockCount) ||
-		       (link.flags & m_wForbiddenLinks) || ((link.flags & NLF_DOOR) && IsDoorLocked(link));
+		return ((m_wOptions & NSO_AVOID_LOCKED) && m_pStorage->states[link.target].lockCount) || (link.flags & m_wForbiddenLinks) ||
+		       ((link.flags & NLF_DOOR) && IsDoorLocked(link));
 	}
 	static bool IsDoorLocked(const TNavLink& link);
 	bool IsLinkTooSmall(const TNavLink& link) const {
@@ -138,9 +138,7 @@ class CGoalSearchBase : public CNodeSearchBase {
 public:
 	void PrepareLocks() override;
 
-	bool IsComplete() const {
-		return CNodeSearchBase::IsComplete() && m_pGoalNode && m_pStorage->AreJoined(*m_pStartNode, *m_pGoalNode);
-	}
+	bool IsComplete() const { return CNodeSearchBase::IsComplete() && m_pGoalNode && m_pStorage->AreJoined(*m_pStartNode, *m_pGoalNode); }
 	f32 Heuristic(const TNavNode& node) const { return ChebyshevDistance(node.pos, m_pGoalNode->pos); }
 	bool IsGoal(const TNavNode& node) const { return &node == m_pGoalNode; }
 

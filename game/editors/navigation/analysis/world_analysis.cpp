@@ -83,18 +83,10 @@ void CNodeEditor::AnalyzeNextNode(CGroundPoints* ground) {
 	}
 	TEditNode* node = TakeNextToAnalyze();
 	switch (analysisMode) {
-	case ANM_SPAWN:
-		SpawnNodes(node->pos);
-		break;
-	case ANM_SPAWN_FLY_NODES:
-		SpawnFlyNodes(node->pos);
-		break;
-	case ANM_LINK:
-		TestNodeLinks(*node, NLF_AUTO, false, *ground);
-		break;
-	case ANM_RECALC_LINKS:
-		RecalcNodeLinks(*node, true, true, *ground);
-		break;
+	case ANM_SPAWN: SpawnNodes(node->pos); break;
+	case ANM_SPAWN_FLY_NODES: SpawnFlyNodes(node->pos); break;
+	case ANM_LINK: TestNodeLinks(*node, NLF_AUTO, false, *ground); break;
+	case ANM_RECALC_LINKS: RecalcNodeLinks(*node, true, true, *ground); break;
 	default: // it has just ended
 		break;
 	}

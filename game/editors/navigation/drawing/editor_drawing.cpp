@@ -10,23 +10,17 @@
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/tai_debugger.h"
-#include "game/console/command_tools.h"
 #include "game/core/game_clock.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
 #include "game/editors/navigation/node_editor.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
 static constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, YELLOW = 0xFFFFFF00, MAGENTA = 0xFFFF00FF;
 
 // Places in CNodeEditor::textures; those of cover follow.
-enum EditorTexture : i32 {
-	EDT_GROUP,
-	EDT_FAKE,
-	EDT_SELECTED,
-	EDT_CURRENT,
-	EDT_SAFERS
-};
+enum EditorTexture : i32 { EDT_GROUP, EDT_FAKE, EDT_SELECTED, EDT_CURRENT, EDT_SAFERS };
 
 // From a player's eyes as far as nodes are drawn; nobody else has one.
 struct TViewRay {

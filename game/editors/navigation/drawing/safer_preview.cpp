@@ -22,11 +22,7 @@ void CNodeEditor::QueueAnimation(u32 tacticFlags, const char* standing, const ch
 namespace {
 
 // Left out of what he does when the tactic is for something else.
-enum AnimationUse : i32 {
-	ANU_ALWAYS,
-	ANU_SHOOT,
-	ANU_THROW
-};
+enum AnimationUse : i32 { ANU_ALWAYS, ANU_SHOOT, ANU_THROW };
 
 struct PreviewAnimation {
 	AnimationUse use;
@@ -43,11 +39,9 @@ struct PreviewAnimation {
 } // namespace
 
 #define WALL_ANIMATIONS(side) \
-	{ANU_ALWAYS, "stay_wall_" side, "stay_dck_wall_" side}, \
-		{ANU_ALWAYS, "see_wall_" side, "see_dck_wall_" side}, \
+	{ANU_ALWAYS, "stay_wall_" side, "stay_dck_wall_" side}, {ANU_ALWAYS, "see_wall_" side, "see_dck_wall_" side}, \
 		{ANU_SHOOT, "attack_wall_prepare_" side, "attack_dck_wall_prepare_" side}, \
-		{ANU_SHOOT, "attack_wall_" side, "attack_dck_wall_" side}, \
-		{ANU_SHOOT, "attack_wall_arm_" side, "attack_dck_wall_arm_" side}, \
+		{ANU_SHOOT, "attack_wall_" side, "attack_dck_wall_" side}, {ANU_SHOOT, "attack_wall_arm_" side, "attack_dck_wall_arm_" side}, \
 		{ANU_THROW, "attack_throw_wall_" side, "attack_dck_throw_wall_" side},
 
 static constexpr PreviewAnimation AT_WALL_LEFT[] = {WALL_ANIMATIONS("left")};

@@ -52,8 +52,8 @@ static void FilterByShortest(CNodeEditor& editor, const TDoorLinks& links) {
 			continue;
 		}
 		const bool isItsWayBack = link.from == shortest->to && link.to == shortest->from;
-		const bool isFit = link.length / shortest->length <= longest &&
-		                   std::abs(CosineBetween(direction(link), direction(*shortest))) >= leastCosine;
+		const bool isFit =
+			link.length / shortest->length <= longest && std::abs(CosineBetween(direction(link), direction(*shortest))) >= leastCosine;
 		if (!isItsWayBack && !isFit) {
 			editor.nodes[link.from].DeleteLink(editor.nodes[link.to]);
 		}

@@ -107,7 +107,8 @@ static bool IsBypassed(const CNodeEditor& editor, const TEditNode& node, const T
 }
 
 // Whether the shortest other way leads along the link all the time.
-static bool IsReplaced(const CNodeEditor& editor, CEditPathSearch& search, const TEditNode& node, const TEditNode& target, const TEditLink& link) {
+static bool IsReplaced(const CNodeEditor& editor, CEditPathSearch& search, const TEditNode& node, const TEditNode& target,
+                       const TEditLink& link) {
 	const TLinkLine line{node.pos, target.pos};
 	if (&node == &target || line.IsNothing() || !search.FindShortestPath(node, target, &link)) {
 		return false;
@@ -139,7 +140,8 @@ void CNodeEditor::FilterLinks(bool isExact, bool isRestricted) {
 		for (i32 id : nodes) {
 			TEditNode& node = nodes[id];
 			if (!(isRestricted && node.isSelected)) {
-				FilterNodeLinks(*this, node, NLF_AUTO, [&](const TEditNode& target, const TEditLink&) { return IsBypassed(*this, node, target); });
+				FilterNodeLinks(*this, node, NLF_AUTO,
+				                [&](const TEditNode& target, const TEditLink&) { return IsBypassed(*this, node, target); });
 			}
 		}
 		return;

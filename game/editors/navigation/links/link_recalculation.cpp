@@ -110,8 +110,7 @@ static constexpr i32 SECTORS = 32;
 static f32 PositiveDegrees(f32 angle) {
 	static constexpr f32 NEARLY_NOTHING = 0.0001f;
 	angle = std::fmod(angle, 360.0f);
-	return angle < -NEARLY_NOTHING ? angle + 360 : angle < NEARLY_NOTHING ? 0
-	                                                                      : angle;
+	return angle < -NEARLY_NOTHING ? angle + 360 : angle < NEARLY_NOTHING ? 0 : angle;
 }
 
 void CNodeEditor::CalcWallDirection(TEditNode& node) {

@@ -99,6 +99,7 @@ bool TestClimbLink(const TEditNode& from, const TEditNode& to) {
 	if (cosine > FACING) {
 		return true;
 	}
-	CNodeEditor::Log("Link from %d to %d angle %f - link rejected", from.id, to.id, std::acos(std::max(cosine, -1.0f)) * DEGREES_PER_RADIAN);
+	CNodeEditor::Log("Link from %d to %d angle %f - link rejected", from.id, to.id,
+	                 std::acos(std::max(cosine, -1.0f)) * DEGREES_PER_RADIAN);
 	return false;
 }

@@ -18,7 +18,8 @@ BBox PassageBox(f32 width, f32 height) {
 }
 
 TLinkSizes::TLinkSizes()
-	: width(std::max(nd_linkwidthmin.Float(), MIN_WIDTH)), height(std::max(nd_pathheightmin.Float(), MIN_HEIGHT)), path(PassageBox(width, height)) {
+	: width(std::max(nd_linkwidthmin.Float(), MIN_WIDTH)), height(std::max(nd_pathheightmin.Float(), MIN_HEIGHT)),
+	  path(PassageBox(width, height)) {
 	const f32 side = std::max(nd_autonodeboxside.Float(), 50.0f);
 	probe = {{-side, 0, -side}, {side, 1, side}};
 }
@@ -79,8 +80,12 @@ static bool TradeSizes(f32& grown, f32 goal, f32 growStep, f32& given, f32 norma
 	return false;
 }
 
-static f32 HeightStep() { return std::max(nd_pathheightstep.Float(), 1.0f); }
-static f32 WidthStep() { return std::max(nd_pathwidthstep.Float(), 1.0f); }
+static f32 HeightStep() {
+	return std::max(nd_pathheightstep.Float(), 1.0f);
+}
+static f32 WidthStep() {
+	return std::max(nd_pathwidthstep.Float(), 1.0f);
+}
 
 static f32 MeasureLinkHeight(const CPassageTest& test, f32 start, f32 width) {
 	const f32 limit = std::max(f32(std::min(test.from.height, test.to.height)), 1.0f);
@@ -115,10 +120,12 @@ static bool MeasurePassage(const CPassageTest& test, f32& height, f32& width) {
 	const f32 wantedHeight = std::min(normalHeight, f32(std::min(test.from.height, test.to.height)));
 	if (height < wantedHeight) {
 		CNodeEditor::Log("  start link height normalize...");
-		TradeSizes(height, wantedHeight, HeightStep(), width, normalWidth, WidthStep(), [&](f32 more, f32 less) { return test.Fits(less, more); });
+		TradeSizes(height, wantedHeight, HeightStep(), width, normalWidth, WidthStep(),
+		           [&](f32 more, f32 less) { return test.Fits(less, more); });
 	} else if (width < wantedWidth) {
 		CNodeEditor::Log("  start link width normalize...");
-		TradeSizes(width, wantedWidth, WidthStep(), height, normalHeight, HeightStep(), [&](f32 more, f32 less) { return test.Fits(more, less); });
+		TradeSizes(width, wantedWidth, WidthStep(), height, normalHeight, HeightStep(),
+		           [&](f32 more, f32 less) { return test.Fits(more, less); });
 	}
 	return width >= wantedWidth && height >= wantedHeight;
 }

@@ -24,8 +24,7 @@ void dAutoDisable::Set(const dAutoDisableParams& params) {
 }
 
 void dAutoDisable::Get(dAutoDisableParams& params) const {
-	params = {static_cast<i32>(steps), time0, time1, std::sqrt(lvel0_sq), std::sqrt(avel0_sq), std::sqrt(lvel1_sq),
-	          std::sqrt(avel1_sq)};
+	params = {static_cast<i32>(steps), time0, time1, std::sqrt(lvel0_sq), std::sqrt(avel0_sq), std::sqrt(lvel1_sq), std::sqrt(avel1_sq)};
 }
 
 void dAutoDisable::Serialize(dxSerializeContext& context) {

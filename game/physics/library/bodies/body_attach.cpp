@@ -17,8 +17,7 @@ int dBodyAttach(dxBody* body, dxBody* carrier, dReal strength) {
 	info->strength = strength;
 	info->to = carrier;
 	dQMultiply1(info->rel_q, carrier->q, body->q);
-	const dVector3 away = {body->pos[0] - carrier->pos[0], body->pos[1] - carrier->pos[1],
-	                       body->pos[2] - carrier->pos[2], 0};
+	const dVector3 away = {body->pos[0] - carrier->pos[0], body->pos[1] - carrier->pos[1], body->pos[2] - carrier->pos[2], 0};
 	dMultiply1_331(info->rel_pos, carrier->R, away);
 	info->next = carrier->attached_list;
 	carrier->attached_list = body;

@@ -75,18 +75,9 @@ void SetAll(ColliderTable& table, i32 class_number, dColliderFn* function) {
 // The first entry of a pair stays: spaces go before all others, and transforms before user classes.
 ColliderTable MakeTable() {
 	constexpr i32 PRIMITIVES[][2] = {
-		{dSphereClass, dSphereClass},
-		{dSphereClass, dBoxClass},
-		{dSphereClass, dPlaneClass},
-		{dBoxClass, dBoxClass},
-		{dBoxClass, dPlaneClass},
-		{dCCylinderClass, dSphereClass},
-		{dCCylinderClass, dBoxClass},
-		{dCCylinderClass, dCCylinderClass},
-		{dCCylinderClass, dPlaneClass},
-		{dRayClass, dSphereClass},
-		{dRayClass, dBoxClass},
-		{dRayClass, dCCylinderClass},
+		{dSphereClass, dSphereClass},   {dSphereClass, dBoxClass},       {dSphereClass, dPlaneClass},  {dBoxClass, dBoxClass},
+		{dBoxClass, dPlaneClass},       {dCCylinderClass, dSphereClass}, {dCCylinderClass, dBoxClass}, {dCCylinderClass, dCCylinderClass},
+		{dCCylinderClass, dPlaneClass}, {dRayClass, dSphereClass},       {dRayClass, dBoxClass},       {dRayClass, dCCylinderClass},
 		{dRayClass, dPlaneClass},
 	};
 	ColliderTable table;

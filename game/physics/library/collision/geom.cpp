@@ -191,8 +191,8 @@ void dxGeom::LinkLoaded(dxSerializeContext& context) {
 }
 
 void dxGeom::Dump(FILE* file, int indent) {
-	static constexpr const char* FLAG_WORDS[] = {" dirty", " aabb_bad", " placeable", " enabled", " selfcollidespace",
-	                                             " markered", " static", " autoactivate", " forcefield", " tempdisable"};
+	static constexpr const char* FLAG_WORDS[] = {" dirty",    " aabb_bad", " placeable",    " enabled",    " selfcollidespace",
+	                                             " markered", " static",   " autoactivate", " forcefield", " tempdisable"};
 	const char* prefix = dDumpIndent(4 * indent);
 	fprintf(file, "%s flags:", prefix);
 	for (u32 bit = 0; bit < std::size(FLAG_WORDS); bit++)
@@ -365,9 +365,7 @@ void dGeomSetForceField(dxGeom* geom) {
 i32 dGeomForceFieldSide(dxGeom* geom1, dxGeom* geom2) {
 	bool first = geom1->flags & GEOM_FORCE_FIELD;
 	bool second = geom2->flags & GEOM_FORCE_FIELD;
-	return first && second ? -1 : first ? 1
-	                          : second  ? 2
-	                                    : 0;
+	return first && second ? -1 : first ? 1 : second ? 2 : 0;
 }
 
 bool dGeomIsSpace(dxGeom* geom) {

@@ -170,9 +170,7 @@ struct dxGeom : dxSerializable {
 	virtual dReal get_max_radius(const dReal* point);
 	virtual void UpdateCollideMask() {}
 
-	bool BitsMatch(const dxGeom* other) const {
-		return (category_bits & other->collide_bits) && (other->category_bits & collide_bits);
-	}
+	bool BitsMatch(const dxGeom* other) const { return (category_bits & other->collide_bits) && (other->category_bits & collide_bits); }
 	bool HasAll(u32 mask) const { return (flags & mask) == mask; }
 	// Brings a stale box up to date and says so in the flags.
 	void RefreshAABB() {

@@ -111,8 +111,7 @@ void dxBox::computeAABB() {
 	dVector3 extent;
 	for (int axis = 0; axis < 3; axis++) {
 		const dReal* row = R + 4 * axis;
-		extent[axis] =
-			0.5f * (std::fabs(row[0] * side[0]) + std::fabs(row[1] * side[1]) + std::fabs(row[2] * side[2]));
+		extent[axis] = 0.5f * (std::fabs(row[0] * side[0]) + std::fabs(row[1] * side[1]) + std::fabs(row[2] * side[2]));
 	}
 	SetBoxAround(this, extent[0], extent[1], extent[2]);
 }

@@ -46,8 +46,8 @@ void SetExtents(dxQuadTreeBlock* block, dReal cx, dReal cz, dReal ex, dReal ez) 
 	dReal child_ez = ez * 0.5f;
 	for (int i = 0; i < 2; i++)
 		for (int j = 0; j < 2; j++)
-			SetExtents(&block->Children[i * 2 + j], cx - ex + child_ex + i * 2 * child_ex,
-			           cz - ez + child_ez + j * 2 * child_ez, child_ex, child_ez);
+			SetExtents(&block->Children[i * 2 + j], cx - ex + child_ex + i * 2 * child_ex, cz - ez + child_ez + j * 2 * child_ez, child_ex,
+			           child_ez);
 }
 
 bool Fits(const dxQuadTreeBlock* block, const dReal* aabb) {
@@ -108,8 +108,7 @@ void CollideBlock(dxQuadTreeBlock* block, dxGeom* geom, void* data, dNearCallbac
 }
 
 // The geoms of this block and below that reach into the box, against another tree.
-void CollideBlocks(dxQuadTreeBlock* block, dxQuadTreeBlock* other, const dReal* box, void* data,
-                   dNearCallback* callback) {
+void CollideBlocks(dxQuadTreeBlock* block, dxQuadTreeBlock* other, const dReal* box, void* data, dNearCallback* callback) {
 	for (dxGeom* geom = block->First; geom; geom = geom->next)
 		if (geom->HasAll(GEOM_TESTED_IN_SPACE) && AabbOverlap(geom->aabb, box))
 			CollideBlock(other, geom, data, callback);
@@ -153,8 +152,7 @@ void DumpBlock(dxQuadTreeBlock* block, FILE* file, int indent, int level, int nu
 
 } // namespace
 
-dxQuadTreeSpace::dxQuadTreeSpace(const dReal* centre, const dReal* extents, i32 levels)
-	: dxSpace(dQuadTreeSpaceClass) {
+dxQuadTreeSpace::dxQuadTreeSpace(const dReal* centre, const dReal* extents, i32 levels) : dxSpace(dQuadTreeSpaceClass) {
 	depth = std::clamp(levels, 0, MAX_DEPTH);
 	AllocateBlocks();
 	SetExtents(blocks, centre[0], centre[2], extents[0], extents[2]);

@@ -77,8 +77,7 @@ void dxConstructionList::ProcessJoints(dxBody* body, i32 mode) {
 		node->ProcessJoints(body, mode);
 }
 
-dxConstruction::dxConstruction(i32 index)
-	: dxSerializable(true), flags(dxCClaimed), index(index), space(this, index) {
+dxConstruction::dxConstruction(i32 index) : dxSerializable(true), flags(dxCClaimed), index(index), space(this, index) {
 	space.cleanup = 0;
 	space.flags |= GEOM_OWNED;
 }

@@ -173,9 +173,7 @@ struct dxConstruction : dxSerializable {
 	explicit dxConstruction(i32 index);
 	~dxConstruction() override;
 
-	bool HasNoNodes() const {
-		return current_list.Empty() && update_list.Empty() && overloaded_list.Empty() && queue.Empty();
-	}
+	bool HasNoNodes() const { return current_list.Empty() && update_list.Empty() && overloaded_list.Empty() && queue.Empty(); }
 	bool HasWork() const { return !overloaded_list.Empty() || !queue.Empty(); }
 	// Nothing of it is left. All parts may have broken off, but the game goes by the body until it has asked them what
 	// has become of them, once in each of its frames.

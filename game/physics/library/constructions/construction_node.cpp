@@ -53,8 +53,7 @@ void dxConstructionNode::SetOverLoaded(dxBody* by, const dxConstructionLoad* by_
 	if (by_load) {
 		if (!dIsValidVector(by_load->force))
 			return;
-		const dReal applied =
-			dLengthSquared3(by_load->force) * (by ? g_contactCoefficient : g_externalCoefficient);
+		const dReal applied = dLengthSquared3(by_load->force) * (by ? g_contactCoefficient : g_externalCoefficient);
 		if (hitpoints * hitpoints > applied) {
 			if (!by && (flags & dxCNodeGradual))
 				hitpoints -= std::sqrt(applied) * g_gradualCollapse;

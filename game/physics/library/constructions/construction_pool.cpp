@@ -177,8 +177,8 @@ void dConstructionForgetJoint(dxWorld* world, const dxJoint* joint) {
 		return;
 	for (dxConstruction* first : {world->construction_manager->common, world->construction_manager->added})
 		for (dxConstruction* construction = first; construction; construction = construction->next)
-			for (const dxConstructionList* list : {&construction->current_list, &construction->update_list,
-			                                       &construction->overloaded_list, &construction->queue})
+			for (const dxConstructionList* list :
+			     {&construction->current_list, &construction->update_list, &construction->overloaded_list, &construction->queue})
 				for (dxConstructionNode* node = list->head; node; node = node->next)
 					node->ForgetJoint(joint);
 }

@@ -196,15 +196,9 @@ dJointFeedback* dJointGetFeedback(const dxJoint* joint) {
 
 void dJointSetCommonParam(dxJoint* joint, i32 parameter, dReal value) {
 	switch (parameter) {
-	case dParamFMax:
-		joint->force_limit = std::fabs(value);
-		break;
-	case dParamCFM:
-		joint->cfm = value;
-		break;
-	case dParamERP:
-		joint->erp = value;
-		break;
+	case dParamFMax: joint->force_limit = std::fabs(value); break;
+	case dParamCFM: joint->cfm = value; break;
+	case dParamERP: joint->erp = value; break;
 	}
 }
 
@@ -218,8 +212,7 @@ bool dAreConnectedExcluding(const dxBody* body1, const dxBody* body2, dJointType
 bool dBodiesShareNonContactJoint(const dxBody* body1, const dxBody* body2) {
 	if (!body1->Has(dBODY_HAS_JOINT) || !body2->Has(dBODY_HAS_JOINT))
 		return false;
-	if (body1->Has(dBODY_SIDE_TAGGED) && body2->Has(dBODY_SIDE_TAGGED) &&
-	    body1->Has(dBODY_SIDE_1) != body2->Has(dBODY_SIDE_1))
+	if (body1->Has(dBODY_SIDE_TAGGED) && body2->Has(dBODY_SIDE_TAGGED) && body1->Has(dBODY_SIDE_1) != body2->Has(dBODY_SIDE_1))
 		return true;
 	return dAreConnectedExcluding(body1, body2, dJointTypeContact);
 }

@@ -113,8 +113,8 @@ bool dIsRoomForContact(const dxJointGroup* group) {
 	return group->stack.fits(sizeof(dxJointContact)) || dWorldMemoryLeft() >= RESERVE;
 }
 
-dxJoint* dJointCreateContact(dxWorld* world, dxJointGroup* group, const dSurfaceParameters& surface,
-                             const dContactGeom& geom, const dReal* fdir1) {
+dxJoint* dJointCreateContact(dxWorld* world, dxJointGroup* group, const dSurfaceParameters& surface, const dContactGeom& geom,
+                             const dReal* fdir1) {
 	auto* joint = dJointCreate<dxJointContact>(world, group, false);
 	joint->contact.surface = surface;
 	joint->contact.geom = geom;

@@ -100,14 +100,13 @@ void dJointSetFixed(dxJoint* joint) {
 }
 
 void dJointSetFixedQuaternionRel(dxJoint* joint, const dReal* q) {
-	dReal* kept = joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_q
-	                                                  : dJointCast<dxJointFixed>(joint)->qrel;
+	dReal* kept =
+		joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_q : dJointCast<dxJointFixed>(joint)->qrel;
 	dSet4(kept, q[0], -q[1], -q[2], -q[3]);
 }
 
 void dJointSetFixedOffset(dxJoint* joint, const dReal* offset) {
-	dCopy4(joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_pos
-	                                           : dJointCast<dxJointFixed>(joint)->offset,
+	dCopy4(joint->type == &dxJointMotion::TYPE ? static_cast<dxJointMotion*>(joint)->target_pos : dJointCast<dxJointFixed>(joint)->offset,
 	       offset);
 }
 

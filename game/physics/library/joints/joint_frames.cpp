@@ -139,8 +139,7 @@ void setBall(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1
 	SetCrossRows(info, info.J2a, -lever);
 }
 
-void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2,
-              const dReal* axis, dReal erp1) {
+void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2, const dReal* axis, dReal erp1) {
 	const dxBody* body1 = joint->node[0].body;
 	const dxBody* body2 = joint->node[1].body;
 	dVector3 a1, a2, error = {};

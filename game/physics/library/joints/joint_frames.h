@@ -45,8 +45,7 @@ void dPullToPoint(const dJointInfo2& info, const dxBody* body, const dReal* anch
 // Three rows that keep the anchors together.
 void setBall(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2);
 // The same with the first row along an axis, where the error is reduced by erp1.
-void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2,
-              const dReal* axis, dReal erp1);
+void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2, const dReal* axis, dReal erp1);
 // Three rows that keep the relative orientation at qrel.
 void setFixedOrientation(const dxJoint* joint, const dJointInfo2& info, const dReal* qrel, i32 row);
 // Vector part of the rotation, in world coordinates, from the body's orientation to the conjugate of `target`.

@@ -32,15 +32,9 @@ void dxJointLimitMotor::Init(const dxWorld* world) {
 
 void dxJointLimitMotor::Set(i32 parameter, dReal value) {
 	switch (parameter) {
-	case dParamLoStop:
-		lostop = lostop_eff = value;
-		break;
-	case dParamHiStop:
-		histop = histop_eff = value;
-		break;
-	case dParamVel:
-		vel = value;
-		break;
+	case dParamLoStop: lostop = lostop_eff = value; break;
+	case dParamHiStop: histop = histop_eff = value; break;
+	case dParamVel: vel = value; break;
 	case dParamFMax:
 		if (value >= 0)
 			fmax = value;
@@ -49,18 +43,10 @@ void dxJointLimitMotor::Set(i32 parameter, dReal value) {
 		if (value >= 0 && value <= 1)
 			fudge_factor = value;
 		break;
-	case dParamBounce:
-		bounce = value;
-		break;
-	case dParamCFM:
-		normal_cfm = value;
-		break;
-	case dParamStopERP:
-		stop_erp = value;
-		break;
-	case dParamStopCFM:
-		stop_cfm = value;
-		break;
+	case dParamBounce: bounce = value; break;
+	case dParamCFM: normal_cfm = value; break;
+	case dParamStopERP: stop_erp = value; break;
+	case dParamStopCFM: stop_cfm = value; break;
 	}
 }
 
@@ -191,8 +177,7 @@ void dxJointLimitMotor::PowerAtLimit(dxJoint* joint, const dReal* axis, const dR
 	}
 }
 
-void dxJointLimitMotor::BounceOffLimit(dxJoint* joint, const dJointInfo2& info, i32 row, const dReal* axis,
-                                       bool rotational) const {
+void dxJointLimitMotor::BounceOffLimit(dxJoint* joint, const dJointInfo2& info, i32 row, const dReal* axis, bool rotational) const {
 	const dReal speed = rotational ? dAngularRate(joint, axis) : dLinearRate(joint, axis);
 	const dReal back = -bounce * speed;
 	if (limit == 1 && speed < 0)
@@ -202,8 +187,8 @@ void dxJointLimitMotor::BounceOffLimit(dxJoint* joint, const dJointInfo2& info, 
 }
 
 void dxJointLimitMotor::Serialize(dxSerializeContext& context) {
-	for (dReal* value : {&vel, &fmax, &lostop, &histop, &lostop_eff, &histop_eff, &fudge_factor, &normal_cfm, &stop_erp,
-	                     &stop_cfm, &bounce})
+	for (dReal* value :
+	     {&vel, &fmax, &lostop, &histop, &lostop_eff, &histop_eff, &fudge_factor, &normal_cfm, &stop_erp, &stop_cfm, &bounce})
 		context.Float(*value, 1);
 	context.Int(limit, 1);
 	context.Float(limit_err, 1);

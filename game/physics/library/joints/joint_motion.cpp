@@ -107,15 +107,9 @@ void dJointMotionSetTargetFromBody(dxJoint* joint) {
 void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value) {
 	auto* motion = dJointCast<dxJointMotion>(joint);
 	switch (parameter) {
-	case dParamFMax:
-		motion->ang_force_limit = std::fabs(value);
-		break;
-	case dParamCFM:
-		motion->ang_cfm = value;
-		break;
-	case dParamERP:
-		motion->ang_erp = value;
-		break;
+	case dParamFMax: motion->ang_force_limit = std::fabs(value); break;
+	case dParamCFM: motion->ang_cfm = value; break;
+	case dParamERP: motion->ang_erp = value; break;
 	}
 }
 

@@ -16,15 +16,12 @@ i32 dxJointVelocity::ModeRows() const {
 	switch (mode & 0xFFFF) {
 	case dVelocityAlongVector:
 	case dVelocityToPoint:
-	case dVelocityToPointInSpace:
-		return 3;
+	case dVelocityToPointInSpace: return 3;
 	case dVelocityTwoDirections:
 	case dVelocityToPointAtSpeed:
 	case dVelocityToPointOnGround:
-	case dVelocityAlongLine:
-		return 2;
-	default:
-		return 0;
+	case dVelocityAlongLine: return 2;
+	default: return 0;
 	}
 }
 

@@ -66,8 +66,7 @@ void dxSerializeContext::Error(const char* format, ...) {
 	va_end(arguments);
 	char* text = registry->error_text;
 	size_t used = std::strlen(text);
-	std::snprintf(text + used, sizeof registry->error_text - used, "%s\n%s",
-	              used ? "" : "Physic serialize error occured!", message);
+	std::snprintf(text + used, sizeof registry->error_text - used, "%s\n%s", used ? "" : "Physic serialize error occured!", message);
 }
 
 bool dxSerializeContext::Room(i32 bytes, const char* name) {
@@ -290,7 +289,8 @@ bool dxSerializeContext::String(char* text, i32 capacity, i32 atomStage) {
 	}
 	i32 length = 0;
 	transfer(*this, &length, 4);
-	if (length < 0 || length >= capacity || length >= Remaining() || strnlen(reinterpret_cast<char*>(cursor), static_cast<size_t>(length) + 1) != static_cast<size_t>(length)) {
+	if (length < 0 || length >= capacity || length >= Remaining() ||
+	    strnlen(reinterpret_cast<char*>(cursor), static_cast<size_t>(length) + 1) != static_cast<size_t>(length)) {
 		Error("Loading string failed. String length not coincide with length from header.");
 		return false;
 	}
@@ -328,7 +328,8 @@ bool dxSerializeContext::AllocatedString(char*& text, i32 atomStage) {
 	text = nullptr;
 	if (length == -1)
 		return true;
-	if (length < 0 || length >= Remaining() || strnlen(reinterpret_cast<char*>(cursor), static_cast<size_t>(length) + 1) != static_cast<size_t>(length)) {
+	if (length < 0 || length >= Remaining() ||
+	    strnlen(reinterpret_cast<char*>(cursor), static_cast<size_t>(length) + 1) != static_cast<size_t>(length)) {
 		Error("Loading allocated string failed. String length not coincide with length from header.");
 		return false;
 	}
@@ -350,8 +351,7 @@ bool dxSerializeContext::Mark(const char* text) {
 		return false;
 	}
 	if (Loading() && std::memcmp(cursor, text, static_cast<size_t>(bytes)) != 0) {
-		Error("Mark inconsistent. Must be '%s', presented '%.*s'", text, std::min(Remaining(), 63),
-		      reinterpret_cast<char*>(cursor));
+		Error("Mark inconsistent. Must be '%s', presented '%.*s'", text, std::min(Remaining(), 63), reinterpret_cast<char*>(cursor));
 		return false;
 	}
 	if (!Loading())

@@ -41,8 +41,7 @@ bool run_stage(dxSerializeContext& context, i32 stage) {
 		}
 		object->Serialize(context);
 		if (!context.Ok()) {
-			context.Error("Can't %s object stage %d '%s'", stage > 0 ? "save" : "load", std::abs(stage),
-			              object->GetName());
+			context.Error("Can't %s object stage %d '%s'", stage > 0 ? "save" : "load", std::abs(stage), object->GetName());
 			return false;
 		}
 	}

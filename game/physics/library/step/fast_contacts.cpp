@@ -44,12 +44,9 @@ struct Contacts {
 		const Lanes from01 = by01 * stiff0, from02 = by02 * stiff0, from10 = by01 * stiff1, from12 = by12 * stiff1;
 		const Lanes from20 = by02 * stiff2, from21 = by12 * stiff2;
 		// What each row would need alone, if none had an impulse yet.
-		const Lanes need0 = (wanted0 - Dot(speed, normal) - softness0 * last.a) * stiff0 + last.a + from01 * last.b +
-		                    from02 * last.c;
-		const Lanes need1 = (wanted1 - Dot(speed, along) - softness1 * last.b) * stiff1 + last.b + from10 * last.a +
-		                    from12 * last.c;
-		const Lanes need2 = (wanted2 - Dot(speed, across) - softness2 * last.c) * stiff2 + last.c + from20 * last.a +
-		                    from21 * last.b;
+		const Lanes need0 = (wanted0 - Dot(speed, normal) - softness0 * last.a) * stiff0 + last.a + from01 * last.b + from02 * last.c;
+		const Lanes need1 = (wanted1 - Dot(speed, along) - softness1 * last.b) * stiff1 + last.b + from10 * last.a + from12 * last.c;
+		const Lanes need2 = (wanted2 - Dot(speed, across) - softness2 * last.c) * stiff2 + last.c + from20 * last.a + from21 * last.b;
 
 		// Friction changes the normal impulse that limits it, so there is a second pass.
 #pragma GCC unroll 2

@@ -29,9 +29,7 @@ INLINE Vector GatherVector(dFastJoint* joints, dFloat4 dFastJoint::*field) {
 	return {v.a, v.b, v.c};
 }
 INLINE Vector GatherVector(dFastJoint* joints, dFloat4 (dFastJoint::*field)[3], i32 row) {
-	const Four v = Four{(joints[0].*field)[row], (joints[1].*field)[row], (joints[2].*field)[row],
-	                    (joints[3].*field)[row]}
-	                   .Transposed();
+	const Four v = Four{(joints[0].*field)[row], (joints[1].*field)[row], (joints[2].*field)[row], (joints[3].*field)[row]}.Transposed();
 	return {v.a, v.b, v.c};
 }
 INLINE void ScatterVector(dFastJoint* joints, dFloat4 (dFastJoint::*field)[3], i32 row, const Vector& values) {
@@ -48,8 +46,7 @@ INLINE void ScatterTensor(dFastJoint* joints, dFloat4 (dFastJoint::*field)[3], c
 }
 // The softness of three rows.
 INLINE Vector GatherSoftness(dFastJoint* joints, i32 row, dReal time) {
-	const Four v = Four{dLoad4(joints[0].cfm + row), dLoad4(joints[1].cfm + row), dLoad4(joints[2].cfm + row),
-	                    dLoad4(joints[3].cfm + row)}
+	const Four v = Four{dLoad4(joints[0].cfm + row), dLoad4(joints[1].cfm + row), dLoad4(joints[2].cfm + row), dLoad4(joints[3].cfm + row)}
 	                   .Transposed();
 	const dReal perTime = 1 / time;
 	return {v.a * perTime + LEAST_SOFTNESS, v.b * perTime + LEAST_SOFTNESS, v.c * perTime + LEAST_SOFTNESS};
@@ -109,10 +106,8 @@ bool dFastJoint::Fits(const dxJoint* joint) {
 	case dJointTypeHinge:
 	case dJointTypeUniversal:
 	case dJointTypeFixed:
-	case dJointTypeAMotor:
-		return true;
-	default:
-		return false;
+	case dJointTypeAMotor: return true;
+	default: return false;
 	}
 }
 
@@ -189,7 +184,8 @@ static void PrepareFour(dFastJoint* joints, const dMovingBody* bodies, dReal tim
 	}
 	auto yields = [&](i32 i, i32 k) { return Dot(turn[i], axis[k]) - Dot(move[i], keep[k]); };
 	const Vector soft = GatherSoftness(joints, 3, time);
-	ScatterTensor(joints, &dFastJoint::resist, Inverse({yields(0, 0) + soft.x, yields(0, 1), yields(0, 2), yields(1, 1) + soft.y, yields(1, 2), yields(2, 2) + soft.z}));
+	ScatterTensor(joints, &dFastJoint::resist,
+	              Inverse({yields(0, 0) + soft.x, yields(0, 1), yields(0, 2), yields(1, 1) + soft.y, yields(1, 2), yields(2, 2) + soft.z}));
 }
 
 void dPrepareJoints(dFastJoint* joints, i32 count, const dMovingBody* bodies, dReal time) {
@@ -199,13 +195,12 @@ void dPrepareJoints(dFastJoint* joints, i32 count, const dMovingBody* bodies, dR
 
 void dFastJoint::Solve(dMovingBody* bodies, dVelocity* free, const dBodyInertia* inertia, dReal time) const {
 	dMovingBody &first = bodies[body[0]], &second = bodies[body[1]];
-	const dFloat4 missing = dLoad4(c) -
-	                        (first.linear + dCross(first.angular, arm1) - second.linear - dCross(second.angular, arm2));
+	const dFloat4 missing = dLoad4(c) - (first.linear + dCross(first.angular, arm1) - second.linear - dCross(second.angular, arm2));
 	dFloat4 impulse = Multiply(hold, missing), torque = {};
 	if (turns) {
 		const dFloat4 speed = first.angular - second.angular;
-		const dFloat4 needs = dLoad4(c + 3) - dSumEach(axis[0] * speed + keep[0] * missing,
-		                                               axis[1] * speed + keep[1] * missing, axis[2] * speed + keep[2] * missing, dFloat4{});
+		const dFloat4 needs = dLoad4(c + 3) - dSumEach(axis[0] * speed + keep[0] * missing, axis[1] * speed + keep[1] * missing,
+		                                               axis[2] * speed + keep[2] * missing, dFloat4{});
 		const dFloat4 turning = Limit(Multiply(resist, needs), dLoad4(lo + 3) * time, dLoad4(hi + 3) * time, resist);
 		torque = Multiply(axis, turning);
 		impulse -= Multiply(keep, turning);

@@ -78,8 +78,7 @@ dFloat4 ClampSpeed(dFloat4 velocity, dReal limit) {
 JointKind KindOf(const dxJoint* joint) {
 	if (g_exactSolve || joint->feedback)
 		return OTHER;
-	return joint->type->typenum == dJointTypeContact ? CONTACT : dFastJoint::Fits(joint) ? HOLDING
-	                                                                                     : OTHER;
+	return joint->type->typenum == dJointTypeContact ? CONTACT : dFastJoint::Fits(joint) ? HOLDING : OTHER;
 }
 
 // Contacts wear on the parts of breakable constructions.

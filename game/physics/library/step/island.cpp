@@ -66,8 +66,7 @@ bool dBodyIsIdle(dxBody* body) {
 
 // Whether something holds the body up in this step; one that floats stays awake.
 bool IsSupported(const dxBody* body) {
-	return !body->active_geom || body->active_geom->ring_stamp >= body->world->step_count ||
-	       body->Has(dBODY_ATTACHED | dBODY_JOINT_MARKED);
+	return !body->active_geom || body->active_geom->ring_stamp >= body->world->step_count || body->Has(dBODY_ATTACHED | dBODY_JOINT_MARKED);
 }
 
 void dBodyAutoDisableStep(dxBody* body) {

@@ -44,22 +44,39 @@ struct Tensor {
 	Lanes xx, xy, xz, yy, yz, zz;
 };
 
-INLINE Vector operator+(const Vector& a, const Vector& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-INLINE Vector operator-(const Vector& a, const Vector& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-INLINE Vector operator-(const Vector& a) { return {-a.x, -a.y, -a.z}; }
-INLINE Vector operator*(const Vector& a, Lanes factor) { return {a.x * factor, a.y * factor, a.z * factor}; }
-INLINE Vector operator*(const Tensor& t, const Vector& v) {
-	return {t.xx * v.x + t.xy * v.y + t.xz * v.z, t.xy * v.x + t.yy * v.y + t.yz * v.z,
-	        t.xz * v.x + t.yz * v.y + t.zz * v.z};
+INLINE Vector operator+(const Vector& a, const Vector& b) {
+	return {a.x + b.x, a.y + b.y, a.z + b.z};
 }
-INLINE Lanes Dot(const Vector& a, const Vector& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+INLINE Vector operator-(const Vector& a, const Vector& b) {
+	return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+INLINE Vector operator-(const Vector& a) {
+	return {-a.x, -a.y, -a.z};
+}
+INLINE Vector operator*(const Vector& a, Lanes factor) {
+	return {a.x * factor, a.y * factor, a.z * factor};
+}
+INLINE Vector operator*(const Tensor& t, const Vector& v) {
+	return {t.xx * v.x + t.xy * v.y + t.xz * v.z, t.xy * v.x + t.yy * v.y + t.yz * v.z, t.xz * v.x + t.yz * v.y + t.zz * v.z};
+}
+INLINE Lanes Dot(const Vector& a, const Vector& b) {
+	return a.x * b.x + a.y * b.y + a.z * b.z;
+}
 INLINE Vector Cross(const Vector& a, const Vector& b) {
 	return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-INLINE Lanes AtLeast(Lanes least, Lanes value) { return value > least ? value : least; }
-INLINE Lanes AtMost(Lanes most, Lanes value) { return value < most ? value : most; }
-INLINE Lanes SquareRoot(Lanes a) { return Lanes{std::sqrt(a[0]), std::sqrt(a[1]), std::sqrt(a[2]), std::sqrt(a[3])}; }
-INLINE Lanes Within(Lanes most, Lanes value) { return AtLeast(-most, AtMost(most, value)); }
+INLINE Lanes AtLeast(Lanes least, Lanes value) {
+	return value > least ? value : least;
+}
+INLINE Lanes AtMost(Lanes most, Lanes value) {
+	return value < most ? value : most;
+}
+INLINE Lanes SquareRoot(Lanes a) {
+	return Lanes{std::sqrt(a[0]), std::sqrt(a[1]), std::sqrt(a[2]), std::sqrt(a[3])};
+}
+INLINE Lanes Within(Lanes most, Lanes value) {
+	return AtLeast(-most, AtMost(most, value));
+}
 
 // One vector of each of four records, and the same turned around: the x of all four, then the y, the z and the fourth.
 struct Four {

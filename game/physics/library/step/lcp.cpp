@@ -161,9 +161,7 @@ public:
 	}
 
 private:
-	enum State { HELD,
-		         AT_LOW,
-		         AT_HIGH };
+	enum State { HELD, AT_LOW, AT_HIGH };
 
 	// How far the row's left side is above its right side.
 	dReal Excess(int row, int rows) const {

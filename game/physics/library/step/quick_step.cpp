@@ -189,9 +189,7 @@ struct QuickStepper {
 		}
 	}
 
-	static dFloat4 Product(const dFloat4* a, const dFloat4* b) {
-		return (a[0] * b[0] + a[1] * b[1]) + (a[2] * b[2] + a[3] * b[3]);
-	}
+	static dFloat4 Product(const dFloat4* a, const dFloat4* b) { return (a[0] * b[0] + a[1] * b[1]) + (a[2] * b[2] + a[3] * b[3]); }
 
 	void SetEffect(dFloat4* effect, const dFloat4* J, i32 body) const {
 		if (body == nb) {

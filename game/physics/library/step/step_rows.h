@@ -28,9 +28,7 @@ struct dBodyInertia {
 	dFloat4 x, y, z;
 
 	void Set(const dxBody* body);
-	dFloat4 Turn(dFloat4 torque) const {
-		return x * torque[0] + y * torque[1] + z * torque[2];
-	}
+	dFloat4 Turn(dFloat4 torque) const { return x * torque[0] + y * torque[1] + z * torque[2]; }
 };
 
 // A joint as a stepper holds it.

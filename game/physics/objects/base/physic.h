@@ -3,8 +3,8 @@
 
 #include <limits>
 
+#include "game/core/attach_slots.h"
 #include "game/entities/entity.h"
-#include "game/objects/items/attach_slots.h"
 #include "game/physics/objects/base/physic_flags.h"
 #include "game/physics/world/physic_base.h"
 
@@ -63,8 +63,8 @@ public:
 	static void ArchivePtr(CPhysic*& physic, CMedia& media);
 
 	// --- The physics side; classes override what their bodies and shapes need ---
-	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-	              i32 surface1, i32 surface2, physics::dxBody* otherBody) override;
+	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+	              i32 surface2, physics::dxBody* otherBody) override;
 	// Adds the object's own forces to a body of it, in every physics step while that is awake.
 	virtual void OnBodyStep(physics::dxBody* body, f32 step);
 	// Chooses the body that the entity follows; false when there is none of that number.
@@ -142,16 +142,12 @@ public:
 	// The object whose user data a body has: of a construction the master. Null while it has none.
 	static CPhysic* GetOwner(physics::dxBody* body);
 	// The object that an entity is, or that owns what the physics library holds; null for others.
-	static CPhysic* From(CEntity* entity) {
-		return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr;
-	}
+	static CPhysic* From(CEntity* entity) { return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr; }
 	static CPhysic* FromOwner(const CPhysicBase* owner) {
 		return owner && owner->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(owner->m_pOwner) : nullptr;
 	}
 	// A construction's master, which its other parts follow.
-	bool IsMaster() const {
-		return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART);
-	}
+	bool IsMaster() const { return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART); }
 	// The next object of the chain that this one belongs to, and a chain without that one.
 	CPhysic* GetLinkedPhysic();
 	void RelinkToLinked();

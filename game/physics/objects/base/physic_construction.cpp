@@ -92,8 +92,7 @@ void CPhysic::CatchUpWithBody() {
 		ChangeBody(body);
 		m_dwPhysicFlags &= ~EPHF_MASTER;
 		break;
-	default:
-		break;
+	default: break;
 	}
 }
 
@@ -126,19 +125,15 @@ void CPhysic::PollConstruction() {
 	dxBody* body = nullptr;
 	dxSpace* construction = nullptr;
 	switch (dGeomPollConstructionEvent(geom, &body, &construction)) {
-	case dConstructionNothing:
-		return;
+	case dConstructionNothing: return;
 	case dConstructionBroke:
 	case dConstructionBrokeLast:
 	case dConstructionTookBody:
 		BreakAway(body);
 		ApplyFreeRules();
 		return;
-	case dConstructionMoved:
-		ChangeBody(body);
-		break;
-	default:
-		break;
+	case dConstructionMoved: ChangeBody(body); break;
+	default: break;
 	}
 	Settle(construction);
 }

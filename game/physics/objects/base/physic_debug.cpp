@@ -122,8 +122,9 @@ static void DrawMass(CPhysic& physic) {
 	const QVec3 at = {physic.origin.x, physic.GetWorldBoxCached()->max.y + 100, physic.origin.z};
 	PrintText(at, "o:%.2f; m:%.2f; d:%.2f; ks:%.2f; kb:%.2f %s", f64(body ? dBodyGetMassValue(body) : 0), f64(physic.m_fMass),
 	          f64(physic.m_fDamageMass), f64(physic.m_fSplashKickMass), f64(physic.m_fBulletKickMass),
-	          flags & EPHF_FULLLOCK ? "FULL" : flags & EPHF_FACTOCCUPYNODE ? "OCCUPY"
-	                                                                       : "NOT");
+	          flags & EPHF_FULLLOCK         ? "FULL"
+	          : flags & EPHF_FACTOCCUPYNODE ? "OCCUPY"
+	                                        : "NOT");
 }
 
 static void DrawNodeBox(CPhysic& physic) {

@@ -84,8 +84,7 @@ static void PushBody(dxBody* body, const QVec3& hit, const QVec3& impulse) {
 }
 
 void CPhysic::EH_PushPhysics(CEvent* event) {
-	enum PushMode : i32 { BREAK = 2,
-		                  CHOOSE_BODY = 3 };
+	enum PushMode : i32 { BREAK = 2, CHOOSE_BODY = 3 };
 	const CVarsContainer& args = event->args;
 	const i32 mode = game_physic_push_mode.Int();
 	if (mode == CHOOSE_BODY) {
@@ -208,7 +207,8 @@ void CPhysic::EH_DisablePhysic(CEvent* event) {
 
 // What is hidden sleeps on: nothing would hold it, and it would be gone when it is shown again.
 void CPhysic::EH_EnablePhysic(CEvent* event) {
-	if (!(dwFlags & EF_HIDDEN) && !(m_dwPhysicFlags & EPHF_ENABLED) && EnablePhysic() && event->args.count > 0 && event->args.GetInt(0) == 1) {
+	if (!(dwFlags & EF_HIDDEN) && !(m_dwPhysicFlags & EPHF_ENABLED) && EnablePhysic() && event->args.count > 0 &&
+	    event->args.GetInt(0) == 1) {
 		dBodyResetAutoDisable(m_pBody);
 	}
 }

@@ -4,11 +4,7 @@
 #include "engine/types.h"
 
 struct PhysicExtinguisher {
-	enum State : u32 {
-		ARMED,
-		THRUSTING,
-		SPENT
-	};
+	enum State : u32 { ARMED, THRUSTING, SPENT };
 
 	QVec3 point;      // where it thrusts, in metres,
 	QVec3 force;      // and how

@@ -50,16 +50,14 @@ static bool IsHard(i32 surface) {
 	case SURFACE_WOOD:
 	case SURFACE_BETON:
 	case SURFACE_KAFEL:
-	case SURFACE_STEEL:
-		return true;
-	default:
-		return false;
+	case SURFACE_STEEL: return true;
+	default: return false;
 	}
 }
 
 // Runs in the middle of the collision pass: it only takes note.
-bool CPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4],
-                       i32 surface1, i32 surface2, physics::dxBody* otherBody) {
+bool CPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
+                       i32 surface2, physics::dxBody* otherBody) {
 	if (!(flags & PHF_EFFECT)) {
 		return false;
 	}

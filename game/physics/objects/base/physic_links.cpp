@@ -85,8 +85,7 @@ void CPhysic::AddJointHandler(CPhysicJoint* joint, bool isLocking) {
 }
 
 static CPhysicJoint* GetJoint(const PhysicJointHandler* handler) {
-	return handler ? static_cast<CPhysicJoint*>(g_pEM->GetEntityOfType(handler->joint.index, handler->joint.uid, ET_PHYSICJOINT))
-	               : nullptr;
+	return handler ? static_cast<CPhysicJoint*>(g_pEM->GetEntityOfType(handler->joint.index, handler->joint.uid, ET_PHYSICJOINT)) : nullptr;
 }
 
 CPhysicJoint* CPhysic::GetLockerEntity() {
@@ -115,12 +114,12 @@ void CPhysic::PostInitialize() {
 	static constexpr u32 BLOCKS_ALWAYS = EPHF_FACTOCCUPYNODE | EPHF_OCCUPYNODEFREE | EPHF_OCCUPYNODEINCONSTRUCTION;
 	CEntity::PostInitialize();
 	const f32 limit = game_physic_node_lock_mass_limit.Float();
-	const bool full = m_dwPhysicFlags & EPHF_FULLLOCKSET ? bool(m_dwPhysicFlags & EPHF_FULLLOCK)
-	                                                     : m_fMass > game_physic_node_fulllock_mass_limit.Float();
+	const bool full =
+		m_dwPhysicFlags & EPHF_FULLLOCKSET ? bool(m_dwPhysicFlags & EPHF_FULLLOCK) : m_fMass > game_physic_node_fulllock_mass_limit.Float();
 	if (m_fMass > limit) {
 		if (g_developer) {
-			gm->DPrintf("Set physic flag EPHF_FACTOCCUPYNODE for hevy physic object '%s' mass %f greater %f",
-			            GetModelNameOr("<no name>"), m_fMass, limit);
+			gm->DPrintf("Set physic flag EPHF_FACTOCCUPYNODE for hevy physic object '%s' mass %f greater %f", GetModelNameOr("<no name>"),
+			            m_fMass, limit);
 		}
 		m_dwPhysicFlags |= BLOCKS_ALWAYS;
 	}

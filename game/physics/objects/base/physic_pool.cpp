@@ -11,11 +11,11 @@
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "game/core/attach_slots.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/objects/items/attach_slots.h"
 #include "game/objects/items/items_table.h"
 #include "game/physics/objects/physic_fetish.h"
 #include "game/physics/world/physic_cvars.h"
@@ -164,9 +164,8 @@ bool CPhysicPool::IsWeaponType(i32 type) {
 }
 
 i32 CPhysicPool::FindType(i32 model, u32 typeMask) {
-	const PhysicPoolType* found = std::find_if(m_Types, m_Types + m_nTypes, [=](const PhysicPoolType& row) {
-		return row.model == model && (row.type & typeMask);
-	});
+	const PhysicPoolType* found =
+		std::find_if(m_Types, m_Types + m_nTypes, [=](const PhysicPoolType& row) { return row.model == model && (row.type & typeMask); });
 	return found == m_Types + m_nTypes ? NO_PHYSIC_POOL : i32(found - m_Types);
 }
 
@@ -276,8 +275,8 @@ void CPhysicPool::PrintTypes() const {
 	for (i32 type = 0; type < m_nTypes; type++) {
 		const PhysicPoolType& row = m_Types[type];
 		if (row.type) {
-			gm->DPrintf("%2d: %4d %4d %4d %4d <%-20s> '%s'", type, m_Slots[type].used, row.m_nPreallocSize, row.requested,
-			            row.m_nPoolSize, g_pEM->GetTypeKeyword(row.type), row.path);
+			gm->DPrintf("%2d: %4d %4d %4d %4d <%-20s> '%s'", type, m_Slots[type].used, row.m_nPreallocSize, row.requested, row.m_nPoolSize,
+			            g_pEM->GetTypeKeyword(row.type), row.path);
 		}
 	}
 }

@@ -10,10 +10,10 @@
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
-#include "game/creatures/means_of_death.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/library/bodies/body.h"
@@ -323,8 +323,8 @@ void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
 
 // What the settings of its model have made of the object stays.
 void CPhysic::BeginLife() {
-	static constexpr u32 OF_A_LIFE = EPHF_HIDDEN | EPHF_DESTROYED | EPHF_FIRSTUPDATE | EPHF_IMPACTSENT | EPHF_CONTROLLED |
-	                                 EPHF_FAKE | EPHF_SLEEPHANDLED;
+	static constexpr u32 OF_A_LIFE =
+		EPHF_HIDDEN | EPHF_DESTROYED | EPHF_FIRSTUPDATE | EPHF_IMPACTSENT | EPHF_CONTROLLED | EPHF_FAKE | EPHF_SLEEPHANDLED;
 	m_dwState &= ~ESB_DYING;
 	DropWorldBox();
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~OF_A_LIFE) | EPHF_ENABLED | EPHF_MOVED;

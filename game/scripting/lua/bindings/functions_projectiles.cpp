@@ -4,12 +4,12 @@
 #include "engine/math/matrix.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
-#include "game/creatures/means_of_death.h"
-#include "game/creatures/projectiles/projectile.h"
+#include "game/core/means_of_death.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon.h"
 
@@ -35,7 +35,16 @@ static CProjectile* Launch(CEntity& shooter, const TRocketLaunch& launch, const 
 
 static void LaunchDart(CEntity& shooter, const QVec3& from, const QVec3& direction, f32 damage, f32 speed, f32 size) {
 	static constexpr u32 LOOKS = 17u << EF_FX_CODE_SHIFT | EF_NO_RENDER | EF_NOT_SOLID; // the clients draw it
-	const TRocketLaunch launch{.kind = EPK_ROCKET, .position = from, .direction = direction, .speed = speed, .damage = damage, .splashDamage = damage, .splashRadius = 100, .maxDistance = RANGE, .meansOfDeath = MOD_ROCKET, .splashMeansOfDeath = MOD_ROCKET_SPLASH};
+	const TRocketLaunch launch{.kind = EPK_ROCKET,
+	                           .position = from,
+	                           .direction = direction,
+	                           .speed = speed,
+	                           .damage = damage,
+	                           .splashDamage = damage,
+	                           .splashRadius = 100,
+	                           .maxDistance = RANGE,
+	                           .meansOfDeath = MOD_ROCKET,
+	                           .splashMeansOfDeath = MOD_ROCKET_SPLASH};
 	if (CProjectile* dart = Launch(shooter, launch, "mifs/sfx/sfx_wpn_torpedo.mif")) {
 		dart->dwFlags |= LOOKS;
 		dart->SetLocalBox({{-size, -size, -size}, {size, size, size}});
@@ -89,7 +98,19 @@ static i32 LaunchHoming(const HomingKind& kind, i32 shooterIndex, i32 target, f3
 		return NO_ENTITY;
 	}
 	shooter->SendEffect(FIRE_EFFECT, -1);
-	const TRocketLaunch launch{.kind = EPK_HOMING, .position = MatrixGetTranslation(muzzle), .direction = Matrix3FromMatrix4(muzzle).rows[0], .turnSpeed = TURN_SPEED, .speed = speed, .damage = damage, .splashDamage = damage * kind.splashShare, .splashRadius = kind.splashRadius, .kick = PUSH, .secondKick = PUSH, .maxDistance = RANGE, .meansOfDeath = MOD_BALL_LIGHTNING, .splashMeansOfDeath = MOD_BALL_LIGHTNING};
+	const TRocketLaunch launch{.kind = EPK_HOMING,
+	                           .position = MatrixGetTranslation(muzzle),
+	                           .direction = Matrix3FromMatrix4(muzzle).rows[0],
+	                           .turnSpeed = TURN_SPEED,
+	                           .speed = speed,
+	                           .damage = damage,
+	                           .splashDamage = damage * kind.splashShare,
+	                           .splashRadius = kind.splashRadius,
+	                           .kick = PUSH,
+	                           .secondKick = PUSH,
+	                           .maxDistance = RANGE,
+	                           .meansOfDeath = MOD_BALL_LIGHTNING,
+	                           .splashMeansOfDeath = MOD_BALL_LIGHTNING};
 	CProjectile* missile = Launch(*shooter, launch, "mifs/sfx/sfx_wpn_ball_lightning.mif");
 	if (!missile) {
 		return NO_ENTITY;

@@ -66,8 +66,8 @@ static i32 RegisterUBehavior(CLuaState& state) {
 }
 
 static i32 RegisterSM(CLuaState& state) {
-	const auto description = TakeDescription(state, "RegisterSM: First parameter must be Lua table",
-	                                         "RegisterSM: Second parameter must be string - SM name");
+	const auto description =
+		TakeDescription(state, "RegisterSM: First parameter must be Lua table", "RegisterSM: Second parameter must be string - SM name");
 	if (description && g_pLuaSMStorage) {
 		g_pLuaSMStorage->RegisterSM(description->table, description->name, description->baseName);
 	}

@@ -17,16 +17,9 @@ enum EAIAlarmType : i32 {
 };
 
 inline constexpr NamedValue ALARM_CONSTANTS[] = {
-	NAMED_VALUE(eatNone)
-		NAMED_VALUE(eatDamage)
-			NAMED_VALUE(eatSteps)
-				NAMED_VALUE(eatShots)
-					NAMED_VALUE(eatFriendShots)
-						NAMED_VALUE(eatDoor)
-							NAMED_VALUE(eatBoom)
-								NAMED_VALUE(eatReload)
-									NAMED_VALUE(eatOtherDamage)
-										NAMED_VALUE(eatAlarmCount)};
+	NAMED_VALUE(eatNone), NAMED_VALUE(eatDamage), NAMED_VALUE(eatSteps),  NAMED_VALUE(eatShots),       NAMED_VALUE(eatFriendShots),
+	NAMED_VALUE(eatDoor), NAMED_VALUE(eatBoom),   NAMED_VALUE(eatReload), NAMED_VALUE(eatOtherDamage), NAMED_VALUE(eatAlarmCount),
+};
 
 // How long such an alarm lasts, in seconds, and how important it is. Each may be null; false, with nothing written,
 // for a number that is no type.

@@ -1,4 +1,4 @@
-#include "game/creatures/means_of_death.h"
+#include "game/core/means_of_death.h"
 
 #include <cstring>
 
@@ -45,8 +45,7 @@ bool IsMeleeMod(i32 mod) {
 }
 
 bool IsBlastMod(i32 mod) {
-	return IsOneOf(mod, MOD_HAZARDOUS_ENVIRONMENT, MOD_MOLOTOV, MOD_GRENADE_M39, MOD_GRENADE_STUN, MOD_ROCKET,
-	               MOD_ROCKET_SPLASH);
+	return IsOneOf(mod, MOD_HAZARDOUS_ENVIRONMENT, MOD_MOLOTOV, MOD_GRENADE_M39, MOD_GRENADE_STUN, MOD_ROCKET, MOD_ROCKET_SPLASH);
 }
 
 bool IsBulletMod(i32 mod) {
@@ -57,7 +56,8 @@ f32 GetRandomFirePassChance(i32 mod) {
 	static constexpr struct {
 		i32 last;
 		f32 chance;
-	} CHANCES[] = {{MOD_GRENADE_STUN, 0}, {MOD_LUGER, 0.3f}, {MOD_COLT, 0.6f}, {MOD_M1918, 0.9f}, {MOD_THOMPSON, 0.5f}, {MOD_MGDP, 0.7f}, {MOD_FLAK, 0.9f}};
+	} CHANCES[] = {{MOD_GRENADE_STUN, 0}, {MOD_LUGER, 0.3f}, {MOD_COLT, 0.6f}, {MOD_M1918, 0.9f},
+	               {MOD_THOMPSON, 0.5f},  {MOD_MGDP, 0.7f},  {MOD_FLAK, 0.9f}};
 	for (const auto& row : CHANCES) {
 		if (mod <= row.last) {
 			return row.chance;

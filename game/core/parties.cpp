@@ -1,4 +1,4 @@
-#include "game/ai/parties.h"
+#include "game/core/parties.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "game/creatures/projectiles/projectile.h"
+#include "game/weapons/projectiles/projectile.h"
 
 #include <bit>
 #include <cfloat>
@@ -12,12 +12,12 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
-#include "game/creatures/projectiles/projectile_kinds.h"
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile_kinds.h"
 
 static constexpr f32 BODY_HEALTH = 20;
 

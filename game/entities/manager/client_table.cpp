@@ -1,4 +1,4 @@
-#include "game/clients/client_table.h"
+#include "game/entities/manager/client_table.h"
 
 #include <cstring>
 
@@ -25,8 +25,7 @@ void TClientRecord::Reset() {
 }
 
 i32 TClientRecord::GetGenderCode() const {
-	return !strcmp(gender.text, "male") ? 2 : !strcmp(gender.text, "female") ? 1
-	                                                                         : 0;
+	return !strcmp(gender.text, "male") ? 2 : !strcmp(gender.text, "female") ? 1 : 0;
 }
 
 CClientTable::CClientTable(i32 capacity) {

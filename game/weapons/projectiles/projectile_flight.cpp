@@ -6,12 +6,12 @@
 #include "engine/math/angles.h"
 #include "engine/trace_records.h"
 #include "engine/world.h"
-#include "game/ai/ai_timer.h"
 #include "game/ai/navigation/search/goal_criteria.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/creatures/projectiles/projectile_kinds.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile_kinds.h"
 
 void CProjectile::PreMove() {
 	(this->*GetKind().fly)();

@@ -3,16 +3,7 @@
 
 #include "engine/named_value.h"
 
-enum EAIParty : i32 {
-	EAP_UNKNOWN,
-	EAP_NEUTRAL,
-	EAP_PLAYER,
-	EAP_REBEL,
-	EAP_NAZI,
-	EAP_CRAZY,
-	EAP_CIVILIAN,
-	EAP_COUNT
-};
+enum EAIParty : i32 { EAP_UNKNOWN, EAP_NEUTRAL, EAP_PLAYER, EAP_REBEL, EAP_NAZI, EAP_CRAZY, EAP_CIVILIAN, EAP_COUNT };
 
 inline constexpr const char* PARTY_NAMES[] = {"UnknowParty", "neutral", "player", "rebel", "nazi", "crazy", "civilian"};
 

@@ -1,4 +1,4 @@
-#include "game/ai/actor/turn_angle.h"
+#include "game/core/turn_angle.h"
 
 #include <cmath>
 
@@ -29,8 +29,7 @@ static ETurnDirection ChooseWay(const TTurnAngle& angle) {
 	}
 	const ETurnDirection shorter = GetShorterWay(angle.current - angle.target);
 	const f32 rest = angle.AngleDelta();
-	const f32 up = shorter == ETD_NONE ? 0 : shorter == ETD_UP ? rest
-	                                                           : 360 - rest;
+	const f32 up = shorter == ETD_NONE ? 0 : shorter == ETD_UP ? rest : 360 - rest;
 	const f32 down = shorter == ETD_NONE ? 0 : 360 - up;
 	const f32 gain = (down + angle.velocity) - (up - angle.velocity);
 	if (gain != 0) {

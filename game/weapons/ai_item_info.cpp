@@ -1,4 +1,4 @@
-#include "game/ai/ai_item_info.h"
+#include "game/weapons/ai_item_info.h"
 
 #include <cstring>
 
@@ -14,11 +14,24 @@ struct ItemWord {
 	i32 value;
 };
 
-static constexpr ItemWord ITEM_TYPES[] = {
-	{"health", AIT_HEALTH}, {"armor", AIT_ARMOR}, {"weapon", AIT_WEAPON}, {"ammo", AIT_AMMO}, {"powerup", AIT_POWERUP}, {"special", AIT_SPECIAL}, {"marker", AIT_MARKER}, {"flag", AIT_FLAG}, {"base", AIT_BASE}, {"infinityammo", AIT_INFINITY_AMMO}, {"infinitywpn", AIT_INFINITY_WEAPON}};
+static constexpr ItemWord ITEM_TYPES[] = {{"health", AIT_HEALTH},
+                                          {"armor", AIT_ARMOR},
+                                          {"weapon", AIT_WEAPON},
+                                          {"ammo", AIT_AMMO},
+                                          {"powerup", AIT_POWERUP},
+                                          {"special", AIT_SPECIAL},
+                                          {"marker", AIT_MARKER},
+                                          {"flag", AIT_FLAG},
+                                          {"base", AIT_BASE},
+                                          {"infinityammo", AIT_INFINITY_AMMO},
+                                          {"infinitywpn", AIT_INFINITY_WEAPON}};
 
-static constexpr ItemWord POWERUPS[] = {
-	{"fly", PUT_FLY}, {"invisibility", PUT_INVISIBILITY}, {"damageboost", PUT_DAMAGE_BOOST}, {"speedboost", PUT_SPEED_BOOST}, {"invulnerability", PUT_INVULNERABILITY}, {"shocker", PUT_SHOCKER}};
+static constexpr ItemWord POWERUPS[] = {{"fly", PUT_FLY},
+                                        {"invisibility", PUT_INVISIBILITY},
+                                        {"damageboost", PUT_DAMAGE_BOOST},
+                                        {"speedboost", PUT_SPEED_BOOST},
+                                        {"invulnerability", PUT_INVULNERABILITY},
+                                        {"shocker", PUT_SHOCKER}};
 
 // False, with the value as it was, for a word that isn't in the list.
 template <size_t count>

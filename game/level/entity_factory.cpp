@@ -3,7 +3,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/player/player.h"
-#include "game/creatures/projectiles/projectile.h"
 #include "game/creatures/scripted_actor.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/editors/entities/fake_object.h"
@@ -30,6 +29,7 @@
 #include "game/physics/objects/physic_item.h"
 #include "game/physics/objects/simple_physic.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
+#include "game/weapons/projectiles/projectile.h"
 
 void* CEntity::operator new(size_t size) noexcept {
 	return TaggedNew(size, TAG_LEVEL);

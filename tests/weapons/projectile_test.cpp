@@ -11,10 +11,10 @@
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
-#include "game/creatures/means_of_death.h"
 #include "game/creatures/monster.h"
-#include "game/creatures/projectiles/projectile.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon.h"
 #include "tests/entities/level_game.h"
@@ -106,7 +106,18 @@ TEST_CASE("a rocket flies, strikes and explodes once") {
 	CWitness* owner = game.Add(ET_CUSTOM, {0, 5000, -5000});
 	CWitness* victim = game.Add(ET_ACTOR, {5000, 5000, 0});
 	CWitness* neighbour = game.Add(ET_ACTOR, {5000, 5000, 1500});
-	const TRocketLaunch launch{.kind = EPK_ROCKET, .position = {0, 5000, 0}, .direction = {1, 0, 0}, .speed = 10000, .damage = 70, .splashDamage = 50, .splashRadius = 3000, .kick = 100, .secondKick = 100, .maxDistance = 100000, .meansOfDeath = MOD_ROCKET, .splashMeansOfDeath = MOD_ROCKET_SPLASH};
+	const TRocketLaunch launch{.kind = EPK_ROCKET,
+	                           .position = {0, 5000, 0},
+	                           .direction = {1, 0, 0},
+	                           .speed = 10000,
+	                           .damage = 70,
+	                           .splashDamage = 50,
+	                           .splashRadius = 3000,
+	                           .kick = 100,
+	                           .secondKick = 100,
+	                           .maxDistance = 100000,
+	                           .meansOfDeath = MOD_ROCKET,
+	                           .splashMeansOfDeath = MOD_ROCKET_SPLASH};
 	const i32 index = CWeapon::FireRocket(owner, launch);
 	auto* rocket = static_cast<CProjectile*>(game.em.GetEntityAt(index));
 	REQUIRE(rocket);
@@ -179,7 +190,8 @@ TEST_CASE("what nobody fires ends as its kind says") {
 		i32 kind;
 		bool endsAtWall;
 		bool endsInAir; // at a range of 5 metres
-	} const CASES[] = {{EPK_ROCKET, true, true}, {EPK_STRAIGHT, true, true}, {EPK_CONTACT, true, true}, {EPK_GUIDED, true, true}, {EPK_RICOCHET, false, true}, {EPK_SHELL1, true, true}, {EPK_INERT, false, false}, {EPK_HOMING, false, false}};
+	} const CASES[] = {{EPK_ROCKET, true, true},    {EPK_STRAIGHT, true, true}, {EPK_CONTACT, true, true}, {EPK_GUIDED, true, true},
+	                   {EPK_RICOCHET, false, true}, {EPK_SHELL1, true, true},   {EPK_INERT, false, false}, {EPK_HOMING, false, false}};
 	for (const auto& [kind, endsAtWall, endsInAir] : CASES) {
 		for (bool isNear : {false, true}) {
 			CAPTURE(kind);

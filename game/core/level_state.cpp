@@ -1,4 +1,4 @@
-#include "game/level/level_state.h"
+#include "game/core/level_state.h"
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"

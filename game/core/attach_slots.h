@@ -41,9 +41,7 @@ enum AttachSlot : i32 {
 	X(easmJointedSimple, "jointedsimple") \
 	X(easmHideArmor, "hidearmor")
 
-enum SlotMode : i32 {
-	FOR_EACH_SLOT_MODE(ENUMERATOR)
-};
+enum SlotMode : i32 { FOR_EACH_SLOT_MODE(ENUMERATOR) };
 
 inline constexpr const char* SLOT_MODE_WORDS[] = {
 #define SLOT_MODE_WORD(id, word) word,
@@ -52,26 +50,26 @@ inline constexpr const char* SLOT_MODE_WORDS[] = {
 };
 
 inline constexpr NamedValue ATTACH_CONSTANTS[] = {
-	FOR_EACH_SLOT_MODE(NAMED_VALUE)
-		NAMED_VALUE(eAttSlotFirst)
-			NAMED_VALUE(eAttSlotGasMask)
-				NAMED_VALUE(eAttSlotMedikit)
-					NAMED_VALUE(eAttSlotBackSecondary)
-						NAMED_VALUE(eAttSlotBackPrimary)
-							NAMED_VALUE(eAttSlotBackWeapon1)
-								NAMED_VALUE(eAttSlotBackWeapon2)
-									NAMED_VALUE(eAttSlotBackWeapon3)
-										NAMED_VALUE(eAttSlotSecondGun)
-											NAMED_VALUE(eAttSlotGrenade)
-												NAMED_VALUE(eAttSlotItemBox0)
-													NAMED_VALUE(eAttSlotItemBox1)
-														NAMED_VALUE(eAttSlotItemBox2)
-															NAMED_VALUE(eAttSlotItemBox3)
-																NAMED_VALUE(eAttSlotItemBox4)
-																	NAMED_VALUE(eAttSlotItemBox5)
-																		NAMED_VALUE(eAttSlotItemBox6)
-																			NAMED_VALUE(eAttSlotItemBox7)
-																				NAMED_VALUE(eAttSlotItemBox8)
-																					NAMED_VALUE(eAttSlotItemBox9)
-																						NAMED_VALUE(eAttSlotFirstForOther)
-																							NAMED_VALUE(eAttSlotTotal)};
+	FOR_EACH_SLOT_MODE(NAMED_ROW) NAMED_VALUE(eAttSlotFirst),
+	NAMED_VALUE(eAttSlotGasMask),
+	NAMED_VALUE(eAttSlotMedikit),
+	NAMED_VALUE(eAttSlotBackSecondary),
+	NAMED_VALUE(eAttSlotBackPrimary),
+	NAMED_VALUE(eAttSlotBackWeapon1),
+	NAMED_VALUE(eAttSlotBackWeapon2),
+	NAMED_VALUE(eAttSlotBackWeapon3),
+	NAMED_VALUE(eAttSlotSecondGun),
+	NAMED_VALUE(eAttSlotGrenade),
+	NAMED_VALUE(eAttSlotItemBox0),
+	NAMED_VALUE(eAttSlotItemBox1),
+	NAMED_VALUE(eAttSlotItemBox2),
+	NAMED_VALUE(eAttSlotItemBox3),
+	NAMED_VALUE(eAttSlotItemBox4),
+	NAMED_VALUE(eAttSlotItemBox5),
+	NAMED_VALUE(eAttSlotItemBox6),
+	NAMED_VALUE(eAttSlotItemBox7),
+	NAMED_VALUE(eAttSlotItemBox8),
+	NAMED_VALUE(eAttSlotItemBox9),
+	NAMED_VALUE(eAttSlotFirstForOther),
+	NAMED_VALUE(eAttSlotTotal),
+};

@@ -3,6 +3,8 @@
 
 #include "game/core/console_var.h"
 
+// A row for each, however long.
+// clang-format off
 #define FOR_EACH_AI_CVAR(X) \
 	X(ai_maxmonsterscount, Int, 512, 0xA10)         /* most creatures, and most squads; counts from the next level */ \
 	X(ai_maxfriends, Int, 3, 0xA10)                 /* most members of a squad */ \
@@ -93,6 +95,7 @@
 	X(ai_disableforceattackpopup, Int, 0, 0xA10)                 /* 1 silences warnings of forced attack types */ \
 	X(ai_maxlinklockernodes, Int, 30, 0xA10)                     /* nobody reads it */ \
 	X(ai_maxlinklockerlinks, Int, 256, 0xA10)                    /* most links that one object may block */
+// clang-format on
 
 FOR_EACH_AI_CVAR(DECLARE_CONSOLE_VAR)
 

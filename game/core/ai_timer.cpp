@@ -1,11 +1,11 @@
-#include "game/ai/ai_timer.h"
+#include "game/core/ai_timer.h"
 
 #include <algorithm>
 
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/stream/media.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 

@@ -1,4 +1,4 @@
-#include "game/ai/ai_projectile_info.h"
+#include "game/weapons/ai_projectile_info.h"
 
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"

@@ -1,4 +1,4 @@
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 
 #include <algorithm>
 
@@ -7,8 +7,7 @@
 
 FOR_EACH_AI_CVAR(DEFINE_CONSOLE_VAR)
 
-void RegisterAICvars(){
-	FOR_EACH_AI_CVAR(REGISTER_CONSOLE_VAR)}
+void RegisterAICvars(){FOR_EACH_AI_CVAR(REGISTER_CONSOLE_VAR)}
 
 i32 GetAICapacity() {
 	static constexpr i32 USUAL_CAPACITY = 128;

@@ -15,9 +15,9 @@
 #include "game/core/random.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
-#include "game/creatures/projectiles/projectile_kinds.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/projectiles/projectile_kinds.h"
 #include "game/weapons/shots/hit_events.h"
 #include "game/weapons/shots/radius_damage.h"
 
@@ -93,8 +93,8 @@ void CProjectile::Strike(const TraceResult& hit) {
 // Without a normal the effect looks back to where it came from.
 void CProjectile::Explode(const QVec3* normal) {
 	const i32 attacker = g_pEM->GetEntityAt(m_nGroundEntity) ? m_nGroundEntity : dwNumber;
-	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity,
-	             m_fSplashPush, -1, -1);
+	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity, m_fSplashPush,
+	             -1, -1);
 	if (m_nExplosionEffect != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_nExplosionEffect, this, origin, normal ? *normal : -Normalized(Way()), 0);
 	}

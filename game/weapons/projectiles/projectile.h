@@ -4,10 +4,10 @@
 // turns the velocity for the next one. Then it moves along that way, and what it meets decides how it goes on.
 #pragma once
 
-#include "game/ai/actor/turn_angle.h"
-#include "game/ai/ai_projectile_info.h"
 #include "game/core/events/event_table.h"
+#include "game/core/turn_angle.h"
 #include "game/entities/entity.h"
+#include "game/weapons/ai_projectile_info.h"
 
 struct TraceResult;
 

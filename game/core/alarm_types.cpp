@@ -1,7 +1,7 @@
-#include "game/ai/alarm_types.h"
+#include "game/core/alarm_types.h"
 
 #include "engine/text.h"
-#include "game/ai/ai_cvars.h"
+#include "game/core/ai_cvars.h"
 
 struct AlarmRules {
 	const char* name;
@@ -10,16 +10,9 @@ struct AlarmRules {
 	f32 distance;
 };
 
-static constexpr AlarmRules RULES[] = {
-	{"None", 0, 0, 0},
-	{"Damage", 60, 6, 0},
-	{"Steps", 20, 2, 9000},
-	{"Shots", 30, 5, 100000},
-	{"FriendShots", 60, 6, 100000},
-	{"Door", 20, 1, 15000},
-	{"Boom", 25, 3, 150000},
-	{"Reload", 30, 4, 15000},
-	{"OtherDamage", 60, 6, 50000}};
+static constexpr AlarmRules RULES[] = {{"None", 0, 0, 0},        {"Damage", 60, 6, 0},           {"Steps", 20, 2, 9000},
+                                       {"Shots", 30, 5, 100000}, {"FriendShots", 60, 6, 100000}, {"Door", 20, 1, 15000},
+                                       {"Boom", 25, 3, 150000},  {"Reload", 30, 4, 15000},       {"OtherDamage", 60, 6, 50000}};
 static_assert(std::size(RULES) == eatAlarmCount);
 
 static const AlarmRules* FindRules(i32 type) {
@@ -40,8 +33,7 @@ bool GetAlarmTypeInfo(i32 type, f32* duration, i32* rank) {
 f32 GetDefaultAlarmDistance(i32 type) {
 	const AlarmRules* rules = FindRules(type);
 	const f32 factor = ai_alarmdistancefactor.Float();
-	return !rules ? 0 : factor > 0 ? rules->distance * factor
-	                               : rules->distance;
+	return !rules ? 0 : factor > 0 ? rules->distance * factor : rules->distance;
 }
 
 i32 GetAlarmTypeByName(const char* name) {

@@ -1,7 +1,7 @@
 // What makes one kind of projectile differ from another; for the files of CProjectile only.
 #pragma once
 
-#include "game/creatures/projectiles/projectile.h"
+#include "game/weapons/projectiles/projectile.h"
 
 enum ProjectileTraits : u32 {
 	PKT_PASSES_GLASS = 0x1, // and breaks it

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/types.h"
-#include "game/clients/room_filter_buffers.h"
+#include "game/entities/manager/room_filter_buffers.h"
 
 class CEntity;
 class TConfigVarTable;
