@@ -1,0 +1,79 @@
+// What the umpire counts, and the worst moments of each count.
+#pragma once
+
+#include "engine/types.h"
+
+#include <string>
+#include <vector>
+
+namespace umpire {
+
+enum Count : i32 {
+	NOTICING,
+	IDLING,
+	FAR_BLOWS,
+	ON_THE_SPOT,
+	INSIDE,
+	BAD_SHOTS,
+	TURNED_BACKS,
+	SHORT_BEHAVIOURS,
+	COVER,
+	OWN_GRENADES,
+	COUNT_TOTAL
+};
+
+// The value of a count is its amount for each unit of its base, times the scale.
+struct CountRow {
+	const char* what;
+	const char* unit;
+	f64 scale;
+	f64 goal; // the highest good value; of COVER the lowest
+	const char* goalText;
+};
+
+inline constexpr CountRow COUNTS[COUNT_TOTAL] = {
+	{"notices an enemy before him", "s, median", 1, 1, "1, never over 3"},
+	{"idles in sight of his enemy", "% of the time", 100, 5, "under 5"},
+	{"strikes over 2 m, though he has bullets", "a minute", 60, 0, "none"},
+	{"walks on the spot", "% of the time", 100, 1, "under 1"},
+	{"stands inside somebody else", "% of the time", 100, 0.2, "under 0.2"},
+	{"shoots at a friend or what is before him", "% of the shots", 100, 2, "under 2"},
+	{"turns his back on his enemy", "% of the time", 100, 2, "under 2"},
+	{"behaviours of less than half a second", "a minute", 60, 2, "under 2"},
+	{"finds cover when wounded", "% of the wounds", 100, 80, "over 80"},
+	{"harms himself or a friend with a grenade", "a minute", 60, 0, "none"},
+};
+
+struct Moment {
+	Count count;    // COUNT_TOTAL for nothing wrong: he only does something else now
+	f32 time;       // seconds after the play's beginning
+	f32 size;       // how bad it was: mostly its seconds
+	char text[200]; // who, where, and what he did
+};
+
+struct Tally {
+	f64 amount = 0, base = 0;
+
+	void operator+=(const Tally& other) {
+		amount += other.amount;
+		base += other.base;
+	}
+};
+
+// What a play, or several, came to.
+struct Report {
+	Tally tallies[COUNT_TOTAL];
+	Tally strikes;             // all that he does though he has bullets
+	std::vector<f32> noticing; // seconds, each time
+	std::vector<Moment> moments;
+
+	void Add(const Report& other) {
+		for (i32 i = 0; i < COUNT_TOTAL; i++) {
+			tallies[i] += other.tallies[i];
+		}
+		strikes += other.strikes;
+		noticing.insert(noticing.end(), other.noticing.begin(), other.noticing.end());
+	}
+};
+
+} // namespace umpire
