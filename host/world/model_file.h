@@ -41,7 +41,7 @@ private:
 		Frame rest; // in the parent's frame
 		Frame pose; // in the model's frame
 		bool turned = false, rotated = false;
-		Rotation turn;     // extra turn in the bone's own axes
+		Rotation turn;     // extra turn, about axes of the model
 		Rotation rotation; // in the world, in place of what the pose gives
 	};
 	struct Tag {

@@ -1,4 +1,5 @@
 // The weapons of actors: which they carry, where they point, and when they attack.
+#include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/ai_timer.h"
@@ -90,6 +91,22 @@ TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
 	actor.AIC_StopMove();
 	actor.AIC_AimAtPoint(aside, 0, false);
 	CHECK(actor.m_LegsYaw.target == doctest::Approx(90).epsilon(0.01));
+}
+
+TEST_CASE("The weapon in his hands is raised with his aim") {
+	static constexpr f32 A_LITTLE_UP = 8; // from 10 degrees on the aim itself counts, wherever the weapon points
+	IdleMindGame game("addweapon k98");
+	CActor& actor = *game.actor;
+	actor.AIC_SelectWeaponById(EWI_K98);
+	game.host.RunFrames(60);
+	actor.PlayBothChannels("stay_war", false);
+	actor.m_AimPitch.current = A_LITTLE_UP;
+	actor.UpdateOrientation();
+	actor.PreUpdate();
+	actor.ResetSeenEntities();
+	QVec3 direction;
+	actor.GetAimDirection(direction);
+	CHECK(VectorPitch(direction) == doctest::Approx(A_LITTLE_UP).epsilon(0.01));
 }
 
 TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over with it") {

@@ -12,6 +12,7 @@
 struct PostLevel : ActorGame {
 	static constexpr i32 WIDTH = 11;
 	static constexpr f32 STEP = 2000;
+	static constexpr f32 HEALTH = 1'000'000; // of the visitor
 
 	CActor& guard = *actor;
 	CEntity* visitor = nullptr;
@@ -23,6 +24,8 @@ struct PostLevel : ActorGame {
 		DrawWays();
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");
 		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
+		visitor->SetMaxHitPoints(HEALTH);
+		visitor->m_fHealth = HEALTH;
 		guard.Post(NewEvent(ET_ForceWakeUp));
 		Play(60);
 		REQUIRE(guard.m_pMaster);
@@ -99,10 +102,21 @@ TEST_CASE("Who holds a position hides behind the wall, looks round its edge and 
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition");
-	level.Play(1200);
+	level.Play(2000);
 	level.CheckSeen(
 		{"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
 	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall
+}
+
+TEST_CASE("From behind the wall he hits who stands beyond it") {
+	static constexpr f32 LEAST_DAMAGE = 50;
+	PostLevel level;
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "wallsafer noexit");
+	level.Play(250);
+	CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
+	CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
 }
 
 TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {

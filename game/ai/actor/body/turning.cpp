@@ -154,6 +154,7 @@ void CActor::TestSeat(const QEuler& seat) {
 }
 
 void CActor::UpdateOrientation() {
+	static constexpr i32 CHEST = 0; // bone controller
 	angles = {0, m_LegsYaw.current, 0};
 	QEuler aim = {m_AimPitch.current, m_BodyYaw.current, 0};
 	if (const QEuler* seat = m_pShadow ? m_pShadow->GetPassengerData() : nullptr) {
@@ -167,7 +168,10 @@ void CActor::UpdateOrientation() {
 		aim.heading += weapon->GetYawCorrection();
 	}
 	m_vForward = AngleForward(aim);
-	const QQuaternion turn = AnglesToQuaternion({aim.elevation - angles.elevation, aim.heading - angles.heading, aim.roll - angles.roll});
+	const QEuler beyondLegs = {WrapDegreesSigned(aim.elevation - angles.elevation), WrapDegreesSigned(aim.heading - angles.heading),
+	                           WrapDegreesSigned(aim.roll - angles.roll)};
+	SetControllerAngles(CHEST, beyondLegs.elevation, beyondLegs.heading, beyondLegs.roll); // the arms and the weapon go with it
+	const QQuaternion turn = AnglesToQuaternion(beyondLegs);
 	m_qOrientation[0] = turn.x;
 	m_qOrientation[1] = turn.y;
 	m_qOrientation[2] = turn.z;

@@ -388,13 +388,14 @@ bool CTAIBWallSafer::SeeToExpanse() {
 
 // --- Attacks
 
-// True when the reaction to an alarm has ended the attack.
+// His animations turn him about, so that he himself faces away from the enemy. True when the reaction to an alarm has ended the
+// attack.
 bool CTAIBWallSafer::AimFromWall() {
 	HoldPosition();
 	const QVec3& target = m_pActor->AIR_LastEnemyPos();
 	QVec3 start;
 	m_pActor->GetAttackStartPosition(start);
-	const QVec3 facing = IsFarSide(target) ? -GetTactic().dir : target - start;
+	const QVec3 facing = IsFarSide(target) ? -GetTactic().dir : start - target;
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(facing)), 0);
 	m_pActor->AIC_BodyYawToLegs();
 	m_pActor->AIC_AimAtLastEnemyPos();
