@@ -175,7 +175,7 @@ private:
 		static constexpr f32 SPEED = 4800, ARRIVED = 300;
 		CMonster& player = *players.front();
 		if (m_fAppears >= 0) {
-			Appear(player);
+			Appear();
 			return;
 		}
 		UserCmd& input = host.GetClient(0).input;
@@ -198,20 +198,28 @@ private:
 		}
 	}
 	// In the open, and as near to where the soldier looks as that is possible.
-	void Appear(CMonster& player) {
+	void Appear() {
 		static constexpr f32 DISTANCE = 10000;
 		const std::vector<CMonster*> soldiers = FindCreatures(ET_ACTOR);
 		if (m_fTime < m_fAppears || soldiers.empty()) {
 			return;
 		}
-		CActor& soldier = static_cast<CActor&>(*soldiers.front());
 		m_fAppears = -1;
+		CActor& soldier = static_cast<CActor&>(*soldiers.front());
+		QVec3 place;
 		for (f32 aside : {0, 15, -15, 30, -30, 45, -45, 90, -90, 180}) {
-			player.SetOrigin(soldier.origin + AngleForward({0, soldier.m_BodyYaw.current + aside, 0}) * DISTANCE + QVec3{0, 20, 0});
-			if (HasSightOf(soldier, player, BP_TORSO) && HasSightOf(soldier, player, BP_LEFT_LEG)) {
-				return;
+			place = soldier.origin + AngleForward({0, soldier.m_BodyYaw.current + aside, 0}) * DISTANCE;
+			if (HasSightOfPoint(soldier, place + QVec3{0, 1500, 0}) && HasSightOfPoint(soldier, place + QVec3{0, 300, 0})) {
+				break;
 			}
 		}
+		char line[300];
+		std::snprintf(
+			line, sizeof line,
+			"lua spot = { entity_type = 'dummy', name = 'ahead', origin = QVec3:new(%.0f, 20, %.0f), euler = QEuler:new(0, 0, 0), "
+			"room = 'field' } SpawnEntity('spot') ProcessQEvent('Visitor', ET_Teleport, '', 'ahead')",
+			place.x, place.z);
+		Run(line);
 	}
 	// Up for two seconds, in which he fires short bursts that sway round the nearest soldier, and down for one.
 	void Fight(CMonster& player, UserCmd& input) const {

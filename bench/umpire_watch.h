@@ -42,13 +42,16 @@ inline std::vector<CMonster*> FindCreatures(u32 type) {
 	return found;
 }
 
-// Whether nothing stands between the eyes and that point of the body.
-inline bool HasSightOf(CMonster& watcher, CEntity& target, i32 point) {
-	QVec3 place;
-	target.GetOrigin(place, point);
+// Whether nothing stands between the eyes and the place, unless it is the target.
+inline bool HasSightOfPoint(CMonster& watcher, const QVec3& place, const CEntity* target = nullptr) {
 	TraceResult hit{};
 	watcher.TraceSight(hit, watcher.CMonster::GetEyePosition(), place);
-	return (!hit.allSolid && hit.fraction >= 1) || hit.entity == target.dwNumber;
+	return (!hit.allSolid && hit.fraction >= 1) || (target && hit.entity == target->dwNumber);
+}
+inline bool HasSightOf(CMonster& watcher, CEntity& target, i32 pointOfBody) {
+	QVec3 place;
+	target.GetOrigin(place, pointOfBody);
+	return HasSightOfPoint(watcher, place, &target);
 }
 
 class Watch {
@@ -108,6 +111,7 @@ private:
 		f32 lastShot = LONG_AGO, lastBlow = LONG_AGO, aimBegin = LONG_AGO;
 		f32 health = 0;
 		std::vector<RunningBehaviour> chain;
+		i32 waiting = -1; // the kind of a root that hasn't begun
 		std::string conduct;
 		// An enemy stands before him, and he knows of nobody.
 		EntityUid stranger = EntityUid::None;
@@ -342,9 +346,7 @@ private:
 			if (Distance(node.pos, actor.origin) > NEAR) {
 				continue;
 			}
-			TraceResult hit{};
-			watcher->TraceSight(hit, watcher->CMonster::GetEyePosition(), node.pos + DUCKED);
-			if (hit.allSolid || hit.fraction < 1) {
+			if (!HasSightOfPoint(*watcher, node.pos + DUCKED)) {
 				return true;
 			}
 		}
@@ -373,6 +375,16 @@ private:
 
 	void SeeBehaviours(CActor& actor, Record& record) {
 		static constexpr f32 SHORT = 0.5f;
+		const auto note = [&](f32 begin, const char* name) {
+			m_Report.tallies[SHORT_BEHAVIOURS].amount++;
+			Note(SHORT_BEHAVIOURS, begin, 1, Describe(actor, GetEnemy(actor)) + ", before that " + name);
+		};
+		// Of two that wait for their first frame one after the other, the former had no more than that one.
+		const CBehavior* waiting = actor.m_pRootBehavior && !actor.m_pRootBehavior->HasBegun() ? actor.m_pRootBehavior : nullptr;
+		if (waiting && record.waiting != -1) {
+			note(m_fTime, GetBehaviorTypeName(record.waiting));
+		}
+		record.waiting = waiting ? waiting->GetType() : -1;
 		std::vector<RunningBehaviour> chain;
 		for (CBehavior* behaviour = actor.m_pRootBehavior; behaviour && behaviour->HasBegun(); behaviour = behaviour->m_pSubBehavior) {
 			const auto known = std::find_if(record.chain.begin(), record.chain.end(), [&](const RunningBehaviour& other) {
@@ -385,8 +397,7 @@ private:
 				return other.behaviour == old.behaviour && other.type == old.type;
 			});
 			if (!goesOn && m_fTime - old.begin < SHORT) {
-				m_Report.tallies[SHORT_BEHAVIOURS].amount++;
-				Note(SHORT_BEHAVIOURS, old.begin, 1, Describe(actor, GetEnemy(actor)) + ", before that " + GetBehaviorTypeName(old.type));
+				note(old.begin, GetBehaviorTypeName(old.type));
 			}
 		}
 		record.chain = std::move(chain);
