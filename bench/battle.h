@@ -15,6 +15,7 @@
 #include "host/show.h"
 #include "tests/support/test_host.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -57,31 +58,41 @@ inline std::string MakeOuterWalls() {
 	return out.str();
 }
 
-inline std::string MakeSoldiers() {
+// Fewer than usual stand farther apart, and each further crowd of the usual size stands at other nodes of the same rooms.
+inline std::string MakeSoldiers(i32 soldiers) {
 	std::ostringstream out;
-	for (i32 i = 0; i < SOLDIERS; i++) {
-		const i32 hall = FIRST_HALL + i % HALLS, row = i / HALLS, room = row / 3, node = row % 3;
+	for (i32 i = 0; i < soldiers; i++) {
+		const i32 crowd = i / SOLDIERS, place = soldiers < SOLDIERS ? i * SOLDIERS / soldiers : i % SOLDIERS;
+		const i32 hall = FIRST_HALL + (place + (soldiers < SOLDIERS ? i : 0)) % HALLS, row = place / HALLS, room = row / 3, node = row % 3;
 		const char* party = room < SIDE / 2 ? "nazi" : "rebel";
-		out << "object " << party << "_" << i << " " << 5000 + i << "\nat " << hall * large_level::ROOM + 3125 + node * large_level::STEP_X
-			<< " 20 " << room * large_level::ROOM + 3000 + node * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
+		const i32 column = node + crowd % 2 * 3, line = (node + crowd / 2) % 3;
+		out << "object " << party << "_" << i << " " << 5000 + i << "\nat "
+			<< hall * large_level::ROOM + 3125 + column * large_level::STEP_X << " 20 "
+			<< room * large_level::ROOM + 3000 + line * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
 			<< "\nproperties\nentity_type monster\nname '" << party << "_" << i
 			<< "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << party
 			<< "\nactorscript soldier\naddweapon mp40\n}\nend\n";
 	}
 	for (i32 i = 0; i < PLAYERS; i++) {
-		out << "object begin" << i << " " << 5100 + i << "\nat " << (FIRST_HALL + i % HALLS) * large_level::ROOM + 1875 << " 20 "
+		out << "object begin" << i << " " << 5400 + i << "\nat " << (FIRST_HALL + i % HALLS) * large_level::ROOM + 1875 << " 20 "
 			<< (i / HALLS + 1) * large_level::ROOM + 5000 << "\nproperties\nentity_type spawn_position\nend\n";
 	}
-	out << "object car 5200\nat " << FIRST_HALL * large_level::ROOM - 5000
+	out << "object car 5500\nat " << FIRST_HALL * large_level::ROOM - 5000
 		<< " 0 45000\nproperties\nentity_type technics\nname 'car'\nmodel 'models/mifs/objects/car.mif'\nend\n";
 	return out.str();
+}
+
+// A crowd leaves fewer places for crates: each soldier carries things, and leaves a body.
+inline i32 CountObjects(i32 soldiers) {
+	static constexpr i32 PLACES = 4;
+	return ENTITIES - std::max(soldiers - SOLDIERS, 0) * PLACES;
 }
 
 // In a copy of the sample game, for the rebels need scripts, and missing files are written.
 class Battle {
 public:
 	// With a single player he can't die, and the game can be saved.
-	explicit Battle(i32 players = PLAYERS) : host(game.host), players(players) {
+	explicit Battle(i32 players = PLAYERS, i32 soldiers = SOLDIERS) : host(game.host), players(players) {
 		host.renders = false;
 		host.console.SetVariableInt("sv_maxclients", players);
 		host.console.SetVariableInt("g_gamemode", players > 1);
@@ -93,8 +104,8 @@ public:
 			sample.folder.Write(std::string("levels/battle/lua/") + script + ".lua", "-- Nothing.\n");
 		}
 		sample.folder.Write("levels/battle/lua/main.lua", SCRIPT);
-		sample.folder.Write("levels/battle/battle.map",
-		                    large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers() + large_level::MakeObjects(SIDE, 0, ENTITIES));
+		sample.folder.Write("levels/battle/battle.map", large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers(soldiers) +
+		                                                    large_level::MakeObjects(SIDE, 0, CountObjects(soldiers)));
 		SetLevelNames("battle", "levels/battle", "battle.map");
 		large_level::DrawWays(*g_pGroundNodes, SIDE);
 		large_level::AddCovers(*g_pGroundNodes);

@@ -1,4 +1,6 @@
 // How the AI starts and ends, with the game and with each level.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
 #include "engine/world.h"
@@ -22,19 +24,28 @@
 
 // --- Once for each run
 
+static constexpr i32 SMALLEST_TAG = 1024;
+
 static void AllocateTag(MemoryTag tag, i32 size, i32 kind, const char* name, const char* complaint) {
-	static constexpr i32 SMALLEST = 1024;
-	if (size < SMALLEST) {
+	if (size < SMALLEST_TAG) {
 		gm->Error(2, "%s", complaint);
 	} else {
 		im->AllocateTag(tag, size_t(size), kind, name);
 	}
 }
 
+// Each kind of behaviour has a fixed number of places. A soldier who finds them taken gets his from this memory, and without it he
+// would stand about: there must be enough for as many soldiers as the AI can hold.
+static i32 GetBehaviourMemory() {
+	static constexpr i32 CHAIN = 2048; // a root behaviour and the two or three that run below it
+	const i32 wanted = ai_membehaviortemp.Int();
+	return wanted < SMALLEST_TAG ? wanted : std::max(wanted, GetAICapacity() * CHAIN);
+}
+
 void InitializeAI() {
 	static constexpr i32 NORMAL = 1, WRAPPED = 2; // kinds of memory
 	im->Checkpoint("BEGIN InitializeAI");
-	AllocateTag(TAG_BEHAVIOUR_TEMP, ai_membehaviortemp.Int(), WRAPPED, "behavior temp tag",
+	AllocateTag(TAG_BEHAVIOUR_TEMP, GetBehaviourMemory(), WRAPPED, "behavior temp tag",
 	            "Full pipiska: bad behavior temporary memory tag size");
 	im->Checkpoint("   after im->AllocateTag( CMM_SV_BEHAVIORTEMP_TAG, memsize, etagWrapped");
 	AllocateTag(TAG_AI, ai_memai.Int(), NORMAL, "AI tag", "Can`t init ai memory - bad cvar ai_memai value");

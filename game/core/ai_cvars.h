@@ -30,7 +30,7 @@
 	X(ai_corpsetimer, Float, 1.0f, 0xA10)           /* seconds until a dead actor becomes a corpse */ \
 	X(ai_memnodeindexator, Int, 268435456, 0xA10)   /* bytes for building the node index */ \
 	X(ai_memnodeeditor, Int, 33554432, 0xA10)       /* bytes for the node editor */ \
-	X(ai_membehaviortemp, Int, 16384, 0xA10)        /* bytes for what behaviours need for a moment */ \
+	X(ai_membehaviortemp, Int, 16384, 0xA10)        /* least bytes for behaviours beyond their places; more for many creatures */ \
 	X(ai_memai, Int, 2097152, 0xA10)                /* bytes for the AI */ \
 	X(ai_pathcache, Int, 256, 0xA10)                /* most paths at a time */ \
 	X(ai_forceanimhi, String, "", 0xA10)            /* animation of every actor's upper body; empty for none */ \

@@ -670,10 +670,14 @@ private:
 	void HearShots(CMonster& shooter, const QVec3* position);
 	f32 GetHearingDistance(i32 type) const;
 	bool CanHearAgain(i32 type) const;
+	f32 GetLoudness(i32 type, f32 distance) const;
 	bool IsLoudEnough(i32 type, f32 distance) const;
+	bool IsSurprisingDoor(CEntity& door) const;
 	void Hear(const QVec3& position, i32 type, CEntity* source, f32 distance);
 	i32 GetHeardType(const CVarsContainer& args, CEntity& source) const;
 	bool WouldIgnoreSound(const CVarsContainer& args);
+	bool IsNeverHeard(i32 type, f32 distance, CEntity& source) const;
+	bool IsAlwaysHeard(i32 type, f32 distance, bool hasPlace) const;
 
 	// --- Dangers and obstacles (senses/dangers.cpp, senses/obstacle_sensors.cpp) ---
 	f32 GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info);

@@ -2,7 +2,9 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
+#include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/tai_debugger.h"
+#include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/way_distance.h"
 #include "game/creatures/hit_zones.h"
@@ -232,4 +234,14 @@ TEST_CASE("Developers walk a chosen actor with the arrow keys") {
 	const QVec3 way = actor.origin - start;
 	CHECK(Dot(way, AngleForward({0, yaw, 0})) > 1000);
 	CHECK(std::fabs(way.y) < 50); // on the ground
+}
+
+TEST_CASE("There is memory for what every creature does that the AI can hold") {
+	ActorGame game;
+	std::vector<CBehavior*> behaviors;
+	for (i32 i = 0; i < GetAICapacity(); i++) {
+		behaviors.push_back(CreateBehavior(behavior_idle, game.actor));
+	}
+	CHECK(std::ranges::count(behaviors, nullptr) == 0);
+	std::ranges::for_each(behaviors, DeleteBehavior);
 }

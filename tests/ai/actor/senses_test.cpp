@@ -149,6 +149,26 @@ TEST_CASE("Noises alarm by their distance, from enemies only, and not twice at o
 	CHECK(hear(eatSteps)); // a friend's steps, though nearer, don't drown them
 }
 
+TEST_CASE("Noises that an actor can't hear, or that come behind one that he surely hears, take no events") {
+	WatchGame game("sensitivity 20 10 80 10\nalarmdistance Steps 10000\nalarmdistance Shots 10000");
+	CActor& actor = *game.actor;
+	CMonster& player = game.Connect(actor.origin - QVec3{9000, 0, 0});
+	const auto takesEvent = [&](i32 type, f32 distance) {
+		EventPtr event = NewEvent(ET_AISound);
+		event->args.AddInt(player.dwNumber);
+		event->args.AddInt(type);
+		event->args.AddVector(actor.origin - QVec3{distance, 0, 0});
+		return !actor.IgnoresEvent(*event);
+	};
+	std::fill(std::begin(actor.m_fNextHearTime), std::end(actor.m_fNextHearTime), 0.0f);
+	g_nAIFrame++;
+	CHECK(!takesEvent(eatSteps, 9100));
+	CHECK(takesEvent(eatSteps, 8900));
+	CHECK(takesEvent(eatShots, 2100));
+	CHECK(takesEvent(eatShots, 1900));
+	CHECK(!takesEvent(eatShots, 1800));
+}
+
 TEST_CASE("Of an enemy who runs an actor remembers how fast he is, soldier or player") {
 	WatchGame game;
 	CMonster& other = static_cast<CMonster&>(*g_pEM->Create(ET_ACTOR));

@@ -108,11 +108,14 @@ void CActor::Hear(const QVec3& position, i32 type, CEntity* source, f32 distance
 	RaiseAlarm(position, type, source, distance);
 }
 
+f32 CActor::GetLoudness(i32 type, f32 distance) const {
+	const f32 reach = GetHearingDistance(type);
+	return distance < reach ? 1 - distance / reach : 0;
+}
+
 // How loud it is, against what the actor takes notice of by chance.
 bool CActor::IsLoudEnough(i32 type, f32 distance) const {
-	const f32 reach = GetHearingDistance(type);
-	const f32 level = distance < reach ? 1 - distance / reach : 0;
-	return level > m_fHearLow + (m_fHearHigh - m_fHearLow) * RandomShare();
+	return GetLoudness(type, distance) > m_fHearLow + (m_fHearHigh - m_fHearLow) * RandomShare();
 }
 
 void CActor::HearEntitySound(CMonster* source, i32 type) {
@@ -146,25 +149,31 @@ void CActor::HearDamage(CMonster* attacker) {
 	}
 }
 
-// A door that moves where a friend stands is no surprise.
-void CActor::HearDoor(CEntity* door) {
+// A door that moves near the actor, or where a friend stands, is no surprise.
+bool CActor::IsSurprisingDoor(CEntity& door) const {
 	static constexpr f32 LEAST_RADIUS = 7000;
-	if (!CanHearAgain(eatDoor) || !(door->m_dwType & (ET_DOOR | ET_DOOREX))) {
-		return;
+	if (!(door.m_dwType & (ET_DOOR | ET_DOOREX))) {
+		return false;
 	}
-	const f32 distance = Distance(door->origin, origin);
-	door->GetWorldBoxCached(); // which renews the radius
-	const f32 radius = std::max(door->m_fWorldRadius, LEAST_RADIUS);
+	const f32 distance = Distance(door.origin, origin);
+	door.GetWorldBoxCached(); // which renews the radius
+	const f32 radius = std::max(door.m_fWorldRadius, LEAST_RADIUS);
 	if (distance < radius || distance >= GetHearingDistance(eatDoor)) {
-		return;
+		return false;
 	}
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
-		if (&other != this && other.m_nParty == m_nParty && Distance(other.origin, door->origin) <= radius) {
-			return;
+		if (&other != this && other.m_nParty == m_nParty && Distance(other.origin, door.origin) <= radius) {
+			return false;
 		}
 	}
-	Hear(door->origin, eatDoor, door, distance);
+	return true;
+}
+
+void CActor::HearDoor(CEntity* door) {
+	if (CanHearAgain(eatDoor) && IsSurprisingDoor(*door)) {
+		Hear(door->origin, eatDoor, door, Distance(door->origin, origin));
+	}
 }
 
 void CActor::HearExplosion(const QVec3& position, CEntity* source) {
@@ -201,16 +210,29 @@ bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
 	}
 	const bool hasPlace = args.count > 2 && args.Get(2).type == EVT_VECTOR;
 	const f32 distance = Distance(hasPlace ? args.GetVector(2) : source->origin, origin);
-	if (type != eatOtherDamage && distance >= GetHearingDistance(type)) {
-		return true; // the harm of others may also be seen
-	}
 	if (m_nNoiseFrame != g_nAIFrame) {
 		m_nNoiseFrame = g_nAIFrame;
 		std::fill(std::begin(m_fNearestNoise), std::end(m_fNearestNoise), FLT_MAX);
 	}
-	if (distance >= m_fNearestNoise[type]) {
+	if (distance >= m_fNearestNoise[type] || IsNeverHeard(type, distance, *source)) {
 		return true;
 	}
-	m_fNearestNoise[type] = distance;
+	m_fNearestNoise[type] = IsAlwaysHeard(type, distance, hasPlace) ? 0 : distance;
 	return false;
+}
+
+// Ways through rooms are never shorter than the straight line.
+bool CActor::IsNeverHeard(i32 type, f32 distance, CEntity& source) const {
+	switch (type) {
+	case eatDoor: return !IsSurprisingDoor(source);
+	case eatBoom: return distance >= GetHearingDistance(type);
+	case eatOtherDamage: return false; // it may also be seen
+	default: return GetLoudness(type, distance) <= std::min(m_fHearLow, m_fHearHigh);
+	}
+}
+
+// The distance must be the one by which the actor hears.
+bool CActor::IsAlwaysHeard(i32 type, f32 distance, bool hasPlace) const {
+	return type == eatBoom ||
+	       ((type == eatFriendShots || (type == eatShots && hasPlace)) && GetLoudness(type, distance) > std::max(m_fHearLow, m_fHearHigh));
 }
