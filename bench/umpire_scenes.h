@@ -105,6 +105,7 @@ public:
 		std::filesystem::copy("scripts/nazi", "scripts/rebel",
 		                      std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
 		sample.folder.Write("levels/sample/sample.map", MakeLevel(seed));
+		host.SetSeed(seed);
 		Must(host.StartLevel("sample"));
 		Must(host.ConnectClient(0, "Visitor"));
 		Run("lua EntityPtr('Visitor', 'CEntity'):SetMaxHitPoints(1000000) ProcessQEvent('Visitor', ET_Healths, '', 1000000)");
@@ -266,12 +267,9 @@ Report WatchPlay(Play& play, i32 seconds) {
 }
 
 inline Report PlayScene(const Scene& scene, i32 seed) {
-	{
-		TestGame game; // the clock goes on, and seeds the random numbers of the next game
-		game.host.SetSeed(seed);
-	}
 	if (scene.posts.empty()) {
 		battle::Battle battle;
+		battle.host.SetSeed(seed);
 		battle.JoinAll();
 		return WatchPlay(battle, scene.seconds);
 	}
