@@ -117,6 +117,6 @@ void CAIManager::UpdateRelaxMusic() {
 	static constexpr f32 NEVER_AGAIN = 1e9f;
 	if (m_bRelaxMusic && g_fAITime > m_fRelaxMusicTime) {
 		m_fRelaxMusicTime = g_fAITime + NEVER_AGAIN;
-		g_pEM->SetTrackOnClient(m_RelaxMusicName.text, 1);
+		g_pEM->SetTrackOnClient(m_RelaxMusicName.text, true);
 	}
 }

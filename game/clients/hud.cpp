@@ -41,7 +41,7 @@ void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 en
 	}
 }
 
-void CEntityManager::SetTrackOnClient(const char* track, u8 flag) {
+void CEntityManager::SetTrackOnClient(const char* track, bool flag) {
 	static constexpr i32 SET_TRACK = 2;
 	ClientFXRecord fx;
 	fx.originator = SET_TRACK;

@@ -1,7 +1,10 @@
 // Making entities. Each gets the text of its properties, as an object of a level has it.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "engine/resources.h"
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
@@ -12,6 +15,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/objects/composite_physic.h"
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/world/physic_cvars.h"
 
@@ -21,8 +25,23 @@ static void ReadProperties(CEntity& entity, const std::string& text) {
 	entity.ReadPropertiesFromScript(&settings, nullptr);
 }
 
+static std::string ModelFile(const char* model) {
+	return std::string("models/") + model + ".mif";
+}
+
 static std::string ModelProperty(const char* model) {
-	return std::string("model 'models/") + model + ".mif'";
+	return "model '" + ModelFile(model) + "'";
+}
+
+// Without its model nobody would see what is spawned.
+static bool HasModel(const std::string& file) {
+	ResName name;
+	name.Set(file.c_str());
+	const bool exists = gm->pCM->RegisterModel(&name) != -1;
+	if (!exists) {
+		gm->Printf("Can't load model %s", file.c_str());
+	}
+	return exists;
 }
 
 void Cmd_spawn(CVarsContainer& words) {
@@ -37,6 +56,9 @@ void Cmd_spawn(CVarsContainer& words) {
 	CEntity* player = FindCommandEntity();
 	if (!player) {
 		gm->Printf("%s", gm->GetCommandClient() == -1 ? "Invalid client" : "Client has not been spawned");
+		return;
+	}
+	if (!HasModel(model)) {
 		return;
 	}
 	QVec3 forward;
@@ -64,6 +86,20 @@ static bool HasRoom(const CVarsContainer& words, i32 word, const char* usage) {
 	return exists;
 }
 
+// With commas or without. Anything but three numbers would put the thing somewhere else.
+static bool ReadPlace(const CVarsContainer& words, i32 word, const char* usage, QVec3& place) {
+	std::string text = words.GetString(word);
+	std::ranges::replace(text, ',', ' ');
+	CEventVar numbers(text.c_str());
+	numbers.DetectType();
+	if (numbers.type != EVT_VECTOR) {
+		gm->Printf("%s", usage);
+		return false;
+	}
+	place = numbers.GetVector();
+	return true;
+}
+
 static CEntity* CreateAbove(u32 type, const CVarsContainer& words, const char* usage) {
 	static constexpr f32 RAISE = 10;
 	if (!HasWords(words, 3, usage)) {
@@ -73,9 +109,13 @@ static CEntity* CreateAbove(u32 type, const CVarsContainer& words, const char* u
 		gm->Printf("Node system not loaded!");
 		return nullptr;
 	}
-	CEntity* entity = HasRoom(words, 3, usage) ? g_pEM->Create(type) : nullptr;
+	QVec3 place;
+	if (!ReadPlace(words, 2, usage, place) || !HasRoom(words, 3, usage) || !HasModel(ModelFile(words.GetString(1)))) {
+		return nullptr;
+	}
+	CEntity* entity = g_pEM->Create(type);
 	if (entity) {
-		entity->SetOrigin(words.GetVector(2) + QVec3{0, RAISE, 0});
+		entity->SetOrigin(place + QVec3{0, RAISE, 0});
 	}
 	return entity;
 }
@@ -113,7 +153,8 @@ void Cmd_spawn_item(CVarsContainer& words) {
 void Cmd_spawn_marker(CVarsContainer& words) {
 	static constexpr char USAGE[] = "Error: some arguments were not defined";
 	static constexpr f32 HALF_SIZE = 200;
-	if (!HasWords(words, 3, USAGE) || !HasRoom(words, 2, USAGE)) {
+	QVec3 place;
+	if (!HasWords(words, 3, USAGE) || !ReadPlace(words, 1, USAGE, place) || !HasRoom(words, 2, USAGE)) {
 		return;
 	}
 	CEntity* marker = g_pEM->Create(ET_ITEM);
@@ -121,7 +162,7 @@ void Cmd_spawn_marker(CVarsContainer& words) {
 		gm->Printf("Error: cant create entity");
 		return;
 	}
-	marker->SetOrigin(words.GetVector(1));
+	marker->SetOrigin(place);
 	marker->room = words.GetInt(2);
 	marker->SetName(words.GetString(3), false);
 	marker->SetLocalBox({{-HALF_SIZE, -HALF_SIZE, -HALF_SIZE}, {HALF_SIZE, HALF_SIZE, HALF_SIZE}});
@@ -151,18 +192,23 @@ static Placement PlaceSystem(CEntity& viewer, const QVec3& above, const QVec3& f
 	return {ground.end + raise, viewer.angles};
 }
 
-static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const std::string& properties, bool isFromMap) {
-	CEntity* object = g_pEM->Create(type);
+// A composite's shapes stand in the file that its model names, or in another one.
+static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const char* model, const char* shapesFile = "") {
+	CEntity* object = HasModel(ModelFile(model)) ? g_pEM->Create(type) : nullptr;
 	if (!object) {
 		return;
 	}
-	if (isFromMap) {
-		object->MarkFromMap();
-	}
+	object->MarkFromMap();
 	object->SetOrigin(place);
 	object->room = room;
 	g_pEM->LinkToRooms(object);
-	ReadProperties(*object, properties);
+	ReadProperties(*object,
+	               ModelProperty(model) + (*shapesFile ? std::string("\ninitserver {\nloadphysicfile ") + shapesFile + "\n}" : ""));
+	if (type == ET_COMPOSITEPHYSIC && static_cast<CCompositePhysic*>(object)->m_nParts == 0) {
+		gm->Printf("Can't spawn %s without shapes", model);
+		object->Delete();
+		return;
+	}
 	gm->Printf("Physic spawned");
 }
 
@@ -177,23 +223,16 @@ void Cmd_spawn_physic(CVarsContainer& words) {
 		gm->Printf("can't find debug entity");
 		return;
 	}
-	const char *model = words.GetString(1), *compositeFile = words.GetString(3);
+	const char* model = words.GetString(1);
 	QVec3 forward;
 	viewer->GetForward(forward);
 	const QVec3 above = viewer->origin + forward * AHEAD + QVec3{0, ABOVE, 0};
 	const QVec3 raise = {0, game_physic_spawn_upward.Float(), 0};
 	const i32 kind = words.count > 2 ? words.GetInt(2) : i32(PHK_CONSTRUCTION);
 	switch (kind) {
-	case PHK_SIMPLE: SpawnPhysicObject(ET_SIMPLEPHYSIC, above + raise, viewer->room, ModelProperty(model), true); break;
-	case PHK_COMPOSITE:
-		if (words.count > 3) {
-			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model) + " \ncph_filename " + compositeFile,
-			                  false);
-		} else {
-			SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, ModelProperty(model), true);
-		}
-		break;
-	case PHK_RAGDOLL: SpawnPhysicObject(ET_RAGDOLL, above + raise, viewer->room, ModelProperty(model), true); break;
+	case PHK_SIMPLE: SpawnPhysicObject(ET_SIMPLEPHYSIC, above + raise, viewer->room, model); break;
+	case PHK_COMPOSITE: SpawnPhysicObject(ET_COMPOSITEPHYSIC, above + raise, viewer->room, model, words.GetString(3)); break;
+	case PHK_RAGDOLL: SpawnPhysicObject(ET_RAGDOLL, above + raise, viewer->room, model); break;
 	case PHK_SYSTEM:
 	case PHK_CONSTRUCTION: {
 		const Placement place = PlaceSystem(*viewer, above, forward, raise);

@@ -270,6 +270,11 @@ public:
 	void UpdateMoveSignal(bool toAI);
 	void TouchTriggers(const BBox& oldBox, const BBox& newBox);
 	void TouchTriggersStatic();
+	// Triggers and door areas forget the entity in the next frame. Whatever leaves the world calls this, whether it is
+	// deleted, hidden or kept for later.
+	void LeaveTriggers();
+	// Lets the triggers and door areas around the entity look anew at who stands in them.
+	void RescanTriggers();
 
 	// --- Model parts, tags and links ---
 	// A model of the level itself, which the host animates; others come from files and are shared.
@@ -318,6 +323,8 @@ public:
 	void AnimControl(i32 animation, u32 control);
 	void SetHidden(bool hide);
 	void SetFlags(bool set, u32 bits);
+	// Sets EF_HIDDEN, and tells the triggers in which it stands.
+	void HideInPlace(bool hide);
 	void SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber);
 	void SetLoopTimer(i32 time);
 	void Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);

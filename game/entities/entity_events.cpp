@@ -180,11 +180,21 @@ void CEntity::SetFlags(bool set, u32 bits) {
 	g_pEM->LinkToRooms(this);
 }
 
+void CEntity::HideInPlace(bool hide) {
+	const bool wasHidden = dwFlags & EF_HIDDEN;
+	SetFlags(hide, EF_HIDDEN);
+	if (hide && !wasHidden) {
+		LeaveTriggers();
+	} else if (!hide && wasHidden) {
+		RescanTriggers();
+	}
+}
+
 void CEntity::EH_Hide(CEvent* event) {
 	const bool hide = event->args.GetInt(1);
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	SetHidden(hide);
-	SetFlags(hide, EF_HIDDEN);
+	HideInPlace(hide);
 	g_pEM->WakeEntity(this, 1); // physics hears of it in the update, also where nobody sees it
 }
 

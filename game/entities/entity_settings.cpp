@@ -324,9 +324,8 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	if (const QEuler* euler = table.GetField("euler").GetObject<QEuler>()) {
 		SetEuler(*euler);
 	}
-	if (const CLuaValue roomName = table.GetField("room"); roomName.IsString()) {
-		SetRoomByName(*this, roomName.ToString());
-	}
+	const CLuaValue roomName = table.GetField("room");
+	SetRoomByName(*this, roomName.IsString() ? roomName.ToString() : "");
 	const QVec3* min = table.GetField("minbbox").GetObject<QVec3>();
 	const QVec3* max = table.GetField("maxbbox").GetObject<QVec3>();
 	if (min && max) {

@@ -189,3 +189,19 @@ void CEntity::TouchTriggersStatic() {
 		scanner->OnEnter(this);
 	}
 }
+
+// What triggers may hold. Items don't move, but triggers find them when they look anew.
+static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM;
+
+void CEntity::LeaveTriggers() {
+	if (EventPtr event = m_dwType & IN_TRIGGERS ? NewEvent(ET_RemovingFromWorld) : nullptr) {
+		event->args.AddInt(dwNumber);
+		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
+	}
+}
+
+void CEntity::RescanTriggers() {
+	if (EventPtr event = m_dwType & IN_TRIGGERS ? NewEvent(ET_RescanActivators) : nullptr) {
+		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, event.release(), EF_HIDDEN);
+	}
+}

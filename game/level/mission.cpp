@@ -11,6 +11,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
+#include "game/editors/entities/entity_editor.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -41,7 +42,9 @@ bool CEntityManager::IsSavingAllowed() {
 		return false;
 	}
 	const char* reason = nullptr;
-	if (IsCutsceneCameraActive()) {
+	if (g_pEntityEditor) {
+		reason = "Placeholders of the entity editor stand for the level's objects.";
+	} else if (IsCutsceneCameraActive()) {
 		reason = "Playing cutscene.";
 	} else if (m_pClients->GetUsedCount() > 1) {
 		reason = "WARNING: more than 1 client in singleplayer";

@@ -258,6 +258,7 @@ void LevelReader::AddObject(std::unique_ptr<LevelObject> added) {
 	if (!level.objectsById.emplace(added->handle, added.get()).second) {
 		lines.Fail("the object's id is taken already");
 	}
+	added->line = lines.Line();
 	added->where = level.file + ":" + std::to_string(lines.Line()) + ": " + added->name + ": ";
 	level.objects.push_back(std::move(added));
 }

@@ -38,6 +38,7 @@ public:
 	LevelObject* parent = nullptr;
 	bool isOwnGeometry = false; // a physics entity shall move it itself
 	std::string properties;
+	i32 line = 0;
 	std::string where; // "FILE:LINE: NAME: ", for messages
 	Frame rest;        // the place that the level file gives
 

@@ -6,6 +6,10 @@
 #include "host/world/model_store.h"
 #include "host/world/text_lines.h"
 
+#include <map>
+#include <sstream>
+#include <string_view>
+
 World::World(FileReader reader, ModelStore& models, const CSysTimer& clock, Recorder& recorder)
 	: reader(std::move(reader)), models(models), clock(clock), recorder(recorder), level(std::make_unique<Level>()) {}
 
@@ -44,6 +48,31 @@ const std::vector<std::pair<std::string, std::string>>& World::ServerSettings() 
 	return level->serverSettings;
 }
 
+// What stands in apostrophes behind a keyword of an object's properties, or the first word. Empty without that line.
+static std::string GetSetting(const std::string& properties, std::string_view keyword) {
+	std::istringstream settings(properties);
+	for (std::string line; std::getline(settings, line);) {
+		std::istringstream words(line);
+		std::string word, value;
+		if (words >> word && word == keyword) {
+			std::getline(words >> std::ws, value);
+			const size_t begin = value.starts_with('\'');
+			return value.substr(begin, value.find_first_of(begin ? "'" : " \t\r", begin) - begin);
+		}
+	}
+	return "";
+}
+
+// By which scripts and other entities call what the game makes of the object.
+static std::string GetEntityName(const LevelObject& object) {
+	const std::string type = GetSetting(object.properties, "entity_type");
+	if (type.empty() || type == "spawn_position") {
+		return "";
+	}
+	const std::string name = GetSetting(object.properties, "name");
+	return name.empty() && GetSetting(object.properties, "model").empty() ? object.name : name;
+}
+
 std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isSurface) const {
 	std::vector<std::string> mistakes;
 	const auto add = [&](i32 line, const std::string& text) { mistakes.push_back(level->file + ":" + std::to_string(line) + ": " + text); };
@@ -59,6 +88,14 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 	for (const auto& [surface, line] : level->surfaces) {
 		if (!isSurface(surface)) {
 			add(line, "the game has no surface " + std::to_string(surface) + ": see scripts/surfaces.phs");
+		}
+	}
+	std::map<std::string, i32> named; // with their lines
+	for (const auto& object : level->objects) {
+		const std::string name = GetEntityName(*object);
+		if (const auto [first, isNew] = named.emplace(name, object->line); !isNew && !name.empty()) {
+			add(object->line,
+			    "line " + std::to_string(first->second) + " has an entity \"" + name + "\", too: scripts find only one of them");
 		}
 	}
 	return mistakes;

@@ -154,15 +154,6 @@ static void ClearPlace(CActor& actor) {
 	}
 }
 
-// Triggers and door volumes take no notice of who is hidden: they look anew at who stands in them.
-static void TellScanners(CActor& actor) {
-	TEntityList scanners;
-	g_pEM->GetListEntitiesInBox(&actor, *actor.GetWorldBoxCached(), ET_RESCANACTIVATORS, 0, &scanners);
-	for (i32 i = 0; i < scanners.count; i++) {
-		scanners.entities[i]->Post(NewEvent(ET_RescanActivators));
-	}
-}
-
 void CActor::AIC_WakeUp() {
 	if (!g_pAIManager || m_nAIIndex != -1) {
 		return;
@@ -182,5 +173,5 @@ void CActor::AIC_WakeUp() {
 	if (m_pMaster && m_pMaster->m_nActiveIndex == -1) {
 		g_pAIManager->RegisterMaster(m_pMaster);
 	}
-	TellScanners(*this);
+	RescanTriggers();
 }

@@ -124,6 +124,7 @@ private:
 	TEntityRef m_Current;
 	TEntityRef m_Hovered;
 	bool m_bPendingLoad = false;
+	bool m_bHasLoaded = false;   // before that, the level's objects are gone and no placeholders stand for them
 	u32 m_dwPendingLoadTime = 0; // game clock when it was asked for
 	std::string m_sPendingLoadPath;
 	std::vector<TEntityCopy> m_Copies;

@@ -63,9 +63,9 @@ static const char* GetNewModel(u32 type) {
 	return model && std::strcmp(model, "UNKNOWN") != 0 ? model : nullptr;
 }
 
-static void AddMarker(CEntity& designer, u32 type, bool showsModel) {
+static void AddMarker(CEntity& designer, bool showsModel) {
 	const char* model = showsModel ? game_cfg_mp_ee_default_spawnpos_model.Text() : nullptr;
-	if (CFakeObject* marker = MakeEditedObject(type, model)) {
+	if (CFakeObject* marker = MakeEditedObject(ET_DUMMY, model)) {
 		marker->SetEuler({0, designer.angles.heading, 0});
 		Place(*marker, designer.origin + RAISED, designer.room);
 	}
@@ -117,8 +117,10 @@ void CEntityEditor::AddEntity(const char* typeKeyword, const char* option) {
 		return;
 	}
 	const u32 type = g_pEM->GetTypeMaskByName(typeKeyword);
-	if (type & (ET_SPAWNPOSITION | ET_DUMMY)) {
-		AddMarker(*designer, type, !std::strcmp(option, "spawnpos"));
+	if (type == ET_SPAWNPOSITION) {
+		gm->Printf("Object scripts can't make a spawn_position: it belongs into the level's map");
+	} else if (type == ET_DUMMY) {
+		AddMarker(*designer, !std::strcmp(option, "spawnpos"));
 	} else if (type & (ET_TRIGGER | ET_PIROPATRON)) {
 		AddTriggerOrCharge(*designer, type);
 	} else if (const char* model = GetNewModel(type)) {

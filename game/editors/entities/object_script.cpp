@@ -128,6 +128,11 @@ void CEntityEditor::WriteScript(const std::string& path, const std::string& scri
 }
 
 void CEntityEditor::SaveEntities(const char* path) {
+	const std::string file = path ? path : ObjFilePath();
+	if (!m_bHasLoaded && file == ObjFilePath() && gm->pFS->Exists(file.c_str(), 3)) {
+		gm->Warning(FILE_WARNING, "'%s' isn't written over before loadeditorsentities has run", file.c_str());
+		return;
+	}
 	std::vector<CFakeObject*> objects;
 	ForEachEditedObject([&](CFakeObject& object) { objects.push_back(&object); });
 	// Their order is that of their creation, since some need others that are there.
@@ -136,7 +141,7 @@ void CEntityEditor::SaveEntities(const char* path) {
 	for (CFakeObject* object : objects) {
 		script += MakeSpawnLine(*object);
 	}
-	WriteScript(path ? path : ObjFilePath(), script);
+	WriteScript(file, script);
 }
 
 // --- Loading
@@ -159,6 +164,7 @@ void CEntityEditor::RunPendingLoad() {
 		return;
 	}
 	m_bPendingLoad = false;
+	m_bHasLoaded = true;
 	if (g_pLuaScript) {
 		const std::string path = m_sPendingLoadPath; // the script may close the editor
 		g_pLuaScript->RunFile(path.c_str());

@@ -100,16 +100,10 @@ static void UpdateAnimation(CEntity* entity) {
 	}
 }
 
-// Begins the removal of a deleted entity. Triggers and door volumes hear of what may stand in them.
+// Begins the removal of a deleted entity.
 static void StampRemoval(CEntity* entity) {
 	entity->StampDeleteTime();
-	if (!(entity->m_dwType & ET_TRACEABLE)) {
-		return;
-	}
-	if (EventPtr event = NewEvent(ET_RemovingFromWorld)) {
-		event->args.AddInt(entity->dwNumber);
-		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
-	}
+	entity->LeaveTriggers();
 }
 
 static bool IsRemovalDue(const CEntity* entity) {

@@ -217,7 +217,7 @@ public:
 	void SendFade(ScreenFade fade, i32 milliseconds);
 	void SetCutsceneCamera(i32 entity);
 	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
-	void SetTrackOnClient(const char* track, u8 flag);
+	void SetTrackOnClient(const char* track, bool flag);
 	void ClearHUDQueue(const char* queue, i32 originator);
 	void SendHudClearQueue(i32 queue, i32 originator);
 	void UpdateHUDInfo(const char* text, const char* queue, const char* entityName, CEntity* client);

@@ -296,7 +296,7 @@ void CItem::MakeAvailable() {
 }
 
 void CItem::Show(bool show) {
-	SetFlags(!show, EF_HIDDEN);
+	HideInPlace(!show);
 	if (m_bPickBoxMode) {
 		PhysicQueueGeomSync(m_Contact, this);
 		if (!show) {

@@ -98,6 +98,8 @@ void CPhysicItemBase::ReturnToPool() {
 		return;
 	}
 	const BBox place = *GetWorldBoxCached();
+	LeaveTriggers();
+	SetName(nullptr, false);
 	if (m_pBody) {
 		dBodyDisable(m_pBody);
 		dBodyDetach(m_pBody);

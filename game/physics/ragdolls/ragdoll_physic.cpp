@@ -68,9 +68,7 @@ CRagdollPhysic::~CRagdollPhysic() {
 	}
 	// Who has never lain in the world leaves no gap.
 	if (g_pEM && !(m_dwPhysicFlags & EPHF_HIDDEN)) {
-		if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-			g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, rescan.release(), EF_HIDDEN);
-		}
+		RescanTriggers();
 		if (m_dwRagdollFlags & RDF_REMOVED) {
 			WakeAround(*GetWorldBoxCached());
 		}
@@ -125,6 +123,7 @@ void CRagdollPhysic::Deactivate() {
 			dGeomEnable(geom);
 		}
 	});
+	LeaveTriggers();
 	UnlinkFromRoom();
 	LeaveRoomSpace();
 	g_pEM->UnlinkFromRoomLists(this);

@@ -46,7 +46,9 @@ TEST_CASE("Editing begins and ends with what scripts have brought into the level
 	const TEntityRef old(game.em.FindEntityByName("old")), guard(game.em.FindEntityByName("guard")), key(game.em.FindEntityByName("key"));
 	const TEntityRef ragdoll(game.em.Create(ET_RAGDOLL)), ownDummy(game.em.Create(ET_DUMMY));
 	REQUIRE((old.Get() && guard.Get() && key.Get() && ragdoll.Get()));
+	CHECK(game.em.IsSavingAllowed());
 	game.Begin();
+	CHECK_FALSE(game.em.IsSavingAllowed());
 	CHECK(!(key.Get()->m_dwState & ESB_FROM_SCRIPT));
 	game.Run(2000);
 	for (const TEntityRef& gone : {old, guard, key, ragdoll}) {
@@ -84,7 +86,8 @@ TEST_CASE("New objects stand at the designer's place or ahead of him") {
 	const CFakeObject& charge = game.Add("piropatron", "charge");
 	CHECK(charge.m_fForce == 3000);
 	CHECK(charge.origin == QVec3{1000, 300, 2000});
-	const CFakeObject& start = game.Add("spawn_position spawnpos", "start");
+	CHECK(game.Ask("addentity spawn_position") == "Object scripts can't make a spawn_position: it belongs into the level's map\n");
+	const CFakeObject& start = game.Add("dummy spawnpos", "start");
 	CHECK(start.angles.heading == 90);
 	CHECK(start.angles.elevation == 0);
 	CHECK(start.m_pModel);

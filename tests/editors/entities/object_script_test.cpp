@@ -55,6 +55,10 @@ TEST_CASE("A script is loaded when the old objects are gone, and nothing is writ
 	game.Write("other.lua", std::string(TRIGGER_LINE) + TRIGGER_LINE);
 	game.Begin();
 	game.Ask("addentity trigger");
+	game.Write("levels/hall/lua/hall_obj.lua", "-- the level's own");
+	game.Ask("saveeditorsentities");
+	CHECK(game.recorder.Has(LogKind::Warning, "isn't written over before loadeditorsentities has run"));
+	CHECK(game.Read("levels/hall/lua/hall_obj.lua") == "-- the level's own");
 	CHECK(game.Ask("loadeditorsentities missing.lua") == "Can't open file missing.lua\n");
 	CHECK(game.Objects().size() == 1);
 

@@ -98,6 +98,11 @@ TEST_CASE("Messages, compass and music for the players") {
 	CHECK(
 		game.Warns("g_pEM:HUDControl(EntityPtr('thing', 'CEntity'), true, 'a', 'b', 'c')", "Tries to control hud for non-client entity!!"));
 
+	sent = game.Send("g_pEM:SetTrackOnClient('calm', true) g_pEM:SetTrackOnClient('calm', false)");
+	REQUIRE(sent.size() == 2);
+	CHECK(sent[0].record.info == 1);
+	CHECK(sent[1].record.info == 0);
+
 	sent = game.Send("SPT_PlayDangerousMusic(true, 'fight', true) SPT_PlayDangerousMusic(false)");
 	REQUIRE(sent.size() == 2);
 	CHECK(Word(sent[0], 0) == 2);

@@ -85,6 +85,8 @@ TEST_CASE("Entities from tables") {
 
 	CHECK(game.Ask("SpawnEntity('nothing') .. SpawnEntity('ET_DUMMY') .. SpawnEntity()") == "409540954095");
 	CHECK(game.recorder.Has(LogKind::Print, "Lua warning: table nothing"));
+	game.Run("p = {entity_type = 'trigger', name = 'plate'} SpawnEntity('p')");
+	CHECK(game.recorder.Has(LogKind::Error, "has not any room"));
 	game.Run("t.entity_type = nil");
 	CHECK(game.Ask("SpawnEntity('t')") == "4095");
 	game.Run("t.entity_type = 'physicitem' t.mifname = 'models/none.mif'");

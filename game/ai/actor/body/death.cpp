@@ -146,9 +146,7 @@ void CActor::BeginDying() {
 	if (m_dwMonsterFlags & MNF_DISMEMBERED) {
 		return;
 	}
-	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, rescan.release(), EF_HIDDEN);
-	}
+	RescanTriggers();
 	if (g_gamemode) {
 		DropWeaponsOnDeath();
 		m_nCurrentWeapon = EWI_TOTAL; // else it would fall once more

@@ -259,7 +259,7 @@ void CPhysic::ShowObject(bool show) {
 	if (!show && !(dwFlags & EF_HIDDEN)) {
 		WakeAround(*GetWorldBoxCached());
 	}
-	SetFlags(!show, EF_HIDDEN);
+	HideInPlace(!show);
 	if (dxGeom* geom = GetGeom()) {
 		if (show) {
 			dGeomEnable(geom);

@@ -279,7 +279,7 @@ bool CPhysic::Unhide() {
 	if (m_dwPhysicFlags & EPHF_HIDDEN) {
 		const auto show = [](CPhysic& part) {
 			part.m_dwPhysicFlags &= ~EPHF_HIDDEN;
-			part.SetFlags(false, EF_HIDDEN);
+			part.HideInPlace(false);
 		};
 		show(*this);
 		// A construction stands in the room with the space that holds all its parts.
