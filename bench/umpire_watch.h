@@ -63,6 +63,8 @@ public:
 		const f32 passed = f32(m_Host.frameMilliseconds) / 1000;
 		m_fTime += passed;
 		m_Soldiers = FindCreatures(ET_ACTOR);
+		// Without a squad they are statues: nobody has given them a mind.
+		std::erase_if(m_Soldiers, [](CMonster* soldier) { return !soldier->GetMaster(); });
 		for (CMonster* monster : m_Soldiers) {
 			CActor& actor = static_cast<CActor&>(*monster);
 			Record& record = GetRecord(actor);
@@ -150,8 +152,8 @@ private:
 	}
 	static std::string Describe(CActor& actor, const CEntity* enemy) {
 		char text[200];
-		const i32 length = std::snprintf(text, sizeof text, "%s at %.0f %.0f does %s", actor.GetPrintName(), actor.origin.x, actor.origin.z,
-		                                 DescribeBehaviours(actor).c_str());
+		const i32 length = std::snprintf(text, sizeof text, "%s at %.0f %.0f does %s (%s)", actor.GetPrintName(), actor.origin.x,
+		                                 actor.origin.z, DescribeBehaviours(actor).c_str(), actor.GetLowAnimationName());
 		if (enemy && length > 0 && size_t(length) < sizeof text) {
 			std::snprintf(text + length, sizeof text - size_t(length), ", enemy %.1f m away at %.0f %.0f",
 			              Distance(actor.origin, enemy->origin) / 1000, enemy->origin.x, enemy->origin.z);
