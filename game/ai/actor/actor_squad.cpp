@@ -172,6 +172,8 @@ void CActor::AIC_WakeUp() {
 	}
 	if (m_pMaster && m_pMaster->m_nActiveIndex == -1) {
 		g_pAIManager->RegisterMaster(m_pMaster);
+	} else if (!m_pMaster && !IsScriptDriven() && !(m_dwState & ESB_DYING) && g_pAIManager->m_Brain.m_MonsterTypes.Has(m_nMonsterType)) {
+		CreateMaster(nullptr); // a level script made it after the squads had been formed
 	}
 	RescanTriggers();
 }
