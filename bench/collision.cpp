@@ -77,6 +77,7 @@ void BenchLevel() {
 	double time = Measure(1000, [&](int round) {
 		for (dxBody* body : awake)
 			dBodySetPosition(body, body->pos[0] + (round % 2 ? 0.01f : -0.01f), body->pos[1], body->pos[2]);
+		dTempRewind(); // as each step does
 		dWorldCollide(world, level, &pairs, near);
 	});
 	printf("collision pass, %d objects, %d awake: %.1f us, %d pairs\n", OBJECTS, AWAKE, time, pairs / 1000);

@@ -11,8 +11,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -20,7 +22,7 @@ namespace {
 // Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
 constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3600, SECONDS = 10, STARTS = 100;
 
-// Milliseconds that the game took for each frame, without the host's reading and drawing.
+// Milliseconds that each frame took: the game, its physics, and what the clients are sent. The host's own work isn't counted.
 struct Times {
 	std::vector<f64> frames;
 	std::vector<std::vector<f64>> sections; // of each frame, in the order of the host's profiler
@@ -69,25 +71,75 @@ Times Measure(Host& host, i32 frames, const Step& step) {
 	return times;
 }
 
+// Two builds that print the same number have played the same battle: it is made of how all entities stood in each frame, and of what
+// each client was sent.
+class Course {
+public:
+	void AddFrame(Host& host) {
+		for (i32 i = 0; i < MAX_ENTITIES; i++) {
+			if (const CEntity* entity = g_pEM->GetEntityAt(i)) {
+				Add(entity->dwNumber, entity->dwFlags, entity->m_dwState, entity->nModel, entity->room, entity->m_fHealth);
+				Add(entity->origin, entity->angles, entity->localBox, entity->m_vVelocity, entity->aBoneController);
+				for (const TAnimChannelState& channel : entity->channels) {
+					Add(channel.animation, channel.frame, channel.startTime, channel.poseMode, channel.origin);
+				}
+			}
+		}
+		for (i32 i = 0; i < host.ClientCount(); i++) {
+			const Client& client = host.GetClient(i);
+			for (const CEntityState& state : client.states) {
+				Add(state.dwNumber, state.dwFlags);
+			}
+			for (const auto& [entity, data] : client.extraData) {
+				Add(entity);
+				AddWords(data.data(), data.size() / sizeof(u32) * sizeof(u32));
+			}
+		}
+	}
+	u64 Get() const { return m_nHash; }
+
+private:
+	template <class... Values>
+	void Add(const Values&... values) {
+		(AddWords(reinterpret_cast<const char*>(&values), sizeof values), ...);
+	}
+	void AddWords(const char* from, size_t size) {
+		static constexpr u64 PRIME = 0x100000001b3;
+		u32 word;
+		for (size_t at = 0; at < size; at += sizeof word) {
+			std::memcpy(&word, from + at, sizeof word);
+			m_nHash = (m_nHash ^ word) * PRIME;
+		}
+	}
+	u64 m_nHash = 0xcbf29ce484222325;
+};
+
 struct Phase {
 	const char* name;
 	Times times;
 	TWorkCounts before, after;
 	i32 crates = 0, ragdolls = 0; // awake, summed over the frames
+	i32 sent = 0;                 // entities, to all clients
 };
 
-std::vector<Phase> Play(battle::Battle& battle, i32 seconds) {
+std::vector<Phase> Play(battle::Battle& battle, i32 seconds, Course* course) {
 	Host& host = battle.host;
 	std::vector<Phase> phases;
 	const auto play = [&](const char* name, i32 frames, const auto& step) {
 		const TWorkCounts before = g_WorkCounts;
-		i32 crates = 0, ragdolls = 0;
+		i32 crates = 0, ragdolls = 0, sent = 0;
 		Times times = Measure(host, frames, [&] {
 			step();
 			crates += battle::Battle::CountAwake(ET_SIMPLEPHYSIC);
 			ragdolls += battle::Battle::CountAwake(ET_RAGDOLL);
+			for (i32 client = 0; client < host.ClientCount(); client++) {
+				sent += i32(host.GetClient(client).states.size());
+			}
+			if (course) {
+				course->AddFrame(host);
+			}
 		});
-		phases.push_back({name, std::move(times), before, g_WorkCounts, crates, ragdolls});
+		phases.push_back({name, std::move(times), before, g_WorkCounts, crates, ragdolls, sent});
 	};
 	host.RunFrames(600);
 	play("asleep", 300, [&] { host.RunFrame(); });
@@ -116,7 +168,7 @@ std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
 				battle::Battle battle;
 				battle.host.profiler.isOn = false;
 				std::FILE* out = fdopen(ends[1], "w");
-				for (const Phase& phase : Play(battle, seconds)) {
+				for (const Phase& phase : Play(battle, seconds, nullptr)) {
 					std::fwrite(phase.times.frames.data(), sizeof(f64), phase.times.frames.size(), out);
 				}
 				std::fclose(out);
@@ -141,9 +193,10 @@ void PrintWork(const Phase& phase) {
 	const f64 frames = f64(phase.times.frames.size());
 	const auto share = [&](u64 TWorkCounts::*count) { return f64(now.*count - then.*count) / frames; };
 	std::printf(
-		"             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %llu events refused, at most %d in use\n",
+		"             a frame: %.0f sweeps, %.1f searches, %.1f floods, %.2f decisions; %.0f crates and %.0f ragdolls awake; %.0f entities sent; %llu events refused, at most %d in use\n",
 		share(&TWorkCounts::sweeps), share(&TWorkCounts::searches), share(&TWorkCounts::floods), share(&TWorkCounts::decisions),
-		phase.crates / frames, phase.ragdolls / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents), now.mostEvents);
+		phase.crates / frames, phase.ragdolls / frames, phase.sent / frames, (unsigned long long)(now.refusedEvents - then.refusedEvents),
+		now.mostEvents);
 }
 
 void PrintHeapCallers(battle::Battle& battle) {
@@ -160,27 +213,19 @@ void PrintHeapCallers(battle::Battle& battle) {
 	}
 }
 
-// The host asks for it after each frame; it isn't part of the times above.
-void PrintClients(battle::Battle& battle) {
-	constexpr i32 RUNS = 200;
-	static CEntityState states[MAX_ENTITIES];
-	f64 shortest = 1e9;
-	i32 sent = 0;
-	for (i32 run = 0; run < RUNS; run++) {
-		const auto start = std::chrono::steady_clock::now();
-		sent = 0;
-		for (i32 client = 0; client < battle.players; client++) {
-			sent += g_pEM->GetClientEntityStates(client, states, MAX_ENTITIES);
-		}
-		shortest = std::min(shortest, std::chrono::duration<f64, std::milli>(std::chrono::steady_clock::now() - start).count());
-	}
-	std::printf("%d clients are sent %d entities in %.3f ms\n", battle.players, sent, shortest);
+// Whoever else works on the machine makes all times longer.
+void PrintLoad() {
+	f64 loads[3] = {};
+	getloadavg(loads, 3);
+	std::printf("load of the machine %.1f in the last minute, on %u cores\n", loads[0], std::thread::hardware_concurrency());
 }
 
 void PlayBattle(i32 seconds) {
+	PrintLoad();
 	const std::vector<std::vector<f64>> copies = PlayInCopies(seconds);
 	battle::Battle battle;
-	std::vector<Phase> phases = Play(battle, seconds);
+	Course course;
+	std::vector<Phase> phases = Play(battle, seconds, &course);
 	size_t first = 0;
 	for (Phase& phase : phases) {
 		std::vector<f64>& frames = phase.times.frames;
@@ -195,7 +240,7 @@ void PlayBattle(i32 seconds) {
 	}
 	std::printf("%d entities, %d soldiers; milliseconds for each frame:\n%s", g_pEM->GetEntityCount(), battle.CountSoldiers(),
 	            ShowTimes(battle.host, "section").c_str());
-	PrintClients(battle);
+	std::printf("course of the battle %016llx\n", (unsigned long long)course.Get());
 	battle.PrintLog();
 	PrintHeapCallers(battle);
 }

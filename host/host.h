@@ -19,10 +19,12 @@
 #include "host/string_pool.h"
 #include "host/world/file_reader.h"
 
+#include <bitset>
 #include <functional>
 #include <map>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -41,10 +43,11 @@ struct Client {
 	i32 entity = NO_ENTITY;                      // through whose eyes he looks
 	PlayerStateRecord player{};
 	std::vector<CEntityState> states;                   // the entities that are sent to him
+	std::bitset<MAX_ENTITIES> known;                    // their numbers
 	std::vector<std::pair<i32, std::string>> extraData; // bytes that go with some of them
 };
 
-// How long the module took for its frames, in seconds of real time.
+// How long the module took for its frames, in seconds of real time: game, physics, and what the clients are sent.
 struct FrameTimes {
 	u64 frames = 0;
 	f64 total = 0;
@@ -164,8 +167,8 @@ private:
 	void BeginPlay();
 	void RunQueued();
 	void SendInput();
-	void ReadBack();
-	void ReadEntities(i32 client);
+	f64 ReadBack();
+	void ReadExtraData(Client& client, std::span<const CEntityState> states);
 	void NoteMissionEnd();
 	void AutosaveWhenAsked();
 	HostState TakeState();

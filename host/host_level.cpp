@@ -4,7 +4,6 @@
 #include "host/world/world.h"
 
 #include <algorithm>
-#include <bitset>
 #include <chrono>
 #include <utility>
 
@@ -98,6 +97,7 @@ void Host::EndLevel() {
 		client.connected = client.connected && !client.bot;
 		client.entity = NO_ENTITY;
 		client.states.clear();
+		client.known.reset();
 		client.extraData.clear();
 	}
 	bots.clear();
@@ -127,6 +127,10 @@ void Host::RunFrames(i32 count) {
 	}
 }
 
+static f64 SecondsSince(std::chrono::steady_clock::time_point start) {
+	return std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
+}
+
 void Host::RunFrame() {
 	recorder.frame++;
 	recorder.drawn.clear();
@@ -142,11 +146,10 @@ void Host::RunFrame() {
 		auto start = std::chrono::steady_clock::now();
 		exports.GameFrame();
 		exports.PhysicFrame();
-		f64 seconds = std::chrono::duration<f64>(std::chrono::steady_clock::now() - start).count();
+		const f64 seconds = SecondsSince(start) + ReadBack();
 		frameTimes.frames++;
 		frameTimes.total += seconds;
 		frameTimes.longest = std::max(frameTimes.longest, seconds);
-		ReadBack();
 	}
 	import.CheckBalance();
 	if (renders) {
@@ -205,52 +208,56 @@ void Host::SendInput() {
 	}
 }
 
-// What the real host would send to the clients after a frame.
-void Host::ReadBack() {
+// What the real host would send to the clients after a frame. Answers how many seconds the module took for it.
+f64 Host::ReadBack() {
 	static constexpr u16 VIEW_IS_FORCED = 0x8;
 	IEntityManager* entities = exports.pEntityManager;
 	if (!entities) {
-		return;
+		return 0;
 	}
 	if (const RemovalList* list = entities->GetRemovalList()) {
 		removed = *list;
 	}
+	f64 seconds = 0;
 	for (i32 i = 0; i < ClientCount(); i++) {
 		Client& client = clients[size_t(i)];
 		client.entity = client.connected ? entities->GetClientEntity(i) : NO_ENTITY;
 		client.extraData.clear();
 		if (client.entity == NO_ENTITY) {
 			client.states.clear();
+			client.known.reset();
 			continue;
 		}
-		ReadEntities(i);
+		profiler.Begin("what clients are sent");
+		const auto start = std::chrono::steady_clock::now();
+		const i32 count = std::clamp(entities->GetClientEntityStates(i, sentStates.data(), MAX_ENTITIES), 0, MAX_ENTITIES);
+		ReadExtraData(client, {sentStates.data(), size_t(count)});
 		entities->GetPlayerState(i, &client.player);
+		seconds += SecondsSince(start);
+		profiler.End();
+		client.states.assign(sentStates.begin(), sentStates.begin() + count);
 		if (client.player.state & VIEW_IS_FORCED) { // somebody has turned him
 			client.input.pitch = client.player.viewKick.elevation;
 			client.input.yaw = client.player.viewKick.heading;
 		}
 	}
+	return seconds;
 }
 
 // Who gets an entity for the first time needs all of its pose, and later only what has changed.
-void Host::ReadEntities(i32 number) {
+void Host::ReadExtraData(Client& client, std::span<const CEntityState> states) {
 	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
-	IEntityManager* entities = exports.pEntityManager;
-	Client& client = clients[size_t(number)];
 	std::bitset<MAX_ENTITIES> known;
-	for (const CEntityState& state : client.states) {
+	for (const CEntityState& state : states) {
 		known.set(size_t(state.dwNumber));
-	}
-	const i32 count = entities->GetClientEntityStates(number, sentStates.data(), MAX_ENTITIES);
-	client.states.assign(sentStates.begin(), sentStates.begin() + std::clamp(count, 0, MAX_ENTITIES));
-	for (const CEntityState& state : client.states) {
 		void* data = nullptr;
-		const bool full = !known[size_t(state.dwNumber)];
-		const i32 size = state.dwFlags & HAS_EXTRA_DATA ? entities->GetEntityExtraData(state.dwNumber, &data, full) : 0;
+		const bool full = !client.known[size_t(state.dwNumber)];
+		const i32 size = state.dwFlags & HAS_EXTRA_DATA ? exports.pEntityManager->GetEntityExtraData(state.dwNumber, &data, full) : 0;
 		if (size > 0 && data) {
 			client.extraData.emplace_back(state.dwNumber, std::string(static_cast<const char*>(data), size_t(size)));
 		}
 	}
+	client.known = known;
 }
 
 void Host::Render() {
