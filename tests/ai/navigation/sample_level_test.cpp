@@ -21,12 +21,15 @@ std::string ReadFile(const std::string& name) {
 	return content.str();
 }
 
-// Nodes stand 300 above the floor. Two that a door parts are door nodes; covers hide from a side.
-const struct {
+// Nodes stand 300 above the floor. Two that a door parts are door nodes; covers hide from a side, and at high walls soldiers
+// look round the edge that lies to the left or right of that side.
+struct Spot {
 	QVec3 pos;
 	u32 flags = 0;
 	QVec3 cover;
-} PLACES[] = {
+	u32 edge = 0;
+};
+const Spot PLACES[] = {
 	{{2000, 300, 5600}}, // 0 the hall
 	{{5400, 300, 5700}},
 	{{9500, 300, 5700}},
@@ -64,9 +67,34 @@ const struct {
 	{{75900, 300, 4000}, NNF_COVER, {1, 0, 0}},
 	{{81300, 300, 21500}}, // 35 the stand
 	{{82700, 2300, 21500}},
+	{{47300, 300, 2000}, NNF_COVER, {-1, 0, 0}}, // 37 the other sides of the low walls
+	{{56000, 300, 8000}, NNF_COVER, {0, 0, 1}},
+	{{61300, 300, -4000}, NNF_COVER, {-1, 0, 0}},
+	{{66000, 300, 15000}, NNF_COVER, {0, 0, 1}},
+	{{45000, 300, -1500}}, // 41 round their ends
+	{{47500, 300, -1500}},
+	{{47500, 300, 5500}},
+	{{59300, 300, 7800}},
+	{{59300, 300, 10500}},
+	{{59000, 300, -700}},
+	{{61400, 300, -700}},
+	{{59000, 300, -7300}},
+	{{61400, 300, -7300}},
+	{{62800, 300, 14800}},
+	{{62800, 300, 17500}},
+	{{69200, 300, 14800}},
+	{{71500, 300, 2400}, NNF_COVER, {1, 0, 0}, NTF_RIGHT}, // 53 the corners of the shed, and round it
+	{{71500, 300, 5600}, NNF_COVER, {1, 0, 0}, NTF_LEFT},
+	{{77500, 300, 2400}, NNF_COVER, {-1, 0, 0}, NTF_LEFT},
+	{{77500, 300, 5600}, NNF_COVER, {-1, 0, 0}, NTF_RIGHT},
+	{{71000, 300, 1000}},
+	{{71000, 300, 7000}},
+	{{78000, 300, 1000}},
+	{{78000, 300, 7000}},
+	{{66000, 300, 5000}},
 };
 
-// They lead both ways.
+// They lead both ways. In the field further ways join all places between which nothing stands.
 const struct {
 	i32 ends[2];
 	u32 flags = 0;
@@ -92,41 +120,28 @@ const struct {
 	{{16, 17}},
 	{{16, 19}},
 	{{19, 20}, NLF_DOOR},
-	{{20, 21}},
-	{{21, 22}},
-	{{21, 23}},
-	{{23, 24}},
-	{{24, 25}},
-	{{25, 26}},
-	{{24, 27}},
-	{{27, 28}},
-	{{27, 29}},
-	{{29, 30}},
-	{{30, 31}},
-	{{30, 32}},
-	{{27, 33}},
-	{{33, 34}},
-	{{32, 35}},
 	{{35, 36}, NLF_CLIMBHI | NLF_COOL},
 };
 
+constexpr BBox PASSAGE = {{-450, 0, -450}, {450, 1400, 450}};
+
 struct SampleGraph : NavGame {
-	SampleGraph() {
-		std::vector<QVec3> places;
-		std::vector<Link> links;
-		for (const auto& place : PLACES) {
-			for (const auto& way : WAYS) {
-				for (const i32 end : {0, 1}) {
-					if (way.ends[end] == i32(places.size())) {
-						links.push_back({way.ends[end], way.ends[1 - end], NLF_AUTO | way.flags});
-					}
-				}
-			}
-			places.push_back(place.pos);
+	std::vector<Spot> places{std::begin(PLACES), std::end(PLACES)};
+	std::vector<Link> links;
+
+	explicit SampleGraph(const std::string& map = ReadFile(LEVEL + std::string(".map"))) {
+		Write("levels/test/test.map", map);
+		REQUIRE(host.world->Load("levels/test/test.map") == "");
+		for (i32 from = 0; from < i32(places.size()); from++) {
+			AddLinks(from);
 		}
-		Draw(places, links);
+		std::vector<QVec3> positions;
+		for (const Spot& place : places) {
+			positions.push_back(place.pos);
+		}
+		Draw(positions, links);
 		for (i32 i = 0; i < ground.nodeCount; i++) {
-			ground.nodes[i].flags = u16(PLACES[i].flags);
+			ground.nodes[i].flags = u16(places[size_t(i)].flags);
 			ground.nodes[i].radius = 700;
 			ground.nodes[i].height = 2500;
 		}
@@ -134,17 +149,42 @@ struct SampleGraph : NavGame {
 			ground.links[i].passableWidth = 1400;
 			ground.links[i].passableHeight = 2500;
 		}
-		const auto isCover = [](const auto& place) { return (place.flags & NNF_COVER) != 0; };
-		REQUIRE(ground.AllocateTactics(i32(std::count_if(std::begin(PLACES), std::end(PLACES), isCover))));
+		AddCovers();
+		ground.IndexNodes(false);
+	}
+	void AddLinks(i32 from) {
+		static constexpr f32 FIELD = 31000, FARTHEST = 11000;
+		for (const auto& way : WAYS) {
+			for (const i32 end : {0, 1}) {
+				if (way.ends[end] == from) {
+					links.push_back({from, way.ends[1 - end], NLF_AUTO | way.flags});
+				}
+			}
+		}
+		const QVec3& here = places[size_t(from)].pos;
+		for (i32 to = 0; to < i32(places.size()); to++) {
+			const QVec3& there = places[size_t(to)].pos;
+			if (to != from && std::min(here.x, there.x) > FIELD && here.y == there.y && Distance(here, there) < FARTHEST &&
+			    IsFree(here, there)) {
+				links.push_back({from, to, NLF_AUTO});
+			}
+		}
+	}
+	static bool IsFree(const QVec3& from, const QVec3& to) { return !IsTraceHit(NavTrace(from, to, PASSAGE, 0x44)); }
+	void AddCovers() {
+		static constexpr f32 BEFORE_IT = 700, OUT_OF_IT = 1000;
+		const auto isCover = [](const Spot& place) { return (place.flags & NNF_COVER) != 0; };
+		REQUIRE(ground.AllocateTactics(i32(std::count_if(places.begin(), places.end(), isCover))));
 		TNavTactic* tactic = ground.tactics;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
-			if (isCover(PLACES[i])) {
-				*tactic = {PLACES[i].cover, 700, NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE | NTF_ANGLE_60};
+			const Spot& place = places[size_t(i)];
+			if (isCover(place)) {
+				const u32 kind = place.edge ? NTF_WALL_SAFER | place.edge : NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE;
+				*tactic = {place.cover, place.edge ? OUT_OF_IT : BEFORE_IT, kind | NTF_ANGLE_60};
 				ground.nodes[i].tactics = tactic++;
 				ground.nodes[i].tacticCount = 1;
 			}
 		}
-		ground.IndexNodes(false);
 	}
 	std::string File() {
 		REQUIRE(ground.SaveStorage());
@@ -155,12 +195,9 @@ struct SampleGraph : NavGame {
 } // namespace
 
 TEST_CASE("the sample level's node file holds its graph, and nothing stands in the ways") {
-	const std::string file = ReadFile(LEVEL + std::string(".nds")), map = ReadFile(LEVEL + std::string(".map"));
+	const std::string file = ReadFile(LEVEL + std::string(".nds"));
 	SampleGraph game;
 	CHECK_MESSAGE(game.File() == file, "to write it anew: build/test_ai_navigation -ns -tc='write the node file'");
-
-	game.Write("levels/test/test.map", map);
-	REQUIRE(game.host.world->Load("levels/test/test.map") == "");
 	for (const auto& way : WAYS) {
 		CAPTURE(way.ends[0]);
 		CAPTURE(way.ends[1]);

@@ -84,6 +84,9 @@ bool CTAIBFollow::Evaluate() {
 			SetResult(ebrResultError);
 			return false;
 		}
+		if (m_eState == EXACT_MOVE) {
+			StepOntoSpot(); // now: in the next frame he may be sent to the path again, and would stand for ever
+		}
 		break;
 	case EXACT_MOVE: StepOntoSpot(); break;
 	default: Wait(*leader); break;
