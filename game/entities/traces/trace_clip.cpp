@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
+#include "engine/math/box.h"
 #include "engine/math/plane.h"
 #include "engine/world.h"
 #include "game/entities/traces/trace_request.h"
@@ -111,12 +112,30 @@ void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QV
 	ClipMove(request, result, start, end, sides);
 }
 
+// Whether the moving box passes the part at a distance, as most do: the part's box, grown by the moving one, isn't met by the way of its
+// middle.
+static bool PassesBy(const BBox& moving, const QVec3& start, const QVec3& end, const BBox& box, const QVec3 axes[3]) {
+	static constexpr f32 MARGIN = 1; // farther than the host counts as touching
+	const QVec3 middle = BBoxCenter(moving), half = (moving.max - moving.min) * 0.5f;
+	QVec3 from, to;
+	BBox grown = box;
+	for (i32 axis = 0; axis < 3; axis++) {
+		const QVec3& along = axes[axis];
+		const f32 reach = std::fabs(along.x) * half.x + std::fabs(along.y) * half.y + std::fabs(along.z) * half.z + MARGIN;
+		Component(from, axis) = Dot(along, start + middle);
+		Component(to, axis) = Dot(along, end + middle);
+		Component(grown.min, axis) -= reach;
+		Component(grown.max, axis) += reach;
+	}
+	return !BBoxIntersectsSegment(grown, from, to);
+}
+
 void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const BBox& box,
                     const QVec3 axes[3]) {
 	result = FreshTraceResult(end);
 	if (request.isRay) {
 		TraceOrientedBox(request, result, start, end, box, axes);
-	} else {
+	} else if (!PassesBy(*request.box, start, end, box, axes)) {
 		gm->pWorld->TraceEx(&result, &start, &end, &box, axes, request.box);
 	}
 }
