@@ -4,8 +4,12 @@
 
 #include <algorithm>
 
-Contacts::Contacts(const std::vector<Convex>& bodies, const std::vector<i32>& near, u32 mask)
-	: bodies(bodies), near(near), mask(mask & 0xFF) {}
+void Contacts::Begin(std::span<const Convex> allBodies, std::span<const i32> nearBodies, u32 skipMask) {
+	bodies = allBodies;
+	near = nearBodies;
+	mask = skipMask & 0xFF;
+	count = 0;
+}
 
 void Contacts::Add(const Vec& position, const Vec& normal, f64 depth, i32 body, i32 face, bool onFace) {
 	depth = std::max(0.0, depth);
@@ -39,32 +43,29 @@ bool Contacts::IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal
 	return length > 1 && IsCovered(corner + out * (1 / length) - normal * (0.1 + touch * 2), normal, body);
 }
 
-void Contacts::Polygon::Clip(const Plane& plane) {
-	Vec kept[MAX_CORNERS];
-	i32 keptCount = 0;
-	for (i32 i = 0; i < count; i++) {
-		const Vec &a = corners[i], &b = corners[(i + 1) % count];
-		f64 heightA = plane.Height(a), heightB = plane.Height(b);
-		if (heightA <= 0 && keptCount < MAX_CORNERS) {
-			kept[keptCount++] = a;
+void Contacts::Clip(const Plane& plane) {
+	clipped.count = 0;
+	const auto keep = [this](const Vec& corner) {
+		if (clipped.count < MAX_CORNERS) {
+			clipped.corners[clipped.count++] = corner;
 		}
-		if ((heightA > 0) != (heightB > 0) && heightA != 0 && heightB != 0 && keptCount < MAX_CORNERS) {
-			kept[keptCount++] = a + (b - a) * (heightA / (heightA - heightB));
+	};
+	for (i32 i = 0; i < polygon.count; i++) {
+		const Vec &a = polygon.corners[i], &b = polygon.corners[(i + 1) % polygon.count];
+		f64 heightA = plane.Height(a), heightB = plane.Height(b);
+		if (heightA <= 0) {
+			keep(a);
+		}
+		if ((heightA > 0) != (heightB > 0) && heightA != 0 && heightB != 0) {
+			keep(a + (b - a) * (heightA / (heightA - heightB)));
 		}
 	}
-	std::copy(kept, kept + keptCount, corners);
-	count = keptCount;
+	std::copy_n(clipped.corners, clipped.count, polygon.corners);
+	polygon.count = clipped.count;
 }
 
-// The plane through an edge of a face, square to the face, with the face behind it.
-static Plane SidePlane(const Convex& body, const Face& face, i32 edge) {
-	const Vec& a = body.points[body.loops[face.firstCorner + edge]];
-	const Vec& b = body.points[body.loops[face.firstCorner + (edge + 1) % face.corners]];
-	Plane plane;
-	plane.normal = Cross(b - a, face.normal);
-	plane.normal = plane.normal * (1 / Length(plane.normal));
-	plane.distance = -Dot(plane.normal, a);
-	return plane;
+static const Plane& SidePlane(const Convex& body, const Face& face, i32 edge) {
+	return body.sides[face.firstCorner + edge];
 }
 
 // --- boxes
@@ -78,11 +79,9 @@ void Contacts::Box(const Frame& at, const Vec& half) {
 	}
 }
 
-static constexpr i32 MAX_EXITS = 512;
-
-// All directions in which the box touches or enters the body; none when one of them separates the two.
-i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Exit* exits) const {
-	i32 exitCount = 0;
+// All directions in which the box touches or enters the body. False when one of them separates the two.
+bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
+	exitCount = 0;
 	const Vec* axes = at.rotation.rows;
 	auto reach = [&](const Vec& n) {
 		return std::fabs(Dot(n, axes[0])) * half.x + std::fabs(Dot(n, axes[1])) * half.y + std::fabs(Dot(n, axes[2])) * half.z;
@@ -91,7 +90,7 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 		const Face& face = body.faces[i];
 		f64 centre = face.Height(at.position), depth = reach(face.normal) - centre;
 		if (depth < -touch) {
-			return 0;
+			return false;
 		}
 		exits[exitCount++] = {Exit::BodyFace, i, 0, face.normal, depth, centre > 0};
 	}
@@ -103,14 +102,20 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 			high = std::max(high, place);
 		}
 		if (low > half[axis] + touch || high < -half[axis] - touch) {
-			return 0;
+			return false;
 		}
 		exits[exitCount++] = {Exit::BoxFace, axis, 0, -axes[axis], half[axis] - low, low > 0};
 		exits[exitCount++] = {Exit::BoxFace, axis, 0, axes[axis], half[axis] + high, high < 0};
 	}
+	knownAxes.assign(body.edges.size(), 0);
 	for (i32 i = 0; i < i32(body.edges.size()); i++) {
 		Vec along = body.points[body.edges[i].b] - body.points[body.edges[i].a];
+		// An edge that runs the same way gives the same directions.
+		u8& knownOfWay = knownAxes[size_t(body.edges[i].sameWay)];
 		for (i32 axis = 0; axis < 3; axis++) {
+			if (knownOfWay >> axis & 1) {
+				continue;
+			}
 			Vec normal = Cross(along, axes[axis]);
 			f64 length = Length(normal);
 			if (length < 1e-3 * Length(along)) {
@@ -123,6 +128,7 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 				known = std::fabs(Dot(exits[other].normal, normal)) > 1 - 1e-8;
 			}
 			if (known) {
+				knownOfWay |= u8(1 << axis);
 				continue;
 			}
 			f64 low = 1e30, high = -1e30, centre = Dot(normal, at.position), size = reach(normal);
@@ -132,7 +138,7 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 				high = std::max(high, place);
 			}
 			if (low > size + touch || high < -size - touch) {
-				return 0;
+				return false;
 			}
 			// Only an edge that lies outermost can be what touches.
 			f64 place = Dot(normal, body.points[body.edges[i].a]) - centre;
@@ -146,12 +152,13 @@ i32 Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body, Ex
 			}
 		}
 	}
-	return exitCount;
+	return true;
 }
 
 void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
-	Exit exits[MAX_EXITS];
-	i32 exitCount = FindExits(at, half, bodies[body], exits);
+	if (!FindExits(at, half, bodies[body])) {
+		return;
+	}
 	// The shortest way out counts. Faces go before edges that are hardly better.
 	static constexpr f64 HANDICAP[3] = {0, 0.01, 0.02};
 	auto cost = [&](const Exit& exit) { return exit.depth * (1 + HANDICAP[exit.kind]) + HANDICAP[exit.kind]; };
@@ -174,7 +181,7 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
 	const Convex& solid = bodies[body];
 	const Vec* axes = at.rotation.rows;
-	Polygon polygon;
+	polygon.count = 0;
 	Vec boxCorners[4];
 	Plane plane; // the touching face, of the body or of the box
 	i32 face = 0;
@@ -220,7 +227,7 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		polygon.count = 4;
 		std::copy(polygon.corners, polygon.corners + 4, boxCorners);
 		for (i32 i = 0; i < solid.faces[face].corners; i++) {
-			polygon.Clip(SidePlane(solid, solid.faces[face], i));
+			Clip(SidePlane(solid, solid.faces[face], i));
 		}
 	} else {
 		// The box's face is the plane; the body's face that looks at it is cut to its size.
@@ -237,7 +244,7 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 					Plane side;
 					side.normal = axes[i] * sign;
 					side.distance = -Dot(side.normal, at.position) - half[i];
-					polygon.Clip(side);
+					Clip(side);
 				}
 			}
 		}

@@ -4,12 +4,16 @@
 #include "engine/trace_records.h"
 #include "host/world/convex.h"
 
-// Collects the contacts of one shape. Bodies that stand side by side act as one: faces and edges that a
+#include <span>
+
+// Collects the contacts of one shape after the other. Bodies that stand side by side act as one: faces and edges that a
 // neighbour covers push nobody, so that shapes slide over the joints.
+//
+// It is kept from shape to shape: clearing its arrays would take longer than filling them.
 class Contacts {
 public:
-	// The bodies near the shape, in the order in which their contacts shall come.
-	Contacts(const std::vector<Convex>& bodies, const std::vector<i32>& near, u32 mask);
+	// The next shape. "near" are the bodies near it, in the order in which their contacts shall come.
+	void Begin(std::span<const Convex> bodies, std::span<const i32> near, u32 mask);
 
 	void Box(const Frame& at, const Vec& half);
 	// A sphere where both ends are the same.
@@ -21,6 +25,7 @@ public:
 private:
 	static constexpr i32 MAX_CONTACTS = 256;
 	static constexpr i32 MAX_CORNERS = 72;
+	static constexpr i32 MAX_EXITS = 512;
 
 	struct Contact {
 		Vec position; // the shape's point that lies deepest
@@ -32,8 +37,6 @@ private:
 	struct Polygon {
 		Vec corners[MAX_CORNERS];
 		i32 count = 0;
-
-		void Clip(const Plane& plane); // keeps what lies behind the plane
 	};
 	// A direction in which the shape can leave the body.
 	struct Exit {
@@ -46,7 +49,8 @@ private:
 	};
 
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);
-	i32 FindExits(const Frame& at, const Vec& half, const Convex& body, Exit* exits) const;
+	bool FindExits(const Frame& at, const Vec& half, const Convex& body);
+	void Clip(const Plane& plane); // keeps what of the polygon lies behind the plane
 	bool TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit);
 	void CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body);
 	void CapsuleInBody(const Vec& a, const Vec& b, f64 radius, i32 body);
@@ -58,10 +62,15 @@ private:
 	bool IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal, i32 body) const;
 	void DropJoints();
 
-	const std::vector<Convex>& bodies;
-	const std::vector<i32>& near;
-	u32 mask;
+	std::span<const Convex> bodies;
+	std::span<const i32> near;
+	u32 mask = 0;
 	f64 touch = 0.001;
 	Contact found[MAX_CONTACTS];
 	i32 count = 0;
+
+	Exit exits[MAX_EXITS]; // of the box from the body that is looked at
+	i32 exitCount = 0;
+	Polygon polygon, clipped;  // the area in which these two touch
+	std::vector<u8> knownAxes; // for each edge of that body a bit for each axis of the box: their product is an exit already
 };

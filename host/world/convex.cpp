@@ -23,6 +23,7 @@ bool Convex::Build(std::vector<Vec> corners) {
 	if (!FindFaces(tolerance)) {
 		return false;
 	}
+	FindSides();
 	FindEdges();
 	FindStops(tolerance * 10);
 	return true;
@@ -110,14 +111,36 @@ void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 	face.corners = i32(loops.size()) - face.firstCorner;
 }
 
+void Convex::FindSides() {
+	for (const Face& face : faces) {
+		for (i32 i = 0; i < face.corners; i++) {
+			const Vec& a = points[loops[face.firstCorner + i]];
+			const Vec& b = points[loops[face.firstCorner + (i + 1) % face.corners]];
+			Plane plane;
+			plane.normal = Cross(b - a, face.normal);
+			plane.normal = plane.normal * (1 / Length(plane.normal));
+			plane.distance = -Dot(plane.normal, a);
+			sides.push_back(plane);
+		}
+	}
+}
+
 void Convex::FindEdges() {
+	const auto along = [this](const Edge& edge) {
+		const Vec way = points[edge.b] - points[edge.a];
+		return way * (1 / Length(way));
+	};
 	for (const Face& face : faces) {
 		for (i32 i = 0; i < face.corners; i++) {
 			i32 a = loops[face.firstCorner + i];
 			i32 b = loops[face.firstCorner + (i + 1) % face.corners];
 			// Each edge runs once this way and once that way.
 			if (a < b) {
-				edges.push_back({a, b});
+				Edge edge = {a, b};
+				while (edge.sameWay < i32(edges.size()) && std::fabs(Dot(along(edges[edge.sameWay]), along(edge))) <= 1 - 1e-14) {
+					edge.sameWay++;
+				}
+				edges.push_back(edge);
 			}
 		}
 	}

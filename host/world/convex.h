@@ -28,6 +28,7 @@ class Convex {
 public:
 	struct Edge {
 		i32 a, b;
+		i32 sameWay = 0; // the first edge that runs along the same line or a parallel one
 	};
 
 	// The smallest body round the points. False when they enclose no volume.
@@ -36,7 +37,8 @@ public:
 
 	std::vector<Vec> points;
 	std::vector<Face> faces;
-	std::vector<i32> loops; // the corners of each face in turn, as indices of points
+	std::vector<i32> loops;   // the corners of each face in turn, as indices of points
+	std::vector<Plane> sides; // for each of these the plane through the edge that begins there, square to the face, which lies behind it
 	std::vector<Edge> edges;
 	std::vector<Stop> stops; // the faces first
 	Vec min, max;
@@ -46,6 +48,7 @@ public:
 private:
 	bool FindFaces(f64 tolerance);
 	void SortLoop(Face& face, std::vector<i32>& corners);
+	void FindSides();
 	void FindEdges();
 	void FindStops(f64 tolerance);
 	void AddStop(const Vec& direction, f64 tolerance, const Edge* along);

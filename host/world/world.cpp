@@ -11,7 +11,8 @@
 #include <string_view>
 
 World::World(FileReader reader, ModelStore& models, const CSysTimer& clock, Recorder& recorder)
-	: reader(std::move(reader)), models(models), clock(clock), recorder(recorder), level(std::make_unique<Level>()) {}
+	: reader(std::move(reader)), models(models), clock(clock), recorder(recorder), level(std::make_unique<Level>()),
+	  contacts(std::make_unique<Contacts>()) {}
 
 World::~World() = default;
 
@@ -292,17 +293,17 @@ i32 World::CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, 
 		openQuery = near.empty() ? 0 : ++lastQuery;
 		return near.empty() ? -1 : openQuery;
 	}
-	Contacts contacts(level->solids, FindNear(box, query), u32(mask));
-	contacts.Box(frame, *half);
-	return contacts.Write(out, max, false);
+	contacts->Begin(level->solids, FindNear(box, query), u32(mask));
+	contacts->Box(frame, *half);
+	return contacts->Write(out, max, false);
 }
 
 i32 World::CollideSphere(const QVec3* centre, f32 radius, WorldContact* out, i32 max, i32 mask, i32 query) {
 	recorder.Call("IWorld::CollideSphere", centre, radius, max, mask, query);
 	Vec middle = *centre;
-	Contacts contacts(level->solids, FindNear(Bounds{middle, middle}.Grown({radius, radius, radius}), query), u32(mask));
-	contacts.Capsule(middle, middle, radius);
-	return contacts.Write(out, max, true);
+	contacts->Begin(level->solids, FindNear(Bounds{middle, middle}.Grown({radius, radius, radius}), query), u32(mask));
+	contacts->Capsule(middle, middle, radius);
+	return contacts->Write(out, max, true);
 }
 
 i32 World::CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask, i32 query) {
@@ -313,9 +314,9 @@ i32 World::CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldConta
 	Bounds box;
 	box.Add(frame.position - along);
 	box.Add(frame.position + along);
-	Contacts contacts(level->solids, FindNear(box.Grown({radius, radius, radius}), query), u32(mask));
-	contacts.Capsule(frame.position - along, frame.position + along, radius);
-	return contacts.Write(out, max, false);
+	contacts->Begin(level->solids, FindNear(box.Grown({radius, radius, radius}), query), u32(mask));
+	contacts->Capsule(frame.position - along, frame.position + along, radius);
+	return contacts->Write(out, max, false);
 }
 
 void World::EndCollide() {

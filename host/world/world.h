@@ -73,4 +73,5 @@ private:
 	bool isLoaded = false;
 	std::vector<i32> near; // the solids of the contact query, in file order
 	i32 openQuery = 0, lastQuery = 0;
+	std::unique_ptr<class Contacts> contacts;
 };
