@@ -19,14 +19,14 @@ struct RagdollGame {
 	static constexpr QVec3 PLACE = {0, 10, 0};
 
 	// Players come 30 metres away and look farther on.
-	explicit RagdollGame(const std::string& itemsTable = "") {
+	explicit RagdollGame(const std::string& itemsTable = "", const std::string& solids = "") {
 		if (!itemsTable.empty()) {
 			files.folder.Write("models/itemstable", itemsTable);
 		}
 		files.folder.Write("levels/field/field.map",
 		                   "room field\nvolume -50000 -1000 -50000  50000 20000 50000\n"
-		                   "box -50000 -1000 -50000  50000 0 50000 surface 3\n\n"
-		                   "object start 900\nat 30000 10 0  0 0 0\nproperties\n\tentity_type spawn_position\nend\n");
+		                   "box -50000 -1000 -50000  50000 0 50000 surface 3\n" +
+		                       solids + "\nobject start 900\nat 30000 10 0  0 0 0\nproperties\n\tentity_type spawn_position\nend\n");
 		for (const char* script : {"init", "field_obj", "field_snd", "main"}) {
 			files.folder.Write(std::string("levels/field/lua/") + script + ".lua", "");
 		}

@@ -109,6 +109,25 @@ TEST_CASE("a body of many limbs freezes as it lies, and falls again the next tim
 	CHECK(body->origin.y < 500);
 }
 
+TEST_CASE("whoever is flung onto a thin floor comes to rest on it, whole") {
+	static constexpr f32 FLOOR = 3000;
+	RagdollGame game("", "box -9000 2800 -9000  9000 3000 9000 surface 3\n");
+	for (f32 along : {-8.0f, 0.0f, 8.0f}) { // metres in a second
+		CAPTURE(along);
+		CRagdollPhysic* body = Kill(game.AddSoldier({0, FLOOR + 10, 0}));
+		for (i32 i = 0; i < body->m_nLimbs; i++) {
+			dBodySetLinearVel(body->m_pLimbs[i].pBody, along, -15, 0);
+		}
+		game.Run(7000);
+		CHECK_FALSE(body->IsEnabled());
+		for (i32 i = 0; i < body->m_nLimbs; i++) {
+			CHECK(ToGame(dBodyGetPosition(body->m_pLimbs[i].pBody)[1]) > FLOOR);
+		}
+		body->Delete();
+		game.Run(100);
+	}
+}
+
 TEST_CASE("corpses of the level lie there, hang there until they are set free, or come later") {
 	const struct {
 		const char* settings;
