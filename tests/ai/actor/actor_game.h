@@ -12,13 +12,13 @@
 struct ActorGame : SampleCopy, TestGame {
 	// The lines belong to the object "guard" in a wide room.
 	explicit ActorGame(const std::string& properties = "", const std::string& settings = "side nazi\nmonstertype soldier",
-	                   const std::string& solids = "") {
+	                   const std::string& solids = "", const std::string& model = "characters/soldier") {
 		folder.Write("levels/post/post.map", "room yard\nvolume -100000 -1000 -100000  100000 100000 100000\n"
 		                                     "box -100000 -500 -100000  100000 0 100000\n" +
 		                                         solids +
 		                                         "object guard 7\nat 0 20 0\nproperties\nentity_type monster\n"
-		                                         "model 'models/mifs/characters/soldier.mif'\n" +
-		                                         properties + "\ninitserver\n{\n" + settings + "\n}\nend\n");
+		                                         "model 'models/mifs/" +
+		                                         model + ".mif'\n" + properties + "\ninitserver\n{\n" + settings + "\n}\nend\n");
 		std::filesystem::copy_file("levels/sample/sample.nds", "levels/post/post.nds");
 		REQUIRE(host.StartLevel("post") == "");
 		for (i32 index : g_pEM->m_Entities) {

@@ -3,7 +3,7 @@
 #include "tests/ai/actor/actor_game.h"
 
 TEST_CASE("An actor without settings says what it lacks, and stands there asleep") {
-	ActorGame game("", "");
+	ActorGame game("", "", "", "players/player");
 	const CActor& actor = *game.actor;
 	CHECK_MESSAGE(game.Count("Monster type for actor not set") == 1, game.Lines());
 	CHECK(std::string(actor.m_pszName) == "ACTOR#" + std::to_string(i32(actor.m_nUID)));
