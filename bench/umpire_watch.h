@@ -109,6 +109,7 @@ private:
 		QVec3 places[STEPS];
 		i32 looks = 0, steppingLooks = 0;
 		i32 weapon = EWI_TOTAL, loaded = 0;
+		f32 turn = 0; // from his enemy, at the last look
 		bool isStriking = false;
 		f32 lastShot = LONG_AGO, lastBlow = LONG_AGO, aimBegin = LONG_AGO;
 		f32 health = 0;
@@ -376,7 +377,7 @@ private:
 	// --- Behaviours
 
 	void SeeBehaviours(CActor& actor, Record& record) {
-		static constexpr f32 SHORT = 0.5f;
+		static constexpr f32 SHORT = 0.5f, FIRST_FRAMES = 0.1f; // they idle until they have looked round
 		const auto note = [&](f32 begin, const char* name) {
 			m_Report.tallies[SHORT_BEHAVIOURS].amount++;
 			Note(SHORT_BEHAVIOURS, begin, 1, Describe(actor, GetEnemy(actor)) + ", before that " + name);
@@ -398,7 +399,7 @@ private:
 			const bool goesOn = std::any_of(chain.begin(), chain.end(), [&](const RunningBehaviour& other) {
 				return other.behaviour == old.behaviour && other.type == old.type;
 			});
-			if (!goesOn && m_fTime - old.begin < SHORT) {
+			if (!goesOn && m_fTime - old.begin < SHORT && old.begin > FIRST_FRAMES) {
 				note(old.begin, GetBehaviorTypeName(old.type));
 			}
 		}
@@ -423,6 +424,11 @@ private:
 			CActor& actor = static_cast<CActor&>(*monster);
 			Record& record = GetRecord(actor);
 			const bool isStepping = SeeSteps(actor, record);
+			if (getenv("TRACE"))
+				fprintf(stderr, "%.2f %s y%.0f body%.0f move%d ctrl%x state%x ai%d master%p type%d flags%x\n", m_fTime,
+				        Describe(actor, GetEnemy(actor)).c_str(), actor.origin.y, actor.m_BodyYaw.current, actor.m_nMoveType,
+				        actor.m_dwActorControl, actor.m_dwActorState, actor.m_nAIIndex, (void*)actor.m_pMaster, actor.m_nMonsterType,
+				        actor.dwFlags);
 			if (actor.m_nAIIndex == -1) {
 				continue; // asleep
 			}
@@ -533,15 +539,18 @@ private:
 			EndSpell(record, TURNED_BACKS);
 			return;
 		}
-		static constexpr f32 BACK = 100, MOVES = 150;
+		static constexpr f32 BACK = 100, MOVES = 150, TURNS = 3;
 		const bool moves = GetWay(record) > MOVES;
+		const f32 turn = GetTurn(actor, enemy->origin);
+		const bool turnsToEnemy = turn < record.turn - TURNS;
+		record.turn = turn;
 		const bool flees = Does(record, {behavior_hidetosafer, behavior_fleefromprojectile, behavior_withdrawal, behavior_fallback,
 		                                 behavior_fleetofriend, behavior_backmove});
 		const bool seeksCover =
 			moves && Does(record, {behavior_holdposition, behavior_movetosaferexact, behavior_wallsafer, behavior_ducksafer,
 		                           behavior_lowsafer, behavior_walktoneartp, behavior_waitonposition});
-		Judge(actor, record, TURNED_BACKS, GetTurn(actor, enemy->origin) > BACK && !flees && !seeksCover, seconds, enemy);
-		Judge(actor, record, IDLING, !moves && !IsFighting(actor, record, *enemy), seconds, enemy);
+		Judge(actor, record, TURNED_BACKS, turn > BACK && !turnsToEnemy && !flees && !seeksCover, seconds, enemy);
+		Judge(actor, record, IDLING, !moves && !turnsToEnemy && !IsFighting(actor, record, *enemy), seconds, enemy);
 	}
 	// He shoots, strikes, reloads or changes his weapon; or he aims, but not for ever.
 	bool IsFighting(CActor& actor, Record& record, const CEntity& enemy) const {
