@@ -424,10 +424,6 @@ private:
 			CActor& actor = static_cast<CActor&>(*monster);
 			Record& record = GetRecord(actor);
 			const bool isStepping = SeeSteps(actor, record);
-			fprintf(stderr, "%.2f %s y%.0f body%.0f move%d ctrl%x state%x ai%d master%p type%d flags%x\n", m_fTime,
-			        Describe(actor, GetEnemy(actor)).c_str(), actor.origin.y, actor.m_BodyYaw.current, actor.m_nMoveType,
-			        actor.m_dwActorControl, actor.m_dwActorState, actor.m_nAIIndex, (void*)actor.m_pMaster, actor.m_nMonsterType,
-			        actor.dwFlags);
 			if (actor.m_nAIIndex == -1) {
 				continue; // asleep
 			}
