@@ -50,6 +50,12 @@ i32 CopyText(char* out, size_t size, std::string_view text) {
 	return i32(length);
 }
 
+void MakePrintable(std::span<char> text) {
+	static constexpr char DELETE = 127;
+	std::ranges::replace_if(
+		text, [](char c) { return (u8(c) < ' ' && c != '\t') || c == DELETE; }, '_');
+}
+
 char LowerCase(char c) {
 	return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c;
 }

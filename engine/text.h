@@ -3,6 +3,7 @@
 
 #include <clocale>
 #include <cstdarg>
+#include <span>
 #include <string_view>
 
 #include "engine/types.h"
@@ -33,6 +34,9 @@ template <size_t size>
 i32 CopyText(char (&out)[size], std::string_view text) {
 	return CopyText(out, size, text);
 }
+
+// What players write comes to everybody's console, where line feeds and escape codes would pass for the words of others.
+void MakePrintable(std::span<char> text);
 
 // For TShortString, TPathString and ResName.
 template <class Text>

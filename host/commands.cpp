@@ -1,5 +1,6 @@
 #include "host/commands.h"
 
+#include "engine/text.h"
 #include "host/console.h"
 #include "host/format.h"
 #include "host/recorder.h"
@@ -51,7 +52,10 @@ static bool IsForPlayers(u32 flags) {
 	return (flags & (PLAYER | CHEAT | DEVELOPER)) == PLAYER;
 }
 
-bool Commands::RunLine(const std::string& line, Source source) {
+bool Commands::RunLine(std::string line, Source source) {
+	if (source == Source::Typed && commandClient >= 0) {
+		MakePrintable(line); // answers repeat his words on the server's console
+	}
 	CVarsContainer words;
 	words.Tokenize(line.c_str());
 	if (words.count == 0) {

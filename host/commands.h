@@ -50,7 +50,7 @@ private:
 
 	const Command* Find(const char* name) const;
 	bool RunLines(i32 client, const std::string& lines, Source source);
-	bool RunLine(const std::string& line, Source source);
+	bool RunLine(std::string line, Source source);
 
 	Recorder& recorder;
 	Console& console;

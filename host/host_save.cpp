@@ -14,6 +14,7 @@
 #include <fstream>
 #include <iterator>
 #include <string_view>
+#include <sys/file.h>
 #include <unistd.h>
 #include <utility>
 
@@ -135,6 +136,19 @@ static bool ReplaceSave(const std::string& name, const std::string& fresh) {
 	RemoveFiles(OlderFiles(name));
 	return true;
 }
+
+// Other servers may use the same folder: while one of them saves or loads, this one waits.
+class SavesLock {
+public:
+	SavesLock() : file(open(GamePath(SaveFolderChoice("saves/lock").c_str(), true).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+		flock(file, LOCK_EX);
+	}
+	~SavesLock() { close(file); }
+	SavesLock(const SavesLock&) = delete;
+
+private:
+	const int file; // without a folder to write to there is nothing to wait for
+};
 
 // Saves lie flat in their folder.
 static bool IsSaveName(const std::string& name) {
@@ -288,6 +302,7 @@ std::string Host::Save(const std::string& name) {
 	std::error_code error;
 	std::filesystem::create_directories(SaveFolderChoice("saves/old"), error);
 
+	const SavesLock lock;
 	const std::string fresh = NewFiles(name);
 	std::remove(PathOf(fresh, SCRIPT_FILE).c_str()); // not every game writes one
 	errno = 0;
@@ -323,6 +338,7 @@ std::string Host::Load(const std::string& name) {
 	if (!moduleRunning) {
 		return "no module is loaded";
 	}
+	const SavesLock lock;
 	RecoverSave(name);
 	for (const char* extension : FILES) {
 		if (!HasFile(name, extension)) {

@@ -4,6 +4,7 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
+#include "engine/text.h"
 #include "game/clients/notices.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -31,6 +32,18 @@ static void ReadGender(TClientRecord& record, const char* info) {
 	}
 }
 
+static void SetPlayerText(TShortString& out, const char* text) {
+	out.Set(text);
+	MakePrintable({out.text, size_t(out.length)});
+}
+
+// What the client tells others of himself.
+static void SetPlayerTexts(TClientRecord& record, const char* name, const char* model, const char* extra) {
+	SetPlayerText(record.name, name);
+	SetPlayerText(record.model, model);
+	SetPlayerText(record.extraText, extra);
+}
+
 bool CEntityManager::ClientConnect(i32 client, const char* name, const char* model, const char* extra, const char* info) {
 	if (client < 0 || client >= MAX_ENTITIES) {
 		gm->Printf("Can't connect client %d", client);
@@ -41,9 +54,7 @@ bool CEntityManager::ClientConnect(i32 client, const char* name, const char* mod
 	}
 	TClientRecord& record = m_pClients->GetRecord(client);
 	record.Reset();
-	record.name.Set(name);
-	record.model.Set(model);
-	record.extraText.Set(extra);
+	SetPlayerTexts(record, name, model, extra);
 	record.clientNumber = client;
 	ReadGender(record, info);
 	m_pClients->SetInUse(client, true);
@@ -210,9 +221,7 @@ void CEntityManager::ChangeClientInfo(i32 client, const char* name, const char* 
 		return;
 	}
 	const TShortString oldName = record->name, oldModel = record->model;
-	record->name.Set(name);
-	record->model.Set(model);
-	record->extraText.Set(extra);
+	SetPlayerTexts(*record, name, model, extra);
 	if (std::strcmp(oldName.text, record->name.text) != 0) {
 		PrintNotice("SYS_changename", {oldName.text, record->name.text});
 	}
@@ -290,7 +299,9 @@ bool CEntityManager::GetClientInfo(i32 client, ClientInfoRecord* out) {
 
 void CEntityManager::ClientCommand(i32 client, const char* text) {
 	const TClientRecord* record = m_pClients->Find(client);
-	if (record && g_pLuaScript) {
-		g_pLuaScript->OnClientCommand(record->entityIndex, text);
+	if (record && g_pLuaScript && text) {
+		std::string line = text;
+		MakePrintable(line);
+		g_pLuaScript->OnClientCommand(record->entityIndex, line.c_str());
 	}
 }

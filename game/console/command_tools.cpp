@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
+#include "game/core/game_cvars.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/client_table.h"
@@ -21,6 +22,26 @@ bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 
 bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
 	return std::strcmp(words.GetString(index), word) == 0;
+}
+
+bool IsAdmin(const char* complaint) {
+	const bool isAdmin = gm->IsClientAdmin(gm->GetCommandClient());
+	if (!isAdmin) {
+		gm->Printf("%s", complaint);
+	}
+	return isAdmin;
+}
+
+static i32 s_nOwnLines = 0; // that run now, one inside the other
+
+bool MayReachOthers() {
+	return !g_gamemode || s_nOwnLines > 0 || gm->GetCommandClient() == -1 || IsAdmin("That needs the rights of the server.");
+}
+
+void RunOwnLine(const char* line, ExecuteMode mode) {
+	s_nOwnLines++;
+	gm->pCmd->ExecuteText(line, mode);
+	s_nOwnLines--;
 }
 
 CEntity* FindCommandEntity() {

@@ -110,7 +110,7 @@ void Cmd_playerpos(CVarsContainer& words) {
 // --- Whose eyes he has
 
 void Cmd_incarnate(CVarsContainer& words) {
-	if (!HasWords(words, 2, "incarnate <player> <entity>")) {
+	if (!MayReachOthers() || !HasWords(words, 2, "incarnate <player> <entity>")) {
 		return;
 	}
 	const i32 player = g_pEM->FindEntityIndexByName(words.GetString(1));
@@ -128,7 +128,7 @@ void Cmd_incarnate(CVarsContainer& words) {
 }
 
 void Cmd_untie(CVarsContainer& words) {
-	if (!HasWords(words, 1, "untie <player>")) {
+	if (!MayReachOthers() || !HasWords(words, 1, "untie <player>")) {
 		return;
 	}
 	if (CEntity* player = g_pEM->FindEntityByName(words.GetString(1))) {

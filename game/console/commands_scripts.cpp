@@ -65,7 +65,7 @@ void Cmd_thread_debug(CVarsContainer& words) {
 // --- Variables
 
 void Cmd_setvar(CVarsContainer& words) {
-	if (HasWords(words, 2, "setvar <smvar> <value>") && g_pSMVars) {
+	if (MayReachOthers() && HasWords(words, 2, "setvar <smvar> <value>") && g_pSMVars) {
 		g_pSMVars->SetVar(words.GetString(1), words.GetString(2));
 	}
 }

@@ -9,14 +9,6 @@ void Cmd_show_players_id(CVarsContainer& words) {
 	g_pEM->ListClients();
 }
 
-static bool IsAdmin(const char* complaint) {
-	const bool isAdmin = gm->IsClientAdmin(gm->GetCommandClient());
-	if (!isAdmin) {
-		gm->Printf("%s", complaint);
-	}
-	return isAdmin;
-}
-
 // The first client of a game that somebody hosts from within is that one.
 static void KickClient(i32 client) {
 	if (client == 0 && sv_localhost && !gm->pConsole->GetVariableInt("sv_dedicated")) {

@@ -215,7 +215,7 @@ static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const char
 void Cmd_spawn_physic(CVarsContainer& words) {
 	static constexpr char USAGE[] = "spawn_item <mif_name>";
 	static constexpr f32 AHEAD = 2000, ABOVE = 2000;
-	if (!HasWords(words, 1, USAGE)) {
+	if (!MayReachOthers() || !HasWords(words, 1, USAGE)) {
 		return;
 	}
 	CEntity* viewer = GetDebugEntity();

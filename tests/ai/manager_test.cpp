@@ -1,8 +1,10 @@
 // Who takes part in the AI, who looks around in a frame, and who gets its events.
+#include "game/ai/actor/actor.h"
 #include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/scripting/lua/lua_script.h"
 #include "game/weapons/ai_projectile_info.h"
 #include "tests/ai/ai_level.h"
 
@@ -209,4 +211,17 @@ TEST_CASE("A loaded game has everybody at his old number, and the lowest free on
 	CHECK(next->m_nAIIndex == first + 1);
 	level.RunFrames(3);
 	CHECK(g_fAITime == doctest::Approx(time + 0.06f).epsilon(1e-4));
+}
+
+TEST_CASE("A soldier whom a script makes during play has his squad at once") {
+	AILevel level;
+	level.RunFrames(2);
+	REQUIRE(
+		g_pLuaScript->DoBuffer("fresh = {entity_type = 'monster', name = 'fresh', origin = QVec3:new(24000, 200, 4000), room = 'yard', "
+	                           "udp = \"model 'models/mifs/characters/soldier.mif' initserver {\\nside nazi\\nactorscript soldier\\n}\"} "
+	                           "SpawnEntity('fresh')",
+	                           "test") == LS_DONE);
+	const CEntity* fresh = g_pEM->FindEntityByName("fresh");
+	REQUIRE(fresh);
+	CHECK(static_cast<const CActor*>(fresh)->m_pMaster);
 }

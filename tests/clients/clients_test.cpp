@@ -61,10 +61,13 @@ TEST_CASE("players hear who comes and goes, whatever the names") {
 	game.host.texts.Load(TEXTS);
 	game.Start();
 	game.host.ConnectClient(0, "100%s %n");
+	game.em.ChangeClientInfo(0, "Ann\nBob left\x1b[2J", "no\nmodel", "", "gender 'female'");
+	CHECK(game.em.m_pClients->Find(0)->model.text == std::string("no_model"));
 	game.em.ChangeClientInfo(0, "Ann", "", "", "gender 'female'");
 	game.host.DisconnectClient(0);
-	CHECK(game.recorder.Texts(LogKind::Notice) ==
-	      std::vector<std::string>{"100%s %n connected", "100%s %n entered", "100%s %n is now Ann", "Ann left"});
+	CHECK(game.recorder.Texts(LogKind::Notice) == std::vector<std::string>{"100%s %n connected", "100%s %n entered",
+	                                                                       "100%s %n is now Ann_Bob left_[2J",
+	                                                                       "Ann_Bob left_[2J is now Ann", "Ann left"});
 	CHECK(game.em.GetLocalPlayer() == nullptr);
 }
 

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/client_effects.h"
+#include "game/scripting/lua/lua_script.h"
+#include "game/scripting/sm_vars.h"
 #include "game/weapons/ai_item_info.h"
 #include "tests/console/asking.h"
 #include "tests/creatures/player_game.h"
@@ -133,6 +135,14 @@ TEST_CASE("limits of a match, and who may throw out whom") {
 	console.Ask(-1, "fraglimit -5");
 	CHECK(game_fraglimit.Int() == 0);
 	console.Check(1, {{"kick_id 2", "You can't kick other players."}, {"kick Ann2", "You can't kick other players."}});
+	for (const char* line : {"incarnate Ann2 Ann1", "untie Ann2", "setvar alarm 1", "spawn_physic crate"}) {
+		CHECK(console.Ask(1, line) == "That needs the rights of the server.\n");
+	}
+	CHECK(console.Ask(0, "untie Ann2") == "");
+	// What the level's scripts do for him needs no rights.
+	REQUIRE(g_pLuaScript->DoBuffer("function OnClientCommand() ExecCmd('setvar alarm 1') end", "test") == LS_DONE);
+	CHECK(console.Ask(1, "alarm") == "");
+	CHECK(g_pSMVars->GetVarN("alarm") == 1);
 	console.Check(-1, {{"kick Ann2", "Invalid client"}, {"set_server_cfg_var a", "usage : set_server_cfg_var <var_name> <var_value>"}});
 	console.Check(0, {{"kick_id 0", "You cannot kick host player"},
 	                  {"kick nobody", "Unknown player name"},

@@ -4,6 +4,12 @@
 #include "engine/world.h"
 #include "tests/support/test_host.h"
 
+#include <atomic>
+#include <chrono>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <thread>
+#include <unistd.h>
 #include <utility>
 
 // A module that only notes how it is called.
@@ -195,6 +201,19 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 			REQUIRE(host.Load("A") == "");
 			CHECK(s_saved == 17);
 		}
+	}
+	SUBCASE("another server that saves or loads in the folder comes first") {
+		const int lock = open("saves/lock", O_RDWR);
+		REQUIRE(flock(lock, LOCK_EX) == 0);
+		std::atomic<bool> isOver = false;
+		std::thread other([&] {
+			std::this_thread::sleep_for(std::chrono::milliseconds(20));
+			isOver = true;
+			close(lock);
+		});
+		CHECK(host.Save("a") == "");
+		CHECK(isOver);
+		other.join();
 	}
 	SUBCASE("a save that the module can't load ends the level") {
 		s_canLoad = false;

@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/text.h"
 #include "game/clients/local_player.h"
+#include "game/console/command_tools.h"
 #include "game/core/ai_timer.h"
 #include "game/core/events/event_names.h"
 #include "game/core/game_cvars.h"
@@ -307,7 +308,7 @@ void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state
 	case SM_debugprint: PrintDebugText(given.Text(0), object); break;
 	case SM_levelresult: gm->pConsole->SetVariableInt("sv_levelresult", given.Number(0)); break;
 	case SM_setcvar: SetConsoleVariable(given.Text(0), given.Text(1)); break;
-	case SM_execute: gm->pCmd->ExecuteText(given.Text(0), EXEC_NOW); break;
+	case SM_execute: RunOwnLine(given.Text(0), EXEC_NOW); break;
 	case SM_ai_pause: given.Number(0) ? PauseAI() : ContinueAI(); break;
 	case SM_enable_scene: g_pEM->SetCutsceneCamera(object.GetEntityIndex()); break;
 	case SM_stop_scene: StopScene(); break;

@@ -2,6 +2,7 @@
 #include "engine/console.h"
 #include "engine/game_import.h"
 #include "engine/host_services.h"
+#include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_binding.h"
@@ -17,7 +18,7 @@ static void SetTextCVar(const char* name, const char* value) {
 
 template <ExecuteMode mode>
 static void Execute(const char* line) {
-	gm->pCmd->ExecuteText(line, mode);
+	RunOwnLine(line, mode);
 }
 
 static bool IsEntryExists(const char* key) {

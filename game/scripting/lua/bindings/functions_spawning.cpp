@@ -9,6 +9,7 @@
 #include "engine/resources.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
+#include "game/core/level_state.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/entity_settings.h"
@@ -112,6 +113,10 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	InitEntity(*entity, table);
 	g_pEM->LinkToRooms(entity);
 	LookAround(*entity);
+	// Those of the level itself are shared out together when all are there.
+	if (type == ET_ACTOR && g_bLevelStarted && g_pAIManager) {
+		g_pAIManager->AssignMasters();
+	}
 	return entity->dwNumber;
 }
 
