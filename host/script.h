@@ -49,6 +49,7 @@ private:
 	std::string Look(const std::string& rest);
 	std::string Walk(const std::string& rest);
 	std::string Admin(const std::string& rest);
+	std::string Fight(const std::string& rest); // script_fight.cpp
 
 	// --- The developer's keyboard and debugger (script_tools.cpp) ---
 	std::string Key(const std::string& rest);

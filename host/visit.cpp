@@ -4,6 +4,7 @@
 #include "host/host.h"
 #include "host/script.h"
 #include "host/show.h"
+#include "host/teller.h"
 #include "host/world/world.h"
 
 #include <cmath>
@@ -37,132 +38,6 @@ static void TellLevel(Host& host) {
 	}
 	std::printf("rooms: %s\nentities: %s\n\n", rooms.c_str(), list.empty() ? "none" : list.c_str());
 }
-
-// Tells changes that a person would notice: what the players do, what disappears, and what the module says and shows.
-class Teller {
-public:
-	explicit Teller(Host& host) : host(host) {}
-
-	void Tell() {
-		TellLog();
-		for (i32 i = 0; i < host.ClientCount(); i++) {
-			const Client& client = host.GetClient(i);
-			CEntityState* state = client.entity == NO_ENTITY ? nullptr : host.exports.pEntityManager->GetEntityState(client.entity);
-			if (state && state->room >= 0) {
-				TellPlayer(client, *state, seen[i]);
-			}
-		}
-		TellGone();
-	}
-
-	// All of the way on the ground, in thousandths of a metre.
-	f32 GetWay(i32 client) { return seen[client].way; }
-
-	void Line(const std::string& text) {
-		// The same line again and again tells nothing new.
-		if (text == last) {
-			repeats++;
-			return;
-		}
-		if (repeats > 0) {
-			std::printf("          (%d times more)\n", repeats);
-		}
-		repeats = 0;
-		last = text;
-		std::printf("%7.2f s  %s\n", f64(host.clock.f - start), text.c_str());
-	}
-
-private:
-	// What was seen of a player last.
-	struct Seen {
-		i32 room = -1;
-		i32 weapon = 0;
-		i32 clip = 0;
-		f32 shotTime = 0;
-		f32 height = 0;
-		f32 way = 0;
-		QVec3 place;
-	};
-
-	void TellPlayer(const Client& client, const CEntityState& state, Seen& last) {
-		static constexpr f32 STOREY = 1000, SAME_BURST = 0.5f;
-		static constexpr u16 ON_GROUND = 1;
-		const PlayerStateRecord& player = client.player;
-		last.way += last.room == -1 ? 0 : std::hypot(player.origin.x - last.place.x, player.origin.z - last.place.z);
-		last.place = player.origin;
-		if (state.room != last.room) {
-			last.room = state.room;
-			Line(client.name + " is in " + RoomName(host, state.room));
-		}
-		if ((player.state & ON_GROUND) && std::fabs(player.origin.y - last.height) >= STOREY) {
-			last.height = std::round(player.origin.y / 100) * 100 + 0.0f; // no negative zero
-			Line(Format("%s stands %.1f m high", client.name.c_str(), f64(last.height) / 1000));
-		}
-		const i32 weapon = player.weapon.weapon, clip = player.weapon.ammo;
-		const char* name = host.exports.pWeaponManager ? host.exports.pWeaponManager->GetWeaponName(weapon) : nullptr;
-		if (weapon != last.weapon && weapon > 0 && name) {
-			Line(client.name + " holds the " + name);
-		} else if (weapon == last.weapon && clip < last.clip && name) {
-			if (host.clock.f - last.shotTime > SAME_BURST) {
-				Line(client.name + " fires the " + name);
-			}
-			last.shotTime = host.clock.f;
-		}
-		last.weapon = weapon;
-		last.clip = clip;
-	}
-
-	// Things that had a name when the level began.
-	void TellGone() {
-		IEntityManager* entities = host.exports.pEntityManager;
-		if (names.empty()) {
-			for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
-				const std::string name = EntityName(host, index);
-				if (name != std::to_string(index) && entities->GetEntityState(index)->room >= 0) {
-					names[index] = name;
-				}
-			}
-		}
-		for (auto entry = names.begin(); entry != names.end();) {
-			const CEntityState* state = entities->IsEntityRemoved(entry->first) ? nullptr : entities->GetEntityState(entry->first);
-			if (state && state->room >= 0) {
-				++entry;
-				continue;
-			}
-			Line("gone: " + entry->second);
-			entry = names.erase(entry);
-		}
-	}
-
-	void TellLog() {
-		static const std::map<LogKind, const char*> words = {
-			{LogKind::Print, ""},
-			{LogKind::Notice, "notice: "},
-			{LogKind::Sound, "sound: "},
-			{LogKind::Message, "message: "},
-		};
-		for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
-			const LogEntry& entry = host.recorder.log[i];
-			// What is told at once; steps of the visit and footsteps, and what only clients understand.
-			const auto has = [&](const char* text) { return entry.text.find(text) != std::string::npos; };
-			if (entry.isTrouble || has("script_line") || has("/steps/") || entry.text.starts_with("event ")) {
-				continue;
-			}
-			if (auto word = words.find(entry.kind); word != words.end()) {
-				Line(word->second + entry.text.substr(0, entry.text.find_last_not_of("\r\n") + 1));
-			}
-			told = entry.number;
-		}
-	}
-
-	Host& host;
-	f32 start = host.clock.f;
-	u64 told = 0;
-	std::map<i32, Seen> seen;         // by client
-	std::map<i32, std::string> names; // of what is still there
-	std::string last;
-	i32 repeats = 0;
-};
 
 // Walks from room to room and back, through the middles of the portals. What he can't reach he tells, and leaves out.
 class Walker {
@@ -239,7 +114,11 @@ private:
 static std::string PlayVisit(Host& host, std::istream& steps) {
 	ScriptRunner runner(host, [](const std::string&) {});
 	i32 number = 0;
+	const Client& visitor = host.GetClient(0);
 	for (std::string line; std::getline(steps, line);) {
+		if (number > 0 && visitor.player.health <= 0) {
+			break; // he has fallen
+		}
 		number++;
 		if (std::string error = runner.RunLine(line); !error.empty()) {
 			return Format("%s:%d: %s", VISIT, number, error.c_str());
