@@ -99,7 +99,9 @@ void CPhysicItemBase::ReturnToPool() {
 	}
 	const BBox place = *GetWorldBoxCached();
 	LeaveTriggers();
+	// When it comes back it is another thing, which no script has made or named.
 	SetName(nullptr, false);
+	m_dwState &= ~ESB_FROM_SCRIPT;
 	if (m_pBody) {
 		dBodyDisable(m_pBody);
 		dBodyDetach(m_pBody);

@@ -6,6 +6,7 @@
 #include "game/physics/objects/physic_grenade.h"
 #include "game/physics/objects/physic_item.h"
 #include "game/weapons/weapon.h"
+#include "game/weapons/weapon_ids.h"
 #include "tests/physics/world/crate.h"
 
 namespace {
@@ -21,6 +22,7 @@ struct PoolGame : CrateGame {
 	                {{"models/mifs/health/health_medikit_medium.mif", KIT},
 	                 {"models/mifs/weapons/wpn_grenade_m39_full.mif", KIT},
 	                 {"models/mifs/weapons/wpn_molotov_full.mif", KIT},
+	                 {"models/mifs/weapons/wpn_mp40_full.mif", KIT},
 	                 {"models/mifs/physic/shared/storm_piece1.mif", KIT},
 	                 {"kit.cph", ShapesText(1, BoxText({}, {100, 100, 100}))},
 	                 {"scripts/effects.mesf", R"(effects
@@ -110,6 +112,35 @@ TEST_CASE("what was lived through is forgotten, and what stood on it falls") {
 	CHECK(medikit->m_dwBurnEnd == CPhysic::NO_TIME);
 	CHECK(medikit->IsEnabled());
 	CHECK_FALSE(medikit->IsDying());
+}
+
+TEST_CASE("of many fallen weapons the one goes that lies farthest behind the player") {
+	PoolGame game;
+	game.host.console.SetVariableInt("game_physic_item_pool_size", 20); // four may lie about, and ten in any case
+	REQUIRE(game.host.StartLevel("yard") == "");
+	CEntity* player = g_pEM->GetLocalPlayer();
+	REQUIRE(player);
+	QVec3 forward;
+	player->GetForward(forward);
+	const auto drop = [&](f32 distance) {
+		CPhysicItem* weapon = game.Take<CPhysicItem>(EWI_MP40);
+		REQUIRE(weapon);
+		weapon->Place(player->origin + forward * distance + QVec3{0, 100, 0}, IDENTITY_MATRIX3.rows, 0);
+		return weapon;
+	};
+	CPhysicItem *behind = drop(-20000), *farBehind = drop(-30000), *near = drop(-2000), *ahead = drop(30000), *scripted = drop(-40000);
+	scripted->SetName("prize", false);
+	CHECK_FALSE(farBehind->IsRemoved());
+	CHECK(drop(0) == farBehind);
+	CHECK(drop(0) == behind);
+	for (CPhysicItem* kept : {near, ahead, scripted}) {
+		CHECK_FALSE(kept->IsRemoved());
+	}
+	while (GetPhysicPool()->GetUsedCount(EWI_MP40) <= 10) {
+		CHECK_FALSE(ahead->IsRemoved());
+		drop(0);
+	}
+	CHECK(drop(0) == ahead);
 }
 
 TEST_CASE("clients hear of each jump out of the pool") {

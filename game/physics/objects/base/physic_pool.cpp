@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <utility>
 #include <vector>
 
+#include "engine/client_records.h"
 #include "engine/game_import.h"
+#include "engine/math/vector.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
 #include "engine/resources.h"
@@ -15,6 +18,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/items_table.h"
 #include "game/physics/objects/physic_fetish.h"
@@ -303,30 +307,77 @@ void CPhysicPool::GiveBack(i32 type, i32 slot) {
 	}
 }
 
+CPhysicItemBase* CPhysicPool::FindObject(i32 type, i32 slot) const {
+	CEntity* entity = g_pEM->GetEntityAt(m_Slots[type].slots[slot].entity);
+	if (!entity || entity->m_dwType != m_Types[type].type || (entity->m_dwState & ESB_DELETED)) {
+		return nullptr;
+	}
+	CPhysicItemBase* item = static_cast<CPhysicItemBase*>(entity);
+	return item->m_nPoolType == type && item->m_nPoolSlot == slot ? item : nullptr;
+}
+
+// From the nearest player; 0 for what one of them has before him.
+static f32 GetDistanceOutOfView(const CEntity& item, bool countsView) {
+	f32 distance = std::numeric_limits<f32>::max();
+	CClientTable& clients = *g_pEM->m_pClients;
+	for (i32 i = 0; i < clients.GetCount(); i++) {
+		const TClientRecord* client = clients.Find(i);
+		if (!client || !client->entity) {
+			continue;
+		}
+		const QVec3 way = item.origin - client->entity->origin;
+		QVec3 forward;
+		client->entity->GetForward(forward);
+		distance = countsView && Dot(forward, way) >= 0 ? 0 : std::min(distance, VectorLength(way));
+	}
+	return distance;
+}
+
+// The weapons of the fallen would pile up in a long fight until no entity finds a place in the level. Once many lie about,
+// the one that players miss least makes room for the next, by the same measures as for debris.
+void CPhysicPool::ClearWeaponAway(i32 type) {
+	const SlotTable& table = m_Slots[type];
+	const auto isFilled = [&](const ConsoleVar& share) { return f32(table.used) > f32(table.capacity) * share.Float(); };
+	if (!IsWeaponType(type) || !isFilled(game_physic_fetish_clean_factor)) {
+		return;
+	}
+	const bool countsView = !isFilled(game_physic_fetish_overload_factor);
+	CPhysicItemBase* farthest = nullptr;
+	f32 distance = game_physic_fetish_min_distance.Float();
+	for (i32 slot = 0; slot < table.capacity; slot++) {
+		CPhysicItemBase* item = table.slots[slot].nextFree == IN_USE ? FindObject(type, slot) : nullptr;
+		// What a script has placed or named may be needed.
+		if (!item || item->IsRemoved() || item->m_pStorm || item->m_pszName || (item->m_dwState & ESB_FROM_SCRIPT)) {
+			continue;
+		}
+		if (const f32 itsDistance = GetDistanceOutOfView(*item, countsView); itsDistance > distance) {
+			farthest = item;
+			distance = itsDistance;
+		}
+	}
+	if (farthest) {
+		farthest->Destroy();
+	}
+}
+
 CPhysic* CPhysicPool::GetInstance(i32 type) {
-	const i32 slot = HasPool(type) ? m_Slots[type].Take() : -1;
+	if (!HasPool(type)) {
+		return nullptr;
+	}
+	ClearWeaponAway(type);
+	const i32 slot = m_Slots[type].Take();
 	if (slot == -1) {
 		return nullptr;
 	}
-	const PhysicPoolType& row = m_Types[type];
-	i32& index = m_Slots[type].slots[slot].entity;
-	const auto findObject = [&]() -> CPhysic* {
-		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (!entity || entity->m_dwType != row.type || (entity->m_dwState & ESB_DELETED)) {
-			return nullptr;
-		}
-		CPhysicItemBase* item = static_cast<CPhysicItemBase*>(entity);
-		return item->m_nPoolType == type && item->m_nPoolSlot == slot ? item : nullptr;
-	};
-	CPhysic* object = findObject();
+	CPhysic* object = FindObject(type, slot);
 	if (!object) {
 		// Never made, or somebody has taken it out of the level.
-		index = NO_ENTITY;
+		m_Slots[type].slots[slot].entity = NO_ENTITY;
 		if (m_bInitialized && g_developer) {
-			gm->Printf("Create new preallocated instance of '%s'", row.path);
+			gm->Printf("Create new preallocated instance of '%s'", m_Types[type].path);
 		}
 		if (MakeObject(type, slot)) {
-			object = findObject();
+			object = FindObject(type, slot);
 		}
 	}
 	if (!object) {

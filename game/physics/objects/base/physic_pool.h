@@ -6,6 +6,7 @@
 class CEntity;
 class CMedia;
 class CPhysic;
+class CPhysicItemBase;
 class ConsoleVar;
 
 inline constexpr i32 NO_PHYSIC_POOL = 99;
@@ -93,6 +94,9 @@ private:
 	void AddItemTypes();
 	bool HasPool(i32 type) const { return type >= 0 && type < m_nTypes && m_Slots[type].capacity > 0; }
 	bool MakeObject(i32 type, i32 slot);
+	// The object of a slot, or null when none was made or it is gone from the level.
+	CPhysicItemBase* FindObject(i32 type, i32 slot) const;
+	void ClearWeaponAway(i32 type);
 	void Precreate(i32 type);
 	void PrintTypes() const;
 	void ArchiveTypes(CMedia& media);
