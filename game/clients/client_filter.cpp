@@ -1,6 +1,7 @@
 // Which entities a client is sent: those of the rooms that its camera sees or has just seen, and a few
 // that matter everywhere.
 #include <algorithm>
+#include <bit>
 
 #include "engine/game_import.h"
 #include "engine/math/box.h"
@@ -25,7 +26,36 @@ struct TSentIndices {
 			items[count++] = entity->dwNumber;
 		}
 	}
+	// In ascending order, each only once.
+	void SortOnce() {
+		u64 known[MAX_ENTITIES / 64 + 1] = {};
+		for (i32 i = 0; i < count; i++) {
+			known[items[i] / 64] |= u64(1) << (items[i] % 64);
+		}
+		count = 0;
+		for (i32 word = 0; word < i32(std::size(known)); word++) {
+			for (u64 left = known[word]; left; left &= left - 1) {
+				items[count++] = word * 64 + std::countr_zero(left);
+			}
+		}
+	}
 };
+
+// The entities lie all over the memory, so the next ones are fetched while one is looked at.
+static constexpr i32 AHEAD = 6;
+static constexpr size_t CACHE_LINE = 64;
+
+static void FetchState(const CEntityState* state) {
+	for (size_t i = 0; i < sizeof *state; i += CACHE_LINE) {
+		__builtin_prefetch(reinterpret_cast<const char*>(state) + i);
+	}
+}
+
+static void FetchTested(const CEntity* entity) {
+	__builtin_prefetch(&entity->dwFlags);
+	__builtin_prefetch(&entity->m_dwType);
+	__builtin_prefetch(&entity->m_OwnStamps);
+}
 
 static bool IsSendable(const CEntity* entity) {
 	return entity->m_pClientStamps && !(entity->dwFlags & NEVER_SENT);
@@ -50,10 +80,25 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 		}
 		sent.Add(entity);
 	};
-	for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
-		if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && IsWorthSending(entity, ownRoom && sent.count <= FEW_ENTITIES, camera)) {
+	const auto test = [&](CEntity* entity, bool isAnySent) {
+		if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && IsWorthSending(entity, isAnySent, camera)) {
 			take(entity);
 		}
+	};
+	if (ownRoom) {
+		for (CEntity* entity = room.m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+			test(entity, sent.count <= FEW_ENTITIES);
+		}
+	} else {
+		// In any order, so that those can be fetched whose turn comes soon.
+		m_Boxes.Walk(i32(&room - m_Rooms), [&](const TBoxBlock& block) {
+			for (i32 i = 0; i < block.count; i++) {
+				if (i + AHEAD < block.count) {
+					FetchTested(block.entities[i + AHEAD]);
+				}
+				test(block.entities[i], false);
+			}
+		});
 	}
 	if (game_debug_ef_curr_room_only.Int() > 1) {
 		return;
@@ -145,16 +190,6 @@ struct ClientView {
 
 } // namespace
 
-// The copies come from all over the memory, so the next ones are fetched while one is written.
-static constexpr i32 AHEAD = 6;
-
-static void FetchState(const CEntityState* state) {
-	static constexpr size_t CACHE_LINE = 64;
-	for (size_t i = 0; i < sizeof *state; i += CACHE_LINE) {
-		__builtin_prefetch(reinterpret_cast<const char*>(state) + i);
-	}
-}
-
 i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max) {
 	if (g_pNodeEditor && gm->IsToolMode()) {
 		return 0;
@@ -191,7 +226,11 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 	}
 
 	// What doesn't fit are the highest indices; an entity found twice takes its place twice.
-	std::sort(sent.items, sent.items + sent.count);
+	if (sent.count <= max) {
+		sent.SortOnce();
+	} else {
+		std::sort(sent.items, sent.items + sent.count);
+	}
 	const ClientView view(record->entity, camera, localPlayer);
 	const i32 count = std::min(sent.count, max);
 	i32 written = 0;

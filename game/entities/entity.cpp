@@ -49,7 +49,7 @@ CEntity::~CEntity() {
 		g_pEM->UnregisterEntity(this);
 	}
 	ReleaseModel();
-	TaggedDelete(m_pClientStamps);
+	FreeClientStamps();
 	TaggedDelete(m_pszName);
 	TaggedDelete(m_pszPropertyText);
 	DeleteObject(m_pTags);
@@ -114,22 +114,27 @@ i32 CEntity::GetClientNum() const {
 	return m_pClientRecord ? m_pClientRecord->clientNumber : NO_CLIENT;
 }
 
-void CEntity::SetClientStamp(i32 client, i32 frame) {
-	if (client < 0) {
-		return;
+// Also for a client beyond those that the server was set up for.
+bool CEntity::MakeClientStamps(i32 count) {
+	i32* stamps =
+		count <= i32(std::size(m_OwnStamps)) ? m_OwnStamps : static_cast<i32*>(TaggedNew(sizeof(i32) * size_t(count), TAG_PERMANENT));
+	if (!stamps) {
+		return false;
 	}
-	if (client >= m_nClientStamps) {
-		// A client beyond those that the server was set up for.
-		i32* stamps = static_cast<i32*>(TaggedNew(sizeof(i32) * size_t(client + 1), TAG_PERMANENT));
-		if (!stamps) {
-			return;
-		}
+	if (stamps != m_pClientStamps) {
 		std::copy_n(m_pClientStamps, m_nClientStamps, stamps);
-		std::fill(stamps + m_nClientStamps, stamps + client + 1, -1);
-		TaggedDelete(std::exchange(m_pClientStamps, stamps));
-		m_nClientStamps = client + 1;
+		FreeClientStamps();
+		m_pClientStamps = stamps;
 	}
-	m_pClientStamps[client] = frame;
+	std::fill(stamps + m_nClientStamps, stamps + count, -1);
+	m_nClientStamps = count;
+	return true;
+}
+
+void CEntity::FreeClientStamps() {
+	if (m_pClientStamps != m_OwnStamps) {
+		TaggedDelete(m_pClientStamps);
+	}
 }
 
 // --- Placing and appearance

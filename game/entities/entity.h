@@ -234,7 +234,11 @@ public:
 	void SetPropertyText(const char* text);
 	// The frame in which that client was sent the entity last, or -1.
 	i32 GetClientStamp(i32 client) const { return client >= 0 && client < m_nClientStamps ? m_pClientStamps[client] : -1; }
-	void SetClientStamp(i32 client, i32 frame);
+	void SetClientStamp(i32 client, i32 frame) {
+		if (client >= 0 && (client < m_nClientStamps || MakeClientStamps(client + 1))) {
+			m_pClientStamps[client] = frame;
+		}
+	}
 
 	// The node of the navigation graph where it stands, looked for once in an AI frame.
 	TNavNode* GetFrameNode();
@@ -331,6 +335,16 @@ public:
 	void SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
 	void SpawnBloodPool(const QVec3& position, bool large);
 
+	// What is asked of every entity for every client stands here, beside the state that is sent: so the rest of the entity need not be
+	// fetched from memory.
+	u32 m_dwType = 0;
+	u32 m_dwState = ESB_ROOM_NOT_TRACKED;
+	i32 m_dwDeleteTime = -1;
+	i32 m_nClientStamps = 0;
+	i32* m_pClientStamps = nullptr; // frames in which each client was sent the entity last
+	CEntity* m_pRoomNext = nullptr;
+	i32 m_OwnStamps[16]; // where these lie, unless there are more clients
+
 	CScriptVars* m_pVars = nullptr;
 	char* m_pszName = nullptr;
 	u32 m_dwLastUpdate = 0;
@@ -344,15 +358,12 @@ public:
 	f32 m_fMass = 0;
 	f32 m_fHealth = 100;
 	f32 m_fFov = 60;
-	u32 m_dwType = 0;
-	i32 m_dwDeleteTime = -1;
 	EntityUid m_nUID = EntityUid::None;
 	QVec3 m_vSignalPoint{-9999, -9999, -9999};
 	f32 m_fNextWakeSignal = 0;
 	f32 m_fLastBleedTime = 0;
 	QVec3 m_vVelocity;
 	f32 m_fInnerRadius = 0;
-	u32 m_dwState = ESB_ROOM_NOT_TRACKED;
 	u32 m_dwState2 = 0;
 	BBox m_WorldBox;
 	f32 m_vWorldBoxPadded[8] = {};
@@ -376,7 +387,6 @@ public:
 	CEntity* m_pTypeNext = nullptr;
 	CEntity* m_pTypePrev = nullptr;
 	TEntityRef m_Owner; // the entity of the level model's parent
-	CEntity* m_pRoomNext = nullptr;
 	CEntity* m_pRoomPrev = nullptr;
 	i32 m_nListRoom = -1;
 	QVec3 m_vProbePoint; // set by the constructor to the largest floats
@@ -392,8 +402,6 @@ public:
 	CEntity* m_pListNext[ROOM_LIST_COUNT] = {};
 	CEntity* m_pListPrev[ROOM_LIST_COUNT] = {};
 	u32 m_dwListMask = 0;
-	i32* m_pClientStamps = nullptr; // frames in which each client was sent the entity last
-	i32 m_nClientStamps = 0;
 	char* m_pszPropertyText = nullptr;
 
 protected:
@@ -453,6 +461,9 @@ protected:
 	void EH_EnableShadow(CEvent* event);
 
 private:
+	// False without memory.
+	bool MakeClientStamps(i32 count);
+	void FreeClientStamps();
 	void KeepChannels();
 	void PoseModel();
 	void EndJump();
