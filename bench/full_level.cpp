@@ -87,13 +87,10 @@ public:
 		}
 		for (i32 i = 0; i < host.ClientCount(); i++) {
 			const Client& client = host.GetClient(i);
-			for (const CEntityState& state : client.states) {
-				Add(state.dwNumber, state.dwFlags);
+			for (const SentEntity& entity : client.sent) {
+				Add(entity.number, entity.flags);
 			}
-			for (const auto& [entity, data] : client.extraData) {
-				Add(entity);
-				AddWords(data.data(), data.size() / sizeof(u32) * sizeof(u32));
-			}
+			AddWords(client.poses.data(), client.poses.size() / sizeof(u32) * sizeof(u32));
 		}
 	}
 	u64 Get() const { return m_nHash; }
@@ -133,7 +130,7 @@ std::vector<Phase> Play(battle::Battle& battle, i32 seconds, Course* course) {
 			crates += battle::Battle::CountAwake(ET_SIMPLEPHYSIC);
 			ragdolls += battle::Battle::CountAwake(ET_RAGDOLL);
 			for (i32 client = 0; client < host.ClientCount(); client++) {
-				sent += i32(host.GetClient(client).states.size());
+				sent += i32(host.GetClient(client).sent.size());
 			}
 			if (course) {
 				course->AddFrame(host);

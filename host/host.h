@@ -24,7 +24,6 @@
 #include <map>
 #include <memory>
 #include <set>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -32,6 +31,13 @@ class CMedia;
 class ModelStore;
 class World;
 struct HostState;
+
+// What a client is sent of an entity. The rest of its state is the same for all and can be seen on the entity itself.
+struct SentEntity {
+	i32 number;
+	u32 flags;
+	u32 poseBegin, poseSize; // bytes of Client::poses
+};
 
 // What a client sees and does. Read back from the module after every frame.
 struct Client {
@@ -42,9 +48,8 @@ struct Client {
 	UserCmd input{};                             // sent with every frame
 	i32 entity = NO_ENTITY;                      // through whose eyes he looks
 	PlayerStateRecord player{};
-	std::vector<CEntityState> states;                   // the entities that are sent to him
-	std::bitset<MAX_ENTITIES> known;                    // their numbers
-	std::vector<std::pair<i32, std::string>> extraData; // bytes that go with some of them
+	std::vector<SentEntity> sent;
+	std::string poses;
 };
 
 // How long the module took for its frames, in seconds of real time: game, physics, and what the clients are sent.
@@ -168,7 +173,7 @@ private:
 	void RunQueued();
 	void SendInput();
 	f64 ReadBack();
-	void ReadExtraData(Client& client, std::span<const CEntityState> states);
+	void ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known);
 	void NoteMissionEnd();
 	void AutosaveWhenAsked();
 	HostState TakeState();

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <span>
 #include <utility>
 
 std::string Host::ReadLevel(World& into, const std::string& level) {
@@ -96,9 +97,8 @@ void Host::EndLevel() {
 		// A bot's body went with the level.
 		client.connected = client.connected && !client.bot;
 		client.entity = NO_ENTITY;
-		client.states.clear();
-		client.known.reset();
-		client.extraData.clear();
+		client.sent.clear();
+		client.poses.clear();
 	}
 	bots.clear();
 	memoryAfterLevel = memory.Report();
@@ -222,20 +222,21 @@ f64 Host::ReadBack() {
 	for (i32 i = 0; i < ClientCount(); i++) {
 		Client& client = clients[size_t(i)];
 		client.entity = client.connected ? entities->GetClientEntity(i) : NO_ENTITY;
-		client.extraData.clear();
+		std::bitset<MAX_ENTITIES> known;
+		for (const SentEntity& entity : client.sent) {
+			known.set(size_t(entity.number));
+		}
+		client.sent.clear();
+		client.poses.clear();
 		if (client.entity == NO_ENTITY) {
-			client.states.clear();
-			client.known.reset();
 			continue;
 		}
 		profiler.Begin("what clients are sent");
 		const auto start = std::chrono::steady_clock::now();
-		const i32 count = std::clamp(entities->GetClientEntityStates(i, sentStates.data(), MAX_ENTITIES), 0, MAX_ENTITIES);
-		ReadExtraData(client, {sentStates.data(), size_t(count)});
+		ReadEntities(i, known);
 		entities->GetPlayerState(i, &client.player);
 		seconds += SecondsSince(start);
 		profiler.End();
-		client.states.assign(sentStates.begin(), sentStates.begin() + count);
 		if (client.player.state & VIEW_IS_FORCED) { // somebody has turned him
 			client.input.pitch = client.player.viewKick.elevation;
 			client.input.yaw = client.player.viewKick.heading;
@@ -245,19 +246,22 @@ f64 Host::ReadBack() {
 }
 
 // Who gets an entity for the first time needs all of its pose, and later only what has changed.
-void Host::ReadExtraData(Client& client, std::span<const CEntityState> states) {
+void Host::ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known) {
 	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
-	std::bitset<MAX_ENTITIES> known;
-	for (const CEntityState& state : states) {
-		known.set(size_t(state.dwNumber));
-		void* data = nullptr;
-		const bool full = !client.known[size_t(state.dwNumber)];
-		const i32 size = state.dwFlags & HAS_EXTRA_DATA ? exports.pEntityManager->GetEntityExtraData(state.dwNumber, &data, full) : 0;
-		if (size > 0 && data) {
-			client.extraData.emplace_back(state.dwNumber, std::string(static_cast<const char*>(data), size_t(size)));
+	IEntityManager* entities = exports.pEntityManager;
+	Client& client = clients[size_t(number)];
+	const i32 count = std::clamp(entities->GetClientEntityStates(number, sentStates.data(), MAX_ENTITIES), 0, MAX_ENTITIES);
+	for (const CEntityState& state : std::span(sentStates).first(size_t(count))) {
+		const size_t begin = client.poses.size();
+		if (state.dwFlags & HAS_EXTRA_DATA) {
+			void* pose = nullptr;
+			const i32 size = entities->GetEntityExtraData(state.dwNumber, &pose, !known[size_t(state.dwNumber)]);
+			if (size > 0 && pose) {
+				client.poses.append(static_cast<const char*>(pose), size_t(size));
+			}
 		}
+		client.sent.push_back({state.dwNumber, state.dwFlags, u32(begin), u32(client.poses.size() - begin)});
 	}
-	client.known = known;
 }
 
 void Host::Render() {

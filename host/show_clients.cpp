@@ -59,14 +59,11 @@ static std::string PoseText(const std::string& data) {
 std::string ShowSentEntities(Host& host, i32 number, const std::string& filter) {
 	std::string text;
 	const Client& client = host.GetClient(number);
-	for (const CEntityState& state : client.states) {
-		std::string pose;
-		for (const auto& [index, data] : client.extraData) {
-			pose += index == state.dwNumber ? PoseText(data) : "";
-		}
+	for (const SentEntity& entity : client.sent) {
+		const std::string pose = PoseText(client.poses.substr(entity.poseBegin, entity.poseSize));
 		AddLine(text,
-		        Format("index=%d name=%s type=%s flags=0x%x pose=%s", state.dwNumber, EntityName(host, state.dwNumber).c_str(),
-		               EntityTypeName(host, state.dwNumber).c_str(), state.dwFlags, pose.c_str()),
+		        Format("index=%d name=%s type=%s flags=0x%x pose=%s", entity.number, EntityName(host, entity.number).c_str(),
+		               EntityTypeName(host, entity.number).c_str(), entity.flags, pose.c_str()),
 		        filter);
 	}
 	return text;

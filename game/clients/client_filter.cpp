@@ -74,9 +74,9 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 	const auto take = [&](CEntity* entity) {
 		room.m_nFilteredCounter++;
 		entity->SetClientStamp(client, frame);
-		entity->dwFlags &= ~EF_FILTERED;
-		if (entity->m_dwState & ESB_FILTER) {
-			entity->dwFlags |= EF_FILTERED;
+		const u32 flags = entity->m_dwState & ESB_FILTER ? entity->dwFlags | EF_FILTERED : entity->dwFlags & ~EF_FILTERED;
+		if (flags != entity->dwFlags) { // what is written has to go back to the memory
+			entity->dwFlags = flags;
 		}
 		sent.Add(entity);
 	};

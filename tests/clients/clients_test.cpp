@@ -25,10 +25,10 @@ TEST_CASE("client 0 of a single player takes the body that the level brings") {
 	CHECK(body->GetClientNum() == 0);
 
 	game.host.RunFrame();
-	const auto& states = game.host.GetClient(0).states;
-	const auto own = std::find_if(states.begin(), states.end(), [&](const CEntityState& s) { return s.dwNumber == body->dwNumber; });
-	REQUIRE(own != states.end());
-	CHECK((own->dwFlags & EF_OWN_VIEW));
+	const auto& sent = game.host.GetClient(0).sent;
+	const auto own = std::find_if(sent.begin(), sent.end(), [&](const SentEntity& entity) { return entity.number == body->dwNumber; });
+	REQUIRE(own != sent.end());
+	CHECK((own->flags & EF_OWN_VIEW));
 	CHECK_FALSE((body->dwFlags & EF_OWN_VIEW));
 
 	game.em.ClientSpawn(0, NO_ENTITY);

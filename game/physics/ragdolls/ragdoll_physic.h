@@ -23,6 +23,9 @@ struct RagdollLimb {
 	physics::dxBody* pCarrierBody = nullptr;
 	QVec3 vOffset; // of the body from its joint, in the body's frame
 	i32 nParent = -1;
+	// The angles that clients are sent, and the frame to which they belong.
+	u8 sentAngles[3] = {};
+	u32 nSentFrame = ~0u;
 
 	physics::dxBody* GetBody() const { return pBody ? pBody : pCarrierBody; }
 	// The body of a single capsule lies along it, and not as the bone does.

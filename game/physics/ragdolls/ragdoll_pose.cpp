@@ -153,12 +153,6 @@ private:
 // Every client gets a copy at once, so that one buffer serves all. Behind the limbs, each with bone and angles, is room for
 // the records of a creature.
 u8 s_PoseBuffer[CRagdollPhysic::MOST_LIMBS * 14 + 8 + 17 + 40];
-struct {
-	const CRagdollPhysic* ragdoll = nullptr;
-	u32 frame = 0;
-	u32 sendMask = 0;
-	i32 length = 0;
-} s_Built;
 
 } // namespace
 
@@ -169,13 +163,22 @@ static u8 ToAngleByte(f32 angle) {
 	return u8(turn * 255 / 360);
 }
 
+// The same for all clients, so it is worked out once in a frame.
+static const u8 (&GetSentAngles(const CRagdollPhysic& ragdoll, RagdollLimb& limb, u32 frame))[3] {
+	if (limb.nSentFrame != frame) {
+		const QEuler turn = Matrix3ToAngles(ragdoll.GetLimbAxes(limb));
+		limb.sentAngles[0] = ToAngleByte(turn.elevation);
+		limb.sentAngles[1] = ToAngleByte(turn.heading);
+		limb.sentAngles[2] = ToAngleByte(turn.roll);
+		limb.nSentFrame = frame;
+	}
+	return limb.sentAngles;
+}
+
 i32 CRagdollPhysic::GetExtraClientData(void** data, bool full) {
 	const u32 send = full ? RSM_BONES | RSM_ANGLES : m_dwSendMask;
 	const u32 frame = g_pEM->m_nFrameCounter;
 	*data = s_PoseBuffer;
-	if (s_Built.ragdoll == this && s_Built.frame == frame && s_Built.sendMask == send) {
-		return s_Built.length;
-	}
 	PoseWriter out(s_PoseBuffer);
 	if (send & RSM_BONES) {
 		out.Begin(PRK_BONES, 2 * m_nLimbs);
@@ -193,10 +196,7 @@ i32 CRagdollPhysic::GetExtraClientData(void** data, bool full) {
 		const i32 count = first ? m_nLimbs / 2 : m_nLimbs - m_nLimbs / 2;
 		out.Begin(first ? PRK_ODD_ANGLES : PRK_EVEN_ANGLES, 3 * count);
 		for (i32 i = first; i < m_nLimbs; i += 2) {
-			const QEuler turn = Matrix3ToAngles(GetLimbAxes(m_pLimbs[i]));
-			for (f32 angle : {turn.elevation, turn.heading, turn.roll}) {
-				out.Put(ToAngleByte(angle));
-			}
+			out.Put(GetSentAngles(*this, m_pLimbs[i], frame));
 		}
 	}
 	if (m_dwRagdollFlags & RDF_LINKED) {
@@ -205,6 +205,5 @@ i32 CRagdollPhysic::GetExtraClientData(void** data, bool full) {
 		out.Put(origin);
 		out.Put(u8(isRising ? 3 : 2));
 	}
-	s_Built = {this, frame, send, out.GetLength()};
-	return s_Built.length;
+	return out.GetLength();
 }
