@@ -79,16 +79,19 @@ void Contacts::Box(const Frame& at, const Vec& half) {
 	}
 }
 
+// How far the turned box reaches from its middle along the direction.
+static f64 BoxReach(const Frame& at, const Vec& half, const Vec& n) {
+	const Vec* axes = at.rotation.rows;
+	return std::fabs(Dot(n, axes[0])) * half.x + std::fabs(Dot(n, axes[1])) * half.y + std::fabs(Dot(n, axes[2])) * half.z;
+}
+
 // All directions in which the box touches or enters the body. False when one of them separates the two.
 bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
 	exitCount = 0;
 	const Vec* axes = at.rotation.rows;
-	auto reach = [&](const Vec& n) {
-		return std::fabs(Dot(n, axes[0])) * half.x + std::fabs(Dot(n, axes[1])) * half.y + std::fabs(Dot(n, axes[2])) * half.z;
-	};
 	for (i32 i = 0; i < i32(body.faces.size()); i++) {
 		const Face& face = body.faces[i];
-		f64 centre = face.Height(at.position), depth = reach(face.normal) - centre;
+		f64 centre = face.Height(at.position), depth = BoxReach(at, half, face.normal) - centre;
 		if (depth < -touch) {
 			return false;
 		}
@@ -131,7 +134,7 @@ bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
 				knownOfWay |= u8(1 << axis);
 				continue;
 			}
-			f64 low = 1e30, high = -1e30, centre = Dot(normal, at.position), size = reach(normal);
+			f64 low = 1e30, high = -1e30, centre = Dot(normal, at.position), size = BoxReach(at, half, normal);
 			for (const Vec& p : body.points) {
 				f64 place = Dot(normal, p) - centre;
 				low = std::min(low, place);
@@ -155,7 +158,33 @@ bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
 	return true;
 }
 
+// The face that the box stands on, far from the face's edges; -1 without one. Every other way out of the body leads past an edge, and
+// is longer.
+i32 Contacts::FindGround(const Vec& middle, const Vec& half, const Convex& body) {
+	// To tip a box by an angle a lifts it by no more than its radius times a. The way past the edge grows by the distance times the
+	// sine of a, which is at least a / 1.42 for all that matters.
+	const f64 far = Length(half) * 1.5;
+	for (i32 i = 0; i < i32(body.faces.size()); i++) {
+		const Face& face = body.faces[i];
+		if (face.Height(middle) < 0) {
+			continue;
+		}
+		const Plane* sides = &body.sides[size_t(face.firstCorner)];
+		if (std::all_of(sides, sides + face.corners, [&](const Plane& side) { return side.Height(middle) <= -far; })) {
+			return i;
+		}
+	}
+	return -1;
+}
+
 void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
+	if (const i32 ground = FindGround(at.position, half, bodies[body]); ground >= 0) {
+		const Face& face = bodies[body].faces[ground];
+		const f64 height = face.Height(at.position), depth = BoxReach(at, half, face.normal) - height;
+		if (depth < -touch || TouchBox(at, half, body, {Exit::BodyFace, ground, 0, face.normal, depth, height > 0})) {
+			return;
+		}
+	}
 	if (!FindExits(at, half, bodies[body])) {
 		return;
 	}
@@ -184,10 +213,13 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 	polygon.count = 0;
 	Vec boxCorners[4];
 	Plane plane; // the touching face, of the body or of the box
-	i32 face = 0;
-	for (i32 i = 1; i < i32(solid.faces.size()); i++) {
-		if (Dot(solid.faces[i].normal, exit.normal) > Dot(solid.faces[face].normal, exit.normal) + 1e-9) {
-			face = i;
+	i32 face = exit.index;
+	if (exit.kind != Exit::BodyFace) {
+		face = 0;
+		for (i32 i = 1; i < i32(solid.faces.size()); i++) {
+			if (Dot(solid.faces[i].normal, exit.normal) > Dot(solid.faces[face].normal, exit.normal) + 1e-9) {
+				face = i;
+			}
 		}
 	}
 	if (exit.kind == Exit::Edges) {
@@ -210,7 +242,6 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		return true;
 	}
 	if (exit.kind == Exit::BodyFace) {
-		face = exit.index;
 		plane = solid.faces[face];
 		// The side of the box that looks most at the face.
 		i32 side = 0;
@@ -329,6 +360,7 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 	const Convex& solid = bodies[body];
 	f64 enter = 0, leave = 1;
 	NearestPair nearest;
+	bool isOverFace = false; // then no edge can be nearer
 	for (const Face& face : solid.faces) {
 		f64 heightA = face.Height(a), heightB = face.Height(b);
 		if (std::min(heightA, heightB) > radius + touch) {
@@ -344,12 +376,13 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 		const Vec& end = heightA <= heightB ? a : b;
 		if (face.Height(end) >= 0 && IsOverFace(solid, face, end)) {
 			nearest.Take(end, end - face.normal * face.Height(end), -1);
+			isOverFace = true;
 		}
 	}
 	if (enter <= leave) {
 		return CapsuleInBody(a, b, radius, body);
 	}
-	for (i32 i = 0; i < i32(solid.edges.size()); i++) {
+	for (i32 i = 0; i < i32(solid.edges.size()) && !isOverFace; i++) {
 		Vec onShape, onBody;
 		NearestOnLines(a, b, solid.points[solid.edges[i].a], solid.points[solid.edges[i].b], &onShape, &onBody);
 		nearest.Take(onShape, onBody, i);

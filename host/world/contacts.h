@@ -49,6 +49,7 @@ private:
 	};
 
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);
+	static i32 FindGround(const Vec& middle, const Vec& half, const Convex& body);
 	bool FindExits(const Frame& at, const Vec& half, const Convex& body);
 	void Clip(const Plane& plane); // keeps what of the polygon lies behind the plane
 	bool TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit);
