@@ -15,7 +15,7 @@ struct Place {
 	f32 x, z;
 };
 
-// A soldier's place, from which he looks at another one.
+// A soldier's place, from which he looks at another one. Every second soldier carries grenades.
 struct Post {
 	const char* party;
 	const char* weapon;
@@ -147,7 +147,7 @@ private:
 			out << "object soldier" << i << " " << 300 + i << "\nat " << x << " 20 " << z << "  0 " << yaw
 				<< " 0\nproperties\nentity_type monster\nname 'soldier" << i
 				<< "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << post.party
-				<< "\nactorscript soldier\naddweapon " << post.weapon << "\n}\nend\n";
+				<< "\nactorscript soldier\naddweapon " << post.weapon << (i % 2 ? "\naddweapon grenade" : "") << "\n}\nend\n";
 		}
 		return out.str();
 	}

@@ -6,6 +6,7 @@
 #include "engine/client_effects.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "engine/math/matrix.h"
 #include "engine/math/vector.h"
 #include "engine/trace_records.h"
 #include "game/ai/actor/actor.h"
@@ -42,10 +43,16 @@ inline std::vector<CMonster*> FindCreatures(u32 type) {
 	return found;
 }
 
+// Of a soldier those of his model, which ducks, too.
+inline QVec3 FindEyes(CMonster& watcher) {
+	QMatrix4 eyes;
+	const i32 tag = watcher.m_dwType == ET_ACTOR ? static_cast<CActor&>(watcher).m_nEyeTag : -1;
+	return tag != -1 && watcher.CEntity::GetTagMatrix(tag, eyes, false) ? MatrixGetTranslation(eyes) : watcher.CMonster::GetEyePosition();
+}
 // Whether nothing stands between the eyes and the place, unless it is the target.
 inline bool HasSightOfPoint(CMonster& watcher, const QVec3& place, const CEntity* target = nullptr) {
 	TraceResult hit{};
-	watcher.TraceSight(hit, watcher.CMonster::GetEyePosition(), place);
+	watcher.TraceSight(hit, FindEyes(watcher), place);
 	return (!hit.allSolid && hit.fraction >= 1) || (target && hit.entity == target->dwNumber);
 }
 inline bool HasSightOf(CMonster& watcher, CEntity& target, i32 pointOfBody) {
@@ -121,7 +128,7 @@ private:
 		f32 strangerTime = 0, unseenTime = 0;
 		std::string strangerText;
 		// He has been wounded, and cover is near.
-		f32 woundTime = LONG_AGO, hiddenTime = 0;
+		f32 woundTime = LONG_AGO, hiddenTime = 0, openTime = 0; // since then in cover, and able to go there
 		std::string woundText;
 	};
 	struct Flying {
@@ -311,7 +318,7 @@ private:
 			CEntity* enemy = GetEnemy(actor);
 			if (before >= wounded && actor.m_fHealth < wounded && enemy && record.woundTime == LONG_AGO && HasCoverNear(actor, *enemy)) {
 				record.woundTime = m_fTime;
-				record.hiddenTime = 0;
+				record.hiddenTime = record.openTime = 0;
 				record.woundText = Describe(actor, enemy);
 			}
 		}
@@ -356,20 +363,21 @@ private:
 		return false;
 	}
 	void SeeWounded(Record& record, CActor& actor, CEntity* enemy, f32 seconds) {
-		static constexpr f32 PATIENCE = 8, IN_COVER = 1;
+		static constexpr f32 PATIENCE = 6, IN_COVER = 1;
 		if (record.woundTime == LONG_AGO) {
 			return;
 		}
 		CMonster* watcher = enemy ? enemy->GetMonster() : nullptr;
 		record.hiddenTime += !watcher || !HasSightOf(*watcher, actor, BP_TORSO) ? seconds : 0;
+		record.openTime += IsHelpless(actor, record) ? 0 : seconds;
 		const bool isSafe = record.hiddenTime >= IN_COVER;
-		if (!isSafe && m_fTime - record.woundTime < PATIENCE) {
+		if (!isSafe && record.openTime < PATIENCE) {
 			return;
 		}
 		m_Report.tallies[COVER].base++;
 		m_Report.tallies[COVER].amount += isSafe;
 		if (!isSafe) {
-			Note(COVER, record.woundTime, PATIENCE, record.woundText + ", then " + DescribeBehaviours(actor));
+			Note(COVER, record.woundTime, m_fTime - record.woundTime, record.woundText + ", then " + DescribeBehaviours(actor));
 		}
 		record.woundTime = LONG_AGO;
 	}
@@ -524,12 +532,14 @@ private:
 		record.stranger = EntityUid::None;
 	}
 
+	static bool IsHelpless(const CActor& actor, const Record& record) {
+		return (actor.m_dwActorControl & (AICS_PAIN | AICS_WAKEUP)) ||
+		       Does(record, {behavior_shellshock, behavior_deathshock, behavior_firing});
+	}
+
 	// With a known enemy in sight.
 	void SeeConduct(CActor& actor, Record& record, CEntity* enemy, f32 seconds) {
-		static constexpr u32 HELPLESS = AICS_PAIN | AICS_WAKEUP;
-		const bool isHelpless =
-			(actor.m_dwActorControl & HELPLESS) || Does(record, {behavior_shellshock, behavior_deathshock, behavior_firing});
-		if (!enemy || isHelpless || Distance(enemy->origin, actor.origin) > FAR || !HasSightOf(actor, *enemy, BP_TORSO)) {
+		if (!enemy || IsHelpless(actor, record) || Distance(enemy->origin, actor.origin) > FAR || !HasSightOf(actor, *enemy, BP_TORSO)) {
 			EndSpell(record, IDLING);
 			EndSpell(record, TURNED_BACKS);
 			return;
