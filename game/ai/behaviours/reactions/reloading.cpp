@@ -46,6 +46,10 @@ bool CTAIBReloading::CanGoToCover() const {
 	       m_fCoverDistance >= SHORTEST;
 }
 
+bool CTAIBReloading::HasWallPoses() const {
+	return m_pActor->m_dwAnimAvailability & AIAA_HASWALLSTAY;
+}
+
 bool CTAIBReloading::CanSwitchToPistol() const {
 	static constexpr f32 PISTOL_RANGE = 20000;
 	static constexpr u16 FROM_SQUAD = 0x2;
@@ -167,7 +171,7 @@ void CTAIBReloading::ChooseStateWithoutCover() {
 }
 
 void CTAIBReloading::StayHere() {
-	TNavNode* node = m_pActor->GetFrameNode();
+	TNavNode* node = HasWallPoses() ? m_pActor->GetFrameNode() : nullptr;
 	for (i32 i = 0; node && (node->flags & NNF_COVER) && i < node->tacticCount; i++) {
 		if (node->tactics[i].flags & NTF_WALL_SAFER) {
 			m_pCoverNode = node;
@@ -271,7 +275,7 @@ void CTAIBReloading::TakeCover() {
 		}
 	}
 	const TNavTactic* tactic = GetTactic();
-	if (tactic && (tactic->flags & NTF_WALL_SAFER)) {
+	if (tactic && (tactic->flags & NTF_WALL_SAFER) && HasWallPoses()) {
 		EnterWallCover();
 	} else if (m_pSubBehavior->m_dwResult == ebrGoalReached) {
 		m_nState = CanMelee(true) ? ersMelee : ersWaitWeapon;

@@ -42,6 +42,7 @@ private:
 
 	bool IsAtWall() const { return m_nState == ersWaitWeaponOnAnimSafer || m_nState == ersReloadOnAnimSafer; }
 	bool CanGoToCover() const;
+	bool HasWallPoses() const;
 	bool CanSwitchToPistol() const;
 	bool CanMelee(bool isStraight);
 	void ChooseStateWithoutCover();
