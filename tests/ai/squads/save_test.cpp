@@ -98,8 +98,9 @@ TEST_CASE("With another brain than the saved one the squads choose anew, and fig
 	std::ifstream source("brain.txt");
 	std::string text{std::istreambuf_iterator<char>(source), {}};
 	text.replace(text.find("template guard"), 14, "template guarf");
-	const size_t use = text.find("choice guard");
-	text.replace(use, 12, "choice guarf");
+	for (size_t use; (use = text.find("choice guard")) != text.npos;) {
+		text.replace(use, 12, "choice guarf");
+	}
 	test.folder.Write("tai.brn", WriteBrain("test", text));
 	test.recorder.Clear();
 	REQUIRE(test.host.Load("a") == "");
