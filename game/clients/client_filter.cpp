@@ -2,6 +2,7 @@
 // that matter everywhere.
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 #include "engine/game_import.h"
 #include "engine/math/box.h"
@@ -49,6 +50,17 @@ static void FetchState(const CEntityState* state) {
 	for (size_t i = 0; i < sizeof *state; i += CACHE_LINE) {
 		__builtin_prefetch(reinterpret_cast<const char*>(state) + i);
 	}
+}
+
+// The compiler's own copy of so large a record starts slowly.
+static void CopyState(CEntityState& to, const CEntityState& from) {
+	char* out = reinterpret_cast<char*>(&to);
+	const char* in = reinterpret_cast<const char*>(&from);
+	size_t at = 0;
+	for (; at + CACHE_LINE <= sizeof to; at += CACHE_LINE) {
+		std::memcpy(out + at, in + at, CACHE_LINE);
+	}
+	std::memcpy(out + at, in + at, sizeof to % CACHE_LINE);
 }
 
 static void FetchTested(const CEntity* entity) {
@@ -242,7 +254,7 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 			continue;
 		}
 		CEntity* entity = m_Entities[sent.items[i]];
-		out[written] = *entity;
+		CopyState(out[written], *entity);
 		out[written++].dwFlags |= view.GetFlags(entity);
 	}
 	record->entitiesSent = written;
