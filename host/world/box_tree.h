@@ -1,8 +1,10 @@
 // Finds boxes by place: a tree of boxes, built once and walked without allocation.
 #pragma once
 
+#include "engine/math/four_floats.h"
 #include "host/world/vec.h"
 
+#include <bit>
 #include <vector>
 
 struct Bounds {
@@ -19,6 +21,8 @@ struct Bounds {
 	Bounds Grown(const Vec& by) const { return {min - by, max + by}; }
 };
 
+// Each node holds the boxes round its four children in single precision, so that all are tested at once. They are rounded
+// outwards, and whoever passes is tested exactly.
 class BoxTree {
 public:
 	void Build(const std::vector<Bounds>& boxes);
@@ -27,22 +31,26 @@ public:
 	// Calls visit(index) for each box that meets the given one.
 	template <class Visit>
 	void Overlap(const Bounds& box, Visit visit) const {
-		i32 stack[MAX_DEPTH], top = 0;
-		for (i32 node = nodes.empty() ? -1 : 0; node >= 0;) {
-			const Node& n = nodes[node];
-			if (n.bounds.Meets(box)) {
-				if (n.count == 0) {
-					stack[top++] = n.first;
-					node++;
-					continue;
+		f32 low[3], high[3];
+		for (i32 axis = 0; axis < 3; axis++) {
+			low[axis] = RoundDown(box.min[axis]);
+			high[axis] = RoundUp(box.max[axis]);
+		}
+		i32 stack[MAX_WAITING] = {0}, top = IsEmpty() ? 0 : 1;
+		while (top > 0) {
+			const i32 next = stack[--top];
+			if (next < 0) {
+				if (bounds[size_t(~next)].Meets(box)) {
+					visit(~next);
 				}
-				for (i32 i = 0; i < n.count; i++) {
-					if (bounds[n.first + i].Meets(box)) {
-						visit(order[n.first + i]);
-					}
-				}
+				continue;
 			}
-			node = top ? stack[--top] : -1;
+			const Node& node = nodes[size_t(next)];
+			for (u32 met = GetBits((node.min[0] <= high[0]) & (node.max[0] >= low[0]) & (node.min[1] <= high[1]) & (node.max[1] >= low[1]) &
+			                       (node.min[2] <= high[2]) & (node.max[2] >= low[2]));
+			     met; met &= met - 1) {
+				stack[top++] = node.children[std::countr_zero(met)];
+			}
 		}
 	}
 
@@ -50,36 +58,77 @@ public:
 	// shortens through the limit.
 	template <class Visit>
 	void Along(const Vec& start, const Vec& way, const Vec& half, const f64& limit, Visit visit) const {
-		Vec inverse(1 / way.x, 1 / way.y, 1 / way.z);
-		i32 stack[MAX_DEPTH], top = 0;
-		for (i32 node = nodes.empty() ? -1 : 0; node >= 0;) {
-			const Node& n = nodes[node];
-			if (Crosses(n.bounds, start, way, inverse, half, limit)) {
-				if (n.count == 0) {
-					// The nearer half first, so that the limit falls early.
-					bool swap = way[n.axis] < 0;
-					stack[top++] = swap ? node + 1 : n.first;
-					node = swap ? n.first : node + 1;
-					continue;
-				}
-				for (i32 i = 0; i < n.count; i++) {
-					if (Crosses(bounds[n.first + i], start, way, inverse, half, limit)) {
-						visit(order[n.first + i]);
-					}
-				}
+		const Vec inverse(1 / way.x, 1 / way.y, 1 / way.z);
+		const Ray ray(start, way, half);
+		struct Waiting {
+			f32 enter;
+			i32 next;
+		} stack[MAX_WAITING] = {{0, 0}};
+		i32 top = IsEmpty() ? 0 : 1;
+		while (top > 0) {
+			const Waiting first = stack[--top];
+			const f32 end = f32(limit) + 0x1p-20f;
+			if (first.enter > end) {
+				continue;
 			}
-			node = top ? stack[--top] : -1;
+			if (first.next < 0) {
+				if (Crosses(bounds[size_t(~first.next)], start, way, inverse, half, limit)) {
+					visit(~first.next);
+				}
+				continue;
+			}
+			const Node& node = nodes[size_t(first.next)];
+			Float4 enter;
+			const i32 others = top;
+			for (u32 met = ray.Meet(node, end, enter); met; met &= met - 1) {
+				// The nearest last, as it is taken first, so that the limit falls early.
+				const i32 child = std::countr_zero(met);
+				i32 place = top++;
+				for (; place > others && stack[place - 1].enter < enter[child]; place--) {
+					stack[place] = stack[place - 1];
+				}
+				stack[place] = {enter[child], node.children[child]};
+			}
 		}
 	}
 
 private:
-	static constexpr i32 MAX_DEPTH = 64;
+	static constexpr i32 MAX_WAITING = 64; // three for each level of the tree, which has at most 16
 	struct Node {
-		Bounds bounds;
-		i32 first; // of a leaf its first box; otherwise its second child, the first child follows the node
-		i32 count; // 0 for a node with children
-		i32 axis;
+		Float4 min[3], max[3];
+		i32 children[4]; // a node, or ~ the index of a box
 	};
+
+	// The way in single precision, and wide enough for what that loses.
+	struct Ray {
+		f32 low[3], high[3]; // how far the least and the greatest side of a box may lie beyond the start
+		f32 inverse[3];
+
+		Ray(const Vec& start, const Vec& way, const Vec& half) {
+			static constexpr f64 SHORTEST = 1e-25;
+			const f64 slack = (MaxAbs(start) + MaxAbs(way) + MaxAbs(half)) * 0x1p-21;
+			for (i32 axis = 0; axis < 3; axis++) {
+				low[axis] = f32(start[axis] + half[axis] + slack);
+				high[axis] = f32(start[axis] - half[axis] - slack);
+				inverse[axis] = std::fabs(way[axis]) < SHORTEST ? f32(1 / SHORTEST) : f32(1 / way[axis]);
+			}
+		}
+
+		// A bit for each child that the way meets before the end, and where it enters them.
+		u32 Meet(const Node& node, f32 end, Float4& enter) const {
+			enter = Float4{};
+			Float4 leave = {end, end, end, end};
+			for (i32 axis = 0; axis < 3; axis++) {
+				const Float4 a = (node.min[axis] - low[axis]) * inverse[axis], b = (node.max[axis] - high[axis]) * inverse[axis];
+				enter = Greater(enter, Lesser(a, b));
+				leave = Lesser(leave, Greater(a, b));
+			}
+			return GetBits(enter <= leave);
+		}
+	};
+
+	static f32 RoundDown(f64 value) { return std::nextafter(f32(value), -1e30f); }
+	static f32 RoundUp(f64 value) { return std::nextafter(f32(value), 1e30f); }
 
 	static bool Crosses(const Bounds& box, const Vec& start, const Vec& way, const Vec& inverse, const Vec& half, f64 limit) {
 		f64 enter = 0, leave = limit;
@@ -98,9 +147,9 @@ private:
 		}
 		return enter <= leave;
 	}
-	i32 BuildNode(const std::vector<Bounds>& boxes, i32 first, i32 count);
+	i32 BuildNode(i32* indices, i32 count);
+	i32 SortAcross(i32* indices, i32 count) const;
 
 	std::vector<Node> nodes;
-	std::vector<Bounds> bounds; // of the boxes, in the order of the leaves
-	std::vector<i32> order;
+	std::vector<Bounds> bounds; // of the boxes
 };
