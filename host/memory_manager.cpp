@@ -23,10 +23,10 @@ struct MemoryManager::Header {
 	u64 size;
 	u32 marker;
 	u16 tag;
-	u16 padding; // bytes between the heap's block and this header
+	u16 padding; // of a large block: bytes between the heap's block and this header
 };
 
-// --- Blocks of the heap
+// --- Blocks
 
 // Eight sizes between a power of two and the next, so that at most an eighth of a block stays unused.
 struct RoundedSize {
@@ -43,47 +43,57 @@ struct RoundedSize {
 
 // Sanitizers shall see what is used after its release.
 #ifdef __SANITIZE_ADDRESS__
-static constexpr size_t LARGEST_KEPT = 0;
+static constexpr size_t LARGEST_SMALL = 0;
 #else
-static constexpr size_t LARGEST_KEPT = 65536;
+static constexpr size_t LARGEST_SMALL = 65536;
 #endif
 
-MemoryManager::Header* MemoryManager::TakeBlock(size_t size) {
-	const RoundedSize rounded(size);
-	const bool isKept = size <= LARGEST_KEPT;
-	if (isKept && kept[rounded.place]) {
-		return std::exchange(kept[rounded.place], kept[rounded.place]->next);
+// The heap aligns to 16 bytes: 16 more make room to align to 32.
+static constexpr size_t ALIGNMENT = 32, HEAP_ALIGNMENT = 16;
+
+static size_t GetPadding(const u8* raw) {
+	return reinterpret_cast<uintptr_t>(raw) % ALIGNMENT;
+}
+
+u8* MemoryManager::Tag::Carve(size_t size) {
+	static constexpr size_t CHUNK = 1 << 20;
+	if (size > room) {
+		u8* chunk = static_cast<u8*>(std::malloc(CHUNK + HEAP_ALIGNMENT));
+		if (!chunk) {
+			return nullptr;
+		}
+		chunks.emplace_back(chunk);
+		next = chunk + GetPadding(chunk);
+		room = CHUNK;
 	}
-	// The heap aligns to 16 bytes: 16 more make room to align to 32.
-	u8* raw = static_cast<u8*>(std::malloc((isKept ? rounded.bytes : size) + sizeof(Header) + 16));
+	room -= size;
+	return std::exchange(next, next + size);
+}
+
+MemoryManager::Header* MemoryManager::TakeBlock(Tag& owner, size_t size) {
+	if (size <= LARGEST_SMALL) {
+		const RoundedSize rounded(size);
+		if (Header*& kept = owner.kept[rounded.place]) {
+			return std::exchange(kept, kept->next);
+		}
+		return reinterpret_cast<Header*>(owner.Carve((rounded.bytes + sizeof(Header) + ALIGNMENT - 1) / ALIGNMENT * ALIGNMENT));
+	}
+	u8* raw = static_cast<u8*>(std::malloc(size + sizeof(Header) + HEAP_ALIGNMENT));
 	if (!raw) {
 		return nullptr;
 	}
-	const u16 padding = u16(reinterpret_cast<uintptr_t>(raw) % 32);
+	const size_t padding = GetPadding(raw);
 	Header* header = reinterpret_cast<Header*>(raw + padding);
-	header->padding = padding;
+	header->padding = u16(padding);
 	return header;
 }
 
-static void FreeBlock(void* header, u16 padding) {
-	std::free(static_cast<u8*>(header) - padding);
-}
-
-void MemoryManager::KeepBlock(Header* header) {
-	if (header->size > LARGEST_KEPT) {
-		FreeBlock(header, header->padding);
-		return;
-	}
-	Header*& first = kept[RoundedSize(header->size).place];
-	header->next = std::exchange(first, header);
-}
-
-void MemoryManager::DropKept() {
-	for (Header*& first : kept) {
-		while (first) {
-			Header* header = std::exchange(first, first->next);
-			FreeBlock(header, header->padding);
-		}
+void MemoryManager::GiveBack(Tag& owner, Header* header) {
+	if (header->size <= LARGEST_SMALL) {
+		Header*& kept = owner.kept[RoundedSize(header->size).place];
+		header->next = std::exchange(kept, header);
+	} else {
+		std::free(reinterpret_cast<u8*>(header) - header->padding);
 	}
 }
 
@@ -101,7 +111,6 @@ MemoryManager::~MemoryManager() {
 			delete tag;
 		}
 	}
-	DropKept();
 }
 
 void MemoryManager::MakeOwnTags() {
@@ -130,7 +139,7 @@ void* MemoryManager::Alloc(size_t size, i32 tag) {
 	if (!owner || owner->full || size > SIZE_MAX / 2 || (owner->budget && owner->bytes + size > owner->budget)) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
-	Header* header = TakeBlock(size);
+	Header* header = TakeBlock(*owner, size);
 	if (!header) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
@@ -163,7 +172,7 @@ void MemoryManager::Free(void* block) {
 	owner.bytes -= header->size;
 	owner.blocks--;
 	header->marker = RELEASED;
-	KeepBlock(header);
+	GiveBack(owner, header);
 }
 
 void MemoryManager::AllocateTag(i32 tag, size_t size, i32 kind, const char* name) {
@@ -184,12 +193,14 @@ void MemoryManager::ReleaseAll(Tag& tag) {
 		Header* next = header->next;
 		std::memset(static_cast<void*>(header + 1), RELEASED_BYTE, header->size);
 		header->marker = RELEASED;
-		FreeBlock(header, header->padding);
+		GiveBack(tag, header);
 		header = next;
 	}
 	tag.first = nullptr;
 	tag.bytes = tag.blocks = 0;
-	DropKept();
+	tag.chunks.clear();
+	tag.room = 0;
+	std::fill(std::begin(tag.kept), std::end(tag.kept), nullptr);
 }
 
 void MemoryManager::FreeTag(i32 tag) {
@@ -225,8 +236,7 @@ void MemoryManager::Checkpoint(const char* fmt, ...) {
 	if (text == "after InitializeAllRooms" || text == "after create entities") {
 		recorder.place.clear(); // the module has looked at the last object
 	}
-	recorder.checkpoints.push_back(text);
-	recorder.Add(LogKind::Checkpoint, 0, std::move(text));
+	recorder.AddCheckpoint(std::move(text));
 }
 
 std::vector<TagReport> MemoryManager::Report() const {

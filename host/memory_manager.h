@@ -3,6 +3,8 @@
 
 #include "engine/memory_manager.h"
 
+#include <cstdlib>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -15,8 +17,9 @@ struct TagReport {
 	size_t blocks;
 };
 
-// Every block is a block of the C heap with a header in front, chained to the others of its tag. Released blocks are kept for the next
-// ones of their size until a tag is emptied, as a level does when it begins: a game that has played for a while doesn't ask the heap.
+// Each tag takes its small blocks from large pieces of the C heap, and keeps released ones for the next of their size until it is
+// emptied, as a level does when it begins: a game that plays hardly ever asks the heap. Every block has a header in front, which chains
+// it to the others of its tag.
 class MemoryManager final : public IMemoryManager {
 public:
 	static constexpr i32 TAG_COUNT = 64;
@@ -53,17 +56,25 @@ private:
 		size_t blocks = 0;
 		Header* first = nullptr;
 		bool full = false;
+
+		struct Release {
+			void operator()(u8* chunk) const { std::free(chunk); }
+		};
+		std::vector<std::unique_ptr<u8, Release>> chunks;
+		u8* next = nullptr; // in the last of them
+		size_t room = 0;
+		Header* kept[128] = {}; // for each of the sizes that blocks are rounded to
+
+		u8* Carve(size_t size);
 	};
 
 	Tag* Find(i32 tag);
-	Header* TakeBlock(size_t size);
-	void KeepBlock(Header* header);
-	void DropKept();
+	static Header* TakeBlock(Tag& owner, size_t size);
+	static void GiveBack(Tag& owner, Header* header);
 	void ReleaseAll(Tag& tag);
 	void MakeOwnTags();
 
 	Tag* tags[TAG_COUNT] = {};
-	Header* kept[128] = {}; // for each of the sizes that blocks are rounded to
 	Recorder& recorder;
 	u64 failAfter = 0;
 };

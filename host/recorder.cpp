@@ -56,6 +56,11 @@ void Recorder::Add(LogKind kind, i32 level, std::string text) {
 	}
 }
 
+void Recorder::AddCheckpoint(std::string text) {
+	checkpoints.push_back(text);
+	Add(LogKind::Checkpoint, 0, std::move(text));
+}
+
 void Recorder::Clear() {
 	log.clear();
 	effects.clear();

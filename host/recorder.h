@@ -77,6 +77,7 @@ public:
 	std::vector<DrawnShape> drawn; // of the last rendered frame
 
 	void Add(LogKind kind, i32 level, std::string text);
+	void AddCheckpoint(std::string text);
 	void Clear();
 	u64 LastNumber() const { return nextNumber - 1; }
 	// Place in the log of the first entry with a higher number.

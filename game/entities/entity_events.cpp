@@ -367,7 +367,7 @@ void CEntity::EH_SetLuaSM(CEvent* event) {
 }
 
 void CEntity::EH_SendLuaSMEvent(CEvent* event) {
-	const auto readText = [event](i32 index, std::string& out) {
+	const auto readText = [event](i32 index, auto& out) {
 		if (event->args.Get(index).type == EVT_STRING) {
 			out = event->args.GetString(index);
 		}

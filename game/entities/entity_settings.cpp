@@ -332,13 +332,15 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 		SetLocalBox({*min, *max});
 	}
 
-	std::string text;
-	if (const CLuaValue properties = table.GetField("udp"); properties.IsString()) {
+	const CLuaValue properties = table.GetField("udp"), model = table.GetField("mifname");
+	std::string_view text;
+	if (properties.IsString()) {
 		SetPropertyText(properties.ToString());
-		text = std::string(properties.ToString()) + "\n";
+		text = properties.ToString();
 	}
-	if (const CLuaValue model = table.GetField("mifname"); model.IsString()) {
-		text += std::string("model '") + model.ToString() + "'";
+	std::string withModel;
+	if (model.IsString()) {
+		text = withModel = std::string(text) + "\nmodel '" + model.ToString() + "'";
 	}
 	if (const CLuaValue animation = table.GetField("animname"); animation.IsString()) {
 		if (EventPtr event = NewEvent(ET_SetAnim)) {
@@ -352,7 +354,7 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	CScript settings;
 	settings.LoadMemory(text.data(), i32(text.size()));
 	ReadPropertiesFromScript(&settings, nullptr);
-	im->Checkpoint("after ReadPropertiesFromScript '%s'", text.c_str());
+	im->Checkpoint("after ReadPropertiesFromScript '%s'", text.data());
 }
 
 void CEntity::SetPropertyText(const char* text) {

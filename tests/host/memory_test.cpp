@@ -46,18 +46,16 @@ TEST_CASE("A test can make single allocations fail") {
 }
 
 #ifndef __SANITIZE_ADDRESS__ // it stops at a second release before the host can report it, and no released block is used again
-TEST_CASE("A released block serves the next that fits, of any tag, until a tag is emptied") {
+TEST_CASE("A released block serves the next of its tag that fits") {
 	TestHost test;
 	for (size_t size : {1, 100, 1000, 60000}) {
 		void* block = im->Alloc(size, TAG_PERMANENT);
 		im->Free(block);
-		void* same = im->Alloc(size + size / 50, TAG_LEVEL);
+		void* same = im->Alloc(size + size / 50, TAG_PERMANENT);
 		CHECK(same == block);
 		std::memset(same, 1, size + size / 50);
 		im->Free(same);
 	}
-	im->ClearTag(TAG_LEVEL);
-	CHECK(im->AllocatedInTag(TAG_LEVEL) == 0);
 }
 
 TEST_CASE("A second release is reported and harmless") {

@@ -4,6 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
+#include "engine/text.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
 
@@ -12,20 +13,23 @@ CScriptCache g_ScriptCache;
 CScriptCache::CScriptCache() = default;
 CScriptCache::~CScriptCache() = default;
 
-static std::string MakeKey(const char* fileName) {
-	std::string key = fileName;
-	std::replace(key.begin(), key.end(), '\\', '/');
-	return key;
+CScriptCache::Key::Key(const char* fileName) {
+	CopyText(text, fileName);
+	std::replace(std::begin(text), std::end(text), '\\', '/');
 }
 
 bool CScriptCache::Get(const char* fileName, CScript& out) {
-	const std::string key = MakeKey(fileName);
-	const auto [entry, isNew] = m_Files.try_emplace(key);
+	const Key key(fileName);
+	auto entry = m_Files.find(key.text);
+	const bool isNew = entry == m_Files.end();
+	if (isNew) {
+		entry = m_Files.try_emplace(key.text).first;
+	}
 	std::unique_ptr<CScript>& file = entry->second;
 	if (isNew || (file && game_disable_scriptcache)) {
 		// Not in the level's memory, as a reader may outlive the level.
 		file = std::make_unique<CScript>();
-		if (!file->LoadFile(key.c_str(), TAG_PERMANENT)) {
+		if (!file->LoadFile(key.text, TAG_PERMANENT)) {
 			file.reset();
 		}
 	}
@@ -37,7 +41,9 @@ bool CScriptCache::Get(const char* fileName, CScript& out) {
 }
 
 void CScriptCache::Forget(const char* fileName) {
-	m_Files.erase(MakeKey(fileName));
+	if (const auto entry = m_Files.find(Key(fileName).text); entry != m_Files.end()) {
+		m_Files.erase(entry);
+	}
 }
 
 void CScriptCache::Clear() {

@@ -22,7 +22,13 @@ public:
 	void Dump();
 
 private:
-	std::map<std::string, std::unique_ptr<CScript>> m_Files; // null for one that can't be read
+	// The name with forward slashes.
+	struct Key {
+		explicit Key(const char* fileName);
+		char text[260];
+	};
+
+	std::map<std::string, std::unique_ptr<CScript>, std::less<>> m_Files; // null for one that can't be read
 };
 
 extern CScriptCache g_ScriptCache;

@@ -1,4 +1,5 @@
 // What the game tells the level's scripts.
+#include "engine/text.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/player/player.h"
@@ -19,6 +20,8 @@ static bool IsMultiplayer() {
 static bool IsPlayer(const CEntity& entity) {
 	return entity.m_dwType == ET_PLAYER;
 }
+
+static constexpr size_t LONGEST_NAME = 1024;
 
 // Lasts until the function is called; who calls another one before keeps a copy.
 static const char* JoinName(const char* function, const char* name) {
@@ -148,7 +151,8 @@ void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 		}
 		return;
 	}
-	const std::string own = NameForPlayerOr("OnDead", *listener); // before a script can delete the entity
+	char own[LONGEST_NAME]; // before a script can delete the entity
+	CopyText(own, NameForPlayerOr("OnDead", *listener));
 	Call("OnDeadCommon", {entity, killer, kind});
 	Call(own, {entity, killer, kind});
 }
@@ -170,7 +174,8 @@ void CLuaScript::OnPickup(i32 entity, i32 picker, const char* item) {
 	if (!listener) {
 		return;
 	}
-	const std::string own = NameFor("OnPickup", *listener);
+	char own[LONGEST_NAME];
+	CopyText(own, NameFor("OnPickup", *listener));
 	if (!IsMultiplayer() || Call("OnPickup", {entity, picker, item}) != LuaCall::MISSING) {
 		Call(own, {entity, picker});
 	}

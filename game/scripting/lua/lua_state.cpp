@@ -77,6 +77,9 @@ void CLuaState::Close() {
 		anchor->state = nullptr;
 	}
 	m_pAnchors = nullptr;
+	while (m_pSpareAnchors) {
+		delete std::exchange(m_pSpareAnchors, m_pSpareAnchors->next);
+	}
 	m_FreeSlots.clear();
 	m_pMain = m_pThread = nullptr;
 	globals = user_type_storage = user_type_gc = CLuaValue();
@@ -199,7 +202,8 @@ LuaAnchor* CLuaState::TakeAnchor() {
 	const i32 slot = m_FreeSlots.back();
 	lua_rawseti(m_pThread, LUA_REGISTRYINDEX, slot);
 	m_FreeSlots.pop_back();
-	LuaAnchor* anchor = new LuaAnchor{this, slot, 1, nullptr, m_pAnchors};
+	LuaAnchor* anchor = m_pSpareAnchors ? std::exchange(m_pSpareAnchors, m_pSpareAnchors->next) : new LuaAnchor;
+	*anchor = {this, slot, 1, nullptr, m_pAnchors};
 	if (m_pAnchors) {
 		m_pAnchors->previous = anchor;
 	}
@@ -215,7 +219,7 @@ void CLuaState::ReleaseAnchor(LuaAnchor* anchor) {
 	if (anchor->next) {
 		anchor->next->previous = anchor->previous;
 	}
-	delete anchor;
+	anchor->next = std::exchange(m_pSpareAnchors, anchor);
 }
 
 CLuaValue CLuaState::NewTable(i32 arraySize, i32 hashSize) {

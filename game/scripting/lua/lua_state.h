@@ -152,6 +152,7 @@ private:
 	f32 m_fRunStart = -1;  // when the watch looked first in the present run
 	bool m_bEnding = true; // the watch looks at every instruction, or not at all yet
 	LuaAnchor* m_pAnchors = nullptr;
+	LuaAnchor* m_pSpareAnchors = nullptr; // for the next values, as scripts are called all the time
 	std::vector<i32> m_FreeSlots;
 	i32 m_nNextSlot = 0;
 	std::unordered_map<void*, i32> m_Collected;

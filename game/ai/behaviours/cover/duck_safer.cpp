@@ -202,7 +202,7 @@ void CTAIBDuckSafer::RestoreAfterSubBehavior() {
 }
 
 bool CTAIBDuckSafer::ProcessScriptEvent(const CLuaSMEvent& event) {
-	if (HasMode(DSM_GUN) && m_eState == HIDE && EqualNoCase(event.type.c_str(), LUA_SCR_EV_SUPPORT_FRIEND)) {
+	if (HasMode(DSM_GUN) && m_eState == HIDE && EqualNoCase(event.type.text, LUA_SCR_EV_SUPPORT_FRIEND)) {
 		SetState(HasMode(DSM_STAND) ? STAND_GUN : DUCK_GUN);
 	}
 	return false;

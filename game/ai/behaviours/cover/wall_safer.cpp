@@ -459,7 +459,7 @@ void CTAIBWallSafer::SignalAttemptToForceEndBehavior(i32 reason) {
 // He shoots when a friend asks for support. Others may hear it, too.
 bool CTAIBWallSafer::ProcessScriptEvent(const CLuaSMEvent& event) {
 	const bool mayAttack = (m_eState == STAY_FROM_WALL || m_eState == SEE_FROM_WALL) && !m_pActor->IsCurrentWeaponOutOfAmmo();
-	if (mayAttack && !m_pActor->AIR_ProcessReloading() && EqualNoCase(event.type.c_str(), LUA_SCR_EV_SUPPORT_FRIEND)) {
+	if (mayAttack && !m_pActor->AIR_ProcessReloading() && EqualNoCase(event.type.text, LUA_SCR_EV_SUPPORT_FRIEND)) {
 		ChooseAttack();
 	}
 	return false;

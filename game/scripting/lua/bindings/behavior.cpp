@@ -13,7 +13,7 @@ static i32 TextGetter(CLuaState& state) {
 	if (!owner) {
 		return 0;
 	}
-	const std::string& text = owner->*member;
+	const std::string_view text = owner->*member;
 	state.stack.Push(text.empty() ? LuaArgument() : LuaArgument(text));
 	return 1;
 }
