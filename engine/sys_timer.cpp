@@ -112,7 +112,7 @@ void CSysTimer::RestoreCounts() {
 	elapsed = SecondsToCounts(f);
 	delta = SecondsToCounts(df);
 	startCount = ReadCounter() - elapsed;
-	previousElapsed = elapsed - delta;
+	previousElapsed = elapsed; // the last frame has been measured
 	if (paused) {
 		pausedT = t;
 		pausedDt = dt;

@@ -175,6 +175,7 @@ private:
 	f64 ReadBack();
 	void ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known);
 	void NoteMissionEnd();
+	std::string WriteSave(const std::string& name);
 	void AutosaveWhenAsked();
 	HostState TakeState();
 	void SetState(const HostState& state);

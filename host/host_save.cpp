@@ -288,7 +288,17 @@ static std::string ReasonSince(const Recorder& recorder, u64 number) {
 	return ": " + reason.substr(reason.starts_with(MARK) ? MARK.size() : 0);
 }
 
+// While g_need2autosave is set the module takes a save for the one that it has asked for.
 std::string Host::Save(const std::string& name) {
+	static constexpr const char* ASKED = "g_need2autosave";
+	const i32 asked = console.GetVariableInt(ASKED);
+	console.SetVariableInt(ASKED, 0);
+	std::string error = WriteSave(name);
+	console.SetVariableInt(ASKED, asked);
+	return error;
+}
+
+std::string Host::WriteSave(const std::string& name) {
 	if (!IsSaveName(name)) {
 		return "\"" + name + "\" is no name of a saved game";
 	}
@@ -389,7 +399,7 @@ void Host::AutosaveWhenAsked() {
 	if (exports.pEntityManager && !exports.pEntityManager->IsSavingAllowed()) {
 		return;
 	}
-	std::string error = Save("autosave");
+	std::string error = WriteSave("autosave");
 	recorder.Add(error.empty() ? LogKind::Developer : LogKind::Error, 0, error.empty() ? "Host: autosave" : "Host: " + error);
 	console.SetVariableInt("g_need2autosave", 0);
 }

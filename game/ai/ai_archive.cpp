@@ -11,6 +11,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
+#include "game/core/level_state.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -27,6 +28,9 @@ static void ArchiveNodes(CMedia& media) {
 			nodes->LoadLevelGraph();
 		}
 		nodes->Archive(media);
+		if (ForgetsUnsaved(media)) {
+			nodes->ForgetOccupation();
+		}
 	}
 }
 
@@ -70,6 +74,9 @@ static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetIndex getIn
 			i32 index = getIndex(*list[slot]);
 			media.ArchiveUnsigned(slot);
 			media.ArchiveUnsigned(index);
+		}
+		if (ForgetsUnsaved(media)) {
+			list.SortFree();
 		}
 		return;
 	}
@@ -134,14 +141,15 @@ static void ArchiveMasterList(CMedia& media, TIndexList<CTAIMaster*>& list) {
 }
 
 void CAIManager::ArchiveStorages(CMedia& media) {
-	static constexpr f32 SETTLING = 0.5f; // seconds
 	if (!g_pAIManager) {
 		return;
 	}
 	CAIManager& ai = *g_pAIManager;
 	if (!media.saving) {
 		ai.MeasureWorld();
-		ai.m_fLoadSettleTime = g_fAITime + SETTLING;
+	}
+	if (ForgetsUnsaved(media)) {
+		ai.m_nMonsterCursor = ai.m_nMasterCursor = -1;
 	}
 	media.ArchiveUnsigned(ai.m_nMasterWork);
 	g_MasterPool.Archive(media);

@@ -92,7 +92,6 @@ public:
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;
-	f32 m_fLoadSettleTime = 0;  // AI time until which a loaded game settles
 	bool m_bOtherBrain = false; // than the game that is being loaded was saved with
 
 	// --- Textures of the markers in debug drawings ---

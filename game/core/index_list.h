@@ -77,6 +77,23 @@ public:
 		return true;
 	}
 
+	// Leaves the free slots in the order that TakeAt gives them in a fresh list: the highest below the last used one is taken
+	// first, and those above it come last, the lowest first.
+	void OrderFreeAsLoaded() {
+		const i32 last = tail;
+		for (i32 slot = Take(); slot != -1; slot = Take()) {
+			nodes[slot].nextFree = MarkedOnTheWay;
+		}
+		for (i32 slot = capacity - 1; slot > last; slot--) {
+			Release(slot);
+		}
+		for (i32 slot = 0; slot < last; slot++) {
+			if (nodes[slot].nextFree == MarkedOnTheWay) {
+				Release(slot);
+			}
+		}
+	}
+
 	// From now on the lowest free slot is taken first.
 	void SortFree() {
 		i32 usedAbove = -1;

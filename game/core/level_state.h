@@ -18,6 +18,9 @@ void SetMapName(const char* mapFile);
 // Other values than -1 to 4 are reported and change nothing.
 void SetDifficultyLevel(i32 level);
 void ArchiveLevelState(CMedia& media);
+// What no save holds is forgotten by a loaded game, and by the saved one as well: so both go on alike. Only an autosave, for
+// which nobody has asked, leaves the game as it is.
+bool ForgetsUnsaved(const CMedia& media);
 
 extern f32 g_fLevelStartTime;     // game time when the level began
 extern bool g_bLevelStarted;      // the game has been resumed since, so that time counts

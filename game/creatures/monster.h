@@ -61,7 +61,10 @@ public:
 	void SetGender(i32 gender) override { m_nGender = gender; }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;
-	void NotifyPositionJump(i32 frames) override { m_nTeleportFrames = frames; }
+	void NotifyPositionJump(i32 frames) override {
+		m_nTeleportFrames = frames;
+		m_dwState2 &= ~ESB2_JUMP_SHOWN;
+	}
 	void SetMaxHitPoints(f32 points) override { m_fMaxHealth = points; }
 	i32 GetExtraClientData(void** data, bool full) override;
 	CEntity* GetVehicle() override; // the first of the physics objects that hang on it

@@ -91,7 +91,9 @@ void CMonster::Archive(CMedia& media) {
 	if (!media.saving) {
 		m_ContactEntity = {};
 		for (i32 i = 0; i < 2; i++) {
-			m_PushedChannels[i].animation = channels[i].animation;
+			if (m_PushedChannels[i].animation != channels[i].animation) {
+				m_PushedChannels[i] = channels[i];
+			}
 			channels[i].changed = 0; // or the animations would start anew
 		}
 	}

@@ -42,6 +42,7 @@ i32 CMonster::Update() {
 	}
 	if (m_nTeleportFrames == 0) {
 		dwFlags &= ~EF_TELEPORTED;
+		m_dwState2 &= ~ESB2_JUMP_SHOWN;
 	}
 	if (!(m_dwState & ESB_DYING) && g_pEM->m_nFrameCounter - u32(m_nContactFrame) <= 1) {
 		TakeContactDamage();
@@ -286,7 +287,7 @@ void CMonster::PushPhysicsAhead() {
 // Lets the target go over to the animation of the other channel.
 void CMonster::CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target) {
 	static constexpr u32 NONE = 0xFFFFFFFF;
-	if ((dwFlags & EF_TELEPORTED) || source.animation == NONE || source.animation == target.animation) {
+	if (HasJumped() || source.animation == NONE || source.animation == target.animation) {
 		return;
 	}
 	target.blendAnimation = source.animation;

@@ -101,6 +101,7 @@ public:
 	virtual void CopyAppearance(CEntity* from) {}
 	// Tells that the position has jumped, for the movement code of creatures.
 	virtual void NotifyPositionJump(i32 frames) {}
+	bool HasJumped() const { return (dwFlags & EF_TELEPORTED) && !(m_dwState2 & ESB2_JUMP_SHOWN); }
 	virtual void SetControllerTag(i32 controller, i32 tag);
 	virtual void SetControllerAngles(i32 controller, f32 a, f32 b, f32 c);
 	virtual void SetMaxHitPoints(f32 points) {}

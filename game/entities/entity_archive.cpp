@@ -86,7 +86,7 @@ void CEntity::RestoreModel() {
 	m_pClientRecord = g_pEM->m_pClients->Find(nClient);
 	m_dwState &= ~ESB_CHANNELS_PUSHED;
 	if (!(m_dwState & ESB_LEVEL_MODEL)) {
-		UpdateAnimStates(true);
+		UpdateAnimStates(false); // the next frame's lines count from the records of before
 	}
 	m_dwState |= ESB_PENDING_ACTION;
 }

@@ -56,7 +56,7 @@ i32 CEntity::Update() {
 		if (!moved) {
 			m_vVelocity = {};
 		} else if (!(m_dwState & ESB_DELETED)) {
-			if (!(dwFlags & EF_TELEPORTED)) {
+			if (!HasJumped()) {
 				DeriveVelocity(oldOrigin);
 				UpdateRoom(oldOrigin);
 			}

@@ -1,7 +1,9 @@
 // Saves and loads the game: the order below is that of the file, and the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
 #include "game/core/level_state.h"
+#include "game/core/random.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
@@ -55,6 +57,9 @@ void ArchiveGame(CMedia* media) {
 	});
 	if (hasForceField && !media->failed) {
 		ArchiveManager<g_pForceField>(*media);
+	}
+	if (ForgetsUnsaved(*media)) {
+		SeedRandom(GetGameTime());
 	}
 	// The time until the next autosave counts from the next resume.
 	g_bLevelStarted = false;

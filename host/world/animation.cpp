@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 bool Animation::Sample(i32 bone, f32 frame, Frame* out) const {
 	auto first = std::lower_bound(keys.begin(), keys.end(), bone, [](const Key& key, i32 b) { return key.bone < b; });
@@ -195,7 +196,8 @@ void AnimationSet::FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEve
 static f32 TakeStep(TAnimChannelState* record, const CSysTimer& clock) {
 	const bool isOurs = record->hostWord == std::bit_cast<i32>(record->startTime);
 	const i32 passed = i32(clock.t - u32(record->hostRest[0]));
-	return std::max(0.0f, isOurs ? f32(passed) * 0.001f : clock.f - (record->startTime + record->played));
+	const f32 since = std::round((clock.f - (record->startTime + record->played)) * 1000) * 0.001f;
+	return std::max(0.0f, isOurs ? f32(passed) * 0.001f : since);
 }
 
 static void NoteTime(TAnimChannelState* record, const CSysTimer& clock) {

@@ -105,12 +105,11 @@ struct Changing {
 		if (CPhysic* physic = CPhysic::From(&entity)) {
 			physic->m_dwPhysicFlags2 |= wokenBits;
 		}
-		if (entity.m_dwType == ET_PLAYER) { // comes as if he had been teleported
+		if (entity.m_dwType == ET_PLAYER) { // his client sees him as if he had been teleported
 			CPlayer& player = static_cast<CPlayer&>(entity);
 			player.dwFlags = flags;
+			player.m_dwState2 &= ~ESB2_JUMP_SHOWN;
 			player.m_nTeleportFrames = 0;
-			player.m_ForcedViewAngles = {};
-			player.m_nViewOffsetMode = VOM_NONE;
 		}
 		const std::vector<TAnimChannelState*> animations = InHandsOf(entity);
 		REQUIRE(animations.size() == inHands.size());
@@ -273,11 +272,6 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	soldiers[1]->m_fShellShockStart = g_fAITime;
 	soldiers[1]->m_fShellShockMinTime = 1000;
 	test.host.RunFrames(80);
-	// A load starts the stepper, which updates the physics objects: so it has been here.
-	for (i32 i = 0; i < 2; i++) {
-		g_pPhysicThread->Start(false);
-		g_pPhysicThread->Continue();
-	}
 	// Hits that wait to be heard are over after a load.
 	for (CEntity* entity : AllEntities()) {
 		if (CPhysic* physic = CPhysic::From(entity)) {

@@ -13,6 +13,7 @@
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -21,6 +22,9 @@
 void CActor::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CActor::Archive");
+	}
+	if (media.saving && ForgetsUnsaved(media)) {
+		ResetSeenEntities();
 	}
 	media.Mark("<begin_actor>");
 	CMonster::Archive(media);

@@ -2,6 +2,8 @@
 //
 // They are read when all entities are made, but before these read their own values: a squad finds its actors, and each
 // actor finds his squad later. What was worked out from other values isn't saved, but worked out again.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
@@ -11,6 +13,7 @@
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/entities/manager/entity_manager.h"
 
 static void PrintName(const char* name) {
@@ -107,6 +110,9 @@ static void ArchiveMembers(CMedia& media, TFixedIndexList<Record, Capacity>& lis
 			media.ArchiveUnsigned(saved);
 			archive(list[slot]);
 		}
+		if (ForgetsUnsaved(media)) {
+			list.SortFree();
+		}
 		return;
 	}
 	for (; count > 0 && !media.failed; count--) {
@@ -198,6 +204,25 @@ void CTAIMaster::CheckLoaded() {
 		m_nStep = -1;
 		m_dwMasterFlags |= MSF_DECIDE;
 	}
+	ForgetMeasured();
+}
+
+// What is measured anew whenever somebody asks.
+void CTAIMaster::ForgetMeasured() {
+	ReleaseAllParamHandles();
+	BindAllParamHandles();
+	std::fill(std::begin(m_LeaderCaches), std::end(m_LeaderCaches), TLeaderCriterionCache());
+	m_GroupNodeStats = {};
+	for (i32 slot : m_Friends) {
+		CTAIFriend& member = m_Friends[slot];
+		member.m_NodeStats = {};
+		std::fill(std::begin(member.m_Reach), std::end(member.m_Reach), TEnemyReachment());
+		member.m_fVariantMark = 0;
+	}
+	for (i32 slot : m_Enemies) {
+		m_Enemies[slot].m_NodeStats = {};
+	}
+	m_fAlarmSignalTime = 0;
 	// The first update chooses enemies and looks how all stand.
 	m_fEnemyChoiceTime = m_fStatsTime = 0;
 }
@@ -217,6 +242,9 @@ static void ArchiveCenter(CMedia& media, TGroupCenter& center) {
 
 void CTAIMaster::Archive(CMedia& media) {
 	PrintName("CTAIMaster::Archive");
+	if (media.saving && ForgetsUnsaved(media)) {
+		ForgetMeasured();
+	}
 	f32 spare = 30000;
 	media.Mark("taimaster");
 	media.ArchiveUnsigned(m_nPoolIndex);
@@ -294,6 +322,9 @@ void CTAIMasterPool::Archive(CMedia& media) {
 			media.ArchiveUnsigned(slot);
 			master.Archive(media);
 		});
+		if (m_Slots && ForgetsUnsaved(media)) {
+			m_Slots->SortFree();
+		}
 		return;
 	}
 	for (; count > 0 && !media.failed; count--) {

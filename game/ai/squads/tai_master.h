@@ -240,6 +240,7 @@ private:
 	void TakeLoadedFriends();
 	bool IsPlanWhole() const;
 	void CheckLoaded();
+	void ForgetMeasured();
 
 	// --- Members ---
 	void TakeFriend(CActor& actor);

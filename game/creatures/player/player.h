@@ -149,6 +149,7 @@ public:
 	// --- View ---
 	QEuler m_ForcedViewAngles; // or an offset of the view, by m_nViewOffsetMode
 	i32 m_nViewOffsetMode = VOM_NONE;
+	bool m_bTellsView = false; // his client, which has just loaded the game, must hear where he looks
 	TViewKick m_ViewKick;
 	TCameraKick m_CameraKick;
 	TWeaponSway m_Sway;
@@ -358,6 +359,7 @@ private:
 	Energy m_Energy{*this};
 	PlayerStateRecord m_ShownState; // of the frame in m_nShownFrame: who asks again gets the same
 	i32 m_nShownFrame = -1;
+	i32 m_nLoadedFrame = -1; // has been shown before the save
 };
 
 enum PlayerMovement : i32 { PMV_DUCKED = 0x1, PMV_WALKS = 0x2, PMV_RUNS = 0x4, PMV_IN_AIR = 0x8 };

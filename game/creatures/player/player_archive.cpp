@@ -24,9 +24,14 @@ void CPlayer::ArchiveCommands(CMedia& media) {
 		media.Archive(m_UserCmds[m_nCmdWrite]);
 	}
 	m_pLastCmd = nullptr;
-	dwFlags |= EF_TELEPORTED;
-	NotifyPositionJump(JUMP_FRAMES);
-	SetViewAngles({m_fLastPitch, angles.heading, 0});
+	// His client looks from here at once; for the game he hasn't moved.
+	if (!(dwFlags & EF_TELEPORTED)) {
+		dwFlags |= EF_TELEPORTED;
+		NotifyPositionJump(JUMP_FRAMES);
+		m_dwState2 |= ESB2_JUMP_SHOWN;
+	}
+	m_bTellsView = true;
+	m_nViewOffsetMode = GetCurrentWeapon() ? VOM_KICK : VOM_NONE;
 }
 
 void CPlayer::ArchiveCamera(CMedia& media) {
@@ -132,4 +137,5 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_fSpeedKoef);
 	media.Archive(m_nFireAttacker);
 	m_nShownFrame = -1;
+	m_nLoadedFrame = media.saving ? -1 : i32(g_pEM->m_nFrameCounter);
 }

@@ -3,6 +3,7 @@
 // Who watches another player gets that player's record. Kicks and cameras move on when the first one asks in a frame;
 // whoever asks again gets the same record.
 #include <cstring>
+#include <utility>
 
 #include "engine/math/angles.h"
 #include "game/core/game_clock.h"
@@ -75,7 +76,9 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 		} else {
 			FillOwnView(m_ShownState);
 		}
-		AdvanceKicks();
+		if (frame != m_nLoadedFrame) {
+			AdvanceKicks();
+		}
 	}
 	*out = m_ShownState;
 }
@@ -183,11 +186,16 @@ void CPlayer::FillOwnView(PlayerStateRecord& out) {
 		out.viewKick.heading += m_Sway.m_Offset.x;
 	}
 	FillMoveState(out);
+	if (std::exchange(m_bTellsView, false)) {
+		out.viewKick = {m_fLastPitch, -angles.heading, 0};
+		out.state = u16((out.state & ~SHB_VIEW_KICK) | SHB_VIEW_FORCED);
+	}
 	FillWeapons(out);
 	FillStatus(out);
 	out.teleportRoom = -1;
 	if (dwFlags & EF_TELEPORTED) {
-		m_nTeleportFrames -= m_nTeleportFrames > 0;
+		const bool wasCounted = m_nShownFrame == m_nLoadedFrame && HasJumped();
+		m_nTeleportFrames -= m_nTeleportFrames > 0 && !wasCounted;
 		out.teleportRoom = room;
 		out.state |= SHB_TELEPORTED;
 	}

@@ -143,7 +143,7 @@ void CEntityManager::GatherActors() {
 // no timer and nothing that leads him would do nothing in his update; whoever waits for something is in the wake list.
 static bool IsAtRest(CEntity& entity) {
 	static constexpr u32 PLACED = ET_TRIGGER | ET_DOOR | ET_DOOREX | ET_SWITCH | ET_DIRECTOR | ET_CUSTOM;
-	static constexpr u32 BUSY = ESB_PENDING_ACTION | ESB_CHANGED_BY_EVENT | ESB_DELETED | ESB_TRACE_WATER;
+	static constexpr u32 BUSY = ESB_CHANGED_BY_EVENT | ESB_DELETED | ESB_TRACE_WATER;
 	static constexpr u32 NO_TIMER = 0xFFFFFFFF;
 	if (!(entity.m_dwType & PLACED) || (entity.m_dwState & BUSY) || entity.GetQueuedCount() > 0) {
 		return false;

@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_list_check.h"
@@ -80,6 +81,9 @@ static void LoadSlot(CMedia& media) {
 static void ArchiveTable(CMedia& media) {
 	if (media.saving) {
 		SaveTable(media);
+		if (ForgetsUnsaved(media)) {
+			g_pEM->m_Entities.OrderFreeAsLoaded();
+		}
 		return;
 	}
 	u32 count = 0;

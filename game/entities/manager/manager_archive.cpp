@@ -5,6 +5,7 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -114,6 +115,9 @@ static void ArchiveWakeList(CEntityManager& em, CMedia& media) {
 		media.Archive(record.entity);
 		media.ArchiveSigned(record.wakeTime);
 		slot = media.saving ? em.m_WakeList.GetNext(slot) : -1;
+	}
+	if (media.saving && ForgetsUnsaved(media)) {
+		em.m_WakeList.OrderFreeAsLoaded();
 	}
 }
 

@@ -45,7 +45,8 @@ void dWorldDestroy(dxWorld* world) {
 }
 
 void dWorldBeginStep(dxWorld* world, dReal step, i32 frame, u32 time) {
-	world->clock_sum += step;
+	// Whole steps: the saved float tells which one, and a loaded world goes on with the same times.
+	world->clock_sum = (std::round(world->clock_sum / step) + 1) * step;
 	world->clock = static_cast<dReal>(world->clock_sum);
 	world->last_frame = frame;
 	world->last_time = time;

@@ -94,6 +94,7 @@ public:
 	i32 m_nPauseCount = 0;
 	i32 m_nPendingSteps = -1; // -1 runs with the clock, 0 stands, n single steps
 	bool m_bStopped = true;
+	bool m_bLoaded = false;      // and not started since: the objects stand where their bodies are
 	i32 m_nOverloadEstimate = 0; // per cent; above 100 when frames come late
 	i32 m_nUpdateDelta = 0;      // milliseconds that the last frame had to catch up
 	u32 m_nFrame = 0;

@@ -197,5 +197,5 @@ void CPhysicThread::Archive(CMedia& media) {
 		dHoldObjects(false);
 	}
 	LimitSettings();
-	m_bStopped = true;
+	m_bStopped = m_bLoaded = true;
 }

@@ -204,13 +204,16 @@ void CPhysicThread::Start(bool settle) {
 	}
 	CleanSpace();
 	dWorldResizeTempMemory(GetStepBytes(game_physic_temp_work_mempool_size));
-	if (g_pEM) {
-		UpdatePhysicEntities();
+	if (settle || !m_bLoaded) {
+		m_nOwedTime = 0;
+		if (g_pEM) {
+			UpdatePhysicEntities();
+		}
 	}
+	m_bLoaded = false;
 	m_bStopped = false;
 	m_nPauseCount = 1;
 	m_nPendingSteps = 0;
-	m_nOwedTime = 0;
 	m_nLastTime = m_nTime = i32(GetGameTime());
 }
 

@@ -86,7 +86,7 @@ TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	CHECK(g_nAIFrame == frame);
 
 	const f32 health = g_pEM->GetLocalPlayer()->m_fHealth;
-	test.host.RunFrames(200);
+	test.host.RunFrames(600);
 	CHECK(g_fAITime > time + 3);
 	CHECK(Fight::IsFighting());
 	CHECK(g_pEM->GetLocalPlayer()->m_fHealth < health);

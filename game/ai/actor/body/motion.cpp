@@ -24,9 +24,8 @@ void CActor::PreMove() {
 	if (g_bAIPaused && !IsScriptDriven()) {
 		return;
 	}
-	const bool isSettled = !g_pAIManager || g_fAITime > g_pAIManager->m_fLoadSettleTime;
 	const bool isHeld = m_fMoveDirTimeout > 0 && m_fMoveDirTimeout > g_fAITime;
-	if (isSettled && !isHeld) {
+	if (!isHeld) {
 		m_MoveCommand.forward = channels[0].frameMotion.x * g_fAIFps * m_fSpeedFactor;
 		m_MoveCommand.side = -channels[0].frameMotion.z * g_fAIFps * m_fSpeedFactor;
 	}

@@ -11,6 +11,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
@@ -326,6 +327,12 @@ void CAttackBrain::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pCoverNode);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pTargetNode);
 	m_pTarget = nullptr; // the next frame takes it again
+	if (!media.saving) {
+		m_nAimModeRequest = m_nAimMode;
+	}
+	if (ForgetsUnsaved(media)) {
+		m_vLeadOffset = {};
+	}
 	media.Archive(m_fScareSpeed);
 	media.Archive(m_fScareEndTime);
 	media.Archive(m_vScarePoint);

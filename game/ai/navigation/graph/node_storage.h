@@ -121,6 +121,8 @@ public:
 	i32 CollectAround(TNavNode& start, f32 radius, i32* ids, i32 capacity);
 	// Once each AI frame: lifts marks that are over, of some nodes at a time.
 	void ExpireOccupation();
+	// All that time would release, as in a graph that has just been read.
+	void ForgetOccupation();
 
 	// --- Locks and tactics ---
 	bool LockLink(TNavLink& link);

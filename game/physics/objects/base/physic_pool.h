@@ -86,6 +86,7 @@ private:
 		i32 Take(); // -1 when all are taken
 		bool TakeAt(i32 slot);
 		void Give(i32 slot);
+		void OrderFreeAsLoaded(); // as TakeAt leaves them
 	};
 
 	static i32 GetPoolSize(const ConsoleVar& size);

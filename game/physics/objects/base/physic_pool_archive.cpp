@@ -1,9 +1,11 @@
 // The pools in saved games: which slots are taken, and the entity of every slot.
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/level_state.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/base/physic_pool.h"
@@ -61,6 +63,20 @@ bool CPhysicPool::SlotTable::TakeAt(i32 wanted) {
 	return slot == wanted;
 }
 
+void CPhysicPool::SlotTable::OrderFreeAsLoaded() {
+	i32 last = capacity - 1;
+	while (last >= 0 && slots[last].nextFree != IN_USE) {
+		slots[last].nextFree = last + 1;
+		last--;
+	}
+	freeHead = last + 1;
+	for (i32 slot = 0; slot < last; slot++) {
+		if (slots[slot].nextFree != IN_USE) {
+			slots[slot].nextFree = std::exchange(freeHead, slot);
+		}
+	}
+}
+
 static void ReportSlots(CMedia& media, i32 code) {
 	gm->Error(2, "CPhysicPool::Archive loading error line %d", code);
 	media.failed = true;
@@ -95,18 +111,21 @@ void CPhysicPool::Archive(CMedia& media) {
 	media.Mark("CPhysicPool");
 	ArchiveTypes(media);
 	// The debris isn't there yet when a save is loaded: its turn begins anew.
+	if (ForgetsUnsaved(media)) {
+		m_Cursor = {};
+	}
 	CEntity* cursor = media.saving ? g_pEM->GetEntity(m_Cursor) : nullptr;
 	g_pEM->ArchiveEntityPtr(cursor, media);
-	if (!media.saving) {
-		m_Cursor = {};
-		m_bInitialized = true;
-	}
+	m_bInitialized |= !media.saving;
 	for (i32 type = 0; type < m_nTypes && !media.failed; type++) {
 		if (m_Types[type].m_nPoolSize <= 0) {
 			continue;
 		}
 		if (media.saving) {
 			SaveSlots(media, m_Slots[type], m_Types[type].m_nPoolSize);
+			if (ForgetsUnsaved(media)) {
+				m_Slots[type].OrderFreeAsLoaded();
+			}
 		} else {
 			LoadSlots(media, m_Slots[type], m_Types[type].m_nPoolSize);
 		}
