@@ -25,25 +25,45 @@ namespace battle {
 constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300;
 constexpr i32 FIRST_HALL = 4, HALLS = 2;
 
-// Who falls comes again at the end of the hall that his party holds.
+// Who falls comes again at the end of the hall that his party holds, where nobody stands.
 constexpr char SCRIPT[] = R"(
 fallen = 0
+soldiers = {}
+for i = 0, 59 do
+	soldiers[i < 30 and "nazi_" .. i or "rebel_" .. i] = true
+end
 function OnPlayerRespawnCommand(player, buttons)
 	PostQEvent(player, ET_SetSpectatorMode, 4095)
 	PostQEvent(player, ET_Respawn)
 end
+function IsFree(x, z)
+	for name in pairs(soldiers) do
+		local at = EntityPtr(name, "CEntity"):GetOrigin()
+		if math.abs(at.x - x) < 1000 and math.abs(at.z - z) < 1000 then return false end
+	end
+	return true
+end
 function OnDeadCommon(entity, killer, kind)
 	local dead = EntityPtr(entity, "CActor")
-	local _, _, party = string.find(dead and dead:GetName() or "", "^(%a+)_")
+	local name = dead and dead:GetName() or ""
+	local _, _, party = string.find(name, "^(%a+)_")
 	if not party then return end
+	soldiers[name] = nil
 	fallen = fallen + 1
-	local hall, z = 4 + math.mod(fallen, 2), party == "nazi" and 0 or 9
+	local hall, row = 4 + math.mod(fallen, 2), party == "nazi" and 0 or 9
+	local x, z
+	for try = 0, 20 do
+		x = hall * 10000 + 625 + 1250 * math.mod(fallen + try, 7)
+		z = row * 10000 + 1000 + 2000 * math.mod(1 + math.floor(try / 7), 3)
+		if IsFree(x, z) then break end
+	end
 	recruit = {
-		entity_type = "monster", name = party .. "_again" .. fallen, room = "r" .. hall .. "_" .. z,
-		origin = QVec3:new(hall * 10000 + 625 + 1250 * math.mod(fallen, 7), 20, z * 10000 + 3000),
+		entity_type = "monster", name = party .. "_again" .. fallen, room = "r" .. hall .. "_" .. row,
+		origin = QVec3:new(x, 20, z),
 		udp = "model 'models/mifs/characters/soldier.mif' initserver {\nside " .. party .. "\nactorscript soldier\naddweapon mp40\n}"
 	}
 	SpawnEntity("recruit")
+	soldiers[recruit.name] = true
 end
 )";
 

@@ -33,7 +33,7 @@ inline void AddRoom(std::ostringstream& out, i32 side, i32 x, i32 z, std::mt1993
 	for (i32 i = 0; i < 80; i++) {
 		const Place spot = FindSpot(i % SOLID_SPOTS);
 		const i32 size = 100 + i32(random() % 150), low = i32(random() % 1000);
-		const i32 cx = left + spot.x - 300 + i32(random() % 350), cz = back + spot.z - 300 + i32(random() % 350);
+		const i32 cx = left + spot.x - 225 + i32(random() % 200), cz = back + spot.z - 225 + i32(random() % 200);
 		out << "box " << cx << " " << low << " " << cz << " " << cx + size << " " << low + size << " " << cz + size << " turn 0 "
 			<< random() % 90 << " 0 surface 2\n";
 	}

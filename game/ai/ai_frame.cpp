@@ -1,6 +1,7 @@
 // The AI frame, which comes before the entities: the clock, the marks at nodes, and every squad. Then one actor looks
 // around, and one squad looks for others. The rest is done by the actors in their own updates.
 #include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -46,6 +47,9 @@ void CAIManager::LookAround(CMonster& monster) {
 	}
 	for (i32 slot : m_Monsters) {
 		CMonster& other = *m_Monsters[slot];
+		if (&other != &monster && monster.m_dwType == ET_ACTOR) {
+			static_cast<CActor&>(monster).ComeOutOf(other);
+		}
 		if (&other != &monster && !(other.m_dwMonsterFlags & MNF_SPY) && IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
 		    Distance(monster.origin, other.origin) <= monster.m_fVisibilityDistance1) {
 			monster.DetectEnemy(&other);

@@ -288,6 +288,7 @@ public:
 	void StartDelay1();
 	void StartDelay2();
 	void StartDelay3();
+	void ComeOutOf(const CMonster& other); // when he has come to stand in that one
 	void ClearDelay3() { m_fDelay3End = 0; }
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();

@@ -189,3 +189,15 @@ void CActor::StartDelay2() {
 void CActor::StartDelay3() {
 	m_fDelay3End = g_fAITime + 1;
 }
+
+// Soldiers are no walls to each other: their feelers lead them round, or through where it is narrow. But who comes to stand or
+// lie in somebody, as after a jump, is solid for a moment, and physics moves both apart.
+void CActor::ComeOutOf(const CMonster& other) {
+	static constexpr f32 INSIDE = 400;
+	const QVec3 way = other.origin - origin;
+	const bool isInside = std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < INSIDE;
+	if (isInside && !IsMoving() && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
+		StartDelay3();
+		SetMonsterFlag(MNF_WAKE_REQUEST, true);
+	}
+}

@@ -184,6 +184,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
 		const QVec3 apart = {actor.origin.x - other->origin.x, 0, actor.origin.z - other->origin.z};
 		back = apart == QVec3{} ? back : Normalized(apart);
+		actor.StartDelay3();
 	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
