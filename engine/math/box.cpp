@@ -13,10 +13,6 @@ void BBoxAddBox(BBox& box, const BBox& other) {
 	BBoxAddPoint(box, other.max);
 }
 
-bool BBoxOverlaps(const BBox& a, const BBox& b) {
-	return a.min.x <= b.max.x && a.max.x >= b.min.x && a.min.y <= b.max.y && a.max.y >= b.min.y && a.min.z <= b.max.z && a.max.z >= b.min.z;
-}
-
 bool BBoxOverlapsCube(const BBox& box, const QVec3& center, f32 radius) {
 	QVec3 reach = {radius, radius, radius};
 	return BBoxOverlaps(box, {center - reach, center + reach});
@@ -61,11 +57,18 @@ BBox BBoxScaleHorizontal(const BBox& box, f32 factor) {
 	return {box.min - growth, box.max + growth};
 }
 
+// A corner is the sum of one product for each axis, and the position. So the least corner has the lesser product of each axis.
 BBox BBoxTransform(BBox& box, const QMatrix4& matrix) {
-	BBox around = EMPTY_BOX;
-	for (i32 corner = 0; corner < 8; corner++) {
-		QVec3 point = {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z};
-		BBoxAddPoint(around, MatrixTransformPoint(matrix, point));
+	BBox around;
+	for (i32 to = 0; to < 3; to++) {
+		f32 low[3], high[3];
+		for (i32 from = 0; from < 3; from++) {
+			const f32 a = Component(box.min, from) * matrix.m[from][to], b = Component(box.max, from) * matrix.m[from][to];
+			low[from] = std::min(a, b);
+			high[from] = std::max(a, b);
+		}
+		Component(around.min, to) = low[0] + low[1] + low[2] + matrix.m[3][to];
+		Component(around.max, to) = high[0] + high[1] + high[2] + matrix.m[3][to];
 	}
 	return box = around;
 }

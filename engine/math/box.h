@@ -20,7 +20,9 @@ constexpr BBox BBoxMoved(const BBox& box, const QVec3& by) {
 
 void BBoxAddPoint(BBox& box, const QVec3& point);
 void BBoxAddBox(BBox& box, const BBox& other);
-bool BBoxOverlaps(const BBox& a, const BBox& b);
+constexpr bool BBoxOverlaps(const BBox& a, const BBox& b) {
+	return a.min.x <= b.max.x && a.max.x >= b.min.x && a.min.y <= b.max.y && a.max.y >= b.min.y && a.min.z <= b.max.z && a.max.z >= b.min.z;
+}
 bool BBoxOverlapsCube(const BBox& box, const QVec3& center, f32 radius);
 bool BBoxContainsPoint(const BBox& box, const QVec3& point);
 QVec3 BBoxClosestPoint(const BBox& box, const QVec3& point);
