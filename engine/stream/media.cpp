@@ -55,6 +55,7 @@ bool CMedia::Open(const char* name, const char* extension, bool write, u32 buffe
 	}
 	m_nCapacity = bufferSize;
 	m_nUnread = write ? 0 : info.st_size;
+	m_NextTag.reset();
 	saving = write;
 	failed = false;
 	return true;
@@ -166,6 +167,17 @@ bool CMedia::Take(void* data, u32 size) {
 	return size == 0;
 }
 
+u32 CMedia::PeekTag() {
+	if (!m_NextTag) {
+		u32 tag = MEDIA_MISSING;
+		if (!Take(&tag, sizeof tag)) {
+			Fail("Archiving fails (no space?)");
+		}
+		m_NextTag = tag;
+	}
+	return *m_NextTag;
+}
+
 bool CMedia::CheckIntegrity(u32 tag) {
 	if (failed) {
 		return false;
@@ -174,10 +186,8 @@ bool CMedia::CheckIntegrity(u32 tag) {
 		Put(&tag, sizeof tag);
 		return !failed;
 	}
-	u32 found = MEDIA_MISSING;
-	if (!Take(&found, sizeof found)) {
-		Fail("Archiving fails (no space?)");
-	}
+	const u32 found = PeekTag();
+	m_NextTag.reset();
 	if (found != tag) {
 		failed = true;
 		if (!m_bTolerant) {

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
+#include <span>
 #include <string>
 
 #include "engine/types.h"
@@ -16,6 +18,10 @@ struct UserCmd;
 // Every persistent class has one Archive operation for both directions: each call here writes the
 // value when saving, and reads it back into the same variable when loading. A type tag stands before
 // each value, so that a file whose layout has drifted is noticed at the first wrong value.
+//
+// Adding, removing or moving a saved value, or changing its type, therefore ends all older saves: they no longer load. Do
+// it only for a value that the game can't work out again. Only a table that may grow survives a new row, see
+// ArchiveUnsignedRows.
 //
 // Once `failed` is set, nothing more is written, read or allocated, and variables keep what they
 // held. Whoever loads a list stops at it; whoever opened the stream tests it after Close.
@@ -59,6 +65,9 @@ public:
 	// The tag in the file doesn't always follow the sign of the variable.
 	void ArchiveUnsigned(i32& value);
 	void ArchiveSigned(u32& value);
+	// One value for each row of a table that may still grow. A save from before the last rows were added leaves their values
+	// alone. The next value in the stream must have another type: it marks the end.
+	void ArchiveUnsignedRows(std::span<i32> values);
 	// To be asked after a value that has a range: a loaded one outside of it fails the stream, with a
 	// message that names it. Answers whether the stream is still good.
 	bool Require(bool inRange, const char* what);
@@ -102,6 +111,7 @@ private:
 	// False when the file has fewer bytes; nothing is taken then. Without a place for them, the bytes
 	// are skipped.
 	bool Take(void* data, u32 size);
+	u32 PeekTag();
 	bool CheckIntegrity(u32 tag);
 	void ArchiveValue(u32 tag, void* value, u32 size);
 	void ArchiveShortText(u32 tag, i32& length, char* text, u32 capacity);
@@ -117,6 +127,7 @@ private:
 	u32 m_nCapacity = 0;
 	u32 m_nFilled = 0; // loading: bytes of the file in the buffer
 	u64 m_nUnread = 0; // loading: bytes of the file not yet in the buffer
+	std::optional<u32> m_NextTag; // loading: a tag that was looked at but not used up
 	bool m_bTolerant;
 	int m_nFile = -1;
 	std::string m_sPath;

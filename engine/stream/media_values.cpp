@@ -66,6 +66,15 @@ void CMedia::ArchiveSigned(u32& value) {
 	ArchiveValue(MEDIA_I32, &value, sizeof value);
 }
 
+void CMedia::ArchiveUnsignedRows(std::span<i32> values) {
+	for (i32& value : values) {
+		if (failed || (!saving && PeekTag() != MEDIA_U32)) {
+			return;
+		}
+		ArchiveUnsigned(value);
+	}
+}
+
 bool CMedia::Require(bool inRange, const char* what) {
 	if (!saving && !failed && !inRange) {
 		failed = true;

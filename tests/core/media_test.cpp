@@ -264,6 +264,27 @@ TEST_CASE("a wrong tag fails the stream, and later values keep what they hold") 
 	CHECK(test.Printed("corrupted file (tag 8 instead of 6)"));
 }
 
+TEST_CASE("a table that has grown still takes the values of older saves") {
+	SaveTest test;
+	bool next = true;
+	i32 values[4] = {5, 6, 7, 8};
+	const auto archive = [&](size_t rows) {
+		return [&values, &next, rows](CMedia& m) {
+			m.ArchiveUnsignedRows({values, rows});
+			m.Archive(next);
+		};
+	};
+	Run(true, archive(2));
+	std::fill_n(values, 4, 1);
+	next = false;
+	for (const bool smallBuffer : {false, true}) {
+		CHECK_FALSE(Run(false, archive(4), false, smallBuffer));
+		CHECK(std::vector<i32>(values, values + 4) == std::vector<i32>{5, 6, 1, 1});
+		CHECK(next);
+	}
+	CHECK(Run(false, archive(1))); // a table that has lost rows
+}
+
 TEST_CASE("a wrong mark is told, and only a tolerant stream fails by it") {
 	SaveTest test;
 	Run(true, [](CMedia& m) { m.Mark("CDoor"); });

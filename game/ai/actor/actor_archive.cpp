@@ -206,9 +206,7 @@ void CActor::ArchiveOwnValues(CMedia& media) {
 	if (!media.Require(m_pSubBehaviorEnabled, "permissions of an actor")) {
 		return;
 	}
-	for (i32 i = 0; i < BEHAVIOR_TYPE_COUNT; i++) {
-		media.ArchiveUnsigned(m_pSubBehaviorEnabled[i]);
-	}
+	media.ArchiveUnsignedRows({m_pSubBehaviorEnabled, size_t(BEHAVIOR_TYPE_COUNT)});
 	if (!media.saving) {
 		m_nReserved3 = 0;
 	}
