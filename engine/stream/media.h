@@ -125,8 +125,8 @@ private:
 	u8* m_pBuffer = nullptr;
 	u32 m_nPosition = 0; // saving: bytes not yet written; loading: next byte to take
 	u32 m_nCapacity = 0;
-	u32 m_nFilled = 0; // loading: bytes of the file in the buffer
-	u64 m_nUnread = 0; // loading: bytes of the file not yet in the buffer
+	u32 m_nFilled = 0;            // loading: bytes of the file in the buffer
+	u64 m_nUnread = 0;            // loading: bytes of the file not yet in the buffer
 	std::optional<u32> m_NextTag; // loading: a tag that was looked at but not used up
 	bool m_bTolerant;
 	int m_nFile = -1;

@@ -12,6 +12,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -201,17 +202,7 @@ void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
 
 // The old body of a client who changes his model dies.
 static void KillChangedBody(CEntity* body) {
-	EventPtr event = NewEvent(ET_InflictDamage);
-	if (!event) {
-		return;
-	}
-	for (i32 value : {-1, body->dwNumber, -1, i32(MOD_SUICIDE)}) {
-		event->args.AddInt(value);
-	}
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
-	}
-	body->Post(std::move(event));
+	body->Post(NewDamage(-1, body->dwNumber, -1, MOD_SUICIDE));
 }
 
 void CEntityManager::ChangeClientInfo(i32 client, const char* name, const char* model, const char* extra, const char* info) {

@@ -118,7 +118,7 @@ void Cmd_killentities(CVarsContainer& words) {
 		return;
 	}
 	if (kind->types & BREAKING) {
-		g_pEM->BroadcastEvent(NewDamageEvent(NO_ENTITY, DAMAGE, MOD_NONE).release(), kind->types & BREAKING);
+		g_pEM->BroadcastEvent(NewDamage(NO_ENTITY, NO_ENTITY, DAMAGE, MOD_NONE).release(), kind->types & BREAKING);
 	}
 	RemoveActorsAndItems(*kind);
 }

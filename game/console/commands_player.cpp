@@ -33,13 +33,13 @@ void Cmd_damage(CVarsContainer& words) {
 	} else if (!entity) {
 		gm->Printf("Entity is already killed");
 	} else if (FindBody()) {
-		entity->Post(NewDamageEvent(NO_ENTITY, words.count > 2 ? words.GetFloat(2) : USUAL, MOD_NONE));
+		entity->Post(NewDamage(NO_ENTITY, NO_ENTITY, words.count > 2 ? words.GetFloat(2) : USUAL, MOD_NONE));
 	}
 }
 
 void Cmd_suicide(CVarsContainer& words) {
 	if (CEntity* player = FindBody()) {
-		player->Post(NewDamageEvent(player->dwNumber, -1, MOD_SUICIDE));
+		player->Post(NewDamage(NO_ENTITY, player->dwNumber, -1, MOD_SUICIDE));
 	}
 }
 

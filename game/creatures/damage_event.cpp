@@ -1,15 +1,15 @@
 #include "game/creatures/damage_event.h"
 
-EventPtr NewDamageEvent(i32 attacker, f32 damage, i32 meansOfDeath) {
+EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start, const QVec3& end) {
 	EventPtr event = NewEvent(ET_InflictDamage);
 	if (event) {
-		event->args.AddInt(NO_ENTITY);
+		event->args.AddInt(inflictor);
 		event->args.AddInt(attacker);
 		event->args.AddFloat(damage);
 		event->args.AddInt(meansOfDeath);
-		for (i32 i = 0; i < 3; i++) {
-			event->args.AddVector({});
-		}
+		event->args.AddVector(push);
+		event->args.AddVector(start);
+		event->args.AddVector(end);
 	}
 	return event;
 }

@@ -1,8 +1,9 @@
-// Damage that comes from nowhere: it pushes nobody and hits no part of the body.
+// The event by which everything is hurt.
 #pragma once
 
 #include "game/core/events/event.h"
 
-// Below 0 it kills. The attacker is an index or NO_ENTITY, the means of death one with its flags. Null when no event is
-// free.
-EventPtr NewDamageEvent(i32 attacker, f32 damage, i32 meansOfDeath);
+// Damage below 0 kills. The inflictor, which is what hits, and the attacker are indices or NO_ENTITY; the means of death
+// comes with its flags. Damage without a push, start and end comes from nowhere. Null when no event is free.
+EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push = {}, const QVec3& start = {},
+                   const QVec3& end = {});

@@ -1,5 +1,6 @@
 // What the hit zones of a creature know in a frame, and how hits wear down and knock off what it wears.
 #include "game/creatures/hit_zones.h"
+#include "game/creatures/damage_event.h"
 
 #include <algorithm>
 
@@ -159,7 +160,7 @@ void CHitZoneSet::DetachZoneItem(i32 index, const CVarsContainer& damage) {
 	}
 	PostPhysicPush(*dropped, damage.GetInt(1), VectorLength(damage.GetVector(4)), damage.GetVector(6), damage.GetVector(5), 0, OWN_PUSH);
 	if (zone.pItem && zone.pItem->nEffect != -1 && (zone.dwItemFlags & ITF_EFFECT)) {
-		if (EventPtr crush = NewDamage(NO_ENTITY, damage.GetInt(1), -1, MOD_CRUSH, {}, {}, {})) {
+		if (EventPtr crush = NewDamage(NO_ENTITY, damage.GetInt(1), -1, MOD_CRUSH)) {
 			dropped->Post(std::move(crush));
 		}
 	}

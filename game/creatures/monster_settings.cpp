@@ -9,6 +9,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/event_arguments.h"
@@ -262,17 +263,7 @@ static i32 ReadDamageFlags(const char* words) {
 // Attacker, damage, words, push. It hurts at once, and from where the attacker stands.
 void CMonster::EH_ScriptedDamage(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	EventPtr damage = NewEvent(ET_InflictDamage);
-	if (!damage) {
-		return;
-	}
 	const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(0));
-	damage->args.AddInt(NO_ENTITY);
-	damage->args.AddInt(args.GetInt(0));
-	damage->args.AddFloat(args.GetFloat(1));
-	damage->args.AddInt(MOD_NONE | ReadDamageFlags(args.GetString(2)));
-	damage->args.AddVector(attacker ? Normalized(origin - attacker->origin) * args.GetFloat(3) : QVec3{});
-	damage->args.AddVector({});
-	damage->args.AddVector({});
-	Send(std::move(damage));
+	const QVec3 push = attacker ? Normalized(origin - attacker->origin) * args.GetFloat(3) : QVec3{};
+	Send(NewDamage(NO_ENTITY, args.GetInt(0), args.GetFloat(1), MOD_NONE | ReadDamageFlags(args.GetString(2)), push));
 }

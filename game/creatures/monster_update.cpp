@@ -161,7 +161,7 @@ void CMonster::TakeContactDamage() {
 		}
 	}
 	if (damage > game_physic_contact_damage_min.Float()) {
-		EventPtr event = NewDamageEvent(NO_ENTITY, damage, i32(MOD_CLAMP) | MODF_NOKNOCKBACK);
+		EventPtr event = NewDamage(NO_ENTITY, NO_ENTITY, damage, i32(MOD_CLAMP) | MODF_NOKNOCKBACK);
 		if (event && entity && (entity->m_dwType & ET_TECHNICS)) {
 			event->args.values[4].SetVector(entity->m_vVelocity);
 			event->args.values[5].SetVector(BBoxCenter(*entity->GetWorldBoxCached()));
@@ -258,7 +258,7 @@ void CMonster::ApplyFallDamage(f32 speed) {
 		PlayBodySound(GetLandingSoundType(m_pShadow->m_nSurface), 0);
 	}
 	if (isHurt) {
-		Send(NewDamageEvent(NO_ENTITY, damage, MOD_FALL));
+		Send(NewDamage(NO_ENTITY, NO_ENTITY, damage, MOD_FALL));
 	}
 }
 

@@ -14,6 +14,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
@@ -280,19 +281,8 @@ void CFlame::OnTouch(CEntity* other) {
 	if (g_gamemode.Int() != 0 && ((other->m_dwState & ESB_DYING) || (other->dwFlags & EF_TELEPORTED))) {
 		return;
 	}
-	EventPtr event = NewEvent(ET_InflictDamage);
-	if (!event) {
-		return;
-	}
 	const f32 damage = m_fDamagePerSecond * g_pSysTimer->df;
-	event->args.AddInt(dwNumber);
-	event->args.AddInt(m_nGroundEntity);
-	event->args.AddFloat(damage + RandomSpan() * 0.5f * damage);
-	event->args.AddInt(m_nMod);
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
-	}
-	other->Post(std::move(event));
+	other->Post(NewDamage(dwNumber, m_nGroundEntity, damage + RandomSpan() * 0.5f * damage, m_nMod));
 }
 
 // --- Saving and debugging

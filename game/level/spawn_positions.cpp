@@ -8,6 +8,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -108,18 +109,9 @@ static void Telefrag(CEntity* entity) {
 	TraceResult found;
 	const QVec3 place = entity->origin;
 	CEntity* victim = IsOccupied(entity, place, found) ? g_pEM->GetEntityAt(found.entity) : nullptr;
-	EventPtr event = victim ? NewEvent(ET_InflictDamage) : nullptr;
-	if (!event) {
-		return;
+	if (victim) {
+		victim->Send(NewDamage(NO_ENTITY, entity->dwNumber, -1, MEANS));
 	}
-	event->args.AddInt(NO_ENTITY);
-	event->args.AddInt(entity->dwNumber);
-	event->args.AddFloat(-1);
-	event->args.AddInt(MEANS);
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
-	}
-	victim->Send(std::move(event));
 }
 
 static constexpr u32 FORMER_LIFE = 0x30000; // what clients were told, and what ends with a new life

@@ -17,13 +17,13 @@
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/weapons/shots/hit_events.h"
 
 const EventTable<CBreakable> CBreakable::s_Events = {
 	{ET_InflictDamage, &CBreakable::EH_InflictDamage},

@@ -7,6 +7,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"

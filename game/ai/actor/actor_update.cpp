@@ -16,11 +16,11 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/profile_section.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/scripted_weapon.h"
-#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 
 i32 CActor::Update() {
@@ -293,6 +293,6 @@ void CActor::EndDeathShock() {
 	static constexpr i32 NONE = 0, TAKEN_OVER = 3;
 	const i32 state = GetDeathShockState();
 	if (state != NONE && state != TAKEN_OVER) {
-		Post(NewDamage(NO_ENTITY, NO_ENTITY, -1, MOD_FORCED_DEATH, {}, {}, {}));
+		Post(NewDamage(NO_ENTITY, NO_ENTITY, -1, MOD_FORCED_DEATH));
 	}
 }

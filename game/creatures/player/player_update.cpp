@@ -114,13 +114,13 @@ void CPlayer::UpdateBurning() {
 	if (!isBurning || (m_dwState & ESB_DYING)) {
 		return;
 	}
-	Send(NewDamageEvent(m_nFireAttacker, game_cfg_fire_damage_per_second.Float() * m_fFrameTime, FIRE));
+	Send(NewDamage(NO_ENTITY, m_nFireAttacker, game_cfg_fire_damage_per_second.Float() * m_fFrameTime, FIRE));
 }
 
 // --- Death by the level or by wish
 
 void CPlayer::DieAtOnce(i32 mod, bool later) {
-	EventPtr event = NewDamageEvent(dwNumber, -1, mod);
+	EventPtr event = NewDamage(NO_ENTITY, dwNumber, -1, mod);
 	if (later) {
 		Post(std::move(event));
 	} else {

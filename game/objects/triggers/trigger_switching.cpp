@@ -12,6 +12,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/event_arguments.h"
@@ -296,17 +297,10 @@ void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
 	if (m_aActivators.IsEmpty() || !IsUniqueActivator(m_nLastActivator)) {
 		return;
 	}
-	EventPtr hit = NewEvent(ET_InflictDamage);
+	const EventPtr hit = NewDamage(dwNumber, NO_ENTITY, damage, MOD_HAZARDOUS_ENVIRONMENT, push);
 	if (!hit) {
 		return;
 	}
-	hit->args.AddInt(dwNumber);
-	hit->args.AddInt(NO_ENTITY);
-	hit->args.AddFloat(damage);
-	hit->args.AddInt(MOD_HAZARDOUS_ENVIRONMENT);
-	hit->args.AddVector(push);
-	hit->args.AddVector({});
-	hit->args.AddVector({});
 	for (i32 index : m_aActivators) {
 		CEntity* entity = g_pEM->GetEntityAt(index);
 		const bool spared = entity && g_gamemode && ((entity->m_dwState & ESB_DYING) || (entity->dwFlags & EF_TELEPORTED));

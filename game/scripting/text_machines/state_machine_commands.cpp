@@ -12,6 +12,7 @@
 #include "game/core/events/event_names.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entry/module.h"
@@ -215,18 +216,9 @@ static void EndGame(const char* message) {
 	}
 	gm->pConsole->SetVariableString("game_endmessage", message);
 	CEntity* player = g_pEM->GetLocalPlayer();
-	EventPtr event = player ? NewEvent(ET_InflictDamage) : nullptr;
-	if (!event) {
-		return;
+	if (player) {
+		player->Send(NewDamage(NO_ENTITY, NO_ENTITY, 10000, MOD_FORCED_DEATH));
 	}
-	event->args.AddInt(NO_ENTITY);
-	event->args.AddInt(NO_ENTITY);
-	event->args.AddFloat(10000);
-	event->args.AddInt(MOD_FORCED_DEATH);
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
-	}
-	player->Send(std::move(event));
 }
 
 static void ExecTimerCommand(i32 code, const char* name) {

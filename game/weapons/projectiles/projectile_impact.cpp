@@ -13,6 +13,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/effects_manager.h"

@@ -14,20 +14,6 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/weapons/shots/shot.h"
 
-EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start, const QVec3& end) {
-	EventPtr event = NewEvent(ET_InflictDamage);
-	if (event) {
-		event->args.AddInt(inflictor);
-		event->args.AddInt(attacker);
-		event->args.AddFloat(damage);
-		event->args.AddInt(meansOfDeath);
-		event->args.AddVector(push);
-		event->args.AddVector(start);
-		event->args.AddVector(end);
-	}
-	return event;
-}
-
 void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, const QVec3& from, i32 body, i32 kind) {
 	if (EventPtr event = NewEvent(ET_PushPhysics)) {
 		event->args.AddInt(attacker);

@@ -18,8 +18,6 @@ enum PhysicPushKind : i32 {
 	PPK_BLAST = 0x12
 };
 
-// Indices may be NO_ENTITY. A hit adds its zone and the zone's flags.
-EventPtr NewDamage(i32 inflictor, i32 attacker, f32 damage, i32 meansOfDeath, const QVec3& push, const QVec3& start, const QVec3& end);
 void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, const QVec3& from, i32 body, i32 kind);
 // Along the way of the shot.
 void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCameraKickInfo& kick);

@@ -6,6 +6,7 @@
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"

@@ -10,6 +10,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/alarm_types.h"
 #include "game/core/game_cvars.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/monster_records.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/entity_list.h"
@@ -162,7 +163,7 @@ static void PushObjects(const Blast& blast) {
 			ragdolls++;
 		}
 		PostPhysicPush(object, blast.inflictor, blast.force * share, object.origin, blast.origin, 0, PPK_BLAST);
-		object.Post(NewDamage(NO_ENTITY, blast.attacker, share * blast.damage, blast.meansOfDeath, {}, {}, {}));
+		object.Post(NewDamage(NO_ENTITY, blast.attacker, share * blast.damage, blast.meansOfDeath));
 	}
 }
 

@@ -15,6 +15,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
@@ -158,7 +159,7 @@ bool ShotSegment::Run(QVec3* hitPoint) {
 	PushStruck();
 	if (IsHit()) {
 		static constexpr QVec3 NEAR = {10, 10, 10};
-		EventPtr damage = NewDamage(NO_ENTITY, m_Shooter.dwNumber, m_fDamage, m_nMod, push, {}, {});
+		EventPtr damage = NewDamage(NO_ENTITY, m_Shooter.dwNumber, m_fDamage, m_nMod, push);
 		g_pEM->PostEventInBoxFlags({m_Hit.end - NEAR, m_Hit.end + NEAR}, ET_TRIGGER, damage.release(), EF_HIDDEN, EF_NOT_SOLID);
 	}
 	if (IsHitAtPoint()) {

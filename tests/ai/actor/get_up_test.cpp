@@ -2,9 +2,9 @@
 #include "engine/math/vector.h"
 #include "game/core/ai_timer.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
-#include "game/weapons/shots/hit_events.h"
 #include "tests/ai/actor/idle_mind.h"
 
 TEST_CASE_FIXTURE(IdleMindGame, "Who is knocked down lies until he lies still, and gets up where he fell") {
@@ -89,7 +89,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who was sent into the game while it ran falls w
 	actor->Revive();
 	Play(60, AICS_FORWARD);
 	CHECK(Playing() == "wlk_forward");
-	actor->Send(NewDamage(NO_ENTITY, NO_ENTITY, 1000, MOD_FORCED_DEATH, {}, {}, {}));
+	actor->Send(NewDamage(NO_ENTITY, NO_ENTITY, 1000, MOD_FORCED_DEATH));
 	REQUIRE(actor->IsDying());
 	const QVec3 place = actor->origin;
 	host.RunFrames(40);

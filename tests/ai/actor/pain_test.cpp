@@ -3,8 +3,8 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/hit_zones.h"
-#include "game/weapons/shots/hit_events.h"
 #include "tests/ai/actor/idle_mind.h"
 
 namespace {

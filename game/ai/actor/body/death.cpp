@@ -13,9 +13,9 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
-#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/shots/radius_damage.h"
 #include "game/weapons/weapon.h"
 
@@ -26,7 +26,7 @@ static constexpr f32 EXPLOSION_DELAY = 5; // seconds that a corpse lies there be
 void CActor::Die() {
 	m_dwActorState |= AISS_ORDEREDDEATH;
 	if (!(m_dwState & ESB_DYING)) {
-		Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_QUIT) | MODF_NOKNOCKBACK, {}, {}, {}));
+		Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_QUIT) | MODF_NOKNOCKBACK));
 	}
 }
 

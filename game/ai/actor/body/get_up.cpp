@@ -9,10 +9,10 @@
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
 #include "game/core/parties.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
-#include "game/weapons/shots/hit_events.h"
 
 enum GetUpPhase : i32 { // of m_nRagdollBlend
 	GUP_LYING,
@@ -97,7 +97,7 @@ bool CActor::MustStayDown(const CRagdollPhysic& ragdoll) {
 
 // Without a free event it tries again in the next frame.
 void CActor::StayDown() {
-	if (EventPtr death = NewDamage(NO_ENTITY, dwNumber, -1, MOD_FORCED_DEATH, {}, {}, {})) {
+	if (EventPtr death = NewDamage(NO_ENTITY, dwNumber, -1, MOD_FORCED_DEATH)) {
 		Post(std::move(death));
 		NoteJump();
 	}

@@ -5,9 +5,9 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
+#include "game/creatures/damage_event.h"
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/forces/telekinetic_storm.h"
-#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/shots/radius_damage.h"
 
 static void SetBits(u32& flags, u32 bits, bool on) {
@@ -71,7 +71,7 @@ void CActor::AIC_Kamikadze() {
 		return;
 	}
 	m_dwActorControl |= AICS_KAMIKADZE;
-	Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_SUICIDE) | MODF_DISMEMBER | MODF_NOKNOCKBACK, {}, {}, {}));
+	Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_SUICIDE) | MODF_DISMEMBER | MODF_NOKNOCKBACK));
 	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
 }
 

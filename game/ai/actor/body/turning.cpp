@@ -8,9 +8,9 @@
 #include "game/ai/actor/actor.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/means_of_death.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
-#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 
 // --- Commands and questions
@@ -149,7 +149,7 @@ void CActor::TestSeat(const QEuler& seat) {
 	const bool turnsItself = m_pShadow->m_nMoveMode == MSJM_TURNINGPASSENGER;
 	const f32 limit = (turnsItself ? ai_inclinelimit_turning_passenger : ai_inclinelimit_default).Float();
 	if (AngleUpVector(seat).y < std::cos(limit * RADIANS_PER_DEGREE) && !(m_dwState & ESB_DYING)) {
-		Post(NewDamage(NO_ENTITY, NO_ENTITY, -1, MOD_FORCED_DEATH, {}, {}, {}));
+		Post(NewDamage(NO_ENTITY, NO_ENTITY, -1, MOD_FORCED_DEATH));
 	}
 }
 

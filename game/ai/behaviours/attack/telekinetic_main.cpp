@@ -16,13 +16,13 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
-#include "game/weapons/shots/hit_events.h"
 
 static constexpr f32 BUFFER = 10000; // of health
 static constexpr i32 ANY = -1;
@@ -55,7 +55,7 @@ void CTAIBTelekineticMain::Stop() {
 	if (m_Health.IsKept() && m_nState != AGONY) {
 		m_pActor->m_fHealth -= BUFFER;
 		if (m_pActor->m_fHealth <= 0 && !(m_pActor->m_dwState & ESB_DYING)) {
-			m_pActor->Post(NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH, {}, {}, {}));
+			m_pActor->Post(NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH));
 		}
 	}
 	m_Health.Forget();
@@ -199,7 +199,7 @@ void CTAIBTelekineticMain::Suffer() {
 
 void CTAIBTelekineticMain::Die() {
 	static constexpr f32 ALL = -1;
-	m_pActor->Post(NewDamage(NO_ENTITY, m_pActor->dwNumber, ALL, MOD_SUICIDE, {}, {}, {}));
+	m_pActor->Post(NewDamage(NO_ENTITY, m_pActor->dwNumber, ALL, MOD_SUICIDE));
 	QVec3 centre;
 	m_pActor->GetOrigin(centre, 1);
 	if (g_pEffMgr) {

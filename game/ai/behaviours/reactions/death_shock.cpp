@@ -13,8 +13,8 @@
 #include "game/core/events/event.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 
 // With the name that parameters give it, and the animations without and with shots.
@@ -152,7 +152,7 @@ void CTAIBDeathShock::SignalStopActionEvent(i32 kind, const CEvent& event) {
 // Without a free event he tries again to die in the next frames.
 void CTAIBDeathShock::Stop() {
 	static constexpr f32 ALL = -1;
-	if (EventPtr death = NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH, {}, {}, {})) {
+	if (EventPtr death = NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH)) {
 		m_pActor->Post(std::move(death));
 	} else {
 		m_pActor->SetDeathShockState(1);

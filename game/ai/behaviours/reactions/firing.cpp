@@ -10,8 +10,8 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/flame.h"
-#include "game/weapons/shots/hit_events.h"
 
 bool CTAIBFiring::Begin() {
 	static constexpr i32 BURNING_EFFECT = 26;
@@ -36,7 +36,7 @@ bool CTAIBFiring::Evaluate() {
 		flame->Prolong(game_flame_ragdoll_time.Int());
 	}
 	const f32 damage = game_cfg_fire_damage_per_second.Float() * g_pSysTimer->df;
-	if (EventPtr event = NewDamage(NO_ENTITY, m_pActor->dwNumber, damage, i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK, {}, {}, {})) {
+	if (EventPtr event = NewDamage(NO_ENTITY, m_pActor->dwNumber, damage, i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK)) {
 		m_pActor->Send(std::move(event));
 	}
 	m_pActor->m_dwMonsterFlags |= MNF_BURNING;

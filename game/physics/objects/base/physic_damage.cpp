@@ -9,6 +9,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/effects/effects_manager.h"
 #include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
@@ -23,16 +24,9 @@ static constexpr i32 BURNING = 26; // effect of an entity
 // --- Damage
 
 bool CPhysic::PostDamage(f32 damage, i32 mod) {
-	EventPtr event = NewEvent(ET_InflictDamage);
+	EventPtr event = NewDamage(NO_ENTITY, dwNumber, damage, mod);
 	if (!event) {
 		return false;
-	}
-	event->args.AddInt(NO_ENTITY);
-	event->args.AddInt(dwNumber);
-	event->args.AddFloat(damage);
-	event->args.AddInt(mod);
-	for (i32 i = 0; i < 3; i++) {
-		event->args.AddVector({});
 	}
 	Post(std::move(event));
 	return true;
