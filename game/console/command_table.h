@@ -1,10 +1,14 @@
-// Every console command of the module. One more is a row here and its function Cmd_NAME in the commands_*.cpp of its group.
+// Every console command of the module.
+//
+// One more takes:
+// - its row at the end of the list; flags like those of its neighbours in use
+// - its function Cmd_NAME in the commands_*.cpp of its group
+// - if it isn't only for debugging, its line in README.md, or in the manual in data/ of the editor that it belongs to
 #pragma once
 
 #include "engine/console.h"
 
-// Name and flags, in the order in which the host gets them. What the flags mean is the host's matter.
-// Each command is handled by the function Cmd_ with its name, in the file of its group.
+// Name and flags, in the order in which the host gets them. Only the host knows what the flags mean.
 #define FOR_EACH_GAME_COMMAND(X) \
 	X(dumpevents, 0x890) \
 	X(test_effect, 0x890) \

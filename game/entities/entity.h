@@ -7,6 +7,7 @@
 // - its row in level/entity_factory.cpp
 // - its row in editors/host_tools/editor_interface_types.cpp, if the host's editor may make it
 // - its events, a row each in its EventTable, and what it must keep, in its Archive
+// - its heading and settings in data/ENTITIES.md
 #pragma once
 
 #include "engine/entity_state.h"

@@ -1,4 +1,13 @@
-// What the host calls in every frame, and round pauses.
+// What the host calls in every frame, and when the game pauses.
+//
+// A frame runs in this order:
+// 1. the clock, then the state machines that are written as texts
+// 2. the mission's end and timer, then the events that wait for the entity manager
+// 3. the choice of who runs: what players see, the soldiers, and what something has happened to (frame_gather.cpp)
+// 4. the poses of all models at once, then the squads' plans and the soldiers' senses (ai_frame.cpp)
+// 5. each chosen entity: its events, its animation, its Update (frame_pass.cpp)
+// 6. the delayed shots, then the state machines and timers that are written in Lua
+// 7. physics, which the host calls by itself: PhysicFrame
 #include "engine/game_import.h"
 #include "engine/render.h"
 #include "engine/text.h"

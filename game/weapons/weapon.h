@@ -4,7 +4,7 @@
 // - a class in kinds/, in the pair of files of its like or in one of its own
 // - its row in weapon_ids.h, and at the same place its row in weapon_registrations.cpp, with the counts in
 //   weapon_ids.h and weapon_registrations.h
-// - its means of death in creatures/means_of_death.h
+// - its means of death in core/means_of_death.h
 // - its values, scripts/player/weapons/NAME.prm, and the same in the folder of each party that carries it
 #pragma once
 

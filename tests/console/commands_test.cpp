@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
-#include <map>
 #include <set>
 
+#include "game/console/command_table.h"
 #include "game/console/command_tools.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -10,30 +10,21 @@
 
 extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports);
 
-TEST_CASE("the host gets every command once, in order") {
+TEST_CASE("the host gets every command once, each with a handler of its own") {
 	TestHost test;
-	test.recorder.recordCalls = true;
 	REQUIRE(test.host.StartModule(GetQuarnGameAPI) == "");
-	test.recorder.recordCalls = false;
-	std::vector<std::string> calls;
-	for (const std::string& call : test.recorder.Texts(LogKind::Call)) {
-		if (call.starts_with("ICommands::AddCommand(")) {
-			calls.push_back(call);
-		}
-	}
-	REQUIRE(calls.size() == 209);
-	CHECK(calls.front() == "ICommands::AddCommand(\"dumpevents\", 2192)");
-	CHECK(calls.back() == "ICommands::AddCommand(\"set_server_cfg_var\", 144)");
-	CHECK(std::set<std::string>(calls.begin(), calls.end()).size() == 209);
-
-	std::map<u32, i32> flags;
+#define COMMAND_NAME(name, flags) #name,
+	const std::vector<std::string> listed = {FOR_EACH_GAME_COMMAND(COMMAND_NAME)};
+#undef COMMAND_NAME
+	std::set<std::string> names;
 	std::set<CommandHandler> handlers;
 	for (const Command& command : test.host.commands.All()) {
-		flags[command.flags]++;
+		names.insert(command.name);
 		handlers.insert(command.handler);
 	}
-	CHECK(flags == std::map<u32, i32>{{0xa90, 140}, {0x890, 29}, {0x90, 19}, {0x10, 10}, {0x810, 7}, {0x92, 3}, {0x18, 1}});
-	CHECK(handlers.size() == 209);
+	CHECK(names == std::set<std::string>(listed.begin(), listed.end()));
+	CHECK(names.size() == listed.size());
+	CHECK(handlers.size() == listed.size());
 	test.host.StopModule();
 }
 

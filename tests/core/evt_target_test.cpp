@@ -125,7 +125,7 @@ TEST_CASE("an event goes to the first class that has a handler") {
 	CHECK(target.Send(NewEvent(ET_Pause)));
 	CHECK_FALSE(target.Send(NewEvent(ET_Test)));
 	CHECK_FALSE(target.Send(nullptr));
-	for (const i32 id : {-1, 272, 1000000}) {
+	for (const i32 id : {-1, i32(ET_NumberOfEvents), 1000000}) {
 		CHECK_FALSE(target.Send(NewEvent(id)));
 	}
 	CHECK(target.shots == 1);
@@ -161,8 +161,8 @@ TEST_CASE("keywords name events") {
 	CHECK(test.Printed("Unknown event 'PlaySound'"));
 	CHECK(test.Printed("Unknown event ''"));
 	CHECK(names.GetEventName(45) == std::string("<noname event #45>"));
-	CHECK(names.GetEventName(272) == std::string("<noname event #272>"));
-	CHECK(std::string(g_EventInfo[272].name) == "ET_NumberOfEvents");
+	CHECK(names.GetEventName(ET_NumberOfEvents) == "<noname event #" + std::to_string(ET_NumberOfEvents) + ">");
+	CHECK(std::string(g_EventInfo[ET_NumberOfEvents].name) == "ET_NumberOfEvents");
 }
 
 TEST_CASE("an initserver block runs as events, line by line") {

@@ -3,9 +3,15 @@
 // An actor runs a chain of behaviours: a root, which may hand him over to a sub-behaviour for a while (to reload,
 // to climb), which may do the same. Each link owns the one below it.
 //
-// A kind of behaviour is a pair of files in one of the folders here, its row in behavior_types.h, and its header
-// among the includes of behavior_registry.cpp. It derives from CTAIBaseBehavior when it moves, looks or aims, and
-// else from CBehavior.
+// One more kind of behaviour takes:
+// - a pair of files in one of the folders here; the class derives from CTAIBaseBehavior when it moves, looks or aims, and
+//   otherwise from CBehavior
+// - its row at the end of behavior_types.h
+// - its header among the includes of behavior_registry.cpp
+// - its line in data/SCRIPTS.md, and an order in tests/ai/behaviours/saving_test.cpp, which saves a soldier of each kind
+//
+// One more word for a kind that exists is read in its SetParametrs and explained in the same line of data/SCRIPTS.md. If the
+// behaviour remembers the word, its Archive saves it, which ends older saves (engine/stream/media.h).
 #pragma once
 
 #include "game/ai/behaviours/behavior_results.h"

@@ -10,8 +10,11 @@
 // mostly the keyword, the first word of a settings line. Lengths are in game units, and entities are given by index
 // unless the row says "name".
 //
-// One more event is a row before ET_Null (scripts and saves know the numbers), the new numbers in the assert below, and
-// a handler in the EventTable of each class that takes it.
+// One more event takes:
+// - its row directly before ET_Null, because scripts and saved games know events by number
+// - a handler in the EventTable of each class that takes it
+// - its row in data/ENTITIES.md if it has a keyword, or in data/SCRIPTS.md if scripts send it
+//
 // A row for each, however long.
 // clang-format off
 #define FOR_EACH_EVENT(X) \
@@ -305,4 +308,4 @@ struct EventInfo {
 // By id, from 0 to ET_NumberOfEvents itself, which scripts know too.
 extern const EventInfo g_EventInfo[ET_NumberOfEvents + 1];
 
-static_assert(ET_Null == 271 && ET_NumberOfEvents == 272);
+static_assert(ET_TeamSide == 270, "scripts and saved games know events by number: a new one stands directly before ET_Null");

@@ -1,5 +1,11 @@
 // A door that its animations open and close.
 //
+// One more setting of doors takes:
+// - a line in ReadPropertiesFromScript: that of CDoor for every door, that of CDoorEx for those that move themselves
+// - if the door remembers it in a member of its own, a line in Archive, which ends older saves (engine/stream/media.h);
+//   flags in m_dwState are saved already
+// - its row in data/ENTITIES.md
+//
 // One more kind of door is a class of entities (entities/entity.h tells what that takes) that derives from CDoor. Its type
 // also joins ET_DOOREX wherever doors are asked for: the masks in entity_types.h, and the door types in door_sounds.cpp,
 // physic_geom.cpp, nav_trace.cpp, hearing.cpp and line_of_fire.cpp.

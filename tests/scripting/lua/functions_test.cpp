@@ -48,7 +48,7 @@ TEST_CASE("Scripts send events") {
 
 	CHECK(game.Warns("PostQEventWithFlag(0)", "`PostQEvent' must have more than one parameters"));
 	CHECK(game.Warns("PostQEvent(0, 'ET_Test')", "Unknown event type [string \"test\"]:1: "));
-	for (const char* id : {"ET_Null", "-1", "1e9", "'272'"}) {
+	for (const char* id : {"ET_Null", "-1", "1e9", "tostring(ET_NumberOfEvents)"}) {
 		CHECK(game.Warns(std::string("PostQEvent(0, ") + id + ")", "does not exist"));
 	}
 	listener->takes = false;
