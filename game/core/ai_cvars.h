@@ -3,7 +3,7 @@
 
 #include "game/core/console_var.h"
 
-// A row for each, however long.
+// One line for each row, however long it is.
 // clang-format off
 #define FOR_EACH_AI_CVAR(X) \
 	X(ai_maxmonsterscount, Int, 512, 0xA10)         /* most creatures, and most squads; counts from the next level */ \
@@ -99,7 +99,7 @@
 
 FOR_EACH_AI_CVAR(DECLARE_CONSOLE_VAR)
 
-// Once for each run, when the host asks for the module's interface.
+// Called once for each run, when the host asks for the module's interface.
 void RegisterAICvars();
 
 // How many creatures, and how many squads, the AI can hold: ai_maxmonsterscount within 1 and 4095, or 128.

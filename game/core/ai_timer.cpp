@@ -17,7 +17,7 @@ bool g_bAIPaused = false;
 i32 g_nAITraces = 0;
 
 static f32 timeOffset = 0; // AI time minus game time, while the AI runs
-static f64 lastMoment = 0; // of the game at the last AI frame: the floats tell no frame from the next after some days
+static f64 lastMoment = 0; // game time at the last AI frame; a double, because after some days a float can't tell one frame from the next
 static u32 framesToPause = 0;
 
 static f32 GetGameSeconds() {
@@ -76,7 +76,7 @@ void ContinueAI() {
 	}
 	g_bAIPaused = false;
 	lastMoment = GetGameMoment();
-	// A pause in which no time has passed, as while a game is loaded, leaves no trace of rounding.
+	// A pause in which no time has passed, for example while a game is loaded, must not leave a rounding error.
 	if (timeOffset + GetGameSeconds() != g_fAITime) {
 		timeOffset = g_fAITime - GetGameSeconds();
 	}

@@ -5,21 +5,21 @@
 
 class CMedia;
 
-extern f32 g_fAITime;      // seconds; those of the game plus an offset, but for the pauses
-extern f32 g_fAIFrameTime; // of the last frame; at least 0.0001 and at most 0.05, however far the time moved
+extern f32 g_fAITime;      // seconds: game time plus an offset, without the pauses
+extern f32 g_fAIFrameTime; // length of the last AI frame: at least 0.0001 and at most 0.05 seconds, however much time has passed
 extern f32 g_fAIFps;
 extern i32 g_nAIFrame;
 extern bool g_bAIPaused;
-// Traces through the world that the AI has caused since its last frame.
+// How many traces through the world the AI has run since its last frame.
 extern i32 g_nAITraces;
 
 // Begins an AI frame.
 void UpdateAITimer();
-// Follows the game's clock from where that has been set.
+// Continues from the game clock's present time, after that has been set.
 void ResetAITimer();
 void PauseAI();
 void ContinueAI();
-// Lets ai_framepausedelay frames pass, and pauses then.
+// Pauses the AI after ai_framepausedelay more frames.
 void SetAIFramePause();
 // A loaded clock stands still until the game goes on.
 void ArchiveAITimer(CMedia& media);

@@ -1,4 +1,4 @@
-// What has alarmed a creature.
+// The kinds of alarm that a creature can notice.
 #pragma once
 
 #include "engine/named_value.h"
@@ -21,11 +21,11 @@ inline constexpr NamedValue ALARM_CONSTANTS[] = {
 	NAMED_VALUE(eatDoor), NAMED_VALUE(eatBoom),   NAMED_VALUE(eatReload), NAMED_VALUE(eatOtherDamage), NAMED_VALUE(eatAlarmCount),
 };
 
-// How long such an alarm lasts, in seconds, and how important it is. Each may be null; false, with nothing written,
-// for a number that is no type.
+// How long an alarm of this type lasts, in seconds, and how important it is. Either pointer may be null. False, with
+// nothing written, for an unknown type.
 bool GetAlarmTypeInfo(i32 type, f32* duration, i32* rank);
-// How far away an alarm of the type is heard, when nothing else is said.
+// How far away an alarm of the type is heard by default.
 f32 GetDefaultAlarmDistance(i32 type);
-// Without regard to case; eatNone for an unknown name.
+// Ignores case; eatNone for an unknown name.
 i32 GetAlarmTypeByName(const char* name);
 const char* GetAlarmTypeName(i32 type);

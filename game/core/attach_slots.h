@@ -1,4 +1,4 @@
-// The places of a model where items hang, and what becomes of an item that comes off.
+// The places of a model where items hang, and what happens to an item that comes off.
 #pragma once
 
 #include "engine/named_value.h"

@@ -1,4 +1,4 @@
-// The usual CRC-32 (that of zip archives) over any number of blocks.
+// The common CRC-32, as in zip archives, over any number of blocks.
 #pragma once
 
 #include "engine/types.h"

@@ -14,7 +14,7 @@ void SetGameTime(u32 time) {
 
 f64 GetGameMoment() {
 	const u32 now = GetGameTime(), passed = now - u32(milliseconds);
-	// A loaded game may have an earlier time.
+	// A loaded game may be earlier than the present one.
 	const bool isBack = i32(passed) < 0;
 	milliseconds = isBack ? now : milliseconds + passed;
 	return f64(milliseconds) * 0.001;

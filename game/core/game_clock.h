@@ -3,20 +3,20 @@
 
 #include "engine/sys_timer.h"
 
-// Follows the host's clock from InitGame to ShutdownGame. It is only set back for a level that begins after days, so what
-// counts from a level's start is a difference.
+// Follows the host's clock from InitGame to ShutdownGame. It is set back only when a level begins after days of play, so
+// compute times within a level as differences.
 extern CSysTimer* g_pSysTimer;
 
-// Its milliseconds; 0 without a clock. They begin anew after 49.7 days: compare differences.
+// The clock's milliseconds; 0 without a clock. They wrap around after 49.7 days, so compare differences.
 inline u32 GetGameTime() {
 	return g_pSysTimer ? g_pSysTimer->t : 0;
 }
-// Its seconds, which go on for ever. Moments to come are kept as these: the clock's own float grows too coarse for timers
-// within days.
+// The clock's seconds, which never wrap around. Use them for moments in the future: within days the clock's own float
+// becomes too coarse for timers.
 f64 GetGameMoment();
-// Sets both. Nothing may still wait for a moment of before.
+// Sets both times. Nothing may still be waiting for a moment of the old time.
 void SetGameTime(u32 milliseconds);
-// Saves hold them as a float.
+// Saves hold such seconds as a float.
 void ArchiveGameSeconds(CMedia& media, f64& seconds);
 
 // Reports how long a stretch of work took; see ReadSteadyCounter.

@@ -4,7 +4,7 @@
 #include "game/core/console_var.h"
 
 // Name, kind, default, flags; registered in this order.
-// A row for each, however long.
+// One line for each row, however long it is.
 // clang-format off
 #define FOR_EACH_GAME_CVAR(X) \
 	X(game_room_fullbox_extend, Float, 1000.0f, 0x2010) /* units that a room's box grows on each side */ \
@@ -143,7 +143,7 @@
 // clang-format on
 
 // The host owns these; InitGame looks them up in this order.
-// A row for each, however long.
+// One line for each row, however long it is.
 // clang-format off
 #define FOR_EACH_HOST_CVAR(X) \
 	X(sv_maxclients) /* most players */ \

@@ -12,16 +12,16 @@ public:
 	virtual ~CHashTable();
 	CHashTable(const CHashTable&) = delete;
 
-	// Answers the table's own copy of the key, or null without memory.
+	// Returns the table's own copy of the key, or null without memory.
 	const char* Insert(const char* key, intptr_t value);
 	intptr_t Find(const char* key, intptr_t defaultValue) const;
-	// The newest entry of the key; false when there is none.
+	// Removes the newest entry of the key; false when there is none.
 	bool Remove(const char* key);
 	u32 Count() const;
 	void Clear();
 
-	// All keys and values by bucket, newest first in each. An empty table gives 0 and null; others are
-	// to be given back to FreeAll, which also takes null. The keys belong to the table.
+	// All keys and values, bucket by bucket, newest first. An empty table gives 0 and null. Return the arrays with FreeAll,
+	// which also accepts null. The keys belong to the table.
 	u32 GetAll(const char**& keys, intptr_t*& values) const;
 	static void FreeAll(const char**& keys, intptr_t*& values);
 
@@ -40,5 +40,5 @@ private:
 	Entry** buckets;
 };
 
-// The bucket of a key in tables with so many bits. The first character doesn't count.
+// The bucket of a key in a table of 1 << bits buckets. The first character doesn't count.
 u32 HashKey(const char* key, u32 bits);

@@ -7,9 +7,9 @@
 #include "engine/globals.h"
 #include "engine/memory_manager.h"
 
-// The slot released last is taken next, and walking always runs in ascending order:
+// The slot released last is taken next, and iteration always runs in ascending order:
 //     for (i32 slot : list)
-// The slot that the walk has reached may be released on the way.
+// The present slot may be released during iteration.
 template <class Payload>
 class TIndexList {
 public:
@@ -44,7 +44,7 @@ public:
 		Node& node = nodes[slot];
 		freeHead = node.nextFree;
 		node.nextFree = -1;
-		// A released slot still knows its neighbours, and a fresh one follows the highest.
+		// A released slot still knows its neighbours. A slot that was never used follows the highest one.
 		(node.next == -1 ? tail : nodes[node.next].prev) = slot;
 		(node.prev == -1 ? head : nodes[node.prev].next) = slot;
 		node.payload = Payload();
@@ -52,7 +52,7 @@ public:
 		return slot;
 	}
 
-	// Takes a certain slot, as loading a game does; false when it isn't free.
+	// Takes a particular slot, as loading a game does; false when it isn't free.
 	bool TakeAt(i32 wanted) {
 		if (wanted < 0 || wanted >= capacity || IsUsed(wanted)) {
 			return false;
@@ -66,7 +66,7 @@ public:
 			nodes[slot].nextFree = MarkedOnTheWay;
 			first = slot < first ? slot : first;
 		}
-		// Those taken on the way go back in ascending order.
+		// The slots that were taken to reach the wanted one are released again, so that the lowest comes first.
 		for (i32 slot = first; slot < capacity && slot != -1;) {
 			i32 next = nodes[slot].next;
 			if (nodes[slot].nextFree == MarkedOnTheWay) {
@@ -103,7 +103,7 @@ public:
 				usedAbove = slot;
 				continue;
 			}
-			// Those below are used by the time that this one is taken.
+			// The lower slots are in use by the time this one is taken.
 			nodes[slot].nextFree = freeHead;
 			nodes[slot].next = usedAbove;
 			nodes[slot].prev = slot - 1;
@@ -136,7 +136,7 @@ public:
 
 		i32 operator*() const { return slot; }
 		Iterator& operator++() {
-			slot = list.GetNext(slot); // a released slot still knows it
+			slot = list.GetNext(slot); // it may have been released, but still knows its successor
 			return *this;
 		}
 		bool operator!=(const Iterator& other) const { return slot != other.slot; }
@@ -152,7 +152,7 @@ protected:
 		i32 prev;
 	};
 
-	// The place holds so many nodes, and somebody else frees it.
+	// The memory has room for that many nodes, and somebody else frees it.
 	TIndexList(std::byte* place, i32 capacity) : capacity(capacity), nodes(reinterpret_cast<Node*>(place)), isOwner(false) { Reset(); }
 
 private:
@@ -163,7 +163,7 @@ private:
 	bool isOwner = true;
 };
 
-// The same with its slots inside itself.
+// The same with the slots inside the object.
 template <class Payload, i32 Capacity>
 class TFixedIndexList : public TIndexList<Payload> {
 public:

@@ -1,4 +1,4 @@
-// The names and the difficulty of the present level. They stay until the next level starts or loads.
+// The names and the difficulty of the present level. They stay until another level starts or loads.
 #pragma once
 
 #include "engine/types.h"
@@ -10,12 +10,12 @@ const char* GetMapDirectory();
 const char* GetMapName();
 const char* GetMapFileName();
 i32 GetDifficultyLevel();        // -1 to 4
-const char* GetDifficultyName(); // as files are named after it
+const char* GetDifficultyName(); // the word in the names of its files
 bool IsGermanVersionDefined();
 
 void SetLevelNames(const char* level, const char* folder, const char* mapFile);
 void SetMapName(const char* mapFile);
-// Other values than -1 to 4 are reported and change nothing.
+// Reports values outside -1 to 4 and ignores them.
 void SetDifficultyLevel(i32 level);
 void ArchiveLevelState(CMedia& media);
 // What no save holds is forgotten by a loaded game, and by the saved one as well: so both go on alike. Only an autosave, for
@@ -23,5 +23,5 @@ void ArchiveLevelState(CMedia& media);
 bool ForgetsUnsaved(const CMedia& media);
 
 extern f32 g_fLevelStartTime;     // game time when the level began
-extern bool g_bLevelStarted;      // the game has been resumed since, so that time counts
-extern bool g_bAutosaveRequested; // the save at the level's beginning has been dealt with
+extern bool g_bLevelStarted;      // the game has been resumed since then, so time counts
+extern bool g_bAutosaveRequested; // the save at the level's beginning has been requested or skipped

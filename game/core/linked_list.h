@@ -1,7 +1,8 @@
-// Lists that run through the objects themselves, so that being in one takes no memory.
+// Lists that run through members of their objects, so that they need no memory of their own.
 #pragma once
 
-// A list of both directions, named by the two members that hold an object's neighbours. Its owner keeps the first and the last.
+// A doubly linked list. The two members hold an object's neighbours; the owner of the list keeps the first and the last
+// object.
 template <class T, T* T::*Next, T* T::*Previous>
 struct TLinkedList {
 	static void Append(T*& first, T*& last, T& item) {
@@ -23,7 +24,8 @@ struct TLinkedList {
 	}
 };
 
-// A list that knows only its first object, for few objects or for who takes them from the front. False for an object that isn't in it.
+// Removes an object from a singly linked list; false if it isn't in it. This searches from the front, so keep such lists
+// short.
 template <class T>
 bool RemoveFromChain(T*& first, T& item, T* T::*next) {
 	T** link = &first;

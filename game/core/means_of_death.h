@@ -1,4 +1,4 @@
-// What a creature or thing was damaged or killed by.
+// The causes of damage and death.
 #pragma once
 
 #include "engine/named_value.h"
@@ -46,7 +46,7 @@
 
 enum MeansOfDeath : i32 { FOR_EACH_MEANS_OF_DEATH(ENUMERATOR) MOD_TOTAL };
 
-// Flags that ride in the upper bits of a means of death.
+// Flags in the upper bits of a means of death.
 enum MeansOfDeathFlags : i32 {
 	MODF_LEGSSHOT = 0x40000000,
 	MODF_DISMEMBER = 0x20000000,
@@ -80,9 +80,9 @@ const char* GetModName(i32 mod);
 // The number of a constant's name, compared exactly; MOD_TOTAL when there is none.
 i32 GetModByName(const char* name);
 
-// What kind of harm it is. The value must be free of MODF_ flags.
+// The kind of harm. The value must be free of MODF_ flags.
 bool IsBurningMod(i32 mod); // sets on fire
-bool IsFlameMod(i32 mod);   // burns, also without spreading
+bool IsFlameMod(i32 mod);   // burns, even if it doesn't set on fire
 bool IsHeavyHitMod(i32 mod);
 bool IsPiercingMod(i32 mod);
 bool IsExplosionMod(i32 mod);
@@ -91,5 +91,5 @@ bool IsBlastMod(i32 mod);
 bool IsBulletMod(i32 mod);
 
 static_assert(MOD_TOTAL == 39 && MOD_FLAMETHROWER == 37);
-// How likely a shot passes things that stop only some shots, 0 to 1.
+// How likely a shot passes through things that stop only some shots, 0 to 1.
 f32 GetRandomFirePassChance(i32 mod);

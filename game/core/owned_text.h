@@ -1,4 +1,4 @@
-// A text in the host's memory that its object owns.
+// A text in the host's memory that belongs to its object.
 #pragma once
 
 #include <cstring>
@@ -13,7 +13,7 @@ public:
 	COwnedText(const COwnedText&) = delete;
 	COwnedText& operator=(const COwnedText&) = delete;
 
-	// Replaces the text; false, and an empty one, without memory.
+	// Replaces the text. Without memory the text becomes empty, and the answer is false.
 	bool Set(std::string_view text, i32 tag) {
 		TaggedDelete(std::exchange(m_pszText, nullptr));
 		if (text.empty()) {

@@ -1,4 +1,4 @@
-// The parties that creatures belong to; who is whose enemy follows from them.
+// The parties of creatures, which decide who is whose enemy.
 #pragma once
 
 #include "engine/named_value.h"
@@ -7,14 +7,14 @@ enum EAIParty : i32 { EAP_UNKNOWN, EAP_NEUTRAL, EAP_PLAYER, EAP_REBEL, EAP_NAZI,
 
 inline constexpr const char* PARTY_NAMES[] = {"UnknowParty", "neutral", "player", "rebel", "nazi", "crazy", "civilian"};
 
-// Compared exactly; EAP_UNKNOWN for any other name.
+// Matches exactly; EAP_UNKNOWN for any other name.
 EAIParty GetPartyByName(const char* name);
 const char* GetPartyName(i32 party);
 
-// Nobody is the neutral party's friend or enemy, not even itself.
+// The neutral party has no friends and no enemies; its members aren't friends either.
 bool IsFriendParty(i32 a, i32 b);
 bool IsEnemyParty(i32 a, i32 b);
-// Tells developers who is whose friend and enemy.
+// Prints who is whose friend and enemy, for developers.
 void PrintPartyRelations();
 
 static_assert(std::size(PARTY_NAMES) == EAP_COUNT);

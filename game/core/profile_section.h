@@ -3,7 +3,7 @@
 
 #include "engine/game_import.h"
 
-// Ends the section on whatever way the function is left.
+// Ends the section however the function is left.
 class ProfileSection {
 public:
 	explicit ProfileSection(const char* label) { gm->ProfileBegin(label); }

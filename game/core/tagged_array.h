@@ -13,7 +13,7 @@ public:
 	TTaggedArray(const TTaggedArray&) = delete;
 	TTaggedArray& operator=(const TTaggedArray&) = delete;
 
-	// So many new objects in place of the old ones; false, with an empty array, without memory.
+	// Replaces the old objects by newCount new ones. Without memory the array becomes empty, and the answer is false.
 	bool Allocate(i32 newCount, i32 tag) {
 		Free();
 		if (newCount > 0) {

@@ -1,4 +1,4 @@
-// Objects in the host's memory, which is counted by tags (see engine/memory_manager.h).
+// Objects in the host's memory, which the host counts by tag (see engine/memory_manager.h).
 #pragma once
 
 #include <new>
@@ -7,10 +7,10 @@
 
 #include "engine/memory_manager.h"
 
-void* TaggedNew(size_t size, i32 tag); // null when the tag is full
+void* TaggedNew(size_t size, i32 tag); // null when the tag's memory is used up
 void TaggedDelete(void* block);
-// Replaces a text that its owner keeps in such memory; null leaves none. The old block is used again
-// when the new text is not longer, and without memory the owner has no text afterwards.
+// Replaces a text in such memory by a copy; null removes it. A new text that isn't longer reuses the old block. Without
+// memory the owner has no text afterwards.
 void AssignOwnedText(char*& owned, const char* text, i32 tag);
 void* LibAlloc(size_t size); // for the libraries that the module uses
 
@@ -21,8 +21,8 @@ T* MakeObject(i32 tag, Arguments&&... arguments) {
 	return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
 }
 
-// Deletes an object of MakeObject, also through a base class with a virtual destructor, and clears the
-// pointer before the destructor runs. Null is allowed.
+// Deletes an object made by MakeObject, also through a base class with a virtual destructor. Clears the pointer before the
+// destructor runs. Null is allowed.
 template <class T>
 void DeleteObject(T*& object) {
 	if (!object) {
@@ -37,7 +37,7 @@ void DeleteObject(T*& object) {
 	TaggedDelete(block);
 }
 
-// An array of new objects, for TaggedDelete; null without memory, and for a count of 0.
+// An array of new objects, to be deleted with TaggedDelete. Null without memory, and for a count of 0.
 template <class T>
 T* MakeArray(i32 tag, i32 count) {
 	static_assert(std::is_trivially_destructible_v<T>);

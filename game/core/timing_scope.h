@@ -3,7 +3,7 @@
 
 #include "game/core/game_clock.h"
 
-// From its beginning to its end.
+// Measures from construction to destruction.
 class CTimingScope {
 public:
 	explicit CTimingScope(const char* label) : m_Label(label) {}

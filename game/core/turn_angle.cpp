@@ -6,14 +6,14 @@
 #include "engine/stream/media.h"
 #include "game/core/random.h"
 
-// The same as WrapDegrees, but what is hardly beside 0 becomes 0.
+// Like WrapDegrees, but an angle very close to 0 becomes 0.
 static f32 Wrap(f32 angle) {
 	static constexpr f32 HARDLY = 0.0001f;
 	const f32 wrapped = WrapDegrees(angle);
 	return wrapped < HARDLY || wrapped >= 360 - HARDLY ? 0 : wrapped;
 }
 
-// To the target; none when both ways are equally long.
+// The shorter way to the target; none when both are equally long.
 static ETurnDirection GetShorterWay(f32 fromTarget) {
 	if (std::fabs(fromTarget) == 180) {
 		return ETD_NONE;
@@ -21,7 +21,7 @@ static ETurnDirection GetShorterWay(f32 fromTarget) {
 	return fromTarget > 180 || (fromTarget > -180 && fromTarget < 0) ? ETD_UP : ETD_DOWN;
 }
 
-// The shorter way wins, but for what the preference adds to it.
+// Takes the shorter way, after adding the preference.
 static ETurnDirection ChooseWay(const TTurnAngle& angle) {
 	static constexpr f32 FORCED = 180;
 	if (std::fabs(angle.velocity) >= FORCED) {

@@ -1,4 +1,4 @@
-// How far it is from one place of the level to another, through its rooms.
+// The distance between two places of the level, along its rooms.
 #pragma once
 
 #include "engine/types.h"

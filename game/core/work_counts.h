@@ -1,15 +1,15 @@
-// How often the game has done what costs most, since its library was loaded. Measures read it; nothing in the game goes by it.
+// Counts the game's most expensive operations since its library was loaded. Only benchmarks and tests read them.
 #pragma once
 
 #include "engine/types.h"
 
 struct TWorkCounts {
-	u64 sweeps = 0;        // through the level and its entities
-	u64 searches = 0;      // for ways
-	u64 floods = 0;        // of the graph around a node
-	u64 decisions = 0;     // of squads
-	u64 refusedEvents = 0; // because all records were in use
-	i32 mostEvents = 0;    // in use at a time
+	u64 sweeps = 0;        // traces through the level and its entities
+	u64 searches = 0;      // path searches
+	u64 floods = 0;        // searches of the graph around a node
+	u64 decisions = 0;     // decisions of squads
+	u64 refusedEvents = 0; // events that weren't sent because all records were in use
+	i32 mostEvents = 0;    // most events in use at the same time
 };
 
 inline TWorkCounts g_WorkCounts;

@@ -1,4 +1,4 @@
-// What an entity is: its making and its end, its names and words, and the answers of the base class.
+// What an entity is: how it is made and deleted, its names and words, and the default answers of the base class.
 #include "game/entities/entity.h"
 
 #include <algorithm>
@@ -141,7 +141,8 @@ void CEntity::FreeClientStamps() {
 
 void CEntity::SetOrigin(const QVec3& position) {
 	const QVec3 previous = std::exchange(origin, position);
-	// The limbs come along at once: else the box would reach from the old place to this one, and touch all in between.
+	// Tags and bones must move along at once. Otherwise the box would reach from the old place to the new one and touch
+	// everything in between.
 	m_nTagStamp = -1;
 	if (m_pTags) {
 		m_pTags->Move(position - previous);

@@ -2,11 +2,11 @@
 //
 // One more class of entities takes:
 // - a pair of files in the folder of its kind; the constructor sets m_dwType
-// - its type, a row of FOR_EACH_ENTITY_TYPE in entity_types.h, and the masks there to which it belongs. All thirty bits
-//   are in use: a new type has to replace one
+// - its type, a row of FOR_EACH_ENTITY_TYPE in entity_types.h, and the masks there that it belongs to. All thirty bits are
+//   in use, so a new type has to replace an old one
 // - its row in level/entity_factory.cpp
 // - its row in editors/host_tools/editor_interface_types.cpp, if the host's editor may make it
-// - its events, a row each in its EventTable, and what it must keep, in its Archive
+// - a row in its EventTable for each event, and in its Archive what saves must keep
 // - its heading and settings in data/ENTITIES.md
 #pragma once
 
@@ -34,16 +34,15 @@ struct TNavNode;
 struct TraceRequest;
 struct TWeaponStatusRecord;
 
-// The body box of creatures and projectiles that bring none of their own.
+// For creatures and projectiles whose model gives no body box.
 inline constexpr BBox DefaultBodyBox = {{-400, 0, -400}, {400, 400, 400}};
 
-// Players, creatures, vehicles, doors, items, physics objects and the rest derive from it. It carries
-// what all of them share: the state that the host shows to clients, identity, model, boxes, room,
-// flags, event queue and script variables, and the virtual operations through which the manager,
-// scripts, weapons and the AI use any entity without knowing its class.
+// Players, creatures, vehicles, doors, items, physics objects and the rest derive from it. It holds what they all share:
+// the state that the host shows to clients, identity, model, boxes, room, flags, event queue and script variables. Through
+// its virtual operations the manager, scripts, weapons and the AI use any entity without knowing its class.
 //
-// An entity is made by CEntityManager::Create, which gives it index, unique id and clock. It is never
-// deleted directly: Delete marks it, and the frame pass takes it out of the world later.
+// CEntityManager::Create makes an entity and gives it its index, unique id and clock. Never delete one directly: Delete
+// marks it, and the frame pass removes it later.
 class CEntity : public CSMObject, public CEntityState {
 public:
 	CEntity();
@@ -51,8 +50,8 @@ public:
 	CEntity(const CEntity&) = delete;
 	CEntity& operator=(const CEntity&) = delete;
 
-	// Entities live in the memory of the level, those of some classes in a pool of their own. Without
-	// memory "new" gives null.
+	// Most entities live in the level's memory, those of some classes in a pool of their own. "new" gives null when there
+	// is no memory.
 	static void* operator new(size_t size) noexcept;
 	static void operator delete(void* memory);
 
@@ -86,28 +85,28 @@ public:
 
 	// --- Settings and placing ---
 	virtual void ReadTriggerLink(CScript* script);
-	// Moves and turns the entity with the one it is linked to.
+	// Moves and turns the entity along with the one that it is linked to.
 	virtual void FollowLink();
-	// How much a crowded room wants to be rid of the entity; below 0 never.
+	// How readily a crowded room gives up the entity; below 0 never.
 	virtual f32 GetRemovalScore(CEntity* viewer, bool overcrowded) { return -1.0f; }
 	virtual void RequestRemoval() {}
 	virtual void SetOrigin(const QVec3& position);
 	virtual void SetEuler(const QEuler& euler) { angles = euler; }
 	virtual void SetGender(i32 gender) {} // 2 male, 1 female, 0 neither
 	virtual void SetName(const char* name, bool flag);
-	// Reads the settings of a map object; the level object is null for others.
+	// Reads the settings of a map object. The level object is null for other entities.
 	virtual void ReadPropertiesFromScript(CScript* settings, IModel* object);
 	// Replaces the model and runs its initserver lines.
 	virtual void RunInitServer(const TShortString& modelName);
 	virtual void CopyAppearance(CEntity* from) {}
-	// Tells that the position has jumped, for the movement code of creatures.
+	// Tells the movement code of creatures that the position has jumped.
 	virtual void NotifyPositionJump(i32 frames) {}
 	bool HasJumped() const { return (dwFlags & EF_TELEPORTED) && !(m_dwState2 & ESB2_JUMP_SHOWN); }
 	virtual void SetControllerTag(i32 controller, i32 tag);
 	virtual void SetControllerAngles(i32 controller, f32 a, f32 b, f32 c);
 	virtual void SetMaxHitPoints(f32 points) {}
 	virtual void SetViewAngles(const QEuler& euler) { angles = euler; }
-	// Lays out the data that clients need beside the entity state; answers its size.
+	// Prepares the data that clients need beside the entity state, and returns its size.
 	virtual i32 GetExtraClientData(void** data, bool full) { return 0; }
 	virtual i32 ReadPhysicShadow(CScript* settings, const char* name);
 	virtual CEntity* GetAnimStateOwner() { return this; }
@@ -163,7 +162,7 @@ public:
 	virtual CPhysicShadow* GetMover() { return nullptr; }
 	virtual CAIProjectileInfo* GetProjectileInfo() { return nullptr; }
 	virtual CAIItemInfo* GetItemInfo() { return nullptr; }
-	// MODF_ bits of a hit there, for the means of death.
+	// The MODF_ bits that a hit at this place adds to the means of death.
 	virtual i32 GetHitZoneModFlags(const QVec3& point, i32 zone) { return 0; }
 	virtual CEntity* GetTableEntity() { return this; }
 	virtual CEntity* GetPhysicEntity() { return this; }
@@ -181,10 +180,10 @@ public:
 	virtual bool GetTagMatrix(i32 tag, QMatrix4& out, bool fromModel);
 	virtual bool GetTagMatrixByName(const char* tag, QMatrix4& out, bool fromModel);
 	virtual f32 GetStillTime() { return 0.0f; }
-	// Puts the entities that must run with this one into the frame pass; answers how many.
+	// Adds the entities that must run together with this one to the frame pass, and returns their number.
 	virtual i32 AddLinkedToFramePass();
 	virtual void TraceAgainst(TraceRequest& request);
-	// Encloses whatever that may find in the way, as the entity stands now: who replaces one replaces the other.
+	// Encloses everything that TraceAgainst can hit, as the entity stands now. Override both together.
 	virtual BBox GetTraceBounds();
 
 	// --- Ammunition, life, touching ---
@@ -206,7 +205,7 @@ public:
 	virtual void LeaveDoorArea(CEntity* door) {}
 	virtual void SetCompasMark(i32 kind) {}
 	virtual bool IsDetached() { return true; }
-	// Walks the points that others may aim at: -1 starts, and -1 comes back after the last.
+	// Iterates over the points that others may aim at: start with -1, and stop when -1 comes back.
 	virtual void NextTargetPoint(i32* iterator) { *iterator = *iterator == -1 ? 0 : -1; }
 	virtual void GetOrigin(QVec3& out, i32 point) { out = origin; }
 	virtual void ArchiveIdentity(CMedia& media);
@@ -231,10 +230,10 @@ public:
 	// The name, or "UNNAMED".
 	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
 	const char* GetRoomName();
-	i32 GetClientNum() const; // NO_CLIENT when the entity is no client's body
+	i32 GetClientNum() const; // NO_CLIENT when the entity isn't a client's body
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
-	// The frame in which that client was sent the entity last, or -1.
+	// The last frame in which the entity was sent to that client, or -1.
 	i32 GetClientStamp(i32 client) const { return client >= 0 && client < m_nClientStamps ? m_pClientStamps[client] : -1; }
 	void SetClientStamp(i32 client, i32 frame) {
 		if (client >= 0 && (client < m_nClientStamps || MakeClientStamps(client + 1))) {
@@ -242,15 +241,15 @@ public:
 		}
 	}
 
-	// The node of the navigation graph where it stands, looked for once in an AI frame.
+	// The node of the navigation graph where the entity stands. Searched at most once in an AI frame.
 	TNavNode* GetFrameNode();
 
 	// --- Appearance and surface ---
 	void SetTexBits(i32 bits);
 	void SetPhysicSurface(i32 surfaceWord);
-	// By its name in the surfaces file. The collision bits are gone then.
+	// Sets the material by its name in the surfaces file, which clears the collision bits.
 	void SetMaterial(const char* name);
-	// The physics part of the entity, or null; for contacts only that of ordinary entities.
+	// The physics part of the entity, or null. For contacts only ordinary entities have one.
 	CPhysicBase* GetPhysicObject();
 	CPhysicBase* GetContactObject();
 
@@ -264,30 +263,29 @@ public:
 	void UpdateRoom(const QVec3& previousOrigin);
 
 	// --- Frame steps ---
-	// Gives the channel records to the model once a frame. With copy set, the next frame's lines count
-	// from here.
+	// Gives the channel records to the model, once in a frame. With copy set, the next frame's lines count from here.
 	void UpdateAnimStates(bool copy);
 	// Moves the model's animation on to the present time; for the updates of derived classes.
 	void AdvanceModel();
-	// Whoever looks at the record after the pass sees a new state.
+	// Marks the channel records as changed, for readers after the frame pass.
 	void MarkAnimationChanged();
-	// Turns the lines of the animation frames that have passed since into events.
+	// Turns the lines of the animation frames that have passed since the last call into events.
 	void PostAnimationEvents();
 	void UpdateMoveSignal(bool toAI);
 	void TouchTriggers(const BBox& oldBox, const BBox& newBox);
 	void TouchTriggersStatic();
-	// Triggers and door areas forget the entity in the next frame. Whatever leaves the world calls this, whether it is
-	// deleted, hidden or kept for later.
+	// Makes triggers and door areas forget the entity in the next frame. Call it for everything that leaves the world,
+	// whether it is deleted, hidden or stored for later.
 	void LeaveTriggers();
-	// Lets the triggers and door areas around the entity look anew at who stands in them.
+	// Makes the triggers and door areas around the entity check again who stands in them.
 	void RescanTriggers();
 
 	// --- Model parts, tags and links ---
-	// A model of the level itself, which the host animates; others come from files and are shared.
+	// True for a model of the level itself, which the host animates. Other models come from files and are shared.
 	bool HasLevelModel() const;
-	// Models from files are shared: to be called before the model is posed, or its animation changed.
+	// Models from files are shared, so call this before you pose the model or change its animation.
 	void ClaimModel();
-	// Leaves the model: to be called before the entity gets another one.
+	// Detaches the entity from its model. Call this before it gets another one.
 	void ReleaseModel();
 	void InitTagArray();
 	void GetTagPos(QVec3& out, const char* tag, bool fromModel);
@@ -301,20 +299,20 @@ public:
 
 	// --- Geometry and sight ---
 	void SetLocalBox(const BBox& box);
-	// For who has already found the place, like physics or a model of the level: writes it, and no more. SetOrigin also
-	// looks for the room and takes the body along.
+	// Only writes the place. Use it when the place is already known to be right, as for physics and models of the level.
+	// SetOrigin also finds the room and takes the body along.
 	void PutAt(const QVec3& position, const QEuler& euler, const BBox& box);
-	// To be called when place, size, model or flags have changed: the world box is computed when it is asked for next.
+	// Call this when place, size, model or flags have changed. The world box is computed again when it is next needed.
 	void DropWorldBox();
-	// For a move after which the world box shall stay as it is.
+	// For a move after which the world box shall stay valid.
 	void RenewTraceBox();
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
-	// Encloses the model's box, however the entity turns; only with a model object.
+	// Encloses the model's box at every possible angle. Needs a model object.
 	BBox GetModelReach();
-	// Brings m_vModelOrigin and m_mModelAxes to where the model stands; only with a model object.
+	// Updates m_vModelOrigin and m_mModelAxes from the model's place. Needs a model object.
 	void UpdateModelAxes();
 	f32 GetDistanceTo(i32 entityIndex);
-	// GetNearestNode, which is asked once in an AI frame.
+	// The result of GetNearestNode, which is computed once in an AI frame.
 	TNavNode* GetNearestNodeCached();
 	void OccupyNodes();
 	f32 GetDirAngle(i32 target, f32 yawOffset);
@@ -325,11 +323,11 @@ public:
 	void PlaySound(i32 channel, i32 sound);
 	void SendEffect(i32 code, i32 value);
 	void SetAnim(const char* name, i32 channel);
-	// Starts an animation by its number, or pauses; the control word is that of IModel::SetAnimation.
+	// Starts the animation with this number, or pauses. The control word is that of IModel::SetAnimation.
 	void AnimControl(i32 animation, u32 control);
 	void SetHidden(bool hide);
 	void SetFlags(bool set, u32 bits);
-	// Sets EF_HIDDEN, and tells the triggers in which it stands.
+	// Sets EF_HIDDEN, and tells the triggers that the entity stands in.
 	void HideInPlace(bool hide);
 	void SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber);
 	void SetLoopTimer(i32 time);
@@ -373,25 +371,25 @@ public:
 	f32 m_fWorldRadius = 0;
 	f32 m_qBoneController[2][4] = {{0, 0, 0, 1}, {0, 0, 0, 1}};
 	u32 m_dwScriptCallbacks = 0;
-	QVec3 m_vSaved;                     // where the nearest node was searched last
-	TNavNode* m_pNearestNode = nullptr; // of the last search
+	QVec3 m_vSaved;                     // where the nearest node was last searched for
+	TNavNode* m_pNearestNode = nullptr; // result of that search
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
 	TClientRecord* m_pClientRecord = nullptr;
-	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground: traces with the skip flag leave it out
+	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground; traces with the skip flag ignore it
 	QVec3 m_vViewOrigin;
 	QEuler m_aViewAngles;
-	i32 m_nGatherStamp = -1; // frame in which the pass took it in last
+	i32 m_nGatherStamp = -1; // frame in which the pass last took the entity in
 	CEntity* m_pUpdateLink = nullptr;
 	CEntity* m_pModelLink = nullptr;
 	i32 m_nWakeRecord = -1;
-	i32 m_nBoxPlace = -1; // in CEntityBoxes, while it is linked to a room
+	i32 m_nBoxPlace = -1; // place in CEntityBoxes, while the entity is linked to a room
 	CEntity* m_pTypeNext = nullptr;
 	CEntity* m_pTypePrev = nullptr;
 	TEntityRef m_Owner; // the entity of the level model's parent
 	CEntity* m_pRoomPrev = nullptr;
 	i32 m_nListRoom = -1;
-	QVec3 m_vProbePoint; // set by the constructor to the largest floats
+	QVec3 m_vProbePoint; // the constructor sets it to the largest floats
 	QVec3 m_mModelAxes[3];
 	QVec3 m_vModelOrigin;
 	BBox* m_pWorldBox = &m_WorldBox;
@@ -407,7 +405,7 @@ public:
 	char* m_pszPropertyText = nullptr;
 
 protected:
-	// For classes whose GetWorldBox is not the local box at the origin: keeps the box as that of this frame.
+	// For classes whose GetWorldBox isn't the local box at the origin: keeps the box for the rest of this frame.
 	BBox* TakeWorldBox(const BBox& box);
 
 	// --- Event handlers, in the order of their ids ---

@@ -1,5 +1,5 @@
-// Saving and loading an entity. Derived classes mark their own name, call CEntity::Archive, and go on
-// with what they have themselves.
+// Saving and loading an entity. A derived class marks its own name, calls CEntity::Archive, and then archives its own
+// values.
 #include "engine/game_import.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
@@ -79,7 +79,7 @@ void CEntity::ArchiveName(CMedia& media) {
 	TaggedDelete(name);
 }
 
-// Brings back what saves don't hold of the entity's model and client.
+// Restores the parts of the entity's model and client that saves don't hold.
 void CEntity::RestoreModel() {
 	static constexpr i32 NONE = -1;
 	m_pModel = nModel != NONE ? gm->pWorld->GetModel(nModel) : nullptr;
@@ -142,7 +142,7 @@ void CEntity::Archive(CMedia& media) {
 	ArchiveRef(m_Link, media);
 	media.Archive(m_LinkTag);
 
-	// Only the first client's: several can't save.
+	// Only the first client has a stamp here, because games of several players can't be saved.
 	i32 clientStamp = GetClientStamp(0);
 	media.ArchiveUnsigned(clientStamp);
 	SetClientStamp(0, clientStamp);
@@ -160,7 +160,7 @@ void CEntity::Archive(CMedia& media) {
 		RestoreModel();
 	}
 
-	// Every entity of the save exists by now, so that all pointers find theirs.
+	// Every entity of the save exists by now, so all pointers can be resolved.
 	g_pEM->ArchiveEntityPtr(m_pRoomNext, media);
 	g_pEM->ArchiveEntityPtr(m_pRoomPrev, media);
 	media.Archive(m_mModelAxes);
@@ -183,9 +183,9 @@ void CEntity::Archive(CMedia& media) {
 		return;
 	}
 	if (m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
-		PoseModel(); // as the stamp says
+		PoseModel(); // the stamp says that the tags are posed
 	}
-	// A removal that had begun is given time to end.
+	// An entity that was about to be removed gets some time before that goes on.
 	static constexpr i32 REMOVAL_DELAY = 20000;
 	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1) {
 		m_dwDeleteTime += REMOVAL_DELAY;

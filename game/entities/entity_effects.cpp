@@ -1,4 +1,4 @@
-// The event handlers whose work players see or hear: effects, blood, and records for their clients.
+// Event handlers that players see or hear: effects, blood, and messages to clients.
 #include <cstring>
 
 #include "engine/client_effects.h"
@@ -22,7 +22,7 @@
 #include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/radius_damage.h"
 
-// Effects of an entity that travel as its own message.
+// Effects that travel as a message of the entity's own.
 enum EntityEffectCode : i32 { EEC_SETEFFECT = 19, EEC_FX_CODE_CHANGED = 72 };
 
 static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
@@ -41,7 +41,7 @@ static void SetFXCode(CEntity& entity, u32 code) {
 	entity.dwFlags = (entity.dwFlags & ~EF_FX_CODE_MASK) | code << EF_FX_CODE_SHIFT;
 }
 
-// -1 also without a manager.
+// Also -1 without a manager.
 static i32 GetEffectId(const char* name) {
 	return g_pEffMgr ? g_pEffMgr->GetEffectId(name) : -1;
 }
@@ -120,7 +120,7 @@ void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 
 }
 
 void CEntity::SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
-	static constexpr u8 KIND_ON_CAMERA = 2; // spatters who is that close
+	static constexpr u8 KIND_ON_CAMERA = 2; // spatters the screens of players this close
 	ClientFXRecord blood = MakeRecord(dwNumber, EFX_BLOOD, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS);
 	blood.info = kind;
 	blood.origin = direction;
@@ -180,8 +180,8 @@ void CEntity::EH_DipictInHUD(CEvent* event) {
 
 // --- Effects of the effects manager
 
-// Both animation channels bring the lines of their frames; the argument, if it is there, names the one
-// that counts: 0 the first, 1 the second.
+// A line in an animation frame arrives once for each of the two channels. The optional argument names the channel that
+// counts: 0 the first, 1 the second.
 static bool ComesFromOtherChannel(const CEvent& event, i32 argument) {
 	if (event.args.count <= argument) {
 		return false;
@@ -226,7 +226,7 @@ void CEntity::EH_CastEffect(CEvent* event) {
 		gm->Printf("[CastEffect]: Can't create effect \"%s\"", name);
 		return;
 	}
-	// Lines of models and state-machine scripts have their keyword here; it tells how the effect is cast.
+	// In lines of models and state-machine scripts the keyword stands here; it tells how the effect is cast.
 	const std::string_view mode = args.GetString(0);
 	if (mode == "casteffect") {
 		g_pEffMgr->CreateEffect(effect, this);
@@ -287,7 +287,7 @@ void CEntity::EH_StopEffect(CEvent* event) {
 // --- The torpedo that a model carries at one of its tags
 
 static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
-	static constexpr f32 FORCE = 5000.0f; // damage, radius and push alike
+	static constexpr f32 FORCE = 5000.0f; // for damage, radius and push
 	static constexpr f32 LIFETIME = 30.0f;
 	torpedo.m_Info.m_nKind = EPK_TORPEDO;
 	torpedo.m_Info.m_fRadius = FORCE;

@@ -1,6 +1,5 @@
-// What every entity answers to events. An event that was made from a line of text holds its own keyword
-// as argument 0, so most handlers read from argument 1 on; those of events that only scripts and code
-// send read from 0 on.
+// How entities answer the events that all of them know. An event made from a line of text holds its own keyword as argument
+// 0, so most handlers read from argument 1 on. Handlers of events that only scripts and code send read from 0 on.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -81,7 +80,7 @@ static CEntity* FindEntity(const char* name) {
 	return g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(name));
 }
 
-// With two channels the same line stands in the frames of both; it counts once.
+// With two channels the same line stands in the frames of both, but it may count only once.
 static bool IsRepeatedByOtherChannel(const CEntity& entity, const CEvent& event) {
 	return (entity.dwFlags & EF_TWO_CHANNELS) && (event.source & EVS_CHANNEL_ONE);
 }
@@ -105,7 +104,7 @@ void CEntity::EH_PrecacheSound(CEvent* event) {
 	g_CommonSoundCache.Precache(event->args.GetString(1));
 }
 
-// A running timer is kept.
+// A timer that is running already is kept.
 void CEntity::SetLoopTimer(i32 time) {
 	static constexpr u32 NONE = 0xFFFFFFFF;
 	if (m_dwLoopTimer == NONE || u32(time) == NONE) {
@@ -123,7 +122,7 @@ void CEntity::EH_Loopsound(CEvent* event) {
 			g_pEM->AddEntityToLists(this, RLB_PVS);
 		}
 	} else if (event->args.count > 2) {
-		// The first update behind that time ends it.
+		// The first update after that time ends it.
 		const u32 delay = u32(event->args.GetInt(2));
 		SetLoopTimer(i32(GetGameTime() + delay));
 		g_pEM->WakeEntity(this, i32(delay + 1));
@@ -173,7 +172,7 @@ void CEntity::SetHidden(bool hide) {
 	SetBits(dwRenderFlags, ERF_DRAWN, !hide);
 }
 
-// The rooms count their entities by these flags.
+// Rooms count their entities by these flags, so the entity must be counted anew.
 void CEntity::SetFlags(bool set, u32 bits) {
 	g_pEM->UnlinkFromRoomLists(this);
 	SetBits(dwFlags, bits, set);
@@ -195,7 +194,7 @@ void CEntity::EH_Hide(CEvent* event) {
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	SetHidden(hide);
 	HideInPlace(hide);
-	g_pEM->WakeEntity(this, 1); // physics hears of it in the update, also where nobody sees it
+	g_pEM->WakeEntity(this, 1); // the update tells physics, and must run even where nobody sees the entity
 }
 
 void CEntity::EH_Solid(CEvent* event) {
@@ -325,7 +324,7 @@ void CEntity::EH_LinkEntity(CEvent* event) {
 	}
 	follower->m_Link = GetRef();
 	follower->m_LinkTag.Set(event->args.GetString(1));
-	g_pEM->WakeEntity(follower, 0); // to follow even where nobody sees it
+	g_pEM->WakeEntity(follower, 0); // the follower must run even where nobody sees it
 }
 
 // --- Scripts
@@ -347,7 +346,8 @@ void CEntity::EH_LuaEventUse(CEvent* event) {
 		{"death", SCB_MOUNTCHECK},
 	};
 	m_dwScriptCallbacks = 0;
-	// Also argument 0: scripts put the first word there, and a line's keyword complains about itself.
+	// Argument 0 counts too: scripts put the first word there. In a settings line it is the keyword, which only causes a
+	// warning.
 	for (i32 i = 0; i < event->args.count; i++) {
 		const char* word = event->args.GetString(i);
 		const auto* callback =
@@ -409,7 +409,7 @@ void CEntity::EH_SetEntityName(CEvent* event) {
 	SetName(name, false);
 }
 
-// What is part of another entity stays with it.
+// An entity that is part of another one stays with it.
 void CEntity::EH_Delete(CEvent* event) {
 	if (!m_Owner.Get()) {
 		Delete();
@@ -420,7 +420,7 @@ void CEntity::EH_Unfreeze(CEvent* event) {
 	g_pEM->WakeEntity(this, event->args.GetInt(0));
 }
 
-// Known to every entity, but only some classes do something.
+// Every entity knows this event, but only some classes do something.
 void CEntity::EH_Shoot(CEvent* event) {}
 void CEntity::EH_Autorotate(CEvent* event) {}
 void CEntity::EH_SetUpdateInterval(CEvent* event) {}

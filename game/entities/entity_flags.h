@@ -1,5 +1,5 @@
-// The flag words of every entity: dwFlags and dwRenderFlags travel to the clients, m_dwState and
-// m_dwState2 stay on the server.
+// The flag words of every entity. dwFlags and dwRenderFlags are sent to the clients; m_dwState and m_dwState2 stay on the
+// server.
 #pragma once
 
 #include "engine/types.h"
@@ -12,15 +12,15 @@ enum EntityFlags : u32 {
 	EF_NO_MODEL_ANIMATION = 0x1000, // no model object, or a model without animations
 	EF_TWO_CHANNELS = 0x2000,
 	EF_SPEED_BOOST = 0x4000,
-	EF_TEAMMATE = 0x8000, // only in the copies for clients
+	EF_TEAMMATE = 0x8000, // only in the copies that are sent to clients
 	EF_HELP_FRAME = 0x80000,
 	EF_NO_MODEL_BOX = 0x100000,   // traced and drawn by the world box
 	EF_CONTROLLED_PWS = 0x200000, // the model is placed from origin and angles every frame
-	EF_PHYSIC = 0x400000,         // moved by physics; the clients know what it means
+	EF_PHYSIC = 0x400000,         // moved by physics; the clients know how to treat that
 	EF_FILTERED = 0x800000,       // written by the client entity filter
 	EF_EXTRA_CLIENT_DATA = 0x4000000,
 	EF_NO_RENDER = 0x1000000,
-	EF_OWN_VIEW = 0x2000000,     // only in the copies for clients
+	EF_OWN_VIEW = 0x2000000,     // only in the copies that are sent to clients
 	EF_TELEPORTED = 0x8000000,   // moved by a teleport this frame: no velocity
 	EF_EVENTS_ONLY = 0x10000000, // processes its queue but does not update
 	EF_HIDDEN = 0x20000000,
@@ -33,7 +33,7 @@ enum EntityRenderFlags : u32 {
 	ERF_TEXTURE_MASK = 0x3C, // texture variant 0 to 15
 	ERF_TEXTURE_SHIFT = 2,
 	ERF_ALWAYS_BLINKING = 0x80,
-	ERF_CARRIED = 0x100, // by a telekinetic storm
+	ERF_CARRIED = 0x100, // carried by a telekinetic storm
 	ERF_NO_SHADOW = 0x8000,
 };
 
@@ -53,14 +53,14 @@ enum EntityStateBits : u32 {
 	ESB_ROOM_NOT_TRACKED = 0x1000,
 	ESB_INVULNERABLE = 0x2000,
 	ESB_FROM_SCRIPT = 0x4000,     // created by a level script
-	ESB_WORLD_BOX_VALID = 0x8000, // for this frame; only DropWorldBox may take it away
+	ESB_WORLD_BOX_VALID = 0x8000, // valid for this frame; only DropWorldBox may clear it
 	ESB_PLAYERS_ONLY = 0x10000,   // door for players only
 	ESB_LEVEL_MODEL = 0x20000,    // the host animates the model itself
 	ESB_DAMAGED = 0x40000,
 	ESB_CHANGED_BY_EVENT = 0x80000, // hidden or solidity changed by an event
 	ESB_MODEL_AXES_VALID = 0x100000,
 	ESB_DELETED = 0x200000,         // dead or deleted
-	ESB_CHANNELS_PUSHED = 0x400000, // for this frame
+	ESB_CHANNELS_PUSHED = 0x400000, // valid for this frame
 	ESB_TRACE_WATER = 0x800000,
 	ESB_ALWAYS_BLINKING = 0x1000000,
 	ESB_FILTER = 0x2000000, // read by the client entity filter
@@ -79,7 +79,7 @@ enum EntityStateBits2 : u32 {
 	ESB2_JUMP_SHOWN = 0x10, // EF_TELEPORTED is for the clients only: nothing has moved
 };
 
-// The five category lists of a room that an entity may stand in (m_dwListMask).
+// The five category lists of a room (m_dwListMask).
 enum RoomListBits : u32 {
 	RLB_SHOOTABLE = 1,
 	RLB_PVS = 2,

@@ -1,4 +1,4 @@
-// Where an entity is and how far from others, and its debug drawing.
+// Where an entity is and how far it is from others; also its debug drawing.
 #include <algorithm>
 #include <cfloat>
 

@@ -1,11 +1,11 @@
-// A list of entities that a caller keeps on its stack for spatial queries.
+// A list of entities for the results of spatial queries, kept on the caller's stack.
 #pragma once
 
 #include "engine/types.h"
 
 class CEntity;
 
-// Queries may count more matches than the list holds: loop over the list's own count.
+// A query may count more matches than the list holds, so loop over the list's own count.
 struct TEntityList {
 	static constexpr i32 CAPACITY = 256;
 	CEntity* entities[CAPACITY];

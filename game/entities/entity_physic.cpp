@@ -1,4 +1,4 @@
-// Which part of an entity the physics library knows.
+// The part of an entity that physics knows.
 #include "game/creatures/monster.h"
 #include "game/objects/breakable.h"
 #include "game/objects/custom.h"

@@ -1,16 +1,16 @@
-// Memory for the entities of classes that exist only in a fixed number.
+// Memory for classes of entities that exist only in a fixed number.
 #pragma once
 
 #include "engine/types.h"
 
-// The memory given back last is handed out next; after Relink the slots come in their order. A class
-// uses it in its operators new and delete, so that nobody else needs to know.
+// The slot freed last is taken next; after Relink the lowest comes first. A class uses the pool in its operators new and
+// delete, so that nobody else needs to know about it.
 template <class Entity, i32 CAPACITY>
 class EntityPool {
 public:
 	EntityPool() { Relink(); }
 
-	// Makes every slot free; no entity of the pool may live then.
+	// Frees every slot; no entity of the pool may exist at that time.
 	void Relink() {
 		for (i32 slot = 0; slot < CAPACITY; slot++) {
 			m_NextFree[slot] = slot + 1;
@@ -35,7 +35,7 @@ public:
 		m_nFreeHead = slot;
 	}
 
-	// The living entities in the order of their slots: null begins, and null comes back at the end.
+	// Iterates over the living entities in the order of their slots: start with null, and stop when null comes back.
 	Entity* GetNext(const Entity* previous) {
 		i32 slot = previous ? i32(reinterpret_cast<const Slot*>(previous) - m_Slots) + 1 : 0;
 		while (slot < CAPACITY && m_NextFree[slot] != IN_USE) {

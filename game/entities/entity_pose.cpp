@@ -1,14 +1,14 @@
-// The pose of an entity's model in a frame, in this order:
+// How an entity's model gets its pose in a frame:
 //   1. PushModelState        the pass hands places and animations of the level's models to the host
 //   2. SendFrameModels       the host poses them
 //   3. PostAnimationEvents   the lines of the animation frames that have passed since become events
-//   4. Update                keeps the channel records, from which the next frame's lines count,
-//      PreUpdate             and poses bones and tags for who asks for all of them
-//   5. UpdateAnimStates      gives the channel records to the model, once, when somebody needs it posed
-//   6. PrepareAnimation      before events start another animation
-//   7. AdvanceModel          the updates of derived classes move the animation on to the present time
-//   8. MarkAnimationChanged  after the pass the clients find a new record
-// Models from files are one object for all entities that use them: ClaimModel makes it this one's before each use.
+//   4. Update                copies the channel records, from which the next frame's lines count
+//      PreUpdate             and poses the bones and tags if all of them are needed
+//   5. UpdateAnimStates      gives the channel records to the model, once, when its pose is needed
+//   6. PrepareAnimation      is called before events start another animation
+//   7. AdvanceModel          is called by derived classes, and moves the animation on to the present time
+//   8. MarkAnimationChanged  tells the clients after the pass that the record is new
+// All entities with the same model file share one model object. Call ClaimModel before each use to make it this entity's.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/model.h"
@@ -21,7 +21,7 @@
 
 // --- Models of the level, which the host poses
 
-// Lets the host pose the models that it animates itself or that follow their entity.
+// Gives the host the models that it has to pose: those that it animates itself, and those that follow their entity.
 void CEntityManager::PushModelState(CEntity* entity) {
 	const bool controlled = entity->dwFlags & EF_CONTROLLED_PWS;
 	entity->DropWorldBox();
@@ -39,7 +39,7 @@ void CEntityManager::PushModelState(CEntity* entity) {
 		entity->m_pModel->SetAnimState(&entity->channels[0], 0);
 		entity->m_dwState |= ESB_CHANNELS_PUSHED;
 	}
-	// A null would end the list.
+	// The list of models must not contain null, which would end it.
 	IModel* model = gm->pWorld->GetModel(entity->nModel);
 	if (model && m_nFrameModels < MAX_ENTITIES) {
 		m_FrameModels[m_nFrameModels++] = model;
@@ -53,7 +53,7 @@ void CEntityManager::SendFrameModels() {
 	gm->pWorld->SetFrameModels(m_FrameModels);
 }
 
-// Whoever looks at the record after the pass sees a new state.
+// Marks the channel records as changed, for readers after the frame pass.
 void CEntity::MarkAnimationChanged() {
 	if ((m_dwState & (ESB_LEVEL_MODEL | ESB_DELETED)) == ESB_LEVEL_MODEL) {
 		channels[0].changed = 1;
@@ -68,8 +68,7 @@ static void ResetBones(IModel& model) {
 	}
 }
 
-// Whoever uses the model binds his records to it. What the last user has posed and turned is of no use
-// to this one.
+// Binds this entity's records to the shared model. What its last user posed and turned is worthless for this one.
 void CEntity::ClaimModel() {
 	if (!m_pModel || HasLevelModel()) {
 		return;
@@ -120,7 +119,7 @@ void CEntity::PreUpdate() {
 void CEntity::UpdateModelAxes() {
 	QEuler turn = angles;
 	if (!HasLevelModel()) {
-		// Entities with the same model file share its object, which stands where its last user was.
+		// Entities with the same model file share its object, which still stands where its last user was.
 		m_vModelOrigin = origin;
 	} else if (m_dwState & ESB_MODEL_AXES_VALID) {
 		return;
@@ -184,7 +183,7 @@ static void PostFrameLines(CEntity& entity, IModel& model, const TAnimChannelSta
 	for (i32 i = 0; i < lines.count; i++) {
 		EventPtr event = NewEventFromLine(lines.lines[i], source);
 		if (!event) {
-			return; // the pool is empty: the frame's other lines are lost
+			return; // the pool is empty, so the frame's other lines are lost
 		}
 		entity.Send(std::move(event));
 	}

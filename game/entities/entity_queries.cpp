@@ -12,7 +12,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
 
-// Once the level is complete: a level model that hangs on another one belongs to that one's entity.
+// Called when the level is complete. A level model that is attached to another one belongs to the other one's entity.
 void CEntity::PostInitialize() {
 	IModel* parent = HasLevelModel() && m_pModel ? m_pModel->GetParent() : nullptr;
 	if (!parent) {
@@ -30,7 +30,7 @@ static QVec3 CentreOf(CEntity& entity) {
 	return entity.origin + offset;
 }
 
-// Whether nothing but the target itself stands between the two points.
+// True when nothing but the target itself stands between the two points.
 static bool IsWayFree(CEntity& from, const CEntity& target, const QVec3& start, const QVec3& end, const BBox& box) {
 	static constexpr i32 SEE = 1;
 	TraceResult result{};
@@ -95,7 +95,7 @@ TNavNode* CEntity::GetFrameNode() {
 	return m_pNearestNode && m_nNearestNodeStamp == g_nAIFrame ? m_pNearestNode : GetNearestNode();
 }
 
-// --- Sound and animation, as editors set and show them
+// --- Sound and animation, as the editors set and show them
 
 bool CEntity::SetLoopSound(const char* name) {
 	nLoopSound = -1;
@@ -125,7 +125,7 @@ const char* CEntity::GetModelName() {
 
 // --- The state machine
 
-// A machine that has ended may have left its thread to another one.
+// The thread of a machine that has ended may be in use by another machine.
 static bool IsThreadOf(const CEntity& entity) {
 	return g_pSMScheduler && g_pSMScheduler->IsThreadOfEntity(entity.m_nStateMachineThread, entity.dwNumber);
 }

@@ -1,5 +1,4 @@
-// The settings of an entity: from the properties of its level object, from a script's table, and the
-// change of its model.
+// The settings of an entity, from the properties of its level object or from a script's table, and changes of its model.
 #include "game/entities/entity_settings.h"
 
 #include <string>
@@ -33,7 +32,7 @@ static TShortString ReadQuoted(CScript& settings) {
 	return settings.ReadQuoted(text, '\'');
 }
 
-// A name that may stand with or without its apostrophes.
+// Reads a name, with or without apostrophes.
 static TShortString ReadName(CScript& settings) {
 	TShortString text;
 	return settings.ReadString(text, true);
@@ -47,14 +46,14 @@ namespace {
 
 struct Setting {
 	const char* keyword;
-	const char* otherKeyword; // means the same; may be null
+	const char* otherKeyword; // a synonym, or null
 	void (*apply)(CEntity& entity, CScript& settings);
 };
 
 } // namespace
 
-// The keywords are looked for in this order, wherever they stand in the text: of two that contradict
-// each other the later row wins.
+// The keywords are looked up in this order, wherever they stand in the text. When two contradict each other, the later row
+// wins.
 static constexpr Setting SETTINGS_BEFORE_MODEL[] = {
 	{"solid", nullptr, [](CEntity& entity, CScript&) { entity.dwFlags &= ~EF_NOT_SOLID; }},
 	{"nopvsupdate", nullptr, [](CEntity& entity, CScript&) { g_pEM->RemoveEntityFromLists(&entity, RLB_PVS); }},
@@ -72,7 +71,7 @@ static constexpr Setting SETTINGS_BEFORE_MODEL[] = {
 	{"noshadow", nullptr, [](CEntity& entity, CScript&) { entity.dwRenderFlags |= ERF_NO_SHADOW; }},
 	{"sound", nullptr,
      [](CEntity& entity, CScript& settings) {
-		 if (entity.m_dwType != ET_SOUND) { // sounds read it themselves
+		 if (entity.m_dwType != ET_SOUND) { // sounds read this keyword themselves
 			 entity.SetLoopSound(ReadName(settings).text);
 		 }
 	 }},
@@ -116,8 +115,8 @@ static void RegisterModelFile(CEntity& entity, const char* name) {
 	entity.m_pModel = gm->pWorld->GetModel(entity.nModel);
 }
 
-// From the settings' "model" line; the place comes from the level object, if there is one. False when
-// that stands in no room.
+// Reads the model that the "model" line names. The place comes from the level object, if there is one. False when the place
+// is in no room.
 static bool ReadModel(CEntity& entity, CScript& settings, IModel* object) {
 	const TShortString name = ReadQuoted(settings);
 	im->Checkpoint("before gm->pCM->RegisterModel( '%s' );", name.text);
@@ -139,7 +138,7 @@ static bool ReadModel(CEntity& entity, CScript& settings, IModel* object) {
 	return true;
 }
 
-// The class has given the entity a model of the level. That tells all the rest: name, place, box, room.
+// The class has given the entity a model of the level, which determines everything else: name, place, box and room.
 static void TakeLevelModel(CEntity& entity, CScript& settings) {
 	IModel& model = *entity.m_pModel;
 	ResName id;
@@ -176,7 +175,7 @@ static void PlaceOnGround(CEntity& entity) {
 	}
 }
 
-// What depends on which model it is, and whether it can move.
+// Sets what depends on the model, and on whether it can move.
 static void SettleModel(CEntity& entity) {
 	if (!entity.m_pModel || entity.m_pModel->GetPartCount(0) == 0) {
 		entity.dwFlags |= EF_NO_MODEL_ANIMATION;
@@ -209,7 +208,7 @@ void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void ReadModelSetting(CEntity& entity, const char* file) {
-	MUST(!entity.m_pModel); // it would pass for one of the level
+	MUST(!entity.m_pModel); // it would be taken for a model of the level
 	std::string text = std::string("model '") + file + "'";
 	CScript settings;
 	settings.LoadMemory(text.data(), i32(text.size()));
@@ -221,7 +220,7 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 	m_pModel = nullptr;
 	nModel = -1;
 
-	// The clients drop the marks on the old model.
+	// Clients remove the marks on the old model.
 	ClientFXRecord marks;
 	marks.originator = dwNumber;
 	marks.type = EFX_REMOVEMARKS;
@@ -235,7 +234,7 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 	SettleModel(*this);
 	m_dwState &= ~ESB_CHANNELS_PUSHED;
 	m_nTagStamp = -1;
-	// The new model has other bones and tags.
+	// The new model has different bones and tags.
 	const bool hadTags = m_pTags;
 	DeleteObject(m_pTags);
 	if (hadTags) {
@@ -262,7 +261,7 @@ i32 CEntity::ReadPhysicShadow(CScript* settings, const char* name) {
 	return TAKEN;
 }
 
-// --- Rooms from which the entity is seen, or where it counts as standing
+// --- Rooms that the entity is seen from, or that it also counts as standing in
 
 static void LinkToNamedRoom(CEntity& entity, const char* keyword, const char* roomName, RoomViewList list) {
 	const i32 room = g_pEM->FindRoomByName(roomName);
@@ -290,7 +289,7 @@ void CEntity::ReadRoomLinks(CScript* settings) {
 
 // --- A table of a level script
 
-// Where the script stands, a line for each call.
+// The script's call stack, one line for each call.
 static std::string GetScriptCalls() {
 	std::string calls;
 	for (i32 level = 1; g_pLuaScript; level++) {

@@ -1,7 +1,7 @@
-// Settings that code gives an entity in the way of a level's own.
+// Lets code give an entity settings in the way a level does.
 #pragma once
 
 class CEntity;
 
-// The model of that file, with all that its lines for the server set. The entity must not have a model yet.
+// Gives the entity the model of that file, and runs the file's lines for the server. The entity must not have a model yet.
 void ReadModelSetting(CEntity& entity, const char* file);

@@ -1,4 +1,4 @@
-// Models: their bones and tags, what follows them, and what hangs on them.
+// Models: their bones and tags, the entities that follow them, and the items that hang on them.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -100,7 +100,7 @@ void CEntity::FollowLink() {
 	}
 }
 
-// The last entity up the owners that the level model is fixed to.
+// Follows the owners that the level model is attached to, up to the last one.
 CEntity* CEntity::UpdateOwnerChain() {
 	CEntity* entity = this;
 	while (entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0) {
@@ -145,7 +145,7 @@ CEntity* CEntity::DropAttachedItem(i32 slot) {
 	if (slot < 0 || slot >= eAttSlotTotal || !(dwAttachedItems & 1u << slot)) {
 		return nullptr;
 	}
-	// Whatever follows, the slot is empty.
+	// Whatever happens next, the slot is empty.
 	dwAttachedItems &= ~(1u << slot);
 	const char* slotName = GetItemSlotName(slot);
 	const char* item = m_pModel ? m_pModel->GetSlotItem(slotName) : nullptr;
@@ -169,7 +169,7 @@ CEntity* CEntity::DropAttachedItem(i32 slot) {
 	return dropped;
 }
 
-// Jointed items are physics objects already: a chain of them hangs on the entity's vehicle.
+// Items with joints are physics objects already: a chain of them hangs on the entity's vehicle.
 CEntity* CEntity::DropFromVehicle(i32 slot, const QMatrix4& place) {
 	CPhysic* part = CPhysic::From(GetVehicle());
 	CPhysic* previous = nullptr;

@@ -1,4 +1,4 @@
-// Type bits by their keywords, and back.
+// Converts type bits to keywords and back.
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/text.h"

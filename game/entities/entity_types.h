@@ -3,7 +3,7 @@
 
 #include "engine/named_value.h"
 
-// The constant, its bit, and the keyword that levels, scripts and commands use for the kind.
+// The constant, its bit, and its keyword in levels, scripts and commands.
 #define FOR_EACH_ENTITY_TYPE(X) \
 	X(ET_TRIGGER, 0x1, "trigger") \
 	X(ET_ACTOR, 0x2, "monster") \
@@ -41,7 +41,7 @@ enum EntityType : u32 {
 #define ENTITY_TYPE_ENUMERATOR(id, bit, keyword) id = bit,
 	FOR_EACH_ENTITY_TYPE(ENTITY_TYPE_ENUMERATOR)
 #undef ENTITY_TYPE_ENUMERATOR
-		ET_INVALID_TYPE = 0x40000000, // the answer for an unknown keyword
+		ET_INVALID_TYPE = 0x40000000, // result for an unknown keyword
 
 	// Masks
 	ET_ANY = 0x3FFFFFFF,
@@ -74,7 +74,7 @@ struct EntityTypeInfo {
 	const char* keyword;
 };
 
-// In the order of the bits, so that the row of a type is the number of its bit.
+// In the order of the bits, so that the row number of a type is the number of its bit.
 inline constexpr EntityTypeInfo ENTITY_TYPES[] = {
 #define ENTITY_TYPE_ROW(id, bit, keyword) {id, keyword},
 	FOR_EACH_ENTITY_TYPE(ENTITY_TYPE_ROW)

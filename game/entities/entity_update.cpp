@@ -1,4 +1,4 @@
-// The frame of an entity: its time, its events, its move and what it meets on the way.
+// An entity's update in a frame: its time, its events, its move, and what it meets on the way.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
@@ -15,8 +15,7 @@
 
 i32 CEntity::Update() {
 	gm->ProfileBegin("CEntity::Update");
-	// PreUpdate may already push the records, to pose the tags; the next frame's lines count from here
-	// all the same.
+	// PreUpdate may have pushed the records already, to pose the tags. The next frame's lines count from here all the same.
 	if (!(m_dwState & ESB_CHANNELS_PUSHED)) {
 		KeepChannels();
 	}
@@ -36,8 +35,8 @@ i32 CEntity::Update() {
 	m_dwLastUpdate = now;
 	m_fFrameTime = f32(u32(m_nFrameMs)) * 0.001f;
 
-	// The pass resets the marker of the entities that it takes in. One that has lost its place in the
-	// table must do it itself.
+	// The pass resets the marker of every entity that it takes in. An entity that has lost its place in the table must do
+	// this itself.
 	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
 	if (channels[0].finished) {
 		m_dwState |= ESB_ANIM_DONE;
@@ -51,7 +50,7 @@ i32 CEntity::Update() {
 		PreMove();
 		const bool moved = Move();
 		if (m_dwState & ESB_WORLD_BOX_VALID) {
-			RenewTraceBox(); // somebody has asked for the box before the move
+			RenewTraceBox(); // the box was needed before the move
 		}
 		if (!moved) {
 			m_vVelocity = {};
@@ -70,8 +69,7 @@ i32 CEntity::Update() {
 	return 1;
 }
 
-// A jump counts for one update, and the clients hear of it before it is forgotten. Creatures count the frames
-// themselves.
+// A jump counts for one update, and clients are told of it before it is forgotten. Creatures count the frames themselves.
 void CEntity::EndJump() {
 	if (!(dwFlags & EF_TELEPORTED) || IsCreature()) {
 		return;
@@ -82,8 +80,8 @@ void CEntity::EndJump() {
 	m_dwState2 ^= ESB2_JUMP_TAKEN;
 }
 
-// Actors are moved by their animations and physics objects by their bodies; vehicles know their own
-// velocity. Without a measure of time the old velocity stays.
+// Actors are moved by their animations and physics objects by their bodies, and vehicles know their own velocity. When no
+// time has passed, the old velocity stays.
 void CEntity::DeriveVelocity(const QVec3& oldOrigin) {
 	static constexpr f32 SHORTEST_PLAYED = 1e-8f, SHORTEST_FRAME = 1e-6f;
 	const QVec3 way = origin - oldOrigin;
@@ -127,7 +125,7 @@ void CEntity::TraceWater(const QVec3& oldOrigin) {
 
 // --- What others notice of a move
 
-// The tests with ai_hidedbgent play without the AI taking notice of the one who watches.
+// Tests with ai_hidedbgent keep the AI from noticing the developer who watches.
 static bool IsHiddenFromAI(const CEntity* entity) {
 	static constexpr i32 HIDE_PLAYER = 2;
 	return ai_hidedbgent.Int() == HIDE_PLAYER && entity == g_pEM->GetLocalPlayer();
@@ -159,7 +157,7 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 	BBox swept = oldBox;
 	BBoxAddBox(swept, newBox);
-	const bool jumped = IsCreature() && !BBoxOverlaps(oldBox, newBox); // it doesn't burn in the fires between
+	const bool jumped = IsCreature() && !BBoxOverlaps(oldBox, newBox); // it doesn't burn in fires that lie in between
 	TEntityList list;
 	g_pEM->GetListEntitiesInBox(this, swept, ET_SCANNERS, EF_HIDDEN, &list);
 	for (i32 i = 0; i < list.count; i++) {
@@ -190,7 +188,7 @@ void CEntity::TouchTriggersStatic() {
 	}
 }
 
-// What triggers may hold. Items don't move, but triggers find them when they look anew.
+// Everything that triggers may hold. Items don't move, but triggers find them when they check again.
 static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM;
 
 void CEntity::LeaveTriggers() {

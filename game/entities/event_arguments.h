@@ -1,4 +1,4 @@
-// Events with a wrong number of arguments.
+// Checks the number of an event's arguments.
 #pragma once
 
 #include "engine/types.h"
@@ -6,7 +6,7 @@
 class CEntity;
 class CEvent;
 
-// Warns, with the entity's name, of another number than that, and answers false.
+// False, with a warning that names the entity, when there is another number of arguments.
 bool HasArguments(const CEntity& entity, const CEvent& event, i32 count, const char* eventName);
-// Reports fewer as a mistake in the settings of a "Monster" or "Player", and answers false.
+// False when there are fewer arguments. Reports this as a mistake in the settings of a "Monster" or "Player".
 bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const char* owner, const char* setting);

@@ -2,6 +2,6 @@
 
 struct TAnimChannelState;
 
-// For a channel that has just been loaded: animations are timed by a clock that another process has started at another
-// moment.
+// Corrects the times of a channel that has just been loaded. Animations are timed by a clock that starts at another moment
+// in each process.
 void RebaseAnimation(TAnimChannelState& channel);

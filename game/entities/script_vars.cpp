@@ -82,7 +82,7 @@ void CScriptVars::SetText(CScriptVars*& vars, const char* name, const char* valu
 	}
 }
 
-// A loaded record has its old place, or any other when there is none of that number.
+// A loaded record takes its old place, or any free one when that number doesn't exist.
 void CScriptVars::Take(i32 slot, Record& loaded) {
 	const bool hasPlace = m_Records.Has(slot) && !m_Records[slot].name;
 	if (Record* place = hasPlace ? &m_Records[slot] : FindFree()) {

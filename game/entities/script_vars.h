@@ -1,17 +1,16 @@
-// The few script variables that an entity or a script's state machine can hold.
+// A few script variables for an entity or for a script's state machine.
 #pragma once
 
 #include "game/core/tagged_array.h"
 
 class CMedia;
 
-// Four named values at most, each an integer and a text. A new variable beyond them is dropped.
-// Names are compared without regard to letter case.
+// At most four named values, each an integer and a text. Further variables are dropped. Names ignore case.
 class CScriptVars {
 public:
 	static constexpr i32 CAPACITY = 4;
 
-	// The texts are copies in the level's memory; a free record has no name.
+	// The texts are copies in the level's memory. A free record has no name.
 	struct Record {
 		i32 integer = 0;
 		char* text = nullptr;
@@ -24,20 +23,20 @@ public:
 	CScriptVars& operator=(const CScriptVars&) = delete;
 
 	bool IsSlotUsed(i32 index) const { return m_Records.Has(index) && m_Records[index].name; }
-	// The record of that name, or null.
+	// The record with that name, or null.
 	Record* Find(const char* name);
 	void SetInteger(const char* name, i32 value);
 	void SetText(const char* name, const char* value);
 
-	// --- For an owner, whose variables are null until the first is set ---
+	// --- For owners whose variables are null until the first one is set ---
 	static i32 GetInteger(CScriptVars* vars, const char* name);
 	static const char* GetText(CScriptVars* vars, const char* name); // or null
 	static void SetInteger(CScriptVars*& vars, const char* name, i32 value);
 	static void SetText(CScriptVars*& vars, const char* name, const char* value);
-	// Those without any have none after loading.
+	// Loading gives null when there were no variables.
 	static void Archive(CMedia& media, CScriptVars*& vars);
 
-	// A saved game may hold more than can be made.
+	// A saved game may hold more variables than a script can make.
 	TTaggedArray<Record> m_Records;
 
 private:
@@ -46,5 +45,5 @@ private:
 	void Take(i32 slot, Record& loaded);
 };
 
-// Whether there is a text, and the text. A loaded one takes the place of the owner's.
+// Saves whether there is a text, and the text. A loaded text replaces the owner's.
 void ArchiveOwnedText(CMedia& media, char*& owned);

@@ -1,11 +1,11 @@
-// The matrices of a model's bones and tags, kept by an entity for a frame.
+// The matrices of a model's bones and tags, which an entity keeps for a frame.
 #pragma once
 
 #include "engine/types.h"
 
 class CMedia;
 
-// One block of matrices in the level's memory: first those of the bones, then those of the tags.
+// One block of matrices in the level's memory, first those of the bones, then those of the tags.
 class CTagArray {
 public:
 	CTagArray() = default;
@@ -15,7 +15,7 @@ public:
 
 	void Init(i32 boneCount, i32 tagCount);
 	void Clear();
-	// When the entity has jumped.
+	// Moves all matrices after the entity has jumped.
 	void Move(const QVec3& way);
 	void Archive(CMedia& media);
 

@@ -7,9 +7,9 @@
 #include "game/core/events/event_ids.h"
 
 enum EventSource : i32 {
-	EVS_CODE = 0,        // code, scripts and settings lines
-	EVS_CHANNEL_TWO = 1, // the frames of an entity's second animation channel
-	EVS_CHANNEL_ONE = 2, // the frames of its first
+	EVS_CODE = 0,        // sent by code, scripts and settings lines
+	EVS_CHANNEL_TWO = 1, // from a frame of an entity's second animation channel
+	EVS_CHANNEL_ONE = 2, // from a frame of its first
 };
 
 class CEvent;
@@ -18,7 +18,7 @@ struct EventDeleter {
 	void operator()(CEvent* event) const;
 };
 
-// Owns an event until it is given to a target; what is not given away goes back to the pool.
+// Owns an event until it is given to a target. An event that isn't given away returns to the pool.
 using EventPtr = std::unique_ptr<CEvent, EventDeleter>;
 
 // One event on its way to a target. Events come from a pool of 1024, made by NewEvent.
@@ -27,14 +27,14 @@ public:
 	CVarsContainer args;
 	i32 id = 0;
 	i32 source = EVS_CODE;
-	CEvent* next = nullptr; // in the queue of the target that holds the event
+	CEvent* next = nullptr; // the next event in the queue of the target that holds this one
 
 	CEvent(const CEvent&) = delete;
 	CEvent& operator=(const CEvent&) = delete;
 
 	// An event with the same id, source and arguments; null when the pool is empty.
 	EventPtr Clone() const;
-	// Returns the event to the pool. An EventPtr does it by itself.
+	// Returns the event to the pool. An EventPtr does this by itself.
 	void Delete();
 
 private:
@@ -43,7 +43,7 @@ private:
 	~CEvent() = default;
 };
 
-// Null when all events are in use: the sender then sends nothing.
+// Null when all events are in use; the sender then sends nothing.
 EventPtr NewEvent(i32 id, i32 source = EVS_CODE);
 
 // Holds every event of the module. It never grows and never touches the heap.

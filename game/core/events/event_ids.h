@@ -3,19 +3,19 @@
 
 #include "engine/types.h"
 
-// Number by number from 0: the id, and the keyword that settings texts use for it. An event without
-// a keyword is only sent by code and scripts.
+// Each row is an event id, numbered from 0, and the keyword by which settings texts name it. An event without a keyword is
+// only sent by code and scripts.
 //
-// Behind each row stand the arguments in their order: [what may be missing], "-" for one that isn't read. That is
-// mostly the keyword, the first word of a settings line. Lengths are in game units, and entities are given by index
-// unless the row says "name".
+// The comment behind each row lists the arguments in order: [optional], "-" for one that isn't read. That is usually the
+// keyword itself, the first word of a settings line. Lengths are in game units, and entities are given by index unless the
+// row says "name".
 //
 // One more event takes:
 // - its row directly before ET_Null, because scripts and saved games know events by number
 // - a handler in the EventTable of each class that takes it
 // - its row in data/ENTITIES.md if it has a keyword, or in data/SCRIPTS.md if scripts send it
 //
-// A row for each, however long.
+// One line for each row, however long it is.
 // clang-format off
 #define FOR_EACH_EVENT(X) \
 	X(ET_Test, "test")                                             /* any, which are printed */ \
@@ -305,7 +305,7 @@ struct EventInfo {
 	const char* keyword; // "fire", or null
 };
 
-// By id, from 0 to ET_NumberOfEvents itself, which scripts know too.
+// Indexed by id, from 0 to ET_NumberOfEvents itself, which scripts know too.
 extern const EventInfo g_EventInfo[ET_NumberOfEvents + 1];
 
 static_assert(ET_TeamSide == 270, "scripts and saved games know events by number: a new one stands directly before ET_Null");

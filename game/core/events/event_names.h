@@ -1,4 +1,4 @@
-// The keywords by which settings texts name events.
+// The keywords that name events in settings texts.
 #pragma once
 
 #include "engine/game_export.h"
@@ -8,7 +8,7 @@
 // There is one, g_pEventNames, from InitGame to ShutdownGame.
 class EventNameRegistry final : public IEventNames {
 public:
-	// Exact match. An unknown keyword is warned about and gives ET_Null.
+	// Matches exactly. An unknown keyword gives ET_Null and a warning.
 	i32 GetEventId(const char* keyword) override;
 	// The keyword, or "<noname event #N>" for an id without one.
 	const char* GetEventName(i32 id) override;
@@ -21,7 +21,7 @@ private:
 
 extern EventNameRegistry* g_pEventNames;
 
-// Fills the registry; called once, when it has been made.
+// Fills the registry. Called once, right after it has been made.
 void RegisterEventKeywords(EventNameRegistry* registry);
 
 // Null when the pool is empty.

@@ -1,16 +1,16 @@
-// The table through which a class of event targets finds its handlers.
+// The table in which a class of event targets finds its handlers.
 #pragma once
 
 #include <initializer_list>
 
 #include "game/core/events/event.h"
 
-// One for each receiving class, a constant that names the handler of each event id. A class answers
-// its events with one line:
+// Each receiving class has one, a constant that names the handler of each event id. The class then answers its events with
+// one line:
 //
-//	bool CDoor::ProcessEvent(CEvent* event, bool keep) {
-//		return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-//	}
+// bool CDoor::ProcessEvent(CEvent* event, bool keep) {
+//     return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
+// }
 template <class Target>
 class EventTable {
 public:
@@ -20,15 +20,15 @@ public:
 		Handler handler;
 	};
 
-	// A later row for the same id wins.
+	// The last row for an id wins.
 	constexpr EventTable(std::initializer_list<Row> rows) {
 		for (const Row& row : rows) {
 			m_Handlers[row.id] = row.handler;
 		}
 	}
 
-	// False when the class has no handler; the event is then still the caller's. Otherwise the event
-	// is handled, and gone unless the caller keeps it.
+	// False when the class has no handler; the event then still belongs to the caller. Otherwise the event has been
+	// handled, and is deleted unless the caller keeps it.
 	bool Dispatch(Target* target, CEvent* event, bool keep) const {
 		if (event->id < 0 || event->id >= ET_NumberOfEvents || !m_Handlers[event->id]) {
 			return false;

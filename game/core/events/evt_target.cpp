@@ -9,7 +9,7 @@
 #include "game/core/text/tokenizer.h"
 
 CEvtTarget::~CEvtTarget() {
-	// Not ClearQueue: what derives from this is gone already.
+	// ClearQueue is virtual, and the derived class is gone already.
 	while (CEvent* event = Dequeue(true)) {
 		event->Delete();
 	}
@@ -122,7 +122,7 @@ void CEvtTarget::Archive(CMedia& media) {
 			Enqueue(event);
 		}
 	}
-	// The next drain handles all that were loaded.
+	// The next drain then handles all loaded events.
 	ResetMarker();
 }
 

@@ -6,11 +6,11 @@
 class CMedia;
 class CScript;
 
-// Keeps a queue of events. Entities, weapons, the entity manager and others derive from it and
-// answer events with their own ProcessEvent (see event_table.h).
+// Keeps a queue of events. Entities, weapons, the entity manager and others derive from it and answer events with their own
+// ProcessEvent (see event_table.h).
 //
-// Use Send and Post: they take the event in every case and cope with a missing one. ProcessEvent and
-// PostEvent are the bare operations under them.
+// Use Send and Post: they always take over the event, and accept null. ProcessEvent and PostEvent are the bare operations
+// beneath them.
 class CEvtTarget {
 public:
 	CEvtTarget() = default;
@@ -20,17 +20,16 @@ public:
 	// Saves or loads the queue.
 	virtual void Archive(CMedia& media);
 	virtual ~CEvtTarget();
-	// Runs the lines of the script's "initserver" block as events, at once.
+	// Runs the lines of the script's "initserver" block at once, as events.
 	virtual void ReadInitServer(CScript* script);
 	virtual i32 GetEntityIndex() { return NO_ENTITY; }
 	virtual u32 GetEntityType() { return 0; }
-	// True when a handler ran; the event is then deleted unless keep is set. On false it is still the
-	// caller's.
+	// True when a handler ran; the event is then deleted unless keep is set. After false it still belongs to the caller.
 	virtual bool ProcessEvent(CEvent* event, bool keep) { return false; }
-	// Wakes the target and queues the event, which belongs to the target from then on.
+	// Wakes the target and queues the event, which from then on belongs to the target.
 	virtual void PostEvent(CEvent* event, bool flag);
-	// Handles the queued events up to the marker. With resetMarker these are all that are queued now;
-	// events posted meanwhile wait for the next time.
+	// Handles the queued events up to the marker. With resetMarker these are all events that are queued now; events posted
+	// meanwhile wait for the next call.
 	virtual void ProcessQueue(bool resetMarker);
 	virtual void ClearQueue();
 
@@ -40,14 +39,14 @@ public:
 
 	void ResetMarker() { m_pMarker = nullptr; }
 	i32 GetQueuedCount() const { return m_nQueued; }
-	// Brings the entity that this target is into the next frame's pass.
+	// Puts the entity behind this target into the next frame's pass.
 	void Wake();
 	// False, with a developer line, when the queue is damaged.
 	bool SelfCheck() const;
 
 protected:
 	void Enqueue(CEvent* event);
-	// The head of the queue; null at its end, and at the marker unless all is set.
+	// Takes the first event of the queue. Null at the queue's end, and at the marker unless all is set.
 	CEvent* Dequeue(bool all);
 
 private:

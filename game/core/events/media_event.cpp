@@ -1,4 +1,4 @@
-// The stream's form for events. It stands apart because only the module has the event pool.
+// How events stand in the save stream. This is apart from the other values because only the module has the event pool.
 #include "engine/stream/media.h"
 #include "engine/stream/media_tags.h"
 #include "game/core/events/event.h"
@@ -19,7 +19,7 @@ void CMedia::Archive(CEvent*& event) {
 		}
 		return;
 	}
-	// Without a free record the arguments are still read, to reach what follows.
+	// When the pool is empty, the arguments are still read to reach what follows them.
 	EventPtr loaded = failed ? nullptr : NewEvent(static_cast<i32>(id), source);
 	for (u32 i = 0; i < count && !failed; i++) {
 		CEventVar value;

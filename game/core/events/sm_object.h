@@ -1,11 +1,11 @@
-// What state-machine scripts can ask questions about.
+// The questions that state-machine scripts can ask.
 #pragma once
 
 #include "game/core/events/evt_target.h"
 
 class CEntity;
 
-// Entities, and the scheduler for scripts that run without one.
+// Answered by entities, and by the scheduler for scripts that run without an entity.
 class CSMObject : public CEvtTarget {
 public:
 	virtual void DebugPrintf(const char* format, ...) __attribute__((format(printf, 2, 3))) = 0;

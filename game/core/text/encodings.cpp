@@ -5,7 +5,7 @@
 static constexpr u32 BUFFER_SIZE = 2048;
 static constexpr char32_t NO_CHARACTER = 0xFFFD;
 
-// Takes one character and moves the text behind it.
+// Reads one character and moves the text on to the next.
 static char32_t DecodeUtf8(const u8*& text) {
 	u8 first = *text++;
 	if (first < 0x80) {

@@ -8,7 +8,7 @@ CKeywordIndex::CKeywordIndex(CScript& script) : m_Script(script) {
 	for (std::string_view text = script.NextToken(false); !text.empty(); text = script.NextToken(false)) {
 		Word& word = FindSlot(text);
 		if (!word.text.empty()) {
-			continue; // the first one counts
+			continue; // the first occurrence counts
 		}
 		if (++words > MOST_WORDS) {
 			m_bWhole = false;

@@ -1,4 +1,4 @@
-// Finds many keywords of one text.
+// Finds many keywords in one text.
 #pragma once
 
 #include <string_view>
@@ -7,14 +7,14 @@
 
 class CScript;
 
-// Reads the text once and then finds each of its words at once. Make one on the stack; the text must not change
-// meanwhile, and the index lives no longer than its script.
+// Reads the text once, after which each word is found without a search. Make one on the stack; the text must not change
+// meanwhile, and the script must outlive the index.
 class CKeywordIndex {
 public:
 	explicit CKeywordIndex(CScript& script);
 
-	// Goes behind the first occurrence of the keyword, as CScript::FindKeyword does from the start; false, without a move,
-	// when it doesn't come.
+	// Moves the script behind the first occurrence of the keyword, as CScript::FindKeyword does from the start. False,
+	// without a move, when there is none.
 	bool GoBehind(const char* keyword);
 
 private:
@@ -30,6 +30,6 @@ private:
 	Word& FindSlot(std::string_view text);
 
 	CScript& m_Script;
-	bool m_bWhole = true; // all words are here
+	bool m_bWhole = true; // all words of the text fit in
 	Word m_Words[SLOTS];
 };

@@ -3,7 +3,7 @@
 
 #include "engine/types.h"
 
-// Like CHashTable, but entries can be counted through, and a key can be found by its value.
+// Like CHashTable, but entries can be counted and numbered, and a key can be found by its value.
 class CParserEx {
 public:
 	// 1 << bits buckets, of which at most 256 are used.
@@ -16,16 +16,16 @@ public:
 	intptr_t Find(const char* key, intptr_t defaultValue) const;
 	const char* FindKeyByValue(intptr_t value, const char* defaultKey) const;
 	i32 Count() const { return total; }
-	// Entries are numbered by bucket, newest first in each. False, with an error, outside 0 to Count() - 1.
+	// Entries are numbered bucket by bucket, newest first. False, with an error, for an index outside 0 to Count() - 1.
 	bool GetByIndex(intptr_t* value, const char** key, i32 index) const;
-	// Reports every damage of the counters.
+	// Checks the counters, and reports each one that is wrong.
 	bool InternalCheck() const;
 
 private:
 	struct Entry {
 		intptr_t value;
 		Entry* next;
-		i32 bucketCount; // entries of the bucket, held by its first one; 0 in the others
+		i32 bucketCount; // number of entries in the bucket, held by its first entry; 0 in the others
 		char key[];
 	};
 

@@ -8,7 +8,7 @@
 #include "game/core/text/rotating_buffers.h"
 
 static size_t FileNameStart(std::string_view path) {
-	return path.find_last_of("/\\") + 1; // without a slash this is 0
+	return path.find_last_of("/\\") + 1; // npos + 1 is 0 for a name without a slash
 }
 
 const char* PathFileName(const char* path) {

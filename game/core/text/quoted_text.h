@@ -1,8 +1,8 @@
-// Texts in scripts that the game writes.
+// Quotes texts for scripts that the game writes.
 #pragma once
 
 #include <string>
 #include <string_view>
 
-// The text as a literal between double quotes, which the scripts' language reads back as it was.
+// Makes a literal between double quotes, which the script language reads back unchanged.
 std::string QuoteForScript(std::string_view text);

@@ -27,7 +27,7 @@ bool CScriptCache::Get(const char* fileName, CScript& out) {
 	}
 	std::unique_ptr<CScript>& file = entry->second;
 	if (isNew || (file && game_disable_scriptcache)) {
-		// Not in the level's memory, as a reader may outlive the level.
+		// This isn't in the level's memory, because a reader may outlive the level.
 		file = std::make_unique<CScript>();
 		if (!file->LoadFile(key.text, TAG_PERMANENT)) {
 			file.reset();

@@ -1,4 +1,4 @@
-// Settings files that were read already.
+// Keeps the settings files that have been read.
 #pragma once
 
 #include <map>
@@ -7,14 +7,14 @@
 
 class CScript;
 
-// Emptied at every level start and every load. A file that can't be read stays so until then.
+// Emptied at every level start and every load. A file that couldn't be read isn't tried again until then.
 class CScriptCache {
 public:
 	CScriptCache();
 	~CScriptCache();
 
-	// Gives the reader the file's text, to be read from its start. The reader may keep it for as long as
-	// it likes. False when the file can't be read.
+	// Sets the reader to the start of the file's text. The reader may keep the text as long as it likes. False when the
+	// file can't be read.
 	bool Get(const char* fileName, CScript& out);
 	// Looks for the file again at the next request.
 	void Forget(const char* fileName);

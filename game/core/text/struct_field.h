@@ -8,7 +8,7 @@
 class CStructParser;
 
 enum class StructFieldType : u8 {
-	Loaded, // the parser's mark for a field that has been read
+	Loaded, // set by the parser once a field has been read
 	Struct,
 	Integer,
 	Float,
@@ -23,7 +23,7 @@ enum class StructFieldType : u8 {
 	Variant, // a kind of element of the variant array with the same name
 };
 
-// Makes so many objects and answers the first, or null without memory. Count 0 makes one object.
+// Makes that many objects and returns the first, or null without memory. Count 0 makes one object.
 using StructFactory = CStructParser* (*)(i32 count, i32 memoryTag);
 
 struct TStructField {
@@ -31,11 +31,11 @@ struct TStructField {
 	StructFieldType type;
 	bool required = false;
 	void* destination = nullptr;
-	i32 parameter = 0;               // capacity of a text, memory tag of an array
-	i32* count = nullptr;            // where the size of an array goes
-	StructFactory factory = nullptr; // of an array or a variant
+	i32 parameter = 0;               // capacity of a text, or memory tag of an array
+	i32* count = nullptr;            // receives the size of an array
+	StructFactory factory = nullptr; // makes the objects of an array or a variant
 	const char* variantKeyword = nullptr;
-	// Puts an object into the destination of an array, under its real class.
+	// Stores an object at its index in an array, under its real class.
 	void (*store)(void* destination, i32 index, CStructParser* object) = nullptr;
 };
 
@@ -70,7 +70,7 @@ inline TStructField MakeField(const char* name, CStructParser& value, bool requi
 	return {name, StructFieldType::Struct, required, &value};
 }
 
-// Objects side by side in memory.
+// Objects that lie side by side in memory.
 template <class T>
 CStructParser* MakeStructs(i32 count, i32 memoryTag) {
 	size_t number = count > 0 ? size_t(count) : 1;
@@ -89,7 +89,7 @@ void FreeStructs(T*& first, i32& count) {
 	count = 0;
 }
 
-// An array of objects of one class: the owner gives it back with FreeStructs, also after an error.
+// An array of objects of one class. The owner frees it with FreeStructs, also after an error.
 template <class T>
 TStructField MakeArrayField(const char* name, T*& first, i32& count, i32 memoryTag, bool required = false) {
 	return {name,
@@ -103,8 +103,8 @@ TStructField MakeArrayField(const char* name, T*& first, i32& count, i32 memoryT
 	        [](void* destination, i32, CStructParser* object) { *static_cast<T**>(destination) = static_cast<T*>(object); }};
 }
 
-// An array of pointers to objects of several classes, each with a row of MakeVariant. The owner deletes
-// the objects with DeleteObject, where after an error some are null, and the array with TaggedDelete.
+// An array of pointers to objects of several classes, each with a row of MakeVariant. The owner deletes the objects with
+// DeleteObject and the array with TaggedDelete. After an error some of the pointers are null.
 template <class T>
 TStructField MakeVariantArrayField(const char* name, T**& elements, i32& count, i32 memoryTag, bool required = false) {
 	return {

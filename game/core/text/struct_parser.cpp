@@ -46,9 +46,9 @@ void CStructParser::ThrowCustomError(const char* text) {
 	throw CParserError(CustomError, text);
 }
 
-// --- Preparing the text: words with single spaces between them, and quoted texts as they were
+// --- Preparing the text: words with single spaces between them, and quoted texts unchanged
 
-// Replaces each comment by a space. Quotes don't protect from it.
+// Replaces each comment by a space, even inside quotes.
 static std::string CutComments(std::string_view source) {
 	std::string out;
 	out.reserve(source.size() + 1);
@@ -81,7 +81,7 @@ static std::string PrepareText(const char* source) {
 			at = end + 1;
 			continue;
 		}
-		// Everything beyond ASCII is negative here and counts as blank.
+		// Characters beyond ASCII are negative here and count as blanks.
 		if (i8(c) > ' ') {
 			out += c;
 		} else if (out.empty() || out.back() != ' ') {
@@ -100,13 +100,13 @@ struct BlockReader {
 
 	std::string_view Rest() const { return text.substr(at); }
 	void SkipSpaces() { at = std::min(text.find_first_not_of(' ', at), text.size()); }
-	// Up to the next space; empty at the end of the text.
+	// The text up to the next space; empty at the end.
 	std::string_view Word();
 	std::string_view PeekWord() { return BlockReader(*this).Word(); }
 	std::string_view Quoted();
-	// What stands before the brace that closes the present block. The place is then behind the brace.
+	// The text up to the brace that closes the present block. Moves behind the brace.
 	std::string_view Block();
-	// How many elements an array has; the place is then behind its opening brace.
+	// The number of elements in an array. Moves behind its opening brace.
 	i32 ReadArrayCount();
 
 private:
@@ -132,7 +132,7 @@ std::string_view BlockReader::Quoted() {
 	return value;
 }
 
-// From an opening quote to behind the closing one, or to the end.
+// Moves from an opening quote to behind the closing one, or to the end of the text.
 void BlockReader::SkipQuoted() {
 	size_t end = text.find('"', at + 1);
 	at = end == text.npos ? text.size() : end + 1;
@@ -164,7 +164,7 @@ std::string_view BlockReader::Block() {
 struct Digits {
 	u64 value = 0; // at most 2 to the power of 32
 	bool negative = false;
-	bool whole = false; // nothing else stands in the word
+	bool whole = false; // the word holds nothing else
 };
 
 // "h1F" is hexadecimal, "b101" binary; either letter alone is 0.
@@ -245,7 +245,7 @@ i32 BlockReader::ReadArrayCount() {
 	return count;
 }
 
-// From behind the array's opening brace to its closing one.
+// Called behind the array's opening brace; reads up to its closing one.
 i32 BlockReader::CountBlocks() {
 	size_t start = at;
 	i32 count = 0;
@@ -387,7 +387,7 @@ bool FieldLoader::ReadBool() {
 	return word == "true";
 }
 
-// The number of elements, which the text can really hold.
+// The number of elements, limited to what the text can really hold.
 i32 FieldLoader::BeginArray(const TStructField& field) {
 	i32 count = reader.ReadArrayCount();
 	if (size_t(count) > reader.Rest().size()) {
@@ -396,7 +396,7 @@ i32 FieldLoader::BeginArray(const TStructField& field) {
 	return count;
 }
 
-// The word with which an element begins.
+// The word that an element begins with.
 std::string_view FieldLoader::ElementWord(const TStructField& field, i32 count, i32 index) {
 	std::string_view word = reader.Word();
 	if (word.empty()) {

@@ -10,5 +10,5 @@ struct TextDeleter {
 };
 using TextPtr = std::unique_ptr<char, TextDeleter>;
 
-// The file with a zero behind its last byte, in the memory tag; null when there is none.
+// The file's bytes followed by a zero, in memory of that tag; null when there is no such file.
 TextPtr LoadTextFile(const char* name, i32 tag, i32* length = nullptr);

@@ -11,8 +11,7 @@
 
 static constexpr const char* EXPECTING_TOKEN = "Expecting token";
 
-// The game's texts are compared byte by byte as signed characters, so that all beyond ASCII counts
-// as blank.
+// The game's texts are compared byte by byte as signed characters, so everything beyond ASCII counts as blank.
 static bool IsSeparator(char c, bool quoteOption) {
 	return i8(c) <= ' ' || (quoteOption && (c == '\'' || c == '"' || c == ';' || c == ','));
 }
@@ -27,7 +26,7 @@ static bool IsBlank(char c) {
 
 bool CScript::LoadFile(const char* name, i32 tag) {
 	if (std::strlen(name) >= sizeof fileName) {
-		return false; // cut, it would name another file
+		return false; // a shortened path would name another file
 	}
 	CopyText(fileName, name);
 	i32 length;
@@ -147,8 +146,8 @@ QVec3& CScript::ReadVector(QVec3& out) {
 	return out;
 }
 
-// Words inside a name, like that of 'the model shop', are no settings. Moves behind the name that begins with the token, if it
-// ends on its line.
+// Words inside a name, as in 'the model shop', are no settings. Moves behind the name that begins with this token, if it
+// ends on the same line.
 void CScript::SkipQuoted(std::string_view token) {
 	if (token.empty() || token[0] != '\'' || token.find('\'', 1) != token.npos) {
 		return;
@@ -238,7 +237,7 @@ void CScript::ReadLine(char* out, size_t outSize) {
 	}
 	out[length] = 0;
 	if (length + 1 < outSize) {
-		ReadByte(); // the line's end; in a full buffer's case the rest of the line stays to be read
+		ReadByte(); // the end of the line, unless the buffer is full: then the rest of the line is read next
 	}
 }
 
@@ -261,7 +260,7 @@ bool CScript::ReadBytes(char* out, i32 count) {
 	return end;
 }
 
-// A number as it stands between blanks; comments don't count here.
+// A number between blanks; comments aren't recognised here.
 f32 CScript::ReadNumberWord() {
 	char word[128];
 	size_t length = 0;

@@ -6,29 +6,29 @@
 
 #include "engine/text.h"
 
-// Holds one text, a place in it and the line there. It knows no grammar: the caller looks for its
-// keywords and reads the values behind them. Whatever can't be read gives an empty text or 0, with a
-// warning that names the line and the file.
+// Holds a text, a position in it and the line number there. It knows no grammar: the caller looks for its keywords and
+// reads the values behind them. A value that can't be read gives an empty text or 0, with a warning that names the line and
+// the file.
 //
-// Tokens are separated by blanks, control characters and everything that isn't ASCII; "//" at the
-// start of a token opens a comment up to the end of the line.
+// Tokens are separated by blanks, control characters and everything that isn't ASCII; "//" at the start of a token begins a
+// comment up to the end of the line.
 //
-// It reads map objects and the settings in models, templates, weapon parameters (*.prm), AI scripts (*.ai), difficulties
-// (*.dfl, *.dfs), the items table, and ammo_settings.cfg, actorpain.cfg and attackbrain.cfg. Other files have the stricter
-// rules of CStructParser.
+// This class reads map objects and the settings in models, templates, weapon parameters (*.prm), AI scripts (*.ai),
+// difficulties (*.dfl, *.dfs), the items table, and ammo_settings.cfg, actorpain.cfg and attackbrain.cfg. Other files
+// follow the stricter rules of CStructParser.
 class CScript {
 public:
 	CScript() = default;
 	~CScript() { Close(); }
 	CScript(const CScript&) = delete;
 
-	// Reads a whole file into the memory tag. False, without a message, when there is none.
+	// Reads a whole file into memory of that tag. False, without a message, when there is no such file.
 	bool LoadFile(const char* name, i32 tag);
-	// Reads the caller's text where it is, so it must outlive the reading.
+	// Reads the caller's text without copying it, so the text must outlive the reading.
 	void LoadMemory(const char* newText, i32 newSize);
-	// Reads the same text as another script, from the start and in its own pace. A file's text is shared.
+	// Reads the same text as another script, independently and from the start. The text of a file is shared.
 	void LoadSame(const CScript& other);
-	// Gives back a file's text.
+	// Releases the text of a file.
 	void Close();
 	bool IsLoaded() const { return text != nullptr; }
 	const char* GetFileName() const { return fileName; }
@@ -36,37 +36,36 @@ public:
 	bool AtEnd() const;
 	void Rewind();
 
-	// The next token, empty at the end; what exceeds the buffer is dropped. With the quote option
-	// quotes, semicolons and commas separate tokens too.
+	// The next token; empty at the end. What doesn't fit into the buffer is dropped. With the quote option quotes,
+	// semicolons and commas separate tokens too.
 	template <size_t outSize>
 	void GetToken(char (&out)[outSize], bool quoteOption = false) {
 		CopyText(out, NextToken(quoteOption));
 	}
-	void MatchToken(const char* expected); // warns about another token
+	void MatchToken(const char* expected); // warns about any other token
 	TShortString& ReadString(TShortString& out, bool quoteOption = false);
 	f32 ReadFloat();
 	i32 ReadInt();
 	QVec3& ReadVector(QVec3& out);
 
-	// Goes behind the keyword, or stays here when it doesn't come. By token it must be a word of its
-	// own outside comments; otherwise any occurrence counts, and the place is behind its word.
+	// Moves behind the keyword, or stays here when it isn't found. By token it must be a word of its own outside comments.
+	// Otherwise any occurrence counts, and the position is then behind the word that contains it.
 	bool FindKeyword(const char* keyword, bool fromStart, bool byToken = true);
 
-	// The text between two delimiters. Behind the limit of characters (0 or less: none) the text ends;
-	// what exceeds the buffer is dropped. Controls are tabs and line ends.
+	// Reads the text between two delimiters. It ends after limit characters (0 or less: no limit), and what doesn't fit
+	// into the buffer is dropped. Controls are tabs and line ends.
 	void ReadUntil(char* out, size_t size, char delimiter, i32 limit = 0, bool dropControls = false);
 	TShortString& ReadQuoted(TShortString& out, char delimiter);
 	TPathString& ReadLongString(TPathString& out, char delimiter);
 
-	// The rest of the line without its blanks in front. After a line that ends with CR LF the LF is
-	// still there, as an empty line.
+	// The rest of the line without leading blanks. After a line that ends with CR LF the LF remains, as an empty line.
 	void ReadLine(char* out, size_t size);
 	TShortString& ReadBlockText(TShortString& out);
 
-	// Bytes as they are; true when the text has ended.
+	// Copies bytes unchanged; true when the text has ended.
 	bool ReadBytes(char* out, i32 count);
 	void ReadNamedVector(TShortString& name, QVec3& out);
-	// Warns about each token in front of the key.
+	// Warns about each token before the key.
 	f32 ReadKeyedFloat(const char* key);
 
 	void ErrorAt(const char* message, const char* detail);
@@ -82,12 +81,12 @@ private:
 
 	char fileName[260] = {};
 	const char* text = nullptr;
-	std::shared_ptr<const char> fileText; // null for a text in memory
+	std::shared_ptr<const char> fileText; // null for a text in the caller's memory
 	i32 size = 0;
 	i32 position = 0;
 	i32 line = 0;    // line feeds before the position
-	bool end = true; // something was read behind the end
+	bool end = true; // reading has gone past the end
 };
 
-// The next word of a line, where only spaces separate; answers the place behind it.
+// The next word of a line, where only spaces separate words. Returns the position behind it.
 i32 NextWord(const char* source, char* out, size_t size);

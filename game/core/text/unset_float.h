@@ -1,12 +1,11 @@
-// Optional floats of settings files.
+// Optional floats in settings files.
 #pragma once
 
 #include <bit>
 
 #include "engine/types.h"
 
-// Stands for a value that the file doesn't give. It is no number, so it is recognised by its bits and
-// never computed with.
+// Marks a value that the file doesn't set. It is a NaN, so compare its bits and never compute with it.
 inline constexpr u32 UNSET_BITS = 0xFFFFFFFF;
 inline constexpr f32 UNSET_FLOAT = std::bit_cast<f32>(UNSET_BITS);
 

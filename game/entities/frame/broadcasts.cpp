@@ -1,4 +1,4 @@
-// Events to all entities of some types, and to one that the host names.
+// Events to all entities of some types, and events that the host sends to a single entity.
 #include "engine/game_import.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -11,7 +11,7 @@ void CEntityManager::BroadcastEvent(CEvent* event, u32 typeMask) {
 	TBroadcastRing& ring = m_Broadcasts;
 	const i32 next = (ring.tail + 1) % TBroadcastRing::CAPACITY;
 	if (next == ring.head) {
-		// What waits already was promised earlier, so the new event is the one that is lost.
+		// The waiting events were promised earlier, so the new one is dropped.
 		gm->Error(1, "Broadcast buffer overrun");
 		return;
 	}

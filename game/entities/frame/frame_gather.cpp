@@ -1,5 +1,5 @@
-// Which entities run in a frame: those near the clients' views, those that the AI drives, and those that
-// something has happened to. Every list goes through links in the entities, newest first.
+// Chooses the entities that run in a frame: those near the clients' views, those that the AI drives, and those that
+// something has happened to. The lists run through links in the entities, newest first.
 #include <algorithm>
 #include <bit>
 
@@ -27,7 +27,7 @@ i32 CEntityManager::AddToFramePass(CEntity* added) {
 	if (!entity || entity->m_nGatherStamp == i32(m_nFrameCounter)) {
 		return 0;
 	}
-	// Events that come from now on wait for the next frame.
+	// Events that are posted from now on wait for the next frame.
 	entity->ResetMarker();
 	entity->m_nGatherStamp = i32(m_nFrameCounter);
 	if (entity->m_dwType & ET_PHYSICJOINT) {
@@ -46,7 +46,7 @@ i32 CEntityManager::AddToFramePass(CEntity* added) {
 	return 1 + entity->AddLinkedToFramePass();
 }
 
-// Joints come first, then what physics moves, then all others.
+// Joints come first, then everything that physics moves, then all others.
 void CEntityManager::JoinPassLists() {
 	if (m_pPhysicHead) {
 		m_pPhysicTail->m_pUpdateLink = m_pUpdateList;
@@ -115,7 +115,7 @@ void CEntityManager::BeginGathering() {
 	m_PassStatistics = {};
 }
 
-// What both kinds of game gather in the same way.
+// The steps that games of one player and of several have in common.
 bool CEntityManager::FinishGathering() {
 	GatherBroadcastTargets();
 	GatherWoken();
@@ -139,8 +139,8 @@ void CEntityManager::GatherActors() {
 	}
 }
 
-// Doors, triggers and their like rest most of the time, and there are hundreds of them. Who has no event, no animation,
-// no timer and nothing that leads him would do nothing in his update; whoever waits for something is in the wake list.
+// Doors, triggers and similar entities are idle most of the time, and a level has hundreds of them. Without an event, an
+// animation, a timer and a leader, an update would do nothing. Entities that wait for something are in the wake list.
 static bool IsAtRest(CEntity& entity) {
 	static constexpr u32 PLACED = ET_TRIGGER | ET_DOOR | ET_DOOREX | ET_SWITCH | ET_DIRECTOR | ET_CUSTOM;
 	static constexpr u32 BUSY = ESB_CHANGED_BY_EVENT | ESB_DELETED | ESB_TRACE_WATER;
@@ -213,7 +213,7 @@ void CEntityManager::GatherClients() {
 	}
 }
 
-// Bodies that woke and objects that were hit in the physics steps since the last frame.
+// Adds the bodies that woke up and the objects that were hit in the physics steps since the last frame.
 void CEntityManager::GatherPhysics() {
 	if (g_pPhysicThread) {
 		for (i32 i = 0; i < g_pPhysicThread->m_nActivatedCount; i++) {

@@ -1,4 +1,4 @@
-// The entities' share of a frame.
+// The entities' part of a frame.
 #include <bit>
 
 #include "engine/game_import.h"
@@ -16,7 +16,7 @@
 #include "game/physics/world/physic_geom.h"
 #include "game/weapons/weapon.h"
 
-// How long a deleted entity stays, so that everybody can let go of it.
+// How long a deleted entity stays, so that everybody can drop their references to it.
 static constexpr i32 REMOVAL_DELAY = 1000;
 
 void CEntityManager::Think() {
@@ -36,7 +36,7 @@ void CEntityManager::Think() {
 	gm->ProfileEnd();
 }
 
-// Entities that come and go mix up the neighbours, but slowly.
+// Neighbours get mixed up slowly as entities come and go, so one room is sorted now and then.
 void CEntityManager::SortRooms() {
 	static constexpr u32 INTERVAL = 64;
 	if (m_nRooms > 0 && m_nFrameCounter % INTERVAL == 0) {
@@ -50,7 +50,7 @@ static void SetText(const ConsoleVar& variable, const char* text) {
 	}
 }
 
-// A completed mission ends after a while: the host then finds the result and the next level.
+// A completed mission ends after a delay. The host then finds the result and the next level.
 void CEntityManager::UpdateMissionEnd() {
 	if (m_nMissionCountdown == -1) {
 		return;
@@ -71,7 +71,7 @@ void CEntityManager::UpdateMissionEnd() {
 
 // --- Steps of both passes
 
-// Those posted in this frame wait for the next, so that every receiver sees them once.
+// Events that were posted in this frame wait for the next one, so that every receiver gets them exactly once.
 void CEntityManager::DeliverBroadcasts(CEntity* entity) {
 	for (i32 i = m_Broadcasts.head; i != m_Broadcasts.tail; i = (i + 1) % TBroadcastRing::CAPACITY) {
 		const TBroadcastRing::Entry& entry = m_Broadcasts.entries[i];
@@ -89,8 +89,7 @@ static void UpdateEntity(CEntity* entity) {
 	entity->m_dwState &= ~ESB_CHANNELS_PUSHED;
 }
 
-// The lines of the frames that the animation has passed; afterwards a shared model needs the entity's
-// records anew.
+// Posts the lines of the animation frames that have passed. A shared model needs this entity's records again afterwards.
 static void UpdateAnimation(CEntity* entity) {
 	if (!(entity->dwFlags & EF_NO_MODEL_ANIMATION)) {
 		entity->PostAnimationEvents();
@@ -110,7 +109,7 @@ static bool IsRemovalDue(const CEntity* entity) {
 	return i32(GetGameTime() - u32(entity->m_dwDeleteTime)) > REMOVAL_DELAY;
 }
 
-// The full pass, without a player, moves no clock.
+// The full pass, which runs without a player, doesn't move the clocks.
 static bool s_bClocksRun = false;
 
 void UpdateOwnClock(CEntity& entity) {
@@ -143,7 +142,7 @@ void CEntityManager::ClosePass() {
 
 void CEntityManager::ThinkAll() {
 	s_bClocksRun = false;
-	// Everybody runs, so what physics has woken needs no place in a list.
+	// Everybody runs anyway, so this only clears the lists of what physics has woken.
 	GatherPhysics();
 
 	m_nFrameModels = 0;
@@ -245,7 +244,7 @@ void CEntityManager::RunRelevant(CEntity* entity) {
 		return;
 	}
 	UpdateAnimation(entity);
-	// It may hang on a model that has moved.
+	// The entity may be attached to a model that has moved.
 	entity->DropWorldBox();
 	entity->m_dwState &= ~ESB_MODEL_AXES_VALID;
 	UpdateEntity(entity);

@@ -1,7 +1,7 @@
-// Saves and loads a level's entities, with the rooms and lists that they stand in.
+// Saves and loads a level's entities, with their rooms and lists.
 //
-// All entities are made before the first of them reads its own values, so that references between them
-// find their target in whatever order they are saved.
+// All entities are made before the first of them reads its own values, so references between them can be resolved in any
+// order.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
@@ -120,7 +120,7 @@ static void ArchiveTypeLists(CMedia& media) {
 
 // --- The entities' own values
 
-// What others use without looking twice.
+// Checks the values that other code uses without checking.
 static void CheckEntity(CMedia& media, CEntity& entity, i32 index) {
 	const CEntityManager& em = *g_pEM;
 	media.Require(entity.m_nListRoom >= -1 && entity.m_nListRoom < em.m_nRooms && entity.room < MAX_ROOMS, "room of an entity");
@@ -140,7 +140,7 @@ static void ArchiveEntities(CMedia& media) {
 	}
 }
 
-// Owners are followed up to the last one.
+// True when every chain of owners has an end.
 static bool DoOwnersEnd(const CEntityManager& em) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
 		i32 steps = 0;
@@ -172,7 +172,7 @@ static void CheckLinks(CMedia& media) {
 	for (i32 room = 0; room < em.m_nRooms; room++) {
 		for (const CRoom::ViewList& list : em.m_Rooms[room].m_ViewLists) {
 			for (const CRoom::ViewNode* node = list.head; node; node = node->next) {
-				node->entity->m_dwState |= ESB_IN_VIEW_LIST; // or he would be left there at his end
+				node->entity->m_dwState |= ESB_IN_VIEW_LIST; // otherwise he would remain in that list when he is deleted
 			}
 		}
 	}

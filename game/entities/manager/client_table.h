@@ -12,14 +12,14 @@ class TConfigVarTable;
 
 inline constexpr i32 NO_CLIENT = 999;
 
-// One connection. A record never moves, as the client's body points at it.
+// A connection. Records never move, because the client's body points at its record.
 struct TClientRecord {
 	TClientRecord();
 	~TClientRecord();
 	TClientRecord(const TClientRecord&) = delete;
 	TClientRecord& operator=(const TClientRecord&) = delete;
 
-	// Nothing of the last client with this number stays.
+	// Removes everything that belongs to the last client with this number.
 	void Reset();
 	// 2 for "male", 1 for "female", else 0.
 	i32 GetGenderCode() const;
@@ -41,7 +41,7 @@ struct TClientRecord {
 	std::unique_ptr<TConfigVarTable> configVars;
 };
 
-// Client numbers are indices; a number outside the table, also a negative one, is not in use.
+// Client numbers are indices. A number outside the table, including a negative one, counts as not in use.
 class CClientTable {
 public:
 	explicit CClientTable(i32 capacity);
@@ -54,7 +54,7 @@ public:
 	// The record of a client in use, or null.
 	TClientRecord* Find(i32 client) { return IsInUse(client) ? m_Records[client].get() : nullptr; }
 	void Grow(i32 count);
-	// Who leaves takes his settings along; the rest of the record stays until the number comes again.
+	// A client who leaves takes his settings along. The rest of the record stays until the number is used again.
 	void SetInUse(i32 client, bool inUse);
 	void ClearInUse();
 

@@ -14,8 +14,8 @@ struct Links {
 	const CEntity* previous;
 };
 
-// The length of a list; one whose links contradict each other answers so little that all the others
-// can't make up for it.
+// The length of a list. If its links contradict each other, the result is so far below 0 that no other list can make up for
+// it.
 template <class GetLinks, class Belongs>
 static i32 Measure(const CEntity* head, const CEntity* tail, GetLinks getLinks, Belongs belongs) {
 	static constexpr i32 BROKEN = -1000000;
@@ -23,7 +23,7 @@ static i32 Measure(const CEntity* head, const CEntity* tail, GetLinks getLinks, 
 	const CEntity* last = nullptr;
 	for (const CEntity* entity = head; entity; length++) {
 		const Links links = getLinks(*entity);
-		// Nobody comes twice: he would have another one before him than the first time.
+		// No entity can occur twice: the second time, its previous entity would be a different one.
 		if (links.previous != last || g_pEM->GetEntityAt(entity->dwNumber) != entity || !belongs(*entity)) {
 			return BROKEN;
 		}
@@ -66,7 +66,7 @@ bool AreEntityListsWhole(const CEntityManager& em) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
 		const CEntity& entity = *em.m_Entities[index];
 		if (entity.m_nListRoom != -1) {
-			missing += 2 + std::popcount(entity.m_dwListMask & ALL_LISTS); // his room's, his type's and the others
+			missing += 2 + std::popcount(entity.m_dwListMask & ALL_LISTS); // the lists of its room, its type and the categories
 		}
 	}
 	for (i32 room = 0; room < MAX_ROOMS; room++) {

@@ -1,12 +1,12 @@
-// The lists in which entities stand: those of their rooms, and those of their types.
+// Checks the lists of entities that rooms and types keep.
 #pragma once
 
 class CEntityManager;
 
-// False when the links of some list contradict each other, lead outside of the entity table, or leave
-// out somebody who should stand in it. Such lists can't be walked.
+// False when the links of a list contradict each other, lead outside the entity table, or leave out an entity that belongs
+// in it. Such a list can't be walked safely.
 bool AreEntityListsWhole(const CEntityManager& em);
-// Empties all lists without looking at the links, so that the entities can be deleted in any order.
+// Empties all lists without following the links, so that the entities can be deleted in any order.
 void ForgetEntityLists(CEntityManager& em);
-// Puts the entities into their lists anew.
+// Builds the lists of all entities anew.
 void RebuildEntityLists(CEntityManager& em);

@@ -34,7 +34,7 @@ CEntityManager::CEntityManager() {
 }
 
 CEntityManager::~CEntityManager() {
-	// Entities and rooms use the global until the last of them is gone.
+	// Entities and rooms use the global pointer until the last of them is deleted.
 	g_pEM = this;
 	FlushEntities();
 	if (g_pPhysicLoaderCache) {
@@ -68,7 +68,7 @@ CEntity* CEntityManager::Create(u32 type) {
 	if (entity->m_dwType & ET_SCANNERS) {
 		AddEntityToLists(entity, RLB_TOUCH);
 	}
-	// Players tell the scripts themselves, when they are complete.
+	// Players tell the scripts themselves, once they are complete.
 	if (type != ET_PLAYER && g_pLuaScript) {
 		g_pLuaScript->OnCreateEntity(index, type);
 	}

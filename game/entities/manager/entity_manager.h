@@ -24,12 +24,12 @@ class TConfigVarTable;
 struct TEntityList;
 struct TSentIndices;
 
-// What becomes of the players' screens, as clients know it.
+// What clients do with the players' screens.
 enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
-	u32 wakeTime = 0; // game clock until which the entity stays in every pass
+	u32 wakeTime = 0; // the entity is in every pass until the game clock reaches this time
 };
 
 // A trigger and an entity that uses it, by the level's ids until LinkTriggers has run.
@@ -54,8 +54,8 @@ struct TPassStatistics {
 	i32 byType[32] = {};
 };
 
-// There is one, g_pEM, from InitGame to ShutdownGame. Entities exist from a level's start to its end
-// and are named by their index, and across frames by a TEntityRef.
+// There is one, g_pEM, from InitGame to ShutdownGame. Entities exist only while a level runs. Refer to one by its index
+// within a frame, and by a TEntityRef across frames.
 class CEntityManager : public IEntityManager, public CEvtTarget {
 public:
 	CEntityManager();
@@ -99,45 +99,45 @@ public:
 	void SetServerConfigVar(const char* name, const char* value) override;
 
 	// --- The entity table ---
-	// A new entity of one type bit; null when the table is full or the type has no class.
+	// A new entity of the type with that bit. Null when the table is full or the type has no class.
 	CEntity* Create(u32 type);
-	// The end of an entity: takes it out of the world and the table, and deletes it. The game marks entities with
-	// CEntity::Delete, and the frame pass comes here when everybody has let go of them.
+	// Takes the entity out of the world and the table, and deletes it. Game code marks entities with CEntity::Delete
+	// instead; the frame pass then calls this when nobody refers to them any more.
 	void Destroy(CEntity* entity);
 	void ReleaseSlot(i32 index);
 	bool IsEntitySlotInUse(i32 index) const;
 	bool IsWakeSlotInUse(i32 index) const;
-	// The live entity of that index, or null.
+	// The living entity with that index, or null.
 	CEntity* GetEntityAt(i32 index) const;
 	CEntity* GetEntity(i32 index, EntityUid uid) const;
 	CEntity* GetEntity(const TEntityRef& ref) const { return GetEntity(ref.index, ref.uid); }
 	CEntity* GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const;
 	void UnregisterEntity(CEntity* entity);
-	// Puts another object into a place of the table; it goes by the old one's unique id from then on.
-	// Answers the old one, which is the caller's to delete.
+	// Puts another object into a place of the table and gives it the old one's unique id. Returns the old object, which the
+	// caller must delete.
 	CEntity* ReplaceEntity(i32 index, CEntity* entity);
 	CEntity* SpawnEntityAt(u32 type, CEntity* spawner, const QVec3* origin);
 	void DumpEntityStatistics();
 
 	// --- Running and sleeping ---
-	// Keeps the entity in every frame pass for so many milliseconds.
+	// Keeps the entity in every frame pass for that many milliseconds.
 	void WakeEntity(CEntity* entity, i32 delay);
 	void SleepEntity(CEntity* entity);
 	void AddEntityToLists(CEntity* entity, u32 bits);
 	void RemoveEntityFromLists(CEntity* entity, u32 bits);
-	// One frame: what the level does as a whole, then the entities that run.
+	// Runs a frame: first the level as a whole, then the chosen entities.
 	void Think();
-	// Runs what matters to the clients and the AI; false, without a client, when that can't be told.
+	// Runs the entities that matter to the clients and the AI. False without a client, when there is no way to choose them.
 	bool ThinkRelevant();
 	bool GatherRelevantSP();
 	bool GatherRelevantMP();
 	void GatherRoom(CRoom& room);
 	void JoinPassLists();
-	// Marks the room active, and every room that open portals join to it.
+	// Activates the room, and every room that is joined to it by open portals.
 	void ActivateRoom(i32 room);
 	void UpdateRoomActivation();
-	// Puts the entity into the pass that is being gathered, once, with those that must run with it.
-	// Answers how many came in. At other times use WakeEntity.
+	// Adds the entity to the pass that is being gathered, once, together with those that must run with it. Returns how many
+	// were added. At other times use WakeEntity.
 	i32 AddToFramePass(CEntity* entity);
 
 	// --- Rooms and portals ---
@@ -186,13 +186,13 @@ public:
 	i32 FindLogicGroup(i32 magic);
 	void SetLogicGroupMember(i32 magic, i32 entity);
 	i32 IsGroupAlive(i32 magic);
-	// For an entity that leaves the table, so that the next one in its place joins no group.
+	// Removes an entity that leaves the table from its group, so that the next one in its place isn't a member.
 	void ForgetLogicGroupMember(i32 entity);
 	bool ParseMapObject(CScript& settings, IModel* object);
 	void SpawnMapPhysics(CScript& settings, IModel* object, bool single);
 	void LoadDoorSounds(const char* door, const char* opening, const char* closing);
 	void ApplyDoorSounds(CEntity* door, const char* opening, const char* closing);
-	// Reads the level's own file of door sounds, if it has one.
+	// Reads the door sounds of the level, if it has such a file.
 	void ReadDoorSounds();
 	void AddTriggerPair(i32 user, i32 trigger, i32 kind);
 	void PrecacheLevel();
@@ -205,7 +205,7 @@ public:
 	void SpawnMonster(CEntity* entity);
 
 	// --- Clients and mission ---
-	// The command that an ET_UserInput event is about; null when none is being delivered to that client.
+	// The command behind the ET_UserInput event that is being delivered to that client, otherwise null.
 	const UserCmd* GetUserInput(i32 client) const { return client == m_nInputClient ? m_pUserInput : nullptr; }
 	void ControlForm(CEntity* entity, const bool& reliable, const char* form, const char* command, const char* text);
 	void ShowSkillsForm();
@@ -238,26 +238,26 @@ public:
 	// --- Template scripts, threads and small services ---
 	bool ExecuteTemplateScript(CEntity* entity, CEvent* event);
 	void DrawDebugStats();
-	// The entities that have events waiting.
+	// Lists the entities that have events waiting.
 	void DumpEntities(std::FILE* file);
 	void ListClients();
-	// Removes what the scripts and the players have brought into the level, and runs its object script again.
+	// Removes everything that scripts and players have brought into the level, and runs its object script again.
 	void ClearLevel();
-	// Reads the parameter files of all carried weapons anew.
+	// Reads the parameter files of all carried weapons again.
 	void ResetWeaponConfigs();
 	void PauseGameMP() { m_bPausedMP = true; }
 	void ResumeGameMP() { m_bPausedMP = false; }
-	// The state-machine thread that drives an entity; -1 when it can't start.
+	// The new state-machine thread that drives the entity, or -1 when it can't start.
 	i32 StartEntityThread(CEntity* entity, const char* script);
 	void KillEntityThread(i32 thread);
 	const char* GetEntityThreadScript(i32 thread);
 	void ResetSPTimeLimit();
 
 	// --- Saving ---
-	// All entities, and what hangs on them. Loading needs an empty table; after one that failed the
-	// level can only be ended.
+	// All entities, and everything that belongs to them. Loading needs an empty table. After a failed load the level can
+	// only be ended.
 	void External(CMedia& media);
-	// A pointer to an entity of the table. Loaded pointers find every entity of the save.
+	// A pointer to an entity of the table. When loading, every entity of the save can be found.
 	void ArchiveEntityPtr(CEntity*& entity, CMedia& media);
 	void ArchiveLogicGroups(CMedia& media);
 
@@ -317,7 +317,7 @@ public:
 	bool m_bStartScene = true;
 	bool m_bLevelStartFreeze = false;
 	bool m_bPausedMP = false;
-	i32 m_nReserved = 0; // these two are only carried from save to save
+	i32 m_nReserved = 0; // unused, but saves must keep these two
 	u32 m_nReserved2 = 0;
 
 	std::unique_ptr<TTemplateCache> m_pTemplates;
@@ -359,25 +359,25 @@ private:
 
 extern CEntityManager* g_pEM;
 
-// The entity on which the developers' commands and displays act: the chosen one, or else the first client's body.
-// Null when it doesn't exist.
+// The entity that developers' commands and displays refer to: the chosen one, or else the first client's body. Null when it
+// doesn't exist.
 CEntity* GetDebugEntity();
-// The same, but tells when there is none.
+// The same, with a message when there is none.
 CEntity* FindDebugEntity();
 
-// Numbers of map objects read and of entities made, by type bit.
+// How many map objects were read and how many entities were made, by type bit.
 extern i32 g_nParsedEntities[32];
 extern i32 g_nCreatedEntities[32];
 
-// A new object of the class of that type bit, or null. Use CEntityManager::Create.
+// A new object of the class with that type bit, or null. Use CEntityManager::Create instead.
 CEntity* CreateEntity(u32 type);
-// Deletes every entity and brings the level-wide state back to its start.
+// Deletes every entity and resets the state of the whole level.
 void FlushEntities();
-// Starts the level: reads rooms, scripts and map objects. Answers the number of entities made from them.
+// Starts the level: reads rooms, scripts and map objects. Returns how many entities were made from them.
 i32 ParseSpawnPoints();
 void LinkTriggers();
 void InitializeAllRooms();
 void DumpEntitiesToFile(std::FILE* file);
-// Runs the initserver lines of a model on a target; false when there are none.
+// Runs a model's initserver lines on the target; false when there are none.
 bool RunModelInitServer(CEvtTarget* target, i32 model);
 void RunModelInitServerEx(CEvtTarget* target, i32 model, const TAnimChannelState& previous, const TAnimChannelState& current);

@@ -1,4 +1,4 @@
-// Finds the one entity that is meant.
+// Finds a single entity by its name, id or other marks.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -9,7 +9,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/doors/door.h"
 
-// The first entity of the table for which the test holds, or null.
+// The first entity of the table that passes the test, or null.
 template <class Test>
 static CEntity* FindFirst(const CEntityManager& em, Test test) {
 	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {

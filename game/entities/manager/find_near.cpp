@@ -1,4 +1,4 @@
-// Collects the entities that are at a place, and posts events to them.
+// Finds the entities near a place, and posts events to them.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -19,15 +19,15 @@ static void AddTo(TEntityList* list, CEntity* entity) {
 // The usual conditions of a query.
 struct EntityFilter {
 	u32 typeMask;
-	u32 exclusionMask;    // flags of dwFlags that the entity may not have
-	u32 requiredMask = 0; // of which it has one, unless 0
+	u32 exclusionMask;    // the entity may not have any of these dwFlags
+	u32 requiredMask = 0; // the entity must have at least one of these, unless this is 0
 
 	bool Takes(const CEntity* entity) const {
 		return (entity->m_dwType & typeMask) && !(entity->dwFlags & exclusionMask) && (!requiredMask || (entity->dwFlags & requiredMask));
 	}
 };
 
-// Calls take(entity) for each entity that the filter takes and whose box overlaps the given one.
+// Calls take(entity) for each entity that passes the filter and whose box overlaps the given one.
 template <class Take>
 static void CollectInBox(CEntityManager& em, const BBox& box, const EntityFilter& filter, Take take) {
 	WalkEntitiesNear(em, box, [&](CEntity* entity) {
@@ -82,7 +82,7 @@ i32 CEntityManager::GetEntitiesInBoxExcept(i32 index, const BBox& box, u32 typeM
 	return count;
 }
 
-// The entities nearest to a point, of which the farthest stands first.
+// The nearest entities to a point, as a heap with the farthest on top.
 class NearestEntities {
 public:
 	explicit NearestEntities(i32 wanted) : m_nWanted(std::clamp(wanted, 0, TEntityList::CAPACITY)) {}
@@ -137,7 +137,7 @@ i32 CEntityManager::GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radi
 
 CEntity* CEntityManager::FindNearestEntityOfType(const BBox& box, u32 type, f32 radius, bool useVisibility, u32 stateExclusion,
                                                  bool skipDeleted) {
-	// Nearer than this nobody cares which is the nearest.
+	// Within this distance it doesn't matter which entity is the nearest.
 	static constexpr f32 NEAR_ENOUGH = 1000;
 	if (type == 0) {
 		return nullptr;

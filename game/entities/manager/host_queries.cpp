@@ -1,4 +1,4 @@
-// What the host asks about entities.
+// Answers the host's questions about entities.
 #include <algorithm>
 
 #include "engine/client_records.h"
@@ -18,7 +18,7 @@ i32 CEntityManager::GetNextEntity(i32 index) {
 	if (m_Entities.IsUsed(index)) {
 		return m_Entities.GetNext(index);
 	}
-	// The entity has gone since the host asked last.
+	// The entity has been removed since the host last asked.
 	if (index >= m_Entities.GetCapacity()) {
 		return -1;
 	}
@@ -96,7 +96,7 @@ static constexpr NamedValue TAG_SLOTS[] = {
 	{"itembox9", eAttSlotItemBox9},
 };
 
-// Items without a tag of their own that have a fixed slot; the others share the slots from 31 down.
+// Items that have a fixed slot but no tag of their own. All others share the slots from 31 down.
 static constexpr NamedValue ITEM_SLOTS[] = {
 	{"medikit", eAttSlotMedikit},
 	{"gas_mask", eAttSlotGasMask},

@@ -1,4 +1,4 @@
-// Groups of entities that level designers number, so that scripts can ask whether one still lives.
+// Groups of entities that level designers number. Scripts ask whether any member of a group is still alive.
 #pragma once
 
 #include "engine/types.h"
@@ -13,7 +13,7 @@ struct TLogicGroupMember {
 	i32 next = -1;
 };
 
-// Until the first flush of entities no member record is free.
+// No member record is free until entities are flushed for the first time.
 struct TLogicGroups {
 	TLogicGroup groups[32];
 	i32 groupCount = 0;

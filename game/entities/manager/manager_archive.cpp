@@ -1,4 +1,4 @@
-// What the entity manager saves of itself.
+// What the entity manager saves about itself.
 #include <bitset>
 
 #include "engine/game_import.h"
@@ -87,7 +87,7 @@ static void ArchiveClients(CEntityManager& em, CMedia& media) {
 		if (!media.failed && (client < 0 || client >= sv_maxclients.Int())) {
 			gm->Error(2, "Bad client index has been loaded...");
 		}
-		// There can't be more bodies.
+		// There can't be more clients than entities.
 		if (!media.Require(client >= 0 && client < MAX_ENTITIES, "client")) {
 			return;
 		}
@@ -123,7 +123,7 @@ static void ArchiveWakeList(CEntityManager& em, CMedia& media) {
 
 // --- Logic groups
 
-// Each record stands in one chain at most, that of a group or the free one, and every chain ends.
+// Each record may stand in only one chain, that of a group or the free one, and every chain must end.
 static bool AreChainsWhole(const TLogicGroups& groups) {
 	std::bitset<MAX_ENTITIES> met;
 	const auto follow = [&](i32 member) {

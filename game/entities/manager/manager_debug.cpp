@@ -1,4 +1,4 @@
-// What developers see of a level's entities, on the screen and in files.
+// Shows developers a level's entities, on the screen and in files.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -78,7 +78,7 @@ static void PrintTypeCounts(const CEntityManager& em, IScreenText* texts) {
 // --- Boxes
 
 static void DrawEntityBox(CEntity& entity) {
-	static constexpr f32 HALF_SIZE = 300; // of a cube for those without an extent
+	static constexpr f32 HALF_SIZE = 300; // of the cube that stands for an entity without an extent
 	static constexpr u32 BOX_COLOUR = 0xFFFFFF00, POINT_COLOUR = 0xFFFF00FF;
 	const BBox& box = *entity.GetWorldBoxCached();
 	if (box.min != box.max) {

@@ -1,4 +1,4 @@
-// Small services of the entity manager for scripts, the console and the entities.
+// Small services of the entity manager for scripts, the console and entities.
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/core/game_cvars.h"
@@ -16,7 +16,8 @@ void CEntityManager::EH_PrecacheSound(CEvent* event) {
 	g_CommonSoundCache.Precache(event->args.GetString(1));
 }
 
-// Weapon events name the client for whose body they are. It gets a copy, as the event goes when it is handled.
+// Weapon events name the client whose body they are meant for. That body gets a copy, because the event is deleted once it
+// has been handled.
 void CEntityManager::PostToClient(const CEvent& event) {
 	const TClientRecord* client = m_pClients->Find(event.args.GetInt(0));
 	if (client && client->entity) {
@@ -55,7 +56,7 @@ void CEntityManager::ClearLevel() {
 		CEntity* entity = m_Entities[i];
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) || (entity->m_dwType & LOOSE_OBJECTS)) {
 			entity->Send(NewEvent(ET_Delete));
-			// It stays for a while yet, but its name is for the entity that the script makes anew.
+			// The deleted entity still exists for a while, but its name is for the one that the script makes now.
 			if (entity->m_dwState & ESB_DELETED) {
 				entity->SetName(nullptr, false);
 			}
@@ -66,7 +67,7 @@ void CEntityManager::ClearLevel() {
 	}
 }
 
-// Weapons of one set share their parameters, so the first creature that carries one reloads it for all.
+// Weapons of one set share their parameters, so it is enough to reload them for the first creature that carries one.
 void CEntityManager::ResetWeaponConfigs() {
 	bool isReloaded[EAP_COUNT][EWI_TOTAL] = {};
 	i32 count = 0;

@@ -1,4 +1,4 @@
-// The template scripts that a level has read already.
+// The template scripts that a level has already read.
 #pragma once
 
 #include <string>
@@ -7,14 +7,14 @@
 
 #include "engine/types.h"
 
-// A command of a template. It becomes an event only when it runs, so that the cache holds none of them.
+// One command of a template. It becomes an event only when it runs, so that the cache doesn't use up events.
 struct TTemplateLine {
 	i32 event;
 	std::string text;
 };
 
-// Lines by the template's name. A file that was missing stays as an empty template, so that each is
-// opened once a level at most.
+// The lines of each template, by its name. A missing file is kept as an empty template, so that each file is opened at most
+// once in a level.
 struct TTemplateCache {
 	std::unordered_map<std::string, std::vector<TTemplateLine>> templates;
 };

@@ -39,7 +39,7 @@ u32 TBoxBlock::FindOverlapping(const BBox& box) const {
 
 i32 TBoxBlock::Add(CEntity* entity, const BBox& box, u32 type, f32 itsReach) {
 	if (count % 4 == 0) {
-		// The others of the four are looked at with him.
+		// The other three of these four must be updated as well.
 		for (i32 i = 1; i < 4; i++) {
 			Set(count + i, EMPTY_BOX, 0, 0);
 		}
@@ -61,7 +61,7 @@ void CEntityBoxes::Reset() {
 void CEntityBoxes::Add(CEntity& entity, i32 room) {
 	i32& first = m_First[room];
 	if (first == -1 || m_Blocks[first].count == CAPACITY) {
-		// There are enough, as only one in each room isn't full.
+		// There are always enough blocks, because each room has at most one that isn't full.
 		const i32 fresh = m_nFree;
 		TBoxBlock& block = m_Blocks[fresh];
 		m_nFree = block.next;
@@ -89,17 +89,17 @@ void CEntityBoxes::Remove(CEntity& entity, i32 room) {
 	}
 }
 
-// How far the other box reaches out of the box.
+// How far the other box reaches out of the first.
 static f32 GetOverhang(const BBox& box, const BBox& other) {
 	const QVec3 low = box.min - other.min, high = other.max - box.max;
 	return std::max({0.0f, low.x, low.y, low.z, high.x, high.y, high.z});
 }
 
-// By rows of cells. What moves about would spread the blocks of the others, so it comes last.
+// Sorts by rows of cells. Entities that move would make the blocks of others large, so they come last.
 static i32 GetSortKey(const CEntity& entity) {
 	static constexpr f32 CELL = 8000;
 	static constexpr i32 ROW = 1 << 12, LAST = 1 << 30;
-	// Broken places count as far ones.
+	// An invalid place counts as far away.
 	const auto cell = [](f32 place) { return i32(std::fmax(-2000.0f, std::fmin(place / CELL, 2000.0f))); };
 	return entity.m_dwType & ET_FREEMOVE ? LAST : cell(entity.origin.x) * ROW + cell(entity.origin.z);
 }
@@ -132,7 +132,7 @@ void CEntityBoxes::Renew(CEntity& entity) {
 	}
 }
 
-// The smallest numbers along each axis.
+// The minimum along each axis.
 static Float4 Smallest(const Float4 (&of)[3]) {
 	const auto join = [](Float4 v) { return std::min({v[0], v[1], v[2], v[3]}); };
 	return Float4{join(of[0]), join(of[1]), join(of[2]), 0};

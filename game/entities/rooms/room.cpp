@@ -74,7 +74,7 @@ bool CRoom::TestEntityBox(CEntity* entity, const QVec3& previousPosition) {
 	if (m_dwFlags & RF_BOUNDS_OUT_OF_DATE) {
 		return true;
 	}
-	// Room for some more moves of the same length, so that the boxes aren't computed for each of them.
+	// Leaves space for some more moves of the same length, so that the boxes needn't be computed for each of them.
 	const BBox& box = *entity->GetWorldBoxCached();
 	const QVec3 moved = entity->origin - previousPosition;
 	const QVec3 margin = box.max - box.min + QVec3{std::fabs(moved.x), std::fabs(moved.y), std::fabs(moved.z)};
@@ -100,7 +100,7 @@ void CRoom::SetFromLevelObject(i32 room, IModel* object) {
 void CRoom::WidenBox() {
 	const f32 extend = game_room_fullbox_extend.Float();
 	QVec3 margin{extend, extend, extend};
-	// What a strong wind carries out of the room is still followed there.
+	// A strong wind may carry things out of the room; they are still followed this far.
 	static constexpr f32 CARRIED = 60000;
 	if (g_pForceField && VectorLength(g_pForceField->m_vForce) > 1) {
 		const QVec3 direction = Normalized(g_pForceField->m_vForce);
@@ -112,8 +112,7 @@ void CRoom::WidenBox() {
 
 // --- The collision space ---
 
-// How often a quad-tree halves the room until its cells are small enough; below 0 for a room without
-// volume.
+// How often a quad-tree has to halve the room until its cells are small enough. Below 0 for a room without volume.
 static i32 GetTreeDepth(const QVec3& half) {
 	const f32 size = std::max(half.x, half.z);
 	if (!(size > 0)) {
@@ -246,9 +245,9 @@ void CRoom::PostEventToEntities(CEvent* event, u32 typeMask) {
 
 // --- The ragdoll limit ---
 
-// How much the viewer who wants it least lets the ragdoll go; below 0 it stays.
+// The ragdoll's removal score for the viewer who most wants to keep it; below 0 it stays.
 static f32 ScoreForClients(CEntity* ragdoll, bool overcrowded) {
-	f32 score = CRoom::FARTHEST; // nobody there
+	f32 score = CRoom::FARTHEST; // nobody is there
 	CClientTable& clients = *g_pEM->m_pClients;
 	for (i32 i = 0; i < clients.GetCount(); i++) {
 		const TClientRecord* client = clients.Find(i);

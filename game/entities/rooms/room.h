@@ -1,4 +1,4 @@
-// A room of the level with the entities that stand in it.
+// A room of the level and the entities that stand in it.
 #pragma once
 
 #include <limits>
@@ -23,17 +23,17 @@ enum RoomFlags : u32 {
 	RF_TOUCH_BOX_OUT_OF_DATE = 8,
 };
 
-// Room volumes are flat on top; what jumps or is thrown still counts as inside.
+// Room volumes are flat on top, so this much is added: things that jump or are thrown still count as inside.
 inline constexpr f32 ROOM_HEADROOM = 130000;
 
-// Which of a room's two view lists is meant.
+// The two view lists of a room.
 enum RoomViewList : i32 {
-	RVL_VIEWED_FROM = 0, // entities seen from here although they stand elsewhere
-	RVL_LOCATED_IN = 1,  // entities that count as standing here as well
+	RVL_VIEWED_FROM = 0, // entities that are seen from here although they stand elsewhere
+	RVL_LOCATED_IN = 1,  // entities that count as standing here, too
 };
 
-// Entities are linked through their own members, so that moving one allocates nothing. Link and
-// unlink them through CEntityManager::LinkToRooms and UnlinkFromRoomLists.
+// Entities are linked through members of their own, so moving one allocates nothing. Use CEntityManager::LinkToRooms and
+// UnlinkFromRoomLists to link and unlink them.
 class CRoom : public CPhysicBase {
 public:
 	struct ViewNode {
@@ -46,7 +46,7 @@ public:
 		i32 count = 0;
 	};
 
-	// The start for collecting a room's extent.
+	// The start value when a room's extent is collected.
 	static constexpr f32 FARTHEST = std::numeric_limits<f32>::max();
 	static constexpr BBox NO_EXTENT = {{FARTHEST, FARTHEST, FARTHEST}, {-FARTHEST, -FARTHEST, -FARTHEST}};
 
@@ -55,10 +55,10 @@ public:
 
 	void Reset();
 	const char* GetName();
-	// Computes the boxes round the room's entities anew. That of the touch list waits until somebody needs it.
+	// Computes the boxes around the room's entities. The touch list's box is computed only when it is needed.
 	void UpdateBounds();
 	void UpdateTouchBox();
-	// Whether the boxes may no longer enclose an entity that has moved; they are then out of date.
+	// Whether an entity that has moved may have left the boxes, which are then out of date.
 	bool TestEntityBox(CEntity* entity, const QVec3& previousPosition);
 	void AddRef(bool count);
 	void Release();
@@ -68,18 +68,18 @@ public:
 	void AddViewLink(CEntity* entity, i32 list);
 	bool RemoveViewLink(CEntity* entity, i32 list);
 	bool HasViewLink(CEntity* entity, i32 list);
-	// Into and out of the category lists that the entity's list mask names.
+	// Enters the lists that the entity's list mask names, and leaves all others.
 	void EnterLists(CEntity* entity);
 	void LeaveLists(CEntity* entity);
-	// Posts a copy to every entity of those types, and releases the given event.
+	// Posts a copy to every entity of those types, and deletes the given event.
 	void PostEventToEntities(CEvent* event, u32 typeMask);
-	// Asks ragdolls to go when there are too many, at most one a frame.
+	// When there are too many ragdolls, asks one of them to go; at most one in a frame.
 	void Update();
 	void Archive(CMedia& media);
 	void ArchiveEntList(CMedia& media, ViewList& list);
 
 	u32 m_dwFlags = RF_BOUNDS_OUT_OF_DATE;
-	BBox m_RoomBox;    // of the level's room volumes, widened
+	BBox m_RoomBox;    // the level's volumes of this room, widened
 	BBox m_EntityBox;  // of all entities
 	BBox m_CountedBox; // of those that are solid and not hidden
 	BBox m_TouchBox;   // of the touch list
@@ -89,7 +89,7 @@ public:
 	i32 m_nReserved = 0;
 	i32 m_nModelHandle = -1;
 	ViewList m_ViewLists[2];
-	i32 m_nVisibleUntil = 0; // game time, while the single player's viewer sees the room
+	i32 m_nVisibleUntil = 0; // game time up to which the single player's viewer sees the room
 	i32 m_nFilteredCounter = 0;
 	i32 m_nCountedEntities = 0;
 	i32 m_nTouchCount = 0;

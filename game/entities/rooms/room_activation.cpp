@@ -1,4 +1,4 @@
-// Which rooms matter to the AI in a frame: those of its actors and all that open portals join to them.
+// Chooses the rooms that matter to the AI in a frame: those of its actors, and all that are joined to them by open portals.
 #include "engine/game_import.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"

@@ -1,4 +1,4 @@
-// Saving and loading a room, after the entities that stand in it.
+// Saves and loads a room, after the entities that stand in it.
 #include <algorithm>
 
 #include "engine/game_import.h"

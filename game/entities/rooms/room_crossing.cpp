@@ -1,4 +1,4 @@
-// Rooms: noticing that an entity has crossed into another, and the rooms that it is listed in by hand.
+// Notices when an entity crosses into another room, and keeps the rooms that list it by hand.
 #include <cstring>
 
 #include "engine/event_args.h"
@@ -13,7 +13,7 @@
 static constexpr i32 ROOMS_ONLY = 0x10000;
 static constexpr BBox POINT = {};
 
-// The room where a point that moves from a to b has come to, or -1 when it has stayed in its room.
+// The room that a point enters when it moves from a to b, or -1 when it stays in its room.
 static i32 FindNewRoom(const QVec3& a, const QVec3& b) {
 	TraceResult result{};
 	gm->pWorld->Trace(&result, &a, &b, &POINT, ROOMS_ONLY);
@@ -32,7 +32,7 @@ void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 	if (m_dwType & ET_FREEMOVE) {
 		QVec3 centre;
 		GetCenter(centre);
-		// A new entity has nowhere to come from.
+		// A new entity hasn't come from anywhere.
 		const i32 found = m_dwState & ESB_ROOM_NOT_TRACKED ? -1 : FindNewRoom(m_vProbePoint, centre);
 		m_vProbePoint = centre;
 		m_dwState &= ~ESB_ROOM_NOT_TRACKED;
@@ -49,7 +49,7 @@ void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 	}
 }
 
-// The room finds its entities by a box around them all, which may have to grow.
+// The room finds its entities by a box around all of them, which may have to grow.
 void CEntity::TestRoomBox(const QVec3& previousOrigin) {
 	if (m_nListRoom != -1) {
 		g_pEM->m_Rooms[m_nListRoom].TestEntityBox(this, previousOrigin);
@@ -91,8 +91,7 @@ bool CEntity::SetRoomFlags(const i32* rooms, i32 count, bool locatedIn) {
 	return true;
 }
 
-// A word is a room's number or its name. What looks like a number, even one with the digits a to f, is
-// never a name.
+// A word is a room's number or its name. A word that looks like a number, even one with the digits a to f, is never a name.
 static i32 FindRoomByWord(const CEventVar& word) {
 	if (word.GetInt() != 0) {
 		return word.GetInt();
@@ -129,7 +128,7 @@ bool CEntity::SetRoomViewFlags(const char* words, bool locatedIn, bool clearFirs
 	return true;
 }
 
-// The text stays until the next call for the same list.
+// The text stays valid until the next call for the same list.
 const char* CEntity::GetRoomListText(bool locatedIn) {
 	static char texts[2][2048];
 	char(&text)[2048] = texts[locatedIn];

@@ -1,4 +1,4 @@
-// Which room an entity stands in, and the lists that go with it.
+// The room that an entity stands in, and the lists that this changes.
 #include <algorithm>
 #include <cstring>
 
@@ -66,7 +66,7 @@ void CEntityManager::UnlinkFromRoomLists(CEntity* entity) {
 	EntitiesOfType::Remove(m_pTypeHead[type], m_pTypeTail[type], *entity);
 }
 
-// Each change takes the entity to the end of all lists that it stays in.
+// Each change moves the entity to the end of all the lists that it stays in.
 static void ChangeListMask(CEntityManager& em, CEntity* entity, u32 mask) {
 	CRoom* room = entity->m_nListRoom == -1 ? nullptr : &em.m_Rooms[entity->m_nListRoom];
 	if (room) {
@@ -95,7 +95,7 @@ i32 CEntityManager::FindRoomByName(const char* name) {
 	return -1;
 }
 
-// False when an object stands outside of every room: the level is then unfit for rooms.
+// False when an object stands outside every room, because rooms can't be used in such a level.
 static bool CollectRoomVolumes(CEntityManager& em) {
 	for (i32 i = 0; IModel* object = gm->pWorld->GetLevelObject(i); i++) {
 		const i32 room = object->GetRoom();

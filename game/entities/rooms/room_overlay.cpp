@@ -1,4 +1,4 @@
-// Shows the rooms and their collision spaces in the level.
+// Draws the rooms and their collision spaces in the level.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/math/box.h"

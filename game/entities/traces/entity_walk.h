@@ -1,4 +1,4 @@
-// Walks through the entities near a place.
+// Iterates over the entities near a place.
 #pragma once
 
 #include <bit>
@@ -7,7 +7,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Which of the rooms' boxes decides whether a room is near.
+// The box of a room that decides whether the room is near.
 using RoomBox = BBox CRoom::*;
 
 inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
@@ -23,8 +23,8 @@ inline bool IsRoomNear(CRoom& room, const BBox& box, RoomBox which) {
 	return BBoxOverlaps(room.*which, box);
 }
 
-// Calls enter(room) for every room whose entities reach into the box, until one call answers false.
-// With CRoom::m_CountedBox only solid and visible entities count, with m_TouchBox the touch list.
+// Calls enter(room) for every room whose entities reach into the box, until a call returns false. With CRoom::m_CountedBox
+// only solid and visible entities count, with m_TouchBox only the touch list.
 template <class Enter>
 void WalkRoomsNear(CEntityManager& em, const BBox& box, RoomBox which, Enter enter) {
 	for (i32 i = 0; i < em.m_nRooms; i++) {
@@ -34,8 +34,8 @@ void WalkRoomsNear(CEntityManager& em, const BBox& box, RoomBox which, Enter ent
 	}
 }
 
-// Calls visit(entity) for every entity that stands in such a room, until one call answers false. The
-// call may not take entities out of their rooms.
+// Calls visit(entity) for every entity in these rooms, until a call returns false. The call must not take entities out of
+// their rooms.
 template <class Visit>
 void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
 	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {
@@ -48,8 +48,8 @@ void WalkEntitiesNear(CEntityManager& em, const BBox& box, Visit visit) {
 	});
 }
 
-// Calls visit(entity) for every entity whose box may overlap the given one, in no order that holds. Every shot and every moving
-// door asks for that, in rooms that are full.
+// Calls visit(entity) for every entity whose box may overlap the given one, in no particular order. Every shot and every
+// moving door needs this, even in crowded rooms.
 template <class Visit>
 void WalkBoxesNear(CEntityManager& em, const BBox& box, Visit visit) {
 	WalkRoomsNear(em, box, &CRoom::m_EntityBox, [&](CRoom& room) {

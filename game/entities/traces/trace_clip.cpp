@@ -1,4 +1,4 @@
-// Moves against single boxes.
+// Tests moves against single boxes.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -28,13 +28,13 @@ TraceRequest& TraceRequestInit(TraceRequest& request) {
 	return request = {};
 }
 
-// How far the moving box reaches against the direction of a plane's normal.
+// How far the moving box extends against a plane's normal.
 static f32 LeadingReach(const BBox& box, const QVec3& normal) {
 	return normal.x * (normal.x < 0 ? box.max.x : box.min.x) + normal.y * (normal.y < 0 ? box.max.y : box.min.y) +
 	       normal.z * (normal.z < 0 ? box.max.z : box.min.z);
 }
 
-// Clips the move against the six sides of a box, whose normals point out of it.
+// Clips the move against the six sides of a box. Their normals point outwards.
 static void ClipMove(const TraceRequest& request, TraceResult& result, const QVec3& start, const QVec3& end, const QPlane (&sides)[6]) {
 	const QPlane* lead = nullptr;
 	f32 enter = -1, leave = 1;
@@ -140,7 +140,7 @@ void TraceModelPart(const TraceRequest& request, TraceResult& result, const QVec
 	}
 }
 
-// From coordinates relative to the position back into the world's.
+// Converts from coordinates relative to the position back to world coordinates.
 static void MoveTraceResult(TraceResult& result, const QVec3& position) {
 	result.end += position;
 	result.planeDistance -= Dot(result.normal, position);

@@ -1,4 +1,4 @@
-// Traces against whole entities, by the box of the entity or of its model.
+// Tests traces against whole entities, by the box of the entity or of its model.
 #include <algorithm>
 
 #include "engine/model.h"
@@ -12,7 +12,7 @@ void TakeTraceResult(TraceRequest& request, const TraceResult& candidate, const 
 	result.startSolid |= before.startSolid;
 	result.entity = entity->dwNumber;
 	result.surface = entity->m_nSurface;
-	// The host's own words: rooms are known to the level only.
+	// The host filled these in: only the level knows about rooms.
 	result.room = before.room;
 	result.reserved = before.reserved;
 	result.reserved2 = before.reserved2;
@@ -64,7 +64,7 @@ BBox CEntity::GetModelReach() {
 		m_pModel->GetTransform(&place, &turn);
 	}
 	const QVec3 corner = {std::max(-box.min.x, box.max.x), std::max(-box.min.y, box.max.y), std::max(-box.min.z, box.max.z)};
-	// A little more, as even a model without extent can be hit.
+	// Slightly larger, because even a model without extent can be hit.
 	const f32 radius = VectorLength(corner) + 1;
 	const QVec3 reach = {radius, radius, radius};
 	return {place - reach, place + reach};

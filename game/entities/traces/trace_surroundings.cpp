@@ -23,7 +23,7 @@ bool TraceSurroundings::Serves(const TraceRequest& request) {
 	return m_bWhole;
 }
 
-// Whatever a single trace may meet is met by a body that fills the whole way.
+// A body that fills the whole way meets everything that a single trace can meet.
 void TraceSurroundings::Gather() {
 	const BBox whole = {m_Body.min - m_vApart, m_Body.max + m_vApart};
 	TraceRequest request;

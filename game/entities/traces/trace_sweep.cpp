@@ -12,7 +12,7 @@
 
 namespace {
 
-// The entities that may stand in the way, the nearest on top.
+// The entities that may be hit, with the nearest on top.
 class TraceHeap {
 public:
 	void Clear() { m_nCount = 0; }
@@ -24,7 +24,7 @@ public:
 		}
 	}
 
-	// False when none within the distance is left.
+	// False when no entity within the distance is left.
 	bool Pop(f32 limit, f32* distance, CEntity** entity) {
 		if (m_nCount == 0 || m_Candidates[0].distance > limit) {
 			return false;
@@ -48,7 +48,7 @@ private:
 
 } // namespace
 
-// One for all traces, as they never nest.
+// All traces share one, because they never nest.
 static TraceHeap s_Heap;
 
 static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
@@ -75,8 +75,8 @@ static void CollectEntity(const TraceRequest& request, CEntity& entity) {
 	}
 }
 
-// Without a look at the entity itself, which lies far away in memory. Only of the nearest it is asked then whether the
-// filter takes them.
+// Uses only the packed boxes, because the entities themselves are scattered in memory. The filter is asked later, and only
+// about the nearest ones.
 static void CollectPacked(const TraceRequest& request, const TraceWay& way, const TBoxBlock& block, i32 i) {
 	if (!block.IsKnown(i)) {
 		CollectEntity(request, *block.entities[i]);
@@ -90,7 +90,7 @@ static void CollectPacked(const TraceRequest& request, const TraceWay& way, cons
 	}
 }
 
-// Collects those that the trace can hit.
+// Collects the entities that the trace can hit.
 static void CollectEntitiesInWay(const TraceRequest& request) {
 	const TraceWay way(request, *request.box);
 	const auto collect = [&](const TBoxBlock& block) {
@@ -109,7 +109,7 @@ static void CollectEntitiesInWay(const TraceRequest& request) {
 	}
 }
 
-// Collects all that touch the bounds of the way, in the order of the rooms' lists.
+// Collects all entities that touch the bounds of the way, in the order of the rooms' lists.
 static void CollectAllEntities(const TraceRequest& request) {
 	WalkRoomsOnWay(request, [&request](i32 room) {
 		for (CEntity* entity = g_pEM->m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
@@ -118,8 +118,8 @@ static void CollectAllEntities(const TraceRequest& request) {
 	});
 }
 
-// Traces against what was collected, the nearest first. Where two that are equally near would both be hit, the heap decides
-// which of them comes first, and it needs all entities for that: without them the answer is false.
+// Tests the trace against the collected entities, nearest first. When two equally near entities would both be hit, the
+// order in the heap decides, and that depends on all entities. If only some were collected, the answer is then false.
 static bool TraceCollected(TraceRequest& request, bool areAll) {
 	TraceResult& result = *request.result;
 	TraceResult beforeHit;
@@ -149,7 +149,7 @@ static bool TraceCollected(TraceRequest& request, bool areAll) {
 		} else if (isHit) {
 			beforeHit = before;
 			hitDistance = distance;
-			// Who starts inside of something gets no farther.
+			// A trace that starts inside an entity gets no farther.
 			limit = result.startSolid ? distance : Distance(entity->m_vWorldCenter, *request.start) + entity->m_fWorldRadius;
 		}
 		if (result.startSolid && areAll) {
@@ -159,7 +159,7 @@ static bool TraceCollected(TraceRequest& request, bool areAll) {
 	return true;
 }
 
-// The way goes to where the result ends so far.
+// The bounds reach to where the result ends so far.
 static void SetSweepBounds(TraceRequest& request) {
 	const QVec3& end = request.result->end;
 	request.sweepBounds = BBoxSweep(*request.start, end, *request.box);
@@ -244,7 +244,7 @@ void CEntityManager::TraceEx(TraceResult* out, const CEntityState* ignore, QVec3
 	request.end = &end;
 	request.box = &box;
 	request.contentMask = mask;
-	// The host may hold a copy of the state, so only its index counts.
+	// The host may pass a copy of the state, so only its index counts.
 	request.filter.ignored = ignore ? GetEntityAt(ignore->dwNumber) : nullptr;
 	request.filter.skipGround = skipGround;
 	SweepTraceOverlap(request);

@@ -5,7 +5,7 @@
 #include "engine/math/vector.h"
 
 TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
-	// What stops a trace lies at most its epsilon away; the rest is for rounding.
+	// A trace stops at most its epsilon away from a surface; the rest allows for rounding.
 	static constexpr QVec3 MARGIN = {4, 4, 4};
 	const BBox box = {request.box->min - MARGIN, request.box->max + MARGIN}, &bounds = request.sweepBounds;
 	const QVec3 way = *request.end - *request.start;
@@ -17,7 +17,7 @@ TraceWay::TraceWay(const TraceRequest& request, const BBox& body) {
 	m_Max = Float4{bounds.max.x, bounds.max.y, bounds.max.z, 0};
 	m_X = MakeAxis(bounds.min.x, bounds.max.x, way.x, middle.x, size.x);
 	m_Z = MakeAxis(bounds.min.z, bounds.max.z, way.z, middle.z, size.z);
-	// A turned box stops a body beside its edges, too, as only the sides are tested: at most the root of 3 times the
+	// Only the sides of a turned box are tested, so it also stops bodies beside its edges, at most the root of 3 times the
 	// body's size away.
 	m_TurnedReach = Float4{} + 1.7321f * VectorLength(body.max - body.min);
 }
@@ -27,7 +27,7 @@ TraceWay::Axis TraceWay::MakeAxis(f32 min, f32 max, f32 way, f32 middle, f32 siz
 	return {zero + min, zero + max, zero + way, zero + std::fabs(way), zero + middle, zero + size};
 }
 
-// Whether the body would meet the boxes if it went on for ever in both directions.
+// Whether the body would meet the boxes if it moved on for ever in both directions.
 inline Int4 TraceWay::Crosses(const TBoxBlock& block, i32 i) const {
 	const Float4 reach = block.reach[i] + block.reach[i] + (block.reach[i] > 0 ? m_TurnedReach : Float4{});
 	const Float4 sizeX = block.max[0][i] - block.min[0][i] + reach + m_X.size;
@@ -40,7 +40,7 @@ u32 TraceWay::Choose(const TBoxBlock& block) const {
 	if (block.isCurrent && GetBits((block.countedMin > m_Max) | (block.countedMax < m_Min))) {
 		return 0;
 	}
-	// Without a branch for each four, as nobody could foretell it.
+	// There is no branch for each group of four, because it couldn't be predicted.
 	u32 near = 0, crossed = 0;
 	const i32 fours = block.CountFours();
 	for (i32 i = 0; i < fours; i++) {
