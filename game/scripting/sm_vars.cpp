@@ -14,7 +14,7 @@ CSMVars* g_pSMVars = nullptr;
 
 static constexpr char TABLE[] = "SMVarsTable";
 
-// Loading a game puts another table in its place, so it is looked up every time.
+// Loading a game replaces this table, so it is looked up every time.
 static CLuaValue GetTable() {
 	return g_pLuaScript ? g_pLuaScript->GetGlobal(TABLE) : CLuaValue();
 }
@@ -44,7 +44,7 @@ CSMVars::~CSMVars() {
 	ForEachSubscriber([](const char*, Subscriber* subscriber) { DeleteObject(subscriber); });
 }
 
-// Calls visit(name of the variable, subscriber), which may delete the subscriber.
+// Calls visit(name of the variable, subscriber). The call may delete the subscriber.
 template <class Visit>
 void CSMVars::ForEachSubscriber(Visit visit) {
 	const char** names;
@@ -215,7 +215,7 @@ void CSMVars::Archive(CMedia& media) {
 	if (media.saving) {
 		ForEachSubscriber([&media](const char* name, Subscriber* subscriber) {
 			char* text = const_cast<char*>(name);
-			// The place of one who is gone may be another's by now.
+			// The subscriber's entity may be gone, and its place in use by another one.
 			i32 entity = subscriber->entity.Get() ? subscriber->entity.index : NO_ENTITY;
 			media.ArchiveString(text);
 			media.Archive(entity);

@@ -6,12 +6,11 @@
 
 class CMedia;
 
-// There is one, g_pSMVars, for each level, made right after the script state, which holds the values:
-// its scripts use them as the fields of the global table SMVarsTable.
+// There is one, g_pSMVars, for each level, made right after the script state, which holds the values: scripts see them as
+// fields of the global table SMVarsTable.
 //
-// A value is a number or a text; a text that reads whole as a number is as good as one. Whenever a value
-// changes as a number, the scripts hear of it, and then each subscriber, at once. Texts that are no
-// numbers count as 0 for this.
+// A value is a number or a text. A text that reads completely as a number counts as that number, any other text as 0.
+// Whenever the numeric value of a variable changes, the scripts are told at once, and then each subscriber.
 class CSMVars {
 public:
 	CSMVars();
@@ -19,21 +18,21 @@ public:
 	CSMVars(const CSMVars&) = delete;
 	CSMVars& operator=(const CSMVars&) = delete;
 
-	// Makes the variable when it is new; the entity, unless NO_ENTITY, hears of every change.
+	// Makes the variable if it is new. The entity, unless it is NO_ENTITY, is told of every change.
 	void AddVar(const char* name, i32 entity);
 	bool VarExists(const char* name);
 	bool HasNumber(const char* name);
-	// Without a value of that kind they warn and give 0, or leave the result as it was.
+	// When the variable has no value of that kind, these warn and return 0, or leave the result unchanged.
 	i32 GetVarN(const char* name);
 	f32 GetVarF(const char* name);
-	// VarExists and GetVarN at once, for what is asked in every frame.
+	// VarExists and GetVarN in one, for questions that are asked in every frame.
 	bool FindVarN(const char* name, i32& out);
 	void GetVarS(const char* name, const char** out);
 	void SetVar(const char* name, i32 value);
 	void SetVar(const char* name, f32 value);
 	void SetVar(const char* name, const char* value);
 	void ListVars();
-	// Only who hears of changes: the script state saves the values.
+	// Saves only the subscribers, because the script state saves the values.
 	void Archive(CMedia& media);
 
 private:

@@ -10,12 +10,12 @@
 
 class CLuaValue;
 
-// How a record is copied into a userdata, which owns the copy.
+// How a record is copied into a userdata, which then owns the copy.
 struct LuaRecordType {
 	i32 classId;
 	size_t size;
 	void (*copy)(void* to, const void* from);
-	void (*destroy)(void* record); // null when there is nothing to do
+	void (*destroy)(void* record); // null when nothing needs to be destroyed
 };
 
 template <class T>
@@ -26,9 +26,9 @@ inline constexpr LuaRecordType RECORD_TYPE = {
 	std::is_trivially_destructible_v<T> ? nullptr : static_cast<void (*)(void*)>([](void* record) { static_cast<T*>(record)->~T(); }),
 };
 
-// Made from anything that scripts can take: numbers, booleans, texts, script values, entities and other
-// objects by pointer (a null pointer is nil), parts of objects (see ViewOf), and records such as QVec3 by
-// value. It refers to what it was made from, so it is for the length of a call only.
+// Made from anything that can be given to scripts: numbers, booleans, texts, script values, entities and other objects by
+// pointer (a null pointer becomes nil), parts of objects (see ViewOf), and records such as QVec3 by value. It refers to its
+// source, so use it only for the length of a call.
 class LuaArgument {
 public:
 	enum Kind : u8 { NIL, BOOLEAN, NUMBER, TEXT, VALUE, OBJECT, RECORD };

@@ -64,7 +64,7 @@ struct LuaText {
 template <class T>
 struct LuaClass {};
 
-// --- Parameters: how each type is found on the stack. Fits is asked only of overloaded functions.
+// --- Parameters: how each type is read from the stack. Only overloaded functions ask Fits.
 
 template <class T>
 struct LuaParameter;
@@ -144,7 +144,7 @@ struct LuaParameter<T&> : LuaParameter<T*> {
 	T& Get() const { return *this->value; }
 };
 
-// Records by value.
+// Records, passed by value.
 template <class T>
 requires(LuaClassId<T> != 0) struct LuaParameter<T> : LuaParameter<T&> {
 	using LuaParameter<T&>::LuaParameter;
@@ -210,7 +210,7 @@ private:
 			return PushResult(stack, function(std::get<place>(found).Get()...));
 		}
 	}
-	// Nothing may come after the last argument.
+	// Nothing may follow the last argument.
 	template <size_t... place>
 	static bool FitsWith(const CLuaStack& stack, std::index_sequence<place...>) {
 		LuaArgError error;
@@ -261,15 +261,15 @@ constexpr auto AsPointer() {
 	}
 }
 
-// A function, a member function or a lambda without captures.
+// Accepts a function, a member function or a lambda without captures.
 template <auto function>
 i32 Bind(CLuaState& state) {
 	constexpr auto pointer = AsPointer<function>();
 	return LuaFunction<std::remove_const_t<decltype(pointer)>>::Run(state, pointer);
 }
 
-// Several functions under one name. The first whose parameters fit the arguments gets the call, and the
-// last one takes what fits none of them.
+// Several functions under one name. The first one whose parameters fit the arguments is called, or the last one when none
+// fits.
 template <auto first, auto... others>
 i32 BindOverloads(CLuaState& state) {
 	if constexpr (sizeof...(others) == 0) {

@@ -60,7 +60,7 @@ void RegisterScriptClasses(CLuaState& state) {
 }
 
 void RegisterEventTypeConstants(CLuaState& state) {
-	// Scripts may ask whether the event types are there.
+	// Scripts may test this to find out whether the event types exist.
 	state.globals.SetField("__TWB_EVENT_TYPES_H_INCLUDED__", 1);
 	for (i32 id = 0; id <= ET_NumberOfEvents; id++) {
 		state.globals.SetField(g_EventInfo[id].name, id);

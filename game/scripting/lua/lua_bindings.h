@@ -1,10 +1,10 @@
-// Everything that scripts know of the module. Their classes and functions lie in bindings/, by topic.
+// Everything that scripts can use of the module. The classes and functions are in bindings/, sorted by topic.
 #pragma once
 
 class CLuaState;
 
-// Registers all classes, functions, global properties and constants; see lua_binding.h for how. It works
-// again on a state whose values were loaded.
+// Registers all classes, functions, global properties and constants; see lua_binding.h. It can be called again after a
+// state's values were loaded.
 void RegisterScriptBindings(CLuaState& state);
 
 // --- Its parts
@@ -12,7 +12,7 @@ void RegisterScriptClasses(CLuaState& state);
 void RegisterEventTypeConstants(CLuaState& state);
 void RegisterGameConstants(CLuaState& state);
 
-// --- Classes. A class copies the members that its base has when it is registered.
+// --- Classes. A class copies the members that its base has at that moment, so bases are registered first.
 void RegisterEntityClass(CLuaState& state);
 void RegisterMonsterClass(CLuaState& state);
 void RegisterActorClass(CLuaState& state);

@@ -32,13 +32,13 @@ static const char* NameFor(const char* function, const CEntity& entity) {
 	return JoinName(function, entity.GetPrintName());
 }
 
-// For functions that belong to whoever is the player, whatever he is called.
+// Functions for the player are named after "player", whatever his name is.
 static const char* NameForPlayerOr(const char* function, const CEntity& entity) {
 	return IsPlayer(entity) ? JoinName(function, "client0") : NameFor(function, entity);
 }
 
-// The entity that a callback is about. Null when nothing is to be called: while the level is being edited,
-// or when the entity hasn't asked for it.
+// The entity that a callback is about. Null when the callback must not run: while the level is being edited, or when the
+// entity hasn't asked for it.
 static const CEntity* FindListener(i32 index, u32 wanted = 0) {
 	const CEntity* entity = IsEditing() ? nullptr : g_pEM->GetEntityAt(index);
 	return entity && (wanted == 0 || (entity->m_dwScriptCallbacks & wanted)) ? entity : nullptr;
@@ -115,7 +115,7 @@ const char* CLuaScript::GetSpawnPosition(CEntity* player) {
 	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE || name.IsNil()) {
 		return nullptr;
 	}
-	return TempFormat("%s", name.ToString()); // the script may drop its own text
+	return TempFormat("%s", name.ToString()); // the script may release its own text
 }
 
 void CLuaScript::OnChangeSMVar(const char* name, f32 oldValue, f32 newValue) {
@@ -139,7 +139,7 @@ void CLuaScript::OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 
 	}
 }
 
-// In multiplayer, players have one function, and the common one only comes when that exists.
+// In games of several, players have a function of their own. The general one is called only if that one exists.
 void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 	const CEntity* listener = FindListener(entity);
 	if (!listener) {

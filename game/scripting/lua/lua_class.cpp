@@ -1,4 +1,4 @@
-// Script classes: tables of members, which are the metatables of their objects.
+// Script classes: tables of members that serve as the metatables of their objects.
 #include "engine/game_import.h"
 #include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
@@ -45,7 +45,7 @@ static bool PushAccessor(lua_State* L, int classTable, ClassField list) {
 	return lua_isfunction(L, -1);
 }
 
-// Calls the accessor below its arguments for one result, which is nil when that fails.
+// Calls the accessor that lies below its arguments. Leaves one result, nil after an error.
 static int CallAccessor(lua_State* L, int arguments) {
 	if (lua_pcall(L, arguments, 1, 0) != 0) {
 		const char* text = lua_tostring(L, -1);
@@ -66,7 +66,7 @@ static int ReadField(lua_State* L) {
 	}
 	lua_pushvalue(L, 2);
 	lua_rawget(L, 3);
-	// The list of an array property works for the object from which it was read last.
+	// The list of an array property refers to the object from which it was last read.
 	if (lua_isuserdata(L, 1) && IsArrayProperty(L, -1)) {
 		lua_pushvalue(L, 1);
 		SetRawField(L, -2, ARRAY_OWNER);
@@ -74,7 +74,7 @@ static int ReadField(lua_State* L) {
 	return 1;
 }
 
-// What no setter takes goes into the class, where all its objects show it.
+// A value without a setter goes into the class, so all its objects show it.
 static int WriteField(lua_State* L) {
 	lua_settop(L, 3);
 	if (!PushClass(L)) {
@@ -91,7 +91,7 @@ static int WriteField(lua_State* L) {
 	return 0;
 }
 
-// Scripts can call this, too: what is destroyed reads as null afterwards.
+// Scripts can call this themselves. A destroyed object reads as null afterwards.
 static int CollectObject(lua_State* L) {
 	LuaObject* object = lua_isuserdata(L, 1) ? ToLuaObject(L, 1) : nullptr;
 	if (!object) {
@@ -132,7 +132,7 @@ void SetCollectHandler(lua_State* L, CLuaState& owner, int classTable) {
 
 // --- Classes
 
-// Copies what the table on top has and the class at the index lacks.
+// Copies the members of the table on top that the class at the index doesn't have.
 static void CopyMissingMembers(lua_State* L, int classTable) {
 	const int source = lua_gettop(L);
 	lua_pushnil(L);
@@ -175,8 +175,7 @@ static void InheritMembers(lua_State* L, int classTable, const char* baseName) {
 	lua_setmetatable(L, classTable);
 }
 
-// A class that is registered again, as after loading, stays the same table, since loaded scripts may
-// hold it.
+// Registering a class again, as after loading, keeps its table, because loaded scripts may refer to it.
 CLuaValue CLuaState::RegisterClass(i32 classId, const char* name, const char* baseName) {
 	CLuaValue result;
 	if (classId < 1 || classId > MAX_LUA_CLASS) {
@@ -233,7 +232,7 @@ const char* CLuaState::GetClassName(i32 classId) {
 	return name.IsString() ? name.ToString() : nullptr;
 }
 
-// --- Objects that scripts alone hold
+// --- Objects that belong to scripts alone
 
 static const char* MakeCollectorKey(const void* object) {
 	return TempFormat("%llu", static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(object)));

@@ -33,7 +33,7 @@ void AppendText(std::string& out, const std::string& text) {
 	out.append(text.c_str(), text.size() + 1);
 }
 
-// A function that makes others. Its argument, the list for them, is in register 0; the variables follow.
+// A function that makes other functions. Its argument, the list for them, is in register 0, followed by the variables.
 struct Maker {
 	size_t captured;
 	size_t locals;
@@ -73,7 +73,7 @@ class Compiler {
 public:
 	explicit Compiler(const LuaClosures& closures) : closures(closures), leaders(closures.variables.size()) {}
 
-	// Makes the functions where the outer variables are captured already.
+	// Makes those functions whose outer variables are already captured.
 	bool Make(const std::vector<i32>& functions, const std::vector<i32>& outer, const char* source, std::string& out);
 
 private:
@@ -86,7 +86,7 @@ private:
 	bool MakeGroup(const std::vector<i32>& group, const Places& places, Maker& maker);
 
 	const LuaClosures& closures;
-	std::vector<i32> leaders; // of variables that some function joins
+	std::vector<i32> leaders; // one for each group of variables that functions have in common
 };
 
 std::vector<i32> Compiler::ChooseLocals(const std::vector<i32>& functions, const Places& places) const {
@@ -116,7 +116,7 @@ i32 Compiler::FindLeader(i32 variable) {
 	return variable;
 }
 
-// Those that share a variable which has no place yet belong together.
+// Groups the functions that share a variable which has no place yet.
 std::vector<std::vector<i32>> Compiler::FindGroups(const std::vector<i32>& functions, const Places& places) {
 	if (functions.empty()) {
 		return {};

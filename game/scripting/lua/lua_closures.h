@@ -1,4 +1,4 @@
-// Script functions with their captured variables, as compiled code that makes them.
+// Compiles code that makes script functions together with their captured variables.
 #pragma once
 
 #include <string>
@@ -6,10 +6,10 @@
 
 #include "engine/types.h"
 
-// The interpreter lets functions share variables only when they are made in the same place. So the code
-// is a function whose local variables they capture. One function has room for some 200 variables: when
-// there are more, those that most functions share come first, and what has no other variables in common
-// is made in inner functions.
+// The interpreter lets functions share a variable only when they are made in the same place. The code is therefore a
+// function whose local variables they capture. One function has room for about 200 variables. When there are more, the
+// variables that most functions share come first, and functions that have no other variables in common are made in inner
+// functions.
 class LuaClosures {
 public:
 	struct Function {
@@ -17,14 +17,14 @@ public:
 		std::vector<i32> variables; // in the order in which it captures them
 	};
 	struct Variable {
-		i32 function; // one that captures it, and as which
+		i32 function; // a function that captures the variable, and the variable's number there
 		i32 place;
 	};
 
 	std::vector<Function> functions;
 	std::vector<Variable> variables;
 
-	// A compiled function that puts function number n into field n + 1 of its argument. Empty when a function
-	// would have to capture too many variables at once.
+	// A compiled function that puts function number n into field n + 1 of its argument. Empty when a function would have to
+	// capture too many variables at once.
 	std::string Compile() const;
 };

@@ -50,7 +50,7 @@ void CLuaDebugger::RemoveBreakpoint(i32 slot) {
 	}
 }
 
-// The tools read the slots as they lie in memory.
+// The host's tools read the slots directly from memory.
 const BreakpointList* CLuaDebugger::GetBreakpoints() const {
 	static_assert(sizeof(Breakpoint) == offsetof(BreakpointNode, free));
 	return reinterpret_cast<const BreakpointList*>(&m_Breakpoints);
@@ -77,17 +77,17 @@ bool CLuaDebugger::HasBreakpointInLine(i32 line) const {
 	return false;
 }
 
-// Asks for the file only where the line alone could stop. While a script stands, the functions that a watch calls run through.
+// Compares the file only where the line fits. While a script is stopped, functions that a watch calls run through.
 bool CLuaDebugger::LineHook(lua_State* L, lua_Debug* place) {
 	CLuaDebugger* debugger = g_pLuaDebugger;
 	if (!debugger || debugger->m_bBroken || !(debugger->m_bStep || debugger->HasBreakpointInLine(place->currentline))) {
 		return false;
 	}
 	lua_getinfo(L, "S", place);
-	// The interpreter shortens the names of files, but not the source.
+	// The interpreter shortens the names of files, but not their sources.
 	const bool isFile = place->source[0] == '@';
 	const char* name = isFile ? place->source + 1 : place->source;
-	TShortString cut; // as breakpoints have it
+	TShortString cut; // cut like the names of breakpoints
 	cut.Set(name);
 	if (!debugger->m_bStep && debugger->FindBreakpoint(place->currentline, cut.text) == -1) {
 		return false;
@@ -114,8 +114,8 @@ void CLuaDebugger::Stop(lua_State* L, lua_Debug* place, const char* file) {
 
 static constexpr char FUNCTION[] = "LUA_DEBUGGER_WATH_EXPRESSION";
 
-// Leaves the values of the function's local variables on the stack, and gives their names as a parameter list. The interpreter's
-// own variables begin with a bracket.
+// Leaves the values of the function's local variables on the stack, and returns their names as a parameter list. The
+// interpreter's own variables begin with a bracket.
 static int PushLocals(lua_State* L, lua_Debug* place, std::string& names) {
 	static constexpr size_t LONGEST_LIST = 254;
 	int count = 0;
@@ -130,9 +130,9 @@ static int PushLocals(lua_State* L, lua_Debug* place, std::string& names) {
 	return count;
 }
 
-// The expression becomes a function, whose parameters are the local variables.
+// Makes a function from the expression, with the local variables as its parameters.
 void CLuaDebugger::Evaluate(lua_State* L, const char* expression) {
-	static constexpr int MOST_LOCALS = 200; // that a function can have
+	static constexpr int MOST_LOCALS = 200; // limit of a function
 	luaL_checkstack(L, MOST_LOCALS + PUSH_ROOM, "too many local variables");
 	std::string names;
 	const int count = m_pPlace ? PushLocals(L, m_pPlace, names) : 0;

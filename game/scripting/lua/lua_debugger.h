@@ -10,22 +10,22 @@ class CLuaState;
 struct lua_Debug;
 struct lua_State;
 
-// There is one, g_pLuaDebugger, beside the script state of a level. It only works when lua_debugger_active was set as the level
-// began. A stopped script waits inside its line, and the host's tools are served from there.
+// There is one, g_pLuaDebugger, beside the script state of a level. It works only when lua_debugger_active was set when the
+// level began. A stopped script waits within its line, and the host's tools are served from there.
 class CLuaDebugger {
 public:
 	void Attach(CLuaState& state);
-	// Removes the breakpoint of that line, or sets one. Letter case doesn't matter in the file's name.
+	// Removes the breakpoint in that line, or sets one. The file's name ignores case.
 	void ToggleBreakpoint(i32 line, const char* file);
 	void AddBreakpoint(i32 line, const char* file); // while there is room
 	void RemoveBreakpoint(i32 slot);
 	void StepOn(); // to the next line
 	void Continue();
-	// The value of an expression, with the stopped function's local variables; null for nil.
+	// The value of an expression, which may use the stopped function's local variables; null for nil.
 	const char* EvalWatch(const char* expression);
 	const BreakpointList* GetBreakpoints() const;
 
-	u8 m_bBroken = 0; // scripts stand still
+	u8 m_bBroken = 0; // a script is stopped
 
 private:
 	static constexpr i32 MAX_BREAKPOINTS = 32;
@@ -43,8 +43,8 @@ private:
 
 	CLuaState* m_pState = nullptr;
 	TIndexList<Breakpoint> m_Breakpoints{MAX_BREAKPOINTS, TAG_LEVEL};
-	bool m_bStep = false;          // every line stops
-	lua_Debug* m_pPlace = nullptr; // where a script stands, and in which thread
+	bool m_bStep = false;          // stops in every line
+	lua_Debug* m_pPlace = nullptr; // where a script is stopped, and in which thread
 	lua_State* m_pThread = nullptr;
 	bool m_bHasValue = false; // of the last watch
 	std::string m_Value;

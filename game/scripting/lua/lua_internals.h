@@ -1,11 +1,11 @@
-// What the files of the binding share; nobody else needs the interpreter's own interface.
+// Shared by the files of the binding. Only they use the interpreter's own interface.
 #pragma once
 
 #include <lua.hpp>
 
 #include "game/scripting/lua/lua_state.h"
 
-// Places in the interpreter's registry. Classes have the place of their number.
+// Places in the interpreter's registry. A class has the place of its number.
 enum RegistrySlot : i32 { SLOT_OWNER = MAX_LUA_CLASS + 1, SLOT_PROTECTED_CALL, SLOT_FIRST_VALUE };
 
 // The numbered fields of a class.
@@ -16,19 +16,19 @@ enum ClassField : i32 {
 	CLASS_SETTERS = 4
 };
 
-// Where the list that stands for an array property has its object; no number, since those are its elements.
+// The field in which an array property's list keeps its object. It isn't a number, because numbers are the elements.
 inline constexpr char ARRAY_OWNER[] = "owner";
 
-// What the module's copies of one script value share. Outlives the state when they do.
+// Shared by all copies that the module holds of one script value. May outlive the state.
 struct LuaAnchor {
-	CLuaState* state; // null after it was closed
+	CLuaState* state; // null once the state is closed
 	i32 slot;
 	i32 users;
 	LuaAnchor* previous;
 	LuaAnchor* next;
 };
 
-// While it lives, the state works on the coroutine that has called the module.
+// While this exists, the state works on the coroutine that has called the module.
 class LuaThreadScope {
 public:
 	LuaThreadScope(CLuaState& owner, lua_State* L) : owner(owner), before(owner.m_pThread) {
@@ -46,8 +46,8 @@ private:
 	lua_State* before;
 };
 
-// Called for each line that scripts run; answers whether they have stood still there. For the one debugger: it holds for the thread
-// and for coroutines that begin later, until another hook or null comes.
+// Called for each line that scripts run; returns whether they were stopped there. Only the debugger uses it. It applies to
+// the thread and to coroutines that begin later, until it is replaced by another hook or null.
 using LuaLineHook = bool (*)(lua_State* L, lua_Debug* place);
 void SetLineHook(lua_State* L, LuaLineHook hook);
 
@@ -56,7 +56,7 @@ LuaStatus RunProtected(CLuaState& state, Work work, std::string* error = nullptr
 	return state.RunProtected([](void* context, lua_State* L) { (*static_cast<Work*>(context))(L); }, &work, error);
 }
 
-// Runs the work where its errors can't end the process, and leaves the stack as it was.
+// Runs the work so that its errors can't end the process, and leaves the stack unchanged.
 template <class Work>
 void RunGuarded(CLuaState& state, Work work) {
 	if (!state.IsProtected()) {
@@ -74,7 +74,7 @@ inline int AbsoluteIndex(lua_State* L, int index) {
 	return index > 0 || index <= LUA_REGISTRYINDEX ? index : lua_gettop(L) + index + 1;
 }
 
-// Stores the value on top under the name in the table at the index, past any metatable.
+// Stores the value on top under that name in the table at the index, without using a metatable.
 inline void SetRawField(lua_State* L, int table, const char* name) {
 	table = AbsoluteIndex(L, table);
 	lua_pushstring(L, name);
@@ -82,7 +82,7 @@ inline void SetRawField(lua_State* L, int table, const char* name) {
 	lua_rawset(L, table);
 }
 
-// Pushes the field of that name, past any metatable.
+// Pushes the field with that name, without using a metatable.
 inline void GetRawField(lua_State* L, int table, std::string_view name) {
 	table = AbsoluteIndex(L, table);
 	lua_pushlstring(L, name.data(), name.size());
@@ -91,26 +91,26 @@ inline void GetRawField(lua_State* L, int table, std::string_view name) {
 
 // --- Native functions behind script functions (lua_class.cpp)
 CLuaState* lua_getowner(lua_State* L);
-// The one function behind every binding: finds the module's function and gives it the state.
+// The one function behind every binding. It finds the module's function and calls it with the state.
 int lua_callthunk(lua_State* L);
 void PushBinding(lua_State* L, CLuaState& owner, LuaBinding function);
-// The read and write handlers of classes, which the global table has, too.
+// The read and write handlers of classes. The global table has them too.
 void SetFieldHandlers(lua_State* L, CLuaState& owner, int table);
-// Only for classes whose objects have something to release: it makes the interpreter's work with each of them
-// longer by half.
+// Only for classes whose objects have something to release, because it makes each of them half as expensive again for the
+// interpreter.
 void SetCollectHandler(lua_State* L, CLuaState& owner, int classTable);
 
 // --- Values on the stack (lua_stack.cpp)
-// Needs so many free places.
+// How many free places a push needs.
 inline constexpr int PUSH_ROOM = 4;
 void PushArgument(lua_State* L, CLuaState& owner, const LuaArgument& value);
 LuaObject* ToLuaObject(lua_State* L, int index);
-// Whether the table is the list that stands for an array property.
+// Whether the table is the list of an array property.
 bool IsArrayProperty(lua_State* L, int index);
-// Of an object or a light userdata.
+// The address of an object or a light userdata.
 void* ToAddress(lua_State* L, int index);
 const char* ToText(lua_State* L, int index);
-// Whether the object at the index is of that class, or of one derived from it.
+// Whether the object at the index is of that class or a derived one.
 bool IsObjectOfClass(lua_State* L, int index, i32 classId);
 bool IsObjectOfClass(lua_State* L, int index, const char* className);
 bool IsClass(lua_State* L, int index, i32 classId);

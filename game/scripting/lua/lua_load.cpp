@@ -8,7 +8,7 @@
 #include "game/scripting/lua/lua_internals.h"
 #include "game/scripting/lua/old_syntax.h"
 
-// False when the file can't be opened, or not be read to its end.
+// False when the file can't be opened or can't be read to its end.
 static bool ReadFile(const char* name, std::string& text) {
 	errno = 0;
 	FileHandle file = name ? gm->pFS->Open(name, "rb") : 0;
@@ -52,7 +52,7 @@ LuaStatus CLuaState::LoadString(const char* text) {
 	return LoadText(text, text);
 }
 
-// "load" leaves a function on the stack, or the error's text.
+// "load" leaves a function on the stack, or the text of an error.
 template <class Load>
 LuaStatus CLuaState::LoadAndRun(Load load) {
 	LuaStatus loaded = LS_DONE;
@@ -81,7 +81,7 @@ LuaStatus CLuaState::DoBuffer(std::string_view text, const char* chunkName) {
 	return LoadAndRun([&] { return LoadText(text, chunkName); });
 }
 
-// A running script may make the same mistake in every frame, or ever new ones.
+// A running script may make the same mistake in every frame, or a new one each time.
 void CLuaState::TellError(const char* message) {
 	static constexpr size_t MOST_ERRORS = 200;
 	if (m_bMessages && m_ToldErrors.size() < MOST_ERRORS && m_ToldErrors.insert(message).second) {
@@ -89,7 +89,7 @@ void CLuaState::TellError(const char* message) {
 	}
 }
 
-// Scripts may take care of their errors themselves.
+// A script may handle its errors itself.
 void CLuaState::Alert(const std::string& message) {
 	if (Call("_ALERT", {message}) != LuaCall::DONE) {
 		std::fprintf(stderr, "%s\n", message.c_str());

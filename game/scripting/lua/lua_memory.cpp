@@ -54,7 +54,7 @@ void* CLuaMemory::Resize(void* value, size_t oldSize, size_t newSize) {
 		memcpy(moved, value, std::min(oldSize, newSize));
 		Free(value, oldSize);
 	}
-	// To make a value smaller may not fail, and its old place serves as well.
+	// Making a value smaller must not fail. Without memory it stays where it is.
 	return moved || newSize > oldSize ? moved : value;
 }
 

@@ -1,19 +1,20 @@
-// Where the interpreter's values live.
+// The memory for the interpreter's values.
 #pragma once
 
 #include <cstddef>
 
-// Scripts make and drop small values in every frame. They get places of a few sizes, cut from larger blocks and used again, so that
-// the heap isn't asked once the scripts have run for a while.
+// Scripts make and drop small values in every frame. These get places of a few fixed sizes, cut from larger blocks and
+// reused, so that scripts no longer need the heap once they have run for a while.
 class CLuaMemory {
 public:
 	CLuaMemory() = default;
 	~CLuaMemory() { Release(); }
 	CLuaMemory(const CLuaMemory&) = delete;
 
-	// The interpreter's one operation: makes, moves or, with a new size of 0, releases a value. Null without memory.
+	// The interpreter's only memory operation: it allocates, moves or, with a new size of 0, frees a value. Null without
+	// memory.
 	void* Resize(void* value, size_t oldSize, size_t newSize);
-	// When the interpreter has released all its values.
+	// Call this when the interpreter has freed all its values.
 	void Release();
 
 private:

@@ -1,4 +1,4 @@
-// How scripts hold the module's objects: never by address.
+// References from scripts to the module's objects, which are never held by address.
 #pragma once
 
 #include <functional>
@@ -8,14 +8,14 @@
 #include "game/scripting/lua/lua_classes.h"
 #include "game/scripting/lua/script_object.h"
 
-// The content of the userdata that a script sees as an object. Whatever takes an object from a script
-// asks Get for it at each use, and gets null when the object is gone or isn't of that type.
+// The content of the userdata that a script sees as an object. Call Get at each use: it gives null when the object no
+// longer exists or isn't of that type.
 struct LuaObject {
 	enum Owner : u8 {
 		ENTITY,   // an entity, or a part of one
 		OBJECT,   // a CScriptObject, or a part of one
-		MODULE,   // something of which the module has one
-		RECORD,   // a value of the script's own, which lies behind this in the userdata
+		MODULE,   // something that exists only once in the module
+		RECORD,   // a value that belongs to the script, stored behind this in the userdata
 		COLLECTED // see CLuaState::CloneToCollect
 	};
 	using Find = void* (*)(void* owner, i32 number);
@@ -24,18 +24,18 @@ struct LuaObject {
 	i32 classId; // the script class
 	i32 index;   // of the entity or object
 	i32 serial;
-	i32 number; // for the search
+	i32 number; // argument for the search
 	union {
-		Find find;                     // from the owner to its part; null for the owner itself
+		Find find;                     // finds the part in its owner; null for the owner itself
 		void (*destroy)(void* record); // may be null
 		void* address;
 	};
 
 	template <class T>
 	T* Get() const;
-	// The address of the object, whatever it is.
+	// The object's address, whatever its type.
 	void* GetAny() const;
-	// Whether the object is of that script class or derives from it, whatever class the script sees.
+	// Whether the object is of that script class or derives from it, whichever class the script sees.
 	bool IsOfClass(i32 wanted) const;
 
 private:
@@ -58,8 +58,7 @@ T* LuaObject::Get() const {
 	}
 }
 
-// A part of an object, as a script gets it: it reads and writes the part itself, and reads as null once
-// the owner is gone.
+// A part of an object. Scripts read and write the part itself, and get null once the owner no longer exists.
 template <class T>
 struct LuaView {
 	LuaObject object;
@@ -76,7 +75,7 @@ auto* FindPart(Owner& owner, i32 number) {
 	}
 }
 
-// The part is a data member, or a function that takes the owner (and a number) and answers a pointer:
+// The part is a data member, or a function that takes the owner (and a number) and returns a pointer:
 //     ViewOf<&CEntity::m_vVelocity>(entity)
 template <auto part, class Owner>
 auto ViewOf(Owner& owner, i32 number = 0) {
@@ -98,7 +97,7 @@ auto ViewOf(Owner& owner, i32 number = 0) {
 	return view;
 }
 
-// Something of which the module has one, found anew at each use: ViewOfModule<[] { return g_pEM; }>()
+// Something that exists only once in the module, looked up at each use: ViewOfModule<[] { return g_pEM; }>()
 template <auto find>
 auto ViewOfModule() {
 	using Part = std::remove_pointer_t<decltype(find())>;

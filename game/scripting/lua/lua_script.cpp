@@ -96,7 +96,7 @@ void CLuaScript::Update() {
 	CollectGarbage();
 }
 
-// The scripts' values lie in a file of their own, beside the save.
+// The scripts' values are in a file of their own beside the save.
 void CLuaScript::Archive(CMedia& media) {
 	media.Mark("CLuaScript");
 	media.Archive(m_bLevelStarted);
@@ -112,7 +112,7 @@ void CLuaScript::Archive(CMedia& media) {
 			media.failed = true;
 			return;
 		}
-		// Libraries and bindings aren't in the file, and come before what it has under their names.
+		// The file doesn't hold libraries and bindings. These replace the file's values with the same names.
 		OpenLibraries();
 		RegisterFunctions();
 	}

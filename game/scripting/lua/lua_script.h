@@ -1,4 +1,4 @@
-// The game's script state, and what it tells the level's scripts.
+// The game's script state, and its callbacks to the level's scripts.
 #pragma once
 
 #include "engine/file_writer.h"
@@ -22,7 +22,7 @@ enum ScriptCallbackBits : u32 {
 	SCB_MOUNTCHECK = 0x800
 };
 
-// There is one, g_pLuaScript, for each level. It brings the scripts' state machines and debugger along.
+// There is one, g_pLuaScript, for each level. It also makes the scripts' state machines and the debugger.
 class CLuaScript : public CLuaState {
 public:
 	CLuaScript();
@@ -41,20 +41,20 @@ public:
 
 	// The scripts' table from entity names to indices.
 	void CreateNameTable();
-	// Once a frame; scripts stand still while the entity editor is there.
+	// Runs once in a frame. Scripts stand still while the entity editor is open.
 	void Update();
 	void Archive(CMedia& media);
 
-	// --- Callbacks: each calls the global script function of its name, if the scripts define one. Entities are
-	// named by their index. A function for one entity has the entity's name behind an underscore, and most of
-	// those are only called for entities that have asked for them. A function that fails counts as missing.
+	// --- Callbacks: each calls the global script function with its name, if the scripts define one. Entities are passed by
+	// index. The name of a function for one entity ends with an underscore and the entity's name; most of these are called
+	// only for entities that have asked for them. A function that fails counts as missing.
 
 	// --- Level and clients ---
-	void OnLevelStart(); // works once for each level
+	void OnLevelStart(); // only the first call for a level counts
 	void OnLevelEnd();
 	void OnFinishVideo();
 	void OnGameTimerEnd();
-	bool IsSavingAllowed();                                        // true without a function
+	bool IsSavingAllowed();                                        // also true without such a function
 	bool IsCanAcceptItem(i32 first, i32 second, const char* item); // the same
 	void OnCreateEntity(i32 entity, u32 type);
 	void OnPlayerConnect(CEntity* player);
@@ -90,7 +90,7 @@ public:
 	void ReloadCheck(i32 actor, bool flag, const char* text);
 	void OnSubBStart(i32 actor, const char* started, const char* ended);
 	void OnBehaviorEnd(const CLuaEventInfo& info);
-	// Answer whether the scripts define a behaviour of that name.
+	// These return whether the scripts define a behaviour with that name.
 	bool ScriptBehavior(const CLuaEventInfo& info);
 	bool CompositeBehavior(const CLuaEventInfo& info);
 	void TelekinetikAgonia(const char* name, i32 number);
@@ -100,9 +100,9 @@ public:
 	void OnStartEmotionSystem(CPlayer& player);
 	void OnProcessEmotionEvent(i32 event, CPlayer& player);
 	void OnEmotionEnd(i32 emotion, CPlayer& player);
-	// While the statis field is on; scripts may change its parameters.
+	// Called while the statis field is on. Scripts may change its parameters.
 	void UpdateStatisParameters();
-	// False, and the result as it was, without a function.
+	// Without such a function false, and the result is unchanged.
 	bool ApplySkill(const char* skill, f32 value, f32* result);
 	void AcceptDialog(const char* name, i32 number);
 

@@ -7,12 +7,12 @@
 #include "game/core/text/quoted_text.h"
 #include "game/scripting/lua/lua_internals.h"
 
-// The names that the file gives to what it works with.
+// The names of the saved file's own variables.
 static constexpr char BEGINNING[] =
 	"local G, t, f, set, load, c = _G, {}, {}, debug.setupvalue, loadstring, user_type_storage\n"
 	"local function n(library, name) local v = G[library] if name then v = type(v) == 'table' and v[name] end return v end\n";
 
-// Compiled functions have limited room for constants, so the file consists of many.
+// A compiled function has limited room for constants, so the file is split into many.
 static constexpr i32 ENTRIES_IN_PART = 5000;
 static constexpr size_t TEXT_IN_MEMORY = 1 << 16;
 
@@ -63,7 +63,7 @@ void LuaStateSerializer::Collect(lua_State* L) {
 	}
 }
 
-// Notes how the file finds the value on top, and takes it from the stack. Without a description it is left out.
+// Notes how the file can find the value on top, and pops it. A value without a description is left out.
 void LuaStateSerializer::Describe(lua_State* L, const char* description) {
 	if (!lua_istable(L, -1) && !lua_isfunction(L, -1)) {
 		lua_pop(L, 1);
@@ -108,7 +108,7 @@ void LuaStateSerializer::AddKnownObjects(lua_State* L) {
 	Describe(L, "G");
 }
 
-// Takes the value on top from the stack.
+// Pops the value on top.
 void LuaStateSerializer::AddObject(lua_State* L) {
 	const bool isObject = lua_istable(L, -1) || (lua_isfunction(L, -1) && !lua_iscfunction(L, -1));
 	lua_pushvalue(L, -1);
@@ -143,8 +143,8 @@ static int AppendCode(lua_State*, const void* data, size_t size, void* out) {
 	return 0;
 }
 
-// The interpreter doesn't tell whether two functions share a variable. So each variable, once met, holds a
-// mark, by which the next function that has it shows it: its number as an address.
+// The interpreter doesn't tell whether two functions share a variable. So each variable is replaced by a mark when it is
+// first met: its number, as an address. The next function that shares the variable shows that mark.
 void LuaStateSerializer::CollectFunction(lua_State* L, i32 function) {
 	lua_Debug info;
 	lua_pushvalue(L, -1);
@@ -181,7 +181,7 @@ void LuaStateSerializer::RestoreVariables(lua_State* L) {
 	}
 }
 
-// --- Writing: first everything is made, then it is filled
+// --- Writing: first makes all tables and functions, then fills them
 
 void LuaStateSerializer::Write(lua_State* L) {
 	m_Text = BEGINNING;

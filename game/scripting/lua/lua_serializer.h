@@ -7,20 +7,20 @@
 #include "game/scripting/lua/lua_closures.h"
 #include "game/scripting/lua/lua_value.h"
 
-// The file is a script that makes all global values anew when it is run. It holds every number, text,
-// boolean, table and script function that can be reached from the global table, each table and function
-// once, and captured variables that functions share are shared again. It leaves out what the module makes
-// itself (classes and libraries), objects, native functions, coroutines, metatables, and a field that holds
-// its own table. Variables that functions have captured may hold native functions and classes, too.
+// The file is a script that makes all global values again. It holds every number, text, boolean, table and script function
+// that can be reached from the global table, each table and function once, and functions share their captured variables as
+// before. It leaves out classes and libraries, which the module makes itself, and also objects, native functions,
+// coroutines, metatables, and a field that holds its own table. Captured variables may hold native functions and classes as
+// well.
 class LuaStateSerializer {
 public:
 	explicit LuaStateSerializer(CLuaState& owner);
 
-	// Writes through the owner's open file, whose name is for reports; false when that fails.
+	// Writes through the owner's open file. The name is only for reports. False when writing fails.
 	bool Save(const char* fileName);
 
 private:
-	// Finds out what is to be written.
+	// Finds everything that has to be written.
 	void Collect(lua_State* L);
 	void AddKnownObjects(lua_State* L);
 	void Describe(lua_State* L, const char* description);
@@ -33,14 +33,14 @@ private:
 	void WriteFunctions(lua_State* L);
 	void WriteVariables(lua_State* L);
 	void WriteTable(lua_State* L, const std::string& name);
-	// The value on top as the file names it; empty when it is left out.
+	// The file's text for the value on top; empty when the value is left out.
 	std::string GetText(lua_State* L, bool isCaptured);
 	void BeginEntry();
 	void EndPart();
 
 	CLuaState& m_Owner;
 	CLuaValue m_Objects;                // number -> table or function
-	CLuaValue m_Numbers;                // table or function -> its number, or how the file finds it, or false
+	CLuaValue m_Numbers;                // table or function -> its number, or how the file finds it, or false to leave it out
 	CLuaValue m_Variables;              // number of a captured variable -> value
 	std::vector<i32> m_Places;          // number of an object -> its place among the tables or functions
 	std::vector<i32> m_FunctionNumbers; // the reverse for functions
@@ -51,6 +51,6 @@ private:
 	bool m_bGood = true;
 };
 
-// To be called when libraries and bindings are registered, so that captured ones of their functions can be
-// found again after loading.
+// Call this after libraries and bindings have been registered, so that captured functions of theirs can be found again
+// after loading.
 void RememberNativeFunctions(CLuaState& state);

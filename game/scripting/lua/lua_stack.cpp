@@ -11,7 +11,7 @@ static_assert(LT_STRING == LUA_TSTRING && LT_FUNCTION == LUA_TFUNCTION && LT_THR
 
 // --- Between the stack and the module
 
-// Pushes a userdata and its class, which it gets when its content is whole.
+// Pushes a userdata with its class. The class is set last, once the content is complete.
 static LuaObject* NewObject(lua_State* L, i32 classId, size_t recordSize) {
 	LuaObject* object = static_cast<LuaObject*>(lua_newuserdata(L, sizeof(LuaObject) + recordSize));
 	lua_rawgeti(L, LUA_REGISTRYINDEX, classId);
@@ -51,7 +51,7 @@ static bool HasClass(lua_State* L, i32 classId) {
 
 static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& value, i32 classId) {
 	if (!HasClass(L, classId)) {
-		owner.GetClassTable(classId); // reports it, too
+		owner.GetClassTable(classId); // also reports a missing class
 		owner.Error(TempFormat("User type '%d' not exist", classId));
 		lua_pushnil(L);
 	} else if (value.kind == LuaArgument::RECORD) {
@@ -146,7 +146,7 @@ static bool SearchBases(lua_State* L, int index, Class wanted) {
 	const int top = lua_gettop(L);
 	bool found = false;
 	lua_pushvalue(L, index);
-	// Scripts could join the chain to a ring.
+	// Scripts could have linked the chain into a ring.
 	for (i32 depth = 0; depth <= MAX_LUA_CLASS && !found && lua_getmetatable(L, -1); depth++) {
 		lua_remove(L, -2);
 		found = IsThisClass(L, wanted);

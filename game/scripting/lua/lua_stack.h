@@ -3,16 +3,16 @@
 
 #include "game/scripting/lua/lua_value.h"
 
-// Filled by a check of an argument that fails; see CLuaState::ReportError.
+// Filled by an argument check that fails; see CLuaState::ReportError.
 struct LuaArgError {
 	i32 index = 0;
 	bool isArray = false;
-	const char* expected = nullptr; // null: the name of the class
+	const char* expected = nullptr; // null means the name of the class
 	i32 classId = 0;
 };
 
-// The view of the interpreter's stack that a called function has. Arguments count from 1; one that
-// wasn't given reads as nil. Negative numbers count from the top.
+// How a called function sees the interpreter's stack. Arguments count from 1, and a missing one reads as nil. Negative
+// numbers count from the top.
 class CLuaStack {
 public:
 	explicit CLuaStack(CLuaState& owner) : m_pOwner(&owner) {}
@@ -35,7 +35,7 @@ public:
 	}
 	LuaObject* GetLuaObject(i32 index) const;
 
-	// --- Checks by which overloaded functions find the form that fits; they report nothing ---
+	// --- Checks with which overloaded functions choose a form; they report nothing ---
 	bool IsNoObject(i32 index, LuaArgError& error) const; // not given, or nil
 	bool IsNumber(i32 index, LuaArgError& error) const;   // or a text that reads as one
 	bool IsString(i32 index, LuaArgError& error) const;
@@ -47,13 +47,13 @@ public:
 
 	// --- Results ---
 	void Push(const LuaArgument& value) const;
-	// An object under another class than that of its type. One that isn't of that class, and a class that
-	// isn't registered, give nil; the latter is reported.
+	// Pushes an object under a class other than that of its type. Pushes nil when the object isn't of that class. Also nil,
+	// with a report, when the class isn't registered.
 	void PushUserObject(const LuaArgument& object, i32 classId) const;
 	void PushUserObject(const LuaArgument& object, const char* className) const;
 
-	// Calls the function that lies below its arguments and leaves the results, or the error's text. Answers
-	// whether it went well. CLuaState::Call is simpler where nothing is on the stack yet.
+	// Calls the function that lies below its arguments, and leaves the results or the text of an error. Returns whether the
+	// call succeeded. CLuaState::Call is simpler when nothing is on the stack yet.
 	bool PCall(i32 arguments, i32 results) const;
 
 private:

@@ -17,7 +17,7 @@ CLuaState::~CLuaState() {
 
 // --- Opening and closing
 
-// Only lack of memory comes this far. The interpreter ends the process afterwards.
+// Only a lack of memory gets here. The interpreter then ends the process.
 static int Panic(lua_State* L) {
 	const char* message = lua_tostring(L, -1);
 	lua_getowner(L)->Message(message ? message : "unknown error");
@@ -64,7 +64,7 @@ void CLuaState::Close() {
 	if (!m_pMain) {
 		return;
 	}
-	// Objects that no script ever got, and then all others with their values.
+	// Releases the objects that no script ever got, and then all others together with their values.
 	const std::unordered_map<void*, i32> collected = m_Collected;
 	for (const auto& [object, values] : collected) {
 		if (values == 0) {
@@ -85,8 +85,8 @@ void CLuaState::Close() {
 	globals = user_type_storage = user_type_gc = CLuaValue();
 }
 
-// The interpreter remembers the table of a library that was opened before. The library shall go into the
-// global table of its name instead, which scripts or a save may have replaced since.
+// The interpreter remembers the table of a library that was opened before. The library must go into the global table with
+// its name instead, which scripts or a save may have replaced since.
 static void ForgetLibrary(lua_State* L, const char* name) {
 	GetRawField(L, LUA_REGISTRYINDEX, "_LOADED");
 	if (lua_istable(L, -1)) {
@@ -123,7 +123,7 @@ void CLuaState::OpenLibraries() {
 	});
 }
 
-// A step that keeps up with some thousand new objects a frame; more make the interpreter collect by itself.
+// One step is enough for a few thousand new objects in a frame. With more, the interpreter collects by itself.
 void CLuaState::CollectGarbage() {
 	static constexpr int STEP_KILOBYTES = 16;
 	RunGuarded(*this, [](lua_State* L) { lua_gc(L, LUA_GCSTEP, STEP_KILOBYTES); });
@@ -161,7 +161,7 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 	if (!m_pMain) {
 		return LS_RUN_ERROR;
 	}
-	// Scripts write and read numbers, too.
+	// Scripts write and read numbers too, so they need the neutral locale.
 	std::optional<CLocaleScope> locale;
 	if (m_nProtected == 0 && *nl_langinfo(RADIXCHAR) != '.') {
 		locale.emplace();
@@ -243,7 +243,7 @@ CLuaValue CLuaState::NewValue(const LuaArgument& source) {
 bool CLuaState::Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value) {
 	bool found = false;
 	if (table.IsTable()) {
-		// The key may be one that has left the table, which is an error.
+		// The key may have left the table in the meantime, which is an error.
 		::RunProtected(*this, [&](lua_State* L) {
 			table.PushTo(L, *this);
 			key.PushTo(L, *this);
@@ -262,7 +262,7 @@ bool CLuaState::Next(const CLuaValue& table, CLuaValue& key, CLuaValue& value) {
 
 // --- Calls
 
-// The work of "find" is to push the function; anything else counts as a missing one.
+// The callback "find" must push the function; anything else counts as a missing function.
 template <class Find>
 LuaCall CLuaState::CallFunction(Find find, std::initializer_list<LuaArgument> arguments, CLuaValue* result) {
 	bool exists = false;

@@ -52,9 +52,9 @@ LuaType CLuaValue::GetType() const {
 	return anchor && !anchor->state ? LT_NIL : type;
 }
 
-// --- Asking the interpreter about it
+// --- Reading values that the interpreter keeps
 
-// Runs the work with the value on top of the stack, for those values that the interpreter keeps.
+// Runs the work with the value on top of the stack, if the interpreter keeps it.
 template <class Work>
 static void WithValue(const CLuaValue& value, CLuaState* state, Work work) {
 	if (state) {
@@ -175,7 +175,7 @@ void CLuaValue::WithTable(Work work) const {
 	}
 }
 
-// A missing name reads as nil, and stands for no field.
+// A missing name reads as nil and names no field.
 static void PushKey(lua_State* L, CLuaState& state, const LuaArgument& key) {
 	const bool isEmpty = key.kind == LuaArgument::TEXT && key.text.empty();
 	PushArgument(L, state, isEmpty ? LuaArgument() : key);
@@ -191,7 +191,7 @@ CLuaValue CLuaValue::GetField(const LuaArgument& key) const {
 	return result;
 }
 
-// Nil and what is no number can't be keys.
+// Nil and NaN can't be keys.
 static bool CanBeKey(lua_State* L, int index) {
 	return !lua_isnil(L, index) && (lua_type(L, index) != LUA_TNUMBER || lua_tonumber(L, index) == lua_tonumber(L, index));
 }
@@ -215,8 +215,8 @@ CLuaValue CLuaValue::CreateTable(const LuaArgument& key, i32 arraySize, i32 hash
 	return table;
 }
 
-// Copies the table on top of the stack into a new one, which takes its place. The table at "copies" leads
-// from each table that was met to its copy, so that tables which refer to one another do so again.
+// Replaces the table on top of the stack by a copy. The table at "copies" leads from each original to its copy, so that
+// references between tables are the same in the copies.
 static void CloneTable(lua_State* L, int copies) {
 	luaL_checkstack(L, 8, "tables are nested too deeply");
 	const int source = lua_gettop(L);
@@ -287,7 +287,7 @@ void CLuaValue::AddMethod(const char* name, LuaBinding function) const {
 	});
 }
 
-// Puts the function under its name into one of the class's tables, which is made when it is missing.
+// Adds the function to one of the class's accessor tables, which is made when it is missing.
 static void AddAccessor(lua_State* L, CLuaState& state, ClassField list, const char* name, LuaBinding function) {
 	lua_rawgeti(L, -1, list);
 	if (!lua_istable(L, -1)) {

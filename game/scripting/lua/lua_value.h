@@ -1,4 +1,4 @@
-// One value of a script, as the module holds it.
+// A script value that the module holds.
 #pragma once
 
 #include <utility>
@@ -10,8 +10,8 @@ struct lua_State;
 class CLuaState;
 struct LuaAnchor;
 
-// A function of the module that scripts call: it finds its arguments on the state's stack, pushes its
-// results and answers their number. lua_binding.h makes them from ordinary functions.
+// A function of the module that scripts can call. It finds its arguments on the state's stack, pushes its results and
+// returns their number. lua_binding.h makes such functions from ordinary ones.
 using LuaBinding = i32 (*)(CLuaState& state);
 
 // The kinds of script values, with the interpreter's own numbers.
@@ -27,16 +27,15 @@ enum LuaType : i32 {
 	LT_THREAD = 8
 };
 
-// Truncated toward zero into 64 bits, of which the low 32 are kept: masks such as 4294967295 come out as
-// they are meant. What is no number or too large gives 0.
+// Truncates toward zero to 64 bits and keeps the low 32, so masks such as 4294967295 keep their meaning. NaN and numbers
+// that are too large give 0.
 i32 LuaNumberToInteger(f64 number);
 
-// The interpreter keeps what a value stands for as long as the value or a copy of it lives. When the
-// state is closed, the values that are left read as nil.
+// The interpreter keeps the content of a value as long as the value or a copy of it exists. When the state is closed, the
+// remaining values read as nil.
 //
-// Reading a field that isn't there gives nil, and so does reading from something that is no table;
-// writing to that does nothing. Fields are read and written directly: no metatable is asked. Keys are
-// names, numbers or values.
+// Reading a missing field gives nil, and so does reading from a value that isn't a table; writing to such a value does
+// nothing. Fields are read and written directly, without metatables. Keys are names, numbers or values.
 class CLuaValue {
 public:
 	CLuaValue() = default;
@@ -60,54 +59,54 @@ public:
 	bool IsString() const { return GetType() == LT_STRING; }
 	bool IsTable() const { return GetType() == LT_TABLE; }
 	bool IsFunction() const { return GetType() == LT_FUNCTION; }
-	// As the script's == does.
+	// Compares like == in a script.
 	bool Equals(const CLuaValue& other) const;
 
 	// --- Objects ---
-	// Whether it is an object of that script class, or of one derived from it.
+	// Whether it is an object of that script class or a derived one.
 	bool IsUserTypeNamed(const char* className) const;
 	bool IsUserTypeId(i32 classId) const;
-	// Whether it is a class itself, and that one.
+	// Whether it is that class itself.
 	bool IsClassTable() const;
 	bool IsClassTableNamed(const char* className) const;
 	bool IsClassTableId(i32 classId) const;
-	// The module's object; null when it is gone, or of another type.
+	// The module's object; null when it no longer exists or has another type.
 	template <class T>
 	T* GetObject() const {
 		LuaObject* object = GetLuaObject();
 		return object ? object->Get<T>() : nullptr;
 	}
 	LuaObject* GetLuaObject() const;
-	void* ToUserPointer() const; // its address, to tell objects apart
+	void* ToUserPointer() const; // the object's address, to compare objects
 
 	// --- Conversions ---
 	f64 ToNumber() const; // 0 for what is no number
 	i32 ToInteger() const { return LuaNumberToInteger(ToNumber()); }
 	bool ToBoolean() const; // false only for nil and false
-	// Null for nil. The text of a string lives as long as the string, others until 16 more were made.
+	// Null for nil. The text of a string is valid as long as the string, other texts until 16 more have been made.
 	const char* ToString() const;
 
 	// --- Tables ---
 	CLuaValue GetField(const LuaArgument& key) const;
 	void SetField(const LuaArgument& key, const LuaArgument& value) const;
 	void ClearField(const LuaArgument& key) const { SetField(key, nullptr); }
-	// An empty table in that field. The sizes are what it shall have room for.
+	// Makes an empty table in that field, with room for that many entries.
 	CLuaValue CreateTable(const LuaArgument& key, i32 arraySize = 0, i32 hashSize = 0) const;
-	// A copy with copies of all tables in it; other values are returned as they are.
+	// A copy in which all nested tables are copies too. Other values are returned unchanged.
 	CLuaValue Clone() const;
 	CLuaValue GetMetatable() const; // nil without one
 	void SetMetatable(const CLuaValue& metatable) const;
 
-	// --- Members of script classes; for the global table: global functions and properties ---
+	// --- Members of script classes. The global table has global functions and properties in the same way ---
 	void AddMethod(const char* name, LuaBinding function) const;
-	// Without a setter, a write makes an ordinary field, which the getter hides.
+	// Without a setter, writing makes an ordinary field, but the getter hides it.
 	void AddProperty(const char* name, LuaBinding getter, LuaBinding setter = nullptr) const;
-	// Elements are read and written by getter(list, index) and setter(list, index, value), whose first
-	// argument reads as the object. Without a setter, a write is an error.
+	// Elements are read and written by getter(list, index) and setter(list, index, value). The list reads as the object
+	// itself. Without a setter, writing is an error.
 	void AddArrayProperty(const char* name, LuaBinding getter, LuaBinding setter = nullptr) const;
 
 	// --- For the binding itself ---
-	// From the place on the interpreter's stack, and to its top.
+	// Made from a place on the interpreter's stack, and pushed to its top.
 	CLuaValue(CLuaState& state, lua_State* L, i32 index);
 	void PushTo(lua_State* L, const CLuaState& state) const;
 

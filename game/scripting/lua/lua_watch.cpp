@@ -1,5 +1,5 @@
-// Ends scripts that would freeze or starve the server: a loop without end, or a table that grows for ever, becomes a script
-// error with file and line. The interpreter has room for one hook, so the debugger gets its lines from here, too.
+// Ends scripts that would freeze or starve the server: an endless loop, or a table that grows for ever, becomes a script
+// error with file and line. The interpreter has room for only one hook, so the debugger gets its lines from here too.
 #include <chrono>
 #include <utility>
 
@@ -8,7 +8,7 @@
 f32 CLuaState::s_fLongestRun = 10;
 i32 CLuaState::s_nMostMegabytes = 1024;
 
-// Instructions between two looks.
+// Instructions between two checks.
 static constexpr int INTERVAL = 10000;
 
 static LuaLineHook s_pLineHook = nullptr;
@@ -28,7 +28,7 @@ static f32 GetSeconds() {
 	return duration<f32>(steady_clock::now() - start).count();
 }
 
-// A hook stands in no call of its own, so the running line is that of level 0.
+// A hook has no call level of its own, so the running line is at level 0.
 static void EndRun(lua_State* L, const char* format, f64 number) {
 	luaL_where(L, 0);
 	lua_pushfstring(L, format, number);
@@ -40,7 +40,7 @@ void CLuaState::WatchRun(lua_State* L, lua_Debug* place) {
 	CLuaState& owner = *lua_getowner(L);
 	if (place->event != LUA_HOOKCOUNT) {
 		if (s_pLineHook && s_pLineHook(L, place)) {
-			owner.m_fRunStart = -1; // nobody counts the time for which it stood
+			owner.m_fRunStart = -1; // the time for which the script was stopped doesn't count
 		}
 		return;
 	}
@@ -50,11 +50,11 @@ void CLuaState::WatchRun(lua_State* L, lua_Debug* place) {
 			EndRun(L, "the scripts take more than %f megabytes", f64(s_nMostMegabytes));
 		}
 	}
-	// Most runs end before the first look, and need no clock.
+	// Most runs end before the first check, and need no clock.
 	if (owner.m_fRunStart < 0) {
 		owner.m_fRunStart = GetSeconds();
 	} else if (GetSeconds() - owner.m_fRunStart > s_fLongestRun) {
-		// A script that catches its errors gets the next one at once, until none of it is left.
+		// A script that catches its errors gets another one at once, until it has ended.
 		owner.m_bEnding = true;
 		lua_sethook(L, WatchRun, LUA_MASKCOUNT, 1);
 		EndRun(L, "the script has run for %f seconds without an end", f64(s_fLongestRun));

@@ -1,8 +1,8 @@
-// What the libraries of version 5.0 did otherwise: scripts written for them go on working.
+// Functions that the libraries of version 5.0 had or that worked differently there, so that old scripts still run.
 #include "game/scripting/lua/lua_internals.h"
 #include "game/scripting/lua/old_syntax.h"
 
-// --- Loading: every script passes the conversion of old_syntax.h
+// --- Loading: every script goes through the conversion of old_syntax.h
 
 static int ReturnLoaded(lua_State* L, LuaStatus status) {
 	if (status == LS_DONE) {
@@ -20,7 +20,7 @@ static i32 LoadStringValue(CLuaState& state) {
 	return ReturnLoaded(L, state.LoadText({text, length}, luaL_optstring(L, 2, text)));
 }
 
-// The text comes piece by piece from a function.
+// Gets the text piece by piece from a function.
 static i32 LoadPieces(CLuaState& state) {
 	lua_State* L = state.GetThread();
 	luaL_checktype(L, 1, LUA_TFUNCTION);
@@ -54,7 +54,7 @@ static i32 DoFile(CLuaState& state) {
 	return lua_gettop(L) - top;
 }
 
-// Runs a file once, and answers what it has returned each time.
+// Runs a file once, and returns its result at each call.
 static i32 Require(CLuaState& state) {
 	lua_State* L = state.GetThread();
 	const std::string name = luaL_checkstring(L, 1);
@@ -112,8 +112,8 @@ static int LoopValues(lua_State* L) {
 	return 2;
 }
 
-// --- Sizes of lists: a field "n", or what "setn" has set, comes before the number of elements. All these
-// functions share a table of the latter as their first upvalue.
+// --- Sizes of lists: a field "n" or a size from "setn" overrides the number of elements. All these functions share a table
+// of the sizes as their first upvalue.
 
 static int GetSize(lua_State* L, int list) {
 	luaL_checktype(L, list, LUA_TTABLE);
@@ -210,7 +210,7 @@ static int TableForEachIndex(lua_State* L) {
 	return 0;
 }
 
-// The interpreter's own function, the second upvalue, with the size as its missing last argument.
+// Calls the interpreter's own function, the second upvalue, and passes the size as the missing last argument.
 template <int first, int last>
 static int WithSize(lua_State* L) {
 	const int size = GetSize(L, 1);
@@ -245,7 +245,7 @@ static void CopyElements(lua_State* L, int from, int to, int count) {
 	}
 }
 
-// Where the size isn't the number of elements, the interpreter's function sorts a copy of the right part.
+// When the size isn't the number of elements, the interpreter's function sorts a copy of that part.
 static int TableSort(lua_State* L) {
 	const int size = GetSize(L, 1);
 	lua_settop(L, 2);
@@ -264,7 +264,7 @@ static int TableSort(lua_State* L) {
 	return 0;
 }
 
-// --- Collector: a number is the size in kilobytes up to which nothing needs to be done
+// --- Collector: a number is the size in kilobytes below which it has nothing to do
 
 static int CollectGarbage(lua_State* L) {
 	if (lua_type(L, 1) != LUA_TNUMBER) {
@@ -281,7 +281,7 @@ static int CollectGarbage(lua_State* L) {
 
 // --- Registration
 
-// Replaces the function in the table on top; the old one becomes the last upvalue.
+// Replaces the function in the table on top. The old one becomes the last upvalue.
 static void Replace(lua_State* L, const char* name, lua_CFunction function, bool usesSizes) {
 	const int library = lua_gettop(L);
 	if (usesSizes) {
@@ -314,7 +314,7 @@ void AddOldLibrary(lua_State* L, CLuaState& owner) {
 		{"foreachi", TableForEachIndex}, {"concat", TableConcat}, {"sort", TableSort},
 	};
 	const int top = lua_gettop(L);
-	lua_newtable(L); // the sizes, which don't keep their lists alive
+	lua_newtable(L); // the sizes; the weak keys don't keep lists alive
 	lua_newtable(L);
 	lua_pushliteral(L, "k");
 	SetRawField(L, -2, "__mode");

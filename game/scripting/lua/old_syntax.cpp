@@ -19,16 +19,16 @@ public:
 
 private:
 	char At(size_t place) const { return place < text.size() ? text[place] : 0; }
-	// Copies the source up to the place.
+	// Copies the source up to that place.
 	void CopyTo(size_t place) {
 		result.append(text, copied, place - copied);
 		copied = place;
 	}
-	// The equal signs between two brackets at the place, or -1.
+	// The number of equal signs between two brackets at that place, or -1.
 	i32 CountLevel(size_t place) const;
 	void PassQuoted();
 	void PassLine();
-	// Passes the long text or comment at the place; false when there is none.
+	// Skips the long text or comment at that place; false when there is none.
 	bool PassLong();
 	void PassLevelled(i32 level);
 	void PassNested();
@@ -39,7 +39,7 @@ private:
 	size_t at = 0;
 	size_t copied = 0;
 	i32 depth = 0;          // of blocks
-	std::vector<i32> loops; // the depths of loops whose "do" is still to come
+	std::vector<i32> loops; // the block depths of loops that still wait for their "do"
 };
 
 i32 Converter::CountLevel(size_t place) const {
@@ -72,8 +72,7 @@ void Converter::PassLevelled(i32 level) {
 	at = end == text.npos ? text.size() : end + size_t(level) + 2;
 }
 
-// Inner brackets come in pairs. With some, the outer ones become brackets of a level that the text
-// doesn't hold.
+// Inner brackets come in pairs. If there are any, the outer ones become brackets of a level that the text doesn't contain.
 void Converter::PassNested() {
 	const size_t begin = at + 2;
 	i32 open = 1;

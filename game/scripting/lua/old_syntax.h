@@ -4,13 +4,13 @@
 #include <string>
 #include <string_view>
 
-// The text as version 5.1 understands it, with every line where it was:
+// Converts the text to version 5.1 and keeps every line in its place:
 //     for k, v in t do       t may be a table, which gives its fields in any order
 //     [[ a [[ b ]] c ]]      long texts and comments can be nested
-//     # ...                  a first line that begins so is skipped
-// Everything else, and compiled scripts, stay as they are.
+//     # ...                  a first line that begins like this is skipped
+// Everything else, and compiled scripts, stay unchanged.
 std::string ConvertScriptText(std::string_view text);
 
-// The function behind loops over tables. It is reached through any text value, so that a script finds it
-// whatever its global and local names are.
+// The function behind loops over tables. It is reached through any text value, so a script finds it whatever its global and
+// local names are.
 inline constexpr char LOOP_FUNCTION[] = "values_of";

@@ -5,17 +5,17 @@
 
 class CScriptObject;
 
-// Names such an object by a slot and the slot's serial number, so that the next object in the slot is
-// never taken for it.
+// Names such an object by a slot and the slot's serial number, so that it can't be mistaken for the next object in the
+// slot.
 struct TScriptObjectRef {
 	i32 slot = -1;
 	i32 serial = 0;
 
-	CScriptObject* Get() const; // null when the object is gone
+	CScriptObject* Get() const; // null when the object no longer exists
 };
 
-// To be derived from by whatever is handed to scripts and is neither an entity nor a part of something
-// else: running behaviours and state machines. Script values of it read as null once it is deleted.
+// Base class for everything that scripts can hold and that is neither an entity nor a part of something else: running
+// behaviours and state machines. Script values of it read as null once it is deleted.
 class CScriptObject {
 public:
 	CScriptObject() = default;

@@ -27,7 +27,7 @@ std::string CLuaHandlers::Call(CLuaState& state, SMHandler handler, const LuaArg
 	if (HasHandler(handler)) {
 		state.Call(m_Functions[handler], {info, arguments}, &answer);
 	}
-	// Also false, which "condition and 'state'" gives, names no state.
+	// "condition and 'state'" may give false, which names no state either.
 	return answer.IsNil() || answer.GetType() == LT_BOOLEAN ? std::string() : answer.ToString();
 }
 
@@ -63,7 +63,7 @@ void CLuaSMDesc::Build(const CLuaValue& table, const CLuaSMDesc* base) {
 	m_nEndState = FindState("end");
 }
 
-// What a base keeps for its machines is its own, but the functions among it are there for all.
+// Machines have their own copy of the base's data, but share the functions in it.
 void CLuaSMDesc::BuildUserData() {
 	CLuaValue data = m_Table.GetField(USER_DATA);
 	if (!data.IsTable()) {

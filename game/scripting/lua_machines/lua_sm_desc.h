@@ -3,7 +3,7 @@
 //     RegisterSM({
 //         init = {on_entry = function(info, args) info.pSM:SetTimer(3) end, timer_end = function() return "open" end},
 //         open = {...},
-//         on_script_event = function(info) ... end,       -- for the states that have none of their own
+//         on_script_event = function(info) ... end,       -- for states that don't have this handler
 //         user_data = {...}
 //     }, "gate", "base")
 #pragma once
@@ -12,7 +12,7 @@
 
 #include "game/scripting/lua/lua_value.h"
 
-// The functions that a state may have, by their names in its table.
+// The functions that a state may have, under their names in its table.
 #define FOR_EACH_SM_HANDLER(X) \
 	X(SMH_ENTRY, "on_entry") \
 	X(SMH_EXIT, "on_exit") \
@@ -35,10 +35,10 @@ enum SMHandler : i32 {
 // The handlers of one state, or of a whole description.
 class CLuaHandlers {
 public:
-	// Functions of the table take the place of inherited ones.
+	// Functions in the table replace inherited ones.
 	void ReadHandlers(const CLuaValue& table);
 	bool HasHandler(SMHandler handler) const { return m_Functions[handler].IsNotNil(); }
-	// Gives the name of the state to go to; an empty one without a handler or an answer.
+	// Returns the name of the next state; empty without a handler or a result.
 	std::string Call(CLuaState& state, SMHandler handler, const LuaArgument& info, const LuaArgument& arguments) const;
 
 private:
@@ -50,7 +50,7 @@ struct CLuaScriptState : CLuaHandlers {
 	CLuaValue m_Table; // nil for a state that is only inherited
 };
 
-// State names are compared without regard to letter case, names of descriptions with it.
+// Names of states ignore case, names of descriptions don't.
 class CLuaSMDesc : public CLuaHandlers {
 public:
 	static constexpr i32 MAX_STATES = 24;
@@ -60,8 +60,8 @@ public:
 	CLuaSMDesc(const CLuaSMDesc&) = delete;
 	CLuaSMDesc& operator=(const CLuaSMDesc&) = delete;
 
-	// Takes over the states and handlers of the base, which may be null, and then those of the table. States
-	// beyond MAX_STATES are left out.
+	// Takes over the states and handlers of the base, which may be null, and then those of the table. States beyond
+	// MAX_STATES are left out.
 	void Build(const CLuaValue& table, const CLuaSMDesc* base);
 	i32 FindState(const char* name) const;            // -1 without one
 	const CLuaScriptState* GetState(i32 index) const; // or null
@@ -72,7 +72,7 @@ public:
 	TShortString m_Name;
 	const CLuaSMDesc* m_pBase = nullptr;
 	CLuaValue m_Table;
-	i32 m_nEndState = -1; // no machine leaves the state named "end"
+	i32 m_nEndState = -1; // a machine never leaves the state named "end"
 
 private:
 	CLuaScriptState* FindOrAddState(const char* name);

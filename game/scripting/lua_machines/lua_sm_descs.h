@@ -6,8 +6,8 @@
 
 class CMedia;
 
-// The scripts' tables themselves lie in a global table of the scripts, so that they are saved with the script state.
-// That state must outlive the descriptions.
+// The tables themselves are kept in a global table of the scripts, so that they are saved with the script state. That state
+// must outlive the descriptions.
 class CLuaSMDescs {
 public:
 	static constexpr i32 CAPACITY = 128;
@@ -18,8 +18,8 @@ public:
 	CLuaSMDescs& operator=(const CLuaSMDescs&) = delete;
 
 	void CreateTable(CLuaState& state) const { state.globals.CreateTable(m_pszTableName); }
-	// Keeps a copy of the table. The base is another description's name, or null. A name that is registered already
-	// keeps its first description, and one beyond the capacity is left out.
+	// Keeps a copy of the table. The base is the name of another description, or null. A name that is registered already
+	// keeps its first description. Descriptions beyond the capacity are left out.
 	void Register(CLuaState& state, const CLuaValue& table, const char* name, const char* baseName);
 	const CLuaSMDesc* Find(const char* name) const { return Get(FindIndex(name)); } // or null
 	i32 FindIndex(const char* name) const;                                          // -1 without one
@@ -30,7 +30,7 @@ public:
 
 private:
 	const char* m_pszTableName;
-	bool m_bIgnoresCase; // in the names
+	bool m_bIgnoresCase; // when comparing names
 	CLuaSMDesc* m_pDescs[CAPACITY] = {};
 	i32 m_nDescs = 0;
 };

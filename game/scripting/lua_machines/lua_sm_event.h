@@ -1,4 +1,4 @@
-// What one part of the game tells the scripts of another.
+// A message to scripts from another part of the game.
 #pragma once
 
 #include <string>

@@ -32,7 +32,7 @@ bool CLuaSMRunner::SetState(i32 index) {
 	return answer.empty() || FollowEntry(answer);
 }
 
-// Scripts can send a machine round in circles.
+// Scripts may send a machine round in circles, so the number of changes is limited.
 bool CLuaSMRunner::FollowEntry(const std::string& answer) {
 	static constexpr i32 MOST_CHANGES = 100;
 	if (m_nChanges + 1 >= MOST_CHANGES) {
@@ -110,7 +110,7 @@ void CLuaSMRunner::SetVar(const char* name, const char* value) {
 
 // --- Saving
 
-// States are known by their names: their numbers come from the order in which the scripts' table is walked.
+// States are saved by name, because their numbers depend on the order in which the scripts' table is iterated.
 void CLuaSMRunner::Archive(CMedia& media) {
 	const auto nameOf = [this](i32 index) {
 		const CLuaScriptState* state = m_pDesc ? m_pDesc->GetState(index) : nullptr;

@@ -78,7 +78,7 @@ void CLuaSMStorage::PostScriptEvent(CEntity* entity, const CLuaSMEvent& event) {
 	gm->ProfileEnd();
 }
 
-// Handlers may start machines, so the next one is looked for after each.
+// Handlers may start machines, so the next slot is looked up after each one.
 void CLuaSMStorage::Update() {
 	gm->ProfileBegin(PROFILE_SECTION);
 	for (i32 slot = m_Machines.GetFirst(); slot != -1;) {

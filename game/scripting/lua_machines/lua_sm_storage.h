@@ -1,4 +1,4 @@
-// The state machines that level scripts have registered, and those at work.
+// The state machines that level scripts have registered, and those that run.
 #pragma once
 
 #include "game/core/index_list.h"
@@ -19,7 +19,7 @@ public:
 	CLuaSMStorage(const CLuaSMStorage&) = delete;
 	CLuaSMStorage& operator=(const CLuaSMStorage&) = delete;
 
-	// The state whose machines they are.
+	// Sets the script state that the machines belong to.
 	virtual void BindToState(CLuaState& state);
 	virtual CLuaState* Unbind();
 
@@ -28,8 +28,8 @@ public:
 	// The scripts' table of that description.
 	CLuaValue GetTable(const char* name) const;
 
-	// Starts the machine that the text's first word names; the others are its arguments. Answers its slot, or -1
-	// when there is none of that name.
+	// Starts the machine that the first word of the text names; the other words are its arguments. Returns its slot, or -1
+	// when there is no machine with that name.
 	i32 CreateMachine(CEntity* entity, const char* text);
 	CLuaStateMachine* GetMachine(i32 slot) const { return m_Machines.IsUsed(slot) ? m_Machines[slot] : nullptr; }
 	// Offers the event to every machine that drives the entity.

@@ -47,7 +47,7 @@ void CLuaStateMachine::Update() {
 	}
 }
 
-// The state is told twice that it is left: for the answer, and for the change.
+// The state is told twice that it is being left: once for the result, and once for the change.
 bool CLuaStateMachine::EvaluateStates() {
 	const CLuaScriptState* state = GetState();
 	const std::string answer = state ? CallHandler(*state, SMH_STATES, nullptr) : std::string();

@@ -14,7 +14,7 @@ public:
 	void SetDescription(const char* name) override;
 
 	void SetEntity(CEntity* entity);
-	// Null also once the entity is dying.
+	// Also null once the entity is dying.
 	CEntity* GetEntity() const;
 	void Start();
 	void Update();
@@ -24,13 +24,13 @@ private:
 	bool EvaluateStates();
 
 	TEntityRef m_Entity;
-	bool m_bReserved = false; // only carried from save to save
-	// What the handlers get as long as there is no event to tell of, made once.
+	bool m_bReserved = false; // unused, but saves must keep it
+	// Passed to handlers while there is no event; made only once.
 	CLuaValue m_Info;
 	CLuaValue m_ArgumentsForScript;
 };
 
-// What a handler is told.
+// The record that a handler gets.
 struct CLuaSMInfo {
 	TScriptObjectRef pSM;
 	i32 self_id = NO_ENTITY;

@@ -1,10 +1,10 @@
-// What a command or condition was given.
+// The arguments of a command or condition.
 #pragma once
 
 #include "game/scripting/text_machines/sm_state.h"
 #include "game/scripting/text_machines/sm_tokens.h"
 
-// Takes the arguments from the list, which then stands at the next code.
+// Reads the arguments from the list, and leaves it at the next code.
 class SMArguments {
 public:
 	SMArguments(const SMToken& token, SMWordList& list, const SMState& state) : m_State(state) {

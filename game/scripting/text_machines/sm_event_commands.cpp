@@ -6,12 +6,12 @@
 
 namespace {
 
-// One value of an event: a constant, or made from the command's arguments.
+// One value of an event: a constant, or computed from the command's arguments.
 struct EventValue {
 	enum Kind : u8 { NONE, INT, WORD, NO_VECTOR, NUMBER, TRUTH, FLOAT, TEXT, VECTOR };
 
 	Kind kind = NONE;
-	i32 number = 0; // the constant, or which argument
+	i32 number = 0; // the constant, or the number of the argument
 	f64 scale = 1;
 	const char* word = nullptr;
 };
@@ -25,7 +25,7 @@ constexpr EventValue Word(const char* word) {
 constexpr EventValue NoVector() {
 	return {EventValue::NO_VECTOR};
 }
-// From the argument with that number.
+// The argument with that number.
 constexpr EventValue Number(i32 argument) {
 	return {EventValue::NUMBER, argument};
 }
@@ -48,7 +48,7 @@ struct EventCommand {
 	EventValue values[11] = {};
 };
 
-constexpr i32 STOP_ENTITY_SOUNDS = 70; // an effect of the entity itself
+constexpr i32 STOP_ENTITY_SOUNDS = 70; // effect of the entity itself
 constexpr f64 TENTHS = 0.1, THOUSANDTHS = 0.001;
 
 constexpr EventCommand COMMANDS[] = {

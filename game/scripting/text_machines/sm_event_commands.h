@@ -1,4 +1,4 @@
-// The commands that only post an event to the object which the script drives.
+// Commands that only post an event to the object that the script drives.
 #pragma once
 
 #include "engine/types.h"
@@ -6,5 +6,5 @@
 class CSMObject;
 class SMArguments;
 
-// False for a code that is another kind of command.
+// False when the code isn't such a command.
 bool PostEventCommand(i32 code, const SMArguments& arguments, CSMObject& object);

@@ -240,7 +240,7 @@ void CSMScheduler::DeleteAllTimers() {
 	}
 }
 
-// --- What threads without an entity ask for
+// --- Answers for threads without an entity
 
 void CSMScheduler::EH_MsgToLastActivator(CEvent* event) {
 	SendMessageToLocalPlayer(event->args.GetInt(0), event->args.GetString(1));

@@ -1,4 +1,4 @@
-// Runs the state-machine scripts.
+// Runs the scripts of state machines.
 #pragma once
 
 #include "game/core/events/event_table.h"
@@ -24,15 +24,15 @@ struct CSMTimer {
 	TShortString name;
 };
 
-// There is one, g_pSMScheduler, from InitGame to ShutdownGame. A thread is one machine that drives an
-// entity, or the scheduler itself when it has none; its number names it. Commands of a script may start,
-// stop and suspend any thread, also their own.
+// There is one, g_pSMScheduler, from InitGame to ShutdownGame. A thread is a machine that drives an entity, or the
+// scheduler itself when there is no entity. Threads are named by number. A script's commands may start, stop and suspend
+// any thread, including their own.
 class CSMScheduler : public CSMObject {
 public:
 	CSMScheduler();
 	~CSMScheduler() override;
 
-	// One frame: the events of the last one, the timers, then a step of each thread.
+	// Runs a frame: the events of the last frame, the timers, then one step of each thread.
 	void Update();
 	// The thread's id, or -1 when none is free or the script can't be read.
 	i32 NewThread(const char* script, const char* threadName, i32 entity);
@@ -40,7 +40,7 @@ public:
 	void KillAllThreads();
 	void SuspendThread(i32 thread, bool on);
 	void SuspendAllThreads(bool on);
-	// Whether the thread prints each thing that it does.
+	// Sets whether the thread prints everything that it does.
 	void DebugThread(i32 thread, bool on);
 	void ListThreads();
 	// Empty for a free or unknown thread.
@@ -48,13 +48,13 @@ public:
 	// Whether that thread is in use and drives that entity.
 	bool IsThreadOfEntity(i32 thread, i32 entity) const;
 
-	// Of timers with the same name the first counts.
+	// When several timers have the same name, the first one counts.
 	void AddTimer(const char* name);
 	f32 GetTimer(const char* name); // seconds
 	void DeleteTimer(const char* name);
 	void DeleteAllTimers();
 
-	// Adds a line about the thread that runs to the file sm.log.
+	// Adds a line about the running thread to the file sm.log.
 	void Trace(const char* text);
 
 	static constexpr i32 MOST_SLOTS = 1 << 16; // of threads or timers, also in a save
@@ -95,9 +95,9 @@ private:
 
 	TTaggedArray<CSMThread> m_Threads;
 	TTaggedArray<CSMTimer> m_Timers;
-	i32 m_nCurrentThread = -1;            // whose step runs
-	CStateMachine* m_pStepping = nullptr; // its machine: it lives on until the step has returned
-	bool m_bSteppingReleased = false;     // but its thread has already let go of it
+	i32 m_nCurrentThread = -1;            // the one whose step is running
+	CStateMachine* m_pStepping = nullptr; // its machine, which must live until the step has returned
+	bool m_bSteppingReleased = false;     // the thread has already released that machine
 };
 
 extern CSMScheduler* g_pSMScheduler;

@@ -14,7 +14,7 @@ static u32 ArchiveCount(CMedia& media, i32 present) {
 	return count;
 }
 
-// New slots, as many as the save has.
+// Makes as many new slots as the save has.
 template <class Slot>
 static void Renew(CMedia& media, TTaggedArray<Slot>& slots, u32 count, const char* kind) {
 	if (media.failed) {
@@ -45,7 +45,7 @@ void CSMScheduler::ArchiveThread(CMedia& media, i32 index) {
 		}
 		thread.machine->Archive(media);
 	}
-	// The place of one who is gone may be another's by now.
+	// The thread's entity may be gone, and its place in use by another one.
 	i32 entity = thread.entity.Get() ? thread.entity.index : NO_ENTITY;
 	media.Archive(entity);
 	media.Archive(thread.name);
@@ -64,7 +64,7 @@ void CSMScheduler::ArchiveThread(CMedia& media, i32 index) {
 	thread.entity = TEntityRef(g_pEM->GetEntityAt(entity));
 }
 
-// Entities don't save which thread drives them: each takes its lowest one.
+// Entities don't save their thread, so each gets the lowest one that drives it.
 void CSMScheduler::RemindEntities() {
 	for (i32 i = m_Threads.GetCount() - 1; i >= 0; i--) {
 		if (CEntity* entity = m_Threads[i].entity.Get()) {

@@ -34,7 +34,7 @@ static bool IsClosed(const SMWordList& list) {
 	return list.count == 0 || (list.count > 0 && list.count <= SMWordList::CAPACITY && list.words[list.count - 1] == SMWordList::END);
 }
 
-// Whether each entry leads to the next one, and has a value from the lowest one to below the limit.
+// Whether each entry leads to the next one and its value is at least the lowest and below the limit.
 static bool AreEntriesSound(const SMWordList& list, i32 lowest, i32 limit) {
 	static constexpr i32 HEADER = 3;
 	if (!IsClosed(list)) {

@@ -3,7 +3,7 @@
 
 #include "engine/types.h"
 
-// Words with a place for reading. The lists end with the word -1, and behind the end they read so, too.
+// A list of words with a reading position. It ends with the word -1, which is also read beyond the end.
 struct SMWordList {
 	static constexpr i32 CAPACITY = 128;
 	static constexpr i32 END = -1;
@@ -16,7 +16,7 @@ struct SMWordList {
 	// False when the word would leave no room for the end.
 	bool Append(i32 word);
 	void Close();
-	// Drops the words from there on.
+	// Removes the words from that place on.
 	void Cut(i32 newCount);
 };
 
@@ -27,12 +27,12 @@ struct SMState {
 	static constexpr i32 NO_STRING = -1; // reads as an empty text
 	static constexpr f32 NEVER = 10000000.0f;
 
-	// Animations and transitions are entries: a value, the entry's length in words, the number of its
-	// conditions, then these. The value is the string of an animation's name, or the next state.
+	// Animations and transitions are lists of entries: a value, the entry's length in words, the number of its conditions,
+	// then the conditions. The value is the animation's name, as the number of a string, or the next state.
 	SMWordList animations;
 	SMWordList transitions;
-	// Commands and conditions are their code with a word for each argument: the number of a string, or
-	// the number itself.
+	// A command or condition is its code, followed by a word for each argument: the number of a string, or the number
+	// itself.
 	SMWordList entryCommands;
 	SMWordList exitCommands;
 	char strings[MAX_STRINGS][STRING_SIZE] = {};
@@ -43,7 +43,7 @@ struct SMState {
 
 	const char* GetString(i32 number) const { return number >= 0 && number < nStrEnts ? strings[number] : ""; }
 	void ResetCursors();
-	// Whether a state that was read from a file can be run in a machine of so many states.
+	// Whether a state from a file can run in a machine with that many states.
 	bool IsSound(i32 stateCount) const;
 };
 

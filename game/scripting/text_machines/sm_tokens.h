@@ -5,8 +5,8 @@
 
 #include "engine/types.h"
 
-// Code, name, and a letter for each argument: S a text, F a number. The codes stand in saved games.
-// Conditions have the even codes up to 64, as the odd code above means their opposite.
+// Code, name, and a letter for each argument: S for a text, F for a number. Saved games hold the codes. Conditions have
+// even codes up to 64; the odd code above each one means its opposite.
 #define FOR_EACH_SM_TOKEN(X) \
 	X(0, default, "") \
 	X(2, chance, "F") \
@@ -163,6 +163,6 @@ struct SMToken {
 inline constexpr i32 SM_TOKEN_COUNT = 134;
 extern const SMToken SMTokenTable[SM_TOKEN_COUNT];
 
-// Null when there is none. An odd code up to 65 finds the condition that it inverts.
+// Null when there is none. An odd code up to 65 finds the condition that it negates.
 const SMToken* FindSMToken(std::string_view name);
 const SMToken* FindSMToken(i32 code);

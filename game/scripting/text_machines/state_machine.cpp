@@ -123,7 +123,7 @@ void CStateMachine::Archive(CMedia& media) {
 	if (!media.saving) {
 		m_States.Allocate(media.failed ? 0 : count, TAG_LEVEL);
 	}
-	// Without memory for them the states are passed over, so that the rest of the game can be read.
+	// Without memory for the states they are read and dropped, so that the rest of the game can be loaded.
 	for (i32 i = 0; i < count && !media.failed; i++) {
 		SMState passed;
 		media.ArchiveRaw(m_States.Has(i) ? &m_States[i] : &passed, sizeof(SMState));

@@ -1,4 +1,4 @@
-// One state-machine script as it runs.
+// A running state-machine script.
 #pragma once
 
 #include <string_view>
@@ -11,8 +11,8 @@ class CMedia;
 class CSMObject;
 class SMArguments;
 
-// A script names states. A state has commands for its beginning and its end, animations, a time limit
-// and the transitions to other states, each with conditions:
+// A script consists of states. A state has commands for its beginning and its end, animations, a time limit, and
+// transitions to other states, each with conditions:
 //
 //     state closed {
 //         on_entry { close_self debugprint ( "shut" ) }
@@ -22,28 +22,28 @@ class SMArguments;
 //         }
 //     }
 //
-// In each step the machine can leave one state; it enters the next one in the step after.
+// In a step the machine can leave one state. It enters the next one in the following step.
 class CStateMachine {
 public:
-	static constexpr i32 PREVIOUS_STATE = -2; // as the target of a transition
+	static constexpr i32 PREVIOUS_STATE = -2; // when it is the target of a transition
 
-	// Reads a script of the level. False when there is none, or when it has no states; mistakes in it
-	// are reported, and what they concern is left out.
+	// Reads a script of the level. False when there is none or when it has no states. Mistakes in it are reported, and the
+	// faulty parts are left out.
 	bool Compile(const char* name);
 	bool LoadStates(std::string_view text);
 	// The next word of a script, without its quotes; false at the end.
 	static bool NextToken(std::string_view& text, TShortString& token);
 
-	// One step for the object that the machine drives. The traced one tells what it does.
+	// Runs a step for the object that the machine drives. The traced form prints what it does.
 	void ProcessState(CSMObject& object) { Step(object, nullptr); }
 	void ProcessStateTraced(CSMObject& object) { Step(object, &object); }
 
 	void Archive(CMedia& media);
-	// False for a machine that a damaged save has given.
+	// False for a machine that was loaded from a damaged save.
 	bool IsSound() const;
 
 	const char* GetScriptName() const { return m_ScriptName.text; }
-	// A command has ended the script.
+	// Whether a command has ended the script.
 	bool IsFinished() const { return m_bFinished; }
 	const TTaggedArray<SMState>& GetStates() const { return m_States; }
 	i32 GetCurrentState() const { return m_nCurrentState; }
@@ -62,7 +62,7 @@ private:
 	bool ImportFunction(ListWriter& writer, const TShortString& name, std::string_view& text);
 	void NoteMistake(std::string_view rest);
 
-	// --- The step; with a trace object it is told what happens ---
+	// --- The step; a trace object is told what happens ---
 	void Step(CSMObject& object, CSMObject* trace);
 	void EnterState(SMState& state, CSMObject& object, CSMObject* trace);
 	// The value of the first entry whose conditions all hold, or -1.
@@ -70,7 +70,7 @@ private:
 	bool CheckEntry(SMWordList& list, i32 conditions, const SMState& state, CSMObject& object);
 	void RunCommands(SMWordList& list, const SMState& state, CSMObject& object, CSMObject* trace);
 
-	// Both read their arguments from the list. A code that isn't theirs does nothing, or is false.
+	// Both read their arguments from the list. A code that isn't theirs does nothing, or gives false.
 	void ExecCommand(i32 code, SMWordList& list, const SMState& state, CSMObject& object);
 	void ExecEntityCommand(const char* name, SMWordList& list, const SMState& state);
 	bool EvalCondition(i32 code, SMWordList& list, const SMState& state, CSMObject& object);

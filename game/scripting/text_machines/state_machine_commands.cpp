@@ -1,4 +1,4 @@
-// What the commands of a script do, but for those that only post an event.
+// What the commands of a script do, except for those that only post an event.
 #include <cstring>
 
 #include "engine/client_effects.h"
@@ -63,7 +63,7 @@ static void HideRoom(const char* name, bool hide) {
 	gm->SendClientFX(&fx);
 }
 
-// The lowest bit tells the direction, the others the kind.
+// The lowest bit is the direction, the others are the kind.
 static void Fade(i32 mode, i32 milliseconds) {
 	ClientFXRecord fx;
 	fx.type = mode & 1 ? EFX_FADEIN : EFX_FADEOUT;
@@ -81,7 +81,7 @@ static const char* GetText(const char* variable) {
 	return text;
 }
 
-// What is too long together leaves the variable as it is.
+// When the result would be too long, the variable stays unchanged.
 static void Concat(const char* variable, const char* end) {
 	TShortString joined;
 	joined.Set(GetText(variable));
@@ -240,7 +240,7 @@ static void StopScene() {
 
 // --- All of them
 
-// Runs the command that follows for the named entity. Without that entity it is passed over, as it
+// Runs the command that follows for the named entity. If that entity doesn't exist, the command is skipped, because it
 // isn't meant for the script's own object.
 void CStateMachine::ExecEntityCommand(const char* name, SMWordList& list, const SMState& state) {
 	CEntity* entity = g_pEM->FindEntityByName(name);

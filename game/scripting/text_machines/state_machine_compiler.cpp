@@ -1,4 +1,4 @@
-// Turns the text of a script into its states.
+// Compiles the text of a script into its states.
 #include <algorithm>
 #include <utility>
 
@@ -11,7 +11,7 @@
 #include "game/scripting/text_machines/sm_tokens.h"
 #include "game/scripting/text_machines/state_machine.h"
 
-static constexpr i32 NO_STATE = -1; // what the table of names answers for others
+static constexpr i32 NO_STATE = -1; // what the table of names returns for an unknown state
 
 // --- Words
 
@@ -26,15 +26,15 @@ static void SetLowered(TShortString& token, std::string_view word) {
 	}
 }
 
-// Cuts the beginning of the text off, up to one of the characters.
+// Removes the beginning of the text, up to one of these characters, and returns it.
 static std::string_view TakeUntil(std::string_view& text, const char* characters) {
 	const std::string_view taken = text.substr(0, text.find_first_of(characters));
 	text.remove_prefix(taken.size());
 	return taken;
 }
 
-// The text begins with a quote. A word that also ends with one is complete; in any other the text
-// goes on to the next quote, or to the line's end.
+// The text begins with a quote. A word that also ends with a quote is complete; otherwise the text goes on to the next
+// quote or to the end of the line.
 static void TakeQuoted(std::string_view& text, size_t wordLength, TShortString& token) {
 	if (wordLength > 1 && text[wordLength - 1] == '"') {
 		SetText(token, text.substr(1, wordLength - 2));
@@ -71,12 +71,12 @@ bool CStateMachine::NextToken(std::string_view& text, TShortString& token) {
 
 // --- Lists
 
-// Writes into one of a state's lists. What doesn't fit is left out whole, as half of it would be run
-// as something else.
+// Writes into one of a state's lists. An entry that doesn't fit is left out completely, because half of it would run as
+// something else.
 struct CStateMachine::ListWriter {
 	SMState& state;
 	SMWordList& list;
-	const char* operation; // for the report, which comes once
+	const char* operation; // for the report, which is printed once
 	i32 firstWord = 0;
 	i32 firstString = 0;
 	i32 wordsMissing = 0;
@@ -98,7 +98,7 @@ struct CStateMachine::ListWriter {
 		CopyText(state.strings[state.nStrEnts], text);
 		return state.nStrEnts++;
 	}
-	// False when what was written since Begin had to be dropped.
+	// False when everything written since Begin had to be dropped.
 	bool Finish() {
 		if (!wordsMissing && !stringsFull) {
 			return true;
@@ -118,7 +118,7 @@ struct CStateMachine::ListWriter {
 	}
 };
 
-// The token of a condition or command. A "!" takes the next code, which is the opposite of a condition.
+// The token of a condition or command. A "!" selects the next code, which is the opposite of the condition.
 static const SMToken* FindFunction(const TShortString& word, bool negated) {
 	const SMToken* token = FindSMToken(word.text + negated);
 	if (!token || !negated) {
@@ -160,7 +160,7 @@ bool CStateMachine::ImportFunction(ListWriter& writer, const TShortString& name,
 		gm->Error(0, "Arguments mismatch in expression '%s' (%d instead of %d)", token->name, given, count);
 		NoteMistake(text);
 	}
-	// Missing ones are empty, so that what follows isn't taken for them.
+	// Missing arguments become empty, so that the following words aren't taken for them.
 	for (; given < count; given++) {
 		writer.Add(token->arguments[given] == 'F' ? 0 : SMState::NO_STRING);
 	}
@@ -272,7 +272,7 @@ void CStateMachine::ConvertState(const CHashTable& names, std::string_view& text
 
 // --- Files
 
-// Enters the names with the numbers of their states; answers how many there are.
+// Enters the names and numbers of the states, and returns how many there are.
 static i32 CollectStates(CHashTable& names, std::string_view text) {
 	i32 count = 0;
 	for (TShortString token; CStateMachine::NextToken(text, token);) {
@@ -324,7 +324,7 @@ TPathString CStateMachine::SourcePath(const char* name) {
 	return path;
 }
 
-// Called with what follows the mistake.
+// Called with the text that follows the mistake.
 void CStateMachine::NoteMistake(std::string_view rest) {
 	if (!m_pFirstMistake) {
 		m_pFirstMistake = rest.data();

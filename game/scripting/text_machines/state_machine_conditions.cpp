@@ -1,4 +1,4 @@
-// What the conditions of a script ask.
+// The conditions of a script.
 #include <cstring>
 
 #include "engine/console.h"

@@ -1,4 +1,4 @@
-// Running behaviours, and what is told of them.
+// Running behaviours, and the records that tell scripts about them.
 #include "game/ai/behaviours/behavior.h"
 
 #include "game/scripting/lua/lua_binding.h"

@@ -11,6 +11,6 @@ void RegisterClockClass(CLuaState& state) {
 		{"df", Getter<&CSysTimer::df>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CSysTimer>, "CSysTimer"), METHODS);
-	// There is no other clock that scripts could set it to.
+	// Scripts can't set it, because there is no other clock.
 	state.globals.AddProperty("sv_timer", Bind<[] { return ViewOfModule<[] { return g_pSysTimer; }>(); }>, Bind<[] {}>);
 }

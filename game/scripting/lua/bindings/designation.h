@@ -1,4 +1,4 @@
-// How scripts name an entity to a function.
+// The ways in which scripts name an entity to a function.
 #pragma once
 
 #include "engine/types.h"
@@ -8,9 +8,9 @@ class CEntity;
 class CLuaStack;
 class CPlayer;
 
-// By its index, its name, or as an object; null when the argument stands for none.
+// Takes an index, a name or an object; null when the argument names no entity.
 CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index);
-// Null for an index that names no actor.
+// Null when the index isn't an actor's.
 CActor* GetActor(i32 index);
 // The first client's, if he has one.
 CPlayer* GetPlayer();

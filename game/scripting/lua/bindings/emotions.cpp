@@ -1,11 +1,11 @@
-// The player's special states and the energy that they cost.
+// The player's special states and the energy that they use up.
 #include "game/creatures/player/emotion.h"
 #include "game/creatures/player/emotion_system.h"
 #include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// The emotion lives in its player, so it is found by him again.
+// The emotion is a part of its player, so the view finds it through him.
 static LuaView<CEmotion> ActivateEmotion(CEmotionSystem& self, i32 type, f32 seconds) {
 	self.ActivateEmotion(type, seconds);
 	return ViewOf<[](CPlayer& player, i32 type) { return player.m_EmotionSystem.GetEmotion(type); }>(*self.m_pPlayer, type);

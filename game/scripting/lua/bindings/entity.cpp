@@ -1,4 +1,4 @@
-// What scripts can ask and tell any entity.
+// Questions and orders for any entity.
 #include "game/entities/entity.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"

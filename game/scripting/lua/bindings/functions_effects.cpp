@@ -9,7 +9,7 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// A place is a vector or a word for that of the effect's entity. Other words only say that there is one.
+// A place is a vector, or a word for the place of the effect's entity. Any other word only says that there is a place.
 static void ReadPlace(const CLuaValue& value, CEntity* entity, u32 flag, ClientFXRecord& record, QVec3& place) {
 	if (value.IsString()) {
 		const std::string_view word = value.ToString();
@@ -23,7 +23,7 @@ static void ReadPlace(const CLuaValue& value, CEntity* entity, u32 flag, ClientF
 	}
 }
 
-// Fills the record from the table in argument 1; false, with a report, when it tells of no effect.
+// Fills the record from the table in argument 1. False, with a report, when the table describes no effect.
 static bool ReadClientEffectTable(CLuaState& state, ClientFXRecord& record) {
 	if (state.stack.GetTop() < 1) {
 		state.Error("`ClientFX' must have more than one parameters");

@@ -1,4 +1,4 @@
-// Functions that send events, and that turn what names an entity into an object.
+// Functions that send events, and functions that find the object for an entity's name or index.
 #include "engine/game_import.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
@@ -15,7 +15,7 @@ CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index) {
 	return stack.IsString(index, error) ? g_pEM->FindEntityByName(stack.GetText(index)) : stack.GetObject<CEntity>(index);
 }
 
-// Numbers travel as floats, and so does a text that reads as a number. What no event can carry is empty.
+// Numbers travel as floats, and so do texts that read as a number. A value that no event can carry becomes empty.
 static CEventVar ToEventArgument(const CLuaStack& stack, i32 index) {
 	LuaArgError error;
 	CEventVar argument;
@@ -29,7 +29,7 @@ static CEventVar ToEventArgument(const CLuaStack& stack, i32 index) {
 	return argument;
 }
 
-// Makes the event from argument 2 on; null, mostly with a report, when nothing is to be sent.
+// Makes the event from argument 2 on. Null, usually with a report, when there is nothing to send.
 static EventPtr ScriptArgsToEvent(CLuaState& state, EventSource source, CEntity*& entity) {
 	const CLuaStack& stack = state.stack;
 	const i32 count = stack.GetTop();
@@ -74,7 +74,7 @@ static i32 ProcessQEvent(CLuaState& state) {
 	return 0;
 }
 
-// Pushes the object as one of the named class; no value when it isn't one.
+// Pushes the object as one of the named class; pushes nothing when it isn't one.
 static i32 PushAs(CLuaState& state, const LuaArgument& object, const char* className) {
 	state.stack.PushUserObject(object, className);
 	return state.stack.GetType(-1) == LT_NIL ? 0 : 1;
@@ -100,7 +100,7 @@ static i32 cast_type(CLuaState& state) {
 	if (object->owner != LuaObject::RECORD && object->owner != LuaObject::COLLECTED) {
 		return PushAs(state, LuaArgument(*object), className);
 	}
-	// The scripts' own values can only be what they are.
+	// A value of the scripts' own can't be converted, only checked.
 	LuaArgError error;
 	if (!state.stack.IsUserType(1, className, error)) {
 		return 0;

@@ -27,7 +27,7 @@ static void SetAllMonstersItem(i32 slot) {
 	}
 }
 
-// Any other word takes the mark away.
+// Any other word removes the mark.
 static CompasTarget FindCompasTarget(const char* word) {
 	static constexpr NamedValue WORDS[] = {
 		{"enemy", ECT_ENEMY},
@@ -68,7 +68,7 @@ void RegisterLevelFunctions(CLuaState& state) {
 		{"SetAllMonstersItem", Bind<SetAllMonstersItem>},
 		{"SetCompasTarget", Bind<SetCompasTarget>},
 		{"DeleteCompasTarget", Bind<[](i32 index) { SetCompasTarget(index, ""); }>},
-		{"Break", Bind<[] {}>}, // a mark for whoever debugs a script
+		{"Break", Bind<[] {}>}, // a place for a breakpoint while a script is being debugged
 		{"PrecacheSound", Bind<PrecacheSound>},
 		{"QTable", Bind<[] {}>},
 		{"RegisterAIDefence", Bind<RegisterAIDefence>},

@@ -1,4 +1,4 @@
-// Functions that ask the navigation graph where creatures can go. They name nodes by their numbers.
+// Functions that ask the navigation graph where creatures can go. Nodes are named by their numbers.
 #include <algorithm>
 
 #include "engine/math/box.h"
@@ -19,7 +19,7 @@ static i32 GetNode(i32 index) {
 	return node ? node->id : NO_NODE;
 }
 
-// The node to which the search leads.
+// The node that the search finds.
 template <class Criterion>
 static i32 SearchNode(TNodeSearch<Criterion>& search, CActor& actor) {
 	search.m_pActor = &actor;
@@ -32,8 +32,8 @@ static i32 SearchNode(TNodeSearch<Criterion>& search, CActor& actor) {
 
 // --- Cover
 
-// The search begins at the danger and goes towards the actor. The allowance keeps the cover so much nearer to the danger than the
-// actor is.
+// The search begins at the danger and goes towards the actor. The cover must be nearer to the danger than the actor is, by
+// at least the allowance.
 static i32 FindSaferNode(i32 index, i32 enemyIndex, std::optional<f64> allowance) {
 	static constexpr f32 LEAST_RADIUS = 1000;
 	CActor* actor = GetActor(index);
@@ -57,7 +57,7 @@ static i32 FindSaferNode(i32 index, i32 enemyIndex, std::optional<f64> allowance
 	return SearchNode(search, *actor);
 }
 
-// Cover that FindSaferNode shall leave alone.
+// Marks cover that FindSaferNode shall not use.
 static void MarkNode(i32 node, bool isMarked) {
 	if (g_pGroundNodes && node >= 0 && node < g_pGroundNodes->nodeCount) {
 		u32& flags = g_pGroundNodes->states[node].flags;
@@ -85,7 +85,7 @@ static i32 FindStrafeNode(i32 index, std::optional<f32> length) {
 	return SearchNode(search, *actor);
 }
 
-// Whether nobody else stands in an actor's way there.
+// Whether the actor would have the place to himself.
 static bool IsFree(CActor& actor, const QVec3& position) {
 	static constexpr f32 RAISED = 50;
 	static constexpr i32 PHYSICS = 8;
@@ -108,7 +108,7 @@ static bool CheckPathToPosition(i32 index, QVec3 position) {
 		return false;
 	}
 	TNodeSearch<TPositionMovement> search;
-	search.m_wOptions = 0; // also past locked nodes
+	search.m_wOptions = 0; // includes locked nodes
 	search.m_pStartNode = actor->GetFrameNode();
 	search.m_pGoalNode = g_pGroundNodes->FindNode(position);
 	return SearchNode(search, *actor) != NO_NODE;

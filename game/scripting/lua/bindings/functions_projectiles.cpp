@@ -1,4 +1,4 @@
-// Functions that let creatures send off what no weapon has: darts, homing missiles and glowing balls.
+// Functions with which creatures shoot things that no weapon has: darts, homing missiles and glowing balls.
 #include <cfloat>
 
 #include "engine/math/matrix.h"
@@ -31,10 +31,10 @@ static CProjectile* Launch(CEntity& shooter, const TRocketLaunch& launch, const 
 	return projectile;
 }
 
-// --- Darts: a fan of 36 degrees, whose first one flies straight
+// --- Darts: a fan of 36 degrees, in which the first one flies straight
 
 static void LaunchDart(CEntity& shooter, const QVec3& from, const QVec3& direction, f32 damage, f32 speed, f32 size) {
-	static constexpr u32 LOOKS = 17u << EF_FX_CODE_SHIFT | EF_NO_RENDER | EF_NOT_SOLID; // the clients draw it
+	static constexpr u32 LOOKS = 17u << EF_FX_CODE_SHIFT | EF_NO_RENDER | EF_NOT_SOLID; // clients draw it themselves
 	const TRocketLaunch launch{.kind = EPK_ROCKET,
 	                           .position = from,
 	                           .direction = direction,
@@ -80,7 +80,7 @@ static void SPT_FireDart(i32 shooterIndex, f32 damage, f32 speed, i32 count, f32
 namespace {
 
 struct HomingKind {
-	const char* tag; // of the shooter's model, where it leaves
+	const char* tag; // of the shooter's model, where the projectile starts
 	f32 splashShare; // of the damage
 	f32 splashRadius;
 	const char* explosion;

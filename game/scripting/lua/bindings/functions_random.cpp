@@ -1,4 +1,4 @@
-// Functions that give numbers.
+// Functions that return random numbers.
 #include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/scripting/lua/lua_binding.h"

@@ -8,7 +8,7 @@
 #include "game/scripting/lua_machines/lua_sm_storage.h"
 #include "game/weapons/weapon_manager.h"
 
-// --- Messages, while scripts are to be followed
+// --- Messages, which are printed only when script logging is on
 
 static std::string JoinArguments(const CLuaStack& stack) {
 	std::string text;
@@ -42,7 +42,7 @@ struct DescriptionArguments {
 	const char* baseName; // or null
 };
 
-// Empty, with one of the messages, when argument 1 or 2 is of the wrong kind.
+// Empty, after printing one of the messages, when argument 1 or 2 is of the wrong kind.
 static std::optional<DescriptionArguments> TakeDescription(CLuaState& state, const char* noTable, const char* noName) {
 	const CLuaStack& stack = state.stack;
 	if (stack.GetType(1) != LT_TABLE) {
@@ -118,7 +118,7 @@ void RegisterServiceFunctions(CLuaState& state) {
 	static constexpr LuaMethod FUNCTIONS[] = {
 		{"con_print", con_print},
 		{"popup", popup},
-		{"free", Bind<[] {}>}, // scripts drop their tables with it
+		{"free", Bind<[] {}>}, // scripts release their tables with it; here it does nothing
 		{"RegisterUBehavior", RegisterUBehavior},
 		{"RegisterSM", RegisterSM},
 		{"PrecacheWeapon", Bind<PrecacheWeapon>},

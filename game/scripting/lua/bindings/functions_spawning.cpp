@@ -21,7 +21,7 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// Triggers and doors notice also who stands there already.
+// Makes triggers and doors notice those who already stand there.
 static void LookAround(CEntity& entity) {
 	if (entity.m_dwType & ET_RESCANACTIVATORS) {
 		entity.Post(NewEvent(ET_RescanActivators));
@@ -37,7 +37,7 @@ static i32 InitEntity(CEntity& entity, const CLuaValue& table) {
 	return entity.dwNumber;
 }
 
-// While levels are edited, placeholders stand for what their scripts make.
+// While a level is being edited, placeholders stand for the entities that its scripts make.
 static i32 SpawnPlaceholder(const CLuaValue& table, u32 type) {
 	static constexpr i32 WAKE_TIME = 5000;
 	static constexpr u32 LOOSE_OBJECTS = ET_PHYSICITEM | ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
@@ -61,7 +61,7 @@ static Record ReadRecord(const CLuaValue& table, const char* key) {
 	return record ? *record : Record();
 }
 
-// Things to pick up that roll and fall come from their pool.
+// Items that roll and fall come from a pool of their own.
 static i32 SpawnPhysicItem(CLuaState& state, const CLuaValue& table) {
 	static constexpr i32 RESOURCE = 0x10;
 	const char* modelName = table.GetField("mifname").ToString();
@@ -122,7 +122,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 
 // --- Actors
 
-// Stands where the marker does, and does only what scripts order.
+// The actor stands where the marker is, and does only what scripts order.
 static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText> name) {
 	CEntity* actor = marker ? g_pEM->Create(ET_ACTOR) : nullptr;
 	if (!actor) {
@@ -150,7 +150,7 @@ static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText>
 
 // --- Sounds and triggers
 
-// Without a room the entity looks for one itself, once it runs.
+// Without a room the entity finds its own once it runs.
 static void PlaceInRoom(CEntity& entity, const char* room) {
 	entity.m_dwState |= ESB_FROM_SCRIPT;
 	entity.room = g_pEM->FindRoomByName(room);
@@ -160,7 +160,7 @@ static void PlaceInRoom(CEntity& entity, const char* room) {
 	g_pEM->LinkToRooms(&entity);
 }
 
-// The sound goes with the other entity from then on.
+// From then on the sound moves with the other entity.
 static void LinkSound(const char* name, const char* targetName) {
 	CEntity* target = g_pEM->FindEntityByName(targetName);
 	if (!target) {
@@ -171,7 +171,7 @@ static void LinkSound(const char* name, const char* targetName) {
 	}
 }
 
-// The name may have that of another entity behind a colon.
+// The name may be followed by a colon and the name of another entity.
 static void SpawnSound(const char* nameSpec, QVec3 position, const char* room, const char* stateMachine, const char* wave, bool active,
                        const char* viewRooms) {
 	CSound* sound = static_cast<CSound*>(g_pEM->Create(ET_SOUND));
@@ -195,7 +195,7 @@ static void SpawnSound(const char* nameSpec, QVec3 position, const char* room, c
 	sound->SetRoomViewFlags(viewRooms, false, true);
 }
 
-// Two arguments are left over from earlier scripts.
+// Earlier scripts pass two arguments that nobody needs now.
 static void SpawnTriggerSndEd(QVec3 min, QVec3 max, CLuaValue, const char* room, const char* name, CLuaValue, const char* effect,
                               f32 period, u32 activators, f32 damage, const char* track, const char* stateMachine) {
 	CTrigger* trigger = static_cast<CTrigger*>(g_pEM->Create(ET_TRIGGER));

@@ -1,4 +1,4 @@
-// Functions for fights and for what accompanies them.
+// Functions for fights and everything around them.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -31,7 +31,7 @@ CActor* GetActor(i32 index) {
 
 // --- What actors see and do
 
-// Whether the viewer looks straight at the target's box and nothing is in between. Standing in it doesn't count.
+// Whether the viewer looks straight at the target's box with nothing in between. A viewer inside the box doesn't count.
 static bool IsEntityBoxOnView(i32 viewerIndex, i32 targetIndex) {
 	static constexpr f32 BEYOND = 1000;
 	static constexpr i32 SEE = 1;
@@ -113,7 +113,7 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 
 // --- Over the edge
 
-// Nothing may stop a body on the way.
+// Whether a body could move there without being stopped.
 static bool IsWayFree(const CEntity* ignored, const QVec3& from, const QVec3& to) {
 	static constexpr BBox BODY = {{-150, -150, -150}, {150, 150, 150}};
 	static constexpr i32 PHYSICS = 8;
@@ -122,7 +122,8 @@ static bool IsWayFree(const CEntity* ignored, const QVec3& from, const QVec3& to
 	return result.fraction == 1.0f && result.entity == NO_ENTITY;
 }
 
-// Pushes an actor to the first side where the ground ends. That moves those who lie knocked down or die in the same frame.
+// Pushes an actor towards the first side where the ground ends. This moves actors who lie knocked down or die in the same
+// frame.
 static void KickMonsterToDownfall(i32 index, std::optional<f32> force) {
 	static constexpr f32 YAWS[2][8] = {{0, 90, 180, 270, 45, 135, 225, 315}, {180, 270, 0, 90, 225, 315, 45, 135}};
 	static constexpr f32 ASIDE = 1200, BEHIND = 500, DEPTH = 2500;
@@ -158,7 +159,7 @@ static void StopAllEmotions() {
 	}
 }
 
-// Every second kill counts as one by a shot into the head.
+// Every second kill counts as a shot to the head.
 static void ProcessEmotionOnKilled(u32 meansOfDeath) {
 	CPlayer* player = GetPlayer();
 	if (!player) {

@@ -1,4 +1,4 @@
-// The creatures of clients.
+// The bodies of clients.
 #include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
@@ -19,12 +19,12 @@ static void SetVyrnDamageMode(CPlayer& self, std::optional<bool> on) {
 	self.SetPlayerFlag(PLF_VYRN_DAMAGE, on.value_or(true));
 }
 
-// With his next update he is in the room there, as if he had gone: SetOrigin itself forgets where he was.
+// With the player's next update he enters the room there, as if he had walked. SetOrigin itself forgets where he was.
 static void SetPlayerOrigin(CPlayer& self, QVec3 position) {
 	const QVec3 before = self.m_vProbePoint;
 	self.SetOrigin(position);
 	self.m_vProbePoint = before;
-	self.m_dwState &= ~ESB_ROOM_NOT_TRACKED; // a new player counts as placed only after some frames
+	self.m_dwState &= ~ESB_ROOM_NOT_TRACKED; // a new player counts as placed only after a few frames
 }
 
 void RegisterPlayerClass(CLuaState& state) {

@@ -1,4 +1,4 @@
-// What scripts can do with a running state machine, be it an entity's or an actor's behaviour.
+// What scripts can do with a running state machine, whether it belongs to an entity or is an actor's behaviour.
 #pragma once
 
 #include "game/scripting/lua/lua_binding.h"
@@ -13,8 +13,8 @@ struct RunnerMethods {
 	static void SetTextVar(Runner& self, LuaText name, LuaText value) { self.SetVar(name.text, value.text); }
 	static void SetNumberVar(Runner& self, const char* name, i32 value) { self.SetVar(name, value); }
 
-	// The tables that scripts have registered: those of the runner's own description, or of the ancestor that
-	// argument 2 names.
+	// The tables that scripts have registered, either for the runner's own description or for the ancestor that argument 2
+	// names.
 	static i32 GetUserTable(CLuaState& state) {
 		const Runner* self = TakeSelf(state);
 		if (!self || !self->m_pDesc) {
@@ -24,7 +24,7 @@ struct RunnerMethods {
 		state.stack.Push(desc ? desc->m_Table.GetField("user_data") : CLuaValue());
 		return 1;
 	}
-	// Ancestors have their states under the same numbers, since descriptions begin with those of their base.
+	// An ancestor has the same numbers for its states, because a description begins with the states of its base.
 	static i32 GetStateTable(CLuaState& state) {
 		const Runner* self = TakeSelf(state);
 		const CLuaSMDesc* desc = self && self->m_pDesc ? ChooseDesc(state, *self->m_pDesc) : nullptr;

@@ -1,4 +1,4 @@
-// State machines of entities that scripts describe, and what their handlers are told.
+// State machines of entities that scripts describe, and the records that their handlers get.
 #include "game/scripting/lua/bindings/runner_methods.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/scripting/lua_machines/lua_state_machine.h"

@@ -1,4 +1,4 @@
-// Behaviours of actors that scripts describe, and what their handlers are told.
+// Behaviours of actors that scripts describe, and the records that their handlers get.
 #include "game/ai/behaviours/universal_behavior.h"
 
 #include "game/scripting/lua/bindings/runner_methods.h"

@@ -1,9 +1,9 @@
-// Points, angles and lists of values that scripts make themselves.
+// Points, angles and lists of values, which scripts can make themselves.
 #include "engine/event_args.h"
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// Components that aren't given repeat the first.
+// Missing components repeat the first one.
 static QVec3 NewVector(LuaClass<QVec3>, f32 a, f32 b, f32 c) {
 	return {a, b, c};
 }
@@ -33,7 +33,7 @@ static CVarsContainer NewContainer() {
 }
 
 void RegisterValueClasses(CLuaState& state) {
-	// The names tell the order of the components, not what they turn.
+	// The names follow the order of the components, not what they turn.
 	static constexpr LuaProperty ANGLES[] = {
 		Member<&QEuler::elevation>("yaw"),
 		Member<&QEuler::heading>("pitch"),
@@ -51,7 +51,7 @@ void RegisterValueClasses(CLuaState& state) {
 	const CLuaValue vector = state.RegisterClass(LuaClassId<QVec3>, "QVec3");
 	AddProperties(vector, COMPONENTS);
 	vector.AddMethod("new", BindOverloads<NewVector, NewVectorOfTwo, NewVectorOfOne, NewZeroVector>);
-	// A fresh one at each reading, since scripts may write to it.
+	// Each reading gives a new one, because scripts may write to it.
 	state.globals.AddProperty("g_vNull", Bind<NewZeroVector>);
 
 	static constexpr LuaMethod CONTAINER[] = {

@@ -1,4 +1,4 @@
-// The named values that scripts, console, doors and triggers share.
+// Named values that scripts, console, doors and triggers share.
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 #include "game/scripting/sm_vars.h"
