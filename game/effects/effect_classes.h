@@ -1,5 +1,5 @@
-// The kinds of effects beside the plain one. A further kind is a class here, its operations in a .cpp, a number in
-// EffectClassId and a row in EFFECT_CLASSES.
+// The kinds of effects apart from the plain one. One more kind takes a class here with its operations in a .cpp, a number
+// in EffectClassId and a row in EFFECT_CLASSES.
 #pragma once
 
 #include <limits>
@@ -9,7 +9,7 @@
 
 struct ClientFXRecord;
 
-// A vector of the effects script: { x 0 y 1 z 0 }.
+// A vector in the effects script: { x 0 y 1 z 0 }.
 struct CEffectVector final : CStructParser {
 	CEffectVector() = default;
 	CEffectVector(f32 x, f32 y, f32 z) : m_vValue{x, y, z} {}
@@ -22,7 +22,7 @@ struct CEffectVector final : CStructParser {
 	QVec3 m_vValue;
 };
 
-// One thing that the clients show.
+// A single client effect.
 class CSingleEffect final : public CStdEffect {
 public:
 	std::vector<TStructField> GetTemplate() override;
@@ -45,25 +45,25 @@ private:
 	bool FillRecord(const EffectCast& cast, ClientFXRecord& record) const;
 };
 
-// How an explosion hurts.
+// The damage of an explosion.
 struct CEffectDamage final : CStructParser {
 	std::vector<TStructField> GetTemplate() override;
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 	void OnParsed() override;
 
 	f32 m_fDamage = 0;
-	f32 m_fPlayerDamage = -1; // -1 here and below: as the rules of damage say
+	f32 m_fPlayerDamage = -1; // -1 here and below means: by the general rules of damage
 	f32 m_fEnergyDamage = -1;
 	f32 m_fRadius = 0;
 	f32 m_fKick = 0;
 	TShortString m_ModName;
 	i32 m_nMod = MOD_HAZARDOUS_ENVIRONMENT;
-	bool m_bRadiusFromEntBox = false; // of the damage, not of the shell shock
+	bool m_bRadiusFromEntBox = false; // for the damage, not for the shell shock
 	bool m_bShellShock = false;
-	f32 m_fShellShockTime = -1; // not above 0: as the creature has it
+	f32 m_fShellShockTime = -1; // 0 or less means the creature's own value
 };
 
-// Other effects together, with damage around the entity.
+// A group of other effects, with damage around the entity.
 class CExplodeEffect final : public CStdEffect {
 public:
 	~CExplodeEffect() override;
@@ -88,7 +88,7 @@ private:
 	void DamageAround(CEntity& entity) const;
 	void ShockAround(CEntity& entity) const;
 
-	// Calls visit(effect) for the parts; a script with a mistake leaves gaps.
+	// Calls visit(effect) for each part. A mistake in the script leaves gaps, which are skipped.
 	template <class Visit>
 	void ForEachPart(Visit visit) const {
 		for (i32 i = 0; i < m_nEffects; i++) {
@@ -118,10 +118,10 @@ public:
 	f32 m_fFinalDamage = 10;
 	TShortString m_ModName;
 	i32 m_nMod = MOD_FLAK;
-	TShortString m_ShotEffect; // this and the next are in scripts, and nothing needs them
+	TShortString m_ShotEffect; // this and the next are read from scripts, but unused
 	TShortString m_RicochetEffect;
 	TShortString m_Target; // name of an entity
-	f32 m_fAimAngle = 1;   // cosine; the target must stand nearer to the direction to be aimed at
+	f32 m_fAimAngle = 1;   // cosine; the target must be within this angle of the direction
 };
 
 // A fire on the ground.
@@ -157,10 +157,10 @@ public:
 	f32 m_fForce = 5000;
 	f32 m_fRandomAngle = 30; // degrees between the push and the direction, 0 to 89
 	CEffectVector m_Direction{0, 1, 0};
-	bool m_bGlobal = false; // the direction is the level's, not the entity's
+	bool m_bGlobal = false; // the direction is in the level's coordinates, not the entity's
 };
 
-// Another model for the entity.
+// Gives the entity another model.
 class CChangeModelEffect final : public CStdEffect {
 public:
 	std::vector<TStructField> GetTemplate() override;
@@ -175,7 +175,7 @@ public:
 	i32 m_nModel = -1;
 };
 
-// A light that goes out by itself; only as a part of an explosion.
+// A light that goes out by itself. It can only be a part of an explosion.
 class CDynamicLightEffect final : public CStdEffect {
 public:
 	std::vector<TStructField> GetTemplate() override;
@@ -189,18 +189,19 @@ public:
 	f32 m_fStartRadius = 1000;
 	f32 m_fEndRadius = 1000;
 	QVec3 m_vColour{1, 1, 1}; // red, green, blue
-	CEffectVector m_Offset;   // forward, side, up of an entity
+	CEffectVector m_Offset;   // forward, side and up, relative to an entity
 };
 
-// The means of death of that name: the present one for an empty name, and with a warning the common one for an unknown.
+// The means of death with that name. An empty name gives the present one; an unknown name gives the default, with a
+// warning.
 i32 ReadEffectMod(const TShortString& name, i32 present);
 
 struct EffectClassInfo {
-	const char* name; // in the effects script
+	const char* name; // name in the effects script
 	StructFactory factory;
 };
 
-// By EffectClassId.
+// Indexed by EffectClassId.
 inline constexpr EffectClassInfo EFFECT_CLASSES[] = {
 	{"std", MakeStructs<CStdEffect>},
 	{"single", MakeStructs<CSingleEffect>},

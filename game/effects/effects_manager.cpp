@@ -40,7 +40,7 @@ static CStdEffect* MakeEffect(i32 classId) {
 	return static_cast<CStdEffect*>(EFFECT_CLASSES[classId].factory(1, TAG_LEVEL));
 }
 
-// Makes one of each kind, to see that it is what its row says.
+// Makes one effect of each kind, to check that it matches its row.
 void CEffectsManager::DumpClasses() const {
 	gm->DPrintf("Debug Dump of effects manager");
 	for (i32 id = 0; id < EFC_TOTAL; id++) {
@@ -56,7 +56,7 @@ void CEffectsManager::DumpClasses() const {
 	}
 }
 
-// Their ids are those of their kinds, but for the two that show nothing of their own.
+// Their ids are the numbers of their kinds, except for the two that show nothing of their own.
 void CEffectsManager::MakeBuiltIn() {
 	static constexpr struct {
 		const char* name;

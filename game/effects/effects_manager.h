@@ -1,4 +1,4 @@
-// The effects of a level: what happens to eye, ear and health at a place or on an entity.
+// The effects of a level: what players see, hear and feel at a place or on an entity.
 #pragma once
 
 #include "game/core/text/parser_ex.h"
@@ -8,10 +8,11 @@ class CStdEffect;
 struct EffectCast;
 struct TClientRecord;
 
-// There is one, g_pEffMgr, made anew for each level. Effects have ids from 0 to 512 and names; the
-// calling order is construction, Init, PrecacheEffects, then anything else.
+// There is one, g_pEffMgr, made anew for each level. Effects have names, and ids from 0 to 512. After construction call
+// Init and PrecacheEffects first.
 //
-// Eight effects are built in, one of each kind; scripts/effects.mesf adds the game's own, or replaces those.
+// There are eight built-in effects, one of each kind. scripts/effects.mesf adds the game's own effects, or replaces
+// built-in ones.
 class CEffectsManager {
 public:
 	static constexpr i32 MOST_EFFECTS = 512; // the last id
@@ -21,28 +22,28 @@ public:
 	CEffectsManager(const CEffectsManager&) = delete;
 
 	void Init();
-	// For the level, or for one client that joins it.
+	// For the whole level, or for a client that joins it.
 	void PrecacheEffects(const char* mapName, const TClientRecord* client);
 
-	// Null for an id without an effect.
+	// Null when no effect has that id.
 	CStdEffect* GetEffect(i32 id) const;
 	// -1 for an unknown name.
 	i32 GetEffectId(const char* name) const;
 	const char* GetEffectName(i32 id) const;
 	bool IsEffectRegistered(const char* name) const;
 	i32 GetEffectCount() const { return m_Names.Count(); } // of names
-	// The names in an order of their own; the fallback for a number outside. The id may be null.
+	// The names, in an order of their own. Returns the fallback for a number out of range. The id may be null.
 	const char* GetEffectByIndex(i32 index, i32* id, const char* fallback) const;
 	f32 GetEffectRadius(i32 id) const;
 	f32 GetEffectDamage(i32 id) const;
-	// The number of a client effect by its name in the effects script, or -1.
+	// The number of a client effect, from its name in the effects script; -1 for an unknown one.
 	static i32 GetClientFXType(const char* name);
 
 	void CreateEffect(i32 id, i32 room);
 	void CreateEffect(i32 id, CEntity* entity);
 	void CreateEffect(i32 id, i32 room, const QVec3& origin);
 	void CreateEffect(i32 id, i32 room, const QVec3& origin, const QVec3& direction);
-	// The zero vector as origin means none.
+	// An origin of zero means no origin.
 	void CreateEffect(i32 id, CEntity* entity, const QVec3& origin, const QVec3& direction, i32 extra);
 	void StopEffect(i32 id, CEntity* entity);
 
@@ -53,8 +54,8 @@ private:
 	void MakeBuiltIn();
 	void LoadEffectsScript();
 	void TakeFromScript(CStdEffect*& effect);
-	// Takes the effect, and answers its id; or -1, and the effect stays the caller's. With overwrite it may come into
-	// the place of another.
+	// Takes over the effect and returns its id. When it returns -1, the effect still belongs to the caller. With overwrite
+	// the effect may replace another one.
 	i32 RegisterEffect(CStdEffect* effect, const char* name, i32 id, bool overwrite);
 	bool MayRegister(const char* name, i32 id) const;
 	i32 TakeNextId(const CStdEffect& effect);

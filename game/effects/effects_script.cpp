@@ -1,4 +1,4 @@
-// Reads scripts/effects.mesf. A mistake in it leaves the built-in effects alone.
+// Reads scripts/effects.mesf. A mistake in that file doesn't affect the built-in effects.
 #include "engine/game_import.h"
 #include "game/core/text/text_file.h"
 #include "game/effects/effect_classes.h"
@@ -20,7 +20,7 @@ struct EffectsScript final : CStructParser {
 	std::vector<TStructField> GetTemplate() override {
 		std::vector<TStructField> fields = {MakeVariantArrayField("effects", effects, count, TAG_LEVEL)};
 		for (const EffectClassInfo& info : EFFECT_CLASSES) {
-			// Lights are parts of explosions only.
+			// Lights can only be parts of explosions.
 			if (&info != &EFFECT_CLASSES[EFC_DYNAMIC_LIGHT]) {
 				fields.push_back(MakeVariant("effects", info.name, info.factory));
 			}
@@ -59,7 +59,7 @@ void CEffectsManager::LoadEffectsScript() {
 	}
 }
 
-// Clears the pointer when the effect is the manager's from now on.
+// Clears the pointer when the manager has taken over the effect.
 void CEffectsManager::TakeFromScript(CStdEffect*& effect) {
 	effect->Validate(nullptr);
 	const char* name = effect->GetName();

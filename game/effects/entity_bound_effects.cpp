@@ -1,4 +1,4 @@
-// The effects that do something with the entity on which they are cast; all but the light need one.
+// Effects that change the entity on which they are cast. All but the light need one.
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
@@ -146,7 +146,7 @@ void CPushEffect::OnParsed() {
 	m_fRandomAngle = std::clamp(m_fRandomAngle, 0.0f, 89.0f);
 }
 
-// A direction at that angle from another one, somewhere round it.
+// A direction at that angle to another one, turned at random around it.
 static QVec3 TurnAway(const QVec3& direction, f32 angle) {
 	QEuler upward = VectorToAngles(direction);
 	upward.elevation += 90;

@@ -45,7 +45,7 @@ std::vector<TStructField> CExplodeEffect::GetTemplate() {
 	for (const EffectClassInfo& info : EFFECT_CLASSES) {
 		fields.push_back(MakeVariant("effects", info.name, info.factory));
 	}
-	// Two names for one record.
+	// The script has two names for one record.
 	fields.push_back(MakeField("damage", m_Damage));
 	fields.push_back(MakeField("player_damage", m_Damage));
 	return fields;

@@ -25,7 +25,7 @@ static constexpr char FIRE_SOUND[] = "waves/weapons/explosions/fire_auto";
 
 static EntityPool<CFlame, 256> s_Pool;
 static bool s_bLevelRuns = false;
-static i32 s_nFireSounds = 0; // heard in this frame
+static i32 s_nFireSounds = 0; // number of fires heard in this frame
 static i32 s_nFireSound = NO_SOUND;
 
 const EventTable<CFlame> CFlame::s_Events = {{ET_BoundBox, &CFlame::EH_BoundBox}};
@@ -76,7 +76,7 @@ CFlame* FindFlameOnEntity(const CEntity* entity) {
 
 // --- Sound
 
-// What is heard: a fire on an entity gives it the sound, since clients don't know of the flame.
+// The entity that makes the sound: for a fire on an entity that entity itself, because clients don't know the flame.
 CEntity* CFlame::GetTarget() {
 	CEntity* burning = g_pEM->GetEntity(m_Burning);
 	return burning ? burning : this;
@@ -111,7 +111,7 @@ CFlame* CFlame::Make(const QVec3& position, i32 inRoom, const BBox& box, i32 dur
 	return flame;
 }
 
-// Where a fire that starts at the point would lie.
+// The place on the ground for a fire that starts at the point.
 static std::optional<QVec3> FindGround(const QVec3& point) {
 	static constexpr f32 DEPTH = 2000, HEIGHT_IN_SOLID = 100;
 	const QVec3 end = point - QVec3{0, DEPTH, 0};
@@ -277,7 +277,7 @@ void CFlame::OnTouch(CEntity* other) {
 	if (!(other->m_dwType & BURNABLE) || (m_Burning.uid != EntityUid::None && other->m_nUID == m_Burning.uid)) {
 		return;
 	}
-	// In multiplayer the dead don't burn, nor who has just come.
+	// In games of several players neither the dead nor players who have just appeared can burn.
 	if (g_gamemode.Int() != 0 && ((other->m_dwState & ESB_DYING) || (other->dwFlags & EF_TELEPORTED))) {
 		return;
 	}

@@ -4,29 +4,29 @@
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/entities/entity.h"
 
-// It hurts what touches it, and the AI walks round it while it stands still. At most 256 burn at a time, and none
-// outside a level.
+// It hurts everything that touches it, and the AI walks around it while it stands still. At most 256 burn at a time, and
+// none outside a level.
 //
-// Its times are its own, in milliseconds: they stand still while nobody plays.
+// It has its own clock, in milliseconds, which stands still while nobody plays.
 class CFlame : public CEntity {
 public:
 	CFlame();
 
 	static void* operator new(size_t size) noexcept;
 	static void operator delete(void* memory);
-	// At level start, and at its end.
+	// At the start of a level, and at its end.
 	static void Initialize();
 	static void ReleaseAll();
-	// Walks the burning flames: null begins, and null comes back at the end.
+	// Iterates over the burning flames: start with null, and stop when null comes back.
 	static CFlame* GetNext(const CFlame* previous);
-	// Only so many fires are heard at a time. Once in each frame, before the flames ask for a sound.
+	// Limits how many fires are heard at a time. Runs once in each frame, before the flames ask for a sound.
 	static void CountFireSounds();
 
-	// A fire on the ground below the point; null when nothing can burn there. Without a model (-1) nobody sees it.
+	// Starts a fire on the ground below the point. Null when nothing can burn there. Without a model (-1) it is invisible.
 	static CFlame* IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, i32 attacker);
-	// Sets an entity on fire for so many milliseconds; null when nothing can burn.
+	// Sets an entity on fire for that many milliseconds. Null when it can't burn.
 	static CFlame* Ignite(CEntity* entity, i32 duration, f32 damagePerSecond);
-	// Burns for so many milliseconds from now on.
+	// Makes it burn for that many milliseconds from now on.
 	void Prolong(i32 duration);
 
 	void Archive(CMedia& media) override;
@@ -37,9 +37,9 @@ public:
 
 	f32 m_fDamagePerSecond = 5;
 	i32 m_nExpiry;
-	i32 m_nFireModel = -1; // until the clients have been told
+	i32 m_nFireModel = -1; // only until the clients have been told
 	i32 m_nMod;
-	TEntityRef m_Burning; // the entity that it is on
+	TEntityRef m_Burning; // the burning entity
 	CLinkLocker m_Locker;
 
 private:

@@ -23,14 +23,14 @@ CMonsterSoundProfileManager* g_pMonsterSoundProfiles = nullptr;
 namespace {
 
 struct SoundKind {
-	const char* name; // in the profiles
+	const char* name; // name in the profiles
 	SoundChannel channel;
-	const char* timeoutKey = nullptr; // in the file of the timeouts; those without one may be heard at any time
+	const char* timeoutKey = nullptr; // name in the file of timeouts; sounds without one may be heard at any time
 };
 
 constexpr char FOOTSTEPS[] = "FootSteps";
 
-// By MonsterSoundType.
+// Indexed by MonsterSoundType.
 constexpr SoundKind MONSTER_SOUNDS[] = {
 	{"damage", CHAN_TALK},
 	{"damage75", CHAN_TALK},
@@ -90,7 +90,7 @@ i32 GetMonsterSoundType(const char* name) {
 	return type;
 }
 
-// How far behind the common sound that of a surface stands.
+// How many places after the common sound the sound for a surface comes.
 static i32 GetSurfaceOffset(i32 surface) {
 	static constexpr i32 SETKA = SURFACE_SETKA + 1, GLASS = SETKA + 1;
 	if (surface >= SURFACE_METAL && surface <= SURFACE_SETKA) {
@@ -111,7 +111,7 @@ i32 GetLadderSoundType(i32 surface) {
 	return surface == SURFACE_WOOD ? MST_FOOTSTEP_LADDER_WOOD : MST_FOOTSTEP_LADDER;
 }
 
-// --- Soldiers of one party don't all shout at once
+// --- Timeouts, so that the soldiers of a party don't all shout at once
 
 static f64 s_Timeouts[MST_TOTAL];            // seconds between two sounds of a kind
 static f64 s_NextTime[EAP_COUNT][MST_TOTAL]; // moment of the game clock from which each party may be heard again
@@ -242,7 +242,7 @@ static void ArchiveProfile(CMedia& media, TMonsterSoundProfile& profile) {
 	}
 }
 
-// Each profile comes under its name, which stands in front of it once more.
+// Each profile is saved behind its name, which it then repeats itself.
 void CMonsterSoundProfileManager::Archive(CMedia& media) {
 	media.Mark("<CMonsterSoundProfileManager>");
 	u32 count = m_Profiles.Count();

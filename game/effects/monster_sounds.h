@@ -1,4 +1,4 @@
-// What monsters say and how their steps sound.
+// What monsters say, and how their steps sound.
 #pragma once
 
 #include "game/core/events/event_table.h"
@@ -8,7 +8,7 @@
 class CEntity;
 class CMonster;
 
-// The kinds of sounds; MONSTER_SOUNDS in the .cpp tells their names in the profiles.
+// The kinds of sounds. MONSTER_SOUNDS in the .cpp has their names in the profiles.
 enum MonsterSoundType : i32 {
 	MST_DAMAGE,
 	MST_DAMAGE75,
@@ -31,10 +31,10 @@ enum MonsterSoundType : i32 {
 	MST_HOLD_POSITION,
 	MST_MELEE,
 	MST_GO,
-	MST_FOOTSTEP_COMMON, // followed by those of the surfaces
+	MST_FOOTSTEP_COMMON, // followed by the sounds of the surfaces
 	MST_FOOTSTEP_LADDER = 30,
 	MST_FOOTSTEP_LADDER_WOOD,
-	MST_LANDING_COMMON, // followed by those of the surfaces
+	MST_LANDING_COMMON, // followed by the sounds of the surfaces
 	MST_LANDING_LADDER = 41,
 	MST_TECHNICS_ROTATE_START,
 	MST_TECHNICS_ROTATE,
@@ -42,16 +42,16 @@ enum MonsterSoundType : i32 {
 	MST_TOTAL // unknown
 };
 
-// The sounds of one kind in a profile: none or one.
+// The sounds of one kind in a profile: at most one.
 class CMonsterSounds {
 public:
-	// Reads how often each kind may be heard from a party, and begins to count anew.
+	// Reads how often a party may be heard with each kind of sound, and resets the times.
 	static void Initialize();
 
-	// False when there is one already, or without a name.
+	// False when there is one already, or when the name is empty.
 	bool AddSound(const char* wave);
-	// Nothing when the monster's party has been heard with that kind too lately. With one sound at most, every index
-	// means that one.
+	// Does nothing when the monster's party was heard with this kind a short time ago. Since there is at most one sound,
+	// every index means that one.
 	void Play(CMonster* monster, i32 type, i32 index);
 	void SetLoopSound(CEntity* entity, i32 index);
 	static void ClearLoopSound(CEntity* entity);
@@ -61,18 +61,18 @@ public:
 	i32 m_nSound = -1;
 };
 
-// What a monster calls its own by name ("addsoundprofile" in its settings).
+// A profile that a monster refers to by name ("addsoundprofile" in its settings).
 struct TMonsterSoundProfile {
 	TShortString m_Name;
 	CMonsterSounds m_Sounds[MST_TOTAL];
 };
 
-// There is one, g_pMonsterSoundProfiles, for each level. It owns the profiles that monsters name.
+// There is one, g_pMonsterSoundProfiles, for each level. It owns the profiles that monsters refer to.
 class CMonsterSoundProfileManager : public CEvtTarget {
 public:
 	~CMonsterSoundProfileManager() override;
 
-	// Reads the profile, scripts/_templates/cry_NAME, the first time. Without such a file it has no sounds.
+	// Reads the profile from scripts/_templates/cry_NAME when it is first needed. Without such a file it has no sounds.
 	TMonsterSoundProfile* LoadProfile(const char* name);
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;

@@ -33,7 +33,7 @@ static constexpr ItemWord POWERUPS[] = {{"fly", PUT_FLY},
                                         {"invulnerability", PUT_INVULNERABILITY},
                                         {"shocker", PUT_SHOCKER}};
 
-// False, with the value as it was, for a word that isn't in the list.
+// False, with the value unchanged, for a word that isn't in the list.
 template <size_t count>
 static bool Find(const ItemWord (&words)[count], const char* name, i32& value) {
 	for (const ItemWord& word : words) {

@@ -1,4 +1,4 @@
-// What an item is, for creatures that look for one.
+// Describes an item to creatures that look for one.
 #pragma once
 
 #include "engine/types.h"
@@ -20,7 +20,7 @@ enum AIItemType : i32 {
 	AIT_INFINITY_AMMO
 };
 
-// Items and physics items carry one as a second base. Items of several parts answer for each part.
+// A second base class of items and physics items. Items of several parts answer for each part.
 class CAIItemInfo {
 public:
 	virtual i32 GetValue(i32 part) { return m_nValue; }
@@ -36,7 +36,7 @@ public:
 	virtual bool IsAvailable() { return false; }
 	virtual const char* GetName() { return "no_powerup"; }
 
-	// Takes kind, amount and sub-type from the arguments of an ET_ItemParms event.
+	// Reads kind, amount and sub-type from the arguments of an ET_ItemParms event.
 	void ReadType(CEvent* event);
 	void Archive(CMedia& media);
 

@@ -1,11 +1,11 @@
-// What actors know of a dangerous thing in flight.
+// Describes a dangerous flying object to actors.
 #pragma once
 
 #include "game/entities/entity_ref.h"
 
 class CMedia;
 
-// Projectiles and physics grenades carry one; the AI lists it while they fly.
+// A part of projectiles and physics grenades. The AI lists it while they fly.
 class CAIProjectileInfo {
 public:
 	CAIProjectileInfo() = default;
@@ -15,7 +15,7 @@ public:
 	virtual f32 GetParam(i32 number) = 0;
 	virtual CEntity* GetEntity() = 0;
 
-	// Registers the projectile when needed, and notes the unique id of the entity that sent it.
+	// Registers the projectile if necessary, and stores the unique id of the entity that sent it off.
 	void UpdateOwner(CEntity* projectile);
 	void Unregister();
 	void Archive(CMedia& media);

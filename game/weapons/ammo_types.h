@@ -3,8 +3,8 @@
 
 #include "game/weapons/weapon_ids.h"
 
-// The constant, the name in settings, items and scripts, the key of its text for players, and the
-// weapon that comes with it when it is picked up.
+// The constant, the name in settings, items and scripts, the key of its text for players, and the weapon that a creature
+// gets together with this ammunition.
 #define FOR_EACH_AMMO_TYPE(X) \
 	X(AMMO_AMPULES, "ampules", "no help", EWI_TOTAL) \
 	X(AMMO_9MM, "9mm_ammo", "SYS_9mm_ammo", EWI_TOTAL) \
@@ -28,7 +28,7 @@
 	X(AMMO_MOLOTOV, "molotov", "SYS_molotov", EWI_MOLOTOV) \
 	X(AMMO_SHELL, "shell", "SYS_shell", EWI_TOTAL)
 
-// AMMO_TOTAL stands for no ammunition wherever a type is stored.
+// AMMO_TOTAL means no ammunition wherever a type is stored.
 enum AmmoType : i32 { FOR_EACH_AMMO_TYPE(ENUMERATOR) AMMO_TOTAL };
 
 struct AmmoTypeInfo {

@@ -1,4 +1,4 @@
-// Ammunition that comes with a picked-up weapon.
+// The ammunition in a weapon that is picked up.
 #include <algorithm>
 
 #include "game/core/random.h"
@@ -7,7 +7,7 @@
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon.h"
 
-// Of an item that doesn't say: more than half a clip, 0 without one.
+// For an item that doesn't name an amount: more than half a clip, or 0 for a weapon without one.
 static i32 GetDefaultAmount(i32 clipCapacity) {
 	const i32 half = clipCapacity / 2;
 	return half >= 2 ? clipCapacity - Random() % half : std::max(clipCapacity, 0);

@@ -22,7 +22,7 @@ struct AmmoLimit {
 };
 static AmmoLimit s_Ammo[AMMO_TOTAL];
 
-// The factors of the difficulty, as the files name them.
+// The factors of the difficulty level, by their names in the files.
 static f32 ms_fQuantityCoeff = 1;
 static f32 ms_fPlayerDamageCoeff = 1;
 static f32 ms_fPlayerHealthCoeff = 1;
@@ -169,7 +169,7 @@ void GetPowerupInfo(TTimedEffect& effect, i32 type) {
 		u32 stateBits;
 		i32 clientCode;
 	};
-	// By PowerupType.
+	// Indexed by PowerupType.
 	static const Powerup POWERUPS[PUT_TOTAL] = {{game_cfg_time_lowgrav, 0x100, 9},  {game_cfg_time_invis, 0x80, 4},
 	                                            {game_cfg_time_dmgboost, 0x200, 5}, {game_cfg_time_speedboost, 0x400, 6},
 	                                            {game_cfg_time_invul, 0x800, 7},    {game_cfg_time_shocker, 0x1000, 8}};

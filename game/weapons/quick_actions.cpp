@@ -41,7 +41,7 @@ struct ParameterScript final : CStructParser {
 
 } // namespace
 
-// What the file doesn't name keeps its value, also what stands behind an error.
+// A value that the file doesn't name, or that follows an error, stays unchanged.
 static void ReadParameters(const char* file, std::vector<TStructField> fields) {
 	char path[128];
 	if (g_gamemode) {
@@ -92,7 +92,7 @@ void QuickAction::Play(const char* name) {
 	}
 }
 
-// One that can't run is over at once, so that nobody waits for it with empty hands.
+// An animation that can't run counts as over, so that nobody waits for it with empty hands.
 bool QuickAction::IsAnimationOver() {
 	return !m_pModel || m_Animation.finished || (m_pszAnimation && i32(m_Animation.animation) != m_pModel->FindAnimation(m_pszAnimation));
 }
@@ -258,7 +258,7 @@ void QuickKnifeAction::Think() {
 	case UP: SetState(isHeld ? ATTACKING : DOWN); break;
 	case ATTACKING:
 		if (isHeld) {
-			Play(GetAnimationName(UP)); // so that the same attack begins anew
+			Play(GetAnimationName(UP)); // so that the next attack starts the animation again
 			PlayAttack();
 		} else if (IsBerserk()) {
 			Play("default");
@@ -267,7 +267,7 @@ void QuickKnifeAction::Think() {
 			SetState(DOWN);
 		}
 		break;
-	case DOWN: // under berserk the knife stays up
+	case DOWN: // in berserk the knife stays up
 		if (!IsBerserk()) {
 			StartMoving(LOWERING);
 		} else if (isHeld) {
@@ -398,7 +398,7 @@ void QuickGrenadeHolder::Archive(CMedia& media) {
 void QuickGrenadeHolder::ChooseGrenade() {
 	const CWeapon* held = m_pOwner->GetCurrentWeapon();
 	if (held && held->m_nWeaponSlot == EWS_GRENADE) {
-		return; // he has one in his hand already
+		return; // he already has one in his hand
 	}
 	CWeapon* grenade = m_pOwner->GetQuickGrenadeWeapon();
 	if (!grenade || grenade->GetAmmo() <= 0) {

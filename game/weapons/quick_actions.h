@@ -1,4 +1,4 @@
-// What a player does beside the weapon in his hand: he stabs with a knife or throws a grenade.
+// What a player does with his other hand: stab with a knife, or throw a grenade.
 #pragma once
 
 #include "engine/entity_state.h"
@@ -9,13 +9,14 @@ class CPlayer;
 class IModel;
 struct PlayerStateRecord;
 
-// Has a model of its own before the player's eyes, whose animations strike or throw. A button starts it:
+// Has a model of its own in front of the player's eyes, whose animations strike or throw. A button starts it:
 //
-//	IDLE -> RAISING, the weapon goes out of view -> UP -> ATTACKING -> DOWN -> LOWERING, the weapon comes back -> IDLE
+// IDLE -> RAISING, the weapon goes out of view -> UP -> ATTACKING -> DOWN -> LOWERING, the weapon comes back -> IDLE
 //
-// Each step waits until the animation of the last one is over, so none may loop.
+// Each step waits until the animation of the last one is over, so none of them may loop.
 //
-// The player gives each his buttons and runs it for every command. While one is active, the other and his weapon wait.
+// The player passes his buttons to each action and runs it for every command. While one is active, the other one and his
+// weapon wait.
 class QuickAction : public CEvtTarget {
 public:
 	QuickAction() = default;
@@ -27,7 +28,7 @@ public:
 	virtual void SetInput(u32 buttons) { m_dwButtons = buttons; }
 	virtual void Update();
 	virtual bool IsActive() const { return m_nState != IDLE; }
-	// Only what differs from the view with the weapon.
+	// Fills in only what differs from the view with the weapon.
 	virtual void FillView(PlayerStateRecord& out) {}
 
 	CPlayer* m_pOwner = nullptr;
@@ -40,12 +41,12 @@ protected:
 	virtual const char* GetAnimationName(u32 state) = 0;
 	void SetState(u32 state);
 	void StartMoving(u32 state); // RAISING or LOWERING
-	// How far the weapon is out of view, 0 to 1 and on.
+	// How far the weapon is out of view: from 0, and hidden from 1 on.
 	f32 GetHiddenShare(f32 hideTime) const;
 	bool HasMoved(f32 hideTime) const { return GetTimeInMove() > hideTime; }
 	bool IsAnimationOver();
 	void Play(const char* name);
-	// False when the weapon is shown alone, or nothing of both.
+	// False when only the weapon is shown, or neither of them.
 	bool ShowModel(PlayerStateRecord& out);
 
 	u32 m_dwButtons = 0;
@@ -63,18 +64,18 @@ private:
 	f32 m_fStartTime = 0; // of raising or lowering; game clock, seconds
 	i32 m_nModel = -1;
 	IModel* m_pModel = nullptr;
-	const char* m_pszAnimation = nullptr; // what was asked for last; the model may lack it
+	const char* m_pszAnimation = nullptr; // the last one requested; the model may not have it
 };
 
 struct TQuickKnifeParams {
 	f32 damage = 100;
-	f32 v_damage = 50; // more or less
+	f32 v_damage = 50; // plus or minus a random part
 	f32 kick = 1000;
 	f32 max_dist = 5000;
 	f32 hide_time = 0.2f; // seconds
 };
 
-// Stabs for as long as the button is held.
+// Stabs as long as the button is held.
 class QuickKnifeAction final : public QuickAction {
 public:
 	void ReadParameters(const char* model);
@@ -96,7 +97,7 @@ private:
 	void PlayAttack();
 };
 
-// How the weapon is moved out of view.
+// How the weapon moves out of view.
 struct TQuickGrenadeParams {
 	f32 hide_time = 0.2f; // seconds
 	f32 hide_x = 0;
@@ -107,7 +108,7 @@ struct TQuickGrenadeParams {
 	f32 hide_roll = 0;
 };
 
-// One kind of grenade in the other hand. The holder starts it.
+// Throws one kind of grenade. Started by the holder below.
 class QuickGrenadeAction final : public QuickAction {
 public:
 	explicit QuickGrenadeAction(const TQuickGrenadeParams& parameters) : m_Parameters(parameters) {}
@@ -127,7 +128,7 @@ private:
 	const TQuickGrenadeParams& m_Parameters;
 };
 
-// Throws the kind of grenade that the player has chosen.
+// Throws the kind of grenade that the player has selected.
 class QuickGrenadeHolder {
 public:
 	void ReadParameters(const char* m39, const char* stun, const char* molotov);

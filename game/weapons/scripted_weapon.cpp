@@ -23,7 +23,7 @@ void CWeaponScripted::Update() {
 	QVec3 start, direction;
 	m_pOwner->GetAttackStartPosition(start);
 	m_pOwner->GetAimDirection(direction);
-	// The same bullet for every weapon.
+	// Every weapon shoots the same bullet.
 	TShotValues shot;
 	shot.damage = 100;
 	shot.force = 100;

@@ -4,8 +4,7 @@
 #include "engine/types.h"
 #include "game/weapons/ammo_types.h"
 
-// Kind, name and built-in value, in the order of saved games. Times are in seconds, angles in degrees, chances in per
-// cent.
+// Kind, name and built-in value, in the order of saved games. Times are in seconds, angles in degrees, chances in per cent.
 #define FOR_EACH_SHOT_VALUE(X) \
 	X(f32, m_fChargeTime, 0.0f)                /* from the press to the shot */ \
 	X(f32, m_fShotTime, 0.1f)                  /* between two shots */ \
@@ -71,7 +70,7 @@ struct TShotInfo {
 #undef SHOT_VALUE
 };
 
-// What parameter files name, in their order.
+// The values that parameter files name, in the order of the files.
 #define FOR_EACH_SHOT_PARAMETER(X) \
 	X(m_fChargeTime) \
 	X(m_fShotTime) \

@@ -217,7 +217,7 @@ bool CWeaponStd::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
 }
 
-// The animation has come to the shot. Those of the shots themselves send it, too.
+// The animation has reached the shot. The animations that a shot itself plays send this too.
 void CWeaponStd::EH_Fire(CEvent* event) {
 	if (m_dwState == EWST_CHARGING) {
 		m_bForcedFire = true;

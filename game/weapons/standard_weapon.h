@@ -1,4 +1,4 @@
-// The weapon from which all that shoot or throw derive.
+// The base class of all weapons that shoot or throw.
 #pragma once
 
 #include "game/core/means_of_death.h"
@@ -9,15 +9,15 @@ class CStatisticsPage;
 
 // Has one or two fire modes, and a clip for both that is loaded from what its owner carries.
 //
-// Whoever works it hands over his buttons: a player for each command, so several times in a frame or not at all, the AI's
-// soldiers once for each of their updates. A press of UB_FIRE fires in the present mode:
+// The owner passes his buttons on: a player with each command, so several times in a frame or not at all, and an AI soldier
+// once in each of his updates. Pressing UB_FIRE fires in the present mode:
 //
-//	READY -> CHARGING, with a charge time -> RECHARGING, until the next shot may come -> READY
+// READY -> CHARGING, if there is a charge time -> RECHARGING, until the next shot is possible -> READY
 //
 // UB_MODE changes the mode, which zooms, and UB_RELOAD loads. The states are in weapon_states.cpp, the shot is in
-// weapon_firing.cpp, and how it scatters in weapon_spread.cpp.
+// weapon_firing.cpp, and its spread in weapon_spread.cpp.
 //
-// One more of its kind is a class in kinds/, where its base's file is the example, and a row in WEAPON_REGISTRATIONS.
+// weapon.h tells what one more weapon takes. A class for it in kinds/ can follow the example of its base class there.
 class CWeaponStd : public CWeapon {
 public:
 	CWeaponStd(CMonster* owner, bool hidden);
@@ -54,7 +54,8 @@ public:
 	void StopAction() override;
 	void Reset() override { ResetFireState(); }
 	void ResetRuntimeState() override;
-	// The change takes the time of the mode that ends. One that nobody requested ends with a reload if the clip is empty.
+	// The change takes the time of the mode that ends. A change that nobody requested is followed by a reload if the clip
+	// is empty.
 	void SetFireMode(i32 mode, bool requested) override;
 	const char* GetAnimationName(i32 state) override;
 	void LoadAltAnimations(const char* parameterPath) override;
@@ -62,7 +63,7 @@ public:
 	void DumpStatistics() override;
 	static void ClearAltAnimationCounts();
 
-	// --- Ammunition; the clip is the same for all modes ---
+	// --- Ammunition; all modes share one clip ---
 	virtual i32 GetFireModesCount() { return m_nFireModesCount; }
 	virtual i32 GetOwnerAmmo(i32 type);
 	virtual bool IsFireModeIndexUsable(i32 index) { return index < GetFireModesCount() && IsFireModeUsable(index + 1); }
@@ -79,24 +80,24 @@ public:
 	virtual i32 GetRicochetEffect();
 	virtual bool HasAltModeAnimations() { return false; }
 
-	// --- What it does ---
+	// --- Actions ---
 	// Fires, or begins to charge.
 	virtual void RequestAttack();
 	virtual void StartReload();
-	// Back to READY, or to OUTOFAMMO with an empty clip.
+	// Returns to READY, or to OUTOFAMMO when the clip is empty.
 	virtual void FinishAction();
-	// One volley: takes it from the clip, and everything that comes with a shot but the shot itself.
+	// Fires a volley: takes it from the clip and does everything except the shots themselves.
 	virtual void Fire(i32 mode);
-	// The shots of a volley. The clip still has them.
+	// Shoots the shots of a volley, which are still in the clip.
 	virtual void DoFire(i32 mode, i32 count);
 
-	u32 m_nPressedButtons = 0; // down now and not before
-	u32 m_nHeldButtons = 0;    // down now and before
+	u32 m_nPressedButtons = 0; // pressed now, but not before
+	u32 m_nHeldButtons = 0;    // pressed now and before
 	i32 m_nFireMode = EWM_PRIMARY;
 	f32 m_fCurrentSpread = 1; // degrees
 	f32 m_fSpreadVelocity = 1;
 	f32 m_fBurstStartTime = 0; // game clock, seconds
-	i32 m_nSpreadFrame = -1;   // of the last change of the spread
+	i32 m_nSpreadFrame = -1;   // frame in which the spread last changed
 	f32 m_fSpreadMultiplier = 1;
 	f32 m_fAttackStartTime = 0; // game clock, seconds; 0 for none
 	i32 m_nFireModesCount = 2;
@@ -114,7 +115,7 @@ public:
 	TShotInfo m_ShotInfo[2]; // by WeaponMode
 	i32 m_nModeBeforeChange = EWM_PRIMARY;
 	u32 m_nNextActionTimeMs;     // game time
-	i32 m_nShotInCenterTime = 0; // game time, milliseconds, of the next such roll
+	i32 m_nShotInCenterTime = 0; // game time of the next such roll, in milliseconds
 	i32 m_nCriticalShotTime = 0; //
 	i32 m_nMeansOfDeath = MOD_HAZARDOUS_ENVIRONMENT;
 
@@ -123,20 +124,20 @@ protected:
 
 	static constexpr u32 ATTACK_BUTTONS = 0x3; // UB_FIRE and UB_MODE
 
-	// --- The steps of OnInput, for kinds that differ in one ---
+	// --- The steps of OnInput. Override one to change it for a kind ---
 	virtual void UpdateState(u32 previousButtons, u32 buttons);
 	virtual void NoteButtons(u32 previousButtons, u32 buttons);
 	virtual bool NeedsFirstReload();
 	virtual bool IsCharged(u32 previousButtons, u32 buttons, bool isOver) { return isOver || m_bForcedFire; }
 	virtual void UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver);
 	virtual void UpdateReloading(u32 buttons, bool isOver);
-	// Whether a trigger that was let go and pressed again fires before its time.
+	// Whether the weapon may fire early because the trigger was released and pressed again.
 	virtual bool IsQuickRefire(u32 previousButtons, u32 buttons);
 	virtual bool CanBreakReload() { return true; }
-	// With the shots that a long frame has missed a volley has no more than these.
+	// The limit of a volley that makes up for the shots missed in a long frame.
 	virtual i32 GetMostShots() { return 10; }
 	bool IsActionOver() const;
-	f32 GetShareLeft(f32 duration) const; // of the present action: 1 at its start, below 0 after its end
+	f32 GetShareLeft(f32 duration) const; // share that is left of the present action: 1 at its start, below 0 after its end
 	void CompleteReload();
 	void ResetFireState();
 
@@ -148,17 +149,17 @@ protected:
 	void ReportNoise(i32 alarm);
 	static i32 RollRicochets();
 	void GrowSpread(const TShotInfo& info);
-	// Game time in so many seconds from now, milliseconds.
+	// The game time that many seconds from now, in milliseconds.
 	static u32 GetTimeIn(f32 seconds);
 
-	// Whether the weapon's model plays that animation. One that the model lacks is over at once.
+	// Whether the weapon's model is playing that animation. One that the model doesn't have is over at once.
 	bool IsPlaying(const char* animation);
 
-	// --- For the built-in values of the kinds ---
+	// --- For the built-in values of each kind ---
 	void SetAmmoType(i32 type) { m_ShotInfo[EWM_PRIMARY].m_nAmmoType = m_ShotInfo[EWM_SECONDARY].m_nAmmoType = type; }
 	void SetSemiAutomatic() { m_ShotInfo[EWM_PRIMARY].m_nWaitForFireRequest = m_ShotInfo[EWM_SECONDARY].m_nWaitForFireRequest = 1; }
 
-	// The parameters of cannons and rocket launchers, which have only the primary mode; in place of ProcessParameters.
+	// Replaces ProcessParameters for cannons and rocket launchers, which have only the primary mode.
 	void ProcessHeavyWeapon(CWeaponParameters& parameters, bool kicksAtRandom);
 
 private:

@@ -68,7 +68,7 @@ void CWeapon::ResetParameters() {
 	CWeapon::ResetRuntimeState();
 }
 
-// What the parameter file says stays: an owner who picks the weapon up or comes back to life doesn't read it again.
+// Values from the parameter file stay: an owner who picks the weapon up or comes back to life doesn't read it again.
 void CWeapon::ResetRuntimeState() {
 	m_dwState = EWST_READY;
 	m_nClip = m_nClipCapacity;
@@ -145,7 +145,7 @@ static constexpr Bob STANDING_BOB = {5.0f, 10.0f};
 static constexpr Bob SLOW_BOB = {25.0f, 2.5f};
 static constexpr Bob FAST_BOB = {50.0f, 4.0f};
 
-// The weapon swings with the steps of its owner, and sinks or rises while he falls or jumps.
+// The weapon swings with its owner's steps, and sinks or rises while he falls or jumps.
 void CWeapon::UpdateViewOffset() {
 	static constexpr f32 MOST_BOB = 50.0f;
 	const f32 now = g_pSysTimer->f, frameTime = g_pSysTimer->df;
@@ -157,7 +157,7 @@ void CWeapon::UpdateViewOffset() {
 		m_vViewOffset.y = -0.15f * m_pOwner->m_vVelocity.y * frameTime;
 		m_fBob = 0;
 	}
-	// Odd movement states are slow, even ones fast.
+	// Odd movement states are slow, even ones are fast.
 	const i32 moving = m_pOwner ? m_pOwner->GetMoveState() : 0;
 	if (moving >= 0 && moving <= 8) {
 		const Bob& bob = moving == 0 ? STANDING_BOB : moving % 2 ? SLOW_BOB : FAST_BOB;
@@ -167,7 +167,7 @@ void CWeapon::UpdateViewOffset() {
 	m_vViewOffset += m_vBaseOffset;
 }
 
-// --- Events: they come from the lines of the weapon's model
+// --- Events, which come from the lines of the weapon's model
 
 constexpr EventTable<CWeapon> CWeapon::s_Events = {
 	{ET_PlaySound, &CWeapon::EH_PlaySound},

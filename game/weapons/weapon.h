@@ -1,11 +1,10 @@
-// The base of every weapon.
+// The base class of every weapon.
 //
 // One more weapon takes:
-// - a class in kinds/, in the pair of files of its like or in one of its own
-// - its row in weapon_ids.h, and at the same place its row in weapon_registrations.cpp, with the counts in
-//   weapon_ids.h and weapon_registrations.h
+// - a class in kinds/, in the files of similar weapons or in a new pair of files
+// - its row in weapon_ids.h, its row in the same place of weapon_registrations.cpp, and the count in weapon_registrations.h
 // - its means of death in core/means_of_death.h
-// - its values, scripts/player/weapons/NAME.prm, and the same in the folder of each party that carries it
+// - its values in scripts/player/weapons/NAME.prm, and the same file in the folder of each party that carries it
 #pragma once
 
 #include "engine/entity_state.h"
@@ -26,7 +25,7 @@ struct TMeleeStrike;
 struct TRocketLaunch;
 struct TWeaponStatusRecord;
 
-// One at a time.
+// A weapon is in one of these states at a time.
 enum EWeaponState : u32 {
 	EWST_READY = 1,
 	EWST_ACTIVATING = 2,
@@ -54,13 +53,13 @@ const char* GetWeaponStateName(u32 state);
 const char* GetGrenadeExplosionName(i32 weapon);
 
 // A weapon belongs to the creature that carries it. Creatures, the AI and scripts use every weapon through the virtual
-// operations here; most have a plain answer, which the kinds of weapons replace.
+// operations here. Most of them have a simple default that the kinds of weapons override.
 //
 // Beware of the old names: GetAmmo and GetAmmoFilling tell what is loaded, GetClipAmmo and GetClipFilling what the owner
-// carries beside that, while SetClipAmmo and SetClipAmmoOrFill load the weapon.
+// carries in addition. But SetClipAmmo and SetClipAmmoOrFill load the weapon.
 class CWeapon : public CEvtTarget {
 public:
-	// Without an owner it is only asked what it is.
+	// A weapon without an owner only answers questions about its kind.
 	CWeapon(CMonster* owner, bool hidden);
 	~CWeapon() override;
 
@@ -68,28 +67,28 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 
 	// --- Parameters ---
-	// Reads the file, or writes it with the present values when there is none. An empty path stands for no file.
+	// Reads the file, or writes one with the present values when there is none. An empty path means no file.
 	virtual void ReadParameterFile(const char* path, bool postLoad);
 	// Lists the values that the file holds, to be read or written.
 	virtual void ProcessParameters(CWeaponParameters& parameters);
-	virtual void ResetParameters(); // to the built-in values
-	// Once, right after the construction. Without a path the weapon finds its parameter file itself.
+	virtual void ResetParameters(); // restores the built-in values
+	// Call this once, right after construction. Without a path the weapon finds its parameter file itself.
 	virtual void Initialize(const char* parameterPath);
 
-	virtual const char* GetAnimationName(i32 state) { return "default"; } // -1 for the present state
-	virtual void PlayAnimation(const char* name);                         // null for that of the present state
+	virtual const char* GetAnimationName(i32 state) { return "default"; } // -1 means the present state
+	virtual void PlayAnimation(const char* name);                         // null means the animation of the present state
 	virtual void SetFireMode(i32 mode, bool requested) {}
 	virtual void OnParametersLoaded();
 	virtual const char* GetWeaponName();
 	virtual void ReloadParameters(CScript& script);
 	virtual void Reset() {}
 	virtual void ResetRuntimeState();
-	// Every frame of the owner.
+	// Called in every frame of the owner.
 	virtual void Update();
 
 	// --- Ammunition ---
 	virtual void SetClipAmmo(i32 count) { m_nClip = count; }
-	virtual i32 GetClipAmmo() = 0;    // what the owner carries beside the loaded
+	virtual i32 GetClipAmmo() = 0;    // what the owner carries, without what is loaded
 	virtual f32 GetClipFilling() = 0; // the same, 0 to 1
 	virtual i32 GetAmmo() = 0;        // what is loaded
 	virtual f32 GetAmmoFilling() = 0; // the same, 0 to 1
@@ -118,7 +117,7 @@ public:
 	virtual bool IsMelee() { return false; }
 	virtual bool IsAutomaticFire() { return false; }
 	virtual bool IsContinuousFire() { return IsAutomaticFire(); }
-	// Modes that others ask about are 1 and 2.
+	// Callers outside the weapon count the modes as 1 and 2.
 	virtual bool IsFireModeUsable(i32 mode) { return GetAmmo() + GetClipAmmo() > 0; }
 	virtual bool CanStartAttack(i32 mode) { return true; }
 	virtual bool IsIdle() { return false; }
@@ -134,21 +133,22 @@ public:
 	virtual bool IsOutOfAmmo() { return GetState() == EWST_OUTOFAMMO; }
 
 	// --- Use ---
-	// Every frame of an owner who works it. The button words are those of UserCmd.
+	// Called in every frame by an owner who uses the weapon. The button words are those of UserCmd.
 	virtual void OnInput(u32 previousButtons, u32 buttons) = 0;
-	// Reads the parameter file anew, and what the model can play.
+	// Reads the parameter file again, and finds out which animations the model has.
 	virtual void LoadAltAnimations(const char* parameterPath);
 	virtual void Deactivate() {}
 	virtual void Activate() {}
 	virtual void StopAction() {}
 	virtual u32 GetState() { return m_dwState; }
 	virtual i32 GetWeaponId() { return EWI_TOTAL; }
-	// Gives the parameter file its built-in values again; false when that can't be done.
+	// Writes the built-in values into the parameter file; false when that fails.
 	virtual bool ResetParameterFile() { return false; }
-	// What the host shows the owner's client.
+	// Fills in what the host shows to the owner's client.
 	virtual void FillStatusRecord(TWeaponStatusRecord& record);
-	// From an item that the receiver picks up. Part is that of CAIItemInfo::GetValue. False when nothing was taken.
-	virtual bool GiveItemAmmo(CAIItemInfo& item, CEntity* receiver, i32 part); // he has this weapon already
+	// Takes ammunition from an item that the receiver picks up. Part is that of CAIItemInfo::GetValue. False when nothing
+	// was taken.
+	virtual bool GiveItemAmmo(CAIItemInfo& item, CEntity* receiver, i32 part); // called when he already has this weapon
 	virtual void FillClipFromItem(CAIItemInfo& item, CEntity* receiver, i32 part);
 	virtual i32 GetModeAmmo(i32 mode) { return GetAmmo(); }
 	virtual void Launch(i32 mode) {}
@@ -156,38 +156,38 @@ public:
 	virtual void DumpStatistics() {}
 
 	// --- All weapons ---
-	// The weapons' step when a level is precached.
+	// Precaches the weapons when a level is precached.
 	static void PrecacheWeaponry();
 
 	// --- Shots ---
-	// Queues a shot, which is traced at the end of this frame, when everything has moved.
+	// Queues a shot. It is traced at the end of this frame, when everything has moved.
 	static void AddLeadShot(const TLeadShot& shot);
 	static void UpdateLeadShots();
 	static void ClearFireLead();
 	static void GlobalArchive(CMedia& media);
-	// Null when no shot has that id now. A later shot may have it again.
+	// Null when no shot has that id now. Ids are used again by later shots.
 	static TLeadShot* FindLeadShot(i32 id);
-	// Traces a queued shot at once; tells whether it hit anything.
+	// Traces a queued shot at once. Returns whether it hit anything.
 	static bool TraceLeadShot(const TLeadShot& shot);
-	// Shoots at once, with everything that follows; tells whether the shot hit anything, and where.
+	// Shoots at once, with all consequences. Returns whether the shot hit anything, and where.
 	static bool TraceShot(CEntity* shooter, const QVec3& start, const QVec3& direction, const TShotValues& shot, QVec3* hitPoint = nullptr,
 	                      CEntity* alsoIgnored = nullptr, const TCameraKickInfo* kick = nullptr);
 
-	// Each answers the index of what flies, or NO_ENTITY. The owner must be there.
+	// Each returns the index of the flying entity, or NO_ENTITY. The owner must exist.
 	static i32 FireRocket(CEntity* owner, const TRocketLaunch& rocket);
 	static void FireFlameChunk(CEntity* owner, const TFlameLaunch& flame);
 	static i32 LaunchGrenade(CEntity* owner, const TGrenadeThrow& grenade);
 	static void FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike);
 
 	CMonster* m_pOwner;
-	i32 m_nTarget = NO_ENTITY;    // at whom an AI owner aims
+	i32 m_nTarget = NO_ENTITY;    // the target of an AI owner
 	u32 m_dwState = 0;            // EWeaponState
-	bool m_bHidden;               // plays no animations, and clients don't see it
-	bool m_bAccurateShot = false; // the next shot goes where it is aimed
+	bool m_bHidden;               // plays no animations, and isn't shown to clients
+	bool m_bAccurateShot = false; // the next shot has no spread
 	i32 m_nModel = -1;
 	IModel* m_pModel = nullptr;
 	TAnimChannelState m_Animation;
-	TAnimChannelState m_PreviousAnimation; // as it was before the last update
+	TAnimChannelState m_PreviousAnimation; // state before the last update
 	i32 m_nWeaponSlot = EWS_NONE;
 	i32 m_nStatus = -1;
 	f32 m_fNextActionTime = 0; // game clock, seconds: when the present action ends
@@ -196,31 +196,32 @@ public:
 	f32 m_fMaxDist = 0;
 	f32 m_fDamage = 0;
 	i32 m_nClipCapacity = 0;
-	i32 m_nClip = 0; // loaded, for all fire modes
+	i32 m_nClip = 0; // number of loaded shots, for all fire modes
 	f32 m_fMoveMult = 1;
 	f32 m_fJumpMult = 1;
 	f32 m_fGravityMult = 1;
 	f32 m_fActivatingTime = 0.5f; // seconds
 	f32 m_fDeactivatingTime = 0.5f;
-	f32 m_fDeactDeep = 1000; // how deep it is lowered
+	f32 m_fDeactDeep = 1000; // how far it is lowered
 	f32 m_fCrosshairLineLength = 10;
-	TCameraKickInfo m_CameraKickInfo; // of whom it hits
+	TCameraKickInfo m_CameraKickInfo; // for creatures that it hits
 	bool m_bActionFinished = true;
 	bool m_bAutoReload = true;
 	bool m_bAINoise = true; // the AI hears its shots
-	f32 m_fBob = 5;         // swings around a goal that depends on how the owner moves
-	QVec3 m_vViewOffset;    // in the owner's view; y also lowers it
+	f32 m_fBob = 5;         // swings around a value that depends on how the owner moves
+	QVec3 m_vViewOffset;    // shift in the owner's view; y also lowers the weapon
 	QVec3 m_vBaseOffset;
-	f32 m_fJamChance = 0;      // at each check, 0 to 1; 0 for never
+	f32 m_fJamChance = 0;      // chance at each check, 0 to 1; 0 means never
 	f32 m_fJamTime = 5;        // seconds
 	f32 m_fJamIntervalMin = 1; // seconds between two checks
 	f32 m_fJamIntervalMax = 5;
 	f32 m_fNextJamCheck; // game clock, seconds
 
 protected:
-	// The file of this weapon for its owner, who must be there; empty for a weapon that is no registered one.
+	// The parameter file of this weapon for its owner, who must exist. Empty for a weapon that isn't registered.
 	void GetParameterFilePath(char (&out)[128]);
-	// Weapons of a kind share one model: it must have this weapon's record before it is asked or moved on.
+	// Weapons of a kind share one model. Call this before you ask the model or move it on, so that it has this weapon's
+	// record.
 	void BindModel();
 	void UpdateViewOffset();
 

@@ -1,4 +1,4 @@
-// Which animation of its model a standard weapon plays, and what its owner plays with it.
+// Chooses the animation for a standard weapon's model, and for its owner.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -10,7 +10,7 @@
 #include "game/creatures/monster.h"
 #include "game/weapons/standard_weapon.h"
 
-// How many further animations each kind of weapon has for a shot, by fire mode; counted from the first model that is
+// How many additional animations each kind of weapon has for a shot, by fire mode. Counted in the first model that is
 // loaded for the kind.
 static constexpr i32 NOT_COUNTED = -1;
 static constexpr i32 MOST_ALT_ANIMATIONS = 10;
@@ -26,7 +26,7 @@ static bool HasAnimation(IModel* model, const char* name) {
 	return model->FindAnimation(name) != -1;
 }
 
-// One of the animations for a shot. The first and the last come half as often as the others.
+// Chooses one of the animations for a shot. The first and the last are half as likely as the others.
 static const char* ChooseShotAnimation(i32 weapon, i32 mode, const char* name) {
 	const i32 count = weapon < EWI_TOTAL ? std::max(s_AltAnimations[weapon][mode], 0) : 0;
 	const i32 choice = FloatToInt(f32(count) * RandomPart() + 0.5f);
@@ -62,7 +62,7 @@ const char* CWeaponStd::GetAnimationName(i32 state) {
 	}
 }
 
-// Name0, name1 and so on. A kind without animations for its shots has no name.
+// Counts name0, name1 and so on. The name is null for a kind without animations for its shots.
 static i32 CountAltAnimations(IModel* model, const char* name) {
 	i32 count = 0;
 	while (name && count < MOST_ALT_ANIMATIONS && HasAnimation(model, TempFormat("%s%d", name, count))) {

@@ -1,4 +1,4 @@
-// Saving and loading a weapon. Derived classes call CWeapon::Archive and go on with what they have themselves.
+// Saves and loads weapons. Derived classes call CWeapon::Archive and then archive their own values.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
@@ -8,13 +8,13 @@
 #include "game/entities/saved_animation.h"
 #include "game/weapons/weapon.h"
 
-// A place that saves have and the game needs no more.
+// A value that saves hold but that the game no longer needs.
 template <class Value>
 static void ArchiveUnused(CMedia& media, Value value) {
 	media.Archive(value);
 }
 
-// Who makes the weapon for a loaded creature names its owner; the file is believed only when nobody did.
+// A weapon that is made for a loaded creature already has its owner. Only without one is the file's owner used.
 static void ArchiveOwner(CMedia& media, CMonster*& owner) {
 	i32 index = owner ? owner->dwNumber : NO_ENTITY;
 	if (media.saving && !owner) {

@@ -1,4 +1,4 @@
-// The parameter file of a weapon: where it lies, how it is read, and how a missing one is written.
+// The parameter file of a weapon: finding it, reading it, and writing a missing one.
 #include <filesystem>
 
 #include "engine/file_writer.h"
@@ -18,7 +18,7 @@
 void CWeapon::GetParameterFilePath(char (&out)[128]) {
 	out[0] = 0;
 	if (GetWeaponId() < 0 || GetWeaponId() >= EWI_TOTAL) {
-		return; // all such weapons would share one file
+		return; // otherwise all such weapons would share one file
 	}
 	if (g_gamemode && (m_pOwner->m_dwType & ET_PLAYER)) {
 		CopyText(out, TempFormat("scripts\\multiplayer\\%s\\weapons\\%s.prm", g_game_cur_rules.Text(), GetWeaponName()));
@@ -62,19 +62,19 @@ static void WriteParameterFile(CWeapon& weapon, const char* path) {
 void CWeapon::ReadParameterFile(const char* path, bool postLoad) {
 	CScript script;
 	if (!*path) {
-		// The built-in values stay.
+		// Without a readable file the built-in values stay.
 	} else if (g_ScriptCache.Get(path, script)) {
 		ResetParameters();
 		CWeaponParameters parameters(script);
 		ProcessParameters(parameters);
 	} else {
 		WriteParameterFile(*this, path);
-		g_ScriptCache.Forget(path); // or each further weapon would write it again
+		g_ScriptCache.Forget(path); // otherwise each further weapon would write it again
 	}
 	if (postLoad) {
 		OnParametersLoaded();
 	}
-	// The AI's actors raise and lower their weapons at once; the file keeps the times for others.
+	// Actors raise and lower their weapons at once, but the file keeps these times for other owners.
 	if (m_pOwner && m_pOwner->m_dwType == ET_ACTOR) {
 		m_fActivatingTime = m_fDeactivatingTime = 0.001f;
 	}
@@ -87,7 +87,7 @@ void CWeapon::ReloadParameters(CScript& script) {
 	OnParametersLoaded();
 }
 
-// False, with the file as it was, when it can't be deleted.
+// False when the file can't be deleted; it is then unchanged.
 static bool DeleteParameterFile(const char* path) {
 	static constexpr u32 FILE_WARNING = 0x10;
 	const std::string file = GamePath(path, false);

@@ -1,4 +1,4 @@
-// The shot of a standard weapon: what a volley takes and causes, and what each of its bullets is.
+// The shots of a standard weapon: what a volley uses up and causes, and the values of each bullet.
 #include <algorithm>
 
 #include "engine/client_effects.h"
@@ -32,7 +32,7 @@ u32 CWeaponStd::GetTimeIn(f32 seconds) {
 
 // --- A volley
 
-// A frame may be longer than the time between two shots: then what it has missed flies together.
+// A frame may be longer than the time between two shots. The shots that it missed are then fired together.
 i32 CWeaponStd::CountShots(const TShotInfo& info) {
 	const f32 period = info.m_fChargeTime + info.m_fShotTime;
 	if (m_fAttackStartTime == 0 || period <= 0) {
@@ -97,7 +97,7 @@ void CWeaponStd::ReportNoise(i32 alarm) {
 	}
 }
 
-// The random part of the recoil grows over the first seconds of a burst, and goes either way.
+// The random part of the recoil grows during the first seconds of a burst, and can go in either direction.
 void CWeaponStd::KickView(const TShotInfo& info) {
 	EventPtr event = NewEvent(ET_KickAngle);
 	if (!event) {
@@ -175,7 +175,7 @@ void CWeaponStd::GrowSpread(const TShotInfo& info) {
 	m_fSpreadVelocity = 0;
 }
 
-// Whether the time has come for a roll that comes once in so many seconds.
+// Whether it is time for a roll that happens only every few seconds.
 static bool IsRollDue(i32& time, u32 next) {
 	if (GetGameTime() <= u32(time)) {
 		return false;
@@ -227,7 +227,7 @@ void CWeaponStd::AddShot(const TShotInfo& info, const QVec3& start) {
 
 // --- Whether the AI hits
 
-// In per cent: falls with the distance, and rises from the moment in which the enemy was noticed.
+// In per cent. Decreases with the distance, and increases from the moment in which the enemy was noticed.
 i32 CWeaponStd::GetTargetChance(const TShotInfo& info, const CEntity& target) {
 	const f32 near = info.m_fNoSpreadBulletDistanceMin, span = info.m_fNoSpreadBulletDistanceMax - near;
 	const f32 way = span > 1 ? std::min((Distance(target.origin, m_pOwner->origin) - near) / span, 1.0f) : 0.0f;
@@ -236,7 +236,7 @@ i32 CWeaponStd::GetTargetChance(const TShotInfo& info, const CEntity& target) {
 	return FloatToInt(f32(chance) * GetNoticeShare(info));
 }
 
-// Of the time that the owner needs to aim well at an enemy whom he has noticed: 0 to 1.
+// How much of the time that the owner needs to aim at a noticed enemy has passed: 0 to 1.
 f32 CWeaponStd::GetNoticeShare(const TShotInfo& info) {
 	const i32 noticed = m_pOwner->GetEnemyIndex();
 	const f32 riseTime = info.m_fChanceRiseTime * 1000;
@@ -250,7 +250,7 @@ i32 CWeaponStd::GetGlobalHitChance() {
 	return party < EAP_COUNT && weapon < EWI_TOTAL ? FloatToInt(g_pWeaponMgr->m_HitChances[party][weapon]) : 100;
 }
 
-// A bullet that misses is turned past whom it would hit, wherever it is aimed.
+// A bullet that is to miss is turned aside from the creature it would hit, wherever it is aimed.
 void CWeaponStd::RollHitChance(const TShotInfo& info, f32& spread, u32& flags) {
 	if (const CEntity* target = g_pEM->GetEntityAt(m_nTarget)) {
 		const i32 chance = FloatToInt(f32(GetTargetChance(info, *target)) * m_pOwner->GetHitChanceFactor());

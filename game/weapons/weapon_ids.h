@@ -36,7 +36,7 @@
 	X(EWI_BIGGUN, "biggun") \
 	X(EWI_BIGGUN_GRENADE, "biggun_grenade")
 
-// EWI_TOTAL stands for no weapon wherever an id is stored; EWI_NONE is the weapon of empty hands.
+// EWI_TOTAL means no weapon wherever an id is stored; EWI_NONE is the weapon of empty hands.
 enum WeaponId : i32 { FOR_EACH_WEAPON(ENUMERATOR) EWI_TOTAL, EWI_FIRST = EWI_NONE };
 
 enum EWeaponType : i32 {
@@ -53,10 +53,10 @@ enum EWeaponType : i32 {
 	EWT_NONE
 };
 
-// Where a creature carries a weapon: one for each slot.
+// The places where a creature carries weapons, one weapon in each.
 enum EWeaponSlot : i32 { EWS_MELEE, EWS_PISTOL, EWS_RIFLE, EWS_MGUN, EWS_HEAVY, EWS_GRENADE, EWS_CUSTOM, EWS_NONE };
 
-// The two ways to use a weapon.
+// The two fire modes of a weapon.
 enum WeaponMode : i32 { EWM_PRIMARY, EWM_SECONDARY };
 
 inline constexpr const char* WEAPON_NAMES[] = {
@@ -75,7 +75,7 @@ inline constexpr NamedValue WEAPON_CONSTANTS[] = {
 
 // The weapon's name, or "<UnknownWeaponID>".
 const char* GetWeaponNameById(i32 weapon);
-// Compared exactly; EWI_TOTAL for any other name.
+// Matches exactly; EWI_TOTAL for any other name.
 i32 FindWeaponId(const char* name);
 
 static_assert(std::size(WEAPON_NAMES) == 31 && EWI_TOTAL == 31 && EWI_BIGGUN_GRENADE == 30);

@@ -70,7 +70,7 @@ void CWeaponManager::RegisterAmmoTypes() {
 	}
 }
 
-// A weapon that nobody carries tells what its kind is.
+// Makes a weapon without an owner to learn the properties of its kind.
 void CWeaponManager::RegisterWeapon(const TWeaponRegistration& row) {
 	CWeapon* probe = row.factory(nullptr, false);
 	if (!probe) {
@@ -297,7 +297,7 @@ bool CWeaponManager::IsWeaponPrecached(i32 weapon) {
 	}
 }
 
-// True when the model is a new one.
+// True when the model wasn't registered before.
 static bool RegisterWeaponModel(const TShortString& name, i32& model) {
 	if (name.IsEmpty() || model != -1) {
 		return false;
@@ -359,7 +359,7 @@ CWeapon* CWeaponManager::CreateWeapon(i32 id, CMonster* owner, bool hidden, cons
 	return weapon;
 }
 
-// --- Events come from the lines of the weapons' models
+// --- Events, which come from the lines of the weapons' models
 
 constexpr EventTable<CWeaponManager> CWeaponManager::s_Events = {{ET_PrecacheSound, &CWeaponManager::EH_PrecacheSound}};
 

@@ -12,8 +12,8 @@ class CMonster;
 class CWeapon;
 struct TWeaponRegistration;
 
-// There is one, g_pWeaponMgr, from InitGame to ShutdownGame; the records stay the same all the time.
-// A weapon id that is not registered gives null, EWT_NONE, EWS_NONE, -1 and the like.
+// There is one, g_pWeaponMgr, from InitGame to ShutdownGame, and its records never change during that time. For a weapon id
+// that isn't registered its functions return null, EWT_NONE, EWS_NONE, -1 and the like.
 class CWeaponManager final : public IWeaponManager, public CEvtTarget {
 public:
 	CWeaponManager();
@@ -49,13 +49,13 @@ public:
 	i32 GetWeaponAmmoType(i32 weapon, i32 index) override;
 	i32 GetWeaponSlot(i32 weapon) override;
 
-	// Precaches the weapon of an item named "weapon$" and the weapon's name; false for other items.
+	// Precaches the weapon of an item whose name is "weapon$" followed by the weapon's name. False for other items.
 	bool PrecacheWeapon(const char* item);
 	bool IsWeaponPrecached(i32 weapon);
 	// Forgets the models and the hit chances of the last level.
 	void ResetLevelState();
-	// The owner keeps the weapon and deletes it with DeleteObject. Null for an id that is not registered. Without a path
-	// the weapon finds its parameter file itself.
+	// The weapon belongs to the owner, who deletes it with DeleteObject. Null for an id that isn't registered. Without a
+	// path the weapon finds its parameter file itself.
 	CWeapon* CreateWeapon(i32 weapon, CMonster* owner, bool hidden, const char* parameterPath);
 	u32 GetWeaponCode(i32 weapon);
 	// The weapon that comes with a kind of ammunition, or EWI_TOTAL.
@@ -66,7 +66,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
 
-	// Per cent, by the shooter's party.
+	// In per cent, for each party of the shooter.
 	f32 m_HitChances[EAP_COUNT][EWI_TOTAL] = {};
 
 private:
@@ -79,7 +79,7 @@ private:
 	static const EventTable<CWeaponManager> s_Events;
 
 	TAmmoRecord m_Ammo[AMMO_TOTAL];
-	TWeaponRecord m_Weapons[EWI_TOTAL]; // registered while the id is its own
+	TWeaponRecord m_Weapons[EWI_TOTAL]; // a weapon is registered when its record's id is its index
 	i32 m_nModels[EWI_TOTAL];           // of the host, -1 for none
 	i32 m_nFullModels[EWI_TOTAL];
 };

@@ -4,7 +4,7 @@
 #include "engine/number_text.h"
 #include "game/core/text/tokenizer.h"
 
-// The word behind the name. What is no number is reported, and the value stays.
+// Reads the word behind the name. A word that isn't a number is reported, and the value stays unchanged.
 bool CWeaponParameters::ReadNumber(const char* name, char (&out)[128]) {
 	if (!m_pScript || !m_Keywords->GoBehind(name)) {
 		return false;

@@ -1,4 +1,4 @@
-// The parameter files of weapons: named values, one a line.
+// The parameter files of weapons: named values, one on each line.
 #pragma once
 
 #include <optional>
@@ -8,11 +8,11 @@
 class CFileWriter;
 class CScript;
 
-// Lets a weapon list its values once for both directions, under the names that they have in the code:
+// With this a weapon lists its values once, for reading and for writing. Their names in the file are those in the code:
 //
-//	parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fShotTime));
+// parameters.Process(PARAMETER(m_ShotInfo[EWM_PRIMARY].m_fShotTime));
 //
-// When it reads, values whose names the file doesn't hold stay as they are. Files are written in the order of the list.
+// When reading, values that the file doesn't name stay unchanged. When writing, the file follows the order of the list.
 #define PARAMETER(value) #value, value
 
 class CWeaponParameters {
@@ -24,9 +24,9 @@ public:
 
 	void Process(const char* name, f32& value);
 	void Process(const char* name, i32& value);
-	void Process(const char* name, i32& value, i32 least, i32 most); // others are reported, and the value stays
+	void Process(const char* name, i32& value, i32 least, i32 most); // other numbers are reported, and the value stays unchanged
 	void Process(const char* name, bool& value);                     // 0 or another number in the file
-	// For values that are texts in the file. False when the file doesn't hold the name.
+	// For values that are texts in the file. False when the file doesn't have the name.
 	bool ReadText(const char* name, TShortString& out);
 	void WriteText(const char* name, const char* text);
 

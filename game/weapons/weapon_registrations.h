@@ -1,4 +1,4 @@
-// The weapons that there are.
+// The registered weapons.
 #pragma once
 
 #include "engine/types.h"
@@ -8,11 +8,11 @@ class CWeapon;
 
 enum WeaponCode : u32 {
 	WCD_PLAYER = 1,       // players may have it
-	WCD_AMMO_WITH_IT = 4, // thrown away, it takes its ammunition along
-						  // 2 and 8 are kept for those who ask.
+	WCD_AMMO_WITH_IT = 4, // a weapon that is thrown away takes its ammunition along
+						  // 2 and 8 have no effect; GetWeaponCode only returns them.
 };
 
-// What a weapon doesn't say of itself.
+// Everything about a weapon that its class doesn't know itself.
 struct TWeaponRegistration {
 	const char* model; // files in the folder of weapon models; null for none
 	const char* fullModel;

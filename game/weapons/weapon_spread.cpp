@@ -1,5 +1,5 @@
-// How far the shots of a standard weapon stray. The spread moves towards what the stance of the owner asks for, each
-// bullet widens it, and so does turning the weapon.
+// How far the shots of a standard weapon stray. The spread approaches the value for the owner's stance. Each bullet widens
+// it, and so does turning the weapon.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -36,7 +36,7 @@ f32 CWeaponStd::GetStanceFactor(const TShotInfo& info) {
 	return factor;
 }
 
-// Several commands of a player may come in one frame, which is as long for all of them.
+// Several commands of a player may arrive in one frame, and all of them see the same frame time.
 void CWeaponStd::UpdateSpread() {
 	const i32 frame = i32(g_pEM->m_nFrameCounter);
 	if (m_nSpreadFrame == frame) {
@@ -49,7 +49,7 @@ void CWeaponStd::UpdateSpread() {
 	}
 	const TShotInfo& info = m_ShotInfo[m_nFireMode];
 	if (m_pOwner->m_dwType == ET_ACTOR) {
-		m_fCurrentSpread = info.m_fSpread; // whether they hit is rolled for each bullet
+		m_fCurrentSpread = info.m_fSpread; // hits are decided at random for each bullet instead
 		return;
 	}
 	m_fSpreadMultiplier = GetStanceFactor(info);

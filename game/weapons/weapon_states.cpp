@@ -1,5 +1,4 @@
-// What a standard weapon does from one call of its owner to the next: it is raised and lowered, charged, fired, loaded,
-// and changes its mode.
+// The states of a standard weapon: it is raised and lowered, charged, fired and loaded, and changes its mode.
 #include <algorithm>
 
 #include "engine/client_records.h"
@@ -153,7 +152,7 @@ void CWeaponStd::ResetRuntimeState() {
 
 // --- Waiting for the trigger
 
-// Whoever takes up a weapon with an empty clip loads it without being asked.
+// A creature that takes up a weapon with an empty clip reloads it at once.
 bool CWeaponStd::NeedsFirstReload() {
 	return m_bReloadCheckPending && m_bAutoReload && GetAmmoCount(EWM_PRIMARY) == 0;
 }
@@ -234,7 +233,7 @@ bool CWeaponStd::IsQuickRefire(u32 previousButtons, u32 buttons) {
 	return m_bReleasedDuringRecharge && isHeld && u32(m_nQuickRefireTime) < GetGameTime();
 }
 
-// After a shot: until the next one may come.
+// Runs after a shot until the next one is possible.
 void CWeaponStd::UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver) {
 	if (m_nPressedButtons & UB_RELOAD) {
 		StartReload();
@@ -297,7 +296,7 @@ void CWeaponStd::StartReload() {
 	m_bAttackRequested = false;
 }
 
-// Nothing is loaded, and there is nothing to load.
+// Nothing is loaded, and the owner carries nothing to load.
 void CWeaponStd::EndWithoutStock() {
 	m_dwState = EWST_OUTOFAMMO;
 	if (m_nFireMode == EWM_PRIMARY) {
@@ -358,7 +357,7 @@ void CWeaponStd::SetFireMode(i32 mode, bool requested) {
 	PlayAnimation(GetAnimationName(-1));
 }
 
-// The view is drawn near on the way to the second mode, and back on the way to the first.
+// The view zooms in on the way to the second mode, and out on the way back.
 void CWeaponStd::UpdateModeChange(bool isOver) {
 	f32 zoom = std::clamp(GetShareLeft(m_ShotInfo[m_nFireMode].m_fChangeModeTime), 0.0f, 1.0f);
 	if (m_nFireMode == EWM_PRIMARY) {

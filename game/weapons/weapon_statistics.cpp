@@ -1,4 +1,4 @@
-// A page on the screen that tells of a weapon what decides whether it hits, and how much that hurts.
+// A page on the screen with everything that decides whether a weapon hits, and how much damage it does.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/math/vector.h"
@@ -10,7 +10,7 @@
 #include "game/weapons/shots/hit_events.h"
 #include "game/weapons/standard_weapon.h"
 
-// Lines below one another.
+// Prints lines below one another.
 class CStatisticsPage {
 public:
 	static constexpr u32 WHITE = 0xFFFFFFFF, RESULT = 0xFF00FFFF;
@@ -31,7 +31,7 @@ public:
 		m_Text.SetColor(WHITE);
 	}
 	void BeginBlock() { m_nLine += 16; }
-	// Explains the lines above, on a darkened stripe whose place is relative to the line.
+	// Explains the lines above, on a dark stripe placed relative to the line.
 	void PrintFormula(const char* text, i32 down, const f32 (&stripe)[4]) {
 		Darken({stripe[0], f32(m_nLine) + stripe[1], stripe[2], stripe[3]}, 3);
 		m_Text.PrintAt(20, m_nLine + down, "%s", text);
@@ -72,12 +72,12 @@ void CWeaponStd::DumpStatistics() {
 	PrintDamage(page, GetCreature(target));
 }
 
-// Milliseconds; below 0 when the time has come.
+// In milliseconds; below 0 when the time has passed.
 static i64 GetTimeLeft(i32 time) {
 	return i64(u32(time)) - i64(GetGameTime());
 }
 
-// Those that come hardly ever aren't worth their lines.
+// Leaves out rolls that are too rare to be worth a line.
 void CWeaponStd::PrintShotRolls(CStatisticsPage& page) {
 	static constexpr i64 SOON = 100000;
 	const TShotInfo& info = m_ShotInfo[m_nFireMode];

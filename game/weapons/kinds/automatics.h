@@ -11,7 +11,7 @@ public:
 	void ResetParameters() override;
 	i32 GetWeaponType() override { return EWT_MGUN; }
 
-	// Kept in files and saves; they change nothing.
+	// Unused, but kept because files and saves hold them.
 	f32 m_fScareMinDistance = 6000;
 	f32 m_fScareDistance = 2000;
 	f32 m_fScareSpreadRadius = 1000;

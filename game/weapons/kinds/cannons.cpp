@@ -73,7 +73,7 @@ void CWeaponCannon::Deactivate() {
 	m_fDeactivateStartDepth = 0;
 }
 
-// One shell, whatever the volley.
+// Fires a single shell, whatever the size of the volley.
 void CWeaponCannon::DoFire(i32 mode, i32 count) {
 	static constexpr f32 LONGEST_SHOT_TIME = 2.5f;
 	QVec3 start, direction, impact;
@@ -95,7 +95,7 @@ void CWeaponCannon::DoFire(i32 mode, i32 count) {
 	m_dwState = EWST_FIRING;
 }
 
-// The explosion belongs to the ground, and an effect needs an entity: one that lives for this call.
+// The explosion belongs to the ground, but an effect needs an entity. This one exists only during the call.
 void CWeaponCannon::OnShotImpact(const QVec3& at, const QVec3& direction) {
 	static constexpr f32 REACH = 500;
 	static constexpr i32 SILENT_SURFACE = 15;

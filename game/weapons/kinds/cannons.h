@@ -3,7 +3,7 @@
 
 #include "game/weapons/standard_weapon.h"
 
-// Hits at once, and the ground decides what the explosion looks like.
+// Hits at once. The kind of ground decides what the explosion looks like.
 class CWeaponCannon : public CWeaponStd {
 public:
 	CWeaponCannon(CMonster* owner, bool hidden);
@@ -28,7 +28,7 @@ protected:
 	bool CanBreakReload() override { return false; }
 
 	static constexpr i32 SURFACE_SAND = 1;
-	static constexpr i32 SURFACE_COMMON = 3; // stands for all others
+	static constexpr i32 SURFACE_COMMON = 3; // stands for all other surfaces
 
 private:
 	void OnShotImpact(const QVec3& at, const QVec3& direction);

@@ -1,9 +1,9 @@
-// What the medikit and weapons for striking have in common.
+// What the medikit and melee weapons have in common.
 #pragma once
 
 #include "game/weapons/weapon.h"
 
-// Has no clip. It is raised and lowered; what it does in between is up to the kind.
+// A weapon without a clip, which is raised and lowered. Each kind decides what happens in between.
 class CWeaponClipless : public CWeapon {
 public:
 	using CWeapon::CWeapon;
@@ -13,11 +13,11 @@ public:
 	void Deactivate() override { SetState(EWST_DEACTIVATING, m_fDeactivatingTime); }
 
 protected:
-	// For so many seconds.
+	// Enters the state for that many seconds.
 	void SetState(EWeaponState state, f32 seconds);
-	f32 GetTimeLeft() const; // of the state, seconds; below 0 after its end
-	// A frame of the states in which it is on its way up or down, or put away. Other states it leaves alone.
+	f32 GetTimeLeft() const; // seconds until the state ends; below 0 afterwards
+	// Runs a frame of the states in which the weapon is raised, lowered or put away. Ignores other states.
 	void UpdateRaising();
-	// It can be used again.
+	// Makes the weapon ready for its next use.
 	virtual void FinishAction() = 0;
 };

@@ -65,7 +65,7 @@ bool CWeaponPhenix::ProcessEvent(CEvent* event, bool keep) {
 		if (!keep) {
 			event->Delete();
 		}
-		return true; // it makes no sound when it is put away
+		return true; // the weapon makes no sound when it is put away
 	}
 	return CWeapon::ProcessEvent(event, keep);
 }
@@ -86,7 +86,7 @@ void CWeaponPhenix::OnInput(u32 previousButtons, u32 buttons) {
 	}
 }
 
-// One flame, however much fuel the time since the last one has burnt.
+// Shoots a single flame, however much fuel has burnt since the last one.
 void CWeaponPhenix::Fire(i32 mode) {
 	if (mode != EWM_PRIMARY && mode != EWM_SECONDARY) {
 		return;
@@ -128,7 +128,7 @@ void CWeaponPhenix::FillStatusRecord(TWeaponStatusRecord& record) {
 	record.ammo = record.clip = GetClipAmmo();
 }
 
-// Of an item that doesn't say: from half the capacity on.
+// For an item that doesn't name an amount: at least half the capacity.
 static i32 GetDefaultAmount(i32 capacity) {
 	const i32 half = capacity / 2;
 	return RandomBetween(half, capacity - 1);

@@ -3,7 +3,8 @@
 
 #include "game/weapons/standard_weapon.h"
 
-// Burns the fuel that its owner carries; nothing is ever loaded. The clip stays full, so that it is never found empty.
+// Burns the fuel that its owner carries, so nothing is ever loaded. The clip always counts as full, so that nobody finds it
+// empty.
 class CWeaponPhenix final : public CWeaponStd {
 public:
 	CWeaponPhenix(CMonster* owner, bool hidden);

@@ -63,7 +63,7 @@ void CWeaponGrenadeStd::Archive(CMedia& media) {
 	media.Archive(m_fAccel);
 	media.Archive(m_fLifeTime);
 	media.Archive(m_fYawCorrectAngle);
-	// The kind of grenade says what flies, whatever the file holds.
+	// The kind of grenade decides what flies, whatever the file says.
 	i32 poolType = m_nPoolType;
 	media.ArchiveUnsigned(poolType);
 	media.Archive(m_bReleased);
@@ -88,7 +88,7 @@ f32 CWeaponGrenadeStd::GetYawCorrection() {
 	return m_dwState & (EWST_FIRING | EWST_RECHARGING | EWST_CHARGING) ? m_fYawCorrectAngle : 0.0f;
 }
 
-// Null for the throw, which plays its own.
+// Null for the throw, which plays an animation of its own.
 const char* CWeaponGrenadeStd::GetAnimationName(i32 state) {
 	const u32 asked = state == -1 ? m_dwState : u32(state);
 	return asked == EWST_FIRING ? nullptr : CWeaponStd::GetAnimationName(state);
@@ -127,7 +127,7 @@ void CWeaponGrenadeStd::DoFire(i32 mode, i32 count) {
 	PlayAnimation("attack1_end");
 }
 
-// The dying drop it at their feet.
+// A dying owner drops the grenade at his feet.
 void CWeaponGrenadeStd::Launch(i32 mode) {
 	static constexpr f32 DROP_SPEED = 200;
 	TGrenadeThrow launch{.poolType = m_nPoolType,
@@ -142,7 +142,7 @@ void CWeaponGrenadeStd::Launch(i32 mode) {
 	}
 }
 
-// Who holds the button keeps the grenade in his hand.
+// While the button is held, the grenade stays in the hand.
 bool CWeaponGrenadeStd::IsCharged(u32 previousButtons, u32 buttons, bool isOver) {
 	m_bReleased |= (previousButtons & UB_FIRE) && !(buttons & UB_FIRE);
 	return m_bForcedFire || (isOver && m_bReleased);
@@ -153,7 +153,7 @@ void CWeaponGrenadeStd::UpdateState(u32 previousButtons, u32 buttons) {
 		FinishAction();
 	}
 	if (m_dwState == EWST_OUTOFAMMO) {
-		StartReload(); // the owner may have found one
+		StartReload(); // the owner may have found another one
 	}
 	buttons &= ~u32(UB_RELOAD);
 	if (m_pOwner->m_dwState & ESB_DYING) {
@@ -170,7 +170,7 @@ void CWeaponGrenadeStd::UpdateState(u32 previousButtons, u32 buttons) {
 	}
 }
 
-// --- Taking the next one, and putting them away
+// --- Taking the next grenade, and putting grenades away
 
 void CWeaponGrenadeStd::StartReload() {
 	if (GetClipAmmo() <= 0) {
@@ -197,7 +197,7 @@ void CWeaponGrenadeStd::Deactivate() {
 	}
 }
 
-// --- M39, and what the big gun throws
+// --- M39, and the grenades of the big gun
 
 CWeaponGrenadeM39::CWeaponGrenadeM39(CMonster* owner, bool hidden) : CWeaponGrenadeM39(owner, hidden, POOL_GRENADE_M39) {}
 

@@ -1,10 +1,10 @@
-// Grenades in the hand of who throws them. What flies then is a CPhysicGrenade.
+// Grenades in the thrower's hand. A thrown one becomes a CPhysicGrenade.
 #pragma once
 
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/standard_weapon.h"
 
-// The owner's stock is all there is of them: none is ever loaded.
+// These use the owner's stock directly: nothing is ever loaded.
 class CWeaponGrenadeStd : public CWeaponStd {
 public:
 	CWeaponGrenadeStd(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath, i32 poolType);
@@ -17,7 +17,7 @@ public:
 	void PlayAnimation(const char* name) override;
 	i32 GetOwnerAnimation(i32 normal) override;
 
-	// --- What the owner has; one of them is in the hand ---
+	// --- The owner's stock, including the grenade in his hand ---
 	f32 GetClipFilling() override;
 	i32 GetAmmo() override { return GetAmmoCount(-1); }
 	i32 GetAmmoCount(i32 mode) override { return GetClipAmmo() != 0; }
@@ -31,7 +31,7 @@ public:
 	bool IsReloading() override { return false; }
 	bool IsOutOfAmmo() override { return false; }
 
-	// --- How it flies, for the AI ---
+	// --- Its flight, for the AI ---
 	f32 GetProjectileGravity(i32 mode) override { return 9800.0f; }
 	f32 GetProjectileSpeed(i32 mode) override { return m_fSpeed; }
 	f32 GetExplosionRadius() override;
@@ -41,19 +41,19 @@ public:
 	void RequestAttack() override;
 	void StartReload() override; // takes the next one
 	void DoFire(i32 mode, i32 count) override;
-	// Throws one; also for the owner's quick grenade.
+	// Throws a grenade. Also used for the owner's quick grenade.
 	void Launch(i32 mode) override;
 	virtual const TSplinterParameters* GetSplinterParameters() const { return nullptr; }
 
-	f32 m_fExplosionRadius = 5000; // as the explosion's effect gave it last
+	f32 m_fExplosionRadius = 5000; // last value from the explosion's effect
 	f32 m_fSpeed = 0;              // of the throw
-	f32 m_fGravityCoeff = 0;       // this and the next two are only kept
+	f32 m_fGravityCoeff = 0;       // this and the next two are unused, but saved
 	f32 m_fElasticCoeff = 0;
 	f32 m_fAccel = 0;
 	f32 m_fLifeTime = 0;          // seconds from the throw to the explosion
 	f32 m_fYawCorrectAngle = -30; // degrees, while throwing
-	i32 m_nPoolType;              // of CPhysicPool: what flies
-	bool m_bReleased = false;     // the button was let go while it was held ready
+	i32 m_nPoolType;              // type in CPhysicPool of what flies
+	bool m_bReleased = false;     // the button was released while the grenade was ready
 
 protected:
 	void UpdateState(u32 previousButtons, u32 buttons) override;
@@ -91,7 +91,7 @@ public:
 	i32 GetWeaponId() override { return EWI_MOLOTOV; }
 };
 
-// What the big gun throws.
+// The grenades of the big gun.
 class CWeaponBigGunGrenade final : public CWeaponGrenadeM39 {
 public:
 	CWeaponBigGunGrenade(CMonster* owner, bool hidden);

@@ -12,7 +12,7 @@ void CWeaponHands::ProcessParameters(CWeaponParameters& parameters) {
 	parameters.Process(PARAMETER(m_fDeactivatingTime));
 }
 
-// They are only raised and lowered.
+// Hands are only raised and lowered.
 void CWeaponHands::OnInput(u32 previousButtons, u32 buttons) {
 	const bool isOver = IsActionOver() && m_pOwner;
 	if (m_dwState == EWST_ACTIVATING) {

@@ -1,9 +1,9 @@
-// Empty hands, and what is worn instead of held.
+// Empty hands, and clothes that count as a weapon.
 #pragma once
 
 #include "game/weapons/standard_weapon.h"
 
-// What a creature holds when it holds no weapon. It never fires.
+// The weapon of a creature that holds none. It never fires.
 class CWeaponHands : public CWeaponStd {
 public:
 	CWeaponHands(CMonster* owner, bool hidden);
@@ -18,7 +18,7 @@ protected:
 	virtual void OnDeactivated() {}
 };
 
-// Enemies take who wears it for one of theirs. It is in no registry: who wants one makes it.
+// Enemies mistake a creature that wears it for one of their own. It isn't registered, so make it directly.
 class CWeaponSpyCloth final : public CWeaponHands {
 public:
 	using CWeaponHands::CWeaponHands;

@@ -10,13 +10,13 @@ enum ReloadStep : u32 {
 	RELOAD_NONE,
 	RELOAD_START,
 	RELOAD_INSERT,
-	RELOAD_END, // it puts in the last shell
+	RELOAD_END, // also puts in the last shell
 	RELOAD_BREAK
 };
 
 static constexpr const char* RELOAD_ANIMATIONS[] = {"default", "reload_start", "reload_bullet_in", "reload_end", "reload_break"};
 
-// No more than shots that can wait at once.
+// Limited to the shots that can wait at the same time.
 static constexpr i32 MOST_BULLETS = 1023;
 
 CWeaponShotgun::CWeaponShotgun(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath) : CWeaponStd(owner, hidden) {
@@ -64,7 +64,7 @@ void CWeaponShotgun::DoFire(i32 mode, i32 count) {
 	ShowWeaponFire(*m_pOwner, GetWeaponId());
 }
 
-// Flies where its owner aims, whoever he is: nobody is helped, and nobody is made to miss.
+// A pellet flies where its owner aims: no owner gets help, and none is made to miss.
 void CWeaponShotgun::AddPellet(const TShotInfo& info, const QVec3& start, f32 spread) {
 	QVec3 direction;
 	m_pOwner->GetAimDirection(direction);
@@ -85,7 +85,7 @@ void CWeaponShotgun::AddPellet(const TShotInfo& info, const QVec3& start, f32 sp
 	AddLeadShot(lead);
 }
 
-// --- Loading: shell by shell, each as long as its animation
+// --- Loading: shell by shell, each for the length of its animation
 
 const char* CWeaponShotgun::GetAnimationName(i32 state) {
 	const u32 asked = state == -1 ? m_dwState : u32(state);
@@ -124,7 +124,7 @@ void CWeaponShotgun::InsertNextShell() {
 	}
 }
 
-// False when the owner has lost his last one meanwhile.
+// False when the owner has lost his last shell in the meantime.
 bool CWeaponShotgun::InsertShell() {
 	if (GetClipAmmo() <= 0) {
 		StartReloadStep(RELOAD_BREAK);

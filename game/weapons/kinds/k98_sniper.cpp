@@ -2,7 +2,7 @@
 
 #include "engine/stream/media.h"
 
-// After a shot through the scope.
+// The steps after a shot through the scope.
 enum AltShotStep : u32 { STEP_NONE, STEP_RECHARGING, STEP_LEAVING_SCOPE, STEP_WORKING_BOLT, STEP_RETURNING };
 
 static constexpr const char* BOLT_ANIMATION = "alt_shot_part2";
@@ -21,7 +21,7 @@ void CWeaponK98Sniper::UpdateState(u32 previousButtons, u32 buttons) {
 	}
 }
 
-// False while the rifle takes no orders.
+// False while the rifle ignores orders.
 bool CWeaponK98Sniper::UpdateBolt() {
 	switch (m_nAltShotStep) {
 	case STEP_NONE:
@@ -59,7 +59,7 @@ bool CWeaponK98Sniper::UpdateBolt() {
 		}
 		return true;
 	default:
-		m_nAltShotStep = STEP_NONE; // of a damaged save
+		m_nAltShotStep = STEP_NONE; // from a damaged save
 		return true;
 	}
 }

@@ -1,9 +1,9 @@
-// The scoped K98.
+// The K98 with a scope.
 #pragma once
 
 #include "game/weapons/kinds/rifles.h"
 
-// After a shot through the scope its owner lowers the rifle, works the bolt and looks through the scope again.
+// After a shot through the scope the owner lowers the rifle, works the bolt and looks through the scope again.
 class CWeaponK98Sniper final : public CWeaponK98 {
 public:
 	using CWeaponK98::CWeaponK98;

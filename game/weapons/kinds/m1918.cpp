@@ -41,7 +41,7 @@ void CWeaponM1918::NoteButtons(u32 previousButtons, u32 buttons) {
 	}
 }
 
-// Goes on when the trigger was down before this call.
+// Goes on only if the trigger was held before this call.
 void CWeaponM1918::UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver) {
 	CWeaponRifle::UpdateRecharging(previousButtons, previousButtons, isOver);
 }

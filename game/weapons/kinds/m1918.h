@@ -12,9 +12,9 @@ public:
 	void ResetParameters() override;
 	i32 GetWeaponId() override { return EWI_M1918; }
 
-	u32 m_nBurstShots = 0;            // since the trigger was let go, or the last pause began
+	u32 m_nBurstShots = 0;            // since the trigger was released or the last pause began
 	f32 m_fDelayBeforeRepeatFire = 1; // seconds; 0 for no bursts
-	f32 m_fRepeatFireTime = 0;        // game clock, seconds: the end of the pause; 0 for none
+	f32 m_fRepeatFireTime = 0;        // game clock in seconds when the pause ends; 0 for none
 
 protected:
 	void NoteButtons(u32 previousButtons, u32 buttons) override;

@@ -123,7 +123,7 @@ f32 CWeaponMedikit::GetLostHealth() {
 	return m_pOwner->GetMaxHealth() - m_pOwner->m_fHealth;
 }
 
-static constexpr f32 SCRATCH = 0.1f; // not worth an ampule
+static constexpr f32 SCRATCH = 0.1f; // too little to use an ampule for
 
 void CWeaponMedikit::StartUse() {
 	if (GetClipAmmo() == 0 || GetLostHealth() < SCRATCH) {

@@ -1,9 +1,9 @@
-// The medikit: a weapon against its owner's wounds.
+// The medikit, a weapon that heals its owner.
 #pragma once
 
 #include "game/weapons/kinds/clipless_weapon.h"
 
-// A press uses one of the ampules that its owner carries. It is in no registry: who wants one makes it.
+// Each press uses one of the ampules that the owner carries. It isn't registered, so make it directly.
 class CWeaponMedikit final : public CWeaponClipless {
 public:
 	explicit CWeaponMedikit(CMonster* owner);
@@ -25,14 +25,14 @@ public:
 	void OnInput(u32 previousButtons, u32 buttons) override;
 
 	f32 m_fShotTime = 0;        // of one use, seconds
-	f32 m_fReloadTime = 0;      // only kept
+	f32 m_fReloadTime = 0;      // unused, but saved
 	f32 m_fRechargeTime = 0;    // until the next use, seconds
-	f32 m_fHealthPerAmpule = 0; // share of the lost health that comes back, in per cent if the owner has 100
+	f32 m_fHealthPerAmpule = 0; // share of the lost health that it restores, in per cent for an owner with 100
 
 private:
 	enum HealPhase : u32 {
 		HEAL_STARTED,
-		HEAL_DUE, // the animation has come to it
+		HEAL_DUE, // the animation has reached that moment
 		HEAL_DONE
 	};
 	static const EventTable<CWeaponMedikit> s_Events;

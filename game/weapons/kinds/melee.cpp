@@ -104,7 +104,7 @@ bool CWeaponMelee::CanStartAttack(i32 mode) {
 	return m_dwState & (EWST_READY | EWST_FIRING_INITIAL | EWST_FIRING | EWST_RECHARGING | EWST_CHARGING);
 }
 
-// --- Events: of its model, or those that an actor hands on from his own animation
+// --- Events: from its own model, or passed on from an actor's animation
 
 constexpr EventTable<CWeaponMelee> CWeaponMelee::s_Events = {
 	{ET_Fire, &CWeaponMelee::EH_Fire},
@@ -149,7 +149,7 @@ void CWeaponMelee::FinishAction() {
 	PlayAnimation("default");
 }
 
-// --- A swing: the strike comes with the animation, and a pause ends it
+// --- A swing: the animation triggers the strike, and a pause follows
 
 void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	Update();
@@ -165,7 +165,7 @@ void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	case EWST_FIRING: UpdateSwing(isPressed); break;
 	case EWST_RECHARGING: {
 		const bool isOver = GetTimeLeft() < 0;
-		if (m_bStrikeRequested) { // a soldier's animation may be slower than his swing
+		if (m_bStrikeRequested) { // a soldier's animation may take longer than his swing
 			Strike();
 		}
 		if (isPressed) {
@@ -209,7 +209,7 @@ void CWeaponMelee::MeasureStrike() {
 	m_nSwingTime = NO_SWING;
 }
 
-// Soldiers who fight one another do it for a while.
+// Damage between soldiers is low, so that their fights last a while.
 f32 CWeaponMelee::RollDamage() {
 	const f32 damage = m_fDamage + RandomSpan() * m_fDmgSpanPrimary;
 	const CEntity* enemy = m_pOwner->m_dwType == ET_ACTOR ? m_pOwner->AIR_GetEnemyPtr() : nullptr;

@@ -3,20 +3,20 @@
 
 #include "game/weapons/kinds/clipless_weapon.h"
 
-// A press starts a swing, and the swing's animation strikes.
+// A press starts a swing, whose animation triggers the strike.
 class CWeaponMelee : public CWeaponClipless {
 public:
 	CWeaponMelee(CMonster* owner, bool hidden);
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
-	i32 GetClipAmmo() override { return -1; } // needs none
+	i32 GetClipAmmo() override { return -1; } // it needs no ammunition
 	f32 GetClipFilling() override { return 1.0f; }
 	i32 GetAmmo() override { return -1; }
 	f32 GetAmmoFilling() override { return 1.0f; }
 	i32 GetAmmoType(i32 mode) override;
 	f32 GetMaxDist(i32 mode) override;
-	// As measured so far: seconds from a swing to its strike, and how far the owner moves in that time.
+	// The average measured so far: seconds from a swing to its strike, and how far the owner moves in that time.
 	f32 GetAttackDuration(i32 mode) override;
 	f32 GetAttackMoveDistance(i32 mode) override;
 	i32 GetWeaponType() override { return EWT_MELEE; }
@@ -35,13 +35,13 @@ public:
 	void StopAction() override { FinishAction(); }
 	i32 GetWeaponId() override { return EWI_MELEE; }
 
-	f32 m_fDmgSpanPrimary = 0; // a strike does m_fDamage, more or less by this
-	f32 m_fKickPrimary = 0;    // push of what is hit
+	f32 m_fDmgSpanPrimary = 0; // a strike does m_fDamage plus or minus up to this
+	f32 m_fKickPrimary = 0;    // how hard it pushes what it hits
 	f32 m_fROFPrimary = 0;     // seconds from a swing to the next
 	f32 m_fDamageDist = 0;     // reach
-	f32 m_fFireDelay = 0;      // seconds that a swing takes at least
+	f32 m_fFireDelay = 0;      // minimum length of a swing in seconds
 	bool m_bIsElectroShock = false;
-	i32 m_nFullShock = 0; // not 0: shakes whom it hits
+	i32 m_nFullShock = 0; // if not 0, it shakes whom it hits
 
 private:
 	static const EventTable<CWeaponMelee> s_Events;
@@ -61,10 +61,10 @@ private:
 
 	bool m_bAttackEnded = false;
 	bool m_bStrikeRequested = false;
-	bool m_bLongAttack = false;  // of an actor at a player
-	u32 m_nSwingTime = NO_SWING; // game time at which the swing to be measured began
+	bool m_bLongAttack = false;  // an actor attacks a player
+	u32 m_nSwingTime = NO_SWING; // game time at which the measured swing began
 	QVec3 m_vSwingStart;         // where its owner was then
-	u32 m_nStrikes = 0;          // measured so far, with the sums of their times and ways
+	u32 m_nStrikes = 0;          // number of measured strikes, and the sums of their times and distances
 	u32 m_nStrikeTime = 0;       // milliseconds
 	f32 m_fStrikeMovement = 0;
 };

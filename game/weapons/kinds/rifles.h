@@ -1,4 +1,4 @@
-// Rifles: strong and far, one shot for each press.
+// Rifles: powerful and accurate, one shot for each press.
 #pragma once
 
 #include "game/weapons/standard_weapon.h"
@@ -34,7 +34,7 @@ public:
 	i32 GetWeaponId() override { return EWI_SVT40_NO_SNIPER; }
 };
 
-// Its bullets explode when the parameters say so.
+// Its bullets explode if the parameters say so.
 class CWeaponB41 final : public CWeaponRifle {
 public:
 	CWeaponB41(CMonster* owner, bool hidden);

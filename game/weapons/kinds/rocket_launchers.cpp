@@ -106,7 +106,7 @@ void CWeaponPanzershrek::DoFire(i32 mode, i32 count) {
 	m_dwState = EWST_FIRING;
 }
 
-// After each shot it is loaded without being asked.
+// It reloads by itself after each shot.
 void CWeaponPanzershrek::UpdateState(u32 previousButtons, u32 buttons) {
 	static constexpr u32 SILENT =
 		EWST_READY | EWST_ACTIVATING | EWST_DEACTIVATING | EWST_DEACTIVATED | EWST_RELOADING | EWST_MODE_CHANGING | EWST_JAMMED;
@@ -144,7 +144,7 @@ void CWeaponBallLightning::Archive(CMedia& media) {
 	media.Archive(m_fAngleSpeed);
 }
 
-// Leaves as a rocket, which is changed before it flies.
+// Starts as a rocket, which is changed before it flies.
 i32 CWeaponBallLightning::Launch(const QVec3& start, const QVec3& direction) {
 	static constexpr u32 ROCKET_FLAGS = EF_FX_CODE_MASK | 1u << 11 | 1u << 24 | 1u << 30;
 	TRocketLaunch launch = GetLaunch(start, direction);
@@ -163,7 +163,7 @@ i32 CWeaponBallLightning::Launch(const QVec3& start, const QVec3& direction) {
 	ball->dwFlags &= ~ROCKET_FLAGS;
 	ball->m_nTarget = m_nTarget;
 	ball->m_nExplosionEffect = g_pEffMgr ? g_pEffMgr->GetEffectId("lighting_boom") : -1;
-	ball->m_fTimer = FLT_MAX; // never ends by time
+	ball->m_fTimer = FLT_MAX; // it isn't limited by time
 	if (g_pEffMgr) {
 		g_pEffMgr->CreateEffect(g_pEffMgr->GetEffectId("globe_lighting"), ball);
 	}

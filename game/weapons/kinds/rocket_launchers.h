@@ -24,7 +24,7 @@ public:
 	f32 m_fSpeed = 0; // of the rocket
 	f32 m_fSplashDamage = 0;
 	f32 m_fSplashRadius = 0;
-	f32 m_fGravityCoeff = 0; // its share of the level's gravity
+	f32 m_fGravityCoeff = 0; // share of the level's gravity that pulls the rocket down
 	f32 m_fAccel = 0;
 
 protected:
@@ -32,7 +32,7 @@ protected:
 	bool NeedsFirstReload() override { return false; }
 	bool IsQuickRefire(u32 previousButtons, u32 buttons) override { return false; }
 	bool CanBreakReload() override { return false; }
-	// Answers the index of what flies, or NO_ENTITY.
+	// Returns the index of the missile, or NO_ENTITY.
 	virtual i32 Launch(const QVec3& start, const QVec3& direction);
 	TRocketLaunch GetLaunch(const QVec3& start, const QVec3& direction) const;
 };
@@ -47,7 +47,7 @@ public:
 	i32 GetWeaponId() override { return EWI_BALLLIGHTNING; }
 	f32 GetProjectileGravity(i32 mode) override { return 0; } // they don't fall
 
-	f32 m_fAngleSpeed = 0; // how fast they turn
+	f32 m_fAngleSpeed = 0; // how fast the missiles turn
 
 protected:
 	i32 Launch(const QVec3& start, const QVec3& direction) override;

@@ -65,7 +65,7 @@ void CProjectile::SetKindValue(f32 value) {
 
 // --- Frame
 
-// Another entity may have got the place of the one that sent it off.
+// The sender may be gone, and its place in use by another entity.
 void CProjectile::ForgetLostOwner() {
 	if (m_Info.m_OwnerUid != EntityUid::None && !g_pEM->GetEntity(m_nGroundEntity, m_Info.m_OwnerUid)) {
 		m_nGroundEntity = NO_ENTITY;
@@ -194,7 +194,7 @@ void CProjectile::EH_InflictDamage(CEvent* event) {
 	}
 }
 
-// Sent off, or sent after somebody else.
+// Sends the projectile off, or gives it another target.
 void CProjectile::EH_ForceMove(CEvent* event) {
 	static constexpr f32 TORPEDO_SPEED = 30000, TORPEDO_RANGE = 500000;
 	const CVarsContainer& args = event->args;
@@ -236,7 +236,7 @@ f32 CProjectile::Info::GetParam(i32 number) {
 
 // --- Saving
 
-// The AI's list must know the projectile under its number.
+// Whether the AI's list knows the projectile under its number.
 static bool IsInAIList(const CAIProjectileInfo& info) {
 	const i32 index = info.m_nAIIndex;
 	return g_pAIManager && g_pAIManager->m_Projectiles.IsUsed(index) && g_pAIManager->m_Projectiles[index] == &info;
@@ -261,7 +261,7 @@ void CProjectile::Archive(CMedia& media) {
 	media.Archive(m_Info.m_fRadius);
 	media.Archive(m_fSplashDamage);
 	media.Archive(m_fImpactForce);
-	// Three times the same: each kind once had a value of its own.
+	// The value is sent three times, because the kinds once had different ones.
 	f32 kindValue = GetKindValue();
 	media.Archive(kindValue);
 	media.Archive(kindValue);

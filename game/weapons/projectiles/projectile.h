@@ -1,7 +1,7 @@
-// What flies by itself: rockets, torpedoes, flame chunks, and bodies that lie on the floor.
+// Everything that flies by itself: rockets, torpedoes, flame chunks, and also bodies that lie on the floor.
 //
-// A projectile knows no physics. In each frame it flies first: that tells the way of the frame from the velocity, and
-// turns the velocity for the next one. Then it moves along that way, and what it meets decides how it goes on.
+// Projectiles aren't part of physics. In each frame a projectile first flies: it computes the way of the frame from its
+// velocity, and changes the velocity for the next frame. Then it moves along that way, and reacts to what it meets.
 #pragma once
 
 #include "game/core/events/event_table.h"
@@ -11,7 +11,7 @@
 
 struct TraceResult;
 
-// The table in projectile_kinds.cpp tells how each flies and ends.
+// projectile_kinds.cpp tells how each kind flies and ends.
 enum ProjectileKind : i32 {
 	EPK_FLAME_CHUNK,
 	EPK_ROCKET,
@@ -32,7 +32,7 @@ enum ProjectileKind : i32 {
 	EPK_TOTAL
 };
 
-// At most 32 exist at a time. Who makes one sets its values, links it to its rooms and calls m_Info.UpdateOwner. The
+// At most 32 exist at a time. After making one, set its values, link it to its rooms and call m_Info.UpdateOwner. The
 // shooter or launcher is m_nGroundEntity.
 class CProjectile : public CEntity {
 public:
@@ -40,7 +40,7 @@ public:
 
 	static void* operator new(size_t size) noexcept;
 	static void operator delete(void* memory);
-	// Frees the whole pool, after a flush has destroyed the entities.
+	// Frees the whole pool, after a flush has destroyed its entities.
 	static void InitPool();
 
 	void Archive(CMedia& media) override;
@@ -53,37 +53,37 @@ public:
 	CAIProjectileInfo* GetProjectileInfo() override { return &m_Info; }
 	void SetCompasMark(i32 kind) override;
 
-	// Makes it a corpse that lies where it is, and goes after so many seconds; never when they are -1.
+	// Turns it into a corpse that lies where it is and disappears after that many seconds, or never for -1.
 	void BecomeBody(f32 seconds);
 
 	struct Info final : CAIProjectileInfo {
 		explicit Info(CProjectile* owner) : m_pOwner(owner) {}
-		// The seconds until it goes off, or the largest float when nobody can tell.
+		// The seconds until it explodes, or the largest float when that isn't known.
 		f32 GetParam(i32 number) override;
 		CEntity* GetEntity() override { return m_pOwner; }
 		CProjectile* m_pOwner;
 	};
 
 	Info m_Info{this};
-	i32 m_nHitEntity = NO_ENTITY; // struck last
-	// Units a second; for a flame chunk the direction. What others read, m_vVelocity, is the way that it went.
+	i32 m_nHitEntity = NO_ENTITY; // the entity it struck last
+	// Units a second; for a flame chunk only the direction. Others read m_vVelocity, which is the way it has gone.
 	QVec3 m_vFlight;
 	f32 m_fTravelled = 0;
-	f64 m_fDetonateTime = -1; // game seconds at which a stopped proximity projectile goes off
-	f32 m_fDamage = 0;        // of a direct hit; of a flame chunk in each second
+	f64 m_fDetonateTime = -1; // game seconds at which a proximity projectile explodes after it has stopped
+	f32 m_fDamage = 0;        // damage of a direct hit; for a flame chunk, damage a second
 	f32 m_fSplashDamage = 0;
 	f32 m_fImpactForce = 0;
-	f32 m_fSplashPush = 0; // below 0 the force decides
-	// A flame chunk's speed; how far a guided one may turn aside in a frame; the health that grenades and bodies lose
-	// each second: the bits of a float. Of a torpedo the tag that holds it, or TORPEDO_RELEASED.
+	f32 m_fSplashPush = 0; // below 0 the force is used
+	// For a flame chunk its speed; for a guided projectile the most it can turn in a frame; for grenades and bodies the
+	// health they lose each second: all as the bits of a float. For a torpedo the tag that holds it, or TORPEDO_RELEASED.
 	u32 m_dwKindParam = 0;
 	QEuler m_vSpin;          // degrees a second
-	f32 m_fMaxRange = 0;     // of a flame chunk m_fTimer at its last burn
-	f32 m_fCreatorValue = 0; // this and the acceleration are only kept
-	// Seconds left of flame chunks and torpedoes. Game seconds at which a guided one begins to steer, a homing one goes
-	// off, or a body goes (-1: never).
+	f32 m_fMaxRange = 0;     // for a flame chunk, m_fTimer when it last burned something
+	f32 m_fCreatorValue = 0; // this and the acceleration are unused, but saved
+	// For flame chunks and torpedoes the seconds that are left. For others the moment in game seconds when a guided one
+	// begins to steer, a homing one explodes, or a body disappears (-1: never).
 	f64 m_fTimer = 0;
-	f32 m_fBounceFactor = 0; // of the vertical velocity
+	f32 m_fBounceFactor = 0; // share of the vertical velocity that remains
 	i32 m_nTarget = NO_ENTITY;
 	f32 m_fAcceleration = 0;
 	f32 m_fGravityFactor = 0;
@@ -91,20 +91,20 @@ public:
 	i32 m_nSplashMod = 0;
 	i32 m_nExplosionEffect = -1;
 	bool m_bCompasMark = false;
-	TTurnAngle m_tYaw{.speed = 200}; // a homing missile's way round
+	TTurnAngle m_tYaw{.speed = 200}; // heading of a homing missile
 	TTurnAngle m_tPitch{.speed = 200};
-	i32 m_nFlyNode = -1;     // of the fliers' graph, to which a homing missile heads
-	f32 m_fShieldDamage = 0; // energy that a player's shield loses when it stops the missile
+	i32 m_nFlyNode = -1;     // node of the fliers' graph that a homing missile heads for
+	f32 m_fShieldDamage = 0; // energy that a player's shield loses by stopping the missile
 
 	static constexpr u32 TORPEDO_RELEASED = ~0u;
 
 private:
-	struct Kind; // how one flies, moves and ends
+	struct Kind; // describes how one flies, moves and ends
 	static const Kind s_Kinds[EPK_TOTAL];
 	const Kind& GetKind() const;
 	bool Has(u32 trait) const;
 
-	// The way of this frame. It stands in a field of the entity's that saves hold.
+	// The way of this frame, in a field of the entity that saves hold already.
 	QVec3& Way() { return m_vPushVelocity; }
 	f32 GetKindValue() const;
 	void SetKindValue(f32 value);
@@ -113,12 +113,12 @@ private:
 	void CheckLoaded(CMedia& media);
 	bool IsOwner(i32 entity) const { return entity != NO_ENTITY && entity == m_nGroundEntity; }
 
-	// --- Flight, a step for each way to fly ---
+	// --- Flight: one function for each way of flying ---
 	void FlyAsFlame();
 	void FlyStraight();
 	void FlyGuided();
 	void FlyTumbling();
-	void FlyFalling(); // by its share of gravity
+	void FlyFalling(); // pulled down by its share of gravity
 	void FlyFallingFreely();
 	void FlyOnLauncher();
 	void FlyHoming();
@@ -127,7 +127,7 @@ private:
 	void PlanWay(const QVec3& aim);
 	void TurnTo(const QVec3& heading, f32 haste);
 
-	// --- Moving and ending, a step for each way to end ---
+	// --- Moving and ending: one function for each way of ending ---
 	void MoveFlame();
 	void MoveRocket();
 	void MoveShot();
@@ -157,7 +157,7 @@ private:
 
 	static const EventTable<CProjectile> s_Events;
 
-	// The ends of the last search for a way: between the same nodes it would find the same.
+	// The ends of the last path search. Another search between the same nodes would give the same result.
 	i32 m_nPlannedFrom = -1;
 	i32 m_nPlannedTo = -1;
 };

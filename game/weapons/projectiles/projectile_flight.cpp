@@ -1,5 +1,5 @@
-// How projectiles fly: each step tells the way of this frame from the velocity, and then changes the velocity for the
-// next one. Whoever flies ends in projectile_impact.cpp.
+// How projectiles fly. Each function computes the way of this frame from the velocity, and then changes the velocity for
+// the next frame. projectile_impact.cpp has the second half: moving along that way.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -17,7 +17,7 @@ void CProjectile::PreMove() {
 	(this->*GetKind().fly)();
 }
 
-// The direction is all that it keeps; the speed stands beside it, and wanes.
+// m_vFlight holds only the direction; the speed is stored beside it, and decreases.
 void CProjectile::FlyAsFlame() {
 	Way() = m_vFlight * GetKindValue() * m_fFrameTime;
 }
@@ -55,11 +55,11 @@ static QVec3 GetAimPoint(CEntity& target) {
 	return target.origin + offset;
 }
 
-// Turns aside towards the target, by so much in a frame, and keeps its speed.
+// Turns towards the target by a limited angle in each frame, at constant speed.
 void CProjectile::FlyGuided() {
 	CEntity* target = g_pEM->GetEntityAt(m_nTarget);
 	if (!target || (target->m_dwState & (ESB_DELETED | ESB_DYING))) {
-		m_nTarget = NO_ENTITY; // who has just died is followed once more
+		m_nTarget = NO_ENTITY; // a target that has just died is followed for one more frame
 	}
 	if (target && m_fTimer < GetGameMoment()) {
 		const QVec3 aim = GetAimPoint(*target) - origin, ahead = Normalized(m_vFlight);
@@ -72,7 +72,7 @@ void CProjectile::FlyGuided() {
 	FlyStraight();
 }
 
-// A torpedo keeps to its launcher until it is sent off. When the launcher has gone it drifts on.
+// A torpedo stays at its launcher until it is sent off. Without the launcher it drifts on.
 void CProjectile::FlyOnLauncher() {
 	static constexpr f32 LAUNCH_SPEED = 5000;
 	if (m_dwKindParam == TORPEDO_RELEASED) {
@@ -90,9 +90,9 @@ void CProjectile::FlyOnLauncher() {
 	}
 }
 
-// --- Homing missiles: they fly through the world, and need the fliers' graph only to come from the right side
+// --- Homing missiles fly through walls. They use the fliers' graph only to approach from the right side
 
-// Looks only when the target is near. Until then the missile's time doesn't run out.
+// Checks this only near the target. Until then the missile can't run out of time.
 bool CProjectile::SeesTarget(const QVec3& aim) {
 	static constexpr f32 NEAR_SQUARED = 2000 * 2000, SEEN = 0.99f;
 	static constexpr f64 TIME_LEFT = 1.5;

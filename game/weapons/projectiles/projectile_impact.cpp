@@ -1,7 +1,7 @@
-// How projectiles move along the way of a frame, and what becomes of them when they meet something.
+// How projectiles move along the way of a frame, and what happens when they meet something.
 //
-// One that ends is deleted first and explodes then, so that nothing that its explosion does can end it once more. What it
-// has struck gets the damage of the hit, and none of the explosion's.
+// A projectile that ends is deleted first and explodes afterwards, so that its own explosion can't end it again. Whatever
+// it has struck takes the damage of the hit, but not of the explosion.
 #include <algorithm>
 #include <cfloat>
 
@@ -38,7 +38,7 @@ static QVec3 Mirrored(const QVec3& v, const QVec3& normal) {
 }
 
 bool CProjectile::Move() {
-	if (!(m_dwState & ESB_DELETED)) { // an event may have ended it before it moves
+	if (!(m_dwState & ESB_DELETED)) { // an event may have ended it before it could move
 		(this->*GetKind().move)();
 	}
 	if ((m_dwState & ESB_DELETED) && m_bCompasMark) {
@@ -50,14 +50,14 @@ bool CProjectile::Move() {
 
 // --- What all have in common
 
-// The owner is left out, so that nothing is struck by what it sends off.
+// Ignores the owner, so that nobody is struck by his own projectile.
 TraceResult CProjectile::TraceTo(const QVec3& target, bool skipOwner) {
 	TraceResult result{};
 	g_pEM->TraceEx(&result, this, origin, target, localBox, GetKind().passedFaces, 0, skipOwner);
 	return result;
 }
 
-// Breaks a pane and goes on behind it.
+// Breaks a pane and flies on behind it.
 bool CProjectile::PassGlass(const TraceResult& hit, const QVec3& target) {
 	CEntity* pane = Has(PKT_PASSES_GLASS) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 	if (!pane || !pane->IsGlass()) {
@@ -91,7 +91,7 @@ void CProjectile::Strike(const TraceResult& hit) {
 	HitEntity(hit.startSolid ? origin : hit.end);
 }
 
-// Without a normal the effect looks back to where it came from.
+// Without a normal the effect points back along the flight.
 void CProjectile::Explode(const QVec3* normal) {
 	const i32 attacker = g_pEM->GetEntityAt(m_nGroundEntity) ? m_nGroundEntity : dwNumber;
 	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity, m_fSplashPush,
@@ -114,9 +114,9 @@ void CProjectile::End(const TraceResult& hit, const QVec3* normal) {
 
 static constexpr u32 BURNT_TYPES = ET_FREEMOVE | ET_TRIGGER | ET_BREAKABLE | ET_DESTRUCTIBLE;
 
-// Burns in steps of time, more and more seldom than frames come: the damage is that of the time since the last step.
+// Burns at intervals that grow longer than a frame, so the damage covers the time since the last burn.
 void CProjectile::Burn() {
-	static constexpr f32 BEGIN = 0.7f, STEP = 0.15f; // seconds; the first is what must be left
+	static constexpr f32 BEGIN = 0.7f, STEP = 0.15f; // seconds; BEGIN is the time that must be left
 	const f32 timeLeft = f32(m_fTimer), passed = m_fMaxRange - timeLeft;
 	if (timeLeft >= BEGIN || passed <= STEP) {
 		return;
@@ -159,7 +159,7 @@ void CProjectile::MoveFlame() {
 
 // --- Rockets and shots
 
-// Began its move inside something: it explodes where the move ends.
+// A rocket that started inside something explodes at the end of its move.
 void CProjectile::MoveRocket() {
 	const QVec3 target = origin + Way();
 	const TraceResult hit = TraceTo(target);
@@ -189,7 +189,7 @@ void CProjectile::MoveShot() {
 	}
 }
 
-// Flies through all that it strikes. Behind its target, or at its range, it stops and goes off a second later.
+// Flies through everything that it strikes. It stops behind its target or at its range, and explodes a second later.
 void CProjectile::MoveProximity() {
 	static constexpr f64 DELAY = 1;
 	const QVec3 target = origin + Way();
@@ -216,7 +216,7 @@ void CProjectile::MoveProximity() {
 
 // --- What bounces
 
-// One that falls slowly comes to rest.
+// A projectile that falls slowly comes to rest.
 void CProjectile::Bounce(const QVec3& normal) {
 	static constexpr f32 GRIP = 0.7f, FAST = 2500, SPIN = 0.001f * 90, CLEARANCE = 10;
 	m_vFlight = {m_vFlight.x * GRIP, m_vFlight.y * m_fBounceFactor, m_vFlight.z * GRIP};
@@ -289,7 +289,7 @@ void CProjectile::MoveRicochet() {
 
 // --- Torpedoes
 
-// Just below the surface, and towards the target on the level.
+// Swims just below the surface, heading for the target horizontally.
 void CProjectile::SwimOnSurface(const QVec3& surface) {
 	static constexpr f32 DEPTH = 300;
 	m_vFlight.y = 0;
@@ -317,7 +317,7 @@ void CProjectile::MoveTorpedo() {
 		m_fTravelled += VectorLength(Way());
 		origin = target;
 		if (g_pEM->GetEntityAt(m_nGroundEntity)) {
-			return; // its time begins when it is sent off, or has lost its launcher
+			return; // its time starts when it is sent off or loses its launcher
 		}
 	} else {
 		const QVec3 above = from + ABOVE;
@@ -329,7 +329,7 @@ void CProjectile::MoveTorpedo() {
 		} else {
 			origin = target;
 		}
-		// Along the whole way, and against entities, too: else it would pass through the ships that it is for.
+		// Traces along the whole way, and against entities too. Otherwise it would pass through the ships it is meant for.
 		const QVec3 to = origin;
 		TraceResult hit{};
 		g_pEM->TraceEx(&hit, this, from, to, POINT, GetKind().passedFaces, 0, true);
@@ -361,7 +361,7 @@ bool CProjectile::EndsInShield() {
 	return true;
 }
 
-// Passes through the level, and ends at whatever else it strikes.
+// Passes through the level, and ends at anything else that it strikes.
 void CProjectile::MoveHoming() {
 	const QVec3 target = origin + Way();
 	const TraceResult hit = TraceTo(target);
@@ -378,14 +378,14 @@ void CProjectile::MoveHoming() {
 	} else {
 		angles = VectorToAngles(m_vFlight);
 		if (g_pAIManager && !BBoxContainsPoint(g_pAIManager->m_WorldBounds, origin)) {
-			Delete(); // one without a target would fly on for ever
+			Delete(); // without a target it would fly on for ever
 		}
 	}
 }
 
 // --- Bodies
 
-// Turned as little as it takes.
+// Turned as little as possible.
 void CProjectile::LieOnFloor(const QVec3& normal) {
 	static constexpr f32 FLOOR = 0.707f;
 	if (normal.y > FLOOR) {

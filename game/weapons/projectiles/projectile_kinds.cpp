@@ -1,6 +1,6 @@
 #include "game/weapons/projectiles/projectile_kinds.h"
 
-// In the order of ProjectileKind. The game itself makes flame chunks, rockets, torpedoes, homing missiles and bodies.
+// In the order of ProjectileKind. The game itself only makes flame chunks, rockets, torpedoes, homing missiles and bodies.
 const CProjectile::Kind CProjectile::s_Kinds[EPK_TOTAL] = {
 	/* flame chunk */ {&CProjectile::FlyAsFlame, &CProjectile::MoveFlame, 0x4D, 0},
 	/* rocket      */ {&CProjectile::FlyFalling, &CProjectile::MoveRocket, 8, PKT_PASSES_GLASS | PKT_VULNERABLE},

@@ -1,4 +1,4 @@
-// What makes one kind of projectile differ from another; for the files of CProjectile only.
+// The differences between the kinds of projectiles; only for the files of CProjectile.
 #pragma once
 
 #include "game/weapons/projectiles/projectile.h"
@@ -7,16 +7,16 @@ enum ProjectileTraits : u32 {
 	PKT_PASSES_GLASS = 0x1, // and breaks it
 	PKT_VULNERABLE = 0x2,   // can be shot down
 	PKT_UNPUSHABLE = 0x4,
-	PKT_AGES = 0x8, // loses health with time
+	PKT_AGES = 0x8, // loses health over time
 
-	// What ends one that explodes on contact
+	// The ends of a projectile that explodes on contact
 	PKT_ENDS_AT_RANGE = 0x10,
-	PKT_VANISHES_AT_RANGE = 0x20, // without an explosion
+	PKT_VANISHES_AT_RANGE = 0x20, // without exploding
 	PKT_ENDS_WHEN_SLOW = 0x40,
 	PKT_ENDS_WITHOUT_HEALTH = 0x80,
 
 	// Grenades
-	PKT_GONE_WHEN_ENDLESS = 0x100, // with a velocity that is no number any more
+	PKT_GONE_WHEN_ENDLESS = 0x100, // when its velocity is no longer a number
 	PKT_SPIN_STOPS = 0x200,
 	PKT_ENDS_SOUND = 0x400
 };
@@ -24,7 +24,7 @@ enum ProjectileTraits : u32 {
 struct CProjectile::Kind {
 	void (CProjectile::*fly)();
 	void (CProjectile::*move)();
-	i32 passedFaces; // of the level: the mask of its traces
+	i32 passedFaces; // mask of the level's faces that its traces ignore
 	u32 traits;
 };
 

@@ -60,13 +60,13 @@ f32 GetShooterDamageFactor(CEntity* shooter) {
 
 namespace {
 
-// The impacts of a moment.
+// The impacts of the last moment.
 struct RecentImpacts {
 	static constexpr i32 MOST = 4;
 	static constexpr f32 MOMENT = 0.01f; // seconds
 	static constexpr f32 NEAR = 2000;
 
-	// False when another one lies close by.
+	// False when another impact is close by.
 	bool Add(const QVec3& point, f32 now) {
 		if (now - time > MOMENT) {
 			count = 0;
@@ -91,7 +91,7 @@ struct RecentImpacts {
 
 static RecentImpacts s_Impacts;
 
-// Only to those who may care, as a volley would use up all events otherwise.
+// Posts only to actors who may react, because a volley would otherwise use up all events.
 static void PostToActorsNear(const CEvent& event, const QVec3& point, f32 radius) {
 	const QVec3 reach = {radius, radius, radius};
 	const BBox box = {point - reach, point + reach};

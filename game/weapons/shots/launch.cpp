@@ -1,4 +1,4 @@
-// Rockets, flame chunks and grenades leave their weapons here. They fly, hit and explode in their own updates.
+// Sends off rockets, flame chunks and grenades. From then on they fly, hit and explode in their own updates.
 #include "game/weapons/shots/launch.h"
 
 #include <bit>
@@ -34,7 +34,7 @@ void ArchiveSplinterParameters(TSplinterParameters& splinters, CMedia& media) {
 
 // --- Projectiles
 
-// A strong shooter's projectile reaches farther, too.
+// A strong shooter's projectiles also have a longer range.
 static void SetStrength(CProjectile& projectile, CEntity& owner, f32 damage, f32 splashDamage, f32 splashRadius) {
 	const f32 boost = IsDoubleDamageShooter(&owner) ? 2.0f : 1.0f;
 	const f32 factor = boost * GetShooterDamageFactor(&owner);
@@ -47,12 +47,12 @@ static void SetFxCode(CEntity& entity, u32 code) {
 	entity.dwFlags = (entity.dwFlags & ~u32(EF_FX_CODE_MASK)) | (code << EF_FX_CODE_SHIFT & EF_FX_CODE_MASK);
 }
 
-// Lying, with the nose towards the direction.
+// The rocket lies along its direction.
 static QEuler GetRocketAngles(const QVec3& direction) {
 	return Matrix3ToAngles(Matrix3Multiply(AxesFromAngles({0, -90, 0}), AxesFromAngles(VectorToAngles(direction))));
 }
 
-// Flies on where nobody is who sees it.
+// It must also fly on where nobody sees it.
 static constexpr i32 WAKE_TIME = 1000;
 
 i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {

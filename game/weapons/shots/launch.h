@@ -1,4 +1,5 @@
-// What weapons without bullets hand over: rockets, flames, grenades and strikes. See the operations of CWeapon.
+// The values that weapons without bullets pass on: for rockets, flames, grenades and strikes. See the operations of
+// CWeapon.
 #pragma once
 
 #include "game/weapons/shots/shot.h"
@@ -25,7 +26,7 @@ struct TRocketLaunch {
 };
 
 struct TFlameLaunch {
-	i32 kind = 0; // of the flame, as clients show it
+	i32 kind = 0; // kind of flame that clients show
 	QVec3 position;
 	QVec3 direction;
 	f32 speed = 0;
@@ -40,23 +41,23 @@ struct TFlameLaunch {
 // The splinters of an exploding grenade.
 inline constexpr i32 MOST_SPLINTERS = 1023;
 struct TSplinterParameters {
-	i32 m_nNumSplinters = 0; // real ones, each a shot in a random direction
+	i32 m_nNumSplinters = 0; // real ones, each of which is a shot in a random direction
 	f32 m_fSplinterMinDamage = 0;
 	f32 m_fSplinterMaxDamage = 0;
 	f32 m_fFakeSplinterChance = 0; // per cent
-	i32 m_nMaxFakeSplinters = 0;   // next to the grenade
+	i32 m_nMaxFakeSplinters = 0;   // most of them beside the grenade
 	f32 m_fFakeSplintersMaxDistance = 0;
 };
 void ArchiveSplinterParameters(TSplinterParameters& splinters, CMedia& media);
 
 struct TGrenadeThrow {
-	i32 poolType = 0; // which grenade of the physics pool
+	i32 poolType = 0; // kind of grenade in the physics pool
 	QVec3 position;
 	QVec3 direction;
 	f32 speed = 0;
 	f32 lifeTime = 0; // seconds until it explodes
 	i32 weapon = 0;
-	const TSplinterParameters* splinters = nullptr; // copied
+	const TSplinterParameters* splinters = nullptr; // these are copied
 };
 
 enum MeleeFlags : u32 {

@@ -1,5 +1,5 @@
 // Shots wait here until everything has moved, and are traced at the end of the frame in which they were fired. Only the
-// bullet-catching field holds some of them longer: they hang in it as bullets, and fly on from there when it ends.
+// bullet-catching field holds some of them longer: they hang in it as bullets, and fly on when it ends.
 #include "game/weapons/shots/lead_shots.h"
 
 #include "engine/game_import.h"
@@ -63,7 +63,7 @@ bool CWeapon::TraceLeadShot(const TLeadShot& shot) {
 	return Trace(shot, shot.m_Owner.Get(), shot.m_vOrigin, shot.m_vDirection);
 }
 
-// Shows a shot that the field has just stopped. Without a free bullet it is tried again in the next frame.
+// Shows a shot that the field has just stopped. When no bullet is free, this is tried again in the next frame.
 static void HangInField(TLeadShot& shot) {
 	CPhysicBullet* bullet = g_pStatisManager->AllocateCaughtBullet(shot.m_Values.flags & ESF_SPLINTER);
 	if (!bullet) {
@@ -79,7 +79,7 @@ static void HangInField(TLeadShot& shot) {
 	shot.m_CaughtBullet = bullet->GetRef();
 }
 
-// While the field is up; true when the shot is finished.
+// Runs while the field is up. True when the shot is finished.
 static bool UpdateInField(TLeadShot& shot, const CEntity* shooter, const CEntity* bullet) {
 	shot.m_Values.flags &= ~ESF_TRACER_FROM_SHOOTER;
 	if (shot.m_nUpdates++ == 0) {
@@ -110,7 +110,7 @@ static bool UpdateLeadShot(TLeadShot& shot) {
 	CEntity* bullet = shot.m_CaughtBullet.Get();
 	QVec3 start = shot.m_vOrigin, direction = shot.m_vDirection;
 	if (bullet) {
-		// Who raised the field sends it back, where he looks.
+		// The player who raised the field sends the shot back in the direction he looks.
 		shooter = static_cast<CPhysicBullet*>(bullet)->GetShooter();
 		if (!shooter || !g_pStatisManager || !g_pStatisManager->HasEnoughEnergy()) {
 			return true;

@@ -1,4 +1,4 @@
-// The shots on their way.
+// The shots that are on their way.
 #pragma once
 
 #include "game/core/index_list.h"
@@ -7,5 +7,5 @@
 inline constexpr i32 LEAD_SHOT_SLOTS = 1024;
 using TLeadShotList = TIndexList<TLeadShot>;
 
-// All weapons share it. It lives as long as the weapon manager. Use the operations of CWeapon.
+// Shared by all weapons, and as old as the weapon manager. Use the operations of CWeapon instead.
 extern TLeadShotList* g_pLeadShots;

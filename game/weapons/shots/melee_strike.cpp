@@ -1,4 +1,4 @@
-// A strike with fist, knife or club.
+// Strikes with a fist, knife or club.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -15,7 +15,7 @@
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon.h"
 
-// First a tall box, which finds those who lie on the ground, then a cube.
+// Sweeps a tall box first, which finds creatures that lie on the ground, and then a cube.
 static void SweepMeleeBox(TraceResult& result, const CEntity* attacker, const QVec3& start, const QVec3& end) {
 	static constexpr BBox TALL = {{-100, -500, -100}, {100, 100, 100}};
 	static constexpr BBox CUBE = {{-100, -100, -100}, {100, 100, 100}};

@@ -29,7 +29,7 @@ struct Blast {
 	i32 inflictor, attacker, ignored;
 	f32 creaturePush, playerDamage, playerEnergyDrain; // below 0: not given
 
-	// What is left of it at a distance: 1 at the origin, 0 from the radius on.
+	// The share that is left at a distance: 1 at the origin, 0 from the radius on.
 	f32 GetShare(f32 distance) const { return std::max(0.0f, 1 - distance / radius); }
 	f32 GetShareAt(const QVec3& point) const { return GetShare(Distance(origin, point)); }
 	QVec3 GetPush(const QVec3& point, f32 share) const { return Normalized(point - origin) * (share * force); }
@@ -45,10 +45,10 @@ static void PostDamage(const Blast& blast, CEntity& target, f32 damage, const QV
 
 namespace {
 
-// How much of a blast reaches a body, by three of its points.
+// How much of a blast reaches a body, measured at three of its points.
 struct Exposure {
-	f32 share = 0; // of the point that gets most; 0 for a body behind cover
-	QVec3 contact; // where the push takes hold
+	f32 share = 0; // share of the most exposed point; 0 for a body behind cover
+	QVec3 contact; // where the push is applied
 };
 
 } // namespace
@@ -102,7 +102,7 @@ static void HurtCreature(const Blast& blast, CEntity& creature) {
 // --- All that can be hurt
 
 static void HurtEntity(const Blast& blast, CEntity& entity) {
-	static constexpr f32 SOURCE = 10; // half the size of the box from which the distance counts
+	static constexpr f32 SOURCE = 10; // half the size of the source's box, from which distances are measured
 	static constexpr f32 SHOCK_REACH = 1.5f;
 	const QVec3 half = {SOURCE, SOURCE, SOURCE};
 	const f32 distance = VectorLength(BBoxDistanceVector(*entity.GetWorldBoxCached(), {blast.origin - half, blast.origin + half}));
@@ -137,7 +137,7 @@ static void HurtEntities(const Blast& blast) {
 
 // --- Physics objects
 
-// A heavy body is not worth its push.
+// Whether the push is strong enough for such a heavy body.
 static bool IsRagdollMoved(const CEntity& ragdoll, f32 force) {
 	static constexpr f32 NO_MASS = 1e-6f;
 	const f32 push = force * game_physic_pushforce.Float() / 1000.0f;

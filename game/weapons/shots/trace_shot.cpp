@@ -1,7 +1,7 @@
-// How a shot flies and what follows from what it hits.
+// Traces a shot and does everything that follows from its hits.
 //
-// A shot is traced in segments. Where it goes on behind a hit (through a creature or a pane, or off a hard surface) the
-// next segment is a shot of its own, which runs to its end before this one tells of its own tracer and mark.
+// A shot is traced in segments. When it continues after a hit (through a creature or a pane, or off a hard surface), the
+// next segment is a shot of its own. That one runs to its end before this one shows its tracer and leaves its mark.
 #include <algorithm>
 
 #include "engine/client_effects.h"
@@ -80,9 +80,9 @@ private:
 	const QVec3 m_vFullEnd;
 	TraceResult m_Hit = {};
 	CEntity* m_pStruck = nullptr;
-	f32 m_fDamage = 0;   // with the shooter's strength
-	i32 m_nMod;          // with the flags of the zone that was hit
-	ClientFXRecord m_Fx; // each effect keeps what the one before it has set
+	f32 m_fDamage = 0;   // includes the shooter's strength
+	i32 m_nMod;          // includes the flags of the hit zone
+	ClientFXRecord m_Fx; // reused: each effect keeps what the previous one has set
 };
 
 } // namespace
@@ -104,7 +104,7 @@ void ShotSegment::Sweep() {
 	m_pStruck = IsHit() ? g_pEM->GetEntityAt(m_Hit.entity) : nullptr;
 }
 
-// The bullet-catching field stops what enters or leaves it before it hits.
+// The bullet-catching field stops everything that enters or leaves it before the hit.
 bool ShotSegment::IsStoppedByField() const {
 	CEntity* owner = g_pStatisManager && g_pStatisManager->IsOn() ? g_pStatisManager->GetOwner() : nullptr;
 	if (!owner || !IsHitAtPoint() || m_Hit.allSolid) {
@@ -120,7 +120,7 @@ bool ShotSegment::IsStoppedByField() const {
 	return g_pStatisManager->CatchBullet(entry, m_vDirection) && Distance(m_vStart, entry) < Distance(m_vStart, m_Hit.end);
 }
 
-// Beside the creature, by half the diagonal of its box.
+// A point beside the creature, half the diagonal of its box away.
 QVec3 ShotSegment::GetWayPast() const {
 	QVec3 centre;
 	m_pStruck->GetCenter(centre);
@@ -226,7 +226,7 @@ void ShotSegment::KickCamera() {
 	}
 }
 
-// Of a ragdoll: worn things take the shot.
+// On a ragdoll, worn items absorb the shot.
 bool ShotSegment::IsZoneBehindArmor() const {
 	static constexpr i32 PASSED_ITEMS = 0x30000;
 	static constexpr u32 ARMOR = 1;
@@ -310,7 +310,7 @@ void ShotSegment::GoOnBehindHit(QVec3* hitPoint) {
 
 // --- What clients see
 
-// The marks of a beam: the plane in place of a second point.
+// Leaves the marks of a beam, which are described by a plane instead of a second point.
 static void SendPlaneHit(ClientFXRecord& fx, const QVec3& point, const QVec3& normal, i32 info) {
 	fx.type = EFX_PLANE_HIT;
 	fx.origin = point;
@@ -365,7 +365,7 @@ void ShotSegment::SendTracer() {
 	gm->SendClientFX(&m_Fx);
 }
 
-// On the level behind whatever was hit, where the host lets shots leave one.
+// Leaves a mark on the level behind the target, if the host allows marks there.
 void ShotSegment::SendMark() {
 	static constexpr i32 MARKS_MASK = 0x300, MARKS_ASKED = 0x12001;
 	static constexpr i32 MARK_INFO = 13;

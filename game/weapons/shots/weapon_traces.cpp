@@ -2,7 +2,7 @@
 
 #include "game/entities/traces/trace_request.h"
 
-// The bits of an entity's surface word that let shots pass.
+// Bits of an entity's surface word that let shots through.
 enum ShotMask : i32 { SHM_FIRE = 2, SHM_RANDOM_FIRE = 0x10 };
 
 static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QVec3& start, const QVec3& end, const BBox& box, u32 flags,
