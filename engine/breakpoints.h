@@ -1,4 +1,4 @@
-// The script debugger's breakpoints, as tools read them.
+// The script debugger's breakpoints, as the host's tools read them.
 #pragma once
 
 #include "engine/types.h"

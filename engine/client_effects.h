@@ -1,10 +1,10 @@
-// What the module can ask the clients to show, by number (ClientFXRecord::type).
+// Everything that the module can ask clients to show, by number (ClientFXRecord::type).
 #pragma once
 
 #include "engine/named_value.h"
 
-// The numbers below EFX_BULLET_HIT are effects of an entity: they travel as the entity's own effect
-// message (CEntity::SendEffect), not as a record.
+// Numbers below EFX_BULLET_HIT are effects of an entity: they travel in the entity's own effect message
+// (CEntity::SendEffect), not in a record.
 #define FOR_EACH_CLIENT_EFFECT(X) \
 	X(EFX_BULLET_RICOCHET) \
 	X(EFX_BULLET_HIT_B41) \

@@ -3,7 +3,7 @@
 
 #include "engine/entity_state.h"
 
-// What a player holds down (UserCmd::buttons). The names are those of the host's scripts.
+// The buttons that a player holds down (UserCmd::buttons), named as in the host's scripts.
 #define FOR_EACH_USER_BUTTON(X) \
 	X(UB_FIRE, 0x1, "fire") \
 	X(UB_MODE, 0x2, "mode") /* of the weapon: guns zoom with it */ \
@@ -30,21 +30,21 @@ enum UserButtons : u32 {
 
 // One frame of a player's input. Pitch and yaw have the opposite sign of QEuler.
 struct UserCmd {
-	u32 word; // echoed in the player state
+	u32 word; // returned in the player state
 	u32 buttons;
 	f32 pitch, yaw;
 	f32 forward, side, up;
-	f32 seconds; // how long the frame was
+	f32 seconds; // length of the frame
 };
 
-// Which members of a ClientFXRecord are meant.
+// Which members of a ClientFXRecord are set.
 enum ClientFXFields : u32 {
 	FXF_ORIGIN = 1,
 	FXF_INFO = 2,
 	FXF_ENTITY = 4,
 	FXF_TEXT = 8,
 	FXF_AUXPOS = 0x10,
-	FXF_CLIENT = 0x40, // no member; the clients know what it means
+	FXF_CLIENT = 0x40, // no member; only clients know its meaning
 	FXF_EXTRA = 0x400,
 };
 
@@ -61,7 +61,7 @@ struct ClientFXRecord {
 	char text[128] = {};
 	f32 extra[3] = {};
 
-	// Cuts what does not fit, and marks the text as meant.
+	// Stores the text, cut if it is too long, and marks it as set.
 	void SetText(const char* newText);
 };
 
@@ -101,7 +101,7 @@ struct TWeaponStatusRecord {
 	i32 quickGrenade;
 };
 
-// All that a player's own client shows of him: body, view, weapon and display.
+// Everything that a player's own client shows about him: body, view, weapon and display.
 struct PlayerStateRecord {
 	i32 moveType;
 	QVec3 origin;

@@ -6,8 +6,8 @@
 
 class IConsole {
 public:
-	// Registers a variable, or answers the existing one with its present value.
-	// RegisterInt(name, 0, 0) is an import: null when nobody owns the name.
+	// Registers a variable, or returns the existing one with its present value. RegisterInt(name, 0, 0) only looks a
+	// variable up: null when nobody has registered it.
 	virtual CVarRecord* RegisterInt(const char* name, i32 value, i32 flags) = 0;
 	virtual CVarRecord* RegisterFloat(const char* name, f32 value, i32 flags) = 0;
 	virtual CVarRecord* RegisterString(const char* name, const char* value, i32 flags) = 0;
@@ -19,7 +19,7 @@ public:
 	// Creates the variable when it is missing.
 	virtual void SetVariableInt(const char* name, i32 value) = 0;
 	virtual void SetVariableString(const char* name, const char* value) = 0;
-	// Back to the registered default.
+	// Restores the registered default.
 	virtual void ResetVariable(const char* name) = 0;
 };
 

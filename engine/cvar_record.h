@@ -1,10 +1,10 @@
-// One console variable, owned by the host and read directly by the module at every use.
+// A console variable, which the host owns and the module reads directly at every use.
 #pragma once
 
 #include "engine/types.h"
 
-// The three values always describe one value; the setters keep them so. A record keeps its
-// address for the life of the process.
+// The three members always hold the same value; the setters take care of that. A record keeps its address as long as the
+// process runs.
 struct CVarRecord {
 	i32 id;
 	char text[256];

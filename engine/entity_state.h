@@ -3,7 +3,7 @@
 
 #include "engine/types.h"
 
-// One animation channel. The model object that it is bound to moves it on (see IModel::SetAnimState).
+// One animation channel. The model object that it is bound to advances it (see IModel::SetAnimState).
 struct TAnimChannelState {
 	u8 finished = 0; // a non-looping animation stands on its last frame
 	u8 one = 1;
@@ -18,7 +18,7 @@ struct TAnimChannelState {
 	f32 blendStart = 0;
 	f32 blendWeight = 0;
 	f32 speed = 0;     // 0 counts as 1
-	QVec3 origin;      // root position while poseMode is not 0
+	QVec3 origin;      // position of the root while poseMode isn't 0
 	QVec3 motion;      // movement since the start, in the model's axes
 	QVec3 frameMotion; // movement of the last advance
 	f32 played = 0;    // seconds played

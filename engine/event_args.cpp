@@ -12,7 +12,7 @@ namespace {
 
 constexpr u16 ALL_STALE = 31;
 
-// What a value without a buffer of its own shows. Nobody writes through it.
+// The text of a value that has no buffer. Nobody writes to it.
 char s_EmptyText[1] = "";
 
 struct VectorReading {
@@ -20,7 +20,7 @@ struct VectorReading {
 	bool complete = false;
 };
 
-// Up to three numbers separated by blanks, behind one optional bracket; missing ones are 0.
+// Reads up to three numbers separated by blanks, after an optional bracket. Missing ones are 0.
 VectorReading ReadVector(const char* text) {
 	f32 parts[3] = {};
 	i32 count = 0;
@@ -108,7 +108,7 @@ void CEventVar::SetCurrent(EventVarType newType) {
 	stale = ALL_STALE & ~(1u << newType);
 }
 
-// The slot's buffer only grows, so a value that changes often soon stops allocating.
+// The slot's buffer never shrinks, so a value that changes often soon stops allocating.
 void CEventVar::StoreText(const char* newText, size_t length) const {
 	IStringPool& pool = *gm->pStrings;
 	StringSlot* slot = nullptr;
@@ -123,7 +123,7 @@ void CEventVar::StoreText(const char* newText, size_t length) const {
 		return;
 	}
 	if (length > 0 && static_cast<i64>(length) + 1 > slot->capacity) {
-		// The new text may lie in the old buffer.
+		// The new text may be part of the old buffer.
 		char* buffer = static_cast<char*>(im->Alloc(length + 1, TAG_TEXTS));
 		if (!buffer) {
 			gm->Error(2, "Can't alloc string from pool");
@@ -171,7 +171,7 @@ const char* CEventVar::GetStringOrNull() const {
 		break;
 	case EVT_INTEGER: end += std::snprintf(buffer, sizeof buffer, "%d", integer); break;
 	case EVT_FLOAT: end = WriteFloat(end, number); break;
-	default: return s_EmptyText; // an empty value needs no slot for it
+	default: return s_EmptyText; // an empty value needs no slot
 	}
 	StoreText(buffer, end - buffer);
 	stale &= ~(1u << EVT_STRING);

@@ -15,12 +15,12 @@ enum EventVarType : u16 {
 
 inline constexpr u32 NO_STRING_HANDLE = 0xFFFFFFFF;
 
-// One typed value. It can be read as any type; a conversion is made at the first reading and kept
-// until the value changes, so a text from GetString also lives until then. The text lies in a slot
-// of the host's string pool, which the value owns.
+// One typed value, which can be read as any type. The first reading as another type converts it, and the result is kept
+// until the value changes. A text from GetString is valid that long, too. The text is in a slot of the host's string pool,
+// which the value owns.
 struct CEventVar {
 	u16 type = EVT_EMPTY;
-	mutable u16 stale = 31; // bit t: what type t reads has yet to be computed
+	mutable u16 stale = 31; // bit t: the value as type t hasn't been computed yet
 	mutable char* text = nullptr;
 	mutable QVec3 vector;
 	mutable i32 integer = 0;
@@ -38,9 +38,9 @@ struct CEventVar {
 	void SetVector(const QVec3& value);
 	void SetString(const char* newText);
 	void SetString(const char* newText, size_t length);
-	// Takes the type and the primary value; this value keeps its own text slot.
+	// Copies the type and the primary value. This value keeps its own text slot.
 	CEventVar& operator=(const CEventVar& source);
-	// Stores a text and leaves the type as it is.
+	// Stores a text without changing the type.
 	void SetStringRaw(const char* newText);
 
 	const char* GetString() const;       // never null
@@ -49,7 +49,7 @@ struct CEventVar {
 	f32 GetFloat() const;
 	const QVec3& GetVector() const;
 
-	// Turns a text that reads whole as a vector, an integer or a float into one; it keeps its text.
+	// If the whole text reads as a vector, an integer or a float, changes the type to that. The text stays.
 	void DetectType();
 	bool Equals(const CEventVar& other) const;
 	// False, with a developer line, when the record is damaged.
@@ -62,8 +62,8 @@ private:
 	void ReleaseText();
 };
 
-// Up to 16 values with their count: the arguments of an event, or the words of a line. An event made
-// from a line of text holds the whole line, so its argument 0 is the keyword.
+// Up to 16 values with their count: the arguments of an event, or the words of a line. An event made from a line of text
+// holds the whole line, so its argument 0 is the keyword.
 struct CVarsContainer {
 	static constexpr i32 MAX_VALUES = 16;
 
@@ -74,14 +74,14 @@ struct CVarsContainer {
 	CVarsContainer(const CVarsContainer& source) { *this = source; }
 	CVarsContainer& operator=(const CVarsContainer& source);
 
-	// An absent argument reads as an empty value: 0, the zero vector, "".
+	// A missing argument reads as an empty value: 0, the zero vector, "".
 	const CEventVar& Get(i32 index) const;
 	i32 GetInt(i32 index) const { return Get(index).GetInt(); }
 	f32 GetFloat(i32 index) const { return Get(index).GetFloat(); }
 	const QVec3& GetVector(i32 index) const { return Get(index).GetVector(); }
 	const char* GetString(i32 index) const { return Get(index).GetString(); }
 
-	// Append a value; a seventeenth is dropped.
+	// Append a value; a seventeenth one is dropped.
 	void Add(const CEventVar& value);
 	void AddInt(i32 value);
 	void AddFloat(f32 value);
@@ -89,10 +89,10 @@ struct CVarsContainer {
 	void AddString(const char* text);
 	void Clear() { count = 0; }
 
-	// Appends the words of a line as texts. Tabs, line feeds, spaces and commas separate; "..." and
-	// (...), with brackets in it, are one word each without their marks. There are no comments.
-	// It reads no file by itself, but single lines out of some: settings lines that become events, behaviours with
-	// their parameters, hit zones, and lists of words in one text.
+	// Appends the words of a line as texts. Words are separated by tabs, line feeds, spaces and commas. "..." and (...),
+	// which may contain brackets, are one word each, without their marks. There are no comments. This serves for single
+	// lines, not for files: settings lines that become events, behaviours with their parameters, hit zones, and lists of
+	// words in one text.
 	void Tokenize(const char* line);
 
 	bool SelfCheck() const;

@@ -1,4 +1,4 @@
-// Files of the game folder, for reading.
+// Reads files of the game folder.
 #pragma once
 
 #include "engine/types.h"

@@ -20,7 +20,7 @@ bool CFileWriter::Open(const char* name) {
 	return file || Fail();
 }
 
-// Reports the C library's present error and drops the file.
+// Reports the C library's last error and drops the file.
 bool CFileWriter::Fail() {
 	gm->Warning(0, "File '%s' can't be written: %s", path.c_str(), std::strerror(errno));
 	Abandon();

@@ -1,4 +1,4 @@
-// Files that the game writes.
+// Writes files of the game.
 #pragma once
 
 #include <cstdio>
@@ -6,8 +6,8 @@
 
 #include "engine/types.h"
 
-// Writes beside the file and puts the whole in its place at the end, so that a failure leaves the old
-// file as it was. The name is one of the game folder, see GamePath. Each failure is reported once.
+// Writes to a temporary file and replaces the real one at the end, so that a failure leaves the old file unchanged. The
+// name is relative to the game folder, see GamePath. Each failure is reported once.
 class CFileWriter {
 public:
 	CFileWriter() = default;
@@ -16,11 +16,11 @@ public:
 
 	bool Open(const char* name);
 	bool Write(const void* data, size_t size);
-	// In the manner of printf, with numbers the same under every locale.
+	// Like printf, with the same numbers under every locale.
 	bool Print(const char* fmt, ...) __attribute__((format(printf, 2, 3)));
-	// Puts the file in place; false when it isn't there whole.
+	// Puts the file in its place. False when it couldn't be written completely.
 	bool Close();
-	// Drops what was written.
+	// Drops everything that was written.
 	void Abandon();
 	bool IsOpen() const { return file != nullptr; }
 

@@ -1,4 +1,4 @@
-// The export table: what the module gives to the host, and the interfaces behind its slots.
+// The export table: what the module offers to the host, and the interfaces in its slots.
 #pragma once
 
 #include "engine/client_records.h"
@@ -11,7 +11,7 @@ class CMedia;
 class GameImport;
 struct BreakpointList;
 
-// Entity indices run from 0 to 4094; 4095 is none.
+// Entity indices run from 0 to 4094; 4095 means none.
 class IEntityManager {
 public:
 	virtual i32 GetFirstEntity() = 0;
@@ -119,8 +119,8 @@ public:
 	virtual i32 GetPairParticlesInterval(i32 pair) = 0;
 };
 
-// Entities are opaque to the tools. The arrays and blocks of GetModelNames and GetEffectNames are
-// freed by the caller with IMemoryManager::Free.
+// The tools know nothing about the structure of entities. The caller frees the arrays and blocks of GetModelNames and
+// GetEffectNames with IMemoryManager::Free.
 class IEntityEditor {
 public:
 	using E = CEntity*;
@@ -209,7 +209,7 @@ public:
 	virtual u8 GetDebuggerState() = 0;
 };
 
-// 21 pointers in a fixed order. Slots 3 to 15 are there after GetQuarnGameAPI, the others after InitGame.
+// 21 pointers in a fixed order. Slots 3 to 15 are set after GetQuarnGameAPI, the others after InitGame.
 class GameExport {
 public:
 	void* reserved;
@@ -230,7 +230,7 @@ public:
 	void (*ArchiveGame)(CMedia* media);
 	IWeaponManager* pWeaponManager;
 	IGameItems* pGameItems;
-	IPhysicSurfaces* (*GetPhysicWorld)(); // answers null without a level's physics
+	IPhysicSurfaces* (*GetPhysicWorld)(); // null while no level has physics
 	IItemsTable* pItemsTable;
 	IEntityEditor* pEntityEditor;
 };

@@ -34,7 +34,7 @@ public:
 	ISound* pSound = nullptr;
 	IStringPool* pStrings = nullptr;
 
-	// A console line, and a line for developers.
+	// Prints a line to the console, or a line for developers.
 	virtual void Printf(const char* fmt, ...) __attribute__((format(printf, 2, 3))) = 0;
 	virtual void DPrintf(const char* fmt, ...) __attribute__((format(printf, 2, 3))) = 0;
 	// Categories 0, 0x10, 0x20 and 0x30. Reports always return.
@@ -45,10 +45,10 @@ public:
 	virtual void ProfileBegin(const char* label) = 0;
 	virtual void ProfileEnd() = 0;
 
-	// To all clients, or to one; copied at once.
+	// Sends an effect to all clients, or to one. The record is copied at once.
 	virtual void SendClientFX(const ClientFXRecord* fx) = 0;
 	virtual void SendUniClientFX(i32 client, const ClientFXRecord* fx) = 0;
-	// Compose a message, which Multicast or Unicast then sends.
+	// These compose a message, which Multicast or Unicast then sends.
 	virtual void WriteEventMessage(i32 a, i32 b, i32 c, i32 d, i32 e) = 0;
 	virtual void WriteFormMessage(const char* form, const char* command, const char* text) = 0;
 	virtual void WriteHudMessage(i32 client, const char* a, const char* b, const char* c) = 0;
@@ -61,13 +61,13 @@ public:
 	virtual ITextDatabase* GetTextDatabase() = 0;
 	virtual HostServices* GetHostServices() = 0;
 
-	virtual i32 GetCommandClient() = 0; // -1 the server's console
+	virtual i32 GetCommandClient() = 0; // -1 means the server's console
 	virtual bool IsClientAdmin(i32 client) = 0;
 	virtual void KickClient(i32 client) = 0;
 	virtual bool CanAddClient() = 0;
 	virtual void AddBotClient(i32 entity, const char* name, const char* bot) = 0;
 
-	// In pairs.
+	// These two are always called in pairs.
 	virtual void BeginTemplateScript() = 0;
 	virtual void EndTemplateScript() = 0;
 	virtual void BeginEditorInput() = 0;

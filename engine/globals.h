@@ -1,4 +1,4 @@
-// The two pointers through which everything reaches the host. Each side sets its own.
+// The two pointers through which all code reaches the host. Host and module each have their own.
 #pragma once
 
 class GameImport;

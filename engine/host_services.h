@@ -22,7 +22,7 @@ public:
 
 class IPopupMenu {
 public:
-	// Copies all texts. False when refused: then neither callback nor release is called.
+	// Copies all texts. When it returns false, neither callback nor release is called.
 	virtual bool Show(const PopupMenuRecord* menu) = 0;
 };
 
@@ -34,12 +34,12 @@ public:
 	virtual bool ShowMenu(const PopupMenuRecord* menu) = 0;
 };
 
-// The kind of all entries that the game asks for; the database leaves it as it is.
+// The kind of every entry that the game asks for. The database doesn't change it.
 inline constexpr i32 TEXT_ENTRY = 6;
 
 class ITextDatabase {
 public:
-	virtual const char16_t* GetText(const char* key, i32* kind) = 0; // an unknown key gives the key, never null
+	virtual const char16_t* GetText(const char* key, i32* kind) = 0; // an unknown key is returned itself, never null
 	virtual bool HasEntry(const char* key, i32* kind) = 0;
 	virtual f32 GetNumber(const char* key, i32* kind) = 0; // seconds, 0 when missing
 };
@@ -82,8 +82,8 @@ public:
 	ITypeRegistry* pTypes = nullptr;
 	ILevelStrings* pLevelStrings = nullptr;
 
-	// Scripts stopped at this line.
+	// Tells that scripts have stopped at this line.
 	virtual void DebuggerBreak(i32 line, const char* source) = 0;
-	// Runs the debugger's waiting requests; when none is left it lets the script go on.
+	// Runs the debugger's waiting requests, which may let the script continue.
 	virtual void PumpHost(CSysTimer* clock) = 0;
 };

@@ -1,4 +1,4 @@
-// What the host knows of the running level beside its geometry. Texts are empty when unused.
+// What the host knows about the running level apart from its geometry. Unused texts are empty.
 #pragma once
 
 #include "engine/types.h"

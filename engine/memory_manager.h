@@ -1,4 +1,4 @@
-// Memory by numbered tags, so that whole groups of objects can be measured and dropped.
+// Memory by numbered tags, so that whole groups of objects can be measured and freed together.
 #pragma once
 
 #include "engine/types.h"
@@ -17,7 +17,7 @@ enum MemoryTag : i32 {
 
 class IMemoryManager {
 public:
-	// Aligned to 32 bytes; null when the tag is full or was not made. Never throws.
+	// Aligned to 32 bytes. Null when the tag is full or doesn't exist. Never throws.
 	virtual void* Alloc(size_t size, i32 tag) = 0;
 	virtual void Free(void* block) = 0; // any tag, null allowed
 	virtual void AllocateTag(i32 tag, size_t size, i32 kind, const char* name) = 0;
@@ -25,6 +25,6 @@ public:
 	virtual void ClearTag(i32 tag) = 0; // frees all, keeps the tag
 	virtual size_t AllocatedInTag(i32 tag) = 0;
 	virtual f32 TagUsagePercent(i32 tag) = 0;
-	// Marks a step of a start-up in the memory log.
+	// Writes a step of the start-up to the memory log.
 	virtual void Checkpoint(const char* fmt, ...) __attribute__((format(printf, 2, 3))) = 0;
 };

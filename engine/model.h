@@ -4,20 +4,20 @@
 #include "engine/entity_state.h"
 #include "engine/model_records.h"
 
-// The same handle gives the same object, shared by all its users. Animation state lives in the
-// callers' records, which they bind before they pose or read the model.
+// The same handle gives the same object, which all its users share. The animation state is kept in the callers' records,
+// which they must bind before they pose or read the model.
 class IModel {
 public:
 	virtual i32 GetId() = 0; // the handle; bit 0x10000000 tells a level object
 	virtual const char* GetName() = 0;
 	virtual IModel* GetParent() = 0;
-	virtual bool IsValid() = 0; // false for level geometry that a physics entity shall move
+	virtual bool IsValid() = 0; // false for level geometry that a physics entity is to move
 	virtual i32 GetKind() = 0;  // 0x2000 for a room's volume, else 0
 	virtual i32 GetRoom() = 0;
 	virtual const char* GetPropertyText() = 0; // or null
 	virtual void GetTransform(QVec3* origin, QEuler* angles) = 0;
 	virtual void SetTransform(const QVec3* origin, const QEuler* angles) = 0;
-	virtual void GetDisplacement(QVec3* out) = 0;    // way from the place that the level file gives
+	virtual void GetDisplacement(QVec3* out) = 0;    // how far it has moved from its place in the level file
 	virtual void GetBounds(i32 kind, BBox* out) = 0; // 1 in the world, 2 and 0x100 in the model's own frame
 	virtual i32 GetPartCount(i32 kind) = 0;          // animations: 0 its own, 1 with its parents'
 

@@ -8,7 +8,7 @@ struct BoneRotation {
 	f32 quaternion[4]; // x, y, z, w
 };
 
-// Lines written at the frames of an animation. The texts live as long as the model.
+// The lines at the frames of an animation. The texts exist as long as the model.
 struct FrameEventList {
 	i32 count; // at most 256
 	const char* lines[256];

@@ -1,4 +1,4 @@
-// Tables that tie a name to its number: scripts, settings and messages read the same rows.
+// Tables of names and numbers, shared by scripts, settings and messages.
 #pragma once
 
 #include <iterator>
@@ -10,7 +10,7 @@ struct NamedValue {
 	i32 value;
 };
 
-// For lists of the form FOR_EACH_...(X) with X(id, ...): the enumeration's members and the table's rows.
+// For lists of the form FOR_EACH_...(X) with X(id, ...). These make the members of an enumeration and the rows of a table.
 #define ENUMERATOR(id, ...) id,
 // clang-format off
 #define NAMED_VALUE(id) {#id, static_cast<i32>(id)}

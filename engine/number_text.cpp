@@ -13,8 +13,8 @@ bool IsDigit(char c) {
 	return c >= '0' && c <= '9';
 }
 
-// Behind blanks and sign. The number itself must follow there: from_chars would also take a second
-// sign, "inf" and "nan".
+// Skips blanks and a sign. The number must follow directly, because from_chars would also accept a second sign, "inf" and
+// "nan".
 const char* SkipToNumber(const char* text, bool& negative) {
 	while (*text == ' ' || (*text >= '\t' && *text <= '\r')) {
 		text++;
@@ -66,7 +66,7 @@ f64 ParseDouble(const char* text, const char** end) {
 	f64 value = 0;
 	const std::from_chars_result result = std::from_chars(at, at + std::strlen(at), value);
 	if (result.ec == std::errc::result_out_of_range) {
-		// Only this one tells whether it was too large or too small.
+		// Only the C library tells whether the number was too large or too small.
 		CLocaleScope locale;
 		value = std::strtod(at, nullptr);
 	}

@@ -18,7 +18,7 @@ char* PathToSlashes(char* path) {
 	return path;
 }
 
-// With a slash at its end; empty when saves lie in the game folder.
+// Ends with a slash, or is empty when saves are in the game folder.
 static const std::string& SaveFolder() {
 	static const std::string folder = [] {
 		std::string chosen = SaveFolderChoice("");
@@ -27,7 +27,7 @@ static const std::string& SaveFolder() {
 	return folder;
 }
 
-// The name of an entry of the folder, in the spelling that it has there; else the name as given.
+// The name of the folder's entry as it is spelled there, or the given name when there is none.
 static std::string FindSpelling(const std::string& folder, const std::string& name) {
 	if (access((folder + name).c_str(), F_OK) == 0) {
 		return name;
@@ -76,7 +76,7 @@ std::string GamePath(const char* name, bool forWriting) {
 		path += FindSpelling(path, part);
 		if (end < wanted.size()) {
 			if (forWriting) {
-				mkdir(path.c_str(), 0777); // fails when it is there already
+				mkdir(path.c_str(), 0777); // does nothing when it exists already
 			}
 			path += '/';
 		}

@@ -20,7 +20,7 @@ public:
 class IInput {
 public:
 	virtual bool IsKeyDown(i32 code) = 0;
-	virtual bool IsKeyPressed(i32 code) = 0; // true for every caller during the frame of the press
+	virtual bool IsKeyPressed(i32 code) = 0; // true for every caller in the frame in which the key was pressed
 	virtual i32 GetMouseX() = 0;             // movement since the last frame
 	virtual i32 GetMouseY() = 0;
 	virtual void SetInputMode(i32 mode) = 0;

@@ -1,4 +1,4 @@
-// Models and sounds by name.
+// Finds models and sounds by name.
 #pragma once
 
 #include "engine/types.h"

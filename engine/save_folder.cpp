@@ -10,7 +10,7 @@
 
 namespace {
 
-// Switched on by a digit other than 0; read once.
+// Switched on by any digit but 0. Read only once.
 bool IsDeveloperVersion() {
 	static const bool s_bOn = [] {
 		const char* value = std::getenv("halvorstein2_dev_vers");
@@ -27,7 +27,7 @@ std::string GetHomeFolder() {
 	return user && user->pw_dir ? user->pw_dir : "";
 }
 
-// The desktop's own setting names the folder; most systems without one use "Documents".
+// Uses the desktop's own setting if there is one. Most systems without one have a folder "Documents".
 std::string GetDocumentsFolder() {
 	const std::string home = GetHomeFolder();
 	if (home.empty()) {

@@ -1,8 +1,8 @@
-// Where saved games lie.
+// Finds the folder of saved games.
 #pragma once
 
 #include <string>
 
-// The name inside the game's folder in the user's documents. With the developer switch on (see
-// save_folder.cpp), or without such a folder, the name itself: relative to the game folder.
+// The path for a name in the game's folder within the user's documents. With the developer switch (see save_folder.cpp), or
+// without such a folder, this is the name itself, relative to the game folder.
 std::string SaveFolderChoice(const char* name);

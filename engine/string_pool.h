@@ -1,4 +1,4 @@
-// Slots for the texts of event arguments. The module owns buffer and capacity; a freed slot keeps both.
+// Slots for the texts of event arguments. The module manages buffer and capacity; a freed slot keeps both.
 #pragma once
 
 #include "engine/types.h"

@@ -11,7 +11,7 @@ u64 ReadSteadyCounter() {
 	return u64(std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count());
 }
 
-// Any time scale may be set, so the value may lie outside the range.
+// The time scale can be anything, so the value may be out of range.
 static u32 WholeMilliseconds(f64 milliseconds) {
 	return milliseconds > 0 ? u32(std::min(milliseconds, 4294967295.0)) : 0;
 }
@@ -49,7 +49,8 @@ bool CSysTimer::Update(u32 minimum) {
 		return true;
 	}
 
-	// Whole milliseconds only: the rest of each update is dropped, and an update never stands still.
+	// Counts only whole milliseconds. The remainder of each update is dropped, but an update takes at least one
+	// millisecond.
 	dt = WholeMilliseconds(f64(delta) / COUNTS_PER_MILLISECOND);
 	df = f32(f64(delta) / COUNTS_PER_SECOND);
 	if (dt < minimum) {
@@ -79,7 +80,7 @@ void CSysTimer::Pause() {
 	paused = true;
 }
 
-// Leaves out the time since Pause. The last update before it is measured once more.
+// Ignores the time since Pause, and measures the last update before it once more.
 void CSysTimer::Resume() {
 	if (!paused) {
 		return;

@@ -5,24 +5,24 @@
 
 class CMedia;
 
-// The machine's steady time in nanoseconds, for measuring stretches of work.
+// The machine's steady time in nanoseconds, to measure how long something takes.
 u64 ReadSteadyCounter();
 
-// Counts nanoseconds and shows them as milliseconds (t, dt) and seconds (f, df). A clock with a
-// parent follows the parent's elapsed time, scaled; it stands still while paused.
+// Counts nanoseconds, and shows them as milliseconds (t, dt) and seconds (f, df). A clock with a parent follows the
+// parent's time, multiplied by a scale. It stands still while paused.
 class CSysTimer {
 public:
 	explicit CSysTimer(CSysTimer* parent = nullptr);
 	virtual ~CSysTimer() = default;
 
-	// Takes in the time since the last update. False, with the time still to come, when it was less
-	// than the minimum in milliseconds.
+	// Adds the time since the last update. False when that is less than the minimum in milliseconds; the time is then
+	// counted in a later update.
 	bool Update(u32 minimum);
 	void Pause();
 	void Resume();
-	// Goes on from so many milliseconds.
+	// Continues from that many milliseconds.
 	void SetTime(u32 milliseconds);
-	// Saves or loads; a loaded clock goes on from the saved time.
+	// A loaded clock continues from the saved time.
 	void Archive(CMedia& media);
 
 	u64 startCount;
@@ -45,7 +45,7 @@ public:
 
 private:
 	u64 ReadCounter() const;
-	// Goes on from f and df.
+	// Computes the counts from f and df.
 	void RestoreCounts();
 };
 

@@ -1,4 +1,4 @@
-// Texts in buffers: every writer keeps to the size and ends with a zero.
+// Texts in buffers. Every function respects the size and ends the text with a zero.
 #pragma once
 
 #include <clocale>
@@ -8,7 +8,7 @@
 
 #include "engine/types.h"
 
-// While it lives, the C library reads and writes numbers with a point on this thread.
+// While this exists, the C library reads and writes numbers with a decimal point on this thread.
 class CLocaleScope {
 public:
 	CLocaleScope();
@@ -19,7 +19,7 @@ private:
 	locale_t before;
 };
 
-// In the manner of printf, the same under every locale. The results are the characters kept.
+// Like printf, but the same under every locale. Returns how many characters were kept.
 i32 FormatText(char* out, size_t size, const char* fmt, ...) __attribute__((format(printf, 3, 4)));
 i32 FormatTextV(char* out, size_t size, const char* fmt, va_list arguments);
 // A null text counts as empty.
@@ -48,7 +48,7 @@ void SetText(Text& out, std::string_view text) {
 	out.length = CopyText(out.text, text);
 }
 
-// Without regard to the case of the letters A to Z.
+// Ignores the case of the letters A to Z.
 char LowerCase(char c);
 i32 CompareNoCase(std::string_view a, std::string_view b); // below 0, 0 or above 0
 bool EqualNoCase(std::string_view a, std::string_view b);

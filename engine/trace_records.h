@@ -1,9 +1,9 @@
-// What traces, contacts and distance queries of the world answer.
+// The results of traces, contacts and distance queries.
 #pragma once
 
 #include "engine/types.h"
 
-// Result of moving a point or box through the level or through entities.
+// The result of moving a point or box through the level or through entities.
 struct TraceResult {
 	u8 allSolid;
 	u8 startSolid;
@@ -16,13 +16,13 @@ struct TraceResult {
 	i32 surface; // surface id << 8, the low byte holds skip bits
 	i32 entity;  // 4095 for the level itself
 	i32 reserved2;
-	i32 room; // room of the end, or the water model's handle
+	i32 room; // room at the end, or handle of the water model
 	i32 zoneDetail;
 	i32 zone;
 	i32 part;
 };
 
-// One touching point of a physics shape and the level.
+// A point where a physics shape touches the level.
 struct WorldContact {
 	QVec3 position;
 	QVec3 normal;
@@ -31,7 +31,7 @@ struct WorldContact {
 	u32 surface; // surface id << 8
 };
 
-// Distance between two places through the rooms; the host writes the first two members.
+// The distance between two places, measured through the rooms. The host writes the first two members.
 struct TDistanceQuery {
 	f32 distance;
 	i32 roomCount;

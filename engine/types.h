@@ -1,4 +1,4 @@
-// Fixed widths and the plain geometric records that host and module exchange.
+// Types of fixed width, and the simple geometric records that host and module exchange.
 #pragma once
 
 #include <cstddef>
@@ -15,7 +15,7 @@ using u64 = std::uint64_t;
 using f32 = float;
 using f64 = double;
 
-// Entity indices run from 0 to 4094; 4095 stands for no entity wherever an index is stored.
+// Entity indices run from 0 to 4094. 4095 means no entity wherever an index is stored.
 inline constexpr i32 MAX_ENTITIES = 4095;
 inline constexpr i32 NO_ENTITY = 4095;
 inline constexpr i32 MAX_ROOMS = 128;
@@ -44,7 +44,7 @@ struct Placement {
 	QEuler angles;
 };
 
-// The usual short text of names and settings: at most 127 characters and a zero.
+// The usual short text for names and settings: at most 127 characters and a zero.
 struct TShortString {
 	i32 length = 0;
 	char text[128] = {};
@@ -59,7 +59,7 @@ struct TPathString {
 	char text[260] = {};
 };
 
-// A file or resource name as the resource manager takes it.
+// The name of a file or resource, as the resource manager expects it.
 struct ResName {
 	i32 length = 0;
 	char text[260] = {};

@@ -1,4 +1,4 @@
-// Weapon, ammunition and item tables that the host shows to players and tools.
+// Tables of weapons, ammunition and items, which the host shows to players and tools.
 #pragma once
 
 #include "engine/types.h"
@@ -23,10 +23,10 @@ struct TWeaponRecord {
 	i32 ammoTypes[21];
 	i32 clips[21];
 	u32 code;
-	CWeapon* (*factory)(CMonster* owner, bool hidden); // not for the host
+	CWeapon* (*factory)(CMonster* owner, bool hidden); // the host doesn't use it
 };
 
-// An attached item that the items table names. The virtual table in front belongs to the module.
+// An attached item from the items table. The virtual table at the front belongs to the module.
 struct CItemstableEntry {
 	virtual void Release() {}
 	TShortString name;

@@ -12,10 +12,10 @@ public:
 
 class IWorld {
 public:
-	// Moves the box (all zero: a point) through the level's geometry; faces whose skip bits share a
-	// bit with the mask are passed. 0x10000 traces rooms only, 0x300 water volumes, 0x100300 water surfaces.
+	// Moves the box (all zero: a point) through the level's geometry. Ignores faces whose skip bits have a bit in common
+	// with the mask. 0x10000 traces only rooms, 0x300 water volumes, 0x100300 water surfaces.
 	virtual void Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) = 0;
-	// The upright moving box against one turned box, whose position is the origin of all points.
+	// Traces an upright moving box against a single turned box. All points are relative to the turned box's position.
 	virtual void TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],
 	                     const BBox* moving) = 0;
 	virtual IModel* GetModel(i32 handle) = 0;      // or null, also for -1
@@ -31,9 +31,9 @@ public:
 	virtual void SetFrameModels(IModel* const* models) = 0; // ends at null or after 4095
 	virtual void QueryDistance(TDistanceQuery* query) = 0;
 	virtual void GetWorldBounds(BBox* out) = 0;
-	// begin 1 opens a query round the box and answers its handle or -1; begin 0 gives contacts.
+	// With begin 1, starts a query around the box and returns its handle or -1. With begin 0, returns contacts.
 	virtual i32 CollideBox(const QVec3* half, const QMatrix4* at, WorldContact* out, i32 max, i32 mask, i32 query, i32 begin) = 0;
-	// Normals point into the level here, and out of it for boxes and capsules.
+	// Here normals point into the level; for boxes and capsules they point out of it.
 	virtual i32 CollideSphere(const QVec3* centre, f32 radius, WorldContact* out, i32 max, i32 mask, i32 query) = 0;
 	virtual i32 CollideCapsule(const QMatrix4* at, f32 radius, f32 length, WorldContact* out, i32 max, i32 mask, i32 query) = 0;
 	virtual void EndCollide() = 0;

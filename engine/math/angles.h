@@ -1,4 +1,4 @@
-// Angles in degrees and the axes that they turn.
+// Angles in degrees, and the axes that belong to them.
 #pragma once
 
 #include "engine/math/matrix.h"
@@ -6,21 +6,21 @@
 inline constexpr f64 DEGREES_PER_RADIAN = 180.0 / 3.14159265358979323846;
 inline constexpr f64 RADIANS_PER_DEGREE = 3.14159265358979323846 / 180.0;
 
-// The turned axes forward, up and side; each may be null.
+// Computes the turned axes forward, up and side; each pointer may be null.
 void AngleVectors(const QEuler& angles, QVec3* forward, QVec3* up, QVec3* side);
 QVec3 AngleForward(const QEuler& angles);
 QVec3 AngleUpVector(const QEuler& angles);
 QVec3 AngleSideVector(const QEuler& angles);
-// The same as the rows of a rotation.
+// The same axes, as the rows of a rotation.
 QMatrix3 AxesFromAngles(const QEuler& angles);
 
-// The angles of a rotation. Straight up or down the roll is part of the heading.
+// The angles of a rotation. When it looks straight up or down, the roll is included in the heading.
 QEuler Matrix3ToAngles(const QMatrix3& rotation);
 QEuler Matrix4ToAngles(const QMatrix4& matrix);
 
 // Elevation and heading of a direction, roll 0.
 QEuler VectorToAngles(const QVec3& direction);
-// The heading alone, from -270 to 90, and 270 straight along +z. See WrapDegrees.
+// Only the heading: from -270 to 90, or 270 for a direction straight along +z. See WrapDegrees.
 f32 VectorYaw(const QVec3& direction);
 f32 VectorPitch(const QVec3& direction);
 

@@ -104,7 +104,7 @@ static QVec3 Absolute(const QVec3& v) {
 	return {std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)};
 }
 
-// Looks for an axis on which the two do not meet: the box's own three, then their products with the
+// Looks for an axis on which the two don't overlap: first the box's three axes, then their cross products with the
 // segment's direction.
 bool BBoxIntersectsCentredSegment(const BBox& box, const CentredSegment& segment) {
 	QVec3 e = (box.max - box.min) * 0.5f;

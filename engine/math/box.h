@@ -3,9 +3,9 @@
 
 #include "engine/math/matrix.h"
 
-// Holds nothing; the start for collecting points.
+// An empty box, to start with when points are collected.
 inline constexpr BBox EMPTY_BOX = {{1e30f, 1e30f, 1e30f}, {-1e30f, -1e30f, -1e30f}};
-// Farther than any level reaches, and small enough to be multiplied.
+// Larger than any level, but small enough for multiplications.
 inline constexpr BBox EVERYWHERE = {{-1e15f, -1e15f, -1e15f}, {1e15f, 1e15f, 1e15f}};
 
 constexpr bool BBoxEquals(const BBox& a, const BBox& b) {
@@ -26,22 +26,22 @@ constexpr bool BBoxOverlaps(const BBox& a, const BBox& b) {
 bool BBoxOverlapsCube(const BBox& box, const QVec3& center, f32 radius);
 bool BBoxContainsPoint(const BBox& box, const QVec3& point);
 QVec3 BBoxClosestPoint(const BBox& box, const QVec3& point);
-// From the box to the nearest point of the other one; zero when they overlap.
+// The vector from the box to the nearest point of the other one; zero when they overlap.
 QVec3 BBoxDistanceVector(const BBox& box, const BBox& other);
-// Whether the box, grown by the margin on every side, lies inside the other one.
+// Whether the box, enlarged by the margin on every side, is inside the other one.
 bool BBoxInsideWithMargin(const BBox& box, const BBox& other, const QVec3& margin);
-// A cube with the same centre that reaches the box's largest side in every direction.
+// A cube with the same centre, which extends in every direction by the length of the box's longest side.
 BBox BBoxToCube(const BBox& box);
-// Grows x and z on each side by the factor times the side.
+// Enlarges x and z on each side by the factor times the length of the side.
 BBox BBoxScaleHorizontal(const BBox& box, f32 factor);
-// The upright box around the transformed corners; it replaces the box and is returned.
+// Replaces the box by an upright one around its transformed corners, and returns it.
 BBox BBoxTransform(BBox& box, const QMatrix4& matrix);
-// Everything that a box relative to a moving point touches on the way.
+// The space that a box touches when it moves from start to end. The box is relative to the moving point.
 BBox BBoxSweep(const QVec3& start, const QVec3& end, const BBox& box);
-// Where the ray from the centre leaves a box around the origin; else the direction as it was.
+// Where the ray from the centre leaves a box around the origin. Without such a point the direction is returned unchanged.
 QVec3 BBoxExitPoint(const BBox& box, const QVec3& direction);
 
-// A segment as half its way and its middle, which is how the test below wants it.
+// A segment, stored as its middle and half its length in each direction, as the test below needs it.
 struct CentredSegment {
 	QVec3 half;
 	QVec3 middle;

@@ -1,4 +1,4 @@
-// Four numbers at a time. A comparison answers with all bits set where it holds.
+// Calculates with four numbers at a time. A comparison sets all bits of a number where it is true.
 #pragma once
 
 #include "engine/types.h"
@@ -6,7 +6,7 @@
 using Float4 = f32 __attribute__((vector_size(16)));
 using Int4 = i32 __attribute__((vector_size(16)));
 
-// One bit for each of four answers.
+// One bit for each of the four results.
 inline u32 GetBits(Int4 answers) {
 	const Int4 bits = answers & Int4{1, 2, 4, 8};
 	return u32(bits[0] | bits[1] | bits[2] | bits[3]);

@@ -54,7 +54,7 @@ void MatrixMultiplyInPlace(QMatrix4& a, const QMatrix4& b) {
 	a = MatrixMultiply(a, b);
 }
 
-// Elimination with the largest element of each column as pivot.
+// Gaussian elimination, with the largest element of each column as pivot.
 bool MatrixInverse(QMatrix4& m) {
 	f64 rows[4][8] = {};
 	for (i32 row = 0; row < 4; row++) {

@@ -11,7 +11,7 @@ struct QMatrix3 {
 inline constexpr QMatrix3 IDENTITY_MATRIX3 = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
 inline constexpr QMatrix4 IDENTITY_MATRIX = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-// A direction by its amounts along the three axes.
+// Adds up the three axes, each multiplied by its component of v.
 constexpr QVec3 RotateVector(const QVec3& v, const QMatrix3& m) {
 	return v.x * m.rows[0] + v.y * m.rows[1] + v.z * m.rows[2];
 }
@@ -25,7 +25,7 @@ QMatrix4 Matrix4FromMatrix3(const QMatrix3& rotation); // at the origin
 QMatrix3 Matrix3FromMatrix4(const QMatrix4& m);        // without the position
 QMatrix4 MatrixMultiply(const QMatrix4& a, const QMatrix4& b);
 void MatrixMultiplyInPlace(QMatrix4& a, const QMatrix4& b); // a = a * b
-// Inverts in place. Always true; a matrix without an inverse stays as it is.
+// Inverts in place. Always returns true; a matrix that has no inverse stays unchanged.
 bool MatrixInverse(QMatrix4& m);
 
 QVec3 MatrixTransformPoint(const QMatrix4& m, const QVec3& point);
@@ -34,7 +34,7 @@ QVec3 MatrixRotateVector(const QMatrix4& m, const QVec3& vector); // without the
 void MatrixSetTranslation(QMatrix4& m, const QVec3& position);
 QVec3 MatrixGetTranslation(const QMatrix4& m);
 
-// About an axis of length 1, in radians.
+// Rotates around an axis of length 1, in radians.
 QMatrix4 MatrixRotationAxis(const QVec3& axis, f32 angle);
 QMatrix4 MatrixTranslation(f32 x, f32 y, f32 z);
 QMatrix4 MatrixOrthoOffCenter(f32 left, f32 right, f32 bottom, f32 top, f32 near, f32 far);

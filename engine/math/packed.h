@@ -5,7 +5,7 @@
 
 #include "engine/types.h"
 
-// A float that kept only its upper 16 bits.
+// Converts a float of which only the upper 16 bits were kept.
 constexpr f32 HalfToFloat(u16 half) {
 	return std::bit_cast<f32>(u32(half) << 16);
 }

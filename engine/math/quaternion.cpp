@@ -65,8 +65,8 @@ static QQuaternion Blend(const QQuaternion& a, f32 shareA, const QQuaternion& b,
 	return {a.x * shareA + b.x * shareB, a.y * shareA + b.y * shareB, a.z * shareA + b.z * shareB, a.w * shareA + b.w * shareB};
 }
 
-// Between quaternions of length 1 with the given cosine of the angle between them. Where the arc
-// has no length or no direction, a straight line serves.
+// Interpolates between quaternions of length 1, given the cosine of the angle between them. Where the arc has no length or
+// no direction, it follows a straight line.
 static QQuaternion Slerp(const QQuaternion& a, const QQuaternion& b, f32 t, f32 cosine) {
 	f32 angle = std::acos(std::clamp(cosine, -1.0f, 1.0f));
 	f32 sine = std::sin(angle);

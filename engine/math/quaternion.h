@@ -10,14 +10,14 @@ struct QQuaternion {
 QQuaternion AnglesToQuaternion(const QEuler& angles);
 QMatrix3 QuaternionToMatrix(const QQuaternion& q);
 QQuaternion MatrixToQuaternion(const QMatrix3& rotation);
-// The turn of a followed by that of b, as for matrices.
+// The rotation a followed by b, as with matrices.
 QQuaternion QuaternionMultiply(const QQuaternion& a, const QQuaternion& b);
 
 // Spherical interpolation along the shorter arc.
 QQuaternion QuaternionSlerp(const QQuaternion& a, const QQuaternion& b, f32 t);
-// The same for quaternions of any length and without choosing the shorter arc.
+// The same for quaternions of any length, and without choosing the shorter arc.
 QQuaternion QuaternionSlerpNormalized(const QQuaternion& a, const QQuaternion& b, f32 t);
 QEuler AnglesToQuaternionSlerp(const QEuler& a, const QEuler& b, f32 t);
 
-// Angle in degrees.
+// Rotates around an axis, by an angle in degrees.
 QVec3 RotateVectorAroundAxis(const QVec3& vector, const QVec3& axis, f32 angle);

@@ -53,7 +53,7 @@ inline f32 Distance(const QVec3& a, const QVec3& b) {
 	return VectorLength(a - b);
 }
 
-// The direction at length 1; the zero vector when it is shorter than 0.000001.
+// The direction with length 1, or the zero vector when it is shorter than 0.000001.
 inline QVec3 Normalized(const QVec3& v) {
 	f32 length = VectorLength(v);
 	return length < 1e-6f ? QVec3{} : v / length;
@@ -67,15 +67,15 @@ constexpr f32& Component(QVec3& v, i32 axis) {
 	return axis == 0 ? v.x : axis == 1 ? v.y : v.z;
 }
 
-// Spherical interpolation between two directions, which need not have length 1.
+// Spherical interpolation between two directions of any length.
 QVec3 VectorSlerp(const QVec3& a, const QVec3& b, f32 t);
 
-// Cosine of the angle between two directions, which need not have length 1; 0 when one has no length.
+// The cosine of the angle between two directions of any length; 0 when one of them has no length.
 inline f32 CosineBetween(const QVec3& a, const QVec3& b) {
 	return std::clamp(Dot(Normalized(a), Normalized(b)), -1.0f, 1.0f);
 }
 
-// Distance from a point to the endless line through a and b, and to the segment between them.
+// The distance from a point to the infinite line through a and b, and to the segment between them.
 f32 PointLineDistance(const QVec3& point, const QVec3& a, const QVec3& b);
 f32 PointSegmentDistance(const QVec3& point, const QVec3& a, const QVec3& b);
 

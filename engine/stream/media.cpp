@@ -17,7 +17,7 @@
 
 namespace {
 
-// A whole save normally fits in, so that it is a single write.
+// Usually large enough for a whole save, which is then written at once.
 constexpr u32 FULL_BUFFER = 50 * 1024 * 1024;
 constexpr u32 SMALL_BUFFER = 256;
 
@@ -66,7 +66,7 @@ void CMedia::Close() {
 		if (saving && m_pBuffer) {
 			Write();
 		}
-		// A full disk may only show here.
+		// On a full disk, the error may only be reported here.
 		if (close(m_nFile) != 0 && saving && !failed) {
 			Fail("Archiving fails (no space?)");
 		}

@@ -15,40 +15,39 @@ struct CVarsContainer;
 struct TAnimChannelState;
 struct UserCmd;
 
-// Every persistent class has one Archive operation for both directions: each call here writes the
-// value when saving, and reads it back into the same variable when loading. A type tag stands before
-// each value, so that a file whose layout has drifted is noticed at the first wrong value.
+// Every persistent class has one Archive operation for both directions: each call here writes the value when saving, and
+// reads it back into the same variable when loading. A type tag precedes each value, so that a file with a different layout
+// is noticed at the first wrong value.
 //
-// Adding, removing or moving a saved value, or changing its type, therefore ends all older saves: they no longer load. Do
-// it only for a value that the game can't work out again. Only a table that may grow survives a new row, see
-// ArchiveUnsignedRows.
+// This is why older saves no longer load once a class saves a value more or less, or values in another order or of another
+// type. Save only what the game can't work out again. Only a table may get more rows without harm, see ArchiveUnsignedRows.
 //
-// Once `failed` is set, nothing more is written, read or allocated, and variables keep what they
-// held. Whoever loads a list stops at it; whoever opened the stream tests it after Close.
+// Once `failed` is set, nothing more is written, read or allocated, and variables keep their values. Code that loads a list
+// must stop then, and the code that opened the stream must test `failed` after Close.
 class CMedia {
 public:
-	// A tolerant stream fails in silence; a strict one says why.
+	// A tolerant stream fails silently; a strict one reports why.
 	explicit CMedia(bool tolerant);
 	~CMedia();
 	CMedia(const CMedia&) = delete;
 	CMedia& operator=(const CMedia&) = delete;
 
-	// Names are relative to the folder of saved games. False when the file can't be opened.
+	// The name is relative to the folder of saved games. False when the file can't be opened.
 	bool OpenForWrite(const char* name, const char* extension);
-	// The small buffer serves a quick look at a file's beginning.
+	// The small buffer is for a quick look at the beginning of a file.
 	bool OpenForRead(const char* name, const char* extension, bool smallBuffer = false);
 	void Close();
 
 	bool saving = false;
 	bool failed = false;
-	// The file without its extension, for files that lie beside it.
+	// The file's path without its extension, for other files beside it.
 	const std::string& GetPath() const { return m_sPath; }
 
-	// Runs the parts of a save in their order, up to one that fails.
+	// Runs the parts of a save in this order, and stops when one fails.
 	using Part = void (*)(CMedia& media);
 	void ArchiveParts(std::initializer_list<Part> parts);
 
-	// Writes a name, or compares the one that stands here with it.
+	// Writes a name, or compares it with the one in the file.
 	void Mark(const char* name);
 
 	void Archive(bool& value);
@@ -60,16 +59,16 @@ public:
 	void Archive(u32& value);
 	void Archive(f32& value);
 	void Archive(f64& value);
-	// A value that is a "long" in the file, which has 4 bytes there.
+	// A value that is a "long" in the file, where that has 4 bytes.
 	void ArchiveLong(i32& value);
-	// The tag in the file doesn't always follow the sign of the variable.
+	// For values whose tag in the file has the other sign than the variable.
 	void ArchiveUnsigned(i32& value);
 	void ArchiveSigned(u32& value);
-	// One value for each row of a table that may still grow. A save from before the last rows were added leaves their values
-	// alone. The next value in the stream must have another type: it marks the end.
+	// One value for each row of a table that may still grow. When the file was saved with fewer rows, the last values stay
+	// unchanged. The next value in the stream must have another type, because that marks the end.
 	void ArchiveUnsignedRows(std::span<i32> values);
-	// To be asked after a value that has a range: a loaded one outside of it fails the stream, with a
-	// message that names it. Answers whether the stream is still good.
+	// Call this after each value that has a limited range. When a loaded value is out of range, the stream fails, with a
+	// message that names it. Returns whether the stream is still good.
 	bool Require(bool inRange, const char* what);
 
 	void Archive(TShortString& text);
@@ -84,40 +83,38 @@ public:
 	void Archive(TAnimChannelState& channel);
 	void Archive(CEntityState& state);
 	void Archive(UserCmd& command);
-	// Loading appends to the container.
+	// Loading adds to the values that the container has already.
 	void Archive(CVarsContainer& values);
-	// Loading takes a new event from the pool, or gives null when all are in use. Only the module has
-	// this form.
+	// Loading takes a new event from the pool, or gives null when all are in use. Only the module has this operation.
 	void Archive(CEvent*& event);
 
-	// A text in the caller's buffer. What doesn't fit when loading is dropped; a null text that was
-	// saved leaves the buffer alone.
+	// A text in the caller's buffer. When loading, the part that doesn't fit is dropped, and a saved null text leaves the
+	// buffer unchanged.
 	void ArchiveString(char* buffer, u32 capacity);
-	// A text of its own: loading allocates it, to be freed with IMemoryManager::Free, or gives null.
+	// A text in memory of its own. Loading allocates it, or gives null. Free it with IMemoryManager::Free.
 	void ArchiveString(char*& text);
 	void ArchiveWideString(char16_t*& text);
-	// The same in a memory tag of the caller's, in place of the text that was there; an empty one becomes null.
+	// The same in memory of the given tag. Loading replaces the old text, and an empty text becomes null.
 	void ArchiveBuffer(i32 memoryTag, char*& text);
-	// Bytes whose number both sides know.
+	// A fixed number of bytes.
 	void ArchiveRaw(void* data, u32 size);
 	void ArchiveRawVariant(void*& block, u32 size, i32 memoryTag);
 
 private:
 	bool Open(const char* name, const char* extension, bool write, u32 bufferSize);
-	void Write(); // empties the buffer into the file
+	void Write(); // writes the buffer to the file
 	void WriteToFile(const void* data, u32 size);
 	void Read(); // fills the buffer from the file
 	void Put(const void* data, u32 size);
-	// False when the file has fewer bytes; nothing is taken then. Without a place for them, the bytes
-	// are skipped.
+	// False when fewer bytes are left; then nothing is taken. Without a destination the bytes are skipped.
 	bool Take(void* data, u32 size);
 	u32 PeekTag();
 	bool CheckIntegrity(u32 tag);
 	void ArchiveValue(u32 tag, void* value, u32 size);
 	void ArchiveShortText(u32 tag, i32& length, char* text, u32 capacity);
-	// One event argument. The empty value is saved as nothing, or as an empty text.
+	// One argument of an event. An empty value is saved as nothing, or as an empty text.
 	void ArchiveArgument(CEventVar& value, bool emptyAsText);
-	// Loads so many bytes into a new block with zeros behind them; null when that fails.
+	// Loads that many bytes into a new block, followed by zeros. Null when that fails.
 	char* LoadBlock(u64 size, size_t terminator, i32 memoryTag);
 	void Fail(const char* message);
 	u64 BytesLeft() const;
@@ -127,7 +124,7 @@ private:
 	u32 m_nCapacity = 0;
 	u32 m_nFilled = 0;            // loading: bytes of the file in the buffer
 	u64 m_nUnread = 0;            // loading: bytes of the file not yet in the buffer
-	std::optional<u32> m_NextTag; // loading: a tag that was looked at but not used up
+	std::optional<u32> m_NextTag; // loading: a tag that has been read, but not used yet
 	bool m_bTolerant;
 	int m_nFile = -1;
 	std::string m_sPath;

@@ -1,4 +1,4 @@
-// The type tags of the save stream, as they stand in the files.
+// The type tags in the files of the save stream.
 #pragma once
 
 #include "engine/types.h"
@@ -27,5 +27,5 @@ enum MediaTag : u32 {
 	MEDIA_RAW = 20,
 	MEDIA_RAW_VARIANT = 21,
 	MEDIA_BUFFER = 22,
-	MEDIA_MISSING = 23, // no value has it: what a tag reads as when the file has ended
+	MEDIA_MISSING = 23, // no value has this tag; it stands for the end of the file
 };

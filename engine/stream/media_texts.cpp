@@ -1,5 +1,4 @@
-// Texts and blocks of the stream. A length that a file gives is believed only when the file still has
-// as many bytes.
+// Texts and blocks of the stream. A length in the file is accepted only when that many bytes are left.
 #include <algorithm>
 #include <cstring>
 #include <string>
@@ -13,7 +12,7 @@ namespace {
 
 constexpr u32 NULL_TEXT = 0xFFFFFFFF;
 
-// Texts without a memory tag of their own.
+// For texts without a memory tag of their own.
 constexpr i32 STREAM_TEXTS = 1;
 
 } // namespace
@@ -73,7 +72,7 @@ void CMedia::Mark(const char* name) {
 		failed = true;
 		return;
 	}
-	// Reading goes on: the next type tag tells whether only the name differs.
+	// Reading continues. If more than the name is different, the next type tag will show it.
 	static const char s_Format[] = "CMedia::Mark : corrupted file (mark '%s' instead of '%s')";
 	gm->DPrintf(s_Format, found.text, expected.text);
 	gm->Printf(s_Format, found.text, expected.text);

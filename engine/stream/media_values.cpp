@@ -1,4 +1,4 @@
-// The values of the stream, each behind its type tag.
+// The values of the stream, each preceded by its type tag.
 #include "engine/client_records.h"
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -16,7 +16,7 @@ void CMedia::ArchiveParts(std::initializer_list<Part> parts) {
 }
 
 void CMedia::Archive(bool& value) {
-	// A damaged file may hold any byte, which a bool must not.
+	// A damaged file may hold any byte, but a bool must be 0 or 1.
 	u8 byte = value;
 	ArchiveValue(MEDIA_BOOL, &byte, 1);
 	value = byte != 0;
@@ -104,7 +104,7 @@ void CMedia::Archive(QEuler& angles) {
 
 void CMedia::Archive(f32 (&quaternion)[4]) {
 	if (CheckIntegrity(MEDIA_QUATERNION)) {
-		// The file has w first.
+		// In the file w comes first.
 		for (i32 i : {3, 0, 1, 2}) {
 			Archive(quaternion[i]);
 		}

@@ -1,7 +1,7 @@
 #include "engine/stream/media.h"
 #include "engine/sys_timer.h"
 
-// The counts themselves mean nothing in another process: they are made anew from the seconds.
+// The counts mean nothing in another process, so they are computed from the seconds.
 void CSysTimer::Archive(CMedia& media) {
 	media.Mark("CSysTimer");
 	media.ArchiveSigned(fixedFrameTime);

@@ -1,5 +1,5 @@
-// Which entities a client is sent: those of the rooms that its camera sees or has just seen, and a few
-// that matter everywhere.
+// Decides which entities are sent to a client: those in the rooms that its camera sees or has just seen, and a few that
+// matter everywhere.
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -14,10 +14,10 @@
 #include "game/entities/manager/entity_manager.h"
 
 static constexpr u32 NEVER_SENT = EF_HIDDEN | EF_NO_CLIENT;
-// In the camera's own room small physics objects count at any distance, as long as few entities do.
+// As long as there are few entities, small physics objects in the camera's own room are sent at any distance.
 static constexpr i32 FEW_ENTITIES = 100;
 
-// Indices of the entities to send, some of them more than once. What doesn't fit is left out.
+// The indices of the entities to send. An index may occur several times, and those that don't fit are left out.
 struct TSentIndices {
 	i32 items[MAX_ENTITIES];
 	i32 count = 0;
@@ -127,7 +127,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 
 // --- The whole set
 
-// The rooms that the camera sees take the place of those seen the time before last.
+// The rooms that the camera sees now replace those of the call before last.
 static void CollectSeenRooms(TRoomFilterBuffers& seen, CEntity* camera) {
 	seen.currentList = seen.toggle ? 0 : 1;
 	seen.toggle = !seen.toggle;
@@ -145,7 +145,7 @@ static void MarkRooms(const TRoomFilterBuffers& seen, bool (&marks)[MAX_ROOMS]) 
 	}
 }
 
-// What physics moves in the camera's room, flames, and what asked to be sent always.
+// Adds objects that physics moves in the camera's room, flames, and entities that have asked to be sent always.
 void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i32 client) {
 	const i32 frame = i32(m_nFrameCounter);
 	if (cameraRoom >= 0 && cameraRoom < m_nRooms) {
@@ -175,7 +175,7 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 
 namespace {
 
-// How a client sees the copies that it gets.
+// What the client's copies of the entities depend on.
 struct ClientView {
 	i32 ownIndices[3]; // the camera and, where they exist, the spectated entity and the single player
 	i32 team = 0;      // above 0 in team games
@@ -218,7 +218,7 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 		return 0;
 	}
 
-	// Rooms that have just gone out of sight count once more.
+	// Rooms that have just gone out of sight are included once more.
 	bool marks[MAX_ROOMS] = {};
 	MarkRooms(record->seenRooms, marks);
 	CollectSeenRooms(record->seenRooms, camera);

@@ -1,4 +1,4 @@
-// What the client entity filter tells developers.
+// Shows developers what the client entity filter does.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -38,7 +38,7 @@ namespace {
 
 struct SentCount {
 	i32 total = 0;
-	i32 filtered = 0; // of the types that developers look at
+	i32 filtered = 0; // entities of the types that developers have selected
 
 	void Add(bool wanted) {
 		total++;

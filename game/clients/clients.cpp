@@ -1,4 +1,4 @@
-// The host's clients: how they come, get a body, and go.
+// The host's clients: how they connect, get a body, and leave.
 #include <cstring>
 
 #include "engine/client_effects.h"
@@ -24,7 +24,7 @@ static bool IsSinglePlayer() {
 	return g_gamemode.Int() == 0;
 }
 
-// A text without the key leaves the gender as it was.
+// When the text doesn't have the key, the gender stays unchanged.
 static void ReadGender(TClientRecord& record, const char* info) {
 	CScript script;
 	script.LoadMemory(info, info ? i32(std::strlen(info)) : 0);
@@ -81,7 +81,7 @@ static void PlaceBody(CEntity* body) {
 	g_pEM->SpawnMonster(body);
 }
 
-// The player that the level itself brings along, or null.
+// The player that is part of the level itself, or null.
 static CEntity* FindLevelPlayer() {
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
 		CEntity* entity = g_pEM->m_Entities[i];
@@ -114,7 +114,7 @@ static CEntity* MakePlayer(TClientRecord& record, i32 client) {
 	return body;
 }
 
-// What a client that isn't this process must know: effects and weapons.
+// Tells clients in other processes about effects and weapons.
 static void SendPrecached(const TClientRecord& record) {
 	if (g_pEffMgr) {
 		g_pEffMgr->PrecacheEffects(GetMapName(), &record);
@@ -144,7 +144,7 @@ static void BeginPlaying(TClientRecord& record, CEntity* body) {
 	for (i32 weapon = EWI_FIRST; weapon < EWI_TOTAL; weapon++) {
 		player->EnsureWeapon(weapon);
 	}
-	// New players watch first, from their own body.
+	// New players watch first, from their own bodies.
 	player->SetSpectatorTarget(record.entityIndex, true);
 }
 
@@ -200,7 +200,7 @@ void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
 	}
 }
 
-// The old body of a client who changes his model dies.
+// When a client changes his model, his old body dies.
 static void KillChangedBody(CEntity* body) {
 	body->Post(NewDamage(-1, body->dwNumber, -1, MOD_SUICIDE));
 }
@@ -240,7 +240,7 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		event->args.AddString("world");
 		record->entity->Send(std::move(event));
 	}
-	// The body stays until the next frame has taken it out, but no lift counts it.
+	// The body remains until the next frame removes it, but lifts no longer count it.
 	if (record->entity) {
 		const CEntity* player = record->entity;
 		CEntity* ground = player->m_dwType == ET_PLAYER ? GetEntityAt(static_cast<const CPlayer*>(player)->m_nWalkEntity) : nullptr;
@@ -262,7 +262,7 @@ void CEntityManager::UserInput(i32 client, const UserCmd* command) {
 	}
 	record->lastCommandWord = command->word;
 	if (EventPtr event = NewEvent(ET_UserInput)) {
-		// The event can't carry an address, so the command waits beside it.
+		// An event can't hold an address, so the command is kept beside it.
 		event->args.AddInt(client);
 		m_nInputClient = client;
 		m_pUserInput = command;

@@ -53,7 +53,7 @@ void CEntityManager::SetClientConfigVar(i32 client, const char* name, const char
 	if (!record || !record->configVars) {
 		return;
 	}
-	// Cut as they are stored, so that a long name is found again and a long value is no change.
+	// Cut like stored values, so that a long name is found again and a long value doesn't count as a change.
 	TConfigVar wanted;
 	wanted.name.Set(name);
 	wanted.value.Set(value);

@@ -8,7 +8,7 @@ struct TConfigVar {
 	TShortString value;
 };
 
-// A list of settings with a capacity that is fixed when it is made. Names are compared exactly.
+// A list of settings with a fixed capacity. Names must match exactly.
 class TConfigVarTable {
 public:
 	explicit TConfigVarTable(i32 capacity);

@@ -1,4 +1,4 @@
-// What players see and hear beside the world: compass, messages, tracks.
+// What players see and hear apart from the world: compass, messages, music.
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -7,7 +7,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Sends the composed message to the entity's client, or to all without an entity.
+// Sends the composed message to the entity's client, or to all clients without an entity.
 void CEntityManager::SendMessage(const CEntity* entity, bool reliable) {
 	static constexpr i32 EVERYBODY = 2, RELIABLE = 0x80;
 	if (entity) {

@@ -1,4 +1,4 @@
-// Marks on the players' compass and flags of the mission timer.
+// Marks on the players' compass, and flags of the mission timer.
 #pragma once
 
 #include "engine/named_value.h"
@@ -12,7 +12,7 @@ enum CompasTarget : i32 {
 	ECT_MEDIKIT,
 	ECT_PLANE,
 	ECT_TORPEDO,
-	ECT_REMOVE // takes the mark away
+	ECT_REMOVE // removes the mark
 };
 
 enum MissionTimerFlags : i32 { MST_DEFAULT = 0, MST_ENABLED = 1, MST_VISIBLE = 2, MST_SET_TIME = 4, MST_FORCE_DWORD = 0x40000000 };

@@ -8,7 +8,7 @@
 
 static constexpr i32 PLAYERS = 2;
 
-// The text isn't used as a format: it comes from outside, and its places may not fit the words.
+// The text comes from outside and its placeholders may not match the words, so it must not be used as a format.
 static std::string Fill(const char* text, std::initializer_list<const char*> words) {
 	std::string filled;
 	const char* const* word = words.begin();

@@ -1,8 +1,7 @@
-// Notices to the players, whose texts the host keeps in the players' language.
+// Notices to the players. The host has their texts in the players' language.
 #pragma once
 
 #include <initializer_list>
 
-// Puts the words into the places of the text (%s, %d) in their order. A key without a text prints
-// nothing.
+// Replaces the placeholders of the text (%s, %d) by the words, in this order. Prints nothing when the key has no text.
 void PrintNotice(const char* key, std::initializer_list<const char*> words);

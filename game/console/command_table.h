@@ -1,9 +1,9 @@
 // Every console command of the module.
 //
 // One more takes:
-// - its row at the end of the list; flags like those of its neighbours in use
+// - its row at the end of the list, with the flags of a similar command
 // - its function Cmd_NAME in the commands_*.cpp of its group
-// - if it isn't only for debugging, its line in README.md, or in the manual in data/ of the editor that it belongs to
+// - its line in README.md, or in the manual of its editor in data/, unless it only serves debugging
 #pragma once
 
 #include "engine/console.h"
@@ -220,7 +220,7 @@
 	X(show_players_id, 0x90) \
 	X(set_server_cfg_var, 0x90)
 
-// The words are those of the line: word 0 is the command's name, and counts.
+// Handlers get the words of the line. Word 0 is the name of the command.
 #define DECLARE_COMMAND(name, flags) void Cmd_##name(CVarsContainer& words);
 FOR_EACH_GAME_COMMAND(DECLARE_COMMAND)
 #undef DECLARE_COMMAND

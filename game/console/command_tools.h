@@ -1,4 +1,4 @@
-// What the handlers of console commands share.
+// Tools for the handlers of console commands.
 #pragma once
 
 #include <initializer_list>
@@ -9,9 +9,9 @@
 class CEntity;
 class CNodeEditor;
 
-// Whether so many words stand behind the command's name; tells the usage when they don't.
+// Whether at least that many words follow the command's name. If not, prints the usage.
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
-// Whether the word at that place is this one; 0 is the command itself.
+// Whether the word at that place is this one. Word 0 is the command itself.
 bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 // Whether the client who gave the command has the rights of the server; else he reads the complaint.
 bool IsAdmin(const char* complaint);
@@ -21,11 +21,11 @@ bool MayReachOthers();
 void RunOwnLine(const char* line, ExecuteMode mode);
 // The body of the client who gave the command, or null.
 CEntity* FindCommandEntity();
-// The same, and tells him when he has none.
+// The same, with a message to the client when he has no body.
 CEntity* GetCommandEntity();
-// What the developers' entity aims at; null, after a message, when that is nothing but the level.
+// The entity that the developers' entity aims at. Null, after a message, when it aims only at the level.
 CEntity* TraceAimedEntity();
-// The open node editor; null, after telling so, without one.
+// The open node editor. Null, after a message, when it is closed.
 CNodeEditor* GetOpenNodeEditor();
-// The lines of a command's help.
+// Prints the lines of a command's help.
 void PrintLines(std::initializer_list<const char*> lines);

@@ -16,7 +16,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Kept for the scripts that name it.
+// Does nothing, but scripts use it.
 void Cmd_svbreak(CVarsContainer& words) {}
 
 void Cmd_startdebug(CVarsContainer& words) {
@@ -172,7 +172,8 @@ void Cmd_testmoveheuristics(CVarsContainer& words) {
 
 // --- A group of actors
 
-// A free node near the start, by chance; null when so many draws have found none. Who got one earlier holds it.
+// A random free node near the start. Null after too many failed attempts. Nodes that were returned earlier are held by
+// their new users.
 static TNavNode* DrawFreeNode(const TNavNode& start) {
 	static constexpr i32 RANGE = 200, MOST_DRAWS = 2000;
 	for (i32 draw = 0; draw < MOST_DRAWS; draw++) {
@@ -184,7 +185,7 @@ static TNavNode* DrawFreeNode(const TNavNode& start) {
 	return nullptr;
 }
 
-// False when there is no place for another one.
+// False when there is no room for another actor.
 static bool AddActorAt(TNavNode& node, const char* model, const CEntity& neighbour) {
 	static constexpr f32 RAISE = 10, HOLD = 5;
 	CEntity* actor = g_pEM->Create(ET_ACTOR);

@@ -34,7 +34,7 @@ void Cmd_effects_manager_list_effects(CVarsContainer& words) {
 	}
 }
 
-// Reads the effects script anew.
+// Reads the effects script again.
 void Cmd_effects_manager_reset(CVarsContainer& words) {
 	gm->Printf("Resetting EffectsManager");
 	DeleteObject(g_pEffMgr);

@@ -1,4 +1,4 @@
-// Events for entities, and what moves and removes them.
+// Sends events to entities, and moves and removes them.
 #include <algorithm>
 #include <string>
 
@@ -22,7 +22,7 @@ void Cmd_dumpevents(CVarsContainer& words) {
 	g_EventPool.DumpStatistics();
 }
 
-// Word 2 names the event, and all that follow are its arguments.
+// Word 2 names the event, and all following words are its arguments.
 static void SendEventOfWords(CEntity& entity, const CVarsContainer& words) {
 	const char* name = words.GetString(2);
 	const i32 id = g_pEventNames->GetEventId(name);
@@ -89,7 +89,7 @@ static constexpr KillKind KILL_KINDS[] = {
 	{"projectile", ET_PROJECTILE, false},
 };
 
-// Actors and items go by themselves; the others have to break.
+// Actors and items can simply be removed; everything else has to break.
 static void RemoveActorsAndItems(const KillKind& kind) {
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
 		CEntity* entity = g_pEM->GetEntityAt(i);
@@ -133,7 +133,7 @@ static void TeleportPlayer(CEntity& player, const char* what, const char* name, 
 	gm->pCmd->ExecuteText("playerpos", EXEC_APPEND);
 }
 
-// Below the middle of the room, on whatever is there.
+// Below the middle of the room, on top of whatever is there.
 static QVec3 FindPlaceInRoom(CEntity& player, const CRoom& room) {
 	BBox volume = room.m_RoomBox;
 	volume.max.y -= ROOM_HEADROOM;

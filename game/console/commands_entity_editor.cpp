@@ -15,7 +15,7 @@ static CEntityEditor* GetOpenEntityEditor() {
 	return g_pEntityEditor;
 }
 
-// For what happens at the designer's place, or needs somebody who looks at the objects.
+// For commands that use the designer's place, or that need somebody to look at the objects.
 static CEntityEditor* GetEditorWithDesigner() {
 	CEntityEditor* editor = GetOpenEntityEditor();
 	return editor && FindDebugEntity() ? editor : nullptr;
@@ -50,7 +50,7 @@ void Cmd_saveeditorsentities(CVarsContainer& words) {
 	}
 }
 
-// Without the editor the script makes real objects.
+// Without the editor the script would make real objects.
 void Cmd_loadeditorsentities(CVarsContainer& words) {
 	const char* word = GetPathWord(words);
 	const std::string path = word ? word : CEntityEditor::ObjFilePath();

@@ -5,7 +5,7 @@
 #include "game/ai/navigation/graph/nav_drawing.h"
 #include "game/console/node_edit_command.h"
 
-// The flags that the words from that one on name; "all" ends the list. False for a word that is no flag.
+// Reads the names of flags from that word on; "all" ends the list. False when a word isn't a flag.
 static bool ReadLinkFlags(const CVarsContainer& words, i32 first, u16& flags) {
 	flags = 0;
 	for (i32 i = first; i < words.count; i++) {
@@ -22,7 +22,7 @@ static bool ReadLinkFlags(const CVarsContainer& words, i32 first, u16& flags) {
 	return true;
 }
 
-// The number of a row with that name, or -1.
+// The number of the row with that name, or -1.
 template <size_t count>
 static i32 FindName(const char* const (&names)[count], const char* name) {
 	for (size_t i = 0; i < count; i++) {
@@ -34,7 +34,7 @@ static i32 FindName(const char* const (&names)[count], const char* name) {
 }
 
 void Cmd_setnodelink(CVarsContainer& words) {
-	// As LinkOperation numbers them.
+	// In the order of LinkOperation.
 	static constexpr const char* OPERATIONS[] = {"unset", "set", "setfasttested", "setnontested", "setflags", "unsetflags", "printinfo"};
 	CNodeEditor* editor = GetOpenNodeEditor();
 	if (!editor) {
@@ -52,7 +52,7 @@ void Cmd_setnodelink(CVarsContainer& words) {
 }
 
 void Cmd_linkselectednodes(CVarsContainer& words) {
-	// As LinkHeightMode numbers them.
+	// In the order of LinkHeightMode.
 	static constexpr const char* MODES[] = {"clear", "updown", "downup", "both"};
 	CNodeEditor* editor = GetOpenNodeEditor();
 	if (!editor || !HasWords(words, 1, "Usage: linkselectednodes updown|downup|both|clear [flags1|flags2|...]")) {

@@ -1,4 +1,4 @@
-// The course of a mission, and files to be read again.
+// The course of a mission, and commands that read files again.
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/core/level_state.h"
@@ -74,7 +74,7 @@ void Cmd_game_finish(CVarsContainer& words) {
 }
 
 void Cmd_lua_script_run(CVarsContainer& words) {
-	// Scripts stand still while the level is edited.
+	// Scripts stand still while the level is being edited.
 	if (g_pEntityEditor || !HasWords(words, 1, "Usage: lua_script_run <filename>")) {
 		return;
 	}

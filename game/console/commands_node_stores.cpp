@@ -1,4 +1,4 @@
-// The navigation graphs of the running level as a whole, and their way into the node editor and back.
+// The navigation graphs of the running level as a whole, and copying them into the node editor and back.
 #include <algorithm>
 #include <cstring>
 #include <string_view>
@@ -17,7 +17,7 @@ static bool HasNodes() {
 	return g_pGroundNodes;
 }
 
-// Null stands for the level's own file; so does the word "none".
+// Null, and also the word "none", means the level's own file.
 static const char* FileWord(const CVarsContainer& words) {
 	return words.count > 1 && !EqualNoCase(words.GetString(1), "none") ? words.GetString(1) : nullptr;
 }
@@ -41,7 +41,7 @@ void Cmd_loadnodes(CVarsContainer& words) {
 	if (!g_pGroundNodes->LoadStorage(FileWord(words))) {
 		gm->Printf("Can`t load nodes");
 	} else if (g_pEM->GetEntityCount() > 0) {
-		// The level runs, and its start was when links found their doors.
+		// Links find their doors when a level starts, but this one is running already.
 		g_pGroundNodes->CheckDoorLinks();
 	}
 	if (!g_pFlyNodes || !g_pFlyNodes->LoadStorage(FileWord(words))) {
@@ -125,7 +125,7 @@ void Cmd_nodesinfo(CVarsContainer& words) {
 	const std::string_view what = words.GetString(1);
 	if (what == "resetbad") {
 		if (HasNodes()) {
-			// What rests on links goes on barring them.
+			// Entities that rest on links continue to block them.
 			CLinkLocker::UnlockAll(NSK_GROUND);
 			g_pGroundNodes->ResetLinks();
 			CLinkLocker::LockAll(NSK_GROUND);

@@ -1,4 +1,4 @@
-// The search for ways through the navigation graph.
+// Path searches through the navigation graph.
 #include <chrono>
 
 #include "engine/game_import.h"
@@ -16,7 +16,7 @@ void Cmd_findstatistic(CVarsContainer& words) {
 	PrintFindStatistic();
 }
 
-// Mean time of a search in seconds.
+// The mean time of a search, in seconds.
 static f64 TimeSearch(i32 start, i32 goal, CNodePath* (TNodeSearch<TNodeMovement>::*run)(CTAIMaster*)) {
 	static constexpr i32 RUNS = 500;
 	std::chrono::duration<f64> total{};

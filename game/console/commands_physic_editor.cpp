@@ -1,10 +1,10 @@
-// The physics editor: its files, and what it does to the current body. All else is done by keys.
+// The physics editor: its files, and commands for the current body. Everything else is done with keys.
 #include <string_view>
 
 #include "game/console/command_tools.h"
 #include "game/editors/physics/physic_editor.h"
 
-// The editor, when the command has the name of a file; else null after a message.
+// The editor, if the command names a file. Otherwise null, after a message.
 static CPhysicEditor* GetEditorForFile(const CVarsContainer& words, const char* usage) {
 	CPhysicEditor* editor = PhysicGetEditor();
 	return editor && HasWords(words, 1, usage) ? editor : nullptr;

@@ -14,7 +14,7 @@
 
 using namespace physics;
 
-// Null, after a message, without a level.
+// Null, after a message, when no level is running.
 static CPhysicThread* GetStepper() {
 	if (!g_pPhysicThread) {
 		gm->Printf("There is no physics world");
@@ -28,7 +28,7 @@ static dxWorld* GetWorld() {
 	return stepper ? stepper->m_pWorld : nullptr;
 }
 
-// A word that wasn't given leaves the value as it is.
+// A missing word leaves the value unchanged.
 static void ReadWord(const CVarsContainer& words, i32 index, i32& value) {
 	value = index < words.count ? words.GetInt(index) : value;
 }
@@ -144,7 +144,7 @@ void Cmd_physic_dumpspace(CVarsContainer& words) {
 
 // --- Rest, joints and constructions
 
-// False for a keyword that names no setting.
+// False when no setting has that keyword.
 static bool SetRest(dAutoDisableParams& values, std::string_view keyword, const CEventVar& value) {
 	const std::pair<std::string_view, f32*> settings[] = {{"avel0", &values.avel0}, {"avel1", &values.avel1}, {"lvel0", &values.lvel0},
 	                                                      {"lvel1", &values.lvel1}, {"time0", &values.time0}, {"time1", &values.time1}};
@@ -217,12 +217,12 @@ void Cmd_physic_motion_parameters(CVarsContainer& words) {
 
 // --- The state of the whole world, kept in memory
 
-// The first part holds the objects themselves and only goes into an empty world. The second holds what ties them to the game's
-// objects, and is for the same objects again.
+// The first part holds the objects themselves, and can only be loaded into an empty world. The second part holds the
+// connections to the game's objects, and can only be loaded for the same objects.
 struct KeptState {
 	std::unique_ptr<void, void (*)(void*)> buffer{nullptr, dSerializeFree};
 	i32 size = 0;
-	i32 numbering = 0; // of the objects of part 2; 0 for part 1
+	i32 numbering = 0; // numbering of the objects in part 2; 0 for part 1
 };
 
 static KeptState s_Kept;

@@ -10,7 +10,7 @@
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
 
-// These commands tell the server's own console that it isn't in the game, like a client without a body.
+// The server's own console gets the same answer as a client without a body: that it isn't in the game.
 static CEntity* FindBody() {
 	CEntity* entity = FindCommandEntity();
 	if (!entity) {
@@ -177,7 +177,7 @@ void Cmd_camera_toggle(CVarsContainer& words) {
 	gm->Printf("camera_toggle is not implemented");
 }
 
-// --- For whom the developers' commands count
+// --- The entity that developers' commands refer to
 
 void Cmd_setdbgent(CVarsContainer& words) {
 	if (!HasWords(words, 1, "Not enough arguments")) {

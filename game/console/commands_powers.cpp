@@ -1,4 +1,4 @@
-// The player's shield, emotions and skills, for who wants to try them out. The skills form gives out its points here, too.
+// The player's shield, emotions and skills, for trying them out. The skills form spends its points here, too.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -30,7 +30,7 @@ static void PrintUnknownLetter(const CVarsContainer& words, i32 word) {
 
 // --- Shield
 
-// Stands in for a creature's energy. What one field leaves is there for the next.
+// Takes the place of a creature whose energy the field uses. The energy that one field leaves is there for the next.
 class CDebugStatisOwner final : public CStatisOwner {
 public:
 	void SetEnergy(f32 energy) override { m_fEnergy = energy; }
@@ -107,7 +107,7 @@ static void RestartEmotions(CEmotionSystem& system) {
 	           f64(system.m_fMaxTimeToIdealAttack));
 }
 
-// By name or number. Also what only looks like a number is one, and counts as 0.
+// Reads a name or a number. A word that only looks like a number counts as 0.
 static i32 ReadEmotionEvent(const char* text) {
 	const i32 event = GetEmotionEventByName(text);
 	const bool isNumber = ParseFloat(text) != 0 || std::strspn(text, "\t +-.0123456789abcdefABCDEF") == std::strlen(text);
@@ -250,7 +250,7 @@ void Cmd_test_rpg(CVarsContainer& words) {
 	gm->Printf("skill: %s, value: %.3f", name, f64(player->m_RPGStats.Get(skill)));
 }
 
-// The client's skills form sends it for each skill, and for the points that are left.
+// The client's skills form sends this for each skill, and for the remaining points.
 void Cmd_set_rpg_value(CVarsContainer& words) {
 	CPlayer* player = words.count > 3 && g_pEM ? AsPlayer(g_pEM->GetEntityAt(words.GetInt(1))) : nullptr;
 	if (!player) {

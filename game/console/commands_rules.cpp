@@ -17,7 +17,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/level/objectives.h"
 
-// Kept for the configurations that name them.
+// These do nothing, but configurations use them.
 void Cmd_join(CVarsContainer& words) {}
 void Cmd_setteamname(CVarsContainer& words) {}
 void Cmd_restart(CVarsContainer& words) {}
@@ -83,7 +83,8 @@ static void TellObjective(i32 objective) {
 	gm->SendUniClientFX(player->GetClientNum(), &shown);
 }
 
-// The bits of those that are done go by the places in the list: a name that the list would split, or cut, moved the others.
+// Each done objective is a bit, numbered by its place in the list. A name that the list would split or cut would shift the
+// others.
 static bool FitsList(const char* name) {
 	static constexpr const char* MARKS = " \t\n\r,()\"";
 	const size_t length = std::strlen(game_objectives.Text());

@@ -1,4 +1,4 @@
-// Making entities. Each gets the text of its properties, as an object of a level has it.
+// Makes entities. Each gets its properties as text, like an object of a level.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -33,7 +33,7 @@ static std::string ModelProperty(const char* model) {
 	return "model '" + ModelFile(model) + "'";
 }
 
-// Without its model nobody would see what is spawned.
+// Without its model the new entity would be invisible.
 static bool HasModel(const std::string& file) {
 	ResName name;
 	name.Set(file.c_str());
@@ -74,9 +74,9 @@ void Cmd_spawn(CVarsContainer& words) {
 	g_pEM->LinkToRooms(dummy);
 }
 
-// --- At a place, as playerpos prints it
+// --- At a place, in the form that playerpos prints
 
-// A room that the level lacks would come into being.
+// Otherwise a room that the level doesn't have would be created.
 static bool HasRoom(const CVarsContainer& words, i32 word, const char* usage) {
 	const i32 room = words.GetInt(word);
 	const bool exists = room >= -1 && room < g_pEM->m_nRooms;
@@ -86,7 +86,7 @@ static bool HasRoom(const CVarsContainer& words, i32 word, const char* usage) {
 	return exists;
 }
 
-// With commas or without. Anything but three numbers would put the thing somewhere else.
+// With or without commas. Fewer or more than three numbers would put the entity in the wrong place.
 static bool ReadPlace(const CVarsContainer& words, i32 word, const char* usage, QVec3& place) {
 	std::string text = words.GetString(word);
 	std::ranges::replace(text, ',', ' ');
@@ -179,7 +179,7 @@ enum PhysicKind : i32 {
 	PHK_CONSTRUCTION
 };
 
-// Where a system stands: on the ground, or in the air without any.
+// The place for a system: on the ground, or in the air if there is no ground.
 static Placement PlaceSystem(CEntity& viewer, const QVec3& above, const QVec3& forward, const QVec3& raise) {
 	static constexpr f32 DEPTH = 10000;
 	static constexpr BBox POINT = {};
@@ -192,7 +192,7 @@ static Placement PlaceSystem(CEntity& viewer, const QVec3& above, const QVec3& f
 	return {ground.end + raise, viewer.angles};
 }
 
-// A composite's shapes stand in the file that its model names, or in another one.
+// The shapes of a composite are in the file that its model names, or in another one.
 static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const char* model, const char* shapesFile = "") {
 	CEntity* object = HasModel(ModelFile(model)) ? g_pEM->Create(type) : nullptr;
 	if (!object) {

@@ -18,8 +18,8 @@ static u32 GetFlag(const char* word) {
 
 namespace {
 
-// Flags to look for or to set, and flags that mustn't be there or go. "include" and "exclude" say what the flags
-// behind them are.
+// The flags to look for or to set, and the flags that must not be there or that are to be cleared. The words "include" and
+// "exclude" say which of them the following flags belong to.
 struct FlagMasks {
 	u32 include = 0;
 	u32 exclude = 0;
@@ -98,7 +98,7 @@ void Cmd_editsafergroup(CVarsContainer& words) {
 	});
 }
 
-// Without any word the menu asks for everything.
+// Without any words the menu asks for everything.
 static void SetupSafer(CNodeEditor& editor, CEntity& here, const CVarsContainer& words) {
 	const TEditNode* node = editor.GetNode(editor.currentNode);
 	if (!node) {

@@ -1,4 +1,4 @@
-// Weapons and ammunition of the player. Those that select one send him an event, which he handles at once.
+// The player's weapons and ammunition. Commands that select a weapon send him an event, which he handles at once.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -7,7 +7,7 @@
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon_manager.h"
 
-// Whoever gave the command, while he lives. The dead may get a message.
+// The player who gave the command, if he is alive. A dead one gets the message, if there is one.
 static CMonster* GetLivingPlayer(const char* complaint = nullptr) {
 	CEntity* entity = GetCommandEntity();
 	if (!entity || !(entity->m_dwState & ESB_DYING)) {
@@ -42,7 +42,7 @@ void Cmd_prevweapon(CVarsContainer& words) {
 	SendToPlayer(GetLivingPlayer(), ET_PrevWeapon);
 }
 
-// Some commands look for the client first, then for their word, and last for his body.
+// Some commands check the client first, then their word, and the client's body last.
 static bool HasClientAndWord(const CVarsContainer& words) {
 	if (gm->GetCommandClient() == -1) {
 		gm->Printf("Invalid client");
@@ -51,7 +51,7 @@ static bool HasClientAndWord(const CVarsContainer& words) {
 	return HasWords(words, 1, "No arguments");
 }
 
-// The number is that of a slot, although names are those of weapons.
+// Numbers mean slots, but names mean weapons.
 void Cmd_weapon(CVarsContainer& words) {
 	if (!HasClientAndWord(words)) {
 		return;
@@ -126,7 +126,7 @@ static void AddAllWeapons(CMonster& player) {
 	}
 }
 
-// EWI_TOTAL for a word that isn't a whole number.
+// EWI_TOTAL when the word isn't a whole number.
 static i32 ReadWeaponId(const CVarsContainer& words) {
 	CEventVar word = words.Get(1);
 	word.DetectType();

@@ -1,4 +1,4 @@
-// The automatic builder of navigation graphs, and doors, which their links lead through.
+// The automatic builder of navigation graphs, and the doors that links lead through.
 #include <chrono>
 #include <cstring>
 #include <ctime>
@@ -10,7 +10,7 @@
 #include "game/entities/manager/entity_manager.h"
 
 void Cmd_analizeworld(CVarsContainer& words) {
-	// As AnalysisMode numbers them.
+	// In the order of AnalysisMode.
 	static constexpr const char* MODES[] = {"relax", "spawn", "align", "digup", "link", "recalclinks", "spawnflynodes"};
 	EditNodesHere([&](CNodeEditor& editor, CEntity&) {
 		const char* wanted = words.count > 1 ? words.GetString(1) : "align";
@@ -65,7 +65,8 @@ void Cmd_addcorrectingnodes(CVarsContainer& words) {
 
 // --- Doors
 
-// The doors near the designer, or the one with that name. False, after a message, without such a designer or door.
+// The doors near the designer, or the one with that name. False, after a message, when there is no such door or no
+// designer.
 static bool FindDoors(const char* name, TEntityList& doors) {
 	static constexpr QVec3 REACH = {1000, 1000, 1000};
 	if (!std::strcmp(name, "<auto>")) {

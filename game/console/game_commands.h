@@ -1,5 +1,5 @@
 // The module's console commands.
 #pragma once
 
-// Once for each run, from InitGame.
+// Called once for each run, by InitGame.
 void Cmd_RegisterGameCommands();

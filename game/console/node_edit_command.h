@@ -1,4 +1,4 @@
-// What the console commands of the node editor begin with.
+// The first steps of every console command of the node editor.
 #pragma once
 
 #include "game/console/command_tools.h"
@@ -6,7 +6,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Acts on the open editor, and tells when there is none.
+// Acts on the open editor, or prints a message when it is closed.
 template <class Action>
 void EditNodes(Action action) {
 	if (CNodeEditor* editor = GetOpenNodeEditor()) {
@@ -14,7 +14,7 @@ void EditNodes(Action action) {
 	}
 }
 
-// The same for what also needs the entity at which the designer stands.
+// The same for commands that also need the entity where the designer stands.
 template <class Action>
 void EditNodesHere(Action action) {
 	CNodeEditor* editor = GetOpenNodeEditor();

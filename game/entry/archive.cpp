@@ -1,4 +1,4 @@
-// Saves and loads the game: the order below is that of the file, and the order of loading.
+// Saves and loads the game. The order below is that of the file, and also the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
@@ -17,7 +17,7 @@
 #include "game/scripting/text_machines/sm_scheduler.h"
 #include "game/weapons/weapon_manager.h"
 
-// A manager that found no memory is left out.
+// A manager that couldn't be made for lack of memory is skipped.
 template <auto& manager>
 static void ArchiveManager(CMedia& media) {
 	if (manager) {

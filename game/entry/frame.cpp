@@ -1,13 +1,14 @@
 // What the host calls in every frame, and when the game pauses.
 //
 // A frame runs in this order:
-// 1. the clock, then the state machines that are written as texts
+// 1. the clock, then the state machines written as texts
 // 2. the mission's end and timer, then the events that wait for the entity manager
-// 3. the choice of who runs: what players see, the soldiers, and what something has happened to (frame_gather.cpp)
+// 3. the choice of the entities that run: those that players see, the soldiers, and those that something has happened to
+//    (frame_gather.cpp)
 // 4. the poses of all models at once, then the squads' plans and the soldiers' senses (ai_frame.cpp)
 // 5. each chosen entity: its events, its animation, its Update (frame_pass.cpp)
-// 6. the delayed shots, then the state machines and timers that are written in Lua
-// 7. physics, which the host calls by itself: PhysicFrame
+// 6. the shots that were fired, then the state machines and timers written in Lua
+// 7. physics, which the host starts with a call of its own: PhysicFrame
 #include "engine/game_import.h"
 #include "engine/render.h"
 #include "engine/text.h"
@@ -43,7 +44,7 @@ static constexpr f32 AUTOSAVE_DELAY = 1.0f;     // seconds after a level's start
 static constexpr i32 PRINT_STEP_STATISTICS = 8; // bit of game_physic_disable_update
 static constexpr u32 DEBUG_PATH_COLOUR = 0xFFFF0000;
 
-// Asks the host to save once the level has come up, if it wants such saves.
+// Asks the host to save shortly after the level's start, if it wants such saves.
 static void RequestAutosave() {
 	if (g_bAutosaveRequested || g_pSysTimer->f - g_fLevelStartTime <= AUTOSAVE_DELAY) {
 		return;
@@ -69,7 +70,7 @@ static void PrintStepStatistics() {
 	physics::dLog("%s", line);
 }
 
-// After each frame of a test: the lists and links of entities, bodies and joints.
+// Checks the lists and links of entities, bodies and joints after each frame of a test.
 static void CheckWhole() {
 	if (!StopsWhenBroken()) {
 		return;
@@ -81,7 +82,7 @@ static void CheckWhole() {
 }
 
 void GameFrame() {
-	// Both are missing only when the game found no memory to start.
+	// Both are missing only when there was no memory to start the game.
 	if (!g_pSysTimer || !g_pEM) {
 		return;
 	}
@@ -224,7 +225,7 @@ static void DrawAI() {
 
 void CustomRender() {
 	gm->ProfileBegin("CustomRender");
-	// The physics world lives as long as the level.
+	// The physics world exists as long as the level.
 	if (g_pPhysicThread) {
 		g_pEM->DrawDebugStats();
 		if (g_pPhysicEditor) {

@@ -51,7 +51,7 @@ static void MakeItemManagers() {
 	g_pGameExport->pItemsTable = g_pItemstableMgr;
 }
 
-// The managers that live as long as the game. One that can't be made stays null, and everybody copes.
+// Makes the managers that live as long as the game. One that can't be made stays null, and all code copes with that.
 void InitGame() {
 	im->Checkpoint("BEGIN InitGame");
 	im->AllocateTag(TAG_LEVEL, LEVEL_MEMORY, NORMAL_TAG, "server level tag");

@@ -26,7 +26,7 @@ extern "C" EXPORTED void GetQuarnGameAPI(GameImport* import, GameExport* exports
 	gm = import;
 	g_pGameExport = exports;
 	*exports = {};
-	// The host takes an empty table as a refusal.
+	// An empty table tells the host that the module refuses to run.
 	if (!IsPhysicsLibraryFitting()) {
 		return;
 	}
@@ -50,7 +50,7 @@ extern "C" EXPORTED void GetQuarnGameAPI(GameImport* import, GameExport* exports
 	PhysicRegisterCvars();
 }
 
-// Hosts compare this text, so it stays the same in every build.
+// Hosts compare this text, so it must stay the same in every build.
 extern "C" EXPORTED const char* GetQuarnGameVersion(const char* moduleName) {
 	static char version[260];
 	FormatText(version, sizeof version, "game module '%s' version %d.%d.%d timestamp (%s %s) [Intel Compiler #%d]",

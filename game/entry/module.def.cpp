@@ -1,2 +1,2 @@
-// The library's two exports are defined in game/entry/module.cpp; this file only gives the library
-// a source of its own, while all code comes from the static library "game".
+// The library's two exports are defined in game/entry/module.cpp. This file exists only because the library needs a source
+// of its own: all its code comes from the static library "game".

@@ -1,19 +1,19 @@
-// What the host calls. Its table of these functions is filled by GetQuarnGameAPI (module.cpp).
+// The functions that the host calls. GetQuarnGameAPI (module.cpp) fills the host's table with them.
 #pragma once
 
 #include "engine/game_export.h"
 
-// The host's table; the managers that live as long as the game are written into it by InitGame.
+// The host's table. InitGame adds the managers that live as long as the game.
 extern GameExport* g_pGameExport;
 
 // lifecycle.cpp
 void InitGame();
 void ShutdownGame();
 
-// level.cpp. Without level and folder, SpawnEntities only loads what every level needs of the map.
+// level.cpp. Without a level and a folder, SpawnEntities only loads the parts of the map that every level needs.
 void SpawnEntities(const char* level, const char* folder, const char* mapFile);
 void LevelEnd();
-// Before a start, a load or the shutdown: the host may have left a level running.
+// Called before a start, a load or the shutdown, because the host may have left a level running.
 void EndRunningLevel();
 void CreatePhysic();
 IPhysicSurfaces* GetPhysicWorld();
@@ -30,5 +30,5 @@ void SetPhysicThreadRunning(bool running);
 // archive.cpp: saves or loads the whole game.
 void ArchiveGame(CMedia* media);
 
-// The configuration for which the module was built; the physics library must have the same.
+// The configuration that the module was built for. The physics library must have the same one.
 const char* GetModuleConfiguration();

@@ -1,4 +1,4 @@
-// Builds a level: its services, scripts, map objects, and what joins them.
+// Builds a level: its services, scripts and map objects, and the connections between them.
 #include <algorithm>
 #include <cstring>
 
@@ -42,7 +42,8 @@ static void RunGameScript(const char* file) {
 	im->Checkpoint(AFTER_FILE, file);
 }
 
-// A level needs none of its scripts. The file's name follows from the format; the checkpoint's text is a format for that name.
+// All scripts of a level are optional. The format gives the file's name, and the checkpoint's text is a format for that
+// name.
 template <class... Words>
 static void RunLevelScript(const char* checkpoint, const char* format, Words... words) {
 	static constexpr i32 ANYWHERE = 3;
@@ -104,7 +105,7 @@ static i32 ReadMapObjects(CEntityManager& em) {
 	return created;
 }
 
-// Scripts may make entities too: those of the "obj" scripts come before the map's.
+// Scripts may make entities too. Those of the "obj" scripts come before the map's.
 static i32 CreateEntities(CEntityManager& em) {
 	const char* folder = GetMapDirectory();
 	const char* map = GetMapName();
@@ -182,7 +183,7 @@ i32 ParseSpawnPoints() {
 	LinkTriggers();
 	im->Checkpoint("after LinkTriggers");
 	InitSpawnPositions(em);
-	// What no door has claimed stays open.
+	// Portals that no door controls stay open.
 	std::replace(em.m_pPortalCounters.get(), em.m_pPortalCounters.get() + em.m_nPortals, -1, 1);
 	CLimits::Init();
 	im->Checkpoint("after CLimits::Init");
@@ -220,7 +221,7 @@ i32 ParseSpawnPoints() {
 	return created;
 }
 
-// "areas/" and the map's name, or the folder alone when that gets too long.
+// "areas/" followed by the map's name, or only the folder when that would be too long.
 static void MakeItemsFolder(char (&out)[128]) {
 	if (FormatText(out, sizeof out, "areas/%s", GetMapName()) == sizeof out - 1) {
 		CopyText(out, "areas/");

@@ -1,4 +1,4 @@
-// Takes a level's entities, and what hangs on them, out of the world.
+// Removes a level's entities, and everything that belongs to them.
 #include "engine/game_import.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -90,7 +90,7 @@ void FlushEntities() {
 
 	DeleteEntities(em);
 	ResetLists(em);
-	// The rooms' spaces go before the world that they stand in.
+	// The rooms' collision spaces must be deleted before the physics world that they are in.
 	if (g_pPhysicThread) {
 		g_pPhysicThread->ResetConstructions();
 	}

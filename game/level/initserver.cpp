@@ -1,4 +1,4 @@
-// The lines that models carry for the server.
+// Runs the lines for the server that models contain.
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/world.h"
@@ -7,7 +7,7 @@
 #include "game/core/game_cvars.h"
 #include "game/entities/manager/entity_manager.h"
 
-// The kinds of lines as the model numbers them.
+// The kinds of lines, as numbered by the model interface.
 enum FrameEventKind : i32 { FEK_SERVER = 0, FEK_INITSERVER = 2 };
 
 bool RunModelInitServer(CEvtTarget* target, i32 handle) {

@@ -31,7 +31,7 @@ static void NoteStartScene() {
 	g_pEM->m_bStartScene = EqualNoCase(GetMapName(), g_startscene.Text());
 }
 
-// Names and timers of scripts don't outlast their level.
+// Names and timers of scripts end with their level.
 static void ForgetLastLevel() {
 	g_ScriptCache.Clear();
 	if (g_pSMScheduler) {
@@ -39,8 +39,8 @@ static void ForgetLastLevel() {
 	}
 }
 
-// A float tells one frame from the next for some days only: soldiers would hardly move then. What is left of the time lets chance
-// differ from level to level.
+// After some days a float can no longer tell one frame from the next, and soldiers would hardly move. A part of the time is
+// kept, so that random numbers differ from level to level.
 static void SetOldClockBack() {
 	static constexpr u32 DAY = 24 * 60 * 60 * 1000, LEFT = 100000;
 	if (GetGameTime() < DAY) {
@@ -54,7 +54,7 @@ static void SetOldClockBack() {
 static void BeginLevelTime() {
 	g_bLevelStarted = g_bAutosaveRequested = false;
 	g_fLevelStartTime = g_pSysTimer->f;
-	// 2 is a save that somebody has asked for.
+	// 2 means a save that somebody has asked for.
 	if (gm->pConsole->GetVariableInt("g_need2autosave") != 2) {
 		gm->pConsole->SetVariableInt("g_need2autosave", 0);
 	}
@@ -118,7 +118,7 @@ void LevelEnd() {
 	if (g_pLuaScript) {
 		g_pLuaScript->OnLevelEnd();
 	}
-	// A script may have made entities even now, and theirs is the physics world that goes next.
+	// A script may have made entities even now, and they need the physics world that is deleted next.
 	if (g_pEM && g_pEM->GetEntityCount() > 0) {
 		EmptyLevel();
 	}
@@ -132,7 +132,7 @@ void LevelEnd() {
 	CWeapon::ClearFireLead();
 }
 
-// There is one stepper at a time, and entities need theirs to the end.
+// Only one stepper can exist at a time, and entities need theirs until they are deleted.
 void CreatePhysic() {
 	if (g_pPhysicThread) {
 		FlushEntities();

@@ -1,4 +1,4 @@
-// The managers that live for one level: how they are made at its start and for a saved game, and how they go.
+// The managers that live as long as a level: making them for a new level or a saved game, and deleting them.
 #include "game/level/level_managers.h"
 
 #include "engine/game_import.h"
@@ -24,14 +24,14 @@
 #include "game/scripting/sm_vars.h"
 #include "game/weapons/weapon.h"
 
-// The last level has taken its own along (LevelEnd), so that there is nothing to replace, but for a start that broke off.
+// LevelEnd has deleted the last level's managers. Something is left to replace only after a failed start.
 template <class T>
 static void MakeNew(T*& manager) {
 	DeleteObject(manager);
 	manager = MakeObject<T>(TAG_LEVEL);
 }
 
-// What doesn't depend on the level's entities, in the order in which the parts need one another.
+// Makes everything that doesn't depend on the level's entities. Later parts need the earlier ones.
 void MakeFirstManagers() {
 	CTelekineticStorm::ReadSettings();
 	MakeNew(g_pStatisManager);
@@ -55,7 +55,7 @@ void MakeFirstManagers() {
 	CForceField::ReadScript();
 }
 
-// What the entities need.
+// Makes what the entities need.
 void MakeLevelServices(CEntityManager& em) {
 	em.m_pTemplates = std::make_unique<TTemplateCache>();
 	CWeapon::ClearFireLead();
@@ -85,7 +85,7 @@ void MakeLevelServices(CEntityManager& em) {
 	im->Checkpoint("after NEW CMonsterSoundProfileManager");
 }
 
-// What the start of a level would have made, for each part of the save to read itself into.
+// Makes everything that the start of a level would have made. Each part then loads itself from the save.
 void MakeLoadedManagers(bool hasForceField) {
 	if (hasForceField) {
 		MakeNew(g_pForceField);
@@ -112,7 +112,7 @@ void MakeLoadedManagers(bool hasForceField) {
 	MakeNew(g_pMonsterSoundProfiles);
 }
 
-// The values of the script variables live in the script state, which takes what hangs on it along.
+// The script state holds the values of the script variables, and deletes everything that depends on it.
 void DeleteScriptManagers() {
 	DeleteObject(g_pLuaScript);
 	DeleteObject(g_pSMVars);

@@ -1,12 +1,12 @@
-// The managers that live for one level.
+// The managers that live as long as a level.
 #pragma once
 
 class CEntityManager;
 
-// At the start of a level: first what doesn't depend on its entities, then what these need.
+// For the start of a level: first the managers that don't depend on entities, then those that entities need.
 void MakeFirstManagers();
 void MakeLevelServices(CEntityManager& em);
-// For a saved game: what the start of a level would have made, for each part of the save to read itself into.
+// For a saved game: makes everything that the start of a level would have made. Each part then loads itself from the save.
 void MakeLoadedManagers(bool hasForceField);
-// At the end of a level, after its entities.
+// For the end of a level, after its entities.
 void DeleteScriptManagers();

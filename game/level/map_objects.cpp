@@ -1,4 +1,4 @@
-// What the level file places: entities, spawn positions and physics systems.
+// Makes the objects of the level file: entities, spawn positions and physics systems.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -16,12 +16,12 @@ static const char* GetRoomName(i32 room) {
 	return room >= 0 && room < MAX_ROOMS ? g_pEM->m_Rooms[room].GetName() : "<unknownroom>";
 }
 
-// The object's type bit, with the script behind its keyword; ET_INVALID_TYPE when it has none.
+// The object's type bit; the script is then behind the keyword. ET_INVALID_TYPE when the object has no type.
 static u32 ReadType(CScript& settings, IModel* object) {
 	if (!settings.FindKeyword("entity_type", true)) {
 		return ET_INVALID_TYPE;
 	}
-	// While mistakes are reported, the second keyword counts.
+	// While mistakes are being reported, the second keyword counts.
 	if (game_popup_inroomlist_error && settings.FindKeyword("entity_type", false)) {
 		gm->Warning(0, "Full pipiska: dublicated token 'entity_type' for object '%s' in room '%s'", object->GetName(),
 		            GetRoomName(object->GetRoom()));
@@ -65,8 +65,8 @@ bool CEntityManager::ParseMapObject(CScript& settings, IModel* object) {
 	return true;
 }
 
-// Level designers name the file with the path on their own machine and perhaps with its extension; the
-// loader wants it from the models folder on and without.
+// Level designers give the file's path on their own machine, perhaps with its extension. The loader needs the part from the
+// models folder on, without extension.
 static void MakeSystemName(char (&out)[128], const char* fileName) {
 	static constexpr char FOLDER[] = "models", EXTENSION[] = ".psy";
 	const char* rest = FindSubstring(FOLDER, fileName);

@@ -1,4 +1,4 @@
-// The mission's timer and end, cutscenes, and the forms that the players see then.
+// The mission's timer and end, cutscenes, and the forms that players see afterwards.
 #include <algorithm>
 
 #include "engine/client_effects.h"
@@ -16,7 +16,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
-// What became of the mission, as sv_levelresult tells the host.
+// The result of the mission; sv_levelresult gives it to the host.
 enum MissionState : i32 {
 	MIS_RUNNING = 0,
 	MIS_ENDED = 3,
@@ -123,7 +123,7 @@ void CEntityManager::UpdateMissionTimer(i32) {
 	if (!runs && !singlePlayer) {
 		return;
 	}
-	// Other players hear of it every one to two seconds.
+	// Other players are told every one to two seconds.
 	if (singlePlayer || GetGameMoment() > m_fMissionNextSend) {
 		m_fMissionNextSend = f32(GetGameMoment() + 1 + f64(RandomPart()));
 		SendMissionTimer(m_fMissionTimeLeft, m_nMissionTimerFlags);
@@ -155,7 +155,7 @@ void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, 
 	if (m_nMissionState == MIS_FAILED) {
 		return;
 	}
-	delay = std::max(delay, 0); // -1 would mean that no end is near
+	delay = std::max(delay, 0); // -1 would mean that the mission isn't about to end
 	SendFade(FADE_OUT, delay);
 	m_nMissionCountdown = delay;
 	m_CompletionReason.Set(reason);
@@ -166,7 +166,7 @@ void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, 
 	gm->DPrintf("CEntityManager::CompleteMission called (%d %s %d %s)", result, m_CompletionReason.text, delay, m_NextMap.text);
 }
 
-// Players are not seen while a cutscene's camera stands for their eyes.
+// Players are hidden while the camera of a cutscene replaces their eyes.
 static void HidePlayers(bool hide) {
 	static constexpr i32 JUMP_FRAMES = 5;
 	TEntityList players;

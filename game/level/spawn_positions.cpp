@@ -1,4 +1,4 @@
-// Where players, bots and creatures that return enter the world.
+// Finds places for players, bots and creatures that return to the game.
 #include <iterator>
 
 #include "engine/game_import.h"
@@ -13,7 +13,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 
-// A line for developers; the position's values follow the given numbers.
+// Prints a line for developers. The values of the position follow the given numbers.
 template <class... Numbers>
 static void PrintPosition(const char* format, const TSpawnPosition& at, Numbers... numbers) {
 	gm->DPrintf(format, numbers..., at.origin.x, at.origin.y, at.origin.z, at.angles.elevation, at.angles.heading, at.angles.roll, at.room,
@@ -37,7 +37,7 @@ void CEntityManager::AddSpawnPosition(CScript& settings, IModel* object) {
 }
 
 QVec3& CEntityManager::GetRandomSpawnOrigin(QVec3& out) {
-	// The last position is never drawn.
+	// The last position is never chosen.
 	const i32 index = m_nSpawnPositions < 3 ? 0 : Random() % (m_nSpawnPositions - 1);
 	return out = m_SpawnPositions[index].origin;
 }
@@ -52,13 +52,13 @@ i32 CEntityManager::PickSpawnPosition(CEntity* entity) {
 	return ChooseSpawnPosition(entity, entity->origin, 0);
 }
 
-// Whether the entity would stand in something there, and in what.
+// Whether another entity is in the way at that place, and which one.
 static bool IsOccupied(CEntity* entity, const QVec3& place, TraceResult& found) {
 	g_pEM->Trace(&found, entity, ET_MONSTER, &place, &place, entity->GetLocalBox(), 0);
 	return found.allSolid || found.startSolid;
 }
 
-// The free position that is farthest from the point; else the last occupied one.
+// The free position farthest from the point, or the last occupied one when none is free.
 i32 CEntityManager::ChooseSpawnPosition(CEntity* entity, const QVec3& point, u32 exclusionMask) {
 	i32 best = -1, occupied = -1;
 	f32 bestDistance = -1;
@@ -93,7 +93,7 @@ i32 CEntityManager::ChooseSpawnPosition(CEntity* entity, const QVec3& point, u32
 	return chosen;
 }
 
-// The entity at whose place the level's script wants the creature, or null.
+// The entity where the level's script wants the creature to appear, or null.
 static CEntity* GetScriptedPlace(CEntity* entity) {
 	const char* name = g_pLuaScript ? g_pLuaScript->GetSpawnPosition(entity) : nullptr;
 	CEntity* place = name ? g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(name)) : nullptr;
@@ -103,7 +103,7 @@ static CEntity* GetScriptedPlace(CEntity* entity) {
 	return place;
 }
 
-// Who stands where the entity appears dies.
+// Kills whoever stands where the entity appears.
 static void Telefrag(CEntity* entity) {
 	static constexpr i32 MEANS = i32(MOD_HAZARDOUS_ENVIRONMENT) | MODF_DISMEMBER;
 	TraceResult found;
@@ -114,7 +114,7 @@ static void Telefrag(CEntity* entity) {
 	}
 }
 
-static constexpr u32 FORMER_LIFE = 0x30000; // what clients were told, and what ends with a new life
+static constexpr u32 FORMER_LIFE = 0x30000; // flags for clients and others that end with a new life
 
 void CEntityManager::SpawnMonster(CEntity* entity) {
 	if (g_developer) {
@@ -137,7 +137,7 @@ void CEntityManager::SpawnMonster(CEntity* entity) {
 		entity->SendEffect(effect, -1);
 	}
 	entity->dwFlags &= ~FORMER_LIFE;
-	// Doors and triggers look at the new arrival.
+	// Makes doors and triggers notice the new arrival.
 	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
 		BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
 	}

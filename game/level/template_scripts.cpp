@@ -1,4 +1,4 @@
-// Lists of settings in files of their own, which any entity can run.
+// Lists of settings in files of their own, which any entity can use.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -10,7 +10,7 @@
 #include "game/entities/manager/entity_manager.h"
 
 static constexpr size_t MAX_EVENTS_IN_TEMPLATESCRIPT = 128;
-// A template may run others; more than this is a ring.
+// A template may run others. With more levels than this they must form a circle.
 static constexpr i32 MAX_TEMPLATE_DEPTH = 16;
 
 static std::string GetTemplatePath(const CEvent& event) {
@@ -28,7 +28,7 @@ static bool OpenTemplate(const std::string& path, CScript& out) {
 	return true;
 }
 
-// The commands of the "initserver" block.
+// Reads the commands of the "initserver" block.
 static void ReadTemplate(CScript& script, std::vector<TTemplateLine>& lines) {
 	if (!script.FindKeyword("initserver", true)) {
 		return;
@@ -81,7 +81,7 @@ bool CEntityManager::ExecuteTemplateScript(CEntity* entity, CEvent* event) {
 
 void CEntity::EH_TemplateScript(CEvent* event) {
 	static i32 s_nDepth = 0;
-	static bool s_bEndless = false; // until the outermost template has ended
+	static bool s_bEndless = false; // stays set until the outermost template has ended
 	if (event->args.count < 2) {
 		gm->Error(1, "Incorrect arguments count in Entity setting 'TemplateScript'");
 		return;
@@ -98,7 +98,7 @@ void CEntity::EH_TemplateScript(CEvent* event) {
 	if (g_pEM->m_pTemplates) {
 		g_pEM->ExecuteTemplateScript(this, event);
 	} else {
-		// Once the level has started, few templates run, each by itself.
+		// After the start of a level templates run so rarely that the cache isn't used.
 		CScript script;
 		if (OpenTemplate(GetTemplatePath(*event), script)) {
 			ReadInitServer(&script);
