@@ -46,7 +46,7 @@ bool Commands::RunLines(i32 client, const std::string& text, Source source) {
 	return known;
 }
 
-// Players may run what is meant for them, but neither what cheats nor what developers need.
+// Players may run commands that are meant for them, but no cheats and no developers' commands.
 static bool IsForPlayers(u32 flags) {
 	static constexpr u32 CHEAT = 0x2, PLAYER = 0x80, DEVELOPER = 0x800;
 	return (flags & (PLAYER | CHEAT | DEVELOPER)) == PLAYER;
@@ -76,7 +76,7 @@ bool Commands::RunLine(std::string line, Source source) {
 	} else if (commandClient >= 0 && onClientLine) {
 		onClientLine(commandClient, line.c_str());
 	} else {
-		// Commands of the real engine's menus and displays: there is nobody here who shows them.
+		// These belong to menus and displays of the real engine, which don't exist here.
 		recorder.Add(LogKind::Developer, 0, "Console: \"" + line + "\" is no command here");
 		return false;
 	}

@@ -23,21 +23,21 @@ public:
 	void AddCommand(const char* name, CommandHandler handler, u32 flags) override;
 	void ExecuteText(const char* text, i32 mode) override;
 
-	// Runs the lines that a client has typed, or the server's own (-1). False when the server knows one of its own
-	// lines neither as a command nor as a variable.
+	// Runs lines that a client has typed, or the server's own (-1). False when one of the server's lines is neither a
+	// command nor a variable.
 	bool Run(i32 client, const std::string& lines);
-	// Runs the lines that wait; those that they add wait for the frame after.
+	// Runs the waiting lines. Lines that they add wait for the next frame.
 	void RunWaiting();
 
-	// Client whose command is being handled, also in nested texts; -1 for the server.
+	// The client whose command is being handled, also in nested texts; -1 for the server.
 	i32 CommandClient() const { return commandClient; }
 	const std::vector<Command>& All() const { return commands; }
-	// The handlers lie in the module: they go with it.
+	// Removes all commands, because their handlers are unloaded with the module.
 	void Forget();
 
-	// Who may set variables and run every command; all may while nobody decides it.
+	// Decides who may set variables and run every command. While it is empty, everybody may.
 	std::function<bool(i32 client)> mayDoAll;
-	// Gets the lines of clients that are no command of the host.
+	// Receives the lines of clients that aren't a command of the host.
 	std::function<void(i32 client, const char* line)> onClientLine;
 
 private:
@@ -45,7 +45,7 @@ private:
 		i32 client;
 		std::string text;
 	};
-	// Whose words a line is: what the module runs while it carries out a client's command is the module's.
+	// Who has written a line. Lines that the module runs while it handles a client's command are the module's.
 	enum class Source { Typed, Module };
 
 	const Command* Find(const char* name) const;

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-// What the host's own variables hold before any configuration.
+// The values of the host's own variables before any configuration is read.
 struct IntDefault {
 	const char* name;
 	i32 value;
@@ -46,7 +46,7 @@ static constexpr FloatDefault floatDefaults[] = {
 
 static constexpr const char* textDefaults[] = {"sv_rejmsg", "g_game_cur_rules", "g_startscene", "g_loadmap", "sv_level_comp_reason"};
 
-// The host's variables carry a flag, so that registering them never reads as an import.
+// The host's variables have a flag, so that registering them is never mistaken for an import.
 static constexpr i32 HOST_VARIABLE = 1;
 
 Console::Console(Recorder& recorder) : recorder(recorder) {
@@ -77,7 +77,7 @@ Variable& Console::FindOrCreate(const char* name) {
 	return created;
 }
 
-// Everything but the id and the flags.
+// Copies everything but the id and the flags.
 static void CopyValue(CVarRecord& to, const CVarRecord& from) {
 	std::memcpy(to.text, from.text, sizeof to.text);
 	to.value = from.value;
@@ -87,7 +87,7 @@ static void CopyValue(CVarRecord& to, const CVarRecord& from) {
 CVarRecord* Console::Register(const char* name, VariableKind kind, const CVarRecord& defaults, i32 flags) {
 	bool isNew = !Find(name);
 	Variable& variable = FindOrCreate(name);
-	// A value that a configuration line has set before stays.
+	// A value that a configuration line has already set stays.
 	if (isNew) {
 		CopyValue(variable.record, defaults);
 	}

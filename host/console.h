@@ -1,4 +1,4 @@
-// The console's variables. A record stays where it is for the life of the process.
+// The variables of the console. A record keeps its address as long as the process runs.
 #pragma once
 
 #include "engine/console.h"
@@ -17,7 +17,7 @@ struct Variable {
 	CVarRecord record{};
 	VariableKind kind = VariableKind::String;
 	CVarRecord defaults{};
-	bool owned = false; // registered by host or module, not only set by a configuration line
+	bool owned = false; // registered by host or module, not just set by a configuration line
 };
 
 class Console final : public IConsole {
@@ -36,12 +36,12 @@ public:
 	void SetVariableString(const char* name, const char* value) override;
 	void ResetVariable(const char* name) override;
 
-	// A variable of the host or the module, which then read it; else null.
+	// The variable, if host or module have registered it and thus read it; otherwise null.
 	const Variable* FindRegistered(const std::string& name);
 	void SetVariableFloat(const char* name, f32 value);
-	// All variables in the order in which they came.
+	// All variables, in the order in which they were made.
 	const std::deque<Variable>& Variables() const { return variables; }
-	// Registered variables back to their defaults, the others to nothing.
+	// Resets registered variables to their defaults, and all others to nothing.
 	void ResetAll();
 
 private:

@@ -110,7 +110,7 @@ std::string FileSystem::NameFromOutside(const std::string& message) const {
 	for (size_t start = 0; start < message.size();) {
 		const size_t end = std::min(message.find_first_of(AROUND_NAMES, start), message.size());
 		const std::string word = message.substr(start, end - start);
-		const std::string file = word.substr(0, word.find(':')); // a line may follow
+		const std::string file = word.substr(0, word.find(':')); // a line number may follow
 		std::error_code error;
 		if (!folder.empty() && !file.starts_with('/') && std::filesystem::is_regular_file(file, error)) {
 			named += folder + "/";

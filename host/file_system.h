@@ -1,4 +1,4 @@
-// Files of the game folder, which is the process's current directory.
+// Files of the game folder, which is the current directory of the process.
 #pragma once
 
 #include "engine/file_system.h"
@@ -23,15 +23,15 @@ public:
 	void Close(FileHandle* file) override;
 	bool Exists(const char* path, i32 mode) override;
 
-	// The whole text of a file, without a byte-order mark; false when there is none.
+	// Reads the whole text of a file, without a byte-order mark. False when there is no such file.
 	bool ReadAll(const char* path, std::string* content);
 
-	// The game folder as it is seen from where the program was started; empty when that is the same.
+	// The path to the game folder from where the program was started; empty when they are the same.
 	std::string folder;
-	// The message with that folder in front of the names of the game's files, so that an editor opens it.
+	// Puts that path in front of the names of the game's files in a message, so that an editor can open them.
 	std::string NameFromOutside(const std::string& message) const;
 
-	// Files that lie nowhere: a normalised name and what stands in it. They come before those of the folder.
+	// Files that exist only in memory: normalised names with their contents. They hide files of the folder.
 	std::map<std::string, std::string> texts;
 	std::set<std::string> failing; // for tests: normalised names that can't be opened
 
@@ -40,5 +40,5 @@ private:
 	FILE* OpenFile(const char* path);
 
 	Recorder& recorder;
-	std::vector<FILE*> open; // a handle is a place here + 1
+	std::vector<FILE*> open; // a handle is an index in this list + 1
 };

@@ -1,4 +1,4 @@
-// Texts of any length in the manner of printf.
+// Formats texts of any length, like printf.
 #pragma once
 
 #include "engine/types.h"
@@ -9,7 +9,7 @@
 std::string Format(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
 std::string FormatV(const char* fmt, va_list arguments);
 
-// A number without the useless zeros of "%f" and the exponents of "%g"; three of them with commas between.
+// A number without the trailing zeros of "%f" and the exponents of "%g". Three numbers are separated by commas.
 std::string NumberText(f32 value);
 std::string TripleText(f32 a, f32 b, f32 c);
 std::string BoxText(const BBox& box);
@@ -18,7 +18,7 @@ inline const char* OrEmpty(const char* text) {
 	return text ? text : "";
 }
 
-// In a function with variable arguments after fmt: writes them into the text.
+// For functions with variable arguments after fmt: formats them into the text.
 #define FORMAT_ARGUMENTS(text, fmt) \
 	do { \
 		va_list arguments; \

@@ -1,4 +1,4 @@
-// The import record that the module gets: prints, messages to the clients, and the questions about them.
+// The import record that the module gets: printing, messages to clients, and questions about clients.
 #pragma once
 
 #include "engine/game_import.h"
@@ -44,7 +44,7 @@ public:
 	void EndEditorInput() override;
 	bool IsToolMode() override;
 
-	// Reports profile sections and template scripts that were begun in this frame and not ended.
+	// Reports profile sections and template scripts that were begun in this frame but not ended.
 	void CheckBalance();
 
 private:
@@ -52,6 +52,6 @@ private:
 	void Send();
 
 	Host& host;
-	SentMessage message; // being composed
+	SentMessage message; // the one that is being composed
 	i32 templateScripts = 0;
 };

@@ -10,20 +10,20 @@
 
 class Recorder;
 
-// Saved games hold handles, so a handle comes from the name alone: a 28-bit hash, the same in every
-// process. Should two names meet, the later one takes the next free number; saves note such names.
+// Saved games contain handles, so a handle is computed from the name alone: a 28-bit hash, the same in every process. When
+// two names have the same hash, the later one takes the next free number. Saves record such names.
 class HandleTable {
 public:
 	HandleTable(Recorder& recorder, const char* what) : recorder(recorder), what(what) {}
 
-	// The key must be normalised; the name is what GetName answers.
+	// The key must be normalised. The name is what Name returns.
 	i32 Register(const std::string& key, const std::string& name);
 	i32 Find(const std::string& key) const; // -1 unknown
 	// The name as it was first registered, or null.
 	const std::string* Name(i32 handle) const;
-	// From a saved game: gives a name the handle that it had there. A difference is reported.
+	// For saved games: gives a name the handle that it had there. Reports a difference.
 	void Restore(const std::string& key, const std::string& name, i32 handle);
-	// Normalised names with their handles, in the order of the handles.
+	// The normalised names, sorted by handle.
 	const std::map<i32, std::string>& Keys() const { return keys; }
 	void Clear();
 
@@ -37,8 +37,9 @@ private:
 	std::unordered_map<i32, std::string> names;
 };
 
-// Lower-case, with slashes, without "./"; empty for absolute names and for names that leave the folder.
+// Converts to lower case and forward slashes, and removes "./". Empty for absolute names and for names that leave the
+// folder.
 std::string NormaliseName(std::string_view name);
-// The same for a model, without the leading "models/", and for a sound, without the extension.
+// The same for a model, without a leading "models/", and for a sound, without its extension.
 std::string NormaliseModelName(std::string_view name);
 std::string NormaliseSoundName(std::string_view name);

@@ -11,7 +11,7 @@
 Host::Host() {
 	gm = &import;
 	im = &memory;
-	// Saved games lie in the game folder, not among the user's documents; but tests keep theirs to themselves.
+	// Puts saved games into the game folder instead of the user's documents. Tests have a folder of their own.
 	setenv("halvorstein2_dev_vers", "1", 0);
 
 	models = std::make_unique<ModelStore>(MakeReader(), clock, recorder);
@@ -110,7 +110,7 @@ void Host::AddClient(i32 client, const std::string& name, bool bot) {
 	who.name = name;
 }
 
-// Tells the module of a client and gives him a body, or the one that a bot has already.
+// Tells the module about a client and gives him a body, or the body that a bot has already.
 void Host::JoinLevel(i32 client, i32 body) {
 	IEntityManager* entities = exports.pEntityManager;
 	if (!entities) {
@@ -120,7 +120,7 @@ void Host::JoinLevel(i32 client, i32 body) {
 	entities->ClientConnect(client, who.name.c_str(), "", "", "gender 'male'");
 	SendSettings(client);
 	entities->ClientSpawn(client, body);
-	// From the next frame on he sends commands.
+	// He sends commands from the next frame on.
 	clients[size_t(client)].entity = entities->GetClientEntity(client);
 }
 
@@ -153,7 +153,7 @@ void Host::DisconnectClient(i32 client) {
 
 void Host::RunQueued() {
 	commands.RunWaiting();
-	// Each request may bring new ones; those wait for the next frame.
+	// A request may add new ones, which wait for the next frame.
 	for (i32 item : std::exchange(menuChoices, {})) {
 		services.menu.Choose(item);
 	}

@@ -1,5 +1,5 @@
-// The headless host: it owns every service that the module uses, plays levels with it in the order that
-// an engine would, and gives tests the player's and the operator's controls.
+// The headless host. It provides every service that the module uses and runs levels in the order in which an engine would.
+// Tests use its controls for players and operators.
 #pragma once
 
 #include "engine/client_records.h"
@@ -44,22 +44,23 @@ struct Client {
 	bool connected = false;
 	bool bot = false;
 	std::string name;
-	std::map<std::string, std::string> settings; // his own, which scripts may ask for
+	std::map<std::string, std::string> settings; // his own settings, which scripts may ask for
 	UserCmd input{};                             // sent with every frame
-	i32 entity = NO_ENTITY;                      // through whose eyes he looks
+	i32 entity = NO_ENTITY;                      // the entity through whose eyes he looks
 	PlayerStateRecord player{};
 	std::vector<SentEntity> sent;
 	std::string poses;
 };
 
-// How long the module took for its frames, in seconds of real time: game, physics, and what the clients are sent.
+// How long the module took for its frames, in seconds of real time: for the game, for physics, and for what is sent to
+// clients.
 struct FrameTimes {
 	u64 frames = 0;
 	f64 total = 0;
 	f64 longest = 0;
 };
 
-// Operations that can fail answer an error text, empty on success.
+// Operations that can fail return the text of an error, or an empty text on success.
 class Host {
 public:
 	Host();
@@ -67,51 +68,51 @@ public:
 	Host(const Host&) = delete;
 
 	// --- The module ---
-	// Loads the library and starts the game; or starts one that is linked into the program.
+	// Loads the library and starts the game. The second function starts a module that is linked into the program.
 	std::string LoadModule(const std::string& path);
 	std::string StartModule(GetQuarnGameAPIFunction getAPI);
 	// Ends the level, shuts the game down and unloads the library.
 	void StopModule();
-	// The same as in a new process: afterwards no name, handle or block of before is left.
+	// Starts anew as if in a new process: no name, handle or memory block from before is left.
 	std::string RestartModule();
 	bool IsModuleRunning() const { return moduleRunning; }
-	// The game seeds its random numbers with its clock: a seed is a time that passes before the first level.
+	// The game seeds its random numbers from its clock, so a seed is an amount of time that passes before the first level.
 	void SetSeed(i32 seed);
 	const std::string& ModuleVersion() const { return moduleVersion; }
 
 	// --- Levels ---
-	// A level "town" is the folder "levels/town" with the file "town.map". Clients that are connected take part.
-	// When it can't be read, the level that runs goes on.
+	// A level "town" is the folder "levels/town" with the file "town.map". Clients that are connected take part. If the
+	// level can't be read, the running one continues.
 	std::string StartLevel(const std::string& name);
 	void EndLevel();
 	bool IsLevelRunning() const { return levelRunning; }
 	const std::string& LevelName() const { return levelName; }
-	// In pairs. While the game is paused, frames only carry out what waits.
+	// Call these two in pairs. While the game is paused, frames only handle waiting requests.
 	void Pause();
 	void Resume();
 	bool IsPaused() const { return levelRunning && pauses > 0; }
-	// One frame: what waits, the clients' input, the game, the physics; then reads back what clients see.
+	// Runs a frame: waiting requests, the clients' input, the game, physics. Then reads back what clients see.
 	void RunFrame();
 	void RunFrames(i32 count);
-	// Shuts the game down when the frame that runs has ended. For use inside calls from the module.
+	// Shuts the game down at the end of the present frame. Use it inside calls from the module.
 	void AskToQuit() { quitAsked = true; }
-	// Lets the module draw into the recorder; its editors run then, too.
+	// Lets the module draw into the recorder. This also runs its editors.
 	void Render();
 	std::string Save(const std::string& name);
 	std::string Load(const std::string& name);
 
 	// --- Clients ---
-	// Connects and spawns. A client that joins before a level starts takes part from its beginning.
+	// Connects a client and gives him a body. A client who connects before a level starts takes part from its beginning.
 	std::string ConnectClient(i32 client, const std::string& name);
 	void DisconnectClient(i32 client);
 	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
 	bool IsClientConnected(i32 client) const;
 	i32 FindFreeClient(); // -1 when the server is full
-	// The server, the administrators, and who plays at the server's own machine.
+	// True for the server, for administrators, and for the player at the server's own machine.
 	bool IsAdmin(i32 client);
 	Client& GetClient(i32 client) { return clients[size_t(client)]; }
 	i32 ClientCount() const { return i32(clients.size()); }
-	// Carried out between frames.
+	// Handled between frames.
 	void QueueKick(i32 client) { kicks.push_back(client); }
 	void QueueBot(i32 body, const std::string& name, const std::string& kind) { bots.push_back({body, name, kind}); }
 	void QueueMenuChoice(i32 item) { menuChoices.push_back(item); }
@@ -124,7 +125,7 @@ public:
 	bool autosaves = true;         // save when the module asks for it
 	bool renders = true;           // draw after each frame
 	std::function<void()> onFrame; // called after each frame; may be empty
-	void SetRenderer(bool on);     // off: the module has neither IRender nor IScreenText
+	void SetRenderer(bool on);     // without it the module gets neither IRender nor IScreenText
 
 	// --- The services ---
 	Recorder recorder;
@@ -135,7 +136,7 @@ public:
 	Commands commands{recorder, console};
 	FileSystem files{recorder};
 	CSysTimer engineClock;         // counts the frames that were run
-	CSysTimer clock{&engineClock}; // follows it; the module reads this one
+	CSysTimer clock{&engineClock}; // follows engineClock; the module reads this one
 	SoundTable sounds{recorder};
 	ResourceManager resources{*this};
 	RenderRecorder renderer{recorder, clock};
@@ -150,8 +151,8 @@ public:
 	i32 serverState = 0; // 2 loading, 4 running
 	FrameTimes frameTimes;
 	RemovalList removed{};                    // entities that left the world in the last frame
-	std::vector<TagReport> memoryAfterLevel;  // what was left when the last level had ended
-	std::vector<TagReport> memoryAfterModule; // what the unloaded library never released
+	std::vector<TagReport> memoryAfterLevel;  // memory that was still in use after the last level
+	std::vector<TagReport> memoryAfterModule; // memory that the unloaded library never released
 
 private:
 	static constexpr i32 MAX_CLIENTS = 64;
@@ -192,7 +193,7 @@ private:
 	u32 nextAutosaveFrame = 0;
 	std::string levelName;
 	std::vector<Client> clients;
-	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES); // where the module puts them
+	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES); // where the module writes them
 	std::vector<i32> kicks;
 	std::vector<Bot> bots;
 	std::vector<i32> menuChoices;

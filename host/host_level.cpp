@@ -17,7 +17,7 @@ std::string Host::ReadLevel(World& into, const std::string& level) {
 	return error.empty() ? "" : "the level \"" + level + "\" can't be loaded: " + error;
 }
 
-// Takes the place of the running level, unless the new one can't be read.
+// Replaces the running level, unless the new one can't be read.
 std::string Host::LoadWorld(const std::string& level) {
 	if (levelRunning) {
 		std::string error = ReadLevel(*MakeWorld(), level);
@@ -46,7 +46,7 @@ std::string Host::StartLevel(const std::string& name) {
 	if (std::string error = LoadWorld(name); !error.empty()) {
 		return error;
 	}
-	// Nobody else empties what the last level left in these.
+	// Nobody else clears the results of the last level.
 	for (const char* variable : {"sv_levelresult", "g_loadmap", "sv_level_comp_reason", "game_objectives", "game_objectives_acmpl"}) {
 		console.ResetVariable(variable);
 	}
@@ -94,7 +94,7 @@ void Host::EndLevel() {
 	serverState = 0;
 	world->Clear();
 	for (Client& client : clients) {
-		// A bot's body went with the level.
+		// The body of a bot was removed with the level.
 		client.connected = client.connected && !client.bot;
 		client.entity = NO_ENTITY;
 		client.sent.clear();
@@ -168,7 +168,7 @@ void Host::RunFrame() {
 	}
 }
 
-// The module tells the end of a mission in variables; the level runs on until somebody ends it.
+// The module announces the end of a mission in variables. The level continues until somebody ends it.
 void Host::NoteMissionEnd() {
 	i32 result = console.GetVariableInt("sv_levelresult");
 	if (result != missionResult && result >= 3 && result <= 5) {
@@ -179,7 +179,7 @@ void Host::NoteMissionEnd() {
 	missionResult = result;
 }
 
-// A sleeping body is woken by the keys, not by the speed that comes with them.
+// Keys wake a sleeping body, speeds alone don't.
 static u32 MoveButtons(const UserCmd& command) {
 	const std::pair<bool, u32> keys[] = {{command.forward > 0, UB_FORWARD},
 	                                     {command.forward < 0, UB_BACK},
@@ -208,7 +208,7 @@ void Host::SendInput() {
 	}
 }
 
-// What the real host would send to the clients after a frame. Answers how many seconds the module took for it.
+// Reads what the real host would send to the clients after a frame. Returns how many seconds the module took for it.
 f64 Host::ReadBack() {
 	static constexpr u16 VIEW_IS_FORCED = 0x8;
 	IEntityManager* entities = exports.pEntityManager;

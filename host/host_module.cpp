@@ -1,4 +1,4 @@
-// Loading the module, and letting it go.
+// Loads and unloads the module.
 #include "host/format.h"
 #include "host/host.h"
 #include "host/world/model_store.h"
@@ -7,7 +7,7 @@
 
 std::string Host::LoadModule(const std::string& path) {
 	StopModule();
-	// With a slash in its name the library is not searched for in the system's folders.
+	// Without a slash in the name, the library would be searched for in the system's folders.
 	libraryPath = path.find('/') == path.npos ? "./" + path : path;
 	library = dlopen(libraryPath.c_str(), RTLD_NOW | RTLD_LOCAL);
 	if (!library) {
@@ -49,7 +49,7 @@ std::string Host::StartModule(GetQuarnGameAPIFunction getAPI) {
 void Host::SetSeed(i32 seed) {
 	engineClock.elapsed += u64(seed) * 1'000'000;
 	clock.Update(0);
-	// The game's own clock takes the time in when it pauses, not as one long first frame.
+	// A pause makes the game's clock take in that time. Otherwise the first frame would be that long.
 	if (exports.PauseGame && exports.ResumeGame) {
 		exports.PauseGame();
 		exports.ResumeGame();
@@ -71,7 +71,7 @@ void Host::StopModule() {
 	if (!library) {
 		return;
 	}
-	// Static destructors of the library run now and still use memory and strings.
+	// Static destructors of the library run now, and still use memory and strings.
 	dlclose(library);
 	library = nullptr;
 	if (void* remains = dlopen(libraryPath.c_str(), RTLD_NOW | RTLD_NOLOAD)) {

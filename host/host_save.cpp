@@ -1,4 +1,4 @@
-// Saved games: the module's archive, and beside it what the host itself must know again.
+// Saved games: the module's archive, and a file with everything that the host itself has to remember.
 #include "engine/paths.h"
 #include "engine/save_folder.h"
 #include "engine/stream/media.h"
@@ -20,22 +20,22 @@
 
 static constexpr const char* GAME_FILE = "sav";
 static constexpr const char* HOST_FILE = "host";
-static constexpr const char* SCRIPT_FILE = "kls"; // the module writes it beside its own
+static constexpr const char* SCRIPT_FILE = "kls"; // written by the module beside its archive
 
-// As the stream finds it: letter case doesn't matter.
+// Like the save stream, ignores case.
 static std::string PathOf(const std::string& name, const char* extension) {
 	return GamePath((SaveFolderChoice("saves/") + name + "." + extension).c_str(), false);
 }
 
 // --- The files of a save
 //
-// A new save is written in a folder of its own and takes the place of an older one only when it is whole, and
-// then all its files together. The older ones wait aside meanwhile; the first of them tells that they are still
-// the ones that count. Each save has all files, so that none of another one is left among them.
+// A new save is written to a folder of its own. Only when it is complete do all its files together replace those of an
+// older save. Meanwhile the older files are kept aside, and as long as the first of them is there, they are the valid ones.
+// Every save has all the files, so that none of an older one can remain among them.
 
 static constexpr const char* FILES[] = {HOST_FILE, GAME_FILE, SCRIPT_FILE};
 
-// No name of a save leads into these folders.
+// The name of a save can never lead into these folders.
 static std::string NewFiles(const std::string& name) {
 	return "new/" + name;
 }
@@ -63,16 +63,16 @@ static void RemoveFiles(const std::string& name) {
 	}
 }
 
-// Waits until the file's content is on the disk, where it outlasts a loss of power. The module may have written
-// no scripts; then the file is made here.
+// Waits until the file's content is on the disk, where it survives a loss of power. If the module has written no scripts,
+// the file is created here.
 static bool SettleFile(const std::string& name, const char* extension) {
 	const int file = open(PathOf(name, extension).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
 	const bool settled = file >= 0 && fsync(file) == 0;
 	return file >= 0 && close(file) == 0 && settled;
 }
 
-// --- Damage is noticed before anything of a save is believed: the host's file holds the sum of what the module has
-// written, and behind everything else its own.
+// --- Damage is noticed before anything of a save is used: the host's file holds a checksum of the module's files and, at
+// its end, one of itself.
 
 static constexpr u32 EMPTY_SUM = 2166136261u;
 
@@ -110,8 +110,8 @@ static bool IsHostFileWhole(const std::string& name) {
 	return sum == AddToSum(EMPTY_SUM, std::string_view(content).substr(0, end));
 }
 
-// Brings an older save back whose place a new one didn't reach: something failed, or the program ended. The file
-// that tells of it comes last, so that what can't be moved now is moved the next time.
+// Restores an older save that was not completely replaced because something failed or the program ended. The file that
+// tells this is moved last, so that whatever can't be moved now will be moved the next time.
 static bool RecoverSave(const std::string& name) {
 	const std::string older = OlderFiles(name);
 	const bool counts = HasFile(older, HOST_FILE);
@@ -155,7 +155,7 @@ static bool IsSaveName(const std::string& name) {
 	return !name.empty() && name.find_first_of("/\\:") == name.npos && name != "." && name != "..";
 }
 
-// What the host must know again. Read as a whole before anything of the running game changes.
+// Everything that the host has to remember. It is read completely before anything of the running game changes.
 struct HostState {
 	std::string level;
 	CSysTimer clock;
@@ -255,9 +255,9 @@ void Host::SetState(const HostState& state) {
 	for (const auto& [name, value] : state.variables) {
 		console.SetVariableString(name.c_str(), value.c_str());
 	}
-	// An autosave was asked for when it was made.
+	// This was set when the autosave was made.
 	console.SetVariableInt("g_need2autosave", 0);
-	// Who plays on does what he did; who came after the save has no body in it.
+	// A client who continues to play keeps his input. A client who connected after the save was made has no body in it.
 	const std::vector<Client> before = std::exchange(clients, {});
 	for (const auto& [client, name] : state.clients) {
 		AddClient(client, name, false);
@@ -277,7 +277,7 @@ void Host::SetState(const HostState& state) {
 	}
 }
 
-// The module prints why it refuses, if it has a reason to tell.
+// The module prints why it refuses, unless it has no reason to give.
 static std::string ReasonSince(const Recorder& recorder, u64 number) {
 	const size_t first = recorder.IndexAfter(number);
 	if (first == recorder.log.size()) {
@@ -314,7 +314,7 @@ std::string Host::WriteSave(const std::string& name) {
 
 	const SavesLock lock;
 	const std::string fresh = NewFiles(name);
-	std::remove(PathOf(fresh, SCRIPT_FILE).c_str()); // not every game writes one
+	std::remove(PathOf(fresh, SCRIPT_FILE).c_str()); // not every game has one
 	errno = 0;
 	CMedia hostFile(false), gameFile(false);
 	bool good = gameFile.OpenForWrite(fresh.c_str(), GAME_FILE);
@@ -390,7 +390,7 @@ std::string Host::Load(const std::string& name) {
 }
 
 void Host::AutosaveWhenAsked() {
-	// While saving is not allowed the game says so at every question: ask about once a second.
+	// The game prints a message each time that it refuses to save, so ask only about once a second.
 	static constexpr u32 FRAMES_BETWEEN_QUESTIONS = 60;
 	if (!autosaves || console.GetVariableInt("g_need2autosave") == 0 || recorder.frame < nextAutosaveFrame) {
 		return;

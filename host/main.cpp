@@ -13,7 +13,7 @@
 
 struct Options {
 	std::string game = ".";
-	std::string script; // or a level
+	std::string script; // or the name of a level
 	i32 seed = 0;
 	i32 frameMilliseconds = 16;
 };
@@ -45,8 +45,8 @@ static bool ReadOptions(int argc, char** argv, Options* options) {
 	return true;
 }
 
-// Standard error for the time of a game: what module and host say there names the game's files as whoever started the program
-// sees them. Warnings and errors appear at once, those of the host's own start first.
+// Controls standard error while a game runs. Messages of module and host name the game's files as seen from where the
+// program was started. Warnings and errors appear at once, beginning with those of the host's own start.
 class Messages {
 public:
 	explicit Messages(Host& host) : host(host), before(stderr) {
@@ -72,7 +72,7 @@ private:
 		const std::string text = static_cast<FileSystem*>(files)->NameFromOutside({bytes, size});
 		return write(STDERR_FILENO, text.data(), text.size()) < 0 ? 0 : ssize_t(size);
 	}
-	// The same again and again tells nothing new.
+	// Repeating the same message would tell nothing new.
 	void Tell(const LogEntry& entry) {
 		if (entry.isTrouble && entry.text != last) {
 			last = entry.text;
@@ -85,7 +85,7 @@ private:
 	std::string last;
 };
 
-// As short as it can be named from the folder in which the program was started.
+// The shortest name for the folder, as seen from where the program was started.
 static std::string NameGameFolder(const std::string& game) {
 	std::error_code error;
 	const std::string name = std::filesystem::proximate(game, error).generic_string();
@@ -106,7 +106,7 @@ static int Play(const Options& options, const std::string& folder, const std::st
 		return error.empty() ? 0 : Fail(error);
 	}
 	ScriptRunner runner(host, [](const std::string& text) { std::fwrite(text.data(), 1, text.size(), stdout); });
-	// Who types the steps may mistype one.
+	// After a typing mistake at a terminal, the game goes on.
 	runner.goesOn = script == &std::cin && isatty(STDIN_FILENO);
 	return runner.Run(*script, options.script) ? 0 : 1;
 }
@@ -117,7 +117,7 @@ int main(int argc, char** argv) {
 		std::fprintf(stderr, "usage: quarnhost [--game DIR] [--seed N] [--frame-ms N] [SCRIPT | LEVEL]\n");
 		return 2;
 	}
-	// What is printed and what is reported keep their order, also in a file.
+	// Keeps prints and errors in their order, even in a file.
 	std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
 	std::ifstream file;
 	std::istream* script = options.script == "-" ? &std::cin : nullptr;
@@ -125,7 +125,7 @@ int main(int argc, char** argv) {
 		file.open(options.script);
 		script = file ? &file : nullptr;
 	}
-	// The library lies beside this program.
+	// The library is in the same folder as this program.
 	std::error_code error;
 	std::filesystem::path library = std::filesystem::read_symlink("/proc/self/exe", error).replace_filename("quarngame.so");
 	const std::string folder = NameGameFolder(options.game);

@@ -12,11 +12,11 @@
 static constexpr u32 IN_USE = 0x5AFEB10C;
 static constexpr u32 RELEASED = 0xDEADB10C;
 static constexpr u8 RELEASED_BYTE = 0xDD;
-// Budgets are given for 32-bit records; with 64-bit pointers the same objects are larger.
+// The budgets are meant for 32-bit records. With 64-bit pointers the same objects are larger.
 static constexpr size_t BUDGET_FACTOR = 4;
 
-// Lies directly in front of the block. The marker stands at the end, where the C heap leaves a released
-// block's bytes alone, so that a second release is noticed.
+// Placed directly in front of the block. The marker is at its end, where the C heap doesn't change a released block, so
+// that a second release is noticed.
 struct MemoryManager::Header {
 	Header* previous;
 	Header* next;
@@ -28,7 +28,7 @@ struct MemoryManager::Header {
 
 // --- Blocks
 
-// Eight sizes between a power of two and the next, so that at most an eighth of a block stays unused.
+// There are eight sizes between a power of two and the next, so at most an eighth of a block stays unused.
 struct RoundedSize {
 	explicit RoundedSize(size_t size) {
 		const size_t last = std::max<size_t>(size, 64) - 1;
@@ -41,7 +41,7 @@ struct RoundedSize {
 	size_t place;
 };
 
-// Sanitizers shall see what is used after its release.
+// With sanitizers every block is really released, so that they notice later uses of it.
 #ifdef __SANITIZE_ADDRESS__
 static constexpr size_t LARGEST_SMALL = 0;
 #else
@@ -234,7 +234,7 @@ void MemoryManager::Checkpoint(const char* fmt, ...) {
 	std::string text;
 	FORMAT_ARGUMENTS(text, fmt);
 	if (text == "after InitializeAllRooms" || text == "after create entities") {
-		recorder.place.clear(); // the module has looked at the last object
+		recorder.place.clear(); // the module has finished reading the level's objects
 	}
 	recorder.AddCheckpoint(std::move(text));
 }

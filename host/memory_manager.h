@@ -1,4 +1,4 @@
-// The memory that the module works in, counted by tag.
+// The memory that the module uses, counted by tag.
 #pragma once
 
 #include "engine/memory_manager.h"
@@ -39,12 +39,12 @@ public:
 	// Bytes and blocks of each tag, in the order of the tags.
 	std::vector<TagReport> Report() const;
 	size_t BlocksInTag(i32 tag) const;
-	// Releases everything and leaves only the host's own tags, as before the module came.
+	// Releases everything except the host's own tags.
 	void Reset();
 
-	// For tests: the n-th allocation from now on (1 is the next) gives null; 0 lets all pass.
+	// For tests: the n-th allocation from now on (1 is the next one) returns null; 0 switches this off.
 	void FailAllocation(u64 n) { failAfter = n; }
-	// For tests: a tag that behaves as if its budget were used up.
+	// For tests: makes a tag behave as if its budget were used up.
 	void SetTagFull(i32 tag, bool full);
 
 private:

@@ -23,7 +23,7 @@ bool Profiler::End() {
 	if (open.empty()) {
 		return false;
 	}
-	// Clear may have come in between.
+	// Clear may have been called in between.
 	if (open.back().section < sections.size()) {
 		sections[open.back().section].seconds += std::chrono::duration<f64>(Clock::now() - open.back().start).count();
 	}

@@ -1,4 +1,4 @@
-// Time of the sections that the module names with ProfileBegin and ProfileEnd.
+// Measures the sections that the module marks with ProfileBegin and ProfileEnd.
 #pragma once
 
 #include "engine/types.h"
@@ -12,16 +12,16 @@ public:
 	struct Section {
 		std::string label;
 		u64 calls = 0;
-		f64 seconds = 0; // with everything inside it
+		f64 seconds = 0; // including nested sections
 	};
 
-	// Off while only whole frames are measured: thousands of sections a frame take time of their own.
+	// Switched off while only whole frames are measured, because thousands of sections in a frame take time themselves.
 	bool isOn = true;
 
 	void Begin(const char* label);
-	// False without an open section.
+	// False when no section is open.
 	bool End();
-	// Sections that were begun and not ended; they are dropped.
+	// Closes and returns the sections that were begun but not ended.
 	std::vector<std::string> CloseOpen();
 	const std::vector<Section>& Sections() const { return sections; }
 	void Clear() { sections.clear(); }

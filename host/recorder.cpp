@@ -7,7 +7,7 @@
 static constexpr const char* kindNames[] = {"print",   "developer", "warning",    "error", "notice", "effect",
                                             "message", "sound",     "checkpoint", "draw",  "call"};
 
-// A level that runs for hours must not fill the memory with its log.
+// The log of a level that runs for hours must not fill the memory.
 static constexpr size_t MAX_ENTRIES = 200000;
 
 const char* LogKindName(LogKind kind) {
@@ -71,7 +71,7 @@ void Recorder::Clear() {
 }
 
 size_t Recorder::IndexAfter(u64 number) const {
-	// Numbers follow one another without gaps.
+	// The numbers have no gaps.
 	return log.empty() || number < log.front().number ? 0 : std::min<size_t>(number - log.front().number + 1, log.size());
 }
 

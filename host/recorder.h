@@ -1,4 +1,4 @@
-// Everything that the module sent to the host, in the order in which it came.
+// Records everything that the module sends to the host, in order.
 #pragma once
 
 #include "engine/client_records.h"
@@ -10,16 +10,16 @@
 
 enum class LogKind : u8 { Print, Developer, Warning, Error, Notice, Effect, Message, Sound, Checkpoint, Draw, Call };
 
-// The word by which scripts ask for a kind: "print", "developer", ...
+// The word for a kind in host scripts: "print", "developer", ...
 const char* LogKindName(LogKind kind);
 bool FindLogKind(const std::string& name, LogKind* out);
 
 struct LogEntry {
-	u64 number; // running number over all kinds
+	u64 number; // counts the entries of all kinds
 	u32 frame;
-	f32 time; // of the game, in seconds
+	f32 time; // game time in seconds
 	LogKind kind;
-	bool isTrouble; // whoever makes the level or runs the server should see it
+	bool isTrouble; // something that level makers or operators should see
 	i32 level;      // category of a warning, level of an error or notice, else 0
 	std::string text;
 };
@@ -30,7 +30,7 @@ struct SentEffect {
 	ClientFXRecord record;
 };
 
-// A message that was composed with one of the Write operations and then sent.
+// A message that was composed with the Write operations and then sent.
 struct SentMessage {
 	enum Form : u8 { Event, Form, Hud } form = Event;
 	i32 values[5] = {};   // of an event message
@@ -42,7 +42,7 @@ struct SentMessage {
 };
 
 struct StartedSound {
-	i32 entity; // 4095 for a sound of nobody
+	i32 entity; // 4095 for a sound without an entity
 	i32 channel;
 	std::string name;
 	u32 frame;
@@ -62,10 +62,11 @@ class Recorder {
 public:
 	u32 frame = 0;
 	f32 time = 0;
-	// Also note each single call of a host operation. Slow and long: for tests that ask for the order of calls.
+	// Also records every single call of a host operation. This is slow and fills the log, so use it only in tests that
+	// check the order of calls.
 	bool recordCalls = false;
-	// The object of the level that the module looks at, as "FILE:LINE: NAME: ". It stands in front of what the module prints,
-	// warns or reports meanwhile.
+	// The object of the level that the module is reading, as "FILE:LINE: NAME: ". Everything that the module prints or
+	// reports meanwhile begins with it.
 	std::string place;
 	std::function<void(const LogEntry&)> onTrouble; // may be empty
 
@@ -83,7 +84,7 @@ public:
 	// Place in the log of the first entry with a higher number.
 	size_t IndexAfter(u64 number) const;
 
-	// Notes a call with its arguments as text: Call("IWorld::GetModel", handle).
+	// Records a call with its arguments as text: Call("IWorld::GetModel", handle).
 	template <class... Args>
 	void Call(const char* operation, const Args&... args) {
 		if (recordCalls) {
@@ -94,7 +95,7 @@ public:
 			Add(LogKind::Call, 0, std::move(text));
 		}
 	}
-	// The same for an operation that answers something.
+	// The same for an operation with a result.
 	template <class Result, class... Args>
 	Result Answer(const char* operation, Result result, const Args&... args) {
 		if (recordCalls) {
@@ -105,9 +106,9 @@ public:
 		return result;
 	}
 
-	// All texts of a kind that came since the last Clear.
+	// All texts of a kind since the last Clear.
 	std::vector<std::string> Texts(LogKind kind) const;
-	// Whether such a text holds the words.
+	// Whether one of these texts contains the words.
 	bool Has(LogKind kind, const char* words) const;
 
 private:
@@ -127,7 +128,7 @@ private:
 	static void AppendValue(std::string& out, const QVec3* value);
 	static void AppendValue(std::string& out, const QEuler* value);
 	static void AppendValue(std::string& out, const BBox* value);
-	static void AppendValue(std::string& out, const void* value); // other records: only whether they are there
+	static void AppendValue(std::string& out, const void* value); // for other records: only whether there is one
 
 	u64 nextNumber = 1;
 };

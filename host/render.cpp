@@ -34,7 +34,7 @@ void RenderRecorder::DrawLine(const QVec3* a, const QVec3* b, u32 colour) {
 	Draw(DrawnShape::Line, colour, *a, Format("to=%g,%g,%g", b->x, b->y, b->z));
 }
 
-// Only turned shapes tell their angles.
+// Only turned shapes have angles in their text.
 static std::string AnglesOf(const Placement* at) {
 	const QEuler turn = at ? at->angles : QEuler{};
 	const bool turned = turn.elevation != 0 || turn.heading != 0 || turn.roll != 0;

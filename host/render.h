@@ -1,4 +1,4 @@
-// A renderer without a screen: it notes what is drawn, and holds the keys and the mouse.
+// A renderer without a screen. It records what is drawn, and holds the state of keys and mouse.
 #pragma once
 
 #include "engine/render.h"
@@ -28,7 +28,7 @@ private:
 
 	Recorder& recorder;
 	CSysTimer& clock;
-	std::vector<std::string> textures; // a handle is a place here + 1
+	std::vector<std::string> textures; // a handle is an index in this list + 1
 };
 
 class Input final : public IInput {
@@ -41,13 +41,13 @@ public:
 	i32 GetMouseY() override;
 	void SetInputMode(i32 mode) override;
 
-	// What the player does. A press lasts to the end of the frame, movement too.
+	// The player's input. A press and a movement last until the end of the frame.
 	void Press(i32 code);
 	void Release(i32 code) { down.erase(code); }
 	void MoveMouse(i32 x, i32 y);
 	void EndFrame();
 
-	bool editorInput = false; // mouse movement reaches the module only then
+	bool editorInput = false; // mouse movement only reaches the module while this is set
 
 private:
 	Recorder& recorder;

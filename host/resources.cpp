@@ -52,7 +52,7 @@ i32 ResourceManager::RegisterModel(const ResName* name) {
 	std::string key = NormaliseModelName(name->text);
 	i32 handle = -1;
 	if (name->text[0] == '*') {
-		// A level model by its id.
+		// The name is the id of a level model.
 		char* end;
 		u32 id = u32(std::strtoul(name->text + 1, &end, 16));
 		IModel* model = end != name->text + 1 && *end == 0 ? host.world->FindLevelModel(i32(id)) : nullptr;

@@ -9,7 +9,7 @@
 
 class Host;
 
-// Sounds need no file: who asks for one gets it.
+// Sounds need no file: every name gets a handle.
 class SoundTable final : public ISound {
 public:
 	explicit SoundTable(Recorder& recorder) : recorder(recorder), table(recorder, "sound") {}
@@ -20,7 +20,7 @@ public:
 	i32 FindSound(const char* name) override;
 	void StopAllSounds() override;
 
-	// "?" for a handle that nobody registered.
+	// "?" for an unknown handle.
 	std::string Name(i32 sound) const;
 	HandleTable& Handles() { return table; }
 	void Clear();
@@ -49,7 +49,7 @@ public:
 	void AddDiaryEntry(const char* text) override;
 
 	const HandleTable& Models() const { return models; }
-	// Loads a model that a saved game names by its handle.
+	// Loads a model under the handle that a saved game gives it.
 	void Restore(const std::string& name, i32 handle);
 	i32 Uses(i32 model) const;
 	void Clear();

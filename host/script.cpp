@@ -10,7 +10,7 @@
 
 struct ScriptRunner::Step {
 	const char* word;
-	const char* rest; // what stands behind it
+	const char* rest; // the text behind the word
 	std::string (ScriptRunner::*run)(const std::string& rest);
 };
 
@@ -197,7 +197,8 @@ std::string ScriptRunner::Set(const std::string& rest) {
 	return "";
 }
 
-// The game's command runs script files of the level: this one only the host's file system knows.
+// The game's own command only runs script files of the level, so this line becomes such a file, which exists only in the
+// host's memory.
 std::string ScriptRunner::Lua(const std::string& rest) {
 	static constexpr const char* FILE_NAME = "script_line.lua";
 	if (rest.empty() || !host.IsLevelRunning()) {
@@ -216,7 +217,7 @@ std::string ScriptRunner::Lua(const std::string& rest) {
 	return "the level's scripts can't run: " + rest;
 }
 
-// What clients type may be meant for the level's scripts; the server's own lines must be known.
+// A client's line may be meant for the level's scripts, but the server's own lines must be known.
 std::string ScriptRunner::ConsoleLine(const std::string& client, const std::string& line) {
 	i32 number = -1;
 	if (!client.empty() && (!ReadNumber(client, &number) || !host.IsClientConnected(number))) {
@@ -226,7 +227,8 @@ std::string ScriptRunner::ConsoleLine(const std::string& client, const std::stri
 	if (!host.commands.Run(number, line)) {
 		return "there is neither a command nor a variable of this name: " + line;
 	}
-	for (size_t i = host.recorder.IndexAfter(before); goesOn && i < host.recorder.log.size(); i++) { // who types it wants the answer
+	for (size_t i = host.recorder.IndexAfter(before); goesOn && i < host.recorder.log.size();
+	     i++) { // whoever typed the line wants to see the answer
 		if (host.recorder.log[i].kind == LogKind::Print) {
 			output(host.recorder.log[i].text + "\n");
 		}

@@ -1,4 +1,4 @@
-// Plays a text of steps, one a line: levels, clients, frames, console lines, and what shall be seen.
+// Runs a text with one step on each line: levels, clients, frames, console lines, and what to show.
 #pragma once
 
 #include "host/host.h"
@@ -11,17 +11,17 @@ class ScriptRunner {
 public:
 	using Output = std::function<void(const std::string& text)>;
 
-	// Gets what the show steps answer, and the messages of steps that fail.
+	// The output receives the results of "show" steps, and the messages of steps that fail.
 	ScriptRunner(Host& host, Output output) : host(host), output(std::move(output)) {}
 
-	// Plays all lines. A step that can't be done ends the script, unless it goes on; expectations that aren't met are counted.
-	// True when all went well. The name stands before the messages.
+	// Runs all lines. A step that fails ends the script, unless goesOn is set. Unmet expectations are counted. True when
+	// everything succeeded. Messages begin with the name.
 	bool Run(std::istream& lines, const std::string& name);
 	bool goesOn = false;
-	// One line. An error text, or empty: then the step is done, else it has changed nothing.
+	// Runs one line. Returns the text of an error, in which case nothing has changed, or an empty text.
 	std::string RunLine(const std::string& line);
 
-	// The text of the last show step, a line for each thing.
+	// The text of the last "show" step, with a line for each thing.
 	const std::string& Shown() const { return shown; }
 
 private:
@@ -71,12 +71,12 @@ private:
 	std::string shown;
 	std::string kept;
 	bool failedExpectation = false;
-	std::map<std::string, u64> logShownTo; // last number of each kind that was shown
+	std::map<std::string, u64> logShownTo; // for each kind, the number of the last entry that was shown
 };
 
 // Words of a line.
 std::string Trim(const std::string& text);
-std::string TakeWord(std::string& text); // takes the first word away from the text
-// All of the word must be the number.
+std::string TakeWord(std::string& text); // removes the first word from the text and returns it
+// The whole word must be a number.
 bool ReadNumber(const std::string& word, i32* out);
 bool ReadDecimal(const std::string& word, f32* out);

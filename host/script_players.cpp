@@ -1,4 +1,4 @@
-// Script steps that are a player's: he joins, looks, walks, presses keys.
+// The steps of players: connecting, looking, walking, pressing keys.
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "host/format.h"
@@ -45,7 +45,7 @@ static u32 FindButton(const std::string& word) {
 	return 0;
 }
 
-// "forward=4800": the answer is empty, or tells what is wrong.
+// Reads "forward=4800". Returns an empty text, or what is wrong.
 static std::string ReadInputValue(UserCmd& command, const std::string& word) {
 	const std::pair<const char*, f32*> fields[] = {
 		{"pitch", &command.pitch}, {"yaw", &command.yaw}, {"forward", &command.forward}, {"side", &command.side}, {"up", &command.up}};
@@ -67,7 +67,8 @@ static std::string ReadInputValue(UserCmd& command, const std::string& word) {
 	return "unknown input \"" + word + "\"";
 }
 
-// A line tells all that the player does: keys that it doesn't name are up. He goes on looking where he looked.
+// A line names all the keys that the player holds down, and the others are released. He continues to look in the same
+// direction.
 std::string ScriptRunner::Input(const std::string& rest) {
 	std::string words = rest;
 	const std::string who = TakeWord(words);
@@ -120,10 +121,10 @@ std::string ScriptRunner::Look(const std::string& rest) {
 	return "";
 }
 
-// Straight there, as fast as he can. It is his way alone that counts: he may climb or fall.
+// Walks straight to the place at full speed. Only the horizontal distance counts, because he may climb or fall.
 std::string ScriptRunner::Walk(const std::string& rest) {
 	static constexpr f32 ARRIVED = 150, SPEED = 4800;
-	static constexpr i32 PATIENCE = 1000; // milliseconds without coming nearer
+	static constexpr i32 PATIENCE = 1000; // milliseconds without getting nearer
 	std::string words = rest;
 	const std::string who = TakeWord(words), x = TakeWord(words);
 	i32 client;

@@ -1,4 +1,4 @@
-// Script steps that show the game, and compare what was shown.
+// The steps that show the game, and that compare what was shown.
 #include "host/format.h"
 #include "host/script.h"
 #include "host/show.h"
@@ -43,7 +43,7 @@ std::string ScriptRunner::Show(const std::string& rest) {
 	return error;
 }
 
-// Each kind goes on where it was last shown.
+// Each kind continues where it was last shown.
 std::string ScriptRunner::ShowLog(const std::string& rest) {
 	std::string text = rest;
 	const std::string kind = TakeWord(text);

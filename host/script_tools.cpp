@@ -1,4 +1,4 @@
-// Script steps of the developer: his keys, mouse and menus, and the debugger of the level's scripts.
+// The steps of developers: keys, mouse and menus, and the debugger for the level's scripts.
 #include "host/format.h"
 #include "host/script.h"
 
@@ -6,7 +6,7 @@ static bool IsOnOrOff(const std::string& word) {
 	return word == "on" || word == "off";
 }
 
-// A key stays down until a line lets it go.
+// A key stays down until a line releases it.
 std::string ScriptRunner::Key(const std::string& rest) {
 	std::string words = rest;
 	const std::string word = TakeWord(words);
@@ -29,7 +29,7 @@ std::string ScriptRunner::Mouse(const std::string& rest) {
 	return "";
 }
 
-// By the item's key; many menus have none, and then the text counts.
+// Finds the item by its key. Many menus have no keys, and then its text counts.
 std::string ScriptRunner::Choose(const std::string& rest) {
 	const Menu& menu = host.services.menu;
 	for (const std::vector<std::string>* list : {&menu.Keys(), &menu.Items()}) {
@@ -50,8 +50,8 @@ std::string ScriptRunner::Renderer(const std::string& rest) {
 	return "";
 }
 
-// Breakpoints hold at once. The rest waits for the next stop of a script, one request after the other; a stop
-// without any goes on.
+// Breakpoints take effect at once. Other requests wait until a script stops, and are then handled one after the other.
+// Without any, the script continues at once.
 std::string ScriptRunner::Debug(const std::string& rest) {
 	IEntityEditor* debugger = host.exports.pEntityEditor;
 	std::string words = rest;

@@ -133,7 +133,7 @@ const char16_t* TextDatabase::GetText(const char* key, i32* kind) {
 	if (known != entries.end()) {
 		return known->second.text.c_str();
 	}
-	// The key stands for its text, without "%", since texts are used as formats.
+	// The key takes the place of a missing text, without "%", because texts are used as formats.
 	std::string shown = name;
 	std::erase(shown, '%');
 	return unknown.try_emplace(name, Utf8ToUtf16(shown)).first->second.c_str();
@@ -227,7 +227,7 @@ void Services::PumpHost(CSysTimer* clock) {
 		debuggerRequests.pop_front();
 		request();
 	} else if (IEntityEditor* editor = host.exports.pEntityEditor) {
-		// Nobody sits at the debugger: a stop always ends.
+		// Nobody is at the debugger, so the script must continue.
 		editor->DebugContinue();
 	}
 }

@@ -1,4 +1,4 @@
-// What the module shows on the screen and asks of the tools: texts, menus, debug fields, the script debugger.
+// What the module shows on the screen, and the tools that it uses: texts, menus, debug fields, the script debugger.
 #pragma once
 
 #include "engine/host_services.h"
@@ -35,7 +35,7 @@ public:
 	bool keyboardTaken = false;
 };
 
-// The open menu. A choice is carried out between frames, as the player's would be.
+// The open menu. A choice takes effect between frames, like that of a real player.
 class Menu {
 public:
 	explicit Menu(Recorder& recorder) : recorder(recorder) {}
@@ -44,12 +44,12 @@ public:
 	bool IsOpen() const { return open; }
 	const std::vector<std::string>& Items() const { return items; }
 	const std::vector<std::string>& Keys() const { return keys; }
-	// Takes the menu away, then tells its owner of the choice. The callback may show the next menu.
-	// False when there is no such item.
+	// Closes the menu, and then tells its owner about the choice. The callback may open the next menu. False when there is
+	// no such item.
 	bool Choose(i32 item);
 	void Close();
 
-	bool refuse = false; // for tests: no menu can be shown
+	bool refuse = false; // for tests: no menu opens
 
 private:
 	Recorder& recorder;
@@ -90,8 +90,8 @@ private:
 	Menu& menu;
 };
 
-// Texts for the players from texts.txt of the game folder: a key and its text on each line, with the
-// seconds for which a spoken text is shown in square brackets between them when it has any.
+// Reads the texts for players from texts.txt in the game folder. Each line has a key and its text. Between them may stand,
+// in square brackets, the seconds for which a spoken text is shown.
 class TextDatabase final : public ITextDatabase {
 public:
 	explicit TextDatabase(Recorder& recorder) : recorder(recorder) {}
@@ -184,7 +184,7 @@ public:
 		std::string source;
 	};
 	std::vector<Break> breaks; // where scripts stopped
-	// What a person at the debugger does while a script stands: each request is run once, in order.
+	// What a person at the debugger would do while a script is stopped. Each request runs once, in order.
 	std::deque<std::function<void()>> debuggerRequests;
 
 	Menu menu;

@@ -36,7 +36,7 @@ static std::string ModelName(Host& host, i32 handle) {
 	return model ? OrEmpty(model->GetName()) : "";
 }
 
-// The module has registered the names with their bits.
+// The module has registered the names of the bits.
 std::string EntityTypeName(Host& host, i32 index) {
 	IEntityEditor* editor = host.exports.pEntityEditor;
 	CEntity* entity = editor ? editor->GetEntityByIndex(index) : nullptr;

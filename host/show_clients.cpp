@@ -1,4 +1,4 @@
-// What the clients are shown: their own players, and the entities that are sent to them.
+// Shows what clients see: their own players, and the entities that are sent to them.
 #include "host/format.h"
 #include "host/host.h"
 #include "host/show.h"
@@ -16,7 +16,7 @@ std::string EntityName(Host& host, i32 index) {
 static std::string WeaponText(Host& host, const TWeaponStatusRecord& weapon) {
 	IWeaponManager* weapons = host.exports.pWeaponManager;
 	const std::string name = weapons ? OrEmpty(weapons->GetWeaponName(weapon.weapon)) : "";
-	// What the record calls ammunition is the loaded clip, and its clip is what the player carries besides.
+	// In the record "ammo" is the loaded clip, and "clip" is what the player carries besides.
 	return Format("weapon=%s clip=%d stock=%d spread=%s", name.c_str(), weapon.ammo, weapon.clip, NumberText(weapon.spread).c_str());
 }
 
@@ -39,9 +39,9 @@ std::string ShowPlayer(Host& host, i32 client, const std::string& filter) {
 	return shown;
 }
 
-// The blocks of an entity's pose data as "KIND:LENGTH". Each begins with both numbers.
+// Lists the blocks of an entity's pose data as "KIND:LENGTH". Each block begins with these two numbers.
 static std::string PoseText(const std::string& data) {
-	// The length of a creature's own animation counts the whole block, that of a limb's data only what follows.
+	// In a block with a creature's own animation the length counts the whole block, in a limb's data only what follows.
 	static constexpr u16 CREATURE_ANIMATIONS[] = {7, 8};
 	struct Header {
 		u16 kind, length;

@@ -17,7 +17,7 @@ public:
 	void FreeString(u32 handle) override;
 
 	u32 InUse() const { return inUse; }
-	// Forgets all slots with their buffers, whose memory is released with its tag.
+	// Forgets all slots together with their buffers. Their memory is released with its tag.
 	void Reset();
 
 private:

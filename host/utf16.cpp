@@ -44,7 +44,7 @@ std::string Utf16ToUtf8(const char16_t* text) {
 	return out;
 }
 
-// One part after another, so that each value is taken with the width that its letter tells.
+// Formats one part after the other, so that each value is read with the width that its letter requires.
 std::string FormatWide(const char16_t* fmt, va_list arguments) {
 	std::string format = Utf16ToUtf8(fmt), out;
 	for (size_t i = 0; i < format.size();) {

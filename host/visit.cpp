@@ -13,7 +13,7 @@
 #include <map>
 
 static constexpr const char* VISIT = "visit.txt"; // in the game folder
-static constexpr i32 SECONDS = 10;                // without it
+static constexpr i32 SECONDS = 10;                // length of a visit without that file
 
 static void TellLevel(Host& host) {
 	std::string rooms;
@@ -72,7 +72,7 @@ public:
 	}
 
 private:
-	// He has come no nearer for a while.
+	// Whether he hasn't got nearer for a while.
 	bool IsStuck(f32 left) {
 		static constexpr f32 LEAST_WAY = 100, PATIENCE = 2;
 		if (left < nearest - LEAST_WAY) {
@@ -82,7 +82,7 @@ private:
 		return host.clock.f - nearestTime > PATIENCE;
 	}
 
-	// Adds the way through all rooms that can be reached from this one, and back to it.
+	// Adds the way through all rooms that can be reached from this one, and back.
 	void Plan(i32 room, std::vector<bool>& seen) {
 		BBox box;
 		if (!FindRoomBox(host, room, &box)) {
@@ -106,11 +106,11 @@ private:
 	Teller& teller;
 	std::vector<QVec3> way;
 	size_t next = 0;
-	f32 nearest = INFINITY; // that he has come to the next point, and when
+	f32 nearest = INFINITY; // shortest distance so far to the next point, and when he got there
 	f32 nearestTime = 0;
 };
 
-// An error text with the step's line, or empty.
+// Returns the text of an error with the line of the step, or an empty text.
 static std::string PlayVisit(Host& host, std::istream& steps) {
 	ScriptRunner runner(host, [](const std::string&) {});
 	i32 number = 0;
@@ -144,7 +144,8 @@ std::string VisitLevel(Host& host, const std::string& level) {
 	if (std::string error = host.StartLevel(level); !error.empty()) {
 		return error;
 	}
-	host.console.SetVariableInt("g_developer", 1); // the same for state machines; while a level starts, it makes much else print
+	host.console.SetVariableInt("g_developer",
+	                            1); // the same for state machines; it is set later, because it prints too much while a level starts
 	TellLevel(host);
 	teller.Tell();
 

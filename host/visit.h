@@ -1,5 +1,5 @@
-// What the host does without a script: one player visits a level, and it tells what happens. To the sample level a script in
-// the game folder leads him; in any other he walks from room to room.
+// What the host does when it gets no script: a player visits a level, and the host reports what happens. In the sample
+// level a script from the game folder guides him; in any other level he walks from room to room.
 #pragma once
 
 #include "engine/types.h"
@@ -10,5 +10,5 @@ class Host;
 
 inline constexpr const char* SAMPLE_LEVEL = "sample";
 
-// Plays the level. An error text, or empty.
+// Plays the level. Returns the text of an error, or an empty text.
 std::string VisitLevel(Host& host, const std::string& level);

@@ -3,7 +3,7 @@
 
 #include "game/entities/entity.h"
 
-// Both its animation channels play the same. It neither moves nor collides.
+// Both of its animation channels play the same animation. It neither moves nor collides.
 class CAnimObject : public CEntity {
 public:
 	CAnimObject();
@@ -19,9 +19,9 @@ private:
 	void EH_SetAnim(CEvent* event);
 };
 
-// --- What the editor's placeholders do likewise ---
+// --- Shared with the editor's placeholders ---
 
-// In place of CEntity::Update: events and animation, nothing else.
+// Replaces CEntity::Update: handles events and the animation, nothing else.
 void UpdateAnimatedOnly(CEntity& entity);
-// ET_SetAnim on both channels; it needs exactly the name.
+// Handles ET_SetAnim for both channels. The name must match exactly.
 void SetBothAnimations(CEntity& entity, const CEvent& event);

@@ -42,7 +42,7 @@ bool CBreakable::ProcessEvent(CEvent* event, bool keep) {
 
 // --- Settings
 
-// The level object is the model.
+// The level object itself is the model.
 void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	m_dwBreakFlags = 0;
@@ -77,7 +77,7 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 		if (room >= 0 && room < g_pEM->m_nRooms) {
 			g_pEM->m_Rooms[room].AddRef(false);
 		}
-		PhysicQueueGeomSync(m_Contact, this); // also where nobody is who sees it
+		PhysicQueueGeomSync(m_Contact, this); // must happen even where nobody sees it
 	}
 }
 
@@ -92,7 +92,7 @@ void CBreakable::ReadGlass(CScript& settings, const IModel* object) {
 	m_nShotsLimit = settings.FindKeyword("shots_limit", true) ? settings.ReadInt() : GetShotsOfArea();
 }
 
-// A pane's area is that of its two longer sides; what has no single thinnest side is no pane.
+// The area of a pane is that of its two longer sides. An object without a single thinnest side isn't a pane.
 i32 CBreakable::GetShotsOfArea() const {
 	static constexpr f32 AREA_OF_SHOT = 480000;
 	static constexpr i32 FEWEST = 2, MOST = 8;
@@ -112,7 +112,7 @@ i32 CBreakable::GetShotsOfArea() const {
 	return std::clamp(FloatToInt(area / AREA_OF_SHOT), FEWEST, MOST);
 }
 
-// A thin pane would be missed by what moves fast.
+// Fast objects would miss a thin pane.
 BBox* CBreakable::GetWorldBox() {
 	static constexpr f32 THINNEST = 10, GROWTH = 30;
 	BBox box = *CEntity::GetWorldBox();
@@ -126,7 +126,7 @@ BBox* CBreakable::GetWorldBox() {
 
 // --- What hits it
 
-// Sets its hit points. Bullets only make holes in glass.
+// Reduces the hit points. Bullets only make holes in glass.
 void CBreakable::TakeHit(f32 damage, i32 meansOfDeath) {
 	if (damage < 0) {
 		m_fHealth = -1;
@@ -183,7 +183,7 @@ void CBreakable::SendGlassHit(const QVec3& from, const QVec3& at) {
 	gm->SendClientFX(&hit);
 }
 
-// Hits are recorded after the pass that reads them, so the last frame's count, too.
+// Hits are recorded after the frame pass that reads them, so those of the last frame count, too.
 void CBreakable::ApplyPhysicHit() {
 	const CEntity* striker = PhysicUserDataGetEntity(m_Contact.m_pHitOther);
 	if (!striker || i32(g_pEM->m_nFrameCounter) - m_Contact.m_nHitFrame >= 2) {
@@ -205,7 +205,7 @@ void CBreakable::SetTriggered(CEntity* by, bool triggered) {
 
 // --- Breaking
 
-// Also where nobody sees it: whatever is broken stands in nobody's way.
+// This must work even where nobody sees it, because a broken object no longer blocks anybody.
 void CBreakable::StayAwake() {
 	static constexpr i32 UNTIL_NEXT_UPDATE = 1000;
 	if (m_nBreakStage != BST_BROKEN) {
@@ -263,7 +263,7 @@ void CBreakable::GoOnBreaking() {
 	StayAwake();
 	if (m_nBreakStage == BST_BREAKING) {
 		if (!HasLevelModel()) {
-			AdvanceModel(); // the host does it for those of the level
+			AdvanceModel(); // the host does this for models of the level
 		}
 		if (IsAnimDone() || (dwFlags & EF_NO_MODEL_ANIMATION)) {
 			m_nBreakStage = BST_BROKEN;

@@ -6,18 +6,19 @@
 
 enum BreakStage : i32 {
 	BST_INTACT,
-	BST_BREAKING,    // the animation "break" plays
-	BST_SPLINTERING, // nothing stands in the way any more, but splinters are seen
+	BST_BREAKING,    // plays the animation "break"
+	BST_SPLINTERING, // no longer blocks anybody, but splinters are visible
 	BST_BROKEN
 };
 
 enum BreakFlags : u32 {
 	BRF_DISAPPEAR = 1,
-	BRF_ALTMODE1 = 2, // shows texture variant 1 once it is broken
-	BRF_SPLINTERS = 4 // glass: counts bullets, and lets them through
+	BRF_ALTMODE1 = 2, // shows texture variant 1 once broken
+	BRF_SPLINTERS = 4 // glass: counts bullets and lets them through
 };
 
-// It breaks when its hit points are used up, or when a trigger that controls it goes on. Only what is solid can be hit.
+// It breaks when its hit points are used up, or when a trigger that controls it switches on. It can only be hit while it is
+// solid.
 class CBreakable : public CEntity {
 public:
 	CBreakable();
@@ -37,7 +38,7 @@ public:
 	i32 m_nBreakStage = BST_INTACT;
 	u32 m_dwBreakFlags = 0;
 	u32 m_nSplinterEndTime = 0;
-	i32 m_nShotsLimit = 0; // bullets that glass still takes
+	i32 m_nShotsLimit = 0; // how many more bullets the glass withstands
 	i32 m_nDisappearSound = -1;
 	i32 m_nHitEffectId = -1;
 	u32 m_nLastHitEffectTime;

@@ -44,7 +44,7 @@ bool CCustom::ProcessEvent(CEvent* event, bool keep) {
 
 // --- Settings
 
-// The level object is the model.
+// The level object itself is the model.
 void CCustom::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	static constexpr i32 PASSES_SIGHT_AND_FIRE = 0x3;
 	m_pModel = object;
@@ -82,7 +82,7 @@ void CCustom::CheckSize() {
 
 // --- Frame
 
-// The smallest turn counts, and so does a model that grows.
+// Even the smallest turn counts, and so does a model that grows.
 bool CCustom::HasMoved(const BBox& box, const QVec3& place, const QEuler& before) {
 	static constexpr f32 SMALLEST = 0.0001f;
 	const QVec3 turned = {angles.elevation - before.elevation, angles.heading - before.heading, angles.roll - before.roll};
@@ -129,7 +129,7 @@ i32 CCustom::Update() {
 		g_pEM->SetCutsceneCamera(m_nScriptCamRequest ? dwNumber : NO_ENTITY);
 		m_nScriptCamRequest = -1;
 	}
-	OnPhysicTouch(); // what is hit runs, but only what moves has its geom put in place
+	OnPhysicTouch(); // an object that is hit runs, but only one that moves gets its geom updated
 	return CEntity::Update();
 }
 

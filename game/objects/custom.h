@@ -7,8 +7,8 @@
 
 class CCommonShadow;
 
-// People walk on it, or climb it if it is a ladder. It can also close ways of the AI and lead a scene's camera. What hurts it
-// only tells the level's script.
+// People walk on it, or climb it if it is a ladder. It can also block ways of the AI, and hold the camera of a scene.
+// Damage has no effect except that the level's script is told.
 class CCustom : public CEntity {
 public:
 	CCustom();
@@ -23,17 +23,17 @@ public:
 	void DebugDraw() override;
 	BBox* GetWorldBox() override;
 	CPhysicShadow* GetMover() override;
-	// Something of the physics world may have touched it since the last frame.
+	// Called when something of the physics world may have touched it since the last frame.
 	void OnPhysicTouch();
 
 	CPhysicGeom m_Contact{POK_CUSTOM, this, PBF_STATIC};
-	BBox m_bbLastBox = {};     // where it was in the update before
-	u32 m_nWalkers = 0;        // who stand on it
-	u32 m_dwGeomSyncUntil = 0; // game milliseconds; its geom follows it until then
+	BBox m_bbLastBox = {};     // its place in the last update
+	u32 m_nWalkers = 0;        // number of creatures on it
+	u32 m_dwGeomSyncUntil = 0; // game milliseconds until which its geom follows it
 	u32 m_dwTouchedUntil = 0;
-	i32 m_nTouchDuration = 1000;   // milliseconds that a touch counts
-	i32 m_nScriptCamRequest = -1;  // 0 ends the scene, others begin it
-	bool m_bFlyNodeLocker = false; // closes the ways of those who fly
+	i32 m_nTouchDuration = 1000;   // for how many milliseconds a touch counts
+	i32 m_nScriptCamRequest = -1;  // 0 ends the scene, other values begin it
+	bool m_bFlyNodeLocker = false; // blocks the ways of flying creatures
 
 private:
 	static const EventTable<CCustom> s_Events;
@@ -45,7 +45,7 @@ private:
 	void EH_LockUnlockNodes(CEvent* event) { m_NodeLock.Answer(*this, *event); }
 	void EH_ForceUpdateGeom(CEvent* event);
 	void EH_InflictDamage(CEvent* event);
-	void EH_Delete(CEvent*) {} // it stays for the whole level
+	void EH_Delete(CEvent*) {} // it exists as long as the level
 
 	bool HasMoved(const BBox& box, const QVec3& place, const QEuler& before);
 	void CheckSize();

@@ -111,7 +111,7 @@ void CDestructible::Destroy() {
 	}
 }
 
-// One of the damaged models takes the place of the intact one.
+// Replaces the intact model by one of the damaged ones.
 void CDestructible::ShowDamage() {
 	const i32 chosen = m_nDamageModels == 1 ? 0 : Random() % m_nDamageModels;
 	IModel* model = gm->pWorld->GetModel(m_aDamageModels[chosen]);

@@ -5,7 +5,7 @@
 #include "game/entities/entity.h"
 #include "game/physics/world/physic_geom.h"
 
-// It bursts when 1 hit point is left: it shows a damaged model, harms what is around it, and leaves the way free.
+// It bursts when 1 hit point is left: it shows a damaged model, hurts everything around it, and no longer blocks the way.
 class CDestructible : public CEntity {
 public:
 	static constexpr i32 MOST_DAMAGE_MODELS = 4;
@@ -35,7 +35,7 @@ private:
 	void EH_InflictDamage(CEvent* event);
 	void EH_DamageModel(CEvent* event);
 	void EH_DamageParms(CEvent* event);
-	void EH_SetExplosionType(CEvent* event) {} // levels still name one
+	void EH_SetExplosionType(CEvent* event) {} // levels still set one, but it has no effect
 
 	void LockLinks();
 	void ShowDamage();

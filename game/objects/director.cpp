@@ -14,7 +14,7 @@ CDirector::CDirector() {
 	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
-// The level object is the model.
+// The level object itself is the model.
 void CDirector::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	static constexpr BBox FLAT = {{-300, 0, -300}, {300, 0, 300}};
 	m_pModel = object;

@@ -1,9 +1,9 @@
-// An entity that scripts animate and address by name.
+// An entity that scripts animate and find by name.
 #pragma once
 
 #include "game/entities/entity.h"
 
-// Always active. Its origin stays in the middle of its model, however that moves.
+// Always active. Its origin stays at the centre of its model, wherever that moves.
 class CDirector : public CEntity {
 public:
 	CDirector();

@@ -18,13 +18,13 @@ bool CDummy::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
 }
 
-// Without a model from a file the level object is the model: it tells name, place and box.
+// Without a model file, the level object itself is the model and gives name, place and box.
 void CDummy::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = settings->FindKeyword("model", true) ? nullptr : object;
 	CEntity::ReadPropertiesFromScript(settings, object);
 }
 
-// It neither moves nor plays anything.
+// A dummy never moves and has no animation.
 i32 CDummy::Update() {
 	ProcessQueue(true);
 	return 1;

@@ -1,10 +1,10 @@
-// A marker that nobody sees.
+// An invisible marker.
 #pragma once
 
 #include "game/entities/entity.h"
 #include "game/objects/node_lock.h"
 
-// Scripts address it by name and read where it is. It can close the ways of the AI under its box.
+// Scripts find it by name and read its place. It can block the ways of the AI under its box.
 class CDummy : public CEntity {
 public:
 	CDummy();

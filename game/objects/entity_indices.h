@@ -1,4 +1,4 @@
-// A short list of entities that triggers and doors save with themselves.
+// A short list of entities, which triggers and doors save.
 #pragma once
 
 #include <algorithm>
@@ -6,10 +6,10 @@
 #include "engine/stream/media.h"
 #include "engine/types.h"
 
-// Whether it is the index of a player, or of a vehicle with somebody in it: these make a trigger or a door "crewed".
+// Whether the index belongs to a player, or to a vehicle with somebody in it. Either makes a trigger or door "crewed".
 bool IsPlayerOrCrewed(i32 entity);
 
-// Indices in the order in which they came. Who comes when the list is full is left out.
+// Indices in the order in which they were added. When the list is full, further ones are ignored.
 template <i32 capacity>
 class TEntityIndices {
 public:
@@ -21,7 +21,7 @@ public:
 			m_Indices[m_nCount++] = entity;
 		}
 	}
-	// Answers whether it was there.
+	// Returns whether it was in the list.
 	bool Remove(i32 entity) {
 		const i32* place = std::find(begin(), end(), entity);
 		if (place == end()) {
@@ -36,7 +36,7 @@ public:
 	const i32* begin() const { return m_Indices; }
 	const i32* end() const { return m_Indices + m_nCount; }
 
-	// What a save has too many of is read and left out.
+	// Surplus entries of a save are read and dropped.
 	void Archive(CMedia& media) {
 		i32 count = m_nCount;
 		media.ArchiveUnsigned(count);

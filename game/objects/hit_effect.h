@@ -1,4 +1,4 @@
-// The effect that shows where things of a level are hit.
+// The effect that is shown where objects of a level are hit.
 #pragma once
 
 #include "engine/types.h"
@@ -6,7 +6,7 @@
 class CEntity;
 class CScript;
 
-// Takes it from the setting "hit_effect_id"; a name that nobody knows is reported with the object's name.
+// Reads it from the setting "hit_effect_id". An unknown name is reported together with the object's name.
 void ReadHitEffect(CEntity& entity, CScript& settings, i32& effect, const char* message);
-// Shows it at the point, or at the entity's origin for the zero vector, and at most every 250 ms.
+// Shows it at the point, or at the entity's origin for the zero vector; at most every 250 ms.
 void CastHitEffect(CEntity& entity, i32 effect, u32& lastTime, const QVec3& point, const QVec3& direction);

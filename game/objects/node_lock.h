@@ -1,4 +1,4 @@
-// Closes the ways of the AI under an entity.
+// Blocks the ways of the AI under an entity.
 #pragma once
 
 #include "engine/types.h"
@@ -8,8 +8,8 @@ class CEvent;
 class CLinkLocker;
 class CMedia;
 
-// Owned by a dummy or a custom object, and made when it is needed first. It locks nodes, too: a locked link alone only makes
-// a way longer.
+// Belongs to a dummy or a custom object, which makes it when it is first needed. It also locks nodes, because a locked link
+// alone only makes a way longer.
 class CNodeLock {
 public:
 	CNodeLock() = default;
@@ -17,12 +17,13 @@ public:
 	CNodeLock(const CNodeLock&) = delete;
 	CNodeLock& operator=(const CNodeLock&) = delete;
 
-	// Under the entity's world box, in the graph of that kind (NodeStorageKind).
+	// Locks everything under the entity's world box in the graph of that kind (NodeStorageKind).
 	void Lock(CEntity& entity, u32 storeKind);
 	void Unlock();
 	bool Exists() const { return m_pLocker; }
 	void Archive(CMedia& media);
-	// ET_LockUnlockNodes: 0 locks the ways on the ground, or those that were locked before; anything else gives them back.
+	// Handles ET_LockUnlockNodes. 0 locks the ways on the ground, or those that were locked before; any other value unlocks
+	// them.
 	void Answer(CEntity& entity, const CEvent& event);
 
 private:

@@ -31,7 +31,7 @@ bool CPiroPatron::ProcessEvent(CEvent* event, bool keep) {
 
 // --- Settings
 
-// The level object is the model.
+// The level object itself is the model.
 void CPiroPatron::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);

@@ -1,10 +1,10 @@
-// A charge that a trigger or an event fires.
+// An explosive charge that a trigger or an event sets off.
 #pragma once
 
 #include "game/entities/entity.h"
 
-// It harms and pushes what touches it, along its own direction. With "tnt" it harms all around, as far as its box's
-// longest side, and pushes away from itself. It can be fired again and again.
+// It hurts everything that touches it, and pushes it in the charge's own direction. With "tnt" it hurts everything within
+// the length of its box's longest side, and pushes it away. It can be set off any number of times.
 class CPiroPatron : public CEntity {
 public:
 	CPiroPatron();

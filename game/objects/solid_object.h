@@ -1,4 +1,4 @@
-// What doors and custom objects have in common: a solid model of the level that moves.
+// The common part of doors and custom objects: a solid model of the level that can move.
 #pragma once
 
 #include "game/entities/entity.h"
@@ -6,13 +6,13 @@
 class CCommonShadow;
 class CPhysicGeom;
 
-// The upright box round the model as it is turned now. The model's own upright box is that of its rest.
+// The upright box around the model as it is turned now. The model's own upright box belongs to its rest position.
 BBox GetTurnedModelBox(CEntity& entity);
-// Whether something of the physics world touched it in this frame or the one before.
+// Whether something of the physics world has touched it in this frame or the last one.
 bool WasTouchedByPhysic(const CPhysicGeom& contact);
 
-// Makes the shadow, which GetMover answers from then on, if the settings or the default name a template.
+// Makes the shadow if the settings or the default name a template. GetMover then returns it.
 void ReadSolidShadow(CEntity& entity, CCommonShadow*& shadow, CScript& settings, const char* defaultTemplate);
 void ArchiveSolidShadow(CEntity& entity, CCommonShadow*& shadow, CMedia& media);
-// Both together, for the end of the entity.
+// Deletes both, at the end of the entity.
 void DeleteSolidShadow(CCommonShadow*& shadow, CPhysicGeom& contact);

@@ -41,7 +41,7 @@ void CSound::ReadWave(CScript& settings) {
 	}
 }
 
-// The level object is the model.
+// The level object itself is the model.
 void CSound::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
@@ -81,7 +81,7 @@ void CSound::SetActive(bool on) {
 	Refresh();
 }
 
-// Clients play the sound of an active entity.
+// Clients play the sound only while the entity is active.
 void CSound::Refresh() {
 	nLoopSound = IsActive() ? m_nSound : -1;
 }

@@ -1,9 +1,9 @@
-// A place that sounds.
+// A place that makes a sound.
 #pragma once
 
 #include "game/entities/entity.h"
 
-// Clients play its wave again and again at its place, while it is active.
+// While it is active, clients play its wave there again and again.
 class CSound : public CEntity {
 public:
 	CSound();
@@ -14,10 +14,10 @@ public:
 
 	i32 GetSoundHandle() const { return m_nSound; }
 	void SetSoundHandle(i32 sound);
-	// The clients hear of it with the next SetActive or Refresh.
+	// Clients are told at the next SetActive or Refresh.
 	void SetWave(const char* name);
 	void SetActive(bool on);
-	// The sound's file; empty without one.
+	// The sound's file; empty when it has none.
 	const char* GetWaveName();
 	void Refresh();
 

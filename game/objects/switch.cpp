@@ -26,7 +26,7 @@ bool CSwitch::ProcessEvent(CEvent* event, bool keep) {
 	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
 }
 
-// The level object is the model.
+// The level object itself is the model.
 void CSwitch::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);

@@ -1,10 +1,10 @@
-// A model that is on or off.
+// A model that is either on or off.
 #pragma once
 
 #include "game/entities/entity.h"
 
-// The level's scripts read its state, animate it and give it a meaning. ET_Active switches it, or a trigger that controls it
-// through a script.
+// The level's scripts read its state, animate it and give it a meaning. It is switched by ET_Active, or by a trigger that
+// controls it through a script.
 class CSwitch : public CEntity {
 public:
 	CSwitch();
@@ -19,5 +19,5 @@ private:
 	static const EventTable<CSwitch> s_Events;
 
 	void EH_Active(CEvent* event);
-	void EH_Delete(CEvent*) {} // it stays for the whole level
+	void EH_Delete(CEvent*) {} // it exists as long as the level
 };

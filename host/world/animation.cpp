@@ -72,7 +72,7 @@ bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string
 			}
 		}
 		for (const std::string& name : given) {
-			// A later description of the same name takes the place of an included one.
+			// A later description replaces an included one with the same name.
 			auto [known, isNew] = names.emplace(name, i32(animations.size()));
 			animation.name = name;
 			if (isNew) {
@@ -174,7 +174,7 @@ void AnimationSet::FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEve
 	}
 	const Animation& of = animations[animation];
 	const auto& lines = of.lines[kind & 0xFF];
-	// Turned back: it has run over its end, or it was started anew.
+	// Backwards means that the animation has passed its end or was started again.
 	bool restarted = to < from;
 	if (restarted && of.loops && !(kind & 0x100)) {
 		for (const auto& line : lines) {
@@ -191,8 +191,8 @@ void AnimationSet::FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEve
 	}
 }
 
-// The record was last here at its start time plus the time played. After some days these floats tell no frame from the next, so the clock's
-// milliseconds are noted, too, and count as long as nobody else has set the start time: a load does.
+// The last update was at the start time plus the time played. After some days floats can't tell one frame from the next, so
+// the clock's milliseconds are stored too. They count unless somebody else has changed the start time, as loading does.
 static f32 TakeStep(TAnimChannelState* record, const CSysTimer& clock) {
 	const bool isOurs = record->hostWord == std::bit_cast<i32>(record->startTime);
 	const i32 passed = i32(clock.t - u32(record->hostRest[0]));
@@ -234,7 +234,7 @@ void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, con
 	f32 moved = step * speed;
 	record->finished = 0;
 	if (animation->loops) {
-		// The last frame leads back to frame 0. A position of exactly 0 only stands for the start.
+		// The last frame is followed by frame 0. A position of exactly 0 always means the start.
 		f32 length = f32(animation->frames);
 		if (frame > length || frame < 0) {
 			frame = std::fmod(frame, length);

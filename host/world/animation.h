@@ -1,4 +1,4 @@
-// Animations as models and level objects have them, and how their time runs.
+// The animations of models and level objects, and how they run.
 #pragma once
 
 #include "engine/entity_state.h"
@@ -17,7 +17,7 @@ struct Animation {
 		f32 frame;
 		std::string text;
 	};
-	// Where a bone or the whole object stands at a frame; between two keys it moves evenly.
+	// The place of a bone or of the whole object at a frame. Between two keys it moves evenly.
 	struct Key {
 		i32 bone; // -1 for the object
 		f32 frame;
@@ -28,21 +28,21 @@ struct Animation {
 	i32 frames = 1; // numbered from 0
 	f32 rate = 30;  // frames in a second
 	bool loops = false;
-	f32 motion[2] = {};         // forward and to the side, in a second
-	std::vector<Line> lines[2]; // for the server and for the clients, by frame
+	f32 motion[2] = {};         // forwards and sideways, in a second
+	std::vector<Line> lines[2]; // for the server and for clients, sorted by frame
 	std::vector<Key> keys;      // by bone, then by frame
 
 	f32 LastFrame() const { return f32(frames - 1); }
-	// The place of a bone at a frame; false when the animation leaves it alone.
+	// The place of a bone at a frame. False when the animation doesn't move it.
 	bool Sample(i32 bone, f32 frame, Frame* out) const;
 };
 
 class AnimationSet {
 public:
-	// Reads "animation NAME..." with the lines that follow it, or an initserver line. False for other statements.
-	// The bones are those that keys may name; without any, keys place the whole object.
+	// Reads "animation NAME..." and the lines that follow, or an initserver line. False for other statements. Keys may name
+	// the given bones; without bones, they place the whole object.
 	bool ReadStatement(TextLines& lines, const std::vector<std::string>* bones);
-	// To be called when the file has ended.
+	// Call this at the end of the file.
 	void Finish();
 
 	i32 Count() const { return i32(animations.size()); }
@@ -57,10 +57,10 @@ private:
 	std::unordered_map<std::string, i32> names;
 	std::vector<std::string> initLines;
 	bool hasInitLines = false;
-	size_t open = 0, openCount = 0; // those of the last "animation" statement
+	size_t open = 0, openCount = 0; // the descriptions of the last "animation" statement
 };
 
-// Starts an animation on the record now.
+// Starts an animation on the record at the present time.
 void StartAnimation(TAnimChannelState* record, u32 animation, const CSysTimer& clock);
-// Moves the record on to the clock's time.
+// Advances the record to the clock's time.
 void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, const CSysTimer& clock);

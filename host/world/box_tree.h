@@ -1,4 +1,4 @@
-// Finds boxes by place: a tree of boxes, built once and walked without allocation.
+// A tree that finds boxes by place. It is built once, and searched without allocation.
 #pragma once
 
 #include "engine/math/four_floats.h"
@@ -28,7 +28,7 @@ public:
 	void Build(const std::vector<Bounds>& boxes);
 	bool IsEmpty() const { return nodes.empty(); }
 
-	// Calls visit(index) for each box that meets the given one.
+	// Calls visit(index) for each box that overlaps the given one.
 	template <class Visit>
 	void Overlap(const Bounds& box, Visit visit) const {
 		f32 low[3], high[3];
@@ -54,8 +54,8 @@ public:
 		}
 	}
 
-	// Calls visit(index) for each box that a box with these half extents may meet on its way, which visit
-	// shortens through the limit.
+	// Calls visit(index) for each box that a moving box with these half extents may touch. The call may shorten the way
+	// through the limit.
 	template <class Visit>
 	void Along(const Vec& start, const Vec& way, const Vec& half, const f64& limit, Visit visit) const {
 		const Vec inverse(1 / way.x, 1 / way.y, 1 / way.z);

@@ -14,7 +14,7 @@ void Contacts::Begin(std::span<const Convex> allBodies, std::span<const i32> nea
 void Contacts::Add(const Vec& position, const Vec& normal, f64 depth, i32 body, i32 face, bool onFace) {
 	depth = std::max(0.0, depth);
 	for (i32 i = 0; i < count; i++) {
-		// Neighbours share the corners of their joint.
+		// At a joint both neighbours have the same corners.
 		Contact& known = found[i];
 		if (Dot(known.normal, normal) > 0.9999 && MaxAbs(known.position - position) < 0.1) {
 			known.depth = std::max(known.depth, depth);
@@ -36,7 +36,7 @@ bool Contacts::IsCovered(const Vec& surface, const Vec& normal, i32 body) const 
 	return false;
 }
 
-// Whether the surface goes on there in a neighbour, seen from the middle of the touching area.
+// Whether a neighbour continues the surface there, seen from the middle of the touching area.
 bool Contacts::IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal, i32 body) const {
 	Vec out = corner - middle;
 	f64 length = Length(out);
@@ -125,7 +125,7 @@ bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
 				continue;
 			}
 			normal = normal * (1 / length);
-			// What a face stands for already needs no edges.
+			// Edges that are parallel to a known face add nothing.
 			bool known = false;
 			for (i32 other = 0; other < exitCount && !known; other++) {
 				known = std::fabs(Dot(exits[other].normal, normal)) > 1 - 1e-8;
@@ -143,7 +143,7 @@ bool Contacts::FindExits(const Frame& at, const Vec& half, const Convex& body) {
 			if (low > size + touch || high < -size - touch) {
 				return false;
 			}
-			// Only an edge that lies outermost can be what touches.
+			// Only an outermost edge can touch.
 			f64 place = Dot(normal, body.points[body.edges[i].a]) - centre;
 			if (exitCount + 2 <= MAX_EXITS) {
 				if (place <= low + touch) {
@@ -196,7 +196,7 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 		for (i32 i = 1; i < exitCount; i++) {
 			best = cost(exits[i]) < cost(exits[best]) ? i : best;
 		}
-		// Where a neighbour covers the shortest way, the next one counts that the middle of the box lies on.
+		// If a neighbour covers the shortest way, the next one counts whose side the box's centre is on.
 		if ((first || exits[best].centreOut) && TouchBox(at, half, body, exits[best])) {
 			return;
 		}
@@ -205,8 +205,8 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 	}
 }
 
-// Adds the places where the box touches the body on this side. False when it doesn't, or when a neighbour
-// covers the side.
+// Adds the places where the box touches the body on this side. False when it doesn't touch, or when a neighbour covers this
+// side.
 bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
 	const Convex& solid = bodies[body];
 	const Vec* axes = at.rotation.rows;
@@ -243,7 +243,7 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 	}
 	if (exit.kind == Exit::BodyFace) {
 		plane = solid.faces[face];
-		// The side of the box that looks most at the face.
+		// The side of the box that faces the body most directly.
 		i32 side = 0;
 		for (i32 i = 1; i < 3; i++) {
 			side = std::fabs(Dot(axes[i], exit.normal)) > std::fabs(Dot(axes[side], exit.normal)) + 1e-9 ? i : side;
@@ -261,7 +261,7 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 			Clip(SidePlane(solid, solid.faces[face], i));
 		}
 	} else {
-		// The box's face is the plane; the body's face that looks at it is cut to its size.
+		// The box's face is the plane, and the body's opposite face is cut to its size.
 		plane.normal = -exit.normal;
 		plane.distance = -Dot(plane.normal, at.position) - half[exit.index];
 		const Face& touching = solid.faces[face];
@@ -406,7 +406,7 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 	f64 length = Length(along);
 	const Convex::Edge* edge = nearest.edge >= 0 ? &solid.edges[nearest.edge] : nullptr;
 	if (edge && length > 0) {
-		// Side by side with an edge it touches along a line: both ends of that count.
+		// Parallel to an edge, the shape touches along a line, and both ends of that line count.
 		Vec side = solid.points[edge->b] - solid.points[edge->a];
 		if (Length(Cross(side, along)) < 1e-4 * length * Length(side)) {
 			f64 from = Dot(solid.points[edge->a] - a, along) / (length * length),
@@ -428,7 +428,7 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 
 void Contacts::CapsuleOnFace(const Vec& a, const Vec& b, f64 radius, i32 body, i32 face) {
 	const Face& on = bodies[body].faces[face];
-	// The part of the middle line that stands over the face.
+	// The part of the centre line that is above the face.
 	f64 from = 0, to = 1;
 	for (i32 i = 0; i < on.corners; i++) {
 		Plane side = SidePlane(bodies[body], on, i);
@@ -451,7 +451,7 @@ void Contacts::CapsuleOnFace(const Vec& a, const Vec& b, f64 radius, i32 body, i
 	}
 }
 
-// The middle line itself has entered the body: out by the nearest face that is open.
+// The centre line itself is inside the body, so the shape leaves through the nearest face that isn't covered.
 void Contacts::CapsuleInBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 	const Convex& solid = bodies[body];
 	i32 best = -1;
@@ -472,7 +472,7 @@ void Contacts::CapsuleInBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 	}
 }
 
-// An edge that only continues the face on which the shape stands already would push it aside.
+// Removes edges that only continue the face on which the shape rests, because they would push it aside.
 void Contacts::DropJoints() {
 	i32 kept = 0;
 	for (i32 i = 0; i < count; i++) {

@@ -16,10 +16,10 @@ public:
 	void Begin(std::span<const Convex> bodies, std::span<const i32> near, u32 mask);
 
 	void Box(const Frame& at, const Vec& half);
-	// A sphere where both ends are the same.
+	// With two equal ends it is a sphere.
 	void Capsule(const Vec& a, const Vec& b, f64 radius);
 
-	// At most max, the deepest when there are more. Normals point out of the level, or into it.
+	// Writes at most max contacts, the deepest ones if there are more. Normals point out of the level or into it.
 	i32 Write(WorldContact* out, i32 max, bool intoLevel);
 
 private:
@@ -28,8 +28,8 @@ private:
 	static constexpr i32 MAX_EXITS = 512;
 
 	struct Contact {
-		Vec position; // the shape's point that lies deepest
-		Vec normal;   // out of the level
+		Vec position; // the deepest point of the shape
+		Vec normal;   // points out of the level
 		f64 depth;
 		i32 body, face;
 		bool onFace; // not on an edge or corner of the body
@@ -45,7 +45,7 @@ private:
 		i32 axis;  // of the box, for edges
 		Vec normal;
 		f64 depth;
-		bool centreOut; // the middle of the shape lies outside on this side
+		bool centreOut; // the centre of the shape is outside on this side
 	};
 
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);
@@ -58,7 +58,7 @@ private:
 	void CapsuleOnFace(const Vec& a, const Vec& b, f64 radius, i32 body, i32 face);
 
 	void Add(const Vec& position, const Vec& normal, f64 depth, i32 body, i32 face, bool onFace);
-	// Whether another body covers this place on the surface of a body.
+	// Whether another body covers this point on the surface of a body.
 	bool IsCovered(const Vec& surface, const Vec& normal, i32 body) const;
 	bool IsOnJoint(const Vec& corner, const Vec& middle, const Vec& normal, i32 body) const;
 	void DropJoints();

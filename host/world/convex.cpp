@@ -29,7 +29,7 @@ bool Convex::Build(std::vector<Vec> corners) {
 	return true;
 }
 
-// Every plane through three points that has no point before it holds a face.
+// Every plane through three points that has no point in front of it contains a face.
 bool Convex::FindFaces(f64 tolerance) {
 	i32 count = i32(points.size());
 	std::vector<i32> corners;
@@ -53,7 +53,7 @@ bool Convex::FindFaces(f64 tolerance) {
 						corners.push_back(p);
 					}
 				}
-				if (before == behind) { // a cut through the body, or a flat body
+				if (before == behind) { // this plane cuts the body, or the body is flat
 					continue;
 				}
 				if (before) {
@@ -76,7 +76,7 @@ bool Convex::FindFaces(f64 tolerance) {
 	return faces.size() >= 4;
 }
 
-// Puts the face's corners in order round its edge, without points that lie on the edge or within.
+// Sorts the corners along the face's edge, and drops points on the edge or inside.
 void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 	face.firstCorner = i32(loops.size());
 	i32 first = corners[0];
@@ -90,7 +90,7 @@ void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 	i32 at = first;
 	do {
 		loops.push_back(at);
-		// The next corner is the one that leaves all others on the inner side; of several in a row the farthest.
+		// The next corner is the one with all others on the inner side. Of several on a line, the farthest counts.
 		i32 next = -1;
 		for (i32 corner : corners) {
 			if (corner == at) {
@@ -134,7 +134,7 @@ void Convex::FindEdges() {
 		for (i32 i = 0; i < face.corners; i++) {
 			i32 a = loops[face.firstCorner + i];
 			i32 b = loops[face.firstCorner + (i + 1) % face.corners];
-			// Each edge runs once this way and once that way.
+			// Every edge occurs twice, once in each direction.
 			if (a < b) {
 				Edge edge = {a, b};
 				while (edge.sameWay < i32(edges.size()) && std::fabs(Dot(along(edges[edge.sameWay]), along(edge))) <= 1 - 1e-14) {
@@ -146,8 +146,8 @@ void Convex::FindEdges() {
 	}
 }
 
-// With the faces, the upright directions and those square to an edge and an upright axis, the planes enclose
-// exactly the places where a box touches the body.
+// Together with the faces, the upright directions and those perpendicular to an edge and an upright axis, these planes
+// enclose exactly the places where a box touches the body.
 void Convex::FindStops(f64 tolerance) {
 	for (i32 i = 0; i < i32(faces.size()); i++) {
 		Stop stop;

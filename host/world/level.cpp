@@ -11,7 +11,7 @@ bool Level::TraceSolids(const Sweep& sweep, i32 mask, TraceResult* out) const {
 	solidTree.Along(sweep.start, sweep.way, sweep.half + Vec(margin, margin, margin), limit, [&](i32 index) {
 		const Convex& solid = solids[size_t(index)];
 		SweepHit hit;
-		// A point can only touch the faces.
+		// A point can only touch faces.
 		size_t stops = sweep.isPoint ? solid.faces.size() : solid.stops.size();
 		if ((solid.skip & u32(mask) & 0xFF) || !SweepStops(sweep, solid.stops.data(), i32(stops), &hit)) {
 			return;
@@ -37,8 +37,8 @@ bool Level::TraceSolids(const Sweep& sweep, i32 mask, TraceResult* out) const {
 	return true;
 }
 
-// A point that runs along a face is free, unless another solid lies on the other side of that face: then it
-// runs through the joint between the two.
+// A point may move along a face, unless another solid lies on the other side of that face: then it would move inside the
+// joint between the two.
 bool Level::IsSurrounded(const Vec& place, const Vec& way, f64 touch, i32 mask) const {
 	f64 length = Length(way), step = touch * 4;
 	Vec ahead = length > 0 ? way * (1 / length) : Vec(0, 1, 0);

@@ -1,4 +1,4 @@
-// What a level file holds, ready to be asked.
+// The contents of a level file, prepared for queries.
 #pragma once
 
 #include "engine/level_info.h"
@@ -21,11 +21,11 @@ struct Level {
 	// Reads the text of the file. Throws TextFault.
 	void Read(const std::string& file, const std::string& text, const CSysTimer& clock, Recorder& recorder);
 
-	// Moves the sweep through the solids; true when something stops it.
+	// Moves the sweep through the solids. True when something stops it.
 	bool TraceSolids(const Sweep& sweep, i32 mask, TraceResult* out) const;
 	bool TraceWater(const Sweep& sweep, i32 mask, TraceResult* out) const;
 	bool TraceWaterSurface(const Sweep& sweep, i32 mask, TraceResult* out) const;
-	// The solids that a box meets, in file order. The list keeps its memory.
+	// The solids that a box touches, in file order. The list keeps its memory.
 	void FindSolids(const Bounds& box, std::vector<i32>* out) const;
 
 	struct RoomObject final : IRoom {
@@ -34,7 +34,7 @@ struct Level {
 	};
 
 	std::string file;
-	std::map<i32, i32> surfaces; // with the first line that names each
+	std::map<i32, i32> surfaces; // and the first line that uses each
 	std::vector<Convex> solids;
 	BoxTree solidTree;
 	std::vector<Water> waters;

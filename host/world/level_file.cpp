@@ -1,4 +1,4 @@
-// Reads level files. The form is told in data/FORMAT.md.
+// Reads level files. data/FORMAT.md describes their form.
 #include "host/world/level.h"
 #include "host/world/text_lines.h"
 
@@ -6,7 +6,7 @@
 #include <cctype>
 #include <cstring>
 
-// Rooms' volumes take their ids from here on.
+// The ids of rooms' volumes start here.
 static constexpr i32 FIRST_ROOM_ID = 0x0F000000;
 
 static constexpr struct {
@@ -40,9 +40,9 @@ private:
 	TextLines lines;
 	const CSysTimer& clock;
 	Recorder& recorder;
-	i32 room = -1; // the room or object that the lines describe
+	i32 room = -1; // the room or object to which the lines belong
 	LevelObject* object = nullptr;
-	// What can be judged only when all is read, with its line.
+	// A check that needs the whole file, with its line.
 	struct Later {
 		LevelObject* object;
 		i32 value;
@@ -77,14 +77,14 @@ void LevelReader::Read() {
 	Finish();
 }
 
-// Which surfaces there are is known only when the game runs.
+// Which surfaces exist is only known when the game runs.
 i32 LevelReader::ReadSurface(const char* what) {
 	const i32 surface = lines.Integer(what, 0, 255);
 	level.surfaces.emplace(surface, lines.Line());
 	return surface << 8;
 }
 
-// The game reads texts between apostrophes only; people write them between quotation marks, too.
+// The game only reads texts in apostrophes, but people also use quotation marks.
 std::string LevelReader::ReadProperties() {
 	i32 line = lines.Line();
 	std::string text = lines.Block();
@@ -213,7 +213,7 @@ void LevelReader::AddSolid(const std::vector<Vec>& corners) {
 	bool hasTop = false;
 	while (lines.HasMore()) {
 		if (lines.Take("turn")) {
-			// About its middle.
+			// Turns around the middle of the body.
 			Rotation turn(lines.Angles("the turn"));
 			Bounds box;
 			for (const Vec& p : corners) {

@@ -14,13 +14,13 @@ Frame LevelObject::Place() {
 	if (isPlaced) {
 		return placed;
 	}
-	// Always from the record, so that nobody sees the place of the frame before.
+	// Always computed from the record, so that nobody sees the place of the last frame.
 	Pose();
 	Frame place = {moved.rotation * rest.rotation, rest.position + moved.position};
 	if (parent) {
 		Frame parentPlace = parent->Place();
 		const Frame& parentRest = parent->rest;
-		// Where it would be, seen from the resting parent.
+		// The place relative to the parent in its rest position.
 		Frame own;
 		for (i32 row = 0; row < 3; row++) {
 			own.rotation.rows[row] = parentRest.rotation.In(place.rotation.rows[row]);
@@ -44,7 +44,7 @@ void LevelObject::GetTransform(QVec3* origin, QEuler* angles) {
 
 void LevelObject::SetTransform(const QVec3* origin, const QEuler* angles) {
 	recorder.Call("IModel::SetTransform", GetName(), origin, angles);
-	// All others stand where their animation and their parent put them.
+	// All other objects are placed by their animation and their parent.
 	if (isOwnGeometry) {
 		isPlaced = true;
 		placed = {Rotation(*angles), *origin};

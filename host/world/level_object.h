@@ -1,4 +1,4 @@
-// An object of the level: a door, a trigger's volume, a room's volume, a marker.
+// An object of the level: a door, the volume of a trigger or room, a marker.
 #pragma once
 
 #include "host/world/model_base.h"
@@ -7,7 +7,7 @@ class LevelObject final : public ModelBase {
 public:
 	using ModelBase::ModelBase;
 
-	// Of its room's number; the kind of a room's volume.
+	// The kind of a room's volume.
 	static constexpr i32 ROOM_VOLUME = 0x2000;
 
 	IModel* GetParent() override { return parent; }
@@ -20,7 +20,7 @@ public:
 	void GetDisplacement(QVec3* out) override;
 	i32 GetPartCount(i32 kind) override;
 
-	// The level's objects have no skeleton.
+	// Objects of the level have no skeleton.
 	i32 GetBoneCount() override { return 0; }
 	i32 GetTagCount() override { return 0; }
 	i32 FindTag(const char* tag) override { return -1; }
@@ -36,17 +36,17 @@ public:
 	i32 kind = 0;
 	i32 room = -1;
 	LevelObject* parent = nullptr;
-	bool isOwnGeometry = false; // a physics entity shall move it itself
+	bool isOwnGeometry = false; // a physics entity is to move it
 	std::string properties;
 	i32 line = 0;
 	std::string where; // "FILE:LINE: NAME: ", for messages
-	Frame rest;        // the place that the level file gives
+	Frame rest;        // the place in the level file
 
 private:
 	Frame Place() override;
 	void Pose() override;
 
-	Frame moved; // what the animation adds: the turn before the place, the way after it
+	Frame moved; // what the animation adds: a turn before that place, and a shift after it
 	bool isPlaced = false;
-	Frame placed; // where SetTransform has put it, in place of all that
+	Frame placed; // the place from SetTransform, which replaces all of that
 };

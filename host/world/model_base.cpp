@@ -69,7 +69,7 @@ bool ModelBase::SetAnimation(i32 index, u32 control) {
 void ModelBase::SetAnimState(TAnimChannelState* record, i32 channel) {
 	recorder.Call("IModel::SetAnimState", GetName(), (const void*)record, channel);
 	if (channel == 0) {
-		// Another user of the model: the upper channel was the last one's.
+		// Another user has bound his record, so the upper channel is the last user's.
 		if (record != channels[0]) {
 			channels[1] = nullptr;
 		}

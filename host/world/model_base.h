@@ -1,4 +1,4 @@
-// What model files and level objects have in common: a name, a handle, and animations on bound records.
+// The common base of model files and level objects: a name, a handle, and animations on bound records.
 #pragma once
 
 #include "engine/model.h"
@@ -34,9 +34,9 @@ public:
 	AnimationSet animations;
 
 protected:
-	// Where the model stands now.
+	// The model's present place.
 	virtual Frame Place() = 0;
-	// Computes what depends on the records.
+	// Computes everything that depends on the records.
 	virtual void Pose() = 0;
 
 	const CSysTimer& clock;

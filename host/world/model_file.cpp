@@ -46,7 +46,7 @@ void ModelFile::ReadFile(const FileReader& reader, const std::string& key, i32 d
 	}
 }
 
-// A place and, when they follow, angles.
+// Reads a place, and angles if they follow.
 static Frame ReadFrame(TextLines& lines) {
 	Frame frame;
 	frame.position = lines.Place("the place");
@@ -82,7 +82,7 @@ void ModelFile::ReadTag(TextLines& lines) {
 	if (lines.Take("item")) {
 		tag.item = lines.Word("the item");
 	}
-	// A later tag of the same name takes the place of an included one.
+	// A later tag replaces an included one with the same name.
 	auto same = std::find_if(tags.begin(), tags.end(), [&](const Tag& other) { return other.name == tag.name; });
 	if (same != tags.end()) {
 		*same = tag;
@@ -99,7 +99,7 @@ void ModelFile::Pose() {
 	for (size_t i = 0; i < bones.size(); i++) {
 		Bone& bone = bones[i];
 		Frame local = bone.rest;
-		// The upper channel has the last word on the bones that it moves.
+		// Where both channels move a bone, the upper one wins.
 		for (TAnimChannelState* record : channels) {
 			const Animation* animation = record ? animations.Get(record->animation) : nullptr;
 			Frame key;
@@ -109,7 +109,7 @@ void ModelFile::Pose() {
 		}
 		bone.pose = bone.parent < 0 ? local : local * bones[size_t(bone.parent)].pose;
 		if (bone.turned) {
-			// About axes of the model, however the bone itself lies.
+			// Turns around axes of the model, however the bone itself is oriented.
 			for (Vec& row : bone.pose.rotation.rows) {
 				row = bone.turn.Out(row);
 			}
@@ -138,7 +138,7 @@ void ModelFile::GetTransform(QVec3* outOrigin, QEuler* outAngles) {
 void ModelFile::SetTransform(const QVec3* newOrigin, const QEuler* newAngles) {
 	recorder.Call("IModel::SetTransform", GetName(), newOrigin, newAngles);
 	origin = *newOrigin;
-	// Many entities share a model, and most of them stand upright.
+	// Many entities share a model and most of them stand upright, so this is often computed only once.
 	if (newAngles->elevation != angles.elevation || newAngles->heading != angles.heading || newAngles->roll != angles.roll) {
 		angles = *newAngles;
 		rotation = Rotation(angles);
@@ -157,7 +157,7 @@ i32 ModelFile::FindTag(const char* tag) {
 	return recorder.Answer("IModel::FindTag", found, GetName(), tag);
 }
 
-// Splits a tag number: the place in its list, or -1 when there is none.
+// The index in the list of bones or tags, or -1 when there is none.
 static i32 TagPlace(i32 tag, size_t bones, size_t tags, bool* isTag) {
 	*isTag = tag >= 0 && (tag & TAG_INDEX_BIT);
 	i32 place = *isTag ? tag & ~TAG_INDEX_BIT : tag;

@@ -1,4 +1,4 @@
-// A model from a file: a skeleton with tags, posed by the records, turns and rotations of whoever uses it.
+// A model from a file: a skeleton with tags. Each user poses it with his own records, turns and rotations.
 #pragma once
 
 #include "host/world/file_reader.h"
@@ -10,7 +10,7 @@ class ModelFile final : public ModelBase {
 public:
 	using ModelBase::ModelBase;
 
-	// Reads "models/" + key and what it includes. Throws TextFault.
+	// Reads "models/" + key and the files that it includes. Throws TextFault.
 	void Read(const FileReader& reader, const std::string& key);
 
 	IModel* GetParent() override { return nullptr; }
@@ -41,8 +41,8 @@ private:
 		Frame rest; // in the parent's frame
 		Frame pose; // in the model's frame
 		bool turned = false, rotated = false;
-		Rotation turn;     // extra turn, about axes of the model
-		Rotation rotation; // in the world, in place of what the pose gives
+		Rotation turn;     // additional turn around axes of the model
+		Rotation rotation; // rotation in the world, which replaces that of the pose
 	};
 	struct Tag {
 		std::string name;
@@ -63,5 +63,5 @@ private:
 	std::vector<Tag> tags;
 	QVec3 origin;
 	QEuler angles;
-	Rotation rotation; // of these angles
+	Rotation rotation; // computed from the angles
 };

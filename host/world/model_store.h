@@ -1,4 +1,4 @@
-// The model files that are loaded, by handle.
+// The loaded model files, by handle.
 #pragma once
 
 #include "engine/model.h"
@@ -16,11 +16,11 @@ public:
 	ModelStore(FileReader reader, const CSysTimer& clock, Recorder& recorder);
 	~ModelStore();
 
-	// Loads "models/" + key under the handle, unless that is done already. On failure the answer is null and
-	// the error names file, line and reason. The name is what IModel::GetName answers.
+	// Loads "models/" + key under the handle, unless it is loaded already. When this fails it returns null, and the error
+	// names file, line and reason. IModel::GetName returns the name.
 	IModel* Load(i32 handle, const std::string& key, const std::string& name, std::string* error);
 	IModel* Find(i32 handle) const; // or null
-	// Models live on over levels; this is for the end of the host.
+	// Models stay loaded when levels change. Only the end of the host clears them.
 	void Clear();
 
 private:

@@ -37,7 +37,7 @@ void Rooms::Finish() {
 	FindWays();
 }
 
-// The shortest ways from each portal to all others. From room to room one goes straight from portal to portal.
+// Finds the shortest ways between all portals. Within a room the way between two portals is a straight line.
 void Rooms::FindWays() {
 	size_t count = portals.size();
 	ways.assign(count * count, {NO_WAY, 0});
@@ -72,7 +72,7 @@ void Rooms::FindWays() {
 			}
 		}
 	}
-	// The same way back, to the bit.
+	// Makes both directions exactly equal.
 	for (size_t a = 0; a < count; a++) {
 		for (size_t b = 0; b < a; b++) {
 			ways[a * count + b] = ways[b * count + a];
@@ -86,8 +86,8 @@ i32 Rooms::Find(const std::string& name) const {
 }
 
 i32 Rooms::At(const Vec& place) const {
-	// A border belongs to the room on its upper side, so that each place has one room. Only where no room
-	// follows does the upper border count as inside.
+	// A border belongs to the room on its upper side, so that each place is in one room. Only where no room follows does
+	// the upper border belong to the room below.
 	i32 inside = -1, onBorder = -1;
 	tree.Overlap({place, place}, [&](i32 volume) {
 		const Bounds& box = volumes[size_t(volume)];
@@ -107,7 +107,7 @@ bool Rooms::Touches(i32 room, const Vec& place) const {
 	return touches;
 }
 
-// The part of the way that lies in the box; false when none does.
+// The part of the way inside the box; false when there is none.
 static bool CutWay(const Bounds& box, const Vec& start, const Vec& way, f64* enter, f64* leave) {
 	*enter = 0;
 	*leave = 1;
@@ -142,7 +142,7 @@ f64 Rooms::FindBorder(const Vec& start, const Vec& way, i32* endRoom) const {
 		}
 		return border;
 	}
-	// The room's volumes join: go on as long as another one takes over.
+	// The room's volumes touch each other, so continue as long as another one takes over.
 	for (bool further = true; further;) {
 		further = false;
 		for (size_t i = 0; i < volumes.size(); i++) {

@@ -1,4 +1,4 @@
-// The rooms of a level and the portals that join them.
+// The rooms of a level, and the portals that join them.
 #pragma once
 
 #include "engine/trace_records.h"
@@ -10,31 +10,31 @@ struct Portal {
 	i32 id;
 	i32 rooms[2];
 	Vec centre;
-	i32 line = 0; // of the level's file
+	i32 line = 0; // in the level's file
 	bool open = true;
 	i32 nextOfPair = -1; // another portal between the same two rooms
 };
 
 class Rooms {
 public:
-	i32 AddRoom(const std::string& name); // its number
+	i32 AddRoom(const std::string& name); // returns its number
 	void AddVolume(i32 room, const Bounds& volume);
 	void AddPortal(const Portal& portal);
-	// To be called when all are there.
+	// Call this when all rooms and portals have been added.
 	void Finish();
 
 	i32 Count() const { return i32(names.size()); }
 	const std::string& Name(i32 room) const { return names[size_t(room)]; }
 	i32 Find(const std::string& name) const;        // -1 none
 	i32 At(const Vec& place) const;                 // -1 none
-	bool Touches(i32 room, const Vec& place) const; // it lies in the room or on its border
-	// The share of the way after which a point leaves the room in which it starts, or enters the one in which
-	// it ends when it starts in none. -1 when it ends in no other room.
+	bool Touches(i32 room, const Vec& place) const; // the place is in the room or on its border
+	// The share of the way after which a point leaves the room where it starts. If it starts in none, the share after which
+	// it enters the room where it ends. -1 when it doesn't enter another room.
 	f64 FindBorder(const Vec& start, const Vec& way, i32* endRoom) const;
 
 	i32 FindPortal(i32 id) const;
-	i32 PortalBetween(i32 a, i32 b) const; // an open one first
-	// The room itself, then all that open portals join to it, the nearest first.
+	i32 PortalBetween(i32 a, i32 b) const; // prefers an open one
+	// The room itself, and all rooms that are joined to it by open portals, nearest first.
 	i32 Collect(i32 room, i32 out[MAX_ROOMS]) const;
 	void FindDistance(TDistanceQuery* query) const;
 
@@ -54,5 +54,5 @@ private:
 	BoxTree tree;
 	std::vector<std::vector<i32>> doors; // the portals of each room
 	std::vector<i32> pairs;              // the first portal between two rooms
-	std::vector<Way> ways;               // from each portal to each
+	std::vector<Way> ways;               // between every two portals
 };

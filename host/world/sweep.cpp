@@ -51,7 +51,7 @@ bool SweepStops(const Sweep& sweep, const Stop* stops, i32 count, SweepHit* hit)
 			}
 		}
 	}
-	// A place that is no number lies before no stop.
+	// The test is written so that a place that isn't a number is never in front of a stop.
 	if (enter >= leave || (startsOut && lead < 0)) {
 		return false;
 	}
@@ -109,7 +109,7 @@ i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* ou
 	return count;
 }
 
-// A bit for each negative component, and the axis of an upright plane.
+// A bit for each negative component, and the axis of a plane that is parallel to the others.
 static i32 PlaneCode(const QVec3& n) {
 	i32 axis = 3;
 	axis = std::fabs(n.x) == 1 ? 0 : axis;
@@ -121,7 +121,7 @@ static i32 PlaneCode(const QVec3& n) {
 void WriteHit(const SweepHit& hit, const Plane& plane, u32 surface, TraceResult* out) {
 	out->startSolid = hit.inside;
 	out->allSolid = hit.inside && hit.stays;
-	// A hit never shows as a free way, however little is left of it.
+	// A hit must never look like a free way, even if almost nothing is missing.
 	out->fraction = std::min(f32(hit.share), 0x1.fffffep-1f);
 	out->normal = ToFloat(plane.normal);
 	out->planeDistance = f32(plane.distance);

@@ -1,15 +1,15 @@
-// A box or point on its way, and what stops it.
+// A moving box or point, and what stops it.
 #pragma once
 
 #include "engine/trace_records.h"
 #include "host/world/convex.h"
 
-// How far a stopped mover keeps from the surface, measured square to it.
+// How far a stopped mover stays away from the surface, measured perpendicularly.
 inline constexpr f64 SURFACE_DISTANCE = 0.03125;
-// Less deep than this is only touching. It grows with the distance from the origin, as places there are coarser.
+// Penetrations up to this depth count as touching. It grows with the distance from the origin, where floats are coarser.
 f64 TouchDepth(const Vec& place);
 
-// The box is centred here: a box that is not moves its middle instead.
+// The box is centred here. For a box that isn't centred, sweep its middle.
 struct Sweep {
 	Vec start, way, half;
 	bool isPoint = false;
@@ -20,20 +20,20 @@ struct Sweep {
 };
 
 struct SweepHit {
-	f64 share = 1;       // of the way that is free
-	i32 stop = -1;       // which stop was met; when it starts inside, the nearest
+	f64 share = 1;       // share of the way that is free
+	i32 stop = -1;       // the stop that was hit; the nearest one if the sweep starts inside
 	bool inside = false; // the start lies inside
-	bool stays = false;  // and the end too
-	f64 grazes = -1;     // not below 0: a point runs along the surface from this share on and enters nowhere
+	bool stays = false;  // the end is inside as well
+	f64 grazes = -1;     // if not below 0: from this share on a point moves along the surface without entering
 };
 
-// Whether the sweep meets the body that the stops enclose. With `grazes` set the body alone does not stop it,
-// but a second one on the other side of the surface would.
+// Whether the sweep hits the body that the stops enclose. When `grazes` is set, the body alone doesn't stop the sweep, but
+// a second body on the other side of the surface would.
 bool SweepStops(const Sweep& sweep, const Stop* stops, i32 count, SweepHit* hit);
 
-// The stops of a box with its own axes. At most MAX_BOX_STOPS.
+// The stops of a turned box; at most MAX_BOX_STOPS.
 inline constexpr i32 MAX_BOX_STOPS = 30;
 i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* out);
 
-// Writes what was met and how far the way was free. The end is left to the caller.
+// Writes what was hit, and how far the way was free. The caller writes the end.
 void WriteHit(const SweepHit& hit, const Plane& plane, u32 surface, TraceResult* out);

@@ -1,5 +1,5 @@
-// Reads the text files of levels and models: a statement on each line, its words between blanks. A line that
-// ends with a backslash goes on in the next one.
+// Reads the text files of levels and models. Each line is a statement whose words are separated by blanks. A line that ends
+// with a backslash continues on the next one.
 #pragma once
 
 #include "host/world/vec.h"
@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-// Thrown by readers of such files and caught where the file is loaded.
+// Thrown by the readers of such files, and caught where a file is loaded.
 struct TextFault {
 	std::string message; // "file:line: reason"
 };
@@ -17,14 +17,14 @@ class TextLines {
 public:
 	TextLines(std::string file, std::string text) : file(std::move(file)), text(std::move(text)) {}
 
-	// Goes to the next line that says something. What is left of the line before is a fault.
+	// Moves to the next line that isn't empty. Unread words on the line before are a fault.
 	bool Next();
 	[[noreturn]] void Fail(const std::string& reason) const { FailAt(line, reason); }
-	// For what shows only later: the line was kept from Line.
+	// Reports a fault that shows only later. The line number is from Line.
 	[[noreturn]] void FailAt(i32 line, const std::string& reason) const;
 	i32 Line() const { return line; }
 
-	// The words of the line in turn. "what" names a missing or wrong one in the fault.
+	// Read the words of the line one after the other. "what" describes the word in the message when it is missing or wrong.
 	bool HasMore() const { return word < words.size(); }
 	const std::string& Peek() const; // empty at the end
 	bool Take(std::string_view expected);
@@ -34,9 +34,9 @@ public:
 	Vec Place(const char* what);
 	QEuler Angles(const char* what);
 	bool HasNumber() const; // whether a number comes next
-	// The rest of the line as it is written.
+	// The unchanged rest of the line.
 	std::string Rest(const char* what);
-	// The following lines as they are written, up to one that says "end".
+	// The following lines, unchanged, up to one that says "end".
 	std::string Block();
 
 private:
@@ -49,6 +49,6 @@ private:
 	i32 line = 0;
 	std::string current;
 	std::vector<std::string> words;
-	std::vector<size_t> starts; // where each word begins in the line
+	std::vector<size_t> starts; // where each word begins
 	size_t word = 0;
 };

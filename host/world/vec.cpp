@@ -4,7 +4,7 @@
 
 static constexpr f64 DEGREE = 3.14159265358979323846 / 180;
 
-// Sine and cosine that are exact at the quarter turns, so that upright things stay upright.
+// Sine and cosine with exact values for quarter turns, so that upright things stay upright.
 static void SinCos(f64 degrees, f64* s, f64* c) {
 	f64 turn = std::fabs(degrees) <= 180 ? degrees : std::remainder(degrees, 360.0);
 	if (turn == std::round(turn / 90) * 90) {

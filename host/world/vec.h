@@ -1,4 +1,4 @@
-// Vectors and rotations in double precision, as the world's geometry computes with them.
+// Vectors and rotations in double precision, for the geometry of the world.
 #pragma once
 
 #include "engine/types.h"
@@ -46,7 +46,7 @@ inline Vec Max(const Vec& a, const Vec& b) {
 inline f64 MaxAbs(const Vec& a) {
 	return std::max(std::fabs(a.x), std::max(std::fabs(a.y), std::fabs(a.z)));
 }
-// How far a box with these half extents reaches along the direction.
+// How far a box with these half extents extends along the direction.
 inline f64 Reach(const Vec& half, const Vec& n) {
 	return std::fabs(n.x) * half.x + std::fabs(n.y) * half.y + std::fabs(n.z) * half.z;
 }
@@ -54,7 +54,7 @@ inline QVec3 ToFloat(const Vec& a) {
 	return {f32(a.x), f32(a.y), f32(a.z)};
 }
 
-// A rotation as its rows: where the axes forward, up and side point.
+// A rotation, stored as the directions of the axes forward, up and side.
 struct Rotation {
 	Vec rows[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
@@ -65,10 +65,10 @@ struct Rotation {
 	Vec In(const Vec& v) const { return {Dot(v, rows[0]), Dot(v, rows[1]), Dot(v, rows[2])}; }
 	QEuler Angles() const;
 };
-// First a, then b.
+// Rotates first by a, then by b.
 Rotation operator*(const Rotation& a, const Rotation& b);
 
-// A frame of its own: points go out by the rotation, then the position.
+// A local frame. Points are converted to the outside by the rotation, then the position.
 struct Frame {
 	Rotation rotation;
 	Vec position;

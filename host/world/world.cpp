@@ -49,7 +49,8 @@ const std::vector<std::pair<std::string, std::string>>& World::ServerSettings() 
 	return level->serverSettings;
 }
 
-// What stands in apostrophes behind a keyword of an object's properties, or the first word. Empty without that line.
+// The text in apostrophes after a keyword in an object's properties, or the first word. Empty when no line has that
+// keyword.
 static std::string GetSetting(const std::string& properties, std::string_view keyword) {
 	std::istringstream settings(properties);
 	for (std::string line; std::getline(settings, line);) {
@@ -64,7 +65,7 @@ static std::string GetSetting(const std::string& properties, std::string_view ke
 	return "";
 }
 
-// By which scripts and other entities call what the game makes of the object.
+// The name by which scripts and other entities will find the entity that the game makes from the object.
 static std::string GetEntityName(const LevelObject& object) {
 	const std::string type = GetSetting(object.properties, "entity_type");
 	if (type.empty() || type == "spawn_position") {
@@ -91,7 +92,7 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 			add(line, "the game has no surface " + std::to_string(surface) + ": see scripts/surfaces.phs");
 		}
 	}
-	std::map<std::string, i32> named; // with their lines
+	std::map<std::string, i32> named; // name and line
 	for (const auto& object : level->objects) {
 		const std::string name = GetEntityName(*object);
 		if (const auto [first, isNew] = named.emplace(name, object->line); !isNew && !name.empty()) {
@@ -117,7 +118,7 @@ World::PortalPlace World::DescribePortal(i32 index) const {
 
 // --- traces
 
-// A fresh result, as it is when nothing was met.
+// Resets the result to "nothing hit".
 static void ResetResult(TraceResult* out, const QVec3& end) {
 	out->allSolid = 0;
 	out->startSolid = 0;
@@ -196,8 +197,8 @@ IModel* World::GetLevelObject(i32 index) {
 
 void World::SetFrameModels(IModel* const* list) {
 	recorder.Call("IWorld::SetFrameModels");
-	// A level model reads its parent's record whenever it is asked for its place. So all records move on
-	// first, and the order in the list doesn't matter.
+	// Whenever a level model is asked for its place, it reads its parent's record. So all records are advanced first, and
+	// the order in the list doesn't matter.
 	for (bool advance : {true, false}) {
 		for (i32 i = 0; list && i < MAX_ENTITIES && list[i]; i++) {
 			if (list[i]->GetId() & LEVEL_MODEL_BIT) {
@@ -261,7 +262,7 @@ void World::GetWorldBounds(BBox* out) {
 
 // --- contacts of physics shapes
 
-// The solids near a shape: those of the open query, or all that its box meets.
+// The solids near a shape: those of the open query, or all that its box touches.
 const std::vector<i32>& World::FindNear(const Bounds& box, i32 query) {
 	if (query == 0 || query != openQuery) {
 		openQuery = 0;

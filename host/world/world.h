@@ -20,19 +20,19 @@ public:
 	World(FileReader reader, ModelStore& models, const CSysTimer& clock, Recorder& recorder);
 	~World();
 
-	// Loads the level file, which takes the place of the running level. The answer is empty, or it names
-	// file, line and reason, and then no level is loaded.
+	// Loads a level file, which replaces the running level. Returns an empty text, or an error with file, line and reason.
+	// After an error no level is loaded.
 	std::string Load(const std::string& file);
 	void Clear();
 	bool IsLoaded() const { return isLoaded; }
 
-	// The level model with this id, with or without bit 0x10000000, or null.
+	// The level model with this id, with or without bit 0x10000000; otherwise null.
 	IModel* FindLevelModel(i32 id);
-	// Server settings and texts that the level file gives.
+	// Server settings and texts from the level file.
 	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
 	const LevelInfo& Info() const;
-	// What can be played and is hardly meant: portals beside their rooms, and surfaces that the game doesn't know. A text
-	// with file and line for each.
+	// Finds probable mistakes that don't keep the level from being played: portals that don't touch their rooms, and
+	// surfaces that the game doesn't know. Each text names file and line.
 	std::vector<std::string> FindMistakes(const std::function<bool(i32 surface)>& isSurface) const;
 	QVec3 PortalCentre(i32 portal) const;
 	struct PortalPlace {
@@ -69,7 +69,7 @@ private:
 	ModelStore& models;
 	const CSysTimer& clock;
 	Recorder& recorder;
-	std::unique_ptr<struct Level> level; // an empty one when none is loaded
+	std::unique_ptr<struct Level> level; // an empty level when none is loaded
 	bool isLoaded = false;
 	std::vector<i32> near; // the solids of the contact query, in file order
 	i32 openQuery = 0, lastQuery = 0;

@@ -115,7 +115,7 @@ i32 CDoor::Update() {
 		m_bAnimating = false;
 	}
 	if (m_bAnimating) {
-		g_pEM->WakeEntity(this, AFTER_ANIMATION); // also where nobody sees it
+		g_pEM->WakeEntity(this, AFTER_ANIMATION); // it must run even where nobody sees it
 	}
 	if (GetGameTime() < m_dwGeomSyncUntil) {
 		m_dwState |= ESB_CHANGED_BY_EVENT;
@@ -150,7 +150,7 @@ void CDoor::OnPhysicTouch() {
 	}
 }
 
-// Exact also when the door is hinged and its world box reaches far.
+// This is exact even for a hinged door, whose world box is much larger.
 void CDoor::TraceAgainst(TraceRequest& request) {
 	TraceAgainstModelBox(request, this);
 }
@@ -209,14 +209,14 @@ void CDoor::EH_OpenDoor(CEvent* event) {
 
 void CDoor::EH_LockDoor(CEvent* event) {
 	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
-	g_pEM->WakeEntity(this, 1); // somebody may stand there and wait
+	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
 }
 
 void CDoor::EH_ForceUpdateGeom(CEvent* event) {
 	FollowWithGeom(100);
 }
 
-// A door that isn't there holds its portals open, too.
+// A hidden door keeps its portals open, too.
 void CDoor::EH_Hide(CEvent* event) {
 	const bool wasHidden = dwFlags & EF_HIDDEN;
 	CEntity::EH_Hide(event);
@@ -241,14 +241,14 @@ bool CDoor::IsPassable() {
 	return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_SOLID);
 }
 
-// Who is clearly nearer takes the passage over.
+// A mover that is clearly nearer takes the passage over.
 bool CDoor::RequestPassage(const CEntity* mover) {
 	static constexpr f32 RADIUS_STEP = 1500, CLEARLY = 100, GRANT = 0.1f;
 	if (!mover) {
 		return true;
 	}
 	m_fPassRadius += RADIUS_STEP;
-	g_pEM->WakeEntity(this, 1); // its update takes the radius back
+	g_pEM->WakeEntity(this, 1); // the update resets the radius
 	const auto distanceOf = [this](const CEntity& entity) {
 		return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z);
 	};
@@ -297,7 +297,7 @@ void CDoor::Archive(CMedia& media) {
 		if (room >= 0 && room < MAX_ROOMS) {
 			g_pEM->m_Rooms[room].AddRef(false);
 		}
-		m_bAnimating = !IsAnimDone(); // at its first update it sleeps again, or plays on
+		m_bAnimating = !IsAnimDone(); // at its first update it either sleeps again or continues to play
 	}
 	ArchiveSolidShadow(*this, m_pShadow, media);
 }

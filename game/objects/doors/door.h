@@ -1,14 +1,14 @@
-// A door that its animations open and close.
+// A door that is opened and closed by animations.
 //
 // One more setting of doors takes:
-// - a line in ReadPropertiesFromScript: that of CDoor for every door, that of CDoorEx for those that move themselves
-// - if the door remembers it in a member of its own, a line in Archive, which ends older saves (engine/stream/media.h);
-//   flags in m_dwState are saved already
+// - a line in ReadPropertiesFromScript: in CDoor for all doors, in CDoorEx for doors that move by themselves
+// - for a setting in a member of its own, a line in Archive, after which older saves no longer load
+//   (engine/stream/media.h); flags in m_dwState are saved already
 // - its row in data/ENTITIES.md
 //
-// One more kind of door is a class of entities (entities/entity.h tells what that takes) that derives from CDoor. Its type
-// also joins ET_DOOREX wherever doors are asked for: the masks in entity_types.h, and the door types in door_sounds.cpp,
-// physic_geom.cpp, nav_trace.cpp, hearing.cpp and line_of_fire.cpp.
+// One more kind of door is a class of entities (see entities/entity.h) that derives from CDoor. Its type must also be added
+// beside ET_DOOREX: in the masks of entity_types.h, and in door_sounds.cpp, physic_geom.cpp, nav_trace.cpp, hearing.cpp and
+// line_of_fire.cpp.
 #pragma once
 
 #include "game/entities/entity.h"
@@ -16,8 +16,9 @@
 
 class CCommonShadow;
 
-// Scripts play its animations with ET_SetAnim, and tell with ET_OpenDoor that it is open. As long as it is open or hidden
-// it holds its portals open, which join rooms: their counters decide which rooms live, and the entity manager saves them.
+// Scripts play its animations with ET_SetAnim, and announce with ET_OpenDoor that it is open. While it is open or hidden,
+// it keeps its portals to other rooms open. The portals' counters decide which rooms are active, and the entity manager
+// saves them.
 class CDoor : public CEntity {
 public:
 	static constexpr i32 MOST_PORTALS = 4;
@@ -33,13 +34,13 @@ public:
 	BBox* GetWorldBox() override;
 	CPhysicShadow* GetMover() override;
 	void OnPendingAction() override;
-	// Something of the physics world may have touched it since the last frame.
+	// Called when something of the physics world may have touched it since the last frame.
 	void OnPhysicTouch();
 
 	// --- For the AI's movers ---
-	// Whether one can go through now.
+	// Whether somebody can go through now.
 	virtual bool IsPassable();
-	// Lets one pass at a time: who is near and gets false has to wait. To be asked in each frame.
+	// Only one mover may pass at a time. A mover near the door that gets false must wait. Ask in each frame.
 	bool RequestPassage(const CEntity* mover);
 
 	void TraceAgainst(TraceRequest& request) override;
@@ -50,20 +51,20 @@ public:
 	i32 m_nCloseSound = -1;
 	i32 m_aPortals[MOST_PORTALS] = {-1, -1, -1, -1};
 	i32 m_nPortals = 0;
-	u32 m_dwGeomSyncUntil = 0; // game milliseconds; its geom follows it until then
+	u32 m_dwGeomSyncUntil = 0; // game milliseconds until which its geom follows it
 	u32 m_dwTouchedUntil = 0;
-	i32 m_nForcedTriggeredTimeDelta = 1000; // milliseconds that a touch counts
-	i32 m_nPasser = NO_ENTITY;              // who may pass
+	i32 m_nForcedTriggeredTimeDelta = 1000; // for how many milliseconds a touch counts
+	i32 m_nPasser = NO_ENTITY;              // the mover that may pass
 	f32 m_fPassGrantEnd = 0;                // AI time
-	f32 m_fPassRadius = 0;                  // round the centre: who is there asks
+	f32 m_fPassRadius = 0;                  // around the centre; movers within it must ask
 	QVec3 m_vCentre;
 
 protected:
 	static constexpr f32 PASS_RADIUS = 2500;
 
-	// Once for each portal.
+	// Opens or closes each portal.
 	void ChangePortals(bool open);
-	// The soldiers hear that it has opened.
+	// Lets soldiers hear that it has opened.
 	void RaiseAlarm();
 	void PlayDoorSound(i32 sound);
 	void FollowWithGeom(u32 milliseconds);
@@ -80,5 +81,5 @@ private:
 	void ReadPortals(CScript& settings);
 
 	CCommonShadow* m_pShadow = nullptr;
-	bool m_bAnimating = false; // an event has started an animation that isn't done
+	bool m_bAnimating = false; // an event has started an animation that hasn't ended
 };

@@ -1,4 +1,4 @@
-// Doors that move by themselves: their settings, their saves, and for whom they open. How they move stands in
+// Doors that move by themselves: their settings, their saves, and the entities that they open for. Their movement is in
 // door_motion.cpp.
 #include "game/objects/doors/door_ex.h"
 
@@ -85,7 +85,7 @@ void CDoorEx::ReadTimesAndArea(CScript& settings) {
 	}
 }
 
-// "+_rotate", "-_move": a sign fixes the direction.
+// In "+_rotate" and "-_move" the sign fixes the direction.
 void CDoorEx::ReadDirection(CScript& settings) {
 	if (settings.FindKeyword("open_direction", true)) {
 		TShortString word;
@@ -126,7 +126,7 @@ static bool IsOblique(f32 angle) {
 	return angle > 5 && angle < 85;
 }
 
-// The area reaches out in front of the door and behind it, as high as the door itself.
+// The area extends in front of the door and behind it, and is as high as the door.
 void CDoorEx::FindTriggerArea() {
 	const BBox box = *GetWorldBoxCached();
 	const QVec3 size = box.max - box.min;
@@ -175,7 +175,7 @@ i32 CDoorEx::Update() {
 	if (IsMoving()) {
 		Step();
 	} else if ((m_dwDoorFlags & DXF_OPENED) && m_fOffset == 0) {
-		// It begins open. The level has it closed, as the soldiers' ways are checked against it there.
+		// It begins open, but the level has it closed, because soldiers' ways are checked against that.
 		m_fOffset = GetOpenOffset();
 		PutAtOffset();
 	}
@@ -200,7 +200,7 @@ void CDoorEx::DebugDraw() {
 
 // --- Who stands there
 
-// Fallen people stop counting some time after their fall.
+// Some time after their fall, bodies no longer keep a door open.
 static bool IsIgnored(const CEntity& entity) {
 	return entity.m_dwState2 & ESB2_DOOR_FREED;
 }
@@ -218,7 +218,7 @@ void CDoorEx::OnEnter(CEntity* other) {
 		return;
 	}
 	if (!m_aActivators.Has(other->dwNumber)) {
-		other->EnterDoorArea(this); // bodies count the areas in which they lie
+		other->EnterDoorArea(this); // bodies count the areas that they lie in
 	}
 	if ((m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
 		return;
@@ -241,7 +241,7 @@ void CDoorEx::OnEnter(CEntity* other) {
 	}
 }
 
-// The leaf turns round unless it moves away from him.
+// The leaf opens again, unless it is moving away from him.
 void CDoorEx::OnEnterClosing(const CEntity& other) {
 	if (!(m_dwDoorFlags & DXF_AWAY) || !SwingsToward(other) || (!IsLocked() && IsInTheWay(other))) {
 		Reverse();
@@ -286,7 +286,7 @@ void CDoorEx::SetTriggered(CEntity* by, bool triggered) {
 	}
 }
 
-// The first one in the trigger area, whether the door knows of him or not.
+// The first one in the trigger area, whether the door has noticed him or not.
 CEntity* CDoorEx::FindInArea() {
 	static constexpr QVec3 MARGIN = {10, 10, 10};
 	TEntityList inside;
@@ -300,7 +300,7 @@ CEntity* CDoorEx::FindInArea() {
 	return nullptr;
 }
 
-// A setting for tests of the level: doors look for themselves who stands before them.
+// For testing levels: doors check their areas themselves.
 void CDoorEx::OpenForArea() {
 	const bool isClosed = !(m_dwDoorFlags & (DXF_OPENED | DXF_MOVING));
 	if (game_door_alwaysopen && !(dwFlags & EF_HIDDEN) && (m_dwDoorFlags & DXF_AREA) && isClosed && !IsLocked() && FindInArea()) {
@@ -319,12 +319,12 @@ void CDoorEx::ScanActivators() {
 			continue;
 		}
 		if (before.Has(entity->dwNumber)) {
-			m_aActivators.Add(entity->dwNumber); // he doesn't enter anew
+			m_aActivators.Add(entity->dwNumber); // so that he doesn't count as a new arrival
 		}
 		OnEnter(entity);
 	}
 	SetTriggeredFlag(!m_aActivators.IsEmpty());
-	StayAwake(); // if nobody is there any more, it has to close
+	StayAwake(); // it has to close when nobody is left
 }
 
 // --- Events
@@ -374,7 +374,7 @@ void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
 		m_dwState = locked ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
 	}
 	OpenForArea();
-	g_pEM->WakeEntity(this, 1); // somebody may stand there and wait
+	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
 }
 
 void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
@@ -414,7 +414,7 @@ void CDoorEx::EH_TriggerParms(CEvent* event) {
 
 // --- Saves
 
-// No save holds it, but the way that an opening door has made tells it. Else it would jump ahead.
+// Saves don't hold this factor, but it can be computed from how far the door has opened. Otherwise the door would jump.
 void CDoorEx::FindDurationFactor() {
 	const f32 made = std::fabs(m_fOffset / m_fMaxOpen) * m_fActionTime;
 	if ((m_dwDoorFlags & DXF_OPENING) && !(m_dwDoorFlags & DXF_REVERSED) && made > 0) {

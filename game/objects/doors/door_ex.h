@@ -5,30 +5,31 @@
 #include "game/objects/entity_indices.h"
 
 enum TDoorFlags : u32 {
-	DXF_AREA = 0x1,        // opens for who enters its trigger area
-	DXF_SLIDES = 0x2,      // along the first axis of its closed frame
-	DXF_TURNS = 0x4,       // about the third axis
-	DXF_AWAY = 0x8,        // opens away from who comes
+	DXF_AREA = 0x1,        // opens for entities in its trigger area
+	DXF_SLIDES = 0x2,      // moves along the first axis of its closed frame
+	DXF_TURNS = 0x4,       // turns around the third axis
+	DXF_AWAY = 0x8,        // opens away from the entity that comes
 	DXF_NEGATIVE = 0x10,   // opens towards negative offsets
-	DXF_REVERSED = 0x40,   // turned round on the way
-	DXF_MAY_CHOOSE = 0x80, // the next opening may go the other way
-	DXF_OPENED = 0x100,    // all the way, up to the end of the closing
+	DXF_REVERSED = 0x40,   // has turned back on the way
+	DXF_MAY_CHOOSE = 0x80, // the next opening may go in the other direction
+	DXF_OPENED = 0x100,    // from the first movement until it is closed
 	DXF_CLOSING = 0x200,
 	DXF_OPENING = 0x400,
 	DXF_MOVING = DXF_CLOSING | DXF_OPENING,
-	DXF_MANUAL = 0x4000 // only events move it
+	DXF_MANUAL = 0x4000 // only events open and close it
 };
 
-// How the door stands when it is closed, which decides about the form of its trigger area.
+// The direction of the closed door, which determines the shape of its trigger area.
 enum TDoorStand : u8 { DST_ALONG_Z = 1, DST_ALONG_X, DST_OBLIQUE, DST_FLAT };
 
-// Turns about its hinge or slides. It opens for who enters its trigger area, for a trigger, or by ET_OpenDoor; some time
-// after the last one has left the area it closes. Its portals are open from the first movement until it is shut.
+// Turns around its hinge, or slides. It opens for an entity that enters its trigger area, for a trigger, or for
+// ET_OpenDoor. Some time after the last one has left the area, it closes. Its portals are open from the first movement
+// until it is closed.
 //
-//	closed --StartOpening--> opening --FinishMove--> opened --StartClosing--> closing --FinishMove--> closed
-//	                         opening <-------------Reverse------------------> closing
+// closed --StartOpening--> opening --FinishMove--> opened --StartClosing--> closing --FinishMove--> closed
+//                          opening <-------------Reverse------------------> closing
 //
-// Its times are milliseconds of its own clock. It keeps itself awake while it moves or is due to close.
+// Its times are milliseconds of its own clock. It stays awake while it moves or waits to close.
 class CDoorEx : public CDoor {
 public:
 	static constexpr i32 MOST_ACTIVATORS = 64;
@@ -53,16 +54,16 @@ public:
 	u32 m_dwDoorFlags = DXF_AREA | DXF_AWAY | DXF_MAY_CHOOSE;
 	u8 m_nAxisKind = 0; // a TDoorStand
 	f32 m_fActionTime = 250;
-	f32 m_fTimeBeforeClose = 1000; // from the moment when the last one has left
+	f32 m_fTimeBeforeClose = 1000; // counted from when the last entity has left
 	f32 m_fMaxOpen = 90;           // degrees, or units if it slides
 	u32 m_dwActionStart = 0;
-	u32 m_dwLastTrigger = 0; // closes by itself so long after it; 0 never
+	u32 m_dwLastTrigger = 0; // time when it was last triggered, after which it closes by itself; 0 never
 	f32 m_fTriggerAreaWidth = 500;
 	f32 m_fTriggerAreaLength = 300;
-	QVec3 m_vInitialOrigin; // closed
+	QVec3 m_vInitialOrigin; // of the closed door
 	QEuler m_aInitialAngles;
 	u32 m_dwActivatorTypes = ET_ACTOR | ET_PLAYER | ET_RAGDOLL;
-	f32 m_fSpare = -1; // only carried from save to save
+	f32 m_fSpare = -1; // unused, but saves must keep it
 	BBox m_bbTriggerArea = {};
 	f32 m_fOffset = 0; // how far it is open, between -m_fMaxOpen and m_fMaxOpen
 	f32 m_fReverseFraction = 0;
@@ -70,7 +71,7 @@ public:
 	i32 m_dwReverseTime = 0;
 	u32 m_nReverseCount = 0;
 	u32 m_nReverseFrame = u32(-1);
-	f32 m_fDurationFactor = 1; // of this opening
+	f32 m_fDurationFactor = 1; // for this opening
 	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
 
 private:

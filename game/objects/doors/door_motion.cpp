@@ -1,7 +1,8 @@
-// How a door moves that moves by itself.
+// The movement of doors that move by themselves.
 //
-// Its offset runs from 0, closed, to m_fMaxOpen or -m_fMaxOpen. It counts in the frame of the closed door: degrees about the
-// third axis, or units along the first. A reversed move takes the share of the time that is left of the way.
+// The offset runs from 0, closed, to m_fMaxOpen or -m_fMaxOpen. It is measured in the frame of the closed door: degrees
+// around the third axis, or units along the first. A door that turns back takes the time for the distance that it has
+// moved.
 #include <algorithm>
 #include <cmath>
 
@@ -47,7 +48,7 @@ bool CDoorEx::IsDueToClose() const {
 	return (m_dwDoorFlags & DXF_OPENED) && !IsMoving() && m_dwLastTrigger != 0 && m_aActivators.IsEmpty();
 }
 
-// Also where nobody sees it: else people elsewhere would wait before a half open door for ever.
+// It must move even where nobody sees it. Otherwise people elsewhere would wait for ever in front of a half open door.
 void CDoorEx::StayAwake() {
 	static constexpr i32 WHILE_BUSY = 1000;
 	if (IsMoving() || (IsDueToClose() && !(m_dwDoorFlags & DXF_MANUAL))) {
@@ -67,7 +68,7 @@ void CDoorEx::Step() {
 		from = m_fReverseOffset;
 		duration = std::fabs((to - from) / m_fMaxOpen * m_fActionTime);
 	}
-	// A slide without a duration jumps to its end, a turn stays where it was.
+	// Without a duration, a sliding door jumps to its end and a turning one stays where it was.
 	const f32 share = duration != 0 ? std::min(std::fabs(f32(elapsed) / duration), 1.0f) : f32(bool(m_dwDoorFlags & DXF_SLIDES));
 	m_fOffset = from + (to - from) * share;
 	PutAtOffset();
@@ -135,7 +136,7 @@ void CDoorEx::Reverse() {
 	StayAwake();
 }
 
-// The model stands there at once, so that everybody who asks for it in this frame agrees.
+// Moves the model at once, so that everybody who uses it in this frame sees the same place.
 void CDoorEx::PutDoor(const QVec3& place, const QEuler& turn) {
 	const QVec3 before = origin;
 	origin = m_vModelOrigin = place;
@@ -163,7 +164,7 @@ void CDoorEx::ChooseDirection(const CEntity* from) {
 	}
 }
 
-// How far the entity stands in front of the closed leaf, or behind it, if below 0.
+// How far the entity is in front of the closed leaf; below 0 behind it.
 f32 CDoorEx::LocalSide(const CEntity& entity) const {
 	return Dot(entity.origin - origin, AxesFromAngles(m_aInitialAngles).rows[1]);
 }
@@ -176,7 +177,7 @@ static bool IsBetween(f32 first, f32 angle, f32 last) {
 	return first <= last ? first <= angle && angle <= last : angle >= first || angle <= last;
 }
 
-// Whether the closing leaf still has to pass where the entity stands.
+// Whether the closing leaf still has to pass the place where the entity stands.
 bool CDoorEx::IsInTheWay(const CEntity& entity) const {
 	const f32 bearing = WrapDegrees(VectorYaw(entity.origin - origin));
 	const f32 now = WrapDegrees(angles.heading), closed = WrapDegrees(m_aInitialAngles.heading);

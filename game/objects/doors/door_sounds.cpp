@@ -36,7 +36,7 @@ void CEntityManager::LoadDoorSounds(const char* door, const char* opening, const
 	}
 }
 
-// An empty name leaves the sound as it is.
+// An empty name leaves the sound unchanged.
 static void SetSound(i32& sound, const char* name) {
 	if (name && *name) {
 		ResName file;
@@ -65,7 +65,7 @@ void CEntityManager::ReadDoorSounds() {
 		TShortString door, opening, closing;
 		script.ReadQuoted(door, '"');
 		if (door.IsEmpty()) {
-			return; // reported: no quoted name stands here
+			return; // there is no quoted name, which has been reported
 		}
 		script.ReadQuoted(opening, '"');
 		script.ReadQuoted(closing, '"');

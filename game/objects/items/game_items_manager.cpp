@@ -66,8 +66,8 @@ const GameItemInfo* CGameItemsMgr::FindByName(const char* name) {
 	return found == end ? nullptr : found;
 }
 
-// A player's set of items has a bit for each number: first those of the items, then those of the items that can be
-// active, so that the two never meet.
+// A player's set of items has a bit for each number. The items' own numbers come first, followed by the numbers for active
+// items, so that they never overlap.
 void CGameItemsMgr::Load() {
 	const TextPtr text = LoadTextFile(FILE_NAME, TAG_LOADING);
 	if (!text) {

@@ -1,4 +1,4 @@
-// Descriptions of the things that players carry without their being entities.
+// Descriptions of things that players carry but that aren't entities.
 #pragma once
 
 #include "engine/game_export.h"

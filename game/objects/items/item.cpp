@@ -83,7 +83,7 @@ void CItem::EH_ItemParms(CEvent* event) {
 	const i32 previousType = m_nItemType;
 	ReadType(event);
 	if (m_nItemType != previousType) {
-		m_nEntryCount = 0; // what its model says is about another kind of crate
+		m_nEntryCount = 0; // the model describes another kind of crate
 	}
 	if (IsCrate()) {
 		m_dwState &= ~ESB_BLINKING_ITEM;
@@ -106,7 +106,7 @@ void CItem::EH_Blink(CEvent* event) {
 	m_dwState = event->args.GetInt(1) ? m_dwState | ESB_BLINKING_ITEM : m_dwState & ~ESB_BLINKING_ITEM;
 }
 
-// A second box makes the item solid, with that one around it for the picking up.
+// A second box makes the item solid. It is then surrounded by the box for picking it up.
 void CItem::EH_BoundBox(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	CEntity::EH_BoundBox(event);
@@ -143,7 +143,7 @@ void CItem::ReadInterval(CScript& settings) {
 		if (!isKnown) {
 			gm->Warning(0, "Invalid item_type! %s", word.text);
 		}
-		// From here on: the type itself is the same word.
+		// Searches from here on, because the type itself is the same word.
 		if (!strcmp(word.text, "powerup") && settings.FindKeyword("powerup", false)) {
 			settings.ReadString(m_PowerUpName, true);
 		}
@@ -189,7 +189,7 @@ void CItem::RegisterAtAI() {
 	}
 }
 
-// Shots strike it, too, whatever its settings say.
+// Shots can then hit it too, whatever its settings say.
 void CItem::BecomeSolid() {
 	static constexpr i32 COLLISION_FIRE = 0x2;
 	SetFlags(false, EF_NOT_SOLID);
@@ -234,9 +234,9 @@ void CItem::ParseAttachedItems() {
 	}
 }
 
-// --- Offered, taken, and back again
+// --- Offering, taking and returning
 
-// To everybody who stands in the pick-up box, until one has touched it. Crates are for their user.
+// Offers the item to everybody in the pick-up box until somebody takes it. Crates serve only their user.
 void CItem::Offer() {
 	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	TEntityList list;
@@ -269,7 +269,7 @@ void CItem::OnPickedUp(CEntity* by) {
 			}
 		}
 	}
-	// For the next player. Offering it now would give it to the same one again and again.
+	// The item is for the next player. Offered now, it would go to the same one again and again.
 	if (g_gamemode && m_nItemType == AIT_WEAPON) {
 		const char* weaponStay = g_pEM->GetServerConfigVar("weapon_stay");
 		if (weaponStay && ParseInt(weaponStay) != 0) {
@@ -409,7 +409,7 @@ void CItem::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nValue);
 	media.Archive(m_bFlag);
 	media.ArchiveUnsigned(m_nInitialValue);
-	for (i32 i = 0; i < 3; i++) { // once for each kind that has one
+	for (i32 i = 0; i < 3; i++) { // once for each of the kinds
 		media.ArchiveUnsigned(m_nSubType);
 	}
 	media.ArchiveUnsigned(m_nPickupSound);

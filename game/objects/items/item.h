@@ -1,4 +1,4 @@
-// A thing to pick up, or a crate of them.
+// An item that can be picked up, or a crate of items.
 #pragma once
 
 #include "game/entities/entity.h"
@@ -7,12 +7,12 @@
 
 enum ItemBoxState : i32 { IBS_CLOSED, IBS_OPENING, IBS_OPEN, IBS_CLOSING };
 
-// Who touches the pick-up box of an available item is offered it, and what he gains is decided by his own pick-up, which
-// asks the item as a CAIItemInfo. Afterwards it is hidden, and comes back after its interval, never (0), or is deleted
-// (below 0).
+// An available item is offered to everybody who touches its pick-up box. The creature's own pick-up code decides what it
+// gains, and asks the item as a CAIItemInfo. A taken item is hidden. It returns after its interval, or never (0), or is
+// deleted (below 0).
 //
-// Crates of weapons or ammunition open for the player who comes near. Their entries hang in the model's item slots of the
-// same numbers and are taken one by one. At most 251 items exist at a time.
+// Crates of weapons or ammunition open for a player who comes near. Their entries hang in the model's item slots with the
+// same numbers, and are taken one by one. At most 251 items exist at a time.
 class CItem : public CEntity, public CAIItemInfo {
 public:
 	static constexpr i32 MOST_ENTRIES = 15;
@@ -22,7 +22,7 @@ public:
 
 	static void* operator new(size_t size) noexcept;
 	static void operator delete(void* memory);
-	// Frees the whole pool, after a flush has destroyed the entities.
+	// Frees the whole pool, after a flush has destroyed its entities.
 	static void InitPool();
 
 	void Archive(CMedia& media) override;
@@ -39,7 +39,7 @@ public:
 	// Whether all entries of a crate are the same weapon.
 	virtual bool HasSingleWeapon();
 
-	// --- What it is (CAIItemInfo); an item without entries is its own only part ---
+	// --- Its description (CAIItemInfo). An item without entries has itself as its only part ---
 	CAIItemInfo* GetItemInfo() override { return this; }
 	i32 GetValue(i32 part) override { return m_nEntryCount ? m_aEntryAmount[part] : m_nValue; }
 	bool IsPartFlagged(i32 part) override { return m_aEntryUnlimited[part]; }
@@ -61,8 +61,8 @@ public:
 	i32 m_nRespawnInterval = -1; // milliseconds
 	u32 m_nRemovalTime = 0;
 	TEntityRef m_User;         // the player at the crate
-	u32 m_dwAvailableMask = 0; // slots of a crate whose entries can still be taken
-	u32 m_dwFullMask = 0;      // slots in which the model carries something
+	u32 m_dwAvailableMask = 0; // slots of a crate with entries that can still be taken
+	u32 m_dwFullMask = 0;      // slots in which the model has something
 	i32 m_aEntrySubType[MOST_ENTRIES] = {};
 	i32 m_aEntryAmount[MOST_ENTRIES] = {};
 	bool m_aEntryUnlimited[MOST_ENTRIES] = {};
@@ -71,8 +71,8 @@ public:
 	i32 m_nSingleWeaponId;
 	i32 m_nPickupSound = -1;
 	i32 m_nLastActivator = NO_ENTITY;
-	TShortString m_PowerUpName;  // also of special items
-	bool m_bPickBoxMode = false; // solid, with a pick-up box of its own around it
+	TShortString m_PowerUpName;  // used for special items as well
+	bool m_bPickBoxMode = false; // solid, and surrounded by a separate pick-up box
 	BBox m_WorldPickBox;
 	BBox m_LocalPickBox;
 	bool m_bPendingPlacement = false;

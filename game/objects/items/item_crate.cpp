@@ -1,4 +1,4 @@
-// Crates: they open for a player who comes near, and give what he needs while he stands there.
+// Crates open for a player who comes near, and give him what he needs while he stands there.
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/text.h"
@@ -9,7 +9,7 @@
 
 // --- Entries
 
-// A name that nobody knows gives an entry that nobody can take.
+// An unknown name makes an entry that nobody can take.
 static i32 FindAmmo(const char* name) {
 	const i32 ammo = g_pWeaponMgr ? g_pWeaponMgr->GetAmmoTypeByName(name) : i32(AMMO_TOTAL);
 	if (ammo == AMMO_TOTAL) {
@@ -127,7 +127,7 @@ void CItem::UpdateCrate() {
 	}
 }
 
-// The animations tell when they are over.
+// Animations send this when they end.
 void CItem::EH_StopAction(CEvent* event) {
 	const char* action = event->args.GetString(1);
 	if (EqualNoCase(action, "end_open")) {

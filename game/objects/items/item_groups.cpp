@@ -16,7 +16,7 @@ CItemGroupeStorage* g_pItemGroupeStorage = nullptr;
 
 struct CItemGroupeEntry {
 	TShortString m_ItemName;
-	i32 m_nNumber = 0; // 0 for an item that nothing protects
+	i32 m_nNumber = 0; // 0 for an item without protection
 };
 
 struct CItemGroupe {
@@ -25,7 +25,7 @@ struct CItemGroupe {
 	i32 m_nEntries = 0;
 	CItemGroupe* m_pNext = nullptr;
 
-	// The item that stands before the entry in the order of their numbers, or the entry's own.
+	// The item whose number comes before this entry's, or the entry's own.
 	const char* GetProtector(const CItemGroupeEntry& entry) const {
 		for (i32 i = 0; i < m_nEntries; i++) {
 			if (m_Entries[i].m_nNumber != 0 && m_Entries[i].m_nNumber == entry.m_nNumber - 1) {
@@ -77,7 +77,7 @@ void CItemGroupeStorage::CreateGroupe(const char* name, const CVarsContainer& wo
 
 // --- On creatures
 
-// The zones of a worn item learn which slot holds its protector.
+// Tells the hit zones of a worn item which slot holds its protector.
 static void ProtectSlot(const CMonster& creature, i32 slot, const char* protector) {
 	CHitZoneSet* zones = creature.m_pHitZones;
 	const i32 guard = FindModelItemSlot(creature.m_pModel, protector);

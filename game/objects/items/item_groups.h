@@ -13,8 +13,8 @@ class CItemGroupeStorage {
 public:
 	virtual ~CItemGroupeStorage() { Clear(); }
 
-	// Each word is the name of an item. Behind a colon may stand a number: then the item with the number before it
-	// protects this one, as a helmet protects the hat under it.
+	// Each word is the name of an item. A colon and a number may follow: the item with the number before it then protects
+	// this one, as a helmet protects the hat under it.
 	void CreateGroupe(const char* name, const CVarsContainer& words);
 	void ApplyGroupe(const char* groupe, CEntity* creature);
 	void ApplyGroupeToMonster(const char* groupe, const char* creature);

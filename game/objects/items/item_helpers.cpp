@@ -14,8 +14,8 @@ const char* GetItemSlotName(i32 slot) {
 	return slot >= 0 && slot < eAttSlotTotal ? TempFormat("itemslot%d", slot) : nullptr;
 }
 
-// The first slot whose name passes the test. The names stand in a buffer of their own, because 32 of
-// them would overwrite the caller's temporary texts.
+// The first slot whose name passes the test. The names are in a buffer of their own, because 32 of them would overwrite the
+// caller's temporary texts.
 template <class Test>
 static i32 FindSlot(Test test) {
 	i32 slot = 0;
@@ -85,7 +85,7 @@ u32 GetItemsTableEntryFlags(const char* item) {
 	return entry ? entry->flags : 0;
 }
 
-// The items table as the host has it; a missing one is reported.
+// The host's items table. A missing one is reported.
 static IItemsTable* NeedItemsTable() {
 	IItemsTable* table = gm->GetGameExports()->pItemsTable;
 	if (!table) {

@@ -6,18 +6,18 @@
 
 class IModel;
 
-// "itemslot5" for slot 5, until a few more temporary texts were made; null outside 0 to 31.
+// "itemslot5" for slot 5; null outside 0 to 31. Valid until a few more temporary texts have been made.
 const char* GetItemSlotName(i32 slot);
 // eAttSlotTotal when no slot has that name.
 i32 GetItemSlotByName(const char* name);
-// The slot where the model carries that item, or eAttSlotTotal.
+// The slot in which the model has that item, or eAttSlotTotal.
 i32 FindModelItemSlot(IModel* model, const char* item);
-// Where an item hangs: its model's tag "attach" lies on the tag of the slot.
+// The place of an attached item: its model's tag "attach" lies on the slot's tag.
 QMatrix4 PlaceItemOnSlot(IModel* item, const QMatrix4& slot);
-// A SlotMode by the word of the items table; an unknown one is reported and gives easmNonPhysic.
+// The SlotMode for a word of the items table. An unknown word is reported and gives easmNonPhysic.
 i32 GetItemSlotMode(const char* word);
 
-// What the items table says of an item; without a table or an entry the model is -1, the rest 0.
+// What the items table says about an item. Without a table or an entry, the model is -1 and everything else 0.
 i32 GetItemsTableEntryModel(const char* item);
 i32 GetItemsTableEntrySlotMode(const char* item);
 f32 GetItemsTableEntryOverforce(const char* item);
@@ -25,6 +25,6 @@ u32 GetItemsTableEntryFlags(const char* item); // ItemFlags
 
 void AddItemsTableWeaponEntry(i32 weapon);
 
-// The steps of a level's precaching that concern items and effects.
+// The steps of precaching a level that concern items and effects.
 void GM_LoadAndRegisterItemsTable(const char* folder);
 void GM_PrecacheFXSounds();

@@ -29,7 +29,7 @@ const CItemstableEntry* CItemstableMgr::Find(const char* name) {
 	return place == -1 ? nullptr : &m_Entries[place];
 }
 
-// A new entry in front of older ones with the name; null, with a warning, when the table is full.
+// Adds an entry, which hides older ones with the same name. Null, with a warning, when the table is full.
 CItemstableEntry* CItemstableMgr::Add(const char* name) {
 	if (m_nCount == CAPACITY) {
 		gm->Warning(0x10, "Too many items in itemstable: '%s' is left out", name);
@@ -89,7 +89,7 @@ void CItemstableMgr::AddWeapons() {
 
 // --- The file
 
-// The level's own table, or the common one.
+// The level's own table if there is one, otherwise the common one.
 static TPathString ChooseFile(const char* folder) {
 	static constexpr size_t LONGEST = 127;
 	TPathString file;
@@ -201,7 +201,7 @@ void CItemstableMgr::ReadItems(CScript& file) {
 	}
 }
 
-// The text between the next braces; controls become blanks, and what exceeds the buffer is dropped.
+// The text between the next braces. Controls become blanks, and what doesn't fit into the buffer is dropped.
 static void ReadFlagBlock(CScript& file, char* out, size_t size) {
 	char c = 0;
 	while (c != '{' && !file.ReadBytes(&c, 1)) {

@@ -1,4 +1,4 @@
-// What the item names on the tags of models stand for.
+// The meaning of the item names on models' tags.
 #pragma once
 
 #include "engine/game_export.h"
@@ -17,11 +17,11 @@ enum ItemFlags : u32 {
 	ITF_ONLYWOUNDED = 0x80,
 	ITF_THINHAT = 0x100,
 	ITF_EFFECT = 0x200,
-	ITF_INVISIBLE = 0x400, // leaves no physics item behind when it drops
+	ITF_INVISIBLE = 0x400, // doesn't leave a physics item behind when it drops
 };
 
-// There is one, g_pItemstableMgr, from InitGame to ShutdownGame. Each level brings its own table, as a file with the
-// blocks include, items and item_groups; every precached weapon stands in it as "weapon$" and its name.
+// There is one, g_pItemstableMgr, from InitGame to ShutdownGame. Each level has a table of its own, a file with the blocks
+// include, items and item_groups. Every precached weapon is added as "weapon$" and its name.
 class CItemstableMgr final : public IItemsTable {
 public:
 	static constexpr i32 CAPACITY = 256;
@@ -47,7 +47,7 @@ private:
 
 	CItemstableEntry m_Entries[CAPACITY];
 	i32 m_nCount = 0;
-	CHashTable m_Index; // names to places in m_Entries
+	CHashTable m_Index; // indices in m_Entries by name
 };
 
 extern CItemstableMgr* g_pItemstableMgr;

@@ -1,4 +1,4 @@
-// What a trigger is: its settings, its saves and its frame. What switches it stands in trigger_switching.cpp.
+// The settings, saves and frames of triggers. What switches them is in trigger_switching.cpp.
 #include "game/objects/triggers/trigger.h"
 
 #include <cmath>
@@ -150,7 +150,7 @@ void CTrigger::ReadTrack(CScript& settings) {
 	}
 }
 
-// An amount below 0 makes a hazard of any trigger.
+// An amount below 0 turns any trigger into a hazard.
 void CTrigger::ReadDamage(CScript& settings) {
 	if (settings.FindKeyword("damage_amount", true)) {
 		const f32 amount = settings.ReadFloat();
@@ -194,7 +194,7 @@ void CTrigger::ReadEffect(CScript& settings) {
 	}
 }
 
-// Whoever may be a soldier may be a vehicle.
+// A trigger for soldiers also accepts vehicles.
 void CTrigger::ReadActivators(CScript& settings) {
 	m_dwActivators = 0;
 	settings.MatchToken("{");
@@ -254,7 +254,7 @@ i32 CTrigger::Update() {
 		HarmActivators();
 	}
 	if (IsWaitingForReset() && !(m_dwState & ESB_DELETED)) {
-		g_pEM->WakeEntity(this, WHILE_BUSY); // also where nobody sees it
+		g_pEM->WakeEntity(this, WHILE_BUSY); // it must run even where nobody sees it
 		UpdateReset();
 	}
 	if (HasLevelModel()) {
@@ -266,7 +266,7 @@ i32 CTrigger::Update() {
 	return 1;
 }
 
-// It goes where its owner goes, and can't wait for others to walk into it.
+// It moves with its owner, so it can't wait for others to walk into it.
 bool CTrigger::Move() {
 	if (m_nOwner == NO_ENTITY) {
 		return false;

@@ -27,22 +27,22 @@ inline constexpr NamedValue TRIGGER_TYPES[] = {
 #undef TRIGGER_TYPE_ROW
 };
 
-// The number of a type, or -1.
+// The number of the type with that name, or -1.
 i32 FindTriggerType(const char* name);
 
-// Where an effect trigger casts.
+// Where an effect trigger shows its effect.
 enum TCastOrigin : i32 {
 	TCO_RANDOM,
 	TCO_ORIGIN,
 	TCO_CENTER,
-	TCO_LINE // from one end of the box to the other
+	TCO_LINE // along a line from one end of the box to the other
 };
 
-// Lists the entities of chosen kinds that are in its box. That list, its hit points, a variable or a player who uses it
-// switch it on and off, as its type tells. Each switch tells the entities that it controls and the script's
-// OnActivate_NAME.
+// Keeps a list of the entities of certain kinds in its box. Depending on its type, it is switched by that list, by its hit
+// points, by a variable, or by a player who uses it. With each switch it tells the entities that it controls, and the
+// script's OnActivate_NAME.
 //
-// It runs only while it has something to do: somebody inside, an effect to cast, an end to wait for.
+// It runs only while it has something to do: while somebody is inside, it shows effects, or it waits for its end.
 class CTrigger : public CEntity {
 public:
 	static constexpr i32 MOST_ACTIVATORS = 64, MOST_CONTROLLED = 8, MOST_UNIQUE = 8;
@@ -51,7 +51,7 @@ public:
 
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
-	// Whether somebody has used it since the last question.
+	// Whether somebody has used it since this was last asked.
 	bool IsUserControl() override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void InitFromScriptTable(const CLuaValue& table) override;
@@ -63,42 +63,42 @@ public:
 
 	// An unknown type gives "multi".
 	void SetTriggerType(const char* name);
-	// The effect that it casts, by its name.
+	// Sets the effect to show, by name.
 	void SetEffect(const char* name);
 	void SetCastOrigin(const char* name);
-	// From the keywords of types.
+	// The keywords are those of entity types.
 	void SetActivatorsFromList(const char* keywords);
 
 	const char* GetTriggerTypeName() const;
 	const char* GetEffectName() const;
 	const char* GetCastOriginName() const;
-	// The first one inside of those types, or null.
+	// The first entity inside that has one of those types, or null.
 	CEntity* FindActivatorOfType(u32 typeMask) const;
 	bool IsUniqueActivator(i32 entity) const { return m_aUniqueActivators.IsEmpty() || m_aUniqueActivators.Has(entity); }
 	bool HasPlayerActivator() const { return m_aActivators.HasPlayer(); }
 
-	TShortString m_sTrackName; // of an audio_ctrl trigger
-	TShortString m_sSMVarName; // shows the state of a light trigger, and switches it
+	TShortString m_sTrackName; // for an audio_ctrl trigger
+	TShortString m_sSMVarName; // this variable holds the state of a light trigger, and switches it
 	i32 m_nTriggerType = TRT_MULTI;
 	u32 m_dwActivators = ET_MONSTER;
-	bool m_bToggled = false; // flipped for those who are inside now
-	u32 m_dwSwitchState = 0; // bit 0: "switched on", or that a toggle trigger has flipped
+	bool m_bToggled = false; // has toggled for the entities that are inside now
+	u32 m_dwSwitchState = 0; // bit 0: switched on, or toggled
 	bool m_bUserControl = false;
-	i32 m_nLastActivator = NO_ENTITY; // who entered, hurt or used it
-	// Harm to each one inside in an update, the hit points that come back, or the least hit that counts.
+	i32 m_nLastActivator = NO_ENTITY; // the last entity that entered, hurt or used it
+	// The damage for each entity inside in an update; or the hit points that return; or the smallest hit that counts.
 	f32 m_fDamageAmount = 30;
-	f64 m_fResetTime = 0;   // game seconds: a spent trigger goes or recovers; or a line of effects has begun
-	f32 m_fPeriod = 0.005f; // seconds, until hit points come back or between two effects
+	f64 m_fResetTime = 0;   // game seconds when a spent trigger disappears or recovers, or when a line of effects began
+	f32 m_fPeriod = 0.005f; // seconds until hit points return, or between two effects
 	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
 	TEntityIndices<MOST_CONTROLLED> m_aControlled;
-	TEntityIndices<MOST_UNIQUE> m_aUniqueActivators; // if there are any, nobody else counts
+	TEntityIndices<MOST_UNIQUE> m_aUniqueActivators; // if there are any, only these count
 	i32 m_nEffectId = -1;
 	i32 m_nLastCastTime = 0; // game milliseconds; 0 never
 	i32 m_nCastOrigin = TCO_RANDOM;
-	i32 m_nOwner = NO_ENTITY; // whom it follows
+	i32 m_nOwner = NO_ENTITY; // the entity that it follows
 	QVec3 m_vLineStart;
-	i32 m_nCastTime = 0; // seconds that a line of effects takes
-	i32 m_nMessage = -1; // tells players that they can use it
+	i32 m_nCastTime = 0; // duration of a line of effects, in seconds
+	i32 m_nMessage = -1; // message that tells players how to use it
 
 private:
 	static const EventTable<CTrigger> s_Events;
@@ -129,7 +129,7 @@ private:
 	void SendHide(bool hide);
 
 	// --- Switching ---
-	void UpdateActivation(); // after somebody has come or gone, or hit points were lost
+	void UpdateActivation(); // after somebody has come or gone, or hit points have changed
 	void Toggle();
 	void Activate(bool on);
 	void SwitchControlled(bool on);
@@ -140,7 +140,7 @@ private:
 	void UpdateReset();
 	CEntity* GetLastClient() const;
 
-	// --- What it does to those inside, and its effects ---
+	// --- Harming the entities inside, and its effects ---
 	void HarmActivators();
 	void DamageActivators(const QVec3& push, f32 damage);
 	QVec3 GetCastPoint();

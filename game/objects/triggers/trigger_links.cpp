@@ -1,4 +1,4 @@
-// Tells the triggers and joints of a level who uses them.
+// Connects the triggers and joints of a level with the entities that use them.
 #include <unordered_map>
 
 #include "engine/game_import.h"
@@ -14,7 +14,7 @@ void CEntityManager::AddTriggerPair(i32 user, i32 trigger, i32 kind) {
 	m_TriggerPairs[m_nTriggerPairs++] = {user, trigger, kind};
 }
 
-// The first entity of each model.
+// Finds the first entity of each model.
 static std::unordered_map<i32, CEntity*> MapModels(const CEntityManager& em) {
 	std::unordered_map<i32, CEntity*> owners;
 	for (i32 i = em.m_Entities.GetFirst(); i != -1; i = em.m_Entities.GetNext(i)) {

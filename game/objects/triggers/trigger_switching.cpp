@@ -1,4 +1,4 @@
-// Who is inside a trigger, what switches it, and what it does then.
+// Who is inside a trigger, what switches it, and what it then does.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -21,7 +21,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/sm_vars.h"
 
-static constexpr i32 AFTER_CHANGE = 1000; // milliseconds that it runs after somebody has come or gone
+static constexpr i32 AFTER_CHANGE = 1000; // milliseconds for which it runs after somebody has come or gone
 static constexpr i32 FOR_EVER = 100000000;
 
 const EventTable<CTrigger> CTrigger::s_Events = {
@@ -152,7 +152,7 @@ void CTrigger::UpdateActivation() {
 	}
 }
 
-// Flips once for those who are inside together.
+// Toggles only once for all entities that are inside together.
 void CTrigger::Toggle() {
 	if (m_aActivators.IsEmpty()) {
 		m_bToggled = false;
@@ -170,7 +170,7 @@ void CTrigger::Activate(bool on) {
 	if ((dwFlags & EF_HIDDEN) || (m_dwState & ESB_DELETED) || IsActive() == on || !IsUniqueActivator(m_nLastActivator)) {
 		return;
 	}
-	// First of all, because the variable of a light tells it to switch, too.
+	// This must come first, because the variable of a light tells the trigger to switch as well.
 	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
 	UpdateUseMessage(!on);
 	if (on && m_nTriggerType == TRT_EFFECT) {
@@ -186,7 +186,7 @@ void CTrigger::Activate(bool on) {
 	}
 }
 
-// What is controlled may itself change the list.
+// A controlled entity may change the list.
 void CTrigger::SwitchControlled(bool on) {
 	const TEntityIndices<MOST_CONTROLLED> controlled = m_aControlled;
 	for (i32 index : controlled) {
@@ -205,7 +205,7 @@ void CTrigger::SetLightVariable(bool on) {
 	}
 }
 
-// A spent trigger goes, or is as good as new.
+// A spent trigger either disappears or recovers.
 void CTrigger::UpdateReset() {
 	if (GetGameMoment() <= m_fResetTime) {
 		return;
@@ -282,7 +282,7 @@ void CTrigger::EH_DamageActivators(CEvent* event) {
 	}
 }
 
-// Who is inside when it is hidden is no longer told that he leaves.
+// An entity inside a hidden trigger isn't told that it leaves.
 void CTrigger::HarmActivators() {
 	static constexpr f32 PUSH = 1000;
 	if (m_aActivators.IsEmpty() || (dwFlags & EF_HIDDEN)) {
@@ -312,7 +312,7 @@ void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
 
 // --- Effects
 
-// A line of effects runs against the trigger's direction, through the middle of its box.
+// A line of effects runs against the trigger's direction, through the centre of its box.
 static QVec3 GetLineWay(const BBox& box, const QEuler& angles) {
 	const QVec3 extent = box.max - box.min;
 	return AngleForward(angles) * std::hypot(extent.x, extent.z);
@@ -378,7 +378,7 @@ void CTrigger::UpdateUseMessage(bool show) {
 	}
 }
 
-// The last activator, if he is a client; else null.
+// The last activator if it is a client, otherwise null.
 CEntity* CTrigger::GetLastClient() const {
 	CEntity* entity = g_pEM->GetEntityAt(m_nLastActivator);
 	return entity && entity->m_pClientRecord ? entity : nullptr;
@@ -427,7 +427,7 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 	}
 }
 
-// Whom the argument names, by index or by name; NO_ENTITY for nobody.
+// The entity that the argument names by index or by name; NO_ENTITY when there is none.
 static i32 FindEntityIndex(const CEventVar& who) {
 	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
 	return isNumber ? who.GetInt() : g_pEM->FindEntityIndexByName(who.GetString());
@@ -454,7 +454,7 @@ void CTrigger::EH_DeleteEntityInBox(CEvent* event) {
 	}
 }
 
-// --- Hidden, led and deleted
+// --- Hiding, following an owner, and deleting
 
 void CTrigger::SendHide(bool hide) {
 	if (EventPtr event = NewEvent(ET_Hide)) {
@@ -480,7 +480,7 @@ void CTrigger::EH_Owner(CEvent* event) {
 	}
 }
 
-// What belongs to the level or to another entity stays, hidden.
+// A trigger that belongs to the level or to another entity isn't deleted, only hidden.
 void CTrigger::EH_Delete(CEvent* event) {
 	UpdateUseMessage(false);
 	if (m_Owner.Get() || HasLevelModel()) {
