@@ -1,5 +1,5 @@
-// One move: what the actor wishes changes his velocity, the velocity carries him along walls and up steps, and
-// then he looks for ground under his feet.
+// One move of an actor: his wishes change his velocity, the velocity carries him along walls and up steps, and then he
+// looks for ground under his feet.
 #include "game/creatures/actor_move.h"
 
 #include "engine/math/angles.h"
@@ -10,13 +10,13 @@
 
 CActorMove* g_pActorMove = nullptr;
 
-static constexpr f32 STOP_SPEED = 100; // who is slower brakes as if he were that fast
+static constexpr f32 STOP_SPEED = 100; // slower actors brake as if they were this fast
 static constexpr f32 AIR_FRICTION = 0.1f;
 static constexpr f32 JUMP_WISH = 10;
 static constexpr f32 FASTEST_JUMP = 700;
 static constexpr f32 LANDING_LOCK = 0.1f;
 static constexpr f32 GROUND_REACH = 10;
-static constexpr f32 DEAD_MINNORMAL = 0.98f; // the dead slide off anything steeper
+static constexpr f32 DEAD_MINNORMAL = 0.98f; // dead actors slide off anything steeper
 static constexpr f32 MAX_PITCH = 80;
 static constexpr i32 WALK_MASK = 0x44;
 
@@ -104,7 +104,7 @@ void CActorMove::Walk() {
 
 // --- Velocity ---
 
-// What friction leaves of a speed, as a factor.
+// The factor by which friction reduces a speed.
 static f32 SlowedShare(f32 speed, f32 friction, f32 time) {
 	if (speed < 1) {
 		return 0;
@@ -130,7 +130,7 @@ void CActorMove::InputMove() {
 	const QVec3 wish = m_vForward * m_pCmd->m_fForwardMove + m_vRight * m_pCmd->m_fSideMove;
 	f32 speed = VectorLength(wish);
 	if (m_pCmd->m_fUpMove <= 0) {
-		// Who walks aslant is no faster than who walks straight on.
+		// Walking diagonally is no faster than walking straight.
 		speed = std::min(speed, std::max(std::abs(m_pCmd->m_fForwardMove), std::abs(m_pCmd->m_fSideMove)));
 	}
 	const bool isOnGround = m_pState->m_wFlags & AMF_ON_GROUND;
@@ -191,7 +191,8 @@ void CActorMove::UpdateDuck() {
 
 // --- Along walls and up steps ---
 
-// Takes out what leads into the plane, and a little more, so that the next slide doesn't touch it again.
+// Removes the part of the velocity that leads into the plane, and slightly more, so that the next slide doesn't touch the
+// plane again.
 static QVec3 ClipVelocity(const QVec3& velocity, const QVec3& normal) {
 	const f32 into = Dot(velocity, normal) * 1.001f;
 	const auto clip = [into](f32 part, f32 normalPart) {
@@ -201,7 +202,7 @@ static QVec3 ClipVelocity(const QVec3& velocity, const QVec3& normal) {
 	return {clip(velocity.x, normal.x), clip(velocity.y, normal.y), clip(velocity.z, normal.z)};
 }
 
-// Along all planes met so far, of which there are one or two.
+// Clips the velocity to all planes that have been hit so far, which are one or two.
 static QVec3 ClipToPlanes(QVec3 velocity, const QVec3* planes, i32 count) {
 	for (i32 i = 0; i < count; i++) {
 		velocity = ClipVelocity(velocity, planes[i]);
@@ -213,10 +214,10 @@ static QVec3 ClipToPlanes(QVec3 velocity, const QVec3* planes, i32 count) {
 	return crease * Dot(crease, velocity);
 }
 
-// Carries the origin along the velocity, and once more along what it meets. True when nothing was in the way.
+// Moves the origin along the velocity, and then once more along whatever it hits. True when nothing was in the way.
 bool CActorMove::ClipAndSlide() {
 	static constexpr i32 PASSES = 2;
-	static constexpr f32 STEP_BACK = 3; // kept from where a longer slide ends, also in the open
+	static constexpr f32 STEP_BACK = 3; // distance that is kept from the end of a longer slide, even in the open
 	const QVec3 wished = m_vVelocity;
 	f32 time = m_pCmd->m_fFrameTime;
 	QVec3 planes[PASSES];
@@ -257,8 +258,8 @@ bool CActorMove::ClipAndSlide() {
 	return isFree;
 }
 
-// Slides twice, on the ground and a step higher, and keeps what leads farther. There must be room to stand on the
-// step, even for who is ducked.
+// Slides twice, on the ground and a step higher, and keeps the result that leads farther. Even a ducked actor needs room to
+// stand on the step.
 void CActorMove::MoveWithStepUp() {
 	const QVec3 startOrigin = m_vOrigin, startVelocity = m_vVelocity;
 	if (ClipAndSlide()) {
@@ -289,7 +290,7 @@ void CActorMove::MoveWithStepUp() {
 
 // --- Ground ---
 
-// False when the actor stands in something.
+// False when the actor is inside something.
 bool CActorMove::TestGround() {
 	TActorMoveState& state = *m_pState;
 	const TraceResult trace = Sweep(m_vOrigin, m_vOrigin - QVec3{0, GROUND_REACH, 0}, CurrentBox());
@@ -322,7 +323,7 @@ bool CActorMove::TestGround() {
 	return true;
 }
 
-// Who began at the vertical speed s and has risen by h since has v² = s² - 2 g h.
+// With the initial vertical speed s, an actor who has risen by h has v² = s² - 2 g h.
 void CActorMove::ComputeLandingSpeed() {
 	const f32 start = m_pState->m_vVelocity.y;
 	const f32 rise = m_vOrigin.y - m_pState->m_vOrigin.y;
@@ -337,6 +338,6 @@ void CActorMove::StoreResult(bool isPlaceValid) {
 	if (isPlaceValid) {
 		m_pState->m_vOrigin = m_vOrigin;
 	} else {
-		m_pState->m_bStuck = true; // and stays where he was
+		m_pState->m_bStuck = true; // he stays where he was
 	}
 }

@@ -1,4 +1,4 @@
-// What the hit zones of a creature know in a frame, and how hits wear down and knock off what it wears.
+// The present state of a creature's hit zones, and how hits wear out and knock off what it wears.
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/damage_event.h"
 
@@ -108,7 +108,7 @@ bool CHitZoneSet::UpdateBounds() {
 
 // --- Questions
 
-// Only an invisible item that protects nothing can't be damaged.
+// Everything can be damaged except an invisible item that protects nothing.
 bool CHitZoneSet::IsZoneDamageable(i32 zone) {
 	return zone < 0 || zone >= m_nZones || (m_pZones[zone].dwItemFlags & (ITF_ARMOR | ITF_INVISIBLE)) != ITF_INVISIBLE;
 }
@@ -170,7 +170,7 @@ void CHitZoneSet::DetachZoneItem(i32 index, const CVarsContainer& damage) {
 	}
 }
 
-// A shot in the head takes the hat along, however strong that is.
+// A shot to the head knocks off the hat, however strong the hat is.
 bool CHitZoneSet::KnockOffHeadgear(i32 index, const CVarsContainer& damage) {
 	IModel* model = m_pOwner->m_pModel;
 	const THitZone& zone = m_pZones[index];
@@ -210,7 +210,7 @@ void CHitZoneSet::WearDown(i32 index, const CVarsContainer& damage, bool isBlast
 		return;
 	}
 	if (zone.dwItemFlags & ITF_INVISIBLE) {
-		zone.dwItemFlags &= ~u32(ITF_ARMOR); // it protects no more, but nobody sees it go
+		zone.dwItemFlags &= ~u32(ITF_ARMOR); // it no longer protects, but stays visible
 	} else if (!(zone.dwItemFlags & ITF_ONLYWOUNDED)) {
 		zone.dwItemFlags &= ~u32(ITF_ARMOR);
 		DetachZoneItem(index, damage);
@@ -284,7 +284,7 @@ static void ArchiveGeom(THitZoneGeom& geom, CMedia& media) {
 	media.Archive(geom.vPosition);
 }
 
-// The guard has no place of its own in saves: it lies under the material, whose lowest byte is always free.
+// In saves the guard shares a number with the material, whose lowest byte is always free.
 static void ArchiveItem(THitZoneItem& item, CMedia& media) {
 	static constexpr i32 GUARD = 0xFF;
 	i32 surface = item.nSurface | (item.nGuardSlot == NO_SLOT ? 0 : item.nGuardSlot + 1);

@@ -1,4 +1,4 @@
-// The parts of a creature that shots tell apart.
+// The parts of a creature that shots distinguish.
 #pragma once
 
 #include "game/entities/entity_ref.h"
@@ -22,11 +22,11 @@ enum HitZoneType : i32 {
 	HZT_LEFT_LEG,
 	HZT_NECK, // and upper torso
 	HZT_TORSO,
-	HZT_PHYSIC_ITEM, // a worn item that is a physics object of its own
+	HZT_PHYSIC_ITEM, // a worn item that is also a physics object
 	HZT_ITEM         // any other worn item
 };
 
-// One box of a zone, turned with the model.
+// One box of a zone, which turns with the model.
 struct THitZoneGeom {
 	QMatrix4 mOffset; // relative to the zone's tag
 	QVec3 mRotation[3];
@@ -38,7 +38,7 @@ struct THitZoneItem {
 	f32 fStrength = 0; // -1 once destroyed
 	i32 nSurface = 0;  // material id in bits 8 and up
 	i32 nEffect = -1;
-	i32 nGuardSlot = 32; // the item's protector
+	i32 nGuardSlot = 32; // slot of the item that protects this one
 };
 
 struct THitZone {
@@ -50,37 +50,37 @@ struct THitZone {
 	BBox Bounds;
 	u32 dwItemFlags = 0;
 	THitZoneItem* pItem = nullptr;
-	i32 nSlot = 32;    // a worn item counts only while the owner shows that slot
-	TEntityRef Physic; // the object that shows the item
+	i32 nSlot = 32;    // a worn item counts only while its owner shows this slot
+	TEntityRef Physic; // the physics object that shows the item
 };
 
-// Boxes that follow the tags of the owner's model. Players, actors and their ragdolls own one.
+// Boxes that follow the tags of the owner's model. Players, actors and their ragdolls have one set each.
 class CHitZoneSet {
 public:
 	CHitZoneSet();
 	~CHitZoneSet();
 
-	// Makes the zones of a body's description, and of the ragdoll that was made from it.
+	// Makes the zones from the description of a body and the ragdoll that was made from it.
 	void Build(const PhysicSystemScript& description, CRagdollPhysic* ragdoll);
-	// Gives the object to the zone of the slot where it hangs.
+	// Assigns the object to the zone of the slot that it hangs in.
 	void AttachItemToZone(CPhysic* item);
-	// Clips a trace against the zones; ragdolls only let their worn items be hit here.
+	// Clips a trace against the zones. For ragdolls only worn items can be hit here.
 	void TraceAgainst(TraceRequest& request, bool wornOnly);
-	// Brings the boxes to the model's present pose; false when this frame has them already.
+	// Moves the boxes to the model's present pose. False when this frame has done so already.
 	bool UpdateBounds();
 	bool IsStale();
 	bool IsZoneDamageable(i32 zone);
-	// MODF_ flag of a hit in that zone.
+	// The MODF_ flag for a hit in that zone.
 	u32 GetZoneMask(i32 zone);
 	i32 GetZoneBodyRegion(i32 zone);
-	// Lets worn items take their share of a damage event.
+	// Lets worn items absorb their share of a damage event.
 	void ResolveHit(CEvent* damage);
 	void SetZoneItemGuard(i32 zone, i32 slot);
 	void DebugDraw();
-	// DebugDraw shows the last zone marked, of all creatures, in white.
+	// Makes DebugDraw show this zone in white. Only the last marked zone of all creatures is shown.
 	void MarkZone(i32 zone) const;
 	void Archive(CMedia& media);
-	// The owner's set, or that he has none.
+	// Saves the owner's set, or that he has none.
 	static void ArchiveOwned(CMedia& media, CHitZoneSet*& zones, CEntity& owner);
 
 	i32 m_nFrame = -1;

@@ -1,4 +1,4 @@
-// The hit zones of a creature: one for each bone of its ragdoll that has shapes, and one for each thing that it wears.
+// Builds the hit zones of a creature: one for each bone of its ragdoll that has shapes, and one for each worn item.
 #include <algorithm>
 #include <cstring>
 
@@ -31,14 +31,14 @@
 namespace {
 
 struct BoneZone {
-	const char* part; // of the bone's name
+	const char* part; // part of the bone's name
 	HitZoneType type;
-	i32 named = 0; // place among the named zones
+	i32 named = 0; // index among the named zones
 };
 
 } // namespace
 
-// The first that fits decides.
+// The first row that fits counts.
 static constexpr BoneZone BONE_ZONES[] = {
 	{"Head", HZT_HEAD, 1},
 	{"L_UpperArm", HZT_LEFT_ARM},
@@ -62,7 +62,7 @@ static constexpr BoneZone BONE_ZONES[] = {
 	{"", HZT_TORSO},
 };
 
-// A shape that is neither box nor capsule ends the zone. A single one of a bone lies where the limb's body is.
+// Stops at a shape that is neither a box nor a capsule. A bone's only shape is placed at the limb's body.
 static void MakeBoxes(THitZone& zone, const PhysicCompositeScript& shapes, const QMatrix4& parent, bool isCentred) {
 	zone.pGeoms = MakeArray<THitZoneGeom>(TAG_LEVEL, shapes.objectCount);
 	zone.nGeoms = 0;
@@ -78,7 +78,7 @@ static void MakeBoxes(THitZone& zone, const PhysicCompositeScript& shapes, const
 	}
 }
 
-// The offset of a single capsule is told in the capsule's own frame.
+// The offset of a single capsule is given in the capsule's own frame.
 static QVec3 GetOffset(const CRagdollPhysic* ragdoll, i32 index) {
 	if (!ragdoll || index >= ragdoll->m_nLimbs) {
 		return {};
@@ -119,10 +119,10 @@ i32 CHitZoneSet::BuildBones(const PhysicSystemScript& description, const CRagdol
 
 namespace {
 
-// What the settings of an item's model say.
+// What the settings of an item's model say about it.
 struct WornModel {
 	const PhysicCompositeScript* shapes = nullptr;
-	QMatrix4 place = IDENTITY_MATRIX; // on the slot's tag
+	QMatrix4 place = IDENTITY_MATRIX; // relative to the slot's tag
 	i32 surface = 0;
 	i32 effect = -1;
 	bool isFaulty = false;

@@ -6,16 +6,16 @@
 static constexpr u32 MUTABLE_ITEM = 0x4; // bits of dwItemFlags
 static constexpr u32 THIN_HAT = 0x100;
 
-// What a piercing shot found out about a worn item, beside the number of its zone.
+// What a piercing shot has learned about a worn item, combined with the number of its zone.
 static constexpr i32 ITEM_KEPT = 0x10000;
 static constexpr i32 ITEM_DAMAGED = 0x20000;
 
-// A shape inside another that is hit a little earlier still counts, up to this way apart.
+// An inner shape still counts when the outer one is hit up to this distance earlier.
 static constexpr f32 LAYER_DISTANCE_SQUARED = 100 * 100;
 
 namespace {
 
-// One trace on its way through the zones.
+// A single trace through the zones.
 class ZoneTrace {
 public:
 	ZoneTrace(TraceRequest& request, CHitZoneSet& zones, bool wornOnly) : m_Request(request), m_Zones(zones), m_bWornOnly(wornOnly) {}
@@ -42,7 +42,7 @@ private:
 		if (!IsWorn(zone)) {
 			return !m_bWornOnly;
 		}
-		// Through a thin hat the head counts, once it is hit.
+		// A shot goes through a thin hat, and counts for the head if it hits that.
 		return zone.nSlot < 32 && (m_Zones.m_pOwner->dwAttachedItems & 1u << zone.nSlot) &&
 		       !(m_bSolidZoneTaken && (zone.dwItemFlags & THIN_HAT));
 	}
@@ -64,7 +64,7 @@ private:
 		}
 	}
 
-	// Mutable items lie close round the body; which of the two is hit does not only follow the distance.
+	// Mutable items lie so close to the body that the distance alone doesn't decide which of the two is hit.
 	bool IsNearer(const TraceResult& hit, bool isMutable) const {
 		const TraceResult& best = *m_Request.result;
 		const bool apart = VectorLengthSquared(hit.end - best.end) > LAYER_DISTANCE_SQUARED;
@@ -101,7 +101,7 @@ private:
 	const bool m_bWornOnly;
 	bool m_bTaken = false;
 	bool m_bSolidZoneTaken = false;
-	bool m_bMutableTaken = false; // the zone taken last was one
+	bool m_bMutableTaken = false; // the last hit was on a mutable item
 	i32 m_nBestZone = -1;
 	i32 m_nDetail = 0;
 };

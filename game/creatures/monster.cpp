@@ -24,7 +24,7 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/weapons/weapon.h"
 
-static constexpr u32 EF_CREATURE = 0x40000; // the clients know what it means
+static constexpr u32 EF_CREATURE = 0x40000; // clients know its meaning
 
 CMonster::CMonster()
 	: m_fMaxHealth(ai_actorhealths.Float()), m_nBodySoundTime(i32(GetGameTime())),
@@ -33,7 +33,7 @@ CMonster::CMonster()
 	dwFlags |= EF_CREATURE;
 }
 
-// The ragdoll of a creature that lies knocked down is not here: it goes back before (ReleaseLinkedObject).
+// The ragdoll of a creature that lies knocked down has already been returned (ReleaseLinkedObject).
 CMonster::~CMonster() {
 	UnregisterFromAI();
 	DeleteObject(m_pAttackBrain);
@@ -68,7 +68,7 @@ void CMonster::RunInitServer(const TShortString& modelName) {
 	InitTagArray();
 }
 
-// --- Body, eyes and weapon; they sink while the creature ducks
+// --- Body, eyes and weapon, which are lower while the creature ducks
 
 BBox* CMonster::GetLocalBox() {
 	return m_pShadow && (m_pShadow->m_dwState & SHS_DUCKED) ? &m_DuckedBox : &localBox;
@@ -78,7 +78,7 @@ void CMonster::GetCenterOffset(QVec3& out) {
 	out = m_vViewOffset + (m_vDuckedViewOffset - m_vViewOffset) * m_fDuckFraction;
 }
 
-// The offset turns with the look, but stays level; one straight above the origin doesn't turn.
+// The offset turns with the look but stays level. An offset straight above the origin doesn't turn.
 void CMonster::GetAttackStartPosition(QVec3& out) {
 	const QVec3 offset = m_vWeaponOffset + (m_vDuckedWeaponOffset - m_vWeaponOffset) * m_fDuckFraction;
 	QVec3 turned;
@@ -111,7 +111,7 @@ bool CMonster::AIR_IsMoved() {
 	return VectorLengthSquared(m_vVelocity) > 0;
 }
 
-// Angle by angle, without bringing the result back into a range.
+// Adds the angles separately, without wrapping the result.
 void CMonster::GetOrientationAngles(QEuler& out) {
 	QVec3 look;
 	GetForward(look);
@@ -121,7 +121,7 @@ void CMonster::GetOrientationAngles(QEuler& out) {
 	out.roll -= angles.roll;
 }
 
-// The zero vector anew each time, since scripts may write to it.
+// Reset at each call, because scripts may write to it.
 QVec3& CMonster::AIR_LastEnemyPos() {
 	static QVec3 nowhere;
 	return nowhere = {};
@@ -145,7 +145,7 @@ static void DrawSpot(const QVec3& at, f32 radius, u32 colour) {
 	gm->pRender->DrawSphere(&at, radius, colour);
 }
 
-// Marks where the creature stands in something.
+// Marks the place where a creature is stuck.
 static void DrawStuckMark(CMonster& monster) {
 	TraceResult where;
 	g_pEM->TraceEx(&where, &monster, monster.origin, monster.origin, *monster.GetLocalBox(), 0, 0, true);

@@ -1,4 +1,4 @@
-// The base of everything that lives or is driven: players, actors, vehicles.
+// The base class of everything that lives or is driven: players, actors, vehicles.
 #pragma once
 
 #include <cfloat>
@@ -26,7 +26,7 @@ class PhysicSystemScript;
 struct CLuaSMEvent;
 struct TMonsterSoundProfile;
 
-// The body that physics objects feel. SetPlayerOwner or SetMonsterOwner give it its material.
+// The creature's body as physics objects feel it. SetPlayerOwner or SetMonsterOwner set its material.
 class CMonsterGeom final : public CPhysicGeom {
 public:
 	explicit CMonsterGeom(CMonster& monster);
@@ -37,7 +37,7 @@ private:
 	CMonster& m_Monster;
 };
 
-// What the statis field knows of a creature that has no energy of its own.
+// Stands in for the energy of a creature that has none, for the statis field.
 class CMonsterStatisOwner final : public CStatisOwner {
 public:
 	void SetEnergy(f32 energy) override {}
@@ -45,8 +45,8 @@ public:
 	f32 GetMaxEnergy() override { return 100; }
 };
 
-// It is never made by itself: CPlayer, CActor and CTechnics derive from it. Beside the operations of every entity
-// it has its own; those that only the AI's actors give a meaning answer here as if the creature had no mind.
+// Only its derived classes CPlayer, CActor and CTechnics are made. It adds operations of its own to those of every entity.
+// Some of these matter only for AI actors, and answer here for a creature without a mind.
 class CMonster : public CEntity {
 public:
 	CMonster();
@@ -56,7 +56,7 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void Archive(CMedia& media) override;
 	void ArchiveIdentity(CMedia& media) override;
-	// Only players and the guns of the parties EAP_NEUTRAL and EAP_PLAYER say anything.
+	// Prints only for players and for guns of the parties EAP_NEUTRAL and EAP_PLAYER.
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
@@ -80,7 +80,7 @@ public:
 	i32 GetMoveState() override { return i32(m_dwAnimState); }
 	CMonster* GetMonster() override { return this; }
 	CPhysicShadow* GetMover() override;
-	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override; // by the height of the hit
+	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override; // depends on the height of the hit
 	CEntity* GetPhysicEntity() override;                           // its ragdoll, or null
 	void GetForward(QVec3& out) override { out = m_vForward; }
 	void GetAttackStartPosition(QVec3& out) override;
@@ -94,25 +94,25 @@ public:
 	void GetOrigin(QVec3& out, i32 point) override;
 
 	// --- Weapons ---
-	// Drops the weapon in the hand, or changes it for one that lies here.
+	// Drops the weapon in the hand, or exchanges it for one that lies here.
 	virtual void DropWeapon();
 	virtual void ThrowWeaponItem(i32 weapon, i32 count);
 	virtual void ThrowItem(CPhysicItem* item, i32 count);
 	virtual void DropWeaponsOnDeath();
-	// Without a parameter file the weapon's usual one counts.
+	// Without a parameter file the weapon uses its normal one.
 	virtual void AddWeapon(i32 weapon, const char* parameterFile = nullptr);
 	virtual void RemoveWeapon(i32 weapon);
-	// Shows the current weapon to the clients.
+	// Tells clients about the current weapon.
 	virtual void SyncWeaponState();
 	virtual void SelectNextWeapon();
 	virtual void SelectPrevWeapon();
 	virtual void SelectWeapon(i32 slot);
-	virtual void ResetAttackAfterMoveTime() {} // after each change of the current weapon
+	virtual void ResetAttackAfterMoveTime() {} // called after each change of the current weapon
 	bool CanAddWeapon(i32 weapon);
 	bool CanReplaceSlotWeapon(i32 weapon);
-	// The next slot with a loaded weapon in that direction, of 1 to 5; EWS_NONE without one.
+	// The next slot in that direction, from 1 to 5, with a loaded weapon; EWS_NONE when there is none.
 	i32 ChooseNextSlot(i32 slot, i32 direction);
-	// Moves a change of weapon on; once a frame.
+	// Continues a change of weapons; called once in a frame.
 	void UpdateWeaponSwitch();
 	i32 SelectBestWeapon(bool onlyUsable);
 	void SelectPreferredWeapon();
@@ -120,11 +120,11 @@ public:
 	i32 GetCurrentWeaponSlot() const;
 	i32 GetWeaponInSlot(i32 slot) const; // EWI_TOTAL for an empty one
 	i32 GetSlotWeaponId() const;         // in the wanted slot
-	// Reads the parameters of a carried weapon anew; false when it can't.
+	// Reads the parameters of a carried weapon again; false when that fails.
 	bool ReloadWeaponParameters(i32 weapon);
 	i32 GetCurrentWeaponType();
 
-	// --- Questions about the weapons; of the current one, if not said otherwise ---
+	// --- Questions about weapons: about the current one, unless one is given ---
 	virtual CWeapon* GetWeapon(i32 weapon);
 	virtual CWeapon* GetCurrentWeapon();
 	virtual f32 GetCurrentWeaponAmmoFilling();
@@ -137,7 +137,7 @@ public:
 	virtual f32 GetCurrentWeaponValue(i32 fireMode); // how far it reaches
 	virtual i32 GetCurrentWeaponState();
 	virtual i32 GetCurrentWeaponId() { return m_nCurrentWeapon; }
-	// How far a strike carries the creature: a factor on the speed of the approach, and a distance.
+	// How far a strike carries the creature: a factor for the speed of the approach, and a distance.
 	virtual f32 GetWeaponValueA(i32 weapon, i32 fireMode);
 	virtual f32 GetWeaponValueB(i32 weapon, i32 fireMode);
 	virtual bool IsCurrentWeaponOutOfAmmo();
@@ -145,7 +145,7 @@ public:
 	// --- Aiming ---
 	virtual QVec3 GetAttackOrigin();
 	virtual QVec3 GetEyePosition();
-	// Whether no friend stands in the way of a shot. Negative limits don't count.
+	// Whether a shot would miss all friends. Negative limits don't count.
 	virtual bool IsLineOfFireClear(const QVec3& direction, const QVec3& target, f32 safeRadius, f32 angleLimit, f32 distanceLimit,
 	                               f32 heightMargin, f32 cosineLimit);
 	virtual i32 GetHitChanceAt(const QVec3& point, f32 radius); // per cent
@@ -162,23 +162,24 @@ public:
 	virtual void SetDamageMult(f32 factor) { m_fDamageMult = factor; }
 	virtual f32 GetArmorMult() { return m_fArmorMult; }
 	virtual void SetArmorMult(f32 factor) { m_fArmorMult = factor; }
-	// How much of a means of death gets through to this creature.
+	// The share of a means of death that takes effect on this creature.
 	virtual f32 GetDamageFactor(i32 mod);
-	// What the difficulty makes of it; the attacker may be null.
+	// The difficulty level's factor for it. The attacker may be null.
 	virtual f32 GetModDamage(i32 mod, CEntity* attacker);
 	virtual void MarkDead();
 	virtual void SelectDeathAnimation(const QVec3& direction) {}
 	virtual i32 GetHitZoneMask(i32 zone) { return 0; }
 	virtual void SetFireAttacker(i32 attacker) {}
-	// Whether a creature's shot passes what stops only some shots.
+	// Decides at random whether a creature's shot passes through things that stop only some shots.
 	static bool RollPierceChance(i32 mod);
-	// What level scripts have set for the damage that it takes. Asking moves it on in time: once for each hit.
+	// The factor that level scripts have set for the damage it takes. Each call moves the factor on in time, so call this
+	// once for each hit.
 	f32 GetDamageFactorVal();
 	void ClearTimedEffects();
 	void SetTimedEffect(i32 type, bool on);
-	// One sound of the profile (MonsterSoundType), unless the last one is not that many milliseconds past.
+	// Plays a sound of the profile (MonsterSoundType), unless the last one was less than that many milliseconds ago.
 	void PlayBodySound(i32 type, i32 minInterval);
-	// Goes on until it is stopped. An index out of range stands for any of the list.
+	// Plays until it is stopped. An index out of range chooses a random one.
 	void PlayMonsterSound(i32 type, i32 index);
 	void StopSoundList(i32 type);
 	void ApplyFallDamage(f32 speed);
@@ -186,14 +187,14 @@ public:
 	// --- Things ---
 	virtual bool CanPickUpItem(CEntity* item, bool forced);
 	virtual bool PickUpItem(CEntity* item, bool forced);
-	// Shows or hides what the model holds in that slot; only what it had there from the start can be shown.
+	// Shows or hides the item in that slot of the model. Only items that the model had from the start can be shown.
 	virtual void SetItemFlag(i32 slot, bool on);
-	// Works out where the model's tags for items are.
+	// Finds the model's tags for items.
 	virtual void InitModelTags();
 	void ParseAttachedItems();
 	i32 GetItemSlotWeaponId(i32 slot); // EWI_TOTAL for none
 	void TakeSecondGun();
-	// One more in the other hand.
+	// A second gun in the other hand.
 	bool HasSecondGun() const { return dwAttachedItems & (1u << 7); }
 
 	// --- Ragdolls ---
@@ -201,11 +202,11 @@ public:
 	virtual void PassAttachmentsToRagdoll(CEntity* ragdoll);
 	virtual void PassAttachedPhysicsToRagdoll(CEntity* ragdoll);
 	virtual void PassItemSlotsToRagdoll(CEntity* ragdoll);
-	// The description of the body has been read, and the ragdoll made from it.
+	// Called when the description of the body has been read and the ragdoll has been made from it.
 	virtual void OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) {}
-	// The body becomes the dead creature; false without a ragdoll.
+	// Replaces the dead creature by its body; false without a ragdoll.
 	bool ReplaceWithRagdoll();
-	// The living creature falls, and rises again with ReleaseLinkedObject.
+	// Makes the living creature fall. ReleaseLinkedObject lets it get up again.
 	bool StartKnockDown();
 	bool ReleaseLinkedObject();
 	void SetRagdollPoseMode(i32 mode);
@@ -217,31 +218,31 @@ public:
 	// --- Movement ---
 	virtual void GetMoveVelocity(QVec3& out) { out = m_vVelocity; }
 	virtual bool IsMoving();
-	virtual void GetOrientationAngles(QEuler& out); // where it looks, relative to the entity's angles
-	void AddVelocity(const QVec3& change);          // of the body, too
+	virtual void GetOrientationAngles(QEuler& out); // direction of the look, relative to the entity's angles
+	void AddVelocity(const QVec3& change);          // changes the body's velocity too
 	void MountVehicle(i32 vehicle);
 	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
 	void PushPhysicsAhead();
 	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
-	// Notes the hardest hit of the frame; the vector leads from the creature to what hits it.
+	// Remembers the hardest hit of the frame. The vector points from the creature to what hits it.
 	void TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther, physics::dxBody* otherBody);
 
 	// --- Sight ---
 	// How much of the target it sees, in per cent. The caller sets the two radii.
 	f32 EvaluateVisibility(CEntity* target, TVisibilityResult& result);
-	// One look from a point to another. Those who look often at the same place give its surroundings.
+	// Traces a look from one point to another. For several looks at the same place, pass its surroundings.
 	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings = nullptr);
 
 	// --- Events and scripts ---
 	virtual void ClearAllQueues(); // also that of the weapon
 	virtual void OnCustomEvent(CEvent* event);
-	// Whether it would surely take no notice: then it doesn't get the event, which saves the pool.
+	// Whether the creature would certainly ignore the event. Then it isn't sent, which saves events.
 	virtual bool IgnoresEvent(const CEvent& event) { return false; }
 	virtual void UnregisterFromAI();
 	virtual void UpdateLocalTimers();
 
-	// --- What only the AI's actors and guns answer otherwise ---
-	// When the enemy was certain last, in milliseconds of the game; -1 when he isn't.
+	// --- Only actors and guns of the AI override these ---
+	// The milliseconds of game time when it was last certain of its enemy; -1 when it isn't.
 	virtual i32 GetEnemyIndex() { return -1; }
 	virtual f32 GetHitChanceFactor() { return 1; }
 	virtual bool IsBodyLow() { return false; }
@@ -250,18 +251,18 @@ public:
 	virtual QMatrix4 GetTagMatrix(i32 tag);
 	using CEntity::GetTagMatrix;
 	virtual CStatisOwner* GetShieldOwnerInterface() { return &m_StatisOwner; }
-	virtual void DetachFromRagdoll() {} // the AI frame deletes the dead creature next
+	virtual void DetachFromRagdoll() {} // called before the AI frame deletes the dead creature
 	virtual bool IsStandingTall() { return false; }
-	// How well it sees the entity, in per cent, with the visible points and what blocks the rest.
+	// How well it sees the entity, in per cent, with the visible points and what hides the others.
 	virtual i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags);
 	virtual i32 AIT_EvalVisibility(CEntity* target) { return 0; }
-	// The AI frame tells of enemies and of things in flight.
+	// The AI frame reports enemies and flying objects.
 	virtual void DetectEnemy(CMonster* other) {}
 	virtual void NoticeProjectile(CAIProjectileInfo* projectile) {}
 	virtual CTAIMaster* GetMaster() { return nullptr; }
 	virtual bool IsScriptDriven() { return false; }
 	virtual bool IsRevived() { return false; }
-	virtual f32 GetCorpseTimer() { return FLT_MAX; } // AI time of the next step of its death
+	virtual f32 GetCorpseTimer() { return FLT_MAX; } // AI time of the next step of its dying
 	virtual void SendBehaviorEvent(const CLuaSMEvent& event) {}
 	virtual CEntity* AIR_GetEnemyPtr() { return nullptr; }
 	virtual bool IsAimSwinging() { return false; }
@@ -269,7 +270,7 @@ public:
 	virtual bool CanAttackAfterMove() { return true; }
 	virtual bool IsKnifePainRunning() { return false; }
 	virtual bool HasMeleeAnimations(i32 weapon, i32 variant) { return false; }
-	// Whether it stands higher than its hit zones' box: some traces pass it then.
+	// Whether it is taller than the box of its hit zones. Some traces then ignore it.
 	virtual bool IsHitZoneBoxLow() { return false; }
 	virtual bool CanRushAttack() { return false; }
 	virtual bool AIR_IsMoved();
@@ -373,27 +374,27 @@ private:
 	bool PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool forced);
 
 public:
-	// Those named "Spare" are only kept in saves.
+	// Members named "Spare" are unused, but saves must keep them.
 	CMonsterGeom m_Contact{*this};
 	BBox m_DuckedBox = localBox;
 	BBox m_SpawnBox = localBox;
 	i32 m_nGender = 0; // 2 male, 1 female, 0 neither
 	i32 m_nTeam = 0;   // in multiplayer
 	QVec3 m_vForward{1, 0, 0};
-	f32 m_fNextPainTime = 0; // game time before which no pain is heard
+	f32 m_fNextPainTime = 0; // game time from which on pain is audible again
 	u32 m_dwMonsterFlags = 0;
-	u32 m_dwButtons = 0; // of the command that is carried out
+	u32 m_dwButtons = 0; // buttons of the command that is being handled
 	u32 m_dwPrevButtons = 0;
 	i32 m_nSpareEntity = NO_ENTITY;
-	f32 m_fDuckFraction = 0; // 0 standing to 1 ducked
+	f32 m_fDuckFraction = 0; // from 0 standing to 1 ducked
 	i32 m_nCrouchChange = 0; // 1 just ducked, -1 just stood up
 	f32 m_fSpare1 = 0;
 	u32 m_dwSpare2 = 0;
 	u32 m_dwAnimState = 0;
-	i32 m_nTeleportFrames = 0; // for which EF_TELEPORTED stays
+	i32 m_nTeleportFrames = 0; // how many more frames EF_TELEPORTED stays
 
-	// Carried weapons by id, the ids in the slots, and a bit for each id: three views that must agree.
-	i32 m_nWeaponToDrop = EWI_TOTAL; // flies out when it has been put away
+	// Carried weapons by id, the ids in the slots, and a bit for each id. These three must always agree.
+	i32 m_nWeaponToDrop = EWI_TOTAL; // flies out once it has been put away
 	i32 m_nCurrentWeapon = EWI_TOTAL;
 	i32 m_nWantedWeaponSlot = EWS_NONE;
 	CWeapon* m_pWeapons[EWI_TOTAL] = {};
@@ -404,56 +405,56 @@ public:
 
 	TTimedEffect m_TimedEffects[PUT_TOTAL];
 	f32 m_fArmor = 0;
-	f32 m_fDamageMult = 1; // on the damage that it deals
+	f32 m_fDamageMult = 1; // factor for the damage that it deals
 	f32 m_fArmorMult = 1;
 	f32 m_fDeathTime = 0; // game time
 	f32 m_fMaxHealth;
-	f32 m_fScriptDamageFactor = 1; // on the damage that it takes
+	f32 m_fScriptDamageFactor = 1; // factor for the damage that it takes
 	f32 m_fScriptDamageFactorRate = 0;
 	f32 m_fScriptDamageFactorTime = -1;
 	f32 m_fScriptDamageFactorEnd = -1; // AI time; -1 for never
 	u32 m_nDropMode = 1;               // 1: drops its weapons on death in multiplayer
-	QVec3 m_vViewOffset;               // the eyes while standing
+	QVec3 m_vViewOffset;               // height of the eyes while standing
 	QVec3 m_vDuckedViewOffset;
 	QVec3 m_vWeaponOffset;
 	QVec3 m_vDuckedWeaponOffset;
 	i32 m_nAttackType = 13; // undefined
 	CMonsterShadow* m_pShadow = nullptr;
 	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
-	u32 m_dwParsedItemSlots = 0;          // those that held something when the model was read
+	u32 m_dwParsedItemSlots = 0;          // slots that held something when the model was read
 	i32 m_nRagdollPoseMode = RPM_ANIMATION;
-	f32 m_fDuckChangeTime = 0;   // AI time until which a change of stance holds the actor up
+	f32 m_fDuckChangeTime = 0;   // AI time until which a change of stance delays the actor
 	i32 m_nContactDelayTime = 0; // game time in milliseconds
-	i32 m_nContactFrame = 0;     // of the strongest hit by a physics object
+	i32 m_nContactFrame = 0;     // frame of the strongest hit by a physics object
 	f32 m_fContactStrength = 0;  // and its strength
-	TEntityRef m_ContactEntity;  // and whose it was
+	TEntityRef m_ContactEntity;  // the object that hit
 	CTelekineticStorm* m_pStorm = nullptr;
-	i32 m_nBodySoundTime;    // game time of the last sound of its body; -1 for no such sounds
+	i32 m_nBodySoundTime;    // game time of the last sound of its body; -1 switches such sounds off
 	i32 m_nBurnEndTime = 0;  // game time in milliseconds
-	f32 m_fFlameDamageLimit; // what fire may still take before the creature burns by itself
+	f32 m_fFlameDamageLimit; // how much more damage by fire it takes until it burns by itself
 	TMonsterSoundProfile* m_pSoundProfile = nullptr;
 	TSplinter* m_pSplinter = nullptr;
 	i32 m_nSpare3 = 0;
 	f32 m_fTouchForceStart;
 	QVec3 m_vSpare4;
 	QVec3 m_vGroundNormal;
-	f32 m_fFrameFlameDamage = 0; // of this frame
+	f32 m_fFrameFlameDamage = 0; // damage by fire in this frame
 	CHitZoneSet* m_pHitZones = nullptr;
 	bool m_bKeepItemSlotMask = false;
 	i32 m_nRagdollBlend = 0;
 	f32 m_fRagdollBlend = 0;
-	CRagdollPhysic* m_pRagdollForBackUp = nullptr; // while it lies knocked down
-	CRagdollPhysic* m_pRagdoll = nullptr;          // waits for its death
+	CRagdollPhysic* m_pRagdollForBackUp = nullptr; // in use while it lies knocked down
+	CRagdollPhysic* m_pRagdoll = nullptr;          // kept for its death
 	i32 m_nVehicle = NO_ENTITY;                    // that it rides
 
-	u32 m_nParty = EAP_UNKNOWN; // also says which set of weapon parameters it uses
-	i32 m_nAIIndex = -1;        // in the AI's list; -1 while it sleeps
+	u32 m_nParty = EAP_UNKNOWN; // also selects the set of weapon parameters
+	i32 m_nAIIndex = -1;        // index in the AI's list; -1 while it sleeps
 	u32 m_dwVisibilityPoints = 126;
 	CAttackBrain* m_pAttackBrain = nullptr;
 	i32 m_nPreferredWeapon = EWI_TOTAL;
 	u32 m_dwSpare5 = 5;
 	f32 m_fSpare6[2] = {};
-	f32 m_fViewAngle = 50; // half of the cone, in degrees
+	f32 m_fViewAngle = 50; // half the angle of the cone, in degrees
 	f32 m_fViewAngleCos;
 	f32 m_fVisibilityParameters[5] = {1, 2, 0, 500, 1000};
 	f32 m_fVisibilityDistance1 = 500000;
@@ -461,7 +462,7 @@ public:
 	TLocalTimer m_LocalTimers[LOCAL_TIMER_COUNT];
 	f32 m_fMoveToEntitySpeed = -1;
 	f32 m_fSpare7 = 0;
-	f32 m_fStillTime = 0; // seconds that it has stood still
+	f32 m_fStillTime = 0; // how many seconds it has stood still
 
 protected:
 	// --- Events: attack types (monster_attack.cpp) and steps ---

@@ -1,7 +1,7 @@
-// A creature in saved games.
+// Creatures in saved games.
 //
-// Its ragdoll and its storm are made with its identity, before any entity reads its own values, as others may point at
-// them. What it carries is made here: weapons, brain and shadow.
+// Ragdoll and storm are made together with the creature's identity, before any entity reads its own values, because others
+// may refer to them. Weapons, brain and shadow are made here.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
@@ -18,7 +18,7 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
-// Which of its ragdolls a creature saves.
+// Which ragdolls of a creature are saved.
 enum SavedRagdoll : u32 {
 	SVR_NONE,
 	SVR_WAITING, // for its death
@@ -101,7 +101,7 @@ void CMonster::Archive(CMedia& media) {
 
 // --- Weapons
 
-// Answers the weapons whose records stand in the save: those that have an object.
+// Returns the weapons that have a record in the save, which are those with an object.
 u32 CMonster::ArchiveWeaponSlots(CMedia& media) {
 	media.ArchiveUnsigned(m_nCurrentWeapon);
 	media.ArchiveUnsigned(m_nWantedWeaponSlot);
@@ -138,7 +138,7 @@ void CMonster::ArchiveWeapons(CMedia& media, u32 carried) {
 			if (!m_pWeapons[id]) {
 				gm->Error(2, "Weapon not created");
 			}
-			// Nobody else can read its record.
+			// Nobody else can read the record of that weapon.
 			if (!media.Require(m_pWeapons[id], "weapon of a creature")) {
 				return;
 			}
@@ -245,13 +245,13 @@ void CMonster::ArchiveShadow(CMedia& media) {
 		media.Require(!isTouched || m_Contact.m_pGeom == m_pShadow->m_pGeom, "capsule of a creature");
 	}
 	if (!media.saving && m_pShadow->m_pEntity) {
-		m_pShadow->m_pEntity = this; // another object may hold the creature's place in the table
+		m_pShadow->m_pEntity = this; // another object may now be in the creature's place of the table
 	}
 }
 
 // --- The mind
 
-// The AI's list must know the creature under its number.
+// The AI's list must contain the creature under its number.
 static bool IsInAIList(const CMonster& monster) {
 	const i32 index = monster.m_nAIIndex;
 	return g_pAIManager && g_pAIManager->m_Monsters.IsUsed(index) && g_pAIManager->m_Monsters[index] == &monster;
@@ -267,7 +267,7 @@ void CMonster::ArchiveSenses(CMedia& media) {
 	media.Archive(m_fDuckChangeTime);
 	media.ArchiveUnsigned(m_nPreferredWeapon);
 	media.Require(m_nPreferredWeapon >= 0 && m_nPreferredWeapon <= EWI_TOTAL, "preferred weapon of a creature");
-	media.Archive(m_dwSpare5); // once more
+	media.Archive(m_dwSpare5); // saves hold it twice
 	media.Archive(m_fSpare6[0]);
 	media.Archive(m_fSpare6[1]);
 	media.Archive(m_fViewAngle);

@@ -1,5 +1,5 @@
-// What hangs in the item slots of a creature's model. Some things are only drawn; others are physics objects that wait
-// hidden in a chain. When the creature falls for good, its ragdoll gets them or they fall beside it.
+// The items in the slots of a creature's model. Some are only drawn; others are physics objects that wait hidden, linked in
+// a chain. When the creature falls for good, its ragdoll takes them over, or they fall beside it.
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/world.h"
@@ -61,7 +61,7 @@ static bool IsShownAtFirst(u32 itemFlags) {
 	return !(itemFlags & ITF_RARELY) || Random() % 99 + 1 <= RARE_PERCENT;
 }
 
-// The type of the physics object that shows an item, or 0 for one that is only drawn.
+// The type of the physics object for an item, or 0 for an item that is only drawn.
 static u32 GetAttachedType(i32 slotMode, i32 model) {
 	switch (slotMode) {
 	case easmSimple:
@@ -107,7 +107,7 @@ void CMonster::ParseAttachedItems() {
 		const u32 type = GetAttachedType(GetItemsTableEntrySlotMode(item), modelIndex);
 		if (CPhysic* object = type ? CPhysic::From(g_pEM->Create(type)) : nullptr) {
 			object->InitModelPhysic(model->GetName(), slot, m_pAttachedPhysic ? m_pAttachedPhysic->GetRef() : TEntityRef());
-			object->m_nGroundEntity = dwNumber; // what the creature throws or fires passes it
+			object->m_nGroundEntity = dwNumber; // the creature's own shots and throws pass through it
 			m_pAttachedPhysic = object;
 			if (m_pHitZones) {
 				m_pHitZones->AttachItemToZone(object);
@@ -126,7 +126,7 @@ void CMonster::PassAttachmentsToRagdoll(CEntity* ragdoll) {
 		return;
 	}
 	SyncWeaponState();
-	// What he has thrown away as he died doesn't fall once more.
+	// A weapon that he threw away while dying doesn't fall a second time.
 	const i32 shown = i32(dwFlags & EF_SHOWN_WEAPON_MASK) - 1;
 	const bool isHeld = shown >= 0 && (m_dwWeaponMask & (1u << shown));
 	CPhysicPool* pool = GetPhysicPool();
@@ -139,7 +139,7 @@ void CMonster::PassAttachmentsToRagdoll(CEntity* ragdoll) {
 	PassItemSlotsToRagdoll(ragdoll);
 }
 
-// Ties an object to the limb on which its slot hangs; bones without a body leave that to those above them.
+// Ties an object to the limb that its slot belongs to. A bone without a body leaves this to its parents.
 static void TieToLimb(CPhysic& object, IModel& holder, i32 slotTag, const CEntity* ragdoll) {
 	if (!object.m_pBody || ragdoll->m_dwType != ET_RAGDOLL) {
 		return;
@@ -155,7 +155,7 @@ static void TieToLimb(CPhysic& object, IModel& holder, i32 slotTag, const CEntit
 	}
 }
 
-// Where the item of that slot hangs now.
+// Where the item in that slot hangs now.
 static QMatrix4 GetItemPlace(CEntity& holder, i32 slotTag, IModel* item) {
 	QMatrix4 slot = Matrix4FromMatrix3(IDENTITY_MATRIX3);
 	MatrixSetTranslation(slot, holder.origin);
@@ -165,7 +165,7 @@ static QMatrix4 GetItemPlace(CEntity& holder, i32 slotTag, IModel* item) {
 
 void CMonster::PassAttachedPhysicsToRagdoll(CEntity* ragdoll) {
 	while (CPhysic* object = m_pAttachedPhysic) {
-		m_pAttachedPhysic = object->GetLinkedPhysic(); // the object's end or its new place forgets the chain
+		m_pAttachedPhysic = object->GetLinkedPhysic(); // deleting or moving the object breaks the chain
 		const i32 slot = object->m_nAttachSlot;
 		if (!m_pModel || slot < 0 || slot >= eAttSlotTotal || !(dwAttachedItems & 1u << slot)) {
 			object->Destroy();

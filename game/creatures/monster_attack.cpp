@@ -1,4 +1,4 @@
-// How a creature attacks: what its weapons can do now, where it aims, who is in the way.
+// How a creature attacks: what its weapons can do now, where it aims, and who is in the way.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
@@ -42,7 +42,7 @@ bool CMonster::CanFireWeapon(i32 fireMode) {
 	return weapon && weapon->CanStartAttack(fireMode);
 }
 
-// There must be something left to load; the weapon itself may be empty.
+// The weapon may be empty, but there must be something left to load.
 bool CMonster::IsReadyToFire() {
 	CWeapon* weapon = GetCurrentWeapon();
 	return weapon && weapon->GetClipAmmo() > 0 && weapon->IsIdle();
@@ -108,14 +108,14 @@ void CMonster::ForwardToTargetOrigin(QVec3& out, CEntity* target, i32 point, i32
 	}
 }
 
-// By how far the line of the aim passes the point.
+// Depends on how far the line of aim misses the point.
 i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
 	QVec3 forward;
 	GetAimForward(forward);
 	const QVec3 start = GetAttackOrigin();
 	const f32 distance = Distance(point, start + forward * std::max(Dot(point - start, forward), 0.0f));
 	f32 chance = distance < radius ? (radius - distance) / radius * 100 : 0;
-	// Luck helps those who aim well enough, but not the best.
+	// Creatures that aim well enough, but not perfectly, get some luck.
 	const TAIDifficulty level = g_pAIManager && m_nParty < EAP_COUNT ? g_pAIManager->m_Difficulty[m_nParty] : TAIDifficulty();
 	if (level.fEstimateNoise > 0 && (chance > 0 || distance < radius * level.fEstimateImprecision) && chance < level.fEstimateNoiseLimit) {
 		chance += f32(RandomFloat(1 - chance, level.fEstimateNoise + 1));
@@ -125,16 +125,16 @@ i32 CMonster::GetHitChanceAt(const QVec3& point, f32 radius) {
 
 namespace {
 
-// The way of a shot, past the friends who may stand there.
+// The path of a shot, to test whether friends are in the way.
 struct LineOfFire {
 	// Whether the friend stands in the way.
 	bool Meets(CMonster& friendly) const;
 	bool IsAtHeight(CMonster& friendly, const QVec3& nearest) const;
 
 	QVec3 start, direction, target;
-	QVec3 offset; // from a creature's origin to where it shoots from
+	QVec3 offset; // from a creature's origin to the start of its shots
 	f32 safeRadius;
-	f32 angleLimit; // degrees; these three don't count below 0
+	f32 angleLimit; // degrees; a value below 0 in these three is ignored
 	f32 distanceLimit;
 	f32 heightMargin;
 	f32 cosineLimit;
@@ -200,7 +200,7 @@ bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f3
 
 // --- Attack types, for the minds of the AI
 
-// Also tells what the creature was about.
+// Adds to the text what the creature was about to do.
 static void Complain(CMonster& monster, const char* text, const char* name) {
 	char line[256];
 	FormatText(line, sizeof line, text, name);
@@ -228,7 +228,7 @@ void CMonster::SetAttackType(i32 type) {
 	}
 }
 
-// A type that the brain knows, or EAT_UNDEFINED after a complaint.
+// An attack type that the brain knows. Otherwise EAT_UNDEFINED, after a message.
 i32 CMonster::ReadAttackType(const CEvent& event) {
 	const char* name = event.args.GetString(1);
 	const i32 type = GetAttackTypeByName(name);

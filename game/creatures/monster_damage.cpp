@@ -1,10 +1,10 @@
-// How a creature is hurt. All harm comes as ET_InflictDamage, from shots, blasts, falls, physics objects and scripts,
-// and one rule decides what it does: armour, health, death, fire, blood, push, and who is told.
+// How creatures are hurt. All damage arrives as ET_InflictDamage, from shots, blasts, falls, physics objects and scripts.
+// One set of rules decides the effects: armour, health, death, fire, blood, push, and who is told.
 //
 // Arguments of the event:
-//	0 unused            1 attacker           2 damage, -1 kills    3 means of death with its flags
-//	4 push              5 start of the shot  6 point of the hit    7 hit zone    8 what the shot has passed
-// The last two, and the last four, may be missing.
+// 0 unused            1 attacker           2 damage, -1 kills    3 means of death with its flags
+// 4 push              5 start of the shot  6 point of the hit    7 hit zone    8 what the shot has passed
+// The last two, or the last four, may be missing.
 #include <algorithm>
 #include <cmath>
 
@@ -29,7 +29,7 @@
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon_manager.h"
 
-static constexpr f32 ALIVE = 1; // below it a creature dies
+static constexpr f32 ALIVE = 1; // a creature with less health dies
 static constexpr f32 DEAD = -1;
 
 // --- Factors
@@ -47,7 +47,7 @@ f32 CMonster::GetDamageFactor(i32 mod) {
 	}
 }
 
-// 1 without an AI system, or for a party or a means of death that doesn't exist.
+// 1 without an AI system, or when the party or the means of death doesn't exist.
 static f32 GetPartyFactor(u32 party, i32 mod, const f32 (TAIDifficulty::*factors)[MOD_TOTAL]) {
 	const bool isKnown = g_pAIManager && party < EAP_COUNT && mod >= 0 && mod < MOD_TOTAL;
 	return isKnown ? (g_pAIManager->m_Difficulty[party].*factors)[mod] : 1;
@@ -119,12 +119,12 @@ struct CMonster::Hit {
 	CEvent* event;
 	const CVarsContainer& args;
 	CEntity* attacker; // or null
-	i32 flags;         // the means of death with its flags
-	i32 mod;           // and without
+	i32 flags;         // means of death with its flags
+	i32 mod;           // means of death without flags
 	f32 damage;
 	QVec3 push;
 	f32 factor = 1;
-	i32 zone = 0; // what the creature says of the zone; 0 for nothing special
+	i32 zone = 0; // how the creature rates the zone; 0 for nothing special
 	CRagdollPhysic* ragdoll = nullptr;
 
 	bool HasPoints() const { return args.count >= 7; }
@@ -171,7 +171,7 @@ void CMonster::EH_InflictDamage(CEvent* event) {
 	TellAttacker(hit);
 }
 
-// The body that will lie there remembers the push, in case this hit kills.
+// Stores the push for the creature's body, in case this hit kills.
 void CMonster::PushRagdoll(Hit& hit) {
 	static constexpr f32 UNIT_PUSH = 1000;
 	hit.ragdoll = GetRagdoll();
@@ -190,7 +190,7 @@ bool CMonster::IsPassiveFlameSpent(const Hit& hit) const {
 	return hit.mod == MOD_PASSIVE_FLAME && m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 }
 
-// Nothing protects from these, neither being undead nor being invulnerable.
+// Nothing protects against these, not even being undead or invulnerable.
 bool CMonster::IsKilledAtOnce(const Hit& hit) const {
 	if (hit.damage == -1 || hit.mod == MOD_FORCED_DEATH || hit.mod == MOD_CRUSH) {
 		return true;
@@ -199,7 +199,7 @@ bool CMonster::IsKilledAtOnce(const Hit& hit) const {
 	return isBurning && !(m_dwMonsterFlags & MNF_UNDEAD) && (IsExplosionMod(hit.mod) || IsMeleeMod(hit.mod));
 }
 
-// Works out damage and factor; false when the creature doesn't mind at all.
+// Computes damage and factor. False when the hit has no effect on the creature.
 bool CMonster::WeighDamage(Hit& hit) {
 	if (m_fArmorMult != 0) {
 		hit.damage /= m_fArmorMult;
@@ -219,7 +219,7 @@ bool CMonster::WeighDamage(Hit& hit) {
 	if (isInvulnerable && !isDoom) {
 		hit.factor = 0;
 	}
-	// Arms and legs have no armour.
+	// Armour doesn't protect arms and legs.
 	if ((hit.flags & MODF_HEADSHOT) || !(hit.flags & (MODF_LEGSSHOT | MODF_HANDSHOT))) {
 		if (m_fArmor > 0) {
 			const f32 absorbed = std::min(m_fArmor, hit.damage * 2 / 3);
@@ -230,7 +230,7 @@ bool CMonster::WeighDamage(Hit& hit) {
 	return true;
 }
 
-// The factor of a zone replaces that of the scripts. Players of a single-player game have none.
+// The factor of a zone replaces that of scripts. It doesn't apply to players of a single-player game.
 void CMonster::WeighZone(Hit& hit) {
 	static constexpr f32 LIMB_PUSH = 0.25f;
 	const auto setFactor = [&](const ConsoleVar& factor) {
@@ -254,9 +254,9 @@ static bool IsKnockDownWeapon(i32 mod) {
 	return (mod >= MOD_WALTER && mod <= MOD_COLT) || (mod >= MOD_MP40 && mod <= MOD_THOMPSON);
 }
 
-// An actor that would die of a shot from the front can be shocked first: it falls, and dies a little later.
+// An actor who would die of a shot from the front may get a shock first: he falls, and dies a little later.
 void CMonster::LoseHealth(const Hit& hit) {
-	static constexpr i32 NO_SHOCK = 3; // the creature can't be shocked, or has been
+	static constexpr i32 NO_SHOCK = 3; // the creature can't be shocked, or has been already
 	const f32 loss = hit.factor * hit.damage;
 	if (m_fHealth - loss >= ALIVE) {
 		if (IsBurningMod(hit.mod)) {
@@ -310,7 +310,7 @@ void CMonster::CryOfPain(const Hit& hit) {
 	}
 }
 
-// Whoever sent what killed counts as the killer, not the thing.
+// The killer is whoever sent the deadly object, not the object itself.
 static CEntity* FindKiller(CEntity* attacker, CEntity* victim) {
 	CEntity* killer = attacker ? attacker : victim;
 	CEntity* owner = g_pEM->GetEntityAt(killer->m_nGroundEntity);
@@ -402,7 +402,7 @@ void CMonster::SpillBlood(const Hit& hit) {
 			return;
 		}
 	}
-	// A head only bleeds when it kills.
+	// A head bleeds only when the shot kills.
 	if ((isHeadShot || hit.Point().y >= GetWorldBoxCached()->max.y - HEAD_HEIGHT) && m_fHealth >= ALIVE) {
 		return;
 	}
@@ -418,7 +418,7 @@ void CMonster::TakePush(Hit& hit) {
 	AddVelocity(hit.push * (share * SPEED));
 }
 
-// Players live on what they do to their enemies.
+// Players gain energy from the damage that they do to enemies.
 void CMonster::TellAttacker(const Hit& hit) {
 	if (!hit.attacker || hit.attacker->m_dwType != ET_PLAYER) {
 		return;

@@ -1,4 +1,4 @@
-// How a creature dies and comes back, what power-ups do to it, and what is heard of it.
+// How a creature dies and returns, its power-ups, and its sounds.
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -34,7 +34,7 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 	}
 	nLoopSound = -1;
 	m_Link = {};
-	// Only the living run in every frame by themselves, and a dead one must still fall.
+	// Dead creatures don't run in every frame by themselves, but this one must still fall.
 	static constexpr i32 FALL_TIME = 1000;
 	g_pEM->WakeEntity(this, FALL_TIME);
 }
@@ -44,7 +44,7 @@ void CMonster::MarkDead() {
 	ClearTimedEffects();
 }
 
-// Players and actors add health and weapons.
+// Players and actors also restore health and weapons.
 void CMonster::Revive() {
 	m_dwState &= ~ESB_DYING;
 	m_fArmor = 0;
@@ -52,7 +52,7 @@ void CMonster::Revive() {
 	m_fFlameDamageLimit = game_cfg_actor_flame_damage_limit.Float();
 }
 
-// --- Power-ups; all share the code that clients see
+// --- Power-ups. All of them share the code that clients see
 
 void CMonster::SetTimedEffect(i32 type, bool on) {
 	if (type < 0 || type >= PUT_TOTAL) {
@@ -80,7 +80,7 @@ void CMonster::ClearTimedEffects() {
 
 // --- Sounds
 
-// The profile's sounds of that kind, or null.
+// The sounds of that kind in the profile, or null.
 static CMonsterSounds* FindSounds(TMonsterSoundProfile* profile, i32 type) {
 	return profile && type >= 0 && type < MST_TOTAL ? &profile->m_Sounds[type] : nullptr;
 }

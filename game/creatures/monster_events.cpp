@@ -1,5 +1,5 @@
-// What a creature does when an event reaches it. An event that was made from a line of text holds its keyword as
-// argument 0, so the settings read from argument 1 on (monster_settings.cpp); all others read from 0 on.
+// How a creature handles events. An event made from a line of text has its keyword as argument 0, so settings read from
+// argument 1 on (monster_settings.cpp), and all other handlers from 0 on.
 #include <cmath>
 #include <cstring>
 #include <strings.h>
@@ -92,7 +92,7 @@ void CMonster::EH_Teleport(CEvent* event) {
 	}
 }
 
-// The physics world moves a creature: a push that its body doesn't get would be forgotten at once.
+// The body must get the push too, because physics moves the creature and would forget the change at once.
 void CMonster::AddVelocity(const QVec3& change) {
 	if (!std::isfinite(change.x + change.y + change.z)) {
 		gm->Warning(0, "%s: nobody can be pushed by (%f %f %f)", GetPrintName(), change.x, change.y, change.z);
@@ -151,7 +151,7 @@ void CMonster::EH_SetMoveMode(CEvent* event) {
 	}
 }
 
-// Who is awake already only has to stand on his feet again.
+// A creature that is awake already only has to stand up again.
 void CMonster::EH_Respawn(CEvent* event) {
 	if (m_nAIIndex == -1) {
 		g_pEM->SpawnMonster(this);
@@ -173,7 +173,7 @@ CRagdollPhysic* CMonster::GetSplinterRagdoll() const {
 	return ragdoll && ragdoll->m_dwType == ET_RAGDOLL ? static_cast<CRagdollPhysic*>(ragdoll) : nullptr;
 }
 
-// A creature that lies knocked down leaves the push to its body.
+// While a creature lies knocked down, its body takes the push.
 void CMonster::EH_PushPhysics(CEvent* event) {
 	if (m_pRagdollForBackUp) {
 		m_pRagdollForBackUp->Post(event->Clone());
@@ -207,7 +207,7 @@ void CMonster::EH_PrevWeapon(CEvent* event) {
 	SelectPrevWeapon();
 }
 
-// All, or the one of that name.
+// Removes all weapons, or the one with that name.
 void CMonster::EH_RemoveWeapon(CEvent* event) {
 	if (event->args.count == 0) {
 		m_nCurrentWeapon = EWI_TOTAL;
@@ -260,7 +260,7 @@ void CMonster::OnCustomEvent(CEvent* event) {
 	}
 }
 
-// --- What protects it, or hides it
+// --- Protection and invisibility
 
 void CMonster::EH_SpyMode(CEvent* event) {
 	if (event->args.count == 0) {
@@ -278,7 +278,7 @@ void CMonster::EH_NotDropAttachedItems(CEvent* event) {
 	SetMonsterFlag(MNF_KEEPS_ATTACHMENTS, event->args.GetInt(0) != 0);
 }
 
-// There is one field for all: who holds it must let go first.
+// Only one bullet-catching field exists: its holder must release it before another creature can raise it.
 void CMonster::EH_StartShield(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (!g_pStatisManager) {

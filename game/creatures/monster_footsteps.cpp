@@ -1,4 +1,4 @@
-// The steps of a creature, as its animations tell them: their sound, and what they stir up.
+// The steps of a creature, as announced by its animations: their sound, and what they stir up.
 #include "engine/game_import.h"
 #include "engine/world.h"
 #include "game/core/game_cvars.h"
@@ -31,7 +31,7 @@ void CMonster::EH_FootStep(CEvent* event) {
 	}
 }
 
-// The one that is farther ahead; false for a model without feet.
+// The foot that is farther ahead; false for a model without feet.
 bool CMonster::FindFrontFoot(QVec3& out) {
 	QMatrix4 left, right;
 	if (!m_pModel || !GetTagMatrixByName("Bip01_L_Foot_lo", left, false) || !GetTagMatrixByName("Bip01_R_Foot_lo", right, false)) {

@@ -1,4 +1,4 @@
-// What a creature picks up and wears.
+// How a creature picks up and wears items.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -24,7 +24,7 @@ static bool IsAmmo(i32 type) {
 	return type >= 0 && type < AMMO_TOTAL;
 }
 
-// Tells a player what he has got.
+// Tells a player what he has picked up.
 static void TellPlayer(const CMonster& monster, i32 effect, i32 value) {
 	if (monster.m_pClientRecord) {
 		ClientFXRecord record;
@@ -47,7 +47,7 @@ static void TellPlayerOfAmmo(const CMonster& monster, i32 count, i32 type) {
 
 // --- Whether it takes the thing
 
-// The item is only told when something was taken, yet it was touched in either case.
+// The item is only notified if something was taken. The creature has touched it in either case.
 bool CMonster::TryPickUp(CEntity* item, bool forced) {
 	if ((m_dwState & ESB_DYING) || !CanPickUpItem(item, forced)) {
 		return false;
@@ -123,7 +123,7 @@ bool CMonster::PickUpPowerup(i32 type) {
 
 // --- Ammunition
 
-// As much as comes with the weapon that shoots it.
+// The amount that comes with the weapon for that ammunition.
 static i32 GetStandardAmmo(i32 type) {
 	for (i32 i = 0; i < g_pWeaponMgr->GetWeaponCount(); i++) {
 		const TWeaponRecord& record = *g_pWeaponMgr->GetWeaponRecordByIndex(i);
@@ -136,7 +136,7 @@ static i32 GetStandardAmmo(i32 type) {
 	return 0;
 }
 
-// With the weapon that belongs to it, such as a grenade.
+// Also gives the weapon that belongs to it, such as a grenade.
 void CMonster::GainAmmo(i32 type, i32 count, bool isUnlimited) {
 	m_nAmmo[type] += count;
 	if (!isUnlimited) {
@@ -185,14 +185,14 @@ bool CMonster::PickUpWeapons(CEntity& crate, CAIItemInfo& info, bool forced) {
 	return isTaken;
 }
 
-// On some servers weapons stay where they are, for everybody who has none yet.
+// On some servers a weapon stays where it is, so that everybody who doesn't have one can take it.
 static bool DoesItemStay(CAIItemInfo& info) {
 	const char* stays = g_gamemode && info.IsAvailable() ? g_pEM->GetServerConfigVar("weapon_stay") : nullptr;
 	return stays && std::atoi(stays) != 0;
 }
 
-// A weapon that the creature lacks comes into its hands when there is room for it. Of one that it has it takes the
-// ammunition, or holds the other one in the other hand.
+// The creature takes a weapon that it doesn't have if there is room for it. From one that it has already it takes the
+// ammunition, or it holds the second gun in its other hand.
 bool CMonster::PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool forced) {
 	const i32 id = info.GetSubType(part);
 	if (!g_pWeaponMgr->GetWeaponRecord(id)) {

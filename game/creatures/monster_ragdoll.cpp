@@ -1,5 +1,6 @@
-// The limp body of a creature that lies or is dead. A ragdoll waits hidden beside the creature. When that is knocked down,
-// the ragdoll falls in its stead and the creature's model lies as it does; when it dies, the ragdoll takes its place.
+// The limp body of a creature that lies or is dead. A ragdoll waits, hidden, beside the creature. When the creature is
+// knocked down, the ragdoll falls in its place and gives the creature's model its pose. When it dies, the ragdoll replaces
+// it.
 #include <cstring>
 
 #include "engine/model.h"
@@ -19,7 +20,8 @@ CEntity* CMonster::GetPhysicEntity() {
 
 // --- Death
 
-// The body takes over his index. A door that still held that would not notice the body, and stay open for good.
+// The body takes over the creature's index. A door with that index in its list would never notice the body, and would stay
+// open for ever.
 static void LeaveDoors(CMonster& dead) {
 	TEntityList doors;
 	g_pEM->GetListEntitiesInBox(&dead, *dead.GetWorldBoxCached(), ET_DOOREX, EF_HIDDEN, &doors);
@@ -44,7 +46,7 @@ bool CMonster::ReplaceWithRagdoll() {
 		ragdoll->CreateFromActor(this, true, false);
 	}
 	if (m_pszName) {
-		ragdoll->SetName(m_pszName, false); // scripts go on by name
+		ragdoll->SetName(m_pszName, false); // scripts continue to find it by name
 	}
 	m_pRagdoll = m_pRagdollForBackUp = nullptr;
 	NotifyPositionJump(2);
@@ -93,7 +95,7 @@ bool CMonster::ReleaseLinkedObject() {
 	m_pRagdollForBackUp = nullptr;
 	m_nRagdollBlend = 0;
 	m_fRagdollBlend = 0;
-	// One that is on its way out of the world doesn't come into another room.
+	// An entity that is being removed must not enter another room.
 	if (place != room && place != -1 && !(m_dwState & ESB_DELETED) && g_pEM->GetEntityAt(dwNumber) == this) {
 		OnRoomChange(room, place);
 		room = place;
@@ -132,9 +134,9 @@ void CMonster::PreUpdate() {
 	}
 }
 
-// The first words of a channel, from its animation on.
+// Writes the first words of a channel, beginning with its animation.
 static i32 WriteChannel(u8* out, PoseRecordKind kind, const TAnimChannelState& channel) {
-	static constexpr u16 LENGTH = 20; // with kind and length
+	static constexpr u16 LENGTH = 20; // includes kind and length
 	const u16 head[2] = {kind, LENGTH};
 	std::memcpy(out, head, sizeof head);
 	std::memcpy(out + sizeof head, &channel.animation, LENGTH - sizeof head);
@@ -173,7 +175,7 @@ i32 CMonster::GetExtraClientData(void** data, bool full) {
 
 // --- What stays behind
 
-// Lies there for a while when the creature itself comes back to life somewhere else.
+// The corpse lies there for a while when the creature itself returns to life elsewhere.
 void CMonster::SpawnCorpse() {
 	static constexpr i32 AWAKE = 1000;
 	auto* corpse = game_corpsettl.Int() > 0 ? static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE)) : nullptr;

@@ -1,4 +1,4 @@
-// The small records and flags of which a creature is made.
+// Small records and flags for creatures.
 #pragma once
 
 #include <iterator>
@@ -14,11 +14,11 @@ enum MonsterFlags : u32 {
 	MNF_HALF_FLAME_DAMAGE = 0x10,
 	MNF_IGNORES_BIGGUN_DAMAGE = 0x20,
 	MNF_HIDES_CREW = 0x40, // a vehicle that hides its riders
-	MNF_INVISIBLE = 0x80,  // this and the next five come with power-ups
+	MNF_INVISIBLE = 0x80,  // this and the next five come from power-ups
 	MNF_LOW_GRAVITY = 0x100,
 	MNF_DAMAGE_BOOST = 0x200,
 	MNF_SPEED_BOOST = 0x400,
-	MNF_EMOTION_GOD_MODE = 0x800, // also of the emotions
+	MNF_EMOTION_GOD_MODE = 0x800, // also set by emotions
 	MNF_SHOCKER = 0x1000,
 	MNF_BUILT_IN_WEAPON = 0x2000, // the current weapon is never shown to clients
 	MNF_SPY = 0x4000,
@@ -42,16 +42,16 @@ enum MonsterFlags : u32 {
 
 enum PowerupType : i32 { PUT_FLY, PUT_INVISIBILITY, PUT_DAMAGE_BOOST, PUT_SPEED_BOOST, PUT_INVULNERABILITY, PUT_SHOCKER, PUT_TOTAL };
 
-// What a power-up does for a while.
+// The effects of a power-up while it lasts.
 struct TTimedEffect {
 	bool bActive = false;
-	u32 dwStateBits = 0; // MonsterFlags that are set meanwhile
+	u32 dwStateBits = 0; // MonsterFlags that are set in the meantime
 	i32 nClientCode = 0; // 0 to 63, shown in EF_FX_CODE_MASK
 	f32 fTimeLeft = 0;   // seconds
 	f32 fValue = 0;
 };
 
-// What level scripts set with ET_SetTimer; it runs in AI time.
+// A timer that level scripts set with ET_SetTimer. It runs in AI time.
 struct TLocalTimer {
 	u32 nId = 0;
 	bool bRunning = false;
@@ -61,7 +61,7 @@ struct TLocalTimer {
 
 inline constexpr i32 LOCAL_TIMER_COUNT = 11;
 
-// The pieces into which a creature bursts; they hang in a chain on the first one.
+// The pieces into which a creature bursts. The first one holds the chain of the others.
 struct TSplinter {
 	TEntityRef Ragdoll;
 	QVec3 vValue;
@@ -71,11 +71,11 @@ struct TSplinter {
 
 enum RagdollPoseMode : i32 {
 	RPM_ANIMATION,
-	RPM_RAGDOLL, // the back-up ragdoll gives the pose
+	RPM_RAGDOLL, // the back-up ragdoll determines the pose
 	RPM_FIXED
 };
 
-// The points of a body by which others see it.
+// The points of a body at which others can see it.
 enum BodyPoint : i32 { BP_BASE, BP_HEAD, BP_LEFT_HAND, BP_RIGHT_HAND, BP_TORSO, BP_LEFT_LEG, BP_RIGHT_LEG, BP_SCARE, BP_UNDEFINED };
 
 struct TVisibilityPoint {
@@ -85,7 +85,7 @@ struct TVisibilityPoint {
 	u32 dwMask;
 };
 
-// Walked in this order; "Undefined" ends it.
+// Tested in this order; "Undefined" ends the list.
 inline constexpr TVisibilityPoint VISIBILITY_POINTS[] = {
 	{BP_BASE, 5, "Base", 0x1},
 	{BP_HEAD, 10, "Head", 0x2},
@@ -98,7 +98,7 @@ inline constexpr TVisibilityPoint VISIBILITY_POINTS[] = {
 	{BP_UNDEFINED, 0, "Undefined", 0x100},
 };
 
-// How much of a body another creature sees, and what is in the way.
+// How much of a body another creature sees, and what hides the rest.
 struct TVisibilityResult {
 	QVec3 vNearestBlock;
 	QVec3 vFarthestBlock;

@@ -1,7 +1,7 @@
 // How much creatures see of one another.
 //
-// A body has up to eight points (VISIBILITY_POINTS) with a weight each. A small box is swept from the eye to every point
-// that is switched on; what arrives counts as seen.
+// A body has up to eight points (VISIBILITY_POINTS), each with a weight. A small box is swept from the eye to each point
+// that is switched on. Points that it reaches count as seen.
 #include <algorithm>
 
 #include "engine/math/angles.h"
@@ -22,7 +22,7 @@ void CMonster::NextTargetPoint(i32* iterator) {
 	*iterator = next < POINTS ? next : -1;
 }
 
-// All points lie inside of the box, so that shots at them hit.
+// All points lie inside the box, so that shots at them hit.
 void CMonster::GetOrigin(QVec3& out, i32 point) {
 	static constexpr f32 LOW = 150;
 	const BBox& box = *GetLocalBox();
@@ -56,14 +56,14 @@ void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& 
 	request.box = &SIGHT;
 	request.contentMask = SIGHT_MASK;
 	request.filter.ignored = this;
-	request.filter.skipAroundStart = true; // friends run through each other: who stands in one still sees the walls
+	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
 	request.surroundings = surroundings;
 	SweepTraceOverlap(request);
 }
 
 namespace {
 
-// The points of a body that are looked at.
+// The points of a body that are tested.
 struct BodyPoints {
 	explicit BodyPoints(CEntity& target) {
 		for (i32 i = -1; target.NextTargetPoint(&i), i >= 0 && i < POINTS;) {
@@ -74,7 +74,7 @@ struct BodyPoints {
 			}
 		}
 	}
-	// From the middle to the farthest of them, along any axis.
+	// From the centre to the farthest of them, along any axis.
 	f32 GetReach() const {
 		const QVec3 half = (bounds.max - bounds.min) * 0.5f;
 		return std::max({half.x, half.y, half.z}) + 1;
@@ -134,7 +134,7 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 	return f32(seen) / f32(total) * 100;
 }
 
-// What only the AI's creatures know.
+// Only AI creatures have such information.
 i32 CMonster::GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) {
 	visible = flags = 0;
 	return 0;

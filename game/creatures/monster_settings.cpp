@@ -1,4 +1,4 @@
-// The settings of a creature, as its spawn script and its templates give them line by line. Argument 0 is the keyword.
+// The settings of a creature, line by line from its spawn script and its templates. Argument 0 is the keyword.
 #include <cstring>
 #include <strings.h>
 
@@ -94,7 +94,7 @@ static CRagdollPhysic* MakeSplinter() {
 	return static_cast<CRagdollPhysic*>(g_pEM->Create(ET_RAGDOLL));
 }
 
-// Each line adds a piece to the chain; the first one also tells the rest of the record.
+// Each line adds a piece to the chain. The first one also fills the rest of the record.
 void CMonster::EH_Splinter(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (!HasLeastArguments(*event, 2, 1, "Monster", "Splinter")) {
@@ -183,7 +183,7 @@ void CMonster::EH_HiddenWeapons(CEvent* event) {
 	}
 }
 
-// One of the groups, by chance.
+// Chooses one of the groups at random.
 void CMonster::EH_AllowedItemGroups(CEvent* event) {
 	const i32 groups = event->args.count - 1;
 	if (groups < 1) {
@@ -198,7 +198,7 @@ void CMonster::EH_AllowedItemGroups(CEvent* event) {
 
 // --- Sounds
 
-// Sounds belong to profiles now.
+// Does nothing, because sounds now belong to profiles.
 void CMonster::EH_AddSound(CEvent* event) {
 	gm->Warning(0x10, "Event 'AddSound' for monster '%s', sound type '%s'", GetModelName(), event->args.GetString(1));
 }
@@ -215,7 +215,7 @@ void CMonster::EH_FleshHitSound(CEvent* event) {
 
 // --- Health and damage
 
-// Whoever has that much can't die.
+// A creature with that much health can't die.
 void CMonster::EH_Healths(CEvent* event) {
 	CEntity::EH_Healths(event);
 	if (event->args.count >= 2) {
@@ -232,7 +232,7 @@ void CMonster::EH_SetDamageMult(CEvent* event) {
 	SetDamageMult(f32(event->args.GetInt(0)));
 }
 
-// Factor, its change in a second, and for how long; without the last one for ever.
+// The factor, its change in a second, and its duration; without a duration it lasts for ever.
 void CMonster::EH_SetDamageFactor(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	m_fScriptDamageFactor = args.count > 0 ? args.GetFloat(0) : 1;
@@ -260,7 +260,7 @@ static i32 ReadDamageFlags(const char* words) {
 	return flags;
 }
 
-// Attacker, damage, words, push. It hurts at once, and from where the attacker stands.
+// Arguments: attacker, damage, words, push. The damage takes effect at once, and pushes away from the attacker.
 void CMonster::EH_ScriptedDamage(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(0));

@@ -1,4 +1,4 @@
-// A creature's frame: what its body reports, what wears off, what hits it, and the vehicle that it rides.
+// A creature's frame: reports from its body, effects that wear off, hits, and the vehicle that it rides.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/render.h"
@@ -58,7 +58,7 @@ void CMonster::UpdateStillTime() {
 	m_fStillTime = VectorLength(m_vVelocity) <= STANDS ? m_fStillTime + g_fAIFrameTime : 0;
 }
 
-// Clients see the weapon in the hand, if it is one to be seen.
+// Shows clients the weapon in the hand, unless it is one that stays hidden.
 void CMonster::ShowWeapon() {
 	CWeapon* weapon = GetCurrentWeapon();
 	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle == NO_ENTITY && !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
@@ -94,7 +94,8 @@ void CMonster::ReadShadow() {
 
 // --- Hits by what physics moves
 
-// How straight something comes: 1 for a hit in full, below 0 for what moves away. The vector leads from the creature to it.
+// How directly something approaches: 1 for a direct hit, below 0 for something that moves away. The vector points from the
+// creature to it.
 static f32 GetApproachFactor(const QVec3& toOther, const QVec3& velocity) {
 	return -CosineBetween(toOther, velocity);
 }
@@ -103,7 +104,7 @@ CMonsterGeom::CMonsterGeom(CMonster& monster) : CPhysicGeom(POK_CREATURE, &monst
 
 bool CMonsterGeom::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
                             i32 surface2, physics::dxBody* otherBody) {
-	// The normal leads from the second object to the first.
+	// The normal points from the second object to the first.
 	const QVec3 toFirst = {normal[0], normal[1], normal[2]};
 	m_Monster.TakeHit(frame, other, flags & PHF_SECOND ? toFirst : -toFirst, otherBody);
 	return CPhysicGeom::ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
@@ -137,7 +138,7 @@ void CMonster::TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther
 	}
 }
 
-// The strongest hit of the latest frame counts.
+// Keeps the strongest hit of the latest frame.
 void CMonster::RecordContact(i32 frame, f32 strength, const CEntity* entity) {
 	if (frame > m_nContactFrame || strength > m_fContactStrength) {
 		m_nContactFrame = frame;
@@ -284,7 +285,7 @@ void CMonster::PushPhysicsAhead() {
 	target->Post(std::move(event));
 }
 
-// Lets the target go over to the animation of the other channel.
+// Starts a transition of the target to the animation of the other channel.
 void CMonster::CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target) {
 	static constexpr u32 NONE = 0xFFFFFFFF;
 	if (HasJumped() || source.animation == NONE || source.animation == target.animation) {

@@ -1,8 +1,8 @@
 // The weapons that a creature carries.
 //
-// Each weapon has its place in one of seven slots, and a creature carries one for each slot, beside the grenades. A
-// change takes time: the weapon in the hand is put away first, over several frames, and only then its place is free,
-// or it flies out.
+// Each weapon belongs to one of seven slots, and a creature carries one weapon for each slot, in addition to its grenades.
+// Changing weapons takes time: the weapon in the hand is put away first, over several frames. Only then is its place free,
+// or the weapon is thrown away.
 #include <cfloat>
 
 #include "engine/math/angles.h"
@@ -21,7 +21,7 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
-// Grenades share a slot, are never thrown away, and stay with the creature when it changes to another weapon.
+// Grenades share a slot and are never thrown away. They stay with the creature when it changes to another weapon.
 static bool IsGrenade(i32 weapon) {
 	return weapon == EWI_MOLOTOV || weapon == EWI_GRENADE_M39 || weapon == EWI_GRENADE_STUN || weapon == EWI_BIGGUN_GRENADE;
 }
@@ -89,7 +89,7 @@ void CMonster::AddWeapon(i32 weapon, const char* parameterFile) {
 	}
 }
 
-// A weapon in the hand flies out when it has been put away, others at once.
+// A weapon in the hand is thrown away once it has been put away, any other at once.
 void CMonster::ReplaceWeapon(i32 weapon) {
 	const bool isInHand = weapon == m_nCurrentWeapon;
 	CWeapon* object = m_pWeapons[weapon];
@@ -119,7 +119,7 @@ void CMonster::RemoveWeapon(i32 weapon) {
 
 // --- Dropping
 
-// The nearest weapon for that slot among the things that the creature touches.
+// The nearest weapon for that slot among the items that the creature touches.
 static CEntity* FindWeaponItem(CMonster& monster, i32 slot) {
 	TEntityList items;
 	g_pEM->GetListEntitiesInBox(&monster, *monster.GetWorldBoxCached(), ET_ITEM | ET_PHYSICITEM, EF_HIDDEN, &items);
@@ -182,7 +182,7 @@ void CMonster::ThrowWeaponItem(i32 weapon, i32 count) {
 	}
 }
 
-// It flies to a point in front of the creature, turned as it was carried.
+// The item flies to a point in front of the creature, turned as it was carried.
 void CMonster::ThrowItem(CPhysicItem* item, i32 count) {
 	const BBox& box = *GetLocalBox();
 	const QVec3 size = box.max - box.min;
@@ -264,13 +264,13 @@ void CMonster::UpdateWeaponSwitch() {
 		TakeWantedWeapon();
 		return;
 	}
-	// A weapon that couldn't be made has nothing to put away.
+	// A weapon that couldn't be made needn't be put away.
 	CWeapon* weapon = GetCurrentWeapon();
 	if (weapon && weapon->GetState() != EWST_DEACTIVATED) {
 		return;
 	}
 	if (m_nWeaponToDrop != EWI_TOTAL) {
-		// Not always the one in the hand: it may have been chosen, and dropped before it was there.
+		// This isn't always the weapon in the hand: it may have been selected, and dropped before it got there.
 		CWeapon* dropped = m_pWeapons[m_nWeaponToDrop];
 		ThrowWeaponItem(m_nWeaponToDrop, dropped ? dropped->GetAmmo() : 0);
 		m_nWeaponToDrop = EWI_TOTAL;

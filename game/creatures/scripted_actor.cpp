@@ -76,7 +76,7 @@ i32 CScriptedActor::Update() {
 	return 1;
 }
 
-// One that is a model of the level goes where that goes.
+// A figure that is a model of the level moves with that model.
 bool CScriptedActor::Move() {
 	if (m_pModel && HasLevelModel()) {
 		QVec3 place;
@@ -111,9 +111,9 @@ i32 CScriptedActor::GetHitZoneModFlags(const QVec3& point, i32 zone) {
 	return height < LEGS ? MODF_LEGSSHOT : height >= HEAD ? MODF_HEADSHOT : 0;
 }
 
-// --- Where shots begin, worked out at the first question of a frame
+// --- The start of shots, computed when it is first needed in a frame
 
-// The muzzle is a tag of the figure itself, or of the weapon that lies in its hand.
+// The muzzle is a tag of the figure itself, or of the weapon in its hand.
 bool CScriptedActor::GetMuzzle(QMatrix4& out) {
 	if (GetTagMatrixByName("tag_fire1", out, false)) {
 		return true;
@@ -185,7 +185,7 @@ void CScriptedActor::EH_TakeWeapon(CEvent* event) {
 }
 
 void CScriptedActor::EH_ActorShoot(CEvent* event) {
-	// With the fire of the weapon and the bullet's trace, or without one of them.
+	// Shows the fire of the weapon and the trace of the bullet, or only one of them.
 	static constexpr u32 WITHOUT_TRACE = ESF_FIREARM & ~ESF_TRACER_ALWAYS;
 	static constexpr u32 SHOT_MODES[] = {WITHOUT_TRACE | ESF_NO_FIRE_EFFECTS, ESF_FIREARM, WITHOUT_TRACE};
 	if (!HasArguments(*this, *event, 3, "ET_ActorShoot")) {
@@ -254,7 +254,7 @@ void CScriptedActor::Archive(CMedia& media) {
 	media.Archive(m_vFireDir);
 	if (m_pWeapon) {
 		m_pWeapon->Archive(media);
-		m_pWeapon->m_pOwner = this; // whatever a save says
+		m_pWeapon->m_pOwner = this; // whatever the save says
 		media.Require(m_pWeapon->m_nWeapon >= 0 && m_pWeapon->m_nWeapon <= EWI_TOTAL, "weapon of a scripted actor");
 	} else {
 		media.Require(false, "weapon of a scripted actor");

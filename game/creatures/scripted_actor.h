@@ -1,4 +1,4 @@
-// A figure that scripts drive by events: it plays animations, aims and fires, and bleeds.
+// A figure that scripts control with events: it plays animations, aims, fires and bleeds.
 #pragma once
 
 #include "game/core/events/event_table.h"
@@ -6,7 +6,7 @@
 
 class CWeaponScripted;
 
-// It neither thinks nor walks, and nothing kills it: of damage it only tells the script.
+// It doesn't think or walk, and can't be killed: damage is only reported to the script.
 class CScriptedActor : public CEntity {
 public:
 	CScriptedActor();
@@ -21,7 +21,7 @@ public:
 	i32 GetHitZoneModFlags(const QVec3& point, i32 zone) override;
 	void GetAimDirection(QVec3& out) override;
 	void GetAttackStartPosition(QVec3& out) override;
-	i32 GetAmmo(i32 type) override { return 300; } // however much it fires
+	i32 GetAmmo(i32 type) override { return 300; } // never runs out
 
 private:
 	void Fire();
@@ -45,7 +45,7 @@ private:
 	f32 m_fShotInterval;
 	bool m_bAlive = false;
 	TEntityRef m_AimTarget;
-	bool m_bFireTagValid = false; // the two below are those of this frame
+	bool m_bFireTagValid = false; // these two belong to the present frame
 	QVec3 m_vFirePos;
 	QVec3 m_vFireDir;
 };

@@ -109,7 +109,7 @@ i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* ou
 	return count;
 }
 
-// A bit for each negative component, and the axis of a plane that is parallel to the others.
+// A bit for each negative component, and the axis that the normal follows, or 3.
 static i32 PlaneCode(const QVec3& n) {
 	i32 axis = 3;
 	axis = std::fabs(n.x) == 1 ? 0 : axis;

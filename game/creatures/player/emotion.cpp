@@ -17,7 +17,7 @@
 
 static constexpr i32 NO_COMMAND = -1;
 
-// What the client is told of each, in the order of their types.
+// The effects for the client, in the order of the types.
 static constexpr struct {
 	const char* name;
 	i32 begin, end, progress;
@@ -205,7 +205,7 @@ void CEmotion::AddModifier(i32 type, f32 factor) {
 	}
 }
 
-// That of health only works once somebody has added it anew.
+// The health modifier only works once a script has added it again.
 void CEmotion::BeginModifier(i32 type) {
 	TEmotionModifier& modifier = m_Modifiers[type];
 	CPlayer* player = GetPlayer();
@@ -244,7 +244,7 @@ void CEmotion::EndModifier(i32 type) {
 	}
 }
 
-// Whether another emotion still keeps the player from harm.
+// Whether another emotion still makes the player invulnerable.
 bool CEmotion::IsGodModeShared() const {
 	for (i32 type = 0; type < EET_TOTAL; type++) {
 		const CEmotion* other = m_System.GetEmotion(type);

@@ -1,4 +1,4 @@
-// One of the timed special states of a player.
+// A special state of a player that ends after some time.
 #pragma once
 
 #include "game/creatures/player/emotion_types.h"
@@ -7,18 +7,18 @@ class CEmotionSystem;
 class CMedia;
 class CPlayer;
 
-// Of the players' screens.
+// Text slot on the players' screens.
 inline constexpr i32 EMOTION_TEXT_SLOT = 4;
 
-// What an emotion changes while it lasts.
+// A change that lasts as long as its emotion.
 struct TEmotionModifier {
 	bool m_bApplied = false;
-	bool m_bEnabled = false; // stays for the next time
+	bool m_bEnabled = false; // stays set for the next time
 	f32 m_fFactor = 0;       // health in a second, or a factor on damage or armour
 	f64 m_fBeginTime = 0;
 };
 
-// It begins with a text and ends after its time; the player's client hears of both, and of the time that passes.
+// It begins with a text and ends when its time is up. The player's client is told about both, and about the remaining time.
 class CEmotion {
 public:
 	CEmotion(CEmotionSystem& system, i32 type);
@@ -28,11 +28,11 @@ public:
 
 	virtual void Begin(f32 seconds);
 	virtual void Update();
-	// Tells the client also when it wasn't active.
+	// Tells the client even when the emotion wasn't active.
 	virtual void End();
 	virtual void Archive(CMedia& media);
 
-	// Scripts call it when the emotion has begun, so that it acts at once.
+	// Scripts call this when the emotion has already begun, so it takes effect at once.
 	void AddModifier(i32 type, f32 factor);
 	bool IsActive() const { return m_bActive; }
 	f32 GetTimeLeft() const;
@@ -60,12 +60,12 @@ private:
 	bool IsGodModeShared() const;
 };
 
-// By which commands know them, in any case of letters. An unknown name gives EET_TOTAL or ESE_TOTAL; not every event has one.
+// Names for commands, which ignore case. An unknown name gives EET_TOTAL or ESE_TOTAL. Some events have no name.
 const char* GetEmotionName(i32 type);
 i32 GetEmotionTypeByName(const char* name);
 i32 GetEmotionEventCount();
 const char* GetEmotionEventName(i32 event);
 i32 GetEmotionEventByName(const char* name);
 
-// To the client of the emotion's player; a value of NO_ENTITY means none.
+// Sends a command to the client of the emotion's player. The value NO_ENTITY means none.
 void SendEmotionCommand(const CPlayer* player, i32 command, i32 value);

@@ -113,7 +113,7 @@ f32 CEmotionSystem::GetRegenerationMultiplier(i32 movement) const {
 	return movement & PMV_WALKS ? m_fWalkRegenerationMultiplier : m_fStayRegenerationMultiplier;
 }
 
-// It only comes back while nothing uses it. Here alone it is brought between its limits.
+// Energy only returns while nothing uses it. This is the only place where it is limited to its range.
 void CEmotionSystem::UpdateEnergy() {
 	TEmotionStatus& status = m_pPlayer->m_EmotionStatus;
 	const f32 frame = g_pSysTimer->df;
@@ -174,7 +174,7 @@ void CEmotionSystem::ProcessEmotionEvent(i32 event) {
 	}
 }
 
-// Enough kills within the time complete an attack, and the next one begins.
+// With enough kills in the given time an attack is complete, and the next one begins.
 void CEmotionSystem::NoteKill() {
 	if (m_nKills >= MOST_KILLS) {
 		return;

@@ -1,4 +1,4 @@
-// The timed special states of a player, and the energy that they cost.
+// The special states of a player, and the energy that they use.
 #pragma once
 
 #include "game/creatures/player/emotion_types.h"
@@ -7,7 +7,7 @@ class CEmotion;
 class CMedia;
 class CPlayer;
 
-// The player's energy and skill bookkeeping. Scripts know every field by its name.
+// The player's energy and skill points. Scripts know every field by its name.
 struct TEmotionStatus {
 	f32 m_nPsychicEnergy = 0;
 	i32 m_nNumTripleHeadshots = 0;
@@ -23,11 +23,11 @@ struct TEmotionStatus {
 	f32 m_fRunEnergyCostMultiplier = 1;
 	f32 m_fBerserkTimeMultiplier = 1;
 	f32 m_fSniperTimeMultiplier = 1;
-	i32 m_nBonusPoints = 0; // skill points still to be given out
+	i32 m_nBonusPoints = 0; // skill points that haven't been spent
 };
 
-// Each player owns one. Types are EET_CONFIDENCE to EET_SNIPER_WELCOME; others do nothing, and answer null,
-// false or 0. Scripts tune it when it starts.
+// Each player has one. Types run from EET_CONFIDENCE to EET_SNIPER_WELCOME; with any other type the functions do nothing,
+// and return null, false or 0. Scripts adjust its values when it starts.
 class CEmotionSystem {
 public:
 	CEmotionSystem();
@@ -36,15 +36,15 @@ public:
 	CEmotionSystem& operator=(const CEmotionSystem&) = delete;
 
 	void Reset();
-	// Every frame of a player who lives and may use his abilities.
+	// Called in every frame while the player lives and may use his abilities.
 	void Update();
 	void Archive(CMedia& media);
-	// What the damage took from the player's health.
+	// Reports the damage that fire has done to the player's health.
 	void OnFireDamage(f32 damage);
 	void OnExplodeDamage(f32 damage);
-	// An EmotionEvent, which scripts answer with emotions.
+	// Handles an EmotionEvent. Scripts answer it by starting emotions.
 	void ProcessEmotionEvent(i32 event);
-	// The emotion of that type, begun for so many seconds unless it is active already.
+	// Returns the emotion of that type. If it isn't active, it begins and lasts that many seconds.
 	CEmotion* ActivateEmotion(i32 type, f32 seconds);
 	void DeActivateEmotion(i32 type);
 	void EndAllEmotions();
@@ -53,27 +53,27 @@ public:
 	f32 GetEmotionTimeLeft(i32 type);
 	void AddEmotionTime(i32 type, f32 seconds);
 
-	// The text of the emotions on the players' screens.
+	// The text about emotions on the players' screens.
 	void SetEmotionText(const char* text);
 	void ClearEmotionTextSlot();
-	// Tells the player of the points that he has got; only in single player.
+	// Tells the player how many points he has got; only in single player.
 	void PrintExpirienceMessage(i32 points);
 
 	CPlayer* m_pPlayer = nullptr;
-	// Kills within that time count as one attack, up to that number.
+	// Up to that number of kills within that time count as one attack.
 	f32 m_fMaxTimeToIdealAttack = 2;
 	i32 m_nMaxMonstersToIdealAttack = 2;
-	// Of the player's statis field.
+	// For the player's statis field.
 	f32 m_fFactorKick = 1;
 	f32 m_fFactorMaxRadius = 1;
 	f32 m_fFactorMinRadius = 1;
-	// Points for skills, and for the emotions that begin.
+	// Points for skills, and for emotions that begin.
 	i32 m_nPerLevelBonusPoints = 0;
 	i32 m_nCurrentBerserkBonusPoints = 5;
 	i32 m_nCurrentSniperBonusPoints = 5;
 	i32 m_nEmotionMonstersKillCounter = 1;
 	i32 m_nEmotionMonstersKillCurrent = 0;
-	// Health comes back below a value; energy always, in the measure of how the player moves.
+	// Health returns up to a limit. Energy always returns, at a rate that depends on how the player moves.
 	f32 m_fHealthRegenerationSpeed = 3;
 	f32 m_fHealthRegenerationValue = 30;
 	f32 m_fRegenerationSpeed = 5;
@@ -84,7 +84,7 @@ public:
 	f32 m_fWalkRegenerationMultiplier = 1;
 	f32 m_fDuckWalkRegenerationMultiplier = 1;
 	f32 m_fJumpRegenerationMultiplier = 1;
-	// The speeds of the game in which the emotions show themselves, and the seconds that changes take.
+	// How much the emotions slow the game down, and how many seconds the changes take.
 	f32 m_fBerserkDeathHitChance = 100;
 	f32 m_fBerserkTime = 30;
 	f32 m_fBerserkKillTimeScale = 0.2f;
@@ -95,9 +95,9 @@ public:
 	f32 m_fSniperStartEntryTime = 0.5f;
 	f32 m_fSniperStartExitTime = 1;
 	f32 m_fSniperTimeScale = 0.5f;
-	f32 m_fSniperInnerRadius = 1000; // of an enemy from the line of aim
+	f32 m_fSniperInnerRadius = 1000; // distance of an enemy from the line of aim
 	f32 m_fSniperOuterRadius = 3000;
-	// What damage does to the statis field and to the energy.
+	// The effects of damage on the statis field and on the energy.
 	f32 m_fFireDamageToDeactivateShield = 20;
 	f32 m_fFireDamageToEnergyMultiplier = 2;
 	f32 m_fFireInactiveTime = 0.5f;
@@ -114,8 +114,8 @@ private:
 	void ArchiveTuning(CMedia& media);
 
 	CEmotion* m_pEmotions[EET_TOTAL] = {};
-	f32 m_fKillTimes[MOST_KILLS] = {}; // of the present attack
+	f32 m_fKillTimes[MOST_KILLS] = {}; // times of the present attack
 	i32 m_nKills = 0;
-	f32 m_fFireDamage = 0; // of one fire
+	f32 m_fFireDamage = 0; // total damage of the present fire
 	f64 m_fLastFireTime = 0;
 };

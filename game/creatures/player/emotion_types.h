@@ -1,15 +1,15 @@
-// The vocabulary of the player's emotion system.
+// The types of the player's emotion system.
 #pragma once
 
 #include "engine/named_value.h"
 
-// The timed special states of a player.
+// The special states of a player.
 enum EmotionType : i32 { EET_CONFIDENCE, EET_QUIET, EET_BERSERK, EET_BERSERK_WELCOME, EET_SNIPER, EET_SNIPER_WELCOME, EET_TOTAL };
 
-// What an emotion changes while it lasts.
+// What an emotion can change while it lasts.
 enum EmotionModifierType : i32 { EMT_HEALTH, EMT_DAMAGE, EMT_ARMOR, EMT_GODMODE, EMT_TOTAL };
 
-// What the system is told about.
+// Events that the system reacts to.
 enum EmotionEvent : i32 {
 	ESE_MONSTER_KILLED,
 	ESE_MONSTER_KILLED_HEADSHOT,

@@ -24,8 +24,8 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
-static constexpr f32 FIELD_RADIUS = 10000, FIELD_INNER = 2000, FIELD_KICK = 2000; // with all energy
-static constexpr u32 VISIBLE_POINTS = 0x9F;                                       // all but the legs
+static constexpr f32 FIELD_RADIUS = 10000, FIELD_INNER = 2000, FIELD_KICK = 2000; // at full energy
+static constexpr u32 VISIBLE_POINTS = 0x9F;                                       // everything but the legs
 
 CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	for (UserCmd& command : m_UserCmds) {
@@ -105,7 +105,7 @@ void CPlayer::InitModelTags() {
 	}
 }
 
-// Makes sure that whatever the player may lose on his way finds a place in its pool.
+// Makes sure that the pools have room for everything the player may lose on his way.
 void CPlayer::PrecacheAttachments() {
 	ParseAttachedItems();
 	CPhysicPool* pool = GetPhysicPool();
@@ -130,7 +130,7 @@ void CPlayer::OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhy
 
 void CPlayer::BlockSpecialAbilities(bool block) {
 	if (block) {
-		m_EmotionSystem.EndAllEmotions(); // nobody else would end them now
+		m_EmotionSystem.EndAllEmotions(); // nobody else would end them
 	}
 	SetPlayerFlag(PLF_ABILITIES_BLOCKED, block);
 }
@@ -171,7 +171,7 @@ i32 CPlayer::GetCameraEntity() {
 	if (m_nCameraEntity != NO_ENTITY) {
 		return m_nCameraEntity;
 	}
-	// Who follows another player needs what is round that one.
+	// A spectator needs the surroundings of the player he follows.
 	return g_pEM->GetEntityAt(m_nSpectatorTarget) ? m_nSpectatorTarget : dwNumber;
 }
 
@@ -179,7 +179,7 @@ void CPlayer::TraceAgainst(TraceRequest& request) {
 	const bool isShot = request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT;
 	const bool isProjectile = request.filter.ignored && request.filter.ignored->m_dwType == ET_PROJECTILE;
 	if (g_gamemode && (isShot || isProjectile) && (m_dwState & ESB_DYING)) {
-		return; // what lies there is his ragdoll
+		return; // the body on the ground is his ragdoll
 	}
 	if (g_gamemode && m_pHitZones) {
 		m_pHitZones->TraceAgainst(request, false);
@@ -223,7 +223,7 @@ i32 CPlayer::GetMovementFlags() {
 	return movement;
 }
 
-// Still true for a second after he has stopped.
+// Stays true for a second after he has stopped.
 bool CPlayer::IsMoving() {
 	static constexpr f32 MOVES = 2500;
 	static constexpr u32 AFTERWARDS = 1000;
@@ -251,7 +251,7 @@ void CPlayer::GetAimDirection(QVec3& out) {
 	}
 }
 
-// The gunner stands where his gun wants him, not where his body is.
+// A gunner stands where his gun requires it, not where his body is.
 void CPlayer::GetOrigin(QVec3& out, i32 point) {
 	CMonster::GetOrigin(out, point);
 	CEntity* vehicle = m_nVehicle != NO_ENTITY ? g_pEM->GetEntityAt(m_nVehicle) : nullptr;

@@ -1,8 +1,8 @@
 // The creature that a client controls.
 //
-// The client's commands wait in a ring until the player's update takes them all, one after the other (player_commands.cpp):
-// each works the weapons and the keys, and the last one tells the body where to go. After the frame the host asks what
-// the client shall see (player_state.cpp).
+// The client's commands wait in a ring. The player's update handles them one after the other (player_commands.cpp): each
+// one operates weapons and keys, and the last one moves the body. After the frame the host asks what to show to the client
+// (player_state.cpp).
 #pragma once
 
 #include "engine/client_records.h"
@@ -19,22 +19,22 @@ struct GameItemInfo;
 
 // Bits of m_dwPlayerFlags.
 enum PlayerFlags : u32 {
-	PLF_PITCH_RETURNS = 0x1, // the kick has reached its target and goes back
+	PLF_PITCH_RETURNS = 0x1, // the kick has reached its target and is returning
 	PLF_YAW_RETURNS = 0x2,
 	PLF_CAMERA_RETURNS = 0x4,
 	PLF_WAS_ON_GROUND = 0x8,
-	PLF_WEAPON_BLOCKED = 0x10,    // the player aims at somebody who must not be shot
-	PLF_MOUNT_HINT = 0x20,        // the client shows that a vehicle can be entered
-	PLF_ABILITIES_BLOCKED = 0x40, // neither emotions nor the statis field
+	PLF_WEAPON_BLOCKED = 0x10,    // he aims at somebody who must not be shot
+	PLF_MOUNT_HINT = 0x20,        // the client shows that he can enter a vehicle
+	PLF_ABILITIES_BLOCKED = 0x40, // neither emotions nor the statis field are available
 	PLF_SHELL_SHOCKED = 0x80,
-	PLF_BODY_TURNS = 0x100, // after the view
-	PLF_LANDS = 0x200,      // no other animation before the landing is over
+	PLF_BODY_TURNS = 0x100, // the body turns to follow the view
+	PLF_LANDS = 0x200,      // no other animation can start until he has landed
 	PLF_MOUNT_BLOCKED = 0x400,
 	PLF_WEAPON_LOCKED = 0x800,
-	PLF_MANUAL_STATIS_BLOCKED = 0x1000, // the statis field doesn't start by its button
-	PLF_SELECTION_DISALLOWED = 0x2000,  // of weapons, on the client
+	PLF_MANUAL_STATIS_BLOCKED = 0x1000, // the button doesn't start the statis field
+	PLF_SELECTION_DISALLOWED = 0x2000,  // the client can't select weapons
 	PLF_VYRN_DAMAGE = 0x4000,           // asked by the weapons
-	PLF_SHOCK_TIMES_CHANGED = 0x8000    // for all players: this one gives the built-in ones back
+	PLF_SHOCK_TIMES_CHANGED = 0x8000    // the times are shared by all players, so this one must restore them
 };
 
 class CTechnics;
@@ -60,7 +60,7 @@ public:
 	BBox* GetWorldBox() override;
 	BBox& GetViewBox(BBox& out) override;
 	i32 GetRoomNumber() override;
-	// Whose eyes the client sees through; a cutscene's camera comes first.
+	// The entity whose view the client sees. The camera of a cutscene has priority.
 	i32 GetCameraEntity() override;
 	i32 GetMovementFlags() override; // PlayerMovement
 	void GetWeaponHudInfo(TWeaponStatusRecord* out) override;
@@ -84,35 +84,35 @@ public:
 	using CMonster::GetTagMatrix;
 	void MarkDead() override;
 	void SetFireAttacker(i32 attacker) override { m_nFireAttacker = attacker; }
-	// A free one of the pool, or null.
+	// A free ragdoll from the pool, or null.
 	CRagdollPhysic* GetRagdoll() override;
 	void OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) override;
 	CStatisOwner* GetShieldOwnerInterface() override { return &m_Energy; }
 	i32 AIT_EvalVisibility(CEntity* target) override;
 	void InitModelTags() override;
 	void SyncWeaponState() override;
-	// These three only move the cursor; each update hands it to the creature, which changes the weapon.
+	// These three only move the cursor. The next update changes the weapon.
 	void SelectNextWeapon() override;
 	void SelectPrevWeapon() override;
 	void SelectWeapon(i32 slot) override;
 
-	// Blood of a head shot, not too often.
+	// Shows the blood of a shot to the head, but not too often.
 	virtual void HeadshotBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
 	virtual void TryMount();
-	// What hangs on the model, and what it can hold.
+	// Precaches everything that hangs on the model or can hang on it.
 	virtual void PrecacheAttachments();
 
 	// --- Weapons ---
-	// Makes the weapon object of that id when the player lacks it; it doesn't count as carried.
+	// Makes the weapon object with that id if the player has none. He doesn't carry the weapon yet.
 	void EnsureWeapon(i32 weapon);
-	// The one that the key throws, when the player has it.
+	// The weapon for the quick grenade key, if the player has it.
 	CWeapon* GetQuickGrenadeWeapon();
 	void ReloadWeapons(); // from their files
 	void DumpWeapons();
 
 	// --- Watching ---
-	// NO_ENTITY ends watching, and the player's own index makes a free spectator. Who begins to watch dies, in silence
-	// when he is still.
+	// The entity to follow. NO_ENTITY ends watching, and the player's own index makes him a free spectator. A player who
+	// begins to watch dies, without a sound if still is set.
 	void SetSpectatorTarget(i32 entity, bool still);
 	void GetViewForward(QVec3& out) const;
 
@@ -122,49 +122,49 @@ public:
 	void SetPlayerFlag(u32 bit, bool set) { m_dwPlayerFlags = set ? m_dwPlayerFlags | bit : m_dwPlayerFlags & ~bit; }
 	bool HasPlayerFlag(u32 bit) const { return m_dwPlayerFlags & bit; }
 
-	// What a player has in the game for one goes with his client to the next level, until the game ends.
+	// In single player, a player's possessions go with his client to the next level until the game ends.
 	static void ForgetCarriedState();
 
 	// --- Animations ---
-	// Of a kind for a weapon id; -1 for none.
+	// The animation of a kind for a weapon id; -1 for none.
 	i32 GetAnimation(i32 kind, i32 weapon) const;
 
 	static constexpr u32 MOST_COMMANDS = 256;
 
 	// --- Commands ---
-	UserCmd m_UserCmds[MOST_COMMANDS]; // the slot of a command is its number modulo the size
+	UserCmd m_UserCmds[MOST_COMMANDS]; // a command's slot is its number modulo the size
 	u32 m_nCmdRead = 0;
 	u32 m_nCmdWrite = 0;
 	const UserCmd* m_pLastCmd = nullptr; // in a vehicle
 	f32 m_fLastYaw = 0;                  // of the last command
 	f32 m_fLastPitch = 0;
 	u32 m_dwPlayerFlags = PLF_PITCH_RETURNS | PLF_YAW_RETURNS;
-	f32 m_fSpeedKoef = 1; // on the moves that the client commands
+	f32 m_fSpeedKoef = 1; // factor for the moves that the client commands
 	i32 m_nWalkEntity = NO_ENTITY;
 	u32 m_nMovingUntil = 0; // game time
 	CPhysicPuller m_Puller;
-	i32 m_nSpareInput = 0; // only kept in saves
+	i32 m_nSpareInput = 0; // unused, but saved
 	f32 m_fSpareFirst = 0;
 
 	// --- View ---
-	QEuler m_ForcedViewAngles; // or an offset of the view, by m_nViewOffsetMode
+	QEuler m_ForcedViewAngles; // or an offset of the view, depending on m_nViewOffsetMode
 	i32 m_nViewOffsetMode = VOM_NONE;
 	bool m_bTellsView = false; // his client, which has just loaded the game, must hear where he looks
 	TViewKick m_ViewKick;
 	TCameraKick m_CameraKick;
 	TWeaponSway m_Sway;
-	i32 m_nCameraEntity = NO_ENTITY; // who is seen through; NO_ENTITY for the player's own eyes
+	i32 m_nCameraEntity = NO_ENTITY; // the entity whose view he sees; NO_ENTITY for his own eyes
 	TSpectatorCamera m_SpectatorCamera;
 	i32 m_nCameraMode = PCM_OWN;
-	i32 m_nCameraTarget = NO_ENTITY; // followed, or the vehicle
+	i32 m_nCameraTarget = NO_ENTITY; // the followed entity, or the vehicle
 	QVec3 m_vOrbitOffset{3000, 0, 0};
 	i32 m_nSpectatorTarget = NO_ENTITY;
 	i32 m_nShockStage = -1;
 	TShockCamera m_ShockCamera;
-	u32 m_nShellShockTime = 0; // game time before which no new shock comes
+	u32 m_nShellShockTime = 0; // game time until which no new shock can begin
 
-	// --- Hints and periodic looks; game times ---
-	TEntityRef m_ScanItem; // that he looks at and can take
+	// --- Hints and periodic checks, in game time ---
+	TEntityRef m_ScanItem; // the item that he looks at and can take
 	f32 m_fScanItemRayLength;
 	u32 m_nEntityInfoTime = 0;
 	u32 m_nAlarmInfoTime = 0;
@@ -172,32 +172,32 @@ public:
 	// --- Life and death ---
 	u32 m_nDeathTime = 0; // game time
 	i32 m_nFireAttacker = NO_ENTITY;
-	i32 m_nBurnCheckTime = -1; // game time at which the end of the burning is looked for; -1 for none
+	i32 m_nBurnCheckTime = -1; // game time of the next check whether the fire is out; -1 for none
 	f32 m_fNextHeadBlood = 0;  // game clock, seconds
 	TEntityRef* m_pRagdolls = nullptr;
 	i32 m_nRagdolls = 0;
 	i32 m_nNextRagdoll = 0;
-	i32 m_nLastRagdoll = 0; // of the last death
+	i32 m_nLastRagdoll = 0; // index of the last death's ragdoll
 
-	// --- Weapons, things, skills ---
+	// --- Weapons, items, skills ---
 	i32 m_nPlayerSlot = EWS_NONE; // the cursor
 	i32 m_nQuickGrenadeId = EWI_TOTAL;
 	QuickKnifeAction m_QuickKnife;
 	QuickGrenadeHolder m_QuickGrenades;
-	u8 m_GameItems[17] = {}; // a bit for each that he holds or uses
+	u8 m_GameItems[17] = {}; // a bit for each item that he has or uses
 	TEmotionStatus m_EmotionStatus;
 	CEmotionSystem m_EmotionSystem;
 	CRPGStats m_RPGStats;
-	f32 m_fAccuracyKoef = 1; // on the spread of his weapons
+	f32 m_fAccuracyKoef = 1; // factor for the spread of his weapons
 
 	// --- Animations ---
 	i32 m_nAnimIds[PAK_TOTAL];
 	i32 m_nWeaponAnimIds[PAK_TOTAL][EWI_TOTAL];
 	u32 m_nAnimChangeTime = 0; // game time
-	f32 m_fLastShotTime = 0;   // stamp of the weapon when the attack's animation began last
+	f32 m_fLastShotTime = 0;   // time of the weapon's shot for which the attack animation last began
 
 private:
-	// His energy is that of his emotions.
+	// Lets the statis field use the energy of his emotions.
 	struct Energy final : CStatisOwner {
 		explicit Energy(CPlayer& player) : player(player) {}
 		void SetEnergy(f32 energy) override { player.m_EmotionStatus.m_nPsychicEnergy = energy; }
@@ -208,7 +208,7 @@ private:
 
 	bool IsEmotional(i32 emotion) { return m_EmotionSystem.IsEmotionActive(emotion); }
 	bool IsRagdollFree(i32 index) const;
-	// To the player's own client, if he has one.
+	// Sends the effect to the player's own client, if he has one.
 	void SendToClient(const ClientFXRecord& effect) const;
 	void SendToClient(i32 type, i32 originator) const;
 	void SendCrosshair(i32 weapon);
@@ -241,7 +241,7 @@ private:
 	void MountOrDismount();
 	void TryRespawn(u32 pressed);
 
-	// --- The update (player_update.cpp) and what it looks for (player_hints.cpp) ---
+	// --- The update (player_update.cpp), and what it checks regularly (player_hints.cpp) ---
 	void FollowBody();
 	void CountTimers();
 	void TellAlarms();
@@ -357,7 +357,7 @@ private:
 	static const EventTable<CPlayer> s_Events;
 
 	Energy m_Energy{*this};
-	PlayerStateRecord m_ShownState; // of the frame in m_nShownFrame: who asks again gets the same
+	PlayerStateRecord m_ShownState; // state in frame m_nShownFrame, for further queries in that frame
 	i32 m_nShownFrame = -1;
 	i32 m_nLoadedFrame = -1; // has been shown before the save
 };

@@ -1,4 +1,4 @@
-// The keys that do something at once: shield, push, use, and the way back to life.
+// Keys with an immediate effect: shield, push, use, and returning to life.
 #include <cstdlib>
 
 #include "engine/game_import.h"
@@ -45,7 +45,7 @@ void CPlayer::HandleActionButtons() {
 	if ((pressed & UB_USE) && isAlive) {
 		UseThings(true);
 		if (CEntity* item = m_ScanItem.Get()) {
-			TryPickUp(item, false); // on purpose: in place of the one that he carries
+			TryPickUp(item, false); // he wants this weapon instead of the one that he carries
 		}
 		MountOrDismount();
 	}
@@ -71,7 +71,7 @@ CStatisParameters CPlayer::GetFieldParameters() {
 	return field;
 }
 
-// The same key ends an emotion, or switches the field on and off.
+// The same key ends an emotion, and switches the field on and off.
 void CPlayer::HandleShieldButton() {
 	for (i32 emotion : {EET_BERSERK, EET_SNIPER}) {
 		if (IsEmotional(emotion)) {
@@ -117,7 +117,7 @@ void CPlayer::PushOrPull() {
 	}
 }
 
-// The zone that a shot would hit is drawn in white.
+// Draws the zone that a shot would hit in white.
 void CPlayer::MarkAimedActor() {
 	static constexpr f32 REACH = 10000;
 	QVec3 start, direction;
@@ -174,7 +174,7 @@ void CPlayer::EnterVehicle(CTechnics& vehicle) {
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
 	}
-	// Written as the client counts them, unlike SetViewAngles.
+	// The client counts these angles differently from SetViewAngles.
 	m_ForcedViewAngles.elevation = 0;
 	m_ForcedViewAngles.heading = vehicle.m_eTechKind == ETK_STATIONARY ? vehicle.m_fLR : -vehicle.m_fLR;
 	m_nViewOffsetMode = VOM_FORCED;
@@ -187,7 +187,7 @@ void CPlayer::Dismount() {
 	CMonster::Dismount();
 	m_nCameraMode = PCM_OWN;
 	m_pLastCmd = nullptr;
-	SetViewAngles({0, m_aViewAngles.heading, 0}); // as the vehicle's camera looked last
+	SetViewAngles({0, m_aViewAngles.heading, 0}); // the last direction of the vehicle's camera
 }
 
 // --- Coming back

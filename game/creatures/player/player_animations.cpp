@@ -1,4 +1,4 @@
-// How others see a player: each command turns his look and tells how he moves, and the animations follow from that, one
+// How others see a player. Each command turns his view and determines how he moves. From that follow the animations, one
 // for the legs and one for the arms.
 #include "game/creatures/player/player_animations.h"
 
@@ -17,7 +17,7 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
-// How he moves, in the low byte of m_dwAnimState, and in the second what the weapon makes of it.
+// How he moves. Stored in the low byte of m_dwAnimState; the second byte holds the weapon's version of it.
 enum MoveKind : i32 {
 	MVK_STAND = 0,
 	MVK_FORWARD,
@@ -67,7 +67,7 @@ void CPlayer::ClearAnimations() {
 	}
 }
 
-// What the model's lines have set for groups of weapons stays.
+// Animations that the model's lines have set for groups of weapons are kept.
 void CPlayer::FindAnimations() {
 	for (i32 kind = 0; m_pModel && kind < PAK_TOTAL; kind++) {
 		const char* name = GetAnimKindName(kind);
@@ -89,7 +89,7 @@ i32 CPlayer::GetAnimation(i32 kind, i32 weapon) const {
 	return own >= 0 ? own : m_nAnimIds[kind];
 }
 
-// Weapons of a group share animations where they have none of their own.
+// Weapons without animations of their own use those of their group.
 void CPlayer::EH_AnimGroup(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (!HasLeastArguments(*event, 3, 1, "Player", "AnimGroup")) {
@@ -141,7 +141,7 @@ void CPlayer::UpdateForward() {
 	m_vForward = AngleForward({-pitch, -yaw, 0});
 }
 
-// The body follows the view when he walks, or when he has turned his head too far.
+// The body turns to the view when he walks, or when his head is turned too far.
 void CPlayer::TurnBody() {
 	static constexpr f32 WALKS_SQUARED = 100000, TURN_SPEED = 720;
 	if (m_nVehicle != NO_ENTITY) {
@@ -228,7 +228,7 @@ void CPlayer::UpdateMoveKind(const UserCmd& command) {
 
 // --- The animations
 
-// By MoveKind from MVK_FORWARD to MVK_BACK_RUN: for who stands, ducks, or is berserk.
+// Indexed by MoveKind, from MVK_FORWARD to MVK_BACK_RUN: standing, ducked, and in berserk.
 static constexpr struct {
 	i32 standing, ducked, berserk;
 } WALKS[] = {
@@ -242,7 +242,7 @@ static bool IsWalk(i32 kind) {
 	return kind >= MVK_FORWARD && kind <= MVK_BACK_RUN;
 }
 
-// Starts it unless it plays already, or there is none.
+// Starts the animation, unless it is playing already or is -1.
 bool CPlayer::PlayAnimation(i32 animation, i32 channel) {
 	if (animation < 0 || channels[channel].animation == u32(animation)) {
 		return false;
@@ -331,7 +331,7 @@ void CPlayer::ChooseUpperAnimation() {
 	}
 }
 
-// One strike after the other, as long as he holds the key.
+// The strikes repeat as long as he holds the key.
 void CPlayer::PlayStrike() {
 	const bool isBerserk = IsEmotional(EET_BERSERK);
 	const i32 first = m_nAnimIds[isBerserk ? PAK_BERSERK_ATTACK1 : PAK_KNIFE_ATTACK];
@@ -353,7 +353,7 @@ void CPlayer::PlayThrow() {
 	}
 }
 
-// Each shot of a pistol is seen anew.
+// The animation starts again for each shot of a pistol.
 void CPlayer::PlayAttack() {
 	const CWeapon* weapon = GetCurrentWeapon();
 	if (weapon && weapon->m_nWeaponSlot == EWS_PISTOL) {

@@ -1,10 +1,10 @@
-// The animations by which others see a player move.
+// The animations that others see when a player moves.
 #pragma once
 
 #include "engine/types.h"
 
-// Their kinds, with the model's names in the game for one and in the others. A model may have one more for a weapon,
-// which has its name behind.
+// Each kind with its names in the model, for the game of one player and for games of several. A model may have an
+// additional animation for a weapon, with the weapon's name at its end.
 #define FOR_EACH_PLAYER_ANIMATION(X) \
 	X(PAK_STAND, "mp_stay_war", "mp_stay_war") \
 	X(PAK_RUN_FORWARD, "mp_rerun_forward", "mp_rerun_forward") \
@@ -53,5 +53,5 @@ enum PlayerAnimationKind : i32 {
 		PAK_TOTAL
 };
 
-// The model's name of a kind; "default" for none.
+// The name of a kind in the model; "default" for an unknown kind.
 const char* GetAnimKindName(i32 kind);

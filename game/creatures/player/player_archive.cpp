@@ -1,4 +1,5 @@
-// A player in saved games. What physics and the host rebuild isn't here: the pool of ragdolls and the fall after a blast.
+// Players in saved games. The pool of ragdolls and the fall after a blast aren't saved, because physics and the host
+// rebuild them.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
@@ -119,7 +120,7 @@ void CPlayer::Archive(CMedia& media) {
 	ArchiveKicks(media);
 	media.ArchiveRaw(m_GameItems, sizeof m_GameItems);
 	ArchiveEmotions(media);
-	// The body stands in the creature's part.
+	// The body is saved with the creature.
 	m_QuickKnife.Archive(media);
 	m_QuickGrenades.Archive(media);
 	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;

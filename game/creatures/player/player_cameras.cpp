@@ -1,4 +1,4 @@
-// What shakes and leads a player's view: kicks, the cameras outside of his head, and the fall after a blast.
+// Everything that moves a player's view from outside: kicks, cameras outside his head, and the fall after a blast.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -52,7 +52,7 @@ void TWeaponSway::Archive(CMedia& media) {
 
 // --- Kicks
 
-// Moves the value towards the goal; true when it is there.
+// Moves the value towards the goal. True when it has arrived.
 static bool MoveTowards(f32& value, f32 goal, f32 step) {
 	if (std::fabs(goal - value) <= step) {
 		value = goal;
@@ -134,7 +134,7 @@ void CPlayer::UpdateSpectatorCamera() {
 	TSpectatorCamera& camera = m_SpectatorCamera;
 	switch (m_nCameraMode) {
 	case PCM_FOLLOW: FollowWithCamera(); break;
-	case PCM_VEHICLE: // which has placed it
+	case PCM_VEHICLE: // the vehicle has placed it
 		camera.m_bValid = camera.m_bFlag = true;
 		camera.m_vPosition = m_vViewOrigin;
 		camera.m_Angles = m_aViewAngles;
@@ -169,7 +169,7 @@ void CPlayer::FollowWithCamera() {
 	}
 }
 
-// Turns around the player's eyes by the keys of the number block.
+// Moves around the player's eyes, controlled by the numeric keypad.
 void CPlayer::OrbitCamera() {
 	enum Key : i32 { FASTER = 0x32, UP = 0x25, DOWN = 0x18, LEFT = 0x24, RIGHT = 0x17, NEARER = 0x26, FARTHER = 0x19 };
 	static constexpr f32 TURN = 0.4f, FAST = 10, SPEED = 1000, SHORTEST_SQUARED = 0.001f;
@@ -201,7 +201,7 @@ void CPlayer::OrbitCamera() {
 
 // --- The fall after a blast
 
-// Where the view goes when the player gets up again. Only games for one have such falls.
+// The direction of the view when the player gets up again. Such falls only happen in single player.
 static f32 s_fShockYaw = 0;
 
 static ClientFXRecord MakeWeaponMove(i32 originator) {
@@ -229,7 +229,7 @@ void CPlayer::StartShellShock(const QVec3& blow) {
 	effect.origin = {0, HIDDEN_WEAPON, 0};
 	SendToClient(effect);
 
-	// He is turned over the level axis across the blow.
+	// He turns around the horizontal axis perpendicular to the blow.
 	const QVec3 direction = Normalized(blow);
 	QVec3 axis = {-direction.z, 0, direction.x};
 	axis = VectorLength(axis) < SHORTEST_AXIS ? QVec3{1, 0, 0} : Normalized(axis);
@@ -299,7 +299,7 @@ void CPlayer::EndShock() {
 	RestoreShockTimes();
 }
 
-// Whoever has changed them for all gives the built-in ones back.
+// The player who has changed them for everybody restores the built-in ones.
 void CPlayer::RestoreShockTimes() {
 	if (HasPlayerFlag(PLF_SHOCK_TIMES_CHANGED)) {
 		SetPlayerFlag(PLF_SHOCK_TIMES_CHANGED, false);

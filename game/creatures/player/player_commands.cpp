@@ -1,7 +1,7 @@
-// What a player's commands do: all that have come since the last frame, in their order.
+// Handles all of a player's commands that have arrived since the last frame, in order.
 //
-// A command is first cut down to what the player may do now. Then every one works the weapon and the keys, but only the
-// last one tells the body where to go. After them the body reports where it went, and gets its new wishes.
+// Each command is first reduced to what the player may do now. Every command operates the weapon and the keys, but only the
+// last one moves the body. Afterwards the body reports where it has moved, and gets its new wishes.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -22,7 +22,7 @@ static f32 OrZero(f32 value) {
 	return std::isfinite(value) ? value : 0;
 }
 
-// With 256 commands waiting the new one is lost; the client sends more.
+// When 256 commands are waiting the new one is dropped. The client will send more.
 void CPlayer::EH_UserInput(CEvent* event) {
 	const UserCmd* command = g_pEM->GetUserInput(event->args.GetInt(0));
 	if (!command || m_nCmdWrite - m_nCmdRead >= MOST_COMMANDS) {
@@ -92,7 +92,7 @@ void CPlayer::MaskButtons(UserCmd& command) {
 		}
 	}
 	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING)) {
-		// Who is dead in a game of many comes back by firing.
+		// In games of several, a dead player returns by firing.
 		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
 	}
 	if (i32(GetGameTime()) < m_nBurnEndTime) {
@@ -108,7 +108,7 @@ static bool IsHandGrenade(i32 weapon) {
 	return weapon == EWI_GRENADE_M39 || weapon == EWI_GRENADE_STUN || weapon == EWI_MOLOTOV;
 }
 
-// Who swings a grenade keeps it in his hand.
+// While a player swings a grenade he can't put it away.
 void CPlayer::MaskByWeapon(UserCmd& command) {
 	CWeapon* weapon = GetCurrentWeapon();
 	const bool isSwinging = weapon && IsHandGrenade(m_nCurrentWeapon) && weapon->GetState() == EWST_CHARGING;
@@ -125,7 +125,7 @@ static f32 WithSign(f32 speed, f32 signOf) {
 	return signOf > 0 ? speed : signOf < 0 ? -speed : 0;
 }
 
-// In games of many everybody is equally fast, whatever his client says.
+// In games of several everybody has the same speed, whatever his client says.
 void CPlayer::ScaleMoves(UserCmd& command) {
 	if (g_gamemode) {
 		const f32 share = m_pShadow->m_dwState & SHS_DUCKED ? 0.5f : 1.0f;
@@ -182,7 +182,7 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 	AngleVectors({0, -command.yaw, 0}, &m_pShadow->m_vMoveDir, nullptr, &m_pShadow->m_vSideDir);
 	UpdateViewAndAnimation(command);
 	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
-		// How far the view has turned, and not where it looks.
+		// Contains how far the view has turned, not its direction.
 		UserCmd drive{.word = u32(-1), .buttons = m_dwButtons, .seconds = command.seconds};
 		if (m_pLastCmd) {
 			drive.pitch = m_pLastCmd->pitch - command.pitch;
@@ -200,7 +200,7 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 	m_pLastCmd = &command;
 }
 
-// Knife and grenade have keys of their own, which some weapons need for themselves.
+// Knife and grenade have keys of their own, which some weapons need for other things.
 void CPlayer::RunQuickActions() {
 	if (m_nVehicle != NO_ENTITY) {
 		m_dwButtons &= ~(UB_KNIFE | UB_GRENADE);
@@ -268,7 +268,7 @@ void CPlayer::ApplyMovement(const UserCmd& command) {
 
 // --- What the body reports
 
-// The dead fly on for a while, and are only a sight then.
+// A dead player's body keeps flying for a while, but no longer has any effect.
 void CPlayer::FreezeCorpse() {
 	static constexpr f32 LIES = 100;
 	const bool isFlying = g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int()) && VectorLength(m_pShadow->m_vVelocity) >= LIES;
@@ -286,7 +286,7 @@ void CPlayer::FollowShadow() {
 		m_vVelocity = m_pShadow->m_vVelocity;
 		DropWorldBox();
 	}
-	// The blast carries him along; his legs don't.
+	// The blast moves him, not his legs.
 	if (HasPlayerFlag(PLF_SHELL_SHOCKED) && m_nShockStage == 0) {
 		const QVec3 push = m_ShockCamera.m_vPushDirection * (-BLAST * m_ShockCamera.m_fPush);
 		AddVelocity(push - QVec3{m_vVelocity.x, 0, m_vVelocity.z});
@@ -354,7 +354,7 @@ void CPlayer::MoveShadow(u32 buttons) {
 	shadow.OnMove(this, origin, m_vVelocity);
 }
 
-// Who burns runs about without seeing where.
+// A burning player runs about without seeing where.
 void CPlayer::Stagger() {
 	static constexpr f32 PI = 3.14159265f;
 	const f32 k = g_pSysTimer->f * PI;

@@ -1,4 +1,4 @@
-// What hurts a player, beyond the rules for all creatures: who is spared, and what he feels of it.
+// How players are hurt, in addition to the rules for all creatures: who is spared, and what the player feels.
 #include <cstdlib>
 #include <cstring>
 
@@ -18,7 +18,7 @@ static i32 GetPlainMod(const CEvent& event) {
 	return GetPlainMod(event.args.GetInt(3));
 }
 
-// Who has fired it, when the attacker is only what he has sent.
+// If the attacker is a projectile, this is the entity that fired it.
 static CEntity* FindAttacker(const CEvent& event) {
 	CEntity* attacker = g_pEM->GetEntityAt(event.args.GetInt(1));
 	CEntity* owner = attacker ? g_pEM->GetEntityAt(attacker->m_nGroundEntity) : nullptr;
@@ -30,7 +30,7 @@ static bool IsFriendlyFireOn() {
 	return value && std::atof(value) != 0;
 }
 
-// Small hits don't wake one who lies stunned.
+// Minor hits don't wake a stunned player.
 static bool IsSmallHit(i32 mod) {
 	switch (mod) {
 	case MOD_HAZARDOUS_ENVIRONMENT:
@@ -60,7 +60,7 @@ static bool IsSmallHit(i32 mod) {
 	}
 }
 
-// Whether the rules of the game spare him.
+// Whether the rules of the game protect him.
 bool CPlayer::IsHarmless(const CEvent& event) {
 	if (g_pEM->IsMissionEnding()) {
 		return true;
@@ -81,7 +81,7 @@ bool CPlayer::IsHarmless(const CEvent& event) {
 	       event.args.GetFloat(2) < game_cfg_min_shellshock_no_ignore_damage.Float();
 }
 
-// Whether what he wears takes the whole hit.
+// Whether the items that he wears absorb the whole hit.
 bool CPlayer::IsSheltered(CEvent& event) {
 	static constexpr u32 ARMOR = 0x1, THIN_HAT = 0x100;
 	if (!m_pHitZones) {
@@ -169,7 +169,7 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	}
 }
 
-// No new shock for a while, and the eyes blur.
+// Blurs the view, and prevents another shock for a while.
 void CPlayer::RenewShellShock(bool hasStarted, bool forAll) {
 	const i32 pause = game_player_shellshock_timeout.Int(), spread = pause / 3;
 	m_nShellShockTime = GetGameTime() + u32(pause + RandomBetween(-spread, spread));

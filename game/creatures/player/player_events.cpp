@@ -1,4 +1,4 @@
-// What a player does when an event reaches him. Events that are settings hold their keyword as argument 0.
+// How a player handles events. Events from settings have their keyword as argument 0.
 #include <cstring>
 
 #include "engine/client_effects.h"
@@ -72,7 +72,7 @@ void CPlayer::EH_Untie(CEvent* event) {
 	}
 	PrintNotice("SYS_untied", {GetPrintName()});
 	m_nCameraEntity = NO_ENTITY;
-	if (!IsDying()) { // else no key would bring him back
+	if (!IsDying()) { // otherwise no key could bring him back
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
 	}
 }
@@ -99,7 +99,7 @@ void CPlayer::EH_StopAction(CEvent* event) {
 	SetPlayerFlag(PLF_LANDS, false);
 }
 
-// A view that is forced on the client reaches him first: a kick would undo it.
+// A view that is forced on the client takes effect first, because a kick would undo it.
 void CPlayer::EH_KickAngle(CEvent* event) {
 	if (m_nViewOffsetMode == VOM_FORCED) {
 		return;
@@ -117,7 +117,7 @@ void CPlayer::EH_KickAngle(CEvent* event) {
 	m_dwPlayerFlags &= ~(PLF_PITCH_RETURNS | PLF_YAW_RETURNS);
 }
 
-// Of two kicks at a time the larger limits count.
+// When two kicks overlap, the larger limits count.
 void CPlayer::EH_KickCamera(CEvent* event) {
 	if (m_nViewOffsetMode == VOM_FORCED) {
 		return;
@@ -175,7 +175,7 @@ void CPlayer::EH_AddWeapon(CEvent* event) {
 }
 
 void CPlayer::EH_DropWeapon(CEvent* event) {
-	// Asked once: the weapon in the hand is still being put away when the others go.
+	// Asked only once, because the weapon in the hand is still being put away when the others go.
 	if (event->args.count > 0 || !CanReplaceSlotWeapon(m_nCurrentWeapon)) {
 		return;
 	}

@@ -1,4 +1,4 @@
-// What a player looks at, and what his client shows him of it; and how well he would see somebody.
+// What a player looks at, what his client shows him about it, and how well he would see somebody.
 #include <cfloat>
 #include <cmath>
 
@@ -21,7 +21,7 @@
 
 static constexpr i32 BLOCKS_SIGHT = 1;
 
-// From the eyes, or from the camera outside, along the look.
+// The line of sight, from the eyes or from the outside camera.
 void CPlayer::GetSightLine(QVec3& start, QVec3& direction) {
 	if (m_SpectatorCamera.m_bValid) {
 		start = m_SpectatorCamera.m_vPosition;
@@ -64,7 +64,7 @@ void CPlayer::UpdateBlockedAim() {
 
 // --- Vehicles
 
-// He must stand behind it, near enough, and nothing in between.
+// The player must stand behind the vehicle and near enough, with nothing in between.
 CTechnics* CPlayer::FindMountableVehicle() {
 	static constexpr f32 REACH = 10000;
 	static constexpr u32 TAKEN = ESB_CREWED | ESB_DYING;
@@ -128,7 +128,7 @@ CEntity* CPlayer::FindScannedItem() {
 	return IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 }
 
-// The item that he looks at shines.
+// Highlights the item that he looks at.
 void CPlayer::UpdateItemScan() {
 	CEntity* previous = m_ScanItem.Get();
 	if (previous && !previous->IsAlwaysBlinking()) {
@@ -149,7 +149,7 @@ void CPlayer::UpdateItemScan() {
 
 // --- Alarms and names
 
-// Grenades that lie or roll near him.
+// Warns him of grenades nearby.
 void CPlayer::TellAlarms() {
 	const u32 now = GetGameTime();
 	const i32 period = game_alarminfoperiod.Int();
@@ -165,7 +165,7 @@ void CPlayer::TellAlarms() {
 	}
 }
 
-// The nearest other player or vehicle in a narrow cone before him, seen by its body's reference point.
+// The nearest other player or vehicle in a narrow cone in front of him, judged by its body's reference point.
 i32 CPlayer::FindEntityInfoTarget() {
 	static constexpr f32 FARTHEST = 100000, CONE = 0.9848f;
 	i32 found = NO_ENTITY;

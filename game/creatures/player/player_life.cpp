@@ -1,4 +1,4 @@
-// How a player dies and comes back, what stays of him in the level, and what he takes along to the next one.
+// How a player dies and returns, what remains of him in the level, and what he takes to the next one.
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -16,7 +16,7 @@
 
 // --- From level to level
 
-// What a player had who is gone; only in the game for one, and only for a client who wants it.
+// The possessions of a player who has left. Only in single player, and only if the client wants it.
 struct TCarriedState {
 	bool isFilled = false;
 	i32 ammo[AMMO_TOTAL];
@@ -52,7 +52,7 @@ void CPlayer::LeaveCarriedState() {
 	std::copy(std::begin(m_RPGStats.m_Values), std::end(m_RPGStats.m_Values), state.skills);
 }
 
-// False when there is nothing to be taken back.
+// False when there is nothing to take back.
 bool CPlayer::TakeCarriedState() {
 	const TCarriedState& state = s_Carried;
 	if (!state.isFilled || g_gamemode || !g_stickyclient) {
@@ -165,7 +165,7 @@ void CPlayer::MarkDead() {
 	}
 }
 
-// The dead stay where they are until they play again, but don't keep triggers on.
+// Dead players stay where they are until they play again, but must no longer keep triggers on.
 static void TellTriggers(CPlayer& dead) {
 	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
 		g_pEM->PostEventInBox(*dead.GetWorldBoxCached(), ET_TRIGGER, rescan.release(), EF_HIDDEN);
@@ -196,7 +196,7 @@ void CPlayer::EH_Die(CEvent* event) {
 	Delete();
 }
 
-// --- The bodies that he leaves, in games of many
+// --- The bodies that he leaves behind, in games of several
 
 // An entry without a ragdoll is never free.
 bool CPlayer::IsRagdollFree(i32 index) const {
@@ -218,7 +218,7 @@ CRagdollPhysic* CPlayer::GetRagdoll() {
 	return static_cast<CRagdollPhysic*>(m_pRagdolls[m_nNextRagdoll].Get());
 }
 
-// The one after it goes, so that the next death finds a free one.
+// Removes the next body, so that the next death finds a free ragdoll.
 void CPlayer::LeaveRagdoll() {
 	CRagdollPhysic* ragdoll = GetRagdoll();
 	if (!ragdoll) {

@@ -1,7 +1,7 @@
-// What a player's client is told of him after each frame: body, view, weapon, display.
+// What a player's client is told about him after each frame: body, view, weapon, display.
 //
-// Who watches another player gets that player's record. Kicks and cameras move on when the first one asks in a frame;
-// whoever asks again gets the same record.
+// A spectator gets the record of the player he watches. Kicks and cameras advance with the first query in a frame. Further
+// queries get the same record.
 #include <cstring>
 #include <utility>
 
@@ -38,7 +38,7 @@ enum ShownState : u16 {
 	SHB_TELEPORTED = 0x20
 };
 
-// Who has left lies in the table for a while.
+// A player who has left stays in the table for a while.
 static bool IsPlayer(const CEntity* entity) {
 	return entity && entity->m_dwType == ET_PLAYER && !(entity->m_dwState & ESB_DELETED);
 }
@@ -52,7 +52,7 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 			out->moveType = SHM_SPECTATOR;
 			return;
 		}
-		// Nobody is there, or he only watches himself.
+		// He isn't watching anybody, or only himself.
 		if (followed) {
 			SetPosition(followed->origin, followed->angles, followed->room);
 		}
@@ -101,7 +101,7 @@ static u16 GetShownViewMode(i32 mode) {
 	return mode == VOM_FORCED ? SHB_VIEW_FORCED : mode == VOM_SECOND ? SHB_VIEW_SECOND : mode == VOM_KICK ? SHB_VIEW_KICK : SHB_NONE;
 }
 
-// The record has constants between its fields, which the clients expect there.
+// There are constants between the fields, which clients expect there.
 template <size_t size>
 static void PutWords(u8 (&bytes)[size], size_t offset, std::initializer_list<f32> words) {
 	static_assert(size % 4 == 0 || size == 50);
@@ -211,7 +211,7 @@ void CPlayer::FillOwnView(PlayerStateRecord& out) {
 	}
 }
 
-// Through another creature's eyes.
+// The view through another creature's eyes.
 void CPlayer::FillCameraView(PlayerStateRecord& out, CEntity& seen) {
 	static constexpr f32 FOV = 90;
 	QVec3 look;
@@ -240,7 +240,7 @@ void CPlayer::SetSpectatorTarget(i32 entity, bool still) {
 	m_nShownFrame = -1;
 	if (entity == NO_ENTITY) {
 		m_dwState &= ~ESB_SPECTATOR;
-		// Who has lived on while he watched plays on; the dead come back by a key.
+		// A player who stayed alive while he watched continues to play. A dead one has to press a key to return.
 		const bool isDead = m_dwState & ESB_DYING;
 		if (isDead) {
 			m_pShadow->DisablePhysic();

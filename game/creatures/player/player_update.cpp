@@ -1,5 +1,5 @@
-// A player's frame around that of every creature: his health, what his client must hear of, fire, and the unrest of his
-// hands. His commands are carried out in the middle of it, when he moves.
+// The parts of a player's frame that other creatures don't have: health, messages to his client, fire, and the sway of his
+// hands. His commands are handled in the middle, when he moves.
 #include <cmath>
 
 #include "engine/client_effects.h"
@@ -26,7 +26,7 @@ i32 CPlayer::Update() {
 		FollowBody();
 	}
 	if (!m_pClientRecord && m_nTeleportFrames > 0) {
-		m_nTeleportFrames--; // else his client's reports count
+		m_nTeleportFrames--; // otherwise the client's reports count
 	}
 	CountTimers();
 	UpdateBlockedAim();
@@ -83,7 +83,7 @@ void CPlayer::FollowBody() {
 	dwSelfNumber = body ? body->dwNumber : dwNumber;
 }
 
-// Hits with the knife and in the head count together while their time runs.
+// Hits with the knife and to the head are counted together as long as their timers run.
 void CPlayer::CountTimers() {
 	const auto count = [this](f32& timer, i32& counter) {
 		if (timer > 0 && (timer -= m_fFrameTime) < 0) {
@@ -143,7 +143,7 @@ CWeapon* CPlayer::GetQuickGrenadeWeapon() {
 	return m_nQuickGrenadeId != EWI_TOTAL ? GetWeapon(m_nQuickGrenadeId) : nullptr;
 }
 
-// Who has thrown his last one gets the next kind to his hand.
+// When he has thrown his last grenade of a kind, the next kind is selected.
 void CPlayer::UpdateQuickGrenade() {
 	static constexpr i32 QUICK_GRENADE = 4;
 	CWeapon* grenade = GetQuickGrenadeWeapon();
@@ -154,7 +154,7 @@ void CPlayer::UpdateQuickGrenade() {
 	}
 }
 
-// The curve through two points with their tangents, for t from 0 to 1.
+// The curve through two points with given tangents, for t from 0 to 1.
 static f32 Hermite(f32 from, f32 fromTangent, f32 to, f32 toTangent, f32 t) {
 	const f32 t2 = t * t, t3 = t2 * t;
 	return (2 * t3 - 3 * t2 + 1) * from + (t3 - 2 * t2 + t) * fromTangent + (3 * t2 - 2 * t3) * to + (t3 - t2) * toTangent;
@@ -177,7 +177,7 @@ void CPlayer::UpdateWeaponSway() {
 		sway.m_fStart = now;
 		return;
 	}
-	// A view that is forced on the client reaches him first.
+	// A view that is forced on the client takes effect first.
 	if (weapon && !m_SpectatorCamera.m_bValid && m_nViewOffsetMode != VOM_FORCED) {
 		m_nViewOffsetMode = VOM_KICK;
 	}

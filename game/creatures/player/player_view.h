@@ -1,4 +1,4 @@
-// What moves a player's view beside his own hand: kicks, sway, cameras and shock.
+// Everything that moves a player's view apart from his own input: kicks, sway, cameras and shock.
 #pragma once
 
 #include "engine/math/quaternion.h"
@@ -6,7 +6,7 @@
 
 class CMedia;
 
-// A shot or a blast turns the view towards a target, and it comes back. Each pair is pitch and yaw, in degrees and
+// A shot or a blast turns the view towards a target, and then the view returns. Each pair is pitch and yaw, in degrees and
 // seconds.
 struct TViewKick {
 	QEuler m_Value;
@@ -19,7 +19,7 @@ struct TViewKick {
 	void Archive(CMedia& media);
 };
 
-// A hit moves the eye along a direction and tilts the view.
+// A hit moves the eye in a direction and tilts the view.
 struct TCameraKick {
 	f32 m_fAmount = 0;
 	QVec3 m_vEyeOffset;
@@ -36,7 +36,7 @@ struct TCameraKick {
 	f32 m_fAngleReturnSpeed = 0;
 	f32 m_fAngleReturnAccel = 0;
 	f32 m_fAngleLimit = 0;
-	f32 m_fPitchFactor = 0; // how much of the angle turns the view in each way
+	f32 m_fPitchFactor = 0; // share of the angle that turns the view in each direction
 	f32 m_fRollFactor = 0;
 
 	void Archive(CMedia& media);
@@ -46,16 +46,16 @@ struct TSwayPoint {
 	f32 x = 0, y = 0;
 };
 
-// The hands are never still: the view wanders along a curve from one random point to the next.
+// Hands are never completely still: the view wanders along a curve between random points.
 struct TWeaponSway {
 	TSwayPoint m_Previous, m_PreviousTangent, m_Next, m_NextTangent;
-	TSwayPoint m_Offset; // now, in degrees
-	f32 m_fStart = 0;    // of this part of the curve; game clock, seconds
+	TSwayPoint m_Offset; // present value in degrees
+	f32 m_fStart = 0;    // start of this part of the curve; game clock, seconds
 
 	void Archive(CMedia& media);
 };
 
-// A camera outside of the player's head.
+// A camera outside the player's head.
 struct TSpectatorCamera {
 	i32 m_nRoom = -1;
 	QVec3 m_vPosition;
@@ -68,20 +68,20 @@ struct TSpectatorCamera {
 
 enum PlayerCameraMode : i32 {
 	PCM_OWN,
-	PCM_FOLLOW, // an entity
-	PCM_ORBIT,  // around the player, by keys
+	PCM_FOLLOW, // follows an entity
+	PCM_ORBIT,  // moves around the player, controlled by keys
 	PCM_VEHICLE
 };
 
-// What m_nViewOffsetMode tells the client to do with the view's offset.
+// How the client uses the offset of the view.
 enum ViewOffsetMode : i32 {
 	VOM_NONE,
-	VOM_FORCED, // to look that way
+	VOM_FORCED, // looks in that direction
 	VOM_SECOND,
-	VOM_KICK // to add it
+	VOM_KICK // adds it to the view
 };
 
-// A blast throws a player down: the camera falls, lies, and comes up again, one stage after the other.
+// A blast throws a player down. The camera falls, lies on the ground, and rises again, in these stages.
 inline constexpr i32 SHOCK_STAGES = 4;
 
 struct TShockStage {
@@ -90,7 +90,7 @@ struct TShockStage {
 	f32 fDistance; // of the camera, as a share of the eyes' height
 };
 
-// All players share them. Scripts may change how long they last.
+// Shared by all players. Scripts may change how long they last.
 extern TShockStage g_ShockStages[SHOCK_STAGES];
 
 struct TShockCamera {

@@ -1,4 +1,4 @@
-// A player's weapons and things: the cursor over his weapon slots, the quick grenade, and the named items that he holds.
+// A player's weapons and items: the cursor over his weapon slots, the quick grenade, and the named items that he has.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/weapon_records.h"
@@ -23,7 +23,7 @@ void CPlayer::EnsureWeapon(i32 weapon) {
 }
 
 void CPlayer::ReloadWeapons() {
-	g_ScriptCache.Clear(); // which would give the old texts
+	g_ScriptCache.Clear(); // otherwise the old texts would be used
 	for (i32 id = 0; id < EWI_TOTAL; id++) {
 		if (m_pWeapons[id]) {
 			DeleteObject(m_pWeapons[id]);
@@ -51,7 +51,7 @@ void CPlayer::SelectPrevWeapon() {
 
 void CPlayer::SelectWeapon(i32 slot) {
 	const i32 weapon = GetWeaponInSlot(slot);
-	// The grenade in his hand is no longer the one that he throws.
+	// The grenade in his hand is no longer the one that he would throw.
 	if (m_nPlayerSlot == EWS_GRENADE && weapon != EWI_TOTAL && weapon != m_nQuickGrenadeId && weapon == m_nCurrentWeapon) {
 		if (CWeapon* current = GetCurrentWeapon()) {
 			current->Deactivate();
@@ -63,7 +63,7 @@ void CPlayer::SelectWeapon(i32 slot) {
 	}
 }
 
-// Whoever throws a quick grenade has his hands free.
+// While he throws a quick grenade, his hands are empty.
 void CPlayer::SyncWeaponState() {
 	const i32 weapon = m_nCurrentWeapon;
 	if (m_QuickGrenades.IsActive()) {
@@ -145,7 +145,7 @@ void CPlayer::DumpWeapons() {
 	}
 }
 
-// --- Named items: each may have a bit for being held, and one for being in use
+// --- Named items. Each may have a bit for being carried and another one for being in use
 
 bool CPlayer::HasItemBit(i32 bit) const {
 	return bit >= 0 && bit < i32(sizeof m_GameItems) * 8 && (m_GameItems[bit / 8] >> bit % 8 & 1);

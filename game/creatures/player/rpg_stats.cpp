@@ -7,7 +7,7 @@
 #include "game/creatures/player/player.h"
 #include "game/scripting/lua/lua_script.h"
 
-// What a script has made of the value.
+// The value after a script has changed it.
 static void ApplySkill(CPlayer& player, i32 skill, f32 amount) {
 	TEmotionStatus& status = player.m_EmotionStatus;
 	switch (skill) {
@@ -36,7 +36,7 @@ void CRPGStats::Set(i32 skill, f32 value) {
 	}
 }
 
-// In the order of their ids: the cost of the shield is a share of the energy.
+// In the order of their ids. The cost of the shield is a share of the energy.
 void CRPGStats::SetAll(const f32 values[RPG_TOTAL]) {
 	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
 		Set(skill, values[skill]);

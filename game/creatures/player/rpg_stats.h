@@ -8,10 +8,10 @@ class CPlayer;
 
 enum RPGSkill : i32 { RPG_HEALTH, RPG_ENERGY, RPG_SHIELD, RPG_SPEED, RPG_ACCURACY, RPG_EMOTION_TIME, RPG_TOTAL };
 
-// By which scripts and commands know them.
+// Their names for scripts and commands.
 inline constexpr const char* RPG_SKILL_NAMES[RPG_TOTAL] = {"health", "energy", "shield", "speed", "accuracy", "emotion_time"};
 
-// Values from 0 to 1; a script turns each into the player's properties.
+// Values from 0 to 1. A script converts each one to the player's properties.
 class CRPGStats {
 public:
 	f32 Get(i32 skill) const { return skill >= 0 && skill < RPG_TOTAL ? m_Values[skill] : -1.0f; }

@@ -25,7 +25,8 @@ static f32 GetTimeScale() {
 	return clock.timeScale * (clock.parent ? clock.parent->timeScale : 1);
 }
 
-// Games of several keep their speed. But one that was slow gets its own back, though the next level is for several.
+// Games of several never change their speed. But a slow game must return to normal even if the next level is for several
+// players.
 static bool s_bIsSlow = false;
 
 static void SetTimeScale(f32 scale) {
@@ -71,7 +72,7 @@ void CTimeScaleRamp::Archive(CMedia& media) {
 
 // --- What both have in common
 
-// The field and these two don't go together.
+// The field can't be used together with these two emotions.
 void CSlowEmotion::Begin(f32 seconds) {
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(GetPlayer());
@@ -89,14 +90,14 @@ void CSlowEmotion::End() {
 	Highlight(1);
 	EndModifiers();
 	if (m_bActive) {
-		return; // a script has begun it anew
+		return; // a script has started it again
 	}
 	m_Ramp.m_nPhase = CTimeScaleRamp::IDLE;
 	m_Ramp.Stop();
 	SetTimeScale(1);
 }
 
-// In games of several, where the speed stays, everybody sees the player in another light.
+// In games of several, where the speed stays the same, the player is shown in another light instead.
 void CSlowEmotion::Highlight(f32 stage) {
 	if (!g_gamemode) {
 		return;
@@ -165,7 +166,7 @@ bool CEmotionSniper::IsReloading() const {
 	return weapon && weapon->m_dwState == EWST_RELOADING;
 }
 
-// Reloading doesn't cost time.
+// Reloading takes no time.
 void CEmotionSniper::Update() {
 	if (IsReloading()) {
 		m_fEndTime += f64(g_pSysTimer->df);
@@ -178,7 +179,7 @@ void CEmotionSniper::Update() {
 	UpdateModifiers();
 }
 
-// Slow at once, and back to speed within a second.
+// Slows down at once, and speeds up again within a second.
 void CEmotionSniper::FollowTarget(f32 scale) {
 	static constexpr f32 FULL_SPEED = 0.9f, BACK_TIME = 1;
 	const bool isRunning = m_Ramp.Step();
@@ -214,7 +215,7 @@ static bool IsVisible(CPlayer& player, const QVec3& eye, CMonster& monster) {
 	return false;
 }
 
-// From the line through the eye; the largest float for who is behind it.
+// The distance from the line of sight; the largest float for a creature behind the eye.
 static f32 GetAimDistance(CMonster& monster, const QVec3& eye, const QVec3& aim) {
 	static constexpr i32 TARGET_POINT = 4;
 	static constexpr f32 ON_LINE = 1e-6f;

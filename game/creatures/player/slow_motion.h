@@ -3,7 +3,7 @@
 
 #include "game/creatures/player/emotion.h"
 
-// Moves the game's speed from one value to another, in game time, which is slow itself. In games of several the speed
+// Changes the game's speed gradually. Its length is in game time, which is slowed as well. In games of several the speed
 // never changes.
 class CTimeScaleRamp {
 public:
@@ -13,7 +13,7 @@ public:
 
 	void Start(f32 from, f32 to, f32 seconds);
 	void Stop() { m_nLength = 0; }
-	// False when it has come to its end, or none runs.
+	// False when it has reached its end, or when none is running.
 	bool Step();
 	void Archive(CMedia& media);
 
@@ -62,7 +62,7 @@ public:
 private:
 	bool IsReloading() const;
 	void FollowTarget(f32 scale);
-	// The speed that the enemy nearest to the line of aim asks for.
+	// The speed for the enemy who is nearest to the line of aim.
 	f32 GetTargetTimeScale() const;
 
 	i32 m_nStartTime = 0;

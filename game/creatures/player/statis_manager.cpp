@@ -25,7 +25,7 @@ using BulletList = TLinkedList<CPhysicBullet, &CPhysicBullet::m_pNext, &CPhysicB
 
 CStatisManager* g_pStatisManager = nullptr;
 
-// What was caught is seen as one of these: first the bullet, then the splinters.
+// The models of caught objects: a bullet, then splinters.
 static constexpr const char* MODELS[] = {"models/mifs/objects/bullet.mif", "models/mifs/objects/splinter1.mif",
                                          "models/mifs/objects/splinter2.mif", "models/mifs/objects/splinter3.mif"};
 
@@ -123,7 +123,7 @@ void CStatisManager::Update() {
 	}
 }
 
-// The script may change all parameters meanwhile.
+// The script may change all parameters in this call.
 void CStatisManager::Drain(CEntity& owner) {
 	m_Parameters.m_fHealths = owner.GetHealth();
 	if (g_pLuaScript) {
@@ -152,7 +152,7 @@ void CStatisManager::ShowField(CEntity& owner) {
 	gm->SendClientFX(&field);
 }
 
-// Also when nobody is left to hold it: else nobody could raise another one.
+// This must work even without an owner. Otherwise nobody could raise another field.
 void CStatisManager::End(CEntity* owner) {
 	if (owner) {
 		const bool sendsBack = m_Parameters.m_fSumWeight > 0 && HasEnoughEnergy();
@@ -206,7 +206,7 @@ i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) const {
 	if (!isInside && ahead <= 0) {
 		return PASSES;
 	}
-	// Where the line comes nearest to the centre, and from there half of its way through the sphere.
+	// The point of the line nearest to the centre, and half the length of the line inside the sphere.
 	const QVec3 nearest = point + ahead * direction;
 	const f32 height = Distance(centre, nearest);
 	const auto half = [height](f32 radius) { return std::sqrt(std::max(radius * radius - height * height, 0.0f)); };
@@ -251,7 +251,7 @@ void CStatisManager::MakeBullet(const char* model) {
 	bullet->MarkFromMap();
 	BulletList::Prepend(m_pHead, m_pTail, *bullet);
 	ReadModelSetting(*bullet, model);
-	bullet->DisablePhysic(); // all lie at the same place
+	bullet->DisablePhysic(); // they are all in the same place
 }
 
 CPhysicBullet* CStatisManager::AllocateCaughtBullet(bool splinter) {

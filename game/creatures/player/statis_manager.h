@@ -7,7 +7,7 @@ class CEntity;
 class CMedia;
 class CPhysicBullet;
 
-// How the field drains the creature that holds it.
+// How the field uses up the energy of the creature that holds it.
 class CStatisOwner {
 public:
 	virtual ~CStatisOwner() = default;
@@ -16,10 +16,10 @@ public:
 	virtual f32 GetMaxEnergy() = 0;
 };
 
-// Scripts read and write these while the field is up.
+// Scripts can read and write these while the field is up.
 struct CStatisParameters {
-	f32 m_fSumWeight = 1.0f;     // of the bullets caught so far
-	f32 m_fMaxRadius = 10000.0f; // bullets stay in the shell between the two radii
+	f32 m_fSumWeight = 1.0f;     // total weight of the bullets caught so far
+	f32 m_fMaxRadius = 10000.0f; // bullets stay between the two radii
 	f32 m_fMinRadius = 2000.0f;
 	f32 m_fKick = 2000.0f;
 	i32 m_nLevel = 1;
@@ -31,37 +31,37 @@ struct CStatisParameters {
 
 enum StatisState : u32 { STS_OFF, STS_STARTING, STS_STOPPING, STS_EXHAUSTED, STS_UP };
 
-// There is one, g_pStatisManager, while a level runs, and at most one field at a time.
+// There is one, g_pStatisManager, while a level runs. Only one field can exist at a time.
 class CStatisManager {
 public:
 	CStatisManager() = default;
 
 	void Reset();
-	// Makes the bullets that show caught ones; a level makes no others.
+	// Makes the bullets that represent caught shots. A level makes no others.
 	void AllocateBullets();
-	// Only asks: the field goes up in the next update. False while there is one, or without energy.
+	// The field goes up in the next update. False when there is one already, or without energy.
 	bool Start(CEntity* owner, const CStatisParameters& parameters);
-	// Remembers a start until the running field has ended.
+	// Starts another field once the running one has ended.
 	void QueueStart(CEntity* owner, const CStatisParameters& parameters);
 	bool StopFor(CEntity* owner);
 	void Update();
 	CEntity* GetOwner() const;
 	void GetCenter(QVec3& out) const; // the zero vector without a field
-	// Between the two radii. The frame pass asks for every entity.
+	// Whether the point is between the two radii. The frame pass asks this for every entity.
 	bool IsInShell(const QVec3& point) const { return m_nState != STS_OFF && IsWithin(point, m_Parameters.m_fMinRadius); }
 	bool IsInsideField(const QVec3& point) const { return m_nState != STS_OFF && IsWithin(point, -1); }
-	// To send the bullets back; also after the field's end.
+	// Whether it is enough to send the bullets back. Also used after the field's end.
 	bool HasEnoughEnergy() const;
 	bool IsOn() const { return m_nState != STS_OFF; }
-	// Whether the field stops a shot from there along that direction, which has length 1; 0 when it doesn't. Moves the
-	// point to where it does.
+	// Whether the field stops a shot from that point in that direction, which must have length 1. If not, returns 0.
+	// Otherwise moves the point to where the shot stops.
 	i32 CatchBullet(QVec3& point, const QVec3& direction) const;
 	void AddCaught(f32 weight) { m_Parameters.m_fSumWeight += weight; }
-	// A free bullet to show a caught one, or null.
+	// A free bullet to represent a caught shot, or null.
 	CPhysicBullet* AllocateCaughtBullet(bool splinter);
-	// Takes it back and hides it; it is the next one to be given.
+	// Takes the bullet back and hides it. It will be the next one to be used.
 	void ReleaseCaughtBullet(CPhysicBullet* bullet);
-	// What a bullet sounds like that comes into the field; not for each of many.
+	// The sound of a bullet that enters the field. When there are many, only some are heard.
 	void PlayCatchSound(CEntity* bullet);
 	void Archive(CMedia& media);
 
@@ -83,8 +83,8 @@ private:
 
 	u32 m_nStartTime = 0;
 	TEntityRef m_Owner;
-	TEntityRef m_EnergyOwner; // still known when the field has gone and its bullets fly back
-	// Free bullets come first, the one given last stands at the end.
+	TEntityRef m_EnergyOwner; // kept after the field's end, while its bullets fly back
+	// Free bullets come first. The one that was used last is at the end.
 	CPhysicBullet* m_pHead = nullptr;
 	CPhysicBullet* m_pTail = nullptr;
 	Sounds m_Sounds;

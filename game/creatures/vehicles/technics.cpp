@@ -14,7 +14,7 @@
 #include "game/weapons/weapon.h"
 
 CTechnics::CTechnics() {
-	static constexpr u32 SEEN_POINTS = 0x13; // of VISIBILITY_POINTS
+	static constexpr u32 SEEN_POINTS = 0x13; // bits of VISIBILITY_POINTS
 	m_dwType = ET_TECHNICS;
 	dwFlags |= EF_TWO_CHANNELS | EF_NO_MODEL_BOX;
 	m_dwMonsterFlags |= MNF_NO_FLAMETHROWER_SCATTER | MNF_BUILT_IN_WEAPON;
@@ -78,7 +78,7 @@ BBox* CTechnics::GetWorldBox() {
 	return TakeWorldBox(box);
 }
 
-// To be called when the body or a bone has turned.
+// Call this when the body or a bone has turned.
 void CTechnics::UpdateShape() {
 	if (m_pTechnicShadow && !(IsDestroyed() && m_iDestroyedModel != -1)) {
 		m_pTechnicShadow->UpdateBones();
@@ -102,7 +102,7 @@ void CTechnics::SetEuler(const QEuler& euler) {
 
 i32 CTechnics::Update() {
 	DropLostDriver();
-	m_nContactFrame = 0; // nothing that bumps into it hurts it
+	m_nContactFrame = 0; // objects that bump into it do no damage
 	if (!CMonster::Update()) {
 		return 0;
 	}
@@ -137,7 +137,7 @@ void CTechnics::LookAhead() {
 	m_vLookPoint = origin + AngleForward({angles.elevation + m_fAimPitchOffset, angles.heading + m_fAimYawOffset, angles.roll}) * FAR;
 }
 
-// What keeps a weapon going that nobody uses.
+// Updates a weapon that nobody is using.
 static void Idle(CWeapon* weapon) {
 	if (weapon) {
 		weapon->OnInput(0, 0);
@@ -162,10 +162,10 @@ void CTechnics::UpdateCrewed(CMonster& driver) {
 	} else if (!m_bCommanded) {
 		Idle(GetCurrentWeapon());
 	}
-	m_bCommanded = false; // or the weapon would take each frame for a trigger that is let go
+	m_bCommanded = false; // otherwise the weapon would take every frame for a released trigger
 }
 
-// The barrel kicks again and again for as long as it fires.
+// The barrel kicks repeatedly as long as it fires.
 void CTechnics::AnimateWeapon() {
 	if (IsDestroyed() || !m_pModel) {
 		return;
@@ -198,7 +198,7 @@ void CTechnics::LockLinks() {
 	m_LinkLocker.Lock(*GetWorldBoxCached(), MARGIN);
 }
 
-// Others move it: an entity that it is linked to, or a driver.
+// It is moved by an entity that it is linked to, or by a driver.
 bool CTechnics::Move() {
 	if (!Has(TEF_TOUCHES)) {
 		return false;

@@ -1,15 +1,15 @@
 // Stationary guns and vehicles.
 //
-// A gun turns a barrel within bounds; a vehicle also turns its body, and sends off torpedoes. Who drives it is a player, by
-// his commands, or a soldier, whose enemy it takes over. Without a driver a gun fights by itself, if its party isn't
-// neutral. All of them end in Drive, which hands the buttons to the weapon and aims.
+// A gun turns its barrel within limits. A vehicle also turns its body, and fires torpedoes. The driver is either a player,
+// with his commands, or a soldier, whose enemy it takes over. Without a driver a gun fights by itself unless its party is
+// neutral. All three cases end in Drive, which aims and passes the buttons to the weapon.
 //
 //     technics.cpp            frame, boxes, and what it touches
-//     technics_settings.cpp   what its model and its settings say
+//     technics_settings.cpp   the settings of its model and its own
 //     technics_driving.cpp    getting on and off, turning the body, torpedoes
 //     technics_turret.cpp     the barrel: bones, directions, sounds
 //     technics_crew.cpp       enemies, and how it fights by itself
-//     technics_damage.cpp     what hurts it, and its wreck
+//     technics_damage.cpp     damage, and the wreck
 //     technics_archive.cpp    saved games
 #pragma once
 
@@ -29,23 +29,24 @@ enum TechKind : i32 {
 enum TechFlags : u32 {
 	TEF_FORCED_TARGET = 0x1,
 	TEF_UD_INVERTED = 0x2,
-	TEF_IGNORES_COLLISIONS = 0x4, // only kept in saves
+	TEF_IGNORES_COLLISIONS = 0x4, // unused, but saved
 	TEF_NO_SHOOT_ANIMATION = 0x8,
-	TEF_LR_GREW = 0x10, // the way of the last turn
+	TEF_LR_GREW = 0x10, // direction of the last turn
 	TEF_UD_GREW = 0x20,
 	TEF_LR_BONE_NAMED = 0x40,
 	TEF_UD_BONE_NAMED = 0x80,
 	TEF_LR_RESTS = 0x100,
 	TEF_UD_RESTS = 0x200,
-	TEF_SOUNDS = 0x400,          // of turning
-	TEF_HIDES_UD = 0x800,        // the model stays level under a soldier
-	TEF_LEVEL_SEAT = 0x1000,     // the driver stays as high as he was, however the seat moves
-	TEF_TOUCHES = 0x2000,        // triggers, ways and physics objects, as a moving body does
+	TEF_SOUNDS = 0x400,          // plays sounds when it turns
+	TEF_HIDES_UD = 0x800,        // the model stays level when a soldier drives
+	TEF_LEVEL_SEAT = 0x1000,     // the driver keeps his height, however the seat moves
+	TEF_TOUCHES = 0x2000,        // touches triggers, ways and physics objects like a moving body
 	TEF_NO_METAL_MARKS = 0x4000, // of hits
-	TEF_NO_DAMAGE = 0x8000       // only kept in saves
+	TEF_NO_DAMAGE = 0x8000       // unused, but saved
 };
 
-// Angles are in degrees; those of the barrel count from the body. Left-right is LR, up-down UD, and up is positive.
+// Angles are in degrees, and those of the barrel are relative to the body. LR is left-right, UD is up-down, and up is
+// positive.
 class CTechnics : public CMonster {
 public:
 	CTechnics();
@@ -58,7 +59,7 @@ public:
 	void SetEuler(const QEuler& euler) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;
-	void Drive(const void* command) override; // a UserCmd, or null for a soldier's and its own
+	void Drive(const void* command) override; // a UserCmd, or null for a soldier or without a driver
 	void Mount(i32 driver) override;
 	void Dismount() override; // lets the driver go
 	void ResetVehicle() override;
@@ -93,8 +94,8 @@ public:
 	QVec3& AIR_LastEnemyPos() override;
 	f32 AIR_LastEnemyTime() override { return m_fEnemyTime; }
 	bool IsPointInTopLimit(const QVec3& point) override;  // whether it can turn there
-	bool IsAimPitchInLimits(const QVec3& point) override; // and rise so far
-	f32 GetPitchFactor(const QVec3& point) override;      // 1 for what is level, down to hardly anything
+	bool IsAimPitchInLimits(const QVec3& point) override; // whether it can rise that far
+	f32 GetPitchFactor(const QVec3& point) override;      // 1 for a level shot, and almost 0 for a steep one
 	void AIC_RequestAttack(i32 mode) override;
 	void AIC_RequestAttackIfReady(i32 mode) override;
 	void AIC_RequestReload() override;
@@ -108,10 +109,10 @@ public:
 
 	i32 m_iDriverEnt = NO_ENTITY;
 	i32 m_eTechKind = ETK_STATIONARY;
-	f32 m_fAimSpeed = 180;    // of the barrel, degrees a second
+	f32 m_fAimSpeed = 180;    // speed of the barrel, degrees a second
 	f32 m_fMaxTurnSpeed = 90; // of a vehicle's body
 	f32 m_fTurnSpeed = 0;
-	f32 m_fTurnAccelTime = 0;    // seconds to the greatest speed; at 0 the body doesn't turn
+	f32 m_fTurnAccelTime = 0;    // seconds to full speed; with 0 the body doesn't turn
 	f32 m_fSwayAmplitude = 1000; // of a vehicle's camera
 	f32 m_fSwayPeriod = 10;
 	f32 m_fLaunchDelay = 0; // seconds from the trigger to the torpedo
@@ -123,41 +124,41 @@ public:
 	i32 m_iDestroyedModel = -1;
 	i32 m_iDeathEffect = -1;
 	i32 m_iForcedTargetEnt = NO_ENTITY;
-	QVec3 m_vLookPoint;   // where the barrel turns when no player aims it
-	u32 m_uLookUntil = 0; // game time; then it looks ahead again
+	QVec3 m_vLookPoint;   // what the barrel turns to while no player aims it
+	u32 m_uLookUntil = 0; // game time until which it looks there; afterwards it looks ahead
 	UserCmd m_AICmd{.word = u32(-1)};
-	UserCmd m_PrevAICmd{.word = u32(-1)}; // at the last mount; only kept
+	UserCmd m_PrevAICmd{.word = u32(-1)}; // of the last mount; unused, but saved
 	u32 m_uTechFlags = TEF_LR_RESTS | TEF_UD_RESTS;
-	BBox m_LocalBox = EMPTY_BOX; // along the body's axes; localBox is the one around it. Empty until the settings are read
+	BBox m_LocalBox = EMPTY_BOX; // aligned with the body; localBox encloses it. Empty until the settings have been read
 	f32 m_fLR = 0;
 	f32 m_fUD = 0;
 	QVec3 m_vFireDir;
-	f32 m_fLRSettled = 0; // where each last came to rest
+	f32 m_fLRSettled = 0; // where each angle last came to rest
 	f32 m_fUDSettled = 0;
 	f32 m_fLRMax = 45, m_fLRMin = -45;
 	f32 m_fUDMax = 15, m_fUDMin = -45;
-	f32 m_fLRMaxAbs = 0, m_fLRMinAbs = 0; // with the body's own angles, as those last were set
+	f32 m_fLRMaxAbs = 0, m_fLRMinAbs = 0; // with the body's own angles from when these were last set
 	f32 m_fUDMaxAbs = 0, m_fUDMinAbs = 0;
 	f32 m_fMountDistSq = 16000000;
 	f32 m_fAimYawOffset = 0; // of the barrel at rest
 	f32 m_fAimPitchOffset = 0;
 	QVec3 m_vLRBoneOfs; // from the origin
 	QVec3 m_vUDBoneOfs;
-	f32 m_fUDBarrelOfs = 0; // how far the line of the barrel passes the axes
+	f32 m_fUDBarrelOfs = 0; // distance between the line of the barrel and the axes
 	f32 m_fLRBarrelOfs = 0;
 	CViewFilter m_ViewFilter;
-	f32 m_fDriverSideOfs = 0; // how far the seat lies below the origin
-	TEntityRef m_Enemy;       // remembered
+	f32 m_fDriverSideOfs = 0; // how far the seat is below the origin
+	TEntityRef m_Enemy;       // the remembered enemy
 	f32 m_fEnemyTime = 0;
-	i32 m_uEnemyVis = 0; // this and the next three as they were in that AI frame
+	i32 m_uEnemyVis = 0; // this and the next three belong to that AI frame
 	i32 m_iVisOut1 = 0;
 	i32 m_iVisOut2 = 0;
 	i32 m_iVisFrame = 0;
-	i32 m_uSide = EAP_NEUTRAL; // its own party; under a driver it has his
+	i32 m_uSide = EAP_NEUTRAL; // its own party; while somebody drives it, it has his
 	CLinkLocker m_LinkLocker;
-	CTechnicShadow* m_pTechnicShadow = nullptr; // what traces hit; without it nothing does
-	TShortString m_PhysicFile;                  // of its shapes; without one it is a box
-	TShortString m_WeaponProfiles[EAP_COUNT];   // the weapon's parameter file for each party; EAP_NEUTRAL also for others
+	CTechnicShadow* m_pTechnicShadow = nullptr; // what traces hit; without it they pass
+	TShortString m_PhysicFile;                  // file of its shapes; without one it is a box
+	TShortString m_WeaponProfiles[EAP_COUNT];   // parameter files of the weapon for each party; EAP_NEUTRAL is also the default
 
 private:
 	bool Has(u32 flags) const { return m_uTechFlags & flags; }
@@ -257,11 +258,11 @@ private:
 
 	static const EventTable<CTechnics> s_Events;
 
-	BBox m_PreviousBox = EMPTY_BOX; // in which triggers were touched last
-	bool m_bCommanded = false;      // a player's command has come since the last update
-	f32 m_fShownLR = 0;             // as the bones stand
+	BBox m_PreviousBox = EMPTY_BOX; // box for which triggers were last touched
+	bool m_bCommanded = false;      // a player's command has arrived since the last update
+	f32 m_fShownLR = 0;             // present angles of the bones
 	f32 m_fShownUD = 0;
 };
 
-// An angle folded into 0 to 360, within a range that may lead through 0.
+// Whether an angle, wrapped to 0 to 360, is in a range that may pass through 0.
 bool IsAngleBetween(f32 angle, f32 low, f32 high);

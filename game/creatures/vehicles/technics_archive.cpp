@@ -1,4 +1,4 @@
-// A gun in saved games. The camera's past isn't saved: it begins anew.
+// Guns in saved games. The camera's history isn't saved, so it begins again.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
@@ -39,7 +39,7 @@ void CTechnics::ArchiveEnemy(CMedia& media) {
 }
 
 void CTechnics::ArchiveShape(CMedia& media) {
-	static constexpr i32 LOADING_ERROR = 1291; // how those who look for errors know this one
+	static constexpr i32 LOADING_ERROR = 1291; // identifies this error for those who search for it
 	bool hasShadow = m_pTechnicShadow;
 	media.Archive(hasShadow);
 	if (!media.saving) {
@@ -91,7 +91,7 @@ void CTechnics::Archive(CMedia& media) {
 	media.ArchiveSigned(m_uLookUntil);
 	media.ArchiveSigned(m_uTechFlags);
 	media.Archive(m_LocalBox);
-	media.ArchiveUnsigned(m_iDestroyedModel); // once more
+	media.ArchiveUnsigned(m_iDestroyedModel); // saves hold it twice
 	ArchiveBarrel(media);
 	ArchiveEnemy(media);
 	m_LinkLocker.Archive(media);
@@ -99,7 +99,7 @@ void CTechnics::Archive(CMedia& media) {
 	m_ViewFilter.ArchiveSamples(media);
 	if (!media.saving) {
 		m_ViewFilter.Reset(origin, angles);
-		m_fShownLR = m_fShownUD = FLT_MAX; // the bones are turned anew
+		m_fShownLR = m_fShownUD = FLT_MAX; // so that the bones are turned again
 	}
 	m_ViewFilter.ArchiveSettings(media);
 	media.Archive(m_fDriverSideOfs);

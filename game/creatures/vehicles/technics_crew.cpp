@@ -1,6 +1,6 @@
-// How a gun fights without a player: whom it sees, whom it remembers, and what its brain tells it to do.
+// How a gun fights without a player: whom it sees and remembers, and what its brain tells it to do.
 //
-// A soldier who drives it lends it his enemy and his judgement. A target that a script has forced comes before both.
+// When a soldier drives it, it uses his enemy and his judgement. A target from a script has priority over both.
 #include <cmath>
 
 #include "engine/game_import.h"
@@ -62,7 +62,7 @@ void CTechnics::AIC_RequestAttack(i32 mode) {
 	}
 }
 
-// The keys that change the mode of a weapon in a soldier's hands.
+// These keys change the mode of a weapon in a soldier's hands.
 void CTechnics::AIC_RequestAttackIfReady(i32 mode) {
 	static constexpr u32 FIRST_MODE = 0x40;
 	if (mode >= 1 && mode <= 3 && IsCurrentWeaponChangeReady()) {

@@ -1,4 +1,4 @@
-// What hurts a gun, and what is left of it.
+// Damage to a gun, and its wreck.
 #include <cfloat>
 #include <cstring>
 
@@ -14,7 +14,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/limits.h"
 
-// Bullets, grenades and fists leave no trace; neither does a rocket that only explodes beside it.
+// Bullets, grenades and fists do no damage; nor does a rocket that only explodes nearby.
 static f32 GetDamageShare(i32 meansOfDeath) {
 	switch (meansOfDeath) {
 	case MOD_SUICIDE:
@@ -57,7 +57,7 @@ void CTechnics::EH_InflictDamage(CEvent* event) {
 	}
 }
 
-// The wreck's model may bring settings of its own. Nobody stays on it.
+// The wreck's model may have settings of its own. Everybody has to leave it.
 void CTechnics::BecomeWreck() {
 	for (i32 channel = 0; channel < 2; channel++) {
 		SetAnim("default", channel);
@@ -67,7 +67,7 @@ void CTechnics::BecomeWreck() {
 	nModel = m_iDestroyedModel;
 	m_pModel = gm->pWorld->GetModel(nModel);
 	m_nTagStamp = -1;
-	m_fShownLR = FLT_MAX; // its bones are turned anew
+	m_fShownLR = FLT_MAX; // so that its bones are turned again
 	InitTagArray();
 	RunModelInitServer(this, nModel);
 	m_dwState &= ~ESB_CHANNELS_PUSHED;

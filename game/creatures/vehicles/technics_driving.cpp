@@ -1,4 +1,4 @@
-// Who drives a vehicle: how he gets on and off, where he sits and what he sees, and what his keys do.
+// The driver of a vehicle: how he gets on and off, where he sits and what he sees, and what his keys do.
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
@@ -21,9 +21,9 @@
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon.h"
 
-static constexpr f32 NO_TIME = -1; // of a change of movement: at once
+static constexpr f32 NO_TIME = -1; // changes the movement at once
 
-// Tells all clients.
+// Sends the effect to all clients.
 static void Show(i32 effect, i32 value) {
 	ClientFXRecord record;
 	record.originator = value;
@@ -52,7 +52,7 @@ QVec3 CTechnics::GetMonsterOffset() {
 	return GetSeat(seat, false) ? seat : origin;
 }
 
-// The loaded shots stay, whatever the file says.
+// The loaded shots are kept, whatever the file says.
 void CTechnics::ApplyWeaponProfile(i32 party) {
 	CWeapon* weapon = GetCurrentWeapon();
 	const bool hasOwn = party >= 0 && party < EAP_COUNT && !m_WeaponProfiles[party].IsEmpty();
@@ -65,7 +65,7 @@ void CTechnics::ApplyWeaponProfile(i32 party) {
 	}
 }
 
-// Somebody may sit there already.
+// The seat may be taken.
 void CTechnics::ThrowOutDriver() {
 	CMonster* driver = GetDriver();
 	if (!driver) {
@@ -75,7 +75,7 @@ void CTechnics::ThrowOutDriver() {
 		driver->Send(std::move(event));
 	}
 	if (GetDriver() == driver) {
-		driver->Dismount(); // soldiers don't know the event
+		driver->Dismount(); // soldiers don't handle the event
 	}
 }
 
@@ -146,7 +146,7 @@ void CTechnics::Dismount() {
 
 // --- A step of driving
 
-// A gun doesn't run dry, unless a script has counted its shots.
+// A gun never runs out of ammunition, unless a script has set its number of shots.
 void CTechnics::TopUpAmmo() {
 	static constexpr i32 FEW = 100, MORE = 5000;
 	CWeapon* weapon = m_dwMonsterFlags & MNF_VEHICLE_WEAPON ? nullptr : GetCurrentWeapon();
@@ -156,7 +156,7 @@ void CTechnics::TopUpAmmo() {
 	}
 }
 
-// The weapon reloads by itself. On a destroyed gun one can only turn the barrel.
+// The weapon reloads by itself. On a destroyed gun only the barrel can be turned.
 void CTechnics::Drive(const void* data) {
 	const auto* command = static_cast<const UserCmd*>(data);
 	m_bCommanded = command;
@@ -258,7 +258,7 @@ void CTechnics::UpdateBodyTurn() {
 	}
 }
 
-// The barrel keeps its direction while what carries it turns, if the view is that calm.
+// When the view is steadied, the barrel keeps its direction while its carrier turns.
 void CTechnics::FollowLink() {
 	if (g_pEM->GetEntity(m_Link)) {
 		const f32 heading = angles.heading;
@@ -304,7 +304,7 @@ void CTechnics::PlaceDriver() {
 	driver->angles = Matrix4ToAngles(tag);
 }
 
-// As a boat on the water.
+// Sways like a boat on the water.
 void CTechnics::SwayView(CMonster& driver) const {
 	static constexpr f64 PI = 180 * RADIANS_PER_DEGREE;
 	static constexpr f32 SIDEWAYS = 1.5f, ROLL = 3;
@@ -327,7 +327,7 @@ static void MoveToRoom(CEntity& entity, i32 room) {
 	}
 }
 
-// A player's room is that of his view, and the vehicle's goes along; a soldier is where his gun is.
+// A player's room is that of his view, and the vehicle moves along. A soldier is in the room of his gun.
 void CTechnics::FollowViewRoom(CMonster& driver, const QVec3& oldView) {
 	static constexpr i32 ROOMS_ONLY = 0x10000;
 	static constexpr BBox POINT = {};
@@ -361,7 +361,7 @@ void CTechnics::UpdateDriverCamera() {
 			m_ViewFilter.Apply(GetGameTime(), angles, driver->m_vViewOrigin, driver->m_aViewAngles);
 			if (HasOneBone()) {
 				SetControllerAngles(1, -m_fUD, driver->m_aViewAngles.heading - angles.heading, 0);
-				m_fShownLR = FLT_MAX; // the next step looks from where the barrel is, not from this calmed view
+				m_fShownLR = FLT_MAX; // the next step needs the real angles of the barrel, not those of this steadied view
 			}
 		}
 	}

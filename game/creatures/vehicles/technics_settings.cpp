@@ -1,4 +1,5 @@
-// The settings of a gun: the lines of its model and its level object, one event each, whose first argument is the keyword.
+// The settings of a gun: lines of its model and its level object. Each line is an event whose first argument is the
+// keyword.
 #include <cfloat>
 #include <cstring>
 
@@ -101,13 +102,13 @@ void CTechnics::BindBones() {
 	PreUpdate();
 }
 
-// How far the line passes an axis: what of the way lies beside the axis, and beside the barrel.
+// The distance between the line and an axis: the part of the way that is perpendicular to both the axis and the barrel.
 static f32 GetBarrelOffset(const QVec3& way, const QVec3& axis, f32 angle) {
 	const QVec3 beside = way - axis * Dot(way, axis);
 	return VectorLength(beside) * f32(std::sin(angle * RADIANS_PER_DEGREE));
 }
 
-// Where the barrel points at rest, and where it lies beside the bones that turn it.
+// Measures where the barrel points at rest, and its distance from the bones that turn it.
 void CTechnics::MeasureBarrel() {
 	QVec3 aim;
 	GetAimDirection(aim);
@@ -132,7 +133,7 @@ void CTechnics::MeasureBarrel() {
 
 // --- Kind, movement and looks
 
-// The keyword and so many values.
+// Checks for the keyword and that many values.
 static bool HasValues(const CTechnics& vehicle, const CEvent& event, i32 values, const char* eventName) {
 	return HasArguments(vehicle, event, values + 1, eventName);
 }
@@ -146,7 +147,7 @@ void CTechnics::EH_VehicleType(CEvent* event) {
 	}
 }
 
-// These two were given up for tags of the model.
+// These two have been replaced by tags of the model.
 void CTechnics::EH_VehicleDriverOffset(CEvent* event) {
 	HasValues(*this, *event, 1, "ET_VehicleDriverOffset");
 }
@@ -197,7 +198,7 @@ void CTechnics::EH_VehicleLRBone(CEvent* event) {
 	if (HasValues(*this, *event, 1, "ET_VehicleLRBone") && m_pModel) {
 		SetControllerTag(0, m_pModel->FindTag(event->args.GetString(1)));
 		SetTechFlag(TEF_LR_BONE_NAMED, true);
-		m_fShownLR = FLT_MAX; // the bones are turned anew
+		m_fShownLR = FLT_MAX; // so that the bones are turned again
 	}
 }
 
@@ -205,7 +206,7 @@ void CTechnics::EH_VehicleUDBone(CEvent* event) {
 	if (HasValues(*this, *event, 1, "ET_VehicleUDBone") && m_pModel) {
 		SetControllerTag(1, m_pModel->FindTag(event->args.GetString(1)));
 		SetTechFlag(TEF_UD_BONE_NAMED, true);
-		m_fShownLR = FLT_MAX; // the bones are turned anew
+		m_fShownLR = FLT_MAX; // so that the bones are turned again
 	}
 }
 
@@ -246,7 +247,7 @@ void CTechnics::EH_PlaySound(CEvent* event) {
 	(source ? source : this)->PlaySound(CHANNEL, sound);
 }
 
-// A line of settings brings its keyword along, which counts as a 0 when something follows.
+// In a line of settings the keyword comes first. It counts as 0 when something follows.
 void CTechnics::EH_NotUseMetalMark(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (args.count == 0 || (args.count == 1 && !std::strcmp(args.GetString(0), g_pEventNames->GetEventName(ET_NotUseMetalMark)))) {
@@ -264,7 +265,7 @@ void CTechnics::EH_PhysicControlTouchScanners(CEvent* event) {
 	}
 }
 
-// Holds the barrel where it looks, for as long as the event comes again.
+// Keeps the barrel in its direction as long as the event is repeated.
 void CTechnics::EH_ScriptActorTurn(CEvent* event) {
 	m_uLookUntil = GetGameTime() + 1;
 }
@@ -329,7 +330,7 @@ void CTechnics::EH_VehicleAmmo(CEvent* event) {
 	SetMonsterFlag(MNF_VEHICLE_WEAPON, true);
 }
 
-// Only a file that can be read is kept.
+// Only a readable file is accepted.
 static bool TakeProfile(TShortString& profile, const char* path) {
 	CScript parameters;
 	if (!g_ScriptCache.Get(path, parameters)) {

@@ -1,7 +1,8 @@
-// The barrel of a gun: two angles from the body, which bones of the model turn by, and what follows from where it points.
+// The barrel of a gun: two angles relative to the body, which turn bones of the model, and everything that depends on its
+// direction.
 //
-// One bone for both angles gets them as they are. Two bones turn about an axis of their own each: the left-right bone about
-// its first, the up-down bone about its second. The rest is read back from the model's tags in the same step.
+// A single bone for both angles gets them unchanged. With two bones, each turns around an axis of its own: the left-right
+// bone around its first, the up-down bone around its second. The rest is read back from the model's tags in the same step.
 #include <algorithm>
 #include <cmath>
 
@@ -36,7 +37,7 @@ static QVec3 GetBarrelAxis(const QMatrix4& fireTag) {
 	return Matrix3FromMatrix4(fireTag).rows[2];
 }
 
-// Whether the model stays level, and only the shots rise.
+// Whether the model stays level while its shots go up or down.
 bool CTechnics::HidesTilt() const {
 	const CMonster* driver = GetDriver();
 	return Has(TEF_HIDES_UD) && driver && driver->m_dwType != ET_PLAYER;
@@ -81,14 +82,14 @@ void CTechnics::GetAimDirection(QVec3& out) {
 	}
 }
 
-// What is near is aimed at from the muzzle, what is far from the middle.
+// The barrel aims at near points from the muzzle, and at distant ones from its centre.
 f32 CTechnics::GetYawToPoint(const QVec3& point) {
-	static constexpr f32 NEAR = 8; // degrees between the two
+	static constexpr f32 NEAR = 8; // limit for the difference between the two, in degrees
 	const f32 fromOrigin = VectorYaw(point - origin), fromMuzzle = VectorYaw(point - GetAttackOrigin());
 	return std::fabs(WrapDegreesSigned(fromMuzzle - fromOrigin)) >= NEAR ? fromMuzzle : fromOrigin;
 }
 
-// So that the line of the barrel goes through the point, and not the one beside it through the axis.
+// Makes the line of the barrel go through the point, not the parallel line through the axis.
 f32 CTechnics::GetPitchToPoint(const QVec3& point) {
 	const QVec3 axis = origin + m_vUDBoneOfs;
 	const QVec3 along = Normalized(GetAttackOrigin() - axis);
@@ -111,7 +112,7 @@ void CTechnics::TurnOneBone(f32 ud) {
 	PreUpdate();
 }
 
-// Turns the bone of a controller about one of its own axes.
+// Turns a controller's bone around one of the bone's own axes.
 void CTechnics::TurnBone(i32 controller, i32 axis, f32 angle) {
 	SetControllerAngles(controller, 0, 0, 0);
 	PreUpdate();
@@ -126,7 +127,7 @@ void CTechnics::TurnBone(i32 controller, i32 axis, f32 angle) {
 void CTechnics::UpdateBoneControllers() {
 	const f32 ud = HidesTilt() && HasOneBone() ? 0 : m_fUD;
 	if (m_fLR == m_fShownLR && ud == m_fShownUD) {
-		return; // each frame begins with the bones as they were turned last
+		return; // each frame begins with the last angles of the bones
 	}
 	m_fShownLR = m_fLR;
 	m_fShownUD = ud;
@@ -134,7 +135,7 @@ void CTechnics::UpdateBoneControllers() {
 		TurnOneBone(ud);
 		return;
 	}
-	// The controllers turn along the axes of the model.
+	// The controllers turn around the axes of the model.
 	const QEuler body = angles;
 	angles = {};
 	TurnBone(0, 0, m_fLR);
@@ -174,7 +175,7 @@ static f32 StepTowards(f32 from, f32 way, f32 step) {
 	return from + std::clamp(way, -step, step);
 }
 
-// Turns to the point at which it shall look.
+// Turns towards the point that it is meant to look at.
 void CTechnics::AimBySelf(bool hasDriver) {
 	const f32 step = m_fAimSpeed * m_fFrameTime;
 	const f32 yaw = GetYawToPoint(m_vLookPoint) - (angles.heading + m_fAimYawOffset);
@@ -210,7 +211,7 @@ void CTechnics::AimTurret(const UserCmd* command) {
 
 namespace {
 
-// One of the two angles, with its flags and where it came to rest.
+// One of the two angles, with its flags and its last resting position.
 struct TurnAxis {
 	f32 angle, oldAngle;
 	f32& settled;

@@ -38,8 +38,8 @@ static void Take(TViewRing<QQuaternion>& ring, const QQuaternion& sample) {
 	ring.next = (ring.next + 1) % ring.SIZE;
 }
 
-// Passes the moments up to now; true at each that has come. After a pause that is longer than the ring the older samples
-// would be pushed out anyway.
+// Steps through the sampling times up to now, and returns true for each. After a pause that is longer than the ring, the
+// older samples would be lost anyway.
 static bool IsDue(u32& next, u32 now, i32 interval) {
 	const u32 most = u32(interval) * u32(2 * TViewRing<QVec3>::SIZE);
 	if (next >= now) {
@@ -49,7 +49,7 @@ static bool IsDue(u32& next, u32 now, i32 interval) {
 	return true;
 }
 
-// The share of the interval that is still to come.
+// The share of the interval that has not passed yet.
 static f32 GetRest(u32 next, u32 now, i32 interval) {
 	return std::clamp(f32(next - now) / f32(interval), 0.0f, 1.0f);
 }
@@ -65,7 +65,7 @@ void CViewFilter::Apply(u32 now, const QEuler& body, QVec3& position, QEuler& vi
 		Take(m_Turns, bodyTurn);
 	}
 	const f32 rest = GetRest(m_nNextPlace, now, m_nPlaceInterval);
-	// The view turns with the body from where that is to where it is on average.
+	// Turns the view from the body's present direction to its average direction.
 	const QQuaternion calm = QuaternionSlerp(m_Turns.average, m_Turns.previousAverage, rest);
 	const QQuaternion relative = QuaternionMultiply(AnglesToQuaternion(view), Reversed(bodyTurn));
 	view = Matrix3ToAngles(QuaternionToMatrix(QuaternionMultiply(relative, calm)));
@@ -81,7 +81,7 @@ void CViewFilter::Apply(u32 now, const QEuler& body, QVec3& position, QEuler& vi
 	position -= Smooth(m_Lags, GetRest(m_nNextLag, now, m_nLagInterval)) * m_fLagWeight;
 }
 
-// --- Saving: the rings begin anew
+// --- Saving: the rings start again
 
 void CViewFilter::ArchiveSamples(CMedia& media) {
 	media.ArchiveSigned(m_nNextPlace);

@@ -1,11 +1,11 @@
-// Keeps a gunner's view calm while what he sits on shakes.
+// Steadies a gunner's view while his vehicle shakes.
 #pragma once
 
 #include "engine/math/quaternion.h"
 
 class CMedia;
 
-// The average of the last samples, taken at steady intervals, and what it was one sample ago.
+// The average of the last samples, taken at regular intervals, and the average before the last sample.
 template <class Value>
 struct TViewRing {
 	static constexpr i32 SIZE = 30;
@@ -16,24 +16,24 @@ struct TViewRing {
 	i32 next = 0;
 };
 
-// Follows the camera with the average of its last 30 places and of the body's last 30 directions. What the places lag
-// behind for long is taken out again, so that only the shaking is lost.
+// Averages the last 30 places of the camera and the last 30 directions of the body. A steady lag is compensated, so that
+// only the shaking disappears.
 class CViewFilter {
 public:
-	// Without a mount's past. The averages before the last samples stay, as saves hold them.
+	// Starts again without the history of a mount. The previous averages stay, because saves hold them.
 	void Reset(const QVec3& position, const QEuler& body);
 	bool IsOn() const { return m_nPlaceInterval >= SHORTEST; }
-	// Changes the view that belongs to this direction of the body; now in milliseconds of the game.
+	// Changes the view for the body's present direction. "Now" is in milliseconds of game time.
 	void Apply(u32 now, const QEuler& body, QVec3& position, QEuler& view);
 
 	void ArchiveSamples(CMedia& media);
 	void ArchiveSettings(CMedia& media);
 
-	// Milliseconds between two samples; below 10 there is no filter.
+	// Milliseconds between two samples. Below 10 the filter is off.
 	i32 m_nPlaceInterval = 0;
 	i32 m_nLagInterval = 0;
-	f32 m_fPlaceWeight = 0.3f; // how far the view goes to the average
-	f32 m_fLagWeight = 1;      // how much of the steady lag is taken out again
+	f32 m_fPlaceWeight = 0.3f; // how far the view moves to the average
+	f32 m_fLagWeight = 1;      // how much of the steady lag is compensated
 
 private:
 	static constexpr i32 SHORTEST = 10;

@@ -282,7 +282,7 @@ void CTrigger::EH_DamageActivators(CEvent* event) {
 	}
 }
 
-// An entity inside a hidden trigger isn't told that it leaves.
+// A hidden trigger keeps its list of activators, but doesn't harm them.
 void CTrigger::HarmActivators() {
 	static constexpr f32 PUSH = 1000;
 	if (m_aActivators.IsEmpty() || (dwFlags & EF_HIDDEN)) {
