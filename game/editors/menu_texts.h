@@ -1,4 +1,4 @@
-// The texts of a menu that an editor shows.
+// The texts of an editor's menu.
 #pragma once
 
 #include "engine/popup_menu.h"
@@ -7,9 +7,9 @@ class MenuTexts {
 public:
 	// The key may be null.
 	void Add(const char* key, const char* text);
-	// Key and name, with a colour where the form for flags that are set has one.
+	// Adds key and name, in a colour if the flag is set and the form has one.
 	void AddFlag(const char* key, const char* name, bool isSet, const char* setForm);
-	// False when the host shows no menu. It copies the texts.
+	// Shows the menu. The host copies the texts. False when it can't show a menu.
 	bool Show(PopupMenuRecord menu, bool hasKeys) const;
 
 private:

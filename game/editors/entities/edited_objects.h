@@ -1,10 +1,10 @@
-// The placeholders that the entity editor works on. All others, and real entities, are none of its business.
+// Finds the placeholders that the entity editor works on. It ignores all other entities.
 #pragma once
 
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Null for any other entity. Those that are marked as deleted are gone for the designer.
+// Null for any other entity, and for placeholders that are marked as deleted.
 inline CFakeObject* GetEditedObject(CEntity* entity) {
 	const bool isEdited =
 		entity && entity->m_dwType == ET_FAKE_TYPE && (entity->m_dwState & (ESB_FROM_SCRIPT | ESB_DELETED)) == ESB_FROM_SCRIPT;

@@ -45,7 +45,7 @@ CEntityEditor::CEntityEditor() {
 
 CEntityEditor::~CEntityEditor() {
 	if (m_nMode != EEM_SELECT) {
-		gm->EndEditorInput(); // or the player would never get his mouse back
+		gm->EndEditorInput(); // otherwise the player would never get his mouse back
 	}
 }
 
@@ -58,14 +58,14 @@ void CEntityEditor::DeleteEntity(i32 index) {
 	}
 	if (entity->m_dwType & (ET_ACTOR | ET_ITEM | ET_PHYSICITEM)) {
 		if (entity->m_dwType != ET_ACTOR) {
-			entity->m_dwState &= ~ESB_FROM_SCRIPT; // things go back to their pool, and come out of it for others
+			entity->m_dwState &= ~ESB_FROM_SCRIPT; // items return to their pool, and come out of it for others
 		}
 		if (EventPtr event = NewEvent(ET_Delete)) {
 			entity->Post(std::move(event));
 		}
 	} else {
 		entity->Delete();
-		entity->SetName(nullptr, false); // it stays for a while yet, but its name is free
+		entity->SetName(nullptr, false); // it still exists for a while, but its name is free
 	}
 	SetCurrent(nullptr);
 }

@@ -1,11 +1,11 @@
 // Places and arranges a level's scripted objects while the level runs.
 //
-// A designer walks through the level. Instead of the objects that its object script spawns there are placeholders, which
-// he adds, picks, moves and sets by console commands, the mouse and menus. In the end they are written back as that
-// script, and the next start of the level makes real objects of them:
+// A designer walks through the level. Placeholders represent the objects that its object script would spawn. He adds,
+// picks, moves and changes them with console commands, the mouse and menus. Finally they are written back as that script,
+// and the next start of the level makes real objects from it:
 //     new_objects        added and copied ones      object_script   written and loaded
 //     object_selection   chosen and named           spawn_calls     real objects as a script of another form
-//     object_overlay     seen and aimed at          undo_store      what can be taken back
+//     object_overlay     seen and aimed at          undo_store      undo and redo
 //     object_mouse       moved, turned and sized    object_menus    menus of their kinds
 #pragma once
 
@@ -23,10 +23,10 @@ enum EntityEditorMode : i32 {
 	EEM_ROTATE,
 	EEM_MOVE,
 	EEM_RESIZE,
-	EEM_SELECT // nothing: it is the player's
+	EEM_SELECT // nothing: it belongs to the player
 };
 
-// A placeholder as CopyEntities keeps it.
+// A placeholder in the store of CopyEntities.
 struct TEntityCopy {
 	u32 realType;
 	u32 state; // ESB_ bits
@@ -41,13 +41,13 @@ struct TEntityCopy {
 	std::string animation;
 	std::string model;
 	std::string settings;
-	QVec3 offset; // from the middle of the group
+	QVec3 offset; // from the centre of the group
 };
 
-// Its existence, g_pEntityEditor, is the edit mode: scripts then stand still, and spawn scripts make
+// The level is being edited as long as it exists as g_pEntityEditor: scripts stand still, and spawn scripts make
 // placeholders.
 //
-// The designer's place is that of the entity on which all developers' commands act.
+// The designer is the entity that all developers' commands refer to.
 class CEntityEditor {
 public:
 	static constexpr size_t MAX_COPIES = 40;
@@ -60,30 +60,31 @@ public:
 	// --- Objects ---
 	// The option "spawnpos" shows a model, and "weapon" puts an item into a box.
 	void AddEntity(const char* typeKeyword, const char* option);
-	// Takes away what a script has brought, or a ragdoll; nothing else. No object is the current one then.
+	// Deletes an entity that a script has made, or a ragdoll, but nothing else. Afterwards no object is current.
 	void DeleteEntity(i32 index);
 	void DeleteAllEntities();
-	// Takes the current object, or else the nearest, to the designer.
+	// Moves the current object, or otherwise the nearest one, to the designer.
 	void MoveEntity(CEntity& designer);
 	void CopyEntities();
 	void PasteEntities();
 	void Undo() { m_UndoStore.Undo(); }
 	void Redo() { m_UndoStore.Redo(); }
 
-	// --- Choosing. Commands act on the one current object, or on the selected group ---
+	// --- Selection. Commands act on the current object, or on the selected group ---
 	CFakeObject* GetCurrent() const; // or null
-	CFakeObject* GetHovered() const; // what the designer aimed at when the editor was last drawn, or null
-	// Of the hovered object: first selects it, alone or with Shift held; not first makes it the current one, or no more.
+	CFakeObject* GetHovered() const; // the object that the designer aimed at when the editor was last drawn, or null
+	// Selects the hovered object when first is set: alone, or with Shift in addition to others. Otherwise makes it the
+	// current one, or no longer.
 	void SetCurEntity(bool first);
 	void SelectEntityByName(const char* name);
-	// Leaves none selected; works without an editor.
+	// Unselects everything. Works without an editor.
 	static void SelectEntities();
 	void SetSelEntityName(const char* name);
-	// Kinds that can be aimed at: "all" or their keywords.
+	// The kinds that can be aimed at: "all" or their keywords.
 	void AllowEditorsEntities(const char* keywords);
 
 	// --- Settings of the current object ---
-	// The same mode again gives the mouse back to the player.
+	// Choosing the same mode again returns the mouse to the player.
 	void EditEntityParameters(EntityEditorMode mode);
 	void SetEntityParam(const char* name, f32 value);
 	void EntitiesInfo() const;
@@ -94,13 +95,13 @@ public:
 
 	// --- Scripts. Without a path it is the level's own object script ---
 	void SaveEntities(const char* path);
-	// The script runs when the removed objects are gone.
+	// Runs the script once the removed objects are gone.
 	void LoadEntities(const char* path);
-	// Writes the real objects instead: for the host's tools.
+	// Writes the real objects instead, for the host's tools.
 	void WriteSpawnCalls(const char* path);
 	static std::string ObjFilePath();
 
-	// Each rendered frame.
+	// Called in each rendered frame.
 	void Draw();
 
 	EntityEditorMode m_nMode = EEM_SELECT;
@@ -119,13 +120,13 @@ private:
 	static i32 OnActivatorsMenu(i32 item, intptr_t action);
 	static i32 OnFilterMenu(i32 item, intptr_t action);
 
-	i32 m_nMarkTexture = -1;   // over selected objects
-	i32 m_nSecondTexture = -1; // over the current one
+	i32 m_nMarkTexture = -1;   // texture over selected objects
+	i32 m_nSecondTexture = -1; // texture over the current one
 	TEntityRef m_Current;
 	TEntityRef m_Hovered;
 	bool m_bPendingLoad = false;
-	bool m_bHasLoaded = false;   // before that, the level's objects are gone and no placeholders stand for them
-	u32 m_dwPendingLoadTime = 0; // game clock when it was asked for
+	bool m_bHasLoaded = false;   // until then the level's objects are gone, but there are no placeholders yet
+	u32 m_dwPendingLoadTime = 0; // game clock when loading was requested
 	std::string m_sPendingLoadPath;
 	std::vector<TEntityCopy> m_Copies;
 	u32 m_dwAllowMask = ET_ANY;
@@ -133,10 +134,10 @@ private:
 
 extern CEntityEditor* g_pEntityEditor;
 
-// The lines of the animation frames that the entity has just passed, on the screen.
+// Shows the lines of the animation frames that the entity has just passed.
 void DrawEntityAnimationEvents(const CEntity& entity);
 
-// False when the AI debugger isn't there, or an editor is.
+// False when there is no AI debugger, or when an editor is open already.
 bool CreateEntityEditor();
 // False when there was none.
 bool DeleteEntityEditor();

@@ -1,9 +1,9 @@
-// What stands for an entity while the entity editor is open.
+// Represents an entity while the entity editor is open.
 #pragma once
 
 #include "game/entities/entity.h"
 
-// Keeps the settings that the editor writes back into the level's script. It is saved as nothing.
+// Keeps the settings that the editor writes back into the level's script. Saved games don't include it.
 class CFakeObject : public CEntity {
 public:
 	CFakeObject();

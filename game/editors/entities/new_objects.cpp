@@ -1,4 +1,4 @@
-// Objects that a designer adds in front of himself, and groups that he copies.
+// Adds new objects in front of the designer, and copies groups.
 #include <algorithm>
 #include <cstring>
 
@@ -31,7 +31,7 @@ static CFakeObject* MakeEditedObject(u32 realType, const char* model) {
 	if (model) {
 		ReadModelSetting(*object, model);
 	}
-	object->SetLocalBox({-HALF_SIZE, HALF_SIZE}); // whatever the model says
+	object->SetLocalBox({-HALF_SIZE, HALF_SIZE}); // whatever the model's size
 	return object;
 }
 
@@ -41,7 +41,7 @@ static void Place(CFakeObject& object, const QVec3& at, i32 room) {
 	g_pEM->LinkToRooms(&object);
 }
 
-// Without height, however he looks up or down.
+// The horizontal direction of his look.
 static QVec3 GetWayAhead(CEntity& designer) {
 	QVec3 forward;
 	designer.GetForward(forward);
@@ -50,7 +50,7 @@ static QVec3 GetWayAhead(CEntity& designer) {
 
 // --- Adding
 
-// The model that new objects of a kind show; null for kinds without one, and while no designer has set it.
+// The model for new objects of a kind. Null for kinds without one, and when no designer has set it.
 static const char* GetNewModel(u32 type) {
 	const char* model = nullptr;
 	if (type & (ET_ACTOR | ET_RAGDOLL | ET_ANIMOBJECT)) {
@@ -158,7 +158,7 @@ void CEntityEditor::MoveEntity(CEntity& designer) {
 // --- Copying
 
 void CEntityEditor::CopyEntities() {
-	// The rest tells where the object stands now: in lists, and in what has been computed.
+	// The other flags depend on where the object is now.
 	static constexpr u32 OWN_STATE = ESB_IN_VIEW_LIST | ESB_WORLD_BOX_VALID | ESB_MODEL_AXES_VALID | ESB_CHANNELS_PUSHED;
 	m_Copies.clear();
 	BBox group = EMPTY_BOX;

@@ -1,4 +1,4 @@
-// Menus of the current trigger's type and activators, and of the kinds that the debug display shows.
+// Menus for the current trigger's type and activators, and for the kinds of entities that the debug display shows.
 #include <iterator>
 
 #include "engine/game_import.h"
@@ -45,14 +45,14 @@ static constexpr TTriggerType OFFERED_TYPES[] = {
 	TRT_ONCE, TRT_TOGGLE, TRT_DAMAGE, TRT_MANUAL, TRT_MULTIDAMAGE, TRT_MULTI, TRT_HAZARDOUS, TRT_EFFECT,
 };
 
-static constexpr intptr_t CHOSEN = 1; // what the callbacks get with a choice
+static constexpr intptr_t CHOSEN = 1; // passed to the callbacks with a choice
 static constexpr i32 LEFT = 20, TOP = 140;
 
 static void AddItem(MenuTexts& texts, const char* name, bool isSet) {
 	texts.Add(nullptr, isSet ? TempFormat("\\$FFFF0000$\\%s", name) : name);
 }
 
-// Other objects than triggers have nothing to choose: that closes the menu.
+// Only triggers have these menus. For other objects the menu is closed.
 static bool HasTriggerMenu(const CFakeObject* object) {
 	if (object && !(object->m_dwRealType & ET_TRIGGER)) {
 		MenuTexts().Show({}, false);
@@ -83,7 +83,7 @@ i32 CEntityEditor::OnTriggerTypeMenu(i32 item, intptr_t action) {
 	return 1;
 }
 
-// --- Who activates the trigger. The menu comes again after each choice, so that several can be made
+// --- Who activates the trigger. The menu opens again after each choice, so that several can be made
 
 void CEntityEditor::SetEntityFlag() {
 	const CFakeObject* current = GetCurrent();

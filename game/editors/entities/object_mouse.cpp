@@ -1,4 +1,4 @@
-// Turning, moving and sizing objects with the mouse.
+// Turns, moves and resizes objects with the mouse.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/math/angles.h"
@@ -11,8 +11,8 @@
 namespace {
 
 struct Mouse {
-	f32 x, y; // its way since the last frame
-	// Keys that are held with it.
+	f32 x, y; // movement since the last frame
+	// Keys that are held at the same time.
 	bool lifts;
 	bool scales;
 };
@@ -45,7 +45,7 @@ static void Turn(CFakeObject& object, const Mouse& mouse) {
 	PrintValues("yaw = %.2f; pitch = %.2f; roll = %.2f", angles.elevation, angles.heading, angles.roll);
 }
 
-// Through a portal it comes into another room, where the script has to make it.
+// An object that is moved through a portal enters another room, and the script must then make it there.
 static void Shift(CFakeObject& object, const QVec3& by) {
 	const QVec3 place = object.origin + by;
 	object.room = object.TraceFromCenter(place);

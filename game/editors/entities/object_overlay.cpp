@@ -1,4 +1,4 @@
-// What the designer sees of his objects, and which of them he aims at.
+// Draws the objects, and finds out which one the designer aims at.
 #include <cfloat>
 
 #include "engine/game_import.h"
@@ -17,7 +17,7 @@ static constexpr u32 WHITE = 0xFFFFFFFF, BLUE = 0xFF0000FF, PINK = 0xFFFF00FF;
 
 namespace {
 
-// Looks for the object under the crosshair, which only a player has.
+// Finds the object under the crosshair, which only a player has.
 class Aim {
 public:
 	explicit Aim(CEntity* designer) {
@@ -30,7 +30,7 @@ public:
 			end = eye + forward * REACH;
 		}
 	}
-	// The nearest origin counts, not the nearest box. Who stands in a box looks out of it.
+	// The nearest origin counts, not the nearest box. A designer inside a box looks out of it.
 	void Try(CFakeObject& object) {
 		if (!hasRay) {
 			return;
@@ -62,7 +62,7 @@ static void DrawMark(i32 texture, const QVec3& at, u32 colour) {
 	gm->pRender->DrawSprite(texture, &at, SIZE, SIZE, colour);
 }
 
-// From black to white once a second.
+// Changes between black and white once a second.
 static u32 GetPulsingGrey() {
 	return GetGameTime() % 1000 * 255 / 1000 * 0x10101;
 }

@@ -135,7 +135,7 @@ void CEntityEditor::SaveEntities(const char* path) {
 	}
 	std::vector<CFakeObject*> objects;
 	ForEachEditedObject([&](CFakeObject& object) { objects.push_back(&object); });
-	// Their order is that of their creation, since some need others that are there.
+	// Sorted by the time of their creation, because some objects need earlier ones.
 	std::sort(objects.begin(), objects.end(), [](const CFakeObject* a, const CFakeObject* b) { return a->m_nUID < b->m_nUID; });
 	std::string script;
 	for (CFakeObject* object : objects) {
@@ -159,7 +159,7 @@ void CEntityEditor::LoadEntities(const char* path) {
 }
 
 void CEntityEditor::RunPendingLoad() {
-	static constexpr u32 WAIT = 3000; // until even the slowest of the removed objects are gone
+	static constexpr u32 WAIT = 3000; // long enough for even the slowest of the removed objects
 	if (!m_bPendingLoad || GetGameTime() - m_dwPendingLoadTime <= WAIT) {
 		return;
 	}

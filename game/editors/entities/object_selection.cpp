@@ -1,4 +1,4 @@
-// Which objects the commands act on: the current one, and the selected group.
+// The objects that commands act on: the current one, and the selected group.
 #include <cstring>
 
 #include "engine/game_import.h"

@@ -15,7 +15,7 @@
 #include "game/objects/sound.h"
 #include "game/objects/triggers/trigger.h"
 
-// --- A call of its arguments, which are texts of any length
+// --- Builds a call from its arguments, which are texts of any length
 
 static std::string Call(const char* function, std::initializer_list<std::string> arguments) {
 	std::string line = std::string(function) + "( ";
@@ -112,7 +112,7 @@ static std::string MakeSpawnCall(CEntity& entity) {
 	}
 }
 
-// While placeholders stand for the level's objects, a script of the real ones would lack them.
+// While placeholders represent the level's objects, a script of the real ones would be incomplete.
 void CEntityEditor::WriteSpawnCalls(const char* path) {
 	const std::string name = path ? path : ObjFilePath();
 	std::string script;

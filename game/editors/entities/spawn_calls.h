@@ -1,9 +1,9 @@
-// Real entities as lines of a script that makes them again.
+// Writes real entities as script lines that make them again.
 #pragma once
 
 #include <string>
 
 class CSound;
 
-// The one kind of line that the game itself understands; the others call functions of the level's scripts.
+// The only kind of line that the game itself understands. The others call functions of the level's scripts.
 std::string MakeSoundCall(CSound& sound);

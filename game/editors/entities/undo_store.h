@@ -1,11 +1,11 @@
-// Places and sizes of edited objects, to go back to and forth again.
+// Undo and redo for the places and sizes of edited objects.
 #pragma once
 
 #include "game/entities/entity_ref.h"
 
-// An object before a step of editing.
+// The state of an object before a step of editing.
 struct TEntitySnapshot {
-	i32 operation = -1; // whoever records the step chooses the number
+	i32 operation = -1; // number of the step, chosen by whoever records it
 	TEntityRef entity;
 	QEuler angles;
 	QVec3 origin;
@@ -19,7 +19,7 @@ public:
 	CStack(const CStack&) = delete;
 	CStack& operator=(const CStack&) = delete;
 
-	// Without memory it stays as it is, and says so.
+	// Without memory the list stays unchanged, with a message.
 	void Push(const TEntitySnapshot& snapshot);
 	bool Pop(TEntitySnapshot& out); // false when it is empty
 	void Clear();
@@ -34,7 +34,7 @@ private:
 
 class CUndoStore {
 public:
-	// To be called before the entity is changed. What was taken back until then can't be repeated any more.
+	// Call this before the entity is changed. Steps that have been undone can then no longer be redone.
 	void Record(CEntity& entity, i32 operation);
 	void Undo() { Step(m_Undo, m_Redo); }
 	void Redo() { Step(m_Redo, m_Undo); }
@@ -44,5 +44,5 @@ private:
 
 	CStack m_Undo;
 	CStack m_Redo;
-	TEntitySnapshot m_Current; // what was recorded or restored last
+	TEntitySnapshot m_Current; // the last state that was recorded or restored
 };

@@ -1,4 +1,4 @@
-// Finding, making and changing entities for the host's tools.
+// Finds, makes and changes entities for the host's tools.
 #include "game/editors/host_tools/editor_interface.h"
 
 #include <cstring>
@@ -70,7 +70,7 @@ bool CEntityEditorInterface::NextEntity(i32* iterator, CEntity** out) {
 	return true;
 }
 
-// The tools keep pointers over frames, so each is looked up before it is used.
+// The tools keep pointers across frames, so each one is checked before it is used.
 bool CEntityEditorInterface::IsValidEntity(CEntity* entity) {
 	return g_pEM && g_pEM->IsValidEntityPointer(entity);
 }
@@ -273,7 +273,7 @@ const char* CEntityEditorInterface::GetStateMachineName(CEntity* entity) {
 	return IsValidEntity(entity) ? entity->GetStateMachineName() : nullptr;
 }
 
-// Thread 0 is a good one. An empty name only ends the machine, which can't fail.
+// Thread 0 is valid. An empty name only ends the machine, which can't fail.
 bool CEntityEditorInterface::SetStateMachine(CEntity* entity, const char* name) {
 	return IsValidEntity(entity) && (entity->SetStateMachine(name) != -1 || !name || !*name);
 }

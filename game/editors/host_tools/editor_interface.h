@@ -1,10 +1,10 @@
-// What the host's editing and debugging tools ask of the game.
+// The interface for the host's editing and debugging tools.
 #pragma once
 
 #include "engine/game_export.h"
 
-// There is one, g_EntityEditorInterface, for the whole life of the module. Entities that are gone are
-// answered like none.
+// There is one, g_EntityEditorInterface, as long as the module is loaded. An entity that no longer exists gets the same
+// answers as none.
 class CEntityEditorInterface final : public IEntityEditor {
 public:
 	bool IsTypesRegistered() override { return m_bTypesRegistered; }
@@ -92,7 +92,7 @@ public:
 	u8 GetDebuggerState() override;
 
 private:
-	// Entities that are made now count as placed by the editor.
+	// Whether new entities count as placed by the editor.
 	bool MarksEntities() const { return m_nExportMode == 1 || m_nExportMode == 2; }
 	void ExportSounds();
 

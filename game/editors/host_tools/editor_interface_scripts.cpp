@@ -88,7 +88,8 @@ void CEntityEditorInterface::SetChosenAnimation(const char* name) {
 	}
 }
 
-// While an object is edited, a fake one stands for it; the mask tells for which kinds the question makes sense.
+// While an object is being edited, a placeholder represents it. The mask contains the kinds of entities that have this
+// setting.
 static CFakeObject* GetFake(CEntity* entity, u32 realTypes) {
 	CEntityEditorInterface& tools = g_EntityEditorInterface;
 	if (!tools.GetChosenEntity() || !tools.IsValidEntity(entity) || entity->m_dwType != ET_FAKE_TYPE) {
@@ -98,7 +99,7 @@ static CFakeObject* GetFake(CEntity* entity, u32 realTypes) {
 	return fake->m_dwRealType & realTypes ? fake : nullptr;
 }
 
-// Copies of names, which the caller frees with their array.
+// Copies names into an array. The caller frees both.
 template <class GetName>
 static i32 CopyNames(i32 count, char*** list, GetName getName) {
 	char** names = static_cast<char**>(TaggedNew(sizeof(char*) * size_t(count), TAG_PERMANENT));

@@ -1,4 +1,4 @@
-// Tells the host's tools which kinds of entities there are.
+// Tells the host's tools which kinds of entities exist.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "game/editors/host_tools/editor_interface.h"
@@ -13,8 +13,8 @@ struct Property {
 	i32 offset;
 };
 
-static constexpr i32 NOT_A_FIELD = -1; // the tools ask the interface for it
-static constexpr i32 WAVE_PLACE = 24;  // by which the tools know the wave of a sound
+static constexpr i32 NOT_A_FIELD = -1; // the tools use the interface for it
+static constexpr i32 WAVE_PLACE = 24;  // the tools recognise the wave of a sound by this
 
 static constexpr Property STATE_PROPERTIES[] = {
 	{"origin", "QVec3", offsetof(CEntityState, origin)},

@@ -1,4 +1,4 @@
-// Results and settings that a caller may leave out.
+// Optional results and settings.
 #pragma once
 
 template <class T>

@@ -86,7 +86,7 @@ void TEditNode::Render(u32 colour, f32 size, IScreenText* text) const {
 	shown.Render(colour, size, text);
 }
 
-// A link that moves is made anew, so that one that no memory is left for stays where it is.
+// Makes a new link for each one that moves. Without memory for it, the old one stays where it is.
 void TEditNode::SortLinks() {
 	for (TEditLink *link = linkHead, *next; link; link = next) {
 		next = link->next;

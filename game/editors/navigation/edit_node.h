@@ -1,4 +1,4 @@
-// Nodes and links as the node editor holds them: those of a graph, with what editing needs besides.
+// The node editor's nodes and links: those of a graph, with additional data for editing.
 #pragma once
 
 #include <algorithm>
@@ -8,49 +8,49 @@
 
 class IScreenText;
 
-// Heights and radii are stored in whole units, as far as they go.
+// Heights and radii are stored as whole units within the range of their type.
 inline u16 ToSize(f32 units) {
 	return u16(std::clamp(units, 0.0f, 65535.0f));
 }
 
-// One way, as in the graph. Lives in the editor's memory and is made and deleted by its node alone.
+// One direction of a link, as in the graph. Kept in the editor's memory; only its node makes and deletes it.
 struct TEditLink : TNavLink {
 	TEditLink* prev = nullptr;
 	TEditLink* next = nullptr;
 };
 
-// What a node file holds of a node, up to its first link, goes into files and stores; firstLink and the cell mean
-// nothing here. The id is the node's place in the editor's list. The link count is right at any time, the number of
-// tactics only after CNodeEditor::PackTactics.
+// Node files and stores get the members of the base, except firstLink and the cell, which have no meaning here. The id is
+// the node's index in the editor's list. The number of links is always up to date, but the number of tactics only after
+// CNodeEditor::PackTactics.
 struct TEditNode : TNodeFileRecord {
-	// --- Links. All of them cope with a list that changes in their course ---
-	// A new link, to no node yet, in front of the others or behind a given one; null without memory.
+	// --- Links. All of these allow the list to change while they run ---
+	// A new link without a target, at the front or behind the given one; null without memory.
 	TEditLink* AddLink();
 	TEditLink* InsertLinkAfter(TEditLink& link);
-	// The first link to that node with one of the flags; ANY_LINK finds all.
+	// The first link to that node that has one of the flags. ANY_LINK finds every link.
 	TEditLink* FindLink(const TEditNode& target, i32 flagMask = ANY_LINK) const;
-	// All links to that node with one of the flags, ALL_LINKS whatever they have. Answers how many were deleted.
+	// Deletes all links to that node that have one of the flags, or all with ALL_LINKS. Returns how many were deleted.
 	i32 DeleteLink(const TEditNode& target, u16 flagMask = ALL_LINKS);
 	void DeleteLinksByFlags(u16 flagMask);
 	void DeleteLastLinkByFlags(u16 flagMask);
 	void RemoveLink(TEditLink* link);
 	void DeleteAllLinks();
-	// The shortest first. Pointers to links don't survive it.
+	// Sorts by length, shortest first. Pointers to links become invalid.
 	void SortLinks();
 
-	// Without a screen text the host's is taken.
+	// Uses the host's screen text when none is given.
 	void Render(u32 colour, f32 size, IScreenText* text = nullptr) const;
 
 	static constexpr i32 ANY_LINK = -1;
 	static constexpr u16 ALL_LINKS = 0xFFFF;
 
-	bool isDrawn = false; // in this frame
+	bool isDrawn = false; // drawn in this frame
 	bool isSelected = false;
-	i32 mark = -1;         // left by a walk through the graph; while a store accepts the graph, the id that it will have there
-	QVec3 edge;            // away from a drop; means something only with NNF_EDGE
-	f32 upperDistance = 0; // units above the ground, which the heights of the node and its links don't contain
+	i32 mark = -1;         // result of a walk through the graph; while a store accepts the graph, the id of the node there
+	QVec3 edge;            // direction away from a drop; only valid with NNF_EDGE
+	f32 upperDistance = 0; // height above the ground, which isn't included in the heights of the node and its links
 	i32 group = -1;
-	i32 member = -1; // the node's place in its group
+	i32 member = -1; // index within its group
 	TEditLink* linkHead = nullptr;
 	TEditLink* linkTail = nullptr;
 };

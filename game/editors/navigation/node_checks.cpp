@@ -1,4 +1,4 @@
-// Room round a node, and its height above the ground: both measured by boxes that move through the level's geometry.
+// Measures the room around a node and its height above the ground, with boxes that move through the level's geometry.
 #include <algorithm>
 
 #include "engine/math/vector.h"
@@ -7,12 +7,12 @@
 #include "game/editors/navigation/node_editor.h"
 
 static constexpr f32 LEAST_ROOM = 450;
-static constexpr f32 SAME_FLOOR = 450; // nodes with more height between them aren't neighbours
+static constexpr f32 SAME_FLOOR = 450; // nodes with a larger difference in height aren't neighbours
 static constexpr f32 SQUARE_IN_CIRCLE = 0.70710677f;
 
 namespace {
 
-// What the console variables ask of a node, read anew for each.
+// The requirements for a node in the console variables, read again for each node.
 struct NodeLimits {
 	f32 leastRadius = std::max(nd_minnoderadius.Float(), LEAST_ROOM);
 	f32 leastHeight = std::max(nd_pathheightmin.Float(), LEAST_ROOM);
@@ -51,7 +51,7 @@ static f32 GetNeighbourDistance(const CEditNodeList& nodes, const TEditNode& nod
 	return nearest;
 }
 
-// The largest radius at which a column of that height stands free, as far as the limit.
+// The largest radius, up to the limit, at which a column of that height is free.
 static f32 GrowRadius(const TEditNode& node, f32 height, const NodeLimits& limits, f32 radiusLimit) {
 	static constexpr i32 MOST_STEPS = 1000;
 	f32 radius = limits.leastRadius - 1;
@@ -112,7 +112,7 @@ NodeFault CNodeEditor::CheckNode(TEditNode& node, f32 closeLimit) {
 	return node.radius >= limits.leastRadius && node.height >= limits.leastHeight ? NF_NONE : fault;
 }
 
-// Where a node is wide and low, or narrow and high, it gives away what it has too much of for what it lacks.
+// If a node is wide but low, or narrow but high, exchanges some of one size for the other.
 void CNodeEditor::NormalizeNode(TEditNode& node) {
 	const NodeLimits limits;
 	const f32 oldRadius = node.radius, oldHeight = node.height;
@@ -149,7 +149,7 @@ void CNodeEditor::NormalizeNode(TEditNode& node) {
 
 void CNodeEditor::LowerNode(TEditNode& node, const BBox& box) {
 	static constexpr f32 BOX_HEIGHT = 100;
-	static constexpr f32 LEVEL_GROUND = 0.98f; // of the normal's height
+	static constexpr f32 LEVEL_GROUND = 0.98f; // for the height of the normal
 	static constexpr f32 SLOPE_FACTOR = 1.7f;
 	const BBox probe = {{box.min.x, 0, box.min.z}, {box.max.x, BOX_HEIGHT, box.max.z}};
 	const TraceResult down = TraceGround(node.pos, probe);

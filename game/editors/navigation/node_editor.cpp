@@ -1,4 +1,4 @@
-// The editor from its beginning to its end, and its list of nodes.
+// Opens and closes the editor, and manages its list of nodes.
 #include "game/editors/navigation/node_editor.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // Builds the navigation graphs inside the running game.
 //
-// A designer works on a copy of one graph: taken from a store or a file of the editor, changed by console commands,
-// menus and the automatic passes, and in the end handed to the store by CNodeStorage::AcceptEditNodes. Nothing else
-// reaches the store. Each folder and file here holds one kind of work on the nodes:
+// A designer works on a copy of one graph. It comes from a store or from a file of the editor, is changed by console
+// commands, menus and automatic passes, and is finally handed over to the store by CNodeStorage::AcceptEditNodes. Nothing
+// else changes the store. Each folder and file here contains one kind of work:
 //     edit_node       a node's list of links             node_tactics       cover and places for campers
 //     node_exchange   from a store and back to it        node_menus         menus of flags
 //     node_checks     room round a node, and its ground  node_groups        nodes that are moved as one
@@ -20,22 +20,22 @@ class CGroundPoints;
 class CNodeStorage;
 struct TViewRay;
 
-// Its nodes are moved as one. Each node is in one group at most, and knows its place there.
+// A group of nodes that move together. A node is in one group at most, and knows its index there.
 struct TNodeGroup {
 	void Render(i32 id, const CEditNodeList& nodes);
 
 	TIndexList<i32>* members = nullptr; // ids of nodes
-	QVec3 centre;                       // found anew whenever the group is drawn, as are its bounds
+	QVec3 centre;                       // computed each time the group is drawn, like its bounds
 	BBox bounds;
 };
 
-// Names of animations that wait to be played one after the other. Filled anew only when it is empty. The names must outlive it.
+// Names of animations that are played one after the other. It is only filled when it is empty. The names must outlive it.
 struct TAnimQueue {
 	static constexpr i32 CAPACITY = 64;
 
 	bool IsEmpty() const { return next == count; }
 	void Clear() { next = count = 0; }
-	// Drops what it has no room for.
+	// Drops the name when the queue is full.
 	void Add(const char* name) {
 		if (count < CAPACITY) {
 			names[count++] = name;
@@ -54,20 +54,20 @@ struct TAnimQueue {
 	i32 count = 0;
 };
 
-// What a designer does with the links between the current node and the selected ones.
+// The ways to change the links between the current node and the selected ones.
 enum LinkOperation : i32 {
 	LOP_UNSET,
-	LOP_SET,             // with the sizes that a walk finds, where straight boxes don't reach the normal ones
-	LOP_SET_FAST_TESTED, // with those of straight boxes
-	LOP_SET_NONTESTED,   // with none
+	LOP_SET,             // with the sizes that a walker finds, where straight boxes don't reach the normal ones
+	LOP_SET_FAST_TESTED, // with the sizes of straight boxes
+	LOP_SET_NONTESTED,   // without a test
 	LOP_SET_FLAGS,
 	LOP_UNSET_FLAGS,
 	LOP_PRINT_INFO
 };
 
-// Which links between selected nodes of different height are made.
+// Which links to make between selected nodes of different heights.
 enum LinkHeightMode : i32 {
-	LHM_CLEAR, // none: they are deleted
+	LHM_CLEAR, // deletes them
 	LHM_DOWN,
 	LHM_UP,
 	LHM_BOTH
@@ -85,18 +85,18 @@ enum NodeSelectionMode : i32 {
 	NSM_SELECT_IN_DEBUG_ENTITY
 };
 
-// What the automatic builder does, some nodes in each frame.
+// The work of the automatic builder, which handles some nodes in each frame.
 enum AnalysisMode : i32 {
-	ANM_RELAX,          // nothing
+	ANM_RELAX,          // does nothing
 	ANM_SPAWN,          // surrounds each node with new ones
 	ANM_ALIGN,          // moves nodes away from each other and from walls, until told to relax
 	ANM_DIG_UP,         // moves nodes out of walls
 	ANM_LINK,           // gives nodes their automatic links
-	ANM_RECALC_LINKS,   // tests the links of nodes anew
+	ANM_RECALC_LINKS,   // tests the links of nodes again
 	ANM_SPAWN_FLY_NODES // fills the box of the debug entity
 };
 
-// What CheckNode finds.
+// The results of CheckNode.
 enum NodeFault : i32 {
 	NF_NONE,
 	NF_TOO_CLOSE, // to another node
@@ -113,51 +113,51 @@ public:
 	CNodeEditor(const CNodeEditor&) = delete;
 	CNodeEditor& operator=(const CNodeEditor&) = delete;
 
-	// --- Edit mode. It needs the AI debugger, and both tell whether they did anything ---
+	// --- Opening and closing. Needs the AI debugger. Both return whether they did anything ---
 	static bool Create();
 	static bool Destroy();
 	// Prints for developers while nd_log is set.
 	static void Log(const char* format, ...) __attribute__((format(printf, 1, 2)));
-	// When a level ends, the next one numbers its entities anew.
+	// Called at the end of a level, because the next one numbers its entities differently.
 	void ForgetEntities();
 
 	// --- The graph as a whole ---
-	// Replaces it by that of a store.
+	// Replaces it by a store's graph.
 	void LoadFromStorage(i32 storeKind);
-	// The store that it came from and goes to.
+	// The store that the graph belongs to.
 	CNodeStorage* GetStorage() const;
 	bool SaveEditorFile(const char* name);
 	bool LoadEditorFile(const char* name, i32 storeKind);
-	// Leaves no node, and nothing that names one.
+	// Deletes all nodes, and everything that refers to them.
 	void Clear();
-	// Numbers the nodes by their marks, those joined by links one after the other; answers how many links there are.
+	// Numbers the nodes through their marks, so that linked nodes get neighbouring numbers. Returns the number of links.
 	i32 NumberNodes();
-	// The same for the nodes that can be reached from one, whose marks must be -1; the counter is the next number.
+	// The same for the nodes that can be reached from the start. Their marks must be -1. The counter is the next number.
 	i32 NumberConnectedNodes(i32 start, i32& counter);
 
 	// --- Single nodes ---
-	// Null for an id that no node has.
+	// Null when no node has that id.
 	TEditNode* GetNode(i32 id) { return nodes.IsUsed(id) ? &nodes[id] : nullptr; }
 	// An id, or -1 when the list is full.
 	i32 AllocNode();
-	// With its own links. Who deletes a node that others may know takes DeleteNode.
+	// Deletes only the node and its own links. Use DeleteNode for a node that others may refer to.
 	void FreeNode(i32 id);
-	// With all that names it; false when there is none.
+	// Deletes the node and all references to it; false when it doesn't exist.
 	bool DeleteNode(i32 id);
 	void DeleteSelectedNodes();
-	// A node as designers get it; null when the list is full.
+	// A new node as designers make them; null when the list is full.
 	TEditNode* AddNode(const QVec3& position);
 	// The nearest one, or -1 without nodes.
 	i32 FindNearestNode(const QVec3& position) const;
 	i32 MoveNearestNode(const QVec3& position);
-	// -1 for none. The marker entity goes there.
+	// The node where the marker entity stands; -1 for none.
 	void SelectSecondNode(i32 id);
 
 	// --- Room and ground ---
-	// Measures the node's radius and height. A negative limit takes that of nd_nodecloselimit.
+	// Measures the node's radius and height. With a negative limit, nd_nodecloselimit is used.
 	NodeFault CheckNode(TEditNode& node, f32 closeLimit = -1);
 	void NormalizeNode(TEditNode& node);
-	// Puts it above the ground, as far as nd_nodeupperdist says. Only the box's sides count.
+	// Places the node above the ground, at the height of nd_nodeupperdist. Only the box's sides are used.
 	void LowerNode(TEditNode& node, const BBox& box);
 	void UnselectNormalNodes();
 
@@ -165,7 +165,7 @@ public:
 	// Selects or unselects the nearest node, or makes it the current one.
 	void PickNode(const QVec3& position, bool first);
 	void SelectNodes(NodeSelectionMode mode, const char* flagName = nullptr);
-	// What can be reached from the nearest node by links without doors.
+	// Selects everything that can be reached from the nearest node without going through doors.
 	void SelectNodesAround(const QVec3& position, f32 radius);
 	void SelectNodesInSphere(const QVec3& position, f32 radius);
 	void ShiftSelectedNodes(const QVec3& offset);
@@ -181,7 +181,7 @@ public:
 	void SelectGroupNodes();
 	void AddNodesToGroup();
 	void SelectNodesInGroup();
-	// A square grid of new nodes round the viewer.
+	// Adds a square grid of nodes around the viewer.
 	void AddGroupNodes(CEntity& viewer);
 
 	// --- The node under the view ray, and the mouse ---
@@ -189,8 +189,8 @@ public:
 	void ToggleExactMove();
 	void MoveWithMouse();
 
-	// --- Tactics: cover and places for campers. Without a current node nothing happens ---
-	// The slot is 0 to 3, or -1 to ask for it in a menu.
+	// --- Tactics: cover and places for campers. These need a current node ---
+	// The slot is 0 to 3, or -1 to choose it in a menu.
 	void SetupSafer(const QVec3& direction, const QVec3& position, u32 tacticFlags, i32 slot);
 	void SetupCamper(const QVec3& position);
 	void ApplyTactic(const TNodeFileTactic& tactic, i32 slot);
@@ -199,98 +199,100 @@ public:
 	void SetTacticRadius(const QVec3& position);
 	void EditSaferGroup(u32 setFlags, u32 clearFlags);
 	void SelectSafersByFlags(u32 mustHave, u32 mustNotHave, bool all);
-	// Moves the tactics in use to the front slots and counts them.
+	// Moves the used tactics to the front slots, and counts them.
 	void PackTactics();
 
 	// --- Menus of node flags ---
 	void OpenNodeFlagMenu();
 	void OpenGroupFlagMenu(bool set);
 
-	// --- Links: all of it in links/. Links to nodes that are gone are left out everywhere ---
-	// Without a current node nothing happens.
+	// --- Links, implemented in links/. All of these skip links to deleted nodes ---
+	// Does nothing without a current node.
 	void SetNodeLink(LinkOperation operation, bool isOneWay, u16 linkFlags);
-	// Each selected node gets a link to the nearest other one at the height that the mode says.
+	// Links each selected node to the nearest other one that has the height that the mode requires.
 	void LinkSelectedNodes(LinkHeightMode mode, u16 linkFlags);
-	// Tests the automatic links of the selected nodes anew, or adds only links between them.
+	// Tests the automatic links of the selected nodes again, or only adds links between them.
 	void LinkSelectedNodes(bool onlySelected);
 	void LinkAllNodes();
 	void LinkFlyNodes(bool onlySelected);
-	// Finds out to which nodes on the ground a node gets links. What the links have besides comes from the caller.
+	// Finds the nodes on the ground that a node is linked to. The caller gives the flags of the links.
 	void TestNodeLinks(TEditNode& node, u16 linkFlags, bool onlySelected, CGroundPoints& ground);
 	void TestFlyNodeLinks(TEditNode& node);
 
-	// Lengths, doors and wall directions; if full, also whether one still gets through and how well.
+	// Updates lengths, doors and wall directions. With full, also tests whether the links are still passable, and measures
+	// them.
 	void RecalcLinks(bool full, bool isDeleting);
 	void RecalcNodeLinks(TEditNode& node, bool full, bool isDeleting, CGroundPoints& ground);
 	void RecalcDoorLinks();
 	void CalcWallDirection(TEditNode& node);
 
-	// Adds the other direction of automatic links; if asked, also where the ground is uneven and the way back passes.
+	// Adds the missing direction of automatic links. With testsUneven, also on uneven ground if the way back can be walked.
 	void LinkOtherLink(bool testsUneven);
-	// Takes out links that lead close by nodes over which one gets there, too. Restricted, the quick way spares selected
-	// nodes, and the exact one takes only them.
+	// Removes links that run close to nodes which lead to the same place. When restricted, the quick method skips selected
+	// nodes, and the exact one handles only those.
 	void FilterLinks(bool isExact, bool isRestricted);
 	void FilterDoorLinks();
-	// Takes out links over gaps in the ground.
+	// Removes links across gaps in the ground.
 	void FilterAirLinks();
-	// These two answer how many links they deleted.
+	// These two return how many links they deleted.
 	i32 DeleteOneWayLinks(u16 flagMask);
 	i32 DeleteDuplicateLinks();
 	void DeleteAllLinks();
 	void SortAllLinks();
-	// Warns of links that lead down where no short way leads up.
+	// Warns about links that lead down where no short way leads up again.
 	void CheckDiffLinks();
 	const TEditLink* FindFarthestLink(const TEditNode& node) const;
 
 	void DeleteBadNodes();
 	void LowerNodes();
-	// Selects the nodes of links that should lead over another node, and no others.
+	// Selects exactly the nodes of links that should lead through another node.
 	void AddCorrectingNodes();
-	// Of the selected nodes, in metres: measured, or as far as from the current node to a place, which is the answer.
+	// Sets the radius of the selected nodes, in metres: either measured, or the distance from the current node to a place,
+	// which is returned.
 	void CalcRoomRadius();
 	u8 SetRoomRadius(const QVec3& edge);
 
-	// --- The automatic builder: all of it in analysis/ ---
-	// Replaces what is running.
+	// --- The automatic builder, implemented in analysis/ ---
+	// Replaces the running analysis.
 	void StartAnalysis(AnalysisMode mode);
-	void AnalyzeStep(); // in each AI frame
-	// New nodes round a place, as far as there is room for them.
+	void AnalyzeStep(); // called in each AI frame
+	// Adds nodes around a place, where there is room for them.
 	void SpawnNodes(const QVec3& source);
 	void SpawnFlyNodes(const QVec3& source);
-	// Moves a node out of what stands round it. Answers how far.
+	// Moves a node out of its surroundings. Returns how far.
 	f32 DigUpNode(TEditNode& node, f32 force);
 	void AlignNode(TEditNode& node);
-	// Makes all links on the ground anew, with every pass that they need.
+	// Makes all links on the ground again, with all passes that this requires.
 	void InitPaths();
 
-	// --- Drawing: all of it in drawing/ ---
-	// Also finds what lies under the view ray, and lets the marker act.
+	// --- Drawing, implemented in drawing/ ---
+	// Also finds what is under the view ray, and updates the marker.
 	void Render();
 	void PrintInfo() const;
-	// The marker shows what a soldier does in one cover of the current node after the other.
+	// The marker demonstrates what a soldier does in each cover of the current node, one after the other.
 	void PlayNextPreviewAnimation();
 	void CycleSaferPreview(const TEditNode& node);
 	void QueueSaferAnimations(u32 tacticFlags);
 
 	CEditNodeList nodes;
 	TIndexList<TNodeGroup> groups;
-	i32 kind;                        // of the store that is edited
-	bool isModified = false;         // nodes have come or gone
+	i32 kind;                        // kind of the store that is being edited
+	bool isModified = false;         // nodes have been added or deleted
 	bool isExactMove = false;        // the mouse moves nodes
-	bool appliesToSelection = false; // a tactic from a menu goes to all selected nodes, else to the current one
+	bool appliesToSelection = false; // a tactic from a menu applies to all selected nodes instead of the current one
 	i32 currentNode = NO_NODE;
 	i32 fakeNode = NO_NODE; // under the view ray when the editor was last drawn
 	i32 currentGroup = -1;
 	i32 fakeGroup = -1; // under the view ray
 	f32 viewDistance = 15000;
-	i32 analysisCursor = NO_NODE; // the node that the automatic builder takes next
+	i32 analysisCursor = NO_NODE; // next node for the automatic builder
 	AnalysisMode analysisMode = ANM_RELAX;
-	i32 analysisStartCount = 0; // of nodes
+	i32 analysisStartCount = 0; // number of nodes
 	TEntityRef debugEntity;     // chosen by set_nodeeditor_dbgent
-	TEntityRef markerEntity;    // an actor that stands at the current node and acts out its cover
-	TAnimQueue previewQueue;    // what he does next
-	i32 previewSlot = -1;       // of the tactic that this belongs to
-	f32 previewFrame = 0;       // of his animation when he was drawn last
+	TEntityRef markerEntity;    // an actor at the current node who demonstrates its cover
+	TAnimQueue previewQueue;    // his next animations
+	i32 previewSlot = -1;       // slot of the tactic that they belong to
+	f32 previewFrame = 0;       // frame of his animation when he was last drawn
 	i32 textures[8] = {-1, -1, -1, -1, -1, -1, -1, -1};
 
 private:
@@ -306,8 +308,8 @@ private:
 	void DrawGroups(const TViewRay& ray);
 };
 
-// Null while the editor isn't open.
+// Null while the editor is closed.
 extern CNodeEditor* g_pNodeEditor;
 
-// Closes the editor when it is open.
+// Closes the editor if it is open.
 void ShutdownNodeEditor();

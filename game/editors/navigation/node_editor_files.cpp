@@ -1,5 +1,4 @@
-// The editor's own files keep a graph that isn't finished: a node behind the other, each with its links, as they stand
-// in the editor.
+// The editor's own files keep unfinished graphs. Each node is followed by its links, unchanged from the editor.
 #include <cmath>
 #include <cstring>
 #include <string>
@@ -60,7 +59,7 @@ private:
 
 } // namespace
 
-// Ids only rise, and those in between stay free: their slots are taken first and given back in the end.
+// Ids are in ascending order, but may have gaps. The slots in a gap are taken first, and freed at the end.
 static bool ReadNode(CNodeEditor& editor, FileReader& file, i32 lastId) {
 	u32 tag = 0;
 	TNodeFileRecord record;
@@ -86,8 +85,8 @@ static bool ReadNode(CNodeEditor& editor, FileReader& file, i32 lastId) {
 	return true;
 }
 
-// Gives back the free slots, and deletes links that a store's file could not hold: to nodes that aren't there, or without
-// a length. False when there were any.
+// Frees those slots, and deletes links that a store's file couldn't hold: to missing nodes, or without a length. False when
+// there were any.
 static bool KeepWhole(CNodeEditor& editor) {
 	for (i32 id : editor.nodes) {
 		if (editor.nodes[id].id != id) {

@@ -1,5 +1,6 @@
-// Between editor and store. A store counts the height of a node and of its links from the ground, the editor from the
-// node itself, so that nodes can be moved: what LoadFromStorage takes off, AcceptEditNodes measures anew and adds.
+// Copies graphs between editor and store. A store measures the heights of a node and its links from the ground, the editor
+// from the node itself, so that nodes can be moved. LoadFromStorage subtracts the difference, and AcceptEditNodes measures
+// it again and adds it.
 #include <algorithm>
 #include <bit>
 #include <numeric>
@@ -16,7 +17,7 @@
 #include "game/core/random.h"
 #include "game/editors/navigation/node_editor.h"
 
-// Both ways take the same box down to the ground, or the heights would change with each of them.
+// Both directions must use the same box to find the ground. Otherwise the heights would change each time.
 static BBox GetGroundBox() {
 	const f32 side = std::max(nd_autonodeboxside.Float(), 50.0f);
 	return {{-side, 0, -side}, {side, 10, side}};
@@ -43,7 +44,7 @@ void CNodeEditor::LoadFromStorage(i32 storeKind) {
 	for (i32 i = 0; store && i < store->nodeCount; i++) {
 		const TNavNode& source = store->nodes[i];
 		const i32 id = AllocNode();
-		MUST(id == i); // links name their target by it
+		MUST(id == i); // links refer to their target by this id
 		TEditNode& node = nodes[id];
 		node.id = source.id;
 		node.flags = store->GetDesignedFlags(source);
@@ -59,7 +60,7 @@ void CNodeEditor::LoadFromStorage(i32 storeKind) {
 		for (const TNavLink* link = source.links; link < source.links + source.linkCount; link++) {
 			if (TEditLink* copy = node.AddLink()) {
 				static_cast<TNavLink&>(*copy) = store->GetDesignedLink(*link);
-				copy->door = link->door; // found when the level started, and needed when it goes on with this graph
+				copy->door = link->door; // found at the start of the level, and needed again if this graph is used now
 				copy->flags |= NLF_ALL;
 				copy->passableHeight = ToSize(link->passableHeight - node.upperDistance);
 			}
@@ -105,7 +106,7 @@ i32 CNodeEditor::NumberNodes() {
 	return links;
 }
 
-// Gives each node the id that it will have, as its mark.
+// Stores each node's future id as its mark.
 static void NumberFor(CNodeEditor& editor, NodeNumbering numbering) {
 	CEditNodeList& nodes = editor.nodes;
 	if (numbering == NN_UNSORTED) {
@@ -135,7 +136,7 @@ static void NumberFor(CNodeEditor& editor, NodeNumbering numbering) {
 	}
 }
 
-// A store counts the links of a node in a byte.
+// A store has only a byte for a node's number of links.
 static i32 CountAcceptedLinks(TEditNode& node) {
 	if (node.linkCount > MAX_NODE_LINKS) {
 		CNodeEditor::Log("Node %d has %d links, and the %d shortest are accepted", node.id, node.linkCount, MAX_NODE_LINKS);
@@ -165,7 +166,7 @@ bool CNodeStorage::TakeEditNodes(CNodeEditor& editor) {
 		node.links = node.linkCount ? nextLink : nullptr;
 		const TEditLink* link = source.linkHead;
 		for (i32 i = 0; i < node.linkCount; i++, link = link->next, nextLink++) {
-			MUST(editor.GetNode(link->target)); // who deletes a node deletes the links to it
+			MUST(editor.GetNode(link->target)); // deleting a node also deletes the links to it
 			*nextLink = *link;
 			nextLink->target = i16(editor.nodes[link->target].mark);
 			nextLink->passableHeight = ToSize(link->passableHeight + source.upperDistance);
@@ -195,7 +196,7 @@ void CNodeStorage::AcceptEditNodes(NodeNumbering numbering) {
 	if (TakeEditNodes(editor)) {
 		IndexNodes(true);
 		StartUsing();
-		nodeCrc = 0xFFFFFFFF; // they come from no file
+		nodeCrc = 0xFFFFFFFF; // they don't come from a file
 	} else {
 		gm->Printf("No memory for %d nodes", editor.nodes.GetCount());
 		Clear();

@@ -1,4 +1,4 @@
-// Nodes that are moved as one, and moving by the mouse.
+// Groups of nodes that move together, and moving them with the mouse.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -42,7 +42,7 @@ void CNodeEditor::FreeGroup(i32 group) {
 }
 
 void CNodeEditor::DeleteGroup(i32 group) {
-	MUST(groups[group].members->GetCount() == 0); // nodes would go on naming it
+	MUST(groups[group].members->GetCount() == 0); // otherwise nodes would still refer to the group
 	FreeGroup(group);
 	currentGroup = group == currentGroup ? -1 : currentGroup;
 	fakeGroup = group == fakeGroup ? -1 : fakeGroup;
@@ -117,7 +117,7 @@ void CNodeEditor::AddGroupNodes(CEntity& viewer) {
 	const f32 step = nd_groupgridstep.Float();
 	const QEuler view = GetViewAngles(viewer);
 	const QVec3 ahead = AngleForward(view) * step, aside = AngleSideVector(view) * step;
-	static constexpr QVec3 ABOVE_GROUND = {0, 200, 0}; // as a single node: feet may stand a little in the floor
+	static constexpr QVec3 ABOVE_GROUND = {0, 200, 0}; // as for a single node: the feet may be slightly below the floor
 	const QVec3 corner = viewer.origin + ABOVE_GROUND + (ahead + aside) * (0.5f * f32(count - 1));
 	for (i32 i = 0; i < count && nodes.GetCount() < MAX_EDIT_NODES; i++) {
 		for (i32 j = 0; j < count; j++) {

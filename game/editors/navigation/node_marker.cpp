@@ -1,4 +1,4 @@
-// An actor that stands at the current node, so that designers see what it offers to one of his size.
+// An actor at the current node, who shows designers how the node suits somebody of his size.
 #include <cstring>
 
 #include "engine/math/vector.h"
@@ -39,7 +39,7 @@ void CNodeEditor::CreateMarker() {
 	ReadModelSetting(*marker, model);
 	g_pEM->LinkToRooms(marker);
 
-	// He is awake only while he is shown, does nothing by himself, and nothing kills him.
+	// He is awake only while he is shown, does nothing by himself, and can't be killed.
 	SendEvent(*marker, ET_ManualWakeUp, "on");
 	SendEvent(*marker, ET_ManualSleep, "on");
 	SendEvent(*marker, ET_ScriptTurnScripted, -1, "on");

@@ -1,6 +1,6 @@
-// Every menu goes when something is chosen from it, so the dialogue over a tactic shows a new one for each step. Each of
-// them owns a copy of the tactic, which the host gives back exactly once; the copies lie in memory that stays when the
-// editor is closed under an open menu.
+// A menu closes when something is chosen from it, so editing a tactic opens a new menu for each step. Each menu has its own
+// copy of the tactic, which the host returns exactly once. The copies are in memory that outlives the editor, because it
+// may be closed while a menu is open.
 #include "game/editors/navigation/node_menus.h"
 
 #include <cstring>
@@ -15,7 +15,7 @@ static constexpr struct {
 	const char* key;
 	const char* name;
 } NODE_FLAGS[] = {
-	// The first is bit 0.
+	// In the order of the bits, from bit 0.
 	{"F", "flee"},    {"D", "duck"},    {"C", "cover"},       {"O", "door"},     {"J", "air"},    {"N", "nostop"},
 	{"A", "action"},  {"S", "sloping"}, {"E", "forced"},      {"U", "accurate"}, {"M", "master"}, {"P", "camper"},
 	{"Z", "analyze"}, {"G", "edge"},    {"T", "telekinetic"}, {"L", "fly"},
@@ -89,7 +89,7 @@ static i32 TacticFlagMenuCallback(i32 item, intptr_t user) {
 		ShowTacticSlotMenu(tactic);
 		return 1;
 	}
-	// What was chosen last wins over what stood there, also when it was switched off.
+	// The latest choice overrides earlier ones, even if it was switched off.
 	const u32 chosen = TACTIC_FLAG_NAMES[item].flag;
 	TNavTactic changed{.flags = tactic.flags ^ chosen};
 	for (const TTacticRule& rule : TACTIC_RULES) {

@@ -1,4 +1,4 @@
-// Which nodes are selected, and what is done to all of them at once.
+// Selects nodes, and changes all selected ones at once.
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/indexator_memory.h"

@@ -1,5 +1,4 @@
-// Cover and places for campers at nodes. A node has four slots for them, which may be free in between until
-// PackTactics has run.
+// Cover and places for campers. Each node has four slots for them, and any of these may be empty until PackTactics has run.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -10,7 +9,7 @@
 
 static constexpr u32 KINDS = NTF_SAFERS | NTF_CAMPER; // a slot with one of them is in use
 
-// Nothing for a direction without length.
+// The zero vector for a way without length.
 static QVec3 ToDirection(const QVec3& way) {
 	static constexpr f32 LEAST_LENGTH = 0.000001f;
 	return VectorLength(way) > LEAST_LENGTH ? Normalized(way) : QVec3();
@@ -31,7 +30,7 @@ void CNodeEditor::SetupSafer(const QVec3& direction, const QVec3& position, u32 
 	ApplyTactic({tactic.dir, tactic.distance, tactic.flags}, slot);
 }
 
-// The menu has no line for the camper's flag, so the tactic begins with it.
+// The menu has no entry for the camper's flag, so the tactic already has it at the start.
 void CNodeEditor::SetupCamper(const QVec3& position) {
 	appliesToSelection = true;
 	ShowTacticFlagMenu({position, 0, NTF_CAMPER});
@@ -94,7 +93,7 @@ void CNodeEditor::SetTacticRadius(const QVec3& position) {
 	}
 }
 
-// --- Many tactics at once. Both pass over those without a distance, as reload places are
+// --- Many tactics at once. Both skip tactics without a distance, such as places for reloading
 
 void CNodeEditor::EditSaferGroup(u32 setFlags, u32 clearFlags) {
 	for (i32 id : nodes) {

@@ -1,9 +1,9 @@
-// The keyboard as the physics editor reads it. While the host's own windows take the keyboard, no key is down.
+// The keyboard for the physics editor. While one of the host's windows uses the keyboard, no key is down.
 #pragma once
 
 #include "engine/math/vector.h"
 
-// The host's numbers of the keys that the editor knows. Those of the number block begin with PAD.
+// The host's key codes. Those of the numeric keypad begin with PAD.
 enum EditorKey : i32 {
 	KEY_MINUS = 12,
 	KEY_EQUALS = 13,
@@ -41,19 +41,19 @@ enum EditorKey : i32 {
 	KEY_DELETE = 211
 };
 
-bool EditorKeyPressed(i32 code); // in the frame of the press only
+bool EditorKeyPressed(i32 code); // true only in the frame in which the key was pressed
 bool EditorKeyDown(i32 code);
-bool EditorKeyRepeat(i32 code); // in every frame while it is down; with Alt only in that of the press
+bool EditorKeyRepeat(i32 code); // true in every frame while the key is down; with Alt only in the first one
 
-// How much one frame with a key changes. They have no bounds: with a step below 0 the keys work the other way round.
+// How much a key changes in one frame. There are no limits: with a negative step the keys work in the other direction.
 extern f32 g_fEditorLinearStep;  // game units
 extern f32 g_fEditorAngularStep; // degrees, and also the step of masses
-// Shift or Ctrl with the number block's plus and minus change the steps.
+// Shift or Ctrl with plus and minus of the numeric keypad change the steps.
 void EditorAdjustSteps();
 
-// The step while the first key is down, else its opposite while the second is.
+// The step while the first key is down, and its opposite while the second one is.
 f32 EditorKeyStep(i32 plus, i32 minus, f32 step);
-// How far the keys 4 and 6, 3 and 9, 2 and 8 of the number block move a thing along x, y and z.
+// The movement along x, y and z from the keys 4 and 6, 3 and 9, 2 and 8 of the numeric keypad.
 QVec3 EditorMoveKeys();
-// How far Insert and Delete, Home and End, Page Up and Page Down turn it.
+// The turn from the keys Insert and Delete, Home and End, Page Up and Page Down.
 QEuler EditorTurnKeys();

@@ -67,7 +67,7 @@ void CPhysicEditor::Frame() {
 	DrawZeroFrame();
 }
 
-// The record behind the current one, and behind the last, or without a current one, the first.
+// The record after the current one. After the last one, or without a current one, the first.
 template <class Pool>
 static i32 GetNextOf(const Pool& pool, i32 current) {
 	const i32 next = pool.IsUsed(current) ? pool.GetNext(current) : -1;
@@ -108,7 +108,7 @@ static f32 GetScaleOfKeys(i32 more, i32 less) {
 	return EditorKeyRepeat(more) ? 1.01f : EditorKeyRepeat(less) ? 0.99f : 1.0f;
 }
 
-// Besides moving and turning the origin, keys spread the bodies out from that of the world or draw them together.
+// Apart from moving and turning the origin, keys spread the bodies out from the world's origin or draw them together.
 void CPhysicEditor::EditZeroFrame() {
 	MatrixSetTranslation(zeroMatrix, MatrixGetTranslation(zeroMatrix) + EditorMoveKeys());
 	zeroMatrix = MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(EditorTurnKeys())), zeroMatrix);

@@ -229,7 +229,7 @@ static void WriteItem(CFileWriter& file, const char* prefix, const PhysicEditorI
 }
 
 void CPhysicEditorBody::WriteCph(CFileWriter& file, const char* prefix) const {
-	static constexpr f32 OWN_MASS = 1; // the variable's default: the file keeps its own
+	static constexpr f32 OWN_MASS = 1; // default of the variable, which keeps the mass of the file
 	const f32 wanted = game_physic_editor_mass.Float();
 	file.Print("\n%smodelx %f\n%smodely %f\n%smodelz %f\n", prefix, f64(modelOffset.x), prefix, f64(modelOffset.y), prefix,
 	           f64(modelOffset.z));

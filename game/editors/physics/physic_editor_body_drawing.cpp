@@ -1,4 +1,4 @@
-// A body as the physics editor shows it: its shapes in the level, and its values on the screen.
+// Draws a body: its shapes in the level, and its values on the screen.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/math/angles.h"
@@ -8,7 +8,7 @@
 #include "game/editors/physics/physic_editor.h"
 #include "game/physics/world/physic_cvars.h"
 
-// The scale is about the origin of the world.
+// Scales around the origin of the world.
 static QVec3 WhereDrawn(const QMatrix4& body, const QVec3& point) {
 	return MatrixTransformPoint(body, point) * game_physic_editor_scale.Float();
 }
@@ -52,7 +52,7 @@ void CPhysicEditorBody::DrawItems(bool isCurrent, bool isBodyMode) const {
 	}
 }
 
-// They have the same length at every scale.
+// The axes have the same length at every scale.
 void CPhysicEditorBody::DrawAxes() const {
 	static constexpr f32 LENGTH = 200;
 	const f32 scale = game_physic_editor_scale.Float(), length = scale > 0 ? LENGTH / scale : LENGTH;

@@ -1,5 +1,4 @@
-// What the keys do to a body: to its current shape together with the marked ones, or to the whole body while no
-// shape is current.
+// Applies the keys to a body: to its current and marked shapes, or to the whole body when no shape is current.
 #include <array>
 
 #include "engine/math/angles.h"
@@ -31,7 +30,7 @@ void CPhysicEditorBody::EditFrame(CPhysicEditor& editor) {
 	UpdateMass();
 }
 
-// The copies lie exactly on their sources and are the group from now on.
+// The copies are in the same places as their originals, and become the new group.
 void CPhysicEditorBody::DuplicateItems() {
 	std::array<i32, MOST_ITEMS> sources;
 	i32 count = 0;
@@ -57,7 +56,7 @@ void CPhysicEditorBody::DuplicateItems() {
 
 // --- One shape
 
-// One shape turns about its own axes, a group about its middle in the axes of the body.
+// A single shape turns around its own axes; a group turns around its centre, along the axes of the body.
 void CPhysicEditorBody::TurnItem(PhysicEditorItem& item) const {
 	const QMatrix3 turn = AxesFromAngles(EditorTurnKeys()), axes = AxesFromAngles(item.angles);
 	if (markedCount < 2) {
@@ -68,7 +67,8 @@ void CPhysicEditorBody::TurnItem(PhysicEditorItem& item) const {
 	}
 }
 
-// To the other side of the body's planes. A shape can't be turned inside out, so its third axis follows the others.
+// Mirrors the shape at one of the body's planes. A shape can't be turned inside out, so its third axis is computed from the
+// others.
 static void MirrorItem(PhysicEditorItem& item) {
 	static constexpr i32 KEYS[3][2] = {{KEY_PAD_7, KEY_PAD_1}, {KEY_UP, KEY_DOWN}, {KEY_LEFT, KEY_RIGHT}};
 	QMatrix3 axes = AxesFromAngles(item.angles);
@@ -100,7 +100,7 @@ static PhysicShapeKind GetNextKind(PhysicShapeKind kind) {
 void CPhysicEditorBody::EditItem(i32 index, CPhysicEditor& editor) {
 	PhysicEditorItem& item = *items.Get(index);
 	if (EditorKeyPressed(KEY_PAD_POINT)) {
-		// One that finds no room in the other body stays here.
+		// Without room in the other body the shape stays here.
 		if (!EditorKeyDown(KEY_CTRL) || TransferItem(index, editor)) {
 			FreeItem(index);
 		}
@@ -117,12 +117,12 @@ void CPhysicEditorBody::EditItem(i32 index, CPhysicEditor& editor) {
 
 // --- The whole body
 
-// About its own origin and axes.
+// Turns around the body's own origin and axes.
 void CPhysicEditorBody::RotateBody() {
 	matrix = MatrixMultiply(Matrix4FromMatrix3(AxesFromAngles(EditorTurnKeys())), matrix);
 }
 
-// The model stands at minus the offset, so it goes the way of the keys.
+// The model is placed at minus the offset, so this makes it follow the keys.
 void CPhysicEditorBody::MoveModelOffset() {
 	modelOffset = modelOffset - EditorMoveKeys();
 }
@@ -134,7 +134,7 @@ void CPhysicEditorBody::MoveBody() {
 	MatrixSetTranslation(matrix, MatrixGetTranslation(matrix) + EditorMoveKeys());
 }
 
-// Moves the shapes so that their centre of mass lies at the body's origin.
+// Moves the shapes so that their centre of mass is at the body's origin.
 void CPhysicEditorBody::CentreItems() {
 	QMatrix3 intoBody = Matrix3FromMatrix4(matrix);
 	Matrix3Transpose(intoBody);
@@ -144,13 +144,13 @@ void CPhysicEditorBody::CentreItems() {
 	}
 }
 
-// Walks through the shapes; behind the last one the whole body is edited.
+// Goes through the shapes. After the last one the whole body is edited.
 void CPhysicEditorBody::SelectKeys() {
 	if (PhysicEditorItem* item = items.Get(currentItem); item && EditorKeyPressed(KEY_SPACE)) {
 		item->marked = !item->marked;
 	}
 	if (EditorKeyDown(KEY_CTRL) || EditorKeyDown(KEY_SHIFT)) {
-		return; // then these keys change the steps
+		return; // these keys then change the steps
 	}
 	if (EditorKeyPressed(KEY_PAD_MINUS)) {
 		currentItem = items.IsUsed(currentItem) ? items.GetPrevious(currentItem) : items.GetLast();

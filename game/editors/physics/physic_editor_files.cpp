@@ -1,5 +1,5 @@
-// Physics systems between the editor and their files. In a file the axes of a joint are angles seen from its
-// first body, in the editor they stand in the world.
+// Reads and writes physics systems. In a file the axes of a joint are angles relative to its first body; in the editor they
+// are in world coordinates.
 #include <string_view>
 #include <vector>
 
@@ -15,7 +15,7 @@
 
 // --- Writing
 
-// Those that are set, in the order in which files have them; a system has no suspension.
+// Writes the parameters that are set, in the order of the files. A system has no suspension.
 static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJointDesc& desc, bool isSystem) {
 	const struct {
 		const char* keyword;
@@ -31,8 +31,8 @@ static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJ
 	}
 }
 
-// A body's shapes are written neither here nor there while that would lose some. One without a file of its own has them
-// in that of the system.
+// As long as some of a body's shapes would be lost, its shapes aren't written to any file. The shapes of a body without a
+// file are written to that of the system.
 void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embedContents) {
 	i32 number = 0;
 	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
@@ -167,8 +167,8 @@ bool CPhysicEditor::LoadSystem(const char* name) {
 	return true;
 }
 
-// A body's number is its place in the table; places that no body has stay free. Shapes that stand in the system's own
-// file and aren't all here are told to the caller.
+// A body's number is its index in the table, and numbers without a body remain free. The caller is told if the system's own
+// file has more shapes than there was room for.
 bool CPhysicEditor::LoadBodies(PhysicSystemScript& system, bool& hasAllShapes) {
 	bodies.Clear();
 	std::vector<i32> gaps;

@@ -1,5 +1,5 @@
-// Bodies and joints from what a modelling tool has exported: the bones of a skeleton with a box for each, or a scene,
-// whose bones name the files of their shapes and which has joints of its own.
+// Imports bodies and joints from a modelling tool: either the bones of a skeleton, with a box for each, or a scene, whose
+// bones name the files of their shapes and which has its own joints.
 #include <cstring>
 #include <vector>
 
@@ -13,12 +13,12 @@
 
 // --- Reading
 
-// An export may end anywhere, whatever number of records it promises. Behind its end all values are empty, and the
-// record that was being read doesn't count.
+// Reads an export, which may end anywhere, whatever number of records it promises. After its end all values are empty, and
+// the unfinished record doesn't count.
 class CExportFile {
 public:
 	bool Open(const char* name) { return script.LoadFile(name, TAG_LOADING); }
-	// Calls read(count) for each record, as long as the last one was whole.
+	// Calls read(count) for each record until one isn't complete.
 	template <class Read>
 	void ReadRecords(const char* countKeyword, Read read);
 
@@ -27,7 +27,7 @@ public:
 	f32 ReadFloat() { return HasMore() ? script.ReadFloat() : 0; }
 	QVec3 ReadVector(const char* keyword);
 	TShortString ReadName();
-	// The rest of the line, from the folder "models" on.
+	// The rest of the line, beginning at the folder "models".
 	TPathString ReadPath(const char* keyword);
 	bool IsWhole() const { return isWhole; }
 
@@ -70,7 +70,7 @@ TShortString CExportFile::ReadName() {
 	if (HasMore()) {
 		script.ReadQuoted(name, '"');
 		char none;
-		isWhole = !script.ReadBytes(&none, 0); // without its last quote the name has run into the end
+		isWhole = !script.ReadBytes(&none, 0); // without its closing quote the name has run into the end
 	}
 	return name;
 }
@@ -89,13 +89,13 @@ TPathString CExportFile::ReadPath(const char* keyword) {
 // --- Bones
 
 struct PhysicExportBone {
-	i32 parent; // place of another bone in the file; without one, any number that is none
+	i32 parent; // index of another bone in the file, or any invalid number
 	TShortString name;
 	QMatrix4 matrix;
 	QEuler angles;
 };
 
-// The part that both kinds of files have.
+// Reads the part that both kinds of files have.
 static PhysicExportBone ReadBone(CExportFile& file) {
 	PhysicExportBone bone;
 	file.Expect("Bone");
@@ -103,7 +103,7 @@ static PhysicExportBone ReadBone(CExportFile& file) {
 	bone.parent = file.ReadInt();
 	bone.name = file.ReadName();
 	for (char* c = bone.name.text; *c; c++) {
-		*c = i8(*c) <= ' ' ? '_' : *c; // also beyond ASCII
+		*c = i8(*c) <= ' ' ? '_' : *c; // characters beyond ASCII count as well
 	}
 	QMatrix3 axes;
 	file.Expect("mrot");
@@ -112,14 +112,14 @@ static PhysicExportBone ReadBone(CExportFile& file) {
 		axis.y = file.ReadFloat();
 		axis.z = file.ReadFloat();
 	}
-	// By way of the angles the axes are at right angles again.
+	// Converting to angles and back makes the axes perpendicular again.
 	bone.angles = Matrix3ToAngles(axes);
 	bone.matrix = Matrix4FromMatrix3(AxesFromAngles(bone.angles));
 	MatrixSetTranslation(bone.matrix, file.ReadVector("pos"));
 	return bone;
 }
 
-// The box of a bone, in its frame.
+// Reads the box of a bone, in its frame.
 static BBox ReadBox(CExportFile& file) {
 	const QVec3 min = file.ReadVector("min");
 	return {min, file.ReadVector("max")};
@@ -137,7 +137,7 @@ void CPhysicEditor::ImportRagdoll(const char* fileName) {
 		gm->Printf("ERROR. Cant open export file %s", fileName);
 		return;
 	}
-	std::vector<i32> bodyOfBone; // -1 for a bone that found no room
+	std::vector<i32> bodyOfBone; // -1 for a bone that had no room
 	file.ReadRecords("numBones", [&](i32 count) {
 		const PhysicExportBone bone = ReadBone(file);
 		const BBox box = ReadBox(file);
@@ -151,7 +151,7 @@ void CPhysicEditor::ImportRagdoll(const char* fileName) {
 			body->fileName = bone.name;
 			body->SetFromBox(box.max - box.min, matrix);
 			if (bone.parent >= 0 && bone.parent < count) {
-				// A parent that comes later in the file isn't known yet.
+				// A parent that follows later in the file isn't known yet.
 				body->parent = bone.parent < i32(bodyOfBone.size()) ? bodyOfBone[size_t(bone.parent)] : -1;
 				AddBallJoint(MatrixGetTranslation(bone.matrix), place, body->parent);
 			}
@@ -180,7 +180,7 @@ void CPhysicEditor::ImportBody(const char* fileName) {
 	}
 }
 
-// The body stands at the origin, so that its shapes stand in its frame as the bones do in the world.
+// The body is at the origin, so its frame equals the world in which the bones are given.
 void CPhysicEditorBody::LoadBones(CExportFile& file) {
 	file.ReadRecords("numBones", [&](i32) {
 		const PhysicExportBone bone = ReadBone(file);
@@ -225,7 +225,7 @@ void CPhysicEditor::ImportScene(const char* fileName) {
 	file.ReadRecords("numJoints", [&](i32) { ImportJoint(file); });
 }
 
-// The value stands only behind a number other than 0.
+// The value only follows a number other than 0.
 static f32 ReadOptional(CExportFile& file, const char* keyword) {
 	file.Expect(keyword);
 	return file.ReadInt() != 0 ? file.ReadFloat() : UNSET_FLOAT;

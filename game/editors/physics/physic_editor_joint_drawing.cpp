@@ -1,4 +1,4 @@
-// Joints as the physics editor shows them. What turns about an axis is a long box along it.
+// Draws joints. A joint that turns around an axis is a long box along that axis.
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/math/angles.h"
@@ -19,7 +19,7 @@ void CPhysicEditor::DrawJoint(const PhysicJointDesc& joint, bool isCurrent) cons
 	static constexpr f32 ANCHOR_RADIUS = 10;
 	static constexpr u32 TO_BODY2 = 0xFFFF8040;
 	if (joint.type < PJT_BALL || joint.type > PJT_BALL_STOPS) {
-		return; // those that pull a body to a place aren't shown
+		return; // joints that pull a body to a place aren't shown
 	}
 	DrawJointShape(joint, isCurrent);
 	const QVec3 anchor = joint.anchor * game_physic_editor_scale.Float();
@@ -78,8 +78,8 @@ void CPhysicEditor::DrawTwoAxisJoint(const PhysicJointDesc& joint, bool isCurren
 	}
 }
 
-// How far one body turns against the other about the axis n: a line for each stop, and a shorter one for how they stand
-// now. 90 degrees is the way to body 2, and 0 at right angles to it on the side of body 1.
+// Shows how far one body can turn against the other around the axis n: a line for each stop, and a shorter one for the
+// present angle. 90 degrees points to body 2, and 0 is perpendicular to that, on the side of body 1.
 static void DrawJointLimits(const QVec3& anchor, const QVec3& centre1, const QVec3& centre2, const QVec3& n, f32 hi, f32 lo) {
 	static constexpr u32 STOPS = 0xFF00FFFF;
 	static constexpr f32 STOP_LENGTH = 5 * AXES_LENGTH, NOW_LENGTH = 4 * AXES_LENGTH;
@@ -98,7 +98,7 @@ static void DrawJointLimits(const QVec3& anchor, const QVec3& centre1, const QVe
 	draw(now, NOW_LENGTH, EDITOR_PINK);
 }
 
-// The axes stand so far along the joint's own one.
+// The axes are drawn this far along the joint's own axis.
 void CPhysicEditor::DrawHingeJoint(const PhysicJointDesc& joint, i32 axis, f32 axesAt, bool isCurrent) const {
 	const QVec3 anchor = joint.anchor * game_physic_editor_scale.Float();
 	const QEuler& angles = axis == 1 ? joint.axis1 : joint.axis2;

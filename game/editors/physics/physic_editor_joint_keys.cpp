@@ -1,4 +1,4 @@
-// What the keys do to the current joint.
+// Applies the keys to the current joint.
 #include "engine/math/angles.h"
 #include "game/editors/physics/editor_keys.h"
 #include "game/editors/physics/physic_editor.h"
@@ -8,7 +8,7 @@
 
 using namespace physics;
 
-// By the change that a key gives.
+// Changes a stop by the amount that a key gives.
 static void ChangeStop(f32& stop, f32 change) {
 	if (change != 0) {
 		const f32 wanted = GetStopAngle(stop) + change;
@@ -30,7 +30,7 @@ void CPhysicEditor::EditJoint(PhysicJointDesc& joint) {
 	if (EditorKeyPressed(KEY_PAD_ENTER)) {
 		joint.type = joint.type + 1 < PJT_COUNT ? joint.type + 1 : i32(PJT_BALL);
 	}
-	// A joint of one body with itself can't be.
+	// A joint can't connect a body with itself.
 	const i32 body = bodies.IsUsed(currentBody) ? currentBody : -1;
 	const auto join = [body](i32& end, i32 other) { end = body != -1 && body == other ? end : body; };
 	if (EditorKeyPressed(KEY_PAD_0)) {
@@ -45,12 +45,12 @@ void CPhysicEditor::EditJoint(PhysicJointDesc& joint) {
 
 // --- Axes from where the bodies are
 
-// At right angles to the ways from the anchor to both bodies.
+// Perpendicular to both directions from the anchor to the bodies.
 static void AxisFromBodies(PhysicJointDesc& joint, const QVec3& way1, const QVec3& way2) {
 	joint.axis1 = VectorToAngles(Cross(way1, way2));
 }
 
-// Both at right angles to the way from the anchor to the body.
+// Both axes are perpendicular to the direction from the anchor to the body.
 static void AxesFromBody(PhysicJointDesc& joint, const QVec3& way) {
 	dVector3 direction = {way.x, way.y, way.z}, first, second;
 	dNormalize3(direction);
@@ -59,7 +59,7 @@ static void AxesFromBody(PhysicJointDesc& joint, const QVec3& way) {
 	joint.axis2 = VectorToAngles(VectorToGame(second));
 }
 
-// With Ctrl the bodies change their parts.
+// With Ctrl the bodies exchange their roles.
 void CPhysicEditor::TakeAxesFromBodies(PhysicJointDesc& joint) const {
 	const bool isSwapped = EditorKeyDown(KEY_CTRL);
 	const QVec3 anchor = joint.anchor * game_physic_editor_scale.Float();

@@ -1,10 +1,10 @@
-// The fixed tables in which the physics editor keeps its bodies, joints and shapes.
+// Tables of fixed size for the physics editor's bodies, joints and shapes.
 #pragma once
 
 #include "engine/types.h"
 
-// Records are named by their place in the table. They are walked in the order in which they were taken; one
-// that is given back and taken again stands where it stood before, so that a delete can be undone.
+// Records are named by their index. Iteration follows the order in which they were taken. A record that is released and
+// taken again keeps its place, so that a deletion can be undone.
 template <class T, i32 capacity>
 class TPhysicEditorPool {
 public:
@@ -52,7 +52,7 @@ public:
 	// Null for a record that isn't in use.
 	T* Get(i32 index) { return IsUsed(index) ? &slots[index].value : nullptr; }
 	const T* Get(i32 index) const { return IsUsed(index) ? &slots[index].value : nullptr; }
-	// Each answers -1 behind the end.
+	// Each returns -1 after the last record.
 	i32 GetFirst() const { return firstUsed; }
 	i32 GetLast() const { return lastUsed; }
 	i32 GetNext(i32 index) const { return slots[index].next; }

@@ -1,4 +1,4 @@
-// What moves nodes to better places: walls and other nodes push them, and drops pull them back.
+// Moves nodes to better places: walls and other nodes push them away, and drops pull them back.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -15,7 +15,7 @@ static BBox ColumnBox(f32 halfSide, f32 height) {
 	return {{-halfSide, 0, -halfSide}, {halfSide, height, halfSide}};
 }
 
-// Level directions all round.
+// Visits horizontal directions all around.
 template <class Visit>
 static void VisitSectors(Visit visit) {
 	static constexpr f32 WHOLE_TURN = 6.2831855f, MOST_SECTORS = 3600;
@@ -25,7 +25,7 @@ static void VisitSectors(Visit visit) {
 	}
 }
 
-// How much of the way a thin column gets ahead.
+// The share of the way that a thin column can move.
 static f32 GetFreeShare(const QVec3& from, const QVec3& to) {
 	const TraceResult trace = NavTrace(from, to, ColumnBox(1, GetBoxHeight()), GROUND_MASK);
 	return trace.startSolid ? 0 : trace.fraction;
@@ -63,7 +63,7 @@ struct Neighbour {
 	bool operator<(const Neighbour& other) const { return distance < other.distance; }
 };
 
-// The nearest nodes within reach, the nearest first.
+// The nearest nodes within reach, sorted by distance.
 static i32 FindNeighbours(const CEditNodeList& nodes, const TEditNode& node, f32 reach, Neighbour (&found)[MOST_NEIGHBOURS]) {
 	static constexpr f32 SAME_PLACE = 0.00001f;
 	i32 count = 0;
@@ -99,7 +99,7 @@ static QVec3 GetNodeForce(const CEditNodeList& nodes, const TEditNode& node) {
 	return force;
 }
 
-// Looks for walls along the ground, also where that slopes.
+// Looks for walls along the ground, including sloping ground.
 static QVec3 GetWallForce(const TEditNode& node) {
 	static constexpr QVec3 UP = {0, 1, 0}, DEPTH = {0, 10000, 0};
 	const TraceResult ground = NavTrace(node.pos, node.pos - DEPTH, {}, 0);
@@ -114,7 +114,7 @@ static QVec3 GetWallForce(const TEditNode& node) {
 	return force;
 }
 
-// Slides along what is in the way. False when the box stands in something.
+// Slides along obstacles. False when the box is stuck in something.
 static bool SlideBox(QVec3& place, QVec3 way, const BBox& box) {
 	static constexpr i32 MOST_TURNS = 3;
 	for (i32 turn = 0; turn < MOST_TURNS; turn++) {
@@ -155,7 +155,7 @@ void CNodeEditor::AlignNode(TEditNode& node) {
 	QVec3 place = node.pos;
 	node.isSelected = false;
 	if (!SlideBox(place, force, box)) {
-		// Where nothing pushes it out, the designer has to look.
+		// If nothing pushes the node out, it is selected for the designer to check.
 		node.isSelected = DigUpNode(node, std::max(nd_digupforce.Float(), 1.0f)) < nd_aligndigupmarkforce.Float();
 	} else if (HasFloor(place)) {
 		node.pos = place;

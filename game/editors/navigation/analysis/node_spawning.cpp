@@ -1,4 +1,4 @@
-// Fills a level with nodes: each surrounds itself with new ones, until none finds room any more.
+// Fills a level with nodes: each one surrounds itself with new ones until there is no more room.
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -7,22 +7,22 @@
 #include "game/entities/entity.h"
 #include "game/entities/traces/trace_request.h"
 
-// The share of its step that a probe must get ahead.
+// The share of its step that a probe must be able to move.
 static f32 GetLeastShare() {
 	return std::clamp(nd_autonodefractionlimit.Float(), 0.0f, 1.0f);
 }
 
-// From one place to the other in a straight line through the level.
+// Whether the straight line between the places is free.
 static bool IsLineFree(const QVec3& from, const QVec3& to) {
 	const TraceResult line = NavTrace(from, to, {}, 0);
 	return !line.startSolid && line.fraction >= 1;
 }
 
-// --- On the ground: level steps first, then the same rising
+// --- On the ground: tries horizontal steps first, then rising ones
 
 static constexpr QVec3 DIRECTIONS[] = {{-1, 0, -1}, {0, 0, -1}, {1, 0, -1}, {-1, 0, 0}, {1, 0, 0}, {-1, 0, 1}, {0, 0, 1}, {1, 0, 1}};
 
-// Where the probe gets in that direction; false when that is too near.
+// How far the probe gets in that direction. False when that is too near.
 static bool ProbeStep(const QVec3& source, const QVec3& direction, const BBox& probe, QVec3& spot) {
 	static constexpr f32 PROBE_STEPS = 1.5f;
 	const QVec3 step = direction * std::max(nd_autonodeside.Float(), 10.0f);

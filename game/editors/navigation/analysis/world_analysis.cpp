@@ -1,5 +1,5 @@
-// The automatic builder's work over many frames. Spawning, linking and testing take each node once and mark it with
-// NNF_ANALYZE, which only the designer takes away; aligning goes round among the nodes so marked until it is told to relax.
+// The automatic builder works over many frames. Spawning, linking and testing take each node once and mark it with
+// NNF_ANALYZE, which only the designer clears. Aligning takes the marked nodes again and again, until it is told to relax.
 #include <optional>
 
 #include "game/ai/navigation/nav_cvars.h"
@@ -24,7 +24,7 @@ void CNodeEditor::AnalyzeStep() {
 		analysisCursor = NO_NODE;
 		return;
 	}
-	std::optional<CGroundPoints> ground; // nodes stay where they are while links are made
+	std::optional<CGroundPoints> ground; // nodes don't move while links are made
 	if (analysisMode == ANM_LINK || analysisMode == ANM_RECALC_LINKS) {
 		ground.emplace();
 	}
@@ -33,7 +33,8 @@ void CNodeEditor::AnalyzeStep() {
 	}
 }
 
-// The next node that no analysis has taken yet; without one, or with too many new nodes, the analysis ends.
+// The next node that no analysis has taken yet. When there is none, or when there are too many new nodes, the analysis
+// ends.
 TEditNode* CNodeEditor::TakeNextToAnalyze() {
 	if (nodes.GetCount() - analysisStartCount > nd_analizelimit.Int()) {
 		analysisMode = ANM_RELAX;
@@ -48,8 +49,7 @@ TEditNode* CNodeEditor::TakeNextToAnalyze() {
 	return nullptr;
 }
 
-// The next one that an analysis has taken, from the beginning again after the last. The analysis ends when the whole list
-// has none.
+// The next marked node, starting again after the last one. The analysis ends when no node is marked.
 TEditNode* CNodeEditor::TakeNextToAlign() {
 	const bool isAtStart = !nodes.IsUsed(analysisCursor);
 	analysisCursor = isAtStart ? nodes.GetFirst() : nodes.GetNext(analysisCursor);
@@ -92,7 +92,7 @@ void CNodeEditor::AnalyzeNextNode(CGroundPoints* ground) {
 	}
 }
 
-// --- The whole graph on the ground anew, in one go
+// --- Rebuilds the whole graph on the ground at once
 
 void CNodeEditor::InitPaths() {
 	Log("Editor memsize %d", nodes.GetBytes());
@@ -102,7 +102,7 @@ void CNodeEditor::InitPaths() {
 	PackTactics();
 	LinkAllNodes();
 	LinkOtherLink(false);
-	// Links that pass by a node get another chance to lead over it.
+	// Links that run close to a node may now lead through it.
 	AddCorrectingNodes();
 	LinkSelectedNodes(false);
 	LinkOtherLink(false);

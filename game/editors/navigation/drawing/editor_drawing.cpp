@@ -1,5 +1,5 @@
-// The editor's graph in the world, in place of that of the stores. Drawing also finds the node and the group under the view
-// ray, on which commands act until the next drawn frame.
+// Draws the editor's graph instead of the stores' graphs. Drawing also finds the node and the group under the view ray.
+// Commands use these until the next drawn frame.
 #include <limits>
 
 #include "engine/game_import.h"
@@ -19,10 +19,10 @@
 
 static constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, YELLOW = 0xFFFFFF00, MAGENTA = 0xFFFF00FF;
 
-// Places in CNodeEditor::textures; those of cover follow.
+// Indices in CNodeEditor::textures, followed by those for cover.
 enum EditorTexture : i32 { EDT_GROUP, EDT_FAKE, EDT_SELECTED, EDT_CURRENT, EDT_SAFERS };
 
-// From a player's eyes as far as nodes are drawn; nobody else has one.
+// Runs from a player's eyes as far as nodes are drawn. Only players have one.
 struct TViewRay {
 	explicit TViewRay(CEntity& viewer) : exists(viewer.m_dwType == ET_PLAYER) {
 		if (exists) {
@@ -33,7 +33,7 @@ struct TViewRay {
 			end = eye + forward * (nd_drawnearnode.Float() + 1);
 		}
 	}
-	// Whether it meets the box, and the thing in it is nearer than what was found before.
+	// Whether the ray hits the box, nearer than anything found before.
 	bool Finds(const BBox& box, const QVec3& centre, f32& best) const {
 		const f32 distance = VectorLengthSquared(centre - eye);
 		if (!exists || distance >= best || !BBoxIntersectsSegment(box, eye, end)) {
@@ -73,7 +73,7 @@ void CNodeEditor::Render() {
 	MoveWithMouse();
 }
 
-// Marks the nodes that are to be drawn, too: those near the viewer, and where their links lead.
+// Also marks the nodes that must be drawn: those near the viewer, and the targets of their links.
 void CNodeEditor::DrawNearLinks(const CEntity& viewer) {
 	const TActorSizeFilter filter;
 	const f32 reach = nd_drawnearnode.Float();
@@ -97,7 +97,7 @@ void CNodeEditor::DrawNearLinks(const CEntity& viewer) {
 	}
 }
 
-// With the marker, who stands on the ground below it.
+// Also draws the marker, which stands on the ground below the node.
 void CNodeEditor::DrawCurrentNode() {
 	static constexpr QVec3 DEPTH = {0, 2000, 0};
 	static constexpr f32 AT_ONCE = -1;
@@ -119,7 +119,7 @@ void CNodeEditor::DrawCurrentNode() {
 }
 
 void CNodeEditor::DrawNodes(const TViewRay& ray) {
-	static constexpr f32 HALF_SIZE = 200; // of a node for the ray
+	static constexpr f32 HALF_SIZE = 200; // size of a node for the ray
 	const TActorSizeFilter filter;
 	f32 best = std::numeric_limits<f32>::max();
 	fakeNode = NO_NODE;

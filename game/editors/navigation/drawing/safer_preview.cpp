@@ -1,5 +1,5 @@
-// The marker at the current node acts out its cover: for each tactic the animations of a soldier who uses it, and after the
-// last tactic the first one again.
+// The marker at the current node demonstrates its cover. For each tactic it plays the animations of a soldier who uses it,
+// and after the last tactic it starts again.
 #include <cstring>
 
 #include "engine/math/angles.h"
@@ -21,7 +21,7 @@ void CNodeEditor::QueueAnimation(u32 tacticFlags, const char* standing, const ch
 
 namespace {
 
-// Left out of what he does when the tactic is for something else.
+// Which animations are used only for certain tactics.
 enum AnimationUse : i32 { ANU_ALWAYS, ANU_SHOOT, ANU_THROW };
 
 struct PreviewAnimation {
@@ -67,7 +67,7 @@ void CNodeEditor::QueueSaferAnimations(u32 tacticFlags) {
 		}
 	};
 	if (tacticFlags & NTF_WALL_SAFER) {
-		// Who looks out to the right has the wall at his left.
+		// A soldier who looks out to the right has the wall on his left.
 		if (tacticFlags & NTF_RIGHT) {
 			queue(AT_WALL_LEFT);
 		}
@@ -85,7 +85,8 @@ void CNodeEditor::QueueSaferAnimations(u32 tacticFlags) {
 
 // --- One after the other
 
-// Null while he plays something. Who stands at a wall does so in a loop, which is over when it begins again.
+// The marker, or null while it plays an animation. At a wall the animation loops, and counts as finished when it starts
+// again.
 CActor* CNodeEditor::GetIdleMarker() const {
 	CEntity* marker = markerEntity.Get();
 	const bool isIdle = marker && (marker->IsAnimDone() || marker->channels[0].frame < previewFrame);

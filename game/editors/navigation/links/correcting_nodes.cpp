@@ -1,8 +1,9 @@
-// Finds links that run past a node so closely that the way should lead over it.
+// Finds links that run so close to a node that they should lead through it.
 #include "engine/math/vector.h"
 #include "game/editors/navigation/node_editor.h"
 
-// Whether no node is nearer to the place. Mostly the one that was nearer last time still is.
+// Whether no other node is nearer to the place. Tries the nearest node of the last call first, because it is usually still
+// the nearest.
 static bool IsNearest(const CNodeEditor& editor, const TEditNode& node, const QVec3& place, i32& nearer) {
 	const f32 distance = VectorLengthSquared(node.pos - place);
 	const auto isNearer = [&](i32 id) { return VectorLengthSquared(editor.nodes[id].pos - place) < distance; };
@@ -34,7 +35,7 @@ static void SelectConflicts(CNodeEditor& editor, TEditNode& from, TEditNode& to)
 		if (!(along >= 0 && along <= length)) {
 			continue;
 		}
-		// Within 45 degrees of the link, seen from its start.
+		// The node must be within 45 degrees of the link, seen from its start.
 		const QVec3 foot = from.pos + way * (along / length);
 		const f32 distance = Distance(node.pos, foot);
 		if (distance <= along && !node.FindLink(to) && IsNearest(editor, node, foot, nearer)) {

@@ -1,4 +1,4 @@
-// Of the links through one door only the short ones stay, and those that lead the same way as the shortest.
+// Keeps only the short ones of the links through a door, and those that run in the same direction as the shortest.
 #include "engine/math/angles.h"
 #include "game/ai/navigation/graph/indexator_memory.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -10,7 +10,7 @@ namespace {
 
 struct TDoorLink {
 	f32 length;
-	i32 key; // the same for the links that compete
+	i32 key; // equal for links that compete
 	i32 from;
 	i32 to;
 
@@ -23,7 +23,7 @@ using TDoorLinks = TWorkArray<TDoorLink>;
 
 static constexpr size_t MOST_DOOR_LINKS = 16384;
 
-// The portal that the door opens: several doors may share one. Doors without a portal compete only with themselves.
+// Links compete when their doors open the same portal. Links through a door without a portal compete only with one another.
 static void CollectDoorLinks(const CNodeEditor& editor, TDoorLinks& links, bool byPortal) {
 	for (i32 id : editor.nodes) {
 		for (const TEditLink* link = editor.nodes[id].linkHead; link; link = link->next) {

@@ -39,7 +39,7 @@ bool CEditPathSearch::FindShortestPath(const TEditNode& start, const TEditNode& 
 			return true;
 		}
 		if (entry.cost > GetCost(entry.node)) {
-			continue; // a shorter way has come up since
+			continue; // a shorter way has been found since
 		}
 		for (const TEditLink* link = m_Editor.nodes[entry.node].linkHead; link; link = link->next) {
 			const f32 cost = entry.cost + link->length;

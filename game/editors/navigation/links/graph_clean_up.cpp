@@ -1,4 +1,4 @@
-// Passes that find what doesn't belong into a graph.
+// Finds and removes what doesn't belong in a graph.
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -22,9 +22,9 @@ i32 CNodeEditor::DeleteOneWayLinks(u16 flagMask) {
 	return deleted;
 }
 
-// Of two links to the same node a hand-made one stays, or else the later one.
+// Of two links to the same node, keeps the hand-made one, or otherwise the later one.
 static i32 DeleteDuplicates(TEditNode& node) {
-	static constexpr i32 MOST_TARGETS = 256; // more are not compared
+	static constexpr i32 MOST_TARGETS = 256; // further ones aren't compared
 	TEditLink* kept[MOST_TARGETS];
 	i32 keptCount = 0, deleted = 0;
 	for (TEditLink *link = node.linkHead, *next; link; link = next) {
@@ -55,7 +55,7 @@ i32 CNodeEditor::DeleteDuplicateLinks() {
 }
 
 void CNodeEditor::CheckDiffLinks() {
-	static constexpr f32 LONGEST_DETOUR = 2; // times the link's length
+	static constexpr f32 LONGEST_DETOUR = 2; // as a multiple of the link's length
 	CEditPathSearch search(*this);
 	for (i32 id : nodes) {
 		const TEditNode& node = nodes[id];

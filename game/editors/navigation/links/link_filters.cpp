@@ -1,4 +1,4 @@
-// Makes one-way links two-way, and takes out links that others replace.
+// Makes one-way links two-way, and removes links that others can replace.
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -9,7 +9,7 @@
 
 // --- The other direction
 
-// Both directions are as wide and high as the better one.
+// Gives both directions the larger width and height of the two.
 static void AgreeOnSizes(TEditLink& a, TEditLink& b) {
 	const f32 width = std::max(a.passableWidth, b.passableWidth), height = std::max(a.passableHeight, b.passableHeight);
 	for (TEditLink* link : {&a, &b}) {
@@ -28,7 +28,7 @@ static void CopyWayBack(TEditNode& from, const TEditNode& to, const TNavLink& li
 	}
 }
 
-// Over uneven ground one may come down where nobody gets up.
+// On uneven ground it may be possible to come down but not to get up.
 static void TryWayBack(TEditNode& from, TEditNode& to, CGroundPoints& ground) {
 	const QVec3 start = ground.Find(from), end = ground.Find(to);
 	f32 height, width;
@@ -73,7 +73,7 @@ void CNodeEditor::LinkOtherLink(bool testsUneven) {
 
 namespace {
 
-// A link as a line, and whether a node lies on it.
+// A link as a line, to test whether nodes lie on it.
 struct TLinkLine {
 	const QVec3 from, to;
 	const f32 length = Distance(from, to);
@@ -89,7 +89,7 @@ struct TLinkLine {
 
 } // namespace
 
-// Whether a node on the way is joined to both ends.
+// Whether a node on the way has links to both ends.
 static bool IsBypassed(const CNodeEditor& editor, const TEditNode& node, const TEditNode& target) {
 	const TLinkLine line{node.pos, target.pos};
 	if (line.IsNothing()) {
@@ -106,7 +106,7 @@ static bool IsBypassed(const CNodeEditor& editor, const TEditNode& node, const T
 	return false;
 }
 
-// Whether the shortest other way leads along the link all the time.
+// Whether the shortest alternative runs close to the link all the time.
 static bool IsReplaced(const CNodeEditor& editor, CEditPathSearch& search, const TEditNode& node, const TEditNode& target,
                        const TEditLink& link) {
 	const TLinkLine line{node.pos, target.pos};
@@ -121,7 +121,7 @@ static bool IsReplaced(const CNodeEditor& editor, CEditPathSearch& search, const
 	return true;
 }
 
-// Takes out both directions of a node's links that the test names.
+// Removes both directions of those links of a node that fail the test.
 template <class Test>
 static void FilterNodeLinks(CNodeEditor& editor, TEditNode& node, u16 flagMask, Test isNeedless) {
 	for (TEditLink *link = node.linkHead, *next; link; link = next) {

@@ -1,4 +1,4 @@
-// Brings links up to date after nodes, the level or its doors have changed.
+// Updates links after nodes, the level or its doors have changed.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -6,7 +6,7 @@
 #include "game/editors/navigation/links/passage.h"
 #include "game/editors/navigation/node_editor.h"
 
-// Made by hand for a movement that no test can do.
+// Made by hand for movements that can't be tested automatically.
 static constexpr u16 SPECIAL_LINKS = NLF_JUMP | NLF_COOL | NLF_FAKE | NLF_CLIMB;
 
 static void ReportProgress(i32 count, const char* words) {
@@ -15,7 +15,7 @@ static void ReportProgress(i32 count, const char* words) {
 	}
 }
 
-// Tests a link anew; false when it can't stay.
+// Tests a link again. False when it must be deleted.
 static bool RenewPassage(const TEditNode& node, const TEditNode& target, TEditLink& link, bool isDeleting, CGroundPoints& ground) {
 	const bool isRemovable = isDeleting && (link.flags & NLF_AUTO);
 	const bool isFree = IsWayFree(node.pos, target.pos, ground.sizes.path);
@@ -103,7 +103,7 @@ void CNodeEditor::FilterAirLinks() {
 	}
 }
 
-// --- Where the wall of a node is: in the middle of the widest gap between its links
+// --- The direction of a node's wall: the middle of the widest gap between its links
 
 static constexpr i32 SECTORS = 32;
 
@@ -125,7 +125,7 @@ void CNodeEditor::CalcWallDirection(TEditNode& node) {
 		}
 	}
 	node.wallDir = 255;
-	// Twice round, as a gap may lie across the first sector.
+	// Goes round twice, because a gap may include the first sector.
 	i32 widest = SMALLEST_GAP - 1, gap = 0;
 	for (i32 i = 0; i <= 2 * SECTORS; i++) {
 		if (!(taken >> (i % SECTORS) & 1)) {

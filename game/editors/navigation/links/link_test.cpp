@@ -1,12 +1,12 @@
-// The automatic links of a node. A quick look decides which nodes it gets links to: the ground must lead there without
-// gaps and steps, and a small box must get through. Then the free width and height of each link are measured.
+// The automatic links of a node. A quick test decides which nodes it is linked to: the ground between them must have no
+// gaps or steps, and a small box must get through. Then the free width and height of each link are measured.
 #include "engine/math/angles.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/editors/navigation/links/link_tools.h"
 #include "game/editors/navigation/links/passage.h"
 #include "game/editors/navigation/node_editor.h"
 
-static constexpr i32 MOST_LINKS = 16; // of a node on the ground
+static constexpr i32 MOST_LINKS = 16; // for a node on the ground
 
 namespace {
 
@@ -104,13 +104,13 @@ private:
 
 	TEditNode& m_Node;
 	CGroundPoints& m_Ground;
-	const QVec3 m_vFrom; // the ground point of the node
+	const QVec3 m_vFrom; // ground point of the node
 	const u16 m_wFlags;
 };
 
 } // namespace
 
-// Hand-made links are measured too, but stay whatever comes out.
+// Hand-made links are measured too, but kept whatever the result.
 static void TestLinkBounds(TEditNode& node, TEditLink& link, const TEditNode& target) {
 	CNodeEditor::Log("Bounds test link from %d to %d", node.id, target.id);
 	f32 height, width;

@@ -7,7 +7,7 @@
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/manager/entity_manager.h"
 
-// Such passes take long; developers see how far they are.
+// Shows developers the progress, because these passes take long.
 static void CountLinked(i32& count) {
 	if (++count % 100 == 0) {
 		gm->DPrintf("Progress: %d node linked", count);
@@ -49,10 +49,10 @@ void CNodeEditor::LinkSelectedNodes(bool onlySelected) {
 	}
 }
 
-// --- Fly nodes: they need no ground, and a cube of air
+// --- Fly nodes, which need no ground but a free cube
 
-static constexpr u16 FLY_LINK = 0x800;    // marks what leads through the air; nothing reads it yet
-static constexpr i32 MOST_FLY_LINKS = 16; // from here on only shorter ones are added
+static constexpr u16 FLY_LINK = 0x800;    // marks links through the air; unused so far
+static constexpr i32 MOST_FLY_LINKS = 16; // beyond this number only shorter links are added
 
 static bool CanFly(const QVec3& from, const QVec3& to, const BBox& cube) {
 	static constexpr i32 MASK = 8;

@@ -8,7 +8,7 @@
 #include "game/editors/navigation/node_editor.h"
 
 static constexpr f32 DIAGONAL = 1.4142135f;
-static constexpr f32 MIN_WIDTH = 636.3961f; // the square inside the circle of a node's least radius, 450
+static constexpr f32 MIN_WIDTH = 636.3961f; // side of the square inside a circle with the smallest radius of a node, 450
 static constexpr f32 MIN_HEIGHT = 450;
 
 // --- Sizes
@@ -51,7 +51,7 @@ struct CPassageTest {
 
 } // namespace
 
-// Grows a size as long as the box fits; the last step may lead beyond the limit. 0 when even the start doesn't fit.
+// Increases a size as long as the box fits. The last step may exceed the limit. 0 when even the first box doesn't fit.
 template <class Fits>
 static f32 GrowSize(f32 start, f32 limit, f32 step, Fits fits) {
 	f32 size = std::min(start, limit);
@@ -64,8 +64,8 @@ static f32 GrowSize(f32 start, f32 limit, f32 step, Fits fits) {
 	return size;
 }
 
-// Gives up more and more of one size until the other one reaches its goal. False, with both sizes as they were, when the
-// first one would sink to its normal value.
+// Reduces one size step by step until the other one reaches its goal. False, with both sizes unchanged, when the first one
+// would fall to its normal value.
 template <class Fits>
 static bool TradeSizes(f32& grown, f32 goal, f32 growStep, f32& given, f32 normal, f32 giveStep, Fits fits) {
 	for (f32 less = given - giveStep; less > normal; less -= giveStep) {
@@ -115,7 +115,7 @@ static bool MeasurePassage(const CPassageTest& test, f32& height, f32& width) {
 	if (width <= normalWidth && height <= normalHeight) {
 		return false;
 	}
-	// The nodes themselves may have less room than is normal.
+	// The nodes themselves may have less room than normal.
 	const f32 wantedWidth = std::min(normalWidth, f32(std::min(test.from.radius, test.to.radius)) * DIAGONAL);
 	const f32 wantedHeight = std::min(normalHeight, f32(std::min(test.from.height, test.to.height)));
 	if (height < wantedHeight) {
@@ -159,7 +159,7 @@ static void DropToGround(QVec3& point, const BBox& box) {
 }
 
 f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
-	// A walking pace, however fast the game runs: who is faster takes off where stairs and slopes end.
+	// A walking pace, whatever the game's speed. A faster walker would take off at the end of stairs and slopes.
 	static constexpr f32 STEPS_PER_SECOND = 10;
 	DropToGround(end, box);
 	DropToGround(start, box);
@@ -167,7 +167,7 @@ f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
 	const f32 longest = Distance(start, end) * nd_emulatemovefactor.Float();
 	const QVec3 direction = Normalized(end - start);
 
-	// Entities don't stop the walker: doors open, and others walk on.
+	// Entities don't stop the walker, because doors open and others move on.
 	TActorMoveState state;
 	state.m_vOrigin = start;
 	state.m_vVelocity = direction * (STEPS_PER_SECOND * step);

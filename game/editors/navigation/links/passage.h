@@ -1,4 +1,4 @@
-// The room between two nodes, and the ground there.
+// Measures the room between two nodes, and the ground there.
 #pragma once
 
 #include "engine/trace_records.h"
@@ -6,45 +6,46 @@
 
 struct TEditNode;
 
-// The least sizes of a link, and the boxes that look for them. Read once for a pass, from the console variables.
+// The smallest sizes of a link, and the boxes for finding links. Read from the console variables once for each pass.
 struct TLinkSizes {
 	TLinkSizes();
 
 	f32 width;
 	f32 height;
-	BBox path;  // as narrow and low as a link may be
-	BBox probe; // flat, for the ground
+	BBox path;  // the narrowest and lowest possible link
+	BBox probe; // flat, to find the ground
 };
 
-// A box of that size round a point on its lower side.
+// A box of that size around a point on its bottom.
 BBox PassageBox(f32 width, f32 height);
-// Whether the box gets through the level from one place to the other.
+// Whether the box can move through the level from one place to the other.
 bool IsWayFree(const QVec3& from, const QVec3& to, const BBox& box);
 
-// --- How large a box gets from one node to the other ---
+// --- The largest box that gets from one node to the other ---
 
-// With boxes swept along the straight line or, if it walks, with a walker. The sizes are told even when they don't reach
-// the normal ones, which is the answer.
+// Measures with boxes that are swept along the straight line, or with a walker. Returns whether the normal sizes are
+// reached, and the sizes in either case.
 bool EmulateLink(const TEditNode& from, const TEditNode& to, f32& height, f32& width, bool walks);
-// Both ways one after the other, if need be. Answers whether the sizes are enough for a link.
+// Tries both methods if necessary. Returns whether the sizes are enough for a link.
 bool MeasureLinkWithEmulate(const TEditNode& from, const TEditNode& to, f32& height, f32& width);
-// Lets a box walk there. Answers how far it left the straight line, or -1 when it didn't arrive.
+// Lets a box walk there. Returns how far it strayed from the straight line, or -1 when it didn't arrive.
 f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box);
 
 // --- Ground ---
 
 enum GroundProfile : i32 {
-	GP_REJECTED, // a gap, or too high a step
+	GP_REJECTED, // there is a gap, or a step that is too high
 	GP_UNEVEN,
 	GP_SMOOTH
 };
 
-// Feels for the ground below a line.
+// Checks the ground below a line.
 GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox& probe);
-// Where the node would stand above the ground; its own place when that lies in something.
+// The place above the ground where the node would stand. Its own place when that is inside something.
 QVec3 NodeGroundPoint(const TEditNode& node, const BBox& probe);
 
-// Finds each node's ground point once for a pass, not once for each pair of nodes. Nodes must not move meanwhile.
+// Finds each node's ground point once for a pass, instead of once for each pair of nodes. The nodes must not move in the
+// meantime.
 class CGroundPoints {
 public:
 	CGroundPoints();

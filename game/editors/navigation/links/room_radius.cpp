@@ -1,4 +1,4 @@
-// How far open space reaches round nodes.
+// Measures how much open space there is around nodes.
 #include "engine/math/vector.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -9,14 +9,14 @@ static u8 ToMetres(f32 radius) {
 	return u8(std::min(radius * 0.001f, 255.0f));
 }
 
-// The size of the walker, as far as the node has room for him.
+// The size of the walker, limited to the room that the node has.
 static BBox WalkerBox(const TEditNode& node) {
 	static constexpr f32 DIAGONAL = 1.4142135f;
 	const auto cap = [](f32 size, f32 normal) { return normal > 1 ? std::min(size, normal) : size; };
 	return PassageBox(cap(f32(node.radius) * DIAGONAL, nd_pathwidthnormal.Float()), cap(node.height, nd_pathheightnormal.Float()));
 }
 
-// Sends rays all round, each as long as the shortest way found so far and half a metre from the next.
+// Sends rays in all directions. Each is as long as the shortest distance found so far, and half a metre from the next one.
 static f32 MeasureRoom(const TEditNode& node) {
 	static constexpr f32 WHOLE_TURN = 6.2831855f, WIDEST_STEP = WHOLE_TURN / 16;
 	const f32 halfGap = std::max(nd_noderoomradiusdelta.Float(), 1.0f) / 2;
