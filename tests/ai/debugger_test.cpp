@@ -6,7 +6,7 @@
 #include "game/ai/tai_debugger.h"
 #include "tests/ai/squads/squad_game.h"
 
-TEST_CASE("The debugger shows whom its menus offer, but nobody who has gone meanwhile") {
+TEST_CASE("The debugger shows the creatures that its menus offer, unless they have gone in the meantime") {
 	SquadGame test({{.x = 0}, {.x = 3000}});
 	for (CActor* actor : test.actors) {
 		actor->AIC_WakeUp();

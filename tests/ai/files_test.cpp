@@ -9,7 +9,7 @@
 #include "game/weapons/weapon_ids.h"
 #include "tests/support/test_host.h"
 
-TEST_CASE("Difficulty files change what they name; what contradicts itself is told, and kept") {
+TEST_CASE("Difficulty files change the values that they name, and contradictions are reported but kept") {
 	TestFolder folder;
 	folder.Write("scripts/nazi/hard.dfl", "Aiming_ConvergenceMax 0.2\n");
 	folder.Write("scripts/player/hard.dfl", "MOD_K98 0.5 2.0\nDamageRatio 3\n");
@@ -31,7 +31,7 @@ TEST_CASE("Difficulty files change what they name; what contradicts itself is to
 	CHECK(parties[EAP_REBEL].fConvergenceMax == 0.6f);
 }
 
-TEST_CASE("Settings lines say what an item is") {
+TEST_CASE("Settings lines describe an item") {
 	struct Info final : CAIItemInfo {};
 	TestGame game;
 	static constexpr struct {

@@ -122,7 +122,7 @@ TEST_CASE("The AI deletes a dead creature only when a ragdoll has taken its plac
 	g_pEM->m_Entities.Release(place);
 }
 
-TEST_CASE("Events reach those who live, hear and stand in the entity table, and never fill the pool") {
+TEST_CASE("Events reach living creatures that can hear them, and never use up the pool") {
 	EmptyAI level;
 	Watcher sender(ET_ACTOR, EAP_NAZI, 0), comrade(ET_ACTOR, EAP_NAZI, 0), enemy(ET_ACTOR, EAP_PLAYER, 0), player(ET_PLAYER, EAP_NAZI, 0),
 		deaf(ET_ACTOR, EAP_NAZI, 0), dead(ET_ACTOR, EAP_NAZI, 0), gone(ET_ACTOR, EAP_NAZI, 0);

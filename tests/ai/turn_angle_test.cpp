@@ -3,7 +3,7 @@
 #include "game/core/random.h"
 #include "tests/support/test_host.h"
 
-TEST_CASE("An angle turns the shorter way, or the one that is forced, and stops where it shall be") {
+TEST_CASE("An angle turns the shorter way, or the forced one, and stops at its target") {
 	static constexpr struct {
 		TTurnAngle angle;
 		f32 seconds, current;

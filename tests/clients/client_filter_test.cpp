@@ -56,7 +56,7 @@ TEST_CASE("a room that went out of sight counts once more") {
 	CHECK(game.Ask().empty());
 }
 
-TEST_CASE("what is sent from a room, and from others") {
+TEST_CASE("which entities are sent from the camera's room, and from others") {
 	FilterGame game(2);
 	game.CloseDoor(0);
 	game.Join();

@@ -56,7 +56,7 @@ TEST_CASE("the table of clients grows, and nobody's record moves") {
 	}
 }
 
-TEST_CASE("players hear who comes and goes, whatever the names") {
+TEST_CASE("players are told who comes and goes, whatever the names") {
 	LevelGame game;
 	game.host.texts.Load(TEXTS);
 	game.Start();

@@ -138,7 +138,7 @@ TEST_CASE("a ducked walker rises where there is room") {
 	CHECK(!(game.state.m_wFlags & AMF_DUCKED));
 }
 
-TEST_CASE("who stands in a wall is stuck, and who follows nobody walks") {
+TEST_CASE("an actor inside a wall is stuck, and one who has nobody to follow walks") {
 	MoveGame game("box 1000 0 -5000  9000 3000 5000\n");
 	game.state.m_vOrigin = {5000, 100, 0};
 	game.state.m_vVelocity = {100, 0, 0};

@@ -89,7 +89,7 @@ TEST_CASE("a blow throws a player down, and he gets up after three seconds") {
 	CHECK(player->m_nShellShockTime - now > 16000);
 }
 
-TEST_CASE("how long the fall lasts belongs to all players until the one who changed it is up again") {
+TEST_CASE("all players share the length of a fall until the one who changed it has got up") {
 	PlayerGame game;
 	CPlayer* player = game.Join();
 	PlayerGame::Send(player, ET_ShockStatesTime, {0, 0, 0, 0});
@@ -144,7 +144,7 @@ TEST_CASE("others see how a player moves") {
 	CHECK(player->GetAnimation(39, EWI_LUGER) == -1);
 }
 
-TEST_CASE("what a player has goes with him to the next level, in good health") {
+TEST_CASE("a player takes his possessions to the next level, in good health") {
 	PlayerGame game;
 	CPlayer* player = game.Join();
 	player->AddWeapon(EWI_MP40);

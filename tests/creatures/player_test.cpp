@@ -59,7 +59,7 @@ TEST_CASE("how fast a command lets a player go") {
 	}
 }
 
-TEST_CASE("what a client is told of his player") {
+TEST_CASE("a client is told about his player") {
 	PlayerGame game;
 	CPlayer* player = game.Join();
 	PlayerStateRecord state;
@@ -102,7 +102,7 @@ TEST_CASE("what a client is told of his player") {
 	CHECK(player->m_vForward.z == doctest::Approx(-1).epsilon(0.01));
 }
 
-TEST_CASE("who joins a game of many watches until he fires, and the dead come back in the same way") {
+TEST_CASE("a player who joins a game of several watches until he fires, and the dead return in the same way") {
 	PlayerGame game(1);
 	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
 	CPlayer* player = game.GetPlayer(0);
@@ -136,7 +136,7 @@ TEST_CASE("who joins a game of many watches until he fires, and the dead come ba
 	CHECK(player->origin.y < height); // he comes down to the ground
 }
 
-TEST_CASE("who watches a watcher sees with his own eyes again") {
+TEST_CASE("a player who watches a spectator sees through his own eyes again") {
 	PlayerGame game(1);
 	CPlayer *first = game.Join(0), *second = game.Join(1), *third = game.Join(2);
 	second->SetSpectatorTarget(first->dwNumber, false);
@@ -170,7 +170,7 @@ TEST_CASE("outside of the level a player dies, once") {
 	CHECK(gm->pConsole->GetVariableString("game_endmessage") == std::string("SYS_gameover"));
 }
 
-TEST_CASE("who leaves takes his body along, and who gets none is told") {
+TEST_CASE("a client's body leaves with him, and a client who gets none is told") {
 	PlayerGame game(1);
 	game.Join();
 	game.Join(1); // the level goes on for him

@@ -23,7 +23,7 @@ public:
 	i32 mod = 0;
 };
 
-TEST_CASE("what falls on a creature hurts for two frames") {
+TEST_CASE("an object that falls on a creature hurts it for two frames") {
 	WalkGame game;
 	auto* victim = game.Adopt(new Victim, {});
 	CEntity* car = game.AddBlock(ET_CUSTOM, {-5000, 0, 0}, {{-1000, 0, -1000}, {1000, 1000, 1000}}, EF_HIDDEN);

@@ -192,7 +192,7 @@ TEST_CASE_FIXTURE(ItemGame, "a weapon is taken when there is room for it") {
 	CHECK(actor->GetWeaponInSlot(EWS_RIFLE) == EWI_SVT40);
 }
 
-TEST_CASE("a thrown weapon lies in front of the creature, with what it was loaded with") {
+TEST_CASE("a thrown weapon lies in front of the creature, and is still loaded") {
 	SampleFolder folder;
 	TestGame game;
 	REQUIRE(game.host.StartLevel("sample") == "");

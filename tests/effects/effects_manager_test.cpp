@@ -121,7 +121,7 @@ TEST_CASE("an effect too many is refused") {
 	CHECK(game.Count(LogKind::Warning, "Too many effects: \"effect505\"") == 1);
 }
 
-TEST_CASE("effects of other levels are not prepared, and a client who joins is told again") {
+TEST_CASE("effects of other levels aren't precached, and a client who joins is told again") {
 	EffectGame game(R"(effects
 	{
 		single { name "here" type "hivoltage_sparks" levels "town hall" }
@@ -136,7 +136,7 @@ TEST_CASE("effects of other levels are not prepared, and a client who joins is t
 	CHECK(sent[1].originator == EFX_HIVOLTAGE_SPARKS);
 }
 
-TEST_CASE("an explosion hands its call to its parts, and shocks who is near") {
+TEST_CASE("an explosion also casts its parts, and shocks creatures nearby") {
 	EffectGame game(R"(effects
 	{
 		explode

@@ -96,7 +96,7 @@ TEST_CASE("profiles: the first wave of a kind counts, others have defaults, and 
 	CHECK(game.recorder.log.empty());
 }
 
-TEST_CASE("steps sound like what is under them") {
+TEST_CASE("steps sound like the surface under them") {
 	static constexpr struct {
 		i32 surface, footstep, landing, ladder;
 	} CASES[] = {

@@ -120,7 +120,7 @@ TEST_CASE("boxes and distances") {
 	CHECK(!other->TestMoveTo({3995, 100, 9000}));
 }
 
-TEST_CASE("what an entity has before its eyes") {
+TEST_CASE("what an entity sees in front of it") {
 	ProbeGame test;
 	CProbe* probe = test.Add(ET_DUMMY, {1000, 500, 9000});
 	CProbe* ahead = test.Add(ET_DUMMY, {3000, 500, 9000});

@@ -65,7 +65,7 @@ TEST_CASE("frames need no memory") {
 	CHECK(im->Alloc(8, TAG_LEVEL) == nullptr);
 }
 
-TEST_CASE("the velocity after a move depends on what moves the entity") {
+TEST_CASE("the velocity after a move depends on the kind of entity") {
 	ProbeGame test;
 	static constexpr QVec3 OLD = {7, 7, 7};
 	const struct {

@@ -55,7 +55,7 @@ TEST_CASE("rooms joined by open portals are active together") {
 	CHECK(!(game.em.m_Rooms[1].m_dwFlags & RF_ACTIVE));
 }
 
-TEST_CASE("joints run first, then what physics moves; each kind newest first") {
+TEST_CASE("joints run first, then entities that physics moves; in each group the newest comes first") {
 	FrameGame game;
 	game.Join();
 	std::vector<i32> order, follows, expected;
@@ -141,7 +141,7 @@ TEST_CASE("an object that physics has woken runs once") {
 	}
 }
 
-TEST_CASE("what a linked entity hangs on runs with it, and nobody runs twice") {
+TEST_CASE("the entity that another one is linked to runs with it, and nobody runs twice") {
 	FrameGame game;
 	game.Join();
 	Probe* owner = game.AddProbe(ET_CUSTOM, 1);

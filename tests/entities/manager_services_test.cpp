@@ -27,7 +27,7 @@ TEST_CASE("weapon events reach the body of the client that they name, as copies"
 	CHECK(body->SelfCheck());
 }
 
-TEST_CASE("clearing the level removes what scripts and physics have brought") {
+TEST_CASE("clearing the level removes the entities that scripts and physics have made") {
 	FrameGame game;
 	CEntity* player = game.Join();
 	CEntity* fromLevel = game.Add(ET_DUMMY);

@@ -166,7 +166,7 @@ TEST_CASE("entities come back to their places, and free places stay free") {
 	CHECK(test.Add(ET_DUMMY)->dwNumber == 10);
 }
 
-TEST_CASE("what an entity and the manager hold comes back") {
+TEST_CASE("the state of entities and of the manager is restored") {
 	ArchiveGameTest test;
 	CEntity* entity = test.Add(ET_DUMMY);
 	entity->m_pVars = MakeObject<CScriptVars>(TAG_LEVEL);

@@ -37,7 +37,7 @@ TEST_CASE("a trace stops a little before an entity's box") {
 	CHECK(box.entity == entity->dwNumber);
 }
 
-TEST_CASE("what a trace meets") {
+TEST_CASE("what a trace hits") {
 	TraceGame game;
 	CEntity* near = game.AddBox({100, 0, 0});
 	CEntity* far = game.AddBox({200, 0, 0});
@@ -97,7 +97,7 @@ TEST_CASE("a start inside something ends the trace") {
 	CHECK(inWall->dwNumber != NO_ENTITY);
 }
 
-TEST_CASE("traces for the host leave out an entity and what it stands on") {
+TEST_CASE("traces for the host ignore an entity and its ground entity") {
 	TraceGame game;
 	CEntity* ground = game.AddBox({100, 0, 0});
 	CEntity* behind = game.AddBox({200, 0, 0});
@@ -291,7 +291,7 @@ TEST_CASE("shots tell the parts of a creature apart") {
 	}
 }
 
-TEST_CASE("in multiplayer the zones of a player stop traces, else its box") {
+TEST_CASE("traces hit a player's zones in multiplayer, and otherwise his box") {
 	TraceGame game;
 	Target target(game);
 	target.Add(HZT_TORSO, 150, 0);
@@ -312,7 +312,7 @@ TEST_CASE("in multiplayer the zones of a player stop traces, else its box") {
 	CHECK(std::abs(result.end.x - 150) < 0.04f);
 }
 
-TEST_CASE("Ladders are found even when hidden, and nothing else is") {
+TEST_CASE("Only ladders are found, even hidden ones") {
 	FrameGame game(1, "box 4000 -5000 -5000  4100 5000 5000 surface 3\n");
 	Probe* ladder = game.AddProbe(ET_CUSTOM, 0, RLB_LADDER, {6000, 0, 0});
 	Probe* crate = game.AddProbe(ET_CUSTOM, 0, 0, {5000, 0, 0});

@@ -110,7 +110,7 @@ TEST_CASE("nothing of a level outlasts it") {
 	}
 }
 
-TEST_CASE("what a script makes while its level ends goes, too") {
+TEST_CASE("entities that a script makes while its level ends are deleted, too") {
 	LevelGame game;
 	game.Write("levels/hall/lua/main.lua", "function OnLevelEnd() late = {entity_type = 'dummy', room = 'hall'} SpawnEntity('late') end");
 	game.Start();

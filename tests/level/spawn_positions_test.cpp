@@ -22,7 +22,7 @@ static CEntity* AddPlayer(LevelGame& game, f32 x) {
 	return player;
 }
 
-TEST_CASE("who returns gets the farthest free position") {
+TEST_CASE("a returning player gets the farthest free position") {
 	LevelGame game;
 	game.Start(Places({-10000, 0, 10000, 20000}));
 	CEntity* player = AddPlayer(game, 0);
@@ -58,7 +58,7 @@ struct Victim : CPlayer {
 	CVarsContainer damage;
 };
 
-TEST_CASE("whoever stands at the only position dies") {
+TEST_CASE("a creature at the only position dies when another one appears there") {
 	LevelGame game;
 	game.Start(Places({3000}));
 	CEntity* former = AddPlayer(game, 3000);

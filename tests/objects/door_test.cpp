@@ -36,7 +36,7 @@ struct HingedDoor : PlacedGame {
 
 } // namespace
 
-TEST_CASE("a hinged door opens for who comes, and closes a second after he has gone") {
+TEST_CASE("a hinged door opens for somebody who comes, and closes a second after he has gone") {
 	HingedDoor game;
 	CDoorEx& door = *game.door;
 	const QVec3 origin = door.origin;
@@ -116,7 +116,7 @@ TEST_CASE("whatever happens to a door on the way, its portals are counted right 
 	game.CheckShut();
 }
 
-TEST_CASE("a door opens away from who comes, and the way that an event says") {
+TEST_CASE("a door opens away from somebody who comes, or in the direction that an event gives") {
 	HingedDoor game("\topen_direction _rotate\n");
 	CDoorEx& door = *game.door;
 	f32 ends[2];
@@ -151,7 +151,7 @@ TEST_CASE("a door that begins open stands open, until the last one has gone") {
 	game.CheckShut();
 }
 
-TEST_CASE("a locked door waits for its variable, then opens for who stands there") {
+TEST_CASE("a locked door waits for its variable, then opens for whoever is waiting") {
 	HingedDoor game("\topen_direction +_rotate\n\tsm_val_lock_sync 'alarm'\n");
 	game.Tell(game.door, ET_LockDoor, 1);
 	game.door->OnEnter(game.actor);
@@ -184,7 +184,7 @@ TEST_CASE("a door that animations move holds its portal as long as scripts call 
 	}
 }
 
-TEST_CASE("what scripts start at a door that nobody sees comes to its end") {
+TEST_CASE("an animation that a script starts at an unseen door is played to its end") {
 	SUBCASE("led by hand, and let go") {
 		HingedDoor game;
 		game.player->room = 1; // behind the portal
@@ -209,7 +209,7 @@ TEST_CASE("what scripts start at a door that nobody sees comes to its end") {
 	}
 }
 
-TEST_CASE("a body counts each door once, however often the door looks who is there") {
+TEST_CASE("a body counts each door only once, however often the door checks its area") {
 	HingedDoor game;
 	CRagdollPhysic* body = static_cast<CRagdollPhysic*>(game.AddMover(ET_RAGDOLL));
 	body->SetFlags(false, EF_HIDDEN);

@@ -75,7 +75,7 @@ TEST_CASE("damaged items tables") {
 	CHECK(g_pItemstableMgr->Find("hat") == nullptr);
 }
 
-TEST_CASE("descriptions of what players carry") {
+TEST_CASE("descriptions of the things that players carry") {
 	LevelGame game;
 	CHECK(game.Printed("failure to load game items script, \"scripts/items.imgr\""));
 	std::string items = "items { { name \"rope\" } { name \"lamp\" can_activate true } { name \"key\" hud_image \"hud/key\" }"

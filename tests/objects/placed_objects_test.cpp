@@ -7,7 +7,7 @@
 #include "tests/physics/world/physic_files.h"
 #include "tests/physics/world/physic_game.h"
 
-TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
+TEST_CASE("switches, customs and directors obey scripts, and can't be deleted") {
 	const std::string box =
 		"\nbounds -100 -100 -100  100 100 100\nanimation default\nanimation move frames 11\nkey 0 0 0 0\nkey last 500 0 0 0 30 0\n"
 		"properties\n\tentity_type ";
@@ -52,7 +52,7 @@ TEST_CASE("switches, customs and directors do what scripts ask, and stay") {
 	}
 }
 
-TEST_CASE("what rests on a lift stays on it and goes up with it, and falls when what carries it breaks") {
+TEST_CASE("an object on a lift moves up with it, and falls when its support breaks") {
 	PhysicGame game(PhysicGame::SURFACES,
 	                "object lift 20\nat 0 500 0\nbounds -1000 -500 -1000  1000 500 1000\nanimation default\nanimation up frames 31\n"
 	                "key 0  0 0 0\nkey last  0 1000 0\nproperties\n\tentity_type custom\nend\n"

@@ -28,7 +28,7 @@ struct TriggerGame : PlacedGame {
 
 } // namespace
 
-TEST_CASE("a trigger goes on with the first who enters, off with the last who leaves, and opens a door") {
+TEST_CASE("a trigger switches on when the first one enters and off when the last one leaves, and opens a door") {
 	TriggerGame game("\ttrigger_type multi", "object door_b 30\nat 5000 1000 0\nbounds -500 -1000 -50  500 1000 50\nown_geometry\n"
 	                                         "properties\n\tentity_type doorex\n\topen_direction +_move\n\ttriggedby 20\nend\n");
 	game.trigger->OnEnter(game.first);
@@ -44,7 +44,7 @@ TEST_CASE("a trigger goes on with the first who enters, off with the last who le
 	CHECK(game.TakePrinted("switched") == 1);
 }
 
-TEST_CASE("each type of trigger answers in its own way to two who come one after the other") {
+TEST_CASE("each type of trigger reacts in its own way when a second entity enters") {
 	const struct {
 		const char* type;
 		bool states[4]; // after each entry and each leave
@@ -106,7 +106,7 @@ TEST_CASE("triggers that stay after they were hit") {
 	}
 }
 
-TEST_CASE("a hazard harms who is inside while it is off") {
+TEST_CASE("a hazard harms everybody inside while it is off") {
 	TriggerGame game("\ttrigger_type once\n\tdamage_amount -20");
 	CHECK(game.trigger->m_nTriggerType == TRT_HAZARDOUS);
 	CHECK(game.trigger->GetHealth() == 50);
@@ -138,7 +138,7 @@ TEST_CASE("a light goes with its variable, and nobody is told for ever") {
 	CHECK_FALSE(game.trigger->IsUserControl());
 }
 
-TEST_CASE("who doesn't count is not even listed, and settings are read as they are meant") {
+TEST_CASE("a trigger lists only its own kinds of activators, and reads its settings") {
 	TriggerGame game("\ttrigger_type manual\n\tactivators { player object_named bob actor }\n\tmessage 7");
 	CTrigger& trigger = *game.trigger;
 	CHECK(trigger.m_dwActivators == (ET_PLAYER | ET_ACTOR | ET_TECHNICS));

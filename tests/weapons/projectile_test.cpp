@@ -183,7 +183,7 @@ TEST_CASE("rockets break glass, can be shot down, and spare their owner") {
 	CHECK(rocket->m_fHealth == -70);
 }
 
-TEST_CASE("what nobody fires ends as its kind says") {
+TEST_CASE("kinds of projectiles that no weapon fires still end correctly") {
 	FlightGame game("box 10000 0 -50000  11000 20000 50000\n");
 	// The wall is 10 metres ahead; half a second would lead 20 metres.
 	struct {
@@ -298,7 +298,7 @@ TEST_CASE("a body lies on the floor for its time") {
 	CHECK(game.recorder.Has(LogKind::Warning, "Projectiles other than 'body' are not currently supported"));
 }
 
-TEST_CASE("a flame slows down, and burns what is near in its last moments") {
+TEST_CASE("a flame slows down, and burns nearby objects in its last moments") {
 	FlightGame game;
 	CWitness* owner = game.Add(ET_CUSTOM, {0, 5000, -5000});
 	CWitness* near = game.Add(ET_ACTOR, {6000, 5000, 600});

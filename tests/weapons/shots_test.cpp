@@ -126,7 +126,7 @@ TEST_CASE("a scripted weapon's bullet glances off metal, and hits it straight") 
 	DeleteObject(g_pLuaScript);
 }
 
-TEST_CASE("queued shots hit what stands in their way when all have moved") {
+TEST_CASE("queued shots are traced when everything has moved") {
 	ShotGame game;
 	CShooter* shooter = game.Place(new CShooter, {});
 	CProbe* target = game.Add(ET_ACTOR, {3000, 0, 0});
@@ -208,7 +208,7 @@ TEST_CASE("a blast hurts by distance and cover") {
 	CHECK(heard(farItem) == "");
 }
 
-TEST_CASE("a strike reaches those who lie on the ground") {
+TEST_CASE("a strike reaches creatures that lie on the ground") {
 	ShotGame game;
 	CShooter* fighter = game.Place(new CShooter, {});
 	CProbe* lying = game.Add(ET_ACTOR, {800, -400, 0});

@@ -7,7 +7,7 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/idle_mind.h"
 
-TEST_CASE("Who runs turns slower, and stops exactly where it shall look") {
+TEST_CASE("A running actor turns more slowly, and stops at exactly the right angle") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	actor.m_nMoveType = EMT_MOVE_RUN;
@@ -75,7 +75,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves ne
 	CHECK(!physics::dBodyIsEnabled(body));
 }
 
-TEST_CASE("A lift carries who stands on it, up and down again") {
+TEST_CASE("A lift carries an actor up and down again") {
 	IdleMindGame game("", R"(object lift 8
 at 0 -100 0
 bounds -1500 -120 -1500  1500 120 1500

@@ -22,7 +22,7 @@ TEST_CASE("The longer of two guns is the main one, and for a third there is no b
 	CHECK(game.actor->m_nMainGunId == EWI_TOTAL);
 }
 
-TEST_CASE("Wishes for attacks reach the weapon as buttons; what the weapon starts by itself is noted") {
+TEST_CASE("Requested attacks reach the weapon as buttons, and attacks that the weapon starts itself are noted") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	game.Set("addweapon mp40");
@@ -109,7 +109,7 @@ TEST_CASE("The weapon in his hands is raised with his aim") {
 	CHECK(VectorPitch(direction) == doctest::Approx(A_LITTLE_UP).epsilon(0.01));
 }
 
-TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over with it") {
+TEST_CASE("An attack's animation depends on weapon, gait and stance, and the attack ends with it") {
 	IdleMindGame game("addweapon k98");
 	CActor& actor = *game.actor;
 	actor.AIC_SelectWeaponById(EWI_K98);
@@ -138,7 +138,7 @@ TEST_CASE("An attack plays what weapon, gait and stance ask for, and is over wit
 	CHECK(game.Playing() == "stay_war");
 }
 
-TEST_CASE("An actor turns to what it shall attack, raises its gun, hits, and reloads when it is empty") {
+TEST_CASE("An actor turns to its target, raises its gun, hits, and reloads when the gun is empty") {
 	IdleMindGame game("addweapon mp40");
 	CActor& actor = *game.actor;
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");

@@ -22,7 +22,7 @@ static void Wake(CActor& actor, const CEntity& source) {
 	actor.Send(std::move(event));
 }
 
-TEST_CASE("Only somebody who is near wakes an actor, and not one that waits for a trigger") {
+TEST_CASE("Only somebody nearby wakes an actor, unless the actor waits for a trigger") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	CEntity* source = g_pEM->Create(ET_DUMMY);
@@ -94,7 +94,7 @@ TEST_CASE("An actor in another room wakes by the length of the way, and may slee
 	CHECK(!isCandidate());
 }
 
-TEST_CASE("A sleeping actor works off its events, and does nothing else") {
+TEST_CASE("A sleeping actor only handles its events") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	actor.m_fPainLevel = 50;
@@ -146,7 +146,7 @@ TEST_CASE("A helmet that is a thing of its own belongs to the part of the actor 
 	CHECK(zones == 1);
 }
 
-TEST_CASE("What scripts ask an actor is true for one frame of its AI") {
+TEST_CASE("An actor's answers to scripts stay the same for one frame of the AI") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	actor.m_dwActorState |= AISS_DAMAGED | AISS_ENEMYDETECTED;
@@ -191,7 +191,7 @@ TEST_CASE("Gaits go by the model's animations, and some are no wish") {
 	CHECK(std::string(actor.GetActionFlagsText()) == "[run] forward attack1 attacking1");
 }
 
-TEST_CASE("Who stands doesn't run on, whatever his gait was") {
+TEST_CASE("A standing actor doesn't run on, whatever his gait was") {
 	ActorGame game;
 	for (i32 gait = 0; gait < EMT_MOVE_COUNT; gait++) {
 		CHECK(std::string(game.actor->GetMoveAnimationName(gait, MAC_STAY)).find("forward") == std::string::npos);
@@ -236,7 +236,7 @@ TEST_CASE("Developers walk a chosen actor with the arrow keys") {
 	CHECK(std::fabs(way.y) < 50); // on the ground
 }
 
-TEST_CASE("There is memory for what every creature does that the AI can hold") {
+TEST_CASE("There is memory for the behaviours of all creatures that the AI can hold") {
 	ActorGame game;
 	std::vector<CBehavior*> behaviors;
 	for (i32 i = 0; i < GetAICapacity(); i++) {

@@ -4,7 +4,7 @@
 #include "game/creatures/hit_zones.h"
 #include "tests/support/test_host.h"
 
-TEST_CASE("Pains are as usual but for what the file says") {
+TEST_CASE("Pain settings keep their defaults unless the file changes them") {
 	TestFolder folder;
 	TestGame game;
 	CHECK(std::string(GetPainAnimName(HZT_TORSO)) == "pain_stomach");

@@ -29,7 +29,7 @@ TEST_CASE("A script turns an actor, by an angle or to one") {
 	CHECK(game.Count("incorrect number of parameters in ET_ScriptActorTurn") == 1);
 }
 
-TEST_CASE("Whom a script drives is awake, and leaves his squad") {
+TEST_CASE("An actor driven by a script is awake, and leaves his squad") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	actor.SetDummy(true);
@@ -45,7 +45,7 @@ TEST_CASE("Whom a script drives is awake, and leaves his squad") {
 	CHECK(game.Count("Incorrect arguments count in Actor setting 'ScriptTurnScripted'") == 1);
 }
 
-TEST_CASE("Whom a script takes over stops, attacks as often as it says, and falls when he dies") {
+TEST_CASE("An actor taken over by a script stops, attacks as often as told, and falls when he dies") {
 	ActorGame game("", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon k98\nsetammo <all> 100");
 	CActor& actor = *game.actor;
 	g_pEM->WakeEntity(&actor, 100000);

@@ -98,7 +98,7 @@ TEST_CASE("Alarms: the one that lasts longest counts, and news from the same sou
 	CHECK(actor.m_nAlarmType == eatNone);
 }
 
-TEST_CASE("Developers see at what an actor aims, and that he is no longer sure where his enemy is") {
+TEST_CASE("Developers see an actor's target, and that he is no longer sure where his enemy is") {
 	WatchGame game;
 	CActor& actor = *game.actor;
 	const auto draws = [&](DrawnShape::Kind kind, const std::string& measures) {
@@ -169,7 +169,7 @@ TEST_CASE("Noises that an actor can't hear, or that come behind one that he sure
 	CHECK(!takesEvent(eatShots, 1800));
 }
 
-TEST_CASE("Of an enemy who runs an actor remembers how fast he is, soldier or player") {
+TEST_CASE("An actor remembers the speed of a running enemy, whether soldier or player") {
 	WatchGame game;
 	CMonster& other = static_cast<CMonster&>(*g_pEM->Create(ET_ACTOR));
 	other.m_dwMonsterFlags |= MNF_ON_GROUND;
@@ -256,7 +256,7 @@ TEST_CASE("At a wall an actor keeps its distance from it") {
 	CHECK(actor.m_pShadow->m_vShiftTarget.x == 0);
 }
 
-TEST_CASE("Whom others see is remembered where they see him now") {
+TEST_CASE("An enemy whom friends see is remembered at his present place") {
 	WatchGame game;
 	CActor& actor = *game.actor;
 	CMonster& player = game.Connect(actor.origin - QVec3{60000, 0, 0}); // behind his back
@@ -277,7 +277,7 @@ TEST_CASE("Whom others see is remembered where they see him now") {
 	CHECK(Distance(actor.m_EnemyMemory.vPosition, player.origin) < 100);
 }
 
-TEST_CASE("Friends tell of an enemy once in a frame, and not whom the squad sees itself") {
+TEST_CASE("Friends report an enemy once in a frame, unless the squad sees him itself") {
 	WatchGame game;
 	CActor& actor = *game.actor;
 	CMonster& player = game.Connect(actor.origin - QVec3{3000, 0, 0});

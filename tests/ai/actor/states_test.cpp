@@ -109,7 +109,7 @@ TEST_CASE("Scripts hear once when a reload begins, and once when it ends, with t
 	CHECK_MESSAGE(game.Count("told: trueducked falseducked truestanded") == 1, game.Lines());
 }
 
-TEST_CASE("An actor's storm lifts what lies about, until he has enough of it") {
+TEST_CASE("An actor's storm lifts nearby objects until he ends it") {
 	IdleMindGame game("", "object crate 8\nat 900 260 0\nproperties\nentity_type simplephysic\nname 'crate'\n"
 	                      "model 'models/mifs/physic/shared/crate.mif'\nend\n");
 	CPhysic* crate = CPhysic::From(g_pEM->FindEntityByName("crate"));

@@ -117,7 +117,7 @@ TEST_CASE_FIXTURE(FightGame, "Bursts and pauses of automatic fire last as the se
 	CHECK(pause <= longestPause + 0.11f);
 }
 
-TEST_CASE("Whoever stands in the way stops the fire while he does") {
+TEST_CASE("A friend in the line of fire stops the shooting until he leaves it") {
 	FightGame game;
 	Shooter shooter(EWI_LUGER, EWT_PISTOL, &game.enemy);
 	CHECK(game.CountSame(shooter, 20) == 20);

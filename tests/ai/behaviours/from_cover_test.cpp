@@ -22,7 +22,7 @@ TEST_CASE("Behind low cover he takes his pose, fires over it, and reloads ducked
 	CHECK(game.PlayUntil(10, [&] { return game.Loaded() < 20; }));
 }
 
-TEST_CASE("Who can't shoot from his cover gives it up") {
+TEST_CASE("A soldier who can't shoot from his cover leaves it") {
 	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, HIGH_WALL);
 	game.Order("ducksafer");
 	const f32 begin = g_fAITime;
@@ -50,7 +50,7 @@ TEST_CASE("From cover he steps out to its open side, fires, and comes back; soon
 	}
 }
 
-TEST_CASE("Who hides needs cover with one open side, far enough away") {
+TEST_CASE("Cover for hiding needs one open side, and enough distance") {
 	CoverGame game(0, HIGH_WALL, 6000);
 	static constexpr struct {
 		const char* line;
@@ -87,7 +87,7 @@ TEST_CASE("He hides until he sees his enemy, and then shoots at once") {
 	CHECK(game.Loaded() < loaded);
 }
 
-TEST_CASE("Who fights from cover goes on as he was saved") {
+TEST_CASE("A soldier who fights from cover continues in the same way after a load") {
 	static constexpr struct {
 		const char* line;
 		u32 flags;
@@ -175,7 +175,7 @@ TEST_CASE("He runs to cover near a place, and rises behind it to shoot") {
 	CHECK(game.PlayUntil(20, [&] { return !isDucked() && game.Playing() == "attack1"; }));
 }
 
-TEST_CASE("Where his cover is for grenades he throws what he has, and then leaves") {
+TEST_CASE("In cover for grenades a soldier throws all of his, and then leaves") {
 	for (u32 pose : {u32(NTF_DUCK), 0u}) {
 		CAPTURE(pose);
 		CoverGame game(NTF_DUCK_SAFER | NTF_GRENADE_ONLY | pose, LOW_WALL);

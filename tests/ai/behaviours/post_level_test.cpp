@@ -97,7 +97,7 @@ struct PostLevel : ActorGame {
 	}
 };
 
-TEST_CASE("Who holds a position hides behind the wall, looks round its edge and shoots from there") {
+TEST_CASE("A soldier who holds a position hides behind the wall, looks round its edge and shoots from there") {
 	PostLevel level;
 	level.LetEnemyCome();
 	level.Play(3);
@@ -108,7 +108,7 @@ TEST_CASE("Who holds a position hides behind the wall, looks round its edge and 
 	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall
 }
 
-TEST_CASE("From behind the wall he hits who stands beyond it") {
+TEST_CASE("From behind the wall he hits an enemy beyond it") {
 	static constexpr f32 LEAST_DAMAGE = 50;
 	PostLevel level;
 	level.LetEnemyCome();
@@ -150,7 +150,7 @@ TEST_CASE("A saved game finds him at the wall again") {
 	CHECK(guard->m_pRootBehavior->m_pSubBehavior == below);
 }
 
-TEST_CASE("Who begins beside his way comes over to it while he walks, and doesn't slide") {
+TEST_CASE("An actor who begins beside his way walks over to it without sliding") {
 	static constexpr i32 FRAMES = 5; // in which physics makes 8 steps; a single frame has one or two
 	static constexpr f32 WALK = 1400, SECONDS = 0.08f;
 	PostLevel level;

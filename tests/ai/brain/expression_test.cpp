@@ -103,7 +103,7 @@ TEST_CASE("the first case that holds gives a condition its weight, whatever its 
 	}
 }
 
-TEST_CASE("expressions refuse what doesn't fit them") {
+TEST_CASE("expressions refuse unsuitable arguments") {
 	BrainGame game;
 	// The tag of a node's kind is followed by its number: 1 a term, 17 a comparison, 27 a condition.
 	const auto loadWithKind = [&](const char* expression, char kind) {

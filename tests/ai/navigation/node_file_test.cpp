@@ -40,7 +40,7 @@ static std::string With(std::string file, size_t place, T value) {
 	return file;
 }
 
-TEST_CASE("a graph comes back from its file as it was, but for what belongs to the moment") {
+TEST_CASE("a graph is the same after it was saved and read, except for temporary marks") {
 	FileGame game;
 	CNodeStorage& ground = game.ground;
 	ground.links[0].badCount = 5;
@@ -79,7 +79,7 @@ TEST_CASE("a graph comes back from its file as it was, but for what belongs to t
 	CHECK(ground.linkCrc == linkCrc);
 }
 
-TEST_CASE("what is no node file leaves the graph alone and says nothing") {
+TEST_CASE("another kind of file leaves the graph unchanged, without a message") {
 	FileGame game;
 	const std::string file = game.File();
 	constexpr size_t reserved = 12, version = 14, nodeCount = 52, linkCount = 56;

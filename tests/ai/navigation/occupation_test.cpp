@@ -16,7 +16,7 @@ static Ids Flood(CNodeStorage& storage, i32 start, f32 radius, u32 forbidden = 0
 	return ids;
 }
 
-TEST_CASE("a flood gives what lies within a way") {
+TEST_CASE("a flood finds the nodes within a distance") {
 	NavGame game;
 	// Node 3 is two links away on the short way and one on the long one, and 4 lies behind it.
 	const std::vector<QVec3> places = {{0, 0, 0}, {1000, 0, 0}, {0, 0, 1000}, {1000, 0, 1000}, {2000, 0, 2000}};
@@ -149,7 +149,7 @@ TEST_CASE("links count their locks") {
 	CHECK(link.lockCount == 0);
 }
 
-TEST_CASE("what lies under a box") {
+TEST_CASE("links and nodes under a box") {
 	NavGame game;
 	// The long links cross many cells; the last one passes the box at 200 units.
 	game.Draw({{0, 0, 0}, {20000, 0, 0}, {0, 0, 1200}, {20000, 0, 1200}, {10000, 0, 100}}, {{0, 1}, {1, 0}, {2, 3}});

@@ -6,7 +6,7 @@
 #include "game/core/ai_cvars.h"
 #include "tests/ai/navigation/path_game.h"
 
-TEST_CASE("lockers send searches round what they lock, unless the way round is too long") {
+TEST_CASE("searches avoid locked links, unless the detour is too long") {
 	PathGame game;
 	game.DrawDetour();
 	TNodeSearch<TPositionMovement> search;
@@ -30,7 +30,7 @@ TEST_CASE("lockers send searches round what they lock, unless the way round is t
 	CHECK(game.Find(search, 0, 2) == Ids{0, 1, 2});
 }
 
-TEST_CASE("what a search answers besides a path") {
+TEST_CASE("the results of a search apart from the path") {
 	PathGame game;
 	game.DrawDetour();
 	game.ground.nodes[1].FindLink(2)->length = 5000; // a bend that the nodes don't show
@@ -114,7 +114,7 @@ TEST_CASE("without a free path a search finds none") {
 	CHECK(game.Printed("Path cache already initialized"));
 }
 
-TEST_CASE("what closes a link, and what makes it expensive") {
+TEST_CASE("some things close a link, others make it expensive") {
 	PathGame game;
 	game.DrawDetour();
 	TNavLink& link = *game.ground.nodes[0].FindLink(1);

@@ -47,7 +47,7 @@ TEST_CASE("how well a tactic covers") {
 	game.Type("setsafeanglelimit 15 25");
 }
 
-TEST_CASE("drawn links show what they are") {
+TEST_CASE("drawn links show their kind") {
 	PathGame game;
 	TNavLink link;
 	link.flags = NLF_DOOR | NLF_JUMP;

@@ -2,7 +2,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "tests/ai/ai_level.h"
 
-TEST_CASE("Squads keep values for what the brain reads, also after another brain was loaded") {
+TEST_CASE("Squads store the values that the brain reads, even after another brain was loaded") {
 	AILevel level;
 	CTAIMaster* squad = g_MasterPool.AllocMaster(); // asleep: it isn't in the AI's list
 	REQUIRE(squad);

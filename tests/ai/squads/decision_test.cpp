@@ -54,7 +54,7 @@ TEST_CASE("Each soldier gets a squad, which is active while he is awake") {
 	CHECK(game.SquadOf(0).m_nActiveIndex != -1);
 }
 
-TEST_CASE("Where squads may be larger, those who are near come together, and squads merge") {
+TEST_CASE("Nearby soldiers form a squad, and squads merge, up to their largest size") {
 	SquadGame game({{0}, {9000}, {1000}, {2000}, {3000, "rebel"}, {4000}});
 	TAIMonsterType& type = g_pAIManager->m_Brain.m_MonsterTypes[game.actors[0]->m_nMonsterType];
 	type.squadSize = 3;

@@ -27,7 +27,7 @@ TEST_CASE("A squad knows eight enemies at most, and they don't frighten the brav
 	CHECK(squad.AddEnemy(0, game.actors[9], 50) == 2);
 }
 
-TEST_CASE("News of an enemy counts only against what is not known better") {
+TEST_CASE("News of an enemy counts only when nothing better is known") {
 	SquadGame game({{0}, {5000, "rebel"}});
 	CTAIMaster& squad = game.SquadOf(0);
 	g_fAITime = 10;
@@ -57,7 +57,7 @@ TEST_CASE("News of an enemy counts only against what is not known better") {
 	CHECK(!setState(AES_NOT_VALID, AES_TRUE, 10));
 }
 
-TEST_CASE("An enemy's health is estimated anew only when it changes") {
+TEST_CASE("An enemy's health is estimated again only when it changes") {
 	SquadGame game({{0}, {5000, "rebel"}});
 	CTAIMaster& squad = game.SquadOf(0);
 	CActor& enemy = *game.actors[1];

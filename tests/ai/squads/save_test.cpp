@@ -92,7 +92,7 @@ TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	CHECK(g_pEM->GetLocalPlayer()->m_fHealth < health);
 }
 
-TEST_CASE("With another brain than the saved one the squads choose anew, and fight on") {
+TEST_CASE("Squads that load with a different brain choose new plans, and fight on") {
 	Fight test;
 	test.Save("a");
 	std::ifstream source("brain.txt");
@@ -111,7 +111,7 @@ TEST_CASE("With another brain than the saved one the squads choose anew, and fig
 	CHECK(Fight::IsFighting());
 }
 
-TEST_CASE("Who takes part in the AI keeps his number, and the next one takes the first free one") {
+TEST_CASE("A creature keeps its number in the AI, and a new one takes the first free number") {
 	SquadGame test({{0}, {3000}, {6000}, {9000}, {12000}, {15000}, {18000}});
 	REQUIRE(test.host.ConnectClient(0, "Visitor") == "");
 	g_pAIManager->UnregisterMonster(g_pEM->GetLocalPlayer()->GetMonster());
@@ -143,7 +143,7 @@ TEST_CASE("Who takes part in the AI keeps his number, and the next one takes the
 	CHECK(actor->m_nAIIndex == 1);
 }
 
-TEST_CASE("A damaged save of a fight fails, or is played without what is broken") {
+TEST_CASE("A damaged save of a fight fails, or continues without the broken parts") {
 	Fight test;
 	const std::string good = test.Save("a");
 	test.folder.Write("saves/bad.kls", test.folder.Read("saves/a.kls"));

@@ -100,7 +100,7 @@ TEST_CASE("A template whose roles don't suit the friends makes way for the next,
 	CHECK(squad.m_Friends[1].m_nRole == 1);
 }
 
-TEST_CASE("Friends fight whom they must, and else whom they see best") {
+TEST_CASE("Friends fight the forced target, or otherwise the enemy whom they see best") {
 	SquadGame game({{0}, {1000}, {9000, "rebel"}, {30000, "rebel"}}, TWO_PLANS);
 	CTAIMaster& squad = game.Unite(2);
 	squad.AddEnemy(0, game.actors[2], 80);

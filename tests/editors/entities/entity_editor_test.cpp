@@ -39,7 +39,7 @@ TEST_CASE("The commands need an open editor, a designer and their words") {
 	CHECK(!g_pEntityEditor);
 }
 
-TEST_CASE("Editing begins and ends with what scripts have brought into the level") {
+TEST_CASE("Editing begins and ends by removing the objects that scripts have made") {
 	EditingGame game("t = {entity_type='trigger'; name='old'; room='hall'} SpawnEntity('t')\n"
 	                 "t = {entity_type='monster'; name='guard'; room='hall'} SpawnEntity('t')\n"
 	                 "t = {entity_type='item'; name='key'; room='hall'} SpawnEntity('t')\n");
@@ -221,7 +221,7 @@ TEST_CASE("The mouse sizes, turns and moves the current object until its mode is
 	CHECK(!game.host.input.editorInput);
 }
 
-TEST_CASE("Menus choose a trigger's type, who activates it and what is shown") {
+TEST_CASE("Menus choose a trigger's type, its activators and the displayed kinds") {
 	EditingGame game;
 	game.Begin();
 	Menu& menu = game.host.services.menu;
@@ -298,7 +298,7 @@ TEST_CASE("A selected group is copied as often as it is pasted") {
 	CHECK(!objects[5]->m_bSelected);
 }
 
-TEST_CASE("The current object, or else the nearest, comes to the designer while objects are shown") {
+TEST_CASE("The current object, or otherwise the nearest, moves to the designer while objects are shown") {
 	EditingGame game;
 	game.Begin();
 	game.StandAt({0, 100, 0});

@@ -106,7 +106,7 @@ TEST_CASE("nodes move away from walls and from each other, and stay off drops") 
 	}
 }
 
-TEST_CASE("commands of the builder tell what they lack") {
+TEST_CASE("the builder's commands report what is missing") {
 	AnalysisGame game({{0, 300, 0}});
 	const struct {
 		const char* line;

@@ -11,7 +11,7 @@ static std::vector<std::string> TakeQueue(CNodeEditor& editor) {
 	return names;
 }
 
-TEST_CASE("what a soldier shows of each kind of cover") {
+TEST_CASE("a soldier demonstrates each kind of cover") {
 	NodeGame game;
 	const struct {
 		u32 flags;
@@ -78,7 +78,7 @@ TEST_CASE("the marker acts out the cover of the current node, turned to its wall
 	CHECK(played == expected);
 }
 
-TEST_CASE("a store draws what lies near the viewer, and what the console variables ask for") {
+TEST_CASE("a store draws the nodes near the viewer that the console variables select") {
 	NodeGame game;
 	game.AddNodes({{0, 300, 0}, {4000, 300, 0}, {8000, 300, 0}});
 	game.Link(1, 2);

@@ -122,7 +122,7 @@ TEST_CASE("of links to the same node one stays") {
 	game.CheckLinks();
 }
 
-TEST_CASE("who comes down must find a way up") {
+TEST_CASE("a link that only leads down needs a way up") {
 	LinkGame game({{0, 300, 0}, {1000, 300, 0}, {500, 300, 0}});
 	game.Link(0, 1, NLF_DIFF);
 	game.Run("checkdifflinks");

@@ -42,7 +42,7 @@ TEST_CASE("A node is as wide as its surroundings, and gives height for width") {
 
 // --- Selecting
 
-TEST_CASE("Nodes are selected by what they are and where they stand") {
+TEST_CASE("Nodes are selected by kind and by place") {
 	NodeGame game;
 	game.AddNodes({{0, 300, 0}, {2000, 300, 0}, {4000, 300, 0}, {6000, 300, 0}});
 	game.Node(1).flags = NNF_DOOR;

@@ -178,7 +178,7 @@ TEST_CASE("Accepted nodes are numbered as the designer wants it") {
 	}
 }
 
-TEST_CASE("A store refuses what it can't hold, and keeps its graph") {
+TEST_CASE("A store refuses a graph that it can't hold, and keeps its own") {
 	NodeGame game;
 	game.AddNodes({{0, 300, 0}, {2000, 300, 0}});
 	for (i32 i = 0; i < 300; i++) {
@@ -233,7 +233,7 @@ TEST_CASE("An unfinished graph comes back from the editor's file") {
 	CHECK(game.Editor().GetStorage() == g_pFlyNodes);
 }
 
-TEST_CASE("Of a damaged file what is whole comes in, and a foreign one changes nothing") {
+TEST_CASE("The intact part of a damaged file is read, and a foreign file changes nothing") {
 	NodeGame game;
 	game.AddNodes({{0, 300, 0}, {2000, 300, 0}, {4000, 300, 0}});
 	game.Link(0, 2);

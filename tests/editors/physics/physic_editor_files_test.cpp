@@ -66,7 +66,7 @@ static void CheckArm(const PhysicCompositeScript& arm) {
 	CHECK(std::string(arm.objects[2]->name.text) == "bone");
 }
 
-TEST_CASE("the editor writes back what it has read") {
+TEST_CASE("the editor writes the same file that it has read") {
 	TestFolder folder;
 	TestGame host;
 	folder.Write("arm.cph", ARM);
@@ -118,7 +118,7 @@ TEST_CASE_FIXTURE(EditorDesk, "a system stays as it is while its bodies are look
 	CheckSystem(after);
 }
 
-TEST_CASE("the cache writes its systems anew") {
+TEST_CASE("the cache writes its systems again") {
 	TestFolder folder;
 	TestGame game;
 	folder.Write("arm.cph", ARM);

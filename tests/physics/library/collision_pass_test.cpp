@@ -71,7 +71,7 @@ TEST_CASE("a quad-tree keeps each geom in the smallest block that holds it") {
 	CHECK(space->aabb[4] == -1e30f);
 }
 
-TEST_CASE("the pass pairs awake objects with what they touch") {
+TEST_CASE("the pass pairs awake objects with the objects that they touch") {
 	for (bool tree : {false, true}) {
 		CAPTURE(tree);
 		CollisionWorld physics;

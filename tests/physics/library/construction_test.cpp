@@ -166,7 +166,7 @@ TEST_CASE("the last part that is left takes over the body") {
 	CHECK(three.parts[2].geom->parent_space == w.space);
 }
 
-TEST_CASE("what a part takes") {
+TEST_CASE("the strength of a part") {
 	ConstructionWorld w;
 	SUBCASE("hits wear down a part that collapses gradually") {
 		Row row(w, 2, false, dxCNodeGradual);
@@ -266,7 +266,7 @@ TEST_CASE("a construction ends with its body, and a part with its geom") {
 	CHECK(w.world->nb == 2);
 }
 
-TEST_CASE("what broke off goes before the game has asked for it") {
+TEST_CASE("a part that broke off can be deleted before the game has asked for it") {
 	ConstructionWorld w;
 	auto canSave = [] {
 		void* state;

@@ -157,7 +157,7 @@ TEST_CASE("the records keep their form") {
 	CHECK(save(2) == Bytes{'W', 'R', 'D', 0, 'B', 'D', 0, 22, 255, 255, 255, 255, 'G', 'R', 'V', 0, 5, 1, 0, 0, 0});
 }
 
-TEST_CASE("a load names what is wrong") {
+TEST_CASE("a failed load names the mistake") {
 	Bytes bytes;
 	{
 		PhysicsWorld physics;

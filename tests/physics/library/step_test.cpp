@@ -379,7 +379,7 @@ TEST_CASE("a chain hangs together with either stepper and either solver of the f
 	}
 }
 
-TEST_CASE("what a step leaves in a body") {
+TEST_CASE("the state of a body after a step") {
 	StepWorld w;
 	dWorldSetGravity(w.world, 0, 0, 0);
 	SUBCASE("the forces, when the game wants them") {

@@ -71,7 +71,7 @@ TEST_CASE("a caught bullet floats to its place, which turns with the view of its
 	CHECK(Distance(bullet.origin, {3000, 5000, 0}) < 1);
 }
 
-TEST_CASE("on its way it is the shot, and what it hits ends both") {
+TEST_CASE("a bullet follows its shot, and a hit ends both") {
 	FieldGame game;
 	CPhysicBullet& bullet = *game.bullet;
 	CPhysic* wall = game.Add({1000, 250, 0});

@@ -90,7 +90,7 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	CHECK(game.Take<CPhysicItem>(POOL_MEDIKIT) == medikit);
 }
 
-TEST_CASE("what was lived through is forgotten, and what stood on it falls") {
+TEST_CASE("a destroyed part is forgotten, and the parts on top of it fall") {
 	PoolGame game;
 	CPhysicItem* medikit = game.Take<CPhysicItem>(POOL_MEDIKIT);
 	medikit->SetMaxHitPoints(30);

@@ -23,7 +23,7 @@ static QVec3 GetForce(dxBody* body) {
 
 // --- Falling
 
-TEST_CASE("a soldier who dies falls down, and lies in his own place of the table") {
+TEST_CASE("a soldier who dies falls down, and his body keeps his place in the table") {
 	RagdollGame game;
 	CActor* soldier = game.AddSoldier();
 	const TEntityRef name = soldier->GetRef();
@@ -53,7 +53,7 @@ TEST_CASE("a soldier who dies falls down, and lies in his own place of the table
 	CHECK(name.Get() == nullptr);
 }
 
-TEST_CASE("a soldier who is knocked down keeps his place, lies as his ragdoll does, and takes that back") {
+TEST_CASE("a soldier who is knocked down keeps his place, lies like his ragdoll, and gets up again") {
 	RagdollGame game;
 	CActor* soldier = game.AddSoldier();
 	CRagdollPhysic* body = soldier->m_pRagdoll;
@@ -164,7 +164,7 @@ TEST_CASE("corpses of the level lie there, hang there until they are set free, o
 
 // --- Pushes of the last moment
 
-TEST_CASE("a shot that kills pushes what it hits, and else by the height where it ends") {
+TEST_CASE("a deadly shot pushes the limb that it hits, or otherwise one at the height of its end") {
 	static constexpr f32 STRENGTH = 1000;
 	struct {
 		f32 height;
@@ -292,7 +292,7 @@ TEST_CASE("of six bodies far behind the player the farthest goes after some seco
 
 // --- Saves
 
-TEST_CASE("who lies dead or knocked down lies there again after a load") {
+TEST_CASE("a dead or knocked down soldier lies in the same place after a load") {
 	RagdollGame game;
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	CActor* dead = game.AddSoldier();

@@ -125,7 +125,7 @@ TEST_CASE("a helmet wears down, and flies off when its strength is gone") {
 	}
 }
 
-TEST_CASE("what a soldier wears stays on his body, falls beside it or is tied to it") {
+TEST_CASE("a soldier's items stay on his body, fall beside it or are tied to it") {
 	struct {
 		const char* mode;
 		bool isDrawn, isObject, isTied;

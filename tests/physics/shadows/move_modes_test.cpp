@@ -38,7 +38,7 @@ TEST_CASE("each mode is set by its own operation") {
 	shadow.m_nMoveMode = MSJM_GROUND_MOVING;
 }
 
-TEST_CASE("a passenger keeps his place on what turns, until it is gone") {
+TEST_CASE("a passenger keeps his place on a turning object, until that is deleted") {
 	WalkGame game;
 	CEntity* cart = game.AddBlock(ET_CUSTOM, {0, 500, 0}, {{-100, 0, -100}, {100, 100, 100}}, EF_HIDDEN);
 	auto* actor = game.Add<CActor>({1000, 500, 0});
@@ -90,7 +90,7 @@ TEST_CASE("bodies are driven to points, along lines and through the air") {
 	CHECK(actor->origin.z == doctest::Approx(2000).epsilon(0.02));
 }
 
-TEST_CASE("who ducks stands up only where there is room") {
+TEST_CASE("a ducked actor stands up only where there is room") {
 	WalkGame game("box -1000 1300 -1000  1000 1500 1000\n");
 	auto* player = game.Add<CPlayer>({3000, 0, 0}, 180);
 	game.Run(200);

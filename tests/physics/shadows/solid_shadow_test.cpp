@@ -82,7 +82,7 @@ TEST_CASE("doors that are fixed to one another have one body, and a root") {
 	game.doors[1]->shadow.DestroyPhysic();
 }
 
-TEST_CASE("a door that moves pushes what stands in its way, and wakes what sleeps there") {
+TEST_CASE("a moving door pushes objects in its way, and wakes sleeping ones") {
 	DoorGame game(1);
 	SolidDoor& door = *game.doors[0];
 	REQUIRE(door.shadow.m_dwBuild == CCommonShadow::SINGLE);

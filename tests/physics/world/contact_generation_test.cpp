@@ -70,7 +70,7 @@ TEST_CASE("each owner hears once of a touch, the first one may take its effect")
 	}
 }
 
-TEST_CASE("what doesn't touch") {
+TEST_CASE("pairs that don't touch") {
 	TouchingPair pair;
 	Listener first(false), second(false);
 	pair.Listen(first, second);

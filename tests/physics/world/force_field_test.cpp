@@ -68,7 +68,7 @@ TEST_CASE("a current takes things along at its speed") {
 	CHECK(ToGame(dBodyGetLinearVel(crate->m_pBody)[0]) == doctest::Approx(3000).epsilon(0.05));
 }
 
-TEST_CASE("a puller holds on to what it has caught, as long as it is asked") {
+TEST_CASE("a puller holds its catch as long as it is told to") {
 	CrateGame game;
 	dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);
 	CPhysic* crate = game.Add({2000, 5000, 0});

@@ -81,7 +81,7 @@ TEST_CASE("an entity that dies before the synchronisation leaves its queue") {
 	CHECK(last.m_pGeom);
 }
 
-TEST_CASE("what an entity's box touches follows from its collision settings") {
+TEST_CASE("an entity's collision settings decide what its box touches") {
 	PhysicGame game;
 	CEntity* entity = g_pEM->Create(ET_CUSTOM);
 	dxGeom* geom = dCreateBox(nullptr, 1, 1, 1);

@@ -123,7 +123,7 @@ TEST_CASE("clients see a construction as its master") {
 	}
 }
 
-TEST_CASE("what falls apart altogether can be saved or end before its parts know") {
+TEST_CASE("a construction that falls apart completely can be saved or deleted before its parts are told") {
 	CrateGame game;
 	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
 	const std::vector<CPhysic*> parts = game.AddRow({0, 3000, 0}, 2, 100);

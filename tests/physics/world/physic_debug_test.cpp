@@ -8,7 +8,7 @@ static bool IsDrawn(const CrateGame& game, const char* shape) {
 	                           [shape](const DrawnShape& drawn) { return DescribeShape(drawn).find(shape) != std::string::npos; });
 }
 
-TEST_CASE("developers see what is on with an object, each thing with its own switch") {
+TEST_CASE("developers see details of objects, each with a switch of its own") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 5000, 0});
 	CPhysic* part = game.AddRow({4000, 5000, 0}, 2, 100)[0];
@@ -40,7 +40,7 @@ TEST_CASE("developers see what is on with an object, each thing with its own swi
 	}
 }
 
-TEST_CASE("forces are drawn for a while, and only so many") {
+TEST_CASE("a limited number of forces is drawn for a while") {
 	CrateGame game;
 	game.host.console.SetVariableString("game_physic_debug_draw_forces", "50");
 	for (i32 i = 0; i < 300; i++) {

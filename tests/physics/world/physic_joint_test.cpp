@@ -80,7 +80,7 @@ TEST_CASE("a door stops where its hinge says") {
 	CHECK(least > low - 0.02f);
 }
 
-TEST_CASE("what each type of joint is made of") {
+TEST_CASE("the rows of each type of joint") {
 	PhysicGame game;
 	const CSimplePhysic* first = MakeBox({0, 3000, 0}, {500, 500, 500});
 	const CSimplePhysic* second = MakeBox({1000, 3000, 0}, {500, 500, 500});

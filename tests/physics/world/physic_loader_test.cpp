@@ -24,7 +24,7 @@ static std::string Ball(f32 mass) {
 	return "mass " + std::to_string(mass) + " objects { sphere { mass 1 px 0 py 0 pz 0 radius 100 } }\n";
 }
 
-TEST_CASE("what is wrong with a physics file is told by name") {
+TEST_CASE("mistakes in a physics file are reported by name") {
 	TestHost host;
 	TestFolder folder;
 	const std::string two = Body(0, "a") + Body(1, "b");

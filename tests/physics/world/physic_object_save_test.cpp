@@ -138,7 +138,7 @@ TEST_CASE("a save whose objects hold each other's shapes and bodies, or lack the
 	game.Run(100);
 }
 
-TEST_CASE("what an object holds comes back, and what a save can't know is dropped") {
+TEST_CASE("the state of an object is restored, except for what a save can't contain") {
 	SavedGame game;
 	CPhysic *crate = game.Add({0, 250, 0}), *other = game.Add({2000, 250, 0});
 	crate->SetName("table", "leg");

@@ -31,7 +31,7 @@ TEST_CASE("an object follows its body, and once more after that sleeps") {
 	CHECK(crate->m_vVelocity.y == 0);
 }
 
-TEST_CASE("what has come to rest before the level is played is found where it lies") {
+TEST_CASE("objects that came to rest before the game started are found in their places") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 4000, 0});
 	crate->GetWorldBox();
@@ -42,7 +42,7 @@ TEST_CASE("what has come to rest before the level is played is found where it li
 	CHECK(hit.entity == crate->dwNumber);
 }
 
-TEST_CASE("what sleeps on a crate falls when that goes or is hidden") {
+TEST_CASE("objects asleep on a crate fall when the crate is deleted or hidden") {
 	for (const bool hides : {false, true}) {
 		CAPTURE(hides);
 		CrateGame game;
@@ -72,7 +72,7 @@ TEST_CASE("crates without number at one place don't end the game") {
 	CHECK(game.game.Printed("Too many things touch near ("));
 }
 
-TEST_CASE("what leaves its room's box is deleted") {
+TEST_CASE("an object that leaves its room's box is deleted") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 2000, 0});
 	const TEntityRef ref = crate->GetRef();
@@ -105,7 +105,7 @@ TEST_CASE("pulls are as strong as the thing is heavy, up to a limit") {
 	}
 }
 
-TEST_CASE("a pull at somebody else's body does nothing") {
+TEST_CASE("pulling somebody else's body does nothing") {
 	CrateGame game;
 	CPhysic *crate = game.Add({0, 5000, 0}), *other = game.Add({3000, 5000, 0});
 	EventPtr event = NewEvent(ET_PullPhysics);
@@ -117,7 +117,7 @@ TEST_CASE("a pull at somebody else's body does nothing") {
 	CHECK(dBodyGetLinearVel(other->m_pBody)[0] == 0);
 }
 
-TEST_CASE("a storm lifts what it carries, and lets go of it") {
+TEST_CASE("a storm lifts objects, carries them, and drops them") {
 	// The storm throws to either side by chance, and beyond its edge it doesn't lift.
 	SeedRandom(1);
 	CrateGame game;
@@ -183,7 +183,7 @@ TEST_CASE("a crate holds as much as it has, and goes a second after its end") {
 	CHECK(game.IsGone(ref));
 }
 
-TEST_CASE("what burns to death goes when the fire is out") {
+TEST_CASE("an object that burns to death is deleted when the fire is out") {
 	CrateGame game;
 	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
 	CPhysic* crate = game.Add({0, 250, 0});
@@ -253,7 +253,7 @@ TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is 
 
 // --- Pushes
 
-TEST_CASE("who is pushed, and how far") {
+TEST_CASE("which objects are pushed, and how far") {
 	const struct {
 		const char* setting;
 		i32 flags;
@@ -339,7 +339,7 @@ TEST_CASE("the hardest hit sounds, and then none for a while") {
 	CHECK(game.Effects(EFX_PHYSIC_SURFACES_CONTACT).size() == 2);
 }
 
-TEST_CASE("what scrapes along for two seconds falls silent") {
+TEST_CASE("an object that scrapes along becomes silent after two seconds") {
 	CrateGame game(LOUD);
 	CPhysic* crate = game.Add({0, 9000, 0});
 	dWorldSetGravity(game.Thread().m_pWorld, 0, 0, 0);

@@ -70,7 +70,7 @@ TEST_CASE("pooled objects are handed out again") {
 	CHECK(static_cast<CPhysicItemBase*>(fresh)->m_nPoolSlot == 2);
 }
 
-TEST_CASE("what is placed comes from nowhere, not through what lies between") {
+TEST_CASE("a placed object doesn't pass through the space in between") {
 	CrateGame game(PhysicGame::SURFACES, "object pond 120\nat 3000 1000 0\nbounds -1000 -1000 -5000  1000 5000 5000\nwater 13\n",
 	               {{"models/mifs/health/health_medikit_medium.mif", "bounds -50 -50 -50  50 50 50\ninitserver loadphysicfile kit\n"},
 	                {"kit.cph", ShapesText(1, BoxText({}, {100, 100, 100}))}});

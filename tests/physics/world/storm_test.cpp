@@ -61,7 +61,7 @@ TEST_CASE("a storm that carries something travels, and reaches farther and farth
 	CHECK(storm.m_vOrigin.x == 40000);
 }
 
-TEST_CASE("what a storm lets go is as it was") {
+TEST_CASE("an object that a storm releases is the same as before") {
 	StormGame game;
 	CTelekineticStorm& storm = *game.storm;
 	CPhysic* crate = game.Add({0, 250, 0});
@@ -99,7 +99,7 @@ TEST_CASE("what a storm lets go is as it was") {
 	CHECK(StormGame::GetCollideBits(crate) == bits);
 }
 
-TEST_CASE("a saved storm knows what to give back to each object, also when one of them is gone") {
+TEST_CASE("a loaded storm restores the state of each object, even if one of them is gone") {
 	StormGame game;
 	CTelekineticStorm& storm = *game.storm;
 	game.Add({2000, 250, 0});
@@ -169,7 +169,7 @@ TEST_CASE("a chase ends when the enemy is lost, or before a wall, and the owner 
 	}
 }
 
-TEST_CASE("the settings file changes what it names, up to its first mistake") {
+TEST_CASE("the settings file changes the values that it names, up to its first mistake") {
 	StormGame game;
 	game.folder.Write("scripts/stormsettings.cfg", "maxphysics 8 minradius 500 m_CameraKickInfo.m_fKickFreq 0.5");
 	CTelekineticStorm::ReadSettings();

@@ -27,7 +27,7 @@ static CEntity* Place(CEntity* entity, QVec3 place) {
 	return entity;
 }
 
-TEST_CASE("Scripts ask entities where they are and what they see") {
+TEST_CASE("Scripts ask entities about their place and their view") {
 	FunctionGame game;
 	game.StartLevel();
 	const i32 first = Place(game.Add(ET_DUMMY), {0, 1000, 0})->dwNumber;
@@ -71,7 +71,7 @@ TEST_CASE("Scripts ask entities where they are and what they see") {
 	CHECK(game.Ask("string.format('%.7e', far)") == "3.4028235e+38");
 }
 
-TEST_CASE("What scripts keep of an entity dies with it") {
+TEST_CASE("Script values of an entity become null when it is deleted") {
 	FunctionGame game;
 	game.StartLevel();
 	CEntity* entity = game.Add(ET_DUMMY);

@@ -59,7 +59,7 @@ TEST_CASE("Scripts send events") {
 	listener->heard.clear();
 }
 
-TEST_CASE("Objects are given only as what they are") {
+TEST_CASE("Objects are only given under their own type") {
 	FunctionGame game;
 	game.Add(ET_DUMMY);
 	game.Add(ET_PLAYER)->SetName("hero", false);
@@ -135,7 +135,7 @@ TEST_CASE("An effect for one client") {
 	CHECK(game.recorder.effects.empty());
 }
 
-TEST_CASE("What stands in the way of a strike and of a look") {
+TEST_CASE("Obstacles for strikes and for looks") {
 	FunctionGame game;
 	game.StartLevel("box 5000 0 -5000  6000 9000 5000 surface 1\n");
 	const auto place = [&](u32 type, f32 x, EAIParty party) {

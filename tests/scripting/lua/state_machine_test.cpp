@@ -101,7 +101,7 @@ TEST_CASE("Machines that can't be, and those that run in circles") {
 	CHECK(game.Start("n1") == nullptr);
 }
 
-TEST_CASE("A description has what its base has") {
+TEST_CASE("A description inherits everything from its base") {
 	MachineGame game;
 	game.Run(R"(
 		RegisterSM({init = {on_entry = note('base+'), states = note('base?')}, own = {},

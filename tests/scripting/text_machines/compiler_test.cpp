@@ -97,7 +97,7 @@ TEST_CASE("words of a script") {
 	CHECK(text.empty());
 }
 
-TEST_CASE("mistakes in a script are reported, and what is right still counts") {
+TEST_CASE("mistakes in a script are reported, and its correct parts still work") {
 	struct Case {
 		const char* text;
 		const char* report;
@@ -132,7 +132,7 @@ TEST_CASE("mistakes in a script are reported, and what is right still counts") {
 	CHECK(test.recorder.Has(LogKind::Error, "Corrupted state file (no states)"));
 }
 
-TEST_CASE("what a state has no room for is left out whole") {
+TEST_CASE("an entry that doesn't fit into a state is left out completely") {
 	CommandTest test;
 	std::string many;
 	for (i32 i = 0; i < 60; i++) {

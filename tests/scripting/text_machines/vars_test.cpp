@@ -47,7 +47,7 @@ struct VarsGame : ScriptGame {
 
 } // namespace
 
-TEST_CASE("whoever watches a variable hears of its change once, at once") {
+TEST_CASE("a subscriber of a variable is told of each change once and immediately") {
 	VarsGame game;
 	REQUIRE(g_pLuaScript->DoString(
 				"calls = '' function OnChangeSMVar_v(name, old, new) calls = calls .. name .. old .. '>' .. new .. ';' end") == LS_DONE);
@@ -137,7 +137,7 @@ TEST_CASE("scripts compute with variables, and ask them") {
 	CHECK(text == start + "123456");
 }
 
-TEST_CASE("saved games know who watches a variable") {
+TEST_CASE("saved games keep the subscribers of variables") {
 	VarsGame game;
 	// Somebody who is gone, and whose place the watcher has.
 	CEntity* gone = g_pEM->Create(ET_DUMMY);
