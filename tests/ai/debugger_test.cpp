@@ -1,4 +1,4 @@
-// The debugger of the AI: what its menus choose, and what it tells of animations.
+// The debugger of the AI: its menus, and its information about animations.
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/squads/master_pool.h"

@@ -1,4 +1,4 @@
-// What the AI reads of files and settings lines.
+// The files and settings lines that the AI reads.
 #include "game/ai/ai_difficulty.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/core/alarm_types.h"

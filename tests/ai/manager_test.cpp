@@ -10,7 +10,7 @@
 
 namespace {
 
-// A creature in the entity table that notes what the AI tells it.
+// A creature in the entity table that records what the AI tells it.
 class Watcher : public CMonster {
 public:
 	Watcher(u32 type, i32 party, f32 x) {
@@ -50,7 +50,7 @@ struct Danger final : CAIProjectileInfo {
 	CEntity* entity;
 };
 
-// The visitor and the guns of the sample level leave the AI, so that a test knows who takes part.
+// The visitor and the guns of the sample level leave the AI, so that only the test's creatures take part.
 class EmptyAI : public AILevel {
 public:
 	EmptyAI() {
@@ -58,7 +58,7 @@ public:
 			ai.UnregisterMonster(ai.m_Monsters[slot]);
 		}
 		ai.m_Monsters.SortFree();
-		g_pEM->GetLocalPlayer()->ClearQueue(); // or he would come back
+		g_pEM->GetLocalPlayer()->ClearQueue(); // otherwise he would come back
 	}
 
 	CAIManager& ai = *g_pAIManager;

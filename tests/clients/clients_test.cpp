@@ -107,7 +107,7 @@ TEST_CASE("bots play the body that they are given") {
 	CHECK(game.Present().size() == 1);
 }
 
-// Notes what the manager offers while the event is on its way.
+// Records what the manager offers while the event is being delivered.
 struct InputTaker : CDummy {
 	bool ProcessEvent(CEvent* event, bool keep) override {
 		if (event->id == ET_UserInput) {

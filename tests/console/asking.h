@@ -1,4 +1,4 @@
-// A game whose console answers.
+// A game with a console whose answers can be checked.
 #pragma once
 
 #include <doctest/doctest.h>
@@ -11,7 +11,7 @@ template <class Game>
 struct Asking : Game {
 	using Game::Game;
 
-	// What the command of that client prints; -1 is the server itself.
+	// The text that a client's command prints; client -1 is the server itself.
 	std::string Ask(i32 client, const std::string& line) {
 		this->host.recorder.Clear();
 		this->host.commands.Run(client, line);
@@ -21,7 +21,7 @@ struct Asking : Game {
 		}
 		return answer;
 	}
-	// Each line with its whole answer, where "" is none.
+	// Checks the complete answer to each line; "" means no answer.
 	void Check(i32 client, std::initializer_list<std::pair<const char*, const char*>> cases) {
 		for (const auto& [line, answer] : cases) {
 			CAPTURE(line);

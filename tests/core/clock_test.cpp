@@ -39,7 +39,7 @@ TEST_CASE("the clock counts whole milliseconds of the host's clock") {
 		clocks.Step(length);
 		CHECK(game.dt == u32(length));
 	}
-	// With a minimum the time is kept until it is enough.
+	// With a minimum, time is collected until it is enough.
 	clocks.Pass(4);
 	CHECK(!game.Update(10));
 	clocks.Pass(7);

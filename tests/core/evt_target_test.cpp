@@ -47,7 +47,7 @@ constinit const EventTable<Listener> Listener::s_Events = {
 	{ET_SetEntityName, &Listener::Note},
 };
 
-// Answers "fire" itself and leaves the rest to its base.
+// Handles "fire" itself and leaves the rest to its base.
 class LoudListener : public Listener {
 public:
 	i32 shots = 0;
@@ -131,7 +131,7 @@ TEST_CASE("an event goes to the first class that has a handler") {
 	CHECK(target.shots == 1);
 	CHECK(target.handled == Ids{ET_Pause});
 
-	// Who delivers one event to many keeps it.
+	// An event for several receivers stays with its sender.
 	EventPtr shared = NewEvent(ET_Pause);
 	CHECK(target.ProcessEvent(shared.get(), true));
 	CHECK(target.ProcessEvent(shared.get(), true));

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Saves lie in an empty game folder.
+// Saves are written to an empty game folder.
 struct SaveTest : TestHost {
 	TestFolder folder;
 
@@ -38,7 +38,7 @@ void WriteFile(const std::string& bytes) {
 	std::ofstream("saves/test.sav", std::ios::binary) << bytes;
 }
 
-// Archives in the given direction and answers whether the stream failed.
+// Archives in the given direction and returns whether the stream failed.
 bool Run(bool write, const std::function<void(CMedia&)>& archive, bool tolerant = false, bool smallBuffer = false) {
 	CMedia media(tolerant);
 	REQUIRE((write ? media.OpenForWrite("test", "sav") : media.OpenForRead("test", "sav", smallBuffer)));
@@ -196,7 +196,7 @@ TEST_CASE("everything comes back, through either buffer") {
 			CHECK(std::string(loaded.buffer) == "a text in a buffer");
 			CHECK(std::strlen(loaded.tagged) == 600);
 			CHECK(loaded.values.GetVector(3).z == 3);
-			// What was loaded is saved as the same bytes.
+			// Saving the loaded values gives the same bytes.
 			CHECK(Bytes([&](CMedia& m) { loaded.Archive(m); }) == bytes);
 		}
 	}
@@ -304,7 +304,7 @@ TEST_CASE("texts that are too long for their place") {
 		m.ArchiveString(own);
 		m.Archive(next);
 	});
-	// A buffer keeps what fits, and reading goes on behind the text.
+	// A buffer keeps the part that fits, and reading continues behind the text.
 	char buffer[10];
 	i32 next = 0;
 	CHECK_FALSE(Run(false, [&](CMedia& m) {

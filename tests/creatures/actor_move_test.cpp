@@ -119,7 +119,7 @@ TEST_CASE("a fall ends with its speed, and no jump starts with the landing") {
 	CHECK((game.state.m_wFlags & AMF_ON_GROUND));
 	CHECK(game.state.m_vVelocity.y <= 0);
 	game.Move();
-	// Who runs faster than 700 is slowed down by his jump.
+	// A jump slows down a runner who is faster than 700.
 	game.Set("sv_level_friction", 0);
 	game.state.m_vVelocity = {800, 0, 0};
 	game.Move(1, 0, 0, 10);
@@ -146,7 +146,7 @@ TEST_CASE("an actor inside a wall is stuck, and one who has nobody to follow wal
 	CHECK(game.state.m_bStuck);
 	CHECK(game.state.m_vOrigin == QVec3{5000, 100, 0});
 	CHECK(game.state.m_vVelocity == QVec3{});
-	// Only walkers are put back.
+	// Only walking actors are put back.
 	game.state.m_nMoveType = AMT_FLY;
 	game.Move(10, 500);
 	CHECK(!game.state.m_bStuck);

@@ -9,14 +9,14 @@
 #include "game/creatures/player/player.h"
 #include "tests/scripting/lua/script_game.h"
 
-// An actor that awaits what comes from ahead, +x.
+// An actor that faces whatever comes from +x.
 struct CreatureGame : FunctionGame {
 	CreatureGame() {
 		Write("scripts/ammo_settings.cfg", "MaxAmmoQ_9mm_ammo 100  MaxAmmoQ_molotov 3");
 		StartLevel();
 		actor = AddCreature<CActor>(ET_ACTOR);
 		actor->SetFlags(false, EF_NOT_COUNTED);
-		actor->m_dwActorState |= AISS_REVIVED; // as one that came into the running game
+		actor->m_dwActorState |= AISS_REVIVED; // like an actor that entered the running game
 	}
 
 	template <class Creature>
@@ -24,7 +24,7 @@ struct CreatureGame : FunctionGame {
 		Creature* creature = static_cast<Creature*>(Add(type));
 		creature->SetLocalBox({{-200, 0, -200}, {200, 1800, 200}});
 		creature->m_fHealth = creature->m_fMaxHealth = 100;
-		creature->m_nAIIndex = 0; // who sleeps can't be hurt
+		creature->m_nAIIndex = 0; // a sleeping creature can't be hurt
 		return creature;
 	}
 

@@ -59,7 +59,7 @@ TEST_CASE_FIXTURE(CreatureGame, "what protects a creature, and what does not car
 	Hit(player, 5000, MOD_HAZARDOUS_ENVIRONMENT);
 	CHECK(player->IsDying());
 
-	// Who burns dies of the first stab.
+	// A burning creature dies of the first stab.
 	actor->m_dwState = 0;
 	CHECK(survives(1, MOD_KNIFE));
 	actor->m_nBurnEndTime = i32(GetGameTime()) + 500;
@@ -74,7 +74,7 @@ TEST_CASE_FIXTURE(CreatureGame, "a creature dies once, and scripts hear of it fi
 	CPlayer* killer = AddCreature<CPlayer>(ET_PLAYER);
 	actor->m_Link = killer->GetRef();
 	actor->SetTimedEffect(PUT_SPEED_BOOST, true);
-	// Without health, but not marked dead yet: it is only pushed.
+	// It has no health left but isn't marked as dead yet, so it is only pushed.
 	actor->m_fHealth = 0;
 	Hit(actor, 300, MOD_MP40, killer->dwNumber, {1000, 0, 0});
 	CHECK_FALSE((actor->m_dwState & ESB_DYING));
@@ -126,7 +126,7 @@ TEST_CASE_FIXTURE(CreatureGame, "fire burns on when a creature has had enough of
 	CHECK(actor->m_nBurnEndTime == 0);
 	Hit(actor, 20, MOD_FLAMETHROWER);
 	CHECK(actor->m_nBurnEndTime == i32(GetGameTime()) + 1000);
-	// Fire on the ground hurts only so much in a frame.
+	// The damage by fire on the ground is limited for each frame.
 	actor->m_fFrameFlameDamage = game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 	const f32 health = actor->m_fHealth;
 	Hit(actor, 5, MOD_PASSIVE_FLAME);
@@ -166,7 +166,7 @@ TEST_CASE_FIXTURE(CreatureGame, "scripts make a creature weaker or stronger for 
 	Send(actor, ET_SetDamageFactor, {Number(3), Number(0), Number(2)});
 	Hit(actor, 10, MOD_MP40);
 	CHECK(actor->m_fHealth == 70);
-	Hit(actor, 10, i32(MOD_MP40) | MODF_HANDSHOT); // whose factor stands in its place
+	Hit(actor, 10, i32(MOD_MP40) | MODF_HANDSHOT); // the zone's factor replaces it
 	CHECK(actor->m_fHealth == 60);
 	g_fAITime = 13.2f;
 	Hit(actor, 10, MOD_MP40);

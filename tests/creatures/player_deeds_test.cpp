@@ -1,4 +1,4 @@
-// What players do and suffer: weapons and things, blows that throw them down, sight, and how others see them move.
+// Players' weapons and items, blows that throw them down, their sight, and their animations.
 #include "engine/client_effects.h"
 #include "engine/model.h"
 #include "game/core/game_cvars.h"

@@ -1,4 +1,4 @@
-// Clients with players, who walk about on a wide floor.
+// Clients whose players walk about on a wide floor.
 #pragma once
 
 #include <cstring>
@@ -8,7 +8,7 @@
 #include "game/core/means_of_death.h"
 #include "tests/physics/shadows/walkers.h"
 
-// On a wide floor. With a mode above 0 it is a game of many, where who joins watches first.
+// With a mode above 0 it is a game of several, where new players watch first.
 struct PlayerGame : PhysicGame {
 	// More lines for the player's model may be given.
 	explicit PlayerGame(i32 mode = 0, const std::string& modelLines = "")

@@ -1,4 +1,4 @@
-// A client's player: his commands, what his client is told, watching, dying and saves.
+// A client's player: commands, messages to the client, watching, dying and saving.
 #include "game/ai/ai_manager.h"
 #include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"

@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(PowerGame, "a field catches what comes into its shell") {
 		}
 	}
 
-	// Who goes takes his field along, and others may raise one.
+	// A player's field disappears with him, and others may then raise one.
 	g_pEM->Destroy(player);
 	statis.Update();
 	CHECK_FALSE(statis.IsOn());

@@ -30,7 +30,7 @@ struct PuppetGame : CreatureGame {
 		g_pEM->WakeEntity(puppet, 0);
 		g_pEM->Think();
 	}
-	// The shots of so many frames; the first frame that had one goes to the pointer.
+	// The number of shots in that many frames. The pointer receives the first frame with a shot.
 	i32 CountShots(i32 frames, i32* first = nullptr) {
 		i32 shots = 0;
 		for (i32 i = 0; i < frames; i++) {
@@ -69,7 +69,7 @@ TEST_CASE("a scripted actor fires as long and as often as a script wants") {
 	CHECK(game.CountShots(30, &first) == 8);
 	CHECK(first == 0);
 
-	// What nobody knows hides the weapon, and the same one can be taken again.
+	// An unknown name hides the weapon, and the same weapon can be taken again.
 	game.Send(game.puppet, ET_TakeWeapon, {"spoon", PuppetGame::Number(0), PuppetGame::Number(0)});
 	CHECK((game.puppet->dwFlags & EF_SHOWN_WEAPON_MASK) == 0);
 	game.Send(game.puppet, ET_TakeWeapon, {"mp40", PuppetGame::Number(0), PuppetGame::Number(0)});

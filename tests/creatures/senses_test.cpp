@@ -1,4 +1,4 @@
-// What creatures see, how well they aim, and who stands in the line of fire.
+// What creatures see, how well they aim, and friends in the line of fire.
 #include "game/ai/ai_manager.h"
 #include "game/core/ai_timer.h"
 #include "tests/physics/shadows/walkers.h"
@@ -24,7 +24,7 @@ TEST_CASE("the points of a body lie where it has head, hands and legs") {
 	CHECK(torso.y == doctest::Approx(945));
 	CHECK(left.y == doctest::Approx(1269));
 	CHECK(left.z == doctest::Approx(-right.z));
-	CHECK(std::fabs(left.z) == doctest::Approx(270)); // inside of what shots hit
+	CHECK(std::fabs(left.z) == doctest::Approx(270)); // inside the box that shots hit
 	body->SetLocalBox({{-300, 0, -300}, {300, 100, 300}});
 	body->GetOrigin(head, BP_HEAD);
 	CHECK(head.y == 50);
@@ -62,7 +62,7 @@ TEST_CASE("how much of a body is seen") {
 	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
 	CHECK(result.dwVisible == 0);
 	CHECK(result.dwFlags == 0x8);
-	// Not even to who stands inside of a friend.
+	// Not even when the watcher stands inside a friend.
 	AddWatcher(game, {100, 0, 0});
 	CHECK(eye->EvaluateVisibility(hidden, result) == 0);
 	CHECK(eye->EvaluateVisibility(open, result) == 100);

@@ -1,4 +1,4 @@
-// A creature's frame, and what hits it.
+// A creature's frame, and hits by physics objects.
 #include "game/core/ai_timer.h"
 #include "game/core/means_of_death.h"
 #include "tests/physics/shadows/walkers.h"

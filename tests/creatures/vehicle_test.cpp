@@ -93,7 +93,7 @@ TEST_CASE("a barrel turns and rises, and shoots along itself") {
 		CHECK(PointLineDistance(target, start, start + gun->m_vFireDir * 10000) < 100);
 		CHECK(gun->CanAimAt(target));
 	}
-	// What lies outside the bounds isn't followed.
+	// The gun doesn't follow targets outside its limits.
 	gun->AIC_AimAtPoint({0, 900, -10000}, 0, false);
 	gun->m_fFrameTime = 1;
 	gun->Drive(nullptr);
@@ -163,7 +163,7 @@ TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
 	CHECK(boat->m_iTorpedoes == 2);
 	input.buttons = 0;
 
-	// Who destroys it throws him out when a wreck is left.
+	// When it is destroyed and leaves a wreck, the driver is thrown out.
 	boat->m_uSide = EAP_NAZI;
 	boat->m_iDestroyedModel = boat->nModel;
 	PlayerGame::Hit(player, player, 0, MOD_FALL);
@@ -246,7 +246,7 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 	REQUIRE(gun->GetTagMatrixByName("tag_camera", camera, false));
 	CHECK(Distance(player->m_vViewOrigin, MatrixGetTranslation(camera)) < 1);
 
-	// Who gets on a manned gun takes the place of the one on it.
+	// A player who gets on a manned gun replaces its gunner.
 	CPlayer* other = game.Join(1);
 	game.host.frameMilliseconds = 50;
 	other->MountVehicle(gun->dwNumber);
@@ -267,7 +267,7 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 	CHECK(highest == doctest::Approx(1000).epsilon(0.01));
 	CHECK(farthest == doctest::Approx(1500).epsilon(0.01));
 
-	// What shakes is lost, and a steady way is followed.
+	// The filter removes shaking, but follows a steady movement.
 	CViewFilter filter;
 	filter.m_nPlaceInterval = 9;
 	CHECK(!filter.IsOn());

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Weapons do at once what they are told, unless the test holds them up.
+// Weapons obey at once, unless the test delays them.
 struct ArmedGame : CreatureGame {
 	void SetState(i32 weapon, EWeaponState state) {
 		REQUIRE(actor->m_pWeapons[weapon]);
@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(ArmedGame, "a new weapon waits until the old one of its slot h
 	CHECK_FALSE(Has(EWI_MP40));
 	CHECK(GetPhysicPool()->GetUsedCount(EWI_MP40) == 1);
 	CHECK(actor->GetWeaponInSlot(EWS_MGUN) == EWI_STG44);
-	// Grenades lie beside one another.
+	// A creature can carry several kinds of grenades.
 	actor->AddWeapon(EWI_MOLOTOV);
 	actor->AddWeapon(EWI_GRENADE_M39);
 	CHECK(Has(EWI_MOLOTOV));
@@ -165,7 +165,7 @@ TEST_CASE_FIXTURE(ItemGame, "a creature takes what it can use, and only a player
 	CHECK(actor->TryPickUp(AddItem(AIT_AMMO, 2, AMMO_MOLOTOV), true));
 	CHECK((actor->m_dwWeaponMask & (1u << EWI_MOLOTOV)));
 
-	// What doesn't exist gives nothing.
+	// An unknown kind of ammunition gives nothing.
 	CHECK_FALSE(actor->TryPickUp(AddItem(AIT_AMMO, 5, AMMO_TOTAL), true));
 	CHECK_FALSE(actor->TryPickUp(AddItem(AIT_POWERUP, 1, PUT_TOTAL), true));
 	CHECK_FALSE(actor->TryPickUp(AddItem(AIT_WEAPON, 1, EWI_TOTAL), true));

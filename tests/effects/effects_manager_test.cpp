@@ -56,7 +56,7 @@ TEST_CASE("the script's effects come behind the built-in ones, or into their pla
 	CHECK(g_pEffMgr->GetEffectRadius(0) == 1000);
 	CHECK(g_pEffMgr->GetEffectDamage(0) == 50);
 
-	// The clients prepare what they will have to show.
+	// Clients precache the effects that they will have to show.
 	const std::vector<ClientFXRecord> precached = game.Sent(EFX_PRECACHE_EFFECT);
 	REQUIRE(precached.size() == 2);
 	CHECK(precached[0].originator == 0);
@@ -171,7 +171,7 @@ TEST_CASE("an explosion also casts its parts, and shocks creatures nearby") {
 	CHECK(light.extra[1] == 1000);
 	CHECK(near->GetQueuedCount() == 1);
 
-	// Without an entity the parts still show.
+	// The parts are shown even without an entity.
 	game.recorder.Clear();
 	g_pEffMgr->CreateEffect(game.Id("bomb"), 0, {1, 2, 3});
 	CHECK(game.recorder.effects.size() == 3);

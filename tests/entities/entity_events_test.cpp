@@ -43,7 +43,7 @@ TEST_CASE("lines of a model run at once, those of animation frames wait") {
 TEST_CASE("which argument counts") {
 	SettingGame game;
 	CEntity& entity = game.AddPlain();
-	// From a line the keyword stands first, from a script the value.
+	// An event from a line begins with the keyword, one from a script with the value.
 	entity.SetTexBits(5);
 	game.RunLine(entity, "settexbits 7");
 	CHECK((entity.dwRenderFlags & ERF_TEXTURE_MASK) == 0);
@@ -110,7 +110,7 @@ TEST_CASE("lines with too few arguments are reported") {
 	CHECK(entity.m_fMass == 0);
 	game.RunLine(entity, "healths 50 100");
 	CHECK(entity.m_fHealth == 50);
-	// What only other classes know stays the sender's.
+	// An event that only other classes know still belongs to the sender.
 	CHECK_FALSE(game.Send(entity, ET_InflictDamage));
 }
 
@@ -189,7 +189,7 @@ TEST_CASE("an entity is found where an event has put it") {
 	game.RunLine(dummy, "bbox (-900 0 0) (900 10 10)");
 	CHECK(isAt({5900, 0, 0}));
 
-	// Who follows another one is found there, too.
+	// A follower is found there too.
 	CEntity& leader = game.AddPlain("leader");
 	game.Place(leader, {0, 0, 9000}, 0);
 	dummy.m_Link = leader.GetRef();

@@ -143,7 +143,7 @@ TEST_CASE("the broadcast ring owns its events") {
 	CHECK(ring.entries[0].frameTag == 5);
 	CHECK(ring.entries[0].typeMask == ET_TRIGGER);
 
-	// As after many frames: one place is left, at the array's end.
+	// A state as after many frames: only one place is left, at the end of the array.
 	game.em.m_Broadcasts.entries[2047] = game.em.m_Broadcasts.entries[0];
 	game.em.m_Broadcasts.entries[0] = {};
 	game.em.m_Broadcasts.head = 2047;

@@ -25,7 +25,7 @@ TEST_CASE("the nearest entities come with the farthest first") {
 	CHECK(game.em.GetEntitiesInRadius(row[1]->dwNumber, {}, 50, ET_ANY, 0, others, 256) == 3);
 	CHECK(Content(others) == std::vector<CEntity*>{row[0], row[2], row[4]});
 
-	// Nobody wants more than the list holds, or nothing at all.
+	// Requests for more than the list holds, or for nothing at all, are harmless.
 	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, 0) == 0);
 	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, -1) == 0);
 	CHECK(game.em.GetEntitiesInRadius(NO_ENTITY, {}, 60, ET_ANY, 0, others, 1000) == 5);

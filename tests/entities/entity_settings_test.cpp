@@ -25,7 +25,7 @@ TEST_CASE("settings work in an order of their own, not in that of the text") {
 	CHECK((entity.dwFlags & EF_NO_CLIENT));
 	CHECK(entity.m_nSurface == (FindSurface("beton") << 8 | 0x2));
 
-	// Without a material the bits join those that are there.
+	// Without a material the bits are added to the existing ones.
 	game.Read(entity, "collision_walk solid collision_see client");
 	CHECK((entity.m_nSurface & 0xFF) == 0x7);
 	CHECK_FALSE((entity.dwFlags & (EF_NOT_SOLID | EF_NO_CLIENT)));
@@ -145,7 +145,7 @@ TEST_CASE("another model brings its own tags and lines") {
 	CHECK(game.recorder.effects.back().record.type == EFX_REMOVEMARKS);
 	CHECK(game.recorder.effects.back().record.originator == entity.dwNumber);
 
-	// What had no animation can move now.
+	// An entity without animations can now move.
 	CEntity& lamp = game.AddPlain();
 	game.Read(lamp, "solid");
 	CHECK((lamp.dwFlags & EF_NO_MODEL_ANIMATION));

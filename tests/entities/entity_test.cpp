@@ -168,7 +168,7 @@ TEST_CASE("a moving entity knows its room") {
 	step(1800);
 	CHECK(probe->room == 1);
 	CHECK(probe->m_nListRoom == 1);
-	// Who is put elsewhere brings his room with him.
+	// An entity that is moved gets the room of its new place.
 	probe->SetOrigin({5000, 500, 5000});
 	step(0);
 	CHECK(probe->room == 1);

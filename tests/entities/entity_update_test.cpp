@@ -171,7 +171,7 @@ TEST_CASE("entering water splashes once") {
 		test.game.recorder.recordCalls = true;
 		probe->Update();
 		test.game.recorder.recordCalls = false;
-		// The splash is made where the water's model lies, so it is asked for.
+		// The splash is placed at the water's model, so that is requested.
 		return test.game.recorder.Has(LogKind::Call, "IWorld::GetModel");
 	};
 	CHECK(!enters(500));

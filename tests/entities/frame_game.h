@@ -1,4 +1,4 @@
-// Frames with entities that note what happens to them.
+// Frames with entities that record what happens to them.
 #pragma once
 
 #include <string>
@@ -91,7 +91,7 @@ struct FrameGame : TestFolder, EntityGame {
 		entity->room = room;
 		em.LinkToRooms(entity);
 	}
-	// The body of a client, who looks through its eyes.
+	// The new body of a client, who sees through its eyes.
 	CPlayer* Join(i32 client = 0, i32 room = 0) {
 		CPlayer* player = static_cast<CPlayer*>(em.Create(ET_PLAYER));
 		player->origin = {f32(room) * 10000 + 5000, 0, 0};

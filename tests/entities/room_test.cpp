@@ -9,7 +9,7 @@
 #include "host/world/world.h"
 #include "tests/entities/entity_game.h"
 
-// How often the entity stands in all lists of all rooms, and in the lists by type.
+// How often the entity occurs in the lists of rooms and types.
 static i32 CountLinks(CEntityManager& em, const CEntity* entity) {
 	i32 links = 0, wrongCounts = 0;
 	for (const CRoom& room : em.m_Rooms) {

@@ -66,7 +66,7 @@ struct Changing {
 	TAnimChannelState channels[2], pushed[2];
 	i32 deleteTime;
 	u32 state, flags;
-	u32 wokenBits = 0; // of a physics object; nobody waits for it in a new process
+	u32 wokenBits = 0; // of a physics object; irrelevant in a new process
 	std::vector<TAnimChannelState> inHands;
 
 	explicit Changing(const CEntity& entity) : deleteTime(entity.m_dwDeleteTime), state(entity.m_dwState), flags(entity.dwFlags) {
@@ -332,7 +332,7 @@ TEST_CASE("damaged saves fail, and leave the game fit for the next level") {
 		test.recorder.Clear();
 		CMedia media(false);
 		REQUIRE(media.OpenForRead("bad", "sav", true));
-		const std::clock_t start = std::clock(); // of this program alone: others may be busy
+		const std::clock_t start = std::clock(); // measures this program only, because others may be busy
 		test.host.exports.ArchiveGame(&media);
 		longest = std::max(longest, f64(std::clock() - start) / CLOCKS_PER_SEC);
 		return !media.failed;

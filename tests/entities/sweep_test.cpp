@@ -174,7 +174,7 @@ struct Crowd : CrateGame {
 			delete g_pEM->ReplaceEntity(entity->dwNumber, walker);
 			entity = walker;
 		}
-		// Some stand in the same place, and are as large.
+		// Some have the same place and size.
 		const f32 width = Pick(4) ? Between(100, 600) : 300;
 		entity->localBox = {{-width, 0, -width}, {width, 1000, width}};
 		entity->origin = Pick(8) ? AnyPlace() : QVec3{49000, 0, 1000};

@@ -72,7 +72,7 @@ TEST_CASE("the game starts in order and gives everything back") {
 		exports.GameFrame();
 		CHECK(g_pSysTimer->t == start + 20);
 
-		// What the last level may have left behind goes too.
+		// Remains of the last level are deleted too.
 		REQUIRE(g_pEM->Create(ET_DOOR));
 		g_pEM->m_Rooms[0].AddViewLink(g_pEM->Create(ET_ITEM), RVL_VIEWED_FROM);
 		g_pSMVars = MakeObject<CSMVars>(TAG_LEVEL);

@@ -6,7 +6,7 @@
 #include <map>
 #include <set>
 
-// What the host sends for its clients, and what it asks for them, seen by a module that has one entity.
+// The host's calls for its clients, as seen by a module with a single entity.
 namespace {
 struct FakeManager final : IEntityManager {
 	std::map<i32, std::vector<UserCmd>> commands;

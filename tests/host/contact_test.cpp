@@ -75,7 +75,7 @@ TEST_CASE("boxes rest on every corner and slide over joints") {
 		CHECK(yard.All({0, 1, 0}, 2));
 		CHECK(yard.count == 4);
 	}
-	// In the corner of floor and wall both push.
+	// In the corner both floor and wall push.
 	yard.Box({200, 100, 200}, {3703, 98, 1500});
 	CHECK(yard.Has({0, 1, 0}, 2));
 	CHECK(yard.Has({-1, 0, 0}, 3));

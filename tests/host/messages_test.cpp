@@ -1,4 +1,4 @@
-// What whoever makes a level sees when he starts the program as it is.
+// What a level designer sees when he starts the program without a script.
 #include <doctest/doctest.h>
 
 #include "tests/support/test_host.h"
@@ -35,7 +35,7 @@ end
      "mass 20\nobjects\n{\n\tbox\n\t{\n\t\tmass 20\n\t\tpx 0 py 0 pz 0\n\t\tay 0 ap 0 ar 0\n\t\tlength 500 height 500 width 500\n\t}\n}\n"},
 };
 
-// What the program says of the town when one of its files has the text "good" replaced.
+// The program's output for the town after replacing the text "good" in one of its files.
 static std::string Say(const TestFolder& folder, const std::string& file = "", const std::string& good = "", const std::string& bad = "") {
 	for (const auto& [name, content] : TOWN) {
 		std::string text = content;

@@ -49,7 +49,7 @@ TEST_CASE("frame lines come exactly once, whatever the length of a frame") {
 		CHECK(state.motion.z == doctest::Approx(-60).epsilon(0.001));
 		model->Update(true);
 		CHECK(state.frameMotion.x == 0);
-		// Started anew, also while it stands on its end.
+		// The animation can be restarted, even when it has stopped at its end.
 		REQUIRE(model->StartAnimation("shot", 0));
 		CHECK(state.finished == 0);
 		CHECK(test.Play(model, &state, test.clock.f + 2, step).size() == 4);

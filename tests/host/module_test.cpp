@@ -174,7 +174,7 @@ TEST_CASE("Saving brings the level, the clock, the variables and the handles bac
 		REQUIRE(host.Load("a") == "");
 		CHECK(s_saved == 17);
 		std::filesystem::remove_all("saves/old/a.sav");
-		// The program ended when so many files had been moved.
+		// The program ended after moving that many files.
 		const std::string files[] = {"a.host", "a.sav", "a.kls"};
 		for (size_t moved = 1; moved <= std::size(files); moved++) {
 			CAPTURE(moved);

@@ -45,7 +45,7 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 	fails("show", "nothing can be shown");
 	CHECK(std::memcmp(&game.host.GetClient(0).input, &before, sizeof before) == 0);
 
-	// What a player sees goes on where the line before it left him.
+	// A player's input continues from the previous line.
 	REQUIRE(runner.RunLine("input 0 use") == "");
 	CHECK(game.host.GetClient(0).input.yaw == 90);
 	REQUIRE(runner.RunLine("look 0 lamp_switch") == "");

@@ -264,7 +264,7 @@ TEST_CASE("random ways end before the solids, never inside, and stop only where 
 			continue;
 		}
 		REQUIRE(!test.Trace(hit.end, hit.end, box).startSolid);
-		// In small steps nothing is met before.
+		// Smaller steps aren't stopped earlier.
 		for (i32 step = 1; step < 40; step++) {
 			f32 share = hit.fraction * f32(step) / 40;
 			QVec3 at = {start.x + (end.x - start.x) * share, start.y + (end.y - start.y) * share, start.z + (end.z - start.z) * share};
@@ -272,7 +272,7 @@ TEST_CASE("random ways end before the solids, never inside, and stop only where 
 		}
 		if (hit.fraction < 1) {
 			stopped++;
-			// What stopped it stops it again, and it can leave along the normal.
+			// The same surface stops it again, and it can leave along the normal.
 			QVec3 out = {hit.end.x + hit.normal.x, hit.end.y + hit.normal.y, hit.end.z + hit.normal.z};
 			REQUIRE(test.Trace(hit.end, end, box).fraction < 1);
 			REQUIRE(!test.Trace(hit.end, out, box).startSolid);

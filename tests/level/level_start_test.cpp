@@ -77,7 +77,7 @@ TEST_CASE("a level starts in its order, and gets spawn positions when it has non
 	CHECK(game.em.m_SpawnPositions[0].origin.y == 0);
 	CHECK(game.em.m_SpawnPositions[1].origin.y == 10000);
 	CHECK(game.em.m_SpawnPositions[1].room == 0);
-	// No door stands in the portal.
+	// There is no door in the portal.
 	REQUIRE(game.em.m_nPortals == 1);
 	CHECK(game.em.m_pPortalCounters[0] == 1);
 }

@@ -55,7 +55,7 @@ TEST_CASE("groups know how many of their members live") {
 	CHECK(game.em.IsGroupAlive(501) == 0);
 	CHECK(game.Printed("Group (magic = 501) does not exist. Can't check alive members"));
 
-	// Whoever takes the place of a dead member is none.
+	// An entity in the place of a dead member isn't a member.
 	game.em.ForgetLogicGroupMember(second->dwNumber);
 	second->m_fHealth = 100;
 	CHECK(game.em.IsGroupAlive(500) == 1);

@@ -28,7 +28,7 @@ TEST_CASE("a returning player gets the farthest free position") {
 	CEntity* player = AddPlayer(game, 0);
 	CHECK(game.em.PickSpawnPosition(player) == 3);
 	AddPlayer(game, 20000);
-	// Of two at the same distance the first.
+	// Of two positions at the same distance the first is chosen.
 	CHECK(game.em.PickSpawnPosition(player) == 0);
 	AddPlayer(game, -10000);
 	AddPlayer(game, 10000);

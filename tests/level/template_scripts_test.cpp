@@ -6,7 +6,7 @@
 
 namespace {
 
-// As while a level starts.
+// The state during the start of a level.
 struct TemplateGame : SettingGame {
 	TemplateGame() {
 		g_ScriptCache.Clear();

@@ -1,4 +1,4 @@
-// Items that are taken, and what becomes of them.
+// Items that are taken, and what happens to them then.
 #include <doctest/doctest.h>
 
 #include "game/core/game_cvars.h"

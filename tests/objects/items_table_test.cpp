@@ -1,4 +1,4 @@
-// What the files of a level say about items, groups of them, and what players carry.
+// The files that describe items, groups of items, and the things that players carry.
 #include <doctest/doctest.h>
 
 #include <memory>

@@ -38,7 +38,7 @@ struct PlacedGame : LevelGame {
 		REQUIRE(entity);
 		return entity;
 	}
-	// Somebody far away from everything, who enters and leaves when the test says so.
+	// A creature far away from everything. The test lets it enter and leave.
 	CEntity* AddMover(u32 type = ET_ACTOR) {
 		CEntity* mover = em.Create(type);
 		REQUIRE(mover);
@@ -56,7 +56,7 @@ struct PlacedGame : LevelGame {
 		(Add(event->args, values), ...);
 		CHECK(entity->Send(std::move(event)));
 	}
-	// What scripts have printed since the last time.
+	// What scripts have printed since the last call.
 	i32 TakePrinted(const char* words) {
 		const i32 count = Count(LogKind::Print, words);
 		recorder.Clear();

@@ -154,7 +154,7 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
 	CHECK(trigger.IsActive());
 
-	// What belongs to the level is only hidden, and finds who is inside when it comes back.
+	// A trigger of the level is only hidden, and notices who is inside when it returns.
 	game.Tell(&trigger, ET_Delete);
 	CHECK((trigger.dwFlags & EF_HIDDEN));
 	CHECK_FALSE((trigger.m_dwState & ESB_DELETED));

@@ -9,7 +9,7 @@
 
 extern "C" void GetQuarnGameAPI(GameImport* import, GameExport* exports);
 
-// What a process knows of models, sounds and time ends with it.
+// A new process has forgotten all models, sounds and times.
 inline void StartNewProcess(Host& host) {
 	host.StopModule();
 	host.models->Clear();

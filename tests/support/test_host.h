@@ -17,7 +17,7 @@ public:
 	Host& host;
 	Recorder& recorder;
 
-	// Whether any console line, of whatever kind, holds these words.
+	// Whether any console line of any kind contains these words.
 	bool Printed(const char* words) const;
 	// All console lines, one under the other: for CHECK messages.
 	std::string Lines() const;
@@ -31,7 +31,7 @@ class TestGame : public TestHost {
 public:
 	TestGame();
 	~TestGame();
-	// Shuts the game down and starts it anew.
+	// Shuts the game down and starts it again.
 	void Restart();
 };
 

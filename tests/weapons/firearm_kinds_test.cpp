@@ -1,4 +1,4 @@
-// Where shotguns, scoped rifles, cannons, launchers and the flamethrower differ from other guns.
+// How shotguns, scoped rifles, cannons, launchers and the flamethrower differ from other guns.
 #include <doctest/doctest.h>
 
 #include <algorithm>

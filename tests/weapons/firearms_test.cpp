@@ -50,7 +50,7 @@ TEST_CASE_FIXTURE(GunnerGame, "soldiers hear shots and reloads; a long frame fir
 	listener->ProcessQueue(true);
 	CHECK(listener->noises == std::vector<i32>{eatShots, eatShots, eatReload});
 
-	// What was fired long ago doesn't count, and neither do endless times.
+	// Shots from long ago don't count, and neither do infinite times.
 	Frame(UB_KNIFE);
 	CHECK(weapon->GetAmmo() == 27);
 	Frames(100, 0);

@@ -1,4 +1,4 @@
-// What is thrown, swung and used up.
+// Weapons that are thrown, swung or used up.
 #include <doctest/doctest.h>
 
 #include "engine/client_records.h"

@@ -21,7 +21,7 @@
 
 namespace {
 
-// Keeps what it is sent, and stands where it is.
+// Keeps the events that it gets, and never moves.
 struct CWitness : CEntity {
 	explicit CWitness(u32 type) { m_dwType = type; }
 	bool ProcessEvent(CEvent* event, bool keep) override {
@@ -224,7 +224,7 @@ TEST_CASE("kinds of projectiles that no weapon fires still end correctly") {
 		game.Frames(21);
 		CHECK(FlightGame::IsGone(grenade));
 	}
-	// Behind its target a proximity projectile waits for a second.
+	// A proximity projectile stops behind its target and waits for a second.
 	CWitness* owner = game.Add(ET_CUSTOM, {0, 15000, 0});
 	CProjectile* mine = game.Fire(EPK_PROXIMITY, {500, 15000, 0}, {10000, 0, 0}, owner);
 	mine->m_nTarget = game.Add(ET_CUSTOM, {2000, 15000, 5000})->dwNumber;
@@ -268,7 +268,7 @@ TEST_CASE("a body lies on the floor for its time") {
 	CHECK(!FlightGame::IsGone(statue));
 	CHECK(statue->m_fHealth == 20);
 
-	// What a soldier leaves who comes back to life elsewhere looks as he did.
+	// The corpse of a soldier who returns to life elsewhere looks like him.
 	game.Write("models/fallen.mif", "bone Bip01_Spine2 -  0 0 0\nanimation default\nanimation lie frames 2\n");
 	CMonster* soldier = game.em.Create(ET_ACTOR)->GetMonster();
 	TShortString model;
@@ -340,7 +340,7 @@ TEST_CASE("a torpedo rides its launcher, and leaves when it is told") {
 	CHECK(ship->Heard(ET_InflictDamage).size() == 1);
 	CHECK(game.CountEffects(EFX_UPDATE_COMPAS_DATA) == 1);
 
-	// Without its launcher it goes, too.
+	// Without its launcher it disappears too.
 	torpedo = game.Fire(EPK_TORPEDO, {}, {}, boat);
 	torpedo->m_dwKindParam = 0;
 	torpedo->m_fTimer = 1;

@@ -116,7 +116,7 @@ TEST_CASE_FIXTURE(WeaponGame, "a weapon writes the parameter file that its owner
 	CHECK(mp40->m_fMaxDist == 1500000);
 	CHECK(Printed("m_nFireModesCount"));
 	CHECK(Printed("nazi/weapons/mp40.prm"));
-	mp40->ResetRuntimeState(); // as for whoever picks it up
+	mp40->ResetRuntimeState(); // as when it is picked up
 	CHECK(mp40->m_CameraKickInfo.m_fKickFreq == 0.5f);
 
 	SUBCASE("and keeps all of it in a saved game") {

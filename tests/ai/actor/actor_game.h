@@ -1,4 +1,4 @@
-// Soldiers in a level of their own, with the sample game's AI and ways.
+// Soldiers in a level of their own, with the AI and the navigation graph of the sample game.
 #pragma once
 
 #include <string>
@@ -29,9 +29,9 @@ struct ActorGame : SampleCopy, TestGame {
 		REQUIRE(actor);
 	}
 
-	// As from the settings of its model.
+	// Sends a settings line, as its model would.
 	void Set(const char* line) { actor->Send(NewEventFromLine(line)); }
-	// How often the console told it.
+	// How often the console has printed these words.
 	i32 Count(const char* words) const {
 		i32 count = 0;
 		for (const std::string& line : Split(Lines())) {

@@ -1,4 +1,4 @@
-// How far an actor comes on the way to an enemy.
+// How near an actor can get to an enemy.
 #include "game/ai/actor/actor.h"
 #include "game/ai/squads/squad_records.h"
 #include "tests/ai/navigation/path_game.h"

@@ -82,7 +82,7 @@ TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
 	CHECK(actor.m_AimPitch.target == 59);
 	actor.AIC_AimAtPoint(actor.GetAttackOrigin() - QVec3{-1000, 9000, 0}, 0, false);
 	CHECK(actor.m_AimPitch.target == 301);
-	// Who rushes looks where he goes, but not when he has stopped.
+	// A rushing actor looks where he goes, unless he has stopped.
 	const QVec3 aside = actor.GetAttackOrigin() + QVec3{0, 0, -9000};
 	actor.m_nWishedMoveType = EMT_MOVE_RUSH;
 	actor.AIC_MoveForward();
@@ -94,7 +94,7 @@ TEST_CASE("Aiming turns the body first, and the legs when that isn't enough") {
 }
 
 TEST_CASE("The weapon in his hands is raised with his aim") {
-	static constexpr f32 A_LITTLE_UP = 8; // from 10 degrees on the aim itself counts, wherever the weapon points
+	static constexpr f32 A_LITTLE_UP = 8; // from 10 degrees on the direction of the aim is used instead of the weapon's
 	IdleMindGame game("addweapon k98");
 	CActor& actor = *game.actor;
 	actor.AIC_SelectWeaponById(EWI_K98);
@@ -125,7 +125,7 @@ TEST_CASE("An attack's animation depends on weapon, gait and stance, and the att
 	CHECK(attack(EMT_MOVE_WARY, 0) == "attack1");
 	CHECK((actor.m_dwActorControl & AICS_ATTACKING1));
 	CHECK(attack(EMT_MOVE_WALLATTACK, AICS_MIRRORAIM) == "attack_wall_left");
-	CHECK(attack(EMT_MOVE_WALK, 0) == "stay"); // nobody shoots while he strolls
+	CHECK(attack(EMT_MOVE_WALK, 0) == "stay"); // a strolling actor doesn't shoot
 	CHECK(actor.m_dwActorControl == 0);
 	CHECK(attack(EMT_MOVE_RERUN, AICS_FORWARD) == "rerun_forward");
 
@@ -147,7 +147,7 @@ TEST_CASE("An actor turns to its target, raises its gun, hits, and reloads when 
 	REQUIRE(victim);
 	victim->SetPosition(actor.origin + QVec3{3000, 0, 6000}, {}, actor.room);
 	game.host.console.SetVariableFloat("ai_disable", 0);
-	actor.AIC_MoveType(EMT_MOVE_WARY); // who strolls doesn't shoot
+	actor.AIC_MoveType(EMT_MOVE_WARY); // a strolling actor doesn't shoot
 	const i32 stock = actor.GetWeapon(EWI_MP40)->GetClipAmmo();
 	bool hasReloaded = false;
 	for (i32 i = 0; i < 1000 && !hasReloaded; i++) {

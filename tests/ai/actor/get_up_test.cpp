@@ -1,4 +1,4 @@
-// Actors that are knocked down, and what becomes of their ragdolls.
+// Actors that are knocked down, and their ragdolls.
 #include "engine/math/vector.h"
 #include "game/core/ai_timer.h"
 #include "game/core/means_of_death.h"
@@ -45,7 +45,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "The player's enemies don't get up behind his ba
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "A ragdoll takes the place of a dead actor, who is gone a second later") {
-	host.console.SetVariableFloat("ai_disable", 0); // whose frame takes the dead away
+	host.console.SetVariableFloat("ai_disable", 0); // the AI's frame removes the dead
 	const i32 place = actor->dwNumber;
 	actor->Die();
 	host.RunFrames(3);

@@ -1,4 +1,4 @@
-// An actor that does what a test wishes: the AI's frame is switched off, and its last steps come from here.
+// An actor that does only what a test tells it: the AI's frame is switched off, and its last steps run here.
 #pragma once
 
 #include "game/ai/squads/tai_master.h"

@@ -1,4 +1,4 @@
-// How actors sleep and wake, what their frame does, and how they are told to move.
+// How actors sleep and wake, their frame, and their orders to move.
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
@@ -15,7 +15,7 @@ static bool IsAwake(const CActor& actor) {
 	return actor.m_nAIIndex != -1;
 }
 
-// As a player who comes near does once a second.
+// A player nearby does this once a second.
 static void Wake(CActor& actor, const CEntity& source) {
 	EventPtr event = NewEvent(ET_WakeUpActors);
 	event->args.AddInt(source.dwNumber);

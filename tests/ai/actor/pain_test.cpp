@@ -1,4 +1,4 @@
-// What hits do to actors beside the wound.
+// The effects of hits on actors apart from the wound.
 #include "engine/math/angles.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
@@ -55,7 +55,7 @@ TEST_CASE("The heavier the pain, the heavier the shock, and blasts throw down") 
 		CHECK(actor.m_nShellShockKind == row.kind);
 		CHECK(bool(actor.m_dwActorState & AISS_INPAIN) == row.isInPain);
 	}
-	actor.m_nBurnEndTime = i32(GetGameTime()) + 1000; // who burns shows nothing else
+	actor.m_nBurnEndTime = i32(GetGameTime()) + 1000; // a burning actor shows no other reaction
 	game.Hit(100, MOD_GRENADE_M39);
 	CHECK(actor.m_nShellShockKind == 0);
 }

@@ -1,4 +1,4 @@
-// How level scripts take an actor over.
+// How level scripts take control of an actor.
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_clock.h"
 #include "game/physics/shadows/monster_shadow.h"

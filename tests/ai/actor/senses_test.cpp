@@ -1,4 +1,4 @@
-// What actors see, hear and remember, what threatens them, and what stands in their way.
+// What actors see, hear and remember, and how they react to threats and obstacles.
 #include <algorithm>
 #include <utility>
 
@@ -43,7 +43,7 @@ struct WatchGame : ActorGame {
 	}
 	CTAIMaster squad;
 	static void Put(CEntity& body, const QVec3& place) { body.SetOrigin(place); }
-	// AI seconds until the actor takes note of an enemy; -1 when he doesn't within two.
+	// AI seconds until the actor notices an enemy; -1 when that takes more than two.
 	f32 WaitForDetection() {
 		const f32 start = g_fAITime;
 		while (g_fAITime < start + 2) {
@@ -260,7 +260,7 @@ TEST_CASE("An enemy whom friends see is remembered at his present place") {
 	WatchGame game;
 	CActor& actor = *game.actor;
 	CMonster& player = game.Connect(actor.origin - QVec3{60000, 0, 0}); // behind his back
-	game.host.RunFrames(20);                                            // and on the ground: who lands is heard
+	game.host.RunFrames(20);                                            // and on the ground, because a landing can be heard
 	const i32 slot = game.squad.AddEnemyIndirect(actor.m_nMasterSlot, &player, 99);
 	actor.SetEnemy(&game.squad.m_Enemies[slot], slot);
 	game.host.RunFrames(1);

@@ -1,4 +1,4 @@
-// The settings of an actor, and what it is like without them.
+// The settings of an actor, and their defaults.
 #include "game/core/random.h"
 #include "tests/ai/actor/actor_game.h"
 
@@ -84,7 +84,7 @@ TEST_CASE("A wrong line gives its message and changes nothing") {
 	}
 	CHECK(actor.m_AimPitch.speed == turnSpeed);
 	CHECK(actor.m_dwActorSettings == settings);
-	// Only the party is gone after a wrong one.
+	// An unknown party only resets the party.
 	game.Set("side nobody");
 	CHECK(actor.m_nParty == EAP_UNKNOWN);
 	game.Set("addweapon mp40");

@@ -1,4 +1,4 @@
-// What actors do beside walking and fighting: pastimes, cries, looks, reloading in peace.
+// What actors do apart from walking and fighting: pastimes, cries, looks, reloading in peace.
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/core/ai_timer.h"

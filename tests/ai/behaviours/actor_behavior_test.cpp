@@ -2,7 +2,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "tests/ai/behaviours/behavior_game.h"
 
-// An actor with a squad, who runs his behaviours himself.
+// An actor with a squad. He runs his own behaviours.
 struct RunningGame : BehaviorGame {
 	CTAIMaster squad;
 
@@ -58,7 +58,7 @@ TEST_CASE_FIXTURE(RunningGame, "A script may change the behaviour that calls it;
 		CHECK(actor.AIT_SetBehavior(-1, "composite patrol loop"));
 		CHECK(actor.AIT_SetBehavior(-1, "checkalarm"));
 		CHECK(Running() == "checkalarm");
-		CHECK(actor.m_pRootBehavior == root); // still there for whoever is in the middle of it
+		CHECK(actor.m_pRootBehavior == root); // it still exists, because it may be running
 	}
 	CHECK(actor.m_pRootBehavior->GetName() == std::string("checkalarm"));
 	CHECK((actor.m_dwActorState & AISS_NEWBEHAVIOR));

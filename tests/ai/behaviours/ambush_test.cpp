@@ -1,4 +1,4 @@
-// Behaviours that come at the enemy from a side, or wait for him.
+// Behaviours that approach the enemy from the side, or wait for him.
 #include <cstring>
 
 #include "engine/math/angles.h"
@@ -12,7 +12,7 @@ struct AmbushGame : HuntGame {
 			attack->Stop();
 		}
 	}
-	// From his first node; what he did before has ended.
+	// Begins at his first node, after ending what he did before.
 	u32 Begin(const char* line, i32 seconds) {
 		if (CBehavior* before = std::exchange(attack, nullptr)) {
 			before->Stop();

@@ -25,7 +25,7 @@ struct TestGun : CWeapon {
 	f32 GetExplosionRadius() override { return 5000; }
 };
 
-// A creature that sees and hits as the test wants, with one weapon in its hand.
+// A creature with one weapon in its hand. The test decides what it sees and hits.
 struct Shooter : CMonster {
 	TestGun gun;
 	CAttackBrain brain{this};
@@ -79,7 +79,7 @@ struct FightGame : NavGame {
 			timing = {};
 		}
 	}
-	// Plays frames of a twentieth of a second, and tells for how many of them it did what it did in the first.
+	// Plays frames of a twentieth of a second, and returns for how many of them it did the same as in the first.
 	i32 CountSame(Shooter& shooter, i32 atMost) {
 		const bool first = Frame(shooter);
 		i32 count = 1;
@@ -144,7 +144,7 @@ TEST_CASE_FIXTURE(FightGame, "Requests of behaviours") {
 	CHECK(!shooter.brain.IsWeaponEnabled(EWI_LUGER));
 	shooter.brain.m_dwEnabledTypes = u32(-1);
 
-	// A point is attacked until the shot is fired.
+	// The attack on a point ends with its shot.
 	shooter.enemy = nullptr;
 	CHECK(!Frame(shooter));
 	shooter.brain.SetTargetPoint({0, 0, 5000}, EntityUid::None);
@@ -204,7 +204,7 @@ TEST_CASE_FIXTURE(FightGame, "One grenade of a party is enough for a while") {
 	ReadAttackBrainConfig();
 	CHECK(g_afPartyGrenadeTime[EAP_NAZI] == 0);
 
-	// What is thrown so comes down at the target.
+	// A grenade thrown like this comes down at the target.
 	const QVec3 start = shooter.GetAttackOrigin(), speed = shooter.brain.m_vAimPoint - start;
 	const f32 time = (enemy.origin.x - start.x) / speed.x;
 	CHECK(start.y + speed.y * time - shooter.gun.gravity * time * time / 2 == doctest::Approx(enemy.origin.y).epsilon(0.01));

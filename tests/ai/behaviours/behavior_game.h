@@ -1,4 +1,4 @@
-// The game with an actor whose behaviours a test runs by hand.
+// An actor whose behaviours are run step by step by the test.
 #pragma once
 
 #include <string>
@@ -28,7 +28,7 @@ struct BehaviorGame : ScriptGame {
 		DeleteObject(actor.m_pAttackBrain);
 	}
 
-	// Makes the line's behaviour the actor's root, and begins it. It only has a class when the test says so.
+	// Makes the line's behaviour the actor's root, and begins it. Its type is only known to the test.
 	CBehavior& Start(const char* line) {
 		EndRoot();
 		CVarsContainer words;
@@ -40,7 +40,7 @@ struct BehaviorGame : ScriptGame {
 		isRunning = root->Begin();
 		return *root;
 	}
-	// Plays AI frames of a tenth of a second until the root ends, at most so many. Answers how many it took.
+	// Plays AI frames of a tenth of a second until the root ends, up to the given number. Returns how many were needed.
 	i32 Play(i32 frames) {
 		i32 played = 0;
 		for (; played < frames && isRunning; played++) {

@@ -2,7 +2,7 @@
 
 #include "game/core/tagged_memory.h"
 
-// Tells in one list what happens to all of them, and does what the test has set.
+// All probes record their calls in one list, and answer as the test has set them.
 struct Probe : CBehavior {
 	static inline std::string log;
 

@@ -1,4 +1,4 @@
-// A soldier with a submachine gun at cover that a test chooses, and an unarmed enemy beyond it.
+// A soldier with a submachine gun at a cover chosen by the test, and an unarmed enemy beyond it.
 #pragma once
 
 #include "engine/model.h"
@@ -14,7 +14,7 @@ struct CoverGame : SquadGame {
 	static constexpr f32 AWAY = 15000;
 	static constexpr char FLOOR[] = "box -100000 -500 -100000  100000 0 100000\n";
 
-	// The cover faces the enemy. It is at the soldier's place, or so far beside it.
+	// The cover faces the enemy. It is at the soldier's place, or beside it by this distance.
 	explicit CoverGame(u32 tacticFlags, const std::string& solids = "", f32 beside = 0)
 		: SquadGame({{0}, {AWAY, "rebel"}}, "", (FLOOR + solids).c_str()), soldier(*actors[0]), enemy(*actors[1]) {
 		SquadOf(0).Suspend();
@@ -53,7 +53,7 @@ struct CoverGame : SquadGame {
 		REQUIRE(soldier.AIT_SetBehavior(-1, line));
 		RunFrames(3);
 	}
-	// Until that holds, for at most so many seconds.
+	// Plays until the test is true, for at most that many seconds.
 	template <class Test>
 	bool PlayUntil(f32 seconds, Test holds) {
 		const i32 frames = i32(seconds * 50);

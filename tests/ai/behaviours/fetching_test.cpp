@@ -4,7 +4,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "tests/support/test_host.h"
 
-// He has room for a second gun, and came into the level as those do who may pick things up.
+// He has room for a second gun, and entered the level in a way that lets him pick up items.
 struct FetchGame : SampleCopy, TestGame {
 	CActor* soldier = nullptr;
 
@@ -20,7 +20,7 @@ struct FetchGame : SampleCopy, TestGame {
 		soldier->SetPosition({46000, 20, 4000}, {}, soldier->room);
 		soldier->m_dwActorState |= AISS_REVIVED;
 	}
-	// Whether it comes true in so many seconds of the game.
+	// Whether the condition becomes true within that many seconds of the game.
 	template <class Condition>
 	bool Happens(i32 seconds, Condition condition) {
 		for (i32 frame = 0; frame < seconds * 60 && !condition(); frame++) {
@@ -42,7 +42,7 @@ TEST_CASE_FIXTURE(FetchGame, "He takes a second gun with a gesture, and medicine
 
 	g_pEM->FindEntityByName("field_medikit")->SetPosition(gun->origin, {}, gun->room); // where a node is near
 	soldier->m_fHealth = 40;
-	std::fill(std::begin(soldier->m_nAmmo), std::end(soldier->m_nAmmo), 1000); // else he would care for that first
+	std::fill(std::begin(soldier->m_nAmmo), std::end(soldier->m_nAmmo), 1000); // otherwise he would look for that first
 	REQUIRE(soldier->AIT_SetBehavior(-1, "traveling normal 20000"));
 	CHECK(Happens(15, [&] { return soldier->m_fHealth > 40; }));
 }

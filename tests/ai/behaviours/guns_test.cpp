@@ -1,4 +1,4 @@
-// Actors at guns, windows and covers that markers name, and others who are special.
+// Actors at guns, windows and covers that markers name, and special kinds of actors.
 #include <cstring>
 
 #include "engine/math/angles.h"
@@ -130,7 +130,7 @@ TEST_CASE_FIXTURE(PostGame, "Who is crazy idles until he can get at his enemy") 
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
 	Frame();
 	CHECK(GetSubType() == behavior_contactmain);
-	// Up there nobody gets at him, and trying in every frame wouldn't help.
+	// Nobody can reach him up there, and trying in every frame wouldn't help.
 	MoveEnemy(enemy.origin + QVec3{0, 3000, 0});
 	i32 tries = 0;
 	for (i32 i = 0; i < 20; i++) {
@@ -183,7 +183,7 @@ TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {
 
 struct WindowGame : PostGame {
 	WindowGame() { hunter.AddWeapon(EWI_K98); }
-	// Where developers are shown that sphere.
+	// The places where developers see that sphere.
 	std::vector<QVec3> Find(const char* radius) {
 		recorder.drawn.clear();
 		attack->DebugDraw(false);

@@ -15,7 +15,7 @@ struct Hunter : CActor {
 	CEntity* AIR_GetEnemyPtr() override { return enemy; }
 };
 
-// Eight nodes in a line, a hunter at the first and his enemy at the last. The test moves the hunter where he wants to go.
+// Eight nodes in a line, with a hunter at the first and his enemy at the last. The test moves the hunter to the places that he heads for.
 struct HuntGame : PathGame {
 	static constexpr f32 STEP = 3000, BEGIN = -10500;
 
@@ -76,7 +76,7 @@ struct HuntGame : PathGame {
 		hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
 		hunter.m_EnemyMemory.wFlags = 0x1;
 	}
-	// How he ends, after at most so many seconds; 0 while he still runs.
+	// The result of the behaviour after at most that many seconds; 0 if it is still running.
 	u32 Run(const char* line, i32 seconds) {
 		CVarsContainer words;
 		words.Tokenize(line);

@@ -11,7 +11,7 @@ struct JourneyGame : HuntGame {
 			attack->Stop();
 		}
 	}
-	// From one of the nodes; what he did before has ended.
+	// Begins at one of the nodes, after ending what he did before.
 	u32 Begin(const char* line, i32 node, i32 seconds) {
 		if (CBehavior* before = std::exchange(attack, nullptr)) {
 			before->Stop();

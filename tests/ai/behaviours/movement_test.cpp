@@ -7,7 +7,7 @@
 #include "game/core/tagged_memory.h"
 #include "tests/ai/navigation/path_game.h"
 
-// An actor whom the test moves, with the movement engine of a behaviour that does nothing itself.
+// An actor moved by the test, with the movement engine of a behaviour that does nothing itself.
 struct MovementGame : PathGame {
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	CTAIBaseBehavior* walker = nullptr;
@@ -82,7 +82,7 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	actor.m_dwActorControl |= AICS_FORWARD;
 	actor.m_flVelocity = 4000;
 	walker->MoveAlongPath(false);
-	CHECK(walker->m_flNodeTime - g_fAITime < fromStanding - 0.5f); // a runner is late sooner, though he may turn first
+	CHECK(walker->m_flNodeTime - g_fAITime < fromStanding - 0.5f); // a runner counts as late sooner, although he may turn first
 	g_fAITime = walker->m_flNodeTime + 0.1f;
 	CHECK(walker->PathNotActual({}));
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));

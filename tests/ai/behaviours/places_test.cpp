@@ -1,4 +1,4 @@
-// Actors who hold places and attack from them. Nobody walks here.
+// Actors who hold places and attack from them. Nobody walks in these tests.
 #include "game/ai/behaviours/ai_defence.h"
 #include "tests/ai/behaviours/behavior_game.h"
 

@@ -1,4 +1,4 @@
-// A soldier with a gun at his post in a running level, behind him a wall, and somebody in front of it.
+// A soldier with a gun at his post in a running level, with a wall behind him and a visitor in front.
 #include <cstring>
 #include <set>
 
@@ -169,7 +169,7 @@ TEST_CASE("An actor who begins beside his way walks over to it without sliding")
 	CHECK(level.guard.origin.x > 5000);
 	CHECK(std::fabs(level.guard.origin.z) < 20);
 
-	// The first link ends before he would be on it: he goes to its end, and not past it backwards.
+	// The first link ends before he could get onto it, so he goes to its end instead of walking back.
 	level.guard.AIT_EndBehavior();
 	level.guard.SetPosition({2600, 20, 950}, {}, level.guard.room);
 	REQUIRE(level.guard.AIT_SetBehavior(-1, "movetopointexact walk forward walk (8000 0 0) 1"));

@@ -1,4 +1,4 @@
-// Who keeps a post: at a wall, round a marker, and with empty hands.
+// Behaviours that keep a post: at a wall, around a marker, and with empty hands.
 #include <string>
 
 #include "tests/ai/behaviours/hunt_game.h"
@@ -23,7 +23,7 @@ struct WallPostGame : HuntGame {
 	}
 	~WallPostGame() { EndAttack(); }
 
-	// Answers the result of a refused beginning.
+	// Returns the result of a beginning that was refused.
 	u32 Begin(const char* line) {
 		EndAttack();
 		return Run(line, 0);
@@ -39,7 +39,7 @@ struct WallPostGame : HuntGame {
 		g_fAITime += g_fAIFrameTime = 0.05f;
 		return attack->Evaluate();
 	}
-	// Whether he tells that of himself.
+	// Whether his debug information contains these words.
 	bool Tells(const char* words) { return std::string(attack->GetDebugInfo()).find(words) != std::string::npos; }
 };
 
@@ -51,7 +51,7 @@ TEST_CASE_FIXTURE(WallPostGame, "Nobody hides at a wall without the animations, 
 	CHECK(Begin("wallsafer") == ebrResultError);
 	CHECK(wall.owner == g_fAITime + 5);
 	hunter.origin.y = 0;
-	CHECK(Begin("wallsafer") == ebrNodeNotSafe); // nobody comes back so soon
+	CHECK(Begin("wallsafer") == ebrNodeNotSafe); // it is too soon to return
 	CHECK(Begin("wallsafer noexit") == 0);
 }
 

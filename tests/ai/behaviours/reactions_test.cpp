@@ -3,7 +3,7 @@
 #include "game/core/means_of_death.h"
 #include "tests/ai/behaviours/behavior_game.h"
 
-// Hears of harm, and takes none.
+// Records damage, but can't be hurt.
 struct Victim : CActor {
 	f32 burned = 0;
 	i32 deaths = 0;

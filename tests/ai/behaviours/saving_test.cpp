@@ -1,4 +1,4 @@
-// A soldier of each kind that can begin in the field is saved in the middle of what he does.
+// Saves a soldier of each kind that can begin in the field in the middle of his behaviour.
 #include <iterator>
 
 #include "game/ai/actor/actor.h"
@@ -110,7 +110,7 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		entity.m_fHealth = 1'000'000;
 	}
 	static void Run(const char* text) { REQUIRE(g_pLuaScript->DoBuffer(text, "test") == LS_DONE); }
-	// His behaviours, each with what scripts are told of it.
+	// His behaviours, each with the information that scripts get about it.
 	static std::string GetDoing(size_t i) {
 		std::string all;
 		for (CBehavior* behavior = Find(i)->m_pRootBehavior; behavior; behavior = behavior->m_pSubBehavior) {

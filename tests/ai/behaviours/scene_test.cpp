@@ -28,7 +28,7 @@ struct SceneGame : ActorGame {
 		REQUIRE(hero->AIT_SetBehavior(-1, ("script show " + words).c_str()));
 		startTime = g_fAITime;
 	}
-	// Seconds until he plays it, or until the scene is over for an empty name.
+	// Seconds until he plays the animation, or for an empty name until the scene ends.
 	f32 WaitFor(const std::string& animation) {
 		for (i32 frame = 0; frame < 1000; frame++) {
 			host.RunFrames(1);

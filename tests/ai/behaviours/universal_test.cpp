@@ -6,7 +6,7 @@
 #include "game/ai/behaviours/universal_behavior.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 
-// "said" is what its handlers have noted.
+// "said" collects the notes of its handlers.
 struct UniversalGame : BehaviorGame {
 	UniversalGame() {
 		g_pAIManager = MakeObject<CAIManager>(TAG_LEVEL);

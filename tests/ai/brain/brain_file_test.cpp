@@ -61,7 +61,7 @@ TEST_CASE("wrong data leaves no brain") {
 	CHECK_FALSE(game.Load(Patch(sound, 16, 1 << 30)));
 	CHECK(game.Printed("TAI brain load error: read description failed"));
 
-	// What the description says doesn't matter.
+	// The content of the description doesn't matter.
 	CHECK(game.Load(Patch(sound, HEADER_SIZE, 'X')));
 	CHECK(game.m_Brain.m_dwBrainCRC != 0);
 }
@@ -133,7 +133,7 @@ TEST_CASE("monster types hear as far as the file, or the game, says") {
 	CHECK(brain.m_MonsterTypes[0].alarmDistances[eatSteps] == 9000);
 }
 
-// What squads do with a brain, as far as it needs no squad.
+// What squads do with a brain, without the parts that need a squad.
 static void UseBrain(CTAIBrain& brain, CTAIMaster& master) {
 	for (const TAICondition& condition : brain.m_Conditions) {
 		if (condition.IsApplicable(0)) {

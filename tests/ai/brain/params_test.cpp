@@ -16,7 +16,7 @@
 
 // --- Kept values ---
 
-// A squad that keeps the values of what its brain reads.
+// A squad that stores the values that its brain reads.
 struct KeepingSquad {
 	KeepingSquad() {
 		g_MasterPool.Create(1);
@@ -53,7 +53,7 @@ TEST_CASE("a value is kept for its time, and for each argument") {
 		master.m_Enemies.Take();
 		CHECK(ReadParam(master, param_CountOfEnemy, 0) == count);
 	}
-	// Nobody is meant.
+	// This refers to nobody.
 	CHECK(ReadParam(master, param_EnemyAvgDist, 0) == 0);
 	CHECK(ReadParam(master, param_RoleHealth, 0) == 0);
 

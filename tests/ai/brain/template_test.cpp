@@ -102,7 +102,7 @@ TEST_CASE("templates that break a rule") {
 		{"morale -5", "morale -101", Refused},
 		{"block 2 0.5", "block 2 1.5", Refused},
 		{"	role helper", "	role a\n	role b\n	role c\n	role d\n	role e\n	role helper", Refused},
-		{"suits RoleHealth", "suits EnemyTime", Sound}, // who has a role has an enemy
+		{"suits RoleHealth", "suits EnemyTime", Sound}, // a friend with a role has an enemy
 		{"do end", "do jump 2", Disabled},
 		{"do end", "do jump 1", Sound},
 		{"question bold > Morale", "question bold > RoleHealth", Disabled}, // whose?

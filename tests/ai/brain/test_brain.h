@@ -1,4 +1,4 @@
-// Brains from texts; see "Brains" in data/FORMAT.md.
+// Makes brains from texts; see "Brains" in data/FORMAT.md.
 #pragma once
 
 #include <doctest/doctest.h>
@@ -53,7 +53,7 @@ public:
 	CTAIBrain m_Brain;
 };
 
-// The text with one part of it replaced, which must be there.
+// The text after replacing a part that it must contain.
 inline std::string With(std::string text, const std::string& part, const std::string& other) {
 	const size_t place = text.find(part);
 	REQUIRE(place != text.npos);

@@ -70,7 +70,7 @@ TEST_CASE("on level ground the nearest node of all is found from everywhere") {
 	}
 }
 
-// One look at every node for every cell, which the index is spared.
+// Tests every node for every cell, which the index avoids.
 static std::vector<TCellCandidate> PlainCandidates(CNodeStorage& storage, i32 cell, f32 height, f64 difference) {
 	const QVec3 centre = storage.CellCentre(cell);
 	storage.openCount = 0;

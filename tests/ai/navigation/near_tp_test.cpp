@@ -6,7 +6,7 @@
 
 namespace {
 
-// Makes the parts of the goal test visible, since only a squad can answer which tactic suits.
+// Gives access to the parts of the goal test, because only a squad can tell which tactic is suitable.
 struct TNearProbe : TNearTPMovement {
 	using TNearTPMovement::IsThreatInView;
 };
@@ -35,7 +35,7 @@ struct CorridorGame : PathGame {
 		criterion.m_vThreat = {20000, 0, 0};
 		return criterion;
 	}
-	// What the link costs when it leads there.
+	// The cost of the link when it leads to that place.
 	template <class TCriterion>
 	f32 CostTo(const TCriterion& criterion, const QVec3& place) {
 		ground.nodes[1].pos = place;

@@ -20,7 +20,7 @@ TEST_CASE("an entity goes by the nearest node that it can reach") {
 		CHECK(game.ground.FindNodeHeap(place, nullptr)->id == 0);
 		CHECK(g_nSearchNesting == 0);
 
-		// While somebody uses the open list, nothing is traced.
+		// Nothing is traced while the open list is in use.
 		const COpenListUse use;
 		CHECK(game.ground.FindNodeHeap(place, entity)->id == 0);
 	}

@@ -79,7 +79,7 @@ TEST_CASE("an entity occupies the nodes round it for a tenth of a second") {
 	game.ground.ExpireOccupation();
 	CHECK(game.Row() == ".....");
 
-	// Whoever uses cover stands beside the node, unless the wall itself is the cover.
+	// A soldier in cover stands beside the node, unless the wall itself is the cover.
 	REQUIRE(game.ground.AllocateTactics(2));
 	for (i32 i = 0; i < 2; i++) {
 		game.ground.tactics[i].flags = i ? NTF_WALL_SAFER : NTF_DUCK_SAFER;
@@ -107,7 +107,7 @@ TEST_CASE("barred nodes open again by and by, locked ones never") {
 	game.ground.ExpireOccupation();
 	CHECK(game.Row() == barred);
 	g_fAITime += 1.5f;
-	// The second call goes on at node 500.
+	// The second call continues at node 500.
 	game.ground.ExpireOccupation();
 	CHECK(game.Row().find('.') == 500);
 	CHECK(game.Row().rfind('.') == 999);
@@ -116,7 +116,7 @@ TEST_CASE("barred nodes open again by and by, locked ones never") {
 	CHECK(game.Row() == "...X" + std::string(1196, '.'));
 	CHECK(game.ground.expiryCalls == 4);
 
-	// A lock outlives the time of the mark, and nobody else takes the node meanwhile.
+	// A lock lasts longer than the mark, and nobody else takes the node in the meantime.
 	TNodeState& state = game.ground.states[3];
 	state.SetOccupant(7, 1);
 	state.SetUnPassable(1, 7);

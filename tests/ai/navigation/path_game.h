@@ -28,7 +28,7 @@ struct PathGame : NavGame {
 			ground.links[i].passableWidth = ground.links[i].passableHeight = 5000;
 		}
 	}
-	// The nodes of the way that the criterion finds, none without a way.
+	// The nodes of the way that the criterion finds; none when there is no way.
 	template <class TCriterion>
 	Ids Find(TNodeSearch<TCriterion>& search, i32 start, i32 goal) {
 		search.m_pGoalNode = &ground.nodes[goal];

@@ -4,7 +4,7 @@
 
 TEST_CASE("Squads store the values that the brain reads, even after another brain was loaded") {
 	AILevel level;
-	CTAIMaster* squad = g_MasterPool.AllocMaster(); // asleep: it isn't in the AI's list
+	CTAIMaster* squad = g_MasterPool.AllocMaster(); // it is asleep, so it isn't in the AI's list
 	REQUIRE(squad);
 	const auto countValues = [&] {
 		i32 count = 0;

@@ -67,7 +67,7 @@ TEST_CASE("Nearby soldiers form a squad, and squads merge, up to their largest s
 	CHECK(first.m_Friends.GetCount() == 3);
 	CHECK(game.SquadOf(4).m_Friends.GetCount() == 1);
 
-	// Two of one take each other in; the emptied one is gone with the next frame.
+	// Two squads of the same kind merge, and the empty one is deleted in the next frame.
 	CTAIMaster& large = game.Unite(2);
 	CTAIMaster& small = game.SquadOf(5);
 	CHECK(small.m_Friends.GetCount() < 3);
@@ -92,7 +92,7 @@ TEST_CASE("The senior friend is the one with the highest priority") {
 	squad.ForgetActor(game.actors[1]);
 	CHECK(squad.m_nSeniorFriend == 2);
 	CHECK(!game.actors[1]->m_pMaster);
-	// One who wants to be of another kind leaves the others.
+	// A soldier who is to become another type leaves his squad.
 	const i32 other = g_pAIManager->m_Brain.FindMonsterType("bot_dm");
 	squad.RequestFriendType(0, other);
 	squad.Update();

@@ -1,4 +1,4 @@
-// What a squad knows of its enemies, and hears.
+// What a squad knows and hears about its enemies.
 #include "engine/math/angles.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
@@ -18,7 +18,7 @@ TEST_CASE("A squad knows eight enemies at most, and they don't frighten the brav
 	CHECK(squad.m_Enemies.GetCount() == 8);
 	CHECK(squad.m_fMorale == 100);
 
-	// Who is dying is no enemy any longer; his place is free.
+	// A dying creature is no longer an enemy, and its place is free.
 	squad.m_nForcedTarget = game.actors[3]->m_nUID;
 	game.actors[3]->m_dwState |= ESB_DYING;
 	CHECK(squad.AddEnemy(0, game.actors[3], 50) == -1);

@@ -12,7 +12,7 @@
 
 namespace {
 
-// What a squad does and knows, and what its friends do.
+// The actions and knowledge of a squad, and the actions of its friends.
 std::string Describe(const CTAIMaster& master) {
 	std::ostringstream text;
 	text << master.m_nPoolIndex << " id " << master.m_nId << " active " << master.m_nActiveIndex << " plan " << master.m_nTemplate << '/'
@@ -40,7 +40,7 @@ std::string DescribeSquads() {
 	return squads;
 }
 
-// A guard has come across the visitor.
+// A guard has discovered the visitor.
 struct Fight : SavedLevel {
 	Fight() {
 		const auto send = [](const char* name, i32 id, std::initializer_list<const char*> values) {
@@ -73,7 +73,7 @@ struct Fight : SavedLevel {
 TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	Fight test;
 	const std::string save = test.Save("a");
-	CHECK((test.Save("b") == save)); // thousands of bytes that nobody wants to see printed
+	CHECK((test.Save("b") == save)); // these are thousands of bytes, which shouldn't be printed
 	const std::string squads = DescribeSquads();
 	const f32 time = g_fAITime;
 	const i32 frame = g_nAIFrame;
@@ -115,7 +115,7 @@ TEST_CASE("A creature keeps its number in the AI, and a new one takes the first 
 	SquadGame test({{0}, {3000}, {6000}, {9000}, {12000}, {15000}, {18000}});
 	REQUIRE(test.host.ConnectClient(0, "Visitor") == "");
 	g_pAIManager->UnregisterMonster(g_pEM->GetLocalPlayer()->GetMonster());
-	g_pEM->GetLocalPlayer()->ClearQueue(); // or he would come back
+	g_pEM->GetLocalPlayer()->ClearQueue(); // otherwise he would come back
 	for (CActor* actor : test.actors) {
 		actor->AIC_Sleep();
 	}

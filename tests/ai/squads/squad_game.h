@@ -1,4 +1,4 @@
-// Soldiers in a wide room, with the brain that a test writes.
+// Soldiers in a wide room, with a brain written by the test.
 #pragma once
 
 #include <string>
@@ -46,7 +46,7 @@ struct SquadGame : SampleCopy, TestGame {
 	~SquadGame() { host.frameMilliseconds = 16; }
 
 	CTAIMaster& SquadOf(size_t actor) { return *actors[actor]->m_pMaster; }
-	// Lets the first ones leave their squads and form a new one, which is awake.
+	// Lets the first soldiers leave their squads and form a new one, which is awake.
 	CTAIMaster& Unite(i32 count) {
 		for (i32 i = 0; i < count; i++) {
 			SquadOf(size_t(i)).ForgetActor(actors[size_t(i)]);

@@ -57,7 +57,7 @@ TEST_CASE("The running template stays while it is nearly as good as the best") {
 	CTAIMaster& squad = game.Unite(2);
 	DecideWith(squad, 0); // no weight above its threshold
 	CHECK(squad.m_nTemplate == 0);
-	// Each friend in turn takes what suits him best.
+	// Each friend in turn takes the most suitable role.
 	CHECK(squad.m_Friends[0].m_nRole == 1);
 	CHECK(squad.m_Friends[1].m_nRole == 0);
 	CHECK(squad.m_nRoleFriend[0] == 1);

@@ -1,4 +1,4 @@
-// What designers see of the graph, and the soldier who shows its cover.
+// How the graph is drawn, and the soldier who demonstrates its cover.
 #include "engine/model.h"
 #include "game/ai/navigation/graph/nav_drawing.h"
 #include "tests/editors/navigation/node_game.h"

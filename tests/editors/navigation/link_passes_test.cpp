@@ -18,7 +18,7 @@ TEST_CASE("recalculated links fit the level") {
 	game.Run("recalclinks full");
 	CHECK(!game.Find(0, 1));
 	CHECK(game.Printed("Link from 0 to 1 deleted fast test"));
-	// What no test can do is left alone.
+	// Links that can't be tested stay unchanged.
 	game.Link(0, 1, NLF_AUTO | NLF_JUMP).length = 1;
 	game.Run("recalclinks full");
 	CHECK(game.Find(0, 1)->length == 3000);
@@ -75,7 +75,7 @@ TEST_CASE("doors are found, and only the best links through them stay") {
 }
 
 TEST_CASE("one-way links get their way back") {
-	// From a slab one comes down where the ground is uneven, and up again; from the high one only down.
+	// The low slab can be left and climbed over uneven ground, the high one can only be left.
 	LinkGame game({{0, 300, 0}, {3000, 300, 0}, {0, 450, 5000}, {3000, 300, 5000}, {0, 1100, -5000}, {3000, 300, -5000}},
 	              "box -9000 0 4000 1500 150 9000\nbox -9000 0 -9000 1500 800 -4000\n");
 	TEditLink& plain = game.Link(0, 1, NLF_AUTO);

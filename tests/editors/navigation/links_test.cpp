@@ -50,7 +50,7 @@ TEST_CASE("the free width and height of a way") {
 		{"a gap between walls", "box 900 0 350 1100 9000 9000\nbox 900 0 -9000 1100 9000 -350\n", 3000, 2000, "setfasttested", 688, 4002},
 		{"a low passage", "box 900 1200 -9000 1100 9000 9000\n", 450, 2000, "setfasttested", 686, 1052},
 		{"a wall", "box 900 0 -9000 1100 9000 9000\n", 450, 2000, "setfasttested", 638, 0},
-		// Straight on a step is in the way; who walks gets up.
+		// The step blocks the straight way, but a walker gets up.
 		{"a step, by boxes", "box 1500 0 -9000 9000 400 9000\n", 450, 3000, "setfasttested", 638, 0},
 		{"a step, walked up", "box 1500 0 -9000 9000 400 9000\n", 450, 3000, "set", 686, 4002},
 	};

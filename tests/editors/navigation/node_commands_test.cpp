@@ -1,4 +1,4 @@
-// What designers do to nodes: measuring, selecting, grouping, flags and tactics.
+// The designers' commands for nodes: measuring, selecting, grouping, flags and tactics.
 #include "host/services.h"
 #include "tests/editors/navigation/node_game.h"
 

@@ -132,7 +132,7 @@ TEST_CASE("The editor gets a loaded graph as the designer made it") {
 	CHECK(game.Node(0).flags == 0);
 	CHECK(game.Node(0).linkHead->flags == (NLF_ALL | NLF_CLIMBLOW));
 
-	// The level goes on with what its start has found out.
+	// The level keeps what was found out at its start.
 	TNavLink*& link = g_pGroundNodes->links;
 	g_pGroundNodes->ChangeLink(*link, link->flags, 7);
 	game.Run("loadeditnodes");

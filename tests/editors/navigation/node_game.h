@@ -41,7 +41,7 @@ struct NodeGame : LevelGame {
 			REQUIRE(Editor().AddNode(place));
 		}
 	}
-	// Makes the lengths what they are in the level.
+	// Sets the lengths to the distances in the level.
 	TEditLink& Link(i32 from, i32 to, u16 flags = 0) {
 		TEditLink* link = Node(from).AddLink();
 		REQUIRE(link);
@@ -59,7 +59,7 @@ struct NodeGame : LevelGame {
 		}
 		return ids;
 	}
-	// What must hold of every list of links, whatever was done to it.
+	// Checks conditions that every list of links must always meet.
 	void CheckLinks() {
 		for (i32 id : Editor().nodes) {
 			const TEditNode& node = Editor().nodes[id];

@@ -118,7 +118,7 @@ TEST_CASE_FIXTURE(BoxDesk, "a group is copied, given away and deleted") {
 	CHECK(std::string(Item().name.text) == "second");
 	CHECK(Item().kind == PSH_SPHERE);
 
-	// Nobody takes them, so they stay.
+	// Without another body to take them, they stay.
 	Press({KEY_CTRL, KEY_PAD_POINT});
 	CHECK(body.items.GetCount() == 4);
 
@@ -163,7 +163,7 @@ TEST_CASE_FIXTURE(BoxDesk, "behind the last shape comes the whole body") {
 	CheckAt(body.modelOffset, {-10, -10, 0});
 	CheckAt(MatrixGetTranslation(body.matrix), {10, 0, 0});
 
-	// The centre of mass comes to the body's origin, whatever way the body is turned.
+	// The centre of mass moves to the body's origin, however the body is turned.
 	body.items.Get(1)->position = {200, 0, 80};
 	Press({});
 	CHECK(Distance(body.centreOfMass, {10, 0, 0}) > 100);

@@ -17,7 +17,7 @@ struct EditorDesk : TestGame {
 		g_fEditorAngularStep = 1;
 	}
 
-	// Presses the keys and holds them for so many frames.
+	// Presses the keys and holds them for that many frames.
 	void Press(std::initializer_list<i32> keys, i32 frames = 1) {
 		for (i32 key : keys) {
 			host.input.Press(key);

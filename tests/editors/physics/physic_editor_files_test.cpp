@@ -208,7 +208,7 @@ TEST_CASE("a file that wasn't read whole isn't written over") {
 		CHECK_MESSAGE(game.Printed(message), message);
 	}
 
-	// In one file they are left to their own, and are whole again when the game reads it.
+	// In a single file they keep their own shape files, and are complete again when the game reads it.
 	run("physic_loadsystem separate");
 	run("physic_savesystem one one_file");
 	PhysicSystemScript one;
@@ -217,7 +217,7 @@ TEST_CASE("a file that wasn't read whole isn't written over") {
 	CHECK(PhysicScript::LoadContents(one.bodies[0]));
 	CHECK(one.bodies[0].contents.objectCount == 70);
 
-	// Only who asks for this one file gets what the editor has.
+	// Only a request for this very file gets the editor's version.
 	run("physic_editor_clear");
 	run("physic_loadbody big");
 	run("physic_savebody");

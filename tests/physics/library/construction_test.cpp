@@ -113,7 +113,7 @@ TEST_CASE("a chain on the ground breaks at a hit of three times the hit points")
 	CHECK(row.body->Has(dBODY_FIXED));
 	CHECK_FALSE(dBodyIsEnabled(row.body));
 	CHECK(row.body->mass.mass == doctest::Approx(2));
-	// Bodies stand in the middle of what they carry; the hit goes on with the part.
+	// Bodies are at the centre of their parts, and the hit continues with the part.
 	CHECK(row.parts[1].body->pos[0] == doctest::Approx(1));
 	CHECK(row.parts[1].body->facc[1] == 30);
 	CHECK(row.parts[1].body->mass.mass == doctest::Approx(2));
@@ -277,7 +277,7 @@ TEST_CASE("a part that broke off can be deleted before the game has asked for it
 	};
 	const int before = g_pPhysicsRegistry->count;
 	{
-		// The part itself, whose new body nobody else knows.
+		// The part itself has a new body.
 		Row row(w, 3, true);
 		dGeomConstructionHit(row.parts[2].geom, nullptr);
 		dWorldUpdateConstructions(w.world);

@@ -378,7 +378,7 @@ TEST_CASE("the velocity joint's modes") {
 	dJointSetVelocityActive(joint, 1);
 	dJointSetVelocityDirection(joint, x, 1, target);
 	CHECK(static_cast<dxJointVelocity*>(joint)->dir2[2] == 1);
-	// At the target there is still a direction.
+	// Even at the target there is a direction.
 	dJointSetVelocityMode(joint, 4);
 	dJointSetVelocityTarget(joint, w.a->pos, 9);
 	CHECK(JointRows(joint).c[3] == 9);

@@ -16,7 +16,7 @@
 
 using namespace physics;
 
-// Runs the action in a process and folder of its own, as it is to end the process; answers the log that it leaves.
+// Runs the action in a process and folder of its own, because it ends the process. Returns the log that it leaves.
 template <class Action>
 static std::string log_of_abort(Action action) {
 	std::filesystem::path folder = std::filesystem::temp_directory_path() / ("physics_" + std::to_string(getpid()));

@@ -221,7 +221,7 @@ void fill_with_everything(dxWorld* world) {
 
 void near_callback(void*, dxGeom*, dxGeom*) {}
 
-// Loads a state and, when it is taken, plays and saves it. Answers whether both loads succeeded.
+// Loads a state and, if it is accepted, plays and saves it. Returns whether both loads succeeded.
 bool try_state(const Bytes& plain, const Bytes& game) {
 	PhysicsMemory memory;
 	if (!load(plain, 1)) {

@@ -171,7 +171,7 @@ TEST_CASE("contacts that are solved together do the same as one after the other"
 			boxes.push_back(w.AddBox(0.5f, i % 3 * 0.49f, 0.24f + i / 9 * 0.49f, i / 3 % 3 * 0.49f, 1.0f + i % 4));
 			dBodySetLinearVel(boxes[i], i % 5 - 2.0f, -1, i % 7 - 3.0f);
 		}
-		// Somebody who wants to know the forces of a contact has it solved alone.
+		// A contact whose forces are requested is solved separately.
 		dJointFeedback feedback;
 		w.Collide(0.01f);
 		for (dxJoint* joint = w.world->firstjoint; joint && !together; joint = joint->next)
@@ -226,7 +226,7 @@ TEST_CASE("joints that are prepared together do the same as one after the other"
 				for (int axis = 0; axis < 3; axis++)
 					dJointSetAMotorParam(joint, dParamFMax + axis * dParamGroup, 0.5f + 2 * axis);
 			}
-			// Somebody who wants to know its forces has a joint solved alone.
+			// A joint whose forces are requested is solved separately.
 			if (!together)
 				dJointSetFeedback(joint, &feedback);
 		}

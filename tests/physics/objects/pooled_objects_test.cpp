@@ -171,7 +171,7 @@ TEST_CASE("a grenade explodes once when its time is over") {
 	CEntity* thrower = game.AddEntity(ET_ACTOR);
 	CPhysicGrenade* grenade = game.Throw(POOL_GRENADE_M39, {0, 1000, 0}, {3000, 0, 0}, *thrower);
 	CHECK(grenade->GetProjectileInfo()->m_fRadius == 3000);
-	// It starts ahead of who isn't a player, and turns across its way.
+	// For a creature that isn't a player it starts ahead of him, and rotates across its way.
 	CHECK(ToGame(physics::dBodyGetPosition(grenade->m_pBody)[0]) == doctest::Approx(1000));
 	CHECK(physics::dBodyGetAngularVel(grenade->m_pBody)[2] == doctest::Approx(-10));
 	const u32 start = GetGameTime();

@@ -1,4 +1,4 @@
-// People of the sample game who fall.
+// Falling people of the sample game.
 #pragma once
 
 #include <doctest/doctest.h>

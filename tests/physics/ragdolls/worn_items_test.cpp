@@ -1,4 +1,4 @@
-// What soldiers wear: how it is hit, wears down, falls off and goes with the dead.
+// Worn items of soldiers: how they are hit, wear out, fall off and stay with the dead.
 #include "tests/physics/ragdolls/ragdoll_game.h"
 
 #include <cstring>

@@ -86,7 +86,7 @@ TEST_CASE("a fall is judged by the change of speed") {
 	game.Run(1000);
 	CHECK(deep->impact == before);
 
-	// Who is put into the air falls, though he has just walked on the ground.
+	// A creature that is moved into the air falls, although it has just walked on the ground.
 	low->speed = 3500;
 	game.Run(300);
 	low->speed = low->impact = 0;

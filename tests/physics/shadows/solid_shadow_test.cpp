@@ -74,7 +74,7 @@ TEST_CASE("doors that are fixed to one another have one body, and a root") {
 		CHECK(game.doors[i]->shadow.m_pBody == nullptr);
 		CHECK(game.doors[i]->shadow.m_pJoint == nullptr);
 	}
-	// Who goes takes his box along; with the root all boxes go.
+	// Each box disappears with its object, and all boxes disappear with the root.
 	game.doors[2]->shadow.DestroyPhysic();
 	CHECK(dSpaceGetNumGeoms(root.m_pSpace) == 2);
 	game.doors[0]->shadow.DestroyPhysic();

@@ -171,7 +171,7 @@ TEST_CASE("a construction hides as a whole also before its first update") {
 TEST_CASE("objects that were never shown come into the world as they are shown") {
 	CrateGame game;
 	CPhysic* crate = game.Add({0, 5000, 0});
-	// Before its first update it only notes that it shall be hidden.
+	// Before its first update it only remembers that it has to be hidden.
 	Shelf::Hide(crate, true);
 	CHECK((crate->m_dwPhysicFlags & EPHF_HIDDEN));
 	CHECK(dGeomIsEnabled(crate->GetGeom()));

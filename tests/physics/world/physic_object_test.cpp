@@ -131,7 +131,7 @@ TEST_CASE("a storm lifts objects, carries them, and drops them") {
 	CHECK(crate->IsRecentlyThrown());
 	CHECK((crate->dwRenderFlags & ERF_CARRIED));
 	game.Run(32);
-	// Ten metres a second, whatever it weighs.
+	// Ten metres a second, whatever its mass.
 	CHECK(dBodyGetLinearVel(crate->m_pBody)[1] == doctest::Approx(10).epsilon(0.05));
 	crate->EndCarry(&storm, before);
 	CHECK(dGeomGetCollideBits(crate->GetGeom()) == bits);

@@ -35,7 +35,7 @@ TEST_CASE("a saved world goes on where it was") {
 	CRoom& room = g_pEM->m_Rooms[0];
 	room.AddRef(true);
 	game.Frame(100);
-	// As after a careless hand or a damaged file.
+	// The state after a mistake or from a damaged file.
 	CPhysicThread& before = game.Thread();
 	before.m_pWatchedBody = falling.body;
 	before.m_nUpdatesPerSecond = 0;

@@ -124,7 +124,7 @@ struct FenceGame : PhysicGame {
 	}
 };
 
-// The foot stands, and the others lie on the ground, each an object of its own.
+// The foot still stands, and the other parts are on the ground as separate objects.
 static void CheckBroken(FenceGame& game) {
 	CPhysic *foot = game.Find("fence_foot"), *middle = game.Find("fence_middle"), *top = game.Find("fence_top");
 	CHECK_FALSE(foot->IsDetached());

@@ -100,7 +100,7 @@ TEST_CASE("Script values of an entity become null when it is deleted") {
 	AskAll(game, GONE);
 	game.Run("v.x = 5 e:SetName('ghost') e:SetVar('a', 1)");
 	CHECK(g_pEM->GetEntityAt(index)->origin.x == 0);
-	// What was for its client is for nobody then.
+	// Messages to its client then reach nobody.
 	CHECK(game.Send("g_pEM:HUDControl(e, true, 'a', 'b', 'c')").empty());
 	CHECK(game.recorder.messages.empty());
 }

@@ -6,7 +6,7 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "tests/scripting/lua/script_game.h"
 
-// What scripts find: the module's numbers, classes, functions and global properties, without the language's own.
+// Everything that scripts can use of the module: numbers, classes, functions and global properties.
 struct Vocabulary {
 	std::map<std::string, i64> numbers;
 	std::map<std::string, std::string> texts;
@@ -41,7 +41,7 @@ private:
 			}
 		}
 	}
-	// Without what the class has from its bases.
+	// Leaves out members that the class has inherited.
 	void AddClass(CLuaScript& script, const CLuaValue& table) {
 		const CLuaValue base = table.GetMetatable();
 		CLuaValue name, member;

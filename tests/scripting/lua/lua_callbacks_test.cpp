@@ -118,7 +118,7 @@ struct Guard {
 	~Guard() { s_nAlive--; }
 };
 
-// Raises the callback anew from within, and fails at the bottom.
+// Calls itself through the callback, and fails at the deepest level.
 static i32 Descend(CLuaState& state) {
 	Guard guard;
 	const i32 level = state.stack.GetInteger(1);

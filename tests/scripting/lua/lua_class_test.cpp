@@ -16,7 +16,7 @@ TEST_CASE("Vectors belong to the scripts that make them") {
 	CHECK(game.Run("local v = QVec3:new(1, 2, 3, 4) return v.x .. v.y .. v.z") == "000");
 	CHECK(game.Run("local a = QEuler:new(10, 20, 30) return a.pitch") == "20");
 	CHECK(game.Run("g_vNull.x = 5 return g_vNull.x") == "0");
-	// What no property takes goes into the class.
+	// A value without a property goes into the class.
 	CHECK(game.Run("keep.note = 'n' return QVec3:new(1).note .. tostring(keep.other)") == "nnil");
 	// Wrong objects, also such as a script can forge, read as null.
 	CHECK(game.Run("return QVec3.__index(QEuler:new(1, 2, 3), 'x')") == "nil");

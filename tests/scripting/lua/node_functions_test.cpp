@@ -1,4 +1,4 @@
-// What scripts ask of the ground: ways, covers, and edges.
+// The scripts' questions about the ground: ways, covers and edges.
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "tests/scripting/lua/script_game.h"

@@ -13,7 +13,7 @@ struct ScriptGame : TestFolder, TestGame {
 
 	~ScriptGame() { DeleteObject(g_pLuaScript); }
 
-	// Runs the text as a function and gives what it returns, as a text.
+	// Runs the text as a function and returns its result as a text.
 	std::string Run(const std::string& text) {
 		CLuaValue result;
 		const LuaStatus status = script->DoBuffer("function test() " + text + "\nend", "test");
@@ -44,7 +44,7 @@ private:
 	}
 };
 
-// Keeps what it is sent.
+// Keeps the events that it gets.
 struct Listener : CEntity {
 	std::vector<EventPtr> heard;
 	bool takes = true;
@@ -57,7 +57,7 @@ struct Listener : CEntity {
 	}
 };
 
-// For tests of what scripts can call.
+// For tests of the functions that scripts can call.
 struct FunctionGame : ScriptGame {
 	FunctionGame() { gm->pConsole->SetVariableInt("lua_script_log", 1); }
 
@@ -77,7 +77,7 @@ struct FunctionGame : ScriptGame {
 		}
 		return entity;
 	}
-	// Stands in an entity's place from then on.
+	// Replaces an entity from then on.
 	Listener* AddListener(const char* name) {
 		Listener* listener = new Listener;
 		listener->m_dwType = ET_DUMMY;
@@ -86,13 +86,13 @@ struct FunctionGame : ScriptGame {
 		listener->SetName(name, false);
 		return listener;
 	}
-	// What the call sent to clients.
+	// The effects that the call has sent to clients.
 	std::vector<SentEffect> Send(const std::string& call) {
 		recorder.Clear();
 		Run(call);
 		return recorder.effects;
 	}
-	// What the expression gives, as a text.
+	// The value of the expression as a text.
 	std::string Ask(const std::string& expression) { return Run("return " + expression); }
 	bool Warns(const std::string& call, const char* words) {
 		recorder.Clear();

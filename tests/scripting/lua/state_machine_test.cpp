@@ -89,7 +89,7 @@ TEST_CASE("Machines that can't be, and those that run in circles") {
 	const CLuaSMDesc* many = g_pLuaSMStorage->FindDesc("many");
 	CHECK(many->GetState(23));
 	CHECK(many->GetState(24) == nullptr);
-	// The first description of a name stays, in the storage and in what is saved.
+	// The first description with a name is kept, in the storage and in saves.
 	game.Run("RegisterSM({init = {}}, 'many') for i = 1, 200 do RegisterSM({}, 'n' .. i) end");
 	CHECK(many == g_pLuaSMStorage->FindDesc("many"));
 	CHECK(game.Run("return tostring(lua_sm_storage.many.init)") == "nil");

@@ -33,7 +33,7 @@ private:
 struct CommandGame : ScriptGame {
 	CListener self;
 
-	// What these commands post to the object that the script drives.
+	// The events that these commands post to the object that the script drives.
 	std::vector<std::string> Exec(const std::string& commands) {
 		recorder.Clear();
 		self.events.clear();
@@ -105,7 +105,7 @@ TEST_CASE("commands for others than the script's own object") {
 	CHECK(game.Exec("entity_cmd ( door ) open_self hide") == std::vector<std::string>{"ET_Hide -1 1"});
 	CHECK(door.events == std::vector<std::string>{"ET_OpenDoor 1 -1"});
 
-	// What was meant for an entity that isn't there is meant for nobody.
+	// Commands for a missing entity are skipped.
 	CHECK(game.Exec("entity_cmd ( gate ) sound ( 1 x ) hide") == std::vector<std::string>{"ET_Hide -1 1"});
 	CHECK(game.Printed("[Warning] Entity \"gate\" not found!"));
 	CHECK(game.Exec("hide entity_cmd ( gate )").size() == 1);
@@ -205,6 +205,6 @@ TEST_CASE("scripts without an entity still reach the local player, a frame later
 	CHECK(sent(EFX_RADIO) == 1);
 	game.Frame();
 	CHECK(sent(EFX_HELP_MESSAGE) + sent(EFX_RADIO) == 0);
-	// Nothing is left over but what the player tells himself.
+	// Only the player's own events are left.
 	CHECK(g_EventPool.GetUsedCount() == g_pEM->GetLocalPlayer()->GetQueuedCount());
 }

@@ -33,7 +33,7 @@ TEST_CASE("a settings file is read once until the cache is emptied") {
 	folder.Write("scripts/missing.txt", "late");
 	CHECK(FirstWord(cache, "scripts/a.txt") == "one");
 
-	// Without reuse loaded files are read again, but those that failed stay so.
+	// Without the cache files are read again, but those that couldn't be read stay missing.
 	test.host.console.SetVariableInt("game_disable_scriptcache", 1);
 	CHECK(FirstWord(cache, "scripts/a.txt") == "new");
 	CHECK(FirstWord(cache, "scripts/missing.txt") == "(none)");

@@ -17,7 +17,7 @@ struct ScriptGame : TestFolder, TestGame {
 		const std::string error = host.StartLevel("hall");
 		REQUIRE(error == "");
 	}
-	// Starts a thread for a script with this text; answers its number.
+	// Starts a thread for a script with this text, and returns its number.
 	i32 Run(const std::string& text, i32 entity = NO_ENTITY) {
 		const std::string name = "test" + std::to_string(scripts++);
 		Write("levels/hall/scripts/" + name, text);

@@ -37,7 +37,7 @@ struct VarsGame : ScriptGame {
 		watcher->m_nUID = EntityUid(g_pEM->m_nNextUID++);
 		return *watcher;
 	}
-	// What the level's scripts have as a global value.
+	// A global value of the level's scripts.
 	std::string Global(const char* name) {
 		const char* text = g_pLuaScript->GetGlobal(name).ToString();
 		return text ? text : "nil";
@@ -72,7 +72,7 @@ TEST_CASE("a subscriber of a variable is told of each change once and immediatel
 	CHECK(watchers[0]->heard == "vv");
 	CHECK(game.Global("calls") == "v0>1;v1>0;");
 
-	// Whoever takes the place of an entity that is gone has asked for nothing.
+	// An entity in the place of a deleted subscriber isn't a subscriber.
 	watchers[0]->m_nUID = EntityUid(9999);
 	game.vars.SetVar("v", 2.5f);
 	CHECK(watchers[0]->heard == "vv");
@@ -127,7 +127,7 @@ TEST_CASE("scripts compute with variables, and ask them") {
 	)");
 	CHECK(game.Frame(2) == Lines{"n = 12 (12.000000)", "right"});
 
-	// What would grow too long stays as it is.
+	// A text that would get too long stays unchanged.
 	const std::string start(120, 'x');
 	game.vars.SetVar("long", start.c_str());
 	game.Run("state a { on_entry { var_concat ( long 1234567 ) var_concat ( long 123456 ) } }");
@@ -139,7 +139,7 @@ TEST_CASE("scripts compute with variables, and ask them") {
 
 TEST_CASE("saved games keep the subscribers of variables") {
 	VarsGame game;
-	// Somebody who is gone, and whose place the watcher has.
+	// An entity that no longer exists, and whose place the watcher has taken.
 	CEntity* gone = g_pEM->Create(ET_DUMMY);
 	game.vars.AddVar("a", gone->dwNumber);
 	g_pEM->ReleaseSlot(gone->dwNumber);
