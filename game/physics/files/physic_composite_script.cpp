@@ -23,7 +23,7 @@ std::vector<TStructField> PhysicCompositeObject::CommonTemplate() {
 	};
 }
 
-// In the order of QEuler, whatever the keywords' letters suggest.
+// In the order of QEuler, although the keywords' letters suggest another one.
 void PhysicCompositeObject::AddAngles(std::vector<TStructField>& fields) {
 	fields.push_back(MakeField("ay", angles.elevation, REQUIRED));
 	fields.push_back(MakeField("ap", angles.heading, REQUIRED));

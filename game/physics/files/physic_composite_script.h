@@ -1,4 +1,4 @@
-// The shapes of one body: what a composite physics file (.cph) holds.
+// The shapes of one body, as described in a composite physics file (.cph).
 #pragma once
 
 #include "game/core/text/struct_parser.h"
@@ -13,8 +13,8 @@ public:
 
 	QVec3 position; // in the frame of the body
 	QEuler angles;
-	// A box: its edges along x, y and z. A sphere: its radius. A capsule: the length of its cylinder, which
-	// lies along z, and its radius.
+	// For a box these are its edges along x, y and z, for a sphere its radius, and for a capsule the length of its
+	// cylinder, which lies along z, and its radius.
 	f32 size1 = 100;
 	f32 size2 = 100;
 	f32 size3 = 100;

@@ -5,8 +5,8 @@ class PhysicCompositeScript;
 class PhysicSystemBody;
 class PhysicSystemScript;
 
-// Paths are those of the game folder, with extension. A file that is missing or damaged is reported, and
-// the record then holds what came before the mistake.
+// Paths are relative to the game folder and include the extension. A missing or damaged file is reported, and the record
+// then holds everything before the mistake.
 class PhysicScript {
 public:
 	static bool LoadComposite(PhysicCompositeScript& record, const char* path);

@@ -20,7 +20,7 @@ public:
 	PhysicSystemScript* LoadRagdollSystem(const char* name);
 	void Clear();
 
-	// Write the files of all records anew, in the present form.
+	// Write the files of all records again, in the present format.
 	void ResaveSystems();
 	void ResaveComposites();
 	void PrintAll();

@@ -1,4 +1,4 @@
-// Bodies and the joints between them: what a physics-system file (.psy) holds.
+// Bodies and the joints between them, as described in a physics-system file (.psy).
 #pragma once
 
 #include "game/physics/files/physic_composite_script.h"
@@ -29,7 +29,7 @@ public:
 	TShortString filename; // of its shapes, without extension
 	TShortString mifname;  // of its model
 	TShortString name;
-	PhysicCompositeScript contents; // not loaded when the shapes have a file of their own
+	PhysicCompositeScript contents; // isn't loaded when the shapes have a file of their own
 };
 
 class PhysicSystemScript final : public CStructParser {
@@ -63,7 +63,7 @@ public:
 	PhysicSystemBody* bodies = nullptr;
 	i32 bodyCount = 0;
 	f32 mass = DEFAULT_MASS;
-	QVec3 zeroPosition; // where editor and ragdolls see the origin
+	QVec3 zeroPosition; // the origin for the editor and for ragdolls
 	QEuler zeroAngles;
 };
 

@@ -13,7 +13,7 @@ public:
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
 	TShortString name;
-	TEntityRef entity;      // none before BindEntities, and when there is none of that name
+	TEntityRef entity;      // none before BindEntities, or when there is no entity with that name
 	bool wasActive = false; // when WakeBlown looked last
 };
 
@@ -31,9 +31,9 @@ public:
 	static void Shutdown();
 	// Finds the entities that the file names.
 	void BindEntities();
-	// Once a frame: what sleeps where the field has just begun to work would never feel it.
+	// Called once in a frame. Sleeping objects would never feel a field that has just begun to work.
 	void WakeBlown();
-	// Whether the field works on what stands in that box.
+	// Whether the field affects objects in that box.
 	bool Apply(const BBox& box);
 	void Archive(CMedia& media);
 
@@ -48,7 +48,7 @@ public:
 	bool m_bLoaded = false;
 	bool m_bHoldVelocity = false;
 	QVec3 m_vForce;
-	QVec3 m_vVelocity; // of the flow, in game units a second
+	QVec3 m_vVelocity; // velocity of the flow, in game units a second
 	QVec3 m_vDirection;
 	f32 m_fSpeed = 0;
 	f32 m_fSmoothFactor = 0.1f; // share of the missing speed that each step gives

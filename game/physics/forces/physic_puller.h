@@ -9,8 +9,8 @@ class CPhysic;
 // Owned by the creature. The hold ends when it isn't renewed in every frame.
 class CPhysicPuller {
 public:
-	// Pulls what is held, or catches the first thing on the way and pulls that; towards the end point.
-	// False when there is nothing.
+	// Pulls the held object towards the end point. If there is none, first catches the nearest object on the way. False
+	// when there is nothing to pull.
 	bool CatchPhysic(const CEntity* ignored, const QVec3& start, const QVec3& end);
 	CPhysic* GetHeld() const;
 	bool Pull(const QVec3& target);

@@ -1,4 +1,5 @@
-// What a telekinetic storm carries: it looks for the nearest objects in every frame, and brings pieces of its own.
+// The objects that a telekinetic storm carries. It searches for the nearest ones in every frame, and adds pieces of its
+// own.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -18,7 +19,8 @@ static CPhysic* GetPiece(const TEntityRef& ref) {
 	return static_cast<CPhysic*>(g_pEM->GetEntityOfType(ref.index, ref.uid, ET_STORMMASK));
 }
 
-// Of several parts on one body the one that has it stands for all: only so do the collide bits come back as they were.
+// When several parts share a body, only its owner represents them. Otherwise the collide bits couldn't be restored
+// correctly.
 bool CTelekineticStorm::MayCarry(CPhysic& physic) const {
 	return !physic.IsRemoved() && !(physic.dwFlags & EF_HIDDEN) && !(physic.m_dwPhysicFlags & EPHF_NOSTORM) && physic.m_pBody &&
 	       CPhysic::GetOwner(physic.m_pBody) == &physic && (!physic.m_pStorm || physic.m_pStorm == this);
@@ -32,7 +34,7 @@ struct Found {
 	bool operator<(const Found& other) const { return distance < other.distance; }
 };
 
-// The nearest so many, of which the farthest stands first.
+// The `most` nearest pieces, as a heap with the farthest on top.
 struct NearestPieces {
 	i32 most;
 	i32 count = 0;

@@ -10,7 +10,7 @@ CStormSettings g_StormSettings;
 
 namespace {
 
-// What the file doesn't name stays as it was, also from the level before.
+// Values that the file doesn't name stay unchanged, even from the previous level.
 struct StormScript final : CStructParser {
 	std::vector<TStructField> GetTemplate() override {
 		CStormSettings& settings = g_StormSettings;

@@ -49,7 +49,7 @@ struct CStormSettings {
 	FOR_EACH_STORM_SETTING(STORM_SETTING)
 #undef STORM_SETTING
 
-	// Of creatures that are hit by thrown objects.
+	// For creatures that are hit by thrown objects.
 	TCameraKickInfo m_CameraKickInfo = {
 		.m_fKickDistance = 1000,
 		.m_fDistanceIncSpeed = 9500,

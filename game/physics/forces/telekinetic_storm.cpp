@@ -17,7 +17,7 @@
 #include "game/physics/forces/storm_settings.h"
 #include "game/weapons/shots/radius_damage.h"
 
-static constexpr i32 STORM_SOLID = 0x20, ROOMS_ONLY = 0x10000; // what traces meet
+static constexpr i32 STORM_SOLID = 0x20, ROOMS_ONLY = 0x10000; // what its traces can hit
 static constexpr f32 WHOLE_WAY = 0.9999f;
 
 static BBox Cube(f32 half) {
@@ -120,7 +120,7 @@ void CTelekineticStorm::Update() {
 	SendToClients();
 }
 
-// With nothing to carry it is there at once.
+// Without anything to carry it arrives at once.
 void CTelekineticStorm::Travel(f32 time) {
 	const f32 step = g_StormSettings.originspeed * time;
 	const QVec3 way = m_vGoal - m_vOrigin;
@@ -178,7 +178,8 @@ void CTelekineticStorm::Pursue(CEntity& owner, f32 time) {
 	}
 }
 
-// Tells the owner how many milliseconds it still blows. Without a free event it goes on, to tell him later.
+// Tells the owner for how many milliseconds the storm continues. When no event is free, the storm goes on and tells him
+// later.
 void CTelekineticStorm::Stop(CEntity& owner) {
 	EventPtr event = NewEvent(ET_StopAction);
 	if (!event) {

@@ -8,11 +8,11 @@ class CMedia;
 class CMonster;
 class CPhysic;
 
-// Owned by the creature that has called it up (CMonster::m_pStorm), which calls Update in each of its own.
+// Belongs to the creature that has started it (CMonster::m_pStorm), which calls Update in each of its own updates.
 //
-// It travels to a point and carries what it finds on the way; or it chases an enemy, and hurts whom it passes. The objects
-// follow its centre by the forces of CPhysic::AddStormForce. Every frame it first looks for the objects anew, then lets
-// those of the last frame go, and then takes the new ones up.
+// It either travels to a point and carries objects that it finds on the way, or it chases an enemy and hurts everybody whom
+// it passes. The objects follow its centre by the forces of CPhysic::AddStormForce. In every frame it first searches for
+// objects, then releases those of the last frame, and then picks up the new ones.
 class CTelekineticStorm {
 public:
 	explicit CTelekineticStorm(const CEntity* owner);
@@ -20,7 +20,7 @@ public:
 	CTelekineticStorm(const CTelekineticStorm&) = delete;
 	CTelekineticStorm& operator=(const CTelekineticStorm&) = delete;
 
-	// The settings of all storms, read anew at every level start.
+	// Reads the settings of all storms, at every level start.
 	static void ReadSettings();
 	// The creature that the storm belongs to, or null when it is gone.
 	CEntity* GetTarget() const;
@@ -37,7 +37,7 @@ public:
 	void SetFastSpin(bool on) { m_bFastSpin = on; }
 	void TravelTo(const QVec3& point);
 	void SetEnemyPosition(const QVec3& point) { m_vEnemyPos = point; }
-	// Lets it go after the enemy from there; it tells the owner with an ET_StopAction "stopstorm" when it ends.
+	// Chases the enemy from there. When the storm ends, it sends its owner an ET_StopAction "stopstorm".
 	void Chase(const QVec3& direction, const QVec3& position, i32 room);
 
 	static constexpr i32 MOST_PIECES = 256;
@@ -51,22 +51,22 @@ public:
 	bool m_bEnabled = false;
 	bool m_bFastSpin = false;
 	bool m_bChase = true;
-	QVec3 m_vGoal;    // of the travel
-	QVec3 m_vHeading; // of the chase: its last step
+	QVec3 m_vGoal;    // goal of the travel
+	QVec3 m_vHeading; // last step of the chase
 	QVec3 m_vEnemyPos;
-	QVec3 m_vLastEnemyPos; // where it was seen last from the centre
+	QVec3 m_vLastEnemyPos; // last seen place, relative to the centre
 	QVec3 m_vOrigin;       // the centre
-	QVec3 m_vStart;        // of the chase
+	QVec3 m_vStart;        // start of the chase
 	i32 m_nRoom = -1;
 	u32 m_dwNextChunkTime = 0;
 	u32 m_dwEnemyLostTime = NEVER; // when a lost enemy counts as gone
 	u32 m_dwStopTime = NEVER;
-	f32 m_fSpeed = 0; // of the chase, a second
+	f32 m_fSpeed = 0; // speed of the chase, a second
 	bool m_bStopping = false;
-	f32 m_fRadius; // in which it looks for objects
+	f32 m_fRadius; // within which it searches for objects
 	i32 m_nCurList = 0;
 	f32 m_fDamageDistance = 0;         // way since the last strike
-	u32 m_CarryData[MOST_PIECES] = {}; // of the current list: the collide bits to give back
+	u32 m_CarryData[MOST_PIECES] = {}; // collide bits to restore, for each object of the current list
 	PieceList m_Pieces[2];
 	TEntityRef m_Owner;
 

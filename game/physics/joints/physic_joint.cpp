@@ -44,7 +44,7 @@ CPhysicJoint::~CPhysicJoint() {
 	DestroyJoints();
 }
 
-// The library tells of each joint, and then finds that it is none of the entity's any more.
+// The library reports each joint, and then finds that it no longer belongs to the entity.
 void CPhysicJoint::DestroyJoints() {
 	for (dxJoint** member : {&m_pSecondJoint, &m_pJoint}) {
 		if (dxJoint* joint = std::exchange(*member, nullptr)) {

@@ -23,7 +23,7 @@ public:
 	void Delete();
 	// The library is about to destroy a joint of this entity.
 	void OnJointDestroyed(physics::dxJoint* joint);
-	// On which side, 1 or 2, the joint holds this part of a construction by its name; else 0.
+	// The side of the joint, 1 or 2, that holds the construction's part with this name; otherwise 0.
 	i32 GetLinkSide(const CPhysic& part) const;
 
 	void Archive(CMedia& media) override;
@@ -41,7 +41,7 @@ public:
 	char* m_pszPart1 = nullptr;                 // bodies inside the entities; null for their main ones
 	char* m_pszPart2 = nullptr;
 	i32 m_nSwitchOffFrame = -1;
-	PhysicJointFrame* m_pFrame = nullptr; // of a body that follows the model
+	PhysicJointFrame* m_pFrame = nullptr; // frame of a body that follows the model
 
 private:
 	static const EventTable<CPhysicJoint> s_Events;

@@ -23,7 +23,7 @@ using namespace physics;
 
 namespace {
 
-// What of a description each type uses.
+// Which parts of a description each type uses.
 struct JointGeometry {
 	bool anchor;
 	bool axis1;
@@ -161,7 +161,7 @@ void JointBuilder::MakeBall() {
 }
 
 void JointBuilder::MakeHinge() {
-	static constexpr f32 FRICTION = 0.0001f; // files give the friction of hinges so much larger
+	static constexpr f32 FRICTION = 0.0001f; // files give the friction of hinges in units that are this much smaller
 	joint = Attach(dJointCreateHinge(world, nullptr));
 	dJointSetHingeAnchor(joint, anchor.x, anchor.y, anchor.z);
 	dJointSetHingeAxis(joint, axis1.x, axis1.y, axis1.z);
@@ -239,7 +239,7 @@ void JointBuilder::MakeHinge2() {
 	}
 }
 
-// The motor's second axis lies across the two that the description gives: its third pair of stops.
+// The motor's second axis is perpendicular to the two given axes. Its stops are the third pair.
 void JointBuilder::MakeBallStops() {
 	joint = Attach(dJointCreateBall(world, nullptr));
 	dJointSetBallAnchor(joint, anchor.x, anchor.y, anchor.z);

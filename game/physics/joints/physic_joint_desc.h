@@ -14,7 +14,7 @@ enum PhysicJointType : i32 {
 	PJT_UNIVERSAL = 4,
 	PJT_HINGE2 = 5,
 	PJT_FIXED = 6,
-	PJT_BALL_STOPS = 7, // a ball that turns only so far
+	PJT_BALL_STOPS = 7, // a ball joint with limits
 	// These pull a body to a place that moves:
 	PJT_MOTION = 8,  // the whole body
 	PJT_POINT = 9,   // a point of it

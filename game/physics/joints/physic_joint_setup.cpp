@@ -85,7 +85,7 @@ static void ReadPartName(CScript& settings, const char* keyword, char*& out) {
 	}
 }
 
-// In this order, whatever that of the settings: a value for the stops wins over the one for all.
+// Read in this order, whatever the order of the settings, so that a value for the stops overrides the general one.
 void CPhysicJoint::ReadParameters(CScript& settings) {
 	const auto read = [&settings](const char* keyword, f32& value, f32* other = nullptr) {
 		if (settings.FindKeyword(keyword, true)) {
@@ -175,7 +175,7 @@ void CPhysicJoint::MakeJoint() {
 	}
 }
 
-// From now on the body keeps its present place beside the model.
+// From now on the body keeps its present place relative to the model.
 void CPhysicJoint::KeepBodyPlace() {
 	dxBody* body = dJointGetBody(m_pJoint, 0);
 	if (!body) {

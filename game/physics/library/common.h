@@ -43,8 +43,8 @@ struct dxConstruction;
 struct dxConstructionManager;
 struct dxConstructionNode;
 
-// The user data of a destroyed body or joint is no longer there, but game code may still ask such an object for its
-// world and gets null. The functions that answer it are marked so that the sanitizer doesn't look for a live object.
+// A destroyed body or joint has no user data any more, but game code may still ask it for its world and gets null.
+// Functions that allow this are marked, so that the sanitizer doesn't expect a living object.
 #define PHYSICS_ASKS_DESTROYED __attribute__((no_sanitize("vptr")))
 
 inline void dCopy4(dReal* to, const dReal* from) {

@@ -28,7 +28,7 @@ dMessageFunction* dGetMessageHandler();
 [[noreturn]] void dDebug(int code, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void dMessage(int code, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-// Appends one line to "ode.log" in the working directory; the first line of a process makes the file anew.
+// Appends a line to "ode.log" in the working directory. The first line of a process replaces the old file.
 void dLog(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 // Floating-point faults of the steps: clear before them, then ask. A fault is printed through the game and answered 1.

@@ -33,7 +33,7 @@ struct dGameHooks {
 
 void dSetGameHooks(const dGameHooks& hooks);
 
-// What the library calls.
+// These are called by the library.
 void dGameBodyStep(dxBody* body, dReal step);
 void dGameBodyActivated(dxBody* body);
 void dGameJointDestroyed(dxJoint* joint);

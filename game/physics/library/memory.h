@@ -1,8 +1,8 @@
-// The two arenas of a physics world. World memory holds everything that lives as long as the world; temporary memory
-// holds what one step needs and is rewound when the next begins. Blocks start on 32-byte boundaries.
+// The two arenas of a physics world. World memory contains everything that lasts as long as the world. Temporary memory
+// contains what a single step needs, and is cleared before the next one. Blocks are aligned to 32 bytes.
 //
-// Blocks of destroyed objects are used again for others of the same size, but only after two seconds of world time:
-// game code still asks destroyed bodies and joints for their world, and must get null until it has let go of them.
+// The block of a destroyed object is reused for another object of the same size, but only after two seconds of world time.
+// Until then game code may still ask destroyed bodies and joints for their world, and must get null.
 #pragma once
 
 #include "game/physics/library/common.h"
@@ -15,7 +15,7 @@ void dCreateMemoryManagers(i32 tempBytes, i32 worldBytes);
 // Every pointer into either arena is dead afterwards.
 void dDestroyMemoryManagers();
 
-// Exhausted memory ends the process through dDebug, so the answer is never null.
+// When memory is exhausted, the process ends through dDebug, so the result is never null.
 void* dWorldAlloc(size_t bytes);
 void* dTempAlloc(size_t bytes);
 
@@ -30,7 +30,7 @@ void dTempRewind();
 void dMemoryBeginStep(dReal step);
 void dResizeTempMemory(i32 bytes);
 
-// The same block when it is large enough; else a fresh one with the old bytes and zeros after them.
+// Returns the same block if it is large enough. Otherwise a new one with the old contents, followed by zeros.
 void* dWorldMemoryRealloc(void* old, size_t oldBytes, size_t newBytes);
 
 // Which: 0 world, 1 temporary memory; -1 for any other. Used bytes now, and the most that were ever used.

@@ -37,8 +37,8 @@ struct dxSerializable {
 	virtual const char* GetName() const = 0;
 	virtual dObjectType GetType() const { return dTypeOther; }
 
-	// After the references of a load are set: rebuilds the links that are not stored, and reports through the context
-	// what a damaged state would make later code run on for ever or off an array.
+	// Called when the references of a loaded state have been set. Rebuilds links that aren't saved, and reports damage that
+	// would later cause endless loops or accesses beyond an array.
 	virtual void LinkLoaded(dxSerializeContext&) {}
 
 	bool IsRegistered() const;
@@ -65,7 +65,7 @@ struct dxSerializeRegistry {
 	bool held = false;
 };
 
-// Numbers that tell objects of the running process apart. They are not saved.
+// Numbers that distinguish the objects of the running process. They aren't saved.
 i32 dNextObjectId();
 
 // Null until dInitPhysicsMemory and after dClosePhysicsRegistry.
@@ -73,15 +73,15 @@ extern dxSerializeRegistry* g_pPhysicsRegistry;
 
 void dCreatePhysicsRegistry();
 void dClosePhysicsRegistry();
-// While held, whoever destroys a body, geom or joint leaves it where it is. So a loaded state can be given up whatever
-// the game believes to own in it: its memory goes as a whole.
+// While held, bodies, geoms and joints aren't really destroyed. A loaded state can then be discarded no matter what the
+// game thinks it owns, because its memory is released as a whole.
 void dHoldObjects(bool hold);
 bool dAreObjectsHeld();
 // The memory of all objects is about to go: leaves the registry empty.
 void dForgetAllObjects();
 
-// Makes an empty object of the class that a saved state names; a "$" and what follows are the object's number in its
-// pool. Null after a report to the registry's error text.
+// Makes an empty object of the class that a saved state names. A "$" is followed by the object's number in its pool. Null,
+// after writing to the registry's error text, when that fails.
 dxSerializable* create_object(const char* storedName);
 
 } // namespace physics

@@ -72,7 +72,7 @@ void* dObStack::next(i32 bytes) {
 		return nullptr;
 	current_offset = aligned(current_offset + static_cast<size_t>(bytes));
 	if (current_offset >= current->used) {
-		// Arenas behind the last hold what was freed.
+		// Arenas after the last one only contain freed memory.
 		current = current == last ? nullptr : current->next;
 		current_offset = FIRST_OFFSET;
 		if (!current)

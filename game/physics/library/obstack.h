@@ -13,7 +13,7 @@ struct dObStack : dxSerializable {
 
 	Arena* first = nullptr;
 	Arena* last = nullptr;
-	// Where the iteration stands.
+	// The position of the iteration.
 	Arena* current = nullptr;
 	size_t current_offset = 0;
 
@@ -21,7 +21,7 @@ struct dObStack : dxSerializable {
 	explicit dObStack(dForLoading) : dxSerializable(true) {}
 	~dObStack() override;
 
-	// At most 16361 bytes; more ends the process.
+	// The limit is 16361 bytes; more ends the process.
 	void* alloc(i32 bytes);
 	// Whether that much fits into the arenas that there are.
 	bool fits(i32 bytes) const;

@@ -283,8 +283,8 @@ void find_way_out(const dxCCylinder& capsule, const dxBox& box, dReal* normal) {
 	}
 }
 
-// Where the axis of a capsule has come into a box, the packaged ODE finds no distance, and each time another normal: a
-// creature would tremble in there for ever.
+// When the axis of a capsule has entered a box, the packaged ODE finds no distance, and a different normal each time. A
+// creature would tremble there for ever.
 void mend_normal(dContactGeom& contact) {
 	if (contact.g1->type != dCCylinderClass || contact.g2->type != dBoxClass)
 		return;

@@ -57,7 +57,7 @@ void dNormalize4(dReal* q) {
 }
 
 void dPlaneSpace(const dReal* n, dReal* p, dReal* q) {
-	// p lies in the plane of two axes, so that its length depends only on components that are not both small.
+	// p is in the plane of two axes chosen so that its length doesn't depend on two small components.
 	if (std::fabs(n[2]) > std::sqrt(0.5f)) {
 		const dReal squares = n[1] * n[1] + n[2] * n[2], k = 1.0f / std::sqrt(squares), y = -n[2] * k, z = n[1] * k;
 		dStore4(p, dFloat4{0, y, z, 0});

@@ -9,7 +9,7 @@ namespace physics {
 // vector stays.
 void dNormalize3(dReal* a);
 void dNormalize4(dReal* q);
-// The same of a vector whose fourth float is 0, for those who go on with four floats at once.
+// The same for a vector whose fourth float is 0, for further calculations with four floats at once.
 inline dFloat4 dNormalized(dFloat4 v) {
 	const dReal squares = dSum(v * v);
 	if (squares > 1e-20f && squares < 1e20f)

@@ -30,7 +30,7 @@ struct dxWorld : dxSerializable {
 	// Number of the running step. It stamps joints, contacts and pauses of collision; compare it unsigned.
 	u32 step_count = 1;
 	dxConstructionManager* construction_manager = nullptr;
-	// Seconds simulated so far. The sum is kept in double, as a float would stand still after some days.
+	// Simulated time in seconds. The sum is a double, because a float would stop growing after some days.
 	dReal clock = 0;
 	double clock_sum = 0;
 	// Added to both damping factors of slow bodies.
@@ -54,7 +54,7 @@ struct dxWorld : dxSerializable {
 	dReal region_outer = -1;
 	dReal region_inner = -1;
 	i32 region_enabled = 0;
-	// What the game gave to the last step.
+	// The frame number that the game passed to the last step.
 	i32 last_frame = -1;
 	u32 last_time = 0;
 	// Bodies that the last step moved.
@@ -77,7 +77,7 @@ struct dxWorld : dxSerializable {
 };
 
 dxWorld* dWorldCreate();
-// Also ends both memory arenas, and with them every object of the library.
+// Also releases both memory arenas, and with them every object of the library.
 void dWorldDestroy(dxWorld* world);
 // Ends the process with a report when a list or link of the world is broken.
 void dWorldCheck(dxWorld* world);

@@ -1,4 +1,4 @@
-// What bodies and joints have in common: their world and their place in one of its lists.
+// The common base of bodies and joints: their world, and their place in one of its lists.
 #pragma once
 
 #include "game/physics/library/object.h"

@@ -25,7 +25,7 @@
 
 using namespace physics;
 
-static constexpr i32 MOST_PARTS = 64; // of an object that stands alone
+static constexpr i32 MOST_PARTS = 64; // limit for a separate object
 
 constexpr EventTable<CCompositePhysic> CCompositePhysic::s_Events = {
 	{ET_LoadPhysicFile, &CCompositePhysic::EH_LoadPhysicFile},
@@ -255,7 +255,7 @@ void CCompositePhysic::TraceParts(TraceRequest& request, f32 growth) {
 
 // --- Saving
 
-// The space holds the parts' transforms and nothing else.
+// Whether the space contains the parts' transforms and nothing else.
 bool CCompositePhysic::ArePartsWhole() const {
 	if (!m_pSpace) {
 		return m_nParts == 0;

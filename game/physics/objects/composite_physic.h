@@ -9,7 +9,7 @@ namespace physics {
 struct dMass;
 }
 
-// Boxes and capsules. Its body stands in their common centre of mass.
+// An object made of boxes and capsules. Its body is at their common centre of mass.
 class CCompositePhysic : public CPhysic {
 public:
 	CCompositePhysic();
@@ -17,8 +17,8 @@ public:
 
 	// The name of the description, without extension; it is read when the object is built.
 	void LoadPhysicFile(const char* name);
-	// Makes body and shapes of an object that stands alone. Its place is that of the body, unless the place
-	// tells where the description's own origin is.
+	// Makes body and shapes for a separate object. Its place is that of the body, unless it is given as the place of the
+	// description's origin.
 	void BuildFromCph(const PhysicCompositeScript* shapes, bool enabled, bool bodyAtCentreOfMass);
 	// Refreshes where the parts stand; needed when m_nPartsFrame is older than the frame.
 	void UpdatePartTransforms();
@@ -42,7 +42,7 @@ public:
 	i32 m_nPartsFrame = -1;
 
 protected:
-	// With a factor other than 1 the parts count as so much larger.
+	// With a factor other than 1 the parts count as that much larger.
 	void TraceParts(TraceRequest& request, f32 growth);
 
 private:

@@ -42,7 +42,7 @@ void WatchFastItem(dxBody* body, dxGeom* geom, f32 step) {
 	}
 }
 
-// From its centre to the plane with that normal on which it stands.
+// The distance from its centre to the plane with that normal on which it rests.
 static f32 GetReach(dxGeom* geom, const QVec3& normal) {
 	const dReal* box = dGeomGetAABBPtr(geom);
 	const QVec3 half = ToGame(VectorToGame(box + 4) - VectorToGame(box)) * 0.5f;

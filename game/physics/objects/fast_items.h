@@ -11,5 +11,6 @@ struct dxGeom;
 
 // While a step begins: remembers where the body is, if it is that fast.
 void WatchFastItem(physics::dxBody* body, physics::dxGeom* geom, f32 step);
-// After each step: who has come through a wall stands before it again, and touches it with the speed that he had.
+// Runs after each step. An item that has passed through a wall is moved back in front of it, and touches it at its previous
+// speed.
 void BringBackFastItems();

@@ -173,7 +173,7 @@ void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom) {
 	if (object.m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) {
 		geom = object.IsMaster() && object.m_pBody ? dBodyGetConstructionParams(object.m_pBody) : nullptr;
 	}
-	// What is hidden stands in no room.
+	// Hidden objects aren't in any room.
 	if (geom && from.m_pSpace && to.m_pSpace && dGeomGetSpace(geom) == from.m_pSpace) {
 		dSpaceRemove(from.m_pSpace, geom);
 		dSpaceAdd(to.m_pSpace, geom);

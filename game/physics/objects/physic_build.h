@@ -1,5 +1,4 @@
-// What physics objects of one shape and of several do alike: making their shapes and bodies, and finding
-// where they stand.
+// Shared by physics objects with one shape and with several: making their shapes and bodies, and finding their places.
 #pragma once
 
 #include "engine/math/matrix.h"
@@ -16,8 +15,7 @@ struct PhysicPartSetup;
 
 // --- Shapes
 
-// The sizes of a shape, as its description tells them but never negative: that is reported with the name
-// of the file.
+// The sizes of a shape in its description. Negative sizes are reported with the name of the file, and corrected.
 QVec3 PhysicGetShapeSizes(const PhysicCompositeObject& shape, const char* kindOfObject, const char* file);
 // The box round the shape's own centre.
 BBox PhysicGetShapeBox(u32 kind, const QVec3& sizes);
@@ -26,8 +24,8 @@ physics::dxGeom* PhysicCreateShape(physics::dxSpace* space, u32 kind, const QVec
 
 // --- Objects
 
-// The steps before and behind the making of the body while an object reads its settings. The first answers
-// whether the body is to be awake.
+// The steps before and after making the body, while an object reads its settings. The first returns whether the body starts
+// awake.
 bool PhysicBeginBuild(CPhysic& object);
 void PhysicFinishBuild(CPhysic& object, CScript& settings);
 // For an object that is to come into the world hidden.
@@ -41,7 +39,7 @@ void PhysicDropTinyOffset(CPhysic& object);
 // The geom's box seen from the object, in game units.
 BBox PhysicGetLocalBox(const QVec3& origin, const f32* aabb);
 
-// Where the frame of a geom, which may be part of a construction, stands in the world.
+// The place of a geom in the world. The geom may be part of a construction.
 struct PhysicPlace {
 	QVec3 position;
 	QMatrix3 rotation;

@@ -24,7 +24,7 @@ using namespace physics;
 
 static constexpr i32 AWAKE_TIME = 500, NO_SHOT = -1;
 
-// What the clients show: codes of the entity's flags, and messages that these have changed or are gone.
+// What clients show: codes in the entity's flags, and messages that such a code has changed or ended.
 enum BulletEffects : i32 { FX_BULLET = 12, FX_SPLINTER = 13, FX_CODE_GONE = 71, FX_CODE_CHANGED = 72 };
 
 CPhysicBullet::CPhysicBullet() {
@@ -156,7 +156,7 @@ void CPhysicBullet::Fly() {
 	}
 }
 
-// For this much of its way it does what the shot would do; true when that has ended it.
+// On this part of its way it acts like the shot itself. True when that has ended its flight.
 bool CPhysicBullet::HitAsShot(CEntity* shooter, f32 step) {
 	TLeadShot* shot = GetShot();
 	if (!shot || !shooter) {
@@ -166,7 +166,7 @@ bool CPhysicBullet::HitAsShot(CEntity* shooter, f32 step) {
 	shot->m_vOrigin = origin;
 	shot->m_vDirection = AngleForward(angles);
 	shot->m_Owner = shooter->GetRef();
-	shot->m_Values.flags |= ESF_NO_TRACE; // not by itself, too
+	shot->m_Values.flags |= ESF_NO_TRACE; // the bullet already shows it
 	if (!CWeapon::TraceLeadShot(*shot)) {
 		shot->m_Values.range = range;
 		return false;
@@ -220,7 +220,7 @@ void CPhysicBullet::Release() {
 }
 
 void CPhysicBullet::ReturnToPool() {
-	// Not with SendEffect, which says nothing about what is hidden.
+	// SendEffect can't be used, because it ignores hidden entities.
 	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->UnlinkFromRoomLists(this);
@@ -240,7 +240,7 @@ void CPhysicBullet::ReturnToPool() {
 	m_nState = PARKED;
 }
 
-// Until it falls its body isn't where it is, and may lie outside the room.
+// Until the bullet falls, its body is elsewhere, perhaps outside the room.
 bool CPhysicBullet::UpdatePhysic() {
 	return m_nState == DROPPED && CSimplePhysic::UpdatePhysic();
 }
@@ -258,7 +258,7 @@ void CPhysicBullet::Destroy() {
 
 // --- A dropped one
 
-// The model lies along another axis than the shape.
+// The model lies along a different axis than the shape.
 bool CPhysicBullet::Move() {
 	if (IsRemoved() || !m_pGeom || !CPhysic::Move()) {
 		return false;

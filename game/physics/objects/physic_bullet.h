@@ -5,14 +5,15 @@
 
 struct TLeadShot;
 
-// The level's bullets are made ahead; the shield's manager keeps them, and gives one to each shot that the field stops. The
-// bullet floats to its place in the field, which turns with the view of whoever raised it. As long as it is fast enough it
-// is the shot, and hits what it touches. When the field ends it goes back, or falls down if there is no energy left.
+// The bullets are made at the start of the level. The shield's manager keeps them, and uses one for each shot that the
+// field stops. The bullet floats to its place in the field, which turns with the view of the player who raised it. While it
+// is fast enough, it acts like the shot and hits what it touches. When the field ends, the bullet flies back, or falls down
+// if there is no energy left.
 class CPhysicBullet : public CSimplePhysic {
 public:
 	enum State : u32 {
 		PARKED,
-		FLYING, // in the field
+		FLYING, // moves inside the field
 		DROPPED
 	};
 
@@ -20,7 +21,7 @@ public:
 
 	// Shows a queued shot from now on, in the field of that entity.
 	void Launch(TLeadShot* shot, CEntity* fieldOwner);
-	// Who raised the field, or null when he is gone.
+	// The creature that raised the field, or null when it no longer exists.
 	CEntity* GetShooter() const;
 	// Ends its hold on the shot and hides the bullet.
 	void Release();
@@ -38,13 +39,13 @@ public:
 	bool IsFlying() const { return m_nState == FLYING; }
 
 	u32 m_nState = PARKED;
-	bool m_bSplinter = false;   // of a pellet shot
+	bool m_bSplinter = false;   // comes from a pellet shot
 	i32 m_nShot = -1;           // the queued shot that it shows
-	QVec3 m_vFieldOffset;       // its place from the field's centre, in the view of who raised it
+	QVec3 m_vFieldOffset;       // place relative to the field's centre, which turns with the shooter's view
 	f32 m_fStep = 0;            // way of the last frame, smoothed
 	u32 m_dwWakeTime = NO_TIME; // game time at which a dropped one falls
 	EntityUid m_nShooterUid = EntityUid::None;
-	CPhysicBullet* m_pNext = nullptr; // in the manager's list
+	CPhysicBullet* m_pNext = nullptr; // next bullet in the manager's list
 	CPhysicBullet* m_pPrev = nullptr;
 
 private:

@@ -17,7 +17,7 @@ void CPhysicFetish::Place(const QVec3& position, const QVec3 rotation[3], i32 ne
 	m_dwLifeTime = 0;
 }
 
-// In front of the viewer, through whatever stands between.
+// Whether it is in front of the viewer. Obstacles between them are ignored.
 bool CPhysicFetish::MayBeSeen(CEntity& viewer) const {
 	QVec3 forward;
 	viewer.GetForward(forward);

@@ -3,7 +3,7 @@
 
 #include "game/physics/objects/physic_item_base.h"
 
-// What falls off the dead, and what storms throw about.
+// Things that fall off dead creatures, or that storms throw about.
 class CPhysicFetish : public CPhysicItemBase {
 public:
 	CPhysicFetish();
@@ -11,7 +11,7 @@ public:
 	void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) override;
 	// Lets it disappear when the viewer won't notice, or also when he may. True when it goes.
 	bool PoolUpdate(CEntity* viewer, bool force);
-	// Goes after so many milliseconds, seen or not.
+	// Removes it after that many milliseconds, even if somebody sees it.
 	void SetLifeTime(u32 time) { m_dwLifeTime = time; }
 
 	void Archive(CMedia& media) override;

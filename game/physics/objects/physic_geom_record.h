@@ -10,7 +10,7 @@ struct dxGeom;
 
 enum PhysicShapeKind : u32 { PSH_NONE = 0, PSH_BOX = 1, PSH_SPHERE = 2, PSH_CAPSULE = 3, PSH_CAPSULE_FROM_BOX = 4 };
 
-// Where it stands is refreshed at most once a frame, when somebody asks.
+// Its place is updated on request, at most once in a frame.
 struct PhysicGeomRecord {
 	PhysicGeomRecord() = default;
 	~PhysicGeomRecord();

@@ -52,7 +52,7 @@ void CPhysicGrenade::LoadModel(const char* path) {
 
 // --- The throw
 
-// Who throws has the grenade inside his own body at first.
+// At first the grenade is inside the thrower's body.
 void CPhysicGrenade::StopHittingPlayers() {
 	static constexpr u32 MULTIPLAYER_TIME = 400, SINGLE_PLAYER_TIME = 500000;
 	if (m_pSpace && (dGeomGetCollideBits(m_pSpace) & ECLB_GEOM_PLAYER)) {
@@ -160,7 +160,7 @@ i32 CPhysicGrenade::Update() {
 	return CPhysicItemBase::Update();
 }
 
-// Nobody walks by for as long as it lies there. The nodes are looked for only when it has rolled on.
+// Keeps others away as long as the grenade lies there. The nodes are searched again only when it has rolled on.
 void CPhysicGrenade::BlockNodes() {
 	static constexpr f32 TIME = 0.1f;
 	if (!g_pGroundNodes || g_pGroundNodes->nodeCount == 0) {
@@ -208,7 +208,7 @@ void CPhysicGrenade::ShootSplinters() {
 	}
 }
 
-// A shield near by shall show that it catches some, though they don't hurt.
+// Makes a nearby shield show that it catches some splinters, although they do no damage.
 void CPhysicGrenade::ShootAtShield() {
 	if (!g_pStatisManager || !g_pStatisManager->IsOn() || !(m_Splinters.m_fFakeSplintersMaxDistance > 0)) {
 		return;

@@ -5,10 +5,10 @@
 #include "game/weapons/ai_projectile_info.h"
 #include "game/weapons/shots/launch.h"
 
-// From the pool it comes with Throw; who throws it then names himself in m_nGroundEntity, sets the fuse and gives the
-// AI's description its owner. A molotov has no fuse: it explodes where it first hits something hard.
+// Take one from the pool with Throw. Then set m_nGroundEntity to the thrower, set the fuse, and tell the AI's description
+// who the owner is. A molotov has no fuse: it explodes when it first hits something hard.
 //
-// Its times are its own, which stand still while nobody plays.
+// Its times are on its own clock, which stands still while nobody plays.
 class CPhysicGrenade : public CPhysicItemBase {
 public:
 	CPhysicGrenade();
@@ -53,7 +53,7 @@ private:
 	void ShootSplinter(const QVec3& direction, f32 damage);
 
 	static constexpr i32 MOST_BLOCKED = 128;
-	TNavNode* m_pBlockedFrom = nullptr; // the node round which the blocked ones lie
+	TNavNode* m_pBlockedFrom = nullptr; // the node that the blocked ones surround
 	i32 m_nBlocked = 0;
 	i32 m_Blocked[MOST_BLOCKED];
 };

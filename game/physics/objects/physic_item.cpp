@@ -92,7 +92,7 @@ void CPhysicItem::Place(const QVec3& position, const QVec3 rotation[3], i32 newR
 void CPhysicItem::ReturnToPool() {
 	if (!IsRemoved()) {
 		CPhysicItemBase::ReturnToPool();
-		m_dwState &= ~ESB_ACTIVE; // nobody takes it a second time
+		m_dwState &= ~ESB_ACTIVE; // so that nobody can take it a second time
 		ShowInCompas(COMPAS_HEALTH_GONE);
 		LeaveAI();
 	}
@@ -125,7 +125,7 @@ BBox* CPhysicItem::GetWorldBox() {
 	return TakeWorldBox(BBoxMoved({box.min * growth, box.max * growth}, origin));
 }
 
-// Somebody who looks for an item need not aim so well.
+// Players who look for an item needn't aim exactly.
 void CPhysicItem::TraceAgainst(TraceRequest& request) {
 	TraceParts(request, request.kind == TRK_ITEM_SEARCH ? game_physic_item_trace_grow.Float() : 1);
 }

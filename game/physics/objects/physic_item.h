@@ -4,7 +4,7 @@
 #include "game/physics/objects/physic_item_base.h"
 #include "game/weapons/ai_item_info.h"
 
-// What the taker gains is decided by his own pick-up, which reads m_ItemInfo.
+// The creature's own pick-up code decides what it gains, and reads m_ItemInfo for this.
 class CPhysicItem : public CPhysicItemBase {
 public:
 	CPhysicItem();
@@ -29,7 +29,7 @@ public:
 	ItemInfo m_ItemInfo;
 	i32 m_nPickupSound = -1;
 	u32 m_dwPlaceTime = 0; // own time
-	BBox m_WorldPickupBox; // who touches it may take the item
+	BBox m_WorldPickupBox; // a creature that touches it may take the item
 	BBox m_LocalPickupBox = {{-500, -500, -500}, {500, 500, 500}};
 	f32 m_fMaxHitPoints;
 

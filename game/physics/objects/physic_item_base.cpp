@@ -26,7 +26,7 @@ bool CPhysicItemBase::ProcessEvent(CEvent* event, bool keep) {
 void CPhysicItemBase::LoadModel(const char* path) {
 	m_dwPhysicFlags |= EPHF_HIDDEN;
 	ReadModelSettings(path);
-	// Thrown by hand they hit whom they meet.
+	// Objects thrown by hand can hit creatures.
 	if (m_nPoolType < FIRST_GRENADE_POOL || m_nPoolType > POOL_MOLOTOV) {
 		BecomeItem();
 	}
@@ -35,7 +35,7 @@ void CPhysicItemBase::LoadModel(const char* path) {
 
 // --- Into the world
 
-// A hidden object's shapes stand in no space.
+// The shapes of a hidden object aren't in any space.
 dxSpace* CPhysicItemBase::LinkToRoom() {
 	return IsPooled() ? nullptr : CCompositePhysic::LinkToRoom();
 }
@@ -121,7 +121,7 @@ void CPhysicItemBase::ReturnToPool() {
 	m_dwState |= ESB_DYING;
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_HIDDEN;
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | EF_HIDDEN;
-	// Not with SendEffect, which says nothing about what is hidden.
+	// SendEffect can't be used, because it ignores hidden entities.
 	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->SleepEntity(this);

@@ -4,11 +4,11 @@
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/composite_physic.h"
 
-// CPhysicPool::GetInstance hands them out hidden. Place, or the grenade's Throw, puts them into the world; whatever ends
-// them there, also ET_Delete, hides them again and gives the slot back. While hidden they are in no room and asleep, and
-// only handle their events.
+// CPhysicPool::GetInstance returns them hidden. Place, or Throw for a grenade, puts them into the world. Everything that
+// ends them there, including ET_Delete, only hides them and returns the slot. While they are hidden they are asleep, in no
+// room, and only handle their events.
 //
-// One that was made without the pool lives and ends like any other physics object.
+// An object that was made without the pool behaves like any other physics object.
 class CPhysicItemBase : public CCompositePhysic {
 public:
 	CPhysicItemBase();

@@ -38,7 +38,7 @@ CSimplePhysic::~CSimplePhysic() {
 	const bool isWrapped = m_pGeom && m_pGeom->type == dGeomTransformClass;
 	dxGeom* shape = isWrapped ? dGeomTransformGetGeom(m_pGeom) : nullptr;
 	if (isWrapped) {
-		// The shape is this object's, whatever a damaged save made the transform believe.
+		// The shape belongs to this object, even if a damaged save told the transform otherwise.
 		dGeomTransformSetCleanup(m_pGeom, 0);
 	}
 	DestroyBody();

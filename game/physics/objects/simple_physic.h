@@ -6,7 +6,7 @@
 
 class PhysicCompositeObject;
 
-// A box or a capsule. Its body stands in the middle of the shape.
+// An object that is a box or a capsule. Its body is at the centre of the shape.
 class CSimplePhysic : public CPhysic {
 public:
 	CSimplePhysic();
@@ -31,12 +31,12 @@ public:
 	void SetConstructionFrame(const QVec3& centre, QMatrix4& frame) override;
 	void UpdateRoomSpace() override;
 
-	// In a construction a transform that holds the shape.
+	// In a construction this is a transform that contains the shape.
 	physics::dxGeom* m_pGeom = nullptr;
 	QVec3 m_mRotation[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 	QVec3 m_vGeomPos;
 	u32 m_nGeomType = 0; // PhysicShapeKind
-	BBox m_Box;          // of the shape, round its own centre
+	BBox m_Box;          // box of the shape around its own centre
 	f32 m_fCapsuleLength = 0;
 	f32 m_fCapsuleRadius = 0;
 

@@ -13,11 +13,11 @@
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
 
-// What a save knows of the creature.
+// How a save refers to the creature.
 enum SavedCreature : u32 {
 	SCR_NONE,
 	SCR_OWNED, // dead
-	SCR_LINKED // lies knocked down, and has its own place in the table
+	SCR_LINKED // lies knocked down, and has a place of its own in the table
 };
 
 static u32 GetSavedCreature(const CRagdollPhysic& ragdoll) {

@@ -8,10 +8,10 @@ struct RagdollImpulse {
 	QVec3 end;
 	f32 length;
 	f32 strength;
-	u32 directed; // else it comes from the start point to all limbs
+	u32 directed; // otherwise the push spreads from the start point to all limbs
 };
 
-// In front of a queue. When all records are in use, the push is lost.
+// Adds the push to the front of a queue. When all records are in use, it is lost.
 inline void PushImpulse(CPhysicLink*& first, const RagdollImpulse& impulse) {
 	if (CPhysicLink* link = CPhysicLink::Alloc()) {
 		link->As<RagdollImpulse>() = impulse;

@@ -57,7 +57,7 @@ void CRagdollPhysic::Init(const char* description, CEntity* creature) {
 	nModel = creature->nModel;
 	m_pModel = gm->pWorld->GetModel(nModel);
 	if (m_nUID == EntityUid::None) {
-		dwNumber = creature->dwNumber; // it stands in no table, and saves find it by its creature
+		dwNumber = creature->dwNumber; // it isn't in the table itself, and saves find it through its creature
 	}
 	LoadRagdollInfo(description, false, true, creature);
 	m_LinkedEntity = creature->GetRef();

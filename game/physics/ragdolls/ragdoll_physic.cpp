@@ -1,5 +1,6 @@
-// The life of a ragdoll, questions about its limbs, and what hits and events do to it. Its other files: _load makes
-// it from a description, _release lets it fall, _update is its frame, _pose what others see of it, _archive its save.
+// A ragdoll from its making to its end, questions about its limbs, and the effects of hits and events. In its other files,
+// _load makes it from a description, _release lets it fall, _update is its frame, _pose is how others see it, and _archive
+// saves it.
 #include "game/physics/ragdolls/ragdoll_physic.h"
 
 #include <strings.h>
@@ -66,7 +67,7 @@ CRagdollPhysic::~CRagdollPhysic() {
 	if (m_pImpulses) {
 		CPhysicLink::Delete(m_pImpulses, true);
 	}
-	// Who has never lain in the world leaves no gap.
+	// A ragdoll that has never been in the world leaves no gap behind.
 	if (g_pEM && !(m_dwPhysicFlags & EPHF_HIDDEN)) {
 		RescanTriggers();
 		if (m_dwRagdollFlags & RDF_REMOVED) {
@@ -212,8 +213,8 @@ bool CRagdollPhysic::Unhide() {
 	return CPhysic::Unhide();
 }
 
-// The limb doesn't collide until it is free, nor does what hangs on it: else the arm of a man who falls in a doorway
-// would be torn out of the wall.
+// The limb and everything attached to it don't collide until they are free. Otherwise the arm of a man who falls in a
+// doorway would be torn out of the wall.
 void CRagdollPhysic::TempDisable(dxGeom* geom) {
 	i32 root, shape;
 	if (!g_pPhysicThread || !FindLimbOfGeom(geom, root, shape)) {

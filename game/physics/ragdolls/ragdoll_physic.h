@@ -21,30 +21,30 @@ struct RagdollLimb {
 	QEuler vAngles;
 	i32 nBone = -1; // tag of the model
 	physics::dxBody* pCarrierBody = nullptr;
-	QVec3 vOffset; // of the body from its joint, in the body's frame
+	QVec3 vOffset; // from the joint to the body, in the body's frame
 	i32 nParent = -1;
 	// The angles that clients are sent, and the frame to which they belong.
 	u8 sentAngles[3] = {};
 	u32 nSentFrame = ~0u;
 
 	physics::dxBody* GetBody() const { return pBody ? pBody : pCarrierBody; }
-	// The body of a single capsule lies along it, and not as the bone does.
+	// Whether the limb is a single capsule. Its body is then aligned with the capsule, not with the bone.
 	bool IsSingleCapsule() const { return pBody && nGeoms == 1 && (pGeoms->kind == PSH_CAPSULE || pGeoms->kind == PSH_CAPSULE_FROM_BOX); }
 };
 
 enum RagdollFlags : u32 {
-	RDF_LINKED = 0x1,     // to a living creature that lies knocked down
+	RDF_LINKED = 0x1,     // belongs to a living creature that lies knocked down
 	RDF_BLOOD_POOL = 0x2, // has left one
 	RDF_CANDIDATE = 0x4,  // a crowded room may remove it
-	RDF_REMOVED = 0x8,    // is on its way out, and wakes what lies on it
+	RDF_REMOVED = 0x8,    // is being removed, and wakes objects that lie on it
 	RDF_REUSED = 0x10,    // a player's: it is put away instead of deleted
 };
 
 // A ragdoll begins in one of these ways:
-//   - Init makes the body of a creature, which keeps it, hidden, until it falls (CreateFromActor, CreateForPlayer);
-//   - the level has a corpse, with a description among its settings;
-//   - LoadModel makes a splinter, which hangs in a chain on its creature.
-// The body of a dead creature stands in its place in the entity table and owns it.
+//   - Init makes the body of a creature, which keeps it hidden until it falls (CreateFromActor, CreateForPlayer);
+//   - the level contains a corpse, with a description among its settings;
+//   - LoadModel makes a splinter, which is linked to its creature in a chain.
+// The body of a dead creature takes over its place in the entity table, and owns the creature.
 class CRagdollPhysic : public CPhysic {
 public:
 	static constexpr i32 MOST_LIMBS = 1024;
@@ -53,17 +53,17 @@ public:
 	CRagdollPhysic();
 	~CRagdollPhysic() override;
 
-	// --- Limbs; null for what is none of them ---
-	// The body that moves a limb, its own or another's.
+	// --- Limbs. Null when the argument isn't one of them ---
+	// The body that moves a limb, either its own or another limb's.
 	physics::dxBody* GetLimbBone(i32 limb) const;
 	// The body of the limb that follows that bone.
 	physics::dxBody* FindLimb(i32 bone) const;
-	// Where the head is; the middle of the whole without one.
+	// The place of the head, or the centre of the whole when there is none.
 	void GetLimbPosition(QVec3& out) const;
 	bool FindLimbOfGeom(const physics::dxGeom* geom, i32& limb, i32& shape) const;
 	// The shape of an attached item.
 	const PhysicGeomRecord* FindShapeByName(const char* name, i32* limb) const;
-	// As the bone stands, in the world.
+	// The axes of the bone in the world.
 	QMatrix3 GetLimbAxes(const RagdollLimb& limb) const;
 
 	// --- Making it ---
@@ -74,11 +74,11 @@ public:
 	static i32 GetLimbSpace(const char* bone);
 
 	// --- Letting it fall ---
-	// The creature dies, or lies knocked down and lives. Reuse is for one that lies already.
+	// The creature dies, or lies knocked down and stays alive. Set reuse if it lies already.
 	void CreateFromActor(CMonster* creature, bool dying, bool reuse);
-	// A player's ragdolls lie ready, and keep their own places in the table.
+	// A player's ragdolls are made in advance, and have their own places in the table.
 	void CreateForPlayer(CMonster* player);
-	// The creature that lies knocked down has died.
+	// Called when the creature that lies knocked down has died.
 	void CreateForMonster();
 	// Puts every limb where the skeleton has its bone.
 	void PoseFromSkeleton(const QVec3& velocity);
@@ -86,7 +86,7 @@ public:
 	void AddImpulse(const QVec3& start, const QVec3& end, f32 length, f32 strength, bool directed);
 	// Forgets the pushes that wait.
 	void ClearImpulses();
-	// Those that miss push by their height in the box of the creature. Answers their number.
+	// Pushes that miss all limbs are applied according to their height in the creature's box. Returns the number of pushes.
 	i32 ApplyImpulses(const BBox& creatureBox);
 
 	// --- Taking it back ---
@@ -106,7 +106,7 @@ public:
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
 	void UpdateBones();
 	bool SyncFromBodies();
-	// Turns the bones of a model as the limbs lie.
+	// Turns the bones of a model like the limbs.
 	void TurnBones(IModel& model) const;
 
 	// --- The entity side ---
@@ -158,12 +158,12 @@ public:
 	CPhysicLink* m_pImpulses = nullptr; // the latest first
 	i32 m_nHeadLimb = 0;
 	i32 m_nSpineLimb = 0;
-	TEntityRef m_NextRagdoll; // of the chain
+	TEntityRef m_NextRagdoll; // next ragdoll of the chain
 	char* m_pszInfoName = nullptr;
 	u32 m_dwRagdollFlags = 0;
-	u32 m_dwRemoveTime = NO_TIME;            // of the game clock, as the next two
+	u32 m_dwRemoveTime = NO_TIME;            // on the game clock, like the next two
 	TEntityRef m_LinkedEntity;               // the creature that owns the ragdoll
-	i32 m_nDoorAreas = 0;                    // in which it lies
+	i32 m_nDoorAreas = 0;                    // number of door areas that it lies in
 	u32 m_dwDoorRemoveTime = NO_TIME;        // when it goes out of the door's way
 	u32 m_dwDoorFreeTime = NO_TIME;          // when the door is told not to wait
 	physics::dxSpace* m_pLimbSpaces[5] = {}; // RagdollSpace

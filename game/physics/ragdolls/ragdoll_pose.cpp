@@ -1,5 +1,5 @@
-// What others see of a ragdoll: its model's bones, the places of its shapes for traces, and the records that tell the
-// clients how it lies. In games of many each frame tells half of the angles.
+// How others see a ragdoll: its model's bones, the places of its shapes for traces, and the records that describe its pose
+// to clients. In games of several players each frame sends half of the angles.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -116,7 +116,7 @@ void CRagdollPhysic::TraceAgainst(TraceRequest& request) {
 			}
 		}
 	}
-	// Shots find what the creature still wears; they push the limb under it.
+	// Shots find the items that the creature still wears, and push the limb beneath.
 	if (m_pHitZones && (request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT)) {
 		m_pHitZones->TraceAgainst(request, true);
 		if (request.result->entity == dwNumber) {

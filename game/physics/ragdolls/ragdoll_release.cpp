@@ -32,10 +32,10 @@
 
 using namespace physics;
 
-// Where the skeleton has the bone of each limb; only while a ragdoll is placed.
+// The place of each limb's bone in the skeleton. Only valid while a ragdoll is being placed.
 static QMatrix4 s_Bones[CRagdollPhysic::MOST_LIMBS];
 
-// --- What the ragdoll takes from its creature
+// --- What the ragdoll takes over from its creature
 
 void CRagdollPhysic::TakeChannels(const CMonster& creature) {
 	const i32 count = creature.dwFlags & EF_TWO_CHANNELS ? 2 : 1;
@@ -198,7 +198,7 @@ void CRagdollPhysic::CreateForMonster() {
 	room = creature.room;
 	TakeChannels(creature);
 
-	// The skeleton as it is now: half way up, or as the limbs lie.
+	// The present pose of the skeleton: half way up, or like the limbs.
 	if (m_pModel) {
 		channels[0].poseMode = isRising ? 3 : 2;
 		channels[0].origin = origin;
@@ -233,7 +233,7 @@ void CRagdollPhysic::CreateForMonster() {
 
 // --- Pose
 
-// Without a creature the ragdoll's own model has the pose.
+// Without a creature the pose comes from the ragdoll's own model.
 void CRagdollPhysic::ReadBones() {
 	std::fill_n(s_Bones, m_nLimbs, PhysicMakeFrame(origin, angles));
 	if (CEntity* creature = m_pMonster) {
@@ -279,7 +279,7 @@ void CRagdollPhysic::PlaceLimbs(const QVec3& velocity) {
 void CRagdollPhysic::PoseFromSkeleton(const QVec3& velocity) {
 	ReadBones();
 	if (m_pMonster && m_pMonster->m_dwType == ET_PLAYER) {
-		m_pMonster = nullptr; // he goes on without it, and keeps what he has
+		m_pMonster = nullptr; // the creature continues without it, and keeps its items
 	}
 	PlaceLimbs(velocity);
 	if (m_pMonster && !(m_dwRagdollFlags & RDF_LINKED)) {

@@ -1,5 +1,5 @@
-// A ragdoll's frame: the entity follows its bodies, leaves blood when it comes to rest, and goes when the room is
-// crowded or when it lies in a door's way and nobody looks.
+// A ragdoll's frame. The entity follows its bodies and leaves blood when it comes to rest. It is removed when the room is
+// crowded, or when it blocks a door and nobody is looking.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/render.h"
@@ -130,7 +130,7 @@ f32 CRagdollPhysic::GetRemovalScore(CEntity* viewer, bool overcrowded) {
 	return overcrowded && !isSeen ? distance + BEHIND_IN_CROWD : distance;
 }
 
-// Without a free event it stays as it is, and is asked again.
+// When no event is free it stays for now, and is asked again later.
 void CRagdollPhysic::RequestRemoval() {
 	if (!(m_dwRagdollFlags & RDF_REMOVED) && PostToSelf(ET_Delete)) {
 		m_dwRagdollFlags = (m_dwRagdollFlags & ~RDF_CANDIDATE) | RDF_REMOVED;

@@ -111,7 +111,7 @@ void CCommonShadow::OptimizeLinked() {
 	if (!g_pPhysicThread || !g_pPhysicThread->m_pWorld) {
 		return;
 	}
-	std::vector<std::vector<CCommonShadow*>> groups(MAX_ENTITIES); // by the root's index, which comes first
+	std::vector<std::vector<CCommonShadow*>> groups(MAX_ENTITIES); // by index of the root, which is the first entry
 	const auto getShadow = [](CEntity* entity) {
 		CPhysicShadow* shadow = entity->GetMover();
 		return shadow && shadow->m_nShadowKind == PSK_COMMON ? static_cast<CCommonShadow*>(shadow) : nullptr;
@@ -325,7 +325,7 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 
 // --- The end
 
-// Whoever shares the root's body has no box any more.
+// The members that share the root's body lose their boxes.
 void CCommonShadow::ReleaseMembers() {
 	for (dxGeom* geom = m_pSpace->first; geom; geom = geom->next) {
 		CEntity* member = PhysicUserDataGetEntity(static_cast<CPhysicBase*>(dGeomGetData(geom)));

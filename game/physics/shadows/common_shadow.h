@@ -8,8 +8,8 @@ struct dxSpace;
 struct dMass;
 } // namespace physics
 
-// Pushes what stands in the way of the moving entity. Entities that are fixed to one another share the body of their
-// root, which has a box for each; nothing exists in the physics world before OptimizeLinked has run.
+// Pushes objects in the way of the moving entity. Entities that are attached to one another share the body of their root,
+// which has a box for each of them. Nothing exists in the physics world until OptimizeLinked has run.
 class CCommonShadow : public CFollowingShadow {
 public:
 	CCommonShadow();
@@ -38,8 +38,8 @@ public:
 
 	CEntity* m_pEntity = nullptr;
 	u32 m_dwBuild = NOTHING;
-	physics::dxSpace* m_pSpace = nullptr; // of a root: the boxes of the group
-	QMatrix4 m_mOffset;                   // of a root: the entity's place relative to the body
+	physics::dxSpace* m_pSpace = nullptr; // only in a root: the boxes of the group
+	QMatrix4 m_mOffset;                   // only in a root: the entity's place relative to the body
 
 private:
 	void MakeBody();

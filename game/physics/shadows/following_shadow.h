@@ -1,4 +1,4 @@
-// What the shadows of doors, custom objects and vehicles have in common.
+// The common base for the shadows of doors, custom objects and vehicles.
 #pragma once
 
 #include "game/physics/shadows/physic_shadow.h"

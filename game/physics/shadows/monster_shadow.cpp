@@ -101,7 +101,7 @@ void CMonsterShadow::BuildBody() {
 	dGeomEnableContactCallback(m_pGeom, m_fMaxSlopeCos);
 	UpdateCapsule(true);
 
-	// Capsules lie along their z axis.
+	// Turns the capsule upright, because capsules lie along their z axis.
 	dMatrix3 upright;
 	dRFromAxisAndAngle(upright, 1, 0, 0, dPi / 2);
 	dBodySetFiniteRotationMode(m_pBody, 1);

@@ -1,8 +1,8 @@
-// The body of a creature that the physics world moves by the creature's will.
+// The body of a creature. The physics world moves it as the creature wishes.
 //
-// Once a frame the two exchange what they know. In its own update the creature takes over where its body went
-// (FetchMove), writes its wishes into the fields below and calls OnMove. After all entities have run, Update looks what
-// the body stands on, and sets the joint that drives it through the physics steps that follow.
+// They exchange information once in a frame. In its own update the creature takes over the new place of its body
+// (FetchMove), writes its wishes into the fields below and calls OnMove. When all entities have run, Update checks what the
+// body stands on, and adjusts the joint that drives it through the following physics steps.
 #pragma once
 
 #include "engine/math/matrix.h"
@@ -23,16 +23,16 @@ enum ShadowContacts : u32 {
 	SHC_ON_PHYSIC = 0x4, // the ground is a physics object
 	SHC_LADDER = 0x8,
 	SHC_MAY_JUMP = 0x10,
-	SHC_WEAK_CONTROL = 0x20, // in the air
+	SHC_WEAK_CONTROL = 0x20, // is in the air
 	SHC_ON_LIFT = 0x40
 };
 
 // Bits of m_dwState.
 enum ShadowState : u32 {
 	SHS_KEEP_AWAKE = 0x1,     // set by the creature, for one frame
-	SHS_LADDER_CAUGHT = 0x2,  // in the air
-	SHS_LEFT_LADDER = 0x4,    // by a jump: no new ladder before the next landing
-	SHS_JUMPING = 0x8,        // until the wish to jump ends
+	SHS_LADDER_CAUGHT = 0x2,  // caught in the air
+	SHS_LEFT_LADDER = 0x4,    // by jumping: it can't catch a ladder again until it has landed
+	SHS_JUMPING = 0x8,        // until it no longer wishes to jump
 	SHS_DUCKED = 0x10,        //
 	SHS_DUCK_REQUEST = 0x20,  //
 	SHS_JUMPED = 0x40,        // in this frame
@@ -65,8 +65,8 @@ public:
 	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override;
 	void DestroyPhysic() override;
 	void DebugDraw() override;
-	// Takes MSJM_CREW, MSJM_POSITION, MSJM_EXACT and MSJM_XZFIXING. For the first two the point is one for the
-	// creature's origin, else one for the middle of its body.
+	// Accepts MSJM_CREW, MSJM_POSITION, MSJM_EXACT and MSJM_XZFIXING. For the first two, the point refers to the creature's
+	// origin; otherwise to the centre of its body.
 	void SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed) override;
 	// Takes MSJM_MOVEDBYENTITY and the three kinds of passengers.
 	void SetMoveModeWithEntity(i32 mode, CEntity* other, f32 speed) override;
@@ -80,7 +80,7 @@ public:
 	bool IsBound() override { return m_pEntity != nullptr; }
 	bool UsesRoomSpace() override { return true; }
 
-	// --- What the creature wishes; directions have length 1, speeds are units in a second ---
+	// --- The creature's wishes. Directions have length 1, and speeds are in units a second ---
 	QVec3 m_vMoveDir{1, 0, 0};
 	f32 m_fMoveSpeed = 0;
 	QVec3 m_vSideDir{1, 0, 0};
@@ -88,18 +88,18 @@ public:
 	QVec3 m_vFreeDir{1, 0, 0}; // for free movement
 	f32 m_fFreeSpeed = 0;
 	f32 m_fJump = 0;        // above 0: jump, or climb up; below 0: climb down
-	i32 m_nCommandWord = 0; // of the player's command; only kept for him
+	i32 m_nCommandWord = 0; // of the player's command, which only he uses
 	bool m_bLeaveLadder = false;
 	bool m_bBodyActorFlag = false; // whether the physics library takes the body for an actor that moves by itself
 	bool m_bCanClimb = false;
 	bool m_bDriveByDirection = false; // for one frame: along the line through m_vDrivePoint
 	QVec3 m_vDriveDir;
 	QVec3 m_vDrivePoint;
-	QVec3 m_vShiftTarget; // how far beside its body the creature shall be
+	QVec3 m_vShiftTarget; // target distance between the creature and its body
 
 	// --- What the last update found ---
 	u32 m_dwContacts = 0;                     // ShadowContacts
-	physics::dxBody* m_pGroundBody = nullptr; // only valid in the frame of its update, as the next one
+	physics::dxBody* m_pGroundBody = nullptr; // only valid in the frame of its update, like the next one
 	u32 m_dwPrevContacts = 0;
 	physics::dxBody* m_pPrevGroundBody = nullptr;
 
@@ -110,21 +110,21 @@ public:
 	i32 m_nSurface = 0; // under the feet, or of the ladder
 	i32 m_nGroundEntity = NO_ENTITY;
 	QVec3 m_vGroundNormal{0, 1, 0};
-	i32 m_nGroundId = -1; // of what the capsule touched last, as physics saves it
-	f32 m_fMaxSlopeCos;   // of the steepest ground that can be walked on
+	i32 m_nGroundId = -1; // the body that the capsule touched last, as saved by physics
+	f32 m_fMaxSlopeCos;   // for the steepest ground that it can walk on
 	QVec3 m_vLastGroundOrigin;
 	QVec3 m_vLadderCentre;
 	QVec3 m_vLadderDir;       // level, into the ladder
 	f32 m_fClimbVertical = 0; // these two are -1, 0 or 1
 	f32 m_fClimbSide = 0;
-	QVec3 m_vLadderFoot; // where the climb began, or would end
+	QVec3 m_vLadderFoot; // start of the climb, or where it would end
 	QVec3 m_vLadderPull; // towards a ladder that is caught in the air
 	QVec3 m_vLiftContact;
-	f32 m_fLiftHeight = 0; // of the creature over the lift
+	f32 m_fLiftHeight = 0; // height of the creature above the lift
 
 	// --- Game times in milliseconds, to be compared as differences ---
-	u32 m_nGroundTime = 0;      // of the last touch
-	u32 m_nGroundStartTime = 0; // of the present ground; 0 in the air
+	u32 m_nGroundTime = 0;      // time of the last touch
+	u32 m_nGroundStartTime = 0; // since when it has been on the present ground; 0 in the air
 	u32 m_nPlacedTime = 0;      // when somebody put the creature here
 	u32 m_nJumpTime = 0;        // 0 in the air
 	QVec3 m_vShift;             // follows m_vShiftTarget
@@ -136,10 +136,10 @@ public:
 	// --- Motion ---
 	f32 m_fLastSpeed = 0;
 	f32 m_fLandingImpact = 0;                // change of speed by a hard landing in this frame
-	f32 m_vAirVelocity[4] = {};              // of the body while it flew, in metres
+	f32 m_vAirVelocity[4] = {};              // velocity of the body in flight, in metres
 	u32 m_dwState = SHS_COLLIDES;            // ShadowState and ShadowSwitches
 	physics::dxGeom* m_pGeom = nullptr;      // the capsule
-	TEntityRef m_LinkedEntity;               // whom it follows or rides
+	TEntityRef m_LinkedEntity;               // the entity that it follows or rides
 	QVec3 m_vTarget;                         // for the middle of the body
 	f32 m_fTargetSpeed = 0;                  // below 0: at once
 	f32 m_vLastBodyPos[4] = {};              // in metres
@@ -182,7 +182,7 @@ private:
 	bool HasTarget() const;
 	bool IsPlacedAtOnce() const;
 
-	// --- What it stands on and clings to (monster_shadow_contacts.cpp) ---
+	// --- The ground, and ladders in reach (monster_shadow_contacts.cpp) ---
 	void UpdateContacts();
 	void TestGroundBelow();
 	void ProbeGround();

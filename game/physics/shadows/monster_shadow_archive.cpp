@@ -1,4 +1,4 @@
-// What a saved game keeps of a creature's shadow.
+// A creature's shadow in saved games.
 #include "engine/stream/media.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/world.h"

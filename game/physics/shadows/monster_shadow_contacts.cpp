@@ -1,4 +1,4 @@
-// What a creature stands on, and the ladders that it can cling to.
+// Finds the ground under a creature, and ladders that it can cling to.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
@@ -149,7 +149,7 @@ static TraceResult TraceLadders(const QVec3& start, const QVec3& end, const BBox
 	return result;
 }
 
-// Level; the zero vector for who looks straight up or down.
+// Horizontal; the zero vector for a creature that looks straight up or down.
 QVec3 CMonsterShadow::GetFacing() const {
 	static constexpr f32 STEEP = 0.95f;
 	const QVec3 forward = AngleForward(m_pEntity->angles);

@@ -1,7 +1,7 @@
 // How a creature's body is driven in each move mode.
 //
-// The joint gets directions, points and speeds here, once a frame, and moves the body by them in all physics steps until
-// the next. Whatever the mode, it also keeps the body upright.
+// Once in a frame the joint gets directions, points and speeds. It moves the body accordingly in all physics steps until
+// the next frame. In every mode it also keeps the body upright.
 #include "engine/math/angles.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
@@ -71,7 +71,7 @@ void CMonsterShadow::SetMoveModeToPoint(i32 mode, const QVec3& point, f32 speed)
 	m_nMoveMode = mode;
 }
 
-// Where an entity stands and how it is turned.
+// The place and rotation of an entity.
 static QMatrix4 GetPlace(const CEntity& entity) {
 	QMatrix4 place = Matrix4FromMatrix3(AxesFromAngles(entity.angles));
 	MatrixSetTranslation(place, entity.origin);
@@ -320,7 +320,7 @@ void CMonsterShadow::PullToLadder() {
 	m_dwState &= ~SHS_LADDER_CAUGHT;
 }
 
-// Who looks steeply down climbs down with the key for forwards; between the two directions he stays where he is.
+// A creature that looks steeply down uses the forward key to climb down. Between the two directions it stays where it is.
 static f32 GetClimbDirection(f32 pitch) {
 	static constexpr f32 DOWN = -51, UP = -49;
 	return pitch > UP ? 1.0f : pitch < DOWN ? -1.0f : 0.0f;

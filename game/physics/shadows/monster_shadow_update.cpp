@@ -1,4 +1,4 @@
-// What a creature's shadow does once a frame, after all entities have run and before the physics steps.
+// Updates a creature's shadow once in a frame, after all entities have run and before the physics steps.
 #include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "game/ai/actor/actor.h"
@@ -89,8 +89,8 @@ void CMonsterShadow::LeaveSpace(CPhysicGeom* contact) {
 	contact->m_pGeom = nullptr;
 }
 
-// Who has been put into something solid, as into the seat of a car that he leaves, is pushed out of it within a frame or
-// two. Else he would fly on as fast: many metres, and to his death.
+// A creature that was placed inside something solid, for example when it leaves the seat of a car, is pushed out within a
+// frame or two. Without this it would keep that speed, and fly many metres to its death.
 void CMonsterShadow::SlowPushedOut(const CPhysicGeom& contact) {
 	static constexpr f32 INSIDE = 0.15f; // metres; nobody gets as deep on his own feet
 	static constexpr f32 FASTEST = 2;    // metres a second
@@ -188,7 +188,7 @@ void CMonsterShadow::TrackGround() {
 	}
 }
 
-// Who falls out of the level has lost.
+// A player who falls out of the level has lost.
 void CMonsterShadow::TestFallDistance() const {
 	static constexpr i32 FAILED = 2, DELAY = 500;
 	if (!g_gamemode && m_pEntity->m_dwType == ET_PLAYER && !game_godmode &&
@@ -211,8 +211,9 @@ void CMonsterShadow::UpdateSleep() {
 	bool sleeps = false;
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
-		// Who slides down a bank or turns round in the air would be stopped, and woken again in the same frame. Who has
-		// been put somewhere stays awake until he touches ground there, or he would hang above it.
+		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
+		// frame. A creature that was moved to another place stays awake until it touches the ground. Otherwise it would
+		// hang in the air.
 		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0;
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;

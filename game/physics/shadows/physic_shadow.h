@@ -57,7 +57,7 @@ public:
 	QVec3 m_vReserved1;
 	QVec3 m_vOrigin; // reported back to the entity
 	QVec3 m_vVelocity;
-	QVec3 m_vOffset; // of the body's centre from the entity's origin
+	QVec3 m_vOffset; // from the entity's origin to the centre of the body
 	i32 m_nMoveMode = MSJM_GROUND_MOVING;
 	i32 m_nShadowKind = PSK_TECHNIC;
 };

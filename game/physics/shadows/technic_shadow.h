@@ -42,7 +42,7 @@ public:
 
 	TTechnicGeom* m_pGeoms = nullptr;
 	i32 m_nGeoms = 0;
-	BBox m_Bounds; // of all shapes, in the world
+	BBox m_Bounds; // around all shapes, in the world
 	CTechnics* m_pEntity = nullptr;
 
 private:
@@ -52,5 +52,5 @@ private:
 	void MakeShape(const PhysicCompositeObject& shape, const QVec3& modelOffset, physics::dxSpace* space);
 	void ArchiveShapes(CMedia& media);
 
-	u32 m_dwReserved = 0; // only kept in saves
+	u32 m_dwReserved = 0; // unused, but saved
 };

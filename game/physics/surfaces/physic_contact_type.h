@@ -1,12 +1,12 @@
-// What happens where two materials touch.
+// The contact between two materials.
 #pragma once
 
 #include "game/core/text/struct_parser.h"
 #include "game/core/text/unset_float.h"
 #include "game/physics/library/joints/joint_contact.h"
 
-// A block of the surfaces file. Contact joints get the library's parameters as they stand here; what the
-// file leaves unset is not among the modes.
+// A block of the surfaces file. The library's parameters are copied to contact joints as they are here. Parameters that the
+// file doesn't set are missing in the modes.
 struct PhysicContactType final : CStructParser {
 	PhysicContactType();
 

@@ -1,4 +1,4 @@
-// Names of materials, and what the surfaces file says of them.
+// The names of materials, and their descriptions in the surfaces file.
 #pragma once
 
 #include "game/core/text/struct_parser.h"
@@ -13,7 +13,7 @@ struct PhysicSurfaceInfo final : CStructParser {
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
 	TShortString name;
-	TShortString hitEffectName; // of the material whose hit effects this one uses
+	TShortString hitEffectName; // the material whose hit effects this one uses
 	i32 effect = -1;            // its id
 };
 
@@ -27,7 +27,7 @@ struct PhysicSurfacePair final : CStructParser {
 	TShortString type;
 };
 
-// Owns what it has read until the manager takes it over.
+// Owns everything that it has read until the manager takes it over.
 struct PhysicSurfacesFile final : CStructParser {
 	~PhysicSurfacesFile() override;
 

@@ -1,4 +1,4 @@
-// The materials of the physics world and what happens where two of them touch.
+// The materials of the physics world, and the contacts between them.
 #pragma once
 
 #include "engine/game_export.h"

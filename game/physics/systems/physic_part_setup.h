@@ -1,4 +1,4 @@
-// What the builder of a breakable construction hands to each of its parts.
+// The values that the builder of a breakable construction passes to each of its parts.
 #pragma once
 
 #include "engine/types.h"
@@ -19,8 +19,8 @@ struct PhysicPartSetup {
 	QMatrix4 placement;      // of this part
 	const PhysicSystemBody* record;
 	const PhysicCompositeScript* shapes;
-	physics::dMass* mass; // of the parts so far; the part adds its own
-	// The part puts its shapes and their places here, at most so many.
+	physics::dMass* mass; // mass of the parts so far, to which the part adds its own
+	// The part writes its shapes and their places here, up to the given number.
 	physics::dxGeom** geoms;
 	QVec3* positions;
 	i32 capacity;

@@ -1,4 +1,4 @@
-// What builders of physics objects ask of single shapes.
+// Calculations with single shapes, for the builders of physics objects.
 #pragma once
 
 #include "engine/types.h"
@@ -10,6 +10,6 @@ struct QQuaternion;
 // so that it has room for twice its edges.
 void PhysicPrimitiveAddToBox(BBox& box, const PhysicCompositeObject& shape);
 
-// The capsule that fills a box best, and its turn from lying along z. False, with nothing written, when the
-// box has no longest side, or that is hardly longer than the others.
+// Finds the capsule that fits a box best, and its rotation from the z axis. False, with nothing written, when the box has
+// no longest side, or when that is only slightly longer than the others.
 bool PhysicFitCapsuleToBox(const f32 sizes[3], f32& radius, f32& length, QQuaternion& rotation);

@@ -1,4 +1,4 @@
-// Makes entities and joints from what physics files describe.
+// Makes entities and joints from the descriptions in physics files.
 #pragma once
 
 #include "engine/types.h"
@@ -11,8 +11,7 @@ struct dxJoint;
 struct dxWorld;
 } // namespace physics
 
-// A joint that is ready to be built: its anchor stands in the world, and directions take the place of the
-// angles of its axes.
+// A joint that is ready to be built: its anchor is in world coordinates, and its axes are directions instead of angles.
 struct PhysicJointBuild {
 	PhysicJointDesc desc;
 	QVec3 direction1;
@@ -39,9 +38,9 @@ public:
 
 	// Carries a description into the world.
 	static void TransformJointDesc(PhysicJointBuild& out, const PhysicJointDesc& desc, const QMatrix4& frame);
-	// Makes the joint, or null when it has no body to hold. body1 and body2 are indices of entities or,
-	// with a ragdoll, of its limbs; the ragdoll then owns what is made. A joint on one side alone holds to
-	// the world. Some kinds need a second joint, for a motor or friction.
+	// Makes the joint, or returns null when it has no body to hold. body1 and body2 are indices of entities or, with a
+	// ragdoll, of its limbs; the joint then belongs to the ragdoll. A joint with only one body holds it to the world. Some
+	// kinds need a second joint for a motor or friction.
 	static physics::dxJoint* CopyJointParams(physics::dxWorld* world, const PhysicJointBuild& build, CRagdollPhysic* ragdoll,
 	                                         physics::dxJoint** second);
 };

@@ -32,7 +32,7 @@ struct SpawnOptions {
 	bool fake = false;
 	bool notDestructible = false;
 	bool traceWater = false;
-	TShortString prefix; // of the parts' names
+	TShortString prefix; // for the parts' names
 };
 
 class ConstructionSpawner {

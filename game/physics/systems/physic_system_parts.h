@@ -1,4 +1,4 @@
-// What both ways of spawning a physics system share.
+// Shared by both ways of spawning a physics system.
 #pragma once
 
 #include <vector>
@@ -32,5 +32,5 @@ QMatrix4 PhysicMakeFrame(const QVec3& position, const QEuler& angles);
 TShortString PhysicReadPartPrefix(CScript& settings, const char* defaultName);
 // Puts a new part into its room and gives it the model.
 void PhysicInitPart(CPhysic& part, i32 room, const char* model);
-// Only parts with a name of their own get one, behind the system's.
+// Only a part with a name in the file gets one, which begins with the system's name.
 void PhysicNamePart(CPhysic& part, const TShortString& prefix, const TShortString& name);

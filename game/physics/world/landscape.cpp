@@ -17,7 +17,7 @@ static i32 s_nQuery = 0;
 
 static constexpr i32 MAX_QUERY_FACES = 256;
 
-// What of the level a geom of that category touches; 0 is nothing.
+// Which kinds of level geometry a geom of that category touches; 0 means none.
 static i32 GetContentMask(dxGeom* geom) {
 	switch (dGeomGetCategoryBits(geom)) {
 	case ECLB_GEOM_PLAYER: return 4;
@@ -53,7 +53,7 @@ static QMatrix4 GetGameTransform(dxGeom* geom) {
 	return at;
 }
 
-// Asks the host with query(contacts, max, mask) and writes its answers for the library.
+// Asks the host with query(contacts, max, mask), and converts its contacts for the library.
 template <class Query>
 static i32 CollideLandscape(dxGeom* landscape, dxGeom* other, i32 flags, dContactGeom* contacts, i32 skip, f32 normalSign, Query query) {
 	const i32 mask = GetContentMask(other);

@@ -12,7 +12,7 @@ struct PhysicContact {
 	physics::dVector3 frictionDirection = {};
 };
 
-// So many contacts at most are asked for between two geoms.
+// The limit for the contacts between two geoms.
 inline constexpr i32 MAX_PAIR_CONTACTS = 128;
 
 // Once in a process; later calls change nothing.

@@ -1,4 +1,4 @@
-// What the physics library asks of the game.
+// The functions of the game that the physics library calls.
 #pragma once
 
 // Before a physics world is made.

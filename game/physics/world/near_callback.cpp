@@ -56,8 +56,8 @@ struct Hit {
 
 } // namespace
 
-// What can be said before the exact shapes are compared. Sleepers meet neither each other nor what can't
-// move.
+// Decides as much as possible without comparing the exact shapes. Sleeping objects touch neither one another nor anything
+// immovable.
 static bool MayTouch(const Party& a, const Party& b) {
 	if (!dBodiesInWorld(a.body, b.body)) {
 		return false;
@@ -73,7 +73,7 @@ static bool MayTouch(const Party& a, const Party& b) {
 	return !body || (dBodyCanCollideNow(body) && !asleepA && !asleepB);
 }
 
-// Joints for all contacts whose materials have a contact type; answers the deepest of these.
+// Makes joints for all contacts whose materials have a contact type. Returns the deepest of these.
 static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party& b, i32 count) {
 	Hit deepest;
 	for (const PhysicContact* contact = s_Contacts; contact < s_Contacts + count; contact++) {
@@ -133,7 +133,7 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 		return;
 	}
 	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
-		return; // nobody sees it any more, so nobody shall be pushed by it
+		return; // it can no longer be seen, so it must not push anybody
 	}
 	thread.m_Stats.contacts += count;
 	const Hit hit = MakeContactJoints(thread, a, b, count);

@@ -5,6 +5,6 @@ namespace physics {
 struct dxGeom;
 }
 
-// Called for every two geoms that may touch: makes their contact joints and tells their owners of the
-// deepest contact. The data is the stepper.
+// Called for every two geoms that may touch. Makes their contact joints, and tells their owners about the deepest contact.
+// The data is the stepper.
 void PhysicNearCallback(void* data, physics::dxGeom* geom1, physics::dxGeom* geom2);

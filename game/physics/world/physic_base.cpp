@@ -12,7 +12,7 @@
 CPhysicBase g_PhysicWorldOwner(PBF_STATIC);
 CPhysicBase g_PhysicLeadShots;
 
-// The material stands in an entity's surface word above its collision bits.
+// In an entity's surface word, the material is above the collision bits.
 static constexpr i32 SURFACE_SHIFT = 8;
 
 // Objects hit since the frame pass was gathered last, linked through m_pNextHit.

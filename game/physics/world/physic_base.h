@@ -1,4 +1,4 @@
-// What stands for a game object inside the physics library.
+// Represents a game object inside the physics library.
 #pragma once
 
 #include "engine/types.h"
@@ -9,7 +9,7 @@ namespace physics {
 struct dxBody;
 }
 
-// What m_pOwner points to: a CPhysic, a CRoom, a CPhysicJoint, or the CEntity of the other kinds.
+// The type of the object that m_pOwner points to: a CPhysic, a CRoom, a CPhysicJoint, or for the other kinds a CEntity.
 enum PhysicOwnerKind : i32 {
 	POK_NONE,
 	POK_PHYSIC,
@@ -32,8 +32,8 @@ enum PhysicHitFlags : i32 {
 	PHF_SECOND = 2  // the receiver is the pair's second object
 };
 
-// The user data of every body, geom and joint that the game makes: whose it is, of what material,
-// and the hardest contact of the current game frame. It lives inside its owner.
+// The user data of every body, geom and joint that the game makes: its owner, its material, and the hardest contact in the
+// present game frame. It is a part of its owner.
 class CPhysicBase {
 public:
 	explicit CPhysicBase(i32 flags = 0) : m_nFlags(flags) {}
@@ -41,8 +41,8 @@ public:
 	CPhysicBase(const CPhysicBase&) = delete;
 	CPhysicBase& operator=(const CPhysicBase&) = delete;
 
-	// Told once for each touching pair and physics step, with the deepest contact. The flags are
-	// PhysicHitFlags; whoever makes the sound or particles answers true.
+	// Called once for each touching pair and physics step, with the deepest contact. The flags are PhysicHitFlags. Returns
+	// true when this object makes the sound or particles.
 	virtual bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
 	                      i32 surface2, physics::dxBody* otherBody);
 

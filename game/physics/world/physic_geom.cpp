@@ -142,7 +142,7 @@ static dxGeom* MakeBox(CEntity* entity, dxSpace* space, const BoxPlace& place) {
 	return geom;
 }
 
-// Answers whether it stood elsewhere before.
+// Returns whether it has moved.
 static bool MoveBox(dxGeom* geom, const BoxPlace& place) {
 	dVector3 position;
 	dMatrix3 rotation;
@@ -192,7 +192,7 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 	} else if (m_pGeom) {
 		dGeomEnable(m_pGeom);
 		if (MoveBox(m_pGeom, GetBoxPlace(entity))) {
-			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // who sleeps on a lift goes along
+			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // objects asleep on a lift must move along
 		}
 	} else {
 		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
@@ -201,7 +201,7 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 
 // --- Collision settings
 
-// Whom an entity lets through, in its surface word.
+// Bits of an entity's surface word that let others pass.
 static constexpr i32 PASSES_WALKERS = 0x04;
 static constexpr i32 PASSES_PHYSIC = 0x08;
 static constexpr i32 PASSES_ACTORS = 0x40;

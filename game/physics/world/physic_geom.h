@@ -32,8 +32,9 @@ private:
 // An entity that has moved or changed; the next synchronisation, once in a frame, brings its geom there.
 void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity);
 void PhysicSyncEntityGeoms();
-// Those who wait for their first geom get it now: when a level begins, loose things come to rest before its first frame.
+// Makes the geoms of all entities that still wait for their first one. Loose objects come to rest before the first frame of
+// a level, and need them.
 void PhysicMakeWaitingGeoms();
 
-// Says what a geom is (GeomCategory), and lets it touch what the entity's collision settings tell.
+// Sets what a geom is (GeomCategory), and lets it touch what the entity's collision settings allow.
 void PhysicSetGeomCollideBits(physics::dxGeom* geom, const CEntity* entity, i32 category);

@@ -8,11 +8,10 @@ struct dxBody;
 struct dxGeom;
 } // namespace physics
 
-// 0 for null. The number of what is gone never comes again in the same process.
+// 0 for null. The number of a deleted geom is never used again in the same process.
 i32 PhysicGeomToId(const physics::dxGeom* geom);
 i32 PhysicBodyToId(const physics::dxBody* body);
 
-// What the number names among an object's shapes (CPhysic::GetGeom) and their bodies; null when it is
-// none of them.
+// The shape with that number among an object's shapes (CPhysic::GetGeom), or its body. Null when there is none.
 physics::dxGeom* PhysicFindGeom(physics::dxGeom* shapes, i32 id);
 physics::dxBody* PhysicFindBody(physics::dxGeom* shapes, i32 id);

@@ -17,7 +17,7 @@
 
 using namespace physics;
 
-// --- What the library's objects say
+// --- Owners, as told by the library's objects
 
 // Owners that never die may have anything.
 static bool IsLasting(const CPhysicBase* owner) {
@@ -82,7 +82,7 @@ static bool IsBodyRight(dxBody* body) {
 			return false;
 		}
 	}
-	// Of several bodies each has a shape of the same owner.
+	// If there are several bodies, each has a shape with the same owner.
 	const dxGeom* geom = body->geom;
 	while (geom && geom->data != owner) {
 		geom = geom->body_next;
@@ -109,7 +109,7 @@ static bool IsRight(dxSerializable* object) {
 	}
 }
 
-// --- What the game's objects say
+// --- Owners, as told by the game's objects
 
 static bool IsPhysicRight(CPhysic& physic) {
 	const CPhysicBase* self = &physic;

@@ -1,4 +1,4 @@
-// What a user data stands for, and how saves hold it.
+// The references between user data and game objects, and how they are saved.
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "game/entities/manager/entity_manager.h"

@@ -70,8 +70,8 @@ public:
 	void AddActivated(CPhysic* physic);
 	void ForgetActivated(CPhysic* physic);
 
-	// The world's objects stand at the start of a save, the stepper's own state behind the entities.
-	// In between nobody may number the library's objects anew.
+	// The world's objects are at the start of a save, and the stepper's own state follows the entities. In between, nobody
+	// may renumber the library's objects.
 	static void LoadStage1(CMedia& media);
 	void Archive(CMedia& media);
 
@@ -108,8 +108,8 @@ public:
 	u32 m_nUpdatesPerSecond = 100;
 	u32 m_nMaxIterations = 10;
 	u32 m_nMinIterations = 2; // under overload
-	u32 m_nIterations = 10;   // of the present step
-	u32 m_nMaxContacts = 16;  // of two geoms
+	u32 m_nIterations = 10;   // in the present step
+	u32 m_nMaxContacts = 16;  // between two geoms
 	f32 m_fPushForce = 1000;
 	f32 m_fPushForceDistance = 300;
 	f32 m_fGravity = 0; // in the units of the world
@@ -124,7 +124,7 @@ private:
 	static void PrepareLibrary(const ConsoleVar& temporaryMemory);
 	// The variables of memory sizes count in MiB.
 	static i32 GetBytes(const ConsoleVar& size);
-	// Of the memory for one step.
+	// The size of the memory for one step.
 	static i32 GetStepBytes(const ConsoleVar& size);
 	void MakeWorld();
 	void AddSleepTemplates();

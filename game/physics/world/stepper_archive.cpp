@@ -1,5 +1,5 @@
-// The physics world in saved games. Its objects come first of all, and what joins them to the game's
-// objects comes behind the entities.
+// The physics world in saved games. Its objects come first, and their connections to the game's objects follow the
+// entities.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"

@@ -111,7 +111,7 @@ void CPhysicThread::Step() {
 	TakeStep(true);
 }
 
-// How much there is to do, in per cent of what a frame can bear.
+// How much there is to compute, in per cent of what a frame can bear.
 static i32 EstimateLoad(dxWorld* world) {
 	const f32 bodies = f32(dWorldGetEnabledBodyCount(world));
 	const f32 most = game_physic_overload_max_enabled_bodies.Float();
@@ -128,12 +128,12 @@ void CPhysicThread::CatchUp() {
 		return;
 	}
 	const FloatFaultReport report;
-	// As a difference, since the clock runs over after some weeks.
+	// Computed as a difference, because the clock wraps around after some weeks.
 	m_nOwedTime += std::max(i32(u32(m_nTime) - u32(m_nLastTime)), 0);
 	m_nLastTime = m_nTime;
 	m_nUpdateDelta = m_nOwedTime;
 
-	// What comes too late is dropped: more steps would make the next frame later still.
+	// Steps that come too late are dropped, because they would make the next frame even later.
 	const i32 limit = std::max(game_physic_limit_frame_delta.Int(), 1);
 	m_nOwedTime = std::min(m_nOwedTime, limit);
 	const bool overloaded = previousEstimate > game_physic_overload_limit_iteration_decrease.Int();
@@ -173,7 +173,7 @@ void CPhysicThread::CleanSpace() {
 	dGeomComputeAABB(m_pSpace);
 }
 
-// Steps until everything sleeps; what doesn't in time is put to sleep.
+// Runs steps until everything sleeps. Objects that don't fall asleep in time are put to sleep.
 void CPhysicThread::Settle() {
 	m_nIterations = m_nMaxIterations;
 	for (i32 left = game_physic_world_rest_frames.Int(); dWorldHasEnabledBodies(m_pWorld); left--) {

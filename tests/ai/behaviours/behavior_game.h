@@ -28,7 +28,7 @@ struct BehaviorGame : ScriptGame {
 		DeleteObject(actor.m_pAttackBrain);
 	}
 
-	// Makes the line's behaviour the actor's root, and begins it. Its type is only known to the test.
+	// Makes the line's behaviour the actor's root, and begins it.
 	CBehavior& Start(const char* line) {
 		EndRoot();
 		CVarsContainer words;

@@ -58,7 +58,7 @@ int dWorldAddAutoDisable(dxWorld* world, const dAutoDisableParams& params, const
 		return 0;
 	auto* added = new dAutoDisable(name);
 	added->Set(params);
-	// Behind the head, which stays the world's default.
+	// Inserted after the head, which always holds the world's default.
 	added->next = world->autodisable_templates->next;
 	world->autodisable_templates->next = added;
 	return 1;

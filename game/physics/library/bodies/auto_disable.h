@@ -1,11 +1,11 @@
-// When a body that hardly moves goes to sleep: named templates in a list of the world.
+// The conditions under which a resting body goes to sleep: named templates in a list of the world.
 #pragma once
 
 #include "game/physics/library/object.h"
 
 namespace physics {
 
-// As callers give and get it.
+// The form in which callers pass and receive them.
 struct dAutoDisableParams {
 	// 0 keeps the bodies awake.
 	i32 steps;

@@ -15,7 +15,7 @@ enum dBodyFlag : u32 {
 	dBODY_NO_GRAVITY = 0x8,
 	// Already in an island of the running step.
 	dBODY_IN_ISLAND = 0x10,
-	// Not moved, not woken, never collides. The second bit is set on bodies that a construction fixes.
+	// Such a body isn't moved, never wakes and never collides. The second bit is set on bodies that a construction fixes.
 	dBODY_FROZEN = 0x20,
 	dBODY_FIXED = 0x40,
 	dBODY_HELD = dBODY_FROZEN | dBODY_FIXED,
@@ -60,7 +60,7 @@ struct dxBody : dxWorldObject<dxBody> {
 	dxConstruction* construction_node = nullptr;
 	dReal ang_damping = 0, lin_damping = 0;
 	dAutoDisable* autodisable = nullptr;
-	// Pose and time since when the body has hardly moved, by the thresholds of level 0 and 1.
+	// The pose at which the body began to rest, and the time since then, for the thresholds of levels 0 and 1.
 	dQuaternion idle_q0 = {};
 	dVector3 idle_pos0 = {};
 	dReal idle_time0 = 0;
@@ -154,7 +154,7 @@ void dBodyAddRelForceAtPos(dxBody* body, dReal fx, dReal fy, dReal fz, dReal px,
 void dBodyAddForceAndTorque(dxBody* body, const dReal* force, const dReal* torque);
 // The point becomes relative to the body.
 void dBodyGetTorqueOfForceAtPos(dxBody* body, dReal* point, const dReal* force, dReal* torque);
-// Only while the body is awake.
+// These only work while the body is awake.
 void dBodySetForce(dxBody* body, dReal x, dReal y, dReal z);
 void dBodySetTorque(dxBody* body, dReal x, dReal y, dReal z);
 
@@ -176,8 +176,8 @@ void dBodySetBulletFlag(dxBody* body);
 void dBodySetCollideSide(dxBody* body);
 void dBodySetLockNode(dxBody* body);
 void dBodyClearLockNode(dxBody* body);
-// For a carried object: takes it out of gravity and its active geom out of the given categories, or brings both back.
-// Answers the collide bits that the geom had.
+// For a carried object: switches off gravity and removes its active geom from the given categories, or restores both.
+// Returns the collide bits that the geom had.
 u32 dBodySetCollideMask(dxBody* body, int on, dReal massLimit, u32 bits);
 // Null brings back the world's default; 0 for a name that the world doesn't have.
 int dBodySetAutoDisable(dxBody* body, const char* name);
@@ -208,7 +208,7 @@ dxBody* dBodyGetAttachedTo(dxBody* body);
 i32 dBodyGetNumJoints(dxBody* body);
 dxJoint* dBodyGetJoint(dxBody* body, i32 index);
 dxJoint* dConnectingJoint(dxBody* a, dxBody* b);
-// Writes the joints between the two bodies and answers their number.
+// Writes the joints between the two bodies to out, and returns their number.
 i32 dConnectingJointList(dxBody* a, dxBody* b, dxJoint** out);
 
 // For the steps, joints, constructions and saved states.

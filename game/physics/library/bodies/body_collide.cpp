@@ -1,4 +1,4 @@
-// Which bodies may collide now, and what a contact does to their sleep.
+// Decides which bodies can collide now, and how a contact affects their sleep.
 #include <algorithm>
 
 #include "game/physics/library/bodies/body.h"

@@ -100,7 +100,7 @@ dColliderFn* AskClass(dxGeom* geom, i32 other_class) {
 	return description && description->collider ? description->collider(other_class) : nullptr;
 }
 
-// The first collision of a pair of classes asks the game for the collider, and keeps the answer in the table.
+// For the first collision between two classes, asks the game for the collider and stores it in the table.
 i32 dCollideUserGeomWithGeom(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* contacts, i32 skip) {
 	Collider found = {AskClass(geom1, geom2->type), false};
 	if (!found.function && UserClassOf(geom2))

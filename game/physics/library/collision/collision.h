@@ -17,7 +17,7 @@ struct dContactGeom {
 // The low 16 bits of a collider's flags are the largest number of contacts that it may write.
 inline constexpr i32 CONTACT_COUNT_MASK = 0xFFFF;
 
-// Writes the contacts of the pair, skip bytes apart, and answers their number.
+// Writes the contacts of the pair, each skip bytes after the last, and returns their number.
 using dColliderFn = i32(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* contacts, i32 skip);
 using dNearCallback = void(void* data, dxGeom* geom1, dxGeom* geom2);
 
@@ -26,7 +26,7 @@ i32 dCollide(dxGeom* geom1, dxGeom* geom2, i32 flags, dContactGeom* contacts, i3
 
 // A geom class of the game. Each function but aabb may be null.
 struct dGeomClass {
-	i32 bytes = 0; // of class data for each geom
+	i32 bytes = 0; // size of the class data in each geom
 	dColliderFn* (*collider)(i32 other_class) = nullptr;
 	void (*aabb)(dxGeom* geom, dReal aabb[8]) = nullptr;
 	// Whether the geom may touch that box. It may open a query for the colliders that follow ...
@@ -55,7 +55,7 @@ private:
 	void AllocateClassData();
 };
 
-// At most four classes can be made in a process. Answers the class number.
+// A process can make at most four classes. Returns the number of the class.
 i32 dCreateGeomClass(const dGeomClass& description);
 dxGeom* dCreateGeom(i32 class_number);
 void* dGeomGetClassData(dxGeom* geom);
@@ -64,7 +64,7 @@ const dGeomClass* UserClassOf(const dxGeom* geom);
 
 // Hands every pair that may touch, and of which at least one geom is awake, to the callback.
 void dWorldCollide(dxWorld* world, dxSpace* space, void* data, dNearCallback* callback);
-// The same for one geom or space of the world and one awake geom.
+// The same for a geom or space of the world and an awake geom.
 void dWorldCollidePair(dxGeom* geom1, dxGeom* geom2, void* data, dNearCallback* callback);
 
 } // namespace physics

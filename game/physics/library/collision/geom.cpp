@@ -19,7 +19,7 @@ namespace {
 u32 default_category = 0xFFFFFFFF;
 u32 default_collide = 0xFFFFFFFF;
 
-// What a geom's class decides; a saved state can't change it.
+// Determined by the geom's class, so a saved state can't change these.
 constexpr u32 CLASS_FLAGS = GEOM_PLACEABLE | GEOM_SPACE | GEOM_GROUP | GEOM_OWNED;
 
 // Saved spaces that are nested deeper are damaged.
@@ -57,7 +57,7 @@ void LeaveBody(dxGeom* geom) {
 		return;
 	if (body->active_geom == geom) {
 		body->active_geom = nullptr;
-		// Nobody else would ever take it out of the ring.
+		// Without a world nobody else would ever take it out of the ring.
 		if (geom->ring_world && geom->ring_next)
 			geom->ring_world->RemoveActiveGeom(geom);
 	}
@@ -78,7 +78,7 @@ void MoveToBody(dxGeom* geom, dxBody* body) {
 	JoinBody(geom, body);
 }
 
-// A geom whose body was destroyed has no rotation. It needs one before it is placed anew.
+// A geom whose body was destroyed has no rotation. It needs one before it is placed again.
 void RestoreRotation(dxGeom* geom) {
 	if (!dDot3(geom->own_R, geom->own_R))
 		dSetIdentity(geom->own_R);
@@ -186,7 +186,7 @@ void dxGeom::LinkLoaded(dxSerializeContext& context) {
 		temp_disabled = nullptr;
 		return;
 	}
-	// How long the pause has lasted isn't stored: it starts anew, so that limbs that overlap don't burst apart.
+	// The length of the pause isn't saved. The pause starts again, so that overlapping limbs don't burst apart.
 	temp_disabled->stamp = LoadedStep(context);
 }
 

@@ -47,7 +47,7 @@ enum dGeomFlag : u32 {
 	GEOM_OWNED = 0x400,
 	// Collided through its space; clear while it is in the world's active ring.
 	GEOM_IN_SPACE = 0x800,
-	// The next collision pass tells the spaces that it moved.
+	// The next collision pass will tell the spaces that the geom has moved.
 	GEOM_MOVE_LATER = 0x1000,
 	GEOM_SPACE = 0x2000,
 	// Set on spaces and user geoms, read by nobody.
@@ -68,7 +68,7 @@ enum dGeomFlag : u32 {
 	GEOM_TESTED_IN_SPACE = GEOM_ENABLED | GEOM_IN_SPACE,
 };
 
-// What a breakable construction asks of the geoms of its parts.
+// A request from a breakable construction to the geoms of its parts.
 struct dConstructionRequest {
 	enum Kind : i32 {
 		// Express the geom in the new frame, add its mass and forget the construction node.
@@ -183,7 +183,7 @@ struct dxGeom : dxSerializable {
 
 // Destruction and bodies
 void dGeomDestroy(dxGeom* geom);
-// With null the geom keeps its place and is free of the body.
+// With null the geom keeps its place but no longer belongs to a body.
 void dGeomSetBody(dxGeom* geom, dxBody* body);
 dxBody* dGeomGetBody(dxGeom* geom);
 dxGeom* dGeomGetBodyNext(dxGeom* geom);
@@ -227,7 +227,8 @@ void dGeomDisableContactCallback(dxGeom* geom);
 i32 dGeomGetGroundId(dxGeom* geom);
 i32 dGeomGetGroundState(dxGeom* geom); // the world's time value at that contact
 
-// What a geom is and what it collides with. Two geoms meet when each one's category is among the other's collide bits.
+// The category bits say what a geom is, and the collide bits what it can touch. Two geoms collide when each one's category
+// is among the other's collide bits.
 void dGeomSetCategoryBits(dxGeom* geom, u32 bits);
 u32 dGeomGetCategoryBits(dxGeom* geom);
 void dGeomSetCollideBits(dxGeom* geom, u32 bits);

@@ -35,7 +35,8 @@ dReal Distance(const dReal* a, const dReal* b) {
 	return dLength3(way);
 }
 
-// What all shapes do with a request: move by it, or answer it with a mass. Answers whether a mass is wanted.
+// Handles the part of a request that is the same for all shapes: moving the geom. Returns whether the request asks for a
+// mass.
 bool WantsMass(dxGeom* geom, const dConstructionRequest& request) {
 	if (request.kind == dConstructionRequest::OFFSET) {
 		for (int i = 0; i < 3; i++)

@@ -57,7 +57,7 @@ struct dxBox : dxGeom {
 // A cylinder along its own z axis, with a half sphere on each end.
 struct dxCCylinder : dxTrackedGeom {
 	dReal radius = 0;
-	dReal length = 0; // without the half spheres
+	dReal length = 0; // without the two hemispheres
 
 	dxCCylinder(dReal radius, dReal length);
 	explicit dxCCylinder(dForLoading) : dxCCylinder(0, 0) {}
@@ -98,7 +98,7 @@ struct dxGeomTransform : dxGeom {
 	dxGeom* obj = nullptr;
 	i32 cleanup = 0;  // the child is deleted with the transform or its replacement
 	i32 infomode = 0; // contacts name the transform in place of the child
-	// Where the child really is, as last computed.
+	// The actual place of the child, as it was last computed.
 	dVector3 final_pos = {};
 	dMatrix3 final_R;
 

@@ -129,7 +129,7 @@ void DrawBlock(dxQuadTreeBlock* block, int level) {
 }
 
 void DumpBlock(dxQuadTreeBlock* block, FILE* file, int indent, int level, int number) {
-	// The indentation is shared by all dumps, so that it is asked for anew after each geom.
+	// All dumps share the indentation, so it is looked up again after each geom.
 	auto prefix = [&] { return dDumpIndent(4 * indent); };
 	fprintf(file, "%sBLOCK #%d; depth %d\n", prefix(), number, level);
 	fprintf(file, "%s geoms count = %d\n", prefix(), block->GeomCount);

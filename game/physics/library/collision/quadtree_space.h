@@ -1,5 +1,5 @@
-// A space over a fixed tree of rectangles in the horizontal plane. Each geom stands in the smallest rectangle that
-// holds it, so that it is only compared with its surroundings. Geoms outside the tree live in the root.
+// A space over a fixed tree of rectangles in the horizontal plane. Each geom belongs to the smallest rectangle that
+// contains it, so it is only compared with its surroundings. Geoms outside the tree belong to the root.
 #pragma once
 
 #include "game/physics/library/collision/space.h"
@@ -9,7 +9,7 @@ namespace physics {
 struct dxQuadTreeBlock {
 	dReal MinX, MaxX;
 	dReal MinZ, MaxZ;
-	// Of the block's geoms and of the blocks below, without the members of the active ring.
+	// Encloses the block's geoms and the blocks below it, except for members of the active ring.
 	dBounds aabb;
 	dxGeom* First;
 	dxQuadTreeBlock* Parent;

@@ -94,7 +94,7 @@ void dxSpace::Serialize(dxSerializeContext& context) {
 i32 dxSpace::LinkLoadedList(dxSerializeContext& context, dxGeom*& head) {
 	i32 length = 0;
 	for (dxGeom** link = &head; *link; link = &(*link)->next) {
-		// A geom that has its back link already stands in two lists, or the list runs in a circle.
+		// If a geom already has its back link, it is in two lists, or the list is circular.
 		if ((*link)->parent_space != this || (*link)->tome) {
 			context.Error("Inconsistent geom list in %s", GetName());
 			*link = nullptr;

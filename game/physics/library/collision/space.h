@@ -53,7 +53,7 @@ protected:
 		if (!parent_space)
 			flags &= ~GEOM_DIRTY;
 	}
-	// Sets the back links of a loaded list and answers its length. A damaged list ends at its first bad member.
+	// Sets the back links of a loaded list and returns its length. A damaged list is cut before its first bad member.
 	i32 LinkLoadedList(dxSerializeContext& context, dxGeom*& head);
 	const char* StateWord() const { return HasAll(GEOM_TESTED_IN_SPACE) ? "enabled" : "disabled"; }
 };
@@ -96,7 +96,7 @@ void dSpaceSetUserClassWhole(dxSpace* space);
 // A user class closes its query before its geom meets the children, because these open their own. For ragdolls.
 void dSpaceSetUserClassFirst(dxSpace* space);
 const char* dSpaceGetStatus(dxSpace* space);
-// With 1, dumps show the empty blocks of quad-tree spaces too. Answers the mode before.
+// With 1, dumps also show the empty blocks of quad-tree spaces. Returns the previous mode.
 i32 dSetSpaceDumpMode(i32 mode);
 i32 dGetSpaceDumpMode();
 

@@ -1,5 +1,5 @@
-// Breakable constructions: several parts, each a geom with hit points, carried by one body. A part that takes too much
-// breaks off with a body of its own, and what it held together may fall apart into several constructions.
+// Breakable constructions. A single body carries several parts, each a geom with hit points. A part that takes too much
+// damage breaks off with a body of its own. The parts that it held together may then fall apart into several constructions.
 #pragma once
 
 #include "game/physics/library/collision/space.h"
@@ -32,7 +32,7 @@ enum dConstructionNodeFlag : u32 {
 	dxCNodeTookBody = 0x800000,
 };
 
-// What happened to a part since it was last asked.
+// The last event of a part since the game last asked.
 enum dConstructionEvent : i32 {
 	dConstructionNothing = 0,
 	// Broke off and has its own body,
@@ -68,7 +68,7 @@ struct dxConstructionNode : dxSerializable {
 	dxConstruction* owner = nullptr;
 	dxBody* body = nullptr;
 	dxGeom* geom = nullptr;
-	// Of a body that the part gets alone, and of the part in its construction.
+	// For the body that a single part gets, and for the part within its construction.
 	dReal body_mass = 1;
 	dReal part_mass = 1;
 	// The pass that last reached the node, or dQueued.
@@ -107,7 +107,7 @@ struct dxConstructionNode : dxSerializable {
 	void ForgetJoint(const dxJoint* joint);
 	// The geom is being destroyed. That may be the end of the node.
 	void ReleaseGeom();
-	// Room for so many joints.
+	// Allocates memory for that many joints.
 	void MakeJoints(i32 count);
 
 	void Serialize(dxSerializeContext& context) override;
@@ -156,7 +156,7 @@ struct dxConstruction : dxSerializable {
 	dxConstruction* next = nullptr;
 	// Null when the construction is to be freed.
 	dxBody* body = nullptr;
-	// Of the parts that the running pass has reached.
+	// For the parts that the running pass has reached.
 	dMass mass;
 	u32 flags = 0;
 	// All parts, or those that the pass hasn't reached yet.
@@ -175,13 +175,13 @@ struct dxConstruction : dxSerializable {
 
 	bool HasNoNodes() const { return current_list.Empty() && update_list.Empty() && overloaded_list.Empty() && queue.Empty(); }
 	bool HasWork() const { return !overloaded_list.Empty() || !queue.Empty(); }
-	// Nothing of it is left. All parts may have broken off, but the game goes by the body until it has asked them what
-	// has become of them, once in each of its frames.
+	// Whether nothing is left of it. Even if all parts have broken off, the game still uses the body until it has asked
+	// each part what happened to it, which it does once in each of its frames.
 	bool IsOver();
 
 	// A part is to break off in the next update.
 	void SetOverLoaded(dxConstructionNode* node);
-	// Breaks off what is overloaded, and splits off what that leaves unconnected.
+	// Breaks off overloaded parts, and splits off everything that is no longer connected.
 	void Processing();
 
 	void Serialize(dxSerializeContext& context) override;
@@ -214,7 +214,7 @@ struct dxConstructionManager : dxSerializable {
 	explicit dxConstructionManager(dForLoading) : dxSerializable(true) {}
 	~dxConstructionManager() override;
 
-	// Answers the number of constructions processed.
+	// Returns the number of constructions that were processed.
 	i32 Update();
 
 	void Serialize(dxSerializeContext& context) override;
@@ -222,7 +222,7 @@ struct dxConstructionManager : dxSerializable {
 	const char* GetName() const override { return "dxConstructionManager"; }
 };
 
-// A new construction for the body. Answers its space, which the caller fills with the parts' geoms; null when there are
+// Makes a construction for the body. Returns its space, to which the caller adds the parts' geoms, or null when there are
 // too many constructions.
 dxSpace* dConstructionCreateNode(dxWorld* world, dxBody* body, dxSpace* parent);
 // Flags are dxCNodeGround and dxCNodeGradual.
@@ -237,7 +237,7 @@ void dGeomSetConstructionGround(dxGeom* geom, i32 hold);
 bool dGeomConstructionCanBreak(dxGeom* geom);
 bool dGeomConstructionIsBroken(dxGeom* geom);
 u32 dGeomGetConstructionState(dxGeom* geom);
-// Without load the part breaks whatever it can take.
+// Without a load the part always breaks.
 void dGeomConstructionHit(dxGeom* geom, const dxConstructionLoad* load);
 // Each event is told once. Body and space are written with the events that name them.
 dConstructionEvent dGeomPollConstructionEvent(dxGeom* geom, dxBody** body, dxSpace** space);
@@ -255,7 +255,7 @@ void dConstructionForgetJoint(dxWorld* world, const dxJoint* joint);
 void dSetConstructionSettings(dReal externalFactor, dReal contactFactor, dReal factorGradualCollapse);
 void dGetConstructionSettings(dReal* externalFactor, dReal* contactFactor, dReal* factorGradualCollapse);
 
-// Once after each step: breaks what was overloaded. Answers the number of constructions processed.
+// Called after each step: breaks overloaded parts. Returns the number of constructions that were processed.
 i32 dWorldUpdateConstructions(dxWorld* world);
 void dWorldDebugDrawConstructions(dxWorld* world);
 i32 dWorldGetConstructionCount(dxWorld* world);

@@ -1,4 +1,4 @@
-// The parts of breakable constructions: what each takes, and how it breaks off.
+// The parts of breakable constructions: how much they withstand, and how they break off.
 #include <cmath>
 #include <new>
 
@@ -126,7 +126,7 @@ void dxConstructionNode::Leave(dxBody* alone) {
 	owner = nullptr;
 	body = alone;
 	ProcessJoints(alone, 1);
-	// The node only waits to tell the game. Nobody would tell it when a neighbour or joint is gone.
+	// The node only exists to tell the game. Nobody would tell it when a neighbour or joint is deleted.
 	if (neighbours)
 		neighbours[0] = nullptr;
 	for (i32 i = 0; i < joint_count; i++)
@@ -179,7 +179,7 @@ void dxConstructionNode::ForgetJoint(const dxJoint* joint) {
 void dxConstructionNode::ReleaseGeom() {
 	dxBody* alone = body;
 	if (!alone) {
-		// What the part held may fall apart.
+		// The parts that this one held together may fall apart.
 		geom = nullptr;
 		SetOverLoaded(nullptr, nullptr);
 		return;
@@ -233,7 +233,7 @@ void dxConstructionNode::LinkLoaded(dxSerializeContext& context) {
 }
 
 void dxConstructionNode::SerializeLinks(dxSerializeContext& context) {
-	// What lies behind the first null was compacted away, and may be gone.
+	// Entries after the first null have been moved, and may no longer exist.
 	for (i32 i = 1; i < neighbour_count; i++)
 		if (!neighbours[i - 1] && !context.Loading())
 			neighbours[i] = nullptr;

@@ -1,4 +1,4 @@
-// Where constructions live, and the manager that updates them.
+// The memory for constructions, and the manager that updates them.
 #include <cstdlib>
 #include <cstring>
 #include <initializer_list>
@@ -129,7 +129,7 @@ i32 dxConstructionManager::Update() {
 		}
 		link = &construction->next;
 	}
-	// What splits off may split again.
+	// Parts that split off may split again.
 	while (dxConstruction* taken = added) {
 		added = nullptr;
 		dxConstruction** last = &taken;

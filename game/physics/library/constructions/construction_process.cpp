@@ -1,5 +1,6 @@
-// How constructions fall apart. An overload starts a pass, which the next update runs: the overloaded parts break off,
-// and from one of the others a flood fill over the links finds what still hangs together. The rest splits off.
+// How constructions fall apart. An overload requests a pass, which runs in the next update. The overloaded parts break off.
+// Starting from one of the others, a flood fill along the links finds all parts that are still connected. The rest splits
+// off.
 #include <cmath>
 #include <utility>
 
@@ -75,8 +76,8 @@ void dxConstruction::BreakOverloaded() {
 	}
 	if (gone.Empty())
 		return;
-	// Parts whose geom the game has destroyed leave no body behind, and nobody to tell. Their neighbours forget them
-	// first.
+	// When the game has destroyed a part's geom, there is no body left and nobody to tell. The neighbours must forget the
+	// part first.
 	queue.CheckNearest();
 	current_list.CheckNearest();
 	while (dxConstructionNode* node = gone.Pop())
@@ -94,7 +95,7 @@ void dxConstruction::DetachJoints() {
 		return;
 	for (dxConstructionList* list : {&overloaded_list, &queue, &current_list})
 		list->ProcessJoints(body, 0);
-	// Destroying one joint may destroy others, so the search begins anew each time.
+	// Destroying one joint may destroy others, so the search starts again each time.
 	auto findFree = [this]() -> dxJoint* {
 		for (dxJointNode* node = body->firstjoint; node; node = node->next)
 			if (node->joint->HoldBody(body) != -1 && !(node->joint->flags & dJOINT_INGROUP))
@@ -145,7 +146,7 @@ void dxConstruction::ProcessNode(dxConstructionNode* node) {
 void dxConstruction::DeriveConstruction() {
 	dxConstruction* derived = dConstructionPoolTake(space.parent_space);
 	if (!derived) {
-		// Without room for another construction the parts stay together.
+		// When there is no room for another construction, the parts stay together.
 		while (!current_list.Empty())
 			PushToQueue(current_list.Pop());
 		ProcessQueue();
@@ -190,7 +191,7 @@ void dxConstruction::Recompute() {
 	dMassTranslate(&mass, -centre[0], -centre[1], -centre[2]);
 	dMassAdjust(&mass, std::sqrt(mass.mass));
 	dBodySetMass(body, &mass);
-	// Whoever had them may leave before the parts that are left settle who has them next.
+	// The previous owner may be deleted before the remaining parts have agreed on a new one.
 	body->userdata = nullptr;
 	space.data = nullptr;
 	dBodySetActiveGeom(body, &space, 0);

@@ -1,11 +1,11 @@
-// A joint constrains one body, or two bodies against each other. This is what all joints have in common; each class has
-// a header of its own, joint_*.h.
+// A joint constrains one body, or two bodies relative to each other. This file has everything that joints have in common.
+// Each class has a header of its own, joint_*.h.
 //
 // One more class of joints takes:
 // - a pair of files joint_*.h and .cpp, with the class's TYPE made by dMakeJointType
 // - its number in dJointType, below
-// - its row in class_table.cpp, by which saves find it
-// - its type in dFastJoint::Fits (step/fast_joints.cpp), if the fast solver can hold it
+// - its row in class_table.cpp, which saves need to find it
+// - its type in dFastJoint::Fits (step/fast_joints.cpp), if the fast solver can handle it
 // - outside the library, its word in CPhysicJoint::ReadJointType, if levels may use it
 #pragma once
 
@@ -45,7 +45,7 @@ enum dJointFlags : u32 {
 	dJOINT_DISABLED = 0x40,
 	// The joint holds its bodies up, so that they may fall asleep without touching anything.
 	dJOINT_MARKSBODIES = 0x80,
-	// The first or second body is being replaced: that side's anchors and axes stand in world coordinates.
+	// The first or second body is being replaced: on that side, anchors and axes are in world coordinates.
 	dJOINT_HELD1 = 0x100,
 	dJOINT_HELD2 = 0x200,
 	// The joint's bodies never collide.
@@ -105,15 +105,16 @@ struct dJointInfo2 {
 	}
 };
 
-// What makes up a joint class; see dMakeJointType.
+// The properties of a joint class; see dMakeJointType.
 struct dxJointTypeRecord {
 	size_t size;
 	void (*init)(dxJoint* joint);
 	void (*getInfo1)(dxJoint* joint, dJointInfo1& info);
 	void (*getInfo2)(dxJoint* joint, dJointInfo2& info);
-	// Moves a joint from one body to another while its geometry stays. First for the old body with mode 0: 1 or 2 for
-	// the side that now is held, 0 when the body isn't the joint's, -1 when that side is held already or the class
-	// can't do it. Then with the new body and that 1 or 2, which answers -1.
+	// Moves a joint from one body to another without changing its geometry. First call this with the old body and mode 0.
+	// It returns the side that is now held, 1 or 2; or 0 when the body doesn't belong to the joint; or -1 when that side is
+	// held already or the class doesn't support this. Then call it with the new body and that side as the mode, which
+	// returns -1.
 	i32 (*rebind)(dxJoint* joint, dxBody* body, i32 mode);
 	dJointType typenum;
 };
@@ -123,8 +124,8 @@ struct dJointFeedback {
 	dVector4 f1, t1, f2, t2;
 };
 
-// Links a joint into the list of a body. Node 1 stands in the first body's list and node 0 in the second's, so that
-// a walk over a body's joints finds the body at the other end.
+// Links a joint into the list of a body. The first body's list contains node 1 and the second body's list node 0, so that
+// iterating over a body's joints gives the body at the other end.
 struct dxJointNode {
 	dxJoint* joint = nullptr;
 	dxBody* body = nullptr;
@@ -142,7 +143,7 @@ struct dxJoint : dxWorldObject<dxJoint> {
 	dReal force_limit = 0;
 	dReal cfm = 0;
 	dReal erp = 0;
-	// Where the bodies stood before a rebind, or null.
+	// The places of the bodies before a rebind, or null.
 	dxTempPosR* pose = nullptr;
 	// Forces of the last step, from which the quick stepper starts the next.
 	dReal lambda[6] = {};
@@ -157,13 +158,13 @@ struct dxJoint : dxWorldObject<dxJoint> {
 	// Gives the rows the joint's own error reduction and force mixing instead of the world's.
 	void presetInfo2(const dJointInfo1& rows, dJointInfo2& info) const;
 
-	// Marks the side of the body as held; answers as `rebind` with mode 0.
+	// Marks the body's side as held. Returns the same as `rebind` with mode 0.
 	i32 HoldBody(const dxBody* body);
 	// Ends the hold on side 1 or 2, with another body there.
 	void ReplaceBody(i32 side, dxBody* body);
 	bool IsHeld() const { return flags & (dJOINT_HELD1 | dJOINT_HELD2); }
 
-	// What classes without such needs inherit.
+	// Defaults for classes that don't need these.
 	void Init() {}
 	i32 Rebind(dxBody*, i32) { return -1; }
 };
@@ -181,7 +182,7 @@ constexpr dxJointTypeRecord dMakeJointType(dJointType typenum) {
 	};
 }
 
-// Memory for a joint: from the group when there is one, else world memory.
+// Allocates a joint from its group if it has one, otherwise from world memory.
 void* dJointAlloc(dxJointGroup* group, const dxJointTypeRecord& type);
 // Fills the common fields, links the joint into the world and runs the class's init.
 void dJointSetup(dxJoint* joint, dxWorld* world, dxJointGroup* group);
@@ -203,7 +204,7 @@ T* dJointCast(dxJoint* joint) {
 	return static_cast<T*>(joint);
 }
 
-// Tells the game, lets go of the bodies and gives the memory back. Joints of a group stay until it is emptied.
+// Tells the game, releases the bodies and frees the memory. Joints of a group stay until it is emptied.
 void dJointDestroy(dxJoint* joint);
 
 // Either body may be null. A joint that holds bodies lets go of them first.

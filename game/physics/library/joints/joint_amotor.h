@@ -17,7 +17,7 @@ struct dxJointAMotor : dxJoint {
 
 	i32 num = 0;
 	i32 mode = dAMotorUser;
-	// What each axis is fixed to: 0 the world, 1 the first body, 2 the second.
+	// The frame that each axis is fixed to: 0 the world, 1 the first body, 2 the second.
 	i32 rel[3] = {};
 	dVector3 axis[3] = {};
 	dxJointLimitMotor limot[3];
@@ -48,7 +48,7 @@ dxJoint* dJointCreateAMotor(dxWorld* world, dxJointGroup* group);
 // Axes are numbered 0 to 2; a number beyond counts as the nearest.
 void dJointSetAMotorNumAxes(dxJoint* joint, i32 num);
 void dJointSetAMotorAxis(dxJoint* joint, i32 index, i32 rel, dReal x, dReal y, dReal z);
-// Only in user mode.
+// Only used in user mode.
 void dJointSetAMotorAngle(dxJoint* joint, i32 index, dReal angle);
 void dJointSetAMotorParam(dxJoint* joint, i32 parameter, dReal value);
 void dJointSetAMotorMode(dxJoint* joint, i32 mode);
@@ -60,7 +60,7 @@ dReal dJointGetAMotorAngleRate(dxJoint* joint, i32 index);
 dReal dJointGetAMotorParam(dxJoint* joint, i32 parameter);
 i32 dJointGetAMotorMode(dxJoint* joint);
 
-// As for the hinge, in Euler mode; bits 0 to 2 select the axes.
+// Works like that of the hinge, in Euler mode. Bits 0 to 2 select the axes.
 void dJointAMotorRelaxLimits(dxJoint* joint, u32 flags);
 
 } // namespace physics

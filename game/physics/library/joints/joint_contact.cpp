@@ -108,7 +108,7 @@ dxJoint* dJointCreateContactRaw(dxWorld* world, dxJointGroup* group, const dCont
 }
 
 bool dIsRoomForContact(const dxJointGroup* group) {
-	// What a step needs beside its contacts.
+	// The memory that a step needs apart from its contacts.
 	static constexpr size_t RESERVE = 4 << 20;
 	return group->stack.fits(sizeof(dxJointContact)) || dWorldMemoryLeft() >= RESERVE;
 }

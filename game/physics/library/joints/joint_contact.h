@@ -70,7 +70,7 @@ private:
 
 // False when one more contact could use up the world's memory: it is left out for this step.
 bool dIsRoomForContact(const dxJointGroup* group);
-// Also tells the geoms that track their contacts.
+// Also tells geoms that keep track of their contacts.
 dxJoint* dJointCreateContact(dxWorld* world, dxJointGroup* group, const dSurfaceParameters& surface, const dContactGeom& geom,
                              const dReal* fdir1);
 dxJoint* dJointCreateContactRaw(dxWorld* world, dxJointGroup* group, const dContact& contact);

@@ -25,7 +25,7 @@ struct dxJointFarkop : dxJoint {
 
 dxJoint* dJointCreateFarkop(dxWorld* world, dxJointGroup* group);
 
-// As for the point joint.
+// Works like that of the point joint.
 void dJointSetFarkopAnchor(dxJoint* joint, const dReal* point);
 void dJointSetFarkopAnchorAndTarget(dxJoint* joint, const dReal* point);
 void dJointSetFarkopAxis(dxJoint* joint, const dReal* axis);

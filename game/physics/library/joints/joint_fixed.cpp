@@ -61,7 +61,7 @@ i32 dxJointFixed::Rebind(dxBody* body, i32 mode) {
 			offset[i] = body1->pos[i] + way[i];
 		return -1;
 	}
-	// Where the old second body belonged, moved on as the second body has been.
+	// The place where the old second body should have been, moved along with the second body.
 	dVector3 lever, place = {};
 	dMultiply0_331(lever, oldR, offset);
 	for (i32 i = 0; i < 3; i++)

@@ -10,7 +10,8 @@ struct dxJointFixed : dxJoint {
 
 	// Relative orientation; with one body the conjugate of its orientation.
 	dQuaternion qrel = {};
-	// From the second body to the first, in the first body's frame; with one body its position in the world.
+	// The vector from the second body to the first, in the first body's frame. With only one body, its position in the
+	// world.
 	dVector3 offset = {};
 
 	explicit dxJointFixed(bool registered) : dxJoint(TYPE, registered) {}

@@ -1,5 +1,5 @@
-// What the joint classes share: points, axes and angles between the frames of a joint's bodies, and the rows that
-// several classes have. A missing body stands for the world, whose frame has no offset and no rotation.
+// Tools for all joint classes: points, axes and angles between the frames of a joint's bodies, and rows that several
+// classes use. A missing body represents the world, whose frame has no offset and no rotation.
 #pragma once
 
 #include "game/physics/library/bodies/body.h"
@@ -12,7 +12,7 @@ void dPointToWorld(const dxBody* body, const dReal* point, dReal* out);
 void dPointToBody(const dxBody* body, const dReal* point, dReal* out);
 void dVectorToWorld(const dxBody* body, const dReal* vector, dReal* out);
 void dVectorToBody(const dxBody* body, const dReal* vector, dReal* out);
-// A vector of four floats in world coordinates, for those who go on with four at once.
+// Returns the world vector as four floats, for further calculations with four at once.
 inline dFloat4 dToWorld(const dxBody* body, const dReal* vector) {
 	const dFloat4 v = dLoad3(vector);
 	if (!body)
@@ -44,7 +44,7 @@ dReal dLinearRate(const dxJoint* joint, const dReal* axis);
 void dPullToPoint(const dJointInfo2& info, const dxBody* body, const dReal* anchor, const dReal* target);
 // Three rows that keep the anchors together.
 void setBall(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2);
-// The same with the first row along an axis, where the error is reduced by erp1.
+// The same, but the first row is along an axis, where erp1 reduces the error.
 void setBall2(const dxJoint* joint, const dJointInfo2& info, const dReal* anchor1, const dReal* anchor2, const dReal* axis, dReal erp1);
 // Three rows that keep the relative orientation at qrel.
 void setFixedOrientation(const dxJoint* joint, const dJointInfo2& info, const dReal* qrel, i32 row);

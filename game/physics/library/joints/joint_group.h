@@ -6,7 +6,7 @@
 namespace physics {
 
 struct dxJointGroup : dxSerializable {
-	// Joints in the group, which lie one behind the other in the stack.
+	// The number of joints in the group. They are stored one after the other in the stack.
 	i32 num = 0;
 	dObStack stack{false};
 

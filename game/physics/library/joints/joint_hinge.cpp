@@ -23,7 +23,7 @@ void dxJointHinge::GetInfo1(dJointInfo1& info) {
 void dxJointHinge::GetInfo2(dJointInfo2& info) {
 	setBall(this, info, anchor1, anchor2);
 
-	// No rotation about the two directions at right angles to the axis, apart from what brings the axes together.
+	// Prevents rotation around the two directions perpendicular to the axis, except for what brings the axes together.
 	const dFloat4 ax1 = dToWorld(node[0].body, axis1), ax2 = dToWorld(node[1].body, axis2);
 	const dFloat4 error = dCross(ax1, ax2) * (info.fps * info.erp);
 	dVector3 axis, p, q;

@@ -26,7 +26,7 @@ struct dxJointHinge : dxJoint {
 	void Serialize(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxJointHinge"; }
 
-	// Without regard to the order in which the bodies were attached.
+	// Doesn't depend on the order in which the bodies were attached.
 	dReal Angle() const;
 };
 

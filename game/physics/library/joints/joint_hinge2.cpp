@@ -46,7 +46,7 @@ void dxJointHinge2::ResetAngle() {
 	dVector3 ax1, ax2, quarter = {};
 	GlobalAxes(ax1, ax2);
 	dCross3(quarter, ax1, ax2);
-	// Without two different axes there is no angle to measure yet.
+	// While the two axes are equal, there is no angle to measure.
 	if (dLengthSquared3(quarter) == 0)
 		return;
 	const dReal along = dDot3(ax1, ax2);

@@ -14,7 +14,8 @@ struct dxJointHinge2 : dxJoint {
 	dVector3 axis2 = {0, 1, 0, 0};
 	// Cosine and sine of the angle between the axes that the joint keeps.
 	dReal c0 = 0, s0 = 0;
-	// In the first body's frame, at right angles to axis 1: where axis 2 points at steering angle 0, and a quarter on.
+	// In the first body's frame and perpendicular to axis 1: the direction of axis 2 at steering angle 0, and a quarter
+	// turn further.
 	dVector3 angle_ref1 = {};
 	dVector3 angle_ref2 = {};
 	dxJointLimitMotor limot1;

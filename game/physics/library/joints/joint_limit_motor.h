@@ -11,8 +11,8 @@ struct dxJointLimitMotor {
 	dReal fmax = 0;
 	dReal lostop = -dInfinite;
 	dReal histop = dInfinite;
-	// Where the stops act. A joint that is built beyond a stop gets room up to where it stands, and loses it as it
-	// comes back.
+	// The positions at which the stops act. When a joint is built beyond a stop, the stop moves to the joint's position,
+	// and follows it back.
 	dReal lostop_eff = -dInfinite;
 	dReal histop_eff = dInfinite;
 	// Share of fmax for a motor that drives away from a stop.
@@ -26,7 +26,7 @@ struct dxJointLimitMotor {
 	dReal limit_err = 0;
 
 	void Init(const dxWorld* world);
-	// By dJointParam, without the axis. Unknown parameters change nothing and read as 0.
+	// Uses dJointParam without the axis. Unknown parameters are ignored, and read as 0.
 	void Set(i32 parameter, dReal value);
 	dReal Get(i32 parameter) const;
 
@@ -35,7 +35,7 @@ struct dxJointLimitMotor {
 	bool TestRotationalLimit(dReal angle);
 	// Gives the joint room up to this angle when it is beyond a stop.
 	bool RelaxTo(dReal angle);
-	// Adds the row of the stop or motor when there is one; answers the number of rows added.
+	// Adds a row if a stop or motor is active. Returns the number of rows added.
 	i32 AddLimot(dxJoint* joint, const dJointInfo2& info, i32 row, const dReal* axis, bool rotational);
 
 	void Serialize(dxSerializeContext& context);

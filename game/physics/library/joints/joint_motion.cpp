@@ -62,7 +62,7 @@ i32 dxJointMotion::Rebind(dxBody* body, i32 rebindMode) {
 	ReplaceBody(rebindMode, body);
 	if (rebindMode != 1)
 		return -1;
-	// The new body's own frame need not lie where the old one's did; what is driven to the target stays the same.
+	// The new body's frame may differ from the old one's, but the frame that is driven to the target stays the same.
 	dQuaternion driven;
 	dMatrix3 drivenR;
 	dVector3 moved = {}, seen;

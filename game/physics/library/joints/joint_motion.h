@@ -16,7 +16,7 @@ struct dxJointMotion : dxJoint {
 	// Conjugate of the orientation to reach; all zero, the joint only stops rotation.
 	dQuaternion target_q = {};
 	dVector4 target_pos = {};
-	// From the body to the frame that follows the target; not the body's own after it replaced another body.
+	// The rotation from the body to the frame that follows the target. It isn't the identity after a body was replaced.
 	dQuaternion offset_q = {1, 0, 0, 0};
 	dVector4 offset_pos = {};
 	dReal ang_erp = 0;

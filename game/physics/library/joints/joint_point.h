@@ -8,7 +8,7 @@ namespace physics {
 struct dxJointPoint : dxJoint {
 	static const dxJointTypeRecord TYPE;
 
-	// In the body's frame, and in the world.
+	// The anchor in the body's frame, and in the world.
 	dVector4 anchor = {};
 	dVector4 target = {};
 

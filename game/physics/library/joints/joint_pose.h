@@ -1,4 +1,4 @@
-// Where the bodies of a joint stood before one of them was replaced.
+// The places of a joint's bodies before one of them was replaced.
 #pragma once
 
 #include "game/physics/library/object.h"

@@ -10,7 +10,7 @@ struct dxJointSlider : dxJoint {
 
 	dVector3 axis1 = {1, 0, 0, 0};
 	dQuaternion qrel = {};
-	// Where the first body was at position 0, in the second body's frame.
+	// The place of the first body at position 0, in the second body's frame.
 	dVector3 offset = {};
 	dxJointLimitMotor limot;
 

@@ -27,7 +27,7 @@ void CrossOrientation(const dReal* ax1, const dReal* ax2, dReal* q) {
 	dQfromR(q, R);
 }
 
-// The same as the body sees it.
+// The same, as seen by the body.
 void CrossSeenFrom(const dxBody* body, const dReal* cross, dReal* q) {
 	if (body)
 		dQMultiply1(q, body->q, cross);
@@ -48,8 +48,8 @@ void dxJointUniversal::GlobalAxes(dReal* ax1, dReal* ax2) const {
 }
 
 void dxJointUniversal::Angles(dReal& angle1, dReal& angle2) const {
-	// The cross turns with the second body about axis 1 and with the first about axis 2, so the way it stands in each
-	// body's frame gives one angle.
+	// The cross turns with the second body around axis 1, and with the first around axis 2. Its rotation relative to each
+	// body therefore gives one angle.
 	dVector3 ax1, ax2;
 	dQuaternion cross, seen, turned;
 	GlobalAxes(ax1, ax2);
@@ -127,7 +127,8 @@ void dJointSetUniversalAnchor(dxJoint* joint, dReal x, dReal y, dReal z) {
 	setAnchors(universal, x, y, z, universal->anchor1, universal->anchor2);
 }
 
-// With swapped bodies the caller's first axis is fixed to the stored second body, and the other way round.
+// When the bodies are swapped, the caller's first axis is fixed to the stored second body, and the second axis to the first
+// body.
 
 void dJointSetUniversalAxis1(dxJoint* joint, dReal x, dReal y, dReal z) {
 	auto* universal = dJointCast<dxJointUniversal>(joint);

@@ -56,7 +56,7 @@ void dJointSetUniversalLimits2(dxJoint* joint, dReal high, dReal low);
 // Replace the orientations of the cross at angle 0.
 void dJointSetUniversalExtra1(dxJoint* joint, const dReal* q);
 void dJointSetUniversalExtra2(dxJoint* joint, const dReal* q);
-// As for the hinge; bits 0 and 1 select the axes.
+// Works like that of the hinge. Bits 0 and 1 select the axes.
 void dJointUniversalRelaxLimits(dxJoint* joint, u32 flags);
 
 } // namespace physics

@@ -35,7 +35,7 @@ void dxJointVelocity::GetInfo2(dJointInfo2& info) {
 	info.SetUnitRows(info.J1a, 0);
 	dVector3 turn;
 	dOrientationError(body->q, body->R, ref_q, turn);
-	// The lock on the orientation is as hard as the world's joints are, whatever ERP the movement has.
+	// The orientation is locked as stiffly as the world's joints, whatever ERP the movement has.
 	for (i32 i = 0; i < 3; i++)
 		info.c[i] = info.fps * world->global_erp * turn[i];
 	FillModeRows(info);

@@ -8,7 +8,7 @@ namespace physics {
 
 // Modes 3, 4, 6 and 7 leave the vertical movement free.
 enum dVelocityMode : u32 {
-	// Only the orientation is held.
+	// Only holds the orientation.
 	dVelocityNone = 0,
 	// To speed3 along the target vector.
 	dVelocityAlongVector = 1,
@@ -18,7 +18,7 @@ enum dVelocityMode : u32 {
 	dVelocityTwoDirections = 3,
 	// To the target point at speed3, over the ground.
 	dVelocityToPointAtSpeed = 4,
-	// The same in space.
+	// The same in three dimensions.
 	dVelocityToPointInSpace = 5,
 	// To the target point by distance, over the ground.
 	dVelocityToPointOnGround = 6,

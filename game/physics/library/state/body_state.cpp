@@ -1,4 +1,4 @@
-// The records of a body and of what hangs on it.
+// Saves a body and everything that belongs to it.
 #include <initializer_list>
 
 #include "game/physics/library/bodies/body.h"
@@ -102,7 +102,7 @@ void dxBody::LinkLoaded(dxSerializeContext& context) {
 	// The world stands before its bodies, and has linked its list.
 	if (!tome)
 		return context.Error("A body isn't in the list of its world");
-	// Until the last stage tells that the body has its own.
+	// Until the last stage says that the body has its own.
 	gravity = world->gravity;
 	if (!geoms_are_whole(*this, most))
 		return context.Error("The list of a body's geoms is broken");

@@ -11,7 +11,7 @@ struct dxSerializeHash {
 	// Takes the objects as they are registered now.
 	explicit dxSerializeHash(const dxSerializeRegistry& registry);
 
-	// Tells this numbering from all others of the running process.
+	// Distinguishes this numbering from all others in the running process.
 	const i32 id = dNextObjectId();
 
 	i32 Count() const { return static_cast<i32>(objects.size()); }

@@ -1,8 +1,9 @@
-// The saved state of the whole library as one flat buffer: typed atoms, each behind a mark byte that a load compares.
+// The saved state of the whole library in one flat buffer. It consists of typed atoms, each preceded by a mark byte that is
+// checked when loading.
 //
-// It is written and read in three stages, so that plain values come back first, then the references between objects,
-// and last, when the game's own objects exist again, what refers to the game. An object's Serialize runs once per
-// stage and lists all its atoms; each atom names its stage and does nothing in the others.
+// It is written and read in three stages: first plain values, then references between objects, and finally, when the game's
+// own objects exist again, references to the game. An object's Serialize runs once in each stage and lists all its atoms.
+// Each atom names its stage, and does nothing in the others.
 #pragma once
 
 #include "game/physics/library/object.h"
@@ -26,7 +27,7 @@ struct dxSerializeContext {
 	// Records a failure. Every atom after it does nothing.
 	void Error(const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-	// Atoms: all answer false once something has failed. References travel in stages 2 and 3 only.
+	// The atoms. All of them return false after a failure. References are only handled in stages 2 and 3.
 	template <class T>
 	bool Object(T*& object, i32 atomStage);
 	bool JointNode(dxJointNode*& node, i32 atomStage);
@@ -54,7 +55,7 @@ struct dxSerializeContext {
 	// Saving only.
 	bool ConstString(const char* text, i32 atomStage);
 
-	// A text that a load compares. It opens a record, in every stage; or stands in one stage only.
+	// Writes a text, or compares it when loading. It begins a record in every stage, unless a single stage is given.
 	bool Mark(const char* text);
 	bool Mark(const char* text, i32 atomStage) { return !InStage(atomStage) || Mark(text); }
 	// Four raw bytes.
@@ -87,18 +88,19 @@ bool dxSerializeContext::Object(T*& object, i32 atomStage) {
 	return true;
 }
 
-// Which: 1 saves stages 1 and 2, 2 saves stage 3 of the same objects. Answers 1 with a buffer for dSerializeFree, else 0.
+// With which = 1 saves stages 1 and 2, with 2 saves stage 3 of the same objects. Returns 1 and a buffer for dSerializeFree,
+// or 0.
 int dSerializeSave(void** buffer, i32* size, int which);
 // Load 1 makes the objects; it needs an empty registry. Load 2 follows once the game's objects exist. 1 on success.
 int dSerializeLoad(const void* buffer, i32 size, int which);
 void dSerializeFree(void* buffer);
-// What went wrong in the last save or load; empty when nothing did.
+// The error of the last save or load; empty when it succeeded.
 const char* dSerializeGetContext();
 void dSerializeDump();
 
-// For who saves stage 3 alone: numbers the objects as they are now. What was saved by the old numbers can't be loaded.
+// Only needed to save stage 3 alone: numbers the present objects. States with older numbers can no longer be loaded.
 void dSerializeNumberObjects();
-// Tells the present numbers from all others; 0 without any, and when objects have come or gone since.
+// Identifies the present numbering. 0 when there is none, or when objects have been made or destroyed since.
 i32 dSerializeGetNumbering();
 
 // The number of an object in the saved state, -1 for null.

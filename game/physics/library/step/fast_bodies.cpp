@@ -63,7 +63,7 @@ void dStartBodies(dxBody* const* bodies, i32 count, dMovingBody* moving, dBodyIn
 		dMovingBody* records[4];
 		dBodyInertia* inertias[4];
 		for (i32 k = 0; k < 4; k++) {
-			// The last one stands in for those that are missing.
+			// The last body is repeated when there are fewer than four.
 			const i32 index = std::min(i + k, count - 1);
 			four[k] = bodies[index];
 			records[k] = &moving[index];

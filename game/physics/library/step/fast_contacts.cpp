@@ -36,14 +36,14 @@ struct Contacts {
 	// The impulse that is missing, or too much, to bring the rows to their speeds as far as their limits allow. The
 	// contacts now move at the given speed, and an impulse changes it by the tensor.
 	INLINE Vector FindImpulse(const Vector& speed, const Tensor& yield) {
-		// What a unit of another row's impulse takes from each row's need.
+		// How much a unit of another row's impulse reduces each row's need.
 		const Vector yield0 = yield * normal, yield1 = yield * along, yield2 = yield * across;
 		const Lanes by01 = Dot(yield0, along), by02 = Dot(yield0, across), by12 = Dot(yield1, across);
 		const Lanes stiff0 = 1 / (Dot(yield0, normal) + softness0), stiff1 = 1 / (Dot(yield1, along) + softness1);
 		const Lanes stiff2 = 1 / (Dot(yield2, across) + softness2);
 		const Lanes from01 = by01 * stiff0, from02 = by02 * stiff0, from10 = by01 * stiff1, from12 = by12 * stiff1;
 		const Lanes from20 = by02 * stiff2, from21 = by12 * stiff2;
-		// What each row would need alone, if none had an impulse yet.
+		// The impulse that each row would need if it were alone.
 		const Lanes need0 = (wanted0 - Dot(speed, normal) - softness0 * last.a) * stiff0 + last.a + from01 * last.b + from02 * last.c;
 		const Lanes need1 = (wanted1 - Dot(speed, along) - softness1 * last.b) * stiff1 + last.b + from10 * last.a + from12 * last.c;
 		const Lanes need2 = (wanted2 - Dot(speed, across) - softness2 * last.c) * stiff2 + last.c + from20 * last.a + from21 * last.b;

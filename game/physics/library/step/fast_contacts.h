@@ -1,12 +1,13 @@
-// The contacts of the fast stepper, solved four at a time. What depends on the poses is worked out anew each time; to
-// store it for later would take longer.
+// The contacts of the fast stepper, solved four at a time. Values that depend on the poses are computed again each time,
+// because storing them would take longer.
 #pragma once
 
 #include "game/physics/library/step/lanes.h"
 
 namespace physics {
 
-// What a contact asks for in this step: not to go deeper along its normal, and up to two rows of friction across it.
+// What a contact requires in this step: that the bodies don't move deeper along its normal, and up to two rows of friction
+// across it.
 struct dFastContact {
 	// Each with the softness of a row. The second friction row is at right angles to the other two.
 	dFloat4 point, normal, along;
@@ -16,7 +17,7 @@ struct dFastContact {
 	dFloat4 friction;
 	// Impulses of the rows in the part of the step before. The bodies' velocities start with them.
 	dFloat4 last;
-	// What the first body has got in the last part of the step. Only kept where somebody watches.
+	// The impulse on the first body in the last part of the step. Only stored when somebody needs it.
 	dFloat4 impulse;
 	i32 body[2];
 	// Otherwise the second body is the world.
@@ -24,7 +25,7 @@ struct dFastContact {
 	bool bounces;
 	bool isWatched;
 
-	// From the joint's rows, for a part of the step that takes this time.
+	// Takes over the joint's rows, for a part of the step that lasts this long.
 	void Set(const dReal* position, const dJointRows& rows, i32 m, dReal time);
 };
 

@@ -17,7 +17,7 @@ INLINE Lanes InversePivot(Lanes pivot, Lanes diagonal) {
 
 // A dependent row gets zeros.
 INLINE Tensor Inverse(const Tensor& m) {
-	// By m = L D L'; x, y and z are 1 / D, and the others belong to the inverse of L.
+	// Uses m = L D L'. Here x, y and z are 1 / D, and the others belong to the inverse of L.
 	const Lanes x = 1 / m.xx, xy = -m.xy * x, y = InversePivot(m.yy + xy * m.xy, m.yy);
 	const Lanes rest = m.yz + xy * m.xz, yz = -rest * y, xz = yz * xy - m.xz * x;
 	const Lanes z = InversePivot(m.zz - m.xz * m.xz * x + yz * rest, m.zz);
@@ -63,8 +63,8 @@ INLINE dFloat4 Multiply(const dFloat4* columns, dFloat4 v) {
 	return columns[0] * v[0] + columns[1] * v[1] + columns[2] * v[2];
 }
 
-// Impulses beyond their limits stay there, and the others are found again, until none is beyond. The columns tell how a
-// unit of need changes the impulses.
+// Sets impulses that exceed their limits to these limits, and computes the others again, until none exceeds a limit. The
+// columns tell how a unit of need changes the impulses.
 dFloat4 Limit(dFloat4 impulse, dFloat4 lo, dFloat4 hi, const dFloat4* columns) {
 	const dFloat4 within = AtLeast(lo, AtMost(hi, impulse));
 	if (!IsAny(within != impulse) || !IsAny((impulse > lo) & (impulse < hi)))
@@ -88,7 +88,7 @@ dFloat4 Limit(dFloat4 impulse, dFloat4 lo, dFloat4 hi, const dFloat4* columns) {
 			const dReal column[3] = {matrix[i][0] * scale, matrix[i][1] * scale, matrix[i][2] * scale};
 			for (i32 k = 0; k < 3; k++) {
 				x[k] += column[k] * change;
-				// From now on the others don't change this one.
+				// From now on the others don't affect this one.
 				const dReal share = matrix[k][i];
 				for (i32 j = 0; j < 3; j++)
 					matrix[k][j] -= column[j] * share;
@@ -131,7 +131,7 @@ void dFastJoint::Open(const dxJoint* joint, i32 m) {
 
 void dFastJoint::Fill(dxJoint* joint, dReal fps) {
 	const i32 first = FirstRow(joint);
-	// Only the rotation differs between these joints: all of them move the bodies along x, y and z.
+	// These joints only differ in their rotation: all of them move the bodies along x, y and z.
 	dFloat4 movement[MAX_JOINT_ROWS], turn1[MAX_JOINT_ROWS], turn2[MAX_JOINT_ROWS];
 	// These are read below, and not every joint has them.
 	turn1[0] = turn1[1] = turn1[3] = turn1[4] = turn1[5] = turn2[0] = turn2[1] = dFloat4{};
@@ -172,7 +172,7 @@ static void PrepareFour(dFastJoint* joints, const dMovingBody* bodies, dReal tim
 	ScatterTensor(joints, &dFastJoint::hold, hold);
 	if (!turns)
 		return;
-	// What a unit of torque about each axis does to the rotation and to the point.
+	// How a unit of torque around each axis changes the rotation and the point.
 	Vector axis[3], turn[3], move[3], keep[3];
 	for (i32 i = 0; i < 3; i++) {
 		axis[i] = GatherVector(joints, &dFastJoint::axis, i);

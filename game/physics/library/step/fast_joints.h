@@ -1,6 +1,6 @@
-// The joints of the fast stepper that hold a point, or up to three rotations, or both: balls, hinges, universal and fixed
-// joints and angular motors. What follows from the poses alone is worked out for four of them at a time; then each is
-// solved with the velocities that the others have left.
+// The joints of the fast stepper that hold a point, up to three rotations, or both: balls, hinges, universal and fixed
+// joints, and angular motors. Everything that only depends on the poses is computed for four of them at a time. Then each
+// one is solved with the velocities that the others have left.
 #pragma once
 
 #include "game/physics/library/step/lanes.h"
@@ -21,13 +21,13 @@ struct dFastJoint {
 	// For each of the other rows, the impulse that keeps the point in its place against a unit of it; and the matrix that
 	// makes their impulses of the speeds that they lack.
 	dFloat4 keep[3], resist[3];
-	// As in dJointInfo2, with room to read four of them from the third one on.
+	// Like in dJointInfo2, with room to read four floats from the third one on.
 	dReal c[MAX_JOINT_ROWS + 2], lo[MAX_JOINT_ROWS + 2], hi[MAX_JOINT_ROWS + 2], cfm[MAX_JOINT_ROWS + 2];
 
 	// Whether the joint is of such a kind.
 	static bool Fits(const dxJoint* joint);
 
-	// Without rows, between bodies that stand for the world.
+	// Makes a joint without rows, between bodies that represent the world.
 	void Clear(i32 world);
 	// Opens the rows that the joint has in this step.
 	void Open(const dxJoint* joint, i32 m);

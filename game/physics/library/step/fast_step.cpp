@@ -1,6 +1,6 @@
-// The fast stepper: each joint is solved alone, one after the other in random order, and the whole island is moved on by
-// a part of the step each time. Heaps come to rest with few iterations. Most joints are contacts, and four contacts that
-// share no body are solved at once.
+// The fast stepper. It solves the joints one by one, in random order, and then moves the whole island by a part of the
+// step, several times. Piles of objects come to rest after few iterations. Most joints are contacts, and four contacts that
+// have no body in common are solved at once.
 #include <algorithm>
 #include <cmath>
 
@@ -44,20 +44,21 @@ enum JointKind {
 
 struct IslandJoint : dIslandJoint {
 	JointKind kind;
-	// Of a holding joint.
+	// Set for a holding joint.
 	dFastJoint* record;
 	// The next one in its bundle.
 	IslandJoint* following;
 };
 
-// Up to four contacts that share no body, and behind them other joints, one after the other.
+// Up to four contacts that have no body in common, followed by other joints to be solved one by one.
 struct Bundle {
 	i32 contact[4];
 	i32 count;
 	IslandJoint *first, *last;
 };
 
-// What is left of a speed after the time. Most bodies have the same damping, so the last result often holds again.
+// The share of a speed that is left after the given time. Most bodies have the same damping, so the last result can often
+// be reused.
 struct Decay {
 	dReal rate = 0, left = 1;
 
@@ -99,19 +100,19 @@ struct FastStepper {
 	dBodyInertia* inertia;
 	// The last one stands for the world.
 	dMovingBody* moving;
-	// The velocities without what the contacts have done.
+	// The velocities without the effect of the contacts.
 	dVelocity* free;
-	// Whether the iterations start from the contacts' impulses of the one before, so that things at rest hold one another
-	// from the beginning. But what hits or bounces must not do so again: most of that happens in the first iteration, from
-	// which nothing is carried on, and when it is hard, nothing is in the whole step.
+	// Whether an iteration starts from the contacts' impulses in the previous one, so that resting objects support one
+	// another from the beginning. An object that hits or bounces must not get its impulse twice. Most of that happens in
+	// the first iteration, from which nothing is carried over. After a hard hit, nothing is carried over in the whole step.
 	bool carries = true;
 	IslandJoint* joints;
 	i32 nj = 0;
-	// By number of the joint.
+	// Indexed by the number of the joint.
 	dFastContact* contacts;
 	// Whether any of them wears on a breakable construction.
 	bool isWatched = false;
-	// Without gaps, for they are prepared four at a time.
+	// Without gaps, because they are prepared four at a time.
 	dFastJoint* holding;
 	i32 holdingCount = 0;
 
@@ -222,7 +223,7 @@ struct FastStepper {
 	}
 
 	void StartBodies(bool carry) {
-		// What the contacts have done in the iteration before.
+		// Removes the effect of the contacts in the previous iteration.
 		for (i32 i = 0; i < nb && carry; i++)
 			free[i] = {moving[i].linear - free[i].linear, moving[i].angular - free[i].angular};
 		dStartBodies(bodies, nb, moving, inertia, part);
@@ -369,8 +370,8 @@ struct FastStepper {
 			ReportContactLoads(joint, sides, loads);
 	}
 
-	// The rows of one joint as a linear system: A is what each row's force does to the speed of each row, rhs the speed
-	// that is missing. A holds a row every MAX_JOINT_ROWS floats.
+	// The rows of a joint as a linear system. A tells how each row's force changes the speed of each row, and rhs is the
+	// missing speed. Each row of A takes MAX_JOINT_ROWS floats.
 	void BuildSystem(const i32 sides[2], const dJointRows& rows, i32 m, dReal* A, dReal* rhs) const {
 		const dReal perTime = 1 / part;
 		dFloat4 speed[4];

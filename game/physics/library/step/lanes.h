@@ -10,12 +10,12 @@
 
 namespace physics {
 
-// A body while a part of the step is solved. The velocities are those to which the forces so far bring it. The fourth
-// floats hold other values, as little memory is read faster. What nothing moves is 0 throughout.
+// A body while a part of the step is being solved. The velocities include all forces so far. The fourth floats hold other
+// values, because less memory is faster to read. For an immovable body everything is 0.
 struct dMovingBody {
-	// With the inverse mass.
+	// The fourth float is the inverse mass.
 	dFloat4 linear = {};
-	// With the z of the centre.
+	// The fourth float is z of the centre.
 	dFloat4 angular = {};
 	// The inverse inertia tensor: xx, xy, xz and the x of the centre, then yy, yz, zz and the y of the centre.
 	dFloat4 inertia1 = {}, inertia2 = {};

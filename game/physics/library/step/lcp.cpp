@@ -57,7 +57,7 @@ void SolveActive(const dReal* A, int rowskip, const ActiveRows& rows, dReal* x) 
 	}
 }
 
-// Puts lambda[row] back inside its limits; answers whether it was outside.
+// Limits lambda[row] to its range, and returns whether it was outside.
 bool ClampRow(dReal* lambda, int row, const dRowLimits& limits) {
 	dReal lo = limits.lo[row], hi = limits.hi[row];
 	if (limits.findex[row] >= 0) {
@@ -191,7 +191,7 @@ private:
 		state[row] = HELD;
 	}
 
-	// Moves the row's force against its excess as far as all rows allow. Answers true when the excess is gone.
+	// Changes the row's force to reduce its excess, as far as all rows allow. Returns true when the excess is gone.
 	bool Drive(int row, dReal excess) {
 		const dReal direction = excess > 0 ? -1.0f : 1.0f;
 		ActiveRows held;

@@ -16,15 +16,15 @@ namespace {
 
 // Share of a joint's last forces from which its next solution starts. All of them would make motors jerk.
 constexpr dReal WARM_START = 0.5f; // more makes long chains explode
-// The joints are solved in a new random order after so many passes, so that no direction is preferred.
+// After this many passes the joints are shuffled again, so that no direction is preferred.
 constexpr i32 PASSES_PER_ORDER = 8;
 
-// One constraint row, scaled by its own step of relaxation. All that a pass needs lies together.
+// A constraint row, scaled by its own relaxation factor. Everything that a pass needs is stored together.
 struct alignas(16) Row {
 	dRowBlocks J;
-	// What a unit of the row's force does to the velocities.
+	// How a unit of the row's force changes the velocities.
 	dRowBlocks effect;
-	// What a unit of force in the joint's rows before does to this row's speed.
+	// How a unit of force in the previous rows of the joint changes this row's speed.
 	dReal coupling[MAX_JOINT_ROWS - 1];
 	dReal rhs, softness, lo, hi;
 	dReal force;
@@ -215,8 +215,8 @@ struct QuickStepper {
 		}
 	}
 
-	// The rows are solved one after the other, each with the forces that the rows before it have just got. Their speeds
-	// are still taken all at once, which lets the processor work on them together; the coupling makes up for it.
+	// Solves the rows one after the other, each with the latest forces of the previous rows. But their speeds are computed
+	// all at once, so that the processor can work on them in parallel. The coupling corrects the difference.
 	[[gnu::always_inline]] inline void SolveJoint(const IslandJoint& joint, i32 count) {
 		Row* row = rows + joint.first;
 		Velocity &v1 = change[joint.body[0]], &v2 = change[joint.body[1]];

@@ -37,7 +37,7 @@ void dJointRows::Fill(const dxWorld* world, dxJoint* joint, const dJointInfo1& i
 void dBodyInertia::Set(const dxBody* body) {
 	const dReal* R = body->R;
 	const dReal* I = body->invI;
-	// The body's axes in the world, and what a torque about each does.
+	// The body's axes in the world, and the effect of a torque around each.
 	const dFloat4 axis[3] = {{R[0], R[4], R[8]}, {R[1], R[5], R[9]}, {R[2], R[6], R[10]}};
 	dFloat4 turn[3];
 	for (i32 i = 0; i < 3; i++)

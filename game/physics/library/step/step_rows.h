@@ -1,5 +1,5 @@
-// What both steppers need: the constraint rows of a joint in a form that four floats at a time can be worked with, and
-// the forces that act on a body before any joint does.
+// Tools for both steppers: a joint's constraint rows in a form for calculations with four floats at once, and the forces
+// that act on a body apart from joints.
 #pragma once
 
 #include "game/physics/library/bodies/body.h"
@@ -47,7 +47,8 @@ void dAddGravity(dxBody* body);
 // Turns the body by its torque, which becomes the impulse of that time.
 void dIntegrateTorque(dxBody* body, const dBodyInertia& inertia, dReal time);
 
-// The end of a body's step: keeps its forces where the game asked for them, clears them, and moves what is attached.
+// Finishes a body's step: stores its forces if the game has asked for them, clears them, and moves everything that is
+// attached.
 void dFinishBody(dxBody* body);
 
 } // namespace physics

@@ -112,7 +112,7 @@ void CPhysic::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	ReadTriggerLinks(*settings, dwNumber);
 }
 
-// Without the model's initserver lines: they would build the object a second time.
+// Without the model's initserver lines, because they would build the object a second time.
 void CPhysic::RunInitServer(const TShortString& modelName) {
 	ReleaseModel();
 	m_pModel = nullptr;

@@ -35,16 +35,15 @@ struct PhysicJointHandler {
 // Debris that is crushed when it touches something below a height.
 struct PhysicContactDamage {
 	f32 height;
-	i32 frame; // of the latest contact
+	i32 frame; // frame of the latest contact
 };
 
-// Bullets, ragdolls, items, grenades and all loose or breakable things derive from it. Its physics part
-// comes first and its entity part behind: go from one to the other by casts, never through a void
-// pointer. Derived classes make the shapes and mostly the body, and destroy them; without a body an
-// object only handles its events.
+// Bullets, ragdolls, items, grenades and all loose or breakable things derive from it. In memory its physics part comes
+// first, followed by its entity part, so use casts to get from one to the other, never a void pointer. Derived classes make
+// and destroy the shapes and usually the body. Without a body an object only handles its events.
 //
-// Times are those of the game clock or, where it is said, the entity's own, in unsigned milliseconds:
-// NO_TIME lies behind them all.
+// Times are those of the game clock or, where mentioned, of the entity's own clock, in unsigned milliseconds. NO_TIME is
+// later than all of them.
 class CPhysic : public CPhysicBase, public CEntity {
 public:
 	static constexpr u32 NO_TIME = 0xFFFFFFFF;
@@ -58,21 +57,21 @@ public:
 	static void ExpireHitEffects();
 	static void ClearGlobalLists();
 	static void DrawDebugLines();
-	// What the objects of a level share.
+	// Saves the state that all objects of the level share.
 	static void ArchiveGlobals(CMedia& media);
 	static void ArchivePtr(CPhysic*& physic, CMedia& media);
 
-	// --- The physics side; classes override what their bodies and shapes need ---
+	// --- The physics part. Classes override this as their bodies and shapes require ---
 	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
 	              i32 surface2, physics::dxBody* otherBody) override;
 	// Adds the object's own forces to a body of it, in every physics step while that is awake.
 	virtual void OnBodyStep(physics::dxBody* body, f32 step);
 	// Chooses the body that the entity follows; false when there is none of that number.
 	virtual bool SelectBody(i32 limb) { return true; }
-	// Makes the object a part of a breakable construction; answers how many shapes it has added.
+	// Makes the object a part of a breakable construction. Returns how many shapes it has added.
 	virtual i32 BuildPhysic(const PhysicPartSetup& part);
-	// Tells the construction where the part stands. The centre is that of all parts' mass, both are in game
-	// units; the frame is changed to what was told.
+	// Tells the construction the place of the part. Centre and frame are in game units, and the centre is the centre of
+	// mass of all parts. Writes the resulting place to frame.
 	virtual void SetConstructionFrame(const QVec3& centre, QMatrix4& frame);
 	// The shapes have moved without the body.
 	virtual void UpdateBounds();
@@ -82,12 +81,12 @@ public:
 	virtual void UpdateRoomSpace();
 	virtual bool EnablePhysic(); // false for a frozen body
 	virtual void DisablePhysic();
-	// One of the shapes overlaps something of another owner and shall not collide for a while.
+	// One of the shapes overlaps another owner's object, and must not collide for a while.
 	virtual void TempDisable(physics::dxGeom* geom) {}
 	// Brings the entity to where its body is. True when the object had left its room and is gone.
 	virtual bool UpdatePhysic();
 	virtual void Hide(bool markFake); // freezes the body until Unhide
-	// Reads what a physics system's settings say of one of its parts.
+	// Reads the settings of one part of a physics system.
 	virtual void ReadPartScript(CScript& script, i32 part);
 	// The box under which navigation nodes are blocked.
 	virtual void GetBounds(BBox& box);
@@ -95,9 +94,9 @@ public:
 	// kept out of the rooms.
 	virtual physics::dxSpace* LinkToRoom();
 	virtual void UnlinkFromRoom();
-	virtual void Destroy(); // with the whole construction that it is a part of
+	virtual void Destroy(); // destroys the whole construction, if it is part of one
 	virtual bool IsRemoved() { return m_dwState & ESB_DELETED; }
-	// A storm lifts the object up, and lets it go. The first answers what the second needs.
+	// Called when a storm picks the object up, and when it releases it. The result of the first is passed to the second.
 	virtual u32 BeginCarry(CTelekineticStorm* storm);
 	virtual void EndCarry(CTelekineticStorm* storm, u32 collideBits);
 	virtual void QueryGeom(physics::dxGeom* geom) {}
@@ -106,7 +105,7 @@ public:
 	// Builds a hidden object from the settings of a model, for an item slot; it goes in front of a chain.
 	virtual void InitModelPhysic(const char* model, i32 slot, const TEntityRef& next);
 	virtual physics::dxBody* GetBodyByName(const char* name) { return m_pBody; }
-	virtual physics::dxBody* GetBodyById(i32 geom) { return m_pBody; } // of that shape (physic_ids.h)
+	virtual physics::dxBody* GetBodyById(i32 geom) { return m_pBody; } // body of that shape (physic_ids.h)
 	virtual bool Unhide();
 	virtual bool IsEnabled();
 
@@ -122,7 +121,7 @@ public:
 	void RunInitServer(const TShortString& modelName) override;
 	void PrepareDelete() override { ReleaseJointHandlers(); }
 	void PrepareRemoval() override;
-	// For whatever leaves the world while it is played: things that sleep on it would stay in the air.
+	// Call this for everything that leaves the world during the game. Otherwise objects asleep on it would stay in the air.
 	static void WakeAround(const BBox& worldBox);
 	void PreMove() override {}
 	void PostMove() override;
@@ -141,7 +140,7 @@ public:
 	bool JoinConstructionBody();
 	// The object whose user data a body has: of a construction the master. Null while it has none.
 	static CPhysic* GetOwner(physics::dxBody* body);
-	// The object that an entity is, or that owns what the physics library holds; null for others.
+	// The physics object that an entity is, or that owns something in the physics library; null for others.
 	static CPhysic* From(CEntity* entity) { return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr; }
 	static CPhysic* FromOwner(const CPhysicBase* owner) {
 		return owner && owner->m_nKind == POK_PHYSIC ? static_cast<CPhysic*>(owner->m_pOwner) : nullptr;
@@ -171,7 +170,7 @@ public:
 	PhysicJointListNode* m_pLibraryJoints = nullptr;
 	u32 m_dwPhysicFlags = EPHF_ENABLED | EPHF_MOVED | EPHF_FIRSTUPDATE | EPHF_MODELOFFSET | EPHF_SHOOTABLE;
 	u32 m_dwPhysicFlags2 = 0;
-	QVec3 m_vModelOffset;         // of the model from the body, in the body's frame
+	QVec3 m_vModelOffset;         // from the body to the model, in the body's frame
 	u32 m_dwSleepTime = 0;        // when an awake object is put to sleep; 0 never
 	u32 m_dwDetachTime = NO_TIME; // own time at which a part that broke off goes
 	i32 m_nDestructionEffect = -1;
@@ -182,7 +181,7 @@ public:
 	f32 m_fOverForce = std::numeric_limits<f32>::max(); // impulse that breaks the object's joints
 	f32 m_fDamageMass = -1;                             // below 0: not set
 	CTelekineticStorm* m_pStorm = nullptr;              // that carries the object
-	u32 m_dwCarryTime = 0;                              // until then it counts as thrown
+	u32 m_dwCarryTime = 0;                              // the object counts as thrown until then
 	PhysicContactDamage* m_pContactDamage = nullptr;
 	PhysicExtinguisher* m_pExtinguisher = nullptr;
 	i32 m_nFirstBurnTime = 0;
@@ -190,21 +189,21 @@ public:
 	f32 m_fStormSwirl = 0.01f;
 	f32 m_fSplashKickMass = 1; // factors of pushes
 	f32 m_fBulletKickMass = 1;
-	u32 m_dwLastContact = NO_TIME; // of the present run of impacts
+	u32 m_dwLastContact = NO_TIME; // last one in the present series of impacts
 	u32 m_dwFirstContact = NO_TIME;
 	i32 m_nAttachSlot = eAttSlotTotal;    // the item slot of its holder's model
-	CLinkLocker* m_pNodeLocker = nullptr; // of objects that block navigation nodes
+	CLinkLocker* m_pNodeLocker = nullptr; // used by objects that block navigation nodes
 	PhysicJointHandler* m_pJointHandlers = nullptr;
 	PhysicJointHandler* m_pLockingJoint = nullptr;
 	QVec3 m_vPullTarget; // metres
 	f32 m_fPullEnd = 0;  // seconds of the game clock
 	physics::dxBody* m_pPullBody = nullptr;
-	TEntityRef m_NextPart;       // of the construction, or of its holder's items
+	TEntityRef m_NextPart;       // next part of the construction, or next item of its holder
 	u32 m_dwNextImpact = 0;      // no impact effect before
-	f32 m_vImpactNormal[4] = {}; // of the hardest hit that waits to be an effect,
+	f32 m_vImpactNormal[4] = {}; // the hardest hit that still has to be shown as an effect
 	i32 m_nImpactSurface1 = 0;   // and the materials that met
 	i32 m_nImpactSurface2 = 0;
-	i32 m_nPartName = -1; // where it begins in the entity's name
+	i32 m_nPartName = -1; // offset within the entity's name
 
 	static u32 s_nLastPart;      // unique id of the part that was built last
 	static bool s_bNoRoomSpaces; // objects that are built now stay out of the rooms' spaces
@@ -244,14 +243,14 @@ protected:
 	void EH_OnlyForcedPush(CEvent* event);
 	void EH_ClearCollideBits(CEvent* event);
 
-	// For objects that are used again: forgets what has happened to it, wakes the body, and ends what moved that.
+	// For objects that are reused: clears their history, wakes the body, and stops everything that moved it.
 	void BeginLife();
 	// Places the body, awake and at rest.
 	void PutBody(const QVec3& position, const QVec3 rotation[3]);
 	void PutIntoRoomSpace(physics::dxGeom* geom);
 	physics::dxSpace* GetRoomSpace();
 	bool DestroyIfOutsideRoom();
-	// False when all events are in use: whoever waits for this one tries again.
+	// False when all events are in use. The caller must then try again.
 	bool PostToSelf(i32 event);
 	// For the end of an object. The body of a construction goes with its master, and the parts that still
 	// hang on it go, too.

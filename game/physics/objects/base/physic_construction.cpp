@@ -1,6 +1,6 @@
-// Objects as parts of a breakable construction. The parts share one body. The one that owns the body's
-// user data is the master: the others hang behind it in a chain, and clients see them all as the master.
-// When the construction breaks, each part asks what has become of it, and they settle anew.
+// Physics objects as parts of a breakable construction. The parts share one body. The part that owns the body's user data
+// is the master. The other parts form a chain behind it, and clients see all of them as the master. When the construction
+// breaks, each part asks what has happened to it, and they choose masters again.
 #include <cstring>
 
 #include "engine/game_import.h"
@@ -76,7 +76,7 @@ i32 CPhysic::AddLinkedToFramePass() {
 	return added;
 }
 
-// What the construction has done since the last update, for an object that has no use for the rest.
+// Catches up with what the construction has done since the last update, for an object that ignores the details.
 void CPhysic::CatchUpWithBody() {
 	dxBody* body = nullptr;
 	dxSpace* construction = nullptr;
@@ -168,7 +168,7 @@ void CPhysic::BreakAway(dxBody* body) {
 	m_NextPart = {};
 }
 
-// Takes the body when nobody has it, or follows who has. True for the master.
+// Takes over the body if nobody owns it, or follows its owner. True for the master.
 bool CPhysic::Settle(dxSpace* construction) {
 	m_NextPart = {};
 	if (!m_pBody) {
@@ -201,7 +201,7 @@ void CPhysic::FollowMaster(CPhysic* master) {
 		CEntity::Delete();
 		return;
 	}
-	// To the end of the chain, unless the object stands in it already.
+	// Adds the object to the end of the chain, unless it is in the chain already.
 	CPhysic* last = master;
 	i32 left = MAX_ENTITIES;
 	for (CPhysic* part = master; part && left > 0; left--) {

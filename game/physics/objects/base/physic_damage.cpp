@@ -178,7 +178,7 @@ void CPhysic::Destroy() {
 	if (GetGeom()) {
 		physics::dGeomSetConstructionGround(GetGeom(), 1);
 	}
-	// Until the construction has a master again it can't go as a whole.
+	// Until the construction has a new master, it can't be deleted as a whole.
 	CPhysic* owner = GetOwner(m_pBody);
 	if (!owner) {
 		PostToSelf(ET_Delete);

@@ -1,5 +1,4 @@
-// What happens to physics objects while the game runs: pushes, pulls, hiding. Their settings are in
-// physic_settings.cpp.
+// Events of physics objects during the game: pushes, pulls, hiding. Their settings are in physic_settings.cpp.
 #include "engine/game_import.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
@@ -63,7 +62,7 @@ bool CPhysic::PostToSelf(i32 id) {
 	return posts;
 }
 
-// Nobody can push what stands still.
+// While the physics stands still, nothing can be pushed.
 static bool IsStepperHeld() {
 	return !g_pPhysicThread || g_pPhysicThread->m_nPendingSteps == 0;
 }
@@ -135,7 +134,7 @@ void CPhysic::EH_PushPhysics(CEvent* event) {
 		}
 		PushBody(m_pBody, hit, impulse * factor);
 	}
-	// What a construction can take doesn't depend on how far it flies.
+	// The strength of a construction doesn't depend on how far it is pushed.
 	if (geom) {
 		const dxConstructionLoad load = {{impulse.x, impulse.y, impulse.z, 0}, {}};
 		dGeomConstructionHit(geom, &load);
@@ -179,7 +178,7 @@ void CPhysic::EH_PullPhysics(CEvent* event) {
 		m_fPullEnd = now + (args.count == 1 ? args.GetFloat(0) : FOR_GOOD);
 		return;
 	}
-	// Whoever pulls at something sends this anew in every frame.
+	// This event has to be repeated in every frame to keep pulling.
 	dxBody* body = PhysicFindBody(GetGeom(), args.GetInt(1));
 	m_pPullBody = body && dBodyGetData(body) == static_cast<CPhysicBase*>(this) ? body : nullptr;
 	if (m_pPullBody) {
@@ -205,7 +204,7 @@ void CPhysic::EH_DisablePhysic(CEvent* event) {
 	}
 }
 
-// What is hidden sleeps on: nothing would hold it, and it would be gone when it is shown again.
+// A hidden object stays asleep. Nothing would support it, and it would be gone when it is shown again.
 void CPhysic::EH_EnablePhysic(CEvent* event) {
 	if (!(dwFlags & EF_HIDDEN) && !(m_dwPhysicFlags & EPHF_ENABLED) && EnablePhysic() && event->args.count > 0 &&
 	    event->args.GetInt(0) == 1) {
@@ -267,7 +266,7 @@ void CPhysic::ShowObject(bool show) {
 			dGeomDisable(geom);
 		}
 	}
-	// Without its shape nothing holds it: it would fall out of the level.
+	// Without its shape nothing would support it, and it would fall out of the level.
 	if (m_pBody && show) {
 		dBodyUnfreeze(m_pBody);
 		EnablePhysic();

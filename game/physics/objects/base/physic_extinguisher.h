@@ -1,4 +1,4 @@
-// A bottle under pressure: a shot makes a hole, and what streams out pushes it about.
+// A bottle under pressure. A shot makes a hole, and the escaping gas pushes the bottle about.
 #pragma once
 
 #include "engine/types.h"
@@ -6,7 +6,7 @@
 struct PhysicExtinguisher {
 	enum State : u32 { ARMED, THRUSTING, SPENT };
 
-	QVec3 point;      // where it thrusts, in metres,
+	QVec3 point;      // point of the thrust, in metres
 	QVec3 force;      // and how
 	QVec3 localPoint; // the same in the entity's own frame
 	QVec3 localDirection;

@@ -1,4 +1,4 @@
-// The flag words of physics objects, and what physics shapes are and touch.
+// The flag words of physics objects, and the categories of physics shapes.
 #pragma once
 
 #include "engine/named_value.h"
@@ -33,12 +33,12 @@ enum PhysicFlags : u32 {
 	EPHF_FLAMINGALWAYS = 0x4000000,           // any damage sets it on fire
 	EPHF_TOUCHSCANNERS = 0x8000000,           // touches trigger volumes while it moves
 	EPHF_GRADUALOVERFORCE = 0x10000000,       // pushes below the over-force limit wear it down
-	EPHF_ONLYFORCEDPUSH = 0x20000000,         // only forced pushes move it
-	EPHF_FULLLOCK = 0x40000000,               // blocks nodes whatever its mass
+	EPHF_ONLYFORCEDPUSH = 0x20000000,         // only moved by forced pushes
+	EPHF_FULLLOCK = 0x40000000,               // blocks nodes whatever its mass is
 };
 
 enum PhysicFlags2 : u32 {
-	EPHF2_ACTIVATED = 0x1, // stands in the stepper's list of woken objects
+	EPHF2_ACTIVATED = 0x1, // is in the stepper's list of woken objects
 	EPHF2_PULLING = 0x2,
 	EPHF2_NOVELLIMIT = 0x4,    // the body's velocity limit is off
 	EPHF2_IMPACTPENDING = 0x8, // a hit waits to become an effect
@@ -48,12 +48,12 @@ enum PhysicFlags2 : u32 {
 
 // How an ET_PushPhysics event pushes (its argument 5).
 enum PhysicPushFlags : i32 {
-	PPF_SPLASH = 0x2, // by an explosion
+	PPF_SPLASH = 0x2, // comes from an explosion
 	PPF_BULLET = 0x4,
-	PPF_FORCED = 0x10 // also what only such pushes move
+	PPF_FORCED = 0x10 // also moves objects that need a forced push
 };
 
-// The category bits of a geom say what it is, its collide bits which categories it touches.
+// A geom's category bits say what it is. Its collide bits say which categories it can touch.
 enum GeomCategory : i32 {
 	ECLB_GEOM_ACTOR = 0x1,
 	ECLB_GEOM_PHYSIC = 0x2,

@@ -104,7 +104,7 @@ static void SendContact(const CPhysic& physic, i32 volume) {
 	gm->SendClientFX(&record);
 }
 
-// Notes an impact in the present run of them. What has scraped along for too long falls silent.
+// Records an impact in the present series. An object that has scraped along for too long becomes silent.
 bool CPhysic::IsSilent(u32 now) {
 	if (m_dwFirstContact == NO_TIME) {
 		m_dwFirstContact = m_dwLastContact = now;

@@ -5,7 +5,7 @@
 
 #include "engine/types.h"
 
-// What a record holds is its user's: a plain type of at most nine words.
+// The user decides what a record contains: a plain type of at most nine words.
 struct CPhysicLink {
 	static constexpr i32 WORDS = 9;
 
@@ -21,7 +21,7 @@ struct CPhysicLink {
 	}
 
 	u32 payload[WORDS];
-	CPhysicLink* next; // in its user's chain
+	CPhysicLink* next; // next record in the user's chain
 	i32 index;
 	i32 nextFree; // -1 while in use
 };

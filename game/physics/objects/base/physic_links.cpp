@@ -1,5 +1,5 @@
-// What physics objects hang on: the collision space of their room, the joints to other objects, the
-// navigation nodes that they block, the storm that carries them.
+// The connections of physics objects: to the collision space of their room, to other objects by joints, to the navigation
+// nodes that they block, and to the storm that carries them.
 #include "engine/game_import.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/game_clock.h"

@@ -226,7 +226,7 @@ void CPhysicPool::AllocateEntities() {
 				break;
 			}
 		}
-		// From the last on, so that the first object is handed out first.
+		// Runs backwards, so that the first object is taken first.
 		for (i32 slot = last; slot >= 0; slot--) {
 			m_Slots[type].Give(slot);
 		}

@@ -25,20 +25,19 @@ enum PhysicPoolNumber : i32 {
 
 // One kind of pooled objects. A kind without slots has no pool.
 struct PhysicPoolType {
-	char path[260] = {};     // of the model
+	char path[260] = {};     // file of the model
 	i32 m_nPreallocSize = 0; // objects that every level has from its start
 	i32 m_nPoolSize = 0;     // slots
 	u32 type = 0;            // of its entities; 0 for an empty row
 	i32 model = -1;
-	i32 requested = 0; // what the level's objects will need beside those
+	i32 requested = 0; // additional objects that the level will need
 };
 
-// There is one for each level. Pool types 0 to 30 are the weapons by their ids; the others come from
-// a fixed list and from the level's items table.
+// There is one for each level. Pool types 0 to 30 are the weapons by id. The others come from a fixed list and from the
+// level's items table.
 //
-// First AllocateEntities, then the level's objects ask through CheckPool, and InitializePools makes what
-// they have asked for. An object that is put away keeps its slot and its entity, hidden, and is handed out
-// again.
+// First AllocateEntities is called. Then the level's objects request others through CheckPool, and InitializePools makes
+// them. An object that is put back keeps its slot and its entity, which is hidden, and can be taken again.
 class CPhysicPool {
 public:
 	CPhysicPool();
@@ -68,7 +67,7 @@ public:
 
 private:
 	static constexpr i32 IN_USE = -1;
-	static constexpr i32 MOST_SLOTS = 1 << 16; // of one kind, also in a save
+	static constexpr i32 MOST_SLOTS = 1 << 16; // limit for each kind, also when loading
 
 	struct Slot {
 		i32 entity;

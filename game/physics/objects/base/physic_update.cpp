@@ -94,7 +94,7 @@ void CPhysic::UpdateContactDamage() {
 	}
 }
 
-// What has broken off a construction doesn't stay for ever, and less so when there is much to do.
+// Parts that have broken off a construction are removed after a while, and earlier when there is much to compute.
 void CPhysic::UpdateDetached() {
 	if (m_dwDetachTime >= GetLocalTime()) {
 		return;
@@ -113,7 +113,7 @@ void CPhysic::UpdateDetached() {
 	m_dwDetachTime = NO_TIME;
 }
 
-// --- What woken objects need, too
+// --- Steps for woken objects as well
 
 void CPhysic::UpdateCore() {
 	gm->ProfileBegin("CPhysic::UpdateCore");
@@ -282,7 +282,7 @@ bool CPhysic::Unhide() {
 			part.HideInPlace(false);
 		};
 		show(*this);
-		// A construction stands in the room with the space that holds all its parts.
+		// A construction belongs to the room through the space that contains all its parts.
 		dxGeom* whole = IsMaster() && m_pBody ? dBodyGetConstructionParams(m_pBody) : geom;
 		if (whole) {
 			PutIntoRoomSpace(whole);
@@ -321,7 +321,7 @@ void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
 	dBodySetAngularVel(m_pBody, 0, 0, 0);
 }
 
-// What the settings of its model have made of the object stays.
+// Everything that came from the settings of its model stays.
 void CPhysic::BeginLife() {
 	static constexpr u32 OF_A_LIFE =
 		EPHF_HIDDEN | EPHF_DESTROYED | EPHF_FIRSTUPDATE | EPHF_IMPACTSENT | EPHF_CONTROLLED | EPHF_FAKE | EPHF_SLEEPHANDLED;
@@ -437,7 +437,7 @@ void CPhysic::UpdateNodeLock() {
 	} else if (VectorLength(m_vVelocity) < game_physic_locknode_vel_threshold.Float()) {
 		LockNodes();
 	} else {
-		m_pNodeLocker->Unlock(); // nobody walks round what flies
+		m_pNodeLocker->Unlock(); // nobody walks around a flying object
 	}
 }
 
