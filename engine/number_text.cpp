@@ -43,7 +43,9 @@ i32 ParseInt(const char* text, const char** end) {
 	if (end) {
 		*end = at;
 	}
-	value = negative ? -value : value;
+	if (negative) {
+		value = -value;
+	}
 	if (value > std::numeric_limits<i32>::max()) {
 		return std::numeric_limits<i32>::max();
 	}

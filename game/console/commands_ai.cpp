@@ -48,7 +48,7 @@ static bool IsDebugging(const char* complaint) {
 	if (!g_pTAIDebugger) {
 		gm->Printf("%s", complaint);
 	}
-	return g_pTAIDebugger;
+	return g_pTAIDebugger != nullptr;
 }
 
 void Cmd_selectmaster(CVarsContainer& words) {
@@ -104,7 +104,9 @@ void Cmd_setnavigatornode(CVarsContainer& words) {
 		g_nNavigatorNode = words.GetInt(1);
 	} else if (CEntity* entity = GetDebugEntity()) {
 		const TNavNode* node = entity->GetNearestNodeCached();
-		g_nNavigatorNode = node ? node->id : g_nNavigatorNode;
+		if (node) {
+			g_nNavigatorNode = node->id;
+		}
 	}
 	gm->Printf("Navigator node is %d", g_nNavigatorNode);
 }

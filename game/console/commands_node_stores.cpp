@@ -14,7 +14,7 @@ static bool HasNodes() {
 	if (!g_pGroundNodes) {
 		gm->Printf("Node system not loaded!");
 	}
-	return g_pGroundNodes;
+	return g_pGroundNodes != nullptr;
 }
 
 // Null, and also the word "none", means the level's own file.

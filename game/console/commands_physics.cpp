@@ -30,11 +30,15 @@ static dxWorld* GetWorld() {
 
 // A missing word leaves the value unchanged.
 static void ReadWord(const CVarsContainer& words, i32 index, i32& value) {
-	value = index < words.count ? words.GetInt(index) : value;
+	if (index < words.count) {
+		value = words.GetInt(index);
+	}
 }
 
 static void ReadWord(const CVarsContainer& words, i32 index, f32& value) {
-	value = index < words.count ? words.GetFloat(index) : value;
+	if (index < words.count) {
+		value = words.GetFloat(index);
+	}
 }
 
 // --- Steps

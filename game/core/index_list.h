@@ -64,7 +64,9 @@ public:
 				break;
 			}
 			nodes[slot].nextFree = MarkedOnTheWay;
-			first = slot < first ? slot : first;
+			if (slot < first) {
+				first = slot;
+			}
 		}
 		// The slots that were taken to reach the wanted one are released again, so that the lowest comes first.
 		for (i32 slot = first; slot < capacity && slot != -1;) {

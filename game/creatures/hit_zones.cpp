@@ -178,7 +178,9 @@ bool CHitZoneSet::KnockOffHeadgear(i32 index, const CVarsContainer& damage) {
 		return true;
 	}
 	i32 head = model->FindTag("Bip01_Head");
-	head = head == -1 ? model->FindTag("Bip02_Head") : head;
+	if (head == -1) {
+		head = model->FindTag("Bip02_Head");
+	}
 	if (head == -1) {
 		if (g_developer) {
 			gm->Printf("%s: Warning: Can't find 'Bip01_Head' or 'Bip02_Head' tag in model '%s'", m_pOwner->GetPrintName(),

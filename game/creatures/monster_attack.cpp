@@ -6,6 +6,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/ai_cvars.h"
+#include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/entities/event_arguments.h"
@@ -247,7 +248,7 @@ void CMonster::EnableAttackType(const CEvent& event, bool on) {
 	if (type != EAT_UNDEFINED) {
 		const u32 bit = 1u << type;
 		u32& enabled = m_pAttackBrain->m_dwEnabledTypes;
-		enabled = on ? enabled | bit : enabled & ~bit;
+		SetBits(enabled, bit, on);
 	}
 }
 

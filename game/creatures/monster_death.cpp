@@ -1,4 +1,5 @@
 // How a creature dies and returns, its power-ups, and its sounds.
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -60,13 +61,13 @@ void CMonster::SetTimedEffect(i32 type, bool on) {
 	}
 	TTimedEffect& effect = m_TimedEffects[type];
 	effect.bActive = on;
-	m_dwMonsterFlags = on ? m_dwMonsterFlags | effect.dwStateBits : m_dwMonsterFlags & ~effect.dwStateBits;
+	SetBits(m_dwMonsterFlags, effect.dwStateBits, on);
 	dwFlags &= ~EF_FX_CODE_MASK;
 	if (on) {
 		dwFlags |= u32(effect.nClientCode) << EF_FX_CODE_SHIFT & EF_FX_CODE_MASK;
 	}
 	if (type == PUT_SPEED_BOOST) {
-		dwFlags = on ? dwFlags | EF_SPEED_BOOST : dwFlags & ~EF_SPEED_BOOST;
+		SetBits(dwFlags, EF_SPEED_BOOST, on);
 	}
 }
 

@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/means_of_death.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/monster.h"
@@ -81,7 +82,7 @@ void CMonster::ClearAllQueues() {
 }
 
 void CMonster::SetMonsterFlag(u32 bit, bool set) {
-	m_dwMonsterFlags = set ? m_dwMonsterFlags | bit : m_dwMonsterFlags & ~bit;
+	SetBits(m_dwMonsterFlags, bit, set);
 }
 
 // --- Movement and place

@@ -8,6 +8,7 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/client_table.h"
@@ -201,7 +202,7 @@ bool CMonster::PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool
 	const i32 held = GetWeaponInSlot(g_pWeaponMgr->GetWeaponSlot(id));
 	if (held != EWI_TOTAL && info.m_nItemType == AIT_INFINITY_WEAPON && item.m_dwType == ET_ITEM) {
 		const bool blinks = held != id && static_cast<CItem&>(item).HasSingleWeapon();
-		item.m_dwState = blinks ? item.m_dwState | ESB_BLINKING_ITEM : item.m_dwState & ~ESB_BLINKING_ITEM;
+		SetBits(item.m_dwState, ESB_BLINKING_ITEM, blinks);
 	}
 	const auto usePart = [&] {
 		if (info.GetPartCount() > 0) {

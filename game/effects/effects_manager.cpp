@@ -175,7 +175,7 @@ const char* CEffectsManager::GetEffectName(i32 id) const {
 }
 
 bool CEffectsManager::IsEffectRegistered(const char* name) const {
-	return GetEffect(GetEffectId(name));
+	return GetEffect(GetEffectId(name)) != nullptr;
 }
 
 const char* CEffectsManager::GetEffectByIndex(i32 index, i32* id, const char* fallback) const {

@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/resources.h"
+#include "game/core/bits.h"
 #include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -73,7 +74,7 @@ constinit const EventTable<CEntity> CEntity::s_Events{
 
 template <class Bits>
 static void SetBits(u32& word, Bits bits, bool set) {
-	word = set ? word | bits : word & ~bits;
+	SetBits(word, bits, set);
 }
 
 static CEntity* FindEntity(const char* name) {

@@ -5,6 +5,7 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/ai_cvars.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/effects/effects_manager.h"
@@ -120,7 +121,7 @@ void CEntity::TraceWater(const QVec3& oldOrigin) {
 			g_pLuaScript->OnCrossWater(dwNumber);
 		}
 	}
-	m_dwState2 = inWater ? m_dwState2 | ESB2_IN_WATER : m_dwState2 & ~ESB2_IN_WATER;
+	SetBits(m_dwState2, ESB2_IN_WATER, inWater);
 }
 
 // --- What others notice of a move

@@ -3,6 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/stream/media.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/event_arguments.h"
@@ -34,7 +35,7 @@ void CAnimObject::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 void UpdateAnimatedOnly(CEntity& entity) {
 	entity.UpdateAnimStates(true);
 	entity.ProcessQueue(true);
-	entity.m_dwState = entity.channels[0].finished ? entity.m_dwState | ESB_ANIM_DONE : entity.m_dwState & ~ESB_ANIM_DONE;
+	SetBits(entity.m_dwState, ESB_ANIM_DONE, entity.channels[0].finished);
 	if (entity.m_pModel) {
 		entity.AdvanceModel();
 	}

@@ -11,6 +11,7 @@
 #include "engine/model.h"
 #include "engine/number_text.h"
 #include "engine/stream/media.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -197,7 +198,7 @@ void CBreakable::ApplyPhysicHit() {
 }
 
 void CBreakable::SetTriggered(CEntity* by, bool triggered) {
-	m_dwState = triggered ? m_dwState | ESB_TRIGGERED : m_dwState & ~ESB_TRIGGERED;
+	SetBits(m_dwState, ESB_TRIGGERED, triggered);
 	if (triggered) {
 		StayAwake();
 	}

@@ -10,6 +10,7 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
@@ -165,7 +166,7 @@ void CCustom::DebugDraw() {
 // --- Events
 
 void CCustom::EH_Active(CEvent* event) {
-	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	SetBits(m_dwState, ESB_ACTIVE, event->args.GetInt(0));
 }
 
 void CCustom::EH_WalkingOn(CEvent* event) {

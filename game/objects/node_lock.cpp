@@ -17,7 +17,7 @@ bool CNodeLock::Make() {
 			m_pLocker->Update(true);
 		}
 	}
-	return m_pLocker;
+	return m_pLocker != nullptr;
 }
 
 void CNodeLock::Lock(CEntity& entity, u32 storeKind) {

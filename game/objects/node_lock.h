@@ -20,7 +20,7 @@ public:
 	// Locks everything under the entity's world box in the graph of that kind (NodeStorageKind).
 	void Lock(CEntity& entity, u32 storeKind);
 	void Unlock();
-	bool Exists() const { return m_pLocker; }
+	bool Exists() const { return m_pLocker != nullptr; }
 	void Archive(CMedia& media);
 	// Handles ET_LockUnlockNodes. 0 locks the ways on the ground, or those that were locked before; any other value unlocks
 	// them.

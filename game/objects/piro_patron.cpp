@@ -4,6 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
@@ -82,7 +83,7 @@ i32 CPiroPatron::Update() {
 }
 
 void CPiroPatron::SetTriggered(CEntity* by, bool triggered) {
-	m_dwState = triggered ? m_dwState | ESB_TRIGGERED : m_dwState & ~ESB_TRIGGERED;
+	SetBits(m_dwState, ESB_TRIGGERED, triggered);
 	if (triggered) {
 		Fire();
 	}

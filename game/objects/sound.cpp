@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/resources.h"
 #include "engine/stream/media.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
@@ -48,7 +49,7 @@ void CSound::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("switched", true)) {
 		char word[128];
 		settings->GetToken(word);
-		m_dwState = std::strcmp(word, "off") ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+		SetBits(m_dwState, ESB_ACTIVE, std::strcmp(word, "off"));
 	}
 	if (settings->FindKeyword("wave", true)) {
 		ReadWave(*settings);
@@ -77,7 +78,7 @@ void CSound::SetWave(const char* name) {
 }
 
 void CSound::SetActive(bool on) {
-	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	SetBits(m_dwState, ESB_ACTIVE, on);
 	Refresh();
 }
 

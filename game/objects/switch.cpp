@@ -6,6 +6,7 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/stream/media.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
 #include "game/core/text/tokenizer.h"
@@ -36,12 +37,12 @@ void CSwitch::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("switched", true)) {
 		TShortString word;
 		const bool on = !std::strcmp(settings->ReadString(word).text, "on");
-		m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+		SetBits(m_dwState, ESB_ACTIVE, on);
 	}
 }
 
 void CSwitch::EH_Active(CEvent* event) {
-	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	SetBits(m_dwState, ESB_ACTIVE, event->args.GetInt(0));
 }
 
 i32 CSwitch::Update() {

@@ -390,7 +390,9 @@ void QuickGrenadeHolder::Archive(CMedia& media) {
 	u32 current = m_nCurrent;
 	media.Archive(current);
 	if (!media.saving) {
-		m_nCurrent = current < 3 ? current : m_nCurrent;
+		if (current < 3) {
+			m_nCurrent = current;
+		}
 		ReadParameterFile();
 	}
 }

@@ -238,7 +238,9 @@ void AdvanceAnimation(TAnimChannelState* record, const Animation* animation, con
 		f32 length = f32(animation->frames);
 		if (frame > length || frame < 0) {
 			frame = std::fmod(frame, length);
-			frame = frame <= 0 ? frame + length : frame;
+			if (frame <= 0) {
+				frame = frame + length;
+			}
 		}
 	} else {
 		f32 last = animation->LastFrame();

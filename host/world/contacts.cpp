@@ -194,7 +194,9 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 	for (bool first = true; exitCount > 0; first = false) {
 		i32 best = 0;
 		for (i32 i = 1; i < exitCount; i++) {
-			best = cost(exits[i]) < cost(exits[best]) ? i : best;
+			if (cost(exits[i]) < cost(exits[best])) {
+				best = i;
+			}
 		}
 		// If a neighbour covers the shortest way, the next one counts whose side the box's centre is on.
 		if ((first || exits[best].centreOut) && TouchBox(at, half, body, exits[best])) {
@@ -246,7 +248,9 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		// The side of the box that faces the body most directly.
 		i32 side = 0;
 		for (i32 i = 1; i < 3; i++) {
-			side = std::fabs(Dot(axes[i], exit.normal)) > std::fabs(Dot(axes[side], exit.normal)) + 1e-9 ? i : side;
+			if (std::fabs(Dot(axes[i], exit.normal)) > std::fabs(Dot(axes[side], exit.normal)) + 1e-9) {
+				side = i;
+			}
 		}
 		f64 sign = Dot(axes[side], exit.normal) > 0 ? -1 : 1;
 		Vec middle = at.position + axes[side] * (half[side] * sign);
@@ -394,7 +398,9 @@ void Contacts::CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body) {
 	Vec normal = (nearest.onShape - nearest.onBody) * (1 / distance);
 	i32 face = 0;
 	for (i32 i = 1; i < i32(solid.faces.size()); i++) {
-		face = Dot(solid.faces[i].normal, normal) > Dot(solid.faces[face].normal, normal) + 1e-9 ? i : face;
+		if (Dot(solid.faces[i].normal, normal) > Dot(solid.faces[face].normal, normal) + 1e-9) {
+			face = i;
+		}
 	}
 	if (Dot(solid.faces[face].normal, normal) > 1 - 1e-6) {
 		return CapsuleOnFace(a, b, radius, body, face);
@@ -500,7 +506,9 @@ i32 Contacts::Write(WorldContact* out, i32 max, bool intoLevel) {
 	while (count > max) {
 		i32 shallowest = 0;
 		for (i32 i = 1; i < count; i++) {
-			shallowest = found[i].depth <= found[shallowest].depth ? i : shallowest;
+			if (found[i].depth <= found[shallowest].depth) {
+				shallowest = i;
+			}
 		}
 		std::copy(found + shallowest + 1, found + count, found + shallowest);
 		count--;

@@ -85,7 +85,9 @@ void Convex::SortLoop(Face& face, std::vector<i32>& corners) {
 		return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y : p.z < q.z;
 	};
 	for (i32 corner : corners) {
-		first = less(corner, first) ? corner : first;
+		if (less(corner, first)) {
+			first = corner;
+		}
 	}
 	i32 at = first;
 	do {

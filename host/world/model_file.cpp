@@ -205,7 +205,9 @@ bool ModelFile::GetTagMatrix(i32 tag, QMatrix4* out, bool ownFrame) {
 const char* ModelFile::GetSlotItem(const char* slotName) {
 	const char* item = nullptr;
 	for (const Tag& tag : tags) {
-		item = slotName && tag.name == slotName && !tag.item.empty() ? tag.item.c_str() : item;
+		if (slotName && tag.name == slotName && !tag.item.empty()) {
+			item = tag.item.c_str();
+		}
 	}
 	return recorder.Answer("IModel::GetSlotItem", item, GetName(), slotName);
 }

@@ -112,9 +112,15 @@ i32 FindBoxStops(const Vec& centre, const Vec& half, const Vec axes[3], Stop* ou
 // A bit for each negative component, and the axis that the normal follows, or 3.
 static i32 PlaneCode(const QVec3& n) {
 	i32 axis = 3;
-	axis = std::fabs(n.x) == 1 ? 0 : axis;
-	axis = std::fabs(n.y) == 1 ? 1 : axis;
-	axis = std::fabs(n.z) == 1 ? 2 : axis;
+	if (std::fabs(n.x) == 1) {
+		axis = 0;
+	}
+	if (std::fabs(n.y) == 1) {
+		axis = 1;
+	}
+	if (std::fabs(n.z) == 1) {
+		axis = 2;
+	}
 	return i32(n.x < 0) | i32(n.y < 0) << 1 | i32(n.z < 0) << 2 | axis << 3;
 }
 

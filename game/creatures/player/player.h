@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/client_records.h"
+#include "game/core/bits.h"
 #include "game/creatures/monster.h"
 #include "game/creatures/player/emotion_system.h"
 #include "game/creatures/player/emotion_types.h"
@@ -119,7 +120,7 @@ public:
 	// --- Switches ---
 	void BlockSpecialAbilities(bool block);
 	void BlockManualStatis(bool block) { SetPlayerFlag(PLF_MANUAL_STATIS_BLOCKED, block); }
-	void SetPlayerFlag(u32 bit, bool set) { m_dwPlayerFlags = set ? m_dwPlayerFlags | bit : m_dwPlayerFlags & ~bit; }
+	void SetPlayerFlag(u32 bit, bool set) { SetBits(m_dwPlayerFlags, bit, set); }
 	bool HasPlayerFlag(u32 bit) const { return m_dwPlayerFlags & bit; }
 
 	// In single player, a player's possessions go with his client to the next level until the game ends.

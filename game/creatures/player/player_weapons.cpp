@@ -2,6 +2,7 @@
 #include "engine/game_import.h"
 #include "engine/host_services.h"
 #include "engine/weapon_records.h"
+#include "game/core/bits.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/creatures/player/player.h"
@@ -154,7 +155,7 @@ bool CPlayer::HasItemBit(i32 bit) const {
 void CPlayer::SetItemBit(i32 bit, bool set) {
 	if (bit >= 0 && bit < i32(sizeof m_GameItems) * 8) {
 		u8& byte = m_GameItems[bit / 8];
-		byte = u8(set ? byte | 1 << bit % 8 : byte & ~(1 << bit % 8));
+		SetBits(byte, 1 << bit % 8, set);
 	}
 }
 

@@ -16,6 +16,7 @@
 #include "engine/client_records.h"
 #include "engine/math/box.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/bits.h"
 #include "game/creatures/monster.h"
 #include "game/creatures/vehicles/view_filter.h"
 
@@ -162,7 +163,7 @@ public:
 
 private:
 	bool Has(u32 flags) const { return m_uTechFlags & flags; }
-	void SetTechFlag(u32 flags, bool on) { m_uTechFlags = on ? m_uTechFlags | flags : m_uTechFlags & ~flags; }
+	void SetTechFlag(u32 flags, bool on) { SetBits(m_uTechFlags, flags, on); }
 	bool IsDestroyed() const { return m_dwState & ESB_DYING; }
 
 	// --- technics.cpp ---

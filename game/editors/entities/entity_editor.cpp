@@ -25,7 +25,7 @@ void RegisterEntityEditorVars() {
 bool CreateEntityEditor() {
 	if (g_pTAIDebugger && !g_pEntityEditor) {
 		g_pEntityEditor = MakeObject<CEntityEditor>(TAG_LEVEL);
-		return g_pEntityEditor;
+		return g_pEntityEditor != nullptr;
 	}
 	return false;
 }

@@ -145,7 +145,9 @@ bool CEntityEditorInterface::RenameEntity(CEntity* entity, const char* name) {
 	if (!IsValidEntity(entity)) {
 		return false;
 	}
-	name = name ? name : "UNNAMED";
+	if (!name) {
+		name = "UNNAMED";
+	}
 	if (!std::strcmp(entity->GetPrintName(), name)) {
 		return true;
 	}

@@ -45,7 +45,9 @@ static f32 GetNeighbourDistance(const CEditNodeList& nodes, const TEditNode& nod
 		if (id == node.id || std::abs(way.y) > SAME_FLOOR) {
 			continue;
 		}
-		way.y = node.flags & NNF_FLY ? way.y : 0;
+		if (!(node.flags & NNF_FLY)) {
+			way.y = 0;
+		}
 		nearest = std::min(nearest, VectorLength(way));
 	}
 	return nearest;
@@ -72,7 +74,9 @@ NodeFault CNodeEditor::CheckNode(TEditNode& node, f32 closeLimit) {
 	const NodeLimits limits;
 	const bool isForced = node.flags & NNF_FORCED;
 	const f32 neighbourDistance = GetNeighbourDistance(nodes, node);
-	closeLimit = closeLimit >= 0 ? closeLimit : std::max(nd_nodecloselimit.Float(), 0.0f);
+	if (closeLimit < 0) {
+		closeLimit = std::max(nd_nodecloselimit.Float(), 0.0f);
+	}
 	if (!isForced && neighbourDistance < closeLimit) {
 		Log("Node %d is Bad (Close node test)", node.id);
 		return NF_TOO_CLOSE;

@@ -124,7 +124,9 @@ bool CNodeEditor::DeleteNode(i32 id) {
 	if (!node) {
 		return false;
 	}
-	analysisCursor = analysisCursor == id ? nodes.GetNext(id) : analysisCursor;
+	if (analysisCursor == id) {
+		analysisCursor = nodes.GetNext(id);
+	}
 	for (i32 other : nodes) {
 		nodes[other].DeleteLink(*node);
 	}

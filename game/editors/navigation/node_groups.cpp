@@ -44,8 +44,12 @@ void CNodeEditor::FreeGroup(i32 group) {
 void CNodeEditor::DeleteGroup(i32 group) {
 	MUST(groups[group].members->GetCount() == 0); // otherwise nodes would still refer to the group
 	FreeGroup(group);
-	currentGroup = group == currentGroup ? -1 : currentGroup;
-	fakeGroup = group == fakeGroup ? -1 : fakeGroup;
+	if (group == currentGroup) {
+		currentGroup = -1;
+	}
+	if (group == fakeGroup) {
+		fakeGroup = -1;
+	}
 }
 
 void CNodeEditor::SetGroupNodes() {

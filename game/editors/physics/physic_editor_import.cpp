@@ -103,7 +103,10 @@ static PhysicExportBone ReadBone(CExportFile& file) {
 	bone.parent = file.ReadInt();
 	bone.name = file.ReadName();
 	for (char* c = bone.name.text; *c; c++) {
-		*c = i8(*c) <= ' ' ? '_' : *c; // characters beyond ASCII count as well
+		// characters beyond ASCII count as well
+		if (i8(*c) <= ' ') {
+			*c = '_';
+		}
 	}
 	QMatrix3 axes;
 	file.Expect("mrot");

@@ -203,7 +203,7 @@ void CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, CEvent* 
 void CEntityManager::SetStateFlagsInBox(const BBox& box, u32 typeMask, u32 bits, bool set, u32 exclusionMask, u32 requiredMask) {
 	CollectInBox(*this, box, {typeMask, exclusionMask, requiredMask}, [&](CEntity* entity) {
 		gm->Printf("CHANGE FLAG FOR %d", entity->dwNumber);
-		entity->m_dwState = set ? entity->m_dwState | bits : entity->m_dwState & ~bits;
+		SetBits(entity->m_dwState, bits, set);
 		return true;
 	});
 }

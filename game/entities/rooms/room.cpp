@@ -196,7 +196,9 @@ void CRoom::AddViewLink(CEntity* entity, i32 list) {
 		return;
 	}
 	links.head = node;
-	links.tail = links.tail ? links.tail : node;
+	if (!links.tail) {
+		links.tail = node;
+	}
 	links.count++;
 	entity->m_dwState |= ESB_IN_VIEW_LIST;
 }
@@ -209,7 +211,9 @@ bool CRoom::RemoveViewLink(CEntity* entity, i32 list) {
 			continue;
 		}
 		(previous ? previous->next : links.head) = node->next;
-		links.tail = links.tail == node ? previous : links.tail;
+		if (links.tail == node) {
+			links.tail = previous;
+		}
 		links.count--;
 		DeleteObject(node);
 		return true;

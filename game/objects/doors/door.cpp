@@ -13,6 +13,7 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
@@ -197,7 +198,7 @@ void CDoor::EH_OpenDoor(CEvent* event) {
 		return;
 	}
 	const bool wasOpened = IsOpened(), opens = event->args.GetInt(0);
-	m_dwState = opens ? m_dwState | ESB_OPENED : m_dwState & ~ESB_OPENED;
+	SetBits(m_dwState, ESB_OPENED, opens);
 	if (opens) {
 		PlayDoorSound(m_nOpenSound);
 		RaiseAlarm();
@@ -208,7 +209,7 @@ void CDoor::EH_OpenDoor(CEvent* event) {
 }
 
 void CDoor::EH_LockDoor(CEvent* event) {
-	m_dwState = event->args.GetInt(0) ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
+	SetBits(m_dwState, ESB_LOCKED, event->args.GetInt(0));
 	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
 }
 

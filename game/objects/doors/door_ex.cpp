@@ -1,6 +1,7 @@
 // Doors that move by themselves: their settings, their saves, and the entities that they open for. Their movement is in
 // door_motion.cpp.
 #include "game/objects/doors/door_ex.h"
+#include "game/core/bits.h"
 
 #include <cmath>
 #include <cstring>
@@ -206,11 +207,11 @@ static bool IsIgnored(const CEntity& entity) {
 }
 
 void CDoorEx::SetTriggeredFlag(bool triggered) {
-	m_dwState = triggered ? m_dwState | ESB_TRIGGERED : m_dwState & ~ESB_TRIGGERED;
+	SetBits(m_dwState, ESB_TRIGGERED, triggered);
 }
 
 void CDoorEx::UpdateCrewed() {
-	m_dwState = m_aActivators.HasPlayer() ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
+	SetBits(m_dwState, ESB_CREWED, m_aActivators.HasPlayer());
 }
 
 void CDoorEx::OnEnter(CEntity* other) {
@@ -371,7 +372,7 @@ void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
 	name.Set(event->args.GetString(0));
 	i32 locked = 0;
 	if (g_pSMVars && g_pSMVars->FindVarN(name.text, locked)) {
-		m_dwState = locked ? m_dwState | ESB_LOCKED : m_dwState & ~ESB_LOCKED;
+		SetBits(m_dwState, ESB_LOCKED, locked);
 	}
 	OpenForArea();
 	g_pEM->WakeEntity(this, 1); // somebody may be waiting there

@@ -8,6 +8,7 @@
 
 #include "engine/math/angles.h"
 #include "engine/model.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/entities/frame/own_clock.h"
 #include "game/entities/manager/entity_manager.h"
@@ -160,7 +161,7 @@ void CDoorEx::ChooseDirection(const CEntity* from) {
 		from = FindInArea();
 	}
 	if (from) {
-		m_dwDoorFlags = LocalSide(*from) > 0 ? m_dwDoorFlags | DXF_NEGATIVE : m_dwDoorFlags & ~DXF_NEGATIVE;
+		SetBits(m_dwDoorFlags, DXF_NEGATIVE, LocalSide(*from) > 0);
 	}
 }
 

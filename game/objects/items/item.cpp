@@ -15,6 +15,7 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/clients/local_player.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
@@ -103,7 +104,7 @@ void CItem::EH_PickupSound(CEvent* event) {
 }
 
 void CItem::EH_Blink(CEvent* event) {
-	m_dwState = event->args.GetInt(1) ? m_dwState | ESB_BLINKING_ITEM : m_dwState & ~ESB_BLINKING_ITEM;
+	SetBits(m_dwState, ESB_BLINKING_ITEM, event->args.GetInt(1));
 }
 
 // A second box makes the item solid. It is then surrounded by the box for picking it up.

@@ -1,5 +1,6 @@
 // The settings, saves and frames of triggers. What switches them is in trigger_switching.cpp.
 #include "game/objects/triggers/trigger.h"
+#include "game/core/bits.h"
 
 #include <cmath>
 #include <cstring>
@@ -212,8 +213,8 @@ void CTrigger::ReadActivators(CScript& settings) {
 
 void CTrigger::ReadSwitched(CScript& settings) {
 	const bool on = !std::strcmp(ReadWord(settings).text, "on");
-	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
-	m_dwSwitchState = on ? m_dwSwitchState | 1 : m_dwSwitchState & ~1u;
+	SetBits(m_dwState, ESB_ACTIVE, on);
+	SetBits(m_dwSwitchState, 1, on);
 	SetLightVariable(on);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "game/clients/local_player.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -119,7 +120,7 @@ void CTrigger::UpdateActivation() {
 	static constexpr f64 GONE_AFTER = 1.5;
 	const bool occupied = !m_aActivators.IsEmpty();
 	const bool spent = m_fHealth <= 0;
-	m_dwState = HasPlayerActivator() ? m_dwState | ESB_CREWED : m_dwState & ~ESB_CREWED;
+	SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
 	switch (m_nTriggerType) {
 	case TRT_ONCE:
 		if (occupied != bool(m_dwSwitchState & 1)) {
@@ -171,7 +172,7 @@ void CTrigger::Activate(bool on) {
 		return;
 	}
 	// This must come first, because the variable of a light tells the trigger to switch as well.
-	m_dwState = on ? m_dwState | ESB_ACTIVE : m_dwState & ~ESB_ACTIVE;
+	SetBits(m_dwState, ESB_ACTIVE, on);
 	UpdateUseMessage(!on);
 	if (on && m_nTriggerType == TRT_EFFECT) {
 		if (m_nCastOrigin == TCO_LINE) {

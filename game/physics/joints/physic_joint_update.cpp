@@ -1,5 +1,6 @@
 // A joint entity that follows its model takes its object along.
 #include "engine/math/angles.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/physics/joints/physic_joint.h"
@@ -37,7 +38,7 @@ void CPhysicJoint::FollowModel() {
 	if (m_fFrameTime > SHORTEST_FRAME) {
 		m_vVelocity = m_vVelocity * 0.6f + way / m_fFrameTime * 0.4f;
 	}
-	m_dwState = channels[0].finished ? m_dwState | ESB_ANIM_DONE : m_dwState & ~ESB_ANIM_DONE;
+	SetBits(m_dwState, ESB_ANIM_DONE, channels[0].finished);
 
 	const QVec3 place = ToPhysic(origin);
 	const dVector4 anchor = {place.x, place.y, place.z, 0};

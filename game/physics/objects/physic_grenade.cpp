@@ -45,7 +45,9 @@ void CPhysicGrenade::LoadModel(const char* path) {
 	CPhysicItemBase::LoadModel(path);
 	const char* explosion = GetExplosionName(m_nPoolType);
 	if (g_pEffMgr) {
-		m_nExplosionEffect = explosion ? g_pEffMgr->GetEffectId(explosion) : m_nExplosionEffect;
+		if (explosion) {
+			m_nExplosionEffect = g_pEffMgr->GetEffectId(explosion);
+		}
 		m_ProjectileInfo.m_fRadius = g_pEffMgr->GetEffectRadius(m_nExplosionEffect);
 	}
 }

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "engine/math/angles.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/creatures/monster.h"
@@ -235,9 +236,9 @@ void CMonsterShadow::DisablePhysic() {
 }
 
 void CMonsterShadow::SetCollide(bool on) {
-	m_dwState = on ? m_dwState | SHS_COLLIDES : m_dwState & ~SHS_COLLIDES;
+	SetBits(m_dwState, SHS_COLLIDES, on);
 }
 
 void CMonsterShadow::SetMoveFlag(bool duck) {
-	m_dwState = duck ? m_dwState | SHS_DUCK_REQUEST : m_dwState & ~SHS_DUCK_REQUEST;
+	SetBits(m_dwState, SHS_DUCK_REQUEST, duck);
 }

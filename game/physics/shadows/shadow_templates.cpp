@@ -6,7 +6,9 @@ static constexpr f32 NO_FORCE_LIMIT = 1e30f;
 
 void MonsterShadowTemplate::OnParsed() {
 	for (f32* limit : {&values.jointvelfmin, &values.jointvelfmax}) {
-		*limit = *limit < 0 ? NO_FORCE_LIMIT : *limit;
+		if (*limit < 0) {
+			*limit = NO_FORCE_LIMIT;
+		}
 	}
 }
 

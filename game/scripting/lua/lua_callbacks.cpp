@@ -10,7 +10,7 @@
 #include "game/scripting/lua_machines/lua_event_info.h"
 
 static bool IsEditing() {
-	return g_pEntityEditor;
+	return g_pEntityEditor != nullptr;
 }
 
 static bool IsMultiplayer() {

@@ -163,7 +163,9 @@ static int TableInsert(lua_State* L) {
 	int place = size;
 	if (lua_gettop(L) > 2) {
 		place = luaL_checkint(L, 2);
-		size = place > size ? place : size;
+		if (place > size) {
+			size = place;
+		}
 		for (int i = size; i > place; i--) {
 			lua_rawgeti(L, 1, i - 1);
 			lua_rawseti(L, 1, i);

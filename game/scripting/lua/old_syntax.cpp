@@ -85,7 +85,9 @@ void Converter::PassNested() {
 		}
 	}
 	if (!isNested || open > 0) {
-		at = open > 0 ? text.size() : at;
+		if (open > 0) {
+			at = text.size();
+		}
 		return;
 	}
 	const std::string_view inner = text.substr(begin, at - 2 - begin);

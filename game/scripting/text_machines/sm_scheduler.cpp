@@ -8,6 +8,7 @@
 #include "engine/paths.h"
 #include "engine/text.h"
 #include "game/clients/local_player.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/path_text.h"
@@ -143,7 +144,7 @@ void CSMScheduler::KillAllThreads() {
 }
 
 static void SetFlag(CSMThread& thread, u32 flag, bool on) {
-	thread.flags = on ? thread.flags | flag : thread.flags & ~flag;
+	SetBits(thread.flags, flag, on);
 }
 
 void CSMScheduler::SuspendThread(i32 thread, bool on) {

@@ -144,7 +144,9 @@ void CProjectile::MoveFlame() {
 		if (hit.fraction < 1) {
 			m_vFlight -= hit.normal * (Dot(m_vFlight, hit.normal) * BOUNCE);
 			for (f32* part : {&m_vFlight.x, &m_vFlight.y, &m_vFlight.z}) {
-				*part = std::fabs(*part) < STILL ? 0 : *part;
+				if (std::fabs(*part) < STILL) {
+					*part = 0;
+				}
 			}
 			SetKindValue(GetKindValue() * LOSS);
 		}

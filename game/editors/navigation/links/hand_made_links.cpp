@@ -61,7 +61,7 @@ static bool IsCandidate(const TEditNode& node, const TEditNode& other, LinkHeigh
 		return false;
 	}
 	if (mode == LHM_CLEAR) {
-		return node.FindLink(other, linkFlags);
+		return node.FindLink(other, linkFlags) != nullptr;
 	}
 	return (mode != LHM_DOWN || rise <= 0) && (mode != LHM_UP || rise >= 0) && !node.FindLink(other);
 }

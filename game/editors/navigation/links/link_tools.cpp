@@ -3,6 +3,7 @@
 #include "engine/math/angles.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/core/bits.h"
 #include "game/editors/navigation/links/passage.h"
 #include "game/editors/navigation/node_editor.h"
 #include "game/entities/entity.h"
@@ -34,7 +35,9 @@ void UpdateLinkDoor(TEditLink& link, TEditNode& from, TEditNode& to) {
 
 void WriteLink(TEditNode& from, TEditNode& to, f32 width, f32 height, u16 linkFlags) {
 	TEditLink* link = from.FindLink(to);
-	link = link ? link : from.AddLink();
+	if (!link) {
+		link = from.AddLink();
+	}
 	if (!link) {
 		return;
 	}
@@ -78,7 +81,7 @@ TEditLink* NextLinkElsewhere(const TEditLink& link) {
 }
 
 void SetUneven(TEditLink& link, bool isUneven) {
-	link.flags = u16(isUneven ? link.flags | NLF_DIFF : link.flags & ~NLF_DIFF);
+	SetBits(link.flags, NLF_DIFF, isUneven);
 }
 
 bool TestClimbLink(const TEditNode& from, const TEditNode& to) {

@@ -89,7 +89,9 @@ static void LinkByAir(TEditNode& node, const TEditNode& target, const TLinkSizes
 		return;
 	}
 	const bool isNew = !link;
-	link = isNew ? InsertLinkByLength(node, length) : link;
+	if (isNew) {
+		link = InsertLinkByLength(node, length);
+	}
 	if (!link) {
 		return;
 	}

@@ -223,7 +223,9 @@ GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox&
 				CNodeEditor::Log("  Link difference test fail - link rejected");
 				return GP_REJECTED;
 			}
-			result = change > uneven ? GP_UNEVEN : result;
+			if (change > uneven) {
+				result = GP_UNEVEN;
+			}
 		}
 		before = drop;
 	}

@@ -41,7 +41,10 @@ u32 dBodySetCollideMask(dxBody* body, int on, dReal massLimit, u32 bits) {
 	if (!body->world)
 		return 0;
 	constexpr u32 CARRIED = dBODY_NO_GRAVITY | dBODY_SIDE_TAGGED;
-	body->flags = on ? body->flags | CARRIED : body->flags & ~CARRIED;
+	if (on)
+		body->flags |= CARRIED;
+	else
+		body->flags &= ~CARRIED;
 	dxGeom* geom = body->active_geom;
 	if (!geom)
 		return 0;

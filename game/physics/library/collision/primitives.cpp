@@ -27,7 +27,10 @@ void SetBoxAround(dxGeom* geom, dReal ex, dReal ey, dReal ez) {
 }
 
 void SetFlag(dxGeom* geom, u32 flag, bool on) {
-	geom->flags = on ? geom->flags | flag : geom->flags & ~flag;
+	if (on)
+		geom->flags |= flag;
+	else
+		geom->flags &= ~flag;
 }
 
 dReal Distance(const dReal* a, const dReal* b) {

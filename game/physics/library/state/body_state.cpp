@@ -112,7 +112,10 @@ void dxBody::LinkLoaded(dxSerializeContext& context) {
 		return context.Error("The list of a body's joints is broken");
 	if (!attachments_are_whole(*this, most))
 		return context.Error("The attachment of a body is broken");
-	flags = attach_info ? flags | dBODY_ATTACHED : flags & ~dBODY_ATTACHED;
+	if (attach_info)
+		flags |= dBODY_ATTACHED;
+	else
+		flags &= ~dBODY_ATTACHED;
 }
 
 void dxAttachInfo::Serialize(dxSerializeContext& context) {

@@ -11,7 +11,9 @@ public:
 	void Create(i32 capacity) {
 		m_nCapacity = std::max(capacity, 1);
 		m_pEnds = static_cast<u32*>(TaggedNew(sizeof(u32) * size_t(m_nCapacity), TAG_LEVEL));
-		m_nCapacity = m_pEnds ? m_nCapacity : 0;
+		if (!m_pEnds) {
+			m_nCapacity = 0;
+		}
 	}
 	void Free() {
 		TaggedDelete(m_pEnds);

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "game/core/attach_slots.h"
+#include "game/core/bits.h"
 #include "game/entities/entity.h"
 #include "game/physics/objects/base/physic_flags.h"
 #include "game/physics/world/physic_base.h"
@@ -268,8 +269,8 @@ private:
 	static const EventTable<CPhysic> s_Events;
 
 	u32 GetLocalTime() const { return u32(m_nLocalClockBase); }
-	void SetPhysicFlags(u32 bits, bool on) { m_dwPhysicFlags = on ? m_dwPhysicFlags | bits : m_dwPhysicFlags & ~bits; }
-	void SetShootable(bool on) { m_dwState = on ? m_dwState | ESB_SHOOTABLE : m_dwState & ~ESB_SHOOTABLE; }
+	void SetPhysicFlags(u32 bits, bool on) { SetBits(m_dwPhysicFlags, bits, on); }
+	void SetShootable(bool on) { SetBits(m_dwState, ESB_SHOOTABLE, on); }
 	const char* GetModelNameOr(const char* other) const;
 	void ApplyVelocityLimit();
 	bool PostDamage(f32 damage, i32 mod);

@@ -80,7 +80,9 @@ void CPhysic::AddJointHandler(CPhysicJoint* joint, bool isLocking) {
 	PhysicJointHandler* handler = MakeObject<PhysicJointHandler>(TAG_LEVEL, PhysicJointHandler{joint->GetRef(), m_pJointHandlers});
 	if (handler) {
 		m_pJointHandlers = handler;
-		m_pLockingJoint = isLocking ? handler : m_pLockingJoint;
+		if (isLocking) {
+			m_pLockingJoint = handler;
+		}
 	}
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/game_import.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
@@ -239,5 +240,5 @@ void CPhysic::EH_EnableLuaCallback(CEvent* event) {
 }
 
 void CPhysic::EH_Blink(CEvent* event) {
-	m_dwState = event->args.GetInt(1) ? m_dwState | ESB_BLINKING_ITEM : m_dwState & ~ESB_BLINKING_ITEM;
+	SetBits(m_dwState, ESB_BLINKING_ITEM, event->args.GetInt(1));
 }

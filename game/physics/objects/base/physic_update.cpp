@@ -8,6 +8,7 @@
 #include "engine/math/box.h"
 #include "engine/text.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -120,7 +121,7 @@ void CPhysic::UpdateCore() {
 	if (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) {
 		PollConstruction();
 	}
-	m_dwState = m_pBody && dBodyIsTempDisabled(m_pBody) ? m_dwState | ESB_CLOCK_HELD : m_dwState & ~ESB_CLOCK_HELD;
+	SetBits(m_dwState, ESB_CLOCK_HELD, m_pBody && dBodyIsTempDisabled(m_pBody));
 	UpdateSleep();
 	CEntity::Update();
 	if (IsRemoved()) {
@@ -128,7 +129,7 @@ void CPhysic::UpdateCore() {
 	} else {
 		UpdateForceField();
 		const bool pulling = m_fPullEnd > GetGameMoment();
-		m_dwPhysicFlags2 = pulling ? m_dwPhysicFlags2 | EPHF2_PULLING : m_dwPhysicFlags2 & ~EPHF2_PULLING;
+		SetBits(m_dwPhysicFlags2, EPHF2_PULLING, pulling);
 		SendImpactEffect();
 	}
 	gm->ProfileEnd();
@@ -159,7 +160,7 @@ void CPhysic::UpdateSleep() {
 
 void CPhysic::UpdateForceField() {
 	const bool inside = g_pForceField && g_pForceField->Apply(*GetWorldBoxCached());
-	m_dwPhysicFlags2 = inside ? m_dwPhysicFlags2 | EPHF2_INFORCEFIELD : m_dwPhysicFlags2 & ~EPHF2_INFORCEFIELD;
+	SetBits(m_dwPhysicFlags2, EPHF2_INFORCEFIELD, inside);
 }
 
 static bool IsStrictlyInside(const QVec3& point, const BBox& box) {

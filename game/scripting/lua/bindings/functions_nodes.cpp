@@ -7,6 +7,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/goal_criteria.h"
+#include "game/core/bits.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/scripting/lua/bindings/designation.h"
@@ -41,7 +42,9 @@ static i32 FindSaferNode(i32 index, i32 enemyIndex, std::optional<f64> allowance
 		return NO_NODE;
 	}
 	const CEntity* enemy = g_pEM->GetEntityAt(enemyIndex);
-	enemy = enemy ? enemy : actor->AIR_GetEnemyPtr();
+	if (!enemy) {
+		enemy = actor->AIR_GetEnemyPtr();
+	}
 	TNodeSearch<TSaferMovement> search;
 	search.m_vTarget = actor->origin;
 	search.m_pStartNode = g_pGroundNodes->FindNode(enemy ? enemy->origin : actor->AIR_LastEnemyPos());
@@ -61,7 +64,7 @@ static i32 FindSaferNode(i32 index, i32 enemyIndex, std::optional<f64> allowance
 static void MarkNode(i32 node, bool isMarked) {
 	if (g_pGroundNodes && node >= 0 && node < g_pGroundNodes->nodeCount) {
 		u32& flags = g_pGroundNodes->states[node].flags;
-		flags = isMarked ? flags | NSF_NO_GOAL : flags & ~NSF_NO_GOAL;
+		SetBits(flags, NSF_NO_GOAL, isMarked);
 	}
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/number_text.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/monster.h"
 #include "game/scripting/lua/lua_binding.h"
@@ -13,7 +14,7 @@ static i32 GetHealths(CMonster& self) {
 }
 
 static void IgnoreFriends(CMonster& self, bool ignore) {
-	self.m_dwMonsterFlags = ignore ? self.m_dwMonsterFlags | MNF_IGNORES_FRIENDS : self.m_dwMonsterFlags & ~MNF_IGNORES_FRIENDS;
+	SetBits(self.m_dwMonsterFlags, MNF_IGNORES_FRIENDS, ignore);
 }
 
 static CMonster* GetEnemy(CMonster& self) {
