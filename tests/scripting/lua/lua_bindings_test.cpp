@@ -85,7 +85,7 @@ TEST_CASE("Scripts find all names and numbers that they rely on") {
 		known.numbers.erase(g_EventInfo[id].name);
 	}
 	CHECK(known.numbers.size() == 677);
-	CHECK(HashLines(known.numbers) == 0xb63287715d40bce3);
+	CHECK(HashLines(known.numbers) == 0xf9704b441dce6c5e);
 	CHECK(game.Run("return tostring(CItem.IsAwaken) .. type(CActor.IsAwaken) .. type(CItem.GetName)") == "nilfunctionfunction");
 }
 
