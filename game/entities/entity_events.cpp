@@ -72,11 +72,6 @@ constinit const EventTable<CEntity> CEntity::s_Events{
 	{ET_EnableShadow, &CEntity::EH_EnableShadow},
 };
 
-template <class Bits>
-static void SetBits(u32& word, Bits bits, bool set) {
-	SetBits(word, bits, set);
-}
-
 static CEntity* FindEntity(const char* name) {
 	return g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(name));
 }

@@ -2,6 +2,7 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
+#include "game/core/bits.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
@@ -9,10 +10,6 @@
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/weapons/shots/radius_damage.h"
-
-static void SetBits(u32& flags, u32 bits, bool on) {
-	flags = on ? flags | bits : flags & ~bits;
-}
 
 // --- Pastimes
 
