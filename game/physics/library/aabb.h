@@ -2,9 +2,7 @@
 // test reads) and then the maximum corner.
 #pragma once
 
-#include "game/physics/library/common.h"
-
-#include <algorithm>
+#include "game/physics/library/float4.h"
 
 namespace physics {
 
@@ -17,10 +15,9 @@ inline void AabbSetEmpty(dReal* box) {
 }
 
 inline void AabbWiden(dReal* box, const dReal* by) {
-	for (int i = 0; i < 4; i++) {
-		box[i] = std::min(box[i], by[i]);
-		box[4 + i] = std::max(box[4 + i], by[4 + i]);
-	}
+	const dFloat4 min = dLoad4(box), otherMin = dLoad4(by), max = dLoad4(box + 4), otherMax = dLoad4(by + 4);
+	dStore4(box, otherMin < min ? otherMin : min);
+	dStore4(box + 4, otherMax > max ? otherMax : max);
 }
 
 inline void dAABBGetCenter(const dReal* box, dReal* centre) {
@@ -30,7 +27,8 @@ inline void dAABBGetCenter(const dReal* box, dReal* centre) {
 
 // Boxes that only touch do overlap.
 inline bool AabbOverlap(const dReal* a, const dReal* b) {
-	return a[0] <= b[4] && a[4] >= b[0] && a[1] <= b[5] && a[5] >= b[1] && a[2] <= b[6] && a[6] >= b[2];
+	const auto overlaps = (dLoad4(a) <= dLoad4(b + 4)) & (dLoad4(a + 4) >= dLoad4(b));
+	return overlaps[0] & overlaps[1] & overlaps[2];
 }
 
 } // namespace physics

@@ -109,7 +109,13 @@ struct dxTempDisabledInfo : dxSerializable {
 
 struct dxGeom : dxSerializable {
 	i32 type = -1;
+	// These five are read of every geom when pairs are looked for, so they lie together.
 	u32 flags;
+	u32 category_bits;
+	u32 collide_bits;
+	// Next geom in the list of the space or block.
+	dxGeom* next = nullptr;
+	dBounds aabb;
 	// The game's; see dGameHooks.
 	void* data = nullptr;
 	dxBody* body = nullptr;
@@ -118,13 +124,11 @@ struct dxGeom : dxSerializable {
 	// Position and rotation, the body's or the geom's own. Null for a geom that can't be placed.
 	dReal* pos = nullptr;
 	dReal* R = nullptr;
-	// Next geom in the list of the space or block, and the pointer of that list that points here.
-	dxGeom* next = nullptr;
+	// The pointer of the list of the space or block that points here.
 	dxGeom** tome = nullptr;
 	// The block that holds the geom, in a quad-tree space.
 	dxQuadTreeBlock* block = nullptr;
 	dxSpace* parent_space = nullptr;
-	dBounds aabb;
 	dxConstructionNode* construction_node = nullptr;
 	dxTempDisabledInfo* temp_disabled = nullptr;
 	// Records that name this geom as their link.
@@ -135,8 +139,6 @@ struct dxGeom : dxSerializable {
 	dxGeom* ring_next = nullptr;
 	dxGeom* ring_prev = nullptr;
 	dxWorld* ring_world = nullptr;
-	u32 category_bits;
-	u32 collide_bits;
 	// Only set during a collision pass.
 	dxGeom* next_candidate = nullptr;
 	// The pose of a geom without a body.
