@@ -41,7 +41,7 @@ inline constexpr CountRow COUNTS[COUNT_TOTAL] = {
 	{"turns his back on his enemy", "% of the time", 100, 2, "under 2"},
 	{"behaviours of less than half a second", "a minute", 60, 2, "under 2"},
 	{"finds cover when wounded", "% of the wounds", 100, 80, "over 80"},
-	{"harms himself or a friend with a grenade", "a minute", 60, 0, "none"},
+	{"harms himself or a friend with a grenade", "% of the throws", 100, 0, "none"},
 };
 
 struct Moment {

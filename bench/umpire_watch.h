@@ -288,8 +288,14 @@ private:
 				flying.push_back({thing->m_nUID, owner->m_nUID, i32(static_cast<const CMonster*>(owner)->m_nParty), thing->origin});
 			}
 		}
+		const auto isIn = [](const std::vector<Flying>& things, const Flying& thing) {
+			return std::any_of(things.begin(), things.end(), [&](const Flying& other) { return other.uid == thing.uid; });
+		};
+		for (const Flying& thing : flying) {
+			m_Report.tallies[OWN_GRENADES].base += !isIn(m_Flying, thing);
+		}
 		for (const Flying& thing : m_Flying) {
-			if (std::none_of(flying.begin(), flying.end(), [&](const Flying& other) { return other.uid == thing.uid; })) {
+			if (!isIn(flying, thing)) {
 				m_Blasts.push_back({thing, m_fTime});
 			}
 		}
@@ -435,7 +441,7 @@ private:
 			if (actor.m_nAIIndex == -1) {
 				continue; // asleep
 			}
-			for (Count count : {FAR_BLOWS, SHORT_BEHAVIOURS, OWN_GRENADES}) {
+			for (Count count : {FAR_BLOWS, SHORT_BEHAVIOURS}) {
 				m_Report.tallies[count].base += seconds;
 			}
 			m_Report.strikes.base += seconds;
