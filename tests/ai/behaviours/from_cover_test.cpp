@@ -22,6 +22,18 @@ TEST_CASE("Behind low cover he takes his pose, fires over it, and reloads ducked
 	CHECK(game.PlayUntil(10, [&] { return game.Loaded() < 20; }));
 }
 
+TEST_CASE("Who has no poses for it takes no cover at a wall to reload") {
+	for (bool hasPoses : {true, false}) {
+		CAPTURE(hasPoses);
+		CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "", 3000);
+		game.soldier.m_dwActorSettings = game.soldier.m_dwActorSettings & ~AIAP_ALLOWDUCK;
+		game.soldier.m_dwAnimAvailability &= hasPoses ? ~0u : ~u32(AIAA_HASWALLSTAY);
+		game.Order("distancestayattack 1 0 8000");
+		CHECK(game.PlayUntil(40, [&] { return game.Playing().starts_with("reload"); }));
+		CHECK(game.Playing() == (hasPoses ? "reload_dck" : "reload"));
+	}
+}
+
 TEST_CASE("A soldier who can't shoot from his cover leaves it") {
 	CoverGame game(NTF_DUCK_SAFER | NTF_DUCK | NTF_SHOOT_ONLY, HIGH_WALL);
 	game.Order("ducksafer");
