@@ -13,7 +13,8 @@
 static void Play(i32 soldiers, i32 seconds) {
 	battle::Battle battle(battle::PLAYERS, soldiers);
 	Host& host = battle.host;
-	host.RunFrames(100); // what stands about comes to rest
+	host.profiler.isOn = false; // it takes a twentieth of the time itself
+	host.RunFrames(100);        // what stands about comes to rest
 	battle.JoinAll();
 	const TWorkCounts before = g_WorkCounts;
 	std::vector<f64> times;

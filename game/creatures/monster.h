@@ -231,7 +231,8 @@ public:
 	// How much of the target it sees, in per cent. The caller sets the two radii.
 	f32 EvaluateVisibility(CEntity* target, TVisibilityResult& result);
 	// Traces a look from one point to another. For several looks at the same place, pass its surroundings.
-	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings = nullptr);
+	void TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings = nullptr,
+	                CEntity* goal = nullptr);
 
 	// --- Events and scripts ---
 	virtual void ClearAllQueues(); // also that of the weapon

@@ -46,7 +46,7 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 	out += point == BP_LEFT_HAND || point == BP_LEFT_LEG ? aside : -aside;
 }
 
-void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings) {
+void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings, CEntity* goal) {
 	static constexpr i32 SIGHT_MASK = 1;
 	g_nAITraces++;
 	TraceRequest request;
@@ -58,6 +58,7 @@ void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& 
 	request.filter.ignored = this;
 	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
 	request.surroundings = surroundings;
+	request.goal = goal;
 	SweepTraceOverlap(request);
 }
 
@@ -107,7 +108,7 @@ f32 CMonster::EvaluateVisibility(CEntity* target, TVisibilityResult& result) {
 		const QVec3& place = body.places[i];
 		total += point.nWeight;
 		TraceResult hit{};
-		TraceSight(hit, eye, place, &surroundings);
+		TraceSight(hit, eye, place, &surroundings, result.bWantsBlocks ? nullptr : target);
 		if ((!hit.allSolid && hit.fraction >= 1) || hit.entity == target->dwNumber) {
 			result.dwFlags &= ~ALL_NEAR_EYE;
 			seen += point.nWeight;

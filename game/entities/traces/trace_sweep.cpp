@@ -195,7 +195,9 @@ void SweepTraceOverlap(TraceRequest& request) {
 	if (request.worldCopy) {
 		*request.worldCopy = result;
 	}
-	if (!result.startSolid && result.fraction != 0) {
+	const bool mayMeetGoal = !request.goal || result.fraction >= 1 ||
+	                         BBoxOverlaps(*request.goal->GetWorldBoxCached(), BBoxSweep(*request.start, result.end, *request.box));
+	if (!result.startSolid && result.fraction != 0 && mayMeetGoal) {
 		SweepFurther(request);
 	}
 }

@@ -221,6 +221,7 @@ private:
 	// --- Frame (ragdoll_update.cpp) ---
 	bool m_bPosedAtRest = false; // in the last update; its model lies as then
 	bool m_bSkipsPose = false;   // in the present one
+	bool IsAnySolidBetweenLimbs() const;
 	void FreeLimbs();
 	void UpdateDoorAreas();
 	void UpdateDoorRemoval(CEntity& player);

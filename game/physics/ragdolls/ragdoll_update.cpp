@@ -144,13 +144,15 @@ static QVec3 GetCentre(dxBody* body) {
 	return ToGame(VectorToGame(dBodyGetPosition(body)));
 }
 
-static TraceResult TraceBetween(dxBody* from, dxBody* to) {
+static TraceResult TraceLevel(const QVec3& start, const QVec3& end, const BBox& box) {
 	static constexpr i32 STOPS_PHYSICS = 8;
-	static constexpr BBox LINE = {};
 	TraceResult hit{};
-	const QVec3 start = GetCentre(from), end = GetCentre(to);
-	gm->pWorld->Trace(&hit, &start, &end, &LINE, STOPS_PHYSICS);
+	gm->pWorld->Trace(&hit, &start, &end, &box, STOPS_PHYSICS);
 	return hit;
+}
+
+static TraceResult TraceBetween(dxBody* from, dxBody* to) {
+	return TraceLevel(GetCentre(from), GetCentre(to), {});
 }
 
 // Whether one of two limbs has got into a solid, or through it. An edge over which a body bends doesn't part it: there the sides
@@ -162,6 +164,21 @@ static bool ArePartedBySolid(dxBody* limb, dxBody* other) {
 	}
 	const TraceResult back = TraceBetween(other, limb);
 	return way.startSolid || back.startSolid ? way.startSolid != back.startSolid : Dot(way.normal, back.normal) < -0.5f;
+}
+
+// Mostly no solid is near, and one look tells it for all limbs: a plate that goes through the whole space between them.
+bool CRagdollPhysic::IsAnySolidBetweenLimbs() const {
+	static constexpr f32 MARGIN = 1;
+	BBox space = EMPTY_BOX;
+	for (i32 i = 0; i < m_nLimbs; i++) {
+		if (dxBody* body = m_pLimbs[i].GetBody()) {
+			BBoxAddPoint(space, GetCentre(body));
+		}
+	}
+	const QVec3 centre = BBoxCenter(space), half = (space.max - space.min) * 0.5f + QVec3{MARGIN, MARGIN, MARGIN};
+	const BBox plate = {{0, -half.y, -half.z}, {0, half.y, half.z}};
+	const TraceResult hit = TraceLevel(centre - QVec3{half.x, 0, 0}, centre + QVec3{half.x, 0, 0}, plate);
+	return hit.startSolid || hit.fraction < 1;
 }
 
 static void PutBefore(dxBody* limb, dxBody* other) {
@@ -180,6 +197,9 @@ static void PutBefore(dxBody* limb, dxBody* other) {
 // come back to the heaviest part of the body that is whole.
 void CRagdollPhysic::FreeLimbs() {
 	static constexpr i32 MOST = 64;
+	if (!IsAnySolidBetweenLimbs()) {
+		return;
+	}
 	const i32 count = std::min(m_nLimbs, MOST);
 	i32 part[MOST]; // by its first limb
 	f32 mass[MOST] = {};

@@ -46,6 +46,7 @@ void CLuaState::Open() {
 	lua_pushcfunction(L, CallProtectedWork);
 	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
 	m_nNextSlot = SLOT_FIRST_VALUE;
+	m_nNextRound = 0;
 	StartWatch(L);
 	OpenLibraries();
 	RunGuarded(*this, [&](lua_State* L) {
@@ -125,8 +126,13 @@ void CLuaState::OpenLibraries() {
 
 // One step is enough for a few thousand new objects in a frame. With more, the interpreter collects by itself.
 void CLuaState::CollectGarbage() {
-	static constexpr int STEP_KILOBYTES = 16;
-	RunGuarded(*this, [](lua_State* L) { lua_gc(L, LUA_GCSTEP, STEP_KILOBYTES); });
+	static constexpr int STEP_KILOBYTES = 16, NEW_KILOBYTES = 64;
+	RunGuarded(*this, [this](lua_State* L) {
+		// A round over all values takes many steps, and the next one waits until there is something new to look at.
+		if (lua_gc(L, LUA_GCCOUNT, 0) >= m_nNextRound && lua_gc(L, LUA_GCSTEP, STEP_KILOBYTES)) {
+			m_nNextRound = lua_gc(L, LUA_GCCOUNT, 0) + NEW_KILOBYTES;
+		}
+	});
 }
 
 // --- Protection

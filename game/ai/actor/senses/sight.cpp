@@ -91,6 +91,7 @@ TSeenEntity CActor::LookAt(CEntity& target) {
 			traced = DEAD_BODY;
 		} else {
 			TVisibilityResult result;
+			result.bWantsBlocks = false;
 			traced = EvaluateVisibility(&target, result);
 			seen.nVisible = i32(result.dwVisible);
 		}
