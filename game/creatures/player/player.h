@@ -251,6 +251,7 @@ private:
 	void UpdateQuickGrenade();
 	void TestLevelBounds();
 	void UpdateWeaponSway();
+	CEntity* FindAimedEntity();
 	void UpdateBlockedAim();
 	void UpdateMountHint();
 	void UpdateItemScan();

@@ -43,7 +43,17 @@ static bool IsWayFree(const QVec3& start, const QVec3& end) {
 
 // --- Friends that must not be shot
 
-void CPlayer::UpdateBlockedAim() {
+static bool DoesAnyActorBlockAim() {
+	for (const CEntity* actor = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; actor; actor = actor->m_pTypeNext) {
+		if (static_cast<const CActor*>(actor)->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// The look ahead passes everything on a long way, so it is spared where it can't matter.
+CEntity* CPlayer::FindAimedEntity() {
 	static constexpr f32 ENDLESS = 1e8f;
 	static constexpr i32 PASSED_CONTENTS = 0x12;
 	QVec3 start, direction;
@@ -52,7 +62,11 @@ void CPlayer::UpdateBlockedAim() {
 	const BBox point{};
 	TraceResult hit{};
 	g_pEM->Trace(&hit, this, 0xFFFFFFFF, &start, &end, &point, PASSED_CONTENTS);
-	const CEntity* aimed = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	return IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+}
+
+void CPlayer::UpdateBlockedAim() {
+	const CEntity* aimed = DoesAnyActorBlockAim() ? FindAimedEntity() : nullptr;
 	const CActor* actor = aimed && aimed->m_dwType == ET_ACTOR ? static_cast<const CActor*>(aimed) : nullptr;
 	const bool isBlocked =
 		actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
