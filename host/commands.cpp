@@ -86,9 +86,11 @@ bool Commands::RunLine(std::string line, Source source) {
 void Commands::RunWaiting() {
 	std::vector<WaitingLine> lines;
 	lines.swap(waiting);
+	isRunningWaiting = true;
 	for (const WaitingLine& line : lines) {
 		RunLines(line.client, line.text, Source::Module);
 	}
+	isRunningWaiting = false;
 }
 
 const Command* Commands::Find(const char* name) const {

@@ -28,6 +28,8 @@ public:
 	bool Run(i32 client, const std::string& lines);
 	// Runs the waiting lines. Lines that they add wait for the next frame.
 	void RunWaiting();
+	// These lines are the game's own, even when they run for the client whose command has caused them.
+	bool IsRunningWaiting() const { return isRunningWaiting; }
 
 	// The client whose command is being handled, also in nested texts; -1 for the server.
 	i32 CommandClient() const { return commandClient; }
@@ -57,4 +59,5 @@ private:
 	std::vector<Command> commands;
 	std::vector<WaitingLine> waiting;
 	i32 commandClient = -1;
+	bool isRunningWaiting = false;
 };

@@ -193,7 +193,7 @@ i32 HostImport::GetCommandClient() {
 }
 
 bool HostImport::IsClientAdmin(i32 client) {
-	return host.recorder.Answer("GameImport::IsClientAdmin", host.IsAdmin(client), client);
+	return host.recorder.Answer("GameImport::IsClientAdmin", host.IsAdmin(client) || host.commands.IsRunningWaiting(), client);
 }
 
 void HostImport::KickClient(i32 client) {

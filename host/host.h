@@ -191,6 +191,7 @@ private:
 	i32 missionResult = 0;
 	u32 commandWord = 0;
 	u32 nextAutosaveFrame = 0;
+	std::string autosaveRefusal; // why the module last refused one
 	std::string levelName;
 	std::vector<Client> clients;
 	std::vector<CEntityState> sentStates = std::vector<CEntityState>(MAX_ENTITIES); // where the module writes them

@@ -390,15 +390,23 @@ std::string Host::Load(const std::string& name) {
 }
 
 void Host::AutosaveWhenAsked() {
-	// The game prints a message each time that it refuses to save, so ask only about once a second.
+	// The game prints each time why it refuses to save. Players shall read that once, not once a second.
 	static constexpr u32 FRAMES_BETWEEN_QUESTIONS = 60;
 	if (!autosaves || console.GetVariableInt("g_need2autosave") == 0 || recorder.frame < nextAutosaveFrame) {
 		return;
 	}
 	nextAutosaveFrame = recorder.frame + FRAMES_BETWEEN_QUESTIONS;
-	if (exports.pEntityManager && !exports.pEntityManager->IsSavingAllowed()) {
+	const u64 before = recorder.LastNumber();
+	recorder.ignoredPrint = autosaveRefusal;
+	const bool isAllowed = !exports.pEntityManager || exports.pEntityManager->IsSavingAllowed();
+	recorder.ignoredPrint.clear();
+	if (!isAllowed) {
+		if (const size_t reason = recorder.IndexAfter(before); reason < recorder.log.size()) {
+			autosaveRefusal = recorder.log[reason].text;
+		}
 		return;
 	}
+	autosaveRefusal.clear();
 	std::string error = WriteSave("autosave");
 	recorder.Add(error.empty() ? LogKind::Developer : LogKind::Error, 0, error.empty() ? "Host: autosave" : "Host: " + error);
 	console.SetVariableInt("g_need2autosave", 0);

@@ -40,6 +40,9 @@ static void DropOldHalf(List& list) {
 }
 
 void Recorder::Add(LogKind kind, i32 level, std::string text) {
+	if (kind == LogKind::Print && !ignoredPrint.empty() && text == ignoredPrint) {
+		return;
+	}
 	DropOldHalf(effects);
 	DropOldHalf(messages);
 	DropOldHalf(sounds);

@@ -69,6 +69,7 @@ public:
 	// reports meanwhile begins with it.
 	std::string place;
 	std::function<void(const LogEntry&)> onTrouble; // may be empty
+	std::string ignoredPrint;                       // isn't recorded; empty for none
 
 	std::deque<LogEntry> log;
 	std::vector<SentEffect> effects;

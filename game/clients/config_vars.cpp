@@ -6,6 +6,7 @@
 #include "engine/host_services.h"
 #include "engine/level_info.h"
 #include "engine/memory_manager.h"
+#include "engine/text.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
@@ -57,6 +58,9 @@ void CEntityManager::SetClientConfigVar(i32 client, const char* name, const char
 	TConfigVar wanted;
 	wanted.name.Set(name);
 	wanted.value.Set(value);
+	for (TShortString* text : {&wanted.name, &wanted.value}) {
+		MakePrintable({text->text, size_t(text->length)});
+	}
 	TConfigVar* var = record->configVars->Find(wanted.name.text);
 	if (!var) {
 		if (!record->configVars->Add(wanted.name.text, wanted.value.text)) {

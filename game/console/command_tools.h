@@ -17,7 +17,7 @@ bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 bool IsAdmin(const char* complaint);
 // The same for commands that reach beyond the player's own body. A single player needs no rights, nor does the game itself.
 bool MayReachOthers();
-// Runs a console line as the game's own, whoever has caused it. One that waits for the next frame is his.
+// Runs a console line as the game's own, whoever has caused it. When it waits for the next frame, the host gives it its rights.
 void RunOwnLine(const char* line, ExecuteMode mode);
 // The body of the client who gave the command, or null.
 CEntity* FindCommandEntity();

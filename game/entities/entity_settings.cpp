@@ -303,12 +303,19 @@ static std::string GetScriptCalls() {
 	return calls;
 }
 
-static void SetRoomByName(CEntity& entity, const char* name) {
-	entity.room = g_pEM->FindRoomByName(name);
-	if (entity.room == -1) {
+i32 FindRoomOfTable(const CLuaValue& table) {
+	const CLuaValue value = table.GetField("room");
+	const char* name = value.IsString() ? value.ToString() : "";
+	const i32 room = g_pEM->FindRoomByName(name);
+	if (room == -1) {
 		gm->Error(1, "Full pipiska: Actor has not any room ( input room name %s )", name);
-	} else if (!BBoxOverlaps(*entity.GetWorldBox(), g_pEM->m_Rooms[entity.room].m_RoomBox)) {
-		gm->Warning(0x10, "Entity '%s' has room '%s', but this room change name or place\n%s", entity.GetPrintName(), name,
+	}
+	return room;
+}
+
+static void CheckRoom(CEntity& entity) {
+	if (entity.room != -1 && !BBoxOverlaps(*entity.GetWorldBox(), g_pEM->m_Rooms[entity.room].m_RoomBox)) {
+		gm->Warning(0x10, "Entity '%s' has room '%s', but this room change name or place\n%s", entity.GetPrintName(), entity.GetRoomName(),
 		            GetScriptCalls().c_str());
 	}
 }
@@ -323,8 +330,8 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	if (const QEuler* euler = table.GetField("euler").GetObject<QEuler>()) {
 		SetEuler(*euler);
 	}
-	const CLuaValue roomName = table.GetField("room");
-	SetRoomByName(*this, roomName.IsString() ? roomName.ToString() : "");
+	room = FindRoomOfTable(table);
+	CheckRoom(*this);
 	const QVec3* min = table.GetField("minbbox").GetObject<QVec3>();
 	const QVec3* max = table.GetField("maxbbox").GetObject<QVec3>();
 	if (min && max) {

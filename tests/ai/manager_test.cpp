@@ -213,9 +213,17 @@ TEST_CASE("A loaded game has everybody at his old number, and the lowest free on
 	CHECK(g_fAITime == doctest::Approx(time + 0.06f).epsilon(1e-4));
 }
 
-TEST_CASE("A soldier whom a script makes during play has his squad at once") {
+TEST_CASE("A soldier whom a script makes during play has his squad at once, also after a save or a load") {
 	AILevel level;
 	level.RunFrames(2);
+	SUBCASE("") {}
+	SUBCASE("saved") {
+		REQUIRE(level.host.Save("squads") == "");
+	}
+	SUBCASE("loaded") {
+		REQUIRE(level.host.Save("squads") == "");
+		REQUIRE(level.host.Load("squads") == "");
+	}
 	REQUIRE(
 		g_pLuaScript->DoBuffer("fresh = {entity_type = 'monster', name = 'fresh', origin = QVec3:new(24000, 200, 4000), room = 'yard', "
 	                           "udp = \"model 'models/mifs/characters/soldier.mif' initserver {\\nside nazi\\nactorscript soldier\\n}\"} "

@@ -146,9 +146,9 @@ TEST_CASE("settings of clients and server") {
 	game.em.SetClientConfigVar(0, "hat", "red");
 	game.em.SetClientConfigVar(0, longText.c_str(), longText.c_str());
 	game.em.SetClientConfigVar(0, longText.c_str(), "short");
-	game.em.SetClientConfigVar(0, "third", "1");
+	game.em.SetClientConfigVar(0, "thi\nrd", "1");
 	game.em.SetClientConfigVar(0, "hat", longText.c_str());
-	CHECK(game.Count(LogKind::Warning, "Invalid config variable third passed to server") == 1);
+	CHECK(game.Count(LogKind::Warning, "Invalid config variable thi_rd passed to server") == 1);
 	CHECK(game.em.GetClientConfigVar(body->dwNumber, "hat") == longText.substr(0, 127));
 	CHECK(std::string(game.em.GetClientConfigVar(body->dwNumber, "Hat")) == "");
 	CHECK(std::string(game.em.GetClientConfigVar(body->dwNumber + 1, "hat")) == "");

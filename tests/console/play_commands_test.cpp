@@ -143,6 +143,11 @@ TEST_CASE("limits of a match, and who may throw out whom") {
 	REQUIRE(g_pLuaScript->DoBuffer("function OnClientCommand() ExecCmd('setvar alarm 1') end", "test") == LS_DONE);
 	CHECK(console.Ask(1, "alarm") == "");
 	CHECK(g_pSMVars->GetVarN("alarm") == 1);
+	REQUIRE(g_pLuaScript->DoBuffer("function OnClientCommand() ExecCmd_Append('setvar alarm 2') end", "test") == LS_DONE);
+	console.Ask(1, "alarm");
+	console.host.RunFrames(2);
+	CHECK(g_pSMVars->GetVarN("alarm") == 2);
+	CHECK(console.Ask(1, "setvar alarm 3") == "That needs the rights of the server.\n");
 	console.Check(-1, {{"kick Ann2", "Invalid client"}, {"set_server_cfg_var a", "usage : set_server_cfg_var <var_name> <var_value>"}});
 	console.Check(0, {{"kick_id 0", "You cannot kick host player"},
 	                  {"kick nobody", "Unknown player name"},

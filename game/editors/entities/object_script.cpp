@@ -130,7 +130,7 @@ void CEntityEditor::WriteScript(const std::string& path, const std::string& scri
 void CEntityEditor::SaveEntities(const char* path) {
 	const std::string file = path ? path : ObjFilePath();
 	if (!m_bHasLoaded && file == ObjFilePath() && gm->pFS->Exists(file.c_str(), 3)) {
-		gm->Warning(FILE_WARNING, "'%s' isn't written over before loadeditorsentities has run", file.c_str());
+		gm->Warning(FILE_WARNING, "'%s' isn't written over before loadeditorsentities has succeeded", file.c_str());
 		return;
 	}
 	std::vector<CFakeObject*> objects;
@@ -163,10 +163,10 @@ void CEntityEditor::RunPendingLoad() {
 	if (!m_bPendingLoad || GetGameTime() - m_dwPendingLoadTime <= WAIT) {
 		return;
 	}
-	m_bPendingLoad = false;
-	m_bHasLoaded = true;
-	if (g_pLuaScript) {
-		const std::string path = m_sPendingLoadPath; // the script may close the editor
-		g_pLuaScript->RunFile(path.c_str());
+	m_bPendingLoad = m_bHasLoaded = false;
+	const std::string path = m_sPendingLoadPath;
+	const bool isLoaded = g_pLuaScript && g_pLuaScript->RunFile(path.c_str()) == LS_DONE;
+	if (g_pEntityEditor == this) { // the script may have closed it
+		m_bHasLoaded = isLoaded;
 	}
 }

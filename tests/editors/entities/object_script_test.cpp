@@ -54,11 +54,16 @@ TEST_CASE("A script is loaded when the old objects are gone, and nothing is writ
 	game.Write("new.lua", TRIGGER_LINE);
 	game.Write("other.lua", std::string(TRIGGER_LINE) + TRIGGER_LINE);
 	game.Begin();
-	game.Ask("addentity trigger");
-	game.Write("levels/hall/lua/hall_obj.lua", "-- the level's own");
+	// The level's own script stays until its objects are in the editor, where a mistake in it keeps them out.
+	game.Write("levels/hall/lua/hall_obj.lua", "SpawnEntity(");
 	game.Ask("saveeditorsentities");
-	CHECK(game.recorder.Has(LogKind::Warning, "isn't written over before loadeditorsentities has run"));
-	CHECK(game.Read("levels/hall/lua/hall_obj.lua") == "-- the level's own");
+	CHECK(game.recorder.Has(LogKind::Warning, "isn't written over before loadeditorsentities has succeeded"));
+	game.Ask("loadeditorsentities");
+	game.Run(4000);
+	game.Ask("saveeditorsentities");
+	CHECK(game.Read("levels/hall/lua/hall_obj.lua") == "SpawnEntity(");
+
+	game.Ask("addentity trigger");
 	CHECK(game.Ask("loadeditorsentities missing.lua") == "Can't open file missing.lua\n");
 	CHECK(game.Objects().size() == 1);
 

@@ -9,7 +9,6 @@
 #include "engine/resources.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
-#include "game/core/level_state.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/entity_settings.h"
@@ -83,9 +82,10 @@ static i32 SpawnPhysicItem(CLuaState& state, const CLuaValue& table) {
 	if (const CLuaValue name = table.GetField("name"); name.IsString()) {
 		item->SetName(name.ToString(), false);
 	}
-	if (const CLuaValue room = table.GetField("room"); room.IsString()) {
+	const i32 room = FindRoomOfTable(table);
+	if (table.GetField("room").IsString()) {
 		const QMatrix3 axes = AxesFromAngles(ReadRecord<QEuler>(table, "euler"));
-		item->SetTransform(ReadRecord<QVec3>(table, "origin"), axes.rows, g_pEM->FindRoomByName(room.ToString()));
+		item->SetTransform(ReadRecord<QVec3>(table, "origin"), axes.rows, room);
 	}
 	im->Checkpoint("END SpawnEntity PhysicItem '%s'", file.text);
 	return item->dwNumber;
@@ -114,7 +114,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	g_pEM->LinkToRooms(entity);
 	LookAround(*entity);
 	// Those of the level itself are shared out together when all are there.
-	if (type == ET_ACTOR && g_bLevelStarted && g_pAIManager) {
+	if (type == ET_ACTOR && g_pAIManager && g_pAIManager->m_bHasSquads) {
 		g_pAIManager->AssignMasters();
 	}
 	return entity->dwNumber;
