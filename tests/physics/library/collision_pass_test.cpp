@@ -190,6 +190,18 @@ TEST_CASE("a woken object joins the running pass") {
 		CHECK(!(geom->flags & GEOM_MOVE_LATER));
 }
 
+TEST_CASE("a body without end meets all others, and nothing else") {
+	static constexpr float ENDLESS = 1e37f;
+	for (int others = 0; others < 5; others++) { // four are compared at a time
+		CAPTURE(others);
+		CollisionWorld physics;
+		physics.AddBody(dCreateBox(physics.space, ENDLESS, ENDLESS, ENDLESS), 0, 0, 0);
+		for (int i = 0; i < others; i++)
+			physics.AddBody(dCreateBox(physics.space, 1, 1, 1), float(i) * 10, 0, 0);
+		CHECK(Collide(physics).size() == size_t(others));
+	}
+}
+
 TEST_CASE("spaces meet each other in every combination") {
 	for (int kinds = 0; kinds < 4; kinds++) {
 		CAPTURE(kinds);

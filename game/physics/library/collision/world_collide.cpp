@@ -61,6 +61,9 @@ public:
 		const dReal* box = geoms[place]->aabb;
 		u32 wanted = 14u << place % 4 & 15;
 		for (i32 i = place / 4; i < (count + 3) / 4; i++, wanted = 15) {
+			// A box without end overlaps the empty places behind the last one, too.
+			if (i == count / 4)
+				wanted &= (1u << count % 4) - 1;
 			const auto overlaps = (sides[0][i] <= box[4]) & (sides[3][i] >= box[0]) & (sides[1][i] <= box[5]) & (sides[4][i] >= box[1]) &
 			                      (sides[2][i] <= box[6]) & (sides[5][i] >= box[2]);
 			const auto bits = overlaps & Bits{1, 2, 4, 8};
