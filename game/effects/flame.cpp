@@ -1,5 +1,6 @@
 #include "game/effects/flame.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -173,7 +174,8 @@ CFlame* CFlame::Ignite(CEntity* entity, i32 duration, f32 damagePerSecond) {
 }
 
 void CFlame::Prolong(i32 duration) {
-	m_nExpiry = m_nLocalClockBase + duration;
+	static constexpr i32 LONGEST = 1 << 30; // milliseconds: beyond it the clock's differences turn round
+	m_nExpiry = i32(u32(m_nLocalClockBase) + u32(std::clamp(duration, -1, LONGEST)));
 	g_pEM->WakeEntity(this, FOR_GOOD);
 }
 

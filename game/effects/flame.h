@@ -49,7 +49,7 @@ private:
 
 	static CFlame* Make(const QVec3& position, i32 inRoom, const BBox& box, i32 duration, f32 damagePerSecond);
 	static i32 GetFreeSound();
-	bool IsOver() const { return m_nExpiry < m_nLocalClockBase; }
+	bool IsOver() const { return i32(u32(m_nExpiry) - u32(m_nLocalClockBase)) < 0; }
 	CEntity* GetTarget();
 	void LockLinks();
 	void Burn();

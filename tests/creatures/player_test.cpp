@@ -1,4 +1,6 @@
 // A client's player: commands, messages to the client, watching, dying and saving.
+#include <limits>
+
 #include "game/ai/ai_manager.h"
 #include "game/core/means_of_death.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
@@ -79,6 +81,14 @@ TEST_CASE("a client is told about his player") {
 	CHECK(reinterpret_cast<const i32*>(&state)[36] == NO_ENTITY);
 	CHECK(words[44] == 1);
 	CHECK(words[47] == 1);
+
+	// Scripts may give any number.
+	player->m_fHealth = player->m_fMaxHealth = 1e30f;
+	player->m_fArmor = std::numeric_limits<f32>::quiet_NaN();
+	game.host.RunFrames(1);
+	g_pEM->GetPlayerState(0, &state);
+	CHECK(state.health == std::numeric_limits<i32>::max());
+	CHECK(state.armor == 0);
 
 	// Kicks go on once in a frame, however many ask.
 	player->m_nViewOffsetMode = VOM_KICK;

@@ -1,3 +1,5 @@
+#include <limits>
+
 #include <doctest/doctest.h>
 
 #include "engine/client_effects.h"
@@ -145,6 +147,11 @@ TEST_CASE("a fire on an entity follows it, gives it the sound and ends with it")
 		game.host.RunFrames(12);
 		CHECK(FindFlameOnEntity(crate) == nullptr);
 		CHECK(crate->nLoopSound == -1);
+	}
+	SUBCASE("and for as long as a script may say") {
+		flame->Prolong(std::numeric_limits<i32>::max());
+		game.host.RunFrames(100);
+		CHECK(FindFlameOnEntity(crate) == flame);
 	}
 	SUBCASE("hidden things don't burn") {
 		crate->dwFlags |= EF_HIDDEN;

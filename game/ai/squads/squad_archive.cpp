@@ -3,6 +3,8 @@
 // They are read when all entities are made, but before these read their own values: a squad finds its actors, and each
 // actor finds his squad later. What was worked out from other values isn't saved, but worked out again.
 #include <algorithm>
+#include <cmath>
+#include <initializer_list>
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
@@ -64,6 +66,12 @@ void CTAIFriend::Archive(CMedia& media) {
 	                    m_nMaxDirEnemy, m_nMinDirEnemy);
 }
 
+// Whatever is worked out from such vectors is a number, too.
+static bool IsOfThisWorld(std::initializer_list<f32> values) {
+	static constexpr f32 FARTHEST = 1e9f;
+	return std::all_of(values.begin(), values.end(), [](f32 value) { return std::fabs(value) <= FARTHEST; });
+}
+
 void CTAIEnemy::Archive(CMedia& media) {
 	PrintName("CTAIEnemy::Archive");
 	media.Mark("enemy");
@@ -79,6 +87,9 @@ void CTAIEnemy::Archive(CMedia& media) {
 	ArchiveUid(m_Entity.uid, media);
 	media.ArchiveUnsigned(m_Entity.index);
 	ArchiveEach(media, m_vPos, m_vVelocity, m_ViewAngles, m_fLastSeen, m_nLastSeenFrame);
+	media.Require(IsOfThisWorld({m_vPos.x, m_vPos.y, m_vPos.z, m_vVelocity.x, m_vVelocity.y, m_vVelocity.z, m_ViewAngles.elevation,
+	                             m_ViewAngles.heading, m_ViewAngles.roll}),
+	              "place of a squad's enemy");
 	ArchiveEachUnsigned(media, m_nHealthEstimate, m_nHealthSeen, m_nWeaponType);
 	media.Archive(m_fWeaponTime);
 	media.ArchiveUnsigned(m_nRoom);

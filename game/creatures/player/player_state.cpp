@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/math/angles.h"
+#include "engine/number_text.h"
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
 #include "game/creatures/player/player.h"
@@ -157,10 +158,10 @@ void CPlayer::FillStatus(PlayerStateRecord& out) {
 	static_assert(sizeof m_EmotionStatus == sizeof out.energy + sizeof out.hudValues);
 	std::memcpy(out.gameItems, m_GameItems, sizeof m_GameItems);
 	std::memcpy(&out.energy, &m_EmotionStatus, sizeof m_EmotionStatus);
-	out.statisEnergy = g_pStatisManager ? i32(m_EmotionStatus.m_nPsychicEnergy) : -1;
-	out.health = i32(m_fHealth);
-	out.maxHealth = i32(m_fMaxHealth);
-	out.armor = i32(m_fArmor);
+	out.statisEnergy = g_pStatisManager ? FloatToInt(m_EmotionStatus.m_nPsychicEnergy) : -1;
+	out.health = FloatToInt(m_fHealth);
+	out.maxHealth = FloatToInt(m_fMaxHealth);
+	out.armor = FloatToInt(m_fArmor);
 	out.vehicle = m_nVehicle;
 	out.viewEntity = dwNumber;
 	CWeapon* weapon = GetCurrentWeapon();
@@ -222,7 +223,7 @@ void CPlayer::FillCameraView(PlayerStateRecord& out, CEntity& seen) {
 	out.fov = FOV;
 	out.moveType = SHM_OTHER_EYES;
 	seen.GetWeaponHudInfo(&out.weapon);
-	out.health = i32(seen.GetHealth());
+	out.health = FloatToInt(seen.GetHealth());
 	out.cameraValid = 0;
 	out.vehicle = NO_ENTITY;
 	out.viewEntity = seen.dwNumber;
