@@ -3,6 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
@@ -137,6 +138,12 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_fAccuracyKoef);
 	media.Archive(m_fSpeedKoef);
 	media.Archive(m_nFireAttacker);
-	m_nShownFrame = -1;
-	m_nLoadedFrame = media.saving ? -1 : i32(g_pEM->m_nFrameCounter);
+	if (ForgetsUnsaved(media)) {
+		m_fNextHeadBlood = 0;
+		m_nMovingUntil = 0;
+	}
+	if (!media.saving) {
+		m_nShownFrame = -1;
+		m_nLoadedFrame = i32(g_pEM->m_nFrameCounter);
+	}
 }

@@ -1,5 +1,6 @@
 // A creature's shadow in saved games.
 #include "engine/stream/media.h"
+#include "game/core/level_state.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/world.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -56,6 +57,9 @@ void CMonsterShadow::Archive(CMedia& media) {
 	ArchiveTemplate(media, m_Template);
 	ArchiveGround(media);
 	ArchiveMotion(media);
+	if (ForgetsUnsaved(media)) {
+		m_nPlacedTime = 0;
+	}
 	CEntity* entity = m_pEntity;
 	g_pEM->ArchiveEntityPtr(entity, media);
 	if (!media.saving) {

@@ -10,6 +10,7 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
@@ -76,6 +77,12 @@ void CWeaponMelee::Archive(CMedia& media) {
 	media.Archive(m_fFireDelay);
 	media.ArchiveUnsigned(m_nFullShock);
 	media.Archive(m_bIsElectroShock);
+	if (ForgetsUnsaved(media)) {
+		m_bAttackEnded = m_bStrikeRequested = m_bLongAttack = false;
+		m_nSwingTime = NO_SWING;
+		m_nStrikes = m_nStrikeTime = 0;
+		m_fStrikeMovement = 0;
+	}
 }
 
 // --- What the AI asks

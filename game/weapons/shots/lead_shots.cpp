@@ -6,6 +6,7 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/physic_bullet.h"
@@ -190,6 +191,9 @@ static void SaveShots(CMedia& media) {
 	for (i32 slot = g_pLeadShots->GetFirst(); slot != -1; slot = g_pLeadShots->GetNext(slot)) {
 		media.ArchiveUnsigned(slot);
 		ArchiveShot(media, (*g_pLeadShots)[slot]);
+	}
+	if (g_pLeadShots && ForgetsUnsaved(media)) {
+		g_pLeadShots->OrderFreeAsLoaded();
 	}
 }
 

@@ -326,11 +326,11 @@ void CAttackBrain::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nCoverLink);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pCoverNode);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pTargetNode);
-	m_pTarget = nullptr; // the next frame takes it again
 	if (!media.saving) {
 		m_nAimModeRequest = m_nAimMode;
 	}
 	if (ForgetsUnsaved(media)) {
+		m_pTarget = nullptr; // the next frame takes it again
 		m_vLeadOffset = {};
 	}
 	media.Archive(m_fScareSpeed);

@@ -11,6 +11,7 @@
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
+#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -284,5 +285,8 @@ void CTAIBIdle::Archive(CMedia& media) {
 	media.Archive(m_vHome);
 	if (m_nMode > TRAVEL) {
 		m_nMode = CHOOSE;
+	}
+	if (ForgetsUnsaved(media)) {
+		m_fNextSearch = 0;
 	}
 }

@@ -10,6 +10,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
+#include "game/core/level_state.h"
 
 void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* MANNERS[] = {"forward", "back", "strafe"};
@@ -153,4 +154,8 @@ void CTAIBMoveToPointExact::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pStartNode);
 	media.Require(m_eLastGait < TG_COUNT, "last gait of a behaviour");
 	m_bHasTarget = true; // else it wouldn't run
+	if (ForgetsUnsaved(media)) {
+		m_vLastPlace = {};
+		m_fLastPlaceTime = 0;
+	}
 }
