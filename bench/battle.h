@@ -25,13 +25,9 @@ namespace battle {
 constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300;
 constexpr i32 FIRST_HALL = 4, HALLS = 2;
 
-// Who falls comes again at the end of the hall that his party holds, where nobody stands.
+// Who falls comes again at the end of the hall that his party holds, where nobody stands. The table "soldiers" is made from MakeNames.
 constexpr char SCRIPT[] = R"(
 fallen = 0
-soldiers = {}
-for i = 0, 59 do
-	soldiers[i < 30 and "nazi_" .. i or "rebel_" .. i] = true
-end
 function OnPlayerRespawnCommand(player, buttons)
 	PostQEvent(player, ET_SetSpectatorMode, 4095)
 	PostQEvent(player, ET_Respawn)
@@ -78,19 +74,39 @@ inline std::string MakeOuterWalls() {
 	return out.str();
 }
 
-// Fewer than usual stand farther apart, and each further crowd of the usual size stands at other nodes of the same rooms.
+// Where a soldier begins. Fewer than usual stand farther apart, and each further crowd of the usual size stands at other nodes of the
+// same rooms.
+struct Post {
+	Post(i32 number, i32 soldiers) {
+		const bool isFew = soldiers < SOLDIERS;
+		const i32 crowd = number / SOLDIERS, place = isFew ? number * SOLDIERS / soldiers : number % SOLDIERS;
+		const i32 hall = FIRST_HALL + (place + (isFew ? number : 0)) % HALLS, row = place / HALLS, room = row / 3, node = row % 3;
+		x = hall * large_level::ROOM + 3125 + (node + crowd % 2 * 3) * large_level::STEP_X;
+		z = room * large_level::ROOM + 3000 + (node + crowd / 2) % 3 * large_level::STEP_Z;
+		isFirstParty = room < SIDE / 2;
+		party = isFirstParty ? "nazi" : "rebel";
+		name = party + "_" + std::to_string(number);
+	}
+	i32 x, z;
+	bool isFirstParty;
+	std::string party, name;
+};
+
+inline std::string MakeNames(i32 soldiers) {
+	std::string lines = "soldiers = {}\n";
+	for (i32 i = 0; i < soldiers; i++) {
+		lines += "soldiers." + Post(i, soldiers).name + " = true\n";
+	}
+	return lines;
+}
+
 inline std::string MakeSoldiers(i32 soldiers) {
 	std::ostringstream out;
 	for (i32 i = 0; i < soldiers; i++) {
-		const i32 crowd = i / SOLDIERS, place = soldiers < SOLDIERS ? i * SOLDIERS / soldiers : i % SOLDIERS;
-		const i32 hall = FIRST_HALL + (place + (soldiers < SOLDIERS ? i : 0)) % HALLS, row = place / HALLS, room = row / 3, node = row % 3;
-		const char* party = room < SIDE / 2 ? "nazi" : "rebel";
-		const i32 column = node + crowd % 2 * 3, line = (node + crowd / 2) % 3;
-		out << "object " << party << "_" << i << " " << 5000 + i << "\nat "
-			<< hall * large_level::ROOM + 3125 + column * large_level::STEP_X << " 20 "
-			<< room * large_level::ROOM + 3000 + line * large_level::STEP_Z << "  0 " << (room < SIDE / 2 ? 90 : 270) << " 0"
-			<< "\nproperties\nentity_type monster\nname '" << party << "_" << i
-			<< "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << party
+		const Post post(i, soldiers);
+		out << "object " << post.name << " " << 5000 + i << "\nat " << post.x << " 20 " << post.z << "  0 "
+			<< (post.isFirstParty ? 90 : 270) << " 0\nproperties\nentity_type monster\nname '" << post.name
+			<< "'\nmodel 'models/mifs/characters/soldier.mif'\ninitserver\n{\nside " << post.party
 			<< "\nactorscript soldier\naddweapon mp40\n}\nend\n";
 	}
 	for (i32 i = 0; i < PLAYERS; i++) {
@@ -123,7 +139,7 @@ public:
 		for (const char* script : {"init", "battle_obj", "battle_snd"}) {
 			sample.folder.Write(std::string("levels/battle/lua/") + script + ".lua", "-- Nothing.\n");
 		}
-		sample.folder.Write("levels/battle/lua/main.lua", SCRIPT);
+		sample.folder.Write("levels/battle/lua/main.lua", MakeNames(soldiers) + SCRIPT);
 		sample.folder.Write("levels/battle/battle.map", large_level::MakeRooms(SIDE) + MakeOuterWalls() + MakeSoldiers(soldiers) +
 		                                                    large_level::MakeObjects(SIDE, 0, CountObjects(soldiers)));
 		SetLevelNames("battle", "levels/battle", "battle.map");

@@ -1,6 +1,7 @@
 // The largest level that the game allows: a battle on it, beside the same level asleep. Then the level without soldiers' quarrels is
 // written to data/levels/large, where "level large" finds it, and started and ended again and again.
 #include "bench/battle.h"
+#include "bench/copies.h"
 #include "bench/heap_callers.h"
 #include "bench/large_level.h"
 #include "bench/large_ways.h"
@@ -13,9 +14,7 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <sys/wait.h>
 #include <thread>
-#include <unistd.h>
 
 namespace {
 
@@ -148,41 +147,14 @@ std::vector<Phase> Play(battle::Battle& battle, i32 seconds, Course* course) {
 	return phases;
 }
 
-// Others who use the machine lengthen some frames. So copies of the program play the same battle first, one after the other, and the
-// shortest time counts for each frame.
-std::vector<std::vector<f64>> PlayInCopies(i32 seconds) {
-	constexpr i32 COPIES = 3;
-	std::vector<std::vector<f64>> copies;
-	std::fflush(stdout);
-	for (i32 i = 0; i < COPIES; i++) {
-		int ends[2];
-		if (pipe(ends) != 0) {
-			break;
-		}
-		const pid_t copy = fork();
-		if (copy == 0) {
-			{
-				battle::Battle battle;
-				battle.host.profiler.isOn = false;
-				std::FILE* out = fdopen(ends[1], "w");
-				for (const Phase& phase : Play(battle, seconds, nullptr)) {
-					std::fwrite(phase.times.frames.data(), sizeof(f64), phase.times.frames.size(), out);
-				}
-				std::fclose(out);
-			}
-			_exit(0);
-		}
-		close(ends[1]);
-		std::FILE* in = fdopen(ends[0], "r");
-		std::vector<f64> times;
-		for (f64 time; std::fread(&time, sizeof time, 1, in) == 1;) {
-			times.push_back(time);
-		}
-		copies.push_back(std::move(times));
-		std::fclose(in);
-		waitpid(copy, nullptr, 0);
+std::vector<f64> PlayAlone(i32 seconds) {
+	battle::Battle battle;
+	battle.host.profiler.isOn = false;
+	std::vector<f64> times;
+	for (const Phase& phase : Play(battle, seconds, nullptr)) {
+		times.insert(times.end(), phase.times.frames.begin(), phase.times.frames.end());
 	}
-	return copies;
+	return times;
 }
 
 void PrintWork(const Phase& phase) {
@@ -219,19 +191,15 @@ void PrintLoad() {
 
 void PlayBattle(i32 seconds) {
 	PrintLoad();
-	const std::vector<std::vector<f64>> copies = PlayInCopies(seconds);
+	constexpr i32 COPIES = 3;
+	std::vector<f64> shortest = PlayInCopies(COPIES, [&] { return PlayAlone(seconds); });
 	battle::Battle battle;
 	Course course;
 	std::vector<Phase> phases = Play(battle, seconds, &course);
-	size_t first = 0;
 	for (Phase& phase : phases) {
 		std::vector<f64>& frames = phase.times.frames;
-		for (const std::vector<f64>& copy : copies) {
-			for (size_t i = 0; i < frames.size() && first + i < copy.size(); i++) {
-				frames[i] = std::min(frames[i], copy[first + i]);
-			}
-		}
-		first += frames.size();
+		KeepShortest(frames, shortest);
+		shortest.erase(shortest.begin(), shortest.begin() + i64(std::min(frames.size(), shortest.size())));
 		phase.times.Print(phase.name, battle.host);
 		PrintWork(phase);
 	}

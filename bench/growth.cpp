@@ -2,40 +2,55 @@
 //
 //     build/bench_growth [SECONDS [SOLDIERS...]]
 #include "bench/battle.h"
+#include "bench/copies.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <sys/wait.h>
-#include <unistd.h>
+#include <numeric>
 #include <vector>
 
-static void Play(i32 soldiers, i32 seconds) {
-	battle::Battle battle(battle::PLAYERS, soldiers);
+namespace {
+
+struct Outcome {
+	std::vector<f64> times; // milliseconds of each frame
+	f64 living = 0;         // soldiers in the average frame
+};
+
+} // namespace
+
+static Outcome Play(battle::Battle& battle, i32 seconds) {
 	Host& host = battle.host;
 	host.profiler.isOn = false; // it takes a twentieth of the time itself
-	host.RunFrames(100);        // what stands about comes to rest
+	host.RunFrames(100);        // crates come to rest
 	battle.JoinAll();
-	const TWorkCounts before = g_WorkCounts;
-	std::vector<f64> times;
-	i64 living = 0;
+	g_WorkCounts = {};
+	Outcome outcome;
 	for (i32 time = 0; time < seconds * 1000; time += host.frameMilliseconds) {
 		const f64 start = host.frameTimes.total;
 		battle.Frame();
-		times.push_back((host.frameTimes.total - start) * 1000);
-		living += battle.CountSoldiers();
+		outcome.times.push_back((host.frameTimes.total - start) * 1000);
+		outcome.living += battle.CountSoldiers();
 	}
-	f64 sum = 0;
-	for (f64 time : times) {
-		sum += time;
-	}
+	outcome.living /= f64(outcome.times.size());
+	return outcome;
+}
+
+static void Measure(i32 soldiers, i32 seconds) {
+	static constexpr i32 COPIES = 2;
+	const std::vector<f64> shortest = PlayInCopies(COPIES, [&] {
+		battle::Battle battle(battle::PLAYERS, soldiers);
+		return Play(battle, seconds).times;
+	});
+	battle::Battle battle(battle::PLAYERS, soldiers);
+	auto [times, living] = Play(battle, seconds);
+	KeepShortest(times, shortest);
 	std::sort(times.begin(), times.end());
-	const f64 frames = f64(times.size()), mean = sum / frames;
-	std::printf("%3d soldiers: mean %6.3f  99%% %6.3f  slowest %6.3f ms a frame; %.0f live, each takes %.1f us; %.0f sweeps a frame;"
+	const f64 frames = f64(times.size()), mean = std::accumulate(times.begin(), times.end(), 0.0) / frames;
+	std::printf("%3d soldiers: mean %6.3f  99%% %6.3f  slowest %6.3f ms a frame, %.1f us for each of %.0f who live; %.0f sweeps a frame;"
 	            " %llu events refused, at most %d in use\n",
-	            soldiers, mean, times[times.size() * 99 / 100], times.back(), f64(living) / frames, mean * 1000 * frames / f64(living),
-	            f64(g_WorkCounts.sweeps - before.sweeps) / frames, (unsigned long long)(g_WorkCounts.refusedEvents - before.refusedEvents),
-	            g_WorkCounts.mostEvents);
+	            soldiers, mean, times[times.size() * 99 / 100], times.back(), mean * 1000 / living, living,
+	            f64(g_WorkCounts.sweeps) / frames, (unsigned long long)g_WorkCounts.refusedEvents, g_WorkCounts.mostEvents);
 	battle.PrintLog();
 	std::fflush(stdout);
 }
@@ -45,23 +60,10 @@ int main(int count, char** words) {
 	std::vector<i32> crowds = {15, 30, 60, 120, 240};
 	if (count > 2) {
 		crowds.clear();
-		for (i32 i = 2; i < count; i++) {
-			crowds.push_back(std::atoi(words[i]));
-		}
+		std::transform(words + 2, words + count, std::back_inserter(crowds), std::atoi);
 	}
-	// Each in a program of its own, so that none begins with what another has left.
 	for (i32 soldiers : crowds) {
-		const pid_t copy = fork();
-		if (copy == 0) {
-			Play(soldiers, seconds);
-			_exit(0);
-		}
-		int status = 0;
-		waitpid(copy, &status, 0);
-		if (status != 0) {
-			std::printf("%d soldiers: the program broke off\n", soldiers);
-			return 1;
-		}
+		Measure(soldiers, seconds);
 	}
 	return 0;
 }
