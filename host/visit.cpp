@@ -116,11 +116,12 @@ static std::string PlayVisit(Host& host, std::istream& steps) {
 	i32 number = 0;
 	const Client& visitor = host.GetClient(0);
 	for (std::string line; std::getline(steps, line);) {
-		if (number > 0 && visitor.player.health <= 0) {
+		number++;
+		std::string error = runner.RunLine(line);
+		if (visitor.player.health <= 0 && host.frameTimes.frames > 0) {
 			break; // he has fallen
 		}
-		number++;
-		if (std::string error = runner.RunLine(line); !error.empty()) {
+		if (!error.empty()) {
 			return Format("%s:%d: %s", VISIT, number, error.c_str());
 		}
 	}

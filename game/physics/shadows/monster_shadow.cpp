@@ -220,6 +220,7 @@ void CMonsterShadow::AddVelocity(const QVec3& change) {
 	const QVec3 velocity = VectorToGame(dBodyGetLinearVel(m_pBody)) + ToPhysic(change);
 	dBodyEnable(m_pBody);
 	dBodySetLinearVel(m_pBody, velocity.x, velocity.y, velocity.z);
+	m_dwState |= SHS_FLIES;
 }
 
 // --- Switches

@@ -40,7 +40,12 @@ enum ShadowState : u32 {
 	SHS_GROUND_RECENT = 0x100 // touched the ground a moment ago
 };
 
-enum ShadowSwitches : u32 { SHS_COLLIDES = 0x200, SHS_PHYSIC = 0x400, SHS_ENLARGED = 0x800 };
+enum ShadowSwitches : u32 {
+	SHS_COLLIDES = 0x200,
+	SHS_PHYSIC = 0x400,
+	SHS_ENLARGED = 0x800,
+	SHS_FLIES = 0x1000 // has jumped or been thrown, and has not landed yet
+};
 
 class CMonsterShadow : public CPhysicShadow {
 public:
@@ -166,6 +171,8 @@ private:
 
 	// --- The update (monster_shadow_update.cpp) ---
 	void LeaveSpace(CPhysicGeom* contact);
+	void HoldToGround();
+	bool IsTouchingGround() const;
 	void SlowPushedOut(const CPhysicGeom& contact);
 	void SmoothShift();
 	void Report();

@@ -228,7 +228,7 @@ void CMonsterShadow::JumpAndRide() {
 	if (m_fJump > 0 && (m_dwContacts & SHC_MAY_JUMP) && !(m_dwState & SHS_JUMPING)) {
 		dBodyEnable(m_pBody);
 		dBodyAddForce(m_pBody, 0, m_Template.jumpforce, 0);
-		m_dwState |= SHS_JUMPING | SHS_JUMPED;
+		m_dwState |= SHS_JUMPING | SHS_JUMPED | SHS_FLIES;
 		m_nJumpTime = GetGameTime();
 		if (m_pGroundBody && dBodyEnable(m_pGroundBody)) {
 			dBodyAddForce(m_pGroundBody, 0, -m_Template.jumpforce * m_Template.jumpforceratio, 0);
@@ -307,7 +307,7 @@ void CMonsterShadow::JumpOffLadder() {
 	const QVec3 force = Normalized(m_pEntity->origin - m_vLadderCentre) * game_physic_player_ladder_jump_force.Float();
 	dBodyEnable(m_pBody);
 	dBodyAddForce(m_pBody, force.x, force.y, force.z);
-	m_dwState |= SHS_LEFT_LADDER | SHS_JUMPING | SHS_JUMPED;
+	m_dwState |= SHS_LEFT_LADDER | SHS_JUMPING | SHS_JUMPED | SHS_FLIES;
 }
 
 void CMonsterShadow::PullToLadder() {

@@ -41,6 +41,7 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	SmoothShift();
 	RefreshTarget();
 	SlowPushedOut(*contact);
+	HoldToGround();
 	Report();
 	if (m_bBodyActorFlag) {
 		dBodySetActorFlag(m_pBody);
@@ -100,6 +101,37 @@ void CMonsterShadow::SlowPushedOut(const CPhysicGeom& contact) {
 		const QVec3 slow = velocity * (FASTEST / speed);
 		dBodySetLinearVel(m_pBody, slow.x, slow.y, slow.z);
 	}
+}
+
+// The edges of steps would throw a running soldier's body up and ahead. Without a jump a soldier rises only with the ground
+// under him, and is no faster than he runs.
+void CMonsterShadow::HoldToGround() {
+	static constexpr f32 FASTEST = 1.2f; // of the speed that he wants
+	const bool isExact = m_nMoveMode == MSJM_EXACT;
+	if (m_pEntity->m_dwType != ET_ACTOR || (!isExact && m_nMoveMode != MSJM_GROUND_MOVING)) {
+		return;
+	}
+	const QVec3 before = VectorToGame(dBodyGetLinearVel(m_pBody));
+	const bool isOnGround = IsTouchingGround();
+	if (isOnGround && before.y <= 0) {
+		m_dwState &= ~SHS_FLIES;
+	}
+	if (m_dwState & SHS_FLIES) {
+		return;
+	}
+	const f32 speed = std::hypot(before.x, before.z);
+	const f32 most = FASTEST * ToPhysic(isExact ? m_fTargetSpeed : std::hypot(m_fMoveSpeed, m_fSideSpeed));
+	const f32 share = most > 0 && speed > most ? most / speed : 1;
+	const f32 upwards = isOnGround ? before.y : std::min(before.y, 0.0f);
+	if (share < 1 || upwards != before.y) {
+		dBodySetLinearVel(m_pBody, before.x * share, upwards, before.z * share);
+	}
+}
+
+// Whether it touched the ground in the last steps of physics.
+bool CMonsterShadow::IsTouchingGround() const {
+	static constexpr u32 JUST = 30; // milliseconds
+	return GetGameTime() - u32(dGeomGetGroundState(m_pGeom)) <= JUST;
 }
 
 // --- Reporting where the creature is
@@ -212,9 +244,9 @@ void CMonsterShadow::UpdateSleep() {
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
-		// frame. A creature that was moved to another place stays awake until it touches the ground. Otherwise it would
-		// hang in the air.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0;
+		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
+		// ground. Otherwise it would hang in the air.
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0 && IsTouchingGround();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;

@@ -42,7 +42,7 @@ const Spot PLACES[] = {
 	{{19800, 300, 10500}}, // 9 the ramp and the terrace
 	{{22500, 1300, 10500}},
 	{{25900, 1300, 10000}},
-	{{27300, 300, 10000}},
+	{{28300, 300, 10000}},
 	{{3800, 300, 900}}, // 13 the stairs and the gallery
 	{{6200, 2300, 900}},
 	{{11000, 2300, 900}},
@@ -92,6 +92,10 @@ const Spot PLACES[] = {
 	{{78000, 300, 1000}},
 	{{78000, 300, 7000}},
 	{{66000, 300, 5000}},
+	{{16700, 300, 6600}, NNF_COVER, {-1, 0, 0}, NTF_LEFT}, // 62 beside the doors of the passage
+	{{16700, 300, 3400}, NNF_COVER, {-1, 0, 0}, NTF_RIGHT},
+	{{11300, 300, 6400}, NNF_COVER, {1, 0, 0}, NTF_RIGHT},
+	{{11300, 300, 3600}, NNF_COVER, {1, 0, 0}, NTF_LEFT},
 };
 
 // They lead both ways. In the field further ways join all places between which nothing stands.
@@ -121,6 +125,12 @@ const struct {
 	{{16, 19}},
 	{{19, 20}, NLF_DOOR},
 	{{35, 36}, NLF_CLIMBHI | NLF_COOL},
+	{{6, 62}},
+	{{6, 63}},
+	{{7, 62}},
+	{{3, 64}},
+	{{3, 65}},
+	{{2, 64}},
 };
 
 constexpr BBox PASSAGE = {{-450, 0, -450}, {450, 1400, 450}};

@@ -11,8 +11,9 @@ function OnActivate_yard_plate(trigger, activator, on)
 	move_door("door_yard", on)
 end
 
--- The lever opens the gate to the field, and shuts it the next time.
+-- The lever opens the gate to the field, and shuts it the next time. Soldiers don't try a locked door.
 function OnActivate_gate_lever(trigger, activator, on)
+	PostQEvent("door_gate", ET_LockDoor, 1 - on)
 	move_door("door_gate", on)
 end
 
