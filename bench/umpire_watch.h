@@ -465,8 +465,8 @@ private:
 		const char* way = std::strrchr(name, '_');
 		const bool hasWay = way && (!std::strcmp(way, "_forward") || !std::strcmp(way, "_backward") || !std::strcmp(way, "_left") ||
 		                            !std::strcmp(way, "_right"));
-		const bool isOther =
-			std::strstr(name, "see_") || std::strstr(name, "turn_") || std::strstr(name, "rotate_") || std::strstr(name, "prepare");
+		const bool isOther = std::strstr(name, "see_") || std::strstr(name, "turn_") || std::strstr(name, "rotate_") ||
+		                     std::strstr(name, "prepare") || std::strstr(name, "_wall_");
 		record.steppingLooks = hasWay && !isOther ? record.steppingLooks + 1 : 0;
 		record.places[record.looks++ % STEPS] = actor.origin;
 		return record.steppingLooks >= STEPS;
