@@ -4,6 +4,7 @@
 
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/resources.h"
 #include "engine/trace_records.h"
 #include "game/core/game_cvars.h"
 #include "game/editors/navigation/node_editor.h"
@@ -42,6 +43,16 @@ void RunOwnLine(const char* line, ExecuteMode mode) {
 	s_nOwnLines++;
 	gm->pCmd->ExecuteText(line, mode);
 	s_nOwnLines--;
+}
+
+bool HasModel(const std::string& file) {
+	ResName name;
+	name.Set(file.c_str());
+	const bool exists = gm->pCM->RegisterModel(&name) != -1;
+	if (!exists) {
+		gm->Printf("Can't load model %s", file.c_str());
+	}
+	return exists;
 }
 
 CEntity* FindCommandEntity() {

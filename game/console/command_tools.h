@@ -2,6 +2,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <string>
 
 #include "engine/console.h"
 #include "game/console/command_table.h"
@@ -19,6 +20,8 @@ bool IsAdmin(const char* complaint);
 bool MayReachOthers();
 // Runs a console line as the game's own, whoever has caused it. When it waits for the next frame, the host gives it its rights.
 void RunOwnLine(const char* line, ExecuteMode mode);
+// Whether that model exists. Prints it if not: without its model a new entity would be invisible.
+bool HasModel(const std::string& file);
 // The body of the client who gave the command, or null.
 CEntity* FindCommandEntity();
 // The same, with a message to the client when he has no body.

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
-#include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -188,15 +187,15 @@ static TNavNode* DrawFreeNode(const TNavNode& start) {
 }
 
 // False when there is no room for another actor.
-static bool AddActorAt(TNavNode& node, const char* model, const CEntity& neighbour) {
+static bool AddActorAt(TNavNode& node, const std::string& file, const CEntity& neighbour) {
 	static constexpr f32 RAISE = 10, HOLD = 5;
 	CEntity* actor = g_pEM->Create(ET_ACTOR);
 	if (!actor) {
 		return false;
 	}
-	char text[300];
+	const std::string text = "model '" + file + "'";
 	CScript settings;
-	settings.LoadMemory(text, FormatText(text, sizeof text, "model 'models/mifs/monsters/%s.mif'", model));
+	settings.LoadMemory(text.c_str(), i32(text.size()));
 	actor->SetOrigin(node.pos + QVec3{0, RAISE, 0});
 	actor->ReadPropertiesFromScript(&settings, nullptr);
 	gm->Printf("Actor %d has been added", actor->dwNumber);
@@ -217,15 +216,19 @@ void Cmd_addactorgroup(CVarsContainer& words) {
 	if (words.count < 2) {
 		gm->Printf("Create %d default Actor %s", 1, model);
 	}
+	const std::string file = std::string("models/mifs/monsters/") + model + ".mif";
 	const TNavNode* start = center->GetNearestNodeCached();
 	if (!start) {
 		gm->Printf("Error node request");
 		return;
 	}
+	if (!HasModel(file)) {
+		return;
+	}
 	const i32 count = words.count > 2 ? std::min(words.GetInt(2), MOST) : 1;
 	for (i32 i = 0; i < count; i++) {
 		TNavNode* node = DrawFreeNode(*start);
-		if (!node || !AddActorAt(*node, model, *center)) {
+		if (!node || !AddActorAt(*node, file, *center)) {
 			break;
 		}
 	}

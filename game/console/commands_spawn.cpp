@@ -4,7 +4,6 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
-#include "engine/resources.h"
 #include "engine/trace_records.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
@@ -31,17 +30,6 @@ static std::string ModelFile(const char* model) {
 
 static std::string ModelProperty(const char* model) {
 	return "model '" + ModelFile(model) + "'";
-}
-
-// Without its model the new entity would be invisible.
-static bool HasModel(const std::string& file) {
-	ResName name;
-	name.Set(file.c_str());
-	const bool exists = gm->pCM->RegisterModel(&name) != -1;
-	if (!exists) {
-		gm->Printf("Can't load model %s", file.c_str());
-	}
-	return exists;
 }
 
 void Cmd_spawn(CVarsContainer& words) {

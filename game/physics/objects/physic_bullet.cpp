@@ -229,6 +229,7 @@ void CPhysicBullet::ReturnToPool() {
 	m_dwPhysicFlags |= EPHF_HIDDEN;
 	g_pEM->SleepEntity(this);
 	if (m_nState == DROPPED) {
+		LeaveTriggers();
 		DisablePhysic();
 		UnlinkFromRoom();
 		if (dxSpace* roomSpace = m_pGeom ? dGeomGetSpace(m_pGeom) : nullptr) {
