@@ -92,7 +92,6 @@ public:
 	bool m_bRelaxMusic = false;
 	f32 m_fRelaxMusicTime = 0; // AI time
 	TShortString m_RelaxMusicName;
-	bool m_bHasSquads = false;  // the level's own actors have theirs: one who comes now gets his at once
 	bool m_bOtherBrain = false; // than the game that is being loaded was saved with
 
 	// --- Textures of the markers in debug drawings ---

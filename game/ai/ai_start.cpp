@@ -101,7 +101,6 @@ void MakeAI(bool isWanted, bool isLoadedGame) {
 	if (!g_pAIManager) {
 		return;
 	}
-	g_pAIManager->m_bHasSquads = isLoadedGame;
 	LoadBrain(isLoadedGame);
 	InitBehaviorPools();
 	gm->DPrintf("AI memory allocated %d", g_pAIManager->GetMemoryUsage());
@@ -119,7 +118,6 @@ void CAIManager::Shutdown() {
 void CAIManager::InitializeLevel() {
 	m_nMasterWork = 0;
 	AssignMasters();
-	m_bHasSquads = true;
 	MeasureWorld();
 }
 

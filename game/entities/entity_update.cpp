@@ -8,6 +8,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/entity_list.h"
@@ -189,18 +190,21 @@ void CEntity::TouchTriggersStatic() {
 	}
 }
 
-// Everything that triggers may hold. Items don't move, but triggers find them when they check again.
-static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM;
+// Null for what triggers never hold.
+static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
+	static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM; // items don't move, but triggers find them when they check again
+	return g_bLevelBuilt && (entity.m_dwType & IN_TRIGGERS) ? NewEvent(id) : nullptr;
+}
 
 void CEntity::LeaveTriggers() {
-	if (EventPtr event = m_dwType & IN_TRIGGERS ? NewEvent(ET_RemovingFromWorld) : nullptr) {
+	if (EventPtr event = NewTriggerEvent(*this, ET_RemovingFromWorld)) {
 		event->args.AddInt(dwNumber);
 		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
 	}
 }
 
 void CEntity::RescanTriggers() {
-	if (EventPtr event = m_dwType & IN_TRIGGERS ? NewEvent(ET_RescanActivators) : nullptr) {
+	if (EventPtr event = NewTriggerEvent(*this, ET_RescanActivators)) {
 		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, event.release(), EF_HIDDEN);
 	}
 }

@@ -197,6 +197,7 @@ i32 ParseSpawnPoints() {
 	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
 		em.BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
 	}
+	g_bLevelBuilt = true;
 	im->Checkpoint("after BroadcastEvent( pEv, ET_RESCANACTIVATORS )");
 	if (g_pLuaScript) {
 		g_pLuaScript->CreateNameTable();

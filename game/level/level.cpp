@@ -104,6 +104,7 @@ static void EmptyLevel() {
 }
 
 void LevelEnd() {
+	g_bLevelBuilt = false;
 	if (g_pEM) {
 		g_pEM->SetMissionTimer(0, 0);
 	}

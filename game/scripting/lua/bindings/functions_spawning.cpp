@@ -9,6 +9,7 @@
 #include "engine/resources.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
+#include "game/core/level_state.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/entities/fake_object.h"
 #include "game/entities/entity_settings.h"
@@ -20,11 +21,12 @@
 #include "game/scripting/lua/lua_binding.h"
 #include "game/scripting/lua/lua_bindings.h"
 
-// Makes triggers and doors notice those who already stand there.
+// Makes triggers and doors notice those who already stand there, and the newcomer.
 static void LookAround(CEntity& entity) {
 	if (entity.m_dwType & ET_RESCANACTIVATORS) {
 		entity.Post(NewEvent(ET_RescanActivators));
 	}
+	entity.RescanTriggers();
 }
 
 // --- Entities of any type, from a table of settings
@@ -114,7 +116,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	g_pEM->LinkToRooms(entity);
 	LookAround(*entity);
 	// Those of the level itself are shared out together when all are there.
-	if (type == ET_ACTOR && g_pAIManager && g_pAIManager->m_bHasSquads) {
+	if (type == ET_ACTOR && g_bLevelBuilt && g_pAIManager) {
 		g_pAIManager->AssignMasters();
 	}
 	return entity->dwNumber;
