@@ -11,7 +11,7 @@ static char mapName[260];
 static char mapFileName[260];
 static i32 difficulty = 4;
 
-bool g_bLevelBuilt = false;
+bool g_bBuildingLevel = false;
 f32 g_fLevelStartTime = 0;
 bool g_bLevelStarted = false;
 bool g_bAutosaveRequested = false;

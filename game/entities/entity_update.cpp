@@ -193,7 +193,7 @@ void CEntity::TouchTriggersStatic() {
 // Null for what triggers never hold.
 static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
 	static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM; // items don't move, but triggers find them when they check again
-	return g_bLevelBuilt && (entity.m_dwType & IN_TRIGGERS) ? NewEvent(id) : nullptr;
+	return !g_bBuildingLevel && (entity.m_dwType & IN_TRIGGERS) ? NewEvent(id) : nullptr;
 }
 
 void CEntity::LeaveTriggers() {

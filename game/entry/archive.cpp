@@ -64,7 +64,6 @@ void ArchiveGame(CMedia* media) {
 	// The time until the next autosave counts from the next resume.
 	g_bLevelStarted = false;
 	if (!media->saving) {
-		g_bLevelBuilt = !media->failed;
 		g_bAutosaveRequested = false;
 	}
 }

@@ -175,6 +175,7 @@ static void RunMainScripts() {
 
 i32 ParseSpawnPoints() {
 	CEntityManager& em = *g_pEM;
+	g_bBuildingLevel = true;
 	em.ReadServerConfig();
 	im->Checkpoint("BEGIN ParseSpawnPoints");
 	MakeLevelServices(em);
@@ -197,7 +198,7 @@ i32 ParseSpawnPoints() {
 	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
 		em.BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
 	}
-	g_bLevelBuilt = true;
+	g_bBuildingLevel = false;
 	im->Checkpoint("after BroadcastEvent( pEv, ET_RESCANACTIVATORS )");
 	if (g_pLuaScript) {
 		g_pLuaScript->CreateNameTable();

@@ -104,7 +104,6 @@ static void EmptyLevel() {
 }
 
 void LevelEnd() {
-	g_bLevelBuilt = false;
 	if (g_pEM) {
 		g_pEM->SetMissionTimer(0, 0);
 	}

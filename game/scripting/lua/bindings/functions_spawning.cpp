@@ -116,7 +116,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 	g_pEM->LinkToRooms(entity);
 	LookAround(*entity);
 	// Those of the level itself are shared out together when all are there.
-	if (type == ET_ACTOR && g_bLevelBuilt && g_pAIManager) {
+	if (type == ET_ACTOR && !g_bBuildingLevel && g_pAIManager) {
 		g_pAIManager->AssignMasters();
 	}
 	return entity->dwNumber;
