@@ -119,7 +119,7 @@ private:
 		f32 turn = 0; // from his enemy, at the last look
 		bool isStriking = false;
 		f32 lastShot = LONG_AGO, lastBlow = LONG_AGO, aimBegin = LONG_AGO;
-		f32 health = 0;
+		f32 health = 0, appearance = 0;
 		std::vector<RunningBehaviour> chain;
 		i32 waiting = -1; // the kind of a root that hasn't begun
 		std::string conduct;
@@ -146,6 +146,7 @@ private:
 		if (record.name.empty()) {
 			record.name = const_cast<CActor&>(actor).GetPrintName();
 			record.health = actor.m_fHealth;
+			record.appearance = m_fTime;
 		}
 		return record;
 	}
@@ -370,11 +371,13 @@ private:
 	}
 	void SeeWounded(Record& record, CActor& actor, CEntity* enemy, f32 seconds) {
 		static constexpr f32 PATIENCE = 6, IN_COVER = 1;
+		static constexpr QVec3 UNDER_EYES = {0, 300, 0};
 		if (record.woundTime == LONG_AGO) {
 			return;
 		}
 		CMonster* watcher = enemy ? enemy->GetMonster() : nullptr;
-		record.hiddenTime += !watcher || !HasSightOf(*watcher, actor, BP_TORSO) ? seconds : 0;
+		const QVec3 breast = FindEyes(actor) - UNDER_EYES; // also of one who ducks
+		record.hiddenTime += !watcher || !HasSightOfPoint(*watcher, breast, &actor) ? seconds : 0;
 		record.openTime += IsHelpless(actor, record) ? 0 : seconds;
 		const bool isSafe = record.hiddenTime >= IN_COVER;
 		if (!isSafe && record.openTime < PATIENCE) {
@@ -413,7 +416,7 @@ private:
 			const bool goesOn = std::any_of(chain.begin(), chain.end(), [&](const RunningBehaviour& other) {
 				return other.behaviour == old.behaviour && other.type == old.type;
 			});
-			if (!goesOn && m_fTime - old.begin < SHORT && old.begin > FIRST_FRAMES) {
+			if (!goesOn && m_fTime - old.begin < SHORT && old.begin > record.appearance + FIRST_FRAMES) {
 				note(old.begin, GetBehaviorTypeName(old.type));
 			}
 		}
