@@ -25,6 +25,7 @@ void CActor::Archive(CMedia& media) {
 	}
 	if (media.saving && ForgetsUnsaved(media)) {
 		ResetSeenEntities();
+		m_nNoiseFrame = m_nReportFrame = -1;
 	}
 	media.Mark("<begin_actor>");
 	CMonster::Archive(media);
