@@ -92,10 +92,10 @@ const Spot PLACES[] = {
 	{{78000, 300, 1000}},
 	{{78000, 300, 7000}},
 	{{66000, 300, 5000}},
-	{{16700, 300, 6600}, NNF_COVER, {-1, 0, 0}, NTF_LEFT}, // 62 beside the doors of the passage
-	{{16700, 300, 3400}, NNF_COVER, {-1, 0, 0}, NTF_RIGHT},
-	{{11300, 300, 6400}, NNF_COVER, {1, 0, 0}, NTF_RIGHT},
-	{{11300, 300, 3600}, NNF_COVER, {1, 0, 0}, NTF_LEFT},
+	{{16700, 300, 6300}, NNF_COVER, {-1, 0, 0}, NTF_LEFT}, // 62 beside the doors of the passage
+	{{16700, 300, 3700}, NNF_COVER, {-1, 0, 0}, NTF_RIGHT},
+	{{11300, 300, 6300}, NNF_COVER, {1, 0, 0}, NTF_RIGHT},
+	{{11300, 300, 3700}, NNF_COVER, {1, 0, 0}, NTF_LEFT},
 };
 
 // They lead both ways. In the field further ways join all places between which nothing stands.
