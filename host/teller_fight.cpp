@@ -111,8 +111,9 @@ void Teller::TellCreatures() {
 		const bool falls = creature.health > 0 && health <= 0;
 		if (falls || (health > 0 && creature.health - health >= NOTABLE)) {
 			for (auto& [shooter, burst] : bursts) {
-				if (burst.target == index && burst.hits > 0) {
-					EndBurst(shooter, burst); // first who has done it
+				const bool hasDoneIt = burst.target == index && burst.hits > 0, isLast = falls && shooter == index && burst.shots > 0;
+				if (hasDoneIt || isLast) {
+					EndBurst(shooter, burst); // what comes before it is told before it
 				}
 			}
 			Line(creature.name + (falls ? " falls" : Format(" is hurt: %.0f left", f64(health))));
