@@ -132,7 +132,7 @@ void PrintTable(const std::vector<Play>& plays) {
 		for (const auto& [scene, report] : columns) {
 			std::printf(" %10s", Show(report, count).c_str());
 		}
-		std::printf(" %10s  %s\n", Show(all, count).c_str(), COUNTS[count].goalText);
+		std::printf(" %10s  %s\n", Show(all, count).c_str(), COUNTS[count].goal);
 	}
 	const f64 minutes = all.strikes.base / 60;
 	std::printf(

@@ -27,21 +27,20 @@ struct CountRow {
 	const char* what;
 	const char* unit;
 	f64 scale;
-	f64 goal; // the highest good value; of COVER the lowest
-	const char* goalText;
+	const char* goal;
 };
 
 inline constexpr CountRow COUNTS[COUNT_TOTAL] = {
-	{"notices an enemy before him", "s, median", 1, 1, "1, never over 3"},
-	{"idles in sight of his enemy", "% of the time", 100, 5, "under 5"},
-	{"strikes over 2 m, though he has bullets", "a minute", 60, 0, "none"},
-	{"walks on the spot", "% of the time", 100, 1, "under 1"},
-	{"stands inside somebody else", "% of the time", 100, 0.2, "under 0.2"},
-	{"shoots at a friend or what is before him", "% of the shots", 100, 2, "under 2"},
-	{"turns his back on his enemy", "% of the time", 100, 2, "under 2"},
-	{"behaviours of less than half a second", "a minute", 60, 2, "under 2"},
-	{"finds cover when wounded", "% of the wounds", 100, 80, "over 80"},
-	{"harms himself or a friend with a grenade", "% of the throws", 100, 0, "none"},
+	{"notices an enemy before him", "s, median", 1, "1, never over 3"},
+	{"idles in sight of his enemy", "% of the time", 100, "under 5"},
+	{"strikes over 2 m, though he has bullets", "a minute", 60, "none"},
+	{"walks on the spot", "% of the time", 100, "under 1"},
+	{"stands inside somebody else", "% of the time", 100, "under 0.2"},
+	{"shoots at a friend or what is before him", "% of the shots", 100, "under 2"},
+	{"turns his back on his enemy", "% of the time", 100, "under 2"},
+	{"behaviours of less than half a second", "a minute", 60, "under 2"},
+	{"finds cover when wounded", "% of the wounds", 100, "over 80"},
+	{"harms himself or a friend with a grenade", "% of the throws", 100, "none"},
 };
 
 struct Moment {
