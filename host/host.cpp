@@ -39,7 +39,7 @@ Host::Host() {
 	if (files.ReadAll("texts.txt", &content)) {
 		texts.Load(content);
 	} else {
-		recorder.Add(LogKind::Warning, 0, "there is no file texts.txt with the texts for the players: they get no notices");
+		recorder.Add(LogKind::Warning, 0, "texts.txt is missing, so players get no notices");
 	}
 }
 

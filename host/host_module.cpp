@@ -33,7 +33,7 @@ std::string Host::StartModule(GetQuarnGameAPIFunction getAPI) {
 	exports = {};
 	getAPI(&import, &exports);
 	if (!exports.InitGame) {
-		return "the module refuses to start: its physics library is of another configuration";
+		return "the module refuses to start: its physics library was built with another configuration";
 	}
 	exports.InitGame();
 	if (exports.pGameItems) {

@@ -303,7 +303,7 @@ std::string Host::WriteSave(const std::string& name) {
 		return "\"" + name + "\" is no name of a saved game";
 	}
 	if (!levelRunning) {
-		return "no level runs that could be saved";
+		return "there is no running level to save";
 	}
 	const u64 before = recorder.LastNumber();
 	if (exports.pEntityManager && !exports.pEntityManager->IsSavingAllowed()) {

@@ -138,7 +138,7 @@ int main(int argc, char** argv) {
 		for (const auto& level : std::filesystem::directory_iterator("levels", error)) {
 			levels.append(" ").append(level.path().filename().string());
 		}
-		return Fail("there is neither a script nor a level \"" + options.script + "\"; the levels are:" + levels);
+		return Fail("there is no script or level \"" + options.script + "\"; the levels are:" + levels);
 	}
 	return Play(options, folder, library, script);
 }

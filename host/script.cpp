@@ -129,7 +129,7 @@ std::string ScriptRunner::Level(const std::string& rest) {
 
 std::string ScriptRunner::End(const std::string& rest) {
 	if (!host.IsLevelRunning()) {
-		return "no level runs that could end";
+		return NO_LEVEL;
 	}
 	host.EndLevel();
 	return "";
@@ -147,7 +147,7 @@ std::string ScriptRunner::Frames(const std::string& rest) {
 		return "\"" + words + "\" is no length of a frame: it has 0 to 60000 milliseconds";
 	}
 	if (!host.IsLevelRunning()) {
-		return "no level runs that could be played";
+		return NO_LEVEL;
 	}
 	const i32 usual = std::exchange(host.frameMilliseconds, milliseconds);
 	host.RunFrames(count);
@@ -157,7 +157,7 @@ std::string ScriptRunner::Frames(const std::string& rest) {
 
 std::string ScriptRunner::Pause(const std::string& rest) {
 	if (!host.IsLevelRunning()) {
-		return "no level runs that could pause";
+		return NO_LEVEL;
 	}
 	host.Pause();
 	return "";
@@ -202,7 +202,7 @@ std::string ScriptRunner::Set(const std::string& rest) {
 std::string ScriptRunner::Lua(const std::string& rest) {
 	static constexpr const char* FILE_NAME = "script_line.lua";
 	if (rest.empty() || !host.IsLevelRunning()) {
-		return rest.empty() ? "lua needs a text" : "no level runs whose scripts could do that";
+		return rest.empty() ? "lua needs a text" : NO_LEVEL;
 	}
 	const std::string path = "levels/" + host.LevelName() + "/lua/" + FILE_NAME;
 	const u64 before = host.recorder.LastNumber();
@@ -225,7 +225,7 @@ std::string ScriptRunner::ConsoleLine(const std::string& client, const std::stri
 	}
 	const u64 before = host.recorder.LastNumber();
 	if (!host.commands.Run(number, line)) {
-		return "there is neither a command nor a variable of this name: " + line;
+		return "there is no command or variable with this name: " + line;
 	}
 	for (size_t i = host.recorder.IndexAfter(before); goesOn && i < host.recorder.log.size();
 	     i++) { // whoever typed the line wants to see the answer

@@ -74,6 +74,8 @@ private:
 	std::map<std::string, u64> logShownTo; // for each kind, the number of the last entry that was shown
 };
 
+inline constexpr const char* NO_LEVEL = "no level is running: start one with \"level NAME\"";
+
 // Words of a line.
 std::string Trim(const std::string& text);
 std::string TakeWord(std::string& text); // removes the first word from the text and returns it

@@ -16,7 +16,7 @@ std::string ScriptRunner::Show(const std::string& rest) {
 
 	std::string words = rest;
 	const std::string what = TakeWord(words);
-	std::string error = "nothing can be shown of \"" + what + "\"";
+	std::string error = "there is nothing to show for \"" + what + "\"";
 	for (const auto& [name, show] : lists) {
 		if (what == name) {
 			shown = show(host, words);
@@ -72,7 +72,7 @@ std::string ScriptRunner::ShowLog(const std::string& rest) {
 
 std::string ScriptRunner::Expect(const std::string& rest) {
 	failedExpectation = shown.find(rest) == shown.npos;
-	return failedExpectation ? "expected, but not there: " + rest : "";
+	return failedExpectation ? "expected, but missing: " + rest : "";
 }
 
 std::string ScriptRunner::Reject(const std::string& rest) {
@@ -91,9 +91,9 @@ std::string ScriptRunner::Same(const std::string& rest) {
 	while (std::getline(before, wanted)) {
 		if (!std::getline(now, line) || line != wanted) {
 			failedExpectation = true;
-			return "no longer there: " + wanted;
+			return "missing now: " + wanted;
 		}
 	}
 	failedExpectation = bool(std::getline(now, line));
-	return failedExpectation ? "not there before: " + line : "";
+	return failedExpectation ? "new since then: " + line : "";
 }

@@ -23,7 +23,7 @@ std::string ScriptRunner::Mouse(const std::string& rest) {
 	const std::string word = TakeWord(words);
 	i32 x, y;
 	if (!ReadNumber(word, &x) || !ReadNumber(words, &y)) {
-		return "mouse needs its way x y";
+		return "mouse needs its movement x y";
 	}
 	host.input.MoveMouse(x, y);
 	return "";
@@ -57,7 +57,7 @@ std::string ScriptRunner::Debug(const std::string& rest) {
 	std::string words = rest;
 	const std::string what = TakeWord(words);
 	if (!debugger || !host.IsLevelRunning()) {
-		return "no level runs whose scripts could stop";
+		return NO_LEVEL;
 	}
 	auto& requests = host.services.debuggerRequests;
 	if (what == "break") {

@@ -16,9 +16,9 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 		const std::string error = runner.RunLine(line);
 		CHECK(error.find(words) != std::string::npos);
 	};
-	fails("frames 5", "no level runs");
-	fails("end", "no level runs");
-	fails("lua x = 1", "no level runs");
+	fails("frames 5", "no level is running");
+	fails("end", "no level is running");
+	fails("lua x = 1", "no level is running");
 	REQUIRE(runner.RunLine("level sample") == "");
 	REQUIRE(runner.RunLine("connect 0 Visitor") == "");
 	REQUIRE(runner.RunLine("input 0 fire run yaw=90 forward=4800 buttons=0x200") == "");
@@ -42,7 +42,7 @@ TEST_CASE("A wrong step tells what it expected, and changes nothing") {
 	fails("admin 0 off", "keeps his rights");
 	fails("debug stop", "break FILE LINE");
 	fails("lua x = = 1", "x = = 1");
-	fails("show", "nothing can be shown");
+	fails("show", "nothing to show");
 	CHECK(std::memcmp(&game.host.GetClient(0).input, &before, sizeof before) == 0);
 
 	// A player's input continues from the previous line.
