@@ -1,5 +1,5 @@
-// The AI in saved games. Clock and brain stand before the entities, so that the AI exists when they are read. The lists
-// stand behind the table of entities, and name who is in them by his place there.
+// The AI in saved games. Clock and brain come before the entities, so that the AI exists when these are read. The lists
+// come after the table of entities, and refer to their members by index.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -63,8 +63,8 @@ void CAIManager::LoadFromSave(CMedia& media) {
 
 // --- Behind the table of entities
 
-// Each object is saved with its number in the list, and with that of its entity, or of the squad in its pool. What isn't
-// there, or a second one with that number, is left out.
+// Each object is saved with its number in the list, together with the index of its entity, or of its squad in the pool. A
+// missing object and a second one with the same number are skipped.
 template <class Object, class GetIndex, class FindObject>
 static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetIndex getIndex, FindObject findObject) {
 	i32 count = list.GetCount();

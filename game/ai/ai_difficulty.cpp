@@ -25,7 +25,7 @@ static constexpr DifficultyKeyword KEYWORDS[] = {{"AimingPoint_NoiseAngle", &TAI
                                                  {"EstimateAiming_NoiseLimit", &TAIDifficulty::fEstimateNoiseLimit},
                                                  {"DamageRatio", &TAIDifficulty::fDamageRatio}};
 
-// Tells what contradicts itself; the values stay as they are.
+// Reports contradictions, but doesn't change the values.
 static void Check(const TAIDifficulty& values, const char* party, const char* level) {
 	const struct {
 		bool isBroken;

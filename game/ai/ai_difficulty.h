@@ -12,7 +12,7 @@ struct TAIDifficulty {
 		}
 	}
 
-	f32 fNoiseAngle = 3; // of the point that is aimed at
+	f32 fNoiseAngle = 3; // for the point that he aims at
 	f32 fNoiseMinTime = 0.5f;
 	f32 fNoiseMaxTime = 1;
 	f32 fConvergenceMax = 0.6f;
@@ -21,13 +21,13 @@ struct TAIDifficulty {
 	f32 fFailAngleMax = 1.5f;
 	f32 fFailTime = 3;
 	f32 fFailTimeNoise = 1;
-	f32 fEstimateNoise = 50;      // what luck adds to an estimated chance to hit, in per cent
-	f32 fEstimateImprecision = 3; // up to so many radii beside the target
+	f32 fEstimateNoise = 50;      // random part of an estimated chance to hit, in per cent
+	f32 fEstimateImprecision = 3; // an estimate may assume up to this many radii beside the target
 	f32 fEstimateNoiseLimit = 50; // chances from here on are left as they are
 	f32 fDamageRatio = 1;
 	f32 fDamageTaken[MOD_TOTAL]; // factors, by means of death
 	f32 fDamageDealt[MOD_TOTAL];
 };
 
-// From the files "scripts/PARTY/LEVEL.dfl", which name what differs from the usual.
+// Reads the files "scripts/PARTY/LEVEL.dfl", which contain the values that differ from the defaults.
 void LoadDifficulty(TAIDifficulty (&parties)[EAP_COUNT]);

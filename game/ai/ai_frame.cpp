@@ -18,7 +18,7 @@ void CAIManager::Update() {
 	if (g_pNodeEditor) {
 		g_pNodeEditor->AnalyzeStep();
 	}
-	// Without ways there is nothing to think about.
+	// Without a navigation graph the AI has nothing to do.
 	if (!g_pGroundNodes || !g_pGroundNodes->loaded) {
 		return;
 	}

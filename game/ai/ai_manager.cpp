@@ -128,12 +128,12 @@ void CAIManager::UnregisterItem(CEntity* item) {
 
 // --- Events
 
-// Only who stands in the entity table gets events: a ragdoll may have taken a dead creature's place.
+// Only creatures in the entity table get events, because a ragdoll may have replaced a dead one.
 static bool CanReceive(const CMonster& monster) {
 	return g_pEM->GetEntityAt(monster.dwNumber) == &monster;
 }
 
-// The event pool is small, and when it is empty hits are lost: so nobody gets what he would surely ignore.
+// The event pool is small, and when it is empty hits are lost. So nobody gets events that he would certainly ignore.
 static bool PostCopy(CMonster& monster, const CEvent& event) {
 	if (monster.IgnoresEvent(event)) {
 		return true;

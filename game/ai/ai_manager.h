@@ -1,4 +1,4 @@
-// The AI system of the running level: who takes part in it, the brain by which squads decide, and its frame.
+// The AI of the running level: its members, the brain with which squads decide, and its frame.
 #pragma once
 
 #include "game/ai/ai_difficulty.h"
@@ -22,7 +22,7 @@ public:
 
 	// Gives the level's actors to squad masters.
 	void InitializeLevel();
-	// Squads for the actors that have none: for who lets actors appear in a running level.
+	// Gives a squad to actors that have none. Call this after making actors in a running level.
 	void AssignMasters();
 	// Ends the AI of the level and clears g_pAIManager; works without one too.
 	static void Shutdown();
@@ -33,21 +33,21 @@ public:
 	void Update();
 	void Render();
 
-	// --- Who takes part. Each keeps its number in the list, or -1 when the list is full ---
+	// --- Members. Each keeps its number in the list, or gets -1 when the list is full ---
 	void RegisterMonster(CMonster* monster);
 	void UnregisterMonster(CMonster* monster);
 	void RegisterMaster(CTAIMaster* master);
 	void UnregisterMaster(CTAIMaster* master);
 	void RegisterProjectile(CAIProjectileInfo* projectile);
 	void UnregisterProjectile(CAIProjectileInfo* projectile);
-	// Also -1 for what no actor looks for.
+	// Also returns -1 for items that no actor looks for.
 	i32 RegisterItem(CEntity* item);
 	void UnregisterItem(CEntity* item);
 
 	// --- Events: a copy for each that wouldn't surely ignore it ---
 	// To every registered monster of those types that lives.
 	void BroadcastEvent(EventPtr event, u32 typeMask);
-	// Only to the sender's friends, and not to himself.
+	// Sends the event only to the sender's friends, and not to himself.
 	void BroadcastEventToFriends(EventPtr event, u32 typeMask, const CMonster& sender);
 	void SendEventToProjectiles(EventPtr event, i32 kind);
 
@@ -65,10 +65,10 @@ public:
 	// A save holds the brain's header before the entities, and the lists behind the rooms.
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
-	// All entities of the save are read: squads whose brain isn't the saved one choose anew.
+	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 
-	// Wishes for a track when things are calm, after so many seconds; without one, or switched off, it ends.
+	// Plays a track when it has been quiet for that many seconds. Without a name, or when switched off, the track ends.
 	void SetRelaxMusic(bool on, const char* name, f32 delay);
 
 	const CLuaSMDesc* FindUBehavior(const char* name) const { return m_UBehaviors.Find(name); }
@@ -82,7 +82,7 @@ public:
 	TIndexList<CTAIMaster*> m_Masters; // squads that are awake
 	TIndexList<CAIProjectileInfo*> m_Projectiles;
 	TIndexList<CEntity*> m_Items;
-	i32 m_nMonsterCursor = -1; // who looks around next; -1 for the first of the list
+	i32 m_nMonsterCursor = -1; // the creature that looks around next; -1 for the first in the list
 	i32 m_nMasterCursor = -1;  // which squad looks for others next
 	i32 m_nMasterWork = 0;     // enemies that all squads together know in this frame
 	CLuaSMDescs m_UBehaviors{"lua_universal_beh_storage", true};
@@ -120,7 +120,7 @@ extern CAIManager* g_pAIManager;
 // Once for each run.
 void InitializeAI();
 void ShutdownAI();
-// At each level start. Without the name of a brain file the level has no AI.
+// Called at each level start. Without the name of a brain file, the level has no AI.
 void Create_AI();
-// In place of what the last level has left; creatures fight even when no AI is wanted.
+// Replaces what the last level has left. Creatures can fight even without AI.
 void MakeAI(bool isWanted, bool isLoadedGame);

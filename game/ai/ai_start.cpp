@@ -34,8 +34,8 @@ static void AllocateTag(MemoryTag tag, i32 size, i32 kind, const char* name, con
 	}
 }
 
-// Each kind of behaviour has a fixed number of places. A soldier who finds them taken gets his from this memory, and without it he
-// would stand about: there must be enough for as many soldiers as the AI can hold.
+// Each kind of behaviour has a limited number of places. When these are taken, a soldier's behaviour uses this memory;
+// without memory he would just stand there. So there must be enough for as many soldiers as the AI can hold.
 static i32 GetBehaviourMemory() {
 	static constexpr i32 CHAIN = 2048; // a root behaviour and the two or three that run below it
 	const i32 wanted = ai_membehaviortemp.Int();
@@ -71,7 +71,7 @@ void ShutdownAI() {
 
 // --- For each level
 
-// Tells what is wrong with the brain file. The level runs without templates then.
+// Reports mistakes in the brain file. The level then runs without templates.
 static void LoadBrain(bool isLoadedGame) {
 	static constexpr char FAILED[] = "AI system: can`t load TAI brain file %s";
 	const char* file = ai_taibrainfile.Text();

@@ -1,5 +1,5 @@
-// Several values of one form in a save, one behind the other. The tag in the file tells whether a whole number is signed
-// there, which doesn't always follow the variable.
+// Archives several values of one type, one after the other. The tag in the file tells whether a whole number is signed
+// there, which may differ from the variable.
 #pragma once
 
 #include "engine/stream/media.h"

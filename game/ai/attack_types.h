@@ -23,11 +23,11 @@ enum EAttackType : i32 {
 #define ATTACK_TYPE_ENUMERATOR(id, name) id,
 	FOR_EACH_ATTACK_TYPE(ATTACK_TYPE_ENUMERATOR)
 #undef ATTACK_TYPE_ENUMERATOR
-		EAT_UNKNOWN, // the answer for an unknown name
+		EAT_UNKNOWN, // result for an unknown name
 	EAT_COUNT = EAT_UNDEFINED
 };
 
-// Without regard to case.
+// Ignores case.
 EAttackType GetAttackTypeByName(const char* name);
 // "_bad_attack_type_" for a number that is none.
 const char* GetAttackTypeName(i32 type);

@@ -1,4 +1,4 @@
-// What the debugger of the AI shows, and whom.
+// What the AI's debugger shows, and about whom.
 #include "game/ai/tai_debugger.h"
 
 #include <algorithm>
@@ -168,7 +168,7 @@ void CTAIDebugger::SelectActorInView() {
 
 // --- Menus
 
-// The items of the open menu, with the places of what they stand for in the AI's lists.
+// The items of the open menu, with the indices of the corresponding objects in the AI's lists.
 static constexpr i32 MAX_MENU_ITEMS = 10;
 static struct MenuItem {
 	char text[64];
@@ -233,7 +233,7 @@ void CTAIDebugger::ShowMenu(i32 count, i32 kind) {
 	}
 }
 
-// The choice may come when the debugger, or what was chosen, is gone.
+// When the choice arrives, the debugger or the chosen object may no longer exist.
 i32 CTAIDebugger::OnMenuItem(i32 index, intptr_t kind) {
 	if (!g_pTAIDebugger || index < 0 || index >= MAX_MENU_ITEMS) {
 		return 1;

@@ -1,5 +1,5 @@
-// Shows one squad and one actor while the game runs: what they know and do stands in fields of the host's debug display,
-// and where they are is drawn in the world.
+// Shows a squad and an actor while the game is running. Their knowledge and actions appear in fields of the host's debug
+// display, and their places are drawn in the level.
 #pragma once
 
 #include "game/core/index_list.h"
@@ -21,10 +21,10 @@ public:
 	void Update(); // at the end of an AI frame
 	void Render();
 
-	// --- Whom it shows: by unique id, with -1 nobody. What isn't there opens a menu to choose from ---
+	// --- What it shows, selected by unique id; -1 for nobody. For an id that doesn't exist a menu opens ---
 	CTAIMaster* SelectMaster(i32 id);
 	void SelectActor(i32 uid);
-	// The nearest one in the line of sight of the player on whom the developers' commands act.
+	// Selects the nearest actor in the line of sight of the player to whom developers' commands refer.
 	void SelectActorInView();
 	CActor* GetSelectedActor() const; // null when he is gone
 

@@ -48,7 +48,7 @@ BBox* CActor::GetWorldBox() {
 	return TakeWorldBox(box);
 }
 
-// Where the animation holds that part of the body.
+// The place where the animation holds that part of the body.
 void CActor::GetOrigin(QVec3& out, i32 point) {
 	CMonster::GetOrigin(out, point);
 	const bool isPart = m_pHitZones && point >= 0 && point < i32(std::size(m_pHitZones->m_aNamedZones));
@@ -92,7 +92,7 @@ void CActor::DebugDraw() {
 
 // --- In the level
 
-// Whom a trigger controls waits for it.
+// An actor who is controlled by a trigger waits for it.
 void CActor::ReadTriggerLink(CScript* script) {
 	m_dwActorSettings |= AIAP_MANUALWAKEUP;
 	CMonster::ReadTriggerLink(script);
@@ -118,7 +118,7 @@ void CActor::PrepareRemoval() {
 void CActor::OnDeath(CEntity* killer, i32 mod) {
 	static constexpr i32 CRY_CHANNEL = 6, WITHOUT_MARKS = 1;
 	static constexpr i32 DEATH_TIME = 1000; // milliseconds; each step of its death prolongs it
-	g_pEM->WakeEntity(this, DEATH_TIME);    // also where nobody looks: the AI's frame leaves out the dying
+	g_pEM->WakeEntity(this, DEATH_TIME);    // it must run even where nobody looks, because the AI's frame skips the dying
 	PlaySound(CRY_CHANNEL, -1);
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
@@ -182,7 +182,7 @@ bool CActor::PickUpItem(CEntity* item, bool forced) {
 	return true;
 }
 
-// Who has no hit zones counts as he stands.
+// An actor without hit zones is judged by his stance.
 bool CActor::IsHitZoneBoxLow() {
 	const BBox& box = *GetLocalBox();
 	return m_fHitZoneHeight > 0 && (box.max.y - box.min.y) / 2 > m_fHitZoneHeight;

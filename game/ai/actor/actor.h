@@ -15,18 +15,18 @@ class CTAIEnemy;
 class CWeaponScripted;
 struct TAIVariable;
 
-// What each gait has animations for.
+// The directions for which each gait has animations.
 enum MoveAnimationColumn : i32 { MAC_FORWARD, MAC_BACKWARD, MAC_LEFT, MAC_RIGHT, MAC_STAY, MAC_ATTACK, MAC_COUNT };
 
-// What an attack animation leaves to the others.
+// Which channels an attack animation leaves free.
 enum EAttackAnimationResult : i32 {
 	earNone, // everything
 	earAttack,
 	earBodyAttack // nothing
 };
 
-// The operations that begin with AIC_ are the commands of the behaviours: they only write down what the actor
-// shall do, and its frame does it. Those with AIR_ are their questions.
+// Operations that begin with AIC_ are commands from behaviours: they only record what the actor is to do, and his frame
+// does it. Those that begin with AIR_ are questions from behaviours.
 class CActor : public CMonster {
 public:
 	CActor();
@@ -101,7 +101,7 @@ public:
 	void DetachFromRagdoll() override;
 	void PlayAICry(i32 type, i32 index) override;
 
-	// --- What it carries, and where that points ---
+	// --- Its weapons, and where they point ---
 	void AddWeapon(i32 weapon, const char* parameterFile = nullptr) override;
 	void RemoveWeapon(i32 weapon) override;
 	void DropWeapon() override;
@@ -175,11 +175,11 @@ public:
 	bool AIT_SetBehavior(i32 type, const char* line);
 	void AIT_EndBehavior();
 	void ForgetNodes(); // the navigation graph is about to go
-	// By the registry's row, or with -1 by the line's first word. The behaviour isn't the actor's own yet.
+	// Uses the registry's row, or with -1 the first word of the line. The behaviour isn't assigned to the actor yet.
 	CBehavior* CreateBehaviorFromString(i32 row, const char* line);
 	// The root's frame, with its end when that has come; for the AI's frame.
 	void RunBehavior();
-	// The root, or what a script has put in its place while it still runs.
+	// The root behaviour, or the one that a script has chosen to replace it while it is still running.
 	CBehavior* GetRunningBehavior() const { return m_bEndWished ? m_pNextBehavior : m_pRootBehavior; }
 	// Stands round every call into the running behaviours: until the outermost one is over, nothing of them is deleted.
 	class ChainCall {
@@ -343,7 +343,7 @@ public:
 	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
 	bool IsChangingMoveAnimation();
 	bool IsAnimChangeAllowed(i32 channel);
-	// Of that gait, by MoveAnimationColumn; empty when there is none.
+	// The animation of a gait, by MoveAnimationColumn; empty when there is none.
 	const char* GetMoveAnimationName(i32 moveType, i32 column);
 	const char* GetHiAnimationName();
 	const char* GetLowAnimationName();
@@ -356,13 +356,13 @@ public:
 	void AIC_StormThrow(const QVec3& direction, const QVec3& target, i32 targetRoom);
 	f32 AIR_StormRange();
 
-	// --- Nodes and their tactics, as this actor may use them; -1 without a tactic ---
-	// Whether somebody else holds the node or has barred it. The enemy's place counts as free.
+	// --- Nodes and their tactics, for this actor; -1 means no tactic ---
+	// Whether somebody else occupies or blocks the node. The enemy's place counts as free.
 	bool AIR_IsNodeOccupied(const TNavNode& node) const;
 	// The one that covers best against the enemies that the squad knows; the score may be null.
 	i32 AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;
 	i32 AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u32 tacticMask) const;
-	// Where it stands at a wall; null ends that.
+	// Sets the wall at which it stands. Null ends that.
 	void AIC_SetTacticDirection(const TNavNode* node, i32 tactic);
 	// Four lengths: danger distance, its extension, side move, distance.
 	const f32* GetSaferBoundValues();
@@ -394,7 +394,7 @@ public:
 	u32 m_dwAnimAvailability = 0;
 	u32 m_dwAltAttackAnims = 0;
 	u32 m_dwReserved = 0;
-	i32 m_nMonsterType = -1;                // of the AI's brain
+	i32 m_nMonsterType = -1;                // type in the AI's brain
 	i16* m_pMetaTypeMonsterTypes = nullptr; // for each meta type of the brain
 	i32 m_nMetaTypes = 0;                   // that the brain had when the actor was made
 	i32 m_nBodyType = ABT_CRABLIKE;
@@ -418,10 +418,10 @@ public:
 
 	// --- The squad and the enemy ---
 	CTAIMaster* m_pMaster = nullptr;
-	i32 m_nMasterSlot = -1;                  // in it
-	i32 m_nEnemyIndex = -1;                  // in the entity table
+	i32 m_nMasterSlot = -1;                  // slot in the squad
+	i32 m_nEnemyIndex = -1;                  // index in the entity table
 	EntityUid m_nEnemyUID = EntityUid::None; // None without an enemy
-	i32 m_nEnemyRecord = -1;                 // of the squad
+	i32 m_nEnemyRecord = -1;                 // slot in the squad's list
 	TEnemyMemory m_EnemyMemory;
 	TSeenEntity m_SeenTable[4];
 	i8 m_nSeenState = 0;
@@ -463,19 +463,20 @@ public:
 	i32 m_nEyeTag = -1;
 	f32 m_fHearHigh = 0;
 	f32 m_fHearLow = 0;
-	f32* m_pHearingDistances = nullptr; // by alarm type; null for those of the monster type
+	f32* m_pHearingDistances = nullptr; // indexed by alarm type; null to use those of the monster type
 	f32 m_fNextHearTime[eatAlarmCount] = {};
-	f32 m_fNearestNoise[eatAlarmCount] = {}; // of each kind, that is on its way since m_nNoiseFrame
+	f32 m_fNearestNoise[eatAlarmCount] = {}; // distance of the nearest noise of each kind since m_nNoiseFrame
 	i32 m_nNoiseFrame = -1;
 	i32 m_nReportFrame = -1;
-	u32 m_dwReportedEnemies = 0; // by friends, in that frame: a bit for each of the squad's records, and one for strangers
+	u32 m_dwReportedEnemies =
+		0; // enemies that friends have reported in that frame: a bit for each of the squad's records, and one for strangers
 	f32 m_fAlarmValue = 0;
 	i32 m_nAlarmType = eatNone;
 	i32 m_nRaisedAlarmType = eatNone;
 	QVec3 m_vAlarmPos;
 	f32 m_fAlarmExpiry = 0;
 	f32 m_fLastAlarmTime = 0;
-	TEntityRef m_LinkedEntity; // what raised the last alarm
+	TEntityRef m_LinkedEntity; // the entity that caused the last alarm
 
 	// --- Movement ---
 	i32 m_nMoveType = EMT_MOVE_WALK;
@@ -537,7 +538,7 @@ public:
 	f32 m_fAnimChangeTimeoutLo = 0;
 	f32 m_fLastAnimChangeTimeout = 0;
 	f32 m_fKind1Start[2] = {FLT_MAX, FLT_MAX};
-	i32 m_nHumorIndex = 0; // from 1 on; 0 for none
+	i32 m_nHumorIndex = 0; // 1 or more; 0 for none
 	i32 m_nHumorCount = 0;
 	f32 m_fHumorTime = 0;
 	i32 m_nDuckDeathCount = 0;
@@ -738,7 +739,7 @@ private:
 
 	// --- Gaits and animations (body/) ---
 	static constexpr f32 ANIM_CHANGE_TIMEOUT = 0.6f; // seconds for which a channel keeps an animation
-	enum AltAttackAnims : u32 {                      // of m_dwAltAttackAnims
+	enum AltAttackAnims : u32 {                      // bits of m_dwAltAttackAnims
 		ALT_BUTT_KICK = 0x1,
 		ALT_MELEE_LOW = 0x2
 	};
@@ -806,7 +807,7 @@ private:
 	bool IsAttackAnimationOver(CWeapon* weapon) const;
 	void EndAttackAnimation(CWeapon* weapon);
 
-	// What the shadow shall do in this frame.
+	// What the shadow has to do in this frame.
 	struct MoveCommand {
 		f32 yaw = 0;
 		f32 forward = 0; // speeds, a second
@@ -821,9 +822,9 @@ private:
 	void TakePostponedBehavior();
 };
 
-// Of an EMoveType.
+// The name of an EMoveType.
 const char* GetBodyModeName(i32 moveType);
-// Where an angle from the legs' facing points: 1 ahead, 2 back, 3 and 4 to the sides, 0 between them.
+// The direction of an angle relative to the legs: 1 ahead, 2 back, 3 and 4 to the sides, 0 in between.
 i32 GetMoveSector(f32 angle);
-// Of an EAttackAnimationResult.
+// The name of an EAttackAnimationResult.
 const char* GetAttackAnimationResultName(i32 result);

@@ -1,4 +1,4 @@
-// An actor in saved games. What he is as a creature, with his weapons and his body, comes first: his behaviours need it.
+// Actors in saved games. The creature itself, with its weapons and its body, comes first because the behaviours need it.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -141,7 +141,7 @@ void CActor::ArchiveSensors(CMedia& media) {
 	}
 }
 
-// --- What he can, how he moves, what hurts him
+// --- Abilities, movement and pain
 
 void CActor::ArchiveCapabilities(CMedia& media) {
 	ArchiveEach(media, m_ObstacleParameters[0], m_ObstacleParameters[1], m_ObstacleParameters[2], m_nVisibilityWork[0]);
@@ -243,7 +243,7 @@ void CActor::ArchiveVariables(CMedia& media) {
 
 // --- Squad and behaviours
 
-// Loaded squads know their actors already. Who names another one than the squad that has him belongs to none.
+// Loaded squads already know their actors. An actor that names a squad other than his own gets none.
 void CActor::ArchiveMaster(CMedia& media) {
 	const i32 known = m_pMaster ? m_pMaster->m_nPoolIndex : -1;
 	i32 index = known;
@@ -261,14 +261,14 @@ void CActor::ArchiveTypes(CMedia& media) {
 	if (media.saving || !g_pAIManager) {
 		return;
 	}
-	const i32 types = g_pAIManager->m_Brain.m_MonsterTypes.GetCount(); // of a brain that may be another one by now
+	const i32 types = g_pAIManager->m_Brain.m_MonsterTypes.GetCount(); // the brain may be a different one by now
 	m_nMonsterType = m_nMonsterType >= types ? 0 : std::max(m_nMonsterType, -1);
 	for (i32 i = 0; i < m_nMetaTypes; i++) {
 		m_pMetaTypeMonsterTypes[i] = m_pMetaTypeMonsterTypes[i] >= types ? i16(0) : std::max(m_pMetaTypeMonsterTypes[i], i16(-1));
 	}
 }
 
-// What others use without looking twice.
+// Checks the values that other code uses without checking.
 void CActor::CheckLoaded(CMedia& media) {
 	const auto isIn = [](i32 value, i32 first, i32 count) { return value >= first && value < first + count; };
 	media.Require(isIn(m_nMoveType, 0, EMT_MOVE_COUNT) && isIn(m_nWishedMoveType, 0, EMT_MOVE_COUNT) && isIn(m_nMoveSector, 0, 5),
@@ -288,7 +288,7 @@ void CActor::ForgetUnknownAnimations() {
 	}
 }
 
-// Of the kind whose number is saved. Without it, its values behind would be taken for others.
+// Makes the behaviour of the saved kind and reads it. Without the behaviour its values would be mistaken for the next ones.
 void CActor::ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* complaint) {
 	i32 type = behavior ? behavior->GetType() : -1;
 	media.ArchiveUnsigned(type);
@@ -304,12 +304,12 @@ void CActor::ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* co
 		}
 	}
 	behavior->Archive(media);
-	behavior->FillEventInfo(); // with what it has read
+	behavior->FillEventInfo(); // now that its values are complete
 }
 
 // --- Body, dangers and the rest
 
-// It stands in the creature's part, too.
+// Saves contain the shadow twice: here and with the creature.
 void CActor::ArchiveShadowAgain(CMedia& media) {
 	bool exists = m_pShadow;
 	media.Archive(exists);

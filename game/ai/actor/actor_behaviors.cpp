@@ -1,7 +1,8 @@
 // How an actor changes and runs his behaviours.
 //
-// Behaviours call scripts, and these may set or end the actor's behaviour while it runs. What is running must not be deleted, so
-// such a wish is only kept then, and carried out when the outermost call has come back. The last wish counts.
+// Behaviours call scripts, and scripts may set or end the actor's behaviour while it is running. A running behaviour must
+// not be deleted, so such a request is only stored, and carried out when the outermost call has returned. The last request
+// counts.
 #include <algorithm>
 #include <utility>
 
@@ -17,7 +18,7 @@
 
 // --- Making one
 
-// With ai_forcebehavior everybody gets that one. Answers the running root when it is of that kind already.
+// With ai_forcebehavior everybody gets that behaviour. If the running root is of that kind already, returns the root.
 CBehavior* CActor::CreateBehaviorFromString(i32 row, const char* line) {
 	CVarsContainer forced, words;
 	forced.Tokenize(ai_forcebehavior.Text());
@@ -156,7 +157,7 @@ void CActor::RunBehavior() {
 	{
 		ChainCall call(*this);
 		const bool goesOn = begins ? root->Begin() : root->Evaluate();
-		// Who has been ended from outside takes no end steps of his own.
+		// An actor that was stopped from outside doesn't run the end of his own behaviour.
 		isOver = !goesOn && !m_bEndWished;
 		if (isOver) {
 			root->WarnOfIdleSubBehavior("root");

@@ -1,5 +1,5 @@
-// What an actor does when an event reaches it, but for settings and damage: it hears, sleeps and wakes, takes the orders of
-// level scripts about enemies and behaviours, and hands the lines of its animations to its weapon.
+// How an actor handles events, except for settings and damage. He hears, sleeps and wakes, obeys level scripts about
+// enemies and behaviours, and passes lines of his animations to his weapon.
 #include <algorithm>
 #include <cstring>
 
@@ -23,7 +23,7 @@ constinit const EventTable<CActor> CActor::s_Events{
 #define ACTOR_EVENT_ROW(name) {ET_##name, &CActor::EH_##name},
 	FOR_EACH_ACTOR_EVENT(ACTOR_EVENT_ROW)
 #undef ACTOR_EVENT_ROW
-		{ET_SetDamageMult, &CActor::EH_SetDamageMult}, // as players do, but not vehicles
+		{ET_SetDamageMult, &CActor::EH_SetDamageMult}, // like players, but unlike vehicles
 };
 
 bool CActor::ProcessEvent(CEvent* event, bool keep) {
@@ -53,7 +53,8 @@ bool CActor::IgnoresEvent(const CEvent& event) {
 	}
 }
 
-// Who made the sound, its type, and where it was or, for the damage of others, who was hurt.
+// Arguments: the source of the sound, its type, and its place. For damage to others, the last one is the creature that was
+// hurt.
 void CActor::EH_AISound(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	CEntity* source = IsDeaf() || args.count < 2 ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
@@ -88,7 +89,7 @@ void CActor::EH_AISound(CEvent* event) {
 	}
 }
 
-// Whoever is no enemy shoots at one: his shots tell of that enemy.
+// Shots by somebody who isn't an enemy reveal the enemy he shoots at.
 void CActor::HearShots(CMonster& shooter, const QVec3* position) {
 	if (IsEnemyParty(i32(m_nParty), i32(shooter.m_nParty))) {
 		position ? HearPointSound(&shooter, *position, eatShots) : HearEntitySound(&shooter, eatShots);
@@ -106,7 +107,8 @@ static bool IsRoomInView(i32 room) {
 	return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].m_nVisibleUntil > i32(GetGameTime());
 }
 
-// Players send it again and again. Who is near wakes; who is far away for a while, and has nothing to do, may sleep.
+// Players send this repeatedly. An actor nearby wakes up. One who has been far away for a while and has nothing to do may
+// sleep.
 void CActor::EH_WakeUpActors(CEvent* event) {
 	static constexpr f32 WAKE_MARGIN = 1000, SLEEP_DELAY = 2, LEAST_AWAKE_TIME = 10;
 	const bool isAsleep = m_nAIIndex == -1;
@@ -161,7 +163,7 @@ void CActor::EH_ForceSleep(CEvent* event) {
 
 // --- Enemies
 
-// By name or by index.
+// Finds a creature by name or by index.
 static CMonster* FindCreature(const CVarsContainer& args) {
 	if (args.count < 1) {
 		return nullptr;
@@ -208,7 +210,7 @@ void CActor::EH_DeleteEnemy(CEvent* event) {
 	}
 }
 
-// A friend sees an enemy: who, whom, and how well.
+// A friend has seen an enemy. Arguments: the friend, the enemy, and how well he is seen.
 void CActor::EH_EnemyDetected(CEvent* event) {
 	CMonster* reporter = m_pMaster ? GetCreature(event->args.GetInt(0)) : nullptr;
 	CMonster* enemy = GetCreature(event->args.GetInt(1));
@@ -273,7 +275,7 @@ void CActor::EH_ObtainedItem(CEvent* event) {
 
 // --- Lines of animation frames
 
-// Of the upper body: where both channels play the same animation, its lines would count twice.
+// Only the upper body's animation counts. Otherwise the lines would count twice when both channels play the same animation.
 static bool IsFromAnimation(const CEvent& event) {
 	return event.source & EVS_CHANNEL_TWO;
 }

@@ -1,9 +1,9 @@
-// The flag words of an actor: what it does now, how it stands, how it was set up, and what its model can show.
+// The flag words of an actor: what it is doing, its stance, its settings, and the abilities of its model.
 #pragma once
 
 #include "engine/types.h"
 
-// m_dwActorControl: the wishes of the behaviours and what runs.
+// m_dwActorControl: the requests of the behaviours, and what is running.
 enum ActorControl : u32 {
 	AICS_FORWARD = 0x1,
 	AICS_BACKWARD = 0x2,
@@ -27,9 +27,9 @@ enum ActorControl : u32 {
 	AICS_KAMIKADZE = 0x200000, // has blown itself up
 	AICS_WAKEUP = 0x400000,    // the animation runs
 	AICS_SLEEP = 0x800000,
-	AICS_MIRRORAIM = 0x1000000,   // from the other shoulder
-	AICS_PRECISEFIRE = 0x4000000, // with less spread
-	AICS_HOLDSHADOW = 0x8000000,  // the shadow takes its settings anew
+	AICS_MIRRORAIM = 0x1000000,   // aims over the other shoulder
+	AICS_PRECISEFIRE = 0x4000000, // fires with less spread
+	AICS_HOLDSHADOW = 0x8000000,  // makes the shadow read its settings again
 
 	AICS_MOVE = AICS_FORWARD | AICS_BACKWARD | AICS_LEFT | AICS_RIGHT,
 	AICS_REQUESTS = AICS_ATTACK1 | AICS_ATTACK2 | AICS_ATTACK3 | AICS_RELOAD,
@@ -42,17 +42,17 @@ enum ActorState : u32 {
 	AISS_DEAD = 0x1, // its death has begun
 	AISS_SHELLSHOCKED = 0x2,
 	AISS_SLEEPCANDIDATE = 0x4, // far from the players and quiet
-	AISS_ALARMCHANGED = 0x8,   // in this frame, to another type
+	AISS_ALARMCHANGED = 0x8,   // has changed to another type in this frame
 	AISS_NEWBEHAVIOR = 0x10,   // begins with the next AI update
 	AISS_ALARM = 0x20,         // raised in this frame
 	AISS_DUCKREQUEST = 0x40,
 	AISS_WASASLEEP = 0x80,
-	AISS_DAMAGED = 0x100,       // in this frame
-	AISS_ENEMYDETECTED = 0x200, // in this frame
+	AISS_DAMAGED = 0x100,       // was hurt in this frame
+	AISS_ENEMYDETECTED = 0x200, // has detected an enemy in this frame
 	AISS_BEHAVIORDONE = 0x400,
 	AISS_INITIALIZED = 0x800,
 	AISS_SCRIPTDRIVEN = 0x1000,
-	AISS_AIMPOINTSET = 0x2000, // in this frame
+	AISS_AIMPOINTSET = 0x2000, // was set in this frame
 	AISS_CORPSE = 0x10000,
 	AISS_REVIVED = 0x20000, // spawned during play, not by the level's object script
 	AISS_INPAIN = 0x40000,
@@ -148,7 +148,7 @@ enum ActorAnimations : u32 {
 	AIAA_HASSHUTTER = 0x40000000
 };
 
-// m_dwFrameCache: what has been worked out in this frame.
+// m_dwFrameCache: which values have already been computed in this frame.
 enum ActorFrameCache : u32 {
 	AFC_LOOK_DIR = 0x1,
 	AFC_ATTACK_START = 0x2,
@@ -174,7 +174,7 @@ enum EMoveType : i32 {
 	EMT_MOVE_ROPEDOWN,
 	EMT_MOVE_PANZER,
 	EMT_MOVE_CUSTOMIZE,
-	EMT_MOVE_ALTERNATIVE, // with two guns
+	EMT_MOVE_ALTERNATIVE, // used with two guns
 	EMT_MOVE_RUNCROOKED,
 	EMT_MOVE_RUSH,
 	EMT_MOVE_MELEE,

@@ -152,16 +152,16 @@ void CActor::CheckMonsterTypes() {
 	}
 }
 
-// A hit in the hand makes an actor drop a pistol or a submachine gun. Without one he keeps what he has.
+// After a hit in the hand an actor drops a pistol or a submachine gun, but no other weapon.
 bool CActor::HasWeaponToLose() {
 	CWeapon* gun = FindWeaponByType(EWT_MGUN);
 	const i32 id = gun ? gun->GetWeaponId() : EWI_TOTAL;
 	return FindWeaponByType(EWT_PISTOL) || (id >= EWI_K98 && id <= EWI_B41) || id == EWI_MP40;
 }
 
-// What he wears from the start. The harder the game, the fewer carry something to heal with.
+// Chooses the items that he wears at the start. The harder the game, the fewer actors carry medikits.
 void CActor::DrawAttachedItems() {
-	static constexpr i32 LOST_MEDIKITS[] = {15, 40, 70, 101, 101}; // of 101, by difficulty
+	static constexpr i32 LOST_MEDIKITS[] = {15, 40, 70, 101, 101}; // chance out of 101, by difficulty
 	for (i32 slot : {eAttSlotGasMask, eAttSlotBackWeapon1, eAttSlotBackWeapon2, eAttSlotBackWeapon3, eAttSlotSecondGun}) {
 		dwAttachedItems &= ~(1u << slot);
 	}
@@ -182,7 +182,7 @@ void CActor::ResetSeenEntities() {
 	m_nSeenState = 2;
 }
 
-// What both a new actor and a revived one begin with.
+// The common initial state of new and revived actors.
 void CActor::ForgetFormerLife() {
 	m_dwActorControl = 0;
 	m_fRunTime = 0;
@@ -315,5 +315,5 @@ void CActor::Revive() {
 	} else {
 		CreateMaster(nullptr);
 	}
-	m_fHealth = std::max(m_fMaxHealth, 1.0f); // as at first, when nothing has set a maximum
+	m_fHealth = std::max(m_fMaxHealth, 1.0f); // the initial value, unless a maximum was set
 }

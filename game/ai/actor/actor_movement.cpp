@@ -1,4 +1,4 @@
-// How behaviours tell an actor to move: which way, at which gait, and where the legs turn.
+// The commands with which behaviours move an actor: direction, gait, and where the legs turn.
 #include <cmath>
 #include <cstring>
 
@@ -220,7 +220,7 @@ void CActor::ManualControlStep() {
 		ahead > 0 ? AIC_MoveForward() : AIC_MoveBackward();
 	}
 	if (m_pShadow) {
-		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING); // also when it has walked to a node before
+		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING); // even if it was walking to a node
 		m_pShadow->m_bDriveByDirection = false;     // and when its behaviour keeps it on a link
 	}
 }

@@ -11,7 +11,7 @@ class TraceSurroundings;
 struct TNavNode;
 struct TraceResult;
 
-// Where the enemy was when the actor knew last, and how it stood itself. Times are AI seconds.
+// Where the enemy was when the actor last knew, and the actor's own place then. Times are AI seconds.
 struct TEnemyMemory {
 	QVec3 vPosition;
 	QEuler vFacing;
@@ -29,7 +29,7 @@ struct TEnemyMemory {
 	u16 wHint = 0;
 };
 
-// What an actor sees in this frame: the first record is the enemy's.
+// An entity that the actor sees in this frame. The first record belongs to the enemy.
 struct TSeenEntity {
 	CEntity* pEntity = nullptr;
 	i32 nVisibility = 0; // per cent
@@ -55,7 +55,7 @@ struct TDangerRecord {
 
 inline constexpr i32 DANGER_RECORD_COUNT = 4;
 
-// A record that is taken anew returns to its former place in the list, so that the list is always in ascending order.
+// A record that is taken again returns to its old place, so that the list is always in ascending order.
 struct TDangerPool {
 	TDangerPool();
 	i32 Alloc(); // -1 when all are in use
@@ -100,9 +100,9 @@ enum ObstacleSensorFlags : u32 {
 
 enum ObstacleStepMode : u32 { OSM_AUTO_UP_STEP, OSM_NO_UP_STEP, OSM_ONLY_UP_STEP };
 
-// A feeler with which an actor notices what is in its way.
+// A feeler with which an actor detects obstacles.
 struct TObstacleSensor {
-	// Where it reaches when the actor wishes to go in that direction, which follows the slope then.
+	// The ends of the feeler for a movement in that direction, which is adjusted to the slope.
 	void GetSegment(const CActor& actor, QVec3& direction, QVec3& start, QVec3& end) const;
 	// Sweeps; true when it pushes, with m_vForce.
 	bool Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near);

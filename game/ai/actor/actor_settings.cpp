@@ -48,7 +48,7 @@ static void ReadFloats(const CEvent& event, f32 (&out)[count]) {
 
 // --- Perception
 
-// Two bounds in per cent, of which the upper one must lie higher.
+// Reads two limits in per cent. The first must be higher than the second.
 static void ReadBounds(const CEvent& event, i32 first, i32& upper, i32& lower) {
 	upper = std::clamp(event.args.GetInt(first), 0, 100);
 	lower = std::clamp(event.args.GetInt(first + 1), 0, 100);
@@ -116,7 +116,7 @@ void CActor::EH_AlarmDistance(CEvent* event) {
 			if (!m_pHearingDistances) {
 				return;
 			}
-			std::fill_n(m_pHearingDistances, i32(eatAlarmCount), -1.0f); // as the monster type has it
+			std::fill_n(m_pHearingDistances, i32(eatAlarmCount), -1.0f); // which means the value of the monster type
 		}
 		m_pHearingDistances[type] = distance;
 	}
@@ -168,7 +168,7 @@ void CActor::EH_Side(CEvent* event) {
 		dwFlags |= EF_TEAMMATE;
 	}
 	if (m_pMaster && m_pMaster->m_Friends.GetCount() == 1) {
-		m_pMaster->m_nParty = i32(m_nParty); // who changes sides takes his squad along
+		m_pMaster->m_nParty = i32(m_nParty); // an actor who changes sides takes his squad with him
 	}
 }
 

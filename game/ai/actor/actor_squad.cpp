@@ -1,7 +1,7 @@
 // An actor and its squad, and how it sleeps and wakes.
 //
-// Only who is in the AI's list is awake. A sleeping actor is hidden and not solid, has no body in the physics world, and
-// does nothing but work off its events: those by which a player who comes near wakes it.
+// An actor is awake while it is in the AI's list. A sleeping actor is hidden, isn't solid and has no body in the physics
+// world. It only handles its events, because a nearby player wakes it with an event.
 #include <utility>
 
 #include "game/ai/actor/actor.h"
@@ -131,7 +131,7 @@ void CActor::AIC_Sleep() {
 	}
 }
 
-// Things that have come to lie where a burning actor will stand would throw his large body about.
+// Objects at the place where a burning actor is going to stand would throw his large body about.
 static void ClearPlace(CActor& actor) {
 	if (!actor.m_pShadow || !(actor.m_pShadow->m_dwState & SHS_ENLARGED)) {
 		return;

@@ -10,7 +10,7 @@ namespace {
 
 struct FlagWord {
 	const char* word;
-	u32 CActor::*flags; // in which it is a bit
+	u32 CActor::*flags; // the flag word that contains it
 	u32 bit;
 	bool stays = false; // once set
 };

@@ -1,7 +1,7 @@
-// An actor's frame: first its body and what it carries, then the AI, then what follows from its decisions.
+// An actor's frame: first its body and what it carries, then the AI, then the consequences of its decisions.
 //
-// Who sleeps only works off its events, and a corpse only runs the steps of a corpse. A creature of the AI without a squad
-// turns, aims and moves, but decides nothing.
+// A sleeping actor only handles its events, and a corpse only runs its own steps. An actor without a squad turns, aims and
+// moves, but makes no decisions.
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/math/angles.h"
@@ -58,7 +58,7 @@ i32 CActor::Update() {
 	}
 	ShowCarriedWeapons();
 	if (m_dwActorState & AISS_WASASLEEP) {
-		// What it did before it slept is no motion of now.
+		// Movements from before it slept must not count now.
 		m_dwActorState &= ~AISS_WASASLEEP;
 		channels[0].frameMotion.x = channels[0].frameMotion.z = 0;
 		m_vVelocity.x = m_vVelocity.z = 0;
@@ -75,7 +75,7 @@ void CActor::UpdateAsleep() {
 	m_nFrameMs = i32(now - m_dwLastUpdate);
 	m_dwLastUpdate = now;
 	m_fFrameTime = f32(m_nFrameMs) * 0.001f;
-	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this); // as CEntity::Update does
+	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this); // like CEntity::Update
 }
 
 // The weapons on its back, but for the one in the hand.
@@ -86,7 +86,7 @@ void CActor::ShowCarriedWeapons() {
 		const bool isInHand = weapon == inHand;
 		SetItemFlag(slot, weapon != EWI_TOTAL && !isInHand && (m_dwWeaponMask & (1u << weapon)));
 		if (isInHand) {
-			inHand = EWI_TOTAL; // of two that are alike the other one stays on its back
+			inHand = EWI_TOTAL; // of two equal weapons, the other one stays on its back
 		}
 	}
 }
@@ -96,7 +96,7 @@ void CActor::UpdateAI() {
 		ResetSeenEntities();
 		AIU_Update();
 		if (m_dwState & ESB_DYING) {
-			UpdateDead(); // whom a script leads falls, too
+			UpdateDead(); // even an actor driven by a script falls
 		}
 		return;
 	}
@@ -169,7 +169,7 @@ void CActor::UpdateAfterAI() {
 	}
 }
 
-// Who flies about leaves a trail, if its settings say so. Clients are told once when it begins.
+// Leaves a trail when it flies, if its settings say so. Clients are told only when the trail begins.
 void CActor::ShowTrail() {
 	const bool hasTrail = (m_dwActorSettings & AIAP_MOTIONBLUR) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_FREE_MOVING;
 	if (!hasTrail) {
@@ -188,7 +188,7 @@ void CActor::ShowTrail() {
 
 // --- The AI's part
 
-// What scripts ask is true for one frame of the AI after it happened.
+// The state that scripts can query stays true for one frame of the AI.
 void CActor::UpdateStateFlags() {
 	static constexpr f32 SECTOR_TIME = 0.5f;
 	const auto follow = [](u32& flags, u32 bit, bool on) { flags = on ? flags | bit : flags & ~bit; };
@@ -215,7 +215,7 @@ void CActor::AIU_Update() {
 		return;
 	}
 	QVec3 aim;
-	GetAimDirection(aim); // works out the weapon's tags for everybody who asks in this frame
+	GetAimDirection(aim); // also computes the weapon's tags for the rest of this frame
 	if (m_pRootBehavior) {
 		RunBehavior();
 	} else {
@@ -254,8 +254,8 @@ void CActor::UpdateWithoutSquad() {
 	m_dwActorState &= ~(AISS_ALARMCHANGED | AISS_ALARM | AISS_DUCKREQUEST);
 }
 
-// A script orders an attack once, and no animation of its own tells when that is over: the weapon does. A gun that goes on
-// firing keeps the order.
+// A script orders an attack only once, and no animation tells when that attack is over, so the weapon decides. A gun that
+// continues to fire keeps the order.
 void CActor::EndOrderedAttack() {
 	CWeapon* weapon = GetCurrentWeapon();
 	if (!weapon || !weapon->IsAutomaticFire() || weapon->IsMelee()) {
@@ -266,7 +266,7 @@ void CActor::EndOrderedAttack() {
 	}
 }
 
-// Without a behaviour it stands, and turns to what alarms it.
+// Without a behaviour it stands still, and turns towards alarms.
 void CActor::StandIdle() {
 	static constexpr u32 TURN_LEGS = 0, DONT_TURN = 2;
 	AIC_StopMove();

@@ -16,8 +16,8 @@ static void SetPercentages(TEnemyReachment& way, bool isNear) {
 	way.m_flBoundPercent = percentOf(way.m_flBoundLength);
 }
 
-// Walks back from the enemy. What is counted begins anew at each obstacle, so that in the end it tells of the way between the
-// actor and the first one that he meets.
+// Walks back from the enemy. The counters start again at each obstacle, so in the end they describe the way between the
+// actor and the first obstacle in front of him.
 static void WalkBack(CActor& actor, const TNavNode& enemyNode, TEnemyReachment& way) {
 	static constexpr f32 HALF_DIAGONAL = 0.7071f;
 	const BBox& body = actor.AIR_CanDuck() ? actor.m_DuckedBox : *actor.GetLocalBox();
@@ -50,7 +50,7 @@ static void WalkBack(CActor& actor, const TNavNode& enemyNode, TEnemyReachment& 
 	}
 }
 
-// For developers, who see the last way that was judged.
+// Keeps the last way for developers, who can see it.
 static void KeepForDrawing(const TNavNode& enemyNode) {
 	ReleaseDebugPath();
 	g_pDebugPath = AllocPath();

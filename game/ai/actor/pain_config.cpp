@@ -91,7 +91,7 @@ static void ReadRange(CScript& file, const char* minKeyword, const char* maxKeyw
 
 void ReadActorPainConfig() {
 	CScript file;
-	file.LoadFile("scripts\\actorpain.cfg", TAG_LOADING); // without it the usual values stay
+	file.LoadFile("scripts\\actorpain.cfg", TAG_LOADING); // without the file the defaults stay
 	for (i32 part = HZT_HEAD; part < PARTS; part++) {
 		ReadAnimations(file, PART_NAMES[part], "", g_Flinches[part]);
 		ReadAnimations(file, PART_NAMES[part], "sign", g_SignificantPains[part]);

@@ -1,4 +1,4 @@
-// What hurt actors show: the animations for each part of the body, and how long the heavier pains last.
+// How actors show pain: the animations for each part of the body, and the duration of heavy pain.
 #pragma once
 
 #include "engine/types.h"
@@ -14,5 +14,5 @@ i32 GetSignificantPainAnimCount(i32 part);
 f32 GetRandomSignificantPainTime();
 f32 GetRandomShellShockTime();
 
-// Takes the usual values and what "scripts/actorpain.cfg" says otherwise. Once for each run.
+// Sets the defaults, and then reads "scripts/actorpain.cfg". Called once in each run.
 void ReadActorPainConfig();

@@ -310,7 +310,7 @@ static void ArchivePoint(CMedia& media, TAIOffencePoint& point) {
 	media.ArchiveUnsigned(point.m_nOccupant);
 }
 
-// A list whose elements stand in the file with their numbers.
+// Archives a list whose elements are numbered in the file.
 template <class Element, class Work>
 static void ArchiveList(CMedia& media, std::vector<Element>& list, size_t most, Work archive) {
 	u32 count = u32(list.size());

@@ -7,7 +7,7 @@
 
 class CMedia;
 
-// What both kinds of places have.
+// The common part of both kinds of places.
 struct TAIPlace {
 	TShortString m_szBehavior; // the line to be started on arrival
 	QEuler m_vAngles;
@@ -19,7 +19,7 @@ struct TAIPlace {
 	bool IsFreeFor(i32 entity) const { return !m_bOccupied || m_nOccupant == entity; }
 };
 
-// Covers what comes from in front of it.
+// A place that protects against enemies in front of it.
 struct TAIDefencePoint : TAIPlace {
 	i32 m_iAngle = 45; // degrees to both sides
 	i32 m_iMinDistance = 2000;
@@ -33,7 +33,7 @@ struct TAIDefencePoint : TAIPlace {
 
 struct TAIOffencePoint : TAIPlace {
 	bool m_bAuxiliary = false; // for when all others are taken
-	f32 m_fDelay = 0;          // only kept in saves
+	f32 m_fDelay = 0;          // unused, but saved
 };
 
 template <class Point, i32 MOST>
@@ -41,11 +41,11 @@ struct TAIPlaces {
 	static constexpr i32 MAX_POINTS = MOST;
 
 	TShortString m_szName;
-	i32 m_iDistance = 7000; // of the last stretch to a place, for "attacktoposition"
+	i32 m_iDistance = 7000; // length of the last part of the way to a place, for "attacktoposition"
 	std::vector<Point> m_Points;
 
 	Point* GetPoint(i32 index) { return index >= 0 && index < i32(m_Points.size()) ? &m_Points[size_t(index)] : nullptr; }
-	i32 FindPointByName(const char* name) const; // without regard to case
+	i32 FindPointByName(const char* name) const; // ignores case
 	void OccupyPoint(i32 entity, i32 index);
 	void ReleasePoint(i32 entity, i32 index); // works for the occupant only
 };
@@ -68,7 +68,7 @@ struct CAIOffence : TAIPlaces<TAIOffencePoint, 12> {
 // The lists live as long as the AI of a level.
 void MakeAIDefences();
 void DeleteAIDefences();
-// From the global script table of that name, which is the group's name, too.
+// Reads the global script table with that name, which is also the name of the group.
 void RegisterAIDefence(const char* name);
 void RegisterAIOffence(const char* name);
 i32 FindAIDefence(const char* name);
@@ -76,7 +76,7 @@ i32 FindAIOffence(const char* name);
 // Null for a number that is none. Don't keep the result.
 CAIDefence* GetAIDefence(i32 index);
 CAIOffence* GetAIOffence(i32 index);
-// In each AI frame.
+// Called in each AI frame.
 void BeginAIDefenceFrame();
 void DrawAIDefences();
 void ArchiveAIDefences(CMedia& media);

@@ -287,6 +287,6 @@ void CBehavior::Archive(CMedia& media) {
 	}
 	if (m_pSubBehavior) {
 		m_pSubBehavior->Archive(media);
-		m_pSubBehavior->FillEventInfo(); // with what it has read
+		m_pSubBehavior->FillEventInfo(); // now that its values are complete
 	}
 }

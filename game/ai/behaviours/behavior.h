@@ -48,14 +48,14 @@ public:
 	virtual void SetParametrs(const CVarsContainer& words) {}
 	// Asked before it becomes an actor's root.
 	virtual bool CanStart() { return true; }
-	// The first frame, and each one after it; false ends the behaviour. Evaluate calls UpdateSubBehavior, as a rule
-	// first, and does nothing itself in a frame in which that answers true.
+	// Begin runs in the first frame, and Evaluate in each one after it. False ends the behaviour. Evaluate usually calls
+	// UpdateSubBehavior first, and does nothing itself in a frame in which that returns true.
 	virtual bool Begin() { return false; }
 	virtual bool Evaluate() { return false; }
 	// May it be interrupted now?
 	virtual bool CanStop(i32 reason) { return true; }
-	// Comes before the end, whatever ends it: also after a refused Begin, and when another root comes before the
-	// first frame. So it may put back only what this Begin has changed; see TKept.
+	// Called before the behaviour ends, whatever the reason. That includes a Begin that failed, and another root that
+	// starts before the first frame. So restore only what this Begin has changed; see TKept.
 	virtual void Stop() {}
 	// Derived classes call their base first.
 	virtual void Archive(CMedia& media);
@@ -68,13 +68,13 @@ public:
 	virtual void OnSubBehaviorStart() {} // its Begin comes next
 	// Its Begin was refused with that result, or 0; OnSubBehaviorEnd follows.
 	virtual void OnSubBehaviorFailed(u32 result) {}
-	virtual void OnSubBehaviorEnd() {}        // by itself, not from outside
+	virtual void OnSubBehaviorEnd() {}        // when it ends by itself, not when it is stopped
 	virtual void RestoreAfterSubBehavior() {} // after every end; it is deleted next
 
 	// --- Signals, which go from the root down ---
 	virtual void SignalGetUpComplete();
 	virtual void SignalGetUpStart();
-	virtual void SignalStopActionEvent(i32 kind, const CEvent& event); // from an animation or a script
+	virtual void SignalStopActionEvent(i32 kind, const CEvent& event); // sent by an animation or a script
 	virtual void SignalEnemyChanged();
 	virtual void SignalObtainItem(CEntity* item);
 	virtual void SignalMasterDisconnected(CTAIMaster* master);
@@ -88,8 +88,8 @@ public:
 	// --- Notices, which go up ---
 	virtual void DelayReloading(); // no reloading for a while
 
-	// --- What others ask ---
-	// The key by which scripts and brains name it.
+	// --- Questions ---
+	// The name by which scripts and brains refer to it.
 	virtual const char* GetName();
 	virtual bool IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) { return false; }
 	// Fills m_EventInfo; derived classes call their base first.
@@ -108,7 +108,7 @@ public:
 	// --- The chain below ---
 	// A frame of the sub-behaviour, or a try to start one. False when there is none.
 	bool UpdateSubBehavior();
-	// Ends what runs below; false when that refuses and isn't forced.
+	// Ends the sub-behaviour. False when that refuses and isn't forced.
 	bool EndSubBehavior(i32 reason, bool force);
 	bool CanBeInterrupted(i32 reason); // this one and all below it
 	void StopChain();                  // calls Stop, the deepest first
@@ -121,8 +121,8 @@ public:
 	bool HasBegun() const;
 
 	// --- Debugging ---
-	// To be called when it has ended by itself: tells when it has forgotten to run its sub-behaviour. The place is
-	// "root" or "parent".
+	// Call this when the behaviour has ended by itself. Reports that it has forgotten to run its sub-behaviour. The place
+	// is "root" or "parent".
 	void WarnOfIdleSubBehavior(const char* place);
 	// The link that ai_subbehaviordebuglevel picks.
 	CBehavior* GetDebugBehavior();
@@ -130,8 +130,8 @@ public:
 	void DebugDrawAtDepth(bool drawPath) { GetDebugBehavior()->DebugDraw(drawPath); }
 	i32 CountParentBehaviors() const;
 
-	TNavNode* m_pMoveGoal = nullptr; // where it is going
-	CLuaEventInfo m_EventInfo;       // what scripts are told of it
+	TNavNode* m_pMoveGoal = nullptr; // the node that it is heading for
+	CLuaEventInfo m_EventInfo;       // the record that scripts get about it
 	bool m_bHasResult = false;
 	u32 m_dwResult = 0;
 	const TBehaviorRow* m_pRow = nullptr; // its kind
@@ -142,7 +142,7 @@ public:
 	CBehavior* m_pParent = nullptr; // null for a root
 
 protected:
-	// With that result; the answer, false, is that of Begin or Evaluate.
+	// Sets the result and returns false, which is also the result of Begin or Evaluate.
 	bool End(u32 result) {
 		SetResult(result);
 		return false;
@@ -170,13 +170,13 @@ public:
 			m_bKept = false;
 		}
 	}
-	// Also for values that are put back through an operation.
+	// Also for values that are restored by a function.
 	bool IsKept() const { return m_bKept; }
 	const T& Get() const { return m_Value; }
 	void Forget() { m_bKept = false; }
 
-	// Saves hold the value alone: whoever was saved after his Begin had kept it. The operation is for values that the file
-	// holds in another way.
+	// Saves contain only the value, because a behaviour that was saved after its Begin has always kept one. The function is
+	// for values that are stored in another form.
 	template <class Stream>
 	void Archive(Stream& media, const CBehavior& owner, void (Stream::*archive)(T&) = nullptr) {
 		if (archive) {

@@ -1,5 +1,4 @@
-// What behaviours tell an actor's current behaviour, by the type of the event; scripts know them by the same
-// names.
+// Events that behaviours report to an actor's current behaviour, by type. Scripts use the same names.
 #pragma once
 
 #include "game/core/events/event.h"

@@ -8,7 +8,7 @@
 #include "game/ai/behaviours/behavior.h"
 #include "game/core/tagged_memory.h"
 
-// The headers of the kinds that exist. Whatever has no header here has no class, and can't run.
+// The headers of all implemented kinds. A kind without a header here has no class, and can't run.
 #include "game/ai/behaviours/attack/alt_stay_attack.h"
 #include "game/ai/behaviours/attack/attack_to_position.h"
 #include "game/ai/behaviours/attack/contact_attack.h"

@@ -1,5 +1,5 @@
-// Makes and deletes behaviours. Each kind has a pool of its own; what finds no place there lives in the memory for
-// overflowing behaviours.
+// Makes and deletes behaviours. Each kind has a pool of its own. When that is full, behaviours use the common overflow
+// memory.
 #pragma once
 
 #include "game/ai/behaviours/behavior_types.h"
@@ -7,7 +7,7 @@
 class CActor;
 class CBehavior;
 
-// So many places for one kind of object, allocated once for a level.
+// A fixed number of places for one kind of object, allocated once for a level.
 class CBehaviorPool {
 public:
 	// False without memory; the pool is always full then.
@@ -31,12 +31,12 @@ private:
 	i32 m_nInUse = 0;
 };
 
-// What there is to know of a kind.
+// Everything about a kind.
 struct TBehaviorRow {
 	const char* name;
 	i32 type; // EBehaviorType
 	i32 capacity;
-	size_t size; // of an object; 0 while the kind has no class
+	size_t size; // size of an object; 0 when the kind has no class
 	CBehavior* (*construct)(void* place);
 	CBehaviorPool* pool;
 };
@@ -46,14 +46,14 @@ const TBehaviorRow* GetBehaviorRow(i32 type);
 // Whether that kind can run at all.
 bool HasBehaviorClass(i32 type);
 
-// Null for an unknown type, for a kind without a class, and without memory; that is the caller's to tell.
+// Null for an unknown type, for a kind without a class, and without memory. The caller has to report this.
 CBehavior* CreateBehavior(i32 type, CActor* owner);
-// For the constructor of CBehavior: who shall have the behaviour that is being made.
+// For the constructor of CBehavior: the owner of the behaviour that is being made.
 CActor* GetBehaviorOwner();
-// With all its sub-behaviours.
+// Also deletes all its sub-behaviours.
 void DeleteBehavior(CBehavior* behavior);
 
-// At the start of a level's AI, and at its end, when no behaviour is left.
+// Called at the start of a level's AI, and at its end, when no behaviour is left.
 void InitBehaviorPools();
 void ReleaseBehaviorPools();
 size_t GetBehaviorPoolSize();

@@ -1,4 +1,4 @@
-// Why a behaviour ended, or what it noticed: one bit for each, so that results combine.
+// Why a behaviour has ended, or what it has noticed. Each reason is a bit, so that they can be combined.
 #pragma once
 
 #include "engine/named_value.h"

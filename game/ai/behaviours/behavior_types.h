@@ -1,7 +1,7 @@
 // The kinds of behaviour that an actor can run.
 //
-// A kind's place in the list is its type id. Saved games and scripts hold that number, while brain files and command lines
-// hold the name: add new kinds at the end, and never rename one. behavior.h tells what else a new kind takes.
+// The place in the list is the kind's type id. Saved games and scripts use that number, while brain files and command lines
+// use the name. So add new kinds at the end, and never rename one. behavior.h tells what else a new kind takes.
 #pragma once
 
 #include "engine/types.h"

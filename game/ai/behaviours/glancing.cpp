@@ -1,7 +1,8 @@
-// How an actor who stands somewhere looks round, and where he steps when something flies at him.
+// How a standing actor looks around, and where he steps when something flies at him.
 //
-// A glance begins with ResetMoveState. With an enemy in mind he looks where that may be, then where he was last; else he turns
-// to the open side of his cover and lets his eyes sweep round. Each glance that finds nobody makes the next pause shorter.
+// A glance begins with ResetMoveState. An actor with an enemy looks where that enemy may be, and then where he last was.
+// Otherwise he turns to the open side of his cover and sweeps his eyes around. Each glance that finds nobody shortens the
+// next pause.
 #include <algorithm>
 #include <cmath>
 
@@ -56,7 +57,7 @@ bool CTAIBaseBehavior::GlanceOn() {
 	return m_eGlanceState != GLS_NONE;
 }
 
-// Answers whether the enemy was seen.
+// Returns whether the enemy was seen.
 bool CTAIBaseBehavior::EndGlance(bool seesEnemy, f32 leastPause) {
 	const f32 pause = m_flGlanceInterval * (0.875f + 0.25f * RandomShare());
 	m_pActor->AIC_SetAimPitch(0);

@@ -1,4 +1,4 @@
-// Where an actor looks, how he glances round, and the small questions that several behaviours ask.
+// Where an actor looks, how he looks around, and small questions that several behaviours ask.
 #include <algorithm>
 #include <cmath>
 

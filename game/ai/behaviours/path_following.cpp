@@ -40,7 +40,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	if (IsSpecial(node)) {
-		// Who runs would be past it with his next step.
+		// A runner would pass it with his next step.
 		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
 		return isThere && PointSegmentDistance(onMap(node.pos), onMap(before), onMap(origin)) < ON_THE_NODE;
 	}
@@ -177,7 +177,7 @@ bool CTAIBaseBehavior::PathFinished() const {
 	return m_pPath && m_pPath->m_nCursor == m_pPath->m_nCount;
 }
 
-// --- When the way must be searched anew
+// --- When the way must be searched again
 
 bool CTAIBaseBehavior::TakeRepathRequest() {
 	const bool isRequested = m_dwState & AIBS_REPATH;
@@ -236,14 +236,14 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	if (IsNodeOverdue()) {
 		return true;
 	}
-	// Who stands beside the ways begins every path so.
+	// An actor who stands beside the navigation graph begins every path like this.
 	if (m_pPrevious && m_pLink && g_fAITime - m_flPathSearchTime >= LEAST_PAUSE && HasGoneAstray()) {
 		return true;
 	}
 	return HasTargetMoved(target);
 }
 
-// He can't get there, and nobody else can.
+// He can't get there, and probably nobody else can.
 bool CTAIBaseBehavior::IsNodeOverdue() {
 	static constexpr f32 LOCK_TIME = 10;
 	const bool isOverdue = g_fAITime > m_flNodeTime;
@@ -320,7 +320,7 @@ bool CTAIBaseBehavior::WalkAndShoot() {
 	return true;
 }
 
-// Who has stood for as long as a full turn takes plans again.
+// An actor who has stood still for the time of a full turn plans again.
 void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
 	if (m_dwState & AIBS_REPATH) {
 		return;
@@ -340,7 +340,7 @@ void CTAIBaseBehavior::UpdateStopTimeout(bool stopped) {
 	}
 }
 
-// A runner who only turns stays in his run, but nobody runs on the spot before a door or behind a climber.
+// A runner who only turns keeps his gait, but nobody may run on the spot in front of a door or behind a climber.
 bool CTAIBaseBehavior::HasWaitedLong(bool stopped) {
 	static constexpr f32 SHORT = 0.3f;
 	if (!stopped || NeedStopForAngle()) {
@@ -358,9 +358,9 @@ f32 CTAIBaseBehavior::GetFullTurnTime() const {
 
 // --- A step along the path
 
-// He keeps to the link. Whoever is beside it, as at the beginning of his way, comes over to it while he walks: the line on
-// which he is held lies so near to him that it draws him aside with half his speed, and not at all while he stands. When the link
-// ends before he would be there, or he has passed its end, he goes straight to that.
+// Keeps him on the link. If he is beside it, as at the beginning of his way, he moves over to it while he walks. For this,
+// the line on which he is held is close enough to draw him sideways at half his speed, and not at all while he stands. When
+// the link ends before he could get there, or when he has passed its end, he walks straight to the end.
 static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	static constexpr f32 PULL = 0.05f, SIDEWARDS = 0.5f; // seconds of his way, and the share of it that they bring him aside
 	const auto onMap = [](const QVec3& way) { return QVec3{way.x, 0, way.z}; };
@@ -397,7 +397,8 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (m_pActor->IsChangingMoveAnimation()) {
 		m_flNodeTime += g_fAIFrameTime;
 	} else if (!m_pTimedNode) {
-		// He stood when his time was set. A runner needs less, and shall not run against a wall for the rest of it; he may still turn.
+		// His time was set while he stood. A runner needs less, and must not run against a wall for the rest of it. But he
+		// may still have to turn.
 		static constexpr f32 TURN_TIME = 1;
 		const f32 before = m_flNodeTime;
 		UpdateNodeTime();
@@ -428,7 +429,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	return true;
 }
 
-// A rushing actor may turn his upper body to what he looks at, when the way ahead is long enough.
+// On a long enough way a rushing actor may turn his upper body to what he looks at.
 void CTAIBaseBehavior::FaceWhileRushing(f32 straight) {
 	if (!(m_dwState & AIBS_LOOKPOINT)) {
 		m_pActor->ExpireMoveSector(0);
@@ -532,7 +533,7 @@ EStopKind CTAIBaseBehavior::WaitForOccupant() {
 	return kind == ESK_STOP ? ESK_STOP_AND_HOLD : ESK_STOP;
 }
 
-// Stop for somebody who holds his place, and stop and hold for somebody who has just come there.
+// Stop for an actor who keeps his place. Stop and hold for one who has only just arrived there.
 EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 	static constexpr f32 NEAR = 1000;
 	const TNodeState& state = g_pGroundNodes->states[m_pCurrent->id];
@@ -608,7 +609,7 @@ bool CTAIBaseBehavior::WantsToJump() {
 	return GetTurnLeft() <= STRAIGHT;
 }
 
-// Several jumps in a row, as long as the nodes lie ahead.
+// Makes several jumps in a row, as long as the nodes are ahead of him.
 void CTAIBaseBehavior::BeginJumpRun() {
 	static constexpr f32 AHEAD = 0.9f;
 	const i32 most = m_pPath->m_nCount - m_pPath->m_nCursor - 1;

@@ -50,7 +50,7 @@ const char* RunToLine(const QVec3& point) {
 	return TempFormat("rerun forward rerun (%f %f %f) 1", f64(point.x), f64(point.y), f64(point.z));
 }
 
-// --- What every tactical behaviour starts, and when
+// --- The sub-behaviours of every tactical behaviour, and their conditions
 
 bool CTAIBaseBehavior::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},

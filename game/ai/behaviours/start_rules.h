@@ -19,7 +19,7 @@ struct TStartRule {
 bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules);
 
 // --- Lines that several behaviours use
-const char* ClimbLine(CBehavior& behavior);    // the link that lies ahead
+const char* ClimbLine(CBehavior& behavior);    // for the link ahead of him
 const char* ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
 const char* LoseWeaponLine(CBehavior& behavior);
 const char* ApproachLine(CBehavior& behavior); // to the enemy, for "attacktoposition"

@@ -1,7 +1,8 @@
-// In which direction an actor goes, and what he faces meanwhile.
+// In which direction an actor moves, and what he faces while moving.
 //
-// A pull to the target point and the push of what stands in the way add up to the force that he follows. Seen from where he
-// looks, it asks for one of four move directions; the legs then turn so that this one points along the force.
+// He follows a force: the sum of a pull towards the target point and the pushes of obstacles. Relative to his view, the
+// force corresponds to one of four directions of movement. The legs then turn so that this direction points along the
+// force.
 #include <cmath>
 
 #include "engine/math/angles.h"
@@ -56,7 +57,7 @@ bool CTAIBaseBehavior::WantsOtherDirMode(bool glances) {
 
 void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 	static constexpr f32 SHORTEST = 3;
-	static constexpr f32 LENGTHS[] = {1, 4, 5}; // by mode
+	static constexpr f32 LENGTHS[] = {1, 4, 5}; // indexed by mode
 	m_eDirMode = m_pActor->AIR_LastEnemyNoDoubt() ? eDirToEnemy : seesAlarm ? eDirToAlarm : eDirToMove;
 	const f32 period = std::max(GetFullTurnTime() * (1 + 0.5f * RandomShare()), SHORTEST);
 	m_flDirModeTime = g_fAITime;
@@ -223,7 +224,7 @@ void CTAIBaseBehavior::SmoothingControl(EMoveDir raw, EMoveDir* direction) {
 }
 
 void CTAIBaseBehavior::TurnLegsToMove(f32 moveYaw) {
-	static constexpr f32 OFFSETS[] = {0, 0, 180, 90, -90}; // by direction
+	static constexpr f32 OFFSETS[] = {0, 0, 180, 90, -90}; // indexed by direction
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(moveYaw + OFFSETS[m_eMoveDir]), 0);
 }
 

@@ -227,7 +227,7 @@ bool CTAIBaseBehavior::TurnToPoint(const QVec3& point, bool flag) {
 	return isSeen;
 }
 
-// What hides it must not stand near the actor, nor much nearer than the point.
+// An obstacle must not be near the actor, nor much nearer than the point.
 bool CTAIBaseBehavior::IsPointSeen(const QVec3& point) {
 	static constexpr f32 NEAR = 3000, MOST_OF_THE_WAY = 0.6f;
 	const QVec3 eye = m_pActor->GetEyePosition();

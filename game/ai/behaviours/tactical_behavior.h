@@ -24,7 +24,7 @@ struct TNavLink;
 // Bits of m_dwState. Files hold them: the gaps stay.
 enum TacticalStateBits : u32 {
 	AIBS_LOOKPOINT = 0x1,     // m_vLookPoint means something
-	AIBS_FACELOOKPOINT = 0x2, // the actor faces it while he moves, else the way
+	AIBS_FACELOOKPOINT = 0x2, // the actor faces it while he moves; otherwise he faces his way
 	AIBS_SMOOTHDIR = 0x4,     // the move direction doesn't change for small reasons
 	AIBS_GLANCEDUCK = 0x8,    // a glance ends ducked
 	AIBS_GLANCESIDE = 0x10,   // and goes to the other side
@@ -40,7 +40,7 @@ enum TacticalStateBits : u32 {
 	AIBS_STOPTIMER = 0x100000,          // m_flStopDeadline runs
 	AIBS_OCCUPIEDWAIT = 0x200000,       // m_flOccupiedWaitUntil runs, or has run for this occupation
 	AIBS_ALARMLOOK = 0x400000,          // the look point is an alarm
-	AIBS_CHECKDISTTOCURNODE = 0x800000, // on long links: who is farther from a node than the link is long went astray
+	AIBS_CHECKDISTTOCURNODE = 0x800000, // for long links: an actor who is farther from a node than the link's length has strayed
 	AIBS_CHECKDISTTOPRVNODE = 0x1000000,
 	AIBS_DONTCHECKOBSTACLE = 0x2000000, // on this link
 	AIBS_DOORWAITTIMER = 0x4000000,     // m_flDoorWait runs
@@ -54,15 +54,15 @@ enum EDirMode : u32 {
 	eDirToMove // faces the way that he goes
 };
 
-// As seen from where the legs point.
+// Relative to the direction of the legs.
 enum EMoveDir : u32 { emdDirNone, emdForward, emdBackward, emdLeft, emdRight };
 
 const char* GetDirectionName(u32 direction);
 
-// What may keep an actor who follows a path from walking on.
+// Reasons for an actor on a path not to walk on.
 enum EStopKind : i32 { ESK_GO, ESK_STOP, ESK_STOP_AND_HOLD };
 
-// As seen from above.
+// The horizontal distance.
 f32 LevelDistance(const QVec3& a, const QVec3& b);
 
 class CTAIBaseBehavior : public CBehavior {
@@ -99,7 +99,7 @@ public:
 	// Searches a way to the goal, stores it in m_pPath and calls InitializePath with that argument.
 	virtual bool FindNewPath(bool skipPassedNode);
 	virtual void InitializePath(bool skipPassedNode, const QVec3& target);
-	// Whether the way must be searched anew, for a target that is there now.
+	// Whether the way must be searched again, for the target's present place.
 	virtual bool PathNotActual(const QVec3& target);
 	virtual bool NeedStopForAngle();
 	// Pins the body to its way to a point; StopPointApproach frees it. False when he has arrived.
@@ -119,14 +119,15 @@ public:
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
 	bool IsBeyondLink() const;
-	// Searches the way from where he is now. Who stands at the goal has no m_pCurrent then. False ends the behaviour.
+	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
+	// behaviour.
 	bool PlanFromHere();
-	// The same where the search itself finds the goal: who is at no node can't ask it.
+	// The same for a search that finds the goal itself, which needs a node to start from.
 	bool PlanFromNode();
 	void SetDucked(bool ducked); // or upright
 	// Upright, and with a battle cry unless he is wounded.
 	void StartCharge();
-	// With the flag he also turns body and aim, to the enemy when he sees him.
+	// With the flag he also turns his body and his aim, towards the enemy if he sees him.
 	bool MoveAlongPath(bool face);
 	EStopKind NeedStop();
 	bool NeedStopForDirection() const;
@@ -135,7 +136,7 @@ public:
 	bool CheckStuckTimeout();
 	// MoveAlongPath while there is a node to go to, and CheckStuckTimeout. False ends the behaviour.
 	bool WalkOn();
-	bool WalkAndShoot(); // the same with a frame of the attack brain
+	bool WalkAndShoot(); // the same, with a frame of the attack brain
 	void UpdateStopTimeout(bool stopped);
 	bool HasWaitedLong(bool stopped);
 	bool UpdateDuckForPassage();
@@ -149,8 +150,8 @@ public:
 	void StopPointApproach();
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);
-	void FaceLike(const QEuler& angles); // with the aim, too
-	f32 GetTurnLeft() const;             // by how much the legs still have to turn, 0 to 180
+	void FaceLike(const QEuler& angles); // also turns the aim
+	f32 GetTurnLeft() const;             // how far the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();
@@ -170,7 +171,7 @@ public:
 	bool IsAlarmGlanceDue(f32* weight);
 	void LookAround(QVec3* alarmPoint, i32* alarmKind);
 	bool GlanceAround();
-	// A frame of the glance that runs. Who glances neither runs nor shoots.
+	// Runs a frame of the present glance. Meanwhile he neither runs nor shoots.
 	bool GlanceOn();
 	void ResetMoveState(); // prepares a glance
 	void SetGlancePause(f32 seconds);
@@ -186,14 +187,14 @@ public:
 	bool IsLongRun(); // needs a path
 	bool IsAttackBlockedTooLong();
 	bool HasDamageAlarm();
-	// What the squad knows of the actor's enemy; null without one.
+	// The squad's record of the actor's enemy; null when he has none.
 	const CTAIEnemy* GetEnemyRecord() const;
-	// From which he keeps away: the middle of his squad's enemies. It moves, so ask for each plan.
+	// The place that he keeps away from: the centre of his squad's enemies. It moves, so ask again for each plan.
 	QVec3 GetDangerPoint() const;
 	i32 GetVisibilityToEnemy() const; // how well the enemy sees him, as the squad believes
 	bool IsAttackBusy();
 	bool IsEnemyPlayer() const;
-	bool IsEnemyLow() const; // ducks or lies: only kicks reach him
+	bool IsEnemyLow() const; // he ducks or lies, so only kicks reach him
 	// Whether he has the weapon, with something to fire in any of its modes.
 	bool CanUseWeapon(i32 weapon) const;
 	// The place from which he should step away: of a projectile, on its line, nearest to him.
@@ -203,30 +204,30 @@ public:
 	bool CanUseGunAttack();
 	bool CanUseGrenadeAttack();
 
-	// Times are AI time in seconds, distances game units. Files hold the reserved fields, and nothing else uses them.
+	// Times are AI time in seconds, and distances are game units. The reserved fields are unused, but saved.
 	f32 m_flNextJumpTime = 0;
 	f32 m_flStopDeadline = -1;
-	f32 m_flOccupiedWaitUntil = 0; // for a node that somebody else holds
-	f32 m_flFullTurnTime = 0;      // of his legs, measured once
+	f32 m_flOccupiedWaitUntil = 0; // for a node that somebody else occupies
+	f32 m_flFullTurnTime = 0;      // of his legs; measured once
 	f32 m_flNoNodeSince = -1;
-	f32 m_flWrongEnemyNodeSince = -1; // since when the enemy's node lies far from the enemy
+	f32 m_flWrongEnemyNodeSince = -1; // since when the enemy's node has been far away from the enemy
 	f32 m_flPathSearchTime = 0;
-	u32 m_nGlanceCount = 0; // without a sight of the enemy
+	u32 m_nGlanceCount = 0; // number of glances without seeing the enemy
 	f32 m_flGlanceInterval = 7;
 	CNodePath* m_pPath = nullptr;
 	TNavNode* m_pCurrent = nullptr;   // to which he walks
-	TNavNode* m_pTimedNode = nullptr; // whose time m_flNodeTime is; none while that was set for somebody who stood
-	TNavNode* m_pPrevious = nullptr;  // from which he comes
+	TNavNode* m_pTimedNode = nullptr; // the node that m_flNodeTime belongs to; none if the time was set while he stood
+	TNavNode* m_pPrevious = nullptr;  // the node from which he comes
 	i32 m_nGoalRetries = 1;           // how often the goal may still fail
 	f32 m_flReserved1 = 0;
 	f32 m_flAlarmGlanceTime = 0;
-	f32 m_flTurnProcessingTime = -1; // until then the direction mode stays
+	f32 m_flTurnProcessingTime = -1; // the direction mode stays until this time
 	f32 m_flDirModeTime = -1;        // when it was chosen
 	EDirMode m_eDirMode = eDirToMove;
 	u32 m_eLookMode = 0; // 0 to 2, for derived behaviours
 	u32 m_nLookAroundState = 2;
 	f32 m_flLookAroundTime = 0;
-	QVec3 m_vPathTarget; // where the path's target was when it began
+	QVec3 m_vPathTarget; // place of the path's target when the path began
 	f32 m_flReloadDelayUntil = 0;
 	f32 m_flFireLineCosine = std::numeric_limits<f32>::max(); // beyond 1 it is measured
 	QVec3 m_vObstacleForce;
@@ -234,13 +235,13 @@ public:
 	QVec3 m_vResultForce; // the sum of the two: where he goes
 	QVec3 m_vTargetPoint; // to which he steers
 	QVec3 m_vWantedTargetPoint;
-	f32 m_flTargetPointSpeed = 10;      // with which the one moves to the other, a second
+	f32 m_flTargetPointSpeed = 10;      // speed at which one approaches the other, a second
 	TNavNode* m_pTrackedNode = nullptr; // whose target point that is
 	QVec3 m_vReserved3;
-	f32 m_flAttackBlockedSince = std::numeric_limits<f32>::max(); // with the enemy in sight
-	f32 m_flFarDistance = 150;                                    // from there on ApplyMoveDirection lets him run
+	f32 m_flAttackBlockedSince = std::numeric_limits<f32>::max(); // while the enemy is in sight
+	f32 m_flFarDistance = 150;                                    // from this distance on ApplyMoveDirection lets him run
 	f32 m_flArriveRadius = 40;
-	f32 m_flNodeTime = 0; // by when he must reach m_pCurrent
+	f32 m_flNodeTime = 0; // when he must have reached m_pCurrent
 	QVec3 m_vMovePoint;
 	f32 m_flMovePointDistance = -1;
 	u32 m_nReserved10 = 1;
@@ -248,7 +249,7 @@ public:
 	f32 m_flReserved12 = 0;
 	QVec3 m_vReserved13;
 	i32 m_nReservedEntity = -1;
-	f32 m_flWaitsSince = 0; // for somebody else, on his way; 0 when he doesn't
+	f32 m_flWaitsSince = 0; // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flReserved15 = 0;
 	i32 m_nReserved16 = 0; // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
@@ -271,7 +272,7 @@ public:
 	f32 m_flGuessPhaseTime = 0;
 	f32 m_flGuessFactor = 1;
 	EMoveDir m_eMoveDir = emdForward;
-	f32 m_flLinkDistance = -1; // from the actor to the link that he is on
+	f32 m_flLinkDistance = -1; // from the actor to his present link
 	f32 m_flPrevNodeDistance = 0;
 	f32 m_flLinkFactorA = 0;
 	f32 m_flLinkFactorB = 0;
@@ -308,8 +309,8 @@ private:
 	EStopKind WaitForOccupant();
 	bool WantsToJump();
 	void BeginJumpRun();
-	bool IsDirectionAllowed() const; // by the kind of his body
-	f32 GetFullTurnTime() const;     // of his legs, seconds
+	bool IsDirectionAllowed() const; // depends on the kind of his body
+	f32 GetFullTurnTime() const;     // in seconds, for his legs
 	void ArchivePath(CMedia& media);
 	void DrawPath();
 };

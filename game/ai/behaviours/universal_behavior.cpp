@@ -139,7 +139,7 @@ bool CTAIBUniversal::HasHandler(SMHandler handler) const {
 	return state && state->HasHandler(handler);
 }
 
-// Whatever changes the state ends the round.
+// A change of state ends the round.
 void CTAIBUniversal::RunHandlers() {
 	if (CheckTimer()) {
 		return;
@@ -155,7 +155,7 @@ void CTAIBUniversal::RunHandlers() {
 	}
 }
 
-// Only an alarm in view, or behind something near it.
+// The alarm must be in view, or hidden only by something close to it.
 bool CTAIBUniversal::NoticeAlarm() {
 	static constexpr i32 SIGHT = 0x5F;
 	static constexpr f32 LEAST_WAY = 0.3f;
@@ -219,7 +219,7 @@ void CTAIBUniversal::RestoreAfterSubBehavior() {
 	}
 }
 
-// What the next state starts begins in the same frame.
+// Behaviours that the next state starts begin in the same frame.
 void CTAIBUniversal::TellBehaviorEnd() {
 	const CLuaScriptState* state = GetState();
 	if (std::exchange(m_bSubBehaviorEnded, false) && state && Follow(CallHandler(*state, SMH_BEHAVIOR_END, nullptr))) {

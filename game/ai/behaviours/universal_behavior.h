@@ -18,16 +18,16 @@
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/scripting/lua_machines/lua_sm_runner.h"
 
-// What a handler is told.
+// The record that a handler gets.
 struct CLuaUBInfo {
 	TScriptObjectRef pBeh;
 	CLuaEventInfo beh_info;
 	i32 alarm = 0;            // EAIAlarmType
 	i32 dist = 0;             // to the enemy
-	i32 enemy_id = NO_ENTITY; // or what raised the alarm
+	i32 enemy_id = NO_ENTITY; // or the entity that caused the alarm
 	i32 self_id = NO_ENTITY;
 	std::optional<CLuaSMEvent> ev;
-	i32 beh_res = 0; // of the sub-behaviour that has ended
+	i32 beh_res = 0; // result of the sub-behaviour that has ended
 };
 
 class CTAIBUniversal : public CBehavior, public CLuaSMRunner {
@@ -70,7 +70,7 @@ private:
 	void TellBehaviorEnd();
 
 	bool m_bEnemySeen = false;
-	bool m_bSubBehaviorEnded = false; // by itself, and no handler knows yet
+	bool m_bSubBehaviorEnded = false; // it has ended by itself, and no handler has been told yet
 	i32 m_nDeferredState = -1;
 	u32 m_dwEndedResult = 0;
 	bool m_bStopping = false;

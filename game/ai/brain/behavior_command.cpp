@@ -38,7 +38,7 @@ static bool AddValue(CommandText& out, const CTAIMaster& master, const TAIVariab
 	return out.Add({value, size_t(end - value)});
 }
 
-// Null for what is right, or else what is wrong.
+// Null when the text is correct, otherwise a description of the mistake.
 static const char* Expand(std::string_view text, CommandText& out, const CTAIMaster& master) {
 	while (!text.empty()) {
 		const size_t plain = std::min(text.find_first_of("{}"), text.size());

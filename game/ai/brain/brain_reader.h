@@ -12,14 +12,14 @@
 class CTAIBrain;
 struct TAITerm;
 
-// Every operation answers false when the data doesn't fit.
+// Every operation returns false when the data is invalid.
 class CBrainReader {
 public:
 	// The records refer to those of the brain.
 	CBrainReader(const CTAIBrain& brain, const char* data, i32 size) : m_Brain(brain), m_pData(data), m_nBytesLeft(size) {}
 
 	bool ReadTag(std::string_view tag);
-	// A number, or a record that stands in the file as it does in memory. Floats must be finite.
+	// Reads a number, or a record that has the same form in the file and in memory. Floats must be finite.
 	template <class T>
 	bool Read(T& value) {
 		static_assert(std::is_trivially_copyable_v<T>);
@@ -36,10 +36,10 @@ public:
 		return Read(value) && Read(more...);
 	}
 	bool ReadText(COwnedText& text, i32 length);
-	bool ReadText(COwnedText& text); // behind its length
+	bool ReadText(COwnedText& text); // preceded by its length
 	bool ReadTerm(TAITerm& term);
 
-	// Makes so many objects; each takes at least so many bytes in the file.
+	// Makes that many objects. Each of them takes at least the given number of bytes in the file.
 	template <class T>
 	bool Allocate(TTaggedArray<T>& array, i64 count, i32 leastSize) {
 		return count >= 0 && count <= m_nBytesLeft / leastSize && array.Allocate(i32(count), TAG_AI);

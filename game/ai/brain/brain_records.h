@@ -1,9 +1,9 @@
-// What a brain file tells: plans for squads, and when to follow which.
+// The contents of a brain file: plans for squads, and when to follow which.
 //
-// A squad has a monster type, which names a template group. Each entry of the group joins a template, which is a
-// plan, to a condition, which rates how well the plan fits now. The plan gives each friend a role; and in each of
-// its steps each role has a behaviour. Steps, variants of behaviours and signals follow tests, which are runs of
-// test terms: a test is named by its first term, and -1 is no test and always holds.
+// A squad has a monster type, which refers to a template group. Each entry of the group combines a template, which is a
+// plan, with a condition that rates how suitable the plan is at the moment. The plan gives each friend a role, and in each
+// step of the plan every role has a behaviour. Steps, variants of behaviours and signals depend on tests. A test is a
+// series of test terms and is referred to by its first term; -1 means no test, which is always true.
 #pragma once
 
 #include "game/ai/brain/tai_expression.h"
@@ -12,7 +12,7 @@
 
 class CTAIBrain;
 
-inline constexpr i32 MAX_TEMPLATE_ROLES = 6; // as many as a squad has friends
+inline constexpr i32 MAX_TEMPLATE_ROLES = 6; // the same as the number of friends in a squad
 
 // --- Conditions ---
 
@@ -27,11 +27,11 @@ struct TAICondition {
 
 	bool Load(CBrainReader& reader);
 
-	// That of the first case that holds, or else the default one. The precondition takes no part.
+	// The value of the first case that is true, or otherwise the default. The precondition isn't used here.
 	f32 GetValue(CTAIMaster& master) const;
 	// Whether it can be rated in this context.
 	bool IsApplicable(u32 context) const;
-	bool FitsBudget(i32& nodesLeft) const; // as that of CTAIExpression
+	bool FitsBudget(i32& nodesLeft) const; // like that of CTAIExpression
 
 	COwnedText name;
 	u32 flags = 0;
@@ -42,7 +42,7 @@ struct TAICondition {
 	TTaggedArray<TAIConditionCase> cases;
 };
 
-// --- Templates. These four records stand in the file as they are ---
+// --- Templates. In the file these four records have the same form ---
 
 struct TAITestTerm {
 	enum Kind : u8 {
@@ -54,13 +54,13 @@ struct TAITestTerm {
 		RoleFilled
 	};
 	enum Flags : u8 {
-		Last = 0x1,       // of its test
+		Last = 0x1,       // last term of its test
 		Negate = 0x2,     // the term itself
-		NegateAll = 0x4,  // what the test is worth up to and with this term
+		NegateAll = 0x4,  // inverts the result of the test up to and including this term
 		WithRole = 0x10,  // the expression is about the role's friend
 		WithEnemy = 0x20, // and about that friend's enemy
 	};
-	enum Combine : u8 { First, And, Or, Xor }; // any other: this term replaces what stood before
+	enum Combine : u8 { First, And, Or, Xor }; // any other value: this term replaces the previous result
 
 	u8 kind;
 	u8 flags;
@@ -117,16 +117,16 @@ struct TAIRoleSlot {
 static_assert(sizeof(TAIRoleSlot) == 4);
 
 struct TAITemplateStep {
-	// What other squads may know of the step.
+	// What other squads may learn about the step.
 	enum Involvement : u32 { InvolvedForParty = 0x1, InvolvedForNeighbours = 0x2 };
 
 	COwnedText name;
 	TTaggedArray<TAISignalOp> signals;
 	TAIRoleSlot roles[MAX_TEMPLATE_ROLES];
 	TTaggedArray<TAIProgramOp> program;
-	f32 time = 120;        // seconds until the squad decides anew
+	f32 time = 120;        // seconds until the squad decides again
 	f32 blockTime = 1;     // after it failed, the template counts for less, in seconds
-	f32 blockedFactor = 0; // by this factor, 0 to 1
+	f32 blockedFactor = 0; // factor from 0 to 1
 	u32 involvement = 0;
 };
 
@@ -135,7 +135,7 @@ struct TAIBehaviorVariant {
 
 	COwnedText name;
 	TTaggedArray<TAISignalOp> signals;
-	i16 command = 0; // of the template
+	i16 command = 0; // number within the template
 	u16 mode = 0;
 	TTaggedArray<TAIProgramOp> program;
 	f32 time = 0; // seconds until the friend's role is signalled
@@ -161,7 +161,7 @@ struct TAIBehaviorCommand {
 	COwnedText text;
 };
 
-// A question of the template's own. The file tells whether it is about a role's friend, or about that friend's enemy.
+// A question of the template itself. The file tells whether it refers to a role's friend, or to that friend's enemy.
 struct TAIExpressionTest : CTAIExprComposite {
 	TAIExpressionTest() : CTAIExprComposite(EXPR_BOOLEAN | EXPR_TOLD_BY_FILE) {}
 };
@@ -185,11 +185,11 @@ struct TAITemplate {
 	TTaggedArray<TAIExpressionTest> expressionTests;
 	TTaggedArray<TAITestTerm> testTerms;
 	TTaggedArray<TAITemplateStep> steps;
-	TTaggedArray<TAITemplateRole> roles; // as many as the largest squad has friends
+	TTaggedArray<TAITemplateRole> roles; // as many as the largest possible squad has friends
 	TTaggedArray<TAIBehaviorCommand> commands;
-	i32 mandatoryRoleCount = 0;                  // as many as the smallest squad has friends
+	i32 mandatoryRoleCount = 0;                  // as many as the smallest possible squad has friends
 	f32 enemyMemoryFactors[4] = {1, 1, 1, 0.5f}; // for enemies in the states 4, 3, 2 and 1
-	f32 leastSuitability = 0;                    // what the roles must be rated on the average
+	f32 leastSuitability = 0;                    // minimum average rating of the roles
 	f32 moraleChange = 0;                        // every three seconds, -100 to 100
 };
 
@@ -212,17 +212,17 @@ struct TAIMonsterType {
 	void MakeScripted(); // the type of actors that only scripts command
 
 	COwnedText name;
-	i32 squadSize = 1; // files hold others, but squads of one are what the game is balanced for
+	i32 squadSize = 1; // files contain other values, but the game is balanced for squads of one
 	i16 templateGroup = -1;
-	f32 memoryTime = 30; // enemies are forgotten after so many seconds
+	f32 memoryTime = 30; // enemies are forgotten after this many seconds
 	f32 alarmDistances[eatAlarmCount] = {-1, -1, -1, -1, -1, -1, -1, -1, -1};
 };
 
 // A number that actors may set, each for itself. Commands and expressions read it.
 struct TAIVariable {
 	enum Flags : u32 {
-		Clamp = 0x1,      // a value outside the bounds counts as the bound, else as the default
-		Percentage = 0x2, // the bounds lie within 0 and 100
+		Clamp = 0x1,      // a value out of bounds counts as the nearest bound, otherwise as the default
+		Percentage = 0x2, // the bounds are within 0 and 100
 	};
 
 	bool Load(CBrainReader& reader);

@@ -9,7 +9,7 @@
 
 static constexpr f32 LEAST_RATING = 0, HIGHEST_RATING = 100;
 
-// In the file the terms stand first, then the numbers.
+// In the file the terms come first, followed by the numbers.
 template <i32 TERM_COUNT, i32 NUMBER_COUNT = 0>
 class TTermLeaf : public CTAIExpression {
 public:
@@ -72,7 +72,7 @@ public:
 	f32 GetValue(CTAIMaster& master) const override { return HIGHEST_RATING - CTAIExprRamp::GetValue(master); }
 };
 
-// What share the first term is of the second.
+// The first term as a share of the second.
 class CTAIExprRatio : public TRating<2> {
 public:
 	f32 GetValue(CTAIMaster& master) const override {
@@ -94,7 +94,7 @@ public:
 	f32 GetValue(CTAIMaster& master) const override { return HIGHEST_RATING - CTAIExprRatio::GetValue(master); }
 };
 
-// Where the first term lies between the third and the second.
+// The position of the first term between the third and the second.
 class CTAIExprBetween : public TRating<3> {
 public:
 	f32 GetValue(CTAIMaster& master) const override {
@@ -118,7 +118,7 @@ public:
 enum class RangeRule {
 	InsideOpen,
 	InsideClosed,
-	OutsideClosed, // a bound itself lies inside
+	OutsideClosed, // includes the bounds themselves
 	OutsideOpen
 };
 

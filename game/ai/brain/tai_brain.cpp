@@ -22,11 +22,11 @@ struct TAIBrainHeader {
 	i32 monsterTypeCount;
 	i32 metaMonsterTypeCount;
 	i32 variableCount;
-	u32 crc; // of the data
+	u32 crc; // checksum of the data
 };
 static_assert(sizeof(TAIBrainHeader) == 48);
 
-static constexpr i32 MAX_VARIABLES = 32; // as many arguments as the facts about variables keep
+static constexpr i32 MAX_VARIABLES = 32; // the facts about variables have storage for this many arguments
 
 template <class... Arguments>
 static bool Fail(const char* fmt, Arguments... arguments) {
@@ -77,7 +77,7 @@ bool CTAIBrain::Load(const char* fileName) {
 		return Fail("TAI brain header error: %s", fault);
 	}
 
-	// From here on the old brain is gone, whatever comes.
+	// From here on the old brain is deleted, even if loading fails.
 	Release();
 	std::string_view data(file.get() + sizeof header, size_t(length) - sizeof header);
 	if (size_t(header.descriptionSize) > data.size()) {

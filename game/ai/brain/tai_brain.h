@@ -1,4 +1,4 @@
-// The knowledge by which all squads decide, as a brain file tells it.
+// The knowledge from a brain file, on which all squads base their decisions.
 #pragma once
 
 #include "game/ai/brain/brain_records.h"
@@ -8,9 +8,9 @@ class CTAIBrain {
 public:
 	~CTAIBrain() { Release(); }
 
-	// Reads a file of the game folder in place of what was loaded. False when the file breaks a rule, which the
-	// console then tells. After wrong data the brain is empty; but when only a template is wrong, that one is
-	// disabled and all others serve. Squads let go of their handles before, and take new ones after.
+	// Replaces the loaded brain by a file of the game folder. False when the file breaks a rule, which is reported in the
+	// console. After wrong data the brain is empty. But when only a template is wrong, just that one is disabled. Squads
+	// must release their handles before this call, and take new ones afterwards.
 	bool Load(const char* fileName);
 	void Release();
 
@@ -24,12 +24,12 @@ public:
 	TTaggedArray<TAICondition> m_Conditions;
 	TTaggedArray<TAITemplate> m_Templates;
 	TTaggedArray<TAITemplateGroup> m_TemplateGroups;
-	TTaggedArray<TAIMonsterType> m_MonsterTypes; // with the scripted one
+	TTaggedArray<TAIMonsterType> m_MonsterTypes; // including the scripted one
 	TTaggedArray<TAIVariable> m_Variables;
 	CHashTable m_MonsterTypeNames; // each name's number
 	CHashTable m_MetaMonsterTypeNames;
 	CHashTable m_VariableNames;
-	i32 m_nMetaMonsterTypes = 1; // such as "wounded": each actor tells which monster type it then is
+	i32 m_nMetaMonsterTypes = 1; // such as "wounded": each actor says which monster type it then becomes
 	u32 m_dwBrainCRC = 0;        // saved games fit only this brain
 
 private:

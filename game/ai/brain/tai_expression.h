@@ -10,7 +10,7 @@
 class CBrainReader;
 class CTAIMaster;
 
-// What an expression is for, and about whom it may ask.
+// The purpose of an expression, which determines what it can refer to.
 enum ExprContext : u32 {
 	EXPR_NUMERIC = 0x1,
 	EXPR_BOOLEAN = 0x2,
@@ -27,7 +27,7 @@ public:
 	virtual f32 GetValue(CTAIMaster& master) const { return 0; }
 	virtual bool Test(CTAIMaster& master) const { return false; }
 
-	// Whether it asks about nobody who is unknown in this context. Who knows a friend also knows its enemy.
+	// Whether everybody to whom it refers is known in this context. A known friend implies a known enemy.
 	virtual bool IsApplicable(u32 context) const = 0;
 	// Takes the nodes that one evaluation can visit from those that are left. False when they don't suffice: that
 	// also finds conditions that refer to themselves.
@@ -94,7 +94,7 @@ bool IsBounded(const Rated& rated) {
 	return rated.FitsBudget(nodesLeft);
 }
 
-// Whether the context knows those whom something asks about.
+// Whether the context knows the friend or enemy to which something refers.
 inline bool KnowsThem(u32 context, bool needsRole, bool needsEnemy) {
 	return (!needsRole || context & EXPR_ROLE) && (!needsEnemy || context & (EXPR_ROLE | EXPR_ENEMY));
 }

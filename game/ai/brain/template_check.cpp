@@ -1,4 +1,4 @@
-// What can't be checked before the whole brain is read. A template that fails is never chosen.
+// Checks that need the whole brain. A template that fails is never chosen.
 #include <algorithm>
 
 #include "game/ai/brain/tai_brain.h"
@@ -18,7 +18,7 @@ static bool IsStepOpSound(const CTAIBrain& brain, const TAITemplate& plan, const
 	}
 }
 
-// The term must give the expression exactly those whom it asks about.
+// The term must provide exactly those to whom the expression refers.
 static bool IsExpressionTermSound(const TAITemplate& plan, const TAITestTerm& term) {
 	if (!plan.expressionTests.Has(term.argument)) {
 		return false;

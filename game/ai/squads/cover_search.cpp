@@ -9,7 +9,7 @@
 #include "game/core/ai_timer.h"
 
 namespace {
-// The answer for a node, which holds while its stamp is the current one.
+// The result for a node. It is valid while its stamp is the current one.
 struct KeptTactic {
 	u32 stamp = 0;
 	i16 tactic = -1;
@@ -27,7 +27,7 @@ void ForgetCovers() {
 
 // --- Against whom
 
-// Those of whom the squad isn't sure count when its senior friend has to do with them.
+// Enemies of whom the squad isn't certain only count if they concern its senior friend.
 static bool IsThreat(const CTAIEnemy& enemy, const CMonster& creature, CActor& senior) {
 	const bool isNear = creature.room == senior.room || creature.dwNumber == senior.GetCurrentEnemyIndex();
 	switch (enemy.m_nState) {
@@ -67,7 +67,8 @@ CCoverSearch::CCoverSearch(const CTAIMaster& master, u32 tacticMask) {
 
 // --- How well
 
-// One enemy who isn't covered against makes a tactic worthless. Most fail so, and no angle need be measured.
+// A single enemy against whom it doesn't protect makes a tactic worthless. Most tactics fail this way, before any angle is
+// measured.
 static i32 ScoreTactic(const TNavTactic& tactic, const QVec3* directions, i32 count, f32 share) {
 	const f32 edge = GetTacticEdge(tactic.flags);
 	f32 cosines[MAX_SQUAD_ENEMIES];
@@ -90,7 +91,7 @@ static i32 ScoreTactic(const TNavTactic& tactic, const QVec3* directions, i32 co
 
 i32 CCoverSearch::SearchTactic(const TNavNode& node, i32& bestScore) const {
 	static constexpr f32 ON_THE_NODE = 0.0001f;
-	QVec3 directions[MAX_SQUAD_ENEMIES]; // of length 1, or 0 for who stands on the node
+	QVec3 directions[MAX_SQUAD_ENEMIES]; // with length 1, or 0 for an enemy on the node
 	for (i32 i = 0; i < m_Threats.count; i++) {
 		const QVec3 way = m_Threats.places[i] - node.pos;
 		const f32 distance = VectorLength(way);

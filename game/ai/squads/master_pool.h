@@ -1,4 +1,4 @@
-// Where squads live, with the handles of the values that their decisions read.
+// The memory for squads, and the handles of the values that their decisions use.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ class CTAIMaster;
 // Blocks of handles for one scope, each for one squad, friend or enemy.
 class CParamBlockPool {
 public:
-	// Without memory the pool stays empty. The last one's blocks have been given back.
+	// Without memory the pool stays empty. The blocks of the previous pool must have been returned.
 	void Create(i32 capacity, i32 handlesInBlock);
 	void Destroy();
 
@@ -38,7 +38,7 @@ private:
 class CTAIMasterPool {
 public:
 	void Create(i32 capacity);
-	void Destroy(); // with all squads
+	void Destroy(); // deletes all squads
 
 	CTAIMaster* AllocMaster(); // null when the pool is full
 	void FreeMaster(CTAIMaster* master);
@@ -67,7 +67,7 @@ public:
 	CParamBlockPool m_EnemyBlocks;
 
 private:
-	CTAIMaster* MakeMaster(i32 slot); // in a slot that was just taken
+	CTAIMaster* MakeMaster(i32 slot); // in a slot that has just been taken
 	void LoadMaster(CMedia& media);
 
 	std::optional<TIndexList<CTAIMaster*>> m_Slots; // null in a slot that isn't used

@@ -1,4 +1,4 @@
-// What the nodes around a squad offer against its enemies.
+// Rates the nodes around a squad by their protection against its enemies.
 #include <algorithm>
 #include <iterator>
 

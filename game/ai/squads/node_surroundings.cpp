@@ -8,7 +8,8 @@
 
 static_assert(sizeof(TNodeSurroundings::Cover) == 2 && MAX_NODES < 1 << 14);
 
-// The covers of all places stand one behind the other. When there is no room for another flood, all begins anew.
+// The covers of all places are stored one after the other. When there is no room for another flood, everything starts
+// again.
 static constexpr i32 MOST_PLACES = 1024;
 static constexpr i32 MOST_COVERS = 8 * OPEN_LIST_SIZE;
 static TNodeSurroundings g_Places[MOST_PLACES];

@@ -1,5 +1,5 @@
-// What the nodes within 40 m of way from a node are. It depends on the graph alone, so it is kept for each node that
-// somebody has asked about.
+// The kinds of nodes within 40 m of a node, measured along the way. This depends only on the graph, so it is stored for
+// each node that was asked for.
 #pragma once
 
 #include "game/ai/squads/squad_records.h"

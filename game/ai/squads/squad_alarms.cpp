@@ -1,4 +1,4 @@
-// What a squad has heard without seeing an enemy: the four alarms that last longest.
+// What a squad has heard without seeing an enemy: the four longest alarms.
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/squads/tai_master.h"

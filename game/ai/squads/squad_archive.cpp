@@ -1,7 +1,7 @@
 // Squads in saved games.
 //
-// They are read when all entities are made, but before these read their own values: a squad finds its actors, and each
-// actor finds his squad later. What was worked out from other values isn't saved, but worked out again.
+// They are read when all entities have been made, but before these read their own values. So a squad finds its actors now,
+// and each actor finds his squad later. Values that can be computed from others aren't saved.
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
@@ -52,7 +52,7 @@ void CTAIFriend::Archive(CMedia& media) {
 	CEntity* entity = m_pActor;
 	g_pEM->ArchiveEntityPtr(entity, media);
 	if (!media.saving) {
-		CMonster* creature = entity ? entity->GetMonster() : nullptr; // of one who lies dead his ragdoll knows him
+		CMonster* creature = entity ? entity->GetMonster() : nullptr; // the ragdoll of a dead actor knows him
 		m_pActor = creature && creature->m_dwType == ET_ACTOR ? static_cast<CActor*>(creature) : nullptr;
 	}
 	ArchiveEachUnsigned(media, m_nRole, m_nRequestedType);
@@ -110,7 +110,7 @@ static void ArchiveAlarm(CMedia& media, TAIAlarm& alarm) {
 
 // --- Lists of members
 
-// Each record stands behind its slot. What finds its slot taken, or none of that number, is read and dropped.
+// Each record is preceded by its slot. If that slot is taken or doesn't exist, the record is read and dropped.
 template <class Record, i32 Capacity, class ArchiveRecord, class Complain>
 static void ArchiveMembers(CMedia& media, TFixedIndexList<Record, Capacity>& list, ArchiveRecord archive, Complain complain) {
 	u32 count = u32(list.GetCount());
@@ -140,7 +140,7 @@ static void ArchiveMembers(CMedia& media, TFixedIndexList<Record, Capacity>& lis
 	list.SortFree();
 }
 
-// From now on the actors know their squad: whoever is deleted before he has read his own values leaves it.
+// From now on the actors know their squad. If one is deleted before he has read his own values, he leaves it correctly.
 void CTAIMaster::TakeLoadedFriends() {
 	for (i32 slot : m_Friends) {
 		CActor* actor = m_Friends[slot].m_pActor;
@@ -193,7 +193,7 @@ bool CTAIMaster::IsPlanWhole() const {
 	return true;
 }
 
-// What others use without looking twice.
+// Checks the values that other code uses without checking.
 void CTAIMaster::CheckLoaded() {
 	for (i32 slot : m_Friends) {
 		CTAIFriend& member = m_Friends[slot];
@@ -296,7 +296,7 @@ void CTAIMaster::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pGroupNode);
 	media.Archive(m_nGroupNodeFrame);
 	if (!media.saving) {
-		m_nActiveIndex = -1; // until the AI's list of squads is read
+		m_nActiveIndex = -1; // until the AI's list of squads has been read
 		CheckLoaded();
 	}
 }

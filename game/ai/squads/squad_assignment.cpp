@@ -1,6 +1,6 @@
-// Who belongs together: actors without a squad get one, and squads that meet may become one.
+// Forms squads: actors without one get one, and squads that meet may merge.
 //
-// With the squad size of 1 that all monster types have, every actor has a squad of his own and none merge.
+// All monster types have a squad size of 1, so every actor has a squad of his own and none merge.
 #include <algorithm>
 #include <cfloat>
 

@@ -1,4 +1,4 @@
-// What a squad knows of its enemies: a record for each of up to eight that its friends have seen or heard of.
+// What a squad knows about its enemies: a record for each of up to eight enemies that its friends have seen or heard of.
 #include <algorithm>
 #include <cmath>
 
@@ -132,7 +132,7 @@ void CTAIMaster::OnMonsterUnregistered(CMonster* monster) {
 
 // --- News
 
-// What a friend sees of its health: frightened squads overrate their enemies.
+// Estimates its health from what a friend sees. A frightened squad overestimates its enemies.
 static void EstimateHealth(CTAIEnemy& enemy, CMonster& creature, f32 morale) {
 	static constexpr f32 MORALE_SHARE = 0.25f;
 	static constexpr i32 ERROR = 20;
@@ -145,7 +145,8 @@ static void EstimateHealth(CTAIEnemy& enemy, CMonster& creature, f32 morale) {
 	enemy.m_nHealthEstimate = std::clamp(enemy.m_nHealthEstimate, 0, 100);
 }
 
-// A weapon is remembered until one of a higher type appears, or for a time. Any is news of who seemed unarmed.
+// A weapon is remembered for some time, or until one of a higher type appears. For an enemy who seemed unarmed, any weapon
+// is news.
 static void RememberWeapon(CTAIEnemy& enemy, i32 type) {
 	static constexpr f32 MELEE_MEMORY = 10, WEAPON_MEMORY = 60;
 	if (type >= enemy.m_nWeaponType || enemy.m_nWeaponType == EWT_NONE || g_fAITime > enemy.m_fWeaponTime) {
@@ -198,7 +199,7 @@ void CTAIMaster::OnEnemyStateChanged(i32 friendSlot, i32 enemySlot) {
 	SignalRole(friendSlot, ebrEnemyMemoryChanged);
 }
 
-// An actor's doubts count only against what is not known better.
+// An actor's doubts only count when nothing better is known.
 static bool IsStateTaken(const CTAIEnemy& enemy, i32 state, f32 time) {
 	switch (enemy.m_nState) {
 	case AES_TRUE: return enemy.m_nLastSeenFrame != g_nAIFrame;
@@ -232,7 +233,7 @@ void CTAIMaster::MarkAttacker(i32 friendSlot, CEntity* attacker) {
 
 // --- Other squads
 
-// What doesn't depend on who knows it.
+// Copies everything that doesn't depend on the squad.
 static void CopyEnemyRecord(CTAIEnemy& to, const CTAIEnemy& from) {
 	to.m_nSeenBy = from.m_nSeenBy;
 	to.m_nState = from.m_nState;
@@ -269,13 +270,13 @@ void CTAIMaster::ShareEnemies(const CTAIMaster& source) {
 
 // --- Whom to fight
 
-// From 0 to 1; without a highest value that is unknown.
+// From 0 to 1. Without a highest value the result is "unknown".
 static f32 GetShareOf(f32 value, f32 highest, f32 unknown) {
 	static constexpr f32 NOTHING = 0.0001f;
 	return std::fabs(highest) <= NOTHING ? unknown : std::max(std::min(value, highest), 0.0f) / highest;
 }
 
-// Rather who was seen lately, is seen well and stands close.
+// Prefers enemies who were seen recently, who are well visible, and who are near.
 f32 CTAIMaster::RateEnemyDefault() {
 	static constexpr f32 TIME_WEIGHT = 35, VIEW_WEIGHT = 35, DISTANCE_WEIGHT = 30, HIGHEST = 99.9f;
 	static constexpr f32 VIEW_UNKNOWN = 100 / VIEW_WEIGHT;

@@ -1,4 +1,4 @@
-// Who belongs to a squad, and how its members stand to each other.
+// The members of a squad, and their relations to one another.
 #include <algorithm>
 #include <cfloat>
 
@@ -224,7 +224,7 @@ bool CTAIMaster::CalcGCWithoutFriend(QVec3* center, i32 slot) const {
 	return true;
 }
 
-// Who is closer to the node than the asker is there first when he heads for it.
+// A friend who is closer to the node and heading for it will be there first.
 static bool IsAtNode(CActor& actor, const TNavNode& node, const CActor& asker) {
 	if (!actor.m_pRootBehavior) {
 		return actor.GetNearestNodeCached() == &node;

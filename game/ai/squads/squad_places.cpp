@@ -1,4 +1,4 @@
-// Where a squad stands.
+// The places of a squad.
 #include <cstdio>
 
 #include "engine/game_import.h"

@@ -1,5 +1,5 @@
-// What a squad remembers of each friend, enemy and alarm. A record's number in its list is its slot, by which
-// everything else names it; -1 stands for none.
+// What a squad remembers about each friend, enemy and alarm. A record's number in its list is its slot, by which all other
+// code refers to it; -1 means none.
 #pragma once
 
 #include "game/ai/actor/actor_records.h"
@@ -16,8 +16,8 @@ inline constexpr i32 MAX_SQUAD_FRIENDS = 6;
 inline constexpr i32 MAX_SQUAD_ENEMIES = 8;
 inline constexpr i32 MAX_SQUAD_ALARMS = 4;
 
-// How a member of one side stands to all of the other side. Values of visibility (Vis), cover and direction go from 0
-// to 100. In their names, F tells of the friends and E of the enemies: FVis is how well friends see an enemy.
+// The relation of a member to all members of the other side. Visibility (Vis), cover and direction have values from 0 to
+// 100. In the names F means friends and E enemies: FVis is how well friends see an enemy.
 struct TAIMemberStats {
 	f32 m_fAvgDist = 0;
 	f32 m_fMaxDist = 0;
@@ -25,14 +25,14 @@ struct TAIMemberStats {
 	i32 m_nAvgDir = 50; // an enemy that moves straight away from the friend has 100, sideways 50
 	i32 m_nMaxDir = 50;
 	i32 m_nMinDir = 50;
-	f32 m_fDistToBase = 0; // of the squad
+	f32 m_fDistToBase = 0; // distance to the squad's base
 	f32 m_fDistToBaseTime = -1;
 
 	// The way from the squad's base point to the entity, measured twice a second; null gives the last one.
 	f32 CalcDistToBase(CEntity* entity, const CTAIMaster& master);
 };
 
-// What the nodes around a place offer, in four distances of path from it.
+// The nodes around a place, in four classes of distance along the way.
 struct TNodeStats {
 	static constexpr i32 BANDS = 4;
 	static constexpr f32 BAND_RADIUS[BANDS] = {5000, 12000, 25000, 40000};
@@ -65,7 +65,7 @@ public:
 
 	void SetActor(CActor* actor) { m_pActor = actor; }
 	f32 GetDistToBase(const CTAIMaster& master);
-	// Looks again whether the actor can reach the enemy, when the last answer is old.
+	// Checks again whether the actor can reach the enemy, if the last result is old.
 	void UpdateReachment(CTAIMaster& master, i32 enemy);
 	// An actor that can't be found is null after loading.
 	void Archive(CMedia& media);
@@ -86,9 +86,9 @@ public:
 	f32 m_fReachTime[MAX_SQUAD_ENEMIES] = {};
 
 	CActor* m_pActor = nullptr;
-	i32 m_nRole = -1;          // in the squad's template
+	i32 m_nRole = -1;          // role in the squad's template
 	i32 m_nRequestedType = -1; // the monster type that the friend asks for
-	i16 m_nBehavior = -1;      // of the role
+	i16 m_nBehavior = -1;      // behaviour of the role
 	i16 m_nVariant = 0;
 	i32 m_nIssuedCommand = -1; // the template's behaviour command that the actor got last
 	f32 m_fVariantTime = 0;    // end of the variant
@@ -110,7 +110,7 @@ enum TAIEnemyState : i32 {
 	AES_NOT_VALID, // about to be forgotten
 	AES_NOT_ACTUAL,
 	AES_DOUBT,
-	AES_ACTUAL, // only heard of
+	AES_ACTUAL, // only heard
 	AES_TRUE    // seen by a friend
 };
 inline constexpr const char* ENEMY_STATE_NAMES[] = {"NotValid", "NotActual", "Doubt", "Actual", "True"};
@@ -136,7 +136,7 @@ public:
 	u8 m_EVis[MAX_SQUAD_FRIENDS] = {}; // how well the enemy sees the friend
 	u8 m_ECover[MAX_SQUAD_FRIENDS] = {};
 
-	EntityUid m_nSeenBy = EntityUid::None; // the actor who brought the last news
+	EntityUid m_nSeenBy = EntityUid::None; // the actor who brought the latest news
 	i32 m_nState = AES_NOT_VALID;
 	f32 m_fEVisTime = 0; // next look at m_EVis
 	TEntityRef m_Entity;
@@ -147,24 +147,24 @@ public:
 	f32 m_fLastSeen = 0;
 	i32 m_nLastSeenFrame = 0;
 	i32 m_nHealthEstimate = 0; // 0 to 100, coloured by the squad's morale
-	i32 m_nHealthSeen = 0;     // from which it was estimated
+	i32 m_nHealthSeen = 0;     // health from which it was estimated
 	i32 m_nWeaponType = 10;    // 10 for none
-	f32 m_fWeaponTime = 0;     // until when the squad believes in it
+	f32 m_fWeaponTime = 0;     // until when the squad assumes this weapon
 	i32 m_nRoom = -1;
-	f32 m_fRecentTime = 0;    // until then the enemy counts as having hurt a friend lately
+	f32 m_fRecentTime = 0;    // until then the enemy counts as having recently hurt a friend
 	bool m_bIndirect = false; // heard of, and not seen since
 };
 
 struct TAIAlarm {
 	i32 m_nType = eatNone;
-	i32 m_nFriend = -1; // who heard it
+	i32 m_nFriend = -1; // slot of the friend who heard it
 	f32 m_fEndTime = 0;
 	f32 m_fValue = 0; // distance to the source
 	EntityUid m_nSource = EntityUid::None;
 	QVec3 m_vPos;
 };
 
-// Where one side of a fight stands.
+// The place of one side in a fight.
 struct TGroupCenter {
 	QVec3 pos;
 	f32 refreshTime = 0; // stale from then on

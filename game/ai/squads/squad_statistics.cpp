@@ -15,7 +15,7 @@
 #include "game/core/way_distance.h"
 
 namespace {
-// What was measured of one member towards all of the other side. Of equal extremes the earlier slot counts.
+// The values of one member in relation to all of the other side. For equal extremes the earlier slot counts.
 template <class Value>
 struct TSpread {
 	void Add(i32 slot, Value value) {

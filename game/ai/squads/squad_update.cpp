@@ -14,10 +14,10 @@
 
 // --- Whose turn it is to think
 
-// Ways to enemies are dear to measure, and at first sight all squads ask for them at once. When those of a frame have
-// searched so many, the others keep their wishes for the next frames, and none comes twice before all have had their turn.
+// Searching ways to enemies is expensive, and when enemies are first seen all squads need them at once. After this many
+// searches in a frame, the remaining squads wait for the next frames. No squad gets a second turn before all have had one.
 static constexpr i32 MOST_SEARCHES = 32;
-static i32 g_nSearches;     // in this frame
+static i32 g_nSearches;     // number in this frame
 static i32 g_nFirstInTurn;  // squads before this place in the pool have had their turn
 static i32 g_nFirstWaiting; // -1 for none
 
@@ -155,7 +155,7 @@ void CTAIMaster::RefreshStats() {
 void CTAIMaster::SignalTimesOver() {
 	if (g_fAITime > m_fStepEndTime) {
 		SignalAllRoles(ebrStateTimeout);
-		// Without a template friends may have no role that could be signalled.
+		// Without a template, friends may have no role that could be signalled.
 		m_dwMasterFlags |= m_pTemplate ? 0u : u32(MSF_DECIDE);
 		return;
 	}

@@ -33,7 +33,7 @@ CTAIMaster::~CTAIMaster() {
 	if (g_pTAIDebugger && g_pTAIDebugger->m_nSelectedMaster == m_nId) {
 		g_pTAIDebugger->m_nSelectedMaster = 0;
 	}
-	if (m_nActiveIndex != -1 && g_pAIManager) { // at the level's end the list is gone before
+	if (m_nActiveIndex != -1 && g_pAIManager) { // at the end of a level the list has been deleted already
 		g_pAIManager->UnregisterMaster(this);
 	}
 	g_MasterPool.m_GlobalBlocks.Free(m_GlobalParamBlock);

@@ -1,6 +1,6 @@
-// The brain of a squad: what its actors know together, the template that they follow, and their morale.
+// The brain of a squad: the common knowledge of its actors, the template that they follow, and their morale.
 //
-// Values that the squad's decisions read (see game/ai/brain/params) are kept in blocks of handles: one block for the
+// The values that the squad's decisions use (see game/ai/brain/params) are stored in blocks of handles: one block for the
 // squad, one for each friend and one for each enemy.
 #pragma once
 
@@ -15,7 +15,7 @@ class CMonster;
 struct TAITemplate;
 
 enum MasterFlags : u32 {
-	MSF_CHOOSEENEMIES = 0x1, // at the next update instead of at their time; so are the statistics
+	MSF_CHOOSEENEMIES = 0x1, // at the next update instead of at the regular time; the same applies to the statistics
 	MSF_REASSIGNROLES = 0x2, // even when the template stays
 	MSF_REFRESHSTATS = 0x4,
 	MSF_DECIDE = 0x8,
@@ -29,10 +29,10 @@ enum MasterFlags : u32 {
 	MSF_FORGETENEMIES = 0x4000,
 	MSF_RECHOOSE = 0x8000,    // the template may not stay
 	MSF_SUSPENDED = 0x10000,  // no decisions
-	MSF_SLEEPFORCED = 0x20000 // as MSF_SLEEPOK, though the template forbids it
+	MSF_SLEEPFORCED = 0x20000 // like MSF_SLEEPOK, even if the template forbids it
 };
 
-inline constexpr i32 MAX_TEMPLATE_CANDIDATES = 32; // of a squad; further ones of its template group are never chosen
+inline constexpr i32 MAX_TEMPLATE_CANDIDATES = 32; // for one squad; further templates of its group are never chosen
 inline constexpr i32 LEADER_CRITERIA = 25;
 inline constexpr i32 FRIENDS_LEADER_CRITERION = 22; // picks the senior friend
 
@@ -40,8 +40,8 @@ inline constexpr i32 FRIENDS_LEADER_CRITERION = 22; // picks the senior friend
 struct TTemplateCandidateState {
 	i32 useCount = 0;
 	i32 successCount = 0;
-	f32 blockedUntil = 0;  // until then the entry's weight is multiplied
-	f32 blockedFactor = 0; // by this
+	f32 blockedUntil = 0;  // until then the weight of the entry is multiplied
+	f32 blockedFactor = 0; // by this factor
 };
 
 // The friend or enemy that a criterion picked last, such as the weakest enemy; see leader_criteria.h.
@@ -75,7 +75,7 @@ public:
 	f32 AvgDistToFriends(const QVec3& pos, i32 slot) const;
 	f32 MaxDistToFriends(const QVec3& pos, i32 slot) const;
 	f32 MinDistToFriends(const QVec3& pos, i32 slot) const;
-	// Where the others stand on the average; false in a squad of one.
+	// The average place of the others; false in a squad of one.
 	bool CalcGCWithoutFriend(QVec3* center, i32 slot) const;
 	// How many of the others stand at the node or head for it, and are close to this one.
 	i32 CountFriendsNearNode(i32 friendSlot, const TNavNode& node) const;
@@ -83,7 +83,7 @@ public:
 	// All take m_nRequestedType, when the brain has it and they don't.
 	void TakeRequestedType();
 
-	// --- Enemies; the value tells how well the friend sees the enemy, 0 to 100 ---
+	// --- Enemies. The value is how well the friend sees the enemy, 0 to 100 ---
 	i32 FindEnemyByUID(EntityUid uid) const;
 	// The friend sees the enemy, or has only heard of it: the slot, or -1 when nothing was noted.
 	i32 AddEnemy(i32 friendSlot, CMonster* enemy, i32 value);
@@ -91,7 +91,7 @@ public:
 	void UpdateEnemy(i32 friendSlot, i32 enemySlot, i32 value);
 	// News of that AI time about how sure the friend is.
 	void SetEnemyState(i32 friendSlot, i32 enemySlot, i32 state, f32 time);
-	// Who hurt a friend counts for more for a while.
+	// An enemy who has hurt a friend is more important for a while.
 	void MarkAttacker(i32 friendSlot, CEntity* attacker);
 	// Forgets that enemy, or with EntityUid::None all.
 	void InvalidateEnemy(EntityUid uid);
@@ -100,9 +100,9 @@ public:
 	void OnMonsterUnregistered(CMonster* monster);
 	// The squad's enemies are others than before: alarms no longer matter.
 	void OnEnemiesChanged();
-	// Learns what the other squad knows.
+	// Takes over the knowledge of another squad.
 	void ShareEnemies(const CTAIMaster& source);
-	// How much the current friend should care for the current enemy, 0 to 99.9, when no template tells it.
+	// How important the current enemy is for the current friend, 0 to 99.9, when no template says so.
 	f32 RateEnemyDefault();
 
 	// --- Alarms ---
@@ -121,7 +121,8 @@ public:
 	void Suspend() { m_dwMasterFlags |= MSF_SUSPENDED; }
 	void RestartTemplates();
 	void DropTemplate();
-	// Morale moves half of the way, and hardly against what the squad feels; the duration is for the next change.
+	// Changes morale by half of the difference, and only slightly against the present mood. The duration applies to the
+	// next change.
 	void ChangeMorale(f32 delta, f32 duration);
 
 	// --- Squads among each other ---
@@ -133,7 +134,7 @@ public:
 	void ScheduleGroupCheck();
 
 	// --- Places ---
-	void SetBasePoint(); // where the senior friend stands
+	void SetBasePoint(); // the senior friend's place
 	// Callers ask for a refresh when the centre's time is over.
 	void UpdateFriendGroupCenter();
 	void UpdateEnemyGroupCenter();
@@ -174,11 +175,11 @@ public:
 	TFixedIndexList<CTAIFriend, MAX_SQUAD_FRIENDS> m_Friends;
 	TFixedIndexList<CTAIEnemy, MAX_SQUAD_ENEMIES> m_Enemies;
 	TFixedIndexList<TAIAlarm, MAX_SQUAD_ALARMS> m_Alarms;
-	i32 m_nSeniorFriend = -1; // with the highest boss priority
+	i32 m_nSeniorFriend = -1; // the one with the highest boss priority
 	i32 m_nLastEnemy = -1;    // there was news of it last
 	EntityUid m_nForcedTarget = EntityUid::None;
 
-	// --- For whom values are read now; -1 outside an evaluation ---
+	// --- The members to whom values refer at present; -1 outside an evaluation ---
 	i32 m_nCurrentEnemy = -1;
 	i32 m_nCurrentFriend = -1;
 
@@ -193,7 +194,7 @@ public:
 	TTemplateCandidateState m_Candidates[MAX_TEMPLATE_CANDIDATES];
 	i32 m_nTotalUses = 0;
 	i32 m_nTotalSuccesses = 0;
-	char m_szTypeName[32] = {}; // of the squad's monster type
+	char m_szTypeName[32] = {}; // name of the squad's monster type
 	i32 m_nRequestedType = -1;
 
 	// --- Blocks of handles ---
@@ -212,8 +213,8 @@ public:
 	f32 m_fMorale = 100; // -100 to 100
 	u32 m_dwMasterFlags = 0;
 	i32 m_nParty = EAP_UNKNOWN;
-	f32 m_fMemoryTime = 30;  // enemies are forgotten after so many seconds without news
-	f32 m_fFVisHoldTime = 1; // what a friend told of its view holds so long
+	f32 m_fMemoryTime = 30;  // enemies are forgotten after this many seconds without news
+	f32 m_fFVisHoldTime = 1; // how long a friend's report of what he sees stays valid
 
 	// --- AI times ---
 	f32 m_fMoraleTime = 0;
@@ -227,11 +228,11 @@ public:
 	// --- Its place among the squads ---
 	i32 m_nId = 0; // never given again
 	i32 m_nPoolIndex = -1;
-	i32 m_nActiveIndex = -1; // in the AI's list of squads; -1 while it sleeps
+	i32 m_nActiveIndex = -1; // index in the AI's list of squads; -1 while it sleeps
 	i32 m_nParentActive = -1;
 	i32 m_nParentPoolIndex = -1;
 	f32 m_fNearestMasterDist = 0;
-	i32 m_nNearestMaster = -1; // in the AI's list
+	i32 m_nNearestMaster = -1; // index in the AI's list
 
 private:
 	// --- Saved games (squad_archive.cpp) ---
@@ -268,7 +269,7 @@ private:
 	bool ChooseTemplate();
 	void TakeCandidate(const struct TAITemplateGroup& group, i32 candidate);
 	void BlockCandidate(const struct TAITemplateStep& step);
-	// Answers the sum of the roles' ratings.
+	// Returns the sum of the roles' ratings.
 	f32 AssignRoles(bool isNewTemplate, const i32 (&oldRoles)[MAX_SQUAD_FRIENDS]);
 	f32 LetFriendsPickRoles(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]);
 	f32 LetRolesPickFriends(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]);

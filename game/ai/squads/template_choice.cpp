@@ -1,7 +1,7 @@
-// Which template a squad follows, and who gets which role.
+// Chooses the template that a squad follows, and distributes the roles.
 //
-// The templates of the squad's type are rated by their conditions. The running one stays while it is nearly as good as the
-// best. Else the new one is drawn by lot, where each has as many tickets as the square of its rating.
+// The conditions rate the templates of the squad's type. The running template is kept while it is nearly as good as the
+// best. Otherwise the new one is drawn at random, with the square of its rating as its weight.
 #include <algorithm>
 #include <limits>
 
@@ -23,13 +23,13 @@ struct Lottery {
 	u32 isIn = 0;
 	u32 total = 0;
 	u32 tickets[MAX_TEMPLATE_CANDIDATES] = {};
-	i32 best = -1; // also when it doesn't fit the situation: better that one than none
+	i32 best = -1; // even if it doesn't fit the situation, because it is better than none
 	f32 bestWeight = -1;
-	f32 currentWeight = -1; // of the running template
+	f32 currentWeight = -1; // for the running template
 };
 } // namespace
 
-// So many that those of all candidates fit into 32 bits.
+// The numbers are small enough for the sum of all candidates to fit into 32 bits.
 static u32 GetTickets(f32 weight) {
 	static constexpr f32 MOST = 67108863, NONE = 0.1f;
 	const f32 tickets = weight * weight;
@@ -166,7 +166,7 @@ bool CTAIMaster::ChooseTemplate() {
 
 // --- Roles
 
-// Each friend in turn takes what suits him best of what is left.
+// Each friend in turn takes the role that suits him best among the remaining ones.
 f32 CTAIMaster::LetFriendsPickRoles(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]) {
 	f32 sum = 0;
 	for (i32 slot : m_Friends) {
@@ -188,7 +188,7 @@ f32 CTAIMaster::LetFriendsPickRoles(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]) {
 	return sum;
 }
 
-// Each role in turn takes who suits it best of those who are left.
+// Each role in turn takes the friend who suits it best among the remaining ones.
 f32 CTAIMaster::LetRolesPickFriends(i32 (&roleFriends)[MAX_SQUAD_FRIENDS]) {
 	f32 sum = 0;
 	const i32 count = std::min(m_pTemplate->roles.GetCount(), m_Friends.GetCount());

@@ -1,4 +1,4 @@
-// What an actor's model can show: found out once, when the actor is made, and told when something is missing.
+// Finds out once, when the actor is made, which animations its model has, and reports missing ones.
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -161,7 +161,7 @@ void CActor::CheckAnimations() {
 			m_dwAnimAvailability |= set.flag;
 		}
 	}
-	// Who ducks must do these there, too.
+	// An actor who can duck needs these animations ducked as well.
 	if ((m_dwActorSettings & AIAP_ALLOWDUCK) && !HasAnimation("attack1_dck")) {
 		m_dwAnimAvailability &= ~AIAA_HASATTACK1;
 	}

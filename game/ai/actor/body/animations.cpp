@@ -1,8 +1,8 @@
-// What the two halves of an actor's body play: channel 0 the lower one, channel 1 the upper one.
+// The animations of an actor's two halves: channel 0 is the lower body, channel 1 the upper body.
 //
-// Once in an AI frame both are chosen anew, the first that applies: a jump, sleep, pain, an attack (attack_animations.cpp),
-// its gait, a pastime, standing. What behaviours force replaces that. A channel keeps an animation for 0.6 seconds; only
-// strikes may come sooner, out of a gait that has gone on for so long.
+// Once in an AI frame both are chosen again. The first of these that applies is played: a jump, sleep, pain, an attack
+// (attack_animations.cpp), the gait, a pastime, standing. Animations that behaviours force have priority. A channel keeps
+// an animation for at least 0.6 seconds. Only strikes may start earlier, if the gait before them has lasted that long.
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -19,7 +19,7 @@
 
 static constexpr i32 LO = 0, HI = 1;
 
-// What the rules of a channel are kept in.
+// The state of a channel.
 struct CActor::AnimChannel {
 	AnimChannel(CActor& actor, i32 channel)
 		: forced(channel == HI ? actor.m_iForcedAnimIndexHi : actor.m_iForcedAnimIndexLo),
@@ -30,7 +30,7 @@ struct CActor::AnimChannel {
 	i32& forced;
 	i32& last;
 	f32& timeout;
-	f32& gaitStart; // FLT_MAX while it plays something else
+	f32& gaitStart; // FLT_MAX while it plays another kind of animation
 	const char* forcedName;
 };
 
@@ -124,7 +124,7 @@ bool CActor::IsChangingMoveAnimation() {
 	return name && m_pModel && m_pModel->FindAnimation(name) != i32(channels[LO].animation);
 }
 
-// Whether the body has played it to its end. What still waits for its turn hasn't.
+// Whether the body has played the animation to its end. An animation that is still waiting hasn't been played.
 bool CActor::PlayToEnd(const char* name) {
 	PlayAnimation(name, LO, true);
 	PlayAnimation(name, HI, true);
@@ -155,7 +155,7 @@ void CActor::UpdateJumpAnimation() {
 	default: m_nJumpState = AJS_NONE;
 	}
 	if (m_nJumpState != before) {
-		AllowAnimChange(); // else he would stand about where he has landed
+		AllowAnimChange(); // otherwise he would stand still for a while after landing
 	}
 }
 
@@ -185,7 +185,7 @@ void CActor::PlayStanding() {
 	}
 }
 
-// What he did for his squad is over: nobody would end his run or his attack any more.
+// Ends what he did for his squad, because nobody else would now end his running or his attack.
 void CActor::StopForScript() {
 	const QVec3& motion = channels[LO].frameMotion;
 	const bool isBusy = m_nJumpState != AJS_NONE || (m_dwActorControl & AICS_ATTACKING) || motion.x != 0 || motion.z != 0;
@@ -199,7 +199,7 @@ void CActor::StopForScript() {
 	}
 }
 
-// Pastimes are for those who walk or stand at a wall.
+// Only walking actors and those at a wall have pastimes.
 static bool HasTimeForHumor(i32 moveType) {
 	return moveType == EMT_MOVE_WALK || moveType == EMT_MOVE_ALTERNATIVE || moveType == EMT_MOVE_DUCKTRICK ||
 	       moveType == EMT_MOVE_WALLATTACK || moveType == EMT_MOVE_WALLARMATTACK;
@@ -266,7 +266,7 @@ void CActor::ApplyForcedAnimation(i32 channelIndex) {
 		m_fLastAnimChangeTimeout = channel.timeout = g_fAITime + ANIM_CHANGE_TIMEOUT;
 		channel.last = channel.forced;
 	}
-	// One that doesn't loop begins anew when it is forced.
+	// A forced animation that doesn't loop starts again.
 	if (channel.forced != current || (isNew && !(m_dwActorState & AISS_FORCEDANIM))) {
 		AnimControl(channel.forced, u32(channelIndex));
 	}
@@ -293,7 +293,7 @@ void CActor::AIU_UpdateAnimation() {
 
 void CActor::SelectDeathAnimation(const QVec3& direction) {
 	static constexpr f32 TURN_SPEED = 180;
-	// A ragdoll goes limp as he stood. Those who come back leave none.
+	// A ragdoll begins in his last pose. Actors who will return to life leave none.
 	if (m_pRagdollForBackUp || (m_pRagdoll && !(m_dwActorState & AISS_REVIVED))) {
 		return;
 	}
@@ -308,7 +308,7 @@ void CActor::SelectDeathAnimation(const QVec3& direction) {
 	                                            : "default";
 	m_LegsYaw.velocity = TURN_SPEED;
 	AIC_SetLegsYaw(WrapDegrees(VectorYaw(direction) + (isFromBehind ? 0 : 180)), TURN_SPEED);
-	// Nothing else comes later that would let it fall.
+	// Otherwise he would never get to fall.
 	AllowAnimChange();
 	m_iForcedAnimIndexHi = m_iForcedAnimIndexLo = -1;
 	PlayAnimation(name, HI, false);

@@ -1,8 +1,8 @@
-// What becomes of a dead actor.
+// How actors die.
 //
-// Actors of the level die for good (UpdateDying): a ragdoll takes their place, or they lie there themselves, in their last
-// animation, and stay in their rooms like any other thing. Those that were spawned in play (UpdateDeath) leave a body and
-// come back. Both end as corpses, which only run UpdateCorpse.
+// Actors of the level die for good (UpdateDying). They are replaced by a ragdoll, or lie there in their last animation, and
+// remain in their rooms like any other object. Actors that were spawned during the game (UpdateDeath) leave a body behind
+// and return. Both kinds end as corpses, which only run UpdateCorpse.
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
@@ -19,9 +19,9 @@
 #include "game/weapons/shots/radius_damage.h"
 #include "game/weapons/weapon.h"
 
-static constexpr u32 DIED = 0x40;         // what a squad is told
+static constexpr u32 DIED = 0x40;         // sent to the squad
 static constexpr i32 NEXT_STEP = 1000;    // milliseconds for which the dead go on, wherever they are
-static constexpr f32 EXPLOSION_DELAY = 5; // seconds that a corpse lies there before it explodes
+static constexpr f32 EXPLOSION_DELAY = 5; // seconds before a corpse explodes
 
 void CActor::Die() {
 	m_dwActorState |= AISS_ORDEREDDEATH;
@@ -112,7 +112,7 @@ void CActor::ChooseWeaponToLose() {
 	}
 }
 
-// It lies there at once, loaded as it was.
+// The weapon is on the ground at once, with its present ammunition.
 void CActor::LoseWeaponInHand() {
 	if (CWeapon* weapon = GetCurrentWeapon()) {
 		ThrowWeaponItem(m_nCurrentWeapon, weapon->GetAmmo());
@@ -149,7 +149,7 @@ void CActor::BeginDying() {
 	RescanTriggers();
 	if (g_gamemode) {
 		DropWeaponsOnDeath();
-		m_nCurrentWeapon = EWI_TOTAL; // else it would fall once more
+		m_nCurrentWeapon = EWI_TOTAL; // otherwise it would fall a second time
 	}
 	// Some leave no body. A ragdoll lets the weapon fall by itself.
 	if (!(m_dwActorSettings & AIAP_REMOVEONDIE) && ReplaceWithRagdoll()) {
@@ -204,7 +204,7 @@ static void ExplodeCorpse(CEntity& body) {
 	body.Delete();
 }
 
-// Nothing else works off what is sent to it.
+// Also handles the corpse's events, because nothing else does.
 void CActor::UpdateCorpse() {
 	ProcessQueue(g_pEM->GetEntityAt(dwNumber) != this);
 	if (m_dwState & ESB_DELETED) {

@@ -1,4 +1,4 @@
-// The gaits of an actor: which one it takes, and what its model plays for each.
+// The gaits of an actor: how one is chosen, and which animations belong to it.
 #include <iterator>
 
 #include "engine/math/angles.h"
@@ -10,7 +10,7 @@
 #include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
 
-// By EMoveType and MoveAnimationColumn. Without a name there is no such animation.
+// Indexed by EMoveType and MoveAnimationColumn. Null where there is no animation.
 static constexpr const char* MOVE_ANIMATIONS[][MAC_COUNT] = {
 	{"dck_forward", "dck_backward", "dck_left", "dck_right", "stay_dck", "attack1_dck"},
 	{"go_forward", "go_backward", "go_left", "go_right", "stay_war", "attack1"},
@@ -86,7 +86,7 @@ bool CActor::IsPlainRunAllowed() const {
 
 // --- Choosing
 
-// What the weapons and the stance say, whatever gait is wished for; else -1.
+// The gait that weapons and stance require, whatever gait was requested; -1 when there is none.
 i32 CActor::GetForcedMoveType() const {
 	const i32 wished = m_nWishedMoveType;
 	if (wished == EMT_MOVE_CUSTOMIZE || wished == EMT_MOVE_DUCKTRICK || wished == EMT_MOVE_WALLATTACK || wished == EMT_MOVE_WALLARMATTACK) {
@@ -123,7 +123,7 @@ void CActor::ChooseMoveType() {
 	}
 }
 
-// Who rushes must look where it goes.
+// A rushing actor must look in the direction of his movement.
 bool CActor::IsRushCrooked() const {
 	const f32 limit = ai_rushangledifflimit.Float();
 	return m_LegsYaw.AngleDelta() > limit || std::fabs(WrapDegreesSigned(VectorYaw(m_vForward) - angles.heading)) > limit;

@@ -1,7 +1,7 @@
-// How an actor that lies knocked down gets up again.
+// How an actor that was knocked down gets up again.
 //
-// First its ragdoll moves, and the actor goes along. When that lies still, the actor is placed where it can stand, and an
-// animation leads from lying to standing. Enemies whom the player doesn't see stay down for good.
+// First its ragdoll moves, and the actor follows it. When the ragdoll lies still, the actor is placed where it can stand,
+// and an animation lets it rise. Enemies whom the player doesn't see stay down for good.
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
@@ -14,7 +14,7 @@
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 
-enum GetUpPhase : i32 { // of m_nRagdollBlend
+enum GetUpPhase : i32 { // values of m_nRagdollBlend
 	GUP_LYING,
 	GUP_FACE_UP,
 	GUP_FACE_DOWN
@@ -70,7 +70,7 @@ bool CActor::UpdateGetUp() {
 	return false;
 }
 
-// Whether it lies still on some ground; finds the place there.
+// Whether the ragdoll lies still on the ground. Also finds the place there.
 bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground) {
 	static constexpr f32 REACH = 500, STILL = 50;
 	const QVec3 below = ragdoll.origin - QVec3{0, REACH, 0};
@@ -95,7 +95,7 @@ bool CActor::MustStayDown(const CRagdollPhysic& ragdoll) {
 	return VectorLength(way) > FAR_AWAY && CosineBetween(forward, way) < IN_VIEW;
 }
 
-// Without a free event it tries again in the next frame.
+// When no event is free, this is tried again in the next frame.
 void CActor::StayDown() {
 	if (EventPtr death = NewDamage(NO_ENTITY, dwNumber, -1, MOD_FORCED_DEATH)) {
 		Post(std::move(death));
@@ -157,7 +157,7 @@ void CActor::EndGetUp() {
 	}
 }
 
-// Creatures that lie or duck are struck lower.
+// Creatures that lie or duck have to be struck lower.
 bool CActor::IsBodyLow() {
 	static constexpr f32 LOW_EYES = 700;
 	const bool isKnockedDown = m_pRagdollForBackUp && (m_dwActorState & AISS_SHELLSHOCKED);

@@ -17,7 +17,7 @@ void CActor::AIC_SetLookLimits(const TLookLimits& limits) {
 	}
 }
 
-// The eyes, or the middle of who has none.
+// The eyes, or the centre of an entity that has none.
 static QVec3 GetLookPoint(CEntity& entity) {
 	QMatrix4 eye;
 	if (entity.GetTagMatrixByName("eye", eye, false)) {

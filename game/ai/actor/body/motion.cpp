@@ -40,7 +40,7 @@ bool CActor::Move() {
 	const BBox before = *GetWorldBoxCached();
 	ShadowMove();
 	DropWorldBox();
-	// From where they saw him last: a script may have put him elsewhere meanwhile, and his limbs reach out and come back.
+	// Starts where they last saw him. A script may have moved him since, and his limbs reach out and return.
 	const BBox now = BBoxMoved(before, origin - start);
 	TouchTriggers(std::exchange(m_SpawnBox, now), now);
 	UpdateOrientation();
@@ -110,7 +110,7 @@ void CActor::FilterSpeed(const QVec3& velocity, f32& filteredSpeed, f32& dropTim
 	dropTime = NO_DROP;
 }
 
-// --- What behaviours ask for, beside the directions
+// --- Requests of behaviours apart from directions
 
 void CActor::AIC_Duck() {
 	if (AIR_CanDuck()) {
@@ -149,7 +149,7 @@ void CActor::AIC_SetMoveSegment(const QVec3& to, const QVec3& from) {
 	}
 }
 
-// Nobody waits in a door, or where others must pass.
+// Nobody may wait in a door, or where others must pass.
 bool CActor::AIR_CanStopOnCurrentNode() {
 	const TNavNode* node = GetFrameNode();
 	return node && !(node->flags & (NNF_DOOR | NNF_NOSTOP));
@@ -164,7 +164,7 @@ void CActor::ExpireMoveSector(f32 angle) {
 	}
 }
 
-// Whoever wants it asks in every frame. The first half second is run exactly, the rest plainly.
+// Must be requested in every frame. The first half second is run exactly, the rest normally.
 void CActor::RequestExactRun() {
 	static constexpr f32 EXACT_TIME = 0.5f, WINDOW = 0.2f;
 	auto& [windowEnd, plainStart] = m_fExactRunWindow;

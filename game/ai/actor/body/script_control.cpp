@@ -86,7 +86,7 @@ void CActor::EH_ScriptActorTurn(CEvent* event) {
 	}
 }
 
-// Where the head looks: the entity, the speed, and the limits of yaw and pitch.
+// Arguments: the entity to look at, the speed, and the limits of yaw and pitch.
 void CActor::EH_AimAt(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (!m_pLookLimits) {
@@ -142,7 +142,7 @@ void CActor::EH_SetCustomMode(CEvent* event) {
 static constexpr struct {
 	const char* word;
 	i32 mode;
-	bool hasSpeed; // else it is there at once
+	bool hasSpeed; // otherwise the head turns at once
 } FOLLOW_MODES[] = {
 	{"movetoentity", MSJM_MOVEDBYENTITY, true},
 	{"rope", MSJM_MOVEDBYENTITY, true},
@@ -374,7 +374,7 @@ void CActor::EH_PushPhysics(CEvent* event) {
 	}
 }
 
-// A body that lies there from now on, with its weapons or without.
+// Turns him into a corpse, with or without his weapons.
 void CActor::EH_ScriptTurnCorpse(CEvent* event) {
 	static constexpr i32 LIES_DEAD = 71;
 	static constexpr BBox CORPSE = {{-400, 0, -400}, {400, 400, 400}};

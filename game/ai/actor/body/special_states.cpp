@@ -20,7 +20,7 @@ bool CActor::IsBusyForHumor() const {
 	       (m_dwMonsterFlags & MNF_DUCKED) || m_nMoveType == EMT_MOVE_WOUNDED;
 }
 
-// From 1 on; any of them for another number, and 0 ends it.
+// Pastimes count from 1. An invalid number chooses a random one, and 0 ends it.
 void CActor::AIC_Humor(i32 index) {
 	if (index == 0) {
 		m_nHumorIndex = 0;
@@ -83,7 +83,7 @@ void CActor::ForceAnimation(i32& forced, i32 animation, i32 channel, bool loop) 
 		AIC_CancelAttack();
 	}
 	SetBits(m_dwActorState, AISS_FORCEDANIM, loop);
-	// Nobody chooses animations for those whom a script drives.
+	// Nobody else chooses animations for actors that are driven by scripts.
 	if (!IsScriptDriven() || animation == -1) {
 		forced = animation;
 	} else {

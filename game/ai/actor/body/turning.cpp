@@ -1,7 +1,7 @@
 // Where an actor looks, aims and walks.
 //
-// The legs, the body above them and the weapon's pitch turn one after the other to their targets, which the behaviours
-// set. The body reaches so far beyond the legs as TopRotateLimit allows; what is farther must wait for the legs.
+// The legs, the body above them and the weapon's pitch turn to their targets, one after the other. Behaviours set the
+// targets. The body can turn beyond the legs up to TopRotateLimit; for anything farther it has to wait for the legs.
 #include "engine/math/angles.h"
 #include "engine/math/quaternion.h"
 #include "engine/math/vector.h"
@@ -38,7 +38,7 @@ void CActor::AIC_LegsYawToEnemy() {
 	AIC_SetLegsYaw(AIR_YawToEnemy(), 0);
 }
 
-// At a wall the actor is seen from behind, and so is its pitch.
+// At a wall the actor is seen from behind, so the pitch is reversed.
 void CActor::AIC_AimAtLastEnemyPos() {
 	QVec3 offset;
 	GetCenterOffset(offset);
@@ -55,7 +55,7 @@ f32 CActor::AIR_FacingCosine(CEntity* entity) {
 	return CosineBetween(forward, origin - entity->origin);
 }
 
-// How far the body turns beyond the legs. Who sees an enemy while it walks turns farther.
+// How far the body can turn beyond the legs. It is more for a walking actor who sees an enemy.
 f32 CActor::GetTopLimit(bool useSecond) {
 	static constexpr f32 LEAST_IN_FIGHT = 45;
 	const f32 first = m_dwMonsterFlags & MNF_DUCKED ? m_fTopRotateLimit3 : m_fTopRotateLimit[0];
@@ -76,7 +76,7 @@ bool CActor::CanTurnToEnemy() {
 
 // --- Turning, once a frame
 
-// Who runs turns slower, and who stands faster.
+// A running actor turns more slowly, and a standing one faster.
 f32 CActor::GetTurnFactor() {
 	if (!AIR_IsMoved()) {
 		return 1.5f;
@@ -93,7 +93,7 @@ f32 CActor::GetTurnFactor() {
 	}
 }
 
-// Holds a pitch between so many degrees up, and so many down, which count from 360.
+// Limits a pitch to that many degrees up and down. Angles below the horizon count down from 360.
 static f32 LimitPitch(f32 pitch, f32 up, f32 down) {
 	if (pitch < 180) {
 		return std::min(pitch, up);
@@ -108,7 +108,7 @@ void CActor::LimitAimPitch() {
 	m_AimPitch.current = LimitPitch(m_AimPitch.current, up, down);
 }
 
-// What it sits on, if that turns it: null for who walks, or turns by itself.
+// The angles of the seat that turns the actor. Null for an actor who walks or turns by himself.
 const QEuler* CActor::GetSeat() const {
 	return m_pShadow && m_pShadow->m_nMoveMode != MSJM_TURNINGPASSENGER ? m_pShadow->GetPassengerData() : nullptr;
 }
@@ -144,7 +144,7 @@ void CActor::UpdateTurns(f32 time) {
 
 // --- What others see of it
 
-// Whoever sits on what turns over falls, and dies.
+// When the seat turns over, the actor falls off and dies.
 void CActor::TestSeat(const QEuler& seat) {
 	const bool turnsItself = m_pShadow->m_nMoveMode == MSJM_TURNINGPASSENGER;
 	const f32 limit = (turnsItself ? ai_inclinelimit_turning_passenger : ai_inclinelimit_default).Float();

@@ -1,4 +1,4 @@
-// What an actor shouts to its friends, and whether there is one to hear it.
+// The shouts of an actor to its friends, if any of them can hear it.
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
@@ -22,7 +22,7 @@ bool CActor::IsFriendNear() {
 	return m_dwActorState & AISS_FRIENDNEAR;
 }
 
-// What each cry needs, and the seconds since the last of those with a pause.
+// The conditions for each cry, and the minimum time since the last one.
 static constexpr struct {
 	i32 type;
 	bool needsFriend, needsEnemy;

@@ -1,4 +1,4 @@
-// How an actor turns its weapon to a point, and what it knows of its own aim.
+// How an actor points its weapon, and how well it is aimed.
 #include "engine/math/angles.h"
 #include "engine/math/matrix.h"
 #include "engine/math/vector.h"
@@ -60,7 +60,7 @@ bool CActor::IsAimPitchInLimits(const QVec3& point) {
 	return m_AimPitch.current <= m_fYawRotateLimit[0] || m_AimPitch.current >= 360 - m_fYawRotateLimit[1];
 }
 
-// 1 for a point at the same height, hardly anything for one far above or below.
+// 1 for a point at the same height, and almost 0 for one far above or below.
 f32 CActor::GetPitchFactor(const QVec3& point) {
 	static constexpr f32 STEEP = 45;
 	const f32 pitch = std::fabs(VectorPitch(point - GetAttackOrigin()));

@@ -1,7 +1,7 @@
-// What an actor plays while it attacks or reloads.
+// The animations for attacks and reloading.
 //
-// The weapon fires in its own time. The animation is chosen anew in every frame by the weapon, the gait and the stance, and
-// its end ends the attack.
+// The weapon fires at its own rate. The animation depends on the weapon, the gait and the stance, and is chosen again in
+// every frame. When it ends, so does the attack.
 #include <optional>
 
 #include "engine/game_import.h"
@@ -15,7 +15,7 @@
 static constexpr i32 HI = 1;                   // animation channel
 static constexpr i32 STANDING = 1, DUCKED = 2; // reload postures; 0 for none
 
-// At a wall, by stance and side: standing right, left, ducked right, left.
+// The names at a wall, by stance and side: standing right and left, ducked right and left.
 using WallNames = const char* const[4];
 static constexpr WallNames THROW_AT_WALL = {"attack_throw_wall_right", "attack_throw_wall_left", "attack_dck_throw_wall_right",
                                             "attack_dck_throw_wall_left"};
@@ -44,7 +44,7 @@ void CActor::HoldTurns() {
 	}
 }
 
-// --- Each kind of weapon. Without an answer the common rules apply
+// --- One function for each kind of weapon. When it returns nothing, the general rules apply
 
 CActor::AttackAnswer CActor::AnimateStrike(u32 needed, const char* family) {
 	if (!(m_dwActorControl & (AICS_ATTACKING1 | AICS_ATTACKING2)) || !(m_dwAnimAvailability & needed)) {
@@ -73,7 +73,7 @@ CActor::AttackAnswer CActor::AnimateThrow() {
 	return PlayAttack(name, true) ? earBodyAttack : earNone;
 }
 
-// Out of cover. Null for who shoots in the ordinary way.
+// Attacks out of cover. Null for a normal attack.
 const char* CActor::GetCoverAttack(bool hasTrick, bool hasArm) const {
 	if (hasTrick && m_nMoveType == EMT_MOVE_DUCKTRICK && (m_dwAnimAvailability & AIAA_HASTRICK)) {
 		return "attack_trick";
@@ -123,7 +123,7 @@ CActor::AttackAnswer CActor::AnimateRocketLauncher() {
 	return {};
 }
 
-// Who lies or ducks is struck low. Null without an animation.
+// Targets that lie or duck are struck low. Null when there is no animation.
 const char* CActor::ChooseButtAttack() {
 	CEntity* enemy = AIR_GetEnemyPtr();
 	const bool isLow = (m_dwAnimAvailability & AIAA_HASMELEELOW) && enemy && enemy->GetMonster()->IsBodyLow();
@@ -210,7 +210,7 @@ EAttackAnimationResult CActor::AnimateCommonAttack(bool moving) {
 	return earBodyAttack;
 }
 
-// Whoever began to reload ducked goes on so.
+// An actor who began to reload while ducked stays ducked.
 EAttackAnimationResult CActor::AnimateReload(i32 previousPosture) {
 	const bool isAlternative = m_nMoveType == EMT_MOVE_ALTERNATIVE;
 	const bool isDucked = previousPosture ? previousPosture == DUCKED : (m_dwMonsterFlags & MNF_DUCKED) && !isAlternative;

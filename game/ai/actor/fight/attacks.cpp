@@ -1,8 +1,8 @@
 // How an actor uses its weapon.
 //
-// Behaviours and the attack brain only wish for attacks and reloads (AICS_ATTACK1 and so on), anew in every frame. Once in a
-// frame AIU_UpdateAttack gives the wishes to the weapon as if they were buttons. What runs stays noted (AICS_ATTACKING1 ...)
-// until the weapon or the animation has ended it.
+// Behaviours and the attack brain only request attacks and reloads (AICS_ATTACK1 and so on), again in every frame. Once in
+// a frame AIU_UpdateAttack passes these requests to the weapon as if they were buttons. A running attack stays marked
+// (AICS_ATTACKING1 ...) until the weapon or the animation has finished it.
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
@@ -129,7 +129,7 @@ bool CActor::IsCurrentWeaponSwitching() {
 	return !GetCurrentWeapon() || (!(m_dwActorControl & AICS_ATTACKING) && CMonster::IsCurrentWeaponSwitching());
 }
 
-// Who walks with a gun needs a moment to raise it.
+// After walking with a gun, he needs a moment to raise it.
 bool CActor::CanAttackAfterMove() {
 	const i32 moveType = CalcMoveType();
 	CWeapon* weapon = GetCurrentWeapon();
@@ -168,7 +168,7 @@ f32 CActor::GetHitChanceFactor() {
 	return m_dwActorControl & AICS_PRECISEFIRE ? ai_weapon_spread_factor.Float() : 1;
 }
 
-// --- What the brain file's facts and the behaviours ask
+// --- Questions of behaviours and of the brain file's facts
 
 bool CActor::AIR_IsAttackBusy() {
 	CWeapon* weapon = GetCurrentWeapon();
@@ -198,7 +198,7 @@ bool CActor::AIR_CanMeleeAttack() {
 	        m_pAttackBrain->IsTypeReady(EAT_BUTTOFWEAPON));
 }
 
-// How well the enemy can be shot at, by what the brain saw at most two seconds ago.
+// How easily the enemy can be hit, according to an estimate that is at most two seconds old.
 i32 CActor::AIR_EstimateEnemyShotable() {
 	static constexpr f32 KEPT = 2;
 	if (!m_pAttackBrain) {

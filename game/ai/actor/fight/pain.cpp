@@ -1,7 +1,8 @@
-// What a hit does to an actor beside the wound: his squad hears of it, and he shows the pain.
+// The effects of a hit on an actor apart from the wound: his squad is told, and he shows pain.
 //
-// He flinches where he was hit. A hit that was heavy, or hits that follow one another, can do more: he goes on wounded, loses
-// the weapon, holds the place that hurts, or falls. Each kind of pain excludes those that come behind it here.
+// He flinches where he was hit. After a heavy hit, or several hits in a row, more can happen: he continues wounded, loses
+// his weapon, holds the wound, or falls. The kinds of pain are tried in this order, and only the first one that applies is
+// shown.
 #include <algorithm>
 
 #include "engine/math/angles.h"
@@ -111,7 +112,7 @@ void CActor::EH_InflictDamage(CEvent* event) {
 	m_fPainLevel += before - m_fHealth;
 	if (m_fHealth > 0) {
 		TakeCriticalHit(before - m_fHealth);
-		if (m_nBurnEndTime <= i32(GetGameTime())) { // who burns has other worries
+		if (m_nBurnEndTime <= i32(GetGameTime())) { // a burning actor has other worries
 			ShowPain(harm);
 		}
 	}
@@ -171,7 +172,7 @@ void CActor::Flinch(const Harm& harm) {
 	}
 	const QVec3 toShooter = Normalized(harm.args.GetVector(5) - harm.args.GetVector(6));
 	if (Dot(toShooter, AngleForward({0, m_LegsYaw.current, 0})) <= 0) {
-		return; // from behind
+		return; // was hit from behind
 	}
 	if (m_nPainWobbleAnim == -1) {
 		StartWobble(kind, part);

@@ -1,7 +1,7 @@
-// Where an actor's shots begin, and where they go.
+// Where an actor's shots begin, and in which direction they go.
 //
-// A shot leaves the muzzle of the weapon as it lies in the hands. That is worked out at the first question of a frame, with
-// the tags of the two models. Where the animation holds the weapon somewhere else than the actor aims, the aim counts.
+// A shot leaves the muzzle of the weapon in his hands. Its place is computed from the tags of both models when it is first
+// needed in a frame. If the animation doesn't hold the weapon in the direction in which the actor aims, the aim counts.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
@@ -31,7 +31,7 @@ QMatrix4 CActor::GetTagMatrix(i32 tag) {
 
 // --- The muzzle
 
-// Where the weapon lies in the world; false when a model lacks what it takes.
+// Finds the place of the weapon in the world. False when a model doesn't have the necessary tags.
 bool CActor::FindMuzzle(QMatrix4& out) {
 	const i32 weapon = GetAnimWeaponId();
 	IModel* model = g_pWeaponMgr ? gm->pWorld->GetModel(g_pWeaponMgr->GetModelIndex(weapon)) : nullptr;
@@ -55,7 +55,7 @@ bool CActor::FindMuzzle(QMatrix4& out) {
 
 // Moves the muzzle back to beside the actor's middle, so that a shot can't begin behind a near wall.
 bool CActor::TakeMuzzle() {
-	static constexpr f32 MARGIN = 1.5f; // of the width
+	static constexpr f32 MARGIN = 1.5f; // factor for the width
 	QMatrix4 muzzle;
 	if (AIR_ProcessReloading() || !HasFireTags(GetAnimWeaponId()) || !FindMuzzle(muzzle)) {
 		return false;
@@ -121,7 +121,7 @@ void CActor::GetAttackStartPosition(QVec3& out) {
 	out = m_vAttackStart;
 }
 
-// At a wall, and with two guns, the weapon points past the enemy: the shot goes to him all the same, if the way is free.
+// At a wall, and with two guns, the weapon points past the enemy. The shot is still directed at him if the way is free.
 void CActor::GetShotDirection(QVec3& out) {
 	static constexpr f32 BEHIND = -0.95f, FREE_SHARE = 0.5f;
 	static constexpr BBox LINE = {};

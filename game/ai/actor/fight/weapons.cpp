@@ -25,7 +25,7 @@ static bool IsButtWeaponCarrier(i32 weapon) {
 	return (weapon >= EWI_WALTER && weapon <= EWI_MGDP) || weapon == EWI_PHENIX;
 }
 
-// Of which more than one hang on its back.
+// Weapons that can hang on his back, several at a time.
 static constexpr u32 SHOWN_WEAPONS = 0x3E0 | 1u << EWI_SVT40 | 0x7FE000 | 1u << EWI_PHENIX;
 static_assert((SHOWN_WEAPONS & (1u << EWI_PANZERSHREK)) && !(SHOWN_WEAPONS & (1u << EWI_K98_SNIPER)) &&
               !(SHOWN_WEAPONS & (1u << EWI_SVT40_NO_SNIPER)));
@@ -66,7 +66,7 @@ void CActor::AddWeapon(i32 weapon, const char* parameterFile) {
 	if (m_pAttackBrain) {
 		m_pAttackBrain->AddWeaponAttacks(weapon, object);
 	}
-	CPhysicPool* pool = HAND_GRENADES & (1u << weapon) ? nullptr : GetPhysicPool(); // no weapons that can lie about
+	CPhysicPool* pool = HAND_GRENADES & (1u << weapon) ? nullptr : GetPhysicPool(); // these weapons can't lie on the ground
 	if (pool) {
 		pool->CheckPool(CPhysicPool::ClampType(weapon));
 	}
@@ -173,7 +173,7 @@ f32 CActor::AIR_WeaponAmmoFilling(i32 type) {
 
 // --- At its start
 
-// What it wears may fall off in play: room for it is asked for while there is time.
+// Items that he wears may fall off later, so room for them is requested now.
 void CActor::PrecacheAssets() {
 	ParseAttachedItems();
 	CPhysicPool* pool = GetPhysicPool();

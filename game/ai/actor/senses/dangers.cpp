@@ -1,6 +1,7 @@
-// Grenades and the like that an actor has noticed, and which of them threatens it most.
+// Grenades and similar objects that an actor has noticed, and which of them is the greatest threat.
 //
-// How dangerous one is, is told in per cent: by its distance while it lies there, by its way while it flies.
+// The danger is measured in per cent. It depends on the distance of an object on the ground, and on the path of a flying
+// one.
 #include <algorithm>
 #include <cmath>
 
@@ -53,7 +54,7 @@ static CEntity* GetDanger(const TDangerRecord& record) {
 // --- Noticing
 
 static bool IsNoticeable(i32 kind) {
-	static constexpr i32 FIRST = 6, LAST = 8; // what is thrown, and what lies about to go off
+	static constexpr i32 FIRST = 6, LAST = 8; // thrown objects, and objects that lie on the ground and will explode
 	return kind >= FIRST && kind <= LAST;
 }
 
@@ -105,7 +106,7 @@ static QVec3 GetBoxPoint(CActor& actor, f32& halfDiagonal) {
 	return actor.origin + half;
 }
 
-// Only counts for who can't get away: his place is barred.
+// Only counts when he can't get away because his place is blocked.
 f32 CActor::GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info) {
 	static constexpr f32 LEAST = 60;
 	const i32 kind = record.nKind;

@@ -1,4 +1,4 @@
-// What developers see of an actor's mind: texts for the console, and drawings in the level.
+// Shows developers what an actor thinks, as texts in the console and as drawings in the level.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -212,7 +212,7 @@ void CActor::DrawEnemyMemory() {
 	}
 }
 
-// The nodes that cover against those whom the squad knows.
+// Draws the nodes that protect against the enemies known to the squad.
 void CActor::DrawSafers() {
 	static constexpr u32 ANY_TACTIC = 0xFFFFFFFF;
 	const HostServices* services = gm->GetHostServices();

@@ -1,7 +1,7 @@
 // How actors find new enemies.
 //
-// The AI shows each actor in turn who could be seen. What it sees for the first time it notes with a time, and takes for an
-// enemy when that time has come and he is still in sight. His friends hear of him at once.
+// In each frame the AI tells one actor who might be in sight. When the actor sees somebody for the first time, it sets a
+// time at which it will react. If he is still in sight then, he becomes an enemy, and the actor's friends are told at once.
 #include <algorithm>
 
 #include "engine/math/vector.h"
@@ -60,7 +60,7 @@ void CActor::DetectEnemy(CMonster* other) {
 	TakeForEnemy(*other, visibility);
 }
 
-// Whoever is alarmed, or fights already, reacts faster.
+// An alarmed or fighting actor reacts faster.
 f32 CActor::GetDetectionTime() {
 	static constexpr f32 CALM = 0.9f, ALERT = 0.5f, SPREAD = 0.25f;
 	const bool isCalm = !AIR_HasAlarm() && !AIR_GetEnemyPtr();
@@ -86,15 +86,15 @@ void CActor::TellFriends(const CMonster& enemy, i32 visibility) {
 	}
 }
 
-// Only those who stand in the same room or near enough listen.
+// Only friends in the same room, or near enough, can hear the call.
 bool CActor::IsInCallDistance(const CEntity& reporter, const CEntity& enemy) const {
 	static constexpr f32 CALL_DISTANCE = 7000;
 	return reporter.room == room || Distance(reporter.origin, origin) <= CALL_DISTANCE || Distance(enemy.origin, origin) <= CALL_DISTANCE;
 }
 
-// Whoever sees an enemy tells of him in every frame. A squad that sees him itself needs no report, and one that knows as many
-// as it can doesn't take any. Of each enemy one report in a frame is enough, and of strangers one in all: the next one is
-// told of in the next frame.
+// An actor reports an enemy in every frame in which he sees him. A squad that sees the enemy itself needs no report, and a
+// squad whose list of enemies is full ignores reports of new ones. One report of each enemy is enough in a frame, and one
+// report of a stranger; the next stranger is reported in the next frame.
 bool CActor::WouldIgnoreReport(const CVarsContainer& args) {
 	const CEntity* reporter = g_pEM->GetEntityAt(args.GetInt(0));
 	CEntity* target = g_pEM->GetEntityAt(args.GetInt(1));

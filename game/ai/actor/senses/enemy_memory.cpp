@@ -1,7 +1,8 @@
-// What an actor knows of the enemy that its squad has chosen for it.
+// What an actor knows about the enemy that its squad has chosen for it.
 //
-// He is seen, then remembered where he was last. When the memory grows old it is doubted: the actor looks at the place, and
-// if nobody stands there the enemy is lost. The squad hears of each change, and the actor learns from it what others saw.
+// At first the enemy is in sight. Later the actor remembers where he last was. As the memory gets old, the actor begins to
+// doubt it and looks at the place; if nobody is there, the enemy is lost. The squad is told of each change, and the actor
+// learns from the squad what others have seen.
 #include <algorithm>
 #include <cmath>
 
@@ -21,7 +22,7 @@ enum EnemyMemoryFlags : u16 {
 	EMF_ON_GROUND = 0x1,
 	EMF_FROM_SQUAD = 0x2,
 	EMF_REACTING = 0x4,
-	EMF_FROM_NOBODY = 0x8 // the squad's record tells of no actor who has seen him
+	EMF_FROM_NOBODY = 0x8 // the squad's record doesn't say who has seen him
 };
 
 static constexpr f32 NEAR_NODE = 3000;
@@ -31,7 +32,7 @@ static void SetFlag(u16& flags, u16 bit, bool on) {
 	flags = u16(on ? flags | bit : flags & ~bit);
 }
 
-// The last type of the brain is that of actors whom only scripts command.
+// The last type of the brain is for actors that only obey scripts.
 bool CActor::IsScriptedType() const {
 	return g_pAIManager && m_nMonsterType >= 0 && m_nMonsterType == g_pAIManager->m_Brain.m_MonsterTypes.GetCount() - 1;
 }
@@ -51,7 +52,7 @@ void CActor::ReportEnemyState(i32 state, f32 time) {
 	}
 }
 
-// Who jumped out of sight and has landed elsewhere was heard.
+// An enemy who has jumped out of sight is heard when he lands.
 static bool HasLanded(const CMonster& enemy, const TEnemyMemory& memory) {
 	return !(memory.wFlags & EMF_ON_GROUND) && (enemy.m_dwMonsterFlags & MNF_ON_GROUND) && memory.pNode &&
 	       !memory.pNode->IsInRadius(memory.vPosition, NEAR_NODE);
@@ -134,7 +135,7 @@ void CActor::RecallEnemy(CMonster* enemy) {
 	}
 }
 
-// Who comes back into sight soon is known at once; a stranger takes a moment.
+// An enemy who soon returns into sight is recognised at once; a stranger takes a moment.
 bool CActor::ReactionPassed() {
 	static constexpr f32 SPREAD = 0.25f;
 	TEnemyMemory& memory = m_EnemyMemory;
@@ -159,7 +160,7 @@ bool CActor::ReactionPassed() {
 
 // --- The memory
 
-// Of the level speed; a stop doesn't count.
+// Uses the horizontal speed, and ignores stops.
 void CActor::UpdateSpeedEstimate(const QVec3& velocity, f32& estimate) {
 	static constexpr f32 STANDS = 10, SLOWER = 0.7f;
 	const f32 speed = std::hypot(velocity.x, velocity.z);
@@ -249,7 +250,7 @@ void CActor::LearnFromSquad(const CTAIEnemy& record) {
 	memory.nRoom = record.m_nRoom;
 	memory.pNode = const_cast<TNavNode*>(record.m_pNode);
 	memory.vVelocity = record.m_vVelocity;
-	memory.fTimeSeen = record.m_fLastSeen; // else the same news would come in every frame, and be doubted in the next
+	memory.fTimeSeen = record.m_fLastSeen; // otherwise the same news would arrive in every frame, and be doubted in the next
 	RememberOwnMotion();
 	UpdateSpeedEstimate(record.m_vVelocity, memory.fSpeed);
 	SetFlag(memory.wFlags, EMF_FROM_SQUAD, true);

@@ -1,6 +1,6 @@
-// What alarms an actor without a look at the enemy: harm, noises, the harm of friends.
+// What alarms an actor who doesn't see the enemy: damage, noises, and damage to friends.
 //
-// It keeps one alarm of its own, and the squad a few. Each kind of noise is heard at most about twice a second.
+// An actor remembers one alarm, and the squad a few. Each kind of noise is heard at most about twice a second.
 #include <algorithm>
 #include <cfloat>
 
@@ -51,7 +51,7 @@ void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 va
 	}
 }
 
-// Its own alarm while that lasts, else the squad's strongest, which it takes over for a while.
+// Its own alarm while that lasts. Afterwards the squad's strongest alarm, which it takes over for a while.
 bool CActor::AIR_HasAlarm() {
 	static constexpr f32 SHARE_OF_TIME = 0.4f;
 	if (m_nAlarmType != eatNone) {
@@ -113,7 +113,7 @@ f32 CActor::GetLoudness(i32 type, f32 distance) const {
 	return distance < reach ? 1 - distance / reach : 0;
 }
 
-// How loud it is, against what the actor takes notice of by chance.
+// Compares the volume with a random threshold.
 bool CActor::IsLoudEnough(i32 type, f32 distance) const {
 	return GetLoudness(type, distance) > m_fHearLow + (m_fHearHigh - m_fHearLow) * RandomShare();
 }
@@ -138,7 +138,7 @@ void CActor::HearPointSound(CMonster* source, const QVec3& position, i32 type) {
 	}
 }
 
-// Who hurts a friend is noticed by the noise, or by a look.
+// The actor notices the attacker of a friend by the noise, or by seeing him.
 void CActor::HearDamage(CMonster* attacker) {
 	if (!CanHearAgain(eatOtherDamage) || !IsEnemyParty(i32(m_nParty), i32(attacker->m_nParty))) {
 		return;
@@ -183,9 +183,10 @@ void CActor::HearExplosion(const QVec3& position, CEntity* source) {
 	}
 }
 
-// --- What doesn't reach its mind anyway
+// --- Events that it would ignore, which needn't be sent
 
-// As what the actor hears it; eatNone when it doesn't tell of an enemy. The shots of a friend count as shots at his enemy.
+// The alarm type under which the actor hears the sound; eatNone when it doesn't reveal an enemy. A friend's shots count as
+// shots at his enemy.
 i32 CActor::GetHeardType(const CVarsContainer& args, CEntity& source) const {
 	const i32 type = args.GetInt(1);
 	if (type <= eatNone || type >= eatAlarmCount) {
@@ -200,8 +201,8 @@ i32 CActor::GetHeardType(const CVarsContainer& args, CEntity& source) const {
 	return target && isHostile(target->GetMonster()) ? eatFriendShots : eatNone;
 }
 
-// In a fight dozens of shots fall in one frame. Of each kind only those count that are nearer than the ones before: the
-// others would come to ears that are deaf to them by then, and take the places of other events.
+// In a fight dozens of shots may be fired in one frame. Of each kind only those count that are nearer than all before them.
+// The actor would ignore the others, and they would use up events.
 bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
 	CEntity* source = IsDeaf() ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
 	const i32 type = source && source != this ? GetHeardType(args, *source) : i32(eatNone);

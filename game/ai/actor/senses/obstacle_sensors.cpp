@@ -1,5 +1,5 @@
-// The feelers of an actor: boxes that are swept along short ways ahead of it. What they meet pushes it back, and its
-// behaviours add that push to the way that they want to go.
+// The feelers of an actor: boxes that are swept a short distance ahead of it. When they hit something, it pushes the actor
+// back, and behaviours combine that push with the direction in which they want to move.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -180,7 +180,8 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		return false;
 	}
 	QVec3 back = (start - end) / length;
-	// Who stands in somebody else comes out of him: pushed back, both would run the other way together.
+	// Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction
+	// together.
 	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
 		const QVec3 apart = {actor.origin.x - other->origin.x, 0, actor.origin.z - other->origin.z};
 		back = apart == QVec3{} ? back : Normalized(apart);
@@ -203,7 +204,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	return true;
 }
 
-// For whoever saves the actor.
+// Called by the actor's own Archive.
 void TObstacleSensor::Archive(CMedia& media) {
 	media.ArchiveSigned(m_dwFlags);
 	for (f32* value :
@@ -231,7 +232,7 @@ const QVec3& CActor::GetObstacleForce() {
 	if (g_fAITime <= m_fObstacleValue) {
 		return m_vObstacleAvoid;
 	}
-	// The feelers all reach into the same place: what stands there is gathered once.
+	// All feelers cover the same area, so its contents are gathered only once.
 	const f32 reach = std::max(m_flVelocity, m_ObstacleParameters[0]);
 	TraceSurroundings near(origin, origin + Normalized(m_vObstaclePoint) * reach, reach, *GetLocalBox());
 	QVec3 force;

@@ -1,6 +1,6 @@
-// What an actor sees: the cone in front of its eyes, and how much of a body shows in it.
+// What an actor sees: the cone in front of its eyes, and how much of a body is visible.
 //
-// Looking costs several traces. So what was seen is kept for the rest of the frame, in a small table.
+// Looking needs several traces, so the results are kept in a small table for the rest of the frame.
 #include <algorithm>
 #include <cmath>
 
@@ -35,7 +35,7 @@ const QVec3& CActor::GetLookDirection() {
 	return m_vLookDir;
 }
 
-// Who turns his head takes in more than who looks ahead.
+// An actor who turns his head sees a wider area than one who looks straight ahead.
 void CActor::UpdateViewCone() {
 	static constexpr f32 COSINE_30 = 0.866f, TURNED_HEAD = 45;
 	const f32 angle = m_fViewHalfAngle + (Dot(GetLookDirection(), m_vForward) < COSINE_30 ? TURNED_HEAD : 0);
@@ -50,7 +50,7 @@ void CActor::UpdateViewCone() {
 enum SeenFlags : i32 { SNF_TRACED = 0x9, SNF_BLOCKED = 0xB, SNF_NEAR = 0x10 };
 static constexpr i32 WHOLE_BODY = 0xFF;
 
-// Of the body's points, the one nearest to the middle of the view counts.
+// Uses the point of the body that is nearest to the centre of the view.
 static f32 GetBestCosine(CEntity& target, const QVec3& eye, const QVec3& look) {
 	f32 best = -1;
 	for (i32 i = -1; target.NextTargetPoint(&i), i >= 0;) {

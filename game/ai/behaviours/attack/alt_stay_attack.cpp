@@ -39,7 +39,7 @@ bool CTAIBAltStayAttack::SubCondition_CTAIBContactMain(u32 permission) {
 	return (m_pActor->m_dwAltAttackAnims & HAS_BUTT_KICK) && CTAIBStayAttack::SubCondition_CTAIBContactMain(permission);
 }
 
-// Whoever has no long gun looks for one.
+// A soldier without a long gun looks for one.
 bool CTAIBAltStayAttack::SubCondition_CTAIBFindItems(u32 permission) {
 	static constexpr f32 PERIOD = 5;
 	if (m_pActor->FindWeaponByType(EWT_MGUN) || m_pActor->FindWeaponByType(EWT_RIFLE)) {

@@ -1,5 +1,5 @@
-// "altstayattack": fights with the pistol or what else can be held in the alternative way, with the parameters of CTAIBStayAttack.
-// "twogunstayattack": the same with a gun in each hand, as long as he has both.
+// "altstayattack": fights with a pistol, or another weapon that can be held in the alternative way, with the parameters of
+// CTAIBStayAttack. "twogunstayattack": the same with a gun in each hand, as long as he has both.
 #pragma once
 
 #include "game/ai/behaviours/attack/stay_attack.h"
@@ -35,6 +35,6 @@ protected:
 	bool CanHitEnemyFromHere() override { return false; }
 
 private:
-	f32 m_fDirectDistance = 4000; // from there on he runs at the enemy
+	f32 m_fDirectDistance = 4000; // from this distance on he runs at the enemy
 	f32 m_fNextDirectAttack = 0;
 };

@@ -100,7 +100,7 @@ bool CTAIBAttackToPosition::Begin() {
 	m_bMovingTarget = m_eTargetMode == ENEMY || (marker && (marker->m_dwType & ET_FREEMOVE));
 	Cry();
 	if (!CTAIBaseBehavior::Begin()) {
-		// Who stands at the last node already may still have some steps to go.
+		// An actor who stands at the last node already may still have to walk a few steps.
 		const bool isPrecise = m_eTargetMode == MARKER_EXACT || m_bExact || !m_pActor->AIR_LastEnemyNoDoubt();
 		if (!m_bHasResult || m_dwResult != ebrGoalReached || !isPrecise) {
 			return false;
@@ -255,7 +255,7 @@ bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
 		return true;
 	}
 	if (m_pCurrent == m_pMoveGoal) {
-		SetPhase(EXACT_MOVE); // from the next frame on
+		SetPhase(EXACT_MOVE); // takes effect in the next frame
 		return true;
 	}
 	if (!FindNewPath(true)) {
@@ -370,7 +370,7 @@ bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
-	search.m_wOptions = 0; // also past locked nodes
+	search.m_wOptions = 0; // includes locked nodes
 	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vTarget);

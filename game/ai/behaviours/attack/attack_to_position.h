@@ -54,7 +54,7 @@ private:
 	bool MoveExactly();
 
 	TEntityRef m_Marker;
-	QVec3 m_vAnchor; // where this stretch began
+	QVec3 m_vAnchor; // start of this part of the way
 	f32 m_fMaxDistance = 7000;
 	TKept<bool> m_NoEscapePrj;
 	bool m_bMovingTarget = false;

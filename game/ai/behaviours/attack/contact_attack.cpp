@@ -109,7 +109,7 @@ bool CTAIBContactAttack::RunsSquarely() {
 	return turn <= limit && std::fabs(WrapDegreesSigned(m_pActor->AIR_YawToEnemy() - m_pActor->angles.heading)) <= limit;
 }
 
-// Only at full speed, and when he runs right at him.
+// Only at full speed, and when he runs straight at the enemy.
 bool CTAIBContactAttack::TryJumpAtEnemy() {
 	static constexpr f32 FULL_SPEED = 0.7f, STRAIGHT = 5;
 	if (!m_pActor->AIR_CanJump() || m_pActor->m_fOwnSpeedEstimate < FULL_SPEED * m_pActor->m_flVelocity) {

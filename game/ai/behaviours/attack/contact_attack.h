@@ -8,7 +8,7 @@ public:
 	void SetParametrs(const CVarsContainer& words) override;
 	bool Begin() override;
 	bool Evaluate() override;
-	void Stop() override {} // whoever started it fights on
+	void Stop() override {} // the behaviour that started it continues the fight
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	const char* GetDebugInfo() override;
@@ -24,5 +24,5 @@ private:
 	bool RunsSquarely();
 
 	u32 m_eAttackSide = SIDE_HEAD;
-	bool m_bControlMoveType = true; // else its parent chooses the gait
+	bool m_bControlMoveType = true; // otherwise the parent behaviour chooses the gait
 };

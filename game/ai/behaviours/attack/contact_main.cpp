@@ -88,7 +88,7 @@ bool CTAIBContactMain::Evaluate() {
 	return UpdateSubBehavior() || m_eState != ecmsIdle || !TakeFormerWeapon();
 }
 
-// He gives up on a player who runs away faster than he can follow.
+// Gives up on a player who runs away faster than he can follow.
 void CTAIBContactMain::WatchFleeingPlayer() {
 	static constexpr f32 FAST = 2000, AWAY = 1400, PATIENCE = 7;
 	const bool flees = IsEnemyPlayer() && VectorLength(m_pActor->m_EnemyMemory.vVelocity) >= FAST && m_pActor->AIR_DistToEnemy() >= AWAY;

@@ -27,7 +27,7 @@ private:
 	enum State : u32 { ecmsIdle, ecmsRun, ecmsRush, ecmsStay };
 
 	State ChooseState();
-	void EndFight(); // as soon as what runs below agrees
+	void EndFight(); // ends when the sub-behaviour agrees
 	void TakeMeleeWeapon();
 	void WatchFleeingPlayer();
 	bool HasEnemyGoneTooFar();

@@ -122,7 +122,7 @@ void CTAIBContactStayAttack::GoToKick(f32 yaw) {
 	m_flArriveRadius = arriveRadius;
 }
 
-// --- Beside somebody who lies there: first at his middle, then at his chest, then at his head
+// --- Beside a creature on the ground: first at its centre, then at its chest, then at its head
 
 bool CTAIBContactStayAttack::FindMeleePosition(CEntity& enemy) {
 	static constexpr f32 ASIDE = 1200;

@@ -1,4 +1,4 @@
-// "contactstayattack": strikes from where he stands. To kick somebody who lies or ducks he goes to his side first.
+// "contactstayattack": strikes from where he stands. To kick an enemy who lies or ducks, he first walks to his side.
 #pragma once
 
 #include "game/ai/behaviours/attack/stay_attack.h"
@@ -25,6 +25,6 @@ private:
 	bool IsKickPositionFree(const QVec3& place);
 	void Face(f32 yaw);
 
-	QVec3 m_vEnemyBody; // where he strikes
-	QVec3 m_vKickPlace; // from where
+	QVec3 m_vEnemyBody; // the point that he strikes
+	QVec3 m_vKickPlace; // where he stands for this
 };

@@ -51,7 +51,7 @@ bool CTAIBCrazy::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, [](CBehavior&) { return "1.f 0 10 0 20000.f"; }}});
 }
 
-// Who has just given up would only take his weapon and put it away again.
+// A soldier who has just given up would only take his weapon and put it away again.
 void CTAIBCrazy::RestoreAfterSubBehavior() {
 	static constexpr f32 SHORT_PAUSE = 1;
 	CTAIBaseBehavior::RestoreAfterSubBehavior();

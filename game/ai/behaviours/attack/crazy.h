@@ -19,6 +19,6 @@ private:
 	bool WantsContact();
 	void NoteEnemy();
 
-	f32 m_fEnemySeenUntil = 0;  // AI times: so long he has seen him just now,
-	f32 m_fContactBanUntil = 0; // and so long he doesn't try again
+	f32 m_fEnemySeenUntil = 0;  // AI time until which the enemy counts as seen
+	f32 m_fContactBanUntil = 0; // AI time until which he doesn't try again
 };

@@ -146,7 +146,7 @@ bool CTAIBDirectAttack::PathNotActual(const QVec3& target) {
 	return wantsCone || CTAIBaseBehavior::PathNotActual(target);
 }
 
-// The enemy's node, or the last one on this side of what blocks the way.
+// The goal is the enemy's node, or the last node before an obstacle on the way.
 bool CTAIBDirectAttack::ChangeGoal() {
 	const CTAIEnemy* enemy = CTAIBaseBehavior::ChangeGoal() ? GetEnemyRecord() : nullptr;
 	TEnemyReachment way;
@@ -163,7 +163,7 @@ bool CTAIBDirectAttack::ChangeGoal() {
 	return m_pMoveGoal;
 }
 
-// Without a path, but true: he is so near that he needs none.
+// May return true without a path, when he is so near that he needs none.
 bool CTAIBDirectAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
 	m_pPath = m_pMoveGoal ? SearchPath() : nullptr;

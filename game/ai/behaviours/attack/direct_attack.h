@@ -27,7 +27,7 @@ private:
 	bool IsConeUsable();
 	i32 GetEnemyVisibility();
 
-	QVec3 m_vSpare; // only kept in saves, like the next
+	QVec3 m_vSpare; // this and the next are unused, but saved
 	u32 m_nSpare = 1;
 	u32 m_eAttackSide = SIDE_HEAD;
 	u32 m_eGoalResult = ebrGoalReached; // when he stands on the goal node

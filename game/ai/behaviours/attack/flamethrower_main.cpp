@@ -67,13 +67,13 @@ CTAIBFlameThrowerMain::State CTAIBFlameThrowerMain::ChooseState() {
 void CTAIBFlameThrowerMain::WatchAlarms() {
 	QVec3 point;
 	i32 kind = eatNone;
-	m_pActor->AIC_StopMove(); // who ran to the enemy leaves him running
+	m_pActor->AIC_StopMove(); // after running to the enemy he would otherwise keep running
 	if (IsAlarmPointVisible(&point, &kind) && (kind == eatShots || kind == eatDamage || kind == eatOtherDamage || kind == eatSteps)) {
 		TurnToPoint(point, true);
 	}
 }
 
-// Who has run to him without success stays, at least for a frame.
+// After an unsuccessful run he stays for at least a frame.
 void CTAIBFlameThrowerMain::RestoreAfterSubBehavior() {
 	const u32 result = m_pSubBehavior->m_dwResult;
 	const bool hasFailed = m_eState == eftsRun && (result == ebrResultError || result == ebrPathNotFound);

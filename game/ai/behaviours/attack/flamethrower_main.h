@@ -18,7 +18,7 @@ public:
 private:
 	// Files hold the numbers.
 	enum State : u32 {
-		eftsIdle, // knows no enemy, and turns to what he hears
+		eftsIdle, // knows no enemy, and turns towards noises
 		eftsRun,
 		eftsStay
 	};

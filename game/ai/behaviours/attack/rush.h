@@ -1,4 +1,5 @@
-// "rush [RESERVED] [SECONDS]": runs straight at the place where the enemy was last, without a path. It tells when the time is over, and goes on.
+// "rush [RESERVED] [SECONDS]": runs straight to where the enemy last was, without a path. Reports when the time is over,
+// and continues.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -15,5 +16,5 @@ private:
 	void ChooseGait();
 
 	f32 m_fEndTime = 10; // a duration until it begins
-	f32 m_fReserved = 5; // only kept in saves
+	f32 m_fReserved = 5; // unused, but saved
 };

@@ -1,7 +1,7 @@
-// "simpleattack [MODE] [POSE] [MARKER | (AHEAD UP ASIDE)] [easyreload]": stands there and shoots, or only aims.
+// "simpleattack [MODE] [POSE] [MARKER | (AHEAD UP ASIDE)] [easyreload]": stands still and shoots, or only aims.
 //
-// At his enemy, at a marker, or at a point that goes with his body. Who stands at a wall ("wallattack") throws one thing round its
-// corner, and has done.
+// The target is his enemy, a marker, or a point that moves with his body. At a wall ("wallattack") he throws one grenade
+// round the corner, and then the behaviour ends.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -27,7 +27,7 @@ private:
 		MARK_ATTACK,
 		MARK_AIMING,
 		FORWARD_ATTACK,
-		NO_WARY // at ease, with his eyes on the marker
+		NO_WARY // relaxed, looks at the marker
 	};
 	enum Pose : u32 { STANDED, DUCKED, DUCK_TRICK, WALL_ATTACK };
 	enum WallStep : u32 {

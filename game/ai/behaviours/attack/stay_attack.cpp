@@ -185,7 +185,7 @@ bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 	return CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
 }
 
-// Friends walk through each other. Where two stand in one place, each would be in the other's line of fire for good.
+// Friends can walk through each other. If two stood in the same place, each would block the other's line of fire for ever.
 void CTAIBStayAttack::StepOutOfFriend() {
 	static constexpr f32 BODY = 850, STEP = 1000;
 	if (!g_pAIManager || m_bNoMove || !KnowsEnemyPlace()) {
@@ -220,7 +220,7 @@ void CTAIBStayAttack::ProcessTravel() {
 		m_nState = CHOOSE;
 		return;
 	}
-	// Who has just set off hasn't tried to shoot again: where he stood would seem good, and he would never get away.
+	// Right after setting off he hasn't tried to shoot again, so his old place would seem good and he would never leave it.
 	const bool hasLeft = Distance(m_pActor->origin, m_vStart) > LEAST_WAY;
 	InvalidateNodeDistance();
 	if (m_pCurrent && m_eGlanceState == 0 && IsNodeReached(*m_pCurrent)) {
@@ -330,7 +330,7 @@ bool CTAIBStayAttack::IsPitchPossible() {
 	return high >= low ? pitch >= low && pitch <= high : pitch >= low || pitch <= high;
 }
 
-// From the height of his weapon to the enemy's. Not for enemies far above or below him.
+// The line from the height of his weapon to that of the enemy's. False for enemies far above or below him.
 bool CTAIBStayAttack::GetPlaceTrace(PlaceTrace& trace) const {
 	static constexpr f32 LEVEL = 0.866f;
 	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
@@ -491,7 +491,7 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 	media.Archive(m_bItemSearchFailed);
 	media.Archive(m_fItemDistance);
 	media.Archive(m_fWallTraceTime);
-	// While he approaches, the last one tells whether he may climb afterwards.
+	// While he approaches, the sub-behaviour tells whether he may climb afterwards.
 	const bool approaches = m_pSubBehavior && m_pSubBehavior->GetType() == behavior_attacktoposition;
 	bool flag = approaches ? m_NoClimb.IsKept() && !m_NoClimb.Get() : m_bFireLineBlocked;
 	media.Archive(flag);

@@ -27,12 +27,12 @@ protected:
 		APPROACH // the place is bad, there is no other one, but the enemy can be reached
 	};
 
-	// --- What the kinds do in their own way ---
+	// --- Overridden by the different kinds ---
 	virtual void ProcessStay();
 	virtual bool SuppressAutoReload() { return true; }
 	virtual void SetMoveType(i32 type);
-	virtual bool CanHitEnemyFromHere(); // by going to him
-	virtual bool IsLookingToWall();     // from cover
+	virtual bool CanHitEnemyFromHere(); // by walking to him
+	virtual bool IsLookingToWall();     // while in cover
 
 	void SelectState(State forced = CHOOSE);
 	void CheckPosition(); // while he approaches
@@ -67,16 +67,16 @@ private:
 	bool FindWallStepAwayPath();
 	void Fail();
 
-	f32 m_fFindFailTime = 0; // until then he stays
+	f32 m_fFindFailTime = 0; // he stays until this time
 	QVec3 m_vStart;          // where he last set off
 	f32 m_fTravelDistance = 10000;
-	f32 m_fReserved = 0; // only kept in saves
+	f32 m_fReserved = 0; // unused, but saved
 	f32 m_fStateDuration = 0;
 	f32 m_fEndTime = 1e30f;
 	i32 m_nStayWeight = 5;
 	i32 m_nTravelWeight = 5;
-	f32 m_fBadPositionForceTime = 0; // until then every place is bad
+	f32 m_fBadPositionForceTime = 0; // every place counts as bad until this time
 	f32 m_fWallTraceTime = 0;
-	bool m_bFireLineBlocked = false; // at the last test
+	bool m_bFireLineBlocked = false; // result of the last test
 	TKept<bool> m_NoClimb;           // while he approaches he doesn't climb
 };

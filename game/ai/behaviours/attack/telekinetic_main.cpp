@@ -24,9 +24,9 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
 
-static constexpr f32 BUFFER = 10000; // of health
+static constexpr f32 BUFFER = 10000; // additional health
 static constexpr i32 ANY = -1;
-static constexpr QVec3 ABOVE = {0, 300, 0}; // of the storm over its target
+static constexpr QVec3 ABOVE = {0, 300, 0}; // height of the storm above its target
 
 CTAIBTelekineticMain::CTAIBTelekineticMain() {
 	m_flFireLineCosine = f32(std::cos(RADIANS_PER_DEGREE));
@@ -49,7 +49,7 @@ bool CTAIBTelekineticMain::Begin() {
 	return true;
 }
 
-// Who has used up more than his own health dies without the buffer.
+// When he has used up more than his own health, he dies as soon as the buffer is removed.
 void CTAIBTelekineticMain::Stop() {
 	static constexpr f32 ALL = -1;
 	if (m_Health.IsKept() && m_nState != AGONY) {

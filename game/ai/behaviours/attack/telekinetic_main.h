@@ -1,7 +1,7 @@
-// "telekineticmain": fights with a storm of things that he lifts and throws.
+// "telekineticmain": fights with a storm of objects that he lifts and throws.
 //
-// He stands, keeps the storm above his enemy, or above what he hears, and throws it as soon as the way is free. Meanwhile he has some more health;
-// when all of that is gone, an agony of some seconds ends in his death.
+// He stands still, keeps the storm above his enemy or above a noise, and throws it as soon as the way is free. While he
+// fights he has additional health. When all of it is gone, he dies after an agony of a few seconds.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

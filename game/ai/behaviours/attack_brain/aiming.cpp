@@ -1,5 +1,4 @@
-// Where the attack brain aims: at the part of the target's body that it sees, that suits the weapon, and to which the way
-// is free.
+// Where the attack brain aims: at a part of the target's body that is visible, suitable for the weapon, and not blocked.
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -175,7 +174,7 @@ f32 CAttackBrain::ScoreZone(i32 row, const QVec3& point, bool keepRule) {
 // --- The point in a zone
 
 bool CAttackBrain::GetZoneAimPoint(i32 row, AimPoints& points) {
-	static constexpr f32 STRIKE_HEIGHT = 300; // a blow reaches so far up and down
+	static constexpr f32 STRIKE_HEIGHT = 300; // how far a blow reaches up and down
 	const TVisibilityPoint& zone = VISIBILITY_POINTS[row];
 	if (m_nAttackType == EAT_GRENADE) {
 		const bool suits = zone.nId == BP_TORSO || m_aAttackTypes[EAT_GRENADE].m_nWeaponId == EWI_BIGGUN_GRENADE;

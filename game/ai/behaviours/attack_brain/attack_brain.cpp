@@ -129,7 +129,7 @@ bool CAttackBrain::EvaluateTarget() {
 	return m_dwVisibleZones || m_nTargetNodeScore;
 }
 
-// A grenade suits who hides in a corner, or has hardly moved since he was seen.
+// Grenades are good against enemies who hide in a corner, or have hardly moved since they were seen.
 void CAttackBrain::ScoreTargetNode() {
 	static constexpr f32 FORGOTTEN = 15; // seconds
 	static constexpr i32 CORNER_LINKS = 3;
@@ -167,7 +167,7 @@ f32 CAttackBrain::GetTargetNodeRange() const {
 
 // --- Without a shot
 
-// Whether the last one is finished. A weapon that has been lost never tells.
+// Whether the last shot is finished. A weapon that was lost never reports this.
 bool CAttackBrain::IsShotOver() {
 	if (HasFlags(ABF_SHOT_IN_PROGRESS)) {
 		if (m_pOwner->GetCurrentWeapon() && !m_pOwner->IsCurrentWeaponSpecial()) {
@@ -276,7 +276,7 @@ void CAttackBrain::Fire() {
 	}
 }
 
-// --- Beginning anew, and saving
+// --- Resetting and saving
 
 void CAttackBrain::Reset() {
 	m_nZoneClearShare = 0;

@@ -1,10 +1,10 @@
 // Decides when and how a creature of the AI attacks.
 //
-// Behaviours don't fire. They set some requests and call Update once in a frame. The brain then finds out whether there
-// is something to attack (attack_brain.cpp), chooses one of the attack types and brings its weapon into the hand
-// (attack_choice.cpp, attack_scores.cpp), aims at a part of the target's body (aiming.cpp, throwing.cpp), sees to it that
-// nobody else stands in the way (line_of_fire.cpp), and gives the command. When it doesn't fire it looks whether the
-// weapon wants to be reloaded.
+// Behaviours don't fire themselves. They set some requests and call Update once in a frame. The brain then finds out
+// whether there is something to attack (attack_brain.cpp), chooses an attack type and takes its weapon into the hand
+// (attack_choice.cpp, attack_scores.cpp), aims at a part of the target's body (aiming.cpp, throwing.cpp), makes sure that
+// nobody else is in the way (line_of_fire.cpp), and gives the command. When it doesn't fire, it checks whether the weapon
+// needs to be reloaded.
 #pragma once
 
 #include "game/ai/behaviours/attack_brain/attack_type_info.h"
@@ -16,7 +16,8 @@ class CWeapon;
 struct TNavNode;
 struct TraceResult;
 
-// Bits of m_dwFlags. Callers set the requests before Update; what begins a frame clears is only true in this one.
+// Bits of m_dwFlags. Callers set the requests before Update. Flags that are cleared at the start of a frame are only valid
+// in that frame.
 enum AttackBrainFlags : u32 {
 	ABF_POINT_ONLY = 0x2, // the point counts without an entity there
 	ABF_POINT_SET = 0x4,  // attacks the point, as if it saw everything there
@@ -28,7 +29,7 @@ enum AttackBrainFlags : u32 {
 	ABF_FRIEND_IN_LINE = 0x100,   // frame
 	ABF_TARGET_VALID = 0x200,     // frame: there is something to attack
 	ABF_RELOAD_WANTED = 0x400,    // frame
-	ABF_SHOT_IN_PROGRESS = 0x800, // until the weapon has finished it
+	ABF_SHOT_IN_PROGRESS = 0x800, // until the weapon has finished the shot
 	ABF_CHOSEN_BLIND = 0x1000,    // the attack type, without a target
 	ABF_RECHOOSE = 0x2000,        // request: another attack type
 	ABF_FRIEND_BLOCKS = 0x4000,
@@ -38,8 +39,8 @@ enum AttackBrainFlags : u32 {
 	ABF_NO_RELOAD = 0x80000,    // request, for one frame without a shot
 	ABF_FIRE_AHEAD = 0x100000,  // request: shoots where it looks
 	ABF_BLOCKED = 0x200000,     // frame: the enemy is seen, but no way to him is free
-	ABF_NEW_AIM = 0x400000,     // only then it may shoot beside the target as a warning
-	ABF_BURST_ON = 0x800000,    // of automatic fire; else it pauses
+	ABF_NEW_AIM = 0x400000,     // allows a warning shot beside the target
+	ABF_BURST_ON = 0x800000,    // in automatic fire; otherwise it pauses
 	ABF_MOVED_WHILE_FIRING = 0x1000000,
 	ABF_MUST_TURN = 0x2000000 // frame: to strike
 };
@@ -64,7 +65,7 @@ public:
 
 	// A frame; true when a shot was commanded in it.
 	bool Update();
-	// Forgets target and choice. What the weapons can do stays.
+	// Forgets the target and the choice of attack, but not the abilities of the weapons.
 	void Reset();
 	void ForgetNodes() { m_pTargetNode = m_pCoverNode = nullptr; } // the graph is about to go
 	void Archive(CMedia& media);
@@ -84,9 +85,9 @@ public:
 	bool IsTypeEnabled(i32 type) const { return m_dwEnabledTypes & (1u << type); }
 
 	CMonster* m_pOwner;
-	u32 m_nAimModeRequest = 1; // 0 turns the legs, 1 when the body can't turn so far, 2 never
+	u32 m_nAimModeRequest = 1; // 0 turns the legs, 1 does so only when the body can't turn far enough, 2 never does
 	f32 m_fShotDelayScale = 1;
-	u32 m_nMeleeZoneType = BP_TORSO; // at which it strikes
+	u32 m_nMeleeZoneType = BP_TORSO; // the part of the body that it strikes
 	u32 m_nAimZoneType = BP_UNDEFINED;
 	u32 m_dwVisibleZones = 0; // masks of VISIBILITY_POINTS
 	QVec3 m_vAimPoint;
@@ -107,11 +108,11 @@ public:
 	i32 m_nCoverLink = -1;       // this and the next are only kept in saves
 	TNavNode* m_pCoverNode = nullptr;
 	TNavNode* m_pTargetNode = nullptr;
-	u32 m_nAimMode = 1;                       // in use
-	CEntity* m_pTarget = nullptr;             // of this frame
-	EntityUid m_nTargetUid = EntityUid::None; // who stands at the point
+	u32 m_nAimMode = 1;                       // the mode in use
+	CEntity* m_pTarget = nullptr;             // target in this frame
+	EntityUid m_nTargetUid = EntityUid::None; // the creature at that point
 	f32 m_fBurstToggleTime = 0;
-	f32 m_fScareSpeed = 0; // of the warning shots that walk to the target
+	f32 m_fScareSpeed = 0; // speed at which warning shots move towards the target
 	f32 m_fScareEndTime = -1;
 	QVec3 m_vScarePoint;
 	i32 m_nAttackType = EAT_UNDEFINED;
@@ -191,7 +192,7 @@ private:
 	bool SolveThrow(i32 type, AimPoints& points, bool flatOnly);
 
 	// --- line_of_fire.cpp ---
-	// Whether the way to a zone is free; the factor tells how far.
+	// Whether the way to a zone is free. The factor tells how far it is.
 	bool TraceZone(i32 type, const AimPoints& points, i32 row, f32* factor);
 	bool AcceptHit(const TraceResult& hit, f32 leastFraction);
 	bool IsFriendSafe(i32 type, const QVec3& aim, const QVec3& target);

@@ -31,7 +31,7 @@ f32 CAttackBrain::GetTargetDistance() {
 	return Distance(m_pOwner->GetAttackOrigin(), isPoint ? m_vAimPoint : m_pTarget ? m_pTarget->origin : m_pOwner->AIR_LastEnemyPos());
 }
 
-// Without a type that suits, the best weapon counts.
+// When no type is suitable, the best weapon is chosen.
 void CAttackBrain::ChooseBestType(f32 distance) {
 	m_dwFlags &= ~ABF_RECHOOSE;
 	i32 best = EAT_UNDEFINED, bestScore = -1;
@@ -78,7 +78,7 @@ bool CAttackBrain::NeedRechoose(f32 distance) {
 	        m_fNextTypeChoiceTime < g_fAITime || !IsTypeReady(m_nAttackType) || ScoreType(m_nAttackType, distance) < GetKeepThreshold());
 }
 
-// Who has struck does it another way next time, when he knows one.
+// After a strike it tries a different one, if it knows another.
 i32 CAttackBrain::GetKeepThreshold() {
 	static constexpr i32 NEVER = 101;
 	if (IsMeleeAttack(m_nAttackType) && GetCurrentType().m_nShotsSinceSelect != 0 &&
@@ -207,7 +207,7 @@ void CAttackBrain::AddMeleeAttacks(i32 weapon, CWeapon* object) {
 			continue;
 		}
 		if (!isModeSet) {
-			SetWeaponMode(weapon, variant); // any mode with the first, else only mode 1
+			SetWeaponMode(weapon, variant); // any mode for the first variant, otherwise only mode 1
 			isModeSet = true;
 		}
 		CAttackTypeInfo& info = m_aAttackTypes[blows[variant].type];

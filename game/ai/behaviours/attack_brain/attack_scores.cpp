@@ -85,7 +85,7 @@ i32 CAttackBrain::ScoreGrenade(f32 distance) {
 		return UNUSABLE;
 	}
 	if (distance > weapon->GetMaxDist(info.GetFireMode())) {
-		return 1; // when there is nothing else
+		return 1; // if there is nothing else
 	}
 	if (distance < info.m_fMinDistance) {
 		return UNUSABLE;
@@ -116,7 +116,7 @@ bool CAttackBrain::CanThrow() {
 // --- Shots
 
 i32 CAttackBrain::ScoreGun(i32 type, f32 distance) {
-	// At hand, at a good distance and far away: the score, and what chance adds to it.
+	// The score at close, good and long distance, and its random part.
 	struct Band {
 		i32 score, spread;
 	};

@@ -1,4 +1,4 @@
-// What the attack brains of all creatures share.
+// The settings that the attack brains of all creatures share.
 #pragma once
 
 #include "game/ai/attack_types.h"
@@ -15,7 +15,7 @@ struct TWeaponFireTiming {
 
 // How an attack type aims, and how it spares friends. Negative lengths and angles don't count.
 struct CAttackTypeParams {
-	f32 m_fTraceHalfSize = -1; // of the box that goes ahead of the shot; 0 for a line
+	f32 m_fTraceHalfSize = -1; // half size of the box that tests the line of fire; 0 for a line
 	f32 m_fFriendRadius = -1;  // round the target and the line of fire
 	f32 m_fFriendWindow = -1;
 	f32 m_fFriendAngle = -1; // degrees

@@ -23,7 +23,7 @@ struct FireModeBits {
 	constexpr i32 Lowest(u32 word) const { return word & mode1 ? 1 : word & mode1 << 1 ? 2 : word & mode1 << 2 ? 3 : 0; }
 };
 
-inline constexpr FireModeBits WeaponModeBits = {0x1000}; // of CAttackBrainSafer::m_anWeaponModes
+inline constexpr FireModeBits WeaponModeBits = {0x1000}; // bits of CAttackBrainSafer::m_anWeaponModes
 
 // The fire modes are part of m_dwRecordFlags.
 enum AttackRecordFlags : u32 { ARF_INITIALIZED = 0x8, ARF_MODE_CONFIRMED = 0x80000 };
@@ -35,7 +35,7 @@ public:
 		i32 change = 0;     // to ask for when the weapon must change its mode; 0 for none
 		i32 attack = 1;     // for the owner's command, 1 to 3
 		i32 forgotten = -1; // the one that the weapon is no longer believed to be in after a shot; 0 all, -1 none
-		i32 checks = 0;     // until the weapon is believed to be in its mode
+		i32 checks = 0;     // how many checks until the weapon is assumed to be in its mode
 	};
 
 	// False for modes that don't exist.
@@ -68,7 +68,7 @@ public:
 	u32 m_dwRecordFlags = 0;
 	f32 m_fNearDistance = 3500; // nearer is too near; of melee types the reach
 	f32 m_fFarDistance = 15000;
-	f32 m_fMaxDistance = 36000; // of a throw
+	f32 m_fMaxDistance = 36000; // longest distance of a throw
 	f32 m_fMinDistance = 12000;
 
 private:

@@ -1,4 +1,4 @@
-// What must hold for the chosen attack type before the owner pulls the trigger.
+// The conditions for each attack type that must be met before the owner pulls the trigger.
 #include <algorithm>
 #include <cmath>
 
@@ -40,7 +40,7 @@ bool CAttackBrain::CanFire() {
 
 // --- Blows
 
-// A player who comes near is struck before he is there.
+// A player who approaches is struck before he arrives.
 bool CAttackBrain::MayStrike(f32* distance) {
 	static constexpr f32 FACING = 25; // degrees
 	static constexpr f32 LONGEST_LUNGE = 2000;
@@ -97,7 +97,7 @@ bool CAttackBrain::IsWeaponOnTarget() {
 	return true;
 }
 
-// Whether the chance to hit within the radius lies above the least one, and above a bit more by chance.
+// Whether the chance to hit within the radius is above the minimum plus a random part.
 bool CAttackBrain::IsHitLikely(f32 radius, i32 leastChance, i32 spread) {
 	return m_pOwner->GetHitChanceAt(m_vAimPoint, radius) > Random() % spread + leastChance;
 }

@@ -12,7 +12,7 @@ static BBox CubeOf(f32 halfSize) {
 	return {{-halfSize, -halfSize, -halfSize}, {halfSize, halfSize, halfSize}};
 }
 
-// A box moves through the level and past the entities of those types. What lets shots pass doesn't stop it.
+// Moves a box through the level and past entities of those types. Anything that lets shots through is ignored.
 static TraceResult Sweep(const CMonster& owner, const QVec3& from, const QVec3& to, const BBox& box, u32 types = 0xFFFFFFFF) {
 	static constexpr i32 LETS_SHOTS_PASS = 2;
 	TraceResult result{};
@@ -61,7 +61,7 @@ bool CAttackBrain::TraceZone(i32 type, const AimPoints& points, i32 row, f32* fa
 }
 
 bool CAttackBrain::AcceptHit(const TraceResult& hit, f32 leastFraction) {
-	static constexpr f32 SPLINTERS = 2000; // fly so far from what breaks
+	static constexpr f32 SPLINTERS = 2000; // how far splinters of a breaking object fly
 	if (!hit.startSolid && hit.fraction > leastFraction) {
 		return true;
 	}

@@ -1,11 +1,11 @@
-// Throws: in which direction something must fly to come down at a point.
+// Throws: the direction in which something must fly to come down at a point.
 //
-// It starts at the owner's weapon with its own speed v and falls with the gravity g. With the way (h, dy) to the target, h on
-// the level and dy upwards, the flight time T solves
+// It starts at the owner's weapon with its own speed v and falls with the gravity g. If the way to the target is h
+// horizontally and dy upwards, the flight time T solves
 //
 //   h² + (dy + g T² / 2)² = v² T²
 //
-// which has two answers or none for T²: a flat throw and a high one.
+// which has two solutions or none for T²: a flat throw and a high one.
 #include <cmath>
 
 #include "engine/math/vector.h"
@@ -14,7 +14,7 @@
 #include "game/creatures/monster.h"
 #include "game/weapons/weapon.h"
 
-// At an enemy in sight, else at the place where he hides.
+// Throws at a visible enemy, or otherwise at the place where he hides.
 bool CAttackBrain::GetGrenadePoints(AimPoints& points) {
 	if (!m_pTarget) {
 		return false;

@@ -6,7 +6,7 @@
 
 class CTAIBCheckAlarm : public CTAIBaseBehavior {
 public:
-	// What he did before may have left him running.
+	// His previous behaviour may have left him running.
 	bool Begin() override {
 		m_pActor->AIC_StopMove();
 		return true;

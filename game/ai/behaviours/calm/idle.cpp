@@ -54,7 +54,7 @@ void CTAIBIdle::Stop() {
 }
 
 bool CTAIBIdle::Evaluate() {
-	static constexpr u32 FACING_ALARM = 0; // of the look-around state
+	static constexpr u32 FACING_ALARM = 0; // a step of looking around
 	if (UpdateSubBehavior()) {
 		return true;
 	}
@@ -88,7 +88,7 @@ CTAIBIdle::Mode CTAIBIdle::DrawAction() const {
 	return drawn < m_nTurnWeight ? TURN_START : drawn < m_nTurnWeight + m_nTravelWeight ? TRAVEL : FIND_START;
 }
 
-// With no way to stroll he draws again in the next frame.
+// When there is nowhere to stroll, he chooses again in the next frame.
 void CTAIBIdle::ChooseAction(Mode forced) {
 	m_pActor->AIC_StopMove();
 	m_nMode = forced != CHOOSE ? forced : DrawAction();

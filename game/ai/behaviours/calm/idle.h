@@ -1,7 +1,7 @@
 // "idle [SLOWNESS] [TURN] [TRAVEL] [FIND] [DISTANCE]": passes the time until there is something to do.
 //
-// He turns about, glances round or strolls about near the place where he began, each as likely as its weight says. He tells when he
-// sees an enemy, and goes on.
+// He turns, looks around or strolls near the place where he began. The three weights determine how likely each of these is.
+// He reports an enemy when he sees one, and continues.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

@@ -41,7 +41,7 @@ void CTAIBMechanic::SetState(State state) {
 			m_pActor->AIC_ForceAnimation("");
 		}
 		m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
-		m_pActor->CMonster::SetAttackType(EAT_UNDEFINED); // he chooses anew
+		m_pActor->CMonster::SetAttackType(EAT_UNDEFINED); // so that he chooses again
 		m_dwOptions |= HAS_FOUGHT;
 		break;
 	case ALERT: m_fAlertTime = g_fAITime; break;

@@ -48,7 +48,7 @@ void CTAIBSmoking::Force(i32 animation) {
 	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
 }
 
-// The attack type decides what he has in his hands.
+// The attack type determines what is in his hands.
 void CTAIBSmoking::TakeGun() {
 	if (const i32 gun = FindReadyGun(*m_pActor->m_pAttackBrain); gun != EAT_UNDEFINED) {
 		m_pActor->CMonster::SetAttackType(gun);
@@ -90,7 +90,7 @@ bool CTAIBSmoking::Begin() {
 	if (CWeapon* weapon = m_pActor->GetCurrentWeapon()) {
 		weapon->SetClipAmmoOrFill(-1);
 	}
-	// Not everybody has empty hands among his weapons.
+	// Some soldiers don't have "empty hands" among their weapons.
 	const bool isArmed = m_pActor->m_nAttackType != EAT_NONE && m_pActor->m_pAttackBrain->IsTypeReady(EAT_NONE);
 	if (isArmed && m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE && !ReactToAlarm() && Random() % 100 > 50) {
 		ChangeState(HIDE_WEAPON);
@@ -226,7 +226,7 @@ void CTAIBSmoking::Idle() {
 }
 
 void CTAIBSmoking::IdleAtMarker() {
-	static constexpr i32 PASTIMES = 20; // one in so many
+	static constexpr i32 PASTIMES = 20; // one chance out of this many
 	if (const CEntity* marker = GetMarker()) {
 		FaceLike(marker->angles);
 	}
@@ -251,7 +251,7 @@ void CTAIBSmoking::TurnToThreat() {
 	}
 }
 
-// False when he has it and wants to do nothing else with it.
+// False when he already has it and needn't do anything else with it.
 bool CTAIBSmoking::TakeWeapon() {
 	if (!m_pActor->IsCurrentWeaponSwitching() || !m_pActor->IsAnimDone()) {
 		return true;
@@ -264,7 +264,7 @@ bool CTAIBSmoking::TakeWeapon() {
 	return true;
 }
 
-// The marks of the animations tell when the weapon changes.
+// Marks in the animations tell when the weapon changes.
 void CTAIBSmoking::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	CBehavior::SignalStopActionEvent(kind, event);
 	const char* what = GetSignalWord(event, 0).GetString();
@@ -307,13 +307,13 @@ const char* CTAIBSmoking::GetDebugInfo() {
 	                  m_dwFlags & STAYS ? "stay" : "move", m_dwFlags & NO_ALARM ? "noalarm" : "alarm");
 }
 
-// Nothing of its base: he begins anew to go where he was going.
+// Saves nothing of its base class, because he starts again on the way to his goal.
 void CTAIBSmoking::Archive(CMedia& media) {
 	media.Archive(m_eState);
 	media.Archive(m_dwFlags);
 	media.ArchiveUnsigned(m_nMarker);
 	media.Archive(m_fRadius);
-	for (i32 animation : m_nAnimations) { // the model tells them anew
+	for (i32 animation : m_nAnimations) { // the model determines them again
 		media.ArchiveUnsigned(animation);
 	}
 	media.Require(m_eState <= HIDE_WEAPON, "state of a smoker");

@@ -1,7 +1,7 @@
-// "smoking MARKER [stay|move] [RADIUS] [noalarm]": idles at a marker with empty hands, until something happens.
+// "smoking MARKER [stay|move] [RADIUS] [noalarm]": idles at a marker with empty hands until something happens.
 //
-// The marker is an entity's index. He goes back to it when he is farther away than the radius, unless he shall stay. At an alarm or an enemy
-// he takes his weapon, and is ready then.
+// The marker is an entity's index. He returns to it when he is farther away than the radius, unless he has to stay. When he
+// notices an alarm or an enemy, he takes his weapon and is ready to fight.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -39,7 +39,7 @@ private:
 		IDLE,
 		BREECH_1,
 		BREECH_2,
-		CHANGE_TO_PISTOL, // only kept in saves
+		CHANGE_TO_PISTOL, // unused, but saved
 		TAKE_FROM_BACK,
 		ANIMATION_COUNT
 	};

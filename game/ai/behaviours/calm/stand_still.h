@@ -1,4 +1,4 @@
-// Kinds for those who do nothing.
+// Behaviours that do nothing.
 #pragma once
 
 #include "game/ai/behaviours/behavior.h"

@@ -29,7 +29,7 @@ u32 GetReadyGunMask(const CAttackBrain& brain) {
 	return type == EAT_UNDEFINED ? 0 : 1u << type;
 }
 
-// An enemy who aims far away from him misses by the whole distance.
+// When an enemy aims far away from him, the full distance counts as a miss.
 f32 GetAimMissDistance(CActor& actor) {
 	static constexpr f32 VERY_FAR = 10'000'000, NARROW = 0.5f;
 	CEntity* enemy = actor.AIR_GetEnemyPtr();

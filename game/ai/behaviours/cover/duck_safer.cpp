@@ -56,7 +56,7 @@ bool CTAIBDuckSafer::GiveUp(u32 result, f32 seconds) {
 	return End(result);
 }
 
-// Adds what the tactic allows to what he may do already. False when nothing goes together.
+// Adds the modes that the tactic allows. False when no combination is possible.
 bool CTAIBDuckSafer::SetModes(u32 tacticFlags) {
 	u32& enabled = m_pActor->m_pAttackBrain->m_dwEnabledTypes;
 	const bool hasGun = CanUseGunAttack(), hasGrenade = CanUseGrenadeAttack();
@@ -159,7 +159,7 @@ bool CTAIBDuckSafer::CanStop(i32 reason) {
 	       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
 }
 
-// Of both halves of his body; -1 ends it.
+// Forces the animation on both halves of his body; -1 ends it.
 void CTAIBDuckSafer::ForceAnimation(i32 animation) {
 	m_pActor->AIC_ForcePlayAnimationHIByIndex(animation, true);
 	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
@@ -349,7 +349,7 @@ bool CTAIBDuckSafer::ReactToAlarm() {
 	return true;
 }
 
-// Whoever is hit where he hides isn't hidden.
+// A soldier who is hit while he hides isn't really hidden.
 bool CTAIBDuckSafer::ReactToDamage(bool isFromEnemy) {
 	static constexpr f32 SETTLED = 1, SHUNNED = 3;
 	const bool isHidden = m_eState == HIDE || m_eState == RELOADING || m_eState == TURN_TO_ALARM;
@@ -395,7 +395,7 @@ void CTAIBDuckSafer::Archive(CMedia& media) {
 		media.Archive(time);
 	}
 	for (i32* animation : {&m_nAnimTrick, &m_nAnimStayTrick, &m_nAnimTrickPrepare}) {
-		i32 number = *animation; // of the model, as it is now: a changed one numbers them otherwise
+		i32 number = *animation; // in the present model; a different model has other numbers
 		media.ArchiveUnsigned(number);
 	}
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);

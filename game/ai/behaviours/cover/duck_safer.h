@@ -1,8 +1,9 @@
 // "ducksafer [noexit]": fights from the low cover at which he stands, and never leaves its node.
 //
-// The cover's tactic tells how: ducked with a trick, over what hides him, or standing; with his gun, grenades, or both. Alarms and grenades
-// make him hide. With "noexit" he stays even when the place no longer helps. duck_safer.cpp holds his frame and what alarms him,
-// duck_safer_states.cpp what he does in each state, and when he changes it.
+// The tactic of the cover tells how: ducked with a trick, over the top of the cover, or standing; with his gun, grenades,
+// or both. Alarms and grenades make him hide. With "noexit" he stays even when the place is no longer any use.
+// duck_safer.cpp contains his frame and his reactions to alarms, duck_safer_states.cpp what he does in each state and when
+// he changes it.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -43,7 +44,7 @@ private:
 		DSM_GUN = 0x4,
 		DSM_GRENADE = 0x8,
 		DSM_HIDE = 0x10,
-		DSM_DUCK_GUN = 0x20, // from here on what goes together
+		DSM_DUCK_GUN = 0x20, // combinations from here on
 		DSM_DUCK_GRENADE = 0x40,
 		DSM_STAND_GUN = 0x80,
 		DSM_STAND_GRENADE = 0x100
@@ -57,7 +58,7 @@ private:
 		DSF_FROM_GRENADE = 0x20, // the last state was DUCK_GRENADE
 		DSF_FLEE = 0x40,
 		DSF_NO_EXIT = 0x80,
-		DSF_FACES_AWAY = 0x100, // from his enemy, towards an alarm
+		DSF_FACES_AWAY = 0x100, // turns from his enemy towards an alarm
 		DSF_RUSH_FOUGHT = 0x200,
 		DSF_LINE_BLOCKED = 0x400
 	};
@@ -118,7 +119,7 @@ private:
 
 	TKept<u32> m_EnabledTypes;
 	f32 m_fHideUntil = 0;
-	f32 m_fLostEnemyTime = -1; // when he gives up whom he no longer sees; below 0 it doesn't run
+	f32 m_fLostEnemyTime = -1; // when he gives up an enemy who is out of sight; below 0 the timer isn't running
 	f32 m_fBlockCountTime = -1;
 	f32 m_fTrickCheckTime = 0;
 	u32 m_nFriendBlock = 0; // how often in a row he couldn't shoot
@@ -129,7 +130,7 @@ private:
 	u32 m_dwModes = 0;
 	u32 m_dwStartModes = 0;
 	u32 m_dwDuckFlags = 0;
-	i32 m_nTactic = -1; // of the node
+	i32 m_nTactic = -1; // tactic of the node
 	TNavNode* m_pSaferNode = nullptr;
 	f32 m_afStateTime[STATE_COUNT]; // when he came into each
 	i32 m_nAnimTrick;

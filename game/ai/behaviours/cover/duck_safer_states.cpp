@@ -1,7 +1,7 @@
-// What an actor behind low cover does in each state, and when he changes it.
+// What an actor does behind low cover in each state, and when he changes it.
 //
-// The line from above the cover to the enemy decides whether it makes sense to fire from there. A soldier who can't shoot for long gives the
-// place up.
+// A line from above the cover to the enemy tells whether it makes sense to shoot from there. A soldier who can't shoot for
+// a long time gives up the place.
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
@@ -74,7 +74,7 @@ void CTAIBDuckSafer::SetState(u32 state) {
 	m_eState = state;
 }
 
-// Where he fires: he doesn't see how high the enemy stands now, but guesses it well.
+// The point that he shoots at. He doesn't see how high the enemy is now, but his guess is good.
 QVec3 CTAIBDuckSafer::GetEnemyPoint() const {
 	const QVec3& known = m_pActor->AIR_LastEnemyPos();
 	QVec3 origin = known;
@@ -101,7 +101,7 @@ bool CTAIBDuckSafer::IsTrickLineBlocked() {
 	return isBlocked;
 }
 
-// Who can do both ducks half of the time, when it makes sense.
+// When both make sense, he fights ducked half of the time.
 bool CTAIBDuckSafer::PrefersDucked() {
 	if (!HasMode(DSM_STAND) || !HasMode(DSM_DUCK)) {
 		return !HasMode(DSM_STAND);
@@ -117,7 +117,8 @@ bool CTAIBDuckSafer::CanFireBriefly() {
 	       !IsTrickLineBlocked();
 }
 
-// At a place for grenades alone there is nothing to do without any. When he comes back he may use his gun there.
+// At a place that only allows grenades, he has nothing to do once he has thrown all of them. When he returns, he may use
+// his gun there.
 bool CTAIBDuckSafer::HasThrownAll() const {
 	return !HasMode(DSM_GUN) && !m_pActor->m_pAttackBrain->IsTypeReady(EAT_GRENADE) && !m_pActor->AIR_ProcessAttacking();
 }
@@ -244,7 +245,7 @@ void CTAIBDuckSafer::LeaveFireAndHide() {
 	}
 }
 
-// Without further ammunition he fights on with what is loaded, and leaves when that is nothing.
+// Without further ammunition he fights on with what is loaded, and leaves when that is used up.
 bool CTAIBDuckSafer::LeaveReloading() {
 	static constexpr f32 LEAST = 0.2f, FULL = 0.99f;
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
@@ -283,7 +284,7 @@ void CTAIBDuckSafer::LeaveTurning() {
 	}
 }
 
-// --- Who stands gives up an enemy who doesn't show any more, or whom he can't hit
+// --- A standing soldier gives up an enemy who doesn't appear any more, or whom he can't hit
 
 bool CTAIBDuckSafer::CheckLostEnemy() {
 	static constexpr f32 NEARLY_EMPTY = 0.3f, A_WHILE = 3;
@@ -430,7 +431,7 @@ void CTAIBDuckSafer::FireOverCover() {
 	}
 }
 
-// Whoever doesn't surely know his enemy turns to what he hears. Towards the enemy his head helps.
+// While he isn't certain of his enemy, he turns towards noises. Towards the enemy he also turns his head.
 void CTAIBDuckSafer::FaceAlarm() {
 	static constexpr f32 SAME_WAY = 0.9f, COSINE_45 = 0.7f;
 	if (m_pActor->AIR_LastEnemyNoDoubt()) {

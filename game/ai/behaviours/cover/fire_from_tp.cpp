@@ -25,7 +25,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
-static constexpr f32 TIME_SPREAD = 0.25f; // of how long he hides and attacks
+static constexpr f32 TIME_SPREAD = 0.25f; // random part of the times for hiding and attacking
 
 CTAIBFireFromTP::CTAIBFireFromTP() : m_vMark(m_pActor->origin) {}
 
@@ -37,7 +37,7 @@ void CTAIBFireFromTP::SetParametrs(const CVarsContainer& words) {
 
 // --- Beginning and end
 
-// The node on which he stands will do, when it lies far enough from him.
+// The node where he stands is good enough if it is sufficiently far away.
 bool CTAIBFireFromTP::Begin() {
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (!m_pCurrent) {
@@ -74,7 +74,7 @@ void CTAIBFireFromTP::Stop() {
 	m_pActor->AIC_StandUp();
 }
 
-// Whatever it was, it may have taken him elsewhere.
+// The sub-behaviour may have taken him elsewhere.
 void CTAIBFireFromTP::RestoreAfterSubBehavior() {
 	m_eState = MOVE_TO_SAFER;
 	ReleasePath();
@@ -382,7 +382,7 @@ f32 CTAIBFireFromTP::GetClearLength(const QVec3& point) {
 	return way.startSolid ? 0 : Distance(eye, way.end);
 }
 
-// Where he can see something: to what alarms him or to the enemy, else to where he will step out.
+// Looks at an alarm or at the enemy, or otherwise to where he will step out.
 QVec3 CTAIBFireFromTP::GetLookDirection() {
 	static constexpr f32 OPEN = 2000;
 	enum : u32 { TO_ALARM };
@@ -418,7 +418,7 @@ bool CTAIBFireFromTP::AttackEnemy() {
 		m_bDucked = false;
 	} else if (!SeesEnemy() && m_bOnPos && !m_bEnemySeen) {
 		m_fDuckTime = g_fAITime + 2 + 2 * RandomShare();
-		m_bDucked = false; // to see over what is in the way
+		m_bDucked = false; // to see over an obstacle
 	} else if (g_fAITime > m_fDuckTime) {
 		DrawPose(4, 2, false);
 	}
@@ -475,7 +475,7 @@ void CTAIBFireFromTP::JumpOut() {
 
 // --- His body
 
-// He goes only when his legs point there. Answers whether they do.
+// He only starts to walk when his legs point in that direction. Returns whether they do.
 bool CTAIBFireFromTP::ApplyStraightMove() {
 	static constexpr f32 TURNED = 5;
 	const bool isTurned = GetTurnLeft() < TURNED;
@@ -485,7 +485,7 @@ bool CTAIBFireFromTP::ApplyStraightMove() {
 	return isTurned;
 }
 
-// Ducked or standing, for so many seconds.
+// Chooses between ducked and standing, for that many seconds.
 void CTAIBFireFromTP::DrawPose(f32 seconds, f32 spread, bool mustDuck) {
 	m_fDuckTime = g_fAITime + seconds + spread * RandomShare();
 	m_bDucked = m_pActor->AIR_CanDuck() && (mustDuck || TossCoin());
@@ -503,7 +503,7 @@ bool CTAIBFireFromTP::SeesEnemy() const {
 	return m_pActor->m_nVisibilityWork[0] > 0;
 }
 
-// By any enemy that the squad knows.
+// Whether any enemy known to the squad can see him.
 bool CTAIBFireFromTP::IsSeen() const {
 	const CTAIMaster* squad = m_pActor->m_pMaster;
 	return squad && m_pActor->m_nMasterSlot >= 0 && squad->m_Friends[m_pActor->m_nMasterSlot].m_nMaxEVis > 0;

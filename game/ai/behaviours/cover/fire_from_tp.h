@@ -26,7 +26,7 @@ public:
 private:
 	// Files hold the numbers of both.
 	enum State : u32 { NOT_BEGUN, MOVE_TO_SAFER, HIDE_IN_SAFER, ATTACK_ENEMY };
-	enum Side : u32 { // also bits of m_dwAttackSides
+	enum Side : u32 { // also the bits of m_dwAttackSides
 		NO_SIDE = 0,
 		LEFT = 1,
 		RIGHT = 2,
@@ -68,7 +68,7 @@ private:
 	u32 m_eState = NOT_BEGUN;
 	u32 m_eAttackSide = NO_SIDE;
 	f32 m_fStateEndTime = 0;
-	TNavTactic* m_pTactic = nullptr; // of the goal node
+	TNavTactic* m_pTactic = nullptr; // tactic of the goal node
 	QVec3 m_vAttackPoint;
 	f32 m_fAttackTime = 5; // seconds, on the average
 	f32 m_fHideTime = 2.5f;
@@ -78,9 +78,9 @@ private:
 	bool m_bStandPoint = false; // shoots from the node itself
 	bool m_bOnPos = false;
 	bool m_bDucked = false;
-	bool m_bEnemySeen = false; // in this attack
+	bool m_bEnemySeen = false; // during this attack
 	f32 m_fMinDistance = 0;
-	f32 m_fEnemyReloadTime = -10; // long ago, also for who begins with the level
-	f32 m_fNodeNotSafeTime = 0;   // when he may tell it again
+	f32 m_fEnemyReloadTime = -10; // starts long ago, even at the beginning of a level
+	f32 m_fNodeNotSafeTime = 0;   // time from which he may report this again
 	QVec3 m_vMark;
 };

@@ -26,7 +26,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
-// By mode. Developers know only some of them.
+// Indexed by mode. Some modes are only known to developers.
 static constexpr struct {
 	const char* word;
 	const char* debugName;
@@ -82,7 +82,7 @@ TNavNode* CTAIBHideToSafer::GetSearchCentre() {
 	}
 }
 
-// From the enemy; for the first two modes.
+// Points away from the enemy. For the first two modes.
 QVec3 CTAIBHideToSafer::GetSearchDirection() {
 	return m_eSearchMode == ENEMY_SELF_DIR ? AngleForward(m_pActor->m_EnemyMemory.vFacing)
 	                                       : Normalized(m_pActor->origin - m_pActor->AIR_LastEnemyPos());
@@ -110,7 +110,7 @@ bool CTAIBHideToSafer::FindHideNode() {
 	return false;
 }
 
-// One open side is enough, and what is in the way must be wide enough for him.
+// One open side is enough, but the cover must be wide enough for him.
 bool CTAIBHideToSafer::TakeHideNode(TNavNode& node) {
 	i32 cover = 0;
 	m_nTactic = m_pActor->AIR_FindNodeTactic(node, &cover, NTF_SAFERS);
@@ -159,7 +159,7 @@ bool CTAIBHideToSafer::FindNewPath(bool skipPassedNode) {
 	return true;
 }
 
-// Also when the cover has been taken, doesn't cover any more, or the enemy has come near.
+// Also when the cover is taken or no longer protects, or when the enemy is near.
 bool CTAIBHideToSafer::PathNotActual(const QVec3& target) {
 	return m_pActor->AIR_IsNodeOccupied(*m_pSafer) || CTAIBaseBehavior::PathNotActual(target) ||
 	       m_pActor->AIR_FindNodeTactic(*m_pSafer, nullptr, NTF_SAFERS) == -1 ||
@@ -267,7 +267,7 @@ bool CTAIBHideToSafer::UseSaferLook() const {
 	return !m_pActor->AIR_LastEnemyNoDoubt() || IsToldBySquad();
 }
 
-// He looks only at what isn't behind the next corner.
+// He only looks at places that aren't behind the next corner.
 void CTAIBHideToSafer::ListenForAlarm() {
 	static constexpr f32 HALF_WAY = 0.5f, NEAR = 1000;
 	QVec3 alarm;
@@ -318,12 +318,12 @@ bool CTAIBHideToSafer::UpdateHide() {
 
 // --- What ends it
 
-// Whether he reacts to what he hears; the farther away the more it tells of the enemy.
+// Whether he reacts to a noise. The farther away it is, the more it has to say about the enemy.
 bool CTAIBHideToSafer::HearsEnemy(State state) {
 	static constexpr f32 OWN_RELOAD_ALARM = 10000;
 	static constexpr f32 DISTANCES[eatAlarmCount][3] = {
 		{}, {35000, 8000, 6000}, {2000, 2000, 2000}, {5000, 5000, 5000}, {}, {2000, 2000, 2000}, {}, {25000, 25000, 25000},
-		{}}; // by type and state
+		{}}; // indexed by type and state
 	QVec3 alarm;
 	i32 type = eatNone;
 	if (!m_pActor->AIR_AlarmInFrame(alarm, type) || type < 0 || type >= eatAlarmCount) {

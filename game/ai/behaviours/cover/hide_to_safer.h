@@ -38,7 +38,7 @@ private:
 		SEARCH_MODE_COUNT
 	};
 	enum HearMode : u32 { NO_HEAR = 0x1, ONLY_HIDE = 0x2 };
-	enum Side : u32 { // of the cover, that he watches
+	enum Side : u32 { // the side of the cover that he watches
 		LEFT,
 		RIGHT
 	};
@@ -62,13 +62,13 @@ private:
 	bool UseSaferLook() const;
 	bool IsToldBySquad() const;
 
-	f32 m_fParam6 = 0;          // only kept in saves
+	f32 m_fParam6 = 0;          // unused, but saved
 	bool m_bAlarmHeard = false; // and he looks there
 	QVec3 m_vExactPoint;
-	QVec3 m_vHideDir; // from the node to its side that he watches
+	QVec3 m_vHideDir; // from the node towards the side that he watches
 	QVec3 m_vAlarmPoint;
-	f32 m_fExactStart = 0; // only kept in saves
-	i32 m_nTactic = -1;    // of the node
+	f32 m_fExactStart = 0; // unused, but saved
+	i32 m_nTactic = -1;    // tactic of the node
 	u32 m_nSide = LEFT;
 	u32 m_eSearchMode = ENEMY_TO_MY_DIR;
 	u32 m_eState = MOVE;

@@ -32,7 +32,7 @@ bool StartFromLowCover(CBehavior& behavior) {
 	                               {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }}});
 }
 
-// Who can't shoot tries it from farther away. The enemy must stand near a node, and not above or below it.
+// A soldier who can't shoot tries this from farther away. The enemy must be near a node, and at about the same height.
 bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest) {
 	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f, SAME_HEIGHT = 750;
 	static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;

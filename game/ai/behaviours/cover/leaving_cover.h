@@ -9,13 +9,13 @@ class CTAIBaseBehavior;
 struct TNavNode;
 struct TNavTactic;
 
-// Where who stands in cover steps out to the left; the other way is to the right. Horizontal, with length 1.
+// The horizontal direction, with length 1, in which a soldier in cover steps out to the left. The opposite is to the right.
 QVec3 GetLeftOf(const TNavTactic& tactic);
 // How far his box reaches to any side.
 f32 GetBodyRadius(CEntity& entity);
 
-// --- Who hides behind low cover runs at an enemy who comes near ---
-// The sub-behaviours of who is there.
+// --- A soldier behind low cover runs at an enemy who comes near ---
+// Starts the sub-behaviours that are possible there.
 bool StartFromLowCover(CBehavior& behavior);
 // Whether he should run now, from his node. The time is that of the next test, which costs a path search.
 bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest);

@@ -51,7 +51,7 @@ void CTAIBLowSafer::ChooseAttackType(u32 tacticFlags) {
 }
 
 void CTAIBLowSafer::ForbidOtherAttacks() {
-	static constexpr u32 OTHERS[] = {0, 1u << EAT_GRENADE, 1u << EAT_SUBMACHINE}; // by type
+	static constexpr u32 OTHERS[] = {0, 1u << EAT_GRENADE, 1u << EAT_SUBMACHINE}; // indexed by type
 	m_pActor->m_pAttackBrain->m_dwEnabledTypes &= ~OTHERS[m_nAttackType];
 }
 

@@ -328,7 +328,7 @@ bool CTAIBMoveToSaferExact::StepOntoCover() {
 }
 
 void CTAIBMoveToSaferExact::TakePosture() {
-	static constexpr u32 WANTED[] = {NTF_WALL_SAFER, NTF_DUCK, NTF_LOW_SAFER, NTF_WALL_SAFER, 0}; // by mode
+	static constexpr u32 WANTED[] = {NTF_WALL_SAFER, NTF_DUCK, NTF_LOW_SAFER, NTF_WALL_SAFER, 0}; // indexed by mode
 	const i32 tactic = WANTED[m_nMode] ? m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, WANTED[m_nMode]) : -1;
 	if (tactic == -1) {
 		return;

@@ -1,7 +1,8 @@
-// "movetosaferexact 1 PLACE|0 NAME [LEAST DISTANCE] [RESERVED] [MODE] [SEARCH]": runs to the next cover near a place, and steps right onto it.
+// "movetosaferexact 1 PLACE|0 NAME [LEAST DISTANCE] [RESERVED] [MODE] [SEARCH]": runs to the next cover near a place, and
+// exactly onto it.
 //
-// The mode says for what: "movetowallsafer", "movetoducksafer", "movetolowsafer", "reload" or "movetowaiting". Cover that somebody else
-// takes is given up for another one.
+// The mode tells the purpose: "movetowallsafer", "movetoducksafer", "movetolowsafer", "reload" or "movetowaiting". If
+// somebody else takes the cover, he chooses another one.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -43,8 +44,8 @@ private:
 
 	QVec3 m_vPlace;
 	u32 m_nState = MOVE_TO_SAFER;
-	f32 m_fReserved = 40000;     // only kept in saves
-	bool m_bSearchAtOnce = true; // else the node at the place comes first
+	f32 m_fReserved = 40000;     // unused, but saved
+	bool m_bSearchAtOnce = true; // otherwise he first tries the node at the place
 	f32 m_fStateTime = 0;
 	f32 m_fMinDistance = 0;
 	u32 m_nMode = WALL;

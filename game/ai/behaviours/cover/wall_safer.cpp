@@ -98,7 +98,7 @@ i32 CTAIBWallSafer::FindSaferTactic(const TNavNode& node) {
 	return tactic;
 }
 
-// What the tactic allows him to do there.
+// Reads what the tactic allows him to do there.
 void CTAIBWallSafer::ReadTactic() {
 	const u32 flags = GetTactic().flags;
 	const u32 animations = m_pActor->m_dwAnimAvailability;
@@ -123,7 +123,7 @@ void CTAIBWallSafer::ReadTactic() {
 	m_dwMode = mode;
 }
 
-// The edge over which the point lies.
+// Chooses the edge from which the point can be seen.
 void CTAIBWallSafer::ChooseSide(const QVec3& point) {
 	const QVec3 way = point - m_pSaferNode->pos;
 	const QVec3& wall = GetTactic().dir;
@@ -182,7 +182,7 @@ void CTAIBWallSafer::Stop() {
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 }
 
-// Who stands already as he would afterwards is gone at once.
+// If he already stands as he would afterwards, he leaves at once.
 void CTAIBWallSafer::Leave() {
 	if (!ChangeState(EXIT)) {
 		m_eState = FINISHED;
@@ -247,7 +247,7 @@ bool CTAIBWallSafer::ExpectsEnemy() {
 	return ChangeState(EXIT);
 }
 
-// What the attack brain may do in his state, and how he stands. False when he has left the wall.
+// Sets what the attack brain may do in his state, and his pose. False when he has left the wall.
 bool CTAIBWallSafer::PrepareAttack() {
 	static constexpr f32 LONGEST_EXIT = 1;
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
@@ -291,7 +291,7 @@ bool CTAIBWallSafer::PrepareAttack() {
 	return true;
 }
 
-// --- Attacks. What he may attack with is only changed for the one call.
+// --- Attacks. The allowed attacks are only changed during the call
 
 bool CTAIBWallSafer::AttackWith(u32 types) {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
@@ -363,7 +363,7 @@ bool CTAIBWallSafer::CheckSubBehaviors() {
 	                                            {behavior_movetosaferexact, wayLine}});
 }
 
-// Where the model's feet are and point. One without that tag has no pose to leave.
+// Compares the place and direction of the model's feet. A model without that tag has no such pose.
 bool CTAIBWallSafer::HasPoseOf(f32 distance, f32 cosine) {
 	QMatrix4 feet;
 	if (!m_pActor->GetTagMatrixByName("footsteps", feet, false)) {

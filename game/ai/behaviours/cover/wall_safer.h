@@ -1,8 +1,8 @@
 // "wallsafer [wait|noexit] [MARKER]": hides behind the edge of a wall, looks round it, and shoots and throws from there.
 //
-// With "wait" he expects an enemy from where the marker (an entity's index) looks; with "noexit" he stays even when the place no longer
-// helps. wall_safer.cpp holds his place and his frame, wall_safer_states.cpp what he does in each state, and wall_safer_dangers.cpp what
-// makes him change it.
+// With "wait" he expects an enemy from the direction of the marker (an entity's index). With "noexit" he stays even when
+// the place is no longer any use. wall_safer.cpp contains his place and his frame, wall_safer_states.cpp what he does in
+// each state, and wall_safer_dangers.cpp the events that make him change it.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -38,7 +38,7 @@ private:
 		SEE_FROM_WALL,
 		THROW_GRENADE,
 		ATTACK_FROM_WALL,
-		ATTACK_ARM_FROM_WALL, // only the arm comes out
+		ATTACK_ARM_FROM_WALL, // only his arm leaves the cover
 		RETURN_TO_WALL,
 		RETURN_ARM_TO_WALL,
 		MOVE_FROM_WALL,
@@ -67,12 +67,13 @@ private:
 		WALL_ARM_ATTACK = 0x80,
 		WALL_THROW = 0x100,
 		TACTIC_READ = 0x200,
-		WAIT = 0x400, // until he surely knows an enemy
+		WAIT = 0x400, // until he is certain of an enemy
 		NO_EXIT = 0x800
 	};
-	// Of the model, for each posture and side. Before these come those of the states with the same number.
+	// Animations of the model for each posture and side. They follow those of the states, which have the same numbers as
+	// the states.
 	enum Animation : i32 { WALL_ATTACKS = RETURN_ARM_TO_WALL + 1, WALL_AIMS, WALL_ARM_ATTACKS, WALL_ARM_AIMS, ANIMATION_COUNT };
-	// Of each state before FINISHED. The later ones use that of EXIT.
+	// One for each state before FINISHED. Later states use the record of EXIT.
 	struct StateRecord {
 		f32 duration = 0;
 		f32 entered = 0;
@@ -161,7 +162,7 @@ private:
 	bool IsLineBlocked(i32 line, i32 most);
 
 	TNavNode* m_pSaferNode = nullptr;
-	i32 m_nTactic = 0; // of the node
+	i32 m_nTactic = 0; // tactic of the node
 	QVec3 m_vStepOutPoint;
 	u32 m_nSide = LEFT;
 	f32 m_fNextGrenadeTime = 0;
@@ -170,13 +171,13 @@ private:
 	u32 m_nPosture = 0; // 1 ducked
 	StateRecord m_States[FINISHED];
 	f32 m_fCampStart = 0;
-	f32 m_fExposedSince = -1; // with the enemy on the open side; in CONTACT when that ends
+	f32 m_fExposedSince = -1; // since when an enemy has been on the open side; used in CONTACT when that ends
 	bool m_bApproachFailed = false;
 	bool m_bThrowStarted = false;
 	f32 m_fNextLineTest = 0;
-	i32 m_nLineOfFire = LINE_CLEAR; // of the last test
+	i32 m_nLineOfFire = LINE_CLEAR; // result of the last test
 	i32 m_nBlockedCount = 0;
-	f32 m_fCautionTime = 0; // until then he reacts to no other alarm, and rather shows only his arm
+	f32 m_fCautionTime = 0; // until this time he ignores other alarms, and prefers to show only his arm
 	i32 m_dwMode = 0;
 	bool m_bAttackReady = false; // he has taken the pose of the attack
 	f32 m_fNextContactTest = 0;

@@ -1,4 +1,5 @@
-// What makes who hides at a wall change what he does: projectiles, noises, an enemy on the open side, and lines of fire that stay blocked.
+// Events that make a soldier at a wall change his state: projectiles, noises, an enemy on the open side, and blocked lines
+// of fire.
 #include <algorithm>
 #include <cmath>
 
@@ -20,16 +21,16 @@
 
 static constexpr f32 CLOSE_SHOT = 1500;
 
-// --- Where something lies, seen from the wall
+// --- Positions relative to the wall
 
-// Above 0 on the side of who shows his right, below 0 on the other.
+// Above 0 on the side where he shows his right, below 0 on the other side.
 f32 CTAIBWallSafer::GetSideOf(const QVec3& point) const {
 	const QVec3 way = Normalized(point - m_pActor->origin);
 	const QVec3& wall = GetTactic().dir;
 	return wall.x * way.z - wall.z * way.x;
 }
 
-// Where the wall doesn't cover him.
+// Whether the wall doesn't protect him from there.
 bool CTAIBWallSafer::IsFarSide(const QVec3& point) const {
 	const f32 side = GetSideOf(point);
 	return m_nSide == RIGHT ? side < 0 : side > 0;
@@ -142,7 +143,7 @@ bool CTAIBWallSafer::CheckExposure() {
 	return (m_dwMode & BOTH_SIDES) == BOTH_SIDES || CheckOpenSide(IsFarSide(enemy->origin), isLost);
 }
 
-// At an edge that covers only one side he bears an enemy on the other one for a moment.
+// At an edge that covers only one side, he tolerates an enemy on the other side for a moment.
 bool CTAIBWallSafer::CheckOpenSide(bool isOpen, bool isLost) {
 	static constexpr f32 WHILE_LOST = 1, WHILE_OPEN = 4, SHUNNED = 5;
 	if (!isOpen && !isLost) {
@@ -195,7 +196,7 @@ CTAIBWallSafer::Reaction CTAIBWallSafer::HearFromHiding() {
 	return Reaction::ATTACK;
 }
 
-// In the other states at the wall. True when he has changed his.
+// For the other states at the wall. True when he has changed his state.
 bool CTAIBWallSafer::ReactToAlarm() {
 	QVec3 alarm;
 	i32 type = eatNone;
@@ -234,7 +235,7 @@ bool CTAIBWallSafer::HideFromAlarm() {
 	return wasCalm && ChangeState(HIDE);
 }
 
-// Towards an enemy whom he doesn't see, when that means the other edge.
+// Turns towards an enemy whom he doesn't see, if that requires the other edge.
 bool CTAIBWallSafer::LookAtNoise(const QVec3& alarm) {
 	static constexpr f32 NEAR = 7000;
 	static constexpr u16 FROM_SQUAD = 0x2;
@@ -282,7 +283,7 @@ i32 CTAIBWallSafer::TestLineOfFire() {
 	return m_nLineOfFire;
 }
 
-// What is near him doesn't matter: he leans out past it.
+// Obstacles near him don't matter, because he leans out past them.
 i32 CTAIBWallSafer::TraceLineOfFire() {
 	static constexpr f32 EYE = 1375, ASIDE = 650, NEAR = 3000, HARDLY = 0.01f;
 	if (m_pActor->AIR_LastEnemyTrue()) {
@@ -316,7 +317,7 @@ i32 CTAIBWallSafer::TraceLineOfFire() {
 	return !creature ? LINE_BLOCKED : IsFriendParty(m_pActor->m_nParty, creature->m_nParty) ? LINE_FRIEND : LINE_CLEAR;
 }
 
-// Counts how long it stays so. A friend who stands there counts more than a wall that he might pass.
+// Counts how long the line has been blocked. A friend in the way counts more than a wall that he might pass.
 bool CTAIBWallSafer::IsLineBlocked(i32 line, i32 most) {
 	static constexpr i32 COUNTS[] = {0, 6, 1};
 	static constexpr f32 SHUNNED = 3;

@@ -1,8 +1,9 @@
 // What he does at the wall, state by state.
 //
-// Hidden he looks out now and then (STAY_FROM_WALL, SEE_FROM_WALL). When he sees somebody to shoot at, ChooseAttack takes the way that his
-// model and the tactic allow: with the body or only the arm out of cover, or a step aside into the open. He comes back through an
-// animation (RETURN_TO_WALL), or walks (MOVE_TO_WALL_BY_BEHAVIOR). Who leaves the wall plays the pose back first (EXIT).
+// While he hides he looks out now and then (STAY_FROM_WALL, SEE_FROM_WALL). When he sees a target, ChooseAttack takes a way
+// that his model and the tactic allow: with his body or only his arm out of cover, or with a step into the open. He returns
+// with an animation (RETURN_TO_WALL), or on foot (MOVE_TO_WALL_BY_BEHAVIOR). Before he leaves the wall he plays the pose
+// backwards (EXIT).
 #include <cmath>
 
 #include "engine/math/angles.h"
@@ -56,7 +57,7 @@ void CTAIBWallSafer::FaceTactic(bool isOn) {
 	}
 }
 
-// With his back to the wall.
+// Stands with his back to the wall.
 void CTAIBWallSafer::StandAtWall() {
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(-GetTactic().dir)), 0);
 	m_pActor->AIC_BodyYawToLegs();
@@ -122,7 +123,7 @@ bool CTAIBWallSafer::TakePosition(i32 state) {
 void CTAIBWallSafer::EnterState(i32 state) {
 	static constexpr u32 HIDDEN = ABF_HOLD_FIRE, LOOKS = ABF_HOLD_FIRE | ABF_NO_RELOAD, SHOOTS = ABF_NO_RELOAD,
 						 THROWS = ABF_NO_RELOAD | ABF_FIRE_AHEAD;
-	// How long he means to stay, in seconds, and what the attack brain may do. Those without a time keep the last one.
+	// How many seconds he plans to stay, and what the attack brain may do. States without a time keep the last one.
 	static constexpr struct {
 		f32 least, most;
 		u32 brainFlags;
@@ -184,7 +185,7 @@ void CTAIBWallSafer::EnterHiding(i32 state) {
 	m_pActor->m_nStandAnimOverride = GetAnimation(STAY_FROM_WALL);
 }
 
-// Towards the enemy. Who looks out already needs no animation to get there.
+// Turns towards the enemy. If he is looking out already, he needs no animation for this.
 void CTAIBWallSafer::EnterAttack(i32 state) {
 	static constexpr f32 GRENADE_PAUSE = 10;
 	ChooseSide(m_pActor->AIR_LastEnemyPos());
@@ -280,7 +281,8 @@ bool CTAIBWallSafer::StayFromWall() {
 	return true;
 }
 
-// Now and then he looks round the side that lies more to where the marker looks; where there is none, he changes it.
+// Now and then he looks round the side that is nearer to the marker's direction. When there is no such side, he changes
+// sides.
 void CTAIBWallSafer::WaitAtWall() {
 	static constexpr f32 LEAST_STAY = 5, ASIDE = 0.25f;
 	PlayWallAnimation(STAY_FROM_WALL);
@@ -420,7 +422,7 @@ bool CTAIBWallSafer::AttackFromWall() {
 	if (const u32 side = m_nSide; IsFarSide(m_pActor->AIR_LastEnemyPos())) {
 		ChooseSide(m_pActor->AIR_LastEnemyPos());
 		if (m_nSide != side) {
-			ChangeState(ATTACK_FROM_WALL); // anew from the other edge
+			ChangeState(ATTACK_FROM_WALL); // again from the other edge
 			return true;
 		}
 	}
@@ -469,7 +471,7 @@ void CTAIBWallSafer::ThrowAt(const CEntity& enemy) {
 	}
 }
 
-// The next attack, by what he may do here. Who has just been shot at rather shows only his arm.
+// Chooses the next attack from those possible here. After being shot at, he prefers to show only his arm.
 void CTAIBWallSafer::ChooseAttack() {
 	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	if ((m_dwMode & (WALL_THROW | WALL_ATTACK)) == WALL_THROW) {

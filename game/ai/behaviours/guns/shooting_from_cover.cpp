@@ -125,7 +125,7 @@ bool CTAIBShotingFromCover::Evaluate() {
 	return true;
 }
 
-// Who reloads can't shoot: then he may come out.
+// He can't shoot while he reloads, so he may come out.
 void CTAIBShotingFromCover::HideDown(i32 alarm, bool seesAlarm) {
 	static constexpr f32 LONGEST = 4;
 	m_pActor->AIC_Duck();

@@ -1,7 +1,8 @@
-// "shotingfromcover MARKER [ducked|standed]": keeps the place behind a marker, which faces the way where it covers him.
+// "shotingfromcover MARKER [ducked|standed]": holds the place behind a marker, which faces the direction that the cover
+// protects.
 //
-// He rises to shoot at who comes from there, and ducks again after a while. An enemy whom the cover doesn't keep off, since he is near or aside,
-// draws him out; afterwards he walks back.
+// He rises to shoot at enemies from that direction, and ducks again after a while. If an enemy is too near or comes from
+// the side, he leaves the cover, and returns afterwards.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -34,7 +35,7 @@ private:
 	enum PoseRow : u32 { WATCHES, HIDES, POSE_ROWS };
 
 	void ChangeState(State state);
-	void LeaveTo(State state); // if what he does lets him
+	void LeaveTo(State state); // if his present action allows it
 	void PlayPose(PoseRow row);
 	void FaceAhead();
 

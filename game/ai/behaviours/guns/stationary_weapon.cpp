@@ -199,7 +199,7 @@ void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
 	}
 }
 
-// Somebody else may have pushed him off.
+// Somebody else may have pushed him off the gun.
 void CTAIBStationaryWeapon::ServeGun(CTechnics& gun) {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
 	SetDucked(m_bDucked);

@@ -39,7 +39,7 @@ private:
 
 	CTechnics* GetGun(); // null when it is gone or destroyed
 	bool IsTaken(CTechnics& gun) const;
-	bool IsOutOfReach(CTechnics& gun) const; // the enemy whom he sees
+	bool IsOutOfReach(CTechnics& gun) const; // whether he sees the enemy but can't reach him with the gun
 	bool CanComeBack(CTechnics& gun) const;
 	bool IsDrawnAway(CTechnics& gun);
 	bool HasRunInto(CTechnics& gun);
@@ -53,8 +53,8 @@ private:
 	bool m_bDucked = false;
 	bool m_bDismount = true;
 	TEntityRef m_Gun;
-	QVec3 m_vStandPoint;  // at the gun
-	QVec3 m_vMountPoint;  // where he runs before he takes it
+	QVec3 m_vStandPoint;  // his place at the gun
+	QVec3 m_vMountPoint;  // where he runs before he takes the gun
 	QVec3 m_vDuckOffset;  // how much lower he holds his own weapon when he ducks
 	f32 m_fLeaveTime = 0; // AI time when he left it, or saw an enemy last
 	TShortString m_Animation;

@@ -16,11 +16,11 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
 
-static constexpr f32 IN_FRONT = 200; // of a base's line: he steps back before he goes on
+static constexpr f32 IN_FRONT = 200; // distance beyond a base's line from which he first steps back
 
 // --- Beginning and end
 
-// He has only his rifle, or else his submachine gun.
+// Uses his rifle, or a submachine gun when he has none.
 bool CTAIBWindowSniper::Begin() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	if (m_pActor->m_pShadow) {
@@ -54,7 +54,7 @@ void CTAIBWindowSniper::Stop() {
 	}
 }
 
-// --- States. What each asks for in every frame, and what when it begins
+// --- States: the beginning of each, and its frames
 
 static constexpr struct {
 	const char* name;
@@ -113,7 +113,7 @@ CTAIBWindowSniper::State CTAIBWindowSniper::Redirect(State state) {
 	}
 }
 
-// Behind the opening nobody sees him go.
+// Behind the opening nobody can see him walk.
 CTAIBWindowSniper::State CTAIBWindowSniper::GoBackFirst(const QVec3& from, State next) {
 	m_vLinePoint = from + GetBase().GetWayBack();
 	m_nNextState = next;
@@ -177,7 +177,7 @@ bool CTAIBWindowSniper::IsSearchDue() {
 	return true;
 }
 
-// How long he waits for a shot, if he doesn't wait already. Answers whether that is over.
+// Starts waiting for a shot, unless he is waiting already. Returns whether the time is over.
 bool CTAIBWindowSniper::HasWaitedFor(f32 least, f32 range) {
 	if (m_fNotShootTimer < 0) {
 		m_fNotShootTimer = g_fAITime + least + range * RandomShare();

@@ -1,11 +1,12 @@
 // "windowsniper MARKER HIDE_MARKER [WIDTH [OTHER_WIDTH]] ...": shoots from up to three windows, his bases.
 //
-// At a base he stands somewhere along the opening, as far to either side as the widths let him. When he gets no shot he looks for a better place, there
-// or at another base, and else goes to the hiding place for a while. There he also reloads. A first marker that is a switch may move, and takes him along.
+// At a base he stands somewhere along the opening, within the widths to either side. When he can't shoot, he looks for a
+// better place at this or another base, or otherwise goes to the hiding place for a while. He also reloads there. If the
+// first marker is a switch it may move, and he moves with it.
 //
 //     window_sniper.cpp          what he does, state by state
-//     window_sniper_bases.cpp    the line's words, and how a base is measured
-//     window_sniper_search.cpp   where he has a free line of fire
+//     window_sniper_bases.cpp    the words of the line, and the size of a base
+//     window_sniper_search.cpp   finding a free line of fire
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -16,13 +17,13 @@ struct TraceResult;
 // Directions are level. The positive side is 90 degrees to the right of where the base faces.
 struct TSniperBase {
 	QVec3 GetSide() const { return {-direction.z, 0, direction.x}; }
-	QVec3 GetWayBack() const; // from the opening
+	QVec3 GetWayBack() const; // points away from the opening
 	// How far in front of the base's line.
 	f32 GetAdvance(const QVec3& at) const;
 	bool HidesAtWindow() const;
 
 	QVec3 point;
-	QVec3 farPoint; // where the free view ends
+	QVec3 farPoint; // end of the free view
 	QVec3 direction;
 	QVec3 hidePoint;
 	f32 widthNegative = 2000;
@@ -63,7 +64,7 @@ private:
 
 	// --- The search (window_sniper_search.cpp) ---
 	enum class SearchFor { SHOT, VIEW };
-	struct Order; // of the bases, the best first
+	struct Order; // order of the bases, best first
 
 	bool IsShotClear(const TraceResult& hit, bool strict) const;
 	bool CanHitEnemyFrom(const QVec3& place);
@@ -107,8 +108,8 @@ private:
 	i32 m_nState = MOVE_FOR_ATTACK;
 	i32 m_nNextState = MOVE_FOR_ATTACK; // after MOVE_TO_BASE_LINE
 	TKept<u32> m_AttackTypes;
-	QVec3 m_vTarget;           // from where he shoots
-	QVec3 m_vLinePoint;        // behind the opening
+	QVec3 m_vTarget;           // target of his shots
+	QVec3 m_vLinePoint;        // point behind the opening
 	f32 m_fNotShootTimer = -1; // AI times: when he gives up waiting for a shot, -1 while he doesn't
 	u32 m_nCurBase = 0;
 	u32 m_nBaseCount = 0;

@@ -32,7 +32,7 @@ bool TSniperBase::HidesAtWindow() const {
 	return LevelDistance(hidePoint, point) <= NEAR;
 }
 
-// What no marker tells is where he stands.
+// Values that no marker sets refer to his present place.
 CTAIBWindowSniper::CTAIBWindowSniper() {
 	for (TSniperBase& base : m_Bases) {
 		base.point = base.farPoint = base.hidePoint = m_pActor->origin;
@@ -56,7 +56,7 @@ void CTAIBWindowSniper::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-// Whole numbers are widths; anything else begins the next group.
+// Whole numbers are widths. Any other word begins the next group.
 static bool IsWidth(const CVarsContainer& words, i32 index) {
 	CEventVar word = words.Get(index);
 	word.DetectType();
@@ -68,7 +68,7 @@ static f32 ReadWidth(const CVarsContainer& words, i32 index) {
 	return std::clamp(words.GetFloat(index), 0.0f, WIDEST);
 }
 
-// Answers where the next group begins. One without its marker is read, and left out.
+// Returns the beginning of the next group. A group without its marker is skipped.
 i32 CTAIBWindowSniper::ReadGroup(const CVarsContainer& words, i32 index) {
 	TSniperBase base = m_Bases[m_nBaseCount];
 	CEntity* marker = FindNamedMarker(words, index++);
@@ -111,7 +111,7 @@ void CTAIBWindowSniper::PrepareBases() {
 	}
 }
 
-// He shall stand a little behind what is in front of him, but not in the wall behind him.
+// Moves his place slightly away from obstacles in front of him, but not into the wall behind him.
 void CTAIBWindowSniper::PrepareBase(TSniperBase& base) {
 	static constexpr f32 FREE_VIEW = 3000, NEAR = 0.3f, BEHIND = 900, BODY = 300, STEP = 300, SAME = 10;
 	static constexpr f32 EYES = 1454, RIFLE = 185;

@@ -1,7 +1,7 @@
-// Where the sniper has a free line of fire.
+// Finds a place from which the sniper has a free line of fire.
 //
-// He tries up to nine places along each window, first to the side of his target and then to the other, and last as far in front as he can come. Each place
-// costs a trace, so he takes the first that is good.
+// He tries up to nine places along each window: first towards the side of his target, then towards the other side, and
+// finally as far forward as possible. Each place needs a trace, so he takes the first good one.
 #include <algorithm>
 #include <cmath>
 
@@ -23,7 +23,8 @@ static BBox MakeCube(f32 half) {
 
 // --- What a trace has met
 
-// His enemies are no obstacle, nor what breaks at the first shot. What explodes must stand far enough from him.
+// Enemies don't count as obstacles, nor do objects that break at the first shot. Explosives must be far enough away from
+// him.
 bool CTAIBWindowSniper::IsShotClear(const TraceResult& hit, bool strict) const {
 	static constexpr f32 SPLINTERS = 2000;
 	if (hit.startSolid || hit.fraction > (strict ? CLEAR : MOSTLY_CLEAR)) {
@@ -105,7 +106,7 @@ struct CTAIBWindowSniper::Order {
 	u32 count = 0;
 };
 
-// Only bases that face the target count. The one where he is may come first in any case.
+// Only bases that face the target count. His present base may come first in any case.
 CTAIBWindowSniper::Order CTAIBWindowSniper::OrderBases(const QVec3& target, bool currentFirst) const {
 	static constexpr f32 FIRST = 1e16f;
 	Order order;
@@ -177,7 +178,7 @@ bool CTAIBWindowSniper::SearchAlongBase(QVec3& out, const QVec3& start, const QV
 	return false;
 }
 
-// Above 0 when the point lies on the positive side of somebody who stands there and faces that way.
+// Above 0 when the point is on the positive side of somebody at that place who faces that way.
 static f32 GetSideOf(const QVec3& from, const QVec3& point, const QVec3& facing) {
 	const QVec3 way = GetLevelWay(from, point), ahead = GetLevelWay({}, facing);
 	return ahead.x * way.z - ahead.z * way.x;

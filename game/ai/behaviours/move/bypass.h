@@ -25,7 +25,7 @@ private:
 		SIDE_COUNT
 	};
 
-	// At the wanted distance on that side, as the enemy was last seen. False without a side.
+	// The point on that side of the enemy's last known place, at the desired distance. False without a side.
 	bool GetBypassPoint(QVec3* point) const;
 	TNavNode* FindGoal();
 

@@ -1,5 +1,5 @@
-// Of all camper points round him, he takes the one with the lowest score: near, looking to where the enemy comes from, and not
-// passed by him before he is there. The enemy's way to a point is searched only if the point can still win.
+// Chooses the camper point with the lowest score: it should be near, face the direction from which the enemy comes, and be
+// reached before the enemy passes it. The enemy's way to a point is only searched if the point can still win.
 #include "game/ai/behaviours/move/camp.h"
 
 #include <algorithm>
@@ -143,7 +143,7 @@ i32 CTAIBCamp::CollectCandidates(Candidate* candidates) const {
 }
 
 void CTAIBCamp::ScoreCamperPoints(Choice& best, const Candidate& candidate) const {
-	static constexpr f32 SLOWEST = 1000; // who still stands will run, too
+	static constexpr f32 SLOWEST = 1000; // a standing enemy will start to run
 	static constexpr f32 LEAST_WALK = 1000, LEAST_DISTANCE = 1, LOOKS_THERE = 0.17f;
 	const TNavNode& node = *candidate.node;
 	const f32 ownSpeed = std::max(m_pActor->m_flVelocity, SLOWEST);
@@ -170,7 +170,8 @@ void CTAIBCamp::ScoreCamperPoints(Choice& best, const Candidate& candidate) cons
 	}
 }
 
-// From the node to where the enemy is on his way there when he has gone so far. False when he has no way, or too short a one.
+// The vector from the node to the enemy's place on his way there, after he has walked that far. False when he has no way,
+// or a way that is too short.
 bool CTAIBCamp::FindEnemyApproach(const TNavNode& node, f32 walked, QVec3* comesFrom) const {
 	TNodeSearch<TNodeMovement> search;
 	search.m_pStartNode = m_pActor->AIR_LastEnemyNode();
@@ -266,7 +267,7 @@ bool CTAIBCamp::WaitStep() {
 	return true;
 }
 
-// To a new alarm, else along the camper point.
+// Looks towards a new alarm, or otherwise in the direction of the camper point.
 void CTAIBCamp::LookOut() {
 	QVec3 point, centre;
 	i32 alarmKind = eatNone;

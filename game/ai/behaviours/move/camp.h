@@ -1,5 +1,5 @@
-// "camp [RADIUS] [LEAST_WAY] [ENEMY_WAY] [WAIT] [ATTACK] [REPEAT] [LOOK] [four weights] [DEGREES]": waits at a camper point for an enemy
-// whose way leads past it, and fights him when he comes. Tells what happens, and ends only when it fails.
+// "camp [RADIUS] [LEAST_WAY] [ENEMY_WAY] [WAIT] [ATTACK] [REPEAT] [LOOK] [four weights] [DEGREES]": waits at a camper point
+// for an enemy who has to pass it, and fights him when he comes. Reports what happens, and ends only when it fails.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -40,7 +40,7 @@ private:
 	bool TellWhenOver(f32& end);
 
 	u32 m_eCampState = MOVE;
-	i32 m_nTactic = -1;   // of m_pMoveGoal
+	i32 m_nTactic = -1;   // tactic of m_pMoveGoal
 	f32 m_fWaitTime = 15; // seconds until he waits, then AI time
 	f32 m_fAttackTime = 5;
 	f32 m_fAttackEnd = 0; // AI time

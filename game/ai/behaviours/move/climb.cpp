@@ -55,7 +55,7 @@ void CTAIBClimb::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-// Without parameters the first link from here serves for a try.
+// Without parameters it tries the first link from here.
 bool CTAIBClimb::FindLink() {
 	if (m_nToNode == -1) {
 		gm->Printf("Warning: CTAIBClimb test mode");
@@ -210,7 +210,7 @@ void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	}
 }
 
-// Where the animation has brought the feet. A model that doesn't say so stands at the far node.
+// Uses the place of the feet in the animation. Without such a tag he is placed at the far node.
 void CTAIBClimb::PlaceAtFootsteps() {
 	QMatrix4 feet;
 	if (m_pActor->GetTagMatrixByName("footsteps", feet, false)) {

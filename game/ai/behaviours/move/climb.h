@@ -1,7 +1,7 @@
-// "climb TO FROM": over one link of the navigation graph that must be climbed, from node to node.
+// "climb TO FROM": climbs over one link of the navigation graph, from node to node.
 //
-// Climbers go one at a time: the next one waits, and fights meanwhile. The animation does the climbing; it tells by its
-// events when the actor is up, and when he stands there.
+// Only one actor climbs at a time. The next one waits, and fights in the meantime. The animation does the climbing. Its
+// events tell when the actor is at the top, and when he has arrived.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -47,6 +47,6 @@ private:
 	TNavLink* m_pClimbLink = nullptr;
 	u32 m_eClimbState = eExact;
 	QVec3 m_vClimbPoint;
-	TKept<u32> m_EnabledTypes; // of the attack brain
+	TKept<u32> m_EnabledTypes; // attack types that the attack brain may use
 	TKept<bool> m_IgnorePhysic;
 };

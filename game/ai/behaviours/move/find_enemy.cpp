@@ -117,7 +117,7 @@ bool CTAIBFindEnemy::ChangeGoal() {
 	return IsGoalUseful() || FindWanderGoal();
 }
 
-// As far on as he could have run since then, but not too far from what was heard.
+// A node as far ahead as he could have run since then, but not too far from the noise.
 TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 	static constexpr f32 LONG = 20000, TOO_FAR = 25000;
 	TNodeSearch<TFindEnemyAwayMovement> search;

@@ -1,6 +1,6 @@
 // "findenemy [SECONDS]": looks for an enemy whom he has lost.
 //
-// He goes where the enemy may have run, to what has alarmed him, or somewhere else, and turns to each alarm on the way.
+// He goes to where the enemy may have run, to an alarm, or elsewhere, and turns to each alarm on the way.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

@@ -57,7 +57,7 @@ void CTAIBFindItems::PlayBoth(const char* animation) {
 	m_pActor->AIC_ForcePlayAnimationLO(animation, false);
 }
 
-// Whoever started it fights on.
+// The behaviour that started it continues the fight.
 void CTAIBFindItems::Stop() {
 	if (m_nPicksUp) {
 		PlayBoth("");

@@ -52,7 +52,7 @@ void CTAIBFleeToFriend::Stop() {
 
 // --- The friend
 
-// The nearest to whom there is a way.
+// Finds the nearest friend who can be reached.
 bool CTAIBFleeToFriend::FindFriend() {
 	struct Candidate {
 		f32 distance;
@@ -83,7 +83,7 @@ bool CTAIBFleeToFriend::FindFriend() {
 	return false;
 }
 
-// Those whom scripts drive don't count.
+// Friends who are driven by scripts don't count.
 bool CTAIBFleeToFriend::IsOtherSquadsFriend(CEntity& entity) const {
 	CMonster* other = entity.GetMonster();
 	if (!other || (entity.m_dwState & ESB_DYING) || !IsFriendParty(i32(m_pActor->m_nParty), i32(other->m_nParty)) ||

@@ -1,4 +1,4 @@
-// "fleetofriend [DISTANCE]": runs, well protected, to the nearest friend of another squad, and tells him of his enemies.
+// "fleetofriend [DISTANCE]": runs along a safe way to the nearest friend of another squad, and tells him about his enemies.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -32,7 +32,7 @@ private:
 	i32 m_nFriendRoom = -1;
 	QVec3 m_vFriendPos;
 	f32 m_fStraightMin = 5000;
-	i32 m_nRunToNode = -1; // at the end of a long straight stretch, or of the path; -1 for none
+	i32 m_nRunToNode = -1; // the end of a long straight part of the path, or of the whole path; -1 for none
 	f32 m_fLookAheadTime = 0;
 	bool m_bIsProtected = false;
 };

@@ -126,7 +126,8 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
-// Near a leader who stands he gives up the last steps after a while: a runner would run past his spot again and again.
+// Near a standing leader he gives up the last steps after a while. Otherwise a runner would run past his place again and
+// again.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50, NEAR = 500, FAR = 2500, PATIENCE = 3, STANDS = 10;
 	const f32 distance = GetDistance();
@@ -219,7 +220,7 @@ bool CTAIBFollow::PlanWay() {
 		return true;
 	}
 	if (m_pCurrent == m_pMoveGoal) {
-		SetState(EXACT_MOVE); // from a far spot he goes to the node first
+		SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
 		return true;
 	}
 	if (!FindNewPath(true)) {
@@ -242,7 +243,7 @@ bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
 	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TPositionMovement> search;
 	search.m_fCoolLinkFactor = 50;
-	search.m_wOptions = 0; // also past locked nodes
+	search.m_wOptions = 0; // includes locked nodes
 	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vSpot);

@@ -34,9 +34,9 @@ private:
 
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;
-	f32 m_fStillTimer = -1; // until then he comes nearer to a leader who stands
+	f32 m_fStillTimer = -1; // until this time he approaches a standing leader
 	bool m_bHolding = false;
-	f32 m_fHoldDistance = 0; // at which he has given up to come nearer
+	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
 	TKept<bool> m_NoEscape;
 	u32 m_eMoveMode = TG_AUTO;

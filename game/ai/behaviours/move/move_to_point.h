@@ -1,8 +1,9 @@
-// "movetopoint GAIT FACING TARGET [NAME]": goes there along the nodes, and fights on the way as he can.
+// "movetopoint GAIT FACING TARGET [NAME]": walks there along the nodes, and fights on the way if he can.
 //
-// The target is the middle of his group ("center"), its "base", a friend ("movetoprevfriend", "movetonextfriend"), an entity
-// ("movetomarker"), the node of the console ("movetonavnode") or where the behaviour above is going ("movetoparentgoal"). He
-// faces his way ("move"), his enemy ("enemy") or whatever suits ("auto").
+// The target is the centre of his group ("center"), its "base", a friend ("movetoprevfriend", "movetonextfriend"), an
+// entity ("movetomarker"), the node chosen in the console ("movetonavnode") or the goal of the parent behaviour
+// ("movetoparentgoal"). He faces the direction of his way ("move"), his enemy ("enemy"), or either of them as needed
+// ("auto").
 #pragma once
 
 #include "game/ai/behaviours/move/travel_words.h"
@@ -47,7 +48,7 @@ private:
 		PREV_FRIEND = 5,
 		NEXT_FRIEND = 6,
 		MARKER = 7,
-		FLAG_CARRIER = 8, // nobody carries flags
+		FLAG_CARRIER = 8, // there are no flags, so nobody carries one
 		ENEMY_FLAG_CARRIER = 9,
 		NAVIGATOR_NODE = 11,
 		PARENT_GOAL = 12

@@ -131,7 +131,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	return End(ebrGoalReached);
 }
 
-// He goes straight now, and what stands in his way would let him run on the spot for good.
+// He now walks straight, so an obstacle could make him walk on the spot for ever.
 bool CTAIBMoveToPointExact::IsHeldUp() {
 	static constexpr f32 STEP = 100, PATIENCE = 5;
 	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {

@@ -4,7 +4,7 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/entities/entity_ref.h"
 
-// A node at the end of a way of about that length, and on foot at least so far from the danger. Null without one.
+// A node at the end of a way of about that length, and at least that far from the danger on foot. Null when there is none.
 TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks = 0);
 // Round the danger; null without a way.
 CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, const QVec3& danger, u16 forbiddenLinks = 0);

@@ -20,7 +20,7 @@ void CTAIBSkulk::SetParametrs(const CVarsContainer& words) {
 	}
 }
 
-// Without his place in the squad he may still find a way that others hold.
+// As if he had no squad, so that ways used by others are allowed.
 bool CTAIBSkulk::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
 	if (!m_pMoveGoal) {
@@ -151,7 +151,7 @@ f32 CTAIBSkulk::DrawHidingTime() const {
 }
 
 void CTAIBSkulk::Hide() {
-	static constexpr i32 QUARTER = 8191; // of all random numbers
+	static constexpr i32 QUARTER = 8191; // of the range of random numbers
 	if (g_fAITime > m_fHideUntil) {
 		if (WantsToLeave()) {
 			Resume();
@@ -169,9 +169,9 @@ void CTAIBSkulk::Hide() {
 	}
 }
 
-// Where the enemy looks decides, as long as the cover is good.
+// As long as the cover is good, the enemy's view decides.
 bool CTAIBSkulk::WantsToLeave() const {
-	static constexpr i32 LAST_CHANCE = 1023; // of all random numbers, and less while he has looks left
+	static constexpr i32 LAST_CHANCE = 1023; // of the range of random numbers; less while he has looks left
 	static constexpr f32 LOOKS_AWAY = 60;
 	if (m_nPeeksLeft == 0 || Random() < LAST_CHANCE / i32(m_nPeeksLeft) || !m_pActor->AIR_LastEnemyNoDoubt()) {
 		return true;

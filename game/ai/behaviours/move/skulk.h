@@ -33,6 +33,6 @@ private:
 	f32 m_fHideTime = 3;  // seconds, more or less
 	f32 m_fNextGlance = 0;
 	u32 m_nPeeksLeft = 0;
-	i32 m_nCoverStops = 0; // in a row
+	i32 m_nCoverStops = 0; // number of stops in a row
 	f32 m_fStopDistance = 2000;
 };

@@ -38,6 +38,6 @@ private:
 	TEntityRef m_SecondDoor;
 	u32 m_nHits = 0;                // doors that he has touched
 	bool m_bFirstHitFirst = true;   // which one that was, of two
-	bool m_bTraceRequested = false; // the animation has come so far
+	bool m_bTraceRequested = false; // the animation has reached the kick
 	TEntityRef m_Marker;
 };

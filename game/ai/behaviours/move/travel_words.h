@@ -1,4 +1,4 @@
-// Words that the lines of several behaviours share: how the actor goes, and to whom.
+// Words that several behaviours have in their lines: how the actor walks, and to whom.
 #pragma once
 
 #include "engine/types.h"
@@ -11,7 +11,7 @@ struct TEntityRef;
 
 // Files hold the numbers.
 enum ETravelGait : u32 {
-	TG_AUTO, // as the way ahead asks
+	TG_AUTO, // depends on the way ahead
 	TG_RUN,
 	TG_RERUN,
 	TG_WARY,
@@ -32,16 +32,17 @@ void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor,
 void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
 // "glanceauto", "glanceenemy" or "glancemove"; other words change nothing.
 void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode);
-// Where an automatic gait becomes slower.
+// Where an automatic gait slows down.
 bool IsNearPathEnd(const CNodePath& path);
 
 // The entity that the word names; null after a complaint.
 CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
-// A marker of which files hold the index alone: after a load it is whoever stands there at the first call. Null when it is gone.
+// Finds the entity of a marker. Saves contain only its index, so after a load it is the entity that has this index at the
+// first call. Null when it no longer exists.
 CEntity* ResolveMarker(TEntityRef& marker);
 // Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and after a complaint.
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
-// The marker whose place in the entity table the word tells; NO_ENTITY for none, and after a complaint when nothing is there.
+// Reads the index of a marker's entity. NO_ENTITY when there is no word, or, with a message, when there is no such entity.
 i32 ReadMarkerNumber(const CVarsContainer& words, i32 index);
 // Whether he is farther away from it than that, and walks on the ground.
 bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance);

@@ -98,7 +98,7 @@ struct NearestItems {
 	const Entry* end() const { return entries + count; }
 };
 
-// Of those that are nearest through the rooms, the one with the shortest way.
+// Among the items that are nearest through the rooms, chooses the one with the shortest way.
 bool CTAIBTraveling::FindItem(Need need, i32 weapon) {
 	NearestItems near, reachable;
 	m_Target = {};
@@ -199,7 +199,7 @@ void CTAIBTraveling::ChooseGait() {
 	}
 }
 
-// Nothing is left of the path. Who was busy then takes the item afterwards.
+// The path has ended. If he is busy now, he takes the item afterwards.
 bool CTAIBTraveling::HasArrived() const {
 	return m_pPath && !m_pCurrent && (m_pPrevious == m_pMoveGoal || m_pActor->GetFrameNode() == m_pMoveGoal);
 }

@@ -1,6 +1,6 @@
-// "traveling [normal|any|enemyflag|ownflag|ownbase] [DISTANCE]": fetches the nearest thing that he needs, or any.
+// "traveling [normal|any|enemyflag|ownflag|ownbase] [DISTANCE]": fetches the nearest item that he needs, or any item.
 //
-// He chooses anew when the thing is gone, and ends when he has it. There are no flags to fetch yet.
+// He chooses again when the item is gone, and ends when he has it. There are no flags to fetch yet.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -32,12 +32,12 @@ protected:
 
 	// Chooses the item, and finds the way to it.
 	virtual bool SelectTarget();
-	// At the end of the way; false ends the behaviour.
+	// Called at the end of the way. False ends the behaviour.
 	virtual bool OnTargetReached() { return TakeTarget(); }
 	// Looks for the nearest item with a way to it. The weapon is the one that is wanted, or that must be beaten.
 	bool FindItem(Need need, i32 weapon);
 	bool CanTakeTarget();
-	bool TakeTarget(); // always false: the result tells whether he has it
+	bool TakeTarget(); // always returns false; the result tells whether he has the item
 
 	f32 m_fMaxDistance = 350000;
 	f32 m_fReserved = 10000; // files hold it

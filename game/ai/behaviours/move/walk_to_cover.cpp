@@ -52,7 +52,8 @@ bool CTAIBWalkToTP::PathNotActual(const QVec3& target) {
 	return IsNodeOverdue() || IsFriendClose();
 }
 
-// On the last stretch he stays with his goal: what is so near is no goal for a new search. Alone he counts as close to a friend.
+// On the last part of the way he keeps his goal, because a new search wouldn't find one so near. A soldier without friends
+// counts as close to one.
 bool CTAIBWalkToTP::IsFriendClose() const {
 	static constexpr f32 CLOSE = 1200, LAST_STRETCH = 1000;
 	if (m_pPath->m_fTotalLength - m_pPath->m_fTravelled < LAST_STRETCH) {

@@ -1,5 +1,5 @@
-// "walktoneartp", "walktoawaytp", "walktoclosetp": runs to a place with cover, which is near, farther from the enemies or nearer to
-// them. He plans anew as long as a friend is close, so that they don't run to the same place.
+// "walktoneartp", "walktoawaytp", "walktoclosetp": runs to a place with cover that is near, farther from the enemies, or
+// nearer to them. While a friend is close he keeps planning again, so that they don't run to the same place.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -11,7 +11,8 @@ public:
 	bool PathNotActual(const QVec3& target) override;
 
 protected:
-	// From m_pCurrent to the first cover that suits the criterion. When the actor knows none, any that is free will do.
+	// Searches from m_pCurrent for the first cover that meets the criterion. When the actor knows no suitable cover, any
+	// free one is accepted.
 	template <class TSearch>
 	bool FindCover(TSearch& search, bool skipPassedNode);
 

@@ -1,5 +1,5 @@
-// "withdrawal [WAY] [NEAR] [glanceauto|glanceenemy|glancemove]": runs past the others of his squad, so that they stand between him and
-// the enemies. Tells when the enemy is nearer than that.
+// "withdrawal [WAY] [NEAR] [glanceauto|glanceenemy|glancemove]": runs behind the others of his squad, so that they are
+// between him and the enemies. Reports when the enemy is nearer than NEAR.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

@@ -72,7 +72,7 @@ TAIDefencePoint* CTAIBDefence::GetPoint() const {
 	return defence ? defence->GetPoint(m_nPoint) : nullptr;
 }
 
-// When what he does can't be interrupted he stays.
+// When his present action can't be interrupted, he stays.
 void CTAIBDefence::TakePoint(i32 point) {
 	CAIDefence* defence = GetAIDefence(m_nDefence);
 	if (!defence || !EndSubBehavior(0, false)) {
@@ -102,7 +102,7 @@ void CTAIBDefence::UpdatePoint(CAIDefence& defence) {
 	}
 }
 
-// --- The way there, and what he does then
+// --- The way to the place, and his behaviour there
 
 const char* CTAIBDefence::GetWay(CBehavior& behavior) {
 	const auto& self = static_cast<CTAIBDefence&>(behavior);

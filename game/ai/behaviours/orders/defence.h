@@ -1,7 +1,7 @@
 // "defence NAME [PLACE]": holds a place of that group, see ai_defence.h.
 //
-// He takes a free place, goes there and does what its line says. When it doesn't cover the enemy, or he has stood there too long, he
-// changes to one that does. All defenders of a group know what one of them sees.
+// He takes a free place, goes there and runs the behaviour of its line. When the place doesn't protect against the enemy,
+// or when he has been there too long, he changes to a better one. All defenders of a group share what one of them sees.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

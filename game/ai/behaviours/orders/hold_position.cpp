@@ -102,7 +102,7 @@ bool CTAIBHoldPosition::Begin() {
 
 // --- Searches for cover
 
-// What he has animations and weapons for.
+// The tactics for which he has animations and weapons.
 void CTAIBHoldPosition::GetUsableTactics(u32& wanted, u32& refused) {
 	wanted = GetPossibleSafers(*m_pActor);
 	refused = GetImpossibleSafers(*m_pActor) | (CanUseGunAttack() ? 0u : u32(NTF_SHOOT_ONLY)) |
@@ -189,7 +189,7 @@ bool CTAIBHoldPosition::CanContact(bool isStraight) {
 	return way >= 0 && way <= DETOUR * limit && (isStraight || CanReachEnemyDirectly());
 }
 
-// Who has a rifle in his hand fires faster with a pistol.
+// With a rifle in his hand, a pistol would fire faster.
 bool CTAIBHoldPosition::WantsPistol() {
 	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
@@ -217,7 +217,7 @@ i32 CTAIBHoldPosition::FindAttackNode() {
 		return -1;
 	}
 	const QVec3 side = AngleSideVector(VectorToAngles(wall->dir));
-	bool isRight = sides == NTF_LEFT; // the flag tells the side on which the wall is
+	bool isRight = sides == NTF_LEFT; // the flag names the side of the wall
 	if (sides == (NTF_LEFT | NTF_RIGHT)) {
 		isRight = m_pActor->HasEnemy() ? Dot(side, m_pActor->AIR_LastEnemyPos() - here->pos) > 0 : Random() > RANDOM_MAX / 2;
 	}
@@ -369,7 +369,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	SetDucked(m_eState == STAY_ON_LOW_SAFER);
 }
 
-// --- What he starts, and what follows
+// --- His sub-behaviours, and what follows them
 
 bool CTAIBHoldPosition::SubCondition_CTAIBMoveToSaferExact(u32 permission) {
 	if (m_pActor->HasSecondGun() || !m_pMoveGoal) {
@@ -420,7 +420,7 @@ bool CTAIBHoldPosition::CanStop(i32 reason) {
 	return (reason != 2 && reason != 3) || !IsIn(BUSY);
 }
 
-// Whoever fires faster stays shorter.
+// With a faster weapon he stays for a shorter time.
 f32 CTAIBHoldPosition::GetPause(f32 automatic, f32 other, f32 spread) {
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
 	return (weapon && weapon->IsAutomaticFire() ? automatic : other) + spread * RandomShare();

@@ -80,7 +80,7 @@ private:
 	void GoOnAfterCover();
 	void GoOnAfterWayToWait();
 
-	QVec3 m_vHoldPoint; // only kept in saves
+	QVec3 m_vHoldPoint; // unused, but saved
 	u32 m_eState = NONE;
 	f32 m_fHoldRadius = 20000; // how far he goes to cover
 	bool m_bRushNeeded = false;

@@ -101,7 +101,7 @@ void CTAIBOffence::TakePoint(i32 point) {
 	}
 }
 
-// --- The way there, and what he does then
+// --- The way to the place, and his behaviour there
 
 const char* CTAIBOffence::GetWay(CBehavior& behavior) {
 	const auto& self = static_cast<CTAIBOffence&>(behavior);

@@ -1,6 +1,7 @@
-// "offence NAME [PLACE]": goes to a place from which that group attacks, see ai_defence.h, and does there what its line says.
+// "offence NAME [PLACE]": goes to a place from which that group attacks, see ai_defence.h, and runs the behaviour of its
+// line there.
 //
-// Who got only an auxiliary place goes on as soon as another one is free.
+// From an auxiliary place he moves on as soon as a better one is free.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

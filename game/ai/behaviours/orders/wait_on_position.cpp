@@ -195,7 +195,7 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 	}
 }
 
-// Who has hidden just now may come out again.
+// An enemy who has only just hidden may come out again.
 void CTAIBWaitOnPosition::SearchWhoIsLost() {
 	static constexpr i32 SEARCH = 2;
 	static constexpr f32 RECENT = 7, NEAR = 3500;

@@ -1,7 +1,9 @@
-// "waitonposition [POSE] [MARKER] [MODE] [RETURN_DELAY] [HOLD_RADIUS] [SEARCH_TIME] [noalarm] [RUSH_TIMEOUT]": keeps a post.
+// "waitonposition [POSE] [MARKER] [MODE] [RETURN_DELAY] [HOLD_RADIUS] [SEARCH_TIME] [noalarm] [RUSH_TIMEOUT]": keeps a
+// post.
 //
-// He faces where the marker faces, and turns to what alarms him. He fights whom he sees, looks for him afterwards, and comes back. The pose is
-// "standed" or "ducked". With the mode "stay" he doesn't leave his place, with "nofindenemy" he fights but searches nobody.
+// He faces the direction of the marker, and turns towards alarms. He fights enemies whom he sees, looks for them
+// afterwards, and returns. The pose is "standed" or "ducked". With the mode "stay" he never leaves his place; with
+// "nofindenemy" he fights, but doesn't search for anybody.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

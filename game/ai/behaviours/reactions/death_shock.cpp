@@ -17,7 +17,7 @@
 #include "game/entities/traces/trace_request.h"
 #include "game/weapons/weapon.h"
 
-// With the name that parameters give it, and the animations without and with shots.
+// The name of each kind in parameters, and its animations without and with shots.
 static constexpr struct {
 	const char* name;
 	const char* animation;
@@ -149,7 +149,7 @@ void CTAIBDeathShock::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	}
 }
 
-// Without a free event he tries again to die in the next frames.
+// When no event is free, he tries to die again in the next frames.
 void CTAIBDeathShock::Stop() {
 	static constexpr f32 ALL = -1;
 	if (EventPtr death = NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH)) {

@@ -1,6 +1,6 @@
-// "deathshock [chest1|chest2|stomach1|stomach2] [shooting|noshooting]": the last moments after a mortal hit.
+// "deathshock [chest1|chest2|stomach1|stomach2] [shooting|noshooting]": the last moments after a deadly hit.
 //
-// Whatever ends them ends him, too.
+// He dies when this behaviour ends, whatever the reason.
 #pragma once
 
 #include "game/ai/behaviours/behavior.h"
@@ -24,7 +24,7 @@ private:
 	bool CanShoot();
 
 	i32 m_nShockKind = 0;    // 1 in the chest, 2 in the stomach
-	i32 m_nVariant = 0;      // of the animations; 0 when it is over
+	i32 m_nVariant = 0;      // variant of the animations; 0 when it is over
 	bool m_bShooting = true; // the animation that shoots
 	bool m_bFiring = false;  // its part in which it does
 };

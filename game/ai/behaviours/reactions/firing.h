@@ -17,5 +17,5 @@ public:
 private:
 	void KeepBurning();
 
-	f32 m_fNextTime = 0; // only kept in saves
+	f32 m_fNextTime = 0; // unused, but saved
 };

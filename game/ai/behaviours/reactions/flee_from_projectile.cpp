@@ -46,7 +46,7 @@ bool CTAIBFleeFromProjectile::IsTracked() const {
 	return GetInfo(*m_pActor, m_nProjectile) && m_pActor->m_DangerRecords.records[m_nProjectile].nUid == m_nProjectileUid;
 }
 
-// With room beside its line; the danger is then where that passes him.
+// He can if there is room beside its path. The point of danger is then where it passes him.
 bool CTAIBFleeFromProjectile::CanDive() {
 	return (m_pActor->m_dwAnimAvailability & AIAA_HASFALLINGGRENADE) && FleeStep(&m_vDangerPoint);
 }

@@ -1,7 +1,7 @@
 // "fleefromprojectile": gets out of the way of a grenade or shell.
 //
-// He runs to cover, or throws himself down with his back to it until the danger is over. Who has run and found no cover ducks for a
-// while. Nothing interrupts him.
+// He runs to cover, or throws himself down with his back to it until the danger is over. If he has run and found no cover,
+// he ducks for a while. Nothing can interrupt him.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -27,7 +27,7 @@ public:
 private:
 	// Files hold the numbers.
 	enum State : u32 {
-		RUN, // only away
+		RUN, // simply runs away
 		DONE,
 		FALL,
 		GET_UP,
@@ -57,7 +57,7 @@ private:
 	bool FollowWayOut();
 	void ShootOn();
 
-	TNavNode* m_pSearchStart = nullptr; // where the way out ends
+	TNavNode* m_pSearchStart = nullptr; // the end of the way out
 	f32 m_fDangerRadius = 5000;
 	QVec3 m_vDangerPoint;
 	i32 m_nProjectile = -1; // the actor's record of it

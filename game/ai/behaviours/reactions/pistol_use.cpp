@@ -114,7 +114,7 @@ bool CTAIBPistolUse::Evaluate() {
 	return true;
 }
 
-// Whoever finds one puts the pistol away again.
+// When he finds one, he puts the pistol away.
 void CTAIBPistolUse::LookForLongGun() {
 	CWeapon* gun = m_bLose ? m_pActor->FindWeaponByType(EWT_MGUN) : nullptr;
 	gun = m_bLose && !gun ? m_pActor->FindWeaponByType(EWT_RIFLE) : gun;
@@ -208,7 +208,7 @@ void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
 		m_bCheckAnimDone = true;
 		m_pActor->CMonster::SetAttackType(EAT_NONE); // empty hands
 	} else if (EqualNoCase(what, "get") && m_nState == eGetPistol) {
-		m_bCheckAnimDone = true; // whoever has lost his weapon has nothing to hide first
+		m_bCheckAnimDone = true; // a soldier who has lost his weapon needn't put it away first
 		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 		m_pActor->AIC_MoveType(EMT_MOVE_ALTERNATIVE);
 	} else if (EqualNoCase(what, "get") && m_nState == eHidePistol) {
@@ -216,7 +216,7 @@ void CTAIBPistolUse::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	}
 }
 
-// --- Sub-behaviours, and what the parent wants
+// --- Sub-behaviours, and requests of the parent
 
 void CTAIBPistolUse::OnSubBehaviorStart() {
 	m_pActor->AIC_ForceAnimation("");

@@ -1,7 +1,8 @@
-// "pistoluse [loseweapon]": fights with the pistol until the enemy is forgotten, or until whoever started it wants something else.
+// "pistoluse [loseweapon]": fights with the pistol until the enemy is forgotten, or until the parent behaviour wants
+// something else.
 //
-// With the word he has lost his weapon and draws the pistol for good, until he finds another long gun. The weapon changes at the marks of
-// the animations.
+// With the word "loseweapon" he has lost his weapon and keeps the pistol until he finds another long gun. The weapon
+// changes at the marks of the animations.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

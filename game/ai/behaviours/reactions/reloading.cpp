@@ -368,7 +368,7 @@ bool CTAIBReloading::WatchSubBehavior() {
 	return true;
 }
 
-// The reasons tell "pistoluse" why: 4 and 6 put the pistol away, 5 goes to cover.
+// The reasons for "pistoluse": 4 and 6 put the pistol away, 5 goes to cover.
 void CTAIBReloading::WatchPistol() {
 	static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_MELEE = 6;
 	static constexpr f32 PERIOD = 2;
@@ -432,7 +432,7 @@ void CTAIBReloading::StartReload() {
 	}
 }
 
-// In cover he shows the enemy his side.
+// In cover he turns his side to the enemy.
 void CTAIBReloading::FaceWhileReloading() {
 	static constexpr f32 NEAR = 1000;
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();

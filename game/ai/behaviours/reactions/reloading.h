@@ -1,7 +1,7 @@
-// "reloading [DISTANCE] [SECONDS] [PLACE]": loads the weapon in the safest way that there is time for.
+// "reloading [DISTANCE] [SECONDS] [PLACE]": reloads the weapon in the safest way for which there is time.
 //
-// In cover that lies within the distance, at a wall, or where he stands. With an empty weapon and the enemy close he strikes or takes his
-// pistol first.
+// He reloads in cover within the distance, at a wall, or where he stands. With an empty weapon and an enemy close by, he
+// first strikes or takes his pistol.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -33,7 +33,7 @@ private:
 		ersNone,
 		ersMoveToSafer,
 		ersReload,
-		ersWaitWeapon,            // until it can be loaded
+		ersWaitWeapon,            // waits until the weapon can be loaded
 		ersWaitWeaponOnAnimSafer, // the same at a wall
 		ersReloadOnAnimSafer,
 		ersMelee,
@@ -65,7 +65,7 @@ private:
 	void EndPosture();
 
 	u32 m_nState = ersNone;
-	f32 m_fReserved = 0; // only kept in saves
+	f32 m_fReserved = 0; // unused, but saved
 	bool m_bMayDuck = true;
 	bool m_bAbort = false;
 	bool m_bWasEmpty = false;

@@ -1,7 +1,7 @@
-// "shellshock [anim|ragdoll|ragdollanim]": what a blast or a heavy hit does to him.
+// "shellshock [anim|ragdoll|ragdollanim]": the effects of a blast or a heavy hit.
 //
-// He falls and gets up again, staggers about, or both, or holds the place that hurts. The parameter shocks him first; without it he must
-// be shocked already.
+// He falls and gets up again, staggers, or both, or holds his wound. With a parameter this starts the shock itself; without
+// one he must be shocked already.
 #pragma once
 
 #include "game/ai/behaviours/behavior.h"
@@ -39,5 +39,5 @@ private:
 	TKept<bool> m_SignificantPain; // whether they were switched off before
 	TKept<bool> m_Pain;
 	f32 m_fEndTime = 0;  // AI time
-	f32 m_fAgonyEnd = 0; // from then on he only staggers
+	f32 m_fAgonyEnd = 0; // time from which he only staggers
 };

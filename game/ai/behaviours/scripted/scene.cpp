@@ -131,7 +131,7 @@ void CTAIBScript::BeSilent(f32 seconds) {
 	}
 }
 
-// All other animations are for those who stand.
+// All other animations need a standing actor.
 static bool IsDucked(const char* animation) {
 	static constexpr const char* DUCKED[] = {"reload_dck",
 	                                         "attack1_dck",
@@ -157,7 +157,7 @@ void CTAIBScript::StartState(u32 index) {
 	const TAnimChannelState& shown = m_pActor->channels[0];
 	const bool isShown = i32(shown.animation) == state.animationIndex;
 	if (isShown && state.kind == SCS_ANIMATION && m_pActor->IsAnimDone()) {
-		m_pActor->AnimControl(state.animationIndex, 0); // the same once more
+		m_pActor->AnimControl(state.animationIndex, 0); // plays the same animation again
 		m_pActor->AnimControl(state.animationIndex, 1);
 	}
 	m_nStateStartFrame = isShown ? u32(FloatToInt(shown.frame)) : 0;
@@ -294,7 +294,7 @@ bool CTAIBScript::FaceMark() {
 	return true;
 }
 
-// The body follows when the head can't turn so far.
+// The body follows when the head can't turn that far.
 void CTAIBScript::TurnHeadTo(const CEntity& mark, f32 yaw) {
 	m_pActor->AIC_SetLookLimits(m_Look);
 	const f32 turn = WrapDegreesSigned(m_pActor->angles.heading - yaw);

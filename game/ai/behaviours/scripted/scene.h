@@ -37,7 +37,7 @@ private:
 		i32 frames = 1;
 		f32 seconds = 0;
 		TShortString animation;
-		i32 animationIndex = -1; // in the actor's model; a state without an animation is over at once
+		i32 animationIndex = -1; // number in the actor's model; a state without an animation ends at once
 		TShortString text;
 		i32 entity = NO_ENTITY; // that says the text
 	};
@@ -74,5 +74,5 @@ private:
 	f32 m_fLastFrame = -1;      // that IsStateOver saw
 	u32 m_dwFlags = SCF_STOP;
 	TKept<f32> m_SilentUntil;
-	TLookLimits m_Look; // with the mark
+	TLookLimits m_Look; // limits for looking at the mark
 };

@@ -1,5 +1,5 @@
-// What has alarmed the squad; some facts take an EAIAlarmType. An alarm that is over, but still known, counts with the
-// time since then below 0.
+// Facts about alarms that the squad has noticed. Some take an EAIAlarmType. An alarm that is over but still known has a
+// negative remaining time.
 #include "game/ai/brain/params/member_values.h"
 #include "game/ai/brain/params/tai_param_handlers.h"
 #include "game/ai/squads/tai_master.h"

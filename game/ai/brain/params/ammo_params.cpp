@@ -15,7 +15,7 @@ static auto Of(WeaponMeasure measure, u32 type) {
 	return [=](const CTAIFriend& member) { return (member.m_pActor->*measure)(i32(type)); };
 }
 
-// --- Of all friends: who has no such weapon counts as 0 on the average, and not for the extremes ---
+// --- For all friends. A friend without such a weapon counts as 0 in the average, and is ignored for the extremes ---
 
 static f32 Average(const CTAIMaster& master, WeaponMeasure measure, u32 type) {
 	return GetAverage(master.m_Friends, [=](const CTAIFriend& member) { return HasWeapon(type)(member) ? Of(measure, type)(member) : 0; });
@@ -66,7 +66,7 @@ static CActor& GetActor(const CTAIMaster& master) {
 	return *master.m_Friends[master.m_nCurrentFriend].m_pActor;
 }
 
-// 0 for who holds nothing.
+// 0 for a friend with empty hands.
 static f32 MeasureCurrentWeapon(const CTAIMaster& master, WeaponMeasure measure) {
 	CActor& actor = GetActor(master);
 	const i32 type = actor.GetCurrentWeaponType();

@@ -103,7 +103,7 @@ static f32 Measure(CTAIMaster& master, PairMeasure measure) {
 	return master.m_nCurrentFriend < 0 ? 0 : measure(master, master.m_Friends[master.m_nCurrentFriend], GetEnemy(master));
 }
 
-// The way there, which is searched anew when the last answer is old.
+// Uses the way there, which is searched again when the last result is old.
 static f32 MeasureReach(CTAIMaster& master, f32 (*measure)(const TEnemyReachment& reach)) {
 	if (master.m_nCurrentFriend < 0) {
 		return 0;
@@ -168,7 +168,7 @@ f32 EnemyRoleOnNode(CTAIMaster& master, u32) {
 	return MeasureReach(master, [](const TEnemyReachment& reach) { return YesOrNo(reach.wFlags & REACHES_ENEMY); });
 }
 
-// Asked with a friend, for whom no value can be kept: the enemy's own record keeps it.
+// For a given friend no value can be stored, so the enemy's own record stores it.
 f32 EnemyDistToBase(CTAIMaster& master, u32) {
 	return master.m_nCurrentEnemy < 0 ? 0 : GetEnemy(master).GetDistToBase(master);
 }

@@ -10,7 +10,7 @@
 // The kinds of items that brains ask for.
 static constexpr struct {
 	i32 type;
-	bool needsZeroValue; // flags and bases tell their team by it
+	bool needsZeroValue; // the value of flags and bases is their team
 } ITEM_KINDS[] = {
 	{AIT_HEALTH, false}, {AIT_ARMOR, false}, {AIT_WEAPON, false}, {AIT_AMMO, false}, {AIT_POWERUP, false},
 	{AIT_FLAG, true},    {AIT_BASE, true},   {AIT_FLAG, true},    {AIT_BASE, true},

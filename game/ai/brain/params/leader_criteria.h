@@ -8,10 +8,10 @@
 
 class CTAIMaster;
 
-bool PicksFriend(i32 criterion); // else an enemy
+bool PicksFriend(i32 criterion); // otherwise it selects an enemy
 
-// The slot, or -1. An answer holds for a short time, as long as its slot is in use.
+// The slot, or -1. The result is kept for a short time, as long as its slot is in use.
 i32 GetLeader(CTAIMaster& master, i32 criterion);
-// The same as the squad's current friend sees it: enemies are measured against that one alone, where this makes a
-// difference. Nothing is kept.
+// The same for the squad's current friend: where it makes a difference, enemies are compared only in relation to him. The
+// result isn't kept.
 i32 FindLeaderForFriend(const CTAIMaster& master, i32 criterion);

@@ -1,4 +1,5 @@
-// Those who stand out. The argument is a criterion, which a second number may follow: criterion + 25 x number.
+// Facts about the friend or enemy that a criterion selects. The argument is the criterion, to which a second number can be
+// added: criterion + 25 x number.
 #include <algorithm>
 
 #include "game/ai/actor/actor.h"
@@ -12,7 +13,7 @@ static i32 GetSecondNumber(u32 argument) {
 	return i32(argument) / LEADER_CRITERIA;
 }
 
-// Without a leader there is nothing to measure. A criterion of the other side counts by its slot alone.
+// Without a selected one there is nothing to measure. For a criterion of the other side, only the slot is used.
 template <class Measure>
 static f32 OfFriend(CTAIMaster& master, u32 argument, Measure measure) {
 	const i32 leader = GetLeader(master, i32(argument) % LEADER_CRITERIA);

@@ -1,7 +1,7 @@
-// What several friends, enemies or alarms have in common: many facts about a squad are the sum, the average, the
-// highest or the lowest of their values. Without any member that is 0.
+// Calculations over several friends, enemies or alarms: many facts about a squad are the sum, the average, the highest or
+// the lowest of their values. Without any members the result is 0.
 //
-// What is measured is a field or a function of the records in the list, or a function of their slots.
+// The measured value is a field or a function of the records in the list, or a function of their slots.
 #pragma once
 
 #include <functional>
@@ -37,7 +37,7 @@ f32 GetAverage(List& list, Measure measure) {
 	return list.GetCount() > 0 ? GetSum(list, measure) * (1.0f / f32(list.GetCount())) : 0;
 }
 
-// Of those that are chosen.
+// The same for a selection of the members.
 template <class List, class Measure, class Choose>
 f32 GetAverageOf(List& list, Measure measure, Choose choose) {
 	f32 sum = 0;

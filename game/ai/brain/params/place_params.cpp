@@ -1,4 +1,4 @@
-// Where the squad and its neighbours are, and what the nodes around offer. Those facts take a distance class.
+// Facts about the places of the squad and its neighbours, and about the nodes around them. They take a distance class.
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/brain/brain_records.h"

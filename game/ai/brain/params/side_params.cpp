@@ -41,7 +41,7 @@ static bool IsNearEnemies(const CTAIMaster& master, const CMonster& monster, f32
 	return false;
 }
 
-// Whoever has no squad is free to help.
+// A creature without a squad is free to help.
 static bool MayTakePart(CMonster& monster) {
 	const CTAIMaster* master = monster.GetMaster();
 	return !master || IsInvolved(*master, TAITemplateStep::InvolvedForParty);
@@ -154,7 +154,7 @@ f32 MinMinDistToEnemy(CTAIMaster& master, u32) {
 	return GetLowest(master.m_Enemies, &CTAIEnemy::m_fMinDist);
 }
 
-// --- Sight: F tells how well the friends see the enemies, E the other way round ---
+// --- Sight. F is how well friends see enemies, E how well enemies see friends ---
 
 f32 AvgFVis(CTAIMaster& master, u32) {
 	return GetAverage(master.m_Enemies, &CTAIEnemy::m_nAvgFVis);

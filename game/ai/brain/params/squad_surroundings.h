@@ -1,4 +1,4 @@
-// What several facts read about a squad's places and neighbours. What is old is looked at anew first.
+// The surroundings of a squad, which several facts use. Old values are updated first.
 #pragma once
 
 #include "game/ai/squads/tai_master.h"
@@ -6,7 +6,7 @@
 const TGroupCenter& GetFriendCenter(CTAIMaster& master);
 const TGroupCenter& GetEnemyCenter(CTAIMaster& master);
 
-// What the nodes around somebody offer.
+// The nodes around a friend.
 const TNodeStats& GetFriendNodes(CTAIMaster& master, i32 slot);
 const TNodeStats& GetEnemyNodes(CTAIMaster& master, i32 slot);
 const TNodeStats& GetGroupNodes(CTAIMaster& master); // around the friends' centre

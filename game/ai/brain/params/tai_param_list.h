@@ -5,11 +5,11 @@
 
 #include "engine/types.h"
 
-// For whom a fact is measured: for the whole squad, or for each friend or enemy that the squad knows.
+// What a fact refers to: the whole squad, or each friend or enemy that the squad knows.
 enum class TAIParamScope : u8 { Squad, Role, Enemy };
 
-// The name, how many arguments it takes (0 any, and then no value is kept), for how many seconds a value
-// holds, and for whom it is measured.
+// The name, the number of possible arguments (0 allows any, but then no value is stored), how many seconds a value is
+// valid, and what it refers to.
 #define FOR_EACH_TAI_PARAM(X) \
 	/* The brain itself */ \
 	X(Digit, 101, 9000, Squad) \

@@ -1,4 +1,4 @@
-// Where the squads' kept values of one fact lie.
+// The memory for the squads' stored values of one fact.
 #pragma once
 
 #include "game/ai/brain/params/tai_params.h"

@@ -29,7 +29,7 @@ static bool readByBrain[TAI_PARAM_COUNT];
 
 // --- Reading ---
 
-// The block with the values of whom the fact is about now; null when there is nobody.
+// The block for the friend, enemy or squad that the fact refers to now; null when there is none.
 static const TAIParamBlockRef* FindBlock(const CTAIMaster& master, TAIParamScope scope) {
 	switch (scope) {
 	case TAIParamScope::Role: return master.m_nCurrentFriend < 0 ? nullptr : &master.m_RoleParamBlocks[master.m_nCurrentFriend];
@@ -117,7 +117,7 @@ bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount
 	return true;
 }
 
-// How many of whom a fact of that scope is about one squad can know.
+// How many blocks of that scope one squad can need.
 static i32 GetBlocksOfSquad(TAIParamScope scope) {
 	return scope == TAIParamScope::Enemy ? MAX_SQUAD_ENEMIES : scope == TAIParamScope::Role ? MAX_SQUAD_FRIENDS : 1;
 }

@@ -11,7 +11,7 @@
 
 class CTAIMaster;
 
-// Measures a fact. The friend or enemy whom it is about is the squad's current one. What can't be measured is 0.
+// Measures a fact. If it refers to a friend or an enemy, that is the squad's current one. 0 when it can't be measured.
 using TAIParamHandler = f32 (*)(CTAIMaster& master, u32 argument);
 
 struct TAIParamInfo {
@@ -55,7 +55,7 @@ struct TAIParamHandle {
 
 	TAIParamValue* values = nullptr; // for each argument; null: nothing is kept
 	u16 row = None;
-	u16 element = None; // in the pool of the fact
+	u16 element = None; // index in the pool of the fact
 
 	bool IsClear() const { return !values && row == None && element == None; }
 };
@@ -63,27 +63,27 @@ struct TAIParamHandle {
 // One handle for each fact of a scope, in the order of their scope indices; null without a block.
 struct TAIParamBlockRef {
 	TAIParamHandle* handles = nullptr;
-	i32 index = -1; // in the pool of such blocks
+	i32 index = -1; // index in the pool of such blocks
 };
 
 f32 EvaluateTerm(const TAITerm& term, CTAIMaster& master);
 // The fact itself. Without a current friend or enemy, where it is about one, it is 0.
 f32 ReadParam(CTAIMaster& master, i32 row, u32 argument);
-// The next reading measures anew, for every argument.
+// The next reading measures again, for every argument.
 void ForgetParam(CTAIMaster& master, i32 row);
 
 // The first reports a handle that is not clear. Only facts that the brain's terms name have values to keep.
 void InitParamHandle(TAIParamHandle& handle, i32 row);
 void ReleaseParamHandle(TAIParamHandle& handle);
 
-// Whether there is such a fact, and it can be asked with that argument. The brain's own tables limit what its variables
-// and monster types may be.
+// Whether that fact exists and accepts the argument. The tables of the brain limit the numbers of variables and monster
+// types.
 bool TakesArgument(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount);
 
-// --- For the loading of a brain: all handles are released before its pools go ---
-// Tells that the brain reads this fact with that argument; false when it can't be asked so.
+// --- For loading a brain. All handles are released before its pools are deleted ---
+// Registers that the brain reads this fact with that argument. False when the fact doesn't accept it.
 bool ValidateTerm(u32 row, u32 argument, i32 variableCount, i32 monsterTypeCount);
-void InitParamValuePools(); // of the facts that the brain reads
+void InitParamValuePools(); // for the facts that the brain reads
 void TermParamValuePools();
 
 // Bytes of memory in all pools.

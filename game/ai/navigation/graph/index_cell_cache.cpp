@@ -121,8 +121,8 @@ void TIndexCellCache::WaitForGroup(i32 index) {
 	}
 }
 
-// All further groups of the slice are at least as far away. What has been found directly below it covers its
-// lower heights, and what has been found above it the upper ones.
+// All further groups of the slice are at least as far away. Groups directly below cover its lower heights, and groups above
+// it the upper ones.
 bool TIndexCellCache::IsSliceDone(i32 index, f32 distance) const {
 	const Slice& slice = m_Slices[index];
 	if (IsFarBehind(slice.firstFound, distance)) {
@@ -153,7 +153,7 @@ void TIndexCellCache::OpenGroup(i32 slice, i32 ownCell, const QVec3& centre) {
 	WaitForGroup(slice);
 }
 
-// Only the slice itself and those directly above and below reach into the height difference.
+// Only the slice itself and its direct neighbours are within the height difference.
 bool TIndexCellCache::IsCovered(const Place& place, f32 distance) const {
 	const i32 last = std::min(place.slice + 1, i32(m_Slices.size()) - 1);
 	for (i32 slice = std::max(place.slice - 1, 0); slice <= last; slice++) {
@@ -174,8 +174,8 @@ void TIndexCellCache::Take(const Place& place, f32 distance) {
 	m_Found.push_back({place.pos, distance, place.cell, place.node});
 }
 
-// Nodes at the same distance stand in the order in which one heap of all nodes gives them, as node files
-// have always had them.
+// Sorts nodes at the same distance in the order in which a single heap of all nodes would return them. Node files have
+// always had that order.
 void TIndexCellCache::OrderTies(i32 ownCell, const QVec3& centre) {
 	const auto isTie = [](const TCellCandidate& a, const TCellCandidate& b) { return a.distance == b.distance && a.cell != b.cell; };
 	if (std::adjacent_find(m_Found.begin(), m_Found.end(), isTie) == m_Found.end()) {

@@ -8,7 +8,7 @@
 
 struct TCellCandidate {
 	QVec3 pos;
-	f32 distance; // from the cell's middle, without regard to height
+	f32 distance; // horizontal distance from the cell's centre
 	i32 cell;     // that holds the node
 	i32 node;
 	i32 nextInSlice = -1;
@@ -33,7 +33,7 @@ private:
 		i32 cell;
 		i32 node;
 		i32 slice;
-		i32 square; // of cells
+		i32 square; // square of cells
 	};
 	// The places of one slice in one square.
 	struct Group {
@@ -89,5 +89,5 @@ private:
 	TWorkArray<Slice> m_Slices;
 	TWorkArray<Waiting> m_Waiting; // a heap, the nearest on top
 	TWorkArray<TCellCandidate> m_Found;
-	TWorkArray<i32> m_Ranks; // of nodes at the same distance
+	TWorkArray<i32> m_Ranks; // ranks of nodes at the same distance
 };

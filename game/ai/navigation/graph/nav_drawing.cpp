@@ -110,7 +110,7 @@ static void MeasureBox(const BBox& box, f32* heightAndWidth) {
 }
 
 TActorSizeFilter::TActorSizeFilter() {
-	static constexpr f32 HEADROOM = 1.1f; // for who can duck where it gets low
+	static constexpr f32 HEADROOM = 1.1f; // for actors who can duck in low places
 	CActor* actor = g_pTAIDebugger ? g_pTAIDebugger->GetSelectedActor() : nullptr;
 	m_bValid = actor;
 	if (!actor) {

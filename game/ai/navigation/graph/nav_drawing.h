@@ -10,7 +10,7 @@ struct TNodeFileRecord;
 
 void DrawNavLine(const QVec3& from, const QVec3& to, u32 colour);
 void DrawNavSprite(i32 texture, const QVec3& at, f32 size, u32 colour = 0xFFFFFFFF);
-// Without a screen text the host's is taken.
+// Uses the host's screen text when none is given.
 void DrawNavText(IScreenText* text, const QVec3& at, u32 colour, const char* words);
 
 u32 LinkDebugColor(u32 linkFlags);
@@ -20,11 +20,12 @@ const char* LinkFlagNames(const TNavLink& link);
 // 0 for a name that no flag has.
 u16 LinkFlagByName(const char* name);
 
-// Whether something of that size is to be drawn. Mode 1 draws all, 2 what reaches the second pair of height
-// and width, and 3 what reaches the first pair; -2 and -3 draw the rest.
+// Whether something of that size is to be drawn. Mode 1 draws everything, 2 what reaches the second pair of height and
+// width, and 3 what reaches the first pair. -2 and -3 draw the rest.
 bool SizeFilter(const f32 (&thresholds)[4], i32 mode, f32 height, f32 width);
 
-// Draws only what is large enough for the actor whom the AI debugger shows, or only what isn't. Without him everything passes.
+// Draws only what is large enough for the actor in the AI debugger, or only what isn't. Without such an actor everything
+// passes.
 class TActorSizeFilter {
 public:
 	TActorSizeFilter();
@@ -37,8 +38,8 @@ private:
 	bool m_bValid;
 };
 
-// With what nd_drawlinksinfo and nd_drawlinktextinfo ask for. The height offset counts on top of the link's
-// height. Without a screen text the host's is taken.
+// Includes the details that nd_drawlinksinfo and nd_drawlinktextinfo select. The height offset is added to the link's
+// height. Uses the host's screen text when none is given.
 void DrawNavLink(const QVec3& from, const QVec3& to, const TNavLink& link, f32 heightOffset, IScreenText* text = nullptr);
 
 // Cover and places for campers, as far as the console variables ask for them. The textures are those for ducking, low
@@ -46,7 +47,7 @@ void DrawNavLink(const QVec3& from, const QVec3& to, const TNavLink& link, f32 h
 void DrawTactics(const TNodeFileRecord& node, const i32* saferTextures, u32 stemColour);
 // The middle of the widest gap between the node's links.
 void DrawWallDirection(const TNodeFileRecord& node);
-// Of the first kind that the flags name; -1 for none.
+// For the first kind that the flags contain; -1 when there is none.
 i32 ChooseSaferTexture(const i32* saferTextures, u32 tacticFlags);
 // The names of the flags, each with a blank before it.
 void GetTacticFlagsText(u32 tacticFlags, char (&out)[256]);

@@ -158,7 +158,7 @@ void CNodeStorage::NumberParts() {
 	}
 }
 
-// With nodes, links and cells in their places.
+// Called when nodes, links and cells are in place.
 void CNodeStorage::StartUsing() {
 	ResetLinks();
 	NumberParts();
@@ -167,14 +167,15 @@ void CNodeStorage::StartUsing() {
 	expiryCalls = 0;
 	expiryCursor = 0;
 	linkCrc = GetCrc(links, sizeof(TNavLink) * size_t(linkCount));
-	// What follows is no part of the saved graph, so the checksums come first. The node editor doesn't get it either, and
-	// soldiers need it in an accepted graph as in a loaded one.
+	// The checksums come first, because the following changes aren't part of the saved graph. The node editor doesn't get
+	// them either. Soldiers need them both in a loaded graph and in one that was accepted from the editor.
 	for (i32 i = 0; i < nodeCount; i++) {
 		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
 			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
 		}
 	}
-	// Climbers go up. Who wants down walks over the edge; a wall or window between nodes of one height is climbed both ways.
+	// Soldiers only climb upwards; to get down they walk over the edge. But a wall or window between nodes of the same
+	// height is climbed in both directions.
 	static constexpr f32 LEAST_DROP = 500;
 	for (const TNavNode& node : std::span(nodes, size_t(nodeCount))) {
 		for (TNavLink& link : std::span(node.links, node.linkCount)) {
@@ -206,7 +207,7 @@ bool CNodeStorage::IsIndexed() const {
 }
 
 bool CNodeStorage::SaveStorage(const char* mapName) {
-	// The file shall know of no locks, and the graph keeps them.
+	// The file must not contain locks, but the graph keeps them.
 	CLinkLocker::UnlockAll(kind);
 	const i32 failedLine = WriteGraph(NodeFileName(mapName, kind).c_str());
 	CLinkLocker::LockAll(kind);

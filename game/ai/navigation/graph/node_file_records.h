@@ -86,7 +86,7 @@ enum NodeFileError : i32 {
 	NFE_MEMORY = 18
 };
 
-// The sections of a file where they lie in memory.
+// The sections of a file, located in memory.
 struct TNodeFileView {
 	const TNodeFileHeader* header = nullptr;
 	const TNodeFileRecord* nodes = nullptr;
@@ -96,7 +96,7 @@ struct TNodeFileView {
 	const i32* cellIndex = nullptr;
 	const TLinkIndex* linkIndices = nullptr;
 
-	// False for what is no node file at all.
+	// False when it isn't a node file.
 	bool ReadHeader(const char* bytes, i32 length);
 	// Finds and checks everything behind the header.
 	i32 ReadSections(const char* bytes, i32 length);

@@ -1,4 +1,4 @@
-// Builds the cells of a graph: which nodes and links each holds, and where else its nearest nodes may be.
+// Builds the cells of a graph. Each contains its nodes and links, and the other cells that may contain its nearest nodes.
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
@@ -24,7 +24,8 @@ class TCellRunStore {
 public:
 	TCellRunStore() : m_Last(CELL_COUNT, -1), m_LastOpening(OPENING_HASHES, -1) {}
 
-	// Where the list begins. It may lie backwards in what is there: then the last match counts.
+	// Returns the start of the list. A reversed copy among the existing entries is also accepted, and the last match
+	// counts.
 	i32 Add(const TWorkArray<i32>& list) {
 		const i32 length = i32(list.size());
 		const bool isLong = length >= OPENING;
@@ -58,7 +59,7 @@ private:
 		i32 previousOpening; // that ends the same cells
 	};
 
-	// Of so many cells, each the given step behind the one before.
+	// That many cells, each the given step after the previous one.
 	template <class Item>
 	static u32 HashOpening(const Item* item, i32 step) {
 		u32 hash = 0;
@@ -97,10 +98,10 @@ public:
 private:
 	struct LinkEntry {
 		TLinkIndex link;
-		i32 next; // in the same cell
+		i32 next; // next one in the same cell
 	};
 	struct Cell {
-		i32 firstNode = 0; // in m_NodeOrder
+		i32 firstNode = 0; // index in m_NodeOrder
 		i32 lastLink = -1;
 		i32 linkCount = 0;
 		i32 neighbours = 0;
@@ -122,7 +123,7 @@ private:
 	TWorkArray<TNavNode*> m_NodeOrder;
 	TIndexCellCache m_Candidates;
 	TCellRunStore m_Runs;
-	TWorkArray<i32> m_Neighbours; // of the present cell
+	TWorkArray<i32> m_Neighbours; // neighbours of the present cell
 	TWorkArray<i32> m_SeenBy;     // the cell that has each cell among its neighbours already
 	i32 m_nLinkRecords = 0;
 	i32 m_nEmptyCells = 0;
@@ -161,7 +162,7 @@ void CNodeIndexator::Build() {
 	gm->Printf("%s", "");
 }
 
-// By cells; in a cell the highest comes first.
+// Sorted by cell, and within a cell from the highest to the lowest.
 void CNodeIndexator::OrderNodes() {
 	for (i32 i = m_Storage.nodeCount - 1; i >= 0; i--) {
 		TNavNode& node = m_Storage.nodes[i];
@@ -323,8 +324,8 @@ void CNodeStorage::MeasureNodes() {
 		boundsMin[axis] = FloatToInt(std::floor(Component(low, axis)));
 		boundsMax[axis] = FloatToInt(std::ceil(Component(high, axis)));
 	}
-	// Slightly more than a 255th, so that the last node lies inside the grid. The nodes of a corridor may stand on one line
-	// along an axis, and are to be found like others.
+	// Slightly more than a 255th, so that the last node is inside the grid. The nodes of a corridor may all be on one line
+	// along an axis, and must still be found.
 	const auto cellSize = [this](i32 axis) {
 		return std::max(i32(std::ceil((f64(boundsMax[axis]) - boundsMin[axis]) * f64(0.0039215689f))), 1);
 	};

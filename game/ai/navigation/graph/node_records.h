@@ -1,5 +1,5 @@
-// What a navigation graph consists of: nodes, the links between them and their tactical points, with
-// what is going on at each node while the game runs.
+// The parts of a navigation graph: nodes, the links between them, and tactical points. Also the state of each node during
+// the game.
 #pragma once
 
 #include <utility>
@@ -11,7 +11,7 @@ struct TNodeCell;
 struct TNodeFileRecord;
 
 inline constexpr i32 NO_NODE = -1;
-inline constexpr i32 MAX_NODES = 16383; // of one graph
+inline constexpr i32 MAX_NODES = 16383; // limit for one graph
 inline constexpr i32 MAX_NODE_LINKS = 255;
 inline constexpr i32 MAX_NODE_TACTICS = 4;
 
@@ -91,13 +91,13 @@ struct TNavLink {
 	void Reset();
 };
 
-// What the game has changed in a link since the designer made it, bit by bit.
+// The bits that the game has changed in a link since the designer made it.
 struct TLinkChange {
 	u16 flags = 0;
 	u16 door = 0;
 };
 
-// A point that gives cover or a place to shoot from. Files hold what stands before the owner.
+// A point for taking cover or shooting. Files contain the members before the owner.
 struct TNavTactic {
 	QVec3 dir;
 	f32 distance = 0; // from the node to what the tactic faces
@@ -128,12 +128,12 @@ struct TNavNode {
 	const TNavTactic* GetTactic(i32 index) const { return index >= 0 ? &tactics[index] : nullptr; }
 	bool IsInRadius(const QVec3& point, f32 distance) const;
 
-	// Takes everything but links and tactics from a record of a node file. With a box, which is moved
-	// down to the ground, the height above it counts on top; that height is the answer.
+	// Copies everything but links and tactics from a record of a node file. If a box is given, it is moved down to the
+	// ground. Its height above the ground is added to the node's and returned.
 	f32 LoadFromFile(const TNodeFileRecord& record, const BBox* box);
 
-	// Draws a marker with the node's number, and what the console variables ask for. Without a screen text the
-	// host's is taken.
+	// Draws a marker with the node's number, and the details that console variables select. Uses the host's screen text
+	// when none is given.
 	void Render(u32 colour, f32 size, IScreenText* text = nullptr) const;
 };
 
@@ -141,17 +141,17 @@ enum NodeStateFlags : u32 {
 	NSF_DRAWN = 0x1,      // this frame, by the debug drawing
 	NSF_UNPASSABLE = 0x2, // locked, or marked for a time
 	NSF_FINDER_MARK = 0x4,
-	NSF_NO_GOAL = 0x10 // not to be used as a goal
+	NSF_NO_GOAL = 0x10 // can't be used as a goal
 };
 
-// Who stands at a node or has barred it.
+// Who occupies a node, or has blocked it.
 struct TNodeState {
 	f32 until = 0; // AI time to which occupation or mark holds
 	i16 owner = NO_ENTITY;
 	u8 lockCount = 0; // locks that no time releases
 	u32 flags = 0;
 	i16 part = 0;              // nodes of different parts of the graph are joined by no links (CNodeStorage::NumberParts)
-	u16 changedFlags = 0;      // of the node, since the designer made it (CNodeStorage::ChangeNode)
+	u16 changedFlags = 0;      // flags of the node that have changed since the designer made it (CNodeStorage::ChangeNode)
 	TNodeCell* cell = nullptr; // that holds the node
 
 	// Claims a node that nobody has barred, and that is free, the entity's own or whose time is over.
@@ -164,7 +164,7 @@ struct TNodeState {
 	bool TakeDrawn();
 };
 
-// What a search notes at a node. It means something only to the search with that stamp.
+// The notes of a search at a node. They are only valid for the search with that stamp.
 struct TNodeSearchState {
 	f32 f = 0; // priority, the key of the open list
 	f32 g = 0; // cost so far
@@ -175,8 +175,8 @@ struct TNodeSearchState {
 	i16 linkIndex = -1; // the parent's link that leads here
 };
 
-// A part of the map. Queries for the nearest node look at the nodes of one cell and of its neighbours,
-// which are all cells that may hold the nearest node, however far away they lie.
+// A part of the map. To find the nearest node, only the nodes of one cell and its neighbours are tested. The neighbours are
+// all cells that may contain the nearest node, however far away they are.
 struct TNodeCell {
 	TNavNode** nodes = nullptr;
 	TNodeCell** neighbours = nullptr;

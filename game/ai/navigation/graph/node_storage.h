@@ -15,7 +15,7 @@ enum NodeStoreKind : i32 { NSK_GROUND, NSK_FLY };
 // How nodes from the editor get their ids.
 enum NodeNumbering : i32 {
 	NN_SORTED,   // along the links, one part of the graph after the other
-	NN_UNSORTED, // as they follow one another in the editor
+	NN_UNSORTED, // in the order of the editor
 	NN_RANDOM
 };
 
@@ -48,7 +48,7 @@ public:
 	// Reads the level's node file of this store, or that of another map. False without a graph; the old
 	// one stays when there is no such file.
 	bool LoadStorage(const char* mapName = nullptr);
-	// For a new level or a loaded game: without a file the store is empty, whatever it held before.
+	// For a new level or a loaded game. Without a file the store becomes empty.
 	void LoadLevelGraph();
 	bool SaveStorage(const char* mapName = nullptr);
 	void Clear();
@@ -60,27 +60,27 @@ public:
 	bool AllocateTactics(i32 count);
 	// The lists of the cells; those of an earlier index go.
 	bool AllocateIndex(i32 neighbours, i32 linkRecords);
-	// Builds the cells anew from nodes and links. The filter leaves out of a cell's neighbours what can't
-	// be reached from there, or lies behind something nearer.
+	// Builds the cells from nodes and links. With the filter, a cell's neighbours don't include nodes that can't be reached
+	// from there or are behind something nearer.
 	void IndexNodes(bool filter);
-	// What loading, doors and saved games change in the graph is the running game's alone: files and the editor get
-	// nodes and links as the designer made them.
+	// Changes that only apply to the running game, made by loading, doors and saved games. Files and the editor get nodes
+	// and links as the designer made them.
 	void ChangeNode(TNavNode& node, u16 flags);
 	void ChangeLink(TNavLink& link, u16 flags, u16 door);
 	u16 GetDesignedFlags(const TNavNode& node) const { return node.flags ^ states[node.id].changedFlags; }
 	TNavLink GetDesignedLink(const TNavLink& link) const;
-	// What everybody holds of the graph: to be let go of before Clear when the level runs, and taken
-	// again from the new graph.
+	// Everybody who refers to the graph must release it before Clear while the level is running, and take references to the
+	// new graph afterwards.
 	void ReleaseUsers();
 	void RestoreUsers();
 
 	// --- The nearest node; null when the cells there hold none ---
 	TNavNode* FindNode(const QVec3& position);
-	// With one of the flags.
+	// The nearest node that has one of the flags.
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
-	// The nearest that the entity reaches in a straight line, else the nearest of all.
+	// The nearest node that the entity can reach in a straight line, or otherwise the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
-	// Nodes by a key, the lowest first, for who holds a COpenListUse. openCount says how many wait.
+	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();
 
@@ -91,7 +91,7 @@ public:
 	i32 CellZ(f32 z) const { return CellCoordinate(z, boundsMin[2], cellSizeZ); }
 	i32 CellNumber(const TNodeCell* cell) const { return i32(cell - cells); }
 	static constexpr i32 CellNumber(i32 x, i32 z) { return x * GRID_SIZE + z; }
-	// At height 0.
+	// The height of the result is 0.
 	QVec3 CellCentre(i32 cell) const {
 		const auto middle = [](i64 origin, i64 size, i32 place) { return f32(origin + size / 2 + place * size); };
 		return {middle(boundsMin[0], cellSizeX, cell / GRID_SIZE), 0, middle(boundsMin[2], cellSizeZ, cell % GRID_SIZE)};
@@ -100,8 +100,8 @@ public:
 	// --- Searches and floods ---
 	// The cost of the way to a node to which none leads yet.
 	static constexpr f32 UNREACHED = std::numeric_limits<f32>::max();
-	// Tells the parts of the graph that no links join, so that nobody searches a way from one to another. To be called
-	// whenever links have come or gone.
+	// Identifies the parts of the graph that aren't connected, so that nobody searches for a way between them. Call this
+	// whenever links have been added or removed.
 	void NumberParts();
 	bool AreJoined(const TNavNode& a, const TNavNode& b) const { return states[a.id].part == states[b.id].part; }
 	// Every search and flood begins with that.
@@ -112,12 +112,13 @@ public:
 	void FloodRadius(TNavNode* start, f32 radius, u32 forbiddenFlags);
 	TNavNode* FloodRadiusNext(f32 radius, u32 forbiddenFlags);
 
-	// --- Occupation; none of it does anything without a node ---
-	// Marks the nodes round an entity for a tenth of a second. Who stays there marks them again each frame.
+	// --- Occupation. None of these does anything without a node ---
+	// Marks the nodes around an entity for a tenth of a second. An entity that stays there marks them again in each frame.
 	void OccupyNodes(TNavNode* node, f32 radius, CEntity* entity, bool lockCentre);
 	void UnpassableNodes(TNavNode* node, f32 radius, f32 duration);
 	void UnpassableNode(TNavNode* node, CEntity* entity, f32 duration);
-	// The nodes that UnpassableNodes marks, for who marks the same ones in many frames: their ids, and how many.
+	// The nodes that UnpassableNodes marks, for code that marks the same ones in many frames. Writes their ids and returns
+	// their number.
 	i32 CollectAround(TNavNode& start, f32 radius, i32* ids, i32 capacity);
 	// Once each AI frame: lifts marks that are over, of some nodes at a time.
 	void ExpireOccupation();
@@ -129,8 +130,8 @@ public:
 	void UnlockLink(TNavLink& link);
 	void ResetLinks();
 	void SetTacticOwner(i32 node, i32 tactic, f32 until);
-	// What lies under a box, as far as the lists have room. In segment mode a link counts as a line, else
-	// with its free width and height.
+	// Everything under a box, as far as the lists have room. In segment mode a link counts as a line, otherwise with its
+	// free width and height.
 	void CollectBoxNodesAndLinks(TLockList<i32>& nodeList, TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
 	void CollectBoxLinks(TLockList<TNavLink*>& linkList, const BBox& box, bool segment);
 	void CollectBoxNodes(TLockList<i32>& nodeList, const BBox& box);
@@ -140,7 +141,7 @@ public:
 	// --- Doors ---
 	// Finds the doors that links lead through, when the level's entities exist.
 	void CheckDoorLinks();
-	// Prints what is wrong with them, and changes nothing.
+	// Reports mistakes in them, without changing anything.
 	void ReportDoorLinks();
 	void ClearLonelyDoorFlags();
 
@@ -165,13 +166,13 @@ public:
 	TNavNode* nodes = nullptr;
 	i32 nodeCount = 0;
 	TNodeSearchState* searchStates = nullptr;
-	f32* ways = nullptr;    // what the way to each node costs the running search or flood
+	f32* ways = nullptr;    // for the running search or flood: the cost of the way to each node
 	u16* reached = nullptr; // the nodes to which it has come, of a flood in the order of its queue
 	u32 reachedCount = 0;
 	TNodeState* states = nullptr;
 	TNavTactic* tactics = nullptr;
 	i32 tacticCount = 0;
-	u32 searchStamp = 1; // of the next search or flood
+	u32 searchStamp = 1; // stamp of the next search or flood
 	i32 expiryCursor = 0;
 	u32 expiryCalls = 0;
 	TNavNode** nodeOrder = nullptr;  // the nodes of all cells
@@ -236,7 +237,7 @@ private:
 	void SaveDoors(CMedia& media);
 };
 
-// The room along a link, relative to who walks it.
+// The space along a link, relative to the actor who uses it.
 constexpr BBox LinkBox(const TNavLink& link) {
 	const f32 side = f32(link.passableWidth) / 4;
 	return {{-side, 0, -side}, {side, f32(link.passableHeight), side}};

@@ -1,4 +1,4 @@
-// What a saved game holds of a graph: no nodes, but the doors of its links and what others point at.
+// What saved games contain of a graph: no nodes, only the doors of its links and references from elsewhere.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"

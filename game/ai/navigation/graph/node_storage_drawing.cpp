@@ -1,5 +1,5 @@
-// The graph in the world, for developers: first links, then cells, then nodes with what they offer and who is there. All
-// nodes are drawn that lie near the viewer, or to which a link leads from there.
+// Draws the graph for developers: first links, then cells, then nodes with their properties and occupants. Draws all nodes
+// near the viewer, and those that are linked to them.
 #include <limits>
 
 #include "engine/game_import.h"
@@ -57,7 +57,7 @@ void CNodeStorage::Render() {
 	}
 }
 
-// Answers the node that is nearest of all.
+// Returns the nearest node of all.
 const TNavNode* CNodeStorage::DrawNearLinks(const QVec3& eye) {
 	const TActorSizeFilter filter;
 	const f32 reach = nd_drawnearnode.Float();
@@ -132,7 +132,7 @@ void CNodeStorage::DrawCell(i32 cell, f32 height, u32 colour) const {
 	}
 }
 
-// The ways that lead through the cell, and in the middle what the index knows of it.
+// The links through the cell, and in its centre the data of the index.
 void CNodeStorage::DrawCellLinks(const TNodeCell& cell, const QVec3& centre) {
 	i32 count = 0;
 	for (const TLinkIndex* entry = cell.linkIndex; entry && entry->link != -1; entry++) {
@@ -144,7 +144,7 @@ void CNodeStorage::DrawCellLinks(const TNodeCell& cell, const QVec3& centre) {
 	DrawNavText(nullptr, centre + QVec3{0, 50, 0}, WHITE, text);
 }
 
-// Also compares the search for the nearest node, which looks into few cells, with the true one.
+// Also compares the search for the nearest node, which only uses a few cells, with a complete search.
 void CNodeStorage::RenderMapCells(CEntity& viewer, const TNavNode& slowNearest) {
 	const QVec3& eye = viewer.origin;
 	const f32 height = eye.y + 100, reach = nd_drawnearnodecell.Float();

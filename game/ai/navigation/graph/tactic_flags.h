@@ -6,7 +6,7 @@
 struct TTacticFlagName {
 	u32 flag;
 	const char* command;
-	const char* menu; // null for what the menu doesn't offer
+	const char* menu; // null if the menu doesn't offer it
 	const char* key;
 };
 
@@ -33,7 +33,7 @@ inline constexpr TTacticFlagName TACTIC_FLAG_NAMES[] = {
 };
 inline constexpr i32 TACTIC_MENU_FLAGS = 12; // the first ones
 
-// What each flag drives out, in the order in which they count.
+// The flags that each flag excludes, in order of priority.
 struct TTacticRule {
 	u32 flag;
 	u32 excluded;

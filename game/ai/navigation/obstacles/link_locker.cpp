@@ -29,7 +29,7 @@ CLinkLocker::~CLinkLocker() {
 	AllLockers::Remove(s_pFirstLocker, s_pLastLocker, *this);
 }
 
-// Burning and blocking things ask for this in every frame, and most of them lie still.
+// Burning and blocking objects request this in every frame, but most of them don't move.
 void CLinkLocker::Lock(const BBox& box, const QVec3& margin) {
 	if (m_bLocked && BBoxEquals(m_Box, box) && m_vMargin == margin) {
 		return;
@@ -109,7 +109,7 @@ void CLinkLocker::ReleaseLocks() {
 	m_Links.count = m_Nodes.count = 0;
 }
 
-// What is locked isn't saved: it is found anew in the graph that the game is loaded with.
+// The locked links aren't saved. They are found again in the graph that is loaded with the game.
 void CLinkLocker::Archive(CMedia& media) {
 	if (!media.saving) {
 		Unlock();

@@ -1,4 +1,4 @@
-// Keeps the AI's paths away from things that stand or lie in the way.
+// Keeps the AI's paths away from obstacles.
 #pragma once
 
 #include "game/ai/navigation/graph/node_storage.h"
@@ -15,10 +15,10 @@ public:
 	CLinkLocker(const CLinkLocker&) = delete;
 	CLinkLocker& operator=(const CLinkLocker&) = delete;
 
-	// The box is widened by the margin on every side. What was held before is released.
+	// Enlarges the box by the margin on every side. Previous locks are released.
 	void Lock(const BBox& box, const QVec3& margin);
 	void Unlock();
-	// Whether nodes are locked too; what is held is locked anew.
+	// Sets whether nodes are locked too, and renews the present locks.
 	void Update(bool locksNodes);
 	bool IsLocked() const { return m_bLocked; }
 	void Archive(CMedia& media);
@@ -32,7 +32,7 @@ public:
 	bool m_bLocked = false;
 	BBox m_Box;
 	QVec3 m_vMargin;
-	i32 m_nOwner = NO_ENTITY;      // for whom the nodes are occupied
+	i32 m_nOwner = NO_ENTITY;      // the entity that occupies the nodes
 	u32 m_nStoreKind = NSK_GROUND; // change it only while unlocked
 
 private:
@@ -42,7 +42,8 @@ private:
 	void FindLinks(CNodeStorage& store, const BBox& box);
 
 	TLockList<TNavLink*> m_Links;
-	// Who moves on slowly finds his links among those of a larger box; not in a graph so dense that the list is full.
+	// Links in a larger box, among which a slowly moving object finds its own. Not used when the graph is so dense that the
+	// list is full.
 	TLockList<TLinkIndex> m_Near;
 	BBox m_NearBox = {};
 	bool m_bNearKnown = false;

@@ -8,7 +8,7 @@ struct TraceRequest;
 
 // Through the level's geometry alone, counted among the traces of the AI.
 TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 mask);
-// What nodes and links stand on, and what bars them.
+// The ground for nodes and links, and their obstacles.
 inline constexpr i32 GROUND_MASK = 0x44;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
@@ -16,7 +16,7 @@ TraceResult TraceGround(const QVec3& from, const BBox& box);
 // Sets an entity down there, in the room to which the straight way leads.
 void PlaceThroughRooms(CEntity& entity, const QVec3& position);
 
-// From one place to another through the level's doors, and nothing else.
+// Traces through the level's doors, and ignores everything else.
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to);
 void SweepTraceDoors(TraceRequest& request);
 bool IsDoorEntity(const CEntity& entity);

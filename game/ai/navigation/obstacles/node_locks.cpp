@@ -1,4 +1,4 @@
-// Locks of links, and what lies under the box of an object that blocks the way.
+// Locks links, and finds everything under the box of an object that blocks the way.
 #include <algorithm>
 
 #include "engine/game_import.h"
@@ -44,7 +44,7 @@ bool LinkCrossesBox(const TNavLink& link, const QVec3& from, const QVec3& to, co
 	return IsTraceHit(result);
 }
 
-// Calls visit(cell) for the cells that the box touches, until it answers false.
+// Calls visit(cell) for the cells that the box touches, until it returns false.
 template <class Visit>
 void CNodeStorage::VisitCells(const BBox& box, Visit visit) {
 	if (!loaded) {
@@ -68,7 +68,7 @@ void CNodeStorage::CollectNodes(const TNodeCell& cell, const BBox& box, TLockLis
 	}
 }
 
-// A link stands in the list of every cell that it crosses, so the marks keep it from counting twice.
+// A link is in the list of every cell that it crosses. The marks keep it from being counted twice.
 void CNodeStorage::CollectLinks(const TNodeCell& cell, const BBox& box, bool segment, TLockList<TNavLink*>& list) {
 	for (const TLinkIndex* index = cell.linkIndex; index && index->link != -1 && !list.IsFull(); index++) {
 		if (linkMarks[index->link] == linkMarkStamp) {

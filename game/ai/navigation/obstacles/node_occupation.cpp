@@ -1,4 +1,4 @@
-// Floods through the graph, and who stands where on it.
+// Floods through the graph, and the occupation of nodes.
 #include "engine/math/box.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/link_scan.h"
@@ -42,7 +42,7 @@ void CNodeStorage::RelaxLinks(const TNavNode& node, f32 radius, u32 forbiddenFla
 	const auto refuse = [=](const TNavLink* links) {
 		const Float4 through = before + ReadLengths(links);
 		const u32 tooFar = GetBits(through > radius);
-		// The links of most graphs stand in the order of their lengths.
+		// In most graphs the links are sorted by length.
 		return tooFar == ALL_FOUR ? tooFar : tooFar | GetBits(through >= ReadWays(links, known));
 	};
 	u32 tail = floodTail;
@@ -82,7 +82,7 @@ void CNodeStorage::FloodAround(TNavNode& start, f32 radius, Visit visit) {
 
 // --- Occupation
 
-// Whoever is in cover stands beside the node, unless the wall itself is the cover.
+// A soldier in cover stands beside the node, unless the wall itself is the cover.
 static bool IsTakenByStanding(const TNavNode& node) {
 	if (!(node.flags & NNF_COVER)) {
 		return true;
@@ -152,7 +152,7 @@ void CNodeStorage::ForgetOccupation() {
 	}
 }
 
-// Other occupations lapse by themselves when somebody else wants the node.
+// Other occupations expire by themselves when somebody else wants the node.
 void CNodeStorage::ExpireOccupation() {
 	expiryCalls++;
 	if (nodeCount == 0) {

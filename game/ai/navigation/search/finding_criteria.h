@@ -1,5 +1,4 @@
-// Criteria that look round the start for a node of a certain kind. Whoever searches with them usually wants
-// only that node (NSO_GOAL_ONLY).
+// Criteria that search around the start for a certain kind of node. Usually only that node is needed (NSO_GOAL_ONLY).
 #pragma once
 
 #include "game/ai/navigation/search/path_search.h"
@@ -21,7 +20,7 @@ public:
 	u32 m_nTacticMask = ~0u;
 	u32 m_nForbiddenTactics = 0;
 	f32 m_fMinTravel = 1000;
-	f32 m_fMinProjection = 1000; // of the way to the goal on m_vDir
+	f32 m_fMinProjection = 1000; // minimum length of the way to the goal, projected on m_vDir
 	f32 m_fMaxTravel = 20000;
 	QVec3 m_vTacticDir;
 	bool m_bUseTacticDir = false; // the tactic must face m_vTacticDir, rather than the squad's enemies
@@ -117,7 +116,7 @@ public:
 	f32 m_fOverRange = 3000; // how much farther and nearer than wanted the way may lead
 	f32 m_fUnderRange = 3000;
 	u32 m_nForbiddenNodes = NNF_NOSTOP;
-	bool m_bRoam = true;       // at least the radius of way; else any other node within the radius
+	bool m_bRoam = true;       // the goal is at least the length of the radius away; otherwise any other node within the radius will do
 	bool m_bFireCheck = false; // the actor must be able to aim from there, and see m_vTraceEnd
 	QVec3 m_vTraceMins;
 	QVec3 m_vTraceMaxs;

@@ -22,7 +22,7 @@ struct TSortedOpenList {
 			return;
 		}
 		if (end == OPEN_LIST_SIZE) {
-			// What is open always fits in, once the places of the taken nodes are used again.
+			// All open nodes always fit in, because the places of taken nodes are reused.
 			const u32 count = end - std::exchange(head, 1);
 			end = 1 + count;
 			for (u32 i = 1; i < end; i++) {
@@ -63,7 +63,7 @@ f32 TPositionMovement::TestLink(const TNavNode& from, const TNavLink& link) cons
 	});
 }
 
-// What a search keeps as the travelled length is here how much cover the way has had.
+// This search doesn't store the length of the way, but how much cover there was on it.
 void TSkulkMovement::UpdateCost(TNodeSearchState& state, const TNavNode& node, const TNavLink* link) const {
 	state.f = state.g + state.h;
 	state.travelled = link ? GetSearchState(state.parent).travelled : 0;

@@ -1,10 +1,10 @@
-// Criteria that lead from an actor's node to a known one. Where nothing else is said, a link costs its length
-// times its count of bad passes, and obstructions close no link but make it expensive.
+// Criteria for the way from an actor's node to a known one. Unless stated otherwise, a link costs its length times its
+// count of bad passes, and obstructions only make a link more expensive.
 #pragma once
 
 #include "game/ai/navigation/search/path_search.h"
 
-// The shortest way, whatever stands in it.
+// The shortest way, whatever is in the way.
 class TNodeMovement : public CGoalSearchBase {
 public:
 	f32 GetLeastFactor() const { return 1; }
@@ -44,14 +44,14 @@ public:
 	f32 m_fOccupiedWeight = 6;
 };
 
-// From cover to cover.
+// Prefers ways from cover to cover.
 class TSkulkMovement : public CGoalSearchBase {
 public:
 	void UpdateCost(TNodeSearchState& state, const TNavNode& node, const TNavLink* link) const;
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };
 
-// Straight at the goal: each link must lie in a cone round the direction to it.
+// Leads straight to the goal: each link must be in a cone around the direction to it.
 class TDirectAttackMovement : public CGoalSearchBase {
 public:
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
@@ -82,7 +82,7 @@ public:
 // Comes to the goal from a wanted side.
 class TContactAttackMovement : public CGoalSearchBase {
 public:
-	// Links can cost nothing, so nothing can be said of what is left.
+	// Links may cost nothing, so the remaining cost can't be estimated.
 	f32 Heuristic(const TNavNode& node) const { return 0; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
@@ -90,7 +90,7 @@ public:
 	QVec3 m_vApproachDir = {1, 0, 0};
 };
 
-// For what flies. Every link can be used.
+// For flying creatures. Every link can be used.
 class TFlyMovement : public CGoalSearchBase {
 public:
 	TFlyMovement() { m_pStorage = g_pFlyNodes; }
@@ -107,14 +107,14 @@ public:
 	u16 m_wOwnerId = NO_ENTITY; // the vehicle
 };
 
-// For a whole squad: what is too small can't be used.
+// For a whole squad. Links that are too small can't be used.
 class TMasterMovement : public CGoalSearchBase {
 public:
 	f32 GetLeastFactor() const { return 1; }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 };
 
-// Whether an actor can get there at all. What stops him is expensive, so that the way with the least of it is
+// Finds out whether an actor can get there at all. Obstacles are expensive, so that the way with the fewest of them is
 // found.
 class TActorMovement : public CGoalSearchBase {
 public:

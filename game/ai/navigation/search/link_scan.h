@@ -20,8 +20,8 @@ inline Float4 ReadWays(const TNavLink* links, const f32* ways) {
 // How many links are chosen at once.
 inline constexpr i32 LINK_BLOCK = 64;
 
-// A bit for each of the next links that isn't refused. The test takes the first of four links, and answers with a bit for
-// each. As a call of its own this would cost as much as it spares.
+// A bit for each of the next links that isn't refused. The test gets the first of four links, and returns a bit for each.
+// This must be inlined, because a call would cost as much as it saves.
 template <class Test>
 [[gnu::always_inline]] inline u64 ChooseLinks(const TNavNode& node, i32 begin, const Test& refuse) {
 	const i32 count = std::min(node.linkCount - begin, LINK_BLOCK);

@@ -1,5 +1,5 @@
-// Criteria that look for cover from which an actor can face a threat. Whoever searches with them usually
-// wants only that node (NSO_GOAL_ONLY). They never lead through doors.
+// Criteria that look for cover from which an actor can face a threat. Usually only that node is needed (NSO_GOAL_ONLY).
+// They never lead through doors.
 #pragma once
 
 #include "game/ai/navigation/search/path_search.h"
@@ -15,27 +15,27 @@ public:
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vThreat;
-	f32 m_fKeepDist = 7000; // from the threat
+	f32 m_fKeepDist = 7000; // distance to the threat
 	f32 m_fMaxTravel = 20000;
 	f32 m_fMinTravel = 1000;
 	u32 m_nTacticMask = ~0u;
 	u32 m_nForbiddenTactics = 0;
 	f32 m_fBackLimit = std::numeric_limits<f32>::max(); // how far behind the actor the corridor reaches
-	f32 m_fHalfWidth = 10000;                           // of the corridor
-	QVec3 m_vFrom;                                      // where it begins: the actor's position
+	f32 m_fHalfWidth = 10000;                           // half width of the corridor
+	QVec3 m_vFrom;                                      // start of the corridor: the actor's position
 	bool m_bNoGeometry = false;                         // neither corridor nor view of the threat matter
 	bool m_bNearMissOk = false;                         // a view that ends near the threat is enough
 
 protected:
 	bool IsInCorridor(const TNavNode& node) const;
-	// Whether the node lies beyond the corner, within 45 degrees of straight on.
+	// Whether the node is beyond the corner, within 45 degrees of the straight direction.
 	bool IsBeyond(const TNavNode& node, const QVec3& corner) const;
 	bool IsThreatInView(const TNavNode& node, const TNavTactic& tactic) const;
-	// Above 0 when the threat is to the left of what the tactic faces.
+	// Above 0 when the threat is to the left of the tactic's direction.
 	f32 GetThreatSide(const TNavNode& node, const TNavTactic& tactic) const;
 	bool IsAllowed(const TNavTactic* tactic) const { return tactic && !(tactic->flags & m_nForbiddenTactics); }
 
-	f32 m_fNearProj = 0; // of m_vNearPoint on the axis
+	f32 m_fNearProj = 0; // projection of m_vNearPoint on the axis
 	QVec3 m_vEyeOffset = {0, 1500, 0};
 
 private:
@@ -69,7 +69,7 @@ public:
 	f32 m_fSafeDistSq = 5000; // squared
 	QVec3 m_vProjectile;
 
-	// What was seen on the way, for when no goal is found.
+	// Covers found on the way, in case no goal is found.
 	TNavNode* m_pLastCover = nullptr;
 	TNavNode* m_pBestFar = nullptr; // the farthest node that is far enough
 	f32 m_fBestDistSq = -1;

@@ -23,7 +23,7 @@ public:
 	TNavNode* Advance();
 	// Measures how far the way ahead goes on without a sharp turn, for an actor at that position.
 	void StraightAheadLength(const QVec3& position);
-	// Takes what is left of the path off the owner's visits, and forgets him.
+	// Subtracts the rest of the path from the owner's visits, and forgets the owner.
 	void ReleaseVisits();
 
 	// Draws the path while nd_drawpaths is set.
@@ -36,7 +36,7 @@ public:
 	f32 m_fStraightLength = 0;      // on the level, without a sharp turn
 	TNavNode** m_ppNodes = nullptr; // from the start to the goal
 	i32 m_nCount = 0;
-	i32 m_nCursor = 0; // of the node that Advance gives next
+	i32 m_nCursor = 0; // index of the next node for Advance
 	CTAIMaster* m_pOwner = nullptr;
 	i32 m_nPoolIndex = -1;
 	i32 m_nDoorEntity = NO_ENTITY; // the first door ahead
@@ -46,7 +46,7 @@ public:
 private:
 	// The node that the actor heads for, or the start.
 	i32 GetHeading() const { return m_nCursor > 0 ? m_nCursor - 1 : 0; }
-	// Without a node yet.
+	// The path doesn't contain any nodes yet.
 	void AllocateNodes(i32 count);
 	void FindDoorAhead();
 	void LoadNodes(CMedia& media, u32 count);

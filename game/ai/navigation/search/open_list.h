@@ -22,7 +22,7 @@ public:
 		end.m_nWord = ~u64(0);
 		return end;
 	}
-	// Without a branch.
+	// Written so that it needs no branch.
 	static TOpenNode Choose(bool first, TOpenNode a, TOpenNode b) {
 		b.m_nWord ^= (a.m_nWord ^ b.m_nWord) & -u64(first);
 		return b;
@@ -36,16 +36,16 @@ private:
 	u64 m_nWord; // 0 is nobody, with the lowest key
 };
 
-// Nobody stands before the first place, and End behind the last node of a heap.
+// The place before the first one is always free, and End follows the last node of a heap.
 extern TOpenNode g_OpenList[OPEN_LIST_SIZE * 2];
-// Where each node was put last, by its id + 1; 0 when a search has taken it off.
+// The last place of each node, by its id + 1; 0 when a search has taken it off the list.
 extern u16 g_OpenPlaces[OPEN_LIST_SIZE + 1];
 
 // Above 0 while somebody uses the list.
 extern u32 g_nSearchNesting;
 
-// Whoever searches or floods holds one as long as it needs the list. Nobody else may begin meanwhile: ask for paths and
-// nearest nodes before or after.
+// Hold one of these as long as a search or flood needs the list. Nobody else may begin a search in the meantime, so ask for
+// paths and nearest nodes before or afterwards.
 class COpenListUse {
 public:
 	COpenListUse() {
@@ -88,7 +88,7 @@ inline void OpenListPush(u32& count, TOpenNode node, u32 place = 0) {
 	OpenListRaise(place ? place : count, node);
 }
 
-// Takes the node with the lowest key off a list of so many.
+// Takes the node with the lowest key off a list of that length.
 template <HeapTie tie = HT_RIGHT>
 [[gnu::always_inline]] inline i32 OpenListPop(u32 count) {
 	const i32 top = g_OpenList[1].GetId();

@@ -1,4 +1,4 @@
-// How far one place is from another along the ground graph, for those who need no path.
+// The distance between two places along the ground graph, for code that needs no path.
 #pragma once
 
 #include "engine/types.h"
@@ -12,5 +12,5 @@ f32 PathLength(TNavNode* start, TNavNode* goal, bool allowFakeLinks);
 f32 PathLengthToPosition(const QVec3& from, const QVec3& to, bool allowFakeLinks);
 // Within a limit, for which each link counts as often as it had bad passes.
 f32 PathLengthLimited(TNavNode* start, TNavNode* goal, f32 limit, bool allowFakeLinks);
-// The same without fake links and those with the given flags.
+// The same without fake links and without links that have the given flags.
 f32 PathLengthLimitedFlags(TNavNode* start, TNavNode* goal, f32 limit, u32 forbiddenLinks);

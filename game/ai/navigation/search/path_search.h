@@ -7,21 +7,21 @@
 
 class TNodeMovement;
 
-// A criterion that can search, made for one search by whoever asks:
+// A search with a criterion. Make one for each search:
 //
 //     TNodeSearch<TNodeMovement> search;
 //     search.m_pStartNode = ...; search.m_pGoalNode = ...;
 //     if (CNodePath* path = search.Search(nullptr)) ...
 //
-// It is an A* search that opens closed nodes again when a better way to them turns up. It allocates nothing,
-// apart from the path. All searches share the open list, so no criterion may start another one.
+// This is an A* search that opens closed nodes again when it finds a better way to them. It allocates nothing apart from
+// the path. All searches share the open list, so a criterion must not start another search.
 template <class TCriterion>
 class TNodeSearch : public TCriterion {
 public:
-	// The way, to be given back with ReleasePath; null without one, and when the options ask for something
-	// else. It counts among the owner's visits, who may be null. m_fResultLength says whether there is a way.
+	// The way, which must be returned with ReleasePath. Null when there is none, or when the options ask for another
+	// result. It is counted in the owner's visits; the owner may be null. m_fResultLength tells whether there is a way.
 	CNodePath* Search(CTAIMaster* owner);
-	// The same with a sorted open list, to compare the two.
+	// The same with a sorted open list, to compare both.
 	CNodePath* SearchSorted(CTAIMaster* owner) requires std::same_as<TCriterion, TNodeMovement>;
 
 private:
@@ -29,8 +29,8 @@ private:
 	TNavNode* FindGoal(TOpenList open);
 };
 
-// The way of an actor to a known node, which counts among his squad's visits. It may begin and end at locked nodes. What else
-// the criterion shall know is set before.
+// The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. Set all other
+// values of the criterion before this call.
 template <class TCriterion>
 CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
 	search.m_pActor = &actor;

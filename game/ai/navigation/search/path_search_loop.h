@@ -1,4 +1,4 @@
-// The body of TNodeSearch. Who defines a criterion includes it and instantiates the search there.
+// The body of TNodeSearch. Files that define a criterion include this, and instantiate the search for it.
 #pragma once
 
 #include <cmath>
@@ -17,7 +17,7 @@ struct THeapOpenList {
 	bool IsEmpty() const { return count == 0; }
 	i32 GetTop() const { return g_OpenList[1].GetId(); }
 	void Pop() { OpenListPop(count--); }
-	// With the place of a node that is open already, else 0. A better way never makes a node's key higher.
+	// The place is that of a node that is open already, otherwise 0. A better way never increases a node's key.
 	void Put(TOpenNode node, u32 place) { OpenListPush(count, node, place); }
 };
 
@@ -70,7 +70,7 @@ TNavNode* TNodeSearch<TCriterion>::FindGoal(TOpenList open) {
 		i32 begin = 0;
 		do {
 			u64 chosen = ChooseLinks(node, begin, refuse);
-			// The processor mends the list while it waits for what the links lead to.
+			// This makes the processor repair the list while it waits for the nodes behind the links.
 			if (begin == 0) {
 				open.Pop();
 			}

@@ -1,4 +1,4 @@
-// What makes one path search differ from another.
+// The differences between path searches.
 #pragma once
 
 #include <limits>
@@ -13,7 +13,7 @@ class CTAIMaster;
 enum SearchOptions : u16 {
 	NSO_LENGTH_ONLY = 0x1,  // how far it is, as straight ways between the nodes
 	NSO_GOAL_ONLY = 0x2,    // which node is the goal
-	NSO_CHECK_SIZE = 0x4,   // what is too small for the actor counts as obstructed
+	NSO_CHECK_SIZE = 0x4,   // links that are too small for the actor count as obstructed
 	NSO_AVOID_LOCKED = 0x8, // nodes with locks can't be entered
 	NSO_FIRST_STEP = 0x10   // which node comes after the start
 };
@@ -21,20 +21,20 @@ enum SearchOptions : u16 {
 // The cost of a link that can't be used.
 inline constexpr f32 NO_WAY = std::numeric_limits<f32>::infinity();
 
-// What one obstruction costs for each unit of a link's length.
+// The cost of one obstruction for each unit of a link's length.
 void SetUnpassableCost(f32 cost);
 f32 GetUnpassableCost();
 
-// Somebody who looks for a way makes a TNodeSearch of the criterion that suits him, sets the start node and
-// what else the criterion needs, and runs it. A criterion says which links may be used at what cost, which
-// node ends the search, and how far a node seems to be from there.
+// To find a way, make a TNodeSearch with a suitable criterion, set the start node and the criterion's other values, and run
+// it. The criterion tells which links can be used and at what cost, which node ends the search, and an estimate for the
+// rest of the way from a node.
 //
-// The search asks Heuristic, UpdateCost, IsGoal and TestLink without virtual calls: a derived criterion
-// replaces those of its base by its own of the same name.
+// The search calls Heuristic, UpdateCost, IsGoal and TestLink without virtual functions: a derived criterion hides those of
+// its base with functions of the same name.
 class CNodeSearchBase {
 public:
-	// Closes the links that the actor can't use. What is too small for him counts as obstructed, but not in a
-	// game of several players.
+	// Closes links that the actor can't use. Links that are too small for him count as obstructed, except in a game of
+	// several players.
 	void SetActorBounds(CActor& actor);
 	// For behaviours that start no others: climbing is one of its own.
 	void ForbidClimbs() { m_wForbiddenLinks |= NLF_CLIMB; }
@@ -43,7 +43,7 @@ public:
 	// Lets a search that starts or ends at a locked node pass all locked nodes.
 	void PrepareLocksIf(bool wanted);
 	virtual void PrepareLocks();
-	// Called before anything else.
+	// Called before all others.
 	virtual void BeginSearch() {}
 
 	bool IsComplete() const { return m_pStorage && m_pStartNode; }
@@ -54,8 +54,8 @@ public:
 		KeepTravelled(state, link);
 		state.f = state.g + state.h;
 	}
-	// No link that can be used costs less than so many times its length. The more is known here, the fewer links have to
-	// be tested.
+	// Every usable link costs at least this factor times its length. The higher the factor, the fewer links have to be
+	// tested.
 	f32 GetLeastFactor() const { return 0; }
 	// The cost of a link, or NO_WAY.
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const {
@@ -68,12 +68,12 @@ public:
 	f32 m_fActorWidth = 0;
 	f32 m_fActorRadius = 0;
 	CNodeStorage* m_pStorage = g_pGroundNodes;
-	CActor* m_pActor = nullptr;       // who wants to go there
+	CActor* m_pActor = nullptr;       // the actor who wants to go there
 	TNavNode* m_pStartNode = nullptr; // afterwards the node that was asked for, when no path was
 	f32 m_fResultLength = -1;         // below 0 when nothing was found
 
 protected:
-	// What the options ask for, when the search has ended at that node; null means that it found none.
+	// The result that the options ask for, after the search has ended at that node. Null means that it has found none.
 	CNodePath* MakeResult(CTAIMaster* owner, TNavNode* goal);
 
 	TNodeSearchState& GetSearchState(i32 node) const { return m_pStorage->searchStates[node]; }
@@ -113,17 +113,17 @@ protected:
 		return obstructions ? f32(obstructions) * link.length * GetUnpassableCost() : ownCost();
 	}
 
-	// --- What a link costs ---
-	// The least factor where links cost their base cost or that of their obstructions, and more when somebody else holds
-	// the node.
+	// --- The cost of a link ---
+	// The minimum factor when links cost their base cost or that of their obstructions, and more when somebody else
+	// occupies the node.
 	f32 GetLeastBaseFactor(f32 occupiedWeight) const;
 	static f32 GetBaseCost(const TNavLink& link) { return f32(link.badCount) * link.length; }
 	// For turning back towards where the way came from.
 	f32 GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const;
-	// For a node that somebody else holds.
+	// The cost when somebody else occupies the node.
 	f32 GetOccupiedCost(const TNavLink& link, f32 weight) const;
 
-	// --- What the actor says of a node; without one it is free, and so are its tactics ---
+	// --- The actor's view of a node. Without an actor the node is free, and so are its tactics ---
 	bool IsOccupied(const TNavNode& node) const;
 	const TNavTactic* FindTactic(const TNavNode& node, u32 tacticMask) const;
 };

@@ -7,15 +7,15 @@
 
 #include "game/ai/navigation/graph/node_records.h"
 
-static constexpr f32 RADIANS = 0.0055555557f * 3.1415927f; // of one degree
-static constexpr f64 DEGREES = 57.2957763671875;           // of one radian
+static constexpr f32 RADIANS = 0.0055555557f * 3.1415927f; // radians of one degree
+static constexpr f64 DEGREES = 57.2957763671875;           // degrees of one radian
 
 struct SafeAngle {
 	f32 degrees;
 	f32 cosine = std::cos(degrees * RADIANS);
 };
 
-// By the place of the angle's flag. The first is for common tactics, the second for animated ones.
+// Indexed by the position of the angle's flag. The first array is for normal tactics, the second for animated ones.
 static SafeAngle g_SafeAngles[] = {{15}, {25}, {35}, {45}, {60}, {75}, {90}};
 static_assert(std::ssize(g_SafeAngles) == std::popcount(u32(NTF_ANGLES)));
 
