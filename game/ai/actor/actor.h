@@ -64,7 +64,7 @@ public:
 	bool IsStandingTall() override { return IsHitZoneBoxLow(); }
 	bool IsBehaviorDone() override { return m_dwActorState & AISS_BEHAVIORDONE; }
 	bool IsEnemyDetected() override { return m_dwActorState & AISS_DETECTENEMY; }
-	bool HasBehavior() override { return GetRunningBehavior(); }
+	bool HasBehavior() override { return GetRunningBehavior() != nullptr; }
 	void SendBehaviorEvent(const CLuaSMEvent& event) override;
 	bool HasEnemy() override { return m_nEnemyUID != EntityUid::None; }
 	i32 GetEnemyIndex() override { return m_EnemyMemory.m_nEnemyStateTime; }

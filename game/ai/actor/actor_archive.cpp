@@ -284,7 +284,9 @@ void CActor::ForgetUnknownAnimations() {
 	const i32 count = m_pModel ? m_pModel->GetPartCount(1) : 0;
 	for (i32* animation : {&m_iForcedAnimIndexHi, &m_iForcedAnimIndexLo, &m_nLastAnimIndexHi, &m_nLastAnimIndexLo, &m_nSignificantPainAnim,
 	                       &m_nPainWobbleAnim}) {
-		*animation = *animation >= 0 && *animation < count ? *animation : -1;
+		if (*animation < 0 || *animation >= count) {
+			*animation = -1;
+		}
 	}
 }
 

@@ -33,7 +33,9 @@ CBehavior* CActor::CreateBehaviorFromString(i32 row, const char* line) {
 		row = forcedRow;
 	} else {
 		words.Tokenize(line);
-		row = row == -1 ? FindBehaviorType(words.Get(0).GetString()) : row;
+		if (row == -1) {
+			row = FindBehaviorType(words.Get(0).GetString());
+		}
 	}
 	CBehavior* behavior = CreateBehavior(row, this);
 	if (behavior) {

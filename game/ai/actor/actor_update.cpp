@@ -6,6 +6,7 @@
 #include "engine/client_records.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
+#include "game/core/bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
@@ -191,11 +192,10 @@ void CActor::ShowTrail() {
 // The state that scripts can query stays true for one frame of the AI.
 void CActor::UpdateStateFlags() {
 	static constexpr f32 SECTOR_TIME = 0.5f;
-	const auto follow = [](u32& flags, u32 bit, bool on) { flags = on ? flags | bit : flags & ~bit; };
-	follow(m_dwState, ESB_DAMAGED, m_dwActorState & AISS_DAMAGED);
-	follow(m_dwActorState, AISS_DETECTENEMY, m_dwActorState & AISS_ENEMYDETECTED);
+	SetBits(m_dwState, ESB_DAMAGED, m_dwActorState & AISS_DAMAGED);
+	SetBits(m_dwActorState, AISS_DETECTENEMY, m_dwActorState & AISS_ENEMYDETECTED);
 	m_dwActorState &= ~(AISS_DAMAGED | AISS_ENEMYDETECTED | AISS_BEHAVIORDONE | AISS_AIMPOINTSET);
-	follow(m_dwActorState, AISS_RELOADALARM, (m_dwActorState & AISS_ALARM) && m_nAlarmType == eatReload);
+	SetBits(m_dwActorState, AISS_RELOADALARM, (m_dwActorState & AISS_ALARM) && m_nAlarmType == eatReload);
 	if (m_fMoveSectorRefresh + SECTOR_TIME < g_fAITime) {
 		m_nMoveSector = 0;
 	}

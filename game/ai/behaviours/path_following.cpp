@@ -456,7 +456,9 @@ bool CTAIBaseBehavior::UpdateDuckForPassage() {
 	bool isLow = false;
 	if (m_pActor->AIR_CanDuck()) {
 		isLow = HEADROOM * height > (m_pPrevious ? std::min(ahead, f32(m_pPrevious->height)) : ahead);
-		height = isLow ? heightOf(m_pActor->m_DuckedBox) : height;
+		if (isLow) {
+			height = heightOf(m_pActor->m_DuckedBox);
+		}
 	}
 	if (isStrict && height > ahead) {
 		m_pActor->AIC_Duck();
@@ -492,7 +494,9 @@ bool CTAIBaseBehavior::NeedStopForDoorWait() {
 	static constexpr f32 LONGEST_WAIT = 10, NEAR = 2000;
 	CDoor* door = m_pCurrent && m_pLink && (m_pLink->flags & NLF_DOOR) ? GetDoor(m_pLink->door) : nullptr;
 	if (!door || door->IsPassable()) {
-		m_flDoorWait = door ? 0 : m_flDoorWait;
+		if (door) {
+			m_flDoorWait = 0;
+		}
 		SetState(AIBS_DOORWAITTIMER | AIBS_DOORCHECKOBSTACLE, false);
 		return false;
 	}

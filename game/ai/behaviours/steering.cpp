@@ -32,7 +32,9 @@ void CTAIBaseBehavior::UpdateMovement() {
 		ChooseDirMode(glances && !IsEnemyRecent() && IsPointSeen(alarm));
 	}
 	if (m_eDirMode == eDirToAlarm) {
-		m_vLookPoint = hasAlarm ? alarm : m_vLookPoint;
+		if (hasAlarm) {
+			m_vLookPoint = alarm;
+		}
 		SetState(AIBS_LOOKPOINT | AIBS_FACELOOKPOINT | AIBS_ALARMLOOK, true);
 		return;
 	}

@@ -15,6 +15,7 @@
 
 #include <limits>
 
+#include "game/core/bits.h"
 #include "game/ai/behaviours/behavior.h"
 
 class CNodePath;
@@ -285,7 +286,7 @@ protected:
 	void SetMoveBit(); // that of m_eMoveDir
 
 private:
-	void SetState(u32 bits, bool on) { m_dwState = on ? m_dwState | bits : m_dwState & ~bits; }
+	void SetState(u32 bits, bool on) { SetBits(m_dwState, bits, on); }
 	void SetLookPoint(const QVec3& point);
 	void LookAtKnownEnemy();
 	void LookAtVisibleAlarm();

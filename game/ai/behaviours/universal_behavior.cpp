@@ -209,7 +209,7 @@ bool CTAIBUniversal::CheckSubBehaviors() {
 		const TShortString command = m_PendingCommand;
 		SetSubBehaviorByString(command.text);
 	}
-	return m_pSubBehavior;
+	return m_pSubBehavior != nullptr;
 }
 
 void CTAIBUniversal::RestoreAfterSubBehavior() {

@@ -202,13 +202,17 @@ void CTAIMaster::CheckLoaded() {
 		}
 		for (i32* enemy : {&member.m_nMinDistEnemy, &member.m_nMaxDistEnemy, &member.m_nMaxEVisEnemy, &member.m_nMinEVisEnemy,
 		                   &member.m_nMaxFCoverEnemy, &member.m_nMinFCoverEnemy, &member.m_nMaxDirEnemy, &member.m_nMinDirEnemy}) {
-			*enemy = *enemy >= 0 && *enemy < MAX_SQUAD_ENEMIES ? *enemy : -1;
+			if (*enemy < 0 || *enemy >= MAX_SQUAD_ENEMIES) {
+				*enemy = -1;
+			}
 		}
 	}
 	if (!m_Friends.IsUsed(m_nSeniorFriend)) {
 		SelectSeniorFriend();
 	}
-	m_nLastEnemy = m_Enemies.IsUsed(m_nLastEnemy) ? m_nLastEnemy : -1;
+	if (!m_Enemies.IsUsed(m_nLastEnemy)) {
+		m_nLastEnemy = -1;
+	}
 	m_szTypeName[sizeof m_szTypeName - 1] = 0;
 	if (m_nTemplate != -1 && !IsPlanWhole()) {
 		DropTemplate();

@@ -65,7 +65,7 @@ bool CTAIMaster::EvalTestTerm(const TAITestTerm& term) {
 		return member && member->m_nBehavior == term.behavior && member->m_nVariant == term.variant;
 	}
 	case TAITestTerm::Step: return m_nStep == term.argument;
-	case TAITestTerm::RoleFilled: return GetRoleFriend(term.role);
+	case TAITestTerm::RoleFilled: return GetRoleFriend(term.role) != nullptr;
 	default: return false;
 	}
 }

@@ -127,7 +127,7 @@ bool CActor::UsesMoveType(i32 type) {
 	case EMT_MOVE_WOUNDED: return m_dwAnimAvailability & AIAA_HASWOUNDED;
 	case EMT_MOVE_ROPEDOWN: return m_dwAnimAvailability & AIAA_HASROPE;
 	case EMT_MOVE_PANZER: return m_dwWeaponMask & (1u << EWI_PANZERSHREK);
-	case EMT_MOVE_MELEE: return FindWeaponByType(EWT_MELEE);
+	case EMT_MOVE_MELEE: return FindWeaponByType(EWT_MELEE) != nullptr;
 	default: return false;
 	}
 }

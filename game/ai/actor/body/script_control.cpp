@@ -182,7 +182,9 @@ void CActor::EH_SetMoveMode(CEvent* event) {
 		} else if (isRope && !(m_dwAnimAvailability & AIAA_HASROPE)) {
 			gm->Warning(0x10, "CActor::EH_SetMoveMode(%s) actor can't move on rope - there is no corresponded animations", GetPrintName());
 		} else {
-			m_nWishedMoveType = isRope ? i32(EMT_MOVE_ROPEDOWN) : m_nWishedMoveType;
+			if (isRope) {
+				m_nWishedMoveType = i32(EMT_MOVE_ROPEDOWN);
+			}
 			m_pShadow->SetMoveModeWithEntity(row.mode, entity, row.hasSpeed ? m_fMoveToEntitySpeed : AT_ONCE);
 		}
 		return;

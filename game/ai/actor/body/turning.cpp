@@ -161,7 +161,9 @@ void CActor::UpdateOrientation() {
 		TestSeat(*seat);
 		if (m_pShadow->m_nMoveMode != MSJM_TURNINGPASSENGER) {
 			angles = *seat;
-			aim = m_pShadow->m_nMoveMode == MSJM_AIMINGPASSENGER ? aim : *seat;
+			if (m_pShadow->m_nMoveMode != MSJM_AIMINGPASSENGER) {
+				aim = *seat;
+			}
 		}
 	}
 	if (CWeapon* weapon = GetCurrentWeapon()) {

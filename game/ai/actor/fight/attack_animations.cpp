@@ -281,7 +281,9 @@ EAttackAnimationResult CActor::AIU_UpdateAttackAnimation(bool moving) {
 	const bool holdsPose = weapon && weapon->IsAutomaticFire();
 	const bool isReloading = weapon && weapon->IsReloading() && (m_dwActorControl & AICS_RELOADING);
 	if (isReloading || (holdsPose && weapon->IsFiring() && (m_dwActorControl & AICS_ATTACKING))) {
-		m_fAttackHoldTime = holdsPose ? g_fAITime + HOLD : m_fAttackHoldTime;
+		if (holdsPose) {
+			m_fAttackHoldTime = g_fAITime + HOLD;
+		}
 		return result;
 	}
 	if (m_fAttackHoldTime >= g_fAITime) {

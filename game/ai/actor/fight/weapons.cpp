@@ -88,7 +88,9 @@ bool CActor::AIU_AddWeapon(const char* weapon, const char* parameterFile) {
 
 void CActor::RemoveWeapon(i32 weapon) {
 	for (i32* gun : {&m_nMainGunId, &m_nSecondGunId}) {
-		*gun = *gun == weapon ? i32(EWI_TOTAL) : *gun;
+		if (*gun == weapon) {
+			*gun = i32(EWI_TOTAL);
+		}
 	}
 	CMonster::RemoveWeapon(weapon);
 }

@@ -83,7 +83,9 @@ void CActor::NoticeProjectile(CAIProjectileInfo* projectile) {
 	}
 	if (own == -1) {
 		own = pool.Alloc();
-		own = own == -1 ? oldest : own;
+		if (own == -1) {
+			own = oldest;
+		}
 		TDangerRecord& record = pool.records[own];
 		record.nEntity = entity->dwNumber;
 		record.nUid = entity->m_nUID;

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "engine/math/angles.h"
+#include "game/core/bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -27,10 +28,6 @@ enum EnemyMemoryFlags : u16 {
 
 static constexpr f32 NEAR_NODE = 3000;
 static constexpr f32 RADIUS_SPREAD = 0.165f;
-
-static void SetFlag(u16& flags, u16 bit, bool on) {
-	flags = u16(on ? flags | bit : flags & ~bit);
-}
 
 // The last type of the brain is for actors that only obey scripts.
 bool CActor::IsScriptedType() const {
@@ -197,8 +194,8 @@ void CActor::RememberEnemy(CEntity* entity) {
 	memory.fTimeSeen = g_fAITime;
 	m_fMemoryRadius = RandomAround(m_fMemoryRadiusBase, RADIUS_SPREAD);
 	const bool isOnGround = enemy->m_dwMonsterFlags & MNF_ON_GROUND;
-	SetFlag(memory.wFlags, EMF_ON_GROUND, isOnGround);
-	SetFlag(memory.wFlags, EMF_FROM_SQUAD, false);
+	SetBits(memory.wFlags, EMF_ON_GROUND, isOnGround);
+	SetBits(memory.wFlags, EMF_FROM_SQUAD, false);
 
 	const f32 speed = VectorLength(velocity);
 	const f32 length = OLD_SHARE * VectorLength(memory.vVelocity) + NEW_SHARE * speed;
@@ -253,8 +250,8 @@ void CActor::LearnFromSquad(const CTAIEnemy& record) {
 	memory.fTimeSeen = record.m_fLastSeen; // otherwise the same news would arrive in every frame, and be doubted in the next
 	RememberOwnMotion();
 	UpdateSpeedEstimate(record.m_vVelocity, memory.fSpeed);
-	SetFlag(memory.wFlags, EMF_FROM_SQUAD, true);
-	SetFlag(memory.wFlags, EMF_FROM_NOBODY, record.m_nSeenBy == EntityUid::None);
+	SetBits(memory.wFlags, EMF_FROM_SQUAD, true);
+	SetBits(memory.wFlags, EMF_FROM_NOBODY, record.m_nSeenBy == EntityUid::None);
 	if (record.m_nState == AES_DOUBT || record.m_nState == AES_ACTUAL) {
 		memory.m_nEnemyMemoryState = EMS_REMEMBERED;
 	} else if (record.m_nState == AES_TRUE) {

@@ -41,7 +41,9 @@ void CActor::EH_ObstacleParameters(CEvent* event) {
 	m_nObstacleSensors = i16(std::clamp(args.GetInt(1), 0, 32767));
 	if (m_nObstacleSensors > 0) {
 		m_pObstacleSensors = MakeArray<TObstacleSensor>(TAG_LEVEL, m_nObstacleSensors);
-		m_nObstacleSensors = m_pObstacleSensors ? m_nObstacleSensors : 0;
+		if (!m_pObstacleSensors) {
+			m_nObstacleSensors = 0;
+		}
 	}
 	for (i32 i = 0; i < i32(std::size(m_ObstacleParameters)) && args.count > i + 2; i++) {
 		m_ObstacleParameters[i] = std::max(args.GetFloat(i + 2), 0.0f);
@@ -184,7 +186,9 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	// together.
 	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
 		const QVec3 apart = {actor.origin.x - other->origin.x, 0, actor.origin.z - other->origin.z};
-		back = apart == QVec3{} ? back : Normalized(apart);
+		if (apart != QVec3{}) {
+			back = Normalized(apart);
+		}
 		actor.StartDelay3();
 	}
 	m_fHitDistance = hit.fraction * length;

@@ -75,7 +75,9 @@ void CTAIBAttackToPosition::ReadPosition(const CVarsContainer& words) {
 	} else if (place.type == EVT_INTEGER) {
 		const i32 node = place.GetInt();
 		const bool exists = node >= 0 && node < g_pGroundNodes->nodeCount;
-		m_vTarget = exists ? g_pGroundNodes->nodes[node].pos : m_vTarget;
+		if (exists) {
+			m_vTarget = g_pGroundNodes->nodes[node].pos;
+		}
 		m_eTargetMode = exists ? POSITION : NOWHERE;
 	}
 }
@@ -286,7 +288,7 @@ bool CTAIBAttackToPosition::UpdateFacing() {
 		UpdateMovement();
 		return true;
 	}
-	m_dwState = m_eMoveMode == TG_RUSH ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
+	SetBits(m_dwState, AIBS_FACELOOKPOINT, m_eMoveMode == TG_RUSH);
 	UpdateLookPoint();
 	return true;
 }
@@ -362,7 +364,7 @@ void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
 
 bool CTAIBAttackToPosition::ChangeGoal() {
 	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
-	return m_pMoveGoal;
+	return m_pMoveGoal != nullptr;
 }
 
 bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
@@ -375,7 +377,7 @@ bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vTarget);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Debugging and saving

@@ -149,7 +149,7 @@ bool CTAIBContactAttack::FindNewPath(bool skipPassedNode) {
 		way.m_pGoalNode = m_pMoveGoal;
 		way.SetActorBounds(*m_pActor);
 		way.PrepareLocksIf(true);
-		return way.Search(m_pActor->GetMaster());
+		return way.Search(m_pActor->GetMaster()) != nullptr;
 	};
 	if (m_eAttackSide == SIDE_HEAD) {
 		TNodeSearch<TCommonMovement> way;

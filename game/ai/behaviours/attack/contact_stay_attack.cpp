@@ -66,7 +66,9 @@ void CTAIBContactStayAttack::ProcessStay() {
 	}
 	m_pActor->AIC_StandUp();
 	m_pActor->AIC_StopMove();
-	m_nState = g_fAITime > m_flNextAction ? CHOOSE : m_nState;
+	if (g_fAITime > m_flNextAction) {
+		m_nState = CHOOSE;
+	}
 	UpdateMovement();
 
 	CEntity* enemy = KnowsEnemyPlace() ? m_pActor->AIR_GetEnemyPtr() : nullptr;

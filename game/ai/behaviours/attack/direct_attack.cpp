@@ -160,7 +160,7 @@ bool CTAIBDirectAttack::ChangeGoal() {
 	} else if (isBlocked) {
 		m_pMoveGoal = way.m_shBreak >= 0 && way.m_shBreak < g_pGroundNodes->nodeCount ? &g_pGroundNodes->nodes[way.m_shBreak] : nullptr;
 	}
-	return m_pMoveGoal;
+	return m_pMoveGoal != nullptr;
 }
 
 // May return true without a path, when he is so near that he needs none.

@@ -76,7 +76,7 @@ bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
 	if (m_pPath) {
 		InitializePath(skipPassedNode, {});
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 const char* CTAIBKamikadzing::GetDebugInfo() {

@@ -13,6 +13,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/alarm_types.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -64,7 +65,9 @@ void CTAIBSimpleAttack::SetParametrs(const CVarsContainer& words) {
 void CTAIBSimpleAttack::ReadMarker(const char* name) {
 	if (name) {
 		const CEntity* marker = g_pEM->FindEntityByName(name);
-		m_Marker = marker ? TEntityRef(marker) : m_Marker;
+		if (marker) {
+			m_Marker = TEntityRef(marker);
+		}
 		if (!marker && g_developer) {
 			Tell(TempFormat("Marker entity does not exist %s", name));
 		}
@@ -120,7 +123,7 @@ bool CTAIBSimpleAttack::SubCondition_CTAIBReloading(u32 permission) {
 
 void CTAIBSimpleAttack::HoldFire(bool on) {
 	u32& flags = m_pActor->m_pAttackBrain->m_dwFlags;
-	flags = on ? flags | ABF_HOLD_FIRE : flags & ~ABF_HOLD_FIRE;
+	SetBits(flags, ABF_HOLD_FIRE, on);
 }
 
 bool CTAIBSimpleAttack::Evaluate() {
@@ -254,7 +257,9 @@ void CTAIBSimpleAttack::AimRoundCorner(CEntity& marker) {
 	const bool isLeft = forward.x * away.z - forward.z * away.x > 0;
 	m_pActor->m_dwActorControl = isLeft ? m_pActor->m_dwActorControl & ~AICS_MIRRORAIM : m_pActor->m_dwActorControl | AICS_MIRRORAIM;
 	brain.m_dwFlags |= ABF_FIRE_AHEAD;
-	m_nWallStep = m_nWallStep == WALL_TURNS ? WALL_READY : m_nWallStep;
+	if (m_nWallStep == WALL_TURNS) {
+		m_nWallStep = WALL_READY;
+	}
 }
 
 bool CTAIBSimpleAttack::FinishWallAttack(bool hasAttacked) {

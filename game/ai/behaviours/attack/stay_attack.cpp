@@ -18,6 +18,7 @@
 #include "game/ai/navigation/search/path_length.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
@@ -85,7 +86,7 @@ bool CTAIBStayAttack::Evaluate() {
 		SetMoveType(EMT_MOVE_WARY);
 		m_nState == STAY ? ProcessStay() : SelectState();
 	}
-	brain.m_dwFlags = SuppressAutoReload() ? brain.m_dwFlags | ABF_NO_RELOAD : brain.m_dwFlags & ~ABF_NO_RELOAD;
+	SetBits(brain.m_dwFlags, ABF_NO_RELOAD, SuppressAutoReload());
 	if (brain.Update()) {
 		m_fLastShotTime = g_fAITime;
 	}
@@ -165,7 +166,9 @@ void CTAIBStayAttack::ProcessStay() {
 	}
 	m_pActor->AIC_StopMove();
 	StepOutOfFriend();
-	m_nState = g_fAITime > m_flNextAction ? CHOOSE : m_nState;
+	if (g_fAITime > m_flNextAction) {
+		m_nState = CHOOSE;
+	}
 	UpdateMovement();
 	f32 yaw = m_pActor->m_LegsYaw.current;
 	if (KnowsEnemyPlace()) {
@@ -370,7 +373,7 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 	search.SetActorBounds(*m_pActor);
 	search.PrepareLocksIf(true);
 	m_pPath = search.Search(m_pActor->GetMaster());
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
@@ -386,7 +389,9 @@ bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	const bool isFound = SearchPlace(m_fTravelDistance, true, tested) || SearchPlace(m_fTravelDistance, false, tested);
 	if (!isFound || m_pPath->m_nCount < 2) {
 		m_fFindFailTime = g_fAITime + Between(1.5f, 2);
-		m_fWallTraceTime = !isFound && tested ? 0 : m_fWallTraceTime;
+		if (!isFound && tested) {
+			m_fWallTraceTime = 0;
+		}
 		ReleasePath();
 		return false;
 	}

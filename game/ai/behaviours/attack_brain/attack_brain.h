@@ -7,6 +7,7 @@
 // needs to be reloaded.
 #pragma once
 
+#include "game/core/bits.h"
 #include "game/ai/behaviours/attack_brain/attack_type_info.h"
 
 class CEntity;
@@ -124,7 +125,7 @@ private:
 		QVec3 aim, mid, end;
 	};
 
-	void SetFlags(u32 flags, bool on) { m_dwFlags = on ? m_dwFlags | flags : m_dwFlags & ~flags; }
+	void SetFlags(u32 flags, bool on) { SetBits(m_dwFlags, flags, on); }
 	bool HasFlags(u32 flags) const { return (m_dwFlags & flags) == flags; }
 	CAttackTypeInfo& GetCurrentType() { return m_aAttackTypes[m_nAttackType]; }
 

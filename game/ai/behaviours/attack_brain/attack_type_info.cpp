@@ -6,6 +6,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 
@@ -41,7 +42,7 @@ i32 CAttackTypeInfo::GetResetMode() const {
 bool CAttackTypeInfo::CheckModeConfirmed(u32 weaponModes) {
 	m_nModeChecks++;
 	const bool isConfirmed = m_nModeChecks >= m_nModeCheckCount && (weaponModes & WeaponModeBits.Of(GetFireMode()));
-	m_dwRecordFlags = isConfirmed ? m_dwRecordFlags | ARF_MODE_CONFIRMED : m_dwRecordFlags & ~ARF_MODE_CONFIRMED;
+	SetBits(m_dwRecordFlags, ARF_MODE_CONFIRMED, isConfirmed);
 	return isConfirmed;
 }
 

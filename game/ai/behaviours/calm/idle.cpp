@@ -185,7 +185,9 @@ void CTAIBIdle::TurnToAlarm(const QVec3& alarm) {
 	if (g_fAITime > m_fTurnWait || m_pActor->IsYawOutsideTopLimit(yaw, false, false)) {
 		TurnTo(alarm);
 	} else {
-		m_fTurnWait = m_fTurnWait == FOREVER ? g_fAITime + 0.5f + RandomShare() : m_fTurnWait;
+		if (m_fTurnWait == FOREVER) {
+			m_fTurnWait = g_fAITime + 0.5f + RandomShare();
+		}
 		m_pActor->AIC_Humor(0);
 		m_pActor->AIC_SetBodyYaw(yaw);
 	}

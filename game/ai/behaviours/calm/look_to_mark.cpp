@@ -11,7 +11,9 @@
 CTAIBLookToMark::CTAIBLookToMark() : m_nMarker(g_pEM->FindEntityIndexByName("$client0")) {}
 
 void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
-	m_nMarker = words.count > 1 ? g_pEM->FindEntityIndexByName(words.GetString(1)) : m_nMarker;
+	if (words.count > 1) {
+		m_nMarker = g_pEM->FindEntityIndexByName(words.GetString(1));
+	}
 	m_bDucked |= EqualNoCase(words.GetString(2), "ducked");
 }
 

@@ -35,7 +35,9 @@ CTAIBSmoking::CTAIBSmoking() {
 void CTAIBSmoking::SetParametrs(const CVarsContainer& words) {
 	m_nMarker = ReadMarkerNumber(words, 1);
 	m_dwFlags |= EqualNoCase(words.GetString(2), "stay") ? STAYS : 0;
-	m_fRadius = words.count > 3 ? std::clamp(words.GetFloat(3), 200.0f, 2000.0f) : m_fRadius;
+	if (words.count > 3) {
+		m_fRadius = std::clamp(words.GetFloat(3), 200.0f, 2000.0f);
+	}
 	m_dwFlags |= EqualNoCase(words.GetString(4), "noalarm") ? NO_ALARM : 0;
 }
 
@@ -213,7 +215,9 @@ void CTAIBSmoking::WalkOrReturn() {
 // He needs a moment to react to an enemy.
 void CTAIBSmoking::Idle() {
 	if (m_pActor->AIR_LastEnemyActual()) {
-		m_fPrepareTime = m_fPrepareTime < 0 ? g_fAITime + 0.5f * RandomShare() : m_fPrepareTime;
+		if (m_fPrepareTime < 0) {
+			m_fPrepareTime = g_fAITime + 0.5f * RandomShare();
+		}
 		if (m_fPrepareTime < g_fAITime) {
 			ChangeState(PREPARE_WEAPON);
 		}

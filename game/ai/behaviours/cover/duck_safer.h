@@ -6,6 +6,7 @@
 // he changes it.
 #pragma once
 
+#include "game/core/bits.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 
 class CTAIBDuckSafer : public CTAIBaseBehavior {
@@ -65,7 +66,7 @@ private:
 
 	bool HasMode(u32 mode) const { return m_dwModes & mode; }
 	bool HasFlag(u32 flag) const { return m_dwDuckFlags & flag; }
-	void SetFlag(u32 flag, bool on) { m_dwDuckFlags = on ? m_dwDuckFlags | flag : m_dwDuckFlags & ~flag; }
+	void SetFlag(u32 flag, bool on) { SetBits(m_dwDuckFlags, flag, on); }
 
 	// --- His place and his frame (duck_safer.cpp) ---
 	i32 FindTactic() const;

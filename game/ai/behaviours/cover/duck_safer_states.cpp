@@ -5,6 +5,7 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
+#include "game/core/bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
@@ -180,7 +181,9 @@ bool CTAIBDuckSafer::CountBlockedLine() {
 	static constexpr u32 MOST = 4;
 	const f32 since = g_fAITime - m_fBlockCountTime;
 	if (since <= BLOCK_STEP || !IsTrickLineBlocked()) {
-		m_nFriendBlock = since > BLOCK_MEMORY ? 0 : m_nFriendBlock;
+		if (since > BLOCK_MEMORY) {
+			m_nFriendBlock = 0;
+		}
 		return true;
 	}
 	m_fBlockCountTime = g_fAITime;
@@ -309,7 +312,9 @@ bool CTAIBDuckSafer::CheckLineOfFire() {
 	static constexpr f32 NEARLY_EMPTY = 0.15f;
 	const f32 since = g_fAITime - m_fBlockCountTime;
 	if (!(m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE)) {
-		m_nFriendBlock = since > BLOCK_MEMORY ? 0 : m_nFriendBlock;
+		if (since > BLOCK_MEMORY) {
+			m_nFriendBlock = 0;
+		}
 		return true;
 	}
 	if (since > BLOCK_STEP) {
@@ -369,7 +374,8 @@ void CTAIBDuckSafer::FightStanding() {
 	static constexpr f32 TAKES_GUN = 0.8f, COSINE_60 = 0.5f;
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	const bool waits = HasFlag(DSF_FROM_GRENADE) && GetStateTime() < TAKES_GUN;
-	brain.m_dwFlags = (waits ? brain.m_dwFlags | ABF_HOLD_FIRE : brain.m_dwFlags & ~ABF_HOLD_FIRE) | ABF_NO_RELOAD;
+	SetBits(brain.m_dwFlags, ABF_HOLD_FIRE, waits);
+	brain.m_dwFlags |= ABF_NO_RELOAD;
 	const QVec3& cover = m_pSaferNode->tactics[m_nTactic].dir;
 	QVec3 forward;
 	m_pActor->GetForward(forward);

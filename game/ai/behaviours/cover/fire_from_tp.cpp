@@ -30,8 +30,12 @@ static constexpr f32 TIME_SPREAD = 0.25f; // random part of the times for hiding
 CTAIBFireFromTP::CTAIBFireFromTP() : m_vMark(m_pActor->origin) {}
 
 void CTAIBFireFromTP::SetParametrs(const CVarsContainer& words) {
-	m_fMinDistance = words.count > 1 ? std::max(words.GetFloat(1), 0.0f) : m_fMinDistance;
-	m_fMaxDistance = words.count > 2 ? std::max(words.GetFloat(2), 1000.0f) : m_fMaxDistance;
+	if (words.count > 1) {
+		m_fMinDistance = std::max(words.GetFloat(1), 0.0f);
+	}
+	if (words.count > 2) {
+		m_fMaxDistance = std::max(words.GetFloat(2), 1000.0f);
+	}
 	ReadPlace(words, 3, *m_pActor, m_vMark);
 }
 
@@ -433,7 +437,9 @@ bool CTAIBFireFromTP::AttackEnemy() {
 		QVec3 alarm;
 		i32 kind;
 		LookAround(&alarm, &kind);
-		target = m_nLookAroundState == 0 ? alarm : target;
+		if (m_nLookAroundState == 0) {
+			target = alarm;
+		}
 	}
 	m_bEnemySeen |= SeesEnemy();
 	if (IsAttackOver()) {

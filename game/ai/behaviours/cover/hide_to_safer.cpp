@@ -42,21 +42,29 @@ CTAIBHideToSafer::CTAIBHideToSafer() {
 void CTAIBHideToSafer::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 NEAREST = 1000;
 	const auto read = [&](i32 index, f32 least, f32& value) {
-		value = words.count > index ? std::max(words.GetFloat(index), least) : value;
+		if (words.count > index) {
+			value = std::max(words.GetFloat(index), least);
+		}
 	};
 	const auto is = [&](i32 index, const char* word) { return std::strcmp(words.GetString(index), word) == 0; };
 	read(1, NEAREST, m_fMinDistance);
 	read(2, m_fMinDistance + NEAREST, m_fSearchRadius);
 	for (u32 mode = 0; mode < SEARCH_MODE_COUNT; mode++) {
-		m_eSearchMode = is(3, SEARCHES[mode].word) ? mode : m_eSearchMode;
+		if (is(3, SEARCHES[mode].word)) {
+			m_eSearchMode = mode;
+		}
 	}
 	read(4, 0, m_fHearFactor);
 	for (u32 mode = 0; mode < std::size(HEAR_MODES); mode++) {
-		m_dwHearMode = is(5, HEAR_MODES[mode]) ? mode : m_dwHearMode;
+		if (is(5, HEAR_MODES[mode])) {
+			m_dwHearMode = mode;
+		}
 	}
 	read(6, 1, m_fParam6);
 	read(7, 1, m_fTimeLimit);
-	m_nMinCover = words.count > 8 ? std::clamp(words.GetInt(8), 1, 100) : m_nMinCover;
+	if (words.count > 8) {
+		m_nMinCover = std::clamp(words.GetInt(8), 1, 100);
+	}
 }
 
 bool CTAIBHideToSafer::Begin() {

@@ -118,7 +118,9 @@ bool CTAIBLowSafer::IsCoverGood() {
 		g_pGroundNodes->OccupyNodes(m_pSaferNode, ROOM, m_pActor, true);
 		return true;
 	}
-	m_fUnsafeTime = m_fUnsafeTime < 0 ? g_fAITime : m_fUnsafeTime;
+	if (m_fUnsafeTime < 0) {
+		m_fUnsafeTime = g_fAITime;
+	}
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	return g_fAITime - m_fUnsafeTime <= PATIENCE || End(ebrNodeNotSafe);
 }

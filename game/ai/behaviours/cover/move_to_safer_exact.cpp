@@ -45,7 +45,9 @@ void CTAIBMoveToSaferExact::SetParametrs(const CVarsContainer& words) {
 			gm->Warning(0, "CTAIBMoveToSaferExact::SetParametrs - unknown mode <%s>", words.GetString(5));
 		}
 	}
-	m_bSearchAtOnce = words.count > 6 ? words.GetInt(6) != 0 : m_bSearchAtOnce;
+	if (words.count > 6) {
+		m_bSearchAtOnce = words.GetInt(6) != 0;
+	}
 }
 
 // --- Beginning and end
@@ -240,7 +242,9 @@ bool CTAIBMoveToSaferExact::KeepCover() {
 	m_dwState |= isFound ? u32(AIBS_PATHNOTACTUAL) : 0u;
 	const bool isUrgent = m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD) && m_nMode != RELOAD;
 	if (isFound || !isUrgent) {
-		m_fGiveUpTime = isFound ? m_fGiveUpTime : -1;
+		if (!isFound) {
+			m_fGiveUpTime = -1;
+		}
 	} else if (m_fGiveUpTime < 0) {
 		m_fGiveUpTime = g_fAITime + 0.5f + RandomShare();
 	} else if (g_fAITime > m_fGiveUpTime) {

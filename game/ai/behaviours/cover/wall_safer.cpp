@@ -138,7 +138,7 @@ void CTAIBWallSafer::SetSide(u32 side) {
 	u32& control = m_pActor->m_dwActorControl;
 	m_nSide = side;
 	m_vStepOutPoint = side == LEFT ? m_pSaferNode->pos - step : m_pSaferNode->pos + step;
-	control = side == LEFT ? control | AICS_MIRRORAIM : control & ~AICS_MIRRORAIM;
+	SetBits(control, AICS_MIRRORAIM, side == LEFT);
 }
 
 // --- Beginning and end
@@ -342,7 +342,7 @@ void CTAIBWallSafer::ShootFromWall() {
 		m_bAttackReady = true;
 		PlayAnimation(-1);
 	}
-	brain.m_dwFlags = m_bAttackReady ? brain.m_dwFlags | ABF_FIRE_AHEAD : brain.m_dwFlags & ~ABF_FIRE_AHEAD;
+	SetBits(brain.m_dwFlags, ABF_FIRE_AHEAD, m_bAttackReady);
 	if (AttackWith(GetReadyGunMask(brain))) {
 		PlayAnimation(-1);
 	}

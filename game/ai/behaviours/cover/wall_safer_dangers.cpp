@@ -93,7 +93,9 @@ bool CTAIBWallSafer::ReactToProjectile() {
 		ChangeState(FLIGHT);
 		return true;
 	case Threat::STAY:
-		m_nPosture = m_dwMode & MAY_DUCK ? 1 : m_nPosture;
+		if (m_dwMode & MAY_DUCK) {
+			m_nPosture = 1;
+		}
 		if (m_eState != STAY_FROM_WALL) {
 			ChangeState(STAY_FROM_WALL);
 		}

@@ -78,7 +78,9 @@ i32 CTAIBWindowSniper::ReadGroup(const CVarsContainer& words, i32 index) {
 	}
 	if (index < words.count) {
 		const CEntity* hide = FindNamedMarker(words, index++);
-		base.hidePoint = hide ? hide->origin : base.hidePoint;
+		if (hide) {
+			base.hidePoint = hide->origin;
+		}
 	}
 	if (IsWidth(words, index)) {
 		base.widthPositive = base.widthNegative = ReadWidth(words, index++);

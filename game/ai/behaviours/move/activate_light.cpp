@@ -9,7 +9,9 @@
 
 void CTAIBActivateLight::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 FARTHEST = 50000;
-	m_fDistance = words.count > 1 ? std::min(words.GetFloat(1), FARTHEST) : m_fDistance;
+	if (words.count > 1) {
+		m_fDistance = std::min(words.GetFloat(1), FARTHEST);
+	}
 	if (words.count <= 2) {
 		return;
 	}

@@ -23,11 +23,17 @@ static constexpr f32 GOOD_ENOUGH = 0.3f;
 
 void CTAIBBypass::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[SIDE_COUNT] = {"head", "back", "left", "right"};
-	m_fDistance = words.count > 1 ? std::max(words.GetFloat(1), 1000.0f) : m_fDistance;
-	for (u32 side = 0; side < SIDE_COUNT; side++) {
-		m_eSide = std::strcmp(words.GetString(2), SIDES[side]) ? m_eSide : side;
+	if (words.count > 1) {
+		m_fDistance = std::max(words.GetFloat(1), 1000.0f);
 	}
-	m_fConeAngle = words.count > 3 ? std::clamp(words.GetFloat(3), 1.0f, 180.0f) : m_fConeAngle;
+	for (u32 side = 0; side < SIDE_COUNT; side++) {
+		if (std::strcmp(words.GetString(2), SIDES[side]) == 0) {
+			m_eSide = side;
+		}
+	}
+	if (words.count > 3) {
+		m_fConeAngle = std::clamp(words.GetFloat(3), 1.0f, 180.0f);
+	}
 }
 
 bool CTAIBBypass::Begin() {
@@ -80,8 +86,10 @@ bool CTAIBBypass::ChangeGoal() {
 	if (!m_pActor->AIR_LastEnemyActual() || !GetBypassPoint(&m_vBypassPoint)) {
 		return false;
 	}
-	m_pMoveGoal = m_pMoveGoal ? m_pMoveGoal : FindGoal();
-	return m_pMoveGoal;
+	if (!m_pMoveGoal) {
+		m_pMoveGoal = FindGoal();
+	}
+	return m_pMoveGoal != nullptr;
 }
 
 // The node round the enemy that reaches farthest towards the bypass point.
@@ -128,7 +136,7 @@ bool CTAIBBypass::FindNewPath(bool skipPassedNode) {
 	if (m_pPath) {
 		InitializePath(skipPassedNode, m_vBypassPoint);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Debugging and saving

@@ -202,7 +202,7 @@ bool CTAIBCamp::FindNewPath(bool skipPassedNode) {
 	if (m_pPath) {
 		InitializePath(skipPassedNode, {});
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Going there

@@ -24,7 +24,9 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBFindEnemy::SetParametrs(const CVarsContainer& words) {
-	m_fEndTime = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fEndTime;
+	if (words.count > 1) {
+		m_fEndTime = std::max(words.GetFloat(1), 1.0f);
+	}
 }
 
 bool CTAIBFindEnemy::Begin() {
@@ -130,7 +132,9 @@ TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 	search.m_fWantedTravel = (g_fAITime - m_pActor->AIR_LastEnemyTime()) * speed;
 	if (const CEntity* enemy = m_pActor->AIR_GetEnemyPtr()) {
 		const f32 real = 1.5f * Distance(m_pActor->AIR_LastEnemyPos(), enemy->origin);
-		search.m_fWantedTravel = real > LONG ? std::min(real, search.m_fWantedTravel) : search.m_fWantedTravel;
+		if (real > LONG) {
+			search.m_fWantedTravel = std::min(real, search.m_fWantedTravel);
+		}
 	}
 	search.Search(nullptr);
 	TNavNode* guess = search.m_fResultLength >= 0 ? search.m_pStartNode : nullptr;
@@ -143,7 +147,9 @@ bool CTAIBFindEnemy::IsGoalUseful() {
 		return false;
 	}
 	const f32 length = PathLength(m_pActor->GetFrameNode(), m_pMoveGoal, true);
-	m_pMoveGoal = length < 0 ? nullptr : m_pMoveGoal;
+	if (length < 0) {
+		m_pMoveGoal = nullptr;
+	}
 	return length >= NEAR;
 }
 

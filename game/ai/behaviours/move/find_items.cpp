@@ -8,7 +8,9 @@
 #include "game/core/attach_slots.h"
 
 void CTAIBFindItems::SetParametrs(const CVarsContainer& words) {
-	m_fMaxDistance = words.count > 1 ? std::clamp(words.GetFloat(1), 1000.0f, 35000.0f) : m_fMaxDistance;
+	if (words.count > 1) {
+		m_fMaxDistance = std::clamp(words.GetFloat(1), 1000.0f, 35000.0f);
+	}
 }
 
 bool CTAIBFindItems::Begin() {

@@ -24,7 +24,9 @@
 #include "game/entities/manager/entity_manager.h"
 
 void CTAIBFleeToFriend::SetParametrs(const CVarsContainer& words) {
-	m_fSearchDistance = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fSearchDistance;
+	if (words.count > 1) {
+		m_fSearchDistance = std::max(words.GetFloat(1), 1.0f);
+	}
 }
 
 bool CTAIBFleeToFriend::Begin() {
@@ -121,7 +123,7 @@ bool CTAIBFleeToFriend::FindNewPath(bool skipPassedNode) {
 	if (m_pPath) {
 		InitializePath(skipPassedNode, other->origin);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- On the run

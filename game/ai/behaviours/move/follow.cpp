@@ -41,7 +41,9 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 			TellOfBadWords(TempFormat("Marker entity does not exist %s", words.GetString(3)));
 		}
 	}
-	m_fFollowDistance = words.count > 4 ? words.GetFloat(4) : m_fFollowDistance;
+	if (words.count > 4) {
+		m_fFollowDistance = words.GetFloat(4);
+	}
 }
 
 // --- Beginning and end
@@ -235,7 +237,7 @@ bool CTAIBFollow::PlanWay() {
 
 bool CTAIBFollow::ChangeGoal() {
 	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
-	return m_pMoveGoal;
+	return m_pMoveGoal != nullptr;
 }
 
 bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
@@ -248,7 +250,7 @@ bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vSpot);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Debugging and saving

@@ -13,6 +13,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/ai/tai_debugger.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/text/text_tools.h"
 
 // --- Parameters
@@ -33,14 +34,18 @@ void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
 	               {"movetoparentgoal", PARENT_GOAL}};
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
 	for (u32 facing = 0; facing < std::size(FACINGS); facing++) {
-		m_eFacing = std::strcmp(words.GetString(2), FACINGS[facing]) ? m_eFacing : facing;
+		if (std::strcmp(words.GetString(2), FACINGS[facing]) == 0) {
+			m_eFacing = facing;
+		}
 	}
 	if (words.count <= 3) {
 		return;
 	}
 	for (const auto& [name, target] : TARGETS) {
 		if (std::strcmp(words.GetString(3), name) == 0) {
-			m_eTarget = target != MARKER || TakeMarker(FindNamedMarker(words, 4)) ? target : m_eTarget;
+			if (target != MARKER || TakeMarker(FindNamedMarker(words, 4))) {
+				m_eTarget = target;
+			}
 			return;
 		}
 	}
@@ -69,7 +74,9 @@ bool CTAIBMoveToPoint::FindTarget() {
 	case BASE: m_vTarget = squad ? squad->m_vBase : m_vTarget; return squad;
 	case PARENT_GOAL: {
 		const TNavNode* goal = m_pParent ? m_pParent->m_pMoveGoal : nullptr;
-		m_vTarget = goal ? goal->pos : m_vTarget;
+		if (goal) {
+			m_vTarget = goal->pos;
+		}
 		return goal;
 	}
 	default: return m_eTarget != NOWHERE && FollowTarget();
@@ -91,14 +98,18 @@ bool CTAIBMoveToPoint::FollowTarget() {
 	case PREV_FRIEND:
 	case NEXT_FRIEND: {
 		const CActor* other = GetFriend();
-		m_vTarget = other ? other->origin : m_vTarget;
+		if (other) {
+			m_vTarget = other->origin;
+		}
 		return other;
 	}
 	case MARKER: return FollowMarker();
 	case NAVIGATOR_NODE: {
 		const i32 count = g_pGroundNodes->nodeCount;
 		const i32 node = g_nNavigatorNode >= 0 && g_nNavigatorNode < count ? g_nNavigatorNode : 0;
-		m_vTarget = node < count ? g_pGroundNodes->nodes[node].pos : m_vTarget;
+		if (node < count) {
+			m_vTarget = g_pGroundNodes->nodes[node].pos;
+		}
 		return node < count;
 	}
 	case BASE:
@@ -109,7 +120,9 @@ bool CTAIBMoveToPoint::FollowTarget() {
 
 bool CTAIBMoveToPoint::FollowMarker() {
 	const CEntity* marker = m_Marker.Get();
-	m_vTarget = marker ? marker->origin : m_vTarget;
+	if (marker) {
+		m_vTarget = marker->origin;
+	}
 	return marker;
 }
 
@@ -124,7 +137,7 @@ CActor* CTAIBMoveToPoint::GetFriend() const {
 
 bool CTAIBMoveToPoint::ChangeGoal() {
 	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTarget == MARKER ? nullptr : m_pActor);
-	return m_pMoveGoal;
+	return m_pMoveGoal != nullptr;
 }
 
 bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
@@ -136,7 +149,7 @@ bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vTarget);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Going there
@@ -164,8 +177,11 @@ bool CTAIBMoveToPoint::Evaluate() {
 	}
 	InvalidateNodeDistance();
 	const Way way = FollowPath(false);
+	if (way == Way::ARRIVED) {
+		return End(ebrGoalReached);
+	}
 	if (way != Way::GOES_ON) {
-		return way == Way::ARRIVED && End(ebrGoalReached);
+		return false;
 	}
 	UpdateFacing();
 	return WalkAndFight();
@@ -226,7 +242,7 @@ void CTAIBMoveToPoint::UpdateFacing() {
 		UpdateMovement();
 		return;
 	}
-	m_dwState = m_eFacing == FACE_ENEMY ? m_dwState | AIBS_FACELOOKPOINT : m_dwState & ~AIBS_FACELOOKPOINT;
+	SetBits(m_dwState, AIBS_FACELOOKPOINT, m_eFacing == FACE_ENEMY);
 	UpdateLookPoint();
 }
 

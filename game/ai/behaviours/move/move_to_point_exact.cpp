@@ -16,7 +16,9 @@ void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* MANNERS[] = {"forward", "back", "strafe"};
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
 	for (u32 manner = 0; manner < std::size(MANNERS); manner++) {
-		m_eManner = std::strcmp(words.GetString(2), MANNERS[manner]) ? m_eManner : manner;
+		if (std::strcmp(words.GetString(2), MANNERS[manner]) == 0) {
+			m_eManner = manner;
+		}
 	}
 	ReadTravelGait(words, 3, *m_pActor, m_eLastGait, TG_RUN);
 	if (words.count <= 5) {
@@ -34,7 +36,7 @@ void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBMoveToPointExact::ChangeGoal() {
 	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, nullptr);
-	return m_pMoveGoal;
+	return m_pMoveGoal != nullptr;
 }
 
 bool CTAIBMoveToPointExact::Begin() {

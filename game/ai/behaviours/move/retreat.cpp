@@ -68,8 +68,12 @@ CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, co
 // --- What both kinds share
 
 void CTAIBRetreat::SetParametrs(const CVarsContainer& words) {
-	m_fSafeDistance = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fSafeDistance;
-	m_fRetreatDistance = words.count > 2 ? std::max(words.GetFloat(2), 1.0f) : m_fRetreatDistance;
+	if (words.count > 1) {
+		m_fSafeDistance = std::max(words.GetFloat(1), 1.0f);
+	}
+	if (words.count > 2) {
+		m_fRetreatDistance = std::max(words.GetFloat(2), 1.0f);
+	}
 }
 
 bool CTAIBRetreat::Begin() {

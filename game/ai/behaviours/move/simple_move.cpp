@@ -87,7 +87,9 @@ static QVec3 GetChosenPoint(const CActor& actor) {
 		return g_pGroundNodes->nodes[g_nNavigatorNode].pos;
 	}
 	const CEntity* chosen = g_pEM->GetEntityAt(g_pEM->m_nSelectedEntity);
-	chosen = chosen ? chosen : g_pEM->FindEntityByName("$client0");
+	if (!chosen) {
+		chosen = g_pEM->FindEntityByName("$client0");
+	}
 	return chosen ? chosen->origin : GetPointAhead(actor);
 }
 

@@ -35,8 +35,11 @@ bool CTAIBTankMover::Evaluate() {
 	m_pActor->AIC_StandUp();
 	InvalidateNodeDistance();
 	const Way way = FollowPath(false);
+	if (way == Way::ARRIVED) {
+		return End(ebrGoalReached);
+	}
 	if (way != Way::GOES_ON) {
-		return way == Way::ARRIVED && End(ebrGoalReached);
+		return false;
 	}
 	if (MustWait()) {
 		m_pActor->AIC_StopMove();
@@ -96,7 +99,7 @@ bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
 	if (m_pPath && m_pPath->m_nCount > 1) {
 		InitializePath(skipPassedNode, m_vTarget);
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 void CTAIBTankMover::Archive(CMedia& media) {

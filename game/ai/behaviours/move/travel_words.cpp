@@ -50,7 +50,9 @@ void TakeTravelGait(CActor& actor, u32 gait, i32 automatic) {
 void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode) {
 	static constexpr const char* MODES[] = {"glanceauto", "glanceenemy", "glancemove"};
 	for (u32 i = 0; i < std::size(MODES); i++) {
-		mode = std::strcmp(words.GetString(index), MODES[i]) ? mode : i;
+		if (std::strcmp(words.GetString(index), MODES[i]) == 0) {
+			mode = i;
+		}
 	}
 }
 

@@ -23,9 +23,13 @@ static constexpr const char* MODES[] = {"any", "normal", "enemyflag", "ownflag",
 
 void CTAIBTraveling::SetParametrs(const CVarsContainer& words) {
 	for (u32 mode = 0; mode < std::size(MODES); mode++) {
-		m_eMode = std::strcmp(words.GetString(1), MODES[mode]) ? m_eMode : mode;
+		if (std::strcmp(words.GetString(1), MODES[mode]) == 0) {
+			m_eMode = mode;
+		}
 	}
-	m_fMaxDistance = words.count > 2 ? std::max(words.GetFloat(2), 1.0f) : m_fMaxDistance;
+	if (words.count > 2) {
+		m_fMaxDistance = std::max(words.GetFloat(2), 1.0f);
+	}
 }
 
 bool CTAIBTraveling::Begin() {
@@ -163,7 +167,7 @@ bool CTAIBTraveling::FindNewPath(bool skipPassedNode) {
 	if (m_pPath) {
 		InitializePath(skipPassedNode, {});
 	}
-	return m_pPath;
+	return m_pPath != nullptr;
 }
 
 // --- Going there

@@ -14,8 +14,12 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBWithdrawal::SetParametrs(const CVarsContainer& words) {
-	m_fWithdrawDistance = words.count > 1 ? std::max(words.GetFloat(1), 1.0f) : m_fWithdrawDistance;
-	m_fEnemyNearDistance = words.count > 2 ? std::max(words.GetFloat(2), 1.0f) : m_fEnemyNearDistance;
+	if (words.count > 1) {
+		m_fWithdrawDistance = std::max(words.GetFloat(1), 1.0f);
+	}
+	if (words.count > 2) {
+		m_fEnemyNearDistance = std::max(words.GetFloat(2), 1.0f);
+	}
 	ReadLookMode(words, 3, m_eLookMode);
 }
 

@@ -37,7 +37,9 @@ CTAIBHoldPosition::CTAIBHoldPosition() : m_fRushTimeout(ai_holdposition_rushtime
 void CTAIBHoldPosition::SetParametrs(const CVarsContainer& words) {
 	ReadPlace(words);
 	m_fHoldRadius = words.count > 2 ? std::clamp(words.GetFloat(2), 1000.0f, 40000.0f) : m_pActor->GetSaferBoundValues()[3];
-	m_fRushTimeout = words.count > 3 ? std::clamp(words.GetFloat(3), 5.0f, 1000.0f) : m_fRushTimeout;
+	if (words.count > 3) {
+		m_fRushTimeout = std::clamp(words.GetFloat(3), 5.0f, 1000.0f);
+	}
 	m_bDefend |= EqualNoCase(words.GetString(4), "def");
 }
 
@@ -47,7 +49,9 @@ void CTAIBHoldPosition::ReadPlace(const CVarsContainer& words) {
 	place.DetectType();
 	if (place.type == EVT_INTEGER) {
 		const i32 node = place.GetInt();
-		m_vHoldPoint = node >= 0 && node < g_pGroundNodes->nodeCount ? g_pGroundNodes->nodes[node].pos : m_vHoldPoint;
+		if (node >= 0 && node < g_pGroundNodes->nodeCount) {
+			m_vHoldPoint = g_pGroundNodes->nodes[node].pos;
+		}
 	} else if (const CEntity* marker = place.type == EVT_STRING ? g_pEM->FindEntityByName(place.GetString()) : nullptr) {
 		m_vHoldPoint = marker->origin;
 		m_nMarker = marker->dwNumber;
@@ -243,7 +247,9 @@ i32 CTAIBHoldPosition::FindAttackNode() {
 bool CTAIBHoldPosition::Evaluate() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	brain.m_dwFlags |= ABF_NO_RELOAD;
-	m_bNoEnemy = m_bDefend ? !m_pActor->HasEnemy() : m_bNoEnemy;
+	if (m_bDefend) {
+		m_bNoEnemy = !m_pActor->HasEnemy();
+	}
 	switch (m_eState) {
 	case DISTANCE_STAY: FightFromPlace(); break;
 	case WALL_SAFER:

@@ -24,14 +24,18 @@
 
 void CTAIBWaitOnPosition::SetParametrs(const CVarsContainer& words) {
 	const auto read = [&](i32 index, f32 least, f32 most, f32& value) {
-		value = words.count > index ? std::clamp(words.GetFloat(index), least, most) : value;
+		if (words.count > index) {
+			value = std::clamp(words.GetFloat(index), least, most);
+		}
 	};
 	if (words.count > 1) {
 		ReadPose(words.GetString(1));
 	}
 	if (words.count > 2) {
 		const CEntity* marker = FindNamedMarker(words, 2);
-		m_nMarker = marker ? marker->dwNumber : m_nMarker;
+		if (marker) {
+			m_nMarker = marker->dwNumber;
+		}
 	}
 	if (words.count > 3) {
 		ReadMode(words.GetString(3));
@@ -160,7 +164,9 @@ void CTAIBWaitOnPosition::ChangeState(State state) {
 	case BACK_TO_POSITION: m_eState = m_dwMode & MAY_MOVE ? state : ON_POSITION; break;
 	case FIND_ENEMY:
 		m_eState = m_dwMode & MAY_SEARCH ? state : HOLD_POSITION;
-		m_fAlarmTime = m_eState == FIND_ENEMY ? 0 : m_fAlarmTime;
+		if (m_eState == FIND_ENEMY) {
+			m_fAlarmTime = 0;
+		}
 		break;
 	default: m_eState = state;
 	}

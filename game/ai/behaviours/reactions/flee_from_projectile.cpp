@@ -108,13 +108,17 @@ bool CTAIBFleeFromProjectile::CheckSubBehaviors() {
 
 void CTAIBFleeFromProjectile::RestoreAfterSubBehavior() {
 	CTAIBaseBehavior::RestoreAfterSubBehavior();
-	m_eState = m_pSubBehavior->GetType() == behavior_shellshock ? u32(END) : m_eState;
+	if (m_pSubBehavior->GetType() == behavior_shellshock) {
+		m_eState = u32(END);
+	}
 }
 
 void CTAIBFleeFromProjectile::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	if (!(event.source & EVS_CHANNEL_TWO)) {
 		m_pActor->m_dwMonsterFlags |= m_eState == FALL ? u32(MNF_LYING) : 0u;
-		m_eState = m_eState == GETS_UP ? u32(END) : m_eState;
+		if (m_eState == GETS_UP) {
+			m_eState = u32(END);
+		}
 	}
 	CTAIBaseBehavior::SignalStopActionEvent(kind, event);
 }
@@ -259,7 +263,7 @@ bool CTAIBFleeFromProjectile::ChangeGoal() {
 		return true;
 	}
 	m_pMoveGoal = search.m_pLastCover ? search.m_pLastCover : search.m_pBestFar;
-	return search.m_pLastCover;
+	return search.m_pLastCover != nullptr;
 }
 
 bool CTAIBFleeFromProjectile::PlanToGoal() {

@@ -117,7 +117,9 @@ bool CTAIBPistolUse::Evaluate() {
 // When he finds one, he puts the pistol away.
 void CTAIBPistolUse::LookForLongGun() {
 	CWeapon* gun = m_bLose ? m_pActor->FindWeaponByType(EWT_MGUN) : nullptr;
-	gun = m_bLose && !gun ? m_pActor->FindWeaponByType(EWT_RIFLE) : gun;
+	if (m_bLose && !gun) {
+		gun = m_pActor->FindWeaponByType(EWT_RIFLE);
+	}
 	if (gun && !IsSwitching(*gun)) {
 		m_bLose = false;
 		m_fEndTime = g_fAITime - 1;
@@ -265,7 +267,9 @@ void CTAIBPistolUse::RestoreAfterSubBehavior() {
 		const bool isThere = m_pSubBehavior->m_dwResult == ebrGoalReached;
 		m_nState = isThere ? eHidePistol : eUsePistol;
 		m_bCheckAnimDone = m_bCheckAnimDone && !isThere;
-		m_fEndTime = isThere ? g_fAITime + LONG : m_fEndTime;
+		if (isThere) {
+			m_fEndTime = g_fAITime + LONG;
+		}
 		m_bGoToCover = false;
 		break;
 	}

@@ -95,7 +95,9 @@ bool CTAIBReloading::Begin() {
 	}
 	m_nWeaponId = u32(brain.m_nWeaponId);
 	m_bHasPistol = m_pActor->FindWeaponByType(EWT_PISTOL) && (m_pActor->m_dwAnimAvailability & PISTOL_CHANGE) == PISTOL_CHANGE;
-	m_fCoverDistance = m_fCoverDistance < 0 ? m_pActor->m_fReloadDistance : m_fCoverDistance;
+	if (m_fCoverDistance < 0) {
+		m_fCoverDistance = m_pActor->m_fReloadDistance;
+	}
 	m_bWasEmpty = m_pActor->IsCurrentWeaponOutOfAmmo();
 	brain.m_dwFlags |= ABF_NO_RELOAD;
 	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
@@ -388,7 +390,9 @@ void CTAIBReloading::WatchPistol() {
 	if (!m_bCheckMelee && !isEmpty) {
 		CWeapon* weapon = m_pActor->GetCurrentWeapon();
 		m_bCheckMelee = true;
-		m_fMeleeFactor = weapon && weapon->GetWeaponType() == EWT_PISTOL ? 1 : m_fMeleeFactor;
+		if (weapon && weapon->GetWeaponType() == EWT_PISTOL) {
+			m_fMeleeFactor = 1;
+		}
 	}
 	if (!(m_pActor->m_dwAltAttackAnims & HAS_BUTT_KICK) && isEmpty && m_bCheckMelee) {
 		m_fMeleeFactor = 2;
@@ -471,7 +475,9 @@ void CTAIBReloading::TurnToWall() {
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
 		body->SetMoveModeToPoint(MSJM_XZFIXING, m_pCoverNode->pos, OWN_SPEED);
 	}
-	m_pActor->m_nReloadPosture = m_bMayDuck ? DUCKED : m_pActor->m_nReloadPosture;
+	if (m_bMayDuck) {
+		m_pActor->m_nReloadPosture = DUCKED;
+	}
 }
 
 // --- Debugging and saving

@@ -182,7 +182,9 @@ void CTAIBShellShock::ShowPain() {
 
 void CTAIBShellShock::SignalGetUpStart() {
 	CBehavior::SignalGetUpStart();
-	m_nState = m_nState == LIES ? GETS_UP : m_nState;
+	if (m_nState == LIES) {
+		m_nState = GETS_UP;
+	}
 }
 
 void CTAIBShellShock::SignalGetUpComplete() {

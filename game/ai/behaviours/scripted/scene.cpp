@@ -18,6 +18,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/events/event.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -42,7 +43,9 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 	}
 	ReadOptions(words.GetString(3));
 	for (u32 mode = 0; mode < std::size(LOOK_MODES); mode++) {
-		m_nLookMode = EqualNoCase(words.GetString(4), LOOK_MODES[mode]) ? mode : m_nLookMode;
+		if (EqualNoCase(words.GetString(4), LOOK_MODES[mode])) {
+			m_nLookMode = mode;
+		}
 	}
 	if (words.count > 5) {
 		m_Look.fSmoothing = words.GetFloat(5);
@@ -71,7 +74,7 @@ void CTAIBScript::ReadOptions(const char* options) {
 	for (i32 i = 0; i < words.count; i++) {
 		for (const auto& option : OPTIONS) {
 			if (EqualNoCase(words.GetString(i), option.word)) {
-				m_dwFlags = option.on ? m_dwFlags | option.flag : m_dwFlags & ~option.flag;
+				SetBits(m_dwFlags, option.flag, option.on);
 			}
 		}
 	}
@@ -164,7 +167,7 @@ void CTAIBScript::StartState(u32 index) {
 	m_fLastFrame = -1;
 	m_pActor->AIC_ForcePlayAnimationHIByIndex(state.animationIndex, true);
 	m_pActor->AIC_ForcePlayAnimationLOByIndex(state.animationIndex, true);
-	m_dwFlags = IsDucked(state.animation.text) ? m_dwFlags | SCF_DUCKED : m_dwFlags & ~SCF_DUCKED;
+	SetBits(m_dwFlags, SCF_DUCKED, IsDucked(state.animation.text));
 	if (!state.text.IsEmpty()) {
 		g_pEM->SendHudMessage(state.text.text, 0, state.entity, nullptr);
 	}

@@ -23,7 +23,9 @@ struct IndexatorAllocator {
 
 	T* allocate(size_t count) {
 		void* block = TaggedNew(count * sizeof(T), TAG_NAVIGATION);
-		block = block ? block : TaggedNew(count * sizeof(T), TAG_PERMANENT);
+		if (!block) {
+			block = TaggedNew(count * sizeof(T), TAG_PERMANENT);
+		}
 		if (!block) {
 			throw std::bad_alloc();
 		}

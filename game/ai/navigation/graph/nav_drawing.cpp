@@ -30,7 +30,9 @@ void DrawNavSprite(i32 texture, const QVec3& at, f32 size, u32 colour) {
 }
 
 void DrawNavText(IScreenText* text, const QVec3& at, u32 colour, const char* words) {
-	text = text ? text : gm->GetHostServices()->pScreenText;
+	if (!text) {
+		text = gm->GetHostServices()->pScreenText;
+	}
 	if (text) {
 		text->SetColor(colour);
 		text->PrintAt3D(at.x, at.y, at.z, "%s", words);

@@ -67,7 +67,9 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 	TNavNode* reached = nullptr;
 	for (i32 i = 0; i < MAX_TRACES && openCount && !reached; i++) {
 		TNavNode* node = PopCandidate();
-		nearest = nearest ? nearest : node;
+		if (!nearest) {
+			nearest = node;
+		}
 		const TraceResult trace = NavTrace(origin, node->pos, box, WALK_MASK);
 		if (!trace.startSolid && trace.fraction > REACHED) {
 			reached = node;
