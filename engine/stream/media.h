@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <type_traits>
 
 #include "engine/types.h"
 
@@ -64,6 +65,21 @@ public:
 	// For values whose tag in the file has the other sign than the variable.
 	void ArchiveUnsigned(i32& value);
 	void ArchiveSigned(u32& value);
+	// An enumeration, as the whole number behind it.
+	template <class Enum>
+	requires std::is_enum_v<Enum>
+	void Archive(Enum& value) {
+		auto number = std::underlying_type_t<Enum>(value);
+		Archive(number);
+		value = Enum(number);
+	}
+	template <class Enum>
+	requires std::is_enum_v<Enum>
+	void ArchiveUnsigned(Enum& value) {
+		i32 number = i32(value);
+		ArchiveUnsigned(number);
+		value = Enum(number);
+	}
 	// One value for each row of a table that may still grow. When the file was saved with fewer rows, the last values stay
 	// unchanged. The next value in the stream must have another type, because that marks the end.
 	void ArchiveUnsignedRows(std::span<i32> values);

@@ -15,6 +15,11 @@ inline void ArchiveAsUnsigned(CMedia& media, i32& value) {
 inline void ArchiveAsUnsigned(CMedia& media, u32& value) {
 	media.Archive(value);
 }
+template <class Enum>
+requires std::is_enum_v<Enum>
+void ArchiveAsUnsigned(CMedia& media, Enum& value) {
+	media.ArchiveUnsigned(value);
+}
 template <class... Values>
 void ArchiveEachUnsigned(CMedia& media, Values&... values) {
 	(ArchiveAsUnsigned(media, values), ...);

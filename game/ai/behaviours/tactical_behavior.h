@@ -15,8 +15,8 @@
 
 #include <limits>
 
-#include "game/core/bits.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/core/bits.h"
 
 class CNodePath;
 class CTAIEnemy;

@@ -7,11 +7,11 @@
 #include <cmath>
 
 #include "engine/math/angles.h"
-#include "game/core/bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/random.h"
 #include "game/core/way_distance.h"

@@ -60,9 +60,9 @@ private:
 	bool m_bMovingTarget = false;
 	f32 m_fStayAttackTime = 0; // when he last had an enemy to fight
 	QVec3 m_vTarget;
-	u32 m_eTargetMode = ENEMY;
-	u32 m_eMoveMode = TG_AUTO;
-	u32 m_ePhase = MOVE_TO_POINT;
+	Target m_eTargetMode = ENEMY;
+	ETravelGait m_eMoveMode = TG_AUTO;
+	Phase m_ePhase = MOVE_TO_POINT;
 	bool m_bExact = false;
 	bool m_bNoTurn = false; // to the enemy while he moves
 };

@@ -19,7 +19,11 @@
 void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {
 	const auto is = [&](i32 word, const char* text) { return std::strcmp(words.GetString(word), text) == 0; };
 	m_bControlMoveType = (m_bControlMoveType || is(1, "controlmovetype")) && !is(1, "notcontrolmovetype");
-	m_eAttackSide = is(2, "head") ? u32(SIDE_HEAD) : is(2, "back") ? u32(SIDE_BACK) : m_eAttackSide;
+	if (is(2, "head")) {
+		m_eAttackSide = SIDE_HEAD;
+	} else if (is(2, "back")) {
+		m_eAttackSide = SIDE_BACK;
+	}
 }
 
 bool CTAIBContactAttack::Begin() {
@@ -149,7 +153,7 @@ bool CTAIBContactAttack::FindNewPath(bool skipPassedNode) {
 		way.m_pGoalNode = m_pMoveGoal;
 		way.SetActorBounds(*m_pActor);
 		way.PrepareLocksIf(true);
-		return way.Search(m_pActor->GetMaster()) != nullptr;
+		return way.Search(m_pActor->GetMaster());
 	};
 	if (m_eAttackSide == SIDE_HEAD) {
 		TNodeSearch<TCommonMovement> way;

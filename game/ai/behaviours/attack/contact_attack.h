@@ -23,6 +23,6 @@ private:
 	bool PlanAgain();
 	bool RunsSquarely();
 
-	u32 m_eAttackSide = SIDE_HEAD;
+	AttackSide m_eAttackSide = SIDE_HEAD;
 	bool m_bControlMoveType = true; // otherwise the parent behaviour chooses the gait
 };

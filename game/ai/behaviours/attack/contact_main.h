@@ -33,7 +33,7 @@ private:
 	bool HasEnemyGoneTooFar();
 	bool TakeFormerWeapon();
 
-	u32 m_eState = ecmsIdle;
+	State m_eState = ecmsIdle;
 	f32 m_fMaxDistance = -1; // none
 	TKept<u32> m_EnabledTypes;
 	u32 m_nWeaponId = 0; // that he had before

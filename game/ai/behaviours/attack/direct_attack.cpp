@@ -23,7 +23,7 @@ void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 LONGEST = 50000;
 	for (u32 side = 0; side < std::size(SIDES); side++) {
 		if (strcmp(words.Get(1).GetString(), SIDES[side]) == 0) {
-			m_eAttackSide = side;
+			m_eAttackSide = AttackSide(side);
 		}
 	}
 	if (words.count > 2) {

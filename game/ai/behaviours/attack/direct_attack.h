@@ -29,7 +29,7 @@ private:
 
 	QVec3 m_vSpare; // this and the next are unused, but saved
 	u32 m_nSpare = 1;
-	u32 m_eAttackSide = SIDE_HEAD;
+	AttackSide m_eAttackSide = SIDE_HEAD;
 	u32 m_eGoalResult = ebrGoalReached; // when he stands on the goal node
 	bool m_bConeSearch = false;         // the last path kept within the cone
 	i32 m_nEnemyVisibility = 0;

@@ -27,7 +27,7 @@ private:
 	void TakeState(State state);
 	void WatchAlarms();
 
-	u32 m_eState = eftsIdle;
+	State m_eState = eftsIdle;
 	f32 m_fReserved = 0; // files hold it
 	TKept<u32> m_EnabledTypes;
 };

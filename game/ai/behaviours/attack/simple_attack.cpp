@@ -25,11 +25,11 @@ static constexpr f32 STANDING = 5; // seconds that he counts as having stood: ot
 // --- Parameters
 
 // An unknown word changes nothing.
-template <size_t COUNT>
-static bool ReadWord(const char* word, const char* const (&words)[COUNT], u32& value) {
+template <class Value, size_t COUNT>
+static bool ReadWord(const char* word, const char* const (&words)[COUNT], Value& value) {
 	for (u32 i = 0; i < COUNT; i++) {
 		if (std::strcmp(word, words[i]) == 0) {
-			value = i;
+			value = Value(i);
 			return true;
 		}
 	}

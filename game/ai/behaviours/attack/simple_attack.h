@@ -52,9 +52,9 @@ private:
 	bool FinishWallAttack(bool hasAttacked);
 	bool HasWeaponBack();
 
-	u32 m_nMode = ENEMY_ATTACK;
-	u32 m_nPose = STANDED;
-	u32 m_nWallStep = WALL_TURNS;
+	Mode m_nMode = ENEMY_ATTACK;
+	Pose m_nPose = STANDED;
+	WallStep m_nWallStep = WALL_TURNS;
 	TEntityRef m_Marker;
 	QVec3 m_vForwardPoint{500, 0, 0}; // ahead, up and aside of him
 	u32 m_nWeaponBefore = 0;

@@ -42,7 +42,7 @@ protected:
 	void KeepFromClimbing();
 	void EndApproach();
 
-	u32 m_nState = CHOOSE;
+	State m_nState = CHOOSE;
 	f32 m_flNextAction = 0; // AI time at which the state ends
 	f32 m_fLastShotTime = -1e20f;
 	f32 m_fItemCheckTime = 0;

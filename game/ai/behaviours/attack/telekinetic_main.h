@@ -32,7 +32,7 @@ private:
 	void Suffer();
 	void Die();
 
-	u32 m_nState = STAY;
+	State m_nState = STAY;
 	TKept<f32> m_Health;
 	bool m_bStormAtTarget = true;
 	f32 m_fAgonyEnd = 0; // AI times

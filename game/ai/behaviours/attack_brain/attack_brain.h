@@ -7,8 +7,8 @@
 // needs to be reloaded.
 #pragma once
 
-#include "game/core/bits.h"
 #include "game/ai/behaviours/attack_brain/attack_type_info.h"
+#include "game/core/bits.h"
 
 class CEntity;
 class CMedia;

@@ -41,7 +41,7 @@ private:
 	i32 m_nTurnWeight = 60;
 	i32 m_nTravelWeight = 50;
 	i32 m_nFindWeight = 10;
-	u32 m_nMode = CHOOSE;
+	Mode m_nMode = CHOOSE;
 	f32 m_fNextAction = 0; // AI time
 	f32 m_fTurnWait = std::numeric_limits<f32>::max();
 	f32 m_fTimeout = 0; // seconds of this pastime

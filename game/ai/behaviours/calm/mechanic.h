@@ -34,8 +34,8 @@ private:
 	void HoldFire();
 
 	TEntityRef m_Marker;
-	u32 m_nState = WORK;
-	u32 m_nFearPose = SURRENDER;
+	State m_nState = WORK;
+	FearPose m_nFearPose = SURRENDER;
 	i32 m_dwOptions = 0;
 	f32 m_fAlertTime = 10; // AI times
 	QVec3 m_vAlertPoint;

@@ -59,7 +59,7 @@ void CTAIBSmoking::TakeGun() {
 
 // --- States
 
-void CTAIBSmoking::ChangeState(u32 state) {
+void CTAIBSmoking::ChangeState(State state) {
 	if (HasForcedAnimation()) {
 		Force(-1);
 	}

@@ -49,7 +49,7 @@ private:
 	const CEntity* GetMarker() const;
 	void Force(i32 animation);
 	void TakeGun();
-	void ChangeState(u32 state);
+	void ChangeState(State state);
 	bool IsFar() const;
 	bool ReactToAlarm();
 	bool ReactToNoise(const QVec3& alarm);
@@ -60,7 +60,7 @@ private:
 	void TurnToThreat();
 	bool TakeWeapon();
 
-	u32 m_eState = STAY;
+	State m_eState = STAY;
 	i32 m_nMarker = NO_ENTITY;
 	f32 m_fRadius = 1000;
 	i32 m_dwFlags = 0;

@@ -6,8 +6,8 @@
 // he changes it.
 #pragma once
 
-#include "game/core/bits.h"
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/core/bits.h"
 
 class CTAIBDuckSafer : public CTAIBaseBehavior {
 public:
@@ -89,15 +89,15 @@ private:
 	f32 GetStateTime() const;
 	f32 GetHidingLeft() const; // below 0 when he needn't hide
 	f32 GetFilling() const;
-	u32 GetDuckState() const { return HasMode(DSM_GUN) ? DUCK_GUN : DUCK_GRENADE; }
-	u32 GetStandState() const { return HasMode(DSM_GUN) ? STAND_GUN : STAND_GRENADE; }
+	State GetDuckState() const { return HasMode(DSM_GUN) ? DUCK_GUN : DUCK_GRENADE; }
+	State GetStandState() const { return HasMode(DSM_GUN) ? STAND_GUN : STAND_GRENADE; }
 	bool IsStanding() const { return m_eState == STAND_GUN || m_eState == STAND_GRENADE; }
 	bool WantsToHide() const { return HasMode(DSM_HIDE) && HasFlag(DSF_ALARM_HIDE | DSF_GRENADE_HIDE); }
 	QVec3 GetEnemyPoint() const;
 	bool IsTrickLineBlocked();
 	bool PrefersDucked();
 	bool CanFireBriefly();
-	void SetState(u32 state);
+	void SetState(State state);
 	bool HasThrownAll() const;
 	bool UpdateState();
 	bool LeaveDuckGun();
@@ -127,7 +127,7 @@ private:
 	f32 m_fMeleeCheckTime = 0;
 	QVec3 m_vAlarmPoint;
 	bool m_bAttackTrick = false; // he is in the pose and may fire, or his throw has begun
-	u32 m_eState = STATE_COUNT;
+	State m_eState = STATE_COUNT;
 	u32 m_dwModes = 0;
 	u32 m_dwStartModes = 0;
 	u32 m_dwDuckFlags = 0;

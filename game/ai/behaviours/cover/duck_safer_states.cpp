@@ -5,7 +5,6 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
-#include "game/core/bits.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
@@ -14,6 +13,7 @@
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
+#include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/weapons/weapon.h"
 
@@ -38,7 +38,7 @@ f32 CTAIBDuckSafer::GetFilling() const {
 
 // --- From one state to another
 
-void CTAIBDuckSafer::SetState(u32 state) {
+void CTAIBDuckSafer::SetState(State state) {
 	u32& requests = m_pActor->m_pAttackBrain->m_dwFlags;
 	requests &= ~ABF_HOLD_FIRE;
 	switch (m_eState) {

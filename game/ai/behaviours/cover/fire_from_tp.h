@@ -65,8 +65,8 @@ private:
 
 	f32 m_fDuckTime = 0; // when he may change between ducked and standing
 	f32 m_fMaxDistance = 40000;
-	u32 m_eState = NOT_BEGUN;
-	u32 m_eAttackSide = NO_SIDE;
+	State m_eState = NOT_BEGUN;
+	Side m_eAttackSide = NO_SIDE;
 	f32 m_fStateEndTime = 0;
 	TNavTactic* m_pTactic = nullptr; // tactic of the goal node
 	QVec3 m_vAttackPoint;

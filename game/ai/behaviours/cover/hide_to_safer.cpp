@@ -51,7 +51,7 @@ void CTAIBHideToSafer::SetParametrs(const CVarsContainer& words) {
 	read(2, m_fMinDistance + NEAREST, m_fSearchRadius);
 	for (u32 mode = 0; mode < SEARCH_MODE_COUNT; mode++) {
 		if (is(3, SEARCHES[mode].word)) {
-			m_eSearchMode = mode;
+			m_eSearchMode = SearchMode(mode);
 		}
 	}
 	read(4, 0, m_fHearFactor);

@@ -69,9 +69,9 @@ private:
 	QVec3 m_vAlarmPoint;
 	f32 m_fExactStart = 0; // unused, but saved
 	i32 m_nTactic = -1;    // tactic of the node
-	u32 m_nSide = LEFT;
-	u32 m_eSearchMode = ENEMY_TO_MY_DIR;
-	u32 m_eState = MOVE;
+	Side m_nSide = LEFT;
+	SearchMode m_eSearchMode = ENEMY_TO_MY_DIR;
+	State m_eState = MOVE;
 	f32 m_fSearchRadius = 70000;
 	f32 m_fMinDistance = 15000;
 	f32 m_fTimeLimit = 20; // seconds; from Begin on the time when they are over

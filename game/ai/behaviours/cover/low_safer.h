@@ -33,7 +33,7 @@ private:
 	bool IsEnemyCertain() const;
 	bool CanHit();
 
-	u32 m_nAttackType = TOTAL;
+	AttackType m_nAttackType = TOTAL;
 	TKept<u32> m_EnabledTypes;
 	f32 m_fUnsafeTime = -1; // since when it doesn't help; also until when he may run at the enemy
 	f32 m_fAttackCheckTime = 0;

@@ -40,7 +40,7 @@ void CTAIBMoveToSaferExact::SetParametrs(const CVarsContainer& words) {
 			mode++;
 		}
 		if (mode < std::size(MODES)) {
-			m_nMode = mode;
+			m_nMode = Mode(mode);
 		} else {
 			gm->Warning(0, "CTAIBMoveToSaferExact::SetParametrs - unknown mode <%s>", words.GetString(5));
 		}
@@ -178,7 +178,13 @@ TNavNode* CTAIBMoveToSaferExact::SearchOnward() {
 void CTAIBMoveToSaferExact::TakeModeOf(const TNavNode& node) {
 	const i32 tactic = m_pActor->AIR_FindNodeTactic(node, nullptr, NTF_SAFERS);
 	const u32 flags = tactic != -1 ? node.tactics[tactic].flags : 0;
-	m_nMode = flags & NTF_WALL_SAFER ? u32(WALL) : flags & NTF_DUCK_SAFER ? u32(DUCK) : flags & NTF_LOW_SAFER ? u32(LOW) : m_nMode;
+	if (flags & NTF_WALL_SAFER) {
+		m_nMode = WALL;
+	} else if (flags & NTF_DUCK_SAFER) {
+		m_nMode = DUCK;
+	} else if (flags & NTF_LOW_SAFER) {
+		m_nMode = LOW;
+	}
 }
 
 // --- The way there

@@ -43,12 +43,12 @@ private:
 	void TakePosture();
 
 	QVec3 m_vPlace;
-	u32 m_nState = MOVE_TO_SAFER;
+	State m_nState = MOVE_TO_SAFER;
 	f32 m_fReserved = 40000;     // unused, but saved
 	bool m_bSearchAtOnce = true; // otherwise he first tries the node at the place
 	f32 m_fStateTime = 0;
 	f32 m_fMinDistance = 0;
-	u32 m_nMode = WALL;
+	Mode m_nMode = WALL;
 	TKept<u32> m_EnabledTypes;
 	u32 m_nWantedTactics = 0;
 	u32 m_nRefusedTactics = 0;

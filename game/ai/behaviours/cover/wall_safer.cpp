@@ -132,7 +132,7 @@ void CTAIBWallSafer::ChooseSide(const QVec3& point) {
 	SetSide(isLeft ? LEFT : RIGHT);
 }
 
-void CTAIBWallSafer::SetSide(u32 side) {
+void CTAIBWallSafer::SetSide(Side side) {
 	const TNavTactic& tactic = GetTactic();
 	const QVec3 step = AngleSideVector(VectorToAngles(tactic.dir)) * tactic.distance;
 	u32& control = m_pActor->m_dwActorControl;

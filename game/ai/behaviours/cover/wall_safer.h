@@ -92,7 +92,7 @@ private:
 	const TNavTactic& GetTactic() const;
 	void ReadTactic();
 	void ChooseSide(const QVec3& point);
-	void SetSide(u32 side);
+	void SetSide(Side side);
 	void Leave();
 	void GuardContact();
 	bool ExpectsEnemy();
@@ -110,17 +110,17 @@ private:
 	bool IsBusy() const;
 	i32 GetAnimation(i32 number) const { return m_nAnimations[m_nPosture][m_nSide][number]; }
 	void PlayAnimation(i32 animation);
-	void PlayWallAnimation(i32 state);
+	void PlayWallAnimation(State state);
 	void HoldPosition();
 	void FaceTactic(bool isOn);
 	void StandAtWall();
-	bool ChangeState(i32 state);
+	bool ChangeState(State state);
 	void LeaveState();
-	i32 GetWayBack(i32 state) const;
-	bool TakePosition(i32 state);
-	void EnterState(i32 state);
-	void EnterHiding(i32 state);
-	void EnterAttack(i32 state);
+	State GetWayBack(State state) const;
+	bool TakePosition(State state);
+	void EnterState(State state);
+	void EnterHiding(State state);
+	void EnterAttack(State state);
 	bool UpdateState();
 	bool RunState();
 	bool StayFromWall();
@@ -157,17 +157,17 @@ private:
 	bool HideFromAlarm();
 	bool LookAtNoise(const QVec3& alarm);
 	bool IsContactNear();
-	i32 TestLineOfFire();
-	i32 TraceLineOfFire();
-	bool IsLineBlocked(i32 line, i32 most);
+	LineOfFire TestLineOfFire();
+	LineOfFire TraceLineOfFire();
+	bool IsLineBlocked(LineOfFire line, i32 most);
 
 	TNavNode* m_pSaferNode = nullptr;
 	i32 m_nTactic = 0; // tactic of the node
 	QVec3 m_vStepOutPoint;
-	u32 m_nSide = LEFT;
+	Side m_nSide = LEFT;
 	f32 m_fNextGrenadeTime = 0;
-	i32 m_ePreviousState = STAY_FROM_WALL;
-	i32 m_eState = STAY_FROM_WALL;
+	State m_ePreviousState = STAY_FROM_WALL;
+	State m_eState = STAY_FROM_WALL;
 	u32 m_nPosture = 0; // 1 ducked
 	StateRecord m_States[FINISHED];
 	f32 m_fCampStart = 0;
@@ -175,7 +175,7 @@ private:
 	bool m_bApproachFailed = false;
 	bool m_bThrowStarted = false;
 	f32 m_fNextLineTest = 0;
-	i32 m_nLineOfFire = LINE_CLEAR; // result of the last test
+	LineOfFire m_nLineOfFire = LINE_CLEAR; // result of the last test
 	i32 m_nBlockedCount = 0;
 	f32 m_fCautionTime = 0; // until this time he ignores other alarms, and prefers to show only his arm
 	i32 m_dwMode = 0;

@@ -276,7 +276,7 @@ bool CTAIBWallSafer::IsContactNear() {
 // --- The line of fire
 
 // Traced five times a second.
-i32 CTAIBWallSafer::TestLineOfFire() {
+CTAIBWallSafer::LineOfFire CTAIBWallSafer::TestLineOfFire() {
 	static constexpr f32 KEPT = 0.2f;
 	if (g_fAITime >= m_fNextLineTest) {
 		m_fNextLineTest = g_fAITime + KEPT;
@@ -286,7 +286,7 @@ i32 CTAIBWallSafer::TestLineOfFire() {
 }
 
 // Obstacles near him don't matter, because he leans out past them.
-i32 CTAIBWallSafer::TraceLineOfFire() {
+CTAIBWallSafer::LineOfFire CTAIBWallSafer::TraceLineOfFire() {
 	static constexpr f32 EYE = 1375, ASIDE = 650, NEAR = 3000, HARDLY = 0.01f;
 	if (m_pActor->AIR_LastEnemyTrue()) {
 		return LINE_CLEAR;
@@ -320,7 +320,7 @@ i32 CTAIBWallSafer::TraceLineOfFire() {
 }
 
 // Counts how long the line has been blocked. A friend in the way counts more than a wall that he might pass.
-bool CTAIBWallSafer::IsLineBlocked(i32 line, i32 most) {
+bool CTAIBWallSafer::IsLineBlocked(LineOfFire line, i32 most) {
 	static constexpr i32 COUNTS[] = {0, 6, 1};
 	static constexpr f32 SHUNNED = 3;
 	if (m_dwMode & (WAIT | NO_EXIT)) {

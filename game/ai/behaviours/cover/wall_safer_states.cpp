@@ -23,7 +23,7 @@
 // --- Small things that he does in many states
 
 f32 CTAIBWallSafer::GetStateTime() const {
-	return g_fAITime - m_States[m_eState < FINISHED ? m_eState : i32(EXIT)].entered;
+	return g_fAITime - m_States[m_eState < FINISHED ? m_eState : EXIT].entered;
 }
 
 bool CTAIBWallSafer::IsBusy() const {
@@ -36,7 +36,7 @@ void CTAIBWallSafer::PlayAnimation(i32 animation) {
 }
 
 // States without an animation of their own end the one before. Nobody hides in the middle of an attack.
-void CTAIBWallSafer::PlayWallAnimation(i32 state) {
+void CTAIBWallSafer::PlayWallAnimation(State state) {
 	const bool isHindered = state == STAY_FROM_WALL && IsBusy();
 	PlayAnimation(state <= RETURN_ARM_TO_WALL && !isHindered ? GetAnimation(state) : -1);
 }
@@ -67,7 +67,7 @@ void CTAIBWallSafer::StandAtWall() {
 // --- From one state to another
 
 // False only for EXIT, when there is no pose to leave: then he ends at once.
-bool CTAIBWallSafer::ChangeState(i32 state) {
+bool CTAIBWallSafer::ChangeState(State state) {
 	if (m_eState == EXIT || m_eState == CONTACT) {
 		return true;
 	}
@@ -77,7 +77,7 @@ bool CTAIBWallSafer::ChangeState(i32 state) {
 		return false;
 	}
 	EnterState(state);
-	StateRecord& record = m_States[state < FINISHED ? state : i32(EXIT)];
+	StateRecord& record = m_States[state < FINISHED ? state : EXIT];
 	record.entered = g_fAITime;
 	record.count += state < FINISHED;
 	m_ePreviousState = m_eState;
@@ -96,14 +96,18 @@ void CTAIBWallSafer::LeaveState() {
 }
 
 // After an attack he is hidden again at the end of an animation, when the model has it.
-i32 CTAIBWallSafer::GetWayBack(i32 state) const {
+CTAIBWallSafer::State CTAIBWallSafer::GetWayBack(State state) const {
 	if ((state != STAY_FROM_WALL && state != HIDE) || GetAnimation(RETURN_TO_WALL) == -1) {
 		return state;
 	}
-	return m_eState == ATTACK_FROM_WALL ? i32(RETURN_TO_WALL) : m_eState == ATTACK_ARM_FROM_WALL ? i32(RETURN_ARM_TO_WALL) : state;
+	switch (m_eState) {
+	case ATTACK_FROM_WALL: return RETURN_TO_WALL;
+	case ATTACK_ARM_FROM_WALL: return RETURN_ARM_TO_WALL;
+	default: return state;
+	}
 }
 
-bool CTAIBWallSafer::TakePosition(i32 state) {
+bool CTAIBWallSafer::TakePosition(State state) {
 	static constexpr u32 POSES = 1u << SEE_FROM_WALL | 1u << ATTACK_FROM_WALL | 1u << ATTACK_ARM_FROM_WALL | 1u << RETURN_TO_WALL |
 	                             1u << RETURN_ARM_TO_WALL | 1u << SEE_TO_EXPANSE;
 	static constexpr f32 NORMAL_DISTANCE = 10, NORMAL_COSINE = 0.98f;
@@ -120,7 +124,7 @@ bool CTAIBWallSafer::TakePosition(i32 state) {
 	return IsBusy() || ((POSES & 1u << m_eState) && !HasPoseOf(NORMAL_DISTANCE, NORMAL_COSINE));
 }
 
-void CTAIBWallSafer::EnterState(i32 state) {
+void CTAIBWallSafer::EnterState(State state) {
 	static constexpr u32 HIDDEN = ABF_HOLD_FIRE, LOOKS = ABF_HOLD_FIRE | ABF_NO_RELOAD, SHOOTS = ABF_NO_RELOAD,
 						 THROWS = ABF_NO_RELOAD | ABF_FIRE_AHEAD;
 	// How many seconds he plans to stay, and what the attack brain may do. States without a time keep the last one.
@@ -175,7 +179,7 @@ void CTAIBWallSafer::EnterState(i32 state) {
 	}
 }
 
-void CTAIBWallSafer::EnterHiding(i32 state) {
+void CTAIBWallSafer::EnterHiding(State state) {
 	if ((m_dwMode & RANDOM_DUCK) == RANDOM_DUCK) {
 		m_nPosture = Random() > RANDOM_MAX / 2;
 	}
@@ -186,7 +190,7 @@ void CTAIBWallSafer::EnterHiding(i32 state) {
 }
 
 // Turns towards the enemy. If he is looking out already, he needs no animation for this.
-void CTAIBWallSafer::EnterAttack(i32 state) {
+void CTAIBWallSafer::EnterAttack(State state) {
 	static constexpr f32 GRENADE_PAUSE = 10;
 	ChooseSide(m_pActor->AIR_LastEnemyPos());
 	m_bAttackReady = m_bThrowStarted = false;
@@ -356,7 +360,7 @@ bool CTAIBWallSafer::SeeFromWall() {
 		return true;
 	}
 	const bool isTestDue = g_fAITime >= m_fNextLineTest;
-	const i32 line = TestLineOfFire();
+	const LineOfFire line = TestLineOfFire();
 	if (m_pActor->AIR_LastEnemyTrue() && line == LINE_CLEAR) {
 		ChooseAttack();
 	} else if (time > LEAST_STAY && isOver) {

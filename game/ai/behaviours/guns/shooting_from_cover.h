@@ -52,12 +52,12 @@ private:
 	QVec3 m_vCoverPoint;
 	f32 m_fSectorHalf = 45; // degrees to either side that are covered
 	f32 m_fLeash = 1000;    // farther away he comes back
-	u32 m_nState = STAY_FROM_COVER;
+	State m_nState = STAY_FROM_COVER;
 	f32 m_fDuckStart = 0; // AI times
 	f32 m_fAlarmSeen = 0;
 	f32 m_fStayStart = 0;
 	bool m_bDucked = false;
 	QVec3 m_vAlarmPoint; // that he saw last
 	u32 m_nPose = 0;     // column of the poses: standing, ducked
-	u32 m_nPoseRow = POSE_ROWS;
+	PoseRow m_nPoseRow = POSE_ROWS;
 };

@@ -49,7 +49,7 @@ private:
 	void FightOnFoot(CTechnics& gun);
 	void ServeGun(CTechnics& gun);
 
-	u32 m_nState = NONE;
+	State m_nState = NONE;
 	bool m_bDucked = false;
 	bool m_bDismount = true;
 	TEntityRef m_Gun;

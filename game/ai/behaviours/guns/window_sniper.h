@@ -105,8 +105,8 @@ private:
 	void BendDown();
 	void RiseNear(const QVec3& place);
 
-	i32 m_nState = MOVE_FOR_ATTACK;
-	i32 m_nNextState = MOVE_FOR_ATTACK; // after MOVE_TO_BASE_LINE
+	State m_nState = MOVE_FOR_ATTACK;
+	State m_nNextState = MOVE_FOR_ATTACK; // after MOVE_TO_BASE_LINE
 	TKept<u32> m_AttackTypes;
 	QVec3 m_vTarget;           // target of his shots
 	QVec3 m_vLinePoint;        // point behind the opening

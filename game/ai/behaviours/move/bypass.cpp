@@ -28,7 +28,7 @@ void CTAIBBypass::SetParametrs(const CVarsContainer& words) {
 	}
 	for (u32 side = 0; side < SIDE_COUNT; side++) {
 		if (std::strcmp(words.GetString(2), SIDES[side]) == 0) {
-			m_eSide = side;
+			m_eSide = Side(side);
 		}
 	}
 	if (words.count > 3) {

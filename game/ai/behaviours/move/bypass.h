@@ -29,7 +29,7 @@ private:
 	bool GetBypassPoint(QVec3* point) const;
 	TNavNode* FindGoal();
 
-	u32 m_eSide = HEAD;
+	Side m_eSide = HEAD;
 	f32 m_fDistance = 5000;
 	f32 m_fConeAngle = 30; // round the direction to the bypass point, for the goal: degrees until he begins, then radians
 	QVec3 m_vBypassPoint;

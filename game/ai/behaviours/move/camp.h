@@ -39,7 +39,7 @@ private:
 	void AttackStep();
 	bool TellWhenOver(f32& end);
 
-	u32 m_eCampState = MOVE;
+	State m_eCampState = MOVE;
 	i32 m_nTactic = -1;   // tactic of m_pMoveGoal
 	f32 m_fWaitTime = 15; // seconds until he waits, then AI time
 	f32 m_fAttackTime = 5;

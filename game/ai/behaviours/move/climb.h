@@ -45,7 +45,7 @@ private:
 	TNavNode* m_pFromNode = nullptr;
 	i32 m_nToNode = -1;
 	TNavLink* m_pClimbLink = nullptr;
-	u32 m_eClimbState = eExact;
+	ClimbState m_eClimbState = eExact;
 	QVec3 m_vClimbPoint;
 	TKept<u32> m_EnabledTypes; // attack types that the attack brain may use
 	TKept<bool> m_IgnorePhysic;

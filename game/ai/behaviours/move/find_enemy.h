@@ -45,7 +45,7 @@ private:
 	bool m_bAlarmKnown = false; // m_vAlarmPoint is set
 	bool m_bAlarmKindChanged = false;
 	f32 m_fEndTime = 30; // seconds until he begins
-	u32 m_eState = MOVE;
+	State m_eState = MOVE;
 	f32 m_fTurnTime = 0;
 	f32 m_fNextGlanceTime = 0;
 };

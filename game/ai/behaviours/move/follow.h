@@ -39,6 +39,6 @@ private:
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
 	TKept<bool> m_NoEscape;
-	u32 m_eMoveMode = TG_AUTO;
-	u32 m_eState = WAIT;
+	ETravelGait m_eMoveMode = TG_AUTO;
+	State m_eState = WAIT;
 };

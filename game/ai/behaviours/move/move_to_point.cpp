@@ -22,7 +22,7 @@ void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* FACINGS[] = {"move", "enemy", "auto"};
 	static constexpr struct {
 		const char* name;
-		u32 target;
+		Target target;
 	} TARGETS[] = {{"center", CENTER},
 	               {"base", BASE},
 	               {"movetoprevfriend", PREV_FRIEND},
@@ -35,7 +35,7 @@ void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
 	for (u32 facing = 0; facing < std::size(FACINGS); facing++) {
 		if (std::strcmp(words.GetString(2), FACINGS[facing]) == 0) {
-			m_eFacing = facing;
+			m_eFacing = Facing(facing);
 		}
 	}
 	if (words.count <= 3) {
@@ -58,7 +58,7 @@ bool CTAIBMoveToPoint::TakeMarker(const CEntity* marker) {
 		m_vTarget = marker->origin;
 		m_EventInfo.lastWP = marker->dwNumber;
 	}
-	return marker;
+	return marker != nullptr;
 }
 
 void CTAIBMoveToPoint::FillEventInfo() {
@@ -71,13 +71,17 @@ void CTAIBMoveToPoint::FillEventInfo() {
 bool CTAIBMoveToPoint::FindTarget() {
 	const CTAIMaster* squad = m_pActor->GetMaster();
 	switch (m_eTarget) {
-	case BASE: m_vTarget = squad ? squad->m_vBase : m_vTarget; return squad;
+	case BASE:
+		if (squad) {
+			m_vTarget = squad->m_vBase;
+		}
+		return squad != nullptr;
 	case PARENT_GOAL: {
 		const TNavNode* goal = m_pParent ? m_pParent->m_pMoveGoal : nullptr;
 		if (goal) {
 			m_vTarget = goal->pos;
 		}
-		return goal;
+		return goal != nullptr;
 	}
 	default: return m_eTarget != NOWHERE && FollowTarget();
 	}
@@ -123,7 +127,7 @@ bool CTAIBMoveToPoint::FollowMarker() {
 	if (marker) {
 		m_vTarget = marker->origin;
 	}
-	return marker;
+	return marker != nullptr;
 }
 
 CActor* CTAIBMoveToPoint::GetFriend() const {

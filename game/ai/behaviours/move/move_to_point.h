@@ -37,7 +37,7 @@ protected:
 
 	TEntityRef m_Marker;
 	QVec3 m_vTarget;
-	u32 m_eMoveMode = TG_AUTO;
+	ETravelGait m_eMoveMode = TG_AUTO;
 
 private:
 	// Files hold the numbers of both.
@@ -62,6 +62,6 @@ private:
 	i32 GetAutomaticGait() const;
 	void UpdateFacing();
 
-	u32 m_eTarget = NOWHERE;
-	u32 m_eFacing = FACE_AUTO;
+	Target m_eTarget = NOWHERE;
+	Facing m_eFacing = FACE_AUTO;
 };

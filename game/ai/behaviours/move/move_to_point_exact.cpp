@@ -17,7 +17,7 @@ void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
 	for (u32 manner = 0; manner < std::size(MANNERS); manner++) {
 		if (std::strcmp(words.GetString(2), MANNERS[manner]) == 0) {
-			m_eManner = manner;
+			m_eManner = Manner(manner);
 		}
 	}
 	ReadTravelGait(words, 3, *m_pActor, m_eLastGait, TG_RUN);

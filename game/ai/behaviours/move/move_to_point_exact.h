@@ -26,8 +26,8 @@ private:
 	bool m_bHasTarget = false;
 	bool m_bFixedPoint = false;
 	bool m_bLastSteps = false;
-	u32 m_eManner = FORWARD;
-	u32 m_eLastGait = TG_AUTO; // that keeps the gait
+	Manner m_eManner = FORWARD;
+	ETravelGait m_eLastGait = TG_AUTO; // that keeps the gait
 	// How it was when the last steps began; files hold it, and nothing uses it.
 	TNavNode* m_pStartNode = nullptr;
 	f32 m_fStartDistance = std::numeric_limits<f32>::max();

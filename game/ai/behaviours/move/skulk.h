@@ -28,7 +28,7 @@ private:
 	void PeerOut();
 	f32 DrawHidingTime() const;
 
-	u32 m_nState = MOVING;
+	State m_nState = MOVING;
 	f32 m_fHideUntil = 0; // AI time
 	f32 m_fHideTime = 3;  // seconds, more or less
 	f32 m_fNextGlance = 0;

@@ -22,7 +22,11 @@
 
 void CTAIBTraceDoor::SetParametrs(const CVarsContainer& words) {
 	const char* limb = words.GetString(1);
-	m_nLimb = std::strcmp(limb, "hand") == 0 ? u32(HAND) : std::strcmp(limb, "leg") == 0 ? u32(LEG) : m_nLimb;
+	if (std::strcmp(limb, "hand") == 0) {
+		m_nLimb = HAND;
+	} else if (std::strcmp(limb, "leg") == 0) {
+		m_nLimb = LEG;
+	}
 	if (words.count > 2) {
 		m_Marker = TEntityRef(g_pEM->FindEntityByName(words.GetString(2)));
 		if (!m_Marker.Get()) {

@@ -32,8 +32,8 @@ private:
 	bool IsDoorHit(const CEntity& door, const CEntity* passed);
 	void CallScript();
 
-	u32 m_nStage = APPROACH;
-	u32 m_nLimb = HAND;
+	Stage m_nStage = APPROACH;
+	Limb m_nLimb = HAND;
 	TEntityRef m_FirstDoor;
 	TEntityRef m_SecondDoor;
 	u32 m_nHits = 0;                // doors that he has touched

@@ -23,7 +23,7 @@ static constexpr struct {
 	{"rush", EMT_MOVE_RUSH},       {"runcrooked", EMT_MOVE_RUNCROOKED},
 };
 
-void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first, const char* kind) {
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, ETravelGait& gait, u32 first, const char* kind) {
 	if (words.count <= index) {
 		return;
 	}
@@ -32,13 +32,13 @@ void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor,
 		found++;
 	}
 	if (found < TG_COUNT) {
-		gait = found;
+		gait = ETravelGait(found);
 	} else {
 		gm->Warning(0, "Error bad %sparameter %s; actor %s", kind, words.GetString(index), actor.GetPrintName());
 	}
 }
 
-void TakeTravelGait(CActor& actor, u32 gait, i32 automatic) {
+void TakeTravelGait(CActor& actor, ETravelGait gait, i32 automatic) {
 	actor.AIC_MoveType(gait == TG_AUTO ? automatic : GAITS[gait].moveType);
 	if (gait == TG_DUCK) {
 		actor.AIC_Duck();

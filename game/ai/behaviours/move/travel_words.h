@@ -26,10 +26,10 @@ enum ETravelGait : u32 {
 
 // Keeps the gait when there is no such word, and complains of a wrong one, such as those before the first that it may be. The kind
 // begins the complaint.
-void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, u32& gait, u32 first = TG_AUTO,
+void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, ETravelGait& gait, u32 first = TG_AUTO,
                     const char* kind = "movetopoint ");
 // The move type is for TG_AUTO.
-void TakeTravelGait(CActor& actor, u32 gait, i32 automatic);
+void TakeTravelGait(CActor& actor, ETravelGait gait, i32 automatic);
 // "glanceauto", "glanceenemy" or "glancemove"; other words change nothing.
 void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode);
 // Where an automatic gait slows down.

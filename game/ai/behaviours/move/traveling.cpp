@@ -24,7 +24,7 @@ static constexpr const char* MODES[] = {"any", "normal", "enemyflag", "ownflag",
 void CTAIBTraveling::SetParametrs(const CVarsContainer& words) {
 	for (u32 mode = 0; mode < std::size(MODES); mode++) {
 		if (std::strcmp(words.GetString(1), MODES[mode]) == 0) {
-			m_eMode = mode;
+			m_eMode = Mode(mode);
 		}
 	}
 	if (words.count > 2) {

@@ -42,7 +42,7 @@ protected:
 	f32 m_fMaxDistance = 350000;
 	f32 m_fReserved = 10000; // files hold it
 	TEntityRef m_Target = {0, EntityUid::None};
-	u32 m_eMode = NORMAL;
+	Mode m_eMode = NORMAL;
 
 private:
 	bool HasArrived() const;

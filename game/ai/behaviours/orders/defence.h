@@ -31,7 +31,7 @@ private:
 	void TakePoint(i32 point);
 	void UpdatePoint(CAIDefence& defence);
 
-	u32 m_eDefenceState = MOVES;
+	State m_eDefenceState = MOVES;
 	TShortString m_szDefenceName;
 	i32 m_nPoint = -1;
 	bool m_bPointNamed = false;

@@ -77,7 +77,7 @@ const char* CTAIBHoldPosition::GetStateName() const {
 }
 
 // The cover to which he goes is his.
-void CTAIBHoldPosition::SetState(u32 state) {
+void CTAIBHoldPosition::SetState(State state) {
 	static constexpr f32 ROOM = 1000;
 	if (WAYS & 1u << state) {
 		g_pGroundNodes->OccupyNodes(m_pMoveGoal, ROOM, m_pActor, true);
@@ -86,7 +86,7 @@ void CTAIBHoldPosition::SetState(u32 state) {
 }
 
 // The way to the cover that was found.
-u32 CTAIBHoldPosition::ChooseSaferState() {
+CTAIBHoldPosition::State CTAIBHoldPosition::ChooseSaferState() {
 	const i32 tactic = m_pMoveGoal ? m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS) : -1;
 	if (tactic == -1) {
 		return DISTANCE_STAY;
@@ -96,11 +96,11 @@ u32 CTAIBHoldPosition::ChooseSaferState() {
 }
 
 bool CTAIBHoldPosition::Begin() {
-	const u32 state = ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY;
+	const State state = ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY;
 	const i32 tactic = state == DISTANCE_STAY ? -1 : m_pActor->AIR_FindNodeTactic(*m_pMoveGoal, nullptr, FIGHTING_SAFERS);
 	const bool hasEdge = tactic != -1 && (m_pMoveGoal->tactics[tactic].flags & (NTF_LEFT | NTF_RIGHT));
 	const bool isUsable = state == MOVE_TO_WALL_SAFER ? hasEdge && HasAnimations(AIAA_HASWALLSTAY) : m_pActor->AIR_CanDuck();
-	SetState(isUsable ? state : u32(DISTANCE_STAY));
+	SetState(isUsable ? state : DISTANCE_STAY);
 	return true;
 }
 
@@ -337,7 +337,7 @@ void CTAIBHoldPosition::LeaveCoverForContact() {
 		isFound = toEnemy <= 0 || PathLength(here, m_pMoveGoal, true) / toEnemy <= MUCH_FARTHER;
 	}
 	const bool prefersContact = canContact && Random() > RANDOM_MAX / 2;
-	SetState(prefersContact || !isFound ? u32(CONTACT_MAIN) : ChooseSaferState());
+	SetState(prefersContact || !isFound ? CONTACT_MAIN : ChooseSaferState());
 }
 
 void CTAIBHoldPosition::FightWithPistol() {
@@ -464,7 +464,7 @@ void CTAIBHoldPosition::RestoreAfterSubBehavior() {
 }
 
 // The state in which he uses cover of that kind; NONE when he can't.
-u32 CTAIBHoldPosition::GetSaferState(u32 tacticFlags) const {
+CTAIBHoldPosition::State CTAIBHoldPosition::GetSaferState(u32 tacticFlags) const {
 	if (tacticFlags & NTF_WALL_SAFER) {
 		return HasAnimations(AIAA_HASWALLSTAY) ? WALL_SAFER : NONE;
 	}
@@ -477,7 +477,7 @@ u32 CTAIBHoldPosition::GetSaferState(u32 tacticFlags) const {
 void CTAIBHoldPosition::GoOnAfterWay() {
 	const TNavNode* node = m_pSubBehavior->m_dwResult == ebrGoalReached ? m_pActor->GetFrameNode() : nullptr;
 	const i32 tactic = node ? m_pActor->AIR_FindNodeTactic(*node, nullptr, FIGHTING_SAFERS) : -1;
-	const u32 state = tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE;
+	const State state = tactic != -1 ? GetSaferState(node->tactics[tactic].flags) : NONE;
 	m_fNextSaferTime = g_fAITime + GetPause(2, 3, 1);
 	SetState(state != NONE ? state : ChooseFightState());
 }
@@ -506,7 +506,7 @@ void CTAIBHoldPosition::GoOnAfterCover() {
 
 void CTAIBHoldPosition::GoOnAfterWayToWait() {
 	if (m_pSubBehavior->m_dwResult != ebrGoalReached) {
-		SetState(m_pActor->AIR_LastEnemyNoDoubt() && ChangeGoal() ? ChooseSaferState() : u32(DISTANCE_STAY));
+		SetState(m_pActor->AIR_LastEnemyNoDoubt() && ChangeGoal() ? ChooseSaferState() : DISTANCE_STAY);
 		return;
 	}
 	const TNavNode* node = m_pActor->GetFrameNode();

@@ -57,12 +57,12 @@ private:
 	bool IsRoping() const;
 	bool HasAnimations(u32 set) const;
 	const char* GetStateName() const;
-	void SetState(u32 state);
+	void SetState(State state);
 	void ReadPlace(const CVarsContainer& words);
 	void GetUsableTactics(u32& wanted, u32& refused);
-	u32 GetSaferState(u32 tacticFlags) const;
-	u32 ChooseSaferState();
-	u32 ChooseFightState() { return CanContact(false) ? CONTACT_MAIN : DISTANCE_STAY; }
+	State GetSaferState(u32 tacticFlags) const;
+	State ChooseSaferState();
+	State ChooseFightState() { return CanContact(false) ? CONTACT_MAIN : DISTANCE_STAY; }
 	f32 GetPause(f32 automatic, f32 other, f32 spread);
 
 	void FightFromPlace();
@@ -81,7 +81,7 @@ private:
 	void GoOnAfterWayToWait();
 
 	QVec3 m_vHoldPoint; // unused, but saved
-	u32 m_eState = NONE;
+	State m_eState = NONE;
 	f32 m_fHoldRadius = 20000; // how far he goes to cover
 	bool m_bRushNeeded = false;
 	f32 m_fRushTime = -1; // when he should leave his cover

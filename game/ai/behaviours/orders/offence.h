@@ -31,7 +31,7 @@ private:
 	void ReleasePoint();
 	void TakePoint(i32 point);
 
-	u32 m_eState = TO_MAIN;
+	State m_eState = TO_MAIN;
 	i32 m_nPoint = -1;
 	bool m_bPointNamed = false;
 	bool m_bValid = true;

@@ -50,7 +50,7 @@ private:
 	void LookForSource(const QVec3& alarm, i32 type);
 	bool Fights(bool isAllowed);
 
-	i32 m_eState = ON_POSITION;
+	State m_eState = ON_POSITION;
 	bool m_bDucked = false;
 	bool m_bNoAlarm = false;
 	f32 m_fContactTime = 0; // when he last knew an enemy

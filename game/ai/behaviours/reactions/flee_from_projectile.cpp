@@ -109,7 +109,7 @@ bool CTAIBFleeFromProjectile::CheckSubBehaviors() {
 void CTAIBFleeFromProjectile::RestoreAfterSubBehavior() {
 	CTAIBaseBehavior::RestoreAfterSubBehavior();
 	if (m_pSubBehavior->GetType() == behavior_shellshock) {
-		m_eState = u32(END);
+		m_eState = END;
 	}
 }
 
@@ -117,7 +117,7 @@ void CTAIBFleeFromProjectile::SignalStopActionEvent(i32 kind, const CEvent& even
 	if (!(event.source & EVS_CHANNEL_TWO)) {
 		m_pActor->m_dwMonsterFlags |= m_eState == FALL ? u32(MNF_LYING) : 0u;
 		if (m_eState == GETS_UP) {
-			m_eState = u32(END);
+			m_eState = END;
 		}
 	}
 	CTAIBaseBehavior::SignalStopActionEvent(kind, event);

@@ -65,5 +65,5 @@ private:
 	f32 m_fTimer = 0;
 	f32 m_fFallYaw = 0;
 	f32 m_fSettleStart = 0;
-	u32 m_eState = RUN;
+	State m_eState = RUN;
 };

@@ -49,7 +49,7 @@ private:
 
 	u32 m_nAttackType = 0;
 	u32 m_nWeaponId = 0; // both as they were before
-	u32 m_nState = eGetPistol;
+	State m_nState = eGetPistol;
 	TKept<u32> m_MoveType;
 	TKept<u32> m_EnabledTypes;
 	u32 m_nEndResult = ebrResultError;

@@ -335,7 +335,11 @@ bool CTAIBReloading::Evaluate() {
 		}
 		break;
 	case ersReloadOnAnimSafer: TurnToWall(); return m_pActor->AIR_ProcessReloading() || End(ebrReady);
-	case ersMoveToSafer: m_nState = HasMovedTooLong() ? u32(ersWaitWeapon) : m_nState; break;
+	case ersMoveToSafer:
+		if (HasMovedTooLong()) {
+			m_nState = ersWaitWeapon;
+		}
+		break;
 	case ersReload:
 		if (!m_pActor->AIR_ProcessReloading()) {
 			return End(ebrReady);

@@ -64,7 +64,7 @@ private:
 	const TNavTactic* GetTactic() const;
 	void EndPosture();
 
-	u32 m_nState = ersNone;
+	State m_nState = ersNone;
 	f32 m_fReserved = 0; // unused, but saved
 	bool m_bMayDuck = true;
 	bool m_bAbort = false;

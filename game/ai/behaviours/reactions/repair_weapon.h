@@ -17,5 +17,5 @@ private:
 
 	bool End();
 
-	u32 m_eState = REPAIR;
+	State m_eState = REPAIR;
 };

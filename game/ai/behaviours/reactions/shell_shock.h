@@ -35,7 +35,7 @@ private:
 	void GetUp();
 
 	i32 m_nKind = 0; // that of the actor's shell shock
-	i32 m_nState = CREATED;
+	State m_nState = CREATED;
 	TKept<bool> m_SignificantPain; // whether they were switched off before
 	TKept<bool> m_Pain;
 	f32 m_fEndTime = 0;  // AI time

@@ -44,7 +44,7 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 	ReadOptions(words.GetString(3));
 	for (u32 mode = 0; mode < std::size(LOOK_MODES); mode++) {
 		if (EqualNoCase(words.GetString(4), LOOK_MODES[mode])) {
-			m_nLookMode = mode;
+			m_nLookMode = LookMode(mode);
 		}
 	}
 	if (words.count > 5) {

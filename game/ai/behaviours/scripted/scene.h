@@ -68,7 +68,7 @@ private:
 	State m_States[MAX_STATES];
 	u32 m_nStates = 0;
 	u32 m_nCurrentState = 0;
-	u32 m_nLookMode = LOOK_AS_MARK;
+	LookMode m_nLookMode = LOOK_AS_MARK;
 	f32 m_fStateStartTime = 0;  // AI time
 	u32 m_nStateStartFrame = 0; // of the animation
 	f32 m_fLastFrame = -1;      // that IsStateOver saw
