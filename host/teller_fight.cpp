@@ -59,7 +59,9 @@ void Teller::AddShot(const ClientFXRecord& shot, i32 victim) {
 	} else if (burst.target == NO_ENTITY) {
 		burst.target = FindAimedAt(shot.originator, shot.auxpos, shot.origin);
 	}
-	burst.first = burst.shots > 0 ? burst.first : host.clock.f;
+	if (burst.shots <= 0) {
+		burst.first = host.clock.f;
+	}
 	burst.shots++;
 	burst.hits += isHit;
 	burst.last = host.clock.f;

@@ -3,7 +3,7 @@
 // One more takes:
 // - its row at the end of the list, with the flags of a similar command
 // - its function Cmd_NAME in the commands_*.cpp of its group
-// - its line in README.md, or in the manual of its editor in data/, unless it only serves debugging
+// - for a command of an editor, its line in the manual of that editor, data/*_EDITOR.md
 #pragma once
 
 #include "engine/console.h"

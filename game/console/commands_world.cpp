@@ -75,7 +75,7 @@ static bool FindDoors(const char* name, TEntityList& doors) {
 			const BBox box = BBoxMoved(*here->GetLocalBox(), here->origin);
 			g_pEM->GetEntitiesInBox({box.min - REACH, box.max + REACH}, ET_DOOR, 0, &doors);
 		}
-		return here;
+		return here != nullptr;
 	}
 	CEntity* door = g_pEM ? g_pEM->FindEntityByName(name) : nullptr;
 	if (!door || door->m_dwType != ET_DOOR) {

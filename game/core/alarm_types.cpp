@@ -27,7 +27,7 @@ bool GetAlarmTypeInfo(i32 type, f32* duration, i32* rank) {
 	if (rules && rank) {
 		*rank = rules->rank;
 	}
-	return rules;
+	return rules != nullptr;
 }
 
 f32 GetDefaultAlarmDistance(i32 type) {

@@ -32,7 +32,11 @@ void CPhysicEditor::EditJoint(PhysicJointDesc& joint) {
 	}
 	// A joint can't connect a body with itself.
 	const i32 body = bodies.IsUsed(currentBody) ? currentBody : -1;
-	const auto join = [body](i32& end, i32 other) { end = body != -1 && body == other ? end : body; };
+	const auto join = [body](i32& end, i32 other) {
+		if (body == -1 || body != other) {
+			end = body;
+		}
+	};
 	if (EditorKeyPressed(KEY_PAD_0)) {
 		join(joint.body1, joint.body2);
 	} else if (EditorKeyPressed(KEY_PAD_1)) {

@@ -41,8 +41,11 @@ static bool HasShadow(const CPhysicBase& owner) {
 }
 
 static bool IsAmong(const dxGeom* shapes, const dxGeom* geom) {
-	if (!shapes || shapes == geom) {
-		return shapes;
+	if (!shapes) {
+		return false;
+	}
+	if (shapes == geom) {
+		return true;
 	}
 	if (shapes->type == dGeomTransformClass) {
 		return IsAmong(static_cast<const dxGeomTransform*>(shapes)->obj, geom);
@@ -51,7 +54,7 @@ static bool IsAmong(const dxGeom* shapes, const dxGeom* geom) {
 	while (child && !IsAmong(child, geom)) {
 		child = child->next;
 	}
-	return child;
+	return child != nullptr;
 }
 
 static bool IsGeomRight(dxGeom* geom) {
@@ -87,7 +90,7 @@ static bool IsBodyRight(dxBody* body) {
 	while (geom && geom->data != owner) {
 		geom = geom->body_next;
 	}
-	return geom;
+	return geom != nullptr;
 }
 
 static bool IsJointRight(dxJoint* joint) {

@@ -66,8 +66,11 @@ bool CAttackBrain::AcceptHit(const TraceResult& hit, f32 leastFraction) {
 		return true;
 	}
 	CEntity* entity = g_pEM->GetEntityAt(hit.entity);
-	if (!entity || entity == m_pTarget) {
-		return entity;
+	if (!entity) {
+		return false;
+	}
+	if (entity == m_pTarget) {
+		return true;
 	}
 	if (entity->m_dwType == ET_DESTRUCTIBLE) {
 		if (Distance(entity->origin, m_pOwner->origin) > SPLINTERS + entity->m_fWorldRadius) {
@@ -140,5 +143,5 @@ bool CAttackBrain::CanStrike(i32 type) {
 		m_dwFlags |= ABF_FRIEND_IN_LINE;
 		return false;
 	}
-	return struck;
+	return struck != nullptr;
 }

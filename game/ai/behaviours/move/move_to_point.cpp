@@ -105,7 +105,7 @@ bool CTAIBMoveToPoint::FollowTarget() {
 		if (other) {
 			m_vTarget = other->origin;
 		}
-		return other;
+		return other != nullptr;
 	}
 	case MARKER: return FollowMarker();
 	case NAVIGATOR_NODE: {

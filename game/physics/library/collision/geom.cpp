@@ -92,7 +92,7 @@ bool NamesItsPart(const dxGeom* geom) {
 		return true;
 	while (geom && part->geom != geom)
 		geom = geom->parent_space;
-	return geom;
+	return geom != nullptr;
 }
 
 } // namespace
