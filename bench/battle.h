@@ -1,5 +1,5 @@
 // A battle on the large level: soldiers of two parties in two of its halls, players among them who walk, shoot and throw, a
-// car, and crates that fly about. Who falls is replaced by the level's script.
+// car, and crates that fly about. The level's script replaces each one that falls.
 #pragma once
 
 #include "bench/large_level.h"

@@ -21,7 +21,7 @@ struct Outcome {
 
 static Outcome Play(battle::Battle& battle, i32 seconds) {
 	Host& host = battle.host;
-	host.profiler.isOn = false; // it takes a twentieth of the time itself
+	host.profiler.isOn = false; // the profiler itself takes a twentieth of the time
 	host.RunFrames(100);        // crates come to rest
 	battle.JoinAll();
 	g_WorkCounts = {};

@@ -59,7 +59,7 @@ inline std::string MakeRooms(i32 side) {
 	return out.str();
 }
 
-// What lives and lies in them: so many soldiers, and crates up to the number of all entities.
+// What is in them: the given number of soldiers, and crates up to the number of all entities.
 inline std::string MakeObjects(i32 side, i32 soldiers, i32 entities) {
 	std::ostringstream out;
 	i32 id = 10;

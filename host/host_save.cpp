@@ -390,7 +390,7 @@ std::string Host::Load(const std::string& name) {
 }
 
 void Host::AutosaveWhenAsked() {
-	// The game prints each time why it refuses to save. Players shall read that once, not once a second.
+	// The game prints the reason each time it refuses to save. Players should read that once, not once a second.
 	static constexpr u32 FRAMES_BETWEEN_QUESTIONS = 60;
 	if (!autosaves || console.GetVariableInt("g_need2autosave") == 0 || recorder.frame < nextAutosaveFrame) {
 		return;

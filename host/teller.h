@@ -62,7 +62,7 @@ private:
 	size_t effectsTold = 0;
 	std::map<i32, Player> players;     // by client
 	std::map<i32, Creature> creatures; // by entity
-	std::map<i32, Burst> bursts;       // by who shoots
+	std::map<i32, Burst> bursts;       // by the shooter
 	std::map<i32, std::string> things; // with a name, that are still there
 	std::string last;
 	i32 repeats = 0;

@@ -18,7 +18,8 @@ bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 bool IsAdmin(const char* complaint);
 // The same for commands that reach beyond the player's own body. A single player needs no rights, nor does the game itself.
 bool MayReachOthers();
-// Runs a console line as the game's own, whoever has caused it. When it waits for the next frame, the host gives it its rights.
+// Runs a console line with the game's own rights, whoever has caused it. The host gives it these rights when it runs in a later
+// frame.
 void RunOwnLine(const char* line, ExecuteMode mode);
 // Whether that model exists. Prints it if not: without its model a new entity would be invisible.
 bool HasModel(const std::string& file);

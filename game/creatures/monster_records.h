@@ -106,5 +106,5 @@ struct TVisibilityResult {
 	u32 dwFlags = 0;   // 0x4: blocked close to a point; 0x8: all blocked close to the eye
 	f32 fNearRadius = 0;
 	f32 fFarRadius = 0;
-	bool bWantsBlocks = true; // else what is in the way may stay untold, which is faster
+	bool bWantsBlocks = true; // false: the answer may leave out what is in the way, which is faster
 };

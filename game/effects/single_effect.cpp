@@ -177,7 +177,7 @@ bool CSingleEffect::FillRecord(const EffectCast& cast, ClientFXRecord& record) c
 }
 
 void CSingleEffect::Execute(const EffectCast& cast) {
-	static constexpr i32 NO_EFFECT = 1; // the id of the one that shall show nothing
+	static constexpr i32 NO_EFFECT = 1; // the id of the effect that shows nothing
 	CStdEffect::Execute(cast);
 	if (AreEffectsSilenced() || m_nId == NO_EFFECT) {
 		return;

@@ -304,7 +304,7 @@ public:
 	void PutAt(const QVec3& position, const QEuler& euler, const BBox& box);
 	// Call this when place, size, model or flags have changed. The world box is computed again when it is next needed.
 	void DropWorldBox();
-	// For a move after which the world box shall stay valid.
+	// For a move after which the world box must stay valid.
 	void RenewTraceBox();
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
 	// Encloses the model's box at every possible angle. Needs a model object.

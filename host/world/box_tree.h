@@ -22,7 +22,7 @@ struct Bounds {
 };
 
 // Each node holds the boxes round its four children in single precision, so that all are tested at once. They are rounded
-// outwards, and whoever passes is tested exactly.
+// outwards, and the boxes that pass are tested exactly.
 class BoxTree {
 public:
 	void Build(const std::vector<Bounds>& boxes);

@@ -12,7 +12,7 @@
 // It is kept from shape to shape: clearing its arrays would take longer than filling them.
 class Contacts {
 public:
-	// The next shape. "near" are the bodies near it, in the order in which their contacts shall come.
+	// The next shape. "near" are the bodies near it, in the order in which their contacts are to come.
 	void Begin(std::span<const Convex> bodies, std::span<const i32> near, u32 mask);
 
 	void Box(const Frame& at, const Vec& half);

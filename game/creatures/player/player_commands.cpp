@@ -230,7 +230,7 @@ void CPlayer::RunScores() {
 	}
 }
 
-// --- Where the body shall go
+// --- Where the body is to go
 
 void CPlayer::ApplyMovement(const UserCmd& command) {
 	if ((m_dwState & ESB_DYING) && m_nSpectatorTarget != dwNumber) {

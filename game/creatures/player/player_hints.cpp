@@ -52,7 +52,7 @@ static bool DoesAnyActorBlockAim() {
 	return false;
 }
 
-// The look ahead passes everything on a long way, so it is spared where it can't matter.
+// Looking ahead tests everything along a long way, so it is skipped where it can't matter.
 CEntity* CPlayer::FindAimedEntity() {
 	static constexpr f32 ENDLESS = 1e8f;
 	static constexpr i32 PASSED_CONTENTS = 0x12;

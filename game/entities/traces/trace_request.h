@@ -43,7 +43,7 @@ struct TraceRequest {
 	TraceFilter filter;
 	TraceResult* worldCopy = nullptr;          // receives the hit of the level alone
 	TraceSurroundings* surroundings = nullptr; // for several traces at the same place
-	CEntity* goal = nullptr;                   // when the level ends the way before this one, no entities are tested
+	CEntity* goal = nullptr;                   // when the level blocks the way to this one, no entities are tested
 
 	// Set by the sweep.
 	BBox sweepBounds;       // of the moving box, as far as the level lets it go

@@ -375,7 +375,7 @@ void CItem::DebugDraw() {
 	}
 }
 
-// --- Messages to who took it last
+// --- Messages to the creature that took it last
 
 CEntity* CItem::GetLastPlayer() const {
 	CEntity* taker = g_pEM->GetEntityAt(m_nLastActivator);

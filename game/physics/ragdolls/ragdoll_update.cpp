@@ -166,7 +166,7 @@ static bool ArePartedBySolid(dxBody* limb, dxBody* other) {
 	return way.startSolid || back.startSolid ? way.startSolid != back.startSolid : Dot(way.normal, back.normal) < -0.5f;
 }
 
-// Mostly no solid is near, and one look tells it for all limbs: a plate that goes through the whole space between them.
+// Usually no solid is near. One test shows that for all limbs: it takes a plate through the whole space between them.
 bool CRagdollPhysic::IsAnySolidBetweenLimbs() const {
 	static constexpr f32 MARGIN = 1;
 	BBox space = EMPTY_BOX;

@@ -128,7 +128,7 @@ void CLuaState::OpenLibraries() {
 void CLuaState::CollectGarbage() {
 	static constexpr int STEP_KILOBYTES = 16, NEW_KILOBYTES = 64;
 	RunGuarded(*this, [this](lua_State* L) {
-		// A round over all values takes many steps, and the next one waits until there is something new to look at.
+		// A round over all values takes many steps. The next round waits until there are enough new ones.
 		if (lua_gc(L, LUA_GCCOUNT, 0) >= m_nNextRound && lua_gc(L, LUA_GCSTEP, STEP_KILOBYTES)) {
 			m_nNextRound = lua_gc(L, LUA_GCCOUNT, 0) + NEW_KILOBYTES;
 		}

@@ -154,6 +154,6 @@ private:
 	LuaAnchor* m_pSpareAnchors = nullptr; // for the next values, as scripts are called all the time
 	std::vector<i32> m_FreeSlots;
 	i32 m_nNextSlot = 0;
-	i32 m_nNextRound = 0; // of the collector: kilobytes that the scripts must use before it begins
+	i32 m_nNextRound = 0; // kilobytes that the scripts must use before the collector's next round begins
 	std::unordered_map<void*, i32> m_Collected;
 };

@@ -16,7 +16,7 @@
 struct CrateGame : PhysicGame {
 	using PhysicGame::PhysicGame;
 
-	// A cube with that edge, and the mass that its body shall have.
+	// A cube with that edge, and the mass that its body gets.
 	CPhysic* Add(const QVec3& at, f32 edge = 500, f32 mass = 1) {
 		CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
 		crate->origin = at;

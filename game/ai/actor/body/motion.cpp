@@ -190,8 +190,8 @@ void CActor::StartDelay3() {
 	m_fDelay3End = g_fAITime + 1;
 }
 
-// Soldiers are no walls to each other: their feelers lead them round, or through where it is narrow. But who comes to stand or
-// lie in somebody, as after a jump, is solid for a moment, and physics moves both apart.
+// Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
+// a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
 void CActor::ComeOutOf(const CMonster& other) {
 	static constexpr f32 INSIDE = 400;
 	const QVec3 way = other.origin - origin;

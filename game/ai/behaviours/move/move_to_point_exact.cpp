@@ -155,7 +155,7 @@ void CTAIBMoveToPointExact::Archive(CMedia& media) {
 	media.Archive(m_bFixedPoint);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pStartNode);
 	media.Require(m_eLastGait < TG_COUNT, "last gait of a behaviour");
-	m_bHasTarget = true; // else it wouldn't run
+	m_bHasTarget = true; // otherwise it wouldn't run
 	if (ForgetsUnsaved(media)) {
 		m_vLastPlace = {};
 		m_fLastPlaceTime = 0;

@@ -1,4 +1,4 @@
-// Words that several behaviours have in their lines: how the actor walks, and to whom.
+// Words that several behaviours have in their lines: how the actor walks, and whom he walks to.
 #pragma once
 
 #include "engine/types.h"

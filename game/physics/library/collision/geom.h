@@ -109,7 +109,7 @@ struct dxTempDisabledInfo : dxSerializable {
 
 struct dxGeom : dxSerializable {
 	i32 type = -1;
-	// These five are read of every geom when pairs are looked for, so they lie together.
+	// The search for pairs reads these five of every geom, so they lie together.
 	u32 flags;
 	u32 category_bits;
 	u32 collide_bits;
@@ -124,7 +124,7 @@ struct dxGeom : dxSerializable {
 	// Position and rotation, the body's or the geom's own. Null for a geom that can't be placed.
 	dReal* pos = nullptr;
 	dReal* R = nullptr;
-	// The pointer of the list of the space or block that points here.
+	// The pointer in the list of the space or block that points here.
 	dxGeom** tome = nullptr;
 	// The block that holds the geom, in a quad-tree space.
 	dxQuadTreeBlock* block = nullptr;

@@ -60,7 +60,7 @@ static i32 FindSaferNode(i32 index, i32 enemyIndex, std::optional<f64> allowance
 	return SearchNode(search, *actor);
 }
 
-// Marks cover that FindSaferNode shall not use.
+// Marks cover that FindSaferNode must not use.
 static void MarkNode(i32 node, bool isMarked) {
 	if (g_pGroundNodes && node >= 0 && node < g_pGroundNodes->nodeCount) {
 		u32& flags = g_pGroundNodes->states[node].flags;
