@@ -474,6 +474,7 @@ private:
 	void PrepareAnimation();
 	void ArchiveName(CMedia& media);
 	void RestoreModel();
+	void ProlongRemoval();
 
 	static const EventTable<CEntity> s_Events;
 };

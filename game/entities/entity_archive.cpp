@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -96,6 +97,9 @@ void CEntity::Archive(CMedia& media) {
 		gm->DPrintf("CEntity::Archive");
 	}
 	const bool loading = !media.saving;
+	if (media.saving && ForgetsUnsaved(media)) {
+		ProlongRemoval(); // so that both games have the same free places
+	}
 	media.Mark("CEntity");
 	media.Archive(m_nLocalClockBase);
 	media.Archive(m_nFrozenLocalTime);
@@ -185,9 +189,14 @@ void CEntity::Archive(CMedia& media) {
 	if (m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
 		PoseModel(); // the stamp says that the tags are posed
 	}
-	// An entity that was about to be removed gets some time before that goes on.
-	static constexpr i32 REMOVAL_DELAY = 20000;
-	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1) {
-		m_dwDeleteTime += REMOVAL_DELAY;
+	ProlongRemoval();
+}
+
+// A removal that has begun is given time to end in a loaded game.
+void CEntity::ProlongRemoval() {
+	static constexpr i32 MORE_TIME = 20000;
+	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1 && !(m_dwState2 & ESB2_REMOVED_LATER)) {
+		m_dwDeleteTime += MORE_TIME;
+		m_dwState2 |= ESB2_REMOVED_LATER;
 	}
 }

@@ -74,9 +74,10 @@ enum EntityStateBits : u32 {
 enum EntityStateBits2 : u32 {
 	ESB2_IN_WATER = 0x1,
 	ESB2_IN_HUD = 0x2,
-	ESB2_DOOR_FREED = 0x4,  // a ragdoll that freed its door
-	ESB2_JUMP_TAKEN = 0x8,  // EF_TELEPORTED has counted for an update
-	ESB2_JUMP_SHOWN = 0x10, // EF_TELEPORTED is for the clients only: nothing has moved
+	ESB2_DOOR_FREED = 0x4,     // a ragdoll that freed its door
+	ESB2_JUMP_TAKEN = 0x8,     // EF_TELEPORTED has counted for an update
+	ESB2_JUMP_SHOWN = 0x10,    // EF_TELEPORTED is for the clients only: nothing has moved
+	ESB2_REMOVED_LATER = 0x20, // the removal has been prolonged for a loaded game
 };
 
 // The five category lists of a room (m_dwListMask).

@@ -139,6 +139,7 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_fSpeedKoef);
 	media.Archive(m_nFireAttacker);
 	if (ForgetsUnsaved(media)) {
+		m_pLastCmd = nullptr;
 		m_fNextHeadBlood = 0;
 		m_nMovingUntil = 0;
 	}

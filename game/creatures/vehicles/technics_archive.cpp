@@ -7,6 +7,7 @@
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/technic_shadow.h"
 
 void CTechnics::ArchiveBarrel(CMedia& media) {
@@ -98,6 +99,8 @@ void CTechnics::Archive(CMedia& media) {
 	ArchiveShape(media);
 	m_ViewFilter.ArchiveSamples(media);
 	if (!media.saving) {
+		const CEntity* driver = g_pEM->GetEntityAt(m_iDriverEnt);
+		m_bCommanded = driver && driver->m_dwType == ET_PLAYER; // he sends commands in every frame
 		m_ViewFilter.Reset(origin, angles);
 		m_fShownLR = m_fShownUD = FLT_MAX; // so that the bones are turned again
 	}

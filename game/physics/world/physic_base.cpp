@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/stream/media.h"
+#include "game/core/level_state.h"
 #include "game/core/linked_list.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -79,7 +80,7 @@ void CPhysicBase::Archive(CMedia& media) {
 	u32 surface = u32(m_nSurface);
 	media.Archive(surface);
 	m_nSurface = i32(surface);
-	if (!media.saving) {
+	if (ForgetsUnsaved(media)) {
 		LeavePendingHits();
 		m_nHitFrame = 0;
 		m_pHitOther = nullptr;

@@ -1,8 +1,11 @@
 // The physics world in saved games. Its objects come first, and their connections to the game's objects follow the
 // entities.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
@@ -180,6 +183,11 @@ void CPhysicThread::Archive(CMedia& media) {
 	ArchiveSettings(media);
 	ArchiveObjects(media);
 	media.Mark("<PhysicEngineRAWDataStage2>");
+	if (media.saving && ForgetsUnsaved(media)) {
+		// As they come back, one after the other. Those that are gone come first.
+		std::sort(m_ActivatedEntities, m_ActivatedEntities + m_nActivatedCount,
+		          [](const CEntity* a, const CEntity* b) { return b && (!a || a->dwNumber < b->dwNumber); });
+	}
 	if (media.saving) {
 		SaveLibrary(media, 2);
 		return;

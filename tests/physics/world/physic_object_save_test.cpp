@@ -179,7 +179,7 @@ TEST_CASE("the state of an object is restored, except for what a save can't cont
 	CHECK(crate->m_pExtinguisher->shortestTime == 2000);
 	CHECK(crate->m_pContactDamage);
 	CHECK_FALSE((crate->m_dwPhysicFlags & EPHF_IMPACTSENT));
-	CHECK_FALSE((crate->m_dwPhysicFlags2 & (EPHF2_IMPACTPENDING | EPHF2_ACTIVATED)));
+	CHECK_FALSE((crate->m_dwPhysicFlags2 & EPHF2_IMPACTPENDING));
 	CHECK(crate->m_fHitStrength == -1);
 	// The list is the other way round.
 	CHECK(game.game.Printed("Cant load joint handler"));

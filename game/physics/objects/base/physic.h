@@ -324,6 +324,7 @@ private:
 	void LoadHandlers(CMedia& media);
 	void ArchiveStorm(CMedia& media);
 	void FinishLoading();
+	void ForgetImpact();
 
 	// Calls visit(part) for the objects behind this one in its chain. A damaged chain ends, too.
 	template <class Visit>

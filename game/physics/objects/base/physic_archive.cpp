@@ -6,6 +6,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
@@ -173,6 +174,9 @@ void CPhysic::ArchiveJoints(CMedia& media) {
 
 void CPhysic::Archive(CMedia& media) {
 	media.Mark("CPhysic");
+	if (media.saving && ForgetsUnsaved(media)) {
+		ForgetImpact();
+	}
 	CPhysicBase::Archive(media);
 	CEntity::Archive(media);
 	ArchiveJoints(media);
@@ -227,12 +231,22 @@ void CPhysic::Archive(CMedia& media) {
 	media.Archive(m_fBulletKickMass);
 }
 
-// A damaged save may name anything, and a hit that waited to be heard has passed.
+// A damaged save may name anything.
 void CPhysic::FinishLoading() {
 	if (m_nPartName < 0 || !m_pszName || m_nPartName > i32(std::strlen(m_pszName))) {
 		m_nPartName = -1;
 	}
+	ForgetImpact();
+	if (m_dwPhysicFlags2 & EPHF2_ACTIVATED) {
+		m_dwPhysicFlags2 &= ~EPHF2_ACTIVATED;
+		if (g_pPhysicThread) {
+			g_pPhysicThread->AddActivated(this);
+		}
+	}
+}
+
+void CPhysic::ForgetImpact() {
 	m_dwPhysicFlags &= ~EPHF_IMPACTSENT;
-	m_dwPhysicFlags2 &= ~(EPHF2_IMPACTPENDING | EPHF2_ACTIVATED);
+	m_dwPhysicFlags2 &= ~EPHF2_IMPACTPENDING;
 	m_fHitStrength = -1;
 }
