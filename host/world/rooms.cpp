@@ -21,6 +21,11 @@ void Rooms::AddPortal(const Portal& portal) {
 
 void Rooms::Finish() {
 	tree.Build(volumes);
+	lastFound = -1;
+	areApart.clear();
+	for (const Bounds& volume : volumes) {
+		areApart.push_back(IsApart(volume));
+	}
 	doors.assign(names.size(), {});
 	pairs.assign(names.size() * names.size(), -1);
 	for (i32 i = i32(portals.size()) - 1; i >= 0; i--) {
@@ -85,7 +90,26 @@ i32 Rooms::Find(const std::string& name) const {
 	return known == names.end() ? -1 : i32(known - names.begin());
 }
 
+static bool IsWithin(const Bounds& box, const Vec& place) {
+	return place.x >= box.min.x && place.y >= box.min.y && place.z >= box.min.z && place.x < box.max.x && place.y < box.max.y &&
+	       place.z < box.max.z;
+}
+
+bool Rooms::IsApart(const Bounds& volume) const {
+	i32 count = 0;
+	tree.Overlap(volume, [&](i32 i) {
+		const Bounds& other = volumes[size_t(i)];
+		count += other.min.x < volume.max.x && other.min.y < volume.max.y && other.min.z < volume.max.z && other.max.x > volume.min.x &&
+		         other.max.y > volume.min.y && other.max.z > volume.min.z;
+	});
+	return count == 1;
+}
+
+// Most questions are about the same room as the one before.
 i32 Rooms::At(const Vec& place) const {
+	if (lastFound >= 0 && IsWithin(volumes[size_t(lastFound)], place)) {
+		return volumeRooms[size_t(lastFound)];
+	}
 	// A border belongs to the room on its upper side, so that each place is in one room. Only where no room follows does
 	// the upper border belong to the room below.
 	i32 inside = -1, onBorder = -1;
@@ -96,6 +120,7 @@ i32 Rooms::At(const Vec& place) const {
 		best = best < 0 ? volume : std::min(best, volume);
 	});
 	i32 found = inside >= 0 ? inside : onBorder;
+	lastFound = inside >= 0 && areApart[size_t(inside)] ? inside : -1;
 	return found < 0 ? -1 : volumeRooms[size_t(found)];
 }
 

@@ -42,6 +42,7 @@ public:
 
 private:
 	void FindWays();
+	bool IsApart(const Bounds& volume) const; // no other volume reaches into it
 
 	struct Way {
 		f64 length;
@@ -52,6 +53,8 @@ private:
 	std::vector<Bounds> volumes;
 	std::vector<i32> volumeRooms;
 	BoxTree tree;
+	std::vector<bool> areApart;          // the volumes into which no other one reaches
+	mutable i32 lastFound = -1;          // the volume of the last answer of At, if it is one of these
 	std::vector<std::vector<i32>> doors; // the portals of each room
 	std::vector<i32> pairs;              // the first portal between two rooms
 	std::vector<Way> ways;               // between every two portals
