@@ -127,8 +127,8 @@ private:
 		}
 	};
 
-	static f32 RoundDown(f64 value) { return std::nextafter(f32(value), -1e30f); }
-	static f32 RoundUp(f64 value) { return std::nextafter(f32(value), 1e30f); }
+	static f32 RoundDown(f64 value) { return f32(value) - std::fabs(f32(value)) * 0x1p-23f; }
+	static f32 RoundUp(f64 value) { return -RoundDown(-value); }
 
 	static bool Crosses(const Bounds& box, const Vec& start, const Vec& way, const Vec& inverse, const Vec& half, f64 limit) {
 		f64 enter = 0, leave = limit;

@@ -78,11 +78,15 @@ public:
 	void Archive(CMedia& media);
 	void ArchiveEntList(CMedia& media, ViewList& list);
 
+	// Every trace asks every room for these, so they lie together.
 	u32 m_dwFlags = RF_BOUNDS_OUT_OF_DATE;
-	BBox m_RoomBox;    // the level's volumes of this room, widened
-	BBox m_EntityBox;  // of all entities
+	i32 m_nCountedEntities = 0;
+	CEntity* m_pFirstEntity = nullptr;
 	BBox m_CountedBox; // of those that are solid and not hidden
 	BBox m_TouchBox;   // of the touch list
+	BBox m_EntityBox;  // of all entities
+
+	BBox m_RoomBox; // the level's volumes of this room, widened
 	physics::dxSpace* m_pSpace = nullptr;
 	i32 m_nSpaceUsers = 0;
 	i32 m_nSecondCounter = 0;
@@ -91,9 +95,7 @@ public:
 	ViewList m_ViewLists[2];
 	i32 m_nVisibleUntil = 0; // game time up to which the single player's viewer sees the room
 	i32 m_nFilteredCounter = 0;
-	i32 m_nCountedEntities = 0;
 	i32 m_nTouchCount = 0;
-	CEntity* m_pFirstEntity = nullptr;
 	CEntity* m_pLastEntity = nullptr;
 	CEntity* m_pListHead[ROOM_LIST_COUNT] = {};
 	CEntity* m_pListTail[ROOM_LIST_COUNT] = {};

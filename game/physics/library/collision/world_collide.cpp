@@ -31,23 +31,24 @@ void UpdateRing(dxWorld* world, dReal* ring_box) {
 	} while (geom != world->active_ring);
 }
 
-// The boxes of the geoms that were awake when the pass began, so packed that four are compared at a time: each is compared
-// with all behind it.
-class RingBoxes {
+// The boxes of many geoms, so packed that four are compared at a time.
+class PackedBoxes {
 public:
-	explicit RingBoxes(const dxWorld* world) : count(world->active_ring_count) {
+	// Takes "most" geoms, beginning with first; next(geom) follows a geom.
+	template <class Next>
+	PackedBoxes(dxGeom* first, i32 most, Next next) : count(most) {
 		const i32 fours = (count + 3) / 4;
 		geoms = dTempAllocArray<dxGeom*>(static_cast<size_t>(count));
 		for (Four*& side : sides)
 			side = dTempAllocArray<Four>(static_cast<size_t>(fours));
-		dxGeom* geom = world->active_ring;
+		dxGeom* geom = first;
 		for (i32 i = 0; i < fours * 4; i++)
 			for (i32 axis = 0; axis < 3; axis++) {
 				sides[axis][i / 4][i % 4] = i < count ? geom->aabb[axis] : dInfinite;
 				sides[3 + axis][i / 4][i % 4] = i < count ? geom->aabb[4 + axis] : -dInfinite;
 				if (axis == 2 && i < count) {
 					geoms[i] = geom;
-					geom = geom->ring_next;
+					geom = next(geom);
 				}
 			}
 	}
@@ -55,11 +56,10 @@ public:
 	i32 Count() const { return count; }
 	dxGeom* Get(i32 i) const { return geoms[i]; }
 
-	// Calls meet(geom) for each one behind that place whose box overlaps the one there.
+	// Calls meet(geom) for each one from that place on whose box overlaps the given one.
 	template <class Meet>
-	void MeetFollowing(i32 place, Meet meet) const {
-		const dReal* box = geoms[place]->aabb;
-		u32 wanted = 14u << place % 4 & 15;
+	void MeetFrom(i32 place, const dReal* box, Meet meet) const {
+		u32 wanted = 15u << place % 4 & 15;
 		for (i32 i = place / 4; i < (count + 3) / 4; i++, wanted = 15) {
 			// A box without end overlaps the empty places behind the last one, too.
 			if (i == count / 4)
@@ -93,11 +93,12 @@ void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
 			if (AabbOverlap(a->aabb, b->aabb))
 				meet(a, b);
 	};
-	const RingBoxes boxes(world);
+	// Those that were awake when the pass began; each is compared with all behind it.
+	const PackedBoxes boxes(head, world->active_ring_count, [](const dxGeom* geom) { return geom->ring_next; });
 	for (i32 i = 0; i < boxes.Count(); i++) {
 		dxGeom* a = boxes.Get(i);
 		if (a->flags & GEOM_ENABLED) {
-			boxes.MeetFollowing(i, [&](dxGeom* b) { meet(a, b); });
+			boxes.MeetFrom(i + 1, a->aabb, [&](dxGeom* b) { meet(a, b); });
 			meet_woken(a, last->ring_next);
 		}
 	}
@@ -107,23 +108,24 @@ void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
 }
 
 // The children of the space that the ring box reaches, last child first. Members of the ring have met it already.
-dxGeom* FindCandidates(dxSpace* space, const dReal* ring_box) {
+dxGeom* FindCandidates(dxSpace* space, const dReal* ring_box, i32& count) {
 	dxGeom* candidates = nullptr;
+	count = 0;
 	for (dxGeom* geom = space->first; geom; geom = geom->next)
 		if (geom->flags & GEOM_IN_SPACE && AabbOverlap(geom->aabb, ring_box)) {
 			geom->next_candidate = candidates;
 			candidates = geom;
+			count++;
 		}
 	return candidates;
 }
 
-void CollideCandidates(dxWorld* world, dxGeom* candidates, void* data, dNearCallback* callback) {
+void CollideCandidates(dxWorld* world, dxGeom* candidates, i32 count, void* data, dNearCallback* callback) {
+	const PackedBoxes boxes(candidates, count, [](const dxGeom* geom) { return geom->next_candidate; });
 	dxGeom* geom = world->active_ring;
 	do {
 		if (geom->flags & GEOM_ENABLED)
-			for (dxGeom* candidate = candidates; candidate; candidate = candidate->next_candidate)
-				if (AabbOverlap(candidate->aabb, geom->aabb))
-					dWorldCollidePair(candidate, geom, data, callback);
+			boxes.MeetFrom(0, geom->aabb, [&](dxGeom* candidate) { dWorldCollidePair(candidate, geom, data, callback); });
 		geom = geom->ring_next;
 	} while (geom != world->active_ring);
 }
@@ -152,8 +154,9 @@ void dWorldCollide(dxWorld* world, dxSpace* space, void* data, dNearCallback* ca
 	UpdateRing(world, ring_box);
 	space->cleanGeoms();
 	CollideRing(world, data, callback);
-	dxGeom* candidates = FindCandidates(space, ring_box);
-	CollideCandidates(world, candidates, data, callback);
+	i32 count;
+	dxGeom* candidates = FindCandidates(space, ring_box, count);
+	CollideCandidates(world, candidates, count, data, callback);
 	// The links would outlive a candidate that is destroyed before the next pass.
 	while (candidates)
 		candidates = std::exchange(candidates->next_candidate, nullptr);
