@@ -1,4 +1,5 @@
 // Loads and runs scripts from files and texts.
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -26,7 +27,14 @@ static bool ReadFile(const char* name, std::string& text) {
 
 LuaStatus CLuaState::LoadText(std::string_view text, const char* chunkName) {
 	const std::string converted = ConvertScriptText(text);
-	switch (luaL_loadbuffer(m_pThread, converted.data(), converted.size(), chunkName)) {
+	if (converted.starts_with(LUA_SIGNATURE)) {
+		// A compiled text tells how many values its lists have. From a damaged one no list gets more memory than the text could fill.
+		static constexpr size_t FEW = 16 << 20, LARGEST_VALUE = 32;
+		m_Memory.m_nMost = std::max(FEW, converted.size() * LARGEST_VALUE);
+	}
+	const int result = luaL_loadbuffer(m_pThread, converted.data(), converted.size(), chunkName);
+	m_Memory.m_nMost = SIZE_MAX;
+	switch (result) {
 	case 0: return LS_DONE;
 	case LUA_ERRMEM: return LS_MEMORY_ERROR;
 	default: return LS_SYNTAX_ERROR;

@@ -12,7 +12,7 @@ static size_t RoundUp(size_t size, size_t step) {
 
 void* CLuaMemory::Alloc(size_t size) {
 	if (size > LARGEST) {
-		return LibAlloc(size);
+		return size > m_nMost ? nullptr : LibAlloc(size);
 	}
 	size = RoundUp(size, STEP);
 	Link*& free = m_pFree[size / STEP - 1];

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 // Scripts make and drop small values in every frame. These get places of a few fixed sizes, cut from larger blocks and
 // reused, so that scripts no longer need the heap once they have run for a while.
@@ -16,6 +17,8 @@ public:
 	void* Resize(void* value, size_t oldSize, size_t newSize);
 	// Call this when the interpreter has freed all its values.
 	void Release();
+
+	size_t m_nMost = SIZE_MAX; // bytes of one value: a larger one gets no memory
 
 private:
 	static constexpr size_t STEP = 16, LARGEST = 512, BLOCK = 32768;

@@ -81,6 +81,14 @@ TEST_CASE("Files that can't be run say why, and the game goes on") {
 	CHECK(game.Run("local f, message = loadfile('nowhere.lua') return message").find("cannot read nowhere.lua") == 0);
 }
 
+TEST_CASE("A damaged compiled text gets no more memory than it could fill") {
+	ScriptGame game;
+	// The number of instructions stands behind the header and the name of the text.
+	CHECK(game.Run("local good, at = string.dump(loadstring('x = 1')), 12 + 8 + 6 + 12\n"
+	               "local bad = string.sub(good, 1, at) .. '\\0\\0\\128\\0' .. string.sub(good, at + 5)\n"
+	               "local _, why = loadstring(bad, 'bad') return why") == "not enough memory");
+}
+
 TEST_CASE("Held values stay alive, convert and outlive their state") {
 	ScriptGame game;
 	CLuaScript& script = *game.script;
