@@ -44,8 +44,9 @@ static bool IsWayFree(const QVec3& start, const QVec3& end) {
 // --- Friends that must not be shot
 
 static bool DoesAnyActorBlockAim() {
-	for (const CEntity* actor = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; actor; actor = actor->m_pTypeNext) {
-		if (static_cast<const CActor*>(actor)->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) {
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; entity; entity = entity->m_pTypeNext) {
+		const CMonster* actor = entity->GetMonster();
+		if (actor && (static_cast<const CActor*>(actor)->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME)) {
 			return true;
 		}
 	}
