@@ -198,5 +198,8 @@ void CEntity::ProlongRemoval() {
 	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1 && !(m_dwState2 & ESB2_REMOVED_LATER)) {
 		m_dwDeleteTime += MORE_TIME;
 		m_dwState2 |= ESB2_REMOVED_LATER;
+		// Meanwhile nobody may hit it or pick it up, and its name is free for another one.
+		dwFlags |= EF_HIDDEN;
+		SetName(nullptr, false);
 	}
 }
