@@ -2,6 +2,7 @@
 #include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -73,6 +74,25 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves ne
 	CHECK(physics::dBodyIsEnabled(body));
 	host.RunFrames(90);
 	CHECK(!physics::dBodyIsEnabled(body));
+}
+
+TEST_CASE("Who stands in somebody, or has his legs in somebody's chest, is solid for a moment") {
+	ActorGame game;
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+	CMonster* player = static_cast<CMonster*>(g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]);
+	REQUIRE(player);
+	static constexpr struct {
+		QVec3 way;
+		bool isInside;
+	} CASES[] = {{{300, 0, 300}, true}, {{300, 950, 300}, true}, {{300, -950, 300}, true}, {{500, 0, 0}, false}, {{0, 1800, 0}, false}};
+	for (const auto& [way, isInside] : CASES) {
+		CAPTURE(way.x);
+		CAPTURE(way.y);
+		game.actor->ClearDelay3();
+		player->origin = game.actor->origin + way;
+		game.actor->ComeOutOf(*player);
+		CHECK(game.actor->IsDelay3Running() == isInside);
+	}
 }
 
 TEST_CASE("A lift carries an actor up and down again") {
