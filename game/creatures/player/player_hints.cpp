@@ -43,10 +43,15 @@ static bool IsWayFree(const QVec3& start, const QVec3& end) {
 
 // --- Friends that must not be shot
 
+// The entity as an actor whom his friends can't shoot, or null.
+static const CActor* GetAimBlocker(CEntity& entity) {
+	const CActor* actor = entity.m_dwType == ET_ACTOR ? static_cast<const CActor*>(entity.GetMonster()) : nullptr;
+	return actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) ? actor : nullptr;
+}
+
 static bool DoesAnyActorBlockAim() {
 	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_ACTOR)]; entity; entity = entity->m_pTypeNext) {
-		const CMonster* actor = entity->GetMonster();
-		if (actor && (static_cast<const CActor*>(actor)->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME)) {
+		if (GetAimBlocker(*entity)) {
 			return true;
 		}
 	}
@@ -67,10 +72,9 @@ CEntity* CPlayer::FindAimedEntity() {
 }
 
 void CPlayer::UpdateBlockedAim() {
-	const CEntity* aimed = DoesAnyActorBlockAim() ? FindAimedEntity() : nullptr;
-	const CActor* actor = aimed && aimed->m_dwType == ET_ACTOR ? static_cast<const CActor*>(aimed) : nullptr;
-	const bool isBlocked =
-		actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
+	CEntity* aimed = DoesAnyActorBlockAim() ? FindAimedEntity() : nullptr;
+	const CActor* actor = aimed ? GetAimBlocker(*aimed) : nullptr;
+	const bool isBlocked = actor && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
 	if (isBlocked != HasPlayerFlag(PLF_WEAPON_BLOCKED)) {
 		SetPlayerFlag(PLF_WEAPON_BLOCKED, isBlocked);
 		SendToClient(EFX_BLOCK_WEAPON, isBlocked);
