@@ -45,10 +45,11 @@ void CAIManager::LookAround(CMonster& monster) {
 	if (monster.m_dwType == ET_PLAYER) {
 		return;
 	}
+	CActor* actor = dynamic_cast<CActor*>(&monster);
 	for (i32 slot : m_Monsters) {
 		CMonster& other = *m_Monsters[slot];
-		if (&other != &monster && monster.m_dwType == ET_ACTOR) {
-			static_cast<CActor&>(monster).ComeOutOf(other);
+		if (actor && &other != actor) {
+			actor->ComeOutOf(other);
 		}
 		if (&other != &monster && !(other.m_dwMonsterFlags & MNF_SPY) && IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
 		    Distance(monster.origin, other.origin) <= monster.m_fVisibilityDistance1) {
