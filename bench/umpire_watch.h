@@ -486,9 +486,13 @@ private:
 		});
 	}
 
-	// How far his body is turned away from the point.
-	static f32 GetTurn(const CActor& actor, const QVec3& point) {
-		return std::fabs(WrapDegreesSigned(VectorYaw(point - actor.origin) - actor.m_BodyYaw.current));
+	// How far his body is turned away from the point. At a wall he stands with his back to it, and the animations with which he looks
+	// and shoots round its edge turn him about.
+	static f32 GetTurn(CActor& actor, const QVec3& point) {
+		const f32 turn = std::fabs(WrapDegreesSigned(VectorYaw(point - actor.origin) - actor.m_BodyYaw.current));
+		const char* name = actor.GetLowAnimationName();
+		const bool isTurnedAbout = std::strstr(name, "_wall_") && !std::strstr(name, "stay_wall_") && !std::strstr(name, "stay_dck_wall_");
+		return isTurnedAbout ? 180 - turn : turn;
 	}
 
 	// Who is calm, and has an enemy in the open before him. That he then turns away doesn't excuse him.

@@ -28,6 +28,7 @@ struct Spot {
 	u32 flags = 0;
 	QVec3 cover;
 	u32 edge = 0;
+	bool isOutlying = false; // shots come from so far that he needn't hide from each
 };
 const Spot PLACES[] = {
 	{{2000, 300, 5600}}, // 0 the hall
@@ -61,7 +62,7 @@ const Spot PLACES[] = {
 	{{59300, 300, -4000}, NNF_COVER, {1, 0, 0}},
 	{{66000, 300, 10000}},
 	{{69200, 300, 17000}}, // 30 where the guards stand
-	{{66000, 300, 17000}, NNF_COVER, {0, 0, -1}},
+	{{66000, 300, 17000}, NNF_COVER, {0, 0, -1}, 0, true},
 	{{75000, 300, 17000}},
 	{{70800, 300, 4000}}, // 33 the shed
 	{{75900, 300, 4000}, NNF_COVER, {1, 0, 0}},
@@ -189,7 +190,8 @@ struct SampleGraph : NavGame {
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			const Spot& place = places[size_t(i)];
 			if (isCover(place)) {
-				const u32 kind = place.edge ? NTF_WALL_SAFER | place.edge : NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE;
+				const u32 low = NTF_DUCK_SAFER | NTF_DUCK | (place.isOutlying ? 0u : u32(NTF_HIDE));
+				const u32 kind = place.edge ? NTF_WALL_SAFER | place.edge : low;
 				*tactic = {place.cover, place.edge ? OUT_OF_IT : BEFORE_IT, kind | NTF_ANGLE_60};
 				ground.nodes[i].tactics = tactic++;
 				ground.nodes[i].tacticCount = 1;
