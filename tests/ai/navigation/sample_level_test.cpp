@@ -97,6 +97,10 @@ const Spot PLACES[] = {
 	{{16700, 300, 3700}, NNF_COVER, {-1, 0, 0}, NTF_RIGHT},
 	{{11300, 300, 6300}, NNF_COVER, {1, 0, 0}, NTF_RIGHT},
 	{{11300, 300, 3700}, NNF_COVER, {1, 0, 0}, NTF_LEFT},
+	{{73000, 300, 2900}}, // 66 the corners of the shed: the nearest places are no longer outside it
+	{{73000, 300, 5100}},
+	{{76300, 300, 2900}},
+	{{76300, 300, 5100}},
 };
 
 // They lead both ways. In the field further ways join all places between which nothing stands.
