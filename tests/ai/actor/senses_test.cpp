@@ -167,6 +167,13 @@ TEST_CASE("Noises that an actor can't hear, or that come behind one that he sure
 	CHECK(takesEvent(eatShots, 2100));
 	CHECK(takesEvent(eatShots, 1900));
 	CHECK(!takesEvent(eatShots, 1800));
+
+	// Steps in a room from which no way leads here, though near, don't drown others.
+	player.room = actor.room + 1;
+	CHECK(!takesEvent(eatSteps, 1000));
+	player.room = actor.room;
+	CHECK(takesEvent(eatSteps, 2000));
+	CHECK(!takesEvent(eatSteps, 3000));
 }
 
 TEST_CASE("An actor remembers the speed of a running enemy, whether soldier or player") {

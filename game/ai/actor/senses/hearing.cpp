@@ -209,14 +209,23 @@ bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
 	if (type == eatNone || !CanHearAgain(type)) {
 		return true;
 	}
-	const bool hasPlace = args.count > 2 && args.Get(2).type == EVT_VECTOR;
-	const f32 distance = Distance(hasPlace ? args.GetVector(2) : source->origin, origin);
 	if (m_nNoiseFrame != g_nAIFrame) {
 		m_nNoiseFrame = g_nAIFrame;
 		std::fill(std::begin(m_fNearestNoise), std::end(m_fNearestNoise), FLT_MAX);
 	}
-	if (distance >= m_fNearestNoise[type] || IsNeverHeard(type, distance, *source)) {
+	const bool hasPlace = args.count > 2 && args.Get(2).type == EVT_VECTOR;
+	const auto isInVain = [&](f32 distance) { return distance >= m_fNearestNoise[type] || IsNeverHeard(type, distance, *source); };
+	f32 distance = Distance(hasPlace ? args.GetVector(2) : source->origin, origin);
+	if (isInVain(distance)) {
 		return true;
+	}
+	// Steps and the like come through the rooms. So somebody behind a wall may be farther away than he seems.
+	const bool isStraight = type == eatDoor || type == eatBoom || type == eatFriendShots || (type == eatShots && hasPlace);
+	if (!isStraight && source->room != room) {
+		distance = GetWayDistance(source->origin, source->room, origin, room);
+		if (isInVain(distance)) {
+			return true;
+		}
 	}
 	m_fNearestNoise[type] = IsAlwaysHeard(type, distance, hasPlace) ? 0 : distance;
 	return false;
