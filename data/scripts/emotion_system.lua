@@ -1,12 +1,12 @@
 -- A player who strikes or aims well gets into a special state for a while.
 
-local KNIFE_HITS, HEADSHOTS = 3, 3      -- so many bring the state
+local KNIFE_HITS, HEADSHOTS = 3, 3      -- how many of them bring the state
 local WINDOW = 6                        -- seconds in which the next one counts
 local POINTS = 2                        -- for skills, after each level
 
 function OnStartEmotionSystem(status, system)
 	system.m_nPerLevelBonusPoints = POINTS
-	-- The field reaches from 2 to 5 m with full energy. Who shoots from inside it hits, and soldiers see 40 m far.
+	-- The field reaches from 2 to 5 m with full energy. Somebody who shoots from inside it hits, and soldiers see 40 m far.
 	system.m_fFactorMinRadius, system.m_fFactorMaxRadius = 20, 50
 end
 
