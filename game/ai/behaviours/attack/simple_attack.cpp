@@ -255,7 +255,7 @@ void CTAIBSimpleAttack::AimRoundCorner(CEntity& marker) {
 	m_pActor->GetForward(forward);
 	HoldFire(false);
 	const bool isLeft = forward.x * away.z - forward.z * away.x > 0;
-	m_pActor->m_dwActorControl = isLeft ? m_pActor->m_dwActorControl & ~AICS_MIRRORAIM : m_pActor->m_dwActorControl | AICS_MIRRORAIM;
+	SetBits(m_pActor->m_dwActorControl, AICS_MIRRORAIM, !isLeft);
 	brain.m_dwFlags |= ABF_FIRE_AHEAD;
 	if (m_nWallStep == WALL_TURNS) {
 		m_nWallStep = WALL_READY;
