@@ -1,6 +1,6 @@
-// A frame with 60 soldiers: asleep, awake and standing, and on their way with a gun in their hands, and in a fight.
+// The time of a frame with 60 soldiers: asleep, standing awake, walking with a gun in their hands, and fighting.
 //
-// But for the last line nobody attacks: what squads and behaviours cost then comes on top.
+// Only in the last case does anybody attack, so only that one includes what squads and behaviours cost in a fight.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 

@@ -25,7 +25,7 @@ namespace battle {
 constexpr i32 SIDE = 10, SOLDIERS = 60, PLAYERS = 16, ENTITIES = 3300;
 constexpr i32 FIRST_HALL = 4, HALLS = 2;
 
-// Who falls comes again at the end of the hall that his party holds, where nobody stands. The table "soldiers" is made from MakeNames.
+// A soldier who dies appears again at his party's end of the hall, at a free place. MakeNames writes the table "soldiers".
 constexpr char SCRIPT[] = R"(
 fallen = 0
 function OnPlayerRespawnCommand(player, buttons)
@@ -63,7 +63,7 @@ function OnDeadCommon(entity, killer, kind)
 end
 )";
 
-// Round the whole level, so that nobody falls off.
+// Walls around the whole level, so that nobody falls off.
 inline std::string MakeOuterWalls() {
 	constexpr i32 END = SIDE * large_level::ROOM;
 	std::ostringstream out;
@@ -74,8 +74,8 @@ inline std::string MakeOuterWalls() {
 	return out.str();
 }
 
-// Where a soldier begins. Fewer than usual stand farther apart, and each further crowd of the usual size stands at other nodes of the
-// same rooms.
+// The place where a soldier begins. When there are fewer soldiers than usual, they stand farther apart. When there are more, each further
+// group of the usual size stands at other nodes of the same rooms.
 struct Post {
 	Post(i32 number, i32 soldiers) {
 		const bool isFew = soldiers < SOLDIERS;
@@ -118,16 +118,16 @@ inline std::string MakeSoldiers(i32 soldiers) {
 	return out.str();
 }
 
-// A crowd leaves fewer places for crates: each soldier carries things, and leaves a body.
+// More soldiers mean fewer places for crates, because each soldier carries things and leaves a body.
 inline i32 CountObjects(i32 soldiers) {
 	static constexpr i32 PLACES = 4;
 	return ENTITIES - std::max(soldiers - SOLDIERS, 0) * PLACES;
 }
 
-// In a copy of the sample game, for the rebels need scripts, and missing files are written.
+// Works in a copy of the sample game, because the rebels need scripts, and the game writes missing files.
 class Battle {
 public:
-	// With a single player he can't die, and the game can be saved.
+	// A single player can't die here, and his game can be saved.
 	explicit Battle(i32 players = PLAYERS, i32 soldiers = SOLDIERS) : host(game.host), players(players) {
 		host.renders = false;
 		host.console.SetVariableInt("sv_maxclients", players);
@@ -172,7 +172,7 @@ public:
 			Run("lua EntityPtr('Ann0', 'CEntity'):SetMaxHitPoints(1000000) ProcessQEvent('Ann0', ET_Healths, '', 1000000)");
 		}
 		ThrowCrate();
-		// The host keeps all that it is sent, and would need ever more room for it in the middle of a frame.
+		// The host keeps everything that it is sent, and would need more and more memory for it in the middle of a frame.
 		host.recorder.effects.clear();
 		host.recorder.messages.clear();
 		host.recorder.sounds.clear();
@@ -180,7 +180,7 @@ public:
 		frame++;
 	}
 
-	// What the console told of warnings and errors since the last call, each text once.
+	// The warnings and errors on the console since the last call, each text once.
 	void PrintLog() {
 		std::map<std::string, i32> texts;
 		for (LogKind kind : {LogKind::Warning, LogKind::Error}) {
@@ -194,7 +194,7 @@ public:
 		host.recorder.Clear();
 	}
 
-	// A step as in scripts.
+	// Runs a step, as in scripts of the host.
 	void Run(const std::string& line) { Must(steps.RunLine(line)); }
 
 	static i32 CountSoldiers() {
@@ -221,7 +221,7 @@ private:
 		return count;
 	}
 
-	static constexpr u32 FIRST_DRIVE = 100; // by then everybody lives
+	static constexpr u32 FIRST_DRIVE = 100; // everybody is alive by then
 
 	static void Fail(const std::string& error) {
 		std::puts(error.c_str());
@@ -245,7 +245,7 @@ private:
 		input.buttons = (step % BURST < BURST / 2 ? u32(UB_FIRE) : 0) | (step % GRENADE < 20 ? u32(UB_GRENADE) : 0);
 	}
 
-	// One in each frame, so that a hundred are always on their way to rest: those thrown and those that they push.
+	// Throws up to one crate in each frame, so that about a hundred are always moving: the thrown ones, and those that they push.
 	void ThrowCrate() {
 		static constexpr i32 THROWN = 80;
 		static constexpr i32 STRIDE = 37;

@@ -1,4 +1,4 @@
-// Reading a fact about a squad from the value that is kept, beside measuring it each time.
+// Reading the stored value of a fact about a squad, compared with measuring the fact each time.
 #include <chrono>
 #include <cstdio>
 #include <memory>
@@ -18,7 +18,7 @@ static f64 GetNanoseconds(Call call) {
 		sum += call();
 	}
 	const f64 time = std::chrono::duration<f64, std::nano>(std::chrono::steady_clock::now() - start).count() / ROUNDS;
-	return sum < 0 ? 0 : time; // the sum must be made
+	return sum < 0 ? 0 : time; // uses the sum, so that the compiler can't drop it
 }
 
 int main() {

@@ -1,5 +1,5 @@
-// One collision pass over a large level with few awake objects, beside the packaged ODE's own spaces, and the contacts
-// of single pairs.
+// One collision pass over a large level with few awake objects, compared with the packaged ODE's own spaces; and the contacts of
+// single pairs.
 #include "game/physics/library/collision/collision.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/primitives.h"
@@ -16,7 +16,7 @@
 #include <random>
 #include <vector>
 
-// Inside the library's namespace its names go before those of the packaged ODE.
+// Inside the library's namespace, its names take precedence over those of the packaged ODE.
 namespace physics {
 
 namespace {

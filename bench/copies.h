@@ -1,5 +1,5 @@
-// Others who use the machine lengthen some frames. So copies of the program play the same frames, one after the other, and the shortest
-// time counts for each.
+// Other programs on the machine make some frames longer. So several copies of the program play the same frames, one copy after the other,
+// and only the shortest time of each frame counts.
 #pragma once
 
 #include "engine/types.h"
@@ -18,7 +18,7 @@ inline void KeepShortest(std::vector<f64>& times, const std::vector<f64>& others
 	}
 }
 
-// The shortest time of each frame in so many copies of the program.
+// Runs this many copies of the program, and returns the shortest time of each frame.
 inline std::vector<f64> PlayInCopies(i32 copies, const std::function<std::vector<f64>()>& play) {
 	std::vector<f64> shortest;
 	std::fflush(stdout);

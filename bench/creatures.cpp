@@ -1,6 +1,6 @@
-// A frame in which 60 creatures walk and each looks at another, beside the same frame while they sleep.
+// A frame in which 60 creatures walk and each looks at another, compared with the same frame while they sleep.
 //
-// The creatures are those of the tests, whose checks need the frame of a test around them.
+// The creatures come from the tests. They contain checks, which only work inside a test case.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 

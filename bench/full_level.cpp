@@ -1,5 +1,5 @@
-// The largest level that the game allows: a battle on it, beside the same level asleep. Then the level without soldiers' quarrels is
-// written to data/levels/large, where "level large" finds it, and started and ended again and again.
+// The largest level that the game allows: a battle on it, compared with the same level asleep. Then the level, with soldiers who don't
+// fight one another, is written to data/levels/large, where "level large" finds it, and is started and ended again and again.
 #include "bench/battle.h"
 #include "bench/copies.h"
 #include "bench/heap_callers.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// Of the 4095 places the pools of items and grenades take some, and players, shots and debris need the rest.
+// The table has 4095 places. The pools of items and grenades take some of them, and players, shots and debris need the rest.
 constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3600, SECONDS = 10, STARTS = 100;
 
 // Milliseconds that each frame took: the game, its physics, and what the clients are sent. The host's own work isn't counted.
@@ -70,8 +70,8 @@ Times Measure(Host& host, i32 frames, const Step& step) {
 	return times;
 }
 
-// Two builds that print the same number have played the same battle: it is made of how all entities stood in each frame, and of what
-// each client was sent.
+// A checksum of the positions of all entities in each frame, and of everything that the clients were sent. Two builds that print the same
+// number have played the same battle.
 class Course {
 public:
 	void AddFrame(Host& host) {
@@ -182,7 +182,7 @@ void PrintHeapCallers(battle::Battle& battle) {
 	}
 }
 
-// Whoever else works on the machine makes all times longer.
+// Other programs that run on the machine make all times longer.
 void PrintLoad() {
 	f64 loads[3] = {};
 	getloadavg(loads, 3);
@@ -252,7 +252,7 @@ static int PlayLarge() {
 	host.EndLevel();
 	host.DisconnectClient(0);
 
-	// Thousands of crates that come to rest take most of a start, and change nothing here.
+	// Waiting until thousands of crates are at rest would take most of the time of a start, and makes no difference here.
 	host.console.SetVariableInt("game_physic_world_rest_frames", 2);
 	std::string first;
 	const auto start = std::chrono::steady_clock::now();
@@ -272,7 +272,7 @@ static int PlayLarge() {
 	return 0;
 }
 
-// With a number, that many seconds of the battle alone.
+// With a number, plays only the battle, for that many seconds.
 int main(int count, char** words) {
 	PlayBattle(count > 1 ? std::atoi(words[1]) : 20);
 	return count > 1 ? 0 : PlayLarge();

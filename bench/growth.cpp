@@ -1,4 +1,4 @@
-// The battle with ever more soldiers in the same two halls: what a frame costs then, and what runs out.
+// The battle with more and more soldiers in the same two halls: how long a frame takes, and which of the game's limits are reached.
 //
 //     build/bench_growth [SECONDS [SOLDIERS...]]
 #include "bench/battle.h"

@@ -1,5 +1,5 @@
-// Who asks the heap: counts the calls of each place in the code, the headless host's apart from the game's. Slow; for frames whose
-// time doesn't count. Include it in one file of a program.
+// Finds out which places in the code use the heap, and counts their calls. Calls of the headless host are counted apart from the game's.
+// This is slow, so use it only where times aren't measured. Include the header in one file of a program.
 #pragma once
 
 #include "engine/types.h"
@@ -25,7 +25,7 @@ class HeapCallers {
 public:
 	HeapCallers() {
 		void* warm[1];
-		backtrace(warm, 1); // loads what it needs
+		backtrace(warm, 1); // the first call loads a library, and needs the heap itself
 		s_Count = 0;
 		s_IsWatching = true;
 	}
@@ -40,7 +40,7 @@ public:
 		}
 	}
 
-	// "17 game/ai/actor/actor.cpp:12", the most frequent first. The host's are left out.
+	// Lines such as "17 game/ai/actor/actor.cpp:12", the most frequent first, without those of the host.
 	std::vector<std::string> GetGameCallers() {
 		s_IsWatching = false;
 		std::map<std::string, i32> calls;
@@ -93,7 +93,7 @@ private:
 			std::fprintf(file, "%zx\n", size_t(entry.first) - GetProgramStart() - 1);
 		}
 		std::fclose(file);
-		// With -a an answer begins with its address; with -i the lines of functions that were drawn into others follow, the innermost first.
+		// With -a each answer begins with its address; with -i it also contains the lines of inlined functions, the innermost first.
 		std::FILE* answers = popen(("addr2line -a -i -e /proc/" + std::to_string(getpid()) + "/exe < " + list).c_str(), "r");
 		char text[1024];
 		for (size_t place = 0; answers && std::fgets(text, sizeof text, answers);) {

@@ -11,7 +11,7 @@
 
 namespace large_level {
 
-// Each room has 5 rows of 8 nodes. What stands on the floor stands between four of them, out of their ways.
+// Each room has 5 rows of 8 nodes. Everything on the floor stands in the middle of four nodes, where it blocks no way.
 constexpr i32 ROOM = 10000, WALL = 200, STEP_X = 1250, STEP_Z = 2000, SPOTS_X = 7, SPOTS_Z = 4;
 constexpr i32 SOLID_SPOTS = 8; // of the 28 spots of a room; each of the others has room for two crates
 
@@ -47,7 +47,7 @@ inline void AddRoom(std::ostringstream& out, i32 side, i32 x, i32 z, std::mt1993
 	}
 }
 
-// The rooms with their solids alone.
+// Only the rooms and their solids.
 inline std::string MakeRooms(i32 side) {
 	std::ostringstream out;
 	std::mt19937 random(1);
@@ -59,7 +59,7 @@ inline std::string MakeRooms(i32 side) {
 	return out.str();
 }
 
-// What is in them: the given number of soldiers, and crates up to the number of all entities.
+// The contents of the rooms: the given number of soldiers, and as many crates as it takes to reach the given number of entities.
 inline std::string MakeObjects(i32 side, i32 soldiers, i32 entities) {
 	std::ostringstream out;
 	i32 id = 10;
@@ -106,10 +106,10 @@ struct Way {
 
 struct Ways {
 	std::vector<QVec3> places;
-	std::vector<Way> ways; // those of a node follow one another
+	std::vector<Way> ways; // the ways of a node are adjacent
 };
 
-// About 15 straight ways from each node. Through the walls lead only the doors, and through a door only the next node.
+// About 15 straight ways from each node. Ways cross a wall only at its door, and only between the two nodes next to it.
 inline Ways MakeWays(i32 side) {
 	constexpr i32 ROW = ROOM / STEP_X, DOOR_ROW = 2, REACH_X = 4, REACH_Z = 5;
 	const i32 width = side * ROW, depth = side * ROOM / STEP_Z;

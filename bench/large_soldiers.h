@@ -11,7 +11,7 @@
 
 namespace large_level {
 
-// The lines of an object; one stands in each room, row by row.
+// The lines of the level file for a soldier. There is one in each room, row by row.
 inline std::string MakeSoldier(i32 number, i32 side, const char* party) {
 	const i32 x = number % side * ROOM + 4375, z = number / side * ROOM + 3000;
 	return "object soldier" + std::to_string(number) + " " + std::to_string(number + 7) + "\nat " + std::to_string(x) + " 20 " +
@@ -19,7 +19,7 @@ inline std::string MakeSoldier(i32 number, i32 side, const char* party) {
 	       party + "\nmonstertype soldier\n}\nend\n";
 }
 
-// All that the running level has, awake.
+// Wakes all soldiers of the running level, and returns them.
 inline std::vector<CActor*> WakeSoldiers() {
 	std::vector<CActor*> actors;
 	for (i32 index : g_pEM->m_Entities) {

@@ -9,7 +9,7 @@
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/node_storage.h"
 
-// The links of a node follow one another. Its cells are yours to index.
+// The links of a node are adjacent. The caller has to index the cells.
 inline void FillGraph(CNodeStorage& storage, const std::vector<QVec3>& places, const std::vector<std::pair<i32, i32>>& links) {
 	storage.Clear();
 	if (!storage.AllocateNodes(i32(places.size())) || !storage.AllocateLinks(i32(links.size()))) {

@@ -1,5 +1,5 @@
-// The battle for minutes or hours of game time: players leave and come. Or with a single player, where the game is saved and loaded now and
-// then. Each line tells what would grow if anything were left behind.
+// Plays the battle for minutes or hours of game time, while players leave and join. With a single player, the game is saved and loaded now
+// and then instead. Each line prints the quantities that would grow if the game leaked anything.
 //
 //     build/bench_long_battle [MINUTES [PLAYERS [MINUTES FROM SAVE TO SAVE]]]
 #include "bench/battle.h"

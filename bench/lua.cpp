@@ -1,4 +1,4 @@
-// Scripts: calls through the module's layer beside the bare interpreter, and objects handed to scripts.
+// Scripts: calls through the module's layer, compared with the bare interpreter, and objects that are passed to scripts.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

@@ -1,5 +1,5 @@
-// Searches for ways: the navigation's own beside the A* search of the Boost Graph Library on the same graph, goal-only
-// searches across a large grid, and what soldiers plan there with several of them.
+// Path searches: the game's own, compared with the A* search of the Boost Graph Library on the same graph; searches for a goal across a
+// large grid; and plans of soldiers that need several searches.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -19,7 +19,7 @@
 #include "game/core/parties.h"
 #include "game/entities/manager/entity_manager.h"
 #include "host/world/world.h"
-// The calls to the heap are counted as the tests of the physics library do it.
+// Counts the calls to the heap, in the same way as the tests of the physics library.
 #include "tests/physics/library/heap_watch.cpp"
 #include "tests/support/test_host.h"
 
@@ -34,7 +34,7 @@ struct Edge {
 
 struct Graph {
 	std::vector<QVec3> places;
-	std::vector<Edge> edges; // those of a node follow one another
+	std::vector<Edge> edges; // the edges of a node are adjacent
 };
 
 Graph MakeGrid(i32 side) {
@@ -147,7 +147,7 @@ struct Ours {
 	}
 	~Ours() { ground.Clear(); }
 
-	// The cost that the search has found, to be compared.
+	// The cost that the search has found, for the comparison.
 	f32 Find(const Query& query) { return Run<TNodeMovement>(query); }
 	template <class TCriterion>
 	f32 Run(const Query& query) {
@@ -269,7 +269,7 @@ struct Planner : Ours {
 		}
 		return actor;
 	}
-	// How long the way is that he chooses.
+	// The length of the way that he chooses.
 	f32 Plan(EBehaviorType type) {
 		auto* plan = static_cast<CTAIBaseBehavior*>(CreateBehavior(type, &soldier));
 		const f32 length = plan->Begin() && plan->m_pPath ? plan->m_pPath->m_fTotalLength : -1;

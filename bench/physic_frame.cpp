@@ -1,5 +1,5 @@
-// Frames of the physics world in a level: heaps of boxes that tumble on the floor, and a level at rest. Beside them
-// the packaged ODE with the same boxes on an endless plane.
+// Frames of the physics world in a level: heaps of boxes that tumble on the floor, and a level at rest. They are compared with the
+// packaged ODE, which has the same boxes on an endless plane.
 #include <ode/ode.h>
 
 #undef dCreateCCylinder
@@ -25,7 +25,7 @@ struct Place {
 	f32 x, y, z;
 };
 
-// Metres. Each box hangs a little beside the one below, so that the heap falls over.
+// In metres. Each box is a little aside of the one below it, so that the heap falls over.
 std::vector<Place> Places() {
 	std::vector<Place> places;
 	for (i32 i = 0; i < HEAPS * HEAP; i++) {

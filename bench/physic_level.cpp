@@ -64,10 +64,10 @@ int main() {
 	f64 steps = 0, longest = 0, frames = 0;
 	i32 awake = 0;
 	for (i32 i = 0; i < STEPS; i++) {
-		// What a thrown crate hits wakes, too.
+		// Objects that a thrown crate hits wake up, too.
 		for (i32 missing = AWAKE - physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld); missing > 0; missing--) {
 			const size_t number = size_t(Random()) % crates.size();
-			// What has left its room is gone, and another one takes its place.
+			// A crate that has left its room is gone, and another one takes its place.
 			if (!g_pEM->GetEntity(crates[number])) {
 				crates[number] = level.Add(i32(number))->GetRef();
 			}

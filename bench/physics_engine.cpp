@@ -1,5 +1,5 @@
-// The rigid-body library beside the packaged ODE: the time of one solver step on the same scenes with the same number of
-// iterations. The collision detection isn't counted; both sides have it done before the step.
+// The rigid-body library compared with the packaged ODE: the time of one solver step on the same scenes with the same number of
+// iterations. Collision detection isn't counted: both libraries do it before the step.
 #include <chrono>
 #include <cmath>
 #include <cstdio>
@@ -78,7 +78,7 @@ void Build(Library& library, const Scene& scene) {
 	}
 	for (int i = 0; i < scene.links; i++)
 		library.AddLink(static_cast<float>(i));
-	// They stand above one another, each a bit aside.
+	// The boxes are stacked, each a little aside of the one below.
 	for (int i = 0; i < scene.ragdolls; i++) {
 		decltype(library.before) bodies[std::size(LIMBS)];
 		for (size_t k = 0; k < std::size(LIMBS); k++) {

@@ -1,4 +1,4 @@
-// What doors, triggers and their like cost that rest: a frame of a level with 500 of them beside the same level without.
+// The cost of doors, triggers and similar objects at rest: a frame of a level with 500 of them, compared with the same level without them.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -26,7 +26,7 @@ std::string MakeLevel(i32 count) {
 	return level;
 }
 
-// Microseconds of a frame's share for the entities.
+// Microseconds that the entities take in a frame.
 f64 Measure(i32 gameMode, i32 count) {
 	TestFolder folder;
 	folder.Write("levels/hall/hall.map", MakeLevel(count));

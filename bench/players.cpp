@@ -1,6 +1,6 @@
-// The frames in which a player joins a game of many, or comes back to life, beside an ordinary one.
+// The frames in which a player joins a multiplayer game, or comes back to life, compared with an ordinary one.
 //
-// The players are those of the tests, whose checks need the frame of a test around them.
+// The players come from the tests. They contain checks, which only work inside a test case.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 

@@ -1,4 +1,4 @@
-// 24 sentries who wait for an enemy where no cover is, beside 24 soldiers on their way through the same level.
+// 24 sentries who wait for an enemy at places without cover, compared with 24 soldiers who walk through the same level.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

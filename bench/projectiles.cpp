@@ -1,4 +1,4 @@
-// Homing missiles that don't see their targets: as they fly, and with a search for a way in every frame.
+// Homing missiles that don't see their targets: in normal flight, and with a path search in every frame.
 #include <chrono>
 #include <cstdio>
 #include <string>
@@ -79,7 +79,7 @@ struct Hall : TestFolder, TestGame {
 		g_pEM->LinkToRooms(entity);
 		return entity;
 	}
-	// Microseconds of a frame of all missiles.
+	// Microseconds that all missiles take in a frame.
 	f64 Fly(bool searchesAlways) {
 		f64 total = 0;
 		for (i32 frame = 0; frame < FRAMES; frame++) {

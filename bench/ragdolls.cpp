@@ -1,4 +1,4 @@
-// A frame with 12 bodies that fall, and with the same asleep, beside the frame without them.
+// A frame with 12 falling bodies, and with the same bodies at rest, compared with a frame without them.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 

@@ -1,4 +1,4 @@
-// What things cost that lie still: fires among many ways, whose links they lock, and pooled objects that nobody uses.
+// The cost of things that don't move: fires, which lock the links of the many ways around them, and unused objects in the pools.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>

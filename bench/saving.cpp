@@ -1,4 +1,4 @@
-// Saving and loading a full table of entities, beside writing and reading the same bytes as they are.
+// Saving and loading a full table of entities, compared with writing and reading the same bytes unprocessed.
 #include <cstdio>
 #include <filesystem>
 #include <string>

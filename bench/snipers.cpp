@@ -1,4 +1,4 @@
-// Eight snipers at windows with a free line of fire, and eight who look at a wall: these search at three windows each.
+// Eight snipers at windows with a free line of fire, and eight who only see a wall and search for a line of fire at three windows each.
 #define DOCTEST_CONFIG_IMPLEMENT_WITH_MAIN
 #include <doctest/doctest.h>
 
@@ -57,7 +57,7 @@ static void Measure(const char* what, const std::string& solids) {
 		snipers.push_back(&sniper);
 	}
 	f64 total = 0, first = 0;
-	const i32 firstFrames = 1500 / game.host.frameMilliseconds; // those without a line search in each of them
+	const i32 firstFrames = 1500 / game.host.frameMilliseconds; // in each of these, the snipers without a line of fire search
 	const i32 frames = SECONDS * 1000 / game.host.frameMilliseconds;
 	for (i32 i = 0; i < frames; i++) {
 		for (CActor* sniper : snipers) {

@@ -1,4 +1,4 @@
-// The decisions of 60 awake squads that know eight enemies each, beside the same frames while the AI is paused.
+// The decisions of 60 awake squads that know eight enemies each, compared with the same frames while the AI is paused.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -23,7 +23,7 @@ namespace {
 constexpr i32 SIDE = 10, SOLDIERS = 60, ENEMIES = 8, FRAMES = 3000;
 constexpr f32 FRAME_TIME = 1.0f / 60;
 
-// Reads what is dear to measure: covers all around, and the ways to the enemies.
+// Reads the facts that take longest to measure: the covers around the squad, and the ways to its enemies.
 constexpr char BRAIN[] = R"(
 description costly
 template fight
@@ -60,7 +60,7 @@ void Measure(const char* what) {
 	std::printf("%-10s %8.3f %8.3f %8.3f %8.3f\n", what, sum / FRAMES, times[FRAMES * 99 / 100], times.back(), first);
 }
 
-// What costs most of all that one soldier can ask: cover round him, where none serves. These covers have no open side.
+// The most expensive question of a single soldier: where he finds cover, when none protects him. These covers have no open side.
 void MeasureHiding(const std::vector<CActor*>& actors) {
 	CVarsContainer words;
 	words.Tokenize("hidetosafer 1000 70000 aroundself");

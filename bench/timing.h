@@ -1,4 +1,4 @@
-// What several measures take their times with.
+// Functions with which the benchmarks measure times.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 #include "engine/types.h"
 
-// Microseconds of each run, the fastest first. The middle one tells most: a busy machine only moves the last ones.
+// Microseconds of each run, the fastest first. The middle one is the most reliable: a busy machine only changes the last ones.
 inline std::vector<f64> TimeRuns(i32 runs, const std::function<void()>& run) {
 	std::vector<f64> times;
 	for (i32 i = 0; i < runs; i++) {

@@ -1,8 +1,8 @@
-// Watches fights as a player would, and counts what he would laugh at.
+// Watches soldiers fight, as a player would, and counts the moments at which he would laugh at them.
 //
-//     ./dev bench umpire                 all scenes, and the worst moments of each count
+//     ./dev bench umpire                 all scenes, with the worst moments of each count
 //     ./dev bench umpire SCENE           one scene
-//     ./dev bench umpire SCENE SEED      one play, with all that the soldiers do
+//     ./dev bench umpire SCENE SEED      one play, with everything that the soldiers do
 #include "bench/umpire_scenes.h"
 
 #include <cstdio>
@@ -23,7 +23,7 @@ struct Play {
 	Report report;
 };
 
-// --- Plays run beside one another, each in a process of its own
+// --- Plays run in parallel, each in a process of its own
 
 template <class Value>
 void Write(std::FILE* file, const std::vector<Value>& values) {

@@ -44,9 +44,9 @@ inline constexpr CountRow COUNTS[COUNT_TOTAL] = {
 };
 
 struct Moment {
-	Count count;    // COUNT_TOTAL for nothing wrong: he only does something else now
+	Count count;    // COUNT_TOTAL when nothing is wrong, and he has only begun to do something else
 	f32 time;       // seconds after the play's beginning
-	f32 size;       // how bad it was: mostly its seconds
+	f32 size;       // how bad it was, mostly in seconds
 	char text[200]; // who, where, and what he did
 };
 
@@ -59,10 +59,10 @@ struct Tally {
 	}
 };
 
-// What a play, or several, came to.
+// The result of one or several plays.
 struct Report {
 	Tally tallies[COUNT_TOTAL];
-	Tally strikes;             // all that he does though he has bullets
+	Tally strikes;             // blows of soldiers who still have bullets
 	std::vector<f32> noticing; // seconds, each time
 	std::vector<Moment> moments;
 

@@ -1,4 +1,5 @@
-// What the umpire watches: the sample level with soldiers and a player where each scene wants them, and the large level's battle.
+// The scenes that the umpire watches: the sample level, with soldiers and a player at the places that the scene sets, and the battle on the
+// large level.
 #pragma once
 
 #include "bench/battle.h"
@@ -34,7 +35,7 @@ struct Scene {
 	const char* about;
 	i32 seconds;
 	i32 seeds;
-	bool isDuel; // only one of the posts has its soldier, and the player appears before him when he has been there for a while
+	bool isDuel; // only one post has a soldier, and after a while the player appears in front of him
 	std::vector<Post> posts;
 	std::vector<Stop> stops;
 };
@@ -198,7 +199,7 @@ private:
 			Fight(player, input);
 		}
 	}
-	// In the open, and as near to where the soldier looks as that is possible.
+	// In the open, and as close as possible to the direction in which the soldier looks.
 	void Appear() {
 		static constexpr f32 DISTANCE = 10000;
 		const std::vector<CMonster*> soldiers = FindCreatures(ET_ACTOR);
@@ -222,7 +223,7 @@ private:
 			place.x, place.z);
 		Run(line);
 	}
-	// Up for two seconds, in which he fires short bursts that sway round the nearest soldier, and down for one.
+	// He stands for two seconds, firing short bursts that sway around the nearest soldier, and ducks for one.
 	void Fight(CMonster& player, UserCmd& input) const {
 		static constexpr f32 ROUND = 3, UP = 2, BURST = 0.5f, SWAY = 2;
 		const f32 phase = std::fmod(m_fTime - m_fArrival, ROUND);
@@ -243,7 +244,7 @@ private:
 	}
 
 	const Scene& m_Scene;
-	f32 m_fAppears; // when he does; negative when he is there, or never
+	f32 m_fAppears; // when the player appears; negative when he is there already, or never appears
 	SampleCopy sample;
 	TestGame game;
 	f32 m_fTime = 0, m_fArrival = -1;

@@ -1,5 +1,5 @@
-// Watches soldiers as a player would: by where they are, what they can see, what they do and what their shots hit. The game
-// doesn't feel it.
+// Watches soldiers as a player would: where they are, what they can see, what they do and what their shots hit. Watching doesn't change
+// the game.
 #pragma once
 
 #include "bench/umpire_counts.h"
@@ -43,7 +43,7 @@ inline std::vector<CMonster*> FindCreatures(u32 type) {
 	return found;
 }
 
-// Of a soldier those of his model, which ducks, too.
+// A soldier's eyes are those of his model, so they are lower when he ducks.
 inline QVec3 FindEyes(CMonster& watcher) {
 	QMatrix4 eyes;
 	const i32 tag = watcher.m_dwType == ET_ACTOR ? static_cast<CActor&>(watcher).m_nEyeTag : -1;
@@ -70,7 +70,7 @@ public:
 		const f32 passed = f32(m_Host.frameMilliseconds) / 1000;
 		m_fTime += passed;
 		m_Soldiers = FindCreatures(ET_ACTOR);
-		// Without a squad they are statues: nobody has given them a mind.
+		// Soldiers without a squad do nothing, because it is the squad that decides.
 		std::erase_if(m_Soldiers, [](CMonster* soldier) { return !soldier->GetMaster(); });
 		for (CMonster* monster : m_Soldiers) {
 			CActor& actor = static_cast<CActor&>(*monster);
@@ -97,10 +97,10 @@ public:
 	}
 
 private:
-	static constexpr i32 LOOK_FRAMES = 4, STEPS = 8; // looks in the half second for which the places are kept
+	static constexpr i32 LOOK_FRAMES = 4, STEPS = 8; // frames between two looks; looks in half a second, for which the places are kept
 	static constexpr f32 LONG_AGO = -1000, FAR = 40000;
 
-	// Something that lasts.
+	// Bad conduct that lasts for a while.
 	struct Spell {
 		f32 seconds = 0, begin = 0;
 		std::string text;
@@ -116,19 +116,19 @@ private:
 		QVec3 places[STEPS];
 		i32 looks = 0, steppingLooks = 0;
 		i32 weapon = EWI_TOTAL, loaded = 0;
-		f32 turn = 0; // from his enemy, at the last look
+		f32 turn = 0; // angle between his body and his enemy, at the last look
 		bool isStriking = false;
 		f32 lastShot = LONG_AGO, lastBlow = LONG_AGO, aimBegin = LONG_AGO;
 		f32 health = 0, appearance = 0;
 		std::vector<RunningBehaviour> chain;
-		i32 waiting = -1; // the kind of a root that hasn't begun
+		i32 waiting = -1; // type of a root behaviour that hasn't begun yet
 		std::string conduct;
-		// An enemy stands before him, and he knows of nobody.
+		// An enemy stands in front of him, but he hasn't noticed anybody.
 		EntityUid stranger = EntityUid::None;
 		f32 strangerTime = 0, unseenTime = 0;
 		std::string strangerText;
 		// He has been wounded, and cover is near.
-		f32 woundTime = LONG_AGO, hiddenTime = 0, openTime = 0; // since then in cover, and able to go there
+		f32 woundTime = LONG_AGO, hiddenTime = 0, openTime = 0; // seconds since then: in cover, and able to move
 		std::string woundText;
 	};
 	struct Flying {
@@ -302,7 +302,7 @@ private:
 		}
 		m_Flying = std::move(flying);
 	}
-	// Who has lost health near a blast has been hurt by it.
+	// A soldier who has lost health near a blast was hurt by it.
 	const Flying* FindBlast(const CActor& actor) const {
 		static constexpr f32 JUST = 0.1f, REACH = 8000;
 		for (const Blast& blast : m_Blasts) {
@@ -353,7 +353,7 @@ private:
 		}
 	}
 
-	// Within a few steps is a place where who ducks can't be seen.
+	// True when there is a place within a few steps where a ducked soldier can't be seen.
 	static bool HasCoverNear(CActor& actor, CEntity& enemy) {
 		static constexpr f32 NEAR = 12000;
 		static constexpr QVec3 DUCKED = {0, 300, 0};
@@ -376,7 +376,7 @@ private:
 			return;
 		}
 		CMonster* watcher = enemy ? enemy->GetMonster() : nullptr;
-		const QVec3 breast = FindEyes(actor) - UNDER_EYES; // also of one who ducks
+		const QVec3 breast = FindEyes(actor) - UNDER_EYES; // this works for ducked soldiers, too
 		record.hiddenTime += !watcher || !HasSightOfPoint(*watcher, breast, &actor) ? seconds : 0;
 		record.openTime += IsHelpless(actor, record) ? 0 : seconds;
 		const bool isSafe = record.hiddenTime >= IN_COVER;
@@ -394,12 +394,12 @@ private:
 	// --- Behaviours
 
 	void SeeBehaviours(CActor& actor, Record& record) {
-		static constexpr f32 SHORT = 0.5f, FIRST_FRAMES = 0.1f; // they idle until they have looked round
+		static constexpr f32 SHORT = 0.5f, FIRST_FRAMES = 0.1f; // new soldiers idle until they have looked round
 		const auto note = [&](f32 begin, const char* name) {
 			m_Report.tallies[SHORT_BEHAVIOURS].amount++;
 			Note(SHORT_BEHAVIOURS, begin, 1, Describe(actor, GetEnemy(actor)) + ", before that " + name);
 		};
-		// Of two that wait for their first frame one after the other, the former had no more than that one.
+		// When another root behaviour is already waiting for its first frame, the previous one never got further than that.
 		const CBehavior* waiting = actor.m_pRootBehavior && !actor.m_pRootBehavior->HasBegun() ? actor.m_pRootBehavior : nullptr;
 		if (waiting && record.waiting != -1) {
 			note(m_fTime, GetBehaviorTypeName(record.waiting));
@@ -432,7 +432,7 @@ private:
 		});
 	}
 
-	// --- Looking round, some times a second
+	// --- Looks at each soldier, several times a second
 
 	void Look(f32 seconds) {
 		std::vector<CMonster*> creatures = FindCreatures(ET_PLAYER);
@@ -457,12 +457,12 @@ private:
 		}
 	}
 
-	// How far he came in half a second.
+	// The distance that he has covered in the last half second.
 	static f32 GetWay(const Record& record) {
 		const QVec3 way = record.places[(record.looks + STEPS - 1) % STEPS] - record.places[record.looks % STEPS];
 		return record.looks < STEPS ? FAR : std::hypot(way.x, way.z);
 	}
-	// Whether his legs have walked or run all that time.
+	// Whether his legs have been walking or running during all of the last half second.
 	static bool SeeSteps(CActor& actor, Record& record) {
 		const char* name = actor.GetLowAnimationName();
 		const char* way = std::strrchr(name, '_');
@@ -486,8 +486,8 @@ private:
 		});
 	}
 
-	// How far his body is turned away from the point. At a wall he stands with his back to it, and the animations with which he looks
-	// and shoots round its edge turn him about.
+	// The angle by which his body is turned away from the point. In cover behind a wall he stands with his back to it, and the animations
+	// with which he looks and shoots round its edge turn him about.
 	static f32 GetTurn(CActor& actor, const QVec3& point) {
 		const f32 turn = std::fabs(WrapDegreesSigned(VectorYaw(point - actor.origin) - actor.m_BodyYaw.current));
 		const char* name = actor.GetLowAnimationName();
@@ -495,7 +495,7 @@ private:
 		return isTurnedAbout ? 180 - turn : turn;
 	}
 
-	// Who is calm, and has an enemy in the open before him. That he then turns away doesn't excuse him.
+	// Finds soldiers who know of no enemy although one stands in the open in front of them. Turning away afterwards is no excuse.
 	void SeeStranger(CActor& actor, Record& record, const std::vector<CMonster*>& creatures, f32 seconds) {
 		static constexpr f32 NEAR = 20000, BEFORE_HIM = 50, MOMENT = 0.5f;
 		const auto isInTheOpen = [&](CMonster& other) {
@@ -536,7 +536,7 @@ private:
 		}
 		record.stranger = EntityUid::None;
 	}
-	// Who was there only for a moment need not have been noticed.
+	// An enemy who was there only for a moment needn't have been noticed.
 	void GiveUpNoticing(Record& record) {
 		static constexpr f32 LATE = 3;
 		if (record.stranger != EntityUid::None && record.strangerTime > LATE) {
@@ -550,7 +550,7 @@ private:
 		       Does(record, {behavior_shellshock, behavior_deathshock, behavior_firing});
 	}
 
-	// With a known enemy in sight.
+	// Judges what he does while an enemy whom he knows is in sight.
 	void SeeConduct(CActor& actor, Record& record, CEntity* enemy, f32 seconds) {
 		if (!enemy || IsHelpless(actor, record) || Distance(enemy->origin, actor.origin) > FAR || !HasSightOf(actor, *enemy, BP_TORSO)) {
 			EndSpell(record, IDLING);
@@ -570,7 +570,7 @@ private:
 		Judge(actor, record, TURNED_BACKS, turn > BACK && !turnsToEnemy && !flees && !seeksCover, seconds, enemy);
 		Judge(actor, record, IDLING, !moves && !turnsToEnemy && !IsFighting(actor, record, *enemy), seconds, enemy);
 	}
-	// He shoots, strikes, reloads or changes his weapon; or he aims, but not for ever.
+	// True while he shoots, strikes, reloads or changes his weapon. Aiming also counts, but only for some seconds.
 	bool IsFighting(CActor& actor, Record& record, const CEntity& enemy) const {
 		static constexpr f32 JUST = 1, PATIENCE = 3, AIMED = 20;
 		static constexpr u32 BUSY = EWST_ACTIVATING | EWST_DEACTIVATING | EWST_DEACTIVATED | EWST_RELOADING | EWST_RELOADING_INITIAL |
@@ -587,7 +587,7 @@ private:
 	Host& m_Host;
 	Report m_Report;
 	std::map<EntityUid, Record> m_Records;
-	std::vector<CMonster*> m_Soldiers; // who lives in this frame
+	std::vector<CMonster*> m_Soldiers; // those who are alive in this frame
 	std::vector<Flying> m_Flying;
 	std::vector<Blast> m_Blasts;
 	f32 m_fTime = 0;

@@ -1,4 +1,4 @@
-// Shots beside the bare traces of their ways, soldiers who fire without a pause, and what a new weapon costs.
+// Shots, compared with the mere traces along their ways; soldiers who fire without a pause; and the cost of making a weapon.
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -71,7 +71,7 @@ void MeasureShots() {
 		}
 	});
 	const TShotValues values = {.damage = 25, .force = 250, .hitEffect = EFX_BULLET_HIT, .range = 100000, .meansOfDeath = MOD_MP40};
-	// What is sent to the clients is written down here by the headless host, which takes longer than all the rest.
+	// Here the headless host records everything that the clients are sent, which takes longer than all the rest.
 	TShotValues silent = values;
 	silent.flags = ESF_AI_NOISE;
 	const auto shoot = [&](const TShotValues& shots) {
@@ -118,7 +118,7 @@ void MeasureSoldiers() {
 		hall.Advance(FRAME);
 		g_pSysTimer->Update(0);
 		hall.em.m_nFrameCounter++;
-		const HeapWatch heap; // counts the host, which writes down what is shown of each shot
+		const HeapWatch heap; // also counts the host, which records the effects of each shot
 		Lap();
 		for (CWeapon* weapon : weapons) {
 			weapon->SetClipAmmo(32);
@@ -154,7 +154,7 @@ void MeasureNewWeapons() {
 		DeleteObject(weapon);
 	};
 	for (i32 id : {EWI_MP40, EWI_NONE}) {
-		make(id); // writes the file, which the cache must look for again then
+		make(id); // writes the file, after which the cache has to look for it again
 	}
 	g_ScriptCache.Clear();
 	std::printf("a new mp40 with a file of 142 values   %8.1f us\n", Measure(500, [&] { make(EWI_MP40); }));
