@@ -47,7 +47,7 @@ private:
 		i32 client;
 		std::string text;
 	};
-	// Who has written a line. Lines that the module runs while it handles a client's command are the module's.
+	// Where a line comes from. Lines that the module runs while it handles a client's command count as the module's.
 	enum class Source { Typed, Module };
 
 	const Command* Find(const char* name) const;

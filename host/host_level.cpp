@@ -245,7 +245,7 @@ f64 Host::ReadBack() {
 	return seconds;
 }
 
-// Who gets an entity for the first time needs all of its pose, and later only what has changed.
+// A client who gets an entity for the first time needs its whole pose, and later only the changes.
 void Host::ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known) {
 	static constexpr u32 HAS_EXTRA_DATA = 0x4000000;
 	IEntityManager* entities = exports.pEntityManager;

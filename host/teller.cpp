@@ -84,7 +84,7 @@ void Teller::TellLog() {
 	for (size_t i = host.recorder.IndexAfter(told); i < host.recorder.log.size(); i++) {
 		const LogEntry& entry = host.recorder.log[i];
 		told = entry.number;
-		if (!entry.isTrouble) { // else it was told at once
+		if (!entry.isTrouble) { // warnings and errors have already been printed
 			TellEntry(entry);
 		}
 	}

@@ -14,7 +14,7 @@ class CNodeEditor;
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
 // Whether the word at that place is this one. Word 0 is the command itself.
 bool IsWord(const CVarsContainer& words, i32 index, const char* word);
-// Whether the client who gave the command has the rights of the server; else he reads the complaint.
+// Whether the client who gave the command has the rights of the server. If not, he gets the complaint as a message.
 bool IsAdmin(const char* complaint);
 // The same for commands that reach beyond the player's own body. A single player needs no rights, nor does the game itself.
 bool MayReachOthers();

@@ -9,7 +9,7 @@ void Cmd_show_players_id(CVarsContainer& words) {
 	g_pEM->ListClients();
 }
 
-// The first client of a game that somebody hosts from within is that one.
+// Client 0 is the player at the server's own machine, unless the server is dedicated.
 static void KickClient(i32 client) {
 	if (client == 0 && sv_localhost && !gm->pConsole->GetVariableInt("sv_dedicated")) {
 		gm->Printf("You cannot kick host player");

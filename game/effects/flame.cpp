@@ -279,7 +279,7 @@ void CFlame::OnTouch(CEntity* other) {
 	if (!(other->m_dwType & BURNABLE) || (m_Burning.uid != EntityUid::None && other->m_nUID == m_Burning.uid)) {
 		return;
 	}
-	// In games of several players neither the dead nor players who have just appeared can burn.
+	// In multiplayer games neither the dead nor players who have just appeared can burn.
 	if (g_gamemode.Int() != 0 && ((other->m_dwState & ESB_DYING) || (other->dwFlags & EF_TELEPORTED))) {
 		return;
 	}

@@ -146,7 +146,7 @@ void CEntity::Archive(CMedia& media) {
 	ArchiveRef(m_Link, media);
 	media.Archive(m_LinkTag);
 
-	// Only the first client has a stamp here, because games of several players can't be saved.
+	// Only the first client has a stamp here, because multiplayer games can't be saved.
 	i32 clientStamp = GetClientStamp(0);
 	media.ArchiveUnsigned(clientStamp);
 	SetClientStamp(0, clientStamp);

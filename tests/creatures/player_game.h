@@ -8,7 +8,7 @@
 #include "game/core/means_of_death.h"
 #include "tests/physics/shadows/walkers.h"
 
-// With a mode above 0 it is a game of several, where new players watch first.
+// With a mode above 0 it is a multiplayer game, where new players watch first.
 struct PlayerGame : PhysicGame {
 	// More lines for the player's model may be given.
 	explicit PlayerGame(i32 mode = 0, const std::string& modelLines = "")

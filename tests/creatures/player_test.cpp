@@ -112,7 +112,7 @@ TEST_CASE("a client is told about his player") {
 	CHECK(player->m_vForward.z == doctest::Approx(-1).epsilon(0.01));
 }
 
-TEST_CASE("a player who joins a game of several watches until he fires, and the dead return in the same way") {
+TEST_CASE("a player who joins a multiplayer game watches until he fires, and the dead return in the same way") {
 	PlayerGame game(1);
 	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
 	CPlayer* player = game.GetPlayer(0);

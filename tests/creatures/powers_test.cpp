@@ -150,7 +150,7 @@ TEST_CASE_FIXTURE(PowerGame, "berserk slows the game for a moment after a kill w
 		CHECK(Scale() == 1);
 		CHECK_FALSE((player->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE));
 	}
-	SUBCASE("a game of several that follows isn't slow") {
+	SUBCASE("a multiplayer game that follows isn't slow") {
 		emotions.ProcessEmotionEvent(ESE_MONSTER_KILLED_KNIFE);
 		Pass(210);
 		g_gamemode.Record()->SetInt(1);

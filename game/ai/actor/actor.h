@@ -288,7 +288,7 @@ public:
 	void StartDelay1();
 	void StartDelay2();
 	void StartDelay3();
-	void ComeOutOf(const CMonster& other); // when he has come to stand in that one
+	void ComeOutOf(const CMonster& other); // when he stands inside the other one, physics moves the two apart
 	void ClearDelay3() { m_fDelay3End = 0; }
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();
@@ -380,8 +380,8 @@ public:
 	// --- Behaviour and settings ---
 	CBehavior* m_pRootBehavior = nullptr;
 	CBehavior* m_pPostponedBehavior = nullptr; // becomes the root when that can end
-	CBehavior* m_pNextBehavior = nullptr;      // comes when the running call is over
-	bool m_bEndWished = false;                 // the root ends then
+	CBehavior* m_pNextBehavior = nullptr;      // replaces the root as soon as the running call has returned
+	bool m_bEndWished = false;                 // the root ends as soon as the running call has returned
 	i32 m_nChainCalls = 0;
 	i32* m_pSubBehaviorEnabled = nullptr; // for each row of the behaviour registry
 	u32 m_dwActorState = 0;

@@ -115,7 +115,7 @@ void CActor::AIT_EndBehavior() {
 	}
 }
 
-// Its Stop may call scripts, too, and they may wish for another one.
+// Stopping the behaviour may call scripts, which may in turn choose the next one.
 void CActor::FinishBehavior() {
 	m_nChainCalls++;
 	m_pRootBehavior->StopChain();

@@ -12,7 +12,7 @@ struct FlagWord {
 	const char* word;
 	u32 CActor::*flags; // the flag word that contains it
 	u32 bit;
-	bool stays = false; // once set
+	bool stays = false; // later settings don't clear it
 };
 
 } // namespace

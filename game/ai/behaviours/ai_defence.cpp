@@ -182,7 +182,7 @@ void TAIPlaces<Point, MOST>::ReleasePoint(i32 entity, i32 index) {
 template struct TAIPlaces<TAIDefencePoint, 24>;
 template struct TAIPlaces<TAIOffencePoint, 12>;
 
-// The first of the nearest that suit.
+// The nearest place that suits; the first one if several are equally near.
 template <class Point, class Suits>
 static i32 FindNearest(const std::vector<Point>& points, const QVec3& position, Suits suits) {
 	i32 nearest = -1;

@@ -91,7 +91,7 @@ bool CBehavior::StartSubBehavior() {
 	return true;
 }
 
-// The parent may still ask the dying one how it ended.
+// The parent may still ask the sub-behaviour how it ended, so it is deleted last.
 void CBehavior::RemoveSubBehavior() {
 	RestoreAfterSubBehavior();
 	DeleteBehavior(std::exchange(m_pSubBehavior, nullptr));

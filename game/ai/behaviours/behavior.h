@@ -61,8 +61,8 @@ public:
 	virtual void Archive(CMedia& media);
 
 	// --- Sub-behaviours ---
-	// Starts one when a rule asks for it, which goes by the SubCondition of that kind. The argument is the actor's
-	// permission for it.
+	// Starts a sub-behaviour when a rule asks for it. The SubCondition of its kind decides, and gets the actor's permission
+	// for that kind as its argument.
 	virtual bool CheckSubBehaviors() { return false; }
 	FOR_EACH_BEHAVIOR_TYPE(DECLARE_SUB_CONDITION)
 	virtual void OnSubBehaviorStart() {} // its Begin comes next
@@ -78,7 +78,8 @@ public:
 	virtual void SignalEnemyChanged();
 	virtual void SignalObtainItem(CEntity* item);
 	virtual void SignalMasterDisconnected(CTAIMaster* master);
-	// Somebody wants to end the chain, and a link below refuses. Goes on down only where CanStop agrees.
+	// Sent when somebody wants to end the chain, but a behaviour further down refuses. The signal only passes behaviours whose CanStop
+	// agrees.
 	virtual void SignalAttemptToForceEndBehavior(i32 reason);
 	virtual void SignalDropAttachedItem(i32 slot);
 	virtual void SignalObtainedItemEvent();

@@ -13,7 +13,7 @@ f32 GetSquadVariable(const CTAIMaster& master, const TAIVariable& variable) {
 namespace {
 class CommandText {
 public:
-	// False when there is no room: half a command would be another one.
+	// False when there is no room. Then nothing is added, because a truncated command could mean something else.
 	bool Add(std::string_view text) {
 		if (m_nLength + text.size() >= sizeof m_Text) {
 			return false;

@@ -1,4 +1,4 @@
-// How events stand in the save stream. This is apart from the other values because only the module has the event pool.
+// The format of events in the save stream. This is apart from the other values because only the module has the event pool.
 #include "engine/stream/media.h"
 #include "engine/stream/media_tags.h"
 #include "game/core/events/event.h"

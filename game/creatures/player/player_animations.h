@@ -3,7 +3,7 @@
 
 #include "engine/types.h"
 
-// Each kind with its names in the model, for the game of one player and for games of several. A model may have an
+// Each kind with its names in the model, for single-player and multiplayer games. A model may have an
 // additional animation for a weapon, with the weapon's name at its end.
 #define FOR_EACH_PLAYER_ANIMATION(X) \
 	X(PAK_STAND, "mp_stay_war", "mp_stay_war") \

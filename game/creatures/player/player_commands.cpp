@@ -92,7 +92,7 @@ void CPlayer::MaskButtons(UserCmd& command) {
 		}
 	}
 	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING)) {
-		// In games of several, a dead player returns by firing.
+		// In multiplayer games, a dead player returns by firing.
 		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
 	}
 	if (i32(GetGameTime()) < m_nBurnEndTime) {
@@ -125,7 +125,7 @@ static f32 WithSign(f32 speed, f32 signOf) {
 	return signOf > 0 ? speed : signOf < 0 ? -speed : 0;
 }
 
-// In games of several everybody has the same speed, whatever his client says.
+// In multiplayer games everybody has the same speed, whatever his client says.
 void CPlayer::ScaleMoves(UserCmd& command) {
 	if (g_gamemode) {
 		const f32 share = m_pShadow->m_dwState & SHS_DUCKED ? 0.5f : 1.0f;

@@ -43,7 +43,7 @@ static bool IsWayFree(const QVec3& start, const QVec3& end) {
 
 // --- Friends that must not be shot
 
-// The entity as an actor whom his friends can't shoot, or null.
+// The entity, if it is an actor at whom friendly players can't fire; otherwise null.
 static const CActor* GetAimBlocker(CEntity& entity) {
 	const CActor* actor = entity.m_dwType == ET_ACTOR ? static_cast<const CActor*>(entity.GetMonster()) : nullptr;
 	return actor && (actor->m_dwActorSettingsEx & AIAPX_BLOCKWPNAIMTOME) ? actor : nullptr;

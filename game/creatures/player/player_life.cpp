@@ -196,7 +196,7 @@ void CPlayer::EH_Die(CEvent* event) {
 	Delete();
 }
 
-// --- The bodies that he leaves behind, in games of several
+// --- The bodies that he leaves behind, in multiplayer games
 
 // An entry without a ragdoll is never free.
 bool CPlayer::IsRagdollFree(i32 index) const {

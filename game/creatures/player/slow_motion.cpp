@@ -97,7 +97,7 @@ void CSlowEmotion::End() {
 	SetTimeScale(1);
 }
 
-// In games of several, where the speed stays the same, the player is shown in another light instead.
+// In multiplayer games, where the speed stays the same, the player is shown in another light instead.
 void CSlowEmotion::Highlight(f32 stage) {
 	if (!g_gamemode) {
 		return;

@@ -3,7 +3,7 @@
 
 #include "game/creatures/player/emotion.h"
 
-// Changes the game's speed gradually. Its length is in game time, which is slowed as well. In games of several the speed
+// Changes the game's speed gradually. Its length is in game time, which is slowed as well. In multiplayer games the speed
 // never changes.
 class CTimeScaleRamp {
 public:

@@ -1,5 +1,5 @@
 // How others see a ragdoll: its model's bones, the places of its shapes for traces, and the records that describe its pose
-// to clients. In games of several players each frame sends half of the angles.
+// to clients. In multiplayer games each frame sends half of the angles.
 #include <algorithm>
 #include <cmath>
 #include <cstring>

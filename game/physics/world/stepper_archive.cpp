@@ -184,7 +184,7 @@ void CPhysicThread::Archive(CMedia& media) {
 	ArchiveObjects(media);
 	media.Mark("<PhysicEngineRAWDataStage2>");
 	if (media.saving && ForgetsUnsaved(media)) {
-		// As they come back, one after the other. Those that are gone come first.
+		// A loaded game has these entities in the order of their numbers, so the running game takes the same order. Empty places come first.
 		std::sort(m_ActivatedEntities, m_ActivatedEntities + m_nActivatedCount,
 		          [](const CEntity* a, const CEntity* b) { return b && (!a || a->dwNumber < b->dwNumber); });
 	}

@@ -23,7 +23,8 @@ static bool IsPlayer(const CEntity& entity) {
 
 static constexpr size_t LONGEST_NAME = 1024;
 
-// Lasts until the function is called; who calls another one before keeps a copy.
+// The text is in a temporary buffer, which lasts until the script function is called. A caller who calls another function first has to
+// keep a copy.
 static const char* JoinName(const char* function, const char* name) {
 	return TempFormat("%s_%s", function, name);
 }
@@ -139,7 +140,7 @@ void CLuaScript::OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 
 	}
 }
 
-// In games of several, players have a function of their own. The general one is called only if that one exists.
+// In multiplayer games, players have a function of their own. The general function is called only if that one exists.
 void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 	const CEntity* listener = FindListener(entity);
 	if (!listener) {

@@ -7,5 +7,5 @@
 inline constexpr i32 LEAD_SHOT_SLOTS = 1024;
 using TLeadShotList = TIndexList<TLeadShot>;
 
-// Shared by all weapons, and as old as the weapon manager. Use the operations of CWeapon instead.
+// All weapons share it, and it exists as long as the weapon manager. Other code uses the operations of CWeapon instead.
 extern TLeadShotList* g_pLeadShots;

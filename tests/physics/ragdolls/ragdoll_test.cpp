@@ -199,7 +199,7 @@ TEST_CASE("a deadly shot pushes the limb that it hits, or otherwise one at the h
 
 // --- What the clients get
 
-TEST_CASE("the pose of a ragdoll has few bytes in games of many") {
+TEST_CASE("the pose of a ragdoll has few bytes in multiplayer games") {
 	RagdollGame game;
 	CRagdollPhysic* body = Kill(game.AddSoldier());
 	game.Run(20);

@@ -193,7 +193,7 @@ void CActor::StartDelay3() {
 // Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
 // a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
 void CActor::ComeOutOf(const CMonster& other) {
-	static constexpr f32 INSIDE = 400, HIGH = 1000; // he may lie on a crate beside that one
+	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: one of them may lie on a crate
 	const QVec3 way = other.origin - origin;
 	const bool isInside = std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH;
 	if (isInside && !IsMoving() && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {

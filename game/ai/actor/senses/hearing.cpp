@@ -219,7 +219,7 @@ bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
 	if (isInVain(distance)) {
 		return true;
 	}
-	// Steps and the like come through the rooms. So somebody behind a wall may be farther away than he seems.
+	// Quiet sounds such as steps take the way through rooms and doors. So they may come from farther away than the straight distance.
 	const bool isStraight = type == eatDoor || type == eatBoom || type == eatFriendShots || (type == eatShots && hasPlace);
 	if (!isStraight && source->room != room) {
 		distance = GetWayDistance(source->origin, source->room, origin, room);

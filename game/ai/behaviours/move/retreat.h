@@ -6,7 +6,7 @@
 
 // A node at the end of a way of about that length, and at least that far from the danger on foot. Null when there is none.
 TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks = 0);
-// Round the danger; null without a way.
+// Finds a way that leads round the danger. Null when there is none.
 CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, const QVec3& danger, u16 forbiddenLinks = 0);
 
 // Goes away until it is far enough both from the danger and from where it began, and shoots on the way.

@@ -51,7 +51,7 @@ void CTAIBComposite::BeginState() {
 	m_dwStateFlags |= STATE_PENDING;
 }
 
-// Pending after the sub-behaviour had its frame means that it has just ended.
+// Called after the sub-behaviour's frame. If the step is pending then, its sub-behaviour has just ended.
 bool CTAIBComposite::IsStateOver() const {
 	if ((m_dwStateFlags & STATE_PENDING) || m_nCurrentState >= m_nStates) {
 		return true;

@@ -37,7 +37,7 @@ private:
 	bool m_bPointNamed = false;
 	bool m_bDefenceValid = true;
 	bool m_bPointBehaviorPending = false;
-	QVec3 m_vSpare; // files hold it
+	QVec3 m_vSpare; // unused, but saved
 	i32 m_nDefence = -1;
 	f32 m_fTimeOnPoint = 0; // while he knows an enemy
 };

@@ -137,8 +137,8 @@ bool CTAIBHoldPosition::ChangeGoal() {
 	return true;
 }
 
-// He asks in each frame that he waits; where nothing was found, it doesn't change so soon. Where cover is out of reach, the search crosses the
-// whole graph: defenders take turns: a sixteenth of them in each frame.
+// A waiting defender calls this in every frame. After a search without success he rests, because the result won't change soon. When no cover
+// can be reached, a search crosses the whole graph. So in each frame only a sixteenth of the defenders may search.
 bool CTAIBHoldPosition::FindSaferNearMark() {
 	static constexpr f32 REST = 0.5f, LEAST = 1000;
 	static constexpr i32 TURNS = 16;

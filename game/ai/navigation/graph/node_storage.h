@@ -167,7 +167,7 @@ public:
 	i32 nodeCount = 0;
 	TNodeSearchState* searchStates = nullptr;
 	f32* ways = nullptr;    // for the running search or flood: the cost of the way to each node
-	u16* reached = nullptr; // the nodes to which it has come, of a flood in the order of its queue
+	u16* reached = nullptr; // the nodes that it has reached; for a flood, in the order of its queue
 	u32 reachedCount = 0;
 	TNodeState* states = nullptr;
 	TNavTactic* tactics = nullptr;

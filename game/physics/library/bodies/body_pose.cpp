@@ -87,7 +87,7 @@ static bool is_usable(const dMass& mass) {
 }
 
 void dBodySetMass(dxBody* body, const dMass* mass) {
-	// One such body would turn the poses of its whole island into no numbers.
+	// A single body with an invalid mass would turn the poses of its whole island into NaN.
 	if (!is_usable(*mass))
 		return;
 	body->mass = *mass;

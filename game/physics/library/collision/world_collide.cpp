@@ -31,10 +31,10 @@ void UpdateRing(dxWorld* world, dReal* ring_box) {
 	} while (geom != world->active_ring);
 }
 
-// The boxes of many geoms, so packed that four are compared at a time.
+// The boxes of many geoms, packed so that four can be compared at a time.
 class PackedBoxes {
 public:
-	// Takes "most" geoms, beginning with first; next(geom) follows a geom.
+	// Takes up to "most" geoms: the first one, and then always next(geom).
 	template <class Next>
 	PackedBoxes(dxGeom* first, i32 most, Next next) : count(most) {
 		const i32 fours = (count + 3) / 4;
@@ -93,7 +93,7 @@ void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
 			if (AabbOverlap(a->aabb, b->aabb))
 				meet(a, b);
 	};
-	// Those that were awake when the pass began; each is compared with all behind it.
+	// The geoms that were awake when the pass began. Each is compared with all that follow it.
 	const PackedBoxes boxes(head, world->active_ring_count, [](const dxGeom* geom) { return geom->ring_next; });
 	for (i32 i = 0; i < boxes.Count(); i++) {
 		dxGeom* a = boxes.Get(i);

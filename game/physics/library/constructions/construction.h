@@ -239,7 +239,7 @@ bool dGeomConstructionIsBroken(dxGeom* geom);
 u32 dGeomGetConstructionState(dxGeom* geom);
 // Without a load the part always breaks.
 void dGeomConstructionHit(dxGeom* geom, const dxConstructionLoad* load);
-// Each event is told once. Body and space are written with the events that name them.
+// Returns each event once. Body and space are only written for events that refer to them.
 dConstructionEvent dGeomPollConstructionEvent(dxGeom* geom, dxBody** body, dxSpace** space);
 // Fixes a body whose construction stands on the ground.
 void dBodyFixIfGrounded(dxBody* body);

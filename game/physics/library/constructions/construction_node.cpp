@@ -219,8 +219,8 @@ void dxConstructionNode::LinkLoaded(dxSerializeContext& context) {
 		context.Error("A part belongs neither to a construction nor to a body");
 	if (geom && geom->construction_node != this)
 		context.Error("The geom of a part belongs to another one");
-	// No part has more links or joints than there are objects. The arrays stand before they are read, so that a node
-	// is whole even when the last stage fails.
+	// No part has more links or joints than there are objects. The arrays are allocated before their contents are
+	// read, so that the node is complete even if the last stage fails.
 	const i32 most = context.registry->count;
 	if (neighbour_count < 0 || neighbour_count > most || joint_count < 0 || joint_count > most ||
 	    dWorldMemoryLeft() / (2 * sizeof(dxConstructionJointHandler)) < static_cast<size_t>(neighbour_count + joint_count)) {

@@ -249,7 +249,7 @@ void dxJoint::LinkLoaded(dxSerializeContext& context) {
 	flags &= ~(dJOINT_HELD1 | dJOINT_HELD2);
 	if (!world)
 		return;
-	// The world stands before its joints, and has linked its list.
+	// The saved world comes before its joints, so its list of joints is already linked.
 	if (!tome)
 		return context.Error("A joint isn't in the list of its world");
 	for (i32 i = 0; i < 2; i++)

@@ -231,7 +231,7 @@ void CPhysic::Archive(CMedia& media) {
 	media.Archive(m_fBulletKickMass);
 }
 
-// A damaged save may name anything.
+// The values may be wrong, because they may come from a damaged save.
 void CPhysic::FinishLoading() {
 	if (m_nPartName < 0 || !m_pszName || m_nPartName > i32(std::strlen(m_pszName))) {
 		m_nPartName = -1;
