@@ -30,7 +30,7 @@ static bool MakeShadow(CEntity& entity, CCommonShadow*& shadow) {
 	if (shadow) {
 		shadow->SetEntity(&entity);
 	}
-	return shadow;
+	return shadow != nullptr;
 }
 
 void ReadSolidShadow(CEntity& entity, CCommonShadow*& shadow, CScript& settings, const char* defaultTemplate) {

@@ -31,13 +31,13 @@ void* LuaObject::GetAny() const {
 
 bool LuaObject::IsOfClass(i32 wanted) const {
 	switch (wanted) {
-	case LuaClassId<CEntity>: return Get<CEntity>();
-	case LuaClassId<CMonster>: return Get<CMonster>();
-	case LuaClassId<CActor>: return Get<CActor>();
-	case LuaClassId<CPlayer>: return Get<CPlayer>();
-	case LuaClassId<CItem>: return Get<CItem>();
-	case LuaClassId<CBehavior>: return Get<CBehavior>();
-	case LuaClassId<CTAIBUniversal>: return Get<CTAIBUniversal>();
+	case LuaClassId<CEntity>: return Get<CEntity>() != nullptr;
+	case LuaClassId<CMonster>: return Get<CMonster>() != nullptr;
+	case LuaClassId<CActor>: return Get<CActor>() != nullptr;
+	case LuaClassId<CPlayer>: return Get<CPlayer>() != nullptr;
+	case LuaClassId<CItem>: return Get<CItem>() != nullptr;
+	case LuaClassId<CBehavior>: return Get<CBehavior>() != nullptr;
+	case LuaClassId<CTAIBUniversal>: return Get<CTAIBUniversal>() != nullptr;
 	default: return classId == wanted;
 	}
 }

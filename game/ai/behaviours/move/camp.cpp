@@ -98,7 +98,7 @@ bool CTAIBCamp::ChangeGoal() {
 		m_pMoveGoal = best.node;
 		m_nTactic = best.tactic;
 	}
-	return best.node;
+	return best.node != nullptr;
 }
 
 void CTAIBCamp::NormalizeWeights() {

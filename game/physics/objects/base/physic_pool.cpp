@@ -41,7 +41,7 @@ bool CPhysicPool::SlotTable::Create(i32 newCapacity) {
 	for (i32 i = 0; i < capacity; i++) {
 		slots[i] = {NO_ENTITY, i + 1};
 	}
-	return slots;
+	return slots != nullptr;
 }
 
 void CPhysicPool::SlotTable::Free() {
