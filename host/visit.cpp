@@ -145,8 +145,8 @@ std::string VisitLevel(Host& host, const std::string& level) {
 	if (std::string error = host.StartLevel(level); !error.empty()) {
 		return error;
 	}
-	host.console.SetVariableInt("g_developer",
-	                            1); // the same for state machines; it is set later, because it prints too much while a level starts
+	// The same for state machines. It is set only now, because it prints too much while a level starts.
+	host.console.SetVariableInt("g_developer", 1);
 	TellLevel(host);
 	teller.Tell();
 

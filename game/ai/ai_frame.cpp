@@ -45,13 +45,13 @@ void CAIManager::LookAround(CMonster& monster) {
 	if (monster.m_dwType == ET_PLAYER) {
 		return;
 	}
-	CActor* actor = dynamic_cast<CActor*>(&monster);
 	for (i32 slot : m_Monsters) {
 		CMonster& other = *m_Monsters[slot];
-		if (actor && &other != actor) {
-			actor->ComeOutOf(other);
+		if (&other == &monster) {
+			continue;
 		}
-		if (&other != &monster && !(other.m_dwMonsterFlags & MNF_SPY) && IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
+		monster.ComeOutOf(other);
+		if (!(other.m_dwMonsterFlags & MNF_SPY) && IsEnemyParty(i32(monster.m_nParty), i32(other.m_nParty)) &&
 		    Distance(monster.origin, other.origin) <= monster.m_fVisibilityDistance1) {
 			monster.DetectEnemy(&other);
 		}

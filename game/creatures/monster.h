@@ -260,6 +260,8 @@ public:
 	// The AI frame reports enemies and flying objects.
 	virtual void DetectEnemy(CMonster* other) {}
 	virtual void NoticeProjectile(CAIProjectileInfo* projectile) {}
+	// The AI frame calls this for every other creature, in case the two stand inside each other.
+	virtual void ComeOutOf(const CMonster& other) {}
 	virtual CTAIMaster* GetMaster() { return nullptr; }
 	virtual bool IsScriptDriven() { return false; }
 	virtual bool IsRevived() { return false; }

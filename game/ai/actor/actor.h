@@ -222,6 +222,7 @@ public:
 	i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) override;
 	void DetectEnemy(CMonster* other) override;
 	void NoticeProjectile(CAIProjectileInfo* projectile) override;
+	void ComeOutOf(const CMonster& other) override;
 	const QVec3& GetLookDirection();
 	bool IsScriptedType() const;
 
@@ -288,7 +289,6 @@ public:
 	void StartDelay1();
 	void StartDelay2();
 	void StartDelay3();
-	void ComeOutOf(const CMonster& other); // when he stands inside the other one, physics moves the two apart
 	void ClearDelay3() { m_fDelay3End = 0; }
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();
