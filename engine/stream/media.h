@@ -21,7 +21,8 @@ struct UserCmd;
 // is noticed at the first wrong value.
 //
 // This is why older saves no longer load once a class saves a value more or less, or values in another order or of another
-// type. Save only what the game can't work out again. Only a table may get more rows without harm, see ArchiveUnsignedRows.
+// type. Save only what the game can't work out again. Only a table may get more rows without harm, see ArchiveUnsignedRows, and
+// the file more parts at its end, see ArchiveLaterParts.
 //
 // Once `failed` is set, nothing more is written, read or allocated, and variables keep their values. Code that loads a list
 // must stop then, and the code that opened the stream must test `failed` after Close.
@@ -47,6 +48,8 @@ public:
 	// Runs the parts of a save in this order, and stops when one fails.
 	using Part = void (*)(CMedia& media);
 	void ArchiveParts(std::initializer_list<Part> parts);
+	// The same at the end of the file, for parts that older saves don't have: loading stops where the file ends.
+	void ArchiveLaterParts(std::initializer_list<Part> parts);
 
 	// Writes a name, or compares it with the one in the file.
 	void Mark(const char* name);

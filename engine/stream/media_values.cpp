@@ -15,6 +15,16 @@ void CMedia::ArchiveParts(std::initializer_list<Part> parts) {
 	}
 }
 
+void CMedia::ArchiveLaterParts(std::initializer_list<Part> parts) {
+	for (Part part : parts) {
+		const bool isOver = !saving && !m_NextTag && BytesLeft() == 0;
+		if (failed || isOver) {
+			return;
+		}
+		part(*this);
+	}
+}
+
 void CMedia::Archive(bool& value) {
 	// A damaged file may hold any byte, but a bool must be 0 or 1.
 	u8 byte = value;

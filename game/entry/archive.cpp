@@ -4,6 +4,7 @@
 #include "game/core/game_clock.h"
 #include "game/core/level_state.h"
 #include "game/core/random.h"
+#include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
@@ -58,6 +59,10 @@ void ArchiveGame(CMedia* media) {
 	if (hasForceField && !media->failed) {
 		ArchiveManager<g_pForceField>(*media);
 	}
+	// What saves have gained since. A new part goes to the end of the list, and older saves still load.
+	media->ArchiveLaterParts({
+		CPlayer::ArchiveShocks,
+	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());
 	}

@@ -285,6 +285,19 @@ TEST_CASE("a table that has grown still takes the values of older saves") {
 	CHECK(Run(false, archive(1))); // a table that has lost rows
 }
 
+TEST_CASE("parts that saves have gained are left out in older ones") {
+	SaveTest test;
+	static i32 first, second;
+	const CMedia::Part archiveFirst = [](CMedia& m) { m.Archive(first); };
+	const CMedia::Part archiveSecond = [](CMedia& m) { m.Archive(second); };
+	first = second = 5;
+	Run(true, [&](CMedia& m) { m.ArchiveLaterParts({archiveFirst}); });
+	first = second = 1;
+	CHECK_FALSE(Run(false, [&](CMedia& m) { m.ArchiveLaterParts({archiveFirst, archiveSecond}); }));
+	CHECK(first == 5);
+	CHECK(second == 1);
+}
+
 TEST_CASE("a wrong mark is told, and only a tolerant stream fails by it") {
 	SaveTest test;
 	Run(true, [](CMedia& m) { m.Mark("CDoor"); });

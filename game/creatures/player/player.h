@@ -126,6 +126,9 @@ public:
 	// In single player, a player's possessions go with his client to the next level until the game ends.
 	static void ForgetCarriedState();
 
+	// The falls of players whom a blast has thrown down.
+	static void ArchiveShocks(CMedia& media);
+
 	// --- Animations ---
 	// The animation of a kind for a weapon id; -1 for none.
 	i32 GetAnimation(i32 kind, i32 weapon) const;
@@ -310,6 +313,7 @@ private:
 	void ArchiveCommands(CMedia& media);
 	void ArchiveCamera(CMedia& media);
 	void ArchiveKicks(CMedia& media);
+	void ArchiveShock(CMedia& media);
 	void ArchiveEmotions(CMedia& media);
 	void ArchiveAnimations(CMedia& media);
 	void ArchiveHitZones(CMedia& media);

@@ -1,5 +1,4 @@
-// Players in saved games. The pool of ragdolls and the fall after a blast aren't saved, because physics and the host
-// rebuild them.
+// Players in saved games. The pool of ragdolls isn't saved, because physics rebuilds it.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
@@ -54,7 +53,7 @@ void CPlayer::ArchiveKicks(CMedia& media) {
 	m_ViewKick.Archive(media);
 	media.ArchiveSigned(m_dwPlayerFlags);
 	if (!media.saving) {
-		SetPlayerFlag(PLF_SHELL_SHOCKED, false); // its camera isn't saved
+		SetPlayerFlag(PLF_SHELL_SHOCKED, false); // until ArchiveShock, which older saves don't have
 	}
 	media.ArchiveSigned(m_nShellShockTime);
 	media.Archive(m_CameraKick.m_fAmount);
@@ -62,6 +61,41 @@ void CPlayer::ArchiveKicks(CMedia& media) {
 	media.Archive(m_CameraKick.m_vDirection);
 	m_CameraKick.Archive(media);
 	m_Sway.Archive(media);
+}
+
+void TShockCamera::Archive(CMedia& media) {
+	for (f32* value : {&m_fStageTime, &m_fFraction, &m_fPush, &m_fFromDistance, &m_fToDistance, &m_fDistance, &m_fTotalTime, &m_fYaw}) {
+		media.Archive(*value);
+	}
+	for (QQuaternion* turn : {&m_Target, &m_Previous, &m_Current}) {
+		for (f32* value : {&turn->x, &turn->y, &turn->z, &turn->w}) {
+			media.Archive(*value);
+		}
+	}
+	media.Archive(m_vPushDirection);
+}
+
+void CPlayer::ArchiveShock(CMedia& media) {
+	bool isShocked = HasPlayerFlag(PLF_SHELL_SHOCKED);
+	media.Archive(isShocked);
+	if (isShocked) {
+		media.Archive(m_nShockStage);
+		media.Require(m_nShockStage >= -1 && m_nShockStage < SHOCK_STAGES, "stage of a player's fall");
+		m_ShockCamera.Archive(media);
+	}
+	SetPlayerFlag(PLF_SHELL_SHOCKED, isShocked && !media.failed);
+	if (HasPlayerFlag(PLF_SHOCK_TIMES_CHANGED)) {
+		for (TShockStage& stage : g_ShockStages) {
+			media.Archive(stage.fDuration);
+		}
+	}
+}
+
+void CPlayer::ArchiveShocks(CMedia& media) {
+	media.Mark("Shocks");
+	for (CEntity* player = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; player && !media.failed; player = player->m_pTypeNext) {
+		static_cast<CPlayer*>(player)->ArchiveShock(media);
+	}
 }
 
 void CPlayer::ArchiveEmotions(CMedia& media) {

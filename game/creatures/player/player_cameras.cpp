@@ -145,7 +145,9 @@ void CPlayer::UpdateSpectatorCamera() {
 	default:
 		camera.m_bValid = false;
 		if (HasPlayerFlag(PLF_SHELL_SHOCKED)) {
-			UpdateShockCamera();
+			if (m_nShownFrame != m_nLoadedFrame) { // a loaded game shows its frame again
+				UpdateShockCamera();
+			}
 			QVec3 offset;
 			GetCenterOffset(offset);
 			camera.m_bValid = camera.m_bFlag = true;
@@ -201,9 +203,6 @@ void CPlayer::OrbitCamera() {
 
 // --- The fall after a blast
 
-// The direction of the view when the player gets up again. Such falls only happen in single player.
-static f32 s_fShockYaw = 0;
-
 static ClientFXRecord MakeWeaponMove(i32 originator) {
 	ClientFXRecord effect;
 	effect.originator = originator;
@@ -220,11 +219,11 @@ void CPlayer::StartShellShock(const QVec3& blow) {
 	}
 	TShockCamera& shock = m_ShockCamera;
 	shock = {};
-	s_fShockYaw = -m_fLastYaw;
+	shock.m_fYaw = -m_fLastYaw;
 	m_nShockStage = -1;
 	shock.m_vPushDirection = {-blow.x, 0, -blow.z};
 	SetPlayerFlag(PLF_SHELL_SHOCKED, true);
-	const QQuaternion start = AnglesToQuaternion({-m_fLastPitch, s_fShockYaw, 0});
+	const QQuaternion start = AnglesToQuaternion({-m_fLastPitch, shock.m_fYaw, 0});
 	ClientFXRecord effect = MakeWeaponMove(dwNumber);
 	effect.origin = {0, HIDDEN_WEAPON, 0};
 	SendToClient(effect);
@@ -278,12 +277,12 @@ void CPlayer::BeginShockStage(i32 stage) {
 	m_nShockStage = stage;
 	if (stage == GETS_UP) {
 		const QEuler lying = Matrix3ToAngles(QuaternionToMatrix(shock.m_Current));
-		s_fShockYaw = lying.heading;
+		shock.m_fYaw = lying.heading;
 		shock.m_Current = AnglesToQuaternion(lying);
 		SendToClient(MakeWeaponMove(dwNumber));
 	}
 	shock.m_fStageTime = shock.m_fFraction = 0;
-	shock.m_Target = AnglesToQuaternion({g_ShockStages[stage].fPitch, s_fShockYaw, 0});
+	shock.m_Target = AnglesToQuaternion({g_ShockStages[stage].fPitch, shock.m_fYaw, 0});
 	shock.m_Previous = shock.m_Current;
 	shock.m_fFromDistance = shock.m_fDistance;
 	shock.m_fToDistance = g_ShockStages[stage].fDistance;
@@ -294,8 +293,8 @@ void CPlayer::EndShock() {
 	SetPlayerFlag(PLF_SHELL_SHOCKED, false);
 	m_CameraKick.m_vEyeOffset = {};
 	m_fLastPitch = 0;
-	m_fLastYaw = -s_fShockYaw;
-	SetViewAngles({0, s_fShockYaw, 0});
+	m_fLastYaw = -m_ShockCamera.m_fYaw;
+	SetViewAngles({0, m_ShockCamera.m_fYaw, 0});
 	RestoreShockTimes();
 }
 

@@ -103,4 +103,7 @@ struct TShockCamera {
 	f32 m_fDistance = 1;
 	f32 m_fTotalTime = 0;
 	QVec3 m_vPushDirection;
+	f32 m_fYaw = 0; // where he looks when he has got up again
+
+	void Archive(CMedia& media);
 };
