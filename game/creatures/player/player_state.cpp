@@ -188,7 +188,7 @@ void CPlayer::FillOwnView(PlayerStateRecord& out) {
 	}
 	FillMoveState(out);
 	if (std::exchange(m_bTellsView, false)) {
-		out.viewKick = {m_fLastPitch, -angles.heading, 0};
+		out.viewKick = {m_fLastPitch, m_fLastYaw, 0}; // the body may be turned elsewhere
 		out.state = u16((out.state & ~SHB_VIEW_KICK) | SHB_VIEW_FORCED);
 	}
 	FillWeapons(out);
