@@ -1,6 +1,7 @@
 // Saves and loads the game. The order below is that of the file, and also the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
 #include "game/core/level_state.h"
 #include "game/core/random.h"
@@ -62,6 +63,7 @@ void ArchiveGame(CMedia* media) {
 	// What saves have gained since. A new part goes to the end of the list, and older saves still load.
 	media->ArchiveLaterParts({
 		CPlayer::ArchiveShocks,
+		CNodeStorage::ArchiveMarks,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -147,6 +147,8 @@ public:
 
 	// --- Saved games: the graph itself comes from its file ---
 	void Archive(CMedia& media);
+	// The nodes of the ground that scripts have excluded as goals.
+	static void ArchiveMarks(CMedia& media);
 	void ArchiveNodeRef(CMedia& media, TNavNode*& node);
 	void ArchiveLinkRef(CMedia& media, TNavLink*& link);
 	void ArchiveTacticRef(CMedia& media, TNavTactic*& tactic);

@@ -1,4 +1,4 @@
-// What saved games contain of a graph: no nodes, only the doors of its links and references from elsewhere.
+// What saved games contain of a graph: no nodes, only the doors of its links, marks of scripts, and references from elsewhere.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -99,6 +99,27 @@ void CNodeStorage::LoadDoor(u32 door, u32 node, u32 position) {
 			gm->Error(1, "Error load saved nodes info (link has not door flag)");
 		}
 		ChangeLink(link, link.flags, u16(door));
+	}
+}
+
+void CNodeStorage::ArchiveMarks(CMedia& media) {
+	media.Mark("nodemarks");
+	i32 node = NO_NODE;
+	if (media.saving) {
+		for (i32 i = 0; g_pGroundNodes && i < g_pGroundNodes->nodeCount; i++) {
+			if (g_pGroundNodes->states[i].flags & NSF_NO_GOAL) {
+				node = i;
+				media.Archive(node);
+			}
+		}
+		node = NO_NODE;
+		media.Archive(node);
+		return;
+	}
+	for (media.Archive(node); !media.failed && node != NO_NODE; media.Archive(node)) {
+		if (g_pGroundNodes && node >= 0 && node < g_pGroundNodes->nodeCount) { // the graph may have become smaller
+			g_pGroundNodes->states[node].flags |= NSF_NO_GOAL;
+		}
 	}
 }
 
