@@ -64,6 +64,7 @@ void ArchiveGame(CMedia* media) {
 	media->ArchiveLaterParts({
 		CPlayer::ArchiveShocks,
 		CNodeStorage::ArchiveMarks,
+		CPlayer::ArchiveQuickActions,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -128,6 +128,8 @@ public:
 
 	// The falls of players whom a blast has thrown down.
 	static void ArchiveShocks(CMedia& media);
+	// The stabs and throws that are due in the next frame.
+	static void ArchiveQuickActions(CMedia& media);
 
 	// --- Animations ---
 	// The animation of a kind for a weapon id; -1 for none.

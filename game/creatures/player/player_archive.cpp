@@ -91,11 +91,25 @@ void CPlayer::ArchiveShock(CMedia& media) {
 	}
 }
 
-void CPlayer::ArchiveShocks(CMedia& media) {
-	media.Mark("Shocks");
+template <class Function>
+static void ArchivePlayers(CMedia& media, const char* mark, Function archive) {
+	media.Mark(mark);
 	for (CEntity* player = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; player && !media.failed; player = player->m_pTypeNext) {
-		static_cast<CPlayer*>(player)->ArchiveShock(media);
+		archive(static_cast<CPlayer&>(*player));
 	}
+}
+
+void CPlayer::ArchiveShocks(CMedia& media) {
+	ArchivePlayers(media, "Shocks", [&](CPlayer& player) { player.ArchiveShock(media); });
+}
+
+void CPlayer::ArchiveQuickActions(CMedia& media) {
+	ArchivePlayers(media, "QuickActions", [&](CPlayer& player) {
+		player.m_QuickKnife.CEvtTarget::Archive(media);
+		for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
+			grenade.CEvtTarget::Archive(media);
+		}
+	});
 }
 
 void CPlayer::ArchiveEmotions(CMedia& media) {
