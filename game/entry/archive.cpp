@@ -17,6 +17,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/sm_vars.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
+#include "game/weapons/kinds/melee.h"
 #include "game/weapons/weapon_manager.h"
 
 // A manager that couldn't be made for lack of memory is skipped.
@@ -65,6 +66,7 @@ void ArchiveGame(CMedia* media) {
 		CPlayer::ArchiveShocks,
 		CNodeStorage::ArchiveMarks,
 		CPlayer::ArchiveQuickActions,
+		CWeaponMelee::ArchiveSwings,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());
