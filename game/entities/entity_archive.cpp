@@ -48,10 +48,28 @@ static void ArchiveTags(CMedia& media, CTagArray*& tags) {
 	}
 }
 
+static f32 GetAnimationTime() {
+	return gm->pRender ? gm->pRender->GetTime() : gm->pClock->f;
+}
+
 void RebaseAnimation(TAnimChannelState& channel) {
-	const f32 now = gm->pRender ? gm->pRender->GetTime() : gm->pClock->f;
+	const f32 now = GetAnimationTime();
 	channel.blendStart = now - (channel.startTime - channel.blendStart);
 	channel.startTime = now - channel.played;
+}
+
+void ArchiveMissedAnimations(CMedia& media) {
+	media.Mark("MissedAnimations");
+	const f32 now = GetAnimationTime();
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
+		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
+			f32 missed = now - (channel.startTime + channel.played);
+			media.Archive(missed);
+			if (!media.saving) {
+				channel.startTime -= missed;
+			}
+		}
+	}
 }
 
 // --- The entity

@@ -9,6 +9,7 @@
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/saved_animation.h"
 #include "game/entry/module.h"
 #include "game/level/level_managers.h"
 #include "game/physics/forces/force_field.h"
@@ -67,6 +68,7 @@ void ArchiveGame(CMedia* media) {
 		CNodeStorage::ArchiveMarks,
 		CPlayer::ArchiveQuickActions,
 		CWeaponMelee::ArchiveSwings,
+		ArchiveMissedAnimations,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());
