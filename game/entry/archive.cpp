@@ -6,6 +6,7 @@
 #include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/creatures/player/player.h"
+#include "game/creatures/player/slow_motion.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
@@ -69,6 +70,9 @@ void ArchiveGame(CMedia* media) {
 		CPlayer::ArchiveQuickActions,
 		CWeaponMelee::ArchiveSwings,
 		ArchiveMissedAnimations,
+		ArchiveSlowMotion,
+		CPhysicThread::ArchiveIds,
+		CPlayer::ArchivePullers,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -130,6 +130,8 @@ public:
 	static void ArchiveShocks(CMedia& media);
 	// The stabs and throws that are due in the next frame.
 	static void ArchiveQuickActions(CMedia& media);
+	// What players hold from afar.
+	static void ArchivePullers(CMedia& media);
 
 	// --- Animations ---
 	// The animation of a kind for a weapon id; -1 for none.

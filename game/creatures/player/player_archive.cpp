@@ -112,6 +112,14 @@ void CPlayer::ArchiveQuickActions(CMedia& media) {
 	});
 }
 
+void CPlayer::ArchivePullers(CMedia& media) {
+	ArchivePlayers(media, "Pullers", [&](CPlayer& player) {
+		ArchiveRef(player.m_Puller.m_Held, media);
+		media.Archive(player.m_Puller.m_nBody);
+		media.Archive(player.m_Puller.m_nLastFrame);
+	});
+}
+
 void CPlayer::ArchiveEmotions(CMedia& media) {
 	TEmotionStatus& status = m_EmotionStatus;
 	media.ArchiveUnsigned(status.m_nKnifeHitCounter);

@@ -36,6 +36,15 @@ static void SetTimeScale(f32 scale) {
 	}
 }
 
+void ArchiveSlowMotion(CMedia& media) {
+	media.Mark("SlowMotion");
+	f32 scale = s_bIsSlow ? gm->pClock->timeScale : 1;
+	media.Archive(scale);
+	if (!media.saving && scale > 0 && scale < 1) {
+		SetTimeScale(scale);
+	}
+}
+
 CTimeScaleRamp::~CTimeScaleRamp() {
 	SetTimeScale(1);
 }

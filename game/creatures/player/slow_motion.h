@@ -3,6 +3,9 @@
 
 #include "game/creatures/player/emotion.h"
 
+// How slow the game is. The emotions themselves are saved with the player.
+void ArchiveSlowMotion(CMedia& media);
+
 // Changes the game's speed gradually. Its length is in game time, which is slowed as well. In multiplayer games the speed
 // never changes.
 class CTimeScaleRamp {

@@ -1,5 +1,6 @@
 #include "game/physics/library/object.h"
 
+#include <algorithm>
 #include <new>
 
 #include "game/physics/library/constructions/construction.h"
@@ -88,10 +89,15 @@ void dClosePhysicsRegistry() {
 	g_pPhysicsRegistry = nullptr;
 }
 
+static i32 last_id = 0;
+
 i32 dNextObjectId() {
-	static u32 last = 0;
-	last = last == 0x7FFFFFFF ? 1 : last + 1;
-	return static_cast<i32>(last);
+	last_id = last_id == 0x7FFFFFFF ? 1 : last_id + 1;
+	return last_id;
+}
+
+void dReserveObjectId(i32 id) {
+	last_id = std::max(last_id, id);
 }
 
 } // namespace physics

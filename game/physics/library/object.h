@@ -65,8 +65,10 @@ struct dxSerializeRegistry {
 	bool held = false;
 };
 
-// Numbers that distinguish the objects of the running process. They aren't saved.
+// Numbers that distinguish the objects of the running process.
 i32 dNextObjectId();
+// For a loaded object that keeps its number: later objects get higher ones.
+void dReserveObjectId(i32 id);
 
 // Null until dInitPhysicsMemory and after dClosePhysicsRegistry.
 extern dxSerializeRegistry* g_pPhysicsRegistry;

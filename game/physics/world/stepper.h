@@ -74,6 +74,7 @@ public:
 	// may renumber the library's objects.
 	static void LoadStage1(CMedia& media);
 	void Archive(CMedia& media);
+	static void ArchiveIds(CMedia& media);
 
 	void DrawSpace();
 	void DrawConstructions();

@@ -139,6 +139,34 @@ CPhysicThread::CPhysicThread(CMedia& media) {
 	}
 }
 
+// --- The numbers of shapes and bodies, by which waiting events name them
+
+static i32* GetId(dxSerializable& object) {
+	switch (object.GetType()) {
+	case dTypeGeom:
+	case dTypeSpace: return &static_cast<dxGeom&>(object).id;
+	case dTypeBody: return &static_cast<dxBody&>(object).id;
+	default: return nullptr;
+	}
+}
+
+// The saved objects come first, and in their old order. Objects without a number count as 0.
+void CPhysicThread::ArchiveIds(CMedia& media) {
+	media.Mark("PhysicIds");
+	dxSerializable* object = g_pPhysicsRegistry ? g_pPhysicsRegistry->first : nullptr;
+	i32 count = g_pPhysicsRegistry ? g_pPhysicsRegistry->count : 0;
+	for (media.Archive(count); count > 0 && !media.failed; count--) {
+		i32* own = object ? GetId(*object) : nullptr;
+		i32 id = own ? *own : 0;
+		media.Archive(id);
+		if (!media.saving && own && id > 0) {
+			*own = id;
+			dReserveObjectId(id);
+		}
+		object = object ? object->registry_next : nullptr;
+	}
+}
+
 // --- The stepper's own state
 
 void CPhysicThread::ArchiveSettings(CMedia& media) {

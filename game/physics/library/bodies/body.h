@@ -79,7 +79,7 @@ struct dxBody : dxWorldObject<dxBody> {
 	// Around pos; valid with dBODY_RADIUS_VALID.
 	dReal radius = 0;
 	// Never 0, and no other body of the process has it.
-	const i32 id = dNextObjectId();
+	i32 id = dNextObjectId();
 
 	explicit dxBody(dxWorld* world);
 	explicit dxBody(dForLoading) : dxWorldObject(true) {}

@@ -145,7 +145,7 @@ struct dxGeom : dxSerializable {
 	dVector3 own_pos = {};
 	dMatrix3 own_R = {};
 	// Never 0, and no other geom of the process has it.
-	const i32 id = dNextObjectId();
+	i32 id = dNextObjectId();
 
 	explicit dxGeom(bool placeable);
 	~dxGeom() override;
