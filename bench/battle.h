@@ -11,6 +11,7 @@
 #include "game/core/work_counts.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/base/physic.h"
+#include "game/scripting/lua/lua_script.h"
 #include "host/script.h"
 #include "host/show.h"
 #include "tests/support/test_host.h"
@@ -200,6 +201,8 @@ public:
 	static i32 CountSoldiers() {
 		return Count(ET_ACTOR, [](CEntity*) { return true; });
 	}
+	// Soldiers who have replaced a fallen one.
+	static i32 CountJoined() { return g_pLuaScript->GetGlobal("fallen").ToInteger(); }
 	// ET_SIMPLEPHYSIC for crates, ET_RAGDOLL for bodies that fall or are pushed about.
 	static i32 CountAwake(u32 type) {
 		return Count(type, [](CEntity* entity) { return static_cast<CPhysic*>(entity)->IsEnabled(); });

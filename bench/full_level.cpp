@@ -168,15 +168,20 @@ void PrintWork(const Phase& phase) {
 		now.mostEvents);
 }
 
-void PrintHeapCallers(battle::Battle& battle) {
+// In play, memory is mostly taken for soldiers who replace the fallen, and for behaviours.
+void PrintMemoryCalls(battle::Battle& battle) {
 	constexpr i32 FRAMES = 600;
 	constexpr size_t SHOWN = 40;
+	const u64 callsBefore = battle.host.memory.CountCalls();
+	const i32 joinedBefore = battle.CountJoined();
 	HeapCallers heap;
 	for (i32 i = 0; i < FRAMES; i++) {
 		battle.Frame();
 	}
 	const std::vector<std::string> callers = heap.GetGameCallers();
-	std::printf("calls to the heap in %d frames, from %zu places of the game:\n", FRAMES, callers.size());
+	std::printf("in %d frames, in which %d soldiers joined: %llu calls to the host's memory manager\n", FRAMES,
+	            battle.CountJoined() - joinedBefore, (unsigned long long)(battle.host.memory.CountCalls() - callsBefore));
+	std::printf("calls to the heap, from %zu places of the game:\n", callers.size());
 	for (size_t i = 0; i < std::min(callers.size(), SHOWN); i++) {
 		std::printf("  %s\n", callers[i].c_str());
 	}
@@ -207,7 +212,7 @@ void PlayBattle(i32 seconds) {
 	            ShowTimes(battle.host, "section").c_str());
 	std::printf("course of the battle %016llx\n", (unsigned long long)course.Get());
 	battle.PrintLog();
-	PrintHeapCallers(battle);
+	PrintMemoryCalls(battle);
 }
 
 bool WriteLevel() {

@@ -48,8 +48,8 @@ public:
 		for (i32 i = 0; i < s_Count; i++) {
 			for (i32 place = 2; place < s_Stacks[i].depth; place++) {
 				const std::string& line = lines[s_Stacks[i].places[place]];
-				const bool isTool =
-					line.starts_with("engine/") || line.starts_with("host/memory_manager") || line.starts_with("game/core/tagged_memory");
+				const bool isTool = line.starts_with("engine/") || line.starts_with("host/memory_manager") ||
+				                    line.starts_with("game/core/tagged_memory") || line.starts_with("game/core/level_memory");
 				if (!line.empty() && !isTool) {
 					calls[line]++;
 					break;

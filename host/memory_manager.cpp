@@ -3,11 +3,8 @@
 #include "host/format.h"
 #include "host/recorder.h"
 
-#include <algorithm>
-#include <bit>
 #include <cstdlib>
 #include <cstring>
-#include <utility>
 
 static constexpr u32 IN_USE = 0x5AFEB10C;
 static constexpr u32 RELEASED = 0xDEADB10C;
@@ -23,81 +20,8 @@ struct MemoryManager::Header {
 	u64 size;
 	u32 marker;
 	u16 tag;
-	u16 padding; // of a large block: bytes between the heap's block and this header
+	u16 padding; // bytes between the heap's block and this header
 };
-
-// --- Blocks
-
-// There are eight sizes between a power of two and the next, so at most an eighth of a block stays unused.
-struct RoundedSize {
-	explicit RoundedSize(size_t size) {
-		const size_t last = std::max<size_t>(size, 64) - 1;
-		const int shift = std::bit_width(last) - 4;
-		const size_t eighths = (last >> shift) + 1;
-		bytes = eighths << shift;
-		place = size_t(shift) * 8 + eighths - 8;
-	}
-	size_t bytes;
-	size_t place;
-};
-
-// With sanitizers every block is really released, so that they notice later uses of it.
-#ifdef __SANITIZE_ADDRESS__
-static constexpr size_t LARGEST_SMALL = 0;
-#else
-static constexpr size_t LARGEST_SMALL = 65536;
-#endif
-
-// The heap aligns to 16 bytes: 16 more make room to align to 32.
-static constexpr size_t ALIGNMENT = 32, HEAP_ALIGNMENT = 16;
-
-static size_t GetPadding(const u8* raw) {
-	return reinterpret_cast<uintptr_t>(raw) % ALIGNMENT;
-}
-
-u8* MemoryManager::Tag::Carve(size_t size) {
-	static constexpr size_t CHUNK = 1 << 20;
-	if (size > room) {
-		u8* chunk = static_cast<u8*>(std::malloc(CHUNK + HEAP_ALIGNMENT));
-		if (!chunk) {
-			return nullptr;
-		}
-		chunks.emplace_back(chunk);
-		next = chunk + GetPadding(chunk);
-		room = CHUNK;
-	}
-	room -= size;
-	return std::exchange(next, next + size);
-}
-
-MemoryManager::Header* MemoryManager::TakeBlock(Tag& owner, size_t size) {
-	if (size <= LARGEST_SMALL) {
-		const RoundedSize rounded(size);
-		if (Header*& kept = owner.kept[rounded.place]) {
-			return std::exchange(kept, kept->next);
-		}
-		return reinterpret_cast<Header*>(owner.Carve((rounded.bytes + sizeof(Header) + ALIGNMENT - 1) / ALIGNMENT * ALIGNMENT));
-	}
-	u8* raw = static_cast<u8*>(std::malloc(size + sizeof(Header) + HEAP_ALIGNMENT));
-	if (!raw) {
-		return nullptr;
-	}
-	const size_t padding = GetPadding(raw);
-	Header* header = reinterpret_cast<Header*>(raw + padding);
-	header->padding = u16(padding);
-	return header;
-}
-
-void MemoryManager::GiveBack(Tag& owner, Header* header) {
-	if (header->size <= LARGEST_SMALL) {
-		Header*& kept = owner.kept[RoundedSize(header->size).place];
-		header->next = std::exchange(kept, header);
-	} else {
-		std::free(reinterpret_cast<u8*>(header) - header->padding);
-	}
-}
-
-// --- Tags
 
 MemoryManager::MemoryManager(Recorder& recorder) : recorder(recorder) {
 	static_assert(sizeof(Header) == 32);
@@ -132,6 +56,7 @@ MemoryManager::Tag* MemoryManager::Find(i32 tag) {
 }
 
 void* MemoryManager::Alloc(size_t size, i32 tag) {
+	calls++;
 	Tag* owner = Find(tag);
 	if (failAfter && --failAfter == 0) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
@@ -139,11 +64,14 @@ void* MemoryManager::Alloc(size_t size, i32 tag) {
 	if (!owner || owner->full || size > SIZE_MAX / 2 || (owner->budget && owner->bytes + size > owner->budget)) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
-	Header* header = TakeBlock(*owner, size);
-	if (!header) {
+	// The heap aligns to 16 bytes: 16 more make room to align to 32.
+	u8* raw = static_cast<u8*>(std::malloc(size + sizeof(Header) + 16));
+	if (!raw) {
 		return recorder.Answer("IMemoryManager::Alloc", (void*)nullptr, size, tag);
 	}
-	*header = {nullptr, owner->first, size, IN_USE, u16(tag), header->padding};
+	const u16 padding = u16(reinterpret_cast<uintptr_t>(raw) % 32);
+	Header* header = reinterpret_cast<Header*>(raw + padding);
+	*header = {nullptr, owner->first, size, IN_USE, u16(tag), padding};
 	if (owner->first) {
 		owner->first->previous = header;
 	}
@@ -154,6 +82,7 @@ void* MemoryManager::Alloc(size_t size, i32 tag) {
 }
 
 void MemoryManager::Free(void* block) {
+	calls++;
 	recorder.Call("IMemoryManager::Free", block);
 	if (!block) {
 		return;
@@ -172,7 +101,7 @@ void MemoryManager::Free(void* block) {
 	owner.bytes -= header->size;
 	owner.blocks--;
 	header->marker = RELEASED;
-	GiveBack(owner, header);
+	std::free(reinterpret_cast<u8*>(header) - header->padding);
 }
 
 void MemoryManager::AllocateTag(i32 tag, size_t size, i32 kind, const char* name) {
@@ -193,14 +122,11 @@ void MemoryManager::ReleaseAll(Tag& tag) {
 		Header* next = header->next;
 		std::memset(static_cast<void*>(header + 1), RELEASED_BYTE, header->size);
 		header->marker = RELEASED;
-		GiveBack(tag, header);
+		std::free(reinterpret_cast<u8*>(header) - header->padding);
 		header = next;
 	}
 	tag.first = nullptr;
 	tag.bytes = tag.blocks = 0;
-	tag.chunks.clear();
-	tag.room = 0;
-	std::fill(std::begin(tag.kept), std::end(tag.kept), nullptr);
 }
 
 void MemoryManager::FreeTag(i32 tag) {

@@ -3,8 +3,6 @@
 
 #include "engine/memory_manager.h"
 
-#include <cstdlib>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -17,9 +15,7 @@ struct TagReport {
 	size_t blocks;
 };
 
-// Each tag takes its small blocks from large pieces of the C heap, and keeps released ones for the next of their size until it is
-// emptied, as a level does when it begins: a game that plays hardly ever asks the heap. Every block has a header in front, which chains
-// it to the others of its tag.
+// Every block is a block of the C heap with a header in front, which chains it to the others of its tag.
 class MemoryManager final : public IMemoryManager {
 public:
 	static constexpr i32 TAG_COUNT = 64;
@@ -42,6 +38,8 @@ public:
 	// Releases everything except the host's own tags.
 	void Reset();
 
+	// How often Alloc and Free were called.
+	u64 CountCalls() const { return calls; }
 	// For tests: the n-th allocation from now on (1 is the next one) returns null; 0 switches this off.
 	void FailAllocation(u64 n) { failAfter = n; }
 	// For tests: makes a tag behave as if its budget were used up.
@@ -56,25 +54,14 @@ private:
 		size_t blocks = 0;
 		Header* first = nullptr;
 		bool full = false;
-
-		struct Release {
-			void operator()(u8* chunk) const { std::free(chunk); }
-		};
-		std::vector<std::unique_ptr<u8, Release>> chunks;
-		u8* next = nullptr; // in the last of them
-		size_t room = 0;
-		Header* kept[128] = {}; // for each of the sizes that blocks are rounded to
-
-		u8* Carve(size_t size);
 	};
 
 	Tag* Find(i32 tag);
-	static Header* TakeBlock(Tag& owner, size_t size);
-	static void GiveBack(Tag& owner, Header* header);
 	void ReleaseAll(Tag& tag);
 	void MakeOwnTags();
 
 	Tag* tags[TAG_COUNT] = {};
 	Recorder& recorder;
 	u64 failAfter = 0;
+	u64 calls = 0;
 };

@@ -3,6 +3,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_memory.h"
 #include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/creatures/player/player.h"
@@ -50,6 +51,7 @@ void ArchiveGame(CMedia* media) {
 	media->Archive(hasForceField);
 	if (!media->saving && !media->failed) {
 		MakeLoadedManagers(hasForceField);
+		g_LevelMemory.BeginLevel();
 	}
 	media->ArchiveParts({
 		ArchiveManager<g_pLuaScript>,

@@ -6,6 +6,7 @@
 #include "engine/text.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_memory.h"
 #include "game/physics/library/error.h"
 #include "game/physics/world/physic_cvars.h"
 
@@ -44,7 +45,8 @@ extern "C" EXPORTED void GetQuarnGameAPI(GameImport* import, GameExport* exports
 	exports->CustomRender = CustomRender;
 	exports->ArchiveGame = ArchiveGame;
 
-	im = import->pMemory;
+	g_LevelMemory.SetHost(import->pMemory);
+	im = &g_LevelMemory;
 	RegisterGameCvars();
 	RegisterAICvars();
 	PhysicRegisterCvars();

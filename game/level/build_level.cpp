@@ -11,6 +11,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_memory.h"
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
@@ -176,7 +177,8 @@ static void RunMainScripts() {
 i32 ParseSpawnPoints() {
 	CEntityManager& em = *g_pEM;
 	g_bBuildingLevel = true;
-	em.ReadServerConfig();
+	em.ReadServerConfig(); // before the level's memory, because it outlives the level
+	g_LevelMemory.BeginLevel();
 	im->Checkpoint("BEGIN ParseSpawnPoints");
 	MakeLevelServices(em);
 	PrepareWorld(em);

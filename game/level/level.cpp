@@ -9,6 +9,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_memory.h"
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
@@ -19,6 +20,7 @@
 #include "game/entry/module.h"
 #include "game/level/level_managers.h"
 #include "game/objects/items/item_groups.h"
+#include "game/physics/files/physic_loader_cache.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/surfaces/physic_surfaces.h"
@@ -130,6 +132,10 @@ void LevelEnd() {
 	DeleteScriptManagers();
 	DeleteObject(g_pStatisManager);
 	CWeapon::ClearFireLead();
+	if (g_pPhysicLoaderCache) {
+		g_pPhysicLoaderCache->Clear();
+	}
+	g_LevelMemory.EndLevel();
 }
 
 // Only one stepper can exist at a time, and entities need theirs until they are deleted.

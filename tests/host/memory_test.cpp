@@ -2,8 +2,6 @@
 
 #include "tests/support/test_host.h"
 
-#include <cstring>
-
 TEST_CASE("Memory is aligned, counted by tag and limited by the tag's budget") {
 	TestHost test;
 	MemoryManager& memory = test.host.memory;
@@ -45,19 +43,7 @@ TEST_CASE("A test can make single allocations fail") {
 	CHECK(im->Alloc(8, TAG_LEVEL) == nullptr);
 }
 
-#ifndef __SANITIZE_ADDRESS__ // it stops at a second release before the host can report it, and no released block is used again
-TEST_CASE("A released block serves the next of its tag that fits") {
-	TestHost test;
-	for (size_t size : {1, 100, 1000, 60000}) {
-		void* block = im->Alloc(size, TAG_PERMANENT);
-		im->Free(block);
-		void* same = im->Alloc(size + size / 50, TAG_PERMANENT);
-		CHECK(same == block);
-		std::memset(same, 1, size + size / 50);
-		im->Free(same);
-	}
-}
-
+#ifndef __SANITIZE_ADDRESS__ // it stops at a second release before the host can report it
 TEST_CASE("A second release is reported and harmless") {
 	TestHost test;
 	void* block = im->Alloc(100, TAG_PERMANENT);
