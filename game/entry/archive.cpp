@@ -14,13 +14,14 @@
 #include "game/entities/saved_animation.h"
 #include "game/entry/module.h"
 #include "game/level/level_managers.h"
+#include "game/objects/doors/door_ex.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/sm_vars.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
-#include "game/weapons/kinds/melee.h"
+#include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
 // A manager that couldn't be made for lack of memory is skipped.
@@ -70,11 +71,12 @@ void ArchiveGame(CMedia* media) {
 		CPlayer::ArchiveShocks,
 		CNodeStorage::ArchiveMarks,
 		CPlayer::ArchiveQuickActions,
-		CWeaponMelee::ArchiveSwings,
+		CWeapon::ArchiveMoments,
 		ArchiveMissedAnimations,
 		ArchiveSlowMotion,
 		CPhysicThread::ArchiveIds,
 		CPlayer::ArchivePullers,
+		CDoorEx::ArchivePaces,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

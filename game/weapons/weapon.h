@@ -64,6 +64,10 @@ public:
 	~CWeapon() override;
 
 	void Archive(CMedia& media) override;
+	// What only matters during an attack. Older saves don't have it.
+	virtual void ArchiveMoment(CMedia& media);
+	// The same for the weapons of all creatures.
+	static void ArchiveMoments(CMedia& media);
 	bool ProcessEvent(CEvent* event, bool keep) override;
 
 	// --- Parameters ---

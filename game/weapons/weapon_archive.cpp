@@ -2,6 +2,7 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
@@ -78,5 +79,21 @@ void CWeapon::Archive(CMedia& media) {
 	media.Archive(m_vBaseOffset);
 	for (f32* value : {&m_fJamChance, &m_fJamTime, &m_fJamIntervalMin, &m_fJamIntervalMax, &m_fNextJamCheck}) {
 		media.Archive(*value);
+	}
+}
+
+void CWeapon::ArchiveMoment(CMedia& media) {
+	media.Archive(m_bAccurateShot);
+}
+
+void CWeapon::ArchiveMoments(CMedia& media) {
+	media.Mark("Attacks");
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
+		CMonster* owner = g_pEM->m_Entities[i]->GetMonster();
+		for (u32 carried = owner ? owner->m_dwWeaponMask : 0; carried != 0; carried &= carried - 1) {
+			if (CWeapon* weapon = owner->m_pWeapons[LowestSetBit(carried)]) {
+				weapon->ArchiveMoment(media);
+			}
+		}
 	}
 }

@@ -101,6 +101,7 @@ void CTechnics::Archive(CMedia& media) {
 	if (!media.saving) {
 		const CEntity* driver = g_pEM->GetEntityAt(m_iDriverEnt);
 		m_bCommanded = driver && driver->m_dwType == ET_PLAYER; // he sends commands in every frame
+		m_PreviousBox = m_WorldBox;
 		m_ViewFilter.Reset(origin, angles);
 		m_fShownLR = m_fShownUD = FLT_MAX; // so that the bones are turned again
 	}

@@ -415,14 +415,6 @@ void CDoorEx::EH_TriggerParms(CEvent* event) {
 
 // --- Saves
 
-// Saves don't hold this factor, but it can be computed from how far the door has opened. Otherwise the door would jump.
-void CDoorEx::FindDurationFactor() {
-	const f32 made = std::fabs(m_fOffset / m_fMaxOpen) * m_fActionTime;
-	if ((m_dwDoorFlags & DXF_OPENING) && !(m_dwDoorFlags & DXF_REVERSED) && made > 0) {
-		m_fDurationFactor = f32(u32(m_nLocalClockBase) - m_dwActionStart) / made;
-	}
-}
-
 void CDoorEx::Archive(CMedia& media) {
 	CDoor::Archive(media);
 	media.Archive(m_dwActivatorTypes);
@@ -453,8 +445,14 @@ void CDoorEx::Archive(CMedia& media) {
 	if (media.saving || media.failed) {
 		return;
 	}
-	FindDurationFactor();
 	if (m_pModel) {
 		m_pModel->SetTransform(&origin, &angles);
+	}
+}
+
+void CDoorEx::ArchivePaces(CMedia& media) {
+	media.Mark("DoorPaces");
+	for (CEntity* door = g_pEM->m_pTypeHead[LowestSetBit(ET_DOOREX)]; door && !media.failed; door = door->m_pTypeNext) {
+		media.Archive(static_cast<CDoorEx*>(door)->m_fDurationFactor);
 	}
 }

@@ -37,6 +37,8 @@ public:
 	CDoorEx();
 
 	void Archive(CMedia& media) override;
+	// How slowly scripts let the doors open.
+	static void ArchivePaces(CMedia& media);
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	bool IsTriggered() override { return !m_aActivators.IsEmpty(); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
@@ -91,7 +93,6 @@ private:
 	void ReadDirection(CScript& settings);
 	void ReadOwnSounds(CScript& settings);
 	void FindTriggerArea();
-	void FindDurationFactor();
 
 	// --- Who stands there ---
 	void SetTriggeredFlag(bool triggered);

@@ -8,7 +8,6 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/core/ai_cvars.h"
-#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -79,7 +78,8 @@ void CWeaponMelee::Archive(CMedia& media) {
 	media.Archive(m_bIsElectroShock);
 }
 
-void CWeaponMelee::ArchiveSwing(CMedia& media) {
+void CWeaponMelee::ArchiveMoment(CMedia& media) {
+	CWeaponClipless::ArchiveMoment(media);
 	media.Archive(m_bAttackEnded);
 	media.Archive(m_bStrikeRequested);
 	media.Archive(m_bLongAttack);
@@ -88,19 +88,6 @@ void CWeaponMelee::ArchiveSwing(CMedia& media) {
 	media.Archive(m_nStrikes);
 	media.Archive(m_nStrikeTime);
 	media.Archive(m_fStrikeMovement);
-}
-
-void CWeaponMelee::ArchiveSwings(CMedia& media) {
-	media.Mark("Swings");
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
-		CMonster* owner = g_pEM->m_Entities[i]->GetMonster();
-		for (u32 carried = owner ? owner->m_dwWeaponMask : 0; carried != 0; carried &= carried - 1) {
-			CWeapon* weapon = owner->m_pWeapons[LowestSetBit(carried)];
-			if (weapon && weapon->IsMelee()) {
-				static_cast<CWeaponMelee*>(weapon)->ArchiveSwing(media);
-			}
-		}
-	}
 }
 
 // --- What the AI asks

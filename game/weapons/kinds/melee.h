@@ -8,8 +8,7 @@ class CWeaponMelee : public CWeaponClipless {
 public:
 	CWeaponMelee(CMonster* owner, bool hidden);
 	void Archive(CMedia& media) override;
-	// The running swings of all creatures, and what they have measured.
-	static void ArchiveSwings(CMedia& media);
+	void ArchiveMoment(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	i32 GetClipAmmo() override { return -1; } // it needs no ammunition
@@ -50,7 +49,6 @@ private:
 	void EH_Fire(CEvent* event);
 	void EH_StopAction(CEvent* event);
 
-	void ArchiveSwing(CMedia& media);
 	void PutAway();
 	void FinishAction() override;
 	void StartSwing();
