@@ -2,6 +2,7 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/level_state.h"
 
 CSysTimer* g_pSysTimer = nullptr;
 
@@ -23,7 +24,7 @@ f64 GetGameMoment() {
 void ArchiveGameSeconds(CMedia& media, f64& seconds) {
 	f32 saved = f32(seconds);
 	media.Archive(saved);
-	if (!media.saving) {
+	if (ForgetsUnsaved(media)) {
 		seconds = saved;
 	}
 }

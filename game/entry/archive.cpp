@@ -77,6 +77,8 @@ void ArchiveGame(CMedia* media) {
 		CPhysicThread::ArchiveIds,
 		CPlayer::ArchivePullers,
 		CDoorEx::ArchivePaces,
+		CStatisManager::ArchivePending,
+		CWeapon::ArchiveShotShapes,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -169,6 +169,7 @@ public:
 	static void UpdateLeadShots();
 	static void ClearFireLead();
 	static void GlobalArchive(CMedia& media);
+	static void ArchiveShotShapes(CMedia& media);
 	// Null when no shot has that id now. Ids are used again by later shots.
 	static TLeadShot* FindLeadShot(i32 id);
 	// Traces a queued shot at once. Returns whether it hit anything.

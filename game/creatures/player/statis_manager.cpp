@@ -304,17 +304,25 @@ static void ArchiveListEnd(CMedia& media, CPhysicBullet*& end) {
 	}
 }
 
-void CStatisManager::Archive(CMedia& media) {
-	media.Mark("CStatisManager");
-	for (i32* sound : {&m_Sounds.shield, &m_Sounds.noenergy, &m_Sounds.shieldEnd, &m_Sounds.returnBullet, &m_Sounds.pelletIn}) {
-		media.ArchiveUnsigned(*sound);
-	}
-	CStatisParameters& p = m_Parameters;
+static void ArchiveParameters(CMedia& media, CStatisParameters& p) {
 	for (f32* value :
 	     {&p.m_fEnergyForReturn, &p.m_fEnergyPerSecond, &p.m_fHealths, &p.m_fKick, &p.m_fMaxRadius, &p.m_fMinRadius, &p.m_fSumWeight}) {
 		media.Archive(*value);
 	}
 	media.ArchiveUnsigned(p.m_nLevel);
+}
+
+static CStatisOwner* FindEnergySource(CEntity* owner) {
+	const bool isCreature = owner && (owner->m_dwType & ET_MONSTER);
+	return isCreature ? static_cast<CMonster*>(owner)->GetShieldOwnerInterface() : nullptr;
+}
+
+void CStatisManager::Archive(CMedia& media) {
+	media.Mark("CStatisManager");
+	for (i32* sound : {&m_Sounds.shield, &m_Sounds.noenergy, &m_Sounds.shieldEnd, &m_Sounds.returnBullet, &m_Sounds.pelletIn}) {
+		media.ArchiveUnsigned(*sound);
+	}
+	ArchiveParameters(media, m_Parameters);
 	media.ArchiveSigned(m_nStartTime);
 	i32 uid = i32(m_Owner.uid);
 	media.Archive(m_Owner.index);
@@ -325,11 +333,21 @@ void CStatisManager::Archive(CMedia& media) {
 	media.ArchiveSigned(m_nNextCatchSound);
 	ArchiveListEnd(media, m_pHead);
 	ArchiveListEnd(media, m_pTail);
-	if (media.saving) {
+	if (!media.saving) {
+		m_Parameters.m_pOwner = FindEnergySource(GetOwner());
+		m_EnergyOwner = m_Owner;
+	}
+}
+
+void CStatisManager::ArchivePending(CMedia& media) {
+	media.Mark("PendingField");
+	if (!g_pStatisManager) {
 		return;
 	}
-	CEntity* owner = GetOwner();
-	const bool isCreature = owner && (owner->m_dwType & ET_MONSTER);
-	p.m_pOwner = isCreature ? static_cast<CMonster*>(owner)->GetShieldOwnerInterface() : nullptr;
-	m_EnergyOwner = m_Owner;
+	CStatisManager& field = *g_pStatisManager;
+	ArchiveRef(field.m_PendingOwner, media);
+	ArchiveParameters(media, field.m_Pending);
+	if (!media.saving) {
+		field.m_Pending.m_pOwner = FindEnergySource(field.m_PendingOwner.Get());
+	}
 }

@@ -64,6 +64,8 @@ public:
 	// The sound of a bullet that enters the field. When there are many, only some are heard.
 	void PlayCatchSound(CEntity* bullet);
 	void Archive(CMedia& media);
+	// The field that waits for the end of the running one.
+	static void ArchivePending(CMedia& media);
 
 	CStatisParameters m_Parameters; // of the running field
 	u32 m_nState = STS_OFF;

@@ -1,6 +1,7 @@
 #include "game/weapons/shots/hit_events.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/math/box.h"
 #include "engine/math/vector.h"
@@ -68,7 +69,7 @@ struct RecentImpacts {
 
 	// False when another impact is close by.
 	bool Add(const QVec3& point, f32 now) {
-		if (now - time > MOMENT) {
+		if (std::fabs(now - time) > MOMENT) { // a loaded game may be earlier
 			count = 0;
 		}
 		time = now;

@@ -154,7 +154,7 @@ static void ArchiveRef(CMedia& media, TEntityRef& reference, bool uidFirst) {
 	reference.uid = EntityUid(uid);
 }
 
-// Size, pass chance and splash aren't saved.
+// Size, pass chance and splash follow in ArchiveShotShapes.
 static void ArchiveShot(CMedia& media, TLeadShot& shot) {
 	TShotValues& values = shot.m_Values;
 	f32 unused = 0;
@@ -229,5 +229,15 @@ void CWeapon::GlobalArchive(CMedia& media) {
 		SaveShots(media);
 	} else {
 		LoadShots(media, count);
+	}
+}
+
+void CWeapon::ArchiveShotShapes(CMedia& media) {
+	media.Mark("ShotShapes");
+	for (i32 slot = g_pLeadShots ? g_pLeadShots->GetFirst() : -1; slot != -1; slot = g_pLeadShots->GetNext(slot)) {
+		TShotValues& shot = (*g_pLeadShots)[slot].m_Values;
+		for (f32* value : {&shot.size, &shot.passChance, &shot.splashDamage, &shot.splashRadius}) {
+			media.Archive(*value);
+		}
 	}
 }
