@@ -28,9 +28,6 @@ static void ArchiveNodes(CMedia& media) {
 			nodes->LoadLevelGraph();
 		}
 		nodes->Archive(media);
-		if (ForgetsUnsaved(media)) {
-			nodes->ForgetOccupation();
-		}
 	}
 }
 

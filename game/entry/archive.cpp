@@ -69,7 +69,7 @@ void ArchiveGame(CMedia* media) {
 	// What saves have gained since. A new part goes to the end of the list, and older saves still load.
 	media->ArchiveLaterParts({
 		CPlayer::ArchiveShocks,
-		CNodeStorage::ArchiveMarks,
+		CNodeStorage::ArchiveClaims,
 		CPlayer::ArchiveQuickActions,
 		CWeapon::ArchiveMoments,
 		ArchiveMissedAnimations,

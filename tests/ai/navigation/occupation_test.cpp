@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/stream/media.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 #include "tests/ai/navigation/nav_game.h"
@@ -130,6 +131,31 @@ TEST_CASE("barred nodes open again by and by, locked ones never") {
 	g_fAITime += 1.1f;
 	state.SetOccupant(8, 1);
 	CHECK(state.owner == 8);
+}
+
+TEST_CASE("claims of nodes and covers are saved, and dropped where the graph has become smaller") {
+	const auto archive = [](bool saving) {
+		CMedia media(false);
+		REQUIRE((saving ? media.OpenForWrite("claims", "sav") : media.OpenForRead("claims", "sav")));
+		CNodeStorage::ArchiveClaims(media);
+		media.Close();
+		CHECK(!media.failed);
+	};
+	RowGame game;
+	game.ground.states[1].SetOccupant(7, 5);
+	game.ground.states[2].SetUnPassable(5, 7);
+	game.ground.states[4].SetUnPassable(5, 7);
+	REQUIRE(game.ground.AllocateTactics(1));
+	game.ground.tactics[0].owner = 3;
+	archive(true);
+	for (size_t nodes : {5, 3}) {
+		game.Draw(std::vector<QVec3>(nodes));
+		REQUIRE(game.ground.AllocateTactics(1));
+		archive(false);
+		CHECK(game.Row() == std::string(".oX.X").substr(0, nodes));
+		CHECK(game.ground.states[1].owner == 7);
+		CHECK(game.ground.tactics[0].owner == 3);
+	}
 }
 
 TEST_CASE("links count their locks") {

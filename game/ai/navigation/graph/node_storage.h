@@ -122,8 +122,6 @@ public:
 	i32 CollectAround(TNavNode& start, f32 radius, i32* ids, i32 capacity);
 	// Once each AI frame: lifts marks that are over, of some nodes at a time.
 	void ExpireOccupation();
-	// All that time would release, as in a graph that has just been read.
-	void ForgetOccupation();
 
 	// --- Locks and tactics ---
 	bool LockLink(TNavLink& link);
@@ -147,8 +145,8 @@ public:
 
 	// --- Saved games: the graph itself comes from its file ---
 	void Archive(CMedia& media);
-	// The nodes of the ground that scripts have excluded as goals.
-	static void ArchiveMarks(CMedia& media);
+	// Who has claimed or barred which node or cover, in both graphs.
+	static void ArchiveClaims(CMedia& media);
 	void ArchiveNodeRef(CMedia& media, TNavNode*& node);
 	void ArchiveLinkRef(CMedia& media, TNavLink*& link);
 	void ArchiveTacticRef(CMedia& media, TNavTactic*& tactic);

@@ -1,4 +1,4 @@
-// What saved games contain of a graph: no nodes, only the doors of its links, marks of scripts, and references from elsewhere.
+// What saved games contain of a graph: no nodes, only the doors of its links, who has claimed or barred a place, and references from elsewhere.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -102,24 +102,43 @@ void CNodeStorage::LoadDoor(u32 door, u32 node, u32 position) {
 	}
 }
 
-void CNodeStorage::ArchiveMarks(CMedia& media) {
-	media.Mark("nodemarks");
-	i32 node = NO_NODE;
-	if (media.saving) {
-		for (i32 i = 0; g_pGroundNodes && i < g_pGroundNodes->nodeCount; i++) {
-			if (g_pGroundNodes->states[i].flags & NSF_NO_GOAL) {
-				node = i;
-				media.Archive(node);
-			}
+// Calls archive(item) for each item that differs from one of a graph that has just been read. Those beyond a graph that has become
+// smaller are dropped.
+template <class T, class IsChanged, class Archive>
+static void ArchiveChanged(CMedia& media, T* items, i32 count, IsChanged isChanged, Archive archive) {
+	for (i32 i = 0; media.saving && i < count; i++) {
+		if (isChanged(items[i])) {
+			media.Archive(i);
+			archive(items[i]);
 		}
-		node = NO_NODE;
-		media.Archive(node);
-		return;
 	}
-	for (media.Archive(node); !media.failed && node != NO_NODE; media.Archive(node)) {
-		if (g_pGroundNodes && node >= 0 && node < g_pGroundNodes->nodeCount) { // the graph may have become smaller
-			g_pGroundNodes->states[node].flags |= NSF_NO_GOAL;
+	i32 index = -1;
+	for (media.Archive(index); !media.failed && index != -1; media.Archive(index)) {
+		T dropped;
+		archive(index >= 0 && index < count ? items[index] : dropped);
+	}
+}
+
+void CNodeStorage::ArchiveClaims(CMedia& media) {
+	static constexpr u32 KEPT = NSF_UNPASSABLE | NSF_NO_GOAL; // lockers bar nodes again by themselves
+	media.Mark("nodeclaims");
+	for (CNodeStorage* storage : {g_pGroundNodes, g_pFlyNodes}) {
+		if (!storage) {
+			continue;
 		}
+		ArchiveChanged(
+			media, storage->states, storage->nodeCount,
+			[](const TNodeState& state) { return state.owner != NO_ENTITY || state.until != 0 || (state.flags & KEPT); },
+			[&media](TNodeState& state) {
+				u32 flags = state.flags & KEPT;
+				media.Archive(flags);
+				media.Archive(state.until);
+				media.Archive(state.owner);
+				state.flags |= flags & KEPT;
+			});
+		ArchiveChanged(
+			media, storage->tactics, storage->tacticCount, [](const TNavTactic& tactic) { return tactic.owner != 0; },
+			[&media](TNavTactic& tactic) { media.Archive(tactic.owner); });
 	}
 }
 

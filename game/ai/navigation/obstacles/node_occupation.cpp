@@ -138,20 +138,6 @@ void CNodeStorage::UnpassableNode(TNavNode* node, CEntity* entity, f32 duration)
 	}
 }
 
-void CNodeStorage::ForgetOccupation() {
-	for (i32 i = 0; i < nodeCount; i++) {
-		TNodeState& state = states[i];
-		state.until = 0;
-		state.owner = NO_ENTITY;
-		if (state.lockCount == 0) {
-			state.flags &= ~NSF_UNPASSABLE;
-		}
-	}
-	for (i32 i = 0; i < tacticCount; i++) {
-		tactics[i].owner = 0;
-	}
-}
-
 // Other occupations expire by themselves when somebody else wants the node.
 void CNodeStorage::ExpireOccupation() {
 	expiryCalls++;
