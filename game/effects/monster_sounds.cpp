@@ -128,6 +128,15 @@ void CMonsterSounds::Initialize() {
 	}
 }
 
+void CMonsterSounds::ArchiveTimes(CMedia& media) {
+	media.Mark("Voices");
+	for (f64(&party)[MST_TOTAL] : s_NextTime) {
+		for (f64& next : party) {
+			ArchiveGameSeconds(media, next);
+		}
+	}
+}
+
 // --- One kind in a profile
 
 bool CMonsterSounds::AddSound(const char* wave) {

@@ -59,13 +59,14 @@ void RebaseAnimation(TAnimChannelState& channel) {
 }
 
 void ArchiveMissedAnimations(CMedia& media) {
+	static constexpr f32 ROUNDING = 0.005f; // of animations that have been played for long
 	media.Mark("MissedAnimations");
 	const f32 now = GetAnimationTime();
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
 		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
 			f32 missed = now - (channel.startTime + channel.played);
 			media.Archive(missed);
-			if (!media.saving) {
+			if (!media.saving && missed > ROUNDING) {
 				channel.startTime -= missed;
 			}
 		}

@@ -79,6 +79,7 @@ void ArchiveGame(CMedia* media) {
 		CDoorEx::ArchivePaces,
 		CStatisManager::ArchivePending,
 		CWeapon::ArchiveShotShapes,
+		CMonsterSounds::ArchiveTimes,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());
