@@ -8,6 +8,7 @@
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
@@ -88,7 +89,7 @@ void CMonster::Archive(CMedia& media) {
 	ArchiveStorm(media);
 	ArchiveShadow(media);
 	ArchiveState(media);
-	if (!media.saving) {
+	if (ForgetsUnsaved(media)) {
 		m_ContactEntity = {};
 		for (i32 i = 0; i < 2; i++) {
 			if (m_PushedChannels[i].animation != channels[i].animation) {

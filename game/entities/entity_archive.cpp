@@ -171,7 +171,7 @@ void CEntity::Archive(CMedia& media) {
 	SetClientStamp(0, clientStamp);
 	media.ArchiveSigned(m_dwListMask);
 	media.ArchiveSigned(m_dwScriptCallbacks);
-	if (loading) {
+	if (ForgetsUnsaved(media)) {
 		for (TAnimChannelState* channel : {&channels[0], &channels[1], &m_PushedChannels[0], &m_PushedChannels[1]}) {
 			RebaseAnimation(*channel);
 		}

@@ -1,4 +1,5 @@
 #include "game/weapons/quick_actions.h"
+#include "game/core/level_state.h"
 
 #include <cstring>
 
@@ -151,8 +152,10 @@ bool QuickAction::ShowModel(PlayerStateRecord& out) {
 void QuickAction::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nModel);
 	media.Archive(m_Animation);
-	if (!media.saving) {
+	if (ForgetsUnsaved(media)) {
 		RebaseAnimation(m_Animation);
+	}
+	if (!media.saving) {
 		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
 		m_pszAnimation = nullptr;
 	}

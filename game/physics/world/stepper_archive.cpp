@@ -218,6 +218,9 @@ void CPhysicThread::Archive(CMedia& media) {
 	}
 	if (media.saving) {
 		SaveLibrary(media, 2);
+		if (ForgetsUnsaved(media)) {
+			CleanSpace(); // as a loaded game does when it starts
+		}
 		return;
 	}
 	LoadLibrary(media, 2);

@@ -20,6 +20,7 @@ public:
 		m_pEnds = nullptr;
 		m_nCapacity = m_nUsed = 0;
 	}
+	void Clear() { m_nUsed = 0; }
 	bool HasRoom(i32 limit) const { return m_nUsed < m_nCapacity && m_nUsed <= limit; }
 	void Take(u32 end) { m_pEnds[m_nUsed++] = end; }
 	void Expire(u32 now) {

@@ -56,6 +56,7 @@ public:
 	// The pools of impact effects and of link records; at a level's start and before a load.
 	static void InitializePhysicSounds();
 	static void ExpireHitEffects();
+	static void ForgetHitEffects();
 	static void ClearGlobalLists();
 	static void DrawDebugLines();
 	// Saves the state that all objects of the level share.

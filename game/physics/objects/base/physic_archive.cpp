@@ -22,6 +22,9 @@ void CPhysic::ArchiveGlobals(CMedia& media) {
 	media.Archive(g_PhysicWorldCube);
 	media.Archive(s_nLastPart);
 	media.Archive(s_bNoRoomSpaces);
+	if (ForgetsUnsaved(media)) {
+		ForgetHitEffects();
+	}
 }
 
 void CPhysic::ArchivePtr(CPhysic*& physic, CMedia& media) {

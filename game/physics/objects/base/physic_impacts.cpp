@@ -31,6 +31,10 @@ void CPhysic::ExpireHitEffects() {
 	s_Impacts.Expire(GetGameTime());
 }
 
+void CPhysic::ForgetHitEffects() {
+	s_Impacts.Clear();
+}
+
 void CPhysic::ClearGlobalLists() {
 	s_Impacts.Free();
 	g_PhysicLinks.Free();
