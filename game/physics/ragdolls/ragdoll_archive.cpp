@@ -38,6 +38,9 @@ void CRagdollPhysic::ArchiveIdentity(CMedia& media) {
 	}
 	if (type == ET_ACTOR || type == ET_PLAYER || type == ET_TECHNICS) {
 		m_pMonster = static_cast<CMonster*>(CreateEntity(type));
+		if (m_pMonster) {
+			m_pMonster->m_nUID = m_nUID; // the ragdoll has taken it over with the creature's place in the table
+		}
 	} else {
 		gm->Error(2, "Load error: ragdoll linked monster type has bad type. line %d", 668);
 	}
