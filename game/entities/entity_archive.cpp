@@ -66,8 +66,9 @@ void ArchiveMissedAnimations(CMedia& media) {
 		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
 			f32 missed = now - (channel.startTime + channel.played);
 			media.Archive(missed);
-			if (!media.saving && missed > ROUNDING) {
-				channel.startTime -= missed;
+			if (ForgetsUnsaved(media)) {
+				// The same rounding in both games.
+				channel.startTime = now - channel.played - (missed > ROUNDING ? missed : 0);
 			}
 		}
 	}
@@ -171,7 +172,7 @@ void CEntity::Archive(CMedia& media) {
 	SetClientStamp(0, clientStamp);
 	media.ArchiveSigned(m_dwListMask);
 	media.ArchiveSigned(m_dwScriptCallbacks);
-	if (ForgetsUnsaved(media)) {
+	if (loading) {
 		for (TAnimChannelState* channel : {&channels[0], &channels[1], &m_PushedChannels[0], &m_PushedChannels[1]}) {
 			RebaseAnimation(*channel);
 		}

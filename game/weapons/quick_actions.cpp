@@ -1,5 +1,4 @@
 #include "game/weapons/quick_actions.h"
-#include "game/core/level_state.h"
 
 #include <cstring>
 
@@ -152,10 +151,8 @@ bool QuickAction::ShowModel(PlayerStateRecord& out) {
 void QuickAction::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nModel);
 	media.Archive(m_Animation);
-	if (ForgetsUnsaved(media)) {
-		RebaseAnimation(m_Animation);
-	}
 	if (!media.saving) {
+		RebaseAnimation(m_Animation);
 		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
 		m_pszAnimation = nullptr;
 	}

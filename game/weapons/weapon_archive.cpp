@@ -4,7 +4,6 @@
 #include "engine/world.h"
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
@@ -38,8 +37,6 @@ void CWeapon::ArchiveView(CMedia& media) {
 	media.Archive(m_PreviousAnimation);
 	if (!media.saving) {
 		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
-	}
-	if (ForgetsUnsaved(media)) {
 		RebaseAnimation(m_Animation);
 		RebaseAnimation(m_PreviousAnimation);
 	}

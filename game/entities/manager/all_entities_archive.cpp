@@ -178,6 +178,13 @@ static void CheckLinks(CMedia& media) {
 	}
 }
 
+// Saves don't hold the order of the boxes, in which entities are found.
+static void SortBoxes(CMedia& media) {
+	for (i32 room = 0; ForgetsUnsaved(media) && room < g_pEM->m_nRooms; room++) {
+		g_pEM->m_Boxes.Sort(room);
+	}
+}
+
 static void ArchivePhysics(CMedia& media) {
 	if (g_pPhysicThread) {
 		g_pPhysicThread->Archive(media);
@@ -213,6 +220,7 @@ void CEntityManager::External(CMedia& media) {
 		ArchiveTypeLists,
 		ArchiveEntities,
 		CheckLinks,
+		SortBoxes,
 		ArchivePhysics,
 	});
 	if (media.saving) {

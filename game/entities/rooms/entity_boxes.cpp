@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <iterator>
+#include <tuple>
 #include <utility>
 
 #include "game/entities/entity.h"
@@ -105,17 +106,18 @@ static i32 GetSortKey(const CEntity& entity) {
 }
 
 void CEntityBoxes::Sort(i32 room) {
-	static std::pair<i32, CEntity*> entities[MAX_ENTITIES];
+	// Entities of the same cell are in the order of their numbers.
+	static std::tuple<i32, i32, CEntity*> entities[MAX_ENTITIES];
 	i32 count = 0;
 	while (m_First[room] != -1) {
 		const TBoxBlock& block = m_Blocks[m_First[room]];
 		CEntity* last = block.entities[block.count - 1];
-		entities[count++] = {GetSortKey(*last), last};
+		entities[count++] = {GetSortKey(*last), last->dwNumber, last};
 		Remove(*last, room);
 	}
 	std::sort(entities, entities + count);
 	for (i32 i = 0; i < count; i++) {
-		Add(*entities[i].second, room);
+		Add(*std::get<CEntity*>(entities[i]), room);
 	}
 }
 
