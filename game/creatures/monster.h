@@ -505,6 +505,7 @@ private:
 	void ArchiveSplinter(CMedia& media);
 	void ArchiveStorm(CMedia& media);
 	void ArchiveShadow(CMedia& media);
+	void ForgetTransitions();
 	void ArchiveState(CMedia& media);
 
 	CMonsterStatisOwner m_StatisOwner;

@@ -49,9 +49,23 @@ void CMonster::ArchiveIdentity(CMedia& media) {
 	}
 }
 
+// The last contact, and changes of animations that clients haven't been told yet: these would start anew.
+void CMonster::ForgetTransitions() {
+	m_ContactEntity = {};
+	for (i32 i = 0; i < 2; i++) {
+		if (m_PushedChannels[i].animation != channels[i].animation) {
+			m_PushedChannels[i] = channels[i];
+		}
+		channels[i].changed = 0;
+	}
+}
+
 void CMonster::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CMonster::Archive");
+	}
+	if (media.saving && ForgetsUnsaved(media)) {
+		ForgetTransitions();
 	}
 	media.Mark("CMonster");
 	CEntity::Archive(media);
@@ -89,14 +103,8 @@ void CMonster::Archive(CMedia& media) {
 	ArchiveStorm(media);
 	ArchiveShadow(media);
 	ArchiveState(media);
-	if (ForgetsUnsaved(media)) {
-		m_ContactEntity = {};
-		for (i32 i = 0; i < 2; i++) {
-			if (m_PushedChannels[i].animation != channels[i].animation) {
-				m_PushedChannels[i] = channels[i];
-			}
-			channels[i].changed = 0; // or the animations would start anew
-		}
+	if (!media.saving) {
+		ForgetTransitions();
 	}
 }
 

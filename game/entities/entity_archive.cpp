@@ -1,5 +1,7 @@
 // Saving and loading an entity. A derived class marks its own name, calls CEntity::Archive, and then archives its own
 // values.
+#include <cmath>
+
 #include "engine/game_import.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
@@ -58,17 +60,29 @@ void RebaseAnimation(TAnimChannelState& channel) {
 	channel.startTime = now - channel.played;
 }
 
+// How long the animation hasn't been advanced, because its entity sleeps. What has been played for long isn't exact to the
+// millisecond.
+static f32 GetMissedTime(const TAnimChannelState& channel, f32 now) {
+	static constexpr f32 INEXACT = 0.005f;
+	const f32 missed = std::round((now - (channel.startTime + channel.played)) * 1000) * 0.001f;
+	return missed > INEXACT ? missed : 0;
+}
+
+// A loaded game computes the time at which the animation began. The saved game takes the same, to the last digit.
+static void RoundStartTime(TAnimChannelState& channel) {
+	const f32 now = GetAnimationTime(), before = channel.startTime;
+	channel.startTime = now - channel.played - GetMissedTime(channel, now);
+	channel.blendStart += channel.startTime - before;
+}
+
 void ArchiveMissedAnimations(CMedia& media) {
-	static constexpr f32 ROUNDING = 0.005f; // of animations that have been played for long
 	media.Mark("MissedAnimations");
-	const f32 now = GetAnimationTime();
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
 		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
-			f32 missed = now - (channel.startTime + channel.played);
+			f32 missed = GetMissedTime(channel, GetAnimationTime());
 			media.Archive(missed);
-			if (ForgetsUnsaved(media)) {
-				// The same rounding in both games.
-				channel.startTime = now - channel.played - (missed > ROUNDING ? missed : 0);
+			if (!media.saving) {
+				channel.startTime -= missed;
 			}
 		}
 	}
@@ -119,6 +133,8 @@ void CEntity::Archive(CMedia& media) {
 	const bool loading = !media.saving;
 	if (media.saving && ForgetsUnsaved(media)) {
 		ProlongRemoval(); // so that both games have the same free places
+		RoundStartTime(channels[0]);
+		RoundStartTime(channels[1]);
 	}
 	media.Mark("CEntity");
 	media.Archive(m_nLocalClockBase);

@@ -216,7 +216,7 @@ TEST_CASE("the state of entities and of the manager is restored") {
 	CHECK(entity->m_dwDeleteTime == 25000);
 	const f32 now = gm->pClock->f;
 	CHECK(entity->channels[0].startTime == now - 1.5f);
-	CHECK(entity->channels[0].blendStart == now - 1);
+	CHECK(entity->channels[0].blendStart == doctest::Approx(now - 1));
 	CHECK((entity->m_dwState & ESB_PENDING_ACTION));
 	unnamed = em.GetEntityAt(1);
 	CHECK(unnamed->GetPrintName() == std::string("name"));

@@ -113,6 +113,9 @@ void CPhysicThread::LoadStage1(CMedia& media) {
 }
 
 void CPhysicThread::SaveStage1(CMedia& media) {
+	if (ForgetsUnsaved(media)) {
+		CleanSpace(); // as a loaded game does when it starts
+	}
 	i32 landscapeClass = PhysicGetLandscapeClass();
 	media.ArchiveUnsigned(landscapeClass);
 	media.Mark("<PhysicEngineRAWDataStage1>");
@@ -218,9 +221,6 @@ void CPhysicThread::Archive(CMedia& media) {
 	}
 	if (media.saving) {
 		SaveLibrary(media, 2);
-		if (ForgetsUnsaved(media)) {
-			CleanSpace(); // as a loaded game does when it starts
-		}
 		return;
 	}
 	LoadLibrary(media, 2);
