@@ -75,15 +75,19 @@ static void RoundStartTime(TAnimChannelState& channel) {
 	channel.blendStart += channel.startTime - before;
 }
 
+void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
+	f32 missed = GetMissedTime(channel, GetAnimationTime());
+	media.Archive(missed);
+	if (!media.saving) {
+		channel.startTime -= missed;
+	}
+}
+
 void ArchiveMissedAnimations(CMedia& media) {
 	media.Mark("MissedAnimations");
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
 		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
-			f32 missed = GetMissedTime(channel, GetAnimationTime());
-			media.Archive(missed);
-			if (!media.saving) {
-				channel.startTime -= missed;
-			}
+			ArchiveMissedTime(media, channel);
 		}
 	}
 }

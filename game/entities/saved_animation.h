@@ -6,5 +6,6 @@ struct TAnimChannelState;
 // Corrects the times of a channel that has just been loaded. Animations are timed by a clock that starts at another moment
 // in each process.
 void RebaseAnimation(TAnimChannelState& channel);
-// The time that animations have missed because their entities sleep. They make up for it when these wake.
-void ArchiveMissedAnimations(CMedia& media);
+// The time that an animation has missed because its owner sleeps. It makes up for that when he wakes.
+void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel);
+void ArchiveMissedAnimations(CMedia& media); // of all entities

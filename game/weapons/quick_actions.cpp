@@ -164,6 +164,11 @@ void QuickAction::Archive(CMedia& media) {
 	}
 }
 
+void QuickAction::ArchiveMoment(CMedia& media) {
+	CEvtTarget::Archive(media);
+	ArchiveMissedTime(media, m_Animation);
+}
+
 constexpr EventTable<QuickAction> QuickAction::s_Events = {
 	{ET_PlaySound, &QuickAction::EH_PlaySound},
 	{ET_Loopsound, &QuickAction::EH_Loopsound},

@@ -23,6 +23,7 @@ public:
 	~QuickAction() override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void Archive(CMedia& media) override;
+	void ArchiveMoment(CMedia& media); // a strike that is due; older saves don't have it
 
 	void LoadModel(const char* name);
 	virtual void SetInput(u32 buttons) { m_dwButtons = buttons; }

@@ -84,6 +84,7 @@ void CWeapon::Archive(CMedia& media) {
 
 void CWeapon::ArchiveMoment(CMedia& media) {
 	media.Archive(m_bAccurateShot);
+	ArchiveMissedTime(media, m_Animation);
 }
 
 void CWeapon::ArchiveMoments(CMedia& media) {

@@ -105,9 +105,9 @@ void CPlayer::ArchiveShocks(CMedia& media) {
 
 void CPlayer::ArchiveQuickActions(CMedia& media) {
 	ArchivePlayers(media, "QuickActions", [&](CPlayer& player) {
-		player.m_QuickKnife.CEvtTarget::Archive(media);
+		player.m_QuickKnife.ArchiveMoment(media);
 		for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
-			grenade.CEvtTarget::Archive(media);
+			grenade.ArchiveMoment(media);
 		}
 	});
 }
