@@ -80,6 +80,7 @@ void ArchiveGame(CMedia* media) {
 		CStatisManager::ArchivePending,
 		CWeapon::ArchiveShotShapes,
 		CMonsterSounds::ArchiveTimes,
+		CPlayer::ArchiveViewModes,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -130,6 +130,8 @@ public:
 	static void ArchiveShocks(CMedia& media);
 	// The stabs and throws that are due in the next frame.
 	static void ArchiveQuickActions(CMedia& media);
+	// Whether something else than their own input moves their views.
+	static void ArchiveViewModes(CMedia& media);
 	// What players hold from afar.
 	static void ArchivePullers(CMedia& media);
 

@@ -103,6 +103,13 @@ void CPlayer::ArchiveShocks(CMedia& media) {
 	ArchivePlayers(media, "Shocks", [&](CPlayer& player) { player.ArchiveShock(media); });
 }
 
+void CPlayer::ArchiveViewModes(CMedia& media) {
+	ArchivePlayers(media, "ViewModes", [&](CPlayer& player) {
+		media.Archive(player.m_nViewOffsetMode);
+		media.Require(player.m_nViewOffsetMode >= VOM_NONE && player.m_nViewOffsetMode <= VOM_KICK, "view of a player");
+	});
+}
+
 void CPlayer::ArchiveQuickActions(CMedia& media) {
 	ArchivePlayers(media, "QuickActions", [&](CPlayer& player) {
 		player.m_QuickKnife.ArchiveMoment(media);
