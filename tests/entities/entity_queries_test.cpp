@@ -5,6 +5,7 @@
 #include "engine/number_text.h"
 #include "game/core/events/event.h"
 #include "game/entities/entity_list.h"
+#include "game/entities/traces/entity_walk.h"
 #include "tests/entities/entity_game.h"
 
 static std::vector<CEntity*> Content(const TEntityList& list) {
@@ -55,6 +56,28 @@ TEST_CASE("queries with more matches than a list holds") {
 	CHECK(game.em.GetEntitiesTouchingInRooms(first, box, ET_ANY, 0, list) == 0);
 	list.count = 0;
 	CHECK(game.em.GetListEntitiesInBox(nullptr, box, ET_ANY, 0, &list) == 150);
+}
+
+TEST_CASE("entities that stand together are found in the same order, wherever they lie in memory") {
+	EntityGame game;
+	CEntity* row[10];
+	for (CEntity*& entity : row) {
+		entity = game.Add(ET_DUMMY);
+	}
+	const auto findNumbers = [&game] {
+		game.em.m_Boxes.Sort(0);
+		std::vector<i32> numbers;
+		WalkBoxesNear(game.em, {{-1, -1, -1}, {1, 1, 1}}, [&numbers](const CEntity* entity) { numbers.push_back(entity->dwNumber); });
+		return numbers;
+	};
+	const std::vector<i32> before = findNumbers();
+	CHECK(before.size() == std::size(row));
+	for (size_t i = 0; i < std::size(row) / 2; i++) {
+		CEntity *&one = row[i], *&other = row[std::size(row) - 1 - i];
+		std::swap(game.em.m_Entities[one->dwNumber], game.em.m_Entities[other->dwNumber]);
+		std::swap(one->dwNumber, other->dwNumber);
+	}
+	CHECK(findNumbers() == before);
 }
 
 TEST_CASE("touch volumes count with the box that they point at") {
