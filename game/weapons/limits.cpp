@@ -9,6 +9,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/core/text/keyword_index.h"
+#include "game/core/text/text_file.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/monster_records.h"
@@ -71,7 +72,9 @@ static void WriteAmmoSettings() {
 static void LoadAmmoSettings() {
 	CScript script;
 	if (!script.LoadFile(AMMO_SETTINGS, TAG_LEVEL)) {
-		WriteAmmoSettings();
+		if (IsFileMissing(AMMO_SETTINGS)) {
+			WriteAmmoSettings();
+		}
 		return;
 	}
 	CKeywordIndex keywords(script);

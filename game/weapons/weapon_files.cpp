@@ -7,6 +7,7 @@
 #include "engine/text.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/script_cache.h"
+#include "game/core/text/text_file.h"
 #include "game/core/text/text_tools.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/monster.h"
@@ -68,8 +69,10 @@ void CWeapon::ReadParameterFile(const char* path, bool postLoad) {
 		CWeaponParameters parameters(script);
 		ProcessParameters(parameters);
 	} else {
-		WriteParameterFile(*this, path);
-		g_ScriptCache.Forget(path); // otherwise each further weapon would write it again
+		if (IsFileMissing(path)) {
+			WriteParameterFile(*this, path);
+		}
+		g_ScriptCache.Forget(path); // the next weapon reads it
 	}
 	if (postLoad) {
 		OnParametersLoaded();

@@ -194,6 +194,23 @@ TEST_CASE_FIXTURE(WeaponGame, "ammunition and the player's health are limited by
 	CHECK(text.ends_with("DefAmmoQ_shell                                    0\n\n}\n"));
 }
 
+TEST_CASE_FIXTURE(WeaponGame, "settings that can't be loaded for lack of memory stay as they are") {
+	static constexpr const char *AMMO = "scripts/ammo_settings.cfg", *WEAPON = "scripts/neutral/weapons/mp40.prm";
+	Write(AMMO, "MaxAmmoQ_9mm_ammo 200\n");
+	Write(WEAPON, "m_fDamage 99\n");
+	CMonster* owner = AddSoldier(EAP_NEUTRAL);
+	host.memory.SetTagFull(TAG_LEVEL, true);
+	CLimits::Init();
+	host.memory.SetTagFull(TAG_LEVEL, false);
+	host.memory.SetTagFull(TAG_PERMANENT, true);
+	Give(owner, EWI_MP40);
+	host.memory.SetTagFull(TAG_PERMANENT, false);
+	CHECK(Read(AMMO) == "MaxAmmoQ_9mm_ammo 200\n");
+	CHECK(Read(WEAPON) == "m_fDamage 99\n");
+	CHECK(Printed("There is no memory for the file"));
+	CHECK(Give(owner, EWI_MP40).GetDamage() == 99);
+}
+
 TEST_CASE_FIXTURE(WeaponGame, "picked-up weapons bring their ammunition") {
 	struct Item : CAIItemInfo {
 		explicit Item(i32 value) { m_nValue = value; }

@@ -20,10 +20,17 @@ TextPtr LoadTextFile(const char* name, i32 tag, i32* length) {
 	if (text) {
 		size = std::clamp(gm->pFS->Read(text.get(), size, file), 0, size);
 		text.get()[size] = 0;
+	} else {
+		gm->Error(1, "There is no memory for the file \"%s\"", name);
 	}
 	gm->pFS->Close(&file);
 	if (length) {
 		*length = text ? size : 0;
 	}
 	return text;
+}
+
+bool IsFileMissing(const char* name) {
+	static constexpr i32 ANYWHERE = 3;
+	return !gm->pFS->Exists(name, ANYWHERE);
 }
