@@ -137,17 +137,19 @@ CActor::ChainCall::~ChainCall() {
 
 // --- Running it
 
+// Close combat and reloading never let themselves be interrupted, but end on their own. The root is asked only when another
+// behaviour waits, because some begin to leave their place as soon as they are asked.
 void CActor::TakePostponedBehavior() {
-	if (m_pPostponedBehavior && m_pRootBehavior->CanBeInterrupted(0) && m_pMaster && !(m_dwState & ESB_DYING)) {
+	if (!m_pPostponedBehavior || !m_pMaster || (m_dwState & ESB_DYING)) {
+		return;
+	}
+	if (!m_pRootBehavior || m_pRootBehavior->CanBeInterrupted(0)) {
 		AllowSubBehaviors();
 		InstallBehavior(std::exchange(m_pPostponedBehavior, nullptr));
 	}
 }
 
 void CActor::RunBehavior() {
-	if (m_pRootBehavior) {
-		TakePostponedBehavior();
-	}
 	CBehavior* root = m_pRootBehavior;
 	if (!root) {
 		return;
@@ -176,6 +178,7 @@ void CActor::RunBehavior() {
 	if (g_pLuaScript && g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
 		g_pLuaScript->OnBehaviorEnd(info);
 	}
+	TakePostponedBehavior(); // before his squad finds him idle and gives him something else to do
 }
 
 void CActor::SendBehaviorEvent(const CLuaSMEvent& event) {

@@ -216,6 +216,7 @@ void CActor::AIU_Update() {
 	}
 	QVec3 aim;
 	GetAimDirection(aim); // also computes the weapon's tags for the rest of this frame
+	TakePostponedBehavior();
 	if (m_pRootBehavior) {
 		RunBehavior();
 	} else {
