@@ -8,6 +8,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/physics/shadows/technic_shadow.h"
+#include "game/physics/world/stepper.h"
 #include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
@@ -203,6 +204,18 @@ TEST_CASE("shots strike the box of a vehicle without shapes, as it stands") {
 	gun->SetEuler({0, 45, 0});
 	game.Frames(1);
 	CHECK(getStruck(500) == gun->dwNumber);
+}
+
+TEST_CASE("a vehicle can be made when there is no memory for the physics world") {
+	SampleFolder folder;
+	TestGame game;
+	REQUIRE(!g_pPhysicThread);
+	static constexpr char TEXT[] = "model 'models/mifs/objects/car.mif'";
+	CScript settings;
+	settings.LoadMemory(TEXT, sizeof TEXT - 1);
+	CEntity* car = g_pEM->Create(ET_TECHNICS);
+	car->ReadPropertiesFromScript(&settings, nullptr);
+	CHECK(car->m_pModel);
 }
 
 TEST_CASE("a gun that nobody mans fights for its party") {

@@ -106,6 +106,9 @@ void CTechnicShadow::Load(CTechnics* vehicle) {
 	}
 	m_pEntity = vehicle;
 	m_Bounds = BBoxMoved(*vehicle->GetLocalBox(), vehicle->origin);
+	if (!g_pPhysicThread || !g_pPhysicThread->m_pWorld) {
+		return;
+	}
 	dxSpace* room = nullptr;
 	if (vehicle->room >= 0 && vehicle->room < MAX_ROOMS) {
 		g_pEM->m_Rooms[vehicle->room].AddRef(true);
