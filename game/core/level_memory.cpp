@@ -30,8 +30,9 @@ struct alignas(32) CLevelMemory::Piece {
 // Up to 512 bytes, sizes are multiples of 32. Beyond that there are eight between a power of two and the next, so at most an eighth of a
 // block stays unused.
 struct TRoundedSize {
-	explicit TRoundedSize(size_t size) {
-		static constexpr i32 SMALLEST_STEP = 5; // a power of two
+	static constexpr i32 SMALLEST_STEP = 5; // a power of two
+
+	explicit constexpr TRoundedSize(size_t size) {
 		const i32 step = std::max(i32(std::bit_width(size - 1)) - 4, SMALLEST_STEP);
 		const size_t steps = ((size - 1) >> step) + 1;
 		bytes = steps << step;
@@ -65,7 +66,7 @@ void CLevelMemory::EndLevel() {
 
 void* CLevelMemory::Alloc(size_t size, i32 tag) {
 	Store* store = m_bLevelRuns ? FindStore(tag) : nullptr;
-	Block* block = store && size <= store->pieceSize / 8 ? Take(*store, size) : nullptr;
+	Block* block = store && size <= store->pieceSize / SMALL_SHARE ? Take(*store, size) : nullptr;
 	return block ? block + 1 : m_pHost->Alloc(size, tag);
 }
 
@@ -93,6 +94,7 @@ void CLevelMemory::Free(void* memory) {
 
 // Null when the host has no memory for another piece, and no released block is large enough.
 CLevelMemory::Block* CLevelMemory::Take(Store& store, size_t size) {
+	static_assert(TRoundedSize(LARGEST_PIECE / SMALL_SHARE + sizeof(Block)).place < SIZES);
 	const TRoundedSize rounded(std::max<size_t>(size, 1) + sizeof(Block));
 	Block** released = store.released + rounded.place;
 	if (!*released && !HasRoom(store, rounded.bytes)) {

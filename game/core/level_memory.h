@@ -22,7 +22,10 @@ public:
 	void Checkpoint(const char* fmt, ...) override __attribute__((format(printf, 2, 3)));
 
 private:
-	static constexpr i32 SIZES = 96, MOST_PIECES = 1024;
+	static constexpr i32 SIZES = 82, MOST_PIECES = 1024;
+	static constexpr size_t LARGEST_PIECE = 1 << 20;
+	// Blocks larger than this part of a piece come from the host. Otherwise much could stay unused at the end of a piece.
+	static constexpr size_t SMALL_SHARE = 8;
 	struct Block;
 	struct Piece;
 	struct Store {
@@ -43,7 +46,7 @@ private:
 	IMemoryManager* m_pHost = nullptr;
 	bool m_bLevelRuns = false;
 	// Blocks of other tags always come from the host, because it may release them itself, or give its own to the module.
-	Store m_Stores[3] = {{TAG_LEVEL, 1 << 20}, {TAG_BEHAVIOUR_TEMP, 1 << 15}, {TAG_LIBRARIES, 1 << 16}};
+	Store m_Stores[3] = {{TAG_LEVEL, LARGEST_PIECE}, {TAG_BEHAVIOUR_TEMP, 1 << 15}, {TAG_LIBRARIES, 1 << 16}};
 	Piece* m_Pieces[MOST_PIECES] = {}; // in the order of their addresses
 	i32 m_nPieces = 0;
 };

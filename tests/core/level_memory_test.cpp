@@ -16,6 +16,7 @@ TEST_CASE("While a level runs, memory is given out like the host's, and all of i
 		u8* memory;
 		size_t size;
 		u8 content;
+		i32 tag;
 	};
 	TestHost test;
 	MemoryManager& host = test.host.memory;
@@ -44,17 +45,21 @@ TEST_CASE("While a level runs, memory is given out like the host's, and all of i
 				continue;
 			}
 			const size_t size = size_t(Random()) >> RandomBelow(16);
-			u8* block = static_cast<u8*>(memory.Alloc(size, TAGS[RandomBelow(i32(std::size(TAGS)))]));
+			const i32 tag = TAGS[RandomBelow(i32(std::size(TAGS)))];
+			u8* block = static_cast<u8*>(memory.Alloc(size, tag));
 			REQUIRE(block);
 			CHECK(reinterpret_cast<uintptr_t>(block) % 32 == 0);
 			std::fill_n(block, size, u8(step));
-			taken.push_back({block, size, u8(step)});
+			taken.push_back({block, size, u8(step), tag});
 		}
 	};
 	play(100); // these outlive the start of the level, and some of the next ones its end
 	for (i32 level = 0; level < 3; level++) {
 		memory.BeginLevel();
-		play(2000);
+		play(1000);
+		memory.ClearTag(TAG_BEHAVIOUR_TEMP);
+		std::erase_if(taken, [](const Taken& block) { return block.tag == TAG_BEHAVIOUR_TEMP; });
+		play(1000);
 		memory.EndLevel();
 		play(50);
 	}
@@ -62,10 +67,11 @@ TEST_CASE("While a level runs, memory is given out like the host's, and all of i
 		release(taken.size() - 1);
 	}
 	CHECK(countBlocks() == before);
+	CHECK(test.recorder.Texts(LogKind::Error).empty());
 }
 
 #ifndef __SANITIZE_ADDRESS__ // with it every block comes from the host
-TEST_CASE("When a tag is full, larger released blocks are used") {
+TEST_CASE("When a tag is full, all released blocks serve again, also for smaller ones") {
 	TestHost test;
 	CLevelMemory memory;
 	memory.SetHost(&test.host.memory);
@@ -79,6 +85,13 @@ TEST_CASE("When a tag is full, larger released blocks are used") {
 	memory.Free(large);
 	CHECK(memory.Alloc(800, TAG_LEVEL) == large);
 	CHECK(memory.Alloc(800, TAG_LEVEL) == nullptr);
+	for (void* other : others) {
+		memory.Free(other);
+	}
+	for (void*& other : others) {
+		other = memory.Alloc(800, TAG_LEVEL);
+		REQUIRE(other);
+	}
 	memory.Free(large);
 	for (void* other : others) {
 		memory.Free(other);
