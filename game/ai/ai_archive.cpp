@@ -4,8 +4,10 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/ai_defence.h"
+#include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
@@ -161,6 +163,19 @@ void CAIManager::ArchiveStorages(CMedia& media) {
 	media.Archive(ai.m_bRelaxMusic);
 	media.Archive(ai.m_fRelaxMusicTime);
 	media.Archive(ai.m_RelaxMusicName);
+}
+
+void CAIManager::ArchiveLater(CMedia& media) {
+	media.Mark("AI");
+	for (f32& time : g_afPartyGrenadeTime) {
+		media.Archive(time);
+	}
+	media.Archive(g_MasterPool.m_nFirstWaiting);
+	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
+		if (CEntity* entity = g_pEM->m_Entities[i]; entity->m_dwType == ET_ACTOR) {
+			static_cast<CActor*>(entity)->ArchiveBehaviorsLater(media);
+		}
+	}
 }
 
 // --- When all entities are read

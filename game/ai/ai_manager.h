@@ -65,6 +65,8 @@ public:
 	// A save holds the brain's header before the entities, and the lists behind the rooms.
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
+	// What saves have gained since.
+	static void ArchiveLater(CMedia& media);
 	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 

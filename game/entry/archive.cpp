@@ -1,6 +1,7 @@
 // Saves and loads the game. The order below is that of the file, and also the order of loading.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
 #include "game/core/level_memory.h"
@@ -81,6 +82,7 @@ void ArchiveGame(CMedia* media) {
 		CWeapon::ArchiveShotShapes,
 		CMonsterSounds::ArchiveTimes,
 		CPlayer::ArchiveViewModes,
+		CAIManager::ArchiveLater,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

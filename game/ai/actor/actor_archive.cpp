@@ -309,6 +309,14 @@ void CActor::ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* co
 	behavior->FillEventInfo(); // now that its values are complete
 }
 
+void CActor::ArchiveBehaviorsLater(CMedia& media) {
+	for (CBehavior* behavior : {m_pRootBehavior, m_pPostponedBehavior}) {
+		if (behavior) {
+			behavior->ArchiveLater(media);
+		}
+	}
+}
+
 // --- Body, dangers and the rest
 
 // Saves contain the shadow twice: here and with the creature.

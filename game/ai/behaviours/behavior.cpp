@@ -290,3 +290,9 @@ void CBehavior::Archive(CMedia& media) {
 		m_pSubBehavior->FillEventInfo(); // now that its values are complete
 	}
 }
+
+void CBehavior::ArchiveLater(CMedia& media) {
+	if (m_pSubBehavior) {
+		m_pSubBehavior->ArchiveLater(media);
+	}
+}

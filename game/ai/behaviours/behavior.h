@@ -59,6 +59,8 @@ public:
 	virtual void Stop() {}
 	// Derived classes call their base first.
 	virtual void Archive(CMedia& media);
+	// The values that saves have gained since. They stand at the end of the file, behind those of all other objects.
+	virtual void ArchiveLater(CMedia& media);
 
 	// --- Sub-behaviours ---
 	// Starts a sub-behaviour when a rule asks for it. The SubCondition of its kind decides, and gets the actor's permission

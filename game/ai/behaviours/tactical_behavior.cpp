@@ -261,6 +261,10 @@ static void ArchiveAll(CMedia& media, std::initializer_list<QVec3*> values) {
 
 void CTAIBaseBehavior::Archive(CMedia& media) {
 	CBehavior::Archive(media);
+	ArchiveMovement(media);
+}
+
+void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	media.Mark("CTAIBaseBehavior");
 	ArchivePath(media);
 	media.ArchiveUnsigned(m_nReservedEntity);

@@ -284,6 +284,8 @@ public:
 
 protected:
 	void SetMoveBit(); // that of m_eMoveDir
+	// Only the values of this class.
+	void ArchiveMovement(CMedia& media);
 
 private:
 	void SetState(u32 bits, bool on) { SetBits(m_dwState, bits, on); }

@@ -63,6 +63,7 @@ void CParamBlockPool::Free(TAIParamBlockRef& block) {
 
 void CTAIMasterPool::Create(i32 capacity) {
 	Destroy();
+	m_nFirstWaiting = -1;
 	m_pPlaces = TaggedNew(sizeof(CTAIMaster) * size_t(capacity), TAG_LEVEL);
 	if (!m_pPlaces) {
 		return;

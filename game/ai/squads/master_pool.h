@@ -62,6 +62,7 @@ public:
 	}
 
 	i32 m_nLastId = 0;
+	i32 m_nFirstWaiting = -1; // slot of the first squad that decides in the next frame, because this one has no time left; -1 for none
 	CParamBlockPool m_GlobalBlocks; // one for each squad
 	CParamBlockPool m_FriendBlocks; // one for each friend slot
 	CParamBlockPool m_EnemyBlocks;

@@ -17,9 +17,8 @@
 // Searching ways to enemies is expensive, and when enemies are first seen all squads need them at once. After this many
 // searches in a frame, the remaining squads wait for the next frames. No squad gets a second turn before all have had one.
 static constexpr i32 MOST_SEARCHES = 32;
-static i32 g_nSearches;     // number in this frame
-static i32 g_nFirstInTurn;  // squads before this place in the pool have had their turn
-static i32 g_nFirstWaiting; // -1 for none
+static i32 g_nSearches;    // number in this frame
+static i32 g_nFirstInTurn; // squads before this place in the pool have had their turn
 
 void CountSquadSearch() {
 	g_nSearches++;
@@ -29,15 +28,15 @@ static bool TakeTurn(i32 place) {
 	if (place >= g_nFirstInTurn && g_nSearches < MOST_SEARCHES) {
 		return true;
 	}
-	if (place >= g_nFirstInTurn && g_nFirstWaiting == -1) {
-		g_nFirstWaiting = place;
+	if (place >= g_nFirstInTurn && g_MasterPool.m_nFirstWaiting == -1) {
+		g_MasterPool.m_nFirstWaiting = place;
 	}
 	return false;
 }
 
 void UpdateAllMasters() {
 	g_nSearches = 0;
-	g_nFirstInTurn = std::max(std::exchange(g_nFirstWaiting, -1), 0);
+	g_nFirstInTurn = std::max(std::exchange(g_MasterPool.m_nFirstWaiting, -1), 0);
 	g_MasterPool.ForEach([](CTAIMaster& master) {
 		if (master.m_Friends.GetCount() > 0) {
 			if (g_pTAIDebugger && g_pTAIDebugger->m_nSelectedMaster == master.m_nId) {

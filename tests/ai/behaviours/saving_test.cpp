@@ -54,6 +54,7 @@ const struct {
 	{"follow followbehind auto Visitor"},
 	{"windowsniper window hiding 700", {73500, 20, 4800}},
 	{"tankmover car goal", {50000, 20, 23000}},
+	{"smoking MARKER move 500"},
 };
 
 struct SavedSoldiers : SampleCopy, TestGame {
@@ -64,10 +65,11 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		for (size_t i = 0; i < COUNT; i++) {
 			const QVec3 beside = {60000 + f32(i % 10) * 2500, 20, 7000 + f32(i / 10) * 2500};
 			const QVec3 place = ORDERS[i].place.x > 0 ? ORDERS[i].place : beside;
-			level += "\nobject " + NameOf(i) + " " + std::to_string(500 + i) + "\nat " + std::to_string(place.x) + " 20 " +
-			         std::to_string(place.z) + "  0 180 0\nproperties\nentity_type monster\nname '" + NameOf(i) +
-			         "'\nmodel 'models/mifs/characters/soldier.mif'\n" +
-			         "initserver\n{\nside nazi\nactorscript soldier\naddweapon mp40\naddweapon p38\naddweapon k98\n}\nend\n";
+			level +=
+				"\nobject " + NameOf(i) + " " + std::to_string(500 + i) + "\nat " + std::to_string(place.x) + " 20 " +
+				std::to_string(place.z) + "  0 180 0\nproperties\nentity_type monster\nname '" + NameOf(i) +
+				"'\nmodel 'models/mifs/characters/soldier.mif'\n" +
+				"initserver\n{\nside nazi\nactorscript soldier\naddweapon mp40\naddweapon p38\naddweapon k98\naddweapon grenade\n}\nend\n";
 		}
 		std::filesystem::remove("levels/sample/sample.map"); // it may be a link
 		folder.Write("levels/sample/sample.map", level);
@@ -98,13 +100,21 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		}
 		host.RunFrames(60);
 		for (size_t i = 0; i < COUNT; i++) {
-			Find(i)->AIT_SetBehavior(-1, ORDERS[i].line);
+			std::string line = ORDERS[i].line;
+			if (const size_t place = line.find("MARKER"); place != line.npos) {
+				line.replace(place, 6, std::to_string(g_pEM->FindEntityByName("goal")->dwNumber));
+			}
+			Find(i)->AIT_SetBehavior(-1, line.c_str());
 		}
 	}
 	~SavedSoldiers() { host.frameMilliseconds = 16; }
 
 	static std::string NameOf(size_t i) { return "soldier" + std::to_string(i); }
-	static CActor* Find(size_t i) { return static_cast<CActor*>(g_pEM->FindEntityByName(NameOf(i).c_str())); }
+	// Null when he is no more.
+	static CActor* Find(size_t i) {
+		CActor* soldier = dynamic_cast<CActor*>(g_pEM->FindEntityByName(NameOf(i).c_str()));
+		return soldier && !(soldier->m_dwState & ESB_DELETED) ? soldier : nullptr;
+	}
 	static void MakeHardy(CEntity& entity) {
 		entity.SetMaxHitPoints(1'000'000);
 		entity.m_fHealth = 1'000'000;
@@ -112,12 +122,27 @@ struct SavedSoldiers : SampleCopy, TestGame {
 	static void Run(const char* text) { REQUIRE(g_pLuaScript->DoBuffer(text, "test") == LS_DONE); }
 	// His behaviours, each with the information that scripts get about it.
 	static std::string GetDoing(size_t i) {
+		const CActor* soldier = Find(i);
 		std::string all;
-		for (CBehavior* behavior = Find(i)->m_pRootBehavior; behavior; behavior = behavior->m_pSubBehavior) {
+		for (CBehavior* behavior = soldier ? soldier->m_pRootBehavior : nullptr; behavior; behavior = behavior->m_pSubBehavior) {
 			const CLuaEventInfo& info = behavior->m_EventInfo;
 			all += std::string(behavior->GetName()) + " '" + info.scr_name + "' " + std::to_string(info.lastWP) + "; ";
 		}
-		return all + Find(i)->GetLowAnimationName();
+		return !soldier ? all
+		                : all + Find(i)->GetLowAnimationName() + " " + std::to_string(soldier->origin.x) + " " +
+		                      std::to_string(soldier->origin.z);
+	}
+	static std::vector<std::string> GetAllDoing() {
+		std::vector<std::string> all;
+		for (size_t i = 0; i < COUNT; i++) {
+			all.push_back(GetDoing(i));
+		}
+		return all;
+	}
+	static void Compare(const std::vector<std::string>& expected) {
+		for (size_t i = 0; i < COUNT; i++) {
+			CHECK_MESSAGE(GetDoing(i) == expected[i], std::string(ORDERS[i].line));
+		}
 	}
 	std::string Save(const char* name) {
 		REQUIRE(host.Save(name) == "");
@@ -127,21 +152,22 @@ struct SavedSoldiers : SampleCopy, TestGame {
 
 } // namespace
 
-TEST_CASE_FIXTURE(SavedSoldiers, "Whatever soldiers do, they go on with it in a loaded game") {
-	for (i32 frames : {3, 60}) {
+TEST_CASE_FIXTURE(SavedSoldiers, "Whatever soldiers do, they go on with it in a loaded game as in the saved one") {
+	static constexpr i32 AFTERWARDS = 200;
+	for (i32 frames : {3, 60, 200}) {
 		host.RunFrames(frames);
-		std::vector<std::string> before;
+		const std::vector<std::string> before = GetAllDoing();
 		for (size_t i = 0; i < COUNT; i++) {
-			before.push_back(GetDoing(i));
-			CHECK_MESSAGE((Find(i)->m_pRootBehavior || frames > 3), std::string(ORDERS[i].line)); // some end early
+			CHECK_MESSAGE((frames > 3 || Find(i)->m_pRootBehavior), std::string(ORDERS[i].line)); // some end early
 		}
 		CHECK((Save("first") == Save("second")));
+		host.RunFrames(AFTERWARDS);
+		const std::vector<std::string> after = GetAllDoing();
 		Restart();
 		REQUIRE(host.Load("first") == "");
-		for (size_t i = 0; i < COUNT; i++) {
-			CHECK_MESSAGE(GetDoing(i) == before[i], std::string(ORDERS[i].line));
-		}
+		Compare(before);
 		CHECK((Save("first") == Save("second")));
+		host.RunFrames(AFTERWARDS);
+		Compare(after);
 	}
-	host.RunFrames(200);
 }

@@ -509,3 +509,8 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 		m_nState = CHOOSE;
 	}
 }
+
+void CTAIBStayAttack::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	media.Archive(m_bFireLineBlocked);
+}

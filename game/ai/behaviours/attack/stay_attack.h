@@ -13,6 +13,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	const char* GetDebugInfo() override;
 	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;

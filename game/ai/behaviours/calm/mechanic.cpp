@@ -176,7 +176,7 @@ void CTAIBMechanic::ShowFear(f32 facing) {
 
 void CTAIBMechanic::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
-	media.ArchiveUnsigned(m_Marker.index);
+	ArchiveMarker(media, m_Marker);
 	media.Archive(m_nState);
 	media.Archive(m_nFearPose);
 	media.Archive(m_dwOptions);

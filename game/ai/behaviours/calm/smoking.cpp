@@ -311,7 +311,7 @@ const char* CTAIBSmoking::GetDebugInfo() {
 	                  m_dwFlags & STAYS ? "stay" : "move", m_dwFlags & NO_ALARM ? "noalarm" : "alarm");
 }
 
-// Saves nothing of its base class, because he starts again on the way to his goal.
+// The values of the base class are among the later ones.
 void CTAIBSmoking::Archive(CMedia& media) {
 	media.Archive(m_eState);
 	media.Archive(m_dwFlags);
@@ -324,4 +324,9 @@ void CTAIBSmoking::Archive(CMedia& media) {
 	if (ForgetsUnsaved(media)) {
 		m_fPrepareTime = -1;
 	}
+}
+
+void CTAIBSmoking::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::Archive(media);
+	CTAIBaseBehavior::ArchiveLater(media);
 }

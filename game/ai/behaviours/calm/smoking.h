@@ -18,6 +18,7 @@ public:
 	bool CanStop(i32 reason) override { return !IsTakingWeapon(); }
 	const char* GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;

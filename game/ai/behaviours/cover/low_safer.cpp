@@ -217,3 +217,8 @@ void CTAIBLowSafer::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);
 	media.Require(m_nAttackType <= GRENADE, "attacks from low cover");
 }
+
+void CTAIBLowSafer::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	ArchiveMovement(media);
+}

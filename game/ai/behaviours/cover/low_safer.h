@@ -15,6 +15,7 @@ public:
 	void Stop() override;
 	bool CanStop(i32 reason) override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;

@@ -255,7 +255,7 @@ void CTAIBStationaryWeapon::Archive(CMedia& media) {
 	media.Archive(m_bDismount);
 	media.Archive(m_fReserved);
 	media.Archive(m_vStandPoint);
-	media.ArchiveUnsigned(m_Gun.index);
+	ArchiveMarker(media, m_Gun);
 	media.Archive(m_fLeaveTime);
 	media.Archive(m_vDuckOffset);
 	media.Archive(m_bReserved);

@@ -9,6 +9,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/move/travel_words.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
 #include "game/core/random.h"
@@ -415,7 +416,7 @@ void CTAIBWindowSniper::Archive(CMedia& media) {
 	media.Archive(m_nCurBase);
 	media.Archive(m_nBaseCount);
 	media.Archive(m_fStateTime);
-	media.ArchiveUnsigned(m_Switch.index);
+	ArchiveMarker(media, m_Switch);
 	media.Archive(m_vSwitchOrigin);
 	m_ShadowSpeed.Archive(media, *this);
 	media.Archive(m_fNextSearchTime);
@@ -429,4 +430,9 @@ void CTAIBWindowSniper::Archive(CMedia& media) {
 	const auto isState = [](i32 state) { return state >= 0 && state < i32(std::size(STATES)); };
 	media.Require(isState(m_nState) && isState(m_nNextState) && m_nCurBase < std::size(m_Bases) && m_nBaseCount <= std::size(m_Bases),
 	              "state of a sniper");
+}
+
+void CTAIBWindowSniper::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	ArchiveMovement(media);
 }

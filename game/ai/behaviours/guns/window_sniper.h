@@ -41,6 +41,7 @@ public:
 	void DebugDraw(bool drawPath) override;
 	const char* GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override { return false; }
 
 private:

@@ -322,3 +322,8 @@ void CTAIBCamp::Archive(CMedia& media) {
 	}
 	media.Require(m_eCampState <= ATTACK, "state of a behaviour");
 }
+
+void CTAIBCamp::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	media.Archive(m_fAttackTime);
+}

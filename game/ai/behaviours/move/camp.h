@@ -10,6 +10,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	const char* GetDebugInfo() override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;

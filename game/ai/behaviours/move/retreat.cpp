@@ -248,6 +248,11 @@ bool CTAIBFallBack::Evaluate() {
 	return WalkAndShoot();
 }
 
+void CTAIBFallBack::ArchiveLater(CMedia& media) {
+	CTAIBRetreat::ArchiveLater(media);
+	ArchiveRef(m_Danger, media);
+}
+
 const char* CTAIBFallBack::GetDebugInfo() {
 	return TempFormat("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir),
 	                  m_pSafeNode ? m_pSafeNode->id : -1);

@@ -51,6 +51,7 @@ class CTAIBFallBack : public CTAIBRetreat {
 public:
 	void SetParametrs(const CVarsContainer& words) override;
 	bool Evaluate() override;
+	void ArchiveLater(CMedia& media) override;
 	const char* GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override { return IsSafeNodeLost(); }
 

@@ -198,8 +198,8 @@ void CTAIBTraceDoor::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
 	media.Archive(m_nStage);
 	media.Archive(m_nLimb);
-	media.ArchiveUnsigned(m_FirstDoor.index);
-	media.ArchiveUnsigned(m_SecondDoor.index);
+	ArchiveMarker(media, m_FirstDoor);
+	ArchiveMarker(media, m_SecondDoor);
 	media.Archive(m_nHits);
 	media.Archive(m_bFirstHitFirst);
 	media.Archive(m_bTraceRequested);

@@ -4,6 +4,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -84,6 +85,15 @@ CEntity* ResolveMarker(TEntityRef& marker) {
 		marker = TEntityRef(g_pEM->GetEntityAt(marker.index));
 	}
 	return marker.Get();
+}
+
+void ArchiveMarker(CMedia& media, TEntityRef& marker) {
+	const bool isGone = media.saving && !ResolveMarker(marker);
+	i32 index = isGone ? NO_ENTITY : marker.index; // another entity may have its index by now
+	media.ArchiveUnsigned(index);
+	if (!media.saving) {
+		marker = {index, EntityUid::None};
+	}
 }
 
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place) {

@@ -143,3 +143,8 @@ void CTAIBDefence::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nDefence);
 	media.Archive(m_fTimeOnPoint);
 }
+
+void CTAIBDefence::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	media.Archive(m_bPointNamed);
+}

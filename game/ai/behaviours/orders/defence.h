@@ -16,6 +16,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eDefenceState == MOVES; }
 	void RestoreAfterSubBehavior() override;

@@ -140,3 +140,8 @@ void CTAIBOffence::Archive(CMedia& media) {
 	media.Require(m_eState <= AT_MAIN, "state of an offence");
 	CTAIBaseBehavior::Archive(media);
 }
+
+void CTAIBOffence::ArchiveLater(CMedia& media) {
+	CTAIBaseBehavior::ArchiveLater(media);
+	media.Archive(m_bPointNamed);
+}

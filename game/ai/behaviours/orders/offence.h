@@ -16,6 +16,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eState == TO_MAIN || m_eState == TO_AUXILIARY; }
 	void RestoreAfterSubBehavior() override;

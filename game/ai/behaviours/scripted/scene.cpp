@@ -348,6 +348,11 @@ void CTAIBScript::Archive(CMedia& media) {
 	ArchiveStates(media);
 }
 
+void CTAIBScript::ArchiveLater(CMedia& media) {
+	CBehavior::ArchiveLater(media);
+	media.Archive(m_fLastFrame);
+}
+
 void CTAIBScript::ArchiveStates(CMedia& media) {
 	u32 count = m_nStates;
 	media.Archive(count);

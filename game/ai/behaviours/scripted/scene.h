@@ -22,6 +22,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	void ArchiveLater(CMedia& media) override;
 	void FillEventInfo() override;
 	const char* GetDebugInfo() override { return ""; }
 	// The value of a "time" state are its seconds; -1 takes them from the text, and -2 also keeps that to itself. The value of
