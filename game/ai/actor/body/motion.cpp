@@ -190,8 +190,8 @@ void CActor::StartDelay3() {
 	m_fDelay3End = g_fAITime + 1;
 }
 
-// Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
-// a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
+// Soldiers aren't walls to each other: they walk round one another, and through each other only where there is no room. But a
+// soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
 void CActor::ComeOutOf(const CMonster& other) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: one of them may lie on a crate
 	const QVec3 way = other.origin - origin;

@@ -1,0 +1,78 @@
+// How an actor gets past somebody where he must keep to his way, as between two doors.
+//
+// Elsewhere his feelers lead him round others. Here he walks beside the middle of the link while somebody comes towards him or
+// stands there, as far as the place is broad. Two who meet step to their right, and each makes half of the room.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/math/vector.h"
+#include "game/ai/actor/actor.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/behaviours/tactical_behavior.h"
+#include "game/ai/navigation/graph/node_records.h"
+
+namespace {
+// Measures places along a link, and from its middle to the right.
+class LinkView {
+public:
+	LinkView(const QVec3& from, const QVec3& to) : m_vFrom(from), m_vAlong(Normalized(QVec3{to.x - from.x, 0, to.z - from.z})) {}
+	f32 Along(const QVec3& point) const { return Dot(point - m_vFrom, m_vAlong); }
+	f32 Aside(const QVec3& point) const { return Dot(point - m_vFrom, Right()); }
+	bool LeadsLike(const QVec3& velocity) const { return Dot(velocity, m_vAlong) > 0; }
+	QVec3 Right() const { return {m_vAlong.z, 0, -m_vAlong.x}; }
+
+private:
+	QVec3 m_vFrom, m_vAlong;
+};
+} // namespace
+
+static f32 GetWidth(CMonster& creature) {
+	const BBox& box = *creature.GetLocalBox();
+	return box.max.x - box.min.x;
+}
+
+// From middle to middle, when they just don't touch.
+static f32 GetDistanceBeside(CMonster& one, CMonster& other) {
+	static constexpr f32 GAP = 40;
+	return (GetWidth(one) + GetWidth(other)) / 2 + GAP;
+}
+
+// The nearest one on the link, also when he has just passed. Those who go the same way are no hindrance.
+static CMonster* FindOncoming(CActor& actor, const LinkView& link) {
+	static constexpr f32 FAR = 3000, SAME_FLOOR = 1000;
+	CMonster* found = nullptr;
+	f32 nearest = FAR;
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		CMonster& other = *g_pAIManager->m_Monsters[slot];
+		const f32 distance = std::fabs(link.Along(other.origin) - link.Along(actor.origin));
+		if (distance < nearest && &other != &actor && &other != actor.AIR_GetEnemyPtr() && !link.LeadsLike(other.m_vVelocity) &&
+		    std::fabs(link.Aside(other.origin)) < GetDistanceBeside(actor, other) &&
+		    std::fabs(other.origin.y - actor.origin.y) < SAME_FLOOR) {
+			nearest = distance;
+			found = &other;
+		}
+	}
+	return found;
+}
+
+QVec3 CTAIBaseBehavior::MakeRoom() {
+	static constexpr f32 ABOUT_AHEAD = 40;
+	static constexpr f32 NEAR_NODE = 1300; // too near to return to the middle before it without stopping to turn
+	CActor& actor = *m_pActor;
+	const bool hasWidth = m_pPrevious && m_pCurrent && m_pLink && !(m_pLink->flags & NLF_COOL);
+	const f32 room = hasWidth ? (f32(m_pLink->passableWidth) - GetWidth(actor)) / 2 : 0;
+	if (room <= 0 || !g_pAIManager) {
+		return {};
+	}
+	const LinkView link(m_pPrevious->pos, m_pCurrent->pos);
+	CMonster* other = FindOncoming(actor, link);
+	if (!other) {
+		return {};
+	}
+	const f32 own = link.Aside(actor.origin), theirs = link.Aside(other->origin), beside = GetDistanceBeside(actor, *other);
+	f32 aside = theirs > own + ABOUT_AHEAD ? theirs - beside : theirs + beside;
+	if (link.Along(actor.origin) - link.Along(other->origin) > beside) { // they have passed each other
+		aside = link.Along(m_pCurrent->pos) - link.Along(actor.origin) < NEAR_NODE ? own : own / 2;
+	}
+	return link.Right() * std::clamp(aside, -room, room);
+}
