@@ -103,28 +103,19 @@ void CMonsterShadow::SlowPushedOut(const CPhysicGeom& contact) {
 	}
 }
 
-// The edges of steps would throw a running soldier's body up and ahead. Without a jump a soldier rises only with the ground
-// under him, and is no faster than he runs.
+// A runner whose round body meets an edge, for example that of a crate, is turned upwards and would fly on behind it. So without a
+// jump a soldier rises only with the ground under him.
 void CMonsterShadow::HoldToGround() {
-	static constexpr f32 FASTEST = 1.2f; // of the speed that he wants
-	const bool isExact = m_nMoveMode == MSJM_EXACT;
-	if (m_pEntity->m_dwType != ET_ACTOR || (!isExact && m_nMoveMode != MSJM_GROUND_MOVING)) {
+	if (m_pEntity->m_dwType != ET_ACTOR || (m_nMoveMode != MSJM_EXACT && m_nMoveMode != MSJM_GROUND_MOVING)) {
 		return;
 	}
-	const QVec3 before = VectorToGame(dBodyGetLinearVel(m_pBody));
-	const bool isOnGround = IsTouchingGround();
-	if (isOnGround && before.y <= 0) {
-		m_dwState &= ~SHS_FLIES;
-	}
-	if (m_dwState & SHS_FLIES) {
-		return;
-	}
-	const f32 speed = std::hypot(before.x, before.z);
-	const f32 most = FASTEST * ToPhysic(isExact ? m_fTargetSpeed : std::hypot(m_fMoveSpeed, m_fSideSpeed));
-	const f32 share = most > 0 && speed > most ? most / speed : 1;
-	const f32 upwards = isOnGround ? before.y : std::min(before.y, 0.0f);
-	if (share < 1 || upwards != before.y) {
-		dBodySetLinearVel(m_pBody, before.x * share, upwards, before.z * share);
+	const dReal* velocity = dBodyGetLinearVel(m_pBody);
+	if (IsTouchingGround()) {
+		if (velocity[1] <= 0) {
+			m_dwState &= ~SHS_FLIES;
+		}
+	} else if (velocity[1] > 0 && !(m_dwState & SHS_FLIES)) {
+		dBodySetLinearVel(m_pBody, velocity[0], 0, velocity[2]);
 	}
 }
 

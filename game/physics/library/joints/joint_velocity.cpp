@@ -46,7 +46,6 @@ void dxJointVelocity::FillModeRows(dJointInfo2& info) const {
 	const dxBody* body = node[0].body;
 	// The solver is told the speed after the step: ERP is the share of a way, or of a change of speed, that one step makes.
 	const dReal k = info.fps * info.erp;
-	const auto approach = [&info](dReal speed, dReal wantedSpeed) { return speed + info.erp * (wantedSpeed - speed); };
 	// Two rows are the x and z axis, three rows all axes, unless the mode has directions of its own.
 	const i32 component[3] = {0, rows == 2 ? 2 : 1, 2};
 	dVector3 way = {}, wanted = {};
@@ -62,17 +61,22 @@ void dxJointVelocity::FillModeRows(dJointInfo2& info) const {
 	case dVelocityAlongLine: {
 		const bool alongLine = (mode & 0xFFFF) == dVelocityAlongLine;
 		const dVector3 flat1 = {dir1[0], 0, dir1[2], 0}, flat2 = {dir2[0], 0, dir2[2], 0};
+		// The rows only push over the ground, but the speed counts along the direction, which may rise: uphill a body shall be no
+		// faster than on the flat.
+		const auto driveAlong = [&](const dReal* direction, const dReal* flat, dReal wantedSpeed) {
+			return dDot3(body->lvel, flat) + info.erp * (wantedSpeed - dDot3(body->lvel, direction));
+		};
 		info.SetRow(info.J1l, 3, flat1);
 		info.SetRow(info.J1l, 4, flat2);
-		info.c[3] = approach(dDot3(body->lvel, dir1), speed1);
-		info.c[4] = alongLine ? k * dDot3(way, dir2) : approach(dDot3(body->lvel, dir2), speed2);
+		info.c[3] = driveAlong(dir1, flat1, speed1);
+		info.c[4] = alongLine ? k * dDot3(way, dir2) : driveAlong(dir2, flat2, speed2);
 		return;
 	}
 	case dVelocityAlongVector:
 		dSet4(wanted, target[0], target[1], target[2]);
 		dNormalize3(wanted);
 		for (i32 i = 0; i < 3; i++)
-			wanted[i] = approach(body->lvel[i], speed3 * wanted[i]);
+			wanted[i] = body->lvel[i] + info.erp * (speed3 * wanted[i] - body->lvel[i]);
 		break;
 	case dVelocityToPoint:
 	case dVelocityToPointOnGround:
