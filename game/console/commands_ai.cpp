@@ -187,7 +187,7 @@ static TNavNode* DrawFreeNode(const TNavNode& start) {
 }
 
 // False when there is no room for another actor.
-static bool AddActorAt(TNavNode& node, const std::string& file, const CEntity& neighbour) {
+static bool AddActorAt(TNavNode& node, const std::string& file, CEntity& neighbour) {
 	static constexpr f32 RAISE = 10, HOLD = 5;
 	CEntity* actor = g_pEM->Create(ET_ACTOR);
 	if (!actor) {
@@ -200,7 +200,7 @@ static bool AddActorAt(TNavNode& node, const std::string& file, const CEntity& n
 	actor->ReadPropertiesFromScript(&settings, nullptr);
 	gm->Printf("Actor %d has been added", actor->dwNumber);
 	g_pGroundNodes->states[node.id].SetOccupant(actor->dwNumber, HOLD);
-	actor->room = neighbour.room;
+	actor->room = neighbour.TraceFromCenter(actor->origin);
 	g_pEM->LinkToRooms(actor);
 	return true;
 }
