@@ -99,7 +99,7 @@ static CFakeObject* GetFake(CEntity* entity, u32 realTypes) {
 	return fake->m_dwRealType & realTypes ? fake : nullptr;
 }
 
-// Copies names into an array. The caller frees both.
+// Copies names into an array. The host frees both, so they can't be in the level's memory: the host doesn't know the blocks in there.
 template <class GetName>
 static i32 CopyNames(i32 count, char*** list, GetName getName) {
 	char** names = static_cast<char**>(TaggedNew(sizeof(char*) * size_t(count), TAG_PERMANENT));
