@@ -47,7 +47,7 @@ class CMonsterSounds {
 public:
 	// Reads how often a party may be heard with each kind of sound, and resets the times.
 	static void Initialize();
-	static void ArchiveTimes(CMedia& media);
+	static void ArchiveTimes(CMedia& media); // when each party may be heard again
 
 	// False when there is one already, or when the name is empty.
 	bool AddSound(const char* wave);

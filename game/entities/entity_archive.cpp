@@ -12,6 +12,7 @@
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
 #include "game/entities/script_vars.h"
@@ -76,20 +77,21 @@ static void RoundStartTime(TAnimChannelState& channel) {
 }
 
 void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
-	f32 missed = GetMissedTime(channel, GetAnimationTime());
+	const f32 now = GetAnimationTime();
+	f32 missed = GetMissedTime(channel, now);
 	media.Archive(missed);
 	if (!media.saving) {
-		channel.startTime -= missed;
+		// Not subtracted, because the weapons of somebody who lies knocked down are read twice: his ragdoll has them, too.
+		channel.startTime = now - channel.played - missed;
 	}
 }
 
 void ArchiveMissedAnimations(CMedia& media) {
-	media.Mark("MissedAnimations");
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
-		for (TAnimChannelState& channel : g_pEM->m_Entities[i]->channels) {
+	ArchiveEach(media, "MissedAnimations", ET_ANY, [&media](CEntity& entity) {
+		for (TAnimChannelState& channel : entity.channels) {
 			ArchiveMissedTime(media, channel);
 		}
-	}
+	});
 }
 
 // --- The entity

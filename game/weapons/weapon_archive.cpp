@@ -5,6 +5,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
 #include "game/weapons/weapon.h"
@@ -88,13 +89,13 @@ void CWeapon::ArchiveMoment(CMedia& media) {
 }
 
 void CWeapon::ArchiveMoments(CMedia& media) {
-	media.Mark("Attacks");
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
-		CMonster* owner = g_pEM->m_Entities[i]->GetMonster();
+	// A ragdoll answers with the dead creature that it owns.
+	ArchiveEach(media, "Attacks", ET_MONSTER | ET_RAGDOLL, [&media](CEntity& entity) {
+		CMonster* owner = entity.GetMonster();
 		for (u32 carried = owner ? owner->m_dwWeaponMask : 0; carried != 0; carried &= carried - 1) {
 			if (CWeapon* weapon = owner->m_pWeapons[LowestSetBit(carried)]) {
 				weapon->ArchiveMoment(media);
 			}
 		}
-	}
+	});
 }

@@ -5,6 +5,7 @@
 #include "game/core/level_state.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
 
 void CPlayer::ArchiveCommands(CMedia& media) {
@@ -83,7 +84,9 @@ void CPlayer::ArchiveShock(CMedia& media) {
 		media.Require(m_nShockStage >= -1 && m_nShockStage < SHOCK_STAGES, "stage of a player's fall");
 		m_ShockCamera.Archive(media);
 	}
-	SetPlayerFlag(PLF_SHELL_SHOCKED, isShocked && !media.failed);
+	if (!media.saving) {
+		SetPlayerFlag(PLF_SHELL_SHOCKED, isShocked && !media.failed);
+	}
 	if (HasPlayerFlag(PLF_SHOCK_TIMES_CHANGED)) {
 		for (TShockStage& stage : g_ShockStages) {
 			media.Archive(stage.fDuration);
@@ -91,27 +94,19 @@ void CPlayer::ArchiveShock(CMedia& media) {
 	}
 }
 
-template <class Function>
-static void ArchivePlayers(CMedia& media, const char* mark, Function archive) {
-	media.Mark(mark);
-	for (CEntity* player = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; player && !media.failed; player = player->m_pTypeNext) {
-		archive(static_cast<CPlayer&>(*player));
-	}
-}
-
 void CPlayer::ArchiveShocks(CMedia& media) {
-	ArchivePlayers(media, "Shocks", [&](CPlayer& player) { player.ArchiveShock(media); });
+	ArchiveEach<CPlayer>(media, "Shocks", ET_PLAYER, [&media](CPlayer& player) { player.ArchiveShock(media); });
 }
 
 void CPlayer::ArchiveViewModes(CMedia& media) {
-	ArchivePlayers(media, "ViewModes", [&](CPlayer& player) {
+	ArchiveEach<CPlayer>(media, "ViewModes", ET_PLAYER, [&media](CPlayer& player) {
 		media.Archive(player.m_nViewOffsetMode);
 		media.Require(player.m_nViewOffsetMode >= VOM_NONE && player.m_nViewOffsetMode <= VOM_KICK, "view of a player");
 	});
 }
 
 void CPlayer::ArchiveQuickActions(CMedia& media) {
-	ArchivePlayers(media, "QuickActions", [&](CPlayer& player) {
+	ArchiveEach<CPlayer>(media, "QuickActions", ET_PLAYER, [&media](CPlayer& player) {
 		player.m_QuickKnife.ArchiveMoment(media);
 		for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
 			grenade.ArchiveMoment(media);
@@ -120,7 +115,7 @@ void CPlayer::ArchiveQuickActions(CMedia& media) {
 }
 
 void CPlayer::ArchivePullers(CMedia& media) {
-	ArchivePlayers(media, "Pullers", [&](CPlayer& player) {
+	ArchiveEach<CPlayer>(media, "Pullers", ET_PLAYER, [&media](CPlayer& player) {
 		ArchiveRef(player.m_Puller.m_Held, media);
 		media.Archive(player.m_Puller.m_nBody);
 		media.Archive(player.m_Puller.m_nLastFrame);

@@ -180,7 +180,10 @@ static void CheckLinks(CMedia& media) {
 
 // Saves don't hold the order of the boxes, in which entities are found.
 static void SortBoxes(CMedia& media) {
-	for (i32 room = 0; ForgetsUnsaved(media) && room < g_pEM->m_nRooms; room++) {
+	if (!ForgetsUnsaved(media)) {
+		return;
+	}
+	for (i32 room = 0; room < g_pEM->m_nRooms; room++) {
 		g_pEM->m_Boxes.Sort(room);
 	}
 }

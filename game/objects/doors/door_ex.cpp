@@ -1,7 +1,6 @@
 // Doors that move by themselves: their settings, their saves, and the entities that they open for. Their movement is in
 // door_motion.cpp.
 #include "game/objects/doors/door_ex.h"
-#include "game/core/bits.h"
 
 #include <cmath>
 #include <cstring>
@@ -13,12 +12,14 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/frame/own_clock.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/triggers/trigger.h"
 #include "game/scripting/sm_vars.h"
@@ -451,8 +452,5 @@ void CDoorEx::Archive(CMedia& media) {
 }
 
 void CDoorEx::ArchivePaces(CMedia& media) {
-	media.Mark("DoorPaces");
-	for (CEntity* door = g_pEM->m_pTypeHead[LowestSetBit(ET_DOOREX)]; door && !media.failed; door = door->m_pTypeNext) {
-		media.Archive(static_cast<CDoorEx*>(door)->m_fDurationFactor);
-	}
+	ArchiveEach<CDoorEx>(media, "DoorPaces", ET_DOOREX, [&media](CDoorEx& door) { media.Archive(door.m_fDurationFactor); });
 }

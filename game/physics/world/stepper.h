@@ -74,7 +74,7 @@ public:
 	// may renumber the library's objects.
 	static void LoadStage1(CMedia& media);
 	void Archive(CMedia& media);
-	static void ArchiveIds(CMedia& media);
+	static void ArchiveIds(CMedia& media); // by which waiting events name shapes and bodies
 
 	void DrawSpace();
 	void DrawConstructions();

@@ -1,4 +1,5 @@
-// What saved games contain of a graph: no nodes, only the doors of its links, who has claimed or barred a place, and references from elsewhere.
+// What saved games contain of a graph: no nodes, only the doors of its links, who has claimed or barred a place, and
+// references from elsewhere.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/graph/node_storage.h"
