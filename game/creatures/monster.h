@@ -56,6 +56,9 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void Archive(CMedia& media) override;
 	void ArchiveIdentity(CMedia& media) override;
+	// What all creatures take over from the last frame: the object that has hit them, and the animation from which the body
+	// glides into a new one. Older saves don't have it.
+	static void ArchiveTransitions(CMedia& media);
 	// Prints only for players and for guns of the parties EAP_NEUTRAL and EAP_PLAYER.
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }
@@ -505,7 +508,6 @@ private:
 	void ArchiveSplinter(CMedia& media);
 	void ArchiveStorm(CMedia& media);
 	void ArchiveShadow(CMedia& media);
-	void ForgetTransitions();
 	void ArchiveState(CMedia& media);
 
 	CMonsterStatisOwner m_StatisOwner;

@@ -8,11 +8,12 @@
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/saved_animation.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -49,23 +50,9 @@ void CMonster::ArchiveIdentity(CMedia& media) {
 	}
 }
 
-// The last contact, and changes of animations that clients haven't been told yet: these would start anew.
-void CMonster::ForgetTransitions() {
-	m_ContactEntity = {};
-	for (i32 i = 0; i < 2; i++) {
-		if (m_PushedChannels[i].animation != channels[i].animation) {
-			m_PushedChannels[i] = channels[i];
-		}
-		channels[i].changed = 0;
-	}
-}
-
 void CMonster::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CMonster::Archive");
-	}
-	if (media.saving && ForgetsUnsaved(media)) {
-		ForgetTransitions();
 	}
 	media.Mark("CMonster");
 	CEntity::Archive(media);
@@ -104,8 +91,26 @@ void CMonster::Archive(CMedia& media) {
 	ArchiveShadow(media);
 	ArchiveState(media);
 	if (!media.saving) {
-		ForgetTransitions();
+		m_ContactEntity = {};
+		for (i32 i = 0; i < 2; i++) {
+			if (m_PushedChannels[i].animation != channels[i].animation) {
+				m_PushedChannels[i] = channels[i];
+			}
+			channels[i].changed = 0; // or the animations would start anew
+		}
 	}
+}
+
+void CMonster::ArchiveTransitions(CMedia& media) {
+	ArchiveEach<CMonster>(media, "Transitions", ET_MONSTER, [&media](CMonster& creature) {
+		ArchiveRef(creature.m_ContactEntity, media);
+		for (TAnimChannelState& channel : creature.m_PushedChannels) {
+			media.Archive(channel);
+			if (!media.saving) {
+				RebaseAnimation(channel);
+			}
+		}
+	});
 }
 
 // --- Weapons

@@ -67,7 +67,7 @@ void ArchiveGame(CMedia* media) {
 	if (hasForceField && !media->failed) {
 		ArchiveManager<g_pForceField>(*media);
 	}
-	// What saves have gained since. A new part goes to the end of the list, and older saves still load.
+	// Older saves end at one of these parts, and still load because a new one only ever goes to the end of the list.
 	media->ArchiveLaterParts({
 		CPlayer::ArchiveShocks,
 		CNodeStorage::ArchiveClaims,
@@ -83,6 +83,7 @@ void ArchiveGame(CMedia* media) {
 		CMonsterSounds::ArchiveTimes,
 		CPlayer::ArchiveViewModes,
 		CAIManager::ArchiveLater,
+		CMonster::ArchiveTransitions,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

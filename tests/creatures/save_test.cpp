@@ -68,6 +68,20 @@ TEST_CASE("a creature in the air falls on in the loaded game") {
 	CHECK(physics::dBodyGetPosition(shadow.m_pBody)[1] < height);
 }
 
+TEST_CASE("a body glides into its new animation after a save, in the saved game as in the loaded one") {
+	SavedCreature game;
+	game.actor->m_PushedChannels[0].animation = 5;
+	game.actor->m_ContactEntity = TEntityRef(g_pEM->FindEntityByName("Visitor"));
+	REQUIRE(game.host.Save("guard") == "");
+	CHECK(game.actor->m_PushedChannels[0].animation == 5);
+	CHECK(game.actor->m_ContactEntity.Get());
+
+	REQUIRE(game.host.Load("guard") == "");
+	game.actor = static_cast<CActor*>(g_pEM->FindEntityByName("guard"));
+	CHECK(game.actor->m_PushedChannels[0].animation == 5);
+	CHECK(game.actor->m_ContactEntity.Get() == g_pEM->FindEntityByName("Visitor"));
+}
+
 TEST_CASE("a save with numbers that index nothing isn't loaded") {
 	SavedCreature game;
 	const char* reason = "";
