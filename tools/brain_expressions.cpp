@@ -1,20 +1,16 @@
 #include "tools/brain_expressions.h"
 
+#include <charconv>
+
 #include "game/ai/brain/params/tai_param_list.h"
 
-i32 BrainNames::Find(TextLines& lines, const std::string& kind, const std::string& name) const {
-	const auto found = m_Numbers.find(kind + " " + name);
-	if (found != m_Numbers.end()) {
-		return found->second;
-	}
-	if (m_bAllKnown) {
-		lines.Fail("there is no " + kind + " \"" + name + "\"");
-	}
-	return 0;
-}
-
-#define PARAM_NAME(name, ...) #name,
-static const char* const PARAM_NAMES[] = {FOR_EACH_TAI_PARAM(PARAM_NAME)};
+struct Fact {
+	const char* name;
+	i32 arguments; // 0 for any
+	TAIParamScope scope;
+};
+#define FACT(name, slots, period, scope) {#name, slots, TAIParamScope::scope},
+static constexpr Fact FACTS[] = {FOR_EACH_TAI_PARAM(FACT)};
 
 namespace {
 enum : u8 { COMPOSITE = 0, TERM = 1, CONDITION = 27 };
@@ -56,7 +52,8 @@ constexpr Group GROUPS[] = {{"all", true, 1},  {"any", true, 2},    {"none", tru
 
 class ExpressionReader {
 public:
-	ExpressionReader(TextLines& lines, const BrainNames& names, bool isTest) : m_Lines(lines), m_Names(names), m_bTest(isTest) {}
+	ExpressionReader(BrainLines& lines, const BrainNames& names, bool isTest, BrainContent& content)
+		: m_Lines(lines), m_Names(names), m_bTest(isTest), m_Content(content) {}
 
 	Bytes ReadComposite(u32 flags);
 
@@ -67,9 +64,13 @@ private:
 	Bytes ReadMembers(const Group& group, u32 flags, f32 weight);
 	const Group* TakeGroup();
 
-	TextLines& m_Lines;
+	i32 ReadArgument(i32 fact, const std::string& text);
+
+	BrainLines& m_Lines;
 	const BrainNames& m_Names;
 	bool m_bTest;
+	BrainContent& m_Content;
+	i32 m_nDepth = 0;
 };
 
 Bytes StartChild(u8 kind) {
@@ -91,6 +92,8 @@ Bytes ExpressionReader::ReadComposite(u32 flags) {
 		return ReadMembers(*group, flags, 1);
 	}
 	const u8 single = m_bTest ? GROUPS[0].code : u8(7);
+	m_Content.nodes++;
+	m_nDepth++;
 	return Bytes().AddTag("VEXO").Add(flags, single, 1.0f, 1).AddBytes(ReadChild());
 }
 
@@ -98,21 +101,29 @@ Bytes ExpressionReader::ReadMembers(const Group& group, u32 flags, f32 weight) {
 	if (!m_Lines.Take("(")) {
 		m_Lines.Fail(std::string("\"") + group.word + "\" needs its members between \"(\" and \")\"");
 	}
+	static constexpr i32 DEEPEST = 64;
+	m_Lines.Require(++m_nDepth <= DEEPEST, "the brackets are nested too deeply");
+	m_Content.nodes++;
 	Records members;
 	while (!m_Lines.Take(")")) {
 		members.Next() += ReadChild();
 	}
+	m_Lines.Require(members.count > 0, std::string("\"") + group.word + "\" needs at least one member");
+	m_nDepth--;
 	return Bytes().AddTag("VEXO").Add(flags, group.code, weight, members.count).AddBytes(members.bytes);
 }
 
 Bytes ExpressionReader::ReadChild() {
 	const f32 weight = !m_bTest && m_Lines.Take("weighted") ? f32(m_Lines.Number("weight")) : 1;
 	if (m_Lines.Take("condition")) {
+		m_Content.nodes++;
+		m_Content.others.push_back("condition " + m_Lines.Peek());
 		return StartChild(CONDITION).Add(m_Names.Take(m_Lines, "condition"), weight);
 	}
 	if (const Group* group = TakeGroup()) {
 		return StartChild(COMPOSITE).AddBytes(ReadMembers(*group, 0, weight));
 	}
+	m_Content.nodes++;
 	for (const Operator& operation : OPERATORS) {
 		if (operation.isTest == m_bTest && m_Lines.Take(operation.word)) {
 			return ReadOperator(operation, weight);
@@ -147,28 +158,49 @@ Bytes ExpressionReader::ReadTerm() {
 	const std::string word = m_Lines.Word("fact");
 	const size_t colon = std::min(word.find(':'), word.size());
 	i32 row = 0;
-	while (row < TAI_PARAM_COUNT && word.compare(0, colon, PARAM_NAMES[row]) != 0) {
+	while (row < TAI_PARAM_COUNT && word.compare(0, colon, FACTS[row].name) != 0) {
 		row++;
 	}
 	if (row == TAI_PARAM_COUNT) {
 		m_Lines.Fail("there is no fact \"" + word.substr(0, colon) + "\"");
 	}
-	i32 argument = 0;
-	if (colon < word.size()) {
-		const std::string text = word.substr(colon + 1);
-		if (row == param_Variable || row == param_NormalVariable) {
-			argument = m_Names.Find(m_Lines, "variable", text);
-		} else if (row == param_IsCurrentMonsterType) {
-			argument = m_Names.Find(m_Lines, "type", text);
-		} else {
-			argument = std::atoi(text.c_str());
-		}
-	}
+	m_Content.isAboutFriend |= FACTS[row].scope != TAIParamScope::Squad;
+	const i32 argument = ReadArgument(row, colon < word.size() ? word.substr(colon + 1) : "");
 	const f32 scale = m_Lines.Take("times") ? f32(m_Lines.Number("scale")) : 1;
 	const f32 offset = m_Lines.Take("plus") ? f32(m_Lines.Number("offset")) : 0;
 	return Bytes().Add(row, argument, scale, offset);
 }
 
-Bytes ReadExpression(TextLines& lines, const BrainNames& names, bool isTest, u32 flags) {
-	return ExpressionReader(lines, names, isTest).ReadComposite(flags);
+i32 ExpressionReader::ReadArgument(i32 fact, const std::string& text) {
+	if (fact == param_Variable || fact == param_NormalVariable) {
+		return m_Names.Find(m_Lines, "variable", text);
+	}
+	if (fact == param_IsCurrentMonsterType) {
+		return m_Names.Find(m_Lines, "type", text);
+	}
+	i32 argument = 0;
+	const char* end = text.data() + text.size();
+	const bool isNumber = text.empty() || std::from_chars(text.data(), end, argument).ptr == end;
+	const i32 count = FACTS[fact].arguments;
+	m_Lines.Require(isNumber && argument >= 0 && (count == 0 || argument < count),
+	                std::string(FACTS[fact].name) + " doesn't know \"" + text + "\"");
+	return argument;
+}
+
+Bytes ReadExpression(BrainLines& lines, const BrainNames& names, bool isTest, BrainContent& content, u32 flags) {
+	return ExpressionReader(lines, names, isTest, content).ReadComposite(flags);
+}
+
+Bytes OrAlways(const Bytes& test) {
+	BrainLines always("", "> 1 0", true);
+	BrainContent content;
+	always.Next();
+	return test.empty() ? ReadExpression(always, BrainNames(), true, content) : test;
+}
+
+Bytes OrFull(const Bytes& rating) {
+	BrainLines full("", "100", true);
+	BrainContent content;
+	full.Next();
+	return rating.empty() ? ReadExpression(full, BrainNames(), false, content) : rating;
 }

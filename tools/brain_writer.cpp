@@ -2,62 +2,20 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <utility>
 #include <vector>
 
+#include "game/ai/behaviours/behavior_types.h"
 #include "game/core/crc32.h"
 #include "tools/brain_expressions.h"
+#include "tools/brain_template.h"
 
 namespace {
-// A program ends with an instruction that has no test; without one of its own, it ends by staying where it is.
-struct Program {
-	Records operations;
-	bool isEnded = false;
-};
-
-struct Variant {
-	std::string name;
-	i32 command = 0;
-	u16 mode = 0;
-	f32 time = 0;
-	Program program;
-	Records signals;
-};
-
-struct Behavior {
-	std::string name;
-	std::vector<Variant> variants;
-	Records signals;
-};
-
-struct Role {
-	std::string name;
-	bool isMandatory = false;
-	Bytes suits, prefers;
-	std::vector<Behavior> behaviors;
-};
-
-struct Step {
-	std::string name;
-	f32 time = 120, blockTime = 1, blockedFactor = 0;
-	u32 involvement = 0;
-	Records slots;
-	Program program;
-	Records signals;
-};
-
-struct Template {
-	std::string name;
-	f32 suitability = 0, morale = 0;
-	u32 flags = 0;
-	f32 memory[4] = {1, 1, 1, 0.5f};
-	Records commands, questions, terms;
-	std::vector<Role> roles;
-	std::vector<Step> steps;
-};
-
 struct Condition {
 	std::string name;
+	i32 line = 0;
+	BrainContent content;
 	f32 threshold = 0, keep = 0;
 	u32 flags = 0;
 	Bytes needs, weight;
@@ -66,7 +24,8 @@ struct Condition {
 
 class BrainWriter {
 public:
-	BrainWriter(const std::string& name, const std::string& text, BrainNames& names) : m_Lines(name, text), m_Names(names) {}
+	BrainWriter(const std::string& name, const std::string& text, BrainNames& names, bool isChecked)
+		: m_Lines(name, text, isChecked), m_Names(names) {}
 
 	std::string Write();
 
@@ -81,9 +40,12 @@ private:
 	void ReadVariable();
 	void ReadQuestion();
 	void ReadTest();
-	Bytes ReadTestTerm(u8 combine, u8 flags);
-	void ReadOperation(Program& program, bool isStep);
+	Bytes ReadTestTerm(u8 combine, u8 flags, BrainContent& content);
+	void ReadOperation(BrainProgram& program, bool isStep);
 	void ReadSignal(Records& signals);
+	void ReadCommand();
+	Bytes ReadRating();
+	i32 ReadVariant(const std::string& role, const std::string& behavior);
 	i16 ReadIf() { return m_Lines.Take("if") ? i16(Take("test")) : i16(-1); }
 
 	void EndCondition();
@@ -95,19 +57,21 @@ private:
 	std::string InsideRole(const std::string& role, const std::string& kind) const { return Inside(role) + "/" + kind; }
 	i32 Take(const std::string& kind) { return m_Names.Take(m_Lines, Inside(kind)); }
 	f32 Number(const char* what) { return f32(m_Lines.Number(what)); }
+	i32 Bits() { return m_Lines.WholeNumber("bits", 0, std::numeric_limits<i32>::max()); }
 	std::string GiveName(const std::string& kind, i32 number) {
 		std::string name = m_Lines.Word("name");
-		m_Names.Give(kind, name, number);
+		m_Names.Give(m_Lines, kind, name, number);
 		return name;
 	}
 
-	TextLines m_Lines;
+	BrainLines m_Lines;
 	BrainNames& m_Names;
 	std::string m_Description;
 	Records m_Metas, m_Conditions, m_Templates, m_Groups, m_Types, m_Variables;
 	Condition m_Condition;
-	Template m_Template;
+	BrainTemplate m_Template;
 	std::string m_GroupName;
+	i32 m_nGroupLine = 0;
 	Records m_GroupEntries;
 	bool m_bStepOpen = false; // "do" and "signal" belong to the last step, else to the last variant
 };
@@ -129,6 +93,10 @@ std::string BrainWriter::Write() {
 	EndCondition();
 	EndTemplate();
 	EndGroup();
+	for (const auto& [records, kind] :
+	     {std::pair(&m_Templates, "template"), {&m_Conditions, "condition"}, {&m_Groups, "group"}, {&m_Types, "type"}}) {
+		m_Lines.Require(records->count > 0, std::string("there is no ") + kind);
+	}
 	BrainHeader header;
 	header.descriptionSize = i32(m_Description.size());
 	header.templates = m_Templates.count;
@@ -157,11 +125,11 @@ void SignBrain(std::string& brain) {
 	memcpy(brain.data(), &header, sizeof header);
 }
 
-std::string WriteBrain(const std::string& name, const std::string& text) {
+std::string WriteBrain(const std::string& name, const std::string& text, bool isChecked) {
 	BrainNames names;
-	BrainWriter(name, text, names).Write();
+	BrainWriter(name, text, names, isChecked).Write();
 	names.m_bAllKnown = true;
-	return BrainWriter(name, text, names).Write();
+	return BrainWriter(name, text, names, isChecked).Write();
 }
 
 // --- Lines ---
@@ -184,11 +152,12 @@ bool BrainWriter::ReadBrainLine(const std::string& word) {
 	} else if (word == "condition") {
 		EndCondition();
 		m_Condition.name = GiveName("condition", m_Conditions.count);
+		m_Condition.line = m_Lines.Line();
 		while (m_Lines.HasMore()) {
 			if (m_Lines.Take("threshold")) {
-				m_Condition.threshold = Number("threshold");
+				m_Condition.threshold = m_Lines.NumberFrom("threshold", 0);
 			} else if (m_Lines.Take("keep")) {
-				m_Condition.keep = Number("margin");
+				m_Condition.keep = m_Lines.NumberWithin("margin", -100, 100);
 			} else if (m_Lines.Take("disabled")) {
 				m_Condition.flags = 0x1;
 			} else {
@@ -198,11 +167,17 @@ bool BrainWriter::ReadBrainLine(const std::string& word) {
 	} else if (word == "template") {
 		EndTemplate();
 		m_Template.name = GiveName("template", m_Templates.count);
+		m_Template.line = m_Lines.Line();
 	} else if (word == "group") {
 		EndGroup();
 		m_GroupName = GiveName("group", m_Groups.count);
+		m_nGroupLine = m_Lines.Line();
 	} else if (word == "choice") {
 		const i32 plan = m_Names.Take(m_Lines, "template");
+		BrainContent rating;
+		rating.others.push_back("condition " + m_Lines.Peek());
+		m_Lines.Require(!m_Names.IsAboutFriend(rating),
+		                "\"" + m_Lines.Peek() + "\" asks about a role's friend or his enemy, but nobody has a role yet");
 		m_GroupEntries.Next().Add(u16(plan), u16(m_Names.Take(m_Lines, "condition")));
 	} else if (word == "type") {
 		ReadType();
@@ -214,17 +189,23 @@ bool BrainWriter::ReadBrainLine(const std::string& word) {
 
 void BrainWriter::ReadVariable() {
 	static constexpr u32 CLAMP = 0x1, PERCENTAGE = 0x2;
+	static constexpr i32 MOST = 32;
+	m_Lines.Require(m_Variables.count < MOST, "there can't be more than " + std::to_string(MOST) + " variables");
 	const std::string name = GiveName("variable", m_Variables.count);
 	const f32 value = Number("default"), lowest = Number("lowest value"), highest = Number("highest value");
 	const u32 flags = (m_Lines.Take("clamp") ? CLAMP : 0) | (m_Lines.Take("percentage") ? PERCENTAGE : 0);
+	const bool isShare = flags & PERCENTAGE;
+	m_Lines.Require(value >= lowest && value <= highest && (!isShare || (value >= 0 && value <= 100)),
+	                "the default should be within the bounds" + std::string(isShare ? " and from 0 to 100" : ""));
 	m_Variables.Next().AddTag("VAR").AddShortText(name).Add(value, highest, lowest, flags);
 }
 
 void BrainWriter::ReadType() {
 	static const char* const ALARMS[] = {"none", "damage", "steps", "shots", "friendshots", "door", "boom", "reload", "otherdamage"};
 	const std::string name = GiveName("type", m_Types.count);
+	m_Lines.Require(name != "<scripted>", "the game has a type <scripted> of its own");
 	const i32 group = m_Names.Take(m_Lines, "group");
-	const f32 memory = m_Lines.Take("memory") ? Number("memory time") : 30;
+	const f32 memory = m_Lines.Take("memory") ? m_Lines.NumberFrom("memory time", 0) : 30;
 	m_Types.Next().AddTag("MST").AddShortText(name).Add(u16(1), i16(group), memory);
 	f32 distances[std::size(ALARMS)];
 	std::fill(std::begin(distances), std::end(distances), -1.0f);
@@ -236,13 +217,14 @@ void BrainWriter::ReadType() {
 		if (type == std::size(ALARMS)) {
 			m_Lines.Fail("\"" + m_Lines.Peek() + "\" is no alarm");
 		}
-		distances[type] = Number("distance");
+		distances[type] = m_Lines.NumberFrom("distance", 0);
 	}
 	m_Types.bytes.Add(distances);
 }
 
 void BrainWriter::EndGroup() {
 	if (!m_GroupName.empty()) {
+		m_Lines.RequireAt(m_nGroupLine, m_GroupEntries.count > 0, "group \"" + m_GroupName + "\" has no choice");
 		m_Groups.Next().AddTag("GRP").AddShortText(m_GroupName).Add(m_GroupEntries.count).AddBytes(m_GroupEntries.bytes);
 	}
 	m_GroupEntries = Records();
@@ -255,34 +237,25 @@ bool BrainWriter::ReadConditionLine(const std::string& word) {
 		return false;
 	}
 	if (word == "needs") {
-		m_Condition.needs = ReadExpression(m_Lines, m_Names, true);
+		m_Condition.needs = ReadExpression(m_Lines, m_Names, true, m_Condition.content);
 	} else if (word == "weight") {
-		m_Condition.weight = ReadExpression(m_Lines, m_Names, false);
+		m_Condition.weight = ReadExpression(m_Lines, m_Names, false, m_Condition.content);
 	} else if (word == "case") {
 		Bytes& next = m_Condition.cases.Next();
-		next += ReadExpression(m_Lines, m_Names, true);
-		next += ReadExpression(m_Lines, m_Names, false);
+		next += ReadExpression(m_Lines, m_Names, true, m_Condition.content);
+		next += ReadExpression(m_Lines, m_Names, false, m_Condition.content);
 	} else {
 		return false;
 	}
 	return true;
 }
 
-static Bytes OrAlways(const Bytes& test) {
-	TextLines always("", "> 1 0");
-	always.Next();
-	return test.empty() ? ReadExpression(always, BrainNames(), true) : test;
-}
-
-static Bytes OrFull(const Bytes& rating) {
-	TextLines full("", "100");
-	full.Next();
-	return rating.empty() ? ReadExpression(full, BrainNames(), false) : rating;
-}
-
 void BrainWriter::EndCondition() {
 	const Condition condition = std::exchange(m_Condition, Condition());
 	if (!condition.name.empty()) {
+		m_Names.SetContent("condition", condition.name, condition.content);
+		m_Lines.RequireAt(condition.line, m_Names.IsBounded(condition.content),
+		                  "condition \"" + condition.name + "\" contains itself, or too much for the game");
 		m_Conditions.Next()
 			.Add(u64(0), condition.threshold, i32(condition.name.size()), condition.keep, condition.flags, condition.cases.count)
 			.AddBytes(condition.name)
@@ -304,32 +277,33 @@ bool BrainWriter::ReadTemplateLine(const std::string& word) {
 		}
 	}
 	if (word == "morale") {
-		m_Template.morale = Number("change of morale");
+		m_Template.morale = m_Lines.NumberWithin("change of morale", -100, 100);
 	} else if (word == "suitability") {
-		m_Template.suitability = Number("least suitability");
+		m_Template.suitability = m_Lines.NumberFrom("least suitability", 0);
 	} else if (word == "remembers") {
 		for (f32& factor : m_Template.memory) {
-			factor = Number("memory factor");
+			factor = m_Lines.NumberFrom("memory factor", 0);
 		}
 	} else if (word == "command") {
-		GiveName(Inside("command"), m_Template.commands.count);
-		m_Template.commands.Next().AddText(m_Lines.Rest("command"));
+		ReadCommand();
 	} else if (word == "question") {
 		ReadQuestion();
 	} else if (word == "test") {
 		ReadTest();
 	} else if (word == "role") {
-		m_Template.roles.push_back({GiveName(Inside("role"), i32(m_Template.roles.size())), m_Lines.Take("mandatory")});
+		static constexpr size_t MOST = 6;
+		m_Lines.Require(m_Template.roles.size() < MOST, "a template can't have more than " + std::to_string(MOST) + " roles");
+		m_Template.roles.push_back({GiveName(Inside("role"), i32(m_Template.roles.size())), m_Lines.Line(), m_Lines.Take("mandatory")});
 	} else if (word == "step") {
 		m_bStepOpen = true;
-		m_Template.steps.push_back({GiveName(Inside("step"), i32(m_Template.steps.size()))});
-		Step& step = m_Template.steps.back();
+		m_Template.steps.push_back({GiveName(Inside("step"), i32(m_Template.steps.size())), m_Lines.Line()});
+		BrainStep& step = m_Template.steps.back();
 		while (m_Lines.HasMore()) {
 			if (m_Lines.Take("time")) {
-				step.time = Number("time");
+				step.time = m_Lines.NumberFrom("time", 0);
 			} else if (m_Lines.Take("block")) {
-				step.blockTime = Number("time");
-				step.blockedFactor = Number("factor");
+				step.blockTime = m_Lines.NumberFrom("time", 0);
+				step.blockedFactor = m_Lines.NumberWithin("factor", 0, 1);
 			} else if (m_Lines.Take("involves_party")) {
 				step.involvement |= 0x1;
 			} else if (m_Lines.Take("involves_neighbours")) {
@@ -344,15 +318,33 @@ bool BrainWriter::ReadTemplateLine(const std::string& word) {
 	return true;
 }
 
+// Its first word is a behaviour, and a variable in braces stands for its value.
+void BrainWriter::ReadCommand() {
+	GiveName(Inside("command"), m_Template.commands.count);
+	const std::string text = m_Lines.Rest("command");
+	const std::string behavior = text.substr(0, text.find_first_of(" \t"));
+	m_Lines.Require(FindBehaviorType(behavior.c_str()) != -1, "there is no behavior \"" + behavior + "\"");
+	for (size_t brace = text.find_first_of("{}"); m_Lines.IsChecked() && brace != text.npos;) {
+		const size_t end = text.find_first_of("{}", brace + 1);
+		m_Lines.Require(text[brace] == '{' && end != text.npos && text[end] == '}', "a variable should stand between \"{\" and \"}\"");
+		m_Names.Find(m_Lines, "variable", text.substr(brace + 1, end - brace - 1));
+		brace = text.find_first_of("{}", end + 1);
+	}
+	m_Template.commands.Next().AddText(text);
+}
+
 static constexpr u8 WITH_ROLE = 0x10, WITH_ENEMY = 0x20;
 
 void BrainWriter::ReadQuestion() {
 	static constexpr u32 TOLD = 0x20, ABOUT_ROLE = 0x4, ABOUT_ENEMY = 0x8;
 	const std::string name = GiveName(Inside("question"), m_Template.questions.count);
 	const bool isAboutEnemy = m_Lines.Take("about_enemy"), isAboutRole = isAboutEnemy || m_Lines.Take("about_role");
-	m_Names.Give(Inside("question flags"), name, (isAboutRole ? WITH_ROLE : 0) | (isAboutEnemy ? WITH_ENEMY : 0));
+	m_Names.Set(Inside("question flags"), name, (isAboutRole ? WITH_ROLE : 0) | (isAboutEnemy ? WITH_ENEMY : 0));
+	BrainContent content;
 	m_Template.questions.Next() +=
-		ReadExpression(m_Lines, m_Names, true, TOLD | (isAboutRole ? ABOUT_ROLE : 0) | (isAboutEnemy ? ABOUT_ENEMY : 0));
+		ReadExpression(m_Lines, m_Names, true, content, TOLD | (isAboutRole ? ABOUT_ROLE : 0) | (isAboutEnemy ? ABOUT_ENEMY : 0));
+	m_Lines.Require(m_Names.IsBounded(content), "the question contains too much for the game");
+	m_Lines.Require(isAboutRole || !m_Names.IsAboutFriend(content), "the question needs \"about_role\" or \"about_enemy\"");
 }
 
 static constexpr const char* COMBINE[] = {"", "and", "or", "xor"};
@@ -363,11 +355,13 @@ static bool IsCombining(const std::string& word) {
 
 void BrainWriter::ReadTest() {
 	static constexpr u8 LAST = 0x1, NEGATE = 0x2;
-	GiveName(Inside("test"), m_Template.terms.count);
+	static constexpr i32 MOST_TERMS = 0x7FFE;
+	const std::string name = GiveName(Inside("test"), m_Template.terms.count);
+	BrainContent content;
 	u8 combine = 0;
 	do {
 		const u8 negate = m_Lines.Take("not") ? NEGATE : 0;
-		Bytes term = ReadTestTerm(combine, negate);
+		Bytes term = ReadTestTerm(combine, negate, content);
 		if (!m_Lines.HasMore()) {
 			term[1] |= LAST;
 		}
@@ -375,13 +369,23 @@ void BrainWriter::ReadTest() {
 		for (combine = 3; combine > 0 && !m_Lines.Take(COMBINE[combine]); combine--) {
 		}
 	} while (combine > 0);
+	m_Names.SetContent(Inside("test"), name, content);
+	m_Lines.Require(m_Names.IsBounded(content), "the test contains itself, or too much for the game");
+	m_Lines.Require(m_Template.terms.count <= MOST_TERMS, "the template has too many tests");
 }
 
-Bytes BrainWriter::ReadTestTerm(u8 combine, u8 flags) {
+// The number of a behaviour's variant, which may stand behind its name.
+i32 BrainWriter::ReadVariant(const std::string& role, const std::string& behavior) {
+	const i32 count = m_Names.Find(m_Lines, InsideRole(role, "variants of"), behavior);
+	return m_Lines.HasNumber() ? m_Lines.WholeNumber("variant", 0, m_Names.m_bAllKnown ? count - 1 : std::numeric_limits<i16>::max()) : 0;
+}
+
+Bytes BrainWriter::ReadTestTerm(u8 combine, u8 flags, BrainContent& content) {
 	const std::string kind = m_Lines.Word("test");
+	content.nodes++;
 	if (kind == "signal") {
 		const i32 role = Take("role");
-		return Bytes().Add(u8(0), flags, i8(role), combine, i32(Number("bits")));
+		return Bytes().Add(u8(0), flags, i8(role), combine, Bits());
 	}
 	if (kind == "ask") {
 		const std::string question = m_Lines.Word("question");
@@ -392,12 +396,13 @@ Bytes BrainWriter::ReadTestTerm(u8 combine, u8 flags) {
 		return Bytes().Add(u8(1), u8(flags | whom), i8(role), combine, m_Names.Find(m_Lines, Inside("question"), question));
 	}
 	if (kind == "test") {
+		content.others.push_back(Inside("test") + " " + m_Lines.Peek());
 		return Bytes().Add(u8(2), flags, i8(-1), combine, Take("test"));
 	}
 	if (kind == "does") {
 		const std::string role = m_Lines.Word("role");
-		const i32 behavior = m_Names.Take(m_Lines, InsideRole(role, "behavior"));
-		const i32 variant = m_Lines.HasNumber() ? i32(Number("variant")) : 0;
+		const std::string name = m_Lines.Peek();
+		const i32 behavior = m_Names.Take(m_Lines, InsideRole(role, "behavior")), variant = ReadVariant(role, name);
 		return Bytes().Add(u8(3), flags, i8(m_Names.Find(m_Lines, Inside("role"), role)), combine, i16(behavior), i16(variant));
 	}
 	if (kind == "in") {
@@ -409,23 +414,33 @@ Bytes BrainWriter::ReadTestTerm(u8 combine, u8 flags) {
 	m_Lines.Fail("\"" + kind + "\" is no test");
 }
 
+Bytes BrainWriter::ReadRating() {
+	BrainContent content;
+	const Bytes rating = ReadExpression(m_Lines, m_Names, false, content);
+	m_Lines.Require(m_Names.IsBounded(content), "the rating contains too much for the game");
+	return rating;
+}
+
 bool BrainWriter::ReadRoleLine(const std::string& word) {
 	if (m_Template.roles.empty()) {
 		return false;
 	}
-	Role& role = m_Template.roles.back();
+	BrainRole& role = m_Template.roles.back();
 	if (word == "suits") {
-		role.suits = ReadExpression(m_Lines, m_Names, false);
+		role.suits = ReadRating();
 	} else if (word == "prefers") {
-		role.prefers = ReadExpression(m_Lines, m_Names, false);
+		role.prefers = ReadRating();
 	} else if (word == "behavior") {
-		role.behaviors.push_back({GiveName(InsideRole(role.name, "behavior"), i32(role.behaviors.size()))});
+		role.behaviors.push_back({GiveName(InsideRole(role.name, "behavior"), i32(role.behaviors.size())), m_Lines.Line()});
 	} else if (word == "variant" && !role.behaviors.empty()) {
-		std::vector<Variant>& variants = role.behaviors.back().variants;
+		std::vector<BrainVariant>& variants = role.behaviors.back().variants;
 		const std::string kind = InsideRole(role.name, role.behaviors.back().name + " variant");
 		variants.push_back({GiveName(kind, i32(variants.size())), Take("command")});
 		variants.back().time = m_Lines.Take("time") ? Number("time") : 120;
 		variants.back().mode = m_Lines.Take("reissue") ? 0x2 : 0;
+		if (!m_Names.m_bAllKnown) {
+			m_Names.Set(InsideRole(role.name, "variants of"), role.behaviors.back().name, i32(variants.size()));
+		}
 	} else {
 		return false;
 	}
@@ -435,14 +450,17 @@ bool BrainWriter::ReadRoleLine(const std::string& word) {
 // --- Steps, and the programs of steps and variants ---
 
 bool BrainWriter::ReadProgramLine(const std::string& word) {
-	Behavior* behavior =
+	BrainBehavior* behavior =
 		m_Template.roles.empty() || m_Template.roles.back().behaviors.empty() ? nullptr : &m_Template.roles.back().behaviors.back();
-	Variant* variant = behavior && !behavior->variants.empty() ? &behavior->variants.back() : nullptr;
-	Step* step = m_bStepOpen ? &m_Template.steps.back() : nullptr;
+	BrainVariant* variant = behavior && !behavior->variants.empty() ? &behavior->variants.back() : nullptr;
+	BrainStep* step = m_bStepOpen ? &m_Template.steps.back() : nullptr;
 	if (word == "plays" && step) {
 		const std::string role = m_Lines.Word("role");
-		const i32 does = m_Names.Take(m_Lines, InsideRole(role, "behavior"));
-		const i32 first = m_Lines.HasNumber() ? i32(Number("variant")) : 0;
+		m_Lines.Require(std::find(step->players.begin(), step->players.end(), role) == step->players.end(),
+		                "\"" + role + "\" already plays something in this step");
+		step->players.push_back(role);
+		const std::string name = m_Lines.Peek();
+		const i32 does = m_Names.Take(m_Lines, InsideRole(role, "behavior")), first = ReadVariant(role, name);
 		step->slots.Next().AddTag("CMD").Add(u8(m_Names.Find(m_Lines, Inside("role"), role)), i16(does), i16(first));
 	} else if (word == "do" && step) {
 		ReadOperation(step->program, true);
@@ -456,7 +474,7 @@ bool BrainWriter::ReadProgramLine(const std::string& word) {
 	return true;
 }
 
-void BrainWriter::ReadOperation(Program& program, bool isStep) {
+void BrainWriter::ReadOperation(BrainProgram& program, bool isStep) {
 	static constexpr struct {
 		const char* word;
 		bool isStep;
@@ -478,7 +496,8 @@ void BrainWriter::ReadOperation(Program& program, bool isStep) {
 		}
 		i32 argument = -1;
 		if (operation.argument && !*operation.argument) {
-			argument = i32(Number("place"));
+			argument = m_Lines.WholeNumber("number", 0, std::numeric_limits<i16>::max());
+			(operation.word == std::string("jump") ? program.jumps : program.switches).push_back({m_Lines.Line(), argument});
 		} else if (operation.argument) {
 			const std::string kind = operation.argument;
 			argument = m_Names.Take(m_Lines, kind == "step" ? Inside(kind) : kind);
@@ -492,6 +511,7 @@ void BrainWriter::ReadOperation(Program& program, bool isStep) {
 }
 
 void BrainWriter::ReadSignal(Records& signals) {
+	static constexpr i32 MOST = 255;
 	static constexpr const char* OPERATIONS[] = {"invert", "and", "or", "xor"};
 	i16 operation = 0;
 	while (operation < 3 && !m_Lines.Take(OPERATIONS[operation])) {
@@ -500,73 +520,17 @@ void BrainWriter::ReadSignal(Records& signals) {
 	if (operation == 3 && !m_Lines.Take(OPERATIONS[3])) {
 		m_Lines.Fail("how to change the signal is missing");
 	}
-	const u32 mask = operation == 0 ? 0 : u32(Number("bits"));
+	const u32 mask = operation == 0 ? 0 : u32(Bits());
 	const i16 role = m_Lines.Take("of") ? i16(Take("role")) : i16(-1);
+	m_Lines.Require(signals.count < MOST, "there can't be more than " + std::to_string(MOST) + " signals");
 	signals.Next().Add(mask, 0u, ReadIf(), i16(0), role, operation);
-}
-
-static Bytes WriteSignals(const Records& signals) {
-	return Bytes().AddTag("SHD").Add(u8(signals.count)).AddBytes(signals.bytes);
-}
-
-// The instruction that stays goes to the step, or switches to the variant, that runs.
-static Records EndProgram(const Program& program, size_t running) {
-	Records operations = program.operations;
-	if (!program.isEnded) {
-		operations.Next().Add(i16(0), i16(-1), i32(running));
-	}
-	return operations;
-}
-
-static Bytes WriteRole(const Role& role) {
-	Bytes bytes = Bytes()
-	                  .AddText(role.name)
-	                  .Add(u32(role.isMandatory))
-	                  .AddBytes(OrFull(role.suits))
-	                  .AddBytes(OrFull(role.prefers))
-	                  .Add(i32(role.behaviors.size()));
-	for (const Behavior& behavior : role.behaviors) {
-		bytes.AddTag("RLST").Add(0).AddText(behavior.name).Add(i32(behavior.variants.size()));
-		for (const Variant& variant : behavior.variants) {
-			const Records program = EndProgram(variant.program, size_t(&variant - behavior.variants.data()));
-			bytes.AddTag("RLSS")
-				.Add(i16(variant.command), variant.mode)
-				.AddText(variant.name)
-				.Add(variant.time, program.count)
-				.AddBytes(program.bytes)
-				.AddBytes(WriteSignals(variant.signals));
-		}
-		bytes += WriteSignals(behavior.signals);
-	}
-	return bytes;
-}
-
-static Bytes WriteStep(const Step& step, size_t number) {
-	const Records program = EndProgram(step.program, number);
-	return Bytes()
-	    .AddTag("SKOVRANDEL$$")
-	    .Add(program.count, step.slots.count, i32(step.name.size()), step.time, step.blockTime, step.blockedFactor, step.involvement)
-	    .AddBytes(step.name)
-	    .AddBytes(step.slots.bytes)
-	    .AddBytes(program.bytes)
-	    .AddBytes(WriteSignals(step.signals));
 }
 
 void BrainWriter::EndTemplate() {
 	m_bStepOpen = false;
-	const Template plan = std::exchange(m_Template, Template());
-	if (plan.name.empty()) {
-		return;
-	}
-	Bytes& bytes = m_Templates.Next();
-	bytes.AddTag("TEMPLATE")
-		.Add(plan.suitability, i32(plan.steps.size()), i32(plan.roles.size()), i32(plan.name.size()), plan.morale, plan.commands.count,
-	         plan.flags, plan.terms.count, plan.questions.count, plan.memory, 0.0f);
-	bytes.AddBytes(plan.name).AddBytes(plan.commands.bytes).AddBytes(plan.questions.bytes).AddBytes(plan.terms.bytes);
-	for (const Role& role : plan.roles) {
-		bytes += WriteRole(role);
-	}
-	for (const Step& step : plan.steps) {
-		bytes += WriteStep(step, size_t(&step - plan.steps.data()));
+	const BrainTemplate plan = std::exchange(m_Template, BrainTemplate());
+	if (!plan.name.empty()) {
+		CheckTemplate(plan, m_Lines);
+		m_Templates.Next() += WriteTemplate(plan);
 	}
 }

@@ -179,3 +179,47 @@ TEST_CASE("no byte of a brain can do harm") {
 		CHECK_FALSE(game.Load(cut));
 	}
 }
+
+// The lines with one of them missing, or standing there twice, and with one word missing or replaced.
+static std::vector<std::string> MakeMistakes(const std::string& text) {
+	std::vector<std::string> results;
+	for (size_t begin = 0; begin < text.size();) {
+		const size_t end = std::min(text.find('\n', begin), text.size() - 1) + 1;
+		results.push_back(text.substr(0, begin) + text.substr(end));
+		results.push_back(text.substr(0, end) + text.substr(begin));
+		for (size_t word = text.find_first_not_of(" \t\n", begin); word < end && text[word] != '#';) {
+			const size_t wordEnd = text.find_first_of(" \t\n", word);
+			for (const char* other : {"", "-1", "0.5", "7", "1000000", "\"\"", "idle", "Morale", "EnemyTime"}) {
+				results.push_back(text.substr(0, word) + other + text.substr(wordEnd));
+			}
+			word = text.find_first_not_of(" \t\n", wordEnd);
+		}
+		begin = end;
+	}
+	return results;
+}
+
+TEST_CASE("the game loads every brain that can be written") {
+	std::string text;
+	{
+		SampleFolder sample;
+		TestHost reader;
+		REQUIRE(reader.host.files.ReadAll("brain.txt", &text));
+	}
+	BrainGame game;
+	i32 written = 0;
+	for (const std::string& changed : MakeMistakes(text)) {
+		std::string bytes, fault;
+		try {
+			bytes = WriteBrain("test", changed);
+			written++;
+		} catch (const TextFault&) {
+			continue;
+		}
+		if (!game.Load(bytes)) {
+			const size_t place = size_t(std::mismatch(text.begin(), text.end(), changed.begin(), changed.end()).first - text.begin());
+			FAIL_CHECK(game.Lines() << " after a change near: " << changed.substr(place - std::min<size_t>(place, 40), 100));
+		}
+	}
+	CHECK(written > 100);
+}

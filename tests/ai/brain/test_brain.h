@@ -36,14 +36,23 @@ public:
 		m_Folder.Write("test.brn", bytes);
 		return m_Brain.Load("test.brn");
 	}
+	// The writer must find whatever the game refuses, and nothing else.
 	bool LoadText(const std::string& text) {
-		std::string bytes;
+		std::string bytes, fault;
 		try {
-			bytes = WriteBrain("test", text);
-		} catch (const TextFault& fault) {
-			FAIL(fault.message);
+			bytes = WriteBrain("test", text, false);
+		} catch (const TextFault& unreadable) {
+			FAIL(unreadable.message);
 		}
-		return Load(bytes);
+		try {
+			WriteBrain("test", text);
+		} catch (const TextFault& found) {
+			fault = found.message;
+		}
+		const bool isLoaded = Load(bytes);
+		CHECK_MESSAGE(isLoaded == fault.empty(), fault);
+		CHECK_MESSAGE((fault.empty() || fault.starts_with("test:")), fault);
+		return isLoaded;
 	}
 
 private:
