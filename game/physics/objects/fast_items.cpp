@@ -17,13 +17,13 @@ namespace {
 
 struct FastItem {
 	dxBody* body;
-	dxGeom* geom;
+	dxGeom* geom; // null for a limb
 	QVec3 start;
 };
 
 } // namespace
 
-static constexpr i32 MOST_ITEMS = 64;
+static constexpr i32 MOST_ITEMS = 512;
 static FastItem s_Items[MOST_ITEMS];
 static i32 s_nItems = 0;
 
@@ -31,15 +31,25 @@ static QVec3 GetPlace(dxBody* body) {
 	return ToGame(VectorToGame(dBodyGetPosition(body)));
 }
 
-void WatchFastItem(dxBody* body, dxGeom* geom, f32 step) {
-	static constexpr f32 FAST = 7; // metres a second
+static void Watch(dxBody* body, dxGeom* geom, f32 step, f32 fast) {
 	const QVec3 push = VectorToGame(dBodyGetForce(body)) * (step / dBodyGetMassValue(body));
-	const bool isFast = VectorLengthSquared(VectorToGame(dBodyGetLinearVel(body)) + push) > FAST * FAST;
+	if (s_nItems == MOST_ITEMS || VectorLengthSquared(VectorToGame(dBodyGetLinearVel(body)) + push) <= fast * fast) {
+		return;
+	}
 	// The solver may divide a step, and asks for each part.
-	const bool isKnown = std::any_of(s_Items, s_Items + s_nItems, [body](const FastItem& item) { return item.body == body; });
-	if (isFast && !isKnown && s_nItems < MOST_ITEMS) {
+	if (std::none_of(s_Items, s_Items + s_nItems, [body](const FastItem& item) { return item.body == body; })) {
 		s_Items[s_nItems++] = {body, geom, GetPlace(body)};
 	}
+}
+
+void WatchFastItem(dxBody* body, dxGeom* geom, f32 step) {
+	static constexpr f32 FAST = 7; // metres a second
+	Watch(body, geom, step, FAST);
+}
+
+void WatchFastLimb(dxBody* body, f32 step) {
+	static constexpr f32 FAST = 1; // metres a second
+	Watch(body, nullptr, step, FAST);
 }
 
 // The distance from its centre to the plane with that normal on which it rests.
@@ -52,7 +62,8 @@ static f32 GetReach(dxGeom* geom, const QVec3& normal) {
 static void BringBack(const FastItem& item) {
 	static constexpr i32 PHYSIC_SOLID = 8;
 	static constexpr f32 LONGEST_REACH = 200;
-	static constexpr f32 KEPT_OUT = 0.6f; // the rest is so deep in the wall that the next step finds the contact
+	static constexpr f32 KEPT_OUT = 0.6f;    // the rest is so deep in the wall that the next step finds the contact
+	static constexpr f32 LIMB_KEPT_OUT = 20; // half the thickness of a hand
 	const QVec3 way = GetPlace(item.body) - item.start;
 	const f32 length = VectorLength(way);
 	const QVec3 direction = Normalized(way), end = item.start + direction * (length + LONGEST_REACH);
@@ -63,7 +74,8 @@ static void BringBack(const FastItem& item) {
 	if (wall.startSolid || wall.fraction >= 1 || approach <= 0) {
 		return;
 	}
-	const f32 free = wall.fraction * (length + LONGEST_REACH) - KEPT_OUT * GetReach(item.geom, wall.normal) / approach;
+	const f32 keptOut = item.geom ? KEPT_OUT * GetReach(item.geom, wall.normal) : LIMB_KEPT_OUT;
+	const f32 free = wall.fraction * (length + LONGEST_REACH) - keptOut / approach;
 	if (free < length) {
 		const QVec3 place = ToPhysic(item.start + direction * std::max(free, 0.0f));
 		dBodySetPosition(item.body, place.x, place.y, place.z);

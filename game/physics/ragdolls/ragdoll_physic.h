@@ -121,6 +121,7 @@ public:
 	i32 GetExtraClientData(void** data, bool full) override;
 	void PrepareDelete() override;
 	bool Move() override;
+	void OnBodyStep(physics::dxBody* body, f32 step) override;
 	i32 Update() override;
 	void PreUpdate() override;
 	void DebugDraw() override;
@@ -213,6 +214,7 @@ private:
 	void ReadBones();
 	void ReadModelBones();
 	void PlaceLimbs(const QVec3& velocity);
+	void FreeLimbs();
 	void Activate();
 	void CatchFireFrom(const CMonster& creature);
 	void PlayDefault();
@@ -221,8 +223,6 @@ private:
 	// --- Frame (ragdoll_update.cpp) ---
 	bool m_bPosedAtRest = false; // in the last update; its model lies as then
 	bool m_bSkipsPose = false;   // in the present one
-	bool IsAnySolidBetweenLimbs() const;
-	void FreeLimbs();
 	void UpdateDoorAreas();
 	void UpdateDoorRemoval(CEntity& player);
 	void UpdateDoorFreeing();

@@ -291,6 +291,7 @@ void CRagdollPhysic::PoseFromSkeleton(const QVec3& velocity) {
 // A creature bends farther than its joints allow: by their stops the body would fly apart.
 void CRagdollPhysic::Activate() {
 	static constexpr u32 ALL = 0xFF;
+	FreeLimbs();
 	for (const PhysicJointListNode* node = m_pLibraryJoints; node; node = node->next) {
 		switch (dJointGetType(node->joint)) {
 		case dJointTypeAMotor: dJointAMotorRelaxLimits(node->joint, ALL); break;
@@ -312,6 +313,84 @@ void CRagdollPhysic::Activate() {
 	}
 	SyncFromBodies();
 	m_nBonesFrame = -1;
+}
+
+// --- Limbs behind a wall
+
+static QVec3 GetCentre(dxBody* body) {
+	return ToGame(VectorToGame(dBodyGetPosition(body)));
+}
+
+static TraceResult TraceBetween(dxBody* from, dxBody* to) {
+	static constexpr i32 STOPS_PHYSICS = 8;
+	static constexpr BBox LINE = {};
+	const QVec3 start = GetCentre(from), end = GetCentre(to);
+	TraceResult hit{};
+	gm->pWorld->Trace(&hit, &start, &end, &LINE, STOPS_PHYSICS);
+	return hit;
+}
+
+// Whether one of two limbs has got into a solid, or through it. An edge over which a body bends doesn't part it: there the sides
+// where the line enters and leaves meet.
+static bool ArePartedBySolid(dxBody* limb, dxBody* other) {
+	const TraceResult way = TraceBetween(limb, other);
+	if (way.fraction >= 1 && !way.startSolid) {
+		return false;
+	}
+	const TraceResult back = TraceBetween(other, limb);
+	return way.startSolid || back.startSolid ? way.startSolid != back.startSolid : Dot(way.normal, back.normal) < -0.5f;
+}
+
+static void PutBefore(dxBody* limb, dxBody* other) {
+	static constexpr f32 CLEARANCE = 60;
+	const TraceResult hit = TraceBetween(other, limb);
+	if (hit.startSolid || hit.fraction >= 1) {
+		return;
+	}
+	const QVec3 centre = GetCentre(limb);
+	const QVec3 place = ToPhysic(centre + hit.normal * (Dot(hit.end - centre, hit.normal) + CLEARANCE));
+	dBodySetPosition(limb, place.x, place.y, place.z);
+	dBodySetLinearVel(limb, 0, 0, 0);
+}
+
+// The arms of a soldier who stands at a thin wall may reach through it. There the body would hang by them, so they come back to its
+// heaviest part that is whole.
+void CRagdollPhysic::FreeLimbs() {
+	static constexpr i32 MOST = 64;
+	const i32 count = std::min(m_nLimbs, MOST);
+	i32 part[MOST]; // by its first limb
+	f32 mass[MOST] = {};
+	i32 heaviest = 0;
+	bool isWhole = true;
+	const auto hangsOnOther = [&](i32 limb) { return m_pLimbs[limb].nParent >= 0 && m_pLimbs[limb].nParent < limb; };
+	const auto getNeighbour = [&](i32 limb) -> dxBody* {
+		return m_pLimbs[limb].pBody && hangsOnOther(limb) ? m_pLimbs[m_pLimbs[limb].nParent].GetBody() : nullptr;
+	};
+	for (i32 i = 0; i < count; i++) {
+		dxBody* neighbour = getNeighbour(i);
+		const bool isParted = neighbour && ArePartedBySolid(neighbour, m_pLimbs[i].pBody);
+		isWhole = isWhole && !isParted;
+		part[i] = hangsOnOther(i) && !isParted ? part[m_pLimbs[i].nParent] : i;
+		mass[part[i]] += m_pLimbs[i].pBody ? dBodyGetMassValue(m_pLimbs[i].pBody) : 0;
+		heaviest = mass[part[i]] > mass[heaviest] ? part[i] : heaviest;
+	}
+	if (isWhole) {
+		return;
+	}
+	// First towards the root, then away from it.
+	for (i32 i = count - 1; i > 0; i--) {
+		const i32 parent = m_pLimbs[i].nParent;
+		if (getNeighbour(i) && part[i] == heaviest && part[parent] != heaviest) {
+			PutBefore(getNeighbour(i), m_pLimbs[i].pBody);
+			part[parent] = heaviest;
+		}
+	}
+	for (i32 i = 1; i < count; i++) {
+		if (getNeighbour(i) && part[i] != heaviest) {
+			PutBefore(m_pLimbs[i].pBody, getNeighbour(i));
+			part[i] = heaviest;
+		}
+	}
 }
 
 // --- Pushes that wait

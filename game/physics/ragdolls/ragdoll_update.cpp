@@ -3,8 +3,6 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/render.h"
-#include "engine/trace_records.h"
-#include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
@@ -13,6 +11,7 @@
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/collision/space.h"
+#include "game/physics/objects/fast_items.h"
 #include "game/physics/objects/physic_build.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/physic_cvars.h"
@@ -138,112 +137,17 @@ void CRagdollPhysic::RequestRemoval() {
 	}
 }
 
-// --- Limbs in a thin floor
-
-static QVec3 GetCentre(dxBody* body) {
-	return ToGame(VectorToGame(dBodyGetPosition(body)));
-}
-
-static TraceResult TraceLevel(const QVec3& start, const QVec3& end, const BBox& box) {
-	static constexpr i32 STOPS_PHYSICS = 8;
-	TraceResult hit{};
-	gm->pWorld->Trace(&hit, &start, &end, &box, STOPS_PHYSICS);
-	return hit;
-}
-
-static TraceResult TraceBetween(dxBody* from, dxBody* to) {
-	return TraceLevel(GetCentre(from), GetCentre(to), {});
-}
-
-// Whether one of two limbs has got into a solid, or through it. An edge over which a body bends doesn't part it: there the sides
-// where the line enters and leaves meet.
-static bool ArePartedBySolid(dxBody* limb, dxBody* other) {
-	const TraceResult way = TraceBetween(limb, other);
-	if (way.fraction >= 1 && !way.startSolid) {
-		return false;
-	}
-	const TraceResult back = TraceBetween(other, limb);
-	return way.startSolid || back.startSolid ? way.startSolid != back.startSolid : Dot(way.normal, back.normal) < -0.5f;
-}
-
-// Usually no solid is near. One test shows that for all limbs: it takes a plate through the whole space between them.
-bool CRagdollPhysic::IsAnySolidBetweenLimbs() const {
-	static constexpr f32 MARGIN = 1;
-	BBox space = EMPTY_BOX;
-	for (i32 i = 0; i < m_nLimbs; i++) {
-		if (dxBody* body = m_pLimbs[i].GetBody()) {
-			BBoxAddPoint(space, GetCentre(body));
-		}
-	}
-	const QVec3 centre = BBoxCenter(space), half = (space.max - space.min) * 0.5f + QVec3{MARGIN, MARGIN, MARGIN};
-	const BBox plate = {{0, -half.y, -half.z}, {0, half.y, half.z}};
-	const TraceResult hit = TraceLevel(centre - QVec3{half.x, 0, 0}, centre + QVec3{half.x, 0, 0}, plate);
-	return hit.startSolid || hit.fraction < 1;
-}
-
-static void PutBefore(dxBody* limb, dxBody* other) {
-	static constexpr f32 CLEARANCE = 60;
-	const TraceResult hit = TraceBetween(other, limb);
-	if (hit.startSolid || hit.fraction >= 1) {
-		return;
-	}
-	const QVec3 centre = GetCentre(limb);
-	const QVec3 place = ToPhysic(centre + hit.normal * (Dot(hit.end - centre, hit.normal) + CLEARANCE));
-	dBodySetPosition(limb, place.x, place.y, place.z);
-	dBodySetLinearVel(limb, 0, 0, 0);
-}
-
-// A strong blow drives limbs through a thin floor within a step. There they would hang and tear at the others without end. So they
-// come back to the heaviest part of the body that is whole.
-void CRagdollPhysic::FreeLimbs() {
-	static constexpr i32 MOST = 64;
-	if (!IsAnySolidBetweenLimbs()) {
-		return;
-	}
-	const i32 count = std::min(m_nLimbs, MOST);
-	i32 part[MOST]; // by its first limb
-	f32 mass[MOST] = {};
-	i32 heaviest = 0;
-	bool isWhole = true;
-	const auto hangsOnOther = [&](i32 limb) { return m_pLimbs[limb].nParent >= 0 && m_pLimbs[limb].nParent < limb; };
-	const auto getNeighbour = [&](i32 limb) -> dxBody* {
-		return m_pLimbs[limb].pBody && hangsOnOther(limb) ? m_pLimbs[m_pLimbs[limb].nParent].GetBody() : nullptr;
-	};
-	for (i32 i = 0; i < count; i++) {
-		dxBody* neighbour = getNeighbour(i);
-		const bool isParted = neighbour && ArePartedBySolid(neighbour, m_pLimbs[i].pBody);
-		isWhole = isWhole && !isParted;
-		part[i] = hangsOnOther(i) && !isParted ? part[m_pLimbs[i].nParent] : i;
-		mass[part[i]] += m_pLimbs[i].pBody ? dBodyGetMassValue(m_pLimbs[i].pBody) : 0;
-		heaviest = mass[part[i]] > mass[heaviest] ? part[i] : heaviest;
-	}
-	if (isWhole) {
-		return;
-	}
-	// First towards the root, then away from it.
-	for (i32 i = count - 1; i > 0; i--) {
-		const i32 parent = m_pLimbs[i].nParent;
-		if (getNeighbour(i) && part[i] == heaviest && part[parent] != heaviest) {
-			PutBefore(getNeighbour(i), m_pLimbs[i].pBody);
-			part[parent] = heaviest;
-		}
-	}
-	for (i32 i = 1; i < count; i++) {
-		if (getNeighbour(i) && part[i] != heaviest) {
-			PutBefore(m_pLimbs[i].pBody, getNeighbour(i));
-			part[i] = heaviest;
-		}
-	}
-}
-
 // --- Movement
+
+// Hands and feet are so thin that a strong blow would drive them through a floor within a step.
+void CRagdollPhysic::OnBodyStep(dxBody* body, f32 step) {
+	CPhysic::OnBodyStep(body, step);
+	WatchFastLimb(body, step);
+}
 
 bool CRagdollPhysic::Move() {
 	if (m_nLimbs == 0 || IsRemoved() || !CPhysic::Move()) {
 		return false;
-	}
-	if (m_dwPhysicFlags & EPHF_ENABLED) {
-		FreeLimbs();
 	}
 	const bool moved = SyncFromBodies();
 	if (m_pBody && !dBodyIsEnabled(m_pBody)) {

@@ -111,7 +111,7 @@ TEST_CASE("a body of many limbs freezes as it lies, and falls again the next tim
 
 TEST_CASE("whoever is flung onto a thin floor comes to rest on it, whole") {
 	static constexpr f32 FLOOR = 3000;
-	RagdollGame game("", "box -9000 2800 -9000  9000 3000 9000 surface 3\n");
+	RagdollGame game("", "box -9000 2940 -9000  9000 3000 9000 surface 3\n");
 	for (f32 along : {-8.0f, 0.0f, 8.0f}) { // metres in a second
 		CAPTURE(along);
 		CRagdollPhysic* body = Kill(game.AddSoldier({0, FLOOR + 10, 0}));
@@ -122,6 +122,23 @@ TEST_CASE("whoever is flung onto a thin floor comes to rest on it, whole") {
 		CHECK_FALSE(body->IsEnabled());
 		for (i32 i = 0; i < body->m_nLimbs; i++) {
 			CHECK(ToGame(dBodyGetPosition(body->m_pLimbs[i].pBody)[1]) > FLOOR);
+		}
+		body->Delete();
+		game.Run(100);
+	}
+}
+
+TEST_CASE("the arms of a soldier who dies at a thin wall don't stay behind it") {
+	RagdollGame game("", "box 0 0 -9000  100 4000 9000 surface 3\n");
+	for (f32 heading = 0; heading < 360; heading += 90) {
+		CAPTURE(heading);
+		CActor* soldier = game.AddSoldier({-450, 10, 0});
+		soldier->angles.heading = heading;
+		soldier->SetAnim("stay_war", 0);
+		soldier->PreUpdate();
+		CRagdollPhysic* body = Kill(soldier);
+		for (i32 i = 0; i < body->m_nLimbs; i++) {
+			CHECK(dBodyGetPosition(body->m_pLimbs[i].pBody)[0] < 0);
 		}
 		body->Delete();
 		game.Run(100);
