@@ -379,6 +379,9 @@ void CWeaponManager::Archive(CMedia& media) {
 		media.Archive(isPrecached);
 		if (!media.saving && isPrecached && !media.failed) {
 			PrecacheWeaponModels(weapon);
+			if (GetFullModelIndex(weapon) != -1) {
+				AddItemsTableWeaponEntry(weapon); // or the dead would keep the one on their back
+			}
 		}
 	}
 	for (auto& row : m_HitChances) {

@@ -16,6 +16,7 @@
 #include "game/entities/manager/entity_list_check.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
+#include "game/objects/items/items_table.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/world/stepper.h"
 #include "game/weapons/weapon.h"
@@ -294,6 +295,7 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	REQUIRE(error == "");
 	CHECK(g_pSysTimer->t == time);
 	CHECK(GetMapName() == map);
+	CHECK(g_pItemstableMgr->Find("weapon$mp40")); // which soldiers carry on their backs
 	const std::vector<CEntity*> entities = AllEntities();
 	REQUIRE(entities.size() == changing.size());
 	for (size_t i = 0; i < entities.size(); i++) {
