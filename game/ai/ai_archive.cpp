@@ -7,6 +7,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/ai_defence.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
@@ -15,6 +16,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/level_state.h"
 #include "game/creatures/monster.h"
+#include "game/entities/manager/archive_each.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/ai_projectile_info.h"
@@ -171,11 +173,14 @@ void CAIManager::ArchiveLater(CMedia& media) {
 		media.Archive(time);
 	}
 	media.Archive(g_MasterPool.m_nFirstWaiting);
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && !media.failed; i = g_pEM->m_Entities.GetNext(i)) {
-		if (CEntity* entity = g_pEM->m_Entities[i]; entity->m_dwType == ET_ACTOR) {
-			static_cast<CActor*>(entity)->ArchiveBehaviorsLater(media);
+	ArchiveEach<CMonster>(media, "Minds", ET_MONSTER, [&media](CMonster& creature) {
+		if (creature.m_pAttackBrain) {
+			creature.m_pAttackBrain->ArchiveLater(media);
 		}
-	}
+		if (creature.m_dwType == ET_ACTOR) {
+			static_cast<CActor&>(creature).ArchiveBehaviorsLater(media);
+		}
+	});
 }
 
 // --- When all entities are read

@@ -55,6 +55,8 @@ public:
 	// --- What it does as an entity ---
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void Archive(CMedia& media) override;
+	// Those that creatures no longer carry. Who picks up such a weapon gets his own one back, with its settings.
+	static void ArchiveLostWeapons(CMedia& media);
 	void ArchiveIdentity(CMedia& media) override;
 	// What all creatures take over from the last frame: the object that has hit them, and the animation from which the body
 	// glides into a new one. Older saves don't have it.
@@ -499,6 +501,7 @@ private:
 	// --- Parts of the saved record (monster_archive.cpp) ---
 	u32 ArchiveWeaponSlots(CMedia& media);
 	void ArchiveWeapons(CMedia& media, u32 carried);
+	void ArchiveWeapon(CMedia& media, i32 id);
 	void ArchiveTimedEffects(CMedia& media);
 	void ArchiveBody(CMedia& media);
 	void ArchiveSenses(CMedia& media);

@@ -7,6 +7,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
@@ -147,22 +148,39 @@ void CMonster::ArchiveWeapons(CMedia& media, u32 carried) {
 		if (!media.Require(saved == id, "weapon of a creature")) {
 			return;
 		}
-		if (!media.saving) {
-			m_pWeapons[id] = g_pWeaponMgr->CreateWeapon(id, this, false, nullptr);
-			if (!m_pWeapons[id]) {
-				gm->Error(2, "Weapon not created");
-			}
-			// Nobody else can read the record of that weapon.
-			if (!media.Require(m_pWeapons[id], "weapon of a creature")) {
-				return;
-			}
-			m_dwWeaponMask |= 1u << id;
-		}
-		m_pWeapons[id]->Archive(media);
+		ArchiveWeapon(media, id);
+		m_dwWeaponMask |= m_pWeapons[id] ? 1u << id : 0;
 	}
 	for (i32& ammo : m_nAmmo) {
 		media.ArchiveUnsigned(ammo);
 	}
+}
+
+void CMonster::ArchiveWeapon(CMedia& media, i32 id) {
+	if (!media.saving && !m_pWeapons[id]) {
+		m_pWeapons[id] = g_pWeaponMgr->CreateWeapon(id, this, false, nullptr);
+		if (!m_pWeapons[id]) {
+			gm->Error(2, "Weapon not created");
+		}
+	}
+	// Nobody else can read the record of that weapon.
+	if (media.Require(m_pWeapons[id], "weapon of a creature")) {
+		m_pWeapons[id]->Archive(media);
+	}
+}
+
+void CMonster::ArchiveLostWeapons(CMedia& media) {
+	ArchiveEach<CMonster>(media, "LostWeapons", ET_MONSTER, [&media](CMonster& creature) {
+		u32 lost = 0;
+		for (i32 id = 0; id < EWI_TOTAL; id++) {
+			lost |= creature.m_pWeapons[id] && !(creature.m_dwWeaponMask & 1u << id) ? 1u << id : 0;
+		}
+		media.Archive(lost);
+		media.Require(!(lost >> EWI_TOTAL) && !(lost & creature.m_dwWeaponMask), "weapons that a creature has lost");
+		for (; lost != 0 && !media.failed; lost &= lost - 1) {
+			creature.ArchiveWeapon(media, LowestSetBit(lost));
+		}
+	});
 }
 
 // --- The body

@@ -76,6 +76,16 @@ static void RoundStartTime(TAnimChannelState& channel) {
 	channel.blendStart += channel.startTime - before;
 }
 
+void ArchiveAnimation(CMedia& media, TAnimChannelState& channel) {
+	if (media.saving && ForgetsUnsaved(media)) {
+		RoundStartTime(channel);
+	}
+	media.Archive(channel);
+	if (!media.saving) {
+		RebaseAnimation(channel);
+	}
+}
+
 void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
 	f32 missed = GetMissedTime(channel, GetAnimationTime());
 	media.Archive(missed);

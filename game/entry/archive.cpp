@@ -84,6 +84,7 @@ void ArchiveGame(CMedia* media) {
 		CPlayer::ArchiveViewModes,
 		CAIManager::ArchiveLater,
 		CMonster::ArchiveTransitions,
+		CMonster::ArchiveLostWeapons,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

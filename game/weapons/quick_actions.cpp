@@ -150,9 +150,8 @@ bool QuickAction::ShowModel(PlayerStateRecord& out) {
 
 void QuickAction::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nModel);
-	media.Archive(m_Animation);
+	ArchiveAnimation(media, m_Animation);
 	if (!media.saving) {
-		RebaseAnimation(m_Animation);
 		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
 		m_pszAnimation = nullptr;
 	}

@@ -34,12 +34,10 @@ static void ArchiveOwner(CMedia& media, CMonster*& owner) {
 
 void CWeapon::ArchiveView(CMedia& media) {
 	media.ArchiveUnsigned(m_nModel);
-	media.Archive(m_Animation);
-	media.Archive(m_PreviousAnimation);
+	ArchiveAnimation(media, m_Animation);
+	ArchiveAnimation(media, m_PreviousAnimation);
 	if (!media.saving) {
 		m_pModel = m_nModel != -1 ? gm->pWorld->GetModel(m_nModel) : nullptr;
-		RebaseAnimation(m_Animation);
-		RebaseAnimation(m_PreviousAnimation);
 	}
 }
 

@@ -354,6 +354,9 @@ void CActor::ArchiveDangers(CMedia& media) {
 			media.ArchiveUnsigned(index);
 			ArchiveDanger(media, pool.records[i]);
 		}
+		if (ForgetsUnsaved(media)) {
+			pool.SortFree();
+		}
 		return;
 	}
 	while (pool.Alloc() != -1) {

@@ -60,6 +60,7 @@ struct TDangerPool {
 	TDangerPool();
 	i32 Alloc(); // -1 when all are in use
 	void Free(i32 index);
+	void SortFree(); // from now on the first free record is taken first
 
 	i32 nHead = -1;
 	i32 nTail = -1;

@@ -44,6 +44,20 @@ void TDangerPool::Free(i32 index) {
 	nCount--;
 }
 
+void TDangerPool::SortFree() {
+	bool isFree[DANGER_RECORD_COUNT];
+	for (i32 i = 0; i < DANGER_RECORD_COUNT; i++) {
+		isFree[i] = records[i].nFreeLink != -1;
+	}
+	while (Alloc() != -1) {
+	}
+	for (i32 i = DANGER_RECORD_COUNT - 1; i >= 0; i--) {
+		if (isFree[i]) {
+			Free(i);
+		}
+	}
+}
+
 // The thing itself; null once it is gone, or the actor has forgotten it.
 static CEntity* GetDanger(const TDangerRecord& record) {
 	CEntity* entity = record.fExpiryTime < g_fAITime ? nullptr : TEntityRef{record.nEntity, record.nUid}.Get();

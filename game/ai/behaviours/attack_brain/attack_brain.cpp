@@ -345,3 +345,7 @@ void CAttackBrain::Archive(CMedia& media) {
 	                  m_nAimZone >= -1 && m_nAimZone < BP_UNDEFINED,
 	              "choice of an attack brain");
 }
+
+void CAttackBrain::ArchiveLater(CMedia& media) {
+	media.Archive(m_nAimModeRequest);
+}

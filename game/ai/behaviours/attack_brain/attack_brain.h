@@ -70,6 +70,7 @@ public:
 	void Reset();
 	void ForgetNodes() { m_pTargetNode = m_pCoverNode = nullptr; } // the graph is about to go
 	void Archive(CMedia& media);
+	void ArchiveLater(CMedia& media); // what saves have gained since
 
 	// --- Requests, beside the flags and m_nAimModeRequest ---
 	// Attacks that point, until a shot is fired; the entity is the one that stands there.
