@@ -87,10 +87,12 @@ void ArchiveAnimation(CMedia& media, TAnimChannelState& channel) {
 }
 
 void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
-	f32 missed = GetMissedTime(channel, GetAnimationTime());
+	const f32 now = GetAnimationTime();
+	f32 missed = GetMissedTime(channel, now);
 	media.Archive(missed);
 	if (!media.saving) {
-		channel.startTime -= missed;
+		// Not subtracted, because the weapons of somebody who lies knocked down are read twice: his ragdoll has them, too.
+		channel.startTime = now - channel.played - missed;
 	}
 }
 
