@@ -87,12 +87,10 @@ void ArchiveAnimation(CMedia& media, TAnimChannelState& channel) {
 }
 
 void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
-	const f32 now = GetAnimationTime();
-	f32 missed = GetMissedTime(channel, now);
+	f32 missed = GetMissedTime(channel, GetAnimationTime());
 	media.Archive(missed);
 	if (!media.saving) {
-		// Not subtracted, because the weapons of somebody who lies knocked down are read twice: his ragdoll has them, too.
-		channel.startTime = now - channel.played - missed;
+		channel.startTime -= missed;
 	}
 }
 
