@@ -155,7 +155,7 @@ void CEntityManager::ThinkAll() {
 	if (g_pAIManager) {
 		g_pAIManager->Update();
 	}
-	UpdateRoomActivation();
+	UpdateRooms();
 
 	m_nFrameCounter++;
 	// A released slot still knows the next one.
@@ -197,7 +197,7 @@ bool CEntityManager::ThinkRelevant() {
 	if (g_pAIManager) {
 		g_pAIManager->Update();
 	}
-	UpdateRoomActivation();
+	UpdateRooms();
 
 	m_nFrameCounter++;
 	m_RemovalList.count = 0;

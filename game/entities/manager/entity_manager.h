@@ -136,6 +136,7 @@ public:
 	// Activates the room, and every room that is joined to it by open portals.
 	void ActivateRoom(i32 room);
 	void UpdateRoomActivation();
+	void UpdateRooms(); // once in a frame, so that a loaded game is in step with the saved one
 	// Adds the entity to the pass that is being gathered, once, together with those that must run with it. Returns how many
 	// were added. At other times use WakeEntity.
 	i32 AddToFramePass(CEntity* entity);

@@ -30,6 +30,10 @@ void CEntityManager::UpdateRoomActivation() {
 			}
 		}
 	}
+}
+
+void CEntityManager::UpdateRooms() {
+	UpdateRoomActivation();
 	for (i32 i = 0; i < m_nRooms; i++) {
 		m_Rooms[i].Update();
 	}
