@@ -106,7 +106,10 @@ void CMonster::ArchiveTransitions(CMedia& media) {
 	ArchiveEach<CMonster>(media, "Transitions", ET_MONSTER, [&media](CMonster& creature) {
 		ArchiveRef(creature.m_ContactEntity, media);
 		for (TAnimChannelState& channel : creature.m_PushedChannels) {
-			ArchiveAnimation(media, channel);
+			media.Archive(channel);
+			if (!media.saving) {
+				RebaseAnimation(channel);
+			}
 		}
 	});
 }
