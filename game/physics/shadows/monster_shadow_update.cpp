@@ -119,10 +119,10 @@ void CMonsterShadow::HoldToGround() {
 	}
 }
 
-// Whether it touched the ground in the last steps of physics.
+// Whether it touched the ground in the last steps of physics, which are as old as the frame is long.
 bool CMonsterShadow::IsTouchingGround() const {
 	static constexpr u32 JUST = 30; // milliseconds
-	return GetGameTime() - u32(dGeomGetGroundState(m_pGeom)) <= JUST;
+	return GetGameTime() - u32(dGeomGetGroundState(m_pGeom)) <= std::max(JUST, g_pSysTimer->dt);
 }
 
 // --- Reporting where the creature is

@@ -378,10 +378,12 @@ TEST_CASE("the velocity joint's modes") {
 	dJointSetVelocityActive(joint, 1);
 	dJointSetVelocityDirection(joint, x, 1, target);
 	CHECK(static_cast<dxJointVelocity*>(joint)->dir2[2] == 1);
-	// On a rising line, the speed upwards is a part of the speed that is wanted. It must not drive the body on.
+	// On a rising line the speed upwards drives the body on, but not beyond the speed that is wanted.
 	const dVector4 uphill = {0.8f, 0.6f, 0, 0};
 	dJointSetVelocityDirection(joint, uphill, 2.6f, target);
-	CHECK(JointRows(joint).c[3] == doctest::Approx((2.6f - 0.6f) / 2));
+	CHECK(JointRows(joint).c[3] == doctest::Approx((2.6f + 0.6f) / 2));
+	dJointSetVelocityDirection(joint, uphill, 1, target);
+	CHECK(JointRows(joint).c[3] == doctest::Approx(0.8f * 0.8f));
 	// Even at the target there is a direction.
 	dJointSetVelocityMode(joint, 4);
 	dJointSetVelocityTarget(joint, w.a->pos, 9);

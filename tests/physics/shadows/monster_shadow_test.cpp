@@ -64,6 +64,35 @@ TEST_CASE("creatures stand, walk, climb stairs and jump") {
 	CHECK(Distance(rest, player->origin) < 5);
 }
 
+TEST_CASE("a soldier walks up stairs at his pace, also with a soft drive or long frames") {
+	std::string stairs;
+	for (i32 i = 0; i < 6; i++) {
+		stairs += "box " + std::to_string(1000 + i * 300) + " 0 -1000  9000 " + std::to_string(167 * (i + 1)) + " 1000\n";
+	}
+	WalkGame game(stairs);
+	for (const std::string name : {"common", "soft"}) {
+		for (i32 frame : {16, 50}) {
+			CAPTURE(name);
+			CAPTURE(frame);
+			auto* soldier = new Walker<CActor>;
+			CMonsterShadow& shadow = *(soldier->m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL));
+			shadow.SetTemplate(name.c_str());
+			game.Adopt(soldier, {0, 10, 0});
+			soldier->speed = 1400;
+			for (i32 time = 0; time < 2400; time += frame) {
+				shadow.m_bDriveByDirection = true;
+				shadow.m_vDriveDir = Normalized(QVec3{1800, 1000, 0});
+				shadow.m_vDrivePoint = {2800, 1000, 0};
+				game.Frame(frame);
+			}
+			CHECK(soldier->origin.x == doctest::Approx(2800).epsilon(0.15));
+			CHECK(soldier->origin.y > 900);
+			soldier->Delete();
+			game.Run(100);
+		}
+	}
+}
+
 TEST_CASE("players slide down a bank that actors climb") {
 	WalkGame game("ramp 2000 0 -9000  4430 3000 9000 up +x\n");
 	auto* actor = game.Add<CActor>({3000, 1500, -3000});

@@ -47,7 +47,8 @@ struct WalkGame : PhysicGame {
 		"surfaces { { name \"own\" hiteffectname \"beton\" } }\n"
 		"contact_types { { name \"firm\" mu 0.8 soft_erp 0.3 soft_cfm 0.001 } { name \"people\" mu 0 soft_cfm 0.001 soft_erp 0.3 } }\n"
 		"pairs { { type \"people\" s1 \"player monster\" s2 \"#all\" } }\n"
-		"monstershadows { { name \"common\" } { name \"heavy\" mass 16 } }\n";
+		"monstershadows { { name \"common\" } { name \"heavy\" mass 16 }\n"
+		"{ name \"soft\" jointvelcfm 0.0032 jointvelfmax 300 jointvelexacterp 0.12 } }\n";
 
 	explicit WalkGame(const std::string& objects = "") : PhysicGame(PEOPLE, objects) {}
 

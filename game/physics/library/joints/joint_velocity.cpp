@@ -1,5 +1,6 @@
 #include "game/physics/library/joints/joint_velocity.h"
 
+#include <algorithm>
 #include <initializer_list>
 
 #include "game/physics/library/joints/joint_frames.h"
@@ -61,10 +62,12 @@ void dxJointVelocity::FillModeRows(dJointInfo2& info) const {
 	case dVelocityAlongLine: {
 		const bool alongLine = (mode & 0xFFFF) == dVelocityAlongLine;
 		const dVector3 flat1 = {dir1[0], 0, dir1[2], 0}, flat2 = {dir2[0], 0, dir2[2], 0};
-		// The rows only push over the ground, but the speed counts along the direction, which may rise: uphill a body shall be no
-		// faster than on the flat.
+		// The rows push over the ground, but the speed counts along the direction, which may rise. The speed upwards drives the body
+		// on, because otherwise the edge of a step could stop it, but makes it no faster than on the flat.
 		const auto driveAlong = [&](const dReal* direction, const dReal* flat, dReal wantedSpeed) {
-			return dDot3(body->lvel, flat) + info.erp * (wantedSpeed - dDot3(body->lvel, direction));
+			const dReal speed = dDot3(body->lvel, direction), change = info.erp * (wantedSpeed - speed);
+			const dReal wantedOverGround = wantedSpeed * dDot3(flat, flat);
+			return std::max(dDot3(body->lvel, flat) + change, std::min(speed + change, wantedOverGround));
 		};
 		info.SetRow(info.J1l, 3, flat1);
 		info.SetRow(info.J1l, 4, flat2);
