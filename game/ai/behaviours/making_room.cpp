@@ -10,6 +10,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 
 namespace {
 // Measures places along a link, and from its middle to the right.
@@ -20,6 +21,7 @@ public:
 	f32 Aside(const QVec3& point) const { return Dot(point - m_vFrom, Right()); }
 	bool LeadsLike(const QVec3& velocity) const { return Dot(velocity, m_vAlong) > 0; }
 	QVec3 Right() const { return {m_vAlong.z, 0, -m_vAlong.x}; }
+	const QVec3& Ahead() const { return m_vAlong; }
 
 private:
 	QVec3 m_vFrom, m_vAlong;
@@ -55,6 +57,20 @@ static CMonster* FindOncoming(CActor& actor, const LinkView& link) {
 	return found;
 }
 
+static bool HasGround(const QVec3& place) {
+	static constexpr f32 STEP = 500;
+	const TraceResult ground = NavTrace(place + QVec3{0, STEP, 0}, place - QVec3{0, STEP, 0}, {}, GROUND_MASK);
+	return ground.startSolid || ground.fraction < 1;
+}
+
+// The width of a link only says how far its walls are apart, and a bridge has none. He looks as far ahead as he needs to get
+// back to the middle.
+static bool HasGroundAside(const QVec3& origin, const LinkView& link, f32 aside) {
+	static constexpr f32 WAY_BACK = 2; // for each step aside
+	const QVec3 place = origin + link.Right() * (aside - link.Aside(origin));
+	return HasGround(place) && HasGround(place + link.Ahead() * (WAY_BACK * std::fabs(aside)));
+}
+
 QVec3 CTAIBaseBehavior::MakeRoom() {
 	static constexpr f32 ABOUT_AHEAD = 40;
 	static constexpr f32 NEAR_NODE = 1300; // too near to return to the middle before it without stopping to turn
@@ -74,5 +90,6 @@ QVec3 CTAIBaseBehavior::MakeRoom() {
 	if (link.Along(actor.origin) - link.Along(other->origin) > beside) { // they have passed each other
 		aside = link.Along(m_pCurrent->pos) - link.Along(actor.origin) < NEAR_NODE ? own : own / 2;
 	}
-	return link.Right() * std::clamp(aside, -room, room);
+	aside = std::clamp(aside, -room, room);
+	return HasGroundAside(actor.origin, link, aside) ? link.Right() * aside : QVec3{};
 }

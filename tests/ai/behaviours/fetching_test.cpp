@@ -2,6 +2,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/entities/manager/entity_manager.h"
+#include "host/world/model_store.h"
 #include "tests/support/test_host.h"
 
 // He has room for a second gun, and entered the level in a way that lets him pick up items.
@@ -11,6 +12,7 @@ struct FetchGame : SampleCopy, TestGame {
 	FetchGame() {
 		static constexpr char MODEL[] = "models/mifs/characters/soldier.mif";
 		folder.Write(MODEL, folder.Read(MODEL) + "tag itemslot7 Bip01_Spine2 -180 0 -80  60 0 0 item \"weapon$mp40\"\n");
+		host.models->Clear(); // other tests have read the model without the slot
 		REQUIRE(host.StartLevel("sample") == "");
 		REQUIRE(host.ConnectClient(0, "Ann") == "");
 		soldier = static_cast<CActor*>(g_pEM->FindEntityByName("guard1"));
