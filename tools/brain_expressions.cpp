@@ -180,7 +180,8 @@ i32 ExpressionReader::ReadArgument(i32 fact, const std::string& text) {
 	}
 	i32 argument = 0;
 	const char* end = text.data() + text.size();
-	const bool isNumber = text.empty() || std::from_chars(text.data(), end, argument).ptr == end;
+	const auto [numberEnd, fault] = std::from_chars(text.data(), end, argument);
+	const bool isNumber = text.empty() || (numberEnd == end && fault == std::errc());
 	const i32 count = FACTS[fact].arguments;
 	m_Lines.Require(isNumber && argument >= 0 && (count == 0 || argument < count),
 	                std::string(FACTS[fact].name) + " doesn't know \"" + text + "\"");
