@@ -148,7 +148,7 @@ void CAIManager::ForgetNodes() {
 		}
 		if (entity->m_dwType == ET_ACTOR) {
 			CActor* actor = static_cast<CActor*>(entity);
-			actor->AIT_EndBehavior();
+			actor->ForgetBehaviors();
 			actor->ForgetNodes();
 		}
 	}

@@ -174,7 +174,8 @@ public:
 	// are its parameters. -1 without a line takes the postponed behaviour. False when it doesn't start now.
 	bool AIT_SetBehavior(i32 type, const char* line);
 	void AIT_EndBehavior();
-	void ForgetNodes(); // the navigation graph is about to go
+	void ForgetBehaviors(); // also the one that waits
+	void ForgetNodes();     // the navigation graph is about to go
 	// Uses the registry's row, or with -1 the first word of the line. The behaviour isn't assigned to the actor yet.
 	CBehavior* CreateBehaviorFromString(i32 row, const char* line);
 	// The root's frame, with its end when that has come; for the AI's frame.

@@ -115,6 +115,11 @@ void CActor::AIT_EndBehavior() {
 	}
 }
 
+void CActor::ForgetBehaviors() {
+	AIT_EndBehavior();
+	DeleteBehavior(std::exchange(m_pPostponedBehavior, nullptr));
+}
+
 // Stopping the behaviour may call scripts, which may in turn choose the next one.
 void CActor::FinishBehavior() {
 	m_nChainCalls++;

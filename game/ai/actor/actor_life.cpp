@@ -52,8 +52,7 @@ CActor::CActor() {
 }
 
 CActor::~CActor() {
-	AIT_EndBehavior();
-	DeleteBehavior(std::exchange(m_pPostponedBehavior, nullptr));
+	ForgetBehaviors();
 	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr)); // a script that heard of the end may have started another one
 	ReleaseLinkedObject();
 	if (g_pTAIDebugger && g_pTAIDebugger->m_nSelectedActor == m_nUID) {

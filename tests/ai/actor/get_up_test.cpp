@@ -89,6 +89,9 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who was sent into the game while it ran falls w
 	actor->Revive();
 	Play(60, AICS_FORWARD);
 	CHECK(Playing() == "wlk_forward");
+	actor->AIT_SetBehavior(-1, "firing");
+	CHECK(!actor->AIT_SetBehavior(-1, "checkalarm"));
+	REQUIRE(actor->m_pPostponedBehavior);
 	actor->Send(NewDamage(NO_ENTITY, NO_ENTITY, 1000, MOD_FORCED_DEATH));
 	REQUIRE(actor->IsDying());
 	const QVec3 place = actor->origin;
@@ -98,4 +101,5 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who was sent into the game while it ran falls w
 	host.RunFrames(90);
 	CHECK(!actor->IsDying());
 	CHECK(actor->m_fHealth > 0);
+	CHECK(!actor->m_pPostponedBehavior); // orders from his former life don't count
 }

@@ -56,7 +56,7 @@ void CActor::TurnDeadBody(bool rests) {
 
 void CActor::BeginDeath() {
 	m_dwActorState |= AISS_DEAD;
-	AIT_EndBehavior();
+	ForgetBehaviors(); // he may come back
 	AIC_StopMove();
 	m_AimPitch.target = m_AimPitch.current = m_AimPitch.velocity = 0;
 	m_fCorpseTimer = g_fAITime + std::max(ai_corpsetimer.Float(), 0.0f);
