@@ -17,9 +17,9 @@ namespace {
 
 constexpr i32 ROOMS = 20, ROOM_SIZE = 20000;
 
-size_t CountBlocks() {
+size_t CountBlocks(MemoryManager& memory) {
 	size_t blocks = 0;
-	for (const TagReport& tag : static_cast<MemoryManager*>(im)->Report()) {
+	for (const TagReport& tag : memory.Report()) {
 		blocks += tag.blocks;
 	}
 	return blocks;
@@ -66,12 +66,12 @@ struct FullLevel : TestFolder, TestGame {
 	}
 };
 
-void Measure(const char* name, i32 runs, const std::function<void()>& run) {
+void Measure(MemoryManager& memory, const char* name, i32 runs, const std::function<void()>& run) {
 	run();
-	const size_t blocks = CountBlocks();
+	const size_t blocks = CountBlocks(memory);
 	const std::vector<f64> times = TimeRuns(runs, run);
 	std::printf("%-58s %9.2f us, worst of 99 %% %9.2f us, %zu blocks taken\n", name, times[times.size() / 2],
-	            times[times.size() * 99 / 100], CountBlocks() - blocks);
+	            times[times.size() * 99 / 100], CountBlocks(memory) - blocks);
 }
 
 } // namespace
@@ -79,21 +79,22 @@ void Measure(const char* name, i32 runs, const std::function<void()>& run) {
 int main() {
 	{
 		FullLevel level(400, 0);
-		Measure("frame: 400 entities awake, none asleep", 2000, [&] { level.Frame(); });
+		Measure(level.host.memory, "frame: 400 entities awake, none asleep", 2000, [&] { level.Frame(); });
 	}
 	{
 		FullLevel level(400, 3694);
-		Measure("frame: 400 entities awake, 3694 asleep", 2000, [&] { level.Frame(); });
+		Measure(level.host.memory, "frame: 400 entities awake, 3694 asleep", 2000, [&] { level.Frame(); });
 		std::vector<CEntityState> states(MAX_ENTITIES);
 		i32 sent = 0;
-		Measure("what a client is sent of them", 2000, [&] { sent = level.em.GetClientEntityStates(0, states.data(), MAX_ENTITIES); });
+		Measure(level.host.memory, "what a client is sent of them", 2000,
+		        [&] { sent = level.em.GetClientEntityStates(0, states.data(), MAX_ENTITIES); });
 		std::printf("%-58s %9d\n", "  entities sent", sent);
 		level.em.m_pClients->SetInUse(0, false);
-		Measure("frame without a client: all 4095 entities run", 500, [&] { level.Frame(); });
+		Measure(level.host.memory, "frame without a client: all 4095 entities run", 500, [&] { level.Frame(); });
 	}
 	{
 		FullLevel level(0, 0);
-		Measure("4094 triggers of the level made and flushed", 20, [&] {
+		Measure(level.host.memory, "4094 triggers of the level made and flushed", 20, [&] {
 			for (i32 i = 0; i < MAX_ENTITIES - 1; i++) {
 				level.Add(ET_TRIGGER, i % ROOMS, i)->nModel = LEVEL_MODEL_BIT | i;
 			}
@@ -120,8 +121,8 @@ int main() {
 			}
 		};
 		const std::string name = "seven traces among " + std::to_string(crowd) + " entities";
-		Measure(name.c_str(), 5000, [&] { look(nullptr); });
-		Measure((name + ", gathered once").c_str(), 5000, [&] {
+		Measure(level.host.memory, name.c_str(), 5000, [&] { look(nullptr); });
+		Measure(level.host.memory, (name + ", gathered once").c_str(), 5000, [&] {
 			TraceSurroundings surroundings(eye, target, 600, box);
 			look(&surroundings);
 		});
@@ -132,8 +133,8 @@ int main() {
 		const BBox ray, body = {{-200, -200, -200}, {200, 200, 200}};
 		TraceResult result{};
 		const auto trace = [&](const QVec3& end, const BBox& box) { level.em.Trace(&result, nullptr, ET_ANY, &start, &end, &box, 0); };
-		Measure("trace among 200 entities: a ray that hits", 5000, [&] { trace(through, ray); });
-		Measure("trace among 200 entities: a body that hits", 5000, [&] { trace(through, body); });
-		Measure("trace among 200 entities: a ray that passes over them", 5000, [&] { trace(free, ray); });
+		Measure(level.host.memory, "trace among 200 entities: a ray that hits", 5000, [&] { trace(through, ray); });
+		Measure(level.host.memory, "trace among 200 entities: a body that hits", 5000, [&] { trace(through, body); });
+		Measure(level.host.memory, "trace among 200 entities: a ray that passes over them", 5000, [&] { trace(free, ray); });
 	}
 }

@@ -25,20 +25,20 @@ private:
 
 constinit const EventTable<Target> Target::s_Events = {{ET_Hide, &Target::EH_Hide}};
 
-size_t CountBlocks() {
+size_t CountBlocks(MemoryManager& memory) {
 	size_t blocks = 0;
-	for (const TagReport& tag : static_cast<MemoryManager*>(im)->Report()) {
+	for (const TagReport& tag : memory.Report()) {
 		blocks += tag.blocks;
 	}
 	return blocks;
 }
 
-void Measure(const char* name, i32 events, const std::function<void()>& run) {
-	const size_t blocks = CountBlocks();
+void Measure(MemoryManager& memory, const char* name, i32 events, const std::function<void()>& run) {
+	const size_t blocks = CountBlocks(memory);
 	const auto start = std::chrono::steady_clock::now();
 	run();
 	const std::chrono::duration<f64, std::nano> time = std::chrono::steady_clock::now() - start;
-	std::printf("%-44s %7.1f ns each, %zu memory blocks taken\n", name, time.count() / events, CountBlocks() - blocks);
+	std::printf("%-44s %7.1f ns each, %zu memory blocks taken\n", name, time.count() / events, CountBlocks(memory) - blocks);
 }
 
 } // namespace
@@ -58,13 +58,13 @@ int main() {
 			target.ProcessQueue(true);
 		}
 	};
-	Measure("post and handle, two integers", ROUNDS * BATCH, [&] {
+	Measure(test.host.memory, "post and handle, two integers", ROUNDS * BATCH, [&] {
 		postAll([](CEvent& event) {
 			event.args.AddInt(1);
 			event.args.AddInt(2);
 		});
 	});
-	Measure("post and handle, a line of three words", ROUNDS * BATCH,
+	Measure(test.host.memory, "post and handle, a line of three words", ROUNDS * BATCH,
 	        [&] { postAll([](CEvent& event) { event.args.Tokenize("hide 1 2"); }); });
 	std::printf("%-44s %7zu\n", "bytes of the event pool", sizeof(EventPool));
 	return target.sum == 0;
