@@ -16,7 +16,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/level_state.h"
 #include "game/creatures/monster.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/ai_projectile_info.h"
@@ -173,7 +173,7 @@ void CAIManager::ArchiveLater(CMedia& media) {
 		media.Archive(time);
 	}
 	media.Archive(g_MasterPool.m_nFirstWaiting);
-	ArchiveEach<CMonster>(media, "Minds", ET_MONSTER, [&media](CMonster& creature) {
+	ArchiveEachEntity<CMonster>(media, "Minds", ET_MONSTER, [&media](CMonster& creature) {
 		if (creature.m_pAttackBrain) {
 			creature.m_pAttackBrain->ArchiveLater(media);
 		}

@@ -12,7 +12,7 @@
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
 #include "game/physics/forces/telekinetic_storm.h"
@@ -103,7 +103,7 @@ void CMonster::Archive(CMedia& media) {
 }
 
 void CMonster::ArchiveTransitions(CMedia& media) {
-	ArchiveEach<CMonster>(media, "Transitions", ET_MONSTER, [&media](CMonster& creature) {
+	ArchiveEachEntity<CMonster>(media, "Transitions", ET_MONSTER, [&media](CMonster& creature) {
 		ArchiveRef(creature.m_ContactEntity, media);
 		for (TAnimChannelState& channel : creature.m_PushedChannels) {
 			media.Archive(channel);
@@ -170,7 +170,7 @@ void CMonster::ArchiveWeapon(CMedia& media, i32 id) {
 }
 
 void CMonster::ArchiveLostWeapons(CMedia& media) {
-	ArchiveEach<CMonster>(media, "LostWeapons", ET_MONSTER, [&media](CMonster& creature) {
+	ArchiveEachEntity<CMonster>(media, "LostWeapons", ET_MONSTER, [&media](CMonster& creature) {
 		u32 lost = 0;
 		for (i32 id = 0; id < EWI_TOTAL; id++) {
 			lost |= creature.m_pWeapons[id] && !(creature.m_dwWeaponMask & 1u << id) ? 1u << id : 0;

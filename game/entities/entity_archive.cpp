@@ -12,7 +12,7 @@
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
 #include "game/entities/script_vars.h"
@@ -95,7 +95,7 @@ void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
 }
 
 void ArchiveMissedAnimations(CMedia& media) {
-	ArchiveEach(media, "MissedAnimations", ET_ANY, [&media](CEntity& entity) {
+	ArchiveEachEntity(media, "MissedAnimations", ET_ANY, [&media](CEntity& entity) {
 		for (TAnimChannelState& channel : entity.channels) {
 			ArchiveMissedTime(media, channel);
 		}

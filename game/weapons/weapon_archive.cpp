@@ -5,7 +5,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
 #include "game/weapons/weapon.h"
@@ -88,7 +88,7 @@ void CWeapon::ArchiveMoment(CMedia& media) {
 
 void CWeapon::ArchiveMoments(CMedia& media) {
 	// A ragdoll answers with the dead creature that it owns. Who is only knocked down is in the table himself, and his ragdoll isn't.
-	ArchiveEach(media, "Attacks", ET_MONSTER | ET_RAGDOLL, [&media](CEntity& entity) {
+	ArchiveEachEntity(media, "Attacks", ET_MONSTER | ET_RAGDOLL, [&media](CEntity& entity) {
 		CMonster* owner = entity.GetMonster();
 		for (u32 carried = owner ? owner->m_dwWeaponMask : 0; carried != 0; carried &= carried - 1) {
 			if (CWeapon* weapon = owner->m_pWeapons[LowestSetBit(carried)]) {

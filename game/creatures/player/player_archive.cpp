@@ -5,7 +5,7 @@
 #include "game/core/level_state.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 
 void CPlayer::ArchiveCommands(CMedia& media) {
@@ -95,18 +95,18 @@ void CPlayer::ArchiveShock(CMedia& media) {
 }
 
 void CPlayer::ArchiveShocks(CMedia& media) {
-	ArchiveEach<CPlayer>(media, "Shocks", ET_PLAYER, [&media](CPlayer& player) { player.ArchiveShock(media); });
+	ArchiveEachEntity<CPlayer>(media, "Shocks", ET_PLAYER, [&media](CPlayer& player) { player.ArchiveShock(media); });
 }
 
 void CPlayer::ArchiveViewModes(CMedia& media) {
-	ArchiveEach<CPlayer>(media, "ViewModes", ET_PLAYER, [&media](CPlayer& player) {
+	ArchiveEachEntity<CPlayer>(media, "ViewModes", ET_PLAYER, [&media](CPlayer& player) {
 		media.Archive(player.m_nViewOffsetMode);
 		media.Require(player.m_nViewOffsetMode >= VOM_NONE && player.m_nViewOffsetMode <= VOM_KICK, "view of a player");
 	});
 }
 
 void CPlayer::ArchiveQuickActions(CMedia& media) {
-	ArchiveEach<CPlayer>(media, "QuickActions", ET_PLAYER, [&media](CPlayer& player) {
+	ArchiveEachEntity<CPlayer>(media, "QuickActions", ET_PLAYER, [&media](CPlayer& player) {
 		player.m_QuickKnife.ArchiveMoment(media);
 		for (QuickGrenadeAction& grenade : player.m_QuickGrenades.m_Grenades) {
 			grenade.ArchiveMoment(media);
@@ -115,7 +115,7 @@ void CPlayer::ArchiveQuickActions(CMedia& media) {
 }
 
 void CPlayer::ArchivePullers(CMedia& media) {
-	ArchiveEach<CPlayer>(media, "Pullers", ET_PLAYER, [&media](CPlayer& player) {
+	ArchiveEachEntity<CPlayer>(media, "Pullers", ET_PLAYER, [&media](CPlayer& player) {
 		ArchiveRef(player.m_Puller.m_Held, media);
 		media.Archive(player.m_Puller.m_nBody);
 		media.Archive(player.m_Puller.m_nLastFrame);

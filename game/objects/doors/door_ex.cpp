@@ -19,7 +19,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity_list.h"
 #include "game/entities/frame/own_clock.h"
-#include "game/entities/manager/archive_each.h"
+#include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/triggers/trigger.h"
 #include "game/scripting/sm_vars.h"
@@ -452,5 +452,5 @@ void CDoorEx::Archive(CMedia& media) {
 }
 
 void CDoorEx::ArchivePaces(CMedia& media) {
-	ArchiveEach<CDoorEx>(media, "DoorPaces", ET_DOOREX, [&media](CDoorEx& door) { media.Archive(door.m_fDurationFactor); });
+	ArchiveEachEntity<CDoorEx>(media, "DoorPaces", ET_DOOREX, [&media](CDoorEx& door) { media.Archive(door.m_fDurationFactor); });
 }

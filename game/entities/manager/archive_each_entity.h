@@ -7,7 +7,7 @@
 // A part of the save with something about each entity of these types: writes or compares the mark, and calls archive(entity).
 // All of these types must be of class T.
 template <class T = CEntity, class Archive>
-void ArchiveEach(CMedia& media, const char* mark, u32 types, Archive archive) {
+void ArchiveEachEntity(CMedia& media, const char* mark, u32 types, Archive archive) {
 	media.Mark(mark);
 	const auto& entities = g_pEM->m_Entities;
 	for (i32 i = entities.GetFirst(); i != -1 && !media.failed; i = entities.GetNext(i)) {
