@@ -57,9 +57,13 @@ static CMonster* FindOncoming(CActor& actor, const LinkView& link) {
 	return found;
 }
 
-static bool HasGround(const QVec3& place) {
-	static constexpr f32 STEP = 500;
-	const TraceResult ground = NavTrace(place + QVec3{0, STEP, 0}, place - QVec3{0, STEP, 0}, {}, GROUND_MASK);
+static constexpr f32 GROUND_STEP = 500;
+
+// Moves the place up or down to the ground, as on stairs; false when there is none near.
+static bool FindGround(QVec3& place) {
+	const QVec3 step = {0, GROUND_STEP, 0};
+	const TraceResult ground = NavTrace(place + step, place - step, {}, GROUND_MASK);
+	place.y += ground.startSolid ? GROUND_STEP : GROUND_STEP * (1 - 2 * ground.fraction);
 	return ground.startSolid || ground.fraction < 1;
 }
 
@@ -67,8 +71,13 @@ static bool HasGround(const QVec3& place) {
 // back to the middle.
 static bool HasGroundAside(const QVec3& origin, const LinkView& link, f32 aside) {
 	static constexpr f32 WAY_BACK = 2; // for each step aside
-	const QVec3 place = origin + link.Right() * (aside - link.Aside(origin));
-	return HasGround(place) && HasGround(place + link.Ahead() * (WAY_BACK * std::fabs(aside)));
+	QVec3 place = origin + link.Right() * (aside - link.Aside(origin));
+	bool hasGround = FindGround(place);
+	for (f32 left = WAY_BACK * std::fabs(aside); hasGround && left > 0; left -= GROUND_STEP) {
+		place += link.Ahead() * std::min(left, GROUND_STEP);
+		hasGround = FindGround(place);
+	}
+	return hasGround;
 }
 
 QVec3 CTAIBaseBehavior::MakeRoom() {
