@@ -203,7 +203,8 @@ private:
 	// --- Shots and blows
 
 	static bool HasBullets(CActor& actor) {
-		for (CWeapon* weapon : actor.m_pWeapons) {
+		for (i32 id = 0; id < EWI_TOTAL; id++) {
+			CWeapon* weapon = actor.GetWeapon(id); // null for one that he has dropped
 			const i32 type = weapon ? weapon->GetWeaponType() : EWT_NONE;
 			if ((type == EWT_PISTOL || type == EWT_RIFLE || type == EWT_MGUN) && weapon->HasAmmo()) {
 				return true;
