@@ -3,7 +3,6 @@
 #include <unordered_set>
 
 #include "engine/game_import.h"
-#include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/joints/physic_joint.h"
 #include "game/physics/library/bodies/body.h"
@@ -12,7 +11,6 @@
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/joints/joint.h"
 #include "game/physics/objects/base/physic.h"
-#include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_geom.h"
 #include "game/physics/world/stepper.h"
@@ -161,20 +159,15 @@ static bool OwnsJoints(const CPhysic& physic, Joints& joints) {
 	return !node;
 }
 
-// A living creature keeps the ragdoll for its death, which isn't in the table yet.
-static bool IsWaitingRagdollRight(CEntity& entity, Joints& joints) {
-	CMonster* creature = entity.GetMonster();
-	const CRagdollPhysic* ragdoll = creature ? creature->GetRagdoll() : nullptr;
-	return !ragdoll || g_pEM->GetEntityAt(ragdoll->dwNumber) == ragdoll || OwnsJoints(*ragdoll, joints);
-}
-
 static bool IsEntityRight(CEntity& entity, Joints& joints) {
 	const auto isOnlyOwner = [&joints](const dxJoint* joint) { return !joint || joints.insert(joint).second; };
-	if (!IsWaitingRagdollRight(entity, joints)) {
+	// A living creature answers with its ragdoll, which isn't in the table.
+	const CPhysic* body = CPhysic::From(entity.GetPhysicEntity());
+	if (body && !OwnsJoints(*body, joints)) {
 		return false;
 	}
 	if (CPhysic* physic = CPhysic::From(&entity)) {
-		return OwnsJoints(*physic, joints) && IsPhysicRight(*physic);
+		return IsPhysicRight(*physic);
 	}
 	if (entity.m_dwType == ET_PHYSICJOINT) {
 		const CPhysicJoint& joint = static_cast<CPhysicJoint&>(entity);

@@ -343,3 +343,26 @@ TEST_CASE("a dead or knocked down soldier lies in the same place after a load") 
 	REQUIRE(game.host.Save("second") == "");
 	REQUIRE(game.host.Load("second") == "");
 }
+
+TEST_CASE("a damaged save in which two bodies share a joint is refused, whether the soldiers are dead, knocked down or alive") {
+	for (i32 state = 0; state < 3; state++) {
+		CAPTURE(state);
+		RagdollGame game;
+		REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
+		const CRagdollPhysic* other = Kill(game.AddSoldier());
+		CActor* soldier = game.AddSoldier(RagdollGame::PLACE + QVec3{0, 0, 3000});
+		CRagdollPhysic* body = soldier->m_pRagdoll;
+		if (state == 0) {
+			Kill(soldier);
+		} else if (state == 1) {
+			RagdollGame::KnockDown(soldier);
+		}
+		game.Run(100);
+		REQUIRE(body->m_pLibraryJoints);
+		REQUIRE(other->m_pLibraryJoints);
+		dxJoint* own = std::exchange(body->m_pLibraryJoints->joint, other->m_pLibraryJoints->joint);
+		REQUIRE(game.host.Save("shared") == "");
+		body->m_pLibraryJoints->joint = own;
+		CHECK(game.host.Load("shared") != "");
+	}
+}
