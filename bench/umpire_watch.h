@@ -280,24 +280,27 @@ private:
 
 	// --- Grenades and wounds
 
+	static const Flying* Find(const std::vector<Flying>& things, EntityUid uid) {
+		const auto found = std::find_if(things.begin(), things.end(), [uid](const Flying& thing) { return thing.uid == uid; });
+		return found == things.end() ? nullptr : &*found;
+	}
 	void SeeBlasts() {
 		std::vector<Flying> flying;
 		for (i32 index : g_pAIManager->m_Projectiles) {
 			CAIProjectileInfo* info = g_pAIManager->m_Projectiles[index];
 			CEntity* thing = info->GetEntity();
+			if (const Flying* known = thing ? Find(m_Flying, thing->m_nUID) : nullptr) {
+				flying.push_back({known->uid, known->owner, known->party, thing->origin}); // its owner may have died since
+				continue;
+			}
 			const CEntity* owner = thing ? g_pEM->GetEntityAt(thing->m_nGroundEntity) : nullptr;
 			if (owner && owner->m_nUID == info->m_OwnerUid && owner->m_dwType == ET_ACTOR) {
 				flying.push_back({thing->m_nUID, owner->m_nUID, i32(static_cast<const CMonster*>(owner)->m_nParty), thing->origin});
+				m_Report.tallies[OWN_GRENADES].base++;
 			}
 		}
-		const auto isIn = [](const std::vector<Flying>& things, const Flying& thing) {
-			return std::any_of(things.begin(), things.end(), [&](const Flying& other) { return other.uid == thing.uid; });
-		};
-		for (const Flying& thing : flying) {
-			m_Report.tallies[OWN_GRENADES].base += !isIn(m_Flying, thing);
-		}
 		for (const Flying& thing : m_Flying) {
-			if (!isIn(flying, thing)) {
+			if (!Find(flying, thing.uid)) {
 				m_Blasts.push_back({thing, m_fTime});
 			}
 		}
