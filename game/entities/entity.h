@@ -277,7 +277,8 @@ public:
 	// Makes triggers and door areas forget the entity in the next frame. Call it for everything that leaves the world,
 	// whether it is deleted, hidden or stored for later.
 	void LeaveTriggers();
-	// Makes the triggers and door areas around the entity check again who stands in them.
+	// Makes the triggers and door areas around the entity check again whether it stands in them. They don't count anybody else
+	// again, because that could switch them although nobody has come or gone.
 	void RescanTriggers();
 
 	// --- Model parts, tags and links ---

@@ -205,6 +205,7 @@ void CEntity::LeaveTriggers() {
 
 void CEntity::RescanTriggers() {
 	if (EventPtr event = NewTriggerEvent(*this, ET_RescanActivators)) {
+		event->args.AddInt(dwNumber);
 		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, event.release(), EF_HIDDEN);
 	}
 }

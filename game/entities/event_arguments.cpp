@@ -1,8 +1,10 @@
 #include "game/entities/event_arguments.h"
 
 #include "engine/game_import.h"
+#include "engine/math/box.h"
 #include "game/core/events/event.h"
 #include "game/entities/entity.h"
+#include "game/entities/manager/entity_manager.h"
 
 bool HasArguments(const CEntity& entity, const CEvent& event, i32 count, const char* eventName) {
 	if (event.args.count == count) {
@@ -18,4 +20,10 @@ bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const cha
 	}
 	gm->Error(errorLevel, "There is incorrect argument's count in %s setting '%s'", owner, setting);
 	return false;
+}
+
+CEntity* FindRescanned(const CEvent& event, const BBox& area) {
+	CEntity* entity = g_pEM->GetEntityAt(event.args.GetInt(0));
+	const bool isThere = entity && !(entity->dwFlags & EF_HIDDEN) && !(entity->m_dwState & ESB_DYING);
+	return isThere && BBoxOverlaps(*entity->GetWorldBoxCached(), area) ? entity : nullptr;
 }

@@ -137,8 +137,5 @@ void CEntityManager::SpawnMonster(CEntity* entity) {
 		entity->SendEffect(effect, -1);
 	}
 	entity->dwFlags &= ~FORMER_LIFE;
-	// Makes doors and triggers notice the new arrival.
-	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-		BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
-	}
+	entity->RescanTriggers();
 }

@@ -165,16 +165,9 @@ void CPlayer::MarkDead() {
 	}
 }
 
-// Dead players stay where they are until they play again, but must no longer keep triggers on.
-static void TellTriggers(CPlayer& dead) {
-	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-		g_pEM->PostEventInBox(*dead.GetWorldBoxCached(), ET_TRIGGER, rescan.release(), EF_HIDDEN);
-	}
-}
-
 void CPlayer::OnDeath(CEntity* killer, i32 mod) {
 	MarkDead();
-	TellTriggers(*this);
+	RescanTriggers(); // dead players stay where they are until they play again, but no longer keep triggers on
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
 	}

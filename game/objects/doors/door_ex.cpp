@@ -18,6 +18,7 @@
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/entity_list.h"
+#include "game/entities/event_arguments.h"
 #include "game/entities/frame/own_clock.h"
 #include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -362,7 +363,14 @@ void CDoorEx::EH_OpenDoor(CEvent* event) {
 }
 
 void CDoorEx::EH_RescanActivators(CEvent* event) {
-	if (!(m_dwDoorFlags & DXF_MANUAL)) {
+	if (event->args.count > 0) {
+		CEntity* entity = FindRescanned(*event, m_bbTriggerArea);
+		if (entity && (entity->m_dwType & m_dwActivatorTypes)) {
+			OnEnter(entity);
+		} else {
+			EH_RemovingFromWorld(event);
+		}
+	} else if (!(m_dwDoorFlags & DXF_MANUAL)) {
 		ScanActivators();
 		UpdateCrewed();
 	}

@@ -72,11 +72,23 @@ void CTrigger::OnLeave(CEntity* other) {
 }
 
 void CTrigger::EH_RescanActivators(CEvent* event) {
+	const bool isAboutOne = event->args.count > 0;
 	if (m_nTriggerType == TRT_EFFECT) {
 		return;
 	}
 	if (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE) {
-		UpdateActivation();
+		if (!isAboutOne) {
+			UpdateActivation();
+		}
+		return;
+	}
+	if (isAboutOne) {
+		CEntity* entity = FindRescanned(*event, *GetWorldBoxCached());
+		if (entity && (entity->m_dwType & m_dwActivators)) {
+			OnEnter(entity);
+		} else {
+			EH_RemovingFromWorld(event);
+		}
 		return;
 	}
 	const bool wasOccupied = !m_aActivators.IsEmpty();

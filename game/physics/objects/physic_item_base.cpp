@@ -66,7 +66,7 @@ void CPhysicItemBase::Place(const QVec3& position, const QVec3 rotation[3], i32 
 		PutAt(position, angles, PhysicGetLocalBox(position, dGeomGetAABBPtr(m_pSpace)));
 	}
 	GetWorldBox();
-	RescanTriggers(); // it doesn't move into those where it appears
+	RescanTriggers();
 }
 
 void CPhysicItemBase::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {

@@ -62,13 +62,6 @@ void CActor::BeginDeath() {
 	m_fCorpseTimer = g_fAITime + std::max(ai_corpsetimer.Float(), 0.0f);
 }
 
-// Doors and triggers that it held let go.
-static void RescanActivators() {
-	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-		g_pEM->BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
-	}
-}
-
 // --- Those that come back
 
 void CActor::UpdateDeath() {
@@ -86,7 +79,7 @@ void CActor::UpdateDeath() {
 			SetFlags(true, EF_NOT_SOLID);
 		}
 	} else if (g_fAITime >= m_fCorpseTimer && (rests || !isWhole)) {
-		RescanActivators();
+		RescanTriggers();
 		m_dwActorState |= AISS_CORPSE;
 		if (isWhole) {
 			DropWeaponsOnDeath();
@@ -168,7 +161,7 @@ void CActor::BecomeCorpse() {
 		Delete();
 		return;
 	}
-	RescanActivators();
+	RescanTriggers();
 	m_dwActorState |= AISS_CORPSE;
 	DropWeaponsOnDeath();
 	m_DuckedBox = DefaultBodyBox;
