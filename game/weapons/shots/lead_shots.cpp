@@ -192,7 +192,7 @@ static void SaveShots(CMedia& media) {
 		media.ArchiveUnsigned(slot);
 		ArchiveShot(media, (*g_pLeadShots)[slot]);
 	}
-	if (g_pLeadShots && ForgetsUnsaved(media)) {
+	if (ForgetsUnsaved(media)) {
 		g_pLeadShots->OrderFreeAsLoaded();
 	}
 }
@@ -222,7 +222,7 @@ void CWeapon::GlobalArchive(CMedia& media) {
 	media.Mark("CWeapon::GlobalArchive");
 	i32 count = g_pLeadShots ? g_pLeadShots->GetCount() : 0;
 	media.ArchiveUnsigned(count);
-	if (!media.Require(count >= 0 && count <= (g_pLeadShots ? MOST_SHOTS : 0), "number of shots")) {
+	if (!media.Require(count >= 0 && count <= (g_pLeadShots ? MOST_SHOTS : 0), "number of shots") || !g_pLeadShots) {
 		return;
 	}
 	if (media.saving) {
