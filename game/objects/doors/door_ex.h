@@ -12,7 +12,7 @@ enum TDoorFlags : u32 {
 	DXF_NEGATIVE = 0x10,   // opens towards negative offsets
 	DXF_REVERSED = 0x40,   // has turned back on the way
 	DXF_MAY_CHOOSE = 0x80, // the next opening may go in the other direction
-	DXF_OPENED = 0x100,    // from the first movement until it is closed
+	DXF_OPENED = 0x100,    // from the end of the opening until it is closed
 	DXF_CLOSING = 0x200,
 	DXF_OPENING = 0x400,
 	DXF_MOVING = DXF_CLOSING | DXF_OPENING,

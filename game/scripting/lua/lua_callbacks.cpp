@@ -33,7 +33,7 @@ static const char* NameFor(const char* function, const CEntity& entity) {
 	return JoinName(function, entity.GetPrintName());
 }
 
-// Functions for the player are named after "player", whatever his name is.
+// Some functions for players end with "client0", whatever the player's name is.
 static const char* NameForPlayerOr(const char* function, const CEntity& entity) {
 	return IsPlayer(entity) ? JoinName(function, "client0") : NameFor(function, entity);
 }

@@ -47,7 +47,7 @@ public:
 
 	// --- Callbacks: each calls the global script function with its name, if the scripts define one. Entities are passed by
 	// index. The name of a function for one entity ends with an underscore and the entity's name; most of these are called
-	// only for entities that have asked for them. A function that fails counts as missing.
+	// only for entities that have asked for them. The result of a function that fails is that of a missing one.
 
 	// --- Level and clients ---
 	void OnLevelStart(); // only the first call for a level counts

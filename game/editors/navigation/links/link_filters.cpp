@@ -121,7 +121,7 @@ static bool IsReplaced(const CNodeEditor& editor, CEditPathSearch& search, const
 	return true;
 }
 
-// Removes both directions of those links of a node that fail the test.
+// Removes both directions of those links of a node that the test finds needless.
 template <class Test>
 static void FilterNodeLinks(CNodeEditor& editor, TEditNode& node, u16 flagMask, Test isNeedless) {
 	for (TEditLink *link = node.linkHead, *next; link; link = next) {

@@ -152,7 +152,7 @@ static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText>
 
 // --- Sounds and triggers
 
-// Without a room the entity finds its own once it runs.
+// Without a room the entity never runs: nobody hears the sound, and the trigger notices nobody.
 static void PlaceInRoom(CEntity& entity, const char* room) {
 	entity.m_dwState |= ESB_FROM_SCRIPT;
 	entity.room = g_pEM->FindRoomByName(room);
