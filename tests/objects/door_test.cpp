@@ -146,7 +146,13 @@ TEST_CASE("a door that begins open stands open, until the last one has gone") {
 	CHECK(game.Turned() == doctest::Approx(90));
 	CHECK(game.Portal() == 1);
 	game.door->OnEnter(game.actor);
-	game.door->OnLeave(game.actor);
+	game.Frame(1);
+	SUBCASE("who walks away") {
+		game.door->OnLeave(game.actor);
+	}
+	SUBCASE("whom a script deletes there") {
+		game.Tell(game.door, ET_RemovingFromWorld, game.actor->dwNumber);
+	}
 	game.Run(2000);
 	game.CheckShut();
 }

@@ -387,8 +387,14 @@ void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
 	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
 }
 
+// Without the last one there it closes, as if he had left.
 void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
-	m_aActivators.Remove(event->args.GetInt(0));
+	if (m_aActivators.Remove(event->args.GetInt(0)) && m_aActivators.IsEmpty()) {
+		UpdateOwnClock(*this);
+		SetTriggeredFlag(false);
+		m_dwLastTrigger = u32(m_nLocalClockBase);
+		StayAwake();
+	}
 }
 
 void CDoorEx::EH_FreeDoor(CEvent* event) {
