@@ -94,8 +94,6 @@ public:
 	// Runs a frame: waiting requests, the clients' input, the game, physics. Then reads back what clients see.
 	void RunFrame();
 	void RunFrames(i32 count);
-	// Shuts the game down at the end of the present frame. Use it inside calls from the module.
-	void AskToQuit() { quitAsked = true; }
 	// Lets the module draw into the recorder. This also runs its editors.
 	void Render();
 	std::string Save(const std::string& name);
@@ -187,7 +185,6 @@ private:
 	bool moduleRunning = false;
 	bool levelRunning = false;
 	i32 pauses = 0;
-	bool quitAsked = false;
 	i32 missionResult = 0;
 	u32 commandWord = 0;
 	u32 nextAutosaveFrame = 0;

@@ -163,9 +163,6 @@ void Host::RunFrame() {
 	if (onFrame) {
 		onFrame();
 	}
-	if (std::exchange(quitAsked, false)) {
-		StopModule();
-	}
 }
 
 // The module announces the end of a mission in variables. The level continues until somebody ends it.

@@ -105,11 +105,6 @@ void ResourceManager::AddDiaryEntry(const char* text) {
 	host.recorder.Add(LogKind::Message, 0, std::string("diary \"") + (text ? text : "") + "\"");
 }
 
-i32 ResourceManager::Uses(i32 model) const {
-	auto known = uses.find(model);
-	return known == uses.end() ? 0 : known->second;
-}
-
 void ResourceManager::Clear() {
 	models.Clear();
 	uses.clear();

@@ -51,7 +51,6 @@ public:
 	const HandleTable& Models() const { return models; }
 	// Loads a model under the handle that a saved game gives it.
 	void Restore(const std::string& name, i32 handle);
-	i32 Uses(i32 model) const;
 	void Clear();
 
 	std::set<std::string> failing; // for tests: normalised model names that give -1

@@ -102,7 +102,6 @@ public:
 
 private:
 	bool IsEdited(i32 item) const { return item == currentItem || items.Get(item)->marked; }
-	void AddItemByKey();
 	void DuplicateItems();
 	void EditItem(i32 index, CPhysicEditor& editor);
 	void TurnItem(PhysicEditorItem& item) const;
