@@ -326,6 +326,9 @@ bool CTAIBReloading::Evaluate() {
 	}
 	switch (m_nState) {
 	case ersWaitWeaponOnAnimSafer:
+		if (HasNothingToLoad()) {
+			return End(ebrReady);
+		}
 		m_pActor->AIC_CancelAttack();
 		TurnToWall();
 		if (m_pActor->IsReadyToFire()) {
@@ -348,6 +351,9 @@ bool CTAIBReloading::Evaluate() {
 		m_bMayDuck ? m_pActor->AIC_Duck() : m_pActor->AIC_StandUp();
 		break;
 	case ersWaitWeapon:
+		if (HasNothingToLoad()) {
+			return End(ebrReady);
+		}
 		if (m_pActor->IsReadyToFire()) {
 			StartReload();
 		}
@@ -356,6 +362,12 @@ bool CTAIBReloading::Evaluate() {
 	default: break;
 	}
 	return true;
+}
+
+// An empty gun also loads itself. When that takes the last of his ammunition, he would wait for ever.
+bool CTAIBReloading::HasNothingToLoad() const {
+	CWeapon* weapon = m_pActor->GetCurrentWeapon();
+	return !weapon || (weapon->GetClipAmmo() < 1 && !m_pActor->AIR_ProcessReloading());
 }
 
 // False when he has nothing more to do.

@@ -58,6 +58,7 @@ private:
 	void WatchPistol();
 	void WatchMelee();
 	bool HasMovedTooLong() const;
+	bool HasNothingToLoad() const;
 	void StartReload();
 	void FaceWhileReloading();
 	void TurnToWall();
