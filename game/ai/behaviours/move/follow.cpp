@@ -1,5 +1,6 @@
 #include "game/ai/behaviours/move/follow.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -18,6 +19,8 @@
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
+
+static constexpr f32 FAR = 2500; // from his place: he needs a path
 
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
@@ -128,27 +131,39 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
+// A wall may stand between him and his place, or his place may lie inside it.
+bool CTAIBFollow::IsHeldUp() const {
+	static constexpr f32 SLOW = 0.25f; // of his pace
+	return m_eState == EXACT_MOVE &&
+	       LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
+}
+
 // Near a standing leader he gives up the last steps after a while. Otherwise a runner would run past his place again and
-// again.
+// again, and others would walk against a wall.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, NEAR = 500, FAR = 2500, PATIENCE = 3, STANDS = 10;
+	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, STANDS = 100;
 	const f32 distance = GetDistance();
-	if (m_bHolding && VectorLength(leader.m_vVelocity) < STANDS && VectorLength(m_pActor->m_vVelocity) >= STANDS) {
-		m_fHoldDistance = distance; // he has not come to rest yet
+	const bool leaderStands = VectorLength(leader.m_vVelocity) < STANDS;
+	if (m_bHolding) {
+		// Before he comes to rest he moves on a little, and nobody stands quite still.
+		static constexpr f32 SAME = 1, LAST_STEP = 100;
+		const bool isMoving = leaderStands && m_pActor->origin != m_pActor->m_vFrameStartOrigin;
+		m_bHolding = std::fabs(distance - m_fHoldDistance) <= (isMoving ? LAST_STEP : SAME);
+		m_fHoldDistance = leaderStands ? distance : m_fHoldDistance;
 	}
-	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= 1;
 	if (m_bHolding) {
 		return;
 	}
-	if (distance <= THERE || distance > FAR) {
-		SetState(distance <= THERE ? WAIT : MOVE_TO_POINT);
+	if (distance <= THERE) {
+		SetState(WAIT);
 		return;
 	}
-	SetState(EXACT_MOVE);
-	if (VectorLength(leader.m_vVelocity) >= 0.001f || distance > NEAR) {
+	const bool isHeldUp = IsHeldUp(), isAlmostThere = distance <= NEAR || isHeldUp;
+	SetState(distance > FAR ? MOVE_TO_POINT : EXACT_MOVE);
+	if (!leaderStands || !isAlmostThere) {
 		m_fStillTimer = -1;
 	} else if (m_fStillTimer < 0) {
-		m_fStillTimer = g_fAITime + PATIENCE;
+		m_fStillTimer = g_fAITime + (isHeldUp ? BEFORE_WALLS : PATIENCE);
 	} else if (g_fAITime > m_fStillTimer) {
 		m_fHoldDistance = distance;
 		m_bHolding = true;
@@ -199,8 +214,9 @@ bool CTAIBFollow::MoveToSpot() {
 			m_pActor->AIC_StandUp();
 			return true;
 		}
+		// While both are far away, his leader has gone elsewhere, and he needs another path.
 		const bool isLast = m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
-		if (isLast && GetDistance() < LevelDistance(m_pActor->origin, m_pCurrent->pos)) {
+		if (isLast && GetDistance() < std::min(LevelDistance(m_pActor->origin, m_pCurrent->pos), FAR)) {
 			SetState(EXACT_MOVE);
 			return true;
 		}
