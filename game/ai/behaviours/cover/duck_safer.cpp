@@ -232,6 +232,7 @@ bool CTAIBDuckSafer::Evaluate() {
 		return End(ebrEnemyDisappear);
 	}
 	FollowDistance();
+	StandIfLimping();
 	m_pActor->m_pAttackBrain->m_nAimModeRequest = 1;
 	if (!KeepTactic()) {
 		return false;
@@ -259,6 +260,18 @@ void CTAIBDuckSafer::FollowDistance() {
 	}
 	m_dwModes |= m_dwStartModes & DSM_HIDE;
 	m_dwModes = distance < TOO_NEAR_FOR_GRENADES ? m_dwModes & ~DSM_GRENADE : m_dwModes | (m_dwStartModes & DSM_GRENADE);
+}
+
+// A limping soldier has no pose in which he leans over his cover, and would shoot at it.
+void CTAIBDuckSafer::StandIfLimping() {
+	if (m_pActor->m_nWishedMoveType != EMT_MOVE_WOUNDED || !HasMode(DSM_DUCK)) {
+		return;
+	}
+	m_dwModes &= ~(DSM_DUCK | DSM_DUCK_GUN | DSM_DUCK_GRENADE);
+	m_dwModes |= DSM_STAND | (HasMode(DSM_GUN) ? u32(DSM_STAND_GUN) : 0u) | (HasMode(DSM_GRENADE) ? u32(DSM_STAND_GRENADE) : 0u);
+	if (m_eState == DUCK_GUN || m_eState == DUCK_GRENADE || m_eState == FIRE_AND_HIDE) {
+		SetState(GetStandState());
+	}
 }
 
 bool CTAIBDuckSafer::KeepTactic() {

@@ -78,6 +78,7 @@ private:
 	void HoldPosition();
 	void LookAt(const CEntity* target);
 	void FollowDistance();
+	void StandIfLimping();
 	bool KeepTactic();
 	void CheckGrenade();
 	bool IsCoveredFrom(const QVec3& point) const;
