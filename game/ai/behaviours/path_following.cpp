@@ -245,12 +245,25 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 
 // He can't get there, and probably nobody else can.
 bool CTAIBaseBehavior::IsNodeOverdue() {
-	static constexpr f32 LOCK_TIME = 10;
-	const bool isOverdue = g_fAITime > m_flNodeTime;
+	static constexpr f32 LOCK_TIME = 10, PATIENCE = 1.5f;
+	const bool isBlocked = m_flBlockedSince > 0 && g_fAITime - m_flBlockedSince > PATIENCE;
+	const bool isOverdue = isBlocked || g_fAITime > m_flNodeTime;
 	if (isOverdue) {
+		m_flBlockedSince = 0;
 		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 	}
 	return isOverdue;
+}
+
+// Whether something stops his steps, such as a wall or an open door.
+bool CTAIBaseBehavior::IsBlocked() const {
+	static constexpr f32 SLOW = 0.2f; // of his pace
+	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
+}
+
+void CTAIBaseBehavior::NoteProgress(bool walks) {
+	const bool isBlocked = walks && !m_pActor->IsChangingMoveAnimation() && IsBlocked();
+	m_flBlockedSince = !isBlocked ? 0 : m_flBlockedSince > 0 ? m_flBlockedSince : g_fAITime;
 }
 
 bool CTAIBaseBehavior::HasTargetMoved(const QVec3& target) {
@@ -409,6 +422,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	const EStopKind stop = NeedStop();
 	const bool waits = HasWaitedLong(stop != ESK_GO);
+	NoteProgress(stop == ESK_GO);
 	ApplyMoveDirectionBits();
 	if (stop == ESK_GO) {
 		UpdateJumps();

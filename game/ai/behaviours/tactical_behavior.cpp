@@ -289,7 +289,7 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	media.Archive(m_nReserved10);
 	ArchiveAll(media, {&m_flReserved11, &m_flReserved12});
 	media.Archive(m_vReserved13);
-	ArchiveAll(media, {&m_flWaitsSince, &m_flReserved15});
+	ArchiveAll(media, {&m_flWaitsSince, &m_flBlockedSince});
 	media.Archive(m_nReserved16);
 	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});
 	media.Archive(m_vReserved19);

@@ -120,6 +120,7 @@ public:
 	bool TakeRepathRequest();
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
+	bool IsBlocked() const;
 	bool IsBeyondLink() const;
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
 	// behaviour.
@@ -251,9 +252,9 @@ public:
 	f32 m_flReserved12 = 0;
 	QVec3 m_vReserved13;
 	i32 m_nReservedEntity = -1;
-	f32 m_flWaitsSince = 0; // since when he has been waiting on his way for somebody else; 0 if he isn't
-	f32 m_flReserved15 = 0;
-	i32 m_nReserved16 = 0; // "follow" keeps here the side on which he follows, plus 1
+	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
+	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't
+	i32 m_nReserved16 = 0;    // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
 	f32 m_flReserved17 = 0;
 	f32 m_flReserved18 = 0;
@@ -310,6 +311,7 @@ private:
 	void ChooseDirMode(bool seesAlarm);
 	void EnterLink();
 	bool HasGoneAstray();
+	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);
 	EStopKind WaitForOccupant();
 	bool WantsToJump();

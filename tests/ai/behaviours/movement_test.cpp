@@ -89,6 +89,21 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	CHECK(ground.states[node].until == doctest::Approx(g_fAITime + 10));
 }
 
+TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for another way") {
+	DrawLine();
+	StartPath(3);
+	const i32 node = walker->m_pCurrent->id;
+	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
+	actor.channels[0].frameMotion.x = 200;
+	const f32 start = g_fAITime;
+	while (!walker->PathNotActual({}) && g_fAITime < start + 5) {
+		walker->MoveAlongPath(false);
+		MoveTo(actor.origin);
+	}
+	CHECK(g_fAITime - start == doctest::Approx(1.6).epsilon(0.1));
+	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
+}
+
 TEST_CASE_FIXTURE(MovementGame, "Whoever stands on the node ahead is waited for once") {
 	DrawLine();
 	StartPath(3);

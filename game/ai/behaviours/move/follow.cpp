@@ -131,13 +131,6 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
-// A wall may stand between him and his place, or his place may lie inside it.
-bool CTAIBFollow::IsHeldUp() const {
-	static constexpr f32 SLOW = 0.25f; // of his pace
-	return m_eState == EXACT_MOVE &&
-	       LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
-}
-
 // Near a standing leader he gives up the last steps after a while. Otherwise a runner would run past his place again and
 // again, and others would walk against a wall.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
@@ -158,12 +151,13 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 		SetState(WAIT);
 		return;
 	}
-	const bool isHeldUp = IsHeldUp(), isAlmostThere = distance <= NEAR || isHeldUp;
+	// A wall may stand between him and his place, or his place may lie inside it.
+	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked(), isAlmostThere = distance <= NEAR || isBlocked;
 	SetState(distance > FAR ? MOVE_TO_POINT : EXACT_MOVE);
 	if (!leaderStands || !isAlmostThere) {
 		m_fStillTimer = -1;
 	} else if (m_fStillTimer < 0) {
-		m_fStillTimer = g_fAITime + (isHeldUp ? BEFORE_WALLS : PATIENCE);
+		m_fStillTimer = g_fAITime + (isBlocked ? BEFORE_WALLS : PATIENCE);
 	} else if (g_fAITime > m_fStillTimer) {
 		m_fHoldDistance = distance;
 		m_bHolding = true;

@@ -31,7 +31,6 @@ private:
 	void StepOntoSpot();
 	void Wait(const CEntity& leader);
 	f32 GetDistance() const;
-	bool IsHeldUp() const;
 
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;
