@@ -292,6 +292,7 @@ public:
 	void StartDelay2();
 	void StartDelay3();
 	void ClearDelay3() { m_fDelay3End = 0; }
+	void SeparateFrom(const CEntity& other);
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();
 

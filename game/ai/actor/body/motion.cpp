@@ -190,14 +190,26 @@ void CActor::StartDelay3() {
 	m_fDelay3End = g_fAITime + 1;
 }
 
+// Scenes place their figures as they like, for example one in the arms of another.
+static bool IsInScene(const CEntity& entity) {
+	const auto* actor = entity.m_dwType == ET_ACTOR ? static_cast<const CActor*>(&entity) : nullptr;
+	return actor && ((actor->m_dwActorState & AISS_SCRIPTDRIVEN) || actor->m_iForcedAnimIndexLo != -1);
+}
+
 // Soldiers aren't walls to each other: they walk round one another, and through each other only where there is no room. But a
 // soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
+void CActor::SeparateFrom(const CEntity& other) {
+	if (!IsInScene(*this) && !IsInScene(other)) {
+		StartDelay3();
+		SetMonsterFlag(MNF_WAKE_REQUEST, true);
+	}
+}
+
 void CActor::ComeOutOf(const CMonster& other) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: one of them may lie on a crate
 	const QVec3 way = other.origin - origin;
 	const bool isInside = std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH;
 	if (isInside && !IsMoving() && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
-		StartDelay3();
-		SetMonsterFlag(MNF_WAKE_REQUEST, true);
+		SeparateFrom(other);
 	}
 }

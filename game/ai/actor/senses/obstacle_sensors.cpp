@@ -189,7 +189,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		if (apart != QVec3{}) {
 			back = Normalized(apart);
 		}
-		actor.StartDelay3();
+		actor.SeparateFrom(*other);
 	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
