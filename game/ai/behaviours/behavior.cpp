@@ -145,15 +145,19 @@ void CBehavior::AttachSubBehavior(CBehavior* behavior) {
 	}
 }
 
+// The line may be a temporary text, and a new behaviour takes such texts itself. So it is read first.
 void CBehavior::SetSubBehavior(i32 type, const char* parameters) {
-	parameters = TextOrEmpty(parameters);
+	const TBehaviorRow* row = GetBehaviorRow(type);
+	CVarsContainer words;
+	if (row && *TextOrEmpty(parameters)) {
+		words.AddString(row->name);
+		words.Tokenize(parameters);
+	}
 	AttachSubBehavior(CreateBehavior(type, m_pActor));
 	if (!m_pSubBehavior) {
-		gm->Error(2, "%s - %s : Can't create behavior by id %d, input string '%s'", m_pActor->GetPrintName(), GetName(), type, parameters);
-	} else if (*parameters) {
-		CVarsContainer words;
-		words.AddString(m_pSubBehavior->GetName());
-		words.Tokenize(parameters);
+		gm->Error(2, "%s - %s : Can't create behavior by id %d, input string '%s'", m_pActor->GetPrintName(), GetName(), type,
+		          TextOrEmpty(parameters));
+	} else if (words.count > 0) {
 		m_pSubBehavior->SetParametrs(words);
 	}
 }

@@ -18,10 +18,10 @@ struct PostLevel : ActorGame {
 	CEntity* visitor = nullptr;
 	std::set<std::string> seen; // the behaviours that he has run, their states, and his animations
 
-	PostLevel()
+	explicit PostLevel(i32 covers = 1)
 		: ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40",
 	                "box 600 0 -3000  900 3000 400\n") {
-		DrawWays();
+		DrawWays(covers);
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");
 		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
 		visitor->SetMaxHitPoints(HEALTH);
@@ -31,13 +31,13 @@ struct PostLevel : ActorGame {
 		REQUIRE(guard.m_pMaster);
 		guard.m_pMaster->Suspend(); // only the test gives orders
 	}
-	// A grid, with the wall's cover at the guard's node.
-	void DrawWays() {
+	// A grid, with the wall's cover at the guard's node. Another cover follows every four metres.
+	void DrawWays(i32 covers) {
 		CNodeStorage& ground = *g_pGroundNodes;
 		ground.Clear();
 		REQUIRE(ground.AllocateNodes(WIDTH * WIDTH));
 		REQUIRE(ground.AllocateLinks(4 * WIDTH * (WIDTH - 1)));
-		REQUIRE(ground.AllocateTactics(1));
+		REQUIRE(ground.AllocateTactics(covers));
 		TNavLink* next = ground.links;
 		for (i32 i = 0; i < ground.nodeCount; i++) {
 			TNavNode& node = ground.nodes[i];
@@ -54,11 +54,13 @@ struct PostLevel : ActorGame {
 				}
 			}
 		}
-		TNavNode& cover = ground.nodes[WIDTH / 2 * WIDTH + 2];
-		cover.flags |= NNF_COVER;
-		cover.tactics = ground.tactics;
-		cover.tacticCount = 1;
-		ground.tactics[0] = {{1, 0, 0}, 1000, NTF_WALL_SAFER | NTF_LEFT | NTF_ANGLE_90, 0};
+		for (i32 i = 0; i < covers; i++) {
+			TNavNode& cover = ground.nodes[(WIDTH / 2 + 2 * i) * WIDTH + 2];
+			cover.flags |= NNF_COVER;
+			cover.tactics = ground.tactics + i;
+			cover.tacticCount = 1;
+			ground.tactics[i] = {{1, 0, 0}, 1000, NTF_WALL_SAFER | NTF_LEFT | NTF_ANGLE_90, 0};
+		}
 		ground.loaded = true;
 		ground.IndexNodes(false);
 		REQUIRE(ground.SaveStorage());
@@ -117,6 +119,27 @@ TEST_CASE("From behind the wall he hits an enemy beyond it") {
 	level.Play(250);
 	CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
 	CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
+}
+
+TEST_CASE("A defender whose enemy has gone walks to the next cover near his post, and waits behind it") {
+	PostLevel level(2);
+	CEntity* post = g_pEM->Create(ET_CUSTOM);
+	post->SetName("end", false);
+	post->SetOrigin({0, 20, 8000});
+	level.LetEnemyCome();
+	level.Play(3);
+	level.guard.AIT_SetBehavior(-1, "holdposition end 20000 1000 def");
+	level.Play(300);
+	level.CheckSeen({"AttackFromWall"});
+
+	level.seen.clear();
+	level.visitor->GetMonster()->m_dwMonsterFlags |= MNF_SPY;
+	level.guard.m_pMaster->DeleteEnemy(level.guard.m_nEnemyRecord);
+	level.guard.ResetEnemy();
+	level.Play(800);
+	REQUIRE(level.guard.m_pRootBehavior->m_pSubBehavior);
+	CHECK(std::strstr(level.guard.m_pRootBehavior->m_pSubBehavior->GetDebugInfo(), "WaitEnemy: 1"));
+	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
 }
 
 TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {
