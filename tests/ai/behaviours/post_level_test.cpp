@@ -137,6 +137,7 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	level.guard.m_pMaster->DeleteEnemy(level.guard.m_nEnemyRecord);
 	level.guard.ResetEnemy();
 	level.Play(800);
+	CHECK(level.seen.count("attacktoposition") == 0); // he would step into the open
 	REQUIRE(level.guard.m_pRootBehavior->m_pSubBehavior);
 	CHECK(std::strstr(level.guard.m_pRootBehavior->m_pSubBehavior->GetDebugInfo(), "WaitEnemy: 1"));
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));

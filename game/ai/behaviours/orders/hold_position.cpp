@@ -137,14 +137,11 @@ bool CTAIBHoldPosition::ChangeGoal() {
 	return true;
 }
 
-// A waiting defender calls this in every frame. After a search without success he rests, because the result won't change soon. When no cover
-// can be reached, a search crosses the whole graph. So in each frame only a sixteenth of the defenders may search.
+// After a search without success he rests, because the result won't change soon.
 bool CTAIBHoldPosition::FindSaferNearMark() {
 	static constexpr f32 REST = 0.5f, LEAST = 1000;
-	static constexpr i32 TURNS = 16;
 	CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
-	if (!marker || g_fAITime < m_fNextMarkerSearch || (g_nAIFrame + m_pActor->dwNumber) % TURNS != 0 ||
-	    (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
+	if (!marker || g_fAITime < m_fNextMarkerSearch || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
 		return false;
 	}
 	TNodeSearch<TSaferMovement> search;
@@ -171,6 +168,13 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	}
 	m_pMoveGoal = search.m_pStartNode;
 	return true;
+}
+
+// A waiting defender asks in every frame. When no cover can be reached, a search crosses the whole graph. So in each frame only a
+// sixteenth of the defenders may search.
+bool CTAIBHoldPosition::FindSaferInTurn() {
+	static constexpr i32 TURNS = 16;
+	return (g_nAIFrame + m_pActor->dwNumber) % TURNS == 0 && FindSaferNearMark();
 }
 
 // --- Questions
@@ -284,7 +288,7 @@ void CTAIBHoldPosition::FightFromPlace() {
 		return;
 	}
 	if (m_bNoEnemy) {
-		const bool isFound = FindSaferNearMark();
+		const bool isFound = FindSaferInTurn();
 		if (EndSubBehavior(isFound ? TO_COVER : PUT_AWAY, false)) {
 			SetState(isFound ? MOVE_TO_WAITING : STAY_ON_DUCK_SAFER);
 		}
@@ -360,7 +364,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 		return;
 	}
-	if (FindSaferNearMark() && EndSubBehavior(TO_COVER, false)) {
+	if (FindSaferInTurn() && EndSubBehavior(TO_COVER, false)) {
 		SetState(MOVE_TO_WAITING);
 		return;
 	}

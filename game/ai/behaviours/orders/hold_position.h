@@ -60,6 +60,7 @@ private:
 	void SetState(State state);
 	void ReadPlace(const CVarsContainer& words);
 	void GetUsableTactics(u32& wanted, u32& refused);
+	bool FindSaferInTurn();
 	State GetSaferState(u32 tacticFlags) const;
 	State ChooseSaferState();
 	State ChooseFightState() { return CanContact(false) ? CONTACT_MAIN : DISTANCE_STAY; }
