@@ -16,7 +16,8 @@ struct PostLevel : ActorGame {
 
 	CActor& guard = *actor;
 	CEntity* visitor = nullptr;
-	std::set<std::string> seen; // the behaviours that he has run, their states, and his animations
+	QVec3 place = {12000, 20, 5000}; // the visitor's, beyond the wall
+	std::set<std::string> seen;      // the behaviours that he has run, their states, and his animations
 
 	explicit PostLevel(i32 covers = 1)
 		: ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40",
@@ -68,7 +69,7 @@ struct PostLevel : ActorGame {
 	}
 	void Play(i32 frames) {
 		for (i32 i = 0; i < frames; i++) {
-			visitor->SetPosition({12000, 20, 5000}, {0, 180, 0}, visitor->room);
+			visitor->SetPosition(place, {0, 180, 0}, visitor->room);
 			host.RunFrames(1);
 			seen.insert(guard.GetLowAnimationName());
 			for (CBehavior* behavior = guard.GetRunningBehavior(); behavior; behavior = behavior->m_pSubBehavior) {
@@ -149,6 +150,8 @@ TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {
 	level.Play(300);
 	level.CheckSeen({"waitonposition", "smoking"});
 	CHECK(level.seen.count("holdposition") == 0);
+	level.place = {12000, 20, 9000}; // in sight
+	level.Play(1);
 	level.LetEnemyCome();
 	level.Play(600);
 	level.CheckSeen({"holdposition"});
