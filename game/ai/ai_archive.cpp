@@ -183,6 +183,14 @@ void CAIManager::ArchiveLater(CMedia& media) {
 	});
 }
 
+void CAIManager::ArchivePlaces(CMedia& media) {
+	ArchiveEachEntity<CEntity>(media, "Places", ET_MONSTER, [&media](CEntity& creature) {
+		if (creature.m_dwType == ET_ACTOR) {
+			static_cast<CActor&>(creature).ArchivePlaces(media);
+		}
+	});
+}
+
 // --- When all entities are read
 
 void CAIManager::FinishLoading() {

@@ -67,6 +67,7 @@ public:
 	static void ArchiveStorages(CMedia& media);
 	// What saves have gained since.
 	static void ArchiveLater(CMedia& media);
+	static void ArchivePlaces(CMedia& media);
 	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 

@@ -85,6 +85,7 @@ void ArchiveGame(CMedia* media) {
 		CAIManager::ArchiveLater,
 		CMonster::ArchiveTransitions,
 		CMonster::ArchiveLostWeapons,
+		CAIManager::ArchivePlaces,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -183,6 +183,7 @@ public:
 	// The root behaviour, or the one that a script has chosen to replace it while it is still running.
 	CBehavior* GetRunningBehavior() const { return m_bEndWished ? m_pNextBehavior : m_pRootBehavior; }
 	void ArchiveBehaviorsLater(CMedia& media); // see CBehavior::ArchiveLater
+	void ArchivePlaces(CMedia& media);         // see CBehavior::GetPlaceToSave
 	// Stands round every call into the running behaviours: until the outermost one is over, nothing of them is deleted.
 	class ChainCall {
 	public:

@@ -317,6 +317,16 @@ void CActor::ArchiveBehaviorsLater(CMedia& media) {
 	}
 }
 
+void CActor::ArchivePlaces(CMedia& media) {
+	for (CBehavior* behavior : {m_pRootBehavior, m_pPostponedBehavior}) {
+		for (; behavior; behavior = behavior->m_pSubBehavior) {
+			if (QVec3* place = behavior->GetPlaceToSave()) {
+				media.Archive(*place);
+			}
+		}
+	}
+}
+
 // --- Body, dangers and the rest
 
 // Saves contain the shadow twice: here and with the creature.

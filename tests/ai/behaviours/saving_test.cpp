@@ -55,6 +55,7 @@ const struct {
 	{"windowsniper window hiding 700", {73500, 20, 4800}},
 	{"tankmover car goal", {50000, 20, 23000}},
 	{"smoking MARKER move 500"},
+	{"firefromtp 0 40000 0 goal", {45000, 20, 2000}},
 };
 
 struct SavedSoldiers : SampleCopy, TestGame {
@@ -120,13 +121,15 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		entity.m_fHealth = 1'000'000;
 	}
 	static void Run(const char* text) { REQUIRE(g_pLuaScript->DoBuffer(text, "test") == LS_DONE); }
-	// His behaviours, each with the information that scripts get about it.
+	// His behaviours, each with the information that scripts get about it, and its place.
 	static std::string GetDoing(size_t i) {
 		const CActor* soldier = Find(i);
 		std::string all;
 		for (CBehavior* behavior = soldier ? soldier->m_pRootBehavior : nullptr; behavior; behavior = behavior->m_pSubBehavior) {
 			const CLuaEventInfo& info = behavior->m_EventInfo;
-			all += std::string(behavior->GetName()) + " '" + info.scr_name + "' " + std::to_string(info.lastWP) + "; ";
+			const QVec3* place = behavior->GetPlaceToSave();
+			all += std::string(behavior->GetName()) + " '" + info.scr_name + "' " + std::to_string(info.lastWP) + " " +
+			       std::to_string(place ? place->x : 0) + "; ";
 		}
 		return !soldier ? all
 		                : all + Find(i)->GetLowAnimationName() + " " + std::to_string(soldier->origin.x) + " " +

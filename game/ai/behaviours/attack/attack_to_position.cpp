@@ -16,7 +16,6 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
-#include "game/core/level_state.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -404,7 +403,7 @@ void CTAIBAttackToPosition::Archive(CMedia& media) {
 	media.Archive(m_bExact);
 	media.Archive(m_bNoTurn);
 	media.Require(m_eMoveMode < TG_COUNT && m_ePhase <= STAY_ATTACK, "gait of an attack");
-	if (ForgetsUnsaved(media)) {
-		m_vAnchor = m_pActor->origin;
+	if (!media.saving) {
+		m_vAnchor = m_pActor->origin; // for older saves
 	}
 }

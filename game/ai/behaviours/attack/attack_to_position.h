@@ -16,6 +16,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	QVec3* GetPlaceToSave() override { return &m_vAnchor; }
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBDistanceStayAttack(u32 permission) override;
 	void RestoreAfterSubBehavior() override;

@@ -21,7 +21,6 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -557,7 +556,7 @@ void CTAIBFireFromTP::Archive(CMedia& media) {
 	media.Archive(m_fEnemyReloadTime);
 	media.Archive(m_fNodeNotSafeTime);
 	media.Require(m_eState <= ATTACK_ENEMY && m_eAttackSide <= STAND, "state of an attack from cover");
-	if (ForgetsUnsaved(media)) {
-		m_vMark = m_pActor->origin;
+	if (!media.saving) {
+		m_vMark = m_pActor->origin; // for older saves
 	}
 }

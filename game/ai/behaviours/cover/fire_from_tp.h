@@ -18,6 +18,7 @@ public:
 	void DebugDraw(bool drawPath) override;
 	const char* GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	QVec3* GetPlaceToSave() override { return &m_vMark; }
 	void RestoreAfterSubBehavior() override;
 	bool IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) override;
 	bool ChangeGoal() override;
