@@ -57,7 +57,6 @@ private:
 
 	bool FindTarget();
 	bool FollowTarget();
-	bool FollowFriend();
 	CActor* GetFriend() const;
 	i32 GetAutomaticGait() const;
 	void UpdateFacing();
