@@ -21,7 +21,7 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 f32 LevelDistance(const QVec3& a, const QVec3& b) {
 	return std::hypot(a.x - b.x, a.z - b.z);
@@ -157,7 +157,7 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 	static constexpr f32 OWN_SPEED = -1;
 	SetMoveBit();
 	CPhysicShadow* body = m_pActor->GetMover();
-	const f32 distance = LevelDistance(m_pActor->origin, point);
+	const f32 distance = GetWayOfBody(point);
 	const bool isFar = distance >= m_flFarDistance;
 	if (body && isFar) {
 		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
@@ -173,6 +173,12 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 		m_pActor->AIC_HoldMoveDirection(true, HOLD);
 	}
 	return false;
+}
+
+// At a wall an actor stands beside his body, and for some time afterwards. It is the body that goes to points.
+f32 CTAIBaseBehavior::GetWayOfBody(const QVec3& point) const {
+	const CMonsterShadow* body = m_pActor->m_pShadow;
+	return LevelDistance(body ? m_pActor->origin - body->m_vShift : m_pActor->origin, point);
 }
 
 void CTAIBaseBehavior::SetMoveBit() {

@@ -149,7 +149,8 @@ public:
 	void UpdateNodeTime();
 	void UpdateJumpAllowed();       // call it after a change of that setting
 	bool IsPointApproached() const; // whether ApplyMoveDirection holds the body
-	f32 GetGaitSpeed() const;       // that of his animation: he may stand still
+	f32 GetWayOfBody(const QVec3& point) const;
+	f32 GetGaitSpeed() const; // that of his animation: he may stand still
 	void StopPointApproach();
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);

@@ -7,6 +7,7 @@
 #include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/actor_game.h"
 
 struct PostLevel : ActorGame {
@@ -207,4 +208,22 @@ TEST_CASE("An actor who begins beside his way walks over to it without sliding")
 		backwards = std::min(backwards, Dot(level.guard.origin - before, AngleForward(level.guard.angles)));
 	}
 	CHECK(backwards > -5);
+}
+
+TEST_CASE("Who comes from a wall arrives as soon as others, instead of running on the spot") {
+	PostLevel level;
+	const auto play = [&level](f32 fromWall) {
+		level.guard.SetPosition({0, 20, 4000}, {}, level.guard.room);
+		level.guard.m_pShadow->m_vShift = {-fromWall, 0, 0};
+		REQUIRE(level.guard.AIT_SetBehavior(-1, "movetopointexact run forward run (3000 0 4000) 1"));
+		i32 frames = 0;
+		while (level.guard.m_pRootBehavior && frames < 500) {
+			level.Play(1);
+			frames++;
+		}
+		level.Play(60); // he still holds himself back for a moment
+		return frames;
+	};
+	const i32 usual = play(0);
+	CHECK(play(370) <= usual + 1);
 }

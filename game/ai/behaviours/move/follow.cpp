@@ -187,7 +187,7 @@ void CTAIBFollow::StepOntoSpot() {
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 	static constexpr f32 THERE = 30;
 	SetMoveBit();
-	if (LevelDistance(m_pActor->origin, point) <= THERE) {
+	if (GetWayOfBody(point) <= THERE) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
