@@ -222,8 +222,9 @@ bool CTAIBFollow::MoveToSpot() {
 	return !m_pCurrent || MoveAlongPath(true);
 }
 
-// False when he needs no path any more. Without one he stands, and tries again.
+// False when he needs no path any more, and when there is none. Then he stands, and tries again after a while.
 bool CTAIBFollow::PlanWay() {
+	static constexpr f32 PAUSE = 0.5f;
 	if (!ChangeGoal()) {
 		m_pActor->AIC_StopMove();
 	}
@@ -235,8 +236,10 @@ bool CTAIBFollow::PlanWay() {
 		SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
 		return true;
 	}
-	if (!FindNewPath(true)) {
+	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
+	if (hasJustFailed || !FindNewPath(true)) {
 		m_pActor->AIC_StopMove();
+		return false;
 	}
 	if (PathFinished()) {
 		SetState(EXACT_MOVE);
