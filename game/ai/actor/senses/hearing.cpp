@@ -202,7 +202,7 @@ i32 CActor::GetHeardType(const CVarsContainer& args, CEntity& source) const {
 }
 
 // In a fight dozens of shots may be fired in one frame. Of each kind only those count that are nearer than all before them.
-// The actor would ignore the others, and they would use up events.
+// The actor would hear another one only if he had missed the nearer ones by chance, and they would use up events.
 bool CActor::WouldIgnoreSound(const CVarsContainer& args) {
 	CEntity* source = IsDeaf() ? nullptr : g_pEM->GetEntityAt(args.GetInt(0));
 	const i32 type = source && source != this ? GetHeardType(args, *source) : i32(eatNone);
