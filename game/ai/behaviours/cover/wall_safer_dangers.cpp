@@ -264,7 +264,7 @@ bool CTAIBWallSafer::IsContactNear() {
 	m_fNextContactTest = g_fAITime + PAUSE;
 	const f32 distance = m_pActor->AIR_DistToEnemy();
 	TNavNode *here = m_pActor->GetFrameNode(), *there = enemy->GetFrameNode();
-	if ((distance >= m_pActor->m_MeleeDistances[0] && !isEmpty) || !here || !there ||
+	if (distance >= m_pActor->m_MeleeDistances[isEmpty ? 1 : 0] || !here || !there ||
 	    std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT || !m_pActor->AIR_CanMeleeAttack() ||
 	    (here != there && !there->IsInRadius(enemy->origin, f32(there->radius)))) {
 		return false;
