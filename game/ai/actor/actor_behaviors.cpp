@@ -126,6 +126,10 @@ void CActor::FinishBehavior() {
 	m_pRootBehavior->StopChain();
 	m_nChainCalls--;
 	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr));
+	if (m_nWishedMoveType == EMT_MOVE_DUCKTRICK || m_nWishedMoveType == EMT_MOVE_WALLATTACK ||
+	    m_nWishedMoveType == EMT_MOVE_WALLARMATTACK) {
+		m_nWishedMoveType = EMT_MOVE_WARY; // without another order he would keep his pose at the wall, also away from it
+	}
 	m_bEndWished = false;
 	m_dwActorState |= AISS_BEHAVIORDONE;
 	if (m_pNextBehavior) {

@@ -110,6 +110,10 @@ TEST_CASE("A soldier who holds a position hides behind the wall, looks round its
 	level.CheckSeen(
 		{"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
 	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall
+	CHECK(level.seen.count("Contact") == 0);                                 // with an empty gun he reloads here, instead of charging
+	level.guard.AIT_EndBehavior();
+	level.Play(60);
+	CHECK(std::string(level.guard.GetLowAnimationName()).find("wall") == std::string::npos);
 }
 
 TEST_CASE("From behind the wall he hits an enemy beyond it") {
