@@ -47,6 +47,7 @@ struct PostLevel : ActorGame {
 			node.id = i16(i);
 			node.pos = {f32(x - 2) * STEP, 300, f32(z - WIDTH / 2) * STEP};
 			node.height = 2400;
+			node.radius = 700;
 			node.links = next;
 			for (const auto& [dx, dz] : {std::pair(1, 0), {-1, 0}, {0, 1}, {0, -1}}) {
 				if (x + dx >= 0 && x + dx < WIDTH && z + dz >= 0 && z + dz < WIDTH) {
@@ -103,6 +104,7 @@ struct PostLevel : ActorGame {
 
 TEST_CASE("A soldier who holds a position hides behind the wall, looks round its edge and shoots from there") {
 	PostLevel level;
+	level.place = {12000, 20, 6000}; // he could run there
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition");
