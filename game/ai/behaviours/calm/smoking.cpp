@@ -240,7 +240,11 @@ void CTAIBSmoking::IdleAtMarker() {
 	if (!(m_dwFlags & STAYS) && IsFar()) {
 		ChangeState(MOVE);
 	} else if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE) {
-		Force(m_nAnimations[std::min(Random() % PASTIMES, i32(IDLE))]);
+		const i32 animation = m_nAnimations[std::min(Random() % PASTIMES, i32(IDLE))];
+		Force(animation);
+		for (const u32 channel : {0u, 1u}) { // otherwise one that has ended wouldn't begin again
+			m_pActor->AnimControl(animation, channel);
+		}
 	}
 }
 
