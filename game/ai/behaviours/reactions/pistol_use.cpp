@@ -76,6 +76,11 @@ bool CTAIBPistolUse::CanChangeWeapon() const {
 	return !(m_pActor->m_dwActorControl & AICS_ATTACKING) && !(weapon && IsSwitching(*weapon));
 }
 
+// Who has lost his gun keeps the pistol in his hand. Without an enemy nothing else would ever end that.
+bool CTAIBPistolUse::CanStop(i32 reason) {
+	return m_bLose && m_nState == eUsePistol && !m_pActor->AIR_LastEnemyActual() && CanChangeWeapon();
+}
+
 bool CTAIBPistolUse::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
 	return m_nState == eUsePistol && CTAIBaseBehavior::SubCondition_CTAIBFleeFromProjectile(permission);
 }

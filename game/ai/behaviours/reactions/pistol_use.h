@@ -12,7 +12,7 @@ public:
 	void SetParametrs(const CVarsContainer& words) override;
 	bool Begin() override;
 	bool Evaluate() override;
-	bool CanStop(i32 reason) override { return false; }
+	bool CanStop(i32 reason) override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
