@@ -126,9 +126,11 @@ void CActor::FinishBehavior() {
 	m_pRootBehavior->StopChain();
 	m_nChainCalls--;
 	DeleteBehavior(std::exchange(m_pRootBehavior, nullptr));
-	if (m_nWishedMoveType == EMT_MOVE_DUCKTRICK || m_nWishedMoveType == EMT_MOVE_WALLATTACK ||
-	    m_nWishedMoveType == EMT_MOVE_WALLARMATTACK) {
-		m_nWishedMoveType = EMT_MOVE_WARY; // without another order he would keep his pose at the wall, also away from it
+	// He would keep his pose at a wall, or the one with a pistol, for ever.
+	static constexpr u32 POSES =
+		1u << EMT_MOVE_DUCKTRICK | 1u << EMT_MOVE_WALLATTACK | 1u << EMT_MOVE_WALLARMATTACK | 1u << EMT_MOVE_ALTERNATIVE;
+	if (POSES & 1u << m_nWishedMoveType) {
+		m_nWishedMoveType = EMT_MOVE_WARY;
 	}
 	m_bEndWished = false;
 	m_dwActorState |= AISS_BEHAVIORDONE;
