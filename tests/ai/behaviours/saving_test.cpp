@@ -25,6 +25,7 @@ const struct {
 	{"contactattack"},
 	{"contactstayattack"},
 	{"simpleattack enemyattack ducked"},
+	{"simpleattack forwardattack standed (3000 0 3000)"},
 	{"simplemove"},
 	{"kamikadzing"},
 	{"sleep"},

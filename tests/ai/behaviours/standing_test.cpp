@@ -29,14 +29,17 @@ TEST_CASE_FIXTURE(BehaviorGame, "Who stands and attacks needs something to attac
 	CHECK(!(actor.m_dwActorSettings & AIAP_NOMOVEFORRELOAD));
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "A point ahead of the actor goes with his body") {
+TEST_CASE_FIXTURE(BehaviorGame, "A point aside of an actor stays where it is while he turns to it") {
 	actor.m_BodyYaw.current = 90; // against z
-	Start("simpleattack forwardattack standed (1000 300 200)");
-	REQUIRE(Play(1) == 1);
-	const QVec3 way = actor.m_pAttackBrain->m_vAimPoint - actor.GetAttackOrigin();
-	CHECK(way.z == doctest::Approx(-1000));
-	CHECK(way.y == doctest::Approx(300));
-	CHECK(way.x == doctest::Approx(200));
+	Start("simpleattack forwardattack standed (3000 900 600)");
+	for (const f32 yaw : {90.0f, 70.0f}) {
+		actor.m_BodyYaw.current = yaw;
+		REQUIRE(Play(1) == 1);
+		const QVec3 way = actor.m_pAttackBrain->m_vAimPoint - actor.GetAttackOrigin();
+		CHECK(way.z == doctest::Approx(-3000));
+		CHECK(way.y == doctest::Approx(900));
+		CHECK(way.x == doctest::Approx(600));
+	}
 }
 
 TEST_CASE_FIXTURE(BehaviorGame, "Who is thrown down gets up, and feels pain again") {

@@ -89,6 +89,7 @@ bool CTAIBSimpleAttack::Begin() {
 		return End(ebrResultError);
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
+	m_vWayAhead = GetWayAhead();
 	m_pActor->m_fStillTime = STANDING;
 	if (!m_bEasyReload) {
 		m_pActor->AIC_AllowMoveForReload(false);
@@ -215,11 +216,17 @@ void CTAIBSimpleAttack::AimAtMarker(CEntity& marker) {
 	HoldFire(m_nMode != MARK_ATTACK);
 }
 
-void CTAIBSimpleAttack::AimAhead() {
+// The way from his gun to the point that the line names, seen from where he looks now.
+QVec3 CTAIBSimpleAttack::GetWayAhead() const {
 	const QVec3 ahead = AngleForward({0, m_pActor->m_BodyYaw.current, 0}), aside = {-ahead.z, 0, ahead.x};
-	const QVec3 point =
-		m_pActor->GetAttackOrigin() + ahead * m_vForwardPoint.x + aside * m_vForwardPoint.z + QVec3{0, m_vForwardPoint.y, 0};
-	m_pActor->m_pAttackBrain->SetTargetPoint(point, EntityUid::None);
+	return ahead * m_vForwardPoint.x + aside * m_vForwardPoint.z + QVec3{0, m_vForwardPoint.y, 0};
+}
+
+// He looks at points near his gun from his middle, which turns him a little. So he aims at one behind them.
+void CTAIBSimpleAttack::AimAhead() {
+	static constexpr f32 LEAST = 2000;
+	const QVec3 way = VectorLength(m_vWayAhead) < LEAST ? Normalized(m_vWayAhead) * LEAST : m_vWayAhead;
+	m_pActor->m_pAttackBrain->SetTargetPoint(m_pActor->GetAttackOrigin() + way, EntityUid::None);
 	HoldFire(false);
 }
 
@@ -304,4 +311,7 @@ void CTAIBSimpleAttack::Archive(CMedia& media) {
 	m_MoveForReload.Archive(media, *this);
 	media.Archive(m_bEasyReload);
 	media.Require(m_nMode < std::size(MODES) && m_nPose < std::size(POSES), "mode of a simple attack");
+	if (!media.saving) {
+		m_vWayAhead = GetWayAhead(); // for older saves
+	}
 }

@@ -1,6 +1,6 @@
 // "simpleattack [MODE] [POSE] [MARKER | (AHEAD UP ASIDE)] [easyreload]": stands still and shoots, or only aims.
 //
-// The target is his enemy, a marker, or a point that moves with his body. At a wall ("wallattack") he throws one grenade
+// The target is his enemy, a marker, or a point that lies ahead of him when he begins. At a wall ("wallattack") he throws one grenade
 // round the corner, and then the behaviour ends.
 #pragma once
 
@@ -14,6 +14,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	QVec3* GetPlaceToSave() override { return &m_vWayAhead; }
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBReloading(u32 permission) override;
 	bool TurnToPoint(const QVec3& point, bool flag) override;
@@ -45,6 +46,7 @@ private:
 	void Aim();
 	void AimAtEnemy();
 	void AimAtMarker(CEntity& marker);
+	QVec3 GetWayAhead() const;
 	void AimAhead();
 	void HoldFire(bool on);
 	bool BeginWallAttack();
@@ -57,6 +59,7 @@ private:
 	WallStep m_nWallStep = WALL_TURNS;
 	TEntityRef m_Marker;
 	QVec3 m_vForwardPoint{500, 0, 0}; // ahead, up and aside of him
+	QVec3 m_vWayAhead;                // to this point, in the level's axes
 	u32 m_nWeaponBefore = 0;
 	TKept<bool> m_MoveForReload;
 	bool m_bEasyReload = false; // doesn't look for a place to reload
