@@ -254,7 +254,8 @@ void CTAIBWindowSniper::Hide() {
 	if (weapon && m_pActor->IsReadyToFire() && m_pActor->GetCurrentWeaponAmmoFilling() < RATHER_FULL) {
 		weapon->SetClipAmmoOrFill(0);
 	} else if (!m_pActor->AIR_GetEnemyPtr()) {
-		m_vTarget = m_Bases[0].point;
+		m_nCurBase = 0; // he looks out of this window then
+		m_vTarget = GetBase().point;
 		SetState(MOVE_FOR_ATTACK);
 	} else if (IsSearchDue() && FindAttackPosition(m_vTarget, true)) {
 		SetState(MOVE_FOR_ATTACK);
