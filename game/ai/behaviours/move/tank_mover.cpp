@@ -3,6 +3,7 @@
 #include "engine/event_args.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/events/event.h"
@@ -73,6 +74,12 @@ bool CTAIBTankMover::NeedStopForAngle() {
 }
 
 // --- The way
+
+// The node nearest to the marker, whatever lies between here and there.
+bool CTAIBTankMover::ChangeGoal() {
+	m_pMoveGoal = g_pGroundNodes->FindNode(m_vTarget);
+	return m_pMoveGoal != nullptr;
+}
 
 // However long he waits, he doesn't look for another one.
 bool CTAIBTankMover::PathNotActual(const QVec3& target) {

@@ -11,6 +11,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool NeedStopForAngle() override;
 	bool PathNotActual(const QVec3& target) override;
+	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
