@@ -27,8 +27,10 @@ bool CTAIBThrowGrenade::Evaluate() {
 		m_bThrown = true;
 		m_fThrowTime = std::numeric_limits<f32>::max();
 	}
+	// As an order it means one throw: without an enemy nothing would ever take the next grenade out of his hand.
+	const bool isOrderDone = !m_pParent && m_bThrown && !m_pActor->AIR_ProcessAttacking() && !m_pActor->AIR_LastEnemyActual();
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
-	return weapon && weapon->GetWeaponType() == EWT_GRENADE;
+	return weapon && weapon->GetWeaponType() == EWT_GRENADE && !isOrderDone;
 }
 
 bool CTAIBThrowGrenade::CheckSubBehaviors() {
