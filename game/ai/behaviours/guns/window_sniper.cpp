@@ -257,8 +257,12 @@ void CTAIBWindowSniper::Hide() {
 		m_nCurBase = 0; // he looks out of this window then
 		m_vTarget = GetBase().point;
 		SetState(MOVE_FOR_ATTACK);
-	} else if (IsSearchDue() && FindAttackPosition(m_vTarget, true)) {
-		SetState(MOVE_FOR_ATTACK);
+	} else if (IsSearchDue()) {
+		if (FindAttackPosition(m_vTarget, true)) {
+			SetState(MOVE_FOR_ATTACK);
+		} else if (m_pActor->AIR_LastEnemyTrue()) {
+			SetState(STAY); // somebody has come in: no window helps against him
+		}
 	}
 }
 
