@@ -179,9 +179,10 @@ void CTAIBWallSafer::EnterState(State state) {
 	}
 }
 
+// Who has ducked at a wall has no room to stand up there.
 void CTAIBWallSafer::EnterHiding(State state) {
 	if ((m_dwMode & RANDOM_DUCK) == RANDOM_DUCK) {
-		m_nPosture = Random() > RANDOM_MAX / 2;
+		m_nPosture = Random() > RANDOM_MAX / 2 || (m_pActor->m_dwMonsterFlags & MNF_DUCKED);
 	}
 	if (m_eState == MOVE_TO_WALL_BY_BEHAVIOR || m_eState == SEE_FROM_WALL || state == HIDE) {
 		PlayWallAnimation(STAY_FROM_WALL);
