@@ -96,8 +96,9 @@ bool CTAIBTwoGunStayAttack::Evaluate() {
 	return CTAIBAltStayAttack::Evaluate();
 }
 
+// Without an enemy nothing else would ever end it.
 bool CTAIBTwoGunStayAttack::CanStop(i32 reason) {
-	return !m_pActor->HasSecondGun();
+	return !m_pActor->HasSecondGun() || !m_pActor->AIR_LastEnemyActual();
 }
 
 bool CTAIBTwoGunStayAttack::CheckSubBehaviors() {
