@@ -232,7 +232,9 @@ bool CTAIBWallSafer::RunState() {
 	case ATTACK_ARM_FROM_WALL: AttackArmFromWall(); break;
 	case RETURN_TO_WALL:
 	case RETURN_ARM_TO_WALL:
-		m_pActor->AIC_CancelAttack();
+		if (!m_pActor->AIR_ProcessReloading()) { // a reload would be finished at once
+			m_pActor->AIC_CancelAttack();
+		}
 		m_pActor->m_nStandAnimOverride = GetAnimation(m_eState);
 		if (m_pActor->IsAnimDone()) {
 			ChangeState(STAY_FROM_WALL);
