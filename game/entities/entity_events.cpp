@@ -189,7 +189,7 @@ void CEntity::EH_Hide(CEvent* event) {
 	const bool hide = event->args.GetInt(1);
 	m_dwState |= ESB_CHANGED_BY_EVENT;
 	SetHidden(hide);
-	HideInPlace(hide);
+	SetFlags(hide, EF_HIDDEN);  // who is hidden for a scene stays in the trigger that began it, or it would begin anew
 	g_pEM->WakeEntity(this, 1); // the update tells physics, and must run even where nobody sees the entity
 }
 
