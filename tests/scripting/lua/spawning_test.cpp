@@ -149,4 +149,5 @@ TEST_CASE("Things to pick up come from their pool") {
 	const CEntity* spare = g_pEM->FindEntityByName("spare");
 	REQUIRE(spare);
 	CHECK((spare->dwFlags & EF_HIDDEN));
+	CHECK(!game.recorder.Has(LogKind::Error, "room"));
 }

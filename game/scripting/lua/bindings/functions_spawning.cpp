@@ -84,8 +84,9 @@ static i32 SpawnPhysicItem(CLuaState& state, const CLuaValue& table) {
 	if (const CLuaValue name = table.GetField("name"); name.IsString()) {
 		item->SetName(name.ToString(), false);
 	}
-	const i32 room = FindRoomOfTable(table);
+	// Without a room it is made for later, and isn't placed yet.
 	if (table.GetField("room").IsString()) {
+		const i32 room = FindRoomOfTable(table);
 		const QMatrix3 axes = AxesFromAngles(ReadRecord<QEuler>(table, "euler"));
 		item->SetTransform(ReadRecord<QVec3>(table, "origin"), axes.rows, room);
 	}
