@@ -23,6 +23,14 @@ function OnPlayerRespawnCommand(player, buttons)
 	PostQEvent(player, ET_Respawn)
 end
 
+-- A player's field pushes other players out of it. Without this it would reach 50 m, because games with several players don't load
+-- scripts/emotion_system.lua.
+if not OnStartEmotionSystem then
+	function OnStartEmotionSystem(status, system)
+		system.m_fFactorMinRadius, system.m_fFactorMaxRadius = 20, 50
+	end
+end
+
 -- The lamp is dark or lit, and changes when an event with the other number comes.
 local function turn(on)
 	return function(info)
