@@ -1,6 +1,7 @@
 #include "game/core/text/script_cache.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "engine/game_import.h"
 #include "engine/memory_manager.h"
@@ -15,7 +16,7 @@ CScriptCache::~CScriptCache() = default;
 
 CScriptCache::Key::Key(const char* fileName) {
 	CopyText(text, fileName);
-	std::replace(std::begin(text), std::end(text), '\\', '/');
+	std::replace(text, text + strlen(text), '\\', '/');
 }
 
 bool CScriptCache::Get(const char* fileName, CScript& out) {
