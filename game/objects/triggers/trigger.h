@@ -129,6 +129,8 @@ private:
 	void SendHide(bool hide);
 
 	// --- Switching ---
+	bool IsNewActivator(const CEntity& entity) const;
+	void OnAppear(CEntity& newcomer);
 	void UpdateActivation(); // after somebody has come or gone, or hit points have changed
 	void Toggle();
 	void Activate(bool on);

@@ -46,12 +46,18 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 
 // --- Who is inside
 
+// Whether the entity counts and isn't listed yet.
+bool CTrigger::IsNewActivator(const CEntity& entity) const {
+	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & ESB_DYING) && !m_aActivators.Has(entity.dwNumber) &&
+	       IsUniqueActivator(entity.dwNumber);
+}
+
 void CTrigger::OnEnter(CEntity* other) {
 	if (!(other->m_dwType & m_dwActivators)) {
 		return;
 	}
 	g_pEM->WakeEntity(this, AFTER_CHANGE);
-	if ((other->m_dwState & ESB_DYING) || m_aActivators.Has(other->dwNumber) || !IsUniqueActivator(other->dwNumber)) {
+	if (!IsNewActivator(*other)) {
 		return;
 	}
 	m_aActivators.Add(other->dwNumber);
@@ -71,6 +77,16 @@ void CTrigger::OnLeave(CEntity* other) {
 	}
 }
 
+// What appears in a trigger doesn't switch it while others are in it. Otherwise a script that switches the trigger off and places
+// something there would begin anew, without end.
+void CTrigger::OnAppear(CEntity& newcomer) {
+	if (m_aActivators.IsEmpty()) {
+		OnEnter(&newcomer);
+	} else if (IsNewActivator(newcomer)) {
+		m_aActivators.Add(newcomer.dwNumber);
+	}
+}
+
 void CTrigger::EH_RescanActivators(CEvent* event) {
 	const bool isAboutOne = event->args.count > 0;
 	if (m_nTriggerType == TRT_EFFECT) {
@@ -85,7 +101,7 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 	if (isAboutOne) {
 		CEntity* entity = FindRescanned(*event, *GetWorldBoxCached());
 		if (entity && (entity->m_dwType & m_dwActivators)) {
-			OnEnter(entity);
+			OnAppear(*entity);
 		} else {
 			EH_RemovingFromWorld(event);
 		}
