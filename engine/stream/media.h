@@ -130,6 +130,8 @@ private:
 	u32 PeekTag();
 	bool CheckIntegrity(u32 tag);
 	void ArchiveValue(u32 tag, void* value, u32 size);
+	template <class Number>
+	void ArchiveNumber(u32 tag, Number& value);
 	void ArchiveShortText(u32 tag, i32& length, char* text, u32 capacity);
 	// One argument of an event. An empty value is saved as nothing, or as an empty text.
 	void ArchiveArgument(CEventVar& value, bool emptyAsText);

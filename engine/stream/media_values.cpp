@@ -1,4 +1,6 @@
 // The values of the stream, each preceded by its type tag.
+#include <cstring>
+
 #include "engine/client_records.h"
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -32,48 +34,67 @@ void CMedia::Archive(bool& value) {
 	value = byte != 0;
 }
 
+// Nearly everything in a save is a number that lies in the buffer as a whole. Anything else takes the long way.
+template <class Number>
+void CMedia::ArchiveNumber(u32 tag, Number& value) {
+	struct __attribute__((packed)) {
+		u32 tag;
+		Number value;
+	} stored = {tag, value};
+	if (!failed && !m_NextTag && m_nPosition + sizeof stored < (saving ? m_nCapacity : m_nFilled)) {
+		u8* place = m_pBuffer + m_nPosition;
+		saving ? std::memcpy(place, &stored, sizeof stored) : std::memcpy(&stored, place, sizeof stored);
+		if (stored.tag == tag) {
+			value = stored.value;
+			m_nPosition += sizeof stored;
+			return;
+		}
+	}
+	ArchiveValue(tag, &value, sizeof value);
+}
+
 void CMedia::Archive(char& value) {
-	ArchiveValue(MEDIA_CHAR, &value, sizeof value);
+	ArchiveNumber(MEDIA_CHAR, value);
 }
 
 void CMedia::Archive(u8& value) {
-	ArchiveValue(MEDIA_U8, &value, sizeof value);
+	ArchiveNumber(MEDIA_U8, value);
 }
 
 void CMedia::Archive(i16& value) {
-	ArchiveValue(MEDIA_I16, &value, sizeof value);
+	ArchiveNumber(MEDIA_I16, value);
 }
 
 void CMedia::Archive(u16& value) {
-	ArchiveValue(MEDIA_U16, &value, sizeof value);
+	ArchiveNumber(MEDIA_U16, value);
 }
 
 void CMedia::Archive(i32& value) {
-	ArchiveValue(MEDIA_I32, &value, sizeof value);
+	ArchiveNumber(MEDIA_I32, value);
 }
 
 void CMedia::Archive(u32& value) {
-	ArchiveValue(MEDIA_U32, &value, sizeof value);
+	ArchiveNumber(MEDIA_U32, value);
 }
 
 void CMedia::ArchiveLong(i32& value) {
-	ArchiveValue(MEDIA_LONG, &value, sizeof value);
+	ArchiveNumber(MEDIA_LONG, value);
 }
 
 void CMedia::Archive(f32& value) {
-	ArchiveValue(MEDIA_F32, &value, sizeof value);
+	ArchiveNumber(MEDIA_F32, value);
 }
 
 void CMedia::Archive(f64& value) {
-	ArchiveValue(MEDIA_F64, &value, sizeof value);
+	ArchiveNumber(MEDIA_F64, value);
 }
 
 void CMedia::ArchiveUnsigned(i32& value) {
-	ArchiveValue(MEDIA_U32, &value, sizeof value);
+	ArchiveNumber(MEDIA_U32, value);
 }
 
 void CMedia::ArchiveSigned(u32& value) {
-	ArchiveValue(MEDIA_I32, &value, sizeof value);
+	ArchiveNumber(MEDIA_I32, value);
 }
 
 void CMedia::ArchiveUnsignedRows(std::span<i32> values) {
