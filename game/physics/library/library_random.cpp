@@ -4,8 +4,10 @@ namespace physics {
 
 static u32 g_seed = 0;
 
+static constexpr u32 FACTOR = 1664525u, ADDED = 1013904223u;
+
 static u32 Next(u32 seed) {
-	return seed * 1664525u + 1013904223u;
+	return seed * FACTOR + ADDED;
 }
 
 // The high bits are the good ones.
@@ -21,16 +23,26 @@ i32 dRandInt(i32 n) {
 	return Below(n, dRand());
 }
 
-void dRandOrder(i32* order, i32 count) {
+void dRandOrder(u32& seed, i32* order, i32 first, i32 count) {
 	// Kept out of memory, as it changes for each number.
-	u32 seed = g_seed;
+	u32 now = seed;
 	for (i32 i = 0; i < count; i++) {
-		seed = Next(seed);
-		const i32 place = Below(i + 1, seed);
+		now = Next(now);
+		const i32 place = Below(i + 1, now);
 		order[i] = order[place];
-		order[place] = i;
+		order[place] = first + i;
 	}
-	g_seed = seed;
+	seed = now;
+}
+
+void dRandSkip(u32 count) {
+	// Two equal steps make one of the double length.
+	for (u32 factor = FACTOR, added = ADDED; count > 0; count /= 2) {
+		if (count % 2 == 1)
+			g_seed = g_seed * factor + added;
+		added *= factor + 1;
+		factor *= factor;
+	}
 }
 
 u32 dRandGetSeed() {

@@ -10,8 +10,10 @@ namespace physics {
 u32 dRand();
 // 0 to n - 1.
 i32 dRandInt(i32 n);
-// The numbers 0 to count - 1 in random order.
-void dRandOrder(i32* order, i32 count);
+// That many numbers from the first on, in random order. Only changes the given seed.
+void dRandOrder(u32& seed, i32* order, i32 first, i32 count);
+// Passes over that many random numbers.
+void dRandSkip(u32 count);
 
 u32 dRandGetSeed();
 void dRandSetSeed(u32 seed);

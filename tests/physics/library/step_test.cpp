@@ -188,6 +188,23 @@ TEST_CASE("contacts that are solved together do the same as one after the other"
 		CHECK(speeds[0][i] == doctest::Approx(speeds[1][i]).epsilon(0.001));
 }
 
+TEST_CASE("a body moves the same to the last digit, whatever moves elsewhere") {
+	std::vector<float> places[2];
+	for (bool alone : {true, false}) {
+		StepWorld w;
+		w.AddFloor();
+		for (int i = 1; i < 40 && !alone; i++)
+			dBodySetLinearVel(w.AddBox(0.5f, i * 2.0f, 0.3f, 0), 1, i % 2 == 0 ? -5 : 0, 0); // every second one hits the floor hard
+		dxBody* box = w.AddBox(0.5f, 0, 0.3f, 0);
+		dBodySetAngularVel(box, 1, 0, 2);
+		for (int i = 0; i < 50; i++) {
+			w.Step();
+			places[alone].insert(places[alone].end(), box->pos, box->pos + 3);
+		}
+	}
+	CHECK(places[0] == places[1]);
+}
+
 TEST_CASE("joints that are prepared together do the same as one after the other") {
 	using Creator = dxJoint* (*)(dxWorld*, dxJointGroup*);
 	constexpr Creator CREATORS[] = {dJointCreateBall, dJointCreateHinge, dJointCreateUniversal, dJointCreateFixed, dJointCreateAMotor};

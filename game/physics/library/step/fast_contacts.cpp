@@ -114,6 +114,8 @@ void dSolveContacts(const i32* four, dFastContact* contacts, dMovingBody* bodies
 		Scatter(contact, &dFastContact::last, now.push);
 	const Vector all = now.Sum(now.push.a, now.push.b, now.push.c);
 	for (i32 i = 0; i < 4; i++) {
+		if (!contact[i]->carries)
+			contact[i]->last = dFloat4{};
 		if (contact[i]->bounces)
 			contact[i]->wanted[3] += now.push.a[i];
 		if (contact[i]->isWatched)

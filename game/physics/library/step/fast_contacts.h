@@ -24,13 +24,15 @@ struct dFastContact {
 	bool isPair;
 	bool bounces;
 	bool isWatched;
+	// Whether it may keep its impulses for the next part of the step.
+	bool carries;
 
 	// Takes over the joint's rows, for a part of the step that lasts this long.
 	void Set(const dReal* position, const dJointRows& rows, i32 m, dReal time);
 };
 
-// Solves the contacts with these four numbers, no two of which move the same body. They may keep their impulses for the
-// next part of the step.
+// Solves the contacts with these four numbers, no two of which move the same body. Those that carry their impulses do so when
+// "keep" is set.
 void dSolveContacts(const i32* four, dFastContact* contacts, dMovingBody* bodies, bool keep);
 
 } // namespace physics

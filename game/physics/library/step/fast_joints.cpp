@@ -209,10 +209,8 @@ void dFastJoint::Solve(dMovingBody* bodies, dVelocity* free, const dBodyInertia*
 		const dFloat4 linear = impulse * inertia[index].invMass, angular = inertia[index].Turn(torque);
 		bodies[index].linear += linear;
 		bodies[index].angular += angular;
-		if (free) {
-			free[index].linear += linear;
-			free[index].angular += angular;
-		}
+		free[index].linear += linear;
+		free[index].angular += angular;
 	};
 	push(body[0], impulse, dCross(arm1, impulse) + torque);
 	push(body[1], -impulse, -(dCross(arm2, impulse) + torque));

@@ -33,8 +33,7 @@ struct dFastJoint {
 	void Open(const dxJoint* joint, i32 m);
 	// Lets it fill them for the present poses.
 	void Fill(dxJoint* joint, dReal fps);
-	// Pushes the bodies for a part of the step that takes this time. The second kind of velocities changes like the first,
-	// if there is one.
+	// Pushes the bodies for a part of the step that takes this time. The second kind of velocities changes like the first.
 	void Solve(dMovingBody* bodies, dVelocity* free, const dBodyInertia* inertia, dReal time) const;
 };
 

@@ -1,6 +1,6 @@
 // The fast stepper. It solves the joints one by one, in random order, and then moves the whole island by a part of the
 // step, several times. Piles of objects come to rest after few iterations. Most joints are contacts, and four contacts that
-// have no body in common are solved at once.
+// have no body in common are solved at once. Small islands run together, so that there are four to solve.
 #include <algorithm>
 #include <cmath>
 
@@ -28,6 +28,8 @@ i32 g_exactSolve = 0;
 constexpr dReal VISIBLE_BOUNCE = 0.3f;
 // One that closes faster is a hard hit.
 constexpr dReal HIT_SPEED = 3;
+// As many bodies as stay in the processor's fastest memory.
+constexpr i32 TOGETHER = 32;
 
 struct SavedForces {
 	dFloat4 force, torque;
@@ -87,7 +89,13 @@ bool TouchesConstruction(const dContactGeom& contact) {
 	return (contact.g1 && contact.g1->construction_node) || (contact.g2 && contact.g2->construction_node);
 }
 
-// One island while it is moved.
+// Each iteration takes the joints of an island in another random order, as it favours the last.
+struct IslandOrder {
+	i32 firstJoint, jointCount;
+	u32 seed;
+};
+
+// Some islands while they are moved.
 struct FastStepper {
 	dxWorld* world;
 	dxBody** bodies;
@@ -104,8 +112,9 @@ struct FastStepper {
 	dVelocity* free;
 	// Whether an iteration starts from the contacts' impulses in the previous one, so that resting objects support one
 	// another from the beginning. An object that hits or bounces must not get its impulse twice. Most of that happens in
-	// the first iteration, from which nothing is carried over. After a hard hit, nothing is carried over in the whole step.
-	bool carries = true;
+	// the first iteration, from which nothing is carried over. After a hard hit, nothing is carried over in its island in the
+	// whole step.
+	bool* carries;
 	IslandJoint* joints;
 	i32 nj = 0;
 	// Indexed by the number of the joint.
@@ -116,6 +125,8 @@ struct FastStepper {
 	dFastJoint* holding;
 	i32 holdingCount = 0;
 
+	IslandOrder* islandOrders;
+	i32 islandCount = 0;
 	i32* order;
 	Bundle* bundles;
 	i32 bundleCount = 0;
@@ -123,24 +134,29 @@ struct FastStepper {
 	i32* next;
 	Decay linearDecay, angularDecay;
 
-	void Run(dxJoint** islandJoints, i32 count, i32 iterations) {
+	void Run(dxJoint** islandJoints, i32 jointCount, const dIsland* islands, i32 count, i32 iterations) {
 		saved = dTempAllocArray<SavedForces>(nb);
-		for (i32 i = 0; i < nb; i++) {
-			bodies[i]->tag = i;
+		for (i32 i = 0; i < nb; i++)
 			saved[i] = {dLoad4(bodies[i]->facc), dLoad4(bodies[i]->tacc)};
-		}
 		moving = dTempAllocArray<dMovingBody>(nb + 1);
 		free = dTempAllocArray<dVelocity>(nb + 1);
 		std::fill_n(moving, nb + 1, dMovingBody{});
 		inertia = dTempAllocArray<dBodyInertia>(nb + 1);
 		inertia[nb] = dBodyInertia{};
 		std::fill_n(free, nb + 1, dVelocity{});
-		TakeJoints(islandJoints, count);
+		islandOrders = dTempAllocArray<IslandOrder>(count);
+		MakeRoomForJoints(islandJoints, jointCount);
+		for (i32 i = 0, body = 0; i < count; i++) {
+			TakeJoints(islandJoints, islands[i].joints, body, islands[i].bodies, iterations);
+			islandJoints += islands[i].joints;
+			body += islands[i].bodies;
+		}
+		FillGaps();
 		for (i32 i = 0; i < iterations; i++) {
 			ApplyForces();
-			StartBodies(i > 1 && carries);
+			StartBodies(i > 1);
 			BundleJoints();
-			SolveJoints(i > 0 && carries);
+			SolveJoints(i > 0);
 			MoveBodies();
 		}
 		for (i32 i = 0; i < nb; i++) {
@@ -149,7 +165,7 @@ struct FastStepper {
 		}
 	}
 
-	void TakeJoints(dxJoint** islandJoints, i32 count) {
+	void MakeRoomForJoints(dxJoint** islandJoints, i32 count) {
 		joints = dTempAllocArray<IslandJoint>(count);
 		contacts = dTempAllocArray<dFastContact>(count + 1);
 		order = dTempAllocArray<i32>(count);
@@ -157,12 +173,23 @@ struct FastStepper {
 		const auto isHolding = [](const dxJoint* joint) { return KindOf(joint) == HOLDING; };
 		holding = dTempAllocArray<dFastJoint>(std::count_if(islandJoints, islandJoints + count, isHolding) + 3);
 		next = dTempAllocArray<i32>(nb + 1);
+		carries = dTempAllocArray<bool>(nb);
+	}
+
+	// Those of one island. A body of another island counts as the world.
+	void TakeJoints(dxJoint** islandJoints, i32 count, i32 firstBody, i32 bodyCount, i32 iterations) {
+		const i32 first = nj;
+		bool isCarried = true;
+		for (i32 i = 0; i < bodyCount; i++)
+			bodies[firstBody + i]->tag = i;
 		dJointRows rows;
 		for (i32 i = 0; i < count; i++) {
 			dxJoint* joint = islandJoints[i];
 			IslandJoint& entry = joints[nj];
-			if (!entry.Take(joint, bodies, nb))
+			if (!entry.Take(joint, bodies + firstBody, bodyCount))
 				continue;
+			for (i32& body : entry.body)
+				body = body == bodyCount ? nb : firstBody + body;
 			entry.kind = KindOf(joint);
 			entry.record = nullptr;
 			entry.following = nullptr;
@@ -175,7 +202,7 @@ struct FastStepper {
 				contact.isPair = entry.body[1] != nb;
 				const dReal speed = ClosingSpeed(entry, rows);
 				contact.bounces = (source.surface.mode & dContactBounce) && source.surface.bounce * speed > VISIBLE_BOUNCE;
-				carries &= !contact.bounces && speed < HIT_SPEED;
+				isCarried &= !contact.bounces && speed < HIT_SPEED;
 				contact.isWatched = TouchesConstruction(source.geom);
 				isWatched |= contact.isWatched;
 			}
@@ -187,13 +214,22 @@ struct FastStepper {
 			}
 			nj++;
 		}
-		// These fill the places that stay empty where four are solved at once.
+		for (i32 i = first; i < nj; i++)
+			contacts[i].carries = isCarried;
+		std::fill_n(carries + firstBody, bodyCount, isCarried);
+		islandOrders[islandCount++] = {first, nj - first, dRandGetSeed()};
+		dRandSkip(static_cast<u32>(iterations * (nj - first)));
+	}
+
+	// What fills the places that stay empty where four are solved at once.
+	void FillGaps() {
 		for (i32 i = holdingCount; i % 4 != 0; i++)
 			holding[i].Clear(nb);
 		const dVector3 nowhere = {};
+		const dJointRows rows = {};
 		contacts[nj].Set(nowhere, rows, 0, part);
 		std::fill_n(contacts[nj].body, 2, nb);
-		contacts[nj].isPair = contacts[nj].bounces = contacts[nj].isWatched = false;
+		contacts[nj].isPair = contacts[nj].bounces = contacts[nj].isWatched = contacts[nj].carries = false;
 	}
 
 	// How fast the bodies of a contact come closer.
@@ -222,9 +258,9 @@ struct FastStepper {
 				joints[i].record->Fill(joints[i].joint, 1 / step);
 	}
 
-	void StartBodies(bool carry) {
+	void StartBodies(bool isLater) {
 		// Removes the effect of the contacts in the previous iteration.
-		for (i32 i = 0; i < nb && carry; i++)
+		for (i32 i = 0; i < nb && isLater; i++)
 			free[i] = {moving[i].linear - free[i].linear, moving[i].angular - free[i].angular};
 		dStartBodies(bodies, nb, moving, inertia, part);
 		for (i32 i = 0; i < nb; i++) {
@@ -236,7 +272,7 @@ struct FastStepper {
 				inertia[i] = dBodyInertia{};
 			}
 			free[i] = {moving[i].linear, moving[i].angular};
-			if (carry && !bodies[i]->Has(dBODY_DISABLED)) {
+			if (isLater && carries[i] && !bodies[i]->Has(dBODY_DISABLED)) {
 				moving[i].linear += pushed.linear;
 				moving[i].angular += pushed.angular;
 			}
@@ -259,10 +295,13 @@ struct FastStepper {
 		free[index].angular += change.angular;
 	}
 
-	// Each iteration takes the joints in another random order, as it favours the last. A joint comes behind all that have
-	// moved its bodies before, so the result is the same as if one joint after the other were solved.
+	// A joint comes behind all that have moved its bodies before, so the result is the same as if one joint after the other
+	// were solved.
 	void BundleJoints() {
-		dRandOrder(order, nj);
+		for (i32 i = 0; i < islandCount; i++) {
+			IslandOrder& island = islandOrders[i];
+			dRandOrder(island.seed, order + island.firstJoint, island.firstJoint, island.jointCount);
+		}
 		std::fill_n(next, nb + 1, 0);
 		bundles[0] = {};
 		bundleCount = 1;
@@ -306,7 +345,7 @@ struct FastStepper {
 					ReportImpulse(joints[bundle.contact[k]], contacts[bundle.contact[k]]);
 			for (const IslandJoint* joint = bundle.first; joint; joint = joint->following)
 				if (joint->kind == HOLDING)
-					joint->record->Solve(moving, carries ? free : nullptr, inertia, part);
+					joint->record->Solve(moving, free, inertia, part);
 				else
 					SolveJoint(*joint);
 		}
@@ -479,23 +518,39 @@ struct FastStepper {
 	}
 };
 
-void dInternalStepIslandFast(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step) {
-	const bool single = bodies[0]->Has(dBODY_BULLET) || (nb < 3 && nj < 2);
-	const i32 iterations = single ? 1 : std::max(g_iterations, 1);
-	FastStepper stepper;
-	stepper.world = world;
-	stepper.bodies = bodies;
-	stepper.nb = nb;
-	stepper.step = step;
-	stepper.part = (1.0f / static_cast<dReal>(iterations)) * step;
-	stepper.Run(joints, nj, iterations);
+i32 CountIterations(dxBody* const* bodies, const dIsland& island) {
+	const bool single = bodies[0]->Has(dBODY_BULLET) || (island.bodies < 3 && island.joints < 2);
+	return single ? 1 : std::max(g_iterations, 1);
+}
+
+// Neighbours that need the same number of iterations run together.
+void StepIslandsFast(dxWorld* world, dxBody** bodies, dxJoint** joints, const dIsland* islands, i32 count, dReal step) {
+	for (const dIsland *first = islands, *end = islands + count; first < end;) {
+		const i32 iterations = CountIterations(bodies, *first);
+		FastStepper stepper;
+		stepper.world = world;
+		stepper.bodies = bodies;
+		stepper.nb = 0;
+		stepper.step = step;
+		stepper.part = (1.0f / static_cast<dReal>(iterations)) * step;
+		const dIsland* island = first;
+		i32 jointCount = 0;
+		for (; island < end && CountIterations(bodies + stepper.nb, *island) == iterations; island++) {
+			stepper.nb += island->bodies;
+			jointCount += island->joints;
+		}
+		stepper.Run(joints, jointCount, first, static_cast<i32>(island - first), iterations);
+		bodies += stepper.nb;
+		joints += jointCount;
+		first = island;
+	}
 }
 
 } // namespace
 
 void dWorldStepFast1(dxWorld* world, dReal step, i32 iterations) {
 	g_iterations = iterations;
-	dxProcessIslands(world, step, dInternalStepIslandFast);
+	dxProcessIslands(world, step, StepIslandsFast, TOGETHER);
 }
 
 void dSetStepFastFlag(i32 flag) {

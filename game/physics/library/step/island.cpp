@@ -98,9 +98,11 @@ struct IslandBuilder {
 	dxBody** stack;
 	i32* depths;
 	i32 nb = 0, nj = 0, waiting = 0;
+	// Whether a joint leads to a body that stays asleep. The next island may still wake it.
+	bool hasSleeper = false;
 
+	// Adds one behind those that are already there.
 	void Build(dxBody* first) {
-		nb = nj = 0;
 		first->flags |= dBODY_IN_ISLAND;
 		Expand(first, g_autoEnableDepth);
 		while (waiting > 0) {
@@ -133,8 +135,10 @@ struct IslandBuilder {
 		if (dBodyIsEnabled(other)) {
 			depth = g_autoEnableDepth;
 		} else {
-			if (--depth < 0)
+			if (--depth < 0) {
+				hasSleeper = true;
 				return;
+			}
 			dBodyStampTempDisabled(other);
 			dBodyMoved(other);
 			dBodyEnableInternal(other, 0);
@@ -156,7 +160,7 @@ i32 dWorldGetAutoEnableDepthSF1(dxWorld*) {
 	return g_autoEnableDepth;
 }
 
-void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper) {
+void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper, i32 together) {
 	world->enabled_body_count = 0;
 	if (world->nb < 1)
 		return;
@@ -170,17 +174,28 @@ void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper) {
 	const i32 most = std::min(world->nb, world->nj);
 	island.stack = dTempAllocArray<dxBody*>(most);
 	island.depths = dTempAllocArray<i32>(most);
+	dIsland* islands = dTempAllocArray<dIsland>(together);
 
-	i32 total = 0;
+	i32 total = 0, count = 0;
+	const auto handOver = [&] {
+		stepper(world, island.bodies, island.joints, islands, count, step);
+		total += island.nb;
+		island.nb = island.nj = count = 0;
+		island.hasSleeper = false;
+	};
 	dxBody* next;
 	for (dxBody* body = world->firstbody; body && dBodyIsEnabled(body); body = next) {
 		next = body->next;
 		if (body->Has(dBODY_IN_ISLAND | dBODY_HELD | dBODY_ATTACHED))
 			continue;
+		const i32 nb = island.nb, nj = island.nj;
 		island.Build(body);
-		stepper(world, island.bodies, island.nb, island.joints, island.nj, step);
-		total += island.nb;
+		islands[count++] = {island.nb - nb, island.nj - nj};
+		if (island.nb >= together || island.hasSleeper)
+			handOver();
 	}
+	if (count > 0)
+		handOver();
 	world->enabled_body_count = total;
 }
 

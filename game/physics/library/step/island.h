@@ -6,11 +6,17 @@
 
 namespace physics {
 
-// Moves the bodies of one island. Sleeping and frozen bodies at the end of a joint aren't in it: such a joint holds to
-// the world.
-using dIslandStepper = void(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step);
+// How many bodies and joints hang together. Sleeping and frozen bodies at the end of a joint don't count: such a joint holds
+// to the world.
+struct dIsland {
+	i32 bodies, joints;
+};
 
-void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper);
+// Moves the bodies of some islands, which follow one another in both lists.
+using dIslandStepper = void(dxWorld* world, dxBody** bodies, dxJoint** joints, const dIsland* islands, i32 count, dReal step);
+
+// Hands islands over as soon as they have that many bodies together.
+void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper, i32 together);
 
 // How many sleeping bodies in a row an awake one wakes. One setting for all worlds; below 1 wakes none.
 void dWorldSetAutoEnableDepthSF1(dxWorld* world, i32 depth);

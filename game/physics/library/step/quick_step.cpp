@@ -281,19 +281,19 @@ struct QuickStepper {
 	}
 };
 
-void dxQuickStepper(dxWorld* world, dxBody** bodies, i32 nb, dxJoint** joints, i32 nj, dReal step) {
+void dxQuickStepper(dxWorld* world, dxBody** bodies, dxJoint** joints, const dIsland* island, i32, dReal step) {
 	QuickStepper stepper;
 	stepper.world = world;
 	stepper.bodies = bodies;
-	stepper.nb = nb;
+	stepper.nb = island->bodies;
 	stepper.step = step;
-	stepper.Run(joints, nj);
+	stepper.Run(joints, island->joints);
 }
 
 } // namespace
 
 void dWorldQuickStep(dxWorld* world, dReal step) {
-	dxProcessIslands(world, step, dxQuickStepper);
+	dxProcessIslands(world, step, dxQuickStepper, 1);
 }
 
 } // namespace physics
