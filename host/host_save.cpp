@@ -84,11 +84,31 @@ static u32 AddToSum(u32 sum, std::string_view bytes) {
 }
 
 static std::string ReadFile(const std::string& name, const char* extension) {
-	std::ifstream file(PathOf(name, extension), std::ios::binary);
-	return {std::istreambuf_iterator<char>(file), {}};
+	const std::string path = PathOf(name, extension);
+	std::error_code error;
+	const std::uintmax_t size = std::filesystem::file_size(path, error);
+	std::string content(error ? 0 : size, 0);
+	std::ifstream(path, std::ios::binary).read(content.data(), std::streamsize(content.size()));
+	return content;
+}
+
+// Four bytes at a time, because these files are large.
+static u32 AddToSumFast(u32 sum, const std::string& bytes) {
+	const size_t end = bytes.size() / sizeof sum * sizeof sum;
+	for (size_t at = 0; at < end; at += sizeof sum) {
+		u32 word;
+		std::memcpy(&word, bytes.data() + at, sizeof word);
+		sum = (sum ^ word) * 16777619u;
+	}
+	return AddToSum(sum, std::string_view(bytes).substr(end));
 }
 
 static u32 SumOfGame(const std::string& name) {
+	return AddToSumFast(AddToSumFast(EMPTY_SUM, ReadFile(name, GAME_FILE)), ReadFile(name, SCRIPT_FILE));
+}
+
+// How older saves were summed up.
+static u32 OlderSumOfGame(const std::string& name) {
 	return AddToSum(AddToSum(EMPTY_SUM, ReadFile(name, GAME_FILE)), ReadFile(name, SCRIPT_FILE));
 }
 
@@ -363,7 +383,8 @@ std::string Host::Load(const std::string& name) {
 	if (hostFile.failed || !IsHostFileWhole(name)) {
 		return "the saved game \"" + PathOf(name, HOST_FILE) + "\" is damaged";
 	}
-	if (state.checksum != SumOfGame(name) || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
+	const bool isWhole = state.checksum == SumOfGame(name) || state.checksum == OlderSumOfGame(name);
+	if (!isWhole || !gameFile.OpenForRead(name.c_str(), GAME_FILE)) {
 		return "the saved game \"" + PathOf(name, GAME_FILE) + "\" is damaged";
 	}
 
