@@ -162,7 +162,6 @@ private:
 
 	FileReader MakeReader();
 	std::unique_ptr<World> MakeWorld();
-	std::string ReadLevel(World& into, const std::string& level);
 	std::string LoadWorld(const std::string& level);
 	void JoinLevel(i32 client, i32 body);
 	void SendSettings(i32 client);

@@ -8,29 +8,20 @@
 #include <span>
 #include <utility>
 
-std::string Host::ReadLevel(World& into, const std::string& level) {
-	std::string name = NormaliseName(level);
+// Replaces the running level, unless the new one can't be read.
+std::string Host::LoadWorld(const std::string& level) {
+	const std::string name = NormaliseName(level);
 	if (name.empty() || name.find('/') != name.npos) {
 		return "\"" + level + "\" is no name of a level";
 	}
-	std::string error = into.Load("levels/" + name + "/" + name + ".map");
-	return error.empty() ? "" : "the level \"" + level + "\" can't be loaded: " + error;
-}
-
-// Replaces the running level, unless the new one can't be read.
-std::string Host::LoadWorld(const std::string& level) {
-	if (levelRunning) {
-		std::string error = ReadLevel(*MakeWorld(), level);
-		if (!error.empty()) {
-			return error;
-		}
-		EndLevel();
+	const std::unique_ptr<World> next = MakeWorld();
+	if (std::string error = next->Load("levels/" + name + "/" + name + ".map"); !error.empty()) {
+		return "the level \"" + level + "\" can't be loaded: " + error;
 	}
-	if (std::string error = ReadLevel(*world, level); !error.empty()) {
-		return error;
-	}
+	EndLevel();
+	world->TakeLevel(*next);
 	serverState = 2;
-	levelName = NormaliseName(level);
+	levelName = name;
 	levelInfo = world->Info();
 	services.levelStrings.Clear();
 	for (const auto& [setting, value] : world->ServerSettings()) {

@@ -34,6 +34,13 @@ std::string World::Load(const std::string& file) {
 	return "";
 }
 
+void World::TakeLevel(World& other) {
+	Clear();
+	std::swap(level, other.level);
+	std::swap(isLoaded, other.isLoaded);
+	std::swap(near, other.near);
+}
+
 void World::Clear() {
 	level = std::make_unique<Level>();
 	isLoaded = false;

@@ -23,6 +23,8 @@ public:
 	// Loads a level file, which replaces the running level. Returns an empty text, or an error with file, line and reason.
 	// After an error no level is loaded.
 	std::string Load(const std::string& file);
+	// Takes over the level that another one has loaded.
+	void TakeLevel(World& other);
 	void Clear();
 	bool IsLoaded() const { return isLoaded; }
 
