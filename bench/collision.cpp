@@ -83,10 +83,13 @@ void BenchLevel() {
 	printf("collision pass, %d objects, %d awake: %.1f us, %d pairs\n", OBJECTS, AWAKE, time, pairs / 1000);
 }
 
+// The sleeping objects lie in the given space. The awake ones have their own, because ODE would also compare the sleeping ones with
+// one another.
 void BenchOdeSpace(const char* name, ::dSpaceID space) {
+	const ::dSpaceID awake = ::dSimpleSpaceCreate(nullptr);
 	std::vector<::dGeomID> geoms;
 	for (const Place& place : Places()) {
-		geoms.push_back(::dCreateBox(space, 1, 1, 1));
+		geoms.push_back(::dCreateBox(geoms.size() < AWAKE ? awake : space, 1, 1, 1));
 		::dGeomSetPosition(geoms.back(), place.x, place.y, place.z);
 	}
 	int pairs = 0;
@@ -96,10 +99,12 @@ void BenchOdeSpace(const char* name, ::dSpaceID space) {
 			const double* at = ::dGeomGetPosition(geoms[i]);
 			::dGeomSetPosition(geoms[i], at[0] + (round % 2 ? 0.01 : -0.01), at[1], at[2]);
 		}
-		::dSpaceCollide(space, &pairs, near);
+		::dSpaceCollide(awake, &pairs, near);
+		::dSpaceCollide2(reinterpret_cast<::dGeomID>(awake), reinterpret_cast<::dGeomID>(space), &pairs, near);
 	});
 	printf("  packaged ODE, %s: %.1f us, %d pairs\n", name, time, pairs / 50);
 	::dSpaceDestroy(space);
+	::dSpaceDestroy(awake);
 }
 
 void BenchPairs() {

@@ -1,5 +1,6 @@
-// The rigid-body library compared with the packaged ODE: the time of one solver step on the same scenes with the same number of
-// iterations. Collision detection isn't counted: both libraries do it before the step.
+// The rigid-body library compared with the packaged ODE, which calculates with doubles: the time of one solver step on the same scenes,
+// with 20 iterations. The fast stepper has its usual 10, as it also moves the bodies in each of them. Collision detection isn't counted:
+// both libraries do it before the step.
 #include <chrono>
 #include <cmath>
 #include <cstdio>
