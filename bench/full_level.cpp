@@ -21,7 +21,8 @@ namespace {
 // The table has 4095 places. The pools of items and grenades take some of them, and players, shots and debris need the rest.
 constexpr i32 SIDE = 10, SOLDIERS = 40, ENTITIES = 3600, SECONDS = 10, STARTS = 100;
 
-// Milliseconds that each frame took: the game, its physics, and what the clients are sent. The host's own work isn't counted.
+// Milliseconds that each frame took: the game, its physics, and what the clients are sent. The host counts only as far as the game asks
+// it for traces, contacts and poses, which take a quarter of the time.
 struct Times {
 	std::vector<f64> frames;
 	std::vector<std::vector<f64>> sections; // of each frame, in the order of the host's profiler
