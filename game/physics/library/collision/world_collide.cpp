@@ -10,6 +10,7 @@
 #include "game/physics/library/world.h"
 
 #include <bit>
+#include <cmath>
 #include <utility>
 
 namespace physics {
@@ -31,6 +32,25 @@ void UpdateRing(dxWorld* world, dReal* ring_box) {
 	} while (geom != world->active_ring);
 }
 
+// The slices of the world that a box touches, one bit each: along x in the low half, along z in the high one. Every 32nd slice
+// has the same bit.
+std::uint64_t FindSlices(const dReal* box) {
+	constexpr dReal WIDTH = 4, MOST = 1e6f;
+	std::uint64_t slices = 0;
+	for (i32 axis : {0, 2}) {
+		const dReal from = box[axis] / WIDTH, to = box[4 + axis] / WIDTH;
+		const bool isSmall = from > -MOST && to < MOST && to - from < 30;
+		const i32 first = isSmall ? static_cast<i32>(std::floor(from)) : 0;
+		const u32 bits = isSmall ? (2u << (static_cast<i32>(std::floor(to)) - first)) - 1 : ~0u;
+		slices |= static_cast<std::uint64_t>(std::rotl(bits, first & 31)) << (axis * 16);
+	}
+	return slices;
+}
+
+bool ShareSlices(std::uint64_t a, std::uint64_t b) {
+	return static_cast<u32>(a & b) && (a & b) >> 32;
+}
+
 // The boxes of many geoms, packed so that four can be compared at a time.
 class PackedBoxes {
 public:
@@ -41,6 +61,8 @@ public:
 		geoms = dTempAllocArray<dxGeom*>(static_cast<size_t>(count));
 		for (Four*& side : sides)
 			side = dTempAllocArray<Four>(static_cast<size_t>(fours));
+		slices = dTempAllocArray<std::uint64_t>(static_cast<size_t>(fours));
+		std::fill_n(slices, fours, std::uint64_t(0));
 		dxGeom* geom = first;
 		for (i32 i = 0; i < fours * 4; i++)
 			for (i32 axis = 0; axis < 3; axis++) {
@@ -48,6 +70,7 @@ public:
 				sides[3 + axis][i / 4][i % 4] = i < count ? geom->aabb[4 + axis] : -dInfinite;
 				if (axis == 2 && i < count) {
 					geoms[i] = geom;
+					slices[i / 4] |= FindSlices(geom->aabb);
 					geom = next(geom);
 				}
 			}
@@ -59,8 +82,11 @@ public:
 	// Calls meet(geom) for each one from that place on whose box overlaps the given one.
 	template <class Meet>
 	void MeetFrom(i32 place, const dReal* box, Meet meet) const {
+		const std::uint64_t own = FindSlices(box);
 		u32 wanted = 15u << place % 4 & 15;
 		for (i32 i = place / 4; i < (count + 3) / 4; i++, wanted = 15) {
+			if (!ShareSlices(slices[i], own))
+				continue;
 			// A box without end overlaps the empty places behind the last one, too.
 			if (i == count / 4)
 				wanted &= (1u << count % 4) - 1;
@@ -78,7 +104,8 @@ private:
 
 	i32 count;
 	dxGeom** geoms;
-	Four* sides[6]; // least x, y, z, then greatest
+	Four* sides[6];        // least x, y, z, then greatest
+	std::uint64_t* slices; // of each four together
 };
 
 void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
