@@ -302,6 +302,7 @@ void CActor::Revive() {
 		}
 	}
 	std::fill(std::begin(m_nSlotWeapon), std::end(m_nSlotWeapon), i32(EWI_TOTAL));
+	m_nMainGunId = m_nSecondGunId = EWI_TOTAL;
 	m_nWantedWeaponSlot = EWS_NONE;
 	if (m_pAttackBrain) {
 		m_pAttackBrain->Reset();

@@ -20,6 +20,13 @@ TEST_CASE("The longer of two guns is the main one, and for a third there is no b
 	CHECK(game.actor->GetButtWeaponId() == EWI_K98);
 	game.actor->RemoveWeapon(EWI_K98);
 	CHECK(game.actor->m_nMainGunId == EWI_TOTAL);
+
+	game.Set("addweapon k98");
+	CHECK(game.actor->m_nMainGunId == EWI_K98);
+	game.actor->Revive();
+	game.Set("addweapon mp40");
+	CHECK(game.actor->m_nMainGunId == EWI_MP40);
+	CHECK(game.actor->m_nSecondGunId == EWI_TOTAL);
 }
 
 TEST_CASE("Requested attacks reach the weapon as buttons, and attacks that the weapon starts itself are noted") {

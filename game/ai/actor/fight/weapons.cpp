@@ -72,13 +72,14 @@ void CActor::AddWeapon(i32 weapon, const char* parameterFile) {
 	}
 }
 
+// The object of a weapon that he carried before is still there, and serves again.
 bool CActor::AIU_AddWeapon(const char* weapon, const char* parameterFile) {
 	const i32 id = FindWeaponId(weapon);
 	if (id == EWI_TOTAL) {
 		gm->Warning(0, "CActor::AIU_AddWeapon(%s), weapon can not be added.", weapon);
 		return false;
 	}
-	if (m_pWeapons[id] || (m_dwWeaponMask & (1u << id))) {
+	if (GetWeapon(id)) {
 		return false;
 	}
 	AddWeapon(id, parameterFile);
