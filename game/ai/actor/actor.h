@@ -346,6 +346,7 @@ public:
 	bool HasAnimation(const char* name);
 	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
 	bool IsChangingMoveAnimation();
+	void AllowAnimChange();
 	bool IsAnimChangeAllowed(i32 channel);
 	// The animation of a gait, by MoveAnimationColumn; empty when there is none.
 	const char* GetMoveAnimationName(i32 moveType, i32 column);
@@ -757,7 +758,6 @@ private:
 	void ChooseMoveType();
 	bool IsRushCrooked() const;
 	bool MayChange(AnimChannel& channel, const char* name);
-	void AllowAnimChange();
 	bool PlayToEnd(const char* name);
 	bool PlayJump(const char* name);
 	void UpdateJumpAnimation();
