@@ -74,10 +74,14 @@ void CTAIBTraceDoor::Stop() {
 void CTAIBTraceDoor::SignalStopActionEvent(i32 kind, const CEvent& event) {
 	CTAIBaseBehavior::SignalStopActionEvent(kind, event);
 	const char* word = GetSignalWord(event, 0).GetString();
+	const bool isOver = std::strcmp(word, "end") == 0;
 	if (m_nStage == ANIMATE && std::strcmp(word, "trace") == 0) {
 		m_bTraceRequested = true;
-	} else if (m_nStage == OPEN && std::strcmp(word, "end") == 0) {
+	} else if (m_nStage == OPEN && isOver) {
 		m_nStage = END;
+	} else if (m_nStage == ANIMATE && isOver && m_bTraceRequested) {
+		Animate();
+		m_nStage = m_nStage == ANIMATE ? END : m_nStage; // his limb has met no door: it is open already
 	}
 }
 
