@@ -153,7 +153,6 @@ void CTAIBaseBehavior::UpdateJumpAllowed() {
 // --- Body and eyes
 
 bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
-	static constexpr f32 HOLD = 0.6f; // seconds
 	static constexpr f32 OWN_SPEED = -1;
 	SetMoveBit();
 	CPhysicShadow* body = m_pActor->GetMover();
@@ -168,9 +167,7 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 		return true;
 	}
 	if (stopAtArrival) {
-		m_pActor->AIC_StopForwardBackward();
-		m_pActor->AIC_StopStrafe();
-		m_pActor->AIC_HoldMoveDirection(true, HOLD);
+		Halt();
 	}
 	return false;
 }
@@ -179,6 +176,12 @@ bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival
 f32 CTAIBaseBehavior::GetWayOfBody(const QVec3& point) const {
 	const CMonsterShadow* body = m_pActor->m_pShadow;
 	return LevelDistance(body ? m_pActor->origin - body->m_vShift : m_pActor->origin, point);
+}
+
+void CTAIBaseBehavior::Halt() {
+	static constexpr f32 HOLD = 0.6f; // seconds
+	m_pActor->AIC_StopMove();
+	m_pActor->AIC_HoldMoveDirection(true, HOLD);
 }
 
 void CTAIBaseBehavior::SetMoveBit() {

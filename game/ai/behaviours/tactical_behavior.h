@@ -152,6 +152,7 @@ public:
 	f32 GetWayOfBody(const QVec3& point) const;
 	f32 GetGaitSpeed() const; // that of his animation: he may stand still
 	void StopPointApproach();
+	void Halt();                     // at once, though the animation of his gait plays on for a while
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);
 	void FaceLike(const QEuler& angles); // also turns the aim

@@ -59,6 +59,8 @@ TEST_CASE("From cover he steps out to its open side, fires, and comes back; soon
 		CHECK(game.PlayUntil(5, [&] { return game.Loaded() < loaded; }));
 		CHECK(game.soldier.origin.z > 700); // where the wall ends
 		CHECK(game.PlayUntil(10, [&] { return game.soldier.origin.z < 400; }));
+		// And neither runs past his cover nor past the place beside it.
+		CHECK_FALSE(game.PlayUntil(15, [&] { return std::fabs(game.soldier.origin.z - 750) > 750 + 450; }));
 	}
 }
 

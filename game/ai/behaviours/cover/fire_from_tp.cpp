@@ -329,6 +329,7 @@ bool CTAIBFireFromTP::MoveToSafer() {
 
 bool CTAIBFireFromTP::HideInSafer() {
 	if (!m_bOnPos && MovePointApproached(GetBodyRadius(*m_pActor)) && (m_eAttackSide != STAND || IsDucked())) {
+		Halt();
 		m_bOnPos = true;
 		m_fDuckTime = -1;
 	}
@@ -426,7 +427,10 @@ bool CTAIBFireFromTP::AttackEnemy() {
 		DrawPose(4, 2, false);
 	}
 	TakePose();
-	m_bOnPos = m_bOnPos || HasSteppedOut();
+	if (!m_bOnPos && HasSteppedOut()) {
+		Halt();
+		m_bOnPos = true;
+	}
 	if (!m_bOnPos) {
 		return StepOut();
 	}
@@ -486,6 +490,8 @@ bool CTAIBFireFromTP::ApplyStraightMove() {
 	const bool isTurned = GetTurnLeft() < TURNED;
 	if (isTurned) {
 		ApplyMoveDirectionBits();
+	} else {
+		Halt(); // otherwise he would run on in a curve
 	}
 	return isTurned;
 }

@@ -256,6 +256,7 @@ bool CTAIBHideToSafer::UpdateExact() {
 	m_dwState = (m_dwState | AIBS_LOOKPOINT) & ~AIBS_ALARMLOOK;
 	SteerToPoint(m_vExactPoint);
 	if (MovePointApproached(GetBodyRadius(*m_pActor) / 2)) {
+		Halt();
 		m_eState = HIDE;
 	} else if (GetTurnLeft() < 2 + RandomShare()) {
 		ApplyMoveDirectionBits();
