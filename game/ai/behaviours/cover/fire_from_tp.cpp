@@ -120,7 +120,7 @@ bool CTAIBFireFromTP::ChangeGoal() {
 	search.SetActorBounds(*m_pActor);
 	search.m_vFrom = m_pActor->origin;
 	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
-	search.m_nTacticMask = NTF_LEFT | NTF_RIGHT | (m_pActor->AIR_CanDuck() ? NTF_DUCK_SAFER | NTF_LOW_SAFER : 0u);
+	search.m_nTacticMask = NTF_LEFT | NTF_RIGHT | (m_pActor->AIR_CanDuck() ? u32(NTF_DUCK_SAFER) : 0u);
 	search.m_nForbiddenTactics = NTF_WALL_SAFER;
 	search.m_fMinTravel = m_fMinDistance;
 	search.m_fMaxTravel = m_fMaxDistance;
