@@ -1,6 +1,7 @@
 // Behaviours that fight from a place, hand to hand, and on the way.
 #include "game/creatures/monster.h"
 #include "tests/ai/behaviours/behavior_game.h"
+#include "tests/ai/behaviours/cover_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
 TEST_CASE_FIXTURE(HuntGame, "Who fights from a place ends after his time, and not before") {
@@ -50,4 +51,19 @@ TEST_CASE_FIXTURE(HuntGame, "After a fight hand to hand he has his gait and his 
 	attack->StopChain();
 	CHECK(brain.m_dwEnabledTypes == 1u << EAT_RIFLE);
 	CHECK(hunter.m_nWishedMoveType == EMT_MOVE_RUN);
+}
+
+TEST_CASE("Hand to hand he goes on striking at an enemy who moves within his reach") {
+	CoverGame game(0);
+	game.soldier.SetPosition({CoverGame::AWAY - 1000, 20, 0}, {}, game.soldier.room);
+	game.Order("contactmain");
+	const auto fightsInPlace = [&] {
+		const CBehavior* fight = game.soldier.GetRunningBehavior()->m_pSubBehavior;
+		return fight && fight->GetType() == behavior_contactstayattack;
+	};
+	CHECK(game.PlayUntil(3, fightsInPlace));
+	CHECK_FALSE(game.PlayUntil(2, [&] {
+		game.soldier.m_EnemyMemory.vVelocity = {0, 0, 3000};
+		return !fightsInPlace();
+	}));
 }

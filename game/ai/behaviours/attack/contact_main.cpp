@@ -80,9 +80,10 @@ bool CTAIBContactMain::Evaluate() {
 	} else {
 		TakeMeleeWeapon();
 		const State state = ChooseState();
-		if (state != m_eState && (!m_pSubBehavior || m_pSubBehavior->CanBeInterrupted(0))) {
+		const bool isThere = m_eState == ecmsStay && state == ecmsRush && IsEnemyWithinReach(); // the rush would end at once
+		if (state != m_eState && !isThere && (!m_pSubBehavior || m_pSubBehavior->CanBeInterrupted(0))) {
 			EndSubBehavior(0, false);
-			m_eState = state;
+			EnterState(state);
 		}
 	}
 	return UpdateSubBehavior() || m_eState != ecmsIdle || !TakeFormerWeapon();
@@ -155,6 +156,18 @@ CTAIBContactMain::State CTAIBContactMain::ChooseState() {
 	return (distance < reach && isSlow) || IsEnemyLow() || !m_pActor->AIR_LastEnemyNoDoubt() ? ecmsStay : ecmsRush;
 }
 
+bool CTAIBContactMain::IsEnemyWithinReach() {
+	return LevelDistance(m_pActor->origin, m_pActor->AIR_LastEnemyPos()) < m_pActor->GetCurrentWeaponValue(1);
+}
+
+// Who strikes doesn't run on into his enemy, which would push that away.
+void CTAIBContactMain::EnterState(State state) {
+	m_eState = state;
+	if (state == ecmsStay) {
+		Halt();
+	}
+}
+
 void CTAIBContactMain::RestoreAfterSubBehavior() {
 	const u32 result = m_pSubBehavior->m_dwResult;
 	if (!m_pActor->AIR_LastEnemyActual()) {
@@ -164,9 +177,9 @@ void CTAIBContactMain::RestoreAfterSubBehavior() {
 		m_eState = ecmsIdle;
 	} else if (m_eState == ecmsRun) {
 		const State state = ChooseState();
-		m_eState = state == ecmsRun ? ecmsRush : state;
+		EnterState(state == ecmsRun ? ecmsRush : state);
 	} else if (m_eState == ecmsRush) {
-		m_eState = ecmsStay;
+		EnterState(ecmsStay);
 	} else if (m_eState == ecmsStay) {
 		m_eState = ChooseState();
 	}

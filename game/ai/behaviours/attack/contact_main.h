@@ -27,6 +27,8 @@ private:
 	enum State : u32 { ecmsIdle, ecmsRun, ecmsRush, ecmsStay };
 
 	State ChooseState();
+	void EnterState(State state);
+	bool IsEnemyWithinReach();
 	void EndFight(); // ends when the sub-behaviour agrees
 	void TakeMeleeWeapon();
 	void WatchFleeingPlayer();
