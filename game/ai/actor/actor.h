@@ -785,6 +785,7 @@ private:
 	bool TakeMuzzle();
 	void AimRoundCorner();
 	bool IsAtWall() const;
+	bool FiresAside();
 	bool IsEnemyPlayer();
 	QEuler CalcAimAngles(const QVec3& start, const QVec3& forward, const QVec3& target) const;
 	void TurnBodyFirst(f32 yaw);

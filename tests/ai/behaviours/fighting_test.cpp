@@ -67,3 +67,14 @@ TEST_CASE("Hand to hand he goes on striking at an enemy who moves within his rea
 		return !fightsInPlace();
 	}));
 }
+
+TEST_CASE("On the run he also shoots at an enemy who is beside him") {
+	CoverGame game(0);
+	game.enemy.SetPosition({0, 20, -8000}, {}, game.enemy.room);
+	game.soldier.m_nMoveType = EMT_MOVE_RUSH;
+	game.soldier.m_nMoveSector = 4;
+	game.soldier.AIC_MoveForward();
+	QVec3 shot;
+	game.soldier.GetShotDirection(shot);
+	CHECK(shot.z < -0.9f);
+}

@@ -121,12 +121,18 @@ void CActor::GetAttackStartPosition(QVec3& out) {
 	out = m_vAttackStart;
 }
 
-// At a wall, and with two guns, the weapon points past the enemy. The shot is still directed at him if the way is free.
+// On the run he holds his weapon to the side on which the enemy is.
+bool CActor::FiresAside() {
+	return IsMoving() && (m_nMoveType == EMT_MOVE_RUSH || m_nMoveType == EMT_MOVE_RUSHNOHACK) && m_nMoveSector > 1;
+}
+
+// At a wall, with two guns and to the side, the weapon points past the enemy. The shot is still directed at him if the way is free.
 void CActor::GetShotDirection(QVec3& out) {
 	static constexpr f32 BEHIND = -0.95f, FREE_SHARE = 0.5f;
 	static constexpr BBox LINE = {};
 	GetAimDirection(out);
-	CEntity* enemy = IsAtWall() || HasSecondGun() ? AIR_GetEnemyPtr() : nullptr;
+	const bool isFree = HasSecondGun() || FiresAside();
+	CEntity* enemy = IsAtWall() || isFree ? AIR_GetEnemyPtr() : nullptr;
 	if (!enemy) {
 		return;
 	}
@@ -134,7 +140,7 @@ void CActor::GetShotDirection(QVec3& out) {
 	GetAttackStartPosition(start);
 	GetForward(forward);
 	const QVec3 toEnemy = Normalized(enemy->origin - start);
-	if (!HasSecondGun() && Dot(toEnemy, forward) > BEHIND) {
+	if (!isFree && Dot(toEnemy, forward) > BEHIND) {
 		return;
 	}
 	TraceResult way{};
