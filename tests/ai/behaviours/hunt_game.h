@@ -82,7 +82,9 @@ struct HuntGame : PathGame {
 		words.Tokenize(line);
 		attack = CreateBehavior(FindBehaviorType(words.Get(0).GetString()), &hunter);
 		attack->SetParametrs(words);
-		bool runs = attack->Begin();
+		return GoOn(seconds, attack->Begin());
+	}
+	u32 GoOn(i32 seconds, bool runs = true) {
 		for (i32 frame = 0; runs && frame < seconds * 20; frame++) {
 			g_nAIFrame++;
 			g_fAITime += g_fAIFrameTime = 0.05f;

@@ -19,6 +19,16 @@ TEST_CASE_FIXTURE(HuntGame, "He runs to the cover that is free") {
 	CHECK(hunter.m_pAttackBrain->m_dwEnabledTypes == u32(-1) - (1u << EAT_GRENADE));
 	attack->Stop();
 	CHECK(hunter.m_pAttackBrain->m_dwEnabledTypes == u32(-1));
+	DeleteBehavior(attack);
+
+	// Without an enemy he keeps to it when he has to plan his way again, and then looks over it.
+	hunter.m_EnemyMemory = {};
+	Place(hunter, ground.nodes[0].pos);
+	tactic.dir = {0, 0, 1};
+	CHECK(Run("movetosaferexact 1 (1500 0 0) 0 30000 movetowaiting", 1) == 0);
+	static_cast<CTAIBaseBehavior*>(attack)->m_dwState |= AIBS_PATHNOTACTUAL;
+	CHECK(GoOn(15) == ebrGoalReached);
+	CHECK(hunter.m_LegsYaw.target == 270);
 }
 
 TEST_CASE_FIXTURE(BehaviorGame, "Without guns nobody reloads or draws one") {

@@ -5,6 +5,7 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
+#include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
@@ -63,7 +64,7 @@ bool CTAIBMoveToSaferExact::Begin() {
 	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
 	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
 	ChooseWantedTactics();
-	if (m_fMinDistance < ANYWHERE && FindCoverTactic(*m_pCurrent) != -1 && !m_pActor->AIR_IsNodeOccupied(*m_pCurrent)) {
+	if (m_fMinDistance < ANYWHERE && IsFreeCover(*m_pCurrent)) {
 		return ReachCover();
 	}
 	m_pMoveGoal = nullptr;
@@ -114,12 +115,16 @@ i32 CTAIBMoveToSaferExact::FindCoverTactic(const TNavNode& node) {
 	return tactic != -1 && (node.tactics[tactic].flags & m_nRefusedTactics) ? -1 : tactic;
 }
 
+bool CTAIBMoveToSaferExact::IsFreeCover(const TNavNode& node) {
+	return FindCoverTactic(node) != -1 && !m_pActor->AIR_IsNodeOccupied(node);
+}
+
 // Afterwards he looks on in the direction in which he runs already.
 bool CTAIBMoveToSaferExact::SearchCover(bool isFirst) {
 	if (isFirst && !m_bSearchAtOnce) {
 		m_bSearchAtOnce = true;
 		TNavNode* node = g_pGroundNodes->FindNode(m_vPlace);
-		if (node && FindCoverTactic(*node) != -1 && !m_pActor->AIR_IsNodeOccupied(*node)) {
+		if (node && IsFreeCover(*node)) {
 			m_pMoveGoal = node;
 			if (m_nMode != RELOAD) {
 				TakeModeOf(*node);
@@ -295,9 +300,10 @@ bool CTAIBMoveToSaferExact::MoveToCoverStep() {
 	return WalkAndShoot();
 }
 
+// When he finds no other cover, he keeps his own.
 bool CTAIBMoveToSaferExact::PlanAgain() {
 	m_pCurrent = m_pActor->GetFrameNode();
-	if (!SearchCover(false)) {
+	if (!SearchCover(false) && !(m_pMoveGoal && IsFreeCover(*m_pMoveGoal))) {
 		return End(ebrPathNotFound);
 	}
 	if (!m_pCurrent) {
@@ -332,7 +338,11 @@ bool CTAIBMoveToSaferExact::StepOntoCover() {
 	}
 	TakePosture();
 	m_pActor->AIC_StopMove();
-	m_pActor->AIC_LegsYawToEnemy();
+	if (m_pActor->HasEnemy()) {
+		m_pActor->AIC_LegsYawToEnemy();
+	} else if (const TNavTactic* cover = m_pMoveGoal->GetTactic(FindCoverTactic(*m_pMoveGoal))) {
+		m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(cover->dir)), 0);
+	}
 	StopPointApproach();
 	return End(ebrGoalReached);
 }

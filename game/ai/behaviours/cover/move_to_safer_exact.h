@@ -29,6 +29,7 @@ private:
 
 	void ChooseWantedTactics();
 	i32 FindCoverTactic(const TNavNode& node);
+	bool IsFreeCover(const TNavNode& node);
 	bool SearchCover(bool isFirst);
 	TNavNode* SearchNear();
 	TNavNode* SearchOnward();
