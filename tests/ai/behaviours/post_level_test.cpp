@@ -8,6 +8,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/weapons/weapon.h"
 #include "tests/ai/actor/actor_game.h"
 
 struct PostLevel : ActorGame {
@@ -127,6 +128,20 @@ TEST_CASE("From behind the wall he hits an enemy beyond it") {
 	level.Play(250);
 	CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
 	CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
+}
+
+TEST_CASE("At a wall it takes him a while to reload, too") {
+	PostLevel level;
+	CWeapon* gun = level.guard.GetCurrentWeapon();
+	REQUIRE(gun);
+	gun->SetClipAmmoOrFill(0);
+	level.LetEnemyCome();
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "reloading"));
+	level.Play(60);
+	CHECK(gun->GetAmmo() == 0);
+	level.Play(150);
+	CHECK(gun->GetAmmo() > 0);
+	CHECK(!level.guard.m_pRootBehavior);
 }
 
 TEST_CASE("A defender whose enemy has gone walks to the next cover near his post, and waits behind it") {

@@ -199,7 +199,7 @@ const TNavTactic* CTAIBReloading::GetTactic() const {
 void CTAIBReloading::PlayWallAnimation() {
 	const TNavTactic* tactic = GetTactic();
 	const u32 sides = tactic ? tactic->flags & (NTF_LEFT | NTF_RIGHT) : 0;
-	if (!sides || m_pActor->AIR_ProcessAttacking()) {
+	if (!sides || m_pActor->AIR_ProcessAttacking() || m_pActor->AIR_ProcessReloading()) {
 		return;
 	}
 	bool isRight = sides == NTF_LEFT;
@@ -329,13 +329,16 @@ bool CTAIBReloading::Evaluate() {
 		if (HasNothingToLoad()) {
 			return End(ebrReady);
 		}
-		m_pActor->AIC_CancelAttack();
 		TurnToWall();
-		if (m_pActor->IsReadyToFire()) {
-			m_nState = ersReloadOnAnimSafer;
+		if (!m_pActor->AIR_ProcessReloading()) {
+			m_pActor->AIC_CancelAttack();
+			if (!m_pActor->IsReadyToFire()) {
+				break;
+			}
 			m_pActor->AIC_RequestReload();
-			m_pActor->AIC_ForceAnimation("");
 		}
+		m_nState = ersReloadOnAnimSafer; // an empty gun also loads itself, and cancelling would finish that at once
+		m_pActor->AIC_ForceAnimation("");
 		break;
 	case ersReloadOnAnimSafer: TurnToWall(); return m_pActor->AIR_ProcessReloading() || End(ebrReady);
 	case ersMoveToSafer:
