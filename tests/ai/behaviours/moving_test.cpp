@@ -46,7 +46,8 @@ TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 }
 
 TEST_CASE_FIXTURE(WalkGame, "Who is held up on his last steps gives up after five seconds") {
-	REQUIRE(Run("movetopointexact walk forward walk (-9500 0 0) 1", 0) == 0);
+	Place(hunter, {}); // also here, at the level's origin
+	REQUIRE(Run("movetopointexact walk forward walk (1000 0 0) 1", 0) == 0);
 	i32 frames = 0;
 	do {
 		g_nAIFrame++;

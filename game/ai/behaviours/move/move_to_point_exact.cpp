@@ -136,7 +136,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 // He now walks straight, so an obstacle could make him walk on the spot for ever.
 bool CTAIBMoveToPointExact::IsHeldUp() {
 	static constexpr f32 STEP = 100, PATIENCE = 5;
-	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+	if (m_fLastPlaceTime < 0 || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
 		m_fLastPlaceTime = g_fAITime;
 	}
@@ -157,7 +157,6 @@ void CTAIBMoveToPointExact::Archive(CMedia& media) {
 	media.Require(m_eLastGait < TG_COUNT, "last gait of a behaviour");
 	m_bHasTarget = true; // otherwise it wouldn't run
 	if (ForgetsUnsaved(media)) {
-		m_vLastPlace = {};
-		m_fLastPlaceTime = 0;
+		m_fLastPlaceTime = -1;
 	}
 }

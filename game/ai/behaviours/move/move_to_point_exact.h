@@ -36,5 +36,5 @@ private:
 	QVec3 m_vStartOffset;
 	// On the last steps: where he was when he last got on, and when. Not saved.
 	QVec3 m_vLastPlace;
-	f32 m_fLastPlaceTime = 0;
+	f32 m_fLastPlaceTime = -1;
 };
