@@ -128,6 +128,10 @@ TEST_CASE("From behind the wall he hits an enemy beyond it") {
 	level.Play(250);
 	CHECK(std::fabs(level.guard.origin.z) < 100); // where the wall covers him
 	CHECK(level.visitor->m_fHealth < PostLevel::HEALTH - LEAST_DAMAGE);
+
+	level.guard.SetPosition({0, 20, 8000}, {}, level.guard.room);
+	level.Play(60);
+	CHECK(level.guard.origin.z > 7000); // the wall doesn't draw him back
 }
 
 TEST_CASE("At a wall it takes him a while to reload, too") {

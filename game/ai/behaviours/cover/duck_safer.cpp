@@ -225,7 +225,7 @@ bool CTAIBDuckSafer::Evaluate() {
 		return false;
 	}
 	m_pActor->m_fStillTime = LONG_STILL;
-	if (!m_pSaferNode) {
+	if (!m_pSaferNode || IsCarriedOff(*m_pActor, *m_pSaferNode)) {
 		return End(ebrNodeNotSafe);
 	}
 	if (!m_pActor->AIR_GetEnemyPtr() && !HasMode(DSM_STAND) && !HasFlag(DSF_NO_EXIT)) {

@@ -22,6 +22,11 @@ f32 GetBodyRadius(CEntity& entity) {
 	return std::max({std::fabs(box.min.x), std::fabs(box.max.x), std::fabs(box.min.z), std::fabs(box.max.z)});
 }
 
+bool IsCarriedOff(const CActor& actor, const TNavNode& cover) {
+	static constexpr f32 FARTHEST_STEP = 3000;
+	return LevelDistance(actor.origin, cover.pos) > FARTHEST_STEP;
+}
+
 // --- Running at the enemy
 
 bool StartFromLowCover(CBehavior& behavior) {

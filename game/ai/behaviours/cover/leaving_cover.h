@@ -3,6 +3,7 @@
 
 #include "engine/types.h"
 
+class CActor;
 class CBehavior;
 class CEntity;
 class CTAIBaseBehavior;
@@ -13,6 +14,8 @@ struct TNavTactic;
 QVec3 GetLeftOf(const TNavTactic& tactic);
 // How far his box reaches to any side.
 f32 GetBodyRadius(CEntity& entity);
+// Whether a script has carried him elsewhere. His cover may not hold him then, or it would draw him back through the level.
+bool IsCarriedOff(const CActor& actor, const TNavNode& cover);
 
 // --- A soldier behind low cover runs at an enemy who comes near ---
 // Starts the sub-behaviours that are possible there.

@@ -16,6 +16,7 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/cover/cover_fight.h"
+#include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -202,6 +203,9 @@ bool CTAIBWallSafer::Evaluate() {
 	}
 	if (!m_pSaferNode || m_eState == FINISHED || !ExpectsEnemy()) {
 		return false;
+	}
+	if (m_eState != MOVE_TO_WALL_BY_BEHAVIOR && IsCarriedOff(*m_pActor, *m_pSaferNode)) {
+		return End(ebrNodeNotSafe);
 	}
 	m_pActor->m_fStillTime = LONG_STILL;
 	if (m_pActor->AIR_GetEnemyPtr() && m_pActor->AIR_DistToEnemy() < NEAR && !m_pActor->AIR_LastEnemyTrue() &&

@@ -11,6 +11,7 @@
 #include "game/ai/actor/cover_tactics.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
+#include "game/ai/behaviours/cover/leaving_cover.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/near_tp_criteria.h"
@@ -486,7 +487,8 @@ void CTAIBReloading::TurnToWall() {
 	static constexpr f32 OWN_SPEED = -1;
 	static constexpr i32 DUCKED = 2;
 	const TNavTactic* tactic = GetTactic();
-	if (!tactic) {
+	if (!tactic || IsCarriedOff(*m_pActor, *m_pCoverNode)) {
+		StopPointApproach();
 		return;
 	}
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(-tactic->dir)), 0);
