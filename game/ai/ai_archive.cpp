@@ -191,6 +191,15 @@ void CAIManager::ArchivePlaces(CMedia& media) {
 	});
 }
 
+// The moments that the variants of plans have marked.
+void CAIManager::ArchiveMarks(CMedia& media) {
+	ArchiveEachEntity<CEntity>(media, "Marks", ET_MONSTER, [&media](CEntity& creature) {
+		f32 none = 0;
+		const CActor* actor = creature.m_dwType == ET_ACTOR ? static_cast<CActor*>(&creature) : nullptr;
+		media.Archive(actor && actor->m_pMaster ? actor->m_pMaster->m_Friends[actor->m_nMasterSlot].m_fVariantMark : none);
+	});
+}
+
 // --- When all entities are read
 
 void CAIManager::FinishLoading() {

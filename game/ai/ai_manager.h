@@ -68,6 +68,7 @@ public:
 	// What saves have gained since.
 	static void ArchiveLater(CMedia& media);
 	static void ArchivePlaces(CMedia& media);
+	static void ArchiveMarks(CMedia& media);
 	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 

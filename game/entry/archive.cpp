@@ -86,6 +86,7 @@ void ArchiveGame(CMedia* media) {
 		CMonster::ArchiveTransitions,
 		CMonster::ArchiveLostWeapons,
 		CAIManager::ArchivePlaces,
+		CAIManager::ArchiveMarks,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -232,7 +232,6 @@ void CTAIMaster::ForgetMeasured() {
 		CTAIFriend& member = m_Friends[slot];
 		member.m_NodeStats = {};
 		std::fill(std::begin(member.m_Reach), std::end(member.m_Reach), TEnemyReachment());
-		member.m_fVariantMark = 0;
 	}
 	for (i32 slot : m_Enemies) {
 		m_Enemies[slot].m_NodeStats = {};

@@ -26,7 +26,7 @@ std::string Describe(const CTAIMaster& master) {
 		CHECK(actor.m_pMaster == &master);
 		CHECK(actor.m_nMasterSlot == slot);
 		text << " friend " << slot << ':' << actor.dwNumber << " enemy " << actor.m_nEnemyIndex << " settings " << actor.m_dwActorSettings
-			 << " gait " << actor.m_nMoveType;
+			 << " gait " << actor.m_nMoveType << " mark " << master.m_Friends[slot].m_fVariantMark;
 		for (CBehavior* behavior = actor.m_pRootBehavior; behavior; behavior = behavior->m_pSubBehavior) {
 			text << ' ' << behavior->GetName();
 		}
@@ -72,7 +72,10 @@ struct Fight : SavedLevel {
 
 TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	Fight test;
+	g_MasterPool.ForEach([](CTAIMaster& master) { master.m_Friends[master.m_nSeniorFriend].m_fVariantMark = g_fAITime; });
+	const std::string marked = DescribeSquads();
 	const std::string save = test.Save("a");
+	CHECK(DescribeSquads() == marked);
 	CHECK((test.Save("b") == save)); // these are thousands of bytes, which shouldn't be printed
 	const std::string squads = DescribeSquads();
 	const f32 time = g_fAITime;
