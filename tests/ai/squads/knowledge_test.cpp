@@ -215,3 +215,14 @@ TEST_CASE("A cover must help against all enemies that the squad knows, and be fr
 	CHECK(squad.FindNodeTactic(node, &score, NTF_SAFERS) == -1);
 	CHECK(score == 0);
 }
+
+TEST_CASE("An enemy who falls asleep is out of sight") {
+	SquadGame test({{0}, {5000, "rebel"}});
+	CActor &soldier = *test.actors[0], &enemy = *test.actors[1];
+	soldier.AIC_WakeUp();
+	enemy.AIC_WakeUp();
+	CHECK(soldier.AIT_EvalVisibility(&enemy) > 50);
+	enemy.AIC_Sleep();
+	soldier.ResetSeenEntities();
+	CHECK(soldier.AIT_EvalVisibility(&enemy) == 0);
+}

@@ -64,12 +64,20 @@ static f32 GetBestCosine(CEntity& target, const QVec3& eye, const QVec3& look) {
 	return best;
 }
 
+// Sleeping actors are hidden. A dead one also leaves the AI's list, but his body can be seen.
+static bool IsAsleep(const CEntity& target) {
+	return target.m_dwType == ET_ACTOR && !(target.m_dwState & ESB_DYING) && static_cast<const CActor&>(target).m_nAIIndex == -1;
+}
+
 TSeenEntity CActor::LookAt(CEntity& target) {
 	static constexpr i32 DEAD_BODY = 90;
 	const auto& [angleWeight, traceWeight, unused, closeDistance, nearDistance] = m_fVisibilityParameters;
 	TSeenEntity seen;
 	seen.pEntity = &target;
 	seen.vTarget = BBoxCenter(*target.GetWorldBoxCached());
+	if (IsAsleep(target)) {
+		return seen;
+	}
 	const QVec3 look = GetLookDirection(), eye = GetEyePosition();
 	const f32 distance = Distance(eye, seen.vTarget);
 	if (distance < closeDistance) {
