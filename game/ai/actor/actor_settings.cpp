@@ -259,6 +259,9 @@ void CActor::EH_SetVariable(CEvent* event) {
 		variable->pNext = std::exchange(m_pVariables, variable);
 	}
 	variable->fValue = event->args.GetFloat(2);
+	if (m_pMaster) {
+		m_pMaster->ForgetVariables();
+	}
 }
 
 // --- Body and movement

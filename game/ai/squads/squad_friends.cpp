@@ -76,9 +76,7 @@ void CTAIMaster::SelectSeniorFriend() {
 			m_nSeniorFriend = slot;
 		}
 	}
-	// The variables are those of the senior friend.
-	ForgetParam(*this, param_NormalVariable);
-	ForgetParam(*this, param_Variable);
+	ForgetVariables();
 	m_LeaderCaches[FRIENDS_LEADER_CRITERION] = {};
 }
 

@@ -26,6 +26,11 @@ f32 CTAIMaster::GetRoleMaxDistToFriend(i32 slot) {
 	return ReadForFriend(*this, slot, param_RoleMaxDistToFriend);
 }
 
+void CTAIMaster::ForgetVariables() {
+	ForgetParam(*this, param_NormalVariable);
+	ForgetParam(*this, param_Variable);
+}
+
 void CTAIMaster::InvalidateRoleAmmo(i32 slot) {
 	static constexpr ETAIParam ABOUT_AMMO[] = {param_AvgAmmoFilling,
 	                                           param_MaxAmmoFilling,

@@ -151,6 +151,8 @@ public:
 	f32 GetRoleParam(i32 slot); // the distance to the nearest other friend
 	f32 GetRoleAvgDistToFriend(i32 slot);
 	f32 GetRoleMaxDistToFriend(i32 slot);
+	// The brain's variables are those of the senior friend. He is another one, or his have changed.
+	void ForgetVariables();
 	// The friend's ammunition has changed.
 	void InvalidateRoleAmmo(i32 slot);
 	void BindAllParamHandles();

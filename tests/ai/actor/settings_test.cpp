@@ -1,4 +1,5 @@
 // The settings of an actor, and their defaults.
+#include "game/ai/squads/tai_master.h"
 #include "game/core/random.h"
 #include "tests/ai/actor/actor_game.h"
 
@@ -117,9 +118,12 @@ TEST_CASE("An actor has its own value of a variable of the brain, within the var
 	distance.name.Set("stop_distance", TAG_LEVEL);
 	distance.value = 3000;
 	distance.highest = 20000;
+	const auto decidesBy = [&] { return ReadParam(*game.actor->m_pMaster, param_Variable, 0); };
 	CHECK(game.actor->GetVariable(distance) == 3000);
+	CHECK(decidesBy() == 18000);
 	game.Set("setvariable stop_distance 5000");
 	CHECK(game.actor->GetVariable(distance) == 5000);
+	CHECK(decidesBy() == 5000);
 	game.Set("setvariable stop_distance 25000");
 	CHECK(game.actor->GetVariable(distance) == 3000);
 	distance.flags = TAIVariable::Clamp;
