@@ -1,7 +1,7 @@
 // One member of a squad's side, or of its enemies, that stands out: the weakest enemy, say.
 //
-// Facts about leaders name a criterion by its number: criteria 0 to 21 come in pairs of the lowest and the highest
-// value of something.
+// Facts about leaders name a criterion by its number. Criteria 0 to 21 come in pairs of the lowest and the highest value of
+// something; from criterion 4 on, the highest comes first.
 #pragma once
 
 #include "engine/types.h"
