@@ -49,6 +49,7 @@ public:
 
 	// --- Use ---
 	void OnInput(u32 previousButtons, u32 buttons) override;
+	void Rest() override { m_fAttackStartTime = 0; } // no shots are missed in that time
 	void Activate() override;
 	void Deactivate() override;
 	void StopAction() override;

@@ -139,6 +139,8 @@ public:
 	// --- Use ---
 	// Called in every frame by an owner who uses the weapon. The button words are those of UserCmd.
 	virtual void OnInput(u32 previousButtons, u32 buttons) = 0;
+	// Called instead while the owner can't use it, for example because he holds the knife.
+	virtual void Rest() {}
 	// Reads the parameter file again, and finds out which animations the model has.
 	virtual void LoadAltAnimations(const char* parameterPath);
 	virtual void Deactivate() {}

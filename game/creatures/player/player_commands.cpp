@@ -169,7 +169,10 @@ void CPlayer::RunOnFoot(const UserCmd& command, bool isLast) {
 	}
 	if (m_fHealth <= 0 || m_pShadow->m_nMoveMode == MSJM_FREEZE) {
 		weapon->Update();
-	} else if (!m_QuickKnife.IsActive() && !m_QuickGrenades.IsActive()) {
+		weapon->Rest();
+	} else if (m_QuickKnife.IsActive() || m_QuickGrenades.IsActive()) {
+		weapon->Rest();
+	} else {
 		weapon->OnInput(m_dwPrevButtons, m_dwButtons);
 	}
 }
@@ -177,6 +180,7 @@ void CPlayer::RunOnFoot(const UserCmd& command, bool isLast) {
 void CPlayer::RunInVehicle(const UserCmd& command) {
 	if (CWeapon* weapon = GetCurrentWeapon()) {
 		weapon->Update();
+		weapon->Rest();
 	}
 	m_pShadow->m_fMoveSpeed = m_pShadow->m_fSideSpeed = m_pShadow->m_fJump = 0;
 	AngleVectors({0, -command.yaw, 0}, &m_pShadow->m_vMoveDir, nullptr, &m_pShadow->m_vSideDir);
