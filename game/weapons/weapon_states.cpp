@@ -135,6 +135,7 @@ void CWeaponStd::ResetFireState() {
 	m_fAttackStartTime = 0;
 	m_nFireMode = EWM_PRIMARY;
 	m_nModeBeforeChange = EWM_PRIMARY;
+	m_bReloadAfterModeChange = false;
 	m_fFov = m_pOwner->m_fFov;
 	PlayAnimation(GetAnimationName(EWST_READY));
 }

@@ -162,6 +162,21 @@ TEST_CASE_FIXTURE(GunnerGame, "the second button zooms; who reloads leaves the z
 		weapon->StopAction();
 		CHECK(weapon->GetAmmo() == 5);
 	}
+	SUBCASE("or forgets it when he takes another weapon before") {
+		Frame(UB_KNIFE);
+		for (const bool isPutAway : {true, false}) {
+			Frame(UB_MODE);
+			Frames(17, 0);
+			REQUIRE(weapon->GetFireMode() == EWM_SECONDARY);
+			CHECK(weapon->IsReady());
+			if (isPutAway) {
+				Frame(UB_RELOAD);
+				weapon->Deactivate();
+				weapon->Activate();
+				Frames(40, 0);
+			}
+		}
+	}
 }
 
 TEST_CASE_FIXTURE(GunnerGame, "a rifle fires once for each press, an empty one clicks") {
