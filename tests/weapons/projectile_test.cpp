@@ -175,6 +175,14 @@ TEST_CASE("rockets break glass, can be shot down, and spare their owner") {
 	game.Frames(1);
 	CHECK(FlightGame::IsGone(rocket));
 
+	// One that misses everything is lost beside the level. From above it can come back.
+	g_pAIManager->m_WorldBounds = {{-10000, 0, -10000}, {10000, 10000, 10000}};
+	CProjectile* high = game.Fire(EPK_ROCKET, {0, 9000, 0}, {0, 20000, 0});
+	CProjectile* wide = game.Fire(EPK_ROCKET, {0, 9000, 0}, {-20000, 0, 0});
+	game.Frames(15);
+	CHECK(!FlightGame::IsGone(high));
+	CHECK(FlightGame::IsGone(wide));
+
 	// Nothing but the heaviest gun hurts a torpedo.
 	rocket = game.Fire(EPK_TORPEDO, {0, 9000, 0}, {});
 	shoot(NO_ENTITY, MOD_ROCKET);

@@ -161,6 +161,15 @@ void CProjectile::MoveFlame() {
 
 // --- Rockets and shots
 
+// Whether a point is beside or below the level. What flies above it comes down again.
+static bool IsOutsideForGood(const QVec3& point) {
+	if (!g_pAIManager) {
+		return false;
+	}
+	const BBox& level = g_pAIManager->m_WorldBounds;
+	return point.x < level.min.x || point.x > level.max.x || point.z < level.min.z || point.z > level.max.z || point.y < level.min.y;
+}
+
 // A rocket that started inside something explodes at the end of its move.
 void CProjectile::MoveRocket() {
 	const QVec3 target = origin + Way();
@@ -171,6 +180,8 @@ void CProjectile::MoveRocket() {
 	const bool isHit = (hit.fraction < 1 || hit.startSolid) && !IsOwner(hit.entity);
 	if ((isHit || m_fTravelled > m_fMaxRange || m_fHealth <= 0) && !PassGlass(hit, target)) {
 		End(hit, hit.startSolid || hit.fraction == 1 ? nullptr : &hit.normal);
+	} else if (IsOutsideForGood(origin)) {
+		Delete(); // at its range it would take up a place for up to a minute
 	}
 	angles = VectorToAngles(m_vFlight);
 }
