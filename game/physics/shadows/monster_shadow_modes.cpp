@@ -170,6 +170,7 @@ void CMonsterShadow::StartJoint(u32 mode, f32 forceLimit) {
 	dJointSetVelocityActive(m_pJoint, 1);
 	dJointSetVelocityMode(m_pJoint, mode);
 	dJointSetCommonParam(m_pJoint, dParamFMax, forceLimit);
+	dJointSetCommonParam(m_pJoint, dParamCFM, m_Template.jointvelcfm);
 }
 
 f32 CMonsterShadow::GetPositioningForce() const {
@@ -289,9 +290,11 @@ void CMonsterShadow::LeaveLadder() {
 }
 
 void CMonsterShadow::DriveOnLadder() {
+	static constexpr f32 HARD = 1e-10f;
 	dBodyUnfreeze(m_pBody);
 	dJointSetVelocityActive(m_pJoint, 1);
 	dJointSetCommonParam(m_pJoint, dParamFMax, m_Template.jointvelfmax);
+	dJointSetCommonParam(m_pJoint, dParamCFM, HARD); // a softer drive would let the climber's weight pull him down
 	if ((m_dwContacts & SHC_LADDER) && m_bLeaveLadder) {
 		JumpOffLadder();
 	} else if ((m_dwContacts & SHC_AIRBORNE) && (m_dwState & SHS_LADDER_CAUGHT) && !(m_dwState & SHS_LEFT_LADDER)) {

@@ -115,14 +115,15 @@ TEST_CASE("a ducked actor stands up only where there is room") {
 TEST_CASE("ladders are climbed up and left by a jump") {
 	WalkGame game("box 3000 0 -2000  6000 3000 2000\n");
 	game.AddBlock(ET_CUSTOM, {2950, 0, 0}, {{-50, 0, -400}, {50, 3200, 400}}, EF_HIDDEN, RLB_LADDER);
-	auto* player = game.Add<CPlayer>({1000, 0, 0});
-	CMonsterShadow& shadow = *player->m_pShadow;
+	auto* player = new Walker<CPlayer>;
+	CMonsterShadow& shadow = *(player->m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL));
+	shadow.SetTemplate("soft");
+	game.Adopt(player, {1000, 0, 0});
 	shadow.m_bCanClimb = true;
 	player->speed = 3000;
 	game.Run(1200);
 	CHECK(shadow.m_nMoveMode == MSJM_LADDER_MOVING);
 	CHECK(player->origin.y > 500);
-	const f32 height = player->origin.y;
 
 	// Between up and down he stays where he is, and looking steeply down he climbs down.
 	player->look = {0.643f, -0.766f, 0};
@@ -132,7 +133,8 @@ TEST_CASE("ladders are climbed up and left by a jump") {
 	CHECK(player->origin.y == doctest::Approx(stop).epsilon(0.02));
 	player->look = {0.5f, -0.866f, 0};
 	game.Run(200);
-	CHECK(player->origin.y < height - 200);
+	CHECK(player->origin.y < stop - 200);
+	CHECK(player->m_vVelocity.y == doctest::Approx(-2500).epsilon(0.01)); // his weight doesn't hurry him on
 
 	shadow.m_bLeaveLadder = true;
 	game.Frame(16);
