@@ -206,6 +206,14 @@ TEST_CASE("a blast hurts by distance and cover") {
 	CHECK(heard(item) == "188:4095 750.0;156:150.0;");
 	CHECK(item->events.at(0).words.ends_with(" 18"));
 	CHECK(heard(farItem) == "");
+
+	// Under a wall it only reaches the feet, which are slightly below the floor.
+	ShotGame hall("box -9000 -1000 -9000  9000 0 9000\nbox 900 150 -9000  1000 4000 9000\n");
+	monster = hall.Add(ET_ACTOR, {2000, -3, 0});
+	monster->localBox = {{-300, 0, -300}, {300, 1800, 300}};
+	hall.em.LinkToRooms(monster);
+	RadiusDamage({0, 100, 0}, 4000, 200, 1000, MOD_ROCKET_SPLASH, NO_ENTITY, NO_ENTITY, NO_ENTITY, -1, -1, -1);
+	CHECK(heard(monster) == "156:141.3;188:4095 499.3;");
 }
 
 TEST_CASE("a strike reaches creatures that lie on the ground") {

@@ -55,9 +55,10 @@ struct Exposure {
 
 static Exposure GetExposure(const Blast& blast, CEntity& creature) {
 	static constexpr f32 ALL_THE_WAY = 0.01f;
+	static constexpr QVec3 ABOVE_GROUND = {0, 10, 0}; // the feet of who stands are slightly below the floor
 	const BBox& box = *creature.GetWorldBoxCached();
 	const QVec3 centre = BBoxCenter(box);
-	QVec3 points[] = {{centre.x, box.max.y, centre.z}, centre, creature.origin};
+	QVec3 points[] = {{centre.x, box.max.y, centre.z}, centre, creature.origin + ABOVE_GROUND};
 	creature.GetOrigin(points[0], BP_HEAD);
 	creature.GetOrigin(points[1], BP_TORSO);
 
