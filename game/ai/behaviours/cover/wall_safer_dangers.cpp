@@ -288,6 +288,7 @@ CTAIBWallSafer::LineOfFire CTAIBWallSafer::TestLineOfFire() {
 // Obstacles near him don't matter, because he leans out past them.
 CTAIBWallSafer::LineOfFire CTAIBWallSafer::TraceLineOfFire() {
 	static constexpr f32 EYE = 1375, ASIDE = 650, NEAR = 3000, HARDLY = 0.01f;
+	static constexpr f32 ABOVE_GROUND = 10; // the feet of who stands are slightly below the floor, which is no obstacle
 	if (m_pActor->AIR_LastEnemyTrue()) {
 		return LINE_CLEAR;
 	}
@@ -305,7 +306,7 @@ CTAIBWallSafer::LineOfFire CTAIBWallSafer::TraceLineOfFire() {
 	if (m_eState == ATTACK_FROM_WALL) {
 		m_pActor->GetAttackStartPosition(start);
 	}
-	const QVec3 end = {known.x, enemy->origin.y, known.z};
+	const QVec3 end = {known.x, enemy->origin.y + ABOVE_GROUND, known.z};
 	if (Distance(start, end) <= NEAR) {
 		return LINE_CLEAR;
 	}
