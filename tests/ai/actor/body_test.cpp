@@ -155,6 +155,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who jumps is seen to, also when he has just beg
 
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {
 	Set("addweapon mp40");
+	Set("side player"); // which is spared from its own shots, but not from such an order
 	delete std::exchange(actor->m_pRagdoll, nullptr);
 	actor->Die();
 	host.RunFrames(2);

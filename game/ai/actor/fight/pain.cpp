@@ -70,7 +70,7 @@ void CActor::TellSquadOfHarm(const Harm& harm) {
 }
 
 bool CActor::IsFriendlyFire(const Harm& harm) const {
-	if (!harm.creature) {
+	if (!harm.creature || harm.mod == MOD_QUIT) { // who is ordered to die counts as his own attacker
 		return false;
 	}
 	const bool isFriend = harm.IsFromFriendOf(m_nParty);
