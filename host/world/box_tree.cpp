@@ -50,7 +50,7 @@ i32 BoxTree::BuildNode(i32* indices, i32 count) {
 			nodes[size_t(number)].min[axis][child] = RoundDown(all.min[axis]);
 			nodes[size_t(number)].max[axis][child] = RoundUp(all.max[axis]);
 		}
-		const i32 next = size == 0 ? 0 : size == 1 ? ~first[0] : BuildNode(first, size);
+		const i32 next = size == 0 ? NO_BOXES : size == 1 ? ~first[0] : BuildNode(first, size);
 		nodes[size_t(number)].children[child] = next;
 	}
 	return number;

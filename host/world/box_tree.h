@@ -49,7 +49,9 @@ public:
 			for (u32 met = GetBits((node.min[0] <= high[0]) & (node.max[0] >= low[0]) & (node.min[1] <= high[1]) & (node.max[1] >= low[1]) &
 			                       (node.min[2] <= high[2]) & (node.max[2] >= low[2]));
 			     met; met &= met - 1) {
-				stack[top++] = node.children[std::countr_zero(met)];
+				if (const i32 child = node.children[std::countr_zero(met)]; child != NO_BOXES) {
+					stack[top++] = child;
+				}
 			}
 		}
 	}
@@ -83,6 +85,9 @@ public:
 			for (u32 met = ray.Meet(node, end, enter); met; met &= met - 1) {
 				// The nearest last, as it is taken first, so that the limit falls early.
 				const i32 child = std::countr_zero(met);
+				if (node.children[child] == NO_BOXES) {
+					continue;
+				}
 				i32 place = top++;
 				for (; place > others && stack[place - 1].enter < enter[child]; place--) {
 					stack[place] = stack[place - 1];
@@ -94,6 +99,8 @@ public:
 
 private:
 	static constexpr i32 MAX_WAITING = 64; // three for each level of the tree, which has at most 16
+	// Marks a child without boxes; the first node is nobody's child. A way without end also meets what lies nowhere.
+	static constexpr i32 NO_BOXES = 0;
 	struct Node {
 		Float4 min[3], max[3];
 		i32 children[4]; // a node, or ~ the index of a box

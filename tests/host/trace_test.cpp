@@ -101,6 +101,10 @@ TEST_CASE("a start inside a solid, on its face and between two solids") {
 	// Standing on the floor one moves away from it, and not into it.
 	CHECK(test.Trace({500, 0, 500}, {500, 100, 500}, BODY).fraction == 1);
 	CHECK(test.Trace({500, 0, 500}, {500, -100, 500}, BODY).fraction == 0);
+	// Ways without end come to an end, too.
+	for (f32 far : {3e38f, f32(INFINITY), f32(NAN)}) {
+		CHECK(!test.Trace({500, 100, 500}, {far, far, far}, BODY).startSolid);
+	}
 }
 
 TEST_CASE("masks pass through solids that let them") {
