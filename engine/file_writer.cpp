@@ -20,10 +20,12 @@ bool CFileWriter::Open(const char* name) {
 	return file || Fail();
 }
 
-// Reports the C library's last error and drops the file.
+// Reports the C library's last error and drops the file. The error stays, because the host names it when a save fails.
 bool CFileWriter::Fail() {
-	gm->Warning(0, "File '%s' can't be written: %s", path.c_str(), std::strerror(errno));
+	const int reason = errno;
+	gm->Warning(0, "File '%s' can't be written: %s", path.c_str(), std::strerror(reason));
 	Abandon();
+	errno = reason;
 	return false;
 }
 
