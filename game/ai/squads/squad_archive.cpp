@@ -66,10 +66,15 @@ void CTAIFriend::Archive(CMedia& media) {
 	                    m_nMaxDirEnemy, m_nMinDirEnemy);
 }
 
-// Whatever is worked out from such vectors is a number, too.
-static bool IsOfThisWorld(std::initializer_list<f32> values) {
+// Whatever is worked out from such vectors is a number, too. A good save can hold others: scripts throw somebody out of the world, or a
+// player turns without end.
+static void BringIntoWorld(std::initializer_list<f32*> values) {
 	static constexpr f32 FARTHEST = 1e9f;
-	return std::all_of(values.begin(), values.end(), [](f32 value) { return std::fabs(value) <= FARTHEST; });
+	for (f32* value : values) {
+		if (!(std::fabs(*value) <= FARTHEST)) {
+			*value = 0;
+		}
+	}
 }
 
 void CTAIEnemy::Archive(CMedia& media) {
@@ -87,9 +92,10 @@ void CTAIEnemy::Archive(CMedia& media) {
 	ArchiveUid(m_Entity.uid, media);
 	media.ArchiveUnsigned(m_Entity.index);
 	ArchiveEach(media, m_vPos, m_vVelocity, m_ViewAngles, m_fLastSeen, m_nLastSeenFrame);
-	media.Require(IsOfThisWorld({m_vPos.x, m_vPos.y, m_vPos.z, m_vVelocity.x, m_vVelocity.y, m_vVelocity.z, m_ViewAngles.elevation,
-	                             m_ViewAngles.heading, m_ViewAngles.roll}),
-	              "place of a squad's enemy");
+	if (!media.saving) {
+		BringIntoWorld({&m_vPos.x, &m_vPos.y, &m_vPos.z, &m_vVelocity.x, &m_vVelocity.y, &m_vVelocity.z, &m_ViewAngles.elevation,
+		                &m_ViewAngles.heading, &m_ViewAngles.roll});
+	}
 	ArchiveEachUnsigned(media, m_nHealthEstimate, m_nHealthSeen, m_nWeaponType);
 	media.Archive(m_fWeaponTime);
 	media.ArchiveUnsigned(m_nRoom);
