@@ -163,6 +163,14 @@ TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
 	game.Frames(2);
 	CHECK(boat->m_iTorpedoes == 2);
 	input.buttons = 0;
+	// However many commands he sends in a frame, the others are told once how far it has reloaded.
+	game.game.recorder.Clear();
+	for (i32 i = 0; i < 10; i++) {
+		game.host.exports.pEntityManager->UserInput(0, &input);
+	}
+	game.Frames(1);
+	CHECK(std::count_if(game.game.recorder.effects.begin(), game.game.recorder.effects.end(),
+	                    [](const SentEffect& sent) { return sent.record.type == EFX_UPDATE_TREADY_PROGRESS; }) == 1);
 
 	// When it is destroyed and leaves a wreck, the driver is thrown out.
 	boat->m_uSide = EAP_NAZI;

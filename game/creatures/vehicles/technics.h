@@ -119,7 +119,8 @@ public:
 	f32 m_fLaunchDelay = 0; // seconds from the trigger to the torpedo
 	f64 m_fLaunchTime = FLT_MAX;
 	f32 m_fReloadTime = 3;
-	f64 m_fReadyTime = 0; // game seconds, like the launch
+	f64 m_fReadyTime = 0;           // game seconds, like the launch
+	u32 m_nProgressFrame = u32(-1); // in which players were last told how far it has reloaded
 	i32 m_iTorpedoes = 4;
 	u32 m_uTurnKeys = 0;
 	i32 m_iDestroyedModel = -1;

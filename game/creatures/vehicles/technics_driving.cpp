@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
@@ -200,7 +201,8 @@ void CTechnics::ControlTorpedoes(const UserCmd* command) {
 			g_pLuaScript->OnShoting(dwNumber, 0, 0);
 		}
 	}
-	if (m_iTorpedoes != 0) {
+	// Several commands of a driver may arrive in one frame, and all would tell everybody the same.
+	if (m_iTorpedoes != 0 && std::exchange(m_nProgressFrame, g_pEM->m_nFrameCounter) != g_pEM->m_nFrameCounter) {
 		ShowReloading(now);
 	}
 	if (m_fLaunchTime < now) {
