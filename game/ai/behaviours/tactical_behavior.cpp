@@ -327,6 +327,10 @@ void CTAIBaseBehavior::ArchivePath(CMedia& media) {
 	}
 	if (m_pPath && hasPath) {
 		m_pPath->Archive(media);
+		// A squad that ends tells only its own friends. In a damaged save he may be none of them.
+		if (!media.saving && m_pPath->m_pOwner != m_pActor->m_pMaster) {
+			m_pPath->m_pOwner = nullptr;
+		}
 	}
 	for (TNavNode** node : {&m_pCurrent, &m_pTimedNode, &m_pPrevious, &m_pTrackedNode}) {
 		g_pGroundNodes->ArchiveNodeRef(media, *node);
