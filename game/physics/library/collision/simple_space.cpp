@@ -1,4 +1,5 @@
 #include "game/physics/library/aabb.h"
+#include "game/physics/library/collision/packed_boxes.h"
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/error.h"
 #include "game/physics/library/state/state_stream.h"
@@ -72,9 +73,16 @@ void dxSimpleSpace::collide2(void* data, dxGeom* geom, dNearCallback* callback) 
 				user_class->pass_done();
 		}
 	} else {
-		for (dxGeom* child = first; child; child = child->next)
-			if (child->HasAll(GEOM_TESTED_IN_SPACE) && child->BitsMatch(geom) && AabbOverlap(child->aabb, geom->aabb))
+		const auto meet = [=](dxGeom* child) {
+			if (child->HasAll(GEOM_TESTED_IN_SPACE) && child->BitsMatch(geom))
 				callback(data, child, geom);
+		};
+		if (packed)
+			packed->MeetFrom(0, geom->aabb, meet);
+		else
+			for (dxGeom* child = first; child; child = child->next)
+				if (AabbOverlap(child->aabb, geom->aabb))
+					meet(child);
 	}
 	lock_count--;
 }

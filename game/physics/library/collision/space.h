@@ -5,6 +5,8 @@
 
 namespace physics {
 
+class PackedBoxes;
+
 struct dxSpace : dxGeom {
 	i32 count = 0;
 	// The child list of a simple space. Children that moved stand at its head.
@@ -63,6 +65,8 @@ struct dxSimpleSpace : dxSpace {
 	// The breakable construction that the space is part of, and its number in the pool.
 	dxConstruction* construction = nullptr;
 	i32 construction_number = -1;
+	// The boxes of all children. Only set during a collision pass, and only for many.
+	const PackedBoxes* packed = nullptr;
 
 	dxSimpleSpace() : dxSpace(dSimpleSpaceClass) {}
 	explicit dxSimpleSpace(dForLoading) : dxSimpleSpace() {}

@@ -4,13 +4,11 @@
 // The near callback may wake a body. Its active geom then joins the end of the ring, where the running pass still finds
 // it; no other list changes before the pass is over.
 #include "game/physics/library/aabb.h"
+#include "game/physics/library/collision/packed_boxes.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/game_hooks.h"
-#include "game/physics/library/memory.h"
 #include "game/physics/library/world.h"
 
-#include <bit>
-#include <cmath>
 #include <utility>
 
 namespace physics {
@@ -31,82 +29,6 @@ void UpdateRing(dxWorld* world, dReal* ring_box) {
 		geom = geom->ring_next;
 	} while (geom != world->active_ring);
 }
-
-// The slices of the world that a box touches, one bit each: along x in the low half, along z in the high one. Every 32nd slice
-// has the same bit.
-std::uint64_t FindSlices(const dReal* box) {
-	constexpr dReal WIDTH = 4, MOST = 1e6f;
-	std::uint64_t slices = 0;
-	for (i32 axis : {0, 2}) {
-		const dReal from = box[axis] / WIDTH, to = box[4 + axis] / WIDTH;
-		const bool isSmall = from > -MOST && to < MOST && to - from < 30;
-		const i32 first = isSmall ? static_cast<i32>(std::floor(from)) : 0;
-		const u32 bits = isSmall ? (2u << (static_cast<i32>(std::floor(to)) - first)) - 1 : ~0u;
-		slices |= static_cast<std::uint64_t>(std::rotl(bits, first & 31)) << (axis * 16);
-	}
-	return slices;
-}
-
-bool ShareSlices(std::uint64_t a, std::uint64_t b) {
-	return static_cast<u32>(a & b) && (a & b) >> 32;
-}
-
-// The boxes of many geoms, packed so that four can be compared at a time.
-class PackedBoxes {
-public:
-	// Takes up to "most" geoms: the first one, and then always next(geom).
-	template <class Next>
-	PackedBoxes(dxGeom* first, i32 most, Next next) : count(most) {
-		const i32 fours = (count + 3) / 4;
-		geoms = dTempAllocArray<dxGeom*>(static_cast<size_t>(count));
-		for (Four*& side : sides)
-			side = dTempAllocArray<Four>(static_cast<size_t>(fours));
-		slices = dTempAllocArray<std::uint64_t>(static_cast<size_t>(fours));
-		std::fill_n(slices, fours, std::uint64_t(0));
-		dxGeom* geom = first;
-		for (i32 i = 0; i < fours * 4; i++)
-			for (i32 axis = 0; axis < 3; axis++) {
-				sides[axis][i / 4][i % 4] = i < count ? geom->aabb[axis] : dInfinite;
-				sides[3 + axis][i / 4][i % 4] = i < count ? geom->aabb[4 + axis] : -dInfinite;
-				if (axis == 2 && i < count) {
-					geoms[i] = geom;
-					slices[i / 4] |= FindSlices(geom->aabb);
-					geom = next(geom);
-				}
-			}
-	}
-
-	i32 Count() const { return count; }
-	dxGeom* Get(i32 i) const { return geoms[i]; }
-
-	// Calls meet(geom) for each one from that place on whose box overlaps the given one.
-	template <class Meet>
-	void MeetFrom(i32 place, const dReal* box, Meet meet) const {
-		const std::uint64_t own = FindSlices(box);
-		u32 wanted = 15u << place % 4 & 15;
-		for (i32 i = place / 4; i < (count + 3) / 4; i++, wanted = 15) {
-			if (!ShareSlices(slices[i], own))
-				continue;
-			// A box without end overlaps the empty places behind the last one, too.
-			if (i == count / 4)
-				wanted &= (1u << count % 4) - 1;
-			const auto overlaps = (sides[0][i] <= box[4]) & (sides[3][i] >= box[0]) & (sides[1][i] <= box[5]) & (sides[4][i] >= box[1]) &
-			                      (sides[2][i] <= box[6]) & (sides[5][i] >= box[2]);
-			const auto bits = overlaps & Bits{1, 2, 4, 8};
-			for (u32 found = u32(bits[0] | bits[1] | bits[2] | bits[3]) & wanted; found; found &= found - 1)
-				meet(geoms[i * 4 + std::countr_zero(found)]);
-		}
-	}
-
-private:
-	using Four = dReal __attribute__((vector_size(16)));
-	using Bits = i32 __attribute__((vector_size(16)));
-
-	i32 count;
-	dxGeom** geoms;
-	Four* sides[6];        // least x, y, z, then greatest
-	std::uint64_t* slices; // of each four together
-};
 
 void CollideRing(dxWorld* world, void* data, dNearCallback* callback) {
 	dxGeom* head = world->active_ring;
@@ -147,12 +69,28 @@ dxGeom* FindCandidates(dxSpace* space, const dReal* ring_box, i32& count) {
 	return candidates;
 }
 
+// In a room where a long fight has left hundreds of things, each awake geom would read the boxes of all of them one by one.
+void PackChildren(dxGeom* candidate) {
+	static constexpr i32 FEW = 16;
+	if (candidate->type != dSimpleSpaceClass)
+		return;
+	auto* space = static_cast<dxSimpleSpace*>(candidate);
+	if (space->packed || space->count <= FEW)
+		return;
+	space->cleanGeoms();
+	space->packed =
+		new (dTempAllocArray<PackedBoxes>(1)) PackedBoxes(space->first, space->count, [](const dxGeom* geom) { return geom->next; });
+}
+
 void CollideCandidates(dxWorld* world, dxGeom* candidates, i32 count, void* data, dNearCallback* callback) {
 	const PackedBoxes boxes(candidates, count, [](const dxGeom* geom) { return geom->next_candidate; });
 	dxGeom* geom = world->active_ring;
 	do {
 		if (geom->flags & GEOM_ENABLED)
-			boxes.MeetFrom(0, geom->aabb, [&](dxGeom* candidate) { dWorldCollidePair(candidate, geom, data, callback); });
+			boxes.MeetFrom(0, geom->aabb, [&](dxGeom* candidate) {
+				PackChildren(candidate);
+				dWorldCollidePair(candidate, geom, data, callback);
+			});
 		geom = geom->ring_next;
 	} while (geom != world->active_ring);
 }
@@ -185,8 +123,11 @@ void dWorldCollide(dxWorld* world, dxSpace* space, void* data, dNearCallback* ca
 	dxGeom* candidates = FindCandidates(space, ring_box, count);
 	CollideCandidates(world, candidates, count, data, callback);
 	// The links would outlive a candidate that is destroyed before the next pass.
-	while (candidates)
+	while (candidates) {
+		if (candidates->type == dSimpleSpaceClass)
+			static_cast<dxSimpleSpace*>(candidates)->packed = nullptr;
 		candidates = std::exchange(candidates->next_candidate, nullptr);
+	}
 	std::copy_n(ring_box, 8, world->bounds);
 	dGameCollideEnd();
 }
