@@ -226,6 +226,7 @@ public:
 	virtual void GetOrientationAngles(QEuler& out); // direction of the look, relative to the entity's angles
 	void AddVelocity(const QVec3& change);          // changes the body's velocity too
 	void MountVehicle(i32 vehicle);
+	bool IsOnFire();
 	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
 	void PushPhysicsAhead();
 	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
@@ -359,7 +360,7 @@ private:
 	struct Hit;
 	void PushRagdoll(Hit& hit);
 	bool IsPassiveFlameSpent(const Hit& hit) const;
-	bool IsKilledAtOnce(const Hit& hit) const;
+	bool IsKilledAtOnce(const Hit& hit);
 	bool WeighDamage(Hit& hit);
 	void WeighZone(Hit& hit);
 	void LoseHealth(const Hit& hit);
@@ -438,7 +439,7 @@ public:
 	TEntityRef m_ContactEntity;  // the object that hit
 	CTelekineticStorm* m_pStorm = nullptr;
 	i32 m_nBodySoundTime;    // game time of the last sound of its body; -1 switches such sounds off
-	i32 m_nBurnEndTime = 0;  // game time in milliseconds
+	i32 m_nBurnEndTime = 0;  // game time in milliseconds; ask IsOnFire
 	f32 m_fFlameDamageLimit; // how much more damage by fire it takes until it burns by itself
 	TMonsterSoundProfile* m_pSoundProfile = nullptr;
 	TSplinter* m_pSplinter = nullptr;

@@ -190,13 +190,20 @@ bool CMonster::IsPassiveFlameSpent(const Hit& hit) const {
 	return hit.mod == MOD_PASSIVE_FLAME && m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 }
 
+// A fire that is over is forgotten: after some weeks, when the clock's milliseconds come round, its end would lie ahead again.
+bool CMonster::IsOnFire() {
+	if (i32(u32(m_nBurnEndTime) - GetGameTime()) <= 0) {
+		m_nBurnEndTime = 0;
+	}
+	return m_nBurnEndTime != 0;
+}
+
 // Nothing protects against these, not even being undead or invulnerable.
-bool CMonster::IsKilledAtOnce(const Hit& hit) const {
+bool CMonster::IsKilledAtOnce(const Hit& hit) {
 	if (hit.damage == -1 || hit.mod == MOD_FORCED_DEATH || hit.mod == MOD_CRUSH) {
 		return true;
 	}
-	const bool isBurning = m_nBurnEndTime > i32(g_pSysTimer->t);
-	return isBurning && !(m_dwMonsterFlags & MNF_UNDEAD) && (IsExplosionMod(hit.mod) || IsMeleeMod(hit.mod));
+	return IsOnFire() && !(m_dwMonsterFlags & MNF_UNDEAD) && (IsExplosionMod(hit.mod) || IsMeleeMod(hit.mod));
 }
 
 // Computes damage and factor. False when the hit has no effect on the creature.

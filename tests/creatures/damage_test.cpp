@@ -66,6 +66,18 @@ TEST_CASE_FIXTURE(CreatureGame, "what protects a creature, and what does not car
 	CHECK_FALSE(survives(1, MOD_KNIFE));
 	actor->m_dwMonsterFlags = MNF_UNDEAD;
 	CHECK(survives(1, MOD_KNIFE));
+	// Whoever hasn't burned for weeks doesn't catch fire when the clock's milliseconds exceed a signed number.
+	const u32 now = GetGameTime();
+	actor->m_dwMonsterFlags = 0;
+	for (i32 burned : {0, 1}) {
+		SetGameTime(now + 1000);
+		actor->m_nBurnEndTime = burned;
+		CHECK(!actor->IsOnFire());
+		SetGameTime(3'000'000'000);
+		CHECK(!actor->IsOnFire());
+		CHECK(survives(1, MOD_KNIFE));
+	}
+	SetGameTime(now);
 }
 
 TEST_CASE_FIXTURE(CreatureGame, "a creature dies once, and scripts hear of it first") {

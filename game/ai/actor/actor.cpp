@@ -274,5 +274,5 @@ void CActor::ArmDangerRecordTimer(i32 record) {
 
 bool CActor::AIR_IsBurning() {
 	return !(m_dwMonsterFlags & MNF_UNDEAD) && (m_dwAnimAvailability & AIAA_HASFIRING) && !(m_dwActorSettings & AIAP_NOFIRING) &&
-	       m_nBurnEndTime > i32(GetGameTime());
+	       IsOnFire();
 }

@@ -104,7 +104,7 @@ void CActor::HearShots(CMonster& shooter, const QVec3* position) {
 // --- Sleeping and waking
 
 static bool IsRoomInView(i32 room) {
-	return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].m_nVisibleUntil > i32(GetGameTime());
+	return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].IsVisible();
 }
 
 // Players send this repeatedly. An actor nearby wakes up. One who has been far away for a while and has nothing to do may

@@ -95,7 +95,7 @@ void CPlayer::MaskButtons(UserCmd& command) {
 		// In multiplayer games, a dead player returns by firing.
 		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
 	}
-	if (i32(GetGameTime()) < m_nBurnEndTime) {
+	if (IsOnFire()) {
 		buttons &= ~UB_SHIELD;
 	}
 	if (HasPlayerFlag(PLF_SHELL_SHOCKED)) {
@@ -352,7 +352,7 @@ void CPlayer::MoveShadow(u32 buttons) {
 	}
 	shadow.SetMoveFlag((buttons & UB_DUCK) && !isWatching);
 	shadow.SetCollide(m_nVehicle == NO_ENTITY && !(isWatching && g_noclip));
-	if (!g_gamemode && i32(GetGameTime()) < m_nBurnEndTime) {
+	if (!g_gamemode && IsOnFire()) {
 		Stagger();
 	}
 	shadow.OnMove(this, origin, m_vVelocity);

@@ -101,7 +101,7 @@ void CPlayer::EH_InflictDamage(CEvent* event) {
 		return;
 	}
 	const i32 mod = GetPlainMod(*event);
-	const bool wasAlive = m_fHealth >= 1, wasBurning = m_nBurnEndTime > i32(GetGameTime());
+	const bool wasAlive = m_fHealth >= 1, wasBurning = IsOnFire();
 	const f32 before = m_fHealth, damage = event->args.GetFloat(2);
 	CMonster::EH_InflictDamage(event);
 	const f32 lost = before - m_fHealth;
@@ -146,7 +146,7 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	const QVec3 push = args.GetVector(4);
 	const ClientFXRecord hint = MakeDamageHint(push);
 	SendToClient(hint);
-	if (!wasBurning && m_nBurnEndTime > now) {
+	if (!wasBurning && IsOnFire()) {
 		if (m_nBurnCheckTime == -1) {
 			SendEffect(BURNS, -1);
 		}

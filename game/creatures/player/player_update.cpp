@@ -100,8 +100,8 @@ void CPlayer::UpdateBurning() {
 	static constexpr i32 BURNS = 0x1A;
 	static constexpr i32 FIRE = i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK;
 	const i32 now = i32(GetGameTime());
-	const bool isBurning = now < m_nBurnEndTime;
-	if (m_nBurnCheckTime != -1 && now > m_nBurnCheckTime && !isBurning) {
+	const bool isBurning = IsOnFire();
+	if (m_nBurnCheckTime != -1 && now - m_nBurnCheckTime > 0 && !isBurning) {
 		ClientFXRecord effect;
 		effect.originator = dwNumber;
 		effect.type = EFX_STOP_ENTITY_EFFECT;

@@ -77,7 +77,7 @@ bool CEntityManager::GatherRelevantSP() {
 		m_Rooms[seen[i]].m_nVisibleUntil = now + 1;
 	}
 	for (i32 room = 0; room < m_nRooms; room++) {
-		if (m_Rooms[room].m_nVisibleUntil > now) {
+		if (m_Rooms[room].IsVisible()) {
 			GatherRoom(m_Rooms[room]);
 			m_PassStatistics.roomsGathered++;
 		}

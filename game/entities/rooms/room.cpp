@@ -8,6 +8,7 @@
 #include "engine/model.h"
 #include "engine/world.h"
 #include "game/core/events/event.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
@@ -245,6 +246,10 @@ void CRoom::PostEventToEntities(CEvent* event, u32 typeMask) {
 			entity->Post(event->Clone());
 		}
 	}
+}
+
+bool CRoom::IsVisible() const {
+	return i32(u32(m_nVisibleUntil) - GetGameTime()) == 1;
 }
 
 // --- The ragdoll limit ---

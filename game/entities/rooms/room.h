@@ -75,6 +75,8 @@ public:
 	void PostEventToEntities(CEvent* event, u32 typeMask);
 	// When there are too many ragdolls, asks one of them to go; at most one in a frame.
 	void Update();
+	// Whether the single player's viewer sees the room in this frame.
+	bool IsVisible() const;
 	void Archive(CMedia& media);
 	void ArchiveEntList(CMedia& media, ViewList& list);
 

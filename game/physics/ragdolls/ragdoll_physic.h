@@ -216,7 +216,7 @@ private:
 	void PlaceLimbs(const QVec3& velocity);
 	void FreeLimbs();
 	void Activate();
-	void CatchFireFrom(const CMonster& creature);
+	void CatchFireFrom(CMonster& creature);
 	void PlayDefault();
 	void EndRelease();
 

@@ -78,8 +78,8 @@ void CRagdollPhysic::TakeBelongings() {
 	}
 }
 
-void CRagdollPhysic::CatchFireFrom(const CMonster& creature) {
-	if (creature.m_nBurnEndTime <= i32(GetGameTime())) {
+void CRagdollPhysic::CatchFireFrom(CMonster& creature) {
+	if (!creature.IsOnFire()) {
 		return;
 	}
 	if (EventPtr flame = NewEvent(ET_Flame)) {

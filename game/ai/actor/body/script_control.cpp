@@ -355,14 +355,13 @@ void CActor::EH_DisableMonsterSounds(CEvent* event) {
 void CActor::EH_Flame(CEvent* event) {
 	static constexpr i32 BURNS = 26;
 	static constexpr f32 DAMAGE = 10; // a second
-	const i32 now = i32(GetGameTime());
-	if (m_nBurnEndTime > now) {
+	if (IsOnFire()) {
 		return;
 	}
 	const i32 given = event->args.count > 0 ? event->args.GetInt(0) : 0;
 	const i32 duration = given > 0 ? given : game_flame_ragdoll_time.Int();
 	SendEffect(BURNS, -1);
-	m_nBurnEndTime = now + duration;
+	m_nBurnEndTime = i32(GetGameTime()) + duration;
 	if (CFlame* flame = FindFlameOnEntity(this)) {
 		flame->Prolong(duration);
 	} else {

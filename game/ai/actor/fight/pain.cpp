@@ -112,7 +112,7 @@ void CActor::EH_InflictDamage(CEvent* event) {
 	m_fPainLevel += before - m_fHealth;
 	if (m_fHealth > 0) {
 		TakeCriticalHit(before - m_fHealth);
-		if (m_nBurnEndTime <= i32(GetGameTime())) { // a burning actor has other worries
+		if (!IsOnFire()) { // a burning actor has other worries
 			ShowPain(harm);
 		}
 	}
