@@ -12,6 +12,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/scripted_weapon.h"
+#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/shots/lead_shots.h"
 #include "game/weapons/shots/radius_damage.h"
@@ -288,7 +289,12 @@ TEST_CASE("waiting shots are saved with their places") {
 	}
 	REQUIRE(archive(true));
 	CWeapon::ClearFireLead();
+	// An impact that was heard a moment ago is heard again when the game from before it is loaded.
+	CEntity* gunner = game.em.Create(ET_ACTOR);
+	CHECK(ReportShotImpact(gunner, {}, 0));
+	CHECK(!ReportShotImpact(gunner, {}, 0));
 	REQUIRE(archive(false));
+	CHECK(ReportShotImpact(gunner, {}, 0));
 	CHECK(g_pLeadShots->GetFirst() == 2);
 	CHECK(g_pLeadShots->GetNext(2) == 5);
 	CHECK(CWeapon::FindLeadShot(5)->m_vOrigin.z == 3);

@@ -104,6 +104,10 @@ static void PostToActorsNear(const CEvent& event, const QVec3& point, f32 radius
 	}
 }
 
+void ForgetShotImpacts() {
+	s_Impacts = {};
+}
+
 bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
 	if (!GetCreature(shooter) || !s_Impacts.Add(point, g_pSysTimer->f)) {
 		return false;

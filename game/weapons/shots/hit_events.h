@@ -35,3 +35,5 @@ f32 GetShooterDamageFactor(CEntity* shooter);
 // Lets actors within the radius hear the impact, or all actors with radius 0. Impacts that are close together in place and
 // time count once. Returns whether anybody was told.
 bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius);
+// A loaded game comes to the same moments again, and its shots have to be heard there, too.
+void ForgetShotImpacts();

@@ -10,6 +10,7 @@
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/physic_bullet.h"
+#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 
 // One slot always stays free.
@@ -220,6 +221,9 @@ static void LoadShots(CMedia& media, i32 count) {
 
 void CWeapon::GlobalArchive(CMedia& media) {
 	media.Mark("CWeapon::GlobalArchive");
+	if (ForgetsUnsaved(media)) {
+		ForgetShotImpacts();
+	}
 	i32 count = g_pLeadShots ? g_pLeadShots->GetCount() : 0;
 	media.ArchiveUnsigned(count);
 	if (!media.Require(count >= 0 && count <= (g_pLeadShots ? MOST_SHOTS : 0), "number of shots") || !g_pLeadShots) {
