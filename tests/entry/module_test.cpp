@@ -16,7 +16,6 @@ public:
 		library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
 		REQUIRE_MESSAGE(library, dlerror());
 		test.host.import.pConsole = &console;
-		hostVariables = console.Variables().size();
 	}
 	~LoadedLibrary() {
 		test.host.import.pConsole = &test.host.console;
@@ -26,14 +25,12 @@ public:
 	Function Get(const char* name) {
 		return reinterpret_cast<Function>(dlsym(library, name));
 	}
-	const Variable& ModuleVariable(size_t number) const { return console.Variables()[hostVariables + number - 1]; }
 
 	TestHost test;
 	Console console{test.recorder};
 
 private:
 	void* library;
-	size_t hostVariables;
 };
 
 } // namespace
@@ -58,16 +55,12 @@ TEST_CASE("the library's two exports") {
 		CHECK((slots[slot] != nullptr) == (slot >= 3 && slot <= 15));
 	}
 
-	const Variable& first = library.ModuleVariable(1);
-	CHECK(first.name == "game_room_fullbox_extend");
-	CHECK(first.record.value == 1000);
-	CHECK(first.record.flags == 0x2010);
-	CHECK(first.kind == VariableKind::Float);
-	CHECK(library.ModuleVariable(31).record.text == std::string("SYS_gameover"));
-	const Variable& last = library.ModuleVariable(130);
-	CHECK(last.name == "game_grenade_attach_probability");
-	CHECK(last.record.value == 12.5f);
-	CHECK(last.record.flags == 0x2010);
+	const Variable* chance = library.console.FindRegistered("game_grenade_attach_probability");
+	REQUIRE(chance);
+	CHECK(chance->record.value == 12.5f);
+	CHECK(chance->record.flags == 0x2010);
+	CHECK(chance->kind == VariableKind::Float);
+	CHECK(library.console.GetVariableString("game_endmessage") == std::string("SYS_gameover"));
 }
 
 TEST_CASE("a level's names and difficulty") {

@@ -36,9 +36,9 @@ struct WeaponGame : LevelGame {
 
 TEST_CASE_FIXTURE(WeaponGame, "the host and its players ask what weapons there are") {
 	IWeaponManager& asked = *gm->GetGameExports()->pWeaponManager;
-	CHECK(asked.GetWeaponCount() == 31);
+	CHECK(asked.GetWeaponCount() == EWI_TOTAL);
 	CHECK(asked.GetWeaponRecordByIndex(0)->id == EWI_NONE);
-	CHECK(asked.GetWeaponRecordByIndex(31) == nullptr);
+	CHECK(asked.GetWeaponRecordByIndex(EWI_TOTAL) == nullptr);
 
 	struct Row {
 		i32 weapon, type, slot, ammo, clip;

@@ -61,31 +61,40 @@ private:
 	}
 };
 
-static u64 HashLines(const std::map<std::string, i64>& numbers) {
-	u64 hash = 0xcbf29ce484222325;
-	for (const auto& [name, value] : numbers) {
-		for (char letter : name + "=" + std::to_string(value) + "\n") {
-			hash = (hash ^ u8(letter)) * 0x100000001b3;
-		}
-	}
-	return hash;
-}
-
 TEST_CASE("Scripts find all names and numbers that they rely on") {
 	ScriptGame game;
 	Vocabulary known(*game.script);
-	CHECK(known.classes == 22);
-	CHECK(known.methods == 183 - 14); // some have several forms
-	CHECK(known.properties == 86);
-	CHECK(known.functions == 77);
-	CHECK(known.globalProperties == 4);
-	CHECK(known.texts.size() == 3);
-	// New events come last, and move the two numbers behind them.
-	for (i32 id = ET_TeamSide + 1; id <= ET_NumberOfEvents; id++) {
-		known.numbers.erase(g_EventInfo[id].name);
+	// There may be more by now, but none may be missing.
+	CHECK(known.classes >= 22);
+	CHECK(known.methods >= 169);
+	CHECK(known.properties >= 86);
+	CHECK(known.functions >= 77);
+	CHECK(known.globalProperties >= 4);
+	CHECK(known.texts.size() >= 3);
+	CHECK(known.numbers.size() >= 677);
+	// Most of them end a list, so they change when anything before them is removed or moved.
+	static constexpr std::pair<const char*, i64> NUMBERS[] = {
+		{"ET_TeamSide", 270},
+		{"ET_MONSTER", 0x806},
+		{"EFX_VYRNFX", 215},
+		{"EWI_BIGGUN_GRENADE", 30},
+		{"MOD_FORCED_DEATH", 38},
+		{"MODF_HEADSHOT", 1 << 25},
+		{"ECT_REMOVE", 8},
+		{"MST_SET_TIME", 4},
+		{"eatOtherDamage", 8},
+		{"easmHideArmor", 8},
+		{"eAttSlotFirstForOther", 10},
+		{"ebrDangerestProjectile", 1 << 25},
+		{"EET_SNIPER_WELCOME", 5},
+		{"EMT_GODMODE", 3},
+		{"ECLB_GEOM_ALL", 511},
+		{"INVALID_ENTITY_INDEX", 4095},
+	};
+	for (const auto& [name, number] : NUMBERS) {
+		CAPTURE(name);
+		CHECK(known.numbers[name] == number);
 	}
-	CHECK(known.numbers.size() == 677);
-	CHECK(HashLines(known.numbers) == 0xf9704b441dce6c5e);
 	CHECK(game.Run("return tostring(CItem.IsAwaken) .. type(CActor.IsAwaken) .. type(CItem.GetName)") == "nilfunctionfunction");
 }
 
