@@ -4,7 +4,7 @@
 #include <array>
 
 #define SM_ROW(code, name, arguments) {code, #name, arguments},
-constexpr SMToken SMTokenTable[SM_TOKEN_COUNT] = {FOR_EACH_SM_TOKEN(SM_ROW)};
+constexpr SMToken SMTokenTable[SM_TOKEN_COUNT] = {FOR_EACH_SM_CONDITION(SM_ROW) FOR_EACH_SM_COMMAND(SM_ROW)};
 #undef SM_ROW
 
 // The rows in the order of their names, and the row of each code.
@@ -17,7 +17,7 @@ static constexpr auto BY_NAME = [] {
 	return rows;
 }();
 
-static constexpr i32 HIGHEST_CODE = SM_stop_entity_sounds;
+static constexpr i32 HIGHEST_CODE = SM_END_OF_COMMANDS - 1;
 static constexpr u8 NO_ROW = 255;
 static constexpr auto BY_CODE = [] {
 	std::array<u8, HIGHEST_CODE + 1> rows{};

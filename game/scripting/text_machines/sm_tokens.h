@@ -5,9 +5,17 @@
 
 #include "engine/types.h"
 
-// Code, name, and a letter for each argument: S for a text, F for a number. Saved games hold the codes. Conditions have
-// even codes up to 64; the odd code above each one means its opposite.
-#define FOR_EACH_SM_TOKEN(X) \
+// Code, name, and a letter for each argument: S for a text, F for a number. Saved games hold the codes.
+//
+// One more condition takes:
+// - its row at the end of the conditions, with the next even code; the odd code above it means its opposite
+// - its case in state_machine_conditions.cpp, and its name in data/SCRIPTS.md
+//
+// One more command takes:
+// - its row at the end of the commands, with the next code
+// - its case in state_machine_commands.cpp, or in sm_event_commands.cpp if it only posts an event, and its name in
+//   data/SCRIPTS.md
+#define FOR_EACH_SM_CONDITION(X) \
 	X(0, default, "") \
 	X(2, chance, "F") \
 	X(4, time_done, "") \
@@ -40,7 +48,9 @@
 	X(58, all_objectives_done, "") \
 	X(60, physic_touched, "") \
 	X(62, looks_at, "SFF") \
-	X(64, cvar_eq, "SF") \
+	X(64, cvar_eq, "SF")
+
+#define FOR_EACH_SM_COMMAND(X) \
 	X(257, open_self, "") \
 	X(258, close_self, "") \
 	X(259, debugprint, "S") \
@@ -145,11 +155,12 @@
 
 enum SMCode : i32 {
 #define SM_CODE(code, name, arguments) SM_##name = code,
-	FOR_EACH_SM_TOKEN(SM_CODE)
+	FOR_EACH_SM_CONDITION(SM_CODE) SM_END_OF_CONDITIONS,
+	FOR_EACH_SM_COMMAND(SM_CODE) SM_END_OF_COMMANDS
 #undef SM_CODE
 };
 
-inline constexpr i32 SM_LAST_CONDITION = 64;
+inline constexpr i32 SM_LAST_CONDITION = SM_END_OF_CONDITIONS - 1;
 inline constexpr i32 SM_MAX_ARGUMENTS = 10;
 
 struct SMToken {
@@ -160,9 +171,11 @@ struct SMToken {
 	i32 CountArguments() const { return static_cast<i32>(arguments.size()); }
 };
 
-inline constexpr i32 SM_TOKEN_COUNT = 134;
+#define SM_ONE(code, name, arguments) +1
+inline constexpr i32 SM_TOKEN_COUNT = FOR_EACH_SM_CONDITION(SM_ONE) FOR_EACH_SM_COMMAND(SM_ONE);
+#undef SM_ONE
 extern const SMToken SMTokenTable[SM_TOKEN_COUNT];
 
-// Null when there is none. An odd code up to 65 finds the condition that it negates.
+// Null when there is none. The odd code above a condition finds that condition.
 const SMToken* FindSMToken(std::string_view name);
 const SMToken* FindSMToken(i32 code);
