@@ -90,6 +90,6 @@ bool IsMeleeMod(i32 mod);
 bool IsBlastMod(i32 mod);
 bool IsBulletMod(i32 mod);
 
-static_assert(MOD_TOTAL == 39 && MOD_FLAMETHROWER == 37);
+static_assert(MOD_FORCED_DEATH == 38, "saved games know them by number: a new one goes to the end");
 // How likely a shot passes through things that stop only some shots, 0 to 1.
 f32 GetRandomFirePassChance(i32 mod);

@@ -78,7 +78,7 @@ constexpr SoundKind MONSTER_SOUNDS[] = {
 	{"technicsrotate", CHAN_BODY},
 	{"drop", CHAN_BODY},
 };
-static_assert(std::size(MONSTER_SOUNDS) == MST_TOTAL && MST_TOTAL == 45);
+static_assert(std::size(MONSTER_SOUNDS) == MST_TOTAL);
 
 } // namespace
 

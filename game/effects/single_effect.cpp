@@ -78,7 +78,6 @@ constexpr SentType SENT_TYPES[] = {
 	{EFX_LIGHTING_TWO_POINT, DIRECTED_INFO},
 	{EFX_RAIN_SPLASH_RANGE, DIRECTED_INFO, Originator::Entity},
 };
-static_assert(std::size(SENT_TYPES) == 51);
 
 const SentType* FindSentType(i32 type) {
 	const SentType* row =

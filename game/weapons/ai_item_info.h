@@ -6,6 +6,11 @@
 class CEvent;
 class CMedia;
 
+// What can be picked up. One more kind takes:
+// - its name here, and its word for settings in ai_item_info.cpp
+// - what it gives, and who can take it: PickUpItem and CanPickUpItem in creatures/monster_items.cpp
+// - if soldiers are to fetch it, its case in ai/behaviours/move/traveling.cpp
+// - its word in data/ENTITIES.md, under "item"
 enum AIItemType : i32 {
 	AIT_HEALTH = 1,
 	AIT_ARMOR,

@@ -43,4 +43,4 @@ inline constexpr AmmoTypeInfo AMMO_TYPES[] = {
 #undef AMMO_TYPE_ROW
 };
 
-static_assert(AMMO_TOTAL == 21 && AMMO_SHELL == 20);
+static_assert(AMMO_SHELL == 20, "saved games know them by number: a new one goes to the end, and ends older saves");

@@ -1,9 +1,11 @@
 // The base class of every weapon.
 //
-// One more weapon takes:
+// There is room for 31 weapons, and all 31 exist: saved games, clients and the physics pools know them by number. So a new
+// weapon has to replace an old one, whose number it takes. Soldiers handle neighbours in the list alike: the submachine guns
+// are EWI_MP40 to EWI_THOMPSON. It takes:
 // - a class in kinds/, in the files of similar weapons or in a new pair of files
-// - its row in weapon_ids.h, its row in the same place of weapon_registrations.cpp, and the count in weapon_registrations.h
-// - its means of death in core/means_of_death.h
+// - its row in weapon_ids.h, and its row in weapon_registrations.cpp, in any place
+// - its means of death in core/means_of_death.h, and its rank for soldiers in ai/attack_types.cpp
 // - its values in scripts/player/weapons/NAME.prm, and the same file in the folder of each party that carries it
 #pragma once
 

@@ -78,5 +78,5 @@ const char* GetWeaponNameById(i32 weapon);
 // Matches exactly; EWI_TOTAL for any other name.
 i32 FindWeaponId(const char* name);
 
-static_assert(std::size(WEAPON_NAMES) == 31 && EWI_TOTAL == 31 && EWI_BIGGUN_GRENADE == 30);
+static_assert(EWI_TOTAL == 31 && EWI_BIGGUN_GRENADE == 30, "a new weapon has to replace an old one: see weapon.h");
 static_assert(std::size(WEAPON_TYPE_NAMES) == EWT_NONE && std::size(WEAPON_SLOT_NAMES) == EWS_NONE);

@@ -1,4 +1,5 @@
-// Makes functions that scripts can call from ordinary ones. An example, with everything that it takes:
+// Makes functions that scripts can call from ordinary ones. They stand in bindings/, one file for each class or subject, and
+// data/SCRIPTS.md lists them for level makers. An example, with everything that it takes:
 //
 //     static f32 GetDistance(CEntity& self, CEntity& other) { ... }
 //     static f32 GetDistanceToPoint(CEntity& self, QVec3 point) { ... }

@@ -1,6 +1,8 @@
 // The facts about a squad that its decisions can weigh.
 //
-// Brain files name a fact by its place in this list: add new ones at the end, and never move one.
+// One more fact takes:
+// - its row at the end of the list; never move one, because brain files name a fact by its place
+// - the function that measures it, with the same name, in the file of this folder that fits the subject
 #pragma once
 
 #include "engine/types.h"

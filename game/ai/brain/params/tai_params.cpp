@@ -20,7 +20,7 @@ static constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> BuildParamTable() {
 }
 constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> TAIParamTable = BuildParamTable();
 
-static_assert(TAI_PARAM_COUNT == 256 && SQUAD_PARAM_COUNT == 136 && ROLE_PARAM_COUNT == 72 && ENEMY_PARAM_COUNT == 48);
+static_assert(param_CTFRolePathLengthToEnemyFlagCarrier == 255, "brain files know facts by number: a new one goes to the end of the list");
 static_assert(std::all_of(TAIParamTable.begin(), TAIParamTable.end(),
                           [](const TAIParamInfo& param) { return param.slots >= 0 && param.period >= 0; }));
 

@@ -90,7 +90,7 @@ constexpr FixedType FIXED_TYPES[] = {
 	{"models\\mifs\\physic\\shared\\storm_piece2.mif", 0, 50, ET_PHYSICFETISH},
 	{"models\\mifs\\physic\\shared\\storm_piece3.mif", 0, 50, ET_PHYSICFETISH},
 };
-static_assert(FIRST_FIXED_TYPE == 31 && std::size(FIXED_TYPES) == 10);
+static_assert(i32(FIRST_FIXED_TYPE) == FIRST_GRENADE_POOL);
 
 } // namespace
 
