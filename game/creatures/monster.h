@@ -483,6 +483,7 @@ protected:
 	void EH_EnableAttacking(CEvent* event);
 	void EH_SetForcedAttack(CEvent* event);
 	void EH_EnableAiming(CEvent* event);
+	void ArchiveShadow(CMedia& media);
 
 private:
 	// --- Steps of the update (monster_update.cpp) ---
@@ -511,7 +512,6 @@ private:
 	void ArchiveRagdoll(CMedia& media);
 	void ArchiveSplinter(CMedia& media);
 	void ArchiveStorm(CMedia& media);
-	void ArchiveShadow(CMedia& media);
 	void ArchiveState(CMedia& media);
 
 	CMonsterStatisOwner m_StatisOwner;

@@ -276,7 +276,7 @@ void CMonster::ArchiveShadow(CMedia& media) {
 		const bool isTouched = m_pShadow->m_pEntity && (m_pShadow->m_dwState & SHS_PHYSIC);
 		media.Require(!isTouched || m_Contact.m_pGeom == m_pShadow->m_pGeom, "capsule of a creature");
 	}
-	if (!media.saving && m_pShadow->m_pEntity) {
+	if (!media.saving && m_pShadow && m_pShadow->m_pEntity) {
 		m_pShadow->m_pEntity = this; // another object may now be in the creature's place of the table
 	}
 }

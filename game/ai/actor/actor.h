@@ -606,7 +606,6 @@ private:
 	void ArchiveMaster(CMedia& media);
 	void ArchiveTypes(CMedia& media);
 	void ArchiveBehavior(CMedia& media, CBehavior*& behavior, const char* complaint);
-	void ArchiveShadowAgain(CMedia& media);
 	void ArchiveDangers(CMedia& media);
 	void ArchiveLastValues(CMedia& media);
 	void ArchiveLookLimits(CMedia& media);

@@ -16,7 +16,6 @@
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
-#include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/scripted_weapon.h"
 
 void CActor::Archive(CMedia& media) {
@@ -47,7 +46,7 @@ void CActor::Archive(CMedia& media) {
 	if (!media.saving) {
 		ResetSeenEntities();
 	}
-	ArchiveShadowAgain(media);
+	ArchiveShadow(media); // saves hold it twice: the creature has already archived it
 	ArchiveDangers(media);
 	ArchiveLastValues(media);
 	if (!media.saving) {
@@ -328,24 +327,6 @@ void CActor::ArchivePlaces(CMedia& media) {
 }
 
 // --- Body, dangers and the rest
-
-// Saves contain the shadow twice: here and with the creature.
-void CActor::ArchiveShadowAgain(CMedia& media) {
-	bool exists = m_pShadow;
-	media.Archive(exists);
-	if (!exists || media.failed) {
-		return;
-	}
-	if (!media.saving && !m_pShadow) {
-		m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
-	}
-	if (media.Require(m_pShadow, "memory for a shadow")) {
-		m_pShadow->Archive(media);
-	}
-	if (!media.saving && m_pShadow && m_pShadow->m_pEntity) {
-		m_pShadow->m_pEntity = this;
-	}
-}
 
 static void ArchiveDanger(CMedia& media, TDangerRecord& record) {
 	ArchiveUid(record.nUid, media);
