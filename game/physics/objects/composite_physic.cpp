@@ -212,12 +212,8 @@ void CCompositePhysic::OnRoomChange(i32 oldRoom, i32 newRoom) {
 
 void CCompositePhysic::UpdatePartTransforms() {
 	m_nPartsFrame = i32(g_pEM->m_nFrameCounter);
-	if (m_dwPhysicFlags & EPHF_ENABLED) {
-		m_dwPhysicFlags &= ~EPHF_SLEEPHANDLED;
-	} else if (m_dwPhysicFlags & EPHF_SLEEPHANDLED) {
+	if (!NeedsShapeUpdate()) {
 		return;
-	} else {
-		m_dwPhysicFlags |= EPHF_SLEEPHANDLED;
 	}
 	for (i32 i = 0; i < m_nParts; i++) {
 		PhysicGeomRecord& part = m_pParts[i];

@@ -73,12 +73,8 @@ void CRagdollPhysic::PreUpdate() {
 
 void CRagdollPhysic::UpdateBones() {
 	m_nBonesFrame = i32(g_pEM->m_nFrameCounter);
-	if (m_dwPhysicFlags & EPHF_ENABLED) {
-		m_dwPhysicFlags &= ~EPHF_SLEEPHANDLED;
-	} else if (m_dwPhysicFlags & EPHF_SLEEPHANDLED) {
+	if (!NeedsShapeUpdate()) {
 		return;
-	} else {
-		m_dwPhysicFlags |= EPHF_SLEEPHANDLED;
 	}
 	for (i32 i = 0; i < m_nLimbs; i++) {
 		for (i32 k = 0; k < m_pLimbs[i].nGeoms; k++) {

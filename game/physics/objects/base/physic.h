@@ -211,6 +211,9 @@ public:
 	static bool s_bNoRoomSpaces; // objects that are built now stay out of the rooms' spaces
 
 protected:
+	// For objects of several shapes: whether these may have moved since the last call. A sleeping object only needs one update.
+	bool NeedsShapeUpdate();
+
 	// --- Event handlers, in the order of the table ---
 	void EH_PushPhysics(CEvent* event);
 	void EH_PullPhysics(CEvent* event);

@@ -158,6 +158,13 @@ void CPhysic::UpdateSleep() {
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_SLEEPHANDLED) | EPHF_ENABLED;
 }
 
+bool CPhysic::NeedsShapeUpdate() {
+	const bool isAwake = m_dwPhysicFlags & EPHF_ENABLED;
+	const bool isNeeded = isAwake || !(m_dwPhysicFlags & EPHF_SLEEPHANDLED);
+	SetBits(m_dwPhysicFlags, EPHF_SLEEPHANDLED, !isAwake);
+	return isNeeded;
+}
+
 void CPhysic::UpdateForceField() {
 	const bool inside = g_pForceField && g_pForceField->Apply(*GetWorldBoxCached());
 	SetBits(m_dwPhysicFlags2, EPHF2_INFORCEFIELD, inside);
