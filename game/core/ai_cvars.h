@@ -15,13 +15,13 @@
 	X(ai_drawdbginfo, Int, 0, 0xA10)                /* 1 draws what the AI knows and does */ \
 	X(ai_wakeupdist, Float, 25000.0f, 0xA10)        /* units from a player within which actors wake up */ \
 	X(ai_disable, Int, 0, 0xA10)                    /* 1 stops the AI */ \
-	X(ai_drawbbox, Int, 0, 0xA10)                   /* nobody reads it */ \
-	X(ai_logbehaviors, Int, 0, 0xA10)               /* nobody reads it */ \
-	X(ai_logmonsters, Int, 0, 0xA10)                /* nobody reads it */ \
-	X(ai_logmasters, Int, 0, 0xA10)                 /* nobody reads it */ \
-	X(ai_logattackbrain, Int, 0, 0xA10)             /* nobody reads it */ \
-	X(ai_loganimations, Int, 0, 0xA10)              /* nobody reads it */ \
-	X(ai_log, Int, 0, 0xA10)                        /* nobody reads it */ \
+	X(ai_drawbbox, Int, 0, 0xA10)                   /* unused */ \
+	X(ai_logbehaviors, Int, 0, 0xA10)               /* unused */ \
+	X(ai_logmonsters, Int, 0, 0xA10)                /* unused */ \
+	X(ai_logmasters, Int, 0, 0xA10)                 /* unused */ \
+	X(ai_logattackbrain, Int, 0, 0xA10)             /* unused */ \
+	X(ai_loganimations, Int, 0, 0xA10)              /* unused */ \
+	X(ai_log, Int, 0, 0xA10)                        /* unused */ \
 	X(ai_forcebehavior, String, "", 0xA10)          /* behaviour, with its parameters, that every actor gets; empty for none */ \
 	X(ai_mastermergingdist, Float, 25000.0f, 0xA10) /* units within which squads of one type join */ \
 	X(ai_mastermeetingdist, Float, 20000.0f, 0xA10) /* units within which squads count as neighbours */ \
@@ -35,7 +35,7 @@
 	X(ai_pathcache, Int, 256, 0xA10)                /* most paths at a time */ \
 	X(ai_forceanimhi, String, "", 0xA10)            /* animation of every actor's upper body; empty for none */ \
 	X(ai_forceanimlow, String, "", 0xA10)           /* animation of every actor's lower body; empty for none */ \
-	X(ai_findmasterbasedist, Float, 6000.0f, 0xA10) /* nobody reads it */ \
+	X(ai_findmasterbasedist, Float, 6000.0f, 0xA10) /* unused */ \
 	X(ai_inittaifriends, Int, 2, 0xA10)             /* members for whom a new squad has memory ready */ \
 	X(ai_inittaienemys, Int, 1, 0xA10)              /* enemies for whom a new squad has memory ready */ \
 	X(ai_ignorepathsbounds, Int, 0, 0xA10)          /* 1: actors also take ways that are too narrow for them */ \
@@ -44,7 +44,7 @@
 	X(ai_manualcontrol, Int, 0, 0xA10)              /* moves the selected actor by hand: 1 sideways, 2 body and aim, 3 legs */ \
 	X(ai_manualcontrolbodymode, Int, 1, 0xA10)      /* gait of that actor */ \
 	X(ai_testenemyreachment, Int, 0, 0xA10)         /* 1 prints whether the selected actor reaches its enemy */ \
-	X(ai_testbehaviorrotate, Int, 0, 0xA10)         /* nobody reads it */ \
+	X(ai_testbehaviorrotate, Int, 0, 0xA10)         /* unused */ \
 	X(ai_modelrotation_basespeed, Float, 10.0f, 0xA10) \
 	X(ai_oa_enabled, Int, 1, 0xA10)                              /* 1: actors evade what their obstacle sensors feel */ \
 	X(ai_oa_orthofactor, Float, 1.0f, 0xA10)                     /* factor of the sideways part of that force */ \
@@ -52,9 +52,9 @@
 	X(ai_oa_obstacleforcefactor, Float, 0.5f, 0xA10)             /* factor of the force away from obstacles */ \
 	X(ai_oa_debug, Int, 0, 0xA10)                                /* 1 draws obstacle sensors and forces */ \
 	X(ai_targetnodesmoothfactor, Float, 1.4f, 0xA10)             /* node radii within which a node counts as passed */ \
-	X(ai_maxactivebehaviors, Int, 200, 0xA10)                    /* nobody reads it */ \
+	X(ai_maxactivebehaviors, Int, 200, 0xA10)                    /* unused */ \
 	X(ai_subbehaviordebuglevel, Int, 0, 0xA10)                   /* which link of the behaviour chain is drawn; 0 the root */ \
-	X(ai_oldscriptformat, Int, 0, 0xA10)                         /* nobody reads it */ \
+	X(ai_oldscriptformat, Int, 0, 0xA10)                         /* unused */ \
 	X(ai_drawhitboxes, Int, 0, 0xA10)                            /* 1 draws hit zones */ \
 	X(ai_disabeanimeye, Int, 0, 0xA10)                           /* 1: actors look from a fixed point, not from their model's eyes */ \
 	X(ai_erroraiminganglelimit, Float, 10.0f, 0xA10)             /* degrees off the aim within which the weapon's own direction counts */ \
@@ -73,7 +73,7 @@
 	X(ai_wpndirfix_difftime, Float, 0.5f, 0xA10)                 /* seconds that the aim counts as swinging, */ \
 	X(ai_wpndirfix_anglelimit, Float, 30.0f, 0xA10)              /* after the weapon has turned by this many degrees in a frame */ \
 	X(ai_aimvsweapondiff, Float, 25.0f, 0xA10)                   /* degrees between aim and weapon up to which actors fire */ \
-	X(ai_telekinetic_speed, Float, 16000.0f, 0xA10)              /* nobody reads it */ \
+	X(ai_telekinetic_speed, Float, 16000.0f, 0xA10)              /* unused */ \
 	X(ai_holdposition_behdelay, Float, 5.0f, 0xA10)              /* seconds for which cover that proved useless stays taken */ \
 	X(ai_holdposition_rushtimeout, Float, 20.0f, 0xA10)          /* seconds that an actor stays in cover on average */ \
 	X(ai_pistoluse_enter, Float, 8000.0f, 0xA10)                 /* units; actors draw the pistol at enemies nearer than this, */ \
@@ -93,7 +93,7 @@
 	X(ai_drawweaponinfo, Int, 0, 0xA10)                          /* 1 prints the weapon statistics of the selected actor */ \
 	X(ai_nonautomaticshotlimit, Float, 1.0f, 0xA10)              /* seconds after a shot for which a place in the line of fire counts as bad, also with a weapon that is not automatic */ \
 	X(ai_disableforceattackpopup, Int, 0, 0xA10)                 /* 1 silences warnings of forced attack types */ \
-	X(ai_maxlinklockernodes, Int, 30, 0xA10)                     /* nobody reads it */ \
+	X(ai_maxlinklockernodes, Int, 30, 0xA10)                     /* unused */ \
 	X(ai_maxlinklockerlinks, Int, 256, 0xA10)                    /* most links that one object may block */
 // clang-format on
 

@@ -54,7 +54,7 @@
 	X(nd_alignforcelimit, Float, 0.0f, 0xA10)       /* least force that moves a node */ \
 	X(nd_alignwallrelaxdist, Float, 2000.0f, 0xA10) /* units that the push away from walls reaches */ \
 	X(nd_nodeeditor, Int, 0, 0xA10)                 /* 1 while the node editor is on */ \
-	X(nd_saferradius, Float, 1000.0f, 0xA10)        /* nobody reads it */ \
+	X(nd_saferradius, Float, 1000.0f, 0xA10)        /* unused */ \
 	X(nd_nodecellvertdiff, Float, 100.0f, 0xA10) \
 	X(nd_indexfilterfactor, Float, 2.0f, 0xA10)     /* how many times as far as a nearer node a node of the index may lie */ \
 	X(nd_tacticnumber, Int, 0, 0xA10)               /* slot of the tactic whose radius the node editor sets */ \
@@ -73,7 +73,7 @@
 	X(nd_pathwidthnormal, Float, 900.0f, 0xA10)     /* units; width beyond which links aren't measured */ \
 	X(nd_pathheightstep, Float, 50.0f, 0xA10)       /* units; steps of that height */ \
 	X(nd_pathwidthstep, Float, 50.0f, 0xA10)        /* units; steps of that width */ \
-	X(nd_fulllinktest, Int, 1, 0xA10)               /* nobody reads it */ \
+	X(nd_fulllinktest, Int, 1, 0xA10)               /* unused */ \
 	X(nd_noderoomradiusmax, Float, 40000.0f, 0xA10) /* units; largest room radius of a node */ \
 	X(nd_noderoomradiusdelta, Float, 500.0f, 0xA10) /* units between the rays that measure it */ \
 	X(nd_drawwallpitch, Int, 0, 0xA10)              /* 1 draws where the walls of nodes lie */ \
@@ -81,7 +81,7 @@
 	X(nd_popupdoorlinkerror, Int, 1, 0x214)         /* 1 warns at level start of doors and links that don't fit */ \
 	X(nd_linkautoheightdiff, Float, 300.0f, 0xA10)  /* units of height between selected nodes that get linked */ \
 	X(nd_drawlinktextinfo, Int, 0, 0xA10)           /* 1 prints numbers at links, 2 also their flags */ \
-	X(nd_maxtracedistance, Float, 40000.0f, 0xA10)  /* nobody reads it */ \
+	X(nd_maxtracedistance, Float, 40000.0f, 0xA10)  /* unused */ \
 	X(nd_groupgridstep, Float, 1000.0f, 0xA10)      /* units between the nodes of a new group */ \
 	X(nd_groupnodecount, Int, 5, 0xA10)             /* nodes along each side of a new group */ \
 	X(nd_drawsaferbox, Int, 0, 0xA10)               /* 1 draws boxes round nodes with cover or for campers */ \
