@@ -10,7 +10,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/weapons/ai_projectile_info.h"
+#include "game/weapons/projectiles/projectile.h"
 
 // --- The records
 
@@ -68,8 +68,7 @@ static CEntity* GetDanger(const TDangerRecord& record) {
 // --- Noticing
 
 static bool IsNoticeable(i32 kind) {
-	static constexpr i32 FIRST = 6, LAST = 8; // thrown objects, and objects that lie on the ground and will explode
-	return kind >= FIRST && kind <= LAST;
+	return kind >= EPK_GRENADE1 && kind <= EPK_GRENADE3; // thrown objects, and objects that lie on the ground and will explode
 }
 
 void CActor::NoticeProjectile(CAIProjectileInfo* projectile) {
@@ -126,7 +125,7 @@ static QVec3 GetBoxPoint(CActor& actor, f32& halfDiagonal) {
 f32 CActor::GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info) {
 	static constexpr f32 LEAST = 60;
 	const i32 kind = record.nKind;
-	if ((kind >= 1 && kind <= 3) || (kind >= 9 && kind <= 11)) {
+	if ((kind >= EPK_ROCKET && kind <= EPK_CONTACT) || (kind >= EPK_RICOCHET && kind <= EPK_SHELL2)) {
 		return 0;
 	}
 	f32 unused;
@@ -138,7 +137,6 @@ f32 CActor::GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjec
 
 // Half by how straight it comes, half by whether it gets here before it goes off.
 f32 CActor::GetMovingProjectileDanger(const TDangerRecord& record, CAIProjectileInfo& info, f32 speed) {
-	static constexpr i32 FIRST_WIDE = 10, LAST_WIDE = 11;
 	static constexpr f32 HERE = 0.00001f;
 	if (info.m_OwnerUid == m_nUID) {
 		return 0;
@@ -147,7 +145,7 @@ f32 CActor::GetMovingProjectileDanger(const TDangerRecord& record, CAIProjectile
 	const QVec3 body = GetBoxPoint(*this, margin);
 	const QVec3 way = body - record.vPosition;
 	const f32 distance = VectorLength(way);
-	margin += (record.nKind >= FIRST_WIDE && record.nKind <= LAST_WIDE ? 2.5f : 1.5f) * info.m_fRadius;
+	margin += (record.nKind == EPK_SHELL1 || record.nKind == EPK_SHELL2 ? 2.5f : 1.5f) * info.m_fRadius;
 	const f32 cosine = CosineBetween(way, record.vVelocity);
 	if (PointLineDistance(body, record.vPosition, record.vPosition + record.vVelocity) > margin || cosine <= 0) {
 		return 0;
