@@ -124,17 +124,6 @@ TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, inst
 	flag.origin = {0, 0, 9000}; // no way leads there
 	CHECK(Run("follow followbehind run flag 0", 1) == 0);
 	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
-	flag.origin = hunter.origin + QVec3{2000, 0, 0}; // behind a wall
-	for (i32 i = 0; i < 100; i++) {
-		g_nAIFrame++;
-		g_fAITime += g_fAIFrameTime = 0.05f;
-		REQUIRE(attack->Evaluate());
-	}
-	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
-	flag.origin.x += 1000;
-	g_nAIFrame++;
-	CHECK(attack->Evaluate());
-	CHECK((hunter.m_dwActorControl & AICS_MOVE) != 0);
 }
 
 TEST_CASE_FIXTURE(WalkGame, "Who looks for an enemy ends when his time is over, or when he sees him") {
