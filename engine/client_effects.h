@@ -3,8 +3,22 @@
 
 #include "engine/named_value.h"
 
-// Numbers below EFX_BULLET_HIT are effects of an entity: they travel in the entity's own effect message
-// (CEntity::SendEffect), not in a record.
+// Effects of an entity. They travel in a message of the entity's own (CEntity::SendEffect), not in a record. The flames at
+// the muzzles of weapons are in CWeaponManager::GetFireEffectId.
+enum EntityEffect : i32 {
+	ENTITY_FX_CHANGED = 19, // also when a creature begins a new life
+	ENTITY_FX_SPLINTERS = 20,
+	ENTITY_FX_ROCKET_FIRE = 24,
+	ENTITY_FX_FLAME_FIRE = 25,
+	ENTITY_FX_BURNS = 26,
+	ENTITY_FX_FLAK_FIRE = 41,
+	ENTITY_FX_TELEKINETIC_AGONY = 56,
+	ENTITY_FX_NEW_LIFE = 70,
+	ENTITY_FX_CODE_ENDED = 71,  // the entity's flags no longer contain an effect code
+	ENTITY_FX_CODE_CHANGED = 72 // they contain another one
+};
+
+// All others, whose numbers follow.
 #define FOR_EACH_CLIENT_EFFECT(X) \
 	X(EFX_BULLET_RICOCHET) \
 	X(EFX_BULLET_HIT_B41) \

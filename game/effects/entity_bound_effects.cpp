@@ -41,7 +41,6 @@ void CShootEffect::OnParsed() {
 }
 
 void CShootEffect::Execute(const EffectCast& cast) {
-	static constexpr i32 FLAK_FIRE = 41; // an effect of the entity
 	static constexpr i32 RICOCHETS = 2;
 	if (AreEffectsSilenced() || !cast.entity) {
 		return;
@@ -50,7 +49,7 @@ void CShootEffect::Execute(const EffectCast& cast) {
 	CEntity& entity = *cast.entity;
 	QVec3 origin = entity.origin;
 	QVec3 direction = AngleForward(entity.angles);
-	entity.SendEffect(FLAK_FIRE, cast.info.value_or(-1));
+	entity.SendEffect(ENTITY_FX_FLAK_FIRE, cast.info.value_or(-1));
 	if (cast.info) {
 		origin = cast.origin.value_or(origin);
 		direction = cast.direction.value_or(UP);

@@ -22,9 +22,6 @@
 #include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/radius_damage.h"
 
-// Effects that travel as a message of the entity's own.
-enum EntityEffectCode : i32 { EEC_SETEFFECT = 19, EEC_FX_CODE_CHANGED = 72 };
-
 static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
 	ClientFXRecord record;
 	record.originator = originator;
@@ -59,7 +56,7 @@ void CEntity::EH_SetEffect(CEvent* event) {
 	if (!std::strcmp(event->args.GetString(1), "texbits")) {
 		SetTexBits(event->args.GetInt(2));
 	} else {
-		SendEffect(EEC_SETEFFECT, -1);
+		SendEffect(ENTITY_FX_CHANGED, -1);
 	}
 }
 
@@ -71,7 +68,7 @@ void CEntity::EH_SetFX(CEvent* event) {
 	for (const auto& row : CODES) {
 		if (!std::strcmp(row.name, event->args.GetString(1))) {
 			SetFXCode(*this, row.code);
-			SendEffect(EEC_FX_CODE_CHANGED, -1);
+			SendEffect(ENTITY_FX_CODE_CHANGED, -1);
 		}
 	}
 }

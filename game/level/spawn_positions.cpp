@@ -1,6 +1,7 @@
 // Finds places for players, bots and creatures that return to the game.
 #include <iterator>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/model.h"
@@ -133,7 +134,7 @@ void CEntityManager::SpawnMonster(CEntity* entity) {
 	}
 	Telefrag(entity);
 	entity->Revive();
-	for (i32 effect : {71, 70, 19}) {
+	for (i32 effect : {ENTITY_FX_CODE_ENDED, ENTITY_FX_NEW_LIFE, ENTITY_FX_CHANGED}) {
 		entity->SendEffect(effect, -1);
 	}
 	entity->dwFlags &= ~FORMER_LIFE;

@@ -233,13 +233,12 @@ i32 CBreakable::Update() {
 }
 
 void CBreakable::Break() {
-	static constexpr i32 SPLINTER_EFFECT = 20;
 	static constexpr u32 SPLINTER_TIME = 10000;
 	if (m_dwBreakFlags & BRF_ALTMODE1) {
 		SetTexBits(1);
 	}
 	if (IsGlass()) {
-		SendEffect(SPLINTER_EFFECT, -1);
+		SendEffect(ENTITY_FX_SPLINTERS, -1);
 	}
 	if (m_nDisappearSound != -1) {
 		PlaySound(CHAN_AUTO, m_nDisappearSound);

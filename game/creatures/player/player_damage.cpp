@@ -139,7 +139,7 @@ static ClientFXRecord MakeDamageHint(const QVec3& push) {
 }
 
 void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
-	static constexpr i32 BURNS = 26, CHECK_AFTER = 1000;
+	static constexpr i32 CHECK_AFTER = 1000;
 	static constexpr u8 HEAVY = 3, LIGHT = 1;
 	const CVarsContainer& args = event.args;
 	const i32 mod = GetPlainMod(event), now = i32(GetGameTime());
@@ -148,7 +148,7 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	SendToClient(hint);
 	if (!wasBurning && IsOnFire()) {
 		if (m_nBurnCheckTime == -1) {
-			SendEffect(BURNS, -1);
+			SendEffect(ENTITY_FX_BURNS, -1);
 		}
 		m_nBurnCheckTime = now + CHECK_AFTER;
 	}

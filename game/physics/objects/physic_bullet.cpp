@@ -24,8 +24,8 @@ using namespace physics;
 
 static constexpr i32 AWAKE_TIME = 500, NO_SHOT = -1;
 
-// What clients show: codes in the entity's flags, and messages that such a code has changed or ended.
-enum BulletEffects : i32 { FX_BULLET = 12, FX_SPLINTER = 13, FX_CODE_GONE = 71, FX_CODE_CHANGED = 72 };
+// Codes in the entity's flags, by which clients draw it.
+enum BulletLook : i32 { FX_BULLET = 12, FX_SPLINTER = 13 };
 
 CPhysicBullet::CPhysicBullet() {
 	m_dwType = ET_BULLET;
@@ -71,7 +71,7 @@ void CPhysicBullet::Launch(TLeadShot* shot, CEntity* fieldOwner) {
 	}
 	m_nState = FLYING;
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | u32(m_bSplinter ? FX_SPLINTER : FX_BULLET) << EF_FX_CODE_SHIFT;
-	SendEffect(FX_CODE_CHANGED, -1);
+	SendEffect(ENTITY_FX_CODE_CHANGED, -1);
 	m_nGroundEntity = fieldOwner->dwNumber;
 	m_nShooterUid = fieldOwner->m_nUID;
 }
@@ -197,7 +197,7 @@ void CPhysicBullet::Drop() {
 		dBodyDisable(m_pBody);
 	}
 	dwFlags &= ~EF_FX_CODE_MASK;
-	SendEffect(FX_CODE_GONE, -1);
+	SendEffect(ENTITY_FX_CODE_ENDED, -1);
 	if (m_pGeom) {
 		dGeomComputeAABB(m_pGeom);
 	}
@@ -221,7 +221,7 @@ void CPhysicBullet::Release() {
 
 void CPhysicBullet::ReturnToPool() {
 	// SendEffect can't be used, because it ignores hidden entities.
-	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
+	gm->WriteEventMessage(2, dwNumber, ENTITY_FX_CODE_ENDED, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->UnlinkFromRoomLists(this);
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | EF_NOT_COUNTED;

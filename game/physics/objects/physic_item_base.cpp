@@ -1,5 +1,6 @@
 #include "game/physics/objects/physic_item_base.h"
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
@@ -94,7 +95,6 @@ void CPhysicItemBase::OnBodyStep(dxBody* body, f32 step) {
 // --- Out of the world
 
 void CPhysicItemBase::ReturnToPool() {
-	static constexpr i32 FX_CODE_GONE = 71;
 	if (IsRemoved()) {
 		return;
 	}
@@ -123,7 +123,7 @@ void CPhysicItemBase::ReturnToPool() {
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_HIDDEN;
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | EF_HIDDEN;
 	// SendEffect can't be used, because it ignores hidden entities.
-	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
+	gm->WriteEventMessage(2, dwNumber, ENTITY_FX_CODE_ENDED, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->SleepEntity(this);
 	m_dwDeleteTimer = NO_TIME;

@@ -8,6 +8,7 @@
 #include <cctype>
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "game/core/game_clock.h"
@@ -113,7 +114,6 @@ void CRagdollPhysic::LeaveRoomSpace() {
 }
 
 void CRagdollPhysic::Deactivate() {
-	static constexpr i32 FX_CODE_GONE = 71;
 	if (m_dwPhysicFlags & EPHF_HIDDEN) {
 		return;
 	}
@@ -132,7 +132,7 @@ void CRagdollPhysic::Deactivate() {
 	m_dwState |= ESB_DYING;
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_ENABLED) | EPHF_HIDDEN;
 	dwFlags = (dwFlags & ~(EF_FILTERED | EF_FX_CODE_MASK)) | EF_HIDDEN;
-	gm->WriteEventMessage(2, dwNumber, FX_CODE_GONE, -1, 0);
+	gm->WriteEventMessage(2, dwNumber, ENTITY_FX_CODE_ENDED, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->SleepEntity(this);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/stream/media.h"
 #include "game/core/alarm_types.h"
@@ -106,7 +107,7 @@ void CWeaponPhenix::Fire(i32 mode) {
 }
 
 void CWeaponPhenix::DoFire(i32 mode, i32 count) {
-	static constexpr i32 FLAME_KIND = 3, FIRE_EFFECT = 25;
+	static constexpr i32 FLAME_KIND = 3;
 	TFlameLaunch flame{.kind = FLAME_KIND,
 	                   .speed = m_fFlameSpeed,
 	                   .damage = m_fDamage,
@@ -118,7 +119,7 @@ void CWeaponPhenix::DoFire(i32 mode, i32 count) {
 	m_pOwner->GetAttackStartPosition(flame.position);
 	m_pOwner->GetAimDirection(flame.direction);
 	FireFlameChunk(m_pOwner, flame);
-	m_pOwner->SendEffect(FIRE_EFFECT, -1);
+	m_pOwner->SendEffect(ENTITY_FX_FLAME_FIRE, -1);
 }
 
 // --- Fuel

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "engine/client_effects.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -92,12 +93,11 @@ i32 CWeaponPanzershrek::Launch(const QVec3& start, const QVec3& direction) {
 }
 
 void CWeaponPanzershrek::DoFire(i32 mode, i32 count) {
-	static constexpr i32 FIRE_EFFECT = 24;
 	static constexpr f32 LONGEST_SHOT_TIME = 2.5f;
 	QVec3 start, direction;
 	m_pOwner->GetAttackStartPosition(start);
 	m_pOwner->GetAimDirection(direction);
-	m_pOwner->SendEffect(FIRE_EFFECT, -1);
+	m_pOwner->SendEffect(ENTITY_FX_ROCKET_FIRE, -1);
 	Launch(start, direction);
 	if (g_pLuaScript) {
 		g_pLuaScript->OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);

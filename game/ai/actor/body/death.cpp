@@ -124,7 +124,6 @@ void CActor::LeaveSquad() {
 
 void CActor::BeginDying() {
 	static constexpr f32 BODY_HEALTH = 100;
-	static constexpr i32 BURNING_EFFECT = 26;
 	BeginDeath();
 	LeaveSquad();
 	m_fHealth = BODY_HEALTH;
@@ -133,7 +132,7 @@ void CActor::BeginDying() {
 	end.originator = dwNumber;
 	end.type = EFX_STOP_ENTITY_EFFECT;
 	end.flags = FXF_ENTITY | FXF_CLIENT;
-	end.entity = BURNING_EFFECT;
+	end.entity = ENTITY_FX_BURNS;
 	gm->SendClientFX(&end);
 	dwFlags &= ~EF_FX_CODE_MASK;
 	if (m_dwMonsterFlags & MNF_DISMEMBERED) {

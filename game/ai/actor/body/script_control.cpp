@@ -5,6 +5,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/squads/tai_master.h"
@@ -353,14 +354,13 @@ void CActor::EH_DisableMonsterSounds(CEvent* event) {
 }
 
 void CActor::EH_Flame(CEvent* event) {
-	static constexpr i32 BURNS = 26;
 	static constexpr f32 DAMAGE = 10; // a second
 	if (IsOnFire()) {
 		return;
 	}
 	const i32 given = event->args.count > 0 ? event->args.GetInt(0) : 0;
 	const i32 duration = given > 0 ? given : game_flame_ragdoll_time.Int();
-	SendEffect(BURNS, -1);
+	SendEffect(ENTITY_FX_BURNS, -1);
 	m_nBurnEndTime = i32(GetGameTime()) + duration;
 	if (CFlame* flame = FindFlameOnEntity(this)) {
 		flame->Prolong(duration);
@@ -377,7 +377,6 @@ void CActor::EH_PushPhysics(CEvent* event) {
 
 // Turns him into a corpse, with or without his weapons.
 void CActor::EH_ScriptTurnCorpse(CEvent* event) {
-	static constexpr i32 LIES_DEAD = 71;
 	static constexpr BBox CORPSE = {{-400, 0, -400}, {400, 400, 400}};
 	AIT_EndBehavior();
 	if (m_pMaster) {
@@ -394,5 +393,5 @@ void CActor::EH_ScriptTurnCorpse(CEvent* event) {
 	SetLocalBox(CORPSE);
 	m_dwActorState = (m_dwActorState & ~AISS_SCRIPTDRIVEN) | AISS_DEAD | AISS_CORPSE;
 	dwFlags &= ~EF_FX_CODE_MASK;
-	SendEffect(LIES_DEAD, -1);
+	SendEffect(ENTITY_FX_CODE_ENDED, -1);
 }

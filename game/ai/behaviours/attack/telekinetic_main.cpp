@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
@@ -185,14 +186,13 @@ void CTAIBTelekineticMain::BeginAgony() {
 }
 
 void CTAIBTelekineticMain::Suffer() {
-	static constexpr i32 TELEKINETIC_FX = 56;
 	if (g_fAITime <= m_fAgonyEnd) {
 		m_pActor->m_dwMonsterFlags |= MNF_UNDEAD;
 	} else {
 		Die();
 	}
 	m_pActor->AIC_StormEnable(false);
-	m_pActor->SendEffect(TELEKINETIC_FX, -1);
+	m_pActor->SendEffect(ENTITY_FX_TELEKINETIC_AGONY, -1);
 	m_pActor->AIC_ForceAnimation("agonia");
 	m_pActor->PlayMonsterSound(MST_MELEE, ANY);
 }

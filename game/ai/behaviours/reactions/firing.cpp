@@ -1,5 +1,6 @@
 #include "game/ai/behaviours/reactions/firing.h"
 
+#include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/sys_timer.h"
@@ -14,11 +15,10 @@
 #include "game/effects/flame.h"
 
 bool CTAIBFiring::Begin() {
-	static constexpr i32 BURNING_EFFECT = 26;
 	static constexpr f32 FLAME_DAMAGE = 10; // a second, for others who touch him
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
-	m_pActor->SendEffect(BURNING_EFFECT, -1);
+	m_pActor->SendEffect(ENTITY_FX_BURNS, -1);
 	CFlame::Ignite(m_pActor, game_flame_ragdoll_time.Int(), FLAME_DAMAGE);
 	KeepBurning();
 	m_pActor->AIC_CancelAttack();

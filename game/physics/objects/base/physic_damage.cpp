@@ -19,8 +19,6 @@
 #include "game/physics/objects/base/physic_extinguisher.h"
 #include "game/scripting/lua/lua_script.h"
 
-static constexpr i32 BURNING = 26; // effect of an entity
-
 // --- Damage
 
 bool CPhysic::PostDamage(f32 damage, i32 mod) {
@@ -90,7 +88,7 @@ void CPhysic::SetBurnTime(i32 time) {
 }
 
 void CPhysic::Ignite(i32 time) {
-	SendEffect(BURNING, -1);
+	SendEffect(ENTITY_FX_BURNS, -1);
 	CFlame::Ignite(this, time, game_cfg_fire_physic_flame_damage.Float());
 }
 
@@ -98,7 +96,7 @@ void CPhysic::SetOnFire(i32 time, bool ignites) {
 	const bool wasBurning = m_dwBurnEnd != NO_TIME;
 	SetBurnTime(time);
 	if (!wasBurning) {
-		SendEffect(BURNING, -1);
+		SendEffect(ENTITY_FX_BURNS, -1);
 	}
 	if (!ignites) {
 		return;
@@ -122,7 +120,7 @@ void CPhysic::StopEffect(i32 effect) {
 void CPhysic::UpdateBurning() {
 	if (m_dwBurnEnd < GetLocalTime()) {
 		if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
-			StopEffect(BURNING);
+			StopEffect(ENTITY_FX_BURNS);
 			m_dwBurnEnd = NO_TIME;
 		} else if (DestroyByDamage()) {
 			m_dwBurnEnd = NO_TIME;

@@ -1,6 +1,7 @@
 // Functions with which creatures shoot things that no weapon has: darts, homing missiles and glowing balls.
 #include <cfloat>
 
+#include "engine/client_effects.h"
 #include "engine/math/matrix.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/events/event.h"
@@ -90,14 +91,13 @@ struct HomingKind {
 } // namespace
 
 static i32 LaunchHoming(const HomingKind& kind, i32 shooterIndex, i32 target, f32 damage, f32 speed, f32 shieldDamage) {
-	static constexpr i32 FIRE_EFFECT = 24;
 	static constexpr f32 PUSH = 500, TURN_SPEED = 400;
 	CEntity* shooter = g_pEM->GetEntityAt(shooterIndex);
 	QMatrix4 muzzle;
 	if (!shooter || !(shooter->m_dwType & ET_MONSTER) || !shooter->GetTagMatrixByName(kind.tag, muzzle, false)) {
 		return NO_ENTITY;
 	}
-	shooter->SendEffect(FIRE_EFFECT, -1);
+	shooter->SendEffect(ENTITY_FX_ROCKET_FIRE, -1);
 	const TRocketLaunch launch{.kind = EPK_HOMING,
 	                           .position = MatrixGetTranslation(muzzle),
 	                           .direction = Matrix3FromMatrix4(muzzle).rows[0],
