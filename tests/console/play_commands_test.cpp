@@ -19,7 +19,7 @@ struct PlayConsole : Asking<PlayerGame> {
 	}
 };
 
-TEST_CASE("who isn't in the game is told so, each command in its own way") {
+TEST_CASE("a client without a body is told so, by each command in its own words") {
 	PlayConsole console;
 	console.Check(-1, {{"damage nobody", "No such entity"},
 	                   {"suicide", "You're not in game"},

@@ -33,7 +33,7 @@ TEST_CASE_FIXTURE(CreatureGame, "armour takes two thirds of a hit while it lasts
 	CHECK(actor->m_fHealth == 1000 - 260);
 }
 
-TEST_CASE_FIXTURE(CreatureGame, "what protects a creature, and what does not care") {
+TEST_CASE_FIXTURE(CreatureGame, "what protects a creature, and which damage nothing protects against") {
 	const auto survives = [this](f32 damage, i32 mod) {
 		actor->m_fHealth = 100;
 		actor->m_dwState &= ~ESB_DYING;

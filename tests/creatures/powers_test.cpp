@@ -96,7 +96,7 @@ TEST_CASE_FIXTURE(PowerGame, "a field catches what comes into its shell") {
 	CHECK(recorder.effects.back().record.auxpos.z == -1);
 }
 
-TEST_CASE_FIXTURE(PowerGame, "one who wants the field waits until the other's has ended") {
+TEST_CASE_FIXTURE(PowerGame, "a second player's field waits until the first one has ended") {
 	CStatisManager& statis = *g_pStatisManager;
 	player->m_EmotionStatus.m_nPsychicEnergy = 20;
 	CHECK(statis.Start(player, Field()));

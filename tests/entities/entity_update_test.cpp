@@ -186,7 +186,7 @@ TEST_CASE("entering water splashes once") {
 	CHECK(enters(2500));
 }
 
-TEST_CASE("who moves through a trigger touches, enters and leaves it") {
+TEST_CASE("an entity that moves through a trigger touches, enters and leaves it") {
 	ProbeGame test;
 	CProbe* trigger = test.Add(ET_TRIGGER, {5000, 0, 5000});
 	test.em.AddEntityToLists(trigger, RLB_TOUCH);

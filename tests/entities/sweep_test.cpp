@@ -318,7 +318,7 @@ TEST_CASE("of several at the same place the same one is hit as ever") {
 	LookFromAllSides();
 }
 
-TEST_CASE("whoever has moved since his box was asked for is found where he is") {
+TEST_CASE("an entity that has moved since its box was last computed is found at its new place") {
 	CrateGame game;
 	CEntity* entities[3];
 	for (i32 i = 0; i < 3; i++) {

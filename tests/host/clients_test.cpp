@@ -103,7 +103,7 @@ TEST_CASE("The whole pose of an entity is asked for only when it comes into view
 	CHECK(game.manager.fullPoses == std::vector<bool>{true, false, true, false});
 }
 
-TEST_CASE("After a load the players go on with what they did, and who came later is told to leave") {
+TEST_CASE("After a load the players go on with what they did, and players who joined after the save are told to leave") {
 	ClientsGame game;
 	game.host.ConnectClient(0, "Ann");
 	game.host.GetClient(0).input.forward = 100;

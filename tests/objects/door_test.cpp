@@ -75,7 +75,7 @@ TEST_CASE("a hinged door opens for somebody who comes, and closes a second after
 	CHECK(door.angles.roll == angles.roll);
 }
 
-TEST_CASE("whatever happens to a door on the way, its portals are counted right in the end") {
+TEST_CASE("whatever happens to a door while it moves, its portals are counted correctly in the end") {
 	HingedDoor game;
 	CDoorEx& door = *game.door;
 	door.OnEnter(game.actor);

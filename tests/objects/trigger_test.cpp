@@ -124,7 +124,7 @@ TEST_CASE("a hazard harms everybody inside while it is off") {
 	CHECK(game.player->GetHealth() == safe);
 }
 
-TEST_CASE("a light goes with its variable, and nobody is told for ever") {
+TEST_CASE("a light follows its variable, and the two don't notify each other for ever") {
 	TriggerGame game("\ttrigger_type light\n\tsm_var 'lamp'\n\tswitched on");
 	CHECK(game.trigger->IsActive());
 	CHECK(g_pSMVars->GetVarN("lamp") == 1);

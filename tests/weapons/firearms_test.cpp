@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(GunnerGame, "soldiers hear shots and reloads; a long frame fir
 	CHECK(weapon->GetNextActionTime() > 4000000000u);
 }
 
-TEST_CASE_FIXTURE(GunnerGame, "bullets widen the spread, less for who ducks") {
+TEST_CASE_FIXTURE(GunnerGame, "each bullet widens the spread, less while the shooter ducks") {
 	Arm(EWI_MP40, 100);
 	Frame(0);
 	CHECK(weapon->GetSpread() == 1);
@@ -130,7 +130,7 @@ TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how mu
 	CHECK(count("TimeToShotInCenter") == 0); // in 46 days
 }
 
-TEST_CASE_FIXTURE(GunnerGame, "the second button zooms; who reloads leaves the zoom first") {
+TEST_CASE_FIXTURE(GunnerGame, "the second button zooms, and reloading leaves the zoom first") {
 	Arm(EWI_K98, 20);
 	weapon->m_fZoomFOV = 30;
 	weapon->SetClipAmmo(3);

@@ -66,7 +66,7 @@ TEST_CASE("An actor without a weapon stands and walks as one, if he has animatio
 	CHECK(game.Playing() == "wlk_forward");
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves nearby wakes his body") {
+TEST_CASE_FIXTURE(IdleMindGame, "The body of a standing actor sleeps until something moves nearby") {
 	physics::dxBody* body = actor->m_pShadow->m_pBody;
 	CHECK(!physics::dBodyIsEnabled(body));
 	actor->Post(NewEvent(ET_EnablePhysic));
@@ -76,7 +76,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "Who stands rests, until something that moves ne
 	CHECK(!physics::dBodyIsEnabled(body));
 }
 
-TEST_CASE("Who stands in somebody, or has his legs in somebody's chest, is solid for a moment") {
+TEST_CASE("An actor inside another one, or with his legs in the other one's chest, is solid for a moment") {
 	ActorGame game;
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	CMonster* player = static_cast<CMonster*>(g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]);
@@ -139,7 +139,7 @@ TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; o
 	CHECK(!play(1.1f, "no_such"));
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "Who jumps is seen to, also when he has just begun to walk, and goes on as soon as he has landed") {
+TEST_CASE_FIXTURE(IdleMindGame, "A jump is shown even when he has just begun to walk, and he goes on as soon as he has landed") {
 	Play(30, AICS_FORWARD);
 	actor->AIC_Jump();
 	std::string steps;

@@ -3,7 +3,7 @@
 #include "game/ai/squads/squad_records.h"
 #include "tests/ai/navigation/path_game.h"
 
-TEST_CASE_FIXTURE(PathGame, "Of the way to an enemy counts what leads up to the first thing that bars it") {
+TEST_CASE_FIXTURE(PathGame, "Only the part of the way to an enemy that leads up to the first obstacle counts") {
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	actor.localBox = actor.m_DuckedBox = {{-400, 0, -400}, {400, 1800, 400}};
 	CTAIEnemy enemy;

@@ -7,7 +7,7 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/idle_mind.h"
 
-TEST_CASE_FIXTURE(IdleMindGame, "Who is knocked down lies until he lies still, and gets up where he fell") {
+TEST_CASE_FIXTURE(IdleMindGame, "An actor who is knocked down gets up as soon as his body lies still, in the place where it fell") {
 	REQUIRE(actor->StartKnockDown());
 	actor->m_fShellShockStart = g_fAITime;
 	actor->m_dwActorState |= AISS_SHELLSHOCKED;
@@ -85,7 +85,7 @@ TEST_CASE("Some actors leave no body, and the bodies of others explode") {
 	}
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "Who was sent into the game while it ran falls where he dies, and comes back") {
+TEST_CASE_FIXTURE(IdleMindGame, "An actor who joined the running game falls where he dies, and comes back") {
 	actor->Revive();
 	Play(60, AICS_FORWARD);
 	CHECK(Playing() == "wlk_forward");

@@ -167,7 +167,7 @@ TEST_CASE("An actor that leaves the world is deleted") {
 	CHECK((!actor.Get() || actor.Get()->IsDead()));
 }
 
-TEST_CASE("Gaits go by the model's animations, and some are no wish") {
+TEST_CASE("The model's animations limit the gaits, and some gaits can't be requested") {
 	ActorGame game;
 	CActor& actor = *game.actor;
 	actor.m_dwAnimAvailability = 0;

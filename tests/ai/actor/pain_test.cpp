@@ -60,7 +60,7 @@ TEST_CASE("The heavier the pain, the heavier the shock, and blasts throw down") 
 	CHECK(actor.m_nShellShockKind == 0);
 }
 
-TEST_CASE("Friends can't hurt by a strike, nor at all if the settings say so; an enemy's hit alarms") {
+TEST_CASE("Friends can't hurt him by a blow, or not at all if the settings say so; an enemy's hit alarms him") {
 	PainGame game;
 	CActor& actor = *game.actor;
 	game.host.console.SetVariableFloat("ai_disable", 0);
@@ -93,7 +93,7 @@ TEST_CASE("A heavy hit makes him go on wounded, and slower") {
 	CHECK(actor.m_LegsYaw.speed == turn / 2);
 }
 
-TEST_CASE("He flinches where he is hit, unless from behind, and a second hit there draws it out") {
+TEST_CASE("He flinches where he is hit, unless from behind, and a second hit there prolongs it") {
 	PainGame game;
 	CActor& actor = *game.actor;
 	REQUIRE(actor.m_pHitZones);

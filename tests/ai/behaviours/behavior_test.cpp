@@ -133,7 +133,7 @@ TEST_CASE_FIXTURE(ChainGame, "Behaviours are started by their lines") {
 	DeleteBehavior(b);
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "What finds no place in its pool lives elsewhere, and leaves nothing there") {
+TEST_CASE_FIXTURE(BehaviorGame, "A behaviour that finds no place in its pool gets other memory, which is released with it") {
 	static constexpr char WARNING[] = "WARNING: Allocate memory for behavior 'checkalarm' from temp memory tag";
 	const size_t before = im->AllocatedInTag(TAG_BEHAVIOUR_TEMP);
 	CBehavior* first = CreateBehavior(behavior_checkalarm, &actor);

@@ -5,7 +5,7 @@ TEST_CASE_FIXTURE(HuntGame, "A direct attack runs along the nodes up to the enem
 	CHECK(Walked() > 6 * STEP);
 }
 
-TEST_CASE_FIXTURE(HuntGame, "Where nobody can pass it ends at the last node before") {
+TEST_CASE_FIXTURE(HuntGame, "It ends at the last node before a place that nobody can pass") {
 	ground.nodes[6].FindLink(7)->flags |= NLF_FAKE;
 	ground.nodes[7].FindLink(6)->flags |= NLF_FAKE;
 	CHECK(Run("directattack", 20) == ebrTargetBeyondReach);
@@ -30,7 +30,7 @@ TEST_CASE_FIXTURE(HuntGame, "An enemy who moves away is followed") {
 	CHECK(Walked() < 2 * STEP); // one link away is near enough
 }
 
-TEST_CASE_FIXTURE(HuntGame, "Who loses the way to the enemy looks round before he shoots on") {
+TEST_CASE_FIXTURE(HuntGame, "An attacker who loses the way to the enemy looks round before he shoots again") {
 	REQUIRE(Run("directattack", 1) == 0);
 	hunter.m_nEnemyRecord = -1;
 	attack->SignalEnemyChanged(); // makes him plan again

@@ -4,7 +4,7 @@
 #include "tests/ai/behaviours/cover_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
-TEST_CASE_FIXTURE(HuntGame, "Who fights from a place ends after his time, and not before") {
+TEST_CASE_FIXTURE(HuntGame, "A fight from one place ends when its time is over, and not before") {
 	CHECK(Run("distancestayattack 5 0 5000 3", 2) == 0);
 	DeleteBehavior(attack);
 	CHECK(Run("distancestayattack 5 0 5000 3", 4) == ebrTimeLeave);
@@ -31,7 +31,7 @@ TEST_CASE_FIXTURE(HuntGame, "On the way to a node he follows the path, and then 
 	CHECK(Run("attacktoposition run movetoposition 5000", 1) == ebrResultError);
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "A target that doesn't exist is told") {
+TEST_CASE_FIXTURE(BehaviorGame, "A target that doesn't exist is reported") {
 	Start("attacktoposition crawl movetomarker nowhere");
 	CHECK(Printed("Error bad movetopoint parameter crawl; actor guard"));
 	CHECK(Printed("Cant find mark entity by name nowhere"));

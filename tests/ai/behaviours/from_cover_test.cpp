@@ -22,7 +22,7 @@ TEST_CASE("Behind low cover he takes his pose, fires over it, and reloads ducked
 	CHECK(game.PlayUntil(10, [&] { return game.Loaded() < 20; }));
 }
 
-TEST_CASE("Who has no poses for it takes no cover at a wall to reload") {
+TEST_CASE("An actor without the poses for it doesn't reload at a wall") {
 	for (bool hasPoses : {true, false}) {
 		CAPTURE(hasPoses);
 		CoverGame game(NTF_WALL_SAFER | NTF_LEFT, "", 3000);

@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(PostGame, "A captive gives up as long as he isn't looked at, a
 	CHECK((hunter.m_pAttackBrain->m_dwFlags & ABF_HOLD_FIRE) != 0);
 }
 
-TEST_CASE_FIXTURE(PostGame, "A mechanic shoots back at who looks away, and from then on at everybody") {
+TEST_CASE_FIXTURE(PostGame, "A mechanic first shoots back at an enemy who looks away, and from then on at every enemy") {
 	enemy.angles.heading = 0;
 	CHECK(Run("mechanic place noplen shotback", 0) == 0);
 	Frame();
@@ -96,7 +96,7 @@ TEST_CASE_FIXTURE(PostGame, "From behind his cover he shoots and ducks in turn")
 	CHECK(GetSubType() == behavior_simpleattack);
 }
 
-TEST_CASE_FIXTURE(PostGame, "Cover keeps off who comes from ahead, but not who is near") {
+TEST_CASE_FIXTURE(PostGame, "He stays in cover against an enemy in front of it, unless that enemy is near") {
 	place.angles.heading = 10;
 	const auto isCovered = [&](f32 yaw, f32 distance) {
 		MoveEnemy(AngleForward({0, yaw, 0}) * distance);
@@ -116,13 +116,13 @@ TEST_CASE_FIXTURE(PostGame, "Cover keeps off who comes from ahead, but not who i
 	CHECK(!isCovered(190, 3000));
 }
 
-TEST_CASE_FIXTURE(PostGame, "A gun must be one") {
+TEST_CASE_FIXTURE(PostGame, "An entity that isn't a gun is refused") {
 	CHECK(Run("stationaryweapon place stay sitting", 0) == ebrPathNotFound);
 	CHECK(Printed("Cant find mark entity by name place"));
 	CHECK(Printed("bad mode name sitting"));
 }
 
-TEST_CASE_FIXTURE(PostGame, "Who is crazy idles until he can get at his enemy") {
+TEST_CASE_FIXTURE(PostGame, "A crazy soldier idles until he can get at his enemy") {
 	Forget();
 	CHECK(Run("crazy", 1) == 0);
 	CHECK(GetSubType() == behavior_idle);

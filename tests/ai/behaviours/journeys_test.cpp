@@ -60,7 +60,7 @@ TEST_CASE_FIXTURE(JourneyGame, "He withdraws behind the others of his squad") {
 	squad.m_Friends.Release(slot);
 }
 
-TEST_CASE_FIXTURE(JourneyGame, "He flees to a friend of another squad, and tells him whom he knows") {
+TEST_CASE_FIXTURE(JourneyGame, "He flees to a friend of another squad, and tells him about his enemies") {
 	enemy.origin = {BEGIN - 5000, 0, 0};
 	TellOfEnemy();
 	CTAIMaster others;

@@ -104,7 +104,7 @@ TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for 
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 }
 
-TEST_CASE_FIXTURE(MovementGame, "Whoever stands on the node ahead is waited for once") {
+TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the node ahead") {
 	DrawLine();
 	StartPath(3);
 	CEntity& other = *Add(ET_CUSTOM, {3000, 0, 0});
@@ -121,7 +121,7 @@ TEST_CASE_FIXTURE(MovementGame, "Whoever stands on the node ahead is waited for 
 	CHECK(waits <= 31);
 }
 
-TEST_CASE_FIXTURE(MovementGame, "The move direction follows the eyes, and clings to the old one for half a second") {
+TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but a new one has to last for half a second") {
 	static constexpr struct {
 		i32 body;
 		f32 delta;

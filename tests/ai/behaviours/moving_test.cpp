@@ -45,7 +45,7 @@ TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	}
 }
 
-TEST_CASE_FIXTURE(WalkGame, "Who is held up on his last steps gives up after five seconds") {
+TEST_CASE_FIXTURE(WalkGame, "He gives up after five seconds when something holds him up on his last steps") {
 	Place(hunter, {}); // also here, at the level's origin
 	REQUIRE(Run("movetopointexact walk forward walk (1000 0 0) 1", 0) == 0);
 	i32 frames = 0;
@@ -86,7 +86,7 @@ TEST_CASE_FIXTURE(BehaviorGame, "A wanderer turns from time to time, and a sleep
 	CHECK(std::min(turn, 360 - turn) >= 45);
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "He looks at who is told to him") {
+TEST_CASE_FIXTURE(BehaviorGame, "He looks at the entity that his line names") {
 	Start("looktomark nobody");
 	CHECK(!isRunning);
 	CEntity* flag = g_pEM->Create(ET_CUSTOM);
@@ -126,7 +126,7 @@ TEST_CASE_FIXTURE(WalkGame, "A follower who can't get to his leader stands, inst
 	CHECK((hunter.m_dwActorControl & AICS_MOVE) == 0);
 }
 
-TEST_CASE_FIXTURE(WalkGame, "Who looks for an enemy ends when his time is over, or when he sees him") {
+TEST_CASE_FIXTURE(WalkGame, "The search for an enemy ends when its time is over, or when he is seen") {
 	CHECK(Run("findenemy 0.5", 2) == ebrTimeLeave);
 	CHECK(Walked() > 0);
 	attack->Stop();
@@ -160,7 +160,7 @@ TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are lon
 	CHECK(Walked() > 4000);
 }
 
-TEST_CASE_FIXTURE(WalkGame, "A sentry faces like his marker, fights whom he sees, and comes back afterwards") {
+TEST_CASE_FIXTURE(WalkGame, "A sentry faces as his marker does, fights the enemies that he sees, and comes back afterwards") {
 	flag.origin = hunter.origin;
 	flag.angles.heading = 90;
 	const auto isIn = [&](const char* state) { return std::strstr(attack->GetDebugInfo(), state) != nullptr; };

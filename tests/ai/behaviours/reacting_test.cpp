@@ -67,7 +67,7 @@ TEST_CASE_FIXTURE(HuntGame, "He lies down before a grenade, and gets up when it 
 	CHECK(!attack->Evaluate());
 }
 
-TEST_CASE_FIXTURE(HuntGame, "Where no low cover is he doesn't duck behind it") {
+TEST_CASE_FIXTURE(HuntGame, "Without low cover he doesn't duck") {
 	hunter.m_pAttackBrain->m_dwEnabledTypes = 1u << EAT_RIFLE;
 	CHECK(Run("lowsafer", 1) == 0); // he can't duck at all
 	attack->Stop();

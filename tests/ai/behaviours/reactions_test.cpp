@@ -46,7 +46,7 @@ TEST_CASE_FIXTURE(VictimGame, "Fire takes 35 points in a second, however long th
 	DeleteBehavior(firing);
 }
 
-TEST_CASE_FIXTURE(VictimGame, "Whoever is mortally hit dies when his last moments end, in whatever way") {
+TEST_CASE_FIXTURE(VictimGame, "An actor with a deadly wound dies when his last moments end, whatever ends them") {
 	CBehavior* shock = CreateBehavior(behavior_deathshock, &victim);
 	CVarsContainer words;
 	words.Tokenize("deathshock chest2 dancing");

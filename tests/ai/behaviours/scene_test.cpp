@@ -56,7 +56,7 @@ TEST_CASE_FIXTURE(SceneGame, "A scene plays its states one after the other") {
 	CHECK(hero->m_fCryMuteTime <= g_fAITime + 0.1f);
 }
 
-TEST_CASE_FIXTURE(SceneGame, "An animation comes as often as the scene says, and ends even if it shall have more frames") {
+TEST_CASE_FIXTURE(SceneGame, "An animation plays as often as the scene says, and ends even if the scene asks for more frames than it has") {
 	Play("b:AddScriptState('anim', 'humor1', 1)", "");
 	const f32 once = WaitFor("");
 	REQUIRE(once > 0);
@@ -91,7 +91,7 @@ TEST_CASE_FIXTURE(SceneGame, "He faces his mark, ducked where the animation is, 
 	CHECK(WaitFor("") < 1.5f);
 }
 
-TEST_CASE_FIXTURE(SceneGame, "What is wrong with a scene is told") {
+TEST_CASE_FIXTURE(SceneGame, "Mistakes in a scene are reported") {
 	Play("b:AddScriptState('anim', 'fly_away')", "");
 	CHECK(Count("CTAIBScript::AddScriptState - animation <fly_away> not exist!") == 1);
 	CHECK(WaitFor("") < 0.3f);

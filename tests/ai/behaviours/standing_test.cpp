@@ -2,7 +2,7 @@
 #include "tests/ai/behaviours/behavior_game.h"
 #include "tests/ai/behaviours/hunt_game.h"
 
-TEST_CASE_FIXTURE(BehaviorGame, "Who stands and attacks needs something to attack") {
+TEST_CASE_FIXTURE(BehaviorGame, "A standing attack needs something to attack") {
 	Start("simpleattack");
 	CHECK(!isRunning);
 	CHECK(actor.m_pRootBehavior->TakeResult() == ebrResultError);
@@ -42,7 +42,7 @@ TEST_CASE_FIXTURE(BehaviorGame, "A point aside of an actor stays where it is whi
 	}
 }
 
-TEST_CASE_FIXTURE(BehaviorGame, "Who is thrown down gets up, and feels pain again") {
+TEST_CASE_FIXTURE(BehaviorGame, "An actor who is thrown down gets up, and feels pain again") {
 	actor.m_dwAnimAvailability |= AIAA_HASDOWNUP | AIAA_HASSHELLSHOCK;
 	Start("shellshock");
 	CHECK(!isRunning);

@@ -119,7 +119,7 @@ TEST_CASE_FIXTURE(UniversalGame, "An event out of the behaviour below doesn't en
 	CHECK(!actor.m_pRootBehavior->m_pSubBehavior);
 }
 
-TEST_CASE_FIXTURE(UniversalGame, "The enemy is told of while he is seen, and once when he is lost") {
+TEST_CASE_FIXTURE(UniversalGame, "A machine hears of the enemy while he is seen, and once when he is lost") {
 	Describe("eye", "init = { detectenemy = function(info) say(info.enemy_id) end, lostenemy = function() say('lost') end }");
 	Start("universal eye");
 	CEntity& enemy = *g_pEM->Create(ET_ACTOR);
@@ -134,7 +134,7 @@ TEST_CASE_FIXTURE(UniversalGame, "The enemy is told of while he is seen, and onc
 	CHECK(Said() == "lost ");
 }
 
-TEST_CASE_FIXTURE(UniversalGame, "What is wrong in a machine is told, and changes nothing") {
+TEST_CASE_FIXTURE(UniversalGame, "Mistakes in a machine are reported, and change nothing") {
 	CHECK(Start("universal nobody").TakeResult() == ebrResultError);
 	CHECK(Printed("CTAIBUniversal::SetParametrs: behavior <nobody> not exist"));
 	Describe("clumsy", "init = { evaluate = function() return nothing.at_all end, on_script_event = function() return 'nowhere' end }");

@@ -93,7 +93,7 @@ TEST_CASE_FIXTURE(LinkGame, "some ways may only have a length") {
 	CHECK(Cost(flee) == NO_WAY);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "the danger makes links dear that lead towards it") {
+TEST_CASE_FIXTURE(LinkGame, "links that lead towards a danger cost more") {
 	TDangerDistMovement danger = Make<TDangerDistMovement>();
 	danger.SetDangerCurve(50, 1);
 	danger.m_vDanger = {FAR_AWAY, 0, 0};
@@ -199,7 +199,7 @@ TEST_CASE_FIXTURE(LinkGame, "no link costs less than a search relies on") {
 	}
 }
 
-TEST_CASE_FIXTURE(LinkGame, "what flies uses every link, and a vehicle isn't stopped by its own locks") {
+TEST_CASE_FIXTURE(LinkGame, "flying creatures use every link, and a vehicle isn't stopped by its own locks") {
 	link.flags |= NLF_FAKE;
 	toState.Lock();
 	TFlyMovement fly = Make<TFlyMovement>();
@@ -221,7 +221,7 @@ TEST_CASE_FIXTURE(LinkGame, "what flies uses every link, and a vehicle isn't sto
 	CHECK(Cost(tank) == 2 * 1000 * 500 * 10.0f);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "what is too small stops a squad, and costs an actor who only asks") {
+TEST_CASE_FIXTURE(LinkGame, "links that are too small stop a squad; an actor who only asks for the way passes them at a cost") {
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	TMasterMovement squad = Make<TMasterMovement>(&actor);
 	TActorMovement reach = Make<TActorMovement>(&actor);
@@ -321,7 +321,7 @@ TEST_CASE_FIXTURE(LinkGame, "away for a length of way, and never to a node where
 	CHECK(Cost(withdrawal) == NO_WAY);
 }
 
-TEST_CASE_FIXTURE(LinkGame, "a lost enemy is looked for where nobody was lately") {
+TEST_CASE_FIXTURE(LinkGame, "a lost enemy is looked for where nobody has been lately") {
 	CActor& actor = static_cast<CActor&>(*Add(ET_ACTOR));
 	TFindEnemyMovement search = Make<TFindEnemyMovement>(&actor);
 	g_fAITime = 100;

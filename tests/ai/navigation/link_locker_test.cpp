@@ -48,7 +48,7 @@ TEST_CASE_FIXTURE(LockerGame, "a locker holds links, and if asked nodes, until i
 	CHECK(!(ground.nodes[0].FindLink(1)->flags & NLF_LOCKED));
 }
 
-TEST_CASE_FIXTURE(PathGame, "what lies in a corridor whose nodes stand on one line bars the way") {
+TEST_CASE_FIXTURE(PathGame, "an obstacle bars the way in a corridor whose nodes stand on one line") {
 	Draw({{0, 0, 0}, {1000, 0, 0}, {2000, 0, 0}}, {{0, 1}, {1, 0}, {1, 2}, {2, 1}});
 	ground.IndexNodes(false);
 	CHECK(IdAt({1900, 0, 50}) == 2);

@@ -192,7 +192,7 @@ TEST_CASE_FIXTURE(CorridorGame, "cover is looked for in a cone, past the threat 
 	CHECK(CostTo(cone, {15002, 0, 0}) == NO_WAY);
 }
 
-TEST_CASE_FIXTURE(CorridorGame, "who flees from a projectile knows the best places, also without a goal") {
+TEST_CASE_FIXTURE(CorridorGame, "an actor who flees from a projectile remembers the best places on the way, in case there is no goal") {
 	Draw({{0, 0, 0}, {3000, 0, 0}, {5000, 0, 0}}, {{0, 1}, {1, 2}});
 	ground.nodes[1].flags = NNF_COVER;
 	ground.nodes[1].tactics = &tactic;

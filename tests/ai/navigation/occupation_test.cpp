@@ -99,7 +99,7 @@ TEST_CASE("an entity occupies the nodes round it for a tenth of a second") {
 	game.ground.UnpassableNode(nullptr, entity, 1);
 }
 
-TEST_CASE("barred nodes open again by and by, locked ones never") {
+TEST_CASE("barred nodes open again after a time, locked ones don't") {
 	RowGame game(1200);
 	game.ground.UnpassableNodes(&game.ground.nodes[0], 600000, 1);
 	game.ground.states[3].Lock();

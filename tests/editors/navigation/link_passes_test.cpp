@@ -106,7 +106,7 @@ TEST_CASE("one-way links get their way back") {
 	CHECK(game.CountLinks() == 5); // the hand-made one stays
 }
 
-TEST_CASE("of links to the same node one stays") {
+TEST_CASE("only one of several links to the same node stays") {
 	LinkGame game({{0, 300, 0}, {1000, 300, 0}, {2000, 300, 0}});
 	// The last one stands first.
 	game.Link(0, 1, NLF_AUTO).length = 5;
@@ -137,7 +137,7 @@ TEST_CASE("a link that only leads down needs a way up") {
 	}
 }
 
-TEST_CASE("links without ground go, in both directions") {
+TEST_CASE("links without ground are removed in both directions") {
 	LinkGame game({{0, 300, 0}, {3000, 1400, 0}, {0, 300, 3000}}, "box 2600 0 -400 3400 1100 400\n");
 	game.Link(0, 1);
 	game.Link(0, 1);

@@ -38,7 +38,7 @@ TEST_CASE_FIXTURE(EditorDesk, "a skeleton becomes boxes on ball joints") {
 	CHECK(Printed("ERROR. Cant open export file leg.txt"));
 }
 
-TEST_CASE_FIXTURE(EditorDesk, "what an export lacks at its end is told") {
+TEST_CASE_FIXTURE(EditorDesk, "a truncated export is reported") {
 	TestFolder folder;
 	const std::string whole = "numBones 2000000000\n" + BoneText(1, "first", BOX) + BoneText(0, "second", BOX);
 	folder.Write("long.txt", whole);

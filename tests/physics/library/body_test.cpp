@@ -109,7 +109,7 @@ TEST_CASE_FIXTURE(PhysicsWorld, "an attachment carries as much load as it is str
 	CHECK(dBodyGetAttachedTo(other) == nullptr);
 }
 
-TEST_CASE_FIXTURE(PhysicsWorld, "a body beside one that never collides does so now and then") {
+TEST_CASE_FIXTURE(PhysicsWorld, "a body near one that never collides only collides in some steps") {
 	dxBody* body = dBodyCreate(world);
 	CHECK(dBodyCanCollideNow(body));
 	CHECK(dBodyCanCollideNow(body));

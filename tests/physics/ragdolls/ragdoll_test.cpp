@@ -109,7 +109,7 @@ TEST_CASE("a body of many limbs freezes as it lies, and falls again the next tim
 	CHECK(body->origin.y < 500);
 }
 
-TEST_CASE("whoever is flung onto a thin floor comes to rest on it, whole") {
+TEST_CASE("a body that is flung onto a thin floor comes to rest on it in one piece") {
 	static constexpr f32 FLOOR = 3000;
 	RagdollGame game("", "box -9000 2940 -9000  9000 3000 9000 surface 3\n");
 	for (f32 along : {-8.0f, 0.0f, 8.0f}) { // metres in a second

@@ -63,7 +63,7 @@ TEST_CASE("objects asleep on a crate fall when the crate is deleted or hidden") 
 	}
 }
 
-TEST_CASE("crates without number at one place don't end the game") {
+TEST_CASE("any number of crates in one place doesn't end the game") {
 	CrateGame game;
 	for (i32 i = 0; i < 1000; i++) {
 		game.Add({0, 250, 0});

@@ -33,7 +33,7 @@ TEST_CASE("a state is entered once, and a transition to itself is none") {
 	CHECK(game.Frame(3).empty());
 }
 
-TEST_CASE("only the second time counts") {
+TEST_CASE("only the second number of a time counts") {
 	ScriptGame game;
 	game.host.frameMilliseconds = 100;
 	game.Run(R"(
@@ -85,7 +85,7 @@ TEST_CASE("a traced machine tells each thing that it does") {
 	CHECK(game.Frame() == Lines{"b", "ON_ENTRY", "ANIMATIONS"});
 }
 
-TEST_CASE("words of the other kind do nothing and take their arguments along") {
+TEST_CASE("conditions among commands, and commands among conditions, are skipped with their arguments") {
 	ScriptGame game;
 	game.Run(R"(
 		state a { on_entry { chance ( 259 ) debugprint ( after ) } states {
