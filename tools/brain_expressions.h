@@ -4,9 +4,9 @@
 #include "tools/brain_bytes.h"
 #include "tools/brain_names.h"
 
-// A whole expression: a composite. The flags are those that the file tells of a template's questions. What it consists of
-// is added to the content.
+// Reads an expression to the end of the line. The flags say what a template's question is about. The parts of the expression
+// are added to the content.
 Bytes ReadExpression(BrainLines& lines, const BrainNames& names, bool isTest, BrainContent& content, u32 flags = 0);
-// The expression, or one that always holds or gives 100 when it is empty.
+// The given test or rating. If it is empty, a test that is always true, or a rating that is always 100.
 Bytes OrAlways(const Bytes& test);
 Bytes OrFull(const Bytes& rating);

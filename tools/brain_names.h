@@ -1,4 +1,4 @@
-// The lines of a brain's text, and what they name.
+// The lines of a brain's text, and the numbers of the things that they name.
 #pragma once
 
 #include <map>
@@ -25,15 +25,15 @@ private:
 	bool m_bChecked;
 };
 
-// What the game must visit to evaluate an expression or a test.
+// What an expression or test consists of, and so what the game has to evaluate for it.
 struct BrainContent {
 	i32 nodes = 0;
 	std::vector<std::string> others; // the conditions or tests in it, with their kinds
 	bool isAboutFriend = false;      // it asks about a role's friend, or his enemy
 };
 
-// The numbers of what has a name. Names may be used before the line that gives them: so the text is read twice, and
-// in the first reading an unknown name counts as 0.
+// Finds the numbers of named things. A name may be used before the line that defines it. So the text is read twice, and in
+// the first reading an unknown name counts as 0.
 class BrainNames {
 public:
 	void Give(const BrainLines& lines, const std::string& kind, const std::string& name, i32 number);
@@ -44,15 +44,15 @@ public:
 	void SetContent(const std::string& kind, const std::string& name, const BrainContent& content) {
 		m_Contents[kind + " " + name] = content;
 	}
-	// Whether the game can evaluate it in time. What contains itself never ends.
+	// Whether the game can evaluate it in time. Something that contains itself would never end.
 	bool IsBounded(const BrainContent& content) const;
-	// With all that it contains. False for what isn't bounded.
+	// Whether it, or anything in it, is about a friend. False when it isn't bounded.
 	bool IsAboutFriend(const BrainContent& content) const;
 
 	bool m_bAllKnown = false;
 
 private:
-	// Takes the nodes that one evaluation can visit from those that are left.
+	// Subtracts the number of nodes that one evaluation can visit from the number that is left.
 	bool FitsBudget(const BrainContent& content, i32& nodesLeft, bool& isAboutFriend) const;
 
 	std::map<std::string, i32> m_Numbers;

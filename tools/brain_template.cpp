@@ -44,7 +44,7 @@ static Bytes WriteSignals(const Records& signals) {
 	return Bytes().AddTag("SHD").Add(u8(signals.count)).AddBytes(signals.bytes);
 }
 
-// The instruction that stays goes to the step, or switches to the variant, that runs.
+// Adds the instruction to stay, if necessary: it goes to the running step, or switches to the running variant.
 static Records EndProgram(const BrainProgram& program, size_t running) {
 	Records operations = program.operations;
 	if (!program.isEnded) {

@@ -1,10 +1,11 @@
-// A template of a brain, as its lines describe it, until all of it is known and can be written.
+// A template of a brain while it is being read. It is written when all of its lines are known.
 #pragma once
 
 #include "tools/brain_bytes.h"
 #include "tools/brain_names.h"
 
-// A program ends with an instruction that has no test; without one of its own, it ends by staying where it is.
+// In a file, a program ends with an instruction that has no test. If the text has no such line, the writer adds an instruction
+// to stay in the present step or variant.
 struct BrainProgram {
 	struct Target {
 		i32 line, number;
@@ -61,6 +62,6 @@ struct BrainTemplate {
 	std::vector<BrainStep> steps;
 };
 
-// Finds what only the whole template shows.
+// Finds the mistakes that only the whole template shows.
 void CheckTemplate(const BrainTemplate& plan, const BrainLines& lines);
 Bytes WriteTemplate(const BrainTemplate& plan);

@@ -318,7 +318,7 @@ bool BrainWriter::ReadTemplateLine(const std::string& word) {
 	return true;
 }
 
-// Its first word is a behaviour, and a variable in braces stands for its value.
+// A command begins with the name of a behaviour. A variable in braces is replaced by its value.
 void BrainWriter::ReadCommand() {
 	GiveName(Inside("command"), m_Template.commands.count);
 	const std::string text = m_Lines.Rest("command");
@@ -374,7 +374,7 @@ void BrainWriter::ReadTest() {
 	m_Lines.Require(m_Template.terms.count <= MOST_TERMS, "the template has too many tests");
 }
 
-// The number of a behaviour's variant, which may stand behind its name.
+// The number of a behaviour's variant, which can follow the behaviour's name.
 i32 BrainWriter::ReadVariant(const std::string& role, const std::string& behavior) {
 	const i32 count = m_Names.Find(m_Lines, InsideRole(role, "variants of"), behavior);
 	return m_Lines.HasNumber() ? m_Lines.WholeNumber("variant", 0, m_Names.m_bAllKnown ? count - 1 : std::numeric_limits<i16>::max()) : 0;
