@@ -65,7 +65,7 @@ public:
 	// A save holds the brain's header before the entities, and the lists behind the rooms.
 	static void LoadFromSave(CMedia& media);
 	static void ArchiveStorages(CMedia& media);
-	// What saves have gained since.
+	// Values that saves have gained since the first version; older saves end before them.
 	static void ArchiveLater(CMedia& media);
 	static void ArchivePlaces(CMedia& media);
 	static void ArchiveMarks(CMedia& media);

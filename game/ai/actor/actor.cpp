@@ -136,7 +136,7 @@ f32 CActor::GetDamageTakenCoeff() {
 	return ratio * GetPlayerDamageTakenCoeff();
 }
 
-// The alarm that a script has asked about is answered for.
+// An alarm that a script has asked about is over with the answer.
 bool CActor::HearSound(const char* name, f32 least) {
 	if (!AIR_HasAlarm() || m_nAlarmType != GetAlarmTypeByName(name) || m_fAlarmValue < least) {
 		return false;
@@ -264,7 +264,7 @@ i32 CActor::AIR_DangerestProjectileToEscape() {
 	return m_dwActorSettings & AIAP_NOESCAPEPRJ ? -1 : AIR_CheckDangerestProjectile();
 }
 
-// It looks away from that thing for a while.
+// The actor ignores that danger for a while.
 void CActor::ArmDangerRecordTimer(i32 record) {
 	static constexpr f32 PAUSE = 1.5f;
 	if (record >= 0 && record < DANGER_RECORD_COUNT && m_DangerRecords.records[record].nFreeLink == -1) {

@@ -214,7 +214,7 @@ void CActor::ArchiveOwnValues(CMedia& media) {
 	ArchiveOptionalValues(media, m_pSaferBounds, 4);
 }
 
-// Loading turns their order round, which nobody minds.
+// Loading reverses their order, which has no meaning.
 void CActor::ArchiveVariables(CMedia& media) {
 	u32 count = 0;
 	for (const TActorVariable* variable = m_pVariables; variable; variable = variable->pNext) {

@@ -82,7 +82,7 @@ void CActor::AllowSubBehaviors() {
 	}
 }
 
-// False when it doesn't want to start, or when the end of the old one has brought a later wish.
+// False when the behaviour refuses to start, or when ending the old one has already led to another one.
 bool CActor::InstallBehavior(CBehavior* behavior) {
 	AIT_EndBehavior();
 	const bool isRunning = m_nChainCalls > 0;

@@ -220,7 +220,7 @@ void CActor::EH_EnemyDetected(CEvent* event) {
 	const bool isHeard = IsInCallDistance(*reporter, *enemy);
 	const i32 record = isHeard ? m_pMaster->AddEnemyIndirect(m_nMasterSlot, enemy, event->args.GetInt(2)) : -1;
 	if (record != -1) {
-		m_pMaster->m_Enemies[record].m_nSeenBy = reporter->m_nUID; // under its own name it would be no news to the actor
+		m_pMaster->m_Enemies[record].m_nSeenBy = reporter->m_nUID; // an actor takes no notice of its own reports
 	}
 }
 
@@ -297,7 +297,7 @@ void CActor::EH_Fire(CEvent* event) {
 	if (!IsFromAnimation(*event)) {
 		return;
 	}
-	// The line of a stroke with the butt may hold for one type of gun only.
+	// For a blow with the butt, the animation's line may name the only type of gun that it is meant for.
 	if (m_nCurrentWeapon == EWI_BUTTOFWEAPON && event->args.count > 1) {
 		CWeapon* gun = GetWeapon(GetButtWeaponId());
 		if (gun && std::strcmp(g_pWeaponMgr->GetWeaponTypeName(gun->GetWeaponType()), event->args.GetString(1))) {

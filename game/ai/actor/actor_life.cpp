@@ -113,7 +113,7 @@ void CActor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	PrecacheAssets();
 	CreateBody();
 	m_nEyeTag = m_pModel ? m_pModel->FindTag("eye") : -1;
-	// Before the next step, whose flag it would take away again.
+	// This must come first, because it would clear the flag that the next lines set.
 	if (m_dwInitialSettings == NO_SETTINGS) {
 		Send(NewEvent(ET_BehaviorSettings));
 	}

@@ -203,7 +203,7 @@ void CActor::EH_BossPriority(CEvent* event) {
 	m_nBossPriority = event->args.GetInt(1);
 }
 
-// The script's lines are further settings. One that names itself, or another that names it, would never end.
+// The script's lines are further settings. Scripts that call themselves or each other would never end.
 void CActor::EH_ActorScript(CEvent* event) {
 	static constexpr i32 DEEPEST = 8;
 	static i32 depth = 0;
@@ -235,7 +235,8 @@ void CActor::EH_PathfinderSettings(CEvent* event) {
 	}
 }
 
-// For the state machines, as with everybody, and this actor's own value of the brain's variable with that name.
+// Sets the variable of the state machines, as for every creature, and this actor's own value of the brain's variable with
+// that name.
 void CActor::EH_SetVariable(CEvent* event) {
 	CMonster::EH_SetVariable(event);
 	if (event->args.count != 3) {
@@ -272,7 +273,7 @@ void CActor::EH_Mass(CEvent* event) {
 	}
 }
 
-// There is a fourth value, which must be given and isn't used.
+// The line must have a fourth value, which isn't used.
 void CActor::EH_JumpParameters(CEvent* event) {
 	if (HasValues(*event, 4, "JumpParameters")) {
 		ReadFloats(*event, m_JumpParameters);

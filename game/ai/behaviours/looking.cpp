@@ -21,7 +21,8 @@ static constexpr f32 FOREVER = std::numeric_limits<f32>::max();
 
 // --- The look point
 
-// An enemy in doubt is looked for where he really is, and where he was last: the first always for a shorter time.
+// When the actor isn't sure where the enemy is, he looks in turn at the place where he last saw him and, for a shorter time each
+// time, at the place where he really is.
 void CTAIBaseBehavior::UpdateLookPoint() {
 	if (!m_pActor->AIR_LastEnemyActual()) {
 		SetState(AIBS_LOOKPOINT, false);

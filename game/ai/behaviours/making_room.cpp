@@ -1,7 +1,8 @@
-// How an actor gets past somebody where he must keep to his way, as between two doors.
+// How an actor gets past somebody in a narrow place, for example between two doors.
 //
 // Elsewhere his feelers lead him round others. Here he walks beside the middle of the link while somebody comes towards him or
-// stands there, as far as the place is broad. Two who meet step to their right, and each makes half of the room.
+// stands there, as far as the width of the link allows. When two actors meet, each steps to his right, by half of the distance
+// that they need.
 #include <algorithm>
 #include <cmath>
 
@@ -33,13 +34,14 @@ static f32 GetWidth(CMonster& creature) {
 	return box.max.x - box.min.x;
 }
 
-// From middle to middle, when they just don't touch.
+// The distance between their middles at which they just don't touch.
 static f32 GetDistanceBeside(CMonster& one, CMonster& other) {
 	static constexpr f32 GAP = 40;
 	return (GetWidth(one) + GetWidth(other)) / 2 + GAP;
 }
 
-// The nearest one on the link, also when he has just passed. Those who go the same way are no hindrance.
+// The nearest creature on the link that stands or comes towards him, including one that he has just passed. Creatures that go
+// the same way don't hinder him.
 static CMonster* FindOncoming(CActor& actor, const LinkView& link) {
 	static constexpr f32 FAR = 3000, SAME_FLOOR = 1000;
 	CMonster* found = nullptr;
@@ -67,8 +69,8 @@ static bool FindGround(QVec3& place) {
 	return ground.startSolid || ground.fraction < 1;
 }
 
-// The width of a link only says how far its walls are apart, and a bridge has none. He looks as far ahead as he needs to get
-// back to the middle.
+// The width of a link only says how far its walls are apart, and a bridge has no walls. So he tests the ground beside his way,
+// as far ahead as he needs to get back to the middle.
 static bool HasGroundAside(const QVec3& origin, const LinkView& link, f32 aside) {
 	static constexpr f32 WAY_BACK = 2; // for each step aside
 	QVec3 place = origin + link.Right() * (aside - link.Aside(origin));

@@ -1,4 +1,4 @@
-// How an actor walks along a path: from node to node, each by its time, with all that may stop him on the way.
+// How an actor walks along a path: from node to node, within the time for each, with everything that can stop him on the way.
 #include <algorithm>
 #include <cmath>
 

@@ -14,8 +14,8 @@ struct TStartRule {
 	const char* (*line)(CBehavior& behavior) = nullptr;
 };
 
-// The first kind whose turn it is; false when there is none. Nobody starts his own kind, nor one that is forbidden to the
-// actor or has no class.
+// Starts the first kind whose condition is met; false when there is none. A behaviour never starts its own kind, nor one that
+// is forbidden to the actor or has no class.
 bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules);
 
 // --- Lines that several behaviours use

@@ -58,7 +58,7 @@ void CActor::UpdateHeadTracking() {
 	}
 }
 
-// --- The twitch: another animation comes through and goes again, like half a wave
+// --- The twitch: another animation is blended in and out again, along half a wave
 
 enum PainWobbleKind : i32 { PWK_NONE, PWK_HIT, PWK_KNIFE };
 

@@ -1,7 +1,7 @@
 // How an actor's body moves.
 //
-// Nobody gives an actor a speed: it goes as far as its animation has moved in this frame. PreMove makes a command of that,
-// and Move hands it to the shadow, by which physics moves the body.
+// An actor has no speed of its own: it goes as far as its animation has moved in this frame. PreMove turns this into a
+// command, and Move passes the command to the shadow, with which physics moves the body.
 #include <utility>
 
 #include "engine/math/angles.h"
@@ -40,7 +40,8 @@ bool CActor::Move() {
 	const BBox before = *GetWorldBoxCached();
 	ShadowMove();
 	DropWorldBox();
-	// Starts where they last saw him. A script may have moved him since, and his limbs reach out and return.
+	// The triggers get the way from the box that they saw last. A script may have moved him since, and his limbs may have
+	// reached out of the box and back.
 	const BBox now = BBoxMoved(before, origin - start);
 	TouchTriggers(std::exchange(m_SpawnBox, now), now);
 	UpdateOrientation();
@@ -134,7 +135,7 @@ void CActor::AIC_Jump() {
 	}
 }
 
-// A hold that runs isn't made longer, unless it is forced.
+// Doesn't extend a hold that is still running, unless forced.
 void CActor::AIC_HoldMoveDirection(bool force, f32 seconds) {
 	if (force || m_fMoveDirTimeout <= 0) {
 		m_fMoveDirTimeout = g_fAITime + seconds;

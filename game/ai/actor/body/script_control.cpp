@@ -25,7 +25,7 @@
 
 static constexpr i32 ITEM_SLOTS = 32;
 
-// Lines of text begin with the event's name, scripts send the values alone. The first value's number.
+// The index of the first value: lines of text begin with the event's name, but scripts send only the values.
 static i32 GetFirstValue(const CVarsContainer& args, i32 values) {
 	return args.count > values ? 1 : 0;
 }

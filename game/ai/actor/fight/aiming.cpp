@@ -22,7 +22,7 @@ bool CActor::IsEnemyPlayer() {
 	return enemy && enemy->m_dwType == ET_PLAYER;
 }
 
-// How fast the two come together: each speed, by how straight its way leads to the other one.
+// How fast the two approach each other: the part of each one's speed that leads towards the other.
 f32 CActor::GetEnemyApproachFactor(bool useOwnMotion) {
 	static constexpr f32 MOVES = 0.00001f, SURPRISE = 1.5f;
 	const bool standsToFire = m_dwActorSettings & AIAP_FULLBODYATTACK;

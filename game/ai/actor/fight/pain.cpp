@@ -190,7 +190,7 @@ void CActor::Flinch(const Harm& harm) {
 	if (elapsed > duration || (isKnife && isOther)) {
 		StartWobble(kind, part);
 	} else if (!(kind == WOBBLE_HIT && isOther) && elapsed > duration / 2) {
-		m_fPainWobbleStart += 2 * elapsed - duration; // goes back on the other side of its wave
+		m_fPainWobbleStart += 2 * elapsed - duration; // to the same height on the rising half of its wave
 		m_nPainWobbleKind = kind;
 	}
 }

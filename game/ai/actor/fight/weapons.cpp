@@ -105,7 +105,7 @@ void CActor::DropWeapon() {
 	}
 }
 
-// It falls out of the hand as it was held.
+// The item begins to fall from the hand, in the position in which it was held.
 void CActor::ThrowItem(CPhysicItem* item, i32 count) {
 	QMatrix4 hand, grip;
 	IModel* model = item->m_pModel;

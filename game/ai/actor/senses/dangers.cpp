@@ -121,7 +121,7 @@ static QVec3 GetBoxPoint(CActor& actor, f32& halfDiagonal) {
 	return actor.origin + half;
 }
 
-// Only counts when he can't get away because his place is blocked.
+// This danger only counts when he can't get away because his place is blocked.
 f32 CActor::GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjectileInfo& info) {
 	static constexpr f32 LEAST = 60;
 	const i32 kind = record.nKind;
@@ -135,7 +135,7 @@ f32 CActor::GetSlowProjectileDanger(const TDangerRecord& record, const CAIProjec
 	return isBarred ? (1 - distance / info.m_fRadius) * (100 - LEAST) + LEAST : 0;
 }
 
-// Half by how straight it comes, half by whether it gets here before it goes off.
+// One half depends on how directly it flies at the actor, the other on whether it arrives before it explodes.
 f32 CActor::GetMovingProjectileDanger(const TDangerRecord& record, CAIProjectileInfo& info, f32 speed) {
 	static constexpr f32 HERE = 0.00001f;
 	if (info.m_OwnerUid == m_nUID) {

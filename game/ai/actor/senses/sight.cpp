@@ -134,7 +134,7 @@ void CActor::HoldEnemyInSight(TSeenEntity& seen) {
 	flags = u32(seen.nFlags);
 }
 
-// The first record is the enemy's; others take the last two, and then share the second.
+// The first record is for the enemy. Other entities take the last two, and when these are in use they share the second one.
 const TSeenEntity& CActor::GetSeenEntity(CEntity& target) {
 	static constexpr i32 ENEMY = 0, SHARED = 1;
 	for (TSeenEntity& seen : m_SeenTable) {

@@ -64,7 +64,7 @@ void CTAIBAttackToPosition::ReadMarker(const CVarsContainer& words, Target targe
 	m_EventInfo.lastWP = marker->dwNumber;
 }
 
-// A node that doesn't exist is nowhere.
+// The place can be a position or the number of a node.
 void CTAIBAttackToPosition::ReadPosition(const CVarsContainer& words) {
 	CEventVar place = words.Get(3);
 	place.DetectType();

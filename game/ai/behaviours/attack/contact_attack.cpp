@@ -58,7 +58,7 @@ bool CTAIBContactAttack::Evaluate() {
 	if (m_bControlMoveType && m_pActor->m_nMoveType != EMT_MOVE_MELEE) {
 		ChooseGait();
 	} else if (m_bControlMoveType) {
-		m_pActor->AIC_MoveType(EMT_MOVE_MELEE); // once at it he stays with it
+		m_pActor->AIC_MoveType(EMT_MOVE_MELEE); // he doesn't change this gait any more
 	}
 	if (!AreActorAndEnemyOnNodes()) {
 		return CTAIBaseBehavior::Evaluate();

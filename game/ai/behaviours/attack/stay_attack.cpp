@@ -181,7 +181,7 @@ void CTAIBStayAttack::ProcessStay() {
 	m_pActor->AIC_SetAimPitch(0);
 }
 
-// Nothing is in the way, and the ground goes on.
+// Whether nothing is in the way, and there is ground at the end of it.
 bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 	static constexpr f32 FREE = 0.99f;
 	static constexpr QVec3 STAIR = {0, 400, 0};
@@ -496,7 +496,7 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 	media.Archive(m_bItemSearchFailed);
 	media.Archive(m_fItemDistance);
 	media.Archive(m_fWallTraceTime);
-	// While he approaches, the sub-behaviour tells whether he may climb afterwards.
+	// The same place in the file holds one of two flags. While he approaches it says whether he may climb afterwards.
 	const bool approaches = m_pSubBehavior && m_pSubBehavior->GetType() == behavior_attacktoposition;
 	bool flag = approaches ? m_NoClimb.IsKept() && !m_NoClimb.Get() : m_bFireLineBlocked;
 	media.Archive(flag);

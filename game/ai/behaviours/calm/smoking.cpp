@@ -315,7 +315,7 @@ const char* CTAIBSmoking::GetDebugInfo() {
 	                  m_dwFlags & STAYS ? "stay" : "move", m_dwFlags & NO_ALARM ? "noalarm" : "alarm");
 }
 
-// The values of the base class are among the later ones.
+// ArchiveLater saves the values of the base class, because they came later.
 void CTAIBSmoking::Archive(CMedia& media) {
 	media.Archive(m_eState);
 	media.Archive(m_dwFlags);

@@ -172,7 +172,7 @@ void CTAIBDuckSafer::HoldPosition() {
 	}
 }
 
-// His head turns a little; null for nobody.
+// Turns his head a little towards the target, or back when there is none.
 void CTAIBDuckSafer::LookAt(const CEntity* target) {
 	m_pActor->AIC_SetLookLimits(
 		{.Target = TEntityRef(target), .fSmoothing = 0.2f, .fYawMin = -60, .fYawMax = 60, .fPitchMin = -60, .fPitchMax = 60});

@@ -227,7 +227,8 @@ bool CTAIBWallSafer::Evaluate() {
 	return true;
 }
 
-// The fight hand to hand gets a moment to begin, and is over when it has ended.
+// Ends the sub-behaviour that runs at the enemy when the two have fought hand to hand, or when that fight hasn't begun in
+// time.
 void CTAIBWallSafer::GuardContact() {
 	const CBehavior* below = m_pSubBehavior ? m_pSubBehavior->m_pSubBehavior : nullptr;
 	if (below && below->GetType() == behavior_contactmain) {

@@ -35,7 +35,7 @@ void CTAIBWallSafer::PlayAnimation(i32 animation) {
 	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
 }
 
-// States without an animation of their own end the one before. Nobody hides in the middle of an attack.
+// A state without an animation of its own ends the previous one, and so does hiding while he is still busy with an attack.
 void CTAIBWallSafer::PlayWallAnimation(State state) {
 	const bool isHindered = state == STAY_FROM_WALL && IsBusy();
 	PlayAnimation(state <= RETURN_ARM_TO_WALL && !isHindered ? GetAnimation(state) : -1);

@@ -1,4 +1,4 @@
-// "activatelight [DISTANCE] [on|off]": is to walk to a light and switch it. Nothing names him the light yet, so he ends at once.
+// "activatelight [DISTANCE] [on|off]": should walk to a light and switch it. Nothing tells him which light yet, so he ends at once.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

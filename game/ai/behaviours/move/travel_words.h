@@ -25,8 +25,8 @@ enum ETravelGait : u32 {
 	TG_COUNT
 };
 
-// Keeps the gait when there is no such word, and complains of a wrong one, such as those before the first that it may be. The kind
-// begins the complaint.
+// Reads the word at that index. The gait stays unchanged when there is no word, and also, with a warning that begins with the
+// kind, when the word is unknown or names a gait before the first allowed one.
 void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor, ETravelGait& gait, u32 first = TG_AUTO,
                     const char* kind = "movetopoint ");
 // The move type is for TG_AUTO.
