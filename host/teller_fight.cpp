@@ -78,7 +78,7 @@ void Teller::EndBurst(i32 shooter, Burst& burst) {
 	burst = {};
 }
 
-// Past whom the shot has gone most closely.
+// The creature that the shot has missed by the smallest distance.
 i32 Teller::FindAimedAt(i32 shooter, const QVec3& start, const QVec3& end) {
 	static constexpr f32 CLOSE = 0.98f;
 	i32 best = NO_ENTITY;

@@ -55,7 +55,7 @@ public:
 	// --- What it does as an entity ---
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void Archive(CMedia& media) override;
-	// Those that creatures no longer carry. Who picks up such a weapon gets his own one back, with its settings.
+	// The weapons that creatures have lost. A creature that picks one up again gets its old weapon back, with its settings.
 	static void ArchiveLostWeapons(CMedia& media);
 	void ArchiveIdentity(CMedia& media) override;
 	// What all creatures take over from the last frame: the object that has hit them, and the animation from which the body

@@ -87,7 +87,8 @@ void CWeapon::ArchiveMoment(CMedia& media) {
 }
 
 void CWeapon::ArchiveMoments(CMedia& media) {
-	// A ragdoll answers with the dead creature that it owns. Who is only knocked down is in the table himself, and his ragdoll isn't.
+	// A ragdoll answers with the dead creature that it owns. A creature that is only knocked down is in the table itself, and its
+	// ragdoll isn't.
 	ArchiveEachEntity(media, "Attacks", ET_MONSTER | ET_RAGDOLL, [&media](CEntity& entity) {
 		CMonster* owner = entity.GetMonster();
 		for (u32 carried = owner ? owner->m_dwWeaponMask : 0; carried != 0; carried &= carried - 1) {

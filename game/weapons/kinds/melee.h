@@ -42,7 +42,7 @@ public:
 	f32 m_fDamageDist = 0;     // reach
 	f32 m_fFireDelay = 0;      // minimum length of a swing in seconds
 	bool m_bIsElectroShock = false;
-	i32 m_nFullShock = 0; // if not 0, it shakes whom it hits
+	i32 m_nFullShock = 0; // if not 0, a strike shakes the creature that it hits
 
 private:
 	static const EventTable<CWeaponMelee> s_Events;
