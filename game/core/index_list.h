@@ -79,8 +79,8 @@ public:
 		return true;
 	}
 
-	// Leaves the free slots in the order that TakeAt gives them in a fresh list: the highest below the last used one is taken
-	// first, and those above it come last, the lowest first.
+	// Puts the free slots into the order that they have after a load. Those below the last used slot are taken first, from the
+	// highest down, and then those above it, from the lowest up.
 	void OrderFreeAsLoaded() {
 		const i32 last = tail;
 		for (i32 slot = Take(); slot != -1; slot = Take()) {

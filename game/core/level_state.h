@@ -18,8 +18,8 @@ void SetMapName(const char* mapFile);
 // Reports values outside -1 to 4 and ignores them.
 void SetDifficultyLevel(i32 level);
 void ArchiveLevelState(CMedia& media);
-// What no save holds is forgotten by a loaded game, and by the saved one as well: so both go on alike. Only an autosave, for
-// which nobody has asked, leaves the game as it is.
+// Whether the game has to forget what saves don't hold. A loaded game does, and so does the saved one, so that both go on alike.
+// Only an autosave, which nobody has asked for, leaves the game as it is.
 bool ForgetsUnsaved(const CMedia& media);
 
 extern bool g_bBuildingLevel;     // triggers and squads take its own entities together at the end, and later ones one by one

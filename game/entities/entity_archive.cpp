@@ -69,7 +69,8 @@ static f32 GetMissedTime(const TAnimChannelState& channel, f32 now) {
 	return missed > INEXACT ? missed : 0;
 }
 
-// A loaded game computes the time at which the animation began. The saved game takes the same, to the last digit.
+// A loaded game computes the time at which the animation began. The saved game replaces its own value by the same result, so that
+// both agree to the last digit.
 static void RoundStartTime(TAnimChannelState& channel) {
 	const f32 now = GetAnimationTime(), before = channel.startTime;
 	channel.startTime = now - channel.played - GetMissedTime(channel, now);

@@ -112,8 +112,8 @@ void TraceOrientedBox(const TraceRequest& request, TraceResult& result, const QV
 	ClipMove(request, result, start, end, sides);
 }
 
-// Whether the moving box passes the part at a distance, as most do: the part's box, grown by the moving one, isn't met by the way of its
-// middle.
+// Whether the moving box misses the part, as most do. It does when the way of its middle misses the part's box, enlarged by half of
+// the moving box.
 static bool PassesBy(const BBox& moving, const QVec3& start, const QVec3& end, const BBox& box, const QVec3 axes[3]) {
 	static constexpr f32 MARGIN = 1; // farther than the host counts as touching
 	const QVec3 middle = BBoxCenter(moving), half = (moving.max - moving.min) * 0.5f;

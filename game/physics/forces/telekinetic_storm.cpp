@@ -201,7 +201,7 @@ void CTelekineticStorm::KeepToGround() {
 	}
 }
 
-// Hurts those around whenever it has gone some way, most where the chase began.
+// Hurts everybody around it each time it has travelled some distance, most of all where the chase began.
 void CTelekineticStorm::Strike(const CEntity& owner, f32 way) {
 	const CStormSettings& settings = g_StormSettings;
 	m_fDamageDistance += way;

@@ -44,7 +44,7 @@ struct PhysicPlace {
 	QVec3 position;
 	QMatrix3 rotation;
 };
-// While a joint entity holds the object fast to its model, that knows better than the body where it is.
+// While a joint entity holds the object at its model, the model's place counts, not that of the body.
 PhysicPlace PhysicGetPlace(CPhysic& object, physics::dxGeom* geom);
 // Brings the entity to that place.
 void PhysicFollow(CPhysic& object, const PhysicPlace& place, physics::dxGeom* bounds);

@@ -288,7 +288,7 @@ void CRagdollPhysic::PoseFromSkeleton(const QVec3& velocity) {
 	Activate();
 }
 
-// A creature bends farther than its joints allow: by their stops the body would fly apart.
+// Creatures bend their limbs farther than the joints allow. So the stops give way, because otherwise the body would fly apart.
 void CRagdollPhysic::Activate() {
 	static constexpr u32 ALL = 0xFF;
 	FreeLimbs();
@@ -330,8 +330,8 @@ static TraceResult TraceBetween(dxBody* from, dxBody* to) {
 	return hit;
 }
 
-// Whether one of two limbs has got into a solid, or through it. An edge over which a body bends doesn't part it: there the sides
-// where the line enters and leaves meet.
+// Whether a solid is between the two limbs, or one of them is inside it. An edge over which the body bends doesn't count: there
+// the line between the limbs enters and leaves the solid through sides that meet.
 static bool ArePartedBySolid(dxBody* limb, dxBody* other) {
 	const TraceResult way = TraceBetween(limb, other);
 	if (way.fraction >= 1 && !way.startSolid) {
@@ -353,8 +353,8 @@ static void PutBefore(dxBody* limb, dxBody* other) {
 	dBodySetLinearVel(limb, 0, 0, 0);
 }
 
-// The arms of a soldier who stands at a thin wall may reach through it. There the body would hang by them, so they come back to its
-// heaviest part that is whole.
+// The arms of a soldier who stands at a thin wall may reach through it. The body would then hang from them. So they are moved back
+// to the side where the heaviest connected part of the body is.
 void CRagdollPhysic::FreeLimbs() {
 	static constexpr i32 MOST = 64;
 	const i32 count = std::min(m_nLimbs, MOST);

@@ -186,7 +186,7 @@ void CCommonShadow::BuildSingle() {
 	MakeJoint();
 }
 
-// The box hangs in a transform on the body; where, is known when all masses are.
+// The box is in a transform on the body. Its offset follows when all masses are known.
 void CCommonShadow::AddBox(dxSpace* space, dMass& total) {
 	const QVec3 size = GetSize(*m_pEntity);
 	dxGeom* box = dCreateBox(nullptr, size.x, size.y, size.z);

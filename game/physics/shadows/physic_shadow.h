@@ -1,4 +1,4 @@
-// The stand-in of an entity in the physics world whose motion is not physics' own.
+// Represents an entity in the physics world that isn't moved by physics.
 #pragma once
 
 #include "engine/types.h"

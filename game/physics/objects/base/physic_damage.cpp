@@ -198,8 +198,8 @@ static QVec3 ToLocal(const QVec3& vector, const QEuler& angles) {
 	return RotateVector(vector, axes);
 }
 
-// The shot has made a hole, and the far side of the room, or the way that the shot came, shows where the
-// bottle flies.
+// Gas escapes from the hole that the shot has made. If there is a wall behind it, the bottle moves at right angles to that wall,
+// and otherwise along the line of the shot.
 void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	const QVec3 end = hit * 2 - source;
 	const BBox point;

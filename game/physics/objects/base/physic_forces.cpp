@@ -72,7 +72,7 @@ void CPhysic::AddFieldForce(dxBody* body, f32 step) {
 	}
 }
 
-// How the object's own rhythm goes on: up and down between -0.9 and 0.9, at changing speed.
+// The next step of the object's own swaying: up and down between -0.9 and 0.9, at changing speed.
 static f32 NextSwirl(f32 lift, f32 swirl) {
 	static constexpr f32 FASTEST = 0.07f, HIGHEST = 0.9f, STILL = 1e-6f;
 	const f32 speed = RandomShare() * FASTEST;
