@@ -207,82 +207,98 @@ void Contacts::BoxOnBody(const Frame& at, const Vec& half, i32 body) {
 	}
 }
 
+// The face of the body that looks most directly along the direction.
+static i32 FindFacing(const Convex& solid, const Vec& direction) {
+	i32 face = 0;
+	for (i32 i = 1; i < i32(solid.faces.size()); i++) {
+		if (Dot(solid.faces[i].normal, direction) > Dot(solid.faces[face].normal, direction) + 1e-9) {
+			face = i;
+		}
+	}
+	return face;
+}
+
+// Adds the point where an edge of the box is nearest to one of the body.
+bool Contacts::TouchEdges(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
+	const Convex& solid = bodies[body];
+	const Vec* axes = at.rotation.rows;
+	Vec boxEdge = at.position;
+	for (i32 i = 0; i < 3; i++) {
+		if (i != exit.axis) {
+			boxEdge += axes[i] * (Dot(axes[i], exit.normal) > 0 ? -half[i] : half[i]);
+		}
+	}
+	const Vec& bodyEdge = solid.points[solid.edges[exit.index].a];
+	Vec u = axes[exit.axis], v = solid.points[solid.edges[exit.index].b] - bodyEdge, w = boxEdge - bodyEdge;
+	f64 uv = Dot(u, v), vv = Dot(v, v), square = vv - uv * uv;
+	f64 along = square > 0 ? (uv * Dot(v, w) - vv * Dot(u, w)) / square : 0;
+	Vec position = boxEdge + u * std::clamp(along, -half[exit.axis], half[exit.axis]);
+	if (IsCovered(position + exit.normal * exit.depth, exit.normal, body)) {
+		return false;
+	}
+	Add(position, exit.normal, exit.depth, body, FindFacing(solid, exit.normal), false);
+	return true;
+}
+
+// The polygon becomes the part of the box's side that lies over the body's face. The corners are those of the whole side.
+void Contacts::CutBoxSide(const Frame& at, const Vec& half, const Convex& solid, const Face& face, Vec (&corners)[4]) {
+	const Vec* axes = at.rotation.rows;
+	i32 side = 0; // the one that faces the body most directly
+	for (i32 i = 1; i < 3; i++) {
+		if (std::fabs(Dot(axes[i], face.normal)) > std::fabs(Dot(axes[side], face.normal)) + 1e-9) {
+			side = i;
+		}
+	}
+	f64 sign = Dot(axes[side], face.normal) > 0 ? -1 : 1;
+	Vec middle = at.position + axes[side] * (half[side] * sign);
+	Vec u = axes[(side + 1) % 3] * half[(side + 1) % 3], v = axes[(side + 2) % 3] * half[(side + 2) % 3];
+	corners[0] = middle - u - v;
+	corners[1] = middle + u - v;
+	corners[2] = middle + u + v;
+	corners[3] = middle - u + v;
+	std::copy(corners, corners + 4, polygon.corners);
+	polygon.count = 4;
+	for (i32 i = 0; i < face.corners; i++) {
+		Clip(SidePlane(solid, face, i));
+	}
+}
+
+// The polygon becomes the part of the body's face that lies over the box's side on that axis.
+void Contacts::CutBodyFace(const Frame& at, const Vec& half, const Convex& solid, const Face& face, i32 axis) {
+	polygon.count = std::min(face.corners, MAX_CORNERS / 2);
+	for (i32 i = 0; i < polygon.count; i++) {
+		polygon.corners[i] = solid.points[solid.loops[face.firstCorner + i]];
+	}
+	for (i32 i = 0; i < 3; i++) {
+		for (f64 sign : {1.0, -1.0}) {
+			if (i != axis) {
+				Plane side;
+				side.normal = at.rotation.rows[i] * sign;
+				side.distance = -Dot(side.normal, at.position) - half[i];
+				Clip(side);
+			}
+		}
+	}
+}
+
 // Adds the places where the box touches the body on this side. False when it doesn't touch, or when a neighbour covers this
 // side.
 bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit) {
-	const Convex& solid = bodies[body];
-	const Vec* axes = at.rotation.rows;
-	polygon.count = 0;
-	Vec boxCorners[4];
-	Plane plane; // the touching face, of the body or of the box
-	i32 face = exit.index;
-	if (exit.kind != Exit::BodyFace) {
-		face = 0;
-		for (i32 i = 1; i < i32(solid.faces.size()); i++) {
-			if (Dot(solid.faces[i].normal, exit.normal) > Dot(solid.faces[face].normal, exit.normal) + 1e-9) {
-				face = i;
-			}
-		}
-	}
 	if (exit.kind == Exit::Edges) {
-		// The nearest points of the two edges.
-		Vec boxEdge = at.position;
-		for (i32 i = 0; i < 3; i++) {
-			if (i != exit.axis) {
-				boxEdge += axes[i] * (Dot(axes[i], exit.normal) > 0 ? -half[i] : half[i]);
-			}
-		}
-		const Vec& bodyEdge = solid.points[solid.edges[exit.index].a];
-		Vec u = axes[exit.axis], v = solid.points[solid.edges[exit.index].b] - bodyEdge, w = boxEdge - bodyEdge;
-		f64 uv = Dot(u, v), vv = Dot(v, v), square = vv - uv * uv;
-		f64 along = square > 0 ? (uv * Dot(v, w) - vv * Dot(u, w)) / square : 0;
-		Vec position = boxEdge + u * std::clamp(along, -half[exit.axis], half[exit.axis]);
-		if (IsCovered(position + exit.normal * exit.depth, exit.normal, body)) {
-			return false;
-		}
-		Add(position, exit.normal, exit.depth, body, face, false);
-		return true;
+		return TouchEdges(at, half, body, exit);
 	}
-	if (exit.kind == Exit::BodyFace) {
+	const Convex& solid = bodies[body];
+	const bool onBox = exit.kind == Exit::BodyFace; // the polygon is a part of the box, and the plane is the body's
+	const i32 face = onBox ? exit.index : FindFacing(solid, exit.normal);
+	Vec boxCorners[4];
+	Plane plane;
+	if (onBox) {
 		plane = solid.faces[face];
-		// The side of the box that faces the body most directly.
-		i32 side = 0;
-		for (i32 i = 1; i < 3; i++) {
-			if (std::fabs(Dot(axes[i], exit.normal)) > std::fabs(Dot(axes[side], exit.normal)) + 1e-9) {
-				side = i;
-			}
-		}
-		f64 sign = Dot(axes[side], exit.normal) > 0 ? -1 : 1;
-		Vec middle = at.position + axes[side] * (half[side] * sign);
-		Vec u = axes[(side + 1) % 3] * half[(side + 1) % 3], v = axes[(side + 2) % 3] * half[(side + 2) % 3];
-		polygon.corners[0] = middle - u - v;
-		polygon.corners[1] = middle + u - v;
-		polygon.corners[2] = middle + u + v;
-		polygon.corners[3] = middle - u + v;
-		polygon.count = 4;
-		std::copy(polygon.corners, polygon.corners + 4, boxCorners);
-		for (i32 i = 0; i < solid.faces[face].corners; i++) {
-			Clip(SidePlane(solid, solid.faces[face], i));
-		}
+		CutBoxSide(at, half, solid, solid.faces[face], boxCorners);
 	} else {
-		// The box's face is the plane, and the body's opposite face is cut to its size.
 		plane.normal = -exit.normal;
 		plane.distance = -Dot(plane.normal, at.position) - half[exit.index];
-		const Face& touching = solid.faces[face];
-		polygon.count = std::min(touching.corners, MAX_CORNERS / 2);
-		for (i32 i = 0; i < polygon.count; i++) {
-			polygon.corners[i] = solid.points[solid.loops[touching.firstCorner + i]];
-		}
-		for (i32 i = 0; i < 3; i++) {
-			for (f64 sign : {1.0, -1.0}) {
-				if (i != exit.index) {
-					Plane side;
-					side.normal = axes[i] * sign;
-					side.distance = -Dot(side.normal, at.position) - half[i];
-					Clip(side);
-				}
-			}
-		}
+		CutBodyFace(at, half, solid, solid.faces[face], exit.index);
 	}
 	Vec middle;
 	i32 touching = 0;
@@ -296,7 +312,6 @@ bool Contacts::TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& 
 		return false;
 	}
 	middle = middle * (1.0 / touching);
-	bool onBox = exit.kind == Exit::BodyFace;
 	Vec surface = onBox ? middle - plane.normal * plane.Height(middle) : middle;
 	if (IsCovered(surface, exit.normal, body)) {
 		return false;

@@ -51,8 +51,11 @@ private:
 	void BoxOnBody(const Frame& at, const Vec& half, i32 body);
 	static i32 FindGround(const Vec& middle, const Vec& half, const Convex& body);
 	bool FindExits(const Frame& at, const Vec& half, const Convex& body);
-	void Clip(const Plane& plane); // keeps what of the polygon lies behind the plane
+	void Clip(const Plane& plane); // keeps the part of the polygon that lies behind the plane
 	bool TouchBox(const Frame& at, const Vec& half, i32 body, const Exit& exit);
+	bool TouchEdges(const Frame& at, const Vec& half, i32 body, const Exit& exit);
+	void CutBoxSide(const Frame& at, const Vec& half, const Convex& solid, const Face& face, Vec (&corners)[4]);
+	void CutBodyFace(const Frame& at, const Vec& half, const Convex& solid, const Face& face, i32 axis);
 	void CapsuleOnBody(const Vec& a, const Vec& b, f64 radius, i32 body);
 	void CapsuleInBody(const Vec& a, const Vec& b, f64 radius, i32 body);
 	void CapsuleOnFace(const Vec& a, const Vec& b, f64 radius, i32 body, i32 face);
@@ -73,5 +76,5 @@ private:
 	Exit exits[MAX_EXITS]; // of the box from the body that is looked at
 	i32 exitCount = 0;
 	Polygon polygon, clipped;  // the area in which these two touch
-	std::vector<u8> knownAxes; // for each edge of that body a bit for each axis of the box: their product is an exit already
+	std::vector<u8> knownAxes; // for each edge of the body, a bit for each axis of the box with which it gives a known exit
 };
