@@ -31,6 +31,80 @@ static bool IsProperty(const std::string& word) {
 	return word == "frames" || word == "rate" || word == "loop" || word == "motion" || word == "pose";
 }
 
+Animation AnimationSet::ReadProperties(TextLines& lines) const {
+	Animation animation;
+	while (lines.HasMore()) {
+		if (lines.Take("frames")) {
+			animation.frames = lines.Integer("the number of frames", 1, 100000);
+		} else if (lines.Take("rate")) {
+			animation.rate = f32(lines.Number("the frames in a second"));
+			if (!(animation.rate > 0)) {
+				lines.Fail("the frames in a second should be more than 0");
+			}
+		} else if (lines.Take("loop")) {
+			animation.loops = true;
+		} else if (lines.Take("pose")) {
+			const std::string other = lines.Word("the animation with the pose");
+			const Animation* known = Get(u32(Find(other)));
+			if (!known) {
+				lines.Fail("there is no animation \"" + other + "\" before this line");
+			}
+			animation.keys = known->keys;
+		} else if (lines.Take("motion")) {
+			animation.motion[0] = f32(lines.Number("the way forward in a second"));
+			animation.motion[1] = f32(lines.Number("the way to the side in a second"));
+		} else {
+			lines.Fail("\"" + lines.Peek() + "\" is no property of an animation");
+		}
+	}
+	return animation;
+}
+
+// Several names may share one description.
+void AnimationSet::ReadAnimation(TextLines& lines) {
+	open = animations.size();
+	std::vector<std::string> given;
+	do {
+		given.push_back(lines.Word("the animation's name"));
+	} while (lines.HasMore() && !IsProperty(lines.Peek()));
+	Animation animation = ReadProperties(lines);
+	for (const std::string& name : given) {
+		// A later description replaces an included one with the same name.
+		auto [known, isNew] = names.emplace(name, i32(animations.size()));
+		animation.name = name;
+		if (isNew) {
+			animations.push_back(animation);
+		} else if (given.size() == 1) {
+			open = known->second;
+			animations[open] = animation;
+		} else {
+			lines.Fail("the animation \"" + name + "\" is there already");
+		}
+	}
+	openCount = given.size();
+}
+
+static Animation::Key ReadKey(TextLines& lines, f32 frame, const std::vector<std::string>* bones) {
+	Animation::Key key = {-1, frame, {}};
+	if (bones) {
+		std::string name = lines.Word("the bone's name");
+		auto bone = std::find(bones->begin(), bones->end(), name);
+		if (bone == bones->end()) {
+			lines.Fail("there is no bone \"" + name + "\"");
+		}
+		key.bone = i32(bone - bones->begin());
+	} else {
+		key.place.position = lines.Place("the way moved");
+	}
+	if (bones || lines.HasMore()) {
+		key.place.rotation = Rotation(lines.Angles("the turn"));
+	}
+	if (bones && lines.HasMore()) {
+		key.place.position = lines.Place("the way moved");
+	}
+	return key;
+}
+
 bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string>* bones) {
 	if (lines.Take("initserver")) {
 		hasInitLines = true;
@@ -40,93 +114,33 @@ bool AnimationSet::ReadStatement(TextLines& lines, const std::vector<std::string
 		return true;
 	}
 	if (lines.Take("animation")) {
-		// Several names may share one description.
-		open = animations.size();
-		std::vector<std::string> given;
-		do {
-			given.push_back(lines.Word("the animation's name"));
-		} while (lines.HasMore() && !IsProperty(lines.Peek()));
-		Animation animation;
-		while (lines.HasMore()) {
-			if (lines.Take("frames")) {
-				animation.frames = lines.Integer("the number of frames", 1, 100000);
-			} else if (lines.Take("rate")) {
-				animation.rate = f32(lines.Number("the frames in a second"));
-				if (!(animation.rate > 0)) {
-					lines.Fail("the frames in a second should be more than 0");
-				}
-			} else if (lines.Take("loop")) {
-				animation.loops = true;
-			} else if (lines.Take("pose")) {
-				const std::string other = lines.Word("the animation with the pose");
-				const Animation* known = Get(u32(Find(other)));
-				if (!known) {
-					lines.Fail("there is no animation \"" + other + "\" before this line");
-				}
-				animation.keys = known->keys;
-			} else if (lines.Take("motion")) {
-				animation.motion[0] = f32(lines.Number("the way forward in a second"));
-				animation.motion[1] = f32(lines.Number("the way to the side in a second"));
-			} else {
-				lines.Fail("\"" + lines.Peek() + "\" is no property of an animation");
-			}
-		}
-		for (const std::string& name : given) {
-			// A later description replaces an included one with the same name.
-			auto [known, isNew] = names.emplace(name, i32(animations.size()));
-			animation.name = name;
-			if (isNew) {
-				animations.push_back(animation);
-			} else if (given.size() == 1) {
-				open = known->second;
-				animations[open] = animation;
-			} else {
-				lines.Fail("the animation \"" + name + "\" is there already");
-			}
-		}
-		openCount = given.size();
+		ReadAnimation(lines);
 		return true;
 	}
-	bool server = lines.Peek() == "server", client = lines.Peek() == "client", key = lines.Peek() == "key";
-	if (!server && !client && !key) {
+	const std::string kind = lines.Peek();
+	if (kind != "server" && kind != "client" && kind != "key") {
 		return false;
 	}
 	lines.Word("");
 	if (openCount == 0) {
 		lines.Fail("this line should follow an animation");
 	}
-	Animation& first = animations[open];
-	std::string word = lines.Peek();
-	f32 frame = lines.Take("last") ? first.LastFrame() : f32(lines.Number("the frame"));
+	const Animation& first = animations[open];
+	const std::string word = lines.Peek();
+	const f32 frame = lines.Take("last") ? first.LastFrame() : f32(lines.Number("the frame"));
 	if (frame < 0 || frame > first.LastFrame()) {
 		lines.Fail("the animation \"" + first.name + "\" has the frames 0 to " + std::to_string(first.frames - 1) + ", not " + word);
 	}
-	if (key) {
-		Animation::Key place = {-1, frame, {}};
-		if (bones) {
-			std::string name = lines.Word("the bone's name");
-			auto bone = std::find(bones->begin(), bones->end(), name);
-			if (bone == bones->end()) {
-				lines.Fail("there is no bone \"" + name + "\"");
-			}
-			place.bone = i32(bone - bones->begin());
-		} else {
-			place.place.position = lines.Place("the way moved");
-		}
-		if (bones || lines.HasMore()) {
-			place.place.rotation = Rotation(lines.Angles("the turn"));
-		}
-		if (bones && lines.HasMore()) {
-			place.place.position = lines.Place("the way moved");
-		}
+	if (kind == "key") {
+		const Animation::Key key = ReadKey(lines, frame, bones);
 		for (size_t i = 0; i < openCount; i++) {
-			animations[open + i].keys.push_back(place);
+			animations[open + i].keys.push_back(key);
 		}
 		return true;
 	}
-	std::string text = lines.Rest("the line's text");
+	const std::string text = lines.Rest("the line's text");
 	for (size_t i = 0; i < openCount; i++) {
-		animations[open + i].lines[client].push_back({frame, text});
+		animations[open + i].lines[kind == "client"].push_back({frame, text});
 	}
 	return true;
 }

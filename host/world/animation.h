@@ -53,6 +53,9 @@ public:
 	void FindLines(i32 kind, i32 animation, f32 from, f32 to, FrameEventList* out) const;
 
 private:
+	void ReadAnimation(TextLines& lines);
+	Animation ReadProperties(TextLines& lines) const;
+
 	std::vector<Animation> animations;
 	std::unordered_map<std::string, i32> names;
 	std::vector<std::string> initLines;
