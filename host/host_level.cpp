@@ -158,10 +158,11 @@ void Host::RunFrame() {
 
 // The module announces the end of a mission in variables. The level continues until somebody ends it.
 void Host::NoteMissionEnd() {
+	static constexpr const char* RESULTS[] = {"neither", "won", "lost"}; // for the values 3 to 5
 	i32 result = console.GetVariableInt("sv_levelresult");
 	if (result != missionResult && result >= 3 && result <= 5) {
 		recorder.Add(LogKind::Message, 0,
-		             Format("mission ended result=%d next=%s reason=%s", result, console.GetVariableString("g_loadmap"),
+		             Format("mission ended result=%s next=%s reason=%s", RESULTS[result - 3], console.GetVariableString("g_loadmap"),
 		                    console.GetVariableString("sv_level_comp_reason")));
 	}
 	missionResult = result;
