@@ -42,6 +42,17 @@ void CTAIBaseBehavior::UpdateMovement() {
 	UpdateLookPoint();
 }
 
+void CTAIBaseBehavior::UpdateMovementOfGait() {
+	static constexpr u32 TURNING_GAITS = 1u << EMT_MOVE_DUCKED | 1u << EMT_MOVE_WARY | 1u << EMT_MOVE_RERUN | 1u << EMT_MOVE_PANZER |
+	                                     1u << EMT_MOVE_ALTERNATIVE | 1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_RUSHNOHACK;
+	const i32 gait = m_pActor->CalcMoveType();
+	if (gait >= 0 && (TURNING_GAITS & 1u << gait)) {
+		UpdateMovement();
+	} else {
+		m_dwState &= ~AIBS_FACELOOKPOINT;
+	}
+}
+
 bool CTAIBaseBehavior::IsEnemyRecent() const {
 	static constexpr f32 RECENT = 7;
 	return m_pActor->AIR_LastEnemyNoDoubt() || g_fAITime - m_pActor->AIR_LastEnemyTime() < RECENT;

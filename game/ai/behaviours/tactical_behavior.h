@@ -160,6 +160,7 @@ public:
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();
+	void UpdateMovementOfGait(); // the same, but with some gaits he can only look ahead
 	bool SteerToNode(const TNavNode& node);
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);

@@ -265,8 +265,6 @@ bool CTAIBMoveToSaferExact::KeepCover() {
 }
 
 bool CTAIBMoveToSaferExact::MoveToCoverStep() {
-	static constexpr u32 TURNING_GAITS = 1u << EMT_MOVE_DUCKED | 1u << EMT_MOVE_WARY | 1u << EMT_MOVE_RERUN | 1u << EMT_MOVE_PANZER |
-	                                     1u << EMT_MOVE_ALTERNATIVE | 1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_RUSHNOHACK;
 	StopPointApproach();
 	if (!m_pPath) {
 		return ReachCover();
@@ -292,11 +290,7 @@ bool CTAIBMoveToSaferExact::MoveToCoverStep() {
 			return true;
 		}
 	}
-	if (const i32 gait = m_pActor->CalcMoveType(); gait >= 0 && (TURNING_GAITS & 1u << gait)) {
-		UpdateMovement();
-	} else {
-		m_dwState &= ~AIBS_FACELOOKPOINT;
-	}
+	UpdateMovementOfGait();
 	return WalkAndShoot();
 }
 

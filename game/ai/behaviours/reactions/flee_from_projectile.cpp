@@ -302,8 +302,6 @@ void CTAIBFleeFromProjectile::BeginSettling() {
 }
 
 bool CTAIBFleeFromProjectile::RunToCover() {
-	static constexpr u32 TURNING_GAITS = 1u << EMT_MOVE_DUCKED | 1u << EMT_MOVE_WARY | 1u << EMT_MOVE_RERUN | 1u << EMT_MOVE_PANZER |
-	                                     1u << EMT_MOVE_ALTERNATIVE | 1u << EMT_MOVE_RUSH | 1u << EMT_MOVE_RUSHNOHACK;
 	m_pActor->AIC_MoveType(EMT_MOVE_RUSH);
 	StopPointApproach();
 	if (m_pPath && m_pCurrent && IsNodeReached(*m_pCurrent)) {
@@ -319,11 +317,7 @@ bool CTAIBFleeFromProjectile::RunToCover() {
 	if (m_eState == SETTLE) {
 		return true;
 	}
-	if (const i32 gait = m_pActor->CalcMoveType(); gait >= 0 && (TURNING_GAITS & 1u << gait)) {
-		UpdateMovement();
-	} else {
-		m_dwState &= ~AIBS_FACELOOKPOINT;
-	}
+	UpdateMovementOfGait();
 	if (!WalkOn()) {
 		return false;
 	}
