@@ -82,7 +82,9 @@ void Fighter::Steer() {
 		hide(WHILE_LOADING);
 	}
 	const Target target = FindTarget();
-	lastSeen = std::isfinite(target.distance) ? now : lastSeen;
+	if (std::isfinite(target.distance)) {
+		lastSeen = now;
+	}
 	if (!isEmpty && target.distance < (now < hiddenUntil ? CLOSE : RANGE)) {
 		Shoot(target);
 		lookedOut = now;

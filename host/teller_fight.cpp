@@ -87,8 +87,10 @@ i32 Teller::FindAimedAt(i32 shooter, const QVec3& start, const QVec3& end) {
 		const CEntityState* state = host.exports.pEntityManager->GetEntityState(index);
 		if (index != shooter && state && creature.health > 0) {
 			const f32 cosine = Dot(Normalized(end - start), Normalized(state->origin + BBoxCenter(state->localBox) - start));
-			best = cosine > bestCosine ? index : best;
-			bestCosine = std::max(bestCosine, cosine);
+			if (cosine > bestCosine) {
+				best = index;
+				bestCosine = cosine;
+			}
 		}
 	}
 	return best;

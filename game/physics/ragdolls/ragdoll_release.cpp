@@ -372,7 +372,9 @@ void CRagdollPhysic::FreeLimbs() {
 		isWhole = isWhole && !isParted;
 		part[i] = hangsOnOther(i) && !isParted ? part[m_pLimbs[i].nParent] : i;
 		mass[part[i]] += m_pLimbs[i].pBody ? dBodyGetMassValue(m_pLimbs[i].pBody) : 0;
-		heaviest = mass[part[i]] > mass[heaviest] ? part[i] : heaviest;
+		if (mass[part[i]] > mass[heaviest]) {
+			heaviest = part[i];
+		}
 	}
 	if (isWhole) {
 		return;

@@ -215,7 +215,8 @@ void CPhysicThread::Archive(CMedia& media) {
 	ArchiveObjects(media);
 	media.Mark("<PhysicEngineRAWDataStage2>");
 	if (media.saving && ForgetsUnsaved(media)) {
-		// A loaded game has these entities in the order of their numbers, so the running game takes the same order. Empty places come first.
+		// A loaded game has these entities in the order of their numbers, so the running game takes the same order. Empty
+		// places come first.
 		std::sort(m_ActivatedEntities, m_ActivatedEntities + m_nActivatedCount,
 		          [](const CEntity* a, const CEntity* b) { return b && (!a || a->dwNumber < b->dwNumber); });
 	}

@@ -28,8 +28,8 @@ static bool ReadFile(const char* name, std::string& text) {
 LuaStatus CLuaState::LoadText(std::string_view text, const char* chunkName) {
 	const std::string converted = ConvertScriptText(text);
 	if (converted.starts_with(LUA_SIGNATURE)) {
-		// A compiled text contains the lengths of its lists. If it is damaged, they may be huge. So no list gets more memory than a text of this
-		// size could fill.
+		// A compiled text contains the lengths of its lists. If it is damaged, they may be huge. So no list gets more memory
+		// than a text of this size could fill.
 		static constexpr size_t FEW = 16 << 20, LARGEST_VALUE = 32;
 		m_Memory.m_nMost = std::max(FEW, converted.size() * LARGEST_VALUE);
 	}

@@ -1,5 +1,5 @@
-// "hidetosafer [NEAREST] [FARTHEST] [WHERE] [HEARING] [nohear|onlyhide|nohearonlyhide|normal] [RESERVED] [SECONDS] [LEAST_COVER]": hides, and
-// waits until an enemy shows or is heard.
+// "hidetosafer [NEAREST] [FARTHEST] [WHERE] [HEARING] [nohear|onlyhide|nohearonlyhide|normal] [RESERVED] [SECONDS]
+// [LEAST_COVER]": hides, and waits until an enemy shows or is heard.
 //
 // He looks for cover round one of the places of SEARCHES, at least that far from it. Hearing is a factor of the distances at which he
 // reacts. With "nohear" he ignores noises, and with "onlyhide" everything before he is hidden. The cover goes from 1 to 100.

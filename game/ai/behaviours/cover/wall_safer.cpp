@@ -533,7 +533,7 @@ void CTAIBWallSafer::Archive(CMedia& media) {
 		m_nBlockedCount = 0;
 		m_nFacedTactic = UNKNOWN;
 	}
-	if (!media.saving) {
-		m_pSaferNode = m_pSaferNode && m_nTactic >= 0 && m_nTactic < m_pSaferNode->tacticCount ? m_pSaferNode : nullptr;
+	if (!media.saving && m_pSaferNode && (m_nTactic < 0 || m_nTactic >= m_pSaferNode->tacticCount)) {
+		m_pSaferNode = nullptr;
 	}
 }

@@ -1,7 +1,8 @@
 // "stationaryweapon GUN ANIMATION [ducked|standed] [nodismount|dismount]": mans a gun.
 //
-// He runs there and takes his place in the animation; from then on the gun shoots at his enemy by itself. When it can't turn to an enemy or an alarm
-// he gets off to fight on foot, and comes back when it can, or when nobody has been there for a while. With "nodismount" only fire drives him away.
+// He runs there and takes his place in the animation; from then on the gun shoots at his enemy by itself. When it can't turn to
+// an enemy or an alarm he gets off to fight on foot, and comes back when it can, or when nobody has been there for a while.
+// With "nodismount" only fire drives him away.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

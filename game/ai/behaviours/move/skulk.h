@@ -1,7 +1,7 @@
 // "skulk [STOP_DISTANCE]": sneaks up to where his enemy was last, from cover to cover.
 //
-// At each node that covers him he hides for a while, and goes on when the enemy looks away, or after some looks of his own. The more covers follow
-// one another, the shorter he stays.
+// At each node that covers him he hides for a while, and goes on when the enemy looks away, or after some looks of his own. The
+// more covers follow one another, the shorter he stays.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

@@ -1,7 +1,8 @@
 // "tracedoor [hand|leg] MARKER DOOR [DOOR]": opens a door, or the two wings of one, with his hand or with a kick.
 //
-// He goes to the marker, faces as it does and plays the animation. From its mark "trace" on his limb looks for the doors; when it has touched them the
-// level script opens them (DoorAutoOpen), in every frame until "end" comes. Nothing interrupts him.
+// He goes to the marker, faces as it does and plays the animation. At the animation's mark "trace" his limb
+// begins to look for the doors. When it has touched them, the level's script opens them (DoorAutoOpen), in every frame until the
+// mark "end". Nothing interrupts him.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"

@@ -42,7 +42,8 @@ CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
 // first call. Null when it no longer exists.
 CEntity* ResolveMarker(TEntityRef& marker);
 void ArchiveMarker(CMedia& media, TEntityRef& marker);
-// Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and after a complaint.
+// Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and
+// after a complaint.
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
 // Reads the index of a marker's entity. NO_ENTITY when there is no word, or, with a message, when there is no such entity.
 i32 ReadMarkerNumber(const CVarsContainer& words, i32 index);

@@ -1,7 +1,8 @@
 // "holdposition [PLACE] [RADIUS] [RUSH_TIMEOUT] [def]": fights from one cover after the other, or from where he stands.
 //
-// He goes himself nowhere: each state starts the behaviour that does the work, and its end leads to the next state. The place is a marker or
-// a node; with "def" he guards it, and waits there for an enemy. The timeout is how long he stays in one cover on average, in seconds.
+// He goes himself nowhere: each state starts the behaviour that does the work, and its end leads to the next state. The place
+// is a marker or a node; with "def" he guards it, and waits there for an enemy. The timeout is how long he stays in one cover
+// on average, in seconds.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
