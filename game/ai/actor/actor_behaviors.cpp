@@ -54,7 +54,7 @@ bool CActor::AIT_SetBehavior(i32 type, const char* line) {
 	}
 	const bool takesPostponed = type == -1 && (!line || !*line);
 	CBehavior* root = GetRunningBehavior();
-	if (root && !root->CanBeInterrupted(0)) {
+	if (root && !root->CanBeInterrupted(STOP_NOW)) {
 		CBehavior* behavior = takesPostponed ? nullptr : CreateBehaviorFromString(type, line);
 		if (behavior && behavior == root) {
 			return true;
@@ -154,7 +154,7 @@ void CActor::TakePostponedBehavior() {
 	if (!m_pPostponedBehavior || !m_pMaster || (m_dwState & ESB_DYING)) {
 		return;
 	}
-	if (!m_pRootBehavior || m_pRootBehavior->CanBeInterrupted(0)) {
+	if (!m_pRootBehavior || m_pRootBehavior->CanBeInterrupted(STOP_NOW)) {
 		AllowSubBehaviors();
 		InstallBehavior(std::exchange(m_pPostponedBehavior, nullptr));
 	}

@@ -35,6 +35,17 @@ struct TNavNode;
 		return false; \
 	}
 
+// Why somebody wants to end a behaviour. CanStop may agree to some reasons only.
+enum StopReason : i32 {
+	STOP_NOW = 0,
+	STOP_TO_FIGHT = 2,
+	STOP_UNUSED = 3,     // nobody gives this reason, but some behaviours refuse it
+	STOP_FOR_WEAPON = 4, // he puts his pistol away
+	STOP_FOR_COVER = 5,  // he has found other cover
+	STOP_TO_STRIKE = 6,  // he has nothing left to fire
+	STOP_FOR_ENEMY = 7   // the enemy is near, or has appeared
+};
+
 // Made and deleted by the operations of behavior_registry.h only.
 class CBehavior : public CScriptObject {
 public:

@@ -45,7 +45,7 @@ bool CTAIBUniversal::Begin() {
 // After "end" it still lives until the behaviour below agrees to stop. The actor takes the result before that.
 bool CTAIBUniversal::Evaluate() {
 	RunHandlers();
-	if (m_bFinished && EndSubBehavior(0, false)) {
+	if (m_bFinished && EndSubBehavior(STOP_NOW, false)) {
 		return false;
 	}
 	if (UpdateSubBehavior() && m_pSubBehavior) {
@@ -82,7 +82,7 @@ bool CTAIBUniversal::SetState(i32 index) {
 	if (index == -1) {
 		return false;
 	}
-	const bool isFree = !m_pSubBehavior || m_bStopping || (!m_bInsideChain && EndSubBehavior(0, false));
+	const bool isFree = !m_pSubBehavior || m_bStopping || (!m_bInsideChain && EndSubBehavior(STOP_NOW, false));
 	if (!isFree || TestEventBit(index)) {
 		m_nDeferredState = index;
 		return false;

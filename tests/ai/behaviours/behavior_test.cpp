@@ -100,20 +100,20 @@ TEST_CASE_FIXTURE(ChainGame, "A chain is ended from outside when it agrees, or b
 	root->Attach(*a);
 	a->Attach(*b);
 	b->mayStop = false;
-	CHECK(!root->EndSubBehavior(0, false));
+	CHECK(!root->EndSubBehavior(STOP_NOW, false));
 	CHECK(TakeLog() == "a.Asked b.Asked");
 	CHECK(a->m_pSubBehavior == b);
 
 	SUBCASE("by force") {
-		CHECK(root->EndSubBehavior(0, true));
+		CHECK(root->EndSubBehavior(STOP_NOW, true));
 		CHECK(TakeLog() == "b.Stop a.Restore32768 b.gone a.Stop root.Restore32768 a.gone");
 	}
 	SUBCASE("in peace") {
 		b->mayStop = true;
-		CHECK(root->EndSubBehavior(0, false));
+		CHECK(root->EndSubBehavior(STOP_NOW, false));
 		CHECK(TakeLog() == "b.Stop a.Restore4194304 b.gone a.Stop root.Restore4194304 a.gone");
 	}
-	CHECK(root->EndSubBehavior(0, false)); // nothing is left
+	CHECK(root->EndSubBehavior(STOP_NOW, false)); // nothing is left
 }
 
 TEST_CASE_FIXTURE(ChainGame, "Behaviours are started by their lines") {

@@ -37,7 +37,7 @@ TEST_CASE_FIXTURE(FetchGame, "He takes a second gun with a gesture, and medicine
 	REQUIRE(soldier->AIT_SetBehavior(-1, "finditems 20000"));
 	CHECK(Happens(15, [&] { return soldier->m_iForcedAnimIndexHi != -1; }));
 	CHECK(!soldier->HasSecondGun());
-	CHECK(!soldier->m_pRootBehavior->CanStop(0));
+	CHECK(!soldier->m_pRootBehavior->CanStop(STOP_NOW));
 	CHECK(Happens(3, [&] { return soldier->HasSecondGun(); }));
 	CHECK(!gun->IsActive());
 	CHECK(soldier->m_iForcedAnimIndexHi == -1);

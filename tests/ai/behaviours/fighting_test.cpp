@@ -43,7 +43,7 @@ TEST_CASE_FIXTURE(HuntGame, "After a fight hand to hand he has his gait and his 
 	brain.m_dwEnabledTypes = 1u << EAT_RIFLE;
 	CHECK(Run("contactmain", 1) == 0);
 	CHECK((brain.m_dwEnabledTypes & 1u << EAT_MELEE) != 0);
-	CHECK(!attack->CanStop(0));
+	CHECK(!attack->CanStop(STOP_NOW));
 	CHECK(attack->m_pSubBehavior);
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
 	CHECK(!attack->Evaluate()); // he had no weapon before

@@ -71,7 +71,7 @@ TEST_CASE_FIXTURE(WallPostGame, "At a wall he shows the side that the tactic lea
 
 	wall.owner = 0;
 	REQUIRE(Begin("wallsafer") == 0);
-	CHECK(!attack->CanStop(0));
+	CHECK(!attack->CanStop(STOP_NOW));
 	CHECK(!Step());
 }
 

@@ -54,7 +54,7 @@ TEST_CASE_FIXTURE(HuntGame, "He lies down before a grenade, and gets up when it 
 	hunter.m_dwAnimAvailability |= AIAA_HASFALLINGGRENADE;
 	hunter.m_LegsYaw.current = 180; // with his back to it
 	CHECK(Run("fleefromprojectile", 8) == 0);
-	CHECK(!attack->CanStop(0));
+	CHECK(!attack->CanStop(STOP_NOW));
 	attack->SignalStopActionEvent(0, *NewEvent(ET_StopAction));
 	CHECK((hunter.m_dwMonsterFlags & MNF_LYING) != 0);
 	CHECK(hunter.m_LegsYaw.target == 180);

@@ -33,7 +33,7 @@ struct VictimGame : BehaviorGame {
 TEST_CASE_FIXTURE(VictimGame, "Fire takes 35 points in a second, however long the frames are") {
 	CBehavior* firing = CreateBehavior(behavior_firing, &victim);
 	REQUIRE(firing->Begin());
-	CHECK(!firing->CanStop(0));
+	CHECK(!firing->CanStop(STOP_NOW));
 	const f32 frameBefore = g_pSysTimer->df;
 	for (f32 frame : {0.02f, 0.05f, 0.43f, 0.5f}) {
 		g_pSysTimer->df = frame;

@@ -50,7 +50,7 @@ TEST_CASE_FIXTURE(BehaviorGame, "An actor who is thrown down gets up, and feels 
 
 	CBehavior& fall = Start("shellshock RagDoll");
 	REQUIRE(isRunning);
-	CHECK(!fall.CanStop(0));
+	CHECK(!fall.CanStop(STOP_NOW));
 	CHECK((actor.m_dwActorSettings & AIAP_DISABLEPAIN) != 0);
 	fall.SignalGetUpComplete(); // he lies still
 	CHECK(Play(20) == 20);

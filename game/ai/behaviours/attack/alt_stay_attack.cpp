@@ -89,7 +89,7 @@ bool CTAIBTwoGunStayAttack::Begin() {
 }
 
 bool CTAIBTwoGunStayAttack::Evaluate() {
-	if (!m_pActor->HasSecondGun() && EndSubBehavior(0, false)) {
+	if (!m_pActor->HasSecondGun() && EndSubBehavior(STOP_NOW, false)) {
 		SetResult(ebrReady);
 		return false;
 	}

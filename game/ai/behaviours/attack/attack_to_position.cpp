@@ -143,7 +143,7 @@ bool CTAIBAttackToPosition::Evaluate() {
 	if (!fights || (m_pActor->AIR_LastEnemyNoDoubt() && GetVisibilityToEnemy() != 0)) {
 		m_fStayAttackTime = g_fAITime;
 	} else if (g_fAITime - m_fStayAttackTime > PATIENCE) {
-		EndSubBehavior(0, false);
+		EndSubBehavior(STOP_NOW, false);
 		SetPhase(MOVE_TO_POINT);
 	}
 	if (UpdateSubBehavior()) {

@@ -65,7 +65,7 @@ bool CTAIBContactMain::CheckSubBehaviors() {
 // --- A frame
 
 void CTAIBContactMain::EndFight() {
-	EndSubBehavior(0, false);
+	EndSubBehavior(STOP_NOW, false);
 	m_eState = ecmsIdle;
 }
 
@@ -81,8 +81,8 @@ bool CTAIBContactMain::Evaluate() {
 		TakeMeleeWeapon();
 		const State state = ChooseState();
 		const bool isThere = m_eState == ecmsStay && state == ecmsRush && IsEnemyWithinReach(); // the rush would end at once
-		if (state != m_eState && !isThere && (!m_pSubBehavior || m_pSubBehavior->CanBeInterrupted(0))) {
-			EndSubBehavior(0, false);
+		if (state != m_eState && !isThere && (!m_pSubBehavior || m_pSubBehavior->CanBeInterrupted(STOP_NOW))) {
+			EndSubBehavior(STOP_NOW, false);
 			EnterState(state);
 		}
 	}
@@ -104,7 +104,8 @@ void CTAIBContactMain::WatchFleeingPlayer() {
 }
 
 bool CTAIBContactMain::HasEnemyGoneTooFar() {
-	return m_fMaxDistance >= 0 && m_pActor->AIR_DistToEnemy() > m_fMaxDistance && m_pSubBehavior && m_pSubBehavior->CanBeInterrupted(0);
+	return m_fMaxDistance >= 0 && m_pActor->AIR_DistToEnemy() > m_fMaxDistance && m_pSubBehavior &&
+	       m_pSubBehavior->CanBeInterrupted(STOP_NOW);
 }
 
 // True when he has it, or can't have it any more.

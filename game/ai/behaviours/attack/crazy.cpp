@@ -40,7 +40,7 @@ bool CTAIBCrazy::Begin() {
 
 bool CTAIBCrazy::Evaluate() {
 	if (m_pSubBehavior && m_pSubBehavior->GetType() == (WantsContact() ? behavior_idle : behavior_contactmain)) {
-		EndSubBehavior(0, false);
+		EndSubBehavior(STOP_NOW, false);
 	}
 	NoteEnemy();
 	UpdateSubBehavior();

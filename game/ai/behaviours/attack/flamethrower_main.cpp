@@ -48,8 +48,8 @@ bool CTAIBFlameThrowerMain::Evaluate() {
 }
 
 void CTAIBFlameThrowerMain::TakeState(State state) {
-	if (state != m_eState && CanBeInterrupted(0)) {
-		EndSubBehavior(0, false);
+	if (state != m_eState && CanBeInterrupted(STOP_NOW)) {
+		EndSubBehavior(STOP_NOW, false);
 		m_eState = state;
 	}
 }

@@ -264,7 +264,7 @@ void CTAIBStayAttack::ProcessTravel() {
 // "attacktoposition" walks meanwhile.
 void CTAIBStayAttack::CheckPosition() {
 	const i32* permissions = m_pActor->m_pSubBehaviorEnabled;
-	if (SubCondition_CTAIBContactMain(permissions ? u32(permissions[behavior_contactmain]) : 1) && EndSubBehavior(0, false)) {
+	if (SubCondition_CTAIBContactMain(permissions ? u32(permissions[behavior_contactmain]) : 1) && EndSubBehavior(STOP_NOW, false)) {
 		SelectState(STAY);
 		return;
 	}
@@ -273,9 +273,9 @@ void CTAIBStayAttack::CheckPosition() {
 		return;
 	}
 	m_pCurrent = here;
-	if (!CurrentPositionIsBad() && EndSubBehavior(0, false)) {
+	if (!CurrentPositionIsBad() && EndSubBehavior(STOP_NOW, false)) {
 		SelectState(STAY);
-	} else if (FindNewPath(true) && EndSubBehavior(0, false)) {
+	} else if (FindNewPath(true) && EndSubBehavior(STOP_NOW, false)) {
 		SelectState(TRAVEL);
 	}
 }

@@ -201,10 +201,9 @@ bool CTAIBSmoking::Evaluate() {
 }
 
 void CTAIBSmoking::WalkOrReturn() {
-	static constexpr i32 TO_FIGHT = 2;
 	if (m_pActor->AIR_LastEnemyActual() || ReactToAlarm()) {
 		if (m_pSubBehavior) {
-			EndSubBehavior(TO_FIGHT, false);
+			EndSubBehavior(STOP_TO_FIGHT, false);
 		} else {
 			ChangeState(STAY);
 		}

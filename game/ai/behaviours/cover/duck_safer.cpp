@@ -150,10 +150,9 @@ void CTAIBDuckSafer::Stop() {
 }
 
 bool CTAIBDuckSafer::CanStop(i32 reason) {
-	static constexpr i32 TO_COVER = 5;
 	static constexpr f32 LEAST_STAY = 1.5f, RATHER_FULL = 0.6f, FAR = 7000;
-	if (reason != TO_COVER) {
-		return reason == 0;
+	if (reason != STOP_FOR_COVER) {
+		return reason == STOP_NOW;
 	}
 	return m_eState == DUCK_GUN && GetStateTime() > LEAST_STAY && GetHidingLeft() < 0 && GetFilling() > RATHER_FULL &&
 	       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);

@@ -411,7 +411,7 @@ void CTAIBHideToSafer::Archive(CMedia& media) {
 	media.Archive(m_fHearFactor);
 	media.Archive(m_dwHearMode);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSafer);
-	media.Require(m_nSide <= RIGHT && m_eSearchMode < SEARCH_MODE_COUNT && m_eState <= EXACT, "state of who hides");
+	media.Require(m_nSide <= RIGHT && m_eSearchMode < SEARCH_MODE_COUNT && m_eState <= EXACT, "state of a soldier who hides");
 	if (m_pSafer && (m_nTactic < 0 || m_nTactic >= m_pSafer->tacticCount)) {
 		m_pSafer = nullptr;
 	}

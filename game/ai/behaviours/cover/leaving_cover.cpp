@@ -67,6 +67,6 @@ void WatchRushFromCover(CBehavior& behavior, f32 deadline, bool& hasFought) {
 	if (rush->m_pSubBehavior && rush->m_pSubBehavior->GetType() == behavior_contactmain) {
 		hasFought = true;
 	} else if (hasFought || g_fAITime > deadline) {
-		behavior.EndSubBehavior(0, false);
+		behavior.EndSubBehavior(STOP_NOW, false);
 	}
 }

@@ -153,13 +153,12 @@ bool CTAIBLowSafer::CanHit() {
 // --- What he does besides
 
 bool CTAIBLowSafer::CanStop(i32 reason) {
-	static constexpr i32 TO_COVER = 5;
 	static constexpr f32 RATHER_FULL = 0.6f, FAR = 7000;
-	if (reason == TO_COVER) {
+	if (reason == STOP_FOR_COVER) {
 		return m_pActor->GetCurrentWeaponAmmoFilling() > RATHER_FULL &&
 		       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
 	}
-	return reason != 2 && reason != 3;
+	return reason != STOP_TO_FIGHT && reason != STOP_UNUSED;
 }
 
 bool CTAIBLowSafer::CheckSubBehaviors() {

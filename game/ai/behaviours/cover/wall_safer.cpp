@@ -234,7 +234,7 @@ void CTAIBWallSafer::GuardContact() {
 	if (below && below->GetType() == behavior_contactmain) {
 		m_bContactPending = true;
 	} else if (m_bContactPending || g_fAITime > m_fExposedSince) {
-		EndSubBehavior(0, false);
+		EndSubBehavior(STOP_NOW, false);
 	}
 }
 
@@ -426,19 +426,18 @@ void CTAIBWallSafer::GoOnAfterApproach() {
 // --- What others want of him
 
 bool CTAIBWallSafer::CanStop(i32 reason) {
-	static constexpr i32 AT_ONCE = 0, TO_COVER = 5, TO_MELEE = 7;
 	static constexpr f32 RATHER_FULL = 0.6f, FAR = 5000, LEAST_STAY = 2;
 	if (m_pActor->AIR_ProcessReloading() || m_eState == THROW_GRENADE || m_eState == CONTACT || m_eState == FLIGHT) {
 		return false;
 	}
-	if (reason == TO_COVER) {
+	if (reason == STOP_FOR_COVER) {
 		const bool isOut = m_eState == SEE_FROM_WALL || m_eState == ATTACK_FROM_WALL || m_eState == ATTACK_ON_POSITION;
 		return isOut && GetStateTime() > LEAST_STAY && m_pActor->GetCurrentWeaponAmmoFilling() > RATHER_FULL &&
 		       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
 	}
-	if (reason == AT_ONCE) {
+	if (reason == STOP_NOW) {
 		Leave();
-	} else if (reason == TO_MELEE && m_bContactPending) {
+	} else if (reason == STOP_FOR_ENEMY && m_bContactPending) {
 		if (Random() % 4 < 2) {
 			ChangeState(SEE_TO_EXPANSE);
 			m_bContactPending = false;
@@ -451,12 +450,11 @@ bool CTAIBWallSafer::CanStop(i32 reason) {
 }
 
 void CTAIBWallSafer::SignalAttemptToForceEndBehavior(i32 reason) {
-	static constexpr i32 TO_COVER = 5, TO_MELEE = 7;
 	static constexpr f32 CLOSE = 2500;
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	if (reason == TO_COVER) {
+	if (reason == STOP_FOR_COVER) {
 		Leave();
-	} else if (reason == TO_MELEE && m_eState == ATTACK_ARM_FROM_WALL && enemy &&
+	} else if (reason == STOP_FOR_ENEMY && m_eState == ATTACK_ARM_FROM_WALL && enemy &&
 	           (m_pActor->AIR_DistToEnemy() < CLOSE || !IsInCone(enemy->origin))) {
 		m_bContactPending |= IsFarSide(enemy->origin);
 	}

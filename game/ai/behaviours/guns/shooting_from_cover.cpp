@@ -73,7 +73,7 @@ void CTAIBShotingFromCover::ChangeState(State state) {
 }
 
 void CTAIBShotingFromCover::LeaveTo(State state) {
-	if (EndSubBehavior(0, false)) {
+	if (EndSubBehavior(STOP_NOW, false)) {
 		ChangeState(state);
 	}
 }

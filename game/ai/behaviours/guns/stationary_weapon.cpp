@@ -165,7 +165,7 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	}
 	if (m_nState == STAY_ATTACK) {
 		FightOnFoot(*gun);
-	} else if (m_nState == MOVE_TO_WEAPON && HasRunInto(*gun) && EndSubBehavior(0, false)) {
+	} else if (m_nState == MOVE_TO_WEAPON && HasRunInto(*gun) && EndSubBehavior(STOP_NOW, false)) {
 		m_pActor->AIC_StopMove();
 		ChangeState(IN_WEAPON);
 	}
@@ -194,7 +194,7 @@ void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
 		m_fLeaveTime = g_fAITime;
 	}
 	const bool wantsBack = seesEnemy ? CanComeBack(gun) : g_fAITime - m_fLeaveTime > LONG_GONE && !IsTaken(gun);
-	if (wantsBack && EndSubBehavior(0, false)) {
+	if (wantsBack && EndSubBehavior(STOP_NOW, false)) {
 		ChangeState(MOVE_TO_WEAPON);
 	}
 }

@@ -62,7 +62,7 @@ bool CTAIBComposite::IsStateOver() const {
 
 // False behind the last step. A behaviour that refuses to end is asked again in the next frame.
 bool CTAIBComposite::NextState() {
-	if (!EndSubBehavior(0, false)) {
+	if (!EndSubBehavior(STOP_NOW, false)) {
 		return true;
 	}
 	if (++m_nCurrentState >= m_nStates) {

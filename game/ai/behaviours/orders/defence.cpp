@@ -75,7 +75,7 @@ TAIDefencePoint* CTAIBDefence::GetPoint() const {
 // When his present action can't be interrupted, he stays.
 void CTAIBDefence::TakePoint(i32 point) {
 	CAIDefence* defence = GetAIDefence(m_nDefence);
-	if (!defence || !EndSubBehavior(0, false)) {
+	if (!defence || !EndSubBehavior(STOP_NOW, false)) {
 		return;
 	}
 	defence->ReleasePoint(m_pActor->dwNumber, m_nPoint);

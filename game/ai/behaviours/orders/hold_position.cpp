@@ -28,8 +28,6 @@
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
-// Why others end a behaviour.
-static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_FIGHT = 7;
 static constexpr u32 FIGHTING_SAFERS = NTF_WALL_SAFER | NTF_DUCK_SAFER | NTF_LOW_SAFER;
 
 CTAIBHoldPosition::CTAIBHoldPosition() : m_fRushTimeout(ai_holdposition_rushtimeout.Float()) {}
@@ -262,12 +260,12 @@ bool CTAIBHoldPosition::Evaluate() {
 	case PISTOL_USE: FightWithPistol(); break;
 	case ATTACK_TO_POSITION:
 		if (m_pActor->AIR_LastEnemyTrue()) {
-			EndSubBehavior(TO_FIGHT, false);
+			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
 	case MOVE_TO_WAITING:
 		if (m_pActor->AIR_LastEnemyNoDoubt()) {
-			EndSubBehavior(TO_FIGHT, false);
+			EndSubBehavior(STOP_FOR_ENEMY, false);
 		}
 		break;
 	case STAY_ON_DUCK_SAFER:
@@ -289,7 +287,7 @@ void CTAIBHoldPosition::FightFromPlace() {
 	}
 	if (m_bNoEnemy) {
 		const bool isFound = FindSaferInTurn();
-		if (EndSubBehavior(isFound ? TO_COVER : PUT_AWAY, false)) {
+		if (EndSubBehavior(isFound ? STOP_FOR_COVER : STOP_FOR_WEAPON, false)) {
 			SetState(isFound ? MOVE_TO_WAITING : STAY_ON_DUCK_SAFER);
 		}
 		return;
@@ -301,11 +299,11 @@ void CTAIBHoldPosition::FightFromPlace() {
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	m_bNoEnemy = m_bDefend && (!enemy || (enemy->m_dwState & ESB_DYING));
 	if (g_fAITime > m_fNextSaferTime) {
-		if (ChangeGoal() && EndSubBehavior(TO_COVER, false)) {
+		if (ChangeGoal() && EndSubBehavior(STOP_FOR_COVER, false)) {
 			SetState(ChooseSaferState());
 		}
 		m_fNextSaferTime = g_fAITime + PERIOD;
-	} else if (WantsPistol() && EndSubBehavior(TO_FIGHT, false)) {
+	} else if (WantsPistol() && EndSubBehavior(STOP_FOR_ENEMY, false)) {
 		SetState(PISTOL_USE);
 	}
 }
@@ -314,14 +312,14 @@ void CTAIBHoldPosition::FightFromCover() {
 	static constexpr f32 PAUSE = 0.5f;
 	if (g_fAITime > m_fRushTime) {
 		m_fRushTime = g_fAITime + PAUSE;
-		if (m_pSubBehavior && m_pSubBehavior->CanStop(TO_COVER)) {
+		if (m_pSubBehavior && m_pSubBehavior->CanStop(STOP_FOR_COVER)) {
 			m_bRushNeeded = true;
 			if (ChangeGoal()) {
-				m_pSubBehavior->SignalAttemptToForceEndBehavior(TO_COVER);
+				m_pSubBehavior->SignalAttemptToForceEndBehavior(STOP_FOR_COVER);
 			}
 		}
 	}
-	if (m_eState == WALL_SAFER && m_pSubBehavior && !m_pSubBehavior->m_pSubBehavior && EndSubBehavior(TO_FIGHT, false)) {
+	if (m_eState == WALL_SAFER && m_pSubBehavior && !m_pSubBehavior->m_pSubBehavior && EndSubBehavior(STOP_FOR_ENEMY, false)) {
 		LeaveCoverForContact();
 	}
 }
@@ -347,11 +345,11 @@ void CTAIBHoldPosition::LeaveCoverForContact() {
 void CTAIBHoldPosition::FightWithPistol() {
 	static constexpr f32 PERIOD = 1;
 	if (!m_pActor->AIR_GetEnemyPtr() || !m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > ai_pistoluse_exit.Float()) {
-		EndSubBehavior(PUT_AWAY, false);
+		EndSubBehavior(STOP_FOR_WEAPON, false);
 	} else if (g_fAITime > m_fNextSaferTime) {
 		m_fNextSaferTime = g_fAITime + PERIOD;
 		if (ChangeGoal()) {
-			EndSubBehavior(TO_COVER, false);
+			EndSubBehavior(STOP_FOR_COVER, false);
 		}
 	}
 }
@@ -364,7 +362,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 		return;
 	}
-	if (FindSaferInTurn() && EndSubBehavior(TO_COVER, false)) {
+	if (FindSaferInTurn() && EndSubBehavior(STOP_FOR_COVER, false)) {
 		SetState(MOVE_TO_WAITING);
 		return;
 	}
@@ -427,7 +425,7 @@ bool CTAIBHoldPosition::CheckSubBehaviors() {
 bool CTAIBHoldPosition::CanStop(i32 reason) {
 	static constexpr u32 BUSY = 1u << MOVE_TO_WALL_SAFER | 1u << MOVE_TO_DUCK_SAFER | 1u << MOVE_TO_LOW_SAFER | 1u << WALL_SAFER |
 	                            1u << DUCK_SAFER | 1u << LOW_SAFER | 1u << ATTACK_TO_POSITION;
-	return (reason != 2 && reason != 3) || !IsIn(BUSY);
+	return (reason != STOP_TO_FIGHT && reason != STOP_UNUSED) || !IsIn(BUSY);
 }
 
 // With a faster weapon he stays for a shorter time.
@@ -543,7 +541,7 @@ void CTAIBHoldPosition::Archive(CMedia& media) {
 	media.Archive(m_bDefend);
 	media.Archive(m_bNoEnemy);
 	media.ArchiveUnsigned(m_nMarker);
-	media.Require(m_eState < STATE_COUNT, "state of who holds a position");
+	media.Require(m_eState < STATE_COUNT, "state of a soldier who holds a position");
 	if (ForgetsUnsaved(media)) {
 		m_fNextMarkerSearch = 0;
 	}

@@ -95,7 +95,7 @@ void CTAIBOffence::TakePoint(i32 point) {
 	ReleasePoint();
 	m_nPoint = point;
 	GetAIOffence(m_nOffence)->OccupyPoint(m_pActor->dwNumber, point);
-	if (EndSubBehavior(0, false)) {
+	if (EndSubBehavior(STOP_NOW, false)) {
 		const TAIOffencePoint* place = GetPoint();
 		m_eState = place && !place->m_bAuxiliary ? TO_MAIN : TO_AUXILIARY;
 	}

@@ -138,7 +138,7 @@ void CTAIBPistolUse::WatchFight() {
 		return;
 	}
 	if (m_pSubBehavior && m_pSubBehavior->GetType() == behavior_altstayattack) {
-		EndSubBehavior(0, false);
+		EndSubBehavior(STOP_NOW, false);
 	} else if (!m_bGoToCover) {
 		m_nState = eHidePistol;
 	}
@@ -230,11 +230,10 @@ void CTAIBPistolUse::OnSubBehaviorStart() {
 }
 
 void CTAIBPistolUse::SignalAttemptToForceEndBehavior(i32 reason) {
-	static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_MELEE = 6;
-	if (reason == PUT_AWAY || reason == TO_MELEE) {
+	if (reason == STOP_FOR_WEAPON || reason == STOP_TO_STRIKE) {
 		m_fEndTime = 0;
 	}
-	m_bGoToCover |= reason == TO_COVER;
+	m_bGoToCover |= reason == STOP_FOR_COVER;
 }
 
 void CTAIBPistolUse::WarnOfState(const char* state) {

@@ -381,7 +381,7 @@ bool CTAIBReloading::WatchSubBehavior() {
 	} else if (m_nState == ersMelee) {
 		WatchMelee();
 	} else if (m_nState == ersMoveToSafer && HasMovedTooLong()) {
-		const bool hasEnded = EndSubBehavior(0, false);
+		const bool hasEnded = EndSubBehavior(STOP_NOW, false);
 		if (!m_pActor->IsCurrentWeaponOutOfAmmo()) {
 			return !hasEnded;
 		}
@@ -390,20 +390,19 @@ bool CTAIBReloading::WatchSubBehavior() {
 	return true;
 }
 
-// The reasons for "pistoluse": 4 and 6 put the pistol away, 5 goes to cover.
+// Ends the fight with the pistol as soon as he can do something better.
 void CTAIBReloading::WatchPistol() {
-	static constexpr i32 PUT_AWAY = 4, TO_COVER = 5, TO_MELEE = 6;
 	static constexpr f32 PERIOD = 2;
 	static constexpr u32 HAS_BUTT_KICK = 0x1;
 	const bool mayMove = !(m_pActor->m_dwActorSettings & AIAP_NOMOVEFORRELOAD);
 	if (!CanSwitchToPistol()) {
-		EndSubBehavior(mayMove && ChangeGoal() ? TO_COVER : PUT_AWAY, false);
+		EndSubBehavior(mayMove && ChangeGoal() ? STOP_FOR_COVER : STOP_FOR_WEAPON, false);
 		return;
 	}
 	if (mayMove && g_fAITime > m_fNextCoverSearch) {
 		m_fNextCoverSearch = g_fAITime + PERIOD;
 		if (ChangeGoal()) {
-			EndSubBehavior(TO_COVER, false);
+			EndSubBehavior(STOP_FOR_COVER, false);
 		}
 	}
 	const bool isEmpty = m_pActor->IsCurrentWeaponOutOfAmmo();
@@ -417,7 +416,7 @@ void CTAIBReloading::WatchPistol() {
 	if (!(m_pActor->m_dwAltAttackAnims & HAS_BUTT_KICK) && isEmpty && m_bCheckMelee) {
 		m_fMeleeFactor = 2;
 		if (CanMelee(false)) {
-			EndSubBehavior(TO_MELEE, false);
+			EndSubBehavior(STOP_TO_STRIKE, false);
 		}
 		m_bCheckMelee = false;
 	}
@@ -430,7 +429,7 @@ void CTAIBReloading::WatchMelee() {
 	const f32 distance = m_pActor->AIR_DistToEnemy();
 	const bool isFar = distance > m_pActor->m_MeleeDistances[3] * m_fMeleeFactor;
 	if (isFar || (distance > m_pActor->m_MeleeDistances[2] * m_fMeleeFactor && g_fAITime > m_fMeleeReturnTime && CanGoToCover())) {
-		EndSubBehavior(0, false);
+		EndSubBehavior(STOP_NOW, false);
 	}
 }
 
