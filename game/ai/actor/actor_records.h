@@ -11,6 +11,14 @@ class TraceSurroundings;
 struct TNavNode;
 struct TraceResult;
 
+// Bits of TEnemyMemory::wFlags.
+enum EnemyMemoryFlags : u16 {
+	EMF_ON_GROUND = 0x1,  // he stood on the ground
+	EMF_FROM_SQUAD = 0x2, // the squad told the actor, who hasn't seen him himself
+	EMF_REACTING = 0x4,   // a reaction waits
+	EMF_FROM_NOBODY = 0x8 // the squad's record doesn't say who has seen him
+};
+
 // Where the enemy was when the actor last knew, and the actor's own place then. Times are AI seconds.
 struct TEnemyMemory {
 	QVec3 vPosition;
@@ -24,9 +32,11 @@ struct TEnemyMemory {
 	QVec3 vOwnVelocity;
 	QVec3 vOwnPosition;
 	f32 fSpeed = 0;
-	u16 wFlags = 0; // 0x1 he stood on the ground, 0x2 told by the squad, 0x4 a reaction waits
+	u16 wFlags = 0; // EnemyMemoryFlags
 	i32 nRoom = 0;
 	u16 wHint = 0;
+
+	bool IsFromSquad() const { return wFlags & EMF_FROM_SQUAD; }
 };
 
 // An entity that the actor sees in this frame. The first record belongs to the enemy.

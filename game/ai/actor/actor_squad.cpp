@@ -59,7 +59,6 @@ void CActor::ResetEnemy() {
 }
 
 void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
-	static constexpr u16 ON_GROUND = 0x1, FROM_SQUAD = 0x2;
 	static constexpr f32 RADIUS_SPREAD = 0.165f;
 	const bool isAnother = enemy->m_Entity.uid != m_nEnemyUID;
 	if (!isAnother && AIR_GetEnemyPtr()) {
@@ -92,7 +91,7 @@ void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
 	CEntity* entity = g_pEM->GetEntityOfType(m_nEnemyIndex, m_nEnemyUID, ET_MONSTER);
 	const CMonster* creature = entity ? entity->GetMonster() : nullptr;
 	const bool isOnGround = !creature || (creature->m_dwMonsterFlags & MNF_ON_GROUND);
-	memory.wFlags = u16((memory.wFlags & ~ON_GROUND) | FROM_SQUAD | (isOnGround ? ON_GROUND : 0));
+	memory.wFlags = u16((memory.wFlags & ~EMF_ON_GROUND) | EMF_FROM_SQUAD | (isOnGround ? EMF_ON_GROUND : 0));
 	memory.vOwnVelocity = m_vVelocity;
 	memory.vOwnPosition = origin;
 }

@@ -18,14 +18,6 @@
 #include "game/effects/monster_sounds.h"
 #include "game/scripting/lua/lua_script.h"
 
-// Bits of TEnemyMemory::wFlags.
-enum EnemyMemoryFlags : u16 {
-	EMF_ON_GROUND = 0x1,
-	EMF_FROM_SQUAD = 0x2,
-	EMF_REACTING = 0x4,
-	EMF_FROM_NOBODY = 0x8 // the squad's record doesn't say who has seen him
-};
-
 static constexpr f32 NEAR_NODE = 3000;
 static constexpr f32 RADIUS_SPREAD = 0.165f;
 

@@ -138,8 +138,7 @@ void CTAIBStayAttack::SelectState(State forced) {
 }
 
 bool CTAIBStayAttack::KnowsEnemyPlace() const {
-	static constexpr u16 FROM_SQUAD = 0x2;
-	return m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
 }
 
 bool CTAIBStayAttack::LeaveBadPlace() {

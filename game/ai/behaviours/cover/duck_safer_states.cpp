@@ -22,7 +22,6 @@ static constexpr f32 SHUNNED = 3;    // seconds for which a place that was given
 static constexpr f32 BLOCK_STEP = 0.2f, BLOCK_MEMORY = 0.7f;
 static constexpr f32 RECENT = 5; // seconds since he saw the enemy
 static constexpr u32 THROWING = 1u << EAT_GRENADE;
-static constexpr u16 FROM_SQUAD = 0x2;
 
 f32 CTAIBDuckSafer::GetStateTime() const {
 	return m_eState < STATE_COUNT ? g_fAITime - m_afStateTime[m_eState] : 0;
@@ -292,7 +291,7 @@ void CTAIBDuckSafer::LeaveTurning() {
 bool CTAIBDuckSafer::CheckLostEnemy() {
 	static constexpr f32 NEARLY_EMPTY = 0.3f, A_WHILE = 3;
 	const f32 unseen = g_fAITime - m_pActor->AIR_LastEnemyTime();
-	const bool isKnown = m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+	const bool isKnown = m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
 	if (isKnown || (m_pActor->m_dwMonsterFlags & MNF_DUCKED)) {
 		m_fLostEnemyTime = -1;
 	} else if (GetStateTime() <= A_WHILE) {

@@ -267,8 +267,7 @@ bool CTAIBHideToSafer::UpdateExact() {
 // --- Hidden
 
 bool CTAIBHideToSafer::IsToldBySquad() const {
-	static constexpr u16 FROM_SQUAD = 0x2;
-	return m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD;
+	return m_pActor->m_EnemyMemory.IsFromSquad();
 }
 
 // Along the cover, while he doesn't know himself where the enemy is.

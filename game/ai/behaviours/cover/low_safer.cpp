@@ -86,8 +86,7 @@ bool CTAIBLowSafer::Evaluate() {
 
 // He knows it himself.
 bool CTAIBLowSafer::IsEnemyCertain() const {
-	static constexpr u16 FROM_SQUAD = 0x2;
-	return m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
 }
 
 bool CTAIBLowSafer::FightOn() {

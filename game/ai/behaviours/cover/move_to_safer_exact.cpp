@@ -244,14 +244,13 @@ bool CTAIBMoveToSaferExact::Evaluate() {
 
 // Cover that doesn't help any more is exchanged for other cover, or given up after a moment.
 bool CTAIBMoveToSaferExact::KeepCover() {
-	static constexpr u16 FROM_SQUAD = 0x2;
 	if (m_pMoveGoal && FindCoverTactic(*m_pMoveGoal) != -1) {
 		m_fGiveUpTime = -1;
 		return true;
 	}
 	const bool isFound = SearchCover(false);
 	m_dwState |= isFound ? u32(AIBS_PATHNOTACTUAL) : 0u;
-	const bool isUrgent = m_pActor->AIR_LastEnemyNoDoubt() && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD) && m_nMode != RELOAD;
+	const bool isUrgent = m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad() && m_nMode != RELOAD;
 	if (isFound || !isUrgent) {
 		if (!isFound) {
 			m_fGiveUpTime = -1;

@@ -240,8 +240,7 @@ bool CTAIBWallSafer::HideFromAlarm() {
 // Turns towards an enemy whom he doesn't see, if that requires the other edge.
 bool CTAIBWallSafer::LookAtNoise(const QVec3& alarm) {
 	static constexpr f32 NEAR = 7000;
-	static constexpr u16 FROM_SQUAD = 0x2;
-	const bool isNearby = m_pActor->AIR_DistToEnemy() < NEAR && !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD);
+	const bool isNearby = m_pActor->AIR_DistToEnemy() < NEAR && !m_pActor->m_EnemyMemory.IsFromSquad();
 	if (m_eState == ATTACK_ARM_FROM_WALL || m_eState == SEE_TO_EXPANSE || m_pActor->AIR_LastEnemyTrue() || !IsEnemyNoise() ||
 	    (m_pActor->AIR_LastEnemyNoDoubt() && !isNearby)) {
 		return false;

@@ -53,9 +53,8 @@ bool CTAIBReloading::HasWallPoses() const {
 
 bool CTAIBReloading::CanSwitchToPistol() const {
 	static constexpr f32 PISTOL_RANGE = 20000;
-	static constexpr u16 FROM_SQUAD = 0x2;
 	return m_bHasPistol && m_pActor->m_nMoveType != EMT_MOVE_ROPEDOWN && m_pActor->AIR_LastEnemyNoDoubt() &&
-	       !(m_pActor->m_EnemyMemory.wFlags & FROM_SQUAD) && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE &&
+	       !m_pActor->m_EnemyMemory.IsFromSquad() && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE &&
 	       m_pActor->m_pAttackBrain->IsTypeEnabled(EAT_PISTOL);
 }
 
