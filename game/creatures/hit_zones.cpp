@@ -219,9 +219,19 @@ void CHitZoneSet::WearDown(i32 index, const CVarsContainer& damage, bool isBlast
 	}
 }
 
-void CHitZoneSet::ResolveHit(CEvent* event) {
-	static constexpr i32 ITEM_DAMAGED = 0x20000, ZONE_BITS = 0xFFFF;
+bool THitZone::Shelters(i32 mod) const {
+	return (dwItemFlags & ITF_THINHAT) || ((dwItemFlags & ITF_ARMOR) && !IsPiercingMod(mod));
+}
+
+const THitZone* CHitZoneSet::ResolveHit(CEvent* event) {
 	const CVarsContainer& damage = event->args;
+	WearDownItems(damage);
+	const i32 zone = damage.count > 7 ? damage.GetInt(7) : -1;
+	return zone >= 0 && zone < m_nZones ? &m_pZones[zone] : nullptr;
+}
+
+void CHitZoneSet::WearDownItems(const CVarsContainer& damage) {
+	static constexpr i32 ITEM_DAMAGED = 0x20000, ZONE_BITS = 0xFFFF;
 	const i32 mod = damage.GetInt(3);
 	const bool isBlast = IsBlastMod(GetPlainMod(mod)), isHeadShot = mod & MODF_HEADSHOT;
 	if (damage.count <= 7 && !isBlast) {

@@ -52,6 +52,9 @@ struct THitZone {
 	THitZoneItem* pItem = nullptr;
 	i32 nSlot = 32;    // a worn item counts only while its owner shows this slot
 	TEntityRef Physic; // the physics object that shows the item
+
+	// Whether the item that is worn here keeps a hit of that kind from the body.
+	bool Shelters(i32 mod) const;
 };
 
 // Boxes that follow the tags of the owner's model. Players, actors and their ragdolls have one set each.
@@ -73,8 +76,8 @@ public:
 	// The MODF_ flag for a hit in that zone.
 	u32 GetZoneMask(i32 zone);
 	i32 GetZoneBodyRegion(i32 zone);
-	// Lets worn items absorb their share of a damage event.
-	void ResolveHit(CEvent* damage);
+	// Wears down the worn items that a damage event has hit. Returns the zone that was hit, or null.
+	const THitZone* ResolveHit(CEvent* damage);
 	void SetZoneItemGuard(i32 zone, i32 slot);
 	void DebugDraw();
 	// Makes DebugDraw show this zone in white. Only the last marked zone of all creatures is shown.
@@ -96,6 +99,7 @@ private:
 	i32 BuildItems(i32 firstZone, i32 capacity);
 	bool IsShown(const THitZone& zone) const;
 	void UpdateZone(THitZone& zone);
+	void WearDownItems(const CVarsContainer& damage);
 	bool KnockOffHeadgear(i32 zone, const CVarsContainer& damage);
 	void WearDown(i32 zone, const CVarsContainer& damage, bool isBlast);
 	void DetachZoneItem(i32 zone, const CVarsContainer& damage);

@@ -2,9 +2,7 @@
 #include "game/creatures/hit_zones.h"
 #include "game/entities/entity.h"
 #include "game/entities/traces/trace_request.h"
-
-static constexpr u32 MUTABLE_ITEM = 0x4; // bits of dwItemFlags
-static constexpr u32 THIN_HAT = 0x100;
+#include "game/objects/items/items_table.h"
 
 // What a piercing shot has learned about a worn item, combined with the number of its zone.
 static constexpr i32 ITEM_KEPT = 0x10000;
@@ -44,7 +42,7 @@ private:
 		}
 		// A shot goes through a thin hat, and counts for the head if it hits that.
 		return zone.nSlot < 32 && (m_Zones.m_pOwner->dwAttachedItems & 1u << zone.nSlot) &&
-		       !(m_bSolidZoneTaken && (zone.dwItemFlags & THIN_HAT));
+		       !(m_bSolidZoneTaken && (zone.dwItemFlags & ITF_THINHAT));
 	}
 
 	void TraceZone(i32 index) {
@@ -52,7 +50,7 @@ private:
 		if (zone.nGeoms > 2 && !DoesTraceMeetBox(m_Request, zone.Bounds)) {
 			return;
 		}
-		const bool isMutable = zone.dwItemFlags & MUTABLE_ITEM;
+		const bool isMutable = zone.dwItemFlags & ITF_MUTABLE;
 		for (i32 i = 0; i < zone.nGeoms; i++) {
 			const THitZoneGeom& geom = zone.pGeoms[i];
 			const TraceResult hit = TracePlacedPart(m_Request, geom.vPosition, geom.mRotation, geom.LocalBox);
@@ -80,7 +78,7 @@ private:
 
 	void NoteZone(i32 index, const THitZone& zone) {
 		m_bTaken = true;
-		m_bSolidZoneTaken |= !(zone.dwItemFlags & THIN_HAT);
+		m_bSolidZoneTaken |= !(zone.dwItemFlags & ITF_THINHAT);
 		if (!IsWorn(zone)) {
 			m_nBestZone = index;
 			return;

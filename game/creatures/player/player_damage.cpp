@@ -83,17 +83,8 @@ bool CPlayer::IsHarmless(const CEvent& event) {
 
 // Whether the items that he wears absorb the whole hit.
 bool CPlayer::IsSheltered(CEvent& event) {
-	static constexpr u32 ARMOR = 0x1, THIN_HAT = 0x100;
-	if (!m_pHitZones) {
-		return false;
-	}
-	m_pHitZones->ResolveHit(&event);
-	const i32 zone = event.args.count > 7 ? event.args.GetInt(7) : -1;
-	if (zone < 0 || zone >= m_pHitZones->m_nZones) {
-		return false;
-	}
-	const u32 flags = m_pHitZones->m_pZones[zone].dwItemFlags;
-	return (flags & THIN_HAT) || ((flags & ARMOR) && !IsPiercingMod(GetPlainMod(event)));
+	const THitZone* zone = m_pHitZones ? m_pHitZones->ResolveHit(&event) : nullptr;
+	return zone && zone->Shelters(GetPlainMod(event));
 }
 
 void CPlayer::EH_InflictDamage(CEvent* event) {

@@ -21,7 +21,6 @@
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
-#include "game/objects/items/items_table.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/objects/base/physic_link_pool.h"
@@ -369,18 +368,10 @@ void CRagdollPhysic::EH_PushPhysics(CEvent* event) {
 }
 
 void CRagdollPhysic::EH_InflictDamage(CEvent* event) {
-	const CVarsContainer& args = event->args;
-	if (m_pHitZones) {
-		m_pHitZones->ResolveHit(event);
-		const i32 zone = args.count > 7 ? args.GetInt(7) : -1;
-		if (zone >= 0 && zone < m_pHitZones->m_nZones) {
-			const u32 item = m_pHitZones->m_pZones[zone].dwItemFlags;
-			if ((item & ITF_THINHAT) || ((item & ITF_ARMOR) && !IsPiercingMod(args.GetInt(3) & ~MODF_MASK))) {
-				return;
-			}
-		}
+	const THitZone* zone = m_pHitZones ? m_pHitZones->ResolveHit(event) : nullptr;
+	if (!zone || !zone->Shelters(event->args.GetInt(3) & ~MODF_MASK)) {
+		CPhysic::EH_InflictDamage(event);
 	}
-	CPhysic::EH_InflictDamage(event);
 }
 
 // --- Other events

@@ -21,6 +21,7 @@
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/objects/items/items_table.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/stepper.h"
@@ -229,7 +230,6 @@ void ShotSegment::KickCamera() {
 // On a ragdoll, worn items absorb the shot.
 bool ShotSegment::IsZoneBehindArmor() const {
 	static constexpr i32 PASSED_ITEMS = 0x30000;
-	static constexpr u32 ARMOR = 1;
 	static constexpr i32 MOST_ZONES = 200;
 	if (m_Hit.zoneDetail & PASSED_ITEMS) {
 		return true;
@@ -237,7 +237,7 @@ bool ShotSegment::IsZoneBehindArmor() const {
 	CHitZoneSet* zones = static_cast<CRagdollPhysic*>(m_pStruck)->m_pHitZones;
 	const i32 zone = m_Hit.zone;
 	return zones && zone >= 0 && zone < std::min(MOST_ZONES, zones->m_nZones) &&
-	       ((zones->m_pZones[zone].dwItemFlags & ARMOR) || !zones->IsZoneDamageable(zone));
+	       ((zones->m_pZones[zone].dwItemFlags & ITF_ARMOR) || !zones->IsZoneDamageable(zone));
 }
 
 void ShotSegment::PushStruck() {

@@ -91,15 +91,11 @@ void CActor::EH_InflictDamage(CEvent* event) {
 	}
 	TellSquadOfHarm(harm);
 	if (m_pHitZones) {
-		m_pHitZones->ResolveHit(event);
-		const i32 zone = event->args.count > 7 ? event->args.GetInt(7) : -1;
-		harm.zone = zone >= 0 && zone < m_pHitZones->m_nZones ? &m_pHitZones->m_pZones[zone] : nullptr;
+		harm.zone = m_pHitZones->ResolveHit(event);
 	}
 	if (harm.zone) {
-		static constexpr u32 ARMOR = 0x1, THIN_HAT = 0x100;
 		Flinch(harm);
-		const u32 worn = harm.zone->dwItemFlags;
-		if ((worn & THIN_HAT) || ((worn & ARMOR) && !IsPiercingMod(harm.mod))) {
+		if (harm.zone->Shelters(harm.mod)) {
 			return;
 		}
 	}

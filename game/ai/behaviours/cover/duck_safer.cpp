@@ -21,6 +21,7 @@
 #include "game/core/text/text_tools.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
+#include "game/weapons/projectiles/projectile.h"
 
 static constexpr u32 BRAIN_REQUESTS = ABF_NO_RELOAD | ABF_HOLD_FIRE | ABF_FIRE_AHEAD;
 static constexpr f32 LONG_STILL = 5; // seconds
@@ -297,7 +298,6 @@ bool CTAIBDuckSafer::IsCoveredFrom(const QVec3& point) const {
 }
 
 void CTAIBDuckSafer::CheckGrenade() {
-	static constexpr i32 THROWN_GRENADE = 6;
 	static constexpr f32 FAST = 5000, WHILE_HE_FLEES = 2;
 	static constexpr u32 THROWING = 1u << EAT_GRENADE;
 	const i32 index = m_pActor->AIR_DangerestProjectileToEscape() == -1 ? -1 : m_pActor->AIR_CheckDangerestProjectile();
@@ -310,7 +310,7 @@ void CTAIBDuckSafer::CheckGrenade() {
 		return;
 	}
 	u32& enabled = m_pActor->m_pAttackBrain->m_dwEnabledTypes;
-	if (danger.nKind != THROWN_GRENADE) {
+	if (danger.nKind != EPK_GRENADE1) {
 		enabled |= HasMode(DSM_STAND) && m_EnabledTypes.IsKept() ? m_EnabledTypes.Get() & THROWING : 0;
 		return;
 	}

@@ -14,6 +14,7 @@
 #include "game/core/alarm_types.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
+#include "game/weapons/projectiles/projectile.h"
 
 static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 
@@ -177,14 +178,13 @@ void CTAIBLowSafer::RestoreAfterSubBehavior() {
 
 // A grenade that still flies fast will pass.
 bool CTAIBLowSafer::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
-	static constexpr i32 THROWN_GRENADE = 6;
 	static constexpr f32 FAST = 5000;
 	const i32 index = m_pActor->AIR_CheckDangerestProjectile();
 	if (index < 0 || index >= DANGER_RECORD_COUNT) {
 		return false;
 	}
 	const TDangerRecord& danger = m_pActor->m_DangerRecords.records[index];
-	if (danger.nKind == THROWN_GRENADE && VectorLength(danger.vVelocity) >= FAST) {
+	if (danger.nKind == EPK_GRENADE1 && VectorLength(danger.vVelocity) >= FAST) {
 		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 		return false;
 	}

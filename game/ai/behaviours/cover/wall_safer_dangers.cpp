@@ -16,7 +16,7 @@
 #include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/weapons/ai_projectile_info.h"
+#include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/weapon_traces.h"
 
 static constexpr f32 CLOSE_SHOT = 1500;
@@ -62,7 +62,6 @@ bool CTAIBWallSafer::IsEnemyAround() {
 // --- Projectiles
 
 CTAIBWallSafer::Threat CTAIBWallSafer::GetThreat() {
-	static constexpr i32 THROWN_GRENADE = 6;
 	static constexpr f32 SAFE = 1.5f;
 	const i32 index = m_pActor->m_dwActorSettings & AIAP_NOESCAPEPRJ ? -1 : m_pActor->AIR_CheckDangerestProjectile();
 	if (index < 0 || index >= DANGER_RECORD_COUNT) {
@@ -74,7 +73,7 @@ CTAIBWallSafer::Threat CTAIBWallSafer::GetThreat() {
 	if (!info) {
 		return Threat::NONE;
 	}
-	if (danger.nKind != THROWN_GRENADE) {
+	if (danger.nKind != EPK_GRENADE1) {
 		return Threat::FLEE;
 	}
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
