@@ -228,7 +228,6 @@ void CMonster::MountVehicle(i32 index) {
 }
 
 void CMonster::Dismount() {
-	static constexpr i32 JUMP_FRAMES = 5;
 	if (m_nVehicle == NO_ENTITY) {
 		return;
 	}

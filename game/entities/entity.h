@@ -99,7 +99,8 @@ public:
 	// Replaces the model and runs its initserver lines.
 	virtual void RunInitServer(const TShortString& modelName);
 	virtual void CopyAppearance(CEntity* from) {}
-	// Tells the movement code of creatures that the position has jumped.
+	// Tells the movement code of creatures that the position has jumped, and for how many frames clients are told so.
+	static constexpr i32 JUMP_FRAMES = 5;
 	virtual void NotifyPositionJump(i32 frames) {}
 	bool HasJumped() const { return (dwFlags & EF_TELEPORTED) && !(m_dwState2 & ESB2_JUMP_SHOWN); }
 	virtual void SetControllerTag(i32 controller, i32 tag);

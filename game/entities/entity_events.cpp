@@ -271,7 +271,6 @@ void CEntity::EH_ShootableEntity(CEvent* event) {
 // --- Place
 
 void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber) {
-	static constexpr i32 JUMP_FRAMES = 5;
 	g_pEM->UnlinkFromRoomLists(this);
 	SetOrigin(position);
 	room = roomNumber;

@@ -168,7 +168,6 @@ void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, 
 
 // Players are hidden while the camera of a cutscene replaces their eyes.
 static void HidePlayers(bool hide) {
-	static constexpr i32 JUMP_FRAMES = 5;
 	TEntityList players;
 	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1 && players.count < TEntityList::CAPACITY; i = g_pEM->m_Entities.GetNext(i)) {
 		CEntity* entity = g_pEM->m_Entities[i];
@@ -181,7 +180,7 @@ static void HidePlayers(bool hide) {
 		if (!(player->m_dwState & ESB_DYING)) {
 			player->SetFlags(hide, EF_HIDDEN);
 			player->dwFlags |= EF_TELEPORTED;
-			player->NotifyPositionJump(JUMP_FRAMES);
+			player->NotifyPositionJump(CEntity::JUMP_FRAMES);
 		}
 	}
 }

@@ -157,7 +157,6 @@ void CPlayer::MountOrDismount() {
 }
 
 void CPlayer::TryMount() {
-	static constexpr i32 JUMP_FRAMES = 5;
 	CTechnics* vehicle = FindMountableVehicle();
 	if (!vehicle) {
 		return;

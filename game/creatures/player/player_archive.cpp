@@ -9,7 +9,6 @@
 #include "game/entities/manager/entity_manager.h"
 
 void CPlayer::ArchiveCommands(CMedia& media) {
-	static constexpr i32 JUMP_FRAMES = 5;
 	u32 count = m_nCmdWrite - m_nCmdRead;
 	media.Archive(count);
 	if (!media.Require(count <= MOST_COMMANDS, "waiting commands of a player")) {

@@ -270,7 +270,6 @@ void CPlayer::EH_BlockMount(CEvent* event) {
 }
 
 void CPlayer::EH_ForceMount(CEvent* event) {
-	static constexpr i32 JUMP_FRAMES = 5;
 	if (m_nVehicle != NO_ENTITY) {
 		Dismount();
 		m_dwState &= ~ESB_SPECTATOR;
