@@ -268,6 +268,8 @@ public:
 
 	// --- Movement ---
 	void AIC_StopMove() override { m_dwActorControl &= ~AICS_MOVE; }
+	// He counts as having stood for some seconds, so that others don't wait for him to go on.
+	void CountAsStanding() { m_fStillTime = 5; }
 	void AIC_MoveForward();
 	void AIC_MoveBackward();
 	void AIC_MoveLeft();

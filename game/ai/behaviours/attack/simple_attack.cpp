@@ -20,7 +20,6 @@
 
 static constexpr const char* MODES[] = {"enemyattack", "enemyaiming", "markattack", "markaiming", "forwardattack", "nowary"};
 static constexpr const char* POSES[] = {"standed", "ducked", "ducktrick", "wallattack"};
-static constexpr f32 STANDING = 5; // seconds that he counts as having stood: others don't wait for him
 
 // --- Parameters
 
@@ -90,7 +89,7 @@ bool CTAIBSimpleAttack::Begin() {
 	}
 	m_pCurrent = m_pActor->GetFrameNode();
 	m_vWayAhead = GetWayAhead();
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	if (!m_bEasyReload) {
 		m_pActor->AIC_AllowMoveForReload(false);
 	}
@@ -157,7 +156,7 @@ bool CTAIBSimpleAttack::Evaluate() {
 }
 
 void CTAIBSimpleAttack::TakePose() {
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK : EMT_MOVE_WARY);
 	SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
 	m_pActor->AIC_StopMove();

@@ -18,14 +18,13 @@ void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBLookToMark::Begin() {
-	static constexpr f32 LONG = 5;
 	if (m_nMarker == NO_ENTITY) {
 		SetResult(ebrResultError);
 		return false;
 	}
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = LONG;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_StandUp();
 	return true;
 }

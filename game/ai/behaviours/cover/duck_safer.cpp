@@ -24,7 +24,6 @@
 #include "game/weapons/projectiles/projectile.h"
 
 static constexpr u32 BRAIN_REQUESTS = ABF_NO_RELOAD | ABF_HOLD_FIRE | ABF_FIRE_AHEAD;
-static constexpr f32 LONG_STILL = 5; // seconds
 static constexpr f32 HIDES_ALREADY = 4;
 
 CTAIBDuckSafer::CTAIBDuckSafer() {
@@ -119,7 +118,7 @@ bool CTAIBDuckSafer::Begin() {
 	m_fTrickCheckTime = g_fAITime;
 	brain.m_dwFlags &= ~ABF_HOLD_FIRE;
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	return true;
 }
 
@@ -224,7 +223,7 @@ bool CTAIBDuckSafer::Evaluate() {
 	if (HasFlag(DSF_ENDED)) {
 		return false;
 	}
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	if (!m_pSaferNode || IsCarriedOff(*m_pActor, *m_pSaferNode)) {
 		return End(ebrNodeNotSafe);
 	}

@@ -352,7 +352,6 @@ bool CTAIBFireFromTP::ReturnToSafer() {
 }
 
 bool CTAIBFireFromTP::WatchFromSafer() {
-	static constexpr f32 LONG_STILL = 5;
 	FaceLike(VectorToAngles(GetLookDirection()));
 	const bool isHurt = HasDamageAlarm(), isThreatened = isHurt || IsSeen();
 	if (g_fAITime > m_fDuckTime || (isThreatened && !m_bDucked && m_pActor->AIR_CanDuck())) {
@@ -364,7 +363,7 @@ bool CTAIBFireFromTP::WatchFromSafer() {
 		SetResult(ebrNodeNotSafe);
 	}
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	if (IsAttackDue()) {
 		if (!StartAttack()) {
 			return false;

@@ -304,7 +304,7 @@ f32 CTAIBHideToSafer::ChooseBodyYaw(f32 legsYaw) {
 }
 
 bool CTAIBHideToSafer::UpdateHide() {
-	static constexpr f32 LONG_STILL = 5, MOST_OF_THE_COVER = 0.8f;
+	static constexpr f32 MOST_OF_THE_COVER = 0.8f;
 	if (!m_pSafer || !(GetTactic().flags & (NTF_LEFT | NTF_RIGHT))) {
 		return false;
 	}
@@ -312,7 +312,7 @@ bool CTAIBHideToSafer::UpdateHide() {
 	ListenForAlarm();
 	m_pActor->AIC_SetBodyYaw(ChooseBodyYaw(yaw));
 	m_pActor->AIC_SetLegsYaw(yaw, 0);
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_StopMove();
 	Claim();
 	if (CheckReaction(HIDE)) {

@@ -29,7 +29,6 @@
 #include "game/weapons/weapon.h"
 
 static constexpr i32 SURELY_SEEN = 3; // told to the squad
-static constexpr f32 LONG_STILL = 5;  // seconds: he counts as standing still, also while he moves at the wall
 
 CTAIBWallSafer::CTAIBWallSafer() {
 	FindAnimations();
@@ -166,7 +165,7 @@ bool CTAIBWallSafer::Begin() {
 	m_fCampStart = g_fAITime;
 	m_fNextGrenadeTime = g_fAITime + LATEST_GRENADE * RandomShare();
 	ChangeState(STAY_FROM_WALL);
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	return true;
 }
 
@@ -207,7 +206,7 @@ bool CTAIBWallSafer::Evaluate() {
 	if (m_eState != MOVE_TO_WALL_BY_BEHAVIOR && IsCarriedOff(*m_pActor, *m_pSaferNode)) {
 		return End(ebrNodeNotSafe);
 	}
-	m_pActor->m_fStillTime = LONG_STILL;
+	m_pActor->CountAsStanding();
 	if (m_pActor->AIR_GetEnemyPtr() && m_pActor->AIR_DistToEnemy() < NEAR && !m_pActor->AIR_LastEnemyTrue() &&
 	    m_eState != ATTACK_ARM_FROM_WALL && m_eState != SEE_TO_EXPANSE) {
 		ReportEnemy(*m_pActor, SURELY_SEEN);

@@ -235,12 +235,11 @@ bool CTAIBCamp::MoveStep() {
 // --- Being there
 
 void CTAIBCamp::EnterWait() {
-	static constexpr f32 STANDS_FOR = 5;
 	m_eCampState = WAIT;
 	SetResult(ebrReady);
 	m_fWaitTime += g_fAITime;
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = STANDS_FOR;
+	m_pActor->CountAsStanding();
 }
 
 bool CTAIBCamp::TellWhenOver(f32& end) {

@@ -51,10 +51,9 @@ void CTAIBTraceDoor::ReadDoor(const CVarsContainer& words, i32 index, TEntityRef
 
 // --- Beginning and end
 
-// He neither shoots nor reloads, and counts as having stood: others don't wait for him.
+// He neither shoots nor reloads, and nobody waits for him.
 void CTAIBTraceDoor::KeepQuiet() {
-	static constexpr f32 LONG = 5;
-	m_pActor->m_fStillTime = LONG;
+	m_pActor->CountAsStanding();
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD | ABF_HOLD_FIRE;
 }
 

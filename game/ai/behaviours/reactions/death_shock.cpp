@@ -30,7 +30,6 @@ static constexpr struct {
 };
 
 static constexpr i32 IN_PROGRESS = 3; // death shock state of the actor
-static constexpr f32 STANDING = 5;    // seconds that he counts as having stood: others don't wait for him
 
 static void TellUnknown(const char* word) {
 	gm->Warning(0, "CTAIBDeathShock::SetParametrs: unknown parameter '%s'", word);
@@ -115,14 +114,14 @@ bool CTAIBDeathShock::Begin() {
 	m_pActor->AIC_DisablePain(false, true);
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_StandUp();
 	return true;
 }
 
 bool CTAIBDeathShock::Evaluate() {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	if (m_nVariant == 0) {
 		SetResult(ebrReady);
 		return false;

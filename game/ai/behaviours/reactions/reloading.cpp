@@ -23,8 +23,6 @@
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
-static constexpr f32 STANDING = 5; // seconds that he counts as having stood: others don't wait for him
-
 CTAIBReloading::CTAIBReloading() : m_vPlace(m_pActor->origin), m_nWeaponId(EWI_TOTAL) {}
 
 void CTAIBReloading::SetParametrs(const CVarsContainer& words) {
@@ -440,7 +438,7 @@ void CTAIBReloading::StartReload() {
 		return;
 	}
 	m_pActor->AIC_StopMove();
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_RequestReload();
 	if (m_pActor->HasEnemy()) {
 		m_pActor->AIC_LegsYawToEnemy();

@@ -15,8 +15,6 @@
 // Kinds of shell shock, as the actor names them.
 enum ShockKind : i32 { FALLS_AND_STAGGERS = 1, FALLS, ONLY_STAGGERS, SIGNIFICANT_PAIN };
 
-static constexpr f32 STANDING = 5; // seconds that he counts as having stood: others don't wait for him
-
 void CTAIBShellShock::SetParametrs(const CVarsContainer& words) {
 	static constexpr struct {
 		const char* word;
@@ -46,7 +44,7 @@ bool CTAIBShellShock::Begin() {
 		return false;
 	}
 	m_pActor->AIC_Humor(0);
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	m_pActor->AIC_StandUp();
 	m_SignificantPain.Keep(m_pActor->AIC_DisablePain(true, true));
 	m_Pain.Keep(m_pActor->AIC_DisablePain(false, true));
@@ -89,7 +87,7 @@ bool CTAIBShellShock::Evaluate() {
 	}
 	switch (m_nState) {
 	case GETS_UP:
-		m_pActor->m_fStillTime = STANDING;
+		m_pActor->CountAsStanding();
 		if (IsThrownDown()) {
 			FallDown();
 		}
@@ -134,7 +132,7 @@ void CTAIBShellShock::BeginStaggering() {
 }
 
 void CTAIBShellShock::Stagger() {
-	m_pActor->m_fStillTime = STANDING;
+	m_pActor->CountAsStanding();
 	if (IsThrownDown()) {
 		FallDown();
 		return;
