@@ -10,10 +10,17 @@ public:
 	virtual i32 GetModelHandle() = 0; // the model's name is the room's name
 };
 
+// Masks with which IWorld::Trace looks for something else than solid faces.
+enum TraceMask : i32 {
+	TRACE_WATER = 0x300, // volumes
+	TRACE_ROOMS = 0x10000,
+	TRACE_WATER_SURFACES = 0x100300
+};
+
 class IWorld {
 public:
 	// Moves the box (all zero: a point) through the level's geometry. Ignores faces whose skip bits have a bit in common
-	// with the mask. 0x10000 traces only rooms, 0x300 water volumes, 0x100300 water surfaces.
+	// with the mask, which can also be a TraceMask.
 	virtual void Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) = 0;
 	// Traces an upright moving box against a single turned box. All points are relative to the turned box's position.
 	virtual void TraceEx(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* part, const QVec3 axes[3],

@@ -54,14 +54,14 @@ static TraceResult TraceLevel(const QVec3& foot, f32 from, f32 to, i32 mask) {
 
 void CMonster::CastStepEffect(const QVec3& foot) {
 	static constexpr QVec3 UP = {0, 1, 0};
-	static constexpr i32 WATER_SURFACES = 0x100300, SKY = 0x2, GROUND = 0x44, WEATHER = 0x1;
+	static constexpr i32 SKY = 0x2, GROUND = 0x44, WEATHER = 0x1;
 	if (!g_pEffMgr) {
 		return;
 	}
 	const auto cast = [this](const char* name, const QVec3& at, const QVec3& direction) {
 		g_pEffMgr->CreateEffect(g_pEffMgr->GetEffectId(name), room, at, direction);
 	};
-	const TraceResult water = TraceLevel(foot, -300, 600, WATER_SURFACES);
+	const TraceResult water = TraceLevel(foot, -300, 600, TRACE_WATER_SURFACES);
 	if (!water.startSolid && !water.allSolid && water.fraction < 1) {
 		cast("sys_water_splash_footsteps", water.end, UP);
 		return;

@@ -126,11 +126,10 @@ static std::optional<QVec3> FindGround(const QVec3& point) {
 }
 
 static i32 FindRoom(const QVec3& from, const QVec3& to, i32 otherwise) {
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	const BBox line = {};
 	TraceResult result{};
 	result.room = -1;
-	gm->pWorld->Trace(&result, &from, &to, &line, ROOMS_ONLY);
+	gm->pWorld->Trace(&result, &from, &to, &line, TRACE_ROOMS);
 	return result.fraction != 1.0f && result.room >= 0 ? result.room : otherwise;
 }
 

@@ -102,12 +102,12 @@ void CEntity::DeriveVelocity(const QVec3& oldOrigin) {
 }
 
 void CEntity::TraceWater(const QVec3& oldOrigin) {
-	static constexpr i32 WATER = 0x300, NO_WATER_MODEL = 0x12001;
+	static constexpr i32 NO_WATER_MODEL = 0x12001;
 	const QVec3 foot = {0, localBox.min.y, 0};
 	const QVec3 start = oldOrigin + foot, end = origin + foot;
 	TraceResult result{};
 	result.room = NO_WATER_MODEL;
-	gm->pWorld->Trace(&result, &start, &end, &localBox, WATER);
+	gm->pWorld->Trace(&result, &start, &end, &localBox, TRACE_WATER);
 	const bool inWater = result.fraction < 1.0f;
 
 	if (inWater && !(m_dwState2 & ESB2_IN_WATER)) {

@@ -146,10 +146,9 @@ static QVec3 PlaceOnWay(const QVec3& start, const QVec3& end, f32 fraction) {
 }
 
 void World::Trace(TraceResult* out, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) {
-	static constexpr i32 ROOMS = 0x10000, WATER = 0x300, SURFACES = 0x100000;
 	recorder.Call("IWorld::Trace", start, end, box, mask);
 	ResetResult(out, *end);
-	if (mask & ROOMS) {
+	if (mask & TRACE_ROOMS) {
 		i32 room = -1;
 		f64 border = level->rooms.FindBorder(*start, Vec(*end) - Vec(*start), &room);
 		if (border >= 0) {
@@ -160,16 +159,15 @@ void World::Trace(TraceResult* out, const QVec3* start, const QVec3* end, const 
 		return;
 	}
 	Sweep sweep(*start, *end, box ? *box : BBox{});
-	bool hit;
-	if ((mask & WATER) == WATER) {
-		hit = mask & SURFACES ? level->TraceWaterSurface(sweep, mask, out) : level->TraceWater(sweep, mask, out);
-	} else {
-		hit = level->TraceSolids(sweep, mask, out);
-	}
+	const bool isForWater = (mask & TRACE_WATER) == TRACE_WATER;
+	const bool isForSurfaces = (mask & TRACE_WATER_SURFACES) == TRACE_WATER_SURFACES;
+	const bool hit = isForSurfaces ? level->TraceWaterSurface(sweep, mask, out)
+	                 : isForWater  ? level->TraceWater(sweep, mask, out)
+	                               : level->TraceSolids(sweep, mask, out);
 	if (hit) {
 		out->end = PlaceOnWay(*start, *end, out->fraction);
 	}
-	if ((mask & WATER) != WATER) {
+	if (!isForWater) {
 		out->room = level->rooms.At(out->end);
 	}
 }

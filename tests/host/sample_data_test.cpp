@@ -47,7 +47,7 @@ TEST_CASE("a visitor can walk through the sample level, and its objects lie in r
 	CHECK(sample.Trace({3000, 10, 5000}, {25000, 10, 5000}, body, 4).fraction == 1);
 	CHECK(sample.Trace({3000, 10, 5000}, {25000, 10, 5000}, body, 4).room == 2);
 	CHECK(sample.Trace({25000, 3000, 10500}, {25000, -3000, 10500}, body, 4).end.y == doctest::Approx(1000).epsilon(0.0001));
-	CHECK(sample.Trace({19500, 1000, 2400}, {19500, -1400, 2400}, body, 0x300).fraction < 1);
+	CHECK(sample.Trace({19500, 1000, 2400}, {19500, -1400, 2400}, body, TRACE_WATER).fraction < 1);
 }
 
 TEST_CASE("people are as tall as they look, and climb to where their footsteps are") {

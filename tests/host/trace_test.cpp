@@ -128,15 +128,14 @@ TEST_CASE("rooms by the way of a point") {
 	                  "room east\nvolume 2000 0 0  3000 1000 1000\nvolume 3000 0 0  4000 1000 1000\n"
 	                  "portal 1 west middle 1000 500 500\nportal 2 middle east 2000 500 500\n"
 	                  "box 1000 0 0  1010 1000 400\n") == "");
-	const i32 ROOMS = 0x10000;
-	TraceResult far = test.Trace({500, 500, 100}, {3500, 500, 100}, BODY, ROOMS);
+	TraceResult far = test.Trace({500, 500, 100}, {3500, 500, 100}, BODY, TRACE_ROOMS);
 	CHECK(far.room == 2);
 	CHECK(far.fraction == doctest::Approx(500.0 / 3000));
-	TraceResult back = test.Trace({3500, 500, 100}, {500, 500, 100}, {}, ROOMS);
+	TraceResult back = test.Trace({3500, 500, 100}, {500, 500, 100}, {}, TRACE_ROOMS);
 	CHECK(back.room == 0);
 	CHECK(back.fraction == doctest::Approx(1500.0 / 3000));
 	for (const QVec3& end : {QVec3{900, 500, 100}, QVec3{500, 5000, 100}}) {
-		TraceResult none = test.Trace({500, 500, 100}, end, {}, ROOMS);
+		TraceResult none = test.Trace({500, 500, 100}, end, {}, TRACE_ROOMS);
 		CHECK(none.room == -1);
 		CHECK(none.fraction == 1);
 	}
@@ -171,22 +170,22 @@ TEST_CASE("rooms by the way of a point") {
 TEST_CASE("water") {
 	WorldFixture test;
 	REQUIRE(test.Load("object lake 77\nat 0 -500 0\nbounds -1000 -500 -1000  1000 500 1000\nwater 4\n") == "");
-	const i32 VOLUME = 0x300, SURFACE = 0x100300, LAKE = 77 | 0x10000000;
-	TraceResult dive = test.Trace({0, 1000, 0}, {0, -600, 0}, BODY, VOLUME);
+	const i32 LAKE = 77 | 0x10000000;
+	TraceResult dive = test.Trace({0, 1000, 0}, {0, -600, 0}, BODY, TRACE_WATER);
 	CHECK(dive.fraction == doctest::Approx((1000 - KEPT) / 1600));
 	CHECK(dive.normal.y == 1);
 	CHECK(dive.room == LAKE);
-	CHECK(test.Trace({0, -100, 0}, {0, -100, 0}, BODY, VOLUME).startSolid);
-	TraceResult miss = test.Trace({2000, 1000, 0}, {2000, -600, 0}, BODY, VOLUME);
+	CHECK(test.Trace({0, -100, 0}, {0, -100, 0}, BODY, TRACE_WATER).startSolid);
+	TraceResult miss = test.Trace({2000, 1000, 0}, {2000, -600, 0}, BODY, TRACE_WATER);
 	CHECK(miss.fraction == 1);
 	CHECK(miss.room == 0x12001);
-	TraceResult up = test.Trace({0, -600, 0}, {0, 400, 0}, {}, SURFACE);
+	TraceResult up = test.Trace({0, -600, 0}, {0, 400, 0}, {}, TRACE_WATER_SURFACES);
 	CHECK(up.fraction == doctest::Approx((600 - KEPT) / 1000));
 	CHECK(up.normal.y == -1);
 	CHECK(!up.startSolid);
-	CHECK(test.Trace({0, -600, 0}, {0, -400, 0}, {}, SURFACE).fraction == 1);
+	CHECK(test.Trace({0, -600, 0}, {0, -400, 0}, {}, TRACE_WATER_SURFACES).fraction == 1);
 	CHECK(test.Trace({0, 1000, 0}, {0, -600, 0}).fraction == 1);
-	CHECK(test.Trace({0, 1000, 0}, {0, NAN, 0}, BODY, VOLUME).fraction == 1);
+	CHECK(test.Trace({0, 1000, 0}, {0, NAN, 0}, BODY, TRACE_WATER).fraction == 1);
 }
 
 TEST_CASE("an upright box against one turned box gives what the level gives") {

@@ -331,14 +331,13 @@ static void MoveToRoom(CEntity& entity, i32 room) {
 
 // A player's room is that of his view, and the vehicle moves along. A soldier is in the room of his gun.
 void CTechnics::FollowViewRoom(CMonster& driver, const QVec3& oldView) {
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	static constexpr BBox POINT = {};
 	if (driver.m_dwType != ET_PLAYER) {
 		MoveToRoom(driver, room);
 		return;
 	}
 	TraceResult way{};
-	gm->pWorld->Trace(&way, &oldView, &driver.m_vViewOrigin, &POINT, ROOMS_ONLY);
+	gm->pWorld->Trace(&way, &oldView, &driver.m_vViewOrigin, &POINT, TRACE_ROOMS);
 	if (way.fraction < 1 && way.room >= 0) {
 		const i32 entered = way.room;
 		MoveToRoom(driver, entered);

@@ -10,13 +10,12 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-static constexpr i32 ROOMS_ONLY = 0x10000;
 static constexpr BBox POINT = {};
 
 // The room that a point enters when it moves from a to b, or -1 when it stays in its room.
 static i32 FindNewRoom(const QVec3& a, const QVec3& b) {
 	TraceResult result{};
-	gm->pWorld->Trace(&result, &a, &b, &POINT, ROOMS_ONLY);
+	gm->pWorld->Trace(&result, &a, &b, &POINT, TRACE_ROOMS);
 	return result.fraction < 1.0f && result.room >= 0 ? result.room : -1;
 }
 

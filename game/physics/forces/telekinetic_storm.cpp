@@ -17,7 +17,7 @@
 #include "game/physics/forces/storm_settings.h"
 #include "game/weapons/shots/radius_damage.h"
 
-static constexpr i32 STORM_SOLID = 0x20, ROOMS_ONLY = 0x10000; // what its traces can hit
+static constexpr i32 STORM_SOLID = 0x20; // what its traces can hit
 static constexpr f32 WHOLE_WAY = 0.9999f;
 
 static BBox Cube(f32 half) {
@@ -216,7 +216,7 @@ void CTelekineticStorm::Strike(const CEntity& owner, f32 way) {
 }
 
 void CTelekineticStorm::FindRoom(const QVec3& before) {
-	const TraceResult result = TraceLevel(before, m_vOrigin, 0, ROOMS_ONLY);
+	const TraceResult result = TraceLevel(before, m_vOrigin, 0, TRACE_ROOMS);
 	if (result.fraction < 1 && result.room >= 0) {
 		m_nRoom = result.room;
 	}

@@ -75,11 +75,10 @@ void CPhysicGrenade::HitPlayersAgain() {
 
 static i32 FindRoomAhead(CEntity& thrower, const QVec3& start, const QVec3& direction) {
 	static constexpr f32 WAY = 4000;
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	const QVec3 end = start + direction * WAY;
 	TraceResult result{};
 	result.room = -1;
-	gm->pWorld->Trace(&result, &start, &end, thrower.GetLocalBox(), ROOMS_ONLY);
+	gm->pWorld->Trace(&result, &start, &end, thrower.GetLocalBox(), TRACE_ROOMS);
 	return result.fraction != 1.0f && result.room >= 0 ? result.room : thrower.room;
 }
 

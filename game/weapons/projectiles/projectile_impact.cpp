@@ -323,7 +323,7 @@ void CProjectile::SwimOnSurface(const QVec3& surface) {
 
 void CProjectile::MoveTorpedo() {
 	static constexpr QVec3 ABOVE = {0, 5000, 0};
-	static constexpr i32 WATER_SURFACE = 0x100300, NO_WATER_MODEL = 0x12001;
+	static constexpr i32 NO_WATER_MODEL = 0x12001;
 	static constexpr BBox POINT = {};
 	const QVec3 from = origin, target = origin + Way();
 	if (m_dwKindParam != TORPEDO_RELEASED) {
@@ -336,7 +336,7 @@ void CProjectile::MoveTorpedo() {
 		const QVec3 above = from + ABOVE;
 		TraceResult water{};
 		water.room = NO_WATER_MODEL;
-		gm->pWorld->Trace(&water, &above, &target, &POINT, WATER_SURFACE);
+		gm->pWorld->Trace(&water, &above, &target, &POINT, TRACE_WATER_SURFACES);
 		if (HasContact(water)) {
 			SwimOnSurface(water.end);
 		} else {

@@ -7,7 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
-#include "engine/trace_records.h"
+#include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/start_rules.h"
@@ -159,7 +159,6 @@ bool CTAIBTelekineticMain::IsWayFree(const CEntity& enemy) const {
 
 void CTAIBTelekineticMain::ThrowStorm() {
 	static constexpr f32 LENGTH = 2000;
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	m_nState = STAY;
 	const CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (!enemy) {
@@ -169,7 +168,7 @@ void CTAIBTelekineticMain::ThrowStorm() {
 	const QVec3 direction = Normalized(enemy->origin - m_pActor->origin), end = m_pActor->origin + direction * LENGTH;
 	QVec3 centre;
 	m_pActor->GetCenter(centre);
-	const TraceResult way = NavTrace(centre, end, {}, ROOMS_ONLY);
+	const TraceResult way = NavTrace(centre, end, {}, TRACE_ROOMS);
 	m_pActor->AIC_StormSetPoint(enemy->origin + ABOVE);
 	m_pActor->AIC_StormEnable(true);
 	m_pActor->AIC_StormThrow(direction, end, way.fraction < 1 && way.room >= 0 ? way.room : m_pActor->room);

@@ -19,10 +19,9 @@ TraceResult NavTrace(const QVec3& from, const QVec3& to, const BBox& box, i32 ma
 }
 
 void PlaceThroughRooms(CEntity& entity, const QVec3& position) {
-	static constexpr i32 ROOMS_ONLY = 0x10000;
 	QVec3 centre;
 	entity.GetCenter(centre);
-	const TraceResult way = NavTrace(centre, position + centre - entity.origin, {}, ROOMS_ONLY);
+	const TraceResult way = NavTrace(centre, position + centre - entity.origin, {}, TRACE_ROOMS);
 	entity.SetPosition(position, entity.angles, way.fraction < 1 && way.room >= 0 ? way.room : entity.room);
 }
 
