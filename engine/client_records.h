@@ -65,6 +65,7 @@ struct ClientFXRecord {
 	void SetText(const char* newText);
 };
 
+// What the host can ask about a client. The game keeps the three values for the host, and doesn't use them itself.
 struct ClientInfoRecord {
 	TShortString name;
 	TShortString gender;

@@ -115,9 +115,10 @@ public:
 	f32 m_fDeactivateStartDepth = 0;
 	TShotInfo m_ShotInfo[2]; // by WeaponMode
 	i32 m_nModeBeforeChange = EWM_PRIMARY;
-	u32 m_nNextActionTimeMs;     // game time
-	i32 m_nShotInCenterTime = 0; // game time of the next such roll, in milliseconds
-	i32 m_nCriticalShotTime = 0; //
+	u32 m_nNextActionTimeMs; // game time
+	// Game times in milliseconds when chance decides again whether a shot goes straight to its target, or is critical.
+	i32 m_nShotInCenterTime = 0;
+	i32 m_nCriticalShotTime = 0;
 	i32 m_nMeansOfDeath = MOD_HAZARDOUS_ENVIRONMENT;
 
 protected:

@@ -32,7 +32,7 @@ struct TClientRecord {
 	i32 clientNumber = NO_CLIENT;
 	i32 entityIndex = NO_ENTITY;
 	u32 lastCommandWord = 0xFFFFFFFF;
-	i32 valueOne = 2;
+	i32 valueOne = 2; // this and the next two are kept for the host (ClientInfoRecord)
 	i32 valueTwo = 0;
 	i32 valueThree = 0;
 	i32 roomsVisited = 0;

@@ -34,7 +34,7 @@ void PhysicHideNew(CPhysic& object);
 void PhysicInitTags(CPhysic& object);
 // Adds the object to the construction whose part it is to become.
 void PhysicAddToConstruction(CPhysic& object, const PhysicPartSetup& part, physics::dxGeom* geom);
-// An offset of the model that can't be seen isn't computed with.
+// Ignores the offset of the model if it is too small to be seen.
 void PhysicDropTinyOffset(CPhysic& object);
 // The geom's box seen from the object, in game units.
 BBox PhysicGetLocalBox(const QVec3& origin, const f32* aabb);
@@ -48,8 +48,9 @@ struct PhysicPlace {
 PhysicPlace PhysicGetPlace(CPhysic& object, physics::dxGeom* geom);
 // Brings the entity to that place.
 void PhysicFollow(CPhysic& object, const PhysicPlace& place, physics::dxGeom* bounds);
-// Debug drawing: whether the object is to be seen and has shapes to be outlined, and the outline of one.
+// Debug drawing: whether the object's shapes are to be outlined, and the outline of one shape.
 bool PhysicIsDrawn(CPhysic& object);
 void PhysicDrawShape(u32 kind, const BBox& box, const Placement& at, u32 colour);
-// Takes its shapes from one room's collision space to another's. Of a construction the master moves all.
+// Takes its shapes from one room's collision space to another's. In a construction, the master moves the shapes of
+// all parts.
 void PhysicChangeRoom(CPhysic& object, i32 oldRoom, i32 newRoom);

@@ -9,7 +9,8 @@ public:
 	CPhysicFetish();
 
 	void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) override;
-	// Lets it disappear when the viewer won't notice, or also when he may. True when it goes.
+	// Deletes an object that is old enough and far from the viewer, unless he may see it; with force, even then. Returns
+	// whether it does so.
 	bool PoolUpdate(CEntity* viewer, bool force);
 	// Removes it after that many milliseconds, even if somebody sees it.
 	void SetLifeTime(u32 time) { m_dwLifeTime = time; }

@@ -13,7 +13,7 @@ class CPhysicItemBase : public CCompositePhysic {
 public:
 	CPhysicItemBase();
 
-	// Puts a hidden object into the world, at rest. The origin of its model comes to the position.
+	// Puts a hidden object into the world, at rest, with the origin of its model at the position.
 	virtual void Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom);
 	// Takes the object out of the world; nothing for a hidden one.
 	virtual void ReturnToPool();

@@ -69,7 +69,7 @@ public:
 	// --- Making it ---
 	// Makes the limp body of a creature, which keeps it, inactive, for its death.
 	void Init(const char* description, CEntity* creature);
-	// Null takes the description that the ragdoll has the name of. Once for each ragdoll.
+	// Without a name, it takes the description that has the ragdoll's own name. Call it once for each ragdoll.
 	void LoadRagdollInfo(const char* name, bool enabled, bool standalone, CEntity* creature);
 	static i32 GetLimbSpace(const char* bone);
 

@@ -33,8 +33,8 @@ enum ShadowState : u32 {
 	SHS_LADDER_CAUGHT = 0x2,  // caught in the air
 	SHS_LEFT_LADDER = 0x4,    // by jumping: it can't catch a ladder again until it has landed
 	SHS_JUMPING = 0x8,        // until it no longer wishes to jump
-	SHS_DUCKED = 0x10,        //
-	SHS_DUCK_REQUEST = 0x20,  //
+	SHS_DUCKED = 0x10,        // the capsule is low
+	SHS_DUCK_REQUEST = 0x20,  // the creature wishes to duck
 	SHS_JUMPED = 0x40,        // in this frame
 	SHS_HARD_LANDING = 0x80,  // in this frame
 	SHS_GROUND_RECENT = 0x100 // touched the ground a moment ago

@@ -71,7 +71,7 @@ public:
 	const PhysicContactType* GetPairContactType(i32 pair) const;
 	const PhysicContactType* FindContactType(const char* name) const;
 	static bool IsEffectSurface(i32 surface);
-	// -1 for a name that is none with hit effects of its own.
+	// -1 for a name without hit effects of its own.
 	i32 FindEffectSurface(const char* name) const;
 
 	// Tuning of physics shadows by name. False, and the usual values, for an unknown name.

@@ -45,9 +45,9 @@ struct TCameraKickInfo {
 
 struct TShotValues {
 	f32 damage = 0;
-	f32 force = 0;            // of the push
-	i32 hitEffect = 0;        // client effects
-	i32 ricochetEffect = 0;   //
+	f32 force = 0;     // of the push
+	i32 hitEffect = 0; // of the clients, like the next one
+	i32 ricochetEffect = 0;
 	f32 horizontalSpread = 0; // largest deviation to either side, in degrees
 	f32 verticalSpread = 0;
 	f32 range = 0;

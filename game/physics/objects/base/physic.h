@@ -117,7 +117,7 @@ public:
 	void SetName(const char* name, bool flag) override;
 	// Names a part of something: "table_leg" has the part name "leg".
 	void SetName(const char* name, const char* partName);
-	// Null for an object that is no named part.
+	// Null for an object that isn't a named part.
 	const char* GetPartName() const { return m_nPartName == -1 ? nullptr : m_pszName + m_nPartName; }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;
@@ -140,7 +140,7 @@ public:
 	void BindConstructionBody(physics::dxBody* body, bool isMaster);
 	// Finds the object's place in its construction: true when it has become the master.
 	bool JoinConstructionBody();
-	// The object whose user data a body has: of a construction the master. Null while it has none.
+	// The object that a body belongs to; for a construction, its master. Null while the body has no user data.
 	static CPhysic* GetOwner(physics::dxBody* body);
 	// The physics object that an entity is, or that owns something in the physics library; null for others.
 	static CPhysic* From(CEntity* entity) { return entity && (entity->m_dwType & ET_ODEPHYSIC) ? static_cast<CPhysic*>(entity) : nullptr; }
@@ -149,8 +149,9 @@ public:
 	}
 	// A construction's master, which its other parts follow.
 	bool IsMaster() const { return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART); }
-	// The next object of the chain that this one belongs to, and a chain without that one.
+	// The next object of the chain that this one belongs to.
 	CPhysic* GetLinkedPhysic();
+	// Takes the next object out of the chain.
 	void RelinkToLinked();
 
 	// --- Joints to other objects ---
@@ -260,7 +261,7 @@ protected:
 	// For the end of an object. The body of a construction goes with its master, and the parts that still
 	// hang on it go, too.
 	void DestroyBody();
-	// The share of an update that objects which physics has woken need, too.
+	// The part of an update that also runs for objects that only physics has woken.
 	void UpdateCore();
 	// False when the first effect came instead of the end.
 	bool DestroyByDamage();

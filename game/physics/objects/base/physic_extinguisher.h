@@ -6,8 +6,8 @@
 struct PhysicExtinguisher {
 	enum State : u32 { ARMED, THRUSTING, SPENT };
 
-	QVec3 point;      // point of the thrust, in metres
-	QVec3 force;      // and how
+	QVec3 point; // where the gas pushes, in metres
+	QVec3 force;
 	QVec3 localPoint; // the same in the entity's own frame
 	QVec3 localDirection;
 	u32 endTime = 0; // game clock
