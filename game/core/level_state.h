@@ -22,7 +22,7 @@ void ArchiveLevelState(CMedia& media);
 // Only an autosave, which nobody has asked for, leaves the game as it is.
 bool ForgetsUnsaved(const CMedia& media);
 
-extern bool g_bBuildingLevel;     // triggers and squads take its own entities together at the end, and later ones one by one
+extern bool g_bBuildingLevel;     // triggers and squads then wait for its end to look at the new entities
 extern f32 g_fLevelStartTime;     // game time when the level began
 extern bool g_bLevelStarted;      // the game has been resumed since then, so time counts
 extern bool g_bAutosaveRequested; // the save at the level's beginning has been requested or skipped

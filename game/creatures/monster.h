@@ -427,7 +427,7 @@ public:
 	QVec3 m_vDuckedViewOffset;
 	QVec3 m_vWeaponOffset;
 	QVec3 m_vDuckedWeaponOffset;
-	i32 m_nAttackType = 13; // undefined
+	i32 m_nAttackType; // EAttackType
 	CMonsterShadow* m_pShadow = nullptr;
 	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
 	u32 m_dwParsedItemSlots = 0;          // slots that held something when the model was read

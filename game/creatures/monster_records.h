@@ -3,6 +3,7 @@
 
 #include <iterator>
 
+#include "engine/client_effects.h"
 #include "game/entities/entity_ref.h"
 
 // Bits of m_dwMonsterFlags.
@@ -66,7 +67,7 @@ struct TSplinter {
 	TEntityRef Ragdoll;
 	QVec3 vValue;
 	f32 fValue = 100000.0f;
-	i32 nEffect = 216; // EFX_TOTAL: none
+	i32 nEffect = EFX_TOTAL; // none
 };
 
 enum RagdollPoseMode : i32 {

@@ -26,9 +26,9 @@
 // What a parameter's type means:
 //     T&                     the module's object itself. When it is gone or another one, the function isn't
 //                            called and the script gets no value.
-//     T*                     the same, or null for what is no such object; one that is gone still ends the call
+//     T*                     the same, or null for anything else; an object that is gone still ends the call
 //     QVec3, QEuler ...      a copy of the object's value; also needed, as T&
-//     numbers, enumerations  0 for what is no number; integers as LuaNumberToInteger makes them
+//     numbers, enumerations  0 for anything else; integers as LuaNumberToInteger makes them
 //     bool                   false only for nil and false
 //     const char*            numbers and booleans as their text, nil as an empty one. Only for the call's length.
 //     LuaText                the same, with null for nil

@@ -80,7 +80,7 @@ public:
 	void* ToUserPointer() const; // the object's address, to compare objects
 
 	// --- Conversions ---
-	f64 ToNumber() const; // 0 for what is no number
+	f64 ToNumber() const; // 0 for anything else
 	i32 ToInteger() const { return LuaNumberToInteger(ToNumber()); }
 	bool ToBoolean() const; // false only for nil and false
 	// Null for nil. The text of a string is valid as long as the string, other texts until 16 more have been made.
