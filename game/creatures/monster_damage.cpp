@@ -17,6 +17,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/creatures/damage_event.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/emotion_types.h"
 #include "game/creatures/player/player.h"
@@ -444,4 +445,24 @@ void CMonster::TellAttacker(const Hit& hit) {
 		notice = isKnife ? ESE_MONSTER_KILLED_KNIFE : ESE_MONSTER_KILLED;
 	}
 	player.m_EmotionSystem.ProcessEmotionEvent(notice);
+}
+
+// --- Damage of a fall, which then arrives like all other damage
+
+// The speed is that at which the body meets the ground.
+void CMonster::ApplyFallDamage(f32 speed) {
+	static constexpr f32 HURTS = 1.5f, HURTS_MUCH = 7;
+	const f32 least = game_falldamage_minspeed.Float(), range = game_falldamage_maxspeed.Float() - least;
+	const f32 share = range != 0 ? (speed - least) / range : speed > least ? 1.0f : 0.0f;
+	const f32 damage = share * game_falldamage.Float() * 100;
+	const bool isHurt = damage >= HURTS;
+	if (isHurt) {
+		PlayBodySound(damage >= HURTS_MUCH ? MST_FALL_FAR : MST_FALL_SHORT, 0);
+	}
+	if (m_pShadow) {
+		PlayBodySound(GetLandingSoundType(m_pShadow->m_nSurface), 0);
+	}
+	if (isHurt) {
+		Send(NewDamage(NO_ENTITY, NO_ENTITY, damage, MOD_FALL));
+	}
 }

@@ -5,14 +5,12 @@
 #include "engine/sys_timer.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/profile_section.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
 #include "game/creatures/damage_event.h"
 #include "game/creatures/monster.h"
-#include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/library/bodies/body.h"
@@ -244,23 +242,6 @@ void CMonster::Dismount() {
 }
 
 // --- For the updates of players and actors
-
-void CMonster::ApplyFallDamage(f32 speed) {
-	static constexpr f32 HURTS = 1.5f, HURTS_MUCH = 7;
-	const f32 least = game_falldamage_minspeed.Float(), range = game_falldamage_maxspeed.Float() - least;
-	const f32 share = range != 0 ? (speed - least) / range : speed > least ? 1.0f : 0.0f;
-	const f32 damage = share * game_falldamage.Float() * 100;
-	const bool isHurt = damage >= HURTS;
-	if (isHurt) {
-		PlayBodySound(damage >= HURTS_MUCH ? MST_FALL_FAR : MST_FALL_SHORT, 0);
-	}
-	if (m_pShadow) {
-		PlayBodySound(GetLandingSoundType(m_pShadow->m_nSurface), 0);
-	}
-	if (isHurt) {
-		Send(NewDamage(NO_ENTITY, NO_ENTITY, damage, MOD_FALL));
-	}
-}
 
 void CMonster::PushPhysicsAhead() {
 	static constexpr f32 REACH = 3000;
