@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include <limits>
 #include <vector>
 
 #include "engine/number_text.h"
@@ -134,6 +135,11 @@ TEST_CASE("events reach everybody in a box as copies") {
 	CHECK(b->GetQueuedCount() == 2);
 	game.em.PostEventInBox(box, ET_ANY, nullptr, 0);
 
+	SUBCASE("a box without end holds everybody") {
+		static constexpr f32 END = std::numeric_limits<f32>::infinity();
+		game.em.PostEventInBox({{-END, -END, -END}, {END, END, END}}, ET_ANY, NewEvent(ET_Test).release(), 0);
+		CHECK(away->GetQueuedCount() == 1);
+	}
 	SUBCASE("with the last event of the pool nobody gets a copy") {
 		std::vector<EventPtr> all;
 		while (EventPtr event = NewEvent(ET_Test)) {

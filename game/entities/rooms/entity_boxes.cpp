@@ -35,7 +35,8 @@ u32 TBoxBlock::FindOverlapping(const BBox& box) const {
 		                 (min[2][i] <= box.max.z) & (max[2][i] >= box.min.z))
 		         << (i * 4);
 	}
-	return found;
+	// A box without end overlaps the empty places behind the last entity, too.
+	return count == 0 ? 0 : found & ~0u >> (CAPACITY - count);
 }
 
 i32 TBoxBlock::Add(CEntity* entity, const BBox& box, u32 type, f32 itsReach) {
