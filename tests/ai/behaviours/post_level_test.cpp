@@ -4,7 +4,9 @@
 
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
+#include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -183,6 +185,40 @@ TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {
 	level.CheckSeen({"holdposition"});
 	const auto hasPlayed = [&](const char* name) { return level.seen.count(name) > 0; };
 	CHECK_MESSAGE((hasPlayed("get_weapon_from_back") || hasPlayed("click_shutter1") || hasPlayed("click_shutter2")), level.Seen());
+}
+
+TEST_CASE("A sentry who is dazed while he gets ready takes new orders afterwards") {
+	static constexpr i32 DAZED = 3;
+	PostLevel level;
+	level.place = {12000, 20, 9000};
+	level.Play(1);
+	level.LetEnemyCome();
+	REQUIRE(level.guard.AIT_SetBehavior(-1, "smoking 0 stay"));
+	while (level.guard.m_pRootBehavior && level.guard.m_pRootBehavior->CanStop(0)) {
+		level.Play(1); // until he takes his weapon, or works its breech
+	}
+	REQUIRE(level.guard.m_pRootBehavior);
+	level.guard.AIC_ShellShock(DAZED);
+	level.Play(1200);
+	level.CheckSeen({"shellshock"});
+	CHECK(!level.guard.m_pRootBehavior);
+	CHECK(level.guard.AIT_SetBehavior(-1, "idle"));
+}
+
+TEST_CASE("A sentry who was carried away walks back to his place, also with his gun in his hands") {
+	PostLevel level;
+	CEntity* place = g_pEM->Create(ET_CUSTOM);
+	place->SetName("end", false);
+	place->SetOrigin({0, 20, 4000});
+	do { // now and then he puts it away
+		REQUIRE(level.guard.AIT_SetBehavior(-1, "idle"));
+		level.Play(60);
+		REQUIRE(level.guard.AIT_SetBehavior(-1, ("smoking " + std::to_string(place->dwNumber) + " move 500").c_str()));
+		level.Play(400);
+	} while (level.guard.m_pAttackBrain->m_nAttackType == EAT_NONE);
+	level.guard.SetPosition({0, 20, 8000}, {}, level.guard.room);
+	level.Play(600);
+	CHECK(LevelDistance(level.guard.origin, place->origin) < 500);
 }
 
 TEST_CASE("A saved game finds him at the wall again") {

@@ -233,8 +233,8 @@ void CTAIBSmoking::IdleAtMarker() {
 	if (const CEntity* marker = GetMarker()) {
 		FaceLike(marker->angles);
 	}
-	if (!m_pActor->IsAnimDone()) {
-		return;
+	if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE && !m_pActor->IsAnimDone()) {
+		return; // a pastime
 	}
 	if (!(m_dwFlags & STAYS) && IsFar()) {
 		ChangeState(MOVE);
@@ -300,8 +300,12 @@ bool CTAIBSmoking::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
 	return !IsTakingWeapon() && m_eState != HIDE_WEAPON && CTAIBaseBehavior::SubCondition_CTAIBFleeFromProjectile(permission);
 }
 
+// A shock or a flight has ended the animation that he was to finish.
 void CTAIBSmoking::RestoreAfterSubBehavior() {
-	if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
+	if (IsTakingWeapon()) {
+		TakeGun();
+		m_eState = PREPARE_WEAPON;
+	} else if (m_eState == STAY || m_pSubBehavior->GetType() == behavior_attacktoposition) {
 		ChangeState(STAY);
 	}
 }
