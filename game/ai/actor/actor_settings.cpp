@@ -177,10 +177,14 @@ void CActor::EH_MonsterType(CEvent* event) {
 		return; // a level without AI knows no types
 	}
 	const char* name = event->args.GetString(1);
-	m_nMonsterType = g_pAIManager->m_Brain.FindMonsterType(name);
-	if (m_nMonsterType == -1) {
+	const i32 type = g_pAIManager->m_Brain.FindMonsterType(name);
+	if (type == -1) {
 		gm->Error(1, "Bad monster type %s", name);
+	} else if (m_pMaster && m_pMaster->m_Friends.GetCount() == 1) {
+		m_pMaster->m_nRequestedType = type; // during the game his squad follows the new type's plans
+		m_pMaster->TakeRequestedType();
 	}
+	m_nMonsterType = type;
 }
 
 void CActor::EH_MonsterMetaType(CEvent* event) {

@@ -112,7 +112,7 @@ TEST_CASE("The first behaviour settings are the actor's own, later ones add to t
 	CHECK(actor.m_dwActorSettings == (AIAP_NOCLIMB | usual));
 }
 
-TEST_CASE("An actor has its own value of a variable of the brain, within the variable's bounds") {
+TEST_CASE("An actor has its own value of a variable of the brain, within the variable's bounds, and its own type") {
 	ActorGame game;
 	TAIVariable distance;
 	distance.name.Set("stop_distance", TAG_LEVEL);
@@ -124,6 +124,8 @@ TEST_CASE("An actor has its own value of a variable of the brain, within the var
 	game.Set("setvariable stop_distance 5000");
 	CHECK(game.actor->GetVariable(distance) == 5000);
 	CHECK(decidesBy() == 5000);
+	game.Set("monstertype recruit");
+	CHECK(game.actor->m_pMaster->m_szTypeName == std::string("recruit"));
 	game.Set("setvariable stop_distance 25000");
 	CHECK(game.actor->GetVariable(distance) == 3000);
 	distance.flags = TAIVariable::Clamp;
