@@ -138,7 +138,7 @@ void CPlayer::BlockSpecialAbilities(bool block) {
 // --- Boxes, rooms and traces
 
 BBox* CPlayer::GetWorldBox() {
-	BBox box = BBoxMoved(*GetLocalBox(), origin);
+	BBox box = BBoxMoved(*GetLocalBox(), origin + GetWayToGunnersPlace());
 	if (m_pHitZones && m_pHitZones->m_nZones > 0) {
 		if (m_pHitZones->IsStale()) {
 			m_pHitZones->UpdateBounds();
@@ -251,17 +251,21 @@ void CPlayer::GetAimDirection(QVec3& out) {
 	}
 }
 
-// A gunner stands where his gun requires it, not where his body is.
-void CPlayer::GetOrigin(QVec3& out, i32 point) {
-	CMonster::GetOrigin(out, point);
+// The origin of a gunner is at the camera of his gun, but he stands behind it. Zero for everybody else.
+QVec3 CPlayer::GetWayToGunnersPlace() const {
 	CEntity* vehicle = m_nVehicle != NO_ENTITY ? g_pEM->GetEntityAt(m_nVehicle) : nullptr;
 	if (!vehicle || vehicle->m_dwType != ET_TECHNICS || static_cast<CTechnics*>(vehicle)->m_eTechKind != ETK_STATIONARY) {
-		return;
+		return {};
 	}
 	QMatrix4 place;
-	if (vehicle->GetTagMatrixByName("monster_offset", place, false) || vehicle->GetTagMatrixByName("mount_tag", place, false)) {
-		out -= origin - MatrixGetTranslation(place);
-	}
+	const bool isKnown =
+		vehicle->GetTagMatrixByName("monster_offset", place, false) || vehicle->GetTagMatrixByName("mount_tag", place, false);
+	return isKnown ? MatrixGetTranslation(place) - origin : QVec3{};
+}
+
+void CPlayer::GetOrigin(QVec3& out, i32 point) {
+	CMonster::GetOrigin(out, point);
+	out += GetWayToGunnersPlace();
 }
 
 f32 CPlayer::GetDamageFactor(i32 mod) {

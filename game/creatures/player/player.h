@@ -266,6 +266,7 @@ private:
 	void UpdateItemScan();
 	CEntity* FindScannedItem();
 	CTechnics* FindMountableVehicle();
+	QVec3 GetWayToGunnersPlace() const;
 	i32 FindEntityInfoTarget();
 	void GetSightLine(QVec3& start, QVec3& direction);
 	CRagdollPhysic* GetCurrentRagdoll() const;

@@ -186,6 +186,7 @@ private:
 	// --- technics_driving.cpp ---
 	bool GetSeat(QVec3& out, bool mountTagToo);
 	void ThrowOutDriver();
+	void LetSoldiersForgetIt();
 	void ApplyWeaponProfile(i32 party);
 	void TopUpAmmo();
 	void ControlTorpedoes(const UserCmd* command);

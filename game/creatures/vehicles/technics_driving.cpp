@@ -80,6 +80,14 @@ void CTechnics::ThrowOutDriver() {
 	}
 }
 
+void CTechnics::LetSoldiersForgetIt() {
+	EventPtr forget = g_pAIManager ? NewEvent(ET_DeleteEnemy) : nullptr;
+	if (forget) {
+		forget->args.AddInt(i32(m_nUID));
+		g_pAIManager->BroadcastEvent(std::move(forget), ET_ACTOR);
+	}
+}
+
 void CTechnics::Mount(i32 index) {
 	CEntity* entity = g_pEM->GetEntityAt(index);
 	CMonster* driver = entity && (entity->m_dwType & ET_MONSTER) ? entity->GetMonster() : nullptr;
@@ -96,6 +104,8 @@ void CTechnics::Mount(i32 index) {
 	ApplyWeaponProfile(i32(m_nParty));
 	if (m_eTechKind == ETK_VEHICLE) {
 		Show(EFX_HUD_AIMSCALE_ENTITY, dwNumber);
+	} else {
+		LetSoldiersForgetIt(); // from now on they fight the gunner
 	}
 	m_ViewFilter.Reset(origin, angles);
 	driver->m_vViewOrigin = origin;
@@ -133,11 +143,7 @@ void CTechnics::Dismount() {
 	m_iDriverEnt = NO_ENTITY;
 	m_nParty = u32(m_uSide);
 	UpdateAbsoluteBounds();
-	EventPtr forget = g_pAIManager ? NewEvent(ET_DeleteEnemy) : nullptr;
-	if (forget) {
-		forget->args.AddInt(i32(m_nUID));
-		g_pAIManager->BroadcastEvent(std::move(forget), ET_ACTOR);
-	}
+	LetSoldiersForgetIt();
 	m_dwState &= ~ESB_CREWED;
 	m_uTurnKeys = 0;
 	if (g_pLuaScript) {

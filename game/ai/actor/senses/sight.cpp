@@ -11,6 +11,7 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/random.h"
+#include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 
 // --- Where it looks
@@ -69,13 +70,19 @@ static bool IsAsleep(const CEntity& target) {
 	return target.m_dwType == ET_ACTOR && !(target.m_dwState & ESB_DYING) && static_cast<const CActor&>(target).m_nAIIndex == -1;
 }
 
+// Bullets don't harm a stationary gun. So who sees a gunner fights him, not the gun before him.
+static bool IsGunOfSomebody(const CEntity& target) {
+	return target.m_dwType == ET_TECHNICS && (target.m_dwState & ESB_CREWED) &&
+	       static_cast<const CTechnics&>(target).m_eTechKind == ETK_STATIONARY;
+}
+
 TSeenEntity CActor::LookAt(CEntity& target) {
 	static constexpr i32 DEAD_BODY = 90;
 	const auto& [angleWeight, traceWeight, unused, closeDistance, nearDistance] = m_fVisibilityParameters;
 	TSeenEntity seen;
 	seen.pEntity = &target;
 	seen.vTarget = BBoxCenter(*target.GetWorldBoxCached());
-	if (IsAsleep(target)) {
+	if (IsAsleep(target) || IsGunOfSomebody(target)) {
 		return seen;
 	}
 	const QVec3 look = GetLookDirection(), eye = GetEyePosition();
