@@ -151,6 +151,17 @@ TEST_CASE_FIXTURE(IdleMindGame, "A jump is shown even when he has just begun to 
 	}
 	CHECK(steps == " jmp_start jmp_fly jmp_end wlk_forward");
 	CHECK(landed < 25); // the ten pictures of jmp_end
+
+	actor->AIC_Jump();
+	while (Playing() != "jmp_fly") {
+		Play(1, AICS_FORWARD);
+	}
+	actor->AIC_ForcePlayAnimationLO("humor1", true);
+	Play(100, AICS_FORWARD);
+	CHECK(Playing() == "humor1");
+	actor->AIC_ForcePlayAnimationLO("", true);
+	Play(5, AICS_FORWARD);
+	CHECK(Playing() == "wlk_forward"); // he doesn't land again
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stays where it fell, and its weapon beside it") {

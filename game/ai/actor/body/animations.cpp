@@ -151,7 +151,9 @@ void CActor::UpdateJumpAnimation() {
 			PlayAnimation(move, LO, false);
 		}
 		break;
-	case AJS_LANDING: m_nJumpState = PlayJump("jmp_end") ? AJS_LANDING : AJS_NONE; break;
+	case AJS_LANDING: // a forced animation takes its place
+		m_nJumpState = m_iForcedAnimIndexLo == -1 && PlayJump("jmp_end") ? AJS_LANDING : AJS_NONE;
+		break;
 	default: m_nJumpState = AJS_NONE;
 	}
 	if (m_nJumpState != before) {
