@@ -129,6 +129,9 @@ void CMonsterShadow::RefreshTarget() {
 
 // --- One frame of each mode
 
+// How soft the drive of somebody who flies or climbs is. A softer one would let his weight pull him down.
+static constexpr f32 WEIGHTLESS = 1e-10f;
+
 void CMonsterShadow::DriveByMode() {
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelerp);
 	switch (m_nMoveMode) {
@@ -143,6 +146,7 @@ void CMonsterShadow::DriveByMode() {
 	case MSJM_LADDER_MOVING: DriveOnLadder(); break;
 	case MSJM_FREE_MOVING:
 		StartJoint(dVelocityAlongVector, m_Template.jointvelfmax);
+		dJointSetCommonParam(m_pJoint, dParamCFM, WEIGHTLESS);
 		dJointSetVelocityTarget(m_pJoint, JointVector::Direction(m_vFreeDir).values, ToPhysic(m_fFreeSpeed));
 		break;
 	case MSJM_CREW:
@@ -290,11 +294,10 @@ void CMonsterShadow::LeaveLadder() {
 }
 
 void CMonsterShadow::DriveOnLadder() {
-	static constexpr f32 HARD = 1e-10f;
 	dBodyUnfreeze(m_pBody);
 	dJointSetVelocityActive(m_pJoint, 1);
 	dJointSetCommonParam(m_pJoint, dParamFMax, m_Template.jointvelfmax);
-	dJointSetCommonParam(m_pJoint, dParamCFM, HARD); // a softer drive would let the climber's weight pull him down
+	dJointSetCommonParam(m_pJoint, dParamCFM, WEIGHTLESS);
 	if ((m_dwContacts & SHC_LADDER) && m_bLeaveLadder) {
 		JumpOffLadder();
 	} else if ((m_dwContacts & SHC_AIRBORNE) && (m_dwState & SHS_LADDER_CAUGHT) && !(m_dwState & SHS_LEFT_LADDER)) {
