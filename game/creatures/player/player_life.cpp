@@ -3,6 +3,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
@@ -178,7 +179,8 @@ void CPlayer::OnDeath(CEntity* killer, i32 mod) {
 	dwFlags |= EF_NO_RENDER;
 	DropWeaponsOnDeath();
 	m_EmotionSystem.EndAllEmotions();
-	if (g_gamemode) {
+	const bool hasPlayed = (mod & ~MODF_MASK) != MOD_STILL_SUICIDE; // who has just joined watches, and leaves no body behind
+	if (g_gamemode && hasPlayed) {
 		LeaveRagdoll();
 	}
 }
