@@ -118,7 +118,7 @@ static ClientFXRecord MakeUseHint(bool isShown, UseHint what) {
 }
 
 void CPlayer::UpdateMountHint() {
-	const bool isShown = m_nVehicle == NO_ENTITY && FindMountableVehicle();
+	const bool isShown = m_nVehicle == NO_ENTITY && !(m_dwState & ESB_DYING) && FindMountableVehicle();
 	if (isShown != HasPlayerFlag(PLF_MOUNT_HINT)) {
 		SetPlayerFlag(PLF_MOUNT_HINT, isShown);
 		SendToClient(MakeUseHint(isShown, USE_VEHICLE));
@@ -155,7 +155,7 @@ void CPlayer::UpdateItemScan() {
 	}
 	const bool had = m_ScanItem.index != NO_ENTITY;
 	m_ScanItem = {};
-	CEntity* item = FindScannedItem();
+	CEntity* item = m_dwState & ESB_DYING ? nullptr : FindScannedItem();
 	if (item && CanPickUpItem(item, true)) {
 		m_ScanItem = TEntityRef(item);
 		item->dwRenderFlags |= ERF_ALWAYS_BLINKING;
