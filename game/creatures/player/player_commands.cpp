@@ -91,7 +91,7 @@ void CPlayer::MaskButtons(UserCmd& command) {
 			g_pStatisManager->StopFor(this);
 		}
 	}
-	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING)) {
+	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING) || g_pEM->IsCutsceneCameraActive()) {
 		// In multiplayer games, a dead player returns by firing.
 		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
 	}
