@@ -5,6 +5,7 @@
 #include "game/core/game_cvars.h"
 #include "game/creatures/player/emotion.h"
 #include "game/creatures/player/statis_manager.h"
+#include "game/weapons/limits.h"
 #include "tests/creatures/creature_game.h"
 
 namespace {
@@ -156,6 +157,16 @@ TEST_CASE_FIXTURE(PowerGame, "berserk slows the game for a moment after a kill w
 		g_gamemode.Record()->SetInt(1);
 		emotions.EndAllEmotions();
 		CHECK(Scale() == 1);
+	}
+	SUBCASE("beside a power-up that makes invulnerable, neither ends the other's protection") {
+		GetPowerupInfo(player->m_TimedEffects[PUT_INVULNERABILITY], PUT_INVULNERABILITY);
+		player->SetTimedEffect(PUT_INVULNERABILITY, true);
+		emotions.EndAllEmotions();
+		CHECK((player->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE));
+		emotions.ActivateEmotion(EET_BERSERK, 30);
+		player->SetTimedEffect(PUT_INVULNERABILITY, false);
+		emotions.Update();
+		CHECK((player->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE));
 	}
 	SUBCASE("with others it only shines") {
 		emotions.EndAllEmotions();

@@ -165,6 +165,9 @@ void CEmotion::UpdateModifiers() {
 	if (player && health.m_bEnabled && health.m_bApplied) {
 		player->m_fHealth = std::min(player->m_fHealth + g_pSysTimer->df * health.m_fFactor, player->GetMaxHealth());
 	}
+	if (player && m_Modifiers[EMT_GODMODE].m_bApplied) {
+		player->m_dwMonsterFlags |= MNF_EMOTION_GOD_MODE; // the end of a power-up takes it away
+	}
 	if (m_fEndTime <= GetGameMoment()) {
 		End();
 	}
@@ -244,8 +247,11 @@ void CEmotion::EndModifier(i32 type) {
 	}
 }
 
-// Whether another emotion still makes the player invulnerable.
+// Whether a power-up or another emotion still makes the player invulnerable.
 bool CEmotion::IsGodModeShared() const {
+	if (GetPlayer()->m_TimedEffects[PUT_INVULNERABILITY].bActive) {
+		return true;
+	}
 	for (i32 type = 0; type < EET_TOTAL; type++) {
 		const CEmotion* other = m_System.GetEmotion(type);
 		if (other && other != this && other->m_bActive && other->m_Modifiers[EMT_GODMODE].m_bApplied) {
