@@ -12,17 +12,20 @@
 #include "game/core/random.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
+#include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 
 static i32 GetPlainMod(const CEvent& event) {
 	return GetPlainMod(event.args.GetInt(3));
 }
 
-// If the attacker is a projectile, this is the entity that fired it.
-static CEntity* FindAttacker(const CEvent& event) {
+// If the attacker is a projectile, this is the entity that fired it, and if it is a vehicle, its driver.
+static const CEntity* FindAttacker(const CEvent& event) {
 	CEntity* attacker = g_pEM->GetEntityAt(event.args.GetInt(1));
 	CEntity* owner = attacker ? g_pEM->GetEntityAt(attacker->m_nGroundEntity) : nullptr;
-	return owner && !attacker->IsCreature() ? owner : attacker;
+	CEntity* shooter = owner && !attacker->IsCreature() ? owner : attacker;
+	const CMonster* driver = shooter && shooter->m_dwType == ET_TECHNICS ? static_cast<CTechnics*>(shooter)->GetDriver() : nullptr;
+	return driver ? driver : shooter;
 }
 
 static bool IsFriendlyFireOn() {
