@@ -226,6 +226,7 @@ public:
 	virtual void GetOrientationAngles(QEuler& out); // direction of the look, relative to the entity's angles
 	void AddVelocity(const QVec3& change);          // changes the body's velocity too
 	void MountVehicle(i32 vehicle);
+	bool IsHiddenByVehicle() const;
 	bool IsOnFire();
 	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
 	void PushPhysicsAhead();

@@ -219,10 +219,15 @@ void CMonster::MountVehicle(i32 index) {
 	}
 	vehicle->Mount(dwNumber);
 	m_nVehicle = vehicle->dwNumber;
-	const CMonster* monster = vehicle->GetMonster();
-	if (monster && (monster->m_dwMonsterFlags & MNF_HIDES_CREW)) {
+	if (IsHiddenByVehicle()) {
 		SetFlags(true, EF_HIDDEN);
 	}
+}
+
+bool CMonster::IsHiddenByVehicle() const {
+	CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle);
+	const CMonster* monster = vehicle ? vehicle->GetMonster() : nullptr;
+	return monster && (monster->m_dwMonsterFlags & MNF_HIDES_CREW);
 }
 
 void CMonster::Dismount() {

@@ -178,7 +178,7 @@ static void HidePlayers(bool hide) {
 	for (i32 i = 0; i < players.count; i++) {
 		CEntity* player = players.entities[i];
 		if (!(player->m_dwState & ESB_DYING)) {
-			player->SetFlags(hide, EF_HIDDEN);
+			player->SetFlags(hide || player->GetMonster()->IsHiddenByVehicle(), EF_HIDDEN);
 			player->dwFlags |= EF_TELEPORTED;
 			player->NotifyPositionJump(CEntity::JUMP_FRAMES);
 		}
