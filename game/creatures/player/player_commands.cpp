@@ -275,7 +275,8 @@ void CPlayer::ApplyMovement(const UserCmd& command) {
 // A dead player's body keeps flying for a while, but no longer has any effect.
 void CPlayer::FreezeCorpse() {
 	static constexpr f32 LIES = 100;
-	const bool isFlying = g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int()) && VectorLength(m_pShadow->m_vVelocity) >= LIES;
+	const bool isFlying = (m_pShadow->m_dwState & SHS_PHYSIC) && VectorLength(m_pShadow->m_vVelocity) >= LIES &&
+	                      g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int());
 	if (m_pShadow->m_nMoveMode == MSJM_DEAD && !isFlying) {
 		SetFlags(true, EF_NOT_SOLID);
 		m_pShadow->SetMoveMode(MSJM_GIB);
