@@ -4,6 +4,7 @@
 #include "engine/math/angles.h"
 #include "engine/resources.h"
 #include "engine/text.h"
+#include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -73,7 +74,7 @@ void CEntityManager::UpdateHUDInfo(const char* text, const char* queue, const ch
 
 void CEntityManager::SendHudMessage(const char* text, i32 queue, i32 originator, CEntity* client) {
 	const CEntity* player = GetLocalPlayer();
-	if (!player || (player->m_dwState & ESB_DYING)) {
+	if (!g_gamemode && (!player || (player->m_dwState & ESB_DYING))) {
 		return;
 	}
 	ClientFXRecord fx;
