@@ -224,7 +224,8 @@ private:
 	bool m_bPosedAtRest = false; // in the last update; its model lies as then
 	bool m_bSkipsPose = false;   // in the present one
 	void UpdateDoorAreas();
-	void UpdateDoorRemoval(CEntity& player);
+	bool MayBeSeen();
+	void UpdateDoorRemoval();
 	void UpdateDoorFreeing();
 
 	// --- Saving (ragdoll_archive.cpp) ---

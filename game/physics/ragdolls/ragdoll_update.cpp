@@ -62,13 +62,11 @@ i32 CRagdollPhysic::Update() {
 void CRagdollPhysic::UpdateDoorAreas() {
 	if (m_nDoorAreas >= 1) {
 		g_pEM->WakeEntity(this, 500);
-		if (CEntity* player = g_pEM->GetLocalPlayer()) {
-			UpdateDoorRemoval(*player);
-			UpdateDoorFreeing();
-			return;
-		}
+		UpdateDoorRemoval();
+		UpdateDoorFreeing();
+	} else {
+		m_dwDoorRemoveTime = m_dwDoorFreeTime = NO_TIME;
 	}
-	m_dwDoorRemoveTime = m_dwDoorFreeTime = NO_TIME;
 }
 
 static f32 GetViewCosine(CEntity& viewer, const CEntity& entity) {
@@ -77,10 +75,23 @@ static f32 GetViewCosine(CEntity& viewer, const CEntity& entity) {
 	return CosineBetween(forward, entity.origin - viewer.origin);
 }
 
-void CRagdollPhysic::UpdateDoorRemoval(CEntity& player) {
+// Whether any player is near or looks in its direction.
+bool CRagdollPhysic::MayBeSeen() {
 	static constexpr f32 NEAR = 2000;
 	GetWorldBoxCached();
-	if (Distance(player.origin, origin) <= NEAR + m_fWorldRadius || GetViewCosine(player, *this) >= 0) {
+	CClientTable& clients = *g_pEM->m_pClients;
+	for (i32 i = 0; i < clients.GetCount(); i++) {
+		const TClientRecord* client = clients.Find(i);
+		CEntity* player = client ? client->entity : nullptr;
+		if (player && (Distance(player->origin, origin) <= NEAR + m_fWorldRadius || GetViewCosine(*player, *this) >= 0)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+void CRagdollPhysic::UpdateDoorRemoval() {
+	if (MayBeSeen()) {
 		m_dwDoorRemoveTime = NO_TIME;
 	} else if (m_dwDoorRemoveTime == NO_TIME) {
 		m_dwDoorRemoveTime = GetGameTime() + u32(game_physic_ragdoll_delete_time_in_door.Int());
