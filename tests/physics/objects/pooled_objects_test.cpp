@@ -271,6 +271,13 @@ TEST_CASE("debris goes when nobody has looked for a while") {
 		game.Run(6000, 100);
 		CHECK_FALSE(piece->PoolUpdate(viewer, true));
 	}
+	SUBCASE("also when nobody plays at the server's machine") {
+		gm->pConsole->FindVariable("g_gamemode")->SetInt(1);
+		gm->pConsole->SetVariableString("game_physic_fetish_clean_factor", "0");
+		game.host.ConnectClient(1, "Ann");
+		game.Run(6000, 100);
+		CHECK(PoolGame::IsParked(*piece));
+	}
 	SUBCASE("or when its time is over") {
 		viewer->SetOrigin({-20000, 0, 0});
 		piece->SetLifeTime(12000);

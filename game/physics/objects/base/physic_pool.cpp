@@ -386,12 +386,21 @@ CPhysic* CPhysicPool::GetInstance(i32 type) {
 	return object;
 }
 
-// Each frame visits some of the debris, in turn.
-void CPhysicPool::Update() {
-	CEntity* player = g_pEM->GetLocalPlayer();
-	if (!player || !(player->m_dwType & ET_PLAYER)) {
-		return;
+static CEntity* FindNearestPlayer(const QVec3& place) {
+	CEntity* nearest = nullptr;
+	CClientTable& clients = *g_pEM->m_pClients;
+	for (i32 i = 0; i < clients.GetCount(); i++) {
+		const TClientRecord* client = clients.Find(i);
+		CEntity* player = client ? client->entity : nullptr;
+		if (player && (!nearest || Distance(player->origin, place) < Distance(nearest->origin, place))) {
+			nearest = player;
+		}
 	}
+	return nearest;
+}
+
+// Each frame visits some of the debris, in turn. Without players it stays.
+void CPhysicPool::Update() {
 	CEntity* const first = g_pEM->m_pTypeHead[LowestSetBit(ET_PHYSICFETISH)];
 	CEntity* const start = g_pEM->GetEntityOfType(m_Cursor.index, m_Cursor.uid, ET_PHYSICFETISH);
 	CEntity* cursor = start;
@@ -407,7 +416,8 @@ void CPhysicPool::Update() {
 		}
 		CPhysicFetish* fetish = static_cast<CPhysicFetish*>(cursor);
 		const i32 type = fetish->m_nPoolType;
-		if (HasPool(type)) {
+		CEntity* player = FindNearestPlayer(fetish->origin);
+		if (player && HasPool(type)) {
 			const f32 size = f32(m_Types[type].m_nPreallocSize + m_Types[type].requested);
 			const i32 used = m_Slots[type].used;
 			if (used > FloatToInt(size * game_physic_fetish_clean_factor.Float())) {
