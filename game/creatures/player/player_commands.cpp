@@ -73,25 +73,26 @@ static constexpr u32 FIGHTING = UB_MODE | UB_RELOAD | UB_KNIFE | UB_SHIELD | UB_
 void CPlayer::MaskButtons(UserCmd& command) {
 	static constexpr u32 SHOCKED = 0xFFBFF010;
 	u32& buttons = command.buttons;
-	if (HasPlayerFlag(PLF_WEAPON_BLOCKED)) {
+	const bool isDead = m_dwState & ESB_DYING;
+	if (HasPlayerFlag(PLF_WEAPON_BLOCKED) && !isDead) {
 		buttons &= ~(UB_FIRE | UB_KNIFE);
 	}
 	const bool ducks = (buttons & UB_DUCK) || (m_dwMonsterFlags & MNF_DUCKED);
 	if (m_EmotionStatus.m_nPsychicEnergy <= 0 || ducks || g_gamemode) {
 		buttons &= ~UB_RUN;
 	}
-	const bool isBerserk = IsEmotional(EET_BERSERK);
+	const bool isBerserk = IsEmotional(EET_BERSERK) && !isDead; // a script may reward him for a late kill
 	if (isBerserk) {
 		buttons |= buttons & UB_FIRE ? u32(UB_KNIFE) : 0;
 		buttons &= ~(UB_FIRE | UB_MODE | UB_RELOAD);
 	}
-	if (isBerserk || IsEmotional(EET_SNIPER)) {
+	if (isBerserk || (IsEmotional(EET_SNIPER) && !isDead)) {
 		buttons |= UB_RUN;
 		if (g_pStatisManager) {
 			g_pStatisManager->StopFor(this);
 		}
 	}
-	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || (m_dwState & ESB_DYING) || g_pEM->IsCutsceneCameraActive()) {
+	if (HasPlayerFlag(PLF_WEAPON_LOCKED) || isDead || g_pEM->IsCutsceneCameraActive()) {
 		// In multiplayer games, a dead player returns by firing.
 		buttons &= ~(g_gamemode ? FIGHTING : FIGHTING | UB_FIRE);
 	}
