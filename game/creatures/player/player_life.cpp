@@ -60,13 +60,20 @@ bool CPlayer::TakeCarriedState() {
 		return false;
 	}
 	std::copy(std::begin(state.ammo), std::end(state.ammo), m_nAmmo);
-	for (i32 id = 0; id < EWI_TOTAL; id++) {
-		if (state.weapons & (1u << id)) {
-			AddWeapon(id);
-			if (CWeapon* weapon = GetWeapon(id)) {
-				weapon->SetClipAmmo(state.clips[id]);
-			}
+	const auto takeWeapon = [&](i32 id) {
+		AddWeapon(id);
+		if (CWeapon* weapon = GetWeapon(id)) {
+			weapon->SetClipAmmo(state.clips[id]);
 		}
+	};
+	const u32 held = state.currentWeapon < EWI_TOTAL ? state.weapons & (1u << state.currentWeapon) : 0;
+	for (i32 id = 0; id < EWI_TOTAL; id++) {
+		if ((state.weapons & ~held) & (1u << id)) {
+			takeWeapon(id);
+		}
+	}
+	if (held) {
+		takeWeapon(state.currentWeapon); // the last one comes into his hand
 	}
 	m_fArmor = state.armor;
 	m_fHealth = m_fMaxHealth = state.maxHealth;
