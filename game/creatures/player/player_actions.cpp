@@ -162,13 +162,13 @@ void CPlayer::TryMount() {
 		return;
 	}
 	EnterVehicle(*vehicle);
-	m_EmotionSystem.EndAllEmotions();
 	dwFlags |= EF_TELEPORTED;
 	NotifyPositionJump(JUMP_FRAMES);
 }
 
 void CPlayer::EnterVehicle(CTechnics& vehicle) {
 	MountVehicle(vehicle.dwNumber);
+	m_EmotionSystem.EndAllEmotions(); // a berserk player couldn't fire the gun
 	m_pLastCmd = nullptr;
 	if (g_pStatisManager) {
 		g_pStatisManager->StopFor(this);
