@@ -166,6 +166,15 @@ TEST_CASE("a construction hides as a whole also before its first update") {
 	for (const CPhysic* part : parts) {
 		CHECK_FALSE((part->dwFlags & EF_HIDDEN));
 	}
+	// Frozen from the start, it comes to life through any of its parts.
+	for (CPhysic* part : parts) {
+		part->Hide(true);
+	}
+	Shelf::Hide(parts[1], false);
+	game.Run(32);
+	for (const CPhysic* part : parts) {
+		CHECK_FALSE((part->m_dwPhysicFlags & EPHF_FAKE));
+	}
 }
 
 TEST_CASE("objects that were never shown come into the world as they are shown") {

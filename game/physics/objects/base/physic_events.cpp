@@ -300,7 +300,9 @@ void CPhysic::EH_Hide(CEvent* event) {
 	const bool show = event->args.GetInt(1) == 0;
 	const bool isPart = m_dwPhysicFlags & EPHF_CONSTRUCTIONPART;
 	if (show && (m_dwPhysicFlags & (EPHF_HIDDEN | EPHF_FAKE))) {
-		Unhide();
+		if (!Unhide()) {
+			CopyEventToMaster(event);
+		}
 	} else if (!show && !isPart && (m_dwPhysicFlags & EPHF_FIRSTUPDATE)) {
 		// The object is still being built, and will come into the world hidden.
 		SetFlags(true, EF_HIDDEN);
