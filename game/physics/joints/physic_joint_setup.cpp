@@ -108,10 +108,13 @@ void CPhysicJoint::ReadParameters(CScript& settings) {
 		read("low", m_Desc.lostop1);
 		read("high", m_Desc.histop1);
 	}
-	if ((type == PJT_UNIVERSAL || type == PJT_HINGE2) && settings.FindKeyword("axis_aux", true)) {
-		// Turns with the joint, as the first axis does.
-		QVec3 axis;
-		m_Desc.axis2 = VectorToAngles(RotateVector(settings.ReadVector(axis), AxesFromAngles(angles)));
+	if (type == PJT_UNIVERSAL || type == PJT_HINGE2) {
+		// Turns with the joint, as the first axis does. If both had one direction, the joint would throw its objects about.
+		QVec3 axis = {0, 0, 1};
+		if (settings.FindKeyword("axis_aux", true)) {
+			settings.ReadVector(axis);
+		}
+		m_Desc.axis2 = VectorToAngles(RotateVector(axis, AxesFromAngles(angles)));
 	}
 	if (type == PJT_UNIVERSAL) {
 		read("low_aux", m_Desc.lostop2);

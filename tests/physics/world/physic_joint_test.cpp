@@ -365,11 +365,13 @@ TEST_CASE("settings and links of joint entities") {
 		auto* joint = static_cast<CPhysicJoint*>(g_pEM->Create(ET_PHYSICJOINT));
 		REQUIRE(joint);
 		joint->angles = {0, 45, 0};
-		const char text[] = "jointtype universal\naxis_aux 0 0 1";
-		CScript settings;
-		settings.LoadMemory(text, sizeof text - 1);
-		joint->ReadPropertiesFromScript(&settings, nullptr);
-		CHECK(Distance(AngleForward(joint->m_Desc.axis2), AngleSideVector(joint->angles)) < 0.001f);
+		for (const std::string text : {"jointtype universal\naxis_aux 0 0 1", "jointtype universal"}) {
+			joint->m_Desc.axis2 = {};
+			CScript settings;
+			settings.LoadMemory(text.data(), i32(text.size()));
+			joint->ReadPropertiesFromScript(&settings, nullptr);
+			CHECK(Distance(AngleForward(joint->m_Desc.axis2), AngleSideVector(joint->angles)) < 0.001f);
+		}
 	}
 	SUBCASE("an unknown type makes no joint") {
 		HookGame game("jointtype glue");
