@@ -53,6 +53,8 @@ private:
 	void EH_CastEffect(CEvent* event);
 	void EH_PlaySound(CEvent* event);
 
+	// Whether its model moves, by an animation of its own or of its parents.
+	bool FollowsModel() const;
 	void TakeModelPlace();
 	void ReadJointType(CScript& settings);
 	void ReadParameters(CScript& settings);

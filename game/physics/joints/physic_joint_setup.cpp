@@ -71,7 +71,7 @@ void CPhysicJoint::ReadJointType(CScript& settings) {
 	settings.GetToken(word);
 	for (const auto& row : TYPES) {
 		if (std::string_view(word) == row.word) {
-			m_Desc.type = m_dwState & ESB_LEVEL_MODEL ? row.followingModel : row.type;
+			m_Desc.type = FollowsModel() ? row.followingModel : row.type;
 			return;
 		}
 	}

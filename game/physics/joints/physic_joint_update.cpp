@@ -1,5 +1,6 @@
 // A joint entity that follows its model takes its object along.
 #include "engine/math/angles.h"
+#include "engine/model.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/units.h"
@@ -15,9 +16,13 @@
 
 using namespace physics;
 
+bool CPhysicJoint::FollowsModel() const {
+	return HasLevelModel() && m_pModel->GetPartCount(1) > 0;
+}
+
 i32 CPhysicJoint::Update() {
 	ProcessQueue(false);
-	if (!m_pJoint || !(m_dwState & ESB_LEVEL_MODEL)) {
+	if (!m_pJoint || !FollowsModel()) {
 		return 0;
 	}
 	const u32 now = GetGameTime();

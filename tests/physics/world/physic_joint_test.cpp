@@ -184,13 +184,15 @@ TEST_CASE("descriptions carried into the world") {
 
 // --- Joint entities
 
-// A hook that can move two metres in a second, a crate under it and, on request, another one above.
+// A hook that can move two metres in a second, by itself or with its crane, a crate under it and, on request, another one above.
 struct HookGame : PhysicGame {
-	static std::string MakeLevel(const std::string& joint, bool twoCrates) {
-		std::string level =
-			"object hook 200\nat 0 3000 0\nanimation default\nanimation move frames 31 rate 30\nkey 0  0 0 0\nkey last  2000 0 0\n"
-			"properties\nentity_type physicjoint\n" +
-			joint + "\nend\n" + Crate("low", 201, 2500, 1);
+	static std::string MakeLevel(const std::string& joint, bool twoCrates, bool onCrane) {
+		const std::string moves = "animation default\nanimation move frames 31 rate 30\nkey 0  0 0 0\nkey last  2000 0 0\n";
+		std::string level = "object hook 200\nat 0 3000 0\n" + (onCrane ? "parent 203\n" : moves) +
+		                    "properties\nentity_type physicjoint\n" + joint + "\nend\n" + Crate("low", 201, 2500, 1);
+		if (onCrane) {
+			level += "object crane 203\nat 0 5000 0\n" + moves + "properties\nentity_type custom\nend\n";
+		}
 		return twoCrates ? level + Crate("high", 202, 3500, 2) : level;
 	}
 	static std::string Crate(const std::string& name, i32 id, i32 height, i32 side) {
@@ -199,9 +201,9 @@ struct HookGame : PhysicGame {
 		       "\nend\n";
 	}
 
-	explicit HookGame(const std::string& joint, bool twoCrates = false)
+	explicit HookGame(const std::string& joint, bool twoCrates = false, bool onCrane = false)
 		: PhysicGame(
-			  SURFACES, MakeLevel(joint, twoCrates),
+			  SURFACES, MakeLevel(joint, twoCrates, onCrane),
 			  {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\ninitserver jointoverforce 50\n"},
 	           {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}}) {}
 
@@ -217,9 +219,9 @@ struct HookGame : PhysicGame {
 		Hook()->Send(std::move(event));
 	}
 	// The whole way, and a little longer.
-	void MoveHook(i32 milliseconds) {
+	void MoveHook(i32 milliseconds, const char* mover = "hook") {
 		Frame(20);
-		Hook()->SetAnim("move", 0);
+		Find<CEntity>(mover)->SetAnim("move", 0);
 		for (i32 time = 0; time < milliseconds; time += 20) {
 			Frame(20);
 		}
@@ -227,14 +229,19 @@ struct HookGame : PhysicGame {
 };
 
 TEST_CASE("a hook takes a crate along") {
-	HookGame game("jointtype ball");
+	bool onCrane = false;
+	SUBCASE("") {}
+	SUBCASE("as its crane moves") {
+		onCrane = true;
+	}
+	HookGame game("jointtype ball", false, onCrane);
 	CPhysicJoint* hook = game.Hook();
 	REQUIRE(hook);
 	CHECK(hook->m_Desc.type == PJT_POINT);
 	REQUIRE(hook->m_pJoint);
 	const CSimplePhysic* crate = game.Find<CSimplePhysic>("low");
 	REQUIRE(crate);
-	game.MoveHook(1100);
+	game.MoveHook(1100, onCrane ? "crane" : "hook");
 	CHECK(Distance(hook->origin, {2000, 3000, 0}) < 1);
 	dVector3 held;
 	dPointToWorld(crate->m_pBody, static_cast<dxJointPoint*>(hook->m_pJoint)->anchor, held);
