@@ -119,10 +119,11 @@ void CMonster::TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther
 		if ((entity->m_dwType & ET_TECHNICS) && approach > 0 && speed > leastSpeed) {
 			RecordContact(frame, entity->m_fMass * speed * approach * factor, entity);
 		}
-	} else if (entity->m_dwType & ET_ODEPHYSIC) {
+	} else if (const CPhysic* physic = CPhysic::From(entity)) {
 		const f32 speed = VectorLength(entity->m_vVelocity), approach = GetApproachFactor(toOther, entity->m_vVelocity);
-		if (approach > 0 && speed > leastSpeed && entity->m_fMass > game_physic_contact_damage_mass_min.Float()) {
-			RecordContact(frame, speed * entity->m_fMass * approach * factor, entity);
+		const f32 mass = physic->GetDamageMass();
+		if (approach > 0 && speed > leastSpeed && mass > game_physic_contact_damage_mass_min.Float()) {
+			RecordContact(frame, speed * mass * approach * factor, entity);
 		}
 	} else if (entity->m_dwType == ET_CUSTOM) {
 		const CPhysicShadow* shadow = entity->GetMover();

@@ -154,6 +154,9 @@ public:
 	// Takes the next object out of the chain.
 	void RelinkToLinked();
 
+	// How heavy the object counts when it hits a creature.
+	f32 GetDamageMass() const { return m_fDamageMass < 0 ? m_fMass : m_fDamageMass; }
+
 	// --- Joints to other objects ---
 	void AddJointHandler(CPhysicJoint* joint, bool isLocking);
 	// The joint that holds the object fast, or null.
