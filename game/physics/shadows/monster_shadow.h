@@ -125,7 +125,7 @@ public:
 	QVec3 m_vLadderFoot; // start of the climb, or where it would end
 	QVec3 m_vLadderPull; // towards a ladder that is caught in the air
 	QVec3 m_vLiftContact;
-	f32 m_fLiftHeight = 0; // height of the creature above the lift
+	f32 m_fLiftHeight = 0; // height of the floor on which the creature stands, above the origin of the lift
 
 	// --- Game times in milliseconds, to be compared as differences ---
 	u32 m_nGroundTime = 0;      // time of the last touch

@@ -131,7 +131,7 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 	if (shadow && !hit.startSolid && !(m_dwState & SHS_JUMPING) && shadow->IsLift()) {
 		m_dwContacts |= SHC_ON_LIFT;
 		m_vLiftContact = hit.end;
-		m_fLiftHeight = m_pEntity->origin.y - ground.origin.y;
+		m_fLiftHeight = hit.end.y - ground.origin.y;
 	}
 }
 

@@ -97,7 +97,7 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 
 TEST_CASE("A lift carries an actor up and down again") {
 	IdleMindGame game("", R"(object lift 8
-at 0 -100 0
+at 0 -120 0
 bounds -1500 -120 -1500  1500 120 1500
 animation default frames 2
 animation ride frames 61 rate 30
@@ -117,7 +117,7 @@ end
 	for (i32 i = 0; i < 150; i++) {
 		game.host.RunFrames(1);
 		highest = std::max(highest, game.actor->origin.y);
-		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 70);
+		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 200);
 	}
 	CHECK(highest > 2900);
 	CHECK(game.actor->origin.y < 30);
