@@ -219,7 +219,7 @@ TEST_CASE("an object that burns to death is deleted when the fire is out") {
 
 TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is shot") {
 	CrateGame game;
-	CPhysic* crate = game.Add({0, 3000, 0});
+	CPhysic* crate = game.Add({0, 260, 0});
 	const TEntityRef ref = crate->GetRef();
 	bool explodes = false;
 	SUBCASE("until it is empty") {}
@@ -227,7 +227,7 @@ TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is 
 		explodes = true;
 	}
 	game.Set(crate, "physichealths 10");
-	game.Set(crate, explodes ? "extinguisher 40 2000 1000 100 101" : "extinguisher 40 2000 1000 100 0");
+	game.Set(crate, explodes ? "extinguisher 25 2000 1000 100 101" : "extinguisher 25 2000 1000 100 0");
 	game.Frame(16);
 	game.Damage(crate, 100, MOD_LUGER);
 	CHECK(crate->m_fHealth == 10);
@@ -238,7 +238,7 @@ TEST_CASE("an extinguisher only takes fire and explosions, and flies once it is 
 	push->args.AddInt(0);
 	push->args.AddFloat(0);
 	push->args.AddVector(crate->origin - QVec3{250, 0, 0});
-	push->args.AddVector(crate->origin - QVec3{2000, 0, 0});
+	push->args.AddVector(crate->origin - QVec3{2000, -1500, 0}); // from above, as somebody who stands shoots
 	push->args.AddInt(PhysicGeomToId(crate->GetGeom()));
 	crate->Send(std::move(push));
 	CHECK(game.Effects(EFX_STEAM).size() == 1);

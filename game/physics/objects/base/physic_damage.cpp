@@ -198,21 +198,20 @@ static QVec3 ToLocal(const QVec3& vector, const QEuler& angles) {
 	return RotateVector(vector, axes);
 }
 
-// Gas escapes from the hole that the shot has made. If there is a wall behind it, the bottle moves at right angles to that wall,
-// and otherwise along the line of the shot.
+// The jet leaves the hole that the shot has made, at right angles to the object's surface.
 void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	const QVec3 end = hit * 2 - source;
 	const BBox point;
-	TraceResult result = FreshTraceResult(end);
+	TraceResult result{};
 	TraceRequest request;
 	request.result = &result;
-	request.start = &hit;
+	request.start = &source;
 	request.end = &end;
 	request.box = &point;
-	request.filter.ignored = this;
-	SweepTraceOverlap(request);
-	const bool isFree = result.startSolid || result.fraction >= 1;
-	const QVec3 direction = isFree ? Normalized(source - hit) : result.normal;
+	request.filter.only = this;
+	NavTraceBox(request);
+	const bool isFound = !result.startSolid && result.fraction < 1;
+	const QVec3 direction = isFound ? result.normal : Normalized(source - hit);
 
 	PhysicExtinguisher& thruster = *m_pExtinguisher;
 	thruster.state = PhysicExtinguisher::THRUSTING;
