@@ -138,6 +138,9 @@ static void ArchiveList(CMedia& media, CForceFieldRef* refs, i32 count) {
 		media.Archive(index);
 		media.Archive(uid);
 		ref->entity = {i32(index), EntityUid(uid)};
+		// What sleeps there in a loaded game sleeps in spite of the field, and isn't woken again.
+		CEntity* entity = media.saving ? nullptr : g_pEM->GetEntity(ref->entity);
+		ref->wasActive = entity ? entity->IsActive() : ref->wasActive;
 	}
 }
 

@@ -55,6 +55,14 @@ TEST_CASE("wind blows where the included entities are, and the excluded ones are
 	off->m_dwState |= ESB_ACTIVE;
 	game.Run(64);
 	CHECK(sleeper->IsEnabled());
+	// One that sleeps in spite of the wind also sleeps in a loaded game.
+	const TEntityRef ref = sleeper->GetRef();
+	REQUIRE(game.host.ConnectClient(0, "Ann") == "");
+	game.Run(4000);
+	REQUIRE(game.host.Save("wind") == "");
+	REQUIRE(game.host.Load("wind") == "");
+	game.Run(64);
+	CHECK_FALSE(static_cast<CPhysic*>(g_pEM->GetEntity(ref))->IsEnabled());
 	Read(game, "forcex oops");
 	CHECK(g_pForceField == nullptr);
 	CHECK(game.game.Printed("Parse physic force field script error"));
