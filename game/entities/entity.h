@@ -309,6 +309,8 @@ public:
 	// For a move after which the world box must stay valid.
 	void RenewTraceBox();
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
+	// Whether it is alive, visible and in that area.
+	bool IsPresentIn(const BBox& area);
 	// Encloses the model's box at every possible angle. Needs a model object.
 	BBox GetModelReach();
 	// Updates m_vModelOrigin and m_mModelAxes from the model's place. Needs a model object.

@@ -78,6 +78,10 @@ BBox& CEntity::GetViewBox(BBox& out) {
 	return out = *GetWorldBoxCached();
 }
 
+bool CEntity::IsPresentIn(const BBox& area) {
+	return !(dwFlags & EF_HIDDEN) && !(m_dwState & ESB_DYING) && BBoxOverlaps(*GetWorldBoxCached(), area);
+}
+
 void CEntity::GetCenter(QVec3& out) {
 	GetCenterOffset(out);
 	out += origin;

@@ -1,7 +1,6 @@
 #include "game/entities/event_arguments.h"
 
 #include "engine/game_import.h"
-#include "engine/math/box.h"
 #include "game/core/events/event.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -24,6 +23,5 @@ bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const cha
 
 CEntity* FindRescanned(const CEvent& event, const BBox& area) {
 	CEntity* entity = g_pEM->GetEntityAt(event.args.GetInt(0));
-	const bool isThere = entity && !(entity->dwFlags & EF_HIDDEN) && !(entity->m_dwState & ESB_DYING);
-	return isThere && BBoxOverlaps(*entity->GetWorldBoxCached(), area) ? entity : nullptr;
+	return entity && entity->IsPresentIn(area) ? entity : nullptr;
 }

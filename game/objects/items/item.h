@@ -105,6 +105,7 @@ private:
 
 	// --- Crates (item_crate.cpp) ---
 	void AddEntry(CEvent* event);
+	void CallNextUser();
 	void Refill();
 	void UpdateCrate();
 	void FinishOpening();

@@ -4,6 +4,8 @@
 #include "engine/text.h"
 #include "game/core/events/event.h"
 #include "game/core/game_clock.h"
+#include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
 #include "game/weapons/weapon_manager.h"
 
@@ -89,6 +91,17 @@ void CItem::OnLeave(CEntity* other) {
 	}
 }
 
+// Somebody may have waited there while another one used it.
+void CItem::CallNextUser() {
+	TEntityList players;
+	g_pEM->GetEntitiesInBox(m_WorldPickBox, ET_PLAYER, EF_HIDDEN, &players);
+	for (i32 i = 0; i < players.count; i++) {
+		if (players.entities[i]->IsPresentIn(m_WorldPickBox)) {
+			OnEnter(players.entities[i]);
+		}
+	}
+}
+
 // --- Opening and closing
 
 void CItem::Refill() {
@@ -97,12 +110,16 @@ void CItem::Refill() {
 
 void CItem::UpdateCrate() {
 	CEntity* user = m_User.Get();
-	if (m_User != TEntityRef() && (!user || !user->IsCreature())) {
+	// He may have died there, or begun to play again elsewhere.
+	if (m_User != TEntityRef() && (!user || !user->IsCreature() || !user->IsPresentIn(m_WorldPickBox))) {
 		OnLeave(user);
 		return;
 	}
 	if (m_nBoxState == IBS_CLOSED) {
 		if (m_nRespawnInterval > 0 ? IsIntervalOver() : user != nullptr) {
+			if (!user && m_dwAvailableMask == 0) {
+				CallNextUser();
+			}
 			Refill();
 		}
 		if (user) {
@@ -150,4 +167,7 @@ void CItem::FinishClosing() {
 		dwAttachedItems = 0;
 	}
 	m_nPickedTime = GetGameTime();
+	if (m_nRespawnInterval <= 0 || m_dwAvailableMask != 0) {
+		CallNextUser();
+	}
 }
