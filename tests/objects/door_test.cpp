@@ -116,6 +116,33 @@ TEST_CASE("whatever happens to a door while it moves, its portals are counted co
 	game.CheckShut();
 }
 
+TEST_CASE("a door turns back even in the moment in which it begins to close or to open") {
+	HingedDoor game;
+	CDoorEx& door = *game.door;
+	game.Tell(&door, ET_OpenDoor, 1);
+	game.Run(300);
+	game.Tell(&door, ET_OpenDoor, 0);
+	REQUIRE(door.IsMoving());
+	SUBCASE("before its first step") {}
+	SUBCASE("after it") {
+		game.Frame(0);
+	}
+	game.Tell(&door, ET_OpenDoor, 1);
+	for (i32 i = 0; i < 10; i++) {
+		game.Frame(30);
+		CHECK(game.Turned() == doctest::Approx(90));
+	}
+	CHECK(door.IsPassable());
+	game.Tell(&door, ET_ManualDoor, 1);
+	game.Tell(&door, ET_OpenDoor, 0);
+	game.Run(300);
+	game.CheckShut();
+	game.Tell(&door, ET_OpenDoor, 1);
+	game.Tell(&door, ET_OpenDoor, 0);
+	game.Run(300);
+	game.CheckShut();
+}
+
 TEST_CASE("a door opens away from somebody who comes, or in the direction that an event gives") {
 	HingedDoor game("\topen_direction _rotate\n");
 	CDoorEx& door = *game.door;

@@ -40,7 +40,7 @@ void CDoorEx::StartClosing() {
 	m_dwActionStart = u32(m_nLocalClockBase);
 	m_dwState |= ESB_ACTIVE;
 	m_dwDoorFlags = (m_dwDoorFlags & ~DXF_OPENING) | DXF_CLOSING;
-	m_fOffset = m_dwDoorFlags & DXF_NEGATIVE ? m_fMaxOpen : -m_fMaxOpen;
+	m_fOffset = GetOpenOffset();
 	PlayDoorSound(m_nCloseSound);
 	StayAwake();
 }
@@ -122,8 +122,9 @@ void CDoorEx::FinishMove() {
 	m_dwReverseTime = 0;
 }
 
+// A move that has only just begun turns back, too. Otherwise the door would shut before somebody whose trigger opens it.
 void CDoorEx::Reverse() {
-	if (!IsMoving() || m_fOffset == 0 || std::fabs(m_fOffset) == std::fabs(m_fMaxOpen)) {
+	if (!IsMoving() || m_fMaxOpen == 0) {
 		return;
 	}
 	UpdateOwnClock(*this);
