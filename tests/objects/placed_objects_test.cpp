@@ -89,6 +89,11 @@ TEST_CASE("an object on a lift moves up with it, and falls when its support brea
 	game.host.RunFrames(60);
 	CHECK(ann->origin.y < 100);
 
+	PlacedGame::Tell(lift, ET_Hide, "", 1);
+	game.host.RunFrames(100);
+	CHECK(box->origin.y < 300);
+	PlacedGame::Tell(lift, ET_Hide, "", 0);
+
 	ann->SetOrigin({700, 2100, 700});
 	game.host.RunFrames(60);
 	CHECK(lift->IsCrewed());

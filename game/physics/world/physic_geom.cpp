@@ -186,8 +186,9 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		return;
 	}
 	if (hidden) {
-		if (m_pGeom) {
+		if (m_pGeom && dGeomIsEnabled(m_pGeom)) {
 			dGeomDisable(m_pGeom);
+			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // what lies on it falls
 		}
 	} else if (m_pGeom) {
 		dGeomEnable(m_pGeom);
