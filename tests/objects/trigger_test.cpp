@@ -162,6 +162,16 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	CHECK(trigger.m_aActivators.IsEmpty());
 }
 
+TEST_CASE("a trigger that only some may switch goes off when they leave, whoever else has tried") {
+	TriggerGame game("\ttrigger_type multi");
+	game.Tell(game.trigger, ET_UniqueActivators, "", game.first->dwNumber);
+	game.trigger->OnEnter(game.first);
+	game.Tell(game.trigger, ET_Active, 0, game.second->dwNumber);
+	CHECK(game.trigger->IsActive());
+	game.trigger->OnLeave(game.first);
+	CHECK_FALSE(game.trigger->IsActive());
+}
+
 TEST_CASE("a trigger that follows somebody goes with him") {
 	TriggerGame game("\ttrigger_type multi");
 	CTrigger& follower = *static_cast<CTrigger*>(game.em.Create(ET_TRIGGER));

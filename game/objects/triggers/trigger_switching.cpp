@@ -44,6 +44,12 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 	{ET_Delete, &CTrigger::EH_Delete},
 };
 
+// The entity that the argument names by index or by name; NO_ENTITY when there is none.
+static i32 FindEntityIndex(const CEventVar& who) {
+	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
+	return isNumber ? who.GetInt() : g_pEM->FindEntityIndexByName(who.GetString());
+}
+
 // --- Who is inside
 
 // Whether the entity counts and isn't listed yet.
@@ -112,7 +118,7 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 	TEntityList inside;
 	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
 	for (i32 i = 0; i < inside.count; i++) {
-		if (!(inside.entities[i]->m_dwState & ESB_DYING)) {
+		if (IsNewActivator(*inside.entities[i])) {
 			m_nLastActivator = inside.entities[i]->dwNumber;
 			m_aActivators.Add(m_nLastActivator);
 		}
@@ -196,7 +202,7 @@ void CTrigger::Toggle() {
 }
 
 void CTrigger::Activate(bool on) {
-	if ((dwFlags & EF_HIDDEN) || (m_dwState & ESB_DELETED) || IsActive() == on || !IsUniqueActivator(m_nLastActivator)) {
+	if ((dwFlags & EF_HIDDEN) || (m_dwState & ESB_DELETED) || IsActive() == on) {
 		return;
 	}
 	// This must come first, because the variable of a light tells the trigger to switch as well.
@@ -249,21 +255,30 @@ void CTrigger::UpdateReset() {
 
 void CTrigger::EH_Active(CEvent* event) {
 	g_pEM->WakeEntity(this, AFTER_CHANGE);
-	m_nLastActivator = event->args.count > 1 ? event->args.GetInt(1) : NO_ENTITY;
-	Activate(event->args.GetInt(0));
+	if (TakeActivator(event->args.count > 1 ? FindEntityIndex(event->args.Get(1)) : NO_ENTITY)) {
+		Activate(event->args.GetInt(0));
+	}
+}
+
+// False for somebody who may not switch it.
+bool CTrigger::TakeActivator(i32 entity) {
+	if (!IsUniqueActivator(entity)) {
+		return false;
+	}
+	m_nLastActivator = entity;
+	return true;
 }
 
 void CTrigger::EH_ManualControl(CEvent* event) {
-	const bool on = event->args.GetInt(1);
+	const bool on = event->args.GetInt(1), toggles = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_LIGHT;
 	m_bUserControl = true;
-	if (m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_LIGHT) {
-		m_nLastActivator = event->args.GetInt(0);
-		if (on) {
-			Activate(!IsActive());
-		}
-	} else if (m_nTriggerType == TRT_MANUALDELAY) {
-		m_nLastActivator = event->args.GetInt(0);
+	if ((!toggles && m_nTriggerType != TRT_MANUALDELAY) || !TakeActivator(event->args.GetInt(0))) {
+		return;
+	}
+	if (!toggles) {
 		Activate(on);
+	} else if (on) {
+		Activate(!IsActive());
 	}
 }
 
@@ -288,8 +303,7 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 	if (!heavy && m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_HAZARDOUS && m_nTriggerType != TRT_MULTIDAMAGE) {
 		return;
 	}
-	m_nLastActivator = args.GetInt(args.GetInt(1) == NO_ENTITY ? 0 : 1);
-	if (!IsUniqueActivator(m_nLastActivator)) {
+	if (!TakeActivator(args.GetInt(args.GetInt(1) == NO_ENTITY ? 0 : 1))) {
 		return;
 	}
 	const f32 damage = args.GetFloat(2);
@@ -454,12 +468,6 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 	if (entity->m_dwType == ET_DOOR && !(entity->m_dwState & ESB_PLAYERS_ONLY) && !(m_dwActivators & ET_ACTOR)) {
 		gm->Warning(0x10, "%s: Full pipiska 100cm: door trigger has not activated by Monsters", GetPrintName());
 	}
-}
-
-// The entity that the argument names by index or by name; NO_ENTITY when there is none.
-static i32 FindEntityIndex(const CEventVar& who) {
-	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
-	return isNumber ? who.GetInt() : g_pEM->FindEntityIndexByName(who.GetString());
 }
 
 void CTrigger::EH_UniqueActivators(CEvent* event) {
