@@ -153,9 +153,13 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	CHECK(game.recorder.effects[0].record.originator == 1);
 	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
 	CHECK(trigger.IsActive());
+	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
 
-	// A trigger of the level is only hidden, and notices who is inside when it returns.
+	// A trigger of the level is only hidden, with its message, and notices who is inside when it returns.
+	game.recorder.Clear();
 	game.Tell(&trigger, ET_Delete);
+	REQUIRE_FALSE(game.recorder.effects.empty());
+	CHECK(game.recorder.effects.back().record.originator == 0);
 	CHECK((trigger.dwFlags & EF_HIDDEN));
 	CHECK_FALSE((trigger.m_dwState & ESB_DELETED));
 	game.Tell(&trigger, ET_Hide, "", 0);
@@ -177,7 +181,7 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	CTrigger& follower = *static_cast<CTrigger*>(game.em.Create(ET_TRIGGER));
 	follower.SetLocalBox({{-500, -500, -500}, {500, 500, 500}});
 	follower.room = 0;
-	follower.m_dwActivators = ET_PLAYER;
+	follower.m_dwActivators = ET_PLAYER | ET_ACTOR;
 	game.em.LinkToRooms(&follower);
 	CEntity* owner = game.em.Create(ET_DUMMY);
 	owner->origin = game.player->origin;
@@ -185,6 +189,11 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Tell(&follower, ET_Owner, "", "owner");
 	game.Run(40);
 	CHECK(follower.IsActive());
+	owner->origin = game.first->origin;
+	game.Run(40);
+	CHECK(follower.IsActive());
+	CHECK(follower.m_aActivators.Has(game.first->dwNumber));
+	CHECK_FALSE(follower.m_aActivators.Has(game.player->dwNumber));
 	owner->origin = {30000, 0, 30000};
 	game.Run(40);
 	CHECK_FALSE(follower.IsActive());

@@ -2,6 +2,7 @@
 #include "game/objects/triggers/trigger.h"
 #include "game/core/bits.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -267,7 +268,7 @@ i32 CTrigger::Update() {
 	return 1;
 }
 
-// It moves with its owner, so it can't wait for others to walk into it.
+// It moves with its owner, so it can't wait for others to walk into it, or out of it.
 bool CTrigger::Move() {
 	if (m_nOwner == NO_ENTITY) {
 		return false;
@@ -281,14 +282,18 @@ bool CTrigger::Move() {
 	SetOrigin(owner->origin);
 	TEntityList inside;
 	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
-	if (inside.count > 0) {
-		if (!IsActive()) {
-			OnEnter(inside.entities[0]);
+	const auto isInside = [&inside](i32 index) {
+		return std::any_of(inside.entities, inside.entities + inside.count,
+		                   [index](const CEntity* entity) { return entity->dwNumber == index; });
+	};
+	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
+	for (i32 index : before) {
+		if (!isInside(index)) {
+			RemoveActivator(index);
 		}
-	} else if (!m_aActivators.IsEmpty()) {
-		m_aActivators.Clear();
-		UpdateActivation();
-		UpdateUseMessage(false);
+	}
+	for (i32 i = 0; i < inside.count; i++) {
+		OnEnter(inside.entities[i]);
 	}
 	return false;
 }

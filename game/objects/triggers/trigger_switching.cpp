@@ -77,7 +77,12 @@ void CTrigger::OnLeave(CEntity* other) {
 		return;
 	}
 	g_pEM->WakeEntity(this, AFTER_CHANGE);
-	if (m_aActivators.Remove(other->dwNumber)) {
+	RemoveActivator(other->dwNumber);
+}
+
+// A hidden trigger can't switch. It keeps its list, to see when it is shown again that they have gone.
+void CTrigger::RemoveActivator(i32 entity) {
+	if (!(dwFlags & EF_HIDDEN) && m_aActivators.Remove(entity)) {
 		UpdateActivation();
 		UpdateUseMessage(false);
 	}
@@ -133,8 +138,8 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 }
 
 void CTrigger::EH_RemovingFromWorld(CEvent* event) {
-	if (m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_MULTIDAMAGE && m_aActivators.Remove(event->args.GetInt(0))) {
-		UpdateActivation();
+	if (m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_MULTIDAMAGE) {
+		RemoveActivator(event->args.GetInt(0));
 	}
 }
 
@@ -505,6 +510,9 @@ void CTrigger::EH_Hide(CEvent* event) {
 	CEntity::EH_Hide(event);
 	if (dwFlags & EF_HIDDEN) {
 		g_pEM->WakeEntity(this, FOR_EVER);
+		if (!m_aActivators.IsEmpty()) {
+			UpdateUseMessage(false);
+		}
 	} else {
 		Send(NewEvent(ET_RescanActivators));
 	}
