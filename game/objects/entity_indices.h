@@ -23,13 +23,9 @@ public:
 	}
 	// Returns whether it was in the list.
 	bool Remove(i32 entity) {
-		const i32* place = std::find(begin(), end(), entity);
-		if (place == end()) {
-			return false;
-		}
-		std::copy(place + 1, end(), m_Indices + (place - begin()));
-		m_nCount--;
-		return true;
+		const i32 before = m_nCount;
+		m_nCount = i32(std::remove(m_Indices, m_Indices + m_nCount, entity) - m_Indices);
+		return m_nCount < before;
 	}
 	void Clear() { m_nCount = 0; }
 	bool HasPlayer() const { return std::any_of(begin(), end(), IsPlayerOrCrewed); }

@@ -42,6 +42,11 @@ TEST_CASE("a trigger switches on when the first one enters and off when the last
 	game.trigger->OnLeave(game.second);
 	CHECK_FALSE(game.trigger->IsActive());
 	CHECK(game.TakePrinted("switched") == 1);
+
+	// A new entity will get the index of the door, but it isn't this trigger's.
+	game.Find<CDoorEx>("door_b")->Delete();
+	game.Run(60);
+	CHECK(game.trigger->m_aControlled.IsEmpty());
 }
 
 TEST_CASE("each type of trigger reacts in its own way when a second entity enters") {

@@ -138,8 +138,13 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 }
 
 void CTrigger::EH_RemovingFromWorld(CEvent* event) {
+	const i32 index = event->args.GetInt(0);
+	const CEntity* entity = g_pEM->GetEntityAt(index);
+	if (!entity || (entity->m_dwState & ESB_DELETED)) {
+		m_aControlled.Remove(index); // a new entity will soon have this index
+	}
 	if (m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_MULTIDAMAGE) {
-		RemoveActivator(event->args.GetInt(0));
+		RemoveActivator(index);
 	}
 }
 
