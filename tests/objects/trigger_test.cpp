@@ -207,3 +207,18 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Run(3000);
 	CHECK_FALSE(game.em.IsValidEntityPointer(&follower));
 }
+
+TEST_CASE("a trigger that moves with a lift notices whom it leaves behind and whom it reaches") {
+	PlacedGame game("object lift 30\nat 5000 100 0\nbounds -500 -100 -500  500 100 500\nanimation default\nanimation up frames 31\n"
+	                "key 0  0 0 0\nkey last  0 9000 0\nanimation down frames 31\nkey 0  0 9000 0\nkey last  0 0 0\n"
+	                "properties\n\tentity_type custom\nend\n"
+	                "object plate 20\nat 0 0 40000\nbounds -1000 -1000 -1000  1000 1000 1000\nparent 30\n"
+	                "properties\n\tentity_type trigger\nend\n");
+	CTrigger* plate = game.Find<CTrigger>("plate");
+	plate->OnEnter(game.AddMover());
+	for (bool up : {true, false}) {
+		game.Tell(game.Find<CEntity>("lift"), ET_SetAnim, up ? "up" : "down");
+		game.Run(1200);
+		CHECK(plate->IsActive() == !up);
+	}
+}

@@ -260,7 +260,11 @@ i32 CTrigger::Update() {
 		UpdateReset();
 	}
 	if (HasLevelModel()) {
+		const QVec3 before = origin;
 		SetOrigin(BBoxCenter(*GetWorldBoxCached()));
+		if (origin != before) {
+			CheckInside();
+		}
 		if (m_pModel) {
 			m_pModel->GetTransform(nullptr, &angles);
 		}
@@ -268,7 +272,6 @@ i32 CTrigger::Update() {
 	return 1;
 }
 
-// It moves with its owner, so it can't wait for others to walk into it, or out of it.
 bool CTrigger::Move() {
 	if (m_nOwner == NO_ENTITY) {
 		return false;
@@ -280,6 +283,12 @@ bool CTrigger::Move() {
 		return false;
 	}
 	SetOrigin(owner->origin);
+	CheckInside();
+	return false;
+}
+
+// For a trigger that moves with something else: it can't wait for others to walk into it, or out of it.
+void CTrigger::CheckInside() {
 	TEntityList inside;
 	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
 	const auto isInside = [&inside](i32 index) {
@@ -293,9 +302,8 @@ bool CTrigger::Move() {
 		}
 	}
 	for (i32 i = 0; i < inside.count; i++) {
-		OnEnter(inside.entities[i]);
+		OnAppear(*inside.entities[i]);
 	}
-	return false;
 }
 
 void CTrigger::DebugDraw() {

@@ -132,6 +132,7 @@ private:
 	bool IsNewActivator(const CEntity& entity) const;
 	void OnAppear(CEntity& newcomer);
 	void RemoveActivator(i32 entity);
+	void CheckInside();
 	bool TakeActivator(i32 entity);
 	void UpdateActivation(); // after somebody has come or gone, or hit points have changed
 	void Toggle();
