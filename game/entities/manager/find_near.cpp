@@ -169,7 +169,8 @@ i32 CEntityManager::GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typ
 	i32 count = 0;
 	WalkRoomsNear(*this, box, &CRoom::m_TouchBox, [&](CRoom& room) {
 		for (CEntity* entity = room.m_pListHead[RL_TOUCH]; entity; entity = entity->m_pListNext[RL_TOUCH]) {
-			if (entity == skip || !filter.Takes(entity) || !BBoxOverlaps(*entity->m_pWorldBox, box)) {
+			const bool isGone = entity->m_dwState & ESB_DELETED; // nobody may pick it up or burn in it any more
+			if (entity == skip || isGone || !filter.Takes(entity) || !BBoxOverlaps(*entity->m_pWorldBox, box)) {
 				continue;
 			}
 			AddTo(list, entity);

@@ -54,7 +54,7 @@ static i32 FindEntityIndex(const CEventVar& who) {
 
 // Whether the entity counts and isn't listed yet.
 bool CTrigger::IsNewActivator(const CEntity& entity) const {
-	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & ESB_DYING) && !m_aActivators.Has(entity.dwNumber) &&
+	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & (ESB_DYING | ESB_DELETED)) && !m_aActivators.Has(entity.dwNumber) &&
 	       IsUniqueActivator(entity.dwNumber);
 }
 
