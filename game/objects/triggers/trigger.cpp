@@ -242,6 +242,7 @@ i32 CTrigger::Update() {
 	static constexpr i32 WHILE_OCCUPIED = 3000, WHILE_BUSY = 1000;
 	static constexpr f32 SHORTEST_PERIOD = 0.005f;
 	const ProfileSection section("CTrigger::Update");
+	const QVec3 before = origin;
 	if (!m_aActivators.IsEmpty() || m_nOwner != NO_ENTITY) {
 		g_pEM->WakeEntity(this, WHILE_OCCUPIED);
 	}
@@ -260,14 +261,13 @@ i32 CTrigger::Update() {
 		UpdateReset();
 	}
 	if (HasLevelModel()) {
-		const QVec3 before = origin;
 		SetOrigin(BBoxCenter(*GetWorldBoxCached()));
-		if (origin != before) {
-			CheckInside();
-		}
 		if (m_pModel) {
 			m_pModel->GetTransform(nullptr, &angles);
 		}
+	}
+	if (origin != before) {
+		CheckInside();
 	}
 	return 1;
 }
@@ -283,11 +283,10 @@ bool CTrigger::Move() {
 		return false;
 	}
 	SetOrigin(owner->origin);
-	CheckInside();
 	return false;
 }
 
-// For a trigger that moves with something else: it can't wait for others to walk into it, or out of it.
+// For a trigger that has moved: it can't wait for others to walk into it, or out of it.
 void CTrigger::CheckInside() {
 	TEntityList inside;
 	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
