@@ -16,6 +16,7 @@
 #include "game/entry/module.h"
 #include "game/level/level_managers.h"
 #include "game/objects/doors/door_ex.h"
+#include "game/objects/items/item_groups.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"
@@ -87,6 +88,7 @@ void ArchiveGame(CMedia* media) {
 		CMonster::ArchiveLostWeapons,
 		CAIManager::ArchivePlaces,
 		CAIManager::ArchiveMarks,
+		ArchiveManager<g_pItemGroupeStorage>,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
+#include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
@@ -73,6 +74,33 @@ void CItemGroupeStorage::CreateGroupe(const char* name, const CVarsContainer& wo
 	}
 	(m_pLast ? m_pLast->m_pNext : m_pFirst) = groupe;
 	m_pLast = groupe;
+}
+
+void CItemGroupeStorage::Archive(CMedia& media) {
+	media.Mark("ItemGroups");
+	i32 count = 0;
+	for (const CItemGroupe* groupe = m_pFirst; media.saving && groupe; groupe = groupe->m_pNext) {
+		count++;
+	}
+	media.Archive(count);
+	const CItemGroupe* groupe = m_pFirst;
+	for (i32 i = 0; i < count && !media.failed; i++) {
+		TShortString name;
+		CVarsContainer words;
+		if (media.saving) {
+			name = groupe->m_Name;
+			for (i32 entry = 0; entry < groupe->m_nEntries; entry++) {
+				const CItemGroupeEntry& item = groupe->m_Entries[entry];
+				words.AddString((std::string(item.m_ItemName.text) + ":" + std::to_string(item.m_nNumber)).c_str());
+			}
+			groupe = groupe->m_pNext;
+		}
+		media.Archive(name);
+		media.Archive(words);
+		if (!media.saving && !media.failed && !Find(name.text)) {
+			CreateGroupe(name.text, words);
+		}
+	}
 }
 
 // --- On creatures

@@ -4,6 +4,7 @@
 #include "engine/types.h"
 
 class CEntity;
+class CMedia;
 class CScript;
 struct CItemGroupe;
 struct CVarsContainer;
@@ -19,6 +20,8 @@ public:
 	void ApplyGroupe(const char* groupe, CEntity* creature);
 	void ApplyGroupeToMonster(const char* groupe, const char* creature);
 	void Clear();
+	// Scripts make groups when a level begins, so a loaded game needs them from its save. Those of the items table are there.
+	void Archive(CMedia& media);
 
 private:
 	CItemGroupe* Find(const char* name) const;
