@@ -34,7 +34,7 @@ void Cmd_startdebug(CVarsContainer& words) {
 }
 
 void Cmd_pause(CVarsContainer& words) {
-	g_bAIPaused ? ContinueAI() : PauseAI();
+	HoldAI(!g_bAIPaused);
 }
 
 void Cmd_framepause(CVarsContainer& words) {

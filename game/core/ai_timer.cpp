@@ -14,6 +14,7 @@ f32 g_fAIFrameTime = 0;
 f32 g_fAIFps = 20;
 i32 g_nAIFrame = 0;
 bool g_bAIPaused = false;
+bool g_bAIHeld = false;
 i32 g_nAITraces = 0;
 
 static f32 timeOffset = 0; // AI time minus game time, while the AI runs
@@ -53,7 +54,7 @@ void UpdateAITimer() {
 	g_nAITraces = 0;
 	MeasureFps();
 	if (framesToPause && --framesToPause == 0) {
-		g_bAIPaused = true;
+		g_bAIPaused = g_bAIHeld = true;
 	}
 }
 
@@ -82,10 +83,15 @@ void ContinueAI() {
 	}
 }
 
+void HoldAI(bool hold) {
+	g_bAIHeld = hold;
+	hold ? PauseAI() : ContinueAI();
+}
+
 void SetAIFramePause() {
 	static constexpr i32 FEWEST = 2;
 	framesToPause = u32(std::max(ai_framepausedelay.Int(), FEWEST));
-	ContinueAI();
+	HoldAI(false);
 }
 
 void ArchiveAITimer(CMedia& media) {
@@ -96,4 +102,8 @@ void ArchiveAITimer(CMedia& media) {
 	media.Archive(g_bAIPaused);
 	media.Archive(framesToPause);
 	g_bAIPaused |= !media.saving;
+}
+
+void ArchiveAIHold(CMedia& media) {
+	media.Archive(g_bAIHeld);
 }

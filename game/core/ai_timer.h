@@ -10,6 +10,7 @@ extern f32 g_fAIFrameTime; // length of the last AI frame: at least 0.0001 and a
 extern f32 g_fAIFps;
 extern i32 g_nAIFrame;
 extern bool g_bAIPaused;
+extern bool g_bAIHeld; // paused by a script or a developer; the end of a pause of the whole game doesn't end that
 // How many traces through the world the AI has run since its last frame.
 extern i32 g_nAITraces;
 
@@ -19,7 +20,11 @@ void UpdateAITimer();
 void ResetAITimer();
 void PauseAI();
 void ContinueAI();
+// For scripts and developers.
+void HoldAI(bool hold);
 // Pauses the AI after ai_framepausedelay more frames.
 void SetAIFramePause();
 // A loaded clock stands still until the game goes on.
 void ArchiveAITimer(CMedia& media);
+// What saves have gained since.
+void ArchiveAIHold(CMedia& media);

@@ -3,6 +3,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/level_memory.h"
 #include "game/core/level_state.h"
@@ -89,6 +90,7 @@ void ArchiveGame(CMedia* media) {
 		CAIManager::ArchivePlaces,
 		CAIManager::ArchiveMarks,
 		ArchiveManager<g_pItemGroupeStorage>,
+		ArchiveAIHold,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -127,7 +127,9 @@ void ResumeGame() {
 	if (g_pSysTimer) {
 		g_pSysTimer->Resume();
 	}
-	ContinueAI();
+	if (!g_bAIHeld) {
+		ContinueAI();
+	}
 	if (sv_localhost && g_pPhysicThread) {
 		g_pPhysicThread->Continue();
 	}

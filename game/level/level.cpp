@@ -103,6 +103,7 @@ static void EmptyLevel() {
 	if (g_pSMScheduler) {
 		g_pSMScheduler->KillAllThreads();
 	}
+	g_bAIHeld = false;
 }
 
 void LevelEnd() {

@@ -14,6 +14,13 @@ TEST_CASE("AI time stands still in a pause, and goes on where it stopped") {
 	const i32 frame = g_nAIFrame;
 	level.Command("pause");
 	level.RunFrames(10);
+	// It outlasts a pause of the whole game, and a load.
+	level.host.Pause();
+	level.host.Resume();
+	level.RunFrames(10);
+	REQUIRE(level.host.Save("paused") == "");
+	REQUIRE(level.host.Load("paused") == "");
+	level.RunFrames(10);
 	CHECK(g_fAITime == before);
 	CHECK(g_nAIFrame == frame);
 	level.Command("pause");

@@ -301,7 +301,7 @@ void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state
 	case SM_levelresult: gm->pConsole->SetVariableInt("sv_levelresult", given.Number(0)); break;
 	case SM_setcvar: SetConsoleVariable(given.Text(0), given.Text(1)); break;
 	case SM_execute: RunOwnLine(given.Text(0), EXEC_NOW); break;
-	case SM_ai_pause: given.Number(0) ? PauseAI() : ContinueAI(); break;
+	case SM_ai_pause: HoldAI(given.Number(0) != 0); break;
 	case SM_enable_scene: g_pEM->SetCutsceneCamera(object.GetEntityIndex()); break;
 	case SM_stop_scene: StopScene(); break;
 	case SM_game_over: EndGame(given.Text(0)); break;
