@@ -26,6 +26,7 @@ struct CItemGroupe {
 	i32 m_nEntries = 0;
 	CItemGroupe* m_pNext = nullptr;
 
+	void Archive(CMedia& media);
 	// The item whose number comes before this entry's, or the entry's own.
 	const char* GetProtector(const CItemGroupeEntry& entry) const {
 		for (i32 i = 0; i < m_nEntries; i++) {
@@ -72,33 +73,49 @@ void CItemGroupeStorage::CreateGroupe(const char* name, const CVarsContainer& wo
 			entry.m_nNumber = ParseInt(word.data() + colon + 1);
 		}
 	}
+	Append(groupe);
+}
+
+void CItemGroupeStorage::Append(CItemGroupe* groupe) {
 	(m_pLast ? m_pLast->m_pNext : m_pFirst) = groupe;
 	m_pLast = groupe;
 }
 
+void CItemGroupe::Archive(CMedia& media) {
+	media.Archive(m_Name);
+	media.Archive(m_nEntries);
+	if (!media.Require(m_nEntries >= 0 && m_nEntries <= CVarsContainer::MAX_VALUES, "number of items in a group")) {
+		m_nEntries = 0;
+	}
+	for (i32 i = 0; i < m_nEntries; i++) {
+		media.Archive(m_Entries[i].m_ItemName);
+		media.Archive(m_Entries[i].m_nNumber);
+	}
+}
+
 void CItemGroupeStorage::Archive(CMedia& media) {
-	media.Mark("ItemGroups");
 	i32 count = 0;
-	for (const CItemGroupe* groupe = m_pFirst; media.saving && groupe; groupe = groupe->m_pNext) {
+	for (const CItemGroupe* groupe = m_pFirst; groupe; groupe = groupe->m_pNext) {
 		count++;
 	}
 	media.Archive(count);
-	const CItemGroupe* groupe = m_pFirst;
-	for (i32 i = 0; i < count && !media.failed; i++) {
-		TShortString name;
-		CVarsContainer words;
-		if (media.saving) {
-			name = groupe->m_Name;
-			for (i32 entry = 0; entry < groupe->m_nEntries; entry++) {
-				const CItemGroupeEntry& item = groupe->m_Entries[entry];
-				words.AddString((std::string(item.m_ItemName.text) + ":" + std::to_string(item.m_nNumber)).c_str());
-			}
-			groupe = groupe->m_pNext;
+	if (media.saving) {
+		for (CItemGroupe* groupe = m_pFirst; groupe; groupe = groupe->m_pNext) {
+			groupe->Archive(media);
 		}
-		media.Archive(name);
-		media.Archive(words);
-		if (!media.saving && !media.failed && !Find(name.text)) {
-			CreateGroupe(name.text, words);
+		return;
+	}
+	for (i32 i = 0; i < count && !media.failed; i++) {
+		CItemGroupe* groupe = MakeObject<CItemGroupe>(TAG_LEVEL);
+		if (!groupe) {
+			media.failed = true;
+			return;
+		}
+		groupe->Archive(media);
+		if (media.failed || Find(groupe->m_Name.text)) {
+			DeleteObject(groupe);
+		} else {
+			Append(groupe);
 		}
 	}
 }

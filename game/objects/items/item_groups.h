@@ -20,11 +20,12 @@ public:
 	void ApplyGroupe(const char* groupe, CEntity* creature);
 	void ApplyGroupeToMonster(const char* groupe, const char* creature);
 	void Clear();
-	// Scripts make groups when a level begins, so a loaded game needs them from its save. Those of the items table are there.
+	// A loaded game has the groups of the items table already, but not those that its scripts have made.
 	void Archive(CMedia& media);
 
 private:
 	CItemGroupe* Find(const char* name) const;
+	void Append(CItemGroupe* groupe);
 
 	CItemGroupe* m_pFirst = nullptr;
 	CItemGroupe* m_pLast = nullptr;
