@@ -184,7 +184,7 @@ void CAIManager::SendEventToProjectiles(EventPtr event, i32 kind) {
 i32 CAIManager::CountProjectiles(i32 kind) const {
 	i32 count = 0;
 	for (i32 slot : m_Projectiles) {
-		count += m_Projectiles[slot]->m_nKind == kind;
+		count += m_Projectiles[slot]->m_nKind == kind && !m_Projectiles[slot]->GetEntity()->IsDead();
 	}
 	return count;
 }

@@ -51,5 +51,6 @@ TEST_CASE("scripts let soldiers send off darts and missiles") {
 	g_pSysTimer->Update(0);
 	g_pEM->Think();
 	CHECK(fired->IsDead());
+	CHECK(game.Ask("SPT_HomingMissileCount()") == "0");
 	CHECK(!darts[0]->IsDead());
 }
