@@ -8,6 +8,7 @@
 #include "engine/memory_manager.h"
 #include "engine/resources.h"
 #include "game/ai/ai_manager.h"
+#include "game/console/command_tools.h"
 #include "game/core/events/event.h"
 #include "game/core/level_state.h"
 #include "game/editors/entities/entity_editor.h"
@@ -127,7 +128,7 @@ static i32 SpawnEntity(CLuaState& state, const char* tableName) {
 
 // The actor stands where the marker is, and does only what scripts order.
 static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText> name) {
-	CEntity* actor = marker ? g_pEM->Create(ET_ACTOR) : nullptr;
+	CEntity* actor = marker && HasModel(model) ? g_pEM->Create(ET_ACTOR) : nullptr;
 	if (!actor) {
 		return NO_ENTITY;
 	}
