@@ -165,6 +165,14 @@ void CSMVars::SetVar(const char* name, const char* value) {
 
 // --- Who hears of changes
 
+static EventPtr NewNotification(const char* name) {
+	EventPtr event = NewEvent(ET_SMVarChangeNotification);
+	if (event) {
+		event->args.AddString(name);
+	}
+	return event;
+}
+
 void CSMVars::AddVar(const char* name, i32 entity) {
 	if (!name) {
 		return;
@@ -172,8 +180,14 @@ void CSMVars::AddVar(const char* name, i32 entity) {
 	if (!HasNumber(name)) {
 		SetVar(name, 0);
 	}
-	if (entity != NO_ENTITY) {
-		Subscribe(name, entity);
+	CEntity* subscriber = g_pEM->GetEntityAt(entity);
+	if (!subscriber) {
+		return;
+	}
+	Subscribe(name, entity);
+	// The level's first script may have set the variable before the entity was made.
+	if (GetVarN(name)) {
+		subscriber->Post(NewNotification(name));
 	}
 }
 
@@ -194,11 +208,8 @@ void CSMVars::Subscribe(const char* name, i32 index) {
 
 void CSMVars::NotifySubscribers(const char* name) {
 	for (auto* subscriber = reinterpret_cast<Subscriber*>(m_Subscribers.Find(name, 0)); subscriber; subscriber = subscriber->next) {
-		CEntity* entity = subscriber->entity.Get();
-		EventPtr event = entity ? NewEvent(ET_SMVarChangeNotification) : nullptr;
-		if (event) {
-			event->args.AddString(name);
-			entity->Send(std::move(event));
+		if (CEntity* entity = subscriber->entity.Get()) {
+			entity->Send(NewNotification(name));
 		}
 	}
 }

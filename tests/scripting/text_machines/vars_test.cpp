@@ -77,6 +77,13 @@ TEST_CASE("a subscriber of a variable is told of each change once and immediatel
 	game.vars.SetVar("v", 2.5f);
 	CHECK(watchers[0]->heard == "vv");
 	CHECK(watchers[1]->heard == "vvv");
+
+	// Who begins to watch a variable that isn't 0 hears of it in his first update.
+	CWatcher& late = game.AddWatcher();
+	game.vars.AddVar("v", late.dwNumber);
+	CHECK(late.heard.empty());
+	late.ProcessQueue(true);
+	CHECK(late.heard == "v");
 }
 
 TEST_CASE("variables are numbers and texts of the scripts' own table") {
