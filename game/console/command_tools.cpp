@@ -21,6 +21,16 @@ bool HasWords(const CVarsContainer& words, i32 needed, const char* usage) {
 	return false;
 }
 
+bool HasNumber(const CVarsContainer& words, const char* usage) {
+	CEventVar word = words.Get(1);
+	word.DetectType();
+	if (word.type == EVT_INTEGER) {
+		return true;
+	}
+	gm->Printf("%s", usage);
+	return false;
+}
+
 bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
 	return std::strcmp(words.GetString(index), word) == 0;
 }

@@ -12,6 +12,8 @@ class CNodeEditor;
 
 // Whether at least that many words follow the command's name. If not, prints the usage.
 bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
+// Whether the first of them is a whole number. If not, prints the usage: a name there would count as 0, and mean somebody else.
+bool HasNumber(const CVarsContainer& words, const char* usage);
 // Whether the word at that place is this one. Word 0 is the command itself.
 bool IsWord(const CVarsContainer& words, i32 index, const char* word);
 // Whether the client who gave the command has the rights of the server. If not, he gets the complaint as a message.

@@ -35,29 +35,31 @@ void Cmd_thread_run(CVarsContainer& words) {
 }
 
 void Cmd_thread_kill(CVarsContainer& words) {
-	if (!g_pSMScheduler || !HasWords(words, 1, "thread_kill { <TID> | all }")) {
+	if (!g_pSMScheduler) {
 		return;
 	}
 	if (IsAll(words)) {
 		g_pSMScheduler->KillAllThreads();
-	} else {
+	} else if (HasNumber(words, "thread_kill { <TID> | all }")) {
 		g_pSMScheduler->KillThread(words.GetInt(1));
 	}
 }
 
 void Cmd_thread_suspend(CVarsContainer& words) {
-	if (!g_pSMScheduler || !HasWords(words, 2, "thread_suspend { <TID> | all } <on/off>")) {
+	static constexpr char USAGE[] = "thread_suspend { <TID> | all } <on/off>";
+	if (!g_pSMScheduler || !HasWords(words, 2, USAGE)) {
 		return;
 	}
 	if (IsAll(words)) {
 		g_pSMScheduler->SuspendAllThreads(IsOn(words));
-	} else {
+	} else if (HasNumber(words, USAGE)) {
 		g_pSMScheduler->SuspendThread(words.GetInt(1), IsOn(words));
 	}
 }
 
 void Cmd_thread_debug(CVarsContainer& words) {
-	if (g_pSMScheduler && HasWords(words, 2, "thread_debug <TID> <on/off>")) {
+	static constexpr char USAGE[] = "thread_debug <TID> <on/off>";
+	if (g_pSMScheduler && HasWords(words, 2, USAGE) && HasNumber(words, USAGE)) {
 		g_pSMScheduler->DebugThread(words.GetInt(1), IsOn(words));
 	}
 }

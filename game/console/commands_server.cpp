@@ -38,7 +38,7 @@ void Cmd_kick(CVarsContainer& words) {
 }
 
 void Cmd_kick_id(CVarsContainer& words) {
-	if (IsAdmin("You can't kick other players.") && HasWords(words, 1, "kick <player id>. See command: show_players_id")) {
+	if (IsAdmin("You can't kick other players.") && HasNumber(words, "kick <player id>. See command: show_players_id")) {
 		KickClient(words.GetInt(1));
 	}
 }

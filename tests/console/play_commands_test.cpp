@@ -150,6 +150,7 @@ TEST_CASE("limits of a match, and who may throw out whom") {
 	CHECK(console.Ask(1, "setvar alarm 3") == "That needs the rights of the server.\n");
 	console.Check(-1, {{"kick Ann2", "Invalid client"}, {"set_server_cfg_var a", "usage : set_server_cfg_var <var_name> <var_value>"}});
 	console.Check(0, {{"kick_id 0", "You cannot kick host player"},
+	                  {"kick_id Ann2", "kick <player id>. See command: show_players_id"},
 	                  {"kick nobody", "Unknown player name"},
 	                  {"kick Ann0", "You cannot kick host player"}});
 	CHECK(console.host.IsClientConnected(2));
