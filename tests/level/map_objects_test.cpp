@@ -86,4 +86,14 @@ TEST_CASE("the level's file gives its doors their sounds") {
 	CHECK(doors[1]->m_nCloseSound != -1);
 	CHECK(doors[2]->m_nOpenSound == -1);
 	CHECK(game.recorder.Has(LogKind::Warning, "Can't find room garden to process door sounds!"));
+
+	// In a loaded game a door may have moved to another room.
+	game.em.UnlinkFromRoomLists(doors[1]);
+	doors[1]->room = 0;
+	game.em.LinkToRooms(doors[1]);
+	doors[1]->m_nCloseSound = -1;
+	game.em.ReadDoorSounds();
+	CHECK(doors[1]->m_nCloseSound == -1);
+	game.em.ReadDoorSounds(true);
+	CHECK(doors[1]->m_nCloseSound != -1);
 }

@@ -205,7 +205,7 @@ static void FinishLoading(CEntityManager& em) {
 			record->entity = em.GetEntityAt(record->entityIndex);
 		}
 	}
-	em.ReadDoorSounds();
+	em.ReadDoorSounds(true);
 }
 
 void CEntityManager::External(CMedia& media) {

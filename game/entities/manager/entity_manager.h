@@ -191,10 +191,10 @@ public:
 	void ForgetLogicGroupMember(i32 entity);
 	bool ParseMapObject(CScript& settings, IModel* object);
 	void SpawnMapPhysics(CScript& settings, IModel* object, bool single);
-	void LoadDoorSounds(const char* door, const char* opening, const char* closing);
+	void LoadDoorSounds(const char* door, const char* opening, const char* closing, bool mayHaveMoved = false);
 	void ApplyDoorSounds(CEntity* door, const char* opening, const char* closing);
 	// Reads the door sounds of the level, if it has such a file.
-	void ReadDoorSounds();
+	void ReadDoorSounds(bool isLoadedGame = false);
 	void AddTriggerPair(i32 user, i32 trigger, i32 kind);
 	void PrecacheLevel();
 

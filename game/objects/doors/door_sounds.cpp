@@ -9,30 +9,36 @@
 
 static constexpr u32 DOORS = ET_DOOR | ET_DOOREX;
 
-void CEntityManager::LoadDoorSounds(const char* door, const char* opening, const char* closing) {
+void CEntityManager::LoadDoorSounds(const char* door, const char* opening, const char* closing, bool mayHaveMoved) {
 	TShortString name;
 	name.Set(door);
 	char* colon = std::strchr(name.text, ':');
-	if (!colon) {
-		for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-			CEntity* entity = m_Entities[i];
-			if (entity && (entity->m_dwType & DOORS) && !std::strcmp(entity->GetPrintName(), name.text)) {
-				ApplyDoorSounds(entity, opening, closing);
-			}
-		}
-		return;
-	}
-	*colon = 0;
-	const i32 room = FindRoomByName(colon + 1);
-	if (room == -1) {
-		gm->Warning(0, "Can't find room %s to process door sounds!", colon + 1);
-		return;
-	}
-	for (CEntity* entity = m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
-		if (!std::strcmp(entity->GetPrintName(), name.text)) {
-			ApplyDoorSounds(entity, opening, closing);
+	if (colon) {
+		*colon = 0;
+		const i32 room = FindRoomByName(colon + 1);
+		if (room == -1) {
+			gm->Warning(0, "Can't find room %s to process door sounds!", colon + 1);
 			return;
 		}
+		for (CEntity* entity = m_Rooms[room].m_pFirstEntity; entity; entity = entity->m_pRoomNext) {
+			if (!std::strcmp(entity->GetPrintName(), name.text)) {
+				ApplyDoorSounds(entity, opening, closing);
+				return;
+			}
+		}
+		if (!mayHaveMoved) {
+			return;
+		}
+	}
+	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
+		CEntity* entity = m_Entities[i];
+		if (!entity || !(entity->m_dwType & DOORS) || std::strcmp(entity->GetPrintName(), name.text)) {
+			continue;
+		}
+		// The door of a lift is in another room now, where one of the same name may have its own sounds.
+		const CDoor* found = static_cast<CDoor*>(entity);
+		const bool keepsOpening = colon && found->m_nOpenSound != -1, keepsClosing = colon && found->m_nCloseSound != -1;
+		ApplyDoorSounds(entity, keepsOpening ? "" : opening, keepsClosing ? "" : closing);
 	}
 }
 
@@ -53,7 +59,7 @@ void CEntityManager::ApplyDoorSounds(CEntity* entity, const char* opening, const
 	}
 }
 
-void CEntityManager::ReadDoorSounds() {
+void CEntityManager::ReadDoorSounds(bool isLoadedGame) {
 	TShortString path;
 	FormatText(path.text, sizeof path.text, "%s\\doors_info", GetMapDirectory());
 	CScript script;
@@ -69,6 +75,6 @@ void CEntityManager::ReadDoorSounds() {
 		}
 		script.ReadQuoted(opening, '"');
 		script.ReadQuoted(closing, '"');
-		LoadDoorSounds(door.text, opening.text, closing.text);
+		LoadDoorSounds(door.text, opening.text, closing.text, isLoadedGame);
 	}
 }
