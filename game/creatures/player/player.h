@@ -35,7 +35,8 @@ enum PlayerFlags : u32 {
 	PLF_MANUAL_STATIS_BLOCKED = 0x1000, // the button doesn't start the statis field
 	PLF_SELECTION_DISALLOWED = 0x2000,  // the client can't select weapons
 	PLF_VYRN_DAMAGE = 0x4000,           // asked by the weapons
-	PLF_SHOCK_TIMES_CHANGED = 0x8000    // the times are shared by all players, so this one must restore them
+	PLF_SHOCK_TIMES_CHANGED = 0x8000,   // the times are shared by all players, so this one must restore them
+	PLF_OUT_OF_BREATH = 0x10000         // he walks until he lets go of the key for running
 };
 
 class CTechnics;

@@ -78,7 +78,9 @@ void CPlayer::MaskButtons(UserCmd& command) {
 		buttons &= ~(UB_FIRE | UB_KNIFE);
 	}
 	const bool ducks = (buttons & UB_DUCK) || (m_dwMonsterFlags & MNF_DUCKED);
-	if (m_EmotionStatus.m_nPsychicEnergy <= 0 || ducks || g_gamemode) {
+	// Otherwise he would run in every second frame, with the little energy that has just come back.
+	SetPlayerFlag(PLF_OUT_OF_BREATH, (buttons & UB_RUN) && (HasPlayerFlag(PLF_OUT_OF_BREATH) || m_EmotionStatus.m_nPsychicEnergy <= 0));
+	if (HasPlayerFlag(PLF_OUT_OF_BREATH) || ducks || g_gamemode) {
 		buttons &= ~UB_RUN;
 	}
 	const bool isBerserk = IsEmotional(EET_BERSERK) && !isDead; // a script may reward him for a late kill
