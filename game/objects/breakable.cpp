@@ -79,6 +79,9 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 			g_pEM->m_Rooms[room].AddRef(false);
 		}
 		PhysicQueueGeomSync(m_Contact, this); // must happen even where nobody sees it
+		if (m_pModel && m_pModel->GetParent()) {
+			g_pEM->AddEntityToLists(this, RLB_PVS); // its body moves with that object
+		}
 	}
 }
 

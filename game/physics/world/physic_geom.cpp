@@ -174,7 +174,8 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		static_cast<CCustom*>(entity)->OnPhysicTouch();
 	} else if (entity->m_dwType & ET_BREAKABLE) {
 		static_cast<CBreakable*>(entity)->ApplyPhysicHit();
-		if (m_pGeom && !hidden) {
+		const bool isLed = entity->m_pModel && entity->m_pModel->GetParent(); // like the panes of a lift
+		if (m_pGeom && !hidden && !isLed) {
 			return;
 		}
 	}
