@@ -60,6 +60,8 @@ TEST_CASE("an object on a lift moves up with it, and falls when its support brea
 	                "properties\n\tentity_type breakable\n\tsolid\n\tdisappear\nend\n"
 	                "object cabin 23\nat 0 500 5000\nbounds -500 -500 -500  500 500 500\nparent 20\n"
 	                "properties\n\tentity_type breakable\n\tsolid\nend\n"
+	                "object door 24\nat 0 500 8000\nbounds -500 -500 -500  500 500 500\nparent 20\n"
+	                "properties\n\tentity_type door\nend\n"
 	                "object box 21\nat 0 1300 0\nproperties\n\tentity_type simplephysic\n\tname 'box'\n\tmodel 'crate'\nend\n",
 	                {{"models/crate", "bounds -250 -250 -250  250 250 250\ninitserver loadphysicfile crate\n"},
 	                 {"crate.cph", ShapesText(20, BoxText({0, 0, 0}, {500, 500, 500}))}});
@@ -83,9 +85,11 @@ TEST_CASE("an object on a lift moves up with it, and falls when its support brea
 	CHECK(box->origin.y == doctest::Approx(2250).epsilon(0.01));
 	CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
 	CHECK(lift->IsCrewed());
-	ann->SetOrigin({0, 2010, 5000}); // on a breakable that belongs to the lift
-	game.host.RunFrames(60);
-	CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
+	for (f32 z : {5000, 8000}) {
+		ann->SetOrigin({0, 2010, z}); // on the lift's cabin, and on its door
+		game.host.RunFrames(60);
+		CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
+	}
 
 	ann->SetOrigin({5000, 1110, 0});
 	game.host.RunFrames(300);

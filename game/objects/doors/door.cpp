@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "engine/game_import.h"
 #include "engine/host_services.h"
@@ -109,11 +110,14 @@ i32 CDoor::Update() {
 	if (!CEntity::Update()) {
 		return 0;
 	}
-	origin = BBoxCenter(*GetWorldBoxCached());
+	const QVec3 before = std::exchange(origin, BBoxCenter(*GetWorldBoxCached()));
 	if (!IsAnimDone()) {
 		m_dwGeomSyncUntil = GetGameTime() + AFTER_ANIMATION;
 	} else {
 		m_bAnimating = false;
+	}
+	if (origin != before) {
+		m_dwState |= ESB_CHANGED_BY_EVENT; // the door of a lift moves with it
 	}
 	if (m_bAnimating) {
 		g_pEM->WakeEntity(this, AFTER_ANIMATION); // it must run even where nobody sees it
