@@ -229,7 +229,8 @@ void CMonsterShadow::UpdateSleep() {
 	}
 	const f32 speed = VectorLength(m_pEntity->m_vVelocity);
 	const bool wishesNothing = m_fJump == 0 && m_fSideSpeed == 0 && m_fMoveSpeed == 0;
-	const bool isStill = speed < m_fLastSpeed && speed < m_Template.velocitythreshold && wishesNothing;
+	// Twice, because a landing creature is slow for a moment while it is deepest in the ground, and would stay there.
+	const bool isStill = speed < m_fLastSpeed && m_fLastSpeed < m_Template.velocitythreshold && wishesNothing;
 	m_fLastSpeed = speed;
 	bool sleeps = false;
 	switch (m_nMoveMode) {

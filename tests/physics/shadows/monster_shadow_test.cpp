@@ -122,4 +122,11 @@ TEST_CASE("a fall is judged by the change of speed") {
 	low->SetOrigin({5000, 1500, 0});
 	game.Run(1500);
 	CHECK(low->impact == doctest::Approx(7500).epsilon(0.1));
+
+	// With short frames, too, it doesn't stay as deep in the ground as the landing has pressed it.
+	low->SetOrigin({5000, 3000, 0});
+	for (i32 i = 0; i < 500; i++) {
+		game.Frame(4);
+	}
+	CHECK(low->origin.y > -15);
 }
