@@ -21,6 +21,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/script_vars.h"
 #include "game/entities/tag_array.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/weapons/limits.h"
 
@@ -71,6 +72,9 @@ void CEntity::PrepareDelete() {
 
 void CEntity::PrepareRemoval() {
 	g_pEM->UnlinkFromRoomLists(this);
+	if (GetContactObject()) {
+		CPhysic::WakeAround(*GetWorldBoxCached()); // objects asleep on it must fall
+	}
 }
 
 // --- Events and scripts

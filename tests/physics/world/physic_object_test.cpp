@@ -63,6 +63,29 @@ TEST_CASE("objects asleep on a crate fall when the crate is deleted or hidden") 
 	}
 }
 
+TEST_CASE("objects asleep on a part of the level fall when it's deleted or hidden") {
+	const struct {
+		std::string type, event;
+	} cases[] = {
+		{"custom", "hide 1"}, {"breakable\n\tsolid", "hide 1"}, {"breakable\n\tsolid", "delete"}, {"doorex", "hide 1"},
+		{"doorex", "delete"},
+	};
+	for (const auto& entry : cases) {
+		CAPTURE(entry.type);
+		CAPTURE(entry.event);
+		CrateGame game(PhysicGame::SURFACES, "object door_plank 20\nat 0 1000 0\nbounds -500 -100 -500  500 100 500\n"
+		                                     "properties\n\tentity_type " +
+		                                         entry.type + "\nend\n");
+		CPhysic* crate = game.Add({0, 1360, 0});
+		game.Run(4000);
+		REQUIRE_FALSE(crate->IsEnabled());
+		REQUIRE(crate->origin.y > 1300);
+		game.Set(g_pEM->FindEntityByName("door_plank"), entry.event.c_str());
+		game.Run(4000);
+		CHECK(crate->origin.y < 300);
+	}
+}
+
 TEST_CASE("any number of crates in one place doesn't end the game") {
 	CrateGame game;
 	for (i32 i = 0; i < 1000; i++) {
