@@ -37,6 +37,10 @@ TEST_CASE("a trigger switches on when the first one enters and off when the last
 	CHECK(game.TakePrinted("switched\t1") == 1);
 	game.Run(400);
 	CHECK(game.Find<CDoorEx>("door_b")->IsPassable());
+	game.player->SetPosition(game.trigger->origin, {}, 0); // he returns to life there
+	game.Tell(game.trigger, ET_RescanActivators, game.player->dwNumber);
+	CHECK(game.trigger->IsCrewed());
+	game.trigger->OnLeave(game.player);
 	game.trigger->OnLeave(game.first);
 	CHECK(game.trigger->IsActive());
 	game.trigger->OnLeave(game.second);

@@ -95,6 +95,7 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 		OnEnter(&newcomer);
 	} else if (IsNewActivator(newcomer)) {
 		m_aActivators.Add(newcomer.dwNumber);
+		SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
 	}
 }
 
