@@ -129,11 +129,11 @@ void CMonsterShadow::RefreshTarget() {
 
 // --- One frame of each mode
 
-// How soft the drive of somebody who flies or climbs is. A softer one would let his weight pull him down.
-static constexpr f32 WEIGHTLESS = 1e-10f;
-
 void CMonsterShadow::DriveByMode() {
+	static constexpr f32 HARD = 1e-10f; // a softer drive would let the weight of somebody who climbs or flies pull him down
+	const bool isOffGround = m_nMoveMode == MSJM_LADDER_MOVING || m_nMoveMode == MSJM_FREE_MOVING;
 	dJointSetVelocityERP(m_pJoint, m_Template.jointvelerp);
+	dJointSetCommonParam(m_pJoint, dParamCFM, isOffGround ? HARD : m_Template.jointvelcfm);
 	switch (m_nMoveMode) {
 	case MSJM_GROUND_MOVING:
 		if (m_bDriveByDirection) {
@@ -146,7 +146,6 @@ void CMonsterShadow::DriveByMode() {
 	case MSJM_LADDER_MOVING: DriveOnLadder(); break;
 	case MSJM_FREE_MOVING:
 		StartJoint(dVelocityAlongVector, m_Template.jointvelfmax);
-		dJointSetCommonParam(m_pJoint, dParamCFM, WEIGHTLESS);
 		dJointSetVelocityTarget(m_pJoint, JointVector::Direction(m_vFreeDir).values, ToPhysic(m_fFreeSpeed));
 		break;
 	case MSJM_CREW:
@@ -174,7 +173,6 @@ void CMonsterShadow::StartJoint(u32 mode, f32 forceLimit) {
 	dJointSetVelocityActive(m_pJoint, 1);
 	dJointSetVelocityMode(m_pJoint, mode);
 	dJointSetCommonParam(m_pJoint, dParamFMax, forceLimit);
-	dJointSetCommonParam(m_pJoint, dParamCFM, m_Template.jointvelcfm);
 }
 
 f32 CMonsterShadow::GetPositioningForce() const {
@@ -297,7 +295,6 @@ void CMonsterShadow::DriveOnLadder() {
 	dBodyUnfreeze(m_pBody);
 	dJointSetVelocityActive(m_pJoint, 1);
 	dJointSetCommonParam(m_pJoint, dParamFMax, m_Template.jointvelfmax);
-	dJointSetCommonParam(m_pJoint, dParamCFM, WEIGHTLESS);
 	if ((m_dwContacts & SHC_LADDER) && m_bLeaveLadder) {
 		JumpOffLadder();
 	} else if ((m_dwContacts & SHC_AIRBORNE) && (m_dwState & SHS_LADDER_CAUGHT) && !(m_dwState & SHS_LEFT_LADDER)) {
