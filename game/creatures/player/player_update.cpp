@@ -97,16 +97,14 @@ void CPlayer::CountTimers() {
 // --- Fire
 
 void CPlayer::UpdateBurning() {
-	static constexpr i32 BURNS = 0x1A;
 	static constexpr i32 FIRE = i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK;
-	const i32 now = i32(GetGameTime());
 	const bool isBurning = IsOnFire();
-	if (m_nBurnCheckTime != -1 && now - m_nBurnCheckTime > 0 && !isBurning) {
+	if (m_nBurnCheckTime != -1 && i32(GetGameTime() - u32(m_nBurnCheckTime)) > 0 && !isBurning) {
 		ClientFXRecord effect;
 		effect.originator = dwNumber;
 		effect.type = EFX_STOP_ENTITY_EFFECT;
 		effect.flags = FXF_ENTITY | FXF_CLIENT;
-		effect.entity = BURNS;
+		effect.entity = ENTITY_FX_BURNS;
 		gm->SendClientFX(&effect);
 		m_nBurnCheckTime = -1;
 		m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();

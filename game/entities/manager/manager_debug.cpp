@@ -114,13 +114,13 @@ static void DrawRooms(CEntityManager& em) {
 }
 
 static void DrawEntities(CEntityManager& em) {
-	static constexpr i32 SENT_TRACE_ROOMS = -1;
+	static constexpr i32 SENT_ROOMS_ONLY = -1;
 	const i32 wanted = game_debug_entity_id.Int();
 	for (i32 i = em.m_Entities.GetFirst(); i != -1; i = em.m_Entities.GetNext(i)) {
 		CEntity* entity = em.m_Entities[i];
 		const bool isSent = entity->m_nListRoom == -1 || em.m_Rooms[entity->m_nListRoom].m_nFilteredCounter != 0;
 		if ((entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == i) &&
-		    (isSent || game_debugentities.Int() != SENT_TRACE_ROOMS)) {
+		    (isSent || game_debugentities.Int() != SENT_ROOMS_ONLY)) {
 			entity->DebugDraw();
 		}
 	}
