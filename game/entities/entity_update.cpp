@@ -207,6 +207,6 @@ void CEntity::LeaveTriggers() {
 void CEntity::RescanTriggers() {
 	if (EventPtr event = NewTriggerEvent(*this, ET_RescanActivators)) {
 		event->args.AddInt(dwNumber);
-		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_RESCANACTIVATORS, event.release(), EF_HIDDEN);
+		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
 	}
 }

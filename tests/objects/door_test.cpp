@@ -180,6 +180,9 @@ TEST_CASE("a door that begins open stands open, until the last one has gone") {
 	SUBCASE("whom a script deletes there") {
 		game.Tell(game.door, ET_RemovingFromWorld, game.actor->dwNumber);
 	}
+	SUBCASE("who has returned to life elsewhere") {
+		game.actor->RescanTriggers();
+	}
 	game.Run(2000);
 	game.CheckShut();
 }

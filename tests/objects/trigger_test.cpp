@@ -31,8 +31,10 @@ struct TriggerGame : PlacedGame {
 TEST_CASE("a trigger switches on when the first one enters and off when the last one leaves, and opens a door") {
 	TriggerGame game("\ttrigger_type multi", "object door_b 30\nat 5000 1000 0\nbounds -500 -1000 -50  500 1000 50\nown_geometry\n"
 	                                         "properties\n\tentity_type doorex\n\topen_direction +_move\n\ttriggedby 20\nend\n");
-	game.trigger->OnEnter(game.first);
-	game.trigger->OnEnter(game.second);
+	for (CEntity* mover : {game.first, game.second}) {
+		mover->SetPosition(game.trigger->origin, {}, 0);
+		game.trigger->OnEnter(mover);
+	}
 	CHECK(game.trigger->IsActive());
 	CHECK(game.TakePrinted("switched\t1") == 1);
 	game.Run(400);

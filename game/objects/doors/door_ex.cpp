@@ -367,6 +367,7 @@ void CDoorEx::EH_RescanActivators(CEvent* event) {
 		CEntity* entity = FindRescanned(*event, m_bbTriggerArea);
 		if (entity && (entity->m_dwType & m_dwActivatorTypes)) {
 			OnEnter(entity);
+			UpdateCrewed();
 		} else {
 			EH_RemovingFromWorld(event);
 		}
@@ -395,6 +396,7 @@ void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
 		m_dwLastTrigger = u32(m_nLocalClockBase);
 		StayAwake();
 	}
+	UpdateCrewed();
 }
 
 void CDoorEx::EH_FreeDoor(CEvent* event) {
