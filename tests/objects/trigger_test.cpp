@@ -173,6 +173,8 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	CHECK(game.recorder.effects.back().record.originator == 0);
 	CHECK((trigger.dwFlags & EF_HIDDEN));
 	CHECK_FALSE((trigger.m_dwState & ESB_DELETED));
+	game.Tell(&trigger, ET_RescanActivators, game.first->dwNumber);
+	CHECK_FALSE(trigger.m_aActivators.IsEmpty());
 	game.Tell(&trigger, ET_Hide, "", 0);
 	CHECK(trigger.m_aActivators.IsEmpty());
 }

@@ -363,7 +363,11 @@ void CDoorEx::EH_OpenDoor(CEvent* event) {
 }
 
 void CDoorEx::EH_RescanActivators(CEvent* event) {
-	if (event->args.count > 0) {
+	const bool isAboutOne = event->args.count > 0;
+	if (isAboutOne && (dwFlags & EF_HIDDEN)) {
+		return; // a hidden door counts everybody when it is shown
+	}
+	if (isAboutOne) {
 		CEntity* entity = FindRescanned(*event, m_bbTriggerArea);
 		if (entity && (entity->m_dwType & m_dwActivatorTypes)) {
 			OnEnter(entity);

@@ -101,8 +101,8 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 
 void CTrigger::EH_RescanActivators(CEvent* event) {
 	const bool isAboutOne = event->args.count > 0;
-	if (m_nTriggerType == TRT_EFFECT) {
-		return;
+	if (m_nTriggerType == TRT_EFFECT || (isAboutOne && (dwFlags & EF_HIDDEN))) {
+		return; // a hidden trigger counts everybody when it is shown
 	}
 	if (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE) {
 		if (!isAboutOne) {
