@@ -16,6 +16,7 @@
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/mass.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_flags.h"
 #include "game/physics/objects/physic_build.h"
 #include "game/physics/surfaces/physic_surfaces.h"
@@ -30,12 +31,15 @@ CTechnicShadow::~CTechnicShadow() {
 	DestroyPhysic();
 }
 
-static void PlaceGeom(dxGeom* geom, const QMatrix4& place) {
+// Returns whether it has moved.
+static bool PlaceGeom(dxGeom* geom, const QMatrix4& place) {
 	const QVec3 position = ToPhysic(MatrixGetTranslation(place));
 	dMatrix3 R;
 	RotationToPhysic(Matrix3FromMatrix4(place), R);
+	const bool moves = position != VectorToGame(dGeomGetPosition(geom)) || !std::equal(R, std::end(R), dGeomGetRotation(geom));
 	dGeomSetPosition(geom, position.x, position.y, position.z);
 	dGeomSetRotation(geom, R);
+	return moves;
 }
 
 // --- Building
@@ -130,10 +134,10 @@ void CTechnicShadow::Load(CTechnics* vehicle) {
 
 // --- The frame
 
-void CTechnicShadow::PlaceBox(dxGeom* geom) {
+bool CTechnicShadow::PlaceBox(dxGeom* geom) {
 	QMatrix4 place = PhysicMakeFrame(m_pEntity->origin, m_pEntity->angles);
 	MatrixSetTranslation(place, MatrixTransformPoint(place, BBoxCenter(*m_pEntity->GetLocalBox())));
-	PlaceGeom(geom, place);
+	return PlaceGeom(geom, place);
 }
 
 void CTechnicShadow::UpdateBones() {
@@ -141,6 +145,7 @@ void CTechnicShadow::UpdateBones() {
 		return;
 	}
 	CEntity& vehicle = *m_pEntity;
+	bool moves = false;
 	for (i32 i = 0; i < m_nGeoms; i++) {
 		TTechnicGeom& record = m_pGeoms[i];
 		QMatrix4 bone;
@@ -148,16 +153,19 @@ void CTechnicShadow::UpdateBones() {
 			bone = PhysicMakeFrame(vehicle.origin, vehicle.angles);
 		}
 		const QMatrix4 place = MatrixMultiply(record.mOffset, bone);
-		PlaceGeom(record.hGeom, place);
+		moves |= PlaceGeom(record.hGeom, place);
 		record.vPosition = MatrixGetTranslation(place);
 		std::copy_n(Matrix3FromMatrix4(place).rows, 3, record.mRotation);
 	}
 	if (dxGeom* geom = m_pEntity->m_Contact.m_pGeom) {
 		if (m_pEntity->m_PhysicFile.IsEmpty()) {
-			PlaceBox(geom);
+			moves |= PlaceBox(geom);
 		}
 		const dReal* aabb = dGeomComputeAABB(geom);
 		m_Bounds = {ToGame({aabb[0], aabb[1], aabb[2]}), ToGame({aabb[4], aabb[5], aabb[6]})};
+	}
+	if (moves) {
+		CPhysic::WakeAround(m_Bounds); // objects asleep in its way must give way
 	}
 }
 

@@ -47,7 +47,7 @@ public:
 
 private:
 	void MakeBox(physics::dxSpace* room);
-	void PlaceBox(physics::dxGeom* geom);
+	bool PlaceBox(physics::dxGeom* geom);
 	void MakeShapes(const PhysicCompositeScript& description, physics::dxSpace* room);
 	void MakeShape(const PhysicCompositeObject& shape, const QVec3& modelOffset, physics::dxSpace* space);
 	void ArchiveShapes(CMedia& media);

@@ -164,3 +164,23 @@ TEST_CASE("the shapes of a vehicle stand where its file places them, and follow 
 	vehicle->m_pTechnicShadow->UpdateBones();
 	CHECK(BBoxContainsPoint(vehicle->m_pTechnicShadow->m_Bounds, vehicle->origin + BBoxCenter(*vehicle->GetLocalBox())));
 }
+
+TEST_CASE("objects asleep in the way of a vehicle give way") {
+	for (const char* shapes : {"", "full"}) {
+		CAPTURE(std::string(shapes));
+		VehicleGame game;
+		CTechnics* vehicle = game.Add(shapes);
+		CPhysic* crate = game.CrateGame::Add({5800, 250, 0});
+		game.Run(2000);
+		REQUIRE_FALSE(crate->IsEnabled());
+		const QVec3 place = crate->origin;
+		vehicle->m_pTechnicShadow->UpdateBones();
+		game.Run(100);
+		CHECK_FALSE(crate->IsEnabled());
+		vehicle->origin.x = 5700;
+		vehicle->m_nTagStamp = -1;
+		vehicle->m_pTechnicShadow->UpdateBones();
+		game.Run(1000);
+		CHECK(Distance(crate->origin, place) > 50);
+	}
+}
