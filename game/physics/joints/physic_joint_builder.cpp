@@ -1,4 +1,6 @@
 // Library joints from descriptions.
+#include <cmath>
+
 #include "engine/math/angles.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
@@ -48,6 +50,7 @@ static constexpr JointGeometry GEOMETRY[] = {
 static_assert(std::size(GEOMETRY) == PJT_COUNT);
 
 void CPhysicSystem::TransformJointDesc(PhysicJointBuild& out, const PhysicJointDesc& desc, const QMatrix4& frame) {
+	static constexpr f32 SAME_DIRECTION = 0.999f;
 	out.desc = desc;
 	out.direction1 = out.direction2 = {};
 	if (desc.type <= PJT_NONE || desc.type >= PJT_COUNT) {
@@ -62,6 +65,10 @@ void CPhysicSystem::TransformJointDesc(PhysicJointBuild& out, const PhysicJointD
 	}
 	if (used.axis2) {
 		out.direction2 = Normalized(MatrixRotateVector(frame, AngleForward(desc.axis2)));
+		// If both axes had one direction, as in a new joint of the editor, the joint would throw its objects about.
+		if (std::abs(Dot(out.direction1, out.direction2)) > SAME_DIRECTION) {
+			out.direction2 = Normalized(MatrixRotateVector(frame, AngleSideVector(desc.axis1)));
+		}
 	}
 }
 

@@ -180,6 +180,14 @@ TEST_CASE("descriptions carried into the world") {
 	desc.type = PJT_SLIDER; // goes by its axis alone
 	CPhysicSystem::TransformJointDesc(build, desc, frame);
 	CHECK(build.desc.anchor == desc.anchor);
+	desc.axis2 = desc.axis1 = {30, 0, 0};
+	for (const i32 type : {PJT_UNIVERSAL, PJT_HINGE2, PJT_BALL_STOPS}) {
+		CAPTURE(type);
+		desc.type = type;
+		CPhysicSystem::TransformJointDesc(build, desc, frame);
+		CHECK(VectorLength(build.direction2) == doctest::Approx(1));
+		CHECK(std::abs(Dot(build.direction1, build.direction2)) < 0.001f); // else the joint would throw its objects about
+	}
 }
 
 // --- Joint entities
