@@ -55,8 +55,9 @@ void CCustom::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 		SetPhysicSurface(m_nSurface | PASSES_SIGHT_AND_FIRE);
 	}
 	m_bbLastBox = *GetWorldBoxCached();
-	origin = BBoxCenter(m_bbLastBox);
-	if (m_pModel) {
+	if (!m_pModel) {
+		origin = BBoxCenter(m_bbLastBox);
+	} else if (HasLevelModel()) { // entities share a model from a file, so that has no place of its own
 		m_pModel->GetTransform(&origin, nullptr);
 	}
 	if (room >= 0 && room < MAX_ROOMS) {
@@ -103,7 +104,9 @@ bool CCustom::Move() {
 	const QEuler before = angles;
 	QVec3 place = origin;
 	if (m_pModel) {
-		m_pModel->GetTransform(&place, nullptr);
+		if (HasLevelModel()) {
+			m_pModel->GetTransform(&place, nullptr);
+		}
 		UpdateModelAxes();
 		QMatrix3 axes;
 		std::copy_n(m_mModelAxes, 3, axes.rows);

@@ -73,8 +73,13 @@ void CDoor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	ReadPortals(*settings);
 	if (m_pModel) {
 		BBox bounds;
-		m_pModel->GetBounds(1, &bounds);
-		origin = m_vCentre = BBoxCenter(bounds);
+		if (HasLevelModel()) {
+			m_pModel->GetBounds(1, &bounds);
+			origin = BBoxCenter(bounds);
+		} else {
+			bounds = *GetWorldBox();
+		}
+		m_vCentre = BBoxCenter(bounds);
 		m_fWorldRadius = RADIUS_FACTOR * Distance(bounds.min, bounds.max);
 	}
 	if (room >= 0 && room < MAX_ROOMS) {
@@ -110,7 +115,8 @@ i32 CDoor::Update() {
 	if (!CEntity::Update()) {
 		return 0;
 	}
-	const QVec3 before = std::exchange(origin, BBoxCenter(*GetWorldBoxCached()));
+	const QVec3 before = origin;
+	FollowModel();
 	if (!IsAnimDone()) {
 		m_dwGeomSyncUntil = GetGameTime() + AFTER_ANIMATION;
 	} else {
@@ -131,6 +137,13 @@ i32 CDoor::Update() {
 	return 1;
 }
 
+// A model from a file, which a script has given it, moves with the door instead.
+void CDoor::FollowModel() {
+	if (HasLevelModel()) {
+		origin = BBoxCenter(*GetWorldBoxCached());
+	}
+}
+
 void CDoor::FollowWithGeom(u32 milliseconds) {
 	m_dwGeomSyncUntil = GetGameTime() + milliseconds;
 	g_pEM->WakeEntity(this, i32(milliseconds));
@@ -146,7 +159,7 @@ CPhysicShadow* CDoor::GetMover() {
 
 void CDoor::OnPendingAction() {
 	CEntity::OnPendingAction();
-	origin = BBoxCenter(*GetWorldBoxCached());
+	FollowModel();
 }
 
 void CDoor::OnPhysicTouch() {

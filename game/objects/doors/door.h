@@ -67,6 +67,7 @@ protected:
 	// Lets soldiers hear that it has opened.
 	void RaiseAlarm();
 	void PlayDoorSound(i32 sound);
+	void FollowModel();
 	void FollowWithGeom(u32 milliseconds);
 
 private:

@@ -57,7 +57,7 @@ static void ReadFloat(CScript& settings, const char* keyword, f32& value) {
 void CDoorEx::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	static constexpr u32 SETTLING_TIME = 500;
 	CDoor::ReadPropertiesFromScript(settings, object);
-	if (m_pModel) {
+	if (m_pModel && HasLevelModel()) {
 		m_pModel->GetTransform(&origin, &angles);
 	}
 	ReadTimesAndArea(*settings);
