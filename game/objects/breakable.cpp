@@ -73,7 +73,9 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (m_dwBreakFlags & BRF_DISAPPEAR) {
 		ReadGlass(*settings, object);
 	}
-	PutAt(BBoxCenter(*GetWorldBoxCached()), angles, *GetLocalBox());
+	if (HasLevelModel()) { // any other stands where a script has put it
+		PutAt(BBoxCenter(*GetWorldBoxCached()), angles, *GetLocalBox());
+	}
 	if (!(dwFlags & EF_NOT_SOLID)) {
 		if (room >= 0 && room < g_pEM->m_nRooms) {
 			g_pEM->m_Rooms[room].AddRef(false);

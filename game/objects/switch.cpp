@@ -61,7 +61,9 @@ i32 CSwitch::Update() {
 
 void CSwitch::OnPendingAction() {
 	CEntity::OnPendingAction();
-	origin = BBoxCenter(*GetWorldBoxCached());
+	if (HasLevelModel()) {
+		origin = BBoxCenter(*GetWorldBoxCached());
+	}
 }
 
 void CSwitch::Archive(CMedia& media) {
