@@ -42,7 +42,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	if (IsSpecial(node)) {
 		// A runner would pass it with his next step.
 		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
-		return isThere && PointSegmentDistance(onMap(node.pos + MakeRoom()), onMap(before), onMap(origin)) < ON_THE_NODE;
+		return isThere && PointSegmentDistance(onMap(node.pos), onMap(before), onMap(origin)) < ON_THE_NODE;
 	}
 	const BBox& box = *m_pActor->GetWorldBox();
 	const auto isInside = [&box](const QVec3& point) {
@@ -397,14 +397,11 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (m_pPath && straight > ai_speedboostmindist.Float()) {
 		m_pActor->RequestExactRun();
 	}
-	m_vAside = IsSpecial(*m_pCurrent) ? MakeRoom() : QVec3{};
-	// Beside the link he walks parallel to it.
-	const bool isBeside = m_vAside != QVec3{};
-	if (!(isBeside ? SteerToPoint(m_pActor->origin + m_pCurrent->pos - m_pPrevious->pos) : SteerToNode(*m_pCurrent))) {
+	if (!SteerToNode(*m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
 	if (IsSpecial(*m_pCurrent)) {
-		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos + m_vAside : m_pActor->origin, m_pCurrent->pos + m_vAside);
+		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
 	const i32 gait = m_pActor->CalcMoveType();
 	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
@@ -590,8 +587,7 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	const f32 limit = runs || reruns ? 3 : 6;
 	const BBox& body = *m_pActor->GetLocalBox();
 	const f32 width = std::hypot(body.max.x - body.min.x, body.max.z - body.min.z) / 2;
-	const f32 astray = m_flLinkDistance - VectorLength(m_vAside);
-	return astray > width ? turn > limit : astray > width / 2 && turn > 2 * limit;
+	return m_flLinkDistance > width ? turn > limit : m_flLinkDistance > width / 2 && turn > 2 * limit;
 }
 
 // --- Jumps: over links that ask for them, and at random on long straight ways

@@ -113,7 +113,6 @@ public:
 	void ReleasePath();
 	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
 	bool IsNodeReached(const TNavNode& node);
-	QVec3 MakeRoom(); // the way from the middle of his link to where he walks past others
 	void ApplyPathStep();
 	bool SkipPassedNode();
 	bool PathFinished() const;
@@ -279,7 +278,6 @@ public:
 	f32 m_flGuessFactor = 1;
 	EMoveDir m_eMoveDir = emdForward;
 	f32 m_flLinkDistance = -1; // from the actor to his present link
-	QVec3 m_vAside;            // how far beside it he walks to let somebody pass; MoveAlongPath computes it anew
 	f32 m_flPrevNodeDistance = 0;
 	f32 m_flLinkFactorA = 0;
 	f32 m_flLinkFactorB = 0;

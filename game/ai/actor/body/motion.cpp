@@ -197,8 +197,8 @@ static bool IsInScene(const CEntity& entity) {
 	return actor && ((actor->m_dwActorState & AISS_SCRIPTDRIVEN) || actor->m_iForcedAnimIndexLo != -1);
 }
 
-// Soldiers aren't walls to each other: they walk round one another, and through each other only where there is no room. But a
-// soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
+// Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
+// a soldier who ends up inside somebody, for example after a jump, is solid for a moment, and physics moves the two apart.
 void CActor::SeparateFrom(const CEntity& other) {
 	if (!IsInScene(*this) && !IsInScene(other)) {
 		StartDelay3();
@@ -208,9 +208,10 @@ void CActor::SeparateFrom(const CEntity& other) {
 
 void CActor::ComeOutOf(const CMonster& other) {
 	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: one of them may lie on a crate
+	static constexpr f32 PASSES = 500;              // by himself; otherwise he would push the one who stands there ahead of him
 	const QVec3 way = other.origin - origin;
 	const bool isInside = std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH;
-	if (isInside && !IsMoving() && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
+	if (isInside && !IsMoving() && VectorLength(other.m_vVelocity) < PASSES && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
 		SeparateFrom(other);
 	}
 }

@@ -10,6 +10,7 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
+#include "game/ai/navigation/graph/node_records.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -189,7 +190,10 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		if (apart != QVec3{}) {
 			back = Normalized(apart);
 		}
-		actor.SeparateFrom(*other);
+		// In a narrow place they would only hold each other up, so they pass through each other.
+		if (!actor.m_pObstacleNode || !(actor.m_pObstacleNode->flags & (NNF_DOOR | NNF_ACCURATE))) {
+			actor.SeparateFrom(*other);
+		}
 	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
