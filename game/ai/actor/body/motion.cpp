@@ -191,10 +191,11 @@ void CActor::StartDelay3() {
 	m_fDelay3End = g_fAITime + 1;
 }
 
-// Scenes place their figures as they like, for example one in the arms of another.
+// Scenes place their figures as they like, for example one in the arms of another. Whoever staggers after an explosion isn't posed.
 static bool IsInScene(const CEntity& entity) {
 	const auto* actor = entity.m_dwType == ET_ACTOR ? static_cast<const CActor*>(&entity) : nullptr;
-	return actor && ((actor->m_dwActorState & AISS_SCRIPTDRIVEN) || actor->m_iForcedAnimIndexLo != -1);
+	const bool isPosed = actor && actor->m_iForcedAnimIndexLo != -1 && !(actor->m_dwActorState & AISS_SHELLSHOCKED);
+	return isPosed || (actor && (actor->m_dwActorState & AISS_SCRIPTDRIVEN));
 }
 
 // Soldiers aren't walls to each other: their feelers lead them round one another, or through each other where it is narrow. But
