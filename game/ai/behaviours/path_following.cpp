@@ -261,6 +261,16 @@ bool CTAIBaseBehavior::IsBlocked() const {
 	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
 }
 
+// Who walks straight could be held by an obstacle for ever.
+bool CTAIBaseBehavior::IsHeldUp() {
+	static constexpr f32 STEP = 100, PATIENCE = 5;
+	if (m_flLastPlaceTime <= 0 || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+		m_vLastPlace = m_pActor->origin;
+		m_flLastPlaceTime = g_fAITime;
+	}
+	return g_fAITime - m_flLastPlaceTime > PATIENCE;
+}
+
 void CTAIBaseBehavior::NoteProgress(bool walks) {
 	const bool isBlocked = walks && !m_pActor->IsChangingMoveAnimation() && IsBlocked();
 	m_flBlockedSince = !isBlocked ? 0 : m_flBlockedSince > 0 ? m_flBlockedSince : g_fAITime;

@@ -296,8 +296,8 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	ArchiveAll(media, {&m_vReserved3, &m_vMovePoint});
 	media.Archive(m_flMovePointDistance);
 	media.Archive(m_nReserved10);
-	ArchiveAll(media, {&m_flReserved11, &m_flReserved12});
-	media.Archive(m_vReserved13);
+	ArchiveAll(media, {&m_flLastPlaceTime, &m_flReserved12});
+	media.Archive(m_vLastPlace);
 	ArchiveAll(media, {&m_flWaitsSince, &m_flBlockedSince});
 	media.Archive(m_nReserved16);
 	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});

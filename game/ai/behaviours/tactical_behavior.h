@@ -120,6 +120,7 @@ public:
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
 	bool IsBlocked() const;
+	bool IsHeldUp(); // has he got nowhere for some seconds? Ask in each frame in which he walks straight to a place
 	bool IsBeyondLink() const;
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
 	// behaviour.
@@ -250,9 +251,9 @@ public:
 	QVec3 m_vMovePoint;
 	f32 m_flMovePointDistance = -1;
 	u32 m_nReserved10 = 1;
-	f32 m_flReserved11 = 0;
+	f32 m_flLastPlaceTime = 0; // when he last got on, see IsHeldUp; 0 if he hasn't been asked yet
 	f32 m_flReserved12 = 0;
-	QVec3 m_vReserved13;
+	QVec3 m_vLastPlace;        // and where
 	i32 m_nReservedEntity = -1;
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't

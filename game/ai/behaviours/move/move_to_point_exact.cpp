@@ -10,7 +10,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
-#include "game/core/level_state.h"
 
 void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* MANNERS[] = {"forward", "back", "strafe"};
@@ -133,16 +132,6 @@ bool CTAIBMoveToPointExact::StepOn() {
 	return End(ebrGoalReached);
 }
 
-// He now walks straight, so an obstacle could make him walk on the spot for ever.
-bool CTAIBMoveToPointExact::IsHeldUp() {
-	static constexpr f32 STEP = 100, PATIENCE = 5;
-	if (m_fLastPlaceTime < 0 || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
-		m_vLastPlace = m_pActor->origin;
-		m_fLastPlaceTime = g_fAITime;
-	}
-	return g_fAITime - m_fLastPlaceTime > PATIENCE;
-}
-
 void CTAIBMoveToPointExact::Archive(CMedia& media) {
 	CTAIBMoveToPoint::Archive(media);
 	media.Archive(m_fStartDistance);
@@ -156,7 +145,4 @@ void CTAIBMoveToPointExact::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pStartNode);
 	media.Require(m_eLastGait < TG_COUNT, "last gait of a behaviour");
 	m_bHasTarget = true; // otherwise it wouldn't run
-	if (ForgetsUnsaved(media)) {
-		m_fLastPlaceTime = -1;
-	}
 }

@@ -21,7 +21,6 @@ private:
 
 	void BeginLastSteps();
 	bool StepOn();
-	bool IsHeldUp();
 
 	bool m_bHasTarget = false;
 	bool m_bFixedPoint = false;
@@ -34,7 +33,4 @@ private:
 	f32 m_fStartYaw = 0;
 	f32 m_fStartTime = 0;
 	QVec3 m_vStartOffset;
-	// On the last steps: where he was when he last got on, and when. Not saved.
-	QVec3 m_vLastPlace;
-	f32 m_fLastPlaceTime = -1;
 };

@@ -7,15 +7,12 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/matrix.h"
-#include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/behaviours/move/travel_words.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
-#include "game/core/ai_timer.h"
-#include "game/core/level_state.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
@@ -104,20 +101,9 @@ bool CTAIBTraceDoor::Evaluate() {
 	return m_nStage != END;
 }
 
-// He walks straight ahead. Since nothing else could end that, he gives up when something stops him on his way.
-bool CTAIBTraceDoor::ComesNearer(const QVec3& place) {
-	static constexpr f32 PATIENCE = 5, STEP = 100;
-	const f32 distance = LevelDistance(m_pActor->origin, place);
-	if (m_fNearerTime < 0 || distance < m_fNearest - STEP) {
-		m_fNearest = distance;
-		m_fNearerTime = g_fAITime;
-	}
-	return g_fAITime - m_fNearerTime < PATIENCE;
-}
-
 void CTAIBTraceDoor::Approach() {
 	const CEntity* marker = m_Marker.Get();
-	if (!marker || !ComesNearer(marker->origin)) {
+	if (!marker || IsHeldUp()) {
 		m_nStage = END;
 	} else if (!ApplyMoveDirection(marker->origin, true)) {
 		SetResult(ebrGoalReached);
@@ -223,7 +209,4 @@ void CTAIBTraceDoor::Archive(CMedia& media) {
 	ArchiveUid(m_Marker.uid, media);
 	media.ArchiveUnsigned(m_Marker.index);
 	media.Require(m_nStage <= END && m_nLimb <= LEG, "stage of opening a door");
-	if (ForgetsUnsaved(media)) {
-		m_fNearerTime = -1;
-	}
 }

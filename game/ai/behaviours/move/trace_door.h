@@ -26,7 +26,6 @@ private:
 
 	void ReadDoor(const CVarsContainer& words, i32 index, TEntityRef& door);
 	void KeepQuiet();
-	bool ComesNearer(const QVec3& place);
 	void Approach();
 	void Turn();
 	void Animate();
@@ -42,6 +41,4 @@ private:
 	bool m_bFirstHitFirst = true;   // which one that was, of two
 	bool m_bTraceRequested = false; // the animation has reached the kick
 	TEntityRef m_Marker;
-	f32 m_fNearest = 0; // to the marker
-	f32 m_fNearerTime = -1;
 };
