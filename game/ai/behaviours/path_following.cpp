@@ -131,7 +131,7 @@ void CTAIBaseBehavior::UpdateNodeTime() {
 	const QVec3 way = m_pCurrent->pos - m_pActor->origin;
 	const bool isMoving = m_pActor->m_dwActorControl & AICS_MOVE, hasSpeed = isMoving && m_pActor->m_flVelocity >= SLOW;
 	const f32 speed = hasSpeed ? m_pActor->m_flVelocity : USUAL_SPEED;
-	m_pTimedNode = hasSpeed ? m_pCurrent : nullptr;
+	m_pTimedNode = m_pCurrent;
 	const f32 cosine = CosineBetween(isMoving ? m_pActor->m_vVelocity : m_pActor->m_vForward, way);
 	m_flNodeTime = g_fAITime + (3 - cosine) * VectorLength(way) / speed;
 }
@@ -419,13 +419,6 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	if (m_pActor->IsChangingMoveAnimation()) {
 		m_flNodeTime += g_fAIFrameTime;
-	} else if (!m_pTimedNode) {
-		// His time was set while he stood. A runner needs less, and must not run against a wall for the rest of it. But he
-		// may still have to turn.
-		static constexpr f32 TURN_TIME = 1;
-		const f32 before = m_flNodeTime;
-		UpdateNodeTime();
-		m_flNodeTime = m_pTimedNode ? std::min(m_flNodeTime + TURN_TIME, before) : before;
 	}
 	const EStopKind stop = NeedStop();
 	const bool waits = HasWaitedLong(stop != ESK_GO);

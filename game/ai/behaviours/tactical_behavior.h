@@ -222,7 +222,7 @@ public:
 	f32 m_flGlanceInterval = 7;
 	CNodePath* m_pPath = nullptr;
 	TNavNode* m_pCurrent = nullptr;   // to which he walks
-	TNavNode* m_pTimedNode = nullptr; // the node that m_flNodeTime belongs to; none if the time was set while he stood
+	TNavNode* m_pTimedNode = nullptr; // the node that m_flNodeTime belongs to; files hold it, and nothing uses it
 	TNavNode* m_pPrevious = nullptr;  // the node from which he comes
 	i32 m_nGoalRetries = 1;           // how often the goal may still fail
 	f32 m_flReserved1 = 0;
@@ -253,7 +253,7 @@ public:
 	u32 m_nReserved10 = 1;
 	f32 m_flLastPlaceTime = 0; // when he last got on, see IsHeldUp; 0 if he hasn't been asked yet
 	f32 m_flReserved12 = 0;
-	QVec3 m_vLastPlace;        // and where
+	QVec3 m_vLastPlace; // and where
 	i32 m_nReservedEntity = -1;
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't

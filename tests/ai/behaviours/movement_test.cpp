@@ -78,11 +78,6 @@ TEST_CASE_FIXTURE(MovementGame, "A node that isn't reached in time is closed for
 	const i32 node = walker->m_pCurrent->id;
 	CHECK(!walker->PathNotActual({}));
 	walker->m_dwState &= ~AIBS_CHECKTARGETMOVE;
-	const f32 fromStanding = walker->m_flNodeTime - g_fAITime;
-	actor.m_dwActorControl |= AICS_FORWARD;
-	actor.m_flVelocity = 4000;
-	walker->MoveAlongPath(false);
-	CHECK(walker->m_flNodeTime - g_fAITime < fromStanding - 0.5f); // a runner counts as late sooner, although he may turn first
 	g_fAITime = walker->m_flNodeTime + 0.1f;
 	CHECK(walker->PathNotActual({}));
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
