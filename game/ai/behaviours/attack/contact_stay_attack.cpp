@@ -102,7 +102,7 @@ void CTAIBContactStayAttack::GoToKick(f32 yaw) {
 	static constexpr f32 THERE = 450;
 	if (LevelDistance(m_pActor->origin, m_vKickPlace) <= THERE) {
 		if (IsPointApproached()) {
-			m_pActor->AllowAnimChange(); // otherwise he would run on past him
+			Halt(); // otherwise he would run on past him
 		}
 		StopPointApproach();
 		return;
