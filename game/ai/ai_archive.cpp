@@ -183,20 +183,11 @@ void CAIManager::ArchiveLater(CMedia& media) {
 	});
 }
 
-void CAIManager::ArchivePlaces(CMedia& media) {
-	ArchiveEachEntity<CEntity>(media, "Places", ET_MONSTER, [&media](CEntity& creature) {
+void CAIManager::ArchiveOrders(CMedia& media) {
+	ArchiveEachEntity<CEntity>(media, "Orders", ET_MONSTER, [&media](CEntity& creature) {
 		if (creature.m_dwType == ET_ACTOR) {
-			static_cast<CActor&>(creature).ArchivePlaces(media);
+			static_cast<CActor&>(creature).ArchiveOrders(media);
 		}
-	});
-}
-
-// The moments that the variants of plans have marked.
-void CAIManager::ArchiveMarks(CMedia& media) {
-	ArchiveEachEntity<CEntity>(media, "Marks", ET_MONSTER, [&media](CEntity& creature) {
-		f32 none = 0;
-		const CActor* actor = creature.m_dwType == ET_ACTOR ? static_cast<CActor*>(&creature) : nullptr;
-		media.Archive(actor && actor->m_pMaster ? actor->m_pMaster->m_Friends[actor->m_nMasterSlot].m_fVariantMark : none);
 	});
 }
 

@@ -67,8 +67,7 @@ public:
 	static void ArchiveStorages(CMedia& media);
 	// Values that saves have gained since the first version; older saves end before them.
 	static void ArchiveLater(CMedia& media);
-	static void ArchivePlaces(CMedia& media);
-	static void ArchiveMarks(CMedia& media);
+	static void ArchiveOrders(CMedia& media); // their places, and the moments that the variants of plans have marked
 	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 

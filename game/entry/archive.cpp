@@ -87,8 +87,7 @@ void ArchiveGame(CMedia* media) {
 		CAIManager::ArchiveLater,
 		CMonster::ArchiveTransitions,
 		CMonster::ArchiveLostWeapons,
-		CAIManager::ArchivePlaces,
-		CAIManager::ArchiveMarks,
+		CAIManager::ArchiveOrders,
 		ArchiveManager<g_pItemGroupeStorage>,
 		ArchiveAIHold,
 	});

@@ -183,7 +183,7 @@ public:
 	// The root behaviour, or the one that a script has chosen to replace it while it is still running.
 	CBehavior* GetRunningBehavior() const { return m_bEndWished ? m_pNextBehavior : m_pRootBehavior; }
 	void ArchiveBehaviorsLater(CMedia& media); // see CBehavior::ArchiveLater
-	void ArchivePlaces(CMedia& media);         // see CBehavior::GetPlaceToSave
+	void ArchiveOrders(CMedia& media);         // see CAIManager::ArchiveOrders
 	// Stands round every call into the running behaviours: until the outermost one is over, nothing of them is deleted.
 	class ChainCall {
 	public:
@@ -348,7 +348,6 @@ public:
 	bool HasAnimation(const char* name);
 	// Whether it moves, and the animation of its gait in that direction doesn't play yet.
 	bool IsChangingMoveAnimation();
-	void AllowAnimChange();
 	bool IsAnimChangeAllowed(i32 channel);
 	// The animation of a gait, by MoveAnimationColumn; empty when there is none.
 	const char* GetMoveAnimationName(i32 moveType, i32 column);
@@ -759,6 +758,7 @@ private:
 	void ChooseMoveType();
 	bool IsRushCrooked() const;
 	bool MayChange(AnimChannel& channel, const char* name);
+	void AllowAnimChange();
 	bool PlayToEnd(const char* name);
 	bool PlayJump(const char* name);
 	void UpdateJumpAnimation();

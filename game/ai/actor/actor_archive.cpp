@@ -316,7 +316,7 @@ void CActor::ArchiveBehaviorsLater(CMedia& media) {
 	}
 }
 
-void CActor::ArchivePlaces(CMedia& media) {
+void CActor::ArchiveOrders(CMedia& media) {
 	for (CBehavior* behavior : {m_pRootBehavior, m_pPostponedBehavior}) {
 		for (; behavior; behavior = behavior->m_pSubBehavior) {
 			if (QVec3* place = behavior->GetPlaceToSave()) {
@@ -324,6 +324,8 @@ void CActor::ArchivePlaces(CMedia& media) {
 			}
 		}
 	}
+	f32 none = 0;
+	media.Archive(m_pMaster ? m_pMaster->m_Friends[m_nMasterSlot].m_fVariantMark : none);
 }
 
 // --- Body, dangers and the rest
