@@ -137,13 +137,9 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, STANDS = 100;
 	const f32 distance = GetDistance();
 	const bool leaderStands = VectorLength(leader.m_vVelocity) < STANDS;
-	if (m_bHolding) {
-		// Before he comes to rest he moves on a little, and nobody stands quite still.
-		static constexpr f32 SAME = 1, LAST_STEP = 100;
-		const bool isMoving = leaderStands && m_pActor->origin != m_pActor->m_vFrameStartOrigin;
-		m_bHolding = std::fabs(distance - m_fHoldDistance) <= (isMoving ? LAST_STEP : SAME);
-		m_fHoldDistance = leaderStands ? distance : m_fHoldDistance;
-	}
+	// Before he comes to rest he moves on a little, and nobody stands quite still.
+	static constexpr f32 SAME = 1, LAST_STEP = 300;
+	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= (leaderStands ? LAST_STEP : SAME);
 	if (m_bHolding) {
 		return;
 	}
