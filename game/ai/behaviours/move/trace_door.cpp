@@ -77,7 +77,9 @@ void CTAIBTraceDoor::SignalStopActionEvent(i32 kind, const CEvent& event) {
 		m_nStage = END;
 	} else if (m_nStage == ANIMATE && isOver && m_bTraceRequested) {
 		Animate();
-		m_nStage = m_nStage == ANIMATE ? END : m_nStage; // his limb has met no door: it is open already
+		if (m_nStage == ANIMATE) {
+			m_nStage = END; // his limb has met no door: it is open already
+		}
 	}
 }
 
