@@ -17,7 +17,7 @@
 using namespace physics;
 
 bool CPhysicJoint::FollowsModel() const {
-	return HasLevelModel() && m_pModel->GetPartCount(1) > 0;
+	return m_pModel && HasLevelModel() && m_pModel->GetPartCount(1) > 0;
 }
 
 i32 CPhysicJoint::Update() {
