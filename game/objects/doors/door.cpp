@@ -315,7 +315,8 @@ void CDoor::Archive(CMedia& media) {
 		if (room >= 0 && room < MAX_ROOMS) {
 			g_pEM->m_Rooms[room].AddRef(false);
 		}
-		m_bAnimating = !IsAnimDone(); // at its first update it either sleeps again or continues to play
+		// At its first update it either sleeps again or continues to play. A model from a file may play without end.
+		m_bAnimating = HasLevelModel() && !IsAnimDone();
 	}
 	ArchiveSolidShadow(*this, m_pShadow, media);
 }

@@ -296,6 +296,9 @@ static void WakeSleepers(const f32* aabb) {
 }
 
 void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
+	if (m_pEntity && m_dwBuild == NOTHING) {
+		BuildSingle(); // the entity has come after the level's beginning
+	}
 	dxGeom* geom = contact->m_pGeom;
 	if (geom) {
 		ShowGeom(geom, *entity);
