@@ -71,8 +71,9 @@ void CEntity::PrepareDelete() {
 }
 
 void CEntity::PrepareRemoval() {
+	static constexpr u32 CARRIES = ET_TECHNICS | ET_DOOR | ET_DOOREX | ET_BREAKABLE | ET_CUSTOM | ET_DESTRUCTIBLE | ET_ITEM;
 	g_pEM->UnlinkFromRoomLists(this);
-	if (GetContactObject()) {
+	if (m_dwType & CARRIES) {
 		CPhysic::WakeAround(*GetWorldBoxCached()); // objects asleep on it must fall
 	}
 }
