@@ -202,6 +202,22 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Tell(&follower, ET_Owner, "", "owner");
 	game.Run(40);
 	CHECK(follower.IsActive());
+
+	// He is hidden for the scene that the trigger began.
+	game.Tell(game.player, ET_Hide, "", 1);
+	owner->origin.x += 10;
+	game.Run(40);
+	CHECK(follower.IsActive());
+	game.Tell(game.player, ET_Hide, "", 0);
+
+	// A hidden trigger doesn't switch until it is shown.
+	game.Tell(&follower, ET_Hide, "", 1);
+	owner->origin = {30000, 0, 30000};
+	game.Run(40);
+	CHECK(follower.IsActive());
+	game.Tell(&follower, ET_Hide, "", 0);
+	CHECK_FALSE(follower.IsActive());
+
 	owner->origin = game.first->origin;
 	game.Run(40);
 	CHECK(follower.IsActive());
@@ -211,6 +227,8 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Run(40);
 	CHECK_FALSE(follower.IsActive());
 	CHECK(follower.m_aActivators.IsEmpty());
+	game.Tell(&follower, ET_SetPosition, game.first->origin.x, game.first->origin.y, game.first->origin.z);
+	CHECK(follower.IsActive());
 	owner->Delete();
 	game.Run(3000);
 	CHECK_FALSE(game.em.IsValidEntityPointer(&follower));

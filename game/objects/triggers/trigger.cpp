@@ -286,20 +286,22 @@ bool CTrigger::Move() {
 	return false;
 }
 
-// For a trigger that has moved: it can't wait for others to walk into it, or out of it.
+// For a trigger that has moved: it can't wait for others to walk into it, or out of it. Who is hidden for a scene stays, so that
+// the trigger doesn't begin it anew.
 void CTrigger::CheckInside() {
-	TEntityList inside;
-	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
-	const auto isInside = [&inside](i32 index) {
-		return std::any_of(inside.entities, inside.entities + inside.count,
-		                   [index](const CEntity* entity) { return entity->dwNumber == index; });
-	};
+	if (dwFlags & EF_HIDDEN) {
+		return; // it counts everybody when it is shown
+	}
+	const BBox area = *GetWorldBoxCached();
 	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
 	for (i32 index : before) {
-		if (!isInside(index)) {
+		CEntity* entity = g_pEM->GetEntityAt(index);
+		if (!entity || !BBoxOverlaps(*entity->GetWorldBoxCached(), area)) {
 			RemoveActivator(index);
 		}
 	}
+	TEntityList inside;
+	g_pEM->GetEntitiesInBox(area, m_dwActivators, EF_HIDDEN, &inside);
 	for (i32 i = 0; i < inside.count; i++) {
 		OnAppear(*inside.entities[i]);
 	}

@@ -119,6 +119,7 @@ private:
 	void EH_UniqueActivators(CEvent* event);
 	void EH_DeleteEntityInBox(CEvent* event);
 	void EH_Delete(CEvent* event);
+	void EH_Place(CEvent* event);
 
 	// --- Settings ---
 	void ReadTrack(CScript& settings);

@@ -42,6 +42,8 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 	{ET_UniqueActivators, &CTrigger::EH_UniqueActivators},
 	{ET_DeleteEntityInBox, &CTrigger::EH_DeleteEntityInBox},
 	{ET_Delete, &CTrigger::EH_Delete},
+	{ET_SetPosition, &CTrigger::EH_Place},
+	{ET_Teleport, &CTrigger::EH_Place},
 };
 
 // The entity that the argument names by index or by name; NO_ENTITY when there is none.
@@ -522,6 +524,11 @@ void CTrigger::EH_Hide(CEvent* event) {
 	} else {
 		Send(NewEvent(ET_RescanActivators));
 	}
+}
+
+void CTrigger::EH_Place(CEvent* event) {
+	CEntity::ProcessEvent(event, true);
+	CheckInside();
 }
 
 void CTrigger::EH_Owner(CEvent* event) {
