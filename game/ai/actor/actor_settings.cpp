@@ -180,9 +180,9 @@ void CActor::EH_MonsterType(CEvent* event) {
 	const i32 type = g_pAIManager->m_Brain.FindMonsterType(name);
 	if (type == -1) {
 		gm->Error(1, "Bad monster type %s", name);
-	} else if (m_pMaster && m_pMaster->m_Friends.GetCount() == 1) {
-		m_pMaster->m_nRequestedType = type; // during the game his squad follows the new type's plans
-		m_pMaster->TakeRequestedType();
+	} else if (m_pMaster && type != m_nMonsterType) {
+		m_pMaster->RequestFriendType(m_nMasterSlot, type); // during the game, squads decide by their type
+		return;
 	}
 	m_nMonsterType = type;
 }

@@ -125,6 +125,7 @@ TEST_CASE("An actor has its own value of a variable of the brain, within the var
 	CHECK(game.actor->GetVariable(distance) == 5000);
 	CHECK(decidesBy() == 5000);
 	game.Set("monstertype recruit");
+	game.actor->m_pMaster->Update();
 	CHECK(game.actor->m_pMaster->m_szTypeName == std::string("recruit"));
 	game.Set("setvariable stop_distance 25000");
 	CHECK(game.actor->GetVariable(distance) == 3000);
