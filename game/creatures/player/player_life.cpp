@@ -186,7 +186,7 @@ void CPlayer::OnDeath(CEntity* killer, i32 mod) {
 	dwFlags |= EF_NO_RENDER;
 	DropWeaponsOnDeath();
 	m_EmotionSystem.EndAllEmotions();
-	const bool hasPlayed = (mod & ~MODF_MASK) != MOD_STILL_SUICIDE; // who has just joined watches, and leaves no body behind
+	const bool hasPlayed = GetPlainMod(mod) != MOD_STILL_SUICIDE; // who has just joined watches, and leaves no body behind
 	if (g_gamemode && hasPlayed) {
 		LeaveRagdoll();
 	}
