@@ -79,7 +79,7 @@ BBox& CEntity::GetViewBox(BBox& out) {
 }
 
 bool CEntity::IsPresentIn(const BBox& area) {
-	return !(dwFlags & EF_HIDDEN) && !(m_dwState & (ESB_DYING | ESB_DELETED)) && BBoxOverlaps(*GetWorldBoxCached(), area);
+	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && BBoxOverlaps(*GetWorldBoxCached(), area);
 }
 
 void CEntity::GetCenter(QVec3& out) {

@@ -23,5 +23,5 @@ bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const cha
 
 CEntity* FindRescanned(const CEvent& event, const BBox& area) {
 	CEntity* entity = g_pEM->GetEntityAt(event.args.GetInt(0));
-	return entity && entity->IsPresentIn(area) ? entity : nullptr;
+	return entity && !(entity->dwFlags & EF_HIDDEN) && entity->IsPresentIn(area) ? entity : nullptr;
 }
