@@ -36,7 +36,7 @@ enum PlayerFlags : u32 {
 	PLF_SELECTION_DISALLOWED = 0x2000,  // the client can't select weapons
 	PLF_VYRN_DAMAGE = 0x4000,           // asked by the weapons
 	PLF_SHOCK_TIMES_CHANGED = 0x8000,   // the times are shared by all players, so this one must restore them
-	PLF_OUT_OF_BREATH = 0x10000         // he walks until he lets go of the key for running
+	PLF_OUT_OF_BREATH = 0x10000         // he walks until he lets go of the key for running, or has all his energy again
 };
 
 class CTechnics;

@@ -79,7 +79,9 @@ void CPlayer::MaskButtons(UserCmd& command) {
 	}
 	const bool ducks = (buttons & UB_DUCK) || (m_dwMonsterFlags & MNF_DUCKED);
 	// Otherwise he would run in every second frame, with the little energy that has just come back.
-	SetPlayerFlag(PLF_OUT_OF_BREATH, (buttons & UB_RUN) && (HasPlayerFlag(PLF_OUT_OF_BREATH) || m_EmotionStatus.m_nPsychicEnergy <= 0));
+	const f32 energy = m_EmotionStatus.m_nPsychicEnergy;
+	const bool isTired = energy <= 0 || (HasPlayerFlag(PLF_OUT_OF_BREATH) && energy < m_EmotionStatus.m_nMaxPsychicEnergy);
+	SetPlayerFlag(PLF_OUT_OF_BREATH, (buttons & UB_RUN) && isTired);
 	if (HasPlayerFlag(PLF_OUT_OF_BREATH) || ducks || g_gamemode) {
 		buttons &= ~UB_RUN;
 	}
