@@ -58,6 +58,22 @@ TEST_CASE("a graph made from nine nodes leads from corner to corner, also after 
 	}
 }
 
+TEST_CASE("ways over a kerb lead up and down") {
+	AnalysisGame game({{0, 300, 0}}, "box 3000 0 -9000 9000 150 9000\n");
+	game.Set("nd_analizelimit", "60");
+	game.Run("analizeworld spawn");
+	game.Frames(20);
+	game.Run("initpaths");
+	i32 overKerb = 0;
+	for (i32 id : game.Editor().nodes) {
+		for (const TEditLink* link = game.Node(id).linkHead; link; link = link->next) {
+			overKerb += (link->flags & NLF_DIFF) != 0;
+			CHECK_MESSAGE(game.Node(link->target).FindLink(game.Node(id)), id << " to " << link->target);
+		}
+	}
+	CHECK(overKerb > 0);
+}
+
 TEST_CASE("fly nodes fill the box of the debug entity") {
 	AnalysisGame game({{0, 5000, 0}});
 	game.Node(0).flags = NNF_FLY;

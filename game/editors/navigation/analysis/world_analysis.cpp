@@ -105,7 +105,7 @@ void CNodeEditor::InitPaths() {
 	// Links that run close to a node may now lead through it.
 	AddCorrectingNodes();
 	LinkSelectedNodes(false);
-	LinkOtherLink(false);
+	LinkOtherLink(true); // which has also taken away ways back over uneven ground
 	FilterLinks(false, false);
 	FilterDoorLinks();
 	DeleteDuplicateLinks();
