@@ -58,6 +58,18 @@ TEST_CASE("a graph made from nine nodes leads from corner to corner, also after 
 	}
 }
 
+TEST_CASE("no node hangs over the edge of a terrace") {
+	AnalysisGame game({{0, 1800, 0}}, "box -9000 0 -9000 1800 1500 9000\n");
+	game.Set("nd_analizelimit", "60");
+	game.Run("analizeworld spawn");
+	game.Frames(20);
+	for (i32 id : game.Editor().nodes) {
+		const QVec3& place = game.Node(id).pos;
+		CAPTURE(place.x);
+		CHECK((place.y > 1000) == (place.x <= 1800));
+	}
+}
+
 TEST_CASE("ways over a kerb lead up and down") {
 	AnalysisGame game({{0, 300, 0}}, "box 3000 0 -9000 9000 150 9000\n");
 	game.Set("nd_analizelimit", "60");

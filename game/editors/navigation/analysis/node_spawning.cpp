@@ -34,6 +34,13 @@ static bool ProbeStep(const QVec3& source, const QVec3& direction, const BBox& p
 	return true;
 }
 
+// The probe also stands on an edge that only its side touches. Nobody would get to a node that hangs there.
+static bool HasGroundInMiddle(const QVec3& ground) {
+	const QVec3 step = {0, std::max(nd_linkgrounddifference.Float(), 1.0f), 0};
+	const TraceResult middle = NavTrace(ground + step, ground - step, {}, GROUND_MASK);
+	return middle.startSolid || middle.fraction < 1;
+}
+
 void CNodeEditor::SpawnNodes(const QVec3& source) {
 	const f32 side = std::max(nd_autonodeboxside.Float(), 50.0f);
 	const BBox probe = {{-side, 0, -side}, {side, std::max(nd_autonodeboxheight.Float(), 50.0f), side}};
@@ -44,9 +51,13 @@ void CNodeEditor::SpawnNodes(const QVec3& source) {
 			if (!ProbeStep(source, {level.x, up, level.z}, probe, spot)) {
 				continue;
 			}
-			const TraceResult ground = TraceGround(spot, probe);
+			TraceResult ground = TraceGround(spot, probe);
+			if (!HasGroundInMiddle(ground.end)) {
+				spot -= level * (2 * side);
+				ground = TraceGround(spot, probe);
+			}
 			const QVec3 place = ground.end + QVec3{0, std::max(nd_nodeupperdist.Float(), 1.0f), 0};
-			if (ground.startSolid || ground.fraction >= 1 || !IsLineFree(ground.end, place)) {
+			if (ground.startSolid || ground.fraction >= 1 || !HasGroundInMiddle(ground.end) || !IsLineFree(ground.end, place)) {
 				continue;
 			}
 			TEditNode* node = AddNode(place);
