@@ -146,6 +146,7 @@ TEST_CASE("the ground decides about an automatic link") {
 		{"a high one", "box 1500 0 -9000 9000 400 9000\n", {3000, 700, 0}, -1},
 		{"a wall", "box 1500 0 -9000 1600 9000 9000\n", {3000, 300, 0}, -1},
 		{"too far", "", {9001, 300, 0}, -1},
+		{"a ramp beside the way", "ramp 500 0 200 2500 1000 9000 up +x\nbox 2500 0 -9000 9000 1000 9000\n", {3000, 1300, 0}, -1},
 		{"a steep slope", "ramp 0 0 -9000 1000 1500 9000 up +x\nbox 1000 0 -9000 9000 1500 9000\n", {1400, 1800, 0}, -1},
 	};
 	for (const auto& c : cases) {

@@ -200,6 +200,32 @@ f32 EmulateMoveTest(QVec3 start, QVec3 end, const BBox& box) {
 
 // --- Ground
 
+// The probe also stands on an edge beside the way, where nobody walks. So the middle of the way needs even ground, too, but for
+// cracks that the probe spans, and no high step beside it.
+static bool HasEvenMiddle(const QVec3& from, const QVec3& direction, f32 length, f32 halfWidth, f32 highestStep) {
+	static constexpr f32 STEP = 100, DEPTH = 10000;
+	const auto findGround = [](const QVec3& point) {
+		const TraceResult trace = NavTrace(point, point - QVec3{0, DEPTH, 0}, {}, GROUND_MASK);
+		return trace.startSolid ? point.y : point.y - trace.fraction * DEPTH;
+	};
+	const QVec3 aside = Normalized({-direction.z, 0, direction.x}) * halfWidth;
+	f32 ground = findGround(from), crack = 0;
+	for (f32 way = 0; way <= length; way += STEP) {
+		const QVec3 point = from + direction * way;
+		const f32 height = findGround(point);
+		if (std::abs(height - ground) <= highestStep) {
+			ground = height;
+			crack = 0;
+		} else if (height > ground || (crack += STEP) > 2 * halfWidth) {
+			return false;
+		}
+		if (std::max(findGround(point + aside), findGround(point - aside)) > ground + highestStep) {
+			return false;
+		}
+	}
+	return true;
+}
+
 GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox& probe) {
 	const QVec3 direction = Normalized(to - from);
 	const f32 length = Distance(from, to);
@@ -228,6 +254,10 @@ GroundProfile LinkDifferenceTest(const QVec3& from, const QVec3& to, const BBox&
 			}
 		}
 		before = drop;
+	}
+	if (!HasEvenMiddle(from, direction, length, probe.max.x, most)) {
+		CNodeEditor::Log("  Link difference test fail - link rejected");
+		return GP_REJECTED;
 	}
 	return result;
 }
