@@ -467,7 +467,7 @@ bool CTAIBaseBehavior::UpdateDuckForPassage() {
 	static constexpr f32 HEADROOM = 1.1f;
 	const auto heightOf = [](const BBox& box) { return box.max.y - box.min.y; };
 	const bool isStrict = !ai_ignorepathsbounds && g_gamemode.Int() == 0;
-	f32 height = heightOf(*m_pActor->GetWorldBox());
+	f32 height = heightOf(m_pActor->localBox); // upright, also while he ducks
 	const f32 link = m_pLink && !IsCool(*m_pLink) ? m_pLink->passableHeight : std::numeric_limits<f32>::max();
 	const f32 ahead = std::min(f32(m_pCurrent->height), link);
 	bool isLow = false;
