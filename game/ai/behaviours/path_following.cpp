@@ -34,6 +34,13 @@ static CDoor* GetDoor(i32 index) {
 
 // --- From node to node
 
+// Whether uneven ground follows on the node. The link was tested along its line only, so he must not cut the corner.
+bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
+	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
+	return link && (link->flags & NLF_DIFF);
+}
+
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50;
 	const QVec3& origin = m_pActor->origin;
@@ -51,7 +58,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	};
 	const bool isTracked = &node == m_pTrackedNode;
 	const QVec3& target = m_vTargetPoint;
-	if (isThere || isInside(node.pos) ||
+	if ((isThere && !LeadsToSteps(node)) || isInside(node.pos) ||
 	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z)) {
 		return true;
 	}

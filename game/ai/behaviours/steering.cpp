@@ -94,7 +94,7 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
 	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
-	    CosineBetween(way, passing - m_pActor->origin) > AHEAD) {
+	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node)) {
 		m_vWantedTargetPoint = passing;
 		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
 	}
@@ -115,6 +115,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		m_pActor->m_vObstaclePoint = m_vTargetForce;
 		const bool isAccurate = m_pCurrent && (m_pCurrent->flags & NNF_ACCURATE);
 		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isAccurate) {
+			m_pActor->m_bWalksOverSteps = m_pLink && (m_pLink->flags & NLF_DIFF);
 			m_vObstacleForce = m_pActor->GetObstacleForce();
 		}
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);

@@ -113,6 +113,7 @@ public:
 	void ReleasePath();
 	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
 	bool IsNodeReached(const TNavNode& node);
+	bool LeadsToSteps(const TNavNode& node) const;
 	void ApplyPathStep();
 	bool SkipPassedNode();
 	bool PathFinished() const;

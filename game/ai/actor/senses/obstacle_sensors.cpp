@@ -151,7 +151,7 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 	return hit;
 }
 
-// The second sweep passes over a step, which then is no obstacle.
+// The second sweep passes over a step, which then is no obstacle. Where his way leads over steps, more sweeps climb stairs.
 TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QVec3& end, TraceSurroundings* near) const {
 	const f32 step = std::max(sv_level_upstep.Float(), 0.0f);
 	const BBox& body = *actor.GetLocalBox();
@@ -161,8 +161,17 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	if (m_nStepMode != OSM_AUTO_UP_STEP || (!first.startSolid && first.fraction >= 1)) {
 		return first;
 	}
-	const TraceResult raised = Sweep(actor, start, end, box, step, near);
-	return !raised.startSolid && (first.startSolid || raised.fraction > first.fraction) ? raised : first;
+	TraceResult farthest = first;
+	f32 height = 0, gain;
+	do {
+		height += step;
+		const TraceResult raised = Sweep(actor, start, end, box, height, near);
+		gain = raised.startSolid ? 0 : farthest.startSolid ? 1 : raised.fraction - farthest.fraction;
+		if (gain > 0) {
+			farthest = raised;
+		}
+	} while (actor.m_bWalksOverSteps && farthest.fraction < 1 && gain * Distance(start, end) > step / 2);
+	return farthest;
 }
 
 bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
