@@ -89,7 +89,7 @@ void CPhysicThread::SetFrameTime() {
 
 void CPhysicThread::Frame() {
 	// A script has paused a game of several players. Their clock runs on, but this time isn't owed.
-	if (g_pEM && g_pEM->m_bPausedMP) {
+	if (g_gamemode && g_pEM && g_pEM->m_bPausedMP) {
 		m_nLastTime = m_nTime;
 		return;
 	}
