@@ -227,6 +227,11 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Run(40);
 	CHECK_FALSE(follower.IsActive());
 	CHECK(follower.m_aActivators.IsEmpty());
+	game.Tell(&follower, ET_Hide, "", 1);
+	owner->origin = game.player->origin;
+	game.Run(40);
+	CHECK(follower.m_aActivators.IsEmpty()); // a hidden one notices nobody
+	game.Tell(&follower, ET_Hide, "", 0);
 	game.Tell(&follower, ET_SetPosition, game.first->origin.x, game.first->origin.y, game.first->origin.z);
 	CHECK(follower.IsActive());
 	owner->Delete();
