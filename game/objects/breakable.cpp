@@ -22,7 +22,6 @@
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
-#include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/scripting/lua/lua_script.h"
 
@@ -287,7 +286,6 @@ void CBreakable::GoOnBreaking() {
 
 void CBreakable::BecomePassable() {
 	if (!(dwFlags & EF_NOT_SOLID)) {
-		CPhysic::WakeAround(*GetWorldBoxCached());
 		SetFlags(true, EF_NOT_SOLID);
 	}
 	m_dwState |= ESB_CHANGED_BY_EVENT;

@@ -12,7 +12,6 @@
 #include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
-#include "game/physics/objects/base/physic.h"
 #include "game/weapons/shots/radius_damage.h"
 
 static constexpr char UNKNOWN_EFFECT[] = "ERROR ! Error reading effect id for destructable object '%s'. Found unrecognized token '%s'";
@@ -101,7 +100,6 @@ void CDestructible::Destroy() {
 	if (m_nDamageModels > 0) {
 		ShowDamage();
 	}
-	CPhysic::WakeAround(*GetWorldBoxCached());
 	SetFlags(true, EF_NOT_SOLID);
 	PhysicQueueGeomSync(m_Contact, this);
 	m_dwState |= ESB_DYING;

@@ -25,7 +25,6 @@
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item_helpers.h"
-#include "game/physics/objects/base/physic.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon_manager.h"
 
@@ -300,9 +299,6 @@ void CItem::Show(bool show) {
 	HideInPlace(!show);
 	if (m_bPickBoxMode) {
 		PhysicQueueGeomSync(m_Contact, this);
-		if (!show) {
-			CPhysic::WakeAround(*GetWorldBoxCached());
-		}
 	}
 }
 
