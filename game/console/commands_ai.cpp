@@ -34,7 +34,7 @@ void Cmd_startdebug(CVarsContainer& words) {
 }
 
 void Cmd_pause(CVarsContainer& words) {
-	HoldAI(!g_bAIPaused);
+	HoldAI(!g_bAIHeld); // also while the whole game is paused
 }
 
 void Cmd_framepause(CVarsContainer& words) {

@@ -12,10 +12,9 @@ TEST_CASE("AI time stands still in a pause, and goes on where it stopped") {
 	level.RunFrames(2);
 	const f32 before = g_fAITime;
 	const i32 frame = g_nAIFrame;
-	level.Command("pause");
-	level.RunFrames(10);
-	// It outlasts a pause of the whole game, and a load.
+	// It can begin in a pause of the whole game, and outlasts that and a load.
 	level.host.Pause();
+	level.Command("pause");
 	level.host.Resume();
 	level.RunFrames(10);
 	REQUIRE(level.host.Save("paused") == "");
