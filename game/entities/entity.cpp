@@ -71,9 +71,8 @@ void CEntity::PrepareDelete() {
 }
 
 void CEntity::PrepareRemoval() {
-	static constexpr u32 CARRIES = ET_TECHNICS | ET_DOOR | ET_DOOREX | ET_BREAKABLE | ET_CUSTOM | ET_DESTRUCTIBLE | ET_ITEM;
 	g_pEM->UnlinkFromRoomLists(this);
-	if (m_dwType & CARRIES) {
+	if (!(dwFlags & EF_NOT_COUNTED)) {
 		CPhysic::WakeAround(*GetWorldBoxCached()); // objects asleep on it must fall
 	}
 }
