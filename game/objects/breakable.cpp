@@ -224,6 +224,9 @@ i32 CBreakable::Update() {
 		m_dwState |= ESB_CHANGED_BY_EVENT;
 	}
 	CEntity::Update();
+	if (m_pModel && m_pModel->GetParent()) {
+		origin = BBoxCenter(*GetWorldBoxCached()); // like the pane of a lift, it is heard where it breaks
+	}
 	if (m_nBreakStage != BST_INTACT) {
 		GoOnBreaking();
 	} else if (m_fHealth <= 0 || IsTriggered()) {
