@@ -316,9 +316,14 @@ CPhysicItemBase* CPhysicPool::FindObject(i32 type, i32 slot) const {
 	return item->m_nPoolType == type && item->m_nPoolSlot == slot ? item : nullptr;
 }
 
-// From the nearest player; 0 for what one of them has before him.
-static f32 GetDistanceOutOfView(const CEntity& item, bool countsView) {
-	f32 distance = std::numeric_limits<f32>::max();
+struct Viewer {
+	CEntity* player = nullptr;
+	f32 distance = std::numeric_limits<f32>::max(); // 0 when he has the thing before him, and that counts
+};
+
+// The player who would miss it most.
+static Viewer FindViewer(const CEntity& item, bool countsView) {
+	Viewer best;
 	CClientTable& clients = *g_pEM->m_pClients;
 	for (i32 i = 0; i < clients.GetCount(); i++) {
 		const TClientRecord* client = clients.Find(i);
@@ -328,9 +333,12 @@ static f32 GetDistanceOutOfView(const CEntity& item, bool countsView) {
 		const QVec3 way = item.origin - client->entity->origin;
 		QVec3 forward;
 		client->entity->GetForward(forward);
-		distance = countsView && Dot(forward, way) >= 0 ? 0 : std::min(distance, VectorLength(way));
+		const f32 distance = countsView && Dot(forward, way) >= 0 ? 0 : VectorLength(way);
+		if (distance < best.distance) {
+			best = {client->entity, distance};
+		}
 	}
-	return distance;
+	return best;
 }
 
 // The weapons of the fallen would pile up in a long fight until no entity finds a place in the level. Once many lie about,
@@ -350,7 +358,7 @@ void CPhysicPool::ClearWeaponAway(i32 type) {
 		if (!item || item->IsRemoved() || item->m_pStorm || item->m_pszName || (item->m_dwState & ESB_FROM_SCRIPT)) {
 			continue;
 		}
-		if (const f32 itsDistance = GetDistanceOutOfView(*item, countsView); itsDistance > distance) {
+		if (const f32 itsDistance = FindViewer(*item, countsView).distance; itsDistance > distance) {
 			farthest = item;
 			distance = itsDistance;
 		}
@@ -386,19 +394,6 @@ CPhysic* CPhysicPool::GetInstance(i32 type) {
 	return object;
 }
 
-static CEntity* FindNearestPlayer(const QVec3& place) {
-	CEntity* nearest = nullptr;
-	CClientTable& clients = *g_pEM->m_pClients;
-	for (i32 i = 0; i < clients.GetCount(); i++) {
-		const TClientRecord* client = clients.Find(i);
-		CEntity* player = client ? client->entity : nullptr;
-		if (player && (!nearest || Distance(player->origin, place) < Distance(nearest->origin, place))) {
-			nearest = player;
-		}
-	}
-	return nearest;
-}
-
 // Each frame visits some of the debris, in turn. Without players it stays.
 void CPhysicPool::Update() {
 	CEntity* const first = g_pEM->m_pTypeHead[LowestSetBit(ET_PHYSICFETISH)];
@@ -416,12 +411,13 @@ void CPhysicPool::Update() {
 		}
 		CPhysicFetish* fetish = static_cast<CPhysicFetish*>(cursor);
 		const i32 type = fetish->m_nPoolType;
-		CEntity* player = FindNearestPlayer(fetish->origin);
-		if (player && HasPool(type)) {
+		if (HasPool(type)) {
 			const f32 size = f32(m_Types[type].m_nPreallocSize + m_Types[type].requested);
 			const i32 used = m_Slots[type].used;
-			if (used > FloatToInt(size * game_physic_fetish_clean_factor.Float())) {
-				fetish->PoolUpdate(player, used > FloatToInt(size * game_physic_fetish_overload_factor.Float()));
+			const bool overloaded = used > FloatToInt(size * game_physic_fetish_overload_factor.Float());
+			CEntity* player = FindViewer(*fetish, !overloaded).player;
+			if (player && used > FloatToInt(size * game_physic_fetish_clean_factor.Float())) {
+				fetish->PoolUpdate(player, overloaded);
 			}
 		}
 		hasVisited = true;
