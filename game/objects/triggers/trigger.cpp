@@ -266,7 +266,7 @@ i32 CTrigger::Update() {
 			m_pModel->GetTransform(nullptr, &angles);
 		}
 	}
-	if (origin != before && !(dwFlags & EF_HIDDEN)) { // a hidden trigger counts everybody when it is shown
+	if (origin != before) {
 		CheckInside();
 	}
 	return 1;
