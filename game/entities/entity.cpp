@@ -72,8 +72,8 @@ void CEntity::PrepareDelete() {
 
 void CEntity::PrepareRemoval() {
 	g_pEM->UnlinkFromRoomLists(this);
-	if (!(dwFlags & EF_NOT_COUNTED)) {
-		CPhysic::WakeAround(*GetWorldBoxCached()); // objects asleep on it must fall
+	if (!(dwFlags & EF_NOT_SOLID)) {
+		CPhysic::WakeAround(*GetWorldBoxCached()); // objects asleep on it must fall, also when it was hidden just before
 	}
 }
 

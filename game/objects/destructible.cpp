@@ -91,6 +91,9 @@ i32 CDestructible::Update() {
 	if (!(m_dwState & ESB_DYING) && m_fHealth <= 1) {
 		Destroy();
 	}
+	if (m_dwState & ESB_CHANGED_BY_EVENT) {
+		PhysicQueueGeomSync(m_Contact, this);
+	}
 	return 1;
 }
 
