@@ -296,7 +296,7 @@ void CTrigger::CheckInside() {
 	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
 	for (i32 index : before) {
 		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (!entity || !BBoxOverlaps(*entity->GetWorldBoxCached(), area)) {
+		if (!entity || !entity->IsPresentIn(area)) {
 			RemoveActivator(index);
 		}
 	}
