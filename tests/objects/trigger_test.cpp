@@ -133,6 +133,15 @@ TEST_CASE("a hazard harms everybody inside while it is off") {
 	const f32 safe = game.player->GetHealth();
 	game.Run(200);
 	CHECK(game.player->GetHealth() == safe);
+
+	// While it is hidden, a script can harm those who are still there, but nobody who has gone.
+	game.Tell(game.trigger, ET_Hide, "", 1);
+	for (bool isThere : {false, true}) {
+		game.player->SetOrigin(isThere ? game.trigger->origin : QVec3{30000, 0, 30000});
+		game.Tell(game.trigger, ET_DamageActivators, 10, 0, QVec3());
+		game.Run(40);
+		CHECK((game.player->GetHealth() < safe) == isThere);
+	}
 }
 
 TEST_CASE("a light follows its variable, and the two don't notify each other for ever") {

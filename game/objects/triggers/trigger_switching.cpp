@@ -357,10 +357,12 @@ void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
 	if (!hit) {
 		return;
 	}
+	const BBox area = *GetWorldBoxCached();
 	for (i32 index : m_aActivators) {
 		CEntity* entity = g_pEM->GetEntityAt(index);
 		const bool spared = entity && g_gamemode && ((entity->m_dwState & ESB_DYING) || (entity->dwFlags & EF_TELEPORTED));
-		if (entity && !spared) {
+		const bool hasGone = entity && (dwFlags & EF_HIDDEN) && !entity->IsPresentIn(area); // a hidden trigger doesn't notice that
+		if (entity && !spared && !hasGone) {
 			entity->Post(hit->Clone());
 		}
 	}
