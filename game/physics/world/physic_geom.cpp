@@ -179,17 +179,15 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 			return;
 		}
 	}
+	const bool wasSolid = m_pGeom && dGeomIsEnabled(m_pGeom);
 	if (CPhysicShadow* shadow = entity->GetMover()) {
 		if (m_pGeom && space && shadow->UsesRoomSpace() && dGeomGetSpace(m_pGeom) != space) {
 			MoveToSpace(m_pGeom, space);
 		}
 		shadow->Update(entity, this);
-		return;
-	}
-	if (hidden) {
-		if (m_pGeom && dGeomIsEnabled(m_pGeom)) {
+	} else if (hidden) {
+		if (m_pGeom) {
 			dGeomDisable(m_pGeom);
-			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // what lies on it falls
 		}
 	} else if (m_pGeom) {
 		dGeomEnable(m_pGeom);
@@ -198,6 +196,9 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		}
 	} else {
 		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
+	}
+	if (wasSolid && m_pGeom && !dGeomIsEnabled(m_pGeom)) {
+		CPhysic::WakeAround(*entity->GetWorldBoxCached()); // what lies on it falls
 	}
 }
 
