@@ -510,13 +510,6 @@ EStopKind CTAIBaseBehavior::NeedStop() {
 	return wait == ESK_GO && NeedStopForAngle() ? ESK_STOP : wait;
 }
 
-// His way leads through a door that is near.
-bool CTAIBaseBehavior::IsAtDoor() const {
-	static constexpr f32 NEAR = 2000;
-	const CDoor* door = m_pPath ? GetDoor(m_pPath->m_nDoorEntity) : nullptr;
-	return door && LevelDistance(m_pActor->origin, door->m_vCentre) < NEAR;
-}
-
 bool CTAIBaseBehavior::NeedStopForDirection() const {
 	return !IsDirectionAllowed();
 }

@@ -134,7 +134,6 @@ public:
 	// With the flag he also turns his body and his aim, towards the enemy if he sees him.
 	bool MoveAlongPath(bool face);
 	EStopKind NeedStop();
-	bool IsAtDoor() const;
 	bool NeedStopForDirection() const;
 	bool NeedStopForDoorWait();
 	EStopKind NeedStopForOccupied(CEntity** occupant);

@@ -11,6 +11,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -18,6 +19,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/entities/traces/trace_surroundings.h"
+#include "game/objects/doors/door.h"
 
 // --- Settings
 
@@ -188,7 +190,10 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	const TraceResult hit = FindWay(actor, start, end, near);
 	const bool isSurface = !hit.startSolid && hit.entity == NO_ENTITY;
 	const bool isObstacle = hit.startSolid || (hit.fraction < 1 && (!isSurface || VectorPitch(hit.normal) < m_fWalkableAngle));
-	if (!isObstacle) {
+	// A door opens for him. Only its open leaf stands in his way.
+	CEntity* met = g_pEM->GetEntityAt(hit.entity);
+	const bool willOpen = met && IsDoorEntity(*met) && !static_cast<CDoor*>(met)->IsPassable();
+	if (!isObstacle || willOpen) {
 		return false;
 	}
 	QVec3 back = (start - end) / length;
