@@ -231,19 +231,23 @@ static f32 GetPush(ActorGame& game, const QVec3& direction) {
 	return -Dot(force, direction);
 }
 
-TEST_CASE("A wall in the way pushes an actor straight back, and a step doesn't") {
+TEST_CASE("A wall in the way pushes an actor straight back, and a step or a closed door doesn't") {
 	struct {
-		const char* top;
+		const char* obstacle;
 		f32 least, most;
-	} const CASES[] = {{"3000", 398, 403}, {"120", 0, 0}};
+	} const CASES[] = {
+		{"box -3000 0 750  3000 3000 1500\n", 398, 403},
+		{"box -3000 0 750  3000 120 1500\n", 0, 0},
+		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nend\n", 0, 0},
+	};
 	for (const auto& row : CASES) {
-		ActorGame game(std::string(), std::string("side nazi\nmonstertype soldier\n") + FEELER,
-		               std::string("box 750 0 -3000  1500 ") + row.top + " 3000\n");
+		CAPTURE(row.obstacle);
+		ActorGame game(std::string(), std::string("side nazi\nmonstertype soldier\n") + FEELER, row.obstacle);
 		game.host.console.SetVariableFloat("sv_level_upstep", 250);
-		const f32 push = GetPush(game, {1, 0, 0});
+		const f32 push = GetPush(game, {0, 0, 1});
 		CHECK(push >= row.least);
 		CHECK(push <= row.most);
-		CHECK(GetPush(game, {-1, 0, 0}) == 0);
+		CHECK(GetPush(game, {0, 0, -1}) == 0);
 	}
 }
 

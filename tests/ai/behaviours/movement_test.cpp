@@ -5,6 +5,7 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/core/ai_timer.h"
 #include "game/core/tagged_memory.h"
+#include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/navigation/path_game.h"
 
 // An actor moved by the test, with the movement engine of a behaviour that does nothing itself.
@@ -97,6 +98,23 @@ TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for 
 	}
 	CHECK(g_fAITime - start == doctest::Approx(1.6).epsilon(0.1));
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
+}
+
+TEST_CASE_FIXTURE(MovementGame, "Under a low ceiling he stays ducked") {
+	DrawLine();
+	StartPath(3);
+	walker->m_pCurrent->height = 1900;
+	actor.m_dwActorSettings |= AIAP_ALLOWDUCK;
+	actor.localBox = {{-300, 0, -300}, {300, 1800, 300}};
+	actor.m_DuckedBox = {{-300, 0, -300}, {300, 1100, 300}};
+	actor.m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
+	for (const u32 posture : {0u, u32(SHS_DUCKED)}) {
+		actor.m_pShadow->m_dwState = posture;
+		actor.m_dwActorControl = actor.m_dwActorState = 0;
+		MoveTo(actor.origin);
+		CHECK(walker->UpdateDuckForPassage());
+		CHECK((actor.m_dwActorControl & AICS_DUCK));
+	}
 }
 
 TEST_CASE_FIXTURE(MovementGame, "He waits once for somebody who stands on the node ahead") {
