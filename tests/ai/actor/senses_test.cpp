@@ -231,11 +231,16 @@ static f32 GetPush(ActorGame& game, const QVec3& direction) {
 	return -Dot(force, direction);
 }
 
-TEST_CASE("A wall in the way pushes an actor straight back, and a step or a closed door doesn't") {
+TEST_CASE("A wall in the way pushes an actor straight back, but no step, no closed door, and no stairs on his way") {
+	static constexpr const char* STAIRS =
+		"box -3000 0 750  3000 180 3000\nbox -3000 0 1000  3000 360 3000\nbox -3000 0 1250  3000 540 3000\n";
 	struct {
 		const char* obstacle;
 		f32 least, most;
+		bool walksOverSteps = false;
 	} const CASES[] = {
+		{STAIRS, 1, 403},
+		{STAIRS, 0, 0, true},
 		{"box -3000 0 750  3000 3000 1500\n", 398, 403},
 		{"box -3000 0 750  3000 120 1500\n", 0, 0},
 		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nend\n", 0, 0},
@@ -244,6 +249,7 @@ TEST_CASE("A wall in the way pushes an actor straight back, and a step or a clos
 		CAPTURE(row.obstacle);
 		ActorGame game(std::string(), std::string("side nazi\nmonstertype soldier\n") + FEELER, row.obstacle);
 		game.host.console.SetVariableFloat("sv_level_upstep", 250);
+		game.actor->m_bWalksOverSteps = row.walksOverSteps;
 		const f32 push = GetPush(game, {0, 0, 1});
 		CHECK(push >= row.least);
 		CHECK(push <= row.most);

@@ -100,6 +100,17 @@ TEST_CASE_FIXTURE(MovementGame, "An actor who walks against something looks for 
 	CHECK((ground.states[node].flags & NSF_UNPASSABLE));
 }
 
+TEST_CASE_FIXTURE(MovementGame, "He cuts the corner at a node, but not where steps follow") {
+	DrawLine();
+	StartPath(3);
+	REQUIRE(walker->m_pCurrent == &ground.nodes[1]);
+	MoveTo({2500, 0, 0});
+	MoveTo({2600, 0, 0});
+	CHECK(walker->IsNodeReached(ground.nodes[1]));
+	ground.nodes[1].FindLink(2)->flags |= NLF_DIFF;
+	CHECK(!walker->IsNodeReached(ground.nodes[1]));
+}
+
 TEST_CASE_FIXTURE(MovementGame, "Under a low ceiling he stays ducked") {
 	DrawLine();
 	StartPath(3);
