@@ -85,6 +85,25 @@ TEST_CASE_FIXTURE(ClimbGame, "A climber is up when his animation says so, and fi
 	CHECK(!(actor.m_pAttackBrain->m_dwFlags & ABF_HOLD_FIRE));
 }
 
+TEST_CASE_FIXTURE(ClimbGame, "On a broad wall he walks on to the far node, instead of climbing it again") {
+	ground.nodes[1].pos.x = 9000;
+	ResName name;
+	name.Set("man.mif");
+	actor.nModel = gm->pCM->RegisterModel(&name);
+	actor.m_pModel = gm->pWorld->GetModel(actor.nModel);
+	REQUIRE(Begin());
+	for (const char* event : {"teleport", "stop"}) {
+		for (i32 i = 0; i < 10; i++) {
+			REQUIRE(Frame());
+		}
+		Hear(event);
+	}
+	CHECK(Frame());
+	CHECK((actor.m_dwActorControl & AICS_MOVE));
+	actor.origin.x = 7000;
+	CHECK(!Frame());
+}
+
 TEST_CASE_FIXTURE(ClimbGame, "Without the animations nobody climbs, and nothing changes") {
 	CHECK(!Begin());
 	CHECK(climb->TakeResult() == ebrResultError);

@@ -113,7 +113,12 @@ bool CTAIBClimb::Evaluate() {
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	switch (m_eClimbState) {
 	case eWaitOccupied: WaitForClimber(); return true;
-	case eExact: GoToFromNode(); break;
+	case eExact:
+		GoToFromNode();
+		if (IsHeldUp()) {
+			return End(ebrResultError);
+		}
+		break;
 	case eAiming: TurnToFarNode(); break;
 	case eWaiting:
 		if (!m_pActor->AIR_ProcessAttacking() && !m_pActor->AIR_ProcessReloading()) {
@@ -128,7 +133,10 @@ bool CTAIBClimb::Evaluate() {
 		m_eClimbState = eStanding;
 		break;
 	case eStanding: m_pActor->AIC_ForceAnimation(GetAnimations().stop); break;
-	default: return End(ebrReady);
+	default:
+		if (!WalkToFarNode()) {
+			return End(ebrReady);
+		}
 	}
 	UpdateAttack(2);
 	return true;
@@ -195,6 +203,15 @@ void CTAIBClimb::TurnToFarNode() {
 	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < TURNED) {
 		m_eClimbState = eWaiting;
 	}
+}
+
+// On a broad wall the near node is still the nearest one: there he would begin to climb again. A node on top of the wall may
+// have no links.
+bool CTAIBClimb::WalkToFarNode() {
+	const QVec3& place = GetNode(m_nToNode)->pos;
+	m_pActor->AIC_ForceAnimation("");
+	TurnTo(place);
+	return ApplyMoveDirection(place, false) && !IsHeldUp();
 }
 
 void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {
