@@ -11,6 +11,7 @@
 #include "game/creatures/player/player.h"
 #include "game/creatures/player/slow_motion.h"
 #include "game/creatures/player/statis_manager.h"
+#include "game/editors/navigation/node_editor.h"
 #include "game/effects/monster_sounds.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/saved_animation.h"
@@ -90,6 +91,7 @@ void ArchiveGame(CMedia* media) {
 		CAIManager::ArchiveOrders,
 		ArchiveManager<g_pItemGroupeStorage>,
 		ArchiveAIHold,
+		CNodeEditor::ArchiveMarker,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

@@ -17,6 +17,7 @@
 class CActor;
 class CEntity;
 class CGroundPoints;
+class CMedia;
 class CNodeStorage;
 struct TViewRay;
 
@@ -120,6 +121,7 @@ public:
 	static void Log(const char* format, ...) __attribute__((format(printf, 1, 2)));
 	// Called at the end of a level, because the next one numbers its entities differently.
 	void ForgetEntities();
+	static void ArchiveMarker(CMedia& media);
 
 	// --- The graph as a whole ---
 	// Replaces it by a store's graph.

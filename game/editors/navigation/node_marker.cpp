@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "engine/math/vector.h"
+#include "engine/stream/media.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/editors/entities/entity_editor.h"
 #include "game/editors/navigation/node_editor.h"
@@ -69,5 +70,21 @@ void CNodeEditor::SelectSecondNode(i32 id) {
 		marker->UpdateAnimStates(true);
 		marker->SetAnim("default", 1);
 		marker->SetAnim("default", 0);
+	}
+}
+
+// A game can be saved while he is there. Loading it gives him back to the open editor; without one he must go.
+void CNodeEditor::ArchiveMarker(CMedia& media) {
+	media.Mark("NodeEditorMarker");
+	TEntityRef marker = media.saving && g_pNodeEditor ? g_pNodeEditor->markerEntity : TEntityRef();
+	ArchiveRef(marker, media);
+	CEntity* entity = media.saving || media.failed ? nullptr : marker.Get();
+	if (!entity || entity->m_dwType != ET_ACTOR) {
+		return;
+	}
+	if (g_pNodeEditor) {
+		g_pNodeEditor->markerEntity = marker;
+	} else {
+		entity->Delete();
 	}
 }
