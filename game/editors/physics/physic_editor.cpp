@@ -187,14 +187,6 @@ bool CPhysicEditor::GetBodyCentre(i32 index, QVec3& out) const {
 	return body != nullptr;
 }
 
-bool CPhysicEditor::GetBodyMatrix(i32 index, QMatrix4& out) const {
-	const CPhysicEditorBody* body = bodies.Get(index);
-	if (body) {
-		out = body->matrix;
-	}
-	return body != nullptr;
-}
-
 bool CPhysicEditor::TransferItemToSelected(const PhysicEditorItem& worldItem, const char* name) {
 	CPhysicEditorBody* body = bodies.Get(selectedBody);
 	return body && body->AddWorldItem(worldItem, name);

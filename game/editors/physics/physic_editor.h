@@ -49,7 +49,6 @@ public:
 	void DeleteCurrentJoint();
 	// False when the body doesn't exist. The centre is the centre of mass as it is drawn.
 	bool GetBodyCentre(i32 body, QVec3& out) const;
-	bool GetBodyMatrix(i32 body, QMatrix4& out) const;
 	bool TransferItemToSelected(const PhysicEditorItem& worldItem, const char* name);
 	// Moves the model of the current body to its centre of mass.
 	void AdjustModel();

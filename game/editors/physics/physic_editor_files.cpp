@@ -1,5 +1,6 @@
-// Reads and writes physics systems. In a file the axes of a joint are angles relative to its first body; in the editor they
-// are in world coordinates.
+// Reads and writes physics systems.
+#include <algorithm>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "game/editors/physics/physic_editor.h"
 #include "game/physics/files/physic_file.h"
 #include "game/physics/files/physic_system_script.h"
+#include "game/physics/systems/physic_system_parts.h"
 #include "game/physics/world/physic_cvars.h"
 
 // --- Writing
@@ -116,10 +118,8 @@ void CPhysicEditor::WriteJoint(CFileWriter& file, i32 index) const {
 	if (!body1) {
 		file.Print("\t\t// bad joint\n");
 	}
-	QMatrix4 intoBody = body1 ? body1->matrix : IDENTITY_MATRIX;
-	MatrixInverse(intoBody);
-	const QEuler axis1 = body1 ? GetAnglesOutside(joint.axis1, intoBody) : joint.axis1;
-	const QEuler axis2 = body1 ? GetAnglesOutside(joint.axis2, intoBody) : joint.axis2;
+	// Like the anchor, the axes are those of the system, however the bodies are turned: so the game reads them.
+	const QEuler &axis1 = joint.axis1, &axis2 = joint.axis2;
 	file.Print("\t\taxis1y %f\n\t\taxis1p %f\n\t\taxis1r %f\n", f64(axis1.elevation), f64(axis1.heading), f64(axis1.roll));
 	file.Print("\t\taxis2y %f\n\t\taxis2p %f\n\t\taxis2r %f\n", f64(axis2.elevation), f64(axis2.heading), f64(axis2.roll));
 
@@ -217,12 +217,8 @@ bool CPhysicEditor::LoadJoints(const PhysicSystemScript& system) {
 			gm->Printf("Warning: only %d joints of the system are loaded", MOST_JOINTS);
 			return false;
 		}
-		PhysicJointDesc& desc = joint->desc;
-		desc = system.joints[i].desc;
-		if (QMatrix4 body; GetBodyMatrix(desc.body1, body)) {
-			desc.axis1 = GetAnglesOutside(desc.axis1, body);
-			desc.axis2 = GetAnglesOutside(desc.axis2, body);
-		} else {
+		joint->desc = system.joints[i].desc;
+		if (!bodies.IsUsed(joint->desc.body1)) {
 			gm->Printf("Warning: JOINT %d - body1 not exist", i);
 		}
 	}
@@ -245,11 +241,17 @@ void CPhysicEditor::MergeJoints(const char* name) {
 			continue;
 		}
 		PhysicJointDesc merged = system.joints[found].desc;
+		// The axes keep their direction as seen from the first body, which may be turned differently here.
+		const std::span parts(system.bodies, size_t(system.bodyCount));
+		const PhysicSystemBody& part = *std::ranges::find(parts, merged.body1, &PhysicSystemBody::number);
+		QMatrix4 turn = PhysicMakeFrame(part.position, part.angles);
+		MatrixInverse(turn);
+		turn = MatrixMultiply(turn, body1->matrix);
+		merged.axis1 = GetAnglesOutside(merged.axis1, turn);
+		merged.axis2 = GetAnglesOutside(merged.axis2, turn);
 		merged.anchor = desc.anchor;
 		merged.body1 = desc.body1;
 		merged.body2 = desc.body2;
-		merged.axis1 = GetAnglesOutside(merged.axis1, body1->matrix);
-		merged.axis2 = GetAnglesOutside(merged.axis2, body1->matrix);
 		desc = merged;
 	}
 }

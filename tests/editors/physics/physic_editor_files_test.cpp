@@ -11,7 +11,7 @@ static const std::string ARM =
 	"modelx 5 " + ShapesText(7, BoxText({1, 2, 3}, {40, 50, 60}, 2) + SphereText(70) +
                                     "capsule { mass 1 px 0 py 0 pz 0 ay 10 ap 20 ar 30 length 80 radius 9 disabled true name \"bone\" }\n");
 
-// Turned bodies, so that the joint's axes change on their way through the editor.
+// The first body is turned, and the joint's axes aren't turned with it.
 static const std::string SYSTEM =
 	"zeroy 7 zeropitch 90 cfm 0.5 force 3 mass 80\n"
 	"bodys { { number 0 px 1 py 2 pz 3 ay 0 ap 90 ar 0 filename \"arm\" mifname \"arm.mif\" name \"upper\" overforce 70 }\n"
@@ -73,6 +73,7 @@ TEST_CASE("the editor writes the same file that it has read") {
 	folder.Write("man.psy", SYSTEM);
 	const auto editor = std::make_unique<CPhysicEditor>();
 	REQUIRE(editor->LoadSystem("man"));
+	CHECK(editor->joints.Get(0)->desc.axis1.heading == doctest::Approx(30)); // as in the game
 	editor->SaveSystem("copy", false, true);
 	PhysicSystemScript copy;
 	REQUIRE_MESSAGE(PhysicScript::LoadSystem(copy, "copy.psy"), host.Lines());
