@@ -108,16 +108,16 @@ static bool KeepWhole(CNodeEditor& editor) {
 }
 
 bool CNodeEditor::LoadEditorFile(const char* name, i32 storeKind) {
-	kind = storeKind;
 	i32 length = 0;
-	const TextPtr bytes = LoadTextFile(GetFileName(name, kind).c_str(), TAG_LOADING, &length);
+	const TextPtr bytes = LoadTextFile(GetFileName(name, storeKind).c_str(), TAG_LOADING, &length);
 	FileReader file(bytes.get(), bytes ? length : 0);
 	char tag[sizeof FILE_TAG];
 	i32 count = 0;
 	if (!file.Read(tag, sizeof tag) || std::memcmp(tag, FILE_TAG, sizeof tag) != 0 || !file.Read(&count, sizeof count) || count < 0) {
-		return false;
+		return false; // the copy still belongs to the store from which it came
 	}
 	Clear();
+	kind = storeKind;
 	bool isWhole = true;
 	for (i32 read = 0; isWhole && read < count; read++) {
 		isWhole = ReadNode(*this, file, nodes.GetLast());

@@ -230,7 +230,7 @@ TEST_CASE("An unfinished graph comes back from the editor's file") {
 	CHECK(game.Node(0).linkCount == 2);
 	game.Run("loadeditorsnodes draft fly");
 	CHECK(game.Printed("Cant load nodes for node editor"));
-	CHECK(game.Editor().GetStorage() == g_pFlyNodes);
+	CHECK(game.Editor().GetStorage() == g_pGroundNodes); // otherwise accepting the copy would replace the wrong graph
 }
 
 TEST_CASE("The intact part of a damaged file is read, and a foreign file changes nothing") {
