@@ -243,6 +243,15 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	game.Tell(&follower, ET_Hide, "", 0);
 	game.Tell(&follower, ET_SetPosition, game.first->origin.x, game.first->origin.y, game.first->origin.z);
 	CHECK(follower.IsActive());
+
+	// One that is linked to somebody notices the same, and stays when he is deleted.
+	game.trigger->SetName("linked", false);
+	game.Tell(owner, ET_LinkEntity, "linked");
+	for (const f32 x : {game.player->origin.x, 30000.0f}) {
+		owner->origin = {x, 0, game.player->origin.z};
+		game.Run(40);
+		CHECK(game.trigger->IsActive() == (x != 30000));
+	}
 	owner->Delete();
 	game.Run(3000);
 	CHECK_FALSE(game.em.IsValidEntityPointer(&follower));

@@ -286,6 +286,15 @@ bool CTrigger::Move() {
 	return false;
 }
 
+// It follows after its update.
+void CTrigger::FollowLink() {
+	const QVec3 before = origin;
+	CEntity::FollowLink();
+	if (origin != before) {
+		CheckInside();
+	}
+}
+
 // For a trigger that has moved: it can't wait for others to walk into it, or out of it. Who is hidden for a scene stays, so that
 // the trigger doesn't begin it anew.
 void CTrigger::CheckInside() {

@@ -56,6 +56,7 @@ public:
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void InitFromScriptTable(const CLuaValue& table) override;
 	bool Move() override;
+	void FollowLink() override;
 	i32 Update() override;
 	void DebugDraw() override;
 	void OnEnter(CEntity* other) override;
