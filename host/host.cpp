@@ -64,6 +64,16 @@ void Host::SetRenderer(bool on) {
 	services.pScreenText = on ? &services.screenText : nullptr;
 }
 
+const char* Client::Setting(const std::string& setting) const {
+	const auto found = settings.find(setting);
+	return found == settings.end() ? "" : found->second.c_str();
+}
+
+// What else others learn about him.
+std::string Client::Info() const {
+	return settings.count("gender") ? Format("gender '%s'", Setting("gender")) : "gender 'male'";
+}
+
 bool Host::IsClientConnected(i32 client) const {
 	return client >= 0 && client < i32(clients.size()) && clients[size_t(client)].connected;
 }
@@ -117,7 +127,7 @@ void Host::JoinLevel(i32 client, i32 body) {
 		return;
 	}
 	const Client& who = clients[size_t(client)];
-	entities->ClientConnect(client, who.name.c_str(), "", "", "gender 'male'");
+	entities->ClientConnect(client, who.name.c_str(), who.Setting("model"), "", who.Info().c_str());
 	SendSettings(client);
 	entities->ClientSpawn(client, body);
 	// He sends commands from the next frame on.
@@ -134,11 +144,16 @@ void Host::SendSettings(i32 client) {
 }
 
 void Host::SetClientSetting(i32 client, const std::string& name, const std::string& value) {
-	if (IsClientConnected(client)) {
-		clients[size_t(client)].settings[name] = value;
-		if (levelRunning && exports.pEntityManager) {
-			exports.pEntityManager->SetClientConfigVar(client, name.c_str(), value.c_str());
-		}
+	if (!IsClientConnected(client)) {
+		return;
+	}
+	Client& who = clients[size_t(client)];
+	(name == "name" ? who.name : who.settings[name]) = value;
+	IEntityManager* entities = levelRunning ? exports.pEntityManager : nullptr;
+	if (entities && (name == "name" || name == "model" || name == "gender")) {
+		entities->ChangeClientInfo(client, who.name.c_str(), who.Setting("model"), "", who.Info().c_str());
+	} else if (entities) {
+		entities->SetClientConfigVar(client, name.c_str(), value.c_str());
 	}
 }
 

@@ -50,6 +50,9 @@ struct Client {
 	PlayerStateRecord player{};
 	std::vector<SentEntity> sent;
 	std::string poses;
+
+	const char* Setting(const std::string& setting) const; // empty when he hasn't set it
+	std::string Info() const;
 };
 
 // How long the module took for its frames, in seconds of real time: for the game, for physics, and for what is sent to
@@ -103,6 +106,7 @@ public:
 	// Connects a client and gives him a body. A client who connects before a level starts takes part from its beginning.
 	std::string ConnectClient(i32 client, const std::string& name);
 	void DisconnectClient(i32 client);
+	// His "name", "model" and "gender" are told to everybody. The others are his own, and only scripts ask for them.
 	void SetClientSetting(i32 client, const std::string& name, const std::string& value);
 	bool IsClientConnected(i32 client) const;
 	i32 FindFreeClient(); // -1 when the server is full

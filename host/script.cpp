@@ -26,6 +26,7 @@ const ScriptRunner::Step ScriptRunner::steps[] = {
 	{"set", "NAME VALUE", &ScriptRunner::Set},
 	{"lua", "TEXT", &ScriptRunner::Lua},
 	{"connect", "N NAME", &ScriptRunner::Connect},
+	{"change", "N name|model|gender|SETTING VALUE", &ScriptRunner::Change},
 	{"disconnect", "N", &ScriptRunner::Disconnect},
 	{"input", "N [KEY ...] [forward=SPEED side=SPEED up=SPEED pitch=ANGLE yaw=ANGLE]", &ScriptRunner::Input},
 	{"look", "N NAME", &ScriptRunner::Look},

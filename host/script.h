@@ -44,6 +44,7 @@ private:
 
 	// --- Players (script_players.cpp) ---
 	std::string Connect(const std::string& rest);
+	std::string Change(const std::string& rest);
 	std::string Disconnect(const std::string& rest);
 	std::string Input(const std::string& rest);
 	std::string Look(const std::string& rest);

@@ -24,6 +24,20 @@ std::string ScriptRunner::Connect(const std::string& rest) {
 	return host.ConnectClient(client, name);
 }
 
+std::string ScriptRunner::Change(const std::string& rest) {
+	std::string value = rest;
+	const std::string who = TakeWord(value), setting = TakeWord(value);
+	i32 client;
+	if (!ReadClient(host, who, &client)) {
+		return NotConnected(who);
+	}
+	if (value.empty()) {
+		return "change needs a client, the name of a setting and its value";
+	}
+	host.SetClientSetting(client, setting, value);
+	return "";
+}
+
 std::string ScriptRunner::Disconnect(const std::string& rest) {
 	i32 client;
 	if (!ReadClient(host, rest, &client)) {

@@ -11,6 +11,7 @@
 #include "game/core/level_state.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
+#include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/damage_event.h"
 #include "game/creatures/player/player.h"
@@ -103,7 +104,7 @@ static CEntity* MakePlayer(TClientRecord& record, i32 client) {
 	model.Set(game_cfg_single_playermodel.Text());
 	body->RunInitServer(model);
 	DressBody(record, body);
-	if (g_spectators_only) {
+	if (g_spectators_only || !IsSinglePlayer()) { // new players watch first
 		body->m_dwState |= ESB_SPECTATOR;
 	}
 	PlaceBody(body);
@@ -144,7 +145,7 @@ static void BeginPlaying(TClientRecord& record, CEntity* body) {
 	for (i32 weapon = EWI_FIRST; weapon < EWI_TOTAL; weapon++) {
 		player->EnsureWeapon(weapon);
 	}
-	// New players watch first, from their own bodies.
+	// He begins to watch from his own body.
 	player->SetSpectatorTarget(record.entityIndex, true);
 }
 
@@ -200,8 +201,16 @@ void CEntityManager::ClientSpawn(i32 client, i32 bodyIndex) {
 	}
 }
 
-// When a client changes his model, his old body dies.
-static void KillChangedBody(CEntity* body) {
+// When a client changes his model, his old body dies. Others must be able to see and hit him, so he keeps his model when the
+// new one is missing or a piece of the level.
+static void ChangeModel(CEntity* body, const TShortString& model) {
+	if (model.text[0] == '*' || RegisterModel(model.text) == -1) {
+		gm->Printf("%s can't have the model \"%s\"", body->GetPrintName(), model.text);
+		return;
+	}
+	const f32 health = body->m_fHealth; // the model's own would bring a dead player back to life
+	body->RunInitServer(model);
+	body->m_fHealth = health;
 	body->Post(NewDamage(-1, body->dwNumber, -1, MOD_SUICIDE));
 }
 
@@ -218,8 +227,7 @@ void CEntityManager::ChangeClientInfo(i32 client, const char* name, const char* 
 	}
 	if (CEntity* body = record->entity) {
 		if (std::strcmp(oldModel.text, record->model.text) != 0) {
-			body->RunInitServer(record->model);
-			KillChangedBody(body);
+			ChangeModel(body, record->model);
 		}
 		body->SetName(record->name.text, false);
 	}

@@ -132,7 +132,9 @@ void CEntityManager::SpawnMonster(CEntity* entity) {
 		}
 		entity->SetPosition(position.origin, position.angles, position.room);
 	}
-	Telefrag(entity);
+	if (!(entity->m_dwState & ESB_SPECTATOR)) {
+		Telefrag(entity);
+	}
 	entity->Revive();
 	for (i32 effect : {ENTITY_FX_CODE_ENDED, ENTITY_FX_NEW_LIFE, ENTITY_FX_CHANGED}) {
 		entity->SendEffect(effect, -1);

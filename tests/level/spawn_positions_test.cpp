@@ -89,4 +89,9 @@ TEST_CASE("a creature at the only position dies when another one appears there")
 		}
 	}
 	CHECK(effects == std::vector<i32>{71, 70, 19});
+
+	victim->damage = {};
+	player->m_dwState |= ESB_SPECTATOR;
+	game.em.SpawnMonster(player);
+	CHECK(victim->damage.count == 0);
 }
