@@ -200,11 +200,15 @@ TEST_CASE("a trigger that only some may switch goes off when they leave, whoever
 
 TEST_CASE("a trigger that follows somebody goes with him") {
 	TriggerGame game("\ttrigger_type multi");
-	CTrigger& follower = *static_cast<CTrigger*>(game.em.Create(ET_TRIGGER));
-	follower.SetLocalBox({{-500, -500, -500}, {500, 500, 500}});
-	follower.room = 0;
-	follower.m_dwActivators = ET_PLAYER | ET_ACTOR;
-	game.em.LinkToRooms(&follower);
+	const auto add = [&game]() -> CTrigger& {
+		CTrigger* trigger = static_cast<CTrigger*>(game.em.Create(ET_TRIGGER));
+		trigger->SetLocalBox({{-500, -500, -500}, {500, 500, 500}});
+		trigger->room = 0;
+		trigger->m_dwActivators = ET_PLAYER | ET_ACTOR;
+		game.em.LinkToRooms(trigger);
+		return *trigger;
+	};
+	CTrigger& follower = add();
 	CEntity* owner = game.em.Create(ET_DUMMY);
 	owner->origin = game.player->origin;
 	owner->SetName("owner", false);
@@ -245,13 +249,15 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	CHECK(follower.IsActive());
 
 	// One that is linked to somebody notices the same, and stays when he is deleted.
-	game.trigger->SetName("linked", false);
+	CTrigger& linked = add();
+	linked.SetName("linked", false);
 	game.Tell(owner, ET_LinkEntity, "linked");
-	for (const f32 x : {game.player->origin.x, 30000.0f}) {
-		owner->origin = {x, 0, game.player->origin.z};
-		game.Run(40);
-		CHECK(game.trigger->IsActive() == (x != 30000));
-	}
+	owner->origin = game.player->origin;
+	game.Run(40);
+	CHECK(linked.IsActive());
+	owner->origin = {30000, 0, 30000};
+	game.Run(40);
+	CHECK_FALSE(linked.IsActive());
 	owner->Delete();
 	game.Run(3000);
 	CHECK_FALSE(game.em.IsValidEntityPointer(&follower));
