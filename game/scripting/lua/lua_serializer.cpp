@@ -319,7 +319,11 @@ static void NoteFunctions(lua_State* L, int table, int names, const std::string&
 
 void RememberNativeFunctions(CLuaState& state) {
 	RunGuarded(state, [](lua_State* L) {
-		lua_newtable(L);
+		// Loading registers them anew, while loaded scripts have captured the earlier ones.
+		GetRawField(L, LUA_REGISTRYINDEX, NATIVE_FUNCTIONS);
+		if (!lua_istable(L, -1)) {
+			lua_newtable(L);
+		}
 		const int names = lua_gettop(L);
 		lua_pushvalue(L, LUA_GLOBALSINDEX);
 		const int globals = lua_gettop(L);

@@ -28,6 +28,7 @@ TEST_CASE("A loaded game has the scripts' values as they were") {
 	game.Run("tick() tick() tick()");
 	game.script->OnLevelStart();
 	game.Reload();
+	game.Reload(); // a game that was loaded before
 	game.script->OnLevelStart();
 
 	static constexpr struct {
