@@ -104,11 +104,11 @@ void QuickAction::SetState(u32 state) {
 
 void QuickAction::StartMoving(u32 state) {
 	m_nState = state;
-	m_fStartTime = g_pSysTimer->f;
+	m_fStartTime = GetGameMoment();
 }
 
 f32 QuickAction::GetTimeInMove() const {
-	return g_pSysTimer->f - m_fStartTime;
+	return f32(GetGameMoment() - m_fStartTime);
 }
 
 f32 QuickAction::GetHiddenShare(f32 hideTime) const {
@@ -157,7 +157,7 @@ void QuickAction::Archive(CMedia& media) {
 	}
 	media.ArchiveSigned(m_dwButtons);
 	media.Archive(m_nState);
-	media.Archive(m_fStartTime);
+	ArchiveGameSeconds(media, m_fStartTime);
 	if (!media.Require(m_nState <= LOWERING, "quick action of a player")) {
 		m_nState = IDLE;
 	}

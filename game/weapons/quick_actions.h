@@ -62,7 +62,7 @@ private:
 	f32 GetTimeInMove() const;
 	void BindModel();
 
-	f32 m_fStartTime = 0; // of raising or lowering; game clock, seconds
+	f64 m_fStartTime = 0; // of raising or lowering; game clock, seconds
 	i32 m_nModel = -1;
 	IModel* m_pModel = nullptr;
 	const char* m_pszAnimation = nullptr; // the last one requested; the model may not have it

@@ -123,10 +123,10 @@ void CWeaponStd::Archive(CMedia& media) {
 	media.Archive(unused);
 	media.Archive(m_fCurrentSpread);
 	media.Archive(m_fSpreadVelocity);
-	media.Archive(m_fBurstStartTime);
+	ArchiveGameSeconds(media, m_fBurstStartTime);
 	media.ArchiveUnsigned(m_nSpreadFrame);
 	media.Archive(m_fSpreadMultiplier);
-	media.Archive(m_fAttackStartTime);
+	ArchiveGameSeconds(media, m_fAttackStartTime);
 	media.ArchiveUnsigned(m_nFireModesCount);
 	media.ArchiveUnsigned(m_nPendingFireMode);
 	media.Archive(m_bAttackRequested);

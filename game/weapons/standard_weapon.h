@@ -97,10 +97,10 @@ public:
 	i32 m_nFireMode = EWM_PRIMARY;
 	f32 m_fCurrentSpread = 1; // degrees
 	f32 m_fSpreadVelocity = 1;
-	f32 m_fBurstStartTime = 0; // game clock, seconds
+	f64 m_fBurstStartTime = 0; // game clock, seconds
 	i32 m_nSpreadFrame = -1;   // frame in which the spread last changed
 	f32 m_fSpreadMultiplier = 1;
-	f32 m_fAttackStartTime = 0; // game clock, seconds; 0 for none
+	f64 m_fAttackStartTime = 0; // game clock, seconds; 0 for none
 	i32 m_nFireModesCount = 2;
 	i32 m_nPendingFireMode = NO_FIRE_MODE;
 	i32 m_nQuickRefireTime = -1; // game time, milliseconds; -1 for none

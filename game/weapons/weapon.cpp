@@ -43,7 +43,7 @@ const char* GetGrenadeExplosionName(i32 weapon) {
 // --- Construction and values
 
 CWeapon::CWeapon(CMonster* owner, bool hidden)
-	: m_pOwner(owner), m_bHidden(hidden), m_fFov(owner ? owner->m_fFov : 90.0f), m_fNextJamCheck(g_pSysTimer ? g_pSysTimer->f : 0.0f) {}
+	: m_pOwner(owner), m_bHidden(hidden), m_fFov(owner ? owner->m_fFov : 90.0f), m_fNextJamCheck(GetGameMoment()) {}
 
 CWeapon::~CWeapon() {
 	if (m_pModel && m_pModel->GetAnimState(0) == &m_Animation) {
@@ -148,8 +148,9 @@ static constexpr Bob FAST_BOB = {50.0f, 4.0f};
 // The weapon swings with its owner's steps, and sinks or rises while he falls or jumps.
 void CWeapon::UpdateViewOffset() {
 	static constexpr f32 MOST_BOB = 50.0f;
-	const f32 now = g_pSysTimer->f, frameTime = g_pSysTimer->df;
-	m_vViewOffset = {std::sin(2 * now) * 0.125f * m_fBob, std::sin(4 * now) * m_fBob, std::cos(2 * now) * 0.125f * m_fBob};
+	const f32 frameTime = g_pSysTimer->df;
+	const f64 swing = 2 * GetGameMoment();
+	m_vViewOffset = {f32(std::sin(swing)) * 0.125f * m_fBob, f32(std::sin(2 * swing)) * m_fBob, f32(std::cos(swing)) * 0.125f * m_fBob};
 	if (GetFireMode() != EWM_PRIMARY) {
 		m_vViewOffset.y *= 0.25f;
 	}

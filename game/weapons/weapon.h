@@ -199,7 +199,7 @@ public:
 	TAnimChannelState m_PreviousAnimation; // state before the last update
 	i32 m_nWeaponSlot = EWS_NONE;
 	i32 m_nStatus = -1;
-	f32 m_fNextActionTime = 0; // game clock, seconds: when the present action ends
+	f64 m_fNextActionTime = 0; // game clock, seconds: when the present action ends
 	f32 m_fFov = 90;           // degrees
 	f32 m_fZoomFOV = 0;
 	f32 m_fMaxDist = 0;
@@ -224,7 +224,7 @@ public:
 	f32 m_fJamTime = 5;        // seconds
 	f32 m_fJamIntervalMin = 1; // seconds between two checks
 	f32 m_fJamIntervalMax = 5;
-	f32 m_fNextJamCheck; // game clock, seconds
+	f64 m_fNextJamCheck; // game clock, seconds
 
 protected:
 	// The parameter file of this weapon for its owner, who must exist. Empty for a weapon that isn't registered.

@@ -3,6 +3,7 @@
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/bits.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/archive_each_entity.h"
@@ -54,7 +55,7 @@ void CWeapon::Archive(CMedia& media) {
 	ArchiveView(media);
 	media.ArchiveUnsigned(m_nWeaponSlot);
 	media.ArchiveUnsigned(m_nStatus);
-	media.Archive(m_fNextActionTime);
+	ArchiveGameSeconds(media, m_fNextActionTime);
 	media.Archive(m_fFov);
 	media.Archive(m_fZoomFOV);
 	media.Archive(m_fMaxDist);
@@ -76,9 +77,10 @@ void CWeapon::Archive(CMedia& media) {
 	media.Archive(m_vViewOffset);
 	ArchiveUnused(media, QVec3());
 	media.Archive(m_vBaseOffset);
-	for (f32* value : {&m_fJamChance, &m_fJamTime, &m_fJamIntervalMin, &m_fJamIntervalMax, &m_fNextJamCheck}) {
+	for (f32* value : {&m_fJamChance, &m_fJamTime, &m_fJamIntervalMin, &m_fJamIntervalMax}) {
 		media.Archive(*value);
 	}
+	ArchiveGameSeconds(media, m_fNextJamCheck);
 }
 
 void CWeapon::ArchiveMoment(CMedia& media) {

@@ -38,7 +38,7 @@ i32 CWeaponStd::CountShots(const TShotInfo& info) {
 	if (m_fAttackStartTime == 0 || period <= 0) {
 		return info.m_nAmmoPerShot;
 	}
-	const i32 missed = FloatToInt((g_pSysTimer->f - m_fAttackStartTime) / period + 0.5f) - 1;
+	const i32 missed = FloatToInt(f32(GetGameMoment() - m_fAttackStartTime) / period + 0.5f) - 1;
 	return missed > 0 ? i32(std::min(i64(info.m_nAmmoPerShot) + missed, i64(GetMostShots()))) : info.m_nAmmoPerShot;
 }
 
@@ -77,13 +77,13 @@ void CWeaponStd::Fire(i32 mode) {
 void CWeaponStd::StartShotCycle(i32 mode) {
 	const f32 shotTime = m_ShotInfo[mode].m_fShotTime;
 	PlayAnimation(GetAnimationName(m_nFireMode == EWM_PRIMARY ? EWST_FIRING : EWST_FIRING_ALT));
-	m_fNextActionTime = g_pSysTimer->f + shotTime;
+	m_fNextActionTime = GetGameMoment() + shotTime;
 	m_nNextActionTimeMs = GetTimeIn(shotTime);
 	m_dwState = EWST_RECHARGING;
 }
 
 void CWeaponStd::EndVolley() {
-	m_fAttackStartTime = g_pSysTimer->f;
+	m_fAttackStartTime = GetGameMoment();
 	m_bActionFinished = true;
 	m_bForcedFire = false;
 }
@@ -103,7 +103,7 @@ void CWeaponStd::KickView(const TShotInfo& info) {
 	if (!event) {
 		return;
 	}
-	const f32 burst = g_pSysTimer->f - m_fBurstStartTime;
+	const f32 burst = f32(GetGameMoment() - m_fBurstStartTime);
 	const auto getShare = [&](f32 fullTime) { return fullTime > 0 ? std::min(burst / fullTime, 1.0f) : 1.0f; };
 	const f32 pitchShare = getShare(info.m_fRandomKickPitchTime) * (Random() & 1 ? 1.0f : -1.0f);
 	const f32 yawShare = getShare(info.m_fRandomKickYawTime) * (Random() & 1 ? 1.0f : -1.0f);
@@ -130,7 +130,7 @@ void CWeaponStd::ShakeCamera(const TShotInfo& info) {
 // --- Its bullets
 
 bool CWeaponStd::RollJam() {
-	const f32 now = g_pSysTimer->f;
+	const f64 now = GetGameMoment();
 	if (m_fJamChance == 0 || now <= m_fNextJamCheck) {
 		return false;
 	}
@@ -170,7 +170,7 @@ i32 CWeaponStd::RollRicochets() {
 }
 
 void CWeaponStd::GrowSpread(const TShotInfo& info) {
-	const f32 growth = info.m_fSpreadIncSpeed + info.m_fSpreadIncAccel * (g_pSysTimer->f - m_fBurstStartTime);
+	const f32 growth = info.m_fSpreadIncSpeed + info.m_fSpreadIncAccel * f32(GetGameMoment() - m_fBurstStartTime);
 	m_fCurrentSpread = std::min(m_fCurrentSpread + growth, info.m_fMaxSpread * m_fSpreadMultiplier);
 	m_fSpreadVelocity = 0;
 }

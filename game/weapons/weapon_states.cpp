@@ -12,11 +12,11 @@
 static_assert((UB_FIRE | UB_MODE) == 0x3);
 
 f32 CWeaponStd::GetShareLeft(f32 duration) const {
-	return duration > 0 ? (m_fNextActionTime - g_pSysTimer->f) / duration : 0.0f;
+	return duration > 0 ? f32(m_fNextActionTime - GetGameMoment()) / duration : 0.0f;
 }
 
 bool CWeaponStd::IsActionOver() const {
-	return m_fNextActionTime < g_pSysTimer->f;
+	return m_fNextActionTime < GetGameMoment();
 }
 
 // --- One call
@@ -31,7 +31,7 @@ void CWeaponStd::NoteButtons(u32 previousButtons, u32 buttons) {
 	m_nPressedButtons = buttons & ~previousButtons;
 	m_nHeldButtons = buttons & previousButtons;
 	if (m_dwState != EWST_RECHARGING) {
-		m_fBurstStartTime = g_pSysTimer->f;
+		m_fBurstStartTime = GetGameMoment();
 	}
 	if (!(buttons & ATTACK_BUTTONS)) {
 		m_fAttackStartTime = 0;
@@ -72,7 +72,7 @@ void CWeaponStd::UpdateState(u32 previousButtons, u32 buttons) {
 
 void CWeaponStd::Activate() {
 	m_dwState = EWST_ACTIVATING;
-	m_fNextActionTime = g_pSysTimer->f + m_fActivatingTime;
+	m_fNextActionTime = GetGameMoment() + m_fActivatingTime;
 	m_bForcedFire = false;
 	m_vViewOffset.y = -m_fDeactDeep;
 	ResetFireState();
@@ -88,7 +88,7 @@ void CWeaponStd::Deactivate() {
 	if (m_dwState != EWST_DEACTIVATING) {
 		m_fDeactivateStartDepth = m_vViewOffset.y;
 		m_dwState = EWST_DEACTIVATING;
-		m_fNextActionTime = g_pSysTimer->f + m_fDeactivatingTime;
+		m_fNextActionTime = GetGameMoment() + m_fDeactivatingTime;
 	}
 }
 
@@ -181,7 +181,7 @@ void CWeaponStd::UpdateReady(u32 previousButtons, u32 buttons) {
 		return;
 	}
 	if (trigger != previousTrigger) {
-		m_fAttackStartTime = g_pSysTimer->f;
+		m_fAttackStartTime = GetGameMoment();
 		if (trigger == UB_MODE) {
 			AltAttackRequested();
 			return;
@@ -208,7 +208,7 @@ void CWeaponStd::UpdateOutOfAmmo(u32 buttons) {
 
 void CWeaponStd::RequestAttack() {
 	if (!m_bAttackRequested) {
-		m_fAttackStartTime = g_pSysTimer->f;
+		m_fAttackStartTime = GetGameMoment();
 		m_bAttackRequested = true;
 	}
 	if (m_nFireMode >= GetFireModesCount()) {
@@ -220,7 +220,7 @@ void CWeaponStd::RequestAttack() {
 		Fire(m_nFireMode);
 	} else {
 		m_dwState = EWST_CHARGING;
-		m_fNextActionTime = g_pSysTimer->f + chargeTime;
+		m_fNextActionTime = GetGameMoment() + chargeTime;
 	}
 }
 
@@ -290,7 +290,7 @@ void CWeaponStd::StartReload() {
 	}
 	const TShotInfo& info = m_ShotInfo[EWM_PRIMARY];
 	m_dwState = EWST_RELOADING;
-	m_fNextActionTime = g_pSysTimer->f + (clip == 0 ? info.m_fReloadTimeFull : info.m_fReloadTime);
+	m_fNextActionTime = GetGameMoment() + (clip == 0 ? info.m_fReloadTimeFull : info.m_fReloadTime);
 	PlayAnimation(GetAnimationName(-1));
 	m_fFov = m_pOwner->m_fFov;
 	ReportNoise(eatReload);
@@ -354,7 +354,7 @@ void CWeaponStd::SetFireMode(i32 mode, bool requested) {
 	m_nModeBeforeChange = requested ? mode : m_nFireMode;
 	m_dwState = EWST_MODE_CHANGING;
 	m_nPendingFireMode = mode;
-	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[m_nFireMode].m_fChangeModeTime;
+	m_fNextActionTime = GetGameMoment() + m_ShotInfo[m_nFireMode].m_fChangeModeTime;
 	PlayAnimation(GetAnimationName(-1));
 }
 

@@ -205,7 +205,7 @@ public:
 	i32 m_nAnimIds[PAK_TOTAL];
 	i32 m_nWeaponAnimIds[PAK_TOTAL][EWI_TOTAL];
 	u32 m_nAnimChangeTime = 0; // game time
-	f32 m_fLastShotTime = 0;   // time of the weapon's shot for which the attack animation last began
+	f64 m_fLastShotTime = 0;   // time of the weapon's shot for which the attack animation last began
 
 private:
 	// Lets the statis field use the energy of his emotions.

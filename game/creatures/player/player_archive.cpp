@@ -1,6 +1,7 @@
 // Players in saved games. The pool of ragdolls isn't saved, because physics rebuilds it.
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/creatures/hit_zones.h"
@@ -189,7 +190,7 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_vOrbitOffset);
 	media.Archive(m_nSpectatorTarget);
 	media.Archive(m_nBurnCheckTime);
-	media.Archive(m_fLastShotTime);
+	ArchiveGameSeconds(media, m_fLastShotTime);
 	ArchiveHitZones(media);
 	m_RPGStats.Archive(media);
 	media.Archive(m_fAccuracyKoef);

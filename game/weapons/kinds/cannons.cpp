@@ -91,7 +91,7 @@ void CWeaponCannon::DoFire(i32 mode, i32 count) {
 	if (TraceShot(m_pOwner, start, direction, shot, &impact)) {
 		OnShotImpact(impact, direction);
 	}
-	m_fNextActionTime = g_pSysTimer->f + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
+	m_fNextActionTime = GetGameMoment() + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
 	m_dwState = EWST_FIRING;
 }
 

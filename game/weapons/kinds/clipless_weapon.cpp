@@ -4,11 +4,11 @@
 
 void CWeaponClipless::SetState(EWeaponState state, f32 seconds) {
 	m_dwState = state;
-	m_fNextActionTime = g_pSysTimer->f + seconds;
+	m_fNextActionTime = GetGameMoment() + seconds;
 }
 
 f32 CWeaponClipless::GetTimeLeft() const {
-	return m_fNextActionTime - g_pSysTimer->f;
+	return f32(m_fNextActionTime - GetGameMoment());
 }
 
 void CWeaponClipless::UpdateRaising() {

@@ -121,7 +121,7 @@ void CWeaponGrenadeStd::RequestAttack() {
 
 void CWeaponGrenadeStd::DoFire(i32 mode, i32 count) {
 	Launch(mode);
-	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[mode].m_fShotTime;
+	m_fNextActionTime = GetGameMoment() + m_ShotInfo[mode].m_fShotTime;
 	m_dwState = EWST_FIRING;
 	m_bReleased = false;
 	PlayAnimation("attack1_end");
@@ -181,7 +181,7 @@ void CWeaponGrenadeStd::StartReload() {
 		SetFireMode(EWM_PRIMARY, false);
 		return;
 	}
-	m_fNextActionTime = g_pSysTimer->f + m_ShotInfo[EWM_PRIMARY].m_fReloadTime;
+	m_fNextActionTime = GetGameMoment() + m_ShotInfo[EWM_PRIMARY].m_fReloadTime;
 	PlayAnimation("reload_full");
 	m_dwState = EWST_RELOADING;
 	m_fFov = m_pOwner->m_fFov;
@@ -193,7 +193,7 @@ void CWeaponGrenadeStd::Deactivate() {
 	m_bReleased = false;
 	CWeaponStd::Deactivate();
 	if (!isLowered && !HasAmmo()) {
-		m_fNextActionTime = g_pSysTimer->f; // nothing to put away
+		m_fNextActionTime = GetGameMoment(); // nothing to put away
 	}
 }
 

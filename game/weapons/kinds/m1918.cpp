@@ -21,14 +21,14 @@ void CWeaponM1918::Archive(CMedia& media) {
 	CWeaponRifle::Archive(media);
 	media.Archive(m_nBurstShots);
 	media.Archive(m_fDelayBeforeRepeatFire);
-	media.Archive(m_fRepeatFireTime);
+	ArchiveGameSeconds(media, m_fRepeatFireTime);
 }
 
 // --- Bursts
 
 void CWeaponM1918::NoteButtons(u32 previousButtons, u32 buttons) {
 	CWeaponRifle::NoteButtons(previousButtons, buttons);
-	const f32 now = g_pSysTimer->f;
+	const f64 now = GetGameMoment();
 	if (!(buttons & ATTACK_BUTTONS)) {
 		m_nBurstShots = 0;
 		m_bFreshPress = true;
@@ -49,7 +49,7 @@ void CWeaponM1918::UpdateRecharging(u32 previousButtons, u32 buttons, bool isOve
 void CWeaponM1918::OnVolley(i32 count) {
 	m_nBurstShots += u32(count);
 	if (m_nBurstShots >= BURST && m_fDelayBeforeRepeatFire != 0) {
-		m_fRepeatFireTime = g_pSysTimer->f + m_fDelayBeforeRepeatFire;
+		m_fRepeatFireTime = GetGameMoment() + m_fDelayBeforeRepeatFire;
 		m_nBurstShots = 0;
 		m_bFreshPress = false;
 	}

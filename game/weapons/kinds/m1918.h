@@ -14,7 +14,7 @@ public:
 
 	u32 m_nBurstShots = 0;            // since the trigger was released or the last pause began
 	f32 m_fDelayBeforeRepeatFire = 1; // seconds; 0 for no bursts
-	f32 m_fRepeatFireTime = 0;        // game clock in seconds when the pause ends; 0 for none
+	f64 m_fRepeatFireTime = 0;        // game clock in seconds when the pause ends; 0 for none
 
 protected:
 	void NoteButtons(u32 previousButtons, u32 buttons) override;

@@ -102,7 +102,7 @@ void CWeaponPanzershrek::DoFire(i32 mode, i32 count) {
 	if (g_pLuaScript) {
 		g_pLuaScript->OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
 	}
-	m_fNextActionTime = g_pSysTimer->f + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
+	m_fNextActionTime = GetGameMoment() + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
 	m_dwState = EWST_FIRING;
 }
 

@@ -68,7 +68,7 @@ struct RecentImpacts {
 	static constexpr f32 NEAR = 2000;
 
 	// False when another impact is close by.
-	bool Add(const QVec3& point, f32 now) {
+	bool Add(const QVec3& point, f64 now) {
 		if (std::fabs(now - time) > MOMENT) { // a loaded game may be earlier
 			count = 0;
 		}
@@ -85,7 +85,7 @@ struct RecentImpacts {
 
 	QVec3 points[MOST];
 	i32 count = 0;
-	f32 time = 0;
+	f64 time = 0;
 };
 
 } // namespace
@@ -109,7 +109,7 @@ void ForgetShotImpacts() {
 }
 
 bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
-	if (!GetCreature(shooter) || !s_Impacts.Add(point, g_pSysTimer->f)) {
+	if (!GetCreature(shooter) || !s_Impacts.Add(point, GetGameMoment())) {
 		return false;
 	}
 	EventPtr event = NewEvent(ET_AISound);
