@@ -190,8 +190,11 @@ void CBreakable::SendGlassHit(const QVec3& from, const QVec3& at) {
 
 // Hits are recorded after the frame pass that reads them, so those of the last frame count, too.
 void CBreakable::ApplyPhysicHit() {
+	if (i32(g_pEM->m_nFrameCounter) - m_Contact.m_nHitFrame >= 2) {
+		return; // who struck it then may be gone
+	}
 	const CEntity* striker = PhysicUserDataGetEntity(m_Contact.m_pHitOther);
-	if (!striker || i32(g_pEM->m_nFrameCounter) - m_Contact.m_nHitFrame >= 2) {
+	if (!striker) {
 		return;
 	}
 	const QVec3 point = {m_Contact.m_vHitPoint[0], m_Contact.m_vHitPoint[1], m_Contact.m_vHitPoint[2]};
