@@ -128,6 +128,8 @@ public:
 	void PreMove() override {}
 	void PostMove() override;
 	bool Move() override;
+	void NotifyPositionJump(i32 frames) override;
+	void FollowLink() override;
 	i32 Update() override;
 	void PostInitialize() override;
 	void DebugDraw() override;
@@ -230,6 +232,7 @@ protected:
 	void EH_PhysicHealths(CEvent* event);
 	void EH_InflictDamage(CEvent* event);
 	void EH_Hide(CEvent* event);
+	void EH_SetPosition(CEvent* event);
 	void EH_MoveablePhysic(CEvent* event);
 	void EH_ShootableEntity(CEvent* event);
 	void EH_EnableLuaCallback(CEvent* event);
@@ -256,6 +259,7 @@ protected:
 	void BeginLife();
 	// Places the body, awake and at rest.
 	void PutBody(const QVec3& position, const QVec3 rotation[3]);
+	bool TakeBodyAlong();
 	void PutIntoRoomSpace(physics::dxGeom* geom);
 	physics::dxSpace* GetRoomSpace();
 	bool DestroyIfOutsideRoom();

@@ -21,6 +21,7 @@
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_extinguisher.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_ids.h"
 #include "game/physics/world/physic_rotation.h"
@@ -327,6 +328,45 @@ void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
 	dBodySetRotation(m_pBody, R);
 	dBodySetLinearVel(m_pBody, 0, 0, 0);
 	dBodySetAngularVel(m_pBody, 0, 0, 0);
+}
+
+// --- Scripts can move the entity, and its body has to go along
+
+// A part moves with its whole construction, and a corpse has many bodies.
+bool CPhysic::TakeBodyAlong() {
+	if (!m_pBody || !IsDetached() || m_dwType == ET_RAGDOLL) {
+		return false;
+	}
+	const QMatrix3 axes = AxesFromAngles(angles);
+	const bool isBeside = m_dwPhysicFlags & EPHF_MODELOFFSET;
+	if (!(m_dwPhysicFlags & EPHF_HIDDEN)) { // a hidden one gets its room when it is shown
+		CPhysic::UpdateRoomSpace();
+	}
+	PutBody(isBeside ? origin - RotateVector(m_vModelOffset, axes) : origin, axes.rows);
+	if (dxGeom* geom = GetGeom()) {
+		dGeomComputeAABB(geom);
+	}
+	return true;
+}
+
+void CPhysic::NotifyPositionJump(i32 frames) {
+	dxGeom* geom = GetGeom();
+	const BBox before = geom ? PhysicGetLocalBox({}, dGeomGetAABBPtr(geom)) : BBox{};
+	if (TakeBodyAlong() && geom) {
+		WakeAround(before);
+	}
+}
+
+void CPhysic::EH_SetPosition(CEvent* event) {
+	CEntity::EH_SetPosition(event);
+	NotifyPositionJump(0);
+}
+
+void CPhysic::FollowLink() {
+	if (g_pEM->GetEntity(m_Link)) {
+		CEntity::FollowLink();
+		TakeBodyAlong();
+	}
 }
 
 // Everything that came from the settings of its model stays.
