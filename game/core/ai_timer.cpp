@@ -10,6 +10,7 @@
 #include "game/core/game_cvars.h"
 
 f32 g_fAITime = 0.1f;
+f64 g_fAIMoment = 0.1f;
 f32 g_fAIFrameTime = 0;
 f32 g_fAIFps = 20;
 i32 g_nAIFrame = 0;
@@ -49,6 +50,7 @@ void UpdateAITimer() {
 		g_fAIFrameTime = std::clamp(f32(now - lastMoment), SHORTEST_STEP, LONGEST_STEP);
 		lastMoment = now;
 		g_fAITime = timeOffset + GetGameSeconds();
+		g_fAIMoment = timeOffset + now;
 		g_nAIFrame++;
 	}
 	g_nAITraces = 0;
@@ -60,7 +62,7 @@ void UpdateAITimer() {
 
 void ResetAITimer() {
 	g_fAITime = GetGameSeconds();
-	lastMoment = GetGameMoment();
+	g_fAIMoment = lastMoment = GetGameMoment();
 	timeOffset = 0;
 }
 
@@ -97,6 +99,7 @@ void SetAIFramePause() {
 void ArchiveAITimer(CMedia& media) {
 	media.Archive(g_fAIFrameTime);
 	media.Archive(g_fAITime);
+	g_fAIMoment = media.saving ? g_fAIMoment : g_fAITime;
 	media.Archive(timeOffset);
 	media.Archive(g_nAIFrame);
 	media.Archive(g_bAIPaused);

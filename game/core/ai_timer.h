@@ -5,7 +5,9 @@
 
 class CMedia;
 
-extern f32 g_fAITime;      // seconds: game time plus an offset, without the pauses
+extern f32 g_fAITime; // seconds: game time plus an offset, without the pauses
+// The same, exactly. Within days the float above becomes too coarse to tell one frame from the next.
+extern f64 g_fAIMoment;
 extern f32 g_fAIFrameTime; // length of the last AI frame: at least 0.0001 and at most 0.05 seconds, however much time has passed
 extern f32 g_fAIFps;
 extern i32 g_nAIFrame;

@@ -71,7 +71,7 @@ struct FightGame : NavGame {
 	CEntity& enemy = *Add(ET_CUSTOM, {3000, 0, 0});
 
 	explicit FightGame(const std::string& solids = "") : NavGame(solids) {
-		g_fAITime = 100;
+		g_fAIMoment = g_fAITime = 100;
 		ReadAttackBrainConfig();
 	}
 	~FightGame() {
@@ -91,7 +91,7 @@ struct FightGame : NavGame {
 	bool Frame(Shooter& shooter) {
 		g_nAIFrame++;
 		g_fAIFrameTime = 0.05f;
-		g_fAITime += g_fAIFrameTime;
+		g_fAIMoment = g_fAITime += g_fAIFrameTime;
 		return shooter.brain.Update();
 	}
 };

@@ -10,6 +10,7 @@
 #include "game/ai/behaviours/behavior_events.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/core/random.h"
@@ -263,7 +264,7 @@ void CAttackBrain::Fire() {
 	m_dwFlags |= ABF_SHOT_IN_PROGRESS;
 	SetFlags(ABF_MOVED_WHILE_FIRING, m_pOwner->AIR_IsMoved());
 	CAttackTypeInfo& type = GetCurrentType();
-	m_fNextShotTime = g_fAITime + m_fShotDelayScale * type.m_fShotDelay;
+	m_fNextShotTime = g_fAIMoment + m_fShotDelayScale * type.m_fShotDelay;
 	type.OnShot(m_anWeaponModes[type.m_nWeaponId]);
 	CWeapon* weapon = m_pOwner->GetCurrentWeapon();
 	if (weapon && m_nAimZoneType == BP_SCARE) {
@@ -312,7 +313,7 @@ void CAttackBrain::Archive(CMedia& media) {
 	media.Archive(m_vAimMidPoint);
 	media.Archive(m_vAimEndPoint);
 	media.ArchiveSigned(m_dwFlags);
-	media.Archive(m_fNextShotTime);
+	ArchiveGameSeconds(media, m_fNextShotTime);
 	media.Archive(m_fFlameLingerTime);
 	media.Archive(m_fNextTypeChoiceTime);
 	media.ArchiveSigned(m_dwEnabledTypes);

@@ -96,7 +96,7 @@ public:
 	QVec3 m_vAimMidPoint; // the top of a throw
 	QVec3 m_vAimEndPoint; // and where it lands
 	u32 m_dwFlags = 0;
-	f32 m_fNextShotTime = 0;
+	f64 m_fNextShotTime = 0;
 	f32 m_fFlameLingerTime = 0;
 	f32 m_fNextTypeChoiceTime = 0;
 	u32 m_dwEnabledTypes = u32(-1); // a bit for each attack type

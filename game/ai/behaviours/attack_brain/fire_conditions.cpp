@@ -19,7 +19,7 @@ void CAttackBrain::ResetBurst() {
 
 bool CAttackBrain::CanFire() {
 	const i32 fireMode = GetCurrentType().GetFireMode();
-	if (HasFlags(ABF_HOLD_FIRE) || g_fAITime <= m_fNextShotTime || !m_pOwner->CanFireWeapon(fireMode)) {
+	if (HasFlags(ABF_HOLD_FIRE) || g_fAIMoment <= m_fNextShotTime || !m_pOwner->CanFireWeapon(fireMode)) {
 		ResetBurst();
 		return false;
 	}
