@@ -75,6 +75,7 @@ public:
 	CEntity* GetVehicle() override; // the first of the physics objects that hang on it
 	void SetVehicle(CEntity* vehicle) override;
 	void Dismount() override;
+	void PrepareRemoval() override;
 	i32 Update() override;
 	void PreUpdate() override;
 	void DebugDraw() override;
@@ -197,6 +198,7 @@ public:
 	// Finds the model's tags for items.
 	virtual void InitModelTags();
 	void ParseAttachedItems();
+	void DeleteAttachedPhysics();
 	i32 GetItemSlotWeaponId(i32 slot); // EWI_TOTAL for none
 	void TakeSecondGun();
 	// A second gun in the other hand.
@@ -430,8 +432,8 @@ public:
 	QVec3 m_vDuckedWeaponOffset;
 	i32 m_nAttackType; // EAttackType
 	CMonsterShadow* m_pShadow = nullptr;
-	CPhysic* m_pAttachedPhysic = nullptr; // chain of the physics objects in the item slots
-	u32 m_dwParsedItemSlots = 0;          // slots that held something when the model was read
+	TEntityRef m_AttachedPhysic; // first of the chain of physics objects in the item slots
+	u32 m_dwParsedItemSlots = 0; // slots that held something when the model was read
 	i32 m_nRagdollPoseMode = RPM_ANIMATION;
 	f32 m_fDuckChangeTime = 0;   // AI time until which a change of stance delays the actor
 	i32 m_nContactDelayTime = 0; // game time in milliseconds

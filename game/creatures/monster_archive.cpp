@@ -80,7 +80,9 @@ void CMonster::Archive(CMedia& media) {
 	ArchiveTimedEffects(media);
 	ArchiveBody(media);
 	ArchiveSenses(media);
-	CPhysic::ArchivePtr(m_pAttachedPhysic, media);
+	CPhysic* attached = CPhysic::From(GetVehicle());
+	CPhysic::ArchivePtr(attached, media);
+	SetVehicle(attached);
 	ArchiveWeapons(media, carried);
 	ArchiveVoice(media);
 	ArchiveBrain(media);

@@ -18,11 +18,11 @@
 #include "game/weapons/weapon_manager.h"
 
 CEntity* CMonster::GetVehicle() {
-	return m_pAttachedPhysic;
+	return m_AttachedPhysic.Get();
 }
 
 void CMonster::SetVehicle(CEntity* vehicle) {
-	m_pAttachedPhysic = CPhysic::From(vehicle);
+	m_AttachedPhysic = TEntityRef(CPhysic::From(vehicle));
 }
 
 // --- Tags that turn with the look
@@ -75,13 +75,23 @@ static u32 GetAttachedType(i32 slotMode, i32 model) {
 	}
 }
 
+void CMonster::DeleteAttachedPhysics() {
+	while (CPhysic* object = CPhysic::From(GetVehicle())) {
+		SetVehicle(object->GetLinkedPhysic());
+		object->CEntity::Delete();
+	}
+}
+
+// Nobody else knows of the objects that still wait for his death.
+void CMonster::PrepareRemoval() {
+	DeleteAttachedPhysics();
+	CEntity::PrepareRemoval();
+}
+
 void CMonster::ParseAttachedItems() {
 	const u32 before = dwAttachedItems;
 	dwAttachedItems = m_dwParsedItemSlots = 0;
-	while (CPhysic* old = m_pAttachedPhysic) {
-		m_pAttachedPhysic = old->GetLinkedPhysic();
-		old->CEntity::Delete();
-	}
+	DeleteAttachedPhysics();
 	for (i32 slot = 0; m_pModel && slot < eAttSlotTotal; slot++) {
 		const char* item = m_pModel->GetSlotItem(GetItemSlotName(slot));
 		if (!item) {
@@ -106,9 +116,10 @@ void CMonster::ParseAttachedItems() {
 		}
 		const u32 type = GetAttachedType(GetItemsTableEntrySlotMode(item), modelIndex);
 		if (CPhysic* object = type ? CPhysic::From(g_pEM->Create(type)) : nullptr) {
-			object->InitModelPhysic(model->GetName(), slot, m_pAttachedPhysic ? m_pAttachedPhysic->GetRef() : TEntityRef());
+			object->MarkFromMap(); // lets it take its shapes from the file that its model names
+			object->InitModelPhysic(model->GetName(), slot, m_AttachedPhysic);
 			object->m_nGroundEntity = dwNumber; // the creature's own shots and throws pass through it
-			m_pAttachedPhysic = object;
+			m_AttachedPhysic = object->GetRef();
 			if (m_pHitZones) {
 				m_pHitZones->AttachItemToZone(object);
 			}
@@ -164,8 +175,8 @@ static QMatrix4 GetItemPlace(CEntity& holder, i32 slotTag, IModel* item) {
 }
 
 void CMonster::PassAttachedPhysicsToRagdoll(CEntity* ragdoll) {
-	while (CPhysic* object = m_pAttachedPhysic) {
-		m_pAttachedPhysic = object->GetLinkedPhysic(); // deleting or moving the object breaks the chain
+	while (CPhysic* object = CPhysic::From(GetVehicle())) {
+		SetVehicle(object->GetLinkedPhysic()); // deleting or moving the object breaks the chain
 		const i32 slot = object->m_nAttachSlot;
 		if (!m_pModel || slot < 0 || slot >= eAttSlotTotal || !(dwAttachedItems & 1u << slot)) {
 			object->Destroy();

@@ -150,3 +150,14 @@ TEST_CASE("a soldier's items stay on his body, fall beside it or are tied to it"
 		}
 	}
 }
+
+TEST_CASE("a worn thing with a body of its own falls in the shape that its model names") {
+	WearGame game("nonphysic { }", "simple { }");
+	CPhysic* pack = CPhysic::From(game.soldier->GetVehicle());
+	REQUIRE(pack);
+	REQUIRE(game.soldier->ReplaceWithRagdoll());
+	CHECK_FALSE(game.soldier->GetVehicle());
+	CHECK(Distance(pack->origin, RagdollGame::PLACE + QVec3{-150, 1300, 0}) < 300);
+	const QVec3 size = pack->localBox.max - pack->localBox.min;
+	CHECK(size.x + size.y + size.z < 600);
+}
