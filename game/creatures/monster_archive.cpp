@@ -259,6 +259,9 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 void CMonster::ArchiveStorm(CMedia& media) {
 	bool exists = m_pStorm;
 	media.Archive(exists);
+	if (!media.saving && exists && !m_pStorm) {
+		m_pStorm = MakeObject<CTelekineticStorm>(TAG_LEVEL, this); // a dead creature inside its ragdoll has no identity record
+	}
 	if (exists && media.Require(m_pStorm, "storm of a creature")) {
 		m_pStorm->Archive(media);
 	}
