@@ -190,6 +190,9 @@ void CPlayer::FillOwnView(PlayerStateRecord& out) {
 	if (std::exchange(m_bTellsView, false)) {
 		out.viewKick = {m_fLastPitch, m_fLastYaw, 0}; // the body may be turned elsewhere
 		out.state = u16((out.state & ~SHB_VIEW_KICK) | SHB_VIEW_FORCED);
+	} else if (m_nViewOffsetMode == VOM_FORCED) { // his client looks there now, also in a game that is saved before it answers
+		m_fLastPitch = m_ForcedViewAngles.elevation;
+		m_fLastYaw = m_ForcedViewAngles.heading;
 	}
 	FillWeapons(out);
 	FillStatus(out);
