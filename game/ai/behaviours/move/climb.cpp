@@ -26,6 +26,7 @@ struct CTAIBClimb::ClimbAnimations {
 };
 
 static constexpr f32 CLAIM = 0.1f; // seconds; renewed in each frame
+static constexpr f32 LOCK_TIME = 10;
 static constexpr f32 CLIMBER = -1; // the standing time by which others know one
 
 const CTAIBClimb::ClimbAnimations& CTAIBClimb::GetAnimations() const {
@@ -134,6 +135,11 @@ bool CTAIBClimb::Evaluate() {
 		break;
 	case eStanding: m_pActor->AIC_ForceAnimation(GetAnimations().stop); break;
 	default:
+		if (IsHeldUp()) {
+			// He came down before the wall, because it is too far from the near node. Another way may lead there.
+			g_pGroundNodes->states[m_nToNode].SetUnPassable(LOCK_TIME, NO_ENTITY);
+			return End(ebrResultError);
+		}
 		if (!WalkToFarNode()) {
 			return End(ebrReady);
 		}
@@ -211,7 +217,7 @@ bool CTAIBClimb::WalkToFarNode() {
 	const QVec3& place = GetNode(m_nToNode)->pos;
 	m_pActor->AIC_ForceAnimation("");
 	TurnTo(place);
-	return ApplyMoveDirection(place, false) && !IsHeldUp();
+	return ApplyMoveDirection(place, false);
 }
 
 void CTAIBClimb::SignalStopActionEvent(i32 kind, const CEvent& event) {

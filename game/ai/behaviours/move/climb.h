@@ -40,7 +40,7 @@ private:
 	void GoToFromNode();
 	void TurnToFarNode();
 	void PlaceAtFootsteps();
-	bool WalkToFarNode(); // false when he is there, or can't get there
+	bool WalkToFarNode(); // false when he is there
 	void UpdateAttack(u32 aimMode);
 
 	TNavNode* m_pFromNode = nullptr;
