@@ -32,6 +32,8 @@ static CDoor* GetDoor(i32 index) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
 
+static constexpr i32 WENT_ROUND = -2;
+
 // --- From node to node
 
 // Whether uneven ground follows on the node. The link was tested along its line only, so he must not cut the corner.
@@ -45,6 +47,13 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50;
 	const QVec3& origin = m_pActor->origin;
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
+	if (node.id == m_nWayOut) {
+		if (LevelDistance(origin, node.pos) > f32(node.radius)) {
+			return false;
+		}
+		m_nWayOut = WENT_ROUND;
+		return true;
+	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
 	if (IsSpecial(node)) {
 		// A runner would pass it with his next step.
@@ -164,7 +173,7 @@ void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) 
 	SetState(AIBS_CLIMBLINK, false);
 	MarkClimbLink();
 	const i32 climbTo = m_dwState & AIBS_CLIMBLINK ? m_nClimbTo : -1;
-	const bool maySkip = skipPassedNode && m_pCurrent && m_pCurrent->id != m_nClimbFrom;
+	const bool maySkip = skipPassedNode && m_pCurrent && m_pCurrent->id != m_nClimbFrom && m_pCurrent->id != m_nWayOut;
 	if (!maySkip || !SkipPassedNode()) {
 		UpdateNodeTime();
 	}
@@ -259,7 +268,31 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 		m_flBlockedSince = 0;
 		g_pGroundNodes->states[m_pCurrent->id].SetUnPassable(LOCK_TIME, NO_ENTITY);
 	}
+	if (isBlocked) {
+		FindWayOut();
+	}
 	return isOverdue;
+}
+
+// The node nearest to him may be behind a wall. From there every path would lead him against that wall again.
+bool CTAIBaseBehavior::FindWayOut() {
+	TNavNode* node = g_pGroundNodes->FindWayOut(*m_pActor);
+	if (node) {
+		m_pActor->m_pNearestNode = node;
+		m_pActor->m_nNearestNodeStamp = g_nAIFrame;
+		m_nWayOut = node->id;
+		m_pPrevious = nullptr;
+	}
+	return node;
+}
+
+bool CTAIBaseBehavior::GoRound() {
+	if (m_nWayOut == WENT_ROUND || !ChangeGoal() || !FindWayOut() || m_pActor->GetFrameNode() == m_pMoveGoal) {
+		return false;
+	}
+	StopPointApproach();
+	m_pCurrent = nullptr;
+	return true;
 }
 
 // Whether something stops his steps, such as a wall or an open door.

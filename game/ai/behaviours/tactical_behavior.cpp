@@ -276,7 +276,7 @@ void CTAIBaseBehavior::Archive(CMedia& media) {
 void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	media.Mark("CTAIBaseBehavior");
 	ArchivePath(media);
-	media.ArchiveUnsigned(m_nReservedEntity);
+	media.ArchiveUnsigned(m_nWayOut);
 	ArchiveEnum(media, m_eSmoothRawDir, emdRight);
 	ArchiveEnum(media, m_eSmoothHeldDir, emdRight);
 	ArchiveAll(media, {&m_flSmoothingCallTime, &m_flSmoothingDeadline, &m_flNextJumpTime, &m_flStopDeadline, &m_flOccupiedWaitUntil,

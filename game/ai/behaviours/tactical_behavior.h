@@ -120,6 +120,9 @@ public:
 	bool TakeRepathRequest();
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
+	bool FindWayOut();
+	// For who is held up on his last, straight steps: takes the path again, once.
+	bool GoRound();
 	bool IsBlocked() const;
 	bool IsHeldUp(); // has he got nowhere for some seconds? Ask in each frame in which he walks straight to a place
 	bool IsBeyondLink() const;
@@ -254,8 +257,8 @@ public:
 	u32 m_nReserved10 = 1;
 	f32 m_flLastPlaceTime = 0; // when he last got on, see IsHeldUp; 0 if he hasn't been asked yet
 	f32 m_flReserved12 = 0;
-	QVec3 m_vLastPlace; // and where
-	i32 m_nReservedEntity = -1;
+	QVec3 m_vLastPlace;       // and where
+	i32 m_nWayOut = -1;       // after he was stuck, the node to which he must come before he goes on; -2 when he has been there
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't
 	i32 m_nReserved16 = 0;    // "follow" keeps here the side on which he follows, plus 1

@@ -53,7 +53,7 @@ TEST_CASE_FIXTURE(WalkGame, "He gives up after five seconds when something holds
 		g_nAIFrame++;
 		g_fAITime += g_fAIFrameTime = 0.05f;
 	} while (attack->Evaluate() && ++frames < 200);
-	CHECK(frames == doctest::Approx(100).epsilon(0.02));
+	CHECK(frames == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
 	CHECK(attack->TakeResult() == ebrResultError);
 }
 

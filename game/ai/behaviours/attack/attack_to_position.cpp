@@ -320,7 +320,10 @@ bool CTAIBAttackToPosition::MoveExactly() {
 			return false;
 		}
 	}
-	return ApplyMoveDirection(m_vTarget, true) || End(ebrGoalReached);
+	if (!ApplyMoveDirection(m_vTarget, true)) {
+		return End(ebrGoalReached);
+	}
+	return !IsHeldUp() || (GoRound() && SetPhase(MOVE_TO_POINT)) || End(ebrResultError);
 }
 
 // --- Fights on the way

@@ -125,7 +125,11 @@ bool CTAIBMoveToPointExact::StepOn() {
 	}
 	if (ApplyMoveDirection(m_vTarget, true)) {
 		FightOn();
-		return !IsHeldUp() || End(ebrResultError);
+		if (IsHeldUp()) {
+			m_bLastSteps = !GoRound();
+			return !m_bLastSteps || End(ebrResultError);
+		}
+		return true;
 	}
 	m_pActor->AIC_StopMove();
 	m_pActor->m_vVelocity = {};

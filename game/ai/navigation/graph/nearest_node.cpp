@@ -1,10 +1,12 @@
 // Which node is nearest to a place. Only the nodes of the place's cell and of its neighbours count.
+#include <algorithm>
 #include <cfloat>
 
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/open_list.h"
+#include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 
 static constexpr i32 WALK_MASK = 0x44;
@@ -77,6 +79,27 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 	}
 	openCount = 0;
 	return reached ? reached : nearest;
+}
+
+// Cells only list the nodes that can be the nearest ones, so this looks at all.
+TNavNode* CNodeStorage::FindWayOut(CEntity& entity) {
+	const COpenListUse use;
+	openCount = 0;
+	for (i32 i = 0; i < nodeCount; i++) {
+		if (!(nodes[i].flags & NNF_FLY)) {
+			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - entity.origin));
+		}
+	}
+	BBox box = *entity.GetLocalBox();
+	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
+	TNavNode* free = nullptr;
+	for (i32 i = 0; i < MAX_TRACES && openCount && !free; i++) {
+		TNavNode* node = PopCandidate();
+		const TraceResult trace = NavTrace(entity.origin, node->pos, box, WALK_MASK);
+		free = !trace.startSolid && trace.fraction > REACHED ? node : nullptr;
+	}
+	openCount = 0;
+	return free;
 }
 
 // A file may name a cell among its neighbours more than once.
