@@ -51,6 +51,9 @@ static EventPtr ScriptArgsToEvent(CLuaState& state, EventSource source, CEntity*
 		return nullptr;
 	}
 	EventPtr event = NewEvent(id, source);
+	if (!event) {
+		state.Error(TempFormat("event %d is lost: %d others wait already", id, EventPool::CAPACITY));
+	}
 	for (i32 i = 3; event && i <= count && event->args.count < CVarsContainer::MAX_VALUES; i++) {
 		event->args.Add(ToEventArgument(stack, i));
 	}
