@@ -23,7 +23,7 @@ static f64 lastMoment = 0; // game time at the last AI frame; a double, because 
 static u32 framesToPause = 0;
 
 static f32 GetGameSeconds() {
-	return g_pSysTimer ? g_pSysTimer->f : 0;
+	return f32(GetGameMoment());
 }
 
 static void ShowTraces() {

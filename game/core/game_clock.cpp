@@ -6,7 +6,7 @@
 
 CSysTimer* g_pSysTimer = nullptr;
 
-static u64 milliseconds = 0; // of GetGameMoment
+static u64 milliseconds = 0; // of GetGameMoment: the clock's, and above them how often those have wrapped around
 
 void SetGameTime(u32 time) {
 	g_pSysTimer->SetTime(time);
@@ -15,10 +15,24 @@ void SetGameTime(u32 time) {
 
 f64 GetGameMoment() {
 	const u32 now = GetGameTime(), passed = now - u32(milliseconds);
-	// A loaded game may be earlier than the present one.
+	// A new clock begins at 0.
 	const bool isBack = i32(passed) < 0;
 	milliseconds = isBack ? now : milliseconds + passed;
 	return f64(milliseconds) * 0.001;
+}
+
+void ArchiveGameClock(CMedia& media) {
+	g_pSysTimer->Archive(media);
+	if (!media.saving) {
+		milliseconds = GetGameTime();
+	}
+}
+
+void ArchiveClockWraps(CMedia& media) {
+	GetGameMoment();
+	u32 wraps = u32(milliseconds >> 32);
+	media.Archive(wraps);
+	milliseconds = u64(wraps) << 32 | GetGameTime();
 }
 
 void ArchiveGameSeconds(CMedia& media, f64& seconds) {

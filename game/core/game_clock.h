@@ -16,6 +16,9 @@ inline u32 GetGameTime() {
 f64 GetGameMoment();
 // Sets both times. Nothing may still be waiting for a moment of the old time.
 void SetGameTime(u32 milliseconds);
+// The wraps only came to saves later, and stand in another place there.
+void ArchiveGameClock(CMedia& media);
+void ArchiveClockWraps(CMedia& media);
 // Saves hold such seconds as a float.
 void ArchiveGameSeconds(CMedia& media, f64& seconds);
 

@@ -290,7 +290,7 @@ void CMonster::LoseHealth(const Hit& hit) {
 
 void CMonster::CryOfPain(const Hit& hit) {
 	static constexpr i32 FIRE_INTERVAL = 500, DAMAGE75_INTERVAL = 363;
-	const f32 now = g_pSysTimer->f;
+	const f32 now = f32(GetGameMoment());
 	if (now <= m_fNextPainTime || hit.damage * hit.factor <= 0 || (m_dwMonsterFlags & MNF_UNDEAD)) {
 		return;
 	}
@@ -349,7 +349,7 @@ void CMonster::DieOf(Hit& hit) {
 	if (m_pShadow) {
 		m_pShadow->SetMoveMode(MSJM_DEAD);
 	}
-	m_fDeathTime = g_pSysTimer->f;
+	m_fDeathTime = f32(GetGameMoment());
 	m_dwMonsterFlags &= ~MNF_DISMEMBERED;
 }
 

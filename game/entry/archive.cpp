@@ -92,6 +92,7 @@ void ArchiveGame(CMedia* media) {
 		ArchiveManager<g_pItemGroupeStorage>,
 		ArchiveAIHold,
 		CNodeEditor::ArchiveMarker,
+		ArchiveClockWraps,
 	});
 	if (ForgetsUnsaved(*media)) {
 		SeedRandom(GetGameTime());

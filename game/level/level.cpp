@@ -44,8 +44,8 @@ static void ForgetLastLevel() {
 // After some days a float can no longer tell one frame from the next, and soldiers would hardly move. A part of the time is
 // kept, so that random numbers differ from level to level.
 static void SetOldClockBack() {
-	static constexpr u32 DAY = 24 * 60 * 60 * 1000, LEFT = 100000;
-	if (GetGameTime() < DAY) {
+	static constexpr u32 DAY = 24 * 60 * 60, LEFT = 100000;
+	if (GetGameMoment() < DAY) {
 		return;
 	}
 	SetGameTime(GetGameTime() % LEFT);

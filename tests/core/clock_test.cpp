@@ -54,6 +54,23 @@ TEST_CASE("moments stay exact after weeks, also when the milliseconds begin anew
 	const f64 moment = GetGameMoment();
 	clocks.game.t += 32;
 	CHECK(GetGameMoment() - moment == doctest::Approx(0.032).epsilon(0.0001));
+
+	// A game that is saved then goes on there in a process that has just begun.
+	TestHost test;
+	TestFolder folder;
+	const f64 saved = GetGameMoment();
+	for (bool saving : {true, false}) {
+		CMedia media(false);
+		REQUIRE((saving ? media.OpenForWrite("clock", "sav") : media.OpenForRead("clock", "sav")));
+		ArchiveGameClock(media);
+		ArchiveClockWraps(media);
+		media.Close();
+		if (saving) {
+			SetGameTime(0);
+		}
+	}
+	CHECK(GetGameMoment() == saved);
+	SetGameTime(0);
 	g_pSysTimer = before;
 }
 

@@ -51,7 +51,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	m_EmotionSystem.m_fFactorMaxRadius = FIELD_RADIUS / energy;
 	m_EmotionSystem.m_fFactorMinRadius = FIELD_INNER / energy;
 
-	m_Sway.m_fStart = g_pSysTimer ? g_pSysTimer->f : 0;
+	m_Sway.m_fStart = f32(GetGameMoment());
 	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;
 	ReadQuickWeapons();
 	ClearAnimations();
@@ -280,8 +280,8 @@ f32 CPlayer::GetDamageFactor(i32 mod) {
 
 void CPlayer::HeadshotBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
 	static constexpr f32 SPREAD = 1.0f / 3;
-	if (!(m_dwState & ESB_NO_BLOOD) && g_pSysTimer->f > m_fNextHeadBlood) {
-		m_fNextHeadBlood = g_pSysTimer->f + RandomAround(game_player_headshot_timeout.Float() * 0.001f, SPREAD);
+	if (!(m_dwState & ESB_NO_BLOOD) && f32(GetGameMoment()) > m_fNextHeadBlood) {
+		m_fNextHeadBlood = f32(GetGameMoment()) + RandomAround(game_player_headshot_timeout.Float() * 0.001f, SPREAD);
 		SpawnBlood(direction, position, kind, attacker);
 	}
 }

@@ -281,7 +281,7 @@ void CPlayer::ApplyMovement(const UserCmd& command) {
 void CPlayer::FreezeCorpse() {
 	static constexpr f32 LIES = 100;
 	const bool isFlying = (m_pShadow->m_dwState & SHS_PHYSIC) && VectorLength(m_pShadow->m_vVelocity) >= LIES &&
-	                      g_pSysTimer->f - m_fDeathTime <= f32(game_corpseflytime.Int());
+	                      f32(GetGameMoment()) - m_fDeathTime <= f32(game_corpseflytime.Int());
 	if (m_pShadow->m_nMoveMode == MSJM_DEAD && !isFlying) {
 		SetFlags(true, EF_NOT_SOLID);
 		m_pShadow->SetMoveMode(MSJM_GIB);
@@ -367,7 +367,7 @@ void CPlayer::MoveShadow(u32 buttons) {
 // A burning player runs about without seeing where.
 void CPlayer::Stagger() {
 	static constexpr f32 PI = 3.14159265f;
-	const f32 k = g_pSysTimer->f * PI;
+	const f32 k = f32(GetGameMoment()) * PI;
 	f32 &move = m_pShadow->m_fMoveSpeed, &side = m_pShadow->m_fSideSpeed;
 	move = move * 0.5f + std::cos(2 * k) * game_cfg_player_fire_forward_noise.Float() + std::fabs(move) * 0.25f * std::sin(k);
 	side = side * 0.5f + std::sin(0.5f * k) * game_cfg_player_fire_side_noise.Float() + std::cos(3 * k) * 0.25f * std::fabs(side);

@@ -166,7 +166,7 @@ void CPlayer::UpdateWeaponSway() {
 	static constexpr f32 LEAST = 0.001f;
 	CWeapon* weapon = GetCurrentWeapon();
 	const f32 period = weapon ? weapon->GetSwayTime() : 1, force = weapon ? weapon->GetSwayForce() : 0;
-	const f32 now = g_pSysTimer->f;
+	const f32 now = f32(GetGameMoment());
 	TWeaponSway& sway = m_Sway;
 	if (period < LEAST) {
 		sway.m_Offset = sway.m_Previous = sway.m_Next;

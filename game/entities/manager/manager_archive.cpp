@@ -188,7 +188,7 @@ void CEntityManager::Archive(CMedia& media) {
 	}
 	media.Mark("CEntityManager");
 	CEvtTarget::Archive(media);
-	g_pSysTimer->Archive(media);
+	ArchiveGameClock(media);
 	media.Archive(m_nFrameCounter);
 	media.Archive(m_bLevelStartFreeze);
 	media.Archive(m_nReserved);

@@ -72,7 +72,7 @@ void CActor::UpdatePainWobble() {
 	const bool isKnife = m_nPainWobbleKind == PWK_KNIFE;
 	const f32 duration = (isKnife ? ai_knifepainduration : ai_painduration).Float();
 	const f32 amplitude = (isKnife ? ai_knifepainamplitude : ai_painamplitude).Float();
-	const f32 elapsed = g_pSysTimer->f - m_fPainWobbleStart;
+	const f32 elapsed = f32(GetGameMoment()) - m_fPainWobbleStart;
 	dwFlags |= EF_EXTRA_CLIENT_DATA;
 	if (elapsed >= duration || (m_nPainWobbleKind != PWK_HIT && !isKnife)) {
 		m_nPainWobbleAnim = -1;

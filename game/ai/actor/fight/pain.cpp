@@ -152,7 +152,7 @@ bool CActor::CanShowPain() {
 void CActor::StartWobble(i32 kind, i32 part) {
 	m_nPainWobbleAnim = FindNumberedAnimation(m_pModel, GetPainAnimName(part), GetPainAnimCount(part));
 	m_nPainWobbleKind = kind;
-	m_fPainWobbleStart = g_pSysTimer->f;
+	m_fPainWobbleStart = f32(GetGameMoment());
 	m_nPainWobbleAnimSet = part;
 }
 
@@ -181,7 +181,7 @@ void CActor::Flinch(const Harm& harm) {
 		return;
 	}
 	const f32 duration = (m_nPainWobbleKind == WOBBLE_KNIFE ? ai_knifepainduration : ai_painduration).Float();
-	const f32 elapsed = g_pSysTimer->f - m_fPainWobbleStart;
+	const f32 elapsed = f32(GetGameMoment()) - m_fPainWobbleStart;
 	const bool isOther = kind != m_nPainWobbleKind;
 	if (elapsed > duration || (isKnife && isOther)) {
 		StartWobble(kind, part);
