@@ -231,18 +231,20 @@ static f32 GetPush(ActorGame& game, const QVec3& direction) {
 	return -Dot(force, direction);
 }
 
-TEST_CASE("A wall in the way pushes an actor straight back, but no step, no closed door, and no stairs on his way") {
+TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he gets over, through or under") {
 	static constexpr const char* STAIRS =
 		"box -3000 0 750  3000 180 3000\nbox -3000 0 1000  3000 360 3000\nbox -3000 0 1250  3000 540 3000\n";
 	struct {
 		const char* obstacle;
 		f32 least, most;
-		bool walksOverSteps = false;
+		bool walksOverSteps = false, ducks = false;
 	} const CASES[] = {
 		{STAIRS, 1, 403},
 		{STAIRS, 0, 0, true},
 		{"box -3000 0 750  3000 3000 1500\n", 398, 403},
 		{"box -3000 0 750  3000 120 1500\n", 0, 0},
+		{"box -3000 1300 750  3000 3000 1500\n", 398, 403},
+		{"box -3000 1300 750  3000 3000 1500\n", 0, 0, false, true},
 		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nend\n", 0, 0},
 	};
 	for (const auto& row : CASES) {
@@ -250,6 +252,8 @@ TEST_CASE("A wall in the way pushes an actor straight back, but no step, no clos
 		ActorGame game(std::string(), std::string("side nazi\nmonstertype soldier\n") + FEELER, row.obstacle);
 		game.host.console.SetVariableFloat("sv_level_upstep", 250);
 		game.actor->m_bWalksOverSteps = row.walksOverSteps;
+		game.actor->m_DuckedBox = {{-300, 0, -300}, {300, 1100, 300}};
+		game.actor->m_pShadow->m_dwState |= row.ducks ? SHS_DUCKED : 0u;
 		const f32 push = GetPush(game, {0, 0, 1});
 		CHECK(push >= row.least);
 		CHECK(push <= row.most);

@@ -158,7 +158,8 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	const f32 step = std::max(sv_level_upstep.Float(), 0.0f);
 	const BBox& body = *actor.GetLocalBox();
 	const BBox column = {{-1, body.min.y, -1}, {1, body.max.y, 1}};
-	const BBox& box = m_dwFlags & OSF_SELFBBOX ? column : m_Box;
+	BBox box = m_dwFlags & OSF_SELFBBOX ? column : m_Box;
+	box.max.y = std::min(box.max.y, std::max(body.max.y, box.min.y)); // what he ducks under is no obstacle
 	const TraceResult first = Sweep(actor, start, end, box, m_nStepMode == OSM_ONLY_UP_STEP ? step : 0, near);
 	if (m_nStepMode != OSM_AUTO_UP_STEP || (!first.startSolid && first.fraction >= 1)) {
 		return first;
