@@ -113,8 +113,9 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	if (VectorLength(way) > ARRIVED) {
 		m_vTargetForce = Normalized(way) * (m_pActor->m_ObstacleParameters[0] * ai_oa_directionforcefactor.Float());
 		m_pActor->m_vObstaclePoint = m_vTargetForce;
-		const bool isAccurate = m_pCurrent && (m_pCurrent->flags & NNF_ACCURATE);
-		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isAccurate) {
+		// Where he is held on the link, a push could only turn him away from his steps.
+		const bool isHeld = m_pCurrent && (m_pCurrent->flags & (NNF_DOOR | NNF_ACCURATE));
+		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isHeld) {
 			m_pActor->m_bWalksOverSteps = m_pLink && (m_pLink->flags & NLF_DIFF);
 			m_vObstacleForce = m_pActor->GetObstacleForce();
 		}
