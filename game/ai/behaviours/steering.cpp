@@ -151,6 +151,9 @@ void CTAIBaseBehavior::SelectDirection(f32 moveYaw) {
 	case ABT_HUMANLIKE: m_eMoveDir = HumanDirection(delta); break;
 	default: break;
 	}
+	if (m_eMoveDir != emdDirNone && !*m_pActor->GetMoveAnimationName(m_pActor->CalcMoveType(), i32(m_eMoveDir) - emdForward)) {
+		m_eMoveDir = emdForward; // walking and running lead nowhere else
+	}
 	if (m_eMoveDir != before) {
 		UpdateNodeTime();
 		m_flNodeTime += FOR_CHANGE;

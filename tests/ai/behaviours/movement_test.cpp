@@ -157,9 +157,10 @@ TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but
 		{ABT_CRABLIKE, 230, emdBackward, emdBackward}, {ABT_CRABLIKE, 290, emdForward, emdForward},
 		{ABT_BIPEDLIKE, 100, emdForward, emdForward},  {ABT_BIPEDLIKE, 130, emdForward, emdForward},
 		{ABT_BIPEDLIKE, 150, emdForward, emdBackward}, {ABT_FISHLIKE, 180, emdForward, emdForward},
-		{ABT_HUMANLIKE, 180, emdForward, emdForward},
+		{ABT_HUMANLIKE, 180, emdForward, emdBackward},
 	};
 	walker->m_dwState |= AIBS_LOOKPOINT;
+	actor.m_nWishedMoveType = EMT_MOVE_WARY;
 	for (const auto& row : CASES) {
 		CAPTURE(row.body);
 		CAPTURE(row.delta);
@@ -183,6 +184,22 @@ TEST_CASE_FIXTURE(MovementGame, "The direction of movement follows the eyes, but
 	}
 	CHECK(frames >= 10);
 	CHECK(frames <= 14);
+	actor.m_nWishedMoveType = EMT_MOVE_RUN; // has no animation for going sideways
+	walker->m_vLookPoint = actor.origin + QVec3{0, 0, 1000};
+	walker->SelectDirection(0);
+	CHECK(walker->m_eMoveDir == emdForward);
+}
+
+TEST_CASE_FIXTURE(MovementGame, "On his way through a door no obstacle turns him") {
+	DrawLine();
+	StartPath(3);
+	for (const u16 flags : {u16(0), u16(NNF_DOOR)}) {
+		walker->m_pCurrent->flags = flags;
+		actor.m_dwFrameCache = AFC_OBSTACLE_FORCE;
+		actor.m_vObstacleAvoid = {0, 0, 1000};
+		CHECK(walker->SteerToPoint(walker->m_pCurrent->pos));
+		CHECK((walker->m_vObstacleForce == QVec3{}) == (flags == NNF_DOOR));
+	}
 }
 
 TEST_CASE_FIXTURE(MovementGame, "Legs that turn too far stop him, sooner the faster he is") {
