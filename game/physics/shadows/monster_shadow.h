@@ -177,6 +177,7 @@ private:
 	void SmoothShift();
 	void Report();
 	void UpdateActorFilter();
+	void UpdatePlayerFilter();
 	void TrackGround();
 	void TestFallDistance() const;
 	void UpdateSleep();

@@ -50,6 +50,8 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	}
 	if (m_pEntity->m_dwType == ET_ACTOR) {
 		UpdateActorFilter();
+	} else if (m_pEntity->m_dwType == ET_PLAYER) {
+		UpdatePlayerFilter();
 	}
 	m_dwState &= ~SHS_JUMPED;
 	if (m_dwState & SHS_COLLIDES) {
@@ -184,6 +186,13 @@ void CMonsterShadow::UpdateActorFilter() {
 		m_dwState ^= SHS_ENLARGED;
 		UpdateCapsule(false);
 	}
+}
+
+// --- Players
+
+// Who only watches can't be seen, so he stops at walls but neither pushes nor blocks anybody.
+void CMonsterShadow::UpdatePlayerFilter() {
+	dGeomSetCollideBits(m_pGeom, m_pEntity->m_dwState & ESB_SPECTATOR ? ECLB_GEOM_STATIC : m_dwCollideMask);
 }
 
 // --- The ground, as physics has felt it
