@@ -364,8 +364,8 @@ public:
 	f32 m_fFov = 60;
 	EntityUid m_nUID = EntityUid::None;
 	QVec3 m_vSignalPoint{-9999, -9999, -9999};
-	f32 m_fNextWakeSignal = 0;
-	f32 m_fLastBleedTime = 0;
+	f64 m_fNextWakeSignal = 0;
+	f64 m_fLastBleedTime = 0;
 	QVec3 m_vVelocity;
 	f32 m_fInnerRadius = 0;
 	u32 m_dwState2 = 0;

@@ -8,6 +8,7 @@
 #include "engine/sys_timer.h"
 #include "engine/world.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
@@ -167,8 +168,8 @@ void CEntity::Archive(CMedia& media) {
 	media.Archive(m_fFrameTime);
 	media.Archive(m_dwDeleteTime);
 	media.Archive(m_vSignalPoint);
-	media.Archive(m_fNextWakeSignal);
-	media.Archive(m_fLastBleedTime);
+	ArchiveGameSeconds(media, m_fNextWakeSignal);
+	ArchiveGameSeconds(media, m_fLastBleedTime);
 	media.Archive(m_vVelocity);
 	media.Archive(m_fInnerRadius);
 	media.ArchiveSigned(m_dwState);

@@ -111,7 +111,7 @@ void CEntity::EH_Bleed(CEvent* event) {
 void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
 	static constexpr f32 INTERVAL = 0.05f;
 	if (!(m_dwState & ESB_NO_BLOOD) && GetGameMoment() - m_fLastBleedTime > INTERVAL) {
-		m_fLastBleedTime = f32(GetGameMoment());
+		m_fLastBleedTime = GetGameMoment();
 		SpawnBlood(direction, position, kind, attacker);
 	}
 }
@@ -136,7 +136,7 @@ void CEntity::EH_SpawnBloodPool(CEvent* event) {
 }
 
 void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
-	m_fLastBleedTime = f32(GetGameMoment());
+	m_fLastBleedTime = GetGameMoment();
 	ClientFXRecord pool = MakeRecord(dwNumber, EFX_BLOODPOOL, FXF_ORIGIN | FXF_INFO);
 	pool.info = large;
 	pool.origin = position;

@@ -148,7 +148,7 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 		}
 	}
 	if (m_dwType == ET_PLAYER && (moved || GetGameMoment() > m_fNextWakeSignal)) {
-		m_fNextWakeSignal = f32(GetGameMoment() + 1);
+		m_fNextWakeSignal = GetGameMoment() + 1;
 		if (EventPtr event = NewEvent(ET_WakeUpActors)) {
 			event->args.AddInt(dwNumber);
 			g_pEM->BroadcastEvent(event.release(), ET_ACTOR);

@@ -204,7 +204,7 @@ public:
 	PhysicJointHandler* m_pJointHandlers = nullptr;
 	PhysicJointHandler* m_pLockingJoint = nullptr;
 	QVec3 m_vPullTarget; // metres
-	f32 m_fPullEnd = 0;  // seconds of the game clock
+	f64 m_fPullEnd = 0;  // seconds of the game clock
 	physics::dxBody* m_pPullBody = nullptr;
 	TEntityRef m_NextPart;       // next part of the construction, or next item of its holder
 	u32 m_dwNextImpact = 0;      // no impact effect before

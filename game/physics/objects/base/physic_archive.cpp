@@ -214,7 +214,7 @@ void CPhysic::Archive(CMedia& media) {
 		m_pNodeLocker->Archive(media);
 	}
 	media.Archive(m_vPullTarget);
-	media.Archive(m_fPullEnd);
+	ArchiveGameSeconds(media, m_fPullEnd);
 	PhysicArchiveBodyPtr(m_pPullBody, media);
 	ArchiveRef(m_NextPart, media);
 	media.ArchiveSigned(m_dwNextImpact);

@@ -171,7 +171,7 @@ void CPhysic::EH_PullPhysics(CEvent* event) {
 	if (IsStepperHeld()) {
 		return;
 	}
-	const f32 now = f32(GetGameMoment());
+	const f64 now = GetGameMoment();
 	if (args.count < 2) {
 		EnablePhysic();
 		m_pPullBody = m_pBody;
