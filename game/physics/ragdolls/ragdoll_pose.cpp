@@ -188,11 +188,16 @@ i32 CRagdollPhysic::GetExtraClientData(void** data, bool full) {
 			out.Put(Matrix3ToAngles(GetLimbAxes(m_pLimbs[i])));
 		}
 	} else if (send & RSM_ANGLES) {
-		const i32 first = i32(frame & 1);
-		const i32 count = first ? m_nLimbs / 2 : m_nLimbs - m_nLimbs / 2;
-		out.Begin(first ? PRK_ODD_ANGLES : PRK_EVEN_ANGLES, 3 * count);
-		for (i32 i = first; i < m_nLimbs; i += 2) {
-			out.Put(GetSentAngles(*this, m_pLimbs[i], frame));
+		// Half of the limbs in each frame. Who sees the ragdoll for the first time gets all, as one at rest sends no more.
+		for (const i32 first : {0, 1}) {
+			if (!full && first != i32(frame & 1)) {
+				continue;
+			}
+			const i32 count = first ? m_nLimbs / 2 : m_nLimbs - m_nLimbs / 2;
+			out.Begin(first ? PRK_ODD_ANGLES : PRK_EVEN_ANGLES, 3 * count);
+			for (i32 i = first; i < m_nLimbs; i += 2) {
+				out.Put(GetSentAngles(*this, m_pLimbs[i], frame));
+			}
 		}
 	}
 	if (m_dwRagdollFlags & RDF_LINKED) {

@@ -224,7 +224,7 @@ TEST_CASE("the pose of a ragdoll has few bytes in multiplayer games") {
 	CHECK(body->GetExtraClientData(&data, true) == 232);
 	g_gamemode.Record()->SetInt(1);
 	g_pEM->m_nFrameCounter += 2;
-	CHECK(body->GetExtraClientData(&data, true) == 64);
+	CHECK(body->GetExtraClientData(&data, true) == 92); // both halves of the limbs
 	game.Run(1100);
 	REQUIRE(body->IsEnabled());
 	for (i32 i = 0; i < 4; i++) {
