@@ -47,7 +47,16 @@ i32 CEntityManager::FindEntityIndexByName(const char* name) {
 	if (!std::strncmp(word, CLIENT, CLIENT_LENGTH)) {
 		return FindClientEntity(*this, word + CLIENT_LENGTH);
 	}
-	const CEntity* entity = FindFirst(*this, [name](const CEntity* e) { return !std::strcmp(e->GetPrintName(), name); });
+	// What is removed still exists for a second, in which a script may already have made another one of that name.
+	const CEntity* removed = nullptr;
+	const CEntity* entity = FindFirst(*this, [name, &removed](const CEntity* e) {
+		const bool isNamed = !std::strcmp(e->GetPrintName(), name);
+		if (isNamed && !removed && (e->m_dwState & ESB_DELETED)) {
+			removed = e;
+		}
+		return isNamed && !(e->m_dwState & ESB_DELETED);
+	});
+	entity = entity ? entity : removed;
 	return entity ? entity->dwNumber : NO_ENTITY;
 }
 
