@@ -354,6 +354,7 @@ void CPhysic::NotifyPositionJump(i32 frames) {
 	const BBox before = geom ? PhysicGetLocalBox({}, dGeomGetAABBPtr(geom)) : BBox{};
 	if (TakeBodyAlong() && geom) {
 		WakeAround(before);
+		RescanTriggers();
 	}
 }
 
@@ -363,9 +364,13 @@ void CPhysic::EH_SetPosition(CEvent* event) {
 }
 
 void CPhysic::FollowLink() {
-	if (g_pEM->GetEntity(m_Link)) {
-		CEntity::FollowLink();
-		TakeBodyAlong();
+	if (!g_pEM->GetEntity(m_Link)) {
+		return;
+	}
+	const BBox before = *GetWorldBoxCached();
+	CEntity::FollowLink();
+	if (TakeBodyAlong() && (m_dwPhysicFlags & EPHF_TOUCHSCANNERS)) {
+		TouchTriggers(before, *GetWorldBoxCached());
 	}
 }
 
