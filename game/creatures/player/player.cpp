@@ -51,7 +51,7 @@ CPlayer::CPlayer() : m_fScanItemRayLength(game_scan_item_ray_length.Float()) {
 	m_EmotionSystem.m_fFactorMaxRadius = FIELD_RADIUS / energy;
 	m_EmotionSystem.m_fFactorMinRadius = FIELD_INNER / energy;
 
-	m_Sway.m_fStart = f32(GetGameMoment());
+	m_Sway.m_fStart = GetGameMoment();
 	m_QuickKnife.m_pOwner = m_QuickGrenades.m_pOwner = this;
 	ReadQuickWeapons();
 	ClearAnimations();

@@ -47,7 +47,7 @@ void TWeaponSway::Archive(CMedia& media) {
 	for (TSwayPoint* point : points) {
 		media.Archive(point->y);
 	}
-	media.Archive(m_fStart);
+	ArchiveGameSeconds(media, m_fStart);
 }
 
 // --- Kicks

@@ -166,7 +166,7 @@ void CPlayer::UpdateWeaponSway() {
 	static constexpr f32 LEAST = 0.001f;
 	CWeapon* weapon = GetCurrentWeapon();
 	const f32 period = weapon ? weapon->GetSwayTime() : 1, force = weapon ? weapon->GetSwayForce() : 0;
-	const f32 now = f32(GetGameMoment());
+	const f64 now = GetGameMoment();
 	TWeaponSway& sway = m_Sway;
 	if (period < LEAST) {
 		sway.m_Offset = sway.m_Previous = sway.m_Next;
@@ -179,7 +179,7 @@ void CPlayer::UpdateWeaponSway() {
 	if (weapon && !m_SpectatorCamera.m_bValid && m_nViewOffsetMode != VOM_FORCED) {
 		m_nViewOffsetMode = VOM_KICK;
 	}
-	const f32 t = (now - sway.m_fStart) / period;
+	const f32 t = f32(now - sway.m_fStart) / period;
 	if (t <= 1) {
 		sway.m_Offset.x = Hermite(sway.m_Previous.x, sway.m_PreviousTangent.x, sway.m_Next.x, sway.m_NextTangent.x, t);
 		sway.m_Offset.y = Hermite(sway.m_Previous.y, sway.m_PreviousTangent.y, sway.m_Next.y, sway.m_NextTangent.y, t);

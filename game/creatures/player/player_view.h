@@ -50,7 +50,7 @@ struct TSwayPoint {
 struct TWeaponSway {
 	TSwayPoint m_Previous, m_PreviousTangent, m_Next, m_NextTangent;
 	TSwayPoint m_Offset; // present value in degrees
-	f32 m_fStart = 0;    // start of this part of the curve; game clock, seconds
+	f64 m_fStart = 0;    // start of this part of the curve; game clock, seconds
 
 	void Archive(CMedia& media);
 };
