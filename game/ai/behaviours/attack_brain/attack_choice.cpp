@@ -68,9 +68,9 @@ void CAttackBrain::ChooseBestType(f32 distance) {
 	SetFlags(ABF_CHOSEN_BLIND, !HasFlags(ABF_TARGET_VALID));
 }
 
-// A type stays until its weapon is known to be in the right mode, or it could never be used.
+// A type stays until its weapon is known to be in the right mode, or it could never be used. A lost weapon will never be.
 bool CAttackBrain::NeedRechoose(f32 distance) {
-	if (m_nAttackType == EAT_UNDEFINED) {
+	if (m_nAttackType == EAT_UNDEFINED || !m_pOwner->GetWeapon(m_nWeaponId)) {
 		return true;
 	}
 	return (GetCurrentType().m_dwRecordFlags & ARF_MODE_CONFIRMED) &&

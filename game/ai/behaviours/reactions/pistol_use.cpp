@@ -132,6 +132,12 @@ void CTAIBPistolUse::LookForLongGun() {
 }
 
 void CTAIBPistolUse::WatchFight() {
+	if (!m_pActor->FindWeaponByType(EWT_PISTOL)) { // he has lost it
+		if (EndSubBehavior(STOP_NOW, false)) {
+			EndWith(ebrResultError);
+		}
+		return;
+	}
 	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
 	m_pActor->SetAttackType(EAT_PISTOL);
 	if (m_bLose || !m_pActor->IsCurrentWeaponSpecial() || !CanChangeWeapon() || (!IsTimeUp() && !m_bGoToCover)) {

@@ -51,8 +51,8 @@ bool CTAIBReloading::HasWallPoses() const {
 
 bool CTAIBReloading::CanSwitchToPistol() const {
 	static constexpr f32 PISTOL_RANGE = 20000;
-	return m_bHasPistol && m_pActor->m_nMoveType != EMT_MOVE_ROPEDOWN && m_pActor->AIR_LastEnemyNoDoubt() &&
-	       !m_pActor->m_EnemyMemory.IsFromSquad() && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE &&
+	return m_bHasPistol && m_pActor->FindWeaponByType(EWT_PISTOL) && m_pActor->m_nMoveType != EMT_MOVE_ROPEDOWN &&
+	       m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad() && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE &&
 	       m_pActor->m_pAttackBrain->IsTypeEnabled(EAT_PISTOL);
 }
 
@@ -393,6 +393,10 @@ void CTAIBReloading::WatchPistol() {
 	static constexpr u32 HAS_BUTT_KICK = 0x1;
 	const bool mayMove = !(m_pActor->m_dwActorSettings & AIAP_NOMOVEFORRELOAD);
 	if (!CanSwitchToPistol()) {
+		if (!m_pSubBehavior) { // that one has seen it before
+			ChooseStateWithoutCover();
+			return;
+		}
 		EndSubBehavior(mayMove && ChangeGoal() ? STOP_FOR_COVER : STOP_FOR_WEAPON, false);
 		return;
 	}
