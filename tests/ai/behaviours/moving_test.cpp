@@ -36,6 +36,24 @@ TEST_CASE_FIXTURE(WalkGame, "A new plan for the last link doesn't end the walk")
 	CHECK(attack->Evaluate());
 }
 
+TEST_CASE_FIXTURE(WalkGame, "He stops beside somebody who stands at his goal") {
+	for (const bool isTaken : {false, true}) {
+		TNavNode& goal = ground.nodes[1];
+		goal.pos.x = BEGIN + 1400;
+		ground.IndexNodes(false);
+		flag.origin = goal.pos;
+		Place(hunter, hunter.origin);
+		g_nAIFrame++;
+		ground.states[goal.id] = {};
+		ground.states[goal.id].SetOccupant(isTaken ? flag.dwNumber : hunter.dwNumber, 100);
+		CHECK(Run("movetopoint walk move movetomarker flag", 0) == 0);
+		const bool goesOn = attack->Evaluate() && attack->Evaluate();
+		CHECK(goesOn != isTaken);
+		DeleteBehavior(attack);
+		attack = nullptr;
+	}
+}
+
 TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	for (const char* line : {"movetopoint walk", "movetopoint walk move movetoflagcarrier", "movetopoint walk move movetoparentgoal",
 	                         "movetopoint walk move movetomarker nobody", "movetopointexact walk forward walk"}) {

@@ -201,13 +201,19 @@ i32 CTAIBMoveToPoint::GetAutomaticGait() const {
 	return m_pActor->HasEnemy() ? EMT_MOVE_WARY : EMT_MOVE_WALK;
 }
 
+// Somebody else stands there, or so close that there is no way past him.
+bool CTAIBMoveToPoint::IsGoalTaken() const {
+	static constexpr f32 BESIDE = 1500;
+	return PathFinished() && m_pActor->AIR_IsNodeOccupied(*m_pCurrent) && LevelDistance(m_pActor->origin, m_pCurrent->pos) < BESIDE;
+}
+
 CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	const auto fail = [this](u32 result) {
 		SetResult(result);
 		return Way::FAILED;
 	};
 	if (m_pCurrent) {
-		if (IsNodeReached(*m_pCurrent)) {
+		if (IsNodeReached(*m_pCurrent) || (!isPrecise && IsGoalTaken())) {
 			ApplyPathStep();
 		}
 		if (!m_pCurrent || (isPrecise && PathFinished())) {

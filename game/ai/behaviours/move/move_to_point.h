@@ -31,6 +31,7 @@ protected:
 	bool TakeMarker(const CEntity* marker);
 	bool FollowMarker(); // false when it is gone
 	// A precise walker has arrived as soon as he stands at the last node.
+	bool IsGoalTaken() const;
 	Way FollowPath(bool isPrecise);
 	bool WalkAndFight();
 	void FightOn();
