@@ -183,9 +183,9 @@ const char* CActor::GetActionFlagsText() {
 
 // Backs towards the node, so that its face stays in view.
 void CActor::WalkToNode(const TNavNode& node) {
-	static constexpr f32 PULL = 20;
+	const QVec3& motion = channels[0].frameMotion;
 	if (m_pShadow) {
-		m_pShadow->SetMoveModeToPoint(MSJM_EXACT, node.pos, PULL * std::hypot(m_vVelocity.x, m_vVelocity.z));
+		m_pShadow->SetMoveModeToPoint(MSJM_EXACT, node.pos, std::hypot(motion.x, motion.z) * g_fAIFps);
 	}
 	const f32 yaw = WrapDegrees(AIR_YawToPoint(node.pos) + 180);
 	AIC_MoveBackward();
@@ -198,11 +198,11 @@ void CActor::ManualControlStep() {
 	static constexpr i32 KEY_SHIFT = 0x2A, KEY_LEFT = 0xCB, KEY_RIGHT = 0xCD, KEY_UP = 0xC8, KEY_DOWN = 0xD0;
 	static constexpr f32 TURN = 10;
 	AIC_StopMove();
+	AIC_MoveType(ai_manualcontrolbodymode.Int());
 	if (g_pGroundNodes && g_nNavigatorNode >= 0 && g_nNavigatorNode < g_pGroundNodes->nodeCount) {
 		WalkToNode(g_pGroundNodes->nodes[g_nNavigatorNode]);
 		return;
 	}
-	AIC_MoveType(ai_manualcontrolbodymode.Int());
 	UpdateMoveSector(HasEnemy() ? WrapDegrees(AIR_YawToPoint(AIR_LastEnemyPos()) - m_LegsYaw.current) : 0);
 	const auto isDown = [](i32 key) { return gm->pInput && gm->pInput->IsKeyDown(key); };
 	if (isDown(KEY_SHIFT) && CanFireWeapon(1) && !(m_dwActorControl & AICS_REQUESTS)) {
