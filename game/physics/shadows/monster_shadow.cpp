@@ -234,6 +234,9 @@ void CMonsterShadow::EnablePhysic() {
 
 void CMonsterShadow::DisablePhysic() {
 	m_dwState &= ~SHS_PHYSIC;
+	if (m_pBody) {
+		dBodyDisable(m_pBody); // nothing would stop it
+	}
 }
 
 void CMonsterShadow::SetCollide(bool on) {
