@@ -3,8 +3,10 @@
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/text.h"
+#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/bits.h"
 #include "game/core/random.h"
@@ -245,10 +247,15 @@ void CMonster::EnableAttackType(const CEvent& event, bool on) {
 		return;
 	}
 	const i32 type = m_pAttackBrain ? ReadAttackType(event) : EAT_UNDEFINED;
-	if (type != EAT_UNDEFINED) {
-		const u32 bit = 1u << type;
-		u32& enabled = m_pAttackBrain->m_dwEnabledTypes;
-		SetBits(enabled, bit, on);
+	if (type == EAT_UNDEFINED) {
+		return;
+	}
+	const u32 bit = 1u << type;
+	SetBits(m_pAttackBrain->m_dwEnabledTypes, bit, on);
+	// It must last when a behaviour that restricts them for a while, such as reloading, puts the others back.
+	CBehavior* behavior = m_dwType == ET_ACTOR ? static_cast<CActor*>(this)->m_pRootBehavior : nullptr;
+	for (; behavior; behavior = behavior->m_pSubBehavior) {
+		SetBits(behavior->m_EnabledTypes.Get(), bit, on);
 	}
 }
 

@@ -20,6 +20,7 @@
 #include "game/scripting/lua_machines/lua_event_info.h"
 
 class CActor;
+class CBehavior;
 class CEntity;
 class CEvent;
 class CMedia;
@@ -44,6 +45,38 @@ enum StopReason : i32 {
 	STOP_FOR_COVER = 5,  // he has found other cover
 	STOP_TO_STRIKE = 6,  // he has nothing left to fire
 	STOP_FOR_ENEMY = 7   // the enemy is near, or has appeared
+};
+
+// Something of the actor that a behaviour changes for its time: Begin keeps the old value, and Stop puts it back.
+// Without a kept value PutBack changes nothing.
+template <class T>
+class TKept {
+public:
+	void Keep(const T& value) {
+		m_Value = value;
+		m_bKept = true;
+	}
+	template <class Target>
+	void PutBack(Target& target) {
+		if (m_bKept) {
+			target = m_Value;
+			m_bKept = false;
+		}
+	}
+	// Also for values that are restored by a function.
+	bool IsKept() const { return m_bKept; }
+	const T& Get() const { return m_Value; }
+	T& Get() { return m_Value; } // for changes that must last beyond PutBack
+	void Forget() { m_bKept = false; }
+
+	// Saves contain only the value, because a behaviour that was saved after its Begin has always kept one. The function is
+	// for values that are stored in another form.
+	template <class Stream>
+	void Archive(Stream& media, const CBehavior& owner, void (Stream::*archive)(T&) = nullptr);
+
+private:
+	T m_Value{};
+	bool m_bKept = false;
 };
 
 // Made and deleted by the operations of behavior_registry.h only.
@@ -156,6 +189,7 @@ public:
 	i32 m_dwUpdateFrame = 0; // the last AI frame in which the sub-behaviour ran
 	CBehavior* m_pSubBehavior = nullptr;
 	CBehavior* m_pParent = nullptr; // null for a root
+	TKept<u32> m_EnabledTypes;      // the attack brain's types, for behaviours that restrict them
 
 protected:
 	// Sets the result and returns false, which is also the result of Begin or Evaluate.
@@ -170,42 +204,15 @@ private:
 	void RemoveSubBehavior();
 };
 
-// Something of the actor that a behaviour changes for its time: Begin keeps the old value, and Stop puts it back.
-// Without a kept value PutBack changes nothing.
 template <class T>
-class TKept {
-public:
-	void Keep(const T& value) {
-		m_Value = value;
-		m_bKept = true;
+template <class Stream>
+void TKept<T>::Archive(Stream& media, const CBehavior& owner, void (Stream::*archive)(T&)) {
+	if (archive) {
+		(media.*archive)(m_Value);
+	} else {
+		media.Archive(m_Value);
 	}
-	template <class Target>
-	void PutBack(Target& target) {
-		if (m_bKept) {
-			target = m_Value;
-			m_bKept = false;
-		}
+	if (!media.saving) {
+		m_bKept = owner.HasBegun();
 	}
-	// Also for values that are restored by a function.
-	bool IsKept() const { return m_bKept; }
-	const T& Get() const { return m_Value; }
-	void Forget() { m_bKept = false; }
-
-	// Saves contain only the value, because a behaviour that was saved after its Begin has always kept one. The function is
-	// for values that are stored in another form.
-	template <class Stream>
-	void Archive(Stream& media, const CBehavior& owner, void (Stream::*archive)(T&) = nullptr) {
-		if (archive) {
-			(media.*archive)(m_Value);
-		} else {
-			media.Archive(m_Value);
-		}
-		if (!media.saving) {
-			m_bKept = owner.HasBegun();
-		}
-	}
-
-private:
-	T m_Value{};
-	bool m_bKept = false;
-};
+}

@@ -45,11 +45,14 @@ TEST_CASE_FIXTURE(HuntGame, "After a fight hand to hand he has his gait and his 
 	CHECK((brain.m_dwEnabledTypes & 1u << EAT_MELEE) != 0);
 	CHECK(!attack->CanStop(STOP_NOW));
 	CHECK(attack->m_pSubBehavior);
+	hunter.m_pRootBehavior = attack;
+	hunter.Send(NewEventFromLine("enableattacktype pistol")); // what a script allows meanwhile lasts
+	hunter.m_pRootBehavior = nullptr;
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
 	CHECK(!attack->Evaluate()); // he had no weapon before
 	CHECK(attack->TakeResult() == ebrEnemyDisappear);
 	attack->StopChain();
-	CHECK(brain.m_dwEnabledTypes == 1u << EAT_RIFLE);
+	CHECK(brain.m_dwEnabledTypes == (1u << EAT_RIFLE | 1u << EAT_PISTOL));
 	CHECK(hunter.m_nWishedMoveType == EMT_MOVE_RUN);
 }
 

@@ -37,8 +37,7 @@ private:
 
 	State m_eState = ecmsIdle;
 	f32 m_fMaxDistance = -1; // none
-	TKept<u32> m_EnabledTypes;
-	u32 m_nWeaponId = 0; // that he had before
+	u32 m_nWeaponId = 0;     // that he had before
 	u32 m_eEndResult = ebrEnemyDisappear;
 	TKept<u32> m_MoveType;
 	f32 m_fFarEnemyTime = -1; // since when a player runs away from him

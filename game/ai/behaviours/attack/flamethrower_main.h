@@ -29,5 +29,4 @@ private:
 
 	State m_eState = eftsIdle;
 	f32 m_fReserved = 0; // files hold it
-	TKept<u32> m_EnabledTypes;
 };

@@ -119,7 +119,6 @@ private:
 	void FireOverCover();
 	void FaceAlarm();
 
-	TKept<u32> m_EnabledTypes;
 	f32 m_fHideUntil = 0;
 	f32 m_fLostEnemyTime = -1; // when he gives up an enemy who is out of sight; below 0 the timer isn't running
 	f32 m_fBlockCountTime = -1;

@@ -35,7 +35,6 @@ private:
 	bool CanHit();
 
 	AttackType m_nAttackType = TOTAL;
-	TKept<u32> m_EnabledTypes;
 	f32 m_fUnsafeTime = -1; // since when it doesn't help; also until when he may run at the enemy
 	f32 m_fAttackCheckTime = 0;
 	f32 m_fFireLineTime = -1; // when he gives up a blocked line

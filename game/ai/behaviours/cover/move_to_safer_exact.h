@@ -50,7 +50,6 @@ private:
 	f32 m_fStateTime = 0;
 	f32 m_fMinDistance = 0;
 	Mode m_nMode = WALL;
-	TKept<u32> m_EnabledTypes;
 	u32 m_nWantedTactics = 0;
 	u32 m_nRefusedTactics = 0;
 	f32 m_fGiveUpTime = -1;

@@ -183,7 +183,6 @@ private:
 	f32 m_fNextContactTest = 0;
 	bool m_bContactPending = false;
 	i32 m_nMarker = NO_ENTITY;
-	TKept<u32> m_EnabledTypes;
 	i32 m_nAnimations[2][2][ANIMATION_COUNT];
 	static constexpr i32 UNKNOWN = -2;
 	i32 m_nFacedTactic = UNKNOWN; // for which the actor keeps his distance from the wall; -1 for none

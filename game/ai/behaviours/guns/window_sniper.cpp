@@ -27,7 +27,7 @@ bool CTAIBWindowSniper::Begin() {
 	if (m_pActor->m_pShadow) {
 		m_ShadowSpeed.Keep(m_pActor->m_pShadow->m_Template.updatepositionshiftspeed);
 	}
-	m_AttackTypes.Keep(brain.m_dwEnabledTypes);
+	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
 	m_pActor->dwRenderFlags |= ERF_NO_SHADOW;
 	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE : 0;
 	if (brain.m_dwEnabledTypes == 0) {
@@ -46,7 +46,7 @@ bool CTAIBWindowSniper::Begin() {
 
 void CTAIBWindowSniper::Stop() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	m_AttackTypes.PutBack(brain.m_dwEnabledTypes);
+	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 	brain.m_dwFlags &= ~(ABF_NO_RELOAD | ABF_HOLD_FIRE);
 	if (CMonsterShadow* body = m_pActor->m_pShadow) {
 		body->SetMoveMode(MSJM_GROUND_MOVING);
@@ -414,7 +414,7 @@ void CTAIBWindowSniper::Archive(CMedia& media) {
 	CBehavior::Archive(media);
 	media.ArchiveUnsigned(m_nState);
 	media.ArchiveUnsigned(m_nNextState);
-	m_AttackTypes.Archive(media, *this, &CMedia::ArchiveSigned);
+	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
 	media.Archive(m_vTarget);
 	media.Archive(m_vLinePoint);
 	media.Archive(m_fNotShootTimer);

@@ -108,10 +108,9 @@ private:
 
 	State m_nState = MOVE_FOR_ATTACK;
 	State m_nNextState = MOVE_FOR_ATTACK; // after MOVE_TO_BASE_LINE
-	TKept<u32> m_AttackTypes;
-	QVec3 m_vTarget;           // target of his shots
-	QVec3 m_vLinePoint;        // point behind the opening
-	f32 m_fNotShootTimer = -1; // AI times: when he gives up waiting for a shot, -1 while he doesn't
+	QVec3 m_vTarget;                      // target of his shots
+	QVec3 m_vLinePoint;                   // point behind the opening
+	f32 m_fNotShootTimer = -1;            // AI times: when he gives up waiting for a shot, -1 while he doesn't
 	u32 m_nCurBase = 0;
 	u32 m_nBaseCount = 0;
 	f32 m_fStateTime = -1;

@@ -48,6 +48,5 @@ private:
 	TNavLink* m_pClimbLink = nullptr;
 	ClimbState m_eClimbState = eExact;
 	QVec3 m_vClimbPoint;
-	TKept<u32> m_EnabledTypes; // attack types that the attack brain may use
 	TKept<bool> m_IgnorePhysic;
 };

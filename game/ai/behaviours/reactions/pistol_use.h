@@ -51,7 +51,6 @@ private:
 	u32 m_nWeaponId = 0; // both as they were before
 	State m_nState = eGetPistol;
 	TKept<u32> m_MoveType;
-	TKept<u32> m_EnabledTypes;
 	u32 m_nEndResult = ebrResultError;
 	f32 m_fEndTime = 10000; // a duration until it begins
 	bool m_bCheckAnimDone = false;

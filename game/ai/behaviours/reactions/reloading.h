@@ -80,7 +80,6 @@ private:
 	f32 m_fNextCoverSearch = 0;
 	TNavNode* m_pCoverNode = nullptr;
 	i32 m_nTactic = -1;
-	TKept<u32> m_EnabledTypes;
 	bool m_bHasPistol = false;
 	u32 m_nWeaponId = 0;
 };
