@@ -237,6 +237,9 @@ void CActor::ArchiveVariables(CMedia& media) {
 		m_pVariables = variable;
 		media.Archive(variable->fValue);
 		media.ArchiveBuffer(TAG_LEVEL, variable->pszName);
+		if (!variable->pszName) { // how the stream returns an empty name
+			AssignOwnedText(variable->pszName, "", TAG_LEVEL);
+		}
 	}
 }
 
