@@ -192,7 +192,7 @@ void CMonsterShadow::UpdateActorFilter() {
 
 // Who only watches can't be seen, so he stops at walls but neither pushes nor blocks anybody.
 void CMonsterShadow::UpdatePlayerFilter() {
-	dGeomSetCollideBits(m_pGeom, m_pEntity->m_dwState & ESB_SPECTATOR ? ECLB_GEOM_STATIC : m_dwCollideMask);
+	dGeomSetCollideBits(m_pGeom, m_pEntity->m_dwState & ESB_SPECTATOR ? u32(ECLB_GEOM_STATIC) : m_dwCollideMask);
 }
 
 // --- The ground, as physics has felt it
