@@ -7,27 +7,33 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/idle_mind.h"
 
-TEST_CASE_FIXTURE(IdleMindGame, "An actor who is knocked down gets up as soon as his body lies still, in the place where it fell") {
-	REQUIRE(actor->StartKnockDown());
-	actor->m_fShellShockStart = g_fAITime;
-	actor->m_dwActorState |= AISS_SHELLSHOCKED;
-	Play(5);
-	CHECK(actor->IsBodyLow());
-	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_FREEZE);
-	const QVec3 place = actor->origin;
-	bool hasRisen = false;
-	for (i32 i = 0; i < 900 && actor->m_pRagdollForBackUp; i++) {
-		Play(1);
-		hasRisen |= Playing().starts_with("downup_face");
+TEST_CASE("An actor who is knocked down gets up as soon as his body lies still, in the place where it fell") {
+	static constexpr const char* ALLEY = "box 350 0 -3000  1500 3000 3000\nbox -1500 0 -3000  -350 3000 3000\n";
+	for (const char* solids : {"", ALLEY}) {
+		CAPTURE(solids);
+		IdleMindGame game("", solids);
+		CActor* actor = game.actor;
+		REQUIRE(actor->StartKnockDown());
+		actor->m_fShellShockStart = g_fAITime;
+		actor->m_dwActorState |= AISS_SHELLSHOCKED;
+		game.Play(5);
+		CHECK(actor->IsBodyLow());
+		CHECK(actor->m_pShadow->m_nMoveMode == MSJM_FREEZE);
+		const QVec3 place = actor->origin;
+		bool hasRisen = false;
+		for (i32 i = 0; i < 900 && actor->m_pRagdollForBackUp; i++) {
+			game.Play(1);
+			hasRisen |= game.Playing().starts_with("downup_face");
+		}
+		CHECK(hasRisen);
+		CHECK(!actor->m_pRagdollForBackUp);
+		CHECK(actor->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
+		CHECK(Distance(actor->origin, place) < 2000);
+		CHECK(std::fabs(actor->origin.y) < 10);
+		game.Play(60);
+		CHECK(game.Playing() == "stay");
+		CHECK(!actor->IsDying());
 	}
-	CHECK(hasRisen);
-	CHECK(!actor->m_pRagdollForBackUp);
-	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
-	CHECK(Distance(actor->origin, place) < 2000);
-	CHECK(std::fabs(actor->origin.y) < 100);
-	Play(60);
-	CHECK(Playing() == "stay");
-	CHECK(!actor->IsDying());
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "The player's enemies don't get up behind his back") {

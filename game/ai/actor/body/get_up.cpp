@@ -70,14 +70,20 @@ bool CActor::UpdateGetUp() {
 	return false;
 }
 
-// Whether the ragdoll lies still on the ground. Also finds the place there.
+// Whether the ragdoll lies still on the ground, where he has room to stand. Also finds the place there, or without room the
+// ground below.
 bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground) {
 	static constexpr f32 REACH = 500, STILL = 50;
+	static constexpr BBox LINE = {};
 	const QVec3 below = ragdoll.origin - QVec3{0, REACH, 0};
 	ground = {};
 	g_pEM->Trace(&ground, this, ET_OBSTACLES, &ragdoll.origin, &below, GetLocalBox(), 0);
-	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL && !ground.startSolid &&
-	       ground.fraction < 1;
+	if (ground.startSolid) {
+		ground = {};
+		g_pEM->Trace(&ground, this, ET_OBSTACLES, &ragdoll.origin, &below, &LINE, 0);
+		return false;
+	}
+	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL && ground.fraction < 1;
 }
 
 // The player's enemies don't get up far away behind his back.
