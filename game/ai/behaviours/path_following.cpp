@@ -301,9 +301,9 @@ bool CTAIBaseBehavior::IsBlocked() const {
 	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
 }
 
-// Who walks straight could be held by an obstacle for ever.
+// Who walks straight could be held by an obstacle for ever. Two who push each other move a little to and fro.
 bool CTAIBaseBehavior::IsHeldUp() {
-	static constexpr f32 STEP = 100, PATIENCE = 5;
+	static constexpr f32 STEP = 300, PATIENCE = 5;
 	if (m_flLastPlaceTime <= 0 || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
 		m_flLastPlaceTime = g_fAITime;
