@@ -79,7 +79,8 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 
 // --- The force
 
-// He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely.
+// He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he
+// must come to the node itself, he would only turn to and fro before it.
 bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	static constexpr f32 AHEAD = 0.5f, FOLLOWING = 1.25f;
 	if (&node != m_pTrackedNode) {
@@ -94,7 +95,7 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
 	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
-	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node)) {
+	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & (NNF_DOOR | NNF_ACCURATE))) {
 		m_vWantedTargetPoint = passing;
 		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
 	}
