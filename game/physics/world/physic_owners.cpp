@@ -65,11 +65,11 @@ static bool IsGeomRight(dxGeom* geom) {
 	return IsLasting(owner) || HasShadow(*owner) || IsAmong(GetShapes(*owner), geom);
 }
 
-// Whether the object is a part whose construction has given it another body, of which it has yet to hear.
-static bool HasLeftBody(CPhysic& physic) {
+// The part that the object is, if its construction has given it another body, of which it has yet to hear.
+static const dxConstructionNode* GetMovedPart(CPhysic& physic) {
 	const dxGeom* geom = physic.IsDetached() ? nullptr : physic.GetGeom();
 	const dxConstructionNode* node = geom ? geom->construction_node : nullptr;
-	return node && (node->flags & (dxCNodeOwnBody | dxCNodeMoved));
+	return node && (node->flags & (dxCNodeOwnBody | dxCNodeMoved)) ? node : nullptr;
 }
 
 static bool IsBodyRight(dxBody* body) {
@@ -78,7 +78,7 @@ static bool IsBodyRight(dxBody* body) {
 		return true;
 	}
 	if (CPhysic* physic = CPhysic::FromOwner(owner)) {
-		if (HasLeftBody(*physic) || physic->m_pBody == body) {
+		if (GetMovedPart(*physic) || physic->m_pBody == body) {
 			return true;
 		}
 		if (!physic->m_pBody) {
@@ -120,19 +120,24 @@ static bool IsPhysicRight(CPhysic& physic) {
 	if (geom && geom->data != self) {
 		return false;
 	}
-	if (HasLeftBody(physic)) {
-		return true;
-	}
 	const dxGeom* shape = geom;
 	while (shape && (shape->flags & GEOM_SPACE)) {
 		shape = static_cast<const dxSpace*>(shape)->first;
 	}
 	const dxBody* carrier = shape ? shape->body : nullptr;
-	if (!physic.m_pBody || !carrier) {
-		// An object of several shapes may have found none of them.
-		return !carrier && (!physic.m_pBody || (geom && !shape));
+	if (const dxConstructionNode* part = GetMovedPart(physic)) {
+		return carrier == (part->owner ? part->owner->body : part->body);
 	}
-	return physic.IsDetached() ? physic.m_pBody->userdata == self && carrier->userdata == self : physic.m_pBody == carrier;
+	if (!physic.m_pBody) {
+		return !carrier;
+	}
+	if (physic.IsDetached() && physic.m_pBody->userdata != self) {
+		return false;
+	}
+	if (!carrier) {
+		return geom && !shape; // an object of several shapes may have found none of them
+	}
+	return physic.IsDetached() ? carrier->userdata == self : physic.m_pBody == carrier;
 }
 
 using Joints = std::unordered_set<const dxJoint*>;

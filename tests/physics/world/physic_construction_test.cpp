@@ -145,6 +145,11 @@ TEST_CASE("a construction that falls apart completely can be saved or deleted be
 			CHECK(dBodyGetData(part->m_pBody) == static_cast<CPhysicBase*>(part));
 		}
 	}
+	SUBCASE("unless the save is damaged: a part would destroy the body of another one") {
+		parts[0]->GetGeom()->construction_node->body = parts[1]->GetGeom()->construction_node->body;
+		REQUIRE(game.host.Save("test") == "");
+		CHECK(game.host.Load("test") != "");
+	}
 	SUBCASE("") {
 		parts[0]->Destroy();
 		game.Run(1200);
