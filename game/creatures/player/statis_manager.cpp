@@ -224,7 +224,8 @@ i32 CStatisManager::CatchBullet(QVec3& point, const QVec3& direction) const {
 // --- Caught bullets
 
 void CStatisManager::AllocateBullets() {
-	static constexpr i32 FEWEST = 2;
+	// Each has a place in the table of entities, which others need as well.
+	static constexpr i32 FEWEST = 2, MOST = MAX_ENTITIES / 4;
 	m_Sounds.noenergy = RegisterSound("waves\\shield\\noenergy");
 	m_Sounds.shield = RegisterSound("waves\\shield\\shield");
 	m_Sounds.shieldEnd = RegisterSound("waves\\shield\\shield_end");
@@ -238,7 +239,7 @@ void CStatisManager::AllocateBullets() {
 		gm->DPrintf("Shields catch no bullets: a model of bullets or splinters is missing");
 		return;
 	}
-	for (i32 left = std::max(game_physic_bullet_maxcount.Int(), FEWEST); left > 0; left--) {
+	for (i32 left = std::clamp(game_physic_bullet_maxcount.Int(), FEWEST, MOST); left > 0; left--) {
 		MakeBullet(MODELS[0]);
 	}
 }

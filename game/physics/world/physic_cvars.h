@@ -92,7 +92,7 @@
 	X(game_physic_mempool_size, Int, 64, 0x810)                           /* megabytes for the physics library */ \
 	X(game_physic_walk_on_ragdolls, Int, 0, 0x810)                        /* 1: creatures and objects collide with ragdolls */ \
 	X(game_physic_bullet_timeout, Int, 1000, 0x810)                       /* milliseconds that a bullet caught by a shield lies on the ground afterwards */ \
-	X(game_physic_bullet_maxcount, Int, 128, 0x810)                       /* most bullets that shields catch */ \
+	X(game_physic_bullet_maxcount, Int, 128, 0x810)                       /* most bullets that shields catch, 2 to 1024 */ \
 	X(game_physic_limit_frame_delta, Int, 100, 0x810)                     /* milliseconds that the physics catches up in a frame, at most */ \
 	X(game_physic_overload_max_enabled_bodies, Float, 80.0f, 0x810)       /* bodies awake that count as a load of 100 per cent, */ \
 	X(game_physic_overload_min_enabled_bodies, Float, 20.0f, 0x810)       /* and as none */ \
