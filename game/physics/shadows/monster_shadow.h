@@ -125,7 +125,10 @@ public:
 	QVec3 m_vLadderFoot; // start of the climb, or where it would end
 	QVec3 m_vLadderPull; // towards a ladder that is caught in the air
 	QVec3 m_vLiftContact;
-	f32 m_fLiftHeight = 0; // height of the floor on which the creature stands, above the origin of the lift
+	f32 m_fLiftHeight = 0;   // height of the floor on which the creature stands, above the origin of the lift
+	i32 m_nLift = NO_ENTITY; // the last one, and where it was then
+	QVec3 m_vLiftOrigin;
+	QVec3 m_vLiftSpeed; // level, in units a second; zero on other ground
 
 	// --- Game times in milliseconds, to be compared as differences ---
 	u32 m_nGroundTime = 0;      // time of the last touch
@@ -195,6 +198,7 @@ private:
 	void TestGroundBelow();
 	void ProbeGround();
 	void StandOn(CEntity& ground, const TraceResult& hit);
+	void RideAlong(const CEntity& lift);
 	void ProbeLadders();
 	bool FaceLadder(const QVec3& facing, i32& surface);
 	bool CatchLadder(const QVec3& facing, i32& surface);

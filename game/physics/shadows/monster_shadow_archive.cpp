@@ -59,6 +59,7 @@ void CMonsterShadow::Archive(CMedia& media) {
 	ArchiveMotion(media);
 	if (ForgetsUnsaved(media)) {
 		m_nPlacedTime = 0;
+		m_nLift = NO_ENTITY;
 	}
 	CEntity* entity = m_pEntity;
 	g_pEM->ArchiveEntityPtr(entity, media);

@@ -33,6 +33,7 @@ void CMonsterShadow::UpdateContacts() {
 	m_pGroundBody = nullptr;
 	m_nGroundEntity = NO_ENTITY;
 	m_vGroundNormal = {0, 1, 0};
+	m_vLiftSpeed = {};
 	if (!(m_dwState & SHS_GROUND_RECENT)) {
 		TestGroundBelow();
 	}
@@ -132,7 +133,20 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 		m_dwContacts |= SHC_ON_LIFT;
 		m_vLiftContact = hit.end;
 		m_fLiftHeight = hit.end.y - ground.origin.y;
+		RideAlong(ground);
 	}
+}
+
+// Finds out how fast the lift moves sideways, which it may also do at once, as its animation begins anew.
+void CMonsterShadow::RideAlong(const CEntity& lift) {
+	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
+	const QVec3 way = lift.origin - m_vLiftOrigin;
+	const QVec3 speed = QVec3{way.x, 0, way.z} / std::max(g_pSysTimer->df, SHORTEST_FRAME);
+	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.dwNumber && VectorLength(speed) < FASTEST) {
+		m_vLiftSpeed = speed;
+	}
+	m_nLift = lift.dwNumber;
+	m_vLiftOrigin = lift.origin;
 }
 
 // --- Ladders

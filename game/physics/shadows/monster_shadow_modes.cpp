@@ -206,11 +206,12 @@ void CMonsterShadow::DriveOnGround() {
 		m_vMoveDir = -m_vMoveDir;
 		m_fMoveSpeed = -m_fMoveSpeed;
 	}
+	const QVec3& lift = m_vLiftSpeed;
 	if (std::fabs(m_fMoveSpeed) < STANDS && std::fabs(m_fSideSpeed) < STANDS) {
 		m_fMoveSpeed = m_fSideSpeed = 0;
-		SetJointTargets(m_pJoint, {1, 0, 0}, 0, {0, 0, 1}, 0);
+		SetJointTargets(m_pJoint, {1, 0, 0}, lift.x, {0, 0, 1}, lift.z);
 	} else {
-		SetJointTargets(m_pJoint, m_vMoveDir, m_fMoveSpeed, m_vSideDir, m_fSideSpeed);
+		SetJointTargets(m_pJoint, m_vMoveDir, m_fMoveSpeed + Dot(m_vMoveDir, lift), m_vSideDir, m_fSideSpeed + Dot(m_vSideDir, lift));
 	}
 	JumpAndRide();
 }
@@ -249,7 +250,7 @@ void CMonsterShadow::RideLift() {
 	const dReal* at = dBodyGetPosition(m_pBody);
 	if (at[1] - height > ToPhysic(TOLERANCE)) {
 		dBodySetPosition(m_pBody, at[0], height, at[2]);
-	} else if (i32(GetGameTime() - m_nInputUntil) > 0) {
+	} else if (i32(GetGameTime() - m_nInputUntil) > 0 && m_vLiftSpeed == QVec3()) {
 		dBodySetPosition(m_pBody, m_vLastBodyPos[0], at[1], m_vLastBodyPos[2]);
 	}
 }

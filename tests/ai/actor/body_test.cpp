@@ -95,7 +95,7 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 	}
 }
 
-TEST_CASE("A lift carries an actor up and down again") {
+TEST_CASE("A lift carries an actor up, aside, and back again") {
 	IdleMindGame game("", R"(object lift 8
 at 0 -120 0
 bounds -1500 -120 -1500  1500 120 1500
@@ -104,6 +104,12 @@ animation ride frames 61 rate 30
 key 0  0 0 0
 key 30  0 3000 0
 key 60  0 0 0
+animation aside frames 121 rate 30
+key 0  0 0 0
+key 10  0 500 0
+key 60  6000 500 3000
+key 110  0 500 0
+key 120  0 0 0
 properties
 	entity_type custom
 	name 'lift'
@@ -121,6 +127,15 @@ end
 	}
 	CHECK(highest > 2900);
 	CHECK(game.actor->origin.y < 30);
+	lift->SetAnim("aside", 0);
+	f32 farthest = 0;
+	for (i32 i = 0; i < 250; i++) {
+		game.host.RunFrames(1);
+		farthest = std::max(farthest, game.actor->origin.x);
+		CHECK(std::fabs(game.actor->origin.x - lift->origin.x) < 400);
+		CHECK(std::fabs(game.actor->origin.z - lift->origin.z) < 400);
+	}
+	CHECK(farthest > 5600);
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; only strikes cut into a gait") {
