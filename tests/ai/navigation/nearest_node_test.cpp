@@ -26,6 +26,16 @@ TEST_CASE("an entity goes by the nearest node that it can reach") {
 	}
 }
 
+TEST_CASE("who is stuck gets a node that leads on, beside all walls and not below him") {
+	NavGame game(WALL_EAST);
+	game.Draw({{1000, 300, 0}, {-200, 300, 300}, {-300, -900, 0}, {-1500, 300, 0}}, {{0, 3}, {2, 3}, {3, 0}});
+	CEntity* entity = game.Add(ET_CUSTOM, {});
+	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
+	CHECK(game.ground.FindWayOut(*entity)->id == 3);
+	game.ground.nodes[3].linkCount = 0;
+	CHECK(!game.ground.FindWayOut(*entity));
+}
+
 TEST_CASE("only walkers' nodes count, unless others are asked for") {
 	NavGame game;
 	game.Draw({{0, 0, 0}, {1000, 0, 0}, {500, 0, 1000}, {500, 0, -1000}});

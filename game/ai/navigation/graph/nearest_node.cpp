@@ -83,17 +83,19 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
 TNavNode* CNodeStorage::FindWayOut(CEntity& entity) {
+	static constexpr i32 TRACES = 20; // in a nook the nearest ones may all be behind its walls
+	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
 	const COpenListUse use;
 	openCount = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (!(nodes[i].flags & NNF_FLY)) {
+		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && nodes[i].pos.y >= entity.origin.y - step) {
 			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - entity.origin));
 		}
 	}
 	BBox box = *entity.GetLocalBox();
-	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
+	box.min.y += step; // he steps over what is lower
 	TNavNode* free = nullptr;
-	for (i32 i = 0; i < MAX_TRACES && openCount && !free; i++) {
+	for (i32 i = 0; i < TRACES && openCount && !free; i++) {
 		TNavNode* node = PopCandidate();
 		const TraceResult trace = NavTrace(entity.origin, node->pos, box, WALK_MASK);
 		free = !trace.startSolid && trace.fraction > REACHED ? node : nullptr;

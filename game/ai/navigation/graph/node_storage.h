@@ -80,7 +80,7 @@ public:
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
 	// The nearest node that the entity can reach in a straight line, or otherwise the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
-	// For who is stuck: the nearest node to which no wall stands in his way, or null.
+	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
 	TNavNode* FindWayOut(CEntity& entity);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);

@@ -29,12 +29,15 @@ private:
 	TNavNode* FindGoal(TOpenList open);
 };
 
-// The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. Set all other
-// values of the criterion before this call.
+// The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. From a node without
+// links, where he would be caught, it begins at another one near him. Set all other values of the criterion before this call.
 template <class TCriterion>
 CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
 	search.m_pActor = &actor;
 	search.m_pStartNode = start;
+	if (start && start != goal && start->linkCount == 0) {
+		search.BeginBeside(actor);
+	}
 	search.m_pGoalNode = goal;
 	search.SetActorBounds(actor);
 	search.PrepareLocksIf(true);

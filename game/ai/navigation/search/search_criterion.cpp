@@ -42,6 +42,12 @@ void CNodeSearchBase::SetActorBounds(CActor& actor) {
 	m_wOptions |= NSO_CHECK_SIZE;
 }
 
+void CNodeSearchBase::BeginBeside(CActor& actor) {
+	if (TNavNode* node = m_pStorage->FindWayOut(actor)) {
+		m_pStartNode = node;
+	}
+}
+
 void CNodeSearchBase::PrepareLocksIf(bool wanted) {
 	if (wanted) {
 		PrepareLocks();

@@ -41,6 +41,7 @@ public:
 	// The actor's; null for an actor without one.
 	CTAIMaster* GetSquad() const;
 	// Lets a search that starts or ends at a locked node pass all locked nodes.
+	void BeginBeside(CActor& actor);
 	void PrepareLocksIf(bool wanted);
 	virtual void PrepareLocks();
 	// Called before all others.
