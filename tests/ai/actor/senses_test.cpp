@@ -246,6 +246,8 @@ TEST_CASE("A wall in the way pushes an actor straight back, but nothing that he 
 		{"box -3000 1300 750  3000 3000 1500\n", 398, 403},
 		{"box -3000 1300 750  3000 3000 1500\n", 0, 0, false, true},
 		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nend\n", 0, 0},
+		{"object door 8\nat -600 0 800 0 0 -90\nbounds 0 -50 0  1200 50 2200\nown_geometry\nproperties\nentity_type doorex\nopened\nend\n",
+	     0, 0},
 	};
 	for (const auto& row : CASES) {
 		CAPTURE(row.obstacle);

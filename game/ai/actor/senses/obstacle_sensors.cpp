@@ -191,10 +191,10 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	const TraceResult hit = FindWay(actor, start, end, near);
 	const bool isSurface = !hit.startSolid && hit.entity == NO_ENTITY;
 	const bool isObstacle = hit.startSolid || (hit.fraction < 1 && (!isSurface || VectorPitch(hit.normal) < m_fWalkableAngle));
-	// A door opens for him. Only its open leaf stands in his way.
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
-	const bool willOpen = met && IsDoorEntity(*met) && !static_cast<CDoor*>(met)->IsPassable();
-	if (!isObstacle || willOpen) {
+	const bool isDoor = met && IsDoorEntity(*met);
+	// A door opens for him. Only its open leaf stands in his way.
+	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable())) {
 		return false;
 	}
 	QVec3 back = (start - end) / length;
@@ -221,7 +221,13 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	m_dwFlags |= OSF_HIT;
 	const f32 urgency = 1 - hit.fraction;
 	force *= (m_dwFlags & OSF_SQUAREURGENCY ? urgency * urgency : urgency) * m_fForceWeight;
-	const QVec3 ahead = Normalized(direction), push = back * force;
+	QVec3 push = back * force;
+	if (isDoor && met->m_dwType == ET_DOOREX) {
+		// Such a leaf doesn't stop his body. So he goes round it if there is room, otherwise through it.
+		const QVec3 way = Normalized(wish);
+		push -= way * std::min(Dot(push, way), 0.0f);
+	}
+	const QVec3 ahead = Normalized(direction);
 	const QVec3 along = ahead * Dot(push, ahead);
 	m_vForce = along + (push - along) * (m_fOrthoWeight * ai_oa_orthofactor.Float());
 	return true;
