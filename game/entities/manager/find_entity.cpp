@@ -47,16 +47,20 @@ i32 CEntityManager::FindEntityIndexByName(const char* name) {
 	if (!std::strncmp(word, CLIENT, CLIENT_LENGTH)) {
 		return FindClientEntity(*this, word + CLIENT_LENGTH);
 	}
-	// What is removed still exists for a second, in which a script may already have made another one of that name.
-	const CEntity* removed = nullptr;
-	const CEntity* entity = FindFirst(*this, [name, &removed](const CEntity* e) {
-		const bool isNamed = !std::strcmp(e->GetPrintName(), name);
-		if (isNamed && !removed && (e->m_dwState & ESB_DELETED)) {
-			removed = e;
+	// A body keeps the name of the dead, and what is removed still exists for a second. A script may already have made another one
+	// of that name.
+	const CEntity* former = nullptr;
+	const CEntity* entity = FindFirst(*this, [name, &former](CEntity* e) {
+		if (std::strcmp(e->GetPrintName(), name) != 0) {
+			return false;
 		}
-		return isNamed && !(e->m_dwState & ESB_DELETED);
+		const bool isOver = (e->m_dwState & ESB_DELETED) || e->IsDying();
+		if (isOver && !former) {
+			former = e;
+		}
+		return !isOver;
 	});
-	entity = entity ? entity : removed;
+	entity = entity ? entity : former;
 	return entity ? entity->dwNumber : NO_ENTITY;
 }
 
