@@ -732,6 +732,7 @@ private:
 	void BeginGetUp(const CRagdollPhysic& ragdoll, const QVec3& place);
 	void PlayGetUp();
 	void EndGetUp();
+	void StandUpAtOnce();
 
 	// --- Death (body/death.cpp) ---
 	bool IsResting();

@@ -68,6 +68,8 @@
 	X(InflictDamage) \
 	X(InflictShockWave) \
 	/* Level scripts that steer it */ \
+	X(Teleport) \
+	X(SetPosition) \
 	X(AttachItem) \
 	X(DetachItem) \
 	X(DropAttachedItem) \

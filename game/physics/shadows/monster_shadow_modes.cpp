@@ -37,6 +37,10 @@ static QVec3 Flattened(const QVec3& direction) {
 // --- Choosing a mode
 
 void CMonsterShadow::SetMoveMode(i32 mode) {
+	if (m_nMoveMode == MSJM_FREEZE && mode == MSJM_GROUND_MOVING && m_pBody) {
+		dBodyUnfreeze(m_pBody);
+		dBodyEnable(m_pBody); // there may be no ground
+	}
 	switch (mode) {
 	case MSJM_GROUND_MOVING:
 		// Climbers leave the ladder by its own rules.

@@ -36,6 +36,19 @@ TEST_CASE("An actor who is knocked down gets up as soon as his body lies still, 
 	}
 }
 
+TEST_CASE_FIXTURE(IdleMindGame, "Whom a script moves while he lies stands there at once") {
+	REQUIRE(actor->StartKnockDown());
+	Play(5);
+	EventPtr event = NewEvent(ET_SetPosition);
+	for (const f32 value : {2000.0f, 200.0f, 1000.0f}) {
+		event->args.AddFloat(value);
+	}
+	actor->Send(std::move(event));
+	Play(60);
+	CHECK(!actor->m_pRagdollForBackUp);
+	CHECK(Distance(actor->origin, {2000, 0, 1000}) < 10);
+}
+
 TEST_CASE_FIXTURE(IdleMindGame, "The player's enemies don't get up behind his back") {
 	REQUIRE(host.ConnectClient(0, "Visitor") == "");
 	host.RunFrames(20);

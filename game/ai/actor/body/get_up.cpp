@@ -163,6 +163,28 @@ void CActor::EndGetUp() {
 	}
 }
 
+// A script that moves him doesn't wait until he has risen: his body would draw him back.
+void CActor::StandUpAtOnce() {
+	if (!m_pRagdollForBackUp || m_nRagdollBlend != GUP_LYING) {
+		return;
+	}
+	if (m_pRootBehavior) {
+		ChainCall call(*this);
+		m_pRootBehavior->SignalGetUpStart();
+	}
+	EndGetUp();
+}
+
+void CActor::EH_Teleport(CEvent* event) {
+	StandUpAtOnce();
+	CMonster::EH_Teleport(event);
+}
+
+void CActor::EH_SetPosition(CEvent* event) {
+	StandUpAtOnce();
+	CMonster::EH_SetPosition(event);
+}
+
 // Creatures that lie or duck have to be struck lower.
 bool CActor::IsBodyLow() {
 	static constexpr f32 LOW_EYES = 700;
