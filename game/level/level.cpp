@@ -11,6 +11,7 @@
 #include "game/core/game_cvars.h"
 #include "game/core/level_memory.h"
 #include "game/core/level_state.h"
+#include "game/core/random.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/creatures/player/statis_manager.h"
@@ -75,6 +76,7 @@ void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
 	}
 	EndRunningLevel();
 	SetOldClockBack();
+	SeedRandom(GetGameTime() + 1); // otherwise soldiers would wear the same in the first level of every game
 	SetLevelNames(level, folder, mapFile);
 	ForgetLastLevel();
 	NoteStartScene();
