@@ -44,7 +44,8 @@ enum ShadowSwitches : u32 {
 	SHS_COLLIDES = 0x200,
 	SHS_PHYSIC = 0x400,
 	SHS_ENLARGED = 0x800,
-	SHS_FLIES = 0x1000 // has jumped or been thrown, and has not landed yet
+	SHS_FLIES = 0x1000, // has jumped or been thrown, and has not landed yet
+	SHS_YIELDS = 0x2000 // set by an actor, for one frame: walks through players, and through furniture, instead of pushing them
 };
 
 class CMonsterShadow : public CPhysicShadow {
@@ -179,6 +180,7 @@ private:
 	void SlowPushedOut(const CPhysicGeom& contact);
 	void SmoothShift();
 	void Report();
+	u32 GetYieldedMask() const;
 	void UpdateActorFilter();
 	void UpdatePlayerFilter();
 	void TrackGround();

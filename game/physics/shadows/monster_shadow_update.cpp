@@ -169,17 +169,26 @@ void CMonsterShadow::Report() {
 
 // --- Actors
 
+u32 CMonsterShadow::GetYieldedMask() const {
+	if (!(m_dwState & SHS_YIELDS)) {
+		return 0;
+	}
+	const bool isOnFirmGround = IsTouchingGround() && !(m_dwContacts & SHC_ON_PHYSIC);
+	return isOnFirmGround ? ECLB_GEOM_PLAYER | ECLB_GEOM_PHYSIC : ECLB_GEOM_PLAYER;
+}
+
 void CMonsterShadow::UpdateActorFilter() {
 	CActor& actor = *static_cast<CActor*>(m_pEntity);
+	const u32 mask = m_dwCollideMask & ~GetYieldedMask();
 	if (actor.IsDelay2Running()) {
 		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_ACTOR);
 		dGeomSetCollideBits(m_pGeom, m_dwCollideMask & (ECLB_GEOM_STATIC | ECLB_GEOM_TECHNIC));
 	} else if (actor.IsDelay3Running()) {
 		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_HARDACTOR);
-		dGeomSetCollideBits(m_pGeom, m_dwCollideMask | ECLB_GEOM_ACTOR);
+		dGeomSetCollideBits(m_pGeom, mask | ECLB_GEOM_ACTOR);
 	} else {
 		dGeomSetCategoryBits(m_pGeom, ECLB_GEOM_ACTOR);
-		dGeomSetCollideBits(m_pGeom, m_dwCollideMask);
+		dGeomSetCollideBits(m_pGeom, mask);
 	}
 	const bool isEnlarged = actor.m_dwActorControl & AICS_HOLDSHADOW;
 	if (bool(m_dwState & SHS_ENLARGED) != isEnlarged) {
@@ -355,7 +364,7 @@ void CMonsterShadow::Close() {
 	if (std::fabs(m_fMoveSpeed) > STEERS || std::fabs(m_fSideSpeed) > STEERS) {
 		m_nInputUntil = GetGameTime() + STEERING_TIME;
 	}
-	m_dwState &= ~SHS_KEEP_AWAKE;
+	m_dwState &= ~(SHS_KEEP_AWAKE | SHS_YIELDS);
 	if (CMonster* monster = m_pEntity->GetMonster()) {
 		monster->m_dwMonsterFlags &= ~MNF_WAKE_REQUEST;
 	}

@@ -95,6 +95,26 @@ TEST_CASE("An actor inside another one, or with his legs in the other one's ches
 	}
 }
 
+TEST_CASE_FIXTURE(IdleMindGame, "An actor pushes a player ahead of him, unless he yields") {
+	REQUIRE(host.ConnectClient(0, "Visitor") == "");
+	CMonster* player = static_cast<CMonster*>(g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]);
+	REQUIRE(player);
+	for (const bool yields : {false, true}) {
+		CAPTURE(yields);
+		const QVec3 start = actor->origin + QVec3{1500, 0, 0}, goal = start + QVec3{3000, 0, 0};
+		player->SetOrigin(start);
+		host.RunFrames(30);
+		for (i32 i = 0; i < 120; i++) {
+			actor->m_pShadow->SetMoveModeToPoint(MSJM_EXACT, goal, 3000);
+			actor->m_pShadow->m_dwState |= yields ? SHS_YIELDS | SHS_KEEP_AWAKE : SHS_KEEP_AWAKE;
+			host.RunFrames(1);
+		}
+		const f32 pushed = player->origin.x - start.x;
+		CHECK(yields == (pushed < 100));
+		CHECK(yields == (actor->origin.x > player->origin.x));
+	}
+}
+
 TEST_CASE("A lift carries an actor up, aside, and back again") {
 	IdleMindGame game("", R"(object lift 8
 at 0 -120 0

@@ -18,9 +18,15 @@
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/physics/shadows/physic_shadow.h"
+#include "game/physics/shadows/monster_shadow.h"
 
-static constexpr f32 FAR = 2500; // from his place: he needs a path
+static constexpr f32 FAR = 2500;   // from his place: he needs a path
+static constexpr f32 CLOSE = 2000; // to his leader: he walks through him, instead of pushing him ahead
+
+static bool IsStanding(const CEntity& leader) {
+	static constexpr f32 STANDS = 100;
+	return VectorLength(leader.m_vVelocity) < STANDS;
+}
 
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
@@ -83,6 +89,9 @@ bool CTAIBFollow::Evaluate() {
 	InvalidateNodeDistance();
 	FindSpot(*leader);
 	ChooseState(*leader);
+	if (m_pActor->m_pShadow && !IsStanding(*leader) && LevelDistance(m_pActor->origin, leader->origin) < CLOSE) {
+		m_pActor->m_pShadow->m_dwState |= SHS_YIELDS;
+	}
 	switch (m_eState) {
 	case MOVE_TO_POINT:
 		if (!MoveToSpot()) {
@@ -134,9 +143,9 @@ void CTAIBFollow::SetState(State state) {
 // Near a standing leader he gives up the last steps after a while. Otherwise a runner would run past his place again and
 // again, and others would walk against a wall.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, STANDS = 100;
+	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f;
 	const f32 distance = GetDistance();
-	const bool leaderStands = VectorLength(leader.m_vVelocity) < STANDS;
+	const bool leaderStands = IsStanding(leader);
 	// Before he comes to rest he moves on a little, and nobody stands quite still.
 	static constexpr f32 SAME = 1, LAST_STEP = 300;
 	m_bHolding = m_bHolding && std::fabs(distance - m_fHoldDistance) <= (leaderStands ? LAST_STEP : SAME);
