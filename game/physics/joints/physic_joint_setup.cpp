@@ -11,6 +11,8 @@
 #include "game/physics/joints/physic_joint_frame.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/joints/joint.h"
+#include "game/physics/library/mass.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/world/physic_rotation.h"
 #include "game/physics/world/stepper.h"
@@ -162,6 +164,18 @@ void CPhysicJoint::ChooseType() {
 	}
 }
 
+// A light limb that holds a whole body at some distance from itself would spin faster and faster, and throw it about. So it turns as
+// heavily as if it reached to the joint.
+static void SteadyLimb(dxBody* limb, const QVec3& anchor) {
+	const QVec3 way = anchor - VectorToGame(dBodyGetPosition(limb));
+	dMass mass;
+	dBodyGetMass(limb, &mass);
+	for (i32 axis : {0, 5, 10}) {
+		mass.I[axis] += mass.mass * VectorLengthSquared(way);
+	}
+	dBodySetMass(limb, &mass);
+}
+
 void CPhysicJoint::MakeJoint() {
 	if (!g_pPhysicThread || !g_pPhysicThread->m_pWorld) {
 		return;
@@ -174,6 +188,13 @@ void CPhysicJoint::MakeJoint() {
 	for (dxJoint* joint : {m_pJoint, m_pSecondJoint}) {
 		if (joint) {
 			dJointSetData(joint, static_cast<CPhysicBase*>(this));
+		}
+	}
+	for (i32 side = 0; m_pJoint && side < 2; side++) {
+		dxBody* body = dJointGetBody(m_pJoint, side);
+		const CPhysic* owner = CPhysic::GetOwner(body);
+		if (owner && owner->m_dwType == ET_RAGDOLL) {
+			SteadyLimb(body, ToPhysic(m_Desc.anchor));
 		}
 	}
 }

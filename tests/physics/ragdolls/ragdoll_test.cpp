@@ -179,6 +179,22 @@ TEST_CASE("corpses of the level lie there, hang there until they are set free, o
 	}
 }
 
+TEST_CASE("a body that hangs by its hand comes to rest, however far from the hand the joint is") {
+	for (const i32 offset : {0, 300, 900}) {
+		CAPTURE(offset);
+		RagdollGame game("", "object hook 8\nat 0 " + std::to_string(4930 + offset) +
+		                         " 180\nproperties\nentity_type physicjoint\njointtype ball\nhardfix\nragdollbody1 'Bip01_L_Hand'\nend\n"
+		                         "object corpse 9\nat 0 4000 0\nproperties\nentity_type ragdoll\nname 'corpse'\n"
+		                         "model 'models/mifs/characters/soldier.mif'\njointedby 8 1\nend\n");
+		auto* corpse = static_cast<CRagdollPhysic*>(g_pEM->FindEntityByName("corpse"));
+		REQUIRE(corpse);
+		game.Run(20000);
+		CHECK_FALSE(corpse->IsEnabled());
+		CHECK(std::hypot(corpse->origin.x, corpse->origin.z - 180) < 700);
+		CHECK(corpse->origin.y > 3000);
+	}
+}
+
 // --- Pushes of the last moment
 
 TEST_CASE("a deadly shot pushes the limb that it hits, or otherwise one at the height of its end") {
