@@ -296,6 +296,7 @@ public:
 	void StartDelay3();
 	void ClearDelay3() { m_fDelay3End = 0; }
 	void SeparateFrom(const CEntity& other);
+	void YieldToPlayers();
 	const QVec3& GetObstacleForce();
 	void DrawObstacleSensors();
 

@@ -460,6 +460,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (m_pActor->IsChangingMoveAnimation()) {
 		m_flNodeTime += g_fAIFrameTime;
 	}
+	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
 	const bool waits = HasWaitedLong(stop != ESK_GO);
 	NoteProgress(stop == ESK_GO);

@@ -9,7 +9,10 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_records.h"
+#include "game/core/bits.h"
 #include "game/core/game_clock.h"
+#include "game/core/parties.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 
@@ -204,6 +207,17 @@ void CActor::SeparateFrom(const CEntity& other) {
 	if (!IsInScene(*this) && !IsInScene(other)) {
 		StartDelay3();
 		SetMonsterFlag(MNF_WAKE_REQUEST, true);
+	}
+}
+
+// He walks through a player whom he helps, where there is no room beside him, instead of pushing him ahead. Must be told in every frame.
+void CActor::YieldToPlayers() {
+	static constexpr f32 CLOSE = 2000;
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_PLAYER)]; entity && m_pShadow; entity = entity->m_pTypeNext) {
+		const CMonster& player = *static_cast<CMonster*>(entity);
+		if (Distance(player.origin, origin) < CLOSE && IsFriendParty(i32(player.m_nParty), i32(m_nParty))) {
+			m_pShadow->m_dwState |= SHS_YIELDS;
+		}
 	}
 }
 

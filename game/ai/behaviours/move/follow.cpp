@@ -18,10 +18,9 @@
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
-#include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/shadows/physic_shadow.h"
 
-static constexpr f32 FAR = 2500;   // from his place: he needs a path
-static constexpr f32 CLOSE = 2000; // to his leader: he walks through him, instead of pushing him ahead
+static constexpr f32 FAR = 2500; // from his place: he needs a path
 
 static bool IsStanding(const CEntity& leader) {
 	static constexpr f32 STANDS = 100;
@@ -89,8 +88,8 @@ bool CTAIBFollow::Evaluate() {
 	InvalidateNodeDistance();
 	FindSpot(*leader);
 	ChooseState(*leader);
-	if (m_pActor->m_pShadow && !IsStanding(*leader) && LevelDistance(m_pActor->origin, leader->origin) < CLOSE) {
-		m_pActor->m_pShadow->m_dwState |= SHS_YIELDS;
+	if (!IsStanding(*leader)) {
+		m_pActor->YieldToPlayers();
 	}
 	switch (m_eState) {
 	case MOVE_TO_POINT:
