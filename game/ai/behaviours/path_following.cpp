@@ -301,14 +301,15 @@ bool CTAIBaseBehavior::IsBlocked() const {
 	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
 }
 
-// Who walks straight could be held by an obstacle for ever. Two who push each other move a little to and fro.
-bool CTAIBaseBehavior::IsHeldUp() {
-	static constexpr f32 STEP = 300, PATIENCE = 5;
-	if (m_flLastPlaceTime <= 0 || LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
+// An obstacle that the graph doesn't know could hold him for ever. Two who push each other move a little to and fro.
+bool CTAIBaseBehavior::IsHeldUp(f32 patience) {
+	static constexpr f32 STEP = 300;
+	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
-		m_flLastPlaceTime = g_fAITime;
+		m_flHeldUpFor = 0;
 	}
-	return g_fAITime - m_flLastPlaceTime > PATIENCE;
+	m_flHeldUpFor += g_fAIFrameTime;
+	return m_flHeldUpFor > patience;
 }
 
 void CTAIBaseBehavior::NoteProgress(bool walks) {
@@ -359,15 +360,15 @@ bool CTAIBaseBehavior::HasGoneAstray() {
 }
 
 bool CTAIBaseBehavior::CheckStuckTimeout() {
+	static constexpr f32 BEFORE_OBSTACLES = 20; // longer than he waits for others
 	if (m_pCurrent) {
 		m_flNoNodeSince = -1;
-	} else if (m_flNoNodeSince <= 0) {
-		m_flNoNodeSince = g_fAITime;
-	} else if (g_fAITime - m_flNoNodeSince > 6.5f + 3 * RandomShare()) {
-		SetResult(ebrResultError);
-		return false;
+		return !IsHeldUp(BEFORE_OBSTACLES) || End(ebrResultError);
 	}
-	return true;
+	if (m_flNoNodeSince <= 0) {
+		m_flNoNodeSince = g_fAITime;
+	}
+	return g_fAITime - m_flNoNodeSince <= 6.5f + 3 * RandomShare() || End(ebrResultError);
 }
 
 bool CTAIBaseBehavior::WalkOn() {

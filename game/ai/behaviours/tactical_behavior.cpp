@@ -296,7 +296,7 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	ArchiveAll(media, {&m_vReserved3, &m_vMovePoint});
 	media.Archive(m_flMovePointDistance);
 	media.Archive(m_nReserved10);
-	ArchiveAll(media, {&m_flLastPlaceTime, &m_flReserved12});
+	ArchiveAll(media, {&m_flReserved12, &m_flHeldUpFor});
 	media.Archive(m_vLastPlace);
 	ArchiveAll(media, {&m_flWaitsSince, &m_flBlockedSince});
 	media.Archive(m_nReserved16);

@@ -124,7 +124,8 @@ public:
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
 	bool IsBlocked() const;
-	bool IsHeldUp(); // has he got nowhere for some seconds? Ask in each frame in which he walks straight to a place
+	// Has he got nowhere for so many seconds? Ask in each frame in which he walks.
+	bool IsHeldUp(f32 patience = 5);
 	bool IsBeyondLink() const;
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
 	// behaviour.
@@ -255,9 +256,9 @@ public:
 	QVec3 m_vMovePoint;
 	f32 m_flMovePointDistance = -1;
 	u32 m_nReserved10 = 1;
-	f32 m_flLastPlaceTime = 0; // when he last got on, see IsHeldUp; 0 if he hasn't been asked yet
 	f32 m_flReserved12 = 0;
-	QVec3 m_vLastPlace;       // and where
+	f32 m_flHeldUpFor = 0;    // how long he has been walking without getting on, see IsHeldUp
+	QVec3 m_vLastPlace;       // where that began
 	i32 m_nWayOut = -1;       // after he was stuck, the node to which he must come before he goes on; -2 when he has been there
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't

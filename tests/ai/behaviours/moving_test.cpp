@@ -63,16 +63,25 @@ TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	}
 }
 
-TEST_CASE_FIXTURE(WalkGame, "He gives up after five seconds when something holds him up on his last steps") {
-	Place(hunter, {}); // also here, at the level's origin
-	REQUIRE(Run("movetopointexact walk forward walk (1000 0 0) 1", 0) == 0);
-	i32 frames = 0;
-	do {
-		g_nAIFrame++;
-		g_fAITime += g_fAIFrameTime = 0.05f;
-	} while (attack->Evaluate() && ++frames < 200);
-	CHECK(frames == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
-	CHECK(attack->TakeResult() == ebrResultError);
+TEST_CASE_FIXTURE(WalkGame, "He gives up after a while when something holds him up, on his last steps sooner than on the way") {
+	const auto walk = [this](const char* line) {
+		Place(hunter, {}); // also here, at the level's origin
+		REQUIRE(Run(line, 0) == 0);
+		i32 frames = 0;
+		do {
+			g_nAIFrame++;
+			g_fAITime += g_fAIFrameTime = 0.05f;
+			for (i32 i = 0; i < ground.nodeCount; i++) {
+				ground.states[i] = {}; // as if there were more nodes to try
+			}
+		} while (attack->Evaluate() && ++frames < 600);
+		CHECK(attack->TakeResult() == ebrResultError);
+		DeleteBehavior(attack);
+		attack = nullptr;
+		return frames;
+	};
+	CHECK(walk("movetopointexact walk forward walk (1000 0 0) 1") == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
+	CHECK(walk("movetopoint walk move movetomarker flag") == doctest::Approx(400).epsilon(0.05));
 }
 
 TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {
