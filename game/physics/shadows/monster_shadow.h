@@ -29,23 +29,23 @@ enum ShadowContacts : u32 {
 
 // Bits of m_dwState.
 enum ShadowState : u32 {
-	SHS_KEEP_AWAKE = 0x1,     // set by the creature, for one frame
-	SHS_LADDER_CAUGHT = 0x2,  // caught in the air
-	SHS_LEFT_LADDER = 0x4,    // by jumping: it can't catch a ladder again until it has landed
-	SHS_JUMPING = 0x8,        // until it no longer wishes to jump
-	SHS_DUCKED = 0x10,        // the capsule is low
-	SHS_DUCK_REQUEST = 0x20,  // the creature wishes to duck
-	SHS_JUMPED = 0x40,        // in this frame
-	SHS_HARD_LANDING = 0x80,  // in this frame
-	SHS_GROUND_RECENT = 0x100 // touched the ground a moment ago
+	SHS_KEEP_AWAKE = 0x1,      // set by the creature, for one frame
+	SHS_LADDER_CAUGHT = 0x2,   // caught in the air
+	SHS_LEFT_LADDER = 0x4,     // by jumping: it can't catch a ladder again until it has landed
+	SHS_JUMPING = 0x8,         // until it no longer wishes to jump
+	SHS_DUCKED = 0x10,         // the capsule is low
+	SHS_DUCK_REQUEST = 0x20,   // the creature wishes to duck
+	SHS_JUMPED = 0x40,         // in this frame
+	SHS_HARD_LANDING = 0x80,   // in this frame
+	SHS_GROUND_RECENT = 0x100, // touched the ground a moment ago
+	SHS_YIELDS = 0x2000        // set by an actor, for one frame: walks through players and furniture, instead of pushing them
 };
 
 enum ShadowSwitches : u32 {
 	SHS_COLLIDES = 0x200,
 	SHS_PHYSIC = 0x400,
 	SHS_ENLARGED = 0x800,
-	SHS_FLIES = 0x1000, // has jumped or been thrown, and has not landed yet
-	SHS_YIELDS = 0x2000 // set by an actor, for one frame: walks through players, and through furniture, instead of pushing them
+	SHS_FLIES = 0x1000 // has jumped or been thrown, and has not landed yet
 };
 
 class CMonsterShadow : public CPhysicShadow {
