@@ -55,6 +55,7 @@ void CPhysicJoint::DestroyJoints() {
 
 void CPhysicJoint::Delete() {
 	CEntity::Delete();
+	WakeBodies(); // one that hung at rest falls
 	DestroyJoints();
 }
 
@@ -145,7 +146,7 @@ void CPhysicJoint::EH_Active(CEvent* event) {
 			on ? dJointEnable(joint) : dJointDisable(joint);
 		}
 	}
-	WakeBodies(); // one that hung at rest falls
+	WakeBodies();
 }
 
 void CPhysicJoint::EH_Loopsound(CEvent* event) {

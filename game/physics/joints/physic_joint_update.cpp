@@ -12,6 +12,7 @@
 #include "game/physics/library/joints/joint_forcevelocity.h"
 #include "game/physics/library/joints/joint_point.h"
 #include "game/physics/library/rotation.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_rotation.h"
 
 using namespace physics;
@@ -87,9 +88,13 @@ void CPhysicJoint::MoveBody() {
 	}
 }
 
+// All limbs of a corpse must wake, because one among sleeping ones falls asleep again.
 void CPhysicJoint::WakeBodies() {
-	for (i32 side = 0; side < 2; side++) {
-		if (dxBody* body = dJointGetBody(m_pJoint, side)) {
+	for (i32 side = 0; m_pJoint && side < 2; side++) {
+		dxBody* body = dJointGetBody(m_pJoint, side);
+		if (CPhysic* owner = CPhysic::GetOwner(body)) {
+			owner->EnablePhysic();
+		} else if (body) {
 			dBodyEnable(body);
 		}
 	}

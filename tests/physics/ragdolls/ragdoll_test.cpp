@@ -179,19 +179,25 @@ TEST_CASE("corpses of the level lie there, hang there until they are set free, o
 	}
 }
 
-TEST_CASE("a body that hangs by its hand comes to rest, however far from the hand the joint is") {
+TEST_CASE("a body that hangs by its hand comes to rest, however far from the hand the joint is, and falls when that lets it go") {
 	for (const i32 offset : {0, 300, 900}) {
 		CAPTURE(offset);
-		RagdollGame game("", "object hook 8\nat 0 " + std::to_string(4930 + offset) +
-		                         " 180\nproperties\nentity_type physicjoint\njointtype ball\nhardfix\nragdollbody1 'Bip01_L_Hand'\nend\n"
-		                         "object corpse 9\nat 0 4000 0\nproperties\nentity_type ragdoll\nname 'corpse'\n"
-		                         "model 'models/mifs/characters/soldier.mif'\njointedby 8 1\nend\n");
+		RagdollGame game(
+			"", "object hook 8\nat 0 " + std::to_string(4930 + offset) +
+					" 180\nproperties\nentity_type physicjoint\nname 'hook'\njointtype ball\nhardfix\nragdollbody1 'Bip01_L_Hand'\nend\n"
+					"object corpse 9\nat 0 4000 0\nproperties\nentity_type ragdoll\nname 'corpse'\n"
+					"model 'models/mifs/characters/soldier.mif'\njointedby 8 1\nend\n");
 		auto* corpse = static_cast<CRagdollPhysic*>(g_pEM->FindEntityByName("corpse"));
 		REQUIRE(corpse);
 		game.Run(20000);
 		CHECK_FALSE(corpse->IsEnabled());
 		CHECK(std::hypot(corpse->origin.x, corpse->origin.z - 180) < 700);
 		CHECK(corpse->origin.y > 3000);
+		EventPtr event = NewEvent(offset ? ET_Delete : ET_Active);
+		event->args.AddInt(0);
+		g_pEM->FindEntityByName("hook")->Send(std::move(event));
+		game.Run(4000);
+		CHECK(corpse->origin.y < 300);
 	}
 }
 
