@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/joints/joint_contact.h"
@@ -112,6 +113,13 @@ static void TellOwners(const Party& a, const Party& b, const Hit& hit, i32 frame
 	}
 }
 
+// What a script has linked to something goes wherever that goes. If the two pushed each other, they would fly off together.
+static bool Follows(const CPhysicBase* base, const CPhysicBase* other) {
+	const CEntity* entity = PhysicUserDataGetEntity(base);
+	const CEntity* leader = entity ? g_pEM->GetEntity(entity->m_Link) : nullptr;
+	return leader && leader == PhysicUserDataGetEntity(other);
+}
+
 void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (game_physic_disable_update.Int() & NO_CONTACTS) {
 		return;
@@ -134,6 +142,9 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	}
 	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
 		return; // it can no longer be seen, so it must not push anybody
+	}
+	if (Follows(a.base, b.base) || Follows(b.base, a.base)) {
+		return;
 	}
 	thread.m_Stats.contacts += count;
 	const Hit hit = MakeContactJoints(thread, a, b, count);
