@@ -5,6 +5,7 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/units.h"
+#include "game/creatures/player/player.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
@@ -201,7 +202,8 @@ void CMonsterShadow::UpdateActorFilter() {
 
 // Who only watches can't be seen, so he stops at walls but neither pushes nor blocks anybody.
 void CMonsterShadow::UpdatePlayerFilter() {
-	dGeomSetCollideBits(m_pGeom, m_pEntity->m_dwState & ESB_SPECTATOR ? u32(ECLB_GEOM_STATIC) : m_dwCollideMask);
+	const bool isWatching = static_cast<CPlayer*>(m_pEntity)->m_nSpectatorTarget != NO_ENTITY;
+	dGeomSetCollideBits(m_pGeom, isWatching ? u32(ECLB_GEOM_STATIC) : m_dwCollideMask);
 }
 
 // --- The ground, as physics has felt it
