@@ -228,6 +228,8 @@ void CMonsterShadow::AddVelocity(const QVec3& change) {
 void CMonsterShadow::EnablePhysic() {
 	if (m_pEntity && !(m_dwState & SHS_PHYSIC)) {
 		GetContact(m_pEntity)->m_pGeom = m_pGeom;
+		m_nPlacedTime = GetGameTime();
+		dBodyEnable(m_pBody); // there may be no ground
 	}
 	m_dwState |= SHS_PHYSIC;
 }
