@@ -237,7 +237,7 @@ TEST_CASE("friends don't hurt one another unless the server wants it") {
 	CHECK(ann->m_fHealth < health);
 }
 
-TEST_CASE("shots and rockets fly on where a dead player stood") {
+TEST_CASE("shots and rockets fly on where a dead player stood, and others can begin there") {
 	PlayerGame game(1);
 	CPlayer *ann = game.Join(0), *bob = game.Join(1);
 	const QVec3 middle = bob->origin + QVec3{0, 900, 0}, aside = {2000, 0, 0};
@@ -252,11 +252,18 @@ TEST_CASE("shots and rockets fly on where a dead player stood") {
 		g_pEM->TraceEx(&hit, rocket, middle - aside, middle + aside, {}, 8, 0, true);
 		return hit.entity == bob->dwNumber;
 	};
+	const auto isInTheWay = [&] {
+		TraceResult hit = {};
+		g_pEM->Trace(&hit, ann, ET_MONSTER, &bob->origin, &bob->origin, ann->GetLocalBox(), 0);
+		return hit.startSolid || hit.allSolid;
+	};
 	CHECK(getStruck() == bob->dwNumber);
 	CHECK(stopsRocket());
+	CHECK(isInTheWay());
 	PlayerGame::Hit(bob, bob, -1, MOD_SUICIDE);
 	CHECK(getStruck() == NO_ENTITY);
 	CHECK_FALSE(stopsRocket());
+	CHECK_FALSE(isInTheWay());
 	bob->Revive();
 	CHECK(getStruck() == bob->dwNumber);
 }

@@ -176,10 +176,8 @@ i32 CPlayer::GetCameraEntity() {
 }
 
 void CPlayer::TraceAgainst(TraceRequest& request) {
-	const bool isShot = request.kind == TRK_SHOT || request.kind == TRK_PIERCING_SHOT;
-	const bool isProjectile = request.filter.ignored && request.filter.ignored->m_dwType == ET_PROJECTILE;
-	if (g_gamemode && (isShot || isProjectile) && (m_dwState & ESB_DYING)) {
-		return; // the body on the ground is his ragdoll
+	if (g_gamemode && (m_dwState & ESB_DYING)) {
+		return; // the body on the ground is his ragdoll, and nobody sees him watch
 	}
 	if (g_gamemode && m_pHitZones) {
 		m_pHitZones->TraceAgainst(request, false);
