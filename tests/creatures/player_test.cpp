@@ -254,8 +254,8 @@ TEST_CASE("shots and rockets fly on where a dead player stood, and others can be
 	};
 	const auto isInTheWay = [&] {
 		TraceResult hit = {};
-		g_pEM->Trace(&hit, ann, ET_MONSTER, &bob->origin, &bob->origin, ann->GetLocalBox(), 0);
-		return hit.startSolid || hit.allSolid;
+		g_pEM->Trace(&hit, ann, ET_MONSTER, &middle, &middle, ann->GetLocalBox(), 0);
+		return hit.entity == bob->dwNumber;
 	};
 	CHECK(getStruck() == bob->dwNumber);
 	CHECK(stopsRocket());
