@@ -47,6 +47,12 @@ void CDestructible::ReadPropertiesFromScript(CScript* settings, IModel* object) 
 	LockLinks();
 }
 
+// Its next update moves what physics and the soldiers know of it.
+void CDestructible::SetOrigin(const QVec3& position) {
+	CEntity::SetOrigin(position);
+	m_dwState |= ESB_CHANGED_BY_EVENT;
+}
+
 void CDestructible::LockLinks() {
 	static constexpr QVec3 MARGIN = {100, 100, 100};
 	m_LinkLocker.Lock(*GetWorldBoxCached(), MARGIN);
@@ -93,6 +99,9 @@ i32 CDestructible::Update() {
 	}
 	if (m_dwState & ESB_CHANGED_BY_EVENT) {
 		PhysicQueueGeomSync(m_Contact, this);
+		if (!(m_dwState & ESB_DYING)) {
+			LockLinks();
+		}
 	}
 	return 1;
 }

@@ -15,6 +15,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void SetOrigin(const QVec3& position) override;
 	i32 Update() override;
 
 	CPhysicGeom m_Contact{POK_DESTRUCTIBLE, this, PBF_STATIC};

@@ -189,6 +189,11 @@ void CItem::RegisterAtAI() {
 	}
 }
 
+void CItem::SetOrigin(const QVec3& position) {
+	CEntity::SetOrigin(position);
+	m_bPendingPlacement |= m_bPickBoxMode;
+}
+
 // Shots can then hit it too, whatever its settings say.
 void CItem::BecomeSolid() {
 	static constexpr i32 COLLISION_FIRE = 0x2;

@@ -29,6 +29,7 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;
+	void SetOrigin(const QVec3& position) override;
 	i32 Update() override;
 	void DebugDraw() override;
 	BBox* GetWorldBox() override;

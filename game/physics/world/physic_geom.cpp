@@ -15,6 +15,7 @@
 #include "game/physics/library/collision/space.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/objects/physic_build.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/stepper.h"
@@ -180,10 +181,11 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		}
 	}
 	const bool wasSolid = m_pGeom && dGeomIsEnabled(m_pGeom);
-	if (CPhysicShadow* shadow = entity->GetMover()) {
-		if (m_pGeom && space && shadow->UsesRoomSpace() && dGeomGetSpace(m_pGeom) != space) {
-			MoveToSpace(m_pGeom, space);
-		}
+	CPhysicShadow* shadow = entity->GetMover();
+	if (m_pGeom && space && (!shadow || shadow->UsesRoomSpace()) && dGeomGetSpace(m_pGeom) != space) {
+		MoveToSpace(m_pGeom, space);
+	}
+	if (shadow) {
 		shadow->Update(entity, this);
 	} else if (hidden) {
 		if (m_pGeom) {
@@ -191,8 +193,10 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		}
 	} else if (m_pGeom) {
 		dGeomEnable(m_pGeom);
+		const BBox before = PhysicGetLocalBox({}, dGeomGetAABBPtr(m_pGeom));
 		if (MoveBox(m_pGeom, GetBoxPlace(entity))) {
-			CPhysic::WakeAround(*entity->GetWorldBoxCached()); // objects asleep on a lift must move along
+			CPhysic::WakeAround(before); // what slept on it falls, or moves along on a lift
+			CPhysic::WakeAround(*entity->GetWorldBoxCached());
 		}
 	} else {
 		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
