@@ -18,11 +18,6 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/doors/door.h"
 
-// On a door, or where every step counts: the actor must come to the node itself.
-static bool IsSpecial(const TNavNode& node) {
-	return node.flags & (NNF_DOOR | NNF_ACCURATE);
-}
-
 static bool IsCool(const TNavLink& link) {
 	return link.flags & NLF_COOL;
 }
@@ -55,7 +50,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 		return true;
 	}
 	const bool isThere = m_pActor->GetFrameNode() == &node;
-	if (IsSpecial(node)) {
+	if (node.flags & NNF_EXACT) {
 		// A runner would pass it with his next step.
 		const auto onMap = [](const QVec3& point) { return QVec3{point.x, 0, point.z}; };
 		return isThere && PointSegmentDistance(onMap(node.pos), onMap(before), onMap(origin)) < ON_THE_NODE;
@@ -280,6 +275,7 @@ bool CTAIBaseBehavior::FindWayOut() {
 	if (node) {
 		m_pActor->m_pNearestNode = node;
 		m_pActor->m_nNearestNodeStamp = g_nAIFrame;
+		m_pActor->m_vSaved = m_pActor->origin; // he remembers it until he moves
 		m_nWayOut = node->id;
 		m_pPrevious = nullptr;
 	}
@@ -301,15 +297,21 @@ bool CTAIBaseBehavior::IsBlocked() const {
 	return LevelDistance(m_pActor->origin, m_pActor->m_vFrameStartOrigin) < SLOW * GetGaitSpeed() * g_fAIFrameTime;
 }
 
-// An obstacle that the graph doesn't know could hold him for ever. Two who push each other move a little to and fro.
-bool CTAIBaseBehavior::IsHeldUp(f32 patience) {
-	static constexpr f32 STEP = 300;
+// Two who push each other move a little to and fro.
+bool CTAIBaseBehavior::IsHeldUp() {
+	static constexpr f32 STEP = 300, PATIENCE = 5;
 	if (LevelDistance(m_pActor->origin, m_vLastPlace) > STEP) {
 		m_vLastPlace = m_pActor->origin;
 		m_flHeldUpFor = 0;
 	}
 	m_flHeldUpFor += g_fAIFrameTime;
-	return m_flHeldUpFor > patience;
+	return m_flHeldUpFor > PATIENCE;
+}
+
+// Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds.
+bool CTAIBaseBehavior::RestsBeforeObstacle() {
+	static constexpr f32 TRY = 1, PERIOD = 5;
+	return IsHeldUp() && std::fmod(m_flHeldUpFor, PERIOD) > TRY;
 }
 
 void CTAIBaseBehavior::NoteProgress(bool walks) {
@@ -360,10 +362,9 @@ bool CTAIBaseBehavior::HasGoneAstray() {
 }
 
 bool CTAIBaseBehavior::CheckStuckTimeout() {
-	static constexpr f32 BEFORE_OBSTACLES = 20; // longer than he waits for others
 	if (m_pCurrent) {
 		m_flNoNodeSince = -1;
-		return !IsHeldUp(BEFORE_OBSTACLES) || End(ebrResultError);
+		return true;
 	}
 	if (m_flNoNodeSince <= 0) {
 		m_flNoNodeSince = g_fAITime;
@@ -451,7 +452,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (!SteerToNode(*m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
-	if (IsSpecial(*m_pCurrent)) {
+	if (m_pCurrent->flags & NNF_EXACT) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
 	const i32 gait = m_pActor->CalcMoveType();
@@ -463,10 +464,14 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
+	const bool rests = stop == ESK_GO && RestsBeforeObstacle();
 	const bool waits = HasWaitedLong(stop != ESK_GO);
-	NoteProgress(stop == ESK_GO);
+	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();
-	if (stop == ESK_GO) {
+	if (rests) {
+		m_flNodeTime += g_fAIFrameTime;
+		m_pActor->AIC_StopMove();
+	} else if (stop == ESK_GO) {
 		UpdateJumps();
 	} else {
 		static constexpr f32 HOLD = 0.3f;
@@ -574,6 +579,12 @@ bool CTAIBaseBehavior::NeedStopForDoorWait() {
 	return stillWaits && waits;
 }
 
+CEntity* CTAIBaseBehavior::GetOccupant(const TNavNode& node) const {
+	const TNodeState& state = g_pGroundNodes->states[node.id];
+	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
+	return owner == m_pActor->AIR_GetEnemyPtr() ? nullptr : owner;
+}
+
 // Each occupation is waited for once.
 EStopKind CTAIBaseBehavior::WaitForOccupant() {
 	static constexpr f32 BEFORE_CLIMBERS = 10;
@@ -599,9 +610,8 @@ EStopKind CTAIBaseBehavior::WaitForOccupant() {
 // Stop for an actor who keeps his place. Stop and hold for one who has only just arrived there.
 EStopKind CTAIBaseBehavior::NeedStopForOccupied(CEntity** occupant) {
 	static constexpr f32 NEAR = 1000;
-	const TNodeState& state = g_pGroundNodes->states[m_pCurrent->id];
-	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
-	if (!owner || owner == m_pActor->AIR_GetEnemyPtr()) {
+	CEntity* owner = GetOccupant(*m_pCurrent);
+	if (!owner) {
 		return ESK_GO;
 	}
 	*occupant = owner;
@@ -622,7 +632,7 @@ bool CTAIBaseBehavior::NeedStopForAngle() {
 	const bool runs = RUNNING & (1u << gait), reruns = gait == EMT_MOVE_RERUN;
 	m_flLinkDistance =
 		m_pLink && m_pPrevious && m_pCurrent ? PointSegmentDistance(m_pActor->origin, m_pPrevious->pos, m_pCurrent->pos) : -1;
-	if (!m_pCurrent || !IsSpecial(*m_pCurrent)) {
+	if (!m_pCurrent || !(m_pCurrent->flags & NNF_EXACT)) {
 		return turn > (reruns ? 90 : runs ? 30 : 120);
 	}
 	if (m_flLinkDistance < 0) {
@@ -646,7 +656,7 @@ void CTAIBaseBehavior::UpdateJumps() {
 		return;
 	}
 	if (!m_pPath || !m_pLink || !m_pCurrent || !m_pPrevious || !(m_dwState & AIBS_JUMPALLOWED) || !m_pActor->AIR_CanJump() ||
-	    IsSpecial(*m_pCurrent)) {
+	    m_pCurrent->flags & NNF_EXACT) {
 		return;
 	}
 	if (m_eMoveDir != emdForward) {
@@ -684,7 +694,7 @@ void CTAIBaseBehavior::BeginJumpRun() {
 	i32 count = 0;
 	while (count < limit) {
 		const TNavNode& node = *m_pPath->m_ppNodes[m_pPath->m_nCursor + count];
-		if (IsSpecial(node) || CosineBetween(node.pos - origin, m_pCurrent->pos - origin) < AHEAD) {
+		if ((node.flags & NNF_EXACT) || CosineBetween(node.pos - origin, m_pCurrent->pos - origin) < AHEAD) {
 			break;
 		}
 		count++;

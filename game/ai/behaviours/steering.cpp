@@ -95,7 +95,7 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	const QVec3 ahead = Normalized(m_vResultForce), way = node.pos - m_pActor->origin;
 	const QVec3 passing = m_pActor->origin + ahead * Dot(way, ahead);
 	if (Distance(passing, node.pos) <= f32(node.radius) * ai_targetnodesmoothfactor.Float() &&
-	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & (NNF_DOOR | NNF_ACCURATE))) {
+	    CosineBetween(way, passing - m_pActor->origin) > AHEAD && !LeadsToSteps(node) && !(node.flags & NNF_EXACT)) {
 		m_vWantedTargetPoint = passing;
 		m_flTargetPointSpeed = FOLLOWING * Distance(m_vTargetPoint, passing);
 	}
@@ -115,7 +115,7 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		m_vTargetForce = Normalized(way) * (m_pActor->m_ObstacleParameters[0] * ai_oa_directionforcefactor.Float());
 		m_pActor->m_vObstaclePoint = m_vTargetForce;
 		// Where he is held on the link, a push could only turn him away from his steps.
-		const bool isHeld = m_pCurrent && (m_pCurrent->flags & (NNF_DOOR | NNF_ACCURATE));
+		const bool isHeld = m_pCurrent && (m_pCurrent->flags & NNF_EXACT);
 		if (!(m_dwState & (AIBS_DONTCHECKOBSTACLE | AIBS_DOORCHECKOBSTACLE)) && !isHeld) {
 			m_pActor->m_bWalksOverSteps = m_pLink && (m_pLink->flags & NLF_DIFF);
 			m_vObstacleForce = m_pActor->GetObstacleForce();

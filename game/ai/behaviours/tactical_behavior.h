@@ -124,8 +124,9 @@ public:
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
 	bool IsBlocked() const;
-	// Has he got nowhere for so many seconds? Ask in each frame in which he walks.
-	bool IsHeldUp(f32 patience = 5);
+	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
+	bool IsHeldUp();
+	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
 	// behaviour.
@@ -257,7 +258,7 @@ public:
 	f32 m_flMovePointDistance = -1;
 	u32 m_nReserved10 = 1;
 	f32 m_flReserved12 = 0;
-	f32 m_flHeldUpFor = 0;    // how long he has been walking without getting on, see IsHeldUp
+	f32 m_flHeldUpFor = 0;    // how long he has been walking without getting on
 	QVec3 m_vLastPlace;       // where that began
 	i32 m_nWayOut = -1;       // after he was stuck, the node to which he must come before he goes on; -2 when he has been there
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
@@ -318,6 +319,7 @@ private:
 	void ChooseDirMode(bool seesAlarm);
 	void EnterLink();
 	bool HasGoneAstray();
+	bool RestsBeforeObstacle();
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);
 	EStopKind WaitForOccupant();

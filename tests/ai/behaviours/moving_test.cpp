@@ -63,25 +63,29 @@ TEST_CASE_FIXTURE(WalkGame, "Without a target he stays") {
 	}
 }
 
-TEST_CASE_FIXTURE(WalkGame, "He gives up after a while when something holds him up, on his last steps sooner than on the way") {
-	const auto walk = [this](const char* line) {
+TEST_CASE_FIXTURE(WalkGame, "Held up on his way he rests now and then, and on his last steps he gives up") {
+	i32 frames = 0, rests = 0;
+	const auto walk = [&](const char* line) {
 		Place(hunter, {}); // also here, at the level's origin
 		REQUIRE(Run(line, 0) == 0);
-		i32 frames = 0;
+		frames = rests = 0;
 		do {
 			g_nAIFrame++;
 			g_fAITime += g_fAIFrameTime = 0.05f;
 			for (i32 i = 0; i < ground.nodeCount; i++) {
 				ground.states[i] = {}; // as if there were more nodes to try
 			}
-		} while (attack->Evaluate() && ++frames < 600);
-		CHECK(attack->TakeResult() == ebrResultError);
+			rests += !(hunter.m_dwActorControl & AICS_MOVE);
+		} while (attack->Evaluate() && ++frames < 500);
+		const u32 result = attack->TakeResult();
 		DeleteBehavior(attack);
 		attack = nullptr;
-		return frames;
+		return result;
 	};
-	CHECK(walk("movetopointexact walk forward walk (1000 0 0) 1") == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
-	CHECK(walk("movetopoint walk move movetomarker flag") == doctest::Approx(400).epsilon(0.05));
+	CHECK(walk("movetopointexact walk forward walk (1000 0 0) 1") == ebrResultError);
+	CHECK(frames == doctest::Approx(100).epsilon(0.05)); // with a look for a way round
+	CHECK(walk("movetopoint walk move movetomarker flag") == 0);
+	CHECK(rests == doctest::Approx(320).epsilon(0.1)); // four of five seconds, after the first five
 }
 
 TEST_CASE_FIXTURE(WalkGame, "An exact walker ends at the place itself") {

@@ -206,7 +206,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 			back = Normalized(apart);
 		}
 		// In a narrow place they would only hold each other up, so they pass through each other.
-		if (!actor.m_pObstacleNode || !(actor.m_pObstacleNode->flags & (NNF_DOOR | NNF_ACCURATE))) {
+		if (!actor.m_pObstacleNode || !(actor.m_pObstacleNode->flags & NNF_EXACT)) {
 			actor.SeparateFrom(*other);
 		}
 	}

@@ -156,9 +156,8 @@ void CTAIBClimb::UpdateAttack(u32 aimMode) {
 // --- One at a time
 
 bool CTAIBClimb::IsFromNodeHeldByClimber() {
-	const TNodeState& state = g_pGroundNodes->states[m_pFromNode->id];
-	CEntity* owner = state.owner == m_pActor->dwNumber || state.until <= g_fAITime ? nullptr : g_pEM->GetEntityAt(state.owner);
-	return owner && owner != m_pActor->AIR_GetEnemyPtr() && owner->GetStillTime() < 0;
+	CEntity* owner = GetOccupant(*m_pFromNode);
+	return owner && owner->GetStillTime() < 0;
 }
 
 void CTAIBClimb::ClaimFromNode() {

@@ -204,7 +204,7 @@ i32 CTAIBMoveToPoint::GetAutomaticGait() const {
 // Somebody else stands there, or so close that there is no way past him.
 bool CTAIBMoveToPoint::IsGoalTaken() const {
 	static constexpr f32 BESIDE = 1500;
-	return PathFinished() && m_pActor->AIR_IsNodeOccupied(*m_pCurrent) && LevelDistance(m_pActor->origin, m_pCurrent->pos) < BESIDE;
+	return PathFinished() && GetOccupant(*m_pCurrent) && Distance(m_pActor->origin, m_pCurrent->pos) < BESIDE;
 }
 
 CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {

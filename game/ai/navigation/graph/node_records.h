@@ -26,6 +26,7 @@ enum NavNodeFlags : u16 {
 	NNF_SLOPING = 0x80,
 	NNF_FORCED = 0x100,
 	NNF_ACCURATE = 0x200,
+	NNF_EXACT = NNF_DOOR | NNF_ACCURATE, // the actor comes to the node itself, and is held on the line that leads there
 	NNF_MASTER = 0x400,
 	NNF_CAMPER = 0x800,
 	NNF_ANALYZE = 0x1000,
