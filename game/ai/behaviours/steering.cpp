@@ -152,13 +152,19 @@ void CTAIBaseBehavior::SelectDirection(f32 moveYaw) {
 	case ABT_HUMANLIKE: m_eMoveDir = HumanDirection(delta); break;
 	default: break;
 	}
-	if (m_eMoveDir != emdDirNone && !*m_pActor->GetMoveAnimationName(m_pActor->CalcMoveType(), i32(m_eMoveDir) - emdForward)) {
-		m_eMoveDir = emdForward; // walking and running lead nowhere else
+	if (!GaitLeadsThere()) {
+		m_eMoveDir = emdForward;
 	}
 	if (m_eMoveDir != before) {
 		UpdateNodeTime();
 		m_flNodeTime += FOR_CHANGE;
 	}
+}
+
+// Walking and running, like most gaits, only lead ahead.
+bool CTAIBaseBehavior::GaitLeadsThere() const {
+	const i32 direction = i32(m_eMoveDir) - emdForward + MAC_FORWARD;
+	return m_eMoveDir <= emdForward || *m_pActor->GetMoveAnimationName(m_pActor->CalcMoveType(), direction);
 }
 
 // He stays with the old direction a little beyond the border.

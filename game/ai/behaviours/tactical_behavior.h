@@ -170,6 +170,7 @@ public:
 	bool SteerToNode(const TNavNode& node);
 	bool SteerToPoint(const QVec3& point); // false without a direction
 	void SelectDirection(f32 moveYaw);
+	bool GaitLeadsThere() const; // in the direction of movement
 	EMoveDir BipedDirection(f32 delta, f32 margin);
 	EMoveDir CrabDirection(f32 delta);
 	EMoveDir HumanDirection(f32 delta);

@@ -118,9 +118,7 @@ bool CTAIBMoveToPointExact::StepOn() {
 	if (m_eLastGait != TG_AUTO) {
 		TakeTravelGait(*m_pActor, m_eLastGait, 0);
 	}
-	// Most gaits only lead ahead.
-	const i32 direction = i32(m_eMoveDir) - emdForward + MAC_FORWARD;
-	if (m_eMoveDir != emdForward && !*m_pActor->GetMoveAnimationName(m_pActor->CalcMoveType(), direction)) {
+	if (!GaitLeadsThere()) {
 		m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	}
 	if (ApplyMoveDirection(m_vTarget, true)) {
