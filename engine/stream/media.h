@@ -1,11 +1,13 @@
 // The stream that saves and loads the game.
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <span>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "engine/types.h"
 
@@ -50,6 +52,11 @@ public:
 	void ArchiveParts(std::initializer_list<Part> parts);
 	// The same at the end of the file, for parts that older saves don't have: loading stops where the file ends.
 	void ArchiveLaterParts(std::initializer_list<Part> parts);
+
+	// What the file doesn't hold, a loaded object forgets at once. The saved one must not change while it is written: it forgets the same
+	// in ForgetUnsaved, so that both games go on alike.
+	void Forget(std::function<void()> forget);
+	void ForgetUnsaved();
 
 	// Writes a name, or compares it with the one in the file.
 	void Mark(const char* name);
@@ -149,4 +156,5 @@ private:
 	bool m_bTolerant;
 	int m_nFile = -1;
 	std::string m_sPath;
+	std::vector<std::function<void()>> m_Unsaved; // what the saved objects are to forget
 };

@@ -1,5 +1,6 @@
 // The values of the stream, each preceded by its type tag.
 #include <cstring>
+#include <utility>
 
 #include "engine/client_records.h"
 #include "engine/event_args.h"
@@ -25,6 +26,21 @@ void CMedia::ArchiveLaterParts(std::initializer_list<Part> parts) {
 		}
 		part(*this);
 	}
+}
+
+void CMedia::Forget(std::function<void()> forget) {
+	if (saving) {
+		m_Unsaved.push_back(std::move(forget));
+	} else {
+		forget();
+	}
+}
+
+void CMedia::ForgetUnsaved() {
+	for (const std::function<void()>& forget : m_Unsaved) {
+		forget();
+	}
+	m_Unsaved.clear();
 }
 
 void CMedia::Archive(bool& value) {

@@ -14,7 +14,6 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
-#include "game/core/level_state.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -76,15 +75,10 @@ static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetIndex getIn
 			media.ArchiveUnsigned(slot);
 			media.ArchiveUnsigned(index);
 		}
-		if (ForgetsUnsaved(media)) {
-			list.SortFree();
-		}
+	} else if (!media.Require(count >= 0 && count <= list.GetCapacity(), "number of objects that take part in the AI")) {
 		return;
 	}
-	if (!media.Require(count >= 0 && count <= list.GetCapacity(), "number of objects that take part in the AI")) {
-		return;
-	}
-	for (; count > 0 && !media.failed; count--) {
+	for (; !media.saving && count > 0 && !media.failed; count--) {
 		i32 slot = -1, index = -1;
 		media.ArchiveUnsigned(slot);
 		media.ArchiveUnsigned(index);
@@ -93,7 +87,7 @@ static void ArchiveList(CMedia& media, TIndexList<Object*>& list, GetIndex getIn
 			list[slot] = object;
 		}
 	}
-	list.SortFree();
+	media.Forget([&list] { list.SortFree(); });
 }
 
 template <class Object>
@@ -149,9 +143,7 @@ void CAIManager::ArchiveStorages(CMedia& media) {
 	if (!media.saving) {
 		ai.MeasureWorld();
 	}
-	if (ForgetsUnsaved(media)) {
-		ai.m_nMonsterCursor = ai.m_nMasterCursor = -1;
-	}
+	media.Forget([&ai] { ai.m_nMonsterCursor = ai.m_nMasterCursor = -1; });
 	media.ArchiveUnsigned(ai.m_nMasterWork);
 	g_MasterPool.Archive(media);
 	ArchiveList(

@@ -2,7 +2,6 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/level_state.h"
 
 CSysTimer* g_pSysTimer = nullptr;
 
@@ -38,9 +37,7 @@ void ArchiveClockWraps(CMedia& media) {
 void ArchiveGameSeconds(CMedia& media, f64& seconds) {
 	f32 saved = f32(seconds);
 	media.Archive(saved);
-	if (ForgetsUnsaved(media)) {
-		seconds = saved;
-	}
+	media.Forget([&seconds, saved] { seconds = saved; });
 }
 
 void PrintTiming(f64 seconds, const char* label) {

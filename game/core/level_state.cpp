@@ -1,6 +1,5 @@
 #include "game/core/level_state.h"
 
-#include "engine/console.h"
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
@@ -68,8 +67,4 @@ void ArchiveLevelState(CMedia& media) {
 	u32 stored = u32(difficulty);
 	media.Archive(stored);
 	SetDifficultyLevel(i32(stored));
-}
-
-bool ForgetsUnsaved(const CMedia& media) {
-	return !media.saving || gm->pConsole->GetVariableInt("g_need2autosave") == 0;
 }

@@ -18,9 +18,6 @@ void SetMapName(const char* mapFile);
 // Reports values outside -1 to 4 and ignores them.
 void SetDifficultyLevel(i32 level);
 void ArchiveLevelState(CMedia& media);
-// Whether the game has to forget what saves don't hold. A loaded game does, and so does the saved one, so that both go on alike.
-// Only an autosave, which nobody has asked for, leaves the game as it is.
-bool ForgetsUnsaved(const CMedia& media);
 
 extern bool g_bBuildingLevel;     // triggers and squads then wait for its end to look at the new entities
 extern f32 g_fLevelStartTime;     // game time when the level began

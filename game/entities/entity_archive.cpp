@@ -10,7 +10,6 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/archive_each_entity.h"
@@ -79,13 +78,11 @@ static void RoundStartTime(TAnimChannelState& channel) {
 }
 
 void ArchiveAnimation(CMedia& media, TAnimChannelState& channel) {
-	if (media.saving && ForgetsUnsaved(media)) {
-		RoundStartTime(channel);
-	}
 	media.Archive(channel);
 	if (!media.saving) {
 		RebaseAnimation(channel);
 	}
+	media.Forget([&channel] { RoundStartTime(channel); });
 }
 
 void ArchiveMissedTime(CMedia& media, TAnimChannelState& channel) {
@@ -147,11 +144,6 @@ void CEntity::Archive(CMedia& media) {
 		gm->DPrintf("CEntity::Archive");
 	}
 	const bool loading = !media.saving;
-	if (media.saving && ForgetsUnsaved(media)) {
-		ProlongRemoval(); // so that both games have the same free places
-		RoundStartTime(channels[0]);
-		RoundStartTime(channels[1]);
-	}
 	media.Mark("CEntity");
 	media.Archive(m_nLocalClockBase);
 	media.Archive(m_nFrozenLocalTime);
@@ -235,13 +227,14 @@ void CEntity::Archive(CMedia& media) {
 	CScriptVars::Archive(media, m_pVars);
 	media.Archive(m_nTagStamp);
 	ArchiveTags(media, m_pTags);
-	if (!loading || media.failed) {
-		return;
-	}
-	if (m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
+	if (loading && !media.failed && m_pModel && m_nTagStamp == i32(g_pEM->m_nFrameCounter)) {
 		PoseModel(); // the stamp says that the tags are posed
 	}
-	ProlongRemoval();
+	media.Forget([this] {
+		ProlongRemoval(); // so that both games have the same free places
+		RoundStartTime(channels[0]);
+		RoundStartTime(channels[1]);
+	});
 }
 
 // A removal that has begun is given time to end in a loaded game.

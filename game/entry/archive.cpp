@@ -1,4 +1,5 @@
 // Saves and loads the game. The order below is that of the file, and also the order of loading.
+#include "engine/console.h"
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
@@ -94,8 +95,10 @@ void ArchiveGame(CMedia* media) {
 		CNodeEditor::ArchiveMarker,
 		ArchiveClockWraps,
 	});
-	if (ForgetsUnsaved(*media)) {
-		SeedRandom(GetGameTime());
+	media->Forget([] { SeedRandom(GetGameTime()); });
+	// An autosave, which nobody has asked for, leaves the game as it is.
+	if (gm->pConsole->GetVariableInt("g_need2autosave") == 0) {
+		media->ForgetUnsaved();
 	}
 	// The time until the next autosave counts from the next resume.
 	g_bLevelStarted = false;

@@ -273,13 +273,7 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	soldiers[1]->m_fShellShockStart = g_fAITime;
 	soldiers[1]->m_fShellShockMinTime = 1000;
 	test.host.RunFrames(80);
-	// Hits that wait to be heard are over after a load.
-	for (CEntity* entity : AllEntities()) {
-		if (CPhysic* physic = CPhysic::From(entity)) {
-			physic->m_dwPhysicFlags &= ~EPHF_IMPACTSENT;
-			physic->m_dwPhysicFlags2 &= ~EPHF2_IMPACTPENDING;
-		}
-	}
+	test.Save("a"); // afterwards there is nothing more to forget
 	const std::string before = test.Save("a");
 	const u32 time = g_pSysTimer->t;
 	const std::string map = GetMapName();

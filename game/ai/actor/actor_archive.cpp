@@ -13,7 +13,6 @@
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/weapons/scripted_weapon.h"
@@ -21,10 +20,6 @@
 void CActor::Archive(CMedia& media) {
 	if (g_developer) {
 		gm->DPrintf("CActor::Archive");
-	}
-	if (media.saving && ForgetsUnsaved(media)) {
-		ResetSeenEntities();
-		m_nNoiseFrame = m_nReportFrame = -1;
 	}
 	media.Mark("<begin_actor>");
 	CMonster::Archive(media);
@@ -43,9 +38,10 @@ void CActor::Archive(CMedia& media) {
 	CheckLoaded(media);
 	ArchiveBehavior(media, m_pRootBehavior, "Load error: bad behavior id");
 	ArchiveBehavior(media, m_pPostponedBehavior, "Load error: bad postponed behavior id");
-	if (!media.saving) {
+	media.Forget([this] {
 		ResetSeenEntities();
-	}
+		m_nNoiseFrame = m_nReportFrame = -1;
+	});
 	ArchiveShadow(media); // saves hold it twice: the creature has already archived it
 	ArchiveDangers(media);
 	ArchiveLastValues(media);
@@ -350,9 +346,7 @@ void CActor::ArchiveDangers(CMedia& media) {
 			media.ArchiveUnsigned(index);
 			ArchiveDanger(media, pool.records[i]);
 		}
-		if (ForgetsUnsaved(media)) {
-			pool.SortFree();
-		}
+		media.Forget([&pool] { pool.SortFree(); });
 		return;
 	}
 	while (pool.Alloc() != -1) {

@@ -15,7 +15,6 @@
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/entities/manager/entity_manager.h"
 
 static void PrintName(const char* name) {
@@ -127,12 +126,8 @@ static void ArchiveMembers(CMedia& media, TFixedIndexList<Record, Capacity>& lis
 			media.ArchiveUnsigned(saved);
 			archive(list[slot]);
 		}
-		if (ForgetsUnsaved(media)) {
-			list.SortFree();
-		}
-		return;
 	}
-	for (; count > 0 && !media.failed; count--) {
+	for (; !media.saving && count > 0 && !media.failed; count--) {
 		i32 slot = -1;
 		media.ArchiveUnsigned(slot);
 		if (!media.failed && list.TakeAt(slot)) {
@@ -143,7 +138,7 @@ static void ArchiveMembers(CMedia& media, TFixedIndexList<Record, Capacity>& lis
 			archive(dropped);
 		}
 	}
-	list.SortFree();
+	media.Forget([&list] { list.SortFree(); });
 }
 
 // From now on the actors know their squad. If one is deleted before he has read his own values, he leaves it correctly.
@@ -225,7 +220,6 @@ void CTAIMaster::CheckLoaded() {
 		m_nStep = -1;
 		m_dwMasterFlags |= MSF_DECIDE;
 	}
-	ForgetMeasured();
 }
 
 // What is measured anew whenever somebody asks.
@@ -262,9 +256,6 @@ static void ArchiveCenter(CMedia& media, TGroupCenter& center) {
 
 void CTAIMaster::Archive(CMedia& media) {
 	PrintName("CTAIMaster::Archive");
-	if (media.saving && ForgetsUnsaved(media)) {
-		ForgetMeasured();
-	}
 	f32 spare = 30000;
 	media.Mark("taimaster");
 	media.ArchiveUnsigned(m_nPoolIndex);
@@ -308,6 +299,7 @@ void CTAIMaster::Archive(CMedia& media) {
 		m_nActiveIndex = -1; // until the AI's list of squads has been read
 		CheckLoaded();
 	}
+	media.Forget([this] { ForgetMeasured(); });
 }
 
 // --- All of them
@@ -342,15 +334,11 @@ void CTAIMasterPool::Archive(CMedia& media) {
 			media.ArchiveUnsigned(slot);
 			master.Archive(media);
 		});
-		if (m_Slots && ForgetsUnsaved(media)) {
-			m_Slots->SortFree();
-		}
-		return;
 	}
-	for (; count > 0 && !media.failed; count--) {
+	for (; !media.saving && count > 0 && !media.failed; count--) {
 		LoadMaster(media);
 	}
 	if (m_Slots) {
-		m_Slots->SortFree();
+		media.Forget([this] { m_Slots->SortFree(); });
 	}
 }

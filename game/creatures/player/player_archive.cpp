@@ -3,7 +3,6 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/archive_each_entity.h"
@@ -196,11 +195,11 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_fAccuracyKoef);
 	media.Archive(m_fSpeedKoef);
 	media.Archive(m_nFireAttacker);
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		m_pLastCmd = nullptr;
 		m_fNextHeadBlood = 0;
 		m_nMovingUntil = 0;
-	}
+	});
 	if (!media.saving) {
 		m_nShownFrame = -1;
 		m_nLoadedFrame = i32(g_pEM->m_nFrameCounter);

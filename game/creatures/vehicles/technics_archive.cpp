@@ -3,7 +3,6 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
@@ -99,10 +98,10 @@ void CTechnics::Archive(CMedia& media) {
 	m_LinkLocker.Archive(media);
 	ArchiveShape(media);
 	m_ViewFilter.ArchiveSamples(media);
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		const CEntity* driver = g_pEM->GetEntityAt(m_iDriverEnt);
 		m_bCommanded = driver && driver->m_dwType == ET_PLAYER; // he sends commands in every frame
-	}
+	});
 	if (!media.saving) {
 		m_PreviousBox = m_WorldBox;
 		m_ViewFilter.Reset(origin, angles);

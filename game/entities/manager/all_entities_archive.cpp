@@ -7,7 +7,6 @@
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_list_check.h"
@@ -81,9 +80,7 @@ static void LoadSlot(CMedia& media) {
 static void ArchiveTable(CMedia& media) {
 	if (media.saving) {
 		SaveTable(media);
-		if (ForgetsUnsaved(media)) {
-			g_pEM->m_Entities.OrderFreeAsLoaded();
-		}
+		media.Forget([] { g_pEM->m_Entities.OrderFreeAsLoaded(); });
 		return;
 	}
 	u32 count = 0;
@@ -180,12 +177,11 @@ static void CheckLinks(CMedia& media) {
 
 // Saves don't hold the order of the boxes, in which entities are found.
 static void SortBoxes(CMedia& media) {
-	if (!ForgetsUnsaved(media)) {
-		return;
-	}
-	for (i32 room = 0; room < g_pEM->m_nRooms; room++) {
-		g_pEM->m_Boxes.Sort(room);
-	}
+	media.Forget([] {
+		for (i32 room = 0; room < g_pEM->m_nRooms; room++) {
+			g_pEM->m_Boxes.Sort(room);
+		}
+	});
 }
 
 static void ArchivePhysics(CMedia& media) {

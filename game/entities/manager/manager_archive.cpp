@@ -5,7 +5,6 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -116,8 +115,8 @@ static void ArchiveWakeList(CEntityManager& em, CMedia& media) {
 		media.ArchiveSigned(record.wakeTime);
 		slot = media.saving ? em.m_WakeList.GetNext(slot) : -1;
 	}
-	if (media.saving && ForgetsUnsaved(media)) {
-		em.m_WakeList.OrderFreeAsLoaded();
+	if (media.saving) {
+		media.Forget([&em] { em.m_WakeList.OrderFreeAsLoaded(); });
 	}
 }
 

@@ -13,7 +13,6 @@
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/units.h"
@@ -243,9 +242,7 @@ void CPhysicGrenade::Explode() {
 // --- Saving
 
 void CPhysicGrenade::Archive(CMedia& media) {
-	if (ForgetsUnsaved(media)) {
-		m_pBlockedFrom = nullptr;
-	}
+	media.Forget([this] { m_pBlockedFrom = nullptr; });
 	CPhysicItemBase::Archive(media);
 	m_ProjectileInfo.Archive(media);
 	media.ArchiveUnsigned(m_nExplosionEffect);

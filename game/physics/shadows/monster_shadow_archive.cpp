@@ -1,6 +1,5 @@
 // A creature's shadow in saved games.
 #include "engine/stream/media.h"
-#include "game/core/level_state.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/world.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -8,10 +7,10 @@
 
 // The object may be long gone when a creature that sleeps is saved.
 static void ArchiveGroundBody(CMedia& media, physics::dxBody*& body) {
-	if (media.saving && body && !physics::dWorldGetBodyIndex(g_pPhysicThread->m_pWorld, body)) {
-		body = nullptr;
-	}
-	PhysicArchiveBodyPtr(body, media);
+	const bool isGone = media.saving && body && !physics::dWorldGetBodyIndex(g_pPhysicThread->m_pWorld, body);
+	physics::dxBody* present = isGone ? nullptr : body;
+	PhysicArchiveBodyPtr(present, media);
+	media.Forget([&body, present] { body = present; });
 }
 
 static void ArchiveTemplate(CMedia& media, MonsterShadowValues& values) {
@@ -57,10 +56,10 @@ void CMonsterShadow::Archive(CMedia& media) {
 	ArchiveTemplate(media, m_Template);
 	ArchiveGround(media);
 	ArchiveMotion(media);
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		m_nPlacedTime = 0;
 		m_nLift = NO_ENTITY;
-	}
+	});
 	CEntity* entity = m_pEntity;
 	g_pEM->ArchiveEntityPtr(entity, media);
 	if (!media.saving) {

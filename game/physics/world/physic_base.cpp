@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/stream/media.h"
-#include "game/core/level_state.h"
 #include "game/core/linked_list.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -80,7 +79,7 @@ void CPhysicBase::Archive(CMedia& media) {
 	u32 surface = u32(m_nSurface);
 	media.Archive(surface);
 	m_nSurface = i32(surface);
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		LeavePendingHits();
 		m_nHitFrame = 0;
 		m_pHitOther = nullptr;
@@ -88,7 +87,7 @@ void CPhysicBase::Archive(CMedia& media) {
 		for (f32& value : m_vHitPoint) {
 			value = 0;
 		}
-	}
+	});
 	media.Archive(m_nFlags);
 }
 

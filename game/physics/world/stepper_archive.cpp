@@ -5,7 +5,6 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
@@ -113,9 +112,7 @@ void CPhysicThread::LoadStage1(CMedia& media) {
 }
 
 void CPhysicThread::SaveStage1(CMedia& media) {
-	if (ForgetsUnsaved(media)) {
-		CleanSpace(); // as a loaded game does when it starts
-	}
+	media.Forget([this] { CleanSpace(); }); // as a loaded game does when it starts
 	i32 landscapeClass = PhysicGetLandscapeClass();
 	media.ArchiveUnsigned(landscapeClass);
 	media.Mark("<PhysicEngineRAWDataStage1>");
@@ -214,12 +211,12 @@ void CPhysicThread::Archive(CMedia& media) {
 	ArchiveSettings(media);
 	ArchiveObjects(media);
 	media.Mark("<PhysicEngineRAWDataStage2>");
-	if (media.saving && ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		// A loaded game has these entities in the order of their numbers, so the running game takes the same order. Empty
 		// places come first.
 		std::sort(m_ActivatedEntities, m_ActivatedEntities + m_nActivatedCount,
 		          [](const CEntity* a, const CEntity* b) { return b && (!a || a->dwNumber < b->dwNumber); });
-	}
+	});
 	if (media.saving) {
 		SaveLibrary(media, 2);
 		return;

@@ -193,9 +193,7 @@ static void SaveShots(CMedia& media) {
 		media.ArchiveUnsigned(slot);
 		ArchiveShot(media, (*g_pLeadShots)[slot]);
 	}
-	if (ForgetsUnsaved(media)) {
-		g_pLeadShots->OrderFreeAsLoaded();
-	}
+	media.Forget([] { g_pLeadShots->OrderFreeAsLoaded(); });
 }
 
 static void LoadShots(CMedia& media, i32 count) {
@@ -221,9 +219,7 @@ static void LoadShots(CMedia& media, i32 count) {
 
 void CWeapon::GlobalArchive(CMedia& media) {
 	media.Mark("CWeapon::GlobalArchive");
-	if (ForgetsUnsaved(media)) {
-		ForgetShotImpacts();
-	}
+	media.Forget(ForgetShotImpacts);
 	i32 count = g_pLeadShots ? g_pLeadShots->GetCount() : 0;
 	media.ArchiveUnsigned(count);
 	if (!media.Require(count >= 0 && count <= (g_pLeadShots ? MOST_SHOTS : 0), "number of shots") || !g_pLeadShots) {

@@ -164,6 +164,7 @@ TEST_CASE_FIXTURE(SavedSoldiers, "Whatever soldiers do, they go on with it in a 
 		for (size_t i = 0; i < COUNT; i++) {
 			CHECK_MESSAGE((frames > 3 || Find(i)->m_pRootBehavior), std::string(ORDERS[i].line)); // some end early
 		}
+		Save("first"); // afterwards there is nothing more to forget
 		CHECK((Save("first") == Save("second")));
 		host.RunFrames(AFTERWARDS);
 		const std::vector<std::string> after = GetAllDoing();

@@ -74,6 +74,7 @@ TEST_CASE("A fight that was saved in its middle goes on in a new process") {
 	Fight test;
 	g_MasterPool.ForEach([](CTAIMaster& master) { master.m_Friends[master.m_nSeniorFriend].m_fVariantMark = g_fAITime; });
 	const std::string marked = DescribeSquads();
+	test.Save("a"); // afterwards there is nothing more to forget
 	const std::string save = test.Save("a");
 	CHECK(DescribeSquads() == marked);
 	CHECK((test.Save("b") == save)); // these are thousands of bytes, which shouldn't be printed

@@ -12,7 +12,6 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
@@ -330,10 +329,10 @@ void CAttackBrain::Archive(CMedia& media) {
 	if (!media.saving) {
 		m_nAimModeRequest = m_nAimMode;
 	}
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		m_pTarget = nullptr; // the next frame takes it again
 		m_vLeadOffset = {};
-	}
+	});
 	media.Archive(m_fScareSpeed);
 	media.Archive(m_fScareEndTime);
 	media.Archive(m_vScarePoint);

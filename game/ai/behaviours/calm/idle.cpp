@@ -11,7 +11,6 @@
 #include "game/ai/navigation/search/finding_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
@@ -288,7 +287,5 @@ void CTAIBIdle::Archive(CMedia& media) {
 	if (m_nMode > TRAVEL) {
 		m_nMode = CHOOSE;
 	}
-	if (ForgetsUnsaved(media)) {
-		m_fNextSearch = 0;
-	}
+	media.Forget([this] { m_fNextSearch = 0; });
 }

@@ -16,7 +16,6 @@
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
 #include "game/core/events/event.h"
-#include "game/core/level_state.h"
 #include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
@@ -328,9 +327,7 @@ void CTAIBSmoking::Archive(CMedia& media) {
 		media.ArchiveUnsigned(animation);
 	}
 	media.Require(m_eState <= HIDE_WEAPON, "state of a smoker");
-	if (ForgetsUnsaved(media)) {
-		m_fPrepareTime = -1;
-	}
+	media.Forget([this] { m_fPrepareTime = -1; });
 }
 
 void CTAIBSmoking::ArchiveLater(CMedia& media) {

@@ -16,7 +16,6 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/physics/shadows/physic_shadow.h"
@@ -411,9 +410,7 @@ void CTAIBDuckSafer::Archive(CMedia& media) {
 	}
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);
 	media.Require(m_eState <= STATE_COUNT, "state behind low cover");
-	if (ForgetsUnsaved(media)) {
-		m_fTrickCheckTime = 0;
-	}
+	media.Forget([this] { m_fTrickCheckTime = 0; });
 	if (m_pSaferNode && (m_nTactic < 0 || m_nTactic >= m_pSaferNode->tacticCount)) {
 		m_pSaferNode = nullptr; // he leaves
 		m_nTactic = -1;

@@ -21,7 +21,6 @@
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -524,12 +523,12 @@ void CTAIBWallSafer::Archive(CMedia& media) {
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);
 	const auto isState = [](i32 state) { return state >= STAY_FROM_WALL && state < STATE_COUNT; };
 	media.Require(m_nSide <= RIGHT && m_nPosture <= 1 && isState(m_eState) && isState(m_ePreviousState), "state of a behaviour at a wall");
-	if (ForgetsUnsaved(media)) {
+	media.Forget([this] {
 		m_fNextLineTest = 0; // its result isn't saved
 		m_fExposedSince = -1;
 		m_nBlockedCount = 0;
 		m_nFacedTactic = UNKNOWN;
-	}
+	});
 	if (!media.saving && m_pSaferNode && (m_nTactic < 0 || m_nTactic >= m_pSaferNode->tacticCount)) {
 		m_pSaferNode = nullptr;
 	}

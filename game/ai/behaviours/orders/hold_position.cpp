@@ -21,7 +21,6 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -542,10 +541,8 @@ void CTAIBHoldPosition::Archive(CMedia& media) {
 	media.Archive(m_bNoEnemy);
 	media.ArchiveUnsigned(m_nMarker);
 	media.Require(m_eState < STATE_COUNT, "state of a soldier who holds a position");
-	if (ForgetsUnsaved(media)) {
-		m_fNextMarkerSearch = 0;
-	}
-	if (!m_pMoveGoal && IsIn(WAYS)) {
+	media.Forget([this] { m_fNextMarkerSearch = 0; });
+	if (!media.saving && !m_pMoveGoal && IsIn(WAYS)) {
 		m_eState = DISTANCE_STAY; // the ways have changed
 	}
 }

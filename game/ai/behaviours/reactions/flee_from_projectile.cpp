@@ -15,7 +15,6 @@
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
-#include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/ai_projectile_info.h"
@@ -442,7 +441,5 @@ void CTAIBFleeFromProjectile::Archive(CMedia& media) {
 	media.Archive(m_fTimer);
 	media.Archive(m_fFallYaw);
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSearchStart);
-	if (ForgetsUnsaved(media)) {
-		m_fSettleStart = g_fAITime;
-	}
+	media.Forget([this] { m_fSettleStart = g_fAITime; });
 }

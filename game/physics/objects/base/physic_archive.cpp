@@ -6,7 +6,6 @@
 #include "engine/stream/media.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/game_clock.h"
-#include "game/core/level_state.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
@@ -22,9 +21,7 @@ void CPhysic::ArchiveGlobals(CMedia& media) {
 	media.Archive(g_PhysicWorldCube);
 	media.Archive(s_nLastPart);
 	media.Archive(s_bNoRoomSpaces);
-	if (ForgetsUnsaved(media)) {
-		ForgetHitEffects();
-	}
+	media.Forget(ForgetHitEffects);
 }
 
 void CPhysic::ArchivePtr(CPhysic*& physic, CMedia& media) {
@@ -177,9 +174,6 @@ void CPhysic::ArchiveJoints(CMedia& media) {
 
 void CPhysic::Archive(CMedia& media) {
 	media.Mark("CPhysic");
-	if (media.saving && ForgetsUnsaved(media)) {
-		ForgetImpact();
-	}
 	CPhysicBase::Archive(media);
 	CEntity::Archive(media);
 	ArchiveJoints(media);
@@ -230,6 +224,7 @@ void CPhysic::Archive(CMedia& media) {
 	if (!media.saving) {
 		FinishLoading();
 	}
+	media.Forget([this] { ForgetImpact(); });
 	media.Archive(m_fSplashKickMass);
 	media.Archive(m_fBulletKickMass);
 }
@@ -239,7 +234,6 @@ void CPhysic::FinishLoading() {
 	if (m_nPartName < 0 || !m_pszName || m_nPartName > i32(std::strlen(m_pszName))) {
 		m_nPartName = -1;
 	}
-	ForgetImpact();
 	if (m_dwPhysicFlags2 & EPHF2_ACTIVATED) {
 		m_dwPhysicFlags2 &= ~EPHF2_ACTIVATED;
 		if (g_pPhysicThread) {

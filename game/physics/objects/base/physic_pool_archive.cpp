@@ -5,7 +5,6 @@
 
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/level_state.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/base/physic_pool.h"
@@ -111,9 +110,7 @@ void CPhysicPool::Archive(CMedia& media) {
 	media.Mark("CPhysicPool");
 	ArchiveTypes(media);
 	// The debris isn't there yet when a save is loaded: its turn begins anew.
-	if (ForgetsUnsaved(media)) {
-		m_Cursor = {};
-	}
+	media.Forget([this] { m_Cursor = {}; });
 	CEntity* cursor = media.saving ? g_pEM->GetEntity(m_Cursor) : nullptr;
 	g_pEM->ArchiveEntityPtr(cursor, media);
 	m_bInitialized |= !media.saving;
@@ -123,9 +120,7 @@ void CPhysicPool::Archive(CMedia& media) {
 		}
 		if (media.saving) {
 			SaveSlots(media, m_Slots[type], m_Types[type].m_nPoolSize);
-			if (ForgetsUnsaved(media)) {
-				m_Slots[type].OrderFreeAsLoaded();
-			}
+			media.Forget([this, type] { m_Slots[type].OrderFreeAsLoaded(); });
 		} else {
 			LoadSlots(media, m_Slots[type], m_Types[type].m_nPoolSize);
 		}
