@@ -64,7 +64,7 @@ void LoadDifficulty(TAIDifficulty (&parties)[EAP_COUNT]) {
 	for (i32 party = 0; party < EAP_COUNT; party++) {
 		parties[party] = TAIDifficulty();
 		CScript file;
-		if (file.LoadFile(TempFormat("scripts\\%s\\%s.dfl", GetPartyName(party), level), TAG_LOADING)) {
+		if (file.LoadFile(MakeText("scripts\\%s\\%s.dfl", GetPartyName(party), level).text, TAG_LOADING)) {
 			Read(file, parties[party], GetPartyName(party), level);
 		}
 	}

@@ -177,7 +177,7 @@ void CTAIDebugger::ShowActorInfo(CActor& actor) {
 	         GetRecordName(g_pAIManager->m_Brain.m_MonsterTypes, actor.m_nMonsterType, ""));
 	text.Add("%s - %.2f (%.2f - %.2f)\n", actor.GetPrintName(), f64(actor.GetHealth()), f64(actor.m_fPainLevel), f64(actor.GetArmor()));
 	text.Add("%s : %s\n%s\n%s\n%s", actor.GetHiAnimationName(), actor.GetLowAnimationName(), actor.GetActionFlagsText(),
-	         actor.GetWeaponDebugText(), actor.m_pRootBehavior ? actor.m_pRootBehavior->GetDebugInfoAtDepth() : "<nobehavior>");
+	         actor.GetWeaponDebugText(), actor.m_pRootBehavior ? actor.m_pRootBehavior->GetDebugInfoAtDepth().text : "<nobehavior>");
 	SetField(m_hFields[ACTOR_INFO], text.Text());
 }
 

@@ -222,11 +222,11 @@ static void ShowSkillsToTry(CPlayer* player) {
 	const auto control = [player](const char* command, const char* text) { g_pEM->ControlForm(player, true, "skills", command, text); };
 	control("activate", "");
 	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
-		control("set_control_prop", TempFormat("%s_progress stop_value %d", RPG_SKILL_NAMES[skill], 0));
+		control("set_control_prop", MakeText("%s_progress stop_value %d", RPG_SKILL_NAMES[skill], 0).text);
 		control("set_control_prop",
-		        TempFormat("%s_progress cur_value_rel %.3f", RPG_SKILL_NAMES[skill], f64(player->m_RPGStats.Get(skill))));
+		        MakeText("%s_progress cur_value_rel %.3f", RPG_SKILL_NAMES[skill], f64(player->m_RPGStats.Get(skill))).text);
 	}
-	control("set_control_prop", TempFormat("bonus_points text %d", POINTS));
+	control("set_control_prop", MakeText("bonus_points text %d", POINTS).text);
 }
 
 void Cmd_test_rpg(CVarsContainer& words) {

@@ -31,7 +31,7 @@ void Cmd_good_night(CVarsContainer& words) {
 
 static void SetLimit(const char* variable, i32 now, i32 limit, const char* notice) {
 	limit = std::clamp(limit, 0, 999);
-	PrintNotice(notice, {TempFormat("%d", now), TempFormat("%d", limit)});
+	PrintNotice(notice, {MakeText("%d", now).text, MakeText("%d", limit).text});
 	gm->pConsole->SetVariableInt(variable, limit);
 }
 

@@ -57,7 +57,7 @@ void Cmd_spawn(CVarsContainer& words) {
 		return;
 	}
 	ReadProperties(*dummy, std::string("model '") + model + "' projectile_type body invulnerable lifetime -1 forced_anim " + animation);
-	dummy->SetName(TempFormat("Dummy#%d", dummy->dwNumber), false);
+	dummy->SetName(MakeText("Dummy#%d", dummy->dwNumber).text, false);
 	dummy->room = player->room;
 	g_pEM->LinkToRooms(dummy);
 }

@@ -73,10 +73,10 @@ static void ShowSkills(CEntityManager& em, CPlayer* player) {
 	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
 		const f64 value = player->m_RPGStats.Get(skill);
 		for (const char* format : {"%s stop_value_rel %.3f", "%s cur_value_rel %.3f"}) {
-			em.ControlForm(player, reliable, "skills", "set_control_prop", TempFormat(format, SKILL_BARS[skill], value));
+			em.ControlForm(player, reliable, "skills", "set_control_prop", MakeText(format, SKILL_BARS[skill], value).text);
 		}
 	}
-	em.ControlForm(player, reliable, "skills", "set_control_prop", TempFormat("bonus_points text %d", status.m_nBonusPoints));
+	em.ControlForm(player, reliable, "skills", "set_control_prop", MakeText("bonus_points text %d", status.m_nBonusPoints).text);
 }
 
 void CEntityManager::ShowSkillsForm() {

@@ -48,8 +48,8 @@ template <class Visit>
 static void VisitAmmoLimits(Visit visit) {
 	for (i32 type = 0; type < AMMO_TOTAL; type++) {
 		if (const TAmmoRecord* record = g_pWeaponMgr ? g_pWeaponMgr->GetAmmoRecord(type) : nullptr) {
-			visit(TempFormat("MaxAmmoQ_%s", record->name), s_Ammo[type].most);
-			visit(TempFormat("DefAmmoQ_%s", record->name), s_Ammo[type].atStart);
+			visit(MakeText("MaxAmmoQ_%s", record->name).text, s_Ammo[type].most);
+			visit(MakeText("DefAmmoQ_%s", record->name).text, s_Ammo[type].atStart);
 		}
 	}
 }
@@ -93,7 +93,7 @@ static void LoadDifficultySettings() {
 		return;
 	}
 	CScript script;
-	if (!script.LoadFile(TempFormat("scripts/%s.dfs", GetDifficultyName()), TAG_LEVEL)) {
+	if (!script.LoadFile(MakeText("scripts/%s.dfs", GetDifficultyName()).text, TAG_LEVEL)) {
 		gm->Printf("No global difficulty level settings found for current game mode");
 		return;
 	}

@@ -45,9 +45,9 @@ struct ParameterScript final : CStructParser {
 static void ReadParameters(const char* file, std::vector<TStructField> fields) {
 	char path[128];
 	if (g_gamemode) {
-		CopyText(path, TempFormat("scripts\\multiplayer\\%s\\weapons\\%s.prm", g_game_cur_rules.Text(), file));
+		CopyText(path, MakeText("scripts\\multiplayer\\%s\\weapons\\%s.prm", g_game_cur_rules.Text(), file).text);
 	} else {
-		CopyText(path, TempFormat("scripts\\player\\weapons\\%s.prm", file));
+		CopyText(path, MakeText("scripts\\player\\weapons\\%s.prm", file).text);
 	}
 	const TextPtr text = LoadTextFile(path, TAG_LEVEL);
 	if (!text) {

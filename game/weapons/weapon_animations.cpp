@@ -26,11 +26,15 @@ static bool HasAnimation(IModel* model, const char* name) {
 	return model->FindAnimation(name) != -1;
 }
 
+#define SHOT_ANIMATIONS(name) \
+	{ name, name "0", name "1", name "2", name "3", name "4", name "5", name "6", name "7", name "8", name "9" }
+using ShotAnimations = const char* const[MOST_ALT_ANIMATIONS + 1];
+static constexpr ShotAnimations BURSTS = SHOT_ANIMATIONS("burst_loop"), ALT_BURSTS = SHOT_ANIMATIONS("burst_alt_loop");
+
 // Chooses one of the animations for a shot. The first and the last are half as likely as the others.
-static const char* ChooseShotAnimation(i32 weapon, i32 mode, const char* name) {
+static const char* ChooseShotAnimation(i32 weapon, i32 mode, const ShotAnimations& names) {
 	const i32 count = weapon < EWI_TOTAL ? std::max(s_AltAnimations[weapon][mode], 0) : 0;
-	const i32 choice = FloatToInt(f32(count) * RandomPart() + 0.5f);
-	return choice == 0 ? name : TempFormat("%s%d", name, choice - 1);
+	return names[FloatToInt(f32(count) * RandomPart() + 0.5f)];
 }
 
 static const char* GetModeChangeAnimation(IModel* model, i32 mode) {
@@ -50,11 +54,11 @@ const char* CWeaponStd::GetAnimationName(i32 state) {
 	case EWST_FIRING_ALT_INITIAL:
 	case EWST_FIRING_ALT:
 		if (HasAltModeAnimations()) {
-			return ChooseShotAnimation(GetWeaponId(), m_nFireMode, "burst_alt_loop");
+			return ChooseShotAnimation(GetWeaponId(), m_nFireMode, ALT_BURSTS);
 		}
 		[[fallthrough]];
 	case EWST_FIRING_INITIAL:
-	case EWST_FIRING: return ChooseShotAnimation(GetWeaponId(), m_nFireMode, "burst_loop");
+	case EWST_FIRING: return ChooseShotAnimation(GetWeaponId(), m_nFireMode, BURSTS);
 	case EWST_MODE_CHANGING: return HasAltModeAnimations() ? GetModeChangeAnimation(m_pModel, m_nFireMode) : "default";
 	case EWST_RELOADING: return m_nClip == 0 && HasAnimation(m_pModel, "reload_full") ? "reload_full" : "reload";
 	case EWST_READY: return m_nFireMode != EWM_PRIMARY && HasAltModeAnimations() ? "alt_default" : "default";
@@ -65,7 +69,7 @@ const char* CWeaponStd::GetAnimationName(i32 state) {
 // Counts name0, name1 and so on. The name is null for a kind without animations for its shots.
 static i32 CountAltAnimations(IModel* model, const char* name) {
 	i32 count = 0;
-	while (name && count < MOST_ALT_ANIMATIONS && HasAnimation(model, TempFormat("%s%d", name, count))) {
+	while (name && count < MOST_ALT_ANIMATIONS && HasAnimation(model, MakeText("%s%d", name, count).text)) {
 		count++;
 	}
 	return count;

@@ -22,9 +22,9 @@ void CWeapon::GetParameterFilePath(char (&out)[128]) {
 		return; // otherwise all such weapons would share one file
 	}
 	if (g_gamemode && (m_pOwner->m_dwType & ET_PLAYER)) {
-		CopyText(out, TempFormat("scripts\\multiplayer\\%s\\weapons\\%s.prm", g_game_cur_rules.Text(), GetWeaponName()));
+		CopyText(out, MakeText("scripts\\multiplayer\\%s\\weapons\\%s.prm", g_game_cur_rules.Text(), GetWeaponName()).text);
 	} else {
-		CopyText(out, TempFormat("scripts\\%s\\weapons\\%s.prm", GetPartyName(i32(m_pOwner->m_nParty)), GetWeaponName()));
+		CopyText(out, MakeText("scripts\\%s\\weapons\\%s.prm", GetPartyName(i32(m_pOwner->m_nParty)), GetWeaponName()).text);
 	}
 }
 

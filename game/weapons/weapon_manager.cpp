@@ -179,12 +179,19 @@ i32 CWeaponManager::GetWeaponIdByName(const char* name) {
 	return FindWeaponId(name);
 }
 
+// Empty hands have the tag without a weapon's name.
 const char* CWeaponManager::GetWeaponTagName(i32 weapon) {
-	return weapon == EWI_NONE ? "tag_weapon1" : TempFormat("tag_weapon1$%s", GetWeaponNameById(weapon));
+#define TAG_NAME(id, name) "tag_weapon1$" name,
+	static constexpr const char* NAMES[] = {FOR_EACH_WEAPON(TAG_NAME)};
+#undef TAG_NAME
+	return weapon == EWI_NONE ? "tag_weapon1" : weapon > 0 && weapon < EWI_TOTAL ? NAMES[weapon] : "tag_weapon1$<UnknownWeaponID>";
 }
 
 const char* CWeaponManager::GetFireTagName(i32 weapon) {
-	return weapon == EWI_NONE ? "tag_fire1" : TempFormat("tag_fire1$%s", GetWeaponNameById(weapon));
+#define TAG_NAME(id, name) "tag_fire1$" name,
+	static constexpr const char* NAMES[] = {FOR_EACH_WEAPON(TAG_NAME)};
+#undef TAG_NAME
+	return weapon == EWI_NONE ? "tag_fire1" : weapon > 0 && weapon < EWI_TOTAL ? NAMES[weapon] : "tag_fire1$<UnknownWeaponID>";
 }
 
 // --- Ammunition
@@ -303,7 +310,7 @@ static bool RegisterWeaponModel(const TShortString& name, i32& model) {
 		return false;
 	}
 	ResName file;
-	file.Set(TempFormat("models\\mifs\\weapons\\%s", name.text));
+	file.Set(MakeText("models\\mifs\\weapons\\%s", name.text).text);
 	model = gm->pCM->RegisterModel(&file);
 	return true;
 }

@@ -48,7 +48,7 @@ TEST_CASE("numbers keep their point under a locale with a comma") {
 	setenv("LOCPATH", std::filesystem::current_path().c_str(), 1);
 	REQUIRE(std::setlocale(LC_ALL, "here"));
 	CHECK(std::to_string(1.5) == "1,500000");
-	CHECK(TempFormat("%.2f", 1.5) == std::string("1.50"));
+	CHECK(std::string(MakeText("%.2f", 1.5).text) == "1.50");
 	CHECK(ParseFloat("1.5") == 1.5f);
 	CHECK(ParseDouble("1.5e400") > 1e308);
 	CHECK(ParseDouble(("0." + std::string(400, '0') + "1").c_str()) == 0);
@@ -56,14 +56,8 @@ TEST_CASE("numbers keep their point under a locale with a comma") {
 	unsetenv("LOCPATH");
 }
 
-TEST_CASE("temporary texts go round and never overflow") {
-	const char* first = TempFormat("%d", 1);
-	for (i32 i = 2; i <= 16; i++) {
-		TempFormat("%d", i);
-	}
-	CHECK(first == std::string("1"));
-	CHECK(TempFormat("%s", std::string(5000, 'a').c_str()) == first);
-	CHECK(std::string(first).size() == 1023);
+TEST_CASE("a text that is too long is cut") {
+	CHECK(std::string(MakeText("%s", std::string(5000, 'a').c_str()).text) == std::string(1023, 'a'));
 }
 
 TEST_CASE("text tools") {

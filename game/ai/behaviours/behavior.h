@@ -16,6 +16,7 @@
 
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/behaviours/behavior_types.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/script_object.h"
 #include "game/scripting/lua_machines/lua_event_info.h"
 
@@ -144,7 +145,7 @@ public:
 	// Fills m_EventInfo; derived classes call their base first.
 	virtual void FillEventInfo();
 	virtual void DebugDraw(bool drawPath) {}
-	virtual const char* GetDebugInfo() { return "<no info>"; }
+	virtual TText GetDebugInfo() { return "<no info>"; }
 
 	// --- For behaviours that scripts put together; others take no notice ---
 	virtual void AddScriptState(const char* kind, const char* animation, f32 value, const char* hudText, i32 entity) {}
@@ -175,7 +176,7 @@ public:
 	void WarnOfIdleSubBehavior(const char* place);
 	// The link that ai_subbehaviordebuglevel picks.
 	CBehavior* GetDebugBehavior();
-	const char* GetDebugInfoAtDepth() { return GetDebugBehavior()->GetDebugInfo(); }
+	TText GetDebugInfoAtDepth() { return GetDebugBehavior()->GetDebugInfo(); }
 	void DebugDrawAtDepth(bool drawPath) { GetDebugBehavior()->DebugDraw(drawPath); }
 	i32 CountParentBehaviors() const;
 

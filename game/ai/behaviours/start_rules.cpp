@@ -8,7 +8,6 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_records.h"
 #include "game/core/ai_timer.h"
-#include "game/core/text/text_tools.h"
 #include "game/weapons/weapon.h"
 
 using SubCondition = bool (CBehavior::*)(u32 permission);
@@ -22,32 +21,32 @@ bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules) 
 		const u32 permission = permissions ? u32(permissions[rule.type]) : 1;
 		if (rule.type != behavior.GetType() && permission && HasBehaviorClass(rule.type) &&
 		    (behavior.*SUB_CONDITIONS[rule.type])(permission)) {
-			behavior.SetSubBehavior(rule.type, rule.line ? rule.line(behavior) : nullptr);
+			behavior.SetSubBehavior(rule.type, rule.line ? rule.line(behavior).text : nullptr);
 			return true;
 		}
 	}
 	return false;
 }
 
-const char* ClimbLine(CBehavior& behavior) {
+TText ClimbLine(CBehavior& behavior) {
 	const auto& self = static_cast<CTAIBaseBehavior&>(behavior);
-	return TempFormat("%d %d", self.m_nClimbTo, self.m_nClimbFrom);
+	return MakeText("%d %d", self.m_nClimbTo, self.m_nClimbFrom);
 }
 
-const char* ExitDistLine(CBehavior& behavior) {
-	return TempFormat("%f", f64(behavior.m_pActor->m_MeleeDistances[2]));
+TText ExitDistLine(CBehavior& behavior) {
+	return MakeText("%f", f64(behavior.m_pActor->m_MeleeDistances[2]));
 }
 
-const char* LoseWeaponLine(CBehavior& behavior) {
+TText LoseWeaponLine(CBehavior& behavior) {
 	return "loseweapon";
 }
 
-const char* ApproachLine(CBehavior& behavior) {
+TText ApproachLine(CBehavior& behavior) {
 	return "rerun movetoenemy ? 1000000000";
 }
 
-const char* RunToLine(const QVec3& point) {
-	return TempFormat("rerun forward rerun (%f %f %f) 1", f64(point.x), f64(point.y), f64(point.z));
+TText RunToLine(const QVec3& point) {
+	return MakeText("rerun forward rerun (%f %f %f) 1", f64(point.x), f64(point.y), f64(point.z));
 }
 
 // --- The sub-behaviours of every tactical behaviour, and their conditions

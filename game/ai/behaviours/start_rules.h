@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "game/ai/behaviours/behavior_types.h"
+#include "game/core/text/text_tools.h"
 
 class CBehavior;
 
@@ -11,7 +12,7 @@ class CBehavior;
 struct TStartRule {
 	EBehaviorType type;
 	// Its parameters; null or an empty text for none.
-	const char* (*line)(CBehavior& behavior) = nullptr;
+	TText (*line)(CBehavior& behavior) = nullptr;
 };
 
 // Starts the first kind whose condition is met; false when there is none. A behaviour never starts its own kind, nor one that
@@ -19,8 +20,8 @@ struct TStartRule {
 bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules);
 
 // --- Lines that several behaviours use
-const char* ClimbLine(CBehavior& behavior);    // for the link ahead of him
-const char* ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
-const char* LoseWeaponLine(CBehavior& behavior);
-const char* ApproachLine(CBehavior& behavior); // to the enemy, for "attacktoposition"
-const char* RunToLine(const QVec3& point);     // for "movetopointexact"
+TText ClimbLine(CBehavior& behavior);    // for the link ahead of him
+TText ExitDistLine(CBehavior& behavior); // how far the enemy may go away from a fight hand to hand
+TText LoseWeaponLine(CBehavior& behavior);
+TText ApproachLine(CBehavior& behavior); // to the enemy, for "attacktoposition"
+TText RunToLine(const QVec3& point);     // for "movetopointexact"

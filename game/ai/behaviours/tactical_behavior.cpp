@@ -340,14 +340,14 @@ void CTAIBaseBehavior::ArchivePath(CMedia& media) {
 
 // --- Debugging
 
-const char* CTAIBaseBehavior::GetDebugInfo() {
+TText CTAIBaseBehavior::GetDebugInfo() {
 	static constexpr const char* MODES[] = {"DirToAlarm", "DirToEnemy", "DirToMove"};
 	const char* contact = g_fAITime < m_pActor->m_fContactAttackBlock ? "contact disabled" : "";
 	if (ai_oa_debug) {
-		return TempFormat("tf %.0f; of %.0f; rf %.0f\ndir mode: %s; %s", VectorLength(m_vTargetForce),
-		                  VectorLength(m_vResultForce - m_vTargetForce), VectorLength(m_vResultForce), MODES[m_eDirMode], contact);
+		return MakeText("tf %.0f; of %.0f; rf %.0f\ndir mode: %s; %s", VectorLength(m_vTargetForce),
+		                VectorLength(m_vResultForce - m_vTargetForce), VectorLength(m_vResultForce), MODES[m_eDirMode], contact);
 	}
-	return TempFormat("dir mode: %s; %s", MODES[m_eDirMode], contact);
+	return MakeText("dir mode: %s; %s", MODES[m_eDirMode], contact);
 }
 
 static void DrawArrow(const QVec3& from, const QVec3& way, u32 colour) {

@@ -92,7 +92,7 @@ public:
 	void DelayReloading() override;
 	bool IsAtOrHeadingToNode(const TNavNode* node, bool includeGoal) override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 	// --- To be overridden: where the actor goes ---
 	// Chooses m_pMoveGoal: here the enemy's node. False without one.

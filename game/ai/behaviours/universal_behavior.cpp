@@ -235,11 +235,15 @@ static const char* GetNameOf(const CLuaScriptState* state, const char* none) {
 
 const char* CTAIBUniversal::GetName() {
 	static constexpr char UNKNOWN[] = "<unknown>";
-	return m_pDesc ? TempFormat("%s: %s - %s", CBehavior::GetName(), m_pDesc->m_Name.text, GetNameOf(GetState(), UNKNOWN)) : UNKNOWN;
+	if (!m_pDesc) {
+		return UNKNOWN;
+	}
+	m_DebugName = MakeText("%s: %s - %s", CBehavior::GetName(), m_pDesc->m_Name.text, GetNameOf(GetState(), UNKNOWN)).text;
+	return m_DebugName.c_str();
 }
 
-const char* CTAIBUniversal::GetDebugInfo() {
-	return TempFormat("Current state - %s", GetNameOf(GetState(), "<NULL>"));
+TText CTAIBUniversal::GetDebugInfo() {
+	return MakeText("Current state - %s", GetNameOf(GetState(), "<NULL>"));
 }
 
 void CTAIBUniversal::FillEventInfo() {

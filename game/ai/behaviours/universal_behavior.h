@@ -12,6 +12,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "game/ai/behaviours/behavior.h"
 #include "game/scripting/lua_machines/lua_event_info.h"
@@ -44,7 +45,7 @@ public:
 	bool ProcessScriptEvent(const CLuaSMEvent& event) override;
 	const char* GetName() override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 	// --- As a state machine ---
 	bool SetState(i32 index) override;
@@ -56,6 +57,7 @@ public:
 	void SetBehavior(const char* command);
 
 	TShortString m_PendingCommand;
+	std::string m_DebugName; // lasts until it is asked for again
 	bool m_bCommandPending = false;
 	bool m_bMayStop = true;
 

@@ -60,7 +60,7 @@ const char* CParserEx::FindKeyByValue(intptr_t value, const char* defaultKey) co
 
 bool CParserEx::GetByIndex(intptr_t* value, const char** key, i32 index) const {
 	if (index < 0 || index >= total) {
-		gm->Error(0, "%s", TempFormat("CParserEx::GetByIndex()\nIndex Overflow\nReqwest item %d, count %d", index, total));
+		gm->Error(0, "%s", MakeText("CParserEx::GetByIndex()\nIndex Overflow\nReqwest item %d, count %d", index, total).text);
 		return false;
 	}
 	i32 left = index;
@@ -84,9 +84,10 @@ bool CParserEx::GetByIndex(intptr_t* value, const char** key, i32 index) const {
 			return true;
 		}
 		gm->Error(0, "%s",
-		          TempFormat("Corrupted Data in CParserEx\nLevel %d, NodePtr %p\nCounters (%d, %d)\nAn Attemp to get item by "
-		                     "Index ( %d of %d ), Count %d",
-		                     i32(bucket), static_cast<const void*>(head), head->bucketCount, walked, index, left, total));
+		          MakeText("Corrupted Data in CParserEx\nLevel %d, NodePtr %p\nCounters (%d, %d)\nAn Attemp to get item by "
+		                   "Index ( %d of %d ), Count %d",
+		                   i32(bucket), static_cast<const void*>(head), head->bucketCount, walked, index, left, total)
+		              .text);
 	}
 	return false;
 }

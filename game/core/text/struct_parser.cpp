@@ -391,7 +391,7 @@ bool FieldLoader::ReadBool() {
 i32 FieldLoader::BeginArray(const TStructField& field) {
 	i32 count = reader.ReadArrayCount();
 	if (size_t(count) > reader.Rest().size()) {
-		throw CParserError(ArrayCountGreatRealBlocksCount, TempFormat("%s %d", field.name, count));
+		throw CParserError(ArrayCountGreatRealBlocksCount, MakeText("%s %d", field.name, count).text);
 	}
 	return count;
 }
@@ -400,10 +400,10 @@ i32 FieldLoader::BeginArray(const TStructField& field) {
 std::string_view FieldLoader::ElementWord(const TStructField& field, i32 count, i32 index) {
 	std::string_view word = reader.Word();
 	if (word.empty()) {
-		throw CParserError(OpenBracedNotFound, TempFormat("%s %d, %d block", field.name, count, index + 1));
+		throw CParserError(OpenBracedNotFound, MakeText("%s %d, %d block", field.name, count, index + 1).text);
 	}
 	if (word == "}") {
-		throw CParserError(ArrayCountGreatRealBlocksCount, TempFormat("%s %d", field.name, count));
+		throw CParserError(ArrayCountGreatRealBlocksCount, MakeText("%s %d", field.name, count).text);
 	}
 	return word;
 }

@@ -6,24 +6,13 @@
 #include "engine/text.h"
 #include "game/core/text/rotating_buffers.h"
 
-const char* TempFormat(const char* fmt, ...) {
-	static RotatingBuffers<char, 16, 1024> buffers;
-	auto& buffer = buffers.Next();
+TText MakeText(const char* fmt, ...) {
+	TText result;
 	va_list arguments;
 	va_start(arguments, fmt);
-	FormatTextV(buffer, sizeof buffer, fmt, arguments);
+	FormatTextV(result.text, sizeof result.text, fmt, arguments);
 	va_end(arguments);
-	return buffer;
-}
-
-const char* TempFormatLong(const char* fmt, ...) {
-	static RotatingBuffers<char, 16, 2048> buffers;
-	auto& buffer = buffers.Next();
-	va_list arguments;
-	va_start(arguments, fmt);
-	FormatTextV(buffer, sizeof buffer, fmt, arguments);
-	va_end(arguments);
-	return buffer;
+	return result;
 }
 
 const char* StripSpaces(const char* text) {

@@ -1,14 +1,21 @@
-// Small services for texts. Functions that return a new text put it into one of a few rotating buffers, so a result stays
-// valid only until all of them have been used again.
+// Small services for texts.
 #pragma once
 
+#include "engine/text.h"
 #include "engine/types.h"
 
-// Like printf. Keeps 16 results of up to 1023 characters, or 2047 for the long form.
-const char* TempFormat(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
-const char* TempFormatLong(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
+// A text of up to 1023 characters that belongs to whoever has it, so that no other call can overwrite it. What it is passed to
+// may read ".text" until the end of the statement; who needs it longer keeps the whole thing.
+struct TText {
+	char text[1024];
 
-// Removes all blanks from a text that begins with one; other texts are returned unchanged. Keeps 4 results.
+	TText(const char* source = "") { CopyText(text, source); }
+};
+
+// Like printf.
+TText MakeText(const char* fmt, ...) __attribute__((format(printf, 1, 2)));
+
+// Removes all blanks from a text that begins with one; other texts are returned unchanged. Its 4 buffers are used in turn.
 const char* StripSpaces(const char* text);
 
 // The text behind the first occurrence of the word, or the whole text without one.

@@ -137,7 +137,7 @@ static void Report(const char* what, i32 type, const CEmotion& emotion) {
 }
 
 void CEmotion::BeginModifiers(f32 seconds) {
-	g_pEM->SendHudMessage(TempFormat("you_got_emotion_%s", EMOTIONS[m_nType].name), EMOTION_TEXT_SLOT, NO_ENTITY, GetPlayer());
+	g_pEM->SendHudMessage(MakeText("you_got_emotion_%s", EMOTIONS[m_nType].name).text, EMOTION_TEXT_SLOT, NO_ENTITY, GetPlayer());
 	m_fDuration = seconds;
 	m_fEndTime = GetGameMoment() + f64(seconds);
 	gm->DPrintf("Emotion timer on begin %f; duration %f", GetGameMoment(), f64(seconds));

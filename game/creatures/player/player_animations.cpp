@@ -75,7 +75,7 @@ void CPlayer::FindAnimations() {
 		for (i32 weapon = 0; weapon < EWI_TOTAL; weapon++) {
 			i32& animation = m_nWeaponAnimIds[kind][weapon];
 			if (animation < 0) {
-				animation = m_pModel->FindAnimation(TempFormat("%s_%s", name, GetWeaponNameById(weapon)));
+				animation = m_pModel->FindAnimation(MakeText("%s_%s", name, GetWeaponNameById(weapon)).text);
 			}
 		}
 	}
@@ -102,9 +102,9 @@ void CPlayer::EH_AnimGroup(CEvent* event) {
 		}
 		for (i32 kind = 0; kind < PAK_TOTAL; kind++) {
 			const char* name = GetAnimKindName(kind);
-			i32 animation = m_pModel->FindAnimation(TempFormat("%s_%s", name, args.GetString(i)));
+			i32 animation = m_pModel->FindAnimation(MakeText("%s_%s", name, args.GetString(i)).text);
 			if (animation < 0) {
-				animation = m_pModel->FindAnimation(TempFormat("%s_%s", name, args.GetString(1)));
+				animation = m_pModel->FindAnimation(MakeText("%s_%s", name, args.GetString(1)).text);
 			}
 			m_nWeaponAnimIds[kind][weapon] = animation;
 		}

@@ -227,7 +227,7 @@ void CPlayer::TellEntityInfo() {
 	ClientFXRecord effect;
 	effect.originator = target->dwNumber;
 	effect.type = EFX_ENTITYINFO;
-	effect.SetText(sv_cheats ? TempFormat("%s %1.2f", target->GetPrintName(), f64(target->GetHealth())) : target->GetPrintName());
+	effect.SetText(sv_cheats ? MakeText("%s %1.2f", target->GetPrintName(), f64(target->GetHealth())).text : target->GetPrintName());
 	SendToClient(effect);
 }
 

@@ -49,7 +49,7 @@ static constexpr intptr_t CHOSEN = 1; // passed to the callbacks with a choice
 static constexpr i32 LEFT = 20, TOP = 140;
 
 static void AddItem(MenuTexts& texts, const char* name, bool isSet) {
-	texts.Add(nullptr, isSet ? TempFormat("\\$FFFF0000$\\%s", name) : name);
+	texts.Add(nullptr, isSet ? MakeText("\\$FFFF0000$\\%s", name).text : name);
 }
 
 // Only triggers have these menus. For other objects the menu is closed.

@@ -27,11 +27,11 @@ static void AddText(std::string& line, const char* key, const std::string& text)
 }
 
 static void AddVector(std::string& line, const char* key, const QVec3& vector) {
-	line += TempFormat("%s=QVec3:new(%.3f, %.3f, %.3f);", key, f64(vector.x), f64(vector.y), f64(vector.z));
+	line += MakeText("%s=QVec3:new(%.3f, %.3f, %.3f);", key, f64(vector.x), f64(vector.y), f64(vector.z)).text;
 }
 
 static void AddNumber(std::string& line, const char* key, f32 number) {
-	line += TempFormat("%s=%.3f;", key, f64(number));
+	line += MakeText("%s=%.3f;", key, f64(number)).text;
 }
 
 static void AddBox(std::string& line, const CFakeObject& object) {
@@ -54,7 +54,7 @@ static void AddCommonFields(std::string& line, CFakeObject& object) {
 		AddText(line, "name", object.m_pszName);
 	}
 	AddVector(line, "origin", object.origin);
-	line += TempFormat("euler=QEuler:new(%.2f, %.2f, %.2f);", f64(angles.elevation), f64(angles.heading), f64(angles.roll));
+	line += MakeText("euler=QEuler:new(%.2f, %.2f, %.2f);", f64(angles.elevation), f64(angles.heading), f64(angles.roll)).text;
 	AddText(line, "room", object.GetRoomName());
 	if (object.m_pszPropertyText) {
 		std::string settings = object.m_pszPropertyText;

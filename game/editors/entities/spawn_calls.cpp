@@ -28,15 +28,15 @@ static std::string Call(const char* function, std::initializer_list<std::string>
 }
 
 static std::string Vector(const QVec3& vector) {
-	return TempFormat("QVec3:new(%.2f, %.2f, %.2f)", f64(vector.x), f64(vector.y), f64(vector.z));
+	return MakeText("QVec3:new(%.2f, %.2f, %.2f)", f64(vector.x), f64(vector.y), f64(vector.z)).text;
 }
 
 static std::string Angles(const QEuler& angles) {
-	return TempFormat("QEuler:new(%.2f, %.2f, %.2f)", f64(angles.elevation), f64(angles.heading), f64(angles.roll));
+	return MakeText("QEuler:new(%.2f, %.2f, %.2f)", f64(angles.elevation), f64(angles.heading), f64(angles.roll)).text;
 }
 
 static std::string Number(const char* form, f32 number) {
-	return TempFormat(form, f64(number));
+	return MakeText(form, f64(number)).text;
 }
 
 static std::string Flag(u32 bits) {

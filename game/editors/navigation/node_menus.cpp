@@ -73,7 +73,7 @@ static i32 TacticSlotMenuCallback(i32 item, intptr_t user) {
 static void ShowTacticSlotMenu(const TNodeFileTactic& tactic) {
 	MenuTexts texts;
 	for (i32 slot = 0; slot < MAX_NODE_TACTICS; slot++) {
-		texts.Add(nullptr, TempFormat("Tactic #%d", slot));
+		texts.Add(nullptr, MakeText("Tactic #%d", slot).text);
 	}
 	texts.Add(nullptr, "Else flag");
 	texts.Add(nullptr, "Cancel");

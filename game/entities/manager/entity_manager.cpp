@@ -148,8 +148,8 @@ void CEntityManager::DumpEntityStatistics() {
 		if (!*m_TypeNames[bit]) {
 			continue;
 		}
-		gm->DPrintf("entity type %-20s: parsed %5d   created %5d   total %5d", TempFormat("'%s'", m_TypeNames[bit]), g_nParsedEntities[bit],
-		            g_nCreatedEntities[bit], live[bit]);
+		gm->DPrintf("entity type %-20s: parsed %5d   created %5d   total %5d", MakeText("'%s'", m_TypeNames[bit]).text,
+		            g_nParsedEntities[bit], g_nCreatedEntities[bit], live[bit]);
 		parsed += g_nParsedEntities[bit];
 		created += g_nCreatedEntities[bit];
 		total += live[bit];

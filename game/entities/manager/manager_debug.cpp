@@ -53,12 +53,12 @@ static void PrintStatistics(const CEntityManager& em, IScreenText* texts) {
 		{204, "Unfreeze queue size %d", em.m_WakeList.GetCount(), 0},
 	};
 	for (const StatisticsLine& line : lines) {
-		const char* text = TempFormat(line.format, line.value, line.total);
+		const TText text = MakeText(line.format, line.value, line.total);
 		if (texts) {
-			texts->PrintAt(LEFT, line.y, "%s", text);
+			texts->PrintAt(LEFT, line.y, "%s", text.text);
 		}
 		if (game_debug_update_stat.Int() > ALSO_TO_CONSOLE) {
-			gm->DPrintf("%s", text);
+			gm->DPrintf("%s", text.text);
 		}
 	}
 }

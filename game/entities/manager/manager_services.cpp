@@ -63,7 +63,7 @@ void CEntityManager::ClearLevel() {
 		}
 	}
 	if (g_pLuaScript) {
-		g_pLuaScript->RunFile(TempFormat("%s/lua/%s_obj.lua", GetMapDirectory(), GetMapName()));
+		g_pLuaScript->RunFile(MakeText("%s/lua/%s_obj.lua", GetMapDirectory(), GetMapName()).text);
 	}
 }
 

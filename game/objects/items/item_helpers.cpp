@@ -1,6 +1,6 @@
 #include "game/objects/items/item_helpers.h"
 
-#include <cstdio>
+#include <array>
 #include <cstring>
 
 #include "engine/game_export.h"
@@ -11,20 +11,22 @@
 #include "game/core/text/text_tools.h"
 
 const char* GetItemSlotName(i32 slot) {
-	return slot >= 0 && slot < eAttSlotTotal ? TempFormat("itemslot%d", slot) : nullptr;
+	static const auto NAMES = [] {
+		std::array<TShortString, eAttSlotTotal> names;
+		for (i32 i = 0; i < eAttSlotTotal; i++) {
+			names[i].Set(MakeText("itemslot%d", i).text);
+		}
+		return names;
+	}();
+	return slot >= 0 && slot < eAttSlotTotal ? NAMES[slot].text : nullptr;
 }
 
-// The first slot whose name passes the test. The names are in a buffer of their own, because 32 of them would overwrite the
-// caller's temporary texts.
+// The first slot whose name passes the test.
 template <class Test>
 static i32 FindSlot(Test test) {
 	i32 slot = 0;
-	for (; slot < eAttSlotTotal; slot++) {
-		char name[24];
-		snprintf(name, sizeof(name), "itemslot%d", slot);
-		if (test(name)) {
-			break;
-		}
+	while (slot < eAttSlotTotal && !test(GetItemSlotName(slot))) {
+		slot++;
 	}
 	return slot;
 }

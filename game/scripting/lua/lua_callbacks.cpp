@@ -21,20 +21,16 @@ static bool IsPlayer(const CEntity& entity) {
 	return entity.m_dwType == ET_PLAYER;
 }
 
-static constexpr size_t LONGEST_NAME = 1024;
-
-// The text is in a temporary buffer, which lasts until the script function is called. A caller who calls another function first has to
-// keep a copy.
-static const char* JoinName(const char* function, const char* name) {
-	return TempFormat("%s_%s", function, name);
+static TText JoinName(const char* function, const char* name) {
+	return MakeText("%s_%s", function, name);
 }
 
-static const char* NameFor(const char* function, const CEntity& entity) {
+static TText NameFor(const char* function, const CEntity& entity) {
 	return JoinName(function, entity.GetPrintName());
 }
 
 // Some functions for players end with "client0", whatever the player's name is.
-static const char* NameForPlayerOr(const char* function, const CEntity& entity) {
+static TText NameForPlayerOr(const char* function, const CEntity& entity) {
 	return IsPlayer(entity) ? JoinName(function, "client0") : NameFor(function, entity);
 }
 
@@ -111,17 +107,17 @@ void CLuaScript::OnChangeClientConfigVar(i32 client, const char* name, const cha
 	Call("OnChangeClientConfigVar", {client, name, oldValue, newValue});
 }
 
-const char* CLuaScript::GetSpawnPosition(CEntity* player) {
+TText CLuaScript::GetSpawnPosition(CEntity* player) {
 	CLuaValue name;
-	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE || name.IsNil()) {
-		return nullptr;
+	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE) {
+		return {};
 	}
-	return TempFormat("%s", name.ToString()); // the script may release its own text
+	return name.ToString();
 }
 
 void CLuaScript::OnChangeSMVar(const char* name, f32 oldValue, f32 newValue) {
 	if (!IsEditing()) {
-		Call(JoinName("OnChangeSMVar", name), {name, oldValue, newValue});
+		Call(JoinName("OnChangeSMVar", name).text, {name, oldValue, newValue});
 	}
 }
 
@@ -136,7 +132,7 @@ void CLuaScript::OnChangeSMVarValue(const char* name, const char* oldText, const
 void CLuaScript::OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage) {
 	if (const CEntity* listener = FindListener(entity, SCB_DAMAGE)) {
 		const bool isForAll = IsMultiplayer() && IsPlayer(*listener);
-		Call(isForAll ? "OnDamage" : NameForPlayerOr("OnDamage", *listener), {entity, attacker, reserved, kind, damage});
+		Call(isForAll ? "OnDamage" : NameForPlayerOr("OnDamage", *listener).text, {entity, attacker, reserved, kind, damage});
 	}
 }
 
@@ -152,21 +148,20 @@ void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 		}
 		return;
 	}
-	char own[LONGEST_NAME]; // before a script can delete the entity
-	CopyText(own, NameForPlayerOr("OnDead", *listener));
+	const TText own = NameForPlayerOr("OnDead", *listener); // before a script can delete the entity
 	Call("OnDeadCommon", {entity, killer, kind});
-	Call(own, {entity, killer, kind});
+	Call(own.text, {entity, killer, kind});
 }
 
 void CLuaScript::OnDestroy(i32 entity, i32 attacker, u32 kind) {
 	if (const CEntity* listener = FindListener(entity, SCB_DESTROY)) {
-		Call(NameFor("OnDestroy", *listener), {entity, attacker, kind});
+		Call(NameFor("OnDestroy", *listener).text, {entity, attacker, kind});
 	}
 }
 
 void CLuaScript::OnShoting(i32 entity, i32 number, f32 value) {
 	if (const CEntity* listener = FindListener(entity, SCB_SHOT)) {
-		Call(NameForPlayerOr("OnShoting", *listener), {entity, number, value});
+		Call(NameForPlayerOr("OnShoting", *listener).text, {entity, number, value});
 	}
 }
 
@@ -175,40 +170,39 @@ void CLuaScript::OnPickup(i32 entity, i32 picker, const char* item) {
 	if (!listener) {
 		return;
 	}
-	char own[LONGEST_NAME];
-	CopyText(own, NameFor("OnPickup", *listener));
+	const TText own = NameFor("OnPickup", *listener);
 	if (!IsMultiplayer() || Call("OnPickup", {entity, picker, item}) != LuaCall::MISSING) {
-		Call(own, {entity, picker});
+		Call(own.text, {entity, picker});
 	}
 }
 
 void CLuaScript::OnActivate(i32 trigger, i32 activator, bool active) {
 	if (const CEntity* listener = FindListener(trigger)) {
-		Call(NameFor("OnActivate", *listener), {trigger, activator, i32(active)});
+		Call(NameFor("OnActivate", *listener).text, {trigger, activator, i32(active)});
 	}
 }
 
 void CLuaScript::OnCrossWater(i32 entity) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnCrossWater", *listener), {entity});
+		Call(NameFor("OnCrossWater", *listener).text, {entity});
 	}
 }
 
 void CLuaScript::OnPhysicDetached(i32 entity) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnPhysicDetached", *listener), {entity});
+		Call(NameFor("OnPhysicDetached", *listener).text, {entity});
 	}
 }
 
 void CLuaScript::OnJointDetached(i32 entity, i32 joint) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnJointDetached", *listener), {entity, joint});
+		Call(NameFor("OnJointDetached", *listener).text, {entity, joint});
 	}
 }
 
 void CLuaScript::OnLocalTimerEnd(i32 entity, i32 timer) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameForPlayerOr("OnLocalTimerEnd", *listener), {entity, timer});
+		Call(NameForPlayerOr("OnLocalTimerEnd", *listener).text, {entity, timer});
 	}
 }
 
@@ -218,19 +212,19 @@ void CLuaScript::OnWeaponDropped(i32 first, i32 second) {
 
 void CLuaScript::MountCheck(i32 entity, i32 number, bool mounted) {
 	if (const CEntity* listener = FindListener(entity, SCB_MOUNTCHECK)) {
-		Call(NameFor("MountCheck", *listener), {entity, number, mounted});
+		Call(NameFor("MountCheck", *listener).text, {entity, number, mounted});
 	}
 }
 
 void CLuaScript::CustomEvent(i32 entity, const char* text) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("CustomEvent", *listener), {entity, text});
+		Call(NameFor("CustomEvent", *listener).text, {entity, text});
 	}
 }
 
 void CLuaScript::DoorAutoOpen(const char* name, i32 number) {
 	if (!IsEditing()) {
-		Call(JoinName("DoorAutoOpen", name), {number});
+		Call(JoinName("DoorAutoOpen", name).text, {number});
 	}
 }
 
@@ -238,51 +232,51 @@ void CLuaScript::DoorAutoOpen(const char* name, i32 number) {
 
 void CLuaScript::OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance) {
 	if (const CEntity* listener = FindListener(actor, SCB_CHECKENEMY)) {
-		Call(NameFor("OnCheckEnemy", *listener), {actor, enemy, number, distance});
+		Call(NameFor("OnCheckEnemy", *listener).text, {actor, enemy, number, distance});
 	}
 }
 
 void CLuaScript::OnLostEnemy(i32 actor) {
 	if (const CEntity* listener = FindListener(actor, SCB_LOSTENEMY)) {
-		Call(NameFor("OnLostEnemy", *listener), {actor});
+		Call(NameFor("OnLostEnemy", *listener).text, {actor});
 	}
 }
 
 void CLuaScript::OnAlarm(i32 actor, i32 source, i32 kind, f32 value) {
 	if (const CEntity* listener = FindListener(actor, SCB_ALARM)) {
-		Call(NameFor("OnAlarm", *listener), {actor, source, kind, value});
+		Call(NameFor("OnAlarm", *listener).text, {actor, source, kind, value});
 	}
 }
 
 void CLuaScript::ReloadCheck(i32 actor, bool flag, const char* text) {
 	if (const CEntity* listener = FindListener(actor, SCB_RELOADCHECK)) {
-		Call(NameFor("ReloadCheck", *listener), {actor, flag, text});
+		Call(NameFor("ReloadCheck", *listener).text, {actor, flag, text});
 	}
 }
 
 void CLuaScript::OnSubBStart(i32 actor, const char* started, const char* ended) {
 	if (const CEntity* listener = FindListener(actor, SCB_SUBBSTART)) {
-		Call(NameFor("OnSubBStart", *listener), {actor, started, ended});
+		Call(NameFor("OnSubBStart", *listener).text, {actor, started, ended});
 	}
 }
 
 void CLuaScript::OnBehaviorEnd(const CLuaEventInfo& info) {
 	if (const CEntity* listener = FindListener(info.self_ID)) {
-		Call(NameFor("OnBehaviorEnd", *listener), {info});
+		Call(NameFor("OnBehaviorEnd", *listener).text, {info});
 	}
 }
 
 bool CLuaScript::ScriptBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && Call(JoinName("ScriptBehavior", info.scr_name.c_str()), {info}) != LuaCall::MISSING;
+	return !IsEditing() && Call(JoinName("ScriptBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
 }
 
 bool CLuaScript::CompositeBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && Call(JoinName("CompositeBehavior", info.scr_name.c_str()), {info}) != LuaCall::MISSING;
+	return !IsEditing() && Call(JoinName("CompositeBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
 }
 
 void CLuaScript::TelekinetikAgonia(const char* name, i32 number) {
 	if (!IsEditing()) {
-		Call(JoinName("TelekinetikAgonia", name), {number});
+		Call(JoinName("TelekinetikAgonia", name).text, {number});
 	}
 }
 
@@ -322,7 +316,7 @@ void CLuaScript::UpdateStatisParameters() {
 
 bool CLuaScript::ApplySkill(const char* skill, f32 value, f32* result) {
 	CLuaValue applied;
-	if (Call(JoinName("ApplySkill", skill), {value}, &applied) != LuaCall::DONE) {
+	if (Call(JoinName("ApplySkill", skill).text, {value}, &applied) != LuaCall::DONE) {
 		return false;
 	}
 	*result = f32(applied.ToNumber());
@@ -330,5 +324,5 @@ bool CLuaScript::ApplySkill(const char* skill, f32 value, f32* result) {
 }
 
 void CLuaScript::AcceptDialog(const char* name, i32 number) {
-	Call(JoinName("AcceptDialog", name), {number});
+	Call(JoinName("AcceptDialog", name).text, {number});
 }

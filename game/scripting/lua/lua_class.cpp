@@ -179,7 +179,7 @@ static void InheritMembers(lua_State* L, int classTable, const char* baseName) {
 CLuaValue CLuaState::RegisterClass(i32 classId, const char* name, const char* baseName) {
 	CLuaValue result;
 	if (classId < 1 || classId > MAX_LUA_CLASS) {
-		Error(TempFormat("User type '%s' has the wrong number %d", name, classId));
+		Error(MakeText("User type '%s' has the wrong number %d", name, classId).text);
 		return result;
 	}
 	const bool hasBase = baseName && GetClassTable(baseName).IsNotNil();
@@ -213,7 +213,7 @@ CLuaValue CLuaState::RegisterClass(i32 classId, const char* name, const char* ba
 CLuaValue CLuaState::GetClassTable(const char* name) {
 	const CLuaValue found = globals.GetField(SkipConst(name));
 	if (!found.IsClassTable()) {
-		Error(TempFormat("User type '%s' not exist", name));
+		Error(MakeText("User type '%s' not exist", name).text);
 		return {};
 	}
 	return found;
@@ -222,7 +222,7 @@ CLuaValue CLuaState::GetClassTable(const char* name) {
 CLuaValue CLuaState::GetClassTable(i32 classId) {
 	const CLuaValue found = user_type_storage.GetField(classId);
 	if (found.IsNil()) {
-		Error(TempFormat("User type '%d' not exist", classId));
+		Error(MakeText("User type '%d' not exist", classId).text);
 	}
 	return found;
 }
@@ -234,17 +234,17 @@ const char* CLuaState::GetClassName(i32 classId) {
 
 // --- Objects that belong to scripts alone
 
-static const char* MakeCollectorKey(const void* object) {
-	return TempFormat("%llu", static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(object)));
+static TText MakeCollectorKey(const void* object) {
+	return MakeText("%llu", static_cast<unsigned long long>(reinterpret_cast<uintptr_t>(object)));
 }
 
 void CLuaState::RegisterCollector(void* object, LuaBinding collector) {
-	const char* key = MakeCollectorKey(object);
-	if (user_type_gc.GetField(key).IsNotNil()) {
-		Error(TempFormat("CLuaState::CloneToCollect value %p exist!!!", object));
+	const TText key = MakeCollectorKey(object);
+	if (user_type_gc.GetField(key.text).IsNotNil()) {
+		Error(MakeText("CLuaState::CloneToCollect value %p exist!!!", object).text);
 		return;
 	}
-	user_type_gc.AddMethod(key, collector);
+	user_type_gc.AddMethod(key.text, collector);
 	m_Collected[object] = 0;
 }
 
@@ -259,9 +259,9 @@ void CLuaState::RunCollector(void* object) {
 	m_Collected.erase(object);
 	::RunProtected(*this, [&](lua_State* L) {
 		user_type_gc.PushTo(L, *this);
-		GetRawField(L, 1, MakeCollectorKey(object));
+		GetRawField(L, 1, MakeCollectorKey(object).text);
 		lua_pushnil(L);
-		SetRawField(L, 1, MakeCollectorKey(object));
+		SetRawField(L, 1, MakeCollectorKey(object).text);
 		if (lua_isfunction(L, 2)) {
 			lua_pushlightuserdata(L, object);
 			lua_call(L, 1, 0);

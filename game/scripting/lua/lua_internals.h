@@ -110,6 +110,7 @@ bool IsArrayProperty(lua_State* L, int index);
 // The address of an object or a light userdata.
 void* ToAddress(lua_State* L, int index);
 const char* ToText(lua_State* L, int index);
+const char* NumberToText(f64 number);
 // Whether the object at the index is of that class or a derived one.
 bool IsObjectOfClass(lua_State* L, int index, i32 classId);
 bool IsObjectOfClass(lua_State* L, int index, const char* className);

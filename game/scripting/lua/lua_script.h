@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/file_writer.h"
+#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_state.h"
 
 class CMedia;
@@ -62,8 +63,8 @@ public:
 	void OnPlayerRespawnCommand(i32 player, u32 request);
 	void OnClientCommand(i32 client, const char* command);
 	void OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue);
-	// The name of an entity to spawn at, or null.
-	const char* GetSpawnPosition(CEntity* player);
+	// The name of an entity to spawn at, or nothing.
+	TText GetSpawnPosition(CEntity* player);
 	void OnChangeSMVar(const char* name, f32 oldValue, f32 newValue);
 	void OnChangeSMVarValue(const char* name, const char* oldText, const char* newText);
 

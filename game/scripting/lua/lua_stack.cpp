@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/text.h"
+#include "game/core/text/rotating_buffers.h"
 #include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
@@ -52,7 +53,7 @@ static bool HasClass(lua_State* L, i32 classId) {
 static void PushClassObject(lua_State* L, CLuaState& owner, const LuaArgument& value, i32 classId) {
 	if (!HasClass(L, classId)) {
 		owner.GetClassTable(classId); // also reports a missing class
-		owner.Error(TempFormat("User type '%d' not exist", classId));
+		owner.Error(MakeText("User type '%d' not exist", classId).text);
 		lua_pushnil(L);
 	} else if (value.kind == LuaArgument::RECORD) {
 		PushRecord(L, owner, *value.record.type, value.record.source);
@@ -101,16 +102,28 @@ void* ToAddress(lua_State* L, int index) {
 	return object ? object->GetAny() : lua_touserdata(L, index);
 }
 
+// What isn't a string in the script itself is written here. Whoever asks uses it at once.
+static const char* Keep(const TText& text) {
+	static RotatingBuffers<char, 16, 64> buffers;
+	auto& buffer = buffers.Next();
+	CopyText(buffer, text.text);
+	return buffer;
+}
+
+const char* NumberToText(f64 number) {
+	return Keep(MakeText("%.14g", number));
+}
+
 const char* ToText(lua_State* L, int index) {
 	switch (lua_type(L, index)) {
 	case LUA_TBOOLEAN: return lua_toboolean(L, index) ? "true" : "false";
-	case LUA_TNUMBER: return TempFormat("%.14g", lua_tonumber(L, index));
+	case LUA_TNUMBER: return NumberToText(lua_tonumber(L, index));
 	case LUA_TSTRING: return lua_tostring(L, index);
 	case LUA_TTABLE:
 	case LUA_TFUNCTION:
-	case LUA_TTHREAD: return TempFormat("%s: %p", luaL_typename(L, index), lua_topointer(L, index));
+	case LUA_TTHREAD: return Keep(MakeText("%s: %p", luaL_typename(L, index), lua_topointer(L, index)));
 	case LUA_TUSERDATA:
-	case LUA_TLIGHTUSERDATA: return TempFormat("userdata: %p", ToAddress(L, index));
+	case LUA_TLIGHTUSERDATA: return Keep(MakeText("userdata: %p", ToAddress(L, index)));
 	default: return nullptr;
 	}
 }
@@ -280,7 +293,7 @@ void CLuaStack::PushUserObject(const LuaArgument& object, i32 classId) const {
 void CLuaStack::PushUserObject(const LuaArgument& object, const char* className) const {
 	const CLuaValue classTable = m_pOwner->GetClassTable(className);
 	if (classTable.IsNil()) {
-		m_pOwner->Error(TempFormat("User type '%s' not exist", className));
+		m_pOwner->Error(MakeText("User type '%s' not exist", className).text);
 		Push(nullptr);
 		return;
 	}

@@ -109,7 +109,7 @@ bool CLuaValue::ToBoolean() const {
 
 const char* CLuaValue::ToString() const {
 	if (!anchor) {
-		return type == LT_NIL ? nullptr : type == LT_NUMBER ? TempFormat("%.14g", number) : number != 0 ? "true" : "false";
+		return type == LT_NIL ? nullptr : type == LT_NUMBER ? NumberToText(number) : number != 0 ? "true" : "false";
 	}
 	const char* text = nullptr;
 	WithValue(*this, anchor->state, [&](lua_State* L) { text = ToText(L, -1); });

@@ -27,7 +27,7 @@ struct AmbushGame : HuntGame {
 		ground.nodes[node].tactics = &tactics[tactic];
 		ground.nodes[node].tacticCount = 1;
 	}
-	bool IsIn(const char* state) { return std::strstr(attack->GetDebugInfo(), state); }
+	bool IsIn(const char* state) { return std::strstr(attack->GetDebugInfo().text, state); }
 };
 
 TEST_CASE_FIXTURE(AmbushGame, "He goes to the wanted side of the enemy, and changes his mind when that turns") {

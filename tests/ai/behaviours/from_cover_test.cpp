@@ -123,7 +123,7 @@ TEST_CASE("A soldier who fights from cover continues in the same way after a loa
 		REQUIRE(media.OpenForRead("behavior", "sav"));
 		loaded->Archive(media);
 		CHECK_MESSAGE(!media.failed, game.Lines());
-		CHECK(std::string(loaded->GetDebugInfo()) == behavior->GetDebugInfo());
+		CHECK(std::string(loaded->GetDebugInfo().text) == behavior->GetDebugInfo().text);
 		DeleteBehavior(loaded);
 	}
 }
@@ -131,7 +131,7 @@ TEST_CASE("A soldier who fights from cover continues in the same way after a loa
 TEST_CASE("Behind low cover he hides from harm and from grenades before it, and leaves when that doesn't help") {
 	static constexpr u32 COVER = NTF_DUCK_SAFER | NTF_DUCK | NTF_HIDE | NTF_SHOOT_ONLY;
 	const auto isIn = [](CoverGame& game, const char* state) {
-		return std::string(game.soldier.GetRunningBehavior()->GetDebugInfo()).find(state) != std::string::npos;
+		return std::string(game.soldier.GetRunningBehavior()->GetDebugInfo().text).find(state) != std::string::npos;
 	};
 	{
 		CoverGame game(COVER, LOW_WALL);

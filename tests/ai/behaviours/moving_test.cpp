@@ -194,7 +194,7 @@ TEST_CASE_FIXTURE(HuntGame, "He goes back from the enemy until both ways are lon
 TEST_CASE_FIXTURE(WalkGame, "A sentry faces as his marker does, fights the enemies that he sees, and comes back afterwards") {
 	flag.origin = hunter.origin;
 	flag.angles.heading = 90;
-	const auto isIn = [&](const char* state) { return std::strstr(attack->GetDebugInfo(), state) != nullptr; };
+	const auto isIn = [&](const char* state) { return std::strstr(attack->GetDebugInfo().text, state) != nullptr; };
 	CHECK(Run("waitonposition standed flag nofindenemy 2", 1) == 0);
 	CHECK(isIn("ewsOnPosition"));
 	CHECK(hunter.m_BodyYaw.target == 90);

@@ -79,7 +79,8 @@ struct PostLevel : ActorGame {
 			seen.insert(guard.GetLowAnimationName());
 			for (CBehavior* behavior = guard.GetRunningBehavior(); behavior; behavior = behavior->m_pSubBehavior) {
 				seen.insert(behavior->GetName());
-				if (const char* state = std::strstr(behavior->GetDebugInfo(), "state: ")) {
+				const TText info = behavior->GetDebugInfo();
+				if (const char* state = std::strstr(info.text, "state: ")) {
 					seen.insert(std::string(state + 7, std::strcspn(state + 7, " ")));
 				}
 			}
@@ -168,7 +169,7 @@ TEST_CASE("A defender whose enemy has gone walks to the next cover near his post
 	level.Play(800);
 	CHECK(level.seen.count("attacktoposition") == 0); // he would step into the open
 	REQUIRE(level.guard.m_pRootBehavior->m_pSubBehavior);
-	CHECK(std::strstr(level.guard.m_pRootBehavior->m_pSubBehavior->GetDebugInfo(), "WaitEnemy: 1"));
+	CHECK(std::strstr(level.guard.m_pRootBehavior->m_pSubBehavior->GetDebugInfo().text, "WaitEnemy: 1"));
 	CHECK(level.guard.origin.z == doctest::Approx(4000).epsilon(0.02));
 }
 

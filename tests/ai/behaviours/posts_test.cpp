@@ -40,7 +40,7 @@ struct WallPostGame : HuntGame {
 		return attack->Evaluate();
 	}
 	// Whether his debug information contains these words.
-	bool Tells(const char* words) { return std::string(attack->GetDebugInfo()).find(words) != std::string::npos; }
+	bool Tells(const char* words) { return std::string(attack->GetDebugInfo().text).find(words) != std::string::npos; }
 };
 
 TEST_CASE_FIXTURE(WallPostGame, "Nobody hides at a wall without the animations, or far above its ground") {

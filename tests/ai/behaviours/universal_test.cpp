@@ -39,7 +39,7 @@ TEST_CASE_FIXTURE(UniversalGame, "A machine starts behaviours and hears how they
 	         "  behavior_end = function(info) say('end', info.beh_res) return 'END' end, on_exit = function() say('out') end }");
 	CBehavior& root = Start("universal Guard quietly");
 	CHECK(root.GetName() == std::string("universal: guard - init"));
-	CHECK(root.GetDebugInfo() == std::string("Current state - init"));
+	CHECK(std::string(root.GetDebugInfo().text) == "Current state - init");
 	CHECK(Said() == std::to_string(actor.dwNumber) + " quietly ");
 	CHECK(Play(100) < 10);
 	CHECK(Said() == "end 524288 ");
@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(UniversalGame, "The timer of a state, its evaluation and the w
 	CHECK(Said() == "ring ");
 	Play(1);
 	CHECK(Said() == "late ");
-	CHECK(actor.m_pRootBehavior->GetDebugInfo() == std::string("Current state - init"));
+	CHECK(std::string(actor.m_pRootBehavior->GetDebugInfo().text) == "Current state - init");
 }
 
 TEST_CASE_FIXTURE(UniversalGame, "A state waits until the behaviour below agrees to end, and so does the end") {
@@ -142,7 +142,7 @@ TEST_CASE_FIXTURE(UniversalGame, "Mistakes in a machine are reported, and change
 	CHECK(Play(2) == 2);
 	CHECK(Printed(":1: attempt to index global 'nothing'"));
 	CHECK(!Send("any"));
-	CHECK(actor.m_pRootBehavior->GetDebugInfo() == std::string("Current state - init"));
+	CHECK(std::string(actor.m_pRootBehavior->GetDebugInfo().text) == "Current state - init");
 }
 
 TEST_CASE_FIXTURE(UniversalGame, "A saved machine goes on in the same state") {

@@ -61,7 +61,7 @@ static bool HasAll(CActor& actor, const char* const* names, size_t count) {
 // How many there are, from 1 on without a gap.
 static i32 CountAnimations(CActor& actor, const char* family) {
 	i32 count = 0;
-	while (actor.HasAnimation(TempFormat("%s%d", family, count + 1))) {
+	while (actor.HasAnimation(MakeText("%s%d", family, count + 1).text)) {
 		count++;
 	}
 	return count;
@@ -71,7 +71,7 @@ static i32 CountAnimations(CActor& actor, const char* family) {
 static bool HasPainAnimations(CActor& actor, const char* (*getFamily)(i32 part)) {
 	for (i32 part = HZT_HEAD; part <= HZT_TORSO; part++) {
 		const char* family = getFamily(part);
-		if (*family && !actor.HasAnimation(TempFormat("%s1", family))) {
+		if (*family && !actor.HasAnimation(MakeText("%s1", family).text)) {
 			return false;
 		}
 	}

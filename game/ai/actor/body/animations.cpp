@@ -170,7 +170,7 @@ bool CActor::PlayState(const char* name) {
 }
 
 void CActor::PlayHumor() {
-	if (PlayToEnd(TempFormat("humor%d", m_nHumorIndex))) {
+	if (PlayToEnd(MakeText("humor%d", m_nHumorIndex).text)) {
 		m_dwActorControl &= ~AICS_HUMOR;
 		PlayBothChannels("stay", true);
 	}
@@ -242,7 +242,7 @@ void CActor::ChooseAnimation() {
 		}
 	} else if (m_dwActorControl & AICS_PAIN) {
 		m_dwActorControl &= ~AICS_HUMOR;
-		if (PlayState(TempFormat("pain%d", m_nPainIndex))) {
+		if (PlayState(MakeText("pain%d", m_nPainIndex).text)) {
 			m_dwActorControl &= ~AICS_PAIN;
 		}
 	} else {
@@ -301,10 +301,10 @@ void CActor::SelectDeathAnimation(const QVec3& direction) {
 	}
 	QVec3 forward;
 	GetForward(forward);
-	const auto pick = [](const char* format, i32 count) { return TempFormat(format, 1 + Random() % count); };
+	const auto pick = [](const char* format, i32 count) { return MakeText(format, 1 + Random() % count); };
 	const bool isDucked = m_nDuckDeathCount > 0 && (m_dwMonsterFlags & MNF_DUCKED);
 	const bool isFromBehind = !isDucked && m_nBackDeathCount > 0 && VectorLength(direction) > 0.001f && Dot(forward, direction) > 0;
-	const char* name = isDucked                 ? pick("dth_duck%d", m_nDuckDeathCount)
+	const TText name = isDucked                 ? pick("dth_duck%d", m_nDuckDeathCount)
 	                   : isFromBehind           ? pick("dth_back%d", m_nBackDeathCount)
 	                   : m_nFrontDeathCount > 0 ? pick("dth_front%d", m_nFrontDeathCount)
 	                                            : "default";
@@ -313,6 +313,6 @@ void CActor::SelectDeathAnimation(const QVec3& direction) {
 	// Otherwise he would never get to fall.
 	AllowAnimChange();
 	m_iForcedAnimIndexHi = m_iForcedAnimIndexLo = -1;
-	PlayAnimation(name, HI, false);
-	PlayAnimation(name, LO, false);
+	PlayAnimation(name.text, HI, false);
+	PlayAnimation(name.text, LO, false);
 }

@@ -35,13 +35,26 @@ static constexpr const char* MOVE_ANIMATIONS[][MAC_COUNT] = {
 static_assert(std::size(MOVE_ANIMATIONS) == EMT_MOVE_COUNT);
 
 // Actors with animations for empty hands have them under the same names, with a prefix.
+static const char* GetEmptyHandedName(i32 moveType, i32 column) {
+	static const auto NAMES = [] {
+		std::array<std::array<TShortString, MAC_COUNT>, EMT_MOVE_COUNT> names;
+		for (i32 type = 0; type < EMT_MOVE_COUNT; type++) {
+			for (i32 i = 0; i < MAC_COUNT; i++) {
+				names[type][i].Set(MakeText("ww_%s", MOVE_ANIMATIONS[type][i]).text);
+			}
+		}
+		return names;
+	}();
+	return NAMES[moveType][column].text;
+}
+
 const char* CActor::GetMoveAnimationName(i32 moveType, i32 column) {
 	if (moveType < 0 || moveType >= EMT_MOVE_COUNT || column < 0 || column >= MAC_COUNT) {
 		return "";
 	}
 	const char* name = MOVE_ANIMATIONS[moveType][column];
 	const bool hasEmptyHands = m_nCurrentWeapon == EWI_TOTAL || m_nCurrentWeapon == EWI_NONE || m_nCurrentWeapon == EWI_MELEE;
-	return *name && (m_dwActorSettings & AIAP_WITHOUTWEAPON) && hasEmptyHands ? TempFormat("ww_%s", name) : name;
+	return *name && (m_dwActorSettings & AIAP_WITHOUTWEAPON) && hasEmptyHands ? GetEmptyHandedName(moveType, column) : name;
 }
 
 i32 CActor::GetMoveDirectionIndex() const {

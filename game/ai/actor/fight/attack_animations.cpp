@@ -50,7 +50,7 @@ CActor::AttackAnswer CActor::AnimateStrike(u32 needed, const char* family) {
 	if (!(m_dwActorControl & (AICS_ATTACKING1 | AICS_ATTACKING2)) || !(m_dwAnimAvailability & needed)) {
 		return {};
 	}
-	if (!PlayAttack(TempFormat("%s%d", family, m_dwActorControl & AICS_ATTACKING1 ? 1 : 2), true)) {
+	if (!PlayAttack(MakeText("%s%d", family, m_dwActorControl & AICS_ATTACKING1 ? 1 : 2).text, true)) {
 		return earNone;
 	}
 	HoldTurns();
@@ -149,7 +149,7 @@ CActor::AttackAnswer CActor::AnimateButt() {
 		return earNone;
 	}
 	const i32 number = m_dwActorControl & AICS_ATTACKING1 ? 1 : m_dwActorControl & AICS_ATTACKING2 ? 2 : 3;
-	if (PlayBothChannels(TempFormat("%s%d", family, number), true)) {
+	if (PlayBothChannels(MakeText("%s%d", family, number).text, true)) {
 		HoldTurns();
 		return earBodyAttack;
 	}
@@ -313,7 +313,7 @@ bool CActor::HasMeleeAnimations(i32 weapon, i32 variant) {
 	if (variant < 0 || variant > 1) {
 		return false;
 	}
-	const auto has = [&](const char* family) { return HasAnimation(TempFormat("%s%d", family, variant + 1)); };
+	const auto has = [&](const char* family) { return HasAnimation(MakeText("%s%d", family, variant + 1).text); };
 	switch (weapon) {
 	case EWI_MELEE: return has("attack_melee_kick");
 	case EWI_BLUDGEON: return has("attack_bludgeon");

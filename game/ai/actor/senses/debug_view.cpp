@@ -50,7 +50,7 @@ const char* CActor::GetAIDebugText() {
 	static char text[2048];
 	FormatText(text, sizeof text, "%d[%d]-'%s'  %s \n'%s' : '%s' \n%s \n%s \n%s", dwNumber, i32(m_nUID), GetPrintName(),
 	           GetBehaviorDebugName(), GetHiAnimationName(), GetLowAnimationName(), GetActionFlagsText(), GetWeaponDebugText(),
-	           m_pRootBehavior ? m_pRootBehavior->GetDebugInfoAtDepth() : "<nobehavior>");
+	           m_pRootBehavior ? m_pRootBehavior->GetDebugInfoAtDepth().text : "<nobehavior>");
 	return text;
 }
 

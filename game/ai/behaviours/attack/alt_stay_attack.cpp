@@ -106,8 +106,8 @@ bool CTAIBTwoGunStayAttack::CheckSubBehaviors() {
 	                            {behavior_shellshock},
 	                            {behavior_firing},
 	                            {behavior_contactmain, ExitDistLine},
-	                            {behavior_directattack, [](CBehavior& behavior) -> const char* {
-									 return TempFormat("head %f", f64(static_cast<CTAIBTwoGunStayAttack&>(behavior).m_fDirectDistance));
+	                            {behavior_directattack, [](CBehavior& behavior) -> TText {
+									 return MakeText("head %f", f64(static_cast<CTAIBTwoGunStayAttack&>(behavior).m_fDirectDistance));
 								 }}});
 }
 

@@ -49,7 +49,7 @@ void CTAIBAttackToPosition::ReadTarget(const CVarsContainer& words) {
 	} else if (std::strcmp(mode, "movetoposition") == 0) {
 		ReadPosition(words);
 	} else {
-		TellOfBadWords(TempFormat("Bad mode %s", mode));
+		TellOfBadWords(MakeText("Bad mode %s", mode).text);
 	}
 }
 
@@ -330,8 +330,8 @@ bool CTAIBAttackToPosition::MoveExactly() {
 
 bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	return CTAIBaseBehavior::CheckSubBehaviors() ||
-	       StartByRules(*this,
-	                    {{behavior_distancestayattack, [](CBehavior&) { return "5 5 5000 6"; }}, {behavior_contactmain, ExitDistLine}});
+	       StartByRules(*this, {{behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 5000 6"; }},
+	                            {behavior_contactmain, ExitDistLine}});
 }
 
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {
@@ -384,11 +384,11 @@ bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
 
 // --- Debugging and saving
 
-const char* CTAIBAttackToPosition::GetDebugInfo() {
+TText CTAIBAttackToPosition::GetDebugInfo() {
 	static constexpr const char* PHASES[] = {"MoveToPoint", "ExactMove", "StayAttack"};
-	return TempFormat("%s\n%s\ndist %f; max %f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_ePhase < std::size(PHASES) ? PHASES[m_ePhase] : "Unknown", f64(Distance(m_pActor->origin, m_vAnchor)),
-	                  f64(m_fMaxDistance));
+	return MakeText("%s\n%s\ndist %f; max %f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_ePhase < std::size(PHASES) ? PHASES[m_ePhase] : "Unknown", f64(Distance(m_pActor->origin, m_vAnchor)),
+	                f64(m_fMaxDistance));
 }
 
 void CTAIBAttackToPosition::Archive(CMedia& media) {

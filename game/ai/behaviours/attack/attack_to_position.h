@@ -21,7 +21,7 @@ public:
 	bool SubCondition_CTAIBDistanceStayAttack(u32 permission) override;
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
 

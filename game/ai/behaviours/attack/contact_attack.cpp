@@ -177,9 +177,9 @@ bool CTAIBContactAttack::FindNewPath(bool skipPassedNode) {
 
 // --- Debugging and saving
 
-const char* CTAIBContactAttack::GetDebugInfo() {
-	return TempFormat("%s\nenemyspeed %f \n%s %s", CTAIBaseBehavior::GetDebugInfo(), f64(m_pActor->GetEnemyApproachFactor(false)),
-	                  IsOnEnemyFireLine() ? "DANGER" : "ok", m_bControlMoveType ? "ControlMoveType" : "PassiveMoveType");
+TText CTAIBContactAttack::GetDebugInfo() {
+	return MakeText("%s\nenemyspeed %f \n%s %s", CTAIBaseBehavior::GetDebugInfo().text, f64(m_pActor->GetEnemyApproachFactor(false)),
+	                IsOnEnemyFireLine() ? "DANGER" : "ok", m_bControlMoveType ? "ControlMoveType" : "PassiveMoveType");
 }
 
 void CTAIBContactAttack::Archive(CMedia& media) {

@@ -11,7 +11,7 @@ public:
 	void Stop() override {} // the behaviour that started it continues the fight
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool FindNewPath(bool skipPassedNode) override;
 

@@ -193,10 +193,10 @@ void CTAIBContactMain::SignalAttemptToForceEndBehavior(i32 reason) {
 
 // --- Debugging and saving
 
-const char* CTAIBContactMain::GetDebugInfo() {
+TText CTAIBContactMain::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"ecmsIdle", "ecmsRun", "ecmsRush", "ecmsStay"};
-	return TempFormat("%s\nstate '%s'\nmax distance %.0f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fMaxDistance));
+	return MakeText("%s\nstate '%s'\nmax distance %.0f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fMaxDistance));
 }
 
 void CTAIBContactMain::Archive(CMedia& media) {

@@ -20,7 +20,7 @@ public:
 	bool SubCondition_CTAIBContactStayAttack(u32 permission) override { return m_eState == ecmsStay; }
 	void RestoreAfterSubBehavior() override;
 	void SignalAttemptToForceEndBehavior(i32 reason) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers.

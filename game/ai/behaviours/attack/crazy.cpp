@@ -48,7 +48,7 @@ bool CTAIBCrazy::Evaluate() {
 }
 
 bool CTAIBCrazy::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, [](CBehavior&) { return "1.f 0 10 0 20000.f"; }}});
+	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, [](CBehavior&) -> TText { return "1.f 0 10 0 20000.f"; }}});
 }
 
 // A soldier who has just given up would only take his weapon and put it away again.
@@ -67,9 +67,9 @@ void CTAIBCrazy::RestoreAfterSubBehavior() {
 
 // --- Debugging and saving
 
-const char* CTAIBCrazy::GetDebugInfo() {
-	return TempFormat("%s\nactual %s\nactual time %f\ncontact fall time %f", CTAIBaseBehavior::GetDebugInfo(),
-	                  WantsContact() ? "true" : "false", f64(m_fEnemySeenUntil), f64(m_fContactBanUntil));
+TText CTAIBCrazy::GetDebugInfo() {
+	return MakeText("%s\nactual %s\nactual time %f\ncontact fall time %f", CTAIBaseBehavior::GetDebugInfo().text,
+	                WantsContact() ? "true" : "false", f64(m_fEnemySeenUntil), f64(m_fContactBanUntil));
 }
 
 void CTAIBCrazy::Archive(CMedia& media) {

@@ -10,7 +10,7 @@ public:
 	void Stop() override {}
 	bool Begin() override;
 	bool Evaluate() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

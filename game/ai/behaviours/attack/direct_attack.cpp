@@ -228,9 +228,9 @@ i32 CTAIBDirectAttack::GetEnemyVisibility() {
 
 // --- Debugging and saving
 
-const char* CTAIBDirectAttack::GetDebugInfo() {
-	return TempFormat("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo(), m_pActor->GetEnemyApproachFactor(false),
-	                  IsOnEnemyFireLine() ? "DANGER" : "OK");
+TText CTAIBDirectAttack::GetDebugInfo() {
+	return MakeText("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo().text, m_pActor->GetEnemyApproachFactor(false),
+	                IsOnEnemyFireLine() ? "DANGER" : "OK");
 }
 
 void CTAIBDirectAttack::Archive(CMedia& media) {

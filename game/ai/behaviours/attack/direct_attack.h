@@ -11,7 +11,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;

@@ -23,13 +23,13 @@ bool CTAIBDistanceStayAttack::Evaluate() {
 bool CTAIBDistanceStayAttack::CheckSubBehaviors() {
 	return CTAIBStayAttack::CheckSubBehaviors() ||
 	       StartByRules(*this, {{behavior_contactmain, ExitDistLine},
-	                            {behavior_reloading, [](CBehavior&) { return "-1 60"; }},
+	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 60"; }},
 	                            {behavior_repairweapon},
 	                            {behavior_finditems,
-	                             [](CBehavior& behavior) -> const char* {
-									 return TempFormat("%f", f64(static_cast<CTAIBDistanceStayAttack&>(behavior).m_fItemDistance));
+	                             [](CBehavior& behavior) -> TText {
+									 return MakeText("%f", f64(static_cast<CTAIBDistanceStayAttack&>(behavior).m_fItemDistance));
 								 }},
-	                            {behavior_twogunstayattack, [](CBehavior&) { return "5 5 3000"; }},
+	                            {behavior_twogunstayattack, [](CBehavior&) -> TText { return "5 5 3000"; }},
 	                            {behavior_attacktoposition, ApproachLine}});
 }
 

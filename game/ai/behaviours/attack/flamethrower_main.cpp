@@ -26,7 +26,8 @@ void CTAIBFlameThrowerMain::Stop() {
 }
 
 bool CTAIBFlameThrowerMain::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_contactattack, [](CBehavior&) { return "notcontrolmovetype"; }}, {behavior_contactstayattack}});
+	return StartByRules(*this,
+	                    {{behavior_contactattack, [](CBehavior&) -> TText { return "notcontrolmovetype"; }}, {behavior_contactstayattack}});
 }
 
 // --- A frame
@@ -87,10 +88,10 @@ void CTAIBFlameThrowerMain::RestoreAfterSubBehavior() {
 
 // --- Debugging and saving
 
-const char* CTAIBFlameThrowerMain::GetDebugInfo() {
+TText CTAIBFlameThrowerMain::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"eftsIdle", "eftsRun", "eftsStay"};
-	return TempFormat("%s\nstate '%s'\nIsAttackBlocked %s", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", IsAttackBlockedTooLong() ? "true" : "false");
+	return MakeText("%s\nstate '%s'\nIsAttackBlocked %s", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", IsAttackBlockedTooLong() ? "true" : "false");
 }
 
 void CTAIBFlameThrowerMain::Archive(CMedia& media) {

@@ -13,7 +13,7 @@ public:
 	bool SubCondition_CTAIBContactAttack(u32 permission) override { return m_eState == eftsRun; }
 	bool SubCondition_CTAIBContactStayAttack(u32 permission) override { return m_eState == eftsStay; }
 	void RestoreAfterSubBehavior() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers.

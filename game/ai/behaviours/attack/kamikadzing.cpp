@@ -79,7 +79,7 @@ bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
 	return m_pPath != nullptr;
 }
 
-const char* CTAIBKamikadzing::GetDebugInfo() {
-	return TempFormat("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo(), f64(m_pActor->GetEnemyApproachFactor(false)),
-	                  IsOnEnemyFireLine() ? "DANGER" : "ok");
+TText CTAIBKamikadzing::GetDebugInfo() {
+	return MakeText("%s\nenemyspeed %f \n%s", CTAIBaseBehavior::GetDebugInfo().text, f64(m_pActor->GetEnemyApproachFactor(false)),
+	                IsOnEnemyFireLine() ? "DANGER" : "ok");
 }

@@ -7,7 +7,7 @@ class CTAIBKamikadzing : public CTAIBaseBehavior {
 public:
 	bool Begin() override;
 	bool Evaluate() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool FindNewPath(bool skipPassedNode) override;
 

@@ -56,7 +56,7 @@ void CTAIBSimpleAttack::SetParametrs(const CVarsContainer& words) {
 	if (words.count > last) {
 		m_bEasyReload = std::strcmp(words.GetString(last), "easyreload") == 0;
 		if (!m_bEasyReload) {
-			Tell(TempFormat("SimpleAttack error: Undefined parameter %s", words.GetString(last)));
+			Tell(MakeText("SimpleAttack error: Undefined parameter %s", words.GetString(last)).text);
 		}
 	}
 }
@@ -68,7 +68,7 @@ void CTAIBSimpleAttack::ReadMarker(const char* name) {
 			m_Marker = TEntityRef(marker);
 		}
 		if (!marker && g_developer) {
-			Tell(TempFormat("Marker entity does not exist %s", name));
+			Tell(MakeText("Marker entity does not exist %s", name).text);
 		}
 	}
 	if (m_Marker.index == NO_ENTITY && g_developer) {
@@ -109,7 +109,7 @@ bool CTAIBSimpleAttack::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_reloading, [](CBehavior&) { return "2000 10"; }},
+	                            {behavior_reloading, [](CBehavior&) -> TText { return "2000 10"; }},
 	                            {behavior_repairweapon},
 	                            {behavior_fleefromprojectile},
 	                            {behavior_pistoluse, LoseWeaponLine}});
@@ -294,8 +294,8 @@ bool CTAIBSimpleAttack::HasWeaponBack() {
 
 // --- Debugging and saving
 
-const char* CTAIBSimpleAttack::GetDebugInfo() {
-	return TempFormat("%s\nmode %s", CTAIBaseBehavior::GetDebugInfo(), m_nMode < std::size(MODES) ? MODES[m_nMode] : "unknow");
+TText CTAIBSimpleAttack::GetDebugInfo() {
+	return MakeText("%s\nmode %s", CTAIBaseBehavior::GetDebugInfo().text, m_nMode < std::size(MODES) ? MODES[m_nMode] : "unknow");
 }
 
 void CTAIBSimpleAttack::Archive(CMedia& media) {

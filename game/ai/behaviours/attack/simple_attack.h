@@ -18,7 +18,7 @@ public:
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBReloading(u32 permission) override;
 	bool TurnToPoint(const QVec3& point, bool flag) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers of all three.

@@ -465,14 +465,14 @@ void CTAIBStayAttack::EndApproach() {
 
 // --- Debugging and saving
 
-const char* CTAIBStayAttack::GetDebugInfo() {
+TText CTAIBStayAttack::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"none", "stay", "travel", "approach"};
 	const auto left = [](f32 time) { return f64(time - g_fAITime); };
-	return TempFormat("%s\nmode %s, timeleft %.2f; findfail %.2f; badpositiontime %.2f\n%s, lastshottime:%.2f[%.2f], %s",
-	                  CTAIBaseBehavior::GetDebugInfo(), m_nState < std::size(STATES) ? STATES[m_nState] : "", left(m_flNextAction),
-	                  left(m_fFindFailTime), left(m_fBadPositionForceTime), IsOnEnemyFireLine() ? "DANGER" : "NORMAL ",
-	                  m_fLastShotTime < 0 ? -1 : -left(m_fLastShotTime), f64(ai_nonautomaticshotlimit.Float()),
-	                  CurrentPositionIsBad() ? "CurrentPositionIsBad" : "CurrentPositionIsGOOD");
+	return MakeText("%s\nmode %s, timeleft %.2f; findfail %.2f; badpositiontime %.2f\n%s, lastshottime:%.2f[%.2f], %s",
+	                CTAIBaseBehavior::GetDebugInfo().text, m_nState < std::size(STATES) ? STATES[m_nState] : "", left(m_flNextAction),
+	                left(m_fFindFailTime), left(m_fBadPositionForceTime), IsOnEnemyFireLine() ? "DANGER" : "NORMAL ",
+	                m_fLastShotTime < 0 ? -1 : -left(m_fLastShotTime), f64(ai_nonautomaticshotlimit.Float()),
+	                CurrentPositionIsBad() ? "CurrentPositionIsBad" : "CurrentPositionIsGOOD");
 }
 
 void CTAIBStayAttack::Archive(CMedia& media) {

@@ -14,7 +14,7 @@ public:
 	void Stop() override;
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;
 	bool FindNewPath(bool skipPassedNode) override;

@@ -209,11 +209,11 @@ void CTAIBTelekineticMain::Die() {
 
 // --- Debugging and saving
 
-const char* CTAIBTelekineticMain::GetDebugInfo() {
+TText CTAIBTelekineticMain::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"etksIdle", "etksRun", "etksStay"};
-	return TempFormat("%s\nstate '%s'\n%s\nnstma:%f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_nState < std::size(STATES) ? STATES[m_nState] : "unknow", IsOnEnemyFireLine() ? "DANGER" : "NORMAL",
-	                  f64(m_fNextThrow - g_fAITime));
+	return MakeText("%s\nstate '%s'\n%s\nnstma:%f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_nState < std::size(STATES) ? STATES[m_nState] : "unknow", IsOnEnemyFireLine() ? "DANGER" : "NORMAL",
+	                f64(m_fNextThrow - g_fAITime));
 }
 
 void CTAIBTelekineticMain::Archive(CMedia& media) {

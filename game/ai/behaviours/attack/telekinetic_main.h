@@ -13,7 +13,7 @@ public:
 	bool Begin() override;
 	bool CanStop(i32 reason) override { return m_nState != AGONY; }
 	bool Evaluate() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

@@ -13,7 +13,7 @@ public:
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBShellShock(u32 permission) override;
 	void DebugDraw(bool drawPath) override {}
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	f32 m_fThrowTime = 0; // AI time from which on he throws it anywhere

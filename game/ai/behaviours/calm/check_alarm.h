@@ -12,5 +12,5 @@ public:
 		return true;
 	}
 	bool Evaluate() override { return true; }
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 };

@@ -267,10 +267,10 @@ bool CTAIBIdle::FindNewPath(bool skipPassedNode) {
 
 // --- Debugging and saving
 
-const char* CTAIBIdle::GetDebugInfo() {
+TText CTAIBIdle::GetDebugInfo() {
 	static constexpr const char* MODES[] = {"none", "find", "findstart", "turnstart", "turntop", "turnwait", "travel"};
-	return TempFormat("%s\nmode: %s\nnextaction: %f\ntimeout: %f", CTAIBaseBehavior::GetDebugInfo(), MODES[m_nMode],
-	                  f64(m_fNextAction - g_fAITime), f64(m_fTimeout));
+	return MakeText("%s\nmode: %s\nnextaction: %f\ntimeout: %f", CTAIBaseBehavior::GetDebugInfo().text, MODES[m_nMode],
+	                f64(m_fNextAction - g_fAITime), f64(m_fTimeout));
 }
 
 void CTAIBIdle::Archive(CMedia& media) {

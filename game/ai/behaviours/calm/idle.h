@@ -13,7 +13,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:

@@ -10,7 +10,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	i32 m_nMarker;

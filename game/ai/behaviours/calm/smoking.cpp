@@ -285,9 +285,9 @@ void CTAIBSmoking::SignalStopActionEvent(i32 kind, const CEvent& event) {
 
 bool CTAIBSmoking::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_attacktoposition,
-	                             [](CBehavior& behavior) -> const char* {
+	                             [](CBehavior& behavior) -> TText {
 									 const CEntity* marker = static_cast<CTAIBSmoking&>(behavior).GetMarker();
-									 return TempFormat("walk movetomarker %s", marker ? marker->GetPrintName() : "UNNAMED");
+									 return MakeText("walk movetomarker %s", marker ? marker->GetPrintName() : "UNNAMED");
 								 }},
 	                            {behavior_deathshock},
 	                            {behavior_shellshock},
@@ -311,10 +311,10 @@ void CTAIBSmoking::RestoreAfterSubBehavior() {
 
 // --- Debugging and saving
 
-const char* CTAIBSmoking::GetDebugInfo() {
+TText CTAIBSmoking::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"Stay", "GetWeapon", "Breechblock", "PrepareWeapon", "Move", "HideWeapon"};
-	return TempFormat("%s\nState: %s\n%s, %s", CTAIBaseBehavior::GetDebugInfo(), m_eState < std::size(STATES) ? STATES[m_eState] : "X3",
-	                  m_dwFlags & STAYS ? "stay" : "move", m_dwFlags & NO_ALARM ? "noalarm" : "alarm");
+	return MakeText("%s\nState: %s\n%s, %s", CTAIBaseBehavior::GetDebugInfo().text, m_eState < std::size(STATES) ? STATES[m_eState] : "X3",
+	                m_dwFlags & STAYS ? "stay" : "move", m_dwFlags & NO_ALARM ? "noalarm" : "alarm");
 }
 
 // ArchiveLater saves the values of the base class, because they came later.

@@ -16,7 +16,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	bool CanStop(i32 reason) override { return !IsTakingWeapon(); }
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;

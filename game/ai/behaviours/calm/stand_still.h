@@ -8,7 +8,7 @@ class CTAIBSleep : public CBehavior {
 public:
 	bool Begin() override;
 	bool Evaluate() override { return true; }
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 };
 
 // "none": doesn't fight, but can be hurt.
@@ -19,5 +19,5 @@ public:
 	void Stop() override;
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBShellShock(u32 permission) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 };

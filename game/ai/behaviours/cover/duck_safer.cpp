@@ -373,17 +373,17 @@ bool CTAIBDuckSafer::ReactToDamage(bool isFromEnemy) {
 
 // --- Debugging and saving
 
-const char* CTAIBDuckSafer::GetDebugInfo() {
+TText CTAIBDuckSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"DuckGun",     "DuckGrenade", "StandGun",  "StandGrenade", "Hide",
 	                                         "FireAndHide", "Reloading",   "Reloading", "default"};
 	static constexpr const char* POSTURES[] = {"default", "Duck", "Stand", "Total"};
 	static constexpr const char* ATTACKS[] = {"default", "Shoot only", "Grenade only", "Total"};
-	return TempFormat("state:%s StateTime:%.2f\nDuckMode:%s  AttackMode:%s Hide:%d Node#%2d\nAlarm:%.2f AttackTrick:%d LastEnemy:%.2f\n"
-	                  "FriendBlock:%d NoExit:%d\n",
-	                  STATES[m_eState], f64(GetStateTime()), POSTURES[m_dwModes & (DSM_DUCK | DSM_STAND)],
-	                  ATTACKS[(m_dwModes & (DSM_GUN | DSM_GRENADE)) / DSM_GUN], HasMode(DSM_HIDE), m_pSaferNode ? m_pSaferNode->id : -1,
-	                  GetHidingLeft() > 0 ? f64(GetHidingLeft()) : -1.0, m_bAttackTrick,
-	                  m_fLostEnemyTime > -0.5f ? f64(m_fLostEnemyTime - g_fAITime) : -1.0, m_nFriendBlock, HasFlag(DSF_NO_EXIT));
+	return MakeText("state:%s StateTime:%.2f\nDuckMode:%s  AttackMode:%s Hide:%d Node#%2d\nAlarm:%.2f AttackTrick:%d LastEnemy:%.2f\n"
+	                "FriendBlock:%d NoExit:%d\n",
+	                STATES[m_eState], f64(GetStateTime()), POSTURES[m_dwModes & (DSM_DUCK | DSM_STAND)],
+	                ATTACKS[(m_dwModes & (DSM_GUN | DSM_GRENADE)) / DSM_GUN], HasMode(DSM_HIDE), m_pSaferNode ? m_pSaferNode->id : -1,
+	                GetHidingLeft() > 0 ? f64(GetHidingLeft()) : -1.0, m_bAttackTrick,
+	                m_fLostEnemyTime > -0.5f ? f64(m_fLostEnemyTime - g_fAITime) : -1.0, m_nFriendBlock, HasFlag(DSF_NO_EXIT));
 }
 
 void CTAIBDuckSafer::Archive(CMedia& media) {

@@ -19,7 +19,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	bool CanStop(i32 reason) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

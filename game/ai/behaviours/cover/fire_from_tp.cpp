@@ -530,13 +530,12 @@ void CTAIBFireFromTP::DebugDraw(bool drawPath) {
 	}
 }
 
-const char* CTAIBFireFromTP::GetDebugInfo() {
+TText CTAIBFireFromTP::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"<error>", "MoveToSafer", "HideInSafer", "AttackEnemy"};
 	static constexpr const char* SIDES[] = {"NONEATTACK", "LEFTATTACK", "RIGHTATTACK", "<ERROR>", "STANDATTACK"};
-	return TempFormat("%s\nMode:%s %s;  timer:%.2f\nAttack:%s;   States:%s%s%s", CTAIBaseBehavior::GetDebugInfo(), STATES[m_eState],
-	                  m_bOnPos ? "onpos true" : "onpos false", f64(m_fStateEndTime - g_fAITime), SIDES[m_eAttackSide],
-	                  m_dwAttackSides & LEFT ? "left " : "", m_dwAttackSides & RIGHT ? "right " : "",
-	                  m_dwAttackSides & STAND ? "stand" : "");
+	return MakeText("%s\nMode:%s %s;  timer:%.2f\nAttack:%s;   States:%s%s%s", CTAIBaseBehavior::GetDebugInfo().text, STATES[m_eState],
+	                m_bOnPos ? "onpos true" : "onpos false", f64(m_fStateEndTime - g_fAITime), SIDES[m_eAttackSide],
+	                m_dwAttackSides & LEFT ? "left " : "", m_dwAttackSides & RIGHT ? "right " : "", m_dwAttackSides & STAND ? "stand" : "");
 }
 
 void CTAIBFireFromTP::Archive(CMedia& media) {

@@ -16,7 +16,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	QVec3* GetPlaceToSave() override { return &m_vMark; }
 	void RestoreAfterSubBehavior() override;

@@ -381,13 +381,13 @@ void CTAIBHideToSafer::DebugDraw(bool drawPath) {
 	}
 }
 
-const char* CTAIBHideToSafer::GetDebugInfo() {
+TText CTAIBHideToSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"HIDE", "MOVE", "EXACT"};
-	return TempFormat("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo(), SEARCHES[m_eSearchMode].debugName, STATES[m_eState],
-	                  m_bAlarmHeard    ? "alarm"
-	                  : UseSaferLook() ? "safer"
-	                                   : "enemy",
-	                  IsToldBySquad() ? "master" : "self", m_nSide == LEFT ? "left" : "right");
+	return MakeText("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo().text, SEARCHES[m_eSearchMode].debugName, STATES[m_eState],
+	                m_bAlarmHeard    ? "alarm"
+	                : UseSaferLook() ? "safer"
+	                                 : "enemy",
+	                IsToldBySquad() ? "master" : "self", m_nSide == LEFT ? "left" : "right");
 }
 
 void CTAIBHideToSafer::Archive(CMedia& media) {

@@ -16,7 +16,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	bool PathNotActual(const QVec3& target) override;
 	bool FindNewPath(bool skipPassedNode) override;

@@ -34,7 +34,7 @@ bool StartFromLowCover(CBehavior& behavior) {
 	                               {behavior_shellshock},
 	                               {behavior_firing},
 	                               {behavior_fleefromprojectile},
-	                               {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }}});
+	                               {behavior_attacktoposition, [](CBehavior&) -> TText { return "melee movetoenemy ? 9999999999"; }}});
 }
 
 // A soldier who can't shoot tries this from farther away. The enemy must be near a node, and at about the same height.

@@ -198,10 +198,10 @@ bool CTAIBLowSafer::SubCondition_CTAIBAttackToPosition(u32 permission) {
 
 // --- Debugging and saving
 
-const char* CTAIBLowSafer::GetDebugInfo() {
+TText CTAIBLowSafer::GetDebugInfo() {
 	static constexpr const char* TYPES[] = {"total", "shoot", "grenade"};
-	return TempFormat("UnsafeTime: %.2f AttackType: %s", m_fUnsafeTime < 0 ? -1.0 : f64(g_fAITime - m_fUnsafeTime),
-	                  m_nAttackType < std::size(TYPES) ? TYPES[m_nAttackType] : "X3");
+	return MakeText("UnsafeTime: %.2f AttackType: %s", m_fUnsafeTime < 0 ? -1.0 : f64(g_fAITime - m_fUnsafeTime),
+	                m_nAttackType < std::size(TYPES) ? TYPES[m_nAttackType] : "X3");
 }
 
 void CTAIBLowSafer::Archive(CMedia& media) {

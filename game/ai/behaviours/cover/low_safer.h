@@ -19,7 +19,7 @@ public:
 	bool CheckSubBehaviors() override;
 	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers.

@@ -356,11 +356,11 @@ void CTAIBMoveToSaferExact::TakePosture() {
 
 // --- Debugging and saving
 
-const char* CTAIBMoveToSaferExact::GetDebugInfo() {
+TText CTAIBMoveToSaferExact::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"MoveToSafer", "ExactMove"};
 	static constexpr const char* NAMES[] = {"Wall", "Duck", "Low", "Reload", "Waiting"};
-	return TempFormat("%s\n%s MoveGoal #%d %s", CTAIBaseBehavior::GetDebugInfo(), STATES[m_nState], m_pMoveGoal ? m_pMoveGoal->id : -1,
-	                  NAMES[m_nMode]);
+	return MakeText("%s\n%s MoveGoal #%d %s", CTAIBaseBehavior::GetDebugInfo().text, STATES[m_nState], m_pMoveGoal ? m_pMoveGoal->id : -1,
+	                NAMES[m_nMode]);
 }
 
 void CTAIBMoveToSaferExact::Archive(CMedia& media) {

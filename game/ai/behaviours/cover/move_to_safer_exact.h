@@ -19,7 +19,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBThrowGrenade(u32 permission) override { return false; }
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:

@@ -47,7 +47,7 @@ void CTAIBWallSafer::FindAnimations() {
 		for (i32 side = 0; side < 2; side++) {
 			for (i32 i = 0; i < ANIMATION_COUNT; i++) {
 				const char* name = NAMES[posture][i];
-				m_nAnimations[posture][side][i] = model && name ? model->FindAnimation(TempFormat("%s_%s", name, SIDES[side])) : -1;
+				m_nAnimations[posture][side][i] = model && name ? model->FindAnimation(MakeText("%s_%s", name, SIDES[side]).text) : -1;
 			}
 		}
 	}
@@ -354,16 +354,17 @@ void CTAIBWallSafer::ShootFromWall() {
 // --- Sub-behaviours
 
 bool CTAIBWallSafer::CheckSubBehaviors() {
-	static constexpr auto wayLine = [](CBehavior& behavior) -> const char* {
+	static constexpr auto wayLine = [](CBehavior& behavior) -> TText {
 		const QVec3& place = static_cast<CTAIBWallSafer&>(behavior).m_pSaferNode->pos;
-		return TempFormat("1 (%f %f %f) 0 %f movetowallsafer", f64(place.x), f64(place.y), f64(place.z), 10000.0);
+		return MakeText("1 (%f %f %f) 0 %f movetowallsafer", f64(place.x), f64(place.y), f64(place.z), 10000.0);
 	};
-	return m_pSaferNode && StartByRules(*this, {{behavior_deathshock},
-	                                            {behavior_shellshock},
-	                                            {behavior_fleefromprojectile},
-	                                            {behavior_firing},
-	                                            {behavior_attacktoposition, [](CBehavior&) { return "melee movetoenemy ? 9999999999"; }},
-	                                            {behavior_movetosaferexact, wayLine}});
+	return m_pSaferNode &&
+	       StartByRules(*this, {{behavior_deathshock},
+	                            {behavior_shellshock},
+	                            {behavior_fleefromprojectile},
+	                            {behavior_firing},
+	                            {behavior_attacktoposition, [](CBehavior&) -> TText { return "melee movetoenemy ? 9999999999"; }},
+	                            {behavior_movetosaferexact, wayLine}});
 }
 
 // Compares the place and direction of the model's feet. A model without that tag has no such pose.
@@ -469,7 +470,7 @@ bool CTAIBWallSafer::ProcessScriptEvent(const CLuaSMEvent& event) {
 
 // --- Debugging and saving
 
-const char* CTAIBWallSafer::GetDebugInfo() {
+TText CTAIBWallSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"StayFromWall",
 	                                         "SeeFromWall",
 	                                         "ThrowGrenade",
@@ -488,11 +489,11 @@ const char* CTAIBWallSafer::GetDebugInfo() {
 	                                         "Contact",
 	                                         "Unknown"};
 	static_assert(std::size(STATES) == STATE_COUNT);
-	return TempFormat("%s\nstate: %s side: %s mode: %s allowattack: %d\nnext throw %.1f CampTime: %.2f StayedTime: %.2f\n "
-	                  "EnemyBlocked %d AlarmTime: %.2f WaitEnemy: %d NoExit: %d",
-	                  CTAIBaseBehavior::GetDebugInfo(), STATES[m_eState], m_nSide == RIGHT ? "R" : "L", m_nPosture ? "D" : "S",
-	                  m_bAttackReady, m_fCautionTime > g_fAITime ? f64(m_fCautionTime - g_fAITime) : -1.0, f64(g_fAITime - m_fCampStart),
-	                  f64(GetStateTime()), m_nBlockedCount, f64(m_fNextGrenadeTime), (m_dwMode & WAIT) != 0, (m_dwMode & NO_EXIT) != 0);
+	return MakeText("%s\nstate: %s side: %s mode: %s allowattack: %d\nnext throw %.1f CampTime: %.2f StayedTime: %.2f\n "
+	                "EnemyBlocked %d AlarmTime: %.2f WaitEnemy: %d NoExit: %d",
+	                CTAIBaseBehavior::GetDebugInfo().text, STATES[m_eState], m_nSide == RIGHT ? "R" : "L", m_nPosture ? "D" : "S",
+	                m_bAttackReady, m_fCautionTime > g_fAITime ? f64(m_fCautionTime - g_fAITime) : -1.0, f64(g_fAITime - m_fCampStart),
+	                f64(GetStateTime()), m_nBlockedCount, f64(m_fNextGrenadeTime), (m_dwMode & WAIT) != 0, (m_dwMode & NO_EXIT) != 0);
 }
 
 void CTAIBWallSafer::Archive(CMedia& media) {

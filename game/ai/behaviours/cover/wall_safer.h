@@ -21,7 +21,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	bool CanStop(i32 reason) override; // may change his state: never ask only to know
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

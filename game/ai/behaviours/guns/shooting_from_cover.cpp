@@ -191,10 +191,10 @@ bool CTAIBShotingFromCover::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 5"; }},
+	                            {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 5"; }},
 	                            {behavior_movetopointexact,
-	                             [](CBehavior& behavior) -> const char* { return RunToLine(static_cast<Self&>(behavior).m_vCoverPoint); }},
-	                            {behavior_simpleattack, [](CBehavior& behavior) {
+	                             [](CBehavior& behavior) -> TText { return RunToLine(static_cast<Self&>(behavior).m_vCoverPoint); }},
+	                            {behavior_simpleattack, [](CBehavior& behavior) -> TText {
 									 return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked" : "enemyattack standed";
 								 }}});
 }

@@ -27,7 +27,7 @@ void CTAIBStationaryWeapon::SetParametrs(const CVarsContainer& words) {
 		const CTechnics* gun = AsGun(g_pEM->FindEntityByName(words.GetString(1)));
 		m_Gun = TEntityRef(gun);
 		if (!gun) {
-			TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(1)));
+			TellOfBadWords(MakeText("Cant find mark entity by name %s", words.GetString(1)).text);
 		}
 	}
 	m_Animation.Set(words.GetString(2));
@@ -230,8 +230,8 @@ bool CTAIBStationaryWeapon::SubCondition_CTAIBFiring(u32 permission) {
 
 bool CTAIBStationaryWeapon::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_firing},
-	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 5"; }},
-	                            {behavior_movetopointexact, [](CBehavior& behavior) -> const char* {
+	                            {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 5"; }},
+	                            {behavior_movetopointexact, [](CBehavior& behavior) -> TText {
 									 return RunToLine(static_cast<CTAIBStationaryWeapon&>(behavior).m_vMountPoint);
 								 }}});
 }

@@ -19,7 +19,7 @@ public:
 	void SetParametrs(const CVarsContainer& words) override;
 	bool Begin() override;
 	bool Evaluate() override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

@@ -385,10 +385,9 @@ void CTAIBWindowSniper::Wait() {
 
 // --- Debugging and saving
 
-const char* CTAIBWindowSniper::GetDebugInfo() {
-	return TempFormat("state: %s next: %s\nNotShootTimer: %.2f StateTime %.2f CurBase: %d", STATES[m_nState].name,
-	                  STATES[m_nNextState].name, m_fNotShootTimer > 0 ? f64(m_fNotShootTimer - g_fAITime) : 0.0,
-	                  f64(g_fAITime - m_fStateTime), i32(m_nCurBase));
+TText CTAIBWindowSniper::GetDebugInfo() {
+	return MakeText("state: %s next: %s\nNotShootTimer: %.2f StateTime %.2f CurBase: %d", STATES[m_nState].name, STATES[m_nNextState].name,
+	                m_fNotShootTimer > 0 ? f64(m_fNotShootTimer - g_fAITime) : 0.0, f64(g_fAITime - m_fStateTime), i32(m_nCurBase));
 }
 
 void CTAIBWindowSniper::DebugDraw(bool drawPath) {

@@ -39,7 +39,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override { return false; }

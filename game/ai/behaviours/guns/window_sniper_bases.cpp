@@ -44,15 +44,16 @@ CTAIBWindowSniper::CTAIBWindowSniper() {
 
 void CTAIBWindowSniper::SetParametrs(const CVarsContainer& words) {
 	if (words.count < 3) {
-		TellOfBadWords(TempFormat("Мало параметров %d - %s", i32(m_pActor->m_nUID), m_pActor->GetPrintName()));
+		TellOfBadWords(MakeText("Мало параметров %d - %s", i32(m_pActor->m_nUID), m_pActor->GetPrintName()).text);
 	}
 	i32 index = 1;
 	while (index < words.count && m_nBaseCount < std::size(m_Bases)) {
 		index = ReadGroup(words, index);
 	}
 	if (index < words.count) {
-		TellOfBadWords(TempFormat("%s: a sniper has %d bases at most, without %s", m_pActor->GetPrintName(), i32(std::size(m_Bases)),
-		                          words.GetString(index)));
+		TellOfBadWords(MakeText("%s: a sniper has %d bases at most, without %s", m_pActor->GetPrintName(), i32(std::size(m_Bases)),
+		                        words.GetString(index))
+		                   .text);
 	}
 }
 

@@ -157,10 +157,10 @@ void CTAIBBypass::DebugDraw(bool drawPath) {
 	gm->pRender->DrawLine(&m_pActor->AIR_LastEnemyPos(), &point, CYAN);
 }
 
-const char* CTAIBBypass::GetDebugInfo() {
+TText CTAIBBypass::GetDebugInfo() {
 	static constexpr const char* SIDES[SIDE_COUNT] = {"Head", "Back", "Left", "Right"};
-	return TempFormat("%s\n%s: %.2f", CTAIBaseBehavior::GetDebugInfo(), m_eSide < SIDE_COUNT ? SIDES[m_eSide] : "unknow",
-	                  m_fConeAngle * DEGREES_PER_RADIAN);
+	return MakeText("%s\n%s: %.2f", CTAIBaseBehavior::GetDebugInfo().text, m_eSide < SIDE_COUNT ? SIDES[m_eSide] : "unknow",
+	                m_fConeAngle * DEGREES_PER_RADIAN);
 }
 
 void CTAIBBypass::Archive(CMedia& media) {

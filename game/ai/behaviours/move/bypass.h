@@ -10,7 +10,7 @@ public:
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;

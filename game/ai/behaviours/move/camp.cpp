@@ -301,11 +301,11 @@ void CTAIBCamp::AttackStep() {
 
 // --- Debugging and saving
 
-const char* CTAIBCamp::GetDebugInfo() {
+TText CTAIBCamp::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"move", "wait", "attack"};
-	return TempFormat("%s\n%s\n%s\n%.2f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eCampState < std::size(STATES) ? STATES[m_eCampState] : "unknow",
-	                  m_pActor->m_dwActorState & AISS_ALARMCHANGED ? "NEW ALRAM" : "old alarm", f64(m_pActor->m_EnemyMemory.fSpeed));
+	return MakeText("%s\n%s\n%s\n%.2f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eCampState < std::size(STATES) ? STATES[m_eCampState] : "unknow",
+	                m_pActor->m_dwActorState & AISS_ALARMCHANGED ? "NEW ALRAM" : "old alarm", f64(m_pActor->m_EnemyMemory.fSpeed));
 }
 
 void CTAIBCamp::Archive(CMedia& media) {

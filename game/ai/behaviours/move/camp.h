@@ -11,7 +11,7 @@ public:
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;
 

@@ -259,13 +259,13 @@ void CTAIBClimb::Stop() {
 
 // --- Debugging and saving
 
-const char* CTAIBClimb::GetDebugInfo() {
+TText CTAIBClimb::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"eWaitOccupied", "eExact",    "eAiming", "eClimbing",
 	                                         "eBeginStand",   "eStanding", "eEnd",    "eWaiting"};
 	const f32 distance = m_pFromNode ? std::hypot(m_pFromNode->pos.x - m_pActor->origin.x, m_pFromNode->pos.z - m_pActor->origin.z) : 0;
-	return TempFormat("%s\n%s  %d %d %f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eClimbState < std::size(STATES) ? STATES[m_eClimbState] : "<unknown>", m_nToNode,
-	                  m_pFromNode ? m_pFromNode->id : -1, f64(distance));
+	return MakeText("%s\n%s  %d %d %f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eClimbState < std::size(STATES) ? STATES[m_eClimbState] : "<unknown>", m_nToNode, m_pFromNode ? m_pFromNode->id : -1,
+	                f64(distance));
 }
 
 void CTAIBClimb::Archive(CMedia& media) {

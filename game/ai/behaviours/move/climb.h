@@ -16,7 +16,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override { return false; }
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers.

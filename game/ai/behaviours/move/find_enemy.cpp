@@ -71,7 +71,7 @@ bool CTAIBFindEnemy::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_reloading, [](CBehavior&) { return "-1 0"; }},
+	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 0"; }},
 	                            {behavior_climb, ClimbLine},
 	                            {behavior_pistoluse, LoseWeaponLine}});
 }
@@ -308,11 +308,10 @@ void CTAIBFindEnemy::DebugDraw(bool drawPath) {
 	}
 }
 
-const char* CTAIBFindEnemy::GetDebugInfo() {
+TText CTAIBFindEnemy::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"move", "turn", "forcedturn"};
-	return TempFormat("%s\nstate: %s;  timeout %.2f\nturntime %.2f", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fEndTime - g_fAITime),
-	                  f64(m_fTurnTime - g_fAITime));
+	return MakeText("%s\nstate: %s;  timeout %.2f\nturntime %.2f", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState < std::size(STATES) ? STATES[m_eState] : "unknow", f64(m_fEndTime - g_fAITime), f64(m_fTurnTime - g_fAITime));
 }
 
 void CTAIBFindEnemy::Archive(CMedia& media) {

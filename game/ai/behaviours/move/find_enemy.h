@@ -13,7 +13,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;

@@ -233,8 +233,8 @@ void CTAIBFleeToFriend::DebugDraw(bool drawPath) {
 	}
 }
 
-const char* CTAIBFleeToFriend::GetDebugInfo() {
-	return TempFormat("%s\n%s\n%d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir), m_nRunToNode);
+TText CTAIBFleeToFriend::GetDebugInfo() {
+	return MakeText("%s\n%s\n%d", CTAIBaseBehavior::GetDebugInfo().text, GetDirectionName(m_eMoveDir), m_nRunToNode);
 }
 
 void CTAIBFleeToFriend::Archive(CMedia& media) {

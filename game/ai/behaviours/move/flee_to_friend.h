@@ -12,7 +12,7 @@ public:
 	void Stop() override;
 	void Archive(CMedia& media) override;
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:

@@ -46,7 +46,7 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 		if (leader) {
 			m_Leader = TEntityRef(leader);
 		} else if (g_developer) {
-			TellOfBadWords(TempFormat("Marker entity does not exist %s", words.GetString(3)));
+			TellOfBadWords(MakeText("Marker entity does not exist %s", words.GetString(3)).text);
 		}
 	}
 	if (words.count > 4) {
@@ -272,11 +272,11 @@ bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
 
 // --- Debugging and saving
 
-const char* CTAIBFollow::GetDebugInfo() {
+TText CTAIBFollow::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"MoveToPoint", "ExactMove", "WaitonPosition"};
-	return TempFormat("%s\n%s\ndist:%.2f\nveloc: % .2f\n blockchangestate %d", CTAIBaseBehavior::GetDebugInfo(),
-	                  m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()),
-	                  f64(VectorLength(m_pActor->m_vVelocity)), i32(m_bHolding));
+	return MakeText("%s\n%s\ndist:%.2f\nveloc: % .2f\n blockchangestate %d", CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState < std::size(STATES) ? STATES[m_eState] : "Unknown", f64(GetDistance()),
+	                f64(VectorLength(m_pActor->m_vVelocity)), i32(m_bHolding));
 }
 
 void CTAIBFollow::Archive(CMedia& media) {

@@ -12,7 +12,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool ApplyMoveDirection(const QVec3& point, bool stopAtArrival) override;
 	bool ChangeGoal() override;
 	bool FindNewPath(bool skipPassedNode) override;

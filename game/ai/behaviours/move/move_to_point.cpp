@@ -49,7 +49,7 @@ void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
 			return;
 		}
 	}
-	TellOfBadWords(TempFormat("Bad mode %s", words.GetString(3)));
+	TellOfBadWords(MakeText("Bad mode %s", words.GetString(3)).text);
 }
 
 bool CTAIBMoveToPoint::TakeMarker(const CEntity* marker) {
@@ -280,7 +280,7 @@ bool CTAIBMoveToPoint::CheckSubBehaviors() {
 	                            {behavior_firing},
 	                            {behavior_pistoluse, LoseWeaponLine},
 	                            {behavior_contactmain, ExitDistLine},
-	                            {behavior_reloading, [](CBehavior&) { return "-1 60"; }}});
+	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 60"; }}});
 }
 
 void CTAIBMoveToPoint::Archive(CMedia& media) {

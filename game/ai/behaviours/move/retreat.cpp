@@ -192,8 +192,8 @@ bool CTAIBBackMove::Evaluate() {
 	return WalkAndShoot();
 }
 
-const char* CTAIBBackMove::GetDebugInfo() {
-	return TempFormat("%s\n%s", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir));
+TText CTAIBBackMove::GetDebugInfo() {
+	return MakeText("%s\n%s", CTAIBaseBehavior::GetDebugInfo().text, GetDirectionName(m_eMoveDir));
 }
 
 // --- Running
@@ -206,7 +206,7 @@ void CTAIBFallBack::SetParametrs(const CVarsContainer& words) {
 	if (const CEntity* danger = g_pEM->FindEntityByName(words.GetString(3))) {
 		m_Danger = TEntityRef(danger);
 	} else {
-		TellOfBadWords(TempFormat("Can't find entity by name '%s'", words.GetString(3)));
+		TellOfBadWords(MakeText("Can't find entity by name '%s'", words.GetString(3)).text);
 	}
 }
 
@@ -253,7 +253,7 @@ void CTAIBFallBack::ArchiveLater(CMedia& media) {
 	ArchiveRef(m_Danger, media);
 }
 
-const char* CTAIBFallBack::GetDebugInfo() {
-	return TempFormat("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir),
-	                  m_pSafeNode ? m_pSafeNode->id : -1);
+TText CTAIBFallBack::GetDebugInfo() {
+	return MakeText("%s\n%s SafeNode: %d", CTAIBaseBehavior::GetDebugInfo().text, GetDirectionName(m_eMoveDir),
+	                m_pSafeNode ? m_pSafeNode->id : -1);
 }

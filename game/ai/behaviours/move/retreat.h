@@ -38,7 +38,7 @@ protected:
 class CTAIBBackMove : public CTAIBRetreat {
 public:
 	bool Evaluate() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool FindNewPath(bool skipPassedNode) override;
 
@@ -52,7 +52,7 @@ public:
 	void SetParametrs(const CVarsContainer& words) override;
 	bool Evaluate() override;
 	void ArchiveLater(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override { return IsSafeNodeLost(); }
 
 private:

@@ -24,5 +24,5 @@ public:
 	bool Evaluate() override;
 	void Stop() override {}
 	void DebugDraw(bool drawPath) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 };

@@ -195,8 +195,8 @@ void CTAIBTraceDoor::CallScript() {
 
 // --- Debugging and saving
 
-const char* CTAIBTraceDoor::GetDebugInfo() {
-	return TempFormat("%s\nstage: %s", CTAIBaseBehavior::GetDebugInfo(), m_nStage == ANIMATE ? "eAnim" : m_nStage == END ? "eEnd" : "");
+TText CTAIBTraceDoor::GetDebugInfo() {
+	return MakeText("%s\nstage: %s", CTAIBaseBehavior::GetDebugInfo().text, m_nStage == ANIMATE ? "eAnim" : m_nStage == END ? "eEnd" : "");
 }
 
 void CTAIBTraceDoor::Archive(CMedia& media) {

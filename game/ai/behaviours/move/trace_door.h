@@ -15,7 +15,7 @@ public:
 	bool Begin() override;
 	bool CanStop(i32 reason) override { return false; }
 	bool Evaluate() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
 

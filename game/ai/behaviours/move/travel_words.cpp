@@ -75,7 +75,7 @@ CEntity* FindNamedMarker(const CVarsContainer& words, i32 index) {
 	}
 	CEntity* marker = g_pEM->FindEntityByName(words.GetString(index));
 	if (!marker) {
-		TellOfBadWords(TempFormat("Cant find mark entity by name %s", words.GetString(index)));
+		TellOfBadWords(MakeText("Cant find mark entity by name %s", words.GetString(index)).text);
 	}
 	return marker;
 }
@@ -113,7 +113,7 @@ i32 ReadMarkerNumber(const CVarsContainer& words, i32 index) {
 	if (number == NO_ENTITY || g_pEM->GetEntityAt(number)) {
 		return number;
 	}
-	TellOfBadWords(TempFormat("Cant find mark entity by ID %d", number));
+	TellOfBadWords(MakeText("Cant find mark entity by ID %d", number).text);
 	return NO_ENTITY;
 }
 

@@ -238,9 +238,9 @@ void CTAIBTraveling::SignalObtainItem(CEntity* item) {
 
 // --- Debugging and saving
 
-const char* CTAIBTraveling::GetDebugInfo() {
-	return TempFormat("%s\n%s\n%s", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir),
-	                  m_eMode < std::size(MODES) ? MODES[m_eMode] : "<unknowmode>");
+TText CTAIBTraveling::GetDebugInfo() {
+	return MakeText("%s\n%s\n%s", CTAIBaseBehavior::GetDebugInfo().text, GetDirectionName(m_eMoveDir),
+	                m_eMode < std::size(MODES) ? MODES[m_eMode] : "<unknowmode>");
 }
 
 void CTAIBTraveling::Archive(CMedia& media) {

@@ -15,7 +15,7 @@ public:
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
 	void SignalObtainItem(CEntity* item) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool PathNotActual(const QVec3& target) override;
 	bool FindNewPath(bool skipPassedNode) override;
 

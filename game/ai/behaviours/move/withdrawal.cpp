@@ -97,8 +97,8 @@ bool CTAIBWithdrawal::FindNewPath(bool skipPassedNode) {
 	return false;
 }
 
-const char* CTAIBWithdrawal::GetDebugInfo() {
-	return TempFormat("%s\n%s", CTAIBaseBehavior::GetDebugInfo(), GetDirectionName(m_eMoveDir));
+TText CTAIBWithdrawal::GetDebugInfo() {
+	return MakeText("%s\n%s", CTAIBaseBehavior::GetDebugInfo().text, GetDirectionName(m_eMoveDir));
 }
 
 void CTAIBWithdrawal::Archive(CMedia& media) {

@@ -10,7 +10,7 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool ChangeGoal() override; // sets the result, too
 	bool FindNewPath(bool skipPassedNode) override;
 

@@ -15,7 +15,7 @@ public:
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 	void AddCompositeState(const char* command, f32 duration) override;
 
 private:

@@ -104,9 +104,9 @@ void CTAIBDefence::UpdatePoint(CAIDefence& defence) {
 
 // --- The way to the place, and his behaviour there
 
-const char* CTAIBDefence::GetWay(CBehavior& behavior) {
+TText CTAIBDefence::GetWay(CBehavior& behavior) {
 	const auto& self = static_cast<CTAIBDefence&>(behavior);
-	return TempFormat("rerun movetomarker %s %.1f", self.GetPoint()->m_szName.text, f64(GetAIDefence(self.m_nDefence)->m_iDistance));
+	return MakeText("rerun movetomarker %s %.1f", self.GetPoint()->m_szName.text, f64(GetAIDefence(self.m_nDefence)->m_iDistance));
 }
 
 bool CTAIBDefence::CheckSubBehaviors() {

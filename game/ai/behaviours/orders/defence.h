@@ -21,13 +21,13 @@ public:
 	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eDefenceState == MOVES; }
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	// Files hold the numbers.
 	enum State : u32 { MOVES, STANDS_THERE };
 
-	static const char* GetWay(CBehavior& behavior);
+	static TText GetWay(CBehavior& behavior);
 	TAIDefencePoint* GetPoint() const;
 	void TakePoint(i32 point);
 	void UpdatePoint(CAIDefence& defence);

@@ -391,34 +391,33 @@ bool CTAIBHoldPosition::SubCondition_CTAIBMoveToSaferExact(u32 permission) {
 
 bool CTAIBHoldPosition::CheckSubBehaviors() {
 	using Self = CTAIBHoldPosition;
-	static constexpr auto wayLine = [](CBehavior& behavior) -> const char* {
+	static constexpr auto wayLine = [](CBehavior& behavior) -> TText {
 		const auto& self = static_cast<Self&>(behavior);
 		const QVec3& place = self.m_pMoveGoal->pos;
 		const f64 least = self.m_bRushNeeded || self.m_eState == MOVE_TO_WAITING ? 500 : 0;
-		return TempFormat("1 (%f %f %f) %f %f %s %d", f64(place.x), f64(place.y), f64(place.z), least, f64(self.m_fHoldRadius),
-		                  self.GetStateName(), 0);
+		return MakeText("1 (%f %f %f) %f %f %s %d", f64(place.x), f64(place.y), f64(place.z), least, f64(self.m_fHoldRadius),
+		                self.GetStateName(), 0);
 	};
 	return StartByRules(
-		*this,
-		{{behavior_deathshock},
-	     {behavior_shellshock},
-	     {behavior_fleefromprojectile},
-	     {behavior_firing},
-	     {behavior_distancestayattack,
-	      [](CBehavior& behavior) -> const char* { return TempFormat("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
-	     {behavior_movetosaferexact, wayLine},
-	     {behavior_contactmain, ExitDistLine},
-	     {behavior_wallsafer,
-	      [](CBehavior& behavior) -> const char* {
-			  const auto& self = static_cast<Self&>(behavior);
-			  return self.m_bNoEnemy ? TempFormat("wait %d", self.m_nMarker) : "";
-		  }},
-	     {behavior_ducksafer},
-	     {behavior_lowsafer},
-	     {behavior_pistoluse},
-	     {behavior_attacktoposition, [](CBehavior& behavior) -> const char* {
-			  return TempFormat("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
-		  }}});
+		*this, {{behavior_deathshock},
+	            {behavior_shellshock},
+	            {behavior_fleefromprojectile},
+	            {behavior_firing},
+	            {behavior_distancestayattack,
+	             [](CBehavior& behavior) -> TText { return MakeText("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
+	            {behavior_movetosaferexact, wayLine},
+	            {behavior_contactmain, ExitDistLine},
+	            {behavior_wallsafer,
+	             [](CBehavior& behavior) -> TText {
+					 const auto& self = static_cast<Self&>(behavior);
+					 return self.m_bNoEnemy ? MakeText("wait %d", self.m_nMarker) : "";
+				 }},
+	            {behavior_ducksafer},
+	            {behavior_lowsafer},
+	            {behavior_pistoluse},
+	            {behavior_attacktoposition, [](CBehavior& behavior) -> TText {
+					 return MakeText("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
+				 }}});
 }
 
 bool CTAIBHoldPosition::CanStop(i32 reason) {
@@ -522,10 +521,10 @@ void CTAIBHoldPosition::GoOnAfterWayToWait() {
 
 // --- Debugging and saving
 
-const char* CTAIBHoldPosition::GetDebugInfo() {
-	return TempFormat("%s\n%s MoveGoal #%d\nRushTime: %.1f %s NextSaferTime: %.1f\nNoCurEnemy %d", CTAIBaseBehavior::GetDebugInfo(),
-	                  GetStateName(), m_pMoveGoal ? m_pMoveGoal->id : -1, f64(m_fRushTime - g_fAITime), m_bRushNeeded ? "RushNeed" : "",
-	                  f64(m_fNextSaferTime - g_fAITime), m_bNoEnemy);
+TText CTAIBHoldPosition::GetDebugInfo() {
+	return MakeText("%s\n%s MoveGoal #%d\nRushTime: %.1f %s NextSaferTime: %.1f\nNoCurEnemy %d", CTAIBaseBehavior::GetDebugInfo().text,
+	                GetStateName(), m_pMoveGoal ? m_pMoveGoal->id : -1, f64(m_fRushTime - g_fAITime), m_bRushNeeded ? "RushNeed" : "",
+	                f64(m_fNextSaferTime - g_fAITime), m_bNoEnemy);
 }
 
 void CTAIBHoldPosition::Archive(CMedia& media) {

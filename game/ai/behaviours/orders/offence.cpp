@@ -103,9 +103,9 @@ void CTAIBOffence::TakePoint(i32 point) {
 
 // --- The way to the place, and his behaviour there
 
-const char* CTAIBOffence::GetWay(CBehavior& behavior) {
+TText CTAIBOffence::GetWay(CBehavior& behavior) {
 	const auto& self = static_cast<CTAIBOffence&>(behavior);
-	return TempFormat("rerun movetomarker %s %.1f", self.GetPoint()->m_szName.text, f64(GetAIOffence(self.m_nOffence)->m_iDistance));
+	return MakeText("rerun movetomarker %s %.1f", self.GetPoint()->m_szName.text, f64(GetAIOffence(self.m_nOffence)->m_iDistance));
 }
 
 bool CTAIBOffence::CheckSubBehaviors() {

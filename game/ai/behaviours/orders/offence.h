@@ -21,13 +21,13 @@ public:
 	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_eState == TO_MAIN || m_eState == TO_AUXILIARY; }
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	// Files hold the numbers.
 	enum State : u32 { TO_MAIN, TO_AUXILIARY, AT_AUXILIARY, AT_MAIN };
 
-	static const char* GetWay(CBehavior& behavior);
+	static TText GetWay(CBehavior& behavior);
 	TAIOffencePoint* GetPoint() const;
 	void ReleasePoint();
 	void TakePoint(i32 point);

@@ -229,33 +229,32 @@ bool CTAIBWaitOnPosition::CanStartSmoking() {
 
 bool CTAIBWaitOnPosition::CheckSubBehaviors() {
 	using Self = CTAIBWaitOnPosition;
-	return StartByRules(*this, {{behavior_deathshock},
-	                            {behavior_shellshock},
-	                            {behavior_fleefromprojectile},
-	                            {behavior_firing},
-	                            {behavior_pistoluse, LoseWeaponLine},
-	                            {behavior_distancestayattack, [](CBehavior&) { return "5 5 3000 10"; }},
-	                            {behavior_simpleattack,
-	                             [](CBehavior& behavior) -> const char* {
-									 return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked easyreload"
-		                                                                           : "enemyattack standed easyreload";
-								 }},
-	                            {behavior_holdposition,
-	                             [](CBehavior& behavior) -> const char* {
-									 const auto& self = static_cast<Self&>(behavior);
-									 return TempFormat("%s %f %f %s", self.GetMarkerName(), f64(self.m_fHoldRadius),
-		                                               f64(self.m_fRushTimeout), self.m_dwMode & MAY_SEARCH ? "att" : "def");
-								 }},
-	                            {behavior_attacktoposition,
-	                             [](CBehavior& behavior) -> const char* {
-									 return TempFormat("rerun movetomarker %s", static_cast<Self&>(behavior).GetMarkerName());
-								 }},
-	                            {behavior_findenemy, [](CBehavior&) { return "300"; }},
-	                            {behavior_smoking, [](CBehavior& behavior) -> const char* {
-									 const auto& self = static_cast<Self&>(behavior);
-									 return TempFormat("%d %s %f %s", self.m_nMarker, self.m_dwMode ? "move" : "stay", f64(self.m_fLeash),
-		                                               self.m_bNoAlarm ? "noalarm" : "alarm");
-								 }}});
+	return StartByRules(
+		*this,
+		{{behavior_deathshock},
+	     {behavior_shellshock},
+	     {behavior_fleefromprojectile},
+	     {behavior_firing},
+	     {behavior_pistoluse, LoseWeaponLine},
+	     {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 10"; }},
+	     {behavior_simpleattack,
+	      [](CBehavior& behavior) -> TText {
+			  return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked easyreload" : "enemyattack standed easyreload";
+		  }},
+	     {behavior_holdposition,
+	      [](CBehavior& behavior) -> TText {
+			  const auto& self = static_cast<Self&>(behavior);
+			  return MakeText("%s %f %f %s", self.GetMarkerName(), f64(self.m_fHoldRadius), f64(self.m_fRushTimeout),
+		                      self.m_dwMode & MAY_SEARCH ? "att" : "def");
+		  }},
+	     {behavior_attacktoposition,
+	      [](CBehavior& behavior) -> TText { return MakeText("rerun movetomarker %s", static_cast<Self&>(behavior).GetMarkerName()); }},
+	     {behavior_findenemy, [](CBehavior&) -> TText { return "300"; }},
+	     {behavior_smoking, [](CBehavior& behavior) -> TText {
+			  const auto& self = static_cast<Self&>(behavior);
+			  return MakeText("%d %s %f %s", self.m_nMarker, self.m_dwMode ? "move" : "stay", f64(self.m_fLeash),
+		                      self.m_bNoAlarm ? "noalarm" : "alarm");
+		  }}});
 }
 
 bool CTAIBWaitOnPosition::Fights(bool isAllowed) {
@@ -302,14 +301,14 @@ void CTAIBWaitOnPosition::RestoreAfterSubBehavior() {
 
 // --- Debugging and saving
 
-const char* CTAIBWaitOnPosition::GetDebugInfo() {
+TText CTAIBWaitOnPosition::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"ewsOnPosition", "ewsHoldPosition", "ewsBackToPosition", "ewsForceBack", "ewsFindEnemy"};
 	const auto word = [](bool flag) { return flag ? "true" : "false"; };
-	return TempFormat("%s\n%s; ducked %s\ntt:%.2f; tf:%.2f; starttime:%.2f; alarmtime:%.2f\ndist %.0f; find %s; move %s\nmark: '%s'",
-	                  CTAIBaseBehavior::GetDebugInfo(), m_eState >= 0 && m_eState < i32(std::size(STATES)) ? STATES[m_eState] : "undefined",
-	                  word(m_bDucked), f64(m_fReturnDelay), f64(m_fSearchTime), f64(g_fAITime - m_fContactTime),
-	                  f64(g_fAITime - m_fAlarmTime), f64(m_fLeash), word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE),
-	                  GetMarker() ? GetMarkerName() : "no mark");
+	return MakeText("%s\n%s; ducked %s\ntt:%.2f; tf:%.2f; starttime:%.2f; alarmtime:%.2f\ndist %.0f; find %s; move %s\nmark: '%s'",
+	                CTAIBaseBehavior::GetDebugInfo().text,
+	                m_eState >= 0 && m_eState < i32(std::size(STATES)) ? STATES[m_eState] : "undefined", word(m_bDucked),
+	                f64(m_fReturnDelay), f64(m_fSearchTime), f64(g_fAITime - m_fContactTime), f64(g_fAITime - m_fAlarmTime), f64(m_fLeash),
+	                word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE), GetMarker() ? GetMarkerName() : "no mark");
 }
 
 void CTAIBWaitOnPosition::Archive(CMedia& media) {

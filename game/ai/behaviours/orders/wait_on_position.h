@@ -22,7 +22,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers of both.

@@ -16,7 +16,7 @@ public:
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBFiring(u32 permission) override;
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	bool CanDieSlowly();

@@ -12,7 +12,7 @@ public:
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	bool SubCondition_CTAIBShellShock(u32 permission) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	void KeepBurning();

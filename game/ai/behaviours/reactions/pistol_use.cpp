@@ -94,9 +94,9 @@ bool CTAIBPistolUse::CheckSubBehaviors() {
 	                            {behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> const char* {
+	                            {behavior_movetosaferexact, [](CBehavior& behavior) -> TText {
 									 const QVec3& here = behavior.m_pActor->origin;
-									 return TempFormat("1 (%f %f %f) 0 20000 reload", f64(here.x), f64(here.y), f64(here.z));
+									 return MakeText("1 (%f %f %f) 0 20000 reload", f64(here.x), f64(here.y), f64(here.z));
 								 }}});
 }
 
@@ -289,13 +289,13 @@ void CTAIBPistolUse::RestoreAfterSubBehavior() {
 
 // --- Debugging and saving
 
-const char* CTAIBPistolUse::GetDebugInfo() {
+TText CTAIBPistolUse::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"eGetPistol", "eUsePistol", "eHidePistol", "eMoveToSafer", "eReloading", "eEndBehavior"};
 	const auto word = [](bool flag) { return flag ? "true" : "false"; };
-	return TempFormat("%s\n%s:%s, %s\n%.2f, m_bCheckAnimDone = %s, m_bLose = %s",
-	                  m_nState < std::size(STATES) ? STATES[m_nState] : "<unknownstate>", GetAttackTypeName(i32(m_nAttackType)),
-	                  GetWeaponNameById(i32(m_nWeaponId)), GetBodyModeName(i32(m_MoveType.Get())), f64(m_fEndTime), word(m_bCheckAnimDone),
-	                  word(m_bLose));
+	return MakeText("%s\n%s:%s, %s\n%.2f, m_bCheckAnimDone = %s, m_bLose = %s",
+	                m_nState < std::size(STATES) ? STATES[m_nState] : "<unknownstate>", GetAttackTypeName(i32(m_nAttackType)),
+	                GetWeaponNameById(i32(m_nWeaponId)), GetBodyModeName(i32(m_MoveType.Get())), f64(m_fEndTime), word(m_bCheckAnimDone),
+	                word(m_bLose));
 }
 
 void CTAIBPistolUse::Archive(CMedia& media) {

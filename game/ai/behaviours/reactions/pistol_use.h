@@ -24,7 +24,7 @@ public:
 	void RestoreAfterSubBehavior() override;
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
 	void SignalAttemptToForceEndBehavior(i32 reason) override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 
 private:
 	// Files hold the numbers.

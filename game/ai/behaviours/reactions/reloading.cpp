@@ -140,15 +140,15 @@ bool CTAIBReloading::CheckSubBehaviors() {
 	                            {behavior_fleefromprojectile},
 	                            {behavior_firing},
 	                            {behavior_contactmain,
-	                             [](CBehavior& behavior) -> const char* {
+	                             [](CBehavior& behavior) -> TText {
 									 const f32 distance = behavior.m_pActor->m_MeleeDistances[3];
-									 return TempFormat("%f", f64(distance * static_cast<CTAIBReloading&>(behavior).m_fMeleeFactor));
+									 return MakeText("%f", f64(distance * static_cast<CTAIBReloading&>(behavior).m_fMeleeFactor));
 								 }},
 	                            {behavior_movetosaferexact,
-	                             [](CBehavior& behavior) -> const char* {
+	                             [](CBehavior& behavior) -> TText {
 									 const auto& self = static_cast<CTAIBReloading&>(behavior);
-									 return TempFormat("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y),
-		                                               f64(self.m_vPlace.z), f64(self.m_fCoverDistance));
+									 return MakeText("1 (%f %f %f) 0 %f reload", f64(self.m_vPlace.x), f64(self.m_vPlace.y),
+		                                             f64(self.m_vPlace.z), f64(self.m_fCoverDistance));
 								 }},
 	                            {behavior_pistoluse}});
 }
@@ -503,12 +503,12 @@ void CTAIBReloading::TurnToWall() {
 
 // --- Debugging and saving
 
-const char* CTAIBReloading::GetDebugInfo() {
+TText CTAIBReloading::GetDebugInfo() {
 	static constexpr const char* STATES[] = {
 		"", "ersMoveToSafer", "ersReload", "ersWaitWeapon", "ersWaitWeaponOnAnimSafer", "ersReloadOnAnimSafer", "ersMelee", "ersPistol"};
 	const bool isInSafer = m_pActor->m_nMoveType == EMT_MOVE_WALLATTACK || m_pActor->m_nMoveType == EMT_MOVE_WALLARMATTACK;
-	return TempFormat("%s\n%s\ninsafe:%s; checkmelee:%s", CTAIBaseBehavior::GetDebugInfo(), STATES[m_nState], isInSafer ? "true" : "false",
-	                  m_bCheckMelee ? "true" : "false");
+	return MakeText("%s\n%s\ninsafe:%s; checkmelee:%s", CTAIBaseBehavior::GetDebugInfo().text, STATES[m_nState],
+	                isInSafer ? "true" : "false", m_bCheckMelee ? "true" : "false");
 }
 
 void CTAIBReloading::Archive(CMedia& media) {

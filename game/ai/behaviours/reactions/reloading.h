@@ -24,7 +24,7 @@ public:
 	void OnSubBehaviorStart() override;
 	void OnSubBehaviorFailed(u32 result) override;
 	void RestoreAfterSubBehavior() override;
-	const char* GetDebugInfo() override;
+	TText GetDebugInfo() override;
 	bool ChangeGoal() override;
 
 private:

@@ -9,7 +9,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	// Files hold the numbers.

@@ -122,7 +122,7 @@ void CTAIBShellShock::BeginStaggering() {
 	m_fAgonyEnd = g_fAITime + 0.2f + 2.8f * RandomShare();
 	m_fEndTime = m_fAgonyEnd + shock;
 	if (isFirst && TossCoin() && (m_pActor->m_dwAnimAvailability & AIAA_HASPAINPARTS) && count > 0) {
-		m_pActor->AIC_ForceAnimation(TempFormat("%s%d", GetPainTableRow(HEAD), 1 + Random() % count));
+		m_pActor->AIC_ForceAnimation(MakeText("%s%d", GetPainTableRow(HEAD), 1 + Random() % count).text);
 	} else if (m_pActor->m_dwAnimAvailability & AIAA_HASAGONIA) {
 		m_pActor->AIC_ForceAnimation("agonia");
 	} else {

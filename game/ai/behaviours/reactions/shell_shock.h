@@ -20,7 +20,7 @@ public:
 	void SignalGetUpComplete() override;
 	void SignalGetUpStart() override;
 	void SignalStopActionEvent(i32 kind, const CEvent& event) override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 
 private:
 	// Files hold the numbers.

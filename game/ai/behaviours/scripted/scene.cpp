@@ -99,7 +99,7 @@ void CTAIBScript::AddScriptState(const char* kind, const char* animation, f32 va
 	state.seconds = value;
 	state.animationIndex = m_pActor->m_pModel ? m_pActor->m_pModel->FindAnimation(state.animation.text) : -1;
 	if (state.animationIndex == -1 && g_pLuaScript) {
-		g_pLuaScript->Error(TempFormat("CTAIBScript::AddScriptState - animation <%s> not exist!", animation));
+		g_pLuaScript->Error(MakeText("CTAIBScript::AddScriptState - animation <%s> not exist!", animation).text);
 	}
 	if (hudText) {
 		const bool isSilent = state.kind == SCS_TIME && IsValue(value, -2);

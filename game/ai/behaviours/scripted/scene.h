@@ -24,7 +24,7 @@ public:
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
 	void FillEventInfo() override;
-	const char* GetDebugInfo() override { return ""; }
+	TText GetDebugInfo() override { return ""; }
 	// The value of a "time" state are its seconds; -1 takes them from the text, and -2 also keeps that to itself. The value of
 	// an "anim" state are its least frames.
 	void AddScriptState(const char* kind, const char* animation, f32 value, const char* hudText, i32 entity) override;

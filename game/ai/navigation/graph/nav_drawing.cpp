@@ -148,15 +148,15 @@ static void DrawLinkTexts(const QVec3& from, const QVec3& to, const TNavLink& li
 		DrawNavText(text, along(0.35f), YELLOW, GetDoorText(link));
 	}
 	if (info & 5) {
-		const char* size = (info & 5) == 5 ? TempFormat("%.0f:%.0f", f32(link.passableWidth), height)
-		                                   : TempFormat("%.0f", info & 1 ? f32(link.passableWidth) : height);
-		DrawNavText(text, along(0.15f), YELLOW, size);
+		const TText size = (info & 5) == 5 ? MakeText("%.0f:%.0f", f32(link.passableWidth), height)
+		                                   : MakeText("%.0f", info & 1 ? f32(link.passableWidth) : height);
+		DrawNavText(text, along(0.15f), YELLOW, size.text);
 	}
 	if (details == 1) {
-		DrawNavText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE, TempFormat("[b:%d l:%d]", link.badCount, link.lockCount));
+		DrawNavText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE, MakeText("[b:%d l:%d]", link.badCount, link.lockCount).text);
 	} else if (details >= 2) {
 		DrawNavText(text, along(0.4f) + QVec3{0, 200, 0}, WHITE,
-		            TempFormat("[b:%d l:%d] %s", link.badCount, link.lockCount, LinkFlagNames(link)));
+		            MakeText("[b:%d l:%d] %s", link.badCount, link.lockCount, LinkFlagNames(link)).text);
 	}
 }
 
@@ -215,13 +215,14 @@ void TNavNode::Render(u32 colour, f32 size, IScreenText* text) const {
 			DrawNodeSize(*this);
 		}
 		DrawNavText(text, pos + QVec3{0, std::clamp(0.9f * height, 300.0f, 500.0f), 0}, GREEN,
-		            TempFormat("%.0f %.0f", f32(radius), f32(height)));
+		            MakeText("%.0f %.0f", f32(radius), f32(height)).text);
 	}
 	const u32 marked = flags & (nd_drawtelekineticflag ? 0xFFFF : ~u32(NNF_TELEKINETIC));
 	static constexpr FlagColour COLOURS[] = {{NNF_DOOR | NNF_ACCURATE, GREEN}, {NNF_FLY, 0xFF0000FF}, {NNF_TELEKINETIC, 0xFFFF8040}};
 	const i32 marker = g_pAIManager ? g_pAIManager->m_hMarkerNull : -1;
 	DrawNavSprite(marker, pos, size, GetFlagColour(COLOURS, marked, colour));
-	DrawNavText(text, pos + QVec3{0, 150, 0}, GREEN, nd_drawroomradius ? TempFormat("%d(%dm)", id, roomRadius) : TempFormat("%d", id));
+	DrawNavText(text, pos + QVec3{0, 150, 0}, GREEN,
+	            nd_drawroomradius ? MakeText("%d(%dm)", id, roomRadius).text : MakeText("%d", id).text);
 }
 
 // --- What nodes offer

@@ -113,11 +113,11 @@ void CNodeStorage::DrawOccupation(const TNavNode& node) const {
 	if (state.flags & NSF_UNPASSABLE) {
 		DrawNavSprite(markerTextures[0], node.pos, state.lockCount ? 450 : 200);
 		if (!state.lockCount) {
-			DrawNavText(nullptr, above, WHITE, TempFormat("%.2f", rest));
+			DrawNavText(nullptr, above, WHITE, MakeText("%.2f", rest).text);
 		}
 	} else if (const CEntity* owner = g_pEM->GetEntityAt(state.owner); owner && rest > 0) {
 		DrawNavSprite(markerTextures[1], node.pos, 150);
-		DrawNavText(nullptr, above, WHITE, TempFormat("%d[%d] (%.2f)", i32(owner->m_nUID), state.owner, rest));
+		DrawNavText(nullptr, above, WHITE, MakeText("%d[%d] (%.2f)", i32(owner->m_nUID), state.owner, rest).text);
 	}
 }
 
@@ -140,8 +140,8 @@ void CNodeStorage::DrawCellLinks(const TNodeCell& cell, const QVec3& centre) {
 		count++;
 	}
 	const i32 number = CellNumber(&cell);
-	const char* text = TempFormat("[%d][%d]:%d:%d:%d", number / GRID_SIZE, number % GRID_SIZE, cell.nodeCount, cell.neighbourCount, count);
-	DrawNavText(nullptr, centre + QVec3{0, 50, 0}, WHITE, text);
+	DrawNavText(nullptr, centre + QVec3{0, 50, 0}, WHITE,
+	            MakeText("[%d][%d]:%d:%d:%d", number / GRID_SIZE, number % GRID_SIZE, cell.nodeCount, cell.neighbourCount, count).text);
 }
 
 // Also compares the search for the nearest node, which only uses a few cells, with a complete search.

@@ -158,7 +158,7 @@ void TNodeGroup::Render(i32 id, const CEditNodeList& nodes) {
 	bounds = {bounds.min - MARGIN, bounds.max + MARGIN};
 	centre = BBoxCenter(bounds);
 	gm->pRender->DrawBox(&bounds, RED, nullptr, false);
-	DrawNavText(nullptr, centre, WHITE, TempFormat("Group%d", id));
+	DrawNavText(nullptr, centre, WHITE, MakeText("Group%d", id).text);
 }
 
 // The group under the ray blinks.

@@ -34,8 +34,8 @@ static f32 GetDialogTime(const char* key) {
 	return gm->GetTextDatabase()->GetNumber(key, &kind);
 }
 
-static const char* GetVectorAsString(QVec3 vector) {
-	return TempFormat("(%.1f %.1f %.1f)", vector.x, vector.y, vector.z);
+static std::string GetVectorAsString(QVec3 vector) {
+	return MakeText("(%.1f %.1f %.1f)", vector.x, vector.y, vector.z).text;
 }
 
 void RegisterConsoleFunctions(CLuaState& state) {

@@ -47,12 +47,12 @@ static EventPtr ScriptArgsToEvent(CLuaState& state, EventSource source, CEntity*
 	}
 	const i32 id = stack.GetInteger(2);
 	if (id < 0 || id >= ET_Null) {
-		state.Error(TempFormat("event %s does not exist", stack.GetText(2)));
+		state.Error(MakeText("event %s does not exist", stack.GetText(2)).text);
 		return nullptr;
 	}
 	EventPtr event = NewEvent(id, source);
 	if (!event) {
-		state.Error(TempFormat("event %d is lost: %d others wait already", id, EventPool::CAPACITY));
+		state.Error(MakeText("event %d is lost: %d others wait already", id, EventPool::CAPACITY).text);
 	}
 	for (i32 i = 3; event && i <= count && event->args.count < CVarsContainer::MAX_VALUES; i++) {
 		event->args.Add(ToEventArgument(stack, i));
