@@ -4,7 +4,6 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "game/core/random.h"
-#include "game/core/resource_handles.h"
 #include "game/effects/effect_classes.h"
 #include "game/effects/flame.h"
 #include "game/entities/entity.h"
@@ -100,7 +99,7 @@ std::vector<TStructField> CFlameEffect::GetTemplate() {
 
 void CFlameEffect::Precache(const char* mapName, const TClientRecord* client) {
 	if (NeedsPrecache(mapName, client)) {
-		m_nModel = RegisterModel(m_Model.text);
+		m_nModel = RegisterOwnModel(m_Model);
 		CStdEffect::Precache(mapName, client);
 	}
 }
@@ -193,7 +192,7 @@ std::vector<TStructField> CChangeModelEffect::GetTemplate() {
 
 void CChangeModelEffect::Precache(const char* mapName, const TClientRecord* client) {
 	if (NeedsPrecache(mapName, client)) {
-		m_nModel = RegisterModel(m_Model.text);
+		m_nModel = RegisterOwnModel(m_Model);
 		CStdEffect::Precache(mapName, client);
 	}
 }

@@ -1,7 +1,6 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/core/resource_handles.h"
 #include "game/effects/effect_classes.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
@@ -136,7 +135,7 @@ void CSingleEffect::Precache(const char* mapName, const TClientRecord* client) {
 		gm->SendClientFX(&record);
 	}
 	CStdEffect::Precache(mapName, client);
-	m_nModel = RegisterModel(m_Model.text);
+	m_nModel = RegisterOwnModel(m_Model);
 }
 
 // --- Casting

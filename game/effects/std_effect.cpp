@@ -60,6 +60,14 @@ void CStdEffect::Precache(const char* mapName, const TClientRecord* client) {
 	m_nLoopSound = RegisterSound(m_LoopSound.text);
 }
 
+i32 CStdEffect::RegisterOwnModel(const TShortString& model) {
+	const i32 index = RegisterModel(model.text);
+	if (index == -1 && !model.IsEmpty()) {
+		gm->Warning(0x10, "Effects script: there is no model \"%s\"", model.text);
+	}
+	return index;
+}
+
 // --- Casting
 
 void CStdEffect::Execute(const EffectCast& cast) {

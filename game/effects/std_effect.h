@@ -71,6 +71,8 @@ protected:
 	std::vector<TStructField> GetSoundFields(Naming naming);
 
 	bool NeedsPrecache(const char* mapName, const TClientRecord* client) const;
+	// -1 for an empty name, and with a warning for a model that doesn't exist.
+	static i32 RegisterOwnModel(const TShortString& model);
 	void ReportError(const char* text) const;
 	void ReportMissingArgument(const char* argument) const;
 	// Where the cast happens; none, with an error, when it got neither place nor entity.
