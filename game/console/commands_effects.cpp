@@ -37,12 +37,12 @@ void Cmd_effects_manager_list_effects(CVarsContainer& words) {
 // Reads the effects script again.
 void Cmd_effects_manager_reset(CVarsContainer& words) {
 	gm->Printf("Resetting EffectsManager");
-	DeleteObject(g_pEffMgr);
-	g_pEffMgr = MakeObject<CEffectsManager>(TAG_LEVEL);
+	CEffectsManager* before = std::exchange(g_pEffMgr, MakeObject<CEffectsManager>(TAG_LEVEL));
 	if (g_pEffMgr) {
-		g_pEffMgr->Init();
+		g_pEffMgr->Init(before);
 		g_pEffMgr->PrecacheEffects(GetMapName(), nullptr);
 	}
+	DeleteObject(before);
 }
 
 void Cmd_reload_storm_settings(CVarsContainer& words) {

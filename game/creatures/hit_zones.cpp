@@ -301,7 +301,7 @@ static void ArchiveItem(THitZoneItem& item, CMedia& media) {
 	static constexpr i32 GUARD = 0xFF;
 	i32 surface = item.nSurface | (item.nGuardSlot == NO_SLOT ? 0 : item.nGuardSlot + 1);
 	media.Archive(item.fStrength);
-	media.ArchiveUnsigned(item.nEffect);
+	ArchiveEffectId(media, item.nEffect);
 	media.Archive(surface);
 	if (!media.saving) {
 		const i32 guard = surface & GUARD;

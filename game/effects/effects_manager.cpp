@@ -5,6 +5,7 @@
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
+#include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/core/level_state.h"
 #include "game/effects/effect_classes.h"
@@ -78,9 +79,15 @@ void CEffectsManager::MakeBuiltIn() {
 	}
 }
 
-void CEffectsManager::Init() {
+void CEffectsManager::Init(const CEffectsManager* before) {
 	gm->DPrintf("CEffectsManager::Init()");
 	DumpClasses();
+	for (i32 i = 0; before && i < before->GetEffectCount(); i++) {
+		i32 id;
+		const char* name = before->GetEffectByIndex(i, &id, "");
+		m_Names.Add(name, id);
+		m_nNextId = before->m_nNextId;
+	}
 	MakeBuiltIn();
 	LoadEffectsScript();
 	for (i32 id = 0; id < MOST_EFFECTS; id++) {
@@ -120,7 +127,10 @@ bool CEffectsManager::MayRegister(const char* name, i32 id) const {
 	return true;
 }
 
-i32 CEffectsManager::TakeNextId(const CStdEffect& effect) {
+i32 CEffectsManager::TakeNextId(const CStdEffect& effect, const char* name) {
+	if (const i32 known = GetEffectId(name); known != -1) {
+		return known;
+	}
 	if (m_nNextId > MOST_EFFECTS) {
 		gm->Warning(0, "Too many effects: \"%s\" is left out", effect.GetName());
 		return -1;
@@ -139,7 +149,7 @@ i32 CEffectsManager::RegisterEffect(CStdEffect* effect, const char* name, i32 id
 	}
 	const bool isForced = id != ANY_ID;
 	if (!isForced) {
-		id = TakeNextId(*effect);
+		id = TakeNextId(*effect, name);
 		if (id == -1) {
 			return -1;
 		}
@@ -254,5 +264,37 @@ void CEffectsManager::StopEffect(i32 id, CEntity* entity) {
 		effect->Stop(entity);
 	} else {
 		gm->Printf("Failure to find effect with id %d", id);
+	}
+}
+
+// --- Saves
+
+// Marks the hash of a name. Older saves hold the ids themselves, and an entity without an effect has -1.
+static constexpr u32 IS_NAME = 0x40000000, KIND = 0xC0000000;
+
+static u32 HashName(const char* name) {
+	u32 hash = 2166136261;
+	for (; *name; name++) {
+		hash = (hash ^ u8(*name)) * 16777619;
+	}
+	return (hash & ~KIND) | IS_NAME;
+}
+
+i32 CEffectsManager::FindByHash(u32 hash) const {
+	for (i32 i = 0; i < GetEffectCount(); i++) {
+		i32 id;
+		if (HashName(GetEffectByIndex(i, &id, "")) == hash) {
+			return id;
+		}
+	}
+	return -1;
+}
+
+void ArchiveEffectId(CMedia& media, i32& id) {
+	const char* name = media.saving && g_pEffMgr ? g_pEffMgr->GetEffectName(id) : nullptr;
+	u32 saved = name ? HashName(name) : u32(id);
+	media.Archive(saved);
+	if (!media.saving && !media.failed) {
+		id = (saved & KIND) != IS_NAME ? i32(saved) : g_pEffMgr ? g_pEffMgr->FindByHash(saved) : -1;
 	}
 }

@@ -4,6 +4,7 @@
 #include "game/core/text/parser_ex.h"
 
 class CEntity;
+class CMedia;
 class CStdEffect;
 struct EffectCast;
 struct TClientRecord;
@@ -21,7 +22,8 @@ public:
 	~CEffectsManager();
 	CEffectsManager(const CEffectsManager&) = delete;
 
-	void Init();
+	// Effects keep the ids that they had in an earlier manager, because entities know them by those.
+	void Init(const CEffectsManager* before = nullptr);
 	// For the whole level, or for a client that joins it.
 	void PrecacheEffects(const char* mapName, const TClientRecord* client);
 
@@ -34,6 +36,8 @@ public:
 	i32 GetEffectCount() const { return m_Names.Count(); } // of names
 	// The names, in an order of their own. Returns the fallback for a number out of range. The id may be null.
 	const char* GetEffectByIndex(i32 index, i32* id, const char* fallback) const;
+	// The effect that a saved game means; -1 when the script has it no longer.
+	i32 FindByHash(u32 hash) const;
 	f32 GetEffectRadius(i32 id) const;
 	f32 GetEffectDamage(i32 id) const;
 	// The number of a client effect, from its name in the effects script; -1 for an unknown one.
@@ -58,12 +62,15 @@ private:
 	// the effect may replace another one.
 	i32 RegisterEffect(CStdEffect* effect, const char* name, i32 id, bool overwrite);
 	bool MayRegister(const char* name, i32 id) const;
-	i32 TakeNextId(const CStdEffect& effect);
+	i32 TakeNextId(const CStdEffect& effect, const char* name);
 	void Cast(i32 id, const EffectCast& cast);
 
-	CParserEx m_Names; // effect ids
+	CParserEx m_Names; // effect ids, also of effects that the script has no longer
 	CStdEffect* m_pEffects[MOST_EFFECTS + 1] = {};
 	i32 m_nNextId;
 };
 
 extern CEffectsManager* g_pEffMgr;
+
+// For what belongs to an entity. A saved game knows the effect by its name, as the script may have changed when it is loaded.
+void ArchiveEffectId(CMedia& media, i32& id);

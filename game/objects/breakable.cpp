@@ -19,6 +19,7 @@
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
 #include "game/creatures/damage_event.h"
+#include "game/effects/effects_manager.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/hit_effect.h"
@@ -317,7 +318,7 @@ void CBreakable::Archive(CMedia& media) {
 	media.Archive(m_dwBreakFlags);
 	media.ArchiveUnsigned(m_nDisappearSound);
 	media.Archive(m_nSplinterEndTime);
-	media.ArchiveUnsigned(m_nHitEffectId);
+	ArchiveEffectId(media, m_nHitEffectId);
 	media.ArchiveUnsigned(m_nShotsLimit);
 	media.ArchiveSigned(m_nLastHitEffectTime);
 	if (!media.saving && !(m_dwState & ESB_DELETED)) {

@@ -155,8 +155,8 @@ void CDestructible::Archive(CMedia& media) {
 	for (f32* value : {&m_fExplosionRadius, &m_fExplosionDamage, &m_fExplosionPush}) {
 		media.Archive(*value);
 	}
-	media.ArchiveUnsigned(m_nDestroyEffectId);
-	media.ArchiveUnsigned(m_nHitEffectId);
+	ArchiveEffectId(media, m_nDestroyEffectId);
+	ArchiveEffectId(media, m_nHitEffectId);
 	media.ArchiveSigned(m_nLastHitEffectTime);
 	if (media.saving || media.failed) {
 		return;

@@ -178,6 +178,6 @@ void CPiroPatron::Archive(CMedia& media) {
 	CEntity::Archive(media);
 	media.Archive(m_fDamage);
 	media.Archive(m_fPushForce);
-	media.ArchiveUnsigned(m_nEffect);
+	ArchiveEffectId(media, m_nEffect);
 	media.ArchiveSigned(m_dwFlags);
 }

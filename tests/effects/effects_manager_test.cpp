@@ -2,6 +2,9 @@
 
 #include "engine/client_effects.h"
 #include "engine/math/vector.h"
+#include "engine/stream/media.h"
+#include "game/console/command_table.h"
+#include "game/core/tagged_memory.h"
 #include "game/effects/effect_classes.h"
 #include "game/effects/effects_manager.h"
 #include "tests/entities/level_game.h"
@@ -108,6 +111,43 @@ TEST_CASE("effects of one name") {
 	CHECK(g_pEffMgr->GetEffect(8)->m_Sound.text == std::string("waves/two"));
 	CHECK(g_pEffMgr->GetEffectCount() == 9);
 	CHECK(game.Count(LogKind::Error, "Effects classes missmatch") == 2);
+}
+
+TEST_CASE("entities and saves keep their effects when the script changes") {
+	EffectGame game(THREE);
+	i32 spark = game.Id("spark"), beep = game.Id("beep");
+	CMedia writer(false);
+	REQUIRE(writer.OpenForWrite("effects", "sav"));
+	ArchiveEffectId(writer, spark);
+	ArchiveEffectId(writer, beep);
+	i32 none = -1;
+	ArchiveEffectId(writer, none);
+	writer.Close();
+
+	game.Write("scripts/effects.mesf", "a mistake");
+	CVarsContainer words;
+	Cmd_effects_manager_reset(words);
+	game.Write("scripts/effects.mesf",
+	           "effects { std { name \"new\" } std { name \"newer\" } single { name \"spark\" type \"some_sparks\" } }");
+	Cmd_effects_manager_reset(words);
+	CHECK(game.Id("spark") == spark);
+	CHECK(g_pEffMgr->GetEffect(spark));
+	CHECK_FALSE(g_pEffMgr->GetEffect(beep));
+
+	// The next level numbers them anew.
+	DeleteObject(g_pEffMgr);
+	g_pEffMgr = MakeObject<CEffectsManager>(TAG_LEVEL);
+	g_pEffMgr->Init();
+	REQUIRE(game.Id("spark") != spark);
+	CMedia reader(false);
+	REQUIRE(reader.OpenForRead("effects", "sav"));
+	ArchiveEffectId(reader, spark);
+	ArchiveEffectId(reader, beep);
+	ArchiveEffectId(reader, none);
+	reader.Close();
+	CHECK(spark == game.Id("spark"));
+	CHECK(beep == -1);
+	CHECK(none == -1);
 }
 
 TEST_CASE("an effect too many is refused") {

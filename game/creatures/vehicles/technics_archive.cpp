@@ -7,6 +7,7 @@
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
+#include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/technic_shadow.h"
 
@@ -86,7 +87,7 @@ void CTechnics::Archive(CMedia& media) {
 	media.Archive(m_iTorpedoes);
 	media.ArchiveSigned(m_uTurnKeys);
 	media.ArchiveUnsigned(m_iDestroyedModel);
-	media.ArchiveUnsigned(m_iDeathEffect);
+	ArchiveEffectId(media, m_iDeathEffect);
 	media.ArchiveUnsigned(m_iForcedTargetEnt);
 	media.Archive(m_vLookPoint);
 	media.ArchiveSigned(m_uLookUntil);

@@ -349,7 +349,7 @@ void CTrigger::Archive(CMedia& media) {
 	media.Archive(m_fPeriod);
 	media.Archive(m_sTrackName);
 	media.Archive(m_sSMVarName);
-	media.ArchiveUnsigned(m_nEffectId);
+	ArchiveEffectId(media, m_nEffectId);
 	media.Archive(m_nLastCastTime);
 	media.ArchiveUnsigned(m_nCastOrigin);
 	media.ArchiveUnsigned(m_nOwner);

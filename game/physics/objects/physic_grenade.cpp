@@ -245,7 +245,7 @@ void CPhysicGrenade::Archive(CMedia& media) {
 	media.Forget([this] { m_pBlockedFrom = nullptr; });
 	CPhysicItemBase::Archive(media);
 	m_ProjectileInfo.Archive(media);
-	media.ArchiveUnsigned(m_nExplosionEffect);
+	ArchiveEffectId(media, m_nExplosionEffect);
 	media.ArchiveSigned(m_dwFuseTime);
 	media.ArchiveSigned(m_dwPlaceTime);
 	media.ArchiveSigned(m_dwPlayerCollideTime);

@@ -62,8 +62,8 @@ void CWeaponCannon::ProcessParameters(CWeaponParameters& parameters) {
 
 void CWeaponCannon::Archive(CMedia& media) {
 	CWeaponStd::Archive(media);
-	media.ArchiveUnsigned(m_nCommonEffectId);
-	media.ArchiveUnsigned(m_nSandEffectId);
+	ArchiveEffectId(media, m_nCommonEffectId);
+	ArchiveEffectId(media, m_nSandEffectId);
 }
 
 // --- Shooting

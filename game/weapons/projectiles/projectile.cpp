@@ -15,6 +15,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
+#include "game/effects/effects_manager.h"
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/weapons/projectiles/projectile_kinds.h"
@@ -277,7 +278,7 @@ void CProjectile::Archive(CMedia& media) {
 	media.Archive(m_fGravityFactor);
 	media.ArchiveUnsigned(m_nDamageMod);
 	media.ArchiveUnsigned(m_nSplashMod);
-	media.ArchiveUnsigned(m_nExplosionEffect);
+	ArchiveEffectId(media, m_nExplosionEffect);
 	media.Archive(m_fSplashPush);
 	media.Archive(m_bCompasMark);
 	m_tYaw.Archive(media);

@@ -8,6 +8,7 @@
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
+#include "game/effects/effects_manager.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/joints/physic_joint.h"
@@ -183,8 +184,8 @@ void CPhysic::Archive(CMedia& media) {
 	media.Archive(m_vModelOffset);
 	media.ArchiveSigned(m_dwSleepTime);
 	media.ArchiveSigned(m_dwDetachTime);
-	media.ArchiveUnsigned(m_nDestructionEffect);
-	media.ArchiveUnsigned(m_nFirstEffect);
+	ArchiveEffectId(media, m_nDestructionEffect);
+	ArchiveEffectId(media, m_nFirstEffect);
 	media.ArchiveSigned(m_dwBurnEnd);
 	media.Archive(m_nDetachSpread);
 	media.Archive(m_nFlameDuration);
