@@ -132,7 +132,7 @@ void CTAIBPistolUse::LookForLongGun() {
 }
 
 void CTAIBPistolUse::WatchFight() {
-	if (!m_pActor->FindWeaponByType(EWT_PISTOL)) { // he has lost it
+	if (!m_pActor->m_pAttackBrain->IsTypeReady(EAT_PISTOL)) { // he has lost it, or has no more ammunition for it
 		if (EndSubBehavior(STOP_NOW, false)) {
 			EndWith(ebrResultError);
 		}
