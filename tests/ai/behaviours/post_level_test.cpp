@@ -20,12 +20,12 @@ struct PostLevel : ActorGame {
 
 	CActor& guard = *actor;
 	CEntity* visitor = nullptr;
-	QVec3 place = {12000, 20, 5000}; // the visitor's, beyond the wall
+	QVec3 place = {12000, 20, 5000}; // the visitor's, beyond the wall; a lower one hides him up to his chest
 	std::set<std::string> seen;      // the behaviours that he has run, their states, and his animations
 
 	explicit PostLevel(i32 covers = 1)
 		: ActorGame("name 'post'", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon none\naddweapon mp40",
-	                "box 600 0 -3000  900 3000 400\n") {
+	                "box 600 0 -3000  900 3000 400\nbox 11000 0 4000  11200 1200 7000\n") {
 		DrawWays(covers);
 		REQUIRE(host.ConnectClient(0, "Visitor") == "");
 		visitor = g_pEM->GetEntityAt(host.GetClient(0).entity);
@@ -112,7 +112,7 @@ TEST_CASE("A soldier who holds a position hides behind the wall, looks round its
 	level.LetEnemyCome();
 	level.Play(3);
 	level.guard.AIT_SetBehavior(-1, "holdposition");
-	level.Play(2000);
+	level.Play(3000);
 	level.CheckSeen(
 		{"wallsafer", "StayFromWall", "SeeFromWall", "AttackFromWall", "stay_wall_right", "see_wall_right", "attack_wall_right"});
 	CHECK(level.guard.origin.x == doctest::Approx(600 - 230).epsilon(0.02)); // right at the wall

@@ -126,7 +126,8 @@ bool CActor::FiresAside() {
 	return IsMoving() && (m_nMoveType == EMT_MOVE_RUSH || m_nMoveType == EMT_MOVE_RUSHNOHACK) && m_nMoveSector > 1;
 }
 
-// At a wall, with two guns and to the side, the weapon points past the enemy. The shot is still directed at him if the way is free.
+// At a wall, with two guns and to the side, the weapon points past the enemy. The shot is still directed at him if the way is free:
+// at his head when only that shows over his cover.
 void CActor::GetShotDirection(QVec3& out) {
 	static constexpr f32 BEHIND = -0.95f, FREE_SHARE = 0.5f;
 	static constexpr BBox LINE = {};
@@ -139,15 +140,21 @@ void CActor::GetShotDirection(QVec3& out) {
 	QVec3 start, forward;
 	GetAttackStartPosition(start);
 	GetForward(forward);
-	const QVec3 toEnemy = Normalized(enemy->origin - start);
-	if (!isFree && Dot(toEnemy, forward) > BEHIND) {
+	if (!isFree && Dot(Normalized(enemy->origin - start), forward) > BEHIND) {
 		return;
 	}
-	TraceResult way{};
-	gm->pWorld->Trace(&way, &start, &enemy->origin, &LINE, 0);
-	g_nAITraces++;
-	if (!way.startSolid && way.fraction >= FREE_SHARE) {
-		out = toEnemy;
+	for (const i32 part : {BP_TORSO, BP_HEAD}) {
+		QVec3 target;
+		ForwardToTargetOrigin(target, enemy, part, 1);
+		TraceResult way{};
+		gm->pWorld->Trace(&way, &start, &target, &LINE, 0);
+		g_nAITraces++;
+		if (!way.startSolid && way.fraction >= FREE_SHARE) {
+			out = Normalized(target - start);
+		}
+		if (way.fraction >= 1) {
+			return;
+		}
 	}
 }
 
