@@ -139,8 +139,7 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
-// Near a standing leader he gives up the last steps after a while. Otherwise a runner would run past his place again and
-// again, and others would walk against a wall.
+// Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
 	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f;
 	const f32 distance = GetDistance();
@@ -189,13 +188,14 @@ void CTAIBFollow::StepOntoSpot() {
 }
 
 bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
-	static constexpr f32 THERE = 30;
+	static constexpr f32 THERE = 30, BRAKING = 0.15f; // seconds; at full speed a runner would run past his place again and again
 	SetMoveBit();
-	if (GetWayOfBody(point) <= THERE) {
+	const f32 distance = GetWayOfBody(point);
+	if (distance <= THERE) {
 		return false;
 	}
 	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
+		body->SetMoveModeToPoint(MSJM_EXACT, point, std::min(GetGaitSpeed(), distance / BRAKING));
 	}
 	return true;
 }
