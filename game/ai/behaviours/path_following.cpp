@@ -469,8 +469,8 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();
 	if (rests) {
-		m_flNodeTime += g_fAIFrameTime;
 		m_pActor->AIC_StopMove();
+		UpdateNodeTime();
 	} else if (stop == ESK_GO) {
 		UpdateJumps();
 	} else {
