@@ -179,7 +179,12 @@ bool CTAIBaseBehavior::CanReachEnemyDirectly() {
 	return enemy && CanWalkStraight(enemy->origin, IN_THE_WAY, MOST_OF_THE_WAY);
 }
 
-bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) {
+bool CTAIBaseBehavior::CanLeavePath(const QVec3& target) const {
+	static constexpr f32 ALMOST_ALL_THE_WAY = 0.95f; // the place may be close to a wall
+	return CanWalkStraight(target, 0, ALMOST_ALL_THE_WAY);
+}
+
+bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const {
 	static constexpr i32 PASSED = 0x44;
 	static constexpr f32 STEP = 200, NARROWER = 60;
 	BBox body = *m_pActor->GetLocalBox();

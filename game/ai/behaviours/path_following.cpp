@@ -163,6 +163,9 @@ bool CTAIBaseBehavior::SkipPassedNode() {
 
 void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) {
 	m_pCurrent = m_pPath->Advance();
+	if (m_nWayOut != WENT_ROUND && (!m_pCurrent || m_pCurrent->id != m_nWayOut)) {
+		m_nWayOut = NO_NODE;
+	}
 	m_pTrackedNode = nullptr;
 	m_vTargetPoint = m_pCurrent ? m_pCurrent->pos : m_pActor->origin;
 	SetState(AIBS_CLIMBLINK, false);
@@ -236,6 +239,9 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 	if (!m_pPath || !m_pCurrent) {
 		return true;
 	}
+	if (m_pCurrent->id == m_nWayOut) {
+		return IsNodeOverdue(); // from any other node he would go back
+	}
 	if (m_dwState & AIBS_PATHNOTACTUAL) {
 		SetState(AIBS_PATHNOTACTUAL, false);
 		return true;
@@ -271,8 +277,10 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 
 // The node nearest to him may be behind a wall. From there every path would lead him against that wall again.
 bool CTAIBaseBehavior::FindWayOut() {
-	TNavNode* node = g_pGroundNodes->FindWayOut(*m_pActor);
+	QVec3 corner = m_pActor->origin;
+	TNavNode* node = g_pGroundNodes->FindWayOut(*m_pActor, &corner);
 	if (node) {
+		m_vCorner = corner;
 		m_pActor->m_pNearestNode = node;
 		m_pActor->m_nNearestNodeStamp = g_nAIFrame;
 		m_pActor->m_vSaved = m_pActor->origin; // he remembers it until he moves
@@ -452,7 +460,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (!SteerToNode(*m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
-	if (m_pCurrent->flags & NNF_EXACT) {
+	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
 		HoldOnLink(*m_pActor, m_pPrevious ? m_pPrevious->pos : m_pActor->origin, m_pCurrent->pos);
 	}
 	const i32 gait = m_pActor->CalcMoveType();

@@ -82,7 +82,13 @@ void CTAIBaseBehavior::ChooseDirMode(bool seesAlarm) {
 // He cuts corners: the target point slides along the way that he goes already, as long as that passes the node closely. Where he
 // must come to the node itself, he would only turn to and fro before it.
 bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
-	static constexpr f32 AHEAD = 0.5f, FOLLOWING = 1.25f;
+	static constexpr f32 AHEAD = 0.5f, FOLLOWING = 1.25f, AT_THE_CORNER = 300;
+	if (node.id == m_nWayOut) {
+		if (LevelDistance(m_pActor->origin, m_vCorner) < AT_THE_CORNER) {
+			m_vCorner = node.pos;
+		}
+		return SteerToPoint(m_vCorner);
+	}
 	if (&node != m_pTrackedNode) {
 		m_pTrackedNode = const_cast<TNavNode*>(&node);
 		m_pActor->m_pObstacleNode = m_pTrackedNode;

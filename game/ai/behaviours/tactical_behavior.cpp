@@ -301,7 +301,7 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	ArchiveAll(media, {&m_flWaitsSince, &m_flBlockedSince});
 	media.Archive(m_nReserved16);
 	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});
-	media.Archive(m_vReserved19);
+	media.Archive(m_vCorner);
 	media.Archive(m_dwFireLineFrame);
 	ArchiveAll(media, {&m_flFireLineUntil, &m_flReserved20});
 	media.Archive(m_eGlanceState);

@@ -195,7 +195,9 @@ public:
 	bool IsOnEnemyFireLine();
 	bool CanReachEnemyDirectly();
 	// Whether his body passes there in a straight line; the enemy counts as free. The types are those of entities in the way.
-	bool CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction);
+	bool CanWalkStraight(const QVec3& to, u32 types, f32 leastFraction) const;
+	// Asked on the last link by who has a place to go to. Behind a wall it can be nearer than the end of the path.
+	bool CanLeavePath(const QVec3& target) const;
 	bool AreActorAndEnemyOnNodes();
 	bool IsLongRun(); // needs a path
 	bool IsAttackBlockedTooLong();
@@ -262,13 +264,13 @@ public:
 	f32 m_flHeldUpFor = 0;    // how long he has been walking without getting on
 	QVec3 m_vLastPlace;       // where that began
 	i32 m_nWayOut = -1;       // after he was stuck, the node to which he must come before he goes on; -2 when he has been there
+	QVec3 m_vCorner;          // round which he goes to it
 	f32 m_flWaitsSince = 0;   // since when he has been waiting on his way for somebody else; 0 if he isn't
 	f32 m_flBlockedSince = 0; // since when he has been walking against something; 0 if he isn't
 	i32 m_nReserved16 = 0;    // "follow" keeps here the side on which he follows, plus 1
 	f32 m_flDoorWait = 0;
 	f32 m_flReserved17 = 0;
 	f32 m_flReserved18 = 0;
-	QVec3 m_vReserved19;
 	i32 m_dwFireLineFrame = 0; // the AI frame of the last test
 	f32 m_flFireLineUntil = 0;
 	f32 m_flReserved20 = 0;

@@ -262,7 +262,7 @@ bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
 	if (!FindNewPath(true)) {
 		return End(ebrPathNotFound);
 	}
-	*isArrived = PathFinished() && IsOnEasyLink();
+	*isArrived = PathFinished() && IsOnEasyLink() && CanLeavePath(m_vTarget);
 	return true;
 }
 
@@ -274,7 +274,7 @@ bool CTAIBAttackToPosition::IsOnEasyLink() const {
 bool CTAIBAttackToPosition::IsTargetNearerThanLastNode() const {
 	const QVec3& here = m_pActor->origin;
 	return m_pPath && !m_bMovingTarget && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1] &&
-	       IsOnEasyLink() && LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos);
+	       IsOnEasyLink() && LevelDistance(here, m_vTarget) < LevelDistance(here, m_pCurrent->pos) && CanLeavePath(m_vTarget);
 }
 
 // Some gaits let him turn to his enemy while he moves.

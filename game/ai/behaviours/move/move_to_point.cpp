@@ -216,7 +216,7 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 		if (IsNodeReached(*m_pCurrent) || (!isPrecise && IsGoalTaken())) {
 			ApplyPathStep();
 		}
-		if (!m_pCurrent || (isPrecise && PathFinished())) {
+		if (!m_pCurrent || (isPrecise && PathFinished() && CanLeavePath(m_vTarget))) {
 			return Way::ARRIVED;
 		}
 	}
@@ -240,7 +240,7 @@ CTAIBMoveToPoint::Way CTAIBMoveToPoint::FollowPath(bool isPrecise) {
 	if (!FindNewPath(true)) {
 		return fail(ebrPathNotFound);
 	}
-	if (m_pPath->m_nCount < 2 || (isPrecise && PathFinished())) {
+	if (m_pPath->m_nCount < 2 || (isPrecise && PathFinished() && CanLeavePath(m_vTarget))) {
 		ReleasePath();
 		return Way::ARRIVED;
 	}

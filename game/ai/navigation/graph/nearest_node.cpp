@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
@@ -82,25 +83,46 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 }
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
-TNavNode* CNodeStorage::FindWayOut(CEntity& entity) {
-	static constexpr i32 TRACES = 20; // in a nook the nearest ones may all be behind its walls
+TNavNode* CNodeStorage::FindWayOut(CEntity& entity, QVec3* corner) {
+	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
+	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
+	const QVec3& here = entity.origin;
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
 	const COpenListUse use;
 	openCount = 0;
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && nodes[i].pos.y >= entity.origin.y - step) {
-			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - entity.origin));
+		if (!(nodes[i].flags & NNF_FLY) && nodes[i].linkCount && nodes[i].pos.y >= here.y - step) {
+			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - here));
 		}
 	}
 	BBox box = *entity.GetLocalBox();
 	box.min.y += step; // he steps over what is lower
-	TNavNode* free = nullptr;
-	for (i32 i = 0; i < TRACES && openCount && !free; i++) {
-		TNavNode* node = PopCandidate();
-		const TraceResult trace = NavTrace(entity.origin, node->pos, box, WALK_MASK);
-		free = !trace.startSolid && trace.fraction > REACHED ? node : nullptr;
+	TNavNode* near[CANDIDATES];
+	i32 count = 0;
+	while (count < CANDIDATES && openCount) {
+		near[count++] = PopCandidate();
 	}
 	openCount = 0;
+	const auto isFree = [&box](const QVec3& from, const QVec3& to) {
+		const TraceResult trace = NavTrace(from, to, box, WALK_MASK);
+		return !trace.startSolid && trace.fraction > REACHED;
+	};
+	const auto findFrom = [&](const QVec3& from) {
+		TNavNode** const end = near + count;
+		TNavNode** const node = std::find_if(near, end, [&](const TNavNode* each) { return isFree(from, each->pos); });
+		return node == end ? nullptr : *node;
+	};
+	TNavNode* free = findFrom(here);
+	if (free || !corner) {
+		return free;
+	}
+	for (const f32 distance : FAR_AROUND) {
+		for (f32 yaw = 0; yaw < 360 && !free; yaw += 22.5f) {
+			*corner = here + AngleForward({0, yaw, 0}) * distance;
+			const bool isGround = isFree(here, *corner) && TraceGround(*corner, {}).end.y > here.y - step;
+			free = isGround ? findFrom(*corner) : nullptr;
+		}
+	}
 	return free;
 }
 

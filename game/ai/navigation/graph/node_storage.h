@@ -81,7 +81,8 @@ public:
 	// The nearest node that the entity can reach in a straight line, or otherwise the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
 	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
-	TNavNode* FindWayOut(CEntity& entity);
+	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed.
+	TNavNode* FindWayOut(CEntity& entity, QVec3* corner);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();
