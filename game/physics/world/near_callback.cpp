@@ -113,11 +113,23 @@ static void TellOwners(const Party& a, const Party& b, const Hit& hit, i32 frame
 	}
 }
 
-// What a script has linked to something goes wherever that goes. If the two pushed each other, they would fly off together.
-static bool Follows(const CPhysicBase* base, const CPhysicBase* other) {
-	const CEntity* entity = PhysicUserDataGetEntity(base);
-	const CEntity* leader = entity ? g_pEM->GetEntity(entity->m_Link) : nullptr;
-	return leader && leader == PhysicUserDataGetEntity(other);
+// The entity that leads this one, through all links of scripts.
+static const CEntity* GetLeader(const CEntity* entity) {
+	static constexpr i32 LONGEST_CHAIN = 8; // it may be a ring
+	for (i32 i = 0; entity && i < LONGEST_CHAIN; i++) {
+		const CEntity* next = g_pEM->GetEntity(entity->m_Link);
+		if (!next) {
+			break;
+		}
+		entity = next;
+	}
+	return entity;
+}
+
+// What is linked to something goes wherever that goes. If the two pushed each other, they would fly off together.
+static bool AreLinked(const CPhysicBase* a, const CPhysicBase* b) {
+	const CEntity *first = PhysicUserDataGetEntity(a), *second = PhysicUserDataGetEntity(b);
+	return first && second && first != second && GetLeader(first) == GetLeader(second);
 }
 
 void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
@@ -143,7 +155,7 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
 		return; // it can no longer be seen, so it must not push anybody
 	}
-	if (Follows(a.base, b.base) || Follows(b.base, a.base)) {
+	if (AreLinked(a.base, b.base)) {
 		return;
 	}
 	thread.m_Stats.contacts += count;
