@@ -337,12 +337,17 @@ bool CPhysic::TakeBodyAlong() {
 	if (!m_pBody || !IsDetached() || m_dwType == ET_RAGDOLL) {
 		return false;
 	}
+	static constexpr f32 TEARS = 500; // a joint would hurl it back
 	const QMatrix3 axes = AxesFromAngles(angles);
 	const bool isBeside = m_dwPhysicFlags & EPHF_MODELOFFSET;
+	const QVec3 place = isBeside ? origin - RotateVector(m_vModelOffset, axes) : origin;
+	if (Distance(place, ToGame(VectorToGame(dBodyGetPosition(m_pBody)))) > TEARS) {
+		BreakJoints();
+	}
 	if (!(m_dwPhysicFlags & EPHF_HIDDEN)) { // a hidden one gets its room when it is shown
 		CPhysic::UpdateRoomSpace();
 	}
-	PutBody(isBeside ? origin - RotateVector(m_vModelOffset, axes) : origin, axes.rows);
+	PutBody(place, axes.rows);
 	if (dxGeom* geom = GetGeom()) {
 		dGeomComputeAABB(geom);
 	}
