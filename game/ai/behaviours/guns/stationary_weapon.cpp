@@ -165,9 +165,9 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	}
 	if (m_nState == STAY_ATTACK) {
 		FightOnFoot(*gun);
-	} else if (m_nState == MOVE_TO_WEAPON && HasRunInto(*gun) && EndSubBehavior(STOP_NOW, false)) {
+	} else if (m_nState == MOVE_TO_WEAPON && (IsTaken(*gun) || HasRunInto(*gun)) && EndSubBehavior(STOP_NOW, false)) {
 		m_pActor->AIC_StopMove();
-		ChangeState(IN_WEAPON);
+		ChangeState(IsTaken(*gun) ? STAY_ATTACK : IN_WEAPON); // who came first keeps it, and needs the room before it
 	}
 	if (UpdateSubBehavior()) {
 		return true;
@@ -183,7 +183,7 @@ bool CTAIBStationaryWeapon::Evaluate() {
 // The gun itself may stand between him and the place where he gets on.
 bool CTAIBStationaryWeapon::HasRunInto(CTechnics& gun) {
 	static constexpr f32 AT_HAND = 200;
-	return !IsTaken(gun) && m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND;
+	return m_pActor->GetDistanceTo(gun.dwNumber) < AT_HAND;
 }
 
 // Back to the gun as soon as it can turn to his enemy, or when nobody has been there for a while.
