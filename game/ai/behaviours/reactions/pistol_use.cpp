@@ -184,7 +184,7 @@ void CTAIBPistolUse::HidePistol() {
 	if (m_pActor->m_dwActorControl & AICS_ATTACKING) {
 		return;
 	}
-	if (m_pActor->m_nAttackType == EAT_UNDEFINED) {
+	if (m_pActor->m_nAttackType == EAT_UNDEFINED && brain.IsTypeReady(EAT_PISTOL)) {
 		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 	}
 	m_pActor->AIC_ForceAnimation("hide_pistol");
