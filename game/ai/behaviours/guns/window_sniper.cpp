@@ -46,6 +46,9 @@ bool CTAIBWindowSniper::Begin() {
 
 void CTAIBWindowSniper::Stop() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	if (m_EnabledTypes.IsKept()) {
+		m_pActor->AIC_ForceAnimation(""); // bent down he could neither stand still nor reload
+	}
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 	brain.m_dwFlags &= ~(ABF_NO_RELOAD | ABF_HOLD_FIRE);
 	if (CMonsterShadow* body = m_pActor->m_pShadow) {
