@@ -61,6 +61,8 @@ public:
 	// What all creatures take over from the last frame: the object that has hit them, and the animation from which the body
 	// glides into a new one. Older saves don't have it.
 	static void ArchiveTransitions(CMedia& media);
+	// The same for those who aim, who would otherwise begin with warning shots again, and for those who stand on something that moves.
+	static void ArchiveMoments(CMedia& media);
 	// Prints only for players and for guns of the parties EAP_NEUTRAL and EAP_PLAYER.
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }

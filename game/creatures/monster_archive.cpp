@@ -116,6 +116,18 @@ void CMonster::ArchiveTransitions(CMedia& media) {
 	});
 }
 
+void CMonster::ArchiveMoments(CMedia& media) {
+	ArchiveEachEntity<CMonster>(media, "Moments", ET_MONSTER, [&media](CMonster& creature) {
+		if (CAttackBrain* brain = creature.m_pAttackBrain) {
+			ArchiveRef(brain->m_LastTarget, media);
+			media.Archive(brain->m_vLeadOffset);
+		}
+		if (creature.m_pShadow) {
+			creature.m_pShadow->ArchiveMoment(media);
+		}
+	});
+}
+
 // --- Weapons
 
 // Returns the weapons that have a record in the save, which are those with an object.

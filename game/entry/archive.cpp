@@ -94,6 +94,7 @@ void ArchiveGame(CMedia* media) {
 		ArchiveAIHold,
 		CNodeEditor::ArchiveMarker,
 		ArchiveClockWraps,
+		CMonster::ArchiveMoments,
 	});
 	media->Forget([] { SeedRandom(GetGameTime()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.

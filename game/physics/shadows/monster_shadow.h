@@ -66,6 +66,7 @@ public:
 	const QEuler* GetPassengerData() const;
 
 	void Archive(CMedia& media) override;
+	void ArchiveMoment(CMedia& media); // see CMonster::ArchiveMoments
 	void Update(CEntity* entity, CPhysicGeom* contact) override;
 	void OnMove(CEntity* entity, const QVec3& origin, const QVec3& velocity) override;
 	void SetPosition(CEntity* entity, const QVec3& origin, const QVec3& velocity) override;

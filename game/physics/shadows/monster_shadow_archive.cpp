@@ -56,15 +56,17 @@ void CMonsterShadow::Archive(CMedia& media) {
 	ArchiveTemplate(media, m_Template);
 	ArchiveGround(media);
 	ArchiveMotion(media);
-	media.Forget([this] {
-		m_nPlacedTime = 0;
-		m_nLift = NO_ENTITY;
-	});
 	CEntity* entity = m_pEntity;
 	g_pEM->ArchiveEntityPtr(entity, media);
 	if (!media.saving) {
 		m_pEntity = entity;
 	}
+}
+
+void CMonsterShadow::ArchiveMoment(CMedia& media) {
+	media.Archive(m_nPlacedTime);
+	media.Archive(m_nLift);
+	media.Archive(m_vLiftOrigin);
 }
 
 void CMonsterShadow::ArchiveWishes(CMedia& media) {

@@ -147,9 +147,11 @@ end
 	}
 	CHECK(highest > 2900);
 	CHECK(game.actor->origin.y < 30);
+	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	lift->SetAnim("aside", 0);
 	f32 farthest = 0;
 	for (i32 i = 0; i < 250; i++) {
+		CHECK((i % 10 != 0 || game.host.Save("ride") == "")); // he doesn't slip
 		game.host.RunFrames(1);
 		farthest = std::max(farthest, game.actor->origin.x);
 		CHECK(std::fabs(game.actor->origin.x - lift->origin.x) < 400);

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "engine/stream/media.h"
+#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/behavior.h"
 #include "game/core/ai_timer.h"
 #include "game/core/events/event.h"
@@ -27,6 +28,8 @@ std::string Describe(const CTAIMaster& master) {
 		CHECK(actor.m_nMasterSlot == slot);
 		text << " friend " << slot << ':' << actor.dwNumber << " enemy " << actor.m_nEnemyIndex << " settings " << actor.m_dwActorSettings
 			 << " gait " << actor.m_nMoveType << " mark " << master.m_Friends[slot].m_fVariantMark;
+		const CAttackBrain& brain = *actor.m_pAttackBrain;
+		text << " aims at " << brain.m_LastTarget.index << " ahead " << brain.m_vLeadOffset.x;
 		for (CBehavior* behavior = actor.m_pRootBehavior; behavior; behavior = behavior->m_pSubBehavior) {
 			text << ' ' << behavior->GetName();
 		}

@@ -77,7 +77,7 @@ void CAttackBrain::BeginNewAim() {
 
 void CAttackBrain::TakeTarget() {
 	CEntity* target = HasFlags(ABF_IGNORE_ENEMY) ? nullptr : m_pOwner->AIR_GetEnemyPtr();
-	if (target != m_pTarget) {
+	if (m_LastTarget != TEntityRef(target)) {
 		BeginNewAim();
 		m_vLeadOffset = {};
 	}
@@ -88,6 +88,7 @@ void CAttackBrain::TakeTarget() {
 		BeginNewAim();
 	}
 	m_pTarget = target;
+	m_LastTarget = TEntityRef(target);
 	if (m_nAimModeRequest != m_nAimMode) {
 		m_nAimZone = -1;
 	}
@@ -284,6 +285,7 @@ void CAttackBrain::Reset() {
 	m_pCoverNode = nullptr;
 	m_nTypeScore = -1;
 	m_pTarget = nullptr;
+	m_LastTarget = {};
 	m_dwVisibleZones = 0;
 	m_fNextTypeChoiceTime = 0;
 	m_nAimModeRequest = 1;
@@ -329,10 +331,7 @@ void CAttackBrain::Archive(CMedia& media) {
 	if (!media.saving) {
 		m_nAimModeRequest = m_nAimMode;
 	}
-	media.Forget([this] {
-		m_pTarget = nullptr; // the next frame takes it again
-		m_vLeadOffset = {};
-	});
+	media.Forget([this] { m_pTarget = nullptr; }); // the next frame takes it again
 	media.Archive(m_fScareSpeed);
 	media.Archive(m_fScareEndTime);
 	media.Archive(m_vScarePoint);

@@ -9,6 +9,7 @@
 
 #include "game/ai/behaviours/attack_brain/attack_type_info.h"
 #include "game/core/bits.h"
+#include "game/entities/entity_ref.h"
 
 class CEntity;
 class CMedia;
@@ -112,6 +113,7 @@ public:
 	TNavNode* m_pTargetNode = nullptr;
 	u32 m_nAimMode = 1;                       // the mode in use
 	CEntity* m_pTarget = nullptr;             // target in this frame
+	TEntityRef m_LastTarget;                  // and in the frame before
 	EntityUid m_nTargetUid = EntityUid::None; // the creature at that point
 	f32 m_fBurstToggleTime = 0;
 	f32 m_fScareSpeed = 0; // speed at which warning shots move towards the target
