@@ -278,7 +278,7 @@ bool CTAIBaseBehavior::IsNodeOverdue() {
 // The node nearest to him may be behind a wall. From there every path would lead him against that wall again.
 bool CTAIBaseBehavior::FindWayOut() {
 	QVec3 corner = m_pActor->origin;
-	TNavNode* node = g_pGroundNodes->FindWayOut(*m_pActor, &corner);
+	TNavNode* node = g_pGroundNodes->FindWayOut(m_pActor->origin, *m_pActor, &corner);
 	if (node) {
 		m_vCorner = corner;
 		m_pActor->m_pNearestNode = node;
@@ -290,8 +290,14 @@ bool CTAIBaseBehavior::FindWayOut() {
 	return node;
 }
 
+// The node nearest to his goal may be behind a wall from that, too.
+TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
+	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(place, *m_pActor, nullptr);
+	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
+}
+
 bool CTAIBaseBehavior::GoRound() {
-	if (m_nWayOut == WENT_ROUND || !ChangeGoal() || !FindWayOut() || m_pActor->GetFrameNode() == m_pMoveGoal) {
+	if (m_nWayOut == WENT_ROUND || !FindWayOut() || !ChangeGoal() || m_pActor->GetFrameNode() == m_pMoveGoal) {
 		return false;
 	}
 	StopPointApproach();

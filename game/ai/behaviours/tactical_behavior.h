@@ -121,6 +121,7 @@ public:
 	bool HasTargetMoved(const QVec3& target); // since the path was planned, too far for it
 	bool IsNodeOverdue();                     // and locks the node then
 	bool FindWayOut();
+	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const; // to which the path to that place leads
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
 	bool IsBlocked() const;

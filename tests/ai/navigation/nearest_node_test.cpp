@@ -31,9 +31,9 @@ TEST_CASE("who is stuck gets a node that leads on, beside all walls and not belo
 	game.Draw({{1000, 300, 0}, {-200, 300, 300}, {-300, -900, 0}, {-1500, 300, 0}}, {{0, 3}, {2, 3}, {3, 0}});
 	CEntity* entity = game.Add(ET_CUSTOM, {});
 	entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
-	CHECK(game.ground.FindWayOut(*entity, nullptr)->id == 3);
+	CHECK(game.ground.FindWayOut(entity->origin, *entity, nullptr)->id == 3);
 	game.ground.nodes[3].linkCount = 0;
-	CHECK(!game.ground.FindWayOut(*entity, nullptr));
+	CHECK(!game.ground.FindWayOut(entity->origin, *entity, nullptr));
 }
 
 TEST_CASE("where walls are before all nodes, he gets the one that he can reach round a corner on firm ground") {
@@ -43,7 +43,7 @@ TEST_CASE("where walls are before all nodes, he gets the one that he can reach r
 		CEntity* entity = game.Add(ET_CUSTOM, {});
 		entity->localBox = {{-100, 0, -100}, {100, 500, 100}};
 		QVec3 corner;
-		const TNavNode* node = game.ground.FindWayOut(*entity, &corner);
+		const TNavNode* node = game.ground.FindWayOut(entity->origin, *entity, &corner);
 		CHECK(bool(node) == hasGround);
 		CHECK((!hasGround || std::abs(corner.z) > 2000));
 	}

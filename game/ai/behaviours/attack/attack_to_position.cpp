@@ -365,7 +365,7 @@ void CTAIBAttackToPosition::RestoreAfterSubBehavior() {
 // --- The way
 
 bool CTAIBAttackToPosition::ChangeGoal() {
-	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
+	m_pMoveGoal = FindNodeAt(m_vTarget, m_eTargetMode == ENEMY ? m_pActor : nullptr);
 	return m_pMoveGoal != nullptr;
 }
 

@@ -34,7 +34,7 @@ void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 }
 
 bool CTAIBMoveToPointExact::ChangeGoal() {
-	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vTarget, nullptr);
+	m_pMoveGoal = FindNodeAt(m_vTarget, nullptr);
 	return m_pMoveGoal != nullptr;
 }
 

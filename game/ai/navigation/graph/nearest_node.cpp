@@ -83,10 +83,9 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 }
 
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
-TNavNode* CNodeStorage::FindWayOut(CEntity& entity, QVec3* corner) {
+TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner) {
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
 	static constexpr f32 FAR_AROUND[] = {1500, 3000, 6000};
-	const QVec3& here = entity.origin;
 	const f32 step = std::max(sv_level_upstep.Float(), 1.0f);
 	const COpenListUse use;
 	openCount = 0;

@@ -82,7 +82,7 @@ public:
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
 	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed.
-	TNavNode* FindWayOut(CEntity& entity, QVec3* corner);
+	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner);
 	// For code that holds a COpenListUse: returns nodes by ascending key. openCount is the number of waiting nodes.
 	void PushCandidate(const TNavNode& node, f32 key);
 	TNavNode* PopCandidate();

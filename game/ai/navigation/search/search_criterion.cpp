@@ -43,7 +43,7 @@ void CNodeSearchBase::SetActorBounds(CActor& actor) {
 }
 
 void CNodeSearchBase::BeginBeside(CActor& actor) {
-	if (TNavNode* node = m_pStorage->FindWayOut(actor, nullptr)) {
+	if (TNavNode* node = m_pStorage->FindWayOut(actor.origin, actor, nullptr)) {
 		m_pStartNode = node;
 	}
 }
