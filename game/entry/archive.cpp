@@ -95,6 +95,7 @@ void ArchiveGame(CMedia* media) {
 		CNodeEditor::ArchiveMarker,
 		ArchiveClockWraps,
 		CMonster::ArchiveMoments,
+		CPlayer::ArchiveGameItems,
 	});
 	media->Forget([] { SeedRandom(GetGameTime()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.

@@ -133,6 +133,7 @@ public:
 	static void ArchiveQuickActions(CMedia& media);
 	// Whether something else than their own input moves their views.
 	static void ArchiveViewModes(CMedia& media);
+	static void ArchiveGameItems(CMedia& media);
 	// What players hold from afar.
 	static void ArchivePullers(CMedia& media);
 

@@ -1,4 +1,6 @@
 // Players in saved games. The pool of ragdolls isn't saved, because physics rebuilds it.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
@@ -7,6 +9,7 @@
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/objects/items/game_items_manager.h"
 
 void CPlayer::ArchiveCommands(CMedia& media) {
 	u32 count = m_nCmdWrite - m_nCmdRead;
@@ -101,6 +104,36 @@ void CPlayer::ArchiveViewModes(CMedia& media) {
 	ArchiveEachEntity<CPlayer>(media, "ViewModes", ET_PLAYER, [&media](CPlayer& player) {
 		media.Archive(player.m_nViewOffsetMode);
 		media.Require(player.m_nViewOffsetMode >= VOM_NONE && player.m_nViewOffsetMode <= VOM_KICK, "view of a player");
+	});
+}
+
+// By their names up to an empty one, because the numbers of the bits change with the file that describes the items.
+void CPlayer::ArchiveGameItems(CMedia& media) {
+	ArchiveEachEntity<CPlayer>(media, "GameItems", ET_PLAYER, [&media](CPlayer& player) {
+		TShortString name;
+		bool isActive = false;
+		for (i32 i = 0; media.saving && g_pItemsMgr && i < g_pItemsMgr->GetCount(); i++) {
+			const GameItemInfo& item = *g_pItemsMgr->GetByIndex(i);
+			if (player.HasItemBit(item.number)) {
+				name = item.name;
+				isActive = player.HasItemBit(item.activeNumber);
+				media.Archive(name);
+				media.Archive(isActive);
+			}
+		}
+		name = {};
+		media.Archive(name);
+		if (!media.saving && !media.failed) {
+			std::fill(std::begin(player.m_GameItems), std::end(player.m_GameItems), u8(0));
+		}
+		while (!name.IsEmpty() && !media.failed) {
+			media.Archive(isActive);
+			if (const GameItemInfo* item = g_pItemsMgr ? g_pItemsMgr->FindByName(name.text) : nullptr) {
+				player.SetItemBit(item->number, true);
+				player.SetItemBit(item->activeNumber, isActive);
+			}
+			media.Archive(name);
+		}
 	});
 }
 
