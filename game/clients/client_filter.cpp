@@ -93,7 +93,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 		sent.Add(entity);
 	};
 	const auto test = [&](CEntity* entity, bool isAnySent) {
-		if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && IsWorthSending(entity, isAnySent, camera)) {
+		if (IsSendable(entity) && entity->m_dwDeleteTime == NEVER && IsWorthSending(entity, isAnySent, camera)) {
 			take(entity);
 		}
 	};
@@ -118,7 +118,7 @@ void CEntityManager::FilterRoomForClient(CRoom& room, TSentIndices& sent, bool o
 	for (const CRoom::ViewList& list : room.m_ViewLists) {
 		for (CRoom::ViewNode* node = list.head; node; node = node->next) {
 			CEntity* entity = node->entity;
-			if (IsSendable(entity) && entity->m_dwDeleteTime == -1 && entity->GetClientStamp(client) != frame) {
+			if (IsSendable(entity) && entity->m_dwDeleteTime == NEVER && entity->GetClientStamp(client) != frame) {
 				take(entity);
 			}
 		}
@@ -153,7 +153,7 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 		for (CEntity* entity = room.m_pListHead[RL_SHOOTABLE]; entity; entity = entity->m_pListNext[RL_SHOOTABLE]) {
 			if (entity->GetClientStamp(client) == frame) {
 				entity->dwFlags |= EF_FILTERED;
-			} else if (IsSendable(entity) && entity->m_dwDeleteTime == -1) {
+			} else if (IsSendable(entity) && entity->m_dwDeleteTime == NEVER) {
 				room.m_nFilteredCounter++;
 				entity->dwFlags |= EF_FILTERED;
 				sent.Add(entity);

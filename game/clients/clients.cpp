@@ -94,7 +94,7 @@ static CEntity* FindLevelPlayer() {
 }
 
 static CEntity* MakePlayer(TClientRecord& record, i32 client) {
-	SeedRandom(GetGameTime());
+	SeedRandom(GetGameTime().ToClock());
 	CEntity* body = g_pEM->Create(ET_PLAYER);
 	if (!body) {
 		return nullptr;

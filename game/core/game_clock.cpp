@@ -1,37 +1,76 @@
 #include "game/core/game_clock.h"
 
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 
 CSysTimer* g_pSysTimer = nullptr;
 
-static u64 milliseconds = 0; // of GetGameMoment: the clock's, and above them how often those have wrapped around
+static TMoment now;
+// Milliseconds that the seconds are ahead: what the clock of a loaded game had counted before it last wrapped around.
+static i64 earlier = 0;
 
 void SetGameTime(u32 time) {
 	g_pSysTimer->SetTime(time);
-	milliseconds = time;
+	now = {time};
+	earlier = 0;
+}
+
+TMoment GetGameTime() {
+	const u32 time = g_pSysTimer ? g_pSysTimer->t : 0;
+	const i32 passed = i32(time - u32(now.milliseconds));
+	now = passed < 0 ? TMoment{time} : now + passed; // a new clock begins at 0
+	return now;
 }
 
 f64 GetGameMoment() {
-	const u32 now = GetGameTime(), passed = now - u32(milliseconds);
-	// A new clock begins at 0.
-	const bool isBack = i32(passed) < 0;
-	milliseconds = isBack ? now : milliseconds + passed;
-	return f64(milliseconds) * 0.001;
+	return f64(GetGameTime().milliseconds + earlier) * 0.001;
 }
 
 void ArchiveGameClock(CMedia& media) {
 	g_pSysTimer->Archive(media);
 	if (!media.saving) {
-		milliseconds = GetGameTime();
+		now = {g_pSysTimer->t};
+		earlier = 0;
 	}
 }
 
 void ArchiveClockWraps(CMedia& media) {
-	GetGameMoment();
-	u32 wraps = u32(milliseconds >> 32);
+	u32 wraps = u32((GetGameTime().milliseconds + earlier) >> 32);
 	media.Archive(wraps);
-	milliseconds = u64(wraps) << 32 | GetGameTime();
+	if (!media.saving) {
+		earlier = i64(wraps) << 32;
+	}
+}
+
+// --- Moments
+
+static constexpr u32 SAVED_NEVER = 0xFFFFFFFF;
+
+u32 TMoment::ToClock() const {
+	static constexpr i64 FARTHEST = 0x7FFFFFFF;
+	if (*this == NEVER || *this == TMoment()) {
+		return *this == NEVER ? SAVED_NEVER : 0;
+	}
+	const TMoment present = GetGameTime();
+	return u32(std::clamp(*this, present - FARTHEST, present + FARTHEST).milliseconds);
+}
+
+TMoment TMoment::FromClock(u32 time) {
+	if (time == SAVED_NEVER || time == 0) {
+		return time == 0 ? TMoment() : NEVER;
+	}
+	const TMoment present = GetGameTime();
+	return present + i32(time - u32(present.milliseconds));
+}
+
+void ArchiveGameTime(CMedia& media, TMoment& moment, bool isUnsigned) {
+	u32 time = moment.ToClock();
+	isUnsigned ? media.Archive(time) : media.ArchiveSigned(time);
+	if (!media.saving) {
+		moment = TMoment::FromClock(time);
+	}
 }
 
 void ArchiveGameSeconds(CMedia& media, f64& seconds) {

@@ -2,17 +2,15 @@
 #pragma once
 
 #include "engine/sys_timer.h"
+#include "game/core/moment.h"
 
 // Follows the host's clock from InitGame to ShutdownGame. It is set back only when a level begins after days of play, so
 // compute times within a level as differences.
 extern CSysTimer* g_pSysTimer;
 
-// The clock's milliseconds; 0 without a clock. They wrap around after 49.7 days, so compare differences.
-inline u32 GetGameTime() {
-	return g_pSysTimer ? g_pSysTimer->t : 0;
-}
-// The clock's seconds, which never wrap around. Use them for moments in the future: within days the clock's own float
-// becomes too coarse for timers.
+// The present moment; long ago without a clock.
+TMoment GetGameTime();
+// The same in seconds. Within days the clock's own float becomes too coarse for timers.
 f64 GetGameMoment();
 // Sets both times. Nothing may still be waiting for a moment of the old time.
 void SetGameTime(u32 milliseconds);

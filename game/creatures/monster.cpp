@@ -27,7 +27,7 @@
 static constexpr u32 EF_CREATURE = 0x40000; // clients know its meaning
 
 CMonster::CMonster()
-	: m_fMaxHealth(ai_actorhealths.Float()), m_nAttackType(EAT_UNDEFINED), m_nBodySoundTime(i32(GetGameTime())),
+	: m_fMaxHealth(ai_actorhealths.Float()), m_nAttackType(EAT_UNDEFINED), m_nBodySoundTime(GetGameTime()),
 	  m_fFlameDamageLimit(game_cfg_actor_flame_damage_limit.Float()), m_fTouchForceStart(game_physic_touch_forcestart.Float()),
 	  m_fViewAngleCos(f32(std::cos(m_fViewAngle * RADIANS_PER_DEGREE))) {
 	dwFlags |= EF_CREATURE;

@@ -255,7 +255,7 @@ public:
 
 	// --- Only actors and guns of the AI override these ---
 	// The milliseconds of game time when it was last certain of its enemy; -1 when it isn't.
-	virtual i32 GetEnemyIndex() { return -1; }
+	virtual TMoment GetEnemyIndex() { return NEVER; }
 	virtual f32 GetHitChanceFactor() { return 1; }
 	virtual bool IsBodyLow() { return false; }
 	virtual bool IsDelay2Running() { return false; }
@@ -437,14 +437,14 @@ public:
 	TEntityRef m_AttachedPhysic; // first of the chain of physics objects in the item slots
 	u32 m_dwParsedItemSlots = 0; // slots that held something when the model was read
 	i32 m_nRagdollPoseMode = RPM_ANIMATION;
-	f32 m_fDuckChangeTime = 0;   // AI time until which a change of stance delays the actor
-	i32 m_nContactDelayTime = 0; // game time in milliseconds
-	i32 m_nContactFrame = 0;     // frame of the strongest hit by a physics object
-	f32 m_fContactStrength = 0;  // and its strength
-	TEntityRef m_ContactEntity;  // the object that hit
+	f32 m_fDuckChangeTime = 0; // AI time until which a change of stance delays the actor
+	TMoment m_nContactDelayTime;
+	i32 m_nContactFrame = 0;    // frame of the strongest hit by a physics object
+	f32 m_fContactStrength = 0; // and its strength
+	TEntityRef m_ContactEntity; // the object that hit
 	CTelekineticStorm* m_pStorm = nullptr;
-	i32 m_nBodySoundTime;    // game time of the last sound of its body; -1 switches such sounds off
-	i32 m_nBurnEndTime = 0;  // game time in milliseconds; ask IsOnFire
+	TMoment m_nBodySoundTime; // last sound of its body; NEVER switches such sounds off
+	TMoment m_nBurnEndTime;
 	f32 m_fFlameDamageLimit; // how much more damage by fire it takes until it burns by itself
 	TMonsterSoundProfile* m_pSoundProfile = nullptr;
 	TSplinter* m_pSplinter = nullptr;

@@ -218,8 +218,8 @@ void CMonster::ArchiveBody(CMedia& media) {
 	media.Archive(m_vDuckedViewOffset);
 	media.Archive(m_vWeaponOffset);
 	media.Archive(m_vDuckedWeaponOffset);
-	media.Archive(m_nBodySoundTime);
-	media.Archive(m_nBurnEndTime);
+	ArchiveGameTime(media, m_nBodySoundTime);
+	ArchiveGameTime(media, m_nBurnEndTime);
 	media.Archive(m_fFlameDamageLimit);
 	media.Archive(m_nParty);
 	media.Require(m_nParty < EAP_COUNT, "party of a creature");
@@ -365,7 +365,7 @@ void CMonster::ArchiveState(CMedia& media) {
 	              "weapon or attack type of a creature");
 	media.ArchiveSigned(m_dwParsedItemSlots);
 	media.Archive(m_nRagdollPoseMode);
-	media.Archive(m_nContactDelayTime);
+	ArchiveGameTime(media, m_nContactDelayTime);
 	media.ArchiveUnsigned(m_nContactFrame);
 	media.Archive(m_fContactStrength);
 	media.Archive(m_vSpare4);

@@ -191,12 +191,8 @@ bool CMonster::IsPassiveFlameSpent(const Hit& hit) const {
 	return hit.mod == MOD_PASSIVE_FLAME && m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 }
 
-// A fire that is over is forgotten: after some weeks, when the clock's milliseconds come round, its end would lie ahead again.
 bool CMonster::IsOnFire() {
-	if (i32(u32(m_nBurnEndTime) - GetGameTime()) <= 0) {
-		m_nBurnEndTime = 0;
-	}
-	return m_nBurnEndTime != 0;
+	return m_nBurnEndTime > GetGameTime();
 }
 
 // Nothing protects against these, not even being undead or invulnerable.
@@ -375,7 +371,7 @@ void CMonster::CatchFire(const Hit& hit) {
 	}
 	if (m_fFlameDamageLimit < 0 && IsBurningMod(hit.mod)) {
 		const i32 duration = m_dwType == ET_PLAYER ? game_cfg_player_fire_time.Int() : ACTOR_FIRE_TIME;
-		m_nBurnEndTime = i32(g_pSysTimer->t) + duration;
+		m_nBurnEndTime = GetGameTime() + duration;
 		SetFireAttacker(hit.args.GetInt(1));
 	}
 	if (hit.mod == MOD_PASSIVE_FLAME) {

@@ -49,7 +49,7 @@ void CMonster::MarkDead() {
 void CMonster::Revive() {
 	m_dwState &= ~ESB_DYING;
 	m_fArmor = 0;
-	m_nBurnEndTime = 0;
+	m_nBurnEndTime = {};
 	m_fFlameDamageLimit = game_cfg_actor_flame_damage_limit.Float();
 }
 
@@ -89,11 +89,11 @@ static CMonsterSounds* FindSounds(TMonsterSoundProfile* profile, i32 type) {
 void CMonster::PlayBodySound(i32 type, i32 minInterval) {
 	CMonsterSounds* sounds = FindSounds(m_pSoundProfile, type);
 	const bool isCutscene = m_dwType == ET_PLAYER && g_pEM->m_nCutsceneCamera != NO_ENTITY;
-	if (!sounds || isCutscene || m_nBodySoundTime == -1) {
+	if (!sounds || isCutscene || m_nBodySoundTime == NEVER) {
 		return;
 	}
 	if (minInterval != 0) {
-		const i32 now = i32(GetGameTime());
+		const TMoment now = GetGameTime();
 		if (now - m_nBodySoundTime < minInterval) {
 			return;
 		}

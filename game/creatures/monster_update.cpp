@@ -152,10 +152,10 @@ void CMonster::TakeContactDamage() {
 	f32 damage = m_fContactStrength * g_pSysTimer->df;
 	if (wasThrown) {
 		static constexpr f32 LEAST_THROWN = 1;
-		const u32 now = GetGameTime();
-		if (now > u32(m_nContactDelayTime) && damage > LEAST_THROWN) {
+		const TMoment now = GetGameTime();
+		if (now > m_nContactDelayTime && damage > LEAST_THROWN) {
 			const CStormSettings& storm = g_StormSettings;
-			m_nContactDelayTime = i32(now) + storm.minfreqdamage + RandomBelow(storm.maxfreqdamage - storm.minfreqdamage);
+			m_nContactDelayTime = now + storm.minfreqdamage + RandomBelow(storm.maxfreqdamage - storm.minfreqdamage);
 		} else {
 			damage = 0;
 		}

@@ -31,7 +31,7 @@ static i32 s_nFireSound = NO_SOUND;
 
 const EventTable<CFlame> CFlame::s_Events = {{ET_BoundBox, &CFlame::EH_BoundBox}};
 
-CFlame::CFlame() : m_nExpiry(i32(GetGameTime()) + 5000), m_nMod(MOD_ACTIVE_FLAME) {
+CFlame::CFlame() : m_nExpiry(GetGameTime() + 5000), m_nMod(MOD_ACTIVE_FLAME) {
 	m_dwType = ET_FLAME;
 	dwFlags |= EF_NO_MODEL_BOX | EF_NO_MODEL_ANIMATION | EF_NOT_SOLID;
 	localBox = {{-1000, -1000, -1000}, {1000, 1000, 1000}};
@@ -174,7 +174,7 @@ CFlame* CFlame::Ignite(CEntity* entity, i32 duration, f32 damagePerSecond) {
 
 void CFlame::Prolong(i32 duration) {
 	static constexpr i32 LONGEST = 1 << 30; // milliseconds: beyond it the clock's differences turn round
-	m_nExpiry = i32(u32(m_nLocalClockBase) + u32(std::clamp(duration, -1, LONGEST)));
+	m_nExpiry = m_nLocalClockBase + std::clamp(duration, -1, LONGEST);
 	g_pEM->WakeEntity(this, FOR_GOOD);
 }
 
@@ -295,7 +295,7 @@ void CFlame::Archive(CMedia& media) {
 	media.Mark("CFlame");
 	CEntity::Archive(media);
 	media.Archive(m_fDamagePerSecond);
-	media.Archive(m_nExpiry);
+	ArchiveGameTime(media, m_nExpiry);
 	media.ArchiveUnsigned(m_nFireModel);
 	media.ArchiveUnsigned(m_nMod);
 	ArchiveUid(m_Burning.uid, media);
@@ -312,6 +312,6 @@ void CFlame::DebugDraw() {
 	}
 	const i32 heard = GetTarget()->nLoopSound;
 	const f32 height = origin.y + 0.8f * (localBox.max.y - localBox.min.y);
-	text->PrintAt3D(origin.x, height, origin.z, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds, m_nExpiry - m_nLocalClockBase);
+	text->PrintAt3D(origin.x, height, origin.z, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds, i32(m_nExpiry - m_nLocalClockBase));
 	text->PrintAt3D(origin.x, height + LINE_HEIGHT, origin.z, "%d %d %f", heard, nLoopSound, f64(Distance(localBox.min, localBox.max)));
 }

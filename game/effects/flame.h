@@ -36,7 +36,7 @@ public:
 	void OnTouch(CEntity* other) override;
 
 	f32 m_fDamagePerSecond = 5;
-	i32 m_nExpiry;
+	TMoment m_nExpiry;
 	i32 m_nFireModel = -1; // only until the clients have been told
 	i32 m_nMod;
 	TEntityRef m_Burning; // the burning entity
@@ -49,7 +49,7 @@ private:
 
 	static CFlame* Make(const QVec3& position, i32 inRoom, const BBox& box, i32 duration, f32 damagePerSecond);
 	static i32 GetFreeSound();
-	bool IsOver() const { return i32(u32(m_nExpiry) - u32(m_nLocalClockBase)) < 0; }
+	bool IsOver() const { return m_nExpiry < m_nLocalClockBase; }
 	CEntity* GetTarget();
 	void LockLinks();
 	void Burn();

@@ -63,7 +63,7 @@ void CEntity::Delete() {
 }
 
 void CEntity::StampDeleteTime() {
-	m_dwDeleteTime = i32(GetGameTime());
+	m_dwDeleteTime = GetGameTime();
 }
 
 void CEntity::PrepareDelete() {

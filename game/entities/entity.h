@@ -13,6 +13,7 @@
 #include "engine/entity_state.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/sm_object.h"
+#include "game/core/moment.h"
 #include "game/entities/entity_flags.h"
 #include "game/entities/entity_ref.h"
 #include "game/entities/entity_types.h"
@@ -334,7 +335,7 @@ public:
 	// Sets EF_HIDDEN, and tells the triggers that the entity stands in.
 	void HideInPlace(bool hide);
 	void SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber);
-	void SetLoopTimer(i32 time);
+	void SetLoopTimer(TMoment time);
 	void Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
 	void SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker);
 	void SpawnBloodPool(const QVec3& position, bool large);
@@ -343,7 +344,7 @@ public:
 	// fetched from memory.
 	u32 m_dwType = 0;
 	u32 m_dwState = ESB_ROOM_NOT_TRACKED;
-	i32 m_dwDeleteTime = -1;
+	TMoment m_dwDeleteTime = NEVER;
 	i32 m_nClientStamps = 0;
 	i32* m_pClientStamps = nullptr; // frames in which each client was sent the entity last
 	CEntity* m_pRoomNext = nullptr;
@@ -351,12 +352,12 @@ public:
 
 	CScriptVars* m_pVars = nullptr;
 	char* m_pszName = nullptr;
-	u32 m_dwLastUpdate = 0;
+	TMoment m_dwLastUpdate;
 	i32 m_nFrameMs = 0;
 	f32 m_fFrameTime = 0;
-	i32 m_nLocalClockBase = 0;      // the entity's own time; stands still while it is frozen
-	i32 m_nFrozenLocalTime = 0;     // time spent frozen
-	u32 m_dwLoopTimer = 0xFFFFFFFF; // when the looping sound stops
+	TMoment m_nLocalClockBase;     // the entity's own time; stands still while it is frozen
+	i32 m_nFrozenLocalTime = 0;    // time spent frozen
+	TMoment m_dwLoopTimer = NEVER; // when the looping sound stops
 	IModel* m_pModel = nullptr;
 	QVec3 m_vPushVelocity;
 	f32 m_fMass = 0;

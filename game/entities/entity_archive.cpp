@@ -145,9 +145,9 @@ void CEntity::Archive(CMedia& media) {
 	}
 	const bool loading = !media.saving;
 	media.Mark("CEntity");
-	media.Archive(m_nLocalClockBase);
+	ArchiveGameTime(media, m_nLocalClockBase);
 	media.Archive(m_nFrozenLocalTime);
-	media.ArchiveSigned(m_dwLoopTimer);
+	ArchiveGameTime(media, m_dwLoopTimer);
 	CEvtTarget::Archive(media);
 	media.Archive(static_cast<CEntityState&>(*this));
 
@@ -155,10 +155,10 @@ void CEntity::Archive(CMedia& media) {
 	media.Archive(m_fMass);
 	media.Archive(m_fHealth);
 	media.Archive(m_fFov);
-	media.ArchiveSigned(m_dwLastUpdate);
+	ArchiveGameTime(media, m_dwLastUpdate);
 	media.Archive(m_nFrameMs);
 	media.Archive(m_fFrameTime);
-	media.Archive(m_dwDeleteTime);
+	ArchiveGameTime(media, m_dwDeleteTime);
 	media.Archive(m_vSignalPoint);
 	ArchiveGameSeconds(media, m_fNextWakeSignal);
 	ArchiveGameSeconds(media, m_fLastBleedTime);
@@ -240,8 +240,8 @@ void CEntity::Archive(CMedia& media) {
 // A removal that has begun is given time to end in a loaded game.
 void CEntity::ProlongRemoval() {
 	static constexpr i32 MORE_TIME = 20000;
-	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != -1 && !(m_dwState2 & ESB2_REMOVED_LATER)) {
-		m_dwDeleteTime += MORE_TIME;
+	if ((m_dwState & ESB_DELETED) && m_dwDeleteTime != NEVER && !(m_dwState2 & ESB2_REMOVED_LATER)) {
+		m_dwDeleteTime = m_dwDeleteTime + MORE_TIME;
 		m_dwState2 |= ESB2_REMOVED_LATER;
 		// Meanwhile nobody may hit it or pick it up, and its name is free for another one.
 		dwFlags |= EF_HIDDEN;

@@ -101,10 +101,9 @@ void CEntity::EH_PrecacheSound(CEvent* event) {
 }
 
 // A timer that is running already is kept.
-void CEntity::SetLoopTimer(i32 time) {
-	static constexpr u32 NONE = 0xFFFFFFFF;
-	if (m_dwLoopTimer == NONE || u32(time) == NONE) {
-		m_dwLoopTimer = u32(time);
+void CEntity::SetLoopTimer(TMoment time) {
+	if (m_dwLoopTimer == NEVER || time == NEVER) {
+		m_dwLoopTimer = time;
 	}
 }
 
@@ -120,7 +119,7 @@ void CEntity::EH_Loopsound(CEvent* event) {
 	} else if (event->args.count > 2) {
 		// The first update after that time ends it.
 		const u32 delay = u32(event->args.GetInt(2));
-		SetLoopTimer(i32(GetGameTime() + delay));
+		SetLoopTimer(GetGameTime() + delay);
 		g_pEM->WakeEntity(this, i32(delay + 1));
 	} else {
 		nLoopSound = -1;

@@ -170,7 +170,7 @@ void CEntity::DebugDraw() {
 	}
 	if (game_debugentities) {
 		DrawEntityText(*this);
-		gm->pRender->DrawBox(GetWorldBoxCached(), GlowColour(g_pSysTimer->t - m_dwLastUpdate), nullptr, false);
+		gm->pRender->DrawBox(GetWorldBoxCached(), GlowColour(GetGameTime() - m_dwLastUpdate), nullptr, false);
 	}
 	if (game_draworigins) {
 		DrawAxes(*this);

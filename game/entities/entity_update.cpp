@@ -23,9 +23,9 @@ i32 CEntity::Update() {
 	}
 	PreUpdate();
 
-	const u32 now = g_pSysTimer->t;
+	const TMoment now = GetGameTime();
 	if (now > m_dwLoopTimer) {
-		m_dwLoopTimer = 0xFFFFFFFF;
+		m_dwLoopTimer = NEVER;
 		nLoopSound = -1;
 	}
 	if (m_dwState & ESB_PENDING_ACTION) {

@@ -97,7 +97,7 @@ void ArchiveGame(CMedia* media) {
 		CMonster::ArchiveMoments,
 		CPlayer::ArchiveGameItems,
 	});
-	media->Forget([] { SeedRandom(GetGameTime()); });
+	media->Forget([] { SeedRandom(GetGameTime().ToClock()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.
 	if (gm->pConsole->GetVariableInt("g_need2autosave") == 0) {
 		media->ForgetUnsaved();

@@ -49,7 +49,7 @@ static void SetOldClockBack() {
 	if (GetGameMoment() < DAY) {
 		return;
 	}
-	SetGameTime(GetGameTime() % LEFT);
+	SetGameTime(g_pSysTimer->t % LEFT);
 	ResetAITimer();
 	g_pEM->m_fMissionNextSend = 0;
 }
@@ -76,7 +76,7 @@ void SpawnEntities(const char* level, const char* folder, const char* mapFile) {
 	}
 	EndRunningLevel();
 	SetOldClockBack();
-	SeedRandom(GetGameTime() + 1); // otherwise soldiers would wear the same in the first level of every game
+	SeedRandom(GetGameTime().ToClock() + 1); // otherwise soldiers would wear the same in the first level of every game
 	SetLevelNames(level, folder, mapFile);
 	ForgetLastLevel();
 	NoteStartScene();

@@ -317,10 +317,10 @@ void CBreakable::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nBreakStage);
 	media.Archive(m_dwBreakFlags);
 	media.ArchiveUnsigned(m_nDisappearSound);
-	media.Archive(m_nSplinterEndTime);
+	ArchiveGameTime(media, m_nSplinterEndTime, true);
 	ArchiveEffectId(media, m_nHitEffectId);
 	media.ArchiveUnsigned(m_nShotsLimit);
-	media.ArchiveSigned(m_nLastHitEffectTime);
+	ArchiveGameTime(media, m_nLastHitEffectTime);
 	if (!media.saving && !(m_dwState & ESB_DELETED)) {
 		PhysicQueueGeomSync(m_Contact, this);
 	}

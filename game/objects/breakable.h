@@ -37,11 +37,11 @@ public:
 	CPhysicGeom m_Contact{POK_BREAKABLE, this, PBF_STATIC};
 	i32 m_nBreakStage = BST_INTACT;
 	u32 m_dwBreakFlags = 0;
-	u32 m_nSplinterEndTime = 0;
+	TMoment m_nSplinterEndTime;
 	i32 m_nShotsLimit = 0; // how many more bullets the glass withstands
 	i32 m_nDisappearSound = -1;
 	i32 m_nHitEffectId = -1;
-	u32 m_nLastHitEffectTime;
+	TMoment m_nLastHitEffectTime;
 
 private:
 	static const EventTable<CBreakable> s_Events;

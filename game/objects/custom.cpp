@@ -147,7 +147,7 @@ CPhysicShadow* CCustom::GetMover() {
 
 void CCustom::OnPhysicTouch() {
 	if (WasTouchedByPhysic(m_Contact)) {
-		m_dwTouchedUntil = GetGameTime() + u32(m_nTouchDuration);
+		m_dwTouchedUntil = GetGameTime() + m_nTouchDuration;
 	}
 }
 
@@ -215,8 +215,8 @@ void CCustom::Archive(CMedia& media) {
 	m_Contact.Archive(media);
 	media.Archive(m_bbLastBox);
 	media.Archive(m_nWalkers);
-	media.ArchiveSigned(m_dwGeomSyncUntil);
-	media.ArchiveSigned(m_dwTouchedUntil);
+	ArchiveGameTime(media, m_dwGeomSyncUntil);
+	ArchiveGameTime(media, m_dwTouchedUntil);
 	media.Archive(m_nTouchDuration);
 	media.ArchiveUnsigned(m_nScriptCamRequest);
 	media.Archive(m_bFlyNodeLocker);

@@ -29,8 +29,8 @@ public:
 	CPhysicGeom m_Contact{POK_CUSTOM, this, PBF_STATIC};
 	BBox m_bbLastBox = {};     // its place in the last update
 	u32 m_nWalkers = 0;        // number of creatures on it
-	u32 m_dwGeomSyncUntil = 0; // game milliseconds until which its geom follows it
-	u32 m_dwTouchedUntil = 0;
+	TMoment m_dwGeomSyncUntil; // its geom follows it until then
+	TMoment m_dwTouchedUntil;
 	i32 m_nTouchDuration = 1000;   // for how many milliseconds a touch counts
 	i32 m_nScriptCamRequest = -1;  // 0 ends the scene, other values begin it
 	bool m_bFlyNodeLocker = false; // blocks the ways of flying creatures

@@ -157,7 +157,7 @@ void CDestructible::Archive(CMedia& media) {
 	}
 	ArchiveEffectId(media, m_nDestroyEffectId);
 	ArchiveEffectId(media, m_nHitEffectId);
-	media.ArchiveSigned(m_nLastHitEffectTime);
+	ArchiveGameTime(media, m_nLastHitEffectTime);
 	if (media.saving || media.failed) {
 		return;
 	}

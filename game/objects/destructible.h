@@ -27,7 +27,7 @@ public:
 	f32 m_fExplosionDamage = 100;
 	f32 m_fExplosionPush = 10000;
 	i32 m_nHitEffectId = -1;
-	u32 m_nLastHitEffectTime;
+	TMoment m_nLastHitEffectTime;
 	i32 m_nDestroyEffectId = -1;
 
 private:

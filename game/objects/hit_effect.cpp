@@ -19,7 +19,7 @@ void ReadHitEffect(CEntity& entity, CScript& settings, i32& effect, const char* 
 	}
 }
 
-void CastHitEffect(CEntity& entity, i32 effect, u32& lastTime, const QVec3& point, const QVec3& direction) {
+void CastHitEffect(CEntity& entity, i32 effect, TMoment& lastTime, const QVec3& point, const QVec3& direction) {
 	static constexpr u32 INTERVAL = 250;
 	if (effect != -1 && g_pEffMgr && GetGameTime() - lastTime > INTERVAL) {
 		lastTime = GetGameTime();

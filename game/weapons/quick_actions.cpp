@@ -190,10 +190,10 @@ void QuickAction::EH_Loopsound(CEvent* event) {
 		return;
 	}
 	if (std::strcmp(name, "none") == 0) {
-		m_pOwner->SetLoopTimer(0); // the next update ends it
+		m_pOwner->SetLoopTimer({}); // the next update ends it
 	} else {
 		m_pOwner->nLoopSound = g_WeaponSoundCache.Precache(name);
-		m_pOwner->SetLoopTimer(-1);
+		m_pOwner->SetLoopTimer(NEVER);
 	}
 }
 

@@ -145,13 +145,13 @@ void CWeaponStd::Archive(CMedia& media) {
 		ArchiveShotInfo(media, m_ShotInfo[mode]);
 	}
 	media.ArchiveUnsigned(m_nModeBeforeChange);
-	media.ArchiveSigned(m_nNextActionTimeMs);
+	ArchiveGameTime(media, m_nNextActionTimeMs);
 	media.ArchiveUnsigned(m_nMeansOfDeath);
 	media.Archive(m_bReloadCheckPending);
 	media.Archive(m_fDeactivateStartDepth);
-	media.Archive(m_nCriticalShotTime);
-	media.Archive(m_nShotInCenterTime);
-	media.Archive(m_nQuickRefireTime);
+	ArchiveGameTime(media, m_nCriticalShotTime);
+	ArchiveGameTime(media, m_nShotInCenterTime);
+	ArchiveGameTime(media, m_nQuickRefireTime);
 	media.Archive(m_bReleasedDuringRecharge);
 	media.Archive(m_vLastAimDirection);
 }

@@ -38,7 +38,7 @@ public:
 	f32 GetSwayTime() override { return m_ShotInfo[m_nFireMode].m_fSwayTime; }
 	i32 GetAmmoType(i32 mode) override;
 	f32 GetProjectileSpeed(i32 mode) override;
-	u32 GetNextActionTime() override { return m_nNextActionTimeMs; }
+	TMoment GetNextActionTime() override { return m_nNextActionTimeMs; }
 	i32 GetFireMode() override { return m_nFireMode; }
 	bool IsAutomaticFire() override { return m_ShotInfo[m_nFireMode].m_nWaitForFireRequest == 0; }
 	bool IsFireModeUsable(i32 mode) override;
@@ -103,7 +103,7 @@ public:
 	f64 m_fAttackStartTime = 0; // game clock, seconds; 0 for none
 	i32 m_nFireModesCount = 2;
 	i32 m_nPendingFireMode = NO_FIRE_MODE;
-	i32 m_nQuickRefireTime = -1; // game time, milliseconds; -1 for none
+	TMoment m_nQuickRefireTime = NEVER;
 	bool m_bReleasedDuringRecharge = false;
 	QVec3 m_vLastAimDirection;
 	bool m_bAttackRequested = false;
@@ -115,10 +115,10 @@ public:
 	f32 m_fDeactivateStartDepth = 0;
 	TShotInfo m_ShotInfo[2]; // by WeaponMode
 	i32 m_nModeBeforeChange = EWM_PRIMARY;
-	u32 m_nNextActionTimeMs; // game time
+	TMoment m_nNextActionTimeMs;
 	// Game times in milliseconds when chance decides again whether a shot goes straight to its target, or is critical.
-	i32 m_nShotInCenterTime = 0;
-	i32 m_nCriticalShotTime = 0;
+	TMoment m_nShotInCenterTime;
+	TMoment m_nCriticalShotTime;
 	i32 m_nMeansOfDeath = MOD_HAZARDOUS_ENVIRONMENT;
 
 protected:
@@ -152,7 +152,7 @@ protected:
 	static i32 RollRicochets();
 	void GrowSpread(const TShotInfo& info);
 	// The game time that many seconds from now, in milliseconds.
-	static u32 GetTimeIn(f32 seconds);
+	static TMoment GetTimeIn(f32 seconds);
 
 	// Whether the weapon's model is playing that animation. One that the model doesn't have is over at once.
 	bool IsPlaying(const char* animation);

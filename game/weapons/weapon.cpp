@@ -84,7 +84,7 @@ const char* CWeapon::GetWeaponName() {
 	return GetWeaponNameById(GetWeaponId());
 }
 
-u32 CWeapon::GetNextActionTime() {
+TMoment CWeapon::GetNextActionTime() {
 	return GetGameTime() + 100;
 }
 
@@ -197,10 +197,10 @@ void CWeapon::EH_Loopsound(CEvent* event) {
 	}
 	const char* name = event->args.GetString(1);
 	if (std::strcmp(name, "none") == 0) {
-		m_pOwner->SetLoopTimer(i32(GetNextActionTime()));
+		m_pOwner->SetLoopTimer(GetNextActionTime());
 	} else {
 		m_pOwner->nLoopSound = g_WeaponSoundCache.Precache(name);
-		m_pOwner->SetLoopTimer(-1);
+		m_pOwner->SetLoopTimer(NEVER);
 	}
 }
 

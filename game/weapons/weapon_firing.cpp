@@ -24,10 +24,8 @@ static bool RollPercent(f32 chance) {
 	return f32(Random() % 100) < chance;
 }
 
-u32 CWeaponStd::GetTimeIn(f32 seconds) {
-	static constexpr f64 LAST = 0xFFFFFFFEu;
-	const f64 time = f64(GetGameTime()) + f64(seconds * 1000);
-	return time > 0 ? u32(std::min(time, LAST)) : 0;
+TMoment CWeaponStd::GetTimeIn(f32 seconds) {
+	return GetGameTime() + FloatToInt(seconds * 1000);
 }
 
 // --- A volley
@@ -66,7 +64,7 @@ void CWeaponStd::Fire(i32 mode) {
 	}
 	KickView(info);
 	StartShotCycle(mode);
-	m_nQuickRefireTime = -1;
+	m_nQuickRefireTime = NEVER;
 	m_bReleasedDuringRecharge = false;
 	ShakeCamera(info);
 	DoFire(mode, count);
@@ -176,11 +174,11 @@ void CWeaponStd::GrowSpread(const TShotInfo& info) {
 }
 
 // Whether it is time for a roll that happens only every few seconds.
-static bool IsRollDue(i32& time, u32 next) {
-	if (GetGameTime() <= u32(time)) {
+static bool IsRollDue(TMoment& time, TMoment next) {
+	if (GetGameTime() <= time) {
 		return false;
 	}
-	time = i32(next);
+	time = next;
 	return true;
 }
 
@@ -238,10 +236,10 @@ i32 CWeaponStd::GetTargetChance(const TShotInfo& info, const CEntity& target) {
 
 // How much of the time that the owner needs to aim at a noticed enemy has passed: 0 to 1.
 f32 CWeaponStd::GetNoticeShare(const TShotInfo& info) {
-	const i32 noticed = m_pOwner->GetEnemyIndex();
+	const TMoment noticed = m_pOwner->GetEnemyIndex();
 	const f32 riseTime = info.m_fChanceRiseTime * 1000;
-	const f32 passed = f32(GetGameTime() - u32(noticed));
-	return noticed != -1 && passed < riseTime ? passed / riseTime : 1.0f;
+	const f32 passed = f32(GetGameTime() - noticed);
+	return noticed != NEVER && passed < riseTime ? passed / riseTime : 1.0f;
 }
 
 i32 CWeaponStd::GetGlobalHitChance() {

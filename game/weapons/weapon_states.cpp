@@ -227,11 +227,11 @@ void CWeaponStd::RequestAttack() {
 bool CWeaponStd::IsQuickRefire(u32 previousButtons, u32 buttons) {
 	const bool isHeld = buttons & ATTACK_BUTTONS;
 	if (!m_bReleasedDuringRecharge && (previousButtons & ATTACK_BUTTONS) && !isHeld) {
-		m_nQuickRefireTime = i32(GetTimeIn(m_ShotInfo[m_nFireMode].m_fShotTimeQuick));
+		m_nQuickRefireTime = GetTimeIn(m_ShotInfo[m_nFireMode].m_fShotTimeQuick);
 		m_bReleasedDuringRecharge = true;
 		m_bFreshPress = true;
 	}
-	return m_bReleasedDuringRecharge && isHeld && u32(m_nQuickRefireTime) < GetGameTime();
+	return m_bReleasedDuringRecharge && isHeld && m_nQuickRefireTime < GetGameTime();
 }
 
 // Runs after a shot until the next one is possible.
@@ -243,7 +243,7 @@ void CWeaponStd::UpdateRecharging(u32 previousButtons, u32 buttons, bool isOver)
 	if (!IsQuickRefire(previousButtons, buttons) && !isOver) {
 		return;
 	}
-	m_nQuickRefireTime = -1;
+	m_nQuickRefireTime = NEVER;
 	m_bReleasedDuringRecharge = false;
 	if (GetAmmoCount(-1) == 0) {
 		ReloadOrStop();

@@ -72,22 +72,17 @@ void CWeaponStd::DumpStatistics() {
 	PrintDamage(page, GetCreature(target));
 }
 
-// In milliseconds; below 0 when the time has passed.
-static i64 GetTimeLeft(i32 time) {
-	return i64(u32(time)) - i64(GetGameTime());
-}
-
 // Leaves out rolls that are too rare to be worth a line.
 void CWeaponStd::PrintShotRolls(CStatisticsPage& page) {
 	static constexpr i64 SOON = 100000;
 	const TShotInfo& info = m_ShotInfo[m_nFireMode];
-	const i64 toCenter = GetTimeLeft(m_nShotInCenterTime);
+	const i64 toCenter = m_nShotInCenterTime - GetGameTime();
 	if (toCenter < SOON) {
 		page.BeginBlock();
 		page.Print("TimeToShotInCenter        : %.2f", f32(toCenter) / 1000);
 		page.Print("ShotInCenterChance        : %.2f", info.m_fShotInCenterChance);
 	}
-	const i64 toCritical = GetTimeLeft(m_nCriticalShotTime);
+	const i64 toCritical = m_nCriticalShotTime - GetGameTime();
 	if (toCritical < SOON) {
 		page.BeginBlock();
 		page.Print("TimeToCriticalShot        : %.2f", f32(toCritical) / 1000);
@@ -98,7 +93,7 @@ void CWeaponStd::PrintShotRolls(CStatisticsPage& page) {
 
 void CWeaponStd::PrintTarget(CStatisticsPage& page, CEntity& target) {
 	const TShotInfo& info = m_ShotInfo[m_nFireMode];
-	const i32 noticed = m_pOwner->GetEnemyIndex();
+	const TMoment noticed = m_pOwner->GetEnemyIndex();
 	page.BeginBlock();
 	page.Print("Enemy                     : %s", target.GetPrintName());
 	page.Print("DistanceToEnemy           : %.2f", Distance(target.origin, m_pOwner->origin));
@@ -108,7 +103,7 @@ void CWeaponStd::PrintTarget(CStatisticsPage& page, CEntity& target) {
 	page.Print("NoSpreadMinDistanceChance : %.2f", info.m_fNoSpreadMinDistanceChance);
 	page.Print("ChanceRiseTime            : %.2f", info.m_fChanceRiseTime);
 	page.BeginBlock();
-	page.Print("NoticeTimer               : %d", noticed == -1 ? -1 : i32(GetGameTime() - u32(noticed)) / 1000);
+	page.Print("NoticeTimer               : %d", noticed == NEVER ? -1 : i32((GetGameTime() - noticed) / 1000));
 	page.Print("NoticeTimerKoef           : %.2f", GetNoticeShare(info));
 	page.PrintResult("ResultChance              : %d", GetTargetChance(info, target) * GetGlobalHitChance() / 100);
 	page.PrintFormula("Chance formula (simple): GlobalHitChance * (NoticeTimer / ChanceRiseTime) * (NoSprMinDistChance + \n"

@@ -50,10 +50,17 @@ TEST_CASE("the clock counts whole milliseconds of the host's clock") {
 TEST_CASE("moments stay exact after weeks, also when the milliseconds begin anew") {
 	Clocks clocks;
 	CSysTimer* const before = std::exchange(g_pSysTimer, &clocks.game);
+	clocks.game.t = 1000;
+	const TMoment first = GetGameTime();
+	clocks.game.t = 0x7FFFFFFF;
+	GetGameTime();
 	clocks.game.t = 0xFFFFFFF0;
 	const f64 moment = GetGameMoment();
+	TMoment last = GetGameTime(), next = last + 32, never = NEVER, past = first;
 	clocks.game.t += 32;
 	CHECK(GetGameMoment() - moment == doctest::Approx(0.032).epsilon(0.0001));
+	CHECK(GetGameTime() == next);
+	CHECK(first < last);
 
 	// A game that is saved then goes on there in a process that has just begun.
 	TestHost test;
@@ -63,6 +70,9 @@ TEST_CASE("moments stay exact after weeks, also when the milliseconds begin anew
 		CMedia media(false);
 		REQUIRE((saving ? media.OpenForWrite("clock", "sav") : media.OpenForRead("clock", "sav")));
 		ArchiveGameClock(media);
+		for (TMoment* kept : {&last, &next, &never, &past}) {
+			ArchiveGameTime(media, *kept);
+		}
 		ArchiveClockWraps(media);
 		media.Close();
 		if (saving) {
@@ -70,6 +80,10 @@ TEST_CASE("moments stay exact after weeks, also when the milliseconds begin anew
 		}
 	}
 	CHECK(GetGameMoment() == saved);
+	CHECK(GetGameTime() == next);
+	CHECK(next - last == 32);
+	CHECK(never == NEVER);
+	CHECK(last - past > 2'000'000'000);
 	SetGameTime(0);
 	g_pSysTimer = before;
 }

@@ -85,7 +85,7 @@ TEST_CASE("a blow throws a player down, and he gets up after three seconds") {
 	CHECK_FALSE(player->HasPlayerFlag(PLF_SHELL_SHOCKED));
 	CHECK(player->m_nShockStage == -1);
 	// No second one for half a minute.
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	CHECK(player->m_nShellShockTime - now > 16000);
 }
 

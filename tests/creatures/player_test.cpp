@@ -174,7 +174,7 @@ TEST_CASE("outside of the level a player dies, once") {
 	game.host.RunFrames(3);
 	CHECK(player->m_fHealth == -1);
 	CHECK(player->IsDying());
-	const u32 time = player->m_nDeathTime;
+	const TMoment time = player->m_nDeathTime;
 	game.host.RunFrames(5);
 	CHECK(player->m_nDeathTime == time);
 	CHECK(gm->pConsole->GetVariableString("game_endmessage") == std::string("SYS_gameover"));

@@ -25,7 +25,7 @@ struct PowerGame : CreatureGame {
 	}
 	// In the game's time, which may be slow.
 	void Pass(i32 milliseconds) {
-		const u32 start = GetGameTime();
+		const TMoment start = GetGameTime();
 		while (GetGameTime() - start < u32(milliseconds)) {
 			host.RunFrames(1);
 		}

@@ -43,7 +43,7 @@ TEST_CASE("a creature in the air falls on in the loaded game") {
 	before.m_LocalTimers[10].fDuration = 2.5f;
 	before.m_TimedEffects[PUT_SHOCKER].fTimeLeft = 7;
 	before.m_bKeepItemSlotMask = true;
-	before.m_pShadow->m_nLandTime = 0xFFFFFFFF;
+	before.m_pShadow->m_nLandTime = NEVER;
 	before.m_pShadow->m_Template.jointvelfmin = 11;
 	const f32 height = physics::dBodyGetPosition(before.m_pShadow->m_pBody)[1];
 	REQUIRE(height < 4.8f);
@@ -60,7 +60,7 @@ TEST_CASE("a creature in the air falls on in the loaded game") {
 	REQUIRE(after.m_pShadow);
 	const CMonsterShadow& shadow = *after.m_pShadow;
 	CHECK(shadow.m_pEntity == &after);
-	CHECK(shadow.m_nLandTime == 0xFFFFFFFF);
+	CHECK(shadow.m_nLandTime == NEVER);
 	CHECK(shadow.m_Template.jointvelfmin == 11);
 	CHECK(physics::dBodyGetPosition(shadow.m_pBody)[1] == height);
 	CHECK(after.m_Contact.m_pGeom == shadow.m_pGeom);

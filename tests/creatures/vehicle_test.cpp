@@ -300,7 +300,7 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 		const f32 place = f32(now), shake = now / 10 % 2 ? 50.0f : -50.0f;
 		QVec3 position = {place + shake, 0, 0};
 		QEuler view = {0, 30 + shake / 10, 0};
-		filter.Apply(now, {0, shake / 10, 0}, position, view);
+		filter.Apply({now}, {0, shake / 10, 0}, position, view);
 		if (now > 2000) {
 			shaken = std::max(shaken, std::fabs(position.x - place));
 			lag = std::max(lag, std::fabs(WrapDegreesSigned(view.heading - 30)));

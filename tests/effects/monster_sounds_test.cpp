@@ -45,7 +45,7 @@ struct SoundGame : LevelGame {
 
 TEST_CASE("a party doesn't call out twice at once, nor before its time") {
 	SoundGame game;
-	const u32 now = GetGameTime();
+	const i64 now = GetGameTime().milliseconds;
 	REQUIRE(now < 4900);
 	CMonster* first = game.AddSoldier(EAP_NAZI);
 	CMonster* second = game.AddSoldier(EAP_NAZI);

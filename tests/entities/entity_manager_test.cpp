@@ -69,7 +69,7 @@ TEST_CASE("an entity stays awake until the latest time that was asked for") {
 	game.em.WakeEntity(entity, 100);
 	REQUIRE(game.em.IsWakeSlotInUse(entity->m_nWakeRecord));
 	CHECK(game.em.m_WakeList.GetCount() == 1);
-	CHECK(game.em.m_WakeList[entity->m_nWakeRecord].wakeTime == g_pSysTimer->t + 500);
+	CHECK(game.em.m_WakeList[entity->m_nWakeRecord].wakeTime == GetGameTime() + 500);
 	CHECK(game.em.m_WakeList[entity->m_nWakeRecord].entity == entity->dwNumber);
 	game.em.SleepEntity(entity);
 	CHECK(entity->m_nWakeRecord == -1);

@@ -205,7 +205,7 @@ TEST_CASE("the debug picture shows when an entity was updated") {
 	Recorder& recorder = test.game.recorder;
 	game_debugentities.Record()->SetInt(1);
 	const auto colour = [&](u32 age) {
-		probe->m_dwLastUpdate = g_pSysTimer->t - age;
+		probe->m_dwLastUpdate = GetGameTime() - age;
 		recorder.drawn.clear();
 		probe->DebugDraw();
 		for (const DrawnShape& shape : recorder.drawn) {

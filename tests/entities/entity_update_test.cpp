@@ -133,12 +133,12 @@ TEST_CASE("a looping sound ends when its timer has run out") {
 	probe->nLoopSound = 5;
 	test.Run(3);
 	CHECK(probe->nLoopSound == 5);
-	probe->m_dwLoopTimer = g_pSysTimer->t + 100;
+	probe->m_dwLoopTimer = GetGameTime() + 100;
 	test.Run(1);
 	CHECK(probe->nLoopSound == 5);
 	test.Run(1, 1);
 	CHECK(probe->nLoopSound == -1);
-	CHECK(probe->m_dwLoopTimer == 0xFFFFFFFF);
+	CHECK(probe->m_dwLoopTimer == NEVER);
 }
 
 TEST_CASE("a sleeping entity wakes to end its looping sound") {

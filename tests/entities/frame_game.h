@@ -86,7 +86,7 @@ struct FrameGame : TestFolder, EntityGame {
 		em.m_Entities[index] = entity;
 		entity->dwNumber = entity->dwSelfNumber = index;
 		entity->m_nUID = EntityUid(em.m_nNextUID++);
-		entity->m_nLocalClockBase = i32(GetGameTime());
+		entity->m_nLocalClockBase = GetGameTime();
 		entity->origin = at.x == 0 ? QVec3{f32(room) * 10000 + 5000, 0, 0} : at;
 		entity->room = room;
 		em.LinkToRooms(entity);

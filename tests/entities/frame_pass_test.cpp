@@ -204,7 +204,7 @@ TEST_CASE("an entity's own time stands still while it is held") {
 	FrameGame game;
 	game.Join();
 	Probe* probe = game.AddProbe(ET_CUSTOM, 0, RLB_PVS);
-	const i32 start = probe->m_nLocalClockBase;
+	const TMoment start = probe->m_nLocalClockBase;
 	game.Frame(100);
 	CHECK(probe->m_nLocalClockBase == start + 100);
 	probe->m_dwState |= ESB_CLOCK_HELD;

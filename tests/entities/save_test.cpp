@@ -65,7 +65,7 @@ std::vector<CEntity*> AllEntities() {
 // The values of an entity that a load may change.
 struct Changing {
 	TAnimChannelState channels[2], pushed[2];
-	i32 deleteTime;
+	TMoment deleteTime;
 	u32 state, flags;
 	u32 wokenBits = 0; // of a physics object; irrelevant in a new process
 	std::vector<TAnimChannelState> inHands;
@@ -183,7 +183,7 @@ TEST_CASE("the state of entities and of the manager is restored") {
 	entity->Post(std::move(event));
 	entity->SetClientStamp(1, 44);
 	entity->SetClientStamp(0, 33);
-	entity->m_dwDeleteTime = 5000;
+	entity->m_dwDeleteTime = {5000};
 	entity->m_dwState |= ESB_DELETED;
 	entity->channels[0].played = 1.5f;
 	entity->channels[0].startTime = 1000;
@@ -214,7 +214,7 @@ TEST_CASE("the state of entities and of the manager is restored") {
 	CHECK(entity->GetQueuedCount() == 1);
 	CHECK(entity->GetClientStamp(0) == 33);
 	CHECK(entity->GetClientStamp(1) == -1);
-	CHECK(entity->m_dwDeleteTime == 25000);
+	CHECK(entity->m_dwDeleteTime == TMoment{25000});
 	const f32 now = gm->pClock->f;
 	CHECK(entity->channels[0].startTime == now - 1.5f);
 	CHECK(entity->channels[0].blendStart == doctest::Approx(now - 1));
@@ -222,7 +222,7 @@ TEST_CASE("the state of entities and of the manager is restored") {
 	unnamed = em.GetEntityAt(1);
 	CHECK(unnamed->GetPrintName() == std::string("name"));
 	CHECK(unnamed->m_pVars == nullptr);
-	CHECK(unnamed->m_dwDeleteTime == -1);
+	CHECK(unnamed->m_dwDeleteTime == NEVER);
 
 	CHECK(em.FindLogicGroup(9) == 0);
 	CHECK(em.m_LogicGroups.members[em.m_LogicGroups.groups[0].firstMember].entity == 1);

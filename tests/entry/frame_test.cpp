@@ -49,7 +49,7 @@ TEST_CASE("pauses don't move the start of a level, and the clock stands still in
 	const f32 start = g_fLevelStartTime;
 	game.FrameAsks(100);
 	PauseGame();
-	const u32 before = GetGameTime();
+	const TMoment before = GetGameTime();
 	game.Advance(500);
 	GameFrame();
 	CHECK(GetGameTime() == before);

@@ -58,7 +58,7 @@ TEST_CASE_FIXTURE(BreakGame, "glass of 2 square metres breaks at the fourth bull
 	CHECK(GlassHits() == std::vector<i32>{0, 0, 0, 1});
 	host.RunFrames(1);
 	CHECK((pane->dwFlags & EF_NOT_SOLID));
-	const u32 broken = GetGameTime();
+	const TMoment broken = GetGameTime();
 	while ((pane->dwRenderFlags & ERF_DRAWN) && GetGameTime() < broken + 20000) {
 		host.RunFrames(1);
 	}

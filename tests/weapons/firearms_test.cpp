@@ -63,7 +63,7 @@ TEST_CASE_FIXTURE(GunnerGame, "soldiers hear shots and reloads; a long frame fir
 	CHECK(CountShots() == 1);
 	weapon->m_ShotInfo[EWM_PRIMARY].m_fShotTime = 4000000;
 	Frame(UB_FIRE, 400);
-	CHECK(weapon->GetNextActionTime() > 4000000000u);
+	CHECK(weapon->GetNextActionTime() - GetGameTime() > 2000000000);
 }
 
 TEST_CASE_FIXTURE(GunnerGame, "each bullet widens the spread, less while the shooter ducks") {
@@ -87,7 +87,7 @@ TEST_CASE_FIXTURE(GunnerGame, "whether a soldier hits is rolled for each bullet"
 	f32& chance = g_pWeaponMgr->m_HitChances[EAP_NAZI][EWI_MP40];
 	SeedRandom(11);
 	const auto countHits = [&](i32 secondsSinceNotice) {
-		gunner->noticed = i32(GetGameTime()) - secondsSinceNotice * 1000;
+		gunner->noticed = GetGameTime() - secondsSinceNotice * 1000;
 		CWeapon::ClearFireLead();
 		weapon->DoFire(EWM_PRIMARY, 300);
 		REQUIRE(CountShots() == 300);
@@ -115,7 +115,7 @@ TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how mu
 	target->m_fArmorMult = 5;
 	weapon->m_nTarget = target->dwNumber;
 	Frames(140, 0);
-	gunner->noticed = i32(GetGameTime()) - 1000;
+	gunner->noticed = GetGameTime() - 1000;
 	weapon->DoFire(EWM_PRIMARY, 1);
 	recorder.Clear();
 	weapon->DumpStatistics();

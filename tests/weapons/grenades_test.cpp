@@ -32,7 +32,7 @@ TEST_CASE_FIXTURE(GunnerGame, "a press throws one grenade, and the next one come
 	CHECK(grenade.origin == QVec3{0, 1500, 0});
 	REQUIRE(grenade.m_pBody);
 	CHECK(physics::dBodyGetLinearVel(grenade.m_pBody)[0] == doctest::Approx(20));
-	CHECK(grenade.m_dwFuseTime - u32(grenade.m_nLocalClockBase) == 4000);
+	CHECK(grenade.m_dwFuseTime - grenade.m_nLocalClockBase == 4000);
 	CHECK(grenade.m_Splinters.m_nNumSplinters == 20);
 	CHECK(grenade.m_Splinters.m_fSplinterMinDamage == 5);
 	CHECK(grenade.m_Splinters.m_fSplinterMaxDamage == 30);

@@ -31,7 +31,7 @@ struct CGunner : CMonster {
 	void GetAttackStartPosition(QVec3& out) override { out = origin + QVec3{0, 1500, 0}; }
 	void GetAimDirection(QVec3& out) override { out = {1, 0, 0}; }
 	i32 GetMovementFlags() override { return movement; }
-	i32 GetEnemyIndex() override { return noticed; }
+	TMoment GetEnemyIndex() override { return noticed; }
 	i32 GetAmmo(i32 type) override { return type < AMMO_TOTAL ? m_nAmmo[type] : 0; }
 	void AddAmmo(i32 type, i32 count) override { m_nAmmo[type] += count; }
 
@@ -39,7 +39,7 @@ struct CGunner : CMonster {
 
 	CEntity* enemy = nullptr;
 	i32 movement = 0;
-	i32 noticed = -1;
+	TMoment noticed = NEVER;
 	std::vector<i32> noises;
 	std::vector<f32> damages;
 };

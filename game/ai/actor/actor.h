@@ -67,7 +67,7 @@ public:
 	bool HasBehavior() override { return GetRunningBehavior() != nullptr; }
 	void SendBehaviorEvent(const CLuaSMEvent& event) override;
 	bool HasEnemy() override { return m_nEnemyUID != EntityUid::None; }
-	i32 GetEnemyIndex() override { return m_EnemyMemory.m_nEnemyStateTime; }
+	TMoment GetEnemyIndex() override { return m_EnemyMemory.m_nEnemyStateTime; }
 	CTAIMaster* GetMaster() override { return m_pMaster; }
 	bool IsScriptDriven() override { return m_dwActorState & AISS_SCRIPTDRIVEN; }
 	bool IsRevived() override { return m_dwActorState & AISS_REVIVED; }

@@ -83,7 +83,7 @@ void CActor::ArchiveEnemyMemory(CMedia& media) {
 	ArchiveShort(media, memory.wFlags);
 	media.ArchiveUnsigned(memory.nRoom);
 	ArchiveShort(media, memory.wHint);
-	media.Archive(memory.m_nEnemyStateTime);
+	ArchiveGameTime(media, memory.m_nEnemyStateTime);
 	g_pGroundNodes->ArchiveNodeRef(media, memory.pNode);
 }
 

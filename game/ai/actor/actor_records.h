@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ai/actor/actor_flags.h"
+#include "game/core/moment.h"
 #include "game/entities/entity_ref.h"
 
 class CActor;
@@ -25,7 +26,7 @@ struct TEnemyMemory {
 	QEuler vFacing;
 	f32 fTimeSeen = 0;
 	f32 fReactionTime = 0;     // before it the actor doesn't react
-	i32 m_nEnemyStateTime = 0; // game milliseconds since when he is certain; -1 when he isn't
+	TMoment m_nEnemyStateTime; // since when he is certain; NEVER when he isn't
 	i32 m_nEnemyMemoryState = EMS_NONE;
 	TNavNode* pNode = nullptr;
 	QVec3 vVelocity;

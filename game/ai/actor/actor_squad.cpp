@@ -71,7 +71,7 @@ void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
 	}
 	TEnemyMemory& memory = m_EnemyMemory;
 	if (memory.m_nEnemyMemoryState != EMS_SEEN && enemy->m_nState == AES_TRUE) {
-		memory.m_nEnemyStateTime = i32(GetGameTime());
+		memory.m_nEnemyStateTime = GetGameTime();
 	}
 	m_nEnemyIndex = enemy->m_Entity.index;
 	m_nEnemyUID = enemy->m_Entity.uid;

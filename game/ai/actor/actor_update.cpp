@@ -72,7 +72,7 @@ i32 CActor::Update() {
 void CActor::UpdateAsleep() {
 	m_nTagStamp = -1;
 	m_dwActorState |= AISS_WASASLEEP;
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	m_nFrameMs = i32(now - m_dwLastUpdate);
 	m_dwLastUpdate = now;
 	m_fFrameTime = f32(m_nFrameMs) * 0.001f;

@@ -227,12 +227,12 @@ bool CPlayer::IsMoving() {
 	static constexpr u32 AFTERWARDS = 1000;
 	QVec3 velocity;
 	GetMoveVelocity(velocity);
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	if (VectorLength(velocity) > MOVES) {
 		m_nMovingUntil = now + AFTERWARDS;
 		return true;
 	}
-	return i32(m_nMovingUntil - now) > 0;
+	return m_nMovingUntil > now;
 }
 
 void CPlayer::GetViewForward(QVec3& out) const {

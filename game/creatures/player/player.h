@@ -153,7 +153,7 @@ public:
 	u32 m_dwPlayerFlags = PLF_PITCH_RETURNS | PLF_YAW_RETURNS;
 	f32 m_fSpeedKoef = 1; // factor for the moves that the client commands
 	i32 m_nWalkEntity = NO_ENTITY;
-	u32 m_nMovingUntil = 0; // game time
+	TMoment m_nMovingUntil;
 	CPhysicPuller m_Puller;
 	i32 m_nSpareInput = 0; // unused, but saved
 	f32 m_fSpareFirst = 0;
@@ -173,19 +173,19 @@ public:
 	i32 m_nSpectatorTarget = NO_ENTITY;
 	i32 m_nShockStage = -1;
 	TShockCamera m_ShockCamera;
-	u32 m_nShellShockTime = 0; // game time until which no new shock can begin
+	TMoment m_nShellShockTime; // no new shock can begin until then
 
 	// --- Hints and periodic checks, in game time ---
 	TEntityRef m_ScanItem; // the item that he looks at and can take
 	f32 m_fScanItemRayLength;
-	u32 m_nEntityInfoTime = 0;
-	u32 m_nAlarmInfoTime = 0;
+	TMoment m_nEntityInfoTime;
+	TMoment m_nAlarmInfoTime;
 
 	// --- Life and death ---
-	u32 m_nDeathTime = 0; // game time
+	TMoment m_nDeathTime;
 	i32 m_nFireAttacker = NO_ENTITY;
-	i32 m_nBurnCheckTime = -1; // game time of the next check whether the fire is out; -1 for none
-	f32 m_fNextHeadBlood = 0;  // game clock, seconds
+	TMoment m_nBurnCheckTime = NEVER; // next check whether the fire is out
+	f32 m_fNextHeadBlood = 0;         // game clock, seconds
 	TEntityRef* m_pRagdolls = nullptr;
 	i32 m_nRagdolls = 0;
 	i32 m_nNextRagdoll = 0;
@@ -205,8 +205,8 @@ public:
 	// --- Animations ---
 	i32 m_nAnimIds[PAK_TOTAL];
 	i32 m_nWeaponAnimIds[PAK_TOTAL][EWI_TOTAL];
-	u32 m_nAnimChangeTime = 0; // game time
-	f64 m_fLastShotTime = 0;   // time of the weapon's shot for which the attack animation last began
+	TMoment m_nAnimChangeTime;
+	f64 m_fLastShotTime = 0; // time of the weapon's shot for which the attack animation last began
 
 private:
 	// Lets the statis field use the energy of his emotions.

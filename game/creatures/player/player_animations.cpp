@@ -121,7 +121,7 @@ void CPlayer::UpdateViewAndAnimation(const UserCmd& command) {
 	if (g_gamemode) {
 		static constexpr f32 HALF_SECOND = 500;
 		const f32 blend = gm->pConsole->GetVariableFloat("g_crossblendtime") * HALF_SECOND;
-		if (i64(GetGameTime() - m_nAnimChangeTime) <= std::lround(blend)) {
+		if (GetGameTime() - m_nAnimChangeTime <= std::lround(blend)) {
 			return;
 		}
 	}

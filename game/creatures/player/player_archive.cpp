@@ -58,7 +58,7 @@ void CPlayer::ArchiveKicks(CMedia& media) {
 	if (!media.saving) {
 		SetPlayerFlag(PLF_SHELL_SHOCKED, false); // until ArchiveShock, which older saves don't have
 	}
-	media.ArchiveSigned(m_nShellShockTime);
+	ArchiveGameTime(media, m_nShellShockTime);
 	media.Archive(m_CameraKick.m_fAmount);
 	media.Archive(m_CameraKick.m_vEyeOffset);
 	media.Archive(m_CameraKick.m_vDirection);
@@ -180,7 +180,7 @@ void CPlayer::ArchiveAnimations(CMedia& media) {
 			media.ArchiveUnsigned(animation);
 		}
 	}
-	media.ArchiveSigned(m_nAnimChangeTime);
+	ArchiveGameTime(media, m_nAnimChangeTime);
 }
 
 void CPlayer::ArchiveHitZones(CMedia& media) {
@@ -199,8 +199,8 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_nCameraEntity);
 	media.Archive(m_fLastYaw);
 	media.Archive(m_fLastPitch);
-	media.ArchiveSigned(m_nEntityInfoTime);
-	media.ArchiveSigned(m_nAlarmInfoTime);
+	ArchiveGameTime(media, m_nEntityInfoTime);
+	ArchiveGameTime(media, m_nAlarmInfoTime);
 	ArchiveCommands(media);
 	ArchiveCamera(media);
 	CEntity* item = media.saving ? m_ScanItem.Get() : nullptr;
@@ -221,7 +221,7 @@ void CPlayer::Archive(CMedia& media) {
 	media.Require(m_nQuickGrenadeId >= 0 && m_nQuickGrenadeId <= EWI_TOTAL, "quick grenade of a player");
 	media.Archive(m_vOrbitOffset);
 	media.Archive(m_nSpectatorTarget);
-	media.Archive(m_nBurnCheckTime);
+	ArchiveGameTime(media, m_nBurnCheckTime);
 	ArchiveGameSeconds(media, m_fLastShotTime);
 	ArchiveHitZones(media);
 	m_RPGStats.Archive(media);
@@ -231,7 +231,7 @@ void CPlayer::Archive(CMedia& media) {
 	media.Forget([this] {
 		m_pLastCmd = nullptr;
 		m_fNextHeadBlood = 0;
-		m_nMovingUntil = 0;
+		m_nMovingUntil = {};
 	});
 	if (!media.saving) {
 		m_nShownFrame = -1;

@@ -136,17 +136,18 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	static constexpr i32 CHECK_AFTER = 1000;
 	static constexpr u8 HEAVY = 3, LIGHT = 1;
 	const CVarsContainer& args = event.args;
-	const i32 mod = GetPlainMod(event), now = i32(GetGameTime());
+	const i32 mod = GetPlainMod(event);
+	const TMoment now = GetGameTime();
 	const QVec3 push = args.GetVector(4);
 	const ClientFXRecord hint = MakeDamageHint(push);
 	SendToClient(hint);
 	if (!wasBurning && IsOnFire()) {
-		if (m_nBurnCheckTime == -1) {
+		if (m_nBurnCheckTime == NEVER) {
 			SendEffect(ENTITY_FX_BURNS, -1);
 		}
 		m_nBurnCheckTime = now + CHECK_AFTER;
 	}
-	const bool mayShock = i32(m_nShellShockTime - u32(now)) < 0 && IsExplosionMod(mod) && !g_gamemode;
+	const bool mayShock = m_nShellShockTime < now && IsExplosionMod(mod) && !g_gamemode;
 	if (mayShock && !HasPlayerFlag(PLF_SHELL_SHOCKED)) {
 		const bool isThrown = VectorLength(push) > f32(game_cfg_shellshocklevel.Int());
 		if (isThrown) {
@@ -166,7 +167,7 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 // Blurs the view, and prevents another shock for a while.
 void CPlayer::RenewShellShock(bool hasStarted, bool forAll) {
 	const i32 pause = game_player_shellshock_timeout.Int(), spread = pause / 3;
-	m_nShellShockTime = GetGameTime() + u32(pause + RandomBetween(-spread, spread));
+	m_nShellShockTime = GetGameTime() + pause + RandomBetween(-spread, spread);
 	ClientFXRecord effect;
 	effect.originator = dwNumber;
 	effect.type = EFX_BLUR;

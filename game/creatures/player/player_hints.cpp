@@ -170,9 +170,9 @@ void CPlayer::UpdateItemScan() {
 
 // Warns him of grenades nearby.
 void CPlayer::TellAlarms() {
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	const i32 period = game_alarminfoperiod.Int();
-	if (!m_pClientRecord || period < 0 || now - m_nAlarmInfoTime <= u32(period)) {
+	if (!m_pClientRecord || period < 0 || now - m_nAlarmInfoTime <= period) {
 		return;
 	}
 	m_nAlarmInfoTime = now;
@@ -214,9 +214,9 @@ i32 CPlayer::FindEntityInfoTarget() {
 }
 
 void CPlayer::TellEntityInfo() {
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	const i32 period = game_entityinfoperiod.Int();
-	if (!g_gamemode || !m_pClientRecord || period < 0 || now - m_nEntityInfoTime <= u32(period)) {
+	if (!g_gamemode || !m_pClientRecord || period < 0 || now - m_nEntityInfoTime <= period) {
 		return;
 	}
 	m_nEntityInfoTime = now;

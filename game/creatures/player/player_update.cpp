@@ -99,14 +99,14 @@ void CPlayer::CountTimers() {
 void CPlayer::UpdateBurning() {
 	static constexpr i32 FIRE = i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK;
 	const bool isBurning = IsOnFire();
-	if (m_nBurnCheckTime != -1 && i32(GetGameTime() - u32(m_nBurnCheckTime)) > 0 && !isBurning) {
+	if (GetGameTime() > m_nBurnCheckTime && !isBurning) {
 		ClientFXRecord effect;
 		effect.originator = dwNumber;
 		effect.type = EFX_STOP_ENTITY_EFFECT;
 		effect.flags = FXF_ENTITY | FXF_CLIENT;
 		effect.entity = ENTITY_FX_BURNS;
 		gm->SendClientFX(&effect);
-		m_nBurnCheckTime = -1;
+		m_nBurnCheckTime = NEVER;
 		m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();
 	}
 	if (!isBurning || (m_dwState & ESB_DYING)) {

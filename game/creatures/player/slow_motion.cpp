@@ -60,7 +60,7 @@ bool CTimeScaleRamp::Step() {
 	if (m_nLength == 0) {
 		return false;
 	}
-	const u32 elapsed = GetGameTime() - m_nStart;
+	const i64 elapsed = GetGameTime() - m_nStart;
 	if (elapsed >= m_nLength) {
 		SetTimeScale(m_fTo);
 		m_nLength = 0;
@@ -74,7 +74,7 @@ bool CTimeScaleRamp::Step() {
 void CTimeScaleRamp::Archive(CMedia& media) {
 	media.Archive(m_fFrom);
 	media.Archive(m_fTo);
-	media.ArchiveSigned(m_nStart);
+	ArchiveGameTime(media, m_nStart);
 	media.ArchiveSigned(m_nLength);
 	media.Archive(m_nPhase);
 }
@@ -165,7 +165,7 @@ void CEmotionBerserk::Archive(CMedia& media) {
 
 void CEmotionSniper::Begin(f32 seconds) {
 	CSlowEmotion::Begin(seconds);
-	m_nStartTime = i32(GetGameTime());
+	m_nStartTime = GetGameTime();
 	m_Ramp.Start(GetTimeScale(), m_System.m_fSniperStartTimeScale, m_System.m_fSniperStartEntryTime);
 }
 
@@ -285,6 +285,6 @@ f32 CEmotionSniper::GetTargetTimeScale() const {
 
 void CEmotionSniper::Archive(CMedia& media) {
 	CEmotion::Archive(media);
-	media.Archive(m_nStartTime);
+	ArchiveGameTime(media, m_nStartTime);
 	ArchiveRamp(media);
 }

@@ -1,6 +1,7 @@
 // The two emotions that slow the game: berserk after each kill with the knife, sniper while an enemy is aimed at.
 #pragma once
 
+#include "game/core/moment.h"
 #include "game/creatures/player/emotion.h"
 
 // How slow the game is. The emotions themselves are saved with the player.
@@ -22,7 +23,7 @@ public:
 
 	f32 m_fFrom = 1;
 	f32 m_fTo = 1;
-	u32 m_nStart = 0;
+	TMoment m_nStart;
 	u32 m_nLength = 0; // milliseconds; 0 while none runs
 	u32 m_nPhase = IDLE;
 };
@@ -68,5 +69,5 @@ private:
 	// The speed for the enemy who is nearest to the line of aim.
 	f32 GetTargetTimeScale() const;
 
-	i32 m_nStartTime = 0;
+	TMoment m_nStartTime;
 };

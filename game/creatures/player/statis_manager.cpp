@@ -32,7 +32,7 @@ static constexpr const char* MODELS[] = {"models/mifs/objects/bullet.mif", "mode
 void CStatisManager::Reset() {
 	m_pHead = m_pTail = nullptr;
 	m_nState = STS_OFF;
-	m_nStartTime = 0;
+	m_nStartTime = {};
 	m_Owner = m_EnergyOwner = m_PendingOwner = {};
 	m_Pending = {};
 }
@@ -65,7 +65,7 @@ bool CStatisManager::Start(CEntity* owner, const CStatisParameters& parameters) 
 	m_Parameters = parameters;
 	m_Parameters.m_fSumWeight = m_Parameters.m_fHealths = 0;
 	m_Owner = m_EnergyOwner = owner->GetRef();
-	m_nStartTime = 0;
+	m_nStartTime = {};
 	m_nState = STS_STARTING;
 	owner->PlaySound(CHAN_BODY, m_Sounds.shield);
 	return true;
@@ -164,7 +164,7 @@ void CStatisManager::End(CEntity* owner) {
 	gone.auxpos.z = -1;
 	gm->SendClientFX(&gone);
 	m_Owner = {};
-	m_nStartTime = 0;
+	m_nStartTime = {};
 	m_nState = STS_OFF;
 }
 
@@ -285,7 +285,7 @@ void CStatisManager::ReleaseCaughtBullet(CPhysicBullet* bullet) {
 
 void CStatisManager::PlayCatchSound(CEntity* bullet) {
 	static constexpr u32 INTERVAL = 100;
-	if (i32(GetGameTime() - m_nNextCatchSound) < 0) {
+	if (GetGameTime() < m_nNextCatchSound) {
 		return;
 	}
 	if (bullet) {
@@ -324,14 +324,14 @@ void CStatisManager::Archive(CMedia& media) {
 		media.ArchiveUnsigned(*sound);
 	}
 	ArchiveParameters(media, m_Parameters);
-	media.ArchiveSigned(m_nStartTime);
+	ArchiveGameTime(media, m_nStartTime);
 	i32 uid = i32(m_Owner.uid);
 	media.Archive(m_Owner.index);
 	media.Archive(uid);
 	m_Owner.uid = EntityUid(uid);
 	media.Archive(m_nState);
 	media.Require(m_nState <= STS_UP, "state of the shield");
-	media.ArchiveSigned(m_nNextCatchSound);
+	ArchiveGameTime(media, m_nNextCatchSound);
 	ArchiveListEnd(media, m_pHead);
 	ArchiveListEnd(media, m_pTail);
 	if (!media.saving) {

@@ -1,6 +1,7 @@
 // The shield that catches bullets.
 #pragma once
 
+#include "game/core/moment.h"
 #include "game/entities/entity_ref.h"
 
 class CEntity;
@@ -83,14 +84,14 @@ private:
 	void End(CEntity* owner);
 	void MakeBullet(const char* model);
 
-	u32 m_nStartTime = 0;
+	TMoment m_nStartTime;
 	TEntityRef m_Owner;
 	TEntityRef m_EnergyOwner; // kept after the field's end, while its bullets fly back
 	// Free bullets come first. The one that was used last is at the end.
 	CPhysicBullet* m_pHead = nullptr;
 	CPhysicBullet* m_pTail = nullptr;
 	Sounds m_Sounds;
-	u32 m_nNextCatchSound = 0;
+	TMoment m_nNextCatchSound;
 	TEntityRef m_PendingOwner;
 	CStatisParameters m_Pending;
 };

@@ -83,7 +83,7 @@ public:
 	// --- As a creature ---
 	void ThrowWeaponItem(i32 weapon, i32 count) override {}
 	void InitModelTags() override {}
-	i32 GetEnemyIndex() override;
+	TMoment GetEnemyIndex() override;
 	bool IsStandingTall() override { return true; }
 	i32 GetSeenEntityInfo(CEntity* target, i32& visible, i32& flags) override;
 	i32 AIT_EvalVisibility(CEntity* target) override;
@@ -127,7 +127,7 @@ public:
 	i32 m_iDeathEffect = -1;
 	i32 m_iForcedTargetEnt = NO_ENTITY;
 	QVec3 m_vLookPoint;   // what the barrel turns to while no player aims it
-	u32 m_uLookUntil = 0; // game time until which it looks there; afterwards it looks ahead
+	TMoment m_uLookUntil; // it looks there until then, and afterwards ahead
 	UserCmd m_AICmd{.word = u32(-1)};
 	UserCmd m_PrevAICmd{.word = u32(-1)}; // of the last mount; unused, but saved
 	u32 m_uTechFlags = TEF_LR_RESTS | TEF_UD_RESTS;

@@ -90,7 +90,7 @@ void CTechnics::Archive(CMedia& media) {
 	ArchiveEffectId(media, m_iDeathEffect);
 	media.ArchiveUnsigned(m_iForcedTargetEnt);
 	media.Archive(m_vLookPoint);
-	media.ArchiveSigned(m_uLookUntil);
+	ArchiveGameTime(media, m_uLookUntil);
 	media.ArchiveSigned(m_uTechFlags);
 	media.Archive(m_LocalBox);
 	media.ArchiveUnsigned(m_iDestroyedModel); // saves hold it twice

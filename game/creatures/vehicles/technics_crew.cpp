@@ -122,9 +122,9 @@ CEntity* CTechnics::AIR_GetEnemyPtr() {
 	return enemy;
 }
 
-i32 CTechnics::GetEnemyIndex() {
+TMoment CTechnics::GetEnemyIndex() {
 	CMonster* driver = GetDriver();
-	return driver ? driver->GetEnemyIndex() : -1;
+	return driver ? driver->GetEnemyIndex() : NEVER;
 }
 
 bool CTechnics::AIR_LastEnemyActual() {

@@ -40,17 +40,16 @@ static void Take(TViewRing<QQuaternion>& ring, const QQuaternion& sample) {
 
 // Steps through the sampling times up to now, and returns true for each. After a pause that is longer than the ring, the
 // older samples would be lost anyway.
-static bool IsDue(u32& next, u32 now, i32 interval) {
-	const u32 most = u32(interval) * u32(2 * TViewRing<QVec3>::SIZE);
+static bool IsDue(TMoment& next, TMoment now, i32 interval) {
 	if (next >= now) {
 		return false;
 	}
-	next = std::max(next, now > most ? now - most : 0) + u32(interval);
+	next = std::max(next, now - 2 * TViewRing<QVec3>::SIZE * i64(interval)) + interval;
 	return true;
 }
 
 // The share of the interval that has not passed yet.
-static f32 GetRest(u32 next, u32 now, i32 interval) {
+static f32 GetRest(TMoment next, TMoment now, i32 interval) {
 	return std::clamp(f32(next - now) / f32(interval), 0.0f, 1.0f);
 }
 
@@ -58,7 +57,7 @@ static QVec3 Smooth(const TViewRing<QVec3>& ring, f32 rest) {
 	return ring.average * (1 - rest) + ring.previousAverage * rest;
 }
 
-void CViewFilter::Apply(u32 now, const QEuler& body, QVec3& position, QEuler& view) {
+void CViewFilter::Apply(TMoment now, const QEuler& body, QVec3& position, QEuler& view) {
 	const QQuaternion bodyTurn = AnglesToQuaternion(body);
 	while (IsDue(m_nNextPlace, now, m_nPlaceInterval)) {
 		Take(m_Places, position);
@@ -84,8 +83,8 @@ void CViewFilter::Apply(u32 now, const QEuler& body, QVec3& position, QEuler& vi
 // --- Saving: the rings start again
 
 void CViewFilter::ArchiveSamples(CMedia& media) {
-	media.ArchiveSigned(m_nNextPlace);
-	media.ArchiveSigned(m_nNextLag);
+	ArchiveGameTime(media, m_nNextPlace);
+	ArchiveGameTime(media, m_nNextLag);
 	media.Archive(m_Places.previousAverage);
 	media.Archive(m_Lags.previousAverage);
 	QQuaternion& turn = m_Turns.previousAverage;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/math/quaternion.h"
+#include "game/core/moment.h"
 
 class CMedia;
 
@@ -23,8 +24,8 @@ public:
 	// Starts again without the history of a mount. The previous averages stay, because saves hold them.
 	void Reset(const QVec3& position, const QEuler& body);
 	bool IsOn() const { return m_nPlaceInterval >= SHORTEST; }
-	// Changes the view for the body's present direction. "Now" is in milliseconds of game time.
-	void Apply(u32 now, const QEuler& body, QVec3& position, QEuler& view);
+	// Changes the view for the body's present direction.
+	void Apply(TMoment now, const QEuler& body, QVec3& position, QEuler& view);
 
 	void ArchiveSamples(CMedia& media);
 	void ArchiveSettings(CMedia& media);
@@ -41,6 +42,6 @@ private:
 	TViewRing<QVec3> m_Places;
 	TViewRing<QVec3> m_Lags;
 	TViewRing<QQuaternion> m_Turns;
-	u32 m_nNextPlace = 0; // game time of the next sample
-	u32 m_nNextLag = 0;
+	TMoment m_nNextPlace; // the next sample
+	TMoment m_nNextLag;
 };

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "game/core/console_var.h"
+#include "game/core/moment.h"
 #include "game/editors/entities/undo_store.h"
 #include "game/entities/entity_types.h"
 
@@ -126,7 +127,7 @@ private:
 	TEntityRef m_Hovered;
 	bool m_bPendingLoad = false;
 	bool m_bHasLoaded = false;   // until then the level's objects are gone, but there are no placeholders yet
-	u32 m_dwPendingLoadTime = 0; // game clock when loading was requested
+	TMoment m_dwPendingLoadTime; // when loading was requested
 	std::string m_sPendingLoadPath;
 	std::vector<TEntityCopy> m_Copies;
 	u32 m_dwAllowMask = ET_ANY;

@@ -64,7 +64,7 @@ static void DrawMark(i32 texture, const QVec3& at, u32 colour) {
 
 // Changes between black and white once a second.
 static u32 GetPulsingGrey() {
-	return GetGameTime() % 1000 * 255 / 1000 * 0x10101;
+	return GetGameTime().milliseconds % 1000 * 255 / 1000 * 0x10101;
 }
 
 void CEntityEditor::DrawCurrent(CFakeObject& current, const CEntity& designer) const {

@@ -68,7 +68,7 @@ bool CEntityManager::GatherRelevantSP() {
 	BeginGathering();
 	GatherActors();
 
-	const i32 now = i32(GetGameTime());
+	const TMoment now = GetGameTime();
 	const i32 viewRoom = viewer->GetRoomNumber();
 	BBox view;
 	i32 seen[MAX_ROOMS];
@@ -144,14 +144,13 @@ void CEntityManager::GatherActors() {
 static bool IsAtRest(CEntity& entity) {
 	static constexpr u32 PLACED = ET_TRIGGER | ET_DOOR | ET_DOOREX | ET_SWITCH | ET_DIRECTOR | ET_CUSTOM;
 	static constexpr u32 BUSY = ESB_CHANGED_BY_EVENT | ESB_DELETED | ESB_TRACE_WATER;
-	static constexpr u32 NO_TIMER = 0xFFFFFFFF;
 	if (!(entity.m_dwType & PLACED) || (entity.m_dwState & BUSY) || entity.GetQueuedCount() > 0) {
 		return false;
 	}
 	const bool plays = !(entity.dwFlags & EF_NO_MODEL_ANIMATION) && !(entity.channels[0].finished && entity.IsAnimDone());
 	const bool isLed = entity.m_Link.Get() || entity.m_Owner.Get() || (entity.m_pModel && entity.m_pModel->GetParent());
 	const bool looksRound = entity.m_dwType == ET_DOOREX && game_door_alwaysopen;
-	return !plays && !isLed && !looksRound && entity.m_dwLoopTimer == NO_TIMER;
+	return !plays && !isLed && !looksRound && entity.m_dwLoopTimer == NEVER;
 }
 
 void CEntityManager::GatherRoom(CRoom& room) {

@@ -1,4 +1,5 @@
 // The entities' part of a frame.
+#include <algorithm>
 #include <bit>
 
 #include "engine/game_import.h"
@@ -106,7 +107,7 @@ static void StampRemoval(CEntity* entity) {
 }
 
 static bool IsRemovalDue(const CEntity* entity) {
-	return i32(GetGameTime() - u32(entity->m_dwDeleteTime)) > REMOVAL_DELAY;
+	return GetGameTime() - entity->m_dwDeleteTime > REMOVAL_DELAY;
 }
 
 // The full pass, which runs without a player, doesn't move the clocks.
@@ -116,11 +117,11 @@ void UpdateOwnClock(CEntity& entity) {
 	if (!s_bClocksRun) {
 		return;
 	}
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	if ((entity.m_dwState & ESB_CLOCK_HELD) || (g_pStatisManager && g_pStatisManager->IsInShell(entity.origin))) {
-		entity.m_nFrozenLocalTime = i32(now - u32(entity.m_nLocalClockBase));
+		entity.m_nFrozenLocalTime = i32(std::min<i64>(now - entity.m_nLocalClockBase, 0x7FFFFFFF));
 	} else {
-		entity.m_nLocalClockBase = i32(now - u32(entity.m_nFrozenLocalTime));
+		entity.m_nLocalClockBase = now - entity.m_nFrozenLocalTime;
 	}
 }
 
@@ -170,7 +171,7 @@ void CEntityManager::ThinkAll() {
 				entity->ResetMarker();
 				UpdateEntity(entity);
 			}
-		} else if (entity->m_dwDeleteTime == -1) {
+		} else if (entity->m_dwDeleteTime == NEVER) {
 			StampRemoval(entity);
 		} else if (IsRemovalDue(entity)) {
 			Destroy(entity);
@@ -255,7 +256,7 @@ void CEntityManager::RemoveRelevant(CEntity* entity) {
 		entity->ClearQueue();
 	}
 	const i32 index = entity->dwNumber;
-	if (entity->m_dwDeleteTime == -1) {
+	if (entity->m_dwDeleteTime == NEVER) {
 		StampRemoval(entity);
 		entity->dwSelfNumber = index;
 	} else if (IsRemovalDue(entity)) {

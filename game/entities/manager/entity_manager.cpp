@@ -64,7 +64,7 @@ CEntity* CEntityManager::Create(u32 type) {
 	}
 	entity->dwNumber = entity->dwSelfNumber = index;
 	entity->m_nUID = EntityUid(m_nNextUID++);
-	entity->m_nLocalClockBase = i32(GetGameTime());
+	entity->m_nLocalClockBase = GetGameTime();
 	if (entity->m_dwType & ET_SCANNERS) {
 		AddEntityToLists(entity, RLB_TOUCH);
 	}
@@ -163,7 +163,7 @@ void CEntityManager::WakeEntity(CEntity* entity, i32 delay) {
 	if (!entity) {
 		return;
 	}
-	const u32 wakeTime = GetGameTime() + u32(delay);
+	const TMoment wakeTime = GetGameTime() + delay;
 	if (entity->m_nWakeRecord == -1) {
 		entity->m_nWakeRecord = m_WakeList.Take();
 		if (entity->m_nWakeRecord != -1) {

@@ -9,6 +9,7 @@
 #include "game/core/events/evt_target.h"
 #include "game/core/hash_table.h"
 #include "game/core/index_list.h"
+#include "game/core/moment.h"
 #include "game/entities/entity_ref.h"
 #include "game/entities/frame/broadcast_ring.h"
 #include "game/entities/manager/client_table.h"
@@ -29,7 +30,7 @@ enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
-	u32 wakeTime = 0; // the entity is in every pass until the game clock reaches this time
+	TMoment wakeTime; // the entity is in every pass until then
 };
 
 // A trigger and an entity that uses it, by the level's ids until LinkTriggers has run.

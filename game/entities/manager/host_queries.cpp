@@ -84,7 +84,7 @@ bool CEntityManager::GetEntityClientNumber(i32 index, i32* out) {
 
 bool CEntityManager::IsEntityRemoved(i32 index) {
 	const CEntity* entity = GetEntityAt(index);
-	return !entity || entity->m_dwDeleteTime != -1;
+	return !entity || entity->m_dwDeleteTime != NEVER;
 }
 
 static constexpr NamedValue TAG_SLOTS[] = {

@@ -112,7 +112,7 @@ static void ArchiveWakeList(CEntityManager& em, CMedia& media) {
 		}
 		TWakeRecord& record = em.m_WakeList[slot];
 		media.Archive(record.entity);
-		media.ArchiveSigned(record.wakeTime);
+		ArchiveGameTime(media, record.wakeTime);
 		slot = media.saving ? em.m_WakeList.GetNext(slot) : -1;
 	}
 	if (media.saving) {

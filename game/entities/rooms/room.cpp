@@ -31,7 +31,7 @@ CRoom::~CRoom() {
 
 void CRoom::Reset() {
 	m_dwFlags = RF_BOUNDS_OUT_OF_DATE;
-	m_nVisibleUntil = 0;
+	m_nVisibleUntil = {};
 	m_nFilteredCounter = m_nCountedEntities = m_nTouchCount = 0;
 	m_nSpaceUsers = m_nSecondCounter = m_nReserved = 0;
 	m_nModelHandle = -1;
@@ -249,7 +249,7 @@ void CRoom::PostEventToEntities(CEvent* event, u32 typeMask) {
 }
 
 bool CRoom::IsVisible() const {
-	return i32(u32(m_nVisibleUntil) - GetGameTime()) == 1;
+	return m_nVisibleUntil > GetGameTime();
 }
 
 // --- The ragdoll limit ---

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "engine/types.h"
+#include "game/core/moment.h"
 #include "game/entities/entity_flags.h"
 #include "game/physics/world/physic_base.h"
 
@@ -95,7 +96,7 @@ public:
 	i32 m_nReserved = 0;
 	i32 m_nModelHandle = -1;
 	ViewList m_ViewLists[2];
-	i32 m_nVisibleUntil = 0; // game time up to which the single player's viewer sees the room
+	TMoment m_nVisibleUntil; // the single player's viewer sees the room until then
 	i32 m_nFilteredCounter = 0;
 	i32 m_nTouchCount = 0;
 	CEntity* m_pLastEntity = nullptr;

@@ -29,7 +29,7 @@ void CRoom::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nModelHandle);
 	ArchiveEntList(media, m_ViewLists[RVL_VIEWED_FROM]);
 	ArchiveEntList(media, m_ViewLists[RVL_LOCATED_IN]);
-	media.Archive(m_nVisibleUntil);
+	ArchiveGameTime(media, m_nVisibleUntil);
 	ArchiveCount(m_nFilteredCounter, media);
 	ArchiveCount(m_nCountedEntities, media);
 	ArchiveCount(m_nTouchCount, media);

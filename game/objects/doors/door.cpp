@@ -164,7 +164,7 @@ void CDoor::OnPendingAction() {
 
 void CDoor::OnPhysicTouch() {
 	if (WasTouchedByPhysic(m_Contact)) {
-		m_dwTouchedUntil = GetGameTime() + u32(m_nForcedTriggeredTimeDelta);
+		m_dwTouchedUntil = GetGameTime() + m_nForcedTriggeredTimeDelta;
 	}
 }
 
@@ -293,8 +293,8 @@ void CDoor::Archive(CMedia& media) {
 	for (i32& portal : m_aPortals) {
 		media.ArchiveUnsigned(portal);
 	}
-	media.ArchiveSigned(m_dwGeomSyncUntil);
-	media.ArchiveSigned(m_dwTouchedUntil);
+	ArchiveGameTime(media, m_dwGeomSyncUntil);
+	ArchiveGameTime(media, m_dwTouchedUntil);
 	media.Archive(m_nForcedTriggeredTimeDelta);
 	media.Archive(m_nPortals);
 	media.Require(m_nPortals >= 0 && m_nPortals <= MOST_PORTALS, "number of a door's portals");

@@ -51,8 +51,8 @@ public:
 	i32 m_nCloseSound = -1;
 	i32 m_aPortals[MOST_PORTALS] = {-1, -1, -1, -1};
 	i32 m_nPortals = 0;
-	u32 m_dwGeomSyncUntil = 0; // game milliseconds until which its geom follows it
-	u32 m_dwTouchedUntil = 0;
+	TMoment m_dwGeomSyncUntil; // its geom follows it until then
+	TMoment m_dwTouchedUntil;
 	i32 m_nForcedTriggeredTimeDelta = 1000; // for how many milliseconds a touch counts
 	i32 m_nPasser = NO_ENTITY;              // the mover that may pass
 	f32 m_fPassGrantEnd = 0;                // AI time

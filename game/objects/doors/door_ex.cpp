@@ -165,14 +165,14 @@ i32 CDoorEx::Update() {
 	const bool isLed = (dwFlags & EF_HIDDEN) || (m_dwDoorFlags & DXF_MANUAL);
 	if (!isLed && (m_dwState & ESB_TRIGGERED)) {
 		if (m_dwDoorFlags & (DXF_OPENED | DXF_MOVING)) {
-			m_dwLastTrigger = u32(m_nLocalClockBase);
+			m_dwLastTrigger = m_nLocalClockBase;
 		} else if (!IsLocked()) {
 			StartOpening(nullptr);
 		}
 	}
 	OpenForArea();
 	const f32 wait = m_fTimeBeforeClose + (m_dwDoorFlags & DXF_MANUAL ? 100000000.0f : 0.0f);
-	if (IsDueToClose() && f32(u32(m_nLocalClockBase) - m_dwLastTrigger) > wait) {
+	if (IsDueToClose() && f32(m_nLocalClockBase - m_dwLastTrigger) > wait) {
 		StartClosing();
 	}
 	if (IsMoving()) {
@@ -263,7 +263,7 @@ void CDoorEx::OnLeave(CEntity* other) {
 		UpdateOwnClock(*this);
 		SetTriggeredFlag(false);
 		m_aActivators.Remove(other->dwNumber);
-		m_dwLastTrigger = u32(m_nLocalClockBase);
+		m_dwLastTrigger = m_nLocalClockBase;
 		UpdateCrewed();
 		StayAwake();
 	}
@@ -397,7 +397,7 @@ void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
 	if (m_aActivators.Remove(event->args.GetInt(0)) && m_aActivators.IsEmpty()) {
 		UpdateOwnClock(*this);
 		SetTriggeredFlag(false);
-		m_dwLastTrigger = u32(m_nLocalClockBase);
+		m_dwLastTrigger = m_nLocalClockBase;
 		StayAwake();
 	}
 	UpdateCrewed();
@@ -448,8 +448,8 @@ void CDoorEx::Archive(CMedia& media) {
 	media.Archive(m_fActionTime);
 	media.Archive(m_fTimeBeforeClose);
 	media.Archive(m_fMaxOpen);
-	media.ArchiveSigned(m_dwActionStart);
-	media.ArchiveSigned(m_dwLastTrigger);
+	ArchiveGameTime(media, m_dwActionStart);
+	ArchiveGameTime(media, m_dwLastTrigger);
 	media.Archive(m_fTriggerAreaWidth);
 	media.Archive(m_fTriggerAreaLength);
 	media.Archive(m_vInitialOrigin);
@@ -459,7 +459,7 @@ void CDoorEx::Archive(CMedia& media) {
 	media.Archive(m_fOffset);
 	media.Archive(m_fReverseFraction);
 	media.Archive(m_fReverseOffset);
-	media.Archive(m_dwReverseTime);
+	ArchiveGameTime(media, m_dwReverseTime);
 	media.Archive(m_nReverseCount);
 	media.Archive(m_nReverseFrame);
 	m_aActivators.Archive(media);

@@ -58,8 +58,8 @@ public:
 	f32 m_fActionTime = 250;
 	f32 m_fTimeBeforeClose = 1000; // counted from when the last entity has left
 	f32 m_fMaxOpen = 90;           // degrees, or units if it slides
-	u32 m_dwActionStart = 0;
-	u32 m_dwLastTrigger = 0; // time when it was last triggered, after which it closes by itself; 0 never
+	TMoment m_dwActionStart;
+	TMoment m_dwLastTrigger; // when it was last triggered, after which it closes by itself; long ago for never
 	f32 m_fTriggerAreaWidth = 500;
 	f32 m_fTriggerAreaLength = 300;
 	QVec3 m_vInitialOrigin; // of the closed door
@@ -70,7 +70,7 @@ public:
 	f32 m_fOffset = 0; // how far it is open, between -m_fMaxOpen and m_fMaxOpen
 	f32 m_fReverseFraction = 0;
 	f32 m_fReverseOffset = 0;
-	i32 m_dwReverseTime = 0;
+	TMoment m_dwReverseTime;
 	u32 m_nReverseCount = 0;
 	u32 m_nReverseFrame = u32(-1);
 	f32 m_fDurationFactor = 1; // for this opening

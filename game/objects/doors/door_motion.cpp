@@ -20,7 +20,7 @@ void CDoorEx::StartOpening(const CEntity* from) {
 	}
 	UpdateOwnClock(*this);
 	m_fOffset = 0;
-	m_dwActionStart = u32(m_nLocalClockBase);
+	m_dwActionStart = m_nLocalClockBase;
 	m_dwState |= ESB_ACTIVE;
 	m_dwDoorFlags = (m_dwDoorFlags & ~DXF_CLOSING) | DXF_OPENING;
 	if (!(m_dwDoorFlags & DXF_SLIDES) && (m_dwDoorFlags & DXF_AWAY) && (m_dwDoorFlags & DXF_MAY_CHOOSE)) {
@@ -37,7 +37,7 @@ void CDoorEx::StartClosing() {
 	}
 	UpdateOwnClock(*this);
 	m_fDurationFactor = 1;
-	m_dwActionStart = u32(m_nLocalClockBase);
+	m_dwActionStart = m_nLocalClockBase;
 	m_dwState |= ESB_ACTIVE;
 	m_dwDoorFlags = (m_dwDoorFlags & ~DXF_OPENING) | DXF_CLOSING;
 	m_fOffset = GetOpenOffset();
@@ -46,7 +46,7 @@ void CDoorEx::StartClosing() {
 }
 
 bool CDoorEx::IsDueToClose() const {
-	return (m_dwDoorFlags & DXF_OPENED) && !IsMoving() && m_dwLastTrigger != 0 && m_aActivators.IsEmpty();
+	return (m_dwDoorFlags & DXF_OPENED) && !IsMoving() && m_dwLastTrigger != TMoment() && m_aActivators.IsEmpty();
 }
 
 // It must move even where nobody sees it. Otherwise people elsewhere would wait for ever in front of a half open door.
@@ -59,7 +59,7 @@ void CDoorEx::StayAwake() {
 
 void CDoorEx::Step() {
 	static constexpr u32 AFTER_MOVE = 500;
-	const u32 elapsed = u32(m_nLocalClockBase) - m_dwActionStart;
+	const i64 elapsed = m_nLocalClockBase - m_dwActionStart;
 	const f32 open = GetOpenOffset();
 	const bool opens = m_dwDoorFlags & DXF_OPENING;
 	const f32 to = opens ? open : 0;
@@ -103,23 +103,23 @@ void CDoorEx::PutAtOffset() {
 }
 
 void CDoorEx::FinishMove() {
-	m_dwActionStart = 0;
+	m_dwActionStart = {};
 	m_dwState &= ~(ESB_ACTIVE | ESB_TRIGGERED);
 	if (m_dwDoorFlags & DXF_OPENING) {
 		m_dwState |= ESB_OPENED;
 		m_dwDoorFlags |= DXF_OPENED;
-		m_dwLastTrigger = u32(m_nLocalClockBase);
+		m_dwLastTrigger = m_nLocalClockBase;
 		OnOpened();
 	} else {
 		m_dwState &= ~ESB_OPENED;
 		m_dwDoorFlags &= ~DXF_OPENED;
-		m_dwLastTrigger = 0;
+		m_dwLastTrigger = {};
 		OnClosed();
 		PutDoor(m_vInitialOrigin, m_aInitialAngles);
 	}
 	m_dwDoorFlags = (m_dwDoorFlags & ~(DXF_MOVING | DXF_REVERSED)) | DXF_MAY_CHOOSE;
 	m_nReverseCount = 0;
-	m_dwReverseTime = 0;
+	m_dwReverseTime = {};
 }
 
 // A move that has only just begun turns back, too. Otherwise the door would shut before somebody whose trigger opens it.
@@ -133,7 +133,7 @@ void CDoorEx::Reverse() {
 	m_dwReverseTime = m_nLocalClockBase;
 	m_nReverseCount++;
 	m_dwDoorFlags = ((m_dwDoorFlags & ~DXF_MAY_CHOOSE) ^ DXF_MOVING) | DXF_REVERSED;
-	m_dwActionStart = u32(m_nLocalClockBase);
+	m_dwActionStart = m_nLocalClockBase;
 	m_nReverseFrame = g_pEM->m_nFrameCounter;
 	StayAwake();
 }

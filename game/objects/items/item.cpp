@@ -403,10 +403,10 @@ void CItem::Archive(CMedia& media) {
 	}
 	media.Mark("CItem");
 	CEntity::Archive(media);
-	media.ArchiveSigned(m_nPickedTime);
-	media.ArchiveSigned(m_nActivationTime);
+	ArchiveGameTime(media, m_nPickedTime);
+	ArchiveGameTime(media, m_nActivationTime);
 	media.ArchiveUnsigned(m_nRespawnInterval);
-	media.ArchiveSigned(m_nRemovalTime);
+	ArchiveGameTime(media, m_nRemovalTime);
 	media.ArchiveUnsigned(m_nItemType);
 	media.ArchiveUnsigned(m_nValue);
 	media.Archive(m_bFlag);

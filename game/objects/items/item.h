@@ -57,10 +57,10 @@ public:
 	const char* GetName() override { return m_PowerUpName.text; }
 
 	CPhysicGeom m_Contact{POK_ITEM, this, PBF_STATIC};
-	u32 m_nPickedTime = 0;       // or when the crate was closed
-	u32 m_nActivationTime = 0;   // when it last became available
+	TMoment m_nPickedTime;       // or when the crate was closed
+	TMoment m_nActivationTime;   // when it last became available
 	i32 m_nRespawnInterval = -1; // milliseconds
-	u32 m_nRemovalTime = 0;
+	TMoment m_nRemovalTime;
 	TEntityRef m_User;         // the player at the crate
 	u32 m_dwAvailableMask = 0; // slots of a crate with entries that can still be taken
 	u32 m_dwFullMask = 0;      // slots in which the model has something

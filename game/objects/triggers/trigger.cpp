@@ -350,7 +350,7 @@ void CTrigger::Archive(CMedia& media) {
 	media.Archive(m_sTrackName);
 	media.Archive(m_sSMVarName);
 	ArchiveEffectId(media, m_nEffectId);
-	media.Archive(m_nLastCastTime);
+	ArchiveGameTime(media, m_nLastCastTime);
 	media.ArchiveUnsigned(m_nCastOrigin);
 	media.ArchiveUnsigned(m_nOwner);
 	media.Archive(m_vLineStart);

@@ -94,7 +94,7 @@ public:
 	TEntityIndices<MOST_CONTROLLED> m_aControlled;
 	TEntityIndices<MOST_UNIQUE> m_aUniqueActivators; // if there are any, only these count
 	i32 m_nEffectId = -1;
-	i32 m_nLastCastTime = 0; // game milliseconds; 0 never
+	TMoment m_nLastCastTime; // long ago for never
 	i32 m_nCastOrigin = TCO_RANDOM;
 	i32 m_nOwner = NO_ENTITY; // the entity that it follows
 	QVec3 m_vLineStart;

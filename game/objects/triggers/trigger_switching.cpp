@@ -411,8 +411,8 @@ void CTrigger::UpdateEffectCast() {
 		Activate(false);
 		return;
 	}
-	const i32 now = i32(GetGameTime());
-	if (m_nLastCastTime == 0 || f32(now - m_nLastCastTime) >= m_fPeriod * 1000) {
+	const TMoment now = GetGameTime();
+	if (m_nLastCastTime == TMoment() || f32(now - m_nLastCastTime) >= m_fPeriod * 1000) {
 		m_nLastCastTime = now;
 		CastEffect();
 	}

@@ -119,7 +119,7 @@ static f32 RandomWithin(f32 least, f32 most) {
 void CTelekineticStorm::ThrowChunk() {
 	static constexpr f32 ENOUGH = 0.6f;
 	const CStormSettings& settings = g_StormSettings;
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	CPhysicPool* pool = GetPhysicPool();
 	if (m_dwNextChunkTime >= now || f32(GetPieces().count) >= ENOUGH * f32(std::min(settings.maxphysics, MOST_PIECES)) || !pool) {
 		return;

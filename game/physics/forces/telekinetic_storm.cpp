@@ -62,7 +62,7 @@ f32 CTelekineticStorm::GetLiftFactor() const {
 }
 
 void CTelekineticStorm::ReleaseAll() {
-	m_dwNextChunkTime = 0;
+	m_dwNextChunkTime = {};
 	LetGo(GetPieces());
 	m_fRadius = g_StormSettings.minradius;
 }
@@ -131,14 +131,14 @@ void CTelekineticStorm::Travel(f32 time) {
 	}
 }
 
-static bool HasPassed(u32 deadline) {
+static bool HasPassed(TMoment deadline) {
 	return deadline < GetGameTime();
 }
 
 // The next step: on as before, and to the side on which the enemy is, as long as it is ahead.
 void CTelekineticStorm::Steer(const QVec3& aim, f32 time) {
 	const CStormSettings& settings = g_StormSettings;
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	const QVec3 heading = Normalized(m_vHeading);
 	const QVec3 way = aim - m_vOrigin;
 	const QVec3 aside = Normalized(way - heading * Dot(heading, way));
@@ -147,7 +147,7 @@ void CTelekineticStorm::Steer(const QVec3& aim, f32 time) {
 
 	m_vHeading = heading * m_fSpeed * time;
 	if (isNear && m_dwStopTime == NEVER) {
-		m_dwStopTime = now + u32(settings.stoptimeout);
+		m_dwStopTime = now + settings.stoptimeout;
 	}
 	if (isNear || Dot(heading, Normalized(way)) > eyeCosine) {
 		m_vHeading += aside * settings.steerspeed * time;
@@ -155,7 +155,7 @@ void CTelekineticStorm::Steer(const QVec3& aim, f32 time) {
 	} else if (m_dwEnemyLostTime == NEVER) {
 		m_dwEnemyLostTime = now + settings.enemylosttimeout;
 	} else if (HasPassed(m_dwEnemyLostTime) && m_dwStopTime == NEVER) {
-		m_dwStopTime = now + u32(settings.stoptimeout);
+		m_dwStopTime = now + settings.stoptimeout;
 	}
 	m_vHeading.y = 0;
 }
@@ -253,7 +253,7 @@ static void ArchivePieces(CMedia& media, CTelekineticStorm::PieceList& list) {
 }
 
 void CTelekineticStorm::Archive(CMedia& media) {
-	media.ArchiveSigned(m_dwStopTime);
+	ArchiveGameTime(media, m_dwStopTime);
 	media.Archive(m_bEnabled);
 	media.Archive(m_bFastSpin);
 	media.Archive(m_vGoal);
@@ -264,14 +264,14 @@ void CTelekineticStorm::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nCurList);
 	m_nCurList &= 1;
 	media.ArchiveRaw(m_CarryData, sizeof m_CarryData);
-	media.ArchiveSigned(m_dwEnemyLostTime);
+	ArchiveGameTime(media, m_dwEnemyLostTime);
 	media.Archive(m_fSpeed);
 	media.Archive(m_fDamageDistance);
 	media.Archive(m_bChase);
 	media.Archive(m_vHeading);
 	media.Archive(m_vEnemyPos);
 	media.ArchiveUnsigned(m_nRoom);
-	media.ArchiveSigned(m_dwNextChunkTime);
+	ArchiveGameTime(media, m_dwNextChunkTime);
 	ArchiveUid(m_Owner.uid, media);
 	media.ArchiveUnsigned(m_Owner.index);
 	media.Archive(m_vLastEnemyPos);

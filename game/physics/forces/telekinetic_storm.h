@@ -1,6 +1,7 @@
 // The storm that lifts and throws the objects around an actor.
 #pragma once
 
+#include "game/core/moment.h"
 #include "game/entities/entity_ref.h"
 
 class CEntity;
@@ -41,7 +42,6 @@ public:
 	void Chase(const QVec3& direction, const QVec3& position, i32 room);
 
 	static constexpr i32 MOST_PIECES = 256;
-	static constexpr u32 NEVER = 0xFFFFFFFF;
 
 	struct PieceList {
 		i32 count = 0;
@@ -58,9 +58,9 @@ public:
 	QVec3 m_vOrigin;       // the centre
 	QVec3 m_vStart;        // start of the chase
 	i32 m_nRoom = -1;
-	u32 m_dwNextChunkTime = 0;
-	u32 m_dwEnemyLostTime = NEVER; // when a lost enemy counts as gone
-	u32 m_dwStopTime = NEVER;
+	TMoment m_dwNextChunkTime;
+	TMoment m_dwEnemyLostTime = NEVER; // when a lost enemy counts as gone
+	TMoment m_dwStopTime = NEVER;
 	f32 m_fSpeed = 0; // speed of the chase, a second
 	bool m_bStopping = false;
 	f32 m_fRadius; // within which it searches for objects

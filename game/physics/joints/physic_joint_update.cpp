@@ -26,7 +26,7 @@ i32 CPhysicJoint::Update() {
 	if (!m_pJoint || !FollowsModel()) {
 		return 0;
 	}
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	m_nFrameMs = i32(now - m_dwLastUpdate);
 	m_dwLastUpdate = now;
 	m_fFrameTime = f32(m_nFrameMs) * 0.001f;

@@ -56,7 +56,7 @@ void CPhysicBullet::Launch(TLeadShot* shot, CEntity* fieldOwner) {
 	PutAt(shot->m_vOrigin, VectorToAngles(shot->m_vDirection), localBox);
 	m_fStep = 0;
 	m_nShot = shot->m_nShotId;
-	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	m_dwFirstContact = m_dwLastContact = NEVER;
 
 	QVec3 centre;
 	g_pStatisManager->GetCenter(centre);
@@ -92,7 +92,7 @@ i32 CPhysicBullet::Update() {
 	const bool isAlone = g_pEM->GetEntityAt(dwNumber) != this;
 	if (m_nState == DROPPED) {
 		if (m_dwWakeTime < GetGameTime()) {
-			m_dwWakeTime = NO_TIME;
+			m_dwWakeTime = NEVER;
 			EnablePhysic();
 		}
 		return CSimplePhysic::Update();
@@ -102,7 +102,7 @@ i32 CPhysicBullet::Update() {
 		return 0;
 	}
 	g_pEM->WakeEntity(this, AWAKE_TIME);
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	m_nFrameMs = i32(now - m_dwLastUpdate);
 	m_dwLastUpdate = now;
 	m_fFrameTime = f32(m_nFrameMs) * 0.001f;
@@ -291,7 +291,7 @@ void CPhysicBullet::Archive(CMedia& media) {
 	media.Archive(m_nShot);
 	media.Archive(m_vFieldOffset);
 	media.Archive(m_fStep);
-	media.ArchiveSigned(m_dwWakeTime);
+	ArchiveGameTime(media, m_dwWakeTime);
 	media.Archive(m_nState);
 	ArchiveBullet(media, m_pNext);
 	ArchiveBullet(media, m_pPrev);

@@ -13,7 +13,7 @@ void CPhysicFetish::Place(const QVec3& position, const QVec3 rotation[3], i32 ne
 	CPhysicItemBase::Place(position, rotation, newRoom);
 	m_fHealth = m_fMaxHitPoints;
 	m_dwPlaceTime = GetGameTime();
-	m_dwDeleteDeadline = NO_TIME;
+	m_dwDeleteDeadline = NEVER;
 	m_dwLifeTime = 0;
 }
 
@@ -25,23 +25,23 @@ bool CPhysicFetish::MayBeSeen(CEntity& viewer) const {
 }
 
 bool CPhysicFetish::PoolUpdate(CEntity* viewer, bool force) {
-	const u32 now = GetGameTime();
-	const u32 age = now - m_dwPlaceTime;
+	const TMoment now = GetGameTime();
+	const i64 age = now - m_dwPlaceTime;
 	if (IsHidden()) {
 		return false;
 	}
 	if (m_dwLifeTime != 0) {
 		return age > m_dwLifeTime && PostToSelf(ET_Delete);
 	}
-	if (age < u32(game_physic_fetish_min_life_time.Int()) || Distance(viewer->origin, origin) < game_physic_fetish_min_distance.Float()) {
+	if (age < game_physic_fetish_min_life_time.Int() || Distance(viewer->origin, origin) < game_physic_fetish_min_distance.Float()) {
 		return false;
 	}
 	if (!force && MayBeSeen(*viewer)) {
-		m_dwDeleteDeadline = NO_TIME;
+		m_dwDeleteDeadline = NEVER;
 		return false;
 	}
-	if (m_dwDeleteDeadline == NO_TIME) {
-		m_dwDeleteDeadline = now + u32(game_physic_fetish_wait_for_delete_time.Int());
+	if (m_dwDeleteDeadline == NEVER) {
+		m_dwDeleteDeadline = now + game_physic_fetish_wait_for_delete_time.Int();
 	}
 	return m_dwDeleteDeadline < now && PostToSelf(ET_Delete);
 }
@@ -55,8 +55,8 @@ i32 CPhysicFetish::Update() {
 
 void CPhysicFetish::Archive(CMedia& media) {
 	CPhysicItemBase::Archive(media);
-	media.ArchiveSigned(m_dwPlaceTime);
-	media.ArchiveSigned(m_dwDeleteDeadline);
+	ArchiveGameTime(media, m_dwPlaceTime);
+	ArchiveGameTime(media, m_dwDeleteDeadline);
 	media.ArchiveSigned(m_dwLifeTime);
 	media.Archive(m_fMaxHitPoints);
 }

@@ -20,8 +20,8 @@ public:
 	void SetMaxHitPoints(f32 points) override { m_fMaxHitPoints = points; }
 	f32 GetMaxHealth() override { return m_fMaxHitPoints; }
 
-	u32 m_dwPlaceTime = 0;      // game time
-	u32 m_dwDeleteDeadline = 0; // game time at which it goes if nobody has looked meanwhile; NO_TIME while somebody does
+	TMoment m_dwPlaceTime;
+	TMoment m_dwDeleteDeadline; // when it goes if nobody has looked meanwhile; NEVER while somebody does
 	u32 m_dwLifeTime = 0;       // 0 for none
 	f32 m_fMaxHitPoints = 0;
 

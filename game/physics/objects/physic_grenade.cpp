@@ -65,7 +65,7 @@ void CPhysicGrenade::StopHittingPlayers() {
 }
 
 void CPhysicGrenade::HitPlayersAgain() {
-	m_dwPlayerCollideTime = NO_TIME;
+	m_dwPlayerCollideTime = NEVER;
 	if (m_pSpace) {
 		dGeomSetCollideBits(m_pSpace, dGeomGetCollideBits(m_pSpace) | ECLB_GEOM_PLAYER);
 		dGeomUpdateCollideMask(m_pSpace);
@@ -115,7 +115,7 @@ void CPhysicGrenade::Throw(const QVec3& start, const QVec3& velocity, CEntity* t
 }
 
 void CPhysicGrenade::SetFuse(f32 seconds, const TSplinterParameters* splinters) {
-	m_dwFuseTime = GetOwnTime() + u32(FloatToInt(seconds * 1000));
+	m_dwFuseTime = GetOwnTime() + FloatToInt(seconds * 1000);
 	m_fHealth = m_fMaxHitPoints;
 	m_bHasSplinters = splinters;
 	m_Splinters = splinters ? *splinters : TSplinterParameters();
@@ -127,7 +127,7 @@ void CPhysicGrenade::ReturnToPool() {
 	}
 	CPhysicItemBase::ReturnToPool();
 	m_ProjectileInfo.Unregister();
-	if (m_dwPlayerCollideTime != NO_TIME) {
+	if (m_dwPlayerCollideTime != NEVER) {
 		HitPlayersAgain();
 	}
 }
@@ -246,9 +246,9 @@ void CPhysicGrenade::Archive(CMedia& media) {
 	CPhysicItemBase::Archive(media);
 	m_ProjectileInfo.Archive(media);
 	ArchiveEffectId(media, m_nExplosionEffect);
-	media.ArchiveSigned(m_dwFuseTime);
-	media.ArchiveSigned(m_dwPlaceTime);
-	media.ArchiveSigned(m_dwPlayerCollideTime);
+	ArchiveGameTime(media, m_dwFuseTime);
+	ArchiveGameTime(media, m_dwPlaceTime);
+	ArchiveGameTime(media, m_dwPlayerCollideTime);
 	media.Archive(m_fMaxHitPoints);
 	media.Archive(m_bHasSplinters);
 	if (m_bHasSplinters) {

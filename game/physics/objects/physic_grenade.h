@@ -27,7 +27,7 @@ public:
 	struct ProjectileInfo final : CAIProjectileInfo {
 		explicit ProjectileInfo(CPhysicGrenade& grenade) : grenade(grenade) {}
 		// Milliseconds until it explodes; a huge number afterwards.
-		f32 GetParam(i32 number) override { return f32(grenade.m_dwFuseTime - u32(grenade.m_nLocalClockBase)); }
+		f32 GetParam(i32 number) override { return f32(grenade.m_dwFuseTime - grenade.m_nLocalClockBase); }
 		CEntity* GetEntity() override { return &grenade; }
 
 		CPhysicGrenade& grenade;
@@ -36,13 +36,13 @@ public:
 	bool m_bHasSplinters = false;
 	TSplinterParameters m_Splinters;
 	i32 m_nExplosionEffect = -1;
-	u32 m_dwFuseTime = 0;
-	u32 m_dwPlaceTime = 0;
-	u32 m_dwPlayerCollideTime = NO_TIME; // when players are hit again
+	TMoment m_dwFuseTime;
+	TMoment m_dwPlaceTime;
+	TMoment m_dwPlayerCollideTime = NEVER; // when players are hit again
 	f32 m_fMaxHitPoints = 0;
 
 private:
-	u32 GetOwnTime() const { return u32(m_nLocalClockBase); }
+	TMoment GetOwnTime() const { return m_nLocalClockBase; }
 	void StopHittingPlayers();
 	void HitPlayersAgain();
 	bool IsDue() const;

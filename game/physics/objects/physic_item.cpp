@@ -76,7 +76,7 @@ void CPhysicItem::LeaveAI() {
 void CPhysicItem::Place(const QVec3& position, const QVec3 rotation[3], i32 newRoom) {
 	CPhysicItemBase::Place(position, rotation, newRoom);
 	m_dwState = (m_dwState & ~ESB_PICKED) | ESB_ACTIVE | ESB_BLINKING_ITEM;
-	m_dwPlaceTime = u32(m_nLocalClockBase);
+	m_dwPlaceTime = m_nLocalClockBase;
 	m_fHealth = m_fMaxHitPoints;
 	m_WorldPickupBox = BBoxMoved(m_LocalPickupBox, origin);
 	ShowInCompas(COMPAS_HEALTH);
@@ -136,7 +136,7 @@ void CPhysicItem::Archive(CMedia& media) {
 	CPhysicItemBase::Archive(media);
 	m_ItemInfo.Archive(media);
 	media.ArchiveUnsigned(m_nPickupSound);
-	media.ArchiveSigned(m_dwPlaceTime);
+	ArchiveGameTime(media, m_dwPlaceTime);
 	media.Archive(m_WorldPickupBox);
 	media.Archive(m_LocalPickupBox);
 	media.Archive(m_fMaxHitPoints);

@@ -28,7 +28,7 @@ public:
 	struct ItemInfo final : CAIItemInfo {};
 	ItemInfo m_ItemInfo;
 	i32 m_nPickupSound = -1;
-	u32 m_dwPlaceTime = 0; // own time
+	TMoment m_dwPlaceTime; // own time
 	BBox m_WorldPickupBox; // a creature that touches it may take the item
 	BBox m_LocalPickupBox = {{-500, -500, -500}, {500, 500, 500}};
 	f32 m_fMaxHitPoints;

@@ -31,7 +31,7 @@ void CPhysicItemBase::LoadModel(const char* path) {
 	if (m_nPoolType < FIRST_GRENADE_POOL || m_nPoolType > POOL_MOLOTOV) {
 		BecomeItem();
 	}
-	m_dwDeleteTimer = NO_TIME;
+	m_dwDeleteTimer = NEVER;
 }
 
 // --- Into the world
@@ -47,7 +47,7 @@ void CPhysicItemBase::TakeFromPool() {
 		PutIntoRoomSpace(m_pSpace);
 	}
 	BeginLife();
-	m_nLocalClockBase = i32(GetGameTime());
+	m_nLocalClockBase = GetGameTime();
 	m_dwState |= ESB_ROOM_NOT_TRACKED;
 	dwFlags = (dwFlags & ~EF_HIDDEN) | EF_TELEPORTED;
 	m_dwState2 &= ~ESB2_JUMP_TAKEN;
@@ -78,7 +78,7 @@ void CPhysicItemBase::SetTransform(const QVec3& position, const QVec3 rotation[3
 	}
 }
 
-void CPhysicItemBase::EndJumpSince(u32 placeTime) {
+void CPhysicItemBase::EndJumpSince(TMoment placeTime) {
 	static constexpr u32 JUMP_TIME = 50;
 	if (GetGameTime() - placeTime > JUMP_TIME) {
 		dwFlags &= ~EF_TELEPORTED;
@@ -126,7 +126,7 @@ void CPhysicItemBase::ReturnToPool() {
 	gm->WriteEventMessage(2, dwNumber, ENTITY_FX_CODE_ENDED, -1, 0);
 	gm->Multicast(2, &origin);
 	g_pEM->SleepEntity(this);
-	m_dwDeleteTimer = NO_TIME;
+	m_dwDeleteTimer = NEVER;
 	WakeAround(place);
 	if (CPhysicPool* pool = GetPhysicPool()) {
 		pool->GiveBack(m_nPoolType, m_nPoolSlot);
@@ -145,13 +145,13 @@ void CPhysicItemBase::EH_DeleteTimer(CEvent* event) {
 	if (event->args.count == 0) {
 		gm->Error(1, "Incorrect arguments count in Entity setting 'DeleteTimer'");
 	} else {
-		m_dwDeleteTimer = GetGameTime() + u32(event->args.GetInt(0));
+		m_dwDeleteTimer = GetGameTime() + event->args.GetInt(0);
 	}
 }
 
 i32 CPhysicItemBase::Update() {
 	if (m_dwDeleteTimer < GetGameTime() && PostToSelf(ET_Delete)) {
-		m_dwDeleteTimer = NO_TIME;
+		m_dwDeleteTimer = NEVER;
 	}
 	return CCompositePhysic::Update();
 }
@@ -160,5 +160,5 @@ void CPhysicItemBase::Archive(CMedia& media) {
 	CCompositePhysic::Archive(media);
 	media.ArchiveUnsigned(m_nPoolType);
 	media.ArchiveUnsigned(m_nPoolSlot);
-	media.ArchiveSigned(m_dwDeleteTimer);
+	ArchiveGameTime(media, m_dwDeleteTimer);
 }

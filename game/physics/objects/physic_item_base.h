@@ -31,7 +31,7 @@ public:
 
 	i32 m_nPoolType = NO_PHYSIC_POOL;
 	i32 m_nPoolSlot = -1;
-	u32 m_dwDeleteTimer = NO_TIME; // game time at which it goes by itself
+	TMoment m_dwDeleteTimer = NEVER; // when it goes by itself
 
 protected:
 	bool IsPooled() const { return m_nPoolType != NO_PHYSIC_POOL; }
@@ -39,7 +39,7 @@ protected:
 	// Into the room that the entity names, awake and as new.
 	void TakeFromPool();
 	// The jump out of nowhere is over a moment after the game time of the placing.
-	void EndJumpSince(u32 placeTime);
+	void EndJumpSince(TMoment placeTime);
 
 private:
 	static const EventTable<CPhysicItemBase> s_Events;

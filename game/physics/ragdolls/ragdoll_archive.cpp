@@ -171,10 +171,10 @@ void CRagdollPhysic::Archive(CMedia& media) {
 	CPhysic::Archive(media);
 	u32 limbs = u32(m_nLimbs);
 	media.Archive(limbs);
-	media.ArchiveSigned(m_dwRemoveTime);
+	ArchiveGameTime(media, m_dwRemoveTime);
 	media.ArchiveUnsigned(m_nDoorAreas);
-	media.ArchiveSigned(m_dwDoorRemoveTime);
-	media.ArchiveSigned(m_dwDoorFreeTime);
+	ArchiveGameTime(media, m_dwDoorRemoveTime);
+	ArchiveGameTime(media, m_dwDoorFreeTime);
 	ArchiveLimbs(media, limbs);
 	PhysicArchiveSpacePtr(m_pSpace, media);
 	media.ArchiveUnsigned(m_nBonesFrame);

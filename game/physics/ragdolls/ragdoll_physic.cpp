@@ -178,7 +178,7 @@ bool CRagdollPhysic::EnablePhysic() {
 	bool awake = false;
 	ForEachBody([&awake](dxBody* body) { awake |= dBodyEnable(body) != 0; });
 	if (awake && !(m_dwPhysicFlags & EPHF_ENABLED)) {
-		m_dwFirstContact = m_dwLastContact = NO_TIME;
+		m_dwFirstContact = m_dwLastContact = NEVER;
 		m_dwPhysicFlags |= EPHF_ENABLED;
 	}
 	return awake;

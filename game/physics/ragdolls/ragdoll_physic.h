@@ -162,11 +162,11 @@ public:
 	TEntityRef m_NextRagdoll; // next ragdoll of the chain
 	char* m_pszInfoName = nullptr;
 	u32 m_dwRagdollFlags = 0;
-	u32 m_dwRemoveTime = NO_TIME;            // on the game clock, like the next two
+	TMoment m_dwRemoveTime = NEVER;          // on the game clock, like the next two
 	TEntityRef m_LinkedEntity;               // the creature that owns the ragdoll
 	i32 m_nDoorAreas = 0;                    // number of door areas that it lies in
-	u32 m_dwDoorRemoveTime = NO_TIME;        // when it goes out of the door's way
-	u32 m_dwDoorFreeTime = NO_TIME;          // when the door is told not to wait
+	TMoment m_dwDoorRemoveTime = NEVER;      // when it goes out of the door's way
+	TMoment m_dwDoorFreeTime = NEVER;        // when the door is told not to wait
 	physics::dxSpace* m_pLimbSpaces[5] = {}; // RagdollSpace
 	CHitZoneSet* m_pHitZones = nullptr;
 

@@ -47,7 +47,7 @@ void CRagdollPhysic::TakeChannels(const CMonster& creature) {
 
 void CRagdollPhysic::TakeAppearance(CMonster& creature) {
 	m_dwState = (m_dwState & ~ESB_NO_BLOOD) | (creature.m_dwState & ESB_NO_BLOOD);
-	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	m_dwFirstContact = m_dwLastContact = NEVER;
 	if (nModel != creature.nModel) {
 		ReleaseModel();
 		nModel = creature.nModel;
@@ -189,7 +189,7 @@ void CRagdollPhysic::CreateForMonster() {
 	CMonster& creature = *m_pMonster;
 	m_dwState &= ~ESB_NO_RELINK;
 	m_dwPhysicFlags &= ~EPHF_NOROOMCHECK;
-	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	m_dwFirstContact = m_dwLastContact = NEVER;
 	const bool isRising = creature.m_nRagdollBlend != 0 && creature.m_fRagdollBlend >= 0;
 	DestroyShadow(creature);
 	g_pEM->AddEntityToLists(this, RLB_RAGDOLL);

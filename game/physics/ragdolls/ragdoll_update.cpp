@@ -65,7 +65,7 @@ void CRagdollPhysic::UpdateDoorAreas() {
 		UpdateDoorRemoval();
 		UpdateDoorFreeing();
 	} else {
-		m_dwDoorRemoveTime = m_dwDoorFreeTime = NO_TIME;
+		m_dwDoorRemoveTime = m_dwDoorFreeTime = NEVER;
 	}
 }
 
@@ -92,9 +92,9 @@ bool CRagdollPhysic::MayBeSeen() {
 
 void CRagdollPhysic::UpdateDoorRemoval() {
 	if (MayBeSeen()) {
-		m_dwDoorRemoveTime = NO_TIME;
-	} else if (m_dwDoorRemoveTime == NO_TIME) {
-		m_dwDoorRemoveTime = GetGameTime() + u32(game_physic_ragdoll_delete_time_in_door.Int());
+		m_dwDoorRemoveTime = NEVER;
+	} else if (m_dwDoorRemoveTime == NEVER) {
+		m_dwDoorRemoveTime = GetGameTime() + game_physic_ragdoll_delete_time_in_door.Int();
 	} else if (m_dwDoorRemoveTime < GetGameTime()) {
 		RequestRemoval();
 	}
@@ -104,8 +104,8 @@ void CRagdollPhysic::UpdateDoorFreeing() {
 	if (m_dwState2 & ESB2_DOOR_FREED) {
 		return;
 	}
-	if (m_dwDoorFreeTime == NO_TIME) {
-		m_dwDoorFreeTime = GetGameTime() + u32(game_physic_ragdoll_deactivate_door.Int());
+	if (m_dwDoorFreeTime == NEVER) {
+		m_dwDoorFreeTime = GetGameTime() + game_physic_ragdoll_deactivate_door.Int();
 	} else if (m_dwDoorFreeTime < GetGameTime()) {
 		if (EventPtr event = NewEvent(ET_FreeDoor)) {
 			event->args.AddInt(dwNumber);
@@ -118,9 +118,9 @@ void CRagdollPhysic::UpdateDoorFreeing() {
 // --- Crowded rooms
 
 f32 CRagdollPhysic::GetRemovalScore(CEntity* viewer, bool overcrowded) {
-	static constexpr f32 NEVER = -1, NOT_NOW = 0, NEAR_IN_CROWD = 1000, BEHIND_IN_CROWD = 100000;
+	static constexpr f32 NOT_AT_ALL = -1, NOT_NOW = 0, NEAR_IN_CROWD = 1000, BEHIND_IN_CROWD = 100000;
 	if (!(m_dwRagdollFlags & RDF_CANDIDATE) || m_pMonster || (m_dwPhysicFlags & EPHF_ENABLED)) {
-		return NEVER;
+		return NOT_AT_ALL;
 	}
 	const f32 distance = Distance(viewer->origin, origin);
 	if (distance < (overcrowded ? NEAR_IN_CROWD : game_physic_ragdoll_min_distance.Float())) {
@@ -128,11 +128,11 @@ f32 CRagdollPhysic::GetRemovalScore(CEntity* viewer, bool overcrowded) {
 	}
 	const bool isSeen = GetViewCosine(*viewer, *this) >= 0;
 	if (isSeen && !overcrowded) {
-		m_dwRemoveTime = NO_TIME;
+		m_dwRemoveTime = NEVER;
 		return NOT_NOW;
 	}
-	if (m_dwRemoveTime == NO_TIME) {
-		m_dwRemoveTime = GetGameTime() + u32(game_physic_ragdoll_wait_for_delete_time.Int());
+	if (m_dwRemoveTime == NEVER) {
+		m_dwRemoveTime = GetGameTime() + game_physic_ragdoll_wait_for_delete_time.Int();
 	}
 	if (GetGameTime() <= m_dwRemoveTime) {
 		return NOT_NOW;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/math/matrix.h"
+#include "game/core/moment.h"
 #include "game/entities/entity_ref.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/physics/shadows/shadow_values.h"
@@ -133,15 +134,15 @@ public:
 	QVec3 m_vLiftSpeed; // level, in units a second; zero on other ground
 
 	// --- Game times in milliseconds, to be compared as differences ---
-	u32 m_nGroundTime = 0;      // time of the last touch
-	u32 m_nGroundStartTime = 0; // since when it has been on the present ground; 0 in the air
-	u32 m_nPlacedTime = 0;      // when somebody put the creature here
-	u32 m_nJumpTime = 0;        // 0 in the air
+	TMoment m_nGroundTime;      // time of the last touch
+	TMoment m_nGroundStartTime; // since when it has been on the present ground; long ago in the air
+	TMoment m_nPlacedTime;      // when somebody put the creature here
+	TMoment m_nJumpTime;        // long ago in the air
 	QVec3 m_vShift;             // follows m_vShiftTarget
-	u32 m_nAirStartTime = NO_TIME;
-	u32 m_nLandTime = NO_TIME; // when a landing will be judged
-	u32 m_nLadderDropTime = 0;
-	u32 m_nInputUntil = 0; // the creature counts as steering until then
+	TMoment m_nAirStartTime = NEVER;
+	TMoment m_nLandTime = NEVER; // when a landing will be judged
+	TMoment m_nLadderDropTime;
+	TMoment m_nInputUntil; // the creature counts as steering until then
 
 	// --- Motion ---
 	f32 m_fLastSpeed = 0;
@@ -159,8 +160,6 @@ public:
 	CEntity* m_pEntity = nullptr;
 
 private:
-	static constexpr u32 NO_TIME = 0xFFFFFFFF;
-
 	// --- The body (monster_shadow.cpp) ---
 	void BuildBody();
 	void BuildJoint();

@@ -64,7 +64,7 @@ void CMonsterShadow::Archive(CMedia& media) {
 }
 
 void CMonsterShadow::ArchiveMoment(CMedia& media) {
-	media.Archive(m_nPlacedTime);
+	ArchiveGameTime(media, m_nPlacedTime, true);
 	media.Archive(m_nLift);
 	media.Archive(m_vLiftOrigin);
 }
@@ -81,7 +81,7 @@ void CMonsterShadow::ArchiveWishes(CMedia& media) {
 	media.Archive(m_fJump);
 	media.Archive(m_bLeaveLadder);
 	media.Archive(m_bBodyActorFlag);
-	media.ArchiveSigned(m_nLandTime);
+	ArchiveGameTime(media, m_nLandTime);
 	media.Archive(m_fMaxSlopeCos);
 	media.Archive(m_bCanClimb);
 }
@@ -96,10 +96,10 @@ void CMonsterShadow::ArchiveGround(CMedia& media) {
 	media.Archive(m_fClimbSide);
 	media.Archive(m_vLadderFoot);
 	media.Archive(m_vLadderPull);
-	media.ArchiveSigned(m_nGroundTime);
-	media.ArchiveSigned(m_nGroundStartTime);
-	media.ArchiveSigned(m_nAirStartTime);
-	media.ArchiveSigned(m_nLadderDropTime);
+	ArchiveGameTime(media, m_nGroundTime);
+	ArchiveGameTime(media, m_nGroundStartTime);
+	ArchiveGameTime(media, m_nAirStartTime);
+	ArchiveGameTime(media, m_nLadderDropTime);
 }
 
 void CMonsterShadow::ArchiveMotion(CMedia& media) {
@@ -113,7 +113,7 @@ void CMonsterShadow::ArchiveMotion(CMedia& media) {
 	}
 	media.Archive(m_dwState);
 	PhysicArchiveGeomPtr(m_pGeom, media);
-	media.ArchiveSigned(m_nInputUntil);
+	ArchiveGameTime(media, m_nInputUntil);
 	i32 uid = i32(m_LinkedEntity.uid);
 	media.Archive(m_LinkedEntity.index);
 	media.Archive(uid);
@@ -131,5 +131,5 @@ void CMonsterShadow::ArchiveMotion(CMedia& media) {
 	media.Archive(m_vShift);
 	media.Archive(m_vShiftTarget);
 	media.Archive(m_vLastGroundOrigin);
-	media.ArchiveSigned(m_nJumpTime);
+	ArchiveGameTime(media, m_nJumpTime);
 }

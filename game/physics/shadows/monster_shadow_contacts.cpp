@@ -37,19 +37,19 @@ void CMonsterShadow::UpdateContacts() {
 	if (!(m_dwState & SHS_GROUND_RECENT)) {
 		TestGroundBelow();
 	}
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	if (m_dwState & SHS_GROUND_RECENT) {
 		m_dwContacts |= SHC_ON_GROUND;
 		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
 		ProbeGround();
-		if (now - m_nGroundStartTime > u32(m_Template.jumptimeout) && now - m_nJumpTime > u32(m_Template.nextjumptimeout) &&
+		if (now - m_nGroundStartTime > m_Template.jumptimeout && now - m_nJumpTime > m_Template.nextjumptimeout &&
 		    !(m_dwState & SHS_DUCKED)) {
 			m_dwContacts |= SHC_MAY_JUMP;
 		}
 	} else {
 		m_dwContacts |= SHC_AIRBORNE;
-		m_nJumpTime = 0;
-		if (now - m_nLadderDropTime > u32(m_Template.dropladdertimeout)) {
+		m_nJumpTime = {};
+		if (now - m_nLadderDropTime > m_Template.dropladdertimeout) {
 			m_dwContacts |= SHC_WEAK_CONTROL;
 		}
 		dCopy4(m_vAirVelocity, dBodyGetLinearVel(m_pBody));

@@ -254,7 +254,7 @@ void CMonsterShadow::RideLift() {
 	const dReal* at = dBodyGetPosition(m_pBody);
 	if (at[1] - height > ToPhysic(TOLERANCE)) {
 		dBodySetPosition(m_pBody, at[0], height, at[2]);
-	} else if (i32(GetGameTime() - m_nInputUntil) > 0 && m_vLiftSpeed == QVec3()) {
+	} else if (GetGameTime() > m_nInputUntil && m_vLiftSpeed == QVec3()) {
 		dBodySetPosition(m_pBody, m_vLastBodyPos[0], at[1], m_vLastBodyPos[2]);
 	}
 }

@@ -125,7 +125,7 @@ void CMonsterShadow::HoldToGround() {
 // Whether it touched the ground in the last steps of physics, which are as old as the frame is long.
 bool CMonsterShadow::IsTouchingGround() const {
 	static constexpr u32 JUST = 30; // milliseconds
-	return GetGameTime() - u32(dGeomGetGroundState(m_pGeom)) <= std::max(JUST, g_pSysTimer->dt);
+	return GetGameTime() - TMoment::FromClock(u32(dGeomGetGroundState(m_pGeom))) <= std::max(JUST, g_pSysTimer->dt);
 }
 
 // --- Reporting where the creature is
@@ -210,11 +210,11 @@ void CMonsterShadow::UpdatePlayerFilter() {
 
 void CMonsterShadow::TrackGround() {
 	static constexpr i32 NOTHING = -1;
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	const i32 ground = dGeomGetGroundId(m_pGeom);
-	m_nGroundTime = u32(dGeomGetGroundState(m_pGeom));
+	m_nGroundTime = TMoment::FromClock(u32(dGeomGetGroundState(m_pGeom)));
 	TestFallDistance();
-	if (ground != NOTHING && now - m_nGroundTime < u32(m_Template.groundtimeout)) {
+	if (ground != NOTHING && now - m_nGroundTime < m_Template.groundtimeout) {
 		if (!(m_dwState & SHS_GROUND_RECENT)) {
 			m_nGroundStartTime = now;
 		}
@@ -223,7 +223,7 @@ void CMonsterShadow::TrackGround() {
 		m_vLastGroundOrigin = m_vOrigin;
 	} else {
 		m_nGroundId = NOTHING;
-		m_nGroundStartTime = 0;
+		m_nGroundStartTime = {};
 		m_dwState &= ~SHS_GROUND_RECENT;
 	}
 	if (m_nMoveMode != MSJM_GROUND_MOVING) {
@@ -308,23 +308,23 @@ bool CMonsterShadow::CanStandUp() const {
 
 void CMonsterShadow::JudgeLanding() {
 	static constexpr u32 DELAY = 50;
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	m_fLandingImpact = 0;
 	m_dwState &= ~SHS_HARD_LANDING;
 	if (m_dwContacts & SHC_AIRBORNE) {
 		if (!(m_dwPrevContacts & SHC_AIRBORNE)) {
 			m_nAirStartTime = now;
 		}
-		m_nLandTime = NO_TIME;
+		m_nLandTime = NEVER;
 		return;
 	}
-	if ((m_dwPrevContacts & SHC_AIRBORNE) && now - m_nAirStartTime > u32(m_Template.fallingtimeout)) {
+	if ((m_dwPrevContacts & SHC_AIRBORNE) && now - m_nAirStartTime > m_Template.fallingtimeout) {
 		m_nLandTime = now + DELAY;
 	}
 	if (now <= m_nLandTime) {
 		return;
 	}
-	m_nLandTime = NO_TIME;
+	m_nLandTime = NEVER;
 	const QVec3 change = VectorToGame(m_vAirVelocity) - VectorToGame(dBodyGetLinearVel(m_pBody));
 	const f32 impact = ToGame(VectorLength(change));
 	if (impact <= m_Template.fallingspeedlimit) {

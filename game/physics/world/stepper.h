@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/types.h"
+#include "game/core/moment.h"
 
 class CEntity;
 class CMedia;
@@ -99,8 +100,8 @@ public:
 	i32 m_nOverloadEstimate = 0; // per cent; above 100 when frames come late
 	i32 m_nUpdateDelta = 0;      // milliseconds that the last frame had to catch up
 	u32 m_nFrame = 0;
-	i32 m_nTime = 0;     // milliseconds of the game clock
-	i32 m_nLastTime = 0; // accounted for up to here
+	TMoment m_nTime;
+	TMoment m_nLastTime; // accounted for up to here
 	i32 m_nOwedTime = 0;
 	TPhysicStepStats m_Stats{};
 

@@ -177,8 +177,8 @@ void CPhysicThread::ArchiveSettings(CMedia& media) {
 	media.Archive(m_nUpdateDelta);
 	media.Archive(m_bStopped);
 	media.Archive(m_nFrame);
-	media.Archive(m_nTime);
-	media.Archive(m_nLastTime);
+	ArchiveGameTime(media, m_nTime);
+	ArchiveGameTime(media, m_nLastTime);
 	media.Archive(m_nOwedTime);
 	media.Archive(m_nStepper);
 	media.Archive(m_nLCPMode);

@@ -44,7 +44,7 @@ public:
 // --- One step
 
 void CPhysicThread::Collide() {
-	dWorldBeginStep(m_pWorld, GetStepLength(), i32(m_nFrame), u32(m_nTime));
+	dWorldBeginStep(m_pWorld, GetStepLength(), i32(m_nFrame), m_nTime.ToClock());
 	dWorldCollide(m_pWorld, m_pSpace, this, PhysicNearCallback);
 }
 
@@ -84,7 +84,7 @@ bool CPhysicThread::GetStepStats(TPhysicStepStats* out) {
 
 void CPhysicThread::SetFrameTime() {
 	m_nFrame = g_pEM->m_nFrameCounter;
-	m_nTime = i32(GetGameTime());
+	m_nTime = GetGameTime();
 }
 
 void CPhysicThread::Frame() {
@@ -133,8 +133,7 @@ void CPhysicThread::CatchUp() {
 		return;
 	}
 	const FloatFaultReport report;
-	// Computed as a difference, because the clock wraps around after some weeks.
-	m_nOwedTime += std::max(i32(u32(m_nTime) - u32(m_nLastTime)), 0);
+	m_nOwedTime += i32(std::max<i64>(m_nTime - m_nLastTime, 0));
 	m_nLastTime = m_nTime;
 	m_nUpdateDelta = m_nOwedTime;
 
@@ -219,7 +218,7 @@ void CPhysicThread::Start(bool settle) {
 	m_bStopped = false;
 	m_nPauseCount = 1;
 	m_nPendingSteps = 0;
-	m_nLastTime = m_nTime = i32(GetGameTime());
+	m_nLastTime = m_nTime = GetGameTime();
 }
 
 void CPhysicThread::StopThread() {

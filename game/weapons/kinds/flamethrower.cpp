@@ -83,7 +83,7 @@ void CWeaponPhenix::OnInput(u32 previousButtons, u32 buttons) {
 		FinishAction();
 	}
 	if (!wasPutAway && m_dwState == EWST_DEACTIVATED) {
-		m_pOwner->SetLoopTimer(0);
+		m_pOwner->SetLoopTimer({});
 	}
 }
 

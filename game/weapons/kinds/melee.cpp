@@ -83,7 +83,7 @@ void CWeaponMelee::ArchiveMoment(CMedia& media) {
 	media.Archive(m_bAttackEnded);
 	media.Archive(m_bStrikeRequested);
 	media.Archive(m_bLongAttack);
-	media.Archive(m_nSwingTime);
+	ArchiveGameTime(media, m_nSwingTime, true);
 	media.Archive(m_vSwingStart);
 	media.Archive(m_nStrikes);
 	media.Archive(m_nStrikeTime);
@@ -212,13 +212,13 @@ void CWeaponMelee::UpdateSwing(bool isPressed) {
 
 void CWeaponMelee::MeasureStrike() {
 	static constexpr u32 TOO_LONG = 20000;
-	const u32 passed = GetGameTime() - m_nSwingTime;
-	if (m_nSwingTime != NO_SWING && passed < TOO_LONG) {
+	const i64 passed = GetGameTime() - m_nSwingTime;
+	if (m_nSwingTime != NEVER && passed < TOO_LONG) {
 		m_fStrikeMovement += Distance(m_pOwner->origin, m_vSwingStart);
 		m_nStrikeTime += passed;
 		m_nStrikes++;
 	}
-	m_nSwingTime = NO_SWING;
+	m_nSwingTime = NEVER;
 }
 
 // Damage between soldiers is low, so that their fights last a while.

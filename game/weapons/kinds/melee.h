@@ -58,15 +58,13 @@ private:
 	f32 GetLongReach() const;
 	f32 RollDamage();
 
-	static constexpr u32 NO_SWING = 0xFFFFFFFF;
-
 	bool m_bAttackEnded = false;
 	bool m_bStrikeRequested = false;
-	bool m_bLongAttack = false;  // an actor attacks a player
-	u32 m_nSwingTime = NO_SWING; // game time at which the measured swing began
-	QVec3 m_vSwingStart;         // where its owner was then
-	u32 m_nStrikes = 0;          // number of measured strikes, and the sums of their times and distances
-	u32 m_nStrikeTime = 0;       // milliseconds
+	bool m_bLongAttack = false;   // an actor attacks a player
+	TMoment m_nSwingTime = NEVER; // when the measured swing began
+	QVec3 m_vSwingStart;          // where its owner was then
+	u32 m_nStrikes = 0;           // number of measured strikes, and the sums of their times and distances
+	u32 m_nStrikeTime = 0;        // milliseconds
 	f32 m_fStrikeMovement = 0;
 };
 

@@ -120,7 +120,7 @@ void CWeaponPanzershrek::UpdateState(u32 previousButtons, u32 buttons) {
 		}
 	} else {
 		if (m_dwState & SILENT) {
-			m_pOwner->SetLoopTimer(i32(GetNextActionTime()));
+			m_pOwner->SetLoopTimer(GetNextActionTime());
 		}
 		CWeaponStd::UpdateState(previousButtons, buttons);
 	}

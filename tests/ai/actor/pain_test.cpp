@@ -47,7 +47,7 @@ TEST_CASE("The heavier the pain, the heavier the shock, and blasts throw down") 
 	for (const auto& row : CASES) {
 		CAPTURE(row.damage);
 		CAPTURE(row.mod);
-		actor.m_nBurnEndTime = 0;
+		actor.m_nBurnEndTime = {};
 		actor.m_dwActorState &= ~AISS_INPAIN;
 		actor.m_fHealth = 1000;
 		game.Hit(row.damage, row.mod);
@@ -55,7 +55,7 @@ TEST_CASE("The heavier the pain, the heavier the shock, and blasts throw down") 
 		CHECK(actor.m_nShellShockKind == row.kind);
 		CHECK(bool(actor.m_dwActorState & AISS_INPAIN) == row.isInPain);
 	}
-	actor.m_nBurnEndTime = i32(GetGameTime()) + 1000; // a burning actor shows no other reaction
+	actor.m_nBurnEndTime = GetGameTime() + 1000; // a burning actor shows no other reaction
 	game.Hit(100, MOD_GRENADE_M39);
 	CHECK(actor.m_nShellShockKind == 0);
 }

@@ -112,7 +112,7 @@ TEST_CASE("Fire burns for its time, and isn't lit twice; a corpse lies there") {
 		EventPtr event = NewEvent(ET_Flame);
 		event->args.AddInt(milliseconds);
 		actor.Send(std::move(event));
-		return actor.m_nBurnEndTime - i32(GetGameTime());
+		return actor.m_nBurnEndTime - GetGameTime();
 	};
 	CHECK(burn(3000) == 3000);
 	CHECK(burn(9000) == 3000);

@@ -73,7 +73,7 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	CHECK(medikit->origin.y == doctest::Approx(50).epsilon(0.05));
 	CHECK_FALSE(medikit->IsEnabled());
 
-	const u32 start = GetGameTime();
+	const TMoment start = GetGameTime();
 	EventPtr event = NewEvent(ET_DeleteTimer);
 	event->args.AddInt(5000);
 	medikit->Post(std::move(event));
@@ -100,7 +100,7 @@ TEST_CASE("a destroyed part is forgotten, and the parts on top of it fall") {
 	REQUIRE_FALSE(crate->IsEnabled());
 	const f32 height = crate->origin.y;
 	medikit->m_fHealth = 0;
-	medikit->m_dwBurnEnd = 1;
+	medikit->m_dwBurnEnd = {1};
 	medikit->OnPickedUp(crate);
 	CHECK(PoolGame::IsParked(*medikit));
 	game.Run(1000);
@@ -109,7 +109,7 @@ TEST_CASE("a destroyed part is forgotten, and the parts on top of it fall") {
 	REQUIRE(game.Take<CPhysicItem>(POOL_MEDIKIT) == medikit);
 	medikit->Place({3000, 50, 0}, IDENTITY_MATRIX3.rows, 0);
 	CHECK(medikit->m_fHealth == 30);
-	CHECK(medikit->m_dwBurnEnd == CPhysic::NO_TIME);
+	CHECK(medikit->m_dwBurnEnd == NEVER);
 	CHECK(medikit->IsEnabled());
 	CHECK_FALSE(medikit->IsDying());
 }
@@ -174,7 +174,7 @@ TEST_CASE("a grenade explodes once when its time is over") {
 	// For a creature that isn't a player it starts ahead of him, and rotates across its way.
 	CHECK(ToGame(physics::dBodyGetPosition(grenade->m_pBody)[0]) == doctest::Approx(1000));
 	CHECK(physics::dBodyGetAngularVel(grenade->m_pBody)[2] == doctest::Approx(-10));
-	const u32 start = GetGameTime();
+	const TMoment start = GetGameTime();
 	grenade->SetFuse(2.5f, nullptr);
 	CHECK(grenade->GetProjectileInfo()->GetParam(0) == 2500);
 	game.Run(2496);

@@ -64,7 +64,7 @@ struct WalkGame : PhysicGame {
 		entities[index] = walker;
 		walker->dwNumber = walker->dwSelfNumber = index;
 		walker->m_nUID = EntityUid(g_pEM->m_nNextUID++);
-		walker->m_nLocalClockBase = i32(GetGameTime());
+		walker->m_nLocalClockBase = GetGameTime();
 		walker->origin = at;
 		walker->angles.heading = heading;
 		walker->room = 0;

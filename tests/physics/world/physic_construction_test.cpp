@@ -54,7 +54,7 @@ TEST_CASE("clients see a construction as its master") {
 		CHECK(parts[1]->IsDetached());
 		CHECK(parts[1]->dwSelfNumber == parts[1]->dwNumber);
 		CHECK(parts[1]->GetLinkedPhysic() == nullptr);
-		const u32 left = parts[1]->m_dwDetachTime - u32(parts[1]->m_nLocalClockBase);
+		const u32 left = parts[1]->m_dwDetachTime - parts[1]->m_nLocalClockBase;
 		CHECK(left >= 2000);
 		CHECK(left <= 5999);
 		// The first one is alone now.

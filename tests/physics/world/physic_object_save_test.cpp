@@ -149,7 +149,7 @@ TEST_CASE("the state of an object is restored, except for what a save can't cont
 	crate->m_dwPhysicFlags |= EPHF_IMPACTSENT;
 	crate->m_dwPhysicFlags2 |= EPHF2_IMPACTPENDING | EPHF2_ACTIVATED;
 	crate->m_fHitStrength = 5;
-	crate->m_dwBurnEnd = 123456;
+	crate->m_dwBurnEnd = {123456};
 	std::vector<TEntityRef> joints;
 	for (i32 i = 0; i < 3; i++) {
 		CPhysicJoint* joint = static_cast<CPhysicJoint*>(g_pEM->Create(ET_PHYSICJOINT));
@@ -174,7 +174,7 @@ TEST_CASE("the state of an object is restored, except for what a save can't cont
 	CHECK(crate->m_fSplashKickMass == 2);
 	CHECK(crate->m_fBulletKickMass == 3);
 	CHECK(crate->m_fOverForce == 77);
-	CHECK(crate->m_dwBurnEnd == 123456);
+	CHECK(crate->m_dwBurnEnd == TMoment{123456});
 	REQUIRE(crate->m_pExtinguisher);
 	CHECK(crate->m_pExtinguisher->shortestTime == 2000);
 	CHECK(crate->m_pContactDamage);

@@ -139,7 +139,7 @@ TEST_CASE("Scripts ask and command creatures") {
 	AskAll(game, QUESTIONS);
 	game.Run("a:AIR_LastEnemyPos().x = 5 a:DisableBodySound()");
 	CHECK(game.Ask("a:AIR_LastEnemyPos().x") == "5");
-	CHECK(actor->m_nBodySoundTime == -1);
+	CHECK(actor->m_nBodySoundTime == NEVER);
 
 	// Items come back only where the model has them.
 	actor->m_dwParsedItemSlots = 1u << 1;

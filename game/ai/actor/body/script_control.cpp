@@ -361,7 +361,7 @@ void CActor::EH_Flame(CEvent* event) {
 	const i32 given = event->args.count > 0 ? event->args.GetInt(0) : 0;
 	const i32 duration = given > 0 ? given : game_flame_ragdoll_time.Int();
 	SendEffect(ENTITY_FX_BURNS, -1);
-	m_nBurnEndTime = i32(GetGameTime() + u32(duration));
+	m_nBurnEndTime = GetGameTime() + duration;
 	if (CFlame* flame = FindFlameOnEntity(this)) {
 		flame->Prolong(duration);
 	} else {

@@ -84,7 +84,7 @@ void CActor::CheckEnemy() {
 			PlayAICry(MST_SEE_ENEMY, -1);
 		}
 		m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
-		m_EnemyMemory.m_nEnemyStateTime = i32(GetGameTime());
+		m_EnemyMemory.m_nEnemyStateTime = GetGameTime();
 	}
 	FollowSeenEnemy(*enemy, visibility);
 }
@@ -120,7 +120,7 @@ void CActor::RecallEnemy(CMonster* enemy) {
 		}
 	}
 	if (!AIR_LastEnemyNoDoubt()) {
-		memory.m_nEnemyStateTime = -1;
+		memory.m_nEnemyStateTime = NEVER;
 	}
 }
 
@@ -250,7 +250,7 @@ void CActor::LearnFromSquad(const CTAIEnemy& record) {
 		memory.m_nEnemyMemoryState = EMS_SEEN;
 		m_fMemoryRadius = RandomAround(m_fMemoryRadiusBase, RADIUS_SPREAD);
 		if (record.m_nSeenBy == m_nUID) {
-			memory.m_nEnemyStateTime = i32(GetGameTime());
+			memory.m_nEnemyStateTime = GetGameTime();
 		}
 	}
 }

@@ -91,7 +91,7 @@ bool CTAIBDeathShock::CanShoot() {
 }
 
 bool CTAIBDeathShock::Begin() {
-	static constexpr i32 DEATH_CRY = 9, SILENT = -1;
+	static constexpr i32 DEATH_CRY = 9;
 	if (!CanDieSlowly()) {
 		SetResult(ebrResultError);
 		return false;
@@ -102,7 +102,7 @@ bool CTAIBDeathShock::Begin() {
 		return false;
 	}
 	m_pActor->PlayAICry(DEATH_CRY, -1);
-	m_pActor->m_nBodySoundTime = SILENT;
+	m_pActor->m_nBodySoundTime = NEVER;
 	m_pActor->SetDeathShockState(IN_PROGRESS);
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	m_pActor->AIC_SetScriptedMode(true);

@@ -47,7 +47,7 @@ bool CTAIBFiring::Evaluate() {
 // For another second of game time.
 void CTAIBFiring::KeepBurning() {
 	static constexpr i32 AHEAD = 1000;
-	m_pActor->m_nBurnEndTime = i32(g_pSysTimer->t) + AHEAD;
+	m_pActor->m_nBurnEndTime = GetGameTime() + AHEAD;
 }
 
 void CTAIBFiring::Stop() {

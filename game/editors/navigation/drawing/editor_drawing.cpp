@@ -173,7 +173,7 @@ void CNodeEditor::DrawGroups(const TViewRay& ray) {
 		}
 	}
 	if (fakeGroup != -1) {
-		const u32 grey = GetGameTime() % 1000 * 255 / 1000;
+		const u32 grey = GetGameTime().milliseconds % 1000 * 255 / 1000;
 		gm->pRender->DrawBox(&groups[fakeGroup].bounds, grey << 16 | grey << 8 | grey, nullptr, false);
 	}
 	if (currentGroup != -1) {

@@ -61,10 +61,11 @@ bool dBodyCanCollideNow(dxBody* body) {
 		return false;
 	if (!body->Has(dBODY_NEAR_NO_COLLIDE))
 		return true;
+	constexpr u32 SHORTEST = 300, RANGE = 400;
 	u32 now = body->world->last_time;
-	if (now <= body->collide_time)
+	if (body->collide_time - now < SHORTEST + RANGE) // a difference, because the milliseconds wrap around
 		return false;
-	body->collide_time = now + 300 + dRand() % 400;
+	body->collide_time = now + SHORTEST + dRand() % RANGE;
 	return true;
 }
 

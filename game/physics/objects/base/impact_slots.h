@@ -10,7 +10,7 @@ class ImpactSlots {
 public:
 	void Create(i32 capacity) {
 		m_nCapacity = std::max(capacity, 1);
-		m_pEnds = static_cast<u32*>(TaggedNew(sizeof(u32) * size_t(m_nCapacity), TAG_LEVEL));
+		m_pEnds = static_cast<TMoment*>(TaggedNew(sizeof(TMoment) * size_t(m_nCapacity), TAG_LEVEL));
 		if (!m_pEnds) {
 			m_nCapacity = 0;
 		}
@@ -22,13 +22,13 @@ public:
 	}
 	void Clear() { m_nUsed = 0; }
 	bool HasRoom(i32 limit) const { return m_nUsed < m_nCapacity && m_nUsed <= limit; }
-	void Take(u32 end) { m_pEnds[m_nUsed++] = end; }
-	void Expire(u32 now) {
-		m_nUsed = i32(std::remove_if(m_pEnds, m_pEnds + m_nUsed, [now](u32 end) { return end < now; }) - m_pEnds);
+	void Take(TMoment end) { m_pEnds[m_nUsed++] = end; }
+	void Expire(TMoment now) {
+		m_nUsed = i32(std::remove_if(m_pEnds, m_pEnds + m_nUsed, [now](TMoment end) { return end < now; }) - m_pEnds);
 	}
 
 private:
-	u32* m_pEnds = nullptr;
+	TMoment* m_pEnds = nullptr;
 	i32 m_nCapacity = 0;
 	i32 m_nUsed = 0;
 };

@@ -43,12 +43,9 @@ struct PhysicContactDamage {
 // first, followed by its entity part, so use casts to get from one to the other, never a void pointer. Derived classes make
 // and destroy the shapes and usually the body. Without a body an object only handles its events.
 //
-// Times are those of the game clock or, where mentioned, of the entity's own clock, in unsigned milliseconds. NO_TIME is
-// later than all of them.
+// Moments are those of the game clock or, where mentioned, of the entity's own clock.
 class CPhysic : public CPhysicBase, public CEntity {
 public:
-	static constexpr u32 NO_TIME = 0xFFFFFFFF;
-
 	CPhysic();
 	~CPhysic() override;
 
@@ -178,18 +175,18 @@ public:
 	PhysicJointListNode* m_pLibraryJoints = nullptr;
 	u32 m_dwPhysicFlags = EPHF_ENABLED | EPHF_MOVED | EPHF_FIRSTUPDATE | EPHF_MODELOFFSET | EPHF_SHOOTABLE;
 	u32 m_dwPhysicFlags2 = 0;
-	QVec3 m_vModelOffset;         // from the body to the model, in the body's frame
-	u32 m_dwSleepTime = 0;        // when an awake object is put to sleep; 0 never
-	u32 m_dwDetachTime = NO_TIME; // own time at which a part that broke off goes
+	QVec3 m_vModelOffset;           // from the body to the model, in the body's frame
+	TMoment m_dwSleepTime;          // when an awake object is put to sleep; long ago for never
+	TMoment m_dwDetachTime = NEVER; // own time at which a part that broke off goes
 	i32 m_nDestructionEffect = -1;
 	i32 m_nFirstEffect = -1;                            // instead of the first destruction
-	u32 m_dwBurnEnd = NO_TIME;                          // own time; NO_TIME doesn't burn
+	TMoment m_dwBurnEnd = NEVER;                        // own time; NEVER doesn't burn
 	i32 m_nDetachSpread = -1;                           // about how long a part stays after it broke off; -1 for good
 	i32 m_nFlameDuration = 5000;                        // 0 can't burn
 	f32 m_fOverForce = std::numeric_limits<f32>::max(); // impulse that breaks the object's joints
 	f32 m_fDamageMass = -1;                             // below 0: not set
 	CTelekineticStorm* m_pStorm = nullptr;              // that carries the object
-	u32 m_dwCarryTime = 0;                              // the object counts as thrown until then
+	TMoment m_dwCarryTime;                              // the object counts as thrown until then
 	PhysicContactDamage* m_pContactDamage = nullptr;
 	PhysicExtinguisher* m_pExtinguisher = nullptr;
 	i32 m_nFirstBurnTime = 0;
@@ -197,8 +194,8 @@ public:
 	f32 m_fStormSwirl = 0.01f;
 	f32 m_fSplashKickMass = 1; // factors of pushes
 	f32 m_fBulletKickMass = 1;
-	u32 m_dwLastContact = NO_TIME; // last one in the present series of impacts
-	u32 m_dwFirstContact = NO_TIME;
+	TMoment m_dwLastContact = NEVER; // last one in the present series of impacts
+	TMoment m_dwFirstContact = NEVER;
 	i32 m_nAttachSlot = eAttSlotTotal;    // the item slot of its holder's model
 	CLinkLocker* m_pNodeLocker = nullptr; // used by objects that block navigation nodes
 	PhysicJointHandler* m_pJointHandlers = nullptr;
@@ -207,7 +204,7 @@ public:
 	f64 m_fPullEnd = 0;  // seconds of the game clock
 	physics::dxBody* m_pPullBody = nullptr;
 	TEntityRef m_NextPart;       // next part of the construction, or next item of its holder
-	u32 m_dwNextImpact = 0;      // no impact effect before
+	TMoment m_dwNextImpact;      // no impact effect before
 	f32 m_vImpactNormal[4] = {}; // the hardest hit that still has to be shown as an effect
 	i32 m_nImpactSurface1 = 0;   // and the materials that met
 	i32 m_nImpactSurface2 = 0;
@@ -280,7 +277,7 @@ protected:
 private:
 	static const EventTable<CPhysic> s_Events;
 
-	u32 GetLocalTime() const { return u32(m_nLocalClockBase); }
+	TMoment GetLocalTime() const { return m_nLocalClockBase; }
 	void SetPhysicFlags(u32 bits, bool on) { SetBits(m_dwPhysicFlags, bits, on); }
 	void SetShootable(bool on) { SetBits(m_dwState, ESB_SHOOTABLE, on); }
 	const char* GetModelNameOr(const char* other) const;
@@ -305,7 +302,7 @@ private:
 
 	// --- Damage ---
 	void SendImpactEffect();
-	bool IsSilent(u32 now);
+	bool IsSilent(TMoment now);
 	void StopEffect(i32 effect);
 	// About that long, give or take a half.
 	static i32 SpreadTime(i32 time);

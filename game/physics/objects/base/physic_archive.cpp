@@ -66,7 +66,7 @@ static void ArchiveExtinguisher(CMedia& media, PhysicExtinguisher& thruster) {
 	ArchiveVector4(media, thruster.point);
 	media.Archive(thruster.longestTime);
 	media.Archive(thruster.shortestTime);
-	media.ArchiveSigned(thruster.endTime);
+	ArchiveGameTime(media, thruster.endTime);
 	media.Archive(thruster.state);
 	media.Archive(thruster.thrust);
 	media.ArchiveUnsigned(thruster.explodeChance);
@@ -182,11 +182,11 @@ void CPhysic::Archive(CMedia& media) {
 	media.ArchiveSigned(m_dwPhysicFlags);
 	media.ArchiveSigned(m_dwPhysicFlags2);
 	media.Archive(m_vModelOffset);
-	media.ArchiveSigned(m_dwSleepTime);
-	media.ArchiveSigned(m_dwDetachTime);
+	ArchiveGameTime(media, m_dwSleepTime);
+	ArchiveGameTime(media, m_dwDetachTime);
 	ArchiveEffectId(media, m_nDestructionEffect);
 	ArchiveEffectId(media, m_nFirstEffect);
-	media.ArchiveSigned(m_dwBurnEnd);
+	ArchiveGameTime(media, m_dwBurnEnd);
 	media.Archive(m_nDetachSpread);
 	media.Archive(m_nFlameDuration);
 	media.Archive(m_fOverForce);
@@ -194,7 +194,7 @@ void CPhysic::Archive(CMedia& media) {
 	media.Archive(m_fStormLift);
 	media.Archive(m_fStormSwirl);
 	ArchiveStorm(media);
-	media.ArchiveSigned(m_dwCarryTime);
+	ArchiveGameTime(media, m_dwCarryTime);
 
 	if (ArchiveExists(media, "<contactdamage>", m_pContactDamage)) {
 		media.Archive(m_pContactDamage->height);
@@ -212,14 +212,14 @@ void CPhysic::Archive(CMedia& media) {
 	ArchiveGameSeconds(media, m_fPullEnd);
 	PhysicArchiveBodyPtr(m_pPullBody, media);
 	ArchiveRef(m_NextPart, media);
-	media.ArchiveSigned(m_dwNextImpact);
+	ArchiveGameTime(media, m_dwNextImpact);
 	for (f32& value : m_vImpactNormal) {
 		media.Archive(value);
 	}
 	media.ArchiveUnsigned(m_nImpactSurface1);
 	media.ArchiveUnsigned(m_nImpactSurface2);
-	media.ArchiveSigned(m_dwLastContact);
-	media.ArchiveSigned(m_dwFirstContact);
+	ArchiveGameTime(media, m_dwLastContact);
+	ArchiveGameTime(media, m_dwFirstContact);
 	media.Mark(GetPrintName());
 	media.ArchiveUnsigned(m_nPartName);
 	if (!media.saving) {

@@ -55,7 +55,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	}
 	if (m_fHealth < 0) {
 		// Dead, and burning down: everything but more fire breaks it at once.
-		if (!(m_dwPhysicFlags & EPHF_FLAMINGALWAYS) && !IsFlameMod(mod) && m_dwBurnEnd != NO_TIME) {
+		if (!(m_dwPhysicFlags & EPHF_FLAMINGALWAYS) && !IsFlameMod(mod) && m_dwBurnEnd != NEVER) {
 			DestroyByDamage();
 		}
 		return;
@@ -69,7 +69,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	}
 	if (!inflames || m_nFlameDuration == 0) {
 		DestroyByDamage();
-	} else if (m_dwBurnEnd == NO_TIME) {
+	} else if (m_dwBurnEnd == NEVER) {
 		const i32 time = SpreadTime(m_nFlameDuration);
 		SetBurnTime(time);
 		Ignite(time);
@@ -83,7 +83,7 @@ i32 CPhysic::SpreadTime(i32 time) {
 }
 
 void CPhysic::SetBurnTime(i32 time) {
-	m_dwBurnEnd = GetLocalTime() + u32(time);
+	m_dwBurnEnd = GetLocalTime() + time;
 	g_pEM->WakeEntity(this, i32(u32(time) + 1000));
 }
 
@@ -93,7 +93,7 @@ void CPhysic::Ignite(i32 time) {
 }
 
 void CPhysic::SetOnFire(i32 time, bool ignites) {
-	const bool wasBurning = m_dwBurnEnd != NO_TIME;
+	const bool wasBurning = m_dwBurnEnd != NEVER;
 	SetBurnTime(time);
 	if (!wasBurning) {
 		SendEffect(ENTITY_FX_BURNS, -1);
@@ -121,12 +121,12 @@ void CPhysic::UpdateBurning() {
 	if (m_dwBurnEnd < GetLocalTime()) {
 		if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
 			StopEffect(ENTITY_FX_BURNS);
-			m_dwBurnEnd = NO_TIME;
+			m_dwBurnEnd = NEVER;
 		} else if (DestroyByDamage()) {
-			m_dwBurnEnd = NO_TIME;
+			m_dwBurnEnd = NEVER;
 		}
 	}
-	if (m_dwBurnEnd != NO_TIME) {
+	if (m_dwBurnEnd != NEVER) {
 		g_pEM->WakeEntity(this, 100);
 	}
 }
@@ -217,7 +217,7 @@ void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	thruster.state = PhysicExtinguisher::THRUSTING;
 	thruster.localPoint = ToLocal(hit - origin, angles);
 	thruster.localDirection = -ToLocal(direction, angles);
-	thruster.endTime = GetGameTime() + u32(RandomBetween(thruster.shortestTime, thruster.longestTime));
+	thruster.endTime = GetGameTime() + RandomBetween(thruster.shortestTime, thruster.longestTime);
 
 	ClientFXRecord steam;
 	steam.originator = dwNumber;

@@ -45,7 +45,7 @@ namespace {
 struct ForceLine {
 	QVec3 start;
 	QVec3 force;
-	u32 end;
+	TMoment end;
 	u32 colour;
 };
 
@@ -66,7 +66,7 @@ void PhysicDrawBodyForce(dxBody* body, const QVec3& force, u32 colour) {
 }
 
 void CPhysic::DrawDebugLines() {
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	s_nLines = i32(std::remove_if(s_Lines, s_Lines + s_nLines, [now](const ForceLine& line) { return line.end < now; }) - s_Lines);
 	if (!game_physic_debug_draw_forces || !gm->pRender) {
 		return;

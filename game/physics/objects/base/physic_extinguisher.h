@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/types.h"
+#include "game/core/moment.h"
 
 struct PhysicExtinguisher {
 	enum State : u32 { ARMED, THRUSTING, SPENT };
@@ -10,7 +11,7 @@ struct PhysicExtinguisher {
 	QVec3 force;
 	QVec3 localPoint; // the same in the entity's own frame
 	QVec3 localDirection;
-	u32 endTime = 0; // game clock
+	TMoment endTime;
 	u32 state = ARMED;
 	f32 thrust = 40;
 	i32 longestTime = 10000; // milliseconds

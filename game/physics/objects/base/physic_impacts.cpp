@@ -109,20 +109,20 @@ static void SendContact(const CPhysic& physic, i32 volume) {
 }
 
 // Records an impact in the present series. An object that has scraped along for too long becomes silent.
-bool CPhysic::IsSilent(u32 now) {
-	if (m_dwFirstContact == NO_TIME) {
+bool CPhysic::IsSilent(TMoment now) {
+	if (m_dwFirstContact == NEVER) {
 		m_dwFirstContact = m_dwLastContact = now;
 	}
-	if (now - m_dwLastContact <= u32(game_physic_contactfix_reset_first_timeout.Int())) {
+	if (now - m_dwLastContact <= game_physic_contactfix_reset_first_timeout.Int()) {
 		m_dwLastContact = now;
 	} else {
-		m_dwFirstContact = m_dwLastContact = NO_TIME;
+		m_dwFirstContact = m_dwLastContact = NEVER;
 	}
-	return m_dwFirstContact != NO_TIME && now - m_dwFirstContact > u32(game_physic_contactfix_nosound_timeout.Int());
+	return m_dwFirstContact != NEVER && now - m_dwFirstContact > game_physic_contactfix_nosound_timeout.Int();
 }
 
 void CPhysic::SendImpactEffect() {
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	if (!(m_dwPhysicFlags2 & EPHF2_IMPACTPENDING) || now < m_dwNextImpact) {
 		return;
 	}
@@ -138,7 +138,7 @@ void CPhysic::SendImpactEffect() {
 		m_fHitStrength = -1;
 		return;
 	}
-	const u32 end = now + u32(type->soundInterval);
+	const TMoment end = now + type->soundInterval;
 	if (!IsSilent(now)) {
 		s_Impacts.Take(end);
 		SendContact(*this, GetVolume(depth, *type));

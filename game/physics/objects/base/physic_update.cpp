@@ -112,7 +112,7 @@ void CPhysic::UpdateDetached() {
 			Destroy();
 		}
 	}
-	m_dwDetachTime = NO_TIME;
+	m_dwDetachTime = NEVER;
 }
 
 // --- Steps for woken objects as well
@@ -137,7 +137,7 @@ void CPhysic::UpdateCore() {
 }
 
 void CPhysic::UpdateSleep() {
-	const u32 now = GetGameTime();
+	const TMoment now = GetGameTime();
 	const bool awake = IsEnabled();
 	const bool wasAwake = m_dwPhysicFlags & EPHF_ENABLED;
 	if (!awake) {
@@ -146,15 +146,15 @@ void CPhysic::UpdateSleep() {
 		}
 		m_dwPhysicFlags &= ~EPHF_ENABLED;
 		nLoopSound = -1;
-		m_dwSleepTime = 0;
+		m_dwSleepTime = {};
 		return;
 	}
 	if (!wasAwake) {
-		m_dwFirstContact = m_dwLastContact = NO_TIME;
+		m_dwFirstContact = m_dwLastContact = NEVER;
 		m_dwSleepTime = now + FOR_GOOD;
 	}
-	if (m_dwSleepTime != 0 && m_dwSleepTime < now && PostToSelf(ET_DisablePhysic)) {
-		m_dwSleepTime = 0;
+	if (m_dwSleepTime != TMoment() && m_dwSleepTime < now && PostToSelf(ET_DisablePhysic)) {
+		m_dwSleepTime = {};
 	}
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~EPHF_SLEEPHANDLED) | EPHF_ENABLED;
 }
@@ -243,7 +243,7 @@ bool CPhysic::EnablePhysic() {
 		return false;
 	}
 	if (!(m_dwPhysicFlags & EPHF_ENABLED)) {
-		m_dwFirstContact = m_dwLastContact = NO_TIME;
+		m_dwFirstContact = m_dwLastContact = NEVER;
 		m_dwPhysicFlags |= EPHF_ENABLED;
 	}
 	return true;
@@ -387,8 +387,8 @@ void CPhysic::BeginLife() {
 	DropWorldBox();
 	m_dwPhysicFlags = (m_dwPhysicFlags & ~OF_A_LIFE) | EPHF_ENABLED | EPHF_MOVED;
 	m_dwPhysicFlags2 &= EPHF2_ACTIVATED | EPHF2_NOVELLIMIT;
-	m_dwSleepTime = m_dwNextImpact = m_dwCarryTime = 0;
-	m_dwDetachTime = m_dwBurnEnd = m_dwLastContact = m_dwFirstContact = NO_TIME;
+	m_dwSleepTime = m_dwNextImpact = m_dwCarryTime = {};
+	m_dwDetachTime = m_dwBurnEnd = m_dwLastContact = m_dwFirstContact = NEVER;
 	m_nFirstBurnTime = 0;
 	m_fStormLift = 1;
 	m_fStormSwirl = 0.01f;
@@ -407,7 +407,7 @@ void CPhysic::SetTransform(const QVec3& position, const QVec3 rotation[3], i32 n
 		UnlinkFromRoom();
 	}
 	room = newRoom;
-	m_dwFirstContact = m_dwLastContact = NO_TIME;
+	m_dwFirstContact = m_dwLastContact = NEVER;
 	dxGeom* geom = GetGeom();
 	if (room >= 0 && room < MAX_ROOMS) {
 		g_pEM->m_Rooms[room].AddRef(true);

@@ -43,8 +43,8 @@ void RegisterMonsterClass(CLuaState& state) {
 		{"AIR_LastEnemyPos", Bind<GetLastEnemyPos>},
 		{"IsPassenger", Bind<&CMonster::IsPassenger>},
 		{"GetDamageMult", Bind<&CMonster::GetDamageMult>},
-		{"DisableBodySound", Bind<[](CMonster& self) { self.m_nBodySoundTime = -1; }>},
-		{"EnableBodySound", Bind<[](CMonster& self) { self.m_nBodySoundTime = i32(GetGameTime()); }>},
+		{"DisableBodySound", Bind<[](CMonster& self) { self.m_nBodySoundTime = NEVER; }>},
+		{"EnableBodySound", Bind<[](CMonster& self) { self.m_nBodySoundTime = GetGameTime(); }>},
 	};
 	AddMethods(state.RegisterClass(LuaClassId<CMonster>, "CMonster", "CEntity"), METHODS);
 }
