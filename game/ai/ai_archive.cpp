@@ -9,6 +9,7 @@
 #include "game/ai/behaviours/ai_defence.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/attack_brain/attack_settings.h"
+#include "game/ai/behaviours/behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/master_pool.h"
 #include "game/ai/squads/tai_master.h"
@@ -179,6 +180,18 @@ void CAIManager::ArchiveOrders(CMedia& media) {
 	ArchiveEachEntity<CEntity>(media, "Orders", ET_MONSTER, [&media](CEntity& creature) {
 		if (creature.m_dwType == ET_ACTOR) {
 			static_cast<CActor&>(creature).ArchiveOrders(media);
+		}
+	});
+}
+
+void CAIManager::ArchiveTimes(CMedia& media) {
+	ArchiveEachEntity<CActor>(media, "Times", ET_ACTOR, [&media](CActor& soldier) {
+		for (CBehavior* behavior : {soldier.m_pRootBehavior, soldier.m_pPostponedBehavior}) {
+			for (; behavior; behavior = behavior->m_pSubBehavior) {
+				if (f32* time = behavior->GetTimeToSave()) {
+					media.Archive(*time);
+				}
+			}
 		}
 	});
 }

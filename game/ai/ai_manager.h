@@ -68,6 +68,7 @@ public:
 	// Values that saves have gained since the first version; older saves end before them.
 	static void ArchiveLater(CMedia& media);
 	static void ArchiveOrders(CMedia& media); // their places, and the moments that the variants of plans have marked
+	static void ArchiveTimes(CMedia& media);  // of the behaviours
 	// Called when all entities of a save have been read. Squads that were saved with a different brain choose new plans.
 	void FinishLoading();
 

@@ -96,6 +96,7 @@ void ArchiveGame(CMedia* media) {
 		ArchiveClockWraps,
 		CMonster::ArchiveMoments,
 		CPlayer::ArchiveGameItems,
+		CAIManager::ArchiveTimes,
 	});
 	media->Forget([] { SeedRandom(GetGameTime().ToClock()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.

@@ -106,8 +106,9 @@ public:
 	virtual void Archive(CMedia& media);
 	// The values that saves have gained since. They stand at the end of the file, behind those of all other objects.
 	virtual void ArchiveLater(CMedia& media);
-	// A place that saves have only held since then; null without one.
+	// A place and a time that saves have only held since then; null without one.
 	virtual QVec3* GetPlaceToSave() { return nullptr; }
+	virtual f32* GetTimeToSave() { return nullptr; }
 
 	// --- Sub-behaviours ---
 	// Starts a sub-behaviour when a rule asks for it. The SubCondition of its kind decides, and gets the actor's permission

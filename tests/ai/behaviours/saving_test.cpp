@@ -129,8 +129,9 @@ struct SavedSoldiers : SampleCopy, TestGame {
 		for (CBehavior* behavior = soldier ? soldier->m_pRootBehavior : nullptr; behavior; behavior = behavior->m_pSubBehavior) {
 			const CLuaEventInfo& info = behavior->m_EventInfo;
 			const QVec3* place = behavior->GetPlaceToSave();
+			const f32* time = behavior->GetTimeToSave();
 			all += std::string(behavior->GetName()) + " '" + info.scr_name + "' " + std::to_string(info.lastWP) + " " +
-			       std::to_string(place ? place->x : 0) + "; ";
+			       std::to_string(place ? place->x : 0) + " " + std::to_string(time ? *time : 0) + "; ";
 		}
 		return !soldier ? all
 		                : all + Find(i)->GetLowAnimationName() + " " + std::to_string(soldier->origin.x) + " " +

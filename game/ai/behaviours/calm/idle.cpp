@@ -287,5 +287,4 @@ void CTAIBIdle::Archive(CMedia& media) {
 	if (m_nMode > TRAVEL) {
 		m_nMode = CHOOSE;
 	}
-	media.Forget([this] { m_fNextSearch = 0; });
 }

@@ -13,6 +13,7 @@ public:
 	bool Evaluate() override;
 	void Stop() override;
 	void Archive(CMedia& media) override;
+	f32* GetTimeToSave() override { return &m_fNextSearch; }
 	TText GetDebugInfo() override;
 	bool FindNewPath(bool skipPassedNode) override;
 

@@ -327,7 +327,6 @@ void CTAIBSmoking::Archive(CMedia& media) {
 		media.ArchiveUnsigned(animation);
 	}
 	media.Require(m_eState <= HIDE_WEAPON, "state of a smoker");
-	media.Forget([this] { m_fPrepareTime = -1; });
 }
 
 void CTAIBSmoking::ArchiveLater(CMedia& media) {

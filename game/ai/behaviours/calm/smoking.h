@@ -18,6 +18,7 @@ public:
 	bool CanStop(i32 reason) override { return !IsTakingWeapon(); }
 	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	f32* GetTimeToSave() override { return &m_fPrepareTime; }
 	void ArchiveLater(CMedia& media) override;
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;

@@ -410,7 +410,6 @@ void CTAIBDuckSafer::Archive(CMedia& media) {
 	}
 	g_pGroundNodes->ArchiveNodeRef(media, m_pSaferNode);
 	media.Require(m_eState <= STATE_COUNT, "state behind low cover");
-	media.Forget([this] { m_fTrickCheckTime = 0; });
 	if (m_pSaferNode && (m_nTactic < 0 || m_nTactic >= m_pSaferNode->tacticCount)) {
 		m_pSaferNode = nullptr; // he leaves
 		m_nTactic = -1;

@@ -21,6 +21,7 @@ public:
 	bool CanStop(i32 reason) override;
 	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	f32* GetTimeToSave() override { return &m_fTrickCheckTime; }
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;
 	void OnSubBehaviorStart() override;

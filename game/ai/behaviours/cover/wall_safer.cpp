@@ -526,7 +526,6 @@ void CTAIBWallSafer::Archive(CMedia& media) {
 	media.Require(m_nSide <= RIGHT && m_nPosture <= 1 && isState(m_eState) && isState(m_ePreviousState), "state of a behaviour at a wall");
 	media.Forget([this] {
 		m_fNextLineTest = 0; // its result isn't saved
-		m_fExposedSince = -1;
 		m_nBlockedCount = 0;
 		m_nFacedTactic = UNKNOWN;
 	});

@@ -23,6 +23,7 @@ public:
 	bool CanStop(i32 reason) override; // may change his state: never ask only to know
 	TText GetDebugInfo() override;
 	void Archive(CMedia& media) override;
+	f32* GetTimeToSave() override { return &m_fExposedSince; }
 	bool CheckSubBehaviors() override;
 	void RestoreAfterSubBehavior() override;
 	void OnSubBehaviorStart() override;

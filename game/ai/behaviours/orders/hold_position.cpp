@@ -540,7 +540,6 @@ void CTAIBHoldPosition::Archive(CMedia& media) {
 	media.Archive(m_bNoEnemy);
 	media.ArchiveUnsigned(m_nMarker);
 	media.Require(m_eState < STATE_COUNT, "state of a soldier who holds a position");
-	media.Forget([this] { m_fNextMarkerSearch = 0; });
 	if (!media.saving && !m_pMoveGoal && IsIn(WAYS)) {
 		m_eState = DISTANCE_STAY; // the ways have changed
 	}
