@@ -248,12 +248,14 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		event->args.AddString("world");
 		record->entity->Send(std::move(event));
 	}
-	// The body remains until the next frame removes it, but lifts no longer count it.
+	// The body remains until the next frame removes it, but lifts no longer count it, and the others no longer see it highlighted.
 	if (record->entity) {
-		const CEntity* player = record->entity;
-		CEntity* ground = player->m_dwType == ET_PLAYER ? GetEntityAt(static_cast<const CPlayer*>(player)->m_nWalkEntity) : nullptr;
-		if (ground) {
-			ground->Send(NewEvent(ET_WalkingOff));
+		if (record->entity->m_dwType == ET_PLAYER) {
+			CPlayer& player = *static_cast<CPlayer*>(record->entity);
+			player.m_EmotionSystem.EndAllEmotions();
+			if (CEntity* ground = GetEntityAt(player.m_nWalkEntity)) {
+				ground->Send(NewEvent(ET_WalkingOff));
+			}
 		}
 		record->entity->m_pClientRecord = nullptr;
 		record->entity = nullptr;
