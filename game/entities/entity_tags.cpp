@@ -75,6 +75,19 @@ void CEntity::GetTagOrient(QEuler& out, const char* tag, bool fromModel) {
 
 // --- Following another entity
 
+const CEntity* CEntity::GetCarrier() const {
+	static constexpr i32 LONGEST_CHAIN = 8; // it may be a ring
+	const CEntity* carrier = this;
+	for (i32 i = 0; i < LONGEST_CHAIN; i++) {
+		const CEntity* next = carrier->m_Link.Get();
+		if (!next) {
+			break;
+		}
+		carrier = next;
+	}
+	return carrier;
+}
+
 void CEntity::FollowLink() {
 	CEntity* target = g_pEM->GetEntity(m_Link);
 	if (!target) {

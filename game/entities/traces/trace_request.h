@@ -10,7 +10,7 @@ class TraceSurroundings;
 
 // Which entities a trace may hit. Its content mask can exclude others.
 struct TraceFilter {
-	const CEntity* ignored = nullptr; // also any other object with the same entity index
+	const CEntity* ignored = nullptr; // also what it carries, and any other object with its index
 	const CEntity* alsoIgnored = nullptr;
 	const CEntity* only = nullptr; // tests this entity alone
 	u32 typeMask = 0xFFFFFFFF;

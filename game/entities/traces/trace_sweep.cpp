@@ -62,7 +62,11 @@ static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
 		return false;
 	}
 	const CEntity* ignored = filter.ignored;
-	return !ignored || (entity.dwNumber != ignored->dwNumber && !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity));
+	if (!ignored) {
+		return true;
+	}
+	const bool isCarried = entity.GetCarrier() == ignored;
+	return entity.dwNumber != ignored->dwNumber && !isCarried && !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity);
 }
 
 static void CollectEntity(const TraceRequest& request, CEntity& entity) {

@@ -4,7 +4,6 @@
 
 #include <limits>
 
-#include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/joints/joint_contact.h"
@@ -113,23 +112,10 @@ static void TellOwners(const Party& a, const Party& b, const Hit& hit, i32 frame
 	}
 }
 
-// The entity that leads this one, through all links of scripts.
-static const CEntity* GetLeader(const CEntity* entity) {
-	static constexpr i32 LONGEST_CHAIN = 8; // it may be a ring
-	for (i32 i = 0; entity && i < LONGEST_CHAIN; i++) {
-		const CEntity* next = g_pEM->GetEntity(entity->m_Link);
-		if (!next) {
-			break;
-		}
-		entity = next;
-	}
-	return entity;
-}
-
 // What is linked to something goes wherever that goes. If the two pushed each other, they would fly off together.
 static bool AreLinked(const CPhysicBase* a, const CPhysicBase* b) {
 	const CEntity *first = PhysicUserDataGetEntity(a), *second = PhysicUserDataGetEntity(b);
-	return first && second && first != second && GetLeader(first) == GetLeader(second);
+	return first && second && first != second && first->GetCarrier() == second->GetCarrier();
 }
 
 void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
