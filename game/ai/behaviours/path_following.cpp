@@ -77,6 +77,14 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	return !m_pPrevious || isPassed(node.pos) || (isTracked && isPassed(target));
 }
 
+bool CTAIBaseBehavior::PassNode() {
+	const bool isReached = m_pCurrent && IsNodeReached(*m_pCurrent);
+	if (isReached) {
+		ApplyPathStep();
+	}
+	return isReached;
+}
+
 void CTAIBaseBehavior::ApplyPathStep() {
 	m_pPrevious = m_pCurrent;
 	m_pCurrent = m_pPath ? m_pPath->Advance() : nullptr;

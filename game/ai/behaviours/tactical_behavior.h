@@ -4,7 +4,7 @@
 //
 //   UpdateSubBehavior        nothing else happens while one runs
 //   InvalidateNodeDistance
-//   IsNodeReached            then ApplyPathStep; behind the last node there is no m_pCurrent
+//   PassNode                 behind the last node there is no m_pCurrent
 //   PathNotActual            then ChangeGoal and FindNewPath
 //   UpdateMovement           what the actor faces
 //   WalkAndShoot             the step itself; false ends the behaviour
@@ -115,6 +115,7 @@ public:
 	bool IsNodeReached(const TNavNode& node);
 	bool LeadsToSteps(const TNavNode& node) const;
 	void ApplyPathStep();
+	bool PassNode(); // does so if he has reached the present node, and tells that
 	bool SkipPassedNode();
 	bool PathFinished() const;
 	bool TakeRepathRequest();

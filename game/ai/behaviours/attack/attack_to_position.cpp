@@ -237,9 +237,7 @@ bool CTAIBAttackToPosition::MoveToPoint() {
 
 bool CTAIBAttackToPosition::FollowPath(bool* isArrived) {
 	if (m_pCurrent) {
-		if (IsNodeReached(*m_pCurrent)) {
-			ApplyPathStep();
-		}
+		PassNode();
 		if (!m_pCurrent || IsTargetNearerThanLastNode()) {
 			*isArrived = true;
 			return true;

@@ -67,8 +67,8 @@ bool CTAIBContactAttack::Evaluate() {
 	if (TryJumpAtEnemy()) {
 		m_dwState |= AIBS_PATHNOTACTUAL;
 	}
-	if (!(m_dwState & AIBS_PATHNOTACTUAL) && m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (!(m_dwState & AIBS_PATHNOTACTUAL)) {
+		PassNode();
 	}
 	if (PathNotActual({}) && !PlanAgain()) {
 		return false;

@@ -111,9 +111,7 @@ bool CTAIBDirectAttack::SteerAtEnemy() {
 // --- With a path
 
 bool CTAIBDirectAttack::FollowPath() {
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (PathNotActual(m_pActor->AIR_LastEnemyPos())) {
 		if (!ChangeGoal()) {
 			if (m_nGoalRetries == 0) {

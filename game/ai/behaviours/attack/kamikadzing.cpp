@@ -30,8 +30,8 @@ bool CTAIBKamikadzing::Evaluate() {
 		return CTAIBaseBehavior::Evaluate();
 	}
 	InvalidateNodeDistance();
-	if (!(m_dwState & AIBS_PATHNOTACTUAL) && m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (!(m_dwState & AIBS_PATHNOTACTUAL)) {
+		PassNode();
 	}
 	if (PathNotActual({}) && !PlanAgain()) {
 		return false;

@@ -225,8 +225,8 @@ void CTAIBStayAttack::ProcessTravel() {
 	// Right after setting off he hasn't tried to shoot again, so his old place would seem good and he would never leave it.
 	const bool hasLeft = Distance(m_pActor->origin, m_vStart) > LEAST_WAY;
 	InvalidateNodeDistance();
-	if (m_pCurrent && m_eGlanceState == 0 && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_eGlanceState == 0) {
+		PassNode();
 	}
 	if (m_pActor->AIR_CanStopOnCurrentNode()) {
 		bool isOver = g_fAITime > m_flNextAction;

@@ -220,9 +220,7 @@ bool CTAIBIdle::TravelOn() {
 		return false;
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (!m_pCurrent && g_fAITime > m_fNextAction) {
 		return false;
 	}

@@ -302,9 +302,7 @@ bool CTAIBFireFromTP::MoveToSafer() {
 	InvalidateNodeDistance();
 	m_pActor->AIC_StandUp();
 	if (m_pPath) {
-		if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-			ApplyPathStep();
-		}
+		PassNode();
 		if (!m_pCurrent && CheckTactic() != -1) {
 			return arrive();
 		}

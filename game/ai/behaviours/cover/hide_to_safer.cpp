@@ -193,8 +193,8 @@ bool CTAIBHideToSafer::UpdateMove() {
 		return StartExact();
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && m_eGlanceState == 0 && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_eGlanceState == 0) {
+		PassNode();
 	}
 	if (!m_pCurrent) {
 		return StartExact();

@@ -268,9 +268,7 @@ bool CTAIBMoveToSaferExact::MoveToCoverStep() {
 	if (!m_pPath) {
 		return ReachCover();
 	}
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (!m_pCurrent) {
 		return ReachCover();
 	}

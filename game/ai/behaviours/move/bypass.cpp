@@ -58,9 +58,7 @@ bool CTAIBBypass::Evaluate() {
 		return End(m_pCurrent ? ebrResultError : ebrGoalReached);
 	}
 	InvalidateNodeDistance();
-	if (IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (PathNotActual(m_vBypassPoint)) {
 		if (!ChangeGoal()) {
 			return End(ebrResultError);

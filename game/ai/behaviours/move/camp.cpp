@@ -209,9 +209,7 @@ bool CTAIBCamp::FindNewPath(bool skipPassedNode) {
 
 bool CTAIBCamp::MoveStep() {
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (!m_pCurrent) {
 		EnterWait();
 		return true;

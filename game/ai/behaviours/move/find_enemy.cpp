@@ -210,8 +210,8 @@ bool CTAIBFindEnemy::MoveStep() {
 		                   Distance(m_pActor->AIR_LastEnemyPos(), m_pActor->origin) > FAR;
 		m_pActor->AIC_MoveType(isFar ? EMT_MOVE_RUN : EMT_MOVE_RERUN);
 	}
-	if (m_pCurrent && m_pPath && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_pPath) {
+		PassNode();
 	}
 	if (PathNotActual({})) {
 		if (!PlanAgain()) {

@@ -204,9 +204,7 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 
 bool CTAIBFollow::MoveToSpot() {
 	if (m_pPath && m_pCurrent) {
-		if (IsNodeReached(*m_pCurrent)) {
-			ApplyPathStep();
-		}
+		PassNode();
 		if (!m_pCurrent) {
 			SetState(WAIT);
 			m_pActor->AIC_StandUp();

@@ -183,9 +183,7 @@ bool CTAIBBackMove::Evaluate() {
 		return End(ebrGoalReached);
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (!WalkAway()) {
 		return false;
 	}
@@ -235,11 +233,8 @@ bool CTAIBFallBack::Evaluate() {
 		return End(ebrGoalReached);
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-		if (!m_pCurrent) {
-			return End(ebrGoalReached);
-		}
+	if (PassNode() && !m_pCurrent) {
+		return End(ebrGoalReached);
 	}
 	if (!WalkAway()) {
 		return false;

@@ -57,8 +57,7 @@ bool CTAIBSkulk::Evaluate() {
 	}
 	InvalidateNodeDistance();
 	if (m_nState == MOVING) {
-		if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-			ApplyPathStep();
+		if (PassNode()) {
 			if (StopAtCover()) {
 				return true;
 			}

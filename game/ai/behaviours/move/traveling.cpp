@@ -178,8 +178,8 @@ bool CTAIBTraveling::Evaluate() {
 	}
 	ChooseGait();
 	InvalidateNodeDistance();
-	if (m_pPath && m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_pPath) {
+		PassNode();
 	}
 	if (HasArrived() && !m_pActor->AIR_ProcessAttacking() && !m_pActor->AIR_ProcessReloading()) {
 		return OnTargetReached();

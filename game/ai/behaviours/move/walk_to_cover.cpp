@@ -21,11 +21,8 @@ bool CTAIBWalkToTP::Evaluate() {
 		return End(ebrResultError);
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-		if (!m_pCurrent) {
-			return End(ebrGoalReached);
-		}
+	if (PassNode() && !m_pCurrent) {
+		return End(ebrGoalReached);
 	}
 	if (PathNotActual({}) && !PlanFromNode()) {
 		return false;

@@ -44,9 +44,7 @@ bool CTAIBWithdrawal::Evaluate() {
 		return End(ebrPathNotFound);
 	}
 	InvalidateNodeDistance();
-	if (m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
-	}
+	PassNode();
 	if (m_pActor->AIR_DistToEnemy() < m_fEnemyNearDistance) {
 		SetResult(ebrEnemyIsNear); // and runs on
 	}

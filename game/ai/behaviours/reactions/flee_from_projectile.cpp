@@ -303,8 +303,8 @@ void CTAIBFleeFromProjectile::BeginSettling() {
 bool CTAIBFleeFromProjectile::RunToCover() {
 	m_pActor->AIC_MoveType(EMT_MOVE_RUSH);
 	StopPointApproach();
-	if (m_pPath && m_pCurrent && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_pPath) {
+		PassNode();
 	}
 	if (!m_pPath || !m_pCurrent) {
 		BeginSettling();
@@ -395,8 +395,8 @@ bool CTAIBFleeFromProjectile::FollowWayOut() {
 	if (m_pPath && !m_pCurrent) {
 		return stop(DONE, 0);
 	}
-	if (m_pPath && IsNodeReached(*m_pCurrent)) {
-		ApplyPathStep();
+	if (m_pPath) {
+		PassNode();
 	}
 	if (PathNotActual({})) {
 		m_pCurrent = m_pActor->GetFrameNode();
