@@ -8,8 +8,8 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "game/clients/local_player.h"
 #include "game/clients/notices.h"
+#include "game/clients/player_messages.h"
 #include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
@@ -72,15 +72,11 @@ static bool HasObjective(const CVarsContainer& words) {
 }
 
 static void TellObjective(i32 objective) {
-	const CEntity* player = g_pEM->GetLocalPlayer();
-	if (!player || !player->m_pClientRecord) {
-		return;
-	}
-	SendMessageTo(*player, EFX_HELP_MESSAGE, "objectives_updated");
+	SendMessageToPlayers(EFX_HELP_MESSAGE, "objectives_updated");
 	ClientFXRecord shown;
 	shown.originator = i32(1u << objective);
 	shown.type = EFX_OBJECTIVES_SHOW;
-	gm->SendUniClientFX(player->GetClientNum(), &shown);
+	gm->SendClientFX(&shown);
 }
 
 // Each done objective is a bit, numbered by its place in the list. A name that the list would split or cut would shift the

@@ -10,7 +10,7 @@
 #include "engine/resources.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
@@ -153,11 +153,11 @@ void CEntity::EH_AddToDiary(CEvent* event) {
 }
 
 void CEntity::EH_MsgToLastActivator(CEvent* event) {
-	SendMessageToLocalPlayer(event->args.GetInt(0), event->args.GetString(1));
+	SendMessageToPlayers(event->args.GetInt(0), event->args.GetString(1));
 }
 
 void CEntity::EH_RadioToLastActivator(CEvent* event) {
-	SendRadioToLocalPlayer(event->args.GetString(0), 0);
+	SendRadioToPlayers(event->args.GetString(0), 0);
 }
 
 void CEntity::EH_DipictInHUD(CEvent* event) {

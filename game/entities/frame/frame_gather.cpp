@@ -204,11 +204,8 @@ void CEntityManager::GatherWoken() {
 }
 
 void CEntityManager::GatherClients() {
-	for (i32 client = 0; client < m_pClients->GetCount(); client++) {
-		const TClientRecord* record = m_pClients->Find(client);
-		if (record && record->entity) {
-			m_PassStatistics.fromActors += AddToFramePass(record->entity);
-		}
+	for (CEntity* player : m_pClients->GetPlayers()) {
+		m_PassStatistics.fromActors += AddToFramePass(player);
 	}
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <ranges>
 #include <vector>
 
 #include "engine/types.h"
@@ -53,6 +54,15 @@ public:
 	TClientRecord& GetRecord(i32 client) { return *m_Records[client]; }
 	// The record of a client in use, or null.
 	TClientRecord* Find(i32 client) { return IsInUse(client) ? m_Records[client].get() : nullptr; }
+	// The bodies of all clients. Ask these where it matters who is near, who looks or who is told: client 0 is only one of them, and on
+	// a dedicated server nobody in particular.
+	auto GetPlayers() {
+		return std::views::iota(0, GetCount()) | std::views::transform([this](i32 client) {
+				   const TClientRecord* record = Find(client);
+				   return record ? record->entity : nullptr;
+			   }) |
+		       std::views::filter([](const CEntity* player) { return player != nullptr; });
+	}
 	void Grow(i32 count);
 	// A client who leaves takes his settings along. The rest of the record stays until the number is used again.
 	void SetInUse(i32 client, bool inUse);

@@ -257,12 +257,8 @@ bool CRoom::IsVisible() const {
 // The ragdoll's removal score for the viewer who most wants to keep it; below 0 it stays.
 static f32 ScoreForClients(CEntity* ragdoll, bool overcrowded) {
 	f32 score = CRoom::FARTHEST; // nobody is there
-	CClientTable& clients = *g_pEM->m_pClients;
-	for (i32 i = 0; i < clients.GetCount(); i++) {
-		const TClientRecord* client = clients.Find(i);
-		if (client && client->entity) {
-			score = std::min(score, ragdoll->GetRemovalScore(client->entity, overcrowded));
-		}
+	for (CEntity* player : g_pEM->m_pClients->GetPlayers()) {
+		score = std::min(score, ragdoll->GetRemovalScore(player, overcrowded));
 	}
 	return score;
 }

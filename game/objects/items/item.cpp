@@ -14,7 +14,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"

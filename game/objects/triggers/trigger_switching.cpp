@@ -6,7 +6,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"

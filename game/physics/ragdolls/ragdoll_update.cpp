@@ -1,5 +1,7 @@
 // A ragdoll's frame. The entity follows its bodies and leaves blood when it comes to rest. It is removed when the room is
 // crowded, or when it blocks a door and nobody is looking.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/render.h"
@@ -79,15 +81,9 @@ static f32 GetViewCosine(CEntity& viewer, const CEntity& entity) {
 bool CRagdollPhysic::MayBeSeen() {
 	static constexpr f32 NEAR = 2000;
 	GetWorldBoxCached();
-	CClientTable& clients = *g_pEM->m_pClients;
-	for (i32 i = 0; i < clients.GetCount(); i++) {
-		const TClientRecord* client = clients.Find(i);
-		CEntity* player = client ? client->entity : nullptr;
-		if (player && (Distance(player->origin, origin) <= NEAR + m_fWorldRadius || GetViewCosine(*player, *this) >= 0)) {
-			return true;
-		}
-	}
-	return false;
+	return std::ranges::any_of(g_pEM->m_pClients->GetPlayers(), [this](CEntity* player) {
+		return Distance(player->origin, origin) <= NEAR + m_fWorldRadius || GetViewCosine(*player, *this) >= 0;
+	});
 }
 
 void CRagdollPhysic::UpdateDoorRemoval() {

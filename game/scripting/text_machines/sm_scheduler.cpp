@@ -7,7 +7,7 @@
 #include "engine/game_import.h"
 #include "engine/paths.h"
 #include "engine/text.h"
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
@@ -244,11 +244,11 @@ void CSMScheduler::DeleteAllTimers() {
 // --- Answers for threads without an entity
 
 void CSMScheduler::EH_MsgToLastActivator(CEvent* event) {
-	SendMessageToLocalPlayer(event->args.GetInt(0), event->args.GetString(1));
+	SendMessageToPlayers(event->args.GetInt(0), event->args.GetString(1));
 }
 
 void CSMScheduler::EH_RadioToLastActivator(CEvent* event) {
-	SendRadioToLocalPlayer(event->args.GetString(0), 0);
+	SendRadioToPlayers(event->args.GetString(0), 0);
 }
 
 void CSMScheduler::EH_PrecacheSound(CEvent* event) {

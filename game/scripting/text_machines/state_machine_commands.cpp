@@ -6,7 +6,7 @@
 #include "engine/console.h"
 #include "engine/game_import.h"
 #include "engine/text.h"
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 #include "game/console/command_tools.h"
 #include "game/core/ai_timer.h"
 #include "game/core/events/event_names.h"
@@ -280,7 +280,7 @@ void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state
 	case SM_fade: Fade(given.Number(0), given.Number(1)); break;
 	case SM_scripttext: SendTextFX(EFX_SCRIPT_PLACE_MSG, NO_ENTITY, given.Text(0)); break;
 	case SM_total_fade: SendFX(EFX_FADETOTAL, given.Number(0)); break;
-	case SM_radio_sound: SendRadioToLocalPlayer(given.Text(0), 1); break;
+	case SM_radio_sound: SendRadioToPlayers(given.Text(0), 1); break;
 
 	case SM_var:
 	case SM_var_add:

@@ -49,18 +49,24 @@ TEST_CASE_FIXTURE(IdleMindGame, "Whom a script moves while he lies stands there 
 	CHECK(Distance(actor->origin, {2000, 0, 1000}) < 10);
 }
 
-TEST_CASE_FIXTURE(IdleMindGame, "The player's enemies don't get up behind his back") {
+TEST_CASE_FIXTURE(IdleMindGame, "Nobody gets up behind the backs of all players") {
 	REQUIRE(host.ConnectClient(0, "Visitor") == "");
+	host.console.SetVariableInt("sv_maxclients", 2);
+	REQUIRE(host.ConnectClient(1, "Other") == "");
 	host.RunFrames(20);
-	CEntity* player = g_pEM->GetLocalPlayer();
-	REQUIRE(player);
-	player->SetPosition(actor->origin + QVec3{9000, 0, 0}, {}, actor->room); // looks away from it
-	REQUIRE(actor->StartKnockDown());
-	actor->m_fShellShockStart = g_fAITime;
-	for (i32 i = 0; i < 900 && !actor->IsDying(); i++) {
-		Play(1);
+	for (f32 distance : {2000.0f, 9000.0f}) { // of the second player
+		for (i32 client : {0, 1}) {
+			CEntity* player = g_pEM->m_pClients->Find(client)->entity;
+			player->SetPosition(actor->origin + QVec3{client ? distance : 9000.0f, 0, 2000.0f * f32(client)}, {},
+			                    actor->room); // looks away
+		}
+		REQUIRE(actor->StartKnockDown());
+		actor->m_fShellShockStart = g_fAITime;
+		for (i32 i = 0; i < 900 && !actor->IsDying() && actor->m_pRagdollForBackUp; i++) {
+			Play(1);
+		}
+		CHECK(actor->IsDying() == (distance > 5000));
 	}
-	CHECK(actor->IsDying());
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "A ragdoll takes the place of a dead actor, who is gone a second later") {

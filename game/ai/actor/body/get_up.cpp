@@ -2,6 +2,8 @@
 //
 // First its ragdoll moves, and the actor follows it. When the ragdoll lies still, the actor is placed where it can stand,
 // and an animation lets it rise. Enemies whom the player doesn't see stay down for good.
+#include <algorithm>
+
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
@@ -86,19 +88,19 @@ bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground
 	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL && ground.fraction < 1;
 }
 
-// The player's enemies don't get up far away behind his back.
+// Nobody gets up far away behind the backs of his enemies, the players.
 bool CActor::MustStayDown(const CRagdollPhysic& ragdoll) {
 	static constexpr f32 FAR_AWAY = 5000, IN_VIEW = 0.866f; // cosine of 30 degrees
-	CEntity* player = g_pEM->GetLocalPlayer();
-	const CMonster* creature = player ? player->GetMonster() : nullptr;
-	if (!creature || (m_dwMonsterFlags & MNF_UNDEAD) || !IsEnemyParty(i32(creature->m_nParty), i32(m_nParty))) {
-		return false;
-	}
-	QVec3 centre, forward;
-	player->GetCenter(centre);
-	player->GetForward(forward);
-	const QVec3 way = ragdoll.origin - centre;
-	return VectorLength(way) > FAR_AWAY && CosineBetween(forward, way) < IN_VIEW;
+	auto players = g_pEM->m_pClients->GetPlayers();
+	return !(m_dwMonsterFlags & MNF_UNDEAD) && !players.empty() && std::ranges::all_of(players, [&](CEntity* player) {
+		const CMonster* creature = player->GetMonster();
+		QVec3 centre, forward;
+		player->GetCenter(centre);
+		player->GetForward(forward);
+		const QVec3 way = ragdoll.origin - centre;
+		return creature && IsEnemyParty(i32(creature->m_nParty), i32(m_nParty)) && VectorLength(way) > FAR_AWAY &&
+		       CosineBetween(forward, way) < IN_VIEW;
+	});
 }
 
 // When no event is free, this is tried again in the next frame.

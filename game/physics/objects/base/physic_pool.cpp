@@ -324,18 +324,13 @@ struct Viewer {
 // The player who would miss it most.
 static Viewer FindViewer(const CEntity& item, bool countsView) {
 	Viewer best;
-	CClientTable& clients = *g_pEM->m_pClients;
-	for (i32 i = 0; i < clients.GetCount(); i++) {
-		const TClientRecord* client = clients.Find(i);
-		if (!client || !client->entity) {
-			continue;
-		}
-		const QVec3 way = item.origin - client->entity->origin;
+	for (CEntity* player : g_pEM->m_pClients->GetPlayers()) {
+		const QVec3 way = item.origin - player->origin;
 		QVec3 forward;
-		client->entity->GetForward(forward);
+		player->GetForward(forward);
 		const f32 distance = countsView && Dot(forward, way) >= 0 ? 0 : VectorLength(way);
 		if (distance < best.distance) {
-			best = {client->entity, distance};
+			best = {player, distance};
 		}
 	}
 	return best;

@@ -1,4 +1,4 @@
-#include "game/clients/local_player.h"
+#include "game/clients/player_messages.h"
 
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
@@ -7,11 +7,6 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
-
-static const CEntity* FindLocalPlayer() {
-	const CEntity* player = g_pEM ? g_pEM->GetLocalPlayer() : nullptr;
-	return player && player->m_pClientRecord ? player : nullptr;
-}
 
 void SendMessageTo(const CEntity& player, i32 kind, const char* text) {
 	ClientFXRecord message;
@@ -30,14 +25,14 @@ void SendRadioTo(const CEntity& player, const char* sound, i32 info) {
 	gm->SendUniClientFX(player.GetClientNum(), &radio);
 }
 
-void SendMessageToLocalPlayer(i32 kind, const char* text) {
-	if (const CEntity* player = FindLocalPlayer()) {
+void SendMessageToPlayers(i32 kind, const char* text) {
+	for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
 		SendMessageTo(*player, kind, text);
 	}
 }
 
-void SendRadioToLocalPlayer(const char* sound, i32 info) {
-	if (const CEntity* player = FindLocalPlayer()) {
+void SendRadioToPlayers(const char* sound, i32 info) {
+	for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
 		SendRadioTo(*player, sound, info);
 	}
 }
