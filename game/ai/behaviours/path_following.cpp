@@ -22,12 +22,12 @@ static bool IsCool(const TNavLink& link) {
 	return link.flags & NLF_COOL;
 }
 
+static constexpr i32 WENT_ROUND = -2;
+
 static CDoor* GetDoor(i32 index) {
 	CEntity* entity = g_pEM->GetEntityAt(index);
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
-
-static constexpr i32 WENT_ROUND = -2;
 
 // --- From node to node
 
@@ -169,6 +169,17 @@ bool CTAIBaseBehavior::SkipPassedNode() {
 	return true;
 }
 
+// When he can also go straight to the second node, the first one may lie in the other direction.
+void CTAIBaseBehavior::ShortenWayOut() {
+	const bool isFirst = m_pCurrent && m_pCurrent->id == m_nWayOut && m_pCurrent->id != m_nClimbFrom && !PathFinished();
+	if (isFirst && g_pGroundNodes->IsInStraightReach(*m_pActor, *m_pPath->m_ppNodes[m_pPath->m_nCursor])) {
+		ApplyPathStep();
+		m_pPrevious = nullptr;
+		m_nWayOut = m_pCurrent ? m_pCurrent->id : WENT_ROUND;
+		m_vCorner = m_pActor->origin;
+	}
+}
+
 void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) {
 	m_pCurrent = m_pPath->Advance();
 	if (m_nWayOut != WENT_ROUND && (!m_pCurrent || m_pCurrent->id != m_nWayOut)) {
@@ -181,8 +192,10 @@ void CTAIBaseBehavior::InitializePath(bool skipPassedNode, const QVec3& target) 
 	const i32 climbTo = m_dwState & AIBS_CLIMBLINK ? m_nClimbTo : -1;
 	const bool maySkip = skipPassedNode && m_pCurrent && m_pCurrent->id != m_nClimbFrom && m_pCurrent->id != m_nWayOut;
 	if (!maySkip || !SkipPassedNode()) {
+		ShortenWayOut();
 		UpdateNodeTime();
 	}
+	SetState(AIBS_NEWPATH, true);
 	m_pPath->StraightAheadLength(m_pActor->origin);
 	m_flPathSearchTime = g_fAITime;
 	m_nJumpRun = 0;
@@ -258,7 +271,7 @@ bool CTAIBaseBehavior::PathNotActual(const QVec3& target) {
 		m_pPrevious = nullptr;
 		return true;
 	}
-	if (IsNodeOverdue()) {
+	if (BeginsBehindWall() || IsNodeOverdue()) {
 		return true;
 	}
 	// An actor who stands beside the navigation graph begins every path like this.
@@ -304,10 +317,25 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
-bool CTAIBaseBehavior::GoRound() {
-	if (m_nWayOut == WENT_ROUND || !FindWayOut() || !ChangeGoal() || m_pActor->GetFrameNode() == m_pMoveGoal) {
+// Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way.
+bool CTAIBaseBehavior::BeginsBehindWall() {
+	static constexpr i32 FIRST_NODES = 2;
+	static constexpr f32 SAME_HEIGHT = 750;
+	const bool isNew = m_dwState & AIBS_NEWPATH;
+	SetState(AIBS_NEWPATH, false);
+	if (!isNew || m_pPath->m_nCursor > FIRST_NODES) {
 		return false;
 	}
+	const TNavNode& first = *m_pPath->m_ppNodes[0];
+	return first.id != m_nWayOut && std::fabs(first.pos.y - m_pActor->origin.y) < SAME_HEIGHT &&
+	       !g_pGroundNodes->IsInStraightReach(*m_pActor, first) && FindWayOut();
+}
+
+bool CTAIBaseBehavior::GoRound() {
+	if ((m_dwState & AIBS_WENTROUND) || !FindWayOut() || !ChangeGoal() || m_pActor->GetFrameNode() == m_pMoveGoal) {
+		return false;
+	}
+	SetState(AIBS_WENTROUND, true);
 	StopPointApproach();
 	m_pCurrent = nullptr;
 	return true;

@@ -33,6 +33,8 @@ enum TacticalStateBits : u32 {
 	AIBS_OBSTACLE = 0x40,     // something stood in the way in this frame
 	AIBS_REPATH = 0x80,       // search again, see TakeRepathRequest
 	AIBS_JUMPALLOWED = 0x100, // see UpdateJumpAllowed
+	AIBS_NEWPATH = 0x200,     // its beginning is still to be tested, see BeginsBehindWall
+	AIBS_WENTROUND = 0x400,   // GoRound helps him once
 	AIBS_GLANCECROUCHOK = 0x800,
 	AIBS_PATHNOTACTUAL = 0x1000,   // the path is out of date; PathNotActual takes this
 	AIBS_GUESSPHASE = 0x2000,      // looks at the enemy's real position in this phase
@@ -123,6 +125,8 @@ public:
 	bool IsNodeOverdue();                     // and locks the node then
 	bool FindWayOut();
 	TNavNode* FindNodeAt(const QVec3& place, CEntity* walker) const; // to which the path to that place leads
+	bool BeginsBehindWall();
+	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
 	bool IsBlocked() const;

@@ -82,6 +82,17 @@ TNavNode* CNodeStorage::FindNodeHeap(const QVec3& position, CEntity* entity) {
 	return reached ? reached : nearest;
 }
 
+static bool IsFreeWay(CEntity& entity, const QVec3& from, const QVec3& to) {
+	BBox box = *entity.GetLocalBox();
+	box.min.y += std::max(sv_level_upstep.Float(), 1.0f); // he steps over what is lower
+	const TraceResult trace = NavTrace(from, to, box, WALK_MASK);
+	return !trace.startSolid && trace.fraction > REACHED;
+}
+
+bool CNodeStorage::IsInStraightReach(CEntity& entity, const TNavNode& node) {
+	return IsFreeWay(entity, entity.origin, node.pos);
+}
+
 // Cells only list the nodes that can be the nearest ones, so this looks at all.
 TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner) {
 	static constexpr i32 CANDIDATES = 20; // in a nook the nearest ones may all be behind its walls
@@ -94,18 +105,13 @@ TNavNode* CNodeStorage::FindWayOut(const QVec3& here, CEntity& entity, QVec3* co
 			PushCandidate(nodes[i], VectorLengthSquared(nodes[i].pos - here));
 		}
 	}
-	BBox box = *entity.GetLocalBox();
-	box.min.y += step; // he steps over what is lower
 	TNavNode* near[CANDIDATES];
 	i32 count = 0;
 	while (count < CANDIDATES && openCount) {
 		near[count++] = PopCandidate();
 	}
 	openCount = 0;
-	const auto isFree = [&box](const QVec3& from, const QVec3& to) {
-		const TraceResult trace = NavTrace(from, to, box, WALK_MASK);
-		return !trace.startSolid && trace.fraction > REACHED;
-	};
+	const auto isFree = [&entity](const QVec3& from, const QVec3& to) { return IsFreeWay(entity, from, to); };
 	const auto findFrom = [&](const QVec3& from) {
 		TNavNode** const end = near + count;
 		TNavNode** const node = std::find_if(near, end, [&](const TNavNode* each) { return isFree(from, each->pos); });

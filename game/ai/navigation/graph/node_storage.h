@@ -80,6 +80,8 @@ public:
 	TNavNode* FindNodeByFlags(const QVec3& position, u32 flags);
 	// The nearest node that the entity can reach in a straight line, or otherwise the nearest of all.
 	TNavNode* FindNodeHeap(const QVec3& position, CEntity* entity);
+	// Whether no wall stands between them.
+	bool IsInStraightReach(CEntity& entity, const TNavNode& node);
 	// For who is stuck: the nearest node with links to which no wall stands in his way, or null. He isn't led down over an edge.
 	// With a corner it may also be a node to which he first has to go round that corner; otherwise the corner isn't changed.
 	TNavNode* FindWayOut(const QVec3& here, CEntity& entity, QVec3* corner);
