@@ -29,8 +29,9 @@ private:
 	TNavNode* FindGoal(TOpenList open);
 };
 
-// The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. From a node without
-// links, where he would be caught, it begins at another one near him. Set all other values of the criterion before this call.
+// The way of an actor to a known node, counted in his squad's visits. It may begin and end at locked nodes. Where the nearest
+// node has no links, or no way leads on and it is behind a wall, the way begins at another node near him. Set all other values of
+// the criterion before this call.
 template <class TCriterion>
 CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* start, TNavNode* goal) {
 	search.m_pActor = &actor;
@@ -41,5 +42,11 @@ CNodePath* SearchWay(TNodeSearch<TCriterion>& search, CActor& actor, TNavNode* s
 	search.m_pGoalNode = goal;
 	search.SetActorBounds(actor);
 	search.PrepareLocksIf(true);
-	return search.Search(search.GetSquad());
+	CNodePath* way = search.Search(search.GetSquad());
+	if (!way && start && start != goal && search.IsBehindWall(actor)) {
+		search.BeginBeside(actor);
+		search.PrepareLocksIf(true);
+		way = search.Search(search.GetSquad());
+	}
+	return way;
 }

@@ -48,6 +48,10 @@ void CNodeSearchBase::BeginBeside(CActor& actor) {
 	}
 }
 
+bool CNodeSearchBase::IsBehindWall(CActor& actor) const {
+	return m_pStartNode && !m_pStorage->IsInStraightReach(actor, *m_pStartNode);
+}
+
 void CNodeSearchBase::PrepareLocksIf(bool wanted) {
 	if (wanted) {
 		PrepareLocks();

@@ -40,8 +40,9 @@ public:
 	void ForbidClimbs() { m_wForbiddenLinks |= NLF_CLIMB; }
 	// The actor's; null for an actor without one.
 	CTAIMaster* GetSquad() const;
-	// Lets a search that starts or ends at a locked node pass all locked nodes.
 	void BeginBeside(CActor& actor);
+	bool IsBehindWall(CActor& actor) const; // the start node
+	// Lets a search that starts or ends at a locked node pass all locked nodes.
 	void PrepareLocksIf(bool wanted);
 	virtual void PrepareLocks();
 	// Called before all others.
