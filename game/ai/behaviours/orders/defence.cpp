@@ -58,7 +58,9 @@ bool CTAIBDefence::Begin() {
 }
 
 bool CTAIBDefence::Evaluate() {
-	UpdateSubBehavior();
+	if (!UpdateSubBehavior()) {
+		CTAIBaseBehavior::Evaluate(); // his behaviour at the place is over, but not the fight
+	}
 	if (CAIDefence* defence = GetAIDefence(m_nDefence)) {
 		UpdatePoint(*defence);
 	}

@@ -64,7 +64,9 @@ void CTAIBOffence::Stop() {
 }
 
 bool CTAIBOffence::Evaluate() {
-	UpdateSubBehavior();
+	if (!UpdateSubBehavior()) {
+		CTAIBaseBehavior::Evaluate(); // his behaviour at the place is over, but not the fight
+	}
 	if (m_eState == TO_AUXILIARY || m_eState == AT_AUXILIARY) {
 		const CAIOffence* offence = GetAIOffence(m_nOffence);
 		if (const i32 free = offence ? offence->FindFreePoint() : -1; free != -1) {
