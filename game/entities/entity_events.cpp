@@ -118,9 +118,9 @@ void CEntity::EH_Loopsound(CEvent* event) {
 		}
 	} else if (event->args.count > 2) {
 		// The first update after that time ends it.
-		const u32 delay = u32(event->args.GetInt(2));
+		const i32 delay = event->args.GetInt(2);
 		SetLoopTimer(GetGameTime() + delay);
-		g_pEM->WakeEntity(this, i32(delay + 1));
+		g_pEM->WakeEntity(this, i32(u32(delay) + 1));
 	} else {
 		nLoopSound = -1;
 	}

@@ -27,7 +27,7 @@ public:
 	struct ProjectileInfo final : CAIProjectileInfo {
 		explicit ProjectileInfo(CPhysicGrenade& grenade) : grenade(grenade) {}
 		// Milliseconds until it explodes; a huge number afterwards.
-		f32 GetParam(i32 number) override { return f32(grenade.m_dwFuseTime - grenade.m_nLocalClockBase); }
+		f32 GetParam(i32 number) override { return f32(u32(grenade.m_dwFuseTime - grenade.m_nLocalClockBase)); }
 		CEntity* GetEntity() override { return &grenade; }
 
 		CPhysicGrenade& grenade;

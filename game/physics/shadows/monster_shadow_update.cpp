@@ -258,7 +258,7 @@ void CMonsterShadow::UpdateSleep() {
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
 		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
 		// ground. Otherwise it would hang in the air.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && i32(m_nGroundTime - m_nPlacedTime) > 0 && IsTouchingGround();
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;

@@ -175,6 +175,8 @@ TEST_CASE("a grenade explodes once when its time is over") {
 	CHECK(ToGame(physics::dBodyGetPosition(grenade->m_pBody)[0]) == doctest::Approx(1000));
 	CHECK(physics::dBodyGetAngularVel(grenade->m_pBody)[2] == doctest::Approx(-10));
 	const TMoment start = GetGameTime();
+	grenade->m_dwFuseTime = start - 1;
+	CHECK(grenade->GetProjectileInfo()->GetParam(0) > 4e9f); // soldiers flee from it all the same
 	grenade->SetFuse(2.5f, nullptr);
 	CHECK(grenade->GetProjectileInfo()->GetParam(0) == 2500);
 	game.Run(2496);
