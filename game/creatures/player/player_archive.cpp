@@ -114,7 +114,7 @@ void CPlayer::ArchiveGameItems(CMedia& media) {
 		bool isActive = false;
 		for (i32 i = 0; media.saving && g_pItemsMgr && i < g_pItemsMgr->GetCount(); i++) {
 			const GameItemInfo& item = *g_pItemsMgr->GetByIndex(i);
-			if (player.HasItemBit(item.number)) {
+			if (player.HasItemBit(item.number) && !item.name.IsEmpty()) {
 				name = item.name;
 				isActive = player.HasItemBit(item.activeNumber);
 				media.Archive(name);
