@@ -7,7 +7,6 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
-#include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/tag_array.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
@@ -20,22 +19,11 @@ CEntity* CMonster::GetPhysicEntity() {
 
 // --- Death
 
-// The body takes over the creature's index. A door with that index in its list would never notice the body, and would stay
-// open for ever.
-static void LeaveDoors(CMonster& dead) {
-	TEntityList doors;
-	g_pEM->GetListEntitiesInBox(&dead, *dead.GetWorldBoxCached(), ET_DOOREX, EF_HIDDEN, &doors);
-	for (i32 i = 0; i < doors.count; i++) {
-		doors.entities[i]->OnLeave(&dead);
-	}
-}
-
 bool CMonster::ReplaceWithRagdoll() {
 	CRagdollPhysic* ragdoll = m_pRagdollForBackUp ? m_pRagdollForBackUp : m_pRagdoll;
 	if (!ragdoll) {
 		return false;
 	}
-	LeaveDoors(*this);
 	if (m_pRagdollForBackUp) {
 		ragdoll->CreateForMonster();
 		dwFlags &= ~EF_EXTRA_CLIENT_DATA;

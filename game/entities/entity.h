@@ -205,8 +205,8 @@ public:
 	virtual void OnPendingAction() { m_dwState &= ~ESB_PENDING_ACTION; }
 	virtual void OnRoomChange(i32 oldRoom, i32 newRoom) {}
 	virtual void MarkFromMap() {} // after a script or the map has made the entity
-	virtual void EnterDoorArea(CEntity* door) {}
-	virtual void LeaveDoorArea(CEntity* door) {}
+	virtual void Reserved125(intptr_t) {}
+	virtual void Reserved126(intptr_t) {}
 	virtual void SetCompasMark(i32 kind) {}
 	virtual bool IsDetached() { return true; }
 	// Iterates over the points that others may aim at: start with -1, and stop when -1 comes back.

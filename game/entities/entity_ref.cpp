@@ -24,3 +24,19 @@ void ArchiveRef(TEntityRef& ref, CMedia& media) {
 	media.ArchiveUnsigned(ref.index);
 	ArchiveUid(ref.uid, media);
 }
+
+static void ArchiveIndexAs(void (CMedia::*archive)(i32&), TEntityRef& ref, CMedia& media) {
+	i32 index = ref.Get() ? ref.index : NO_ENTITY;
+	(media.*archive)(index);
+	if (!media.saving) {
+		ref = TEntityRef(g_pEM->GetEntityAt(index));
+	}
+}
+
+void ArchiveIndex(TEntityRef& ref, CMedia& media) {
+	ArchiveIndexAs(&CMedia::Archive, ref, media);
+}
+
+void ArchiveUnsignedIndex(TEntityRef& ref, CMedia& media) {
+	ArchiveIndexAs(&CMedia::ArchiveUnsigned, ref, media);
+}

@@ -27,3 +27,7 @@ struct TEntityRef {
 };
 // Saves the index first. ArchiveUid is for records that hold the id first.
 void ArchiveRef(TEntityRef& ref, CMedia& media);
+// These save only the index, where the file has no room for the id. Loading takes the entity that has the index, so the table must
+// be there already.
+void ArchiveIndex(TEntityRef& ref, CMedia& media);
+void ArchiveUnsignedIndex(TEntityRef& ref, CMedia& media);

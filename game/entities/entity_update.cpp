@@ -190,11 +190,10 @@ void CEntity::TouchTriggersStatic() {
 	}
 }
 
-// Null for what triggers neither hold nor control.
+// Null for what triggers don't hold.
 static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
 	static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM; // items don't move, but triggers find them when they check again
-	static constexpr u32 CONTROLLED = ET_BREAKABLE | ET_DOOREX | ET_PIROPATRON;
-	return !g_bBuildingLevel && (entity.m_dwType & (IN_TRIGGERS | CONTROLLED)) ? NewEvent(id) : nullptr;
+	return !g_bBuildingLevel && (entity.m_dwType & IN_TRIGGERS) ? NewEvent(id) : nullptr;
 }
 
 void CEntity::LeaveTriggers() {

@@ -20,8 +20,3 @@ bool HasLeastArguments(const CEvent& event, i32 count, i32 errorLevel, const cha
 	gm->Error(errorLevel, "There is incorrect argument's count in %s setting '%s'", owner, setting);
 	return false;
 }
-
-CEntity* FindRescanned(const CEvent& event, const BBox& area) {
-	CEntity* entity = g_pEM->GetEntityAt(event.args.GetInt(0));
-	return entity && !(entity->dwFlags & EF_HIDDEN) && entity->IsPresentIn(area) ? entity : nullptr;
-}

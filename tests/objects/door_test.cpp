@@ -190,9 +190,12 @@ TEST_CASE("a door that begins open stands open, until the last one has gone") {
 TEST_CASE("a locked door waits for its variable, then opens for whoever is waiting") {
 	HingedDoor game("\topen_direction +_rotate\n\tsm_val_lock_sync 'alarm'\n");
 	game.Tell(game.door, ET_LockDoor, 1);
+	CEntity* impatient = game.AddMover();
 	game.door->OnEnter(game.actor);
+	game.door->OnEnter(impatient);
 	game.Run(500);
 	CHECK_FALSE(game.door->IsMoving());
+	game.door->OnLeave(impatient);
 	CHECK(game.door->IsTriggered());
 	game.Tell(game.door, ET_LockDoor, 0);
 	game.Frame();
@@ -245,7 +248,7 @@ TEST_CASE("an animation that a script starts at an unseen door is played to its 
 	}
 }
 
-TEST_CASE("a body counts each door only once, however often the door checks its area") {
+TEST_CASE("a body stays in the area, however often the door checks that") {
 	HingedDoor game;
 	CRagdollPhysic* body = static_cast<CRagdollPhysic*>(game.AddMover(ET_RAGDOLL));
 	body->SetFlags(false, EF_HIDDEN);
@@ -254,9 +257,8 @@ TEST_CASE("a body counts each door only once, however often the door checks its 
 	game.door->OnEnter(body);
 	for (i32 i = 0; i < 3; i++) {
 		game.Tell(game.door, ET_RescanActivators);
-		CHECK(game.door->m_aActivators.Has(body->dwNumber));
+		CHECK(game.door->m_aActivators.Has(body->GetRef()));
 	}
-	CHECK(body->m_nDoorAreas == 1);
 	game.door->OnLeave(body);
-	CHECK(body->m_nDoorAreas == 0);
+	CHECK(game.door->m_aActivators.IsEmpty());
 }

@@ -234,8 +234,8 @@ TEST_CASE("a trigger that follows somebody goes with him") {
 	owner->origin = game.first->origin;
 	game.Run(40);
 	CHECK(follower.IsActive());
-	CHECK(follower.m_aActivators.Has(game.first->dwNumber));
-	CHECK_FALSE(follower.m_aActivators.Has(game.player->dwNumber));
+	CHECK(follower.m_aActivators.Has(game.first->GetRef()));
+	CHECK_FALSE(follower.m_aActivators.Has(game.player->GetRef()));
 	owner->origin = {30000, 0, 30000};
 	game.Run(40);
 	CHECK_FALSE(follower.IsActive());

@@ -33,7 +33,7 @@ const EventTable<CDoorEx> CDoorEx::s_Events = {
 	{ET_Hide, &CDoorEx::EH_Hide},
 	{ET_ManualDoor, &CDoorEx::EH_ManualDoor},
 	{ET_TriggerParms, &CDoorEx::EH_TriggerParms},
-	{ET_FreeDoor, &CDoorEx::EH_FreeDoor},
+	{ET_FreeDoor, &CDoorEx::EH_RemovingFromWorld},
 };
 
 CDoorEx::CDoorEx() {
@@ -204,8 +204,8 @@ void CDoorEx::DebugDraw() {
 // --- Who stands there
 
 // Some time after their fall, bodies no longer keep a door open.
-static bool IsIgnored(const CEntity& entity) {
-	return entity.m_dwState2 & ESB2_DOOR_FREED;
+bool CDoorEx::Counts(const CEntity& entity) const {
+	return (entity.m_dwType & m_dwActivatorTypes) && !(entity.m_dwState2 & ESB2_DOOR_FREED);
 }
 
 void CDoorEx::SetTriggeredFlag(bool triggered) {
@@ -213,22 +213,16 @@ void CDoorEx::SetTriggeredFlag(bool triggered) {
 }
 
 void CDoorEx::UpdateCrewed() {
-	SetBits(m_dwState, ESB_CREWED, m_aActivators.HasPlayer());
+	SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
 }
 
 void CDoorEx::OnEnter(CEntity* other) {
-	if (!(other->m_dwType & m_dwActivatorTypes) || IsIgnored(*other)) {
-		return;
-	}
-	if (!m_aActivators.Has(other->dwNumber)) {
-		other->EnterDoorArea(this); // bodies count the areas that they lie in
-	}
-	if ((m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
+	if (!Counts(*other) || (m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
 		return;
 	}
 	SetTriggeredFlag(true);
-	if (!m_aActivators.Has(other->dwNumber)) {
-		m_aActivators.Add(other->dwNumber);
+	if (const TEntityRef listed = GetListed(*other); !m_aActivators.Has(listed)) {
+		m_aActivators.Add(listed);
 	}
 	if (m_dwDoorFlags & DXF_REVERSED) {
 		return;
@@ -252,24 +246,25 @@ void CDoorEx::OnEnterClosing(const CEntity& other) {
 }
 
 void CDoorEx::OnLeave(CEntity* other) {
-	if (!(other->m_dwType & m_dwActivatorTypes)) {
+	if (!(m_dwDoorFlags & DXF_MANUAL)) {
+		OnGone(GetListed(*other));
+		if (!m_aActivators.IsEmpty() && !(m_dwDoorFlags & (DXF_OPENED | DXF_MOVING)) && !IsLocked()) {
+			StartOpening(nullptr);
+		}
+	}
+}
+
+void CDoorEx::OnGone(const TEntityRef& entity) {
+	if (!m_aActivators.Remove(entity)) {
 		return;
 	}
-	other->LeaveDoorArea(this);
-	if (m_dwDoorFlags & DXF_MANUAL) {
-		return;
-	}
-	if (m_dwDoorFlags & DXF_AREA) {
+	if (m_aActivators.IsEmpty()) {
 		UpdateOwnClock(*this);
 		SetTriggeredFlag(false);
-		m_aActivators.Remove(other->dwNumber);
 		m_dwLastTrigger = m_nLocalClockBase;
-		UpdateCrewed();
 		StayAwake();
 	}
-	if (!m_aActivators.IsEmpty() && !(m_dwDoorFlags & (DXF_OPENED | DXF_MOVING)) && !IsLocked()) {
-		StartOpening(nullptr);
-	}
+	UpdateCrewed();
 }
 
 void CDoorEx::SetTriggered(CEntity* by, bool triggered) {
@@ -296,7 +291,7 @@ CEntity* CDoorEx::FindInArea() {
 	g_pEM->GetEntitiesInBoxExcept(dwNumber, {m_bbTriggerArea.min - MARGIN, m_bbTriggerArea.max + MARGIN}, m_dwActivatorTypes, EF_HIDDEN,
 	                              inside);
 	for (i32 i = 0; i < inside.count; i++) {
-		if (!IsIgnored(*inside.entities[i])) {
+		if (Counts(*inside.entities[i])) {
 			return inside.entities[i];
 		}
 	}
@@ -312,19 +307,11 @@ void CDoorEx::OpenForArea() {
 }
 
 void CDoorEx::ScanActivators() {
-	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
 	m_aActivators.Clear();
 	TEntityList inside;
-	g_pEM->GetEntitiesInBox(m_bbTriggerArea, m_dwActivatorTypes, EF_HIDDEN, &inside);
+	FindPresent(m_bbTriggerArea, m_dwActivatorTypes, inside);
 	for (i32 i = 0; i < inside.count; i++) {
-		CEntity* entity = inside.entities[i];
-		if (entity->m_dwState & ESB_DYING) {
-			continue;
-		}
-		if (before.Has(entity->dwNumber)) {
-			m_aActivators.Add(entity->dwNumber); // so that he doesn't count as a new arrival
-		}
-		OnEnter(entity);
+		OnEnter(inside.entities[i]);
 	}
 	SetTriggeredFlag(!m_aActivators.IsEmpty());
 	StayAwake(); // it has to close when nobody is left
@@ -363,22 +350,14 @@ void CDoorEx::EH_OpenDoor(CEvent* event) {
 }
 
 void CDoorEx::EH_RescanActivators(CEvent* event) {
-	const bool isAboutOne = event->args.count > 0;
-	if (isAboutOne && (dwFlags & EF_HIDDEN)) {
-		return; // a hidden door counts everybody when it is shown
-	}
-	if (isAboutOne) {
-		CEntity* entity = FindRescanned(*event, m_bbTriggerArea);
-		if (entity && (entity->m_dwType & m_dwActivatorTypes)) {
-			OnEnter(entity);
-			UpdateCrewed();
-		} else {
-			EH_RemovingFromWorld(event);
+	if (event->args.count == 0) {
+		if (!(m_dwDoorFlags & DXF_MANUAL)) {
+			ScanActivators();
 		}
-	} else if (!(m_dwDoorFlags & DXF_MANUAL)) {
-		ScanActivators();
-		UpdateCrewed();
+	} else if (!(dwFlags & EF_HIDDEN)) {
+		ReviewOne(*event, m_bbTriggerArea);
 	}
+	UpdateCrewed();
 }
 
 void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
@@ -390,24 +369,6 @@ void CDoorEx::EH_SMVarChangeNotification(CEvent* event) {
 	}
 	OpenForArea();
 	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
-}
-
-// Without the last one there it closes, as if he had left.
-void CDoorEx::EH_RemovingFromWorld(CEvent* event) {
-	if (m_aActivators.Remove(event->args.GetInt(0)) && m_aActivators.IsEmpty()) {
-		UpdateOwnClock(*this);
-		SetTriggeredFlag(false);
-		m_dwLastTrigger = m_nLocalClockBase;
-		StayAwake();
-	}
-	UpdateCrewed();
-}
-
-void CDoorEx::EH_FreeDoor(CEvent* event) {
-	m_aActivators.Remove(event->args.GetInt(0));
-	if (m_aActivators.IsEmpty()) {
-		SetTriggeredFlag(false);
-	}
 }
 
 void CDoorEx::EH_Hide(CEvent* event) {

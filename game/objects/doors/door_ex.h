@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/objects/doors/door.h"
-#include "game/objects/entity_indices.h"
+#include "game/objects/visitors.h"
 
 enum TDoorFlags : u32 {
 	DXF_AREA = 0x1,        // opens for entities in its trigger area
@@ -30,10 +30,8 @@ enum TDoorStand : u8 { DST_ALONG_Z = 1, DST_ALONG_X, DST_OBLIQUE, DST_FLAT };
 //                          opening <-------------Reverse------------------> closing
 //
 // Its times are milliseconds of its own clock. It stays awake while it moves or waits to close.
-class CDoorEx : public CDoor {
+class CDoorEx : public CDoor, public CVisitedArea {
 public:
-	static constexpr i32 MOST_ACTIVATORS = 64;
-
 	CDoorEx();
 
 	void Archive(CMedia& media) override;
@@ -74,7 +72,6 @@ public:
 	u32 m_nReverseCount = 0;
 	u32 m_nReverseFrame = u32(-1);
 	f32 m_fDurationFactor = 1; // for this opening
-	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
 
 private:
 	static const EventTable<CDoorEx> s_Events;
@@ -82,11 +79,9 @@ private:
 	void EH_OpenDoor(CEvent* event);
 	void EH_RescanActivators(CEvent* event);
 	void EH_SMVarChangeNotification(CEvent* event);
-	void EH_RemovingFromWorld(CEvent* event);
 	void EH_Hide(CEvent* event);
 	void EH_ManualDoor(CEvent* event);
 	void EH_TriggerParms(CEvent* event);
-	void EH_FreeDoor(CEvent* event);
 
 	// --- Settings ---
 	void ReadTimesAndArea(CScript& settings);
@@ -95,6 +90,9 @@ private:
 	void FindTriggerArea();
 
 	// --- Who stands there ---
+	bool Counts(const CEntity& entity) const override;
+	void OnAppear(CEntity& newcomer) override { OnEnter(&newcomer); }
+	void OnGone(const TEntityRef& entity) override;
 	void SetTriggeredFlag(bool triggered);
 	void UpdateCrewed();
 	void ScanActivators();

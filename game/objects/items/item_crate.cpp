@@ -7,6 +7,7 @@
 #include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
+#include "game/objects/visitors.h"
 #include "game/weapons/weapon_manager.h"
 
 // --- Entries
@@ -94,11 +95,9 @@ void CItem::OnLeave(CEntity* other) {
 // Somebody may have waited there while another one used it.
 void CItem::CallNextUser() {
 	TEntityList players;
-	g_pEM->GetEntitiesInBox(m_WorldPickBox, ET_PLAYER, EF_HIDDEN, &players);
+	FindPresent(m_WorldPickBox, ET_PLAYER, players);
 	for (i32 i = 0; i < players.count; i++) {
-		if (players.entities[i]->IsPresentIn(m_WorldPickBox)) {
-			OnEnter(players.entities[i]);
-		}
+		OnEnter(players.entities[i]);
 	}
 }
 

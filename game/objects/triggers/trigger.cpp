@@ -243,7 +243,7 @@ i32 CTrigger::Update() {
 	static constexpr f32 SHORTEST_PERIOD = 0.005f;
 	const ProfileSection section("CTrigger::Update");
 	const QVec3 before = origin;
-	if (!m_aActivators.IsEmpty() || m_nOwner != NO_ENTITY) {
+	if (!m_aActivators.IsEmpty() || m_Followed != TEntityRef()) {
 		g_pEM->WakeEntity(this, WHILE_OCCUPIED);
 	}
 	if (m_nTriggerType == TRT_EFFECT && IsActive()) {
@@ -273,16 +273,12 @@ i32 CTrigger::Update() {
 }
 
 bool CTrigger::Move() {
-	if (m_nOwner == NO_ENTITY) {
-		return false;
-	}
-	const CEntity* owner = g_pEM->GetEntityAt(m_nOwner);
-	if (!owner) {
-		m_nOwner = NO_ENTITY;
+	if (const CEntity* followed = m_Followed.Get()) {
+		SetOrigin(followed->origin);
+	} else if (m_Followed != TEntityRef()) {
+		m_Followed = {};
 		Delete();
-		return false;
 	}
-	SetOrigin(owner->origin);
 	return false;
 }
 
@@ -295,22 +291,15 @@ void CTrigger::FollowLink() {
 	}
 }
 
-// For a trigger that has moved: it can't wait for others to walk into it, or out of it. Who is hidden for a scene stays, so that
-// the trigger doesn't begin it anew.
+// For a trigger that has moved: it can't wait for others to walk into it, or out of it.
 void CTrigger::CheckInside() {
 	if (dwFlags & EF_HIDDEN) {
 		return; // it counts everybody when it is shown
 	}
 	const BBox area = *GetWorldBoxCached();
-	const TEntityIndices<MOST_ACTIVATORS> before = m_aActivators;
-	for (i32 index : before) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (!entity || !entity->IsPresentIn(area)) {
-			RemoveActivator(index);
-		}
-	}
+	ForgetAbsent(area);
 	TEntityList inside;
-	g_pEM->GetEntitiesInBox(area, m_dwActivators, EF_HIDDEN, &inside);
+	FindPresent(area, m_dwActivators, inside);
 	for (i32 i = 0; i < inside.count; i++) {
 		OnAppear(*inside.entities[i]);
 	}
@@ -343,7 +332,7 @@ void CTrigger::Archive(CMedia& media) {
 	media.Archive(m_bToggled);
 	media.ArchiveSigned(m_dwSwitchState);
 	media.Archive(m_bUserControl);
-	media.Archive(m_nLastActivator);
+	ArchiveIndex(m_LastActivator, media);
 	media.Archive(m_fDamageAmount);
 	ArchiveGameSeconds(media, m_fResetTime);
 	media.Archive(m_fPeriod);
@@ -352,7 +341,7 @@ void CTrigger::Archive(CMedia& media) {
 	ArchiveEffectId(media, m_nEffectId);
 	ArchiveGameTime(media, m_nLastCastTime);
 	media.ArchiveUnsigned(m_nCastOrigin);
-	media.ArchiveUnsigned(m_nOwner);
+	ArchiveUnsignedIndex(m_Followed, media);
 	media.Archive(m_vLineStart);
 	media.ArchiveUnsigned(m_nCastTime);
 	media.ArchiveUnsigned(m_nMessage);

@@ -3,7 +3,7 @@
 
 #include "engine/named_value.h"
 #include "game/entities/entity.h"
-#include "game/objects/entity_indices.h"
+#include "game/objects/visitors.h"
 
 #define FOR_EACH_TRIGGER_TYPE(X) \
 	X(TRT_ONCE, "once")               /* on with the first who enters, and stays on */ \
@@ -43,9 +43,9 @@ enum TCastOrigin : i32 {
 // script's OnActivate_NAME.
 //
 // It runs only while it has something to do: while somebody is inside, it shows effects, or it waits for its end.
-class CTrigger : public CEntity {
+class CTrigger : public CEntity, public CVisitedArea {
 public:
-	static constexpr i32 MOST_ACTIVATORS = 64, MOST_CONTROLLED = 8, MOST_UNIQUE = 8;
+	static constexpr i32 MOST_CONTROLLED = 8, MOST_UNIQUE = 8;
 
 	CTrigger();
 
@@ -73,10 +73,7 @@ public:
 	const char* GetTriggerTypeName() const;
 	const char* GetEffectName() const;
 	const char* GetCastOriginName() const;
-	// The first entity inside that has one of those types, or null.
-	CEntity* FindActivatorOfType(u32 typeMask) const;
-	bool IsUniqueActivator(i32 entity) const { return m_aUniqueActivators.IsEmpty() || m_aUniqueActivators.Has(entity); }
-	bool HasPlayerActivator() const { return m_aActivators.HasPlayer(); }
+	bool IsUniqueActivator(const TEntityRef& entity) const { return m_aUniqueActivators.IsEmpty() || m_aUniqueActivators.Has(entity); }
 
 	TShortString m_sTrackName; // for an audio_ctrl trigger
 	TShortString m_sSMVarName; // this variable holds the state of a light trigger, and switches it
@@ -85,18 +82,17 @@ public:
 	bool m_bToggled = false; // has toggled for the entities that are inside now
 	u32 m_dwSwitchState = 0; // bit 0: switched on, or toggled
 	bool m_bUserControl = false;
-	i32 m_nLastActivator = NO_ENTITY; // the last entity that entered, hurt or used it
+	TEntityRef m_LastActivator; // the last entity that entered, hurt or used it
 	// The damage for each entity inside in an update; or the hit points that return; or the smallest hit that counts.
 	f32 m_fDamageAmount = 30;
 	f64 m_fResetTime = 0;   // game seconds when a spent trigger disappears or recovers, or when a line of effects began
 	f32 m_fPeriod = 0.005f; // seconds until hit points return, or between two effects
-	TEntityIndices<MOST_ACTIVATORS> m_aActivators;
-	TEntityIndices<MOST_CONTROLLED> m_aControlled;
-	TEntityIndices<MOST_UNIQUE> m_aUniqueActivators; // if there are any, only these count
+	TEntityRefs<MOST_CONTROLLED> m_aControlled;
+	TEntityRefs<MOST_UNIQUE> m_aUniqueActivators; // if there are any, only these count
 	i32 m_nEffectId = -1;
 	TMoment m_nLastCastTime; // long ago for never
 	i32 m_nCastOrigin = TCO_RANDOM;
-	i32 m_nOwner = NO_ENTITY; // the entity that it follows
+	TEntityRef m_Followed; // the entity that it follows
 	QVec3 m_vLineStart;
 	i32 m_nCastTime = 0; // duration of a line of effects, in seconds
 	i32 m_nMessage = -1; // message that tells players how to use it
@@ -108,7 +104,6 @@ private:
 	void EH_RescanActivators(CEvent* event);
 	void EH_InflictDamage(CEvent* event);
 	void EH_AddToTriggerList(CEvent* event);
-	void EH_RemovingFromWorld(CEvent* event);
 	void EH_ManualControl(CEvent* event);
 	void EH_MsgToLastActivator(CEvent* event);
 	void EH_RadioToLastActivator(CEvent* event);
@@ -131,11 +126,12 @@ private:
 	void SendHide(bool hide);
 
 	// --- Switching ---
+	bool Counts(const CEntity& entity) const override;
 	bool IsNewActivator(const CEntity& entity) const;
-	void OnAppear(CEntity& newcomer);
-	void RemoveActivator(i32 entity);
+	void OnAppear(CEntity& newcomer) override;
+	void OnGone(const TEntityRef& entity) override;
 	void CheckInside();
-	bool TakeActivator(i32 entity);
+	bool TakeActivator(const TEntityRef& entity);
 	void UpdateActivation(); // after somebody has come or gone, or hit points have changed
 	void Toggle();
 	void Activate(bool on);

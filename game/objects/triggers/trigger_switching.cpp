@@ -46,18 +46,20 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 	{ET_Teleport, &CTrigger::EH_Place},
 };
 
-// The entity that the argument names by index or by name; NO_ENTITY when there is none.
-static i32 FindEntityIndex(const CEventVar& who) {
+// The entity that the argument names by index or by name.
+static TEntityRef FindEntity(const CEventVar& who) {
 	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
-	return isNumber ? who.GetInt() : g_pEM->FindEntityIndexByName(who.GetString());
+	return TEntityRef(isNumber ? g_pEM->GetEntityAt(who.GetInt()) : g_pEM->FindEntityByName(who.GetString()));
 }
 
 // --- Who is inside
 
-// Whether the entity counts and isn't listed yet.
+bool CTrigger::Counts(const CEntity& entity) const {
+	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & (ESB_DYING | ESB_DELETED)) && IsUniqueActivator(GetListed(entity));
+}
+
 bool CTrigger::IsNewActivator(const CEntity& entity) const {
-	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & (ESB_DYING | ESB_DELETED)) && !m_aActivators.Has(entity.dwNumber) &&
-	       IsUniqueActivator(entity.dwNumber);
+	return Counts(entity) && !m_aActivators.Has(GetListed(entity));
 }
 
 void CTrigger::OnEnter(CEntity* other) {
@@ -68,8 +70,8 @@ void CTrigger::OnEnter(CEntity* other) {
 	if (!IsNewActivator(*other)) {
 		return;
 	}
-	m_aActivators.Add(other->dwNumber);
-	m_nLastActivator = other->dwNumber;
+	m_LastActivator = GetListed(*other);
+	m_aActivators.Add(m_LastActivator);
 	UpdateActivation();
 	UpdateUseMessage(true);
 }
@@ -79,11 +81,11 @@ void CTrigger::OnLeave(CEntity* other) {
 		return;
 	}
 	g_pEM->WakeEntity(this, AFTER_CHANGE);
-	RemoveActivator(other->dwNumber);
+	OnGone(GetListed(*other));
 }
 
 // A hidden trigger can't switch. It keeps its list, to see when it is shown again that they have gone.
-void CTrigger::RemoveActivator(i32 entity) {
+void CTrigger::OnGone(const TEntityRef& entity) {
 	if (!(dwFlags & EF_HIDDEN) && m_aActivators.Remove(entity)) {
 		UpdateActivation();
 		UpdateUseMessage(false);
@@ -96,39 +98,35 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 	if (m_aActivators.IsEmpty()) {
 		OnEnter(&newcomer);
 	} else if (IsNewActivator(newcomer)) {
-		m_aActivators.Add(newcomer.dwNumber);
+		m_aActivators.Add(GetListed(newcomer));
 		SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
 	}
 }
 
 void CTrigger::EH_RescanActivators(CEvent* event) {
-	const bool isAboutOne = event->args.count > 0;
-	if (m_nTriggerType == TRT_EFFECT || (isAboutOne && (dwFlags & EF_HIDDEN))) {
-		return; // a hidden trigger counts everybody when it is shown
-	}
-	if (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE) {
-		if (!isAboutOne) {
-			UpdateActivation();
+	const BBox area = *GetWorldBoxCached();
+	if (event->args.count > 0) {
+		if (!(dwFlags & EF_HIDDEN)) {
+			ReviewOne(*event, area);
 		}
 		return;
 	}
-	if (isAboutOne) {
-		CEntity* entity = FindRescanned(*event, *GetWorldBoxCached());
-		if (entity && (entity->m_dwType & m_dwActivators)) {
-			OnAppear(*entity);
-		} else {
-			EH_RemovingFromWorld(event);
-		}
+	if (m_nTriggerType == TRT_EFFECT) {
+		ForgetAbsent(area); // it begins only for those who walk in
+		return;
+	}
+	if (m_nTriggerType == TRT_DAMAGE || m_nTriggerType == TRT_MULTIDAMAGE) {
+		UpdateActivation();
 		return;
 	}
 	const bool wasOccupied = !m_aActivators.IsEmpty();
 	m_aActivators.Clear();
 	TEntityList inside;
-	g_pEM->GetEntitiesInBox(*GetWorldBoxCached(), m_dwActivators, EF_HIDDEN, &inside);
+	FindPresent(area, m_dwActivators, inside);
 	for (i32 i = 0; i < inside.count; i++) {
 		if (IsNewActivator(*inside.entities[i])) {
-			m_nLastActivator = inside.entities[i]->dwNumber;
-			m_aActivators.Add(m_nLastActivator);
+			m_LastActivator = GetListed(*inside.entities[i]);
+			m_aActivators.Add(m_LastActivator);
 		}
 	}
 	if (!m_aActivators.IsEmpty()) {
@@ -138,27 +136,6 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 	} else if (wasOccupied) {
 		UpdateActivation();
 	}
-}
-
-void CTrigger::EH_RemovingFromWorld(CEvent* event) {
-	const i32 index = event->args.GetInt(0);
-	const CEntity* entity = g_pEM->GetEntityAt(index);
-	if (!entity || (entity->m_dwState & ESB_DELETED)) {
-		m_aControlled.Remove(index); // a new entity will soon have this index
-	}
-	if (m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_MULTIDAMAGE) {
-		RemoveActivator(index);
-	}
-}
-
-CEntity* CTrigger::FindActivatorOfType(u32 typeMask) const {
-	for (i32 index : m_aActivators) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (entity && (entity->m_dwType & typeMask)) {
-			return entity;
-		}
-	}
-	return nullptr;
 }
 
 // --- On and off
@@ -230,17 +207,17 @@ void CTrigger::Activate(bool on) {
 	SetLightVariable(on);
 	SwitchControlled(on);
 	if (g_pLuaScript) {
-		g_pLuaScript->OnActivate(dwNumber, m_nLastActivator, on);
+		g_pLuaScript->OnActivate(dwNumber, m_LastActivator.index, on);
 	}
 }
 
 // A controlled entity may change the list.
 void CTrigger::SwitchControlled(bool on) {
-	const TEntityIndices<MOST_CONTROLLED> controlled = m_aControlled;
-	for (i32 index : controlled) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
+	const auto controlled = m_aControlled;
+	for (const TEntityRef& ref : controlled) {
+		CEntity* entity = ref.Get();
 		if (!entity || (entity->m_dwState & ESB_DELETED)) {
-			m_aControlled.Remove(index);
+			m_aControlled.Remove(ref);
 		} else {
 			entity->SetTriggered(this, on);
 		}
@@ -268,24 +245,24 @@ void CTrigger::UpdateReset() {
 
 void CTrigger::EH_Active(CEvent* event) {
 	g_pEM->WakeEntity(this, AFTER_CHANGE);
-	if (TakeActivator(event->args.count > 1 ? FindEntityIndex(event->args.Get(1)) : NO_ENTITY)) {
+	if (TakeActivator(event->args.count > 1 ? FindEntity(event->args.Get(1)) : TEntityRef())) {
 		Activate(event->args.GetInt(0));
 	}
 }
 
 // False for somebody who may not switch it.
-bool CTrigger::TakeActivator(i32 entity) {
+bool CTrigger::TakeActivator(const TEntityRef& entity) {
 	if (!IsUniqueActivator(entity)) {
 		return false;
 	}
-	m_nLastActivator = entity;
+	m_LastActivator = entity;
 	return true;
 }
 
 void CTrigger::EH_ManualControl(CEvent* event) {
 	const bool on = event->args.GetInt(1), toggles = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_LIGHT;
 	m_bUserControl = true;
-	if ((!toggles && m_nTriggerType != TRT_MANUALDELAY) || !TakeActivator(event->args.GetInt(0))) {
+	if ((!toggles && m_nTriggerType != TRT_MANUALDELAY) || !TakeActivator(FindEntity(event->args.Get(0)))) {
 		return;
 	}
 	if (!toggles) {
@@ -316,7 +293,7 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 	if (!heavy && m_nTriggerType != TRT_DAMAGE && m_nTriggerType != TRT_HAZARDOUS && m_nTriggerType != TRT_MULTIDAMAGE) {
 		return;
 	}
-	if (!TakeActivator(args.GetInt(args.GetInt(1) == NO_ENTITY ? 0 : 1))) {
+	if (!TakeActivator(TEntityRef(g_pEM->GetEntityAt(args.GetInt(args.GetInt(1) == NO_ENTITY ? 0 : 1))))) {
 		return;
 	}
 	const f32 damage = args.GetFloat(2);
@@ -324,7 +301,7 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 		m_fHealth -= damage;
 	}
 	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, m_nLastActivator, -1, u32(args.GetInt(3)), damage);
+		g_pLuaScript->OnDamage(dwNumber, m_LastActivator.index, -1, u32(args.GetInt(3)), damage);
 	}
 	UpdateActivation();
 }
@@ -350,7 +327,7 @@ void CTrigger::HarmActivators() {
 }
 
 void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
-	if (m_aActivators.IsEmpty() || !IsUniqueActivator(m_nLastActivator)) {
+	if (m_aActivators.IsEmpty() || !IsUniqueActivator(m_LastActivator)) {
 		return;
 	}
 	const EventPtr hit = NewDamage(dwNumber, NO_ENTITY, damage, MOD_HAZARDOUS_ENVIRONMENT, push);
@@ -358,8 +335,8 @@ void CTrigger::DamageActivators(const QVec3& push, f32 damage) {
 		return;
 	}
 	const BBox area = *GetWorldBoxCached();
-	for (i32 index : m_aActivators) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
+	for (const TEntityRef& ref : m_aActivators) {
+		CEntity* entity = ref.Get();
 		const bool spared = entity && g_gamemode && ((entity->m_dwState & ESB_DYING) || (entity->dwFlags & EF_TELEPORTED));
 		const bool hasGone = entity && (dwFlags & EF_HIDDEN) && !entity->IsPresentIn(area); // a hidden trigger doesn't notice that
 		if (entity && !spared && !hasGone) {
@@ -430,7 +407,7 @@ void CTrigger::UpdateUseMessage(bool show) {
 		gm->SendClientFX(&message);
 	}
 	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
-	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && m_nLastActivator != NO_ENTITY) {
+	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && m_LastActivator != TEntityRef()) {
 		message.originator = show;
 		gm->SendClientFX(&message);
 	}
@@ -438,7 +415,7 @@ void CTrigger::UpdateUseMessage(bool show) {
 
 // The last activator if it is a client, otherwise null.
 CEntity* CTrigger::GetLastClient() const {
-	CEntity* entity = g_pEM->GetEntityAt(m_nLastActivator);
+	CEntity* entity = m_LastActivator.Get();
 	return entity && entity->m_pClientRecord ? entity : nullptr;
 }
 
@@ -479,7 +456,7 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 		gm->Error(0, "%s: Can't find controlled entity %d", GetPrintName(), index);
 		return;
 	}
-	m_aControlled.Add(index);
+	m_aControlled.Add(entity->GetRef());
 	if (entity->m_dwType == ET_DOOR && !(entity->m_dwState & ESB_PLAYERS_ONLY) && !(m_dwActivators & ET_ACTOR)) {
 		gm->Warning(0x10, "%s: Full pipiska 100cm: door trigger has not activated by Monsters", GetPrintName());
 	}
@@ -488,8 +465,8 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 void CTrigger::EH_UniqueActivators(CEvent* event) {
 	m_aUniqueActivators.Clear();
 	for (i32 i = 1; i < event->args.count; i++) {
-		if (const i32 index = FindEntityIndex(event->args.Get(i)); index != NO_ENTITY) {
-			m_aUniqueActivators.Add(index);
+		if (const TEntityRef entity = FindEntity(event->args.Get(i)); entity != TEntityRef()) {
+			m_aUniqueActivators.Add(entity);
 		}
 	}
 }
@@ -535,7 +512,7 @@ void CTrigger::EH_Place(CEvent* event) {
 
 void CTrigger::EH_Owner(CEvent* event) {
 	if (event->args.count >= 2) {
-		m_nOwner = FindEntityIndex(event->args.Get(1));
+		m_Followed = FindEntity(event->args.Get(1));
 		g_pEM->WakeEntity(this, FOR_EVER);
 	}
 }

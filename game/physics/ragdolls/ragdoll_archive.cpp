@@ -172,7 +172,8 @@ void CRagdollPhysic::Archive(CMedia& media) {
 	u32 limbs = u32(m_nLimbs);
 	media.Archive(limbs);
 	ArchiveGameTime(media, m_dwRemoveTime);
-	media.ArchiveUnsigned(m_nDoorAreas);
+	u32 doorAreas = 0; // no longer used
+	media.Archive(doorAreas);
 	ArchiveGameTime(media, m_dwDoorRemoveTime);
 	ArchiveGameTime(media, m_dwDoorFreeTime);
 	ArchiveLimbs(media, limbs);

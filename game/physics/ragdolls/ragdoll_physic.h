@@ -131,8 +131,6 @@ public:
 	void TraceAgainst(TraceRequest& request) override;
 	BBox GetTraceBounds() override { return m_WorldBox; }
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
-	void EnterDoorArea(CEntity* door) override { m_nDoorAreas++; }
-	void LeaveDoorArea(CEntity* door) override { m_nDoorAreas--; }
 
 	// --- The physics side ---
 	bool ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* other, const f32 position[4], const f32 normal[4], i32 surface1,
@@ -164,7 +162,6 @@ public:
 	u32 m_dwRagdollFlags = 0;
 	TMoment m_dwRemoveTime = NEVER;          // on the game clock, like the next two
 	TEntityRef m_LinkedEntity;               // the creature that owns the ragdoll
-	i32 m_nDoorAreas = 0;                    // number of door areas that it lies in
 	TMoment m_dwDoorRemoveTime = NEVER;      // when it goes out of the door's way
 	TMoment m_dwDoorFreeTime = NEVER;        // when the door is told not to wait
 	physics::dxSpace* m_pLimbSpaces[5] = {}; // RagdollSpace
@@ -223,6 +220,7 @@ private:
 	// --- Frame (ragdoll_update.cpp) ---
 	bool m_bPosedAtRest = false; // in the last update; its model lies as then
 	bool m_bSkipsPose = false;   // in the present one
+	bool LiesInDoorway();
 	void UpdateDoorAreas();
 	bool MayBeSeen();
 	void UpdateDoorRemoval();

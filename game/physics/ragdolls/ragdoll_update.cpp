@@ -9,7 +9,9 @@
 #include "game/core/units.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/monster.h"
+#include "game/entities/entity_list.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/objects/doors/door_ex.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/primitives.h"
 #include "game/physics/library/collision/space.h"
@@ -61,8 +63,16 @@ i32 CRagdollPhysic::Update() {
 
 // --- Doors
 
+// Whether it is in the area of a door that bodies hold open.
+bool CRagdollPhysic::LiesInDoorway() {
+	TEntityList doors;
+	g_pEM->GetListEntitiesInBox(this, *GetWorldBoxCached(), ET_DOOREX, EF_HIDDEN, &doors);
+	return std::any_of(doors.entities, doors.entities + doors.count,
+	                   [](CEntity* door) { return static_cast<CDoorEx*>(door)->m_dwActivatorTypes & ET_RAGDOLL; });
+}
+
 void CRagdollPhysic::UpdateDoorAreas() {
-	if (m_nDoorAreas >= 1) {
+	if (LiesInDoorway()) {
 		g_pEM->WakeEntity(this, 500);
 		UpdateDoorRemoval();
 		UpdateDoorFreeing();
