@@ -313,7 +313,11 @@ bool CTAIBaseBehavior::FindWayOut() {
 
 // The node nearest to his goal may be behind a wall from that, too.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
-	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(place, *m_pActor, nullptr);
+	TNavNode* node = nullptr;
+	if (m_nWayOut != NO_NODE) {
+		const TraceResult ground = TraceGround(place, {}); // from a place in the air only nodes on roofs would be found
+		node = g_pGroundNodes->FindWayOut(ground.startSolid ? place : ground.end, *m_pActor, nullptr);
+	}
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
