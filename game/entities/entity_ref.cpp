@@ -26,10 +26,12 @@ void ArchiveRef(TEntityRef& ref, CMedia& media) {
 }
 
 static void ArchiveIndexAs(void (CMedia::*archive)(i32&), TEntityRef& ref, CMedia& media) {
-	i32 index = ref.Get() ? ref.index : NO_ENTITY;
+	// Whoever is gone stays so, though another one may have his index by now: his is saved inverted.
+	i32 index = ref.Get() || ref == TEntityRef() ? ref.index : ~ref.index;
 	(media.*archive)(index);
 	if (!media.saving) {
-		ref = TEntityRef(g_pEM->GetEntityAt(index));
+		const CEntity* entity = g_pEM->GetEntityAt(index);
+		ref = entity ? TEntityRef(entity) : TEntityRef(index < 0 ? ~index : index, EntityUid::None);
 	}
 }
 
