@@ -311,13 +311,15 @@ bool CTAIBaseBehavior::FindWayOut() {
 	return node;
 }
 
+// A marker may stand at eye level.
+static QVec3 GetGroundBelow(const QVec3& place) {
+	const TraceResult ground = TraceGround(place, {});
+	return ground.startSolid ? place : ground.end;
+}
+
 // The node nearest to his goal may be behind a wall from that, too.
 TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) const {
-	TNavNode* node = nullptr;
-	if (m_nWayOut != NO_NODE) {
-		const TraceResult ground = TraceGround(place, {}); // from a place in the air only nodes on roofs would be found
-		node = g_pGroundNodes->FindWayOut(ground.startSolid ? place : ground.end, *m_pActor, nullptr);
-	}
+	TNavNode* node = m_nWayOut == NO_NODE ? nullptr : g_pGroundNodes->FindWayOut(GetGroundBelow(place), *m_pActor, nullptr);
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
@@ -341,8 +343,16 @@ bool CTAIBaseBehavior::GoRound() {
 	}
 	SetState(AIBS_WENTROUND, true);
 	StopPointApproach();
-	m_pCurrent = nullptr;
-	return true;
+	m_pCurrent = m_pActor->GetFrameNode();
+	return FindNewPath(true);
+}
+
+// He and his goal can be nearest to the same node, and yet on two sides of a wall or on two floors.
+bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
+	static constexpr QVec3 KNEE = {0, 600, 0};
+	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
+	const QVec3 from = m_pActor->origin + KNEE, to = GetGroundBelow(target) + KNEE;
+	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL && GoRound();
 }
 
 // Whether something stops his steps, such as a wall or an open door.

@@ -129,6 +129,7 @@ public:
 	void ShortenWayOut();
 	// For who is held up on his last, straight steps: takes the path again, once.
 	bool GoRound();
+	bool GoRoundWallBefore(const QVec3& target); // the same for who is to begin those steps
 	bool IsBlocked() const;
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
 	bool IsHeldUp();

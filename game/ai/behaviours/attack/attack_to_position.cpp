@@ -201,6 +201,9 @@ void CTAIBAttackToPosition::ApplyMoveMode() {
 }
 
 bool CTAIBAttackToPosition::SetPhase(Phase phase) {
+	if (phase == EXACT_MOVE && !m_bExact && GoRoundWallBefore(m_vTarget)) {
+		phase = MOVE_TO_POINT;
+	}
 	if (phase == EXACT_MOVE) {
 		SteerToPoint(m_vTarget);
 		if (m_eTargetMode == MARKER_STRAFE && !LookLikeMarker()) {

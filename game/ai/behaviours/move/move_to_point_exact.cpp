@@ -90,6 +90,9 @@ bool CTAIBMoveToPointExact::Evaluate() {
 // --- The last steps
 
 void CTAIBMoveToPointExact::BeginLastSteps() {
+	if (GoRoundWallBefore(m_vTarget)) {
+		return;
+	}
 	m_vStartOffset = m_vTarget - m_pActor->origin;
 	const f32 way = VectorYaw(m_vStartOffset);
 	f32 legs = way, body = way;
