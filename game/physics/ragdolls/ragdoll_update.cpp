@@ -63,8 +63,11 @@ i32 CRagdollPhysic::Update() {
 
 // --- Doors
 
-// Whether it is in the area of a door that bodies hold open.
+// Whether it is in the area of a door that bodies hold open. Who was only knocked down goes away by himself.
 bool CRagdollPhysic::LiesInDoorway() {
+	if (m_dwRagdollFlags & RDF_LINKED) {
+		return false;
+	}
 	TEntityList doors;
 	g_pEM->GetListEntitiesInBox(this, *GetWorldBoxCached(), ET_DOOREX, EF_HIDDEN, &doors);
 	return std::any_of(doors.entities, doors.entities + doors.count,
