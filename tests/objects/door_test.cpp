@@ -248,7 +248,7 @@ TEST_CASE("an animation that a script starts at an unseen door is played to its 
 	}
 }
 
-TEST_CASE("a body stays in the area, however often the door checks that") {
+TEST_CASE("a body stays in the area, however often the door checks that, until it frees the door") {
 	HingedDoor game;
 	CRagdollPhysic* body = static_cast<CRagdollPhysic*>(game.AddMover(ET_RAGDOLL));
 	body->SetFlags(false, EF_HIDDEN);
@@ -259,6 +259,9 @@ TEST_CASE("a body stays in the area, however often the door checks that") {
 		game.Tell(game.door, ET_RescanActivators);
 		CHECK(game.door->m_aActivators.Has(body->GetRef()));
 	}
-	game.door->OnLeave(body);
-	CHECK(game.door->m_aActivators.IsEmpty());
+	game.Run(1500);
+	REQUIRE(game.door->IsPassable());
+	game.Tell(game.door, ET_FreeDoor, body->dwNumber);
+	game.Frame(1);
+	CHECK(game.door->IsMoving()); // at once
 }

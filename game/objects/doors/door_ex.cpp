@@ -33,7 +33,7 @@ const EventTable<CDoorEx> CDoorEx::s_Events = {
 	{ET_Hide, &CDoorEx::EH_Hide},
 	{ET_ManualDoor, &CDoorEx::EH_ManualDoor},
 	{ET_TriggerParms, &CDoorEx::EH_TriggerParms},
-	{ET_FreeDoor, &CDoorEx::EH_RemovingFromWorld},
+	{ET_FreeDoor, &CDoorEx::EH_FreeDoor},
 };
 
 CDoorEx::CDoorEx() {
@@ -393,6 +393,13 @@ void CDoorEx::EH_TriggerParms(CEvent* event) {
 	CVarsContainer keywords;
 	keywords.Tokenize(event->args.GetString(1));
 	m_dwActivatorTypes = g_pEM->GetTypeMaskFromList(&keywords);
+}
+
+// The body has waited long enough already, so the door needn't wait as it does for somebody who has just left.
+void CDoorEx::EH_FreeDoor(CEvent* event) {
+	const TMoment lastTrigger = m_dwLastTrigger;
+	EH_RemovingFromWorld(event);
+	m_dwLastTrigger = lastTrigger;
 }
 
 // --- Saves

@@ -82,6 +82,7 @@ private:
 	void EH_Hide(CEvent* event);
 	void EH_ManualDoor(CEvent* event);
 	void EH_TriggerParms(CEvent* event);
+	void EH_FreeDoor(CEvent* event);
 
 	// --- Settings ---
 	void ReadTimesAndArea(CScript& settings);
