@@ -72,11 +72,13 @@ static bool HasObjective(const CVarsContainer& words) {
 }
 
 static void TellObjective(i32 objective) {
-	SendMessageToPlayers(EFX_HELP_MESSAGE, "objectives_updated");
 	ClientFXRecord shown;
 	shown.originator = i32(1u << objective);
 	shown.type = EFX_OBJECTIVES_SHOW;
-	gm->SendClientFX(&shown);
+	for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
+		SendMessageTo(*player, EFX_HELP_MESSAGE, "objectives_updated");
+		gm->SendUniClientFX(player->GetClientNum(), &shown);
+	}
 }
 
 // Each done objective is a bit, numbered by its place in the list. A name that the list would split or cut would shift the
