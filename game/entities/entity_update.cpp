@@ -192,8 +192,9 @@ void CEntity::TouchTriggersStatic() {
 
 // Null for what triggers don't hold.
 static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
-	static constexpr u32 IN_TRIGGERS = ET_TRACEABLE | ET_ITEM; // items don't move, but triggers find them when they check again
-	return !g_bBuildingLevel && (entity.m_dwType & IN_TRIGGERS) ? NewEvent(id) : nullptr;
+	// These don't move, but triggers find them when they check again.
+	static constexpr u32 FOUND = ET_ITEM | ET_BREAKABLE | ET_DOOREX | ET_PIROPATRON;
+	return !g_bBuildingLevel && (entity.m_dwType & (ET_TRACEABLE | FOUND)) ? NewEvent(id) : nullptr;
 }
 
 void CEntity::LeaveTriggers() {
