@@ -28,18 +28,18 @@ CEntity* CVisitedArea::FindActivatorOfType(u32 typeMask) const {
 	return nullptr;
 }
 
-void CVisitedArea::ReviewOne(CEvent& event, const BBox& area) {
+void CVisitedArea::ReviewOne(const CEvent& event, const BBox& area) {
 	CEntity* entity = g_pEM->GetEntityAt(event.args.GetInt(0));
 	if (!entity || !Counts(*entity) || !entity->IsPresentIn(area)) {
-		EH_RemovingFromWorld(&event);
+		RemoveOne(event);
 	} else if (!(entity->dwFlags & EF_HIDDEN)) {
 		OnAppear(*entity);
 	}
 }
 
 // Looks for the index, because the entity may no longer exist.
-void CVisitedArea::EH_RemovingFromWorld(CEvent* event) {
-	const i32 index = event->args.GetInt(0);
+void CVisitedArea::RemoveOne(const CEvent& event) {
+	const i32 index = event.args.GetInt(0);
 	const TEntityRef* end = m_aActivators.end();
 	const TEntityRef* who = std::find_if(m_aActivators.begin(), end, [index](const TEntityRef& ref) { return ref.index == index; });
 	if (who != end) {

@@ -78,8 +78,8 @@ protected:
 	virtual void OnGone(const TEntityRef& entity) = 0;
 
 	// For the events that tell of one entity. A hidden trigger or door needn't review it: it counts everybody when it is shown.
-	void ReviewOne(CEvent& event, const BBox& area);
-	void EH_RemovingFromWorld(CEvent* event);
+	void ReviewOne(const CEvent& event, const BBox& area);
+	void RemoveOne(const CEvent& event);
 	void ForgetAbsent(const BBox& area);
 };
 

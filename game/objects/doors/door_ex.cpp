@@ -398,7 +398,7 @@ void CDoorEx::EH_TriggerParms(CEvent* event) {
 // The body has waited long enough already, so the door needn't wait as it does for somebody who has just left.
 void CDoorEx::EH_FreeDoor(CEvent* event) {
 	const TMoment lastTrigger = m_dwLastTrigger;
-	EH_RemovingFromWorld(event);
+	RemoveOne(*event);
 	m_dwLastTrigger = lastTrigger;
 }
 

@@ -79,6 +79,7 @@ private:
 	void EH_OpenDoor(CEvent* event);
 	void EH_RescanActivators(CEvent* event);
 	void EH_SMVarChangeNotification(CEvent* event);
+	void EH_RemovingFromWorld(CEvent* event) { RemoveOne(*event); }
 	void EH_Hide(CEvent* event);
 	void EH_ManualDoor(CEvent* event);
 	void EH_TriggerParms(CEvent* event);

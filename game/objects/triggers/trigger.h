@@ -104,6 +104,7 @@ private:
 	void EH_RescanActivators(CEvent* event);
 	void EH_InflictDamage(CEvent* event);
 	void EH_AddToTriggerList(CEvent* event);
+	void EH_RemovingFromWorld(CEvent* event) { RemoveOne(*event); }
 	void EH_ManualControl(CEvent* event);
 	void EH_MsgToLastActivator(CEvent* event);
 	void EH_RadioToLastActivator(CEvent* event);
