@@ -136,6 +136,7 @@ private:
 	void UpdateActivation(); // after somebody has come or gone, or hit points have changed
 	void Toggle();
 	void Activate(bool on);
+	void ForgetGoneControlled();
 	void SwitchControlled(bool on);
 	void SetLightVariable(bool on);
 	void UpdateUseMessage(bool show);

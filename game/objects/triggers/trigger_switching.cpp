@@ -211,14 +211,23 @@ void CTrigger::Activate(bool on) {
 	}
 }
 
-// A controlled entity may change the list.
+void CTrigger::ForgetGoneControlled() {
+	const auto controlled = m_aControlled;
+	for (const TEntityRef& ref : controlled) {
+		const CEntity* entity = ref.Get();
+		if (!entity || (entity->m_dwState & ESB_DELETED)) {
+			m_aControlled.Remove(ref);
+		}
+	}
+}
+
+// A controlled entity may change the list, or delete another one.
 void CTrigger::SwitchControlled(bool on) {
+	ForgetGoneControlled();
 	const auto controlled = m_aControlled;
 	for (const TEntityRef& ref : controlled) {
 		CEntity* entity = ref.Get();
-		if (!entity || (entity->m_dwState & ESB_DELETED)) {
-			m_aControlled.Remove(ref);
-		} else {
+		if (entity && !(entity->m_dwState & ESB_DELETED)) {
 			entity->SetTriggered(this, on);
 		}
 	}
@@ -446,6 +455,7 @@ void CTrigger::EH_RadioToLastActivator(CEvent* event) {
 
 void CTrigger::EH_AddToTriggerList(CEvent* event) {
 	const i32 index = event->args.GetInt(0);
+	ForgetGoneControlled(); // they leave their places to others
 	if (m_aControlled.GetCount() == MOST_CONTROLLED) {
 		DebugPrintf("%s: can't add entity %d to trigger ( no room )", GetPrintName(), index);
 		gm->Error(0, "%s: can't add entity %d to trigger %s", GetPrintName(), index, GetPrintName());
