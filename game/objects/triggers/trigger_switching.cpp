@@ -46,10 +46,13 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 	{ET_Teleport, &CTrigger::EH_Place},
 };
 
-// The entity that the argument names by index or by name.
+// The entity that the argument names by index or by name. An index whose entity is gone still names somebody, who never comes.
 static TEntityRef FindEntity(const CEventVar& who) {
-	const bool isNumber = who.type == EVT_INTEGER || who.type == EVT_FLOAT;
-	return TEntityRef(isNumber ? g_pEM->GetEntityAt(who.GetInt()) : g_pEM->FindEntityByName(who.GetString()));
+	if (who.type != EVT_INTEGER && who.type != EVT_FLOAT) {
+		return TEntityRef(g_pEM->FindEntityByName(who.GetString()));
+	}
+	const CEntity* entity = g_pEM->GetEntityAt(who.GetInt());
+	return entity ? entity->GetRef() : TEntityRef(who.GetInt(), EntityUid::None);
 }
 
 // --- Who is inside
