@@ -323,7 +323,10 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
-// Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way.
+static constexpr QVec3 KNEE = {0, 600, 0};
+
+// Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
+// a ceiling between him and a higher node means that this is on another floor.
 bool CTAIBaseBehavior::BeginsBehindWall() {
 	static constexpr i32 FIRST_NODES = 2;
 	static constexpr f32 SAME_HEIGHT = 750;
@@ -333,8 +336,14 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 		return false;
 	}
 	const TNavNode& first = *m_pPath->m_ppNodes[0];
-	return first.id != m_nWayOut && std::fabs(first.pos.y - m_pActor->origin.y) < SAME_HEIGHT &&
-	       !g_pGroundNodes->IsInStraightReach(*m_pActor, first) && FindWayOut();
+	const QVec3& here = m_pActor->origin;
+	const auto isBehind = [&] {
+		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
+			return !g_pGroundNodes->IsInStraightReach(*m_pActor, first);
+		}
+		return first.pos.y > here.y && NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
+	};
+	return first.id != m_nWayOut && isBehind() && FindWayOut();
 }
 
 bool CTAIBaseBehavior::GoRound() {
@@ -349,7 +358,6 @@ bool CTAIBaseBehavior::GoRound() {
 
 // He and his goal can be nearest to the same node, and yet on two sides of a wall or on two floors.
 bool CTAIBaseBehavior::GoRoundWallBefore(const QVec3& target) {
-	static constexpr QVec3 KNEE = {0, 600, 0};
 	static constexpr f32 AT_THE_WALL = 300; // there the goal may be
 	const QVec3 from = m_pActor->origin + KNEE, to = GetGroundBelow(target) + KNEE;
 	return (1 - NavTrace(from, to, {}, GROUND_MASK).fraction) * Distance(from, to) > AT_THE_WALL && GoRound();
