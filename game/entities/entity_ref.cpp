@@ -1,5 +1,7 @@
 #include "game/entities/entity_ref.h"
 
+#include <algorithm>
+
 #include "engine/stream/media.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -26,8 +28,8 @@ void ArchiveRef(TEntityRef& ref, CMedia& media) {
 }
 
 static void ArchiveIndexAs(void (CMedia::*archive)(i32&), TEntityRef& ref, CMedia& media) {
-	// Whoever is gone stays so, though another one may have his index by now: his is saved inverted.
-	i32 index = ref.Get() || ref == TEntityRef() ? ref.index : ~ref.index;
+	// Whoever is gone stays so, though another one may have his index by now: his is saved inverted, which makes it negative.
+	i32 index = ref.Get() || ref == TEntityRef() ? ref.index : std::min(ref.index, ~ref.index);
 	(media.*archive)(index);
 	if (!media.saving) {
 		const CEntity* entity = g_pEM->GetEntityAt(index);
