@@ -18,6 +18,9 @@
 #include "game/physics/world/physic_cvars.h"
 #include "game/weapons/shots/hit_events.h"
 
+// The feet of who stands are slightly below the floor.
+static constexpr QVec3 ABOVE_GROUND = {0, 10, 0};
+
 namespace {
 
 struct Blast {
@@ -55,7 +58,6 @@ struct Exposure {
 
 static Exposure GetExposure(const Blast& blast, CEntity& creature) {
 	static constexpr f32 ALL_THE_WAY = 0.01f;
-	static constexpr QVec3 ABOVE_GROUND = {0, 10, 0}; // the feet of who stands are slightly below the floor
 	const BBox& box = *creature.GetWorldBoxCached();
 	const QVec3 centre = BBoxCenter(box);
 	QVec3 points[] = {{centre.x, box.max.y, centre.z}, centre, creature.origin + ABOVE_GROUND};
@@ -191,6 +193,6 @@ void RadiusDamage(const QVec3& origin, f32 radius, f32 damage, f32 force, i32 me
 
 void RadiusDamageAtEntity(f32 radius, f32 damage, f32 force, i32 meansOfDeath, CEntity* entity, i32 ignored, f32 creaturePush,
                           f32 playerDamage, f32 playerEnergyDrain) {
-	RadiusDamage(entity->origin, radius, damage, force, meansOfDeath, entity->dwNumber, entity->dwNumber, ignored, creaturePush,
-	             playerDamage, playerEnergyDrain);
+	RadiusDamage(entity->origin + ABOVE_GROUND, radius, damage, force, meansOfDeath, entity->dwNumber, entity->dwNumber, ignored,
+	             creaturePush, playerDamage, playerEnergyDrain);
 }

@@ -29,6 +29,9 @@ bool CTAIBKamikadzing::Evaluate() {
 	if (!AreActorAndEnemyOnNodes()) {
 		return CTAIBaseBehavior::Evaluate();
 	}
+	if (IsBesideEnemy()) {
+		return Arrive();
+	}
 	InvalidateNodeDistance();
 	if (!(m_dwState & AIBS_PATHNOTACTUAL)) {
 		PassNode();
@@ -41,6 +44,12 @@ bool CTAIBKamikadzing::Evaluate() {
 	}
 	UpdateMovement();
 	return WalkAndShoot();
+}
+
+// An enemy who stands on the last node keeps him off it.
+bool CTAIBKamikadzing::IsBesideEnemy() const {
+	static constexpr f32 BESIDE = 1500;
+	return PathFinished() && m_pActor->AIR_LastEnemyTrue() && m_pActor->AIR_DistToEnemy() < BESIDE;
 }
 
 bool CTAIBKamikadzing::PlanAgain() {

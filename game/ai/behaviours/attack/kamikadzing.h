@@ -12,6 +12,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 private:
+	bool IsBesideEnemy() const;
 	bool PlanAgain();
 	bool Arrive();
 };
