@@ -531,12 +531,13 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (gait == EMT_MOVE_RUSH || gait == EMT_MOVE_RUSHNOHACK) {
 		FaceWhileRushing(straight);
 	}
-	if (m_pActor->IsChangingMoveAnimation()) {
+	const bool stands = m_pActor->IsChangingMoveAnimation(); // for example while he strikes
+	if (stands) {
 		m_flNodeTime += g_fAIFrameTime;
 	}
 	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
-	const bool rests = stop == ESK_GO && RestsBeforeObstacle();
+	const bool rests = stop == ESK_GO && !stands && RestsBeforeObstacle();
 	const bool waits = HasWaitedLong(stop != ESK_GO);
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();

@@ -125,9 +125,9 @@ bool CAttackBrain::IsFriendSafe(i32 type, const QVec3& aim, const QVec3& target)
 	return true;
 }
 
-// Whether a blow would hit a creature that is no friend.
+// Whether a blow would hit a creature that is no friend. It is as thick as a fist, and stops at the edge of a doorway.
 bool CAttackBrain::CanStrike(i32 type) {
-	static constexpr f32 BEYOND_REACH = 1000;
+	static constexpr f32 BEYOND_REACH = 1000, FIST = 100;
 	CMonster* target = m_pTarget ? m_pTarget->GetMonster() : nullptr;
 	if (target && target->IsBodyLow()) {
 		return true;
@@ -136,7 +136,7 @@ bool CAttackBrain::CanStrike(i32 type) {
 	m_pOwner->GetMeleeOrigin(start);
 	m_pOwner->GetMeleeDirection(direction);
 	TraceResult hit{};
-	WeaponTraceLine(hit, m_pOwner, start, start + direction * (BEYOND_REACH + m_aAttackTypes[type].m_fNearDistance), {});
+	WeaponTraceLine(hit, m_pOwner, start, start + direction * (BEYOND_REACH + m_aAttackTypes[type].m_fNearDistance), CubeOf(FIST));
 	CEntity* entity = hit.startSolid || hit.fraction < 1 ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 	CMonster* struck = entity && (entity->m_dwType & ET_MONSTER) ? entity->GetMonster() : nullptr;
 	if (struck && IsFriendParty(i32(m_pOwner->m_nParty), i32(struck->m_nParty))) {
