@@ -159,7 +159,9 @@ bool CMonster::PickUpAmmo(CAIItemInfo& info) {
 	return true;
 }
 
+// An open crate is offered in each frame, so only what he really gets counts.
 bool CMonster::PickUpAmmoOfCrate(CEntity& crate, CAIItemInfo& info) {
+	bool isTaken = false;
 	for (i32 part = 0; part < info.GetPartCount(); part++) {
 		const i32 type = info.GetPartSubType(part);
 		if (!(crate.dwAttachedItems & (1u << part)) || !IsAmmo(type) || m_nAmmo[type] >= CLimits::GetMaxAmmo(type)) {
@@ -169,18 +171,19 @@ bool CMonster::PickUpAmmoOfCrate(CEntity& crate, CAIItemInfo& info) {
 		GainAmmo(type, info.GetValue(part), info.IsPartFlagged(part));
 		if (m_nAmmo[type] != before) {
 			info.RemovePart(part);
+			isTaken = true;
 		}
 	}
-	return true;
+	return isTaken;
 }
 
 // --- Weapons
 
 bool CMonster::PickUpWeapons(CEntity& crate, CAIItemInfo& info, bool forced) {
-	bool isTaken = true;
+	bool isTaken = false;
 	for (i32 part = 0; part < info.GetPartCount(); part++) {
 		if (crate.dwAttachedItems & info.GetPartMask() & (1u << part)) {
-			isTaken = PickUpWeaponItem(crate, info, part, forced);
+			isTaken |= PickUpWeaponItem(crate, info, part, forced);
 		}
 	}
 	return isTaken;
