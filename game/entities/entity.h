@@ -485,3 +485,6 @@ private:
 
 	static const EventTable<CEntity> s_Events;
 };
+
+// On a server, players reach this much farther than their bodies when they touch triggers, doors and items.
+BBox AddPlayerReach(const BBox& box);

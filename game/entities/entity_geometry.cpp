@@ -78,8 +78,15 @@ BBox& CEntity::GetViewBox(BBox& out) {
 	return out = *GetWorldBoxCached();
 }
 
+BBox AddPlayerReach(const BBox& box) {
+	const f32 reach = g_gamemode ? game_cfg_mp_player_extension_box.Float() : 0;
+	const QVec3 margin = {reach, 0, reach};
+	return {box.min - margin, box.max + margin};
+}
+
 bool CEntity::IsPresentIn(const BBox& area) {
-	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && BBoxOverlaps(*GetWorldBoxCached(), area);
+	const BBox& box = *GetWorldBoxCached();
+	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && BBoxOverlaps(m_dwType == ET_PLAYER ? AddPlayerReach(box) : box, area);
 }
 
 void CEntity::GetCenter(QVec3& out) {

@@ -57,7 +57,7 @@ void CVisitedArea::ForgetAbsent(const BBox& area) {
 }
 
 void FindPresent(const BBox& area, u32 typeMask, TEntityList& found) {
-	g_pEM->GetEntitiesInBox(area, typeMask, EF_HIDDEN, &found);
+	g_pEM->GetEntitiesInBox(AddPlayerReach(area), typeMask, EF_HIDDEN, &found);
 	const auto isAbsent = [&area](CEntity* entity) { return !entity->IsPresentIn(area); };
 	found.count = i32(std::remove_if(found.entities, found.entities + found.count, isAbsent) - found.entities);
 }

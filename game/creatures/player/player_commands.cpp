@@ -3,6 +3,7 @@
 // Each command is first reduced to what the player may do now. Every command operates the weapon and the keys, but only the
 // last one moves the body. Afterwards the body reports where it has moved, and gets its new wishes.
 #include <cmath>
+#include <utility>
 
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
@@ -312,15 +313,8 @@ static void TellGround(i32 ground, i32 event, i32 player) {
 }
 
 void CPlayer::TouchGround() {
-	BBox before = m_SpawnBox, now = *GetWorldBox();
-	m_SpawnBox = now;
-	if (g_gamemode) {
-		const f32 reach = game_cfg_mp_player_extension_box.Float();
-		const QVec3 margin = {reach, 0, reach};
-		before = {before.min - margin, before.max + margin};
-		now = {now.min - margin, now.max + margin};
-	}
-	TouchTriggers(before, now);
+	const BBox before = std::exchange(m_SpawnBox, *GetWorldBox());
+	TouchTriggers(AddPlayerReach(before), AddPlayerReach(m_SpawnBox));
 	const i32 ground = m_pShadow->m_nGroundEntity;
 	if (ground != m_nWalkEntity) {
 		TellGround(m_nWalkEntity, ET_WalkingOff, dwNumber);

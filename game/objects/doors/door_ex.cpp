@@ -288,8 +288,7 @@ void CDoorEx::SetTriggered(CEntity* by, bool triggered) {
 CEntity* CDoorEx::FindInArea() {
 	static constexpr QVec3 MARGIN = {10, 10, 10};
 	TEntityList inside;
-	g_pEM->GetEntitiesInBoxExcept(dwNumber, {m_bbTriggerArea.min - MARGIN, m_bbTriggerArea.max + MARGIN}, m_dwActivatorTypes, EF_HIDDEN,
-	                              inside);
+	FindPresent({m_bbTriggerArea.min - MARGIN, m_bbTriggerArea.max + MARGIN}, m_dwActivatorTypes, inside);
 	for (i32 i = 0; i < inside.count; i++) {
 		if (Counts(*inside.entities[i])) {
 			return inside.entities[i];

@@ -245,10 +245,10 @@ void CItem::ParseAttachedItems() {
 void CItem::Offer() {
 	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	TEntityList list;
-	g_pEM->GetEntitiesInBox(m_WorldPickBox, ET_MONSTER, 0, &list);
+	g_pEM->GetEntitiesInBox(AddPlayerReach(m_WorldPickBox), ET_MONSTER, 0, &list);
 	for (i32 i = 0; i < list.count; i++) {
 		CEntity* entity = list.entities[i];
-		const bool isMeant = !IsCrate() || m_User == entity->GetRef();
+		const bool isMeant = entity->IsPresentIn(m_WorldPickBox) && (!IsCrate() || m_User == entity->GetRef());
 		if (isMeant && entity->dwNumber != m_nGroundEntity && entity->TryPickUp(this, true)) {
 			return;
 		}
