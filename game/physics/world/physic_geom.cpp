@@ -202,7 +202,7 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		m_pGeom = MakeBox(entity, space, GetBoxPlace(entity));
 	}
 	if (wasSolid && m_pGeom && !dGeomIsEnabled(m_pGeom)) {
-		CPhysic::WakeAround(*entity->GetWorldBoxCached()); // what lies on it falls
+		CPhysic::WakeAround(PhysicGetLocalBox({}, dGeomGetAABBPtr(m_pGeom))); // what lies on it falls, though the model may have moved
 	}
 }
 
