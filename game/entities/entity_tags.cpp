@@ -113,10 +113,11 @@ void CEntity::FollowLink() {
 	}
 }
 
-// Follows the owners that the level model is attached to, up to the last one.
+// Follows the owners that the level model is attached to, up to the last one. What moves by itself, such as an automatic door, isn't
+// fixed to them.
 CEntity* CEntity::UpdateOwnerChain() {
 	CEntity* entity = this;
-	while (entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0) {
+	while (entity->m_pModel && entity->HasLevelModel() && entity->m_pModel->GetPartCount(0) == 0 && entity->m_dwType != ET_DOOREX) {
 		CEntity* owner = entity->m_Owner.Get();
 		const CPhysicShadow* mover = owner ? owner->GetMover() : nullptr;
 		if (!mover || mover->m_nShadowKind != PSK_COMMON) {
