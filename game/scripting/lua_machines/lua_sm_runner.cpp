@@ -4,6 +4,7 @@
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/core/ai_timer.h"
+#include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/script_vars.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
@@ -71,18 +72,19 @@ bool CLuaSMRunner::OnScriptEvent(const CLuaSMEvent& event) {
 
 void CLuaSMRunner::SetTimer(f32 duration, f32 passed) {
 	m_fTimerDuration = duration;
-	m_fTimerStart = g_fAITime - passed;
+	m_fTimerStart = g_fAIMoment - passed;
 	m_bTimerRunning = true;
 }
 
 void CLuaSMRunner::StopTimer() {
-	m_fTimerDuration = m_fTimerStart = 0;
+	m_fTimerDuration = 0;
+	m_fTimerStart = 0;
 	m_bTimerRunning = false;
 }
 
 bool CLuaSMRunner::CheckTimer() {
 	const CLuaScriptState* state = GetState();
-	if (!state || !state->HasHandler(SMH_TIMER_END) || !m_bTimerRunning || g_fAITime - m_fTimerStart <= m_fTimerDuration) {
+	if (!state || !state->HasHandler(SMH_TIMER_END) || !m_bTimerRunning || g_fAIMoment - m_fTimerStart <= m_fTimerDuration) {
 		return false;
 	}
 	m_bTimerRunning = false;
@@ -123,7 +125,7 @@ void CLuaSMRunner::Archive(CMedia& media) {
 	media.Archive(present);
 	media.ArchiveUnsigned(m_nPreviousState);
 	media.ArchiveUnsigned(m_nState);
-	media.Archive(m_fTimerStart);
+	ArchiveGameSeconds(media, m_fTimerStart);
 	media.Archive(m_fTimerDuration);
 	media.Archive(m_bTimerRunning);
 	media.ArchiveSigned(m_dwEventBits);

@@ -57,7 +57,7 @@ public:
 	bool m_bFinished = false; // has reached "end"
 	bool m_bTimerRunning = false;
 	f32 m_fTimerDuration = 0; // seconds
-	f32 m_fTimerStart = 0;    // on the clock of the AI
+	f64 m_fTimerStart = 0;    // on the clock of the AI
 	i32 m_nPreviousState = -1;
 	i32 m_nState = -1;
 	CVarsContainer m_Arguments; // passed to every handler

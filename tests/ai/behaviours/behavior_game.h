@@ -20,7 +20,7 @@ struct BehaviorGame : ScriptGame {
 			actor.m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, &actor);
 		}
 		InitBehaviorPools();
-		g_fAITime = 1;
+		g_fAIMoment = g_fAITime = 1;
 	}
 	~BehaviorGame() {
 		EndRoot();
@@ -51,7 +51,7 @@ struct BehaviorGame : ScriptGame {
 	}
 	void NextFrame() {
 		g_nAIFrame++;
-		g_fAITime = f32(++tenths) / 10;
+		g_fAIMoment = g_fAITime = f32(++tenths) / 10;
 	}
 	void EndRoot() {
 		if (CBehavior* root = std::exchange(actor.m_pRootBehavior, nullptr)) {

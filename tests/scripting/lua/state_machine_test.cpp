@@ -138,13 +138,13 @@ TEST_CASE("Timers run on the AI's clock and end with the state") {
 		next = {on_entry = function(info) info.pSM:SetTimer(5, 4) info.pSM:SetVar('Count', 2.9) info.pSM:SetVar('text', '7') end,
 			states = function() return again end, timer_end = note('late')}
 	}, 't'))");
-	g_fAITime = 10;
+	g_fAIMoment = g_fAITime = 10;
 	CLuaStateMachine* machine = game.Start("t");
-	g_fAITime = 12;
+	g_fAIMoment = g_fAITime = 12;
 	CHECK(game.Frame() == "");
-	g_fAITime = 12.01f;
+	g_fAIMoment = g_fAITime = 12.01f;
 	CHECK(game.Frame() == "over ");
-	g_fAITime = 13.02f;
+	g_fAIMoment = g_fAITime = 13.02f;
 	CHECK(game.Frame() == "late ");
 	CHECK(game.Frame() == "");
 	game.Run("again = 'next'");
@@ -163,7 +163,7 @@ TEST_CASE("A saved machine goes on where it was") {
 		RegisterSM({init = {on_entry = function(info) info.pSM:SetTimer(3) end, timer_end = function() return 'end' end}}, 'm')
 		RegisterSM({init = {on_entry = note('+')}, wait = {states = note('?')}}, 'derived', 'm')
 	)");
-	g_fAITime = 100;
+	g_fAIMoment = g_fAITime = 100;
 	game.Start("m gone");
 	CLuaStateMachine* machine = game.Start("m 5 open");
 	machine->m_pVars = MakeObject<CScriptVars>(TAG_LEVEL);
@@ -174,7 +174,7 @@ TEST_CASE("A saved machine goes on where it was") {
 	CLuaStateMachine* derived = game.Start("derived");
 	derived->SetState("wait");
 	derived->m_dwEventBits = 0x80000001;
-	g_fAITime = 101;
+	g_fAIMoment = g_fAITime = 101;
 	g_pLuaSMStorage->GetMachine(0)->SetState("end");
 	game.Frame();
 	game.TakeLog();
@@ -194,10 +194,10 @@ TEST_CASE("A saved machine goes on where it was") {
 	CHECK(derived->m_dwEventBits == 0x80000001);
 	CHECK(derived->m_pVars == nullptr);
 	CHECK(derived->m_pDesc->m_pBase == machine->m_pDesc);
-	g_fAITime = 103;
+	g_fAIMoment = g_fAITime = 103;
 	CHECK(game.Frame() == "? ");
 	CHECK(g_pLuaSMStorage->GetMachine(1));
-	g_fAITime = 103.01f;
+	g_fAIMoment = g_fAITime = 103.01f;
 	game.Frame();
 	CHECK(g_pLuaSMStorage->GetMachine(1) == nullptr);
 
@@ -222,18 +222,18 @@ TEST_CASE("A machine goes on after its level was loaded") {
 	REQUIRE(game.host.ConnectClient(0, "Visitor") == "");
 	const i32 entity = g_pEM->Create(ET_DUMMY)->dwNumber;
 	PauseAI(); // so that only the test moves its time
-	g_fAITime = 50;
+	g_fAIMoment = g_fAITime = 50;
 	CHECK(g_pLuaScript->DoString(("PostQEvent(" + std::to_string(entity) + ", ET_SetLuaSM, 'm 5 open')").c_str()) == LS_DONE);
 	game.host.RunFrames(2);
 	REQUIRE(g_pLuaSMStorage->GetMachine(0));
-	g_fAITime = 51;
+	g_fAIMoment = g_fAITime = 51;
 	REQUIRE(game.host.Save("machine") == "");
 	REQUIRE(game.host.Load("machine") == "");
 	PauseAI();
-	g_fAITime = 53;
+	g_fAIMoment = g_fAITime = 53;
 	game.host.RunFrames(1);
 	REQUIRE(g_pLuaSMStorage->GetMachine(0));
-	g_fAITime = 53.01f;
+	g_fAIMoment = g_fAITime = 53.01f;
 	game.host.RunFrames(1);
 	CHECK(g_pLuaSMStorage->GetMachine(0) == nullptr);
 	CHECK(g_pLuaScript->GetGlobal("ended").ToString() == "5open" + std::to_string(entity));
