@@ -1,6 +1,9 @@
 // The automatic links of a node. A quick test decides which nodes it is linked to: the ground between them must have no
 // gaps or steps, and a small box must get through. Then the free width and height of each link are measured.
+#include <algorithm>
+
 #include "engine/math/angles.h"
+#include "game/ai/navigation/graph/indexator_memory.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/editors/navigation/links/link_tools.h"
 #include "game/editors/navigation/links/passage.h"
@@ -123,14 +126,35 @@ static void TestLinkBounds(TEditNode& node, TEditLink& link, const TEditNode& ta
 	}
 }
 
+namespace {
+
+struct Candidate {
+	f32 distance;
+	i32 id;
+	bool operator<(const Candidate& other) const { return distance != other.distance ? distance < other.distance : id < other.id; }
+};
+
+} // namespace
+
 void CNodeEditor::TestNodeLinks(TEditNode& node, u16 linkFlags, bool onlySelected, CGroundPoints& ground) {
+	TWorkArray<Candidate> candidates;
+	candidates.reserve(size_t(nodes.GetCount()));
+	const QVec3 from = ground.Find(node);
+	for (i32 id : nodes) {
+		const TEditNode& target = nodes[id];
+		if (&target != &node && !(target.flags & NNF_FLY) && (target.isSelected || !onlySelected)) {
+			candidates.push_back({Distance(from, ground.Find(target)), id});
+		}
+	}
+	// The nearest come first: a node that has all its links then refuses the others without a look at the ground between them.
+	const f32 longest = nd_linklengthmax.Float();
+	const auto isInReach = [longest](const Candidate& one) { return !(longest > 0 && one.distance > longest); };
+	std::sort(candidates.begin(), std::partition(candidates.begin(), candidates.end(), isInReach));
+
 	node.SortLinks();
 	CLinkTest test(node, linkFlags, ground);
-	for (i32 id : nodes) {
-		TEditNode& target = nodes[id];
-		if (&target != &node && !(target.flags & NNF_FLY) && (target.isSelected || !onlySelected)) {
-			test.TestTarget(target);
-		}
+	for (const Candidate& candidate : candidates) {
+		test.TestTarget(nodes[candidate.id]);
 	}
 	for (TEditLink *link = node.linkHead, *next; link; link = next) {
 		next = link->next;
