@@ -177,6 +177,21 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	return farthest;
 }
 
+// Whether walls leave no room beside a friend who is in the way. There they would hold each other up, so they go through one another.
+static bool FillsPassage(const CActor& actor, const CEntity& other, const QVec3& way) {
+	static constexpr f32 ROOM = 500; // between his body and the wall
+	static constexpr BBox BODY = {{-400, 900, -400}, {400, 1000, 400}};
+	if (other.m_dwType != ET_ACTOR || !IsFriendParty(i32(static_cast<const CActor&>(other).m_nParty), i32(actor.m_nParty))) {
+		return false;
+	}
+	const QVec3 aside = Normalized({-way.z, 0, way.x}) * ROOM;
+	const auto isWalled = [&other](const QVec3& side) {
+		const TraceResult trace = NavTrace(other.origin, other.origin + side, BODY, GROUND_MASK);
+		return trace.startSolid || trace.fraction < 1;
+	};
+	return isWalled(aside) && isWalled(aside * -1);
+}
+
 bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
 	static constexpr f32 SEEN_FROM_BEHIND = 0.001f;
 	QVec3 direction = wish, start, end;
@@ -194,7 +209,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
 	const bool isDoor = met && IsDoorEntity(*met);
 	// A door opens for him. Only its open leaf stands in his way.
-	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable())) {
+	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable()) || (met && FillsPassage(actor, *met, wish))) {
 		return false;
 	}
 	QVec3 back = (start - end) / length;
