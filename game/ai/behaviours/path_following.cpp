@@ -38,6 +38,15 @@ bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
 	return link && (link->flags & NLF_DIFF);
 }
 
+// Beside a doorway he may be nearest to the node in it already, while the way on from there is still behind the wall.
+bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
+	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
+	static constexpr BBox WAIST = {{-250, 800, -250}, {250, 1000, 250}}; // above steps
+	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
+	return link && !(link->flags & NLF_CLIMB) && NavTrace(m_pActor->origin, next->pos - NODE_HEIGHT, WAIST, GROUND_MASK).fraction < 1;
+}
+
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	static constexpr f32 ON_THE_NODE = 50;
 	const QVec3& origin = m_pActor->origin;
@@ -62,8 +71,9 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	};
 	const bool isTracked = &node == m_pTrackedNode;
 	const QVec3& target = m_vTargetPoint;
-	if ((isThere && !LeadsToSteps(node)) || isInside(node.pos) ||
-	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z)) {
+	if (isInside(node.pos) ||
+	    (isTracked && target.x >= box.min.x && target.x <= box.max.x && target.z >= box.min.z && target.z <= box.max.z) ||
+	    (isThere && !LeadsToSteps(node) && !LeadsRoundCorner(node))) {
 		return true;
 	}
 	if (origin == before) {
@@ -162,7 +172,8 @@ bool CTAIBaseBehavior::SkipPassedNode() {
 	}
 	const QVec3& origin = m_pActor->origin;
 	const TNavNode& next = *m_pPath->m_ppNodes[m_pPath->m_nCursor];
-	if (m_pActor->GetFrameNode() != m_pCurrent && CosineBetween(m_pCurrent->pos - origin, next.pos - origin) >= SAME_WAY) {
+	const bool isPassed = m_pActor->GetFrameNode() == m_pCurrent || CosineBetween(m_pCurrent->pos - origin, next.pos - origin) < SAME_WAY;
+	if (!isPassed || LeadsRoundCorner(*m_pCurrent)) {
 		return false;
 	}
 	ApplyPathStep();

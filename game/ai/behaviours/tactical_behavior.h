@@ -116,6 +116,7 @@ public:
 	void InvalidateNodeDistance() { m_flLinkDistance = -1; }
 	bool IsNodeReached(const TNavNode& node);
 	bool LeadsToSteps(const TNavNode& node) const;
+	bool LeadsRoundCorner(const TNavNode& node) const;
 	void ApplyPathStep();
 	bool PassNode(); // does so if he has reached the present node, and tells that
 	bool SkipPassedNode();
