@@ -38,13 +38,19 @@ bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
 	return link && (link->flags & NLF_DIFF);
 }
 
+static constexpr QVec3 KNEE = {0, 600, 0}; // above steps
+
+// In a doorway he may touch the jamb on the way: his feelers lead him past it.
+static bool IsBehindWall(const QVec3& here, const TNavNode& node) {
+	static constexpr QVec3 FROM_NODE_TO_KNEE = {0, 300, 0};
+	return NavTrace(here + KNEE, node.pos + FROM_NODE_TO_KNEE, {}, GROUND_MASK).fraction < 1;
+}
+
 // Beside a doorway he may be nearest to the node in it already, while the way on from there is still behind the wall.
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
-	static constexpr QVec3 NODE_HEIGHT = {0, 300, 0};
-	static constexpr BBox WAIST = {{-250, 800, -250}, {250, 1000, 250}}; // above steps
 	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
-	return link && !(link->flags & NLF_CLIMB) && NavTrace(m_pActor->origin, next->pos - NODE_HEIGHT, WAIST, GROUND_MASK).fraction < 1;
+	return link && !(link->flags & NLF_CLIMB) && IsBehindWall(m_pActor->origin, *next);
 }
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
@@ -334,8 +340,6 @@ TNavNode* CTAIBaseBehavior::FindNodeAt(const QVec3& place, CEntity* walker) cons
 	return node ? node : g_pGroundNodes->FindNodeHeap(place, walker);
 }
 
-static constexpr QVec3 KNEE = {0, 600, 0};
-
 // Along a wall he would only run to and fro, because his feelers turn him before it. On slopes the ground itself is in the way, but
 // a ceiling between him and a higher node means that this is on another floor.
 bool CTAIBaseBehavior::BeginsBehindWall() {
@@ -350,7 +354,7 @@ bool CTAIBaseBehavior::BeginsBehindWall() {
 	const QVec3& here = m_pActor->origin;
 	const auto isBehind = [&] {
 		if (std::fabs(first.pos.y - here.y) < SAME_HEIGHT) {
-			return !g_pGroundNodes->IsInStraightReach(*m_pActor, first);
+			return IsBehindWall(here, first);
 		}
 		return first.pos.y > here.y && NavTrace(here + KNEE, {here.x, first.pos.y, here.z}, {}, GROUND_MASK).fraction < 1;
 	};
