@@ -50,7 +50,8 @@ static bool IsBehindWall(const QVec3& here, const TNavNode& node) {
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
 	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
-	return link && !(link->flags & NLF_CLIMB) && IsBehindWall(m_pActor->origin, *next);
+	const QVec3& here = m_pActor->origin;
+	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) && IsBehindWall(here, *next);
 }
 
 bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
