@@ -29,6 +29,7 @@
 const EventTable<CBreakable> CBreakable::s_Events = {
 	{ET_InflictDamage, &CBreakable::EH_InflictDamage},
 	{ET_CrashGlass, &CBreakable::EH_CrashGlass},
+	{ET_Hide, &CBreakable::EH_Hide},
 };
 
 CBreakable::CBreakable() : m_nLastHitEffectTime(GetGameTime()) {
@@ -175,6 +176,14 @@ void CBreakable::EH_CrashGlass(CEvent* event) {
 		if (IsGlass()) {
 			SendGlassHit(event->args.GetVector(0), event->args.GetVector(1));
 		}
+	}
+}
+
+// A scene that shows everything again doesn't bring back what has disappeared.
+void CBreakable::EH_Hide(CEvent* event) {
+	CEntity::EH_Hide(event);
+	if (m_nBreakStage == BST_BROKEN && (m_dwBreakFlags & BRF_DISAPPEAR)) {
+		SetHidden(true);
 	}
 }
 

@@ -48,6 +48,7 @@ private:
 
 	void EH_InflictDamage(CEvent* event);
 	void EH_CrashGlass(CEvent* event);
+	void EH_Hide(CEvent* event);
 
 	void ReadGlass(CScript& settings, const IModel* object);
 	i32 GetShotsOfArea() const;

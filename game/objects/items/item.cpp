@@ -39,6 +39,7 @@ const EventTable<CItem> CItem::s_Events = {
 	{ET_StopAction, &CItem::EH_StopAction},
 	{ET_Respawn, &CItem::EH_Respawn},
 	{ET_Blink, &CItem::EH_Blink},
+	{ET_Hide, &CItem::EH_Hide},
 	{ET_BoundBox, &CItem::EH_BoundBox},
 };
 
@@ -293,11 +294,25 @@ void CItem::Respawn() {
 
 void CItem::MakeAvailable() {
 	m_dwState = (m_dwState | ESB_ACTIVE) & ~(ESB_PICKED | ESB_DYING);
+	SetHidden(false);
 	Show(true);
 	UpdateAnimStates(true);
 	SetAnim(HasAnimations() && m_pModel->FindAnimation("not_picked") != -1 ? "not_picked" : "default", 0);
 	SetValue(m_nInitialValue);
 	m_nActivationTime = GetGameTime();
+}
+
+// A scene that shows everything again doesn't bring back what somebody has taken.
+void CItem::EH_Hide(CEvent* event) {
+	CEntity::EH_Hide(event);
+	if (dwFlags & EF_HIDDEN) {
+		return;
+	}
+	if (IsActive()) {
+		Offer();
+	} else {
+		Show(false);
+	}
 }
 
 void CItem::Show(bool show) {
@@ -337,8 +352,8 @@ i32 CItem::Update() {
 	if (IsActive()) {
 		AdvanceModel();
 		PlaceModel();
-	} else if (m_nItemType != AIT_FLAG && m_nRespawnInterval > 0 && IsIntervalOver()) {
-		Respawn();
+	} else if (m_nItemType != AIT_FLAG && m_nRespawnInterval > 0 && IsIntervalOver() && (dwRenderFlags & ERF_DRAWN)) {
+		Respawn(); // unless a script has hidden it
 	}
 	return 1;
 }
