@@ -138,7 +138,7 @@ void CPlayer::UseThings(bool begins) {
 	if (EventPtr event = NewEvent(ET_ManualControl)) {
 		event->args.AddInt(dwNumber);
 		event->args.AddInt(begins);
-		g_pEM->PostEventInBox(*GetWorldBoxCached(), ET_TRIGGER, event.release(), EF_HIDDEN);
+		g_pEM->PostEventInBox(AddPlayerReach(*GetWorldBoxCached()), ET_TRIGGER, event.release(), EF_HIDDEN);
 	}
 }
 

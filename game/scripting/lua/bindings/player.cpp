@@ -21,6 +21,7 @@ static void SetVyrnDamageMode(CPlayer& self, std::optional<bool> on) {
 
 // The player enters the room there, as if he had walked. SetOrigin itself forgets where he was.
 static void SetPlayerOrigin(CPlayer& self, QVec3 position) {
+	self.Dismount(); // or his vehicle would take him back at once
 	const QVec3 before = self.m_vProbePoint, from = self.origin;
 	self.SetOrigin(position);
 	self.m_vProbePoint = before;
