@@ -193,8 +193,10 @@ void CMonster::EH_PushPhysics(CEvent* event) {
 
 void CMonster::EH_PushSplinters(CEvent* event) {
 	static constexpr f32 RADIUS = 2000, DAMAGE = 100, PUSH = 4500;
-	if (GetSplinterRagdoll()) {
+	if (CRagdollPhysic* splinters = GetSplinterRagdoll()) {
 		RadiusDamageAtEntity(RADIUS, DAMAGE, PUSH, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, -1, -1, -1);
+		splinters->ReleaseChain(BBoxCenter(*GetWorldBoxCached()), *this);
+		m_pSplinter->Ragdoll = {};
 	}
 }
 

@@ -101,6 +101,8 @@ public:
 	CRagdollPhysic* AppendToChain(i32 depth); // null when the chain is full
 	void LoadModel(const char* model);
 	void RemoveChain(); // this one and all behind it
+	// All fly away from the point.
+	void ReleaseChain(const QVec3& point, CMonster& creature);
 
 	// --- Pose ---
 	// Refreshes where the limbs' shapes stand; needed when m_nBonesFrame is older than the frame.
@@ -216,6 +218,7 @@ private:
 	void CatchFireFrom(CMonster& creature);
 	void PlayDefault();
 	void EndRelease();
+	bool FlyOff(const QVec3& point, const QVec3& corner, CMonster& creature); // false without room for it
 
 	// --- Frame (ragdoll_update.cpp) ---
 	bool m_bPosedAtRest = false; // in the last update; its model lies as then

@@ -231,6 +231,55 @@ void CRagdollPhysic::CreateForMonster() {
 	g_pEM->WakeEntity(this, 1000);
 }
 
+// --- Splinters
+
+// They begin around the point, each towards a corner of its own. A blast that waits on all of them would throw these light
+// pieces out of the level.
+void CRagdollPhysic::ReleaseChain(const QVec3& point, CMonster& creature) {
+	static constexpr QVec3 CORNERS[] = {{1, 1, 1}, {-1, 1, 1}, {-1, 1, -1}, {1, 1, -1}, {1, -1, 1}, {-1, -1, 1}, {-1, -1, -1}, {1, -1, -1}};
+	ClearImpulses();
+	i32 i = 0;
+	for (CRagdollPhysic *piece = this, *next; piece; piece = next, i++) {
+		next = piece->GetNextRagdoll();
+		piece->m_NextRagdoll = {};
+		piece->m_dwState = (piece->m_dwState & ~ESB_NO_BLOOD) | (creature.m_dwState & ESB_NO_BLOOD);
+		if (piece->FlyOff(point, CORNERS[i % std::size(CORNERS)], creature)) {
+			continue;
+		}
+		if (g_developer) {
+			gm->DPrintf("FAILED START SPLINTER %d (in collision)", piece->dwNumber);
+		}
+		piece->Destroy();
+	}
+}
+
+bool CRagdollPhysic::FlyOff(const QVec3& point, const QVec3& corner, CMonster& creature) {
+	static constexpr f32 GAP = 10, PUSH = 600;
+	const QVec3 half = (localBox.max - localBox.min) * 0.5f + QVec3{GAP, GAP, GAP};
+	const QVec3 place = point + QVec3{corner.x * half.x, corner.y * half.y, corner.z * half.z} - BBoxCenter(localBox);
+	TraceResult hit{};
+	gm->pWorld->Trace(&hit, &point, &place, &localBox, 0);
+	room = hit.room >= 0 ? hit.room : creature.room;
+	g_pEM->Trace(&hit, this, ET_OBSTACLES, &place, &place, &localBox, 0);
+	if (IsTraceHit(hit)) {
+		return false;
+	}
+	m_dwPhysicFlags &= ~EPHF_HIDDEN;
+	dwFlags &= ~EF_NOT_SOLID;
+	PutAt(place, angles, localBox);
+	LinkToRoom();
+	g_pEM->LinkToRooms(this);
+	g_pEM->AddEntityToLists(this, RLB_RAGDOLL);
+	m_dwRagdollFlags |= RDF_CANDIDATE;
+	PoseFromSkeleton({});
+	PushLimbsFrom(point, PUSH);
+	EndRelease();
+	m_dwState &= ~ESB_CHANNELS_PUSHED;
+	PlayDefault();
+	g_pEM->WakeEntity(this, 1000);
+	return true;
+}
+
 // --- Pose
 
 // Without a creature the pose comes from the ragdoll's own model.
