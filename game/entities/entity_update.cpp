@@ -193,7 +193,8 @@ void CEntity::TouchTriggersStatic() {
 // Null for what triggers don't hold.
 static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
 	// These don't move, but triggers find them when they check again.
-	static constexpr u32 FOUND = ET_ITEM | ET_BREAKABLE | ET_DOOREX | ET_PIROPATRON;
+	static constexpr u32 FOUND =
+		ET_ITEM | ET_BREAKABLE | ET_DESTRUCTIBLE | ET_PIROPATRON | ET_DOOR | ET_DOOREX | ET_DIRECTOR | ET_ANIMOBJECT | ET_SCRIPTEDACTOR;
 	return !g_bBuildingLevel && (entity.m_dwType & (ET_TRACEABLE | FOUND)) ? NewEvent(id) : nullptr;
 }
 

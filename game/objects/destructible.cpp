@@ -115,6 +115,7 @@ void CDestructible::Destroy() {
 	SetFlags(true, EF_NOT_SOLID);
 	PhysicQueueGeomSync(m_Contact, this);
 	m_dwState |= ESB_DYING;
+	LeaveTriggers();
 	RadiusDamageAtEntity(m_fExplosionRadius, m_fExplosionDamage, m_fExplosionPush, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, -1, -1, -1);
 	if (m_nDestroyEffectId != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_nDestroyEffectId, this);
