@@ -230,6 +230,7 @@ protected:
 	void EH_InflictDamage(CEvent* event);
 	void EH_Hide(CEvent* event);
 	void EH_SetPosition(CEvent* event);
+	void EH_Teleport(CEvent* event);
 	void EH_MoveablePhysic(CEvent* event);
 	void EH_ShootableEntity(CEvent* event);
 	void EH_EnableLuaCallback(CEvent* event);
@@ -256,6 +257,7 @@ protected:
 	void BeginLife();
 	// Places the body, awake and at rest.
 	void PutBody(const QVec3& position, const QVec3 rotation[3]);
+	bool CanBePlaced();
 	bool TakeBodyAlong();
 	void PutIntoRoomSpace(physics::dxGeom* geom);
 	physics::dxSpace* GetRoomSpace();

@@ -29,6 +29,7 @@ constinit const EventTable<CPhysic> CPhysic::s_Events{
 	{ET_InflictDamage, &CPhysic::EH_InflictDamage},
 	{ET_Hide, &CPhysic::EH_Hide},
 	{ET_SetPosition, &CPhysic::EH_SetPosition},
+	{ET_Teleport, &CPhysic::EH_Teleport},
 	{ET_MoveablePhysic, &CPhysic::EH_MoveablePhysic},
 	{ET_ShootableEntity, &CPhysic::EH_ShootableEntity},
 	{ET_EnableLuaCallback, &CPhysic::EH_EnableLuaCallback},

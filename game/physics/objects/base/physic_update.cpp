@@ -332,9 +332,13 @@ void CPhysic::PutBody(const QVec3& position, const QVec3 rotation[3]) {
 
 // --- Scripts can move the entity, and its body has to go along
 
-// A part moves with its whole construction, and a corpse has many bodies.
+// A part moves with its whole construction, and a corpse has many bodies. Both stay.
+bool CPhysic::CanBePlaced() {
+	return IsDetached() && m_dwType != ET_RAGDOLL;
+}
+
 bool CPhysic::TakeBodyAlong() {
-	if (!m_pBody || !IsDetached() || m_dwType == ET_RAGDOLL) {
+	if (!m_pBody || !CanBePlaced()) {
 		return false;
 	}
 	static constexpr f32 TEARS = 500; // a joint would hurl it back
@@ -364,12 +368,20 @@ void CPhysic::NotifyPositionJump(i32 frames) {
 }
 
 void CPhysic::EH_SetPosition(CEvent* event) {
-	CEntity::EH_SetPosition(event);
-	NotifyPositionJump(0);
+	if (CanBePlaced()) {
+		CEntity::EH_SetPosition(event);
+		NotifyPositionJump(0);
+	}
+}
+
+void CPhysic::EH_Teleport(CEvent* event) {
+	if (CanBePlaced()) {
+		CEntity::EH_Teleport(event);
+	}
 }
 
 void CPhysic::FollowLink() {
-	if (!g_pEM->GetEntity(m_Link)) {
+	if (!g_pEM->GetEntity(m_Link) || !CanBePlaced()) {
 		return;
 	}
 	const BBox before = *GetWorldBoxCached();
