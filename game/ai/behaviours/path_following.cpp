@@ -16,7 +16,9 @@
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/traces/trace_request.h"
 #include "game/objects/doors/door.h"
+#include "game/physics/shadows/monster_shadow.h"
 
 static bool IsCool(const TNavLink& link) {
 	return link.flags & NLF_COOL;
@@ -396,10 +398,34 @@ bool CTAIBaseBehavior::IsHeldUp() {
 	return m_flHeldUpFor > PATIENCE;
 }
 
-// Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds.
+// Whether a crate or the like stands right before him, or around him. Parts of a whole construction are like walls.
+bool CTAIBaseBehavior::MeetsFurniture() const {
+	static constexpr f32 STEP = 400, WIDER = 150; // his capsule is wider than his box
+	const QVec3 &start = m_pActor->origin, end = start + Normalized(m_pCurrent->pos - start) * STEP;
+	const BBox body = {m_pActor->localBox.min - QVec3{WIDER, 0, WIDER}, m_pActor->localBox.max + QVec3{WIDER, 0, WIDER}};
+	TraceResult hit = FreshTraceResult(end);
+	TraceRequest request;
+	request.result = &hit;
+	request.start = &start;
+	request.end = &end;
+	request.box = &body;
+	request.filter.typeMask = ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
+	NavTraceBox(request);
+	CEntity* thing = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	return thing && thing->IsDetached();
+}
+
+// Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds. But he
+// doesn't wait for ever behind a crate that he has wedged on narrow stairs: he walks through it.
 bool CTAIBaseBehavior::RestsBeforeObstacle() {
 	static constexpr f32 TRY = 1, PERIOD = 5;
-	return IsHeldUp() && std::fmod(m_flHeldUpFor, PERIOD) > TRY;
+	const bool isHeldUp = IsHeldUp();
+	SetState(AIBS_SQUEEZES, m_pActor->m_pShadow && (isHeldUp || (m_dwState & AIBS_SQUEEZES)) && MeetsFurniture());
+	if (m_dwState & AIBS_SQUEEZES) {
+		m_pActor->m_pShadow->m_dwState |= SHS_SQUEEZES;
+		return false;
+	}
+	return isHeldUp && std::fmod(m_flHeldUpFor, PERIOD) > TRY;
 }
 
 void CTAIBaseBehavior::NoteProgress(bool walks) {

@@ -40,6 +40,7 @@ enum TacticalStateBits : u32 {
 	AIBS_GUESSPHASE = 0x2000,      // looks at the enemy's real position in this phase
 	AIBS_CHECKTARGETMOVE = 0x8000, // a target that moves away makes the path out of date
 	AIBS_ONFIRELINE = 0x20000,
+	AIBS_SQUEEZES = 0x80000,            // walks through furniture, see RestsBeforeObstacle
 	AIBS_STOPTIMER = 0x100000,          // m_flStopDeadline runs
 	AIBS_OCCUPIEDWAIT = 0x200000,       // m_flOccupiedWaitUntil runs, or has run for this occupation
 	AIBS_ALARMLOOK = 0x400000,          // the look point is an alarm
@@ -330,6 +331,7 @@ private:
 	void ChooseDirMode(bool seesAlarm);
 	void EnterLink();
 	bool HasGoneAstray();
+	bool MeetsFurniture() const;
 	bool RestsBeforeObstacle();
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);

@@ -39,7 +39,8 @@ enum ShadowState : u32 {
 	SHS_JUMPED = 0x40,         // in this frame
 	SHS_HARD_LANDING = 0x80,   // in this frame
 	SHS_GROUND_RECENT = 0x100, // touched the ground a moment ago
-	SHS_YIELDS = 0x2000        // set by an actor, for one frame: walks through players and furniture, instead of pushing them
+	SHS_YIELDS = 0x2000,       // set by an actor, for one frame: walks through players and furniture, instead of pushing them
+	SHS_SQUEEZES = 0x4000      // in the same way: walks through furniture even if he stands on some
 };
 
 enum ShadowSwitches : u32 {

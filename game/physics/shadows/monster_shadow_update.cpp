@@ -171,6 +171,9 @@ void CMonsterShadow::Report() {
 // --- Actors
 
 u32 CMonsterShadow::GetYieldedMask() const {
+	if (m_dwState & SHS_SQUEEZES) {
+		return ECLB_GEOM_PHYSIC;
+	}
 	if (!(m_dwState & SHS_YIELDS)) {
 		return 0;
 	}
@@ -366,7 +369,7 @@ void CMonsterShadow::Close() {
 	if (std::fabs(m_fMoveSpeed) > STEERS || std::fabs(m_fSideSpeed) > STEERS) {
 		m_nInputUntil = GetGameTime() + STEERING_TIME;
 	}
-	m_dwState &= ~(SHS_KEEP_AWAKE | SHS_YIELDS);
+	m_dwState &= ~(SHS_KEEP_AWAKE | SHS_YIELDS | SHS_SQUEEZES);
 	if (CMonster* monster = m_pEntity->GetMonster()) {
 		monster->m_dwMonsterFlags &= ~MNF_WAKE_REQUEST;
 	}
