@@ -145,6 +145,7 @@ void CTechnicShadow::UpdateBones() {
 		return;
 	}
 	CEntity& vehicle = *m_pEntity;
+	const BBox before = m_Bounds;
 	bool moves = false;
 	for (i32 i = 0; i < m_nGeoms; i++) {
 		TTechnicGeom& record = m_pGeoms[i];
@@ -165,6 +166,7 @@ void CTechnicShadow::UpdateBones() {
 		m_Bounds = {ToGame({aabb[0], aabb[1], aabb[2]}), ToGame({aabb[4], aabb[5], aabb[6]})};
 	}
 	if (moves) {
+		CPhysic::WakeAround(before);   // what lay on it falls, also when a script has put it elsewhere
 		CPhysic::WakeAround(m_Bounds); // objects asleep in its way must give way
 	}
 }

@@ -386,8 +386,15 @@ void CPhysic::FollowLink() {
 	}
 	const BBox before = *GetWorldBoxCached();
 	CEntity::FollowLink();
-	if (TakeBodyAlong() && (m_dwPhysicFlags & EPHF_TOUCHSCANNERS)) {
-		TouchTriggers(before, *GetWorldBoxCached());
+	if (!TakeBodyAlong()) {
+		return;
+	}
+	const BBox& now = *GetWorldBoxCached();
+	if (before.min != now.min) {
+		WakeAround(before); // what lay on it falls
+	}
+	if (m_dwPhysicFlags & EPHF_TOUCHSCANNERS) {
+		TouchTriggers(before, now);
 	}
 }
 
