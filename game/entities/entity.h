@@ -281,6 +281,8 @@ public:
 	// Makes triggers and door areas forget the entity in the next frame. Call it for everything that leaves the world,
 	// whether it is deleted, hidden or stored for later.
 	void LeaveTriggers();
+	// Nothing touches it any more, and what slept on it falls.
+	void LeavePhysics();
 	// Makes all triggers and door areas check again whether the entity stands in them, also those that it has left by a jump. They
 	// don't count anybody else again, because that could switch them although nobody has come or gone.
 	void RescanTriggers();

@@ -6,6 +6,7 @@
 #include "game/objects/doors/door.h"
 #include "game/objects/items/item.h"
 #include "game/physics/joints/physic_joint.h"
+#include "game/physics/library/collision/geom.h"
 #include "game/physics/objects/base/physic.h"
 
 void CEntity::SetPhysicSurface(i32 surfaceWord) {
@@ -34,5 +35,16 @@ CPhysicBase* CEntity::GetContactObject() {
 	case ET_DESTRUCTIBLE: return &static_cast<CDestructible*>(this)->m_Contact;
 	case ET_ITEM: return &static_cast<CItem*>(this)->m_Contact;
 	default: return nullptr;
+	}
+}
+
+void CEntity::LeavePhysics() {
+	if (CPhysic* physic = CPhysic::From(this)) {
+		physic->LeaveWorld();
+	} else if (const auto* contact = static_cast<CPhysicGeom*>(GetContactObject()); contact && contact->m_pGeom) {
+		physics::dGeomDisable(contact->m_pGeom);
+	}
+	if (!(dwFlags & EF_NOT_SOLID)) {
+		CPhysic::WakeAround(*GetWorldBoxCached());
 	}
 }

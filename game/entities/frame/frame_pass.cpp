@@ -100,10 +100,11 @@ static void UpdateAnimation(CEntity* entity) {
 	}
 }
 
-// Begins the removal of a deleted entity.
+// Begins the removal of a deleted entity, which nobody sees any more.
 static void StampRemoval(CEntity* entity) {
 	entity->StampDeleteTime();
 	entity->LeaveTriggers();
+	entity->LeavePhysics();
 }
 
 static bool IsRemovalDue(const CEntity* entity) {

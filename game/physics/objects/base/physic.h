@@ -120,6 +120,7 @@ public:
 	void RunInitServer(const TShortString& modelName) override;
 	void PrepareDelete() override { ReleaseJointHandlers(); }
 	void PrepareRemoval() override;
+	void LeaveWorld(); // see CEntity::LeavePhysics
 	// Call this for everything that leaves the world during the game. Otherwise objects asleep on it would stay in the air.
 	static void WakeAround(const BBox& worldBox);
 	void PreMove() override {}

@@ -220,7 +220,7 @@ void CPhysic::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nImpactSurface2);
 	ArchiveGameTime(media, m_dwLastContact);
 	ArchiveGameTime(media, m_dwFirstContact);
-	media.Mark(GetPrintName());
+	media.Mark(m_dwState & ESB_DELETED ? "UNNAMED" : GetPrintName()); // a load takes the name of a deleted one away
 	media.ArchiveUnsigned(m_nPartName);
 	if (!media.saving) {
 		FinishLoading();

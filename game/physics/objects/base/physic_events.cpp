@@ -256,9 +256,18 @@ void CPhysic::PrepareRemoval() {
 	ReleaseJointHandlers();
 }
 
+// What hung on it falls, too.
+void CPhysic::LeaveWorld() {
+	DeleteJointHandlers();
+	if (dxGeom* geom = GetGeom()) {
+		dGeomDisable(geom);
+	}
+	Hide(false);
+}
+
 void CPhysic::ShowObject(bool show) {
-	if (!show && !(dwFlags & EF_HIDDEN)) {
-		WakeAround(*GetWorldBoxCached());
+	if (bool(dwFlags & EF_HIDDEN) == show) {
+		WakeAround(*GetWorldBoxCached()); // what lies on it falls, and what lies where it appears gives way
 	}
 	HideInPlace(!show);
 	if (dxGeom* geom = GetGeom()) {
