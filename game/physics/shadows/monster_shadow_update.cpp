@@ -217,7 +217,7 @@ void CMonsterShadow::TrackGround() {
 	const i32 ground = dGeomGetGroundId(m_pGeom);
 	m_nGroundTime = TMoment::FromClock(u32(dGeomGetGroundState(m_pGeom)));
 	TestFallDistance();
-	if (ground != NOTHING && now - m_nGroundTime < m_Template.groundtimeout) {
+	if (ground != NOTHING && (IsTouchingGround() || now - m_nGroundTime < m_Template.groundtimeout)) {
 		if (!(m_dwState & SHS_GROUND_RECENT)) {
 			m_nGroundStartTime = now;
 		}

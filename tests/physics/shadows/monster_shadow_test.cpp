@@ -71,7 +71,7 @@ TEST_CASE("a soldier walks up stairs at his pace, also with a soft drive or long
 	}
 	WalkGame game(stairs);
 	for (const std::string name : {"common", "soft"}) {
-		for (i32 frame : {16, 50}) {
+		for (i32 frame : {16, 50, 100}) {
 			CAPTURE(name);
 			CAPTURE(frame);
 			auto* soldier = new Walker<CActor>;
