@@ -96,8 +96,11 @@ void CPhysic::EH_ContactDamage(CEvent* event) {
 		gm->Warning(0, "Incorrect arguments count in physic setting 'ContactDamage'");
 		return;
 	}
+	static constexpr f32 SETTLING = 100; // it may have been placed a little above what it stands on
+	const CVarsContainer& args = event->args;
+	const f32 height = args.Get(0).type == EVT_STRING ? -SETTLING : args.GetFloat(0);
 	DeleteObject(m_pContactDamage);
-	m_pContactDamage = MakeObject<PhysicContactDamage>(TAG_LEVEL, PhysicContactDamage{origin.y + event->args.GetFloat(0), 0});
+	m_pContactDamage = MakeObject<PhysicContactDamage>(TAG_LEVEL, PhysicContactDamage{origin.y + height, 0});
 }
 
 void CPhysic::EH_Extinguisher(CEvent* event) {
