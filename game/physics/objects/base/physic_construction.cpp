@@ -155,7 +155,10 @@ void CPhysic::BreakAway(dxBody* body) {
 	dBodySetData(m_pBody, static_cast<CPhysicBase*>(this));
 	UpdateRoomSpace();
 	if (m_nDetachSpread != -1) {
-		m_dwDetachTime = GetLocalTime() + SpreadTime(m_nDetachSpread);
+		static constexpr i32 END = 1000;
+		const i32 left = SpreadTime(m_nDetachSpread);
+		m_dwDetachTime = GetLocalTime() + left;
+		g_pEM->WakeEntity(this, left + END); // also when it has come to rest by then
 		const i32 load = g_pPhysicThread ? g_pPhysicThread->m_nOverloadEstimate : 0;
 		if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE) && RandomBelow(FULL_LOAD) < load) {
 			dGeomDisable(GetGeom()); // falls through the floor, for want of time
