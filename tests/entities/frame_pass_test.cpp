@@ -165,7 +165,7 @@ TEST_CASE("a deleted entity leaves a second after the frame that noticed it") {
 		}
 		Probe* trigger = game.AddProbe(ET_TRIGGER, 0);
 		bool destroyed = false;
-		Probe* probe = game.AddProbe(ET_ACTOR, 1);
+		Probe* probe = game.AddProbe(ET_SCRIPTEDACTOR, 1); // has no shape
 		probe->destroyed = &destroyed;
 		const i32 index = probe->dwNumber;
 		game.em.ResetLogicGroups();
