@@ -205,6 +205,7 @@ void CTrigger::Activate(bool on) {
 		if (m_nCastOrigin == TCO_LINE) {
 			BeginLine();
 		}
+		m_nLastCastTime = GetGameTime(); // or the next update would cast it a second time at once
 		CastEffect();
 	}
 	SetLightVariable(on);
