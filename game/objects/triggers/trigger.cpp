@@ -301,7 +301,9 @@ void CTrigger::CheckInside() {
 	TEntityList inside;
 	FindPresent(area, m_dwActivators, inside);
 	for (i32 i = 0; i < inside.count; i++) {
-		OnAppear(*inside.entities[i]);
+		if (inside.entities[i]->IsPresentIn(*GetWorldBoxCached())) { // the scripts that this calls may have moved either
+			OnAppear(*inside.entities[i]);
+		}
 	}
 }
 

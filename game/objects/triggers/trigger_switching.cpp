@@ -107,11 +107,12 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 }
 
 void CTrigger::EH_RescanActivators(CEvent* event) {
+	if (dwFlags & EF_HIDDEN) {
+		return; // it counts everybody when it is shown
+	}
 	const BBox area = *GetWorldBoxCached();
 	if (event->args.count > 0) {
-		if (!(dwFlags & EF_HIDDEN)) {
-			ReviewOne(*event, area);
-		}
+		ReviewOne(*event, area);
 		return;
 	}
 	if (m_nTriggerType == TRT_EFFECT) {
