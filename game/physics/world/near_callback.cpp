@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "game/physics/forces/telekinetic_storm.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/joints/joint_contact.h"
@@ -118,6 +119,13 @@ static bool AreLinked(const CPhysicBase* a, const CPhysicBase* b) {
 	return first && second && first != second && first->GetCarrier() == second->GetCarrier();
 }
 
+// What a storm whirls around doesn't strike down the creature that casts it.
+static bool IsInStormOf(const CPhysicBase* thing, const CPhysicBase* caster) {
+	const CPhysic* physic = CPhysic::FromOwner(thing);
+	const CEntity* creature = PhysicUserDataGetEntity(caster);
+	return physic && physic->m_pStorm && creature && physic->m_pStorm->GetTarget() == creature;
+}
+
 void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (game_physic_disable_update.Int() & NO_CONTACTS) {
 		return;
@@ -141,7 +149,7 @@ void PhysicNearCallback(void* data, dxGeom* geom1, dxGeom* geom2) {
 	if (PhysicUserDataIsRemoved(a.base) || PhysicUserDataIsRemoved(b.base)) {
 		return; // it can no longer be seen, so it must not push anybody
 	}
-	if (AreLinked(a.base, b.base)) {
+	if (AreLinked(a.base, b.base) || IsInStormOf(a.base, b.base) || IsInStormOf(b.base, a.base)) {
 		return;
 	}
 	thread.m_Stats.contacts += count;
