@@ -63,6 +63,7 @@ public:
 	static void ArchiveTransitions(CMedia& media);
 	// The same for those who aim, who would otherwise begin with warning shots again, and for those who stand on something that moves.
 	static void ArchiveMoments(CMedia& media);
+	static void ArchiveKillers(CMedia& media);
 	// Prints only for players and for guns of the parties EAP_NEUTRAL and EAP_PLAYER.
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }
@@ -442,6 +443,7 @@ public:
 	i32 m_nContactFrame = 0;    // frame of the strongest hit by a physics object
 	f32 m_fContactStrength = 0; // and its strength
 	TEntityRef m_ContactEntity; // the object that hit
+	TEntityRef m_ShockedBy;     // who fired the shot of whose shock it dies
 	CTelekineticStorm* m_pStorm = nullptr;
 	TMoment m_nBodySoundTime; // last sound of its body; NEVER switches such sounds off
 	TMoment m_nBurnEndTime;

@@ -128,6 +128,10 @@ void CMonster::ArchiveMoments(CMedia& media) {
 	});
 }
 
+void CMonster::ArchiveKillers(CMedia& media) {
+	ArchiveEachEntity<CMonster>(media, "Killers", ET_ACTOR, [&media](CMonster& creature) { ArchiveRef(creature.m_ShockedBy, media); });
+}
+
 // --- Weapons
 
 // Returns the weapons that have a record in the save, which are those with an object.

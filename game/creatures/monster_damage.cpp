@@ -142,6 +142,9 @@ void CMonster::EH_InflictDamage(CEvent* event) {
 		gm->Warning(0, "%s: damage of %f hurts nobody", GetPrintName(), hit.damage);
 		return;
 	}
+	if (hit.mod == MOD_FORCED_DEATH && !hit.attacker && GetDeathShockState() != 0) {
+		hit.attacker = m_ShockedBy.Get(); // the shock isn't over before it kills
+	}
 	PushRagdoll(hit);
 	if (hit.args.count >= 8) {
 		hit.zone = GetHitZoneMask(hit.args.GetInt(7));
@@ -281,6 +284,7 @@ void CMonster::LoseHealth(const Hit& hit) {
 			Send(std::move(healths));
 		}
 		SetDeathShockState(hit.zone);
+		m_ShockedBy = TEntityRef(hit.attacker);
 	}
 }
 

@@ -97,6 +97,7 @@ void ArchiveGame(CMedia* media) {
 		CMonster::ArchiveMoments,
 		CPlayer::ArchiveGameItems,
 		CAIManager::ArchiveTimes,
+		CMonster::ArchiveKillers,
 	});
 	media->Forget([] { SeedRandom(GetGameTime().ToClock()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.
