@@ -6,7 +6,7 @@
 #include "game/scripting/lua/lua_state.h"
 
 // Places in the interpreter's registry. A class has the place of its number.
-enum RegistrySlot : i32 { SLOT_OWNER = MAX_LUA_CLASS + 1, SLOT_PROTECTED_CALL, SLOT_FIRST_VALUE };
+enum RegistrySlot : i32 { SLOT_OWNER = MAX_LUA_CLASS + 1, SLOT_PROTECTED_CALL, SLOT_ERROR_HANDLER, SLOT_FIRST_VALUE };
 
 // The numbered fields of a class.
 enum ClassField : i32 {

@@ -2,6 +2,7 @@
 
 #include <langinfo.h>
 
+#include <cstring>
 #include <optional>
 
 #include "engine/game_import.h"
@@ -26,6 +27,7 @@ static int Panic(lua_State* L) {
 }
 
 static int CallProtectedWork(lua_State* L);
+static int AddPosition(lua_State* L);
 
 void CLuaState::Open() {
 	if (m_pMain) {
@@ -45,6 +47,8 @@ void CLuaState::Open() {
 	lua_atpanic(L, Panic);
 	lua_pushcfunction(L, CallProtectedWork);
 	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
+	lua_pushcfunction(L, AddPosition);
+	lua_rawseti(L, LUA_REGISTRYINDEX, SLOT_ERROR_HANDLER);
 	m_nNextSlot = SLOT_FIRST_VALUE;
 	m_nNextRound = 0;
 	StartWatch(L);
@@ -153,6 +157,25 @@ static int CallProtectedWork(lua_State* L) {
 	return 0;
 }
 
+// Most errors begin with the script's name and line. Others, such as that of a "yield" in a handler, get them here.
+static int AddPosition(lua_State* L) {
+	const char* text = lua_type(L, 1) == LUA_TSTRING ? lua_tostring(L, 1) : "an error without a text";
+	const char* line = std::strchr(text, ':');
+	const size_t digits = line ? std::strspn(line + 1, "0123456789") : 0;
+	if (digits > 0 && line[1 + digits] == ':') {
+		return 1;
+	}
+	lua_Debug place;
+	for (i32 level = 1; lua_getstack(L, level, &place); level++) {
+		if (lua_getinfo(L, "Sl", &place) && place.currentline > 0) {
+			lua_pushfstring(L, "%s:%d: %s", place.short_src, place.currentline, text);
+			return 1;
+		}
+	}
+	lua_pushstring(L, text);
+	return 1;
+}
+
 static LuaStatus ToStatus(int status) {
 	switch (status) {
 	case 0: return LS_DONE;
@@ -178,14 +201,16 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 		gm->DPrintf("The scripts' stack is full");
 		return LS_RUN_ERROR;
 	}
+	lua_rawgeti(L, LUA_REGISTRYINDEX, SLOT_ERROR_HANDLER);
 	lua_rawgeti(L, LUA_REGISTRYINDEX, SLOT_PROTECTED_CALL);
 	lua_pushlightuserdata(L, &call);
 	if (m_nProtected++ == 0) {
 		StartWatch(m_pMain);
 	}
-	const int status = lua_pcall(L, 1, 0, 0);
+	const int status = lua_pcall(L, 1, 0, -3);
 	m_nProtected--;
 	if (status == 0) {
+		lua_pop(L, 1);
 		return LS_DONE;
 	}
 	const char* text = lua_type(L, -1) == LUA_TSTRING ? lua_tostring(L, -1) : "an error without a text";
@@ -195,7 +220,7 @@ LuaStatus CLuaState::RunProtected(void (*work)(void* context, lua_State* L), voi
 		gm->DPrintf("%s", text);
 		TellError(text);
 	}
-	lua_pop(L, 1);
+	lua_pop(L, 2);
 	return ToStatus(status);
 }
 

@@ -101,6 +101,10 @@ TEST_CASE("A callback that fails counts as missing, and says where") {
 	game.recorder.Clear();
 	CHECK(game.script->IsSavingAllowed());
 	CHECK(game.recorder.Has(LogKind::Developer, "check.lua:2: attempt to index global 'missing'"));
+	// The interpreter itself gives no line for this one.
+	game.Run("function IsSavingAllowed() coroutine.yield() end");
+	CHECK(game.script->IsSavingAllowed());
+	CHECK(game.recorder.Has(LogKind::Developer, ":1: attempt to yield"));
 	f32 armor = 5;
 	CHECK(!game.script->ApplySkill("armor", 1, &armor));
 	CHECK(armor == 5);
