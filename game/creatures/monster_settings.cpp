@@ -1,4 +1,5 @@
 // The settings of a creature, line by line from its spawn script and its templates. Argument 0 is the keyword.
+#include <algorithm>
 #include <cstring>
 #include <strings.h>
 
@@ -221,6 +222,9 @@ void CMonster::EH_Healths(CEvent* event) {
 	if (event->args.count >= 2) {
 		const f32 undead = std::strcmp(GetMapName(), "hq_2") ? 20000 : 50000;
 		SetMonsterFlag(MNF_UNDEAD, event->args.GetFloat(1) > undead);
+		if (m_dwType == ET_ACTOR && !(m_dwState & ESB_DYING)) {
+			m_fHealth = std::max(m_fHealth, 1.0f); // nobody could kill a soldier without any
+		}
 	}
 }
 

@@ -56,6 +56,7 @@ void CTAIBTelekineticMain::Stop() {
 	if (m_Health.IsKept() && m_nState != AGONY) {
 		m_pActor->m_fHealth -= BUFFER;
 		if (m_pActor->m_fHealth <= 0 && !(m_pActor->m_dwState & ESB_DYING)) {
+			m_pActor->m_fHealth = 1; // only the living can die
 			m_pActor->Post(NewDamage(NO_ENTITY, NO_ENTITY, ALL, MOD_FORCED_DEATH));
 		}
 	}
