@@ -39,7 +39,7 @@ static constexpr IntDefault intDefaults[] = {
 
 static constexpr FloatDefault floatDefaults[] = {
 	{"g_crossblendtime", 0.2f},      {"sv_level_gravity", 9800},         {"sv_level_accel", 10},
-	{"sv_level_airaccel", 1},        {"sv_level_friction", 6},           {"sv_level_upstep", 500},
+	{"sv_level_airaccel", 1},        {"sv_level_friction", 6},           {"sv_level_upstep", 350},
 	{"sv_level_minnormal", 0.7f},    {"sv_level_maxspeed_normal", 4800}, {"sv_level_maxspeed_ducked", 2000},
 	{"sv_level_maxspeed_air", 4800}, {"sv_level_jumpstrength", 4000},    {"cl_upmove", 0},
 };

@@ -67,9 +67,9 @@ TEST_CASE("steps and walls") {
 		bool ducked;
 		f32 height;
 	} cases[] = {
-		{"a step that one walks up", "box 1000 0 -5000  9000 400 5000\n", false, 400},
+		{"a step that one walks up", "box 1000 0 -5000  9000 300 5000\n", false, 300},
 		{"one too high", "box 1000 0 -5000  9000 600 5000\n", false, 0},
-		{"a step without room to stand, for who is ducked", "box 1000 0 -5000  9000 400 5000\nbox 0 1900 -5000  9000 2000 5000\n", true, 0},
+		{"a step without room to stand, for who is ducked", "box 1000 0 -5000  9000 300 5000\nbox 0 1900 -5000  9000 2000 5000\n", true, 0},
 		{"a ramp too steep to end on", "ramp 1000 0 -5000  1500 3000 5000 up +x\n", false, 0},
 	};
 	for (const auto& c : cases) {

@@ -51,8 +51,8 @@ TEST_CASE("the free width and height of a way") {
 		{"a low passage", "box 900 1200 -9000 1100 9000 9000\n", 450, 2000, "setfasttested", 686, 1052},
 		{"a wall", "box 900 0 -9000 1100 9000 9000\n", 450, 2000, "setfasttested", 638, 0},
 		// The step blocks the straight way, but a walker gets up.
-		{"a step, by boxes", "box 1500 0 -9000 9000 400 9000\n", 450, 3000, "setfasttested", 638, 0},
-		{"a step, walked up", "box 1500 0 -9000 9000 400 9000\n", 450, 3000, "set", 686, 4002},
+		{"a step, by boxes", "box 1500 0 -9000 9000 300 9000\n", 450, 3000, "setfasttested", 638, 0},
+		{"a step, walked up", "box 1500 0 -9000 9000 300 9000\n", 450, 3000, "set", 686, 4002},
 	};
 	for (const auto& c : cases) {
 		CAPTURE(c.what);
