@@ -18,6 +18,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/objects/doors/door.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 
 static bool IsCool(const TNavLink& link) {
@@ -398,7 +399,8 @@ bool CTAIBaseBehavior::IsHeldUp() {
 	return m_flHeldUpFor > PATIENCE;
 }
 
-// Whether a crate or the like stands right before him, or around him. Parts of a whole construction are like walls.
+// Whether a crate or the like stands right before him, or around him. Parts of a whole construction are like walls, and so are
+// things that block the graph.
 bool CTAIBaseBehavior::MeetsFurniture() const {
 	static constexpr f32 STEP = 400, WIDER = 150; // his capsule is wider than his box
 	const QVec3 &start = m_pActor->origin, end = start + Normalized(m_pCurrent->pos - start) * STEP;
@@ -411,8 +413,8 @@ bool CTAIBaseBehavior::MeetsFurniture() const {
 	request.box = &body;
 	request.filter.typeMask = ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
 	NavTraceBox(request);
-	CEntity* thing = IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
-	return thing && thing->IsDetached();
+	CPhysic* thing = IsTraceHit(hit) ? CPhysic::From(g_pEM->GetEntityAt(hit.entity)) : nullptr;
+	return thing && thing->IsDetached() && !(thing->m_dwPhysicFlags & EPHF_FACTOCCUPYNODE);
 }
 
 // Before a closed door, or something else that the graph doesn't know, he stands, and tries again every five seconds. But he
