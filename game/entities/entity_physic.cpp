@@ -6,7 +6,6 @@
 #include "game/objects/doors/door.h"
 #include "game/objects/items/item.h"
 #include "game/physics/joints/physic_joint.h"
-#include "game/physics/library/collision/geom.h"
 #include "game/physics/objects/base/physic.h"
 
 void CEntity::SetPhysicSurface(i32 surfaceWord) {
@@ -41,8 +40,8 @@ CPhysicBase* CEntity::GetContactObject() {
 void CEntity::LeavePhysics() {
 	if (CPhysic* physic = CPhysic::From(this)) {
 		physic->LeaveWorld();
-	} else if (const auto* contact = static_cast<CPhysicGeom*>(GetContactObject()); contact && contact->m_pGeom) {
-		physics::dGeomDisable(contact->m_pGeom);
+	} else if (auto* contact = static_cast<CPhysicGeom*>(GetContactObject())) {
+		contact->LeaveWorld();
 	}
 	if (!(dwFlags & EF_NOT_SOLID)) {
 		CPhysic::WakeAround(*GetWorldBoxCached());

@@ -62,6 +62,13 @@ void CPhysicGeom::LeaveSync() {
 	m_pSyncEntity = nullptr;
 }
 
+void CPhysicGeom::LeaveWorld() {
+	LeaveSync(); // which would enable it again
+	if (m_pGeom) {
+		dGeomDisable(m_pGeom);
+	}
+}
+
 void PhysicQueueGeomSync(CPhysicGeom& geom, CEntity* entity) {
 	if (!game_physic_auto_push || geom.m_pSyncEntity || (entity->m_dwState & ESB_DELETED)) {
 		return;

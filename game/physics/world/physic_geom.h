@@ -14,6 +14,7 @@ public:
 	~CPhysicGeom() override;
 
 	void ReleaseGeom();
+	void LeaveWorld(); // nothing touches it any more
 	void Archive(CMedia& media);
 
 	physics::dxGeom* m_pGeom = nullptr;
