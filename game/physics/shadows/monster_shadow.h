@@ -186,6 +186,7 @@ private:
 	void UpdatePlayerFilter();
 	void TrackGround();
 	void TestFallDistance() const;
+	bool IsGroundMoving() const;
 	void UpdateSleep();
 	void UpdateCrouch();
 	bool CanStandUp() const;

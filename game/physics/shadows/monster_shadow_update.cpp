@@ -10,7 +10,7 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
-#include "game/physics/objects/base/physic_flags.h"
+#include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_rotation.h"
@@ -245,6 +245,13 @@ void CMonsterShadow::TestFallDistance() const {
 
 // --- Sleep
 
+// Whoever fell asleep on something that falls would hold it in the air.
+bool CMonsterShadow::IsGroundMoving() const {
+	static constexpr f32 SLOW = 0.1f; // metres a second
+	const CPhysic* ground = CPhysic::From(PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true)));
+	return ground && ground->m_pBody && dBodyGetLinearVel(ground->m_pBody)[1] < -SLOW;
+}
+
 void CMonsterShadow::UpdateSleep() {
 	const bool mustWake = m_dwState & SHS_KEEP_AWAKE;
 	if (mustWake) {
@@ -261,7 +268,7 @@ void CMonsterShadow::UpdateSleep() {
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
 		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
 		// ground. Otherwise it would hang in the air.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround();
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() && !IsGroundMoving();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;
