@@ -309,6 +309,7 @@ void CItem::EH_Hide(CEvent* event) {
 		return;
 	}
 	if (IsActive()) {
+		CallNextUser();
 		Offer();
 	} else {
 		Show(false);
