@@ -314,6 +314,8 @@ public:
 	// For a move after which the world box must stay valid.
 	void RenewTraceBox();
 	BBox* GetWorldBoxCached() { return (m_dwState & ESB_WORLD_BOX_VALID) ? &m_WorldBox : GetWorldBox(); }
+	// For triggers and the like: on a server, players reach farther than their bodies.
+	bool Touches(const BBox& area);
 	// Whether it is alive and in that area. Who is hidden for a scene is still there.
 	bool IsPresentIn(const BBox& area);
 	// Encloses the model's box at every possible angle. Needs a model object.

@@ -84,9 +84,13 @@ BBox AddPlayerReach(const BBox& box) {
 	return {box.min - margin, box.max + margin};
 }
 
-bool CEntity::IsPresentIn(const BBox& area) {
+bool CEntity::Touches(const BBox& area) {
 	const BBox& box = *GetWorldBoxCached();
-	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && BBoxOverlaps(m_dwType == ET_PLAYER ? AddPlayerReach(box) : box, area);
+	return BBoxOverlaps(m_dwType == ET_PLAYER ? AddPlayerReach(box) : box, area);
+}
+
+bool CEntity::IsPresentIn(const BBox& area) {
+	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && Touches(area);
 }
 
 void CEntity::GetCenter(QVec3& out) {

@@ -44,8 +44,7 @@ i32 CEntityManager::GetEntitiesTouching(CEntity* entity, u32 typeMask, TEntityLi
 	i32 count = 0;
 	for (i32 index = m_Entities.GetFirst(); index != -1; index = m_Entities.GetNext(index)) {
 		CEntity* other = m_Entities[index];
-		if (other && filter.Takes(other) && (includeDeleted || !(other->m_dwState & ESB_DELETED)) &&
-		    BBoxOverlaps(box, *other->GetWorldBoxCached())) {
+		if (other && filter.Takes(other) && (includeDeleted || !(other->m_dwState & ESB_DELETED)) && other->Touches(box)) {
 			AddTo(list, other);
 			count++;
 		}
