@@ -16,6 +16,7 @@
 #include "game/creatures/damage_event.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/effects_manager.h"
+#include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/scripting/lua/lua_script.h"
@@ -133,6 +134,7 @@ static void SendPrecached(const TClientRecord& record) {
 static void BeginPlaying(TClientRecord& record, CEntity* body) {
 	if (gm->pConsole->GetVariableInt("sv_dedicated") || record.clientNumber != 0) {
 		SendPrecached(record);
+		CFlame::ShowAllTo(record.clientNumber);
 	}
 	if (IsSinglePlayer()) {
 		body->Post(NewEvent(ET_Respawn));

@@ -203,18 +203,33 @@ i32 CFlame::Update() {
 	return 1;
 }
 
+ClientFXRecord CFlame::MakeShown() const {
+	ClientFXRecord fire;
+	fire.originator = 0;
+	fire.type = EFX_FIRE;
+	fire.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
+	fire.info = m_nShownModel;
+	fire.entity = dwNumber;
+	return fire;
+}
+
+void CFlame::ShowAllTo(i32 client) {
+	for (CFlame* flame = GetNext(nullptr); flame; flame = GetNext(flame)) {
+		if (!flame->IsDead() && flame->m_nShownModel != NO_MODEL) {
+			ClientFXRecord fire = flame->MakeShown();
+			gm->SendUniClientFX(client, &fire);
+		}
+	}
+}
+
 void CFlame::Burn() {
 	const bool isShown = !(dwFlags & EF_NO_CLIENT);
 	if (nLoopSound == NO_SOUND) {
 		nLoopSound = GetFreeSound();
 	}
 	if (isShown && m_nFireModel != NO_MODEL) {
-		ClientFXRecord fire;
-		fire.originator = 0;
-		fire.type = EFX_FIRE;
-		fire.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-		fire.info = std::exchange(m_nFireModel, NO_MODEL);
-		fire.entity = dwNumber;
+		m_nShownModel = std::exchange(m_nFireModel, NO_MODEL);
+		ClientFXRecord fire = MakeShown();
 		gm->SendClientFX(&fire);
 	}
 	if (!IsOver()) {

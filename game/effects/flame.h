@@ -4,6 +4,8 @@
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/entities/entity.h"
 
+struct ClientFXRecord;
+
 // It hurts everything that touches it, and the AI walks around it while it stands still. At most 256 burn at a time, and
 // none outside a level.
 //
@@ -19,6 +21,8 @@ public:
 	static void ReleaseAll();
 	// Iterates over the burning flames: start with null, and stop when null comes back.
 	static CFlame* GetNext(const CFlame* previous);
+	// Shows the fires on the ground to a client who has just joined.
+	static void ShowAllTo(i32 client);
 	// Limits how many fires are heard at a time. Runs once in each frame, before the flames ask for a sound.
 	static void CountFireSounds();
 
@@ -37,7 +41,8 @@ public:
 
 	f32 m_fDamagePerSecond = 5;
 	TMoment m_nExpiry;
-	i32 m_nFireModel = -1; // only until the clients have been told
+	i32 m_nFireModel = -1;  // only until the clients have been told
+	i32 m_nShownModel = -1; // from then on, for those who join later
 	i32 m_nMod;
 	TEntityRef m_Burning; // the burning entity
 	CLinkLocker m_Locker;
@@ -52,6 +57,7 @@ private:
 	bool IsOver() const { return m_nExpiry < m_nLocalClockBase; }
 	CEntity* GetTarget();
 	void LockLinks();
+	ClientFXRecord MakeShown() const;
 	void Burn();
 	void BurnOn(CEntity* entity);
 	void Follow(CEntity& entity);
