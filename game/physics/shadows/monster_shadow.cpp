@@ -234,8 +234,11 @@ void CMonsterShadow::EnablePhysic() {
 	m_dwState |= SHS_PHYSIC;
 }
 
+// Its last landing is forgotten, or it would harm a player once more when he returns after a deadly fall.
 void CMonsterShadow::DisablePhysic() {
-	m_dwState &= ~SHS_PHYSIC;
+	m_dwState &= ~(SHS_PHYSIC | SHS_JUMPED | SHS_HARD_LANDING);
+	m_dwPrevContacts = 0;
+	m_nLandTime = NEVER;
 	if (m_pBody) {
 		dBodyDisable(m_pBody); // nothing would stop it
 	}
