@@ -23,6 +23,8 @@ struct TEntityRef {
 
 	// The entity, or null when it no longer exists. Don't keep the result beyond the call.
 	CEntity* Get() const;
+	// Its index for events, scripts and clients; NO_ENTITY when it no longer exists.
+	i32 GetIndex() const { return Get() ? index : NO_ENTITY; }
 	bool operator==(const TEntityRef&) const = default;
 };
 // Saves the index first. ArchiveUid is for records that hold the id first.

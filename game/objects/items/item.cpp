@@ -258,7 +258,7 @@ void CItem::Offer() {
 
 void CItem::OnPickedUp(CEntity* by) {
 	static constexpr u32 REMOVAL_DELAY = 2000;
-	m_nLastActivator = by->dwNumber;
+	m_nLastActivator = TEntityRef(by);
 	const bool isFlag = m_nItemType == AIT_FLAG;
 	const bool stays = IsCrate() || m_nItemType == AIT_BASE || (isFlag && m_nRespawnInterval < 0);
 	if (!stays) {
@@ -395,7 +395,7 @@ void CItem::DebugDraw() {
 // --- Messages to the creature that took it last
 
 CEntity* CItem::GetLastPlayer() const {
-	CEntity* taker = g_pEM->GetEntityAt(m_nLastActivator);
+	CEntity* taker = m_nLastActivator.Get();
 	return taker && taker->m_pClientRecord ? taker : nullptr;
 }
 
@@ -431,7 +431,7 @@ void CItem::Archive(CMedia& media) {
 		media.ArchiveUnsigned(m_nSubType);
 	}
 	media.ArchiveUnsigned(m_nPickupSound);
-	media.Archive(m_nLastActivator);
+	ArchiveIndex(m_nLastActivator, media);
 	media.ArchiveUnsigned(m_nAIIndex);
 	ArchiveRef(m_User, media);
 	media.Archive(m_dwAvailableMask);

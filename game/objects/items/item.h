@@ -71,7 +71,7 @@ public:
 	i32 m_nBoxState = IBS_CLOSED;
 	i32 m_nSingleWeaponId;
 	i32 m_nPickupSound = -1;
-	i32 m_nLastActivator = NO_ENTITY;
+	TEntityRef m_nLastActivator;
 	TShortString m_PowerUpName;  // used for special items as well
 	bool m_bPickBoxMode = false; // solid, and surrounded by a separate pick-up box
 	BBox m_WorldPickBox;

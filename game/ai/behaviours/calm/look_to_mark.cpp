@@ -8,17 +8,17 @@
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/entities/manager/entity_manager.h"
 
-CTAIBLookToMark::CTAIBLookToMark() : m_nMarker(g_pEM->FindEntityIndexByName("$client0")) {}
+CTAIBLookToMark::CTAIBLookToMark() : m_Marker(g_pEM->FindEntityByName("$client0")) {}
 
 void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 1) {
-		m_nMarker = g_pEM->FindEntityIndexByName(words.GetString(1));
+		m_Marker = TEntityRef(g_pEM->FindEntityByName(words.GetString(1)));
 	}
 	m_bDucked |= EqualNoCase(words.GetString(2), "ducked");
 }
 
 bool CTAIBLookToMark::Begin() {
-	if (m_nMarker == NO_ENTITY) {
+	if (!m_Marker.Get()) {
 		SetResult(ebrResultError);
 		return false;
 	}
@@ -30,7 +30,7 @@ bool CTAIBLookToMark::Begin() {
 }
 
 bool CTAIBLookToMark::Evaluate() {
-	const CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
+	const CEntity* marker = m_Marker.Get();
 	if (!marker) {
 		SetResult(ebrResultError);
 		return false;
@@ -54,6 +54,6 @@ bool CTAIBLookToMark::Evaluate() {
 
 void CTAIBLookToMark::Archive(CMedia& media) {
 	CBehavior::Archive(media);
-	media.ArchiveUnsigned(m_nMarker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	media.Archive(m_bDucked);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ai/behaviours/behavior.h"
+#include "game/entities/entity_ref.h"
 
 class CTAIBLookToMark : public CBehavior {
 public:
@@ -13,6 +14,6 @@ public:
 	TText GetDebugInfo() override { return ""; }
 
 private:
-	i32 m_nMarker;
+	TEntityRef m_Marker;
 	bool m_bDucked = false;
 };

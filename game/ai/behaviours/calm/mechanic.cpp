@@ -99,7 +99,7 @@ i32 CTAIBMechanic::GetVisibleAlarm(QVec3& point) {
 
 void CTAIBMechanic::Work() {
 	HoldFire();
-	const CEntity* marker = ResolveMarker(m_Marker);
+	const CEntity* marker = m_Marker.Get();
 	TurnToYaw(marker ? marker->angles.heading : m_pActor->angles.heading);
 	if (m_pActor->AIR_LastEnemyNoDoubt()) {
 		m_vAlertPoint = m_pActor->AIR_LastEnemyPos();
@@ -176,7 +176,7 @@ void CTAIBMechanic::ShowFear(f32 facing) {
 
 void CTAIBMechanic::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
-	ArchiveMarker(media, m_Marker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	media.Archive(m_nState);
 	media.Archive(m_nFearPose);
 	media.Archive(m_dwOptions);

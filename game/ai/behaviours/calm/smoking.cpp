@@ -19,7 +19,6 @@
 #include "game/core/parties.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon.h"
 
 CTAIBSmoking::CTAIBSmoking() {
@@ -32,16 +31,12 @@ CTAIBSmoking::CTAIBSmoking() {
 }
 
 void CTAIBSmoking::SetParametrs(const CVarsContainer& words) {
-	m_nMarker = ReadMarkerNumber(words, 1);
+	m_Marker = ReadNumberedMarker(words, 1);
 	m_dwFlags |= EqualNoCase(words.GetString(2), "stay") ? STAYS : 0;
 	if (words.count > 3) {
 		m_fRadius = std::clamp(words.GetFloat(3), 200.0f, 2000.0f);
 	}
 	m_dwFlags |= EqualNoCase(words.GetString(4), "noalarm") ? NO_ALARM : 0;
-}
-
-const CEntity* CTAIBSmoking::GetMarker() const {
-	return g_pEM->GetEntityAt(m_nMarker);
 }
 
 void CTAIBSmoking::Force(i32 animation) {
@@ -87,7 +82,7 @@ void CTAIBSmoking::ChangeState(State state) {
 }
 
 bool CTAIBSmoking::Begin() {
-	m_dwFlags |= GetMarker() ? 0 : STAYS;
+	m_dwFlags |= m_Marker.Get() ? 0 : STAYS;
 	if (CWeapon* weapon = m_pActor->GetCurrentWeapon()) {
 		weapon->SetClipAmmoOrFill(-1);
 	}
@@ -111,7 +106,7 @@ void CTAIBSmoking::Stop() {
 }
 
 bool CTAIBSmoking::IsFar() const {
-	const CEntity* marker = GetMarker();
+	const CEntity* marker = m_Marker.Get();
 	return marker && IsAwayFrom(*m_pActor, *marker, m_fRadius);
 }
 
@@ -229,7 +224,7 @@ void CTAIBSmoking::Idle() {
 
 void CTAIBSmoking::IdleAtMarker() {
 	static constexpr i32 PASTIMES = 20; // one chance out of this many
-	if (const CEntity* marker = GetMarker()) {
+	if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
 	}
 	if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE && !m_pActor->IsAnimDone()) {
@@ -286,7 +281,7 @@ void CTAIBSmoking::SignalStopActionEvent(i32 kind, const CEvent& event) {
 bool CTAIBSmoking::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_attacktoposition,
 	                             [](CBehavior& behavior) -> TText {
-									 const CEntity* marker = static_cast<CTAIBSmoking&>(behavior).GetMarker();
+									 const CEntity* marker = static_cast<CTAIBSmoking&>(behavior).m_Marker.Get();
 									 return MakeText("walk movetomarker %s", marker ? marker->GetPrintName() : "UNNAMED");
 								 }},
 	                            {behavior_deathshock},
@@ -321,7 +316,7 @@ TText CTAIBSmoking::GetDebugInfo() {
 void CTAIBSmoking::Archive(CMedia& media) {
 	media.Archive(m_eState);
 	media.Archive(m_dwFlags);
-	media.ArchiveUnsigned(m_nMarker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	media.Archive(m_fRadius);
 	for (i32 animation : m_nAnimations) { // the model determines them again
 		media.ArchiveUnsigned(animation);

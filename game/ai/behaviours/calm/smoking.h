@@ -5,6 +5,7 @@
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
 
 class CTAIBSmoking : public CTAIBaseBehavior {
 public:
@@ -48,7 +49,6 @@ private:
 
 	bool IsTakingWeapon() const { return m_eState == GET_WEAPON || m_eState == BREECHBLOCK; }
 	bool HasForcedAnimation() const { return IsTakingWeapon() || m_eState == STAY || m_eState == HIDE_WEAPON; }
-	const CEntity* GetMarker() const;
 	void Force(i32 animation);
 	void TakeGun();
 	void ChangeState(State state);
@@ -63,7 +63,7 @@ private:
 	bool TakeWeapon();
 
 	State m_eState = STAY;
-	i32 m_nMarker = NO_ENTITY;
+	TEntityRef m_Marker;
 	f32 m_fRadius = 1000;
 	i32 m_dwFlags = 0;
 	f32 m_fPrepareTime = -1; // when he reacts to the enemy

@@ -23,7 +23,6 @@
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
 #include "game/weapons/weapon.h"
 
@@ -56,7 +55,7 @@ void CTAIBWallSafer::FindAnimations() {
 void CTAIBWallSafer::SetParametrs(const CVarsContainer& words) {
 	const char* mode = words.GetString(1);
 	m_dwMode |= std::strcmp(mode, "wait") == 0 ? WAIT : std::strcmp(mode, "noexit") == 0 ? NO_EXIT : 0;
-	m_nMarker = ReadMarkerNumber(words, 2);
+	m_Marker = ReadNumberedMarker(words, 2);
 }
 
 // --- His place
@@ -80,7 +79,7 @@ i32 CTAIBWallSafer::FindSaferTactic(const TNavNode& node) {
 		return -1;
 	}
 	i32 tactic;
-	if (CEntity* marker = m_dwMode & WAIT ? g_pEM->GetEntityAt(m_nMarker) : nullptr) {
+	if (CEntity* marker = m_dwMode & WAIT ? m_Marker.Get() : nullptr) {
 		QVec3 forward;
 		marker->GetForward(forward);
 		tactic = FindFreeTacticToward(node, forward, NTF_WALL_SAFER);
@@ -514,7 +513,7 @@ void CTAIBWallSafer::Archive(CMedia& media) {
 	media.Archive(m_fNextContactTest);
 	media.Archive(m_fCautionTime);
 	media.Archive(m_bContactPending);
-	media.ArchiveUnsigned(m_nMarker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	m_EnabledTypes.Archive(media, *this, &CMedia::ArchiveSigned);
 	for (StateRecord& record : m_States) {
 		media.Archive(record.duration);

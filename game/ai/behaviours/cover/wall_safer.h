@@ -6,6 +6,7 @@
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
 
 struct TNavTactic;
 
@@ -183,7 +184,7 @@ private:
 	bool m_bAttackReady = false; // he has taken the pose of the attack
 	f32 m_fNextContactTest = 0;
 	bool m_bContactPending = false;
-	i32 m_nMarker = NO_ENTITY;
+	TEntityRef m_Marker;
 	i32 m_nAnimations[2][2][ANIMATION_COUNT];
 	static constexpr i32 UNKNOWN = -2;
 	i32 m_nFacedTactic = UNKNOWN; // for which the actor keeps his distance from the wall; -1 for none

@@ -16,7 +16,6 @@
 #include "game/core/ai_timer.h"
 #include "game/core/alarm_types.h"
 #include "game/core/random.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/weapons/weapon.h"
 
@@ -296,7 +295,7 @@ void CTAIBWallSafer::WaitAtWall() {
 	if (ReactToAlarm() || GetStateTime() <= LEAST_STAY + m_States[STAY_FROM_WALL].duration) {
 		return;
 	}
-	CEntity* marker = (m_dwMode & BOTH_SIDES) == BOTH_SIDES ? g_pEM->GetEntityAt(m_nMarker) : nullptr;
+	CEntity* marker = (m_dwMode & BOTH_SIDES) == BOTH_SIDES ? m_Marker.Get() : nullptr;
 	if (marker) {
 		QVec3 forward;
 		marker->GetForward(forward);

@@ -84,7 +84,7 @@ void CTAIBStationaryWeapon::FindPlaces(CTechnics& gun) {
 // --- The gun
 
 CTechnics* CTAIBStationaryWeapon::GetGun() {
-	CTechnics* gun = AsGun(ResolveMarker(m_Gun));
+	CTechnics* gun = AsGun(m_Gun.Get());
 	return gun && !(gun->m_dwState & ESB_DYING) ? gun : nullptr;
 }
 
@@ -255,7 +255,7 @@ void CTAIBStationaryWeapon::Archive(CMedia& media) {
 	media.Archive(m_bDismount);
 	media.Archive(m_fReserved);
 	media.Archive(m_vStandPoint);
-	ArchiveMarker(media, m_Gun);
+	ArchiveUnsignedIndex(m_Gun, media);
 	media.Archive(m_fLeaveTime);
 	media.Archive(m_vDuckOffset);
 	media.Archive(m_bReserved);

@@ -423,7 +423,7 @@ void CTAIBWindowSniper::Archive(CMedia& media) {
 	media.Archive(m_nCurBase);
 	media.Archive(m_nBaseCount);
 	media.Archive(m_fStateTime);
-	ArchiveMarker(media, m_Switch);
+	ArchiveUnsignedIndex(m_Switch, media);
 	media.Archive(m_vSwitchOrigin);
 	m_ShadowSpeed.Archive(media, *this);
 	media.Archive(m_fNextSearchTime);

@@ -152,7 +152,7 @@ void CTAIBWindowSniper::UpdateSwitchOffset() {
 	if (m_Switch.index == NO_ENTITY || !m_pActor->m_pShadow) {
 		return;
 	}
-	const CEntity* carrier = ResolveMarker(m_Switch);
+	const CEntity* carrier = m_Switch.Get();
 	const QVec3 way = carrier ? carrier->origin - m_vSwitchOrigin : QVec3{};
 	m_pActor->m_pShadow->m_vShiftTarget = {way.x, 0, way.z};
 	m_pActor->m_pShadow->m_Template.updatepositionshiftspeed = AT_ONCE;

@@ -132,7 +132,7 @@ void CTAIBTraceDoor::Turn() {
 }
 
 void CTAIBTraceDoor::Animate() {
-	CEntity *first = ResolveMarker(m_FirstDoor), *second = ResolveMarker(m_SecondDoor);
+	CEntity *first = m_FirstDoor.Get(), *second = m_SecondDoor.Get();
 	if (!first && !second) {
 		m_nStage = END;
 		return;
@@ -180,8 +180,8 @@ bool CTAIBTraceDoor::IsDoorHit(const CEntity& door, const CEntity* passed) {
 }
 
 void CTAIBTraceDoor::CallScript() {
-	const auto nameOf = [](TEntityRef& door) -> std::string {
-		const CEntity* entity = ResolveMarker(door);
+	const auto nameOf = [](const TEntityRef& door) -> std::string {
+		const CEntity* entity = door.Get();
 		return entity ? entity->GetPrintName() : "UNNAMED";
 	};
 	std::string doors = nameOf(m_FirstDoor);
@@ -203,8 +203,8 @@ void CTAIBTraceDoor::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
 	media.Archive(m_nStage);
 	media.Archive(m_nLimb);
-	ArchiveMarker(media, m_FirstDoor);
-	ArchiveMarker(media, m_SecondDoor);
+	ArchiveUnsignedIndex(m_FirstDoor, media);
+	ArchiveUnsignedIndex(m_SecondDoor, media);
 	media.Archive(m_nHits);
 	media.Archive(m_bFirstHitFirst);
 	media.Archive(m_bTraceRequested);

@@ -80,22 +80,6 @@ CEntity* FindNamedMarker(const CVarsContainer& words, i32 index) {
 	return marker;
 }
 
-CEntity* ResolveMarker(TEntityRef& marker) {
-	if (marker.uid == EntityUid::None) {
-		marker = TEntityRef(g_pEM->GetEntityAt(marker.index));
-	}
-	return marker.Get();
-}
-
-void ArchiveMarker(CMedia& media, TEntityRef& marker) {
-	const bool isGone = media.saving && !ResolveMarker(marker);
-	i32 index = isGone ? NO_ENTITY : marker.index; // another entity may have its index by now
-	media.ArchiveUnsigned(index);
-	if (!media.saving) {
-		marker = {index, EntityUid::None};
-	}
-}
-
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place) {
 	const i32 value = index + 1;
 	if (words.count <= value) {
@@ -108,13 +92,13 @@ void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec
 	}
 }
 
-i32 ReadMarkerNumber(const CVarsContainer& words, i32 index) {
+TEntityRef ReadNumberedMarker(const CVarsContainer& words, i32 index) {
 	const i32 number = words.count > index ? words.GetInt(index) : NO_ENTITY;
-	if (number == NO_ENTITY || g_pEM->GetEntityAt(number)) {
-		return number;
+	const CEntity* marker = g_pEM->GetEntityAt(number);
+	if (!marker && number != NO_ENTITY) {
+		TellOfBadWords(MakeText("Cant find mark entity by ID %d", number).text);
 	}
-	TellOfBadWords(MakeText("Cant find mark entity by ID %d", number).text);
-	return NO_ENTITY;
+	return TEntityRef(marker);
 }
 
 bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance) {

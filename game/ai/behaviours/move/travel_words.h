@@ -5,7 +5,6 @@
 
 class CActor;
 class CEntity;
-class CMedia;
 class CNodePath;
 struct CVarsContainer;
 struct TEntityRef;
@@ -38,15 +37,11 @@ bool IsNearPathEnd(const CNodePath& path);
 
 // The entity that the word names; null after a complaint.
 CEntity* FindNamedMarker(const CVarsContainer& words, i32 index);
-// Finds the entity of a marker. Saves contain only its index, so after a load it is the entity that has this index at the
-// first call. Null when it no longer exists.
-CEntity* ResolveMarker(TEntityRef& marker);
-void ArchiveMarker(CMedia& media, TEntityRef& marker);
 // Two words: 1 and a position, or 0 and the name of an entity, which may be "self". The place stays when there are none, and
 // after a complaint.
 void ReadPlace(const CVarsContainer& words, i32 index, const CActor& actor, QVec3& place);
-// Reads the index of a marker's entity. NO_ENTITY when there is no word, or, with a message, when there is no such entity.
-i32 ReadMarkerNumber(const CVarsContainer& words, i32 index);
+// The entity whose index is the word. None when there is no word, or, with a message, when there is no such entity.
+TEntityRef ReadNumberedMarker(const CVarsContainer& words, i32 index);
 // Whether he is farther away from it than that, and walks on the ground.
 bool IsAwayFrom(CActor& actor, const CEntity& marker, f32 distance);
 void TellOfBadWords(const char* text);

@@ -51,7 +51,7 @@ void CTAIBHoldPosition::ReadPlace(const CVarsContainer& words) {
 		}
 	} else if (const CEntity* marker = place.type == EVT_STRING ? g_pEM->FindEntityByName(place.GetString()) : nullptr) {
 		m_vHoldPoint = marker->origin;
-		m_nMarker = marker->dwNumber;
+		m_Marker = TEntityRef(marker);
 	}
 }
 
@@ -137,7 +137,7 @@ bool CTAIBHoldPosition::ChangeGoal() {
 // After a search without success he rests, because the result won't change soon.
 bool CTAIBHoldPosition::FindSaferNearMark() {
 	static constexpr f32 REST = 0.5f, LEAST = 1000;
-	CEntity* marker = g_pEM->GetEntityAt(m_nMarker);
+	CEntity* marker = m_Marker.Get();
 	if (!marker || g_fAITime < m_fNextMarkerSearch || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
 		return false;
 	}
@@ -369,7 +369,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	i32 type = eatNone;
 	if (m_pActor->AIR_AlarmInFrame(alarm, type) && type >= 0 && type < eatAlarmCount && !(IGNORED & 1u << type)) {
 		TurnTo(alarm);
-	} else if (const CEntity* marker = g_pEM->GetEntityAt(m_nMarker)) {
+	} else if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
 	}
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
@@ -410,7 +410,7 @@ bool CTAIBHoldPosition::CheckSubBehaviors() {
 	            {behavior_wallsafer,
 	             [](CBehavior& behavior) -> TText {
 					 const auto& self = static_cast<Self&>(behavior);
-					 return self.m_bNoEnemy ? MakeText("wait %d", self.m_nMarker) : "";
+					 return self.m_bNoEnemy ? MakeText("wait %d", self.m_Marker.GetIndex()) : "";
 				 }},
 	            {behavior_ducksafer},
 	            {behavior_lowsafer},
@@ -538,7 +538,7 @@ void CTAIBHoldPosition::Archive(CMedia& media) {
 	media.Archive(m_fHoldRadius);
 	media.Archive(m_bDefend);
 	media.Archive(m_bNoEnemy);
-	media.ArchiveUnsigned(m_nMarker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	media.Require(m_eState < STATE_COUNT, "state of a soldier who holds a position");
 	if (!media.saving && !m_pMoveGoal && IsIn(WAYS)) {
 		m_eState = DISTANCE_STAY; // the ways have changed

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
 
 class CTAIBHoldPosition : public CTAIBaseBehavior {
 public:
@@ -92,6 +93,6 @@ private:
 	f32 m_fNextSaferTime = 0;
 	bool m_bDefend = false;
 	bool m_bNoEnemy = false; // while he defends
-	i32 m_nMarker = NO_ENTITY;
+	TEntityRef m_Marker;
 	f32 m_fNextMarkerSearch = 0;
 };

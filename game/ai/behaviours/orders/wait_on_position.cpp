@@ -17,7 +17,6 @@
 #include "game/core/alarm_types.h"
 #include "game/core/parties.h"
 #include "game/core/text/text_tools.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 
 // --- Parameters
@@ -32,10 +31,7 @@ void CTAIBWaitOnPosition::SetParametrs(const CVarsContainer& words) {
 		ReadPose(words.GetString(1));
 	}
 	if (words.count > 2) {
-		const CEntity* marker = FindNamedMarker(words, 2);
-		if (marker) {
-			m_nMarker = marker->dwNumber;
-		}
+		m_Marker = TEntityRef(FindNamedMarker(words, 2));
 	}
 	if (words.count > 3) {
 		ReadMode(words.GetString(3));
@@ -71,12 +67,8 @@ void CTAIBWaitOnPosition::ReadMode(const char* word) {
 
 // --- The marker
 
-const CEntity* CTAIBWaitOnPosition::GetMarker() const {
-	return g_pEM->GetEntityAt(m_nMarker);
-}
-
 const char* CTAIBWaitOnPosition::GetMarkerName() const {
-	const CEntity* marker = GetMarker();
+	const CEntity* marker = m_Marker.Get();
 	return marker ? marker->GetPrintName() : "UNNAMED";
 }
 
@@ -84,10 +76,10 @@ const char* CTAIBWaitOnPosition::GetMarkerName() const {
 
 bool CTAIBWaitOnPosition::Begin() {
 	m_fContactTime = g_fAITime;
-	if (const CEntity* marker = GetMarker()) {
+	if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
 	} else {
-		m_nMarker = m_pActor->dwNumber;
+		m_Marker = m_pActor->GetRef();
 	}
 	if (CanStartSmoking()) {
 		ChangeState(SMOKING);
@@ -107,7 +99,7 @@ void CTAIBWaitOnPosition::KeepPost() {
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	SetDucked(m_bDucked);
 	const bool isReloading = m_pActor->AIR_ProcessReloading();
-	const CEntity* marker = GetMarker();
+	const CEntity* marker = m_Marker.Get();
 	if (m_pActor->AIR_LastEnemyNoDoubt() && !isReloading) {
 		ChangeState(HOLD_POSITION);
 	} else if (m_pActor->m_dwActorState & AISS_ALARM) {
@@ -252,7 +244,7 @@ bool CTAIBWaitOnPosition::CheckSubBehaviors() {
 	     {behavior_findenemy, [](CBehavior&) -> TText { return "300"; }},
 	     {behavior_smoking, [](CBehavior& behavior) -> TText {
 			  const auto& self = static_cast<Self&>(behavior);
-			  return MakeText("%d %s %f %s", self.m_nMarker, self.m_dwMode ? "move" : "stay", f64(self.m_fLeash),
+			  return MakeText("%d %s %f %s", self.m_Marker.GetIndex(), self.m_dwMode ? "move" : "stay", f64(self.m_fLeash),
 		                      self.m_bNoAlarm ? "noalarm" : "alarm");
 		  }}});
 }
@@ -273,12 +265,12 @@ bool CTAIBWaitOnPosition::SubCondition_CTAIBSimpleAttack(u32 permission) {
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBHoldPosition(u32 permission) {
 	const bool usesCover = !(m_pActor->m_dwActorSettingsEx & AIAPX_NOSAFERUSE);
-	return Fights(usesCover && m_nMarker != NO_ENTITY && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
+	return Fights(usesCover && m_Marker != TEntityRef() && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
 }
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBAttackToPosition(u32 permission) {
 	const bool isTime = m_eState == FORCE_BACK || (m_eState == BACK_TO_POSITION && g_fAITime - m_fContactTime > m_fReturnDelay);
-	return Fights(GetMarker() && isTime);
+	return Fights(m_Marker.Get() && isTime);
 }
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBFindEnemy(u32 permission) {
@@ -308,7 +300,7 @@ TText CTAIBWaitOnPosition::GetDebugInfo() {
 	                CTAIBaseBehavior::GetDebugInfo().text,
 	                m_eState >= 0 && m_eState < i32(std::size(STATES)) ? STATES[m_eState] : "undefined", word(m_bDucked),
 	                f64(m_fReturnDelay), f64(m_fSearchTime), f64(g_fAITime - m_fContactTime), f64(g_fAITime - m_fAlarmTime), f64(m_fLeash),
-	                word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE), GetMarker() ? GetMarkerName() : "no mark");
+	                word(m_dwMode & MAY_SEARCH), word(m_dwMode & MAY_MOVE), m_Marker.Get() ? GetMarkerName() : "no mark");
 }
 
 void CTAIBWaitOnPosition::Archive(CMedia& media) {
@@ -320,7 +312,7 @@ void CTAIBWaitOnPosition::Archive(CMedia& media) {
 	media.Archive(m_fAlarmTime);
 	media.Archive(m_fLeash);
 	media.Archive(m_dwMode);
-	media.ArchiveUnsigned(m_nMarker);
+	ArchiveUnsignedIndex(m_Marker, media);
 	media.Archive(m_fSearchTime);
 	media.Archive(m_fRushTimeout);
 	media.Archive(m_fHoldRadius);

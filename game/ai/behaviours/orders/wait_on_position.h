@@ -7,6 +7,7 @@
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
+#include "game/entities/entity_ref.h"
 
 class CTAIBWaitOnPosition : public CTAIBaseBehavior {
 public:
@@ -38,7 +39,6 @@ private:
 
 	void ReadPose(const char* word);
 	void ReadMode(const char* word);
-	const CEntity* GetMarker() const;
 	const char* GetMarkerName() const;
 	void ChangeState(State state);
 	void EndAndChange(i32 reason, State state);
@@ -61,5 +61,5 @@ private:
 	f32 m_fRushTimeout = 20;
 	f32 m_fHoldRadius = 20000;
 	i32 m_dwMode = MAY_MOVE | MAY_SEARCH;
-	i32 m_nMarker = NO_ENTITY;
+	TEntityRef m_Marker;
 };

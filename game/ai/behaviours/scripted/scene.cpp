@@ -39,7 +39,7 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 	FillEventInfo();
 	m_bScriptFound = g_pLuaScript && g_pLuaScript->ScriptBehavior(m_EventInfo);
 	if (!EqualNoCase(words.GetString(2), "none")) {
-		m_Look.Target = TEntityRef(g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(words.GetString(2))));
+		m_Look.Target = TEntityRef(g_pEM->FindEntityByName(words.GetString(2)));
 	}
 	ReadOptions(words.GetString(3));
 	for (u32 mode = 0; mode < std::size(LOOK_MODES); mode++) {
@@ -268,15 +268,9 @@ void CTAIBScript::TurnTo(f32 yaw) {
 // False when the mark is gone.
 bool CTAIBScript::FaceMark() {
 	m_pActor->AIC_SetAimPitch(0);
-	if (m_Look.Target.index == NO_ENTITY) {
-		return true;
-	}
-	CEntity* mark = g_pEM->GetEntityAt(m_Look.Target.index);
-	if (m_Look.Target.uid == EntityUid::None) {
-		m_Look.Target = TEntityRef(mark); // saves hold its index alone
-	}
-	if (!mark || m_Look.Target != mark->GetRef()) {
-		return false;
+	CEntity* mark = m_Look.Target.Get();
+	if (!mark) {
+		return m_Look.Target == TEntityRef();
 	}
 	switch (m_nLookMode) {
 	case LOOK_AS_MARK:
@@ -336,7 +330,7 @@ void CTAIBScript::Archive(CMedia& media) {
 	media.Archive(m_sName);
 	media.Archive(m_bScriptFound);
 	media.Archive(m_nCurrentState);
-	media.ArchiveUnsigned(m_Look.Target.index);
+	ArchiveUnsignedIndex(m_Look.Target, media);
 	media.Archive(m_nLookMode);
 	media.Archive(m_fStateStartTime);
 	media.Archive(m_nStateStartFrame);
