@@ -12,6 +12,11 @@ TEntityRef::TEntityRef(const CEntity* entity) {
 	}
 }
 
+TEntityRef TEntityRef::At(i32 index) {
+	const CEntity* entity = g_pEM->GetEntityAt(index);
+	return entity ? entity->GetRef() : TEntityRef(index, EntityUid::None);
+}
+
 CEntity* TEntityRef::Get() const {
 	return g_pEM ? g_pEM->GetEntity(*this) : nullptr;
 }
@@ -29,11 +34,11 @@ void ArchiveRef(TEntityRef& ref, CMedia& media) {
 
 static void ArchiveIndexAs(void (CMedia::*archive)(i32&), TEntityRef& ref, CMedia& media) {
 	// Whoever is gone stays so, though another one may have his index by now: his is saved inverted, which makes it negative.
-	i32 index = ref.Get() || ref == TEntityRef() ? ref.index : std::min(ref.index, ~ref.index);
+	i32 index = ref.Get() || ref.IsEmpty() ? ref.index : std::min(ref.index, ~ref.index);
 	(media.*archive)(index);
 	if (!media.saving) {
-		const CEntity* entity = g_pEM->GetEntityAt(index);
-		ref = entity ? TEntityRef(entity) : TEntityRef(index < 0 ? ~index : index, EntityUid::None);
+		ref = TEntityRef::At(index);
+		ref.index = std::max(ref.index, ~ref.index);
 	}
 }
 

@@ -20,6 +20,11 @@ struct TEntityRef {
 	TEntityRef() = default;
 	TEntityRef(i32 index, EntityUid uid) : index(index), uid(uid) {}
 	explicit TEntityRef(const CEntity* entity); // null gives an empty reference
+	// The entity that has this index now, as events, scripts and traces name it. Only NO_ENTITY gives an empty reference.
+	static TEntityRef At(i32 index);
+
+	// Whether it names nobody. It still names an entity that no longer exists.
+	bool IsEmpty() const { return index == NO_ENTITY; }
 
 	// The entity, or null when it no longer exists. Don't keep the result beyond the call.
 	CEntity* Get() const;

@@ -42,7 +42,7 @@ public:
 		for (i32 i = 0; i < count && !media.failed; i++) {
 			TEntityRef entity = media.saving ? m_Refs[i] : TEntityRef();
 			ArchiveIndex(entity, media);
-			if (!media.saving && entity != TEntityRef()) {
+			if (!media.saving && !entity.IsEmpty()) {
 				Add(entity);
 			}
 		}

@@ -86,7 +86,7 @@ TEST_CASE_FIXTURE(CreatureGame, "a creature dies once, and scripts hear of it fi
 	CHECK(Ask("alive") == "false");
 	CHECK((actor->m_dwState & ESB_DYING));
 	CHECK(actor->m_fHealth == -1);
-	CHECK(actor->m_Link == TEntityRef());
+	CHECK(actor->m_Link.IsEmpty());
 	CHECK_FALSE((actor->dwFlags & EF_SPEED_BOOST));
 	// The dead feel nothing, not even a push.
 	Hit(actor, 300, MOD_MP40, NO_ENTITY, {1000, 0, 0});

@@ -72,14 +72,14 @@ bool CStatisManager::Start(CEntity* owner, const CStatisParameters& parameters) 
 }
 
 void CStatisManager::QueueStart(CEntity* owner, const CStatisParameters& parameters) {
-	if (m_PendingOwner == TEntityRef()) {
+	if (m_PendingOwner.IsEmpty()) {
 		m_PendingOwner = owner->GetRef();
 		m_Pending = parameters;
 	}
 }
 
 void CStatisManager::StartPending() {
-	if (m_PendingOwner != TEntityRef()) {
+	if (!m_PendingOwner.IsEmpty()) {
 		Start(m_PendingOwner.Get(), m_Pending);
 		m_PendingOwner = {};
 	}

@@ -111,7 +111,7 @@ void CItem::UpdateCrate() {
 	CEntity* user = m_User.Get();
 	// He may have died there, or begun to play again elsewhere; or a scene has hidden the crate.
 	const bool isHidden = dwFlags & EF_HIDDEN;
-	if (m_User != TEntityRef() && (isHidden || !user || !user->IsCreature() || !user->IsPresentIn(m_WorldPickBox))) {
+	if (!m_User.IsEmpty() && (isHidden || !user || !user->IsCreature() || !user->IsPresentIn(m_WorldPickBox))) {
 		OnLeave(user);
 		return;
 	}

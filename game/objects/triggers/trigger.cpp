@@ -243,7 +243,7 @@ i32 CTrigger::Update() {
 	static constexpr f32 SHORTEST_PERIOD = 0.005f;
 	const ProfileSection section("CTrigger::Update");
 	const QVec3 before = origin;
-	if (!m_aActivators.IsEmpty() || m_Followed != TEntityRef()) {
+	if (!m_aActivators.IsEmpty() || !m_Followed.IsEmpty()) {
 		g_pEM->WakeEntity(this, WHILE_OCCUPIED);
 	}
 	if (m_nTriggerType == TRT_EFFECT && IsActive()) {
@@ -275,7 +275,7 @@ i32 CTrigger::Update() {
 bool CTrigger::Move() {
 	if (const CEntity* followed = m_Followed.Get()) {
 		SetOrigin(followed->origin);
-	} else if (m_Followed != TEntityRef()) {
+	} else if (!m_Followed.IsEmpty()) {
 		m_Followed = {};
 		Delete();
 	}

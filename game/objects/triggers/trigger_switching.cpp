@@ -51,8 +51,7 @@ static TEntityRef FindEntity(const CEventVar& who) {
 	if (who.type != EVT_INTEGER && who.type != EVT_FLOAT) {
 		return TEntityRef(g_pEM->FindEntityByName(who.GetString()));
 	}
-	const CEntity* entity = g_pEM->GetEntityAt(who.GetInt());
-	return entity ? entity->GetRef() : TEntityRef(who.GetInt(), EntityUid::None);
+	return TEntityRef::At(who.GetInt());
 }
 
 // --- Who is inside
@@ -421,7 +420,7 @@ void CTrigger::UpdateUseMessage(bool show) {
 		gm->SendClientFX(&message);
 	}
 	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
-	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && m_LastActivator != TEntityRef()) {
+	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && !m_LastActivator.IsEmpty()) {
 		message.originator = show;
 		gm->SendClientFX(&message);
 	}
@@ -480,7 +479,7 @@ void CTrigger::EH_AddToTriggerList(CEvent* event) {
 void CTrigger::EH_UniqueActivators(CEvent* event) {
 	m_aUniqueActivators.Clear();
 	for (i32 i = 1; i < event->args.count; i++) {
-		if (const TEntityRef entity = FindEntity(event->args.Get(i)); entity != TEntityRef()) {
+		if (const TEntityRef entity = FindEntity(event->args.Get(i)); !entity.IsEmpty()) {
 			m_aUniqueActivators.Add(entity);
 		}
 	}

@@ -265,7 +265,7 @@ bool CTAIBWaitOnPosition::SubCondition_CTAIBSimpleAttack(u32 permission) {
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBHoldPosition(u32 permission) {
 	const bool usesCover = !(m_pActor->m_dwActorSettingsEx & AIAPX_NOSAFERUSE);
-	return Fights(usesCover && m_Marker != TEntityRef() && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
+	return Fights(usesCover && !m_Marker.IsEmpty() && m_eState == HOLD_POSITION && (m_dwMode & MAY_MOVE));
 }
 
 bool CTAIBWaitOnPosition::SubCondition_CTAIBAttackToPosition(u32 permission) {

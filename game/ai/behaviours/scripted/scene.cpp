@@ -270,7 +270,7 @@ bool CTAIBScript::FaceMark() {
 	m_pActor->AIC_SetAimPitch(0);
 	CEntity* mark = m_Look.Target.Get();
 	if (!mark) {
-		return m_Look.Target == TEntityRef();
+		return m_Look.Target.IsEmpty();
 	}
 	switch (m_nLookMode) {
 	case LOOK_AS_MARK:
