@@ -233,7 +233,7 @@ public:
 	void MountVehicle(i32 vehicle);
 	bool IsHiddenByVehicle() const;
 	bool IsOnFire();
-	bool IsPassenger(i32 vehicle) const { return m_nVehicle != NO_ENTITY && m_nVehicle == vehicle; }
+	bool IsPassenger(i32 vehicle) const { return vehicle != NO_ENTITY && m_nVehicle.GetIndex() == vehicle; }
 	void PushPhysicsAhead();
 	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
 	// Remembers the hardest hit of the frame. The vector points from the creature to what hits it.
@@ -461,7 +461,7 @@ public:
 	f32 m_fRagdollBlend = 0;
 	CRagdollPhysic* m_pRagdollForBackUp = nullptr; // in use while it lies knocked down
 	CRagdollPhysic* m_pRagdoll = nullptr;          // kept for its death
-	i32 m_nVehicle = NO_ENTITY;                    // that it rides
+	TEntityRef m_nVehicle;                    // that it rides
 
 	u32 m_nParty = EAP_UNKNOWN; // also selects the set of weapon parameters
 	i32 m_nAIIndex = -1;        // index in the AI's list; -1 while it sleeps

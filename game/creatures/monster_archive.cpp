@@ -59,8 +59,7 @@ void CMonster::Archive(CMedia& media) {
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	media.Archive(m_fStillTime);
-	media.Archive(m_nVehicle);
-	media.Require(m_nVehicle >= 0 && m_nVehicle <= NO_ENTITY, "vehicle of a creature");
+	ArchiveIndex(m_nVehicle, media);
 	media.Archive(m_DuckedBox);
 	media.Archive(m_SpawnBox);
 	media.ArchiveUnsigned(m_nGender);

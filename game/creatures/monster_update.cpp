@@ -45,7 +45,7 @@ i32 CMonster::Update() {
 	if (!(m_dwState & ESB_DYING) && g_pEM->m_nFrameCounter - u32(m_nContactFrame) <= 1) {
 		TakeContactDamage();
 	}
-	if (m_nVehicle != NO_ENTITY && m_dwType != ET_PLAYER) {
+	if (!m_nVehicle.IsEmpty() && m_dwType != ET_PLAYER) {
 		TestVehicle();
 	}
 	return 1;
@@ -59,7 +59,7 @@ void CMonster::UpdateStillTime() {
 // Shows clients the weapon in the hand, unless it is one that stays hidden.
 void CMonster::ShowWeapon() {
 	CWeapon* weapon = GetCurrentWeapon();
-	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle == NO_ENTITY && !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
+	if (weapon && !(m_dwMonsterFlags & MNF_BUILT_IN_WEAPON) && m_nVehicle.IsEmpty() && !(m_dwHiddenWeapons & (1u << m_nCurrentWeapon))) {
 		SyncWeaponState();
 	} else {
 		dwFlags &= ~EF_SHOWN_WEAPON_MASK;
@@ -203,7 +203,7 @@ void CMonster::KickCamera(const CEntity& thrown) {
 // --- Vehicles
 
 void CMonster::TestVehicle() {
-	CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle);
+	CEntity* vehicle = m_nVehicle.Get();
 	const bool isDead = m_dwState & ESB_DYING;
 	if (!vehicle || (vehicle->m_dwState & ESB_DELETED) || isDead) {
 		Dismount();
@@ -219,26 +219,26 @@ void CMonster::MountVehicle(i32 index) {
 		return;
 	}
 	vehicle->Mount(dwNumber);
-	m_nVehicle = vehicle->dwNumber;
+	m_nVehicle = vehicle->GetRef();
 	if (IsHiddenByVehicle()) {
 		SetFlags(true, EF_HIDDEN);
 	}
 }
 
 bool CMonster::IsHiddenByVehicle() const {
-	CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle);
+	CEntity* vehicle = m_nVehicle.Get();
 	const CMonster* monster = vehicle ? vehicle->GetMonster() : nullptr;
 	return monster && (monster->m_dwMonsterFlags & MNF_HIDES_CREW);
 }
 
 void CMonster::Dismount() {
-	if (m_nVehicle == NO_ENTITY) {
+	if (m_nVehicle.IsEmpty()) {
 		return;
 	}
-	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+	if (CEntity* vehicle = m_nVehicle.Get()) {
 		vehicle->Dismount();
 	}
-	m_nVehicle = NO_ENTITY;
+	m_nVehicle = {};
 	SetFlags(false, EF_HIDDEN);
 	if (m_pShadow) {
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);

@@ -82,7 +82,7 @@ TEST_CASE("a creature's state follows its body and its vehicle") {
 	CHECK(victim->IsPassenger(cart->dwNumber));
 	cart->Delete();
 	game.Run(32);
-	CHECK(victim->m_nVehicle == NO_ENTITY);
+	CHECK(victim->m_nVehicle.IsEmpty());
 	CHECK(bool(victim->dwFlags & EF_TELEPORTED));
 
 	TTimedEffect& boost = victim->m_TimedEffects[PUT_SPEED_BOOST];

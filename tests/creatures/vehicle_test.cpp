@@ -192,7 +192,7 @@ TEST_CASE("the keys of a driver turn the body, and send off torpedoes") {
 	hit(95, i32(MOD_ROCKET) | i32(MODF_HEADSHOT));
 	CHECK(boat->IsDying());
 	CHECK(!boat->GetDriver());
-	CHECK(player->m_nVehicle == NO_ENTITY);
+	CHECK(player->m_nVehicle.IsEmpty());
 	CHECK(boat->m_nParty == EAP_NAZI);
 	game.Frames(5);
 }
@@ -272,7 +272,7 @@ TEST_CASE("a driver looks through the camera, which sways on a vehicle and can b
 	game.host.frameMilliseconds = 50;
 	other->MountVehicle(gun->dwNumber);
 	CHECK(gun->GetDriver() == other);
-	CHECK(player->m_nVehicle == NO_ENTITY);
+	CHECK(player->m_nVehicle.IsEmpty());
 
 	CTechnics* boat = game.Add("initserver vehicletype vehicle\n", {20000, 0, 0});
 	player->MountVehicle(boat->dwNumber);

@@ -221,7 +221,7 @@ void CTAIMaster::SetEnemyState(i32 friendSlot, i32 enemySlot, i32 state, f32 tim
 void CTAIMaster::MarkAttacker(i32 friendSlot, CEntity* attacker) {
 	static constexpr f32 RECENT = 5;
 	if (attacker->m_dwType & ET_TECHNICS) {
-		attacker = g_pEM->GetEntityAt(static_cast<CTechnics*>(attacker)->m_iDriverEnt);
+		attacker = static_cast<CTechnics*>(attacker)->m_iDriverEnt.Get();
 		if (!attacker || !(attacker->m_dwType & ET_MONSTER)) {
 			return;
 		}

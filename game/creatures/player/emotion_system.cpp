@@ -101,7 +101,7 @@ void CEmotionSystem::Update() {
 }
 
 f32 CEmotionSystem::GetRegenerationMultiplier(i32 movement) const {
-	if (m_pPlayer->m_nVehicle != NO_ENTITY) {
+	if (!m_pPlayer->m_nVehicle.IsEmpty()) {
 		return 1;
 	}
 	if (movement & PMV_IN_AIR) {

@@ -251,7 +251,7 @@ void CPlayer::GetAimDirection(QVec3& out) {
 
 // The origin of a gunner is at the camera of his gun, but he stands behind it. Zero for everybody else.
 QVec3 CPlayer::GetWayToGunnersPlace() const {
-	CEntity* vehicle = m_nVehicle != NO_ENTITY ? g_pEM->GetEntityAt(m_nVehicle) : nullptr;
+	CEntity* vehicle = m_nVehicle.Get();
 	if (!vehicle || vehicle->m_dwType != ET_TECHNICS || static_cast<CTechnics*>(vehicle)->m_eTechKind != ETK_STATIONARY) {
 		return {};
 	}

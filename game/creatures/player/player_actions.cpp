@@ -79,7 +79,7 @@ void CPlayer::HandleShieldButton() {
 			return;
 		}
 	}
-	if (m_nVehicle != NO_ENTITY || HasPlayerFlag(PLF_MANUAL_STATIS_BLOCKED) || !g_pStatisManager) {
+	if (!m_nVehicle.IsEmpty() || HasPlayerFlag(PLF_MANUAL_STATIS_BLOCKED) || !g_pStatisManager) {
 		return;
 	}
 	if (g_pStatisManager->IsOn()) {
@@ -146,11 +146,11 @@ void CPlayer::MountOrDismount() {
 	if (HasPlayerFlag(PLF_MOUNT_BLOCKED)) {
 		return;
 	}
-	if (m_nVehicle == NO_ENTITY) {
+	if (m_nVehicle.IsEmpty()) {
 		TryMount();
 		return;
 	}
-	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+	if (CEntity* vehicle = m_nVehicle.Get()) {
 		vehicle->m_vVelocity = {};
 	}
 	Dismount();
@@ -180,7 +180,7 @@ void CPlayer::EnterVehicle(CTechnics& vehicle) {
 }
 
 void CPlayer::Dismount() {
-	if (m_nVehicle == NO_ENTITY) {
+	if (m_nVehicle.IsEmpty()) {
 		return;
 	}
 	CMonster::Dismount();

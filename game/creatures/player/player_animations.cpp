@@ -144,7 +144,7 @@ void CPlayer::UpdateForward() {
 // The body turns to the view when he walks, or when his head is turned too far.
 void CPlayer::TurnBody() {
 	static constexpr f32 WALKS_SQUARED = 100000, TURN_SPEED = 720;
-	if (m_nVehicle != NO_ENTITY) {
+	if (!m_nVehicle.IsEmpty()) {
 		SetControllerAngles(0, -m_fLastPitch, 0, 0);
 		return;
 	}
@@ -212,7 +212,7 @@ i32 CPlayer::ClassifyMove(const UserCmd& command, i32 previous) const {
 }
 
 void CPlayer::UpdateMoveKind(const UserCmd& command) {
-	if (m_fHealth <= 0 || m_nVehicle != NO_ENTITY) {
+	if (m_fHealth <= 0 || !m_nVehicle.IsEmpty()) {
 		m_dwAnimState = (m_dwAnimState & 0xFFFF0000) | (m_fHealth <= 0 ? DEAD_KINDS : 0);
 		return;
 	}

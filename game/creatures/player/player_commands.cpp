@@ -154,7 +154,7 @@ void CPlayer::RunCommand(UserCmd& command, bool isLast) {
 	ScaleMoves(command);
 	m_dwPrevButtons = m_dwButtons;
 	m_dwButtons = command.buttons;
-	if (m_nVehicle == NO_ENTITY) {
+	if (m_nVehicle.IsEmpty()) {
 		RunOnFoot(command, isLast);
 	} else {
 		RunInVehicle(command);
@@ -191,7 +191,7 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 	m_pShadow->m_fMoveSpeed = m_pShadow->m_fSideSpeed = m_pShadow->m_fJump = 0;
 	AngleVectors({0, -command.yaw, 0}, &m_pShadow->m_vMoveDir, nullptr, &m_pShadow->m_vSideDir);
 	UpdateViewAndAnimation(command);
-	if (CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle)) {
+	if (CEntity* vehicle = m_nVehicle.Get()) {
 		// Contains how far the view has turned, not its direction.
 		UserCmd drive{.word = u32(-1), .buttons = m_dwButtons, .seconds = command.seconds};
 		if (m_pLastCmd) {
@@ -212,7 +212,7 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 
 // Knife and grenade have keys of their own, which some weapons need for other things.
 void CPlayer::RunQuickActions() {
-	if (m_nVehicle != NO_ENTITY) {
+	if (!m_nVehicle.IsEmpty()) {
 		m_dwButtons &= ~(UB_KNIFE | UB_GRENADE);
 	}
 	if (CWeapon* weapon = GetCurrentWeapon()) {
@@ -351,7 +351,7 @@ void CPlayer::MoveShadow(u32 buttons) {
 		shadow.m_dwState |= SHS_KEEP_AWAKE;
 	}
 	shadow.SetMoveFlag((buttons & UB_DUCK) && !isWatching);
-	shadow.SetCollide(m_nVehicle == NO_ENTITY && !(isWatching && g_noclip));
+	shadow.SetCollide(m_nVehicle.IsEmpty() && !(isWatching && g_noclip));
 	if (!g_gamemode && IsOnFire()) {
 		Stagger();
 	}

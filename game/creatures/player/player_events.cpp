@@ -270,7 +270,7 @@ void CPlayer::EH_BlockMount(CEvent* event) {
 }
 
 void CPlayer::EH_ForceMount(CEvent* event) {
-	if (m_nVehicle != NO_ENTITY) {
+	if (!m_nVehicle.IsEmpty()) {
 		Dismount();
 		m_dwState &= ~ESB_SPECTATOR;
 		return;

@@ -118,7 +118,7 @@ static ClientFXRecord MakeUseHint(bool isShown, UseHint what) {
 }
 
 void CPlayer::UpdateMountHint() {
-	const bool isShown = m_nVehicle == NO_ENTITY && !(m_dwState & ESB_DYING) && FindMountableVehicle();
+	const bool isShown = m_nVehicle.IsEmpty() && !(m_dwState & ESB_DYING) && FindMountableVehicle();
 	if (isShown != HasPlayerFlag(PLF_MOUNT_HINT)) {
 		SetPlayerFlag(PLF_MOUNT_HINT, isShown);
 		SendToClient(MakeUseHint(isShown, USE_VEHICLE));

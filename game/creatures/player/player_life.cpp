@@ -167,7 +167,7 @@ void CPlayer::MarkDead() {
 	m_dwState |= ESB_DYING;
 	Dismount();
 	nLoopSound = -1;
-	m_nVehicle = NO_ENTITY;
+	m_nVehicle = {};
 	if (m_pShadow) {
 		m_pShadow->DisablePhysic();
 	}

@@ -149,7 +149,7 @@ void CPlayer::FillWeapons(PlayerStateRecord& out) {
 		}
 	}
 	out.weaponsWithoutAmmo &= ~NEVER_EMPTY;
-	if ((m_dwState & ESB_DYING) || m_nVehicle != NO_ENTITY || g_pEM->IsCutsceneCameraActive()) {
+	if ((m_dwState & ESB_DYING) || !m_nVehicle.IsEmpty() || g_pEM->IsCutsceneCameraActive()) {
 		out.weapon.visible = 0;
 	}
 }
@@ -162,7 +162,7 @@ void CPlayer::FillStatus(PlayerStateRecord& out) {
 	out.health = FloatToInt(m_fHealth);
 	out.maxHealth = FloatToInt(m_fMaxHealth);
 	out.armor = FloatToInt(m_fArmor);
-	out.vehicle = m_nVehicle;
+	out.vehicle = m_nVehicle.GetIndex();
 	out.viewEntity = dwNumber;
 	CWeapon* weapon = GetCurrentWeapon();
 	out.fov = weapon ? weapon->m_fFov : m_fFov;

@@ -33,8 +33,8 @@ i32 CPlayer::Update() {
 	UpdateMountHint();
 	UpdateItemScan();
 	TellAlarms();
-	if (m_nVehicle != NO_ENTITY) {
-		const CEntity* vehicle = g_pEM->GetEntityAt(m_nVehicle);
+	if (!m_nVehicle.IsEmpty()) {
+		const CEntity* vehicle = m_nVehicle.Get();
 		if (!vehicle || (vehicle->m_dwState & ESB_DELETED)) {
 			Dismount();
 		}

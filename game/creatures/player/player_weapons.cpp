@@ -107,8 +107,8 @@ void CPlayer::EH_ChangeWeaponType(CEvent* event) {
 void CPlayer::GetWeaponHudInfo(TWeaponStatusRecord* out) {
 	static constexpr i32 MOST_SHOWN = 999;
 	*out = {};
-	CEntity* vehicle = m_nVehicle != NO_ENTITY ? g_pEM->GetEntityAt(m_nVehicle) : nullptr;
-	CMonster* holder = m_nVehicle == NO_ENTITY ? this : vehicle ? vehicle->GetMonster() : nullptr;
+	CEntity* vehicle = m_nVehicle.Get();
+	CMonster* holder = m_nVehicle.IsEmpty() ? this : vehicle ? vehicle->GetMonster() : nullptr;
 	CWeapon* weapon = holder ? holder->GetCurrentWeapon() : nullptr;
 	if (weapon) {
 		weapon->FillStatusRecord(*out);

@@ -123,7 +123,7 @@ i32 CTechnics::Update() {
 }
 
 void CTechnics::DropLostDriver() {
-	if (m_iDriverEnt == NO_ENTITY) {
+	if (m_iDriverEnt.IsEmpty()) {
 		return;
 	}
 	CMonster* driver = GetDriver();

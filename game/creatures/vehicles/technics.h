@@ -108,7 +108,7 @@ public:
 	QVec3 GetMonsterOffset();    // where he stands
 	bool CanAimAt(const QVec3& point) { return IsAimPitchInLimits(point) && IsPointInTopLimit(point); }
 
-	i32 m_iDriverEnt = NO_ENTITY;
+	TEntityRef m_iDriverEnt;
 	i32 m_eTechKind = ETK_STATIONARY;
 	f32 m_fAimSpeed = 180;    // speed of the barrel, degrees a second
 	f32 m_fMaxTurnSpeed = 90; // of a vehicle's body
@@ -125,7 +125,7 @@ public:
 	u32 m_uTurnKeys = 0;
 	i32 m_iDestroyedModel = -1;
 	i32 m_iDeathEffect = -1;
-	i32 m_iForcedTargetEnt = NO_ENTITY;
+	TEntityRef m_iForcedTargetEnt;
 	QVec3 m_vLookPoint;   // what the barrel turns to while no player aims it
 	TMoment m_uLookUntil; // it looks there until then, and afterwards ahead
 	UserCmd m_AICmd{.word = u32(-1)};

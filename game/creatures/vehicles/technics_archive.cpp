@@ -73,7 +73,7 @@ void CTechnics::Archive(CMedia& media) {
 	}
 	media.Mark("CTechnics");
 	CMonster::Archive(media);
-	media.Archive(m_iDriverEnt);
+	ArchiveIndex(m_iDriverEnt, media);
 	media.ArchiveUnsigned(m_eTechKind);
 	media.Archive(m_fMaxTurnSpeed);
 	media.Archive(m_fTurnSpeed);
@@ -88,7 +88,7 @@ void CTechnics::Archive(CMedia& media) {
 	media.ArchiveSigned(m_uTurnKeys);
 	media.ArchiveUnsigned(m_iDestroyedModel);
 	ArchiveEffectId(media, m_iDeathEffect);
-	media.ArchiveUnsigned(m_iForcedTargetEnt);
+	ArchiveUnsignedIndex(m_iForcedTargetEnt, media);
 	media.Archive(m_vLookPoint);
 	ArchiveGameTime(media, m_uLookUntil);
 	media.ArchiveSigned(m_uTechFlags);
@@ -100,7 +100,7 @@ void CTechnics::Archive(CMedia& media) {
 	ArchiveShape(media);
 	m_ViewFilter.ArchiveSamples(media);
 	media.Forget([this] {
-		const CEntity* driver = g_pEM->GetEntityAt(m_iDriverEnt);
+		const CEntity* driver = m_iDriverEnt.Get();
 		m_bCommanded = driver && driver->m_dwType == ET_PLAYER; // he sends commands in every frame
 	});
 	if (!media.saving) {

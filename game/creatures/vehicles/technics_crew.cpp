@@ -22,11 +22,11 @@
 void CTechnics::RunCrew() {
 	static constexpr u32 NEVER_TURNS = 2;
 	if (Has(TEF_FORCED_TARGET)) {
-		if (CEntity* target = g_pEM->GetEntityAt(m_iForcedTargetEnt)) {
+		if (CEntity* target = m_iForcedTargetEnt.Get()) {
 			m_pAttackBrain->SetTargetPoint(BBoxCenter(*target->GetWorldBoxCached()), target->m_nUID);
 		} else {
 			SetTechFlag(TEF_FORCED_TARGET, false);
-			m_iForcedTargetEnt = NO_ENTITY;
+			m_iForcedTargetEnt = {};
 		}
 	}
 	m_AICmd.buttons = 0;
@@ -47,7 +47,7 @@ void CTechnics::EH_ForceTarget(CEvent* event) {
 	const char* name = event->args.GetString(0);
 	if (const CEntity* target = g_pEM->FindEntityByName(name)) {
 		SetTechFlag(TEF_FORCED_TARGET, true);
-		m_iForcedTargetEnt = target->dwNumber;
+		m_iForcedTargetEnt = target->GetRef();
 	} else {
 		gm->Warning(0x10, "CMonster::EH_ForceTarget(%s) - mark <%s> not found", GetPrintName(), name);
 	}
@@ -99,10 +99,10 @@ static bool IsHiddenFromAI(const CEntity* entity) {
 
 CEntity* CTechnics::AIR_GetEnemyPtr() {
 	if (Has(TEF_FORCED_TARGET)) {
-		CEntity* target = g_pEM->GetEntityAt(m_iForcedTargetEnt);
+		CEntity* target = m_iForcedTargetEnt.Get();
 		if (!target) {
 			if (g_developer) {
-				gm->Printf("CTechnics::AIR_GetEnemyPtr() - m_iForcedTargetEnt=%d is bad", m_iForcedTargetEnt);
+				gm->Printf("CTechnics::AIR_GetEnemyPtr() - m_iForcedTargetEnt=%d is bad", m_iForcedTargetEnt.index);
 			}
 			return nullptr;
 		}

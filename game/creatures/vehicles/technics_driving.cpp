@@ -35,7 +35,7 @@ static void Show(i32 effect, i32 value) {
 // --- Getting on and off
 
 CMonster* CTechnics::GetDriver() const {
-	CEntity* driver = m_iDriverEnt == NO_ENTITY ? nullptr : g_pEM->GetEntityAt(m_iDriverEnt);
+	CEntity* driver = m_iDriverEnt.Get();
 	return driver && (driver->m_dwType & ET_MONSTER) ? driver->GetMonster() : nullptr;
 }
 
@@ -96,7 +96,7 @@ void CTechnics::Mount(i32 index) {
 	}
 	ThrowOutDriver();
 	m_Enemy = {};
-	m_iDriverEnt = index;
+	m_iDriverEnt = entity->GetRef();
 	m_nParty = driver->m_nParty;
 	m_PrevAICmd = m_AICmd;
 	m_dwState |= ESB_CREWED;
@@ -140,7 +140,7 @@ void CTechnics::Dismount() {
 			gm->Printf("!!!! Invalid driver offset on dismount (technic: %s, ofs: %.3f %.3f %.3f)", GetPrintName(), seat.x, seat.y, seat.z);
 		}
 	}
-	m_iDriverEnt = NO_ENTITY;
+	m_iDriverEnt = {};
 	m_nParty = u32(m_uSide);
 	UpdateAbsoluteBounds();
 	LetSoldiersForgetIt();
