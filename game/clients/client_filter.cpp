@@ -182,7 +182,7 @@ struct ClientView {
 
 	ClientView(CEntity* player, const CEntity* camera, i32 localPlayer) : ownIndices{camera->dwNumber, NO_ENTITY, localPlayer} {
 		if (player->m_dwType == ET_PLAYER) {
-			ownIndices[1] = static_cast<CPlayer*>(player)->m_nSpectatorTarget;
+			ownIndices[1] = static_cast<CPlayer*>(player)->m_nSpectatorTarget.GetIndex();
 		}
 		CMonster* creature = player->GetMonster();
 		team = g_gamemode && creature ? creature->m_nTeam : 0;

@@ -154,14 +154,14 @@ void Cmd_setcamera(CVarsContainer& words) {
 		player.m_nCameraMode = PCM_OWN;
 		gm->Printf("Camera off");
 	} else if (mode == "follow") {
-		const i32 target = g_pEM->FindEntityIndexByName(words.GetString(2));
+		const CEntity* target = g_pEM->FindEntityByName(words.GetString(2));
 		if (words.count < 3) {
 			gm->Printf("%s follow <entity_name>", words.GetString(0));
-		} else if (target == NO_ENTITY) {
+		} else if (!target) {
 			gm->Printf("No entity '%s' exist", words.GetString(2));
 		} else {
 			player.m_nCameraMode = PCM_FOLLOW;
-			player.m_nCameraTarget = target;
+			player.m_nCameraTarget = target->GetRef();
 			gm->Printf("Following '%s'", words.GetString(2));
 		}
 	} else if (mode == "3p") {

@@ -178,7 +178,7 @@ public:
 	virtual void MarkDead();
 	virtual void SelectDeathAnimation(const QVec3& direction) {}
 	virtual i32 GetHitZoneMask(i32 zone) { return 0; }
-	virtual void SetFireAttacker(i32 attacker) {}
+	virtual void SetFireAttacker(const CEntity* attacker) {}
 	// Decides at random whether a creature's shot passes through things that stop only some shots.
 	static bool RollPierceChance(i32 mod);
 	// The factor that level scripts have set for the damage it takes. Each call moves the factor on in time, so call this

@@ -376,7 +376,7 @@ void CMonster::CatchFire(const Hit& hit) {
 	if (m_fFlameDamageLimit < 0 && IsBurningMod(hit.mod)) {
 		const i32 duration = m_dwType == ET_PLAYER ? game_cfg_player_fire_time.Int() : ACTOR_FIRE_TIME;
 		m_nBurnEndTime = GetGameTime() + duration;
-		SetFireAttacker(hit.args.GetInt(1));
+		SetFireAttacker(hit.attacker);
 	}
 	if (hit.mod == MOD_PASSIVE_FLAME) {
 		m_fFrameFlameDamage += hit.damage;

@@ -48,9 +48,9 @@ TEST_CASE("a room that went out of sight counts once more") {
 	CHECK(game.Ask(1).empty());
 	CHECK(game.Ask(-1).empty());
 
-	player->m_nCameraEntity = 4000;
+	player->m_nCameraEntity = TEntityRef::At(4000);
 	CHECK(game.Ask().empty());
-	player->m_nCameraEntity = NO_ENTITY;
+	player->m_nCameraEntity = {};
 	player->room = -1;
 	CHECK(game.Ask() == here); // the rooms seen last
 	CHECK(game.Ask().empty());
@@ -125,8 +125,8 @@ TEST_CASE("only the copies tell whose eyes and whose team they are") {
 		Probe* camera = game.AddProbe(ET_DUMMY);
 		player->m_nTeam = mate->m_nTeam = 1;
 		foe->m_nTeam = 2;
-		player->m_nCameraEntity = camera->dwNumber;
-		player->m_nSpectatorTarget = foe->dwNumber;
+		player->m_nCameraEntity = camera->GetRef();
+		player->m_nSpectatorTarget = foe->GetRef();
 		game.Frame();
 
 		CHECK(game.Ask().size() == 4);

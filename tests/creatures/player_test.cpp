@@ -124,13 +124,13 @@ TEST_CASE("a player who joins a multiplayer game watches until he fires, and the
 		game.host.RunFrames(5);
 	};
 	game.host.RunFrames(10);
-	CHECK(player->m_nSpectatorTarget == player->dwNumber);
+	CHECK(player->m_nSpectatorTarget == player->GetRef());
 	input.up = 3000;
 	game.host.RunFrames(50);
 	CHECK(player->origin.y > 1000); // he flies
 	input.up = 0;
 	fire();
-	CHECK(player->m_nSpectatorTarget == NO_ENTITY);
+	CHECK(player->m_nSpectatorTarget.IsEmpty());
 	CHECK(player->m_fHealth == 100);
 	CHECK(player->m_nAIIndex != -1);
 
@@ -161,7 +161,7 @@ TEST_CASE("a player who watches a spectator sees through his own eyes again") {
 
 	third->SetSpectatorTarget(second->dwNumber, false);
 	g_pEM->GetPlayerState(2, &state);
-	CHECK(third->m_nSpectatorTarget == third->dwNumber);
+	CHECK(third->m_nSpectatorTarget == third->GetRef());
 	CHECK(third->origin == second->origin);
 	CHECK(third->room == second->room);
 	CHECK(state.viewEntity == third->dwNumber);

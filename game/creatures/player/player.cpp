@@ -168,11 +168,11 @@ i32 CPlayer::GetCameraEntity() {
 	if (g_pEM->m_nCutsceneCamera != NO_ENTITY) {
 		return g_pEM->m_nCutsceneCamera;
 	}
-	if (m_nCameraEntity != NO_ENTITY) {
-		return m_nCameraEntity;
+	if (!m_nCameraEntity.IsEmpty()) {
+		return m_nCameraEntity.GetIndex();
 	}
 	// A spectator needs the surroundings of the player he follows.
-	return g_pEM->GetEntityAt(m_nSpectatorTarget) ? m_nSpectatorTarget : dwNumber;
+	return m_nSpectatorTarget.Get() ? m_nSpectatorTarget.index : dwNumber;
 }
 
 void CPlayer::TraceAgainst(TraceRequest& request) {

@@ -85,7 +85,7 @@ public:
 	QMatrix4 GetTagMatrix(i32 tag) override;
 	using CMonster::GetTagMatrix;
 	void MarkDead() override;
-	void SetFireAttacker(i32 attacker) override { m_nFireAttacker = attacker; }
+	void SetFireAttacker(const CEntity* attacker) override { m_nFireAttacker = TEntityRef(attacker); }
 	// A free ragdoll from the pool, or null.
 	CRagdollPhysic* GetRagdoll() override;
 	void OnRagdollLoaded(const PhysicSystemScript& description, CRagdollPhysic* ragdoll) override;
@@ -165,12 +165,12 @@ public:
 	TViewKick m_ViewKick;
 	TCameraKick m_CameraKick;
 	TWeaponSway m_Sway;
-	i32 m_nCameraEntity = NO_ENTITY; // the entity whose view he sees; NO_ENTITY for his own eyes
+	TEntityRef m_nCameraEntity; // the entity whose view he sees; none for his own eyes
 	TSpectatorCamera m_SpectatorCamera;
 	i32 m_nCameraMode = PCM_OWN;
-	i32 m_nCameraTarget = NO_ENTITY; // the followed entity, or the vehicle
+	TEntityRef m_nCameraTarget; // the followed entity, or the vehicle
 	QVec3 m_vOrbitOffset{3000, 0, 0};
-	i32 m_nSpectatorTarget = NO_ENTITY;
+	TEntityRef m_nSpectatorTarget;
 	i32 m_nShockStage = -1;
 	TShockCamera m_ShockCamera;
 	TMoment m_nShellShockTime; // no new shock can begin until then
@@ -183,7 +183,7 @@ public:
 
 	// --- Life and death ---
 	TMoment m_nDeathTime;
-	i32 m_nFireAttacker = NO_ENTITY;
+	TEntityRef m_nFireAttacker;
 	TMoment m_nBurnCheckTime = NEVER; // next check whether the fire is out
 	f32 m_fNextHeadBlood = 0;         // game clock, seconds
 	TEntityRef* m_pRagdolls = nullptr;

@@ -21,11 +21,11 @@ void CPlayer::HandleActionButtons() {
 	if (m_pStorm) {
 		m_pStorm->Enable(false);
 	}
-	if (m_nCameraEntity != NO_ENTITY) {
+	if (!m_nCameraEntity.IsEmpty()) {
 		return;
 	}
 	const u32 pressed = m_dwButtons & ~m_dwPrevButtons, released = m_dwPrevButtons & ~m_dwButtons;
-	if (m_pShadow->m_nMoveMode == MSJM_GIB || m_nSpectatorTarget != NO_ENTITY) {
+	if (m_pShadow->m_nMoveMode == MSJM_GIB || !m_nSpectatorTarget.IsEmpty()) {
 		TryRespawn(pressed);
 		return;
 	}

@@ -49,7 +49,7 @@ void CPlayer::ArchiveCamera(CMedia& media) {
 	media.Archive(camera.m_vPosition);
 	media.Archive(m_fScanItemRayLength);
 	media.ArchiveUnsigned(m_nCameraMode);
-	media.Archive(m_nCameraTarget);
+	ArchiveIndex(m_nCameraTarget, media);
 }
 
 void CPlayer::ArchiveKicks(CMedia& media) {
@@ -196,7 +196,7 @@ void CPlayer::Archive(CMedia& media) {
 	media.Archive(m_nWalkEntity);
 	media.Archive(m_fSpareFirst);
 	media.Archive(m_ForcedViewAngles);
-	media.Archive(m_nCameraEntity);
+	ArchiveIndex(m_nCameraEntity, media);
 	media.Archive(m_fLastYaw);
 	media.Archive(m_fLastPitch);
 	ArchiveGameTime(media, m_nEntityInfoTime);
@@ -220,14 +220,14 @@ void CPlayer::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nQuickGrenadeId);
 	media.Require(m_nQuickGrenadeId >= 0 && m_nQuickGrenadeId <= EWI_TOTAL, "quick grenade of a player");
 	media.Archive(m_vOrbitOffset);
-	media.Archive(m_nSpectatorTarget);
+	ArchiveIndex(m_nSpectatorTarget, media);
 	ArchiveGameTime(media, m_nBurnCheckTime);
 	ArchiveGameSeconds(media, m_fLastShotTime);
 	ArchiveHitZones(media);
 	m_RPGStats.Archive(media);
 	media.Archive(m_fAccuracyKoef);
 	media.Archive(m_fSpeedKoef);
-	media.Archive(m_nFireAttacker);
+	ArchiveIndex(m_nFireAttacker, media);
 	media.Forget([this] {
 		m_pLastCmd = nullptr;
 		m_fNextHeadBlood = 0;

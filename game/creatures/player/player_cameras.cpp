@@ -161,7 +161,7 @@ void CPlayer::UpdateSpectatorCamera() {
 
 void CPlayer::FollowWithCamera() {
 	TSpectatorCamera& camera = m_SpectatorCamera;
-	CEntity* followed = g_pEM->GetEntityAt(m_nCameraTarget);
+	CEntity* followed = m_nCameraTarget.Get();
 	camera.m_bValid = followed;
 	if (followed) {
 		followed->GetCenter(camera.m_vPosition);

@@ -201,7 +201,7 @@ void CPlayer::RunInVehicle(const UserCmd& command) {
 		vehicle->Drive(&drive);
 		if (!HasPlayerFlag(PLF_SHELL_SHOCKED)) {
 			m_nCameraMode = PCM_VEHICLE;
-			m_nCameraTarget = vehicle->dwNumber;
+			m_nCameraTarget = vehicle->GetRef();
 		}
 	} else {
 		Dismount();
@@ -243,7 +243,7 @@ void CPlayer::RunScores() {
 // --- Where the body is to go
 
 void CPlayer::ApplyMovement(const UserCmd& command) {
-	if ((m_dwState & ESB_DYING) && m_nSpectatorTarget != dwNumber) {
+	if ((m_dwState & ESB_DYING) && m_nSpectatorTarget != GetRef()) {
 		return;
 	}
 	CMonsterShadow& shadow = *m_pShadow;

@@ -56,8 +56,8 @@ bool CPlayer::ProcessEvent(CEvent* event, bool keep) {
 // --- Other bodies
 
 void CPlayer::EH_Incarnate(CEvent* event) {
-	m_nCameraEntity = event->args.GetInt(0);
-	const CEntity* creature = g_pEM->GetEntityAt(m_nCameraEntity);
+	m_nCameraEntity = TEntityRef::At(event->args.GetInt(0));
+	const CEntity* creature = m_nCameraEntity.Get();
 	if (creature && (creature->m_dwType & ET_MONSTER)) {
 		PrintNotice("SYS_incarnatedto", {GetPrintName(), creature->GetPrintName()});
 	} else {
@@ -66,12 +66,12 @@ void CPlayer::EH_Incarnate(CEvent* event) {
 }
 
 void CPlayer::EH_Untie(CEvent* event) {
-	if (m_nCameraEntity == NO_ENTITY) {
+	if (m_nCameraEntity.IsEmpty()) {
 		gm->Printf("Already untied");
 		return;
 	}
 	PrintNotice("SYS_untied", {GetPrintName()});
-	m_nCameraEntity = NO_ENTITY;
+	m_nCameraEntity = {};
 	if (!IsDying()) { // otherwise no key could bring him back
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
 	}

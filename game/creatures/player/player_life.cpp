@@ -107,7 +107,7 @@ void CPlayer::BeginAnew() {
 }
 
 void CPlayer::Revive() {
-	if (m_nSpectatorTarget != NO_ENTITY) {
+	if (!m_nSpectatorTarget.IsEmpty()) {
 		return;
 	}
 	CMonster::Revive();

@@ -45,10 +45,10 @@ static bool IsPlayer(const CEntity* entity) {
 }
 
 void CPlayer::FillPlayerState(PlayerStateRecord* out) {
-	if (m_nSpectatorTarget != NO_ENTITY && m_nSpectatorTarget != dwNumber) {
-		CEntity* other = g_pEM->GetEntityAt(m_nSpectatorTarget);
+	if (!m_nSpectatorTarget.IsEmpty() && m_nSpectatorTarget != GetRef()) {
+		CEntity* other = m_nSpectatorTarget.Get();
 		CPlayer* followed = IsPlayer(other) ? static_cast<CPlayer*>(other) : nullptr;
-		if (followed && followed->m_nSpectatorTarget == NO_ENTITY) {
+		if (followed && followed->m_nSpectatorTarget.IsEmpty()) {
 			followed->FillPlayerState(out);
 			out->moveType = SHM_SPECTATOR;
 			return;
@@ -64,9 +64,9 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 		m_nShownFrame = frame;
 		UpdateSpectatorCamera();
 		m_ShownState = {};
-		CEntity* seen = m_nCameraEntity != NO_ENTITY ? g_pEM->GetEntityAt(m_nCameraEntity) : nullptr;
-		if (m_nCameraEntity != NO_ENTITY && !(seen && (seen->m_dwType & ET_MONSTER))) {
-			m_nCameraEntity = NO_ENTITY;
+		CEntity* seen = m_nCameraEntity.Get();
+		if (!m_nCameraEntity.IsEmpty() && !(seen && (seen->m_dwType & ET_MONSTER))) {
+			m_nCameraEntity = {};
 			seen = nullptr;
 			if (!IsDying()) {
 				m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
@@ -86,7 +86,7 @@ void CPlayer::FillPlayerState(PlayerStateRecord* out) {
 
 static i32 GetShownMove(const CPlayer& player) {
 	switch (player.m_pShadow->m_nMoveMode) {
-	case MSJM_FREE_MOVING: return player.m_nSpectatorTarget == player.dwNumber ? SHM_SPECTATOR : SHM_NORMAL;
+	case MSJM_FREE_MOVING: return player.m_nSpectatorTarget == player.GetRef() ? SHM_SPECTATOR : SHM_NORMAL;
 	case MSJM_MOVEDBYENTITY: return SHM_CARRIED;
 	case MSJM_CREW: return SHM_CREW;
 	case MSJM_PASSENGER:
@@ -236,11 +236,11 @@ void CPlayer::FillCameraView(PlayerStateRecord& out, CEntity& seen) {
 // --- Watching
 
 void CPlayer::SetSpectatorTarget(i32 entity, bool still) {
-	if (entity == m_nSpectatorTarget) {
+	const TEntityRef previous = m_nSpectatorTarget;
+	m_nSpectatorTarget = TEntityRef::At(entity);
+	if (m_nSpectatorTarget == previous) {
 		return;
 	}
-	const i32 previous = m_nSpectatorTarget;
-	m_nSpectatorTarget = entity;
 	m_nShownFrame = -1;
 	if (entity == NO_ENTITY) {
 		m_dwState &= ~ESB_SPECTATOR;
@@ -255,7 +255,7 @@ void CPlayer::SetSpectatorTarget(i32 entity, bool still) {
 	if (entity == dwNumber) {
 		DieAtOnce(still ? MOD_STILL_SUICIDE : MOD_SUICIDE, false);
 	}
-	if (previous == NO_ENTITY) {
+	if (previous.IsEmpty()) {
 		m_pShadow->CreatePhysic(this);
 		m_pShadow->SetMoveMode(MSJM_FREE_MOVING);
 		m_pShadow->EnablePhysic();

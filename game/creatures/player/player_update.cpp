@@ -112,7 +112,7 @@ void CPlayer::UpdateBurning() {
 	if (!isBurning || (m_dwState & ESB_DYING)) {
 		return;
 	}
-	Send(NewDamage(NO_ENTITY, m_nFireAttacker, game_cfg_fire_damage_per_second.Float() * m_fFrameTime, FIRE));
+	Send(NewDamage(NO_ENTITY, m_nFireAttacker.GetIndex(), game_cfg_fire_damage_per_second.Float() * m_fFrameTime, FIRE));
 }
 
 // --- Death by the level or by wish

@@ -205,7 +205,7 @@ void CMonsterShadow::UpdateActorFilter() {
 
 // Who only watches can't be seen, so he stops at walls but neither pushes nor blocks anybody.
 void CMonsterShadow::UpdatePlayerFilter() {
-	const bool isWatching = static_cast<CPlayer*>(m_pEntity)->m_nSpectatorTarget != NO_ENTITY;
+	const bool isWatching = !static_cast<CPlayer*>(m_pEntity)->m_nSpectatorTarget.IsEmpty();
 	dGeomSetCollideBits(m_pGeom, isWatching ? u32(ECLB_GEOM_STATIC) : m_dwCollideMask);
 }
 
