@@ -62,7 +62,7 @@ struct Hall : TestFolder, TestGame {
 			CEntity* target = Add(ET_CUSTOM, {88000, 5000, f32(i * 2700)});
 			auto* missile = static_cast<CProjectile*>(Add(ET_PROJECTILE, {0, 5000, f32((MISSILES - 1 - i) * 2700)}));
 			missile->m_Info.m_nKind = EPK_HOMING;
-			missile->m_nTarget = target->dwNumber;
+			missile->m_nTarget = target->GetRef();
 			missile->m_vFlight = {5000, 0, 0};
 			missile->m_fTimer = 1e9;
 			missiles.push_back(missile);

@@ -298,7 +298,6 @@ static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
 	torpedo.m_nSplashMod = MOD_ROCKET_SPLASH;
 	torpedo.m_fTimer = LIFETIME;
 	torpedo.m_fHealth = 30.0f;
-	torpedo.m_nTarget = NO_ENTITY;
 	torpedo.m_fGravityFactor = 1.0f;
 	torpedo.m_nExplosionEffect = GetEffectId("grenade_explosion");
 }

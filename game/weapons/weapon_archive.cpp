@@ -49,7 +49,7 @@ void CWeapon::Archive(CMedia& media) {
 	media.Mark("CWeapon");
 	CEvtTarget::Archive(media);
 	ArchiveOwner(media, m_pOwner);
-	media.Archive(m_nTarget);
+	ArchiveIndex(m_nTarget, media);
 	media.Archive(m_dwState);
 	media.Archive(m_bHidden);
 	ArchiveView(media);

@@ -250,7 +250,7 @@ i32 CWeaponStd::GetGlobalHitChance() {
 
 // A bullet that is to miss is turned aside from the creature it would hit, wherever it is aimed.
 void CWeaponStd::RollHitChance(const TShotInfo& info, f32& spread, u32& flags) {
-	if (const CEntity* target = g_pEM->GetEntityAt(m_nTarget)) {
+	if (const CEntity* target = m_nTarget.Get()) {
 		const i32 chance = FloatToInt(f32(GetTargetChance(info, *target)) * m_pOwner->GetHitChanceFactor());
 		if (chance > Random() % 100) {
 			spread = 0;

@@ -65,7 +65,7 @@ void CWeaponStd::DumpStatistics() {
 	page.Print("IgnoreSpreadBullet        : %d", m_ShotInfo[m_nFireMode].m_nIgnoreSpreadBullet);
 	page.Print("GlobalHitChance           : %d", GetGlobalHitChance());
 	PrintShotRolls(page);
-	CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+	CEntity* target = m_nTarget.Get();
 	if (target) {
 		PrintTarget(page, *target);
 	}

@@ -184,7 +184,7 @@ TEST_CASE_FIXTURE(KindsGame, "a rocket launcher holds one rocket") {
 
 TEST_CASE_FIXTURE(KindsGame, "ball lightnings turn towards their target") {
 	Arm(EWI_BALLLIGHTNING, 2);
-	weapon->m_nTarget = AddGunner(ET_ACTOR, {9000, 0, 9000})->dwNumber;
+	weapon->m_nTarget = AddGunner(ET_ACTOR, {9000, 0, 9000})->GetRef();
 	Frame(UB_FIRE);
 	const CProjectile* ball = FindProjectile();
 	REQUIRE(ball);

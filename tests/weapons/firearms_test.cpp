@@ -83,7 +83,7 @@ TEST_CASE_FIXTURE(GunnerGame, "each bullet widens the spread, less while the sho
 
 TEST_CASE_FIXTURE(GunnerGame, "whether a soldier hits is rolled for each bullet") {
 	Arm(EWI_MP40, 100, ET_ACTOR);
-	weapon->m_nTarget = AddGunner(ET_ACTOR, {10000, 0, 0})->dwNumber;
+	weapon->m_nTarget = AddGunner(ET_ACTOR, {10000, 0, 0})->GetRef();
 	f32& chance = g_pWeaponMgr->m_HitChances[EAP_NAZI][EWI_MP40];
 	SeedRandom(11);
 	const auto countHits = [&](i32 secondsSinceNotice) {
@@ -113,7 +113,7 @@ TEST_CASE_FIXTURE(GunnerGame, "the screen tells why a soldier misses, and how mu
 	gunner->m_fDamageMult = 2;
 	CGunner* target = AddGunner(ET_ACTOR, {10000, 0, 0});
 	target->m_fArmorMult = 5;
-	weapon->m_nTarget = target->dwNumber;
+	weapon->m_nTarget = target->GetRef();
 	Frames(140, 0);
 	gunner->noticed = GetGameTime() - 1000;
 	weapon->DoFire(EWM_PRIMARY, 1);

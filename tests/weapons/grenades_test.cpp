@@ -107,7 +107,7 @@ TEST_CASE_FIXTURE(GunnerGame, "a strike comes with the word of its animation; so
 	CGunner* enemy = AddGunner(ET_ACTOR, {row.distance + 100, 0, 0});
 	enemy->m_dwType = row.enemyType;
 	gunner->enemy = enemy;
-	fist->m_nTarget = enemy->dwNumber;
+	fist->m_nTarget = enemy->GetRef();
 	const auto frame = [&](u32 buttons) {
 		Advance(FRAME);
 		g_pSysTimer->Update(0);

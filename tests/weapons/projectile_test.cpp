@@ -235,7 +235,7 @@ TEST_CASE("kinds of projectiles that no weapon fires still end correctly") {
 	// A proximity projectile stops behind its target and waits for a second.
 	CWitness* owner = game.Add(ET_CUSTOM, {0, 15000, 0});
 	CProjectile* mine = game.Fire(EPK_PROXIMITY, {500, 15000, 0}, {10000, 0, 0}, owner);
-	mine->m_nTarget = game.Add(ET_CUSTOM, {2000, 15000, 5000})->dwNumber;
+	mine->m_nTarget = game.Add(ET_CUSTOM, {2000, 15000, 5000})->GetRef();
 	game.Frames(12);
 	const QVec3 place = mine->origin;
 	CHECK(mine->m_Info.GetParam(0) <= 1);
@@ -361,7 +361,7 @@ TEST_CASE("a homing missile finds its target") {
 	FlightGame game;
 	CWitness* target = game.Add(ET_CUSTOM, {5000, 5000, 8000});
 	CProjectile* missile = game.Fire(EPK_HOMING, {0, 5000, 0}, {6000, 0, 0});
-	missile->m_nTarget = target->dwNumber;
+	missile->m_nTarget = target->GetRef();
 	game.Frames(200, 30);
 	CHECK(FlightGame::IsGone(missile));
 	CHECK(target->Heard(ET_InflictDamage).size() == 1);

@@ -165,7 +165,7 @@ void CWeaponMelee::FinishAction() {
 
 void CWeaponMelee::OnInput(u32 previousButtons, u32 buttons) {
 	Update();
-	const CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+	const CEntity* target = m_nTarget.Get();
 	m_bLongAttack = m_pOwner->m_dwType == ET_ACTOR && target && target->m_dwType == ET_PLAYER;
 	const bool isPressed = buttons & (UB_FIRE | UB_MODE | UB_KNIFE);
 	switch (m_dwState) {

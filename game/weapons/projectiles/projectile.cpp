@@ -206,12 +206,12 @@ void CProjectile::EH_ForceMove(CEvent* event) {
 		m_dwKindParam = TORPEDO_RELEASED;
 		m_vFlight = Normalized(m_vFlight) * TORPEDO_SPEED;
 		angles.elevation = angles.roll = 0;
-		m_nTarget = g_pEM->FindEntityIndexByName(args.GetString(0));
+		m_nTarget = TEntityRef(g_pEM->FindEntityByName(args.GetString(0)));
 		m_fMaxRange = TORPEDO_RANGE;
 	} else if (m_Info.m_nKind == EPK_HOMING) {
-		m_nTarget = args.count > 0 ? g_pEM->FindEntityIndexByName(args.GetString(0)) : NO_ENTITY;
+		m_nTarget = TEntityRef(args.count > 0 ? g_pEM->FindEntityByName(args.GetString(0)) : nullptr);
 		if (args.count > 1) {
-			const CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+			const CEntity* target = m_nTarget.Get();
 			m_vFlight = Normalized(target ? target->origin - origin : m_vFlight) * args.GetFloat(1);
 		}
 	} else {
@@ -250,7 +250,7 @@ void CProjectile::Archive(CMedia& media) {
 	media.Mark("CProjectile");
 	CEntity::Archive(media);
 	media.ArchiveUnsigned(m_Info.m_nAIIndex);
-	media.Archive(m_nHitEntity);
+	ArchiveIndex(m_nHitEntity, media);
 	media.Archive(m_vFlight);
 	media.Archive(m_fTravelled);
 	ArchiveGameSeconds(media, m_fDetonateTime);
@@ -272,7 +272,7 @@ void CProjectile::Archive(CMedia& media) {
 	media.Archive(m_fCreatorValue);
 	ArchiveGameSeconds(media, m_fTimer);
 	media.Archive(m_fBounceFactor);
-	media.Archive(m_nTarget);
+	ArchiveIndex(m_nTarget, media);
 	ArchiveUid(m_Info.m_OwnerUid, media);
 	media.Archive(m_fAcceleration);
 	media.Archive(m_fGravityFactor);

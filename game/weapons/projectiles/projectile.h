@@ -65,7 +65,7 @@ public:
 	};
 
 	Info m_Info{this};
-	i32 m_nHitEntity = NO_ENTITY; // the entity it struck last
+	TEntityRef m_nHitEntity; // the entity it struck last
 	// Units a second; for a flame chunk only the direction. Others read m_vVelocity, which is the way it has gone.
 	QVec3 m_vFlight;
 	f32 m_fTravelled = 0;
@@ -84,7 +84,7 @@ public:
 	// begins to steer, a homing one explodes, or a body disappears (-1: never).
 	f64 m_fTimer = 0;
 	f32 m_fBounceFactor = 0; // share of the vertical velocity that remains
-	i32 m_nTarget = NO_ENTITY;
+	TEntityRef m_nTarget;
 	f32 m_fAcceleration = 0;
 	f32 m_fGravityFactor = 0;
 	i32 m_nDamageMod = 0; // MOD_

@@ -57,9 +57,9 @@ static QVec3 GetAimPoint(CEntity& target) {
 
 // Turns towards the target by a limited angle in each frame, at constant speed.
 void CProjectile::FlyGuided() {
-	CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+	CEntity* target = m_nTarget.Get();
 	if (!target || (target->m_dwState & (ESB_DELETED | ESB_DYING))) {
-		m_nTarget = NO_ENTITY; // a target that has just died is followed for one more frame
+		m_nTarget = {}; // a target that has just died is followed for one more frame
 	}
 	if (target && m_fTimer < GetGameMoment()) {
 		const QVec3 aim = GetAimPoint(*target) - origin, ahead = Normalized(m_vFlight);
@@ -144,7 +144,7 @@ void CProjectile::TurnTo(const QVec3& heading, f32 haste) {
 void CProjectile::FlyHoming() {
 	static constexpr f32 REACHED_SQUARED = 90000, LOST_SQUARED = 450000;
 	static constexpr f32 HASTE_IN_SIGHT = 100;
-	CEntity* target = g_pEM->GetEntityAt(m_nTarget);
+	CEntity* target = m_nTarget.Get();
 	if (!target) {
 		FlyFalling();
 		return;

@@ -74,9 +74,9 @@ bool CProjectile::PassGlass(const TraceResult& hit, const QVec3& target) {
 
 void CProjectile::HitEntity(const QVec3& point) {
 	static constexpr f32 PUSH_FACTOR = 1.5f;
-	CEntity* struck = g_pEM->GetEntityAt(m_nHitEntity);
-	if (!struck || IsOwner(m_nHitEntity)) {
-		m_nHitEntity = NO_ENTITY;
+	CEntity* struck = m_nHitEntity.Get();
+	if (!struck || IsOwner(struck->dwNumber)) {
+		m_nHitEntity = {};
 		return;
 	}
 	const QVec3 push = Normalized(Way()) * m_fImpactForce;
@@ -87,14 +87,14 @@ void CProjectile::HitEntity(const QVec3& point) {
 }
 
 void CProjectile::Strike(const TraceResult& hit) {
-	m_nHitEntity = hit.entity;
+	m_nHitEntity = TEntityRef::At(hit.entity);
 	HitEntity(hit.startSolid ? origin : hit.end);
 }
 
 // Without a normal the effect points back along the flight.
 void CProjectile::Explode(const QVec3* normal) {
 	const i32 attacker = g_pEM->GetEntityAt(m_nGroundEntity) ? m_nGroundEntity : dwNumber;
-	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity, m_fSplashPush,
+	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity.GetIndex(), m_fSplashPush,
 	             -1, -1);
 	if (m_nExplosionEffect != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_nExplosionEffect, this, origin, normal ? *normal : -Normalized(Way()), 0);
@@ -210,7 +210,7 @@ void CProjectile::MoveProximity() {
 	m_fTravelled += VectorLength(Way());
 	origin = target;
 
-	const CEntity* prey = g_pEM->GetEntityAt(m_nTarget);
+	const CEntity* prey = m_nTarget.Get();
 	const CEntity* owner = g_pEM->GetEntityAt(m_nGroundEntity);
 	const bool hasPassed = prey && owner && m_fTravelled > m_Info.m_fRadius &&
 	                       VectorLengthSquared(prey->origin - owner->origin) < VectorLengthSquared(origin - owner->origin);
@@ -307,7 +307,7 @@ void CProjectile::SwimOnSurface(const QVec3& surface) {
 	static constexpr f32 DEPTH = 300;
 	m_vFlight.y = 0;
 	origin = surface - QVec3{0, DEPTH, 0};
-	if (const CEntity* target = g_pEM->GetEntityAt(m_nTarget)) {
+	if (const CEntity* target = m_nTarget.Get()) {
 		const QVec3 way = {target->origin.x - origin.x, 0, target->origin.z - origin.z};
 		angles.heading = VectorYaw(way);
 		m_vFlight = Normalized(way) * VectorLength(m_vFlight);

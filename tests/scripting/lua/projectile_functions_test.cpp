@@ -41,7 +41,7 @@ TEST_CASE("scripts let soldiers send off darts and missiles") {
 	const std::string missile = game.Ask("SPT_FireDornelMissile(" + index + ", " + std::to_string(target->dwNumber) + ", 10, 3000, 5)");
 	auto* fired = static_cast<CProjectile*>(g_pEM->GetEntityAt(std::atoi(missile.c_str())));
 	REQUIRE(fired);
-	CHECK(fired->m_nTarget == target->dwNumber);
+	CHECK(fired->m_nTarget == target->GetRef());
 	CHECK(fired->m_fShieldDamage == 5);
 	CHECK(Distance(fired->origin, shooter->origin + QVec3{0, 1000, 500}) < 1);
 	CHECK(game.Ask("SPT_FireBrannikGlow(" + index + ", 4095, 10, 3000, true, 5)") == "4095"); // no hand to throw it

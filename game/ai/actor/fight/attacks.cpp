@@ -53,7 +53,7 @@ void CActor::AIU_UpdateAttack(bool isAlive) {
 	if ((m_dwAnimAvailability & AIAA_HASRUSHATTACK) && CalcMoveType() == EMT_MOVE_RUSH) {
 		weapon->SetClipAmmoOrFill(-1);
 	}
-	weapon->m_nTarget = HasEnemy() && m_nEnemyIndex >= 0 ? m_nEnemyIndex : NO_ENTITY;
+	weapon->m_nTarget = {m_nEnemyIndex, m_nEnemyUID};
 	const bool wasTakenOut = weapon->GetState() == EWST_ACTIVATING;
 	weapon->OnInput(u32(m_nPrevWeaponInput), button);
 	// After a throw the hand is empty, until the next grenade is there.

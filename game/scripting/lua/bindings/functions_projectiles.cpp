@@ -116,7 +116,7 @@ static i32 LaunchHoming(const HomingKind& kind, i32 shooterIndex, i32 target, f3
 		return NO_ENTITY;
 	}
 	missile->dwFlags &= ~(EF_NOT_SOLID | EF_NO_RENDER | EF_NO_CLIENT);
-	missile->m_nTarget = g_pEM->GetEntityAt(target) ? target : NO_ENTITY;
+	missile->m_nTarget = TEntityRef::At(target);
 	missile->m_nExplosionEffect = GetEffect(kind.explosion);
 	missile->m_fTimer = FLT_MAX;
 	missile->m_fShieldDamage = shieldDamage;
