@@ -293,7 +293,7 @@ private:
 				flying.push_back({known->uid, known->owner, known->party, thing->origin}); // its owner may have died since
 				continue;
 			}
-			const CEntity* owner = thing ? g_pEM->GetEntityAt(thing->m_nGroundEntity) : nullptr;
+			const CEntity* owner = thing ? thing->m_nGroundEntity.Get() : nullptr;
 			if (owner && owner->m_nUID == info->m_OwnerUid && owner->m_dwType == ET_ACTOR) {
 				flying.push_back({thing->m_nUID, owner->m_nUID, i32(static_cast<const CMonster*>(owner)->m_nParty), thing->origin});
 				m_Report.tallies[OWN_GRENADES].base++;

@@ -255,7 +255,7 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		if (record->entity->m_dwType == ET_PLAYER) {
 			CPlayer& player = *static_cast<CPlayer*>(record->entity);
 			player.m_EmotionSystem.EndAllEmotions();
-			if (CEntity* ground = GetEntityAt(player.m_nWalkEntity)) {
+			if (CEntity* ground = player.m_nWalkEntity.Get()) {
 				ground->Send(NewEvent(ET_WalkingOff));
 			}
 		}

@@ -461,7 +461,7 @@ public:
 	f32 m_fRagdollBlend = 0;
 	CRagdollPhysic* m_pRagdollForBackUp = nullptr; // in use while it lies knocked down
 	CRagdollPhysic* m_pRagdoll = nullptr;          // kept for its death
-	TEntityRef m_nVehicle;                    // that it rides
+	TEntityRef m_nVehicle;                         // that it rides
 
 	u32 m_nParty = EAP_UNKNOWN; // also selects the set of weapon parameters
 	i32 m_nAIIndex = -1;        // index in the AI's list; -1 while it sleeps

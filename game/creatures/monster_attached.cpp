@@ -118,7 +118,7 @@ void CMonster::ParseAttachedItems() {
 		if (CPhysic* object = type ? CPhysic::From(g_pEM->Create(type)) : nullptr) {
 			object->MarkFromMap(); // lets it take its shapes from the file that its model names
 			object->InitModelPhysic(model->GetName(), slot, m_AttachedPhysic);
-			object->m_nGroundEntity = dwNumber; // the creature's own shots and throws pass through it
+			object->m_nGroundEntity = GetRef(); // the creature's own shots and throws pass through it
 			m_AttachedPhysic = object->GetRef();
 			if (m_pHitZones) {
 				m_pHitZones->AttachItemToZone(object);

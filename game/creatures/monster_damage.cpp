@@ -321,7 +321,7 @@ void CMonster::CryOfPain(const Hit& hit) {
 // The killer is whoever sent the deadly object, not the object itself.
 static CEntity* FindKiller(CEntity* attacker, CEntity* victim) {
 	CEntity* killer = attacker ? attacker : victim;
-	CEntity* owner = g_pEM->GetEntityAt(killer->m_nGroundEntity);
+	CEntity* owner = killer->m_nGroundEntity.Get();
 	return owner ? owner : killer;
 }
 

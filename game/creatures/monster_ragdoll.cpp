@@ -170,7 +170,7 @@ void CMonster::SpawnCorpse() {
 	if (!corpse) {
 		return;
 	}
-	corpse->m_nGroundEntity = dwNumber;
+	corpse->m_nGroundEntity = GetRef();
 	corpse->SetOrigin(origin);
 	corpse->angles = angles;
 	corpse->CopyAppearance(this);

@@ -109,9 +109,8 @@ void CFlameEffect::Execute(const EffectCast& cast) {
 		return;
 	}
 	CStdEffect::Execute(cast);
-	const CEntity* attacker = g_pEM->GetEntityAt(cast.entity->m_nGroundEntity);
 	CFlame* flame = CFlame::IgniteAt(cast.origin.value_or(cast.entity->origin), cast.room, i32(m_dwLifeTime), m_fDamagePerSecond, m_nModel,
-	                                 attacker ? attacker->dwNumber : NO_ENTITY);
+	                                 cast.entity->m_nGroundEntity);
 	if (!flame) {
 		return;
 	}

@@ -133,7 +133,7 @@ static i32 FindRoom(const QVec3& from, const QVec3& to, i32 otherwise) {
 	return result.fraction != 1.0f && result.room >= 0 ? result.room : otherwise;
 }
 
-CFlame* CFlame::IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, i32 attacker) {
+CFlame* CFlame::IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, const TEntityRef& attacker) {
 	const std::optional<QVec3> ground = FindGround(point);
 	if (!ground) {
 		return nullptr;
@@ -298,7 +298,7 @@ void CFlame::OnTouch(CEntity* other) {
 		return;
 	}
 	const f32 damage = m_fDamagePerSecond * g_pSysTimer->df;
-	other->Post(NewDamage(dwNumber, m_nGroundEntity, damage + RandomSpan() * 0.5f * damage, m_nMod));
+	other->Post(NewDamage(dwNumber, m_nGroundEntity.GetIndex(), damage + RandomSpan() * 0.5f * damage, m_nMod));
 }
 
 // --- Saving and debugging

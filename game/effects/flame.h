@@ -27,7 +27,7 @@ public:
 	static void CountFireSounds();
 
 	// Starts a fire on the ground below the point. Null when nothing can burn there. Without a model (-1) it is invisible.
-	static CFlame* IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, i32 attacker);
+	static CFlame* IgniteAt(const QVec3& point, i32 room, i32 duration, f32 damagePerSecond, i32 model, const TEntityRef& attacker);
 	// Sets an entity on fire for that many milliseconds. Null when it can't burn.
 	static CFlame* Ignite(CEntity* entity, i32 duration, f32 damagePerSecond);
 	// Makes it burn for that many milliseconds from now on.

@@ -387,7 +387,7 @@ public:
 	i32 m_nNearestNodeStamp = 0;
 	TAnimChannelState m_PushedChannels[2];
 	TClientRecord* m_pClientRecord = nullptr;
-	i32 m_nGroundEntity = NO_ENTITY; // shooter, launcher or ground; traces with the skip flag ignore it
+	TEntityRef m_nGroundEntity; // shooter, launcher or ground; traces with the skip flag ignore it
 	QVec3 m_vViewOrigin;
 	QEuler m_aViewAngles;
 	i32 m_nGatherStamp = -1; // frame in which the pass last took the entity in

@@ -173,7 +173,7 @@ void CEntity::Archive(CMedia& media) {
 	}
 	media.Archive(m_vWorldCenter);
 	media.Archive(m_fWorldRadius);
-	media.Archive(m_nGroundEntity);
+	ArchiveIndex(m_nGroundEntity, media);
 	media.Archive(m_qBoneController[0]);
 	media.Archive(m_qBoneController[1]);
 	media.Archive(m_vSaved);

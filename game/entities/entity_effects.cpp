@@ -283,7 +283,7 @@ void CEntity::EH_StopEffect(CEvent* event) {
 
 // --- The torpedo that a model carries at one of its tags
 
-static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
+static void ArmTorpedo(CProjectile& torpedo, const CEntity& launcher, i32 tag) {
 	static constexpr f32 FORCE = 5000.0f; // for damage, radius and push
 	static constexpr f32 LIFETIME = 30.0f;
 	torpedo.m_Info.m_nKind = EPK_TORPEDO;
@@ -293,7 +293,7 @@ static void ArmTorpedo(CProjectile& torpedo, i32 launcher, i32 tag) {
 	torpedo.m_fImpactForce = FORCE;
 	torpedo.m_fSplashPush = -1.0f;
 	torpedo.m_dwKindParam = u32(tag);
-	torpedo.m_nGroundEntity = launcher;
+	torpedo.m_nGroundEntity = launcher.GetRef();
 	torpedo.m_nDamageMod = MOD_ROCKET;
 	torpedo.m_nSplashMod = MOD_ROCKET_SPLASH;
 	torpedo.m_fTimer = LIFETIME;
@@ -331,7 +331,7 @@ void CEntity::EH_SpawnTorpedo(CEvent* event) {
 	char name[256];
 	FormatText(name, sizeof name, "%s_%s", GetPrintName(), event->args.GetString(1));
 	torpedo->SetName(name, false);
-	ArmTorpedo(*torpedo, dwNumber, tag);
+	ArmTorpedo(*torpedo, *this, tag);
 
 	torpedo->origin = MatrixGetTranslation(place);
 	torpedo->angles = Matrix4ToAngles(place);

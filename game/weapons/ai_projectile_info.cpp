@@ -3,18 +3,13 @@
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
 #include "game/entities/entity.h"
-#include "game/entities/manager/entity_manager.h"
 
 void CAIProjectileInfo::UpdateOwner(CEntity* projectile) {
 	if (m_nAIIndex == -1 && g_pAIManager) {
 		g_pAIManager->RegisterProjectile(this);
 	}
-	if (const CEntity* owner = g_pEM->GetEntityAt(projectile->m_nGroundEntity)) {
-		m_OwnerUid = owner->m_nUID;
-	} else {
-		m_OwnerUid = EntityUid::None;
-		projectile->m_nGroundEntity = NO_ENTITY;
-	}
+	const CEntity* owner = projectile->m_nGroundEntity.Get();
+	m_OwnerUid = owner ? owner->m_nUID : EntityUid::None;
 }
 
 void CAIProjectileInfo::Unregister() {

@@ -190,7 +190,7 @@ public:
 	static void FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike);
 
 	CMonster* m_pOwner;
-	TEntityRef m_nTarget;    // the target of an AI owner
+	TEntityRef m_nTarget;         // the target of an AI owner
 	u32 m_dwState = 0;            // EWeaponState
 	bool m_bHidden;               // plays no animations, and isn't shown to clients
 	bool m_bAccurateShot = false; // the next shot has no spread

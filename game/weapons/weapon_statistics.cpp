@@ -6,7 +6,6 @@
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/shots/hit_events.h"
 #include "game/weapons/standard_weapon.h"
 

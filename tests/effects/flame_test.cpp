@@ -21,7 +21,9 @@ struct FlameGame : LevelGame {
 	}
 	~FlameGame() { host.frameMilliseconds = 16; }
 
-	CFlame* IgniteAt(const QVec3& point, i32 duration = 10000) { return CFlame::IgniteAt(point, 0, duration, 10, 3, 9); }
+	CFlame* IgniteAt(const QVec3& point, i32 duration = 10000) {
+		return CFlame::IgniteAt(point, 0, duration, 10, 3, TEntityRef(g_pEM->GetLocalPlayer()));
+	}
 	i32 GetFireSound() { return g_WeaponSoundCache.Precache("waves/weapons/explosions/fire_auto"); }
 	std::vector<ClientFXRecord> Sent(i32 type) {
 		std::vector<ClientFXRecord> records;
@@ -76,7 +78,7 @@ TEST_CASE("a fire on the ground is shown once, hurts, and goes when its time is 
 	const auto [least, most] = std::minmax_element(victim.damages.begin(), victim.damages.end());
 	CHECK((*least >= 0.25f && *least < 0.3f));
 	CHECK((*most <= 0.75f && *most > 0.7f));
-	CHECK(victim.attacker == 9);
+	CHECK(victim.attacker == g_pEM->GetLocalPlayer()->dwNumber);
 	CHECK(victim.means == MOD_ACTIVE_FLAME);
 
 	game.host.RunFrames(188);

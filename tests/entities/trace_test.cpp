@@ -102,7 +102,7 @@ TEST_CASE("traces for the host ignore an entity and its ground entity") {
 	CEntity* ground = game.AddBox({100, 0, 0});
 	CEntity* behind = game.AddBox({200, 0, 0});
 	CEntity* walker = game.AddBox({-50, 0, 0});
-	walker->m_nGroundEntity = ground->dwNumber;
+	walker->m_nGroundEntity = ground->GetRef();
 	CEntityState copy = *walker;
 	TraceResult result{};
 	game.em.TraceEx(&result, &copy, {0, 0, 0}, {300, 0, 0}, RAY, 0, 0, false);

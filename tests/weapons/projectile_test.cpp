@@ -67,7 +67,7 @@ struct FlightGame : LevelGame {
 		shot->SetOrigin(at);
 		shot->m_vFlight = velocity;
 		shot->m_fMaxRange = 100000;
-		shot->m_nGroundEntity = owner ? owner->dwNumber : NO_ENTITY;
+		shot->m_nGroundEntity = TEntityRef(owner);
 		shot->room = 0;
 		em.LinkToRooms(shot);
 		shot->m_Info.UpdateOwner(shot);

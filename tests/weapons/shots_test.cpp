@@ -251,7 +251,7 @@ TEST_CASE("a strong shooter's rocket does twice the harm, twice as far") {
 	CHECK(fired->m_fSplashDamage == 115);
 	CHECK(fired->m_Info.m_fRadius == 5000);
 	CHECK(fired->m_vFlight.z == -36000);
-	CHECK(fired->m_nGroundEntity == shooter->dwNumber);
+	CHECK(fired->m_nGroundEntity == shooter->GetRef());
 	CHECK(fired->m_tYaw.current == doctest::Approx(90));
 	shooter->m_dwMonsterFlags |= MNF_DAMAGE_BOOST;
 	shooter->m_fDamageMult = 3;

@@ -152,7 +152,7 @@ public:
 	f32 m_fLastPitch = 0;
 	u32 m_dwPlayerFlags = PLF_PITCH_RETURNS | PLF_YAW_RETURNS;
 	f32 m_fSpeedKoef = 1; // factor for the moves that the client commands
-	i32 m_nWalkEntity = NO_ENTITY;
+	TEntityRef m_nWalkEntity;
 	TMoment m_nMovingUntil;
 	CPhysicPuller m_Puller;
 	i32 m_nSpareInput = 0; // unused, but saved

@@ -193,7 +193,7 @@ void CPlayer::Archive(CMedia& media) {
 	}
 	media.Mark("CPlayer");
 	CMonster::Archive(media);
-	media.Archive(m_nWalkEntity);
+	ArchiveIndex(m_nWalkEntity, media);
 	media.Archive(m_fSpareFirst);
 	media.Archive(m_ForcedViewAngles);
 	ArchiveIndex(m_nCameraEntity, media);

@@ -8,7 +8,6 @@
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
 #include "game/creatures/player/player.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/weapon.h"
 
 static constexpr f32 AT_REST = 0.001f;

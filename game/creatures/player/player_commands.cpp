@@ -304,8 +304,8 @@ void CPlayer::FollowShadow() {
 	}
 }
 
-static void TellGround(i32 ground, i32 event, i32 player) {
-	CEntity* entity = g_pEM->GetEntityAt(ground);
+static void TellGround(const TEntityRef& ground, i32 event, i32 player) {
+	CEntity* entity = ground.Get();
 	if (EventPtr notice = entity ? NewEvent(event) : nullptr) {
 		notice->args.AddInt(player);
 		entity->Send(std::move(notice));
@@ -315,7 +315,7 @@ static void TellGround(i32 ground, i32 event, i32 player) {
 void CPlayer::TouchGround() {
 	const BBox before = std::exchange(m_SpawnBox, *GetWorldBox());
 	TouchTriggers(AddPlayerReach(before), AddPlayerReach(m_SpawnBox));
-	const i32 ground = m_pShadow->m_nGroundEntity;
+	const TEntityRef ground = m_pShadow->m_nGroundEntity;
 	if (ground != m_nWalkEntity) {
 		TellGround(m_nWalkEntity, ET_WalkingOff, dwNumber);
 		m_nWalkEntity = ground;

@@ -22,7 +22,7 @@ static i32 GetPlainMod(const CEvent& event) {
 // If the attacker is a projectile, this is the entity that fired it, and if it is a vehicle, its driver.
 static const CEntity* FindAttacker(const CEvent& event) {
 	CEntity* attacker = g_pEM->GetEntityAt(event.args.GetInt(1));
-	CEntity* owner = attacker ? g_pEM->GetEntityAt(attacker->m_nGroundEntity) : nullptr;
+	CEntity* owner = attacker ? attacker->m_nGroundEntity.Get() : nullptr;
 	CEntity* shooter = owner && !attacker->IsCreature() ? owner : attacker;
 	const CMonster* driver = shooter && shooter->m_dwType == ET_TECHNICS ? static_cast<CTechnics*>(shooter)->GetDriver() : nullptr;
 	return driver ? driver : shooter;

@@ -126,7 +126,7 @@ void CPlayer::FillMoveState(PlayerStateRecord& out) {
 	                (m_pShadow->m_dwState & SHS_DUCKED ? SHB_DUCKED : 0));
 	out.duckedBox = m_DuckedBox;
 	out.localBox = localBox;
-	out.groundEntity = m_pShadow->m_nGroundEntity;
+	out.groundEntity = m_pShadow->m_nGroundEntity.GetIndex();
 	out.groundSurface = m_pShadow->m_nSurface;
 }
 

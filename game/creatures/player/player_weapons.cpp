@@ -8,7 +8,6 @@
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/event_arguments.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/game_items_manager.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"

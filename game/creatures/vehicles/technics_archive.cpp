@@ -8,7 +8,6 @@
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/effects/effects_manager.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/technic_shadow.h"
 
 void CTechnics::ArchiveBarrel(CMedia& media) {

@@ -66,7 +66,7 @@ static bool DoesFilterTake(const TraceRequest& request, CEntity& entity) {
 		return true;
 	}
 	const bool isCarried = entity.GetCarrier() == ignored;
-	return entity.dwNumber != ignored->dwNumber && !isCarried && !(filter.skipGround && entity.dwNumber == ignored->m_nGroundEntity);
+	return entity.dwNumber != ignored->dwNumber && !isCarried && !(filter.skipGround && entity.GetRef() == ignored->m_nGroundEntity);
 }
 
 static void CollectEntity(const TraceRequest& request, CEntity& entity) {

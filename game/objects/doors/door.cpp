@@ -270,14 +270,14 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 	const auto distanceOf = [this](const CEntity& entity) {
 		return std::hypot(entity.origin.x - m_vCentre.x, entity.origin.z - m_vCentre.z);
 	};
-	if (g_fAITime < m_fPassGrantEnd && m_nPasser != mover->dwNumber) {
-		const CEntity* passer = g_pEM->GetEntityAt(m_nPasser);
+	if (g_fAITime < m_fPassGrantEnd && m_nPasser != mover->GetRef()) {
+		const CEntity* passer = m_nPasser.Get();
 		if (passer && passer->m_dwType == ET_ACTOR && distanceOf(*passer) - distanceOf(*mover) < CLEARLY) {
 			return false;
 		}
 	}
 	m_fPassGrantEnd = g_fAITime + GRANT;
-	m_nPasser = mover->dwNumber;
+	m_nPasser = mover->GetRef();
 	return true;
 }
 
@@ -298,7 +298,7 @@ void CDoor::Archive(CMedia& media) {
 	media.Archive(m_nForcedTriggeredTimeDelta);
 	media.Archive(m_nPortals);
 	media.Require(m_nPortals >= 0 && m_nPortals <= MOST_PORTALS, "number of a door's portals");
-	media.ArchiveUnsigned(m_nPasser);
+	ArchiveUnsignedIndex(m_nPasser, media);
 	media.Archive(m_fPassGrantEnd);
 	media.Archive(m_fPassRadius);
 	media.Archive(m_vCentre);

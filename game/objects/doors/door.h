@@ -54,7 +54,7 @@ public:
 	TMoment m_dwGeomSyncUntil; // its geom follows it until then
 	TMoment m_dwTouchedUntil;
 	i32 m_nForcedTriggeredTimeDelta = 1000; // for how many milliseconds a touch counts
-	i32 m_nPasser = NO_ENTITY;              // the mover that may pass
+	TEntityRef m_nPasser;                   // the mover that may pass
 	f32 m_fPassGrantEnd = 0;                // AI time
 	f32 m_fPassRadius = 0;                  // around the centre; movers within it must ask
 	QVec3 m_vCentre;

@@ -250,7 +250,7 @@ void CItem::Offer() {
 	for (i32 i = 0; i < list.count; i++) {
 		CEntity* entity = list.entities[i];
 		const bool isMeant = entity->IsPresentIn(m_WorldPickBox) && (!IsCrate() || m_User == entity->GetRef());
-		if (isMeant && entity->dwNumber != m_nGroundEntity && entity->TryPickUp(this, true)) {
+		if (isMeant && entity->GetRef() != m_nGroundEntity && entity->TryPickUp(this, true)) {
 			return;
 		}
 	}

@@ -5,7 +5,6 @@
 #include "game/core/events/event.h"
 #include "game/core/game_clock.h"
 #include "game/entities/entity_list.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
 #include "game/objects/visitors.h"
 #include "game/weapons/weapon_manager.h"

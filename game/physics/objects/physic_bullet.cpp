@@ -72,12 +72,12 @@ void CPhysicBullet::Launch(TLeadShot* shot, CEntity* fieldOwner) {
 	m_nState = FLYING;
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | u32(m_bSplinter ? FX_SPLINTER : FX_BULLET) << EF_FX_CODE_SHIFT;
 	SendEffect(ENTITY_FX_CODE_CHANGED, -1);
-	m_nGroundEntity = fieldOwner->dwNumber;
+	m_nGroundEntity = fieldOwner->GetRef();
 	m_nShooterUid = fieldOwner->m_nUID;
 }
 
 CEntity* CPhysicBullet::GetShooter() const {
-	return g_pEM->GetEntity(m_nGroundEntity, m_nShooterUid);
+	return g_pEM->GetEntity(m_nGroundEntity.index, m_nShooterUid);
 }
 
 // The shot may have ended, and another one may be in its place.

@@ -117,7 +117,7 @@ public:
 
 	// --- Ground and ladder ---
 	i32 m_nSurface = 0; // under the feet, or of the ladder
-	i32 m_nGroundEntity = NO_ENTITY;
+	TEntityRef m_nGroundEntity;
 	QVec3 m_vGroundNormal{0, 1, 0};
 	i32 m_nGroundId = -1; // the body that the capsule touched last, as saved by physics
 	f32 m_fMaxSlopeCos;   // for the steepest ground that it can walk on
@@ -129,8 +129,8 @@ public:
 	QVec3 m_vLadderFoot; // start of the climb, or where it would end
 	QVec3 m_vLadderPull; // towards a ladder that is caught in the air
 	QVec3 m_vLiftContact;
-	f32 m_fLiftHeight = 0;   // height of the floor on which the creature stands, above the origin of the lift
-	i32 m_nLift = NO_ENTITY; // the last one, and where it was then
+	f32 m_fLiftHeight = 0; // height of the floor on which the creature stands, above the origin of the lift
+	TEntityRef m_nLift;    // the last one, and where it was then
 	QVec3 m_vLiftOrigin;
 	QVec3 m_vLiftSpeed; // level, in units a second; zero on other ground
 

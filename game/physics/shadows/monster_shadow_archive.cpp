@@ -65,7 +65,7 @@ void CMonsterShadow::Archive(CMedia& media) {
 
 void CMonsterShadow::ArchiveMoment(CMedia& media) {
 	ArchiveGameTime(media, m_nPlacedTime, true);
-	media.Archive(m_nLift);
+	ArchiveIndex(m_nLift, media);
 	media.Archive(m_vLiftOrigin);
 }
 
@@ -88,7 +88,7 @@ void CMonsterShadow::ArchiveWishes(CMedia& media) {
 
 void CMonsterShadow::ArchiveGround(CMedia& media) {
 	media.Archive(m_nSurface);
-	media.Archive(m_nGroundEntity);
+	ArchiveIndex(m_nGroundEntity, media);
 	media.Archive(m_vGroundNormal);
 	media.Archive(m_vLadderCentre);
 	media.Archive(m_vLadderDir);

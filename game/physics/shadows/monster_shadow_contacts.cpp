@@ -31,7 +31,7 @@ static QVec3 Flattened(const QVec3& direction) {
 void CMonsterShadow::UpdateContacts() {
 	m_dwContacts = 0;
 	m_pGroundBody = nullptr;
-	m_nGroundEntity = NO_ENTITY;
+	m_nGroundEntity = {};
 	m_vGroundNormal = {0, 1, 0};
 	m_vLiftSpeed = {};
 	if (!(m_dwState & SHS_GROUND_RECENT)) {
@@ -111,7 +111,7 @@ void CMonsterShadow::ProbeGround() {
 	ray.Trace(ground);
 	const TraceResult& hit = ray.result;
 	if (IsTraceHit(hit)) {
-		m_nGroundEntity = hit.entity;
+		m_nGroundEntity = TEntityRef::At(hit.entity);
 		m_vGroundNormal = hit.startSolid ? QVec3{0, 1, 0} : hit.normal;
 		if (ground && hit.entity != NO_ENTITY) {
 			StandOn(*ground, hit);
@@ -142,10 +142,10 @@ void CMonsterShadow::RideAlong(const CEntity& lift) {
 	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
 	const QVec3 way = lift.origin - m_vLiftOrigin;
 	const QVec3 speed = QVec3{way.x, 0, way.z} / std::max(g_pSysTimer->df, SHORTEST_FRAME);
-	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.dwNumber && VectorLength(speed) < FASTEST) {
+	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.GetRef() && VectorLength(speed) < FASTEST) {
 		m_vLiftSpeed = speed;
 	}
-	m_nLift = lift.dwNumber;
+	m_nLift = lift.GetRef();
 	m_vLiftOrigin = lift.origin;
 }
 

@@ -144,7 +144,7 @@ void CMonsterShadow::FetchMove() {
 		m_vOrigin = m_vTarget - m_vOffset;
 	}
 	if (m_nMoveMode == MSJM_GROUND_MOVING && (m_dwContacts & SHC_ON_LIFT)) {
-		if (const CEntity* lift = g_pEM->GetEntityAt(m_nGroundEntity)) {
+		if (const CEntity* lift = m_nGroundEntity.Get()) {
 			m_vOrigin.y = lift->origin.y + m_fLiftHeight;
 		}
 	}

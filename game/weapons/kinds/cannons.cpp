@@ -113,7 +113,7 @@ void CWeaponCannon::OnShotImpact(const QVec3& at, const QVec3& direction) {
 		return;
 	}
 	carrier->SetOrigin(at);
-	carrier->m_nGroundEntity = m_pOwner->dwNumber;
+	carrier->m_nGroundEntity = m_pOwner->GetRef();
 	carrier->room = m_pOwner->room;
 	g_pEM->LinkToRooms(carrier);
 	if (g_pEffMgr) {

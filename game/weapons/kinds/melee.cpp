@@ -13,7 +13,6 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/monster.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/ammo_types.h"
 #include "game/weapons/shots/launch.h"
 #include "game/weapons/weapon_parameters.h"

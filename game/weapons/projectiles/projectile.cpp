@@ -66,18 +66,10 @@ void CProjectile::SetKindValue(f32 value) {
 
 // --- Frame
 
-// The sender may be gone, and its place in use by another entity.
-void CProjectile::ForgetLostOwner() {
-	if (m_Info.m_OwnerUid != EntityUid::None && !g_pEM->GetEntity(m_nGroundEntity, m_Info.m_OwnerUid)) {
-		m_nGroundEntity = NO_ENTITY;
-	}
-}
-
 i32 CProjectile::Update() {
 	static constexpr i32 AWAKE = 1000;
 	gm->ProfileBegin("CProjectile::Update");
 	GetWorldBoxCached();
-	ForgetLostOwner();
 	const i32 isThere = CEntity::Update();
 	if (isThere) {
 		if (Has(PKT_AGES) && GetKindValue() > 0) {
@@ -141,7 +133,7 @@ void CProjectile::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 		settings->ReadString(kind, true);
 		if (std::string_view(kind.text) == "body") {
 			BecomeBody(game_corpsettl.Int() < 1 ? 1 : game_corpsettl.Float());
-			m_nGroundEntity = -1;
+			m_nGroundEntity = {};
 			dwFlags |= EF_TWO_CHANNELS;
 			AimBySpine(*this);
 			m_dwState &= ~ESB_CHANNELS_PUSHED;

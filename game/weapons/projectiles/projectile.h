@@ -108,10 +108,9 @@ private:
 	QVec3& Way() { return m_vPushVelocity; }
 	f32 GetKindValue() const;
 	void SetKindValue(f32 value);
-	void ForgetLostOwner();
 	void SetLifetime(f32 seconds);
 	void CheckLoaded(CMedia& media);
-	bool IsOwner(i32 entity) const { return entity != NO_ENTITY && entity == m_nGroundEntity; }
+	bool IsOwner(i32 entity) const { return entity != NO_ENTITY && entity == m_nGroundEntity.GetIndex(); }
 
 	// --- Flight: one function for each way of flying ---
 	void FlyAsFlame();

@@ -10,7 +10,6 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
-#include "game/entities/manager/entity_manager.h"
 #include "game/weapons/projectiles/projectile_kinds.h"
 
 void CProjectile::PreMove() {
@@ -79,7 +78,7 @@ void CProjectile::FlyOnLauncher() {
 		FlyFalling();
 		return;
 	}
-	CEntity* launcher = g_pEM->GetEntityAt(m_nGroundEntity);
+	CEntity* launcher = m_nGroundEntity.Get();
 	QMatrix4 tube;
 	if (launcher && launcher->GetTagMatrix(i32(m_dwKindParam), tube, false)) {
 		Way() = MatrixGetTranslation(tube) - origin;

@@ -80,7 +80,7 @@ void CProjectile::HitEntity(const QVec3& point) {
 		return;
 	}
 	const QVec3 push = Normalized(Way()) * m_fImpactForce;
-	if (EventPtr damage = NewDamage(dwNumber, m_nGroundEntity, m_fDamage, m_nDamageMod, push, origin, origin)) {
+	if (EventPtr damage = NewDamage(dwNumber, m_nGroundEntity.GetIndex(), m_fDamage, m_nDamageMod, push, origin, origin)) {
 		struck->Post(std::move(damage));
 	}
 	PostPhysicPush(*struck, dwNumber, m_fImpactForce * PUSH_FACTOR, point, point - Way(), 0, PPK_BLAST);
@@ -93,9 +93,9 @@ void CProjectile::Strike(const TraceResult& hit) {
 
 // Without a normal the effect points back along the flight.
 void CProjectile::Explode(const QVec3* normal) {
-	const i32 attacker = g_pEM->GetEntityAt(m_nGroundEntity) ? m_nGroundEntity : dwNumber;
-	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity.GetIndex(), m_fSplashPush,
-	             -1, -1);
+	const i32 attacker = m_nGroundEntity.Get() ? m_nGroundEntity.index : dwNumber;
+	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity.GetIndex(),
+	             m_fSplashPush, -1, -1);
 	if (m_nExplosionEffect != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_nExplosionEffect, this, origin, normal ? *normal : -Normalized(Way()), 0);
 	}
@@ -123,7 +123,7 @@ void CProjectile::Burn() {
 	}
 	static constexpr QVec3 REACH = {800, 800, 800};
 	m_fMaxRange = timeLeft;
-	if (EventPtr burn = NewDamage(dwNumber, m_nGroundEntity, passed * m_fDamage, m_nDamageMod, {}, origin, origin)) {
+	if (EventPtr burn = NewDamage(dwNumber, m_nGroundEntity.GetIndex(), passed * m_fDamage, m_nDamageMod, {}, origin, origin)) {
 		g_pEM->PostEventInBox({origin - REACH, origin + REACH}, BURNT_TYPES, burn.release(), EF_HIDDEN);
 	}
 }
@@ -211,7 +211,7 @@ void CProjectile::MoveProximity() {
 	origin = target;
 
 	const CEntity* prey = m_nTarget.Get();
-	const CEntity* owner = g_pEM->GetEntityAt(m_nGroundEntity);
+	const CEntity* owner = m_nGroundEntity.Get();
 	const bool hasPassed = prey && owner && m_fTravelled > m_Info.m_fRadius &&
 	                       VectorLengthSquared(prey->origin - owner->origin) < VectorLengthSquared(origin - owner->origin);
 	if (HasContact(hit) && !IsOwner(hit.entity) && g_pEM->GetEntityAt(hit.entity) && !PassGlass(hit, target)) {
@@ -329,7 +329,7 @@ void CProjectile::MoveTorpedo() {
 	if (m_dwKindParam != TORPEDO_RELEASED) {
 		m_fTravelled += VectorLength(Way());
 		origin = target;
-		if (g_pEM->GetEntityAt(m_nGroundEntity)) {
+		if (m_nGroundEntity.Get()) {
 			return; // its time starts when it is sent off or loses its launcher
 		}
 	} else {

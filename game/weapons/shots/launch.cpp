@@ -61,7 +61,7 @@ i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {
 		return NO_ENTITY;
 	}
 	SetStrength(*rocket, *owner, launch.damage, launch.splashDamage, launch.splashRadius);
-	rocket->m_nGroundEntity = owner->dwNumber;
+	rocket->m_nGroundEntity = owner->GetRef();
 	rocket->m_fHealth = 100;
 	rocket->m_fImpactForce = launch.kick;
 	rocket->m_fSplashPush = launch.secondKick;
@@ -102,7 +102,7 @@ void CWeapon::FireFlameChunk(CEntity* owner, const TFlameLaunch& launch) {
 	}
 	SetStrength(*chunk, *owner, launch.damage, launch.splashDamage, launch.splashRadius);
 	chunk->m_Info.m_nKind = EPK_FLAME_CHUNK;
-	chunk->m_nGroundEntity = owner->dwNumber;
+	chunk->m_nGroundEntity = owner->GetRef();
 	chunk->m_fImpactForce = launch.kick;
 	chunk->SetOrigin(launch.position + launch.direction * AHEAD);
 	chunk->m_vFlight = launch.direction;
@@ -130,7 +130,7 @@ i32 CWeapon::LaunchGrenade(CEntity* owner, const TGrenadeThrow& launch) {
 		return NO_ENTITY;
 	}
 	grenade->Throw(launch.position, launch.direction * launch.speed, owner);
-	grenade->m_nGroundEntity = owner->dwNumber;
+	grenade->m_nGroundEntity = owner->GetRef();
 	grenade->SetFuse(launch.lifeTime, launch.splinters);
 	if (CAIProjectileInfo* info = grenade->GetProjectileInfo()) {
 		info->UpdateOwner(grenade);
