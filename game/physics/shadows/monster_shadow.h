@@ -60,6 +60,7 @@ public:
 	// Fits the capsule into the creature's box.
 	void UpdateCapsule(bool setMass);
 	void SetMoveFlag(bool duck);
+	void DuckWhereLow(); // for a creature that was put where it may not have room to stand
 	// Brings m_vOrigin and m_vVelocity to where the creature is now.
 	void FetchMove();
 	// Kicks the body, in the mode in which the creature walks.
@@ -189,6 +190,7 @@ private:
 	bool IsGroundMoving() const;
 	void UpdateSleep();
 	void UpdateCrouch();
+	void ChangeCrouch(bool ducks);
 	bool CanStandUp() const;
 	void JudgeLanding();
 	void PushFromShield();

@@ -286,10 +286,19 @@ void CMonsterShadow::UpdateSleep() {
 
 void CMonsterShadow::UpdateCrouch() {
 	const bool ducks = m_dwState & SHS_DUCK_REQUEST;
-	if (ducks == bool(m_dwState & SHS_DUCKED) || (!ducks && !CanStandUp())) {
-		return;
+	if (ducks != bool(m_dwState & SHS_DUCKED) && (ducks || CanStandUp())) {
+		ChangeCrouch(ducks);
 	}
-	m_dwState ^= SHS_DUCKED;
+}
+
+void CMonsterShadow::DuckWhereLow() {
+	if (!(m_dwState & SHS_DUCKED) && !CanStandUp()) {
+		ChangeCrouch(true);
+	}
+}
+
+void CMonsterShadow::ChangeCrouch(bool ducks) {
+	SetBits(m_dwState, SHS_DUCKED, ducks);
 	if (CMonster* monster = m_pEntity->GetMonster()) {
 		monster->m_nCrouchChange = ducks ? 1 : -1;
 	}

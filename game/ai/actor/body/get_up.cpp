@@ -158,6 +158,9 @@ void CActor::EndGetUp() {
 	if (m_pShadow) {
 		m_pShadow->SetCollide(true);
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
+		if (AIR_CanDuck()) {
+			m_pShadow->DuckWhereLow();
+		}
 	}
 	if (m_pRootBehavior) {
 		ChainCall call(*this);
