@@ -115,8 +115,10 @@ bool CTAIBTwoGunStayAttack::SubCondition_CTAIBDirectAttack(u32 permission) {
 	return g_fAITime > m_fNextDirectAttack && m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_DistToEnemy() > m_fDirectDistance;
 }
 
+// Shoots for a while before he runs at his enemy again. He may be at his goal, the enemy's node, and the enemy still far away.
 void CTAIBTwoGunStayAttack::RestoreAfterSubBehavior() {
-	if (m_pSubBehavior->GetType() == behavior_directattack && m_pSubBehavior->m_dwResult != ebrGoalReached) {
+	const bool isNear = m_pSubBehavior->m_dwResult == ebrGoalReached && m_pActor->AIR_DistToEnemy() <= m_fDirectDistance;
+	if (m_pSubBehavior->GetType() == behavior_directattack && !isNear) {
 		m_fNextDirectAttack = g_fAITime + 5;
 	}
 	CTAIBAltStayAttack::RestoreAfterSubBehavior();
