@@ -1,4 +1,6 @@
 // How a player dies and returns, what remains of him in the level, and what he takes to the next one.
+#include <algorithm>
+
 #include "engine/game_import.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -255,7 +257,9 @@ void CPlayer::EH_LoadPhysicFile(CEvent* event) {
 		return;
 	}
 	FreeRagdolls();
-	const i32 count = game_cfg_mp_max_player_ragdolls.Int();
+	// The memory of the physics holds some 2,000 ragdolls, and the game ends when it runs out.
+	static constexpr i32 MOST_OF_ALL_PLAYERS = 1024;
+	const i32 count = std::min(game_cfg_mp_max_player_ragdolls.Int(), MOST_OF_ALL_PLAYERS / std::max(sv_maxclients.Int(), 1));
 	if (count < 2) {
 		return;
 	}
