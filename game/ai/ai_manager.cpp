@@ -1,5 +1,6 @@
 #include "game/ai/ai_manager.h"
 
+#include <algorithm>
 #include <cfloat>
 
 #include "engine/client_effects.h"
@@ -30,7 +31,8 @@ static constexpr i32 MAX_ITEMS = 256;
 
 static i32 GetPathCapacity() {
 	static constexpr i32 USUAL = 128;
-	return ai_pathcache.Int() > 0 ? ai_pathcache.Int() : USUAL;
+	static constexpr i32 MOST = 16384; // without memory for them, nobody could walk
+	return ai_pathcache.Int() > 0 ? std::min(ai_pathcache.Int(), MOST) : USUAL;
 }
 
 CAIManager::CAIManager()

@@ -189,11 +189,12 @@ void CPhysicThread::Settle() {
 	}
 }
 
-static void UpdatePhysicEntities() {
+template <class Visit>
+static void ForEachPhysicEntity(Visit visit) {
 	TIndexList<CEntity*>& entities = g_pEM->m_Entities;
 	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
 		if (entities[i] && (entities[i]->m_dwType & ET_ODEPHYSIC)) {
-			static_cast<CPhysic*>(entities[i])->UpdatePhysic();
+			visit(*static_cast<CPhysic*>(entities[i]));
 		}
 	}
 }
@@ -204,6 +205,10 @@ void CPhysicThread::Start(bool settle) {
 		return;
 	}
 	if (settle) {
+		if (g_pEM) {
+			// What falls into another room before its first update would otherwise be taken for lost, and removed.
+			ForEachPhysicEntity([](CPhysic& entity) { entity.m_dwState &= ~ESB_ROOM_NOT_TRACKED; });
+		}
 		Settle();
 	}
 	CleanSpace();
@@ -211,7 +216,7 @@ void CPhysicThread::Start(bool settle) {
 	if (settle || !m_bLoaded) {
 		m_nOwedTime = 0;
 		if (g_pEM) {
-			UpdatePhysicEntities();
+			ForEachPhysicEntity([](CPhysic& entity) { entity.UpdatePhysic(); });
 		}
 	}
 	m_bLoaded = false;

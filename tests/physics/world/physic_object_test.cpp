@@ -32,14 +32,20 @@ TEST_CASE("an object follows its body, and once more after that sleeps") {
 }
 
 TEST_CASE("objects that came to rest before the game started are found in their places") {
-	CrateGame game;
-	CPhysic* crate = game.Add({0, 4000, 0});
+	CrateGame game(CrateGame::SURFACES, "room loft\nvolume -50000 20000 -50000  50000 30000 50000\nportal 1 yard loft  0 20000 0\n");
+	CPhysic* crate = game.Add({0, 20500, 0});
+	crate->room = 1;
+	g_pEM->LinkToRooms(crate);
 	crate->GetWorldBox();
 	game.Thread().Start(true);
 	CHECK(crate->origin.y < 300);
+	CHECK(crate->room == 0);
 	TraceResult hit{};
-	g_pEM->TraceEx(&hit, nullptr, {-2000, 250, 0}, {2000, 250, 0}, {}, ET_ANY, 0, false);
+	const QVec3 side = {2000, 0, 0};
+	g_pEM->TraceEx(&hit, nullptr, crate->origin - side, crate->origin + side, {}, ET_ANY, 0, false);
 	CHECK(hit.entity == crate->dwNumber);
+	game.Run(1500);
+	CHECK_FALSE(game.IsGone(TEntityRef(crate)));
 }
 
 TEST_CASE("objects asleep on a crate fall when the crate is deleted or hidden") {
