@@ -264,6 +264,9 @@ public:
 	bool SetRoomViewFlags(const char* words, bool locatedIn, bool clearFirst);
 	const char* GetRoomListText(bool locatedIn);
 	i32 TraceFromCenter(const QVec3& end);
+	void EnterRoom(i32 newRoom);
+	// Puts it there, and into the room there. SetOrigin alone forgets where it was, so that it would keep its room.
+	void JumpTo(const QVec3& position);
 	void UpdateRoom(const QVec3& previousOrigin);
 
 	// --- Frame steps ---

@@ -287,7 +287,7 @@ void CEntity::EH_SetPosition(CEvent* event) {
 		gm->Warning(0, "%s: no entity can be placed at (%f %f %f)", GetPrintName(), place.x, place.y, place.z);
 		return;
 	}
-	SetOrigin(place);
+	JumpTo(place);
 }
 
 void CEntity::EH_TeleportPlayerToThis(CEvent* event) {

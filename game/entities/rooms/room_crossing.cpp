@@ -26,6 +26,24 @@ i32 CEntity::TraceFromCenter(const QVec3& end) {
 	return found != -1 ? found : room;
 }
 
+void CEntity::EnterRoom(i32 newRoom) {
+	OnRoomChange(room, newRoom);
+	room = newRoom;
+	if (!(m_dwState & ESB_NO_RELINK)) {
+		g_pEM->LinkToRooms(this);
+	}
+}
+
+void CEntity::JumpTo(const QVec3& position) {
+	QVec3 offset;
+	GetCenterOffset(offset);
+	const i32 found = TraceFromCenter(position + offset);
+	SetOrigin(position);
+	if (room != -1 && found != room) {
+		EnterRoom(found);
+	}
+}
+
 void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 	const bool relinks = !(m_dwState & ESB_NO_RELINK);
 	if (m_dwType & ET_FREEMOVE) {
@@ -36,11 +54,7 @@ void CEntity::UpdateRoom(const QVec3& previousOrigin) {
 		m_vProbePoint = centre;
 		m_dwState &= ~ESB_ROOM_NOT_TRACKED;
 		if (found != -1) {
-			OnRoomChange(room, found);
-			room = found;
-			if (relinks) {
-				g_pEM->LinkToRooms(this);
-			}
+			EnterRoom(found);
 		}
 	}
 	if (relinks) {

@@ -19,14 +19,9 @@ static void SetVyrnDamageMode(CPlayer& self, std::optional<bool> on) {
 	self.SetPlayerFlag(PLF_VYRN_DAMAGE, on.value_or(true));
 }
 
-// The player enters the room there, as if he had walked. SetOrigin itself forgets where he was.
 static void SetPlayerOrigin(CPlayer& self, QVec3 position) {
 	self.Dismount(); // or his vehicle would take him back at once
-	const QVec3 before = self.m_vProbePoint, from = self.origin;
-	self.SetOrigin(position);
-	self.m_vProbePoint = before;
-	self.m_dwState &= ~ESB_ROOM_NOT_TRACKED; // a new player counts as placed only after a few frames
-	self.UpdateRoom(from);
+	self.JumpTo(position);
 }
 
 void RegisterPlayerClass(CLuaState& state) {
