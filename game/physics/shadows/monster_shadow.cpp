@@ -206,6 +206,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 	m_vOrigin = origin;
 	m_vVelocity = velocity;
 	m_nPlacedTime = GetGameTime();
+	m_dwContacts &= ~SHC_ON_LIFT; // which would keep it at its own height
 	PlaceBody(origin + m_vOffset);
 	dBodySetLinearVel(m_pBody, ToPhysic(velocity.x), ToPhysic(velocity.y), ToPhysic(velocity.z));
 	if (m_dwState & SHS_PHYSIC) {
@@ -236,7 +237,7 @@ void CMonsterShadow::EnablePhysic() {
 
 // Its last landing is forgotten, or it would harm a player once more when he returns after a deadly fall.
 void CMonsterShadow::DisablePhysic() {
-	m_dwState &= ~(SHS_PHYSIC | SHS_JUMPED | SHS_HARD_LANDING);
+	m_dwState &= ~(u32(SHS_PHYSIC) | SHS_JUMPED | SHS_HARD_LANDING);
 	m_dwPrevContacts = 0;
 	m_nLandTime = NEVER;
 	if (m_pBody) {

@@ -158,6 +158,10 @@ end
 		CHECK(std::fabs(game.actor->origin.z - lift->origin.z) < 400);
 	}
 	CHECK(farthest > 5600);
+	// A script takes him off it.
+	game.actor->SetOrigin({lift->origin.x, 1500, lift->origin.z});
+	game.host.RunFrames(2);
+	CHECK(game.actor->origin.y > 1400);
 }
 
 TEST_CASE_FIXTURE(IdleMindGame, "A channel keeps an animation for 0.6 seconds; only strikes cut into a gait") {
