@@ -101,6 +101,12 @@ TEST_CASE("a motion joint closes the same share of the distance in every step") 
 		w.Step();
 	CHECK(body->pos[1] > 0.0055f);
 	CHECK(body->pos[1] < 0.0070f);
+	// With ten steps for the way it goes evenly.
+	dBodySetPosition(body, 0, 1, 0);
+	dJointMotionSetSteps(joint, 10);
+	for (int i = 0; i < 5; i++)
+		w.Step();
+	CHECK(body->pos[1] == doctest::Approx(0.5).epsilon(0.01));
 }
 
 static float DeepestContact(dxGeom* a, dxGeom* b) {

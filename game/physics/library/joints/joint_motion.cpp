@@ -1,5 +1,6 @@
 #include "game/physics/library/joints/joint_motion.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "game/physics/library/joints/joint_frames.h"
@@ -42,6 +43,9 @@ void dxJointMotion::GetInfo2(dJointInfo2& info) {
 	dOrientationError(driven, drivenR, target_q, turn);
 	dMultiply0_331(place, drivenR, offset_pos);
 
+	const i32 left = std::max(i32(arrival_step - world->step_count), 1);
+	const dReal most = info.fps / dReal(left);
+	const dReal rate = std::min(info.fps * info.erp, most), turnRate = std::min(info.fps * ang_erp, most);
 	for (i32 i = 0; i < 3; i++) {
 		if (!(mode & LINEAR_UNBOUNDED))
 			info.SetBounds(i, -force_limit, force_limit);
@@ -49,8 +53,8 @@ void dxJointMotion::GetInfo2(dJointInfo2& info) {
 			info.SetBounds(3 + i, -ang_force_limit, ang_force_limit);
 		info.cfm[i] = cfm;
 		info.cfm[3 + i] = ang_cfm;
-		info.c[i] = info.fps * info.erp * (place[i] + target_pos[i] - body->pos[i]);
-		info.c[3 + i] = info.fps * ang_erp * turn[i];
+		info.c[i] = rate * (place[i] + target_pos[i] - body->pos[i]);
+		info.c[3 + i] = turnRate * turn[i];
 	}
 }
 
@@ -102,6 +106,10 @@ void dJointMotionSetTargetFromBody(dxJoint* joint) {
 	const dxBody* body = motion->node[0].body;
 	dSet4(motion->target_q, body->q[0], -body->q[1], -body->q[2], -body->q[3]);
 	dCopy4(motion->target_pos, body->pos);
+}
+
+void dJointMotionSetSteps(dxJoint* joint, i32 steps) {
+	dJointCast<dxJointMotion>(joint)->arrival_step = joint->world->step_count + 1 + u32(steps); // each step begins by counting itself
 }
 
 void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value) {

@@ -24,6 +24,7 @@ struct dxJointMotion : dxJoint {
 	dReal ang_force_limit = dInfinite;
 	dReal cfm2 = 0;
 	u32 mode = 0;
+	u32 arrival_step = 0; // of the world; until then the way is shared out among the steps
 
 	explicit dxJointMotion(bool registered) : dxJoint(TYPE, registered) {}
 	explicit dxJointMotion(dForLoading) : dxJointMotion(true) {}
@@ -40,6 +41,8 @@ dxJoint* dJointCreateMotion(dxWorld* world, dxJointGroup* group);
 
 // The first body's present pose becomes the target.
 void dJointMotionSetTargetFromBody(dxJoint* joint);
+// How many steps the body has for the way to its target. Without this it hurries, and throws off what lies on it.
+void dJointMotionSetSteps(dxJoint* joint, i32 steps);
 // Force limit, CFM and ERP of the rotation; dJointSetCommonParam sets those of the movement.
 void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value);
 
