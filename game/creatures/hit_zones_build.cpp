@@ -3,8 +3,6 @@
 #include <cstring>
 
 #include "engine/game_import.h"
-#include "engine/math/angles.h"
-#include "engine/math/box.h"
 #include "engine/math/quaternion.h"
 #include "engine/model.h"
 #include "engine/world.h"

@@ -7,7 +7,6 @@
 #include "game/core/game_cvars.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
-#include "game/creatures/monster.h"
 #include "game/weapons/standard_weapon.h"
 
 // How many additional animations each kind of weapon has for a shot, by fire mode. Counted in the first model that is

@@ -20,7 +20,6 @@
 #include "game/core/level_state.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
-#include "game/core/text/text_tools.h"
 #include "game/core/text/tokenizer.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/limits.h"

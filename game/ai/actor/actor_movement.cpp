@@ -4,7 +4,6 @@
 
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
-#include "engine/math/vector.h"
 #include "engine/render.h"
 #include "engine/text.h"
 #include "game/ai/actor/actor.h"

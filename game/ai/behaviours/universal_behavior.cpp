@@ -12,7 +12,6 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/text/text_tools.h"
-#include "game/scripting/lua/lua_state.h"
 
 // --- Its life
 

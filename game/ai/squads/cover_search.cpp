@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/tactic_angle.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"

@@ -15,7 +15,6 @@
 #include "game/entities/event_arguments.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/weapon.h"
-#include "game/weapons/weapon_manager.h"
 
 // How he moves. Stored in the low byte of m_dwAnimState; the second byte holds the weapon's version of it.
 enum MoveKind : i32 {

@@ -11,7 +11,6 @@
 #include "game/creatures/vehicles/technics.h"
 #include "game/effects/monster_sounds.h"
 #include "game/physics/shadows/monster_shadow.h"
-#include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
 
 bool IsAngleBetween(f32 angle, f32 low, f32 high) {

@@ -1,7 +1,6 @@
 // Opens and closes the editor, and manages its list of nodes.
 #include "game/editors/navigation/node_editor.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "engine/game_import.h"

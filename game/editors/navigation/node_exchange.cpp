@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/game_import.h"
-#include "engine/math/vector.h"
 #include "game/ai/navigation/graph/indexator_memory.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"

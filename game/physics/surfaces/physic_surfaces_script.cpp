@@ -5,7 +5,6 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
-#include "engine/text.h"
 #include "game/core/text/text_file.h"
 #include "game/physics/shadows/shadow_templates.h"
 #include "game/physics/surfaces/physic_contact_type.h"

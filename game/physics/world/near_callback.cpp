@@ -8,7 +8,6 @@
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
 #include "game/physics/library/joints/joint_contact.h"
-#include "game/physics/library/world.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/surfaces/physic_contact_type.h"
 #include "game/physics/surfaces/physic_surfaces.h"

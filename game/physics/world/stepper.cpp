@@ -1,7 +1,6 @@
 #include "game/physics/world/stepper.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/game_import.h"
 #include "engine/math/box.h"

@@ -1,6 +1,5 @@
 #include "game/scripting/lua/lua_value.h"
 
-#include "game/core/text/text_tools.h"
 #include "game/scripting/lua/lua_internals.h"
 
 i32 LuaNumberToInteger(f64 number) {

@@ -1,7 +1,5 @@
 #include "game/scripting/lua_machines/lua_sm_storage.h"
 
-#include <cstring>
-
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/tagged_memory.h"

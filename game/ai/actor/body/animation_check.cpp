@@ -9,7 +9,6 @@
 #include "game/ai/actor/pain_config.h"
 #include "game/core/text/text_tools.h"
 #include "game/creatures/hit_zones.h"
-#include "game/weapons/weapon.h"
 
 // --- What belongs together
 

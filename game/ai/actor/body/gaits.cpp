@@ -2,7 +2,6 @@
 #include <iterator>
 
 #include "engine/math/angles.h"
-#include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"

@@ -1,5 +1,4 @@
 // States of an actor beside moving and fighting: pastimes, shell shock, forced animations, the storm, ways to die.
-#include "engine/math/vector.h"
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/bits.h"

@@ -2,7 +2,6 @@
 //
 // The weapon fires at its own rate. The animation depends on the weapon, the gait and the stance, and is chosen again in
 // every frame. When it ends, so does the attack.
-#include <optional>
 
 #include "engine/game_import.h"
 #include "game/ai/actor/actor.h"

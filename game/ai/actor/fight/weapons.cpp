@@ -8,7 +8,6 @@
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/creatures/hit_zones.h"
 #include "game/objects/items/item_helpers.h"
 #include "game/physics/objects/base/physic_pool.h"
 #include "game/physics/objects/physic_item.h"

@@ -9,7 +9,6 @@
 #include "engine/math/angles.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
-#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"

@@ -5,7 +5,6 @@
 #include "game/ai/behaviours/start_rules.h"
 #include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
-#include "game/weapons/weapon.h"
 
 bool CTAIBAltStayAttack::Begin() {
 	m_fItemCheckTime = g_fAITime + 15;

@@ -8,12 +8,10 @@
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_cvars.h"
-#include "game/core/ai_timer.h"
 #include "game/core/text/text_tools.h"
 
 void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {

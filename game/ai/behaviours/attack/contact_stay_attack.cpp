@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/attack/contact_stay_attack.h"
 
-#include <cmath>
-
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/render.h"

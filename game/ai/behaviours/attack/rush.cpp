@@ -5,7 +5,6 @@
 
 #include "engine/event_args.h"
 #include "engine/math/angles.h"
-#include "engine/math/box.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"

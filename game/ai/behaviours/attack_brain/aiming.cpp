@@ -1,5 +1,4 @@
 // Where the attack brain aims: at a part of the target's body that is visible, suitable for the weapon, and not blocked.
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

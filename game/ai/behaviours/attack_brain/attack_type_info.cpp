@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/attack_brain/attack_type_info.h"
 
-#include <algorithm>
-
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"

@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/cover/cover_fight.h"
 
 #include <cmath>
-#include <limits>
 
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"

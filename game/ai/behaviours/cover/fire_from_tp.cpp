@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/cover/fire_from_tp.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"

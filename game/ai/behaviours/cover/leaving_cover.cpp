@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/math/angles.h"
-#include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/behaviours/start_rules.h"

@@ -1,8 +1,5 @@
 #include "game/ai/behaviours/cover/low_safer.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"

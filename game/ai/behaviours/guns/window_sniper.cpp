@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/guns/window_sniper.h"
 
-#include <algorithm>
-
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"

@@ -13,7 +13,6 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
-#include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/open_list.h"
 #include "game/core/text/text_tools.h"
 #include "game/effects/monster_sounds.h"

@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/move/find_enemy.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"

@@ -1,6 +1,5 @@
 #include "game/ai/behaviours/move/skulk.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/event_args.h"
@@ -8,7 +7,6 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
-#include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"

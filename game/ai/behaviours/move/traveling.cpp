@@ -11,7 +11,6 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/attack_types.h"
 #include "game/ai/navigation/search/goal_criteria.h"
-#include "game/ai/navigation/search/node_path.h"
 #include "game/ai/navigation/search/path_length.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/text/text_tools.h"

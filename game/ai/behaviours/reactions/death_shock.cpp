@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/reactions/death_shock.h"
 
-#include <cmath>
-
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"

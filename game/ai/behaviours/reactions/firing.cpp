@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/reactions/firing.h"
 
 #include "engine/client_effects.h"
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "engine/sys_timer.h"
 #include "game/ai/actor/actor.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <tuple>
 
-#include "engine/math/vector.h"
 #include "game/ai/navigation/search/open_list.h"
 
 static constexpr i32 GRID_SIZE = CNodeStorage::GRID_SIZE;

@@ -1,6 +1,5 @@
 // Builds the cells of a graph. Each contains its nodes and links, and the other cells that may contain its nearest nodes.
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 #include "engine/game_import.h"

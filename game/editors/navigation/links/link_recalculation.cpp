@@ -1,7 +1,6 @@
 // Updates links after nodes, the level or its doors have changed.
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
-#include "game/ai/navigation/nav_cvars.h"
 #include "game/editors/navigation/links/link_tools.h"
 #include "game/editors/navigation/links/passage.h"
 #include "game/editors/navigation/node_editor.h"

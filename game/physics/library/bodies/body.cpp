@@ -4,7 +4,6 @@
 
 #include "game/physics/library/collision/geom.h"
 #include "game/physics/library/constructions/construction.h"
-#include "game/physics/library/joints/joint.h"
 #include "game/physics/library/memory.h"
 #include "game/physics/library/world.h"
 

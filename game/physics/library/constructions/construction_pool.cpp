@@ -4,7 +4,6 @@
 #include <initializer_list>
 #include <new>
 
-#include "game/physics/library/bodies/body.h"
 #include "game/physics/library/constructions/construction.h"
 #include "game/physics/library/joints/joint.h"
 #include "game/physics/library/world.h"

@@ -2,7 +2,6 @@
 // Starting from one of the others, a flood fill along the links finds all parts that are still connected. The rest splits
 // off.
 #include <cmath>
-#include <utility>
 
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/constructions/construction.h"

@@ -1,7 +1,6 @@
 #include "game/physics/library/step/island.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "game/physics/library/aabb.h"
 #include "game/physics/library/bodies/body.h"

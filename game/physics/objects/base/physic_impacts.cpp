@@ -6,7 +6,6 @@
 #include "engine/game_import.h"
 #include "engine/number_text.h"
 #include "game/core/game_clock.h"
-#include "game/core/tagged_memory.h"
 #include "game/core/units.h"
 #include "game/physics/objects/base/impact_slots.h"
 #include "game/physics/objects/base/physic.h"
