@@ -235,9 +235,9 @@ void CMonsterShadow::EnablePhysic() {
 	m_dwState |= SHS_PHYSIC;
 }
 
-// Its last landing is forgotten, or it would harm a player once more when he returns after a deadly fall.
+// A landing that hasn't been judged is forgotten, or it would hurt a player when he returns to life.
 void CMonsterShadow::DisablePhysic() {
-	m_dwState &= ~(u32(SHS_PHYSIC) | SHS_JUMPED | SHS_HARD_LANDING);
+	m_dwState &= ~SHS_PHYSIC;
 	m_dwPrevContacts = 0;
 	m_nLandTime = NEVER;
 	if (m_pBody) {

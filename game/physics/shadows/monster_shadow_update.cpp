@@ -25,6 +25,8 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	if (!m_pEntity) {
 		return;
 	}
+	// Also for who has died of the landing, or whom a scene hides just then: it would hurt him again in each frame.
+	m_dwState &= ~(SHS_JUMPED | SHS_HARD_LANDING);
 	if (game_physic_shadow_update) {
 		CopyTemplate();
 	}
@@ -54,7 +56,6 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	} else if (m_pEntity->m_dwType == ET_PLAYER) {
 		UpdatePlayerFilter();
 	}
-	m_dwState &= ~SHS_JUMPED;
 	if (m_dwState & SHS_COLLIDES) {
 		dGeomEnable(m_pGeom);
 	} else {
@@ -329,7 +330,6 @@ void CMonsterShadow::JudgeLanding() {
 	static constexpr u32 DELAY = 50;
 	const TMoment now = GetGameTime();
 	m_fLandingImpact = 0;
-	m_dwState &= ~SHS_HARD_LANDING;
 	if (m_dwContacts & SHC_AIRBORNE) {
 		if (!(m_dwPrevContacts & SHC_AIRBORNE)) {
 			m_nAirStartTime = now;
