@@ -91,10 +91,12 @@ void CPhysicItem::Place(const QVec3& position, const QVec3 rotation[3], i32 newR
 
 void CPhysicItem::ReturnToPool() {
 	if (!IsRemoved()) {
-		CPhysicItemBase::ReturnToPool();
-		m_dwState &= ~ESB_ACTIVE; // so that nobody can take it a second time
 		ShowInCompas(COMPAS_HEALTH_GONE);
 		LeaveAI();
+		CPhysicItemBase::ReturnToPool();
+		m_dwState &= ~ESB_ACTIVE; // so that nobody can take it a second time
+		m_ItemInfo.m_nValue = m_ItemInfo.m_nInitialValue;
+		m_nUID = EntityUid(g_pEM->m_nNextUID++); // what follows it, or is led by a script with it, doesn't pass to the next one
 	}
 }
 

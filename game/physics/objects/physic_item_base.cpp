@@ -100,9 +100,6 @@ void CPhysicItemBase::ReturnToPool() {
 	}
 	const BBox place = *GetWorldBoxCached();
 	LeaveTriggers();
-	// When it comes back it is another thing, which no script has made or named.
-	SetName(nullptr, false);
-	m_dwState &= ~ESB_FROM_SCRIPT;
 	if (m_pBody) {
 		dBodyDisable(m_pBody);
 		dBodyDetach(m_pBody);
@@ -128,8 +125,22 @@ void CPhysicItemBase::ReturnToPool() {
 	g_pEM->SleepEntity(this);
 	m_dwDeleteTimer = NEVER;
 	WakeAround(place);
+	BecomeAnother();
 	if (CPhysicPool* pool = GetPhysicPool()) {
 		pool->GiveBack(m_nPoolType, m_nPoolSlot);
+	}
+}
+
+// When it comes back it is another thing, which no script has made, named, linked or hidden.
+void CPhysicItemBase::BecomeAnother() {
+	SetName(nullptr, false);
+	m_dwState &= ~ESB_FROM_SCRIPT;
+	m_Link = {};
+	m_LinkTag.Set("");
+	dwFlags &= ~(EF_NOT_SOLID | EF_NO_RENDER);
+	dwRenderFlags |= ERF_DRAWN;
+	if (m_pBody) {
+		dBodyUnfreeze(m_pBody);
 	}
 }
 

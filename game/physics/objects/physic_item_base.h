@@ -44,5 +44,6 @@ protected:
 private:
 	static const EventTable<CPhysicItemBase> s_Events;
 
+	void BecomeAnother();
 	void EH_DeleteTimer(CEvent* event);
 };

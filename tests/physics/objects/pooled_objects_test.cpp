@@ -68,6 +68,8 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	REQUIRE(medikit);
 	const i32 used = GetPhysicPool()->GetUsedCount(POOL_MEDIKIT);
 	medikit->Place({2000, 1000, 0}, IDENTITY_MATRIX3.rows, 0);
+	medikit->m_ItemInfo.SetValue(3);
+	const TEntityRef thisOne = medikit->GetRef();
 	CHECK(medikit->origin == QVec3{2000, 1000, 0});
 	game.Run(3000);
 	CHECK(medikit->origin.y == doctest::Approx(50).epsilon(0.05));
@@ -88,6 +90,8 @@ TEST_CASE("a medikit falls, lies there, and its slot comes back when its time is
 	medikit->Destroy();
 	CHECK(GetPhysicPool()->GetUsedCount(POOL_MEDIKIT) == used - 1);
 	CHECK(game.Take<CPhysicItem>(POOL_MEDIKIT) == medikit);
+	CHECK(medikit->m_ItemInfo.m_nValue == medikit->m_ItemInfo.m_nInitialValue);
+	CHECK_FALSE(thisOne.Get()); // for those who knew it, this is another thing
 }
 
 TEST_CASE("a destroyed part is forgotten, and the parts on top of it fall") {
