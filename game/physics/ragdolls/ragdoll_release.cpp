@@ -242,6 +242,11 @@ void CRagdollPhysic::ReleaseChain(const QVec3& point, CMonster& creature) {
 	for (CRagdollPhysic *piece = this, *next; piece; piece = next, i++) {
 		next = piece->GetNextRagdoll();
 		piece->m_NextRagdoll = {};
+		if (EventPtr again = creature.m_dwType == ET_PLAYER ? NewEvent(ET_Splinter) : nullptr; again && piece->m_pModel) {
+			again->args.AddString("");
+			again->args.AddString(piece->m_pModel->GetName());
+			creature.Post(std::move(again)); // he returns, and has as many the next time
+		}
 		piece->m_dwState = (piece->m_dwState & ~ESB_NO_BLOOD) | (creature.m_dwState & ESB_NO_BLOOD);
 		if (piece->FlyOff(point, CORNERS[i % std::size(CORNERS)], creature)) {
 			continue;
