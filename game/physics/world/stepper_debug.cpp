@@ -65,7 +65,7 @@ void CPhysicThread::DebugDump() {
 		dLog("%s", "");
 		dLog("%s", "");
 	}
-	PrintPanel(20, 32, "body %d 0x%p %6.3f %s %s %s", index, static_cast<void*>(body), dBodyGetRadius(body),
+	PrintPanel(20, 32, "body %d %p %6.3f %s %s %s", index, static_cast<void*>(body), dBodyGetRadius(body),
 	           dBodyIsEnabled(body) ? "enabled" : "disabled", dBodyIsSlow(body) ? "slow" : "normal", dBodyGetName(body));
 	const QVec3 position = ToGame(VectorToGame(dBodyGetPosition(body)));
 	PrintPanel(20, 48, "position %9.2f %9.2f %9.2f", position.x, position.y, position.z);
