@@ -358,6 +358,7 @@ void CMonsterShadow::JudgeLanding() {
 // --- The end of the update
 
 void CMonsterShadow::PushFromShield() {
+	static constexpr f32 FASTEST = 5000; // a little more than anybody runs
 	const CMonster* player = m_pEntity->m_dwType == ET_PLAYER ? m_pEntity->GetMonster() : nullptr;
 	CEntity* owner = player && g_pStatisManager ? g_pStatisManager->GetOwner() : nullptr;
 	if (!owner || owner == m_pEntity || (player->m_dwMonsterFlags & MNF_IGNORES_STATIS)) {
@@ -371,9 +372,14 @@ void CMonsterShadow::PushFromShield() {
 	if (distance > reach || distance == 0 || radius <= 0) {
 		return;
 	}
+	// Nothing brakes who has jumped: he must neither get faster than he needs to leave, nor be lifted over walls.
+	const f32 leavingSpeed = ToGame(Dot(VectorToGame(dBodyGetLinearVel(m_pBody)), way) / distance);
+	if (leavingSpeed >= FASTEST) {
+		return;
+	}
 	const QVec3 force = way / distance * (m_Template.statisforce * (reach - distance) / radius);
 	dBodyEnable(m_pBody);
-	dBodyAddForce(m_pBody, force.x, force.y, force.z);
+	dBodyAddForce(m_pBody, force.x, 0, force.z);
 }
 
 void CMonsterShadow::Close() {
