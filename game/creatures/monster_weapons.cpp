@@ -68,6 +68,9 @@ void CMonster::AddWeapon(i32 weapon, const char* parameterFile) {
 	if (!CanAddWeapon(weapon) || slot == EWS_NONE) {
 		return;
 	}
+	if (weapon == m_nWeaponToDrop) {
+		m_nWeaponToDrop = EWI_TOTAL; // it has been taken back before it was thrown
+	}
 	if (m_pWeapons[weapon]) {
 		m_pWeapons[weapon]->ResetRuntimeState();
 	} else {

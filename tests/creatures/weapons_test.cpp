@@ -123,6 +123,14 @@ TEST_CASE_FIXTURE(ArmedGame, "a weapon that is dropped before it was in the hand
 	REQUIRE(thrown.size() == 1);
 	CHECK(GetPhysicPool()->GetUsedCount(EWI_K98) == 1);
 	CHECK(thrown[0]->GetItemInfo()->GetValue(0) == 3);
+
+	// One that is taken back before it was thrown stays, and others can be taken.
+	actor->AddWeapon(EWI_K98);
+	actor->UpdateWeaponSwitch();
+	actor->CMonster::DropWeapon();
+	CHECK_FALSE(actor->CanAddWeapon(EWI_COLT));
+	actor->CMonster::AddWeapon(EWI_K98);
+	CHECK(actor->CanAddWeapon(EWI_COLT));
 }
 
 namespace {
