@@ -14,6 +14,7 @@
 #include "game/physics/library/rotation.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/physic_rotation.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
@@ -50,7 +51,7 @@ void CPhysicJoint::FollowModel() {
 	const dVector4 anchor = {place.x, place.y, place.z, 0};
 	switch (m_Desc.type) {
 	case PJT_MOTION: MoveBody(); break;
-	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor); break;
+	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor, g_pPhysicThread->GetFrameSteps()); break;
 	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor); break;
 	default: return;
 	}

@@ -9,7 +9,6 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/stream/media.h"
-#include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/doors/door.h"
@@ -320,7 +319,7 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	dQfromR(q, R);
 	dJointSetFixedOffset(m_pJoint, offset);
 	dJointSetFixedQuaternionRel(m_pJoint, q);
-	dJointMotionSetSteps(m_pJoint, i32(std::ceil(g_pSysTimer->df * f32(g_pPhysicThread->m_nUpdatesPerSecond))));
+	dJointMotionSetSteps(m_pJoint, g_pPhysicThread->GetFrameSteps());
 	dBodyEnable(m_pBody);
 	if (entity->m_dwType == ET_DOOREX) {
 		dGeomSetCategoryBits(geom, static_cast<CDoor*>(entity)->IsPassable() ? ECLB_GEOM_OPENDOOR : ECLB_GEOM_STATIC);

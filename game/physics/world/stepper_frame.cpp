@@ -104,6 +104,10 @@ void CPhysicThread::Frame() {
 	}
 }
 
+i32 CPhysicThread::GetFrameSteps() const {
+	return std::min(i32(g_pSysTimer->dt), game_physic_limit_frame_delta.Int()) * i32(m_nUpdatesPerSecond) / 1000;
+}
+
 // A single step that was asked for. The time that was owed is dropped.
 void CPhysicThread::Step() {
 	m_nOverloadEstimate = 0;

@@ -13,6 +13,7 @@
 #include "game/physics/library/joints/joint_hinge.h"
 #include "game/physics/library/joints/joint_motion.h"
 #include "game/physics/library/joints/joint_null.h"
+#include "game/physics/library/joints/joint_point.h"
 #include "game/physics/library/joints/joint_universal.h"
 #include "game/physics/library/library_random.h"
 #include "game/physics/library/rotation.h"
@@ -107,6 +108,18 @@ TEST_CASE("a motion joint closes the same share of the distance in every step") 
 	for (int i = 0; i < 5; i++)
 		w.Step();
 	CHECK(body->pos[1] == doctest::Approx(0.5).epsilon(0.01));
+	// So does a point joint.
+	dJointDestroy(joint);
+	dBodySetLinearVel(body, 0, 0, 0);
+	dxJoint* rope = dJointCreatePoint(w.world, nullptr);
+	dJointAttach(rope, body, nullptr);
+	dJointSetPointAnchorAndTarget(rope, body->pos);
+	dJointSetCommonParam(rope, dParamERP, 1);
+	const dVector4 goal = {0, 1.5f, 0, 0};
+	dJointSetPointAnchor(rope, goal, 10);
+	for (int i = 0; i < 5; i++)
+		w.Step();
+	CHECK(body->pos[1] == doctest::Approx(1).epsilon(0.01));
 }
 
 static float DeepestContact(dxGeom* a, dxGeom* b) {

@@ -1,6 +1,9 @@
 #include "game/physics/library/joints/joint_point.h"
 
+#include <algorithm>
+
 #include "game/physics/library/joints/joint_frames.h"
+#include "game/physics/library/world.h"
 
 namespace physics {
 
@@ -11,7 +14,11 @@ void dxJointPoint::GetInfo1(dJointInfo1& info) {
 }
 
 void dxJointPoint::GetInfo2(dJointInfo2& info) {
-	dPullToPoint(info, node[0].body, anchor, target);
+	const dReal left = dReal(std::max(i32(arrival_step - world->step_count), 0));
+	dVector4 now = {};
+	for (i32 i = 0; i < 3; i++)
+		now[i] = target[i] - left * pace[i];
+	dPullToPoint(info, node[0].body, anchor, now);
 	for (i32 i = 0; i < 3; i++) {
 		info.SetBounds(i, -force_limit, force_limit);
 		info.cfm[i] = cfm;
@@ -28,8 +35,12 @@ dxJoint* dJointCreatePoint(dxWorld* world, dxJointGroup* group) {
 	return dJointCreate<dxJointPoint>(world, group);
 }
 
-void dJointSetPointAnchor(dxJoint* joint, const dReal* point) {
-	dCopy4(dJointCast<dxJointPoint>(joint)->target, point);
+void dJointSetPointAnchor(dxJoint* joint, const dReal* point, i32 steps) {
+	auto* pull = dJointCast<dxJointPoint>(joint);
+	for (i32 i = 0; i < 3; i++)
+		pull->pace[i] = (point[i] - pull->target[i]) / dReal(std::max(steps, 1));
+	pull->arrival_step = joint->world->step_count + u32(steps);
+	dCopy4(pull->target, point);
 }
 
 void dJointSetPointAnchorAndTarget(dxJoint* joint, const dReal* point) {

@@ -11,6 +11,9 @@ struct dxJointPoint : dxJoint {
 	// The anchor in the body's frame, and in the world.
 	dVector4 anchor = {};
 	dVector4 target = {};
+	// The target gets there by equal steps, the last of which is the world's step with this number.
+	dVector4 pace = {};
+	u32 arrival_step = 0;
 
 	explicit dxJointPoint(bool registered) : dxJoint(TYPE, registered) {}
 	explicit dxJointPoint(dForLoading) : dxJointPoint(true) {}
@@ -23,8 +26,8 @@ struct dxJointPoint : dxJoint {
 
 dxJoint* dJointCreatePoint(dxWorld* world, dxJointGroup* group);
 
-// Moves the target; the pulled point of the body stays the same.
-void dJointSetPointAnchor(dxJoint* joint, const dReal* point);
+// Moves the target within that many steps; the pulled point of the body stays the same.
+void dJointSetPointAnchor(dxJoint* joint, const dReal* point, i32 steps = 0);
 // The body is pulled at the place that now is at this point. The joint must be attached.
 void dJointSetPointAnchorAndTarget(dxJoint* joint, const dReal* point);
 
