@@ -100,6 +100,7 @@ void CActor::ChooseWeaponToLose() {
 		if (weapon != EWI_TOTAL && m_pWeapons[weapon]) {
 			m_nWantedWeaponSlot = slot;
 			m_nCurrentWeapon = weapon;
+			ShowCarriedWeapons(); // otherwise it would fall from its back, too
 			return;
 		}
 	}
