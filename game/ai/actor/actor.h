@@ -36,6 +36,7 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override;
 	bool IgnoresEvent(const CEvent& event) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
+	void RunInitServer(const TShortString& modelName) override;
 	i32 Update() override;
 	void Archive(CMedia& media) override;
 	void Revive() override;

@@ -21,6 +21,8 @@
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/hit_zones.h"
+#include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/weapons/limits.h"
 #include "game/weapons/scripted_weapon.h"
@@ -126,6 +128,23 @@ void CActor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	}
 	DrawAttachedItems();
 	m_dwActorState |= AISS_INITIALIZED;
+}
+
+// His limbs and their hit zones are those of the old model, so the lines of the new one must make others.
+void CActor::RunInitServer(const TShortString& modelName) {
+	StandUpAtOnce();
+	if (m_pRagdollForBackUp) {
+		EndGetUp(); // he is already rising
+	}
+	delete m_pRagdoll;
+	m_pRagdoll = nullptr;
+	DeleteObject(m_pHitZones);
+	CMonster::RunInitServer(modelName);
+	CheckAnimations();
+	ParseAttachedItems();
+	DrawAttachedItems();
+	m_nEyeTag = m_pModel ? m_pModel->FindTag("eye") : -1;
+	m_nLastAnimIndexHi = m_nLastAnimIndexLo = -1;
 }
 
 void CActor::CreateBody() {
