@@ -4,6 +4,7 @@
 
 #include "engine/client_effects.h"
 #include "game/ai/actor/actor.h"
+#include "game/core/means_of_death.h"
 #include "game/core/text/path_text.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/entity_manager.h"
@@ -39,6 +40,9 @@ TEST_CASE("Scripts send events") {
 		CHECK(event.args.values[i].type == TYPES[i]);
 	}
 	CHECK(event.args.GetVector(3).z == 3);
+	game.Run("ProcessQEvent('ear', ET_Test, MOD_MP40 + MODF_DISMEMBER)");
+	CHECK(listener->heard[1]->args.GetInt(0) == (i32(MOD_MP40) | MODF_DISMEMBER));
+	listener->heard.pop_back();
 	game.Run("PostQEventWithFlag(0, ET_Test, 1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17) PostQEvent(EntityPtr(0, 'CEntity'), ET_Test)");
 	CHECK(listener->heard.size() == 1);
 	listener->ProcessQueue(true);

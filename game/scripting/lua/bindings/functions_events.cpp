@@ -1,4 +1,7 @@
 // Functions that send events, and functions that find the object for an entity's name or index.
+#include <cmath>
+#include <cstdint>
+
 #include "engine/game_import.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/entity.h"
@@ -15,12 +18,22 @@ CEntity* GetDesignatedEntity(const CLuaStack& stack, i32 index) {
 	return stack.IsString(index, error) ? g_pEM->FindEntityByName(stack.GetText(index)) : stack.GetObject<CEntity>(index);
 }
 
-// Numbers travel as floats, and so do texts that read as a number. A value that no event can carry becomes empty.
+// Numbers travel as floats, and so do texts that read as a number. Only a large whole number that no float can hold, such as a
+// kind of death with its flags, travels as an integer. A value that no event can carry becomes empty.
+static void SetNumber(CEventVar& argument, f64 number) {
+	const bool isWhole = number == std::trunc(number) && std::fabs(number) <= INT32_MAX;
+	if (isWhole && f64(f32(number)) != number) {
+		argument.SetInt(i32(number));
+	} else {
+		argument.SetFloat(f32(number));
+	}
+}
+
 static CEventVar ToEventArgument(const CLuaStack& stack, i32 index) {
 	LuaArgError error;
 	CEventVar argument;
 	if (stack.IsNumber(index, error)) {
-		argument.SetFloat(f32(stack.GetNumber(index)));
+		SetNumber(argument, stack.GetNumber(index));
 	} else if (stack.IsString(index, error)) {
 		argument.SetString(stack.GetText(index));
 	} else if (const QVec3* vector = stack.GetObject<QVec3>(index)) {
