@@ -125,22 +125,21 @@ void CPhysicItemBase::ReturnToPool() {
 	g_pEM->SleepEntity(this);
 	m_dwDeleteTimer = NEVER;
 	WakeAround(place);
-	BecomeAnother();
-	if (CPhysicPool* pool = GetPhysicPool()) {
-		pool->GiveBack(m_nPoolType, m_nPoolSlot);
-	}
-}
-
-// When it comes back it is another thing, which no script has made, named, linked or hidden.
-void CPhysicItemBase::BecomeAnother() {
-	SetName(nullptr, false);
-	m_dwState &= ~ESB_FROM_SCRIPT;
-	m_Link = {};
-	m_LinkTag.Set("");
+	// What a scene has hidden is seen again when it comes back.
 	dwFlags &= ~(EF_NOT_SOLID | EF_NO_RENDER);
 	dwRenderFlags |= ERF_DRAWN;
 	if (m_pBody) {
 		dBodyUnfreeze(m_pBody);
+	}
+	if (CPhysicPool* pool = GetPhysicPool()) {
+		pool->GiveBack(m_nPoolType, m_nPoolSlot);
+	}
+	// A script may have done anything to what it made or named: linked it, marked it in the players' display, given it a sound.
+	// So that one goes for good, and the pool makes another when it needs it.
+	if (m_pszName || (m_dwState & ESB_FROM_SCRIPT)) {
+		SetName(nullptr, false);
+		m_Link = {};
+		CEntity::Delete();
 	}
 }
 

@@ -44,6 +44,5 @@ protected:
 private:
 	static const EventTable<CPhysicItemBase> s_Events;
 
-	void BecomeAnother();
 	void EH_DeleteTimer(CEvent* event);
 };
