@@ -82,7 +82,7 @@ void CMonster::EH_VisibilityDistance(CEvent* event) {
 // --- Ragdoll and splinters
 
 void CMonster::EH_LoadPhysicFile(CEvent* event) {
-	if (!HasLeastArguments(*event, 2, 1, "Monster", "LoadPhysicFile") || m_pRagdoll) {
+	if (!HasLeastArguments(*event, 2, 1, "Monster", "LoadPhysicFile") || m_pRagdoll || m_pRagdollForBackUp) {
 		return;
 	}
 	m_pRagdoll = new CRagdollPhysic;
