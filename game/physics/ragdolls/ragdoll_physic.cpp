@@ -5,6 +5,7 @@
 
 #include <strings.h>
 
+#include <algorithm>
 #include <cctype>
 #include <cstring>
 
@@ -321,8 +322,16 @@ bool CRagdollPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* othe
 	return CPhysic::ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
 }
 
+// Whoever dies beside a barrel that explodes would fly 70 metres high, or out of the level.
+f32 CRagdollPhysic::LimitPush(f32 force) const {
+	static constexpr f32 FASTEST = 8; // metres a second
+	f32 mass = 0;
+	ForEachBody([&](dxBody* body) { mass += dBodyGetMassValue(body); });
+	return g_pPhysicThread ? std::min(force, FASTEST * mass * f32(g_pPhysicThread->m_nUpdatesPerSecond)) : force;
+}
+
 void CRagdollPhysic::PushLimbsFrom(const QVec3& point, f32 strength) {
-	const f32 share = m_nLimbs > 0 ? strength * game_physic_ragdoll_pushfactor.Float() / f32(m_nLimbs) : 0;
+	const f32 share = m_nLimbs > 0 ? LimitPush(strength * game_physic_ragdoll_pushfactor.Float()) / f32(m_nLimbs) : 0;
 	const QVec3 source = ToPhysic(point);
 	ForEachBody([&](dxBody* body) {
 		const QVec3 force = Normalized(VectorToGame(dBodyGetPosition(body)) - source) * share;

@@ -189,6 +189,7 @@ private:
 	}
 	CRagdollPhysic* GetNextRagdoll() const;
 	// Away from the point, each limb with its share.
+	f32 LimitPush(f32 force) const;
 	void PushLimbsFrom(const QVec3& point, f32 strength);
 	void LeaveRoomSpace();
 	void DeleteLimbs();

@@ -500,7 +500,7 @@ i32 CRagdollPhysic::ApplyImpulses(const BBox& box) {
 			body = height > HEAD ? GetLimbBone(m_nHeadLimb) : height > CHEST ? GetLimbBone(m_nSpineLimb) : nullptr;
 		}
 		if (body) {
-			const QVec3 force = direction * impulse.strength;
+			const QVec3 force = direction * LimitPush(impulse.strength);
 			dBodyAddForce(body, force.x, force.y, force.z);
 		}
 	}
