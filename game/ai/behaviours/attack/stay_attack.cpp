@@ -89,6 +89,8 @@ bool CTAIBStayAttack::Evaluate() {
 	SetBits(brain.m_dwFlags, ABF_NO_RELOAD, SuppressAutoReload());
 	if (brain.Update()) {
 		m_fLastShotTime = g_fAITime;
+	} else if (brain.m_dwFlags & (ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS)) {
+		m_fFriendInLineTime = g_fAITime;
 	}
 	return true;
 }
@@ -187,22 +189,31 @@ bool CTAIBStayAttack::CanStepTo(const QVec3& place) {
 	return CanWalkStraight(place, 0, FREE) && NavTrace(place + STAIR, place - STAIR, {}, GROUND_MASK).fraction < 1;
 }
 
-// Friends can walk through each other. If two stood in the same place, each would block the other's line of fire for ever.
+// Friends can walk through each other. If two stood in the same place, each would block the other's line of fire for ever. So would
+// who stands before the other, where no place to go to is near, as in a corridor.
 void CTAIBStayAttack::StepOutOfFriend() {
-	static constexpr f32 BODY = 850, STEP = 1000;
+	static constexpr f32 BODY = 850, STEP = 1000, SMALL_STEP = 200;
 	if (!g_pAIManager || m_bNoMove || !KnowsEnemyPlace()) {
 		return;
 	}
+	const bool isInLine = IsFriendInLine();
+	const QVec3 forward = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
 	const QVec3 right = AngleForward({0, m_pActor->m_LegsYaw.current + 90, 0});
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		const CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const bool isFriend = other.m_dwType == ET_ACTOR && IsFriendParty(i32(other.m_nParty), i32(m_pActor->m_nParty));
-		if (&other == m_pActor || !isFriend || (other.m_dwState & ESB_DYING) || Distance(other.origin, m_pActor->origin) >= BODY) {
+		if (&other == m_pActor || !isFriend || (other.m_dwState & ESB_DYING)) {
 			continue;
 		}
-		const f32 aside = Dot(other.origin - m_pActor->origin, right);
+		const QVec3 way = other.origin - m_pActor->origin;
+		const f32 aside = Dot(way, right), ahead = Dot(way, forward);
+		const bool isInside = VectorLength(way) < BODY;
+		if (!isInside && !(isInLine && ahead > 0 && std::fabs(aside) < STEP)) {
+			continue;
+		}
 		const bool goesRight = aside == 0 ? other.dwNumber < m_pActor->dwNumber : aside < 0;
-		if (CanStepTo(m_pActor->origin + right * (goesRight ? STEP : -STEP))) {
+		const f32 step = isInside ? STEP : SMALL_STEP;
+		if (CanStepTo(m_pActor->origin + right * (goesRight ? step : -step))) {
 			goesRight ? m_pActor->AIC_MoveRight() : m_pActor->AIC_MoveLeft();
 			return;
 		}
@@ -281,6 +292,12 @@ void CTAIBStayAttack::CheckPosition() {
 
 // --- Is this a good place?
 
+// He only finds out when he wants to shoot, so it holds for the pauses between his bursts, too.
+bool CTAIBStayAttack::IsFriendInLine() const {
+	static constexpr f32 LONGEST_PAUSE = 1.5f;
+	return m_fFriendInLineTime > m_fLastShotTime && g_fAITime - m_fFriendInLineTime < LONGEST_PAUSE;
+}
+
 bool CTAIBStayAttack::CurrentPositionIsBad() {
 	m_bFireLineBlocked = IsFireLineBlocked();
 	if (m_bFireLineBlocked) {
@@ -302,9 +319,8 @@ bool CTAIBStayAttack::CurrentPositionIsBad() {
 }
 
 bool CTAIBStayAttack::IsFireLineBlocked() {
-	static constexpr u32 IN_THE_WAY = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 	static constexpr f32 MOST_OF_THE_WAY = 0.9f;
-	if (m_pActor->AIR_LastEnemyTrue() && (m_pActor->m_pAttackBrain->m_dwFlags & IN_THE_WAY)) {
+	if (m_pActor->AIR_LastEnemyTrue() && (IsFriendInLine() || (m_pActor->m_pAttackBrain->m_dwFlags & ABF_BLOCKED))) {
 		return true;
 	}
 	if (!m_pActor->AIR_LastEnemyNoDoubt()) {
@@ -512,4 +528,5 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 void CTAIBStayAttack::ArchiveLater(CMedia& media) {
 	CTAIBaseBehavior::ArchiveLater(media);
 	media.Archive(m_bFireLineBlocked);
+	media.Archive(m_fFriendInLineTime);
 }

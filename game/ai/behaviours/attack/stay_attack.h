@@ -61,6 +61,7 @@ private:
 	void StayFor(f32 seconds);
 	void StepOutOfFriend();
 	bool CanStepTo(const QVec3& place);
+	bool IsFriendInLine() const;
 	bool IsFireLineBlocked();
 	bool IsPitchPossible();
 	bool GetPlaceTrace(PlaceTrace& trace) const;
@@ -78,6 +79,7 @@ private:
 	i32 m_nTravelWeight = 5;
 	f32 m_fBadPositionForceTime = 0; // every place counts as bad until this time
 	f32 m_fWallTraceTime = 0;
-	bool m_bFireLineBlocked = false; // result of the last test
-	TKept<bool> m_NoClimb;           // while he approaches he doesn't climb
+	f32 m_fFriendInLineTime = -1e20f; // when a friend last kept him from shooting
+	bool m_bFireLineBlocked = false;  // result of the last test
+	TKept<bool> m_NoClimb;            // while he approaches he doesn't climb
 };
