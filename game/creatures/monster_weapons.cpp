@@ -20,6 +20,7 @@
 #include "game/scripting/lua/lua_script.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_manager.h"
+#include "game/weapons/weapon_registrations.h"
 
 // Grenades share a slot and are never thrown away. They stay with the creature when it changes to another weapon.
 static bool IsGrenade(i32 weapon) {
@@ -163,7 +164,6 @@ void CMonster::DropWeapon() {
 }
 
 void CMonster::ThrowWeaponItem(i32 weapon, i32 count) {
-	static constexpr u32 AMMO_GOES_ALONG = 0x4;
 	CPhysicPool* pool = GetPhysicPool();
 	if (IsGrenade(weapon) || !pool || !IsWeapon(weapon)) {
 		return;
@@ -172,14 +172,16 @@ void CMonster::ThrowWeaponItem(i32 weapon, i32 count) {
 	if (!object || object->m_dwType != ET_PHYSICITEM) {
 		return;
 	}
-	CPhysicItem* item = static_cast<CPhysicItem*>(object);
-	ThrowItem(item, count);
-	PlayBodySound(MST_DROP, 0);
-	if (g_pWeaponMgr->GetWeaponCode(weapon) & AMMO_GOES_ALONG) {
+	// Otherwise he would have more of it each time he took the weapon up again.
+	if (g_pWeaponMgr->GetWeaponCode(weapon) & WCD_AMMO_WITH_IT) {
 		for (i32 i = 0; const TAmmoRecord* ammo = g_pWeaponMgr->GetWeaponAmmoRecord(weapon, i); i++) {
+			count = std::min(count, GetAmmo(ammo->type));
 			AddAmmo(ammo->type, -count);
 		}
 	}
+	CPhysicItem* item = static_cast<CPhysicItem*>(object);
+	ThrowItem(item, count);
+	PlayBodySound(MST_DROP, 0);
 	if (g_gamemode && g_pLuaScript) {
 		g_pLuaScript->OnWeaponDropped(dwNumber, item->dwNumber);
 	}

@@ -47,7 +47,7 @@ const TWeaponRegistration WEAPON_REGISTRATIONS[WEAPON_REGISTRATION_COUNT] = {
 	{"wpn_mgdp.mif", "wpn_mgdp_full.mif", 1, "SYS_mgdp", Make<CWeaponMGDP>},
 	{"wpn_big_gun.mif", "wpn_big_gun_full.mif", 10, NO_KEY, Make<CWeaponBigGun>},
 	{"wpn_pancershrek.mif", "wpn_pancershrek_full.mif", 1, "SYS_panzer", Make<CWeaponPanzershrek>},
-	{"wpn_phenix.mif", "wpn_phenix_full.mif", 1, "SYS_phenix", Make<CWeaponPhenix>},
+	{"wpn_phenix.mif", "wpn_phenix_full.mif", 5, "SYS_phenix", Make<CWeaponPhenix>},
 	{nullptr, nullptr, 8, NO_KEY, Make<CWeaponCannon>},
 	{nullptr, nullptr, 8, NO_KEY, Make<CWeaponCannonLight>},
 	{nullptr, nullptr, 8, NO_KEY, Make<CWeaponButtOfWeapon>},

@@ -217,4 +217,13 @@ TEST_CASE("a thrown weapon lies in front of the creature, and is still loaded") 
 	CHECK(Distance(thrown[0]->origin, QVec3{24000, 1100, 4000 + std::hypot(400.0f, 400.0f)}) < 1);
 	CHECK(thrown[0]->GetItemInfo()->GetValue(0) == 3);
 	CHECK(thrown[0]->GetItemInfo()->GetSubType(0) == EWI_K98);
+
+	// The fuel of a flamethrower isn't in it, but goes along.
+	actor->m_nAmmo[AMMO_PHENIX_FUEL] = 4;
+	actor->ThrowWeaponItem(EWI_PHENIX, 10);
+	CHECK(actor->m_nAmmo[AMMO_PHENIX_FUEL] == 0);
+	thrown = FindLooseItems();
+	std::erase_if(thrown, [](CEntity* item) { return item->GetItemInfo()->GetSubType(0) != EWI_PHENIX; });
+	REQUIRE(thrown.size() == 1);
+	CHECK(thrown[0]->GetItemInfo()->GetValue(0) == 4);
 }
