@@ -44,11 +44,15 @@ CMonster::~CMonster() {
 	delete m_pRagdoll;
 	m_pRagdoll = nullptr;
 	DeleteObject(m_pStorm);
+	RemoveSplinters();
+	DeleteObject(m_pHitZones);
+}
+
+void CMonster::RemoveSplinters() {
 	if (CRagdollPhysic* splinters = GetSplinterRagdoll()) {
 		splinters->RemoveChain();
 	}
 	DeleteObject(m_pSplinter);
-	DeleteObject(m_pHitZones);
 }
 
 // --- Settings

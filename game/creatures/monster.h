@@ -224,6 +224,7 @@ public:
 	void SpawnCorpse();
 	i32 GetSplinterEffect() const;
 	CRagdollPhysic* GetSplinterRagdoll() const; // the first piece, or null
+	void RemoveSplinters();
 
 	// --- Movement ---
 	virtual void GetMoveVelocity(QVec3& out) { out = m_vVelocity; }
