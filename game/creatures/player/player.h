@@ -357,6 +357,7 @@ private:
 	void EH_InflictShockWave(CEvent* event);
 	void EH_Healths(CEvent* event);
 	void EH_Teleport(CEvent* event);
+	void EH_SetPosition(CEvent* event);
 	void EH_StartShield(CEvent* event);
 	void EH_LoadPhysicFile(CEvent* event);
 	void EH_AnimGroup(CEvent* event);

@@ -35,6 +35,7 @@ constinit const EventTable<CPlayer> CPlayer::s_Events{
 	{ET_InflictShockWave, &CPlayer::EH_InflictShockWave},
 	{ET_Healths, &CPlayer::EH_Healths},
 	{ET_Teleport, &CPlayer::EH_Teleport},
+	{ET_SetPosition, &CPlayer::EH_SetPosition},
 	{ET_StartShield, &CPlayer::EH_StartShield},
 	{ET_LoadPhysicFile, &CPlayer::EH_LoadPhysicFile},
 	{ET_AnimGroup, &CPlayer::EH_AnimGroup},
@@ -250,9 +251,15 @@ void CPlayer::EH_StartShield(CEvent* event) {
 	g_pStatisManager->Start(this, GetFieldParameters());
 }
 
+// His vehicle would take him back at once, but leave him in the other room.
 void CPlayer::EH_Teleport(CEvent* event) {
 	Dismount();
 	CEntity::EH_Teleport(event);
+}
+
+void CPlayer::EH_SetPosition(CEvent* event) {
+	Dismount();
+	CEntity::EH_SetPosition(event);
 }
 
 void CPlayer::EH_SetScanItemRay(CEvent* event) {
