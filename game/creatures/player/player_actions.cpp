@@ -158,12 +158,9 @@ void CPlayer::MountOrDismount() {
 
 void CPlayer::TryMount() {
 	CTechnics* vehicle = FindMountableVehicle();
-	if (!vehicle) {
-		return;
+	if (vehicle) {
+		EnterVehicle(*vehicle);
 	}
-	EnterVehicle(*vehicle);
-	dwFlags |= EF_TELEPORTED;
-	NotifyPositionJump(JUMP_FRAMES);
 }
 
 void CPlayer::EnterVehicle(CTechnics& vehicle) {
@@ -177,6 +174,8 @@ void CPlayer::EnterVehicle(CTechnics& vehicle) {
 	m_ForcedViewAngles.elevation = 0;
 	m_ForcedViewAngles.heading = vehicle.m_eTechKind == ETK_STATIONARY ? vehicle.m_fLR : -vehicle.m_fLR;
 	m_nViewOffsetMode = VOM_FORCED;
+	dwFlags |= EF_TELEPORTED;
+	NotifyPositionJump(JUMP_FRAMES);
 }
 
 void CPlayer::Dismount() {

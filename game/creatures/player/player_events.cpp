@@ -287,9 +287,4 @@ void CPlayer::EH_ForceMount(CEvent* event) {
 		return;
 	}
 	EnterVehicle(*static_cast<CTechnics*>(vehicle));
-	g_pEM->UnlinkFromRoomLists(this);
-	room = vehicle->room;
-	dwFlags |= EF_TELEPORTED;
-	NotifyPositionJump(JUMP_FRAMES);
-	g_pEM->LinkToRooms(this);
 }

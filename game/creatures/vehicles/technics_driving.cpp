@@ -88,6 +88,14 @@ void CTechnics::LetSoldiersForgetIt() {
 	}
 }
 
+static void MoveToRoom(CEntity& entity, i32 room) {
+	if (entity.room != room) {
+		g_pEM->UnlinkFromRoomLists(&entity);
+		entity.room = room;
+		g_pEM->LinkToRooms(&entity);
+	}
+}
+
 void CTechnics::Mount(i32 index) {
 	CEntity* entity = g_pEM->GetEntityAt(index);
 	CMonster* driver = entity && (entity->m_dwType & ET_MONSTER) ? entity->GetMonster() : nullptr;
@@ -109,6 +117,7 @@ void CTechnics::Mount(i32 index) {
 	}
 	m_ViewFilter.Reset(origin, angles);
 	driver->m_vViewOrigin = origin;
+	MoveToRoom(*driver, room); // he may have stood in a doorway
 	if (driver->m_dwType == ET_ACTOR) {
 		driver->SetOrigin(GetMonsterOffset());
 		if (driver->m_pShadow) {
@@ -129,13 +138,17 @@ void CTechnics::Dismount() {
 		Show(EFX_HUD_AIMSCALE_ENTITY, NO_ENTITY);
 	}
 	CMonster* driver = GetDriver();
-	QVec3 seat;
+	QVec3 centre, seat;
+	GetCenter(centre);
+	if (driver && driver->m_dwType == ET_PLAYER) {
+		MoveToRoom(*this, driver->TraceFromCenter(centre)); // both were in the room of his view, perhaps behind a wall
+	}
 	if (driver && driver->m_dwType == ET_PLAYER && GetSeat(seat, true)) {
 		if (IsFinite(seat)) {
 			if (driver->m_pShadow) {
 				driver->m_pShadow->SetMoveModeToPoint(MSJM_CREW, seat, NO_TIME);
 			}
-			driver->SetOrigin(seat);
+			driver->JumpTo(seat);
 		} else {
 			gm->Printf("!!!! Invalid driver offset on dismount (technic: %s, ofs: %.3f %.3f %.3f)", GetPrintName(), seat.x, seat.y, seat.z);
 		}
@@ -325,14 +338,6 @@ void CTechnics::SwayView(CMonster& driver) const {
 	AngleVectors(driver.m_aViewAngles, nullptr, &up, &side);
 	driver.m_vViewOrigin += up * (m_fSwayAmplitude * slow) + side * (m_fSwayAmplitude * SIDEWAYS * fast);
 	driver.m_aViewAngles.roll += ROLL * fast;
-}
-
-static void MoveToRoom(CEntity& entity, i32 room) {
-	if (entity.room != room) {
-		g_pEM->UnlinkFromRoomLists(&entity);
-		entity.room = room;
-		g_pEM->LinkToRooms(&entity);
-	}
 }
 
 // A player's room is that of his view, and the vehicle moves along. A soldier is in the room of his gun.
