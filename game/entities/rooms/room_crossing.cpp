@@ -42,6 +42,7 @@ void CEntity::JumpTo(const QVec3& position) {
 	if (room != -1 && found != room) {
 		EnterRoom(found);
 	}
+	g_pEM->WakeEntity(this, 0); // what stands still takes its solid body along in its next update
 }
 
 void CEntity::UpdateRoom(const QVec3& previousOrigin) {
