@@ -176,6 +176,16 @@ bool CTAIBHoldPosition::FindSaferInTurn() {
 
 // --- Questions
 
+// Without anything to shoot or throw he strikes down whoever comes into the area that he holds.
+bool CTAIBHoldPosition::HasOnlyBlows() const {
+	for (i32 type = EAT_GRENADE; type <= EAT_CANNON; type++) {
+		if (m_pActor->m_pAttackBrain->IsTypeReady(type)) {
+			return false;
+		}
+	}
+	return true;
+}
+
 // Whether he can run at the enemy and strike.
 bool CTAIBHoldPosition::CanContact(bool isStraight) {
 	static constexpr f32 SAME_HEIGHT = 750, DETOUR = 2;
@@ -184,7 +194,8 @@ bool CTAIBHoldPosition::CanContact(bool isStraight) {
 		return false;
 	}
 	const f32 distance = isStraight ? Distance(enemy->origin, m_pActor->origin) : m_pActor->AIR_DistToEnemy();
-	const f32 limit = m_pActor->m_MeleeDistances[m_pActor->IsCurrentWeaponOutOfAmmo() ? 1 : 0];
+	const f32 limit = HasOnlyBlows() ? std::max(m_pActor->m_MeleeDistances[1], m_fHoldRadius)
+	                                 : m_pActor->m_MeleeDistances[m_pActor->IsCurrentWeaponOutOfAmmo() ? 1 : 0];
 	TNavNode *here = m_pActor->GetFrameNode(), *there = enemy->GetFrameNode();
 	if (distance >= limit || !here || !there || here == there || !m_pActor->AIR_CanMeleeAttack() ||
 	    std::fabs(enemy->origin.y - there->pos.y) > SAME_HEIGHT || !there->IsInRadius(enemy->origin, 2 * f32(there->radius))) {
@@ -406,7 +417,13 @@ bool CTAIBHoldPosition::CheckSubBehaviors() {
 	            {behavior_distancestayattack,
 	             [](CBehavior& behavior) -> TText { return MakeText("5 5 3000 10 %f", f64(static_cast<Self&>(behavior).m_fHoldRadius)); }},
 	            {behavior_movetosaferexact, wayLine},
-	            {behavior_contactmain, ExitDistLine},
+	            {behavior_contactmain,
+	             [](CBehavior& behavior) -> TText {
+					 static constexpr f32 BEYOND = 2000;
+					 auto& self = static_cast<Self&>(behavior);
+					 const f32 exit = self.m_pActor->m_MeleeDistances[2];
+					 return MakeText("%f", f64(self.HasOnlyBlows() ? std::max(exit, self.m_fHoldRadius + BEYOND) : exit));
+				 }},
 	            {behavior_wallsafer,
 	             [](CBehavior& behavior) -> TText {
 					 const auto& self = static_cast<Self&>(behavior);

@@ -75,6 +75,7 @@ private:
 	void FightWithPistol();
 	void WaitForEnemy();
 
+	bool HasOnlyBlows() const;
 	bool CanContact(bool isStraight);
 	bool WantsPistol();
 	i32 FindAttackNode();
