@@ -10,7 +10,6 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
-#include "game/ai/navigation/graph/node_records.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_cvars.h"
@@ -177,19 +176,20 @@ TraceResult TObstacleSensor::FindWay(CActor& actor, const QVec3& start, const QV
 	return farthest;
 }
 
-// Whether walls leave no room beside a friend who is in the way. There they would hold each other up, so they go through one another.
-static bool FillsPassage(const CActor& actor, const CEntity& other, const QVec3& way) {
-	static constexpr f32 ROOM = 500; // between his body and the wall
-	static constexpr BBox BODY = {{-400, 900, -400}, {400, 1000, 400}};
+// Whether a wall or a ledge is right beside a friend who is in the way, on the side to which he pushes the actor. There they would
+// hold each other up, or the actor would fall down, so they go through one another.
+static bool LeavesNoRoom(const CActor& actor, const CEntity& other, const QVec3& push, const QVec3& wish) {
+	static constexpr f32 ROOM = 500, WIDTH = 400; // between his body and the wall or ledge; half the width of a body
+	static constexpr BBox BODY = {{-WIDTH, 900, -WIDTH}, {WIDTH, 1000, WIDTH}};
+	static constexpr QVec3 KNEE = {0, 600, 0};
 	if (other.m_dwType != ET_ACTOR || !IsFriendParty(i32(static_cast<const CActor&>(other).m_nParty), i32(actor.m_nParty))) {
 		return false;
 	}
-	const QVec3 aside = Normalized({-way.z, 0, way.x}) * ROOM;
-	const auto isWalled = [&other](const QVec3& side) {
-		const TraceResult trace = NavTrace(other.origin, other.origin + side, BODY, GROUND_MASK);
-		return trace.startSolid || trace.fraction < 1;
-	};
-	return isWalled(aside) && isWalled(aside * -1);
+	const QVec3& here = other.origin;
+	const QVec3 way = Normalized({wish.x, 0, wish.z}), aside = push - way * Dot(push, way);
+	const QVec3 side = Normalized({aside.x, 0, aside.z}), edge = here + side * (ROOM + WIDTH);
+	const TraceResult trace = NavTrace(here, here + side * ROOM, BODY, GROUND_MASK);
+	return trace.startSolid || trace.fraction < 1 || NavTrace(edge + KNEE, edge - KNEE, {}, GROUND_MASK).fraction >= 1;
 }
 
 bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundings* near) {
@@ -209,10 +209,13 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 	CEntity* met = g_pEM->GetEntityAt(hit.entity);
 	const bool isDoor = met && IsDoorEntity(*met);
 	// A door opens for him. Only its open leaf stands in his way.
-	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable()) || (met && FillsPassage(actor, *met, wish))) {
+	if (!isObstacle || (isDoor && !static_cast<CDoor*>(met)->IsPassable())) {
 		return false;
 	}
 	QVec3 back = (start - end) / length;
+	if (met && LeavesNoRoom(actor, *met, back, wish)) {
+		return false;
+	}
 	// Two actors who stand inside each other must separate. If both were pushed back, they would run in the same direction
 	// together.
 	if (const CEntity* other = hit.startSolid ? g_pEM->GetEntityAt(hit.entity) : nullptr; other && (other->m_dwType & ET_MONSTER)) {
@@ -220,10 +223,7 @@ bool TObstacleSensor::Evaluate(CActor& actor, const QVec3& wish, TraceSurroundin
 		if (apart != QVec3{}) {
 			back = Normalized(apart);
 		}
-		// In a narrow place they would only hold each other up, so they pass through each other.
-		if (!actor.m_pObstacleNode || !(actor.m_pObstacleNode->flags & NNF_EXACT)) {
-			actor.SeparateFrom(*other);
-		}
+		actor.SeparateFrom(*other);
 	}
 	m_fHitDistance = hit.fraction * length;
 	f32 force = 1;
