@@ -293,6 +293,9 @@ public:
 	// --- Model parts, tags and links ---
 	// True for a model of the level itself, which the host animates. Other models come from files and are shared.
 	bool HasLevelModel() const;
+	// What is a body or a volume of the level's own file stays where that is. Moved by a script, it would only change its room, and
+	// vanish for who is near.
+	bool IsFixedInLevel() const;
 	// Models from files are shared, so call this before you pose the model or change its animation.
 	void ClaimModel();
 	// Detaches the entity from its model. Call this before it gets another one.

@@ -281,18 +281,13 @@ void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNu
 	g_pEM->WakeEntity(this, 0); // its next update ends the jump
 }
 
-// What is a body or a volume of the level's own file stays where that is. It would only change its room, and vanish for who is near.
-static bool IsFixedInLevel(const CEntity& entity) {
-	return entity.HasLevelModel() && entity.m_dwType != ET_SOUND;
-}
-
 void CEntity::EH_SetPosition(CEvent* event) {
 	const QVec3 place = {event->args.GetFloat(0), event->args.GetFloat(1), event->args.GetFloat(2)};
 	if (!std::isfinite(place.x + place.y + place.z)) {
 		gm->Warning(0, "%s: no entity can be placed at (%f %f %f)", GetPrintName(), place.x, place.y, place.z);
 		return;
 	}
-	if (!IsFixedInLevel(*this)) {
+	if (!IsFixedInLevel()) {
 		JumpTo(place);
 	}
 }
@@ -312,7 +307,7 @@ void CEntity::EH_Teleport(CEvent* event) {
 	} else if (where.type == EVT_INTEGER || where.type == EVT_FLOAT) {
 		target = g_pEM->GetEntityAt(where.GetInt());
 	}
-	if (target && !IsFixedInLevel(*this)) {
+	if (target && !IsFixedInLevel()) {
 		SetPosition(target->origin, target->angles, target->GetRoomNumber());
 	}
 }

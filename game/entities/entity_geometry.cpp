@@ -20,6 +20,10 @@ bool CEntity::HasLevelModel() const {
 	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
 }
 
+bool CEntity::IsFixedInLevel() const {
+	return HasLevelModel() && m_dwType != ET_SOUND;
+}
+
 BBox* CEntity::GetWorldBox() {
 	if (m_pModel && HasLevelModel()) {
 		BBox box = m_WorldBox;

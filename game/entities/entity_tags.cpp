@@ -90,7 +90,7 @@ const CEntity* CEntity::GetCarrier() const {
 
 void CEntity::FollowLink() {
 	CEntity* target = g_pEM->GetEntity(m_Link);
-	if (!target) {
+	if (!target || IsFixedInLevel()) {
 		return;
 	}
 	g_pEM->WakeEntity(this, 0);
