@@ -68,10 +68,10 @@ int main() {
 		for (i32 missing = AWAKE - physics::dWorldGetEnabledBodyCount(g_pPhysicThread->m_pWorld); missing > 0; missing--) {
 			const size_t number = size_t(Random()) % crates.size();
 			// A crate that has left its room is gone, and another one takes its place.
-			if (!g_pEM->GetEntity(crates[number])) {
+			if (!crates[number].Get()) {
 				crates[number] = level.Add(i32(number))->GetRef();
 			}
-			Throw(static_cast<CPhysic*>(g_pEM->GetEntity(crates[number])));
+			Throw(static_cast<CPhysic*>(crates[number].Get()));
 		}
 		level.host.engineClock.elapsed += 10'000'000;
 		level.host.clock.Update(0);

@@ -213,8 +213,8 @@ private:
 		return false;
 	}
 	static CEntity* GetEnemy(const CActor& actor) {
-		CEntity* enemy = actor.m_nEnemyIndex >= 0 ? g_pEM->GetEntityAt(actor.m_nEnemyIndex) : nullptr;
-		return enemy && enemy->m_nUID == actor.m_nEnemyUID && IsAlive(*enemy) ? enemy : nullptr;
+		CEntity* enemy = actor.AIR_GetEnemyPtr();
+		return enemy && IsAlive(*enemy) ? enemy : nullptr;
 	}
 	void SeeShots(CActor& actor, Record& record) {
 		CWeapon* weapon = actor.GetCurrentWeapon();

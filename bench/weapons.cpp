@@ -131,7 +131,7 @@ void MeasureSoldiers() {
 			const QVec3 end = shot.m_vOrigin + shot.m_vDirection * shot.m_Values.range;
 			const BBox line = {};
 			TraceResult result = {};
-			hall.em.Trace(&result, hall.em.GetEntity(shot.m_Owner), ET_ANY, &shot.m_vOrigin, &end, &line, 2);
+			hall.em.Trace(&result, shot.m_Owner.Get(), ET_ANY, &shot.m_vOrigin, &end, &line, 2);
 			count++;
 		}
 		traces += Lap();

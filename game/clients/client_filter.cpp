@@ -166,7 +166,7 @@ void CEntityManager::CollectExtraEntities(TSentIndices& sent, i32 cameraRoom, i3
 		}
 	}
 	for (u32 i = m_nAlwaysSentStart; i != m_nAlwaysSentEnd; i++) {
-		const CEntity* entity = GetEntity(m_AlwaysSent[i % std::size(m_AlwaysSent)]);
+		const CEntity* entity = m_AlwaysSent[i % std::size(m_AlwaysSent)].Get();
 		if (entity && IsSendable(entity) && entity->GetClientStamp(client) < frame) {
 			sent.Add(entity);
 		}

@@ -255,18 +255,12 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 			return;
 		}
 	}
-	i32 index = media.saving ? m_pSplinter->Ragdoll.index : NO_ENTITY;
 	media.Archive(m_pSplinter->fValue);
 	media.Archive(m_pSplinter->nEffect);
 	media.Archive(m_pSplinter->vValue);
-	media.Archive(index);
-	if (media.saving || media.failed) {
-		return;
-	}
-	CEntity* ragdoll = g_pEM->GetEntityAt(index);
-	if (ragdoll && ragdoll->m_dwType == ET_RAGDOLL) {
-		m_pSplinter->Ragdoll = ragdoll->GetRef();
-	} else {
+	ArchiveIndex(m_pSplinter->Ragdoll, media);
+	if (!media.saving && !media.failed && !g_pEM->GetEntityOfType(m_pSplinter->Ragdoll, ET_RAGDOLL)) {
+		m_pSplinter->Ragdoll = {};
 		gm->Error(2, "Loading splinters error");
 	}
 }

@@ -97,7 +97,7 @@ void CScriptedActor::Fire() {
 // Turns the upper body.
 void CScriptedActor::Aim() {
 	QEuler turn;
-	if (const CEntity* target = g_pEM->GetEntity(m_AimTarget)) {
+	if (const CEntity* target = m_AimTarget.Get()) {
 		turn = VectorToAngles(target->origin - origin);
 		turn = {turn.elevation - angles.elevation, turn.heading - angles.heading, turn.roll - angles.roll};
 	}

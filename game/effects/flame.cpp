@@ -79,7 +79,7 @@ CFlame* FindFlameOnEntity(const CEntity* entity) {
 
 // The entity that makes the sound: for a fire on an entity that entity itself, because clients don't know the flame.
 CEntity* CFlame::GetTarget() {
-	CEntity* burning = g_pEM->GetEntity(m_Burning);
+	CEntity* burning = m_Burning.Get();
 	return burning ? burning : this;
 }
 
@@ -198,7 +198,7 @@ i32 CFlame::Update() {
 	if (m_Burning.uid == EntityUid::None) {
 		Burn();
 	} else {
-		BurnOn(g_pEM->GetEntity(m_Burning));
+		BurnOn(m_Burning.Get());
 	}
 	return 1;
 }
@@ -313,8 +313,7 @@ void CFlame::Archive(CMedia& media) {
 	ArchiveGameTime(media, m_nExpiry);
 	media.ArchiveUnsigned(m_nFireModel);
 	media.ArchiveUnsigned(m_nMod);
-	ArchiveUid(m_Burning.uid, media);
-	media.ArchiveUnsigned(m_Burning.index);
+	ArchiveUidFirst(m_Burning, media);
 	m_Locker.Archive(media);
 }
 

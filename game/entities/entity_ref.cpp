@@ -18,7 +18,7 @@ TEntityRef TEntityRef::At(i32 index) {
 }
 
 CEntity* TEntityRef::Get() const {
-	return g_pEM ? g_pEM->GetEntity(*this) : nullptr;
+	return g_pEM ? g_pEM->GetEntity(m_nIndex, uid) : nullptr;
 }
 
 void ArchiveUid(EntityUid& uid, CMedia& media) {
@@ -28,24 +28,34 @@ void ArchiveUid(EntityUid& uid, CMedia& media) {
 }
 
 void ArchiveRef(TEntityRef& ref, CMedia& media) {
-	media.ArchiveUnsigned(ref.index);
+	media.ArchiveUnsigned(ref.m_nIndex);
 	ArchiveUid(ref.uid, media);
 }
 
-static void ArchiveIndexAs(void (CMedia::*archive)(i32&), TEntityRef& ref, CMedia& media) {
+void ArchiveSignedRef(TEntityRef& ref, CMedia& media) {
+	media.Archive(ref.m_nIndex);
+	ArchiveUid(ref.uid, media);
+}
+
+void ArchiveUidFirst(TEntityRef& ref, CMedia& media) {
+	ArchiveUid(ref.uid, media);
+	media.ArchiveUnsigned(ref.m_nIndex);
+}
+
+void TEntityRef::ArchiveIndexAs(void (CMedia::*archive)(i32&), CMedia& media) {
 	// Whoever is gone stays so, though another one may have his index by now: his is saved inverted, which makes it negative.
-	i32 index = ref.Get() || ref.IsEmpty() ? ref.index : std::min(ref.index, ~ref.index);
+	i32 index = Get() || IsEmpty() ? m_nIndex : std::min(m_nIndex, ~m_nIndex);
 	(media.*archive)(index);
 	if (!media.saving) {
-		ref = TEntityRef::At(index);
-		ref.index = std::max(ref.index, ~ref.index);
+		*this = At(index);
+		m_nIndex = std::max(m_nIndex, ~m_nIndex);
 	}
 }
 
 void ArchiveIndex(TEntityRef& ref, CMedia& media) {
-	ArchiveIndexAs(&CMedia::Archive, ref, media);
+	ref.ArchiveIndexAs(&CMedia::Archive, media);
 }
 
 void ArchiveUnsignedIndex(TEntityRef& ref, CMedia& media) {
-	ArchiveIndexAs(&CMedia::ArchiveUnsigned, ref, media);
+	ref.ArchiveIndexAs(&CMedia::ArchiveUnsigned, media);
 }

@@ -89,7 +89,7 @@ const CEntity* CEntity::GetCarrier() const {
 }
 
 void CEntity::FollowLink() {
-	CEntity* target = g_pEM->GetEntity(m_Link);
+	CEntity* target = m_Link.Get();
 	if (!target || IsFixedInLevel()) {
 		return;
 	}

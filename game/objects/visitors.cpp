@@ -41,7 +41,7 @@ void CVisitedArea::ReviewOne(const CEvent& event, const BBox& area) {
 void CVisitedArea::RemoveOne(const CEvent& event) {
 	const i32 index = event.args.GetInt(0);
 	const TEntityRef* end = m_aActivators.end();
-	const TEntityRef* who = std::find_if(m_aActivators.begin(), end, [index](const TEntityRef& ref) { return ref.index == index; });
+	const TEntityRef* who = std::find_if(m_aActivators.begin(), end, [index](const TEntityRef& ref) { return ref.IsAt(index); });
 	if (who != end) {
 		OnGone(TEntityRef(*who)); // a copy, because the list changes
 	}

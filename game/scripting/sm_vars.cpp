@@ -226,8 +226,7 @@ void CSMVars::Archive(CMedia& media) {
 	if (media.saving) {
 		ForEachSubscriber([&media](const char* name, Subscriber* subscriber) {
 			char* text = const_cast<char*>(name);
-			// The subscriber's entity may be gone, and its place in use by another one.
-			i32 entity = subscriber->entity.Get() ? subscriber->entity.index : NO_ENTITY;
+			i32 entity = subscriber->entity.GetIndex();
 			media.ArchiveString(text);
 			media.Archive(entity);
 		});

@@ -13,7 +13,7 @@ TEST_CASE("the slot released last is taken next, and the walk stays in order") {
 		game.Add(ET_DUMMY);
 	}
 	const TEntityRef seven = game.em.GetEntityAt(7)->GetRef();
-	CHECK(game.em.GetEntity(seven) == game.em.GetEntityAt(7));
+	CHECK(seven.Get() == game.em.GetEntityAt(7));
 	game.Remove(3);
 	game.Remove(7);
 	CHECK(game.em.GetEntityState(7) == nullptr);
@@ -29,9 +29,9 @@ TEST_CASE("the slot released last is taken next, and the walk stays in order") {
 	CHECK(second->m_nUID == EntityUid(12));
 	CHECK(game.Walk() == std::vector<i32>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9});
 	CHECK(game.em.GetEntityCount() == 10);
-	CHECK(game.em.GetEntity(seven) == nullptr);
-	CHECK(game.em.GetEntityOfType(7, EntityUid(11), ET_DUMMY | ET_ITEM) == first);
-	CHECK(game.em.GetEntityOfType(7, EntityUid(11), ET_ITEM) == nullptr);
+	CHECK(seven.Get() == nullptr);
+	CHECK(game.em.GetEntityOfType({7, EntityUid(11)}, ET_DUMMY | ET_ITEM) == first);
+	CHECK(game.em.GetEntityOfType({7, EntityUid(11)}, ET_ITEM) == nullptr);
 	CHECK(game.em.FindEntityByUID(EntityUid(12)) == second);
 
 	SUBCASE("a type without a class takes neither slot nor id") {

@@ -156,7 +156,7 @@ TEST_CASE("entities come back to their places, and free places stay free") {
 	CHECK(test.Walk() == std::vector<i32>{3, 7, 12});
 	CEntity* second = test.em.GetEntityAt(7);
 	CHECK(second->m_Owner.Get() == test.em.GetEntityAt(3));
-	CHECK(test.em.GetEntity(second->m_Link) == test.em.GetEntityAt(12));
+	CHECK(second->m_Link.Get() == test.em.GetEntityAt(12));
 	CHECK(test.em.m_Rooms[0].m_pFirstEntity == test.em.GetEntityAt(3));
 	const i32 wake = test.em.GetEntityAt(12)->m_nWakeRecord;
 	REQUIRE(test.em.IsWakeSlotInUse(wake));

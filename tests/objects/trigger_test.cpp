@@ -92,7 +92,7 @@ TEST_CASE("a trigger with hit points goes when they are spent, also where nobody
 	game.Run(40);
 	CHECK((game.trigger->m_dwState & ESB_DELETED));
 	game.Run(2000);
-	CHECK_FALSE(game.em.GetEntity(trigger));
+	CHECK_FALSE(trigger.Get());
 }
 
 TEST_CASE("triggers that stay after they were hit") {

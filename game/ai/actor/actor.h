@@ -87,7 +87,7 @@ public:
 	i32 GetDeathShockState() override { return m_nDeathShockState; }
 	void SetDeathShockState(i32 state) override { m_nDeathShockState = state; }
 	virtual void PrecacheAssets();
-	virtual i32 GetCurrentEnemyIndex() { return m_nEnemyIndex; }
+	i32 GetCurrentEnemyIndex() const { return TEntityRef(m_nEnemyIndex, m_nEnemyUID).GetIndex(); }
 	virtual bool CanTurnToEnemy();
 
 	// --- How its body moves, and how it falls ---

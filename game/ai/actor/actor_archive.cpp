@@ -103,8 +103,7 @@ void CActor::ArchivePerception(CMedia& media) {
 	                    m_nPainCount, m_nBodyType, m_nBossPriority, m_nJumpState);
 	media.Archive(m_vFrameStartOrigin);
 	media.ArchiveUnsigned(m_nMonsterType);
-	ArchiveUid(m_LinkedEntity.uid, media);
-	media.ArchiveUnsigned(m_LinkedEntity.index);
+	ArchiveUidFirst(m_LinkedEntity, media);
 	media.Archive(m_fAlarmValue);
 	ArchiveEachUnsigned(media, m_nAlarmType, m_nRaisedAlarmType);
 	ArchiveEach(media, m_vAlarmPos, m_fAlarmExpiry, m_fLastAlarmTime, m_fCorpseTimer, m_fHumorTime);

@@ -73,7 +73,7 @@ void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
 	if (memory.m_nEnemyMemoryState != EMS_SEEN && enemy->m_nState == AES_TRUE) {
 		memory.m_nEnemyStateTime = GetGameTime();
 	}
-	m_nEnemyIndex = enemy->m_Entity.index;
+	m_nEnemyIndex = enemy->m_Entity.GetIndex();
 	m_nEnemyUID = enemy->m_Entity.uid;
 	m_nEnemyRecord = record;
 	memory.wHint = 0;
@@ -88,7 +88,7 @@ void CActor::SetEnemy(CTAIEnemy* enemy, i32 record) {
 	UpdateSpeedEstimate(memory.vVelocity, memory.fSpeed);
 	m_fMemoryRadius = RandomAround(m_fMemoryRadiusBase, RADIUS_SPREAD);
 
-	CEntity* entity = g_pEM->GetEntityOfType(m_nEnemyIndex, m_nEnemyUID, ET_MONSTER);
+	CEntity* entity = g_pEM->GetEntityOfType(enemy->m_Entity, ET_MONSTER);
 	const CMonster* creature = entity ? entity->GetMonster() : nullptr;
 	const bool isOnGround = !creature || (creature->m_dwMonsterFlags & MNF_ON_GROUND);
 	memory.wFlags = u16((memory.wFlags & ~EMF_ON_GROUND) | EMF_FROM_SQUAD | (isOnGround ? EMF_ON_GROUND : 0));

@@ -46,7 +46,8 @@ bool CActor::AIR_IsNodeOccupied(const TNavNode& node) const {
 	if (state.owner == dwNumber) {
 		return false;
 	}
-	return (state.flags & NSF_UNPASSABLE) || (state.owner != NO_ENTITY && state.owner != m_nEnemyIndex && state.until >= g_fAITime);
+	return (state.flags & NSF_UNPASSABLE) ||
+	       (state.owner != NO_ENTITY && state.until >= g_fAITime && state.owner != GetCurrentEnemyIndex());
 }
 
 i32 CActor::AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const {

@@ -88,8 +88,7 @@ void CTAIEnemy::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nState);
 	media.Require(m_nState >= AES_NOT_VALID && m_nState <= AES_TRUE, "state of a squad's enemy");
 	media.Archive(m_fEVisTime);
-	ArchiveUid(m_Entity.uid, media);
-	media.ArchiveUnsigned(m_Entity.index);
+	ArchiveUidFirst(m_Entity, media);
 	ArchiveEach(media, m_vPos, m_vVelocity, m_ViewAngles, m_fLastSeen, m_nLastSeenFrame);
 	if (!media.saving) {
 		BringIntoWorld({&m_vPos.x, &m_vPos.y, &m_vPos.z, &m_vVelocity.x, &m_vVelocity.y, &m_vVelocity.z, &m_ViewAngles.elevation,

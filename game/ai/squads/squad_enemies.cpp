@@ -13,7 +13,7 @@
 #include "game/weapons/weapon_ids.h"
 
 CMonster* CTAIEnemy::GetCreature() const {
-	CEntity* entity = g_pEM->GetEntityOfType(m_Entity.index, m_Entity.uid, ET_MONSTER);
+	CEntity* entity = g_pEM->GetEntityOfType(m_Entity, ET_MONSTER);
 	return entity ? entity->GetMonster() : nullptr;
 }
 

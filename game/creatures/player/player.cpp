@@ -172,7 +172,7 @@ i32 CPlayer::GetCameraEntity() {
 		return m_nCameraEntity.GetIndex();
 	}
 	// A spectator needs the surroundings of the player he follows.
-	return m_nSpectatorTarget.Get() ? m_nSpectatorTarget.index : dwNumber;
+	return m_nSpectatorTarget.Get() ? m_nSpectatorTarget.GetIndex() : dwNumber;
 }
 
 void CPlayer::TraceAgainst(TraceRequest& request) {

@@ -153,14 +153,14 @@ void CPlayer::UpdateItemScan() {
 	if (previous && !previous->IsAlwaysBlinking()) {
 		previous->dwRenderFlags &= ~ERF_ALWAYS_BLINKING;
 	}
-	const bool had = m_ScanItem.index != NO_ENTITY;
+	const bool had = !m_ScanItem.IsEmpty();
 	m_ScanItem = {};
 	CEntity* item = m_dwState & ESB_DYING ? nullptr : FindScannedItem();
 	if (item && CanPickUpItem(item, true)) {
 		m_ScanItem = TEntityRef(item);
 		item->dwRenderFlags |= ERF_ALWAYS_BLINKING;
 	}
-	const bool has = m_ScanItem.index != NO_ENTITY;
+	const bool has = !m_ScanItem.IsEmpty();
 	if (has != had) {
 		SendToClient(MakeUseHint(has, USE_ITEM));
 	}

@@ -325,10 +325,7 @@ void CStatisManager::Archive(CMedia& media) {
 	}
 	ArchiveParameters(media, m_Parameters);
 	ArchiveGameTime(media, m_nStartTime);
-	i32 uid = i32(m_Owner.uid);
-	media.Archive(m_Owner.index);
-	media.Archive(uid);
-	m_Owner.uid = EntityUid(uid);
+	ArchiveSignedRef(m_Owner, media);
 	media.Archive(m_nState);
 	media.Require(m_nState <= STS_UP, "state of the shield");
 	ArchiveGameTime(media, m_nNextCatchSound);

@@ -28,8 +28,7 @@ void CTechnics::ArchiveBarrel(CMedia& media) {
 }
 
 void CTechnics::ArchiveEnemy(CMedia& media) {
-	ArchiveUid(m_Enemy.uid, media);
-	media.ArchiveUnsigned(m_Enemy.index);
+	ArchiveUidFirst(m_Enemy, media);
 	media.Archive(m_fEnemyTime);
 	media.ArchiveUnsigned(m_uEnemyVis);
 	media.Archive(m_iVisOut1);

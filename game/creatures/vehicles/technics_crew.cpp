@@ -102,7 +102,7 @@ CEntity* CTechnics::AIR_GetEnemyPtr() {
 		CEntity* target = m_iForcedTargetEnt.Get();
 		if (!target) {
 			if (g_developer) {
-				gm->Printf("CTechnics::AIR_GetEnemyPtr() - m_iForcedTargetEnt=%d is bad", m_iForcedTargetEnt.index);
+				gm->Printf("CTechnics::AIR_GetEnemyPtr() - m_iForcedTargetEnt=%d is bad", m_iForcedTargetEnt.GetIndex());
 			}
 			return nullptr;
 		}
@@ -113,7 +113,7 @@ CEntity* CTechnics::AIR_GetEnemyPtr() {
 	if (CMonster* soldier = GetSoldier(GetDriver())) {
 		return soldier->AIR_GetEnemyPtr();
 	}
-	CEntity* enemy = g_pEM->GetEntity(m_Enemy);
+	CEntity* enemy = m_Enemy.Get();
 	const CMonster* creature = enemy && (enemy->m_dwType & ET_MONSTER) ? enemy->GetMonster() : nullptr;
 	if (!creature || IsHiddenFromAI(enemy) || (enemy->m_dwState & ESB_DYING) || !IsEnemyParty(i32(creature->m_nParty), i32(m_nParty))) {
 		m_Enemy = {};

@@ -281,7 +281,7 @@ void CTechnics::UpdateBodyTurn() {
 
 // When the view is steadied, the barrel keeps its direction while its carrier turns.
 void CTechnics::FollowLink() {
-	if (g_pEM->GetEntity(m_Link)) {
+	if (m_Link.Get()) {
 		const f32 heading = angles.heading;
 		CEntity::FollowLink();
 		if (m_ViewFilter.IsOn()) {

@@ -110,8 +110,8 @@ CEntity* CEntityManager::GetEntity(i32 index, EntityUid uid) const {
 	return entity && entity->m_nUID == uid ? entity : nullptr;
 }
 
-CEntity* CEntityManager::GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const {
-	CEntity* entity = GetEntity(index, uid);
+CEntity* CEntityManager::GetEntityOfType(const TEntityRef& ref, u32 typeMask) const {
+	CEntity* entity = ref.Get();
 	return entity && (entity->m_dwType & typeMask) ? entity : nullptr;
 }
 

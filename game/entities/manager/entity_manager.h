@@ -111,8 +111,7 @@ public:
 	// The living entity with that index, or null.
 	CEntity* GetEntityAt(i32 index) const;
 	CEntity* GetEntity(i32 index, EntityUid uid) const;
-	CEntity* GetEntity(const TEntityRef& ref) const { return GetEntity(ref.index, ref.uid); }
-	CEntity* GetEntityOfType(i32 index, EntityUid uid, u32 typeMask) const;
+	CEntity* GetEntityOfType(const TEntityRef& ref, u32 typeMask) const;
 	void UnregisterEntity(CEntity* entity);
 	// Puts another object into a place of the table and gives it the old one's unique id. Returns the old object, which the
 	// caller must delete.

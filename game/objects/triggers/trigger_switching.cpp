@@ -211,7 +211,7 @@ void CTrigger::Activate(bool on) {
 	SetLightVariable(on);
 	SwitchControlled(on);
 	if (g_pLuaScript) {
-		g_pLuaScript->OnActivate(dwNumber, m_LastActivator.index, on);
+		g_pLuaScript->OnActivate(dwNumber, m_LastActivator.GetIndex(), on);
 	}
 }
 
@@ -314,7 +314,7 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 		m_fHealth -= damage;
 	}
 	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, m_LastActivator.index, -1, u32(args.GetInt(3)), damage);
+		g_pLuaScript->OnDamage(dwNumber, m_LastActivator.GetIndex(), -1, u32(args.GetInt(3)), damage);
 	}
 	UpdateActivation();
 }

@@ -87,7 +87,7 @@ void CForceField::BindEntities() {
 
 static void WakeWhereChanged(CForceFieldRef* refs, i32 count, bool to) {
 	for (CForceFieldRef* ref = refs; ref != refs + count; ref++) {
-		CEntity* entity = g_pEM->GetEntity(ref->entity);
+		CEntity* entity = ref->entity.Get();
 		const bool isActive = entity && entity->IsActive();
 		if (entity && isActive != std::exchange(ref->wasActive, isActive) && isActive == to) {
 			CPhysic::WakeAround(*entity->GetWorldBoxCached());
@@ -102,7 +102,7 @@ void CForceField::WakeBlown() {
 
 static bool MeetsAny(const BBox& box, const CForceFieldRef* refs, i32 count) {
 	for (const CForceFieldRef* ref = refs; ref != refs + count; ref++) {
-		CEntity* entity = g_pEM->GetEntity(ref->entity);
+		CEntity* entity = ref->entity.Get();
 		if (entity && entity->IsActive() && BBoxOverlaps(box, *entity->GetWorldBoxCached())) {
 			return true;
 		}
@@ -132,14 +132,10 @@ static void LoadList(CMedia& media, CForceFieldRef*& refs, i32& count, u32 wante
 
 static void ArchiveList(CMedia& media, CForceFieldRef* refs, i32 count) {
 	for (CForceFieldRef* ref = refs; ref != refs + count && !media.failed; ref++) {
-		u32 index = u32(ref->entity.index);
-		i32 uid = i32(ref->entity.uid);
 		media.Archive(ref->name);
-		media.Archive(index);
-		media.Archive(uid);
-		ref->entity = {i32(index), EntityUid(uid)};
+		ArchiveRef(ref->entity, media);
 		// What sleeps there in a loaded game sleeps in spite of the field, and isn't woken again.
-		CEntity* entity = media.saving ? nullptr : g_pEM->GetEntity(ref->entity);
+		CEntity* entity = media.saving ? nullptr : ref->entity.Get();
 		ref->wasActive = entity ? entity->IsActive() : ref->wasActive;
 	}
 }

@@ -8,7 +8,7 @@
 #include "game/physics/world/physic_ids.h"
 
 CPhysic* CPhysicPuller::GetHeld() const {
-	CPhysic* held = CPhysic::From(g_pEM->GetEntity(m_Held));
+	CPhysic* held = CPhysic::From(m_Held.Get());
 	return held && !(held->m_dwState & ESB_DELETED) ? held : nullptr;
 }
 

@@ -16,7 +16,7 @@
 #include "game/physics/objects/physic_fetish.h"
 
 static CPhysic* GetPiece(const TEntityRef& ref) {
-	return static_cast<CPhysic*>(g_pEM->GetEntityOfType(ref.index, ref.uid, ET_STORMMASK));
+	return static_cast<CPhysic*>(g_pEM->GetEntityOfType(ref, ET_STORMMASK));
 }
 
 // When several parts share a body, only its owner represents them. Otherwise the collide bits couldn't be restored

@@ -54,7 +54,7 @@ CTelekineticStorm::~CTelekineticStorm() {
 }
 
 CEntity* CTelekineticStorm::GetTarget() const {
-	return g_pEM->GetEntityOfType(m_Owner.index, m_Owner.uid, ET_MONSTER);
+	return g_pEM->GetEntityOfType(m_Owner, ET_MONSTER);
 }
 
 f32 CTelekineticStorm::GetLiftFactor() const {
@@ -272,8 +272,7 @@ void CTelekineticStorm::Archive(CMedia& media) {
 	media.Archive(m_vEnemyPos);
 	media.ArchiveUnsigned(m_nRoom);
 	ArchiveGameTime(media, m_dwNextChunkTime);
-	ArchiveUid(m_Owner.uid, media);
-	media.ArchiveUnsigned(m_Owner.index);
+	ArchiveUidFirst(m_Owner, media);
 	media.Archive(m_vLastEnemyPos);
 	for (PieceList& list : m_Pieces) {
 		ArchivePieces(media, list);

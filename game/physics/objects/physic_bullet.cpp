@@ -73,11 +73,10 @@ void CPhysicBullet::Launch(TLeadShot* shot, CEntity* fieldOwner) {
 	dwFlags = (dwFlags & ~EF_FX_CODE_MASK) | u32(m_bSplinter ? FX_SPLINTER : FX_BULLET) << EF_FX_CODE_SHIFT;
 	SendEffect(ENTITY_FX_CODE_CHANGED, -1);
 	m_nGroundEntity = fieldOwner->GetRef();
-	m_nShooterUid = fieldOwner->m_nUID;
 }
 
 CEntity* CPhysicBullet::GetShooter() const {
-	return g_pEM->GetEntity(m_nGroundEntity.index, m_nShooterUid);
+	return m_nGroundEntity.Get();
 }
 
 // The shot may have ended, and another one may be in its place.
@@ -295,7 +294,7 @@ void CPhysicBullet::Archive(CMedia& media) {
 	media.Archive(m_nState);
 	ArchiveBullet(media, m_pNext);
 	ArchiveBullet(media, m_pPrev);
-	ArchiveUid(m_nShooterUid, media);
+	ArchiveUid(m_nGroundEntity.uid, media);
 	i32 flags = m_bSplinter;
 	media.Archive(flags);
 	m_bSplinter = flags & 1;

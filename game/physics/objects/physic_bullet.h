@@ -39,12 +39,11 @@ public:
 	bool IsFlying() const { return m_nState == FLYING; }
 
 	u32 m_nState = PARKED;
-	bool m_bSplinter = false;     // comes from a pellet shot
-	i32 m_nShot = -1;             // the queued shot that it shows
-	QVec3 m_vFieldOffset;         // place relative to the field's centre, which turns with the shooter's view
-	f32 m_fStep = 0;              // way of the last frame, smoothed
-	TMoment m_dwWakeTime = NEVER; // when a dropped one falls
-	EntityUid m_nShooterUid = EntityUid::None;
+	bool m_bSplinter = false;         // comes from a pellet shot
+	i32 m_nShot = -1;                 // the queued shot that it shows
+	QVec3 m_vFieldOffset;             // place relative to the field's centre, which turns with the shooter's view
+	f32 m_fStep = 0;                  // way of the last frame, smoothed
+	TMoment m_dwWakeTime = NEVER;     // when a dropped one falls
 	CPhysicBullet* m_pNext = nullptr; // next bullet in the manager's list
 	CPhysicBullet* m_pPrev = nullptr;
 

@@ -114,10 +114,7 @@ void CMonsterShadow::ArchiveMotion(CMedia& media) {
 	media.Archive(m_dwState);
 	PhysicArchiveGeomPtr(m_pGeom, media);
 	ArchiveGameTime(media, m_nInputUntil);
-	i32 uid = i32(m_LinkedEntity.uid);
-	media.Archive(m_LinkedEntity.index);
-	media.Archive(uid);
-	m_LinkedEntity.uid = EntityUid(uid);
+	ArchiveSignedRef(m_LinkedEntity, media);
 	media.Archive(m_vTarget);
 	media.Archive(m_fTargetSpeed);
 	media.ArchiveMatrix4x4(m_mPassenger);

@@ -74,7 +74,7 @@ requires(LuaClassId<T> != 0) LuaArgument::LuaArgument(T* target) : kind(target ?
 	}
 	if constexpr (std::is_base_of_v<CEntity, T>) {
 		const TEntityRef ref(target);
-		object = {LuaObject::ENTITY, LuaClassId<T>, ref.index, i32(ref.uid), 0, {}};
+		object = {LuaObject::ENTITY, LuaClassId<T>, ref.GetIndex(), i32(ref.uid), 0, {}};
 	} else {
 		static_assert(std::is_base_of_v<CScriptObject, T>, "hand over a view, see lua_object.h");
 		const TScriptObjectRef ref = target->GetScriptRef();

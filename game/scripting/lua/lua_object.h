@@ -84,8 +84,7 @@ auto ViewOf(Owner& owner, i32 number = 0) {
 	using Base = std::conditional_t<isEntity, CEntity, CScriptObject>;
 	LuaView<Part> view{};
 	if constexpr (isEntity) {
-		const TEntityRef ref(&owner);
-		view.object = {LuaObject::ENTITY, LuaClassId<Part>, ref.index, i32(ref.uid), number, {}};
+		view.object = {LuaObject::ENTITY, LuaClassId<Part>, owner.dwNumber, i32(owner.m_nUID), number, {}};
 	} else {
 		const TScriptObjectRef ref = owner.GetScriptRef();
 		view.object = {LuaObject::OBJECT, LuaClassId<Part>, ref.slot, ref.serial, number, {}};

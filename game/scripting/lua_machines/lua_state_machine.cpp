@@ -11,10 +11,10 @@ std::string CLuaStateMachine::CallHandler(const CLuaHandlers& handlers, SMHandle
 	}
 	CLuaState& state = m_pDesc->m_State;
 	if (m_Info.IsNil()) {
-		m_Info = state.NewValue(CLuaSMInfo{GetScriptRef(), m_Entity.index, {}});
+		m_Info = state.NewValue(CLuaSMInfo{GetScriptRef(), m_Entity.GetIndex(), {}});
 		m_ArgumentsForScript = state.NewValue(ViewOf<&CLuaStateMachine::m_Arguments>(*this));
 	}
-	const CLuaValue info = event ? state.NewValue(CLuaSMInfo{GetScriptRef(), m_Entity.index, *event}) : m_Info;
+	const CLuaValue info = event ? state.NewValue(CLuaSMInfo{GetScriptRef(), m_Entity.GetIndex(), *event}) : m_Info;
 	const bool isCommon = &handlers == m_pDesc;
 	return handlers.Call(state, handler, info, isCommon ? CLuaValue() : m_ArgumentsForScript);
 }
@@ -60,9 +60,6 @@ bool CLuaStateMachine::EvaluateStates() {
 
 void CLuaStateMachine::Archive(CMedia& media) {
 	CLuaSMRunner::Archive(media);
-	i32 uid = i32(m_Entity.uid);
-	media.ArchiveUnsigned(m_Entity.index);
-	media.Archive(uid);
+	ArchiveRef(m_Entity, media);
 	media.Archive(m_bReserved);
-	m_Entity.uid = EntityUid(uid);
 }

@@ -64,8 +64,8 @@ void CSMScheduler::RunThread(i32 index) {
 	m_nCurrentThread = index;
 	CSMObject* object = this;
 	if (thread.flags & CSMThread::BOUND) {
-		CEntity* entity = FindLive(thread.entity.index);
-		if (!entity || entity->m_nUID != thread.entity.uid) {
+		CEntity* entity = thread.entity.Get();
+		if (!entity || (entity->m_dwState & ESB_DELETED)) {
 			Release(thread);
 			return;
 		}
@@ -194,7 +194,7 @@ const char* CSMScheduler::GetThreadScriptName(i32 thread) {
 
 bool CSMScheduler::IsThreadOfEntity(i32 thread, i32 entity) const {
 	return m_Threads.Has(thread) && !(m_Threads[thread].flags & CSMThread::FREE) && (m_Threads[thread].flags & CSMThread::BOUND) &&
-	       m_Threads[thread].entity.index == entity;
+	       m_Threads[thread].entity == TEntityRef::At(entity);
 }
 
 // --- Timers

@@ -45,8 +45,7 @@ void CSMScheduler::ArchiveThread(CMedia& media, i32 index) {
 		}
 		thread.machine->Archive(media);
 	}
-	// The thread's entity may be gone, and its place in use by another one.
-	i32 entity = thread.entity.Get() ? thread.entity.index : NO_ENTITY;
+	i32 entity = thread.entity.GetIndex();
 	media.Archive(entity);
 	media.Archive(thread.name);
 	media.Archive(thread.flags);

@@ -93,7 +93,7 @@ void CProjectile::Strike(const TraceResult& hit) {
 
 // Without a normal the effect points back along the flight.
 void CProjectile::Explode(const QVec3* normal) {
-	const i32 attacker = m_nGroundEntity.Get() ? m_nGroundEntity.index : dwNumber;
+	const i32 attacker = m_nGroundEntity.Get() ? m_nGroundEntity.GetIndex() : dwNumber;
 	RadiusDamage(origin, m_Info.m_fRadius, m_fSplashDamage, m_fImpactForce, m_nSplashMod, attacker, attacker, m_nHitEntity.GetIndex(),
 	             m_fSplashPush, -1, -1);
 	if (m_nExplosionEffect != -1 && g_pEffMgr) {

@@ -143,24 +143,12 @@ void CWeapon::UpdateLeadShots() {
 
 // --- Saved games
 
-static void ArchiveRef(CMedia& media, TEntityRef& reference, bool uidFirst) {
-	i32 uid = i32(reference.uid);
-	if (uidFirst) {
-		media.Archive(uid);
-	}
-	media.ArchiveUnsigned(reference.index);
-	if (!uidFirst) {
-		media.Archive(uid);
-	}
-	reference.uid = EntityUid(uid);
-}
-
 // Size, pass chance and splash follow in ArchiveShotShapes.
 static void ArchiveShot(CMedia& media, TLeadShot& shot) {
 	TShotValues& values = shot.m_Values;
 	f32 unused = 0;
 	media.ArchiveUnsigned(shot.m_nShotId);
-	ArchiveRef(media, shot.m_Owner, true);
+	ArchiveUidFirst(shot.m_Owner, media);
 	media.Archive(shot.m_vOrigin);
 	media.Archive(shot.m_vDirection);
 	media.Archive(values.damage);
@@ -184,7 +172,7 @@ static void ArchiveShot(CMedia& media, TLeadShot& shot) {
 	      &kick.m_fMaxKickAngle, &kick.m_fKickFreq, &kick.m_fMinDistance, &kick.m_fMaxDistance}) {
 		media.Archive(*value);
 	}
-	ArchiveRef(media, shot.m_CaughtBullet, false);
+	ArchiveRef(shot.m_CaughtBullet, media);
 	media.ArchiveUnsigned(shot.m_nOwnerRoom);
 }
 

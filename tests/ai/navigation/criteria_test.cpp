@@ -70,9 +70,13 @@ TEST_CASE_FIXTURE(LinkGame, "turning back and taking others' places costs extra"
 	link.flags |= NLF_COOL;
 	CHECK(Cost(position) == 4 * 2000 + 0.5f * 6 * 2000);
 	// The place of the enemy, or one that has become free, is no obstacle.
-	actor.m_nEnemyIndex = 900;
+	const CEntity& enemy = *Add(ET_ACTOR);
+	toState.owner = decltype(toState.owner)(enemy.dwNumber);
+	actor.m_nEnemyIndex = enemy.dwNumber;
+	CHECK(Cost(common) == 2000 + 2.5f * 2000);
+	actor.m_nEnemyUID = enemy.m_nUID;
 	CHECK(Cost(common) == 2000);
-	actor.m_nEnemyIndex = -1;
+	actor.m_nEnemyUID = EntityUid::None;
 	g_fAITime = 16;
 	CHECK(Cost(common) == 2000);
 }

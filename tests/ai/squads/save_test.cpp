@@ -20,7 +20,7 @@ std::string Describe(const CTAIMaster& master) {
 		 << master.m_nStep << " morale " << master.m_fMorale << " type " << master.m_szTypeName;
 	for (i32 slot : master.m_Enemies) {
 		const CTAIEnemy& enemy = master.m_Enemies[slot];
-		text << " enemy " << slot << ':' << enemy.m_Entity.index << " state " << enemy.m_nState;
+		text << " enemy " << slot << ':' << enemy.m_Entity.GetIndex() << " state " << enemy.m_nState;
 	}
 	for (i32 slot : master.m_Friends) {
 		const CActor& actor = *master.m_Friends[slot].m_pActor;
@@ -29,7 +29,7 @@ std::string Describe(const CTAIMaster& master) {
 		text << " friend " << slot << ':' << actor.dwNumber << " enemy " << actor.m_nEnemyIndex << " settings " << actor.m_dwActorSettings
 			 << " gait " << actor.m_nMoveType << " mark " << master.m_Friends[slot].m_fVariantMark;
 		const CAttackBrain& brain = *actor.m_pAttackBrain;
-		text << " aims at " << brain.m_LastTarget.index << " ahead " << brain.m_vLeadOffset.x;
+		text << " aims at " << brain.m_LastTarget.GetIndex() << " ahead " << brain.m_vLeadOffset.x;
 		for (CBehavior* behavior = actor.m_pRootBehavior; behavior; behavior = behavior->m_pSubBehavior) {
 			text << ' ' << behavior->GetName();
 		}

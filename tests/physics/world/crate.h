@@ -54,7 +54,7 @@ struct CrateGame : PhysicGame {
 			Frame(frame);
 		}
 	}
-	bool IsGone(const TEntityRef& crate) const { return !g_pEM->GetEntity(crate); }
+	bool IsGone(const TEntityRef& crate) const { return !crate.Get(); }
 
 	// A setting as a line of a model gives it.
 	static void Set(CEntity* entity, const char* line) { CHECK(entity->Send(NewEventFromLine(line))); }

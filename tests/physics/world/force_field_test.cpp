@@ -62,7 +62,7 @@ TEST_CASE("wind blows where the included entities are, and the excluded ones are
 	REQUIRE(game.host.Save("wind") == "");
 	REQUIRE(game.host.Load("wind") == "");
 	game.Run(64);
-	CHECK_FALSE(static_cast<CPhysic*>(g_pEM->GetEntity(ref))->IsEnabled());
+	CHECK_FALSE(static_cast<CPhysic*>(ref.Get())->IsEnabled());
 	Read(game, "forcex oops");
 	CHECK(g_pForceField == nullptr);
 	CHECK(game.game.Printed("Parse physic force field script error"));

@@ -139,7 +139,7 @@ TEST_CASE("a construction that falls apart completely can be saved or deleted be
 		REQUIRE(game.host.Load("test") == "");
 		game.Run(64);
 		for (const TEntityRef& ref : {first, second}) {
-			CPhysic* part = static_cast<CPhysic*>(g_pEM->GetEntity(ref));
+			CPhysic* part = static_cast<CPhysic*>(ref.Get());
 			REQUIRE(part);
 			CHECK(part->IsDetached());
 			CHECK(dBodyGetData(part->m_pBody) == static_cast<CPhysicBase*>(part));

@@ -25,7 +25,7 @@ struct SavedGame : CrateGame {
 		REQUIRE(host.ConnectClient(0, "Ann") == "");
 		Run(32);
 	}
-	CPhysic* Find(const TEntityRef& ref) const { return static_cast<CPhysic*>(g_pEM->GetEntityOfType(ref.index, ref.uid, ET_ODEPHYSIC)); }
+	CPhysic* Find(const TEntityRef& ref) const { return static_cast<CPhysic*>(g_pEM->GetEntityOfType(ref, ET_ODEPHYSIC)); }
 	void Load() {
 		const std::string error = host.Load("test");
 		CAPTURE(game.Lines());

@@ -7,13 +7,8 @@
 
 // --- The enemy
 
-// Another entity may have taken the enemy's place in the table: then there is none any more.
 CEntity* CActor::AIR_GetEnemyPtr() {
-	CEntity* entity = m_nEnemyIndex >= 0 ? g_pEM->GetEntityAt(m_nEnemyIndex) : nullptr;
-	if (entity && entity->m_nUID != m_nEnemyUID) {
-		m_nEnemyIndex = -1;
-		return nullptr;
-	}
+	CEntity* entity = g_pEM->GetEntity(m_nEnemyIndex, m_nEnemyUID);
 	return entity ? entity->GetMonster() : nullptr;
 }
 

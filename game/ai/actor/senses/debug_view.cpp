@@ -183,7 +183,7 @@ void CActor::DrawState(bool isSelected) {
 	const i32 health = m_fHealth < 1 ? 0 : i32(std::min(m_fHealth, 100.0f));
 	const char* behavior = m_pMaster ? GetBehaviorDebugName() : "<nomaster>";
 	if (isAlarmed) {
-		texts->PrintAt3D(top.x, height(3), top.z, "%d %s %s(%d)", health, behavior, GetAlarmTypeName(type), m_LinkedEntity.index);
+		texts->PrintAt3D(top.x, height(3), top.z, "%d %s %s(%d)", health, behavior, GetAlarmTypeName(type), m_LinkedEntity.GetIndex());
 	} else {
 		texts->PrintAt3D(top.x, height(3), top.z, "%d %s", health, behavior);
 	}

@@ -47,7 +47,7 @@ void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 va
 	}
 	m_fLastAlarmTime = g_fAITime;
 	if (IsScriptedType() && g_pLuaScript) {
-		g_pLuaScript->OnAlarm(dwNumber, sourceRef.index, type, value);
+		g_pLuaScript->OnAlarm(dwNumber, sourceRef.GetIndex(), type, value);
 	}
 }
 

@@ -83,7 +83,7 @@ void CTAIBAttackToPosition::ReadPosition(const CVarsContainer& words) {
 
 void CTAIBAttackToPosition::FillEventInfo() {
 	CTAIBaseBehavior::FillEventInfo();
-	m_EventInfo.lastWP = m_Marker.index;
+	m_EventInfo.lastWP = m_Marker.GetIndex();
 }
 
 // --- Beginning and end
@@ -394,8 +394,7 @@ TText CTAIBAttackToPosition::GetDebugInfo() {
 
 void CTAIBAttackToPosition::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
-	ArchiveUid(m_Marker.uid, media);
-	media.ArchiveUnsigned(m_Marker.index);
+	ArchiveUidFirst(m_Marker, media);
 	media.Archive(m_vTarget);
 	media.Archive(m_eTargetMode);
 	media.Archive(m_eMoveMode);

@@ -71,7 +71,7 @@ void CTAIBSimpleAttack::ReadMarker(const char* name) {
 			Tell(MakeText("Marker entity does not exist %s", name).text);
 		}
 	}
-	if (m_Marker.index == NO_ENTITY && g_developer) {
+	if (m_Marker.IsEmpty() && g_developer) {
 		Tell("SimpleAttack error: undefined marker");
 	}
 }
@@ -304,8 +304,7 @@ void CTAIBSimpleAttack::Archive(CMedia& media) {
 	media.Archive(m_nPose);
 	media.Archive(m_nWeaponBefore);
 	media.Archive(m_nWallStep);
-	ArchiveUid(m_Marker.uid, media);
-	media.ArchiveUnsigned(m_Marker.index);
+	ArchiveUidFirst(m_Marker, media);
 	media.Archive(m_vForwardPoint);
 	m_MoveForReload.Archive(media, *this);
 	media.Archive(m_bEasyReload);

@@ -149,7 +149,7 @@ void CTAIBWindowSniper::PrepareBase(TSniperBase& base) {
 
 void CTAIBWindowSniper::UpdateSwitchOffset() {
 	static constexpr f32 AT_ONCE = 1e10f;
-	if (m_Switch.index == NO_ENTITY || !m_pActor->m_pShadow) {
+	if (m_Switch.IsEmpty() || !m_pActor->m_pShadow) {
 		return;
 	}
 	const CEntity* carrier = m_Switch.Get();

@@ -242,8 +242,7 @@ void CTAIBFleeToFriend::Archive(CMedia& media) {
 	media.Archive(m_fSearchDistance);
 	media.Archive(m_fArriveDistance);
 	media.Archive(m_fCheckTime);
-	ArchiveUid(m_Friend.uid, media);
-	media.ArchiveUnsigned(m_Friend.index);
+	ArchiveUidFirst(m_Friend, media);
 	media.ArchiveUnsigned(m_nFriendRoom);
 	media.Archive(m_vFriendPos);
 	media.Archive(m_fStraightMin);

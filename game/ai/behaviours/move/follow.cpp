@@ -279,8 +279,7 @@ TText CTAIBFollow::GetDebugInfo() {
 
 void CTAIBFollow::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
-	ArchiveUid(m_Leader.uid, media);
-	media.ArchiveUnsigned(m_Leader.index);
+	ArchiveUidFirst(m_Leader, media);
 	media.Archive(m_vSpot);
 	media.Archive(m_eMoveMode);
 	media.Archive(m_eState);

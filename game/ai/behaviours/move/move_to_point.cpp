@@ -63,7 +63,7 @@ bool CTAIBMoveToPoint::TakeMarker(const CEntity* marker) {
 
 void CTAIBMoveToPoint::FillEventInfo() {
 	CTAIBaseBehavior::FillEventInfo();
-	m_EventInfo.lastWP = m_Marker.index;
+	m_EventInfo.lastWP = m_Marker.GetIndex();
 }
 
 // --- Where to
@@ -285,8 +285,7 @@ bool CTAIBMoveToPoint::CheckSubBehaviors() {
 
 void CTAIBMoveToPoint::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
-	ArchiveUid(m_Marker.uid, media);
-	media.ArchiveUnsigned(m_Marker.index);
+	ArchiveUidFirst(m_Marker, media);
 	media.Archive(m_vTarget);
 	media.Archive(m_eTarget);
 	media.Archive(m_eMoveMode);

@@ -214,7 +214,7 @@ QVec3 CTAIBFallBack::GetDanger() const {
 }
 
 f32 CTAIBFallBack::GetDangerDistance() const {
-	return m_Danger.Get() ? m_pActor->GetDistanceTo(m_Danger.index) : CTAIBRetreat::GetDangerDistance();
+	return m_Danger.Get() ? m_pActor->GetDistanceTo(m_Danger.GetIndex()) : CTAIBRetreat::GetDangerDistance();
 }
 
 f32 CTAIBFallBack::GetWantedLength() const {

@@ -97,7 +97,7 @@ bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 HARDLY_EVER = 100000;
 	ReleasePath();
 	TNodeSearch<TTankMoverMovement> search;
-	search.m_wOwnerId = u16(m_Tank.index);
+	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	const f32 usualCost = GetUnpassableCost();
 	SetUnpassableCost(HARDLY_EVER);
 	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);

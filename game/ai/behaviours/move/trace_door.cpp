@@ -185,7 +185,7 @@ void CTAIBTraceDoor::CallScript() {
 		return entity ? entity->GetPrintName() : "UNNAMED";
 	};
 	std::string doors = nameOf(m_FirstDoor);
-	if (m_SecondDoor.index != NO_ENTITY) {
+	if (!m_SecondDoor.IsEmpty()) {
 		doors.append("_").append(nameOf(m_SecondDoor));
 	}
 	if (g_pLuaScript) {
@@ -208,7 +208,6 @@ void CTAIBTraceDoor::Archive(CMedia& media) {
 	media.Archive(m_nHits);
 	media.Archive(m_bFirstHitFirst);
 	media.Archive(m_bTraceRequested);
-	ArchiveUid(m_Marker.uid, media);
-	media.ArchiveUnsigned(m_Marker.index);
+	ArchiveUidFirst(m_Marker, media);
 	media.Require(m_nStage <= END && m_nLimb <= LEG, "stage of opening a door");
 }

@@ -7,7 +7,7 @@ class CActor;
 class CEntity;
 class CNodePath;
 struct CVarsContainer;
-struct TEntityRef;
+class TEntityRef;
 
 // Files hold the numbers.
 enum ETravelGait : u32 {

@@ -246,7 +246,6 @@ void CTAIBTraveling::Archive(CMedia& media) {
 	CTAIBaseBehavior::Archive(media);
 	media.Archive(m_fMaxDistance);
 	media.Archive(m_fReserved);
-	ArchiveUid(m_Target.uid, media);
-	media.ArchiveUnsigned(m_Target.index);
+	ArchiveUidFirst(m_Target, media);
 	media.Archive(m_eMode);
 }

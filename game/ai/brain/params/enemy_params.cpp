@@ -31,9 +31,7 @@ f32 EnemyState(CTAIMaster& master, u32 state) {
 	return YesOrNo(GetEnemy(master).m_nState == i32(state));
 }
 f32 EnemyRoleIsPlayer(CTAIMaster& master, u32) {
-	const TEntityRef& ref = GetEnemy(master).m_Entity;
-	const CEntity* entity = g_pEM->GetEntityOfType(ref.index, ref.uid, ET_MONSTER);
-	return YesOrNo(entity && entity->m_dwType == ET_PLAYER);
+	return YesOrNo(g_pEM->GetEntityOfType(GetEnemy(master).m_Entity, ET_PLAYER));
 }
 
 // --- How it stands to all friends ---

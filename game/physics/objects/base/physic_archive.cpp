@@ -119,10 +119,10 @@ static void LoadLibraryJoints(CMedia& media, PhysicJointListNode*& first) {
 }
 
 static void ArchiveHandler(CMedia& media, TEntityRef& joint, bool& isLocking) {
-	i32 uid = i32(joint.uid);
-	media.Archive(joint.index);
+	i32 index = joint.GetIndex(), uid = i32(joint.uid);
+	media.Archive(index);
 	media.ArchiveUnsigned(uid);
-	joint.uid = EntityUid(uid);
+	joint = {index, EntityUid(uid)};
 	media.Archive(isLocking);
 }
 
@@ -146,9 +146,9 @@ void CPhysic::LoadHandlers(CMedia& media) {
 		TEntityRef joint;
 		bool isLocking = false;
 		ArchiveHandler(media, joint, isLocking);
-		CEntity* entity = media.failed ? nullptr : g_pEM->GetEntity(joint);
+		CEntity* entity = media.failed ? nullptr : joint.Get();
 		if (entity && entity->m_dwType != ET_PHYSICJOINT) {
-			gm->Error(2, "Cant load joint handler %d[%d]", joint.index, i32(joint.uid));
+			gm->Error(2, "Cant load joint handler %d[%d]", joint.GetIndex(), i32(joint.uid));
 		} else if (entity) {
 			AddJointHandler(static_cast<CPhysicJoint*>(entity), isLocking);
 		}

@@ -60,7 +60,7 @@ CPhysic* CPhysic::GetOwner(dxBody* body) {
 }
 
 CPhysic* CPhysic::GetLinkedPhysic() {
-	return From(g_pEM->GetEntity(m_NextPart));
+	return From(m_NextPart.Get());
 }
 
 void CPhysic::RelinkToLinked() {

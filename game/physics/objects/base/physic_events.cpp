@@ -153,7 +153,7 @@ static void TellDetached(CEntity* entity, const CEntity* other) {
 void CPhysic::BreakJoints() {
 	nLoopSound = -1;
 	for (const PhysicJointHandler* handler = m_pJointHandlers; handler; handler = handler->next) {
-		if (CEntity* joint = g_pEM->GetEntityOfType(handler->joint.index, handler->joint.uid, ET_PHYSICJOINT)) {
+		if (CEntity* joint = g_pEM->GetEntityOfType(handler->joint, ET_PHYSICJOINT)) {
 			const PhysicJointDesc& desc = static_cast<CPhysicJoint*>(joint)->m_Desc;
 			CEntity* first = g_pEM->GetEntityAt(desc.body1);
 			CEntity* second = g_pEM->GetEntityAt(desc.body2);

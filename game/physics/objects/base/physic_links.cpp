@@ -87,7 +87,7 @@ void CPhysic::AddJointHandler(CPhysicJoint* joint, bool isLocking) {
 }
 
 static CPhysicJoint* GetJoint(const PhysicJointHandler* handler) {
-	return handler ? static_cast<CPhysicJoint*>(g_pEM->GetEntityOfType(handler->joint.index, handler->joint.uid, ET_PHYSICJOINT)) : nullptr;
+	return handler ? static_cast<CPhysicJoint*>(g_pEM->GetEntityOfType(handler->joint, ET_PHYSICJOINT)) : nullptr;
 }
 
 CPhysicJoint* CPhysic::GetLockerEntity() {

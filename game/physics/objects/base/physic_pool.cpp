@@ -392,7 +392,7 @@ CPhysic* CPhysicPool::GetInstance(i32 type) {
 // Each frame visits some of the debris, in turn. Without players it stays.
 void CPhysicPool::Update() {
 	CEntity* const first = g_pEM->m_pTypeHead[LowestSetBit(ET_PHYSICFETISH)];
-	CEntity* const start = g_pEM->GetEntityOfType(m_Cursor.index, m_Cursor.uid, ET_PHYSICFETISH);
+	CEntity* const start = g_pEM->GetEntityOfType(m_Cursor, ET_PHYSICFETISH);
 	CEntity* cursor = start;
 	i32 left = game_physic_fetish_update_per_frame.Int();
 	bool hasVisited = false;

@@ -111,7 +111,7 @@ void CPhysicPool::Archive(CMedia& media) {
 	ArchiveTypes(media);
 	// The debris isn't there yet when a save is loaded: its turn begins anew.
 	media.Forget([this] { m_Cursor = {}; });
-	CEntity* cursor = media.saving ? g_pEM->GetEntity(m_Cursor) : nullptr;
+	CEntity* cursor = media.saving ? m_Cursor.Get() : nullptr;
 	g_pEM->ArchiveEntityPtr(cursor, media);
 	m_bInitialized |= !media.saving;
 	for (i32 type = 0; type < m_nTypes && !media.failed; type++) {

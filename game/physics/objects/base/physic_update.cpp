@@ -381,7 +381,7 @@ void CPhysic::EH_Teleport(CEvent* event) {
 }
 
 void CPhysic::FollowLink() {
-	if (!g_pEM->GetEntity(m_Link) || !CanBePlaced()) {
+	if (!m_Link.Get() || !CanBePlaced()) {
 		return;
 	}
 	const BBox before = *GetWorldBoxCached();
