@@ -34,9 +34,14 @@ static CDoor* GetDoor(i32 index) {
 
 // --- From node to node
 
+// The one after that to which he goes.
+static const TNavNode* GetNextNode(const CNodePath* path) {
+	return path && path->m_nCursor < path->m_nCount ? path->m_ppNodes[path->m_nCursor] : nullptr;
+}
+
 // Whether uneven ground follows on the node. The link was tested along its line only, so he must not cut the corner.
 bool CTAIBaseBehavior::LeadsToSteps(const TNavNode& node) const {
-	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	return link && (link->flags & NLF_DIFF);
 }
@@ -51,7 +56,7 @@ static bool IsBehindWall(const QVec3& here, const TNavNode& node) {
 
 // Beside a doorway he may be nearest to the node in it already, while the way on from there is still behind the wall.
 bool CTAIBaseBehavior::LeadsRoundCorner(const TNavNode& node) const {
-	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const TNavNode* next = GetNextNode(m_pPath);
 	const TNavLink* link = next ? node.FindLink(next->id) : nullptr;
 	const QVec3& here = m_pActor->origin;
 	return link && !(link->flags & NLF_CLIMB) && !IsBehindWall(here, node) && IsBehindWall(here, *next);
@@ -145,7 +150,7 @@ void CTAIBaseBehavior::EnterLink() {
 
 // The link that he is on, or the next one.
 void CTAIBaseBehavior::MarkClimbLink() {
-	const TNavNode* next = m_pPath && m_pPath->m_nCursor < m_pPath->m_nCount ? m_pPath->m_ppNodes[m_pPath->m_nCursor] : nullptr;
+	const TNavNode* next = GetNextNode(m_pPath);
 	const auto mark = [this](const TNavNode& from, const TNavNode& to) {
 		m_nClimbFrom = from.id;
 		m_nClimbTo = to.id;
