@@ -134,8 +134,9 @@ static void SendPrecached(const TClientRecord& record) {
 static void BeginPlaying(TClientRecord& record, CEntity* body) {
 	if (gm->pConsole->GetVariableInt("sv_dedicated") || record.clientNumber != 0) {
 		SendPrecached(record);
-		CFlame::ShowAllTo(record.clientNumber);
 	}
+	CFlame::ShowAllTo(record.clientNumber);
+	g_pEM->SendCompasMarks(record.clientNumber);
 	if (IsSinglePlayer()) {
 		body->Post(NewEvent(ET_Respawn));
 		return;

@@ -4,6 +4,7 @@
 #include "engine/math/angles.h"
 #include "engine/resources.h"
 #include "engine/text.h"
+#include "game/clients/hud_constants.h"
 #include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -28,17 +29,33 @@ void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const cha
 	SendMessage(entity, reliable);
 }
 
-void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
+static ClientFXRecord MakeCompasMark(const QVec3& place, const TEntityRef& entity, i32 kind) {
 	ClientFXRecord fx;
-	fx.originator = entityIndex;
+	fx.originator = entity.index;
 	fx.type = EFX_UPDATE_COMPAS_DATA;
 	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY;
 	fx.info = kind;
-	fx.origin = {x, y, z};
-	fx.entity = i32(uid);
+	fx.origin = place;
+	fx.entity = i32(entity.uid);
+	return fx;
+}
+
+void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
+	ClientFXRecord fx = MakeCompasMark({x, y, z}, {entityIndex, uid}, kind);
 	gm->SendClientFX(&fx);
 	if (CEntity* entity = GetEntity(entityIndex, uid)) {
+		entity->m_nCompasMark = kind == ECT_REMOVE ? -1 : kind;
 		entity->SetCompasMark(kind);
+	}
+}
+
+void CEntityManager::SendCompasMarks(i32 client) {
+	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
+		const CEntity& entity = *m_Entities[i];
+		if (entity.m_nCompasMark != -1 && !(entity.m_dwState & ESB_DELETED)) {
+			ClientFXRecord fx = MakeCompasMark(entity.origin, entity.GetRef(), entity.m_nCompasMark);
+			gm->SendUniClientFX(client, &fx);
+		}
 	}
 }
 

@@ -215,9 +215,16 @@ ClientFXRecord CFlame::MakeShown() const {
 
 void CFlame::ShowAllTo(i32 client) {
 	for (CFlame* flame = GetNext(nullptr); flame; flame = GetNext(flame)) {
-		if (!flame->IsDead() && flame->m_nShownModel != NO_MODEL) {
+		if (flame->IsDead()) {
+			continue;
+		}
+		if (flame->m_nShownModel != NO_MODEL) {
 			ClientFXRecord fire = flame->MakeShown();
 			gm->SendUniClientFX(client, &fire);
+		} else if (const CEntity* burning = g_pEM->GetEntity(flame->m_Burning);
+		           burning && !(burning->dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
+			gm->WriteEventMessage(2, burning->dwNumber, ENTITY_FX_BURNS, -1, 0);
+			gm->Unicast(client, true);
 		}
 	}
 }

@@ -21,7 +21,7 @@ public:
 	static void ReleaseAll();
 	// Iterates over the burning flames: start with null, and stop when null comes back.
 	static CFlame* GetNext(const CFlame* previous);
-	// Shows the fires on the ground to a client who has just joined.
+	// Shows what burns to a client who has just joined.
 	static void ShowAllTo(i32 client);
 	// Limits how many fires are heard at a time. Runs once in each frame, before the flames ask for a sound.
 	static void CountFireSounds();

@@ -218,6 +218,8 @@ public:
 	void SendFade(ScreenFade fade, i32 milliseconds);
 	void SetCutsceneCamera(i32 entity);
 	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
+	// Shows the marks to a client who has just joined.
+	void SendCompasMarks(i32 client);
 	void SetTrackOnClient(const char* track, bool flag);
 	void ClearHUDQueue(const char* queue, i32 originator);
 	void SendHudClearQueue(i32 queue, i32 originator);
