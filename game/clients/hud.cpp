@@ -29,19 +29,19 @@ void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const cha
 	SendMessage(entity, reliable);
 }
 
-static ClientFXRecord MakeCompasMark(const QVec3& place, const TEntityRef& entity, i32 kind) {
+static ClientFXRecord MakeCompasMark(const QVec3& place, EntityUid uid, i32 entityIndex, i32 kind) {
 	ClientFXRecord fx;
-	fx.originator = entity.index;
+	fx.originator = entityIndex;
 	fx.type = EFX_UPDATE_COMPAS_DATA;
 	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY;
 	fx.info = kind;
 	fx.origin = place;
-	fx.entity = i32(entity.uid);
+	fx.entity = i32(uid);
 	return fx;
 }
 
 void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
-	ClientFXRecord fx = MakeCompasMark({x, y, z}, {entityIndex, uid}, kind);
+	ClientFXRecord fx = MakeCompasMark({x, y, z}, uid, entityIndex, kind);
 	gm->SendClientFX(&fx);
 	if (CEntity* entity = GetEntity(entityIndex, uid)) {
 		entity->m_nCompasMark = kind == ECT_REMOVE ? -1 : kind;
@@ -53,7 +53,7 @@ void CEntityManager::SendCompasMarks(i32 client) {
 	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
 		const CEntity& entity = *m_Entities[i];
 		if (entity.m_nCompasMark != -1 && !(entity.m_dwState & ESB_DELETED)) {
-			ClientFXRecord fx = MakeCompasMark(entity.origin, entity.GetRef(), entity.m_nCompasMark);
+			ClientFXRecord fx = MakeCompasMark(entity.origin, entity.m_nUID, i, entity.m_nCompasMark);
 			gm->SendUniClientFX(client, &fx);
 		}
 	}
