@@ -212,9 +212,6 @@ static void ChangeModel(CEntity* body, const TShortString& model) {
 		return;
 	}
 	const f32 health = body->m_fHealth; // the model's own would bring a dead player back to life
-	if (CMonster* player = body->GetMonster()) {
-		player->RemoveSplinters(); // the new model names its own
-	}
 	body->RunInitServer(model);
 	body->m_fHealth = health;
 	body->Post(NewDamage(-1, body->dwNumber, -1, MOD_SUICIDE));

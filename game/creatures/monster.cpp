@@ -66,6 +66,7 @@ void CMonster::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void CMonster::RunInitServer(const TShortString& modelName) {
+	RemoveSplinters(); // the new model names its own
 	CEntity::RunInitServer(modelName);
 	InitModelTags();
 	m_dwState &= ~ESB_CHANNELS_PUSHED;
