@@ -9,6 +9,7 @@
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/stream/media.h"
+#include "game/core/game_clock.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/doors/door.h"
@@ -296,6 +297,7 @@ static void WakeSleepers(const f32* aabb) {
 }
 
 void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
+	static constexpr f32 FASTEST = 30, SHORTEST_FRAME = 0.001f; // metres a second
 	if (m_pEntity && m_dwBuild == NOTHING) {
 		BuildSingle(); // the entity has come after the level's beginning
 	}
@@ -313,6 +315,11 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	WakeSleepers(dGeomGetAABBPtr(m_dwBuild == SINGLE ? geom : m_pSpace));
 	const QVec3 position = ToPhysic(MatrixGetTranslation(target));
 	const dVector4 offset = {position.x, position.y, position.z, 0};
+	const dReal* before = static_cast<dxJointMotion*>(m_pJoint)->target_pos;
+	if (std::hypot(position.x - before[0], position.z - before[2]) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME)) {
+		SetBodyPose(m_pBody, target); // a script has put it there, and whoever stands between isn't swept along
+		dBodySetLinearVel(m_pBody, 0, 0, 0);
+	}
 	dMatrix3 R;
 	dQuaternion q;
 	RotationToPhysic(Matrix3FromMatrix4(target), R);
