@@ -528,5 +528,5 @@ void CTAIBStayAttack::Archive(CMedia& media) {
 void CTAIBStayAttack::ArchiveLater(CMedia& media) {
 	CTAIBaseBehavior::ArchiveLater(media);
 	media.Archive(m_bFireLineBlocked);
-	media.Archive(m_fFriendInLineTime);
+	media.Forget([this] { m_fFriendInLineTime = -1e20f; }); // a friend who still stands there is noticed at once
 }
