@@ -322,12 +322,21 @@ bool CRagdollPhysic::ApplyHit(i32 flags, i32 frame, f32 depth, CPhysicBase* othe
 	return CPhysic::ApplyHit(flags, frame, depth, other, position, normal, surface1, surface2, otherBody);
 }
 
-// Whoever dies beside a barrel that explodes would fly 70 metres high, or out of the level.
+// Whoever dies beside barrels that explode would fly 70 metres high, or out of the level.
 f32 CRagdollPhysic::LimitPush(f32 force) const {
 	static constexpr f32 FASTEST = 8; // metres a second
-	f32 mass = 0;
-	ForEachBody([&](dxBody* body) { mass += dBodyGetMassValue(body); });
-	return g_pPhysicThread ? std::min(force, FASTEST * mass * f32(g_pPhysicThread->m_nUpdatesPerSecond)) : force;
+	if (!g_pPhysicThread) {
+		return force;
+	}
+	const f32 step = 1 / f32(g_pPhysicThread->m_nUpdatesPerSecond);
+	f32 left = 0;
+	QVec3 momentum; // with that of earlier pushes
+	ForEachBody([&](dxBody* body) {
+		const f32 mass = dBodyGetMassValue(body);
+		left += FASTEST * mass;
+		momentum += VectorToGame(dBodyGetLinearVel(body)) * mass + VectorToGame(dBodyGetForce(body)) * step;
+	});
+	return std::min(force, std::max(left - VectorLength(momentum), 0.0f) / step);
 }
 
 void CRagdollPhysic::PushLimbsFrom(const QVec3& point, f32 strength) {
