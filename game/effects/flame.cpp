@@ -221,8 +221,7 @@ void CFlame::ShowAllTo(i32 client) {
 		if (flame->m_nShownModel != NO_MODEL) {
 			ClientFXRecord fire = flame->MakeShown();
 			gm->SendUniClientFX(client, &fire);
-		} else if (const CEntity* burning = flame->m_Burning.Get();
-		           burning && !(burning->dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
+		} else if (const CEntity* burning = flame->m_Burning.Get(); burning && !(burning->dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
 			gm->WriteEventMessage(2, burning->dwNumber, ENTITY_FX_BURNS, -1, 0);
 			gm->Unicast(client, true);
 		}

@@ -296,6 +296,13 @@ static void WakeSleepers(const f32* aabb) {
 	}
 }
 
+// A script can start another animation, which begins metres away. Dragged there, the body would throw whoever lands on it out of the
+// level.
+static bool IsJump(const QVec3& way) {
+	static constexpr f32 FASTEST = 30, SHORTEST_FRAME = 0.016f; // metres a second
+	return VectorLength(way) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME);
+}
+
 void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	static constexpr f32 FASTEST = 30, SHORTEST_FRAME = 0.001f; // metres a second
 	if (m_pEntity && m_dwBuild == NOTHING) {
@@ -314,6 +321,10 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	const QMatrix4 target = m_dwBuild == SINGLE ? GetBoxPlace(*entity) : MatrixMultiply(m_mOffset, GetPlace(*entity));
 	WakeSleepers(dGeomGetAABBPtr(m_dwBuild == SINGLE ? geom : m_pSpace));
 	const QVec3 position = ToPhysic(MatrixGetTranslation(target));
+	if (IsJump(position - VectorToGame(dBodyGetPosition(m_pBody)))) {
+		SetBodyPose(m_pBody, target);
+		dBodySetLinearVel(m_pBody, 0, 0, 0);
+	}
 	const dVector4 offset = {position.x, position.y, position.z, 0};
 	const dReal* before = static_cast<dxJointMotion*>(m_pJoint)->target_pos;
 	if (std::hypot(position.x - before[0], position.z - before[2]) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME)) {

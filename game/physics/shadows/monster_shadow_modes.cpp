@@ -247,12 +247,12 @@ void CMonsterShadow::JumpAndRide() {
 	}
 }
 
-// The body rests a little in the lift, so that it goes down with it, and doesn't drift on it.
+// The body rests a little in the lift, so that it goes down with it, and doesn't drift on it. It also follows when the lift jumps up.
 void CMonsterShadow::RideLift() {
-	static constexpr f32 DEPTH = 5, TOLERANCE = 0.00001f;
+	static constexpr f32 DEPTH = 5, TOLERANCE = 0.00001f, JUMP = 500;
 	const f32 height = ToPhysic(m_vLiftContact.y - DEPTH + m_vOffset.y);
 	const dReal* at = dBodyGetPosition(m_pBody);
-	if (at[1] - height > ToPhysic(TOLERANCE)) {
+	if (at[1] - height > ToPhysic(TOLERANCE) || height - at[1] > ToPhysic(JUMP)) {
 		dBodySetPosition(m_pBody, at[0], height, at[2]);
 	} else if (GetGameTime() > m_nInputUntil && m_vLiftSpeed == QVec3()) {
 		dBodySetPosition(m_pBody, m_vLastBodyPos[0], at[1], m_vLastBodyPos[2]);

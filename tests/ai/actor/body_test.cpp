@@ -130,6 +130,12 @@ key 10  0 500 0
 key 60  6000 500 3000
 key 110  0 500 0
 key 120  0 0 0
+animation low frames 2
+key 0  0 300 0
+key last  0 300 0
+animation high frames 2
+key 0  0 3000 0
+key last  0 3000 0
 properties
 	entity_type custom
 	name 'lift'
@@ -158,6 +164,18 @@ end
 		CHECK(std::fabs(game.actor->origin.z - lift->origin.z) < 400);
 	}
 	CHECK(farthest > 5600);
+	// It can also jump with him.
+	lift->SetAnim("low", 0);
+	game.host.RunFrames(10);
+	game.actor->SetOrigin(lift->origin + QVec3{0, 130, 0});
+	game.host.RunFrames(60);
+	for (const char* place : {"high", "low", "high"}) {
+		lift->SetAnim(place, 0);
+		game.host.RunFrames(60);
+		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 200);
+	}
+	lift->SetAnim("default", 0);
+	game.host.RunFrames(60);
 	// A script takes him off it.
 	game.actor->SetOrigin({lift->origin.x, 1500, lift->origin.z});
 	game.host.RunFrames(2);
