@@ -104,7 +104,8 @@ public:
 	virtual void Stop() {}
 	// Derived classes call their base first.
 	virtual void Archive(CMedia& media);
-	// The values that saves have gained since. They stand at the end of the file, behind those of all other objects.
+	// The values that saves have gained since. They stand at the end of the file, behind those of all other objects. With one
+	// more, older saves couldn't be loaded any longer.
 	virtual void ArchiveLater(CMedia& media);
 	// A place and a time that saves have only held since then; null without one.
 	virtual QVec3* GetPlaceToSave() { return nullptr; }
