@@ -212,7 +212,7 @@ private:
 		}
 		return false;
 	}
-	static CEntity* GetEnemy(const CActor& actor) {
+	static CEntity* GetEnemy(CActor& actor) {
 		CEntity* enemy = actor.AIR_GetEnemyPtr();
 		return enemy && IsAlive(*enemy) ? enemy : nullptr;
 	}
