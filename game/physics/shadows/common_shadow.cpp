@@ -296,15 +296,14 @@ static void WakeSleepers(const f32* aabb) {
 	}
 }
 
-// A script can start another animation, which begins metres away. Dragged there, the body would throw whoever lands on it out of the
-// level.
+// A script can put it elsewhere, or start another animation, which begins metres away. Dragged there, the body would sweep along
+// whoever stands between, and throw who lands on it out of the level.
 static bool IsJump(const QVec3& way) {
 	static constexpr f32 FASTEST = 30, SHORTEST_FRAME = 0.016f; // metres a second
 	return VectorLength(way) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME);
 }
 
 void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
-	static constexpr f32 FASTEST = 30, SHORTEST_FRAME = 0.001f; // metres a second
 	if (m_pEntity && m_dwBuild == NOTHING) {
 		BuildSingle(); // the entity has come after the level's beginning
 	}
@@ -326,11 +325,6 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 		dBodySetLinearVel(m_pBody, 0, 0, 0);
 	}
 	const dVector4 offset = {position.x, position.y, position.z, 0};
-	const dReal* before = static_cast<dxJointMotion*>(m_pJoint)->target_pos;
-	if (std::hypot(position.x - before[0], position.z - before[2]) > FASTEST * std::max(g_pSysTimer->df, SHORTEST_FRAME)) {
-		SetBodyPose(m_pBody, target); // a script has put it there, and whoever stands between isn't swept along
-		dBodySetLinearVel(m_pBody, 0, 0, 0);
-	}
 	dMatrix3 R;
 	dQuaternion q;
 	RotationToPhysic(Matrix3FromMatrix4(target), R);
