@@ -320,7 +320,9 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	const QMatrix4 target = m_dwBuild == SINGLE ? GetBoxPlace(*entity) : MatrixMultiply(m_mOffset, GetPlace(*entity));
 	WakeSleepers(dGeomGetAABBPtr(m_dwBuild == SINGLE ? geom : m_pSpace));
 	const QVec3 position = ToPhysic(MatrixGetTranslation(target));
-	if (IsJump(position - VectorToGame(dBodyGetPosition(m_pBody)))) {
+	// The body itself may be far from its goal, held up by what is in its way.
+	const dReal* before = static_cast<dxJointMotion*>(m_pJoint)->target_pos;
+	if (IsJump(position - QVec3{before[0], before[1], before[2]})) {
 		SetBodyPose(m_pBody, target);
 		dBodySetLinearVel(m_pBody, 0, 0, 0);
 	}
