@@ -323,7 +323,7 @@ TEST_CASE("a flame slows down, and burns nearby objects in its last moments") {
 TEST_CASE("a torpedo rides its launcher, and leaves when it is told") {
 	FlightGame game;
 	game.Write("models/boat.mif", "bounds -100 0 -100  100 1000 100\nbone root -  0 0 0\ntag tube root  2000 0 0\n");
-	CWitness* boat = game.Add(ET_CUSTOM, {0, 5000, 0});
+	CWitness* boat = game.Add(ET_SCRIPTEDACTOR, {0, 5000, 0}); // has no shape
 	TShortString model;
 	model.Set("models/boat.mif");
 	boat->RunInitServer(model);
