@@ -92,10 +92,15 @@ TEST_CASE("an object on a lift moves up with it, and falls when its support brea
 		CHECK(ann->origin.y == doctest::Approx(2000).epsilon(0.01));
 	}
 
-	ann->SetOrigin({5000, 1110, 0});
+	CEntity* plank = g_pEM->FindEntityByName("plank");
+	for (i32 hide : {1, 0}) {
+		PlacedGame::Tell(plank, ET_Hide, "", hide);
+		game.host.RunFrames(2);
+	}
+	ann->SetOrigin({5000, 1110, 0}); // it holds her again
 	game.host.RunFrames(300);
 	CHECK(ann->origin.y == doctest::Approx(1100).epsilon(0.01));
-	g_pEM->FindEntityByName("plank")->SetTriggered(nullptr, true);
+	plank->SetTriggered(nullptr, true);
 	game.host.RunFrames(60);
 	CHECK(ann->origin.y < 100);
 

@@ -183,7 +183,7 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 	} else if (entity->m_dwType & ET_BREAKABLE) {
 		static_cast<CBreakable*>(entity)->ApplyPhysicHit();
 		const bool isLed = entity->m_pModel && entity->m_pModel->GetParent(); // like the panes of a lift
-		if (m_pGeom && !hidden && !isLed) {
+		if (m_pGeom && dGeomIsEnabled(m_pGeom) && !hidden && !isLed) {
 			return;
 		}
 	}
