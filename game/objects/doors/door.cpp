@@ -15,6 +15,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
+#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
@@ -27,7 +28,7 @@
 
 const EventTable<CDoor> CDoor::s_Events = {
 	{ET_OpenDoor, &CDoor::EH_OpenDoor}, {ET_LockDoor, &CDoor::EH_LockDoor}, {ET_ForceUpdateGeom, &CDoor::EH_ForceUpdateGeom},
-	{ET_Hide, &CDoor::EH_Hide},         {ET_SetAnim, &CDoor::EH_SetAnim},
+	{ET_Hide, &CDoor::EH_Hide},         {ET_SetAnim, &CDoor::EH_SetAnim},   {ET_Delete, &CDoor::EH_Delete},
 };
 
 CDoor::CDoor() {
@@ -241,6 +242,14 @@ void CDoor::EH_Hide(CEvent* event) {
 	const bool isHidden = dwFlags & EF_HIDDEN;
 	if (isHidden != wasHidden) {
 		ChangePortals(isHidden);
+	}
+}
+
+// So does one that is gone: nobody could open them any more.
+void CDoor::EH_Delete(CEvent* event) {
+	CEntity::EH_Delete(event);
+	if (EventPtr hide = NewEventFromLine("hide 1")) {
+		Send(std::move(hide));
 	}
 }
 

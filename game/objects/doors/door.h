@@ -77,6 +77,7 @@ private:
 	void EH_LockDoor(CEvent* event);
 	void EH_ForceUpdateGeom(CEvent* event);
 	void EH_Hide(CEvent* event);
+	void EH_Delete(CEvent* event);
 	void EH_SetAnim(CEvent* event);
 
 	void ReadPortals(CScript& settings);
