@@ -187,7 +187,7 @@ private:
 	void UpdatePlayerFilter();
 	void TrackGround();
 	void TestFallDistance() const;
-	bool IsGroundMoving() const;
+	QVec3 GetGroundSpeed() const;
 	void UpdateSleep();
 	void UpdateCrouch();
 	void ChangeCrouch(bool ducks);

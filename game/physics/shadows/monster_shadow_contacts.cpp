@@ -4,6 +4,7 @@
 #include "engine/math/box.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
+#include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/library/bodies/body.h"
@@ -41,6 +42,11 @@ void CMonsterShadow::UpdateContacts() {
 	if (m_dwState & SHS_GROUND_RECENT) {
 		m_dwContacts |= SHC_ON_GROUND;
 		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
+		// A crate on a moving platform takes along who stands on it, but not who may be pushing it.
+		if (m_fMoveSpeed == 0 && m_fSideSpeed == 0) {
+			const QVec3 speed = GetGroundSpeed();
+			m_vLiftSpeed = ToGame({speed.x, 0, speed.z});
+		}
 		ProbeGround();
 		if (now - m_nGroundStartTime > m_Template.jumptimeout && now - m_nJumpTime > m_Template.nextjumptimeout &&
 		    !(m_dwState & SHS_DUCKED)) {

@@ -246,11 +246,12 @@ void CMonsterShadow::TestFallDistance() const {
 
 // --- Sleep
 
-// Whoever fell asleep on something that falls would hold it in the air.
-bool CMonsterShadow::IsGroundMoving() const {
-	static constexpr f32 SLOW = 0.1f; // metres a second
+// Of the object under it, in metres a second; zero for what only trembles.
+QVec3 CMonsterShadow::GetGroundSpeed() const {
+	static constexpr f32 SLOW = 0.1f;
 	const CPhysic* ground = CPhysic::From(PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true)));
-	return ground && ground->m_pBody && dBodyGetLinearVel(ground->m_pBody)[1] < -SLOW;
+	const QVec3 speed = ground && ground->m_pBody ? VectorToGame(dBodyGetLinearVel(ground->m_pBody)) : QVec3{};
+	return VectorLength(speed) > SLOW ? speed : QVec3{};
 }
 
 void CMonsterShadow::UpdateSleep() {
@@ -268,8 +269,9 @@ void CMonsterShadow::UpdateSleep() {
 	case MSJM_GROUND_MOVING:
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
 		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
-		// ground. Otherwise it would hang in the air.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() && !IsGroundMoving();
+		// ground. Otherwise it would hang in the air, as it would above something that falls or slides away.
+		sleeps =
+			isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() && GetGroundSpeed() == QVec3();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;

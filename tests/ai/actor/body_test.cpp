@@ -4,6 +4,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/physics/library/bodies/body.h"
+#include "game/physics/objects/simple_physic.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "tests/ai/actor/idle_mind.h"
@@ -130,6 +131,9 @@ key 10  0 500 0
 key 60  6000 500 3000
 key 110  0 500 0
 key 120  0 0 0
+animation glide frames 121 rate 30
+key 0  0 300 0
+key 120  6000 300 0
 animation low frames 2
 key 0  0 300 0
 key last  0 300 0
@@ -175,6 +179,27 @@ end
 		CHECK(std::fabs(game.actor->origin.y - (lift->origin.y + 120)) < 200);
 	}
 	lift->SetAnim("default", 0);
+	game.host.RunFrames(60);
+	// He stays on a crate that rides there.
+	lift->SetAnim("low", 0);
+	game.host.RunFrames(10);
+	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
+	crate->origin = lift->origin + QVec3{0, 370, 0};
+	crate->room = 0;
+	crate->m_nGeomType = PSH_BOX;
+	crate->MakeGeom({500, 500, 500});
+	crate->BuildBody(true);
+	g_pEM->LinkToRooms(crate);
+	game.actor->SetOrigin(crate->origin + QVec3{0, 260, 0});
+	game.host.RunFrames(60);
+	lift->SetAnim("glide", 0);
+	game.host.RunFrames(300);
+	CHECK(std::fabs(game.actor->origin.x - crate->origin.x) < 400);
+	CHECK(game.actor->origin.x > 5000);
+	CHECK(game.actor->origin.y > 550);
+	crate->Delete();
+	lift->SetAnim("default", 0);
+	game.actor->SetOrigin(QVec3{0, 130, 0});
 	game.host.RunFrames(60);
 	// A script takes him off it.
 	game.actor->SetOrigin({lift->origin.x, 1500, lift->origin.z});
