@@ -135,7 +135,8 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 		return;
 	}
 	CPhysicShadow* shadow = ground.m_dwType == ET_CUSTOM ? ground.GetMover() : nullptr;
-	if (shadow && !hit.startSolid && !(m_dwState & SHS_JUMPING) && shadow->IsLift()) {
+	const bool jumps = (m_dwState & SHS_JUMPING) || GetGameTime() - m_nJumpTime < m_Template.groundtimeout;
+	if (shadow && !hit.startSolid && !jumps && shadow->IsLift()) {
 		m_dwContacts |= SHC_ON_LIFT;
 		m_vLiftContact = hit.end;
 		m_fLiftHeight = hit.end.y - ground.origin.y;
@@ -143,13 +144,15 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 	}
 }
 
-// Finds out how fast the lift moves sideways, which it may also do at once, as its animation begins anew.
+// Finds out how fast the lift moves, which it may also do at once, as its animation begins anew.
 void CMonsterShadow::RideAlong(const CEntity& lift) {
 	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
-	const QVec3 way = lift.origin - m_vLiftOrigin;
-	const QVec3 speed = QVec3{way.x, 0, way.z} / std::max(g_pSysTimer->df, SHORTEST_FRAME);
+	const QVec3 speed = (lift.origin - m_vLiftOrigin) / std::max(g_pSysTimer->df, SHORTEST_FRAME);
 	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.GetRef() && VectorLength(speed) < FASTEST) {
-		m_vLiftSpeed = speed;
+		m_vLiftSpeed = {speed.x, 0, speed.z};
+		// Without this the creature would fly on when a fast lift stops.
+		const dReal* velocity = dBodyGetLinearVel(m_pBody);
+		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);
 	}
 	m_nLift = lift.GetRef();
 	m_vLiftOrigin = lift.origin;

@@ -180,9 +180,20 @@ end
 	}
 	lift->SetAnim("default", 0);
 	game.host.RunFrames(60);
-	// He stays on a crate that rides there.
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
+	// Who only taps the key jumps, too.
+	CMonster* player = static_cast<CMonster*>(g_pEM->FindEntityByName("Visitor"));
+	REQUIRE(player);
+	player->SetOrigin(lift->origin + QVec3{1000, 130, 0});
+	game.host.RunFrames(60);
+	game.host.GetClient(0).input.up = 3500;
+	game.host.RunFrames(1);
+	game.host.GetClient(0).input.up = 0;
+	game.host.RunFrames(15);
+	CHECK(player->origin.y > lift->origin.y + 500);
+	player->SetOrigin({9000, 20, 0});
+	// He stays on a crate that rides there.
 	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
 	crate->origin = lift->origin + QVec3{0, 370, 0};
 	crate->room = 0;
