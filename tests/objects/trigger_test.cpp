@@ -162,18 +162,18 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	TriggerGame game("\ttrigger_type manual\n\tactivators { player object_named bob actor }\n\tmessage 7");
 	CTrigger& trigger = *game.trigger;
 	CHECK(trigger.m_dwActivators == (ET_PLAYER | ET_ACTOR | ET_TECHNICS));
-	game.Tell(&trigger, ET_UniqueActivators, "", game.first->dwNumber);
+	game.Tell(&trigger, ET_UniqueActivators, "", game.player->dwNumber);
 	trigger.OnEnter(game.second);
 	CHECK(trigger.m_aActivators.IsEmpty());
 	game.recorder.Clear();
-	trigger.OnEnter(game.first);
+	trigger.OnEnter(game.player);
 	REQUIRE(game.recorder.effects.size() == 1);
 	CHECK(game.recorder.effects[0].record.type == EFX_TECHNICS_USE_MSG);
 	CHECK(game.recorder.effects[0].record.info == 7);
 	CHECK(game.recorder.effects[0].record.originator == 1);
-	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
+	game.Tell(&trigger, ET_ManualControl, game.player->dwNumber, 1);
 	CHECK(trigger.IsActive());
-	game.Tell(&trigger, ET_ManualControl, game.first->dwNumber, 1);
+	game.Tell(&trigger, ET_ManualControl, game.player->dwNumber, 1);
 
 	// A trigger of the level is only hidden, with its message, and notices who is inside when it returns.
 	game.recorder.Clear();
@@ -182,7 +182,7 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	CHECK(game.recorder.effects.back().record.originator == 0);
 	CHECK((trigger.dwFlags & EF_HIDDEN));
 	CHECK_FALSE((trigger.m_dwState & ESB_DELETED));
-	game.Tell(&trigger, ET_RescanActivators, game.first->dwNumber);
+	game.Tell(&trigger, ET_RescanActivators, game.player->dwNumber);
 	CHECK_FALSE(trigger.m_aActivators.IsEmpty());
 	game.Tell(&trigger, ET_Hide, "", 0);
 	CHECK(trigger.m_aActivators.IsEmpty());

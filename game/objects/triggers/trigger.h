@@ -139,6 +139,7 @@ private:
 	void ForgetGoneControlled();
 	void SwitchControlled(bool on);
 	void SetLightVariable(bool on);
+	void SendUseMessage(const TEntityRef& who, bool show);
 	void UpdateUseMessage(bool show);
 	void SendTrack();
 	bool IsWaitingForReset() const;

@@ -90,7 +90,7 @@ void CTrigger::OnLeave(CEntity* other) {
 void CTrigger::OnGone(const TEntityRef& entity) {
 	if (!(dwFlags & EF_HIDDEN) && m_aActivators.Remove(entity)) {
 		UpdateActivation();
-		UpdateUseMessage(false);
+		SendUseMessage(entity, false);
 	}
 }
 
@@ -102,6 +102,7 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 	} else if (IsNewActivator(newcomer)) {
 		m_aActivators.Add(GetListed(newcomer));
 		SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
+		UpdateUseMessage(true);
 	}
 }
 
@@ -410,19 +411,25 @@ void CTrigger::UpdateEffectCast() {
 
 // --- What players are told
 
-void CTrigger::UpdateUseMessage(bool show) {
+// Tells a player that he can use it, or no longer.
+void CTrigger::SendUseMessage(const TEntityRef& who, bool show) {
+	const CEntity* player = who.Get();
+	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
+	if (!player || !player->m_pClientRecord || (show && (!isUsed || m_nMessage == -1 || IsActive()))) {
+		return;
+	}
 	ClientFXRecord message;
 	message.type = EFX_TECHNICS_USE_MSG;
 	message.flags = FXF_INFO;
 	message.info = m_nMessage;
-	message.originator = 0;
-	if (!show) {
-		gm->SendClientFX(&message);
-	}
-	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
-	if (m_nMessage != -1 && isUsed && !m_aActivators.IsEmpty() && !IsActive() && !m_LastActivator.IsEmpty()) {
-		message.originator = show;
-		gm->SendClientFX(&message);
+	message.originator = show;
+	gm->SendUniClientFX(player->GetClientNum(), &message);
+}
+
+// Only those inside can use it, so the others aren't told.
+void CTrigger::UpdateUseMessage(bool show) {
+	for (const TEntityRef& player : m_aActivators) {
+		SendUseMessage(player, show);
 	}
 }
 
@@ -511,9 +518,7 @@ void CTrigger::EH_Hide(CEvent* event) {
 	CEntity::EH_Hide(event);
 	if (dwFlags & EF_HIDDEN) {
 		g_pEM->WakeEntity(this, FOR_EVER);
-		if (!m_aActivators.IsEmpty()) {
-			UpdateUseMessage(false);
-		}
+		UpdateUseMessage(false);
 	} else {
 		Send(NewEvent(ET_RescanActivators));
 	}
