@@ -117,6 +117,9 @@ public:
 	// begins to watch dies, without a sound if still is set.
 	void SetSpectatorTarget(i32 entity, bool still);
 	void GetViewForward(QVec3& out) const;
+	// Sends the effect to the player's own client, if he has one.
+	void SendToClient(const ClientFXRecord& effect) const;
+	void SendToClient(i32 type, i32 originator) const;
 
 	// --- Switches ---
 	void BlockSpecialAbilities(bool block);
@@ -220,9 +223,6 @@ private:
 
 	bool IsEmotional(i32 emotion) { return m_EmotionSystem.IsEmotionActive(emotion); }
 	bool IsRagdollFree(i32 index) const;
-	// Sends the effect to the player's own client, if he has one.
-	void SendToClient(const ClientFXRecord& effect) const;
-	void SendToClient(i32 type, i32 originator) const;
 	void SendCrosshair(i32 weapon);
 	CStatisParameters GetFieldParameters();
 	void ReadQuickWeapons();

@@ -120,7 +120,7 @@ public:
 	f64 m_fLaunchTime = FLT_MAX;
 	f32 m_fReloadTime = 3;
 	f64 m_fReadyTime = 0;           // game seconds, like the launch
-	u32 m_nProgressFrame = u32(-1); // in which players were last told how far it has reloaded
+	u32 m_nProgressFrame = u32(-1); // in which the driver was last told how far it has reloaded
 	i32 m_iTorpedoes = 4;
 	u32 m_uTurnKeys = 0;
 	i32 m_iDestroyedModel = -1;
@@ -184,6 +184,7 @@ private:
 	void LoadNeutralProfile();
 
 	// --- technics_driving.cpp ---
+	void TellDriver(i32 effect, i32 value) const;
 	bool GetSeat(QVec3& out, bool mountTagToo);
 	void ThrowOutDriver();
 	void LetSoldiersForgetIt();

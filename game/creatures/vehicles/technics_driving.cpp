@@ -14,6 +14,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
+#include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/monster_shadow.h"
@@ -24,19 +25,19 @@
 
 static constexpr f32 NO_TIME = -1; // changes the movement at once
 
-// Sends the effect to all clients.
-static void Show(i32 effect, i32 value) {
-	ClientFXRecord record;
-	record.originator = value;
-	record.type = effect;
-	gm->SendClientFX(&record);
-}
-
 // --- Getting on and off
 
 CMonster* CTechnics::GetDriver() const {
 	CEntity* driver = m_iDriverEnt.Get();
 	return driver && (driver->m_dwType & ET_MONSTER) ? driver->GetMonster() : nullptr;
+}
+
+// Of several players in vehicles, each sees the state of his own.
+void CTechnics::TellDriver(i32 effect, i32 value) const {
+	const CMonster* driver = GetDriver();
+	if (driver && driver->m_dwType == ET_PLAYER) {
+		static_cast<const CPlayer*>(driver)->SendToClient(effect, value);
+	}
 }
 
 bool CTechnics::GetSeat(QVec3& out, bool mountTagToo) {
@@ -111,7 +112,7 @@ void CTechnics::Mount(i32 index) {
 	driver->angles.heading = m_fLR + angles.heading;
 	ApplyWeaponProfile(i32(m_nParty));
 	if (m_eTechKind == ETK_VEHICLE) {
-		Show(EFX_HUD_AIMSCALE_ENTITY, dwNumber);
+		TellDriver(EFX_HUD_AIMSCALE_ENTITY, dwNumber);
 	} else {
 		LetSoldiersForgetIt(); // from now on they fight the gunner
 	}
@@ -135,7 +136,7 @@ static bool IsFinite(const QVec3& v) {
 
 void CTechnics::Dismount() {
 	if (m_eTechKind == ETK_VEHICLE) {
-		Show(EFX_HUD_AIMSCALE_ENTITY, NO_ENTITY);
+		TellDriver(EFX_HUD_AIMSCALE_ENTITY, NO_ENTITY);
 	}
 	CMonster* driver = GetDriver();
 	QVec3 centre, seat;
@@ -200,7 +201,7 @@ void CTechnics::Drive(const void* data) {
 
 void CTechnics::ShowReloading(f64 now) const {
 	const f64 share = m_fReloadTime > 0 ? 1 - (m_fReadyTime - now) / m_fReloadTime : 1;
-	Show(EFX_UPDATE_TREADY_PROGRESS, i32(std::clamp(share, 0.0, 1.0) * 100));
+	TellDriver(EFX_UPDATE_TREADY_PROGRESS, i32(std::clamp(share, 0.0, 1.0) * 100));
 }
 
 void CTechnics::ControlTorpedoes(const UserCmd* command) {
@@ -220,7 +221,7 @@ void CTechnics::ControlTorpedoes(const UserCmd* command) {
 			g_pLuaScript->OnShoting(dwNumber, 0, 0);
 		}
 	}
-	// Several commands of a driver may arrive in one frame, and all would tell everybody the same.
+	// Several commands of a driver may arrive in one frame, and all would tell him the same.
 	if (m_iTorpedoes != 0 && std::exchange(m_nProgressFrame, g_pEM->m_nFrameCounter) != g_pEM->m_nFrameCounter) {
 		ShowReloading(now);
 	}
