@@ -12,7 +12,9 @@
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
+#include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
+#include "game/entities/manager/client_table.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/lua/lua_script.h"
 #include "game/scripting/lua_machines/lua_sm_event.h"
@@ -103,8 +105,16 @@ void CActor::HearShots(CMonster& shooter, const QVec3* position) {
 
 // --- Sleeping and waking
 
+// In games with several players rooms are always updated, so only what each player was sent last tells who sees them.
 static bool IsRoomInView(i32 room) {
-	return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].IsVisible();
+	if (!g_gamemode) {
+		return room >= 0 && room < g_pEM->m_nRooms && g_pEM->m_Rooms[room].IsVisible();
+	}
+	return std::ranges::any_of(g_pEM->m_pClients->GetPlayers(), [room](const CEntity* player) {
+		const TRoomFilterBuffers& seen = player->m_pClientRecord->seenRooms;
+		const i32* rooms = seen.lists[seen.currentList];
+		return std::find(rooms, rooms + seen.count, room) != rooms + seen.count;
+	});
 }
 
 // Players send this repeatedly. An actor nearby wakes up. One who has been far away for a while and has nothing to do may
