@@ -243,6 +243,9 @@ void CMonsterShadow::DisablePhysic() {
 	if (m_pBody) {
 		dBodyDisable(m_pBody); // nothing would stop it
 	}
+	if (m_pEntity) {
+		PhysicQueueGeomSync(*GetContact(m_pEntity), m_pEntity); // takes its shape out of the world: who sleeps isn't updated any more
+	}
 }
 
 void CMonsterShadow::SetCollide(bool on) {

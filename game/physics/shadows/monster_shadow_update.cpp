@@ -36,6 +36,7 @@ void CMonsterShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 	}
 	if (m_pEntity->dwFlags & EF_HIDDEN) {
 		dBodyDisable(m_pBody);
+		dGeomSetCollideBits(m_pGeom, ECLB_GEOM_STATIC); // a lift takes it along, but nobody runs against it
 		return;
 	}
 	if (m_nMoveMode == MSJM_LADDER_MOVING) {

@@ -182,8 +182,8 @@ void CPhysicGeom::SyncToEntity(CEntity* entity) {
 		static_cast<CCustom*>(entity)->OnPhysicTouch();
 	} else if (entity->m_dwType & ET_BREAKABLE) {
 		static_cast<CBreakable*>(entity)->ApplyPhysicHit();
-		const bool isLed = entity->m_pModel && entity->m_pModel->GetParent(); // like the panes of a lift
-		if (m_pGeom && dGeomIsEnabled(m_pGeom) && !hidden && !isLed) {
+		const bool staysInPlace = entity->HasLevelModel() && !entity->m_pModel->GetParent(); // unlike the panes of a lift
+		if (staysInPlace && m_pGeom && dGeomIsEnabled(m_pGeom) && !hidden) {
 			return;
 		}
 	}
