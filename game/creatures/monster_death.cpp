@@ -34,7 +34,6 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 		m_pStorm->ReleaseAll();
 	}
 	nLoopSound = -1;
-	m_Link = {};
 	// Dead creatures don't run in every frame by themselves, but this one must still fall.
 	static constexpr i32 FALL_TIME = 1000;
 	g_pEM->WakeEntity(this, FALL_TIME);
@@ -42,6 +41,7 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 
 void CMonster::MarkDead() {
 	m_dwState |= ESB_DYING;
+	m_Link = {}; // a player returns elsewhere
 	ClearTimedEffects();
 }
 

@@ -165,8 +165,7 @@ void CPlayer::Revive() {
 
 void CPlayer::MarkDead() {
 	UnregisterFromAI();
-	ClearTimedEffects();
-	m_dwState |= ESB_DYING;
+	CMonster::MarkDead();
 	Dismount();
 	nLoopSound = -1;
 	m_nVehicle = {};
