@@ -1,5 +1,6 @@
 #include "game/ai/behaviours/behavior.h"
 
+#include <algorithm>
 #include <cassert>
 #include <utility>
 
@@ -14,6 +15,14 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_cvars.h"
 #include "game/scripting/lua/lua_script.h"
+
+void ReadNumber(const CVarsContainer& words, i32 index, f32& value, f32 least, f32 most) {
+	value = words.count > index ? std::clamp(words.GetFloat(index), least, most) : value;
+}
+
+void ReadNumber(const CVarsContainer& words, i32 index, i32& value, i32 least, i32 most) {
+	value = words.count > index ? std::clamp(words.GetInt(index), least, most) : value;
+}
 
 CBehavior::CBehavior() : m_pActor(GetBehaviorOwner()) {}
 

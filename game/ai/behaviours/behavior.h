@@ -14,6 +14,11 @@
 // behaviour remembers the word, its Archive saves it, which ends older saves (engine/stream/media.h).
 #pragma once
 
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <cstring>
+
 #include "game/ai/behaviours/behavior_results.h"
 #include "game/ai/behaviours/behavior_types.h"
 #include "game/core/text/text_tools.h"
@@ -47,6 +52,22 @@ enum StopReason : i32 {
 	STOP_TO_STRIKE = 6,  // he has nothing left to fire
 	STOP_FOR_ENEMY = 7   // the enemy is near, or has appeared
 };
+
+// --- The words of the line that starts a behaviour. When there is no such word, the value stays ---
+
+void ReadNumber(const CVarsContainer& words, i32 index, f32& value, f32 least = -INFINITY, f32 most = INFINITY);
+void ReadNumber(const CVarsContainer& words, i32 index, i32& value, i32 least = INT_MIN, i32 most = INT_MAX);
+
+// Takes the word's place in the list. False when it isn't there.
+template <class Value, size_t COUNT>
+bool ReadWord(const char* word, const char* const (&list)[COUNT], Value& value) {
+	const auto place = std::ranges::find_if(list, [word](const char* other) { return std::strcmp(word, other) == 0; });
+	if (place == std::end(list)) {
+		return false;
+	}
+	value = Value(place - list);
+	return true;
+}
 
 // Something of the actor that a behaviour changes for its time: Begin keeps the old value, and Stop puts it back.
 // Without a kept value PutBack changes nothing.

@@ -1,6 +1,5 @@
 #include "game/ai/behaviours/attack/attack_to_position.h"
 
-#include <cmath>
 #include <cstring>
 
 #include "engine/event_args.h"
@@ -27,9 +26,7 @@ void CTAIBAttackToPosition::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 2) {
 		ReadTarget(words);
 	}
-	if (words.count > 4) {
-		m_fMaxDistance = words.GetFloat(4);
-	}
+	ReadNumber(words, 4, m_fMaxDistance);
 	const char* manner = words.GetString(5);
 	const bool isBoth = std::strcmp(manner, "noturn&exact") == 0;
 	m_bExact |= isBoth || std::strcmp(manner, "exact") == 0;

@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/attack/contact_attack.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/math/angles.h"
@@ -15,13 +14,10 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {
-	const auto is = [&](i32 word, const char* text) { return std::strcmp(words.GetString(word), text) == 0; };
-	m_bControlMoveType = (m_bControlMoveType || is(1, "controlmovetype")) && !is(1, "notcontrolmovetype");
-	if (is(2, "head")) {
-		m_eAttackSide = SIDE_HEAD;
-	} else if (is(2, "back")) {
-		m_eAttackSide = SIDE_BACK;
-	}
+	static constexpr const char* CONTROLS[] = {"notcontrolmovetype", "controlmovetype"};
+	static constexpr const char* SIDES[] = {"head", "back"};
+	ReadWord(words.GetString(1), CONTROLS, m_bControlMoveType);
+	ReadWord(words.GetString(2), SIDES, m_eAttackSide);
 }
 
 bool CTAIBContactAttack::Begin() {

@@ -13,9 +13,7 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBContactMain::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fMaxDistance = words.GetFloat(1);
-	}
+	ReadNumber(words, 1, m_fMaxDistance);
 }
 
 bool CTAIBContactMain::Begin() {

@@ -1,8 +1,6 @@
 #include "game/ai/behaviours/attack/direct_attack.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/math/angles.h"
@@ -19,14 +17,8 @@
 void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"head", "back", "forward"};
 	static constexpr f32 LONGEST = 50000;
-	for (u32 side = 0; side < std::size(SIDES); side++) {
-		if (strcmp(words.Get(1).GetString(), SIDES[side]) == 0) {
-			m_eAttackSide = AttackSide(side);
-		}
-	}
-	if (words.count > 2) {
-		m_fStopDistance = std::clamp(words.GetFloat(2), 0.0f, LONGEST);
-	}
+	ReadWord(words.GetString(1), SIDES, m_eAttackSide);
+	ReadNumber(words, 2, m_fStopDistance, 0, LONGEST);
 }
 
 bool CTAIBDirectAttack::Begin() {

@@ -13,12 +13,8 @@
 #include "game/core/ai_timer.h"
 
 void CTAIBRush::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fReserved = std::max(words.GetFloat(1), 0.0f);
-	}
-	if (words.count > 2) {
-		m_fEndTime = std::max(words.GetFloat(2), 1.0f);
-	}
+	ReadNumber(words, 1, m_fReserved, 0);
+	ReadNumber(words, 2, m_fEndTime, 1);
 }
 
 bool CTAIBRush::Begin() {

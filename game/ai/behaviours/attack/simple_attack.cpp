@@ -1,6 +1,5 @@
 #include "game/ai/behaviours/attack/simple_attack.h"
 
-#include <cmath>
 #include <cstring>
 
 #include "engine/event_args.h"
@@ -22,18 +21,6 @@ static constexpr const char* MODES[] = {"enemyattack", "enemyaiming", "markattac
 static constexpr const char* POSES[] = {"standed", "ducked", "ducktrick", "wallattack"};
 
 // --- Parameters
-
-// An unknown word changes nothing.
-template <class Value, size_t COUNT>
-static bool ReadWord(const char* word, const char* const (&words)[COUNT], Value& value) {
-	for (u32 i = 0; i < COUNT; i++) {
-		if (std::strcmp(word, words[i]) == 0) {
-			value = Value(i);
-			return true;
-		}
-	}
-	return false;
-}
 
 static void Tell(const char* text) {
 	gm->Printf("%s", text);

@@ -29,21 +29,13 @@ static f32 Between(f32 low, f32 high) {
 
 void CTAIBStayAttack::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 SHORTEST = 1000, FARTHEST_ITEM = 40000;
-	if (words.count > 1) {
-		m_nStayWeight = std::max(words.GetInt(1), 0);
-	}
-	if (words.count > 2) {
-		m_nTravelWeight = std::max(words.GetInt(2), 0);
-	}
-	if (words.count > 3) {
-		m_fTravelDistance = std::max(words.GetFloat(3), SHORTEST);
-	}
+	ReadNumber(words, 1, m_nStayWeight, 0);
+	ReadNumber(words, 2, m_nTravelWeight, 0);
+	ReadNumber(words, 3, m_fTravelDistance, SHORTEST);
 	if (words.count > 4) {
 		m_fEndTime = g_fAITime + words.GetFloat(4) + 0.1f;
 	}
-	if (words.count > 5) {
-		m_fItemDistance = std::clamp(words.GetFloat(5), -1.0f, FARTHEST_ITEM);
-	}
+	ReadNumber(words, 5, m_fItemDistance, -1, FARTHEST_ITEM);
 }
 
 bool CTAIBStayAttack::Begin() {

@@ -18,16 +18,11 @@ static constexpr f32 FOREVER = std::numeric_limits<f32>::max();
 
 void CTAIBIdle::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 FASTEST = 0.05f, SHORTEST = 1000;
-	if (words.count > 1) {
-		m_fSlowness = std::max(words.GetFloat(1), FASTEST);
-	}
-	i32* const weights[] = {&m_nTurnWeight, &m_nTravelWeight, &m_nFindWeight};
-	for (i32 i = 0; i < 3 && words.count > 2 + i; i++) {
-		*weights[i] = std::clamp(words.GetInt(2 + i), 0, 100);
-	}
-	if (words.count > 5) {
-		m_fTravelDistance = std::max(words.GetFloat(5), SHORTEST);
-	}
+	ReadNumber(words, 1, m_fSlowness, FASTEST);
+	ReadNumber(words, 2, m_nTurnWeight, 0, 100);
+	ReadNumber(words, 3, m_nTravelWeight, 0, 100);
+	ReadNumber(words, 4, m_nFindWeight, 0, 100);
+	ReadNumber(words, 5, m_fTravelDistance, SHORTEST);
 }
 
 bool CTAIBIdle::Begin() {

@@ -33,9 +33,7 @@ CTAIBSmoking::CTAIBSmoking() {
 void CTAIBSmoking::SetParametrs(const CVarsContainer& words) {
 	m_Marker = ReadNumberedMarker(words, 1);
 	m_dwFlags |= EqualNoCase(words.GetString(2), "stay") ? STAYS : 0;
-	if (words.count > 3) {
-		m_fRadius = std::clamp(words.GetFloat(3), 200.0f, 2000.0f);
-	}
+	ReadNumber(words, 3, m_fRadius, 200, 2000);
 	m_dwFlags |= EqualNoCase(words.GetString(4), "noalarm") ? NO_ALARM : 0;
 }
 

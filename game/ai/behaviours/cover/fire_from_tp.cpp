@@ -28,12 +28,8 @@ static constexpr f32 TIME_SPREAD = 0.25f; // random part of the times for hiding
 CTAIBFireFromTP::CTAIBFireFromTP() : m_vMark(m_pActor->origin) {}
 
 void CTAIBFireFromTP::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fMinDistance = std::max(words.GetFloat(1), 0.0f);
-	}
-	if (words.count > 2) {
-		m_fMaxDistance = std::max(words.GetFloat(2), 1000.0f);
-	}
+	ReadNumber(words, 1, m_fMinDistance, 0);
+	ReadNumber(words, 2, m_fMaxDistance, 1000);
 	ReadPlace(words, 3, *m_pActor, m_vMark);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -25,13 +24,10 @@
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
 
-// Indexed by mode. Some modes are only known to developers.
-static constexpr struct {
-	const char* word;
-	const char* debugName;
-} SEARCHES[] = {{"enemyselfdir", "EnemySelfDir"}, {"enemytomydir", "EnemyToMyDir"}, {"aroundbase", "AroundBase"},
-                {"aroundgroup", "_mode_error_"},  {"aroundenemy", "_mode_error_"},  {"aroundself", "_mode_error_"}};
-
+// Indexed by mode, like the names that developers read.
+static constexpr const char* SEARCHES[] = {"enemyselfdir", "enemytomydir", "aroundbase", "aroundgroup", "aroundenemy", "aroundself"};
+static constexpr const char* SEARCH_NAMES[] = {"EnemySelfDir", "EnemyToMyDir", "AroundBase",
+                                               "_mode_error_", "_mode_error_", "_mode_error_"};
 static constexpr const char* HEAR_MODES[] = {"normal", "nohear", "onlyhide", "nohearonlyhide"};
 
 CTAIBHideToSafer::CTAIBHideToSafer() {
@@ -40,30 +36,14 @@ CTAIBHideToSafer::CTAIBHideToSafer() {
 
 void CTAIBHideToSafer::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 NEAREST = 1000;
-	const auto read = [&](i32 index, f32 least, f32& value) {
-		if (words.count > index) {
-			value = std::max(words.GetFloat(index), least);
-		}
-	};
-	const auto is = [&](i32 index, const char* word) { return std::strcmp(words.GetString(index), word) == 0; };
-	read(1, NEAREST, m_fMinDistance);
-	read(2, m_fMinDistance + NEAREST, m_fSearchRadius);
-	for (u32 mode = 0; mode < SEARCH_MODE_COUNT; mode++) {
-		if (is(3, SEARCHES[mode].word)) {
-			m_eSearchMode = SearchMode(mode);
-		}
-	}
-	read(4, 0, m_fHearFactor);
-	for (u32 mode = 0; mode < std::size(HEAR_MODES); mode++) {
-		if (is(5, HEAR_MODES[mode])) {
-			m_dwHearMode = mode;
-		}
-	}
-	read(6, 1, m_fParam6);
-	read(7, 1, m_fTimeLimit);
-	if (words.count > 8) {
-		m_nMinCover = std::clamp(words.GetInt(8), 1, 100);
-	}
+	ReadNumber(words, 1, m_fMinDistance, NEAREST);
+	ReadNumber(words, 2, m_fSearchRadius, m_fMinDistance + NEAREST);
+	ReadWord(words.GetString(3), SEARCHES, m_eSearchMode);
+	ReadNumber(words, 4, m_fHearFactor, 0);
+	ReadWord(words.GetString(5), HEAR_MODES, m_dwHearMode);
+	ReadNumber(words, 6, m_fParam6, 1);
+	ReadNumber(words, 7, m_fTimeLimit, 1);
+	ReadNumber(words, 8, m_nMinCover, 1, 100);
 }
 
 bool CTAIBHideToSafer::Begin() {
@@ -382,7 +362,7 @@ void CTAIBHideToSafer::DebugDraw(bool drawPath) {
 
 TText CTAIBHideToSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"HIDE", "MOVE", "EXACT"};
-	return MakeText("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo().text, SEARCHES[m_eSearchMode].debugName, STATES[m_eState],
+	return MakeText("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo().text, SEARCH_NAMES[m_eSearchMode], STATES[m_eState],
 	                m_bAlarmHeard    ? "alarm"
 	                : UseSaferLook() ? "safer"
 	                                 : "enemy",

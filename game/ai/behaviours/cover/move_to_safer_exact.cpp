@@ -1,8 +1,5 @@
 #include "game/ai/behaviours/cover/move_to_safer_exact.h"
 
-#include <algorithm>
-#include <cstring>
-
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -29,12 +26,8 @@ CTAIBMoveToSaferExact::CTAIBMoveToSaferExact() : m_vPlace(m_pActor->origin) {}
 
 void CTAIBMoveToSaferExact::SetParametrs(const CVarsContainer& words) {
 	ReadPlace(words, 1, *m_pActor, m_vPlace);
-	if (words.count > 3) {
-		m_fMinDistance = std::clamp(words.GetFloat(3), 0.0f, 10000.0f);
-	}
-	if (words.count > 4) {
-		m_fReserved = std::clamp(words.GetFloat(4), 100.0f, 70000.0f);
-	}
+	ReadNumber(words, 3, m_fMinDistance, 0, 10000);
+	ReadNumber(words, 4, m_fReserved, 100, 70000);
 	if (words.count > 5) {
 		u32 mode = 0;
 		while (mode < std::size(MODES) && !EqualNoCase(words.GetString(5), MODES[mode])) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -22,17 +21,9 @@ static constexpr f32 GOOD_ENOUGH = 0.3f;
 
 void CTAIBBypass::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[SIDE_COUNT] = {"head", "back", "left", "right"};
-	if (words.count > 1) {
-		m_fDistance = std::max(words.GetFloat(1), 1000.0f);
-	}
-	for (u32 side = 0; side < SIDE_COUNT; side++) {
-		if (std::strcmp(words.GetString(2), SIDES[side]) == 0) {
-			m_eSide = Side(side);
-		}
-	}
-	if (words.count > 3) {
-		m_fConeAngle = std::clamp(words.GetFloat(3), 1.0f, 180.0f);
-	}
+	ReadNumber(words, 1, m_fDistance, 1000);
+	ReadWord(words.GetString(2), SIDES, m_eSide);
+	ReadNumber(words, 3, m_fConeAngle, 1, 180);
 }
 
 bool CTAIBBypass::Begin() {

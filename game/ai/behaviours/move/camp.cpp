@@ -23,21 +23,21 @@
 
 void CTAIBCamp::SetParametrs(const CVarsContainer& words) {
 	static constexpr f32 LEAST_RING = 1000, RING = 2000;
-	static constexpr struct {
-		f32 CTAIBCamp::*value;
-		i32 word;
-		f32 least;
-	} VALUES[] = {{&CTAIBCamp::m_fSearchRadius, 1, 5000}, {&CTAIBCamp::m_fMinDistance, 2, 1000}, {&CTAIBCamp::m_fMinEnemyPath, 3, 2000},
-	              {&CTAIBCamp::m_fWaitTime, 4, 2},        {&CTAIBCamp::m_fAttackTime, 5, 1},     {&CTAIBCamp::m_fRepeatTime, 6, 0},
-	              {&CTAIBCamp::m_fWeightDistance, 8, 0},  {&CTAIBCamp::m_fWeightFacing, 9, 0},   {&CTAIBCamp::m_fWeightLead, 10, 0},
-	              {&CTAIBCamp::m_fWeightAway, 11, 0},     {&CTAIBCamp::m_fConeCos, 12, 0}};
-	for (const auto& [value, word, least] : VALUES) {
-		this->*value = words.count > word ? std::max(words.GetFloat(word), least) : this->*value;
-	}
+	ReadNumber(words, 1, m_fSearchRadius, 5000);
+	ReadNumber(words, 2, m_fMinDistance, 1000);
 	if (words.count > 2 && m_fSearchRadius - m_fMinDistance < LEAST_RING) {
 		m_fSearchRadius = m_fMinDistance + RING;
 	}
+	ReadNumber(words, 3, m_fMinEnemyPath, 2000);
+	ReadNumber(words, 4, m_fWaitTime, 2);
+	ReadNumber(words, 5, m_fAttackTime, 1);
+	ReadNumber(words, 6, m_fRepeatTime, 0);
 	ReadLookMode(words, 7, m_eLookMode);
+	ReadNumber(words, 8, m_fWeightDistance, 0);
+	ReadNumber(words, 9, m_fWeightFacing, 0);
+	ReadNumber(words, 10, m_fWeightLead, 0);
+	ReadNumber(words, 11, m_fWeightAway, 0);
+	ReadNumber(words, 12, m_fConeCos, 0);
 }
 
 bool CTAIBCamp::Begin() {

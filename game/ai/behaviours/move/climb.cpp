@@ -48,9 +48,7 @@ static TNavNode* GetNode(i32 id) {
 }
 
 void CTAIBClimb::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_nToNode = words.GetInt(1);
-	}
+	ReadNumber(words, 1, m_nToNode);
 	if (words.count > 2) {
 		m_pFromNode = GetNode(words.GetInt(2));
 	}

@@ -23,9 +23,7 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBFindEnemy::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fEndTime = std::max(words.GetFloat(1), 1.0f);
-	}
+	ReadNumber(words, 1, m_fEndTime, 1);
 }
 
 bool CTAIBFindEnemy::Begin() {

@@ -1,16 +1,12 @@
 #include "game/ai/behaviours/move/find_items.h"
 
-#include <algorithm>
-
 #include "engine/event_args.h"
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/attach_slots.h"
 
 void CTAIBFindItems::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fMaxDistance = std::clamp(words.GetFloat(1), 1000.0f, 35000.0f);
-	}
+	ReadNumber(words, 1, m_fMaxDistance, 1000, 35000);
 }
 
 bool CTAIBFindItems::Begin() {

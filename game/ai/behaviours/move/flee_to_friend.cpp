@@ -24,9 +24,7 @@
 #include "game/entities/manager/entity_manager.h"
 
 void CTAIBFleeToFriend::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fSearchDistance = std::max(words.GetFloat(1), 1.0f);
-	}
+	ReadNumber(words, 1, m_fSearchDistance, 1);
 }
 
 bool CTAIBFleeToFriend::Begin() {

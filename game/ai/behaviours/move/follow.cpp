@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -29,16 +28,11 @@ static bool IsStanding(const CEntity& leader) {
 
 void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* SIDES[] = {"followleftside", "followrightside", "followbehind"};
-	if (words.count > 1) {
-		i32 side = 0;
-		while (side < i32(std::size(SIDES)) && std::strcmp(words.GetString(1), SIDES[side])) {
-			side++;
-		}
-		if (side < i32(std::size(SIDES))) {
-			m_nReserved16 = side + 1;
-		} else {
-			gm->Warning(0, "Error bad parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
-		}
+	i32 side = 0;
+	if (ReadWord(words.GetString(1), SIDES, side)) {
+		m_nReserved16 = side + 1;
+	} else if (words.count > 1) {
+		gm->Warning(0, "Error bad parameter %s; actor %s", words.GetString(1), m_pActor->GetPrintName());
 	}
 	ReadTravelGait(words, 2, *m_pActor, m_eMoveMode, TG_AUTO, "");
 	if (words.count > 3) {
@@ -49,9 +43,7 @@ void CTAIBFollow::SetParametrs(const CVarsContainer& words) {
 			TellOfBadWords(MakeText("Marker entity does not exist %s", words.GetString(3)).text);
 		}
 	}
-	if (words.count > 4) {
-		m_fFollowDistance = words.GetFloat(4);
-	}
+	ReadNumber(words, 4, m_fFollowDistance);
 }
 
 // --- Beginning and end

@@ -33,11 +33,7 @@ void CTAIBMoveToPoint::SetParametrs(const CVarsContainer& words) {
 	               {"movetonavnode", NAVIGATOR_NODE},
 	               {"movetoparentgoal", PARENT_GOAL}};
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
-	for (u32 facing = 0; facing < std::size(FACINGS); facing++) {
-		if (std::strcmp(words.GetString(2), FACINGS[facing]) == 0) {
-			m_eFacing = Facing(facing);
-		}
-	}
+	ReadWord(words.GetString(2), FACINGS, m_eFacing);
 	if (words.count <= 3) {
 		return;
 	}

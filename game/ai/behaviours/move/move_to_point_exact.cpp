@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/move/move_to_point_exact.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -14,11 +13,7 @@
 void CTAIBMoveToPointExact::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* MANNERS[] = {"forward", "back", "strafe"};
 	ReadTravelGait(words, 1, *m_pActor, m_eMoveMode);
-	for (u32 manner = 0; manner < std::size(MANNERS); manner++) {
-		if (std::strcmp(words.GetString(2), MANNERS[manner]) == 0) {
-			m_eManner = Manner(manner);
-		}
-	}
+	ReadWord(words.GetString(2), MANNERS, m_eManner);
 	ReadTravelGait(words, 3, *m_pActor, m_eLastGait, TG_RUN);
 	if (words.count <= 5) {
 		m_bHasTarget |= TakeMarker(FindNamedMarker(words, 4));

@@ -68,12 +68,8 @@ CNodePath* FindWayRoundDanger(CActor& actor, TNavNode* start, TNavNode* goal, co
 // --- What both kinds share
 
 void CTAIBRetreat::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fSafeDistance = std::max(words.GetFloat(1), 1.0f);
-	}
-	if (words.count > 2) {
-		m_fRetreatDistance = std::max(words.GetFloat(2), 1.0f);
-	}
+	ReadNumber(words, 1, m_fSafeDistance, 1);
+	ReadNumber(words, 2, m_fRetreatDistance, 1);
 }
 
 bool CTAIBRetreat::Begin() {

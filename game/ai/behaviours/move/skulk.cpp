@@ -13,9 +13,7 @@
 #include "game/core/random.h"
 
 void CTAIBSkulk::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fStopDistance = words.GetFloat(1);
-	}
+	ReadNumber(words, 1, m_fStopDistance);
 }
 
 // As if he had no squad, so that ways used by others are allowed.

@@ -21,12 +21,8 @@
 // --- Parameters
 
 void CTAIBTraceDoor::SetParametrs(const CVarsContainer& words) {
-	const char* limb = words.GetString(1);
-	if (std::strcmp(limb, "hand") == 0) {
-		m_nLimb = HAND;
-	} else if (std::strcmp(limb, "leg") == 0) {
-		m_nLimb = LEG;
-	}
+	static constexpr const char* LIMBS[] = {"hand", "leg"};
+	ReadWord(words.GetString(1), LIMBS, m_nLimb);
 	if (words.count > 2) {
 		m_Marker = TEntityRef(g_pEM->FindEntityByName(words.GetString(2)));
 		if (!m_Marker.Get()) {

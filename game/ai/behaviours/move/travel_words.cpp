@@ -50,11 +50,7 @@ void TakeTravelGait(CActor& actor, ETravelGait gait, i32 automatic) {
 
 void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode) {
 	static constexpr const char* MODES[] = {"glanceauto", "glanceenemy", "glancemove"};
-	for (u32 i = 0; i < std::size(MODES); i++) {
-		if (std::strcmp(words.GetString(index), MODES[i]) == 0) {
-			mode = i;
-		}
-	}
+	ReadWord(words.GetString(index), MODES, mode);
 }
 
 bool IsNearPathEnd(const CNodePath& path) {

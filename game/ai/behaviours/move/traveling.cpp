@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/move/traveling.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "engine/event_args.h"
 #include "engine/math/box.h"
@@ -21,14 +20,8 @@
 static constexpr const char* MODES[] = {"any", "normal", "enemyflag", "ownflag", "ownbase"};
 
 void CTAIBTraveling::SetParametrs(const CVarsContainer& words) {
-	for (u32 mode = 0; mode < std::size(MODES); mode++) {
-		if (std::strcmp(words.GetString(1), MODES[mode]) == 0) {
-			m_eMode = Mode(mode);
-		}
-	}
-	if (words.count > 2) {
-		m_fMaxDistance = std::max(words.GetFloat(2), 1.0f);
-	}
+	ReadWord(words.GetString(1), MODES, m_eMode);
+	ReadNumber(words, 2, m_fMaxDistance, 1);
 }
 
 bool CTAIBTraveling::Begin() {

@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/move/withdrawal.h"
 
-#include <algorithm>
-
 #include "engine/event_args.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
@@ -14,12 +12,8 @@
 #include "game/core/text/text_tools.h"
 
 void CTAIBWithdrawal::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fWithdrawDistance = std::max(words.GetFloat(1), 1.0f);
-	}
-	if (words.count > 2) {
-		m_fEnemyNearDistance = std::max(words.GetFloat(2), 1.0f);
-	}
+	ReadNumber(words, 1, m_fWithdrawDistance, 1);
+	ReadNumber(words, 2, m_fEnemyNearDistance, 1);
 	ReadLookMode(words, 3, m_eLookMode);
 }
 

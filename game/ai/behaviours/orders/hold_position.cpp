@@ -34,9 +34,7 @@ CTAIBHoldPosition::CTAIBHoldPosition() : m_fRushTimeout(ai_holdposition_rushtime
 void CTAIBHoldPosition::SetParametrs(const CVarsContainer& words) {
 	ReadPlace(words);
 	m_fHoldRadius = words.count > 2 ? std::clamp(words.GetFloat(2), 1000.0f, 40000.0f) : m_pActor->GetSaferBoundValues()[3];
-	if (words.count > 3) {
-		m_fRushTimeout = std::clamp(words.GetFloat(3), 5.0f, 1000.0f);
-	}
+	ReadNumber(words, 3, m_fRushTimeout, 5, 1000);
 	m_bDefend |= EqualNoCase(words.GetString(4), "def");
 }
 

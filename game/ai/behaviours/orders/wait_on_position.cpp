@@ -1,8 +1,5 @@
 #include "game/ai/behaviours/orders/wait_on_position.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "engine/event_args.h"
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
@@ -22,11 +19,6 @@
 // --- Parameters
 
 void CTAIBWaitOnPosition::SetParametrs(const CVarsContainer& words) {
-	const auto read = [&](i32 index, f32 least, f32 most, f32& value) {
-		if (words.count > index) {
-			value = std::clamp(words.GetFloat(index), least, most);
-		}
-	};
 	if (words.count > 1) {
 		ReadPose(words.GetString(1));
 	}
@@ -36,11 +28,11 @@ void CTAIBWaitOnPosition::SetParametrs(const CVarsContainer& words) {
 	if (words.count > 3) {
 		ReadMode(words.GetString(3));
 	}
-	read(4, 2, 50, m_fReturnDelay);
-	read(5, 0, 30000, m_fHoldRadius);
-	read(6, 20, 20000, m_fSearchTime);
+	ReadNumber(words, 4, m_fReturnDelay, 2, 50);
+	ReadNumber(words, 5, m_fHoldRadius, 0, 30000);
+	ReadNumber(words, 6, m_fSearchTime, 20, 20000);
 	m_bNoAlarm |= EqualNoCase(words.GetString(7), "noalarm");
-	read(8, 5, 1000, m_fRushTimeout);
+	ReadNumber(words, 8, m_fRushTimeout, 5, 1000);
 }
 
 void CTAIBWaitOnPosition::ReadPose(const char* word) {

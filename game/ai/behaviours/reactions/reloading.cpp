@@ -1,6 +1,5 @@
 #include "game/ai/behaviours/reactions/reloading.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/event_args.h"
@@ -26,12 +25,8 @@
 CTAIBReloading::CTAIBReloading() : m_vPlace(m_pActor->origin), m_nWeaponId(EWI_TOTAL) {}
 
 void CTAIBReloading::SetParametrs(const CVarsContainer& words) {
-	if (words.count > 1) {
-		m_fCoverDistance = std::clamp(words.GetFloat(1), -1.0f, 60000.0f);
-	}
-	if (words.count > 2) {
-		m_fTimeLimit = std::clamp(words.GetFloat(2), 2.0f, 60.0f);
-	}
+	ReadNumber(words, 1, m_fCoverDistance, -1, 60000);
+	ReadNumber(words, 2, m_fTimeLimit, 2, 60);
 	if (words.count > 3) {
 		m_vPlace = words.GetVector(3);
 	}

@@ -47,9 +47,7 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 			m_nLookMode = LookMode(mode);
 		}
 	}
-	if (words.count > 5) {
-		m_Look.fSmoothing = words.GetFloat(5);
-	}
+	ReadNumber(words, 5, m_Look.fSmoothing);
 	if (words.count > 7) {
 		m_Look.fYawMin = words.GetFloat(6);
 		m_Look.fYawMax = words.GetFloat(7);
