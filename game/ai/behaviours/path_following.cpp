@@ -248,6 +248,26 @@ bool CTAIBaseBehavior::TakeRepathRequest() {
 	return isRequested;
 }
 
+bool CTAIBaseBehavior::TakePath(CNodePath* path, bool skipPassedNode, const QVec3& target, OneNode oneNode) {
+	m_pPath = path;
+	m_flPathSearchTime = g_fAITime;
+	m_nJumpRun = 0;
+	if (path && (path->m_nCount > 1 || oneNode == OneNode::WALK)) {
+		InitializePath(skipPassedNode, target);
+	} else if (oneNode == OneNode::DROP) {
+		ReleasePath();
+	}
+	return path != nullptr;
+}
+
+bool CTAIBaseBehavior::PlanToNewGoal() {
+	m_pCurrent = ChangeGoal() ? m_pActor->GetFrameNode() : nullptr;
+	if (!m_pCurrent) {
+		return End(ebrResultError);
+	}
+	return m_pCurrent == m_pMoveGoal ? End(ebrGoalReached) : FindNewPath(true) || End(ebrPathNotFound);
+}
+
 bool CTAIBaseBehavior::PlanFromHere() {
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (m_pCurrent == m_pMoveGoal) {

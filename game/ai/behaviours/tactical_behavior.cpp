@@ -38,26 +38,12 @@ CTAIBaseBehavior::~CTAIBaseBehavior() {
 // --- A behaviour's life
 
 bool CTAIBaseBehavior::Begin() {
-	const auto refuse = [this](EBehaviorResult result) {
-		SetResult(result);
+	if (!PlanToNewGoal()) {
 		return false;
-	};
-	if (!ChangeGoal()) {
-		return refuse(ebrResultError);
-	}
-	m_pCurrent = m_pActor->GetFrameNode();
-	if (!m_pCurrent) {
-		return refuse(ebrResultError);
-	}
-	if (m_pCurrent == m_pMoveGoal) {
-		return refuse(ebrGoalReached);
-	}
-	if (!FindNewPath(true)) {
-		return refuse(ebrPathNotFound);
 	}
 	if (m_pPath && m_pPath->m_nCount < 2) {
 		ReleasePath();
-		return refuse(ebrGoalReached);
+		return End(ebrGoalReached);
 	}
 	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();

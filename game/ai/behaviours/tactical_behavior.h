@@ -21,6 +21,8 @@
 class CNodePath;
 class CTAIEnemy;
 struct TNavLink;
+template <class TCriterion>
+class TNodeSearch;
 
 // Bits of m_dwState. Files hold them: the gaps stay.
 enum TacticalStateBits : u32 {
@@ -137,6 +139,18 @@ public:
 	bool IsHeldUp();
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;
+	// What he does with a path of a single node, because he is there already: he goes to it, drops it, or keeps it as it is.
+	enum class OneNode { WALK, DROP, KEEP };
+	// Takes the path that a search has found; false for null. The old one must have been released before the search.
+	bool TakePath(CNodePath* path, bool skipPassedNode, const QVec3& target, OneNode oneNode = OneNode::WALK);
+	// Searches the way from m_pCurrent to m_pMoveGoal, and takes it.
+	template <class TCriterion>
+	bool SearchPath(TNodeSearch<TCriterion>& search, bool skipPassedNode, const QVec3& target, OneNode oneNode = OneNode::WALK) {
+		ReleasePath();
+		return TakePath(SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal), skipPassedNode, target, oneNode);
+	}
+	// Chooses the goal and finds a way to it. False ends the behaviour, also when he is there already.
+	bool PlanToNewGoal();
 	// Searches the way from his present place. If he is at the goal, m_pCurrent is null afterwards. False ends the
 	// behaviour.
 	bool PlanFromHere();

@@ -31,8 +31,7 @@ void CTAIBUniversal::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBUniversal::Begin() {
 	if (!m_pDesc) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	if (m_nState == -1) {
 		SetState("init");

@@ -79,8 +79,7 @@ void CTAIBAltStayAttack::RestoreAfterSubBehavior() {
 
 bool CTAIBTwoGunStayAttack::Begin() {
 	if (!m_pActor->HasSecondGun()) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	const bool begins = CTAIBAltStayAttack::Begin();
 	m_fItemCheckTime = g_fAITime + 7;
@@ -89,8 +88,7 @@ bool CTAIBTwoGunStayAttack::Begin() {
 
 bool CTAIBTwoGunStayAttack::Evaluate() {
 	if (!m_pActor->HasSecondGun() && EndSubBehavior(STOP_NOW, false)) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	return CTAIBAltStayAttack::Evaluate();
 }

@@ -368,16 +368,9 @@ bool CTAIBAttackToPosition::ChangeGoal() {
 }
 
 bool CTAIBAttackToPosition::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
 	search.m_wOptions = 0; // includes locked nodes
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath && m_pPath->m_nCount > 1) {
-		InitializePath(skipPassedNode, m_vTarget);
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);
 }
 
 // --- Debugging and saving

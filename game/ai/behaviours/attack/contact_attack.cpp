@@ -23,15 +23,8 @@ void CTAIBContactAttack::SetParametrs(const CVarsContainer& words) {
 bool CTAIBContactAttack::Begin() {
 	UpdateJumpAllowed();
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
-	m_pCurrent = ChangeGoal() ? m_pActor->GetFrameNode() : nullptr;
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (m_pCurrent == m_pMoveGoal) {
-		return End(ebrGoalReached);
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanToNewGoal()) {
+		return false;
 	}
 	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();
@@ -141,32 +134,22 @@ bool CTAIBContactAttack::FindNewPath(bool skipPassedNode) {
 	if (!m_pMoveGoal || m_eAttackSide > SIDE_BACK) {
 		return false;
 	}
-	const auto search = [this](auto& way) {
+	const auto search = [&](auto& way) {
 		way.m_pActor = m_pActor;
 		way.m_pStartNode = m_pCurrent;
 		way.m_pGoalNode = m_pMoveGoal;
 		way.SetActorBounds(*m_pActor);
 		way.PrepareLocksIf(true);
-		return way.Search(m_pActor->GetMaster());
+		return TakePath(way.Search(m_pActor->GetMaster()), skipPassedNode, {}, OneNode::DROP);
 	};
 	if (m_eAttackSide == SIDE_HEAD) {
 		TNodeSearch<TCommonMovement> way;
-		m_pPath = search(way);
-	} else {
-		TNodeSearch<TContactAttackMovement> way;
-		way.m_fApproachRadius = m_pActor->AIR_DistToEnemy();
-		way.m_vApproachDir = AngleForward(m_pActor->m_EnemyMemory.vFacing);
-		m_pPath = search(way);
+		return search(way);
 	}
-	if (!m_pPath) {
-		return false;
-	}
-	if (m_pPath->m_nCount < 2) {
-		ReleasePath();
-	} else {
-		InitializePath(skipPassedNode, {});
-	}
-	return true;
+	TNodeSearch<TContactAttackMovement> way;
+	way.m_fApproachRadius = m_pActor->AIR_DistToEnemy();
+	way.m_vApproachDir = AngleForward(m_pActor->m_EnemyMemory.vFacing);
+	return search(way);
 }
 
 // --- Debugging and saving

@@ -21,8 +21,7 @@ bool CTAIBContactMain::Begin() {
 	static constexpr u32 BLOWS = 1u << EAT_MELEE | 1u << EAT_POWERMELEE | 1u << EAT_BUTTOFWEAPON;
 	const bool isRoping = m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN;
 	if (isRoping || !m_pActor->AIR_LastEnemyActual()) {
-		SetResult(isRoping ? ebrResultError : ebrEnemyDisappear);
-		return false;
+		return End(isRoping ? ebrResultError : ebrEnemyDisappear);
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	const i32 weapon = m_pActor->GetCurrentWeaponId();

@@ -23,18 +23,8 @@ void CTAIBDirectAttack::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBDirectAttack::Begin() {
 	UpdateJumpAllowed();
-	if (!ChangeGoal()) {
-		return End(ebrResultError);
-	}
-	m_pCurrent = m_pActor->GetFrameNode();
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (m_pCurrent == m_pMoveGoal) {
-		return End(m_eGoalResult);
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanToNewGoal()) {
+		return m_dwResult == ebrGoalReached && End(m_eGoalResult);
 	}
 	StartCharge();
 	return true;
@@ -154,19 +144,10 @@ bool CTAIBDirectAttack::ChangeGoal() {
 // May return true without a path, when he is so near that he needs none.
 bool CTAIBDirectAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_pPath = m_pMoveGoal ? SearchPath() : nullptr;
-	if (!m_pPath) {
-		return false;
-	}
-	if (m_pPath->m_nCount < 2) {
-		ReleasePath();
-	} else {
-		InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
-	}
-	return true;
+	return TakePath(m_pMoveGoal ? SearchWayToEnemy() : nullptr, skipPassedNode, m_pActor->AIR_LastEnemyPos(), OneNode::DROP);
 }
 
-CNodePath* CTAIBDirectAttack::SearchPath() {
+CNodePath* CTAIBDirectAttack::SearchWayToEnemy() {
 	static constexpr f32 FORWARD_CONE = 80;
 	if (m_eAttackSide == SIDE_FORWARD) {
 		return SearchCone(FORWARD_CONE);

@@ -22,7 +22,7 @@ private:
 	bool SteerAtEnemy();
 	bool FollowPath();
 	bool PlanAgain();
-	CNodePath* SearchPath();
+	CNodePath* SearchWayToEnemy();
 	CNodePath* SearchCone(f32 degrees);
 	bool IsConeUsable();
 	i32 GetEnemyVisibility();

@@ -10,15 +10,8 @@
 bool CTAIBKamikadzing::Begin() {
 	UpdateJumpAllowed();
 	m_dwState &= ~AIBS_CHECKTARGETMOVE;
-	m_pCurrent = ChangeGoal() ? m_pActor->GetFrameNode() : nullptr;
-	if (!m_pCurrent) {
-		return End(ebrResultError);
-	}
-	if (m_pCurrent == m_pMoveGoal) {
-		return Arrive();
-	}
-	if (!FindNewPath(true)) {
-		return End(ebrPathNotFound);
+	if (!PlanToNewGoal()) {
+		return m_dwResult == ebrGoalReached && Arrive();
 	}
 	StartCharge();
 	return true;
@@ -78,14 +71,9 @@ bool CTAIBKamikadzing::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
 	TNodeSearch<TCommonMovement> search;
 	search.ForbidClimbs();
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath) {
-		InitializePath(skipPassedNode, {});
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, {});
 }
 
 TText CTAIBKamikadzing::GetDebugInfo() {

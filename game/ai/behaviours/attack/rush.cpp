@@ -41,8 +41,7 @@ bool CTAIBRush::Evaluate() {
 		return true;
 	}
 	if (!m_pActor->AIR_LastEnemyNoDoubt()) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	ChooseGait();
 	if (g_fAITime > m_fEndTime) {
@@ -62,8 +61,7 @@ bool CTAIBRush::Evaluate() {
 	const BBox& body = *m_pActor->GetLocalBox();
 	if (MovePointApproached(std::min(REACH * Distance(body.min, body.max), m_pActor->GetCurrentWeaponValue(1)))) {
 		m_pActor->AIC_StopMove();
-		SetResult(ebrGoalReached);
-		return false;
+		return End(ebrGoalReached);
 	}
 	if (turn < TURNS) {
 		ApplyMoveDirectionBits();

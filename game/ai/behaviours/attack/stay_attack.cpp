@@ -42,8 +42,7 @@ bool CTAIBStayAttack::Begin() {
 	static constexpr f32 GLANCE_INTERVAL = 10;
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (!m_pCurrent) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();
@@ -65,8 +64,7 @@ bool CTAIBStayAttack::Evaluate() {
 		return true;
 	}
 	if (g_fAITime > m_fEndTime) {
-		SetResult(ebrTimeLeave);
-		return false;
+		return End(ebrTimeLeave);
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	if (m_nState == TRAVEL) {
@@ -379,14 +377,11 @@ bool CTAIBStayAttack::SearchPlace(f32 distance, bool roams, const PlaceTrace* tr
 	}
 	search.SetActorBounds(*m_pActor);
 	search.PrepareLocksIf(true);
-	m_pPath = search.Search(m_pActor->GetMaster());
-	return m_pPath != nullptr;
+	return TakePath(search.Search(m_pActor->GetMaster()), true, search.m_vTarget, OneNode::DROP);
 }
 
 bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	PlaceTrace trace;
 	const PlaceTrace* tested = nullptr;
 	if (g_fAITime > m_fWallTraceTime) {
@@ -394,27 +389,17 @@ bool CTAIBStayAttack::FindNewPath(bool skipPassedNode) {
 		tested = GetPlaceTrace(trace) ? &trace : nullptr;
 	}
 	const bool isFound = SearchPlace(m_fTravelDistance, true, tested) || SearchPlace(m_fTravelDistance, false, tested);
-	if (!isFound || m_pPath->m_nCount < 2) {
+	if (!m_pPath) {
 		m_fFindFailTime = g_fAITime + Between(1.5f, 2);
-		if (!isFound && tested) {
-			m_fWallTraceTime = 0;
-		}
-		ReleasePath();
-		return false;
+		m_fWallTraceTime = isFound || !tested ? m_fWallTraceTime : 0;
 	}
-	InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
-	return true;
+	return m_pPath != nullptr;
 }
 
 bool CTAIBStayAttack::FindWallStepAwayPath() {
 	static constexpr f32 NEAR = 4000;
 	ReleasePath();
-	if (!SearchPlace(NEAR, false, nullptr) || m_pPath->m_nCount < 2) {
-		ReleasePath();
-		return false;
-	}
-	InitializePath(true, m_pActor->AIR_LastEnemyPos());
-	return true;
+	return SearchPlace(NEAR, false, nullptr) && m_pPath;
 }
 
 bool CTAIBStayAttack::CanHitEnemyFromHere() {

@@ -29,8 +29,7 @@ bool CTAIBIdle::Begin() {
 	static constexpr f32 GLANCE_INTERVAL = 10;
 	m_pCurrent = m_pActor->GetFrameNode();
 	if (!m_pCurrent) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	m_pActor->AIC_StandUp();
 	m_pActor->AIC_BodyYawToLegs();
@@ -233,11 +232,9 @@ bool CTAIBIdle::TravelOn() {
 bool CTAIBIdle::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 AFTER_FAILURE = 0.5f, NEAR_HOME = 5000;
 	ReleasePath();
-	m_nJumpRun = 0;
 	if (!m_pCurrent || g_fAITime < m_fNextSearch) {
 		return false;
 	}
-	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TFindEnemyMovement> search;
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pCurrent;
@@ -248,14 +245,9 @@ bool CTAIBIdle::FindNewPath(bool skipPassedNode) {
 	search.m_wForbiddenLinks |= NLF_NOIDLE;
 	search.SetActorBounds(*m_pActor);
 	search.PrepareLocksIf(true);
-	m_pPath = search.Search(m_pActor->GetMaster());
-	if (!m_pPath || m_pPath->m_nCount < 2) {
-		ReleasePath();
-		m_fNextSearch = g_fAITime + AFTER_FAILURE;
-		return false;
-	}
-	InitializePath(skipPassedNode, {});
-	return true;
+	TakePath(search.Search(m_pActor->GetMaster()), skipPassedNode, {}, OneNode::DROP);
+	m_fNextSearch = m_pPath ? m_fNextSearch : g_fAITime + AFTER_FAILURE;
+	return m_pPath != nullptr;
 }
 
 // --- Debugging and saving

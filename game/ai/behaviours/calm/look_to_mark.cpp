@@ -19,8 +19,7 @@ void CTAIBLookToMark::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBLookToMark::Begin() {
 	if (!m_Marker.Get()) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
@@ -32,8 +31,7 @@ bool CTAIBLookToMark::Begin() {
 bool CTAIBLookToMark::Evaluate() {
 	const CEntity* marker = m_Marker.Get();
 	if (!marker) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	m_pActor->AIC_MoveType(EMT_MOVE_WALK);
 	if (m_bDucked) {

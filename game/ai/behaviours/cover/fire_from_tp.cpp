@@ -133,12 +133,10 @@ bool CTAIBFireFromTP::ChangeGoal() {
 bool CTAIBFireFromTP::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 CLAIM = 0.5f, LONG_WAY = 3000;
 	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_pPath = FindWayRoundDanger(*m_pActor, m_pCurrent, m_pMoveGoal, GetDangerPoint());
-	if (!m_pPath) {
+	CNodePath* path = FindWayRoundDanger(*m_pActor, m_pCurrent, m_pMoveGoal, GetDangerPoint());
+	if (!TakePath(path, skipPassedNode, m_pActor->AIR_LastEnemyPos())) {
 		return false;
 	}
-	InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
 	g_pGroundNodes->states[m_pMoveGoal->id].SetOccupant(m_pActor->dwNumber, CLAIM);
 	const bool runs = m_pActor->IsCurrentWeaponOutOfAmmo() || m_pPath->m_fTotalLength - m_pPath->m_fTravelled >= LONG_WAY;
 	m_pActor->AIC_MoveType(runs ? EMT_MOVE_RUN : EMT_MOVE_RERUN);

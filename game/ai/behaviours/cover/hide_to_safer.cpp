@@ -126,23 +126,15 @@ void CTAIBHideToSafer::Claim() {
 
 bool CTAIBHideToSafer::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	if (!FindHideNode()) {
 		return false;
 	}
 	TNodeSearch<TCommonMovement> search;
 	search.ForbidClimbs();
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pSafer);
-	if (!m_pPath) {
+	if (!TakePath(SearchWay(search, *m_pActor, m_pCurrent, m_pSafer), skipPassedNode, {}, OneNode::DROP)) {
 		return false;
 	}
 	Claim();
-	if (m_pPath->m_nCount <= 1) {
-		ReleasePath();
-	} else {
-		InitializePath(skipPassedNode, {});
-	}
 	return true;
 }
 

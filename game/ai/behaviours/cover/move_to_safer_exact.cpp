@@ -189,14 +189,10 @@ void CTAIBMoveToSaferExact::TakeModeOf(const TNavNode& node) {
 
 bool CTAIBMoveToSaferExact::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 CLAIM = 0.5f;
-	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TCommonMovement> search;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (!m_pPath) {
+	if (!SearchPath(search, skipPassedNode, {})) {
 		return false;
 	}
-	InitializePath(skipPassedNode, {});
 	g_pGroundNodes->states[m_pMoveGoal->id].SetOccupant(m_pActor->dwNumber, CLAIM);
 	ChooseMoveType();
 	return true;

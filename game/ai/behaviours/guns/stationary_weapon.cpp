@@ -149,8 +149,7 @@ void CTAIBStationaryWeapon::Stop() {
 bool CTAIBStationaryWeapon::Begin() {
 	CTechnics* gun = GetGun();
 	if (!gun) {
-		SetResult(ebrPathNotFound);
-		return false;
+		return End(ebrPathNotFound);
 	}
 	ChangeState(m_bDismount && (IsOutOfReach(*gun) || gun->IsCrewed()) ? STAY_ATTACK : MOVE_TO_WEAPON);
 	return true;
@@ -160,8 +159,7 @@ bool CTAIBStationaryWeapon::Evaluate() {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	CTechnics* gun = GetGun();
 	if (!gun) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	if (m_nState == STAY_ATTACK) {
 		FightOnFoot(*gun);

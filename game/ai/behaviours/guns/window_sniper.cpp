@@ -29,8 +29,7 @@ bool CTAIBWindowSniper::Begin() {
 	m_pActor->dwRenderFlags |= ERF_NO_SHADOW;
 	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE : 0;
 	if (brain.m_dwEnabledTypes == 0) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	TurnToYaw(VectorYaw(m_Bases[0].direction));
 	m_pActor->AIC_SetAimPitch(0);

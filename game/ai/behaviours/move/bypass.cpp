@@ -113,18 +113,13 @@ bool CTAIBBypass::PathNotActual(const QVec3& target) {
 }
 
 bool CTAIBBypass::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	TNodeSearch<TDangerDistMovement> search;
 	search.ForbidClimbs();
 	search.m_vDanger = GetDangerPoint();
 	search.m_fNearRadius = m_fDistance / 2;
 	search.SetDangerCurve(20, 1);
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath) {
-		InitializePath(skipPassedNode, m_vBypassPoint);
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, m_vBypassPoint);
 }
 
 // --- Debugging and saving

@@ -191,18 +191,13 @@ bool CTAIBCamp::FindEnemyApproach(const TNavNode& node, f32 walked, QVec3* comes
 }
 
 bool CTAIBCamp::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
 	TNodeSearch<TDangerDistMovement> search;
 	search.ForbidClimbs();
 	search.m_vDanger = GetDangerPoint();
 	search.SetDangerCurve(50, 1);
 	search.m_fNearRadius = 10000;
 	search.m_fMinDangerDist = 5000;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath) {
-		InitializePath(skipPassedNode, {});
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, {});
 }
 
 // --- Going there

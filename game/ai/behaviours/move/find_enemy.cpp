@@ -168,20 +168,9 @@ bool CTAIBFindEnemy::FindNewPath(bool skipPassedNode) {
 	if (!m_pMoveGoal) {
 		return false;
 	}
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
 	search.m_fCoolLinkFactor = 50;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (!m_pPath) {
-		return false;
-	}
-	if (m_pPath->m_nCount < 2) {
-		ReleasePath();
-	} else {
-		InitializePath(skipPassedNode, {});
-	}
-	return true;
+	return SearchPath(search, skipPassedNode, {}, OneNode::DROP);
 }
 
 bool CTAIBFindEnemy::PathNotActual(const QVec3& target) {

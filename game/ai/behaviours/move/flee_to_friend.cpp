@@ -106,7 +106,6 @@ f32 CTAIBFleeToFriend::GetFriendDistance() const {
 
 bool CTAIBFleeToFriend::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 FARTHEST = 10000;
-	ReleasePath();
 	CEntity* other = m_Friend.Get();
 	m_pMoveGoal = other ? other->GetFrameNode() : nullptr;
 	TNodeSearch<TFleeToFriendMovement> search;
@@ -117,11 +116,7 @@ bool CTAIBFleeToFriend::FindNewPath(bool skipPassedNode) {
 	search.m_fNearWeight = 10;
 	search.m_fMinDangerDist = std::min(Distance(m_pActor->origin, search.m_vDanger) / 2, FARTHEST);
 	search.m_fMaxTravel = m_fSearchDistance;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath) {
-		InitializePath(skipPassedNode, other->origin);
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, other ? other->origin : QVec3{});
 }
 
 // --- On the run

@@ -73,8 +73,7 @@ bool CTAIBFollow::Evaluate() {
 	}
 	const CEntity* leader = m_Leader.Get();
 	if (!leader) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	TakeGait();
 	InvalidateNodeDistance();
@@ -86,8 +85,7 @@ bool CTAIBFollow::Evaluate() {
 	switch (m_eState) {
 	case MOVE_TO_POINT:
 		if (!MoveToSpot()) {
-			SetResult(ebrResultError);
-			return false;
+			return End(ebrResultError);
 		}
 		if (m_eState == EXACT_MOVE) {
 			StepOntoSpot(); // now: in the next frame he may be sent to the path again, and would stand for ever
@@ -248,16 +246,10 @@ bool CTAIBFollow::ChangeGoal() {
 }
 
 bool CTAIBFollow::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TPositionMovement> search;
 	search.m_fCoolLinkFactor = 50;
 	search.m_wOptions = 0; // includes locked nodes
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath && m_pPath->m_nCount > 1) {
-		InitializePath(skipPassedNode, m_vSpot);
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, m_vSpot, OneNode::KEEP);
 }
 
 // --- Debugging and saving

@@ -141,15 +141,8 @@ bool CTAIBMoveToPoint::ChangeGoal() {
 }
 
 bool CTAIBMoveToPoint::FindNewPath(bool skipPassedNode) {
-	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	TNodeSearch<TPositionMovement> search;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (m_pPath && m_pPath->m_nCount > 1) {
-		InitializePath(skipPassedNode, m_vTarget);
-	}
-	return m_pPath != nullptr;
+	return SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);
 }
 
 // --- Going there

@@ -94,25 +94,15 @@ f32 CTAIBRetreat::GetAngleToDanger() const {
 
 bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	const QVec3 danger = GetDanger();
 	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance, GetForbiddenLinks());
 	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger, GetForbiddenLinks()) : nullptr;
-	if (!m_pPath) {
-		return false;
-	}
-	if (m_pPath->m_fTotalLength < m_fRetreatDistance) {
+	if (!m_pPath || m_pPath->m_fTotalLength < m_fRetreatDistance) {
 		ReleasePath();
 		return false;
-	}
-	if (m_pPath->m_nCount < 2) {
-		ReleasePath();
-		return true;
 	}
 	m_fPlannedAngle = GetAngleToDanger();
-	InitializePath(skipPassedNode, {});
-	return true;
+	return TakePath(m_pPath, skipPassedNode, {}, OneNode::DROP);
 }
 
 // The danger has come too near to where he goes.

@@ -22,21 +22,14 @@ bool CTAIBSkulk::FindNewPath(bool skipPassedNode) {
 	if (!m_pMoveGoal) {
 		return false;
 	}
-	m_nJumpRun = 0;
-	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TSkulkMovement> search;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (!m_pPath) {
+	CNodePath* path = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+	if (!path) {
 		search.m_pActor = nullptr;
-		m_pPath = search.Search(m_pActor->GetMaster());
+		path = search.Search(m_pActor->GetMaster());
 	}
 	m_flWrongEnemyNodeSince = -1;
-	if (!m_pPath || m_pPath->m_nCount < 2) {
-		ReleasePath();
-		return false;
-	}
-	InitializePath(skipPassedNode, m_pActor->AIR_LastEnemyPos());
-	return true;
+	return TakePath(path, skipPassedNode, m_pActor->AIR_LastEnemyPos(), OneNode::DROP) && m_pPath;
 }
 
 // --- A frame

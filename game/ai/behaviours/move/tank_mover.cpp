@@ -95,18 +95,14 @@ bool CTAIBTankMover::PathNotActual(const QVec3& target) {
 
 bool CTAIBTankMover::FindNewPath(bool skipPassedNode) {
 	static constexpr f32 HARDLY_EVER = 100000;
-	ReleasePath();
 	TNodeSearch<TTankMoverMovement> search;
 	search.m_wOwnerId = u16(m_Tank.GetIndex());
 	const f32 usualCost = GetUnpassableCost();
 	SetUnpassableCost(HARDLY_EVER);
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+	const bool isFound = SearchPath(search, skipPassedNode, m_vTarget, OneNode::KEEP);
 	SetUnpassableCost(usualCost);
 	m_fClearance = search.m_fActorWidth;
-	if (m_pPath && m_pPath->m_nCount > 1) {
-		InitializePath(skipPassedNode, m_vTarget);
-	}
-	return m_pPath != nullptr;
+	return isFound;
 }
 
 void CTAIBTankMover::Archive(CMedia& media) {

@@ -149,17 +149,12 @@ bool CTAIBTraveling::FindNewPath(bool skipPassedNode) {
 		search.m_fNearRadius = std::min(Distance(m_pActor->origin, search.m_vDanger), FAR_FROM_ENEMIES) / 2;
 		search.m_fNearWeight = 2;
 		search.m_fMaxTravel = m_fMaxDistance;
-		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	} else {
-		TNodeSearch<TTravelingMovement> search;
-		search.ForbidClimbs();
-		search.m_fMaxTravel = m_fMaxDistance;
-		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
+		return SearchPath(search, skipPassedNode, {});
 	}
-	if (m_pPath) {
-		InitializePath(skipPassedNode, {});
-	}
-	return m_pPath != nullptr;
+	TNodeSearch<TTravelingMovement> search;
+	search.ForbidClimbs();
+	search.m_fMaxTravel = m_fMaxDistance;
+	return SearchPath(search, skipPassedNode, {});
 }
 
 // --- Going there

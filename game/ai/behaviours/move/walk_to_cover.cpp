@@ -70,9 +70,7 @@ bool CTAIBWalkToTP::FindCover(TSearch& search, bool skipPassedNode) {
 	search.PrepareLocksIf(true);
 	for (CActor* asker : {m_pActor, static_cast<CActor*>(nullptr)}) {
 		search.m_pActor = asker;
-		m_pPath = search.Search(m_pActor->GetMaster());
-		if (m_pPath) {
-			InitializePath(skipPassedNode, {});
+		if (TakePath(search.Search(m_pActor->GetMaster()), skipPassedNode, {})) {
 			return true;
 		}
 	}

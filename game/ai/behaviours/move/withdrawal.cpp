@@ -75,14 +75,11 @@ bool CTAIBWithdrawal::ChangeGoal() {
 
 bool CTAIBWithdrawal::FindNewPath(bool skipPassedNode) {
 	for (const QVec3& danger : {GetDangerPoint(), m_pActor->AIR_LastEnemyPos()}) {
-		ReleasePath();
 		TNodeSearch<TDangerDistMovement> search;
 		search.ForbidClimbs();
 		search.m_vDanger = danger;
 		search.SetDangerCurve(10, 1);
-		m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-		if (m_pPath && m_pPath->m_nCount > 1) {
-			InitializePath(skipPassedNode, {});
+		if (SearchPath(search, skipPassedNode, {}, OneNode::KEEP) && m_pPath->m_nCount > 1) {
 			return true;
 		}
 	}

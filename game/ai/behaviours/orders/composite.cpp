@@ -34,8 +34,7 @@ void CTAIBComposite::FillEventInfo() {
 
 bool CTAIBComposite::Begin() {
 	if (m_nStates == 0 || !m_bScriptFound) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	BeginState();
 	return true;
@@ -67,8 +66,7 @@ bool CTAIBComposite::NextState() {
 	}
 	if (++m_nCurrentState >= m_nStates) {
 		if (!m_bLoop) {
-			SetResult(ebrReady);
-			return false;
+			return End(ebrReady);
 		}
 		m_nCurrentState = 0;
 	}

@@ -45,8 +45,7 @@ bool CTAIBDefence::Begin() {
 	CAIDefence* defence = GetAIDefence(m_nDefence);
 	if (!m_bDefenceValid || !defence) {
 		gm->Warning(0, "Defence '%s' not exist", m_szDefenceName.text);
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	const TAIDefencePoint* point = GetPoint();
 	if (point && !m_bPointNamed && !point->IsFreeFor(m_pActor->dwNumber)) {

@@ -43,8 +43,7 @@ void CTAIBOffence::FillEventInfo() {
 bool CTAIBOffence::Begin() {
 	CAIOffence* offence = GetAIOffence(m_nOffence);
 	if (!m_bValid || !offence) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	const TAIOffencePoint* point = GetPoint();
 	if (!m_bPointNamed && (!point || !point->IsFreeFor(m_pActor->dwNumber))) {
@@ -73,8 +72,7 @@ bool CTAIBOffence::Evaluate() {
 			TakePoint(free);
 		}
 	} else if (const TAIOffencePoint* point = GetPoint(); m_eState == AT_MAIN && (!point || !*point->m_szBehavior.text)) {
-		SetResult(ebrGoalReached);
-		return false;
+		return End(ebrGoalReached);
 	}
 	return true;
 }

@@ -91,13 +91,11 @@ bool CTAIBDeathShock::CanShoot() {
 bool CTAIBDeathShock::Begin() {
 	static constexpr i32 DEATH_CRY = 9;
 	if (!CanDieSlowly()) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	m_nShockKind = m_pActor->GetDeathShockState();
 	if (m_nShockKind == 0 && m_nVariant == 0) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	m_pActor->PlayAICry(DEATH_CRY, -1);
 	m_pActor->m_nBodySoundTime = NEVER;
@@ -121,8 +119,7 @@ bool CTAIBDeathShock::Evaluate() {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	m_pActor->CountAsStanding();
 	if (m_nVariant == 0) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	const auto& variant = VARIANTS[m_nVariant - 1];
 	const char* animation = m_bShooting ? variant.shooting : variant.animation;

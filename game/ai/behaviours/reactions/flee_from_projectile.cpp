@@ -268,15 +268,11 @@ bool CTAIBFleeFromProjectile::ChangeGoal() {
 
 bool CTAIBFleeFromProjectile::PlanToGoal() {
 	static constexpr f32 CLAIM = 0.5f;
-	ReleasePath();
 	m_pCurrent = m_pActor->GetFrameNode();
-	m_flPathSearchTime = g_fAITime;
 	TNodeSearch<TCommonMovement> search;
-	m_pPath = SearchWay(search, *m_pActor, m_pCurrent, m_pMoveGoal);
-	if (!m_pPath) {
+	if (!SearchPath(search, true, {})) {
 		return false;
 	}
-	InitializePath(true, {});
 	g_pGroundNodes->states[m_pMoveGoal->id].SetOccupant(m_pActor->dwNumber, CLAIM);
 	return true;
 }
@@ -416,19 +412,9 @@ bool CTAIBFleeFromProjectile::FollowWayOut() {
 
 bool CTAIBFleeFromProjectile::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
-	m_flPathSearchTime = g_fAITime;
-	m_nJumpRun = 0;
 	m_pSearchStart = FindSafeNode(*m_pActor, m_pCurrent, m_vDangerPoint, m_fDangerRadius, m_fDangerRadius, NLF_CLIMB);
-	m_pPath = m_pSearchStart ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSearchStart, m_vDangerPoint, NLF_CLIMB) : nullptr;
-	if (!m_pPath) {
-		return false;
-	}
-	if (m_pPath->m_nCount < 2) {
-		ReleasePath();
-	} else {
-		InitializePath(skipPassedNode, {});
-	}
-	return true;
+	CNodePath* path = m_pSearchStart ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSearchStart, m_vDangerPoint, NLF_CLIMB) : nullptr;
+	return TakePath(path, skipPassedNode, {}, OneNode::DROP);
 }
 
 void CTAIBFleeFromProjectile::Archive(CMedia& media) {

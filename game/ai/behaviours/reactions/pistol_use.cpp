@@ -21,8 +21,7 @@ void CTAIBPistolUse::SetParametrs(const CVarsContainer& words) {
 
 bool CTAIBPistolUse::Begin() {
 	if (m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN || !m_pActor->FindWeaponByType(EWT_PISTOL)) {
-		SetResult(ebrResultError);
-		return false;
+		return End(ebrResultError);
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	m_nWeaponId = u32(m_pActor->GetCurrentWeaponId());

@@ -5,14 +5,9 @@
 #include "game/core/random.h"
 #include "game/weapons/weapon.h"
 
-bool CTAIBRepairWeapon::End() {
-	SetResult(ebrReady);
-	return false;
-}
-
 bool CTAIBRepairWeapon::Begin() {
 	if (m_pActor->m_dwMonsterFlags & MNF_DUCKED) {
-		return End();
+		return End(ebrReady);
 	}
 	m_pActor->AIC_ForceAnimation("repair_weapon");
 	return true;
@@ -25,12 +20,12 @@ void CTAIBRepairWeapon::Stop() {
 
 bool CTAIBRepairWeapon::Evaluate() {
 	if (m_eState == WIPE) {
-		return !m_pActor->IsAnimDone() || End();
+		return !m_pActor->IsAnimDone() || End(ebrReady);
 	}
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
 	if (weapon && weapon->GetState() == EWST_READY && m_pActor->IsAnimDone()) {
 		if (m_pActor->AIR_LastEnemyTrue()) {
-			return End();
+			return End(ebrReady);
 		}
 		m_eState = WIPE;
 		m_pActor->AIC_ForceAnimation(RandomShare() > 0.5f ? "wipe_forehead" : "wipe_palm");

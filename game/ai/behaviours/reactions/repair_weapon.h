@@ -15,7 +15,5 @@ private:
 	// Files hold the numbers.
 	enum State : u32 { REPAIR, WIPE };
 
-	bool End();
-
 	State m_eState = REPAIR;
 };

@@ -40,8 +40,7 @@ bool CTAIBShellShock::Begin() {
 	m_pActor->AIC_CancelAttack();
 	m_nKind = m_pActor->m_nShellShockKind;
 	if (m_nKind == 0) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	m_pActor->AIC_Humor(0);
 	m_pActor->CountAsStanding();

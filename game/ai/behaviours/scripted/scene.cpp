@@ -116,8 +116,7 @@ bool CTAIBScript::Begin() {
 	m_SilentUntil.Keep(m_pActor->m_fCryMuteTime);
 	BeSilent(0.1f);
 	if (m_nStates == 0 || !m_bScriptFound) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	m_pActor->AIC_CancelAttack();
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
@@ -212,8 +211,7 @@ bool CTAIBScript::NextState() {
 	u32 next = m_nCurrentState + 1;
 	if (next >= m_nStates) {
 		if (!(m_dwFlags & SCF_LOOP) || m_nStates == 0) {
-			SetResult(ebrReady);
-			return false;
+			return End(ebrReady);
 		}
 		next = 0;
 	}
@@ -228,8 +226,7 @@ bool CTAIBScript::Evaluate() {
 	}
 	UpdateAttack();
 	if (!FaceMark()) {
-		SetResult(ebrReady);
-		return false;
+		return End(ebrReady);
 	}
 	if (m_dwFlags & SCF_DUCKED) {
 		m_pActor->AIC_Duck();
