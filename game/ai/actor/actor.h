@@ -282,6 +282,7 @@ public:
 	i32 CalcMoveType(); // the one that it would take now
 	void AIC_Duck();
 	void AIC_StandUp() { m_dwActorControl &= ~AICS_DUCK; }
+	void AIC_SetDucked(bool ducked) { ducked ? AIC_Duck() : AIC_StandUp(); }
 	bool AIR_CanDuck() const;
 	void AIC_Jump();
 	bool AIR_CanJump();
@@ -336,6 +337,7 @@ public:
 	void AIC_ForcePlayAnimationHI(const char* name, bool loop);
 	void AIC_ForcePlayAnimationLO(const char* name, bool loop);
 	void AIC_ForceAnimation(const char* name); // on both channels; an empty name ends it
+	void AIC_ForceAnimation(i32 animation);    // the same; -1 ends it
 	void AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop);
 	void AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop);
 	// Whether it was disabled before.

@@ -85,6 +85,11 @@ public:
 			m_bKept = false;
 		}
 	}
+	// For a flag that Begin has set: the kept value tells whether it was set before.
+	void PutBackFlag(u32& flags, u32 flag) {
+		flags &= m_bKept && !m_Value ? ~flag : ~0u;
+		m_bKept = false;
+	}
 	// Also for values that are restored by a function.
 	bool IsKept() const { return m_bKept; }
 	const T& Get() const { return m_Value; }

@@ -146,7 +146,7 @@ bool CTAIBaseBehavior::ChooseGlance() {
 }
 
 void CTAIBaseBehavior::TakeGlancePosture() {
-	SetDucked(m_dwState & AIBS_GLANCEDUCK);
+	m_pActor->AIC_SetDucked(m_dwState & AIBS_GLANCEDUCK);
 }
 
 bool CTAIBaseBehavior::TurnToCoverSide(bool seesEnemy) {

@@ -284,14 +284,6 @@ bool CTAIBaseBehavior::PlanFromNode() {
 	return FindNewPath(true) || End(ebrPathNotFound);
 }
 
-void CTAIBaseBehavior::SetDucked(bool ducked) {
-	if (ducked) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
-}
-
 void CTAIBaseBehavior::StartCharge() {
 	static constexpr i32 BATTLE_CRY = 12;
 	m_dwState = (m_dwState & ~AIBS_FACELOOKPOINT) | AIBS_GLANCECROUCHOK;
@@ -521,8 +513,7 @@ bool CTAIBaseBehavior::WalkAndShoot() {
 	if (!WalkOn()) {
 		return false;
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	return true;
 }
 
@@ -628,8 +619,7 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 			m_pActor->AIC_BodyYawToEnemy();
 			m_pActor->AIC_AimAtLastEnemyPos();
 		} else {
-			m_pActor->AIC_BodyYawToLegs();
-			m_pActor->AIC_SetAimPitch(0);
+			LookStraight();
 		}
 	}
 	return true;

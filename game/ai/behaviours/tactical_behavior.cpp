@@ -47,29 +47,28 @@ bool CTAIBaseBehavior::Begin() {
 	}
 	m_dwState |= AIBS_FACELOOKPOINT | AIBS_GLANCECROUCHOK;
 	m_pActor->AIC_StandUp();
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
+	LookStraight();
 	return true;
 }
 
 bool CTAIBaseBehavior::Evaluate() {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	m_pActor->AIC_StopMove();
 	UpdateMovement();
 	if (m_dwState & AIBS_LOOKPOINT) {
 		TurnTo(m_vLookPoint);
 		m_pActor->AIC_SetAimPitch(0);
 	}
-	brain.m_nAimModeRequest = m_dwState & AIBS_LOOKPOINT ? 2 : 0;
-	brain.Update();
+	UpdateAttack(m_dwState & AIBS_LOOKPOINT ? 2 : 0);
 	return true;
 }
 
 void CTAIBaseBehavior::Stop() {
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
-	m_pActor->AIC_StopForwardBackward();
-	m_pActor->AIC_StopStrafe();
+	m_pActor->AIC_StopMove();
+	ReleaseBody();
+}
+
+void CTAIBaseBehavior::ReleaseBody() {
+	LookStraight();
 	StopPointApproach();
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
 }
@@ -139,15 +138,14 @@ void CTAIBaseBehavior::UpdateJumpAllowed() {
 // --- Body and eyes
 
 bool CTAIBaseBehavior::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
-	static constexpr f32 OWN_SPEED = -1;
 	SetMoveBit();
 	CPhysicShadow* body = m_pActor->GetMover();
 	const f32 distance = GetWayOfBody(point);
 	const bool isFar = distance >= m_flFarDistance;
 	if (body && isFar) {
 		body->SetMoveModeToPoint(MSJM_EXACT, point, GetGaitSpeed());
-	} else if (body) {
-		body->SetMoveModeToPoint(MSJM_XZFIXING, point, OWN_SPEED);
+	} else {
+		HoldAt(point);
 	}
 	if (isFar || distance >= m_flArriveRadius) {
 		return true;
@@ -208,6 +206,37 @@ void CTAIBaseBehavior::TurnToYaw(f32 yaw) {
 void CTAIBaseBehavior::FaceLike(const QEuler& angles) {
 	TurnToYaw(angles.heading);
 	m_pActor->AIC_SetAimPitch(WrapDegrees(angles.elevation));
+}
+
+void CTAIBaseBehavior::FaceEnemy() {
+	m_pActor->AIC_LegsYawToEnemy();
+	m_pActor->AIC_BodyYawToEnemy();
+	m_pActor->AIC_AimAtLastEnemyPos();
+}
+
+void CTAIBaseBehavior::LookStraight() {
+	m_pActor->AIC_BodyYawToLegs();
+	m_pActor->AIC_SetAimPitch(0);
+}
+
+void CTAIBaseBehavior::HoldAt(const QVec3& point) {
+	static constexpr f32 OWN_SPEED = -1;
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetMoveModeToPoint(MSJM_XZFIXING, point, OWN_SPEED);
+	}
+}
+
+bool CTAIBaseBehavior::UpdateAttack(u32 aimMode) {
+	m_pActor->m_pAttackBrain->m_nAimModeRequest = aimMode;
+	return m_pActor->m_pAttackBrain->Update();
+}
+
+bool CTAIBaseBehavior::AttackWith(u32 attackTypes) {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	const u32 before = std::exchange(brain.m_dwEnabledTypes, attackTypes);
+	const bool fires = brain.Update();
+	brain.m_dwEnabledTypes = before;
+	return fires;
 }
 
 f32 CTAIBaseBehavior::GetTurnLeft() const {

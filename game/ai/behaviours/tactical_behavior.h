@@ -156,7 +156,6 @@ public:
 	bool PlanFromHere();
 	// The same for a search that finds the goal itself, which needs a node to start from.
 	bool PlanFromNode();
-	void SetDucked(bool ducked); // or upright
 	// Upright, and with a battle cry unless he is wounded.
 	void StartCharge();
 	// With the flag he also turns his body and his aim, towards the enemy if he sees him.
@@ -181,11 +180,18 @@ public:
 	f32 GetWayOfBody(const QVec3& point) const;
 	f32 GetGaitSpeed() const; // that of his animation: he may stand still
 	void StopPointApproach();
+	void ReleaseBody();              // that, and he looks straight and may fire
 	void Halt();                     // at once, though the animation of his gait plays on for a while
 	void TurnTo(const QVec3& point); // legs and body
 	void TurnToYaw(f32 yaw);
 	void FaceLike(const QEuler& angles); // also turns the aim
-	f32 GetTurnLeft() const;             // how far the legs still have to turn, 0 to 180
+	void FaceEnemy();                    // the same
+	void LookStraight();                 // where his legs point
+	void HoldAt(const QVec3& point);     // his body is drawn there, and stays
+	// A frame of the attack brain. Whether he has fired.
+	bool UpdateAttack(u32 aimMode);
+	bool AttackWith(u32 attackTypes); // with the present aim mode, and no other types
+	f32 GetTurnLeft() const;          // how far the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---
 	void UpdateMovement();

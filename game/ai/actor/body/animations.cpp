@@ -182,8 +182,7 @@ void CActor::PlayStanding() {
 		PlayAnimation(name, LO, true);
 		PlayAnimation(name, HI, true);
 	} else if (!(m_dwActorControl & AICS_ATTACKING)) {
-		AIC_ForcePlayAnimationHIByIndex(m_nStandAnimOverride, true);
-		AIC_ForcePlayAnimationLOByIndex(m_nStandAnimOverride, true);
+		AIC_ForceAnimation(m_nStandAnimOverride);
 	}
 }
 

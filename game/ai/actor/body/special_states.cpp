@@ -107,8 +107,12 @@ void CActor::AIC_ForcePlayAnimationLO(const char* name, bool loop) {
 }
 
 void CActor::AIC_ForceAnimation(const char* name) {
-	AIC_ForcePlayAnimationHI(name, true);
-	AIC_ForcePlayAnimationLO(name, true);
+	AIC_ForceAnimation(FindAnimation(*this, name));
+}
+
+void CActor::AIC_ForceAnimation(i32 animation) {
+	AIC_ForcePlayAnimationHIByIndex(animation, true);
+	AIC_ForcePlayAnimationLOByIndex(animation, true);
 }
 
 bool CActor::IsFreeForForcedAnimation() {

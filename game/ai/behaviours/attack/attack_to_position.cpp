@@ -124,14 +124,8 @@ void CTAIBAttackToPosition::Cry() {
 }
 
 void CTAIBAttackToPosition::Stop() {
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
-	StopPointApproach();
-	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
-	if (m_NoEscapePrj.IsKept() && !m_NoEscapePrj.Get()) {
-		m_pActor->m_dwActorSettings &= ~AIAP_NOESCAPEPRJ;
-	}
-	m_NoEscapePrj.Forget();
+	ReleaseBody();
+	m_NoEscapePrj.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
 bool CTAIBAttackToPosition::Evaluate() {
@@ -150,12 +144,9 @@ bool CTAIBAttackToPosition::Evaluate() {
 		return false;
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	const u32 types = brain.m_dwEnabledTypes;
-	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
 	brain.m_dwFlags |= ABF_NO_RELOAD;
 	brain.m_nAimModeRequest = 2;
-	brain.Update();
-	brain.m_dwEnabledTypes = types;
+	AttackWith(brain.m_dwEnabledTypes & ~(1u << EAT_GRENADE));
 	return true;
 }
 
@@ -312,8 +303,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(m_vTarget);
 		if (m_eTargetMode != MARKER_STRAFE) {
-			m_pActor->AIC_BodyYawToLegs();
-			m_pActor->AIC_SetAimPitch(0);
+			LookStraight();
 		} else if (!LookLikeMarker()) {
 			return false;
 		}

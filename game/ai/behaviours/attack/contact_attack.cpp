@@ -91,7 +91,7 @@ bool CTAIBContactAttack::PlanAgain() {
 // Straight to the next node, and with the enemy ahead.
 bool CTAIBContactAttack::RunsSquarely() {
 	const f32 limit = ai_rushangledifflimit.Float();
-	f32 turn = std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current));
+	f32 turn = GetTurnLeft();
 	if (m_pCurrent) {
 		QVec3 forward;
 		m_pActor->GetForward(forward);

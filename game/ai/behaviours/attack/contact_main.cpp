@@ -110,14 +110,12 @@ bool CTAIBContactMain::TakeFormerWeapon() {
 	const i32 weapon = i32(m_nWeaponId);
 	const bool isGone = weapon != EWI_TOTAL && !CanUseWeapon(weapon);
 	m_pActor->AIC_StopMove();
-	m_pActor->AIC_SetAimPitch(0);
-	m_pActor->AIC_BodyYawToLegs();
+	LookStraight();
 	m_pActor->SetPreferredWeaponID(isGone ? i32(EWI_TOTAL) : weapon);
 	if (isGone) {
 		m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	const bool isDone = isGone ? !m_pActor->AIR_ProcessAttacking() : weapon == EWI_TOTAL || weapon == m_pActor->GetCurrentWeaponId();
 	if (isDone) {
 		SetResult(m_eEndResult);

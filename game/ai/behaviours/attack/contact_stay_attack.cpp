@@ -14,12 +14,10 @@
 static constexpr u32 NO_ATTACK = ABF_HOLD_FIRE | ABF_DISABLED;
 
 bool CTAIBContactStayAttack::Begin() {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	m_bNoMove = true;
 	m_vEnemyBody = m_vKickPlace = m_pActor->origin;
-	brain.m_nMeleeZoneType = BP_TORSO;
-	brain.m_nAimModeRequest = 0;
-	brain.Update();
+	m_pActor->m_pAttackBrain->m_nMeleeZoneType = BP_TORSO;
+	UpdateAttack(0);
 	return CTAIBStayAttack::Begin();
 }
 
@@ -113,8 +111,7 @@ void CTAIBContactStayAttack::GoToKick(f32 yaw) {
 	CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(m_vKickPlace);
-		m_pActor->AIC_BodyYawToLegs();
-		m_pActor->AIC_SetAimPitch(0);
+		LookStraight();
 	}
 	if (!ApplyMoveDirection(m_vKickPlace, true) || (body && body->m_nMoveMode == MSJM_XZFIXING)) {
 		Face(yaw);

@@ -59,8 +59,7 @@ bool CTAIBDirectAttack::Evaluate() {
 	if (isEnemyStale && g_fAITime > m_flGlanceTime) {
 		ResetMoveState();
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	return true;
 }
 
@@ -75,7 +74,7 @@ bool CTAIBDirectAttack::SteerAtEnemy() {
 	m_pActor->AIC_BodyYawToEnemy();
 	if (MovePointApproached(CLOSE)) {
 		m_pActor->AIC_StopMove();
-	} else if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < 2 + RandomShare()) {
+	} else if (GetTurnLeft() < 2 + RandomShare()) {
 		ApplyMoveDirectionBits();
 	}
 	if (m_pActor->AIR_DistToEnemy() <= FAR) {

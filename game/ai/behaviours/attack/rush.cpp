@@ -25,8 +25,7 @@ bool CTAIBRush::Begin() {
 	m_fEndTime += g_fAITime;
 	const bool isFar = Distance(m_pActor->origin, m_pActor->AIR_LastEnemyPos()) > FAR;
 	m_pActor->AIC_MoveType(IsEnemyPlayer() || (isFar && !IsEnemyLow()) ? EMT_MOVE_MELEE : EMT_MOVE_RERUN);
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 0;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(0);
 	return true;
 }
 
@@ -51,7 +50,7 @@ bool CTAIBRush::Evaluate() {
 	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
 	SetMovePoint(enemy);
 	UpdateLookPoint();
-	const f32 turn = std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current));
+	const f32 turn = GetTurnLeft();
 	if (turn > SQUARE || std::fabs(WrapDegreesSigned(m_pActor->AIR_YawToEnemy() - m_pActor->angles.heading)) > SQUARE) {
 		m_pActor->AIC_MoveType(EMT_MOVE_RERUN);
 	}
@@ -67,8 +66,7 @@ bool CTAIBRush::Evaluate() {
 		ApplyMoveDirectionBits();
 	}
 	m_pActor->AIC_SetAimPitch(0);
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 0;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(0);
 	m_pActor->StartDelay3();
 	return true;
 }

@@ -145,7 +145,7 @@ bool CTAIBSimpleAttack::Evaluate() {
 void CTAIBSimpleAttack::TakePose() {
 	m_pActor->CountAsStanding();
 	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK : EMT_MOVE_WARY);
-	SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
+	m_pActor->AIC_SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
 	m_pActor->AIC_StopMove();
 }
 
@@ -160,11 +160,7 @@ void CTAIBSimpleAttack::Aim() {
 
 void CTAIBSimpleAttack::AimAtEnemy() {
 	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
-	const auto turnToEnemy = [this] {
-		m_pActor->AIC_LegsYawToEnemy();
-		m_pActor->AIC_BodyYawToEnemy();
-		m_pActor->AIC_AimAtLastEnemyPos();
-	};
+	const auto turnToEnemy = [this] { FaceEnemy(); };
 	QVec3 alarm;
 	i32 kind = eatNone;
 	if (m_nMode == ENEMY_AIMING) {
@@ -239,8 +235,7 @@ void CTAIBSimpleAttack::AimRoundCorner(CEntity& marker) {
 	brain.m_nAimModeRequest = 2;
 	HoldFire(true);
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(wall)), 0);
-	m_pActor->AIC_SetAimPitch(0);
-	m_pActor->AIC_BodyYawToLegs();
+	LookStraight();
 	if (Dot(AngleForward(m_pActor->angles), wall) <= TURNED) {
 		return;
 	}

@@ -450,10 +450,7 @@ void CTAIBStayAttack::KeepFromClimbing() {
 }
 
 void CTAIBStayAttack::EndApproach() {
-	if (m_NoClimb.IsKept() && !m_NoClimb.Get()) {
-		m_pActor->m_dwActorSettings &= ~AIAP_NOCLIMB;
-	}
-	m_NoClimb.Forget();
+	m_NoClimb.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOCLIMB);
 }
 
 // --- Debugging and saving

@@ -32,8 +32,7 @@ bool CTAIBIdle::Begin() {
 		return End(ebrResultError);
 	}
 	m_pActor->AIC_StandUp();
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
+	LookStraight();
 	m_dwState = (m_dwState | AIBS_FACELOOKPOINT) & ~(AIBS_JUMPALLOWED | AIBS_GLANCECROUCHOK | AIBS_CHECKTARGETMOVE);
 	m_flGlanceInterval = GLANCE_INTERVAL;
 	m_vHome = m_pActor->origin;
@@ -65,8 +64,7 @@ bool CTAIBIdle::Evaluate() {
 	case TRAVEL: Travel(); break;
 	default: Turn(); break;
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	return true;
 }
 

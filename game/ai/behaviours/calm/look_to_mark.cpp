@@ -34,11 +34,7 @@ bool CTAIBLookToMark::Evaluate() {
 		return End(ebrResultError);
 	}
 	m_pActor->AIC_MoveType(EMT_MOVE_WALK);
-	if (m_bDucked) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	m_pActor->AIC_SetDucked(m_bDucked);
 	const f32 yaw = WrapDegrees(VectorYaw(marker->origin - m_pActor->origin));
 	m_pActor->AIC_SetLegsYaw(yaw, 0);
 	m_pActor->AIC_SetBodyYaw(yaw);

@@ -67,8 +67,7 @@ bool CTAIBMechanic::Evaluate() {
 	} else if (m_nState == ALERT) {
 		Watch();
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	return true;
 }
 

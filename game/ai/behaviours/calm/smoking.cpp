@@ -37,11 +37,6 @@ void CTAIBSmoking::SetParametrs(const CVarsContainer& words) {
 	m_dwFlags |= EqualNoCase(words.GetString(4), "noalarm") ? NO_ALARM : 0;
 }
 
-void CTAIBSmoking::Force(i32 animation) {
-	m_pActor->AIC_ForcePlayAnimationHIByIndex(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
-}
-
 // The attack type determines what is in his hands.
 void CTAIBSmoking::TakeGun() {
 	if (const i32 gun = FindReadyGun(*m_pActor->m_pAttackBrain); gun != EAT_UNDEFINED) {
@@ -53,7 +48,7 @@ void CTAIBSmoking::TakeGun() {
 
 void CTAIBSmoking::ChangeState(State state) {
 	if (HasForcedAnimation()) {
-		Force(-1);
+		m_pActor->AIC_ForceAnimation(-1);
 	}
 	if (state == PREPARE_WEAPON) {
 		if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE) {
@@ -68,11 +63,11 @@ void CTAIBSmoking::ChangeState(State state) {
 	case STAY:
 		m_fPrepareTime = -1;
 		if (m_pActor->m_nAttackType == EAT_NONE || m_eState == HIDE_WEAPON) {
-			Force(m_nAnimations[IDLE]);
+			m_pActor->AIC_ForceAnimation(m_nAnimations[IDLE]);
 		}
 		break;
-	case GET_WEAPON: Force(m_nAnimations[TAKE_FROM_BACK]); break;
-	case BREECHBLOCK: Force(m_nAnimations[Random() & 1 ? BREECH_2 : BREECH_1]); break;
+	case GET_WEAPON: m_pActor->AIC_ForceAnimation(m_nAnimations[TAKE_FROM_BACK]); break;
+	case BREECHBLOCK: m_pActor->AIC_ForceAnimation(m_nAnimations[Random() & 1 ? BREECH_2 : BREECH_1]); break;
 	case HIDE_WEAPON: m_pActor->CMonster::SetAttackType(EAT_NONE); break;
 	default: break;
 	}
@@ -99,7 +94,7 @@ void CTAIBSmoking::Stop() {
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
 	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
 	if (HasForcedAnimation()) {
-		Force(-1);
+		m_pActor->AIC_ForceAnimation(-1);
 	}
 }
 
@@ -232,7 +227,7 @@ void CTAIBSmoking::IdleAtMarker() {
 		ChangeState(MOVE);
 	} else if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE) {
 		const i32 animation = m_nAnimations[std::min(Random() % PASTIMES, i32(IDLE))];
-		Force(animation);
+		m_pActor->AIC_ForceAnimation(animation);
 		for (const u32 channel : {0u, 1u}) { // otherwise one that has ended wouldn't begin again
 			m_pActor->AnimControl(animation, channel);
 		}

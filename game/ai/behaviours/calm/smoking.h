@@ -49,7 +49,6 @@ private:
 
 	bool IsTakingWeapon() const { return m_eState == GET_WEAPON || m_eState == BREECHBLOCK; }
 	bool HasForcedAnimation() const { return IsTakingWeapon() || m_eState == STAY || m_eState == HIDE_WEAPON; }
-	void Force(i32 animation);
 	void TakeGun();
 	void ChangeState(State state);
 	bool IsFar() const;

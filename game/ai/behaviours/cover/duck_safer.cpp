@@ -140,7 +140,7 @@ void CTAIBDuckSafer::Stop() {
 	StopPointApproach();
 	brain.m_dwFlags &= ~BRAIN_REQUESTS;
 	m_pActor->m_nStandAnimOverride = -1;
-	ForceAnimation(-1);
+	m_pActor->AIC_ForceAnimation(-1);
 	LookAt(nullptr);
 	ReportForgottenEnemy(*m_pActor);
 	if ((m_pActor->m_dwActorControl & AICS_ATTACKING) && m_pActor->m_nMoveType == EMT_MOVE_DUCKTRICK) {
@@ -155,19 +155,6 @@ bool CTAIBDuckSafer::CanStop(i32 reason) {
 	}
 	return m_eState == DUCK_GUN && GetStateTime() > LEAST_STAY && GetHidingLeft() < 0 && GetFilling() > RATHER_FULL &&
 	       (!m_pActor->AIR_LastEnemyNoDoubt() || m_pActor->AIR_DistToEnemy() > FAR);
-}
-
-// Forces the animation on both halves of his body; -1 ends it.
-void CTAIBDuckSafer::ForceAnimation(i32 animation) {
-	m_pActor->AIC_ForcePlayAnimationHIByIndex(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
-}
-
-void CTAIBDuckSafer::HoldPosition() {
-	static constexpr f32 OWN_SPEED = -1;
-	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_XZFIXING, m_pSaferNode->pos, OWN_SPEED);
-	}
 }
 
 // Turns his head a little towards the target, or back when there is none.
@@ -189,7 +176,7 @@ bool CTAIBDuckSafer::SubCondition_CTAIBAttackToPosition(u32 permission) {
 
 void CTAIBDuckSafer::OnSubBehaviorStart() {
 	static constexpr f32 LONGEST_RUSH = 2;
-	ForceAnimation(-1);
+	m_pActor->AIC_ForceAnimation(-1);
 	m_fHideUntil = g_fAITime + LONGEST_RUSH;
 	SetFlag(DSF_RUSH_FOUGHT, false);
 }

@@ -75,8 +75,6 @@ private:
 	void MarkTacticTaken(f32 seconds);
 	bool GiveUp(u32 result, f32 seconds);
 	void TakeFirstState(f32 filling);
-	void ForceAnimation(i32 animation);
-	void HoldPosition();
 	void LookAt(const CEntity* target);
 	void FollowDistance();
 	void StandIfLimping();
@@ -114,7 +112,6 @@ private:
 	bool CheckLostEnemy();
 	bool CheckLineOfFire();
 	void PerformState();
-	bool FightWith(u32 attackTypes);
 	void FightStanding();
 	void ThrowFromCover();
 	void FireOverCover();

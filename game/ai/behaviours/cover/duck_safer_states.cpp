@@ -44,7 +44,7 @@ void CTAIBDuckSafer::SetState(State state) {
 	case DUCK_GUN:
 	case FIRE_AND_HIDE:
 		if (m_pActor->m_iForcedAnimIndexHi != -1 || m_pActor->m_iForcedAnimIndexLo != -1) {
-			ForceAnimation(-1);
+			m_pActor->AIC_ForceAnimation(-1);
 		}
 		SetFlag(DSF_FACES_AWAY | DSF_FROM_GRENADE, false);
 		break;
@@ -53,17 +53,17 @@ void CTAIBDuckSafer::SetState(State state) {
 		requests &= ~ABF_FIRE_AHEAD;
 		break;
 	case STAND_GUN:
-	case STAND_GRENADE: ForceAnimation(-1); break;
+	case STAND_GRENADE: m_pActor->AIC_ForceAnimation(-1); break;
 	default: SetFlag(DSF_FROM_GRENADE, false);
 	}
 	if (state == DUCK_GUN || state == FIRE_AND_HIDE || state == DUCK_GRENADE) {
 		m_bAttackTrick = false;
 		m_pActor->AIC_MoveType(EMT_MOVE_DUCKTRICK);
-		HoldPosition();
+		HoldAt(m_pSaferNode->pos);
 	}
 	if (state == DUCK_GUN || state == FIRE_AND_HIDE) {
 		requests |= ABF_HOLD_FIRE;
-		ForceAnimation(m_nAnimTrickPrepare);
+		m_pActor->AIC_ForceAnimation(m_nAnimTrickPrepare);
 		m_pActor->AIC_Duck();
 	} else if (state == DUCK_GRENADE) {
 		SetFlag(DSF_THROWN, false);
@@ -350,22 +350,12 @@ void CTAIBDuckSafer::PerformState() {
 			if (!m_pActor->AIR_ProcessReloading() && m_pActor->IsReadyToFire() && GetFilling() < FULL) {
 				brain.m_dwFlags |= ABF_RELOAD_EARLY;
 			}
-			FightWith(brain.m_dwEnabledTypes & ~THROWING);
+			AttackWith(brain.m_dwEnabledTypes & ~THROWING);
 			break;
-		default: brain.m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD; FightWith(brain.m_dwEnabledTypes & ~THROWING);
+		default: brain.m_dwFlags |= ABF_HOLD_FIRE | ABF_NO_RELOAD; AttackWith(brain.m_dwEnabledTypes & ~THROWING);
 		}
 	}
 	FaceAlarm();
-}
-
-// A frame of the brain with these attack types only. Whether he fires.
-bool CTAIBDuckSafer::FightWith(u32 attackTypes) {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	const u32 before = brain.m_dwEnabledTypes;
-	brain.m_dwEnabledTypes = attackTypes;
-	const bool fires = brain.Update();
-	brain.m_dwEnabledTypes = before;
-	return fires;
 }
 
 // He looks along the cover for an enemy whom he has lost. After a throw he needs a moment to take his gun.
@@ -381,9 +371,7 @@ void CTAIBDuckSafer::FightStanding() {
 	if (!m_pActor->AIR_LastEnemyNoDoubt() && CosineBetween(forward, cover) < COSINE_60) {
 		FaceLike(VectorToAngles(cover));
 	} else {
-		m_pActor->AIC_LegsYawToEnemy();
-		m_pActor->AIC_BodyYawToEnemy();
-		m_pActor->AIC_AimAtLastEnemyPos();
+		FaceEnemy();
 	}
 	m_pActor->AIC_StandUp();
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
@@ -399,7 +387,7 @@ void CTAIBDuckSafer::ThrowFromCover() {
 		const QVec3& known = m_pActor->AIR_LastEnemyPos();
 		brain.SetTargetPoint({known.x, BBoxCenter(*enemy->GetWorldBoxCached()).y + ABOVE, known.z}, EntityUid::None);
 	}
-	if (FightWith(THROWING)) {
+	if (AttackWith(THROWING)) {
 		m_bAttackTrick = true;
 	} else if (m_bAttackTrick || !brain.IsTypeReady(EAT_GRENADE)) {
 		SetFlag(DSF_THROWN, HasFlag(DSF_THROWN) || !m_pActor->AIR_ProcessAttacking());
@@ -422,7 +410,7 @@ void CTAIBDuckSafer::FireOverCover() {
 		brain.m_dwFlags |= ABF_HOLD_FIRE;
 		if (m_pActor->IsAnimDone() && playing == m_nAnimTrickPrepare) {
 			m_bAttackTrick = true;
-			ForceAnimation(-1);
+			m_pActor->AIC_ForceAnimation(-1);
 		}
 	}
 	if (m_bAttackTrick && m_pActor->AIR_GetEnemyPtr()) {
@@ -431,8 +419,8 @@ void CTAIBDuckSafer::FireOverCover() {
 	} else {
 		brain.m_dwFlags &= ~ABF_FIRE_AHEAD;
 	}
-	if (FightWith(brain.m_dwEnabledTypes & ~THROWING) && !firesOn) {
-		ForceAnimation(-1);
+	if (AttackWith(brain.m_dwEnabledTypes & ~THROWING) && !firesOn) {
+		m_pActor->AIC_ForceAnimation(-1);
 	}
 }
 

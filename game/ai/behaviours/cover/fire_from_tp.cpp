@@ -493,7 +493,7 @@ void CTAIBFireFromTP::DrawPose(f32 seconds, f32 spread, bool mustDuck) {
 }
 
 void CTAIBFireFromTP::TakePose() {
-	SetDucked(m_bDucked);
+	m_pActor->AIC_SetDucked(m_bDucked);
 }
 
 bool CTAIBFireFromTP::IsDucked() const {

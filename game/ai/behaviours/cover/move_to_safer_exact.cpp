@@ -310,10 +310,8 @@ bool CTAIBMoveToSaferExact::StepOntoCover() {
 	UpdateMovement();
 	SteerToPoint(m_pMoveGoal->pos);
 	if (ApplyMoveDirection(m_pMoveGoal->pos, true) && g_fAITime - m_fStateTime <= LONGEST) {
-		CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-		brain.m_dwFlags |= ABF_NO_RELOAD;
-		brain.m_nAimModeRequest = 2;
-		brain.Update();
+		m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+		UpdateAttack(2);
 		return true;
 	}
 	TakePosture();

@@ -1,8 +1,6 @@
 #include "game/ai/behaviours/cover/wall_safer.h"
 
-#include <cmath>
 #include <cstring>
-#include <utility>
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
@@ -158,7 +156,7 @@ bool CTAIBWallSafer::Begin() {
 	}
 	ReadTactic();
 	m_nPosture = m_dwMode & STANDS ? 0 : 1;
-	SetDucked(m_nPosture);
+	m_pActor->AIC_SetDucked(m_nPosture);
 	ChooseSide(m_pSaferNode->pos + GetTactic().dir * AHEAD);
 	m_fCampStart = g_fAITime;
 	m_fNextGrenadeTime = g_fAITime + LATEST_GRENADE * RandomShare();
@@ -175,7 +173,7 @@ void CTAIBWallSafer::Stop() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	FaceTactic(false);
 	brain.m_dwFlags &= ~(ABF_HOLD_FIRE | ABF_FIRE_AHEAD);
-	PlayAnimation(-1);
+	m_pActor->AIC_ForceAnimation(-1);
 	ReportForgottenEnemy(*m_pActor);
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 }
@@ -209,7 +207,7 @@ bool CTAIBWallSafer::Evaluate() {
 	    m_eState != ATTACK_ARM_FROM_WALL && m_eState != SEE_TO_EXPANSE) {
 		ReportEnemy(*m_pActor, SURELY_SEEN);
 	}
-	SetDucked(m_nPosture);
+	m_pActor->AIC_SetDucked(m_nPosture);
 	if (m_nPosture) {
 		static constexpr i32 DUCKED = 2;
 		m_pActor->m_nReloadPosture = DUCKED;
@@ -220,7 +218,7 @@ bool CTAIBWallSafer::Evaluate() {
 	if ((!UpdateState() && !ChangeState(EXIT)) || !PrepareAttack()) {
 		return false;
 	}
-	UpdateAttack();
+	RunAttack();
 	return true;
 }
 
@@ -293,17 +291,9 @@ bool CTAIBWallSafer::PrepareAttack() {
 	return true;
 }
 
-// --- Attacks. The allowed attacks are only changed during the call
+// --- Attacks
 
-bool CTAIBWallSafer::AttackWith(u32 types) {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	const u32 before = std::exchange(brain.m_dwEnabledTypes, types);
-	const bool hasAttacked = brain.Update();
-	brain.m_dwEnabledTypes = before;
-	return hasAttacked;
-}
-
-void CTAIBWallSafer::UpdateAttack() {
+void CTAIBWallSafer::RunAttack() {
 	static constexpr f32 RECOGNISES = 1;
 	switch (m_eState) {
 	case THROW_GRENADE: ThrowFromWall(); break;
@@ -342,11 +332,11 @@ void CTAIBWallSafer::ShootFromWall() {
 	}
 	if (!m_bAttackReady && GetStateTime() > RAISES_GUN && (m_ePreviousState == SEE_FROM_WALL || m_pActor->IsAnimDone())) {
 		m_bAttackReady = true;
-		PlayAnimation(-1);
+		m_pActor->AIC_ForceAnimation(-1);
 	}
 	SetBits(brain.m_dwFlags, ABF_FIRE_AHEAD, m_bAttackReady);
 	if (AttackWith(GetReadyGunMask(brain))) {
-		PlayAnimation(-1);
+		m_pActor->AIC_ForceAnimation(-1);
 	}
 }
 
@@ -385,7 +375,7 @@ bool CTAIBWallSafer::SubCondition_CTAIBAttackToPosition(u32 permission) {
 
 void CTAIBWallSafer::OnSubBehaviorStart() {
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
-	PlayAnimation(-1);
+	m_pActor->AIC_ForceAnimation(-1);
 	StopPointApproach();
 	if (m_eState == CONTACT) {
 		m_fExposedSince = g_fAITime + 1 + RandomShare();

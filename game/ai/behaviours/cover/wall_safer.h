@@ -99,8 +99,7 @@ private:
 	void GuardContact();
 	bool ExpectsEnemy();
 	bool PrepareAttack();
-	bool AttackWith(u32 types);
-	void UpdateAttack();
+	void RunAttack();
 	void ThrowFromWall();
 	void ShootFromWall();
 	bool HasPoseOf(f32 distance, f32 cosine);
@@ -111,9 +110,7 @@ private:
 	f32 GetStateTime() const;
 	bool IsBusy() const;
 	i32 GetAnimation(i32 number) const { return m_nAnimations[m_nPosture][m_nSide][number]; }
-	void PlayAnimation(i32 animation);
 	void PlayWallAnimation(State state);
-	void HoldPosition();
 	void FaceTactic(bool isOn);
 	void StandAtWall();
 	bool ChangeState(State state);

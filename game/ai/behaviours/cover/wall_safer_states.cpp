@@ -29,22 +29,10 @@ bool CTAIBWallSafer::IsBusy() const {
 	return m_pActor->m_dwActorControl & AICS_ATTACKING;
 }
 
-void CTAIBWallSafer::PlayAnimation(i32 animation) {
-	m_pActor->AIC_ForcePlayAnimationHIByIndex(animation, true);
-	m_pActor->AIC_ForcePlayAnimationLOByIndex(animation, true);
-}
-
 // A state without an animation of its own ends the previous one, and so does hiding while he is still busy with an attack.
 void CTAIBWallSafer::PlayWallAnimation(State state) {
 	const bool isHindered = state == STAY_FROM_WALL && IsBusy();
-	PlayAnimation(state <= RETURN_ARM_TO_WALL && !isHindered ? GetAnimation(state) : -1);
-}
-
-void CTAIBWallSafer::HoldPosition() {
-	static constexpr f32 OWN_SPEED = -1;
-	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_XZFIXING, m_pSaferNode->pos, OWN_SPEED);
-	}
+	m_pActor->AIC_ForceAnimation(state <= RETURN_ARM_TO_WALL && !isHindered ? GetAnimation(state) : -1);
 }
 
 // The distance from the wall is measured by a trace, and only when he comes to another one.
@@ -60,7 +48,7 @@ void CTAIBWallSafer::FaceTactic(bool isOn) {
 void CTAIBWallSafer::StandAtWall() {
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(-GetTactic().dir)), 0);
 	m_pActor->AIC_BodyYawToLegs();
-	HoldPosition();
+	HoldAt(m_pSaferNode->pos);
 }
 
 // --- From one state to another
@@ -111,7 +99,7 @@ bool CTAIBWallSafer::TakePosition(State state) {
 	                             1u << RETURN_ARM_TO_WALL | 1u << SEE_TO_EXPANSE;
 	static constexpr f32 NORMAL_DISTANCE = 10, NORMAL_COSINE = 0.98f;
 	if (state <= RETURN_ARM_TO_WALL || state == HIDE || state == SEE_TO_EXPANSE) {
-		HoldPosition();
+		HoldAt(m_pSaferNode->pos);
 		FaceTactic(true);
 	} else if (state <= EXIT) {
 		FaceTactic(false);
@@ -196,7 +184,7 @@ void CTAIBWallSafer::EnterAttack(State state) {
 	m_bAttackReady = m_bThrowStarted = false;
 	if (state == ATTACK_FROM_WALL && (m_eState == SEE_FROM_WALL || m_eState == SEE_TO_EXPANSE)) {
 		CWeapon* weapon = m_pActor->GetCurrentWeapon();
-		PlayAnimation(GetAnimation(weapon && weapon->IsAutomaticFire() ? WALL_ATTACKS : WALL_AIMS));
+		m_pActor->AIC_ForceAnimation(GetAnimation(weapon && weapon->IsAutomaticFire() ? WALL_ATTACKS : WALL_AIMS));
 	} else {
 		PlayWallAnimation(state);
 	}
@@ -221,7 +209,7 @@ bool CTAIBWallSafer::RunState() {
 	case STAY_FROM_WALL: return StayFromWall();
 	case SEE_FROM_WALL: return SeeFromWall();
 	case THROW_GRENADE:
-		HoldPosition();
+		HoldAt(m_pSaferNode->pos);
 		if (static constexpr f32 LONGEST = 10; GetStateTime() > LONGEST) {
 			ChooseSide(m_pActor->AIR_LastEnemyPos());
 			ChangeState(SEE_FROM_WALL);
@@ -399,7 +387,7 @@ bool CTAIBWallSafer::SeeToExpanse() {
 // His animations turn him about, so that he himself faces away from the enemy. True when the reaction to an alarm has ended the
 // attack.
 bool CTAIBWallSafer::AimFromWall() {
-	HoldPosition();
+	HoldAt(m_pSaferNode->pos);
 	const QVec3& target = m_pActor->AIR_LastEnemyPos();
 	QVec3 start;
 	m_pActor->GetAttackStartPosition(start);
@@ -459,9 +447,7 @@ bool CTAIBWallSafer::StepTo(const QVec3& point) {
 }
 
 void CTAIBWallSafer::AttackOnPosition() {
-	m_pActor->AIC_LegsYawToEnemy();
-	m_pActor->AIC_BodyYawToEnemy();
-	m_pActor->AIC_AimAtLastEnemyPos();
+	FaceEnemy();
 	if (m_pActor->IsCurrentWeaponOutOfAmmo() || IsAttackBlockedTooLong()) {
 		ChangeState(MOVE_TO_WALL_BY_BEHAVIOR);
 	}

@@ -154,7 +154,7 @@ void CTAIBShotingFromCover::Fight(i32 alarm) {
 }
 
 void CTAIBShotingFromCover::KeepWatch(bool seesAlarm) {
-	SetDucked(m_bDucked);
+	m_pActor->AIC_SetDucked(m_bDucked);
 	if (m_pActor->AIR_LastEnemyTrue()) {
 		ChangeState(STAY_FROM_COVER);
 	} else if (seesAlarm) {
@@ -173,11 +173,10 @@ void CTAIBShotingFromCover::LookAtAlarm() {
 		ChangeState(STAY_FROM_COVER);
 		return;
 	}
-	SetDucked(m_bDucked);
+	m_pActor->AIC_SetDucked(m_bDucked);
 	brain.SetTargetPoint(m_vAlarmPoint + QVec3{0, EYES, 0}, EntityUid::None);
 	brain.m_dwFlags |= ABF_HOLD_FIRE;
-	brain.m_nAimModeRequest = 1;
-	brain.Update();
+	UpdateAttack(1);
 	if (g_fAITime - m_fAlarmSeen > LONGEST) {
 		brain.m_dwFlags &= ~ABF_HOLD_FIRE;
 		ChangeState(STAY_WAR_FREE);

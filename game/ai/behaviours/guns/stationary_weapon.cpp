@@ -200,7 +200,7 @@ void CTAIBStationaryWeapon::FightOnFoot(CTechnics& gun) {
 // Somebody else may have pushed him off the gun.
 void CTAIBStationaryWeapon::ServeGun(CTechnics& gun) {
 	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
-	SetDucked(m_bDucked);
+	m_pActor->AIC_SetDucked(m_bDucked);
 	TurnToYaw(gun.angles.heading);
 	if (!m_pActor->IsPassenger(gun.dwNumber) || (m_bDismount && IsDrawnAway(gun))) {
 		ChangeState(STAY_ATTACK);

@@ -88,7 +88,7 @@ void CTAIBWindowSniper::TakeSettings(bool isFirst) {
 	if (isFirst) {
 		return;
 	}
-	SetDucked(hides);
+	m_pActor->AIC_SetDucked(hides);
 }
 
 void CTAIBWindowSniper::SetState(State state) {
@@ -284,16 +284,12 @@ void CTAIBWindowSniper::FaceWhileMovingTo(const QVec3& place) {
 
 // After some seconds his body is simply pulled there.
 bool CTAIBWindowSniper::HasArrived(const QVec3& place) {
-	static constexpr f32 PATIENCE = 3, NEAR = 500, OWN_SPEED = -1, HOLD = 0.6f;
+	static constexpr f32 PATIENCE = 3, NEAR = 500;
 	if (g_fAITime - m_fStateTime <= PATIENCE || LevelDistance(m_pActor->origin, place) > NEAR) {
 		return !ApplyMoveDirection(place, true);
 	}
-	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_XZFIXING, place, OWN_SPEED);
-	}
-	m_pActor->AIC_StopForwardBackward();
-	m_pActor->AIC_StopStrafe();
-	m_pActor->AIC_HoldMoveDirection(true, HOLD);
+	HoldAt(place);
+	Halt();
 	return true;
 }
 

@@ -66,8 +66,7 @@ bool CTAIBCamp::Evaluate() {
 	if (attacks) {
 		AttackStep();
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = attacks ? 0 : 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(attacks ? 0 : 2);
 	return true;
 }
 
@@ -288,8 +287,7 @@ void CTAIBCamp::AttackStep() {
 		return;
 	}
 	m_pActor->AIC_LegsYawToEnemy();
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
+	LookStraight();
 }
 
 // --- Debugging and saving

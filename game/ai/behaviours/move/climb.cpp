@@ -146,11 +146,6 @@ bool CTAIBClimb::Evaluate() {
 	return true;
 }
 
-void CTAIBClimb::UpdateAttack(u32 aimMode) {
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = aimMode;
-	m_pActor->m_pAttackBrain->Update();
-}
-
 // --- One at a time
 
 bool CTAIBClimb::IsFromNodeHeldByClimber() {
@@ -169,9 +164,7 @@ void CTAIBClimb::WaitForClimber() {
 	i32 kind = eatNone;
 	m_pActor->AIC_StopMove();
 	if (m_pActor->AIR_LastEnemyNoDoubt()) {
-		m_pActor->AIC_LegsYawToEnemy();
-		m_pActor->AIC_BodyYawToEnemy();
-		m_pActor->AIC_AimAtLastEnemyPos();
+		FaceEnemy();
 	} else if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
 		TurnToPoint(alarm, true);
 	}
@@ -186,16 +179,13 @@ void CTAIBClimb::WaitForClimber() {
 // --- To the link, and up
 
 void CTAIBClimb::GoToFromNode() {
-	static constexpr f32 OWN_SPEED = -1;
 	const QVec3& place = m_pFromNode->pos;
-	CPhysicShadow* body = m_pActor->GetMover();
+	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		TurnTo(place);
 	}
 	if (!ApplyMoveDirection(place, false)) {
-		if (body) {
-			body->SetMoveModeToPoint(MSJM_XZFIXING, place, OWN_SPEED);
-		}
+		HoldAt(place);
 		m_eClimbState = eAiming;
 	}
 }
@@ -203,7 +193,7 @@ void CTAIBClimb::GoToFromNode() {
 void CTAIBClimb::TurnToFarNode() {
 	static constexpr f32 TURNED = 1; // degree
 	TurnTo(GetNode(m_nToNode)->pos);
-	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < TURNED) {
+	if (GetTurnLeft() < TURNED) {
 		m_eClimbState = eWaiting;
 	}
 }
@@ -249,10 +239,7 @@ void CTAIBClimb::Stop() {
 	m_EnabledTypes.PutBack(brain.m_dwEnabledTypes);
 	m_pActor->AIC_ForceAnimation("");
 	m_pActor->m_dwState &= ~ESB_FILTER;
-	if (m_IgnorePhysic.IsKept() && !m_IgnorePhysic.Get()) {
-		m_pActor->m_dwMonsterFlags &= ~MNF_IGNORES_PHYSIC;
-	}
-	m_IgnorePhysic.Forget();
+	m_IgnorePhysic.PutBackFlag(m_pActor->m_dwMonsterFlags, MNF_IGNORES_PHYSIC);
 }
 
 // --- Debugging and saving

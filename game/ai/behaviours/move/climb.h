@@ -41,7 +41,6 @@ private:
 	void TurnToFarNode();
 	void PlaceAtFootsteps();
 	bool WalkToFarNode(); // false when he is there
-	void UpdateAttack(u32 aimMode);
 
 	TNavNode* m_pFromNode = nullptr;
 	i32 m_nToNode = -1;

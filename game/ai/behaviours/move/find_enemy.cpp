@@ -59,8 +59,7 @@ bool CTAIBFindEnemy::Evaluate() {
 	}
 	const bool moves = m_eState == MOVE;
 	const bool goesOn = moves ? MoveStep() : TurnStep();
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = moves ? 2 : 1;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(moves ? 2 : 1);
 	return goesOn;
 }
 

@@ -57,14 +57,8 @@ bool CTAIBFollow::Begin() {
 }
 
 void CTAIBFollow::Stop() {
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
-	StopPointApproach();
-	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
-	if (m_NoEscape.IsKept() && !m_NoEscape.Get()) {
-		m_pActor->m_dwActorSettings &= ~AIAP_NOESCAPEPRJ;
-	}
-	m_NoEscape.Forget();
+	ReleaseBody();
+	m_NoEscape.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ);
 }
 
 bool CTAIBFollow::Evaluate() {
@@ -94,10 +88,8 @@ bool CTAIBFollow::Evaluate() {
 	case EXACT_MOVE: StepOntoSpot(); break;
 	default: Wait(*leader); break;
 	}
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	brain.m_dwFlags |= ABF_NO_RELOAD;
-	brain.m_nAimModeRequest = 2;
-	brain.Update();
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	UpdateAttack(2);
 	return true;
 }
 
@@ -169,8 +161,7 @@ void CTAIBFollow::StepOntoSpot() {
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
 		SteerToPoint(m_vSpot);
-		m_pActor->AIC_BodyYawToLegs();
-		m_pActor->AIC_SetAimPitch(0);
+		LookStraight();
 	}
 	if (!ApplyMoveDirection(m_vSpot, false)) {
 		SetState(WAIT);

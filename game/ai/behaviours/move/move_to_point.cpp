@@ -254,10 +254,8 @@ bool CTAIBMoveToPoint::WalkAndFight() {
 }
 
 void CTAIBMoveToPoint::FightOn() {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	brain.m_dwFlags |= ABF_NO_RELOAD;
-	brain.m_nAimModeRequest = 2;
-	brain.Update();
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
+	UpdateAttack(2);
 }
 
 bool CTAIBMoveToPoint::CheckSubBehaviors() {

@@ -61,8 +61,7 @@ bool CTAIBSkulk::Evaluate() {
 	} else {
 		Hide();
 	}
-	m_pActor->m_pAttackBrain->m_nAimModeRequest = 2;
-	m_pActor->m_pAttackBrain->Update();
+	UpdateAttack(2);
 	return true;
 }
 

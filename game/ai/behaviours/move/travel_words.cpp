@@ -41,11 +41,7 @@ void ReadTravelGait(const CVarsContainer& words, i32 index, const CActor& actor,
 
 void TakeTravelGait(CActor& actor, ETravelGait gait, i32 automatic) {
 	actor.AIC_MoveType(gait == TG_AUTO ? automatic : GAITS[gait].moveType);
-	if (gait == TG_DUCK) {
-		actor.AIC_Duck();
-	} else {
-		actor.AIC_StandUp();
-	}
+	actor.AIC_SetDucked(gait == TG_DUCK);
 }
 
 void ReadLookMode(const CVarsContainer& words, i32 index, u32& mode) {

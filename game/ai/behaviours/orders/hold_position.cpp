@@ -255,8 +255,7 @@ i32 CTAIBHoldPosition::FindAttackNode() {
 // --- A frame. It never ends by itself
 
 bool CTAIBHoldPosition::Evaluate() {
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	brain.m_dwFlags |= ABF_NO_RELOAD;
+	m_pActor->m_pAttackBrain->m_dwFlags |= ABF_NO_RELOAD;
 	if (m_bDefend) {
 		m_bNoEnemy = !m_pActor->HasEnemy();
 	}
@@ -281,8 +280,7 @@ bool CTAIBHoldPosition::Evaluate() {
 	default: break;
 	}
 	if (!UpdateSubBehavior()) {
-		brain.m_nAimModeRequest = 2;
-		brain.Update();
+		UpdateAttack(2);
 	}
 	return true;
 }
@@ -382,7 +380,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 		FaceLike(marker->angles);
 	}
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
-	SetDucked(m_eState == STAY_ON_LOW_SAFER);
+	m_pActor->AIC_SetDucked(m_eState == STAY_ON_LOW_SAFER);
 }
 
 // --- His sub-behaviours, and what follows them

@@ -55,10 +55,7 @@ bool CTAIBOffence::Begin() {
 }
 
 void CTAIBOffence::Stop() {
-	m_pActor->AIC_BodyYawToLegs();
-	m_pActor->AIC_SetAimPitch(0);
-	StopPointApproach();
-	m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
+	ReleaseBody();
 	ReleasePoint();
 }
 

@@ -89,7 +89,7 @@ bool CTAIBWaitOnPosition::Evaluate() {
 
 void CTAIBWaitOnPosition::KeepPost() {
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
-	SetDucked(m_bDucked);
+	m_pActor->AIC_SetDucked(m_bDucked);
 	const bool isReloading = m_pActor->AIR_ProcessReloading();
 	const CEntity* marker = m_Marker.Get();
 	if (m_pActor->AIR_LastEnemyNoDoubt() && !isReloading) {
@@ -99,11 +99,9 @@ void CTAIBWaitOnPosition::KeepPost() {
 	} else if (marker && g_fAITime - m_fAlarmTime > m_fReturnDelay) {
 		FaceLike(marker->angles);
 	}
-	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	brain.m_nAimModeRequest = 2;
-	brain.Update();
+	UpdateAttack(2);
 	if (marker && !isReloading && IsAwayFrom(*m_pActor, *marker, m_fLeash)) {
-		brain.m_dwFlags &= ~ABF_HOLD_FIRE;
+		m_pActor->m_pAttackBrain->m_dwFlags &= ~ABF_HOLD_FIRE;
 		ChangeState(FORCE_BACK);
 	}
 }

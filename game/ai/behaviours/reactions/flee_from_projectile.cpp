@@ -1,7 +1,5 @@
 #include "game/ai/behaviours/reactions/flee_from_projectile.h"
 
-#include <cmath>
-
 #include "engine/math/angles.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
@@ -74,8 +72,7 @@ bool CTAIBFleeFromProjectile::Begin() {
 		return End(ebrResultError);
 	}
 	m_vDangerPoint = m_pActor->m_DangerRecords.records[m_nProjectile].vPosition;
-	m_pActor->AIC_SetAimPitch(0);
-	m_pActor->AIC_BodyYawToLegs();
+	LookStraight();
 	m_pMoveGoal = nullptr;
 	const bool canDive = CanDive();
 	const bool hasCover = PrepareGoal();
@@ -153,9 +150,7 @@ bool CTAIBFleeFromProjectile::Evaluate() {
 	case SETTLE: return SettleInCover();
 	case WAIT:
 		m_pActor->AIC_Duck();
-		m_pActor->AIC_LegsYawToEnemy();
-		m_pActor->AIC_BodyYawToEnemy();
-		m_pActor->AIC_AimAtLastEnemyPos();
+		FaceEnemy();
 		m_pActor->m_pAttackBrain->Update();
 		return true;
 	case RUN: RunAway(); return true;
@@ -220,7 +215,7 @@ void CTAIBFleeFromProjectile::TurnBack() {
 	m_pActor->AIC_StopMove();
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(m_pActor->origin - m_vDangerPoint)), 0);
 	m_pActor->AIC_BodyYawToLegs();
-	if (std::fabs(WrapDegreesSigned(m_pActor->m_LegsYaw.target - m_pActor->m_LegsYaw.current)) < ENOUGH) {
+	if (GetTurnLeft() < ENOUGH) {
 		m_eState = FALL;
 		m_pActor->AIC_CancelAttack();
 		m_fTimer = g_fAITime + 3 + 2 * RandomShare();
@@ -361,12 +356,9 @@ bool CTAIBFleeFromProjectile::SettleInCover() {
 
 void CTAIBFleeFromProjectile::ShootOn() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	const u32 types = brain.m_dwEnabledTypes;
-	brain.m_dwEnabledTypes &= ~(1u << EAT_GRENADE);
 	brain.m_dwFlags = (brain.m_dwFlags | ABF_NO_RELOAD) & ~ABF_HOLD_FIRE;
 	brain.m_nAimModeRequest = 2;
-	brain.Update();
-	brain.m_dwEnabledTypes = types;
+	AttackWith(brain.m_dwEnabledTypes & ~(1u << EAT_GRENADE));
 }
 
 // --- Only away

@@ -169,8 +169,7 @@ void CTAIBPistolUse::GetPistol() {
 		m_pActor->AIC_LegsYawToEnemy();
 		m_pActor->AIC_BodyYawToEnemy();
 	}
-	brain.m_nAimModeRequest = 0;
-	brain.Update();
+	UpdateAttack(0);
 }
 
 void CTAIBPistolUse::HidePistol() {
@@ -187,8 +186,7 @@ void CTAIBPistolUse::HidePistol() {
 		m_pActor->CMonster::SetAttackType(EAT_PISTOL);
 	}
 	m_pActor->AIC_ForceAnimation("hide_pistol");
-	brain.m_nAimModeRequest = 0;
-	brain.Update();
+	UpdateAttack(0);
 	if (m_bCheckAnimDone && m_pActor->IsAnimDone()) {
 		EndWith(ebrReady);
 	}

@@ -344,7 +344,7 @@ bool CTAIBReloading::Evaluate() {
 			return End(ebrReady);
 		}
 		FaceWhileReloading();
-		m_bMayDuck ? m_pActor->AIC_Duck() : m_pActor->AIC_StandUp();
+		m_pActor->AIC_SetDucked(m_bMayDuck);
 		break;
 	case ersWaitWeapon:
 		if (HasNothingToLoad()) {
@@ -479,7 +479,6 @@ void CTAIBReloading::FaceWhileReloading() {
 }
 
 void CTAIBReloading::TurnToWall() {
-	static constexpr f32 OWN_SPEED = -1;
 	static constexpr i32 DUCKED = 2;
 	const TNavTactic* tactic = GetTactic();
 	if (!tactic || IsCarriedOff(*m_pActor, *m_pCoverNode)) {
@@ -488,9 +487,7 @@ void CTAIBReloading::TurnToWall() {
 	}
 	m_pActor->AIC_SetLegsYaw(WrapDegrees(VectorYaw(-tactic->dir)), 0);
 	m_pActor->AIC_BodyYawToLegs();
-	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveModeToPoint(MSJM_XZFIXING, m_pCoverNode->pos, OWN_SPEED);
-	}
+	HoldAt(m_pCoverNode->pos);
 	if (m_bMayDuck) {
 		m_pActor->m_nReloadPosture = DUCKED;
 	}

@@ -165,8 +165,7 @@ void CTAIBShellShock::ShowPain() {
 	if (m_pActor->m_nShellShockKind == SIGNIFICANT_PAIN) {
 		m_fEndTime = g_fAITime + GetRandomSignificantPainTime();
 	}
-	m_pActor->AIC_ForcePlayAnimationHIByIndex(m_pActor->m_nSignificantPainAnim, true);
-	m_pActor->AIC_ForcePlayAnimationLOByIndex(m_pActor->m_nSignificantPainAnim, true);
+	m_pActor->AIC_ForceAnimation(m_pActor->m_nSignificantPainAnim);
 	m_pActor->AIC_BodyYawToLegs();
 	m_pActor->AIC_SetAimPitch(0);
 	m_pActor->m_nShellShockKind = 0;

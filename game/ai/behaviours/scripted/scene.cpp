@@ -162,8 +162,7 @@ void CTAIBScript::StartState(u32 index) {
 	}
 	m_nStateStartFrame = isShown ? u32(FloatToInt(shown.frame)) : 0;
 	m_fLastFrame = -1;
-	m_pActor->AIC_ForcePlayAnimationHIByIndex(state.animationIndex, true);
-	m_pActor->AIC_ForcePlayAnimationLOByIndex(state.animationIndex, true);
+	m_pActor->AIC_ForceAnimation(state.animationIndex);
 	SetBits(m_dwFlags, SCF_DUCKED, IsDucked(state.animation.text));
 	if (!state.text.IsEmpty()) {
 		g_pEM->SendHudMessage(state.text.text, 0, state.entity, nullptr);
@@ -228,11 +227,7 @@ bool CTAIBScript::Evaluate() {
 	if (!FaceMark()) {
 		return End(ebrReady);
 	}
-	if (m_dwFlags & SCF_DUCKED) {
-		m_pActor->AIC_Duck();
-	} else {
-		m_pActor->AIC_StandUp();
-	}
+	m_pActor->AIC_SetDucked(m_dwFlags & SCF_DUCKED);
 	return true;
 }
 
