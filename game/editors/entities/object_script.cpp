@@ -102,7 +102,10 @@ static void AddFieldsOfKind(std::string& line, CFakeObject& object) {
 	case ET_PHYSICITEM:
 	case ET_SIMPLEPHYSIC:
 	case ET_COMPOSITEPHYSIC: AddModel(line, object); break;
-	default: break;
+	default: // the editor can't add these, but a designer may have written them
+		AddBox(line, object);
+		AddModel(line, object);
+		break;
 	}
 }
 

@@ -35,12 +35,18 @@ TEST_CASE("A placed trigger becomes a line of the level's script, and a real one
 	CHECK(game.CountKind(ET_TRIGGER) == 1);
 }
 
-TEST_CASE("The sample level's objects are written as they were read") {
+TEST_CASE("The level's objects are written as they were read, also a kind that the editor can't add") {
+	static constexpr char BARREL_LINE[] =
+		"ent_table={entity_type=\"destructible\";name=\"keg\";origin=QVec3:new(21000.000, 0.000, 9000.000);euler=QEuler:new(0.00, 90.00, "
+		"0.00);room=\"yard\";minbbox=QVec3:new(-300.000, 0.000, -300.000);maxbbox=QVec3:new(300.000, 900.000, 300.000);"
+		"mifname=\"models/mifs/objects/barrel.mif\";} SpawnEntity(\"ent_table\");free(ent_table);ent_table=nil;\n";
+	static constexpr char SCRIPT[] = "levels/sample/lua/sample_obj.lua";
 	SampleCopy sample;
+	const std::string before = sample.folder.Read(SCRIPT) + BARREL_LINE;
+	sample.folder.Write(SCRIPT, before);
 	TestGame game;
 	REQUIRE(game.host.StartLevel("sample") == "");
 	game.host.RunFrames(5);
-	const std::string before = sample.folder.Read("levels/sample/lua/sample_obj.lua");
 	game.host.commands.Run(-1, "startdebug");
 	game.host.commands.Run(-1, "begineditentities");
 	game.host.commands.Run(-1, "loadeditorsentities");
