@@ -260,16 +260,12 @@ void CAIManager::LoadDebugMarkers() {
 }
 
 void CAIManager::SetRelaxMusic(bool on, const char* name, f32 delay) {
-	static constexpr i32 END_RELAX_MUSIC = 3;
 	if (on && name) {
 		m_bRelaxMusic = true;
 		m_fRelaxMusicTime = g_fAITime + delay;
 		m_RelaxMusicName.Set(name);
 	} else if (m_bRelaxMusic) {
 		m_bRelaxMusic = false;
-		ClientFXRecord fx;
-		fx.originator = END_RELAX_MUSIC;
-		fx.type = EFX_AUDIOCTRL;
-		gm->SendClientFX(&fx);
+		g_pEM->EndTrackOnClient();
 	}
 }

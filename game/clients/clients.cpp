@@ -136,7 +136,7 @@ static void BeginPlaying(TClientRecord& record, CEntity* body) {
 		SendPrecached(record);
 	}
 	CFlame::ShowAllTo(record.clientNumber);
-	g_pEM->SendCompasMarks(record.clientNumber);
+	g_pEM->SendAllLasting(record.clientNumber);
 	if (IsSinglePlayer()) {
 		body->Post(NewEvent(ET_Respawn));
 		return;

@@ -29,33 +29,42 @@ void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const cha
 	SendMessage(entity, reliable);
 }
 
-static ClientFXRecord MakeCompasMark(const QVec3& place, EntityUid uid, i32 entityIndex, i32 kind) {
+// --- What lasts
+
+void CEntityManager::SendLasting(LastingFX kind, i32 about, const ClientFXRecord& record, bool isEnd) {
+	ClientFXRecord fx = record;
+	gm->SendClientFX(&fx);
+	std::erase_if(m_Lasting, [&](const TLastingFX& shown) { return shown.kind == kind && shown.about == about; });
+	if (!isEnd) {
+		m_Lasting.push_back({kind, about, fx});
+	}
+}
+
+void CEntityManager::SendAllLasting(i32 client) {
+	std::erase_if(m_Lasting, [&](TLastingFX& shown) {
+		if (shown.kind == LFX_COMPAS_MARK) {
+			const CEntity* marked = GetEntity(shown.fx.originator, EntityUid(shown.about));
+			if (!marked || (marked->m_dwState & ESB_DELETED)) {
+				return true;
+			}
+			shown.fx.origin = marked->origin;
+		}
+		gm->SendUniClientFX(client, &shown.fx);
+		return false;
+	});
+}
+
+void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
 	ClientFXRecord fx;
 	fx.originator = entityIndex;
 	fx.type = EFX_UPDATE_COMPAS_DATA;
 	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY;
 	fx.info = kind;
-	fx.origin = place;
+	fx.origin = {x, y, z};
 	fx.entity = i32(uid);
-	return fx;
-}
-
-void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
-	ClientFXRecord fx = MakeCompasMark({x, y, z}, uid, entityIndex, kind);
-	gm->SendClientFX(&fx);
+	SendLasting(LFX_COMPAS_MARK, i32(uid), fx, kind == ECT_REMOVE);
 	if (CEntity* entity = GetEntity(entityIndex, uid)) {
-		entity->m_nCompasMark = kind == ECT_REMOVE ? -1 : kind;
 		entity->SetCompasMark(kind);
-	}
-}
-
-void CEntityManager::SendCompasMarks(i32 client) {
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		const CEntity& entity = *m_Entities[i];
-		if (entity.m_nCompasMark != -1 && !(entity.m_dwState & ESB_DELETED)) {
-			ClientFXRecord fx = MakeCompasMark(entity.origin, entity.m_nUID, i, entity.m_nCompasMark);
-			gm->SendUniClientFX(client, &fx);
-		}
 	}
 }
 
@@ -67,7 +76,15 @@ void CEntityManager::SetTrackOnClient(const char* track, bool flag) {
 	fx.flags = FXF_INFO;
 	fx.info = flag;
 	fx.SetText(track);
-	gm->SendClientFX(&fx);
+	SendLasting(LFX_MUSIC, 0, fx, false);
+}
+
+void CEntityManager::EndTrackOnClient() {
+	static constexpr i32 END_TRACK = 3;
+	ClientFXRecord fx;
+	fx.originator = END_TRACK;
+	fx.type = EFX_AUDIOCTRL;
+	SendLasting(LFX_MUSIC, 0, fx, true);
 }
 
 void CEntityManager::ClearHUDQueue(const char* queue, i32 originator) {

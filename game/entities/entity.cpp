@@ -39,12 +39,12 @@ CEntity::CEntity() {
 }
 
 CEntity::~CEntity() {
-	if (m_dwState2 & ESB2_IN_HUD) {
+	if (g_pEM && (m_dwState2 & ESB2_IN_HUD)) {
 		ClientFXRecord effect;
 		effect.type = EFX_PLAYER_DELETE_ALARM;
 		effect.flags = FXF_ENTITY | FXF_CLIENT;
 		effect.entity = dwNumber;
-		gm->SendClientFX(&effect);
+		g_pEM->SendLasting(LFX_PICTURE, dwNumber, effect, true);
 	}
 	if (g_pEM) {
 		g_pEM->UnregisterEntity(this);

@@ -420,7 +420,6 @@ public:
 	CEntity* m_pListPrev[ROOM_LIST_COUNT] = {};
 	u32 m_dwListMask = 0;
 	char* m_pszPropertyText = nullptr;
-	i32 m_nCompasMark = -1; // what the players' compass shows here, for those who join later
 
 protected:
 	// For classes whose GetWorldBox isn't the local box at the origin: keeps the box for the rest of this frame.

@@ -172,7 +172,7 @@ void CEntity::EH_DipictInHUD(CEvent* event) {
 		picture.SetText(args.GetString(1));
 		m_dwState2 |= ESB2_IN_HUD;
 	}
-	SendToAll(picture);
+	g_pEM->SendLasting(LFX_PICTURE, dwNumber, picture, !(m_dwState2 & ESB2_IN_HUD));
 }
 
 // --- Effects of the effects manager

@@ -97,6 +97,7 @@ void FlushEntities() {
 	ResetRooms(em);
 	em.m_nNextUID = 1;
 	em.m_nCutsceneCamera = NO_ENTITY;
+	em.m_Lasting.clear();
 	em.m_bLevelStartFreeze = true;
 	DeleteBroadcasts(em);
 

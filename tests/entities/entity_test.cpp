@@ -16,7 +16,7 @@ TEST_CASE("an entity is its event target, and its state lies behind") {
 }
 
 TEST_CASE("the players' display forgets an entity that is gone") {
-	TestHost host;
+	EntityGame host;
 	for (u32 shown : {0u, u32(ESB2_IN_HUD)}) {
 		CProbe probe(ET_DUMMY);
 		probe.dwNumber = 12;

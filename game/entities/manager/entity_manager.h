@@ -3,7 +3,9 @@
 
 #include <cstdio>
 #include <memory>
+#include <vector>
 
+#include "engine/client_records.h"
 #include "engine/game_export.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
@@ -27,6 +29,15 @@ struct TSentIndices;
 
 // What clients do with the players' screens.
 enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
+
+// What clients go on showing until they are told otherwise.
+enum LastingFX { LFX_COMPAS_MARK, LFX_PICTURE, LFX_ROOM_AMBIENT, LFX_HIDDEN_ROOM, LFX_MUSIC };
+
+struct TLastingFX {
+	LastingFX kind;
+	i32 about; // which entity or room
+	ClientFXRecord fx;
+};
 
 struct TWakeRecord {
 	i32 entity = NO_ENTITY;
@@ -218,9 +229,12 @@ public:
 	void SendFade(ScreenFade fade, i32 milliseconds);
 	void SetCutsceneCamera(i32 entity);
 	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
-	// Shows the marks to a client who has just joined.
-	void SendCompasMarks(i32 client);
+	// Shows everybody what lasts until the next record of that kind about the same thing, also those who join later.
+	void SendLasting(LastingFX kind, i32 about, const ClientFXRecord& record, bool isEnd);
+	// For a client who has just joined.
+	void SendAllLasting(i32 client);
 	void SetTrackOnClient(const char* track, bool flag);
+	void EndTrackOnClient();
 	void ClearHUDQueue(const char* queue, i32 originator);
 	void SendHudClearQueue(i32 queue, i32 originator);
 	void UpdateHUDInfo(const char* text, const char* queue, const char* entityName, CEntity* client);
@@ -306,6 +320,8 @@ public:
 	std::unique_ptr<TConfigVarTable> m_pServerConfig;
 	const UserCmd* m_pUserInput = nullptr; // only while UserInput runs
 	i32 m_nInputClient = -1;
+
+	std::vector<TLastingFX> m_Lasting;
 
 	// Mission
 	i32 m_nMissionCountdown = -1; // milliseconds until a completed mission ends

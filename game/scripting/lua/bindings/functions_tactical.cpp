@@ -202,7 +202,7 @@ static void SetRoomAmbient(const char* roomName, const char* ambient) {
 	fx.flags = FXF_INFO;
 	fx.info = room;
 	fx.SetText(ambient);
-	gm->SendClientFX(&fx);
+	g_pEM->SendLasting(LFX_ROOM_AMBIENT, room, fx, false);
 }
 
 static void PlayRelaxMusic(LuaText name, std::optional<f32> delay) {
@@ -212,7 +212,6 @@ static void PlayRelaxMusic(LuaText name, std::optional<f32> delay) {
 }
 
 static void PlayDangerousMusic(bool on, std::optional<LuaText> track, std::optional<bool> flag) {
-	static constexpr i32 END_MUSIC = 3;
 	if (on) {
 		g_pEM->SetTrackOnClient(track ? track->text : nullptr, flag.value_or(false));
 		return;
@@ -220,10 +219,7 @@ static void PlayDangerousMusic(bool on, std::optional<LuaText> track, std::optio
 	if (g_pAIManager) {
 		g_pAIManager->SetRelaxMusic(false, nullptr, 0);
 	}
-	ClientFXRecord fx;
-	fx.originator = END_MUSIC;
-	fx.type = EFX_AUDIOCTRL;
-	gm->SendClientFX(&fx);
+	g_pEM->EndTrackOnClient();
 }
 
 void RegisterTacticalFunctions(CLuaState& state) {
