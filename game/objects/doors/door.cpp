@@ -265,7 +265,7 @@ void CDoor::EH_SetAnim(CEvent* event) {
 // --- The AI's movers
 
 bool CDoor::IsPassable() {
-	return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_SOLID);
+	return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_COUNTED);
 }
 
 // A mover that is clearly nearer takes the passage over.

@@ -73,7 +73,7 @@ void CGoalSearchBase::PrepareLocks() {
 
 bool CNodeSearchBase::IsDoorLocked(const TNavLink& link) {
 	CEntity* door = g_pEM ? g_pEM->GetEntityAt(link.door) : nullptr;
-	return door && door->IsLocked();
+	return door && door->IsLocked() && !(door->dwFlags & EF_NOT_COUNTED); // one that a script has hidden or deleted stops nobody
 }
 
 f32 CNodeSearchBase::GetTurnBackCost(const TNavNode& from, const TNavLink& link, f32 weight) const {
