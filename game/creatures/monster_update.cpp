@@ -122,8 +122,11 @@ void CMonster::TakeHit(i32 frame, const CPhysicBase* other, const QVec3& toOther
 	} else if (const CPhysic* physic = CPhysic::From(entity)) {
 		const f32 speed = VectorLength(entity->m_vVelocity), approach = GetApproachFactor(toOther, entity->m_vVelocity);
 		const f32 mass = physic->GetDamageMass();
-		if (approach > 0 && speed > leastSpeed && mass > game_physic_contact_damage_mass_min.Float()) {
-			RecordContact(frame, speed * mass * approach * factor, entity);
+		// Whoever stands on a crate that a lift takes up moves along with it.
+		physics::dxBody* body = m_pShadow ? m_pShadow->m_pBody : nullptr;
+		const f32 leaves = body ? std::max(-ToGame(Dot(VectorToGame(physics::dBodyGetLinearVel(body)), toOther)), 0.0f) : 0;
+		if (speed * approach > leaves && speed > leastSpeed && mass > game_physic_contact_damage_mass_min.Float()) {
+			RecordContact(frame, (speed * approach - leaves) * mass * factor, entity);
 		}
 	} else if (entity->m_dwType == ET_CUSTOM) {
 		const CPhysicShadow* shadow = entity->GetMover();
@@ -147,9 +150,10 @@ void CMonster::RecordContact(i32 frame, f32 strength, const CEntity* entity) {
 }
 
 void CMonster::TakeContactDamage() {
+	static constexpr f32 LONGEST_FRAME = 1.0f / 60; // seconds; a hit counts for two frames, and would be worse on a slower server
 	CEntity* entity = m_ContactEntity.Get();
 	const bool wasThrown = entity && entity->IsRecentlyThrown();
-	f32 damage = m_fContactStrength * g_pSysTimer->df;
+	f32 damage = m_fContactStrength * std::min(g_pSysTimer->df, LONGEST_FRAME);
 	if (wasThrown) {
 		static constexpr f32 LEAST_THROWN = 1;
 		const TMoment now = GetGameTime();

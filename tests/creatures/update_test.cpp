@@ -1,6 +1,8 @@
 // A creature's frame, and hits by physics objects.
 #include "game/core/ai_timer.h"
 #include "game/core/means_of_death.h"
+#include "game/physics/library/bodies/body.h"
+#include "game/physics/objects/base/physic.h"
 #include "tests/physics/shadows/walkers.h"
 
 // Notes the damage that it would get.
@@ -42,10 +44,31 @@ TEST_CASE("an object that falls on a creature hurts it for two frames") {
 	victim->m_Contact.ApplyHit(PHF_SECOND, frame, 0.1f, &contact, place, towardsCar, 0, 0, nullptr);
 	CHECK(victim->m_fContactStrength == doctest::Approx(100000));
 	car->m_dwType = ET_CUSTOM;
-	game.Run(64);
-	CHECK(victim->damage.size() == 1);
-	CHECK(victim->damage[0] == doctest::Approx(1600).epsilon(0.1));
-	CHECK(victim->mod == (i32(MOD_CLAMP) | i32(MODF_NOKNOCKBACK)));
+	for (const i32 length : {16, 50}) { // a slow server doesn't make it worse
+		CAPTURE(length);
+		victim->damage.clear();
+		victim->m_nContactFrame = i32(g_pEM->m_nFrameCounter);
+		game.Frame(length);
+		game.Frame(length);
+		CHECK(victim->damage.size() == 1);
+		CHECK(victim->damage[0] == doctest::Approx(1600).epsilon(0.1));
+		CHECK(victim->mod == (i32(MOD_CLAMP) | i32(MODF_NOKNOCKBACK)));
+	}
+}
+
+TEST_CASE("a crate hurts who is above it as it rises, but not who rises with it") {
+	WalkGame game;
+	auto* victim = game.Adopt(new Victim, {});
+	CPhysic* crate = static_cast<CPhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
+	crate->m_fMass = 100;
+	crate->m_vVelocity = {0, 3000, 0};
+	physics::dxBody* body = victim->m_pShadow->m_pBody;
+	const f32 place[4] = {}, up[4] = {0, 1, 0, 0};
+	for (const f32 speed : {3.0f, 0.0f}) {
+		physics::dBodySetLinearVel(body, 0, speed, 0);
+		victim->m_Contact.ApplyHit(0, i32(g_pEM->m_nFrameCounter), 0.1f, crate, place, up, 0, 0, body);
+		CHECK(victim->m_fContactStrength == doctest::Approx((3 - speed) * 500));
+	}
 }
 
 TEST_CASE("a fall hurts by its speed") {
