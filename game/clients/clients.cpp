@@ -274,6 +274,9 @@ void CEntityManager::UserInput(i32 client, const UserCmd* command) {
 		return;
 	}
 	record->lastCommandWord = command->word;
+	if (m_bPausedMP) {
+		return; // otherwise all shots that he has tried during the pause would follow it
+	}
 	if (EventPtr event = NewEvent(ET_UserInput)) {
 		// An event can't hold an address, so the command is kept beside it.
 		event->args.AddInt(client);
