@@ -116,7 +116,7 @@ void CMonster::EH_EnablePhysic(CEvent* event) {
 
 void CMonster::EH_SetMoveMode(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	if (!m_pShadow) {
+	if (!m_pShadow || (m_dwState & ESB_DYING)) { // a dead player who moves can't return to life
 		return;
 	}
 	const char* otherName = args.GetString(1);
