@@ -1,5 +1,6 @@
 #include "game/physics/shadows/monster_shadow.h"
 
+#include <algorithm>
 #include <cfloat>
 
 #include "engine/math/angles.h"
@@ -204,6 +205,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 		return;
 	}
 	m_vOrigin = origin;
+	m_vLastGroundOrigin.y = std::min(m_vLastGroundOrigin.y, origin.y); // whom a script takes down from a tower doesn't fall
 	m_vVelocity = velocity;
 	m_nPlacedTime = GetGameTime();
 	m_dwContacts &= ~SHC_ON_LIFT; // which would keep it at its own height

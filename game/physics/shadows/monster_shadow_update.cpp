@@ -218,7 +218,6 @@ void CMonsterShadow::TrackGround() {
 	const TMoment now = GetGameTime();
 	const i32 ground = dGeomGetGroundId(m_pGeom);
 	m_nGroundTime = TMoment::FromClock(u32(dGeomGetGroundState(m_pGeom)));
-	TestFallDistance();
 	if (ground != NOTHING && (IsTouchingGround() || now - m_nGroundTime < m_Template.groundtimeout)) {
 		if (!(m_dwState & SHS_GROUND_RECENT)) {
 			m_nGroundStartTime = now;
@@ -230,6 +229,7 @@ void CMonsterShadow::TrackGround() {
 		m_nGroundId = NOTHING;
 		m_nGroundStartTime = {};
 		m_dwState &= ~SHS_GROUND_RECENT;
+		TestFallDistance();
 	}
 	if (m_nMoveMode != MSJM_GROUND_MOVING) {
 		m_vLastGroundOrigin = m_vOrigin;

@@ -157,6 +157,10 @@ TEST_CASE("a player who falls out of the level fails the mission") {
 	WalkGame game("room pit\nvolume -50000 -60000 -50000  -49000 -1000 -49000\n");
 	auto* player = game.Add<CPlayer>({0, 500, 0});
 	game.Run(500);
+	player->m_pShadow->m_vLastGroundOrigin.y = 20000; // from where a script has taken him down
+	player->SetOrigin({0, 500, 0});
+	game.Run(500);
+	CHECK(g_pEM->m_CompletionReason.IsEmpty());
 	player->SetOrigin({-60000, 0, 0}); // beside the floor
 	game.Run(700);
 	CHECK(g_pEM->m_CompletionReason.IsEmpty());
