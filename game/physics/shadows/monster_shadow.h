@@ -204,7 +204,8 @@ private:
 	void TestGroundBelow();
 	void ProbeGround();
 	void StandOn(CEntity& ground, const TraceResult& hit);
-	void RideAlong(const CEntity& lift);
+	QVec3 GetTurningSpeed(CEntity& lift, f32 time) const;
+	void RideAlong(CEntity& lift);
 	void ProbeLadders();
 	bool FaceLadder(const QVec3& facing, i32& surface);
 	bool CatchLadder(const QVec3& facing, i32& surface);

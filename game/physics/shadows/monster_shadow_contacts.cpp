@@ -8,10 +8,12 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 #include "game/physics/library/bodies/body.h"
+#include "game/physics/library/collision/geom.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/surfaces/physic_surfaces.h"
 #include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/physic_geom.h"
 #include "game/physics/world/stepper.h"
 
 using namespace physics;
@@ -144,12 +146,23 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 	}
 }
 
+// How fast a turntable or a swing bridge moves where the creature stands. On its way in a frame it also gets a little inwards.
+QVec3 CMonsterShadow::GetTurningSpeed(CEntity& lift, f32 time) const {
+	static constexpr f32 SLOWEST = 0.01f; // radians a second
+	dxGeom* geom = static_cast<CPhysicGeom*>(lift.GetContactObject())->m_pGeom;
+	dxBody* body = geom ? dGeomGetBody(geom) : nullptr;
+	const f32 turn = body ? dBodyGetAngularVel(body)[1] : 0;
+	const QVec3 way = GetBodyPosition() - lift.origin;
+	return std::fabs(turn) > SLOWEST ? QVec3{way.z, 0, -way.x} * turn - QVec3{way.x, 0, way.z} * (turn * turn * time / 2) : QVec3{};
+}
+
 // Finds out how fast the lift moves, which it may also do at once, as its animation begins anew.
-void CMonsterShadow::RideAlong(const CEntity& lift) {
+void CMonsterShadow::RideAlong(CEntity& lift) {
 	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
-	const QVec3 speed = (lift.origin - m_vLiftOrigin) / std::max(g_pSysTimer->df, SHORTEST_FRAME);
+	const f32 time = std::max(g_pSysTimer->df, SHORTEST_FRAME);
+	const QVec3 speed = (lift.origin - m_vLiftOrigin) / time;
 	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.GetRef() && VectorLength(speed) < FASTEST) {
-		m_vLiftSpeed = {speed.x, 0, speed.z};
+		m_vLiftSpeed = QVec3{speed.x, 0, speed.z} + GetTurningSpeed(lift, time);
 		// Without this the creature would fly on when a fast lift stops.
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
 		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);

@@ -134,6 +134,9 @@ key 120  0 0 0
 animation glide frames 121 rate 30
 key 0  0 300 0
 key 120  6000 300 0
+animation turn frames 61 rate 30
+key 0  0 300 0
+key 60  0 300 0  0 90 0
 animation low frames 2
 key 0  0 300 0
 key last  0 300 0
@@ -182,6 +185,15 @@ end
 	game.host.RunFrames(60);
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
+	// As it turns, he goes round with it.
+	game.actor->SetOrigin(lift->origin + QVec3{1000, 130, 0});
+	game.host.RunFrames(60);
+	lift->SetAnim("turn", 0);
+	game.host.RunFrames(150);
+	CHECK(Distance(game.actor->origin, lift->origin + QVec3{0, 120, -1000}) < 250);
+	lift->SetAnim("low", 0);
+	game.actor->SetOrigin(lift->origin + QVec3{0, 130, 0});
+	game.host.RunFrames(60);
 	// Who only taps the key jumps, too.
 	CMonster* player = static_cast<CMonster*>(g_pEM->FindEntityByName("Visitor"));
 	REQUIRE(player);
