@@ -41,13 +41,14 @@ void CMonster::OnDeath(CEntity* killer, i32 mod) {
 
 void CMonster::MarkDead() {
 	m_dwState |= ESB_DYING;
-	m_Link = {}; // a player returns elsewhere
+	m_Link = {};
 	ClearTimedEffects();
 }
 
 // Players and actors also restore health and weapons.
 void CMonster::Revive() {
 	m_dwState &= ~ESB_DYING;
+	m_Link = {}; // a script may have linked the dead as well
 	m_fArmor = 0;
 	m_nBurnEndTime = {};
 	m_fFlameDamageLimit = game_cfg_actor_flame_damage_limit.Float();
