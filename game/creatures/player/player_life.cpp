@@ -170,7 +170,6 @@ void CPlayer::MarkDead() {
 	Dismount();
 	nLoopSound = -1;
 	m_nVehicle = {};
-	m_Link = {}; // otherwise he would return there, and never get away
 	if (m_pShadow) {
 		m_pShadow->DisablePhysic();
 	}
