@@ -71,6 +71,18 @@ TEST_CASE("Hand to hand he goes on striking at an enemy who moves within his rea
 	}));
 }
 
+TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last") {
+	CoverGame game(0, "box 8000 0 -20000  8300 4000 20000\n");
+	game.soldier.SetPosition({CoverGame::AWAY - 1000, 20, 0}, {}, game.soldier.room);
+	game.Order("contactmain");
+	REQUIRE_FALSE(game.PlayUntil(3, [&] { return !game.soldier.GetRunningBehavior(); }));
+	game.enemy.SetPosition({0, 20, -3000}, {}, game.enemy.room); // behind the wall
+	game.soldier.SetPosition({CoverGame::AWAY + 1000, 20, 0}, {}, game.soldier.room);
+	game.soldier.AIC_SetLegsYaw(0, 0); // he looks away, and doesn't see that nobody is there
+	game.soldier.m_LegsYaw.current = game.soldier.m_BodyYaw.current = game.soldier.m_BodyYaw.target = 0;
+	CHECK(game.PlayUntil(8, [&] { return !game.soldier.GetRunningBehavior(); }));
+}
+
 TEST_CASE("On the run he also shoots at an enemy who is beside him") {
 	CoverGame game(0);
 	game.enemy.SetPosition({0, 20, -8000}, {}, game.enemy.room);

@@ -172,8 +172,9 @@ void CTAIBContactMain::RestoreAfterSubBehavior() {
 		m_eEndResult = result;
 		m_eState = ecmsIdle;
 	} else if (m_eState == ecmsRun) {
-		const State state = ChooseState();
-		EnterState(state == ecmsRun ? ecmsRush : state);
+		// Where he has run to, nobody is: he can only run on while he knows better.
+		const State state = ChooseState(), runsOn = m_pActor->AIR_LastEnemyNoDoubt() ? ecmsRush : ecmsIdle;
+		EnterState(state == ecmsRun ? runsOn : state);
 	} else if (m_eState == ecmsRush) {
 		EnterState(ecmsStay);
 	} else if (m_eState == ecmsStay) {
