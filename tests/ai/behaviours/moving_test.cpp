@@ -137,6 +137,15 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 	Place(hunter, spot + QVec3{0, 0, 20});
 	CHECK(attack->Evaluate());
 	CHECK(hunter.m_BodyYaw.target == doctest::Approx(WrapDegrees(VectorYaw(flag.origin - hunter.origin))));
+	enemy.origin = hunter.origin + QVec3{0, 0, 9000};
+	for (const bool isGunUp : {false, true}) {
+		attack->Stop();
+		DeleteBehavior(attack);
+		TellOfEnemy();
+		CHECK(Run(isGunUp ? "follow followbehind rerun flag 1000" : "follow followbehind run flag 1000", 0) == 0);
+		CHECK(attack->Evaluate());
+		CHECK(hunter.m_BodyYaw.target == doctest::Approx(WrapDegrees(VectorYaw((isGunUp ? enemy : flag).origin - hunter.origin))));
+	}
 	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000);
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrResultError);

@@ -150,11 +150,16 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	}
 }
 
+// Who has his gun up turns to enemies and alarms. Otherwise he would only shoot at those beyond his leader.
 void CTAIBFollow::Wait(const CEntity& leader) {
-	const bool isBeside = m_nReserved16 == LEFT || m_nReserved16 == RIGHT;
-	const f32 yaw = WrapDegrees(VectorYaw(isBeside ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
-	TurnToYaw(yaw);
 	m_pActor->AIC_StopMove();
+	UpdateMovementOfGait();
+	if ((m_dwState & AIBS_FACELOOKPOINT) && (m_dwState & AIBS_LOOKPOINT)) {
+		TurnTo(m_vLookPoint);
+		return;
+	}
+	const bool isBeside = m_nReserved16 == LEFT || m_nReserved16 == RIGHT;
+	TurnToYaw(VectorYaw(isBeside ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
 }
 
 void CTAIBFollow::StepOntoSpot() {
