@@ -9,7 +9,7 @@ struct Fact {
 	i32 arguments; // 0 for any
 	TAIParamScope scope;
 };
-#define FACT(name, slots, period, scope) {#name, slots, TAIParamScope::scope},
+#define FACT(name, slots, period, scope, ...) {#name, slots, TAIParamScope::scope},
 static constexpr Fact FACTS[] = {FOR_EACH_TAI_PARAM(FACT)};
 
 namespace {

@@ -1,7 +1,7 @@
 #include "game/ai/brain/params/leader_criteria.h"
 
 #include "game/ai/actor/actor.h"
-#include "game/ai/brain/params/member_values.h"
+#include "game/ai/brain/params/measures.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_timer.h"
 
@@ -12,7 +12,7 @@ struct Criterion {
 	bool picksFriend;
 	bool picksHighest;
 	Measure measure;
-	Measure measureForFriend; // null: the same
+	Pair::Measure measureForFriend; // null: the same
 };
 } // namespace
 
@@ -48,34 +48,21 @@ static f32 EnemyDir(const CTAIMaster& master, i32 slot) {
 static f32 FriendDir(const CTAIMaster& master, i32 slot) {
 	return f32(master.m_Friends[slot].m_nAvgDir);
 }
-static f32 TimeUnseen(const CTAIMaster& master, i32 slot) {
-	return g_fAITime - master.m_Enemies[slot].m_fLastSeen;
-}
-
-static f32 DistToEnemy(const CTAIMaster& master, i32 enemy) {
-	return master.m_PairDist[master.m_nCurrentFriend][enemy];
-}
-static f32 VisOfEnemy(const CTAIMaster& master, i32 enemy) {
-	return f32(master.m_Friends[master.m_nCurrentFriend].m_FVis[enemy].value);
-}
-static f32 CoverOfEnemy(const CTAIMaster& master, i32 enemy) {
-	return master.m_Enemies[enemy].m_ECover[master.m_nCurrentFriend];
-}
-static f32 DirOfEnemy(const CTAIMaster& master, i32 enemy) {
-	return master.m_PairDir[master.m_nCurrentFriend][enemy];
+static f32 EnemyTime(const CTAIMaster& master, i32 slot) {
+	return TimeUnseen(master.m_Enemies[slot]);
 }
 
 // --- The criteria ---
 
 static constexpr Criterion COMPARING[] = {
 	{false, false, EnemyHealth, nullptr},    {false, true, EnemyHealth, nullptr},      {true, false, FriendHealth, nullptr},
-	{true, true, FriendHealth, nullptr},     {false, true, EnemyDist, DistToEnemy},    {false, false, EnemyDist, DistToEnemy},
-	{true, true, FriendDist, nullptr},       {true, false, FriendDist, nullptr},       {false, true, EnemyVis, VisOfEnemy},
-	{false, false, EnemyVis, VisOfEnemy},    {true, true, FriendVis, nullptr},         {true, false, FriendVis, nullptr},
-	{false, true, EnemyCover, CoverOfEnemy}, {false, false, EnemyCover, CoverOfEnemy}, {true, true, FriendCover, nullptr},
-	{true, false, FriendCover, nullptr},     {false, true, EnemyDir, DirOfEnemy},      {false, false, EnemyDir, DirOfEnemy},
-	{true, true, FriendDir, nullptr},        {true, false, FriendDir, nullptr},        {false, true, TimeUnseen, nullptr},
-	{false, false, TimeUnseen, nullptr},
+	{true, true, FriendHealth, nullptr},     {false, true, EnemyDist, Pair::Dist},     {false, false, EnemyDist, Pair::Dist},
+	{true, true, FriendDist, nullptr},       {true, false, FriendDist, nullptr},       {false, true, EnemyVis, Pair::FVis},
+	{false, false, EnemyVis, Pair::FVis},    {true, true, FriendVis, nullptr},         {true, false, FriendVis, nullptr},
+	{false, true, EnemyCover, Pair::ECover}, {false, false, EnemyCover, Pair::ECover}, {true, true, FriendCover, nullptr},
+	{true, false, FriendCover, nullptr},     {false, true, EnemyDir, Pair::Dir},       {false, false, EnemyDir, Pair::Dir},
+	{true, true, FriendDir, nullptr},        {true, false, FriendDir, nullptr},        {false, true, EnemyTime, nullptr},
+	{false, false, EnemyTime, nullptr},
 };
 
 // These compare nothing.
@@ -86,12 +73,12 @@ bool PicksFriend(i32 criterion) {
 	return criterion < SENIOR_FRIEND ? COMPARING[criterion].picksFriend : criterion != FIRST_ENEMY;
 }
 
-template <class List>
-static i32 FindBest(const CTAIMaster& master, const List& list, Measure measure, bool wantsHighest) {
+template <class List, class Measure>
+static i32 FindBest(const List& list, Measure measure, bool wantsHighest) {
 	i32 best = -1;
 	f32 bestValue = 0;
 	for (i32 slot : list) {
-		const f32 value = measure(master, slot);
+		const f32 value = measure(slot);
 		if (best == -1 || (wantsHighest ? value > bestValue : value < bestValue)) {
 			best = slot;
 			bestValue = value;
@@ -107,9 +94,12 @@ static i32 FindLeader(const CTAIMaster& master, i32 criterion, bool isForFriend)
 	case FIRST_FRIEND: return master.m_Friends.GetFirst();
 	}
 	const Criterion& rule = COMPARING[criterion];
-	const Measure measure = isForFriend && rule.measureForFriend ? rule.measureForFriend : rule.measure;
-	return rule.picksFriend ? FindBest(master, master.m_Friends, measure, rule.picksHighest)
-	                        : FindBest(master, master.m_Enemies, measure, rule.picksHighest);
+	if (isForFriend && rule.measureForFriend) {
+		return FindBest(master.m_Enemies, ToEnemies(master, rule.measureForFriend), rule.picksHighest);
+	}
+	const auto measure = [&](i32 slot) { return rule.measure(master, slot); };
+	return rule.picksFriend ? FindBest(master.m_Friends, measure, rule.picksHighest)
+	                        : FindBest(master.m_Enemies, measure, rule.picksHighest);
 }
 
 i32 FindLeaderForFriend(const CTAIMaster& master, i32 criterion) {

@@ -3,13 +3,19 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
-#include "game/ai/brain/params/tai_param_handlers.h"
+#include "engine/math/vector.h"
+#include "game/ai/ai_manager.h"
+#include "game/ai/brain/behavior_command.h"
+#include "game/ai/brain/params/measures.h"
 #include "game/ai/brain/params/tai_param_pool.h"
 #include "game/ai/squads/tai_master.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
+#include "game/core/random.h"
+#include "game/entities/manager/entity_manager.h"
 
-#define PARAM_ROW(name, slots, period, scope) {#name, TAIParams::name, slots, period, TAIParamScope::scope, 0},
+#define PARAM_ROW(name, slots, period, scope, ...) \
+	{#name, [](CTAIMaster& master, u32 argument) { return f32(__VA_ARGS__); }, slots, period, TAIParamScope::scope, 0},
 static constexpr std::array<TAIParamInfo, TAI_PARAM_COUNT> BuildParamTable() {
 	std::array<TAIParamInfo, TAI_PARAM_COUNT> table = {{FOR_EACH_TAI_PARAM(PARAM_ROW)}};
 	i32 counts[3] = {};

@@ -24,9 +24,9 @@ struct TAIParamInfo {
 };
 extern const std::array<TAIParamInfo, TAI_PARAM_COUNT> TAIParamTable;
 
-#define COUNT_IF_SQUAD(name, slots, period, scope) +(TAIParamScope::scope == TAIParamScope::Squad)
-#define COUNT_IF_ROLE(name, slots, period, scope) +(TAIParamScope::scope == TAIParamScope::Role)
-#define COUNT_IF_ENEMY(name, slots, period, scope) +(TAIParamScope::scope == TAIParamScope::Enemy)
+#define COUNT_IF_SQUAD(name, slots, period, scope, ...) +(TAIParamScope::scope == TAIParamScope::Squad)
+#define COUNT_IF_ROLE(name, slots, period, scope, ...) +(TAIParamScope::scope == TAIParamScope::Role)
+#define COUNT_IF_ENEMY(name, slots, period, scope, ...) +(TAIParamScope::scope == TAIParamScope::Enemy)
 inline constexpr i32 SQUAD_PARAM_COUNT = FOR_EACH_TAI_PARAM(COUNT_IF_SQUAD);
 inline constexpr i32 ROLE_PARAM_COUNT = FOR_EACH_TAI_PARAM(COUNT_IF_ROLE);
 inline constexpr i32 ENEMY_PARAM_COUNT = FOR_EACH_TAI_PARAM(COUNT_IF_ENEMY);
