@@ -2,6 +2,7 @@
 #include "engine/game_import.h"
 #include "game/core/units.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "game/physics/forces/telekinetic_storm.h"
@@ -73,6 +74,15 @@ static bool MayTouch(const Party& a, const Party& b) {
 	return !body || (dBodyCanCollideNow(body) && !asleepA && !asleepB);
 }
 
+// A crate that a script puts on the ground, and so halfway into it, rises out of it without a leap. People are pushed away as fast as
+// it takes.
+static dContactGeom SoftenDepth(dContactGeom place, const Party& a, const Party& b) {
+	static constexpr f32 DEEPEST = 0.05f; // metres
+	const auto isCreature = [](const Party& party) { return party.base && party.base->m_nKind == POK_CREATURE; };
+	place.depth = isCreature(a) || isCreature(b) ? place.depth : std::min(place.depth, DEEPEST);
+	return place;
+}
+
 // Makes joints for all contacts whose materials have a contact type. Returns the deepest of these.
 static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party& b, i32 count) {
 	Hit deepest;
@@ -93,8 +103,8 @@ static Hit MakeContactJoints(CPhysicThread& thread, const Party& a, const Party&
 		if (contact->geom.depth > deepest.depth) {
 			deepest = {contact, type, surface1, surface2, contact->geom.depth};
 		}
-		dxJoint* joint =
-			dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, contact->geom, contact->frictionDirection);
+		dxJoint* joint = dJointCreateContact(thread.m_pWorld, thread.m_pContactGroup, type->surface, SoftenDepth(contact->geom, a, b),
+		                                     contact->frictionDirection);
 		dBodyPairContactWake(joint, a.body, b.body);
 	}
 	return deepest;

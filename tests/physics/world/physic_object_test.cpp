@@ -92,6 +92,18 @@ TEST_CASE("objects asleep on a part of the level fall when it's deleted or hidde
 	}
 }
 
+TEST_CASE("what is put halfway into the ground rises without a leap") {
+	CrateGame game;
+	const CPhysic* crate = game.Add({0, 0, 0});
+	f32 highest = 0;
+	for (i32 i = 0; i < 200; i++) {
+		game.Frame(16);
+		highest = std::max(highest, crate->origin.y);
+	}
+	CHECK(crate->origin.y > 240);
+	CHECK(highest < 600);
+}
+
 TEST_CASE("any number of crates in one place doesn't end the game") {
 	CrateGame game;
 	for (i32 i = 0; i < 1000; i++) {

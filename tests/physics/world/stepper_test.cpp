@@ -76,7 +76,7 @@ TEST_CASE("bodies come to rest on the level's floor") {
 	for (const auto& entry : cases) {
 		CAPTURE(entry.shape);
 		FallingBody body(game, entry.shape, {entry.x, 1500, 0});
-		while (body.base.m_nHitFrame < 0 && game.host.recorder.frame < 10000) {
+		for (i32 i = 0; i < 1000 && body.base.m_nHitFrame < 0; i++) {
 			game.Frame(16);
 		}
 		CHECK(body.base.m_pHitOther == &g_PhysicWorldOwner);
