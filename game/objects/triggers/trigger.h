@@ -58,6 +58,7 @@ public:
 	bool Move() override;
 	void FollowLink() override;
 	i32 Update() override;
+	void OnPendingAction() override; // after a load
 	void DebugDraw() override;
 	void OnEnter(CEntity* other) override;
 	void OnLeave(CEntity* other) override;

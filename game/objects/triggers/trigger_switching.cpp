@@ -426,6 +426,11 @@ void CTrigger::SendUseMessage(const TEntityRef& who, bool show) {
 	gm->SendUniClientFX(player->GetClientNum(), &message);
 }
 
+void CTrigger::OnPendingAction() {
+	CEntity::OnPendingAction();
+	UpdateUseMessage(true);
+}
+
 // Only those inside can use it, so the others aren't told.
 void CTrigger::UpdateUseMessage(bool show) {
 	for (const TEntityRef& player : m_aActivators) {
