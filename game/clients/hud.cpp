@@ -3,6 +3,7 @@
 #include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/resources.h"
+#include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/clients/hud_constants.h"
 #include "game/core/game_cvars.h"
@@ -52,6 +53,45 @@ void CEntityManager::SendAllLasting(i32 client) {
 		gm->SendUniClientFX(client, &shown.fx);
 		return false;
 	});
+}
+
+// Loading has taken the old level from the players' display, so that they are shown everything again.
+void CEntityManager::ArchiveLasting(CMedia& media) {
+	media.Mark("Lasting");
+	std::vector<TLastingFX>& all = g_pEM->m_Lasting;
+	if (!media.saving) {
+		all.clear();
+	}
+	for (size_t i = 0; !media.failed; i++) {
+		bool hasNext = i < all.size();
+		media.Archive(hasNext);
+		if (!hasNext) {
+			break;
+		}
+		if (!media.saving) {
+			all.emplace_back();
+		}
+		auto& [kind, about, fx] = all[i];
+		TShortString text;
+		text.Set(fx.text);
+		media.Archive(kind);
+		media.Archive(about);
+		media.Archive(fx.originator);
+		media.Archive(fx.type);
+		media.Archive(fx.flags);
+		media.Archive(fx.info);
+		media.Archive(fx.origin);
+		media.Archive(fx.entity);
+		media.Archive(text);
+		if (!text.IsEmpty()) {
+			fx.SetText(text.text);
+		}
+	}
+	if (!media.saving && !media.failed) {
+		for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
+			g_pEM->SendAllLasting(player->GetClientNum());
+		}
+	}
 }
 
 void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {

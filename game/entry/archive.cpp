@@ -98,6 +98,7 @@ void ArchiveGame(CMedia* media) {
 		CPlayer::ArchiveGameItems,
 		CAIManager::ArchiveTimes,
 		CMonster::ArchiveKillers,
+		CEntityManager::ArchiveLasting,
 	});
 	media->Forget([] { SeedRandom(GetGameTime().ToClock()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.

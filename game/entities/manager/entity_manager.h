@@ -233,6 +233,7 @@ public:
 	void SendLasting(LastingFX kind, i32 about, const ClientFXRecord& record, bool isEnd);
 	// For a client who has just joined.
 	void SendAllLasting(i32 client);
+	static void ArchiveLasting(CMedia& media);
 	void SetTrackOnClient(const char* track, bool flag);
 	void EndTrackOnClient();
 	void ClearHUDQueue(const char* queue, i32 originator);
