@@ -245,8 +245,8 @@ void CMonsterShadow::DisablePhysic() {
 	if (m_pBody) {
 		dBodyDisable(m_pBody); // nothing would stop it
 	}
-	if (m_pEntity) {
-		PhysicQueueGeomSync(*GetContact(m_pEntity), m_pEntity); // takes its shape out of the world: who sleeps isn't updated any more
+	if (m_pGeom) {
+		dGeomSetCollideBits(m_pGeom, ECLB_GEOM_STATIC); // a soldier who sleeps on a lift rides along, but nobody runs against him
 	}
 }
 
