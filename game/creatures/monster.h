@@ -20,6 +20,7 @@ class CRagdollPhysic;
 class CTAIMaster;
 class CTelekineticStorm;
 class CWeapon;
+struct QMatrix3;
 struct TraceResult;
 class TraceSurroundings;
 class PhysicSystemScript;
@@ -317,6 +318,8 @@ public:
 
 protected:
 	void SetMonsterFlag(u32 bit, bool set);
+	// Puts what it drops into the world, there or as near as it gets.
+	void PlaceItem(CPhysicItem& item, const QVec3& position, const QMatrix3& turn);
 
 	// --- Events ---
 	void EH_Teleport(CEvent* event);

@@ -198,8 +198,21 @@ void CMonster::ThrowItem(CPhysicItem* item, i32 count) {
 	const QQuaternion carried = AnglesToQuaternion({180, 90, 180});
 	const QQuaternion turn = QuaternionMultiply(carried, AnglesToQuaternion(VectorToAngles(forward)));
 	item->m_ItemInfo.SetValue(count);
-	item->Place(start, QuaternionToMatrix(turn).rows, TraceFromCenter(start));
+	PlaceItem(*item, start, QuaternionToMatrix(turn));
 	PlayBodySound(MST_DROP, 0);
+}
+
+// Who stands before a wall, a pane or a closed door would lose it behind that.
+void CMonster::PlaceItem(CPhysicItem& item, const QVec3& position, const QMatrix3& turn) {
+	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM | ET_BREAKABLE;
+	static constexpr i32 STOPS_OBJECTS = 0x8;
+	static constexpr BBox ROOM_TO_TURN = {{-300, -100, -300}, {300, 100, 300}};
+	QVec3 centre;
+	GetCenter(centre);
+	TraceResult way{};
+	g_pEM->Trace(&way, this, IN_THE_WAY, &centre, &position, &ROOM_TO_TURN, STOPS_OBJECTS);
+	const QVec3 start = way.startSolid ? centre : way.end;
+	item.Place(start, turn.rows, TraceFromCenter(start));
 }
 
 void CMonster::DropWeaponsOnDeath() {

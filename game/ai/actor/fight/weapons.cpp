@@ -114,9 +114,8 @@ void CActor::ThrowItem(CPhysicItem* item, i32 count) {
 	}
 	MatrixInverse(grip);
 	const QMatrix4 place = MatrixMultiply(grip, hand);
-	const QVec3 position = MatrixGetTranslation(place);
 	item->m_ItemInfo.SetValue(count);
-	item->Place(position, Matrix3FromMatrix4(place).rows, TraceFromCenter(position));
+	PlaceItem(*item, MatrixGetTranslation(place), Matrix3FromMatrix4(place));
 }
 
 // --- What others see
