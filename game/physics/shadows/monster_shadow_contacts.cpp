@@ -113,9 +113,18 @@ void CMonsterShadow::TestGroundBelow() {
 	}
 }
 
+// The body of a lift, which may belong to a group.
+static dxBody* GetLiftBody(CEntity& lift) {
+	dxGeom* geom = lift.GetMover() ? static_cast<CPhysicGeom*>(lift.GetContactObject())->m_pGeom : nullptr;
+	return geom ? dGeomGetBody(geom) : nullptr;
+}
+
 void CMonsterShadow::ProbeGround() {
 	CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
-	GroundRay ray(*m_pEntity, m_Template.groundtraceadd, 0);
+	// Who has just landed on a lift that goes down is still above it.
+	dxBody* lift = ground && ground->m_dwType == ET_CUSTOM ? GetLiftBody(*ground) : nullptr;
+	const f32 sinks = lift ? std::max(-ToGame(dBodyGetLinearVel(lift)[1]), 0.0f) * 2 * g_pSysTimer->df : 0;
+	GroundRay ray(*m_pEntity, m_Template.groundtraceadd + sinks, 0);
 	ray.Trace(ground);
 	const TraceResult& hit = ray.result;
 	if (IsTraceHit(hit)) {
@@ -149,8 +158,7 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 // How fast a turntable or a swing bridge moves where the creature stands. On its way in a frame it also gets a little inwards.
 QVec3 CMonsterShadow::GetTurningSpeed(CEntity& lift, f32 time) const {
 	static constexpr f32 SLOWEST = 0.01f; // radians a second
-	dxGeom* geom = static_cast<CPhysicGeom*>(lift.GetContactObject())->m_pGeom;
-	dxBody* body = geom ? dGeomGetBody(geom) : nullptr;
+	dxBody* body = GetLiftBody(lift);
 	const f32 turn = body ? dBodyGetAngularVel(body)[1] : 0;
 	const QVec3 way = GetBodyPosition() - lift.origin;
 	return std::fabs(turn) > SLOWEST ? QVec3{way.z, 0, -way.x} * turn - QVec3{way.x, 0, way.z} * (turn * turn * time / 2) : QVec3{};
