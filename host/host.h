@@ -35,7 +35,7 @@ struct HostState;
 // What a client is sent of an entity. The rest of its state is the same for all and can be seen on the entity itself.
 struct SentEntity {
 	i32 number;
-	u32 flags;
+	u32 flags, renderFlags;
 	u32 poseBegin, poseSize; // bytes of Client::poses
 };
 

@@ -249,7 +249,7 @@ void Host::ReadEntities(i32 number, const std::bitset<MAX_ENTITIES>& known) {
 				client.poses.append(static_cast<const char*>(pose), size_t(size));
 			}
 		}
-		client.sent.push_back({state.dwNumber, state.dwFlags, u32(begin), u32(client.poses.size() - begin)});
+		client.sent.push_back({state.dwNumber, state.dwFlags, state.dwRenderFlags, u32(begin), u32(client.poses.size() - begin)});
 	}
 }
 

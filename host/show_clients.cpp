@@ -62,8 +62,9 @@ std::string ShowSentEntities(Host& host, i32 number, const std::string& filter) 
 	for (const SentEntity& entity : client.sent) {
 		const std::string pose = PoseText(client.poses.substr(entity.poseBegin, entity.poseSize));
 		AddLine(text,
-		        Format("index=%d name=%s type=%s flags=0x%x pose=%s", entity.number, EntityName(host, entity.number).c_str(),
-		               EntityTypeName(host, entity.number).c_str(), entity.flags, pose.c_str()),
+		        Format("index=%d name=%s type=%s flags=0x%x renderflags=0x%x pose=%s", entity.number,
+		               EntityName(host, entity.number).c_str(), EntityTypeName(host, entity.number).c_str(), entity.flags,
+		               entity.renderFlags, pose.c_str()),
 		        filter);
 	}
 	return text;

@@ -177,12 +177,14 @@ namespace {
 
 // What the client's copies of the entities depend on.
 struct ClientView {
-	i32 ownIndices[3]; // the camera and, where they exist, the spectated entity and the single player
-	i32 team = 0;      // above 0 in team games
+	i32 ownIndices[3];           // the camera and, where they exist, the spectated entity and the single player
+	i32 scannedItem = NO_ENTITY; // which he can take
+	i32 team = 0;                // above 0 in team games
 
 	ClientView(CEntity* player, const CEntity* camera, i32 localPlayer) : ownIndices{camera->dwNumber, NO_ENTITY, localPlayer} {
 		if (player->m_dwType == ET_PLAYER) {
 			ownIndices[1] = static_cast<CPlayer*>(player)->m_nSpectatorTarget.GetIndex();
+			scannedItem = static_cast<CPlayer*>(player)->m_ScanItem.GetIndex();
 		}
 		CMonster* creature = player->GetMonster();
 		team = g_gamemode && creature ? creature->m_nTeam : 0;
@@ -255,7 +257,9 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 		}
 		CEntity* entity = m_Entities[sent.items[i]];
 		CopyState(out[written], *entity);
-		out[written++].dwFlags |= view.GetFlags(entity);
+		out[written].dwFlags |= view.GetFlags(entity);
+		out[written].dwRenderFlags |= entity->dwNumber == view.scannedItem ? ERF_ALWAYS_BLINKING : 0;
+		written++;
 	}
 	record->entitiesSent = written;
 	ReportSentStates(client, *record, out);

@@ -206,6 +206,9 @@ void CPlayer::Archive(CMedia& media) {
 	CEntity* item = media.saving ? m_ScanItem.Get() : nullptr;
 	g_pEM->ArchiveEntityPtr(item, media);
 	m_ScanItem = TEntityRef(item);
+	if (item && !media.saving && !item->IsAlwaysBlinking()) {
+		item->dwRenderFlags &= ~ERF_ALWAYS_BLINKING; // older saves highlight it for everybody
+	}
 	media.ArchiveUnsigned(m_nPlayerSlot);
 	media.Require(m_nPlayerSlot >= 0 && m_nPlayerSlot <= EWS_NONE, "weapon slot of a player");
 	ArchiveKicks(media);

@@ -147,18 +147,13 @@ CEntity* CPlayer::FindScannedItem() {
 	return IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 }
 
-// Highlights the item that he looks at.
+// Finds the item that he looks at, which his client shows highlighted.
 void CPlayer::UpdateItemScan() {
-	CEntity* previous = m_ScanItem.Get();
-	if (previous && !previous->IsAlwaysBlinking()) {
-		previous->dwRenderFlags &= ~ERF_ALWAYS_BLINKING;
-	}
 	const bool had = !m_ScanItem.IsEmpty();
 	m_ScanItem = {};
 	CEntity* item = m_dwState & ESB_DYING ? nullptr : FindScannedItem();
 	if (item && CanPickUpItem(item, true)) {
 		m_ScanItem = TEntityRef(item);
-		item->dwRenderFlags |= ERF_ALWAYS_BLINKING;
 	}
 	const bool has = !m_ScanItem.IsEmpty();
 	if (has != had) {
