@@ -10,6 +10,7 @@
 #include "game/physics/library/joints/joint_farkop.h"
 #include "game/physics/library/joints/joint_fixed.h"
 #include "game/physics/library/joints/joint_forcevelocity.h"
+#include "game/physics/library/joints/joint_motion.h"
 #include "game/physics/library/joints/joint_point.h"
 #include "game/physics/library/rotation.h"
 #include "game/physics/objects/base/physic.h"
@@ -52,7 +53,7 @@ void CPhysicJoint::FollowModel() {
 	switch (m_Desc.type) {
 	case PJT_MOTION: MoveBody(); break;
 	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor, g_pPhysicThread->GetFrameSteps()); break;
-	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor); break;
+	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor, g_pPhysicThread->GetFrameSteps()); break;
 	default: return;
 	}
 	if (dJointIsEnabled(m_pJoint) && (VectorLength(way) > LEAST_MOVE || VectorLength(turn) > LEAST_MOVE)) {
@@ -86,6 +87,7 @@ void CPhysicJoint::MoveBody() {
 		dJointSetFixedOffset(m_pJoint, m_pFrame->targetPosition);
 		dJointSetFixedQuaternionRel(m_pJoint, q);
 		dJointSetCommonParam(m_pJoint, dParamERP, FOLLOW_ERP);
+		dJointMotionSetSteps(m_pJoint, g_pPhysicThread->GetFrameSteps());
 	}
 }
 

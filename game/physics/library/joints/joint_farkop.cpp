@@ -13,9 +13,11 @@ void dxJointFarkop::GetInfo1(dJointInfo1& info) {
 
 void dxJointFarkop::GetInfo2(dJointInfo2& info) {
 	dVector3 towed, way = {};
+	dVector4 now = {};
 	dPointToWorld(node[0].body, anchor, towed);
+	GetTarget(now);
 	for (i32 i = 0; i < 3; i++)
-		way[i] = target[i] - towed[i];
+		way[i] = now[i] - towed[i];
 	const dReal* sides[2] = {side_a, side_b};
 	for (i32 i = 0; i < 2; i++) {
 		info.SetRow(info.J1l, i, sides[i]);
@@ -26,9 +28,7 @@ void dxJointFarkop::GetInfo2(dJointInfo2& info) {
 }
 
 void dxJointFarkop::Serialize(dxSerializeContext& context) {
-	dxJoint::Serialize(context);
-	context.Vector(anchor, 1);
-	context.Vector(target, 1);
+	dxJointPoint::Serialize(context);
 	context.Vector(side_a, 1);
 	context.Vector(side_b, 1);
 }
@@ -37,8 +37,8 @@ dxJoint* dJointCreateFarkop(dxWorld* world, dxJointGroup* group) {
 	return dJointCreate<dxJointFarkop>(world, group);
 }
 
-void dJointSetFarkopAnchor(dxJoint* joint, const dReal* point) {
-	dCopy4(dJointCast<dxJointFarkop>(joint)->target, point);
+void dJointSetFarkopAnchor(dxJoint* joint, const dReal* point, i32 steps) {
+	dJointCast<dxJointFarkop>(joint)->MoveTarget(point, steps);
 }
 
 void dJointSetFarkopAnchorAndTarget(dxJoint* joint, const dReal* point) {

@@ -9,15 +9,26 @@ namespace physics {
 
 const dxJointTypeRecord dxJointPoint::TYPE = dMakeJointType<dxJointPoint>(dJointTypePoint);
 
+void dxJointPoint::MoveTarget(const dReal* point, i32 steps) {
+	for (i32 i = 0; i < 3; i++)
+		pace[i] = (point[i] - target[i]) / dReal(std::max(steps, 1));
+	arrival_step = world->step_count + u32(steps);
+	dCopy4(target, point);
+}
+
+void dxJointPoint::GetTarget(dVector4& now) const {
+	const dReal left = dReal(std::max(i32(arrival_step - world->step_count), 0));
+	for (i32 i = 0; i < 3; i++)
+		now[i] = target[i] - left * pace[i];
+}
+
 void dxJointPoint::GetInfo1(dJointInfo1& info) {
 	info.m = 3;
 }
 
 void dxJointPoint::GetInfo2(dJointInfo2& info) {
-	const dReal left = dReal(std::max(i32(arrival_step - world->step_count), 0));
 	dVector4 now = {};
-	for (i32 i = 0; i < 3; i++)
-		now[i] = target[i] - left * pace[i];
+	GetTarget(now);
 	dPullToPoint(info, node[0].body, anchor, now);
 	for (i32 i = 0; i < 3; i++) {
 		info.SetBounds(i, -force_limit, force_limit);
@@ -36,11 +47,7 @@ dxJoint* dJointCreatePoint(dxWorld* world, dxJointGroup* group) {
 }
 
 void dJointSetPointAnchor(dxJoint* joint, const dReal* point, i32 steps) {
-	auto* pull = dJointCast<dxJointPoint>(joint);
-	for (i32 i = 0; i < 3; i++)
-		pull->pace[i] = (point[i] - pull->target[i]) / dReal(std::max(steps, 1));
-	pull->arrival_step = joint->world->step_count + u32(steps);
-	dCopy4(pull->target, point);
+	dJointCast<dxJointPoint>(joint)->MoveTarget(point, steps);
 }
 
 void dJointSetPointAnchorAndTarget(dxJoint* joint, const dReal* point) {

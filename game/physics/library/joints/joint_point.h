@@ -15,9 +15,11 @@ struct dxJointPoint : dxJoint {
 	dVector4 pace = {};
 	u32 arrival_step = 0;
 
-	explicit dxJointPoint(bool registered) : dxJoint(TYPE, registered) {}
+	explicit dxJointPoint(bool registered, const dxJointTypeRecord& type = TYPE) : dxJoint(type, registered) {}
 	explicit dxJointPoint(dForLoading) : dxJointPoint(true) {}
 
+	void MoveTarget(const dReal* point, i32 steps);
+	void GetTarget(dVector4& now) const; // in the present step
 	void GetInfo1(dJointInfo1& info);
 	void GetInfo2(dJointInfo2& info);
 	void Serialize(dxSerializeContext& context) override;
