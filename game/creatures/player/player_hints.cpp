@@ -3,10 +3,8 @@
 #include <cmath>
 
 #include "engine/client_effects.h"
-#include "engine/game_import.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
-#include "engine/world.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/bits.h"
@@ -32,13 +30,12 @@ void CPlayer::GetSightLine(QVec3& start, QVec3& direction) {
 	}
 }
 
-// Whether the level leaves the way free.
+// Whether neither the level nor a door is in between.
 static bool IsWayFree(const QVec3& start, const QVec3& end) {
-	TraceResult hit;
-	ResetTraceResult(hit);
+	TraceResult hit{};
 	const BBox point{};
-	gm->pWorld->Trace(&hit, &start, &end, &point, BLOCKS_SIGHT);
-	return !hit.startSolid && !hit.allSolid && hit.fraction == 1;
+	g_pEM->Trace(&hit, nullptr, ET_DOOR | ET_DOOREX, &start, &end, &point, BLOCKS_SIGHT);
+	return !IsTraceHit(hit);
 }
 
 // --- Friends that must not be shot
