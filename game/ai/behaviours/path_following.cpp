@@ -27,8 +27,7 @@ static bool IsCool(const TNavLink& link) {
 
 static constexpr i32 WENT_ROUND = -2;
 
-static CDoor* GetDoor(i32 index) {
-	CEntity* entity = g_pEM->GetEntityAt(index);
+static CDoor* GetDoor(CEntity* entity) {
 	return entity && IsDoorEntity(*entity) ? static_cast<CDoor*>(entity) : nullptr;
 }
 
@@ -671,7 +670,7 @@ bool CTAIBaseBehavior::UpdateDuckForPassage() {
 // --- What stops him
 
 EStopKind CTAIBaseBehavior::NeedStop() {
-	CDoor* door = m_pPath ? GetDoor(m_pPath->m_nDoorEntity) : nullptr;
+	CDoor* door = m_pPath ? GetDoor(m_pPath->m_Door.Get()) : nullptr;
 	if (door && LevelDistance(m_pActor->origin, door->m_vCentre) < door->m_fPassRadius && !door->RequestPassage(m_pActor)) {
 		return ESK_STOP_AND_HOLD;
 	}
@@ -688,7 +687,7 @@ bool CTAIBaseBehavior::NeedStopForDirection() const {
 
 bool CTAIBaseBehavior::NeedStopForDoorWait() {
 	static constexpr f32 LONGEST_WAIT = 10, NEAR = 2000;
-	CDoor* door = m_pCurrent && m_pLink && (m_pLink->flags & NLF_DOOR) ? GetDoor(m_pLink->door) : nullptr;
+	CDoor* door = m_pCurrent && m_pLink && (m_pLink->flags & NLF_DOOR) ? GetDoor(g_pEM->GetEntityAt(m_pLink->door)) : nullptr;
 	if (!door || door->IsPassable()) {
 		if (door) {
 			m_flDoorWait = 0;

@@ -401,7 +401,7 @@ void CTAIBaseBehavior::DebugDraw(bool drawPath) {
 void CTAIBaseBehavior::DrawPath() {
 	if (m_pPath) {
 		m_pPath->Print(0xFFFF0000);
-		CEntity* door = g_pEM->GetEntityAt(m_pPath->m_nDoorEntity);
+		CEntity* door = m_pPath->m_Door.Get();
 		if (door && IsDoorEntity(*door)) {
 			door->DebugDraw();
 		}

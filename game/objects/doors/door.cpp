@@ -13,6 +13,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
 #include "game/core/events/event_names.h"
@@ -37,6 +38,7 @@ CDoor::CDoor() {
 }
 
 CDoor::~CDoor() {
+	ForgetDoorLinks(dwNumber);
 	DeleteSolidShadow(m_pShadow, m_Contact);
 }
 

@@ -45,6 +45,12 @@ TEST_CASE("links find the door that they lead through") {
 	game.ground.links[0].flags &= u16(~NLF_DOOR);
 	game.ground.ReportDoorLinks();
 	CHECK(game.Printed("door link error: link from 0 to 1 pass through the door 1, but this link is not markered"));
+
+	// Whatever gets its index isn't taken for the door.
+	const i32 index = game.door->dwNumber;
+	game.em.Destroy(game.door);
+	CHECK(game.Add(ET_DOOR, {5000, 0, 0})->dwNumber == index);
+	CHECK(game.ground.links[1].door == NO_ENTITY);
 }
 
 TEST_CASE("a door link without a door is none") {

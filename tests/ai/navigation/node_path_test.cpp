@@ -76,11 +76,10 @@ TEST_CASE("a path knows the first door ahead") {
 		game.ground.nodes[node].links->door = u16(70 + node);
 	}
 	CNodePath* path = game.FindPath(0, 4);
-	Ids doors = {path->m_nDoorEntity};
-	while (path->Advance()) {
-		doors.push_back(path->m_nDoorEntity);
+	for (const i32 door : {72, 72, 72, 72, 72, 73}) {
+		CHECK(path->m_Door.IsAt(door));
+		path->Advance();
 	}
-	CHECK(doors == Ids{72, 72, 72, 72, 72, 73});
 }
 
 TEST_CASE("how far the way ahead goes on without a sharp turn") {

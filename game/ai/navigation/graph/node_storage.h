@@ -250,6 +250,9 @@ constexpr BBox LinkBox(const TNavLink& link) {
 // Whether the link, with its free width and height, touches the box.
 bool LinkCrossesBox(const TNavLink& link, const QVec3& from, const QVec3& to, const BBox& box);
 
+// Before a door is deleted: links, also those of the open node editor, only know its index, which another entity gets.
+void ForgetDoorLinks(i32 door);
+
 void Create_Nodes();
 void ShutdownNodes();
 // Null before Create_Nodes.

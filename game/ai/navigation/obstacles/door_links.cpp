@@ -5,6 +5,7 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/nav_trace.h"
+#include "game/editors/navigation/node_editor.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/entities/traces/trace_request.h"
 
@@ -51,6 +52,21 @@ void CNodeStorage::ClearLonelyDoorFlags() {
 		TNavNode& node = nodes[i];
 		if (std::none_of(node.links, node.links + node.linkCount, [](const TNavLink& link) { return link.door != NO_ENTITY; })) {
 			ChangeNode(node, node.flags & ~NNF_DOOR);
+		}
+	}
+}
+
+void ForgetDoorLinks(i32 door) {
+	for (i32 i = 0; g_pGroundNodes && i < g_pGroundNodes->linkCount; i++) {
+		if (TNavLink& link = g_pGroundNodes->links[i]; link.door == door) {
+			g_pGroundNodes->ChangeLink(link, link.flags, NO_ENTITY);
+		}
+	}
+	if (g_pNodeEditor) {
+		for (i32 id : g_pNodeEditor->nodes) {
+			for (TEditLink* link = g_pNodeEditor->nodes[id].linkHead; link; link = link->next) {
+				link->door = link->door == door ? u16(NO_ENTITY) : link->door;
+			}
 		}
 	}
 }

@@ -113,13 +113,13 @@ bool CNodePath::LoadDebug(const char* fileName, CTAIMaster* owner) {
 }
 
 void CNodePath::FindDoorAhead() {
-	m_nDoorEntity = NO_ENTITY;
+	m_Door = {};
 	for (i32 i = GetHeading(); i < m_nCount - 1; i++) {
 		const TNavNode& from = *m_ppNodes[i];
 		const TNavNode& to = *m_ppNodes[i + 1];
 		const TNavLink* link = from.flags & to.flags & NNF_DOOR ? from.FindLink(to.id) : nullptr;
 		if (link && (link->flags & NLF_DOOR)) {
-			m_nDoorEntity = link->door;
+			m_Door = TEntityRef::At(link->door);
 			return;
 		}
 	}
@@ -193,13 +193,13 @@ void CNodePath::Print(u32 colour) {
 
 void CNodePath::Archive(CMedia& media) {
 	media.Mark("path_begin");
-	u32 count = u32(m_nCount), door = u32(m_nDoorEntity), owner = u32(m_pOwner ? m_pOwner->m_nPoolIndex : -1);
+	u32 count = u32(m_nCount), owner = u32(m_pOwner ? m_pOwner->m_nPoolIndex : -1);
 	media.Archive(count);
 	media.Archive(m_fTravelled);
 	media.Archive(m_fTotalLength);
 	media.Archive(m_fStraightLength);
 	media.ArchiveLong(m_nCursor);
-	media.Archive(door);
+	ArchiveUnsignedIndex(m_Door, media);
 	media.ArchiveLong(m_nStraightEnd);
 	media.Archive(owner);
 	if (media.saving) {
@@ -210,7 +210,6 @@ void CNodePath::Archive(CMedia& media) {
 	} else {
 		// The squad has saved its visits itself.
 		m_pOwner = GetPooledMaster(i32(owner));
-		m_nDoorEntity = i32(door);
 		LoadNodes(media, count);
 	}
 	media.Mark("path_end");

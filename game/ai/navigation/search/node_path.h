@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/types.h"
+#include "game/entities/entity_ref.h"
 
 class CMedia;
 class CTAIMaster;
@@ -39,9 +40,9 @@ public:
 	i32 m_nCursor = 0; // index of the next node for Advance
 	CTAIMaster* m_pOwner = nullptr;
 	i32 m_nPoolIndex = -1;
-	i32 m_nDoorEntity = NO_ENTITY; // the first door ahead
-	i32 m_nStraightEnd = 0;        // the last segment that m_fStraightLength counts
-	i32 m_nNextFree = -1;          // -1 while the path is in use
+	TEntityRef m_Door;      // the first one ahead
+	i32 m_nStraightEnd = 0; // the last segment that m_fStraightLength counts
+	i32 m_nNextFree = -1;   // -1 while the path is in use
 
 private:
 	// The node that the actor heads for, or the start.
