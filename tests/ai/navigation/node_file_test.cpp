@@ -79,6 +79,22 @@ TEST_CASE("a graph is the same after it was saved and read, except for temporary
 	CHECK(ground.linkCrc == linkCrc);
 }
 
+TEST_CASE("nodes on a bridge must be met exactly, from one head to the other") {
+	// A platform with a bridge to a ledge along a wall, which is as narrow.
+	NavGame game("box -8000 0 -4000  0 3000 4000\nbox 0 2800 -800  6000 3000 800\n"
+	             "box 6000 0 -4000  7500 3000 4000\nbox 7500 0 -4000  8000 6000 4000\n");
+	const f32 height = 3300;
+	NavGame::Draw({{-4000, height, 0}, {-200, height, 3000}, {-200, height, 0}, {3000, height, 0}, {6750, height, 3000}});
+	nd_autoaccuratelinklimit.Record()->SetInt(-1);
+	game.ground.IndexNodes(false);
+	REQUIRE(game.ground.SaveStorage());
+	REQUIRE(game.ground.LoadStorage());
+	for (i32 i = 0; i < 5; i++) {
+		CAPTURE(i);
+		CHECK(bool(game.ground.nodes[i].flags & NNF_ACCURATE) == (i >= 2));
+	}
+}
+
 TEST_CASE("another kind of file leaves the graph unchanged, without a message") {
 	FileGame game;
 	const std::string file = game.File();

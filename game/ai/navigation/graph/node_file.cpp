@@ -5,11 +5,14 @@
 
 #include "engine/file_writer.h"
 #include "engine/game_import.h"
+#include "engine/math/angles.h"
+#include "engine/math/vector.h"
 #include "engine/memory_manager.h"
 #include "game/ai/navigation/graph/node_file_records.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/crc32.h"
 #include "game/core/level_state.h"
 #include "game/core/text/text_file.h"
@@ -158,6 +161,32 @@ void CNodeStorage::NumberParts() {
 	}
 }
 
+// Whether the way there is as narrow as on a bridge or plank: around the node, drops separate ground from ground.
+static bool IsOnBridge(const TNavNode& node) {
+	static constexpr i32 DIRECTIONS = 12;
+	static constexpr f32 ROOM = 1000;
+	static constexpr QVec3 DROP = {0, 1200, 0};
+	QVec3 around[DIRECTIONS];
+	bool isGround[DIRECTIONS], hasDrop = false;
+	for (i32 i = 0; i < DIRECTIONS; i++) {
+		around[i] = node.pos + AngleForward({0, 360.0f / DIRECTIONS * f32(i), 0}) * ROOM;
+		const TraceResult ground = NavTrace(around[i], around[i] - DROP, {}, GROUND_MASK);
+		isGround[i] = ground.startSolid || ground.fraction < 1;
+		hasDrop |= !isGround[i];
+	}
+	if (!hasDrop) {
+		return false;
+	}
+	for (i32 i = 0; i < DIRECTIONS; i++) {
+		isGround[i] = isGround[i] && NavTrace(node.pos, around[i], {}, GROUND_MASK).fraction == 1;
+	}
+	i32 borders = 0;
+	for (i32 i = 0; i < DIRECTIONS; i++) {
+		borders += isGround[i] != isGround[(i + 1) % DIRECTIONS];
+	}
+	return borders > 2;
+}
+
 // Called when nodes, links and cells are in place.
 void CNodeStorage::StartUsing() {
 	ResetLinks();
@@ -170,7 +199,7 @@ void CNodeStorage::StartUsing() {
 	// The checksums come first, because the following changes aren't part of the saved graph. The node editor doesn't get
 	// them either. Soldiers need them both in a loaded graph and in one that was accepted from the editor.
 	for (i32 i = 0; i < nodeCount; i++) {
-		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int()) {
+		if (nodes[i].linkCount <= nd_autoaccuratelinklimit.Int() || (kind == NSK_GROUND && IsOnBridge(nodes[i]))) {
 			ChangeNode(nodes[i], nodes[i].flags | NNF_ACCURATE);
 		}
 	}
