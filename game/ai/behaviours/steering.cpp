@@ -10,6 +10,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/tactical_behavior.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
@@ -111,6 +112,14 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	return true;
 }
 
+// Whether there is no ground where he will be in a moment.
+static bool LeadsOverEdge(const QVec3& here, const QVec3& way) {
+	static constexpr f32 AHEAD = 700;
+	static constexpr QVec3 RISE = {0, 600, 0}, DROP = {0, 900, 0};
+	const QVec3 there = here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD;
+	return NavTrace(there + RISE, there - DROP, {}, GROUND_MASK).fraction >= 1;
+}
+
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 	static constexpr f32 ARRIVED = 0.001f, WEAK = 0.01f;
 	SetState(AIBS_OBSTACLE, false);
@@ -129,6 +138,11 @@ bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {
 		SetState(AIBS_OBSTACLE, m_vObstacleForce.x + m_vObstacleForce.y + m_vObstacleForce.z > 1);
 	}
 	m_vResultForce = m_vObstacleForce + m_vTargetForce;
+	if (const QVec3& here = m_pActor->origin;
+	    m_vObstacleForce != QVec3{} && LeadsOverEdge(here, m_vResultForce) && !LeadsOverEdge(here, m_vTargetForce)) {
+		m_vObstacleForce = {}; // nothing pushes him off a bridge or ledge
+		m_vResultForce = m_vTargetForce;
+	}
 	if (VectorLengthSquared(m_vResultForce) < WEAK) {
 		return false;
 	}
