@@ -204,7 +204,7 @@ void CMonster::ThrowItem(CPhysicItem* item, i32 count) {
 
 // Who stands before a wall, a pane or a closed door would lose it behind that.
 void CMonster::PlaceItem(CPhysicItem& item, const QVec3& position, const QMatrix3& turn) {
-	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM | ET_BREAKABLE;
+	static constexpr u32 IN_THE_WAY = ET_DOOR | ET_DOOREX | ET_CUSTOM | ET_BREAKABLE | ET_TECHNICS;
 	static constexpr i32 STOPS_OBJECTS = 0x8;
 	static constexpr BBox ROOM_TO_TURN = {{-300, -100, -300}, {300, 100, 300}};
 	QVec3 centre;
