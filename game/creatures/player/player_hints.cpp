@@ -141,7 +141,7 @@ CEntity* CPlayer::FindScannedItem() {
 	request.filter.stateMask = ESB_BLINKING_ITEM;
 	request.filter.radiusFactor = game_physic_item_trace_grow.Float();
 	SweepTraceOverlap(request);
-	return IsTraceHit(hit) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	return IsTraceHit(hit) && IsWayFree(start, hit.end) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 }
 
 // Finds the item that he looks at, which his client shows highlighted.
