@@ -188,6 +188,15 @@ TEST_CASE("a trigger lists only its own kinds of activators, and reads its setti
 	CHECK(trigger.m_aActivators.IsEmpty());
 }
 
+TEST_CASE("a player hears the music of an area when he comes, not once more when he leaves others there") {
+	TriggerGame game("\ttrigger_type audio_ctrl\n\ttrack_name 'waltz'");
+	game.trigger->OnEnter(game.first);
+	game.trigger->OnEnter(game.player);
+	game.trigger->OnLeave(game.player);
+	const auto isTrack = [](const SentEffect& sent) { return sent.record.type == EFX_AUDIOCTRL; };
+	CHECK(std::ranges::count_if(game.recorder.effects, isTrack) == 1);
+}
+
 TEST_CASE("a trigger that only some may switch goes off when they leave, whoever else has tried") {
 	TriggerGame game("\ttrigger_type multi");
 	game.Tell(game.trigger, ET_UniqueActivators, "", game.first->dwNumber);

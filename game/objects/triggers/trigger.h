@@ -130,6 +130,7 @@ private:
 	// --- Switching ---
 	bool Counts(const CEntity& entity) const override;
 	bool IsNewActivator(const CEntity& entity) const;
+	void AddActivator(CEntity& entity);
 	void OnAppear(CEntity& newcomer) override;
 	void OnGone(const TEntityRef& entity) override;
 	void CheckInside();
@@ -142,7 +143,7 @@ private:
 	void SetLightVariable(bool on);
 	void SendUseMessage(const TEntityRef& who, bool show);
 	void UpdateUseMessage(bool show);
-	void SendTrack();
+	void SendTrack(const CEntity& player) const;
 	bool IsWaitingForReset() const;
 	void UpdateReset();
 	CEntity* GetLastClient() const;

@@ -64,6 +64,14 @@ bool CTrigger::IsNewActivator(const CEntity& entity) const {
 	return Counts(entity) && !m_aActivators.Has(GetListed(entity));
 }
 
+// Who goes keeps the music, until he comes into the area of another one.
+void CTrigger::AddActivator(CEntity& entity) {
+	m_aActivators.Add(GetListed(entity));
+	if (m_nTriggerType == TRT_AUDIO_CTRL && entity.m_pClientRecord) {
+		SendTrack(entity);
+	}
+}
+
 void CTrigger::OnEnter(CEntity* other) {
 	if (!(other->m_dwType & m_dwActivators)) {
 		return;
@@ -73,7 +81,7 @@ void CTrigger::OnEnter(CEntity* other) {
 		return;
 	}
 	m_LastActivator = GetListed(*other);
-	m_aActivators.Add(m_LastActivator);
+	AddActivator(*other);
 	UpdateActivation();
 	UpdateUseMessage(true);
 }
@@ -100,7 +108,7 @@ void CTrigger::OnAppear(CEntity& newcomer) {
 	if (m_aActivators.IsEmpty()) {
 		OnEnter(&newcomer);
 	} else if (IsNewActivator(newcomer)) {
-		m_aActivators.Add(GetListed(newcomer));
+		AddActivator(newcomer);
 		SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
 		UpdateUseMessage(true);
 	}
@@ -130,7 +138,7 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 	for (i32 i = 0; i < inside.count; i++) {
 		if (IsNewActivator(*inside.entities[i])) {
 			m_LastActivator = GetListed(*inside.entities[i]);
-			m_aActivators.Add(m_LastActivator);
+			AddActivator(*inside.entities[i]);
 		}
 	}
 	if (!m_aActivators.IsEmpty()) {
@@ -172,11 +180,6 @@ void CTrigger::UpdateActivation() {
 		}
 		break;
 	case TRT_MANUALDELAY: Activate(false); break;
-	case TRT_AUDIO_CTRL:
-		if (occupied != bool(m_dwSwitchState & 1)) {
-			SendTrack();
-		}
-		break;
 	default: break;
 	}
 }
@@ -444,15 +447,13 @@ CEntity* CTrigger::GetLastClient() const {
 	return entity && entity->m_pClientRecord ? entity : nullptr;
 }
 
-void CTrigger::SendTrack() {
-	if (const CEntity* player = GetLastClient()) {
-		ClientFXRecord track;
-		track.originator = 2;
-		track.type = EFX_AUDIOCTRL;
-		track.flags = FXF_INFO;
-		track.SetText(m_sTrackName.text);
-		gm->SendUniClientFX(player->GetClientNum(), &track);
-	}
+void CTrigger::SendTrack(const CEntity& player) const {
+	ClientFXRecord track;
+	track.originator = 2;
+	track.type = EFX_AUDIOCTRL;
+	track.flags = FXF_INFO;
+	track.SetText(m_sTrackName.text);
+	gm->SendUniClientFX(player.GetClientNum(), &track);
 }
 
 void CTrigger::EH_MsgToLastActivator(CEvent* event) {
