@@ -259,6 +259,18 @@ i32 CTAIBaseBehavior::GetVisibilityToEnemy() const {
 	return enemy && m_pActor->m_nMasterSlot >= 0 ? enemy->m_EVis[m_pActor->m_nMasterSlot] : 0;
 }
 
+bool CTAIBaseBehavior::KnowsEnemyPlace() const {
+	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
+}
+
+bool CTAIBaseBehavior::IsEnemyAtNode() const {
+	static constexpr f32 SAME_HEIGHT = 750;
+	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
+	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
+	return node && node->IsInRadius(enemy->origin, 2 * f32(node->radius)) &&
+	       std::fabs(std::trunc(enemy->origin.y - node->pos.y)) <= SAME_HEIGHT;
+}
+
 bool CTAIBaseBehavior::IsAttackBusy() {
 	return m_pActor->AIR_IsAttackBusy();
 }

@@ -105,17 +105,9 @@ bool CTAIBaseBehavior::SubCondition_CTAIBThrowGrenade(u32 permission) {
 	return !IsPointApproached() && weapon && weapon->GetWeaponType() == EWT_GRENADE && m_pActor->HasEnemy();
 }
 
-// The enemy must stand near a node, and not above or below it.
 bool CTAIBaseBehavior::SubCondition_CTAIBContactMain(u32 permission) {
-	static constexpr f32 SAME_HEIGHT = 750;
-	if (IsRoping(*m_pActor) || IsPointApproached() || !m_pActor->AIR_LastEnemyNoDoubt() || !m_pActor->AIR_CanMeleeAttack() ||
-	    m_pActor->m_fContactAttackBlock > g_fAITime) {
-		return false;
-	}
-	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
-	const TNavNode* node = enemy ? enemy->GetFrameNode() : nullptr;
-	return node && node->IsInRadius(enemy->origin, 2 * f32(node->radius)) &&
-	       std::fabs(std::trunc(enemy->origin.y - node->pos.y)) <= SAME_HEIGHT &&
+	return !IsRoping(*m_pActor) && !IsPointApproached() && m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_CanMeleeAttack() &&
+	       m_pActor->m_fContactAttackBlock <= g_fAITime && IsEnemyAtNode() &&
 	       m_pActor->AIR_DistToEnemy() < m_pActor->m_MeleeDistances[0] && CanReachEnemyDirectly();
 }
 

@@ -236,6 +236,9 @@ public:
 	// The place that he keeps away from: the centre of his squad's enemies. It moves, so ask again for each plan.
 	QVec3 GetDangerPoint() const;
 	i32 GetVisibilityToEnemy() const; // how well the enemy sees him, as the squad believes
+	bool KnowsEnemyPlace() const;     // and not only from his squad
+	// Whether the enemy is near a node, and not above or below it, so that he can be struck down there.
+	bool IsEnemyAtNode() const;
 	bool IsAttackBusy();
 	bool IsEnemyPlayer() const;
 	bool IsEnemyLow() const; // he ducks or lies, so only kicks reach him

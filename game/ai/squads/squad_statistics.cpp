@@ -29,7 +29,15 @@ struct TSpread {
 			minSlot = slot;
 		}
 	}
-	Value GetAverage(i32 count) const { return Value(f32(sum) * (1.0f / f32(count))); }
+	void Store(i32 count, Value& average, Value& highest, Value& lowest) const {
+		average = Value(f32(sum) * (1.0f / f32(count)));
+		highest = max;
+		lowest = min;
+	}
+	void StoreSlots(i32& highest, i32& lowest) const {
+		highest = maxSlot;
+		lowest = minSlot;
+	}
 
 	Value sum = 0;
 	Value max = std::numeric_limits<Value>::lowest();
@@ -138,18 +146,10 @@ void CTAIMaster::UpdateEnemyStats() {
 			cover.Add(friendSlot, enemy.m_ECover[friendSlot]);
 		}
 		distances += distance.sum;
-		enemy.m_fAvgDist = distance.GetAverage(friendCount);
-		enemy.m_fMaxDist = distance.max;
-		enemy.m_fMinDist = distance.min;
-		enemy.m_nAvgFVis = view.GetAverage(friendCount);
-		enemy.m_nMaxFVis = view.max;
-		enemy.m_nMinFVis = view.min;
-		enemy.m_nAvgECover = cover.GetAverage(friendCount);
-		enemy.m_nMaxECover = cover.max;
-		enemy.m_nMinECover = cover.min;
-		enemy.m_nAvgDir = direction.GetAverage(friendCount);
-		enemy.m_nMaxDir = direction.max;
-		enemy.m_nMinDir = direction.min;
+		distance.Store(friendCount, enemy.m_fAvgDist, enemy.m_fMaxDist, enemy.m_fMinDist);
+		view.Store(friendCount, enemy.m_nAvgFVis, enemy.m_nMaxFVis, enemy.m_nMinFVis);
+		cover.Store(friendCount, enemy.m_nAvgECover, enemy.m_nMaxECover, enemy.m_nMinECover);
+		direction.Store(friendCount, enemy.m_nAvgDir, enemy.m_nMaxDir, enemy.m_nMinDir);
 	}
 	const i32 pairs = m_Enemies.GetCount() * friendCount;
 	m_fAvgPairDist = pairs < 1 ? 0 : distances * (1.0f / f32(pairs));
@@ -185,26 +185,14 @@ static void MeasureFriend(const CTAIMaster& master, i32 friendSlot, CTAIFriend& 
 		direction.Add(slot, master.m_PairDir[friendSlot][slot]);
 	}
 	const i32 count = master.m_Enemies.GetCount();
-	member.m_fAvgDist = distance.GetAverage(count);
-	member.m_fMaxDist = distance.max;
-	member.m_fMinDist = distance.min;
-	member.m_nMaxDistEnemy = distance.maxSlot;
-	member.m_nMinDistEnemy = distance.minSlot;
-	member.m_nAvgEVis = view.GetAverage(count);
-	member.m_nMaxEVis = view.max;
-	member.m_nMinEVis = view.min;
-	member.m_nMaxEVisEnemy = view.maxSlot;
-	member.m_nMinEVisEnemy = view.minSlot;
-	member.m_nAvgFCover = cover.GetAverage(count);
-	member.m_nMaxFCover = cover.max;
-	member.m_nMinFCover = cover.min;
-	member.m_nMaxFCoverEnemy = cover.maxSlot;
-	member.m_nMinFCoverEnemy = cover.minSlot;
-	member.m_nAvgDir = direction.GetAverage(count);
-	member.m_nMaxDir = direction.max;
-	member.m_nMinDir = direction.min;
-	member.m_nMaxDirEnemy = direction.maxSlot;
-	member.m_nMinDirEnemy = direction.minSlot;
+	distance.Store(count, member.m_fAvgDist, member.m_fMaxDist, member.m_fMinDist);
+	distance.StoreSlots(member.m_nMaxDistEnemy, member.m_nMinDistEnemy);
+	view.Store(count, member.m_nAvgEVis, member.m_nMaxEVis, member.m_nMinEVis);
+	view.StoreSlots(member.m_nMaxEVisEnemy, member.m_nMinEVisEnemy);
+	cover.Store(count, member.m_nAvgFCover, member.m_nMaxFCover, member.m_nMinFCover);
+	cover.StoreSlots(member.m_nMaxFCoverEnemy, member.m_nMinFCoverEnemy);
+	direction.Store(count, member.m_nAvgDir, member.m_nMaxDir, member.m_nMinDir);
+	direction.StoreSlots(member.m_nMaxDirEnemy, member.m_nMinDirEnemy);
 }
 
 // When every friend has been idle for long enough, the squad may sleep.

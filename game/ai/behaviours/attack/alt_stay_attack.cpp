@@ -13,9 +13,6 @@ bool CTAIBAltStayAttack::Begin() {
 }
 
 bool CTAIBAltStayAttack::Evaluate() {
-	if (m_nState == APPROACH) {
-		CheckPosition();
-	}
 	return CTAIBStayAttack::Evaluate() && !m_bHasResult;
 }
 
@@ -54,23 +51,12 @@ bool CTAIBAltStayAttack::SubCondition_CTAIBFindItems(u32 permission) {
 	return true;
 }
 
-void CTAIBAltStayAttack::OnSubBehaviorStart() {
-	if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
-		KeepFromClimbing();
-	}
-}
-
 void CTAIBAltStayAttack::RestoreAfterSubBehavior() {
 	CTAIBStayAttack::RestoreAfterSubBehavior();
 	if (m_pSubBehavior->GetType() == behavior_finditems) {
 		m_fItemCheckTime = g_fAITime + 10;
 		if (m_pParent && m_pParent->GetType() == behavior_pistoluse && m_pSubBehavior->m_dwResult == ebrGoalReached) {
 			SetResult(ebrReady);
-		}
-	} else if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
-		EndApproach();
-		if (m_nState == APPROACH) {
-			SelectState(STAY);
 		}
 	}
 }

@@ -9,10 +9,8 @@ public:
 	bool Begin() override;
 	bool Evaluate() override;
 	bool CheckSubBehaviors() override;
-	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_nState == APPROACH; }
 	bool SubCondition_CTAIBContactMain(u32 permission) override;
 	bool SubCondition_CTAIBFindItems(u32 permission) override;
-	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;
 
 protected:

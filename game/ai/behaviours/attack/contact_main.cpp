@@ -126,7 +126,7 @@ bool CTAIBContactMain::TakeFormerWeapon() {
 // --- How to fight now
 
 CTAIBContactMain::State CTAIBContactMain::ChooseState() {
-	static constexpr f32 BEYOND_REACH = 1500, SAME_HEIGHT = 750, SLOW = 1000;
+	static constexpr f32 BEYOND_REACH = 1500, SLOW = 1000;
 	if (!m_pActor->AIR_LastEnemyActual()) {
 		return ecmsIdle;
 	}
@@ -134,12 +134,10 @@ CTAIBContactMain::State CTAIBContactMain::ChooseState() {
 	if (!enemy) {
 		return ecmsRun;
 	}
-	const TNavNode* node = enemy->GetFrameNode();
-	if (!node || !node->IsInRadius(enemy->origin, 2 * f32(node->radius)) ||
-	    std::fabs(std::trunc(enemy->origin.y - node->pos.y)) > SAME_HEIGHT) {
+	if (!IsEnemyAtNode()) {
 		return ecmsIdle;
 	}
-	const bool isAtSameNode = node == m_pActor->GetFrameNode(); // then there is no way to run along
+	const bool isAtSameNode = enemy->GetFrameNode() == m_pActor->GetFrameNode(); // then there is no way to run along
 	if (!CanReachEnemyDirectly()) {
 		return isAtSameNode ? ecmsIdle : ecmsRun;
 	}

@@ -50,9 +50,8 @@ void CTAIBContactStayAttack::SetMoveType(i32 type) {
 
 // --- A frame
 
-void CTAIBContactStayAttack::Face(f32 yaw) {
-	m_pActor->AIC_SetBodyYaw(yaw);
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
+void CTAIBContactStayAttack::Face(const QVec3& point) {
+	TurnTo(point);
 	m_pActor->AIC_SetAimPitch(0);
 }
 
@@ -66,35 +65,26 @@ void CTAIBContactStayAttack::ProcessStay() {
 		m_nState = CHOOSE;
 	}
 	UpdateMovement();
-
-	CEntity* enemy = KnowsEnemyPlace() ? m_pActor->AIR_GetEnemyPtr() : nullptr;
-	const bool isLow = enemy && enemy->GetMonster() && enemy->GetMonster()->IsBodyLow();
-	f32 yaw = m_pActor->m_LegsYaw.current;
-	if (isLow) {
-		if (!FindMeleePosition(*enemy)) {
-			QVec3 head;
-			enemy->GetOrigin(head, BP_HEAD);
-			Face(m_pActor->AIR_YawToPoint(head));
-			m_pActor->m_pAttackBrain->m_dwFlags |= ABF_HOLD_FIRE;
-			return;
-		}
-		yaw = m_pActor->AIR_YawToPoint(m_vEnemyBody);
-	} else if (KnowsEnemyPlace()) {
-		yaw = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
-	} else if (m_dwState & AIBS_LOOKPOINT) {
-		yaw = m_pActor->AIR_YawToPoint(m_vLookPoint);
-	}
-	Face(yaw);
-	m_pActor->m_pAttackBrain->m_dwFlags &= ~NO_ATTACK;
-	if (isLow) {
-		GoToKick(yaw);
-	} else {
+	u32& requests = m_pActor->m_pAttackBrain->m_dwFlags;
+	CEntity* enemy = KnowsEnemyPlace() && IsEnemyLow() ? m_pActor->AIR_GetEnemyPtr() : nullptr;
+	if (!enemy) {
+		FaceEnemyOrLookPoint();
+		requests &= ~NO_ATTACK;
 		StopPointApproach();
+	} else if (FindMeleePosition(*enemy)) {
+		Face(m_vEnemyBody);
+		requests &= ~NO_ATTACK;
+		GoToKick();
+	} else {
+		QVec3 head;
+		enemy->GetOrigin(head, BP_HEAD);
+		Face(head);
+		requests |= ABF_HOLD_FIRE;
 	}
 }
 
 // He doesn't strike on the way.
-void CTAIBContactStayAttack::GoToKick(f32 yaw) {
+void CTAIBContactStayAttack::GoToKick() {
 	static constexpr f32 THERE = 450;
 	if (LevelDistance(m_pActor->origin, m_vKickPlace) <= THERE) {
 		if (IsPointApproached()) {
@@ -114,7 +104,7 @@ void CTAIBContactStayAttack::GoToKick(f32 yaw) {
 		LookStraight();
 	}
 	if (!ApplyMoveDirection(m_vKickPlace, true) || (body && body->m_nMoveMode == MSJM_XZFIXING)) {
-		Face(yaw);
+		Face(m_vEnemyBody);
 	} else {
 		m_pActor->m_pAttackBrain->m_dwFlags |= NO_ATTACK;
 	}

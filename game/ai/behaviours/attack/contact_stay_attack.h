@@ -20,10 +20,10 @@ protected:
 	bool IsLookingToWall() override { return false; }
 
 private:
-	void GoToKick(f32 yaw);
+	void GoToKick();
 	bool FindMeleePosition(CEntity& enemy);
 	bool IsKickPositionFree(const QVec3& place);
-	void Face(f32 yaw);
+	void Face(const QVec3& point);
 
 	QVec3 m_vEnemyBody; // the point that he strikes
 	QVec3 m_vKickPlace; // where he stands for this

@@ -13,13 +13,6 @@ bool CTAIBDistanceStayAttack::Begin() {
 	return CTAIBStayAttack::Begin();
 }
 
-bool CTAIBDistanceStayAttack::Evaluate() {
-	if (m_nState == APPROACH) {
-		CheckPosition();
-	}
-	return CTAIBStayAttack::Evaluate();
-}
-
 bool CTAIBDistanceStayAttack::CheckSubBehaviors() {
 	return CTAIBStayAttack::CheckSubBehaviors() ||
 	       StartByRules(*this, {{behavior_contactmain, ExitDistLine},
@@ -58,21 +51,10 @@ bool CTAIBDistanceStayAttack::SubCondition_CTAIBTwoGunStayAttack(u32 permission)
 	return m_pActor->HasSecondGun();
 }
 
-void CTAIBDistanceStayAttack::OnSubBehaviorStart() {
-	if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
-		KeepFromClimbing();
-	}
-}
-
 void CTAIBDistanceStayAttack::RestoreAfterSubBehavior() {
 	static constexpr f32 AFTER_TWO_GUNS = 7;
 	CTAIBStayAttack::RestoreAfterSubBehavior();
 	if (m_pSubBehavior->GetType() == behavior_twogunstayattack) {
 		m_fItemCheckTime = g_fAITime + AFTER_TWO_GUNS;
-	} else if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
-		EndApproach();
-		if (m_nState == APPROACH) {
-			SelectState(STAY);
-		}
 	}
 }

@@ -6,13 +6,10 @@
 class CTAIBDistanceStayAttack : public CTAIBStayAttack {
 public:
 	bool Begin() override;
-	bool Evaluate() override;
 	bool CheckSubBehaviors() override;
-	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_nState == APPROACH; }
 	bool SubCondition_CTAIBReloading(u32 permission) override;
 	bool SubCondition_CTAIBRepairWeapon(u32 permission) override;
 	bool SubCondition_CTAIBFindItems(u32 permission) override;
 	bool SubCondition_CTAIBTwoGunStayAttack(u32 permission) override;
-	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;
 };

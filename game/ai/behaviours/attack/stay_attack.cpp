@@ -56,10 +56,13 @@ bool CTAIBStayAttack::Begin() {
 
 void CTAIBStayAttack::Stop() {
 	CTAIBaseBehavior::Stop();
-	EndApproach();
+	m_NoClimb.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOCLIMB);
 }
 
 bool CTAIBStayAttack::Evaluate() {
+	if (m_nState == APPROACH) {
+		CheckPosition();
+	}
 	if (UpdateSubBehavior()) {
 		return true;
 	}
@@ -129,10 +132,6 @@ void CTAIBStayAttack::SelectState(State forced) {
 	m_fStateDuration *= forced != CHOOSE ? 2 : 1;
 }
 
-bool CTAIBStayAttack::KnowsEnemyPlace() const {
-	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
-}
-
 bool CTAIBStayAttack::LeaveBadPlace() {
 	if (HasDamageAlarm()) {
 		m_fBadPositionForceTime = g_fAITime + Between(1, 1.5f);
@@ -161,14 +160,17 @@ void CTAIBStayAttack::ProcessStay() {
 		m_nState = CHOOSE;
 	}
 	UpdateMovement();
+	FaceEnemyOrLookPoint();
+}
+
+void CTAIBStayAttack::FaceEnemyOrLookPoint() {
 	f32 yaw = m_pActor->m_LegsYaw.current;
 	if (KnowsEnemyPlace()) {
 		yaw = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
 	} else if (m_dwState & AIBS_LOOKPOINT) {
 		yaw = m_pActor->AIR_YawToPoint(m_vLookPoint);
 	}
-	m_pActor->AIC_SetBodyYaw(yaw);
-	m_pActor->AIC_SetLegsYaw(yaw, 0);
+	TurnToYaw(yaw);
 	m_pActor->AIC_SetAimPitch(0);
 }
 
@@ -433,24 +435,21 @@ bool CTAIBStayAttack::IsLookingToWall() {
 // --- Sub-behaviours
 
 void CTAIBStayAttack::OnSubBehaviorStart() {
-	if (m_pSubBehavior->GetType() == behavior_finditems) {
-		m_bItemSearchFailed = false;
+	if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
+		m_NoClimb.Keep(m_pActor->m_dwActorSettings & AIAP_NOCLIMB);
+		m_pActor->m_dwActorSettings |= AIAP_NOCLIMB;
 	}
 }
 
 void CTAIBStayAttack::RestoreAfterSubBehavior() {
 	if (m_pSubBehavior->GetType() == behavior_finditems && m_pSubBehavior->m_dwResult != ebrGoalReached) {
 		m_bItemSearchFailed = true;
+	} else if (m_pSubBehavior->GetType() == behavior_attacktoposition) {
+		m_NoClimb.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOCLIMB);
+		if (m_nState == APPROACH) {
+			SelectState(STAY);
+		}
 	}
-}
-
-void CTAIBStayAttack::KeepFromClimbing() {
-	m_NoClimb.Keep(m_pActor->m_dwActorSettings & AIAP_NOCLIMB);
-	m_pActor->m_dwActorSettings |= AIAP_NOCLIMB;
-}
-
-void CTAIBStayAttack::EndApproach() {
-	m_NoClimb.PutBackFlag(m_pActor->m_dwActorSettings, AIAP_NOCLIMB);
 }
 
 // --- Debugging and saving

@@ -15,6 +15,7 @@ public:
 	void Archive(CMedia& media) override;
 	void ArchiveLater(CMedia& media) override;
 	TText GetDebugInfo() override;
+	bool SubCondition_CTAIBAttackToPosition(u32 permission) override { return m_nState == APPROACH; }
 	void OnSubBehaviorStart() override;
 	void RestoreAfterSubBehavior() override;
 	bool FindNewPath(bool skipPassedNode) override;
@@ -36,12 +37,9 @@ protected:
 	virtual bool IsLookingToWall();     // while in cover
 
 	void SelectState(State forced = CHOOSE);
-	void CheckPosition(); // while he approaches
 	bool LeaveBadPlace();
+	void FaceEnemyOrLookPoint();
 	bool CurrentPositionIsBad();
-	bool KnowsEnemyPlace() const; // and not only from his squad
-	void KeepFromClimbing();
-	void EndApproach();
 
 	State m_nState = CHOOSE;
 	f32 m_flNextAction = 0; // AI time at which the state ends
@@ -58,6 +56,7 @@ private:
 	};
 
 	void ProcessTravel();
+	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);
 	void StepOutOfFriend();
 	bool CanStepTo(const QVec3& place);

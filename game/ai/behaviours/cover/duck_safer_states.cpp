@@ -291,8 +291,7 @@ void CTAIBDuckSafer::LeaveTurning() {
 bool CTAIBDuckSafer::CheckLostEnemy() {
 	static constexpr f32 NEARLY_EMPTY = 0.3f, A_WHILE = 3;
 	const f32 unseen = g_fAITime - m_pActor->AIR_LastEnemyTime();
-	const bool isKnown = m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
-	if (isKnown || (m_pActor->m_dwMonsterFlags & MNF_DUCKED)) {
+	if (KnowsEnemyPlace() || (m_pActor->m_dwMonsterFlags & MNF_DUCKED)) {
 		m_fLostEnemyTime = -1;
 	} else if (GetStateTime() <= A_WHILE) {
 		return true;

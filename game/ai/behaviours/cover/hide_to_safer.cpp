@@ -241,11 +241,6 @@ bool CTAIBHideToSafer::IsToldBySquad() const {
 	return m_pActor->m_EnemyMemory.IsFromSquad();
 }
 
-// Along the cover, while he doesn't know himself where the enemy is.
-bool CTAIBHideToSafer::UseSaferLook() const {
-	return !m_pActor->AIR_LastEnemyNoDoubt() || IsToldBySquad();
-}
-
 // He only looks at places that aren't behind the next corner.
 void CTAIBHideToSafer::ListenForAlarm() {
 	static constexpr f32 HALF_WAY = 0.5f, NEAR = 1000;
@@ -271,7 +266,7 @@ f32 CTAIBHideToSafer::ChooseBodyYaw(f32 legsYaw) {
 		return m_pActor->AIR_YawToPoint(m_vAlarmPoint);
 	}
 	const f32 toEnemy = m_pActor->AIR_YawToPoint(m_pActor->AIR_LastEnemyPos());
-	return !UseSaferLook() && std::fabs(WrapDegreesSigned(legsYaw - toEnemy)) <= FARTHEST_TURN ? toEnemy : legsYaw;
+	return KnowsEnemyPlace() && std::fabs(WrapDegreesSigned(legsYaw - toEnemy)) <= FARTHEST_TURN ? toEnemy : legsYaw;
 }
 
 bool CTAIBHideToSafer::UpdateHide() {
@@ -356,7 +351,7 @@ TText CTAIBHideToSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"HIDE", "MOVE", "EXACT"};
 	return MakeText("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo().text, SEARCH_NAMES[m_eSearchMode], STATES[m_eState],
 	                m_bAlarmHeard    ? "alarm"
-	                : UseSaferLook() ? "safer"
+	                : !KnowsEnemyPlace() ? "safer"
 	                                 : "enemy",
 	                IsToldBySquad() ? "master" : "self", m_nSide == LEFT ? "left" : "right");
 }

@@ -59,7 +59,6 @@ private:
 	bool CheckReaction(State state);
 	bool HearsEnemy(State state);
 	void AimAhead();
-	bool UseSaferLook() const;
 	bool IsToldBySquad() const;
 
 	f32 m_fParam6 = 0;          // unused, but saved

@@ -36,9 +36,9 @@ bool StartFromLowCover(CBehavior& behavior) {
 	                               {behavior_attacktoposition, [](CBehavior&) -> TText { return "melee movetoenemy ? 9999999999"; }}});
 }
 
-// A soldier who can't shoot tries this from farther away. The enemy must be near a node, and at about the same height.
+// A soldier who can't shoot tries this from farther away.
 bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest) {
-	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f, SAME_HEIGHT = 750;
+	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f;
 	static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 	CActor& actor = *behavior.m_pActor;
 	const bool isEmpty = actor.IsCurrentWeaponOutOfAmmo();
@@ -49,13 +49,7 @@ bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTe
 	}
 	nextTest = g_fAITime + PAUSE;
 	const f32 way = PathLength(node, actor.AIR_LastEnemyNode(), true);
-	if (way < 0 || way >= DETOUR * limit || behavior.IsPointApproached() || !actor.AIR_CanMeleeAttack()) {
-		return false;
-	}
-	CEntity* enemy = actor.AIR_GetEnemyPtr();
-	const TNavNode* there = enemy ? enemy->GetFrameNode() : nullptr;
-	return there && std::fabs(std::trunc(enemy->origin.y - there->pos.y)) <= SAME_HEIGHT &&
-	       there->IsInRadius(enemy->origin, 2 * f32(there->radius));
+	return way >= 0 && way < DETOUR * limit && !behavior.IsPointApproached() && actor.AIR_CanMeleeAttack() && behavior.IsEnemyAtNode();
 }
 
 void WatchRushFromCover(CBehavior& behavior, f32 deadline, bool& hasFought) {

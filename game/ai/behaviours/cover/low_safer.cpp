@@ -77,14 +77,9 @@ bool CTAIBLowSafer::Evaluate() {
 		return false;
 	}
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
-	brain.m_dwEnabledTypes = IsEnemyCertain() ? brain.m_dwEnabledTypes & ~(1u << EAT_GRENADE) : brain.m_dwEnabledTypes | 1u << EAT_GRENADE;
+	brain.m_dwEnabledTypes = KnowsEnemyPlace() ? brain.m_dwEnabledTypes & ~(1u << EAT_GRENADE) : brain.m_dwEnabledTypes | 1u << EAT_GRENADE;
 	brain.Update();
 	return true;
-}
-
-// He knows it himself.
-bool CTAIBLowSafer::IsEnemyCertain() const {
-	return m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad();
 }
 
 bool CTAIBLowSafer::FightOn() {
@@ -97,7 +92,7 @@ bool CTAIBLowSafer::FightOn() {
 		return false;
 	}
 	LookAtAlarm();
-	if (!IsEnemyCertain()) {
+	if (!KnowsEnemyPlace()) {
 		if (g_fAITime - m_pActor->AIR_LastEnemyTime() > LONG_GONE) {
 			return LeaveCover(ebrEnemyDisappear, ai_holdposition_behdelay.Float());
 		}

@@ -31,7 +31,6 @@ private:
 	bool FightOn();
 	bool IsCoverGood();
 	void LookAtAlarm();
-	bool IsEnemyCertain() const;
 	bool CanHit();
 
 	AttackType m_nAttackType = TOTAL;

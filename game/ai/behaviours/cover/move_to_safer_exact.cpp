@@ -239,7 +239,7 @@ bool CTAIBMoveToSaferExact::KeepCover() {
 	}
 	const bool isFound = SearchCover(false);
 	m_dwState |= isFound ? u32(AIBS_PATHNOTACTUAL) : 0u;
-	const bool isUrgent = m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad() && m_nMode != RELOAD;
+	const bool isUrgent = KnowsEnemyPlace() && m_nMode != RELOAD;
 	if (isFound || !isUrgent) {
 		if (!isFound) {
 			m_fGiveUpTime = -1;

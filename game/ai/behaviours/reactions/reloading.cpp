@@ -48,7 +48,7 @@ bool CTAIBReloading::CanSwitchToPistol() const {
 	static constexpr f32 PISTOL_RANGE = 20000;
 	const CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	return m_bHasPistol && brain.IsTypeReady(EAT_PISTOL) && brain.IsTypeEnabled(EAT_PISTOL) && m_pActor->m_nMoveType != EMT_MOVE_ROPEDOWN &&
-	       m_pActor->AIR_LastEnemyNoDoubt() && !m_pActor->m_EnemyMemory.IsFromSquad() && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE;
+	       KnowsEnemyPlace() && m_pActor->AIR_DistToEnemy() <= PISTOL_RANGE;
 }
 
 // The enemy must be near, on his own level, and within reach on foot.
