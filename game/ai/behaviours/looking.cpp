@@ -91,6 +91,15 @@ bool CTAIBaseBehavior::IsAlarmPointVisible(QVec3* point, i32* alarmKind) {
 	return !way.startSolid && way.fraction >= MOST_OF_THE_WAY;
 }
 
+void CTAIBaseBehavior::TurnToVisibleAlarm() {
+	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
+	QVec3 alarm;
+	i32 kind = eatNone;
+	if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
+		TurnToPoint(alarm, true);
+	}
+}
+
 // --- Glances at alarms, which become rare while the alarm fades
 
 bool CTAIBaseBehavior::IsAlarmGlanceDue(f32* weight) {

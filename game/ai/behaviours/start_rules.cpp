@@ -107,8 +107,8 @@ bool CTAIBaseBehavior::SubCondition_CTAIBThrowGrenade(u32 permission) {
 
 bool CTAIBaseBehavior::SubCondition_CTAIBContactMain(u32 permission) {
 	return !IsRoping(*m_pActor) && !IsPointApproached() && m_pActor->AIR_LastEnemyNoDoubt() && m_pActor->AIR_CanMeleeAttack() &&
-	       m_pActor->m_fContactAttackBlock <= g_fAITime && IsEnemyAtNode() &&
-	       m_pActor->AIR_DistToEnemy() < m_pActor->m_MeleeDistances[0] && CanReachEnemyDirectly();
+	       m_pActor->m_fContactAttackBlock <= g_fAITime && IsEnemyAtNode() && m_pActor->AIR_DistToEnemy() < m_pActor->m_MeleeDistances[0] &&
+	       CanReachEnemyDirectly();
 }
 
 bool CTAIBaseBehavior::SubCondition_CTAIBClimb(u32 permission) {

@@ -217,6 +217,7 @@ public:
 	bool GlanceOn();
 	void ResetMoveState(); // prepares a glance
 	void SetGlancePause(f32 seconds);
+	void TurnToVisibleAlarm(); // to steps, shots and harm
 	// A trace from the actor's eye.
 	bool IsPointSeen(const QVec3& point);
 

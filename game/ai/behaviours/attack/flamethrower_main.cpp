@@ -43,7 +43,8 @@ bool CTAIBFlameThrowerMain::Evaluate() {
 		m_pActor->StartDelay1();
 	}
 	if (!UpdateSubBehavior() && m_eState == eftsIdle) {
-		WatchAlarms();
+		m_pActor->AIC_StopMove(); // after running to the enemy he would otherwise keep running
+		TurnToVisibleAlarm();
 	}
 	return true;
 }
@@ -63,15 +64,6 @@ CTAIBFlameThrowerMain::State CTAIBFlameThrowerMain::ChooseState() {
 	const f32 distance = m_pActor->AIR_DistToEnemy();
 	const bool isLost = !m_pActor->AIR_LastEnemyNoDoubt() && distance > NEAR;
 	return distance > GOOD_REACH * m_pActor->GetCurrentWeaponValue(1) || isLost || IsAttackBlockedTooLong() ? eftsRun : eftsStay;
-}
-
-void CTAIBFlameThrowerMain::WatchAlarms() {
-	QVec3 point;
-	i32 kind = eatNone;
-	m_pActor->AIC_StopMove(); // after running to the enemy he would otherwise keep running
-	if (IsAlarmPointVisible(&point, &kind) && (kind == eatShots || kind == eatDamage || kind == eatOtherDamage || kind == eatSteps)) {
-		TurnToPoint(point, true);
-	}
 }
 
 // After an unsuccessful run he stays for at least a frame.

@@ -25,7 +25,6 @@ private:
 
 	State ChooseState();
 	void TakeState(State state);
-	void WatchAlarms();
 
 	State m_eState = eftsIdle;
 	f32 m_fReserved = 0; // files hold it

@@ -159,21 +159,17 @@ void CTAIBSimpleAttack::Aim() {
 }
 
 void CTAIBSimpleAttack::AimAtEnemy() {
-	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
-	const auto turnToEnemy = [this] { FaceEnemy(); };
-	QVec3 alarm;
-	i32 kind = eatNone;
 	if (m_nMode == ENEMY_AIMING) {
 		m_pActor->m_pAttackBrain->LockTargetPoint();
-		turnToEnemy();
+		FaceEnemy();
 		HoldFire(true);
 	} else if (m_pActor->AIR_LastEnemyNoDoubt()) {
 		HoldFire(false);
 		if (!IsSprayWeapon(m_pActor->GetCurrentWeaponId())) {
-			turnToEnemy();
+			FaceEnemy();
 		}
-	} else if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
-		TurnToPoint(alarm, true);
+	} else {
+		TurnToVisibleAlarm();
 	}
 }
 

@@ -350,9 +350,9 @@ void CTAIBHideToSafer::DebugDraw(bool drawPath) {
 TText CTAIBHideToSafer::GetDebugInfo() {
 	static constexpr const char* STATES[] = {"HIDE", "MOVE", "EXACT"};
 	return MakeText("%s\n%s %s\n%s %s \n%s", CTAIBaseBehavior::GetDebugInfo().text, SEARCH_NAMES[m_eSearchMode], STATES[m_eState],
-	                m_bAlarmHeard    ? "alarm"
+	                m_bAlarmHeard        ? "alarm"
 	                : !KnowsEnemyPlace() ? "safer"
-	                                 : "enemy",
+	                                     : "enemy",
 	                IsToldBySquad() ? "master" : "self", m_nSide == LEFT ? "left" : "right");
 }
 

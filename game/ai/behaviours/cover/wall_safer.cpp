@@ -190,7 +190,7 @@ void CTAIBWallSafer::Leave() {
 bool CTAIBWallSafer::Evaluate() {
 	static constexpr f32 ROOM = 1000, NEAR = 5000;
 	if (m_eState == CONTACT) {
-		GuardContact();
+		WatchRushFromCover(*this, m_fExposedSince, m_bContactPending);
 	}
 	g_pGroundNodes->OccupyNodes(m_pSaferNode, ROOM, m_pActor, true);
 	if (UpdateSubBehavior()) {
@@ -220,17 +220,6 @@ bool CTAIBWallSafer::Evaluate() {
 	}
 	RunAttack();
 	return true;
-}
-
-// Ends the sub-behaviour that runs at the enemy when the two have fought hand to hand, or when that fight hasn't begun in
-// time.
-void CTAIBWallSafer::GuardContact() {
-	const CBehavior* below = m_pSubBehavior ? m_pSubBehavior->m_pSubBehavior : nullptr;
-	if (below && below->GetType() == behavior_contactmain) {
-		m_bContactPending = true;
-	} else if (m_bContactPending || g_fAITime > m_fExposedSince) {
-		EndSubBehavior(STOP_NOW, false);
-	}
 }
 
 // False when he leaves at once.

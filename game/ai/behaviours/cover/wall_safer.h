@@ -96,7 +96,6 @@ private:
 	void ChooseSide(const QVec3& point);
 	void SetSide(Side side);
 	void Leave();
-	void GuardContact();
 	bool ExpectsEnemy();
 	bool PrepareAttack();
 	void RunAttack();

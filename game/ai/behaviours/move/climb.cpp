@@ -159,14 +159,11 @@ void CTAIBClimb::ClaimFromNode() {
 }
 
 void CTAIBClimb::WaitForClimber() {
-	static constexpr u32 ALARMS = 1u << eatDamage | 1u << eatSteps | 1u << eatShots | 1u << eatOtherDamage;
-	QVec3 alarm;
-	i32 kind = eatNone;
 	m_pActor->AIC_StopMove();
 	if (m_pActor->AIR_LastEnemyNoDoubt()) {
 		FaceEnemy();
-	} else if (IsAlarmPointVisible(&alarm, &kind) && (ALARMS & 1u << kind)) {
-		TurnToPoint(alarm, true);
+	} else {
+		TurnToVisibleAlarm();
 	}
 	m_pActor->m_pAttackBrain->m_dwFlags &= ~(ABF_HOLD_FIRE | ABF_NO_RELOAD);
 	UpdateAttack(0);
