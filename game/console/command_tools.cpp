@@ -35,18 +35,19 @@ bool IsWord(const CVarsContainer& words, i32 index, const char* word) {
 	return std::strcmp(words.GetString(index), word) == 0;
 }
 
+static i32 s_nOwnLines = 0; // that run now, one inside the other
+
+// A script also has the rights when it answers a player, for example to count votes.
 bool IsAdmin(const char* complaint) {
-	const bool isAdmin = gm->IsClientAdmin(gm->GetCommandClient());
+	const bool isAdmin = s_nOwnLines > 0 || gm->IsClientAdmin(gm->GetCommandClient());
 	if (!isAdmin) {
 		gm->Printf("%s", complaint);
 	}
 	return isAdmin;
 }
 
-static i32 s_nOwnLines = 0; // that run now, one inside the other
-
 bool MayReachOthers() {
-	return !g_gamemode || s_nOwnLines > 0 || gm->GetCommandClient() == -1 || IsAdmin("That needs the rights of the server.");
+	return !g_gamemode || gm->GetCommandClient() == -1 || IsAdmin("That needs the rights of the server.");
 }
 
 void RunOwnLine(const char* line, ExecuteMode mode) {
