@@ -16,7 +16,6 @@
 #include "game/creatures/damage_event.h"
 #include "game/creatures/player/player.h"
 #include "game/effects/effects_manager.h"
-#include "game/effects/flame.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/shadows/physic_shadow.h"
 #include "game/scripting/lua/lua_script.h"
@@ -135,7 +134,6 @@ static void BeginPlaying(TClientRecord& record, CEntity* body) {
 	if (gm->pConsole->GetVariableInt("sv_dedicated") || record.clientNumber != 0) {
 		SendPrecached(record);
 	}
-	CFlame::ShowAllTo(record.clientNumber);
 	g_pEM->SendAllLasting(record.clientNumber);
 	if (IsSinglePlayer()) {
 		body->Post(NewEvent(ET_Respawn));

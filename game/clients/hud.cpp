@@ -7,6 +7,7 @@
 #include "engine/text.h"
 #include "game/clients/hud_constants.h"
 #include "game/core/game_cvars.h"
+#include "game/effects/flame.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -32,27 +33,43 @@ void CEntityManager::ControlHud(CEntity* entity, const bool& reliable, const cha
 
 // --- What lasts
 
-void CEntityManager::SendLasting(LastingFX kind, i32 about, const ClientFXRecord& record, bool isEnd) {
-	ClientFXRecord fx = record;
+static CEntity* FindShown(const TLastingFX& shown) {
+	CEntity* entity = shown.entity.Get();
+	return entity && !(entity->m_dwState & ESB_DELETED) ? entity : nullptr;
+}
+
+void CEntityManager::SendLasting(const TLastingFX& shown, bool isEnd) {
+	ClientFXRecord fx = shown.fx;
 	gm->SendClientFX(&fx);
-	std::erase_if(m_Lasting, [&](const TLastingFX& shown) { return shown.kind == kind && shown.about == about; });
+	KeepLasting(shown, isEnd);
+}
+
+void CEntityManager::KeepLasting(const TLastingFX& shown, bool isEnd) {
+	std::erase_if(m_Lasting, [&](const TLastingFX& old) {
+		return (old.kind == shown.kind && old.entity == shown.entity && old.number == shown.number) ||
+		       (!old.entity.IsEmpty() && !FindShown(old));
+	});
 	if (!isEnd) {
-		m_Lasting.push_back({kind, about, fx});
+		m_Lasting.push_back(shown);
 	}
 }
 
 void CEntityManager::SendAllLasting(i32 client) {
-	std::erase_if(m_Lasting, [&](TLastingFX& shown) {
-		if (shown.kind == LFX_COMPAS_MARK) {
-			const CEntity* marked = GetEntity(shown.fx.originator, EntityUid(shown.about));
-			if (!marked || (marked->m_dwState & ESB_DELETED)) {
-				return true;
-			}
-			shown.fx.origin = marked->origin;
+	CFlame::ShowBurning(client);
+	for (TLastingFX& shown : m_Lasting) {
+		const CEntity* entity = FindShown(shown);
+		if (!entity && !shown.entity.IsEmpty()) {
+			continue;
 		}
-		gm->SendUniClientFX(client, &shown.fx);
-		return false;
-	});
+		if (entity) {
+			shown.fx.origin = entity->origin;
+		}
+		if (shown.kind == LFX_ENTITY_EFFECT) {
+			entity->SendEffectTo(client, shown.number);
+		} else {
+			gm->SendUniClientFX(client, &shown.fx);
+		}
+	}
 }
 
 // Loading has taken the old level from the players' display, so that they are shown everything again.
@@ -71,11 +88,12 @@ void CEntityManager::ArchiveLasting(CMedia& media) {
 		if (!media.saving) {
 			all.emplace_back();
 		}
-		auto& [kind, about, fx] = all[i];
+		auto& [kind, entity, number, fx] = all[i];
 		TShortString text;
 		text.Set(fx.text);
 		media.Archive(kind);
-		media.Archive(about);
+		ArchiveRef(entity, media);
+		media.Archive(number);
 		media.Archive(fx.originator);
 		media.Archive(fx.type);
 		media.Archive(fx.flags);
@@ -102,7 +120,7 @@ void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 en
 	fx.info = kind;
 	fx.origin = {x, y, z};
 	fx.entity = i32(uid);
-	SendLasting(LFX_COMPAS_MARK, i32(uid), fx, kind == ECT_REMOVE);
+	SendLasting({LFX_COMPAS_MARK, {entityIndex, uid}, 0, fx}, kind == ECT_REMOVE);
 	if (CEntity* entity = GetEntity(entityIndex, uid)) {
 		entity->SetCompasMark(kind);
 	}
@@ -116,7 +134,7 @@ void CEntityManager::SetTrackOnClient(const char* track, bool flag) {
 	fx.flags = FXF_INFO;
 	fx.info = flag;
 	fx.SetText(track);
-	SendLasting(LFX_MUSIC, 0, fx, false);
+	SendLasting({LFX_MUSIC, {}, 0, fx});
 }
 
 void CEntityManager::EndTrackOnClient() {
@@ -124,7 +142,7 @@ void CEntityManager::EndTrackOnClient() {
 	ClientFXRecord fx;
 	fx.originator = END_TRACK;
 	fx.type = EFX_AUDIOCTRL;
-	SendLasting(LFX_MUSIC, 0, fx, true);
+	SendLasting({LFX_MUSIC, {}, 0, fx}, true);
 }
 
 void CEntityManager::ClearHUDQueue(const char* queue, i32 originator) {

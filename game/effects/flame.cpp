@@ -203,27 +203,10 @@ i32 CFlame::Update() {
 	return 1;
 }
 
-ClientFXRecord CFlame::MakeShown() const {
-	ClientFXRecord fire;
-	fire.originator = 0;
-	fire.type = EFX_FIRE;
-	fire.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-	fire.info = m_nShownModel;
-	fire.entity = dwNumber;
-	return fire;
-}
-
-void CFlame::ShowAllTo(i32 client) {
+void CFlame::ShowBurning(i32 client) {
 	for (CFlame* flame = GetNext(nullptr); flame; flame = GetNext(flame)) {
-		if (flame->IsDead()) {
-			continue;
-		}
-		if (flame->m_nShownModel != NO_MODEL) {
-			ClientFXRecord fire = flame->MakeShown();
-			gm->SendUniClientFX(client, &fire);
-		} else if (const CEntity* burning = flame->m_Burning.Get(); burning && !(burning->dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
-			gm->WriteEventMessage(2, burning->dwNumber, ENTITY_FX_BURNS, -1, 0);
-			gm->Unicast(client, true);
+		if (const CEntity* burning = flame->IsDead() ? nullptr : flame->m_Burning.Get()) {
+			burning->SendEffectTo(client, ENTITY_FX_BURNS);
 		}
 	}
 }
@@ -234,9 +217,13 @@ void CFlame::Burn() {
 		nLoopSound = GetFreeSound();
 	}
 	if (isShown && m_nFireModel != NO_MODEL) {
-		m_nShownModel = std::exchange(m_nFireModel, NO_MODEL);
-		ClientFXRecord fire = MakeShown();
-		gm->SendClientFX(&fire);
+		ClientFXRecord fire;
+		fire.originator = 0;
+		fire.type = EFX_FIRE;
+		fire.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
+		fire.info = std::exchange(m_nFireModel, NO_MODEL);
+		fire.entity = dwNumber;
+		g_pEM->SendLasting({LFX_FIRE, GetRef(), 0, fire});
 	}
 	if (!IsOver()) {
 		return;
@@ -247,7 +234,7 @@ void CFlame::Burn() {
 		end.type = EFX_STOP_ENTITY_EFFECT;
 		end.flags = FXF_ENTITY | FXF_CLIENT;
 		end.entity = EFX_FIRE;
-		gm->SendClientFX(&end);
+		g_pEM->SendLasting({LFX_FIRE, GetRef(), 0, end}, true);
 	}
 	nLoopSound = NO_SOUND;
 	Delete();

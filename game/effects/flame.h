@@ -21,8 +21,8 @@ public:
 	static void ReleaseAll();
 	// Iterates over the burning flames: start with null, and stop when null comes back.
 	static CFlame* GetNext(const CFlame* previous);
-	// Shows what burns to a client who has just joined.
-	static void ShowAllTo(i32 client);
+	// Shows a client who has just joined which entities burn.
+	static void ShowBurning(i32 client);
 	// Limits how many fires are heard at a time. Runs once in each frame, before the flames ask for a sound.
 	static void CountFireSounds();
 
@@ -41,8 +41,7 @@ public:
 
 	f32 m_fDamagePerSecond = 5;
 	TMoment m_nExpiry;
-	i32 m_nFireModel = -1;  // only until the clients have been told
-	i32 m_nShownModel = -1; // from then on, for those who join later
+	i32 m_nFireModel = -1; // only until the clients have been told
 	i32 m_nMod;
 	TEntityRef m_Burning; // the burning entity
 	CLinkLocker m_Locker;
@@ -57,7 +56,6 @@ private:
 	bool IsOver() const { return m_nExpiry < m_nLocalClockBase; }
 	CEntity* GetTarget();
 	void LockLinks();
-	ClientFXRecord MakeShown() const;
 	void Burn();
 	void BurnOn(CEntity* entity);
 	void Follow(CEntity& entity);

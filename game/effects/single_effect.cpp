@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <string_view>
+
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
@@ -5,6 +8,7 @@
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/client_table.h"
+#include "game/entities/manager/entity_manager.h"
 
 namespace {
 
@@ -87,6 +91,15 @@ const SentType* FindSentType(i32 type) {
 // These are effects of an entity, which travel as its own message.
 constexpr bool IsEntityEffect(i32 type) {
 	return type == 26 || (type >= 41 && type <= 69);
+}
+
+// Those that go on until they are stopped.
+bool IsLasting(const TShortString& type) {
+	static constexpr std::string_view LASTING[] = {
+		"small_airplane_flame", "big_airplane_flame", "big_airplane_flame2", "torpedo_fx",   "ship_fx",    "telekinetic_magic_fx",
+		"electro_loop",         "globe_lighting",     "random_lightings",    "dornel_water", "hang_water", "clouds",
+		"dust_emitter"};
+	return std::find(std::begin(LASTING), std::end(LASTING), type.text) != std::end(LASTING);
 }
 
 i32 GetIndex(const CEntity* entity) {
@@ -184,6 +197,9 @@ void CSingleEffect::Execute(const EffectCast& cast) {
 		if (cast.entity) {
 			cast.entity->SendEffect(m_nType, -1);
 		}
+		if (cast.entity && IsLasting(m_TypeName)) {
+			g_pEM->KeepLasting({LFX_ENTITY_EFFECT, cast.entity->GetRef(), m_nType, {}});
+		}
 		return;
 	}
 	ClientFXRecord record;
@@ -203,7 +219,7 @@ void CSingleEffect::Stop(CEntity* entity) {
 	record.type = EFX_STOP_ENTITY_EFFECT;
 	record.flags = FXF_ENTITY | FXF_CLIENT;
 	record.entity = m_nType;
-	gm->SendClientFX(&record);
+	g_pEM->SendLasting({LFX_ENTITY_EFFECT, TEntityRef(entity), m_nType, record}, true);
 }
 
 void CSingleEffect::Dump() const {

@@ -44,7 +44,7 @@ CEntity::~CEntity() {
 		effect.type = EFX_PLAYER_DELETE_ALARM;
 		effect.flags = FXF_ENTITY | FXF_CLIENT;
 		effect.entity = dwNumber;
-		g_pEM->SendLasting(LFX_PICTURE, dwNumber, effect, true);
+		g_pEM->SendLasting({LFX_PICTURE, GetRef(), 0, effect}, true);
 	}
 	if (g_pEM) {
 		g_pEM->UnregisterEntity(this);

@@ -339,6 +339,7 @@ public:
 	// --- Operations of the event handlers ---
 	void PlaySound(i32 channel, i32 sound);
 	void SendEffect(i32 code, i32 value);
+	void SendEffectTo(i32 client, i32 code) const;
 	void SetAnim(const char* name, i32 channel);
 	// Starts the animation with this number, or pauses. The control word is that of IModel::SetAnimation.
 	void AnimControl(i32 animation, u32 control);

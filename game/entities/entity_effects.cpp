@@ -52,6 +52,13 @@ void CEntity::SendEffect(i32 code, i32 value) {
 	}
 }
 
+void CEntity::SendEffectTo(i32 client, i32 code) const {
+	if (!(dwFlags & (EF_HIDDEN | EF_NO_CLIENT))) {
+		gm->WriteEventMessage(2, dwNumber, code, -1, 0);
+		gm->Unicast(client, true);
+	}
+}
+
 void CEntity::EH_SetEffect(CEvent* event) {
 	if (!std::strcmp(event->args.GetString(1), "texbits")) {
 		SetTexBits(event->args.GetInt(2));
@@ -172,7 +179,7 @@ void CEntity::EH_DipictInHUD(CEvent* event) {
 		picture.SetText(args.GetString(1));
 		m_dwState2 |= ESB2_IN_HUD;
 	}
-	g_pEM->SendLasting(LFX_PICTURE, dwNumber, picture, !(m_dwState2 & ESB2_IN_HUD));
+	g_pEM->SendLasting({LFX_PICTURE, GetRef(), 0, picture}, !(m_dwState2 & ESB2_IN_HUD));
 }
 
 // --- Effects of the effects manager

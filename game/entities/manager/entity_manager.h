@@ -31,11 +31,12 @@ struct TSentIndices;
 enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 // What clients go on showing until they are told otherwise.
-enum LastingFX { LFX_COMPAS_MARK, LFX_PICTURE, LFX_ROOM_AMBIENT, LFX_HIDDEN_ROOM, LFX_MUSIC };
+enum LastingFX { LFX_COMPAS_MARK, LFX_PICTURE, LFX_FIRE, LFX_ENTITY_EFFECT, LFX_ROOM_AMBIENT, LFX_HIDDEN_ROOM, LFX_MUSIC };
 
 struct TLastingFX {
 	LastingFX kind;
-	i32 about; // which entity or room
+	TEntityRef entity;
+	i32 number; // of the room or of the entity's effect
 	ClientFXRecord fx;
 };
 
@@ -230,7 +231,9 @@ public:
 	void SetCutsceneCamera(i32 entity);
 	void UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entity, i32 kind);
 	// Shows everybody what lasts until the next record of that kind about the same thing, also those who join later.
-	void SendLasting(LastingFX kind, i32 about, const ClientFXRecord& record, bool isEnd);
+	void SendLasting(const TLastingFX& shown, bool isEnd = false);
+	// The same for what everybody has been shown already.
+	void KeepLasting(const TLastingFX& shown, bool isEnd = false);
 	// For a client who has just joined.
 	void SendAllLasting(i32 client);
 	static void ArchiveLasting(CMedia& media);

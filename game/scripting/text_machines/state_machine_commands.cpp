@@ -60,7 +60,7 @@ static void HideRoom(const char* name, bool hide) {
 	fx.originator = room;
 	fx.flags = FXF_INFO;
 	fx.info = hide;
-	g_pEM->SendLasting(LFX_HIDDEN_ROOM, room, fx, !hide);
+	g_pEM->SendLasting({LFX_HIDDEN_ROOM, {}, room, fx}, !hide);
 }
 
 // The lowest bit is the direction, the others are the kind.

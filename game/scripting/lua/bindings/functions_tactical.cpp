@@ -202,7 +202,7 @@ static void SetRoomAmbient(const char* roomName, const char* ambient) {
 	fx.flags = FXF_INFO;
 	fx.info = room;
 	fx.SetText(ambient);
-	g_pEM->SendLasting(LFX_ROOM_AMBIENT, room, fx, false);
+	g_pEM->SendLasting({LFX_ROOM_AMBIENT, {}, room, fx});
 }
 
 static void PlayRelaxMusic(LuaText name, std::optional<f32> delay) {
