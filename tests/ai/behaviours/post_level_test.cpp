@@ -188,6 +188,25 @@ TEST_CASE("A sentry smokes until somebody comes, takes his weapon and fights") {
 	CHECK_MESSAGE((hasPlayed("get_weapon_from_back") || hasPlayed("click_shutter1") || hasPlayed("click_shutter2")), level.Seen());
 }
 
+TEST_CASE("A sentry keeps the gun that he is just putting away when an enemy comes") {
+	PostLevel level;
+	const auto isPuttingAway = [&] {
+		const CBehavior* root = level.guard.m_pRootBehavior;
+		return root && std::strstr(const_cast<CBehavior*>(root)->GetDebugInfo().text, "HideWeapon");
+	};
+	level.place = {12000, 20, 9000};                                     // in sight
+	for (i32 attempt = 0; attempt < 30 && !isPuttingAway(); attempt++) { // he does it now and then
+		level.guard.AIT_SetBehavior(-1, "idle");
+		level.Play(3);
+		REQUIRE(level.guard.AIT_SetBehavior(-1, "smoking 0 stay"));
+		level.Play(1);
+	}
+	REQUIRE(isPuttingAway());
+	level.LetEnemyCome();
+	level.Play(100);
+	CHECK(!level.guard.m_pRootBehavior);
+}
+
 TEST_CASE("A sentry who is dazed while he gets ready takes new orders afterwards") {
 	static constexpr i32 DAZED = 3;
 	PostLevel level;
@@ -218,7 +237,10 @@ TEST_CASE("A sentry who was carried away walks back to his place, also with his 
 		level.Play(400);
 	} while (level.guard.m_pAttackBrain->m_nAttackType == EAT_NONE);
 	level.guard.SetPosition({0, 20, 8000}, {}, level.guard.room);
-	level.Play(600);
+	for (i32 time = 0; time < 6; time++) {
+		level.guard.RaiseAlarm({12000, 20, 9000}, eatFriendShots, nullptr, 0); // others fight
+		level.Play(100);
+	}
 	CHECK(LevelDistance(level.guard.origin, place->origin) < 500);
 }
 

@@ -61,6 +61,7 @@ void CTAIBSmoking::ChangeState(State state) {
 	}
 	switch (state) {
 	case STAY:
+		m_pActor->AIC_StopMove(); // an alarm may have ended his way
 		m_fPrepareTime = -1;
 		if (m_pActor->m_nAttackType == EAT_NONE || m_eState == HIDE_WEAPON) {
 			m_pActor->AIC_ForceAnimation(m_nAnimations[IDLE]);
@@ -112,6 +113,9 @@ bool CTAIBSmoking::ReactToAlarm() {
 	if ((m_dwFlags & NO_ALARM) || !m_pActor->AIR_AlarmInFrame(alarm, type)) {
 		return false;
 	}
+	if (type == eatFriendShots && !(m_dwFlags & STAYS) && IsFar()) {
+		return false; // a fight elsewhere doesn't keep him from his place
+	}
 	if (type <= eatNone || type >= eatAlarmCount || type == eatFriendShots || m_pActor->m_EnemyMemory.m_nEnemyMemoryState != EMS_NONE) {
 		return true;
 	}
@@ -160,6 +164,9 @@ bool CTAIBSmoking::Evaluate() {
 	}
 	switch (m_eState) {
 	case HIDE_WEAPON:
+		if (m_pActor->AIR_LastEnemyActual()) {
+			return End(ebrReady); // before an enemy nobody puts his weapon away
+		}
 		if (m_pActor->m_pAttackBrain->m_nAttackType == EAT_NONE) {
 			ChangeState(STAY);
 		}
