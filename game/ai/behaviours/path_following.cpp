@@ -66,7 +66,7 @@ bool CTAIBaseBehavior::IsNodeReached(const TNavNode& node) {
 	const QVec3& origin = m_pActor->origin;
 	const QVec3& before = m_pActor->m_vFrameStartOrigin;
 	if (node.id == m_nWayOut) {
-		if (LevelDistance(origin, node.pos) > f32(node.radius)) {
+		if (LevelDistance(origin, node.pos) > f32(node.radius) || LeadsRoundCorner(node)) {
 			return false;
 		}
 		m_nWayOut = WENT_ROUND;
