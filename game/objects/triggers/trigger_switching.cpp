@@ -132,6 +132,7 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 		return;
 	}
 	const bool wasOccupied = !m_aActivators.IsEmpty();
+	UpdateUseMessage(false); // not all of them may be there
 	m_aActivators.Clear();
 	TEntityList inside;
 	FindPresent(area, m_dwActivators, inside);
