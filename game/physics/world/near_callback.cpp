@@ -74,12 +74,17 @@ static bool MayTouch(const Party& a, const Party& b) {
 	return !body || (dBodyCanCollideNow(body) && !asleepA && !asleepB);
 }
 
-// A crate that a script puts on the ground, and so halfway into it, rises out of it without a leap. People are pushed away as fast as
-// it takes.
+// What a script puts on the ground is halfway in it, because the place of a crate is its middle. So it rises without a leap.
 static dContactGeom SoftenDepth(dContactGeom place, const Party& a, const Party& b) {
 	static constexpr f32 DEEPEST = 0.05f; // metres
+	const auto isPut = [](const Party& party) {
+		const CPhysic* physic = CPhysic::FromOwner(party.base);
+		return physic && (physic->m_dwPhysicFlags2 & EPHF2_PUT);
+	};
 	const auto isCreature = [](const Party& party) { return party.base && party.base->m_nKind == POK_CREATURE; };
-	place.depth = isCreature(a) || isCreature(b) ? place.depth : std::min(place.depth, DEEPEST);
+	if ((isPut(a) || isPut(b)) && !isCreature(a) && !isCreature(b)) {
+		place.depth = std::min(place.depth, DEEPEST);
+	}
 	return place;
 }
 

@@ -175,7 +175,7 @@ public:
 	physics::dxBody* m_pBody = nullptr;
 	PhysicJointListNode* m_pLibraryJoints = nullptr;
 	u32 m_dwPhysicFlags = EPHF_ENABLED | EPHF_MOVED | EPHF_FIRSTUPDATE | EPHF_MODELOFFSET | EPHF_SHOOTABLE;
-	u32 m_dwPhysicFlags2 = 0;
+	u32 m_dwPhysicFlags2 = EPHF2_PUT;
 	QVec3 m_vModelOffset;           // from the body to the model, in the body's frame
 	TMoment m_dwSleepTime;          // when an awake object is put to sleep; long ago for never
 	TMoment m_dwDetachTime = NEVER; // own time at which a part that broke off goes

@@ -44,6 +44,7 @@ enum PhysicFlags2 : u32 {
 	EPHF2_IMPACTPENDING = 0x8, // a hit waits to become an effect
 	EPHF2_HARDCONTACT = 0x10,  // touched metal, sand, wood, concrete, tiles or steel
 	EPHF2_INFORCEFIELD = 0x20,
+	EPHF2_PUT = 0x40, // somebody has put it where it is, and it hasn't slept since
 };
 
 // How an ET_PushPhysics event pushes (its argument 5).

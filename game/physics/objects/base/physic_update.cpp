@@ -145,6 +145,7 @@ void CPhysic::UpdateSleep() {
 			Hide(true);
 		}
 		m_dwPhysicFlags &= ~EPHF_ENABLED;
+		m_dwPhysicFlags2 &= ~EPHF2_PUT;
 		nLoopSound = -1;
 		m_dwSleepTime = {};
 		return;
@@ -352,6 +353,7 @@ bool CPhysic::TakeBodyAlong() {
 		CPhysic::UpdateRoomSpace();
 	}
 	PutBody(place, axes.rows);
+	m_dwPhysicFlags2 |= EPHF2_PUT;
 	if (dxGeom* geom = GetGeom()) {
 		dGeomComputeAABB(geom);
 	}
