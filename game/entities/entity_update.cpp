@@ -156,6 +156,13 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 	}
 }
 
+// A gun that has fallen at somebody's feet never enters his box. He takes it when he steps on it.
+static bool StepsOn(const CEntity& item, const BBox& oldBox, const BBox& newBox) {
+	static constexpr f32 TO_MIDDLE = -0.5f; // removes half of the width on each side
+	const auto isOn = [&](const BBox& body) { return BBoxOverlaps(*item.m_pWorldBox, BBoxScaleHorizontal(body, TO_MIDDLE)); };
+	return item.m_dwType == ET_PHYSICITEM && !isOn(oldBox) && isOn(newBox);
+}
+
 void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 	BBox swept = oldBox;
 	BBoxAddBox(swept, newBox);
@@ -173,6 +180,8 @@ void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 		if (isInside && !wasInside) {
 			TryPickUp(scanner, true);
 			scanner->OnEnter(this);
+		} else if (StepsOn(*scanner, oldBox, newBox)) {
+			TryPickUp(scanner, true);
 		} else if (wasInside && !isInside) {
 			scanner->OnLeave(this);
 		}
