@@ -161,7 +161,7 @@ void CTAIBWaitOnPosition::EndAndChange(i32 reason, State state) {
 }
 
 void CTAIBWaitOnPosition::UpdateEnemyContact() {
-	static constexpr i32 FOUND_CRY = 15, LOST = 3;
+	static constexpr i32 FOUND_CRY = 15;
 	if (m_pActor->AIR_ProcessReloading()) {
 		return;
 	}
@@ -177,7 +177,7 @@ void CTAIBWaitOnPosition::UpdateEnemyContact() {
 	}
 	const f32 since = g_fAITime - m_fContactTime;
 	if (m_eState == FIND_ENEMY ? since > m_fSearchTime : m_eState == HOLD_POSITION && since > m_fReturnDelay) {
-		EndAndChange(LOST, BACK_TO_POSITION);
+		EndAndChange(STOP_NOW, BACK_TO_POSITION); // for any lesser reason he wouldn't leave his cover
 	} else if (m_eState == HOLD_POSITION && (m_dwMode & MAY_SEARCH)) {
 		SearchWhoIsLost();
 	}
