@@ -129,8 +129,7 @@ void CPlayer::Revive() {
 	}
 	m_nWantedWeaponSlot = GetCurrentWeaponSlot();
 	nLoopSound = -1;
-	SetFlags(false, EF_NOT_SOLID);
-	SetFlags(g_pEM->IsCutsceneCameraActive(), EF_HIDDEN); // like the others, who were hidden when the scene began
+	SetFlags(false, EF_NOT_COUNTED);
 	if (m_pShadow) {
 		m_pShadow->CreatePhysic(this);
 		m_pShadow->SetMoveMode(MSJM_GROUND_MOVING);
