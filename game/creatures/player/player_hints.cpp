@@ -141,7 +141,8 @@ CEntity* CPlayer::FindScannedItem() {
 	request.filter.stateMask = ESB_BLINKING_ITEM;
 	request.filter.radiusFactor = game_physic_item_trace_grow.Float();
 	SweepTraceOverlap(request);
-	return IsTraceHit(hit) && IsWayFree(start, hit.end) ? g_pEM->GetEntityAt(hit.entity) : nullptr;
+	const bool isReachable = hit.startSolid || (hit.fraction < 1 && IsWayFree(start, hit.end));
+	return isReachable ? g_pEM->GetEntityAt(hit.entity) : nullptr;
 }
 
 // Finds the item that he looks at, which his client shows highlighted.
