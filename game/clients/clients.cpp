@@ -272,7 +272,7 @@ void CEntityManager::UserInput(i32 client, const UserCmd* command) {
 		return;
 	}
 	record->lastCommandWord = command->word;
-	if (m_bPausedMP) {
+	if (g_gamemode && m_bPausedMP) {
 		return; // otherwise all shots that he has tried during the pause would follow it
 	}
 	if (EventPtr event = NewEvent(ET_UserInput)) {
