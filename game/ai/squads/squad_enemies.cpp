@@ -233,25 +233,6 @@ void CTAIMaster::MarkAttacker(i32 friendSlot, CEntity* attacker) {
 
 // --- Other squads
 
-// Copies everything that doesn't depend on the squad.
-static void CopyEnemyRecord(CTAIEnemy& to, const CTAIEnemy& from) {
-	to.m_nSeenBy = from.m_nSeenBy;
-	to.m_nState = from.m_nState;
-	to.m_fEVisTime = from.m_fEVisTime;
-	to.m_vPos = from.m_vPos;
-	to.m_vVelocity = from.m_vVelocity;
-	to.m_ViewAngles = from.m_ViewAngles;
-	to.m_pNode = from.m_pNode;
-	to.m_fLastSeen = from.m_fLastSeen;
-	to.m_nLastSeenFrame = from.m_nLastSeenFrame;
-	to.m_nHealthEstimate = from.m_nHealthEstimate;
-	to.m_nHealthSeen = from.m_nHealthSeen;
-	to.m_nWeaponType = from.m_nWeaponType;
-	to.m_fWeaponTime = from.m_fWeaponTime;
-	to.m_NodeStats = from.m_NodeStats;
-	to.m_nRoom = from.m_nRoom;
-}
-
 void CTAIMaster::ShareEnemies(const CTAIMaster& source) {
 	for (i32 sourceSlot : source.m_Enemies) {
 		const CTAIEnemy& news = source.m_Enemies[sourceSlot];
@@ -263,7 +244,7 @@ void CTAIMaster::ShareEnemies(const CTAIMaster& source) {
 			continue;
 		}
 		if (slot != -1) {
-			CopyEnemyRecord(m_Enemies[slot], news);
+			static_cast<TEnemyNews&>(m_Enemies[slot]) = news;
 		}
 	}
 }

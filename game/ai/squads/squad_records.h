@@ -115,15 +115,32 @@ enum TAIEnemyState : i32 {
 };
 inline constexpr const char* ENEMY_STATE_NAMES[] = {"NotValid", "NotActual", "Doubt", "Actual", "True"};
 
-// A creature that the squad fights, as it was when there was last news of it.
-class CTAIEnemy : public TAIMemberStats {
+// What there was last news of. Squads tell it to one another.
+struct TEnemyNews {
+	EntityUid m_nSeenBy = EntityUid::None; // the actor who brought it
+	i32 m_nState = AES_NOT_VALID;
+	f32 m_fEVisTime = 0; // next look at m_EVis
+	QVec3 m_vPos;
+	QVec3 m_vVelocity;
+	QEuler m_ViewAngles;
+	const TNavNode* m_pNode = nullptr; // nearest to the enemy
+	f32 m_fLastSeen = 0;
+	i32 m_nLastSeenFrame = 0;
+	i32 m_nHealthEstimate = 0; // 0 to 100, coloured by the squad's morale
+	i32 m_nHealthSeen = 0;     // health from which it was estimated
+	i32 m_nWeaponType = 10;    // 10 for none
+	f32 m_fWeaponTime = 0;     // until when the squad assumes this weapon
+	i32 m_nRoom = -1;
+	TNodeStats m_NodeStats;
+};
+
+// A creature that the squad fights.
+class CTAIEnemy : public TAIMemberStats, public TEnemyNews {
 public:
 	// Null when it is gone.
 	CMonster* GetCreature() const;
 	f32 GetDistToBase(const CTAIMaster& master);
 	void Archive(CMedia& media);
-
-	TNodeStats m_NodeStats;
 
 	i32 m_nMaxFVis = 0;
 	i32 m_nMinFVis = 0;
@@ -136,21 +153,7 @@ public:
 	u8 m_EVis[MAX_SQUAD_FRIENDS] = {}; // how well the enemy sees the friend
 	u8 m_ECover[MAX_SQUAD_FRIENDS] = {};
 
-	EntityUid m_nSeenBy = EntityUid::None; // the actor who brought the latest news
-	i32 m_nState = AES_NOT_VALID;
-	f32 m_fEVisTime = 0; // next look at m_EVis
 	TEntityRef m_Entity;
-	QVec3 m_vPos;
-	QVec3 m_vVelocity;
-	QEuler m_ViewAngles;
-	const TNavNode* m_pNode = nullptr; // nearest to the enemy
-	f32 m_fLastSeen = 0;
-	i32 m_nLastSeenFrame = 0;
-	i32 m_nHealthEstimate = 0; // 0 to 100, coloured by the squad's morale
-	i32 m_nHealthSeen = 0;     // health from which it was estimated
-	i32 m_nWeaponType = 10;    // 10 for none
-	f32 m_fWeaponTime = 0;     // until when the squad assumes this weapon
-	i32 m_nRoom = -1;
 	f32 m_fRecentTime = 0;    // until then the enemy counts as having recently hurt a friend
 	bool m_bIndirect = false; // heard of, and not seen since
 };
