@@ -9,6 +9,7 @@ class CActor;
 class CEntity;
 class CMedia;
 class TraceSurroundings;
+struct CVarsContainer;
 struct TNavNode;
 struct TraceResult;
 
@@ -94,6 +95,9 @@ struct TLookLimits {
 	f32 fYawMax = 80;
 	f32 fPitchMin = -80;
 	f32 fPitchMax = 80;
+
+	// The speed, then the limits of yaw and pitch. Words that aren't there change nothing.
+	void Read(const CVarsContainer& words, i32 first);
 };
 
 // A value that level scripts give the actor for its brain file.

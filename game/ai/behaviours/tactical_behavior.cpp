@@ -1,7 +1,6 @@
 #include "game/ai/behaviours/tactical_behavior.h"
 
 #include <cmath>
-#include <initializer_list>
 #include <utility>
 
 #include "engine/game_import.h"
@@ -11,6 +10,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
+#include "game/ai/archive_values.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/navigation/nav_cvars.h"
@@ -271,18 +271,6 @@ static void ArchiveEnum(CMedia& media, Enum& value, Enum last) {
 	}
 }
 
-static void ArchiveAll(CMedia& media, std::initializer_list<f32*> values) {
-	for (f32* value : values) {
-		media.Archive(*value);
-	}
-}
-
-static void ArchiveAll(CMedia& media, std::initializer_list<QVec3*> values) {
-	for (QVec3* value : values) {
-		media.Archive(*value);
-	}
-}
-
 void CTAIBaseBehavior::Archive(CMedia& media) {
 	CBehavior::Archive(media);
 	ArchiveMovement(media);
@@ -294,43 +282,43 @@ void CTAIBaseBehavior::ArchiveMovement(CMedia& media) {
 	media.ArchiveUnsigned(m_nWayOut);
 	ArchiveEnum(media, m_eSmoothRawDir, emdRight);
 	ArchiveEnum(media, m_eSmoothHeldDir, emdRight);
-	ArchiveAll(media, {&m_flSmoothingCallTime, &m_flSmoothingDeadline, &m_flNextJumpTime, &m_flStopDeadline, &m_flOccupiedWaitUntil,
-	                   &m_flFullTurnTime, &m_flNoNodeSince, &m_flWrongEnemyNodeSince, &m_flPathSearchTime});
+	ArchiveEach(media, m_flSmoothingCallTime, m_flSmoothingDeadline, m_flNextJumpTime, m_flStopDeadline, m_flOccupiedWaitUntil,
+	            m_flFullTurnTime, m_flNoNodeSince, m_flWrongEnemyNodeSince, m_flPathSearchTime);
 	media.Archive(m_nGlanceCount);
 	media.Archive(m_flGlanceInterval);
 	media.ArchiveLong(m_nGoalRetries);
-	ArchiveAll(media, {&m_flReserved1, &m_flAlarmGlanceTime, &m_flTurnProcessingTime, &m_flDirModeTime});
+	ArchiveEach(media, m_flReserved1, m_flAlarmGlanceTime, m_flTurnProcessingTime, m_flDirModeTime);
 	ArchiveEnum(media, m_eDirMode, eDirToMove);
 	media.Archive(m_eLookMode);
 	media.Archive(m_nLookAroundState);
 	media.Archive(m_flLookAroundTime);
 	media.Archive(m_vPathTarget);
-	ArchiveAll(media, {&m_flReloadDelayUntil, &m_flFireLineCosine});
-	ArchiveAll(media, {&m_vObstacleForce, &m_vTargetForce, &m_vResultForce, &m_vTargetPoint, &m_vWantedTargetPoint});
+	ArchiveEach(media, m_flReloadDelayUntil, m_flFireLineCosine);
+	ArchiveEach(media, m_vObstacleForce, m_vTargetForce, m_vResultForce, m_vTargetPoint, m_vWantedTargetPoint);
 	media.Archive(m_flTargetPointSpeed);
-	ArchiveAll(media, {&m_vReserved3, &m_vMovePoint});
+	ArchiveEach(media, m_vReserved3, m_vMovePoint);
 	media.Archive(m_flMovePointDistance);
 	media.Archive(m_nReserved10);
-	ArchiveAll(media, {&m_flReserved12, &m_flHeldUpFor});
+	ArchiveEach(media, m_flReserved12, m_flHeldUpFor);
 	media.Archive(m_vLastPlace);
-	ArchiveAll(media, {&m_flWaitsSince, &m_flBlockedSince});
+	ArchiveEach(media, m_flWaitsSince, m_flBlockedSince);
 	media.Archive(m_nReserved16);
-	ArchiveAll(media, {&m_flDoorWait, &m_flNodeTime, &m_flReserved17, &m_flReserved18});
+	ArchiveEach(media, m_flDoorWait, m_flNodeTime, m_flReserved17, m_flReserved18);
 	media.Archive(m_vCorner);
 	media.Archive(m_dwFireLineFrame);
-	ArchiveAll(media, {&m_flFireLineUntil, &m_flReserved20});
+	ArchiveEach(media, m_flFireLineUntil, m_flReserved20);
 	media.Archive(m_eGlanceState);
-	ArchiveAll(media, {&m_flGlanceBaseYaw, &m_flGlanceYaw, &m_flGlanceTime});
+	ArchiveEach(media, m_flGlanceBaseYaw, m_flGlanceYaw, m_flGlanceTime);
 	media.Archive(m_vLookPoint);
 	media.ArchiveSigned(m_dwState);
-	ArchiveAll(media, {&m_flGuessPhaseTime, &m_flGuessFactor});
+	ArchiveEach(media, m_flGuessPhaseTime, m_flGuessFactor);
 	ArchiveEnum(media, m_eMoveDir, emdRight);
-	ArchiveAll(media, {&m_flLinkDistance, &m_flPrevNodeDistance, &m_flLinkFactorA, &m_flLinkFactorB});
+	ArchiveEach(media, m_flLinkDistance, m_flPrevNodeDistance, m_flLinkFactorA, m_flLinkFactorB);
 	media.ArchiveUnsigned(m_nJumpRun);
 	media.Archive(m_flAttackBlockedSince);
 	media.ArchiveUnsigned(m_nClimbFrom);
 	media.ArchiveUnsigned(m_nClimbTo);
-	ArchiveAll(media, {&m_flFarDistance, &m_flArriveRadius});
+	ArchiveEach(media, m_flFarDistance, m_flArriveRadius);
 }
 
 void CTAIBaseBehavior::ArchivePath(CMedia& media) {

@@ -8,6 +8,20 @@
 
 static constexpr i32 HEAD = 1; // bone controller
 
+void TLookLimits::Read(const CVarsContainer& words, i32 first) {
+	if (words.count > first) {
+		fSmoothing = words.GetFloat(first);
+	}
+	if (words.count > first + 2) {
+		fYawMin = words.GetFloat(first + 1);
+		fYawMax = words.GetFloat(first + 2);
+	}
+	if (words.count > first + 4) {
+		fPitchMin = words.GetFloat(first + 3);
+		fPitchMax = words.GetFloat(first + 4);
+	}
+}
+
 void CActor::AIC_SetLookLimits(const TLookLimits& limits) {
 	if (!m_pLookLimits) {
 		m_pLookLimits = MakeObject<TLookLimits>(TAG_LEVEL);

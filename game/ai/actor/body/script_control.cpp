@@ -89,27 +89,10 @@ void CActor::EH_ScriptActorTurn(CEvent* event) {
 
 // Arguments: the entity to look at, the speed, and the limits of yaw and pitch.
 void CActor::EH_AimAt(CEvent* event) {
-	const CVarsContainer& args = event->args;
-	if (!m_pLookLimits) {
-		m_pLookLimits = MakeObject<TLookLimits>(TAG_LEVEL);
-	}
-	if (!m_pLookLimits) {
-		return;
-	}
-	TLookLimits& look = *m_pLookLimits;
-	const CEntity* target = g_pEM->FindEntityByName(args.GetString(0));
-	look.Target = target ? target->GetRef() : TEntityRef();
-	if (args.count > 1) {
-		look.fSmoothing = args.GetFloat(1);
-	}
-	if (args.count > 3) {
-		look.fYawMin = args.GetFloat(2);
-		look.fYawMax = args.GetFloat(3);
-	}
-	if (args.count > 5) {
-		look.fPitchMin = args.GetFloat(4);
-		look.fPitchMax = args.GetFloat(5);
-	}
+	TLookLimits look = m_pLookLimits ? *m_pLookLimits : TLookLimits();
+	look.Target = TEntityRef(g_pEM->FindEntityByName(event->args.GetString(0)));
+	look.Read(event->args, 1);
+	AIC_SetLookLimits(look);
 }
 
 // --- Animations and moves
@@ -211,24 +194,23 @@ void CActor::EH_SetMoveMode(CEvent* event) {
 
 // --- What it wears
 
-void CActor::EH_AttachItem(CEvent* event) {
-	const char* item = event->args.GetString(0);
-	const i32 slot = m_pModel ? FindModelItemSlot(m_pModel, item) : ITEM_SLOTS;
+// The bit of the item that the event names; 0, with a complaint, when the model has no such item.
+static u32 FindItem(const CActor& actor, const CEvent& event, const char* action) {
+	const char* item = event.args.GetString(0);
+	const i32 slot = actor.m_pModel ? FindModelItemSlot(actor.m_pModel, item) : ITEM_SLOTS;
 	if (slot == ITEM_SLOTS) {
-		gm->Printf("Unknown item %s to attach", item);
-	} else {
-		dwAttachedItems |= 1u << slot;
+		gm->Printf("Unknown item %s to %s", item, action);
+		return 0;
 	}
+	return 1u << slot;
+}
+
+void CActor::EH_AttachItem(CEvent* event) {
+	dwAttachedItems |= FindItem(*this, *event, "attach");
 }
 
 void CActor::EH_DetachItem(CEvent* event) {
-	const char* item = event->args.GetString(0);
-	const i32 slot = m_pModel ? FindModelItemSlot(m_pModel, item) : ITEM_SLOTS;
-	if (slot == ITEM_SLOTS) {
-		gm->Printf("Unknown item %s to detach", item);
-	} else {
-		dwAttachedItems &= ~(1u << slot);
-	}
+	dwAttachedItems &= ~FindItem(*this, *event, "detach");
 }
 
 void CActor::EH_AttachSlotOnly(CEvent* event) {

@@ -47,15 +47,7 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 			m_nLookMode = LookMode(mode);
 		}
 	}
-	ReadNumber(words, 5, m_Look.fSmoothing);
-	if (words.count > 7) {
-		m_Look.fYawMin = words.GetFloat(6);
-		m_Look.fYawMax = words.GetFloat(7);
-	}
-	if (words.count > 9) {
-		m_Look.fPitchMin = words.GetFloat(8);
-		m_Look.fPitchMax = words.GetFloat(9);
-	}
+	m_Look.Read(words, 5);
 }
 
 void CTAIBScript::ReadOptions(const char* options) {
