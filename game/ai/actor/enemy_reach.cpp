@@ -74,10 +74,8 @@ bool CActor::AIR_CanReach(TEnemyReachment& out, const CTAIEnemy& enemy) {
 		search.m_pStartNode = start;
 		search.m_pGoalNode = const_cast<TNavNode*>(enemy.m_pNode);
 		search.SetActorBounds(*this);
-		search.m_wOptions |= NSO_GOAL_ONLY;
 		search.m_wForbiddenLinks &= u16(~(NLF_FAKE | NLF_LOCKED | NLF_JUMP));
-		search.Search(nullptr);
-		if (search.m_fResultLength < 0) {
+		if (!search.SearchNode()) {
 			return false;
 		}
 		if (ai_testenemyreachment) {

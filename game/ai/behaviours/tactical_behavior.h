@@ -139,6 +139,11 @@ public:
 	bool IsHeldUp();
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy
 	bool IsBeyondLink() const;
+	// False for null, which changes nothing.
+	bool TakeGoal(TNavNode* goal) {
+		m_pMoveGoal = goal ? goal : m_pMoveGoal;
+		return goal;
+	}
 	// What he does with a path of a single node, because he is there already: he goes to it, drops it, or keeps it as it is.
 	enum class OneNode { WALK, DROP, KEEP };
 	// Takes the path that a search has found; false for null. The old one must have been released before the search.

@@ -107,27 +107,14 @@ bool CTAIBFireFromTP::ChangeGoal() {
 	if (CheckTactic() != -1) {
 		return true;
 	}
-	const f32* bounds = m_pActor->GetSaferBoundValues();
 	TNodeSearch<TNearTPMovement> search;
-	search.m_pActor = m_pActor;
+	search.SetActor(*m_pActor);
 	search.m_pStartNode = g_pGroundNodes->FindNode(m_vMark);
-	search.m_wOptions |= NSO_GOAL_ONLY;
-	search.SetActorBounds(*m_pActor);
-	search.m_vFrom = m_pActor->origin;
-	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
 	search.m_nTacticMask = NTF_LEFT | NTF_RIGHT | (m_pActor->AIR_CanDuck() ? u32(NTF_DUCK_SAFER) : 0u);
 	search.m_nForbiddenTactics = NTF_WALL_SAFER;
 	search.m_fMinTravel = m_fMinDistance;
 	search.m_fMaxTravel = m_fMaxDistance;
-	search.m_fKeepDist = bounds[0];
-	search.m_fBackLimit = bounds[1];
-	search.m_fHalfWidth = bounds[2];
-	search.Search(nullptr);
-	if (search.m_fResultLength < 0) {
-		return false;
-	}
-	m_pMoveGoal = search.m_pStartNode;
-	return true;
+	return TakeGoal(search.SearchNode());
 }
 
 bool CTAIBFireFromTP::FindNewPath(bool skipPassedNode) {

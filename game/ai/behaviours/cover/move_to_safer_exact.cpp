@@ -158,8 +158,7 @@ TNavNode* CTAIBMoveToSaferExact::SearchNear() {
 		search.m_bNoGeometry = true;
 	}
 	search.m_fMinTravel = m_fMinDistance;
-	search.Search(nullptr);
-	return search.m_fResultLength >= 0 ? search.m_pStartNode : nullptr;
+	return search.SearchNode();
 }
 
 TNavNode* CTAIBMoveToSaferExact::SearchOnward() {
@@ -169,8 +168,7 @@ TNavNode* CTAIBMoveToSaferExact::SearchOnward() {
 	search.m_fMinTravel = LEAST_WAY;
 	search.m_vSearchDir = m_pMoveGoal->pos - m_pActor->origin;
 	search.m_fConeAngle = CONE;
-	search.Search(nullptr);
-	return search.m_fResultLength >= 0 ? search.m_pStartNode : nullptr;
+	return search.SearchNode();
 }
 
 void CTAIBMoveToSaferExact::TakeModeOf(const TNavNode& node) {

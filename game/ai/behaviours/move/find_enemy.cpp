@@ -121,7 +121,6 @@ TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 	TNodeSearch<TFindEnemyAwayMovement> search;
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pActor->AIR_LastEnemyNode();
-	search.m_wOptions |= NSO_GOAL_ONLY;
 	search.SetActorBounds(*m_pActor);
 	search.SetDangerCurve(50, 1);
 	search.m_vAwayDir = Normalized(m_pActor->m_EnemyMemory.vVelocity);
@@ -132,8 +131,7 @@ TNavNode* CTAIBFindEnemy::GuessNode(f32 speed, TNavNode* alarm) {
 			search.m_fWantedTravel = std::min(real, search.m_fWantedTravel);
 		}
 	}
-	search.Search(nullptr);
-	TNavNode* guess = search.m_fResultLength >= 0 ? search.m_pStartNode : nullptr;
+	TNavNode* guess = search.SearchNode();
 	return guess && alarm && PathLength(guess, alarm, true) <= TOO_FAR ? guess : alarm;
 }
 
@@ -154,11 +152,9 @@ bool CTAIBFindEnemy::FindWanderGoal() {
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pMoveGoal ? m_pMoveGoal : m_pActor->GetFrameNode();
 	search.m_vEnemy = search.m_pStartNode ? search.m_pStartNode->pos : m_pActor->origin;
-	search.m_wOptions |= NSO_GOAL_ONLY;
 	search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
 	search.SetActorBounds(*m_pActor);
-	search.Search(nullptr);
-	m_pMoveGoal = search.m_fResultLength >= 0 ? search.m_pStartNode : nullptr;
+	m_pMoveGoal = search.SearchNode();
 	return IsGoalUseful();
 }
 

@@ -30,7 +30,6 @@ TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 
 		TNodeSearch<TAwayMovement> search;
 		search.m_pActor = &actor;
 		search.m_pStartNode = start;
-		search.m_wOptions |= NSO_GOAL_ONLY;
 		search.m_wForbiddenLinks |= forbiddenLinks;
 		search.SetActorBounds(actor);
 		search.SetDangerCurve(50, 1);
@@ -38,11 +37,11 @@ TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 
 		search.m_fMinDangerDist = std::min(Distance(actor.origin, danger) / 2, FARTHEST);
 		search.m_fWantedTravel = length;
 		search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
-		search.Search(nullptr);
-		if (search.m_fResultLength < 0 || search.m_pStartNode == start) {
+		TNavNode* found = search.SearchNode();
+		if (!found || found == start) {
 			return nullptr;
 		}
-		start = search.m_pStartNode;
+		start = found;
 		if (PathLength(start, dangerNode, true) >= leastDistance) {
 			return start;
 		}

@@ -60,7 +60,6 @@ bool CTAIBWithdrawal::ChangeGoal() {
 	search.ForbidClimbs();
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = start;
-	search.m_wOptions |= NSO_GOAL_ONLY;
 	search.SetDangerCurve(50, 1);
 	search.m_vDanger = GetDangerPoint();
 	search.m_vAwayDir = Normalized(friends - search.m_vDanger);
@@ -68,7 +67,7 @@ bool CTAIBWithdrawal::ChangeGoal() {
 	search.m_fMinDangerDist = 5000;
 	search.m_fWantedTravel = m_fWithdrawDistance;
 	search.m_nForbiddenNodes = NNF_NOSTOP | NNF_DOOR;
-	search.Search(nullptr);
+	search.SearchNode();
 	m_pMoveGoal = search.m_pStartNode; // still the start when there is none
 	return m_pMoveGoal != start || End(start ? ebrGoalReached : ebrResultError);
 }

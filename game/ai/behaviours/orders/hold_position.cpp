@@ -124,12 +124,7 @@ bool CTAIBHoldPosition::ChangeGoal() {
 	search.m_fMinTravel = m_bRushNeeded ? ELSEWHERE : 0;
 	search.m_bNearMissOk = IsBehindCover(m_pActor->AIR_GetEnemyPtr());
 	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
-	search.Search(nullptr);
-	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
-		return false;
-	}
-	m_pMoveGoal = search.m_pStartNode;
-	return true;
+	return TakeGoal(search.SearchNode());
 }
 
 // After a search without success he rests, because the result won't change soon.
@@ -142,27 +137,23 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 	TNodeSearch<TSaferMovement> search;
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pActor->GetFrameNode();
-	search.m_wOptions |= NSO_GOAL_ONLY;
 	search.m_vTarget = marker->origin;
 	search.m_bUseTacticDir = true;
 	marker->GetForward(search.m_vTacticDir);
 	search.m_fMinTravel = search.m_fMinProjection = LEAST;
 	search.m_fMaxTravel = m_fHoldRadius;
 	GetUsableTactics(search.m_nTacticMask, search.m_nForbiddenTactics);
+	TNavNode* goal = nullptr;
 	if (search.m_pStartNode) {
 		search.SetActorBounds(*m_pActor);
 		search.SetDangerCurve(0.3f, 5);
 		search.PrepareLocksIf(true);
-		if (search.MayFindGoal()) {
-			search.Search(nullptr);
-		}
+		goal = search.MayFindGoal() ? search.SearchNode() : nullptr;
 	}
-	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
+	if (!goal) {
 		m_fNextMarkerSearch = g_fAITime + REST;
-		return false;
 	}
-	m_pMoveGoal = search.m_pStartNode;
-	return true;
+	return TakeGoal(goal);
 }
 
 // A waiting defender asks in every frame. When no cover can be reached, a search crosses the whole graph. So in each frame only a

@@ -238,7 +238,6 @@ bool CTAIBFleeFromProjectile::ChangeGoal() {
 	TNodeSearch<TFleeFromProjectileMovement> search;
 	search.m_pActor = m_pActor;
 	search.m_pStartNode = m_pActor->GetFrameNode();
-	search.m_wOptions |= NSO_GOAL_ONLY;
 	search.m_wForbiddenLinks |= NLF_JUMP;
 	search.m_vFrom = m_pActor->origin;
 	search.m_vThreat = m_pActor->AIR_LastEnemyPos();
@@ -252,9 +251,7 @@ bool CTAIBFleeFromProjectile::ChangeGoal() {
 		search.m_fHalfWidth = bounds[2];
 		search.m_fMaxTravel = bounds[3];
 	}
-	search.Search(nullptr);
-	if (search.m_fResultLength >= 0) {
-		m_pMoveGoal = search.m_pStartNode;
+	if (TakeGoal(search.SearchNode())) {
 		return true;
 	}
 	m_pMoveGoal = search.m_pLastCover ? search.m_pLastCover : search.m_pBestFar;

@@ -217,12 +217,7 @@ bool CTAIBReloading::ChangeGoal() {
 	search.SetActor(*m_pActor, 2);
 	search.m_fMinTravel = 0;
 	search.m_nTacticMask = NTF_RELOAD_SAFER | NTF_WALL_SAFER | NTF_DUCK_SAFER;
-	search.Search(nullptr);
-	if (search.m_fResultLength < 0 || !search.m_pStartNode) {
-		return false;
-	}
-	m_pMoveGoal = search.m_pStartNode;
-	return true;
+	return TakeGoal(search.SearchNode());
 }
 
 // --- What others do for him

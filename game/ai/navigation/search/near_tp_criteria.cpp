@@ -18,7 +18,6 @@ void TNearTPMovement::SetActor(CActor& actor, f32 reach) {
 	const f32* bounds = actor.GetSaferBoundValues();
 	m_pActor = &actor;
 	m_pStartNode = m_pStorage->FindNode(actor.origin);
-	m_wOptions |= NSO_GOAL_ONLY;
 	m_vFrom = actor.origin;
 	m_vThreat = actor.AIR_LastEnemyPos();
 	m_fKeepDist = bounds[0];

@@ -21,7 +21,13 @@ public:
 	// The way, which must be returned with ReleasePath. Null when there is none, or when the options ask for another
 	// result. It is counted in the owner's visits; the owner may be null. m_fResultLength tells whether there is a way.
 	CNodePath* Search(CTAIMaster* owner);
-	// The same with a sorted open list, to compare both.
+	// Only the node that it finds; null without one.
+	TNavNode* SearchNode() {
+		this->m_wOptions |= NSO_GOAL_ONLY;
+		Search(nullptr);
+		return this->m_fResultLength >= 0 ? this->m_pStartNode : nullptr;
+	}
+	// The same as Search with a sorted open list, to compare both.
 	CNodePath* SearchSorted(CTAIMaster* owner) requires std::same_as<TCriterion, TNodeMovement>;
 
 private:
