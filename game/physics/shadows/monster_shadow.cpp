@@ -217,6 +217,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 }
 
 void CMonsterShadow::AddVelocity(const QVec3& change) {
+	static constexpr f32 TAKES_OFF = 2000;
 	if (!m_pBody || m_nMoveMode != MSJM_GROUND_MOVING) {
 		return;
 	}
@@ -224,6 +225,9 @@ void CMonsterShadow::AddVelocity(const QVec3& change) {
 	dBodyEnable(m_pBody);
 	dBodySetLinearVel(m_pBody, velocity.x, velocity.y, velocity.z);
 	m_dwState |= SHS_FLIES;
+	if (change.y > TAKES_OFF) {
+		m_nJumpTime = GetGameTime(); // or a lift would hold it
+	}
 }
 
 // --- Switches

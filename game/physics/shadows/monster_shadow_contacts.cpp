@@ -146,7 +146,7 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 		return;
 	}
 	CPhysicShadow* shadow = ground.m_dwType == ET_CUSTOM ? ground.GetMover() : nullptr;
-	const bool jumps = (m_dwState & SHS_JUMPING) || GetGameTime() - m_nJumpTime < m_Template.groundtimeout;
+	const bool jumps = (m_dwState & SHS_JUMPING) || GetGameTime() - m_nJumpTime < m_Template.groundtimeout + i64(g_pSysTimer->dt);
 	if (shadow && !hit.startSolid && !jumps && shadow->IsLift()) {
 		m_dwContacts |= SHC_ON_LIFT;
 		m_vLiftContact = hit.end;

@@ -204,6 +204,10 @@ end
 	game.host.GetClient(0).input.up = 0;
 	game.host.RunFrames(15);
 	CHECK(player->origin.y > lift->origin.y + 500);
+	game.host.RunFrames(60);
+	player->AddVelocity({0, 6000, 0}); // nor does it hold whom a blast throws up
+	game.host.RunFrames(15);
+	CHECK(player->origin.y > lift->origin.y + 500);
 	player->SetOrigin({9000, 20, 0});
 	// He stays on a crate that rides there.
 	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
