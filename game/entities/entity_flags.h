@@ -78,6 +78,7 @@ enum EntityStateBits2 : u32 {
 	ESB2_JUMP_TAKEN = 0x8,     // EF_TELEPORTED has counted for an update
 	ESB2_JUMP_SHOWN = 0x10,    // EF_TELEPORTED is for the clients only: nothing has moved
 	ESB2_REMOVED_LATER = 0x20, // the removal has been prolonged for a loaded game
+	ESB2_CLOSING = 0x40,       // a door that closes its portals when its animation has ended
 };
 
 // The five category lists of a room (m_dwListMask).

@@ -215,12 +215,18 @@ TEST_CASE("a door that animations move holds its portal as long as scripts call 
 	CHECK(counter == 0);
 	for (i32 opens : {1, 1, 0}) {
 		game.Tell(door, ET_OpenDoor, opens);
+		game.Run(20);
 		CHECK(counter == opens);
 	}
 	for (i32 hides : {1, 1, 0, 0}) {
 		game.Tell(door, ET_Hide, -1, hides);
 		CHECK(counter == hides);
 	}
+	// What scripts tell it meanwhile counts when it is shown again.
+	game.Tell(door, ET_Hide, -1, 1);
+	game.Tell(door, ET_OpenDoor, 1);
+	game.Tell(door, ET_Hide, -1, 0);
+	CHECK(counter == 1);
 }
 
 TEST_CASE("an animation that a script starts at an unseen door is played to its end") {

@@ -130,6 +130,9 @@ i32 CDoor::Update() {
 	}
 	if (m_bAnimating) {
 		g_pEM->WakeEntity(this, AFTER_ANIMATION); // it must run even where nobody sees it
+	} else if (m_dwState2 & ESB2_CLOSING) {
+		m_dwState2 &= ~ESB2_CLOSING; // scripts tell that it is closed when it begins to close, and one still looks through
+		ChangePortals(false);
 	}
 	if (GetGameTime() < m_dwGeomSyncUntil) {
 		m_dwState |= ESB_CHANGED_BY_EVENT;
@@ -213,18 +216,24 @@ void CDoor::PlayDoorSound(i32 sound) {
 	}
 }
 
+// A hidden door moves, too, so it must know how it stands when it is shown again.
 void CDoor::EH_OpenDoor(CEvent* event) {
-	if (dwFlags & EF_HIDDEN) {
-		return;
-	}
 	const bool wasOpened = IsOpened(), opens = event->args.GetInt(0);
 	SetBits(m_dwState, ESB_OPENED, opens);
-	if (opens) {
+	if (opens && !(dwFlags & EF_HIDDEN)) {
 		PlayDoorSound(m_nOpenSound);
 		RaiseAlarm();
 	}
-	if (opens != wasOpened) {
-		ChangePortals(opens);
+	if (opens == wasOpened) {
+		return;
+	}
+	if (!opens) {
+		m_dwState2 |= ESB2_CLOSING;
+		g_pEM->WakeEntity(this, 1);
+	} else if (m_dwState2 & ESB2_CLOSING) {
+		m_dwState2 &= ~ESB2_CLOSING;
+	} else {
+		ChangePortals(true);
 	}
 }
 
