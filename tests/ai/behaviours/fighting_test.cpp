@@ -83,6 +83,28 @@ TEST_CASE("Hand to hand he gives up when his enemy isn't where he saw him last")
 	CHECK(game.PlayUntil(8, [&] { return !game.soldier.GetRunningBehavior(); }));
 }
 
+TEST_CASE("Who had his gun shot out of his hand goes on with his order after the fight, with his pistol") {
+	static constexpr i32 LOSES_GUN = 5;
+	CoverGame game(0);
+	game.soldier.Send(NewEventFromLine("addweapon luger"));
+	game.Order("waitonposition standed nowhere stay");
+	const auto usesPistol = [&] {
+		const CBehavior* behavior = game.soldier.GetRunningBehavior();
+		while (behavior && behavior->GetType() != behavior_pistoluse) {
+			behavior = behavior->m_pSubBehavior;
+		}
+		return behavior && game.soldier.GetCurrentWeaponId() == EWI_LUGER;
+	};
+	game.soldier.AIC_ShellShock(LOSES_GUN);
+	REQUIRE(game.PlayUntil(8, usesPistol));
+	game.enemy.AIC_Sleep();
+	game.enemy.SetPosition({-90000, 20, 0}, {}, game.enemy.room);
+	game.SquadOf(0).DeleteEnemy(game.soldier.m_nEnemyRecord);
+	game.soldier.ResetEnemy();
+	CHECK(game.PlayUntil(8, [&] { return !usesPistol(); }));
+	CHECK(game.soldier.GetRunningBehavior());
+}
+
 TEST_CASE("On the run he also shoots at an enemy who is beside him") {
 	CoverGame game(0);
 	game.enemy.SetPosition({0, 20, -8000}, {}, game.enemy.room);

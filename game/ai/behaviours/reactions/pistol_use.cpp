@@ -139,6 +139,10 @@ void CTAIBPistolUse::WatchFight() {
 	}
 	m_pActor->CMonster::SetAttackType(EAT_UNDEFINED);
 	m_pActor->SetAttackType(EAT_PISTOL);
+	if (m_pActor->m_pRootBehavior != this && CanStop(STOP_NOW)) {
+		EndSubBehavior(STOP_NOW, false); // he goes on with what he did before, with the pistol
+		return;
+	}
 	if (m_bLose || !m_pActor->IsCurrentWeaponSpecial() || !CanChangeWeapon() || (!IsTimeUp() && !m_bGoToCover)) {
 		return;
 	}
