@@ -64,7 +64,7 @@ void CEntityManager::SendAllLasting(i32 client) {
 		if (entity) {
 			shown.fx.origin = entity->origin;
 		}
-		if (shown.kind == LFX_ENTITY_EFFECT) {
+		if (entity && shown.kind == LFX_ENTITY_EFFECT) {
 			entity->SendEffectTo(client, shown.number);
 		} else {
 			gm->SendUniClientFX(client, &shown.fx);

@@ -31,12 +31,21 @@ struct TSentIndices;
 enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 // What clients go on showing until they are told otherwise.
-enum LastingFX { LFX_COMPAS_MARK, LFX_PICTURE, LFX_FIRE, LFX_ENTITY_EFFECT, LFX_ROOM_AMBIENT, LFX_HIDDEN_ROOM, LFX_MUSIC };
+enum LastingFX {
+	LFX_COMPAS_MARK,
+	LFX_PICTURE,
+	LFX_FIRE,
+	LFX_ENTITY_EFFECT,
+	LFX_ROOM_AMBIENT,
+	LFX_HIDDEN_ROOM,
+	LFX_HIDDEN_BRUSH,
+	LFX_MUSIC
+};
 
 struct TLastingFX {
 	LastingFX kind;
 	TEntityRef entity;
-	i32 number; // of the room or of the entity's effect
+	i32 number; // of the room, the brush's name or the entity's effect
 	ClientFXRecord fx;
 };
 

@@ -1,5 +1,7 @@
 // What the commands of a script do, except for those that only post an event.
 #include <cstring>
+#include <functional>
+#include <string_view>
 
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
@@ -61,6 +63,14 @@ static void HideRoom(const char* name, bool hide) {
 	fx.flags = FXF_INFO;
 	fx.info = hide;
 	g_pEM->SendLasting({LFX_HIDDEN_ROOM, {}, room, fx}, !hide);
+}
+
+static void HideBrush(const char* name, bool hide) {
+	ClientFXRecord fx;
+	fx.type = EFX_HIDEBRUSH;
+	fx.originator = hide;
+	fx.SetText(name);
+	g_pEM->SendLasting({LFX_HIDDEN_BRUSH, {}, i32(std::hash<std::string_view>()(name)), fx}, !hide);
 }
 
 // The lowest bit is the direction, the others are the kind.
@@ -273,8 +283,8 @@ void CStateMachine::ExecCommand(i32 code, SMWordList& list, const SMState& state
 	case SM_precache_stream: SendTextFX(EFX_STREAMCTRL, 2, given.Text(0)); break;
 	case SM_unload_stream: SendTextFX(EFX_STREAMCTRL, 3, given.Text(0)); break;
 	case SM_pause_track: SendFX(EFX_AUDIOCTRL, given.Number(0) == 0); break;
-	case SM_hidebrush: SendTextFX(EFX_HIDEBRUSH, 1, given.Text(0)); break;
-	case SM_unhidebrush: SendTextFX(EFX_HIDEBRUSH, 0, given.Text(0)); break;
+	case SM_hidebrush: HideBrush(given.Text(0), true); break;
+	case SM_unhidebrush: HideBrush(given.Text(0), false); break;
 	case SM_hideroom: HideRoom(given.Text(0), true); break;
 	case SM_unhideroom: HideRoom(given.Text(0), false); break;
 	case SM_fade: Fade(given.Number(0), given.Number(1)); break;
