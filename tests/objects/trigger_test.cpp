@@ -43,6 +43,8 @@ TEST_CASE("a trigger switches on when the first one enters and off when the last
 	game.Tell(game.trigger, ET_RescanActivators, game.player->dwNumber);
 	CHECK(game.trigger->IsCrewed());
 	game.trigger->OnLeave(game.player);
+	const auto isHint = [](const SentEffect& sent) { return sent.record.type == EFX_TECHNICS_USE_MSG; };
+	CHECK(std::ranges::none_of(game.recorder.effects, isHint)); // it would hide that of a lever at which he stands
 	game.trigger->OnLeave(game.first);
 	CHECK(game.trigger->IsActive());
 	game.trigger->OnLeave(game.second);

@@ -419,8 +419,8 @@ void CTrigger::UpdateEffectCast() {
 void CTrigger::SendUseMessage(const TEntityRef& who, bool show) {
 	const CEntity* player = who.Get();
 	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
-	if (!player || !player->m_pClientRecord || (show && (!isUsed || m_nMessage == -1 || IsActive()))) {
-		return;
+	if (!player || !player->m_pClientRecord || !isUsed || m_nMessage == -1 || (show && IsActive())) {
+		return; // one that is never used mustn't take away what the player is told about another one
 	}
 	ClientFXRecord message;
 	message.type = EFX_TECHNICS_USE_MSG;
@@ -455,6 +455,9 @@ void CTrigger::SendTrack(const CEntity& player) const {
 	track.flags = FXF_INFO;
 	track.SetText(m_sTrackName.text);
 	gm->SendUniClientFX(player.GetClientNum(), &track);
+	if (!g_gamemode) {
+		g_pEM->KeepLasting({LFX_MUSIC, {}, 0, track}); // for a loaded game
+	}
 }
 
 void CTrigger::EH_MsgToLastActivator(CEvent* event) {
