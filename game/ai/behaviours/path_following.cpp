@@ -572,6 +572,16 @@ static void HoldOnLink(CActor& actor, const QVec3& from, const QVec3& to) {
 	actor.AIC_SetMoveSegment(to + shift, from + shift);
 }
 
+// The node on a lift, on which he waits until it has taken him to the height of the next one. Only lifts have such steep links.
+const TNavNode* CTAIBaseBehavior::GetLiftNode() const {
+	static constexpr f32 STEEPEST_SLOPE = 45, NODE_HEIGHT = 300, STEP = 400;
+	const bool mayBeLift = m_pLink && m_pPrevious && IsCool(*m_pLink) && !(m_pLink->flags & (NLF_CLIMB | NLF_JUMP));
+	return mayBeLift && VectorPitch(m_pCurrent->pos - m_pPrevious->pos) > STEEPEST_SLOPE &&
+	               m_pCurrent->pos.y - NODE_HEIGHT - m_pActor->origin.y > STEP
+	           ? m_pPrevious
+	           : nullptr;
+}
+
 bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (!UpdateDuckForPassage()) {
 		SetState(AIBS_PATHNOTACTUAL, true);
@@ -580,7 +590,12 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	if (m_pPath && straight > ai_speedboostmindist.Float()) {
 		m_pActor->RequestExactRun();
 	}
-	if (!SteerToNode(*m_pCurrent)) {
+	static constexpr f32 NEAR = 300;
+	const TNavNode* lift = GetLiftNode();
+	if (lift) {
+		UpdateNodeTime();
+	}
+	if (!SteerToNode(lift ? *lift : *m_pCurrent)) {
 		SetState(AIBS_REPATH, true);
 	}
 	if ((m_pCurrent->flags & NNF_EXACT) && m_pCurrent->id != m_nWayOut) {
@@ -596,7 +611,8 @@ bool CTAIBaseBehavior::MoveAlongPath(bool face) {
 	}
 	m_pActor->YieldToPlayers();
 	const EStopKind stop = NeedStop();
-	const bool rests = stop == ESK_GO && !stands && RestsBeforeObstacle();
+	const bool isOnLift = lift && LevelDistance(m_pActor->origin, lift->pos) < NEAR;
+	const bool rests = stop == ESK_GO && !stands && (isOnLift || RestsBeforeObstacle());
 	const bool waits = HasWaitedLong(stop != ESK_GO);
 	NoteProgress(stop == ESK_GO && !rests);
 	ApplyMoveDirectionBits();

@@ -362,6 +362,7 @@ private:
 	bool HasGoneAstray();
 	bool MeetsFurniture() const;
 	bool RestsBeforeObstacle();
+	const TNavNode* GetLiftNode() const;
 	void NoteProgress(bool walks);
 	void FaceWhileRushing(f32 straight);
 	EStopKind WaitForOccupant();
