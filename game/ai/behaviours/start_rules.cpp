@@ -21,7 +21,7 @@ bool StartByRules(CBehavior& behavior, std::initializer_list<TStartRule> rules) 
 		const u32 permission = permissions ? u32(permissions[rule.type]) : 1;
 		if (rule.type != behavior.GetType() && permission && HasBehaviorClass(rule.type) &&
 		    (behavior.*SUB_CONDITIONS[rule.type])(permission)) {
-			behavior.SetSubBehavior(rule.type, rule.line ? rule.line(behavior).text : nullptr);
+			behavior.SetSubBehavior(rule.type, rule.line ? rule.line(behavior).text : rule.words);
 			return true;
 		}
 	}
@@ -37,14 +37,6 @@ TText ExitDistLine(CBehavior& behavior) {
 	return MakeText("%f", f64(behavior.m_pActor->m_MeleeDistances[2]));
 }
 
-TText LoseWeaponLine(CBehavior& behavior) {
-	return "loseweapon";
-}
-
-TText ApproachLine(CBehavior& behavior) {
-	return "rerun movetoenemy ? 1000000000";
-}
-
 TText RunToLine(const QVec3& point) {
 	return MakeText("rerun forward rerun (%f %f %f) 1", f64(point.x), f64(point.y), f64(point.z));
 }
@@ -58,7 +50,7 @@ bool CTAIBaseBehavior::CheckSubBehaviors() {
 	                            {behavior_fleefromprojectile},
 	                            {behavior_firing},
 	                            {behavior_throwgrenade},
-	                            {behavior_pistoluse, LoseWeaponLine}});
+	                            {behavior_pistoluse, LOSE_WEAPON}});
 }
 
 static bool IsRoping(const CActor& actor) {

@@ -27,7 +27,7 @@ bool CTAIBAltStayAttack::CheckSubBehaviors() {
 	                            {behavior_firing},
 	                            {behavior_contactmain, ExitDistLine},
 	                            {behavior_finditems},
-	                            {behavior_attacktoposition, ApproachLine}});
+	                            {behavior_attacktoposition, RUN_TO_ENEMY}});
 }
 
 bool CTAIBAltStayAttack::SubCondition_CTAIBContactMain(u32 permission) {

@@ -318,8 +318,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 
 bool CTAIBAttackToPosition::CheckSubBehaviors() {
 	return CTAIBaseBehavior::CheckSubBehaviors() ||
-	       StartByRules(*this, {{behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 5000 6"; }},
-	                            {behavior_contactmain, ExitDistLine}});
+	       StartByRules(*this, {{behavior_distancestayattack, "5 5 5000 6"}, {behavior_contactmain, ExitDistLine}});
 }
 
 bool CTAIBAttackToPosition::SubCondition_CTAIBDistanceStayAttack(u32 permission) {

@@ -48,7 +48,7 @@ bool CTAIBCrazy::Evaluate() {
 }
 
 bool CTAIBCrazy::CheckSubBehaviors() {
-	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, [](CBehavior&) -> TText { return "1.f 0 10 0 20000.f"; }}});
+	return StartByRules(*this, {{behavior_contactmain}, {behavior_idle, "1.f 0 10 0 20000.f"}});
 }
 
 // A soldier who has just given up would only take his weapon and put it away again.

@@ -16,14 +16,14 @@ bool CTAIBDistanceStayAttack::Begin() {
 bool CTAIBDistanceStayAttack::CheckSubBehaviors() {
 	return CTAIBStayAttack::CheckSubBehaviors() ||
 	       StartByRules(*this, {{behavior_contactmain, ExitDistLine},
-	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 60"; }},
+	                            {behavior_reloading, "-1 60"},
 	                            {behavior_repairweapon},
 	                            {behavior_finditems,
 	                             [](CBehavior& behavior) -> TText {
 									 return MakeText("%f", f64(static_cast<CTAIBDistanceStayAttack&>(behavior).m_fItemDistance));
 								 }},
-	                            {behavior_twogunstayattack, [](CBehavior&) -> TText { return "5 5 3000"; }},
-	                            {behavior_attacktoposition, ApproachLine}});
+	                            {behavior_twogunstayattack, "5 5 3000"},
+	                            {behavior_attacktoposition, RUN_TO_ENEMY}});
 }
 
 bool CTAIBDistanceStayAttack::SubCondition_CTAIBReloading(u32 permission) {

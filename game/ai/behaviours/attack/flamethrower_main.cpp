@@ -26,8 +26,7 @@ void CTAIBFlameThrowerMain::Stop() {
 }
 
 bool CTAIBFlameThrowerMain::CheckSubBehaviors() {
-	return StartByRules(*this,
-	                    {{behavior_contactattack, [](CBehavior&) -> TText { return "notcontrolmovetype"; }}, {behavior_contactstayattack}});
+	return StartByRules(*this, {{behavior_contactattack, "notcontrolmovetype"}, {behavior_contactstayattack}});
 }
 
 // --- A frame

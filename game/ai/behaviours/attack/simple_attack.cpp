@@ -96,10 +96,10 @@ bool CTAIBSimpleAttack::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_reloading, [](CBehavior&) -> TText { return "2000 10"; }},
+	                            {behavior_reloading, "2000 10"},
 	                            {behavior_repairweapon},
 	                            {behavior_fleefromprojectile},
-	                            {behavior_pistoluse, LoseWeaponLine}});
+	                            {behavior_pistoluse, LOSE_WEAPON}});
 }
 
 bool CTAIBSimpleAttack::SubCondition_CTAIBReloading(u32 permission) {

@@ -44,7 +44,8 @@ enum AttackBrainFlags : u32 {
 	ABF_NEW_AIM = 0x400000,     // allows a warning shot beside the target
 	ABF_BURST_ON = 0x800000,    // in automatic fire; otherwise it pauses
 	ABF_MOVED_WHILE_FIRING = 0x1000000,
-	ABF_MUST_TURN = 0x2000000 // frame: to strike
+	ABF_MUST_TURN = 0x2000000, // frame: to strike
+	ABF_NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED
 };
 
 // The weapons of the owner, as the brain knows them.

@@ -75,7 +75,7 @@ bool CTAIBMechanic::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_simpleattack, [](CBehavior&) -> TText { return "enemyattack standed"; }},
+	                            {behavior_simpleattack, "enemyattack standed"},
 	                            {behavior_climb, ClimbLine}});
 }
 

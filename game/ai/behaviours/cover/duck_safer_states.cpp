@@ -306,10 +306,9 @@ bool CTAIBDuckSafer::CheckLostEnemy() {
 }
 
 bool CTAIBDuckSafer::CheckLineOfFire() {
-	static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 	static constexpr f32 NEARLY_EMPTY = 0.15f;
 	const f32 since = g_fAITime - m_fBlockCountTime;
-	if (!(m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE)) {
+	if (!(m_pActor->m_pAttackBrain->m_dwFlags & ABF_NO_LINE)) {
 		if (since > BLOCK_MEMORY) {
 			m_nFriendBlock = 0;
 		}

@@ -33,16 +33,15 @@ bool StartFromLowCover(CBehavior& behavior) {
 	                               {behavior_shellshock},
 	                               {behavior_firing},
 	                               {behavior_fleefromprojectile},
-	                               {behavior_attacktoposition, [](CBehavior&) -> TText { return "melee movetoenemy ? 9999999999"; }}});
+	                               {behavior_attacktoposition, "melee movetoenemy ? 9999999999"}});
 }
 
 // A soldier who can't shoot tries this from farther away.
 bool ShouldRushFromCover(CTAIBaseBehavior& behavior, TNavNode* node, f32& nextTest) {
 	static constexpr f32 PAUSE = 0.5f, DETOUR = 1.5f;
-	static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
 	CActor& actor = *behavior.m_pActor;
 	const bool isEmpty = actor.IsCurrentWeaponOutOfAmmo();
-	const bool isHelpless = isEmpty || (actor.m_pAttackBrain->m_dwFlags & NO_LINE);
+	const bool isHelpless = isEmpty || (actor.m_pAttackBrain->m_dwFlags & ABF_NO_LINE);
 	const f32 limit = actor.m_MeleeDistances[isHelpless ? 1 : 0];
 	if (!actor.AIR_LastEnemyNoDoubt() || actor.AIR_DistToEnemy() >= limit || (nextTest > g_fAITime && !isEmpty)) {
 		return false;

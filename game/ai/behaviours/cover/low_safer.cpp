@@ -13,8 +13,6 @@
 #include "game/core/text/text_tools.h"
 #include "game/weapons/projectiles/projectile.h"
 
-static constexpr u32 NO_LINE = ABF_FRIEND_IN_LINE | ABF_FRIEND_BLOCKS | ABF_BLOCKED;
-
 bool CTAIBLowSafer::Begin() {
 	if (!m_pActor->AIR_CanDuck()) {
 		return false;
@@ -132,7 +130,7 @@ void CTAIBLowSafer::LookAtAlarm() {
 
 // A blocked line may become free again.
 bool CTAIBLowSafer::CanHit() {
-	if (!(m_pActor->m_pAttackBrain->m_dwFlags & NO_LINE)) {
+	if (!(m_pActor->m_pAttackBrain->m_dwFlags & ABF_NO_LINE)) {
 		m_fFireLineTime = -1;
 		return true;
 	}

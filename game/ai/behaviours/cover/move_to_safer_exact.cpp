@@ -87,7 +87,7 @@ bool CTAIBMoveToSaferExact::CheckSubBehaviors() {
 	                            {behavior_shellshock},
 	                            {behavior_fleefromprojectile},
 	                            {behavior_firing},
-	                            {behavior_pistoluse, LoseWeaponLine},
+	                            {behavior_pistoluse, LOSE_WEAPON},
 	                            {behavior_contactmain, ExitDistLine}});
 }
 

@@ -336,13 +336,12 @@ bool CTAIBWallSafer::CheckSubBehaviors() {
 		const QVec3& place = static_cast<CTAIBWallSafer&>(behavior).m_pSaferNode->pos;
 		return MakeText("1 (%f %f %f) 0 %f movetowallsafer", f64(place.x), f64(place.y), f64(place.z), 10000.0);
 	};
-	return m_pSaferNode &&
-	       StartByRules(*this, {{behavior_deathshock},
-	                            {behavior_shellshock},
-	                            {behavior_fleefromprojectile},
-	                            {behavior_firing},
-	                            {behavior_attacktoposition, [](CBehavior&) -> TText { return "melee movetoenemy ? 9999999999"; }},
-	                            {behavior_movetosaferexact, wayLine}});
+	return m_pSaferNode && StartByRules(*this, {{behavior_deathshock},
+	                                            {behavior_shellshock},
+	                                            {behavior_fleefromprojectile},
+	                                            {behavior_firing},
+	                                            {behavior_attacktoposition, "melee movetoenemy ? 9999999999"},
+	                                            {behavior_movetosaferexact, wayLine}});
 }
 
 // Compares the place and direction of the model's feet. A model without that tag has no such pose.

@@ -190,7 +190,7 @@ bool CTAIBShotingFromCover::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 5"; }},
+	                            {behavior_distancestayattack, "5 5 3000 5"},
 	                            {behavior_movetopointexact,
 	                             [](CBehavior& behavior) -> TText { return RunToLine(static_cast<Self&>(behavior).m_vCoverPoint); }},
 	                            {behavior_simpleattack, [](CBehavior& behavior) -> TText {

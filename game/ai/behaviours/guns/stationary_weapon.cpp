@@ -228,7 +228,7 @@ bool CTAIBStationaryWeapon::SubCondition_CTAIBFiring(u32 permission) {
 
 bool CTAIBStationaryWeapon::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_firing},
-	                            {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 5"; }},
+	                            {behavior_distancestayattack, "5 5 3000 5"},
 	                            {behavior_movetopointexact, [](CBehavior& behavior) -> TText {
 									 return RunToLine(static_cast<CTAIBStationaryWeapon&>(behavior).m_vMountPoint);
 								 }}});

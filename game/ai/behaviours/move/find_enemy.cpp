@@ -67,9 +67,9 @@ bool CTAIBFindEnemy::CheckSubBehaviors() {
 	return StartByRules(*this, {{behavior_deathshock},
 	                            {behavior_shellshock},
 	                            {behavior_firing},
-	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 0"; }},
+	                            {behavior_reloading, "-1 0"},
 	                            {behavior_climb, ClimbLine},
-	                            {behavior_pistoluse, LoseWeaponLine}});
+	                            {behavior_pistoluse, LOSE_WEAPON}});
 }
 
 // --- What alarms him

@@ -265,9 +265,9 @@ bool CTAIBMoveToPoint::CheckSubBehaviors() {
 	                            {behavior_fleefromprojectile},
 	                            {behavior_throwgrenade},
 	                            {behavior_firing},
-	                            {behavior_pistoluse, LoseWeaponLine},
+	                            {behavior_pistoluse, LOSE_WEAPON},
 	                            {behavior_contactmain, ExitDistLine},
-	                            {behavior_reloading, [](CBehavior&) -> TText { return "-1 60"; }}});
+	                            {behavior_reloading, "-1 60"}});
 }
 
 void CTAIBMoveToPoint::Archive(CMedia& media) {

@@ -217,8 +217,8 @@ bool CTAIBWaitOnPosition::CheckSubBehaviors() {
 	     {behavior_shellshock},
 	     {behavior_fleefromprojectile},
 	     {behavior_firing},
-	     {behavior_pistoluse, LoseWeaponLine},
-	     {behavior_distancestayattack, [](CBehavior&) -> TText { return "5 5 3000 10"; }},
+	     {behavior_pistoluse, LOSE_WEAPON},
+	     {behavior_distancestayattack, "5 5 3000 10"},
 	     {behavior_simpleattack,
 	      [](CBehavior& behavior) -> TText {
 			  return static_cast<Self&>(behavior).m_bDucked ? "enemyattack ducked easyreload" : "enemyattack standed easyreload";
@@ -231,7 +231,7 @@ bool CTAIBWaitOnPosition::CheckSubBehaviors() {
 		  }},
 	     {behavior_attacktoposition,
 	      [](CBehavior& behavior) -> TText { return MakeText("rerun movetomarker %s", static_cast<Self&>(behavior).GetMarkerName()); }},
-	     {behavior_findenemy, [](CBehavior&) -> TText { return "300"; }},
+	     {behavior_findenemy, "300"},
 	     {behavior_smoking, [](CBehavior& behavior) -> TText {
 			  const auto& self = static_cast<Self&>(behavior);
 			  return MakeText("%d %s %f %s", self.m_Marker.GetIndex(), self.m_dwMode ? "move" : "stay", f64(self.m_fLeash),
