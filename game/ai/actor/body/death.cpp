@@ -30,6 +30,19 @@ void CActor::Die() {
 	}
 }
 
+static void Explode(CEntity& body) {
+	static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
+	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, &body, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
+}
+
+void CActor::AIC_Kamikadze() {
+	if (!(m_dwState & ESB_DYING)) {
+		m_dwActorControl |= AICS_KAMIKADZE;
+		Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_SUICIDE) | MODF_DISMEMBER | MODF_NOKNOCKBACK));
+		Explode(*this);
+	}
+}
+
 // --- Steps that both ways to die share
 
 // Whether something carries it.
@@ -192,8 +205,7 @@ void CActor::UpdateDying() {
 // --- Corpses
 
 static void ExplodeCorpse(CEntity& body) {
-	static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
-	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, &body, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
+	Explode(body);
 	body.Delete();
 }
 

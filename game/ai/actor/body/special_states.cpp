@@ -1,14 +1,11 @@
-// States of an actor beside moving and fighting: pastimes, shell shock, forced animations, the storm, ways to die.
+// States of an actor beside moving and fighting: pastimes, shell shock, forced animations, the storm.
 #include "engine/model.h"
 #include "game/ai/actor/actor.h"
 #include "game/core/bits.h"
-#include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
-#include "game/creatures/damage_event.h"
 #include "game/physics/forces/storm_settings.h"
 #include "game/physics/forces/telekinetic_storm.h"
-#include "game/weapons/shots/radius_damage.h"
 
 // --- Pastimes
 
@@ -57,18 +54,6 @@ void CActor::AIC_EndShellShock() {
 	AIC_ForceAnimation("");
 	m_nShellShockKind = 0;
 	StartKnockDown();
-}
-
-// --- Death by its own hand
-
-void CActor::AIC_Kamikadze() {
-	static constexpr f32 RADIUS = 9000, DAMAGE = 100, FORCE = 4500, BY_RULES = -1;
-	if (m_dwState & ESB_DYING) {
-		return;
-	}
-	m_dwActorControl |= AICS_KAMIKADZE;
-	Post(NewDamage(NO_ENTITY, dwNumber, -1, i32(MOD_SUICIDE) | MODF_DISMEMBER | MODF_NOKNOCKBACK));
-	RadiusDamageAtEntity(RADIUS, DAMAGE, FORCE, MOD_HAZARDOUS_ENVIRONMENT, this, NO_ENTITY, BY_RULES, BY_RULES, BY_RULES);
 }
 
 // --- Animations that replace the actor's own choice; -1 or a name that the model lacks ends them
