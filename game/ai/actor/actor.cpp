@@ -260,10 +260,6 @@ f32 CActor::GetVariable(const TAIVariable& variable) {
 
 // --- Dangers
 
-i32 CActor::AIR_DangerestProjectileToEscape() {
-	return m_dwActorSettings & AIAP_NOESCAPEPRJ ? -1 : AIR_CheckDangerestProjectile();
-}
-
 // The actor ignores that danger for a while.
 void CActor::ArmDangerRecordTimer(i32 record) {
 	static constexpr f32 PAUSE = 1.5f;

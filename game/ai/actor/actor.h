@@ -94,7 +94,7 @@ public:
 	void SetEuler(const QEuler& euler) override;
 	void PreMove() override;
 	bool Move() override;
-	bool IsMoving() override;
+	bool IsMoving() override { return m_dwActorControl & AICS_MOVE; }
 	bool AIR_IsMoved() override;
 	void GetMoveVelocity(QVec3& out) override;
 	bool IsBodyLow() override;
@@ -131,7 +131,7 @@ public:
 	CWeapon* GetCurrentWeapon() override { return GetWeapon(m_nCurrentWeapon); } // none that it has lost
 	bool IsWeaponReady(i32 weapon, i32 fireMode) override;
 	bool CanFireWeapon(i32 fireMode) override;
-	bool IsReadyToFire() override;
+	bool IsReadyToFire() override { return !(m_dwActorControl & AICS_ANY_ATTACKING) && CMonster::IsReadyToFire(); }
 	bool IsCurrentWeaponChangeReady() override;
 	bool IsCurrentWeaponSwitching() override;
 	bool CanAttackAfterMove() override;
@@ -140,7 +140,7 @@ public:
 	bool IsFreeForForcedAnimation() override;
 	void AIC_RequestAttack(i32 mode) override;
 	void AIC_RequestAttackIfReady(i32 mode) override;
-	void AIC_RequestReload() override;
+	void AIC_RequestReload() override { m_dwActorControl |= AICS_RELOAD | AICS_RELOADING; }
 	void AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) override;
 	void AIC_SelectWeaponById(i32 weapon) override;
 
@@ -246,7 +246,7 @@ public:
 	// --- Dangers ---
 	// The projectile, of those that it has noticed, that threatens it most; -1 without any.
 	i32 AIR_CheckDangerestProjectile();
-	i32 AIR_DangerestProjectileToEscape();
+	i32 AIR_DangerestProjectileToEscape() { return m_dwActorSettings & AIAP_NOESCAPEPRJ ? -1 : AIR_CheckDangerestProjectile(); }
 	void ArmDangerRecordTimer(i32 record);
 	bool AIR_IsBurning();
 
@@ -256,8 +256,8 @@ public:
 	// The speed is for a new turn only.
 	void AIC_SetLegsYaw(f32 yaw, f32 velocity);
 	void AIC_BodyYawToLegs() { m_BodyYaw.target = m_LegsYaw.current; }
-	void AIC_BodyYawToEnemy();
-	void AIC_LegsYawToEnemy();
+	void AIC_BodyYawToEnemy() { m_BodyYaw.target = AIR_YawToEnemy(); }
+	void AIC_LegsYawToEnemy() { AIC_SetLegsYaw(AIR_YawToEnemy(), 0); }
 	void AIC_AimAtLastEnemyPos();
 	f32 AIR_YawToEnemy();
 	f32 AIR_YawToPoint(const QVec3& point);
@@ -271,10 +271,10 @@ public:
 	void AIC_StopMove() override { m_dwActorControl &= ~AICS_MOVE; }
 	// He counts as having stood for some seconds, so that others don't wait for him to go on.
 	void CountAsStanding() { m_fStillTime = 5; }
-	void AIC_MoveForward();
-	void AIC_MoveBackward();
-	void AIC_MoveLeft();
-	void AIC_MoveRight();
+	void AIC_MoveForward() { MoveTo(AICS_FORWARD); }
+	void AIC_MoveBackward() { MoveTo(AICS_BACKWARD); }
+	void AIC_MoveLeft() { MoveTo(AICS_LEFT); }
+	void AIC_MoveRight() { MoveTo(AICS_RIGHT); }
 	void AIC_StopStrafe() { m_dwActorControl &= ~(AICS_LEFT | AICS_RIGHT); }
 	void AIC_StopForwardBackward() { m_dwActorControl &= ~(AICS_FORWARD | AICS_BACKWARD); }
 	void AIC_MoveType(i32 type);
@@ -285,17 +285,17 @@ public:
 	void AIC_SetDucked(bool ducked) { ducked ? AIC_Duck() : AIC_StandUp(); }
 	bool AIR_CanDuck() const;
 	void AIC_Jump();
-	bool AIR_CanJump();
+	bool AIR_CanJump() { return (m_dwMonsterFlags & MNF_ON_GROUND) && (m_dwActorSettings & AIAP_ALLOWJUMP); }
 	void AIC_HoldMoveDirection(bool force, f32 seconds);
 	void AIC_SetMoveSegment(const QVec3& to, const QVec3& from);
 	bool AIR_CanStopOnCurrentNode();
 	void UpdateMoveSector(f32 angle);
 	void ExpireMoveSector(f32 angle);
 	void RequestExactRun();
-	void SetClimbTimeout(f32 seconds);
-	void StartDelay1();
-	void StartDelay2();
-	void StartDelay3();
+	void SetClimbTimeout(f32 seconds) { m_fClimbTimeout = g_fAITime + seconds; }
+	void StartDelay1() { m_fDelay1End = g_fAITime + 1; }
+	void StartDelay2() { m_fDelay2End = g_fAITime + 1; }
+	void StartDelay3() { m_fDelay3End = g_fAITime + 1; }
 	void ClearDelay3() { m_fDelay3End = 0; }
 	void SeparateFrom(const CEntity& other);
 	void YieldToPlayers();
@@ -320,7 +320,7 @@ public:
 	void DisableContactAttack(f32 seconds);
 	bool AIU_AddWeapon(const char* weapon, const char* parameterFile);
 	i32 GetAnimWeaponId();
-	i32 GetButtWeaponId();
+	i32 GetButtWeaponId() { return m_nMoveType == EMT_MOVE_ALTERNATIVE && !HasSecondGun() ? m_nSecondGunId : m_nMainGunId; }
 	bool IsCurrentWeaponStateHigh();
 	bool IsCurrentWeaponReady();
 	// The weapon to be used when there is a choice; EWI_TOTAL for none. Some actors have no preference.
@@ -338,8 +338,8 @@ public:
 	void AIC_ForcePlayAnimationLO(const char* name, bool loop);
 	void AIC_ForceAnimation(const char* name); // on both channels; an empty name ends it
 	void AIC_ForceAnimation(i32 animation);    // the same; -1 ends it
-	void AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop);
-	void AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop);
+	void AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop) { ForceAnimation(m_iForcedAnimIndexHi, animation, 1, loop); }
+	void AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop) { ForceAnimation(m_iForcedAnimIndexLo, animation, 0, loop); }
 	// Whether it was disabled before.
 	bool AIC_DisablePain(bool significant, bool disable);
 	void AIC_AllowMoveForReload(bool allow);

@@ -28,22 +28,6 @@ void CActor::MoveTo(u32 direction) {
 	m_fMoveDirTimeout = -1;
 }
 
-void CActor::AIC_MoveForward() {
-	MoveTo(AICS_FORWARD);
-}
-
-void CActor::AIC_MoveBackward() {
-	MoveTo(AICS_BACKWARD);
-}
-
-void CActor::AIC_MoveLeft() {
-	MoveTo(AICS_LEFT);
-}
-
-void CActor::AIC_MoveRight() {
-	MoveTo(AICS_RIGHT);
-}
-
 // --- Gait
 
 void CActor::AIC_MoveType(i32 type) {

@@ -139,10 +139,7 @@ static void ClearPlace(CActor& actor) {
 	g_pEM->GetEntitiesTouching(&actor, ET_ODEPHYSIC, &things, false);
 	for (i32 i = 0; i < things.count; i++) {
 		TraceResult hit{};
-		TraceRequest request;
-		request.result = &hit;
-		request.start = request.end = &actor.origin;
-		request.box = actor.GetLocalBox();
+		TraceRequest request{&hit, &actor.origin, &actor.origin, actor.GetLocalBox()};
 		request.filter.ignored = &actor;
 		request.filter.only = things.entities[i];
 		ResetTraceResult(hit);

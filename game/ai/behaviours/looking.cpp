@@ -200,12 +200,7 @@ bool CTAIBaseBehavior::CanWalkStraight(const QVec3& to, u32 types, f32 leastFrac
 	const QVec3 up = {0, STEP, 0};
 	const QVec3 start = m_pActor->origin + up, end = to + up;
 	TraceResult way{};
-	TraceRequest request;
-	request.result = &way;
-	request.start = &start;
-	request.end = &end;
-	request.box = &body;
-	request.contentMask = PASSED;
+	TraceRequest request{&way, &start, &end, &body, PASSED};
 	request.filter.ignored = m_pActor;
 	request.filter.typeMask = types;
 	SweepTraceOverlap(request);

@@ -422,11 +422,7 @@ bool CTAIBaseBehavior::MeetsFurniture() const {
 	const QVec3 &start = m_pActor->origin, end = start + Normalized(m_pCurrent->pos - start) * STEP;
 	const BBox body = {m_pActor->localBox.min - QVec3{WIDER, 0, WIDER}, m_pActor->localBox.max + QVec3{WIDER, 0, WIDER}};
 	TraceResult hit = FreshTraceResult(end);
-	TraceRequest request;
-	request.result = &hit;
-	request.start = &start;
-	request.end = &end;
-	request.box = &body;
+	TraceRequest request{&hit, &start, &end, &body};
 	request.filter.typeMask = ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC;
 	NavTraceBox(request);
 	CPhysic* thing = IsTraceHit(hit) ? CPhysic::From(g_pEM->GetEntityAt(hit.entity)) : nullptr;

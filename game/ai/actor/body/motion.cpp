@@ -78,10 +78,6 @@ void CActor::ShadowMove() {
 
 // --- Whether and where it goes
 
-bool CActor::IsMoving() {
-	return m_dwActorControl & AICS_MOVE;
-}
-
 bool CActor::AIR_IsMoved() {
 	return IsMoving() || m_fMoveDirTimeout > g_fAITime;
 }
@@ -124,10 +120,6 @@ void CActor::AIC_Duck() {
 		m_dwActorControl &= ~AICS_DUCK;
 		m_dwActorState &= ~AISS_DUCKREQUEST;
 	}
-}
-
-bool CActor::AIR_CanJump() {
-	return (m_dwMonsterFlags & MNF_ON_GROUND) && (m_dwActorSettings & AIAP_ALLOWJUMP);
 }
 
 void CActor::AIC_Jump() {
@@ -176,22 +168,6 @@ void CActor::RequestExactRun() {
 		plainStart = g_fAITime + EXACT_TIME;
 	}
 	windowEnd = g_fAITime + WINDOW;
-}
-
-void CActor::SetClimbTimeout(f32 seconds) {
-	m_fClimbTimeout = g_fAITime + seconds;
-}
-
-void CActor::StartDelay1() {
-	m_fDelay1End = g_fAITime + 1;
-}
-
-void CActor::StartDelay2() {
-	m_fDelay2End = g_fAITime + 1;
-}
-
-void CActor::StartDelay3() {
-	m_fDelay3End = g_fAITime + 1;
 }
 
 // Scenes place their figures as they like, for example one in the arms of another. Whoever staggers after an explosion isn't posed.

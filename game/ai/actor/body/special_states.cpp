@@ -75,14 +75,6 @@ void CActor::ForceAnimation(i32& forced, i32 animation, i32 channel, bool loop) 
 	}
 }
 
-void CActor::AIC_ForcePlayAnimationHIByIndex(i32 animation, bool loop) {
-	ForceAnimation(m_iForcedAnimIndexHi, animation, 1, loop);
-}
-
-void CActor::AIC_ForcePlayAnimationLOByIndex(i32 animation, bool loop) {
-	ForceAnimation(m_iForcedAnimIndexLo, animation, 0, loop);
-}
-
 void CActor::AIC_ForcePlayAnimationHI(const char* name, bool loop) {
 	AIC_ForcePlayAnimationHIByIndex(FindAnimation(*this, name), loop);
 }

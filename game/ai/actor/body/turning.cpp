@@ -30,14 +30,6 @@ f32 CActor::AIR_YawToEnemy() {
 	return m_fYawToEnemy;
 }
 
-void CActor::AIC_BodyYawToEnemy() {
-	m_BodyYaw.target = AIR_YawToEnemy();
-}
-
-void CActor::AIC_LegsYawToEnemy() {
-	AIC_SetLegsYaw(AIR_YawToEnemy(), 0);
-}
-
 // At a wall the actor is seen from behind, so the pitch is reversed.
 void CActor::AIC_AimAtLastEnemyPos() {
 	QVec3 offset;

@@ -78,10 +78,6 @@ void CActor::AIC_RequestAttackIfReady(i32 mode) {
 	}
 }
 
-void CActor::AIC_RequestReload() {
-	m_dwActorControl |= AICS_RELOAD | AICS_RELOADING;
-}
-
 void CActor::AIC_CancelAttack() {
 	if (CWeapon* weapon = GetCurrentWeapon()) {
 		weapon->StopAction();
@@ -115,10 +111,6 @@ bool CActor::CanFireWeapon(i32 fireMode) {
 	}
 	const bool goesOn = weapon->IsAutomaticFire(), isAttacking = m_dwActorControl & AICS_ATTACKING;
 	return (goesOn || !isAttacking) && weapon->CanStartAttack(fireMode) && (IsAnimChangeAllowed(1) || (goesOn && isAttacking));
-}
-
-bool CActor::IsReadyToFire() {
-	return !(m_dwActorControl & AICS_ANY_ATTACKING) && CMonster::IsReadyToFire();
 }
 
 bool CActor::IsCurrentWeaponChangeReady() {

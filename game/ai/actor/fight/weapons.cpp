@@ -120,10 +120,6 @@ void CActor::ThrowItem(CPhysicItem* item, i32 count) {
 
 // --- What others see
 
-i32 CActor::GetButtWeaponId() {
-	return m_nMoveType == EMT_MOVE_ALTERNATIVE && !HasSecondGun() ? m_nSecondGunId : m_nMainGunId;
-}
-
 // The one that is in the hand: a strike with a butt shows the gun.
 i32 CActor::GetAnimWeaponId() {
 	if (m_pScriptedWeapon && m_pScriptedWeapon->m_nWeapon != EWI_TOTAL) {

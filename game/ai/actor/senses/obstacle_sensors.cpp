@@ -134,12 +134,7 @@ static TraceResult Sweep(CActor& actor, const QVec3& start, const QVec3& end, co
 	                                    ET_DUMMY | ET_PIROPATRON | ET_PHYSICJOINT | ET_PHYSICGRENADE;
 	const QVec3 raise = {0, height, 0}, from = start + raise, to = end + raise;
 	TraceResult hit{};
-	TraceRequest request;
-	request.result = &hit;
-	request.start = &from;
-	request.end = &to;
-	request.box = &box;
-	request.contentMask = CONTENTS;
+	TraceRequest request{&hit, &from, &to, &box, CONTENTS};
 	request.filter.ignored = &actor;
 	request.filter.typeMask = ~NO_OBSTACLES;
 	request.filter.skipLoosePhysic = true;

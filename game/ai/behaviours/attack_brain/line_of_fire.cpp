@@ -16,12 +16,7 @@ static BBox CubeOf(f32 halfSize) {
 static TraceResult Sweep(const CMonster& owner, const QVec3& from, const QVec3& to, const BBox& box, u32 types = 0xFFFFFFFF) {
 	static constexpr i32 LETS_SHOTS_PASS = 2;
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &from;
-	request.end = &to;
-	request.box = &box;
-	request.contentMask = LETS_SHOTS_PASS;
+	TraceRequest request{&result, &from, &to, &box, LETS_SHOTS_PASS};
 	request.filter.ignored = &owner;
 	request.filter.typeMask = types;
 	SweepTraceOverlap(request);

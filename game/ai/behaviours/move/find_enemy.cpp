@@ -229,10 +229,6 @@ bool CTAIBFindEnemy::PlanAgain() {
 
 // --- Turning to an alarm
 
-void CTAIBFindEnemy::FaceYaw(f32 yaw) {
-	TurnToYaw(yaw);
-}
-
 void CTAIBFindEnemy::TurnToAlarm(bool force) {
 	static constexpr f32 RECENT = 10, USUAL = 1.5f;
 	const bool isTooSoon = g_fAITime < m_fTurnTime && !m_bAlarmKindChanged;
@@ -247,7 +243,7 @@ void CTAIBFindEnemy::TurnToAlarm(bool force) {
 	if (m_bAlarmKnown) {
 		QVec3 centre;
 		m_pActor->GetCenterOffset(centre);
-		FaceYaw(m_pActor->AIR_YawToPoint(m_vAlarmPoint));
+		TurnTo(m_vAlarmPoint);
 		m_pActor->AIC_SetAimPitch(std::max(m_pActor->AIR_PitchToPoint(m_vAlarmPoint + centre), 0.0f));
 	}
 	m_eState = force ? FORCED_TURN : TURN;
@@ -266,12 +262,12 @@ bool CTAIBFindEnemy::TurnStep() {
 	}
 	m_pActor->AIC_StopMove();
 	if (UpdateAlarmPoint()) {
-		FaceYaw(m_pActor->AIR_YawToPoint(m_vAlarmPoint));
+		TurnTo(m_vAlarmPoint);
 	} else if (g_fAITime > m_fNextGlanceTime) {
 		m_fNextGlanceTime = g_fAITime + 0.5f + 0.5f * RandomShare();
 		const f32 most = m_eState == FORCED_TURN ? 180 : 90;
 		const f32 glance = LEAST_GLANCE + (most - LEAST_GLANCE) * RandomShare();
-		FaceYaw(WrapDegrees(m_pActor->m_LegsYaw.target + (RandomShare() > 0.5f ? glance : -glance)));
+		TurnToYaw(WrapDegrees(m_pActor->m_LegsYaw.target + (RandomShare() > 0.5f ? glance : -glance)));
 	}
 	m_pActor->AIC_SetAimPitch(0);
 	return true;

@@ -36,7 +36,6 @@ private:
 	bool CanSeeAlarm();
 	void TurnToAlarm(bool force);
 	bool TurnStep();
-	void FaceYaw(f32 yaw);
 
 	u32 m_nAlarmValue = 0;
 	QVec3 m_vAlarmPoint;

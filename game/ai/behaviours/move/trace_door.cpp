@@ -165,11 +165,7 @@ bool CTAIBTraceDoor::IsDoorHit(const CEntity& door, const CEntity* passed) {
 	}
 	const QVec3 start = MatrixGetTranslation(limb), end = start + AngleForward(m_pActor->angles) * LENGTH;
 	TraceResult hit{};
-	TraceRequest request;
-	request.result = &hit;
-	request.start = &start;
-	request.end = &end;
-	request.box = &REACH;
+	TraceRequest request{&hit, &start, &end, &REACH};
 	request.filter.ignored = passed;
 	SweepTraceDoors(request);
 	return IsTraceHit(hit) && hit.entity == door.dwNumber;

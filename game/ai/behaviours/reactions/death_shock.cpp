@@ -72,10 +72,7 @@ bool CTAIBDeathShock::HasRoom() {
 	room.max -= m_pActor->origin - QVec3{AROUND, 0, AROUND};
 	room.min.y = 0;
 	TraceResult hit{};
-	TraceRequest request;
-	request.result = &hit;
-	request.start = request.end = &place;
-	request.box = &room;
+	TraceRequest request{&hit, &place, &place, &room};
 	request.filter.ignored = m_pActor;
 	request.filter.typeMask = IN_THE_WAY;
 	SweepTraceOverlap(request);

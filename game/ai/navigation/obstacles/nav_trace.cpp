@@ -32,11 +32,7 @@ TraceResult TraceGround(const QVec3& from, const BBox& box) {
 
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &from;
-	request.end = &to;
-	request.box = &DOOR_PROBE;
+	TraceRequest request{&result, &from, &to, &DOOR_PROBE};
 	SweepTraceDoors(request);
 	return result;
 }
