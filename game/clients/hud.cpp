@@ -54,11 +54,11 @@ void CEntityManager::KeepLasting(const TLastingFX& shown, bool isEnd) {
 	}
 }
 
-void CEntityManager::SendAllLasting(i32 client) {
+void CEntityManager::SendAllLasting(i32 client, bool isLoaded) {
 	CFlame::ShowBurning(client);
 	for (TLastingFX& shown : m_Lasting) {
 		const CEntity* entity = FindShown(shown);
-		if (!entity && !shown.entity.IsEmpty()) {
+		if ((!entity && !shown.entity.IsEmpty()) || (isLoaded && shown.kind == LFX_FIRE)) {
 			continue;
 		}
 		if (entity) {
@@ -72,7 +72,8 @@ void CEntityManager::SendAllLasting(i32 client) {
 	}
 }
 
-// Loading has taken the old level from the players' display, so that they are shown everything again.
+// Loading has taken the old level from the players' display, so that they are shown everything again, except for fires on the
+// ground: each client gets these once.
 void CEntityManager::ArchiveLasting(CMedia& media) {
 	media.Mark("Lasting");
 	std::vector<TLastingFX>& all = g_pEM->m_Lasting;
@@ -107,7 +108,7 @@ void CEntityManager::ArchiveLasting(CMedia& media) {
 	}
 	if (!media.saving && !media.failed) {
 		for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
-			g_pEM->SendAllLasting(player->GetClientNum());
+			g_pEM->SendAllLasting(player->GetClientNum(), true);
 		}
 	}
 }

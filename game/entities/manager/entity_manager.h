@@ -243,8 +243,8 @@ public:
 	void SendLasting(const TLastingFX& shown, bool isEnd = false);
 	// The same for what everybody has been shown already.
 	void KeepLasting(const TLastingFX& shown, bool isEnd = false);
-	// For a client who has just joined.
-	void SendAllLasting(i32 client);
+	// For a client who has just joined, or whose game has been loaded.
+	void SendAllLasting(i32 client, bool isLoaded = false);
 	static void ArchiveLasting(CMedia& media);
 	void SetTrackOnClient(const char* track, bool flag);
 	void EndTrackOnClient();
