@@ -108,6 +108,7 @@ private:
 	// --- Crates (item_crate.cpp) ---
 	void AddEntry(CEvent* event);
 	void CallNextUser();
+	void Serve();
 	void Refill();
 	void UpdateCrate();
 	void FinishOpening();

@@ -57,6 +57,7 @@ bool CItem::HasSingleWeapon() {
 
 void CItem::RemovePart(i32 part) {
 	if (m_nEntryCount > 0) {
+		m_nPickedTime = GetGameTime(); // who only looks into the crate doesn't delay its return
 		dwAttachedItems &= ~(1u << part);
 		ClearPartBit(part);
 	}
@@ -100,6 +101,25 @@ void CItem::CallNextUser() {
 	}
 }
 
+// Several players may stand at the same ammunition: who got some last comes last. To choose a weapon takes longer, so that a crate of
+// weapons is there for one at a time.
+void CItem::Serve() {
+	if (m_nItemType == AIT_INFINITY_WEAPON) {
+		Offer();
+		return;
+	}
+	TEntityList players;
+	FindPresent(m_WorldPickBox, ET_PLAYER, players);
+	i32 next = 0;
+	for (i32 i = 0; i < players.count; i++) {
+		next = players.entities[i]->GetRef() == m_nLastActivator ? i + 1 : next;
+	}
+	for (i32 i = 0; i < players.count; i++) {
+		m_User = players.entities[(next + i) % players.count]->GetRef();
+		Offer();
+	}
+}
+
 // --- Opening and closing
 
 void CItem::Refill() {
@@ -114,13 +134,15 @@ void CItem::UpdateCrate() {
 		OnLeave(user);
 		return;
 	}
-	if (m_nBoxState == IBS_CLOSED) {
-		if (m_nRespawnInterval > 0 ? IsIntervalOver() : user != nullptr) {
-			if (!user && m_dwAvailableMask == 0) {
-				CallNextUser();
-			}
-			Refill();
+	// Otherwise whoever stays there would keep it empty for the others.
+	const bool isOpenedAnew = user && m_nBoxState == IBS_CLOSED;
+	if (m_nRespawnInterval > 0 ? IsIntervalOver() : isOpenedAnew) {
+		if (!user && m_dwAvailableMask == 0) {
+			CallNextUser();
 		}
+		Refill();
+	}
+	if (m_nBoxState == IBS_CLOSED) {
 		if (user) {
 			m_nBoxState = IBS_OPENING;
 			if (HasAnimations()) {
@@ -131,7 +153,7 @@ void CItem::UpdateCrate() {
 		}
 	} else if (m_nBoxState == IBS_OPEN) {
 		if (user) {
-			Offer();
+			Serve();
 		} else {
 			m_nBoxState = IBS_CLOSING;
 			if (HasAnimations()) {
@@ -155,7 +177,7 @@ void CItem::EH_StopAction(CEvent* event) {
 
 void CItem::FinishOpening() {
 	m_nBoxState = IBS_OPEN;
-	Offer();
+	Serve();
 }
 
 void CItem::FinishClosing() {
@@ -165,7 +187,6 @@ void CItem::FinishClosing() {
 	if (m_nRespawnInterval <= 0) {
 		dwAttachedItems = 0;
 	}
-	m_nPickedTime = GetGameTime();
 	if (m_nRespawnInterval <= 0 || m_dwAvailableMask != 0) {
 		CallNextUser();
 	}
