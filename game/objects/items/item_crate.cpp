@@ -76,8 +76,13 @@ bool CItem::MatchesGroup(i32 index, i32 uid) {
 }
 
 void CItem::OnEnter(CEntity* other) {
-	if (other->m_dwType == ET_PLAYER && !m_User.Get()) {
+	if (other->m_dwType != ET_PLAYER) {
+		return;
+	}
+	if (!m_User.Get()) {
 		m_User = other->GetRef();
+	} else if (IsCrate() && m_nRespawnInterval <= 0) {
+		Refill(); // as if it had been opened for him
 	}
 }
 
