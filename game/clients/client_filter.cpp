@@ -258,7 +258,9 @@ i32 CEntityManager::GetClientEntityStates(i32 client, CEntityState* out, i32 max
 		CEntity* entity = m_Entities[sent.items[i]];
 		CopyState(out[written], *entity);
 		out[written].dwFlags |= view.GetFlags(entity);
-		out[written].dwRenderFlags |= entity->dwNumber == view.scannedItem ? ERF_ALWAYS_BLINKING : 0;
+		if (entity->dwNumber == view.scannedItem) {
+			out[written].dwRenderFlags |= ERF_ALWAYS_BLINKING;
+		}
 		written++;
 	}
 	record->entitiesSent = written;
