@@ -87,6 +87,10 @@ struct CVarsContainer {
 	void AddFloat(f32 value);
 	void AddVector(const QVec3& value);
 	void AddString(const char* text);
+	void Add(i32 value) { AddInt(value); }
+	void Add(f32 value) { AddFloat(value); }
+	void Add(const QVec3& value) { AddVector(value); }
+	void Add(const char* text) { AddString(text); }
 	void Clear() { count = 0; }
 
 	// Appends the words of a line as texts. Words are separated by tabs, line feeds, spaces and commas. "..." and (...),

@@ -149,21 +149,22 @@ static bool PostCopy(CMonster& monster, const CEvent& event) {
 }
 
 template <class Accept>
-static void Broadcast(const TIndexList<CMonster*>& monsters, const CEvent& event, u32 typeMask, Accept accept) {
+static void Broadcast(const TIndexList<CMonster*>& monsters, const EventPtr& event, u32 typeMask, Accept accept) {
 	for (i32 slot : monsters) {
 		CMonster& monster = *monsters[slot];
-		if (!monster.IsDead() && (monster.m_dwType & typeMask) && CanReceive(monster) && accept(monster) && !PostCopy(monster, event)) {
+		const bool isMeant = !monster.IsDead() && (monster.m_dwType & typeMask) && CanReceive(monster) && accept(monster);
+		if (!event || (isMeant && !PostCopy(monster, *event))) {
 			return;
 		}
 	}
 }
 
 void CAIManager::BroadcastEvent(EventPtr event, u32 typeMask) {
-	Broadcast(m_Monsters, *event, typeMask, [](const CMonster&) { return true; });
+	Broadcast(m_Monsters, event, typeMask, [](const CMonster&) { return true; });
 }
 
 void CAIManager::BroadcastEventToFriends(EventPtr event, u32 typeMask, const CMonster& sender) {
-	Broadcast(m_Monsters, *event, typeMask, [&](const CMonster& monster) {
+	Broadcast(m_Monsters, event, typeMask, [&](const CMonster& monster) {
 		return monster.m_nUID != sender.m_nUID && IsFriendParty(i32(monster.m_nParty), i32(sender.m_nParty));
 	});
 }
@@ -173,7 +174,7 @@ void CAIManager::SendEventToProjectiles(EventPtr event, i32 kind) {
 		if (m_Projectiles[slot]->m_nKind != kind) {
 			continue;
 		}
-		EventPtr copy = event->Clone();
+		EventPtr copy = event ? event->Clone() : nullptr;
 		if (!copy) {
 			return;
 		}

@@ -244,10 +244,8 @@ void CEntityManager::ClientDisconnect(i32 client) {
 		g_pLuaScript->OnPlayerDisconnect(record->entity);
 	}
 	PrintNotice("SYS_left_msg", {record->name.text});
-	if (EventPtr event = record->entity ? NewEvent(ET_Die) : nullptr) {
-		event->args.AddInt(1);
-		event->args.AddString("world");
-		record->entity->Send(std::move(event));
+	if (record->entity) {
+		record->entity->Send(MakeEvent(ET_Die, 1, "world"));
 	}
 	// The body remains until the next frame removes it, but lifts no longer count it, and the others no longer see it highlighted.
 	if (record->entity) {
@@ -275,9 +273,8 @@ void CEntityManager::UserInput(i32 client, const UserCmd* command) {
 	if (g_gamemode && m_bPausedMP) {
 		return; // otherwise all shots that he has tried during the pause would follow it
 	}
-	if (EventPtr event = NewEvent(ET_UserInput)) {
+	if (EventPtr event = MakeEvent(ET_UserInput, client)) {
 		// An event can't hold an address, so the command is kept beside it.
-		event->args.AddInt(client);
 		m_nInputClient = client;
 		m_pUserInput = command;
 		record->entity->Send(std::move(event));

@@ -118,7 +118,7 @@ void Cmd_killentities(CVarsContainer& words) {
 		return;
 	}
 	if (kind->types & BREAKING) {
-		g_pEM->BroadcastEvent(NewDamage(NO_ENTITY, NO_ENTITY, DAMAGE, MOD_NONE).release(), kind->types & BREAKING);
+		g_pEM->BroadcastEvent(NewDamage(NO_ENTITY, NO_ENTITY, DAMAGE, MOD_NONE), kind->types & BREAKING);
 	}
 	RemoveActorsAndItems(*kind);
 }
@@ -197,10 +197,7 @@ static CActor* GetShownActor(const char* complaint) {
 }
 
 static void PostText(CEntity& entity, i32 eventId, const char* text) {
-	if (EventPtr event = NewEvent(eventId)) {
-		event->args.AddString(text);
-		entity.Post(std::move(event));
-	}
+	entity.Post(MakeEvent(eventId, text));
 }
 
 void Cmd_setitemflag(CVarsContainer& words) {

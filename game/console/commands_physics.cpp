@@ -279,34 +279,23 @@ static CPhysic* TraceToPhysicObject() {
 	return static_cast<CPhysic*>(entity);
 }
 
-static void PostMass(CPhysic& object, i32 eventId, std::initializer_list<f32> masses) {
-	EventPtr event = NewEvent(eventId);
-	if (event) {
-		event->args.AddInt(-1);
-		for (const f32 mass : masses) {
-			event->args.AddFloat(mass);
-		}
-	}
-	object.Post(std::move(event));
-}
-
 void Cmd_physic_bulletkickfactor(CVarsContainer& words) {
 	CPhysic* object = HasWords(words, 1, "Bullet kick mass factor needed") ? TraceToPhysicObject() : nullptr;
 	if (object) {
-		PostMass(*object, ET_KickMass, {object->m_fSplashKickMass, words.GetFloat(1)});
+		object->Post(MakeEvent(ET_KickMass, -1, object->m_fSplashKickMass, words.GetFloat(1)));
 	}
 }
 
 void Cmd_physic_splashkickfactor(CVarsContainer& words) {
 	CPhysic* object = HasWords(words, 1, "Splash kick mass factor needed") ? TraceToPhysicObject() : nullptr;
 	if (object) {
-		PostMass(*object, ET_KickMass, {words.GetFloat(1), object->m_fBulletKickMass});
+		object->Post(MakeEvent(ET_KickMass, -1, words.GetFloat(1), object->m_fBulletKickMass));
 	}
 }
 
 void Cmd_physic_damagekickfactor(CVarsContainer& words) {
 	CPhysic* object = HasWords(words, 1, "Damage mass factor needed") ? TraceToPhysicObject() : nullptr;
 	if (object) {
-		PostMass(*object, ET_Mass, {words.GetFloat(1)});
+		object->Post(MakeEvent(ET_Mass, -1, words.GetFloat(1)));
 	}
 }

@@ -120,10 +120,8 @@ void Cmd_incarnate(CVarsContainer& words) {
 		return;
 	}
 	CEntity* entity = g_pEM->GetEntityAt(player);
-	EventPtr event = entity ? NewEvent(ET_Incarnate) : nullptr;
-	if (event) {
-		event->args.AddInt(body);
-		entity->Post(std::move(event));
+	if (entity) {
+		entity->Post(MakeEvent(ET_Incarnate, body));
 	}
 }
 

@@ -21,14 +21,9 @@ static CMonster* GetLivingPlayer(const char* complaint = nullptr) {
 
 static constexpr char DEAD[] = "EFL_CORPSE flag set";
 
-static void SendToPlayer(CMonster* player, i32 eventId, std::initializer_list<i32> numbers = {}) {
-	EventPtr event = player ? NewEvent(eventId) : nullptr;
-	if (event) {
-		event->args.AddInt(gm->GetCommandClient());
-		for (const i32 number : numbers) {
-			event->args.AddInt(number);
-		}
-		player->Send(std::move(event));
+static void SendToPlayer(CMonster* player, i32 eventId, i32 number = 0) {
+	if (player) {
+		player->Send(MakeEvent(eventId, gm->GetCommandClient(), number));
 	}
 }
 
@@ -64,13 +59,13 @@ void Cmd_weapon(CVarsContainer& words) {
 	if (number > EWI_TOTAL) {
 		gm->Printf("Invalid Weapon Type '%s'", name);
 	} else {
-		SendToPlayer(GetLivingPlayer(), ET_Weapon, {number});
+		SendToPlayer(GetLivingPlayer(), ET_Weapon, number);
 	}
 }
 
 void Cmd_change_wpn_type(CVarsContainer& words) {
 	if (HasClientAndWord(words)) {
-		SendToPlayer(GetLivingPlayer(), ET_ChangeWeaponType, {words.GetInt(1)});
+		SendToPlayer(GetLivingPlayer(), ET_ChangeWeaponType, words.GetInt(1));
 	}
 }
 
@@ -105,7 +100,7 @@ void Cmd_selwpn(CVarsContainer& words) {
 	} else if (!(player->m_dwWeaponMask >> weapon & 1)) {
 		gm->Printf("Player has no weapon %d (%s)", weapon, GetWeaponNameById(weapon));
 	} else {
-		SendToPlayer(player, ET_Weapon, {g_pWeaponMgr->GetWeaponType(weapon)});
+		SendToPlayer(player, ET_Weapon, g_pWeaponMgr->GetWeaponType(weapon));
 	}
 }
 

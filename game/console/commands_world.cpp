@@ -98,10 +98,6 @@ void Cmd_doormanipulate(CVarsContainer& words) {
 			gm->Printf("Bad door operation");
 			return;
 		}
-		if (EventPtr event = NewEvent(ET_LockDoor)) {
-			event->args.AddInt(locks);
-			event->args.AddInt(-1);
-			doors.entities[i]->Send(std::move(event));
-		}
+		doors.entities[i]->Send(MakeEvent(ET_LockDoor, locks, -1));
 	}
 }

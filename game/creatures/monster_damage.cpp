@@ -278,11 +278,7 @@ void CMonster::LoseHealth(const Hit& hit) {
 	if (!canShock || shock == NO_SHOCK) {
 		m_fHealth -= loss;
 	} else if (shock == 0) {
-		if (EventPtr healths = NewEvent(ET_Healths)) {
-			healths->args.AddInt(-1);
-			healths->args.AddInt(100);
-			Send(std::move(healths));
-		}
+		Send(MakeEvent(ET_Healths, -1, 100));
 		SetDeathShockState(hit.zone);
 		m_ShockedBy = TEntityRef(hit.attacker);
 	}
@@ -356,10 +352,7 @@ void CMonster::DieOf(Hit& hit) {
 void CMonster::FlyApart(const Hit& hit) {
 	SetFlags(true, EF_HIDDEN | EF_NOT_SOLID);
 	if (GetSplinterRagdoll()) {
-		if (EventPtr event = NewEvent(ET_PushSplinters)) {
-			event->args.AddVector(hit.args.GetVector(5));
-			Post(std::move(event));
-		}
+		Post(MakeEvent(ET_PushSplinters, hit.args.GetVector(5)));
 	}
 	if (m_pShadow) {
 		m_pShadow->SetMoveMode(MSJM_GIB);

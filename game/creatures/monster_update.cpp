@@ -20,6 +20,7 @@
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
 #include "game/physics/world/physic_rotation.h"
+#include "game/weapons/shots/hit_events.h"
 #include "game/weapons/weapon.h"
 
 i32 CMonster::Update() {
@@ -180,28 +181,10 @@ void CMonster::TakeContactDamage() {
 
 void CMonster::KickCamera(const CEntity& thrown) {
 	const TCameraKickInfo& kick = g_StormSettings.m_CameraKickInfo;
-	EventPtr event = kick.m_fKickFreq > 0 ? NewEvent(ET_KickCamera) : nullptr;
-	if (!event) {
-		return;
+	if (kick.m_fKickFreq > 0) {
+		const QVec3 way = origin - thrown.origin;
+		PostCameraKick(*this, Normalized({way.x, 0, way.z}), kick.m_fKickDistance, kick);
 	}
-	const QVec3 way = origin - thrown.origin;
-	event->args.AddVector(Normalized({way.x, 0, way.z}));
-	for (const f32 value : {
-			 kick.m_fKickDistance,
-			 kick.m_fDistanceIncSpeed,
-			 kick.m_fDistanceIncAccel,
-			 kick.m_fDistanceDecSpeed,
-			 kick.m_fDistanceDecAccel,
-			 kick.m_fMaxKickDistance,
-			 kick.m_fAngleIncSpeed,
-			 kick.m_fAngleIncAccel,
-			 kick.m_fAngleDecSpeed,
-			 kick.m_fAngleDecAccel,
-			 kick.m_fMaxKickAngle,
-		 }) {
-		event->args.AddFloat(value);
-	}
-	Post(std::move(event));
 }
 
 // --- Vehicles
@@ -262,17 +245,9 @@ void CMonster::PushPhysicsAhead() {
 	TraceResult hit{};
 	g_pEM->TraceEx(&hit, this, start, start + forward * REACH, {}, 0, 0, false);
 	CEntity* target = !hit.startSolid && hit.fraction < 1 ? g_pEM->GetEntityAt(hit.entity) : nullptr;
-	EventPtr event = target && (target->m_dwType & ET_ODEPHYSIC) ? NewEvent(ET_PushPhysics) : nullptr;
-	if (!event) {
-		return;
+	if (target && (target->m_dwType & ET_ODEPHYSIC)) {
+		target->Post(MakeEvent(ET_PushPhysics, dwNumber, game_physic_pushforce.Float(), hit.end, start, hit.part, PUSH_FLAGS));
 	}
-	event->args.AddInt(dwNumber);
-	event->args.AddFloat(game_physic_pushforce.Float());
-	event->args.AddVector(hit.end);
-	event->args.AddVector(start);
-	event->args.AddInt(hit.part);
-	event->args.AddInt(PUSH_FLAGS);
-	target->Post(std::move(event));
 }
 
 // Starts a transition of the target to the animation of the other channel.

@@ -85,11 +85,7 @@ void CMonster::AddWeapon(i32 weapon, const char* parameterFile) {
 	m_dwWeaponMask |= 1u << weapon;
 	const bool hasEmptyHands = m_nCurrentWeapon == EWI_TOTAL || m_nCurrentWeapon == EWI_NONE;
 	if (m_dwType == ET_PLAYER && !IsGrenade(weapon) && hasEmptyHands) {
-		if (EventPtr event = NewEvent(ET_Weapon)) {
-			event->args.AddInt(-1);
-			event->args.AddInt(slot);
-			Post(std::move(event));
-		}
+		Post(MakeEvent(ET_Weapon, -1, slot));
 	}
 }
 

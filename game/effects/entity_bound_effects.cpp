@@ -114,12 +114,7 @@ void CFlameEffect::Execute(const EffectCast& cast) {
 	if (!flame) {
 		return;
 	}
-	if (EventPtr event = NewEvent(ET_BoundBox)) {
-		event->args.AddString("boundbox");
-		event->args.AddVector(m_BoxMin.m_vValue);
-		event->args.AddVector(m_BoxMax.m_vValue);
-		flame->Send(std::move(event));
-	}
+	flame->Send(MakeEvent(ET_BoundBox, "boundbox", m_BoxMin.m_vValue, m_BoxMax.m_vValue));
 }
 
 void CFlameEffect::Dump() const {
@@ -165,15 +160,7 @@ void CPushEffect::Execute(const EffectCast& cast) {
 	const QVec3& given = m_Direction.m_vValue;
 	const QVec3 direction = TurnAway(m_bGlobal ? given : RotateVector(given, AxesFromAngles(entity.angles)), m_fRandomAngle);
 	PhysicDrawForce(entity.origin, direction * 10000, 0xff00ff00);
-	if (EventPtr event = NewEvent(ET_PushPhysics)) {
-		event->args.AddInt(entity.dwNumber);
-		event->args.AddFloat(m_fForce);
-		event->args.AddVector(entity.origin);
-		event->args.AddVector(entity.origin - direction * 100);
-		event->args.AddInt(0);
-		event->args.AddInt(MEANS);
-		entity.Post(std::move(event));
-	}
+	entity.Post(MakeEvent(ET_PushPhysics, entity.dwNumber, m_fForce, entity.origin, entity.origin - direction * 100, 0, MEANS));
 }
 
 void CPushEffect::Dump() const {

@@ -90,12 +90,8 @@ void CExplodeEffect::ShockAround(CEntity& entity) const {
 		if (Distance(near.entities[i]->origin, entity.origin) >= radius) {
 			continue;
 		}
-		if (EventPtr event = NewEvent(ET_InflictShockWave)) {
-			if (m_Damage.m_fShellShockTime > 0) {
-				event->args.AddFloat(m_Damage.m_fShellShockTime);
-			}
-			near.entities[i]->Post(std::move(event));
-		}
+		const f32 time = m_Damage.m_fShellShockTime;
+		near.entities[i]->Post(time > 0 ? MakeEvent(ET_InflictShockWave, time) : NewEvent(ET_InflictShockWave));
 	}
 }
 

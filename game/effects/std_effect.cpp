@@ -75,11 +75,7 @@ void CStdEffect::Execute(const EffectCast& cast) {
 		gm->Error(0, "CStdEffect::Execute(), sound file \"%s\" not precached", m_Sound.text);
 	}
 	if (cast.entity && !m_LoopSound.IsEmpty() && m_nLoopSound != -1) {
-		if (EventPtr event = NewEvent(ET_Loopsound)) {
-			event->args.AddInt(0);
-			event->args.AddString(m_LoopSound.text);
-			cast.entity->Post(std::move(event));
-		}
+		cast.entity->Post(MakeEvent(ET_Loopsound, 0, m_LoopSound.text));
 	}
 	if (!AreEffectsSilenced() && m_nSound != -1) {
 		static constexpr i32 ORIGINATOR = 255;

@@ -349,10 +349,7 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 		text = withModel = std::string(text) + "\nmodel '" + model.ToString() + "'";
 	}
 	if (const CLuaValue animation = table.GetField("animname"); animation.IsString()) {
-		if (EventPtr event = NewEvent(ET_SetAnim)) {
-			event->args.AddString(animation.ToString());
-			Post(std::move(event));
-		}
+		Post(MakeEvent(ET_SetAnim, animation.ToString()));
 	}
 	if (text.empty()) {
 		return;

@@ -140,19 +140,12 @@ void CEntity::UpdateMoveSignal(bool toAI) {
 		m_vSignalPoint = origin;
 		moved = true;
 		if (toAI && g_pAIManager && g_pAIManager->m_Masters.GetCount() < MOST_MASTERS && !IsHiddenFromAI(this)) {
-			if (EventPtr event = NewEvent(ET_AISound)) {
-				event->args.AddInt(dwNumber);
-				event->args.AddInt(SOUND_OF_MOVE);
-				g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
-			}
+			g_pAIManager->BroadcastEvent(MakeEvent(ET_AISound, dwNumber, SOUND_OF_MOVE), ET_ACTOR);
 		}
 	}
 	if (m_dwType == ET_PLAYER && (moved || GetGameMoment() > m_fNextWakeSignal)) {
 		m_fNextWakeSignal = GetGameMoment() + 1;
-		if (EventPtr event = NewEvent(ET_WakeUpActors)) {
-			event->args.AddInt(dwNumber);
-			g_pEM->BroadcastEvent(event.release(), ET_ACTOR);
-		}
+		g_pEM->BroadcastEvent(MakeEvent(ET_WakeUpActors, dwNumber), ET_ACTOR);
 	}
 }
 
@@ -199,24 +192,20 @@ void CEntity::TouchTriggersStatic() {
 	}
 }
 
-// Null for what triggers don't hold.
-static EventPtr NewTriggerEvent(const CEntity& entity, i32 id) {
+// Ignores what triggers don't hold.
+static void TellTriggers(const CEntity& entity, i32 id) {
 	// These don't move, but triggers find them when they check again.
 	static constexpr u32 FOUND =
 		ET_ITEM | ET_BREAKABLE | ET_DESTRUCTIBLE | ET_PIROPATRON | ET_DOOR | ET_DOOREX | ET_DIRECTOR | ET_ANIMOBJECT | ET_SCRIPTEDACTOR;
-	return !g_bBuildingLevel && (entity.m_dwType & (ET_TRACEABLE | FOUND)) ? NewEvent(id) : nullptr;
+	if (!g_bBuildingLevel && (entity.m_dwType & (ET_TRACEABLE | FOUND))) {
+		g_pEM->BroadcastEvent(MakeEvent(id, entity.dwNumber), ET_RESCANACTIVATORS);
+	}
 }
 
 void CEntity::LeaveTriggers() {
-	if (EventPtr event = NewTriggerEvent(*this, ET_RemovingFromWorld)) {
-		event->args.AddInt(dwNumber);
-		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
-	}
+	TellTriggers(*this, ET_RemovingFromWorld);
 }
 
 void CEntity::RescanTriggers() {
-	if (EventPtr event = NewTriggerEvent(*this, ET_RescanActivators)) {
-		event->args.AddInt(dwNumber);
-		g_pEM->BroadcastEvent(event.release(), ET_RESCANACTIVATORS);
-	}
+	TellTriggers(*this, ET_RescanActivators);
 }

@@ -197,9 +197,7 @@ i32 ParseSpawnPoints() {
 
 	FinishEntities(em);
 	PrintUsage(em);
-	if (EventPtr rescan = NewEvent(ET_RescanActivators)) {
-		em.BroadcastEvent(rescan.release(), ET_RESCANACTIVATORS);
-	}
+	em.BroadcastEvent(NewEvent(ET_RescanActivators), ET_RESCANACTIVATORS);
 	g_bBuildingLevel = false;
 	im->Checkpoint("after BroadcastEvent( pEv, ET_RESCANACTIVATORS )");
 	if (g_pLuaScript) {

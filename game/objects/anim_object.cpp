@@ -24,10 +24,8 @@ bool CAnimObject::ProcessEvent(CEvent* event, bool keep) {
 }
 
 void CAnimObject::ReadPropertiesFromScript(CScript* settings, IModel* object) {
-	if (EventPtr hide = settings->FindKeyword("hide", true) ? NewEvent(ET_Hide) : nullptr) {
-		hide->args.AddInt(-1);
-		hide->args.AddInt(1);
-		Send(std::move(hide));
+	if (settings->FindKeyword("hide", true)) {
+		Send(MakeEvent(ET_Hide, -1, 1));
 	}
 	CEntity::ReadPropertiesFromScript(settings, object);
 }

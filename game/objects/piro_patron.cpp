@@ -152,22 +152,8 @@ void CPiroPatron::Push(CEntity& target) {
 	}
 	const QVec3 push = direction * m_fPushForce;
 	const bool isMovedByPhysics = target.m_dwType & (ET_ACTOR | ET_ODEPHYSIC);
-	EventPtr event = NewEvent(isMovedByPhysics ? ET_PushPhysics : ET_ForceMove);
-	if (!event) {
-		return;
-	}
-	if (isMovedByPhysics) {
-		event->args.AddInt(dwNumber);
-		event->args.AddFloat(m_fPushForce);
-		event->args.AddVector(target.origin);
-		event->args.AddVector(target.origin - push);
-		event->args.AddInt(0);
-		event->args.AddInt(PPK_BLAST);
-	} else {
-		event->args.AddVector(push);
-		event->args.AddInt(1);
-	}
-	target.Post(std::move(event));
+	target.Post(isMovedByPhysics ? MakeEvent(ET_PushPhysics, dwNumber, m_fPushForce, target.origin, target.origin - push, 0, PPK_BLAST)
+	                             : MakeEvent(ET_ForceMove, push, 1));
 }
 
 void CPiroPatron::Archive(CMedia& media) {

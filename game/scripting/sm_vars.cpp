@@ -165,14 +165,6 @@ void CSMVars::SetVar(const char* name, const char* value) {
 
 // --- Who hears of changes
 
-static EventPtr NewNotification(const char* name) {
-	EventPtr event = NewEvent(ET_SMVarChangeNotification);
-	if (event) {
-		event->args.AddString(name);
-	}
-	return event;
-}
-
 void CSMVars::AddVar(const char* name, i32 entity) {
 	if (!name) {
 		return;
@@ -187,7 +179,7 @@ void CSMVars::AddVar(const char* name, i32 entity) {
 	Subscribe(name, entity);
 	// The level's first script may have set the variable before the entity was made.
 	if (GetVarN(name)) {
-		subscriber->Post(NewNotification(name));
+		subscriber->Post(MakeEvent(ET_SMVarChangeNotification, name));
 	}
 }
 
@@ -209,7 +201,7 @@ void CSMVars::Subscribe(const char* name, i32 index) {
 void CSMVars::NotifySubscribers(const char* name) {
 	for (auto* subscriber = reinterpret_cast<Subscriber*>(m_Subscribers.Find(name, 0)); subscriber; subscriber = subscriber->next) {
 		if (CEntity* entity = subscriber->entity.Get()) {
-			entity->Send(NewNotification(name));
+			entity->Send(MakeEvent(ET_SMVarChangeNotification, name));
 		}
 	}
 }

@@ -87,30 +87,21 @@ void CWeaponStd::EndVolley() {
 }
 
 void CWeaponStd::ReportNoise(i32 alarm) {
-	EventPtr event = g_pAIManager ? NewEvent(ET_AISound) : nullptr;
-	if (event) {
-		event->args.AddInt(m_pOwner->dwNumber);
-		event->args.AddInt(alarm);
-		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
+	if (g_pAIManager) {
+		g_pAIManager->BroadcastEvent(MakeEvent(ET_AISound, m_pOwner->dwNumber, alarm), ET_ACTOR);
 	}
 }
 
 // The random part of the recoil grows during the first seconds of a burst, and can go in either direction.
 void CWeaponStd::KickView(const TShotInfo& info) {
-	EventPtr event = NewEvent(ET_KickAngle);
-	if (!event) {
-		return;
-	}
 	const f32 burst = f32(GetGameMoment() - m_fBurstStartTime);
 	const auto getShare = [&](f32 fullTime) { return fullTime > 0 ? std::min(burst / fullTime, 1.0f) : 1.0f; };
 	const f32 pitchShare = getShare(info.m_fRandomKickPitchTime) * (Random() & 1 ? 1.0f : -1.0f);
 	const f32 yawShare = getShare(info.m_fRandomKickYawTime) * (Random() & 1 ? 1.0f : -1.0f);
-	for (f32 value : {-(info.m_fKickPitch + pitchShare * info.m_fRandomKickPitch), info.m_fKickYaw + yawShare * info.m_fRandomKickYaw,
-	                  info.m_fMaxKickPitch, info.m_fMaxKickYaw, info.m_fKickPitchIncSpeed, info.m_fKickYawIncSpeed,
-	                  info.m_fKickPitchDecSpeed, info.m_fKickYawDecSpeed, info.m_fKickPitchDecAccel, info.m_fKickYawDecAccel}) {
-		event->args.AddFloat(value);
-	}
-	m_pOwner->Post(std::move(event));
+	m_pOwner->Post(MakeEvent(ET_KickAngle, -(info.m_fKickPitch + pitchShare * info.m_fRandomKickPitch),
+	                         info.m_fKickYaw + yawShare * info.m_fRandomKickYaw, info.m_fMaxKickPitch, info.m_fMaxKickYaw,
+	                         info.m_fKickPitchIncSpeed, info.m_fKickYawIncSpeed, info.m_fKickPitchDecSpeed, info.m_fKickYawDecSpeed,
+	                         info.m_fKickPitchDecAccel, info.m_fKickYawDecAccel));
 }
 
 void CWeaponStd::ShakeCamera(const TShotInfo& info) {

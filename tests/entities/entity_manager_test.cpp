@@ -136,7 +136,7 @@ TEST_CASE("the broadcast ring owns its events") {
 	const i32 before = g_EventPool.GetUsedCount();
 	game.em.m_nFrameCounter = 5;
 	game.em.BroadcastEvent(nullptr, ET_ANY);
-	game.em.BroadcastEvent(NewEvent(ET_RescanActivators).release(), ET_TRIGGER);
+	game.em.BroadcastEvent(NewEvent(ET_RescanActivators), ET_TRIGGER);
 	const TBroadcastRing& ring = game.em.m_Broadcasts;
 	CHECK(ring.tail == 1);
 	CHECK(ring.entries[0].event->id == ET_RescanActivators);
@@ -148,9 +148,9 @@ TEST_CASE("the broadcast ring owns its events") {
 	game.em.m_Broadcasts.entries[0] = {};
 	game.em.m_Broadcasts.head = 2047;
 	game.em.m_Broadcasts.tail = 2045;
-	game.em.BroadcastEvent(NewEvent(ET_Test).release(), ET_ANY);
+	game.em.BroadcastEvent(NewEvent(ET_Test), ET_ANY);
 	CHECK(!game.Printed("Broadcast buffer overrun"));
-	game.em.BroadcastEvent(NewEvent(ET_Test).release(), ET_ANY);
+	game.em.BroadcastEvent(NewEvent(ET_Test), ET_ANY);
 	CHECK(game.Printed("Broadcast buffer overrun"));
 	CHECK(ring.tail == 2046);
 	CHECK(g_EventPool.GetUsedCount() == before + 2);

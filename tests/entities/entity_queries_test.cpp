@@ -124,20 +124,20 @@ TEST_CASE("events reach everybody in a box as copies") {
 	hidden->dwFlags |= EF_HIDDEN;
 	b->dwFlags |= EF_HELP_FRAME;
 	const BBox box = {{-1, -1, -1}, {1, 1, 1}};
-	game.em.PostEventInBox(box, ET_ANY, NewEvent(ET_Test).release(), EF_HIDDEN);
+	game.em.PostEventInBox(box, ET_ANY, NewEvent(ET_Test), EF_HIDDEN);
 	CHECK(a->GetQueuedCount() == 1);
 	CHECK(b->GetQueuedCount() == 1);
 	CHECK(hidden->GetQueuedCount() == 0);
 	CHECK(away->GetQueuedCount() == 0);
 	CHECK(g_EventPool.GetUsedCount() == before + 2);
-	game.em.PostEventInBoxFlags(box, ET_ANY, NewEvent(ET_Test).release(), 0, EF_HELP_FRAME);
+	game.em.PostEventInBoxFlags(box, ET_ANY, NewEvent(ET_Test), 0, EF_HELP_FRAME);
 	CHECK(a->GetQueuedCount() == 1);
 	CHECK(b->GetQueuedCount() == 2);
 	game.em.PostEventInBox(box, ET_ANY, nullptr, 0);
 
 	SUBCASE("a box without end holds everybody") {
 		static constexpr f32 END = std::numeric_limits<f32>::infinity();
-		game.em.PostEventInBox({{-END, -END, -END}, {END, END, END}}, ET_ANY, NewEvent(ET_Test).release(), 0);
+		game.em.PostEventInBox({{-END, -END, -END}, {END, END, END}}, ET_ANY, NewEvent(ET_Test), 0);
 		CHECK(away->GetQueuedCount() == 1);
 	}
 	SUBCASE("with the last event of the pool nobody gets a copy") {
@@ -145,9 +145,9 @@ TEST_CASE("events reach everybody in a box as copies") {
 		while (EventPtr event = NewEvent(ET_Test)) {
 			all.push_back(std::move(event));
 		}
-		CEvent* last = all.back().release();
+		EventPtr last = std::move(all.back());
 		all.pop_back();
-		game.em.PostEventInBox(box, ET_ANY, last, 0);
+		game.em.PostEventInBox(box, ET_ANY, std::move(last), 0);
 		CHECK(a->GetQueuedCount() == 1);
 		CHECK(NewEvent(ET_Test) != nullptr);
 	}

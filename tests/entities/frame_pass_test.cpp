@@ -24,7 +24,7 @@ TEST_CASE("a broadcast reaches every entity of its types in the next frame, once
 
 		const i32 before = g_EventPool.GetUsedCount();
 		sender->onUpdate = [](Probe& probe) {
-			g_pEM->BroadcastEvent(NewEvent(ET_RescanActivators).release(), ET_DUMMY);
+			g_pEM->BroadcastEvent(NewEvent(ET_RescanActivators), ET_DUMMY);
 			probe.onUpdate = nullptr;
 		};
 		game.Frame();

@@ -133,7 +133,7 @@ TEST_CASE("an event for a room reaches its entities of some types") {
 	const i32 before = g_EventPool.GetUsedCount();
 	CEntity* door = game.Add(ET_DOOR);
 	CEntity* dummy = game.Add(ET_DUMMY);
-	game.em.m_Rooms[0].PostEventToEntities(NewEvent(ET_Test).release(), ET_DOOR);
+	game.em.m_Rooms[0].PostEventToEntities(NewEvent(ET_Test), ET_DOOR);
 	CHECK(door->GetQueuedCount() == 1);
 	CHECK(dummy->GetQueuedCount() == 0);
 	CHECK(g_EventPool.GetUsedCount() == before + 1);

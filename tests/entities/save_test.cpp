@@ -195,7 +195,7 @@ TEST_CASE("the state of entities and of the manager is restored") {
 	CEntityManager& em = test.em;
 	em.ResetLogicGroups();
 	em.SetLogicGroupMember(9, 1);
-	em.BroadcastEvent(NewEvent(ET_Test).release(), ET_DUMMY);
+	em.BroadcastEvent(NewEvent(ET_Test), ET_DUMMY);
 	em.m_SpawnPositions[0] = {{1, 2, 3}, {}, 5, 6};
 	em.m_nSpawnPositions = 1;
 	em.m_fMissionTimeLeft = 12;

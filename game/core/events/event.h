@@ -46,6 +46,17 @@ private:
 // Null when all events are in use; the sender then sends nothing.
 EventPtr NewEvent(i32 id, i32 source = EVS_CODE);
 
+// The same with its arguments: whole numbers, f32, vectors and texts.
+//     door->Send(MakeEvent(ET_LockDoor, true, -1));
+template <class... Arguments>
+EventPtr MakeEvent(i32 id, const Arguments&... arguments) {
+	EventPtr event = NewEvent(id);
+	if (event) {
+		(event->args.Add(arguments), ...);
+	}
+	return event;
+}
+
 // Holds every event of the module. It never grows and never touches the heap.
 class EventPool {
 public:

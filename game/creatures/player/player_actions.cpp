@@ -135,11 +135,7 @@ void CPlayer::MarkAimedActor() {
 // --- Using
 
 void CPlayer::UseThings(bool begins) {
-	if (EventPtr event = NewEvent(ET_ManualControl)) {
-		event->args.AddInt(dwNumber);
-		event->args.AddInt(begins);
-		g_pEM->PostEventInBox(AddPlayerReach(*GetWorldBoxCached()), ET_TRIGGER, event.release(), EF_HIDDEN);
-	}
+	g_pEM->PostEventInBox(AddPlayerReach(*GetWorldBoxCached()), ET_TRIGGER, MakeEvent(ET_ManualControl, dwNumber, begins), EF_HIDDEN);
 }
 
 void CPlayer::MountOrDismount() {

@@ -306,9 +306,8 @@ void CPlayer::FollowShadow() {
 
 static void TellGround(const TEntityRef& ground, i32 event, i32 player) {
 	CEntity* entity = ground.Get();
-	if (EventPtr notice = entity ? NewEvent(event) : nullptr) {
-		notice->args.AddInt(player);
-		entity->Send(std::move(notice));
+	if (entity) {
+		entity->Send(MakeEvent(event, player));
 	}
 }
 

@@ -145,10 +145,8 @@ CWeapon* CPlayer::GetQuickGrenadeWeapon() {
 void CPlayer::UpdateQuickGrenade() {
 	static constexpr i32 QUICK_GRENADE = 4;
 	CWeapon* grenade = GetQuickGrenadeWeapon();
-	if (EventPtr event = grenade && grenade->GetAmmo() == 0 ? NewEvent(ET_ChangeWeaponType) : nullptr) {
-		event->args.AddInt(-1);
-		event->args.AddInt(QUICK_GRENADE);
-		Post(std::move(event));
+	if (grenade && grenade->GetAmmo() == 0) {
+		Post(MakeEvent(ET_ChangeWeaponType, -1, QUICK_GRENADE));
 	}
 }
 

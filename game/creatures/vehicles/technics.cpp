@@ -187,10 +187,8 @@ void CTechnics::EnableTouched() {
 	if (!Has(TEF_TOUCHES)) {
 		return;
 	}
-	if (EventPtr event = NewEvent(ET_EnablePhysic)) {
-		const BBox& box = *GetWorldBoxCached();
-		g_pEM->PostEventInBox({box.min - MARGIN, box.max + MARGIN}, WOKEN, event.release(), EF_HIDDEN);
-	}
+	const BBox& box = *GetWorldBoxCached();
+	g_pEM->PostEventInBox({box.min - MARGIN, box.max + MARGIN}, WOKEN, NewEvent(ET_EnablePhysic), EF_HIDDEN);
 }
 
 void CTechnics::LockLinks() {

@@ -73,19 +73,15 @@ void CTechnics::ThrowOutDriver() {
 	if (!driver) {
 		return;
 	}
-	if (EventPtr event = NewEvent(ET_DismountTechnics)) {
-		driver->Send(std::move(event));
-	}
+	driver->Send(NewEvent(ET_DismountTechnics));
 	if (GetDriver() == driver) {
 		driver->Dismount(); // soldiers don't handle the event
 	}
 }
 
 void CTechnics::LetSoldiersForgetIt() {
-	EventPtr forget = g_pAIManager ? NewEvent(ET_DeleteEnemy) : nullptr;
-	if (forget) {
-		forget->args.AddInt(i32(m_nUID));
-		g_pAIManager->BroadcastEvent(std::move(forget), ET_ACTOR);
+	if (g_pAIManager) {
+		g_pAIManager->BroadcastEvent(MakeEvent(ET_DeleteEnemy, i32(m_nUID)), ET_ACTOR);
 	}
 }
 

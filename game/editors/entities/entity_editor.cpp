@@ -60,9 +60,7 @@ void CEntityEditor::DeleteEntity(i32 index) {
 		if (entity->m_dwType != ET_ACTOR) {
 			entity->m_dwState &= ~ESB_FROM_SCRIPT; // items return to their pool, and come out of it for others
 		}
-		if (EventPtr event = NewEvent(ET_Delete)) {
-			entity->Post(std::move(event));
-		}
+		entity->Post(NewEvent(ET_Delete));
 	} else {
 		entity->Delete();
 		entity->SetName(nullptr, false); // it still exists for a while, but its name is free

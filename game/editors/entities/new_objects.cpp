@@ -200,9 +200,8 @@ static void Paste(CFakeObject& object, const TEntityCopy& copy) {
 	object.m_fForce = copy.force;
 	object.SetName(copy.name.c_str(), false);
 	object.SetPropertyText(copy.settings.c_str());
-	if (EventPtr event = copy.animation.empty() ? nullptr : NewEvent(ET_SetAnim)) {
-		event->args.AddString(copy.animation.c_str());
-		object.Send(std::move(event));
+	if (!copy.animation.empty()) {
+		object.Send(MakeEvent(ET_SetAnim, copy.animation.c_str()));
 	}
 	object.SetEuler(copy.angles);
 	object.SetLocalBox(copy.localBox);

@@ -254,10 +254,7 @@ bool CEntityEditorInterface::SetEntityActive(CEntity* entity, i32 active) {
 		return true;
 	}
 	entity->m_dwState ^= ESB_ACTIVE;
-	if (EventPtr event = NewEvent(ET_Active)) {
-		event->args.AddInt(i32(wanted));
-		entity->Post(std::move(event));
-	}
+	entity->Post(MakeEvent(ET_Active, i32(wanted)));
 	return true;
 }
 

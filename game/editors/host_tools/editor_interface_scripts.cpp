@@ -81,10 +81,8 @@ void CEntityEditorInterface::RunChosenCommand(const char* command) {
 }
 
 void CEntityEditorInterface::SetChosenAnimation(const char* name) {
-	EventPtr event = GetChosenEntity() ? NewEvent(ET_SetAnim) : nullptr;
-	if (event) {
-		event->args.AddString(name);
-		GetChosenEntity()->Post(std::move(event));
+	if (GetChosenEntity()) {
+		GetChosenEntity()->Post(MakeEvent(ET_SetAnim, name));
 	}
 }
 
@@ -150,11 +148,7 @@ void CEntityEditorInterface::CastEffect(CEntity* entity, const char* name) {
 		effect->m_Levels = {};
 		effect->Precache(nullptr, nullptr);
 	}
-	if (EventPtr event = NewEvent(ET_CastEffect)) {
-		event->args.AddString("");
-		event->args.AddString(name);
-		entity->Post(std::move(event));
-	}
+	entity->Post(MakeEvent(ET_CastEffect, "", name));
 }
 
 // --- The script debugger

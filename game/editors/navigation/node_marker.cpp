@@ -10,22 +10,6 @@
 #include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 
-static void AddArgument(CVarsContainer& arguments, i32 value) {
-	arguments.AddInt(value);
-}
-
-static void AddArgument(CVarsContainer& arguments, const char* text) {
-	arguments.AddString(text);
-}
-
-template <class... Arguments>
-static void SendEvent(CEntity& entity, i32 id, Arguments... arguments) {
-	if (EventPtr event = NewEvent(id)) {
-		(AddArgument(event->args, arguments), ...);
-		entity.Send(std::move(event));
-	}
-}
-
 void CNodeEditor::CreateMarker() {
 	static constexpr i32 HEALTH = 100000;
 	const CEntity* viewer = GetDebugEntity();
@@ -41,11 +25,11 @@ void CNodeEditor::CreateMarker() {
 	g_pEM->LinkToRooms(marker);
 
 	// He is awake only while he is shown, does nothing by himself, and can't be killed.
-	SendEvent(*marker, ET_ManualWakeUp, "on");
-	SendEvent(*marker, ET_ManualSleep, "on");
-	SendEvent(*marker, ET_ScriptTurnScripted, -1, "on");
-	SendEvent(*marker, ET_Healths, -1, HEALTH);
-	SendEvent(*marker, ET_ForceSleep);
+	marker->Send(MakeEvent(ET_ManualWakeUp, "on"));
+	marker->Send(MakeEvent(ET_ManualSleep, "on"));
+	marker->Send(MakeEvent(ET_ScriptTurnScripted, -1, "on"));
+	marker->Send(MakeEvent(ET_Healths, -1, HEALTH));
+	marker->Send(NewEvent(ET_ForceSleep));
 	markerEntity = marker->GetRef();
 }
 
@@ -58,10 +42,10 @@ void CNodeEditor::SelectSecondNode(i32 id) {
 		return;
 	}
 	if (id != NO_NODE && nd_drawdbgsaferentity) {
-		SendEvent(*marker, ET_ManualWakeUp, "on");
-		SendEvent(*marker, ET_ForceWakeUp);
+		marker->Send(MakeEvent(ET_ManualWakeUp, "on"));
+		marker->Send(NewEvent(ET_ForceWakeUp));
 	} else {
-		SendEvent(*marker, ET_ForceSleep);
+		marker->Send(NewEvent(ET_ForceSleep));
 	}
 	const CEntity* viewer = GetDebugEntity();
 	const TEditNode* node = GetNode(id);

@@ -3,8 +3,7 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-void CEntityManager::BroadcastEvent(CEvent* event, u32 typeMask) {
-	EventPtr owned(event);
+void CEntityManager::BroadcastEvent(EventPtr event, u32 typeMask) {
 	if (!event) {
 		return;
 	}
@@ -15,7 +14,7 @@ void CEntityManager::BroadcastEvent(CEvent* event, u32 typeMask) {
 		gm->Error(1, "Broadcast buffer overrun");
 		return;
 	}
-	ring.entries[ring.tail] = {owned.release(), m_nFrameCounter, typeMask};
+	ring.entries[ring.tail] = {event.release(), m_nFrameCounter, typeMask};
 	ring.tail = next;
 }
 

@@ -183,12 +183,11 @@ i32 CEntityManager::GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typ
 	return count;
 }
 
-void CEntityManager::PostEventInBox(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask) {
-	PostEventInBoxFlags(box, typeMask, event, exclusionMask, 0);
+void CEntityManager::PostEventInBox(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask) {
+	PostEventInBoxFlags(box, typeMask, std::move(event), exclusionMask, 0);
 }
 
-void CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, CEvent* event, u32 exclusionMask, u32 requiredMask) {
-	const EventPtr owned(event);
+void CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask, u32 requiredMask) {
 	if (!event) {
 		return;
 	}

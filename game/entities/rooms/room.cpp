@@ -239,8 +239,7 @@ void CRoom::FreeViewList(ViewList& list) {
 	list = {};
 }
 
-void CRoom::PostEventToEntities(CEvent* event, u32 typeMask) {
-	const EventPtr owned(event);
+void CRoom::PostEventToEntities(EventPtr event, u32 typeMask) {
 	for (CEntity* entity = m_pFirstEntity; event && entity; entity = entity->m_pRoomNext) {
 		if (entity->m_dwType & typeMask) {
 			entity->Post(event->Clone());

@@ -4,12 +4,12 @@
 #include <limits>
 
 #include "engine/types.h"
+#include "game/core/events/event.h"
 #include "game/core/moment.h"
 #include "game/entities/entity_flags.h"
 #include "game/physics/world/physic_base.h"
 
 class CEntity;
-class CEvent;
 class CMedia;
 class IModel;
 
@@ -73,7 +73,7 @@ public:
 	void EnterLists(CEntity* entity);
 	void LeaveLists(CEntity* entity);
 	// Posts a copy to every entity of those types, and deletes the given event.
-	void PostEventToEntities(CEvent* event, u32 typeMask);
+	void PostEventToEntities(EventPtr event, u32 typeMask);
 	// When there are too many ragdolls, asks one of them to go; at most one in a frame.
 	void Update();
 	// Whether the single player's viewer sees the room in this frame.

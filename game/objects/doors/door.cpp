@@ -203,10 +203,8 @@ void CDoor::ChangePortals(bool open) {
 
 void CDoor::RaiseAlarm() {
 	static constexpr i32 SOUND_OF_DOOR = 5;
-	if (EventPtr event = g_pAIManager ? NewEvent(ET_AISound) : nullptr) {
-		event->args.AddInt(dwNumber);
-		event->args.AddInt(SOUND_OF_DOOR);
-		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
+	if (g_pAIManager) {
+		g_pAIManager->BroadcastEvent(MakeEvent(ET_AISound, dwNumber, SOUND_OF_DOOR), ET_ACTOR);
 	}
 }
 

@@ -37,10 +37,6 @@ void LinkTriggers() {
 		}
 		CEntity* trigger = owner->second;
 		pair.trigger = trigger->dwNumber;
-		if (EventPtr event = NewEvent(ET_AddToTriggerList)) {
-			event->args.AddInt(pair.entity);
-			event->args.AddInt(pair.kind);
-			trigger->Send(std::move(event));
-		}
+		trigger->Send(MakeEvent(ET_AddToTriggerList, pair.entity, pair.kind));
 	}
 }

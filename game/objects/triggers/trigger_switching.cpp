@@ -509,19 +509,13 @@ void CTrigger::EH_DeleteEntityInBox(CEvent* event) {
 		keyword.Set(event->args.GetString(i));
 		types |= g_pEM->GetTypeMaskByName(keyword.text);
 	}
-	if (EventPtr removal = NewEvent(ET_Delete)) {
-		g_pEM->PostEventInBox(*GetWorldBoxCached(), types, removal.release(), EF_HIDDEN);
-	}
+	g_pEM->PostEventInBox(*GetWorldBoxCached(), types, NewEvent(ET_Delete), EF_HIDDEN);
 }
 
 // --- Hiding, following an owner, and deleting
 
 void CTrigger::SendHide(bool hide) {
-	if (EventPtr event = NewEvent(ET_Hide)) {
-		event->args.AddInt(-1);
-		event->args.AddInt(hide);
-		Send(std::move(event));
-	}
+	Send(MakeEvent(ET_Hide, -1, hide));
 }
 
 void CTrigger::EH_Hide(CEvent* event) {

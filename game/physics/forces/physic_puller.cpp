@@ -45,10 +45,6 @@ bool CPhysicPuller::Pull(const QVec3& target) {
 		m_Held = {};
 		return false;
 	}
-	if (EventPtr event = NewEvent(ET_PullPhysics)) {
-		event->args.AddVector(target);
-		event->args.AddInt(m_nBody);
-		held->Post(std::move(event));
-	}
+	held->Post(MakeEvent(ET_PullPhysics, target, m_nBody));
 	return true;
 }

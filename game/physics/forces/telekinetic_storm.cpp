@@ -181,15 +181,11 @@ void CTelekineticStorm::Pursue(CEntity& owner, f32 time) {
 // Tells the owner for how many milliseconds the storm continues. When no event is free, the storm goes on and tells him
 // later.
 void CTelekineticStorm::Stop(CEntity& owner) {
-	EventPtr event = NewEvent(ET_StopAction);
-	if (!event) {
-		return;
+	const i32 timeLeft = m_dwStopTime == NEVER ? g_StormSettings.stoptimeout : std::max(i32(m_dwStopTime - GetGameTime()), 0);
+	if (EventPtr event = MakeEvent(ET_StopAction, "stopaction", "stopstorm", timeLeft)) {
+		m_bStopping = true;
+		owner.Post(std::move(event));
 	}
-	m_bStopping = true;
-	event->args.AddString("stopaction");
-	event->args.AddString("stopstorm");
-	event->args.AddInt(m_dwStopTime == NEVER ? g_StormSettings.stoptimeout : std::max(i32(m_dwStopTime - GetGameTime()), 0));
-	owner.Post(std::move(event));
 }
 
 void CTelekineticStorm::KeepToGround() {

@@ -151,11 +151,8 @@ void CPhysicJoint::EH_Active(CEvent* event) {
 
 void CPhysicJoint::EH_Loopsound(CEvent* event) {
 	CEntity* linked = GetFirstLinked();
-	EventPtr sound = linked ? NewEvent(ET_Loopsound) : nullptr;
-	if (sound) {
-		sound->args.AddInt(-1);
-		sound->args.AddString(event->args.GetString(1));
-		linked->Post(std::move(sound));
+	if (linked) {
+		linked->Post(MakeEvent(ET_Loopsound, -1, event->args.GetString(1)));
 	}
 }
 

@@ -55,11 +55,7 @@ dxGeom* PhysicCreateShape(dxSpace* space, u32 kind, const QVec3& sizes, dMass& m
 // --- Objects
 
 void PhysicHideNew(CPhysic& object) {
-	if (EventPtr event = NewEvent(ET_Hide)) {
-		event->args.AddInt(-1);
-		event->args.AddInt(1);
-		object.Send(std::move(event));
-	}
+	object.Send(MakeEvent(ET_Hide, -1, 1));
 }
 
 void PhysicInitTags(CPhysic& object) {

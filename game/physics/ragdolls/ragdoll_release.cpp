@@ -82,11 +82,7 @@ void CRagdollPhysic::CatchFireFrom(CMonster& creature) {
 	if (!creature.IsOnFire()) {
 		return;
 	}
-	if (EventPtr flame = NewEvent(ET_Flame)) {
-		flame->args.AddInt(game_flame_ragdoll_time.Int());
-		flame->args.AddInt(1);
-		Post(std::move(flame));
-	}
+	Post(MakeEvent(ET_Flame, game_flame_ragdoll_time.Int(), 1));
 }
 
 void CRagdollPhysic::PlayDefault() {
@@ -242,10 +238,8 @@ void CRagdollPhysic::ReleaseChain(const QVec3& point, CMonster& creature) {
 	for (CRagdollPhysic *piece = this, *next; piece; piece = next, i++) {
 		next = piece->GetNextRagdoll();
 		piece->m_NextRagdoll = {};
-		if (EventPtr again = creature.m_dwType == ET_PLAYER ? NewEvent(ET_Splinter) : nullptr; again && piece->m_pModel) {
-			again->args.AddString("");
-			again->args.AddString(piece->m_pModel->GetName());
-			creature.Post(std::move(again)); // he returns, and has as many the next time
+		if (creature.m_dwType == ET_PLAYER && piece->m_pModel) {
+			creature.Post(MakeEvent(ET_Splinter, "", piece->m_pModel->GetName())); // he returns, and has as many the next time
 		}
 		piece->m_dwState = (piece->m_dwState & ~ESB_NO_BLOOD) | (creature.m_dwState & ESB_NO_BLOOD);
 		if (piece->FlyOff(point, CORNERS[i % std::size(CORNERS)], creature)) {
@@ -518,11 +512,7 @@ void CRagdollPhysic::ReadPropertiesFromScript(CScript* settings, IModel* object)
 	m_dwState &= ~ESB_CHANNELS_PUSHED;
 	UpdateAnimStates(true);
 	if (m_dwPhysicFlags & EPHF_HIDDEN) {
-		if (EventPtr hide = NewEvent(ET_Hide)) {
-			hide->args.AddInt(-1);
-			hide->args.AddInt(1);
-			Send(std::move(hide));
-		}
+		Send(MakeEvent(ET_Hide, -1, 1));
 	}
 	if (m_pModel) {
 		static constexpr const char* LOOKING[] = {"Bip01_Spine2", "Bip01_Head"};

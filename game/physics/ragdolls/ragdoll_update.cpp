@@ -116,9 +116,8 @@ void CRagdollPhysic::UpdateDoorFreeing() {
 	if (m_dwDoorFreeTime == NEVER) {
 		m_dwDoorFreeTime = GetGameTime() + game_physic_ragdoll_deactivate_door.Int();
 	} else if (m_dwDoorFreeTime < GetGameTime()) {
-		if (EventPtr event = NewEvent(ET_FreeDoor)) {
-			event->args.AddInt(dwNumber);
-			g_pEM->BroadcastEvent(event.release(), ET_DOOREX | ET_TRIGGER);
+		if (EventPtr event = MakeEvent(ET_FreeDoor, dwNumber)) {
+			g_pEM->BroadcastEvent(std::move(event), ET_DOOREX | ET_TRIGGER);
 			m_dwState2 |= ESB2_DOOR_FREED;
 		}
 	}

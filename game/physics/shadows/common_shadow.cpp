@@ -291,9 +291,7 @@ void CCommonShadow::ApplyTemplate() {
 static void WakeSleepers(const f32* aabb) {
 	static constexpr QVec3 REACH = {100, 100, 100};
 	const BBox box = {ToGame({aabb[0], aabb[1], aabb[2]}) - REACH, ToGame({aabb[4], aabb[5], aabb[6]}) + REACH};
-	if (EventPtr event = NewEvent(ET_EnablePhysic)) {
-		g_pEM->PostEventInBox(box, ET_ODEPHYSIC | ET_MONSTER, event.release(), EF_HIDDEN);
-	}
+	g_pEM->PostEventInBox(box, ET_ODEPHYSIC | ET_MONSTER, NewEvent(ET_EnablePhysic), EF_HIDDEN);
 }
 
 // A script can put it elsewhere, or start another animation, which begins metres away. Dragged there, the body would sweep along

@@ -234,10 +234,7 @@ void ConstructionSpawner::FinishPart(CPhysic& part) {
 		part.Hide(true);
 	}
 	if (options.notDestructible) {
-		if (EventPtr event = NewEvent(ET_PhysicControlDestruction)) {
-			event->args.AddInt(1);
-			part.Send(std::move(event));
-		}
+		part.Send(MakeEvent(ET_PhysicControlDestruction, 1));
 	}
 	PhysicInitTags(part);
 }

@@ -55,10 +55,7 @@ void CStateMachine::EnterState(SMState& state, CSMObject& object, CSMObject* tra
 		if (trace) {
 			trace->DebugPrintf("   ANIM: '%s'", name);
 		}
-		if (EventPtr event = NewEvent(ET_SetAnim)) {
-			event->args.AddString(name);
-			object.Post(std::move(event));
-		}
+		object.Post(MakeEvent(ET_SetAnim, name));
 		object.ResetAnimDone();
 	}
 	m_bEntered = false;

@@ -129,30 +129,20 @@ static void WakeUp(const char* name, CSMObject& object) {
 }
 
 static void PostDamage(CSMObject& victim, i32 amount, const char* attacker, const char* flags, i32 number) {
-	if (EventPtr event = NewEvent(ET_ScriptedDamage)) {
-		event->args.AddInt(g_pEM->FindEntityIndexByName(attacker));
-		event->args.AddFloat(f32(amount));
-		event->args.AddString(flags);
-		event->args.AddFloat(f32(number));
-		victim.Post(std::move(event));
-	}
+	victim.Post(MakeEvent(ET_ScriptedDamage, g_pEM->FindEntityIndexByName(attacker), f32(amount), flags, f32(number)));
 }
 
 static void DeleteEnemy(const char* name, CSMObject& object) {
 	const CEntity* enemy = g_pEM->FindEntityByName(name);
-	if (!enemy) {
+	if (enemy) {
+		object.Post(MakeEvent(ET_DeleteEnemy, i32(enemy->m_nUID)));
+	} else {
 		gm->Printf("Can't find entity '%s' to delete it", name);
-	} else if (EventPtr event = NewEvent(ET_DeleteEnemy)) {
-		event->args.AddInt(i32(enemy->m_nUID));
-		object.Post(std::move(event));
 	}
 }
 
 static void PostWithInt(CSMObject& object, EventId id, i32 value) {
-	if (EventPtr event = NewEvent(id)) {
-		event->args.AddInt(value);
-		object.Post(std::move(event));
-	}
+	object.Post(MakeEvent(id, value));
 }
 
 static void PostNamedEvent(const char* name, const char* words, CSMObject& object) {
@@ -174,7 +164,7 @@ static void PostEventToRoom(const char* roomName, const char* eventName, const c
 		CVarsContainer keywords;
 		keywords.Tokenize(types);
 		event->args.Tokenize(words);
-		g_pEM->m_Rooms[room].PostEventToEntities(event.release(), g_pEM->GetTypeMaskFromList(&keywords));
+		g_pEM->m_Rooms[room].PostEventToEntities(std::move(event), g_pEM->GetTypeMaskFromList(&keywords));
 	}
 }
 
@@ -185,18 +175,11 @@ static void HitEffect(const char* surface, CSMObject& object) {
 }
 
 static void TurnScripted(bool on, CSMObject& object) {
-	if (EventPtr event = NewEvent(ET_ScriptTurnScripted)) {
-		event->args.AddInt(-1);
-		event->args.AddString(on ? "on" : "off");
-		object.Post(std::move(event));
-	}
+	object.Post(MakeEvent(ET_ScriptTurnScripted, -1, on ? "on" : "off"));
 }
 
 static void TurnCorpse(i32 value, CSMObject& object) {
-	if (EventPtr event = NewEvent(ET_ScriptTurnCorpse)) {
-		event->args.AddInt(value);
-		object.Send(std::move(event));
-	}
+	object.Send(MakeEvent(ET_ScriptTurnCorpse, value));
 }
 
 // --- The game

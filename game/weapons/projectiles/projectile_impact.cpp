@@ -63,11 +63,7 @@ bool CProjectile::PassGlass(const TraceResult& hit, const QVec3& target) {
 	if (!pane || !pane->IsGlass()) {
 		return false;
 	}
-	if (EventPtr crash = NewEvent(ET_CrashGlass)) {
-		crash->args.AddVector(origin);
-		crash->args.AddVector(hit.end);
-		pane->Send(std::move(crash));
-	}
+	pane->Send(MakeEvent(ET_CrashGlass, origin, hit.end));
 	origin = target;
 	return true;
 }
@@ -123,9 +119,8 @@ void CProjectile::Burn() {
 	}
 	static constexpr QVec3 REACH = {800, 800, 800};
 	m_fMaxRange = timeLeft;
-	if (EventPtr burn = NewDamage(dwNumber, m_nGroundEntity.GetIndex(), passed * m_fDamage, m_nDamageMod, {}, origin, origin)) {
-		g_pEM->PostEventInBox({origin - REACH, origin + REACH}, BURNT_TYPES, burn.release(), EF_HIDDEN);
-	}
+	EventPtr burn = NewDamage(dwNumber, m_nGroundEntity.GetIndex(), passed * m_fDamage, m_nDamageMod, {}, origin, origin);
+	g_pEM->PostEventInBox({origin - REACH, origin + REACH}, BURNT_TYPES, std::move(burn), EF_HIDDEN);
 }
 
 void CProjectile::MoveFlame() {

@@ -16,27 +16,13 @@
 #include "game/weapons/shots/shot.h"
 
 void PostPhysicPush(CEntity& target, i32 attacker, f32 force, const QVec3& at, const QVec3& from, i32 body, i32 kind) {
-	if (EventPtr event = NewEvent(ET_PushPhysics)) {
-		event->args.AddInt(attacker);
-		event->args.AddFloat(force * game_physic_pushforce.Float() / 1000.0f);
-		event->args.AddVector(at);
-		event->args.AddVector(from);
-		event->args.AddInt(body);
-		event->args.AddInt(kind);
-		target.Post(std::move(event));
-	}
+	target.Post(MakeEvent(ET_PushPhysics, attacker, force * game_physic_pushforce.Float() / 1000.0f, at, from, body, kind));
 }
 
 void PostCameraKick(CEntity& target, const QVec3& way, f32 distance, const TCameraKickInfo& kick) {
-	if (EventPtr event = NewEvent(ET_KickCamera)) {
-		event->args.AddVector(way);
-		for (f32 value : {distance, kick.m_fDistanceIncSpeed, kick.m_fDistanceIncAccel, kick.m_fDistanceDecSpeed, kick.m_fDistanceDecAccel,
-		                  kick.m_fMaxKickDistance, kick.m_fAngleIncSpeed, kick.m_fAngleIncAccel, kick.m_fAngleDecSpeed,
-		                  kick.m_fAngleDecAccel, kick.m_fMaxKickAngle}) {
-			event->args.AddFloat(value);
-		}
-		target.Post(std::move(event));
-	}
+	target.Post(MakeEvent(ET_KickCamera, way, distance, kick.m_fDistanceIncSpeed, kick.m_fDistanceIncAccel, kick.m_fDistanceDecSpeed,
+	                      kick.m_fDistanceDecAccel, kick.m_fMaxKickDistance, kick.m_fAngleIncSpeed, kick.m_fAngleIncAccel,
+	                      kick.m_fAngleDecSpeed, kick.m_fAngleDecAccel, kick.m_fMaxKickAngle));
 }
 
 bool RollCameraKick(const TCameraKickInfo& kick) {
@@ -112,13 +98,10 @@ bool ReportShotImpact(CEntity* shooter, const QVec3& point, f32 radius) {
 	if (!GetCreature(shooter) || !s_Impacts.Add(point, GetGameMoment())) {
 		return false;
 	}
-	EventPtr event = NewEvent(ET_AISound);
+	EventPtr event = MakeEvent(ET_AISound, shooter->dwNumber, eatShots, point);
 	if (!event) {
 		return false;
 	}
-	event->args.AddInt(shooter->dwNumber);
-	event->args.AddInt(eatShots);
-	event->args.AddVector(point);
 	if (radius > 0) {
 		PostToActorsNear(*event, point, radius);
 	} else if (g_pAIManager) {

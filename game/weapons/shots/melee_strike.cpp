@@ -74,10 +74,8 @@ static void HurtStruck(i32 attacker, const TMeleeStrike& strike, const TraceResu
 
 static void ShakeStruck(const TMeleeStrike& strike, const QVec3& end, const QVec3& push, CEntity& struck) {
 	const bool isShockWave = strike.flags & MLF_SHOCK_WAVE;
-	EventPtr shock = isShockWave ? NewEvent(ET_InflictShockWave) : nullptr;
-	if (shock) {
-		shock->args.AddVector(push);
-		struck.Post(std::move(shock));
+	if (isShockWave) {
+		struck.Post(MakeEvent(ET_InflictShockWave, push));
 	}
 	if (!strike.kick || !RollCameraKick(*strike.kick)) {
 		return;
@@ -115,7 +113,7 @@ void CWeapon::FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike) {
 	if (struck) {
 		ShakeStruck(strike, hit.end, push, *struck);
 	}
-	g_pEM->PostEventInBoxFlags({hit.end - NEAR, hit.end + NEAR}, ET_TRIGGER, damage.release(), EF_HIDDEN, 0);
+	g_pEM->PostEventInBoxFlags({hit.end - NEAR, hit.end + NEAR}, ET_TRIGGER, std::move(damage), EF_HIDDEN, 0);
 	if (g_pLuaScript) {
 		g_pLuaScript->OnShoting(index, EWI_MELEE, power);
 	}

@@ -173,12 +173,8 @@ static void PushObjects(const Blast& blast) {
 // --- The operations
 
 static void TellActors(const Blast& blast) {
-	EventPtr event = g_pAIManager ? NewEvent(ET_AISound) : nullptr;
-	if (event) {
-		event->args.AddInt(blast.inflictor);
-		event->args.AddInt(eatBoom);
-		event->args.AddVector(blast.origin);
-		g_pAIManager->BroadcastEvent(std::move(event), ET_ACTOR);
+	if (g_pAIManager) {
+		g_pAIManager->BroadcastEvent(MakeEvent(ET_AISound, blast.inflictor, eatBoom, blast.origin), ET_ACTOR);
 	}
 }
 

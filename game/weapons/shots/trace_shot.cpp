@@ -161,7 +161,7 @@ bool ShotSegment::Run(QVec3* hitPoint) {
 	if (IsHit()) {
 		static constexpr QVec3 NEAR = {10, 10, 10};
 		EventPtr damage = NewDamage(NO_ENTITY, m_Shooter.dwNumber, m_fDamage, m_nMod, push);
-		g_pEM->PostEventInBoxFlags({m_Hit.end - NEAR, m_Hit.end + NEAR}, ET_TRIGGER, damage.release(), EF_HIDDEN, EF_NOT_SOLID);
+		g_pEM->PostEventInBoxFlags({m_Hit.end - NEAR, m_Hit.end + NEAR}, ET_TRIGGER, std::move(damage), EF_HIDDEN, EF_NOT_SOLID);
 	}
 	if (IsHitAtPoint()) {
 		GoOnBehindHit(hitPoint);

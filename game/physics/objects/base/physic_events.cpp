@@ -245,10 +245,7 @@ void CPhysic::EH_Flame(CEvent* event) {
 
 void CPhysic::WakeAround(const BBox& worldBox) {
 	static constexpr QVec3 REACH = {200, 200, 200};
-	if (EventPtr event = NewEvent(ET_EnablePhysic)) {
-		event->args.AddInt(1);
-		g_pEM->PostEventInBox({worldBox.min - REACH, worldBox.max + REACH}, ET_ODEPHYSIC | ET_MONSTER, event.release(), 0);
-	}
+	g_pEM->PostEventInBox({worldBox.min - REACH, worldBox.max + REACH}, ET_ODEPHYSIC | ET_MONSTER, MakeEvent(ET_EnablePhysic, 1), 0);
 }
 
 void CPhysic::PrepareRemoval() {

@@ -142,9 +142,8 @@ static i32 SPT_HomingMissileCount() {
 }
 
 static void SPT_RemoveAllHomingMissile() {
-	EventPtr event = g_pAIManager ? NewEvent(ET_Delete) : nullptr;
-	if (event) {
-		g_pAIManager->SendEventToProjectiles(std::move(event), EPK_HOMING);
+	if (g_pAIManager) {
+		g_pAIManager->SendEventToProjectiles(NewEvent(ET_Delete), EPK_HOMING);
 	}
 }
 

@@ -145,10 +145,7 @@ static i32 SpawnActor(const char* model, CEntity* marker, std::optional<LuaText>
 	if (g_pAIManager) {
 		g_pAIManager->AssignMasters();
 	}
-	if (EventPtr event = NewEvent(ET_SetMonsterType)) {
-		event->args.AddString("<scripted>");
-		actor->Send(std::move(event));
-	}
+	actor->Send(MakeEvent(ET_SetMonsterType, "<scripted>"));
 	return actor->dwNumber;
 }
 
@@ -167,11 +164,10 @@ static void PlaceInRoom(CEntity& entity, const char* room) {
 // From then on the sound moves with the other entity.
 static void LinkSound(const char* name, const char* targetName) {
 	CEntity* target = g_pEM->FindEntityByName(targetName);
-	if (!target) {
+	if (target) {
+		target->Post(MakeEvent(ET_LinkEntity, name));
+	} else {
 		gm->Error(0, "Can't find entity %s to link sound!", targetName);
-	} else if (EventPtr event = NewEvent(ET_LinkEntity)) {
-		event->args.AddString(name);
-		target->Post(std::move(event));
 	}
 }
 

@@ -140,13 +140,7 @@ static void KickMonsterToDownfall(i32 index, std::optional<f32> force) {
 		if (!IsWayFree(actor, centre, side) || !IsWayFree(nullptr, side, side - QVec3{0, DEPTH, 0})) {
 			continue;
 		}
-		if (EventPtr event = NewEvent(ET_PushPhysics)) {
-			event->args.AddInt(index);
-			event->args.AddFloat(force.value_or(400));
-			event->args.AddVector(side);
-			event->args.AddVector(centre - direction * BEHIND);
-			actor->Send(std::move(event));
-		}
+		actor->Send(MakeEvent(ET_PushPhysics, index, force.value_or(400), side, centre - direction * BEHIND));
 		return;
 	}
 }
