@@ -39,7 +39,9 @@ const EventTable<CItem> CItem::s_Events = {
 	{ET_StopAction, &CItem::EH_StopAction},
 	{ET_Respawn, &CItem::EH_Respawn},
 	{ET_Blink, &CItem::EH_Blink},
-	{ET_Hide, &CItem::EH_Hide},
+	{ET_Hide, &CItem::EH_Place},
+	{ET_SetPosition, &CItem::EH_Place},
+	{ET_Teleport, &CItem::EH_Place},
 	{ET_BoundBox, &CItem::EH_BoundBox},
 };
 
@@ -302,15 +304,16 @@ void CItem::MakeAvailable() {
 	m_nActivationTime = GetGameTime();
 }
 
-// A scene that shows everything again doesn't bring back what somebody has taken.
-void CItem::EH_Hide(CEvent* event) {
-	CEntity::EH_Hide(event);
+// Who stands where a script shows it or puts it can't walk into it. A scene that shows everything again doesn't bring back what somebody
+// has taken.
+void CItem::EH_Place(CEvent* event) {
+	CEntity::ProcessEvent(event, true);
 	if (dwFlags & EF_HIDDEN) {
 		return;
 	}
 	if (IsActive()) {
-		CallNextUser();
 		Offer();
+		CallNextUser();
 	} else {
 		Show(false);
 	}

@@ -88,7 +88,7 @@ private:
 	void EH_StopAction(CEvent* event);
 	void EH_Respawn(CEvent* event) { Respawn(); }
 	void EH_Blink(CEvent* event);
-	void EH_Hide(CEvent* event);
+	void EH_Place(CEvent* event);
 	void EH_BoundBox(CEvent* event);
 
 	bool IsCrate() const { return m_nItemType == AIT_INFINITY_WEAPON || m_nItemType == AIT_INFINITY_AMMO; }
