@@ -204,8 +204,9 @@ bool CMonster::PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool
 	}
 	const i32 held = GetWeaponInSlot(g_pWeaponMgr->GetWeaponSlot(id));
 	if (held != EWI_TOTAL && info.m_nItemType == AIT_INFINITY_WEAPON && item.m_dwType == ET_ITEM) {
-		const bool blinks = held != id && static_cast<CItem&>(item).HasSingleWeapon();
-		SetBits(item.m_dwState, ESB_BLINKING_ITEM, blinks);
+		if (held != id && static_cast<CItem&>(item).HasSingleWeapon()) {
+			item.m_dwState |= ESB_BLINKING_ITEM;
+		}
 	}
 	const auto usePart = [&] {
 		if (info.GetPartCount() > 0) {

@@ -244,15 +244,18 @@ void CItem::ParseAttachedItems() {
 
 // --- Offering, taking and returning
 
-// Offers the item to everybody in the pick-up box until somebody takes it. Crates serve only their user.
+// Offers the item to everybody in the pick-up box until somebody takes it.
 void CItem::Offer() {
+	if (IsCrate()) {
+		Serve();
+		return;
+	}
 	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	TEntityList list;
 	g_pEM->GetEntitiesInBox(AddPlayerReach(m_WorldPickBox), ET_MONSTER, 0, &list);
 	for (i32 i = 0; i < list.count; i++) {
 		CEntity* entity = list.entities[i];
-		const bool isMeant = entity->IsPresentIn(m_WorldPickBox) && (!IsCrate() || m_User == entity->GetRef());
-		if (isMeant && entity->GetRef() != m_nGroundEntity && entity->TryPickUp(this, true)) {
+		if (entity->IsPresentIn(m_WorldPickBox) && entity->GetRef() != m_nGroundEntity && entity->TryPickUp(this, true)) {
 			return;
 		}
 	}

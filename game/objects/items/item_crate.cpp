@@ -5,6 +5,7 @@
 #include "game/core/events/event.h"
 #include "game/core/game_clock.h"
 #include "game/entities/entity_list.h"
+#include "game/entities/manager/entity_manager.h"
 #include "game/objects/items/item.h"
 #include "game/objects/visitors.h"
 #include "game/weapons/weapon_manager.h"
@@ -72,7 +73,8 @@ void CItem::ClearPartBit(i32 part) {
 // --- Its user
 
 bool CItem::MatchesGroup(i32 index, i32 uid) {
-	return m_nBoxState == IBS_OPEN && m_User == TEntityRef(index, EntityUid(uid));
+	CEntity* taker = g_pEM->GetEntity(index, EntityUid(uid));
+	return m_nBoxState == IBS_OPEN && taker && taker->m_dwType == ET_PLAYER && taker->IsPresentIn(m_WorldPickBox);
 }
 
 void CItem::OnEnter(CEntity* other) {
@@ -106,12 +108,10 @@ void CItem::CallNextUser() {
 	}
 }
 
-// Several players may stand at the same ammunition: who got some last comes last. To choose a weapon takes longer, so that a crate of
-// weapons is there for one at a time.
+// Gives all players there what they need. Who got something last comes last.
 void CItem::Serve() {
-	if (m_nItemType == AIT_INFINITY_WEAPON) {
-		Offer();
-		return;
+	if (HasSingleWeapon()) {
+		m_dwState &= ~ESB_BLINKING_ITEM; // unless one of them could exchange his weapon for it
 	}
 	TEntityList players;
 	FindPresent(m_WorldPickBox, ET_PLAYER, players);
@@ -120,8 +120,7 @@ void CItem::Serve() {
 		next = players.entities[i]->GetRef() == m_nLastActivator ? i + 1 : next;
 	}
 	for (i32 i = 0; i < players.count; i++) {
-		m_User = players.entities[(next + i) % players.count]->GetRef();
-		Offer();
+		players.entities[(next + i) % players.count]->TryPickUp(this, true);
 	}
 }
 
