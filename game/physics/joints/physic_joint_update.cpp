@@ -52,8 +52,8 @@ void CPhysicJoint::FollowModel() {
 	const dVector4 anchor = {place.x, place.y, place.z, 0};
 	switch (m_Desc.type) {
 	case PJT_MOTION: MoveBody(); break;
-	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor, g_pPhysicThread->GetFrameSteps()); break;
-	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor, g_pPhysicThread->GetFrameSteps()); break;
+	case PJT_POINT: dJointSetPointAnchor(m_pJoint, anchor, i32(g_pPhysicThread->GetFrameSteps())); break;
+	case PJT_FARKOP: dJointSetFarkopAnchor(m_pJoint, anchor, i32(g_pPhysicThread->GetFrameSteps())); break;
 	default: return;
 	}
 	if (dJointIsEnabled(m_pJoint) && (VectorLength(way) > LEAST_MOVE || VectorLength(turn) > LEAST_MOVE)) {

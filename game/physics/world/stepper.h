@@ -43,7 +43,7 @@ public:
 	// The game frame and time up to which Frame steps.
 	void SetFrameTime();
 	void Frame();
-	i32 GetFrameSteps() const; // how many the present frame takes, give or take one
+	f32 GetFrameSteps() const; // how many the physics world is behind the game
 	// Puts the world to rest first when asked, and leaves the stepper running but held.
 	void Start(bool settle);
 	void LevelStartSteps();

@@ -104,8 +104,9 @@ void CPhysicThread::Frame() {
 	}
 }
 
-i32 CPhysicThread::GetFrameSteps() const {
-	return std::min(i32(g_pSysTimer->dt), game_physic_limit_frame_delta.Int()) * i32(m_nUpdatesPerSecond) / 1000;
+f32 CPhysicThread::GetFrameSteps() const {
+	const i32 owed = m_nOwedTime + i32(std::max<i64>(GetGameTime() - m_nLastTime, 0));
+	return f32(std::min(owed, game_physic_limit_frame_delta.Int())) * 0.001f * f32(m_nUpdatesPerSecond);
 }
 
 // A single step that was asked for. The time that was owed is dropped.

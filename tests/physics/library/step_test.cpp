@@ -102,14 +102,21 @@ TEST_CASE("a motion joint closes the same share of the distance in every step") 
 		w.Step();
 	CHECK(body->pos[1] > 0.0055f);
 	CHECK(body->pos[1] < 0.0070f);
-	// With ten steps for the way it goes evenly.
-	dBodySetPosition(body, 0, 1, 0);
-	dJointMotionSetSteps(joint, 10);
-	for (int i = 0; i < 5; i++)
-		w.Step();
-	CHECK(body->pos[1] == doctest::Approx(0.5).epsilon(0.01));
+	// Behind a goal that a game moves on every two and a half steps, it goes evenly.
+	dBodySetPosition(body, 0, 0, 0);
+	for (int step = 0, frame = 1; frame < 20; frame++) {
+		const dVector4 goal = {0, 0.25f * static_cast<dReal>(frame), 0, 0};
+		dJointSetFixedOffset(joint, goal);
+		dJointMotionSetSteps(joint, 2.5f * static_cast<dReal>(frame) - static_cast<dReal>(step));
+		for (; 2 * (step + 1) <= 5 * frame; step++) {
+			w.Step();
+			if (frame > 10)
+				CHECK(body->lvel[1] == doctest::Approx(10).epsilon(0.02));
+		}
+	}
 	// So does a point joint.
 	dJointDestroy(joint);
+	dBodySetPosition(body, 0, 0.5f, 0);
 	dBodySetLinearVel(body, 0, 0, 0);
 	dxJoint* rope = dJointCreatePoint(w.world, nullptr);
 	dJointAttach(rope, body, nullptr);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "game/physics/library/joints/joint_frames.h"
 #include "game/physics/library/joints/joint_pose.h"
@@ -31,21 +32,12 @@ void dxJointMotion::GetInfo1(dJointInfo1& info) {
 }
 
 void dxJointMotion::GetInfo2(dJointInfo2& info) {
-	const dxBody* body = node[0].body;
 	info.SetUnitRows(info.J1l, 0);
 	info.SetUnitRows(info.J1a, 3);
-
-	dQuaternion driven;
-	dMatrix3 drivenR;
-	dVector3 turn, place;
-	dQMultiply0(driven, body->q, offset_q);
-	dRfromQ(drivenR, driven);
-	dOrientationError(driven, drivenR, target_q, turn);
-	dMultiply0_331(place, drivenR, offset_pos);
-
-	const i32 left = std::max(i32(arrival_step - world->step_count), 1);
-	const dReal most = info.fps / dReal(left);
-	const dReal rate = std::min(info.fps * info.erp, most), turnRate = std::min(info.fps * ang_erp, most);
+	// The solver asks several times in a step. Under way it must always hear the same, or the body would move in jerks.
+	const dReal later = std::max(dReal(i32(arrival_step - world->step_count)) - early, dReal(0));
+	if (std::exchange(speed_step, world->step_count) != world->step_count || later == 0)
+		ChooseSpeed(info.fps * info.erp / (1 + later * info.erp), info.fps * ang_erp / (1 + later * ang_erp / 2));
 	for (i32 i = 0; i < 3; i++) {
 		if (!(mode & LINEAR_UNBOUNDED))
 			info.SetBounds(i, -force_limit, force_limit);
@@ -53,8 +45,24 @@ void dxJointMotion::GetInfo2(dJointInfo2& info) {
 			info.SetBounds(3 + i, -ang_force_limit, ang_force_limit);
 		info.cfm[i] = cfm;
 		info.cfm[3 + i] = ang_cfm;
-		info.c[i] = rate * (place[i] + target_pos[i] - body->pos[i]);
-		info.c[3 + i] = turnRate * turn[i];
+		info.c[i] = speed[i];
+		info.c[3 + i] = turn_speed[i];
+	}
+}
+
+void dxJointMotion::ChooseSpeed(dReal rate, dReal turnRate) {
+	const dxBody* body = node[0].body;
+	dQuaternion driven;
+	dMatrix3 drivenR;
+	dVector3 turn, place; // the first is half of the angle
+	dQMultiply0(driven, body->q, offset_q);
+	dRfromQ(drivenR, driven);
+	dOrientationError(driven, drivenR, target_q, turn);
+	dMultiply0_331(place, drivenR, offset_pos);
+
+	for (i32 i = 0; i < 3; i++) {
+		speed[i] = rate * (place[i] + target_pos[i] - body->pos[i]);
+		turn_speed[i] = turnRate * turn[i];
 	}
 }
 
@@ -108,8 +116,11 @@ void dJointMotionSetTargetFromBody(dxJoint* joint) {
 	dCopy4(motion->target_pos, body->pos);
 }
 
-void dJointMotionSetSteps(dxJoint* joint, i32 steps) {
-	dJointCast<dxJointMotion>(joint)->arrival_step = joint->world->step_count + 1 + u32(steps); // each step begins by counting itself
+void dJointMotionSetSteps(dxJoint* joint, dReal steps) {
+	auto* motion = dJointCast<dxJointMotion>(joint);
+	const dReal whole = std::ceil(steps);
+	motion->arrival_step = joint->world->step_count + u32(whole);
+	motion->early = whole - steps;
 }
 
 void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value) {

@@ -24,7 +24,12 @@ struct dxJointMotion : dxJoint {
 	dReal ang_force_limit = dInfinite;
 	dReal cfm2 = 0;
 	u32 mode = 0;
-	u32 arrival_step = 0; // of the world; until then the way is shared out among the steps
+	// Until this step of the world, less a part of one, the way is shared out evenly.
+	u32 arrival_step = 0;
+	dReal early = 0;
+	u32 speed_step = 0; // in which the speeds were chosen
+	dVector3 speed = {};
+	dVector3 turn_speed = {};
 
 	explicit dxJointMotion(bool registered) : dxJoint(TYPE, registered) {}
 	explicit dxJointMotion(dForLoading) : dxJointMotion(true) {}
@@ -32,6 +37,7 @@ struct dxJointMotion : dxJoint {
 	void Init();
 	void GetInfo1(dJointInfo1& info);
 	void GetInfo2(dJointInfo2& info);
+	void ChooseSpeed(dReal rate, dReal turnRate);
 	i32 Rebind(dxBody* body, i32 mode);
 	void Serialize(dxSerializeContext& context) override;
 	const char* GetName() const override { return "dxJointMotion"; }
@@ -42,7 +48,7 @@ dxJoint* dJointCreateMotion(dxWorld* world, dxJointGroup* group);
 // The first body's present pose becomes the target.
 void dJointMotionSetTargetFromBody(dxJoint* joint);
 // How many steps the body has for the way to its target. Without this it hurries, and throws off what lies on it.
-void dJointMotionSetSteps(dxJoint* joint, i32 steps);
+void dJointMotionSetSteps(dxJoint* joint, dReal steps);
 // Force limit, CFM and ERP of the rotation; dJointSetCommonParam sets those of the movement.
 void dJointSetMotionParam(dxJoint* joint, i32 parameter, dReal value);
 
