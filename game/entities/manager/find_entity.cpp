@@ -48,20 +48,22 @@ i32 CEntityManager::FindEntityIndexByName(const char* name) {
 		return FindClientEntity(*this, word + CLIENT_LENGTH);
 	}
 	// A body keeps the name of the dead, and what is removed still exists for a second. A script may already have made another one
-	// of that name.
-	const CEntity* former = nullptr;
-	const CEntity* entity = FindFirst(*this, [name, &former](CEntity* e) {
+	// of that name. A player may have called himself like a door of the level, which must still open.
+	enum : i32 { NOBODY, FORMER, PLAYER, OTHER };
+	const CEntity* found = nullptr;
+	i32 rank = NOBODY;
+	FindFirst(*this, [&](CEntity* e) {
 		if (std::strcmp(e->GetPrintName(), name) != 0) {
 			return false;
 		}
-		const bool isOver = (e->m_dwState & ESB_DELETED) || e->IsDying();
-		if (isOver && !former) {
-			former = e;
+		const i32 own = (e->m_dwState & ESB_DELETED) || e->IsDying() ? FORMER : e->m_dwType == ET_PLAYER ? PLAYER : OTHER;
+		if (own > rank) {
+			found = e;
+			rank = own;
 		}
-		return !isOver;
+		return rank == OTHER;
 	});
-	entity = entity ? entity : former;
-	return entity ? entity->dwNumber : NO_ENTITY;
+	return found ? found->dwNumber : NO_ENTITY;
 }
 
 bool CEntityManager::FindEntityByNameCmd(const char* name) {
