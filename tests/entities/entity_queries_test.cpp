@@ -157,6 +157,7 @@ TEST_CASE("entities by name") {
 	EntityGame game;
 	static char lamp[] = "lamp", spaced[] = " old lamp";
 	CEntity* player = game.Add(ET_PLAYER);
+	player->m_pszName = lamp;
 	game.Add(ET_DUMMY)->m_pszName = lamp;
 	game.Add(ET_DUMMY);
 	game.Add(ET_DUMMY)->m_pszName = lamp;
@@ -170,7 +171,7 @@ TEST_CASE("entities by name") {
 		{"lamp", 1},
 		{"Lamp", NO_ENTITY},
 		{nullptr, NO_ENTITY},
-		{"UNNAMED", 0},
+		{"UNNAMED", 2},
 		{" old lamp", 4},
 		{"$client0", 0},
 		{" $client0", 0},
