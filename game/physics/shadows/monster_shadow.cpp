@@ -209,6 +209,7 @@ void CMonsterShadow::SetPosition(CEntity* entity, const QVec3& origin, const QVe
 	m_vVelocity = velocity;
 	m_nPlacedTime = GetGameTime();
 	m_dwContacts &= ~SHC_ON_LIFT; // which would keep it at its own height
+	m_vLiftSpeed = {};
 	PlaceBody(origin + m_vOffset);
 	dBodySetLinearVel(m_pBody, ToPhysic(velocity.x), ToPhysic(velocity.y), ToPhysic(velocity.z));
 	if (m_dwState & SHS_PHYSIC) {

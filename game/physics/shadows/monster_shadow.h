@@ -133,7 +133,7 @@ public:
 	f32 m_fLiftHeight = 0; // height of the floor on which the creature stands, above the origin of the lift
 	TEntityRef m_nLift;    // the last one, and where it was then
 	QVec3 m_vLiftOrigin;
-	QVec3 m_vLiftSpeed; // level, in units a second; zero on other ground
+	QVec3 m_vLiftSpeed; // level, in units a second; zero on other ground, kept in the air
 
 	// --- Game times in milliseconds, to be compared as differences ---
 	TMoment m_nGroundTime;      // time of the last touch
@@ -203,6 +203,7 @@ private:
 	void UpdateContacts();
 	void TestGroundBelow();
 	void ProbeGround();
+	bool IsTakingOff() const; // has jumped or been thrown up, but still counts as on the ground
 	void StandOn(CEntity& ground, const TraceResult& hit);
 	QVec3 GetTurningSpeed(CEntity& lift, f32 time) const;
 	void RideAlong(CEntity& lift);

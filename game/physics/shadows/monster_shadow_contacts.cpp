@@ -36,7 +36,6 @@ void CMonsterShadow::UpdateContacts() {
 	m_pGroundBody = nullptr;
 	m_nGroundEntity = {};
 	m_vGroundNormal = {0, 1, 0};
-	m_vLiftSpeed = {};
 	if (!(m_dwState & SHS_GROUND_RECENT)) {
 		TestGroundBelow();
 	}
@@ -44,9 +43,10 @@ void CMonsterShadow::UpdateContacts() {
 	if (m_dwState & SHS_GROUND_RECENT) {
 		m_dwContacts |= SHC_ON_GROUND;
 		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
-		// A crate on a moving platform takes along who stands on it, but not who may be pushing it.
-		if (m_fMoveSpeed == 0 && m_fSideSpeed == 0) {
-			const QVec3 speed = GetGroundSpeed();
+		// Who leaves a moving platform keeps its speed until he lands. A crate on it takes along who stands there, but not who may be
+		// pushing it.
+		if (!IsTakingOff()) {
+			const QVec3 speed = m_fMoveSpeed == 0 && m_fSideSpeed == 0 ? GetGroundSpeed() : QVec3{};
 			m_vLiftSpeed = ToGame({speed.x, 0, speed.z});
 		}
 		ProbeGround();
@@ -139,6 +139,10 @@ void CMonsterShadow::ProbeGround() {
 	m_nSurface = IsTraceHit(sound.result) ? GetSoundSurface(sound.result) : i32(SURFACE_BETON);
 }
 
+bool CMonsterShadow::IsTakingOff() const {
+	return GetGameTime() - m_nJumpTime < m_Template.groundtimeout + i64(g_pSysTimer->dt);
+}
+
 void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 	if (ground.m_dwType & ET_ODEPHYSIC) {
 		m_dwContacts |= SHC_ON_PHYSIC;
@@ -146,8 +150,7 @@ void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 		return;
 	}
 	CPhysicShadow* shadow = ground.m_dwType == ET_CUSTOM ? ground.GetMover() : nullptr;
-	const bool jumps = (m_dwState & SHS_JUMPING) || GetGameTime() - m_nJumpTime < m_Template.groundtimeout + i64(g_pSysTimer->dt);
-	if (shadow && !hit.startSolid && !jumps && shadow->IsLift()) {
+	if (shadow && !hit.startSolid && !(m_dwState & SHS_JUMPING) && !IsTakingOff() && shadow->IsLift()) {
 		m_dwContacts |= SHC_ON_LIFT;
 		m_vLiftContact = hit.end;
 		m_fLiftHeight = hit.end.y - ground.origin.y;
@@ -212,6 +215,7 @@ void CMonsterShadow::ProbeLadders() {
 		return;
 	}
 	m_nSurface = surface;
+	m_vLiftSpeed = {};
 	m_dwContacts |= SHC_LADDER;
 }
 

@@ -208,6 +208,18 @@ end
 	player->AddVelocity({0, 6000, 0}); // nor does it hold whom a blast throws up
 	game.host.RunFrames(15);
 	CHECK(player->origin.y > lift->origin.y + 500);
+	// Who jumps while it moves aside lands on the same place of it.
+	game.host.RunFrames(60);
+	const f32 place = player->origin.x - lift->origin.x;
+	lift->SetAnim("glide", 0);
+	game.host.RunFrames(30);
+	game.host.GetClient(0).input.up = 3500;
+	game.host.RunFrames(1);
+	game.host.GetClient(0).input.up = 0;
+	game.host.RunFrames(60);
+	CHECK(player->origin.x - lift->origin.x > place - 300);
+	lift->SetAnim("low", 0);
+	game.host.RunFrames(10);
 	player->SetOrigin({9000, 20, 0});
 	// He stays on a crate that rides there.
 	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
