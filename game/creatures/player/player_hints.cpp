@@ -191,7 +191,7 @@ i32 CPlayer::FindEntityInfoTarget() {
 	const TIndexList<CMonster*>& monsters = g_pAIManager->m_Monsters;
 	for (i32 i = monsters.GetFirst(); i != -1; i = monsters.GetNext(i)) {
 		CMonster* other = monsters[i];
-		if (other == this || other->m_dwType == ET_ACTOR || (other->m_dwState & ESB_DYING)) {
+		if (other == this || other->m_dwType == ET_ACTOR || (other->m_dwState & ESB_DYING) || (other->dwFlags & EF_HIDDEN)) {
 			continue;
 		}
 		QVec3 offset;
