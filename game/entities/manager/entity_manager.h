@@ -195,8 +195,9 @@ public:
 	i32 GetEntitiesInRadius(i32 index, const QVec3& centre, f32 radius, u32 typeMask, u32 exclusionMask, TEntityList& list, i32 wanted);
 	CEntity* FindNearestEntityOfType(const BBox& box, u32 type, f32 radius, bool useVisibility, u32 stateExclusion, bool skipDeleted);
 	i32 GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typeMask, u32 exclusionMask, TEntityList* list);
-	void PostEventInBox(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask);
-	void PostEventInBoxFlags(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask, u32 requiredMask);
+	// Whether anybody gets it.
+	bool PostEventInBox(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask);
+	bool PostEventInBoxFlags(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask, u32 requiredMask);
 	void SetStateFlagsInBox(const BBox& box, u32 typeMask, u32 bits, bool set, u32 exclusionMask, u32 requiredMask);
 
 	// --- Broadcasts ---

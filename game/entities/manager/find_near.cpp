@@ -183,20 +183,23 @@ i32 CEntityManager::GetListEntitiesInBox(CEntity* skip, const BBox& box, u32 typ
 	return count;
 }
 
-void CEntityManager::PostEventInBox(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask) {
-	PostEventInBoxFlags(box, typeMask, std::move(event), exclusionMask, 0);
+bool CEntityManager::PostEventInBox(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask) {
+	return PostEventInBoxFlags(box, typeMask, std::move(event), exclusionMask, 0);
 }
 
-void CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask, u32 requiredMask) {
+bool CEntityManager::PostEventInBoxFlags(const BBox& box, u32 typeMask, EventPtr event, u32 exclusionMask, u32 requiredMask) {
 	if (!event) {
-		return;
+		return false;
 	}
 	const EntityFilter filter{typeMask, exclusionMask, requiredMask};
+	bool reached = false;
 	WalkBoxesNear(*this, box, [&](CEntity* entity) {
 		if (filter.Takes(entity) && BBoxOverlaps(*entity->GetWorldBoxCached(), box)) {
 			entity->Post(event->Clone());
+			reached = true;
 		}
 	});
+	return reached;
 }
 
 void CEntityManager::SetStateFlagsInBox(const BBox& box, u32 typeMask, u32 bits, bool set, u32 exclusionMask, u32 requiredMask) {

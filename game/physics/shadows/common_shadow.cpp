@@ -288,10 +288,11 @@ void CCommonShadow::ApplyTemplate() {
 
 // --- The frame
 
-static void WakeSleepers(const f32* aabb) {
+// Whether there is anybody, or any loose thing.
+static bool WakeNeighbours(const f32* aabb) {
 	static constexpr QVec3 REACH = {100, 100, 100};
 	const BBox box = {ToGame({aabb[0], aabb[1], aabb[2]}) - REACH, ToGame({aabb[4], aabb[5], aabb[6]}) + REACH};
-	g_pEM->PostEventInBox(box, ET_ODEPHYSIC | ET_MONSTER, NewEvent(ET_EnablePhysic), EF_HIDDEN);
+	return g_pEM->PostEventInBox(box, ET_ODEPHYSIC | ET_MONSTER, NewEvent(ET_EnablePhysic), EF_HIDDEN);
 }
 
 // A script can put it elsewhere, or start another animation, which begins metres away. Dragged there, the body would sweep along
@@ -316,7 +317,10 @@ void CCommonShadow::Update(CEntity* entity, CPhysicGeom* contact) {
 		SetTemplate(m_sTemplateName.text);
 	}
 	const QMatrix4 target = m_dwBuild == SINGLE ? GetBoxPlace(*entity) : MatrixMultiply(m_mOffset, GetPlace(*entity));
-	WakeSleepers(dGeomGetAABBPtr(m_dwBuild == SINGLE ? geom : m_pSpace));
+	if (WakeNeighbours(dGeomGetAABBPtr(m_dwBuild == SINGLE ? geom : m_pSpace))) {
+		// If it stopped as soon as nobody sees it, it would catch up by leaps later, and throw off what lies on it.
+		g_pEM->WakeEntity(entity, 100);
+	}
 	const QVec3 position = ToPhysic(MatrixGetTranslation(target));
 	// The body itself may be far from its goal, held up by what is in its way.
 	const dReal* before = static_cast<dxJointMotion*>(m_pJoint)->target_pos;

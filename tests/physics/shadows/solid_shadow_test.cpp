@@ -101,6 +101,7 @@ TEST_CASE("a moving door pushes objects in its way, and wakes sleeping ones") {
 	CHECK(ToGame(dBodyGetPosition(door.shadow.m_pBody)[2]) > 1200);
 	CHECK(crate->origin.z > 1500);
 	CHECK(std::abs(crate->origin.x) < 500);
+	CHECK(door.m_nWakeRecord != -1); // it goes on where nobody sees it
 }
 
 // --- Vehicles
