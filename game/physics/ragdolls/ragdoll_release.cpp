@@ -105,6 +105,11 @@ static void DestroyShadow(CMonster& creature) {
 	}
 }
 
+// The body begins at rest, but on the platform that carried him.
+static QVec3 GetRideSpeed(const CMonster& creature) {
+	return creature.m_pShadow ? creature.m_pShadow->m_vLiftSpeed : QVec3{};
+}
+
 // --- The three releases
 
 void CRagdollPhysic::CreateFromActor(CMonster* creature, bool dying, bool reuse) {
@@ -139,7 +144,7 @@ void CRagdollPhysic::CreateFromActor(CMonster* creature, bool dying, bool reuse)
 		m_dwState |= ESB_NO_RELINK;
 	}
 	const BBox standing = *creature->GetWorldBoxCached(); // a dead one moves to its body
-	PoseFromSkeleton({});
+	PoseFromSkeleton(GetRideSpeed(*creature));
 	ApplyImpulses(standing);
 	if (dying) {
 		DestroyShadow(*creature);
@@ -171,7 +176,7 @@ void CRagdollPhysic::CreateForPlayer(CMonster* player) {
 	g_pEM->LinkToRooms(this);
 	g_pEM->AddEntityToLists(this, RLB_RAGDOLL);
 	TouchTriggersStatic();
-	PoseFromSkeleton({});
+	PoseFromSkeleton(GetRideSpeed(*player));
 	ApplyImpulses(*player->GetWorldBoxCached());
 	CatchFireFrom(*player);
 	EndRelease();
