@@ -54,7 +54,7 @@ public:
 	~CMonster() override;
 
 	// --- What it does as an entity ---
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void Archive(CMedia& media) override;
 	// The weapons that creatures have lost. A creature that picks one up again gets its old weapon back, with its settings.
 	static void ArchiveLostWeapons(CMedia& media);

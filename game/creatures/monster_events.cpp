@@ -70,10 +70,6 @@ constinit const EventTable<CMonster> CMonster::s_Events{
 	{ET_EnableAiming, &CMonster::EH_EnableAiming},
 };
 
-bool CMonster::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CMonster::ClearAllQueues() {
 	ClearQueue();
 	if (CWeapon* weapon = GetCurrentWeapon()) {

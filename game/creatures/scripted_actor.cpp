@@ -37,10 +37,6 @@ CScriptedActor::~CScriptedActor() {
 	DeleteObject(m_pWeapon);
 }
 
-bool CScriptedActor::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CScriptedActor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	static constexpr i32 BODY_SURFACE = 0x1300;
 	if (!settings->FindKeyword("model", true)) {

@@ -37,10 +37,6 @@ CFlame::CFlame() : m_nExpiry(GetGameTime() + 5000), m_nMod(MOD_ACTIVE_FLAME) {
 	localBox = {{-1000, -1000, -1000}, {1000, 1000, 1000}};
 }
 
-bool CFlame::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- The level's flames
 
 void* CFlame::operator new(size_t size) noexcept {

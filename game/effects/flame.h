@@ -34,7 +34,7 @@ public:
 	void Prolong(i32 duration);
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	i32 Update() override;
 	void DebugDraw() override;
 	void OnTouch(CEntity* other) override;

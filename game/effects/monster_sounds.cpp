@@ -188,10 +188,6 @@ CMonsterSoundProfileManager::~CMonsterSoundProfileManager() {
 	ForEachProfile([](TMonsterSoundProfile* profile) { DeleteObject(profile); });
 }
 
-bool CMonsterSoundProfileManager::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEvtTarget::ProcessEvent(event, keep);
-}
-
 TMonsterSoundProfile* CMonsterSoundProfileManager::FindProfile(const char* name) const {
 	return reinterpret_cast<TMonsterSoundProfile*>(m_Profiles.Find(name, 0));
 }

@@ -76,7 +76,7 @@ public:
 	// Reads the profile from scripts/_templates/cry_NAME when it is first needed. Without such a file it has no sounds.
 	TMonsterSoundProfile* LoadProfile(const char* name);
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 private:
 	static const EventTable<CMonsterSoundProfileManager> s_Events;

@@ -79,10 +79,6 @@ void CEntity::PrepareRemoval() {
 
 // --- Events and scripts
 
-bool CEntity::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep);
-}
-
 void CEntity::DebugPrintf(const char* format, ...) {
 	char text[1024];
 	va_list arguments;

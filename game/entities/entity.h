@@ -60,7 +60,7 @@ public:
 	void Archive(CMedia& media) override;
 	i32 GetEntityIndex() override { return dwNumber; }
 	u32 GetEntityType() override { return m_dwType; }
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 	// --- Questions of state-machine scripts (CSMObject) ---
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));

@@ -19,10 +19,6 @@ CAnimObject::CAnimObject() {
 	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
-bool CAnimObject::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CAnimObject::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("hide", true)) {
 		Send(MakeEvent(ET_Hide, -1, 1));

@@ -38,10 +38,6 @@ CBreakable::CBreakable() : m_nLastHitEffectTime(GetGameTime()) {
 	m_dwState |= ESB_SHOOTABLE;
 }
 
-bool CBreakable::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 // The level object itself is the model.

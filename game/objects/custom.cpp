@@ -39,10 +39,6 @@ CCustom::~CCustom() {
 	DeleteSolidShadow(m_pShadow, m_Contact);
 }
 
-bool CCustom::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 // The level object itself is the model.

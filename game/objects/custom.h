@@ -15,7 +15,7 @@ public:
 	~CCustom() override;
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	bool IsPhysicTouched() override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;

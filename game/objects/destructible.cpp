@@ -30,10 +30,6 @@ CDestructible::CDestructible() : m_nLastHitEffectTime(GetGameTime()) {
 	m_LinkLocker.Update(true);
 }
 
-bool CDestructible::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 void CDestructible::ReadPropertiesFromScript(CScript* settings, IModel* object) {

@@ -13,7 +13,7 @@ public:
 	CDestructible();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void SetOrigin(const QVec3& position) override;
 	i32 Update() override;

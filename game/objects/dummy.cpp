@@ -14,10 +14,6 @@ CDummy::CDummy() {
 	dwFlags |= EF_NO_CLIENT | EF_NO_MODEL_BOX | EF_NOT_SOLID;
 }
 
-bool CDummy::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // Without a model file, the level object itself is the model and gives name, place and box.
 void CDummy::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = settings->FindKeyword("model", true) ? nullptr : object;

@@ -26,10 +26,6 @@ CPiroPatron::CPiroPatron() {
 	dwFlags |= EF_NOT_SOLID | EF_NO_MODEL_BOX;
 }
 
-bool CPiroPatron::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 // The level object itself is the model.

@@ -10,7 +10,7 @@ public:
 	CPiroPatron();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void InitFromScriptTable(const CLuaValue& table) override;
 	i32 Update() override;

@@ -21,10 +21,6 @@ CSound::CSound() {
 	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
-bool CSound::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CSound::EH_Active(CEvent* event) {
 	SetActive(event->args.GetInt(0) != 0);
 }

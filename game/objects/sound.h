@@ -9,7 +9,7 @@ public:
 	CSound();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 
 	i32 GetSoundHandle() const { return m_nSound; }

@@ -23,10 +23,6 @@ CSwitch::CSwitch() {
 	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
-bool CSwitch::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // The level object itself is the model.
 void CSwitch::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;

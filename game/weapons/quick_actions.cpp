@@ -174,10 +174,6 @@ constexpr EventTable<QuickAction> QuickAction::s_Events = {
 	{ET_PrecacheSound, &QuickAction::EH_PrecacheSound},
 };
 
-bool QuickAction::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep);
-}
-
 void QuickAction::EH_PlaySound(CEvent* event) {
 	if (m_pOwner) {
 		m_pOwner->PlaySound(CHAN_WEAPON, g_WeaponSoundCache.Precache(event->args.GetString(2)));
@@ -293,10 +289,6 @@ constexpr EventTable<QuickKnifeAction> QuickKnifeAction::s_Events = {
 	{ET_Fire, &QuickKnifeAction::EH_Fire},
 };
 
-bool QuickKnifeAction::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || QuickAction::ProcessEvent(event, keep);
-}
-
 void QuickKnifeAction::EH_Fire(CEvent* event) {
 	static constexpr f32 DEADLY = 10000;
 	if (!m_pOwner) {
@@ -347,10 +339,6 @@ void QuickGrenadeAction::Think() {
 constexpr EventTable<QuickGrenadeAction> QuickGrenadeAction::s_Events = {
 	{ET_Fire, &QuickGrenadeAction::EH_Fire},
 };
-
-bool QuickGrenadeAction::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || QuickAction::ProcessEvent(event, keep);
-}
 
 void QuickGrenadeAction::EH_Fire(CEvent* event) {
 	CWeapon* grenade = m_pOwner ? m_pOwner->GetQuickGrenadeWeapon() : nullptr;

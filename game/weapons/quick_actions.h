@@ -21,7 +21,7 @@ class QuickAction : public CEvtTarget {
 public:
 	QuickAction() = default;
 	~QuickAction() override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 	void Archive(CMedia& media) override;
 	void ArchiveMoment(CMedia& media); // a strike that is due; older saves don't have it
 
@@ -80,7 +80,7 @@ struct TQuickKnifeParams {
 class QuickKnifeAction final : public QuickAction {
 public:
 	void ReadParameters(const char* model);
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<QuickAction>(this, event, keep); }
 	void Archive(CMedia& media) override;
 	void FillView(PlayerStateRecord& out) override;
 
@@ -113,7 +113,7 @@ struct TQuickGrenadeParams {
 class QuickGrenadeAction final : public QuickAction {
 public:
 	explicit QuickGrenadeAction(const TQuickGrenadeParams& parameters) : m_Parameters(parameters) {}
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<QuickAction>(this, event, keep); }
 	void FillView(PlayerStateRecord& out) override;
 	void Start() { StartMoving(RAISING); }
 	bool IsWanted() const;

@@ -213,10 +213,6 @@ constexpr EventTable<CWeaponStd> CWeaponStd::s_Events = {
 	{ET_Fire, &CWeaponStd::EH_Fire},
 };
 
-bool CWeaponStd::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
-}
-
 // The animation has reached the shot. The animations that a shot itself plays send this too.
 void CWeaponStd::EH_Fire(CEvent* event) {
 	if (m_dwState == EWST_CHARGING) {

@@ -26,7 +26,7 @@ public:
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	bool ResetParameterFile() override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CWeapon>(this, event, keep); }
 
 	void SetClipAmmo(i32 count) override { SetClipAmmoForMode(count, -1); }
 	i32 GetClipAmmo() override;

@@ -176,10 +176,6 @@ constexpr EventTable<CWeapon> CWeapon::s_Events = {
 	{ET_PrecacheSound, &CWeapon::EH_PrecacheSound},
 };
 
-bool CWeapon::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep);
-}
-
 void CWeapon::EH_PlaySound(CEvent* event) {
 	const i32 sound = g_WeaponSoundCache.Precache(event->args.GetString(2));
 	if (m_pOwner) {

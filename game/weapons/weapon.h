@@ -71,7 +71,7 @@ public:
 	virtual void ArchiveMoment(CMedia& media);
 	// The same for the weapons of all creatures.
 	static void ArchiveMoments(CMedia& media);
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 	// --- Parameters ---
 	// Reads the file, or writes one with the present values when there is none. An empty path means no file.

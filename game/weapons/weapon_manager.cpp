@@ -370,10 +370,6 @@ CWeapon* CWeaponManager::CreateWeapon(i32 id, CMonster* owner, bool hidden, cons
 
 constexpr EventTable<CWeaponManager> CWeaponManager::s_Events = {{ET_PrecacheSound, &CWeaponManager::EH_PrecacheSound}};
 
-bool CWeaponManager::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep);
-}
-
 void CWeaponManager::EH_PrecacheSound(CEvent* event) {
 	g_WeaponSoundCache.Precache(event->args.GetString(1));
 }

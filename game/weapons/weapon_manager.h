@@ -64,7 +64,7 @@ public:
 	i32 GetEjectBrassEffect(i32 weapon);
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 	// In per cent, for each party of the shooter.
 	f32 m_HitChances[EAP_COUNT][EWI_TOTAL] = {};

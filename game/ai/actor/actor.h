@@ -33,7 +33,7 @@ public:
 	~CActor() override;
 
 	// --- What it does as a creature ---
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CMonster>(this, event, keep); }
 	bool IgnoresEvent(const CEvent& event) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;

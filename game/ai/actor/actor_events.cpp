@@ -28,10 +28,6 @@ constinit const EventTable<CActor> CActor::s_Events{
 		{ET_SetDamageMult, &CActor::EH_SetDamageMult}, // like players, but unlike vehicles
 };
 
-bool CActor::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
-}
-
 static bool IsAIStopped() {
 	return ai_disable || g_bAIPaused;
 }

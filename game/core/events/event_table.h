@@ -8,9 +8,7 @@
 // Each receiving class has one, a constant that names the handler of each event id. The class then answers its events with
 // one line:
 //
-// bool CDoor::ProcessEvent(CEvent* event, bool keep) {
-//     return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-// }
+// bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 template <class Target>
 class EventTable {
 public:
@@ -38,6 +36,10 @@ public:
 			event->Delete();
 		}
 		return true;
+	}
+	template <class Base>
+	bool Dispatch(Target* target, CEvent* event, bool keep) const {
+		return Dispatch(target, event, keep) || target->Base::ProcessEvent(event, keep);
 	}
 
 private:

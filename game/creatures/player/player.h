@@ -47,7 +47,7 @@ public:
 	~CPlayer() override;
 
 	// --- What it does as an entity ---
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CMonster>(this, event, keep); }
 	void Archive(CMedia& media) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;

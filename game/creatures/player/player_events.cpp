@@ -50,10 +50,6 @@ constinit const EventTable<CPlayer> CPlayer::s_Events{
 	{ET_TeamSide, &CPlayer::EH_TeamSide},
 };
 
-bool CPlayer::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
-}
-
 // --- Other bodies
 
 void CPlayer::EH_Incarnate(CEvent* event) {

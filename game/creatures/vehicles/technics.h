@@ -55,7 +55,7 @@ public:
 
 	// --- What it does as an entity ---
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CMonster>(this, event, keep); }
 	void FollowLink() override;
 	void SetEuler(const QEuler& euler) override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;

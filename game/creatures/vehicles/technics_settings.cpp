@@ -54,10 +54,6 @@ const EventTable<CTechnics> CTechnics::s_Events = {
 	{ET_ScriptActorTurn, &CTechnics::EH_ScriptActorTurn},
 };
 
-bool CTechnics::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CMonster::ProcessEvent(event, keep);
-}
-
 // --- The whole of them
 
 void CTechnics::ReadPropertiesFromScript(CScript* settings, IModel* object) {

@@ -20,10 +20,6 @@ CFakeObject::CFakeObject() {
 	g_pEM->AddEntityToLists(this, RLB_PVS);
 }
 
-bool CFakeObject::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CFakeObject::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	g_pEM->WakeEntity(this, 10000000);
 	CEntity::ReadPropertiesFromScript(settings, object);

@@ -43,10 +43,6 @@ CEntityManager::~CEntityManager() {
 	g_pEM = nullptr;
 }
 
-bool CEntityManager::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep);
-}
-
 CEntity* CEntityManager::Create(u32 type) {
 	const i32 index = m_Entities.Take();
 	if (index < 0) {

@@ -85,7 +85,7 @@ public:
 
 	// --- Events and saving (CEvtTarget) ---
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 	// --- What the host calls (IEntityManager) ---
 	i32 GetFirstEntity() override;

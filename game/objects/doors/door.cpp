@@ -42,10 +42,6 @@ CDoor::~CDoor() {
 	DeleteSolidShadow(m_pShadow, m_Contact);
 }
 
-bool CDoor::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 static bool IsDoorName(const char* name) {

@@ -42,10 +42,6 @@ CDoorEx::CDoorEx() {
 	m_pWorldBox = &m_bbTriggerArea;
 }
 
-bool CDoorEx::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CDoor::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 static void ReadFloat(CScript& settings, const char* keyword, f32& value) {

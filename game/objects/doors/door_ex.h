@@ -37,7 +37,7 @@ public:
 	void Archive(CMedia& media) override;
 	// How slowly scripts let the doors open.
 	static void ArchivePaces(CMedia& media);
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CDoor>(this, event, keep); }
 	bool IsTriggered() override { return !m_aActivators.IsEmpty(); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	i32 Update() override;

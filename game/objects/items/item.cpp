@@ -75,10 +75,6 @@ void CItem::InitPool() {
 	s_Pool.Relink();
 }
 
-bool CItem::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 void CItem::EH_ItemParms(CEvent* event) {

@@ -26,7 +26,7 @@ public:
 	static void InitPool();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	void RunInitServer(const TShortString& modelName) override;
 	void SetOrigin(const QVec3& position) override;

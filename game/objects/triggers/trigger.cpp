@@ -41,10 +41,6 @@ CTrigger::CTrigger() {
 	m_fHealth = START_HIT_POINTS;
 }
 
-bool CTrigger::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 // --- Settings by name
 
 void CTrigger::SetTriggerType(const char* name) {

@@ -50,7 +50,7 @@ public:
 	CTrigger();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	// Whether somebody has used it since this was last asked.
 	bool IsUserControl() override;
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;

@@ -104,10 +104,6 @@ void CPhysicJoint::LinkToPhysic(i32 entity) {
 
 // --- Events
 
-bool CPhysicJoint::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CPhysicJoint::EH_AddToTriggerList(CEvent* event) {
 	const i32 entity = event->args.GetInt(0), side = event->args.GetInt(1);
 	if (!GetPhysic(entity)) {

@@ -44,10 +44,6 @@ CCompositePhysic::~CCompositePhysic() {
 	}
 }
 
-bool CCompositePhysic::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CPhysic::ProcessEvent(event, keep);
-}
-
 dxGeom* CCompositePhysic::GetGeom() {
 	return m_pSpace;
 }

@@ -24,7 +24,7 @@ public:
 	void UpdatePartTransforms();
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CPhysic>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;

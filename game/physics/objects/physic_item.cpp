@@ -34,10 +34,6 @@ CPhysicItem::~CPhysicItem() {
 	LeaveAI();
 }
 
-bool CPhysicItem::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CPhysicItemBase::ProcessEvent(event, keep);
-}
-
 // --- Settings
 
 void CPhysicItem::EH_PickupSound(CEvent* event) {

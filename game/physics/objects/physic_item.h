@@ -15,7 +15,7 @@ public:
 	void LoadModel(const char* path) override;
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CPhysicItemBase>(this, event, keep); }
 	i32 Update() override;
 	void DebugDraw() override;
 	void SetMaxHitPoints(f32 points) override { m_fMaxHitPoints = points; }

@@ -20,10 +20,6 @@ const EventTable<CPhysicItemBase> CPhysicItemBase::s_Events = {
 
 CPhysicItemBase::CPhysicItemBase() {}
 
-bool CPhysicItemBase::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CCompositePhysic::ProcessEvent(event, keep);
-}
-
 void CPhysicItemBase::LoadModel(const char* path) {
 	m_dwPhysicFlags |= EPHF_HIDDEN;
 	ReadModelSettings(path);

@@ -21,7 +21,7 @@ public:
 	virtual void LoadModel(const char* path);
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CCompositePhysic>(this, event, keep); }
 	i32 Update() override;
 	void OnBodyStep(physics::dxBody* body, f32 step) override;
 	physics::dxSpace* LinkToRoom() override;

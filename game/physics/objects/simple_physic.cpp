@@ -50,10 +50,6 @@ CSimplePhysic::~CSimplePhysic() {
 	}
 }
 
-bool CSimplePhysic::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CPhysic::ProcessEvent(event, keep);
-}
-
 // --- The shape
 
 void CSimplePhysic::MakeGeom(const QVec3& sizes) {

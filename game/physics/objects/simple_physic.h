@@ -18,7 +18,7 @@ public:
 	void BuildBody(bool enabled);
 
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CPhysic>(this, event, keep); }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;

@@ -42,10 +42,6 @@ constexpr EventTable<CRagdollPhysic> CRagdollPhysic::s_Events = {
 	{ET_InflictDamage, &CRagdollPhysic::EH_InflictDamage},
 };
 
-bool CRagdollPhysic::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CPhysic::ProcessEvent(event, keep);
-}
-
 // --- Life
 
 CRagdollPhysic::CRagdollPhysic() {

@@ -114,7 +114,7 @@ public:
 	// --- The entity side ---
 	void Archive(CMedia& media) override;
 	void ArchiveIdentity(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CPhysic>(this, event, keep); }
 	bool IsDying() override { return true; }
 	f32 GetRemovalScore(CEntity* viewer, bool overcrowded) override;
 	void RequestRemoval() override;

@@ -85,10 +85,6 @@ constexpr EventTable<CWeaponMedikit> CWeaponMedikit::s_Events = {
 	{ET_Fire, &CWeaponMedikit::EH_Fire},
 };
 
-bool CWeaponMedikit::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
-}
-
 void CWeaponMedikit::OnInput(u32 previousButtons, u32 buttons) {
 	Update();
 	const bool isOver = GetTimeLeft() < 0;

@@ -8,7 +8,7 @@ class CWeaponMedikit final : public CWeaponClipless {
 public:
 	explicit CWeaponMedikit(CMonster* owner);
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CWeapon>(this, event, keep); }
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
 	void LoadAltAnimations(const char* parameterPath) override;

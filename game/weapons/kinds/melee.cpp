@@ -122,10 +122,6 @@ constexpr EventTable<CWeaponMelee> CWeaponMelee::s_Events = {
 	{ET_StopAction, &CWeaponMelee::EH_StopAction},
 };
 
-bool CWeaponMelee::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CWeapon::ProcessEvent(event, keep);
-}
-
 void CWeaponMelee::EH_Fire(CEvent* event) {
 	m_bStrikeRequested = true;
 	if (event->args.count < 3 || std::strcmp(event->args.GetString(2), "continued") != 0) {

@@ -29,7 +29,7 @@ public:
 	bool IsFiring() override { return m_dwState & (EWST_FIRING | EWST_FIRING_ALT | EWST_RECHARGING); }
 	void EndAttack() override { m_bAttackEnded = true; }
 	bool IsAttackFinished() override { return !(m_dwState & (EWST_FIRING | EWST_FIRING_ALT)); }
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CWeapon>(this, event, keep); }
 	void ResetRuntimeState() override;
 	void LoadAltAnimations(const char* parameterPath) override;
 	void OnInput(u32 previousButtons, u32 buttons) override;

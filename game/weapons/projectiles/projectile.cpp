@@ -174,10 +174,6 @@ void CProjectile::CopyAppearance(CEntity* from) {
 
 // --- Events
 
-bool CProjectile::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 void CProjectile::EH_InflictDamage(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	const bool isArmoured = m_Info.m_nKind == EPK_TORPEDO && (args.GetInt(3) & ~MODF_MASK) != MOD_BIGGUN;

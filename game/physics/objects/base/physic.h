@@ -110,7 +110,7 @@ public:
 
 	// --- The entity side ---
 	void Archive(CMedia& media) override;
-	bool ProcessEvent(CEvent* event, bool keep) override;
+	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 	void SetName(const char* name, bool flag) override;
 	// Names a part of something: "table_leg" has the part name "leg".
 	void SetName(const char* name, const char* partName);

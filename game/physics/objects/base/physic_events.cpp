@@ -53,10 +53,6 @@ constinit const EventTable<CPhysic> CPhysic::s_Events{
 	{ET_ClearCollideBits, &CPhysic::EH_ClearCollideBits},
 };
 
-bool CPhysic::ProcessEvent(CEvent* event, bool keep) {
-	return s_Events.Dispatch(this, event, keep) || CEntity::ProcessEvent(event, keep);
-}
-
 bool CPhysic::PostToSelf(i32 id) {
 	EventPtr event = NewEvent(id);
 	const bool posts = event != nullptr;
