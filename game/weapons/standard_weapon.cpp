@@ -9,7 +9,8 @@
 #include "game/weapons/limits.h"
 #include "game/weapons/weapon_parameters.h"
 
-CWeaponStd::CWeaponStd(CMonster* owner, bool hidden) : CWeapon(owner, hidden), m_nNextActionTimeMs(GetGameTime()) {
+CWeaponStd::CWeaponStd(CMonster* owner, bool hidden, const TGun& gun)
+	: CWeapon(owner, hidden), m_nNextActionTimeMs(GetGameTime()), m_Gun(gun) {
 	SetAmmoType(AMMO_TOTAL);
 }
 
@@ -18,12 +19,13 @@ CWeaponStd::CWeaponStd(CMonster* owner, bool hidden) : CWeapon(owner, hidden), m
 void CWeaponStd::ResetParameters() {
 	CWeapon::ResetParameters();
 	m_ShotInfo[EWM_PRIMARY] = m_ShotInfo[EWM_SECONDARY] = {};
+	SetAmmoType(m_Gun.ammoType);
 	m_fActivatingTime = m_fDeactivatingTime = 1.0f;
 	m_fCrosshairLineLength = 10.0f;
 	m_fDeactDeep = 1000.0f;
 	m_fMaxDist = 1500000.0f;
 	m_fDamage = 25.0f;
-	m_nClipCapacity = 30;
+	m_nClipCapacity = m_Gun.clipCapacity;
 	m_fZoomFOV = 90.0f;
 	m_nFireModesCount = 2;
 }

@@ -7,6 +7,14 @@
 
 class CStatisticsPage;
 
+// What a gun differs in from others that work alike.
+struct TGun {
+	i32 id = EWI_TOTAL;
+	i32 meansOfDeath = MOD_HAZARDOUS_ENVIRONMENT;
+	i32 ammoType = AMMO_9MM;
+	i32 clipCapacity = 30;
+};
+
 // Has one or two fire modes, and a clip for both that is loaded from what its owner carries.
 //
 // The owner passes his buttons on: a player with each command, so several times in a frame or not at all, and an AI soldier
@@ -20,7 +28,7 @@ class CStatisticsPage;
 // weapon.h tells what one more weapon takes. A class for it in kinds/ can follow the example of its base class there.
 class CWeaponStd : public CWeapon {
 public:
-	CWeaponStd(CMonster* owner, bool hidden);
+	CWeaponStd(CMonster* owner, bool hidden, const TGun& gun = {});
 
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
@@ -36,6 +44,7 @@ public:
 	f32 GetSpread() override { return m_fCurrentSpread; }
 	f32 GetSwayForce() override { return m_ShotInfo[m_nFireMode].m_fSwayForce; }
 	f32 GetSwayTime() override { return m_ShotInfo[m_nFireMode].m_fSwayTime; }
+	i32 GetWeaponId() override { return m_Gun.id; }
 	i32 GetAmmoType(i32 mode) override;
 	f32 GetProjectileSpeed(i32 mode) override;
 	TMoment GetNextActionTime() override { return m_nNextActionTimeMs; }
@@ -119,7 +128,8 @@ public:
 	// Game times in milliseconds when chance decides again whether a shot goes straight to its target, or is critical.
 	TMoment m_nShotInCenterTime;
 	TMoment m_nCriticalShotTime;
-	i32 m_nMeansOfDeath = MOD_HAZARDOUS_ENVIRONMENT;
+	const TGun m_Gun;
+	i32 m_nMeansOfDeath = m_Gun.meansOfDeath;
 
 protected:
 	static constexpr i32 NO_FIRE_MODE = 2;

@@ -3,9 +3,8 @@
 #include "engine/stream/media.h"
 #include "game/weapons/weapon_parameters.h"
 
-CWeaponAutomatic::CWeaponAutomatic(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath) : CWeaponStd(owner, hidden) {
+CWeaponAutomatic::CWeaponAutomatic(CMonster* owner, bool hidden, const TGun& gun) : CWeaponStd(owner, hidden, gun) {
 	m_nWeaponSlot = EWS_MGUN;
-	m_nMeansOfDeath = meansOfDeath;
 }
 
 void CWeaponAutomatic::ResetParameters() {
@@ -32,50 +31,10 @@ void CWeaponAutomatic::Archive(CMedia& media) {
 	media.ArchiveUnsigned(m_nScareChance);
 }
 
-void CWeaponMP40::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_9MM);
-	m_nClipCapacity = 32;
-}
-
 void CWeaponStG44::ResetParameters() {
 	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_STG44);
 	m_fDamage = 125.0f;
 	m_fMoveMult = 1.0f;
 	m_fJumpMult = 0.92f;
 	m_fGravityMult = 1.0f;
-}
-
-void CWeaponFG42::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_FG42);
-}
-
-void CWeaponPPSH::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_PPSH);
-	m_nClipCapacity = 71;
-}
-
-void CWeaponThompson::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_THOMPSON);
-	m_nClipCapacity = 32;
-}
-
-void CWeaponMG42::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_MG42);
-}
-
-void CWeaponMGDP::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_DEGTEREV);
-	m_nClipCapacity = 32;
-}
-
-void CWeaponBigGun::ResetParameters() {
-	CWeaponAutomatic::ResetParameters();
-	SetAmmoType(AMMO_MG42);
 }

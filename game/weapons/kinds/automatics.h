@@ -5,7 +5,7 @@
 
 class CWeaponAutomatic : public CWeaponStd {
 public:
-	CWeaponAutomatic(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath);
+	CWeaponAutomatic(CMonster* owner, bool hidden, const TGun& gun);
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
@@ -20,58 +20,43 @@ public:
 
 class CWeaponMP40 final : public CWeaponAutomatic {
 public:
-	CWeaponMP40(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_MP40) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_MP40; }
+	CWeaponMP40(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_MP40, MOD_MP40, AMMO_9MM, 32}) {}
 };
 
 class CWeaponStG44 final : public CWeaponAutomatic {
 public:
-	CWeaponStG44(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_STG44) {}
+	CWeaponStG44(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_STG44, MOD_STG44, AMMO_STG44}) {}
 	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_STG44; }
 };
 
 class CWeaponFG42 final : public CWeaponAutomatic {
 public:
-	CWeaponFG42(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_FG42) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_FG42; }
+	CWeaponFG42(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_FG42, MOD_FG42, AMMO_FG42}) {}
 };
 
 class CWeaponPPSH final : public CWeaponAutomatic {
 public:
-	CWeaponPPSH(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_PPSH) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_PPSH; }
+	CWeaponPPSH(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_PPSH, MOD_PPSH, AMMO_PPSH, 71}) {}
 };
 
 class CWeaponThompson final : public CWeaponAutomatic {
 public:
-	CWeaponThompson(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_THOMPSON) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_THOMPSON; }
+	CWeaponThompson(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_THOMPSON, MOD_THOMPSON, AMMO_THOMPSON, 32}) {}
 };
 
 class CWeaponMG42 final : public CWeaponAutomatic {
 public:
-	CWeaponMG42(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_MG42) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_MG42; }
+	CWeaponMG42(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_MG42, MOD_MG42, AMMO_MG42}) {}
 	u32 GetShotFlags() override { return ESF_FIREARM | ESF_TRACER_STYLE1; }
 };
 
 class CWeaponMGDP final : public CWeaponAutomatic {
 public:
-	CWeaponMGDP(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_MGDP) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_MGDP; }
+	CWeaponMGDP(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_MGDP, MOD_MGDP, AMMO_DEGTEREV, 32}) {}
 };
 
 class CWeaponBigGun final : public CWeaponAutomatic {
 public:
-	CWeaponBigGun(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, MOD_BIGGUN) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_BIGGUN; }
+	CWeaponBigGun(CMonster* owner, bool hidden) : CWeaponAutomatic(owner, hidden, {EWI_BIGGUN, MOD_BIGGUN, AMMO_MG42}) {}
 	u32 GetShotFlags() override { return ESF_FIREARM | ESF_TRACER_STYLE1 | ESF_HEAVY_PUSH; }
 };

@@ -19,9 +19,8 @@ static constexpr const char* RELOAD_ANIMATIONS[] = {"default", "reload_start", "
 // Limited to the shots that can wait at the same time.
 static constexpr i32 MOST_BULLETS = 1023;
 
-CWeaponShotgun::CWeaponShotgun(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath) : CWeaponStd(owner, hidden) {
+CWeaponShotgun::CWeaponShotgun(CMonster* owner, bool hidden, const TGun& gun) : CWeaponStd(owner, hidden, gun) {
 	m_nWeaponSlot = EWS_RIFLE;
-	m_nMeansOfDeath = meansOfDeath;
 }
 
 void CWeaponShotgun::ResetParameters() {
@@ -40,12 +39,6 @@ void CWeaponShotgun::Archive(CMedia& media) {
 	media.Require(m_nBulletsCount >= 0 && m_nBulletsCount <= MOST_BULLETS, "number of pellets");
 	media.Archive(m_nReloadStep);
 	media.Require(m_nReloadStep <= RELOAD_BREAK, "step of a reload");
-}
-
-void CWeaponIthaca37::ResetParameters() {
-	CWeaponShotgun::ResetParameters();
-	SetAmmoType(AMMO_ITHACA37);
-	m_nClipCapacity = 8;
 }
 
 // --- Shooting

@@ -5,7 +5,7 @@
 
 class CWeaponShotgun : public CWeaponStd {
 public:
-	CWeaponShotgun(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath);
+	CWeaponShotgun(CMonster* owner, bool hidden, const TGun& gun);
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
@@ -32,7 +32,5 @@ private:
 
 class CWeaponIthaca37 final : public CWeaponShotgun {
 public:
-	CWeaponIthaca37(CMonster* owner, bool hidden) : CWeaponShotgun(owner, hidden, MOD_ITHACA37) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_ITHACA37; }
+	CWeaponIthaca37(CMonster* owner, bool hidden) : CWeaponShotgun(owner, hidden, {EWI_ITHACA37, MOD_ITHACA37, AMMO_ITHACA37, 8}) {}
 };

@@ -6,8 +6,6 @@
 
 void CWeaponM1918::ResetParameters() {
 	CWeaponRifle::ResetParameters();
-	SetAmmoType(AMMO_M1918);
-	m_nClipCapacity = 20;
 	m_nBurstShots = 0;
 	m_fDelayBeforeRepeatFire = 1.0f;
 }

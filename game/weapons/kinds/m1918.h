@@ -6,11 +6,10 @@
 // Fires bursts of three while the trigger is held, with a pause between them.
 class CWeaponM1918 final : public CWeaponRifle {
 public:
-	CWeaponM1918(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, MOD_M1918) {}
+	CWeaponM1918(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, {EWI_M1918, MOD_M1918, AMMO_M1918, 20}) {}
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_M1918; }
 
 	u32 m_nBurstShots = 0;            // since the trigger was released or the last pause began
 	f32 m_fDelayBeforeRepeatFire = 1; // seconds; 0 for no bursts

@@ -4,9 +4,8 @@
 #include "engine/stream/media.h"
 #include "game/weapons/weapon_parameters.h"
 
-CWeaponRifle::CWeaponRifle(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath) : CWeaponStd(owner, hidden) {
+CWeaponRifle::CWeaponRifle(CMonster* owner, bool hidden, const TGun& gun) : CWeaponStd(owner, hidden, gun) {
 	m_nWeaponSlot = EWS_RIFLE;
-	m_nMeansOfDeath = meansOfDeath;
 }
 
 void CWeaponRifle::ResetParameters() {
@@ -16,27 +15,14 @@ void CWeaponRifle::ResetParameters() {
 	SetSemiAutomatic();
 }
 
-void CWeaponK98::ResetParameters() {
-	CWeaponRifle::ResetParameters();
-	SetAmmoType(AMMO_K98);
-	m_nClipCapacity = 5;
-}
-
-void CWeaponSVT40::ResetParameters() {
-	CWeaponRifle::ResetParameters();
-	SetAmmoType(AMMO_SVT40);
-}
-
 // --- B41
 
-CWeaponB41::CWeaponB41(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, MOD_B41) {
+CWeaponB41::CWeaponB41(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, {EWI_B41, MOD_B41, AMMO_B41, 4}) {
 	m_nWeaponSlot = EWS_HEAVY;
 }
 
 void CWeaponB41::ResetParameters() {
 	CWeaponRifle::ResetParameters();
-	SetAmmoType(AMMO_B41);
-	m_nClipCapacity = 4;
 	m_fSplashDamage = 0;
 	m_fSplashRadius = 0;
 }

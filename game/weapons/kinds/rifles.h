@@ -5,25 +5,21 @@
 
 class CWeaponRifle : public CWeaponStd {
 public:
-	CWeaponRifle(CMonster* owner, bool hidden, MeansOfDeath meansOfDeath);
+	CWeaponRifle(CMonster* owner, bool hidden, const TGun& gun);
 	void ResetParameters() override;
 	i32 GetWeaponType() override { return EWT_RIFLE; }
 };
 
 class CWeaponK98 : public CWeaponRifle {
 public:
-	CWeaponK98(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, MOD_K98) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_K98; }
+	CWeaponK98(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, {EWI_K98, MOD_K98, AMMO_K98, 5}) {}
 	u32 GetShotFlags() override { return ESF_FIREARM | ESF_TRACER_STYLE2; }
 	bool HasAltModeAnimations() override { return true; }
 };
 
 class CWeaponSVT40 : public CWeaponRifle {
 public:
-	CWeaponSVT40(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, MOD_SVT40) {}
-	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_SVT40; }
+	CWeaponSVT40(CMonster* owner, bool hidden) : CWeaponRifle(owner, hidden, {EWI_SVT40, MOD_SVT40, AMMO_SVT40}) {}
 	u32 GetShotFlags() override { return ESF_FIREARM & ~ESF_TRACER_ALWAYS; }
 	bool HasAltModeAnimations() override { return true; }
 };
@@ -41,7 +37,6 @@ public:
 	void Archive(CMedia& media) override;
 	void ProcessParameters(CWeaponParameters& parameters) override;
 	void ResetParameters() override;
-	i32 GetWeaponId() override { return EWI_B41; }
 	f32 GetSplashDamage() override { return m_fSplashDamage; }
 	f32 GetSplashRadius() override { return m_fSplashRadius; }
 	i32 GetHitEffect() override;
