@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <new>
 
 #include "engine/globals.h"
@@ -47,7 +48,8 @@ public:
 		// A released slot still knows its neighbours. A slot that was never used follows the highest one.
 		(node.next == -1 ? tail : nodes[node.next].prev) = slot;
 		(node.prev == -1 ? head : nodes[node.prev].next) = slot;
-		node.payload = Payload();
+		std::destroy_at(&node.payload);
+		new (&node.payload) Payload();
 		count++;
 		return slot;
 	}
@@ -125,10 +127,14 @@ public:
 	bool IsUsed(i32 slot) const { return slot >= 0 && slot < capacity && nodes[slot].nextFree == -1; }
 	Payload& operator[](i32 slot) { return nodes[slot].payload; }
 	const Payload& operator[](i32 slot) const { return nodes[slot].payload; }
+	// Null for a free slot.
+	Payload* Get(i32 slot) { return IsUsed(slot) ? &nodes[slot].payload : nullptr; }
+	const Payload* Get(i32 slot) const { return IsUsed(slot) ? &nodes[slot].payload : nullptr; }
 
 	i32 GetFirst() const { return head; }
 	i32 GetLast() const { return tail; }
 	i32 GetNext(i32 slot) const { return nodes[slot].next; }
+	i32 GetPrevious(i32 slot) const { return nodes[slot].prev; }
 	i32 GetCount() const { return count; }
 	i32 GetCapacity() const { return capacity; }
 

@@ -38,7 +38,7 @@ void CPhysicEditor::Frame() {
 	if (!game_physic_editor_enable || !gm->pRender) {
 		return;
 	}
-	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+	for (i32 i : bodies) {
 		CPhysicEditorBody& body = *bodies.Get(i);
 		if (mode == PEM_BODIES && (i == currentBody || game_physic_editor_group_mode)) {
 			body.EditFrame(*this);
@@ -48,7 +48,7 @@ void CPhysicEditor::Frame() {
 			EditorDrawSphere(MatrixGetTranslation(body.matrix) * game_physic_editor_scale.Float(), SELECTION_RADIUS, SELECTION);
 		}
 	}
-	for (i32 i = joints.GetFirst(); i != -1; i = joints.GetNext(i)) {
+	for (i32 i : joints) {
 		PhysicJointDesc& joint = joints.Get(i)->desc;
 		if (mode == PEM_JOINTS && i == currentJoint) {
 			EditJoint(joint);
@@ -119,7 +119,7 @@ void CPhysicEditor::EditZeroFrame() {
 	if (scale == QVec3{1, 1, 1}) {
 		return;
 	}
-	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+	for (i32 i : bodies) {
 		QVec3 position;
 		QEuler angles;
 		CPhysicEditorBody& body = *bodies.Get(i);
@@ -144,13 +144,13 @@ void CPhysicEditor::DrawZeroFrame() const {
 void CPhysicEditor::Clear() {
 	zeroMatrix = IDENTITY_MATRIX;
 	currentJoint = currentBody = selectedBody = -1;
-	bodies.Clear();
-	joints.Clear();
+	bodies.Reset();
+	joints.Reset();
 	partlyRead = {};
 }
 
 bool CPhysicEditor::NewBody() {
-	const i32 body = bodies.Allocate();
+	const i32 body = bodies.Take();
 	if (body != -1) {
 		currentBody = body;
 	}
@@ -158,7 +158,9 @@ bool CPhysicEditor::NewBody() {
 }
 
 void CPhysicEditor::DeleteCurrentBody() {
-	bodies.Release(currentBody);
+	if (bodies.IsUsed(currentBody)) {
+		bodies.Release(currentBody);
+	}
 	if (selectedBody == currentBody) {
 		selectedBody = -1;
 	}
@@ -166,7 +168,7 @@ void CPhysicEditor::DeleteCurrentBody() {
 }
 
 bool CPhysicEditor::NewJoint(i32 type) {
-	const i32 joint = type > PJT_NONE && type < PJT_COUNT ? joints.Allocate() : -1;
+	const i32 joint = type > PJT_NONE && type < PJT_COUNT ? joints.Take() : -1;
 	if (joint != -1) {
 		joints.Get(joint)->desc.type = type;
 		currentJoint = joint;
@@ -175,7 +177,9 @@ bool CPhysicEditor::NewJoint(i32 type) {
 }
 
 void CPhysicEditor::DeleteCurrentJoint() {
-	joints.Release(currentJoint);
+	if (joints.IsUsed(currentJoint)) {
+		joints.Release(currentJoint);
+	}
 	currentJoint = -1;
 }
 

@@ -74,8 +74,8 @@ public:
 	// For the whole system: fudge to susp_erp.
 	PhysicJointDesc systemParameters;
 	f32 systemMass = 60;
-	TPhysicEditorPool<CPhysicEditorBody, MOST_BODIES> bodies;
-	TPhysicEditorPool<PhysicEditorJoint, MOST_JOINTS> joints;
+	TFixedIndexList<CPhysicEditorBody, MOST_BODIES> bodies;
+	TFixedIndexList<PhysicEditorJoint, MOST_JOINTS> joints;
 	i32 selectedBody = -1; // receives shapes that leave the current body
 	i32 currentBody = -1;
 	i32 currentJoint = -1;

@@ -39,7 +39,7 @@ void CPhysicEditorBody::FreeItem(i32 index) {
 
 void CPhysicEditorBody::Reset() {
 	matrix = IDENTITY_MATRIX;
-	items.Clear();
+	items.Reset();
 	currentItem = -1;
 	markedCount = 0;
 	centroid = {};
@@ -91,7 +91,7 @@ void CPhysicEditorBody::GetPlacement(QVec3& position, QEuler& angles) const {
 void CPhysicEditorBody::UpdateMass() {
 	dMass total;
 	dMassSetZero(&total);
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		const PhysicEditorItem& item = *items.Get(i);
 		dMass part;
 		switch (item.kind) {
@@ -113,7 +113,7 @@ void CPhysicEditorBody::UpdateMass() {
 i32 CPhysicEditorBody::UpdateCentroid() {
 	markedCount = 0;
 	centroid = {};
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		if (IsEdited(i)) {
 			markedCount++;
 			centroid += items.Get(i)->position;
@@ -137,7 +137,7 @@ void CPhysicEditorBody::LoadFromComposite(const char* newName, const PhysicCompo
 	modelOffset = shapes.modelOffset;
 	fileMass = shapes.mass;
 	fileName.Set(newName);
-	items.Clear();
+	items.Reset();
 	currentItem = -1;
 	for (i32 i = 0; i < std::min(shapes.objectCount, MOST_ITEMS); i++) {
 		const PhysicCompositeObject& shape = *shapes.objects[i];
@@ -235,7 +235,7 @@ void CPhysicEditorBody::WriteCph(CFileWriter& file, const char* prefix) const {
 	           f64(modelOffset.z));
 	file.Print("\n%smass %f\n", prefix, f64(wanted == OWN_MASS ? fileMass : wanted));
 	file.Print("\n%sobjects %d\n%s{\n", prefix, items.GetCount(), prefix);
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		WriteItem(file, prefix, *items.Get(i));
 	}
 	file.Print("%s}\n", prefix);

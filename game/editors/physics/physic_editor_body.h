@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/math/matrix.h"
-#include "game/editors/physics/physic_editor_pool.h"
+#include "game/core/index_list.h"
 #include "game/physics/objects/physic_geom_record.h"
 
 class CExportFile;
@@ -39,7 +39,7 @@ public:
 
 	// --- Shapes
 	// A new box, or -1 when there is no room for it.
-	i32 NewItem() { return items.Allocate(); }
+	i32 NewItem() { return items.Take(); }
 	void FreeItem(i32 index);
 	// Removes all shapes and moves to the origin. Keeps names and settings.
 	void Reset();
@@ -85,7 +85,7 @@ public:
 	bool isbody = false;
 	i32 parent = -1; // index in the editor's table
 	f32 overforce = 5000;
-	TPhysicEditorPool<PhysicEditorItem, MOST_ITEMS> items;
+	TFixedIndexList<PhysicEditorItem, MOST_ITEMS> items;
 	i32 currentItem = -1;
 	QVec3 centreOfMass; // in world coordinates
 	QMatrix4 matrix = IDENTITY_MATRIX;

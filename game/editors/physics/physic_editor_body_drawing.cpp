@@ -39,7 +39,7 @@ void CPhysicEditorBody::Draw(bool isCurrent, bool isBodyMode) const {
 
 void CPhysicEditorBody::DrawItems(bool isCurrent, bool isBodyMode) const {
 	const f32 scale = game_physic_editor_scale.Float();
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		const PhysicEditorItem& item = *items.Get(i);
 		const u32 chosenColour = item.marked ? EDITOR_PINK : EDITOR_RED, otherColour = item.marked ? EDITOR_YELLOW : EDITOR_GREEN;
 		const u32 colour = !isCurrent ? EDITOR_GREY : i == currentItem ? chosenColour : otherColour;

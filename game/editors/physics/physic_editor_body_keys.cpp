@@ -16,9 +16,8 @@ void CPhysicEditorBody::EditFrame(CPhysicEditor& editor) {
 		}
 	}
 	if (items.IsUsed(currentItem)) {
-		for (i32 i = items.GetFirst(), next; i != -1; i = next) {
-			next = items.GetNext(i); // the edit may delete the shape
-			if (IsEdited(i)) {
+		for (i32 i : items) {
+			if (IsEdited(i)) { // the edit may delete the shape
 				EditItem(i, editor);
 			}
 		}
@@ -34,7 +33,7 @@ void CPhysicEditorBody::EditFrame(CPhysicEditor& editor) {
 void CPhysicEditorBody::DuplicateItems() {
 	std::array<i32, MOST_ITEMS> sources;
 	i32 count = 0;
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		if (IsEdited(i)) {
 			items.Get(i)->marked = false;
 			sources[size_t(count++)] = i;
@@ -139,7 +138,7 @@ void CPhysicEditorBody::CentreItems() {
 	QMatrix3 intoBody = Matrix3FromMatrix4(matrix);
 	Matrix3Transpose(intoBody);
 	const QVec3 way = RotateVector(centreOfMass - MatrixGetTranslation(matrix), intoBody);
-	for (i32 i = items.GetFirst(); i != -1; i = items.GetNext(i)) {
+	for (i32 i : items) {
 		items.Get(i)->position = items.Get(i)->position - way;
 	}
 }

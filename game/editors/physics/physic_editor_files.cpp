@@ -37,7 +37,7 @@ static void WriteParameters(CFileWriter& file, const char* prefix, const PhysicJ
 // file are written to that of the system.
 void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embedContents) {
 	i32 number = 0;
-	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+	for (i32 i : bodies) {
 		bodies.Get(i)->number = number++;
 	}
 	char path[160];
@@ -62,7 +62,7 @@ void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embe
 		file.Print("mass %f\n", f64(systemMass));
 	}
 	file.Print("\nbodys %d\n{\n", bodies.GetCount());
-	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+	for (i32 i : bodies) {
 		CPhysicEditorBody& body = *bodies.Get(i);
 		const bool isEmbedded = embedContents || body.fileName.IsEmpty();
 		const bool mayWrite = (isEmbedded || writeComposites) && body.MayWriteCph();
@@ -72,7 +72,7 @@ void CPhysicEditor::SaveSystem(const char* name, bool writeComposites, bool embe
 		}
 	}
 	file.Print("}\n\njoints %d\n{\n", joints.GetCount());
-	for (i32 i = joints.GetFirst(); i != -1; i = joints.GetNext(i)) {
+	for (i32 i : joints) {
 		WriteJoint(file, i);
 	}
 	file.Print("}\n");
@@ -170,15 +170,15 @@ bool CPhysicEditor::LoadSystem(const char* name) {
 // A body's number is its index in the table, and numbers without a body remain free. The caller is told if the system's own
 // file has more shapes than there was room for.
 bool CPhysicEditor::LoadBodies(PhysicSystemScript& system, bool& hasAllShapes) {
-	bodies.Clear();
+	bodies.Reset();
 	std::vector<i32> gaps;
 	bool isWhole = true;
 	for (i32 i = 0; i < system.bodyCount; i++) {
 		PhysicSystemBody& part = system.bodies[i];
-		i32 place = bodies.Allocate();
+		i32 place = bodies.Take();
 		while (place != -1 && part.number != -1 && place != part.number) {
 			gaps.push_back(place);
-			place = bodies.Allocate();
+			place = bodies.Take();
 		}
 		if (place == -1) {
 			gm->Printf("Load physic system error: body limit exceed");
@@ -199,7 +199,7 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system, bool& hasAllShapes) {
 	for (i32 gap : gaps) {
 		bodies.Release(gap);
 	}
-	for (i32 i = bodies.GetFirst(); i != -1; i = bodies.GetNext(i)) {
+	for (i32 i : bodies) {
 		i32& parent = bodies.Get(i)->parent;
 		if (parent != -1 && !bodies.IsUsed(parent)) {
 			gm->Printf("Warning: unknow parent id %d", parent);
@@ -210,9 +210,9 @@ bool CPhysicEditor::LoadBodies(PhysicSystemScript& system, bool& hasAllShapes) {
 }
 
 bool CPhysicEditor::LoadJoints(const PhysicSystemScript& system) {
-	joints.Clear();
+	joints.Reset();
 	for (i32 i = 0; i < system.jointCount; i++) {
-		PhysicEditorJoint* joint = joints.Get(joints.Allocate());
+		PhysicEditorJoint* joint = joints.Get(joints.Take());
 		if (!joint) {
 			gm->Printf("Warning: only %d joints of the system are loaded", MOST_JOINTS);
 			return false;
@@ -233,7 +233,7 @@ void CPhysicEditor::MergeJoints(const char* name) {
 		gm->Printf("Cant load psy file");
 		return;
 	}
-	for (i32 i = joints.GetFirst(); i != -1; i = joints.GetNext(i)) {
+	for (i32 i : joints) {
 		PhysicJointDesc& desc = joints.Get(i)->desc;
 		const CPhysicEditorBody *body1 = bodies.Get(desc.body1), *body2 = bodies.Get(desc.body2);
 		const i32 found = body1 && body2 ? system.FindJointByBodyFiles(body1->fileName.text, body2->fileName.text) : -1;

@@ -147,7 +147,7 @@ void CPhysicEditor::ImportRagdoll(const char* fileName) {
 		if (!file.IsWhole()) {
 			return;
 		}
-		const i32 place = bodies.Allocate();
+		const i32 place = bodies.Take();
 		if (CPhysicEditorBody* body = bodies.Get(place)) {
 			QMatrix4 matrix = bone.matrix;
 			MatrixSetTranslation(matrix, GetMiddle(bone, box));
@@ -164,7 +164,7 @@ void CPhysicEditor::ImportRagdoll(const char* fileName) {
 }
 
 void CPhysicEditor::AddBallJoint(const QVec3& anchor, i32 body1, i32 body2) {
-	if (PhysicEditorJoint* joint = joints.Get(joints.Allocate())) {
+	if (PhysicEditorJoint* joint = joints.Get(joints.Take())) {
 		joint->desc.type = PJT_BALL;
 		joint->desc.anchor = anchor;
 		joint->desc.body1 = body1;
@@ -178,7 +178,7 @@ void CPhysicEditor::ImportBody(const char* fileName) {
 		gm->Printf("ERROR. Cant open export file %s", fileName);
 		return;
 	}
-	if (CPhysicEditorBody* body = bodies.Get(bodies.Allocate())) {
+	if (CPhysicEditorBody* body = bodies.Get(bodies.Take())) {
 		body->LoadBones(file);
 	}
 }
@@ -270,7 +270,7 @@ void CPhysicEditor::ImportJoint(CExportFile& file) {
 		gm->Printf("Body1 name %s not exist", name1.text);
 	} else if (desc.body2 == -1) {
 		gm->Printf("Body2 name %s not exist", name2.text);
-	} else if (PhysicEditorJoint* joint = joints.Get(joints.Allocate())) {
+	} else if (PhysicEditorJoint* joint = joints.Get(joints.Take())) {
 		joint->desc = desc;
 	}
 }

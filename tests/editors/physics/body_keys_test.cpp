@@ -125,7 +125,7 @@ TEST_CASE_FIXTURE(BoxDesk, "a group is copied, given away and deleted") {
 	body.fileName.Set("source");
 	body.SetPlacement({1000, 0, 0}, {0, 90, 0});
 	Item().position = {10, 0, 0};
-	editor->selectedBody = editor->bodies.Allocate();
+	editor->selectedBody = editor->bodies.Take();
 	Press({KEY_CTRL, KEY_PAD_POINT});
 	CHECK(body.items.GetCount() == 2);
 	CHECK(body.currentItem == -1);
