@@ -27,8 +27,7 @@ static bool IsSinglePlayer() {
 
 // When the text doesn't have the key, the gender stays unchanged.
 static void ReadGender(TClientRecord& record, const char* info) {
-	CScript script;
-	script.LoadMemory(info, info ? i32(std::strlen(info)) : 0);
+	CScript script(info ? info : "");
 	if (script.FindKeyword("gender", true)) {
 		script.ReadQuoted(record.gender, '\'');
 	}

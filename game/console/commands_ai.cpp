@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
+#include "engine/text.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/ai_manager.h"
 #include "game/ai/navigation/graph/node_storage.h"
@@ -11,8 +12,8 @@
 #include "game/core/ai_timer.h"
 #include "game/core/random.h"
 #include "game/core/tagged_memory.h"
-#include "game/core/text/tokenizer.h"
 #include "game/entities/entity.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 
 // Does nothing, but scripts use it.
@@ -193,11 +194,8 @@ static bool AddActorAt(TNavNode& node, const std::string& file, CEntity& neighbo
 	if (!actor) {
 		return false;
 	}
-	const std::string text = "model '" + file + "'";
-	CScript settings;
-	settings.LoadMemory(text.c_str(), i32(text.size()));
 	actor->SetOrigin(node.pos + QVec3{0, RAISE, 0});
-	actor->ReadPropertiesFromScript(&settings, nullptr);
+	ReadModelSetting(*actor, file.c_str());
 	gm->Printf("Actor %d has been added", actor->dwNumber);
 	g_pGroundNodes->states[node.id].SetOccupant(actor->dwNumber, HOLD);
 	actor->room = neighbour.TraceFromCenter(actor->origin);

@@ -11,18 +11,12 @@
 #include "game/console/command_tools.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
-#include "game/core/text/tokenizer.h"
 #include "game/entities/entity.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/objects/composite_physic.h"
 #include "game/physics/systems/physic_system.h"
 #include "game/physics/world/physic_cvars.h"
-
-static void ReadProperties(CEntity& entity, const std::string& text) {
-	CScript settings;
-	settings.LoadMemory(text.c_str(), i32(text.size()));
-	entity.ReadPropertiesFromScript(&settings, nullptr);
-}
 
 static std::string ModelFile(const char* model) {
 	return std::string("models/") + model + ".mif";
@@ -56,7 +50,7 @@ void Cmd_spawn(CVarsContainer& words) {
 	if (!dummy) {
 		return;
 	}
-	ReadProperties(*dummy, std::string("model '") + model + "' projectile_type body invulnerable lifetime -1 forced_anim " + animation);
+	ReadSettings(*dummy, std::string("model '") + model + "' projectile_type body invulnerable lifetime -1 forced_anim " + animation);
 	dummy->SetName(MakeText("Dummy#%d", dummy->dwNumber).text, false);
 	dummy->room = player->room;
 	g_pEM->LinkToRooms(dummy);
@@ -117,7 +111,7 @@ void Cmd_spawn_monster(CVarsContainer& words) {
 	if (*words.GetString(4)) {
 		properties += std::string(" \ninitserver \n { \n  actorscript ") + words.GetString(4) + " \n } ";
 	}
-	ReadProperties(*monster, properties);
+	ReadSettings(*monster, properties);
 	monster->room = words.GetInt(3);
 	if (*words.GetString(5)) {
 		monster->SetName(words.GetString(5), false);
@@ -133,7 +127,7 @@ void Cmd_spawn_item(CVarsContainer& words) {
 	if (CEntity* item = CreateAbove(ET_ITEM, words, "spawn_item <mif_name> (x, y, z) <room_number>")) {
 		item->room = words.GetInt(3);
 		g_pEM->LinkToRooms(item);
-		ReadProperties(*item, ModelProperty(words.GetString(1)));
+		ReadSettings(*item, ModelProperty(words.GetString(1)));
 		gm->Printf("Item spawned");
 	}
 }
@@ -190,8 +184,7 @@ static void SpawnPhysicObject(u32 type, const QVec3& place, i32 room, const char
 	object->SetOrigin(place);
 	object->room = room;
 	g_pEM->LinkToRooms(object);
-	ReadProperties(*object,
-	               ModelProperty(model) + (*shapesFile ? std::string("\ninitserver {\nloadphysicfile ") + shapesFile + "\n}" : ""));
+	ReadSettings(*object, ModelProperty(model) + (*shapesFile ? std::string("\ninitserver {\nloadphysicfile ") + shapesFile + "\n}" : ""));
 	if (type == ET_COMPOSITEPHYSIC && static_cast<CCompositePhysic*>(object)->m_nParts == 0) {
 		gm->Printf("Can't spawn %s without shapes", model);
 		object->Delete();

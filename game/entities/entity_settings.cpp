@@ -207,12 +207,14 @@ void CEntity::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	ReadRoomLinks(settings);
 }
 
+void ReadSettings(CEntity& entity, std::string_view text) {
+	CScript settings(text);
+	entity.ReadPropertiesFromScript(&settings, nullptr);
+}
+
 void ReadModelSetting(CEntity& entity, const char* file) {
 	MUST(!entity.m_pModel); // it would be taken for a model of the level
-	std::string text = std::string("model '") + file + "'";
-	CScript settings;
-	settings.LoadMemory(text.data(), i32(text.size()));
-	entity.ReadPropertiesFromScript(&settings, nullptr);
+	ReadSettings(entity, std::string("model '") + file + "'");
 }
 
 void CEntity::RunInitServer(const TShortString& modelName) {
@@ -354,9 +356,7 @@ void CEntity::InitFromScriptTable(const CLuaValue& table) {
 	if (text.empty()) {
 		return;
 	}
-	CScript settings;
-	settings.LoadMemory(text.data(), i32(text.size()));
-	ReadPropertiesFromScript(&settings, nullptr);
+	ReadSettings(*this, text);
 	im->Checkpoint("after ReadPropertiesFromScript '%s'", text.data());
 }
 

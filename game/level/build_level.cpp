@@ -97,8 +97,7 @@ static i32 ReadMapObjects(CEntityManager& em) {
 	i32 created = 0;
 	for (i32 i = 0; IModel* object = gm->pWorld->GetLevelObject(i); i++) {
 		if (const char* text = object->GetPropertyText()) {
-			CScript settings;
-			settings.LoadMemory(text, i32(std::strlen(text)));
+			CScript settings(text);
 			created += em.ParseMapObject(settings, object);
 		}
 	}

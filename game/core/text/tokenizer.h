@@ -19,6 +19,7 @@
 class CScript {
 public:
 	CScript() = default;
+	explicit CScript(std::string_view text) { LoadMemory(text.data(), i32(text.size())); }
 	~CScript() { Close(); }
 	CScript(const CScript&) = delete;
 

@@ -6,6 +6,7 @@
 #include "engine/stream/media.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/core/game_clock.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/collision/space.h"
@@ -22,7 +23,7 @@ CPhysicItemBase::CPhysicItemBase() {}
 
 void CPhysicItemBase::LoadModel(const char* path) {
 	m_dwPhysicFlags |= EPHF_HIDDEN;
-	ReadModelSettings(path);
+	ReadModelSetting(*this, path);
 	// Objects thrown by hand can hit creatures.
 	if (m_nPoolType < FIRST_GRENADE_POOL || m_nPoolType > POOL_MOLOTOV) {
 		BecomeItem();

@@ -449,8 +449,7 @@ void CRagdollPhysic::LoadModel(const char* model) {
 	angles = {turn(), turn(), turn()};
 	MarkFromMap();
 	const std::string text = "model '" + std::string(model) + "'";
-	CScript settings;
-	settings.LoadMemory(text.c_str(), i32(text.size()));
+	CScript settings(text);
 	CPhysic::ReadPropertiesFromScript(&settings, nullptr);
 }
 

@@ -31,10 +31,8 @@ TShortString PhysicReadPartPrefix(CScript& settings, const char* defaultName) {
 void PhysicInitPart(CPhysic& part, i32 room, const char* model) {
 	part.room = room;
 	g_pEM->LinkToRooms(&part);
-	char text[160] = "";
-	const i32 length = *model ? FormatText(text, sizeof text, "model '%s'", model) : 0;
-	CScript settings;
-	settings.LoadMemory(text, length);
+	const std::string text = *model ? std::string("model '") + model + "'" : "";
+	CScript settings(text);
 	// The physics class would take the model's settings for a whole object and build it at once.
 	part.CEntity::ReadPropertiesFromScript(&settings, nullptr);
 }

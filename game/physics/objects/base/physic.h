@@ -274,7 +274,6 @@ protected:
 	bool DestroyByDamage();
 	// For objects of item slots and pools: takes the settings that a model brings, and collides as loose
 	// items do.
-	void ReadModelSettings(const char* model);
 	void BecomeItem();
 
 private:

@@ -272,8 +272,7 @@ static TShortString ReadJointedPart(i32 joint, i32 side) {
 	IModel* object = gm->pWorld->GetModel(joint | LEVEL_MODEL_BIT);
 	const char* text = object ? object->GetPropertyText() : nullptr;
 	if (text) {
-		CScript settings;
-		settings.LoadMemory(text, i32(std::strlen(text)));
+		CScript settings(text);
 		if (settings.FindKeyword(side == 1 ? "ragdollbody1" : "ragdollbody2", true)) {
 			settings.ReadQuoted(part, '\'');
 		}

@@ -15,6 +15,7 @@
 #include "game/core/random.h"
 #include "game/core/text/tokenizer.h"
 #include "game/core/units.h"
+#include "game/entities/entity_settings.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/force_field.h"
 #include "game/physics/library/bodies/body.h"
@@ -454,17 +455,9 @@ void CPhysic::InitModelPhysic(const char* model, i32 slot, const TEntityRef& nex
 	m_nAttachSlot = slot;
 	m_dwPhysicFlags |= EPHF_HIDDEN;
 	const bool roomSpaces = std::exchange(s_bNoRoomSpaces, true);
-	ReadModelSettings(model);
+	ReadModelSetting(*this, model);
 	s_bNoRoomSpaces = roomSpaces;
 	BecomeItem();
-}
-
-void CPhysic::ReadModelSettings(const char* model) {
-	char text[512];
-	const i32 length = FormatText(text, sizeof text, "model '%s'", model);
-	CScript settings;
-	settings.LoadMemory(text, length);
-	ReadPropertiesFromScript(&settings, nullptr);
 }
 
 // Creatures walk through loose items, unless the console says otherwise.
