@@ -2,7 +2,7 @@
 //
 // One more takes:
 // - its row at the end of the list, with the flags of a similar command
-// - its function Cmd_NAME in the commands_*.cpp of its group
+// - its function Cmd_NAME in the commands_*.cpp of its group, or a PLAIN_COMMAND there
 // - for a command of an editor, its line in the manual of that editor, data/*_EDITOR.md
 #pragma once
 

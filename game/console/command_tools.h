@@ -1,8 +1,10 @@
 // Tools for the handlers of console commands.
 #pragma once
 
+#include <algorithm>
 #include <initializer_list>
 #include <string>
+#include <string_view>
 
 #include "engine/console.h"
 #include "game/console/command_table.h"
@@ -16,6 +18,12 @@ bool HasWords(const CVarsContainer& words, i32 needed, const char* usage);
 bool HasNumber(const CVarsContainer& words, const char* usage);
 // Whether the word at that place is this one. Word 0 is the command itself.
 bool IsWord(const CVarsContainer& words, i32 index, const char* word);
+// The place of the word in a list of allowed ones, or -1.
+template <size_t count>
+i32 FindWord(const char* const (&allowed)[count], const char* word) {
+	const auto* found = std::ranges::find(allowed, std::string_view(word));
+	return found == std::end(allowed) ? -1 : i32(found - allowed);
+}
 // Whether the client who gave the command has the rights of the server. If not, he gets the complaint as a message.
 bool IsAdmin(const char* complaint);
 // The same for commands that reach beyond the player's own body. A single player needs no rights, nor does the game itself.
@@ -35,3 +43,12 @@ CEntity* TraceAimedEntity();
 CNodeEditor* GetOpenNodeEditor();
 // Prints the lines of a command's help.
 void PrintLines(std::initializer_list<const char*> lines);
+
+// Defines a command that only starts an operation of somebody, if he is there:
+//     PLAIN_COMMAND(sortlinks, GetOpenNodeEditor(), SortAllLinks())
+#define PLAIN_COMMAND(name, who, operation) \
+	void Cmd_##name(CVarsContainer& words) { \
+		if (auto* found = who) { \
+			found->operation; \
+		} \
+	}

@@ -1,5 +1,4 @@
 // The entity editor.
-
 #include "engine/game_import.h"
 #include "game/console/command_tools.h"
 #include "game/editors/entities/entity_editor.h"
@@ -44,11 +43,7 @@ static const char* GetPathWord(const CVarsContainer& words) {
 	return words.count > 1 ? words.GetString(1) : nullptr;
 }
 
-void Cmd_saveeditorsentities(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->SaveEntities(GetPathWord(words));
-	}
-}
+PLAIN_COMMAND(saveeditorsentities, GetOpenEntityEditor(), SaveEntities(GetPathWord(words)))
 
 // Without the editor the script would make real objects.
 void Cmd_loadeditorsentities(CVarsContainer& words) {
@@ -79,35 +74,11 @@ void Cmd_delentity(CVarsContainer& words) {
 	}
 }
 
-void Cmd_moveentity(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetEditorWithDesigner()) {
-		editor->MoveEntity(*GetDebugEntity());
-	}
-}
-
-void Cmd_copyentities(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->CopyEntities();
-	}
-}
-
-void Cmd_pasteentities(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->PasteEntities();
-	}
-}
-
-void Cmd_entityundo(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->Undo();
-	}
-}
-
-void Cmd_entityredo(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->Redo();
-	}
-}
+PLAIN_COMMAND(moveentity, GetEditorWithDesigner(), MoveEntity(*GetDebugEntity()))
+PLAIN_COMMAND(copyentities, GetOpenEntityEditor(), CopyEntities())
+PLAIN_COMMAND(pasteentities, GetOpenEntityEditor(), PasteEntities())
+PLAIN_COMMAND(entityundo, GetOpenEntityEditor(), Undo())
+PLAIN_COMMAND(entityredo, GetOpenEntityEditor(), Redo())
 
 // --- Choosing
 
@@ -151,23 +122,9 @@ void Cmd_alloweditorsentities(CVarsContainer& words) {
 
 // --- Settings
 
-void Cmd_setentitytype(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetEditorWithDesigner()) {
-		editor->SetEntityType();
-	}
-}
-
-void Cmd_setentityflag(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetEditorWithDesigner()) {
-		editor->SetEntityFlag();
-	}
-}
-
-void Cmd_setentitiesfilter(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->SetEntitiesFilter();
-	}
-}
+PLAIN_COMMAND(setentitytype, GetEditorWithDesigner(), SetEntityType())
+PLAIN_COMMAND(setentityflag, GetEditorWithDesigner(), SetEntityFlag())
+PLAIN_COMMAND(setentitiesfilter, GetOpenEntityEditor(), SetEntitiesFilter())
 
 void Cmd_editentityparameters(CVarsContainer& words) {
 	static constexpr struct {
@@ -194,8 +151,4 @@ void Cmd_setentityparam(CVarsContainer& words) {
 	}
 }
 
-void Cmd_entitiesinfo(CVarsContainer& words) {
-	if (CEntityEditor* editor = GetOpenEntityEditor()) {
-		editor->EntitiesInfo();
-	}
-}
+PLAIN_COMMAND(entitiesinfo, GetOpenEntityEditor(), EntitiesInfo())

@@ -1,6 +1,4 @@
 // Links of the navigation graph, in the node editor.
-#include <cstring>
-
 #include "engine/game_import.h"
 #include "game/ai/navigation/graph/nav_drawing.h"
 #include "game/console/node_edit_command.h"
@@ -22,17 +20,6 @@ static bool ReadLinkFlags(const CVarsContainer& words, i32 first, u16& flags) {
 	return true;
 }
 
-// The number of the row with that name, or -1.
-template <size_t count>
-static i32 FindName(const char* const (&names)[count], const char* name) {
-	for (size_t i = 0; i < count; i++) {
-		if (strcmp(names[i], name) == 0) {
-			return i32(i);
-		}
-	}
-	return -1;
-}
-
 void Cmd_setnodelink(CVarsContainer& words) {
 	// In the order of LinkOperation.
 	static constexpr const char* OPERATIONS[] = {"unset", "set", "setfasttested", "setnontested", "setflags", "unsetflags", "printinfo"};
@@ -40,7 +27,7 @@ void Cmd_setnodelink(CVarsContainer& words) {
 	if (!editor) {
 		return;
 	}
-	const i32 operation = FindName(OPERATIONS, words.GetString(1));
+	const i32 operation = FindWord(OPERATIONS, words.GetString(1));
 	const bool isOneWay = words.count < 3 || IsWord(words, 2, "oneway");
 	u16 flags;
 	if (operation == -1 || !(isOneWay || IsWord(words, 2, "twoway")) || !ReadLinkFlags(words, 3, flags)) {
@@ -58,7 +45,7 @@ void Cmd_linkselectednodes(CVarsContainer& words) {
 	if (!editor || !HasWords(words, 1, "Usage: linkselectednodes updown|downup|both|clear [flags1|flags2|...]")) {
 		return;
 	}
-	const i32 mode = FindName(MODES, words.GetString(1));
+	const i32 mode = FindWord(MODES, words.GetString(1));
 	u16 flags;
 	if (mode == -1) {
 		gm->Printf("Incorrect mode allowed updown|downup|both|clear");
@@ -87,50 +74,15 @@ void Cmd_recalclinks(CVarsContainer& words) {
 	EditNodes([&](CNodeEditor& editor) { editor.RecalcLinks(full, isDeleting); });
 }
 
-void Cmd_filterlinks(CVarsContainer& words) {
-	EditNodes([&](CNodeEditor& editor) { editor.FilterLinks(IsWord(words, 1, "exact"), words.GetInt(2) != 0); });
-}
-
-void Cmd_linkallnodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.LinkAllNodes(); });
-}
-
-void Cmd_linkflynodes(CVarsContainer& words) {
-	EditNodes([&](CNodeEditor& editor) { editor.LinkFlyNodes(IsWord(words, 1, "selected")); });
-}
-
-void Cmd_linkotherlink(CVarsContainer& words) {
-	EditNodes([&](CNodeEditor& editor) { editor.LinkOtherLink(IsWord(words, 1, "testdiff")); });
-}
-
-void Cmd_recalclinksfordoor(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.RecalcDoorLinks(); });
-}
-
-void Cmd_delonewaylinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.DeleteOneWayLinks(NLF_AUTO); });
-}
-
-void Cmd_delalllinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.DeleteAllLinks(); });
-}
-
-void Cmd_delduplinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.DeleteDuplicateLinks(); });
-}
-
-void Cmd_sortlinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.SortAllLinks(); });
-}
-
-void Cmd_filterdoorlinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.FilterDoorLinks(); });
-}
-
-void Cmd_filterairlinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.FilterAirLinks(); });
-}
-
-void Cmd_checkdifflinks(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.CheckDiffLinks(); });
-}
+PLAIN_COMMAND(filterlinks, GetOpenNodeEditor(), FilterLinks(IsWord(words, 1, "exact"), words.GetInt(2) != 0))
+PLAIN_COMMAND(linkallnodes, GetOpenNodeEditor(), LinkAllNodes())
+PLAIN_COMMAND(linkflynodes, GetOpenNodeEditor(), LinkFlyNodes(IsWord(words, 1, "selected")))
+PLAIN_COMMAND(linkotherlink, GetOpenNodeEditor(), LinkOtherLink(IsWord(words, 1, "testdiff")))
+PLAIN_COMMAND(recalclinksfordoor, GetOpenNodeEditor(), RecalcDoorLinks())
+PLAIN_COMMAND(delonewaylinks, GetOpenNodeEditor(), DeleteOneWayLinks(NLF_AUTO))
+PLAIN_COMMAND(delalllinks, GetOpenNodeEditor(), DeleteAllLinks())
+PLAIN_COMMAND(delduplinks, GetOpenNodeEditor(), DeleteDuplicateLinks())
+PLAIN_COMMAND(sortlinks, GetOpenNodeEditor(), SortAllLinks())
+PLAIN_COMMAND(filterdoorlinks, GetOpenNodeEditor(), FilterDoorLinks())
+PLAIN_COMMAND(filterairlinks, GetOpenNodeEditor(), FilterAirLinks())
+PLAIN_COMMAND(checkdifflinks, GetOpenNodeEditor(), CheckDiffLinks())

@@ -1,5 +1,4 @@
 // The navigation graphs of the running level as a whole, and copying them into the node editor and back.
-#include <algorithm>
 #include <cstring>
 #include <string_view>
 
@@ -85,9 +84,7 @@ static i32 GetStoreKind(const CVarsContainer& words, i32 index) {
 	return words.count > index && EqualNoCase(words.GetString(index), "fly") ? NSK_FLY : NSK_GROUND;
 }
 
-void Cmd_loadeditnodes(CVarsContainer& words) {
-	EditNodes([&](CNodeEditor& editor) { editor.LoadFromStorage(GetStoreKind(words, 1)); });
-}
+PLAIN_COMMAND(loadeditnodes, GetOpenNodeEditor(), LoadFromStorage(GetStoreKind(words, 1)))
 
 void Cmd_accepteditnodes(CVarsContainer& words) {
 	static constexpr const char* NUMBERINGS[] = {"sort", "unsort", "random"}; // in the order of NodeNumbering
@@ -95,12 +92,11 @@ void Cmd_accepteditnodes(CVarsContainer& words) {
 		return;
 	}
 	EditNodes([&](CNodeEditor& editor) {
-		const char* wanted = words.count > 1 ? words.GetString(1) : "unsort";
-		const auto* found = std::ranges::find_if(NUMBERINGS, [&](const char* name) { return !std::strcmp(name, wanted); });
-		if (found == std::end(NUMBERINGS)) {
+		const i32 numbering = FindWord(NUMBERINGS, words.count > 1 ? words.GetString(1) : "unsort");
+		if (numbering == -1) {
 			PrintLines({"", "", "Allowed switches:", " *unsort", "  sort", "  random"});
 		} else if (CNodeStorage* store = editor.GetStorage()) {
-			store->AcceptEditNodes(NodeNumbering(found - NUMBERINGS));
+			store->AcceptEditNodes(NodeNumbering(numbering));
 		}
 	});
 }

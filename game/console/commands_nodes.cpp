@@ -1,6 +1,4 @@
 // Single nodes of the graph in the node editor: making, moving, selecting and grouping them.
-#include <algorithm>
-
 #include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "game/console/node_edit_command.h"
@@ -8,9 +6,7 @@
 
 // --- Making, moving, deleting
 
-void Cmd_addnode(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.AddNode(here.origin + QVec3{0, 200, 0}); });
-}
+PLAIN_COMMAND(addnode, GetNodeEditorHere(), AddNode(GetDebugEntity()->origin + QVec3{0, 200, 0}))
 
 void Cmd_delnode(CVarsContainer& words) {
 	EditNodesHere([](CNodeEditor& editor, const CEntity& here) {
@@ -23,17 +19,9 @@ void Cmd_delnode(CVarsContainer& words) {
 	});
 }
 
-void Cmd_delselnodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.DeleteSelectedNodes(); });
-}
-
-void Cmd_movenode(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.MoveNearestNode(here.origin); });
-}
-
-void Cmd_exactmovenode(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.ToggleExactMove(); });
-}
+PLAIN_COMMAND(delselnodes, GetOpenNodeEditor(), DeleteSelectedNodes())
+PLAIN_COMMAND(movenode, GetNodeEditorHere(), MoveNearestNode(GetDebugEntity()->origin))
+PLAIN_COMMAND(exactmovenode, GetOpenNodeEditor(), ToggleExactMove())
 
 void Cmd_modifynodespos(CVarsContainer& words) {
 	EditNodes([&](CNodeEditor& editor) {
@@ -45,9 +33,7 @@ void Cmd_modifynodespos(CVarsContainer& words) {
 	});
 }
 
-void Cmd_fakenodeoperations(CVarsContainer& words) {
-	EditNodesHere([&](CNodeEditor& editor, const CEntity&) { editor.FakeNodeOperation(words.GetString(1)); });
-}
+PLAIN_COMMAND(fakenodeoperations, GetNodeEditorHere(), FakeNodeOperation(words.GetString(1)))
 
 // --- Selecting
 
@@ -64,17 +50,9 @@ static f32 GetRadius(const CVarsContainer& words) {
 	return words.count > 1 ? words.GetFloat(1) : 3000;
 }
 
-void Cmd_selnodesaround(CVarsContainer& words) {
-	EditNodesHere([&](CNodeEditor& editor, const CEntity& here) { editor.SelectNodesAround(here.origin, GetRadius(words)); });
-}
-
-void Cmd_selnodesinsphere(CVarsContainer& words) {
-	EditNodesHere([&](CNodeEditor& editor, const CEntity& here) { editor.SelectNodesInSphere(here.origin, GetRadius(words)); });
-}
-
-void Cmd_unselectnormalnodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.UnselectNormalNodes(); });
-}
+PLAIN_COMMAND(selnodesaround, GetNodeEditorHere(), SelectNodesAround(GetDebugEntity()->origin, GetRadius(words)))
+PLAIN_COMMAND(selnodesinsphere, GetNodeEditorHere(), SelectNodesInSphere(GetDebugEntity()->origin, GetRadius(words)))
+PLAIN_COMMAND(unselectnormalnodes, GetOpenNodeEditor(), UnselectNormalNodes())
 
 void Cmd_set_nodeeditor_dbgent(CVarsContainer& words) {
 	EditNodes([&](CNodeEditor& editor) {
@@ -110,14 +88,13 @@ void Cmd_selectnodes(CVarsContainer& words) {
 			SelectByNumber(editor, words);
 			return;
 		}
-		const auto* found = std::ranges::find_if(MODES, [&](const char* mode) { return IsWord(words, 1, mode); });
-		if (found == std::end(MODES)) {
+		const auto mode = NodeSelectionMode(FindWord(MODES, words.GetString(1)));
+		if (mode == -1) {
 			PrintLines({"", "", "Allowed switches:", "  selectall", "  unselectall", "  invert", "  selectinvalid",
 			            "  selectbyflag <node flag>", "  unselectbyflag <node flag>", "  invertbyflag <node flag>",
 			            "  bynumber <node number>", "  selectwithoutlinks", "  selectindbgent", ""});
 			return;
 		}
-		const auto mode = NodeSelectionMode(found - MODES);
 		const bool needsFlag = mode >= NSM_SELECT_BY_FLAG && mode <= NSM_INVERT_BY_FLAG;
 		if (mode == NSM_SELECT_IN_DEBUG_ENTITY && !editor.debugEntity.Get()) {
 			gm->Printf("!!!Debug entity is not set!!!");
@@ -129,9 +106,7 @@ void Cmd_selectnodes(CVarsContainer& words) {
 
 // --- Flags and groups
 
-void Cmd_setnodeflag(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.OpenNodeFlagMenu(); });
-}
+PLAIN_COMMAND(setnodeflag, GetOpenNodeEditor(), OpenNodeFlagMenu())
 
 void Cmd_setnodegroupflag(CVarsContainer& words) {
 	EditNodes([&](CNodeEditor& editor) {
@@ -142,26 +117,9 @@ void Cmd_setnodegroupflag(CVarsContainer& words) {
 	});
 }
 
-void Cmd_setgroupnodes(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity&) { editor.SetGroupNodes(); });
-}
-
-void Cmd_ungroupnodes(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity&) { editor.UngroupNodes(); });
-}
-
-void Cmd_selectgroupnodes(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity&) { editor.SelectGroupNodes(); });
-}
-
-void Cmd_addnodestogroup(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity&) { editor.AddNodesToGroup(); });
-}
-
-void Cmd_selectnodesingroup(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity&) { editor.SelectNodesInGroup(); });
-}
-
-void Cmd_addgroupnodes(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, CEntity& here) { editor.AddGroupNodes(here); });
-}
+PLAIN_COMMAND(setgroupnodes, GetNodeEditorHere(), SetGroupNodes())
+PLAIN_COMMAND(ungroupnodes, GetNodeEditorHere(), UngroupNodes())
+PLAIN_COMMAND(selectgroupnodes, GetNodeEditorHere(), SelectGroupNodes())
+PLAIN_COMMAND(addnodestogroup, GetNodeEditorHere(), AddNodesToGroup())
+PLAIN_COMMAND(selectnodesingroup, GetNodeEditorHere(), SelectNodesInGroup())
+PLAIN_COMMAND(addgroupnodes, GetNodeEditorHere(), AddGroupNodes(*GetDebugEntity()))

@@ -10,29 +10,10 @@ static CPhysicEditor* GetEditorForFile(const CVarsContainer& words, const char* 
 	return editor && HasWords(words, 1, usage) ? editor : nullptr;
 }
 
-void Cmd_physic_editor_clear(CVarsContainer& words) {
-	if (CPhysicEditor* editor = PhysicGetEditor()) {
-		editor->Clear();
-	}
-}
-
-void Cmd_physic_editor_adjust_mo(CVarsContainer& words) {
-	if (CPhysicEditor* editor = PhysicGetEditor()) {
-		editor->AdjustModel();
-	}
-}
-
-void Cmd_physic_savebody(CVarsContainer& words) {
-	if (CPhysicEditor* editor = PhysicGetEditor()) {
-		editor->SaveBody(words.count > 1 ? words.GetString(1) : nullptr);
-	}
-}
-
-void Cmd_physic_loadbody(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, "Usage: physic_loadbody <filename>")) {
-		editor->LoadBody(words.GetString(1));
-	}
-}
+PLAIN_COMMAND(physic_editor_clear, PhysicGetEditor(), Clear())
+PLAIN_COMMAND(physic_editor_adjust_mo, PhysicGetEditor(), AdjustModel())
+PLAIN_COMMAND(physic_savebody, PhysicGetEditor(), SaveBody(words.count > 1 ? words.GetString(1) : nullptr))
+PLAIN_COMMAND(physic_loadbody, GetEditorForFile(words, "Usage: physic_loadbody <filename>"), LoadBody(words.GetString(1)))
 
 void Cmd_physic_savesystem(CVarsContainer& words) {
 	if (CPhysicEditor* editor = GetEditorForFile(words, "Usage: physic_savesystem <filename> [no_save_cph|one_file]")) {
@@ -42,42 +23,15 @@ void Cmd_physic_savesystem(CVarsContainer& words) {
 	}
 }
 
-void Cmd_physic_saveragdoll(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, "Usage: physic_savesystem <filename>")) {
-		editor->SaveSystem(words.GetString(1), false, true);
-	}
-}
-
-void Cmd_physic_loadsystem(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, "Usage: physic_loadsystem <filename>")) {
-		editor->LoadSystem(words.GetString(1));
-	}
-}
-
-void Cmd_physic_mergejoints(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, "Usage: physic_mergejoints <filename>")) {
-		editor->MergeJoints(words.GetString(1));
-	}
-}
+PLAIN_COMMAND(physic_saveragdoll, GetEditorForFile(words, "Usage: physic_savesystem <filename>"),
+              SaveSystem(words.GetString(1), false, true))
+PLAIN_COMMAND(physic_loadsystem, GetEditorForFile(words, "Usage: physic_loadsystem <filename>"), LoadSystem(words.GetString(1)))
+PLAIN_COMMAND(physic_mergejoints, GetEditorForFile(words, "Usage: physic_mergejoints <filename>"), MergeJoints(words.GetString(1)))
 
 // --- Exports of a modelling tool
 
 static constexpr const char* IMPORT_USAGE = "Usage: physic_import_scene <filename>";
 
-void Cmd_physic_import_scene(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, IMPORT_USAGE)) {
-		editor->ImportScene(words.GetString(1));
-	}
-}
-
-void Cmd_physic_import_body(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, IMPORT_USAGE)) {
-		editor->ImportBody(words.GetString(1));
-	}
-}
-
-void Cmd_physic_import_ragdoll(CVarsContainer& words) {
-	if (CPhysicEditor* editor = GetEditorForFile(words, IMPORT_USAGE)) {
-		editor->ImportRagdoll(words.GetString(1));
-	}
-}
+PLAIN_COMMAND(physic_import_scene, GetEditorForFile(words, IMPORT_USAGE), ImportScene(words.GetString(1)))
+PLAIN_COMMAND(physic_import_body, GetEditorForFile(words, IMPORT_USAGE), ImportBody(words.GetString(1)))
+PLAIN_COMMAND(physic_import_ragdoll, GetEditorForFile(words, IMPORT_USAGE), ImportRagdoll(words.GetString(1)))

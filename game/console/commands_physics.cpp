@@ -43,17 +43,8 @@ static void ReadWord(const CVarsContainer& words, i32 index, f32& value) {
 
 // --- Steps
 
-void Cmd_physic_pause(CVarsContainer& words) {
-	if (CPhysicThread* stepper = GetStepper()) {
-		stepper->PauseSteps();
-	}
-}
-
-void Cmd_physic_continue(CVarsContainer& words) {
-	if (CPhysicThread* stepper = GetStepper()) {
-		stepper->ContinueSteps();
-	}
-}
+PLAIN_COMMAND(physic_pause, GetStepper(), PauseSteps())
+PLAIN_COMMAND(physic_continue, GetStepper(), ContinueSteps())
 
 void Cmd_physic_step(CVarsContainer& words) {
 	i32 steps = 1;
@@ -119,19 +110,11 @@ void Cmd_physic_setmaxcontacts(CVarsContainer& words) {
 	gm->Printf("Push force distance = %f", stepper->m_fPushForceDistance);
 }
 
-void Cmd_physic_reload_surfaceman(CVarsContainer& words) {
-	if (CPhysicThread* stepper = GetStepper()) {
-		stepper->ReloadSurfaces();
-	}
-}
+PLAIN_COMMAND(physic_reload_surfaceman, GetStepper(), ReloadSurfaces())
 
 // --- Reports
 
-void Cmd_physic_memory(CVarsContainer& words) {
-	if (CPhysicThread* stepper = GetStepper()) {
-		stepper->PrintMemory();
-	}
-}
+PLAIN_COMMAND(physic_memory, GetStepper(), PrintMemory())
 
 void Cmd_physic_dumpspace(CVarsContainer& words) {
 	CPhysicThread* stepper = GetStepper();

@@ -1,5 +1,4 @@
 // The player and his camera.
-#include <iterator>
 #include <string_view>
 
 #include "engine/game_import.h"
@@ -84,14 +83,6 @@ static void AnswerAboutPlace(const CEntity& player, const CVarsContainer& words)
 }
 
 void Cmd_playerpos(CVarsContainer& words) {
-	static constexpr const char* USAGE[] = {
-		"Using:",
-		"  playerpos -itemadd <mif_name>",
-		"  playerpos -monsteradd <mif_name> [ai_script_name] [name]",
-		"  playerpos -markadd <name>",
-		"  playerpos -disttoentbyname <name>",
-		"  playerpos -disttoent <entity id>",
-	};
 	CEntity* player = FindBody();
 	if (!player) {
 		return;
@@ -102,8 +93,9 @@ void Cmd_playerpos(CVarsContainer& words) {
 	}
 	const QVec3& at = player->origin;
 	gm->Printf("Room: %d (%s) Origin: %f %f %f", player->room, player->GetRoomName(), f64(at.x), f64(at.y), f64(at.z));
-	for (size_t line = 0; words.count == 2 && line < std::size(USAGE); line++) {
-		gm->Printf("%s", USAGE[line]);
+	if (words.count == 2) {
+		PrintLines({"Using:", "  playerpos -itemadd <mif_name>", "  playerpos -monsteradd <mif_name> [ai_script_name] [name]",
+		            "  playerpos -markadd <name>", "  playerpos -disttoentbyname <name>", "  playerpos -disttoent <entity id>"});
 	}
 }
 

@@ -74,7 +74,7 @@ void Cmd_test_emotion(CVarsContainer& words) {
 }
 
 static void PrintEmotionUsage() {
-	static constexpr const char* LINES[] = {
+	PrintLines({
 		"Usage : ",
 		"controling emotions",
 		"emotion_ctrl e a name duration - activate emotion with name",
@@ -91,10 +91,7 @@ static void PrintEmotionUsage() {
 		"emotion_ctrl r - reload script file",
 		"send emotion event",
 		"emotion_ctrl h name - send emotion to player",
-	};
-	for (const char* line : LINES) {
-		gm->Printf("%s", line);
-	}
+	});
 }
 
 static void RestartEmotions(CEmotionSystem& system) {

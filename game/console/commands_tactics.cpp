@@ -154,17 +154,9 @@ void Cmd_setreloadnode(CVarsContainer& words) {
 	});
 }
 
-void Cmd_setupcamper(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.SetupCamper(here.origin); });
-}
-
-void Cmd_settacticradius(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.SetTacticRadius(here.origin); });
-}
-
-void Cmd_packtactics(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.PackTactics(); });
-}
+PLAIN_COMMAND(setupcamper, GetNodeEditorHere(), SetupCamper(GetDebugEntity()->origin))
+PLAIN_COMMAND(settacticradius, GetNodeEditorHere(), SetTacticRadius(GetDebugEntity()->origin))
+PLAIN_COMMAND(packtactics, GetOpenNodeEditor(), PackTactics())
 
 void Cmd_setsafeanglelimit(CVarsContainer& words) {
 	if (HasWords(words, 2, "Usage: setsafeanglelimit <angle for common safer> <angle for anim safer>")) {

@@ -106,11 +106,7 @@ void Cmd_selwpn(CVarsContainer& words) {
 
 // --- Giving and taking
 
-void Cmd_drop(CVarsContainer& words) {
-	if (CMonster* player = GetLivingPlayer()) {
-		player->DropWeapon();
-	}
-}
+PLAIN_COMMAND(drop, GetLivingPlayer(), DropWeapon())
 
 static void AddAllWeapons(CMonster& player) {
 	for (i32 weapon = 0; weapon < EWI_TOTAL; weapon++) {

@@ -13,13 +13,12 @@ void Cmd_analizeworld(CVarsContainer& words) {
 	// In the order of AnalysisMode.
 	static constexpr const char* MODES[] = {"relax", "spawn", "align", "digup", "link", "recalclinks", "spawnflynodes"};
 	EditNodesHere([&](CNodeEditor& editor, CEntity&) {
-		const char* wanted = words.count > 1 ? words.GetString(1) : "align";
-		const auto* found = std::ranges::find_if(MODES, [&](const char* name) { return !std::strcmp(name, wanted); });
-		if (found == std::end(MODES)) {
+		const i32 mode = FindWord(MODES, words.count > 1 ? words.GetString(1) : "align");
+		if (mode == -1) {
 			PrintLines(
 				{"", "", "Allowed switches:", "  relax", "  spawn", "  align", "  digup", "  link", "  recalclinks", "  spawnflynodes"});
 		} else {
-			editor.StartAnalysis(AnalysisMode(found - MODES));
+			editor.StartAnalysis(AnalysisMode(mode));
 		}
 	});
 }
@@ -43,25 +42,11 @@ void Cmd_initpaths(CVarsContainer& words) {
 	});
 }
 
-void Cmd_lowernodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.LowerNodes(); });
-}
-
-void Cmd_deletebadnodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.DeleteBadNodes(); });
-}
-
-void Cmd_setroomradius(CVarsContainer& words) {
-	EditNodesHere([](CNodeEditor& editor, const CEntity& here) { editor.SetRoomRadius(here.origin); });
-}
-
-void Cmd_calcroomradius(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.CalcRoomRadius(); });
-}
-
-void Cmd_addcorrectingnodes(CVarsContainer& words) {
-	EditNodes([](CNodeEditor& editor) { editor.AddCorrectingNodes(); });
-}
+PLAIN_COMMAND(lowernodes, GetOpenNodeEditor(), LowerNodes())
+PLAIN_COMMAND(deletebadnodes, GetOpenNodeEditor(), DeleteBadNodes())
+PLAIN_COMMAND(setroomradius, GetNodeEditorHere(), SetRoomRadius(GetDebugEntity()->origin))
+PLAIN_COMMAND(calcroomradius, GetOpenNodeEditor(), CalcRoomRadius())
+PLAIN_COMMAND(addcorrectingnodes, GetOpenNodeEditor(), AddCorrectingNodes())
 
 // --- Doors
 

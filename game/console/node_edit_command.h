@@ -14,11 +14,15 @@ void EditNodes(Action action) {
 	}
 }
 
-// The same for commands that also need the entity where the designer stands.
+// For commands that also need the entity where the designer stands. Null, after a message, without either.
+inline CNodeEditor* GetNodeEditorHere() {
+	CNodeEditor* editor = GetOpenNodeEditor();
+	return editor && FindDebugEntity() ? editor : nullptr;
+}
+
 template <class Action>
 void EditNodesHere(Action action) {
-	CNodeEditor* editor = GetOpenNodeEditor();
-	if (CEntity* here = editor ? FindDebugEntity() : nullptr) {
-		action(*editor, *here);
+	if (CNodeEditor* editor = GetNodeEditorHere()) {
+		action(*editor, *GetDebugEntity());
 	}
 }

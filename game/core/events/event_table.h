@@ -6,7 +6,7 @@
 #include "game/core/events/event.h"
 
 // Each receiving class has one, a constant that names the handler of each event id. The class then answers its events with
-// one line:
+// one line, which names the base class that answers the others:
 //
 // bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
 template <class Target>
