@@ -18,10 +18,6 @@ void CCrc32::InitTable() {
 	table = crcTable.data();
 }
 
-void CCrc32::FreeTable() {
-	table = nullptr;
-}
-
 bool CCrc32::Update(const void* data, i32 length, u32& crcRegister) const {
 	if (!table) {
 		return false;

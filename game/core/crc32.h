@@ -7,7 +7,7 @@
 class CCrc32 {
 public:
 	void InitTable();
-	void FreeTable();
+	void FreeTable() { table = nullptr; }
 	// False without a table.
 	bool Update(const void* data, i32 length, u32& crcRegister) const;
 

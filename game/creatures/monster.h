@@ -95,7 +95,7 @@ public:
 	void GetForward(QVec3& out) override { out = m_vForward; }
 	void GetAttackStartPosition(QVec3& out) override;
 	f32 GetStillTime() override { return m_fStillTime; }
-	i32 GetAmmo(i32 type) override;
+	i32 GetAmmo(i32 type) override { return type >= 0 && type < AMMO_TOTAL ? m_nAmmo[type] : 0; }
 	void AddAmmo(i32 type, i32 count) override;
 	void Revive() override;
 	void OnDeath(CEntity* killer, i32 mod) override;
@@ -114,8 +114,8 @@ public:
 	virtual void RemoveWeapon(i32 weapon);
 	// Tells clients about the current weapon.
 	virtual void SyncWeaponState();
-	virtual void SelectNextWeapon();
-	virtual void SelectPrevWeapon();
+	virtual void SelectNextWeapon() { SelectWeapon(ChooseNextSlot(m_nWantedWeaponSlot, 1)); }
+	virtual void SelectPrevWeapon() { SelectWeapon(ChooseNextSlot(m_nWantedWeaponSlot, -1)); }
 	virtual void SelectWeapon(i32 slot);
 	virtual void ResetAttackAfterMoveTime() {} // called after each change of the current weapon
 	bool CanAddWeapon(i32 weapon);
@@ -128,8 +128,8 @@ public:
 	void SelectPreferredWeapon();
 	CWeapon* FindWeaponByType(i32 type);
 	i32 GetCurrentWeaponSlot() const;
-	i32 GetWeaponInSlot(i32 slot) const; // EWI_TOTAL for an empty one
-	i32 GetSlotWeaponId() const;         // in the wanted slot
+	i32 GetWeaponInSlot(i32 slot) const;                                         // EWI_TOTAL for an empty one
+	i32 GetSlotWeaponId() const { return GetWeaponInSlot(m_nWantedWeaponSlot); } // in the wanted slot
 	// Reads the parameters of a carried weapon again; false when that fails.
 	bool ReloadWeaponParameters(i32 weapon);
 	i32 GetCurrentWeaponType();
@@ -330,8 +330,8 @@ protected:
 	void EH_DuckedViewOffset(CEvent* event);
 	void EH_WeaponOffset(CEvent* event);
 	void EH_DuckedWeaponOffset(CEvent* event);
-	void EH_NextWeapon(CEvent* event);
-	void EH_PrevWeapon(CEvent* event);
+	void EH_NextWeapon(CEvent* event) { SelectNextWeapon(); }
+	void EH_PrevWeapon(CEvent* event) { SelectPrevWeapon(); }
 	void EH_Weapon(CEvent* event);
 	void EH_AddSound(CEvent* event);
 	void EH_AddSoundProfile(CEvent* event);
@@ -349,7 +349,7 @@ protected:
 	void EH_SetTimer(CEvent* event);
 	void EH_StopTimer(CEvent* event);
 	void EH_PhysicShadowTemplate(CEvent* event);
-	void EH_EnablePhysic(CEvent* event);
+	void EH_EnablePhysic(CEvent* event) { SetMonsterFlag(MNF_WAKE_REQUEST, true); }
 	void EH_Healths(CEvent* event);
 	void EH_SetMoveMode(CEvent* event);
 	void EH_RemoveWeapon(CEvent* event);
@@ -488,8 +488,8 @@ protected:
 	// --- Events: attack types (monster_attack.cpp) and steps ---
 	void EH_FootStep(CEvent* event);
 	void EH_WeaponTiming(CEvent* event);
-	void EH_DisableAttackType(CEvent* event);
-	void EH_EnableAttackType(CEvent* event);
+	void EH_DisableAttackType(CEvent* event) { EnableAttackType(*event, false); }
+	void EH_EnableAttackType(CEvent* event) { EnableAttackType(*event, true); }
 	void EH_DisableAttacking(CEvent* event);
 	void EH_EnableAttacking(CEvent* event);
 	void EH_SetForcedAttack(CEvent* event);

@@ -259,14 +259,6 @@ void CMonster::EnableAttackType(const CEvent& event, bool on) {
 	}
 }
 
-void CMonster::EH_DisableAttackType(CEvent* event) {
-	EnableAttackType(*event, false);
-}
-
-void CMonster::EH_EnableAttackType(CEvent* event) {
-	EnableAttackType(*event, true);
-}
-
 void CMonster::EH_WeaponTiming(CEvent* event) {
 	static constexpr f32 LONGEST = 60;
 	if (!HasLeastArguments(*event, 3, 1, "Monster", "WeaponTiming")) {

@@ -106,10 +106,6 @@ void CMonster::EH_ForceMove(CEvent* event) {
 	AddVelocity(event->args.GetInt(1) == 0 ? velocity : velocity - m_vVelocity);
 }
 
-void CMonster::EH_EnablePhysic(CEvent* event) {
-	SetMonsterFlag(MNF_WAKE_REQUEST, true);
-}
-
 void CMonster::EH_SetMoveMode(CEvent* event) {
 	const CVarsContainer& args = event->args;
 	if (!m_pShadow || (m_dwState & ESB_DYING)) { // a dead player who moves can't return to life
@@ -197,14 +193,6 @@ void CMonster::EH_PushSplinters(CEvent* event) {
 }
 
 // --- Weapons
-
-void CMonster::EH_NextWeapon(CEvent* event) {
-	SelectNextWeapon();
-}
-
-void CMonster::EH_PrevWeapon(CEvent* event) {
-	SelectPrevWeapon();
-}
 
 // Removes all weapons, or the one with that name.
 void CMonster::EH_RemoveWeapon(CEvent* event) {

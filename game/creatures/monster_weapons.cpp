@@ -43,10 +43,6 @@ i32 CMonster::GetCurrentWeaponSlot() const {
 	return GetSlot(m_nCurrentWeapon);
 }
 
-i32 CMonster::GetSlotWeaponId() const {
-	return GetWeaponInSlot(m_nWantedWeaponSlot);
-}
-
 // --- Taking and giving away
 
 bool CMonster::CanReplaceSlotWeapon(i32 weapon) {
@@ -257,14 +253,6 @@ i32 CMonster::ChooseNextSlot(i32 slot, i32 direction) {
 	return EWS_NONE;
 }
 
-void CMonster::SelectNextWeapon() {
-	SelectWeapon(ChooseNextSlot(m_nWantedWeaponSlot, 1));
-}
-
-void CMonster::SelectPrevWeapon() {
-	SelectWeapon(ChooseNextSlot(m_nWantedWeaponSlot, -1));
-}
-
 void CMonster::TakeWantedWeapon() {
 	m_nCurrentWeapon = GetSlotWeaponId();
 	ResetAttackAfterMoveTime();
@@ -344,10 +332,6 @@ bool CMonster::ReloadWeaponParameters(i32 weapon) {
 }
 
 // --- Ammunition
-
-i32 CMonster::GetAmmo(i32 type) {
-	return type >= 0 && type < AMMO_TOTAL ? m_nAmmo[type] : 0;
-}
 
 void CMonster::AddAmmo(i32 type, i32 count) {
 	if (type >= 0 && type < AMMO_TOTAL) {

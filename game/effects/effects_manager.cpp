@@ -172,22 +172,6 @@ i32 CEffectsManager::RegisterEffect(CStdEffect* effect, const char* name, i32 id
 
 // --- Questions
 
-CStdEffect* CEffectsManager::GetEffect(i32 id) const {
-	return id >= 0 && id <= MOST_EFFECTS ? m_pEffects[id] : nullptr;
-}
-
-i32 CEffectsManager::GetEffectId(const char* name) const {
-	return i32(m_Names.Find(name, -1));
-}
-
-const char* CEffectsManager::GetEffectName(i32 id) const {
-	return m_Names.FindKeyByValue(id, nullptr);
-}
-
-bool CEffectsManager::IsEffectRegistered(const char* name) const {
-	return GetEffect(GetEffectId(name)) != nullptr;
-}
-
 const char* CEffectsManager::GetEffectByIndex(i32 index, i32* id, const char* fallback) const {
 	intptr_t value = -1;
 	const char* name = fallback;

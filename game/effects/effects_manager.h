@@ -28,11 +28,11 @@ public:
 	void PrecacheEffects(const char* mapName, const TClientRecord* client);
 
 	// Null when no effect has that id.
-	CStdEffect* GetEffect(i32 id) const;
+	CStdEffect* GetEffect(i32 id) const { return id >= 0 && id <= MOST_EFFECTS ? m_pEffects[id] : nullptr; }
 	// -1 for an unknown name.
-	i32 GetEffectId(const char* name) const;
-	const char* GetEffectName(i32 id) const;
-	bool IsEffectRegistered(const char* name) const;
+	i32 GetEffectId(const char* name) const { return i32(m_Names.Find(name, -1)); }
+	const char* GetEffectName(i32 id) const { return m_Names.FindKeyByValue(id, nullptr); }
+	bool IsEffectRegistered(const char* name) const { return GetEffect(GetEffectId(name)) != nullptr; }
 	i32 GetEffectCount() const { return m_Names.Count(); } // of names
 	// The names, in an order of their own. Returns the fallback for a number out of range. The id may be null.
 	const char* GetEffectByIndex(i32 index, i32* id, const char* fallback) const;

@@ -34,10 +34,6 @@ std::vector<TStructField> CStdEffect::GetSoundFields(Naming naming) {
 	return fields;
 }
 
-std::vector<TStructField> CStdEffect::GetTemplate() {
-	return GetSoundFields(Naming::Required);
-}
-
 void CStdEffect::Validate(const CStdEffect* parent) {
 	m_nId = g_pEffMgr->GetEffectId(m_Name.text);
 }

@@ -35,7 +35,7 @@ enum EffectClassId : i32 {
 // then casts it any number of times.
 class CStdEffect : public CStructParser {
 public:
-	std::vector<TStructField> GetTemplate() override;
+	std::vector<TStructField> GetTemplate() override { return GetSoundFields(Naming::Required); }
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
 	const char* GetName() const { return m_Name.text; }

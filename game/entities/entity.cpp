@@ -259,7 +259,3 @@ void CEntity::DeActivateGameItem(const char* item) {
 	gm->Printf("Error !, an attempt to deactivate item, from entity, that has no CPlayerState.");
 	gm->Printf("CEntity::DeActivateItem( %s )", item);
 }
-
-bool CEntity::IsGameItemActive(const char* item) {
-	return CEntity::HasGameItem(item);
-}

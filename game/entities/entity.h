@@ -149,7 +149,7 @@ public:
 	virtual bool IsAlwaysBlinking() { return m_dwState & ESB_ALWAYS_BLINKING; }
 	virtual bool UsesMetalMark() { return true; }
 	virtual bool IsRecentlyThrown() { return false; }
-	virtual BBox& GetViewBox(BBox& out);
+	virtual BBox& GetViewBox(BBox& out) { return out = *GetWorldBoxCached(); }
 	virtual BBox* GetWorldBox();
 	virtual BBox* GetLocalBox() { return &localBox; }
 	virtual void GetWeaponHudInfo(TWeaponStatusRecord* out);
@@ -188,7 +188,7 @@ public:
 	virtual i32 AddLinkedToFramePass();
 	virtual void TraceAgainst(TraceRequest& request);
 	// Encloses everything that TraceAgainst can hit, as the entity stands now. Override both together.
-	virtual BBox GetTraceBounds();
+	virtual BBox GetTraceBounds() { return m_pModel && !(dwFlags & EF_NO_MODEL_BOX) ? GetModelReach() : m_WorldBox; }
 
 	// --- Ammunition, life, touching ---
 	virtual i32 GetAmmo(i32 type) { return -1; }
@@ -224,7 +224,7 @@ public:
 	virtual bool HasGameItem(const char* item);
 	virtual void ActivateGameItem(const char* item);
 	virtual void DeActivateGameItem(const char* item);
-	virtual bool IsGameItemActive(const char* item);
+	virtual bool IsGameItemActive(const char* item) { return CEntity::HasGameItem(item); }
 	virtual const char* GetStateMachineName();
 	virtual i32 SetStateMachine(const char* scriptName);
 
@@ -295,7 +295,7 @@ public:
 	bool HasLevelModel() const;
 	// What is a body or a volume of the level's own file stays where that is. Moved by a script, it would only change its room, and
 	// vanish for who is near.
-	bool IsFixedInLevel() const;
+	bool IsFixedInLevel() const { return HasLevelModel() && m_dwType != ET_SOUND; }
 	// Models from files are shared, so call this before you pose the model or change its animation.
 	void ClaimModel();
 	// Detaches the entity from its model. Call this before it gets another one.
@@ -307,8 +307,8 @@ public:
 	void ReadModelParts();
 	i32 GetModelCount();
 	const char* GetModelNameOf(i32 animation);
-	i32 GetModelIndex();
-	const char* GetModelName();
+	i32 GetModelIndex() { return i32(channels[0].animation); }
+	const char* GetModelName() { return GetModelNameOf(GetModelIndex()); }
 
 	// --- Geometry and sight ---
 	void SetLocalBox(const BBox& box);
@@ -323,7 +323,7 @@ public:
 	// For triggers and the like: on a server, players reach farther than their bodies.
 	bool Touches(const BBox& area);
 	// Whether it is alive and in that area. Who is hidden for a scene is still there.
-	bool IsPresentIn(const BBox& area);
+	bool IsPresentIn(const BBox& area) { return !(m_dwState & (ESB_DYING | ESB_DELETED)) && Touches(area); }
 	// Encloses the model's box at every possible angle. Needs a model object.
 	BBox GetModelReach();
 	// Updates m_vModelOrigin and m_mModelAxes from the model's place. Needs a model object.
@@ -445,7 +445,7 @@ protected:
 	void EH_SetPhysicSurface(CEvent* event);
 	void EH_TemplateScript(CEvent* event);
 	void EH_Delete(CEvent* event);
-	void EH_ShootableEntity(CEvent* event);
+	void EH_ShootableEntity(CEvent* event) { m_dwState |= ESB_SHOOTABLE; }
 	void EH_TeleportPlayerToThis(CEvent* event);
 	void EH_Bleed(CEvent* event);
 	void EH_Explosion(CEvent* event);
@@ -466,7 +466,7 @@ protected:
 	void EH_HitEffect(CEvent* event);
 	void EH_Teleport(CEvent* event);
 	void EH_LuaEventUse(CEvent* event);
-	void EH_SpawnBloodPool(CEvent* event);
+	void EH_SpawnBloodPool(CEvent* event) { SpawnBloodPool(origin, false); }
 	void EH_RemoveMarks(CEvent* event);
 	void EH_StopSpawnParticles(CEvent* event);
 	void EH_AlwaysBlink(CEvent* event);

@@ -138,10 +138,6 @@ void CEntity::SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind,
 	}
 }
 
-void CEntity::EH_SpawnBloodPool(CEvent* event) {
-	SpawnBloodPool(origin, false);
-}
-
 void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
 	m_fLastBleedTime = GetGameMoment();
 	ClientFXRecord pool = MakeRecord(dwNumber, EFX_BLOODPOOL, FXF_ORIGIN | FXF_INFO);

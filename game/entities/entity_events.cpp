@@ -263,10 +263,6 @@ void CEntity::EH_SetPhysicSurface(CEvent* event) {
 	SetMaterial(event->args.GetString(1));
 }
 
-void CEntity::EH_ShootableEntity(CEvent* event) {
-	m_dwState |= ESB_SHOOTABLE;
-}
-
 // --- Place
 
 void CEntity::SetPosition(const QVec3& position, const QEuler& euler, i32 roomNumber) {

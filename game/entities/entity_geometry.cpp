@@ -20,10 +20,6 @@ bool CEntity::HasLevelModel() const {
 	return nModel != -1 && (nModel & LEVEL_MODEL_BIT);
 }
 
-bool CEntity::IsFixedInLevel() const {
-	return HasLevelModel() && m_dwType != ET_SOUND;
-}
-
 BBox* CEntity::GetWorldBox() {
 	if (m_pModel && HasLevelModel()) {
 		BBox box = m_WorldBox;
@@ -78,10 +74,6 @@ void CEntity::SetLocalBox(const BBox& box) {
 	TestRoomBox(origin);
 }
 
-BBox& CEntity::GetViewBox(BBox& out) {
-	return out = *GetWorldBoxCached();
-}
-
 BBox AddPlayerReach(const BBox& box) {
 	const f32 reach = g_gamemode ? game_cfg_mp_player_extension_box.Float() : 0;
 	const QVec3 margin = {reach, 0, reach};
@@ -91,10 +83,6 @@ BBox AddPlayerReach(const BBox& box) {
 bool CEntity::Touches(const BBox& area) {
 	const BBox& box = *GetWorldBoxCached();
 	return BBoxOverlaps(m_dwType == ET_PLAYER ? AddPlayerReach(box) : box, area);
-}
-
-bool CEntity::IsPresentIn(const BBox& area) {
-	return !(m_dwState & (ESB_DYING | ESB_DELETED)) && Touches(area);
 }
 
 void CEntity::GetCenter(QVec3& out) {

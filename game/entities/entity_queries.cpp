@@ -115,14 +115,6 @@ const char* CEntity::GetModelNameOf(i32 animation) {
 	return m_pModel ? m_pModel->GetAnimationName(animation) : nullptr;
 }
 
-i32 CEntity::GetModelIndex() {
-	return i32(channels[0].animation);
-}
-
-const char* CEntity::GetModelName() {
-	return GetModelNameOf(GetModelIndex());
-}
-
 // --- The state machine
 
 // The thread of a machine that has ended may be in use by another machine.

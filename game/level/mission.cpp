@@ -103,10 +103,6 @@ void CEntityManager::SetMissionTimer(f32 seconds, i32 flags) {
 	UpdateMissionTimer(0);
 }
 
-void CEntityManager::MissionTimerControl(f32 seconds, i32 flags) {
-	SetMissionTimer(seconds, flags);
-}
-
 static void SendMissionTimer(f32 seconds, i32 flags) {
 	ClientFXRecord fx;
 	fx.type = EFX_MISSION_TIMER_CONTROL;

@@ -197,10 +197,6 @@ bool CWeaponStd::IsFireModeUsable(i32 mode) {
 	return m_nClip + GetOwnerAmmo(info.m_nAmmoType) - info.m_nAmmoPerShot >= 0;
 }
 
-bool CWeaponStd::IsFiring() {
-	return m_dwState & (EWST_FIRING | EWST_FIRING_ALT | EWST_RECHARGING | EWST_CHARGING);
-}
-
 i32 CWeaponStd::GetHitEffect() {
 	return EFX_BULLET_HIT;
 }

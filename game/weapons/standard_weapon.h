@@ -53,7 +53,7 @@ public:
 	bool IsFireModeUsable(i32 mode) override;
 	bool CanStartAttack(i32 mode) override;
 	bool IsIdle() override { return m_dwState == EWST_READY || m_dwState == EWST_OUTOFAMMO; }
-	bool IsFiring() override;
+	bool IsFiring() override { return m_dwState & (EWST_FIRING | EWST_FIRING_ALT | EWST_RECHARGING | EWST_CHARGING); }
 	bool IsOutOfAmmo() override { return GetAmmoCount(-1) == 0; }
 
 	// --- Use ---

@@ -80,10 +80,6 @@ void CWeapon::OnParametersLoaded() {
 	}
 }
 
-const char* CWeapon::GetWeaponName() {
-	return GetWeaponNameById(GetWeaponId());
-}
-
 TMoment CWeapon::GetNextActionTime() {
 	return GetGameTime() + 100;
 }

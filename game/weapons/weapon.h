@@ -86,7 +86,7 @@ public:
 	virtual void PlayAnimation(const char* name);                         // null means the animation of the present state
 	virtual void SetFireMode(i32 mode, bool requested) {}
 	virtual void OnParametersLoaded();
-	virtual const char* GetWeaponName();
+	virtual const char* GetWeaponName() { return GetWeaponNameById(GetWeaponId()); }
 	virtual void ReloadParameters(CScript& script);
 	virtual void Reset() {}
 	virtual void ResetRuntimeState();

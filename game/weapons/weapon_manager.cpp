@@ -171,14 +171,6 @@ i32 CWeaponManager::GetWeaponTypeByName(const char* name) {
 	return i32(std::find(std::begin(WEAPON_TYPE_NAMES), std::end(WEAPON_TYPE_NAMES), std::string_view(name)) - WEAPON_TYPE_NAMES);
 }
 
-const char* CWeaponManager::GetWeaponName(i32 weapon) {
-	return GetWeaponNameById(weapon);
-}
-
-i32 CWeaponManager::GetWeaponIdByName(const char* name) {
-	return FindWeaponId(name);
-}
-
 // Empty hands have the tag without a weapon's name.
 const char* CWeaponManager::GetWeaponTagName(i32 weapon) {
 #define TAG_NAME(id, name) "tag_weapon1$" name,
@@ -282,10 +274,6 @@ void ShowWeaponFire(CEntity& owner, i32 weapon) {
 }
 
 // --- Models
-
-i32 CWeaponManager::GetModelIndex(i32 weapon) {
-	return weapon >= 0 && weapon < EWI_TOTAL ? m_nModels[weapon] : -1;
-}
 
 i32 CWeaponManager::GetFullModelIndex(i32 weapon) {
 	return weapon >= 0 && weapon < EWI_TOTAL ? m_nFullModels[weapon] : -1;

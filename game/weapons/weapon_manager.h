@@ -36,9 +36,9 @@ public:
 	i32 GetWeaponTypeByName(const char* name) override;
 	i32 GetWeaponType(i32 weapon) override;
 	const char* GetFireTagName(i32 weapon) override;
-	const char* GetWeaponName(i32 weapon) override;
-	i32 GetWeaponIdByName(const char* name) override;
-	i32 GetModelIndex(i32 weapon) override;
+	const char* GetWeaponName(i32 weapon) override { return GetWeaponNameById(weapon); }
+	i32 GetWeaponIdByName(const char* name) override { return FindWeaponId(name); }
+	i32 GetModelIndex(i32 weapon) override { return weapon >= 0 && weapon < EWI_TOTAL ? m_nModels[weapon] : -1; }
 	i32 GetFullModelIndex(i32 weapon) override;
 	void PrecacheWeaponModels(i32 weapon) override;
 	const char* GetAmmoName(i32 ammo) override;

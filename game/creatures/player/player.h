@@ -94,8 +94,8 @@ public:
 	void InitModelTags() override;
 	void SyncWeaponState() override;
 	// These three only move the cursor. The next update changes the weapon.
-	void SelectNextWeapon() override;
-	void SelectPrevWeapon() override;
+	void SelectNextWeapon() override { m_nPlayerSlot = ChooseNextSlot(m_nPlayerSlot, 1); }
+	void SelectPrevWeapon() override { m_nPlayerSlot = ChooseNextSlot(m_nPlayerSlot, -1); }
 	void SelectWeapon(i32 slot) override;
 
 	// Shows the blood of a shot to the head, but not too often.
@@ -108,7 +108,7 @@ public:
 	// Makes the weapon object with that id if the player has none. He doesn't carry the weapon yet.
 	void EnsureWeapon(i32 weapon);
 	// The weapon for the quick grenade key, if the player has it.
-	CWeapon* GetQuickGrenadeWeapon();
+	CWeapon* GetQuickGrenadeWeapon() { return m_nQuickGrenadeId != EWI_TOTAL ? GetWeapon(m_nQuickGrenadeId) : nullptr; }
 	void ReloadWeapons(); // from their files
 	void DumpWeapons();
 
@@ -341,7 +341,7 @@ private:
 	void EH_UserInput(CEvent* event);
 	void EH_Die(CEvent* event);
 	void EH_MountTechnics(CEvent* event) {}
-	void EH_DismountTechnics(CEvent* event);
+	void EH_DismountTechnics(CEvent* event) { Dismount(); }
 	void EH_InflictDamage(CEvent* event);
 	void EH_Incarnate(CEvent* event);
 	void EH_Untie(CEvent* event);
@@ -361,7 +361,7 @@ private:
 	void EH_StartShield(CEvent* event);
 	void EH_LoadPhysicFile(CEvent* event);
 	void EH_AnimGroup(CEvent* event);
-	void EH_StopAction(CEvent* event);
+	void EH_StopAction(CEvent* event) { SetPlayerFlag(PLF_LANDS, false); }
 	void EH_ChangeWeaponType(CEvent* event);
 	void EH_SetSpectatorMode(CEvent* event);
 	void EH_UpdateEmotionStatus(CEvent* event);

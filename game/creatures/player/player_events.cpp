@@ -92,10 +92,6 @@ void CPlayer::EH_SetUpperAnim(CEvent* event) {
 	SetAnim(event->args.GetString(0), 1);
 }
 
-void CPlayer::EH_StopAction(CEvent* event) {
-	SetPlayerFlag(PLF_LANDS, false);
-}
-
 // A view that is forced on the client takes effect first, because a kick would undo it.
 void CPlayer::EH_KickAngle(CEvent* event) {
 	if (m_nViewOffsetMode == VOM_FORCED) {
@@ -263,10 +259,6 @@ void CPlayer::EH_SetScanItemRay(CEvent* event) {
 }
 
 // --- Vehicles
-
-void CPlayer::EH_DismountTechnics(CEvent* event) {
-	Dismount();
-}
 
 void CPlayer::EH_BlockMount(CEvent* event) {
 	SetPlayerFlag(PLF_MOUNT_BLOCKED, event->args.count == 0 || event->args.GetInt(0) != 0);

@@ -137,10 +137,6 @@ void CPlayer::TestLevelBounds() {
 
 // --- Weapons
 
-CWeapon* CPlayer::GetQuickGrenadeWeapon() {
-	return m_nQuickGrenadeId != EWI_TOTAL ? GetWeapon(m_nQuickGrenadeId) : nullptr;
-}
-
 // When he has thrown his last grenade of a kind, the next kind is selected.
 void CPlayer::UpdateQuickGrenade() {
 	static constexpr i32 QUICK_GRENADE = 4;

@@ -41,14 +41,6 @@ void CPlayer::ReadQuickWeapons() {
 
 // --- Choosing
 
-void CPlayer::SelectNextWeapon() {
-	m_nPlayerSlot = ChooseNextSlot(m_nPlayerSlot, 1);
-}
-
-void CPlayer::SelectPrevWeapon() {
-	m_nPlayerSlot = ChooseNextSlot(m_nPlayerSlot, -1);
-}
-
 void CPlayer::SelectWeapon(i32 slot) {
 	const i32 weapon = GetWeaponInSlot(slot);
 	// The grenade in his hand is no longer the one that he would throw.

@@ -39,10 +39,6 @@ void CStatisManager::Reset() {
 
 // --- Who holds the field
 
-CEntity* CStatisManager::GetOwner() const {
-	return m_Owner.Get();
-}
-
 // The interface is a part of the owner.
 CStatisOwner* CStatisManager::GetEnergySource() const {
 	return m_EnergyOwner.Get() ? m_Parameters.m_pOwner : nullptr;

@@ -46,7 +46,7 @@ public:
 	void QueueStart(CEntity* owner, const CStatisParameters& parameters);
 	bool StopFor(CEntity* owner);
 	void Update();
-	CEntity* GetOwner() const;
+	CEntity* GetOwner() const { return m_Owner.Get(); }
 	void GetCenter(QVec3& out) const; // the zero vector without a field
 	// Whether the point is between the two radii. The frame pass asks this for every entity.
 	bool IsInShell(const QVec3& point) const { return m_nState != STS_OFF && IsWithin(point, m_Parameters.m_fMinRadius); }

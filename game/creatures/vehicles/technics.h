@@ -99,7 +99,7 @@ public:
 	f32 GetPitchFactor(const QVec3& point) override;      // 1 for a level shot, and almost 0 for a steep one
 	void AIC_RequestAttack(i32 mode) override;
 	void AIC_RequestAttackIfReady(i32 mode) override;
-	void AIC_RequestReload() override;
+	void AIC_RequestReload() override { m_AICmd.buttons |= UB_RELOAD; }
 	void AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) override;
 	void AIC_SelectWeaponById(i32 weapon) override;
 

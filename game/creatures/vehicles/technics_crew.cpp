@@ -70,10 +70,6 @@ void CTechnics::AIC_RequestAttackIfReady(i32 mode) {
 	}
 }
 
-void CTechnics::AIC_RequestReload() {
-	m_AICmd.buttons |= UB_RELOAD;
-}
-
 void CTechnics::AIC_AimAtPoint(const QVec3& point, i32 turnMode, bool flag) {
 	static constexpr u32 SHORTEST = 6000;
 	static constexpr i32 RANGE = 7000;

@@ -38,8 +38,8 @@ public:
 	i32 GetRoomCount() override;
 	const char* GetRoomName(i32 room) override;
 	bool GetRoomBox(i32 room, BBox* out) override;
-	bool IsValidRoom(i32 room) override;
-	bool RoomExists(const char* name) override;
+	bool IsValidRoom(i32 room) override { return room >= 0 && room < GetRoomCount(); }
+	bool RoomExists(const char* name) override { return FindRoom(name) != -1; }
 	i32 FindRoom(const char* name) override;
 	void SetEntityPosition(E entity, const QVec3* origin, const QEuler* angles, i32 room) override;
 	void Empty35(intptr_t, intptr_t, intptr_t) override {}

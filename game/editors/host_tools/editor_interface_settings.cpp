@@ -114,10 +114,6 @@ i32 CEntityEditorInterface::GetRoomCount() {
 	return g_pEM ? g_pEM->m_nRooms : 0;
 }
 
-bool CEntityEditorInterface::IsValidRoom(i32 room) {
-	return room >= 0 && room < GetRoomCount();
-}
-
 const char* CEntityEditorInterface::GetRoomName(i32 room) {
 	return IsValidRoom(room) ? g_pEM->m_Rooms[room].GetName() : "";
 }
@@ -134,10 +130,6 @@ bool CEntityEditorInterface::GetRoomBox(i32 room, BBox* out) {
 
 i32 CEntityEditorInterface::FindRoom(const char* name) {
 	return g_pEM ? g_pEM->FindRoomByName(name) : -1;
-}
-
-bool CEntityEditorInterface::RoomExists(const char* name) {
-	return FindRoom(name) != -1;
 }
 
 i32 CEntityEditorInterface::GetEntityRoomFlags(CEntity* entity, i32* rooms, bool locatedIn) {

@@ -109,10 +109,6 @@ void CNodeEditor::Clear() {
 	currentGroup = fakeGroup = -1;
 }
 
-i32 CNodeEditor::AllocNode() {
-	return nodes.Take();
-}
-
 void CNodeEditor::FreeNode(i32 id) {
 	nodes[id].DeleteAllLinks();
 	nodes.Release(id);

@@ -141,7 +141,7 @@ public:
 	// Null when no node has that id.
 	TEditNode* GetNode(i32 id) { return nodes.IsUsed(id) ? &nodes[id] : nullptr; }
 	// An id, or -1 when the list is full.
-	i32 AllocNode();
+	i32 AllocNode() { return nodes.Take(); }
 	// Deletes only the node and its own links. Use DeleteNode for a node that others may refer to.
 	void FreeNode(i32 id);
 	// Deletes the node and all references to it; false when it doesn't exist.
@@ -180,7 +180,7 @@ public:
 	void DeleteGroup(i32 group);
 	void SetGroupNodes();
 	void UngroupNodes();
-	void SelectGroupNodes();
+	void SelectGroupNodes() { currentGroup = fakeGroup == currentGroup ? -1 : fakeGroup; }
 	void AddNodesToGroup();
 	void SelectNodesInGroup();
 	// Adds a square grid of nodes around the viewer.

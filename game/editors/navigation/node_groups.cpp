@@ -84,10 +84,6 @@ void CNodeEditor::UngroupNodes() {
 	DeleteGroup(currentGroup);
 }
 
-void CNodeEditor::SelectGroupNodes() {
-	currentGroup = fakeGroup == currentGroup ? -1 : fakeGroup;
-}
-
 void CNodeEditor::AddNodesToGroup() {
 	for (i32 id : nodes) {
 		if (currentGroup != -1 && nodes[id].isSelected && nodes[id].group == -1) {

@@ -89,18 +89,6 @@ void CEntityManager::ReleaseSlot(i32 index) {
 	}
 }
 
-bool CEntityManager::IsEntitySlotInUse(i32 index) const {
-	return m_Entities.IsUsed(index);
-}
-
-bool CEntityManager::IsWakeSlotInUse(i32 index) const {
-	return m_WakeList.IsUsed(index);
-}
-
-CEntity* CEntityManager::GetEntityAt(i32 index) const {
-	return m_Entities.IsUsed(index) ? m_Entities[index] : nullptr;
-}
-
 CEntity* CEntityManager::GetEntity(i32 index, EntityUid uid) const {
 	CEntity* entity = GetEntityAt(index);
 	return entity && entity->m_nUID == uid ? entity : nullptr;

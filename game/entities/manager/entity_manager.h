@@ -88,9 +88,9 @@ public:
 	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch(this, event, keep); }
 
 	// --- What the host calls (IEntityManager) ---
-	i32 GetFirstEntity() override;
+	i32 GetFirstEntity() override { return m_Entities.GetFirst(); }
 	i32 GetNextEntity(i32 index) override;
-	i32 GetEntityCount() override;
+	i32 GetEntityCount() override { return m_Entities.GetCount(); }
 	CEntityState* GetEntityState(i32 index) override;
 	void Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box, i32 mask) override;
 	void TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask, i32 unused,
@@ -99,9 +99,9 @@ public:
 	i32 GetEntityExtraData(i32 index, void** data, bool full) override;
 	void GetPlayerState(i32 client, PlayerStateRecord* out) override;
 	void UserInput(i32 client, const UserCmd* command) override;
-	RemovalList* GetRemovalList() override;
+	RemovalList* GetRemovalList() override { return &m_RemovalList; }
 	bool IsTypeFiltered(i32 index) override;
-	bool IsCutsceneCameraActive() override;
+	bool IsCutsceneCameraActive() override { return m_nCutsceneCamera != NO_ENTITY; }
 	bool IsSavingAllowed() override;
 	bool ClientConnect(i32 client, const char* name, const char* model, const char* extra, const char* info) override;
 	void ClientSpawn(i32 client, i32 body) override;
@@ -127,10 +127,10 @@ public:
 	// instead; the frame pass then calls this when nobody refers to them any more.
 	void Destroy(CEntity* entity);
 	void ReleaseSlot(i32 index);
-	bool IsEntitySlotInUse(i32 index) const;
-	bool IsWakeSlotInUse(i32 index) const;
+	bool IsEntitySlotInUse(i32 index) const { return m_Entities.IsUsed(index); }
+	bool IsWakeSlotInUse(i32 index) const { return m_WakeList.IsUsed(index); }
 	// The living entity with that index, or null.
-	CEntity* GetEntityAt(i32 index) const;
+	CEntity* GetEntityAt(i32 index) const { return m_Entities.IsUsed(index) ? m_Entities[index] : nullptr; }
 	CEntity* GetEntity(i32 index, EntityUid uid) const;
 	CEntity* GetEntityOfType(const TEntityRef& ref, u32 typeMask) const;
 	void UnregisterEntity(CEntity* entity);
@@ -235,7 +235,7 @@ public:
 	bool IsMissionEnding();
 	void UpdateMissionTimer(i32 unused);
 	void SetMissionTimer(f32 seconds, i32 flags);
-	void MissionTimerControl(f32 seconds, i32 flags);
+	void MissionTimerControl(f32 seconds, i32 flags) { SetMissionTimer(seconds, flags); }
 	void CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap);
 	void SendFade(ScreenFade fade, i32 milliseconds);
 	void SetCutsceneCamera(i32 entity);
@@ -359,9 +359,9 @@ private:
 	static const EventTable<CEntityManager> s_Events;
 
 	void EH_PrecacheSound(CEvent* event);
-	void EH_NextWeapon(CEvent* event);
-	void EH_PrevWeapon(CEvent* event);
-	void EH_Weapon(CEvent* event);
+	void EH_NextWeapon(CEvent* event) { PostToClient(*event); }
+	void EH_PrevWeapon(CEvent* event) { PostToClient(*event); }
+	void EH_Weapon(CEvent* event) { PostToClient(*event); }
 	void PostToClient(const CEvent& event);
 	void SendMessage(const CEntity* entity, bool reliable);
 

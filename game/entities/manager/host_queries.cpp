@@ -10,10 +10,6 @@
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
-i32 CEntityManager::GetFirstEntity() {
-	return m_Entities.GetFirst();
-}
-
 i32 CEntityManager::GetNextEntity(i32 index) {
 	if (m_Entities.IsUsed(index)) {
 		return m_Entities.GetNext(index);
@@ -28,10 +24,6 @@ i32 CEntityManager::GetNextEntity(i32 index) {
 		}
 	}
 	return -1;
-}
-
-i32 CEntityManager::GetEntityCount() {
-	return m_Entities.GetCount();
 }
 
 CEntityState* CEntityManager::GetEntityState(i32 index) {
@@ -53,17 +45,9 @@ void CEntityManager::GetPlayerState(i32 client, PlayerStateRecord* out) {
 	out->lastCommandWord = record->lastCommandWord;
 }
 
-RemovalList* CEntityManager::GetRemovalList() {
-	return &m_RemovalList;
-}
-
 bool CEntityManager::IsTypeFiltered(i32 index) {
 	const CEntity* entity = GetEntityAt(index);
 	return entity && (entity->m_dwType & u32(game_debugentitiesfilter.Int()));
-}
-
-bool CEntityManager::IsCutsceneCameraActive() {
-	return m_nCutsceneCamera != NO_ENTITY;
 }
 
 i32 CEntityManager::GetClientEntity(i32 client) {

@@ -25,18 +25,6 @@ void CEntityManager::PostToClient(const CEvent& event) {
 	}
 }
 
-void CEntityManager::EH_NextWeapon(CEvent* event) {
-	PostToClient(*event);
-}
-
-void CEntityManager::EH_PrevWeapon(CEvent* event) {
-	PostToClient(*event);
-}
-
-void CEntityManager::EH_Weapon(CEvent* event) {
-	PostToClient(*event);
-}
-
 // --- Console and scripts
 
 void CEntityManager::ListClients() {

@@ -149,10 +149,6 @@ void CRoom::AddRef(bool count) {
 	m_nSpaceUsers += i32(count);
 }
 
-void CRoom::Release() {
-	m_nSpaceUsers--;
-}
-
 // --- Lists ---
 
 void CRoom::EnterLists(CEntity* entity) {

@@ -62,7 +62,7 @@ public:
 	// Whether an entity that has moved may have left the boxes, which are then out of date.
 	bool TestEntityBox(CEntity* entity, const QVec3& previousPosition);
 	void AddRef(bool count);
-	void Release();
+	void Release() { m_nSpaceUsers--; }
 	void CreateSpace();
 	void WidenBox();
 	void SetFromLevelObject(i32 room, IModel* object);

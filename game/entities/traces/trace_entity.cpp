@@ -51,10 +51,6 @@ void CEntity::TraceAgainst(TraceRequest& request) {
 	}
 }
 
-BBox CEntity::GetTraceBounds() {
-	return m_pModel && !(dwFlags & EF_NO_MODEL_BOX) ? GetModelReach() : m_WorldBox;
-}
-
 BBox CEntity::GetModelReach() {
 	BBox box;
 	m_pModel->GetBounds(0x100, &box);

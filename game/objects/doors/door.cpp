@@ -236,10 +236,6 @@ void CDoor::EH_LockDoor(CEvent* event) {
 	g_pEM->WakeEntity(this, 1); // somebody may be waiting there
 }
 
-void CDoor::EH_ForceUpdateGeom(CEvent* event) {
-	FollowWithGeom(100);
-}
-
 // A hidden door keeps its portals open, too.
 void CDoor::EH_Hide(CEvent* event) {
 	const bool wasHidden = dwFlags & EF_HIDDEN;
@@ -268,10 +264,6 @@ void CDoor::EH_SetAnim(CEvent* event) {
 }
 
 // --- The AI's movers
-
-bool CDoor::IsPassable() {
-	return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_COUNTED);
-}
 
 // A mover that is clearly nearer takes the passage over.
 bool CDoor::RequestPassage(const CEntity* mover) {

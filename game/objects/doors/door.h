@@ -39,7 +39,7 @@ public:
 
 	// --- For the AI's movers ---
 	// Whether somebody can go through now.
-	virtual bool IsPassable();
+	virtual bool IsPassable() { return (IsOpened() && IsAnimDone()) || (dwFlags & EF_NOT_COUNTED); }
 	// Only one mover may pass at a time. A mover near the door that gets false must wait. Ask in each frame.
 	bool RequestPassage(const CEntity* mover);
 
@@ -75,7 +75,7 @@ private:
 
 	void EH_OpenDoor(CEvent* event);
 	void EH_LockDoor(CEvent* event);
-	void EH_ForceUpdateGeom(CEvent* event);
+	void EH_ForceUpdateGeom(CEvent* event) { FollowWithGeom(100); }
 	void EH_Hide(CEvent* event);
 	void EH_Delete(CEvent* event);
 	void EH_SetAnim(CEvent* event);

@@ -106,7 +106,7 @@ private:
 	void StartOpening(const CEntity* from);
 	void StartClosing();
 	void Step();
-	f32 GetOpenOffset() const;
+	f32 GetOpenOffset() const { return m_dwDoorFlags & DXF_NEGATIVE ? -m_fMaxOpen : m_fMaxOpen; }
 	void PutAtOffset();
 	void FinishMove();
 	void Reverse();

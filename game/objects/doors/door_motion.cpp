@@ -85,10 +85,6 @@ void CDoorEx::Step() {
 	}
 }
 
-f32 CDoorEx::GetOpenOffset() const {
-	return m_dwDoorFlags & DXF_NEGATIVE ? -m_fMaxOpen : m_fMaxOpen;
-}
-
 void CDoorEx::PutAtOffset() {
 	const QMatrix3 closed = AxesFromAngles(m_aInitialAngles);
 	QVec3 place = origin;

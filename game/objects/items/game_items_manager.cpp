@@ -55,10 +55,6 @@ CGameItemsMgr::~CGameItemsMgr() {
 	}
 }
 
-const GameItemInfo* CGameItemsMgr::FindById(i32 id) {
-	return id >= 0 && id < m_nItems ? &m_Items[id] : nullptr;
-}
-
 const GameItemInfo* CGameItemsMgr::FindByName(const char* name) {
 	const GameItemInfo* end = m_Items + m_nItems;
 	const GameItemInfo* found =

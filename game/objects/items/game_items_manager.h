@@ -10,7 +10,7 @@ public:
 
 	~CGameItemsMgr();
 
-	const GameItemInfo* FindById(i32 id) override;
+	const GameItemInfo* FindById(i32 id) override { return id >= 0 && id < m_nItems ? &m_Items[id] : nullptr; }
 	const GameItemInfo* FindByName(const char* name) override;
 	const GameItemInfo* GetByIndex(i32 index) override { return &m_Items[index]; }
 	i32 GetCount() override { return m_nItems; }

@@ -109,7 +109,7 @@ private:
 	void AddEntry(CEvent* event);
 	void CallNextUser();
 	void Serve();
-	void Refill();
+	void Refill() { m_dwAvailableMask = dwAttachedItems = m_dwFullMask; }
 	void UpdateCrate();
 	void FinishOpening();
 	void FinishClosing();

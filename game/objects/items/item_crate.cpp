@@ -126,10 +126,6 @@ void CItem::Serve() {
 
 // --- Opening and closing
 
-void CItem::Refill() {
-	m_dwAvailableMask = dwAttachedItems = m_dwFullMask;
-}
-
 void CItem::UpdateCrate() {
 	CEntity* user = m_User.Get();
 	// He may have died there, or begun to play again elsewhere; or a scene has hidden the crate.

@@ -125,11 +125,11 @@ private:
 	void ReadEffect(CScript& settings);
 	void ReadActivators(CScript& settings);
 	void ReadSwitched(CScript& settings);
-	void SendHide(bool hide);
+	void SendHide(bool hide) { Send(MakeEvent(ET_Hide, -1, hide)); }
 
 	// --- Switching ---
 	bool Counts(const CEntity& entity) const override;
-	bool IsNewActivator(const CEntity& entity) const;
+	bool IsNewActivator(const CEntity& entity) const { return Counts(entity) && !m_aActivators.Has(GetListed(entity)); }
 	void AddActivator(CEntity& entity);
 	void OnAppear(CEntity& newcomer) override;
 	void OnGone(const TEntityRef& entity) override;

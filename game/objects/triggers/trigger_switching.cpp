@@ -60,10 +60,6 @@ bool CTrigger::Counts(const CEntity& entity) const {
 	return (entity.m_dwType & m_dwActivators) && !(entity.m_dwState & (ESB_DYING | ESB_DELETED)) && IsUniqueActivator(GetListed(entity));
 }
 
-bool CTrigger::IsNewActivator(const CEntity& entity) const {
-	return Counts(entity) && !m_aActivators.Has(GetListed(entity));
-}
-
 // Who goes keeps the music, until he comes into the area of another one.
 void CTrigger::AddActivator(CEntity& entity) {
 	m_aActivators.Add(GetListed(entity));
@@ -513,10 +509,6 @@ void CTrigger::EH_DeleteEntityInBox(CEvent* event) {
 }
 
 // --- Hiding, following an owner, and deleting
-
-void CTrigger::SendHide(bool hide) {
-	Send(MakeEvent(ET_Hide, -1, hide));
-}
 
 void CTrigger::EH_Hide(CEvent* event) {
 	CEntity::EH_Hide(event);

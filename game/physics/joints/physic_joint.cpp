@@ -122,10 +122,6 @@ void CPhysicJoint::EH_AddToTriggerList(CEvent* event) {
 	body = entity;
 }
 
-void CPhysicJoint::EH_Delete(CEvent* event) {
-	Delete();
-}
-
 void CPhysicJoint::EH_Active(CEvent* event) {
 	if (!m_pJoint) {
 		return;

@@ -47,7 +47,7 @@ private:
 	static const EventTable<CPhysicJoint> s_Events;
 
 	void EH_AddToTriggerList(CEvent* event);
-	void EH_Delete(CEvent* event);
+	void EH_Delete(CEvent* event) { Delete(); }
 	void EH_Active(CEvent* event);
 	void EH_Loopsound(CEvent* event);
 	void EH_CastEffect(CEvent* event);

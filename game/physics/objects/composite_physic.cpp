@@ -224,10 +224,6 @@ void CCompositePhysic::UpdatePartTransforms() {
 	}
 }
 
-void CCompositePhysic::TraceAgainst(TraceRequest& request) {
-	TraceParts(request, 1);
-}
-
 void CCompositePhysic::TraceParts(TraceRequest& request, f32 growth) {
 	if ((m_dwState & ESB_DELETED) || !DoesTraceMeetBox(request, *GetWorldBoxCached())) {
 		return;

@@ -28,7 +28,7 @@ public:
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;
 	void OnRoomChange(i32 oldRoom, i32 newRoom) override;
-	void TraceAgainst(TraceRequest& request) override;
+	void TraceAgainst(TraceRequest& request) override { TraceParts(request, 1); }
 	void DebugDraw() override;
 	BBox GetTraceBounds() override { return m_WorldBox; }
 

@@ -75,10 +75,6 @@ void CPhysicBullet::Launch(TLeadShot* shot, CEntity* fieldOwner) {
 	m_nGroundEntity = fieldOwner->GetRef();
 }
 
-CEntity* CPhysicBullet::GetShooter() const {
-	return m_nGroundEntity.Get();
-}
-
 // The shot may have ended, and another one may be in its place.
 TLeadShot* CPhysicBullet::GetShot() const {
 	TLeadShot* shot = CWeapon::FindLeadShot(m_nShot);

@@ -22,7 +22,7 @@ public:
 	// Shows a queued shot from now on, in the field of that entity.
 	void Launch(TLeadShot* shot, CEntity* fieldOwner);
 	// The creature that raised the field, or null when it no longer exists.
-	CEntity* GetShooter() const;
+	CEntity* GetShooter() const { return m_nGroundEntity.Get(); }
 	// Ends its hold on the shot and hides the bullet.
 	void Release();
 	void ReturnToPool();

@@ -197,7 +197,7 @@ private:
 	void Close();
 	// Whether the mode moves the body to m_vTarget, and whether without a way in between.
 	bool HasTarget() const;
-	bool IsPlacedAtOnce() const;
+	bool IsPlacedAtOnce() const { return HasTarget() && m_nMoveMode != MSJM_XZFIXING && m_fTargetSpeed < 0; }
 
 	// --- The ground, and ladders in reach (monster_shadow_contacts.cpp) ---
 	void UpdateContacts();

@@ -136,10 +136,6 @@ bool CMonsterShadow::HasTarget() const {
 	return (m_nMoveMode >= MSJM_MOVEDBYENTITY && m_nMoveMode <= MSJM_XZFIXING) || m_nMoveMode >= MSJM_AIMINGPASSENGER;
 }
 
-bool CMonsterShadow::IsPlacedAtOnce() const {
-	return HasTarget() && m_nMoveMode != MSJM_XZFIXING && m_fTargetSpeed < 0;
-}
-
 void CMonsterShadow::FetchMove() {
 	RefreshTarget();
 	if (IsPlacedAtOnce()) {

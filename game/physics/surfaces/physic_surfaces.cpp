@@ -26,10 +26,6 @@ void CPhysicSurfaces::Clear() {
 
 // --- Surfaces
 
-bool CPhysicSurfaces::IsValidSurface(i32 surface) {
-	return surface >= 0 && surface < m_nSurfaces;
-}
-
 i32 CPhysicSurfaces::FindSurface(const char* name) {
 	const i32 surface = i32(m_SurfaceIds.Find(name, -1));
 	if (surface < 0) {
@@ -61,14 +57,6 @@ i32 CPhysicSurfaces::FindEffectSurface(const char* name) const {
 }
 
 // --- Pairs
-
-bool CPhysicSurfaces::IsValidContactType(i32 type) {
-	return type >= 0 && type < m_nContactTypes;
-}
-
-bool CPhysicSurfaces::IsValidPairIndex(i32 pair) {
-	return pair >= 0 && pair < m_nPairs;
-}
 
 i32 CPhysicSurfaces::GetPairIndex(i32 a, i32 b) {
 	return (IsValidSurface(a) ? a : 0) * m_nSurfaces + (IsValidSurface(b) ? b : 0);

@@ -50,9 +50,9 @@ public:
 	CPhysicSurfaces(const CPhysicSurfaces&) = delete;
 	CPhysicSurfaces& operator=(const CPhysicSurfaces&) = delete;
 
-	bool IsValidSurface(i32 surface) override;
-	bool IsValidContactType(i32 type) override;
-	bool IsValidPairIndex(i32 pair) override;
+	bool IsValidSurface(i32 surface) override { return surface >= 0 && surface < m_nSurfaces; }
+	bool IsValidContactType(i32 type) override { return type >= 0 && type < m_nContactTypes; }
+	bool IsValidPairIndex(i32 pair) override { return pair >= 0 && pair < m_nPairs; }
 	i32 GetPairIndex(i32 a, i32 b) override;
 	const char* GetPairContactName(i32 pair) override;
 	// An unknown name is warned about and gives 0.

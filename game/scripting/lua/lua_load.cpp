@@ -53,14 +53,6 @@ LuaStatus CLuaState::LoadFileText(const char* fileName) {
 	return LoadText(std::string_view(text).substr(start), (std::string("@") + fileName).c_str());
 }
 
-LuaStatus CLuaState::LoadFile(const char* fileName) {
-	return LoadFileText(fileName);
-}
-
-LuaStatus CLuaState::LoadString(const char* text) {
-	return LoadText(text, text);
-}
-
 // "load" leaves a function on the stack, or the text of an error.
 template <class Load>
 LuaStatus CLuaState::LoadAndRun(Load load) {

@@ -34,10 +34,10 @@ public:
 	// --- Files and texts ---
 	virtual LuaStatus RunFile(const char* fileName);
 	// Leaves the compiled file on the stack, or the text of an error.
-	virtual LuaStatus LoadFile(const char* fileName);
+	virtual LuaStatus LoadFile(const char* fileName) { return LoadFileText(fileName); }
 	LuaStatus DoString(const char* text) { return DoBuffer(text, text); }
 	LuaStatus DoBuffer(std::string_view text, const char* chunkName);
-	LuaStatus LoadString(const char* text);
+	LuaStatus LoadString(const char* text) { return LoadText(text, text); }
 
 	// --- Reports ---
 	virtual i32 Message(const char* text) { return 0; }

@@ -102,10 +102,6 @@ f64 CLuaValue::ToNumber() const {
 	return result;
 }
 
-bool CLuaValue::ToBoolean() const {
-	return type == LT_BOOLEAN ? number != 0 : IsNotNil();
-}
-
 const char* CLuaValue::ToString() const {
 	if (!anchor) {
 		return type == LT_NIL ? nullptr : type == LT_NUMBER ? NumberToText(number) : number != 0 ? "true" : "false";

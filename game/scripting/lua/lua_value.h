@@ -82,7 +82,7 @@ public:
 	// --- Conversions ---
 	f64 ToNumber() const; // 0 for anything else
 	i32 ToInteger() const { return LuaNumberToInteger(ToNumber()); }
-	bool ToBoolean() const; // false only for nil and false
+	bool ToBoolean() const { return type == LT_BOOLEAN ? number != 0 : IsNotNil(); } // false only for nil and false
 	// Null for nil. The text of a string is valid as long as the string, other texts until 16 more have been made.
 	const char* ToString() const;
 

@@ -33,10 +33,6 @@ void CLuaSMStorage::RegisterSM(const CLuaValue& table, const char* name, const c
 	}
 }
 
-CLuaValue CLuaSMStorage::GetTable(const char* name) const {
-	return m_pState ? m_Descs.GetTable(*m_pState, name) : CLuaValue();
-}
-
 // --- Machines
 
 i32 CLuaSMStorage::CreateMachine(CEntity* entity, const char* text) {

@@ -26,7 +26,7 @@ public:
 	void RegisterSM(const CLuaValue& table, const char* name, const char* baseName);
 	const CLuaSMDesc* FindDesc(const char* name) const { return m_Descs.Find(name); } // or null
 	// The scripts' table of that description.
-	CLuaValue GetTable(const char* name) const;
+	CLuaValue GetTable(const char* name) const { return m_pState ? m_Descs.GetTable(*m_pState, name) : CLuaValue(); }
 
 	// Starts the machine that the first word of the text names; the other words are its arguments. Returns its slot, or -1
 	// when there is no machine with that name.

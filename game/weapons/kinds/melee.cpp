@@ -95,10 +95,6 @@ f32 CWeaponMelee::GetLongReach() const {
 	return m_bLongAttack ? game_cfg_long_attack_mode_distance.Float() : 0.0f;
 }
 
-f32 CWeaponMelee::GetMaxDist(i32 mode) {
-	return m_fMaxDist + GetLongReach();
-}
-
 static bool IsAttackMode(i32 mode) {
 	return mode >= 1 && mode <= 3;
 }
@@ -127,10 +123,6 @@ void CWeaponMelee::EH_Fire(CEvent* event) {
 	if (event->args.count < 3 || std::strcmp(event->args.GetString(2), "continued") != 0) {
 		m_bAttackEnded = true;
 	}
-}
-
-void CWeaponMelee::EH_StopAction(CEvent* event) {
-	m_bAttackEnded = true;
 }
 
 // --- Put away and ready

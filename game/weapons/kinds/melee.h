@@ -16,7 +16,7 @@ public:
 	i32 GetAmmo() override { return -1; }
 	f32 GetAmmoFilling() override { return 1.0f; }
 	i32 GetAmmoType(i32 mode) override;
-	f32 GetMaxDist(i32 mode) override;
+	f32 GetMaxDist(i32 mode) override { return m_fMaxDist + GetLongReach(); }
 	// The average measured so far: seconds from a swing to its strike, and how far the owner moves in that time.
 	f32 GetAttackDuration(i32 mode) override;
 	f32 GetAttackMoveDistance(i32 mode) override;
@@ -47,7 +47,7 @@ public:
 private:
 	static const EventTable<CWeaponMelee> s_Events;
 	void EH_Fire(CEvent* event);
-	void EH_StopAction(CEvent* event);
+	void EH_StopAction(CEvent* event) { m_bAttackEnded = true; }
 
 	void PutAway();
 	void FinishAction() override;

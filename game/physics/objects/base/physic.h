@@ -124,7 +124,7 @@ public:
 	// Call this for everything that leaves the world during the game. Otherwise objects asleep on it would stay in the air.
 	static void WakeAround(const BBox& worldBox);
 	void PreMove() override {}
-	void PostMove() override;
+	void PostMove() override { DestroyIfOutsideRoom(); }
 	bool Move() override;
 	void NotifyPositionJump(i32 frames) override;
 	void FollowLink() override;
@@ -150,7 +150,7 @@ public:
 	// A construction's master, which its other parts follow.
 	bool IsMaster() const { return (m_dwPhysicFlags & EPHF_MASTER) && (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART); }
 	// The next object of the chain that this one belongs to.
-	CPhysic* GetLinkedPhysic();
+	CPhysic* GetLinkedPhysic() { return From(m_NextPart.Get()); }
 	// Takes the next object out of the chain.
 	void RelinkToLinked();
 
@@ -223,7 +223,7 @@ protected:
 	void EH_PullPhysics(CEvent* event);
 	void EH_LoadPhysicFile(CEvent* event) {}
 	void EH_ApplyForcePhysics(CEvent* event) {}
-	void EH_Delete(CEvent* event);
+	void EH_Delete(CEvent* event) { Destroy(); }
 	void EH_DisablePhysic(CEvent* event);
 	void EH_EnablePhysic(CEvent* event);
 	void EH_Healths(CEvent* event) {}
@@ -234,7 +234,7 @@ protected:
 	void EH_Teleport(CEvent* event);
 	void EH_MoveablePhysic(CEvent* event);
 	void EH_ShootableEntity(CEvent* event);
-	void EH_EnableLuaCallback(CEvent* event);
+	void EH_EnableLuaCallback(CEvent* event) { m_dwPhysicFlags |= EPHF_LUACALLBACK; }
 	void EH_DetachTimer(CEvent* event);
 	void EH_PhysicFlameSettings(CEvent* event);
 	void EH_Flame(CEvent* event);
@@ -246,12 +246,12 @@ protected:
 	void EH_ContactDamage(CEvent* event);
 	void EH_Extinguisher(CEvent* event);
 	void EH_FirstEffect(CEvent* event);
-	void EH_Active(CEvent* event);
-	void EH_NoStorm(CEvent* event);
+	void EH_Active(CEvent* event) { EnablePhysic(); }
+	void EH_NoStorm(CEvent* event) { m_dwPhysicFlags |= EPHF_NOSTORM; }
 	void EH_NoVelLimit(CEvent* event);
 	void EH_KickMass(CEvent* event);
 	void EH_FullLockNode(CEvent* event);
-	void EH_OnlyForcedPush(CEvent* event);
+	void EH_OnlyForcedPush(CEvent* event) { m_dwPhysicFlags |= EPHF_ONLYFORCEDPUSH; }
 	void EH_ClearCollideBits(CEvent* event);
 
 	// For objects that are reused: clears their history, wakes the body, and stops everything that moved it.
@@ -295,7 +295,7 @@ private:
 	void UpdateForceField();
 	void UpdateNodeLock();
 	void LockNodes();
-	bool IsHiddenObject() const;
+	bool IsHiddenObject() const { return (m_dwPhysicFlags & EPHF_HIDDEN) || (dwFlags & EF_HIDDEN); }
 
 	// --- Forces ---
 	void AddPullForce();

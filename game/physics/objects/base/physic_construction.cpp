@@ -59,10 +59,6 @@ CPhysic* CPhysic::GetOwner(dxBody* body) {
 	return body ? FromOwner(static_cast<CPhysicBase*>(dBodyGetData(body))) : nullptr;
 }
 
-CPhysic* CPhysic::GetLinkedPhysic() {
-	return From(m_NextPart.Get());
-}
-
 void CPhysic::RelinkToLinked() {
 	const CPhysic* next = GetLinkedPhysic();
 	m_NextPart = next ? next->m_NextPart : TEntityRef();

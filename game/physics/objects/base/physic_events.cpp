@@ -188,14 +188,6 @@ void CPhysic::EH_PullPhysics(CEvent* event) {
 
 // --- Waking and ending
 
-void CPhysic::EH_Delete(CEvent* event) {
-	Destroy();
-}
-
-void CPhysic::EH_Active(CEvent* event) {
-	EnablePhysic();
-}
-
 void CPhysic::EH_DisablePhysic(CEvent* event) {
 	if (m_dwPhysicFlags & EPHF_ENABLED) {
 		DisablePhysic();

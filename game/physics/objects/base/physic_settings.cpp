@@ -167,14 +167,6 @@ void CPhysic::EH_KickMass(CEvent* event) {
 	}
 }
 
-void CPhysic::EH_OnlyForcedPush(CEvent* event) {
-	m_dwPhysicFlags |= EPHF_ONLYFORCEDPUSH;
-}
-
-void CPhysic::EH_NoStorm(CEvent* event) {
-	m_dwPhysicFlags |= EPHF_NOSTORM;
-}
-
 void CPhysic::EH_NoVelLimit(CEvent* event) {
 	if (IsWord(*event, 1, "off")) {
 		m_dwPhysicFlags2 &= ~EPHF2_NOVELLIMIT;
@@ -236,10 +228,6 @@ void CPhysic::EH_PhysicControlTouchScanners(CEvent* event) {
 	if (HasArgumentsForModel(*event, 2, "PhysicControlTouchScanners", GetModelNameOr(NO_MODEL))) {
 		SetPhysicFlags(EPHF_TOUCHSCANNERS, event->args.GetInt(1) != 0);
 	}
-}
-
-void CPhysic::EH_EnableLuaCallback(CEvent* event) {
-	m_dwPhysicFlags |= EPHF_LUACALLBACK;
 }
 
 void CPhysic::EH_Blink(CEvent* event) {

@@ -210,10 +210,6 @@ bool CPhysic::UpdatePhysic() {
 	return false;
 }
 
-void CPhysic::PostMove() {
-	DestroyIfOutsideRoom();
-}
-
 bool CPhysic::DestroyIfOutsideRoom() {
 	const bool follows = (m_dwPhysicFlags & EPHF_CONSTRUCTIONPART) && !IsMaster();
 	if ((m_dwPhysicFlags & EPHF_NOROOMCHECK) || follows || room < 0 || room >= MAX_ROOMS ||
@@ -474,10 +470,6 @@ void CPhysic::BecomeItem() {
 }
 
 // --- Navigation nodes under the object
-
-bool CPhysic::IsHiddenObject() const {
-	return (m_dwPhysicFlags & EPHF_HIDDEN) || (dwFlags & EF_HIDDEN);
-}
 
 void CPhysic::GetBounds(BBox& box) {
 	static constexpr f32 LEAST_HEIGHT = 400, DEPTH = 1500;
