@@ -50,6 +50,9 @@ enum ClientFXFields : u32 {
 
 // An effect or a piece of information that the clients show.
 struct ClientFXRecord {
+	ClientFXRecord() = default;
+	explicit ClientFXRecord(i32 type, i32 originator = NO_ENTITY) : originator(originator), type(type) {}
+
 	i32 originator = NO_ENTITY;
 	i32 type = 0;  // an EFX_ id
 	u32 flags = 0; // ClientFXFields
@@ -61,8 +64,14 @@ struct ClientFXRecord {
 	char text[128] = {};
 	f32 extra[3] = {};
 
-	// Stores the text, cut if it is too long, and marks it as set.
-	void SetText(const char* newText);
+	// Each of these stores a member and marks it as set. A text is cut if it is too long.
+	ClientFXRecord& SetInfo(i32 value) { return info = value, Mark(FXF_INFO); }
+	ClientFXRecord& SetOrigin(const QVec3& place) { return origin = place, Mark(FXF_ORIGIN); }
+	ClientFXRecord& SetAuxpos(const QVec3& place) { return auxpos = place, Mark(FXF_AUXPOS); }
+	ClientFXRecord& SetEntity(i32 value, u32 fields = FXF_ENTITY | FXF_CLIENT) { return entity = value, Mark(fields); }
+	ClientFXRecord& SetExtra(f32 a, f32 b, f32 c) { return extra[0] = a, extra[1] = b, extra[2] = c, Mark(FXF_EXTRA); }
+	ClientFXRecord& SetText(const char* newText);
+	ClientFXRecord& Mark(u32 fields) { return flags |= fields, *this; }
 };
 
 // What the host can ask about a client. The game keeps the three values for the host, and doesn't use them itself.

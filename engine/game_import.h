@@ -48,6 +48,8 @@ public:
 	// Sends an effect to all clients, or to one. The record is copied at once.
 	virtual void SendClientFX(const ClientFXRecord* fx) = 0;
 	virtual void SendUniClientFX(i32 client, const ClientFXRecord* fx) = 0;
+	void SendClientFX(const ClientFXRecord& fx) { SendClientFX(&fx); }
+	void SendUniClientFX(i32 client, const ClientFXRecord& fx) { SendUniClientFX(client, &fx); }
 	// These compose a message, which Multicast or Unicast then sends.
 	virtual void WriteEventMessage(i32 a, i32 b, i32 c, i32 d, i32 e) = 0;
 	virtual void WriteFormMessage(const char* form, const char* command, const char* text) = 0;

@@ -9,7 +9,7 @@ void ResName::Set(const char* newText) {
 	SetText(*this, newText);
 }
 
-void ClientFXRecord::SetText(const char* newText) {
+ClientFXRecord& ClientFXRecord::SetText(const char* newText) {
 	textLength = CopyText(text, newText);
-	flags |= FXF_TEXT;
+	return Mark(FXF_TEXT);
 }

@@ -121,10 +121,7 @@ static void SendPrecached(const TClientRecord& record) {
 	}
 	for (i32 weapon = EWI_FIRST; g_pWeaponMgr && weapon < EWI_TOTAL; weapon++) {
 		if (g_pWeaponMgr->IsWeaponPrecached(weapon)) {
-			ClientFXRecord fx;
-			fx.originator = weapon;
-			fx.type = EFX_SYNC_WEAPON;
-			gm->SendUniClientFX(record.clientNumber, &fx);
+			gm->SendUniClientFX(record.clientNumber, ClientFXRecord(EFX_SYNC_WEAPON, weapon));
 		}
 	}
 }

@@ -40,7 +40,7 @@ static CEntity* FindShown(const TLastingFX& shown) {
 
 void CEntityManager::SendLasting(const TLastingFX& shown, bool isEnd) {
 	ClientFXRecord fx = shown.fx;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(fx);
 	KeepLasting(shown, isEnd);
 }
 
@@ -67,7 +67,7 @@ void CEntityManager::SendAllLasting(i32 client, bool isLoaded) {
 		if (entity && shown.kind == LFX_ENTITY_EFFECT) {
 			entity->SendEffectTo(client, shown.number);
 		} else {
-			gm->SendUniClientFX(client, &shown.fx);
+			gm->SendUniClientFX(client, shown.fx);
 		}
 	}
 }
@@ -114,13 +114,8 @@ void CEntityManager::ArchiveLasting(CMedia& media) {
 }
 
 void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 entityIndex, i32 kind) {
-	ClientFXRecord fx;
-	fx.originator = entityIndex;
-	fx.type = EFX_UPDATE_COMPAS_DATA;
-	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY;
-	fx.info = kind;
-	fx.origin = {x, y, z};
-	fx.entity = i32(uid);
+	const ClientFXRecord fx =
+		ClientFXRecord(EFX_UPDATE_COMPAS_DATA, entityIndex).SetInfo(kind).SetOrigin({x, y, z}).SetEntity(i32(uid), FXF_ENTITY);
 	SendLasting({LFX_COMPAS_MARK, {entityIndex, uid}, 0, fx}, kind == ECT_REMOVE);
 	if (CEntity* entity = GetEntity(entityIndex, uid)) {
 		entity->SetCompasMark(kind);
@@ -129,20 +124,13 @@ void CEntityManager::UpdateCompasData(f32 x, f32 y, f32 z, EntityUid uid, i32 en
 
 void CEntityManager::SetTrackOnClient(const char* track, bool flag) {
 	static constexpr i32 SET_TRACK = 2;
-	ClientFXRecord fx;
-	fx.originator = SET_TRACK;
-	fx.type = EFX_AUDIOCTRL;
-	fx.flags = FXF_INFO;
-	fx.info = flag;
-	fx.SetText(track);
+	const ClientFXRecord fx = ClientFXRecord(EFX_AUDIOCTRL, SET_TRACK).SetInfo(flag).SetText(track);
 	SendLasting({LFX_MUSIC, {}, 0, fx});
 }
 
 void CEntityManager::EndTrackOnClient() {
 	static constexpr i32 END_TRACK = 3;
-	ClientFXRecord fx;
-	fx.originator = END_TRACK;
-	fx.type = EFX_AUDIOCTRL;
+	const ClientFXRecord fx(EFX_AUDIOCTRL, END_TRACK);
 	SendLasting({LFX_MUSIC, {}, 0, fx}, true);
 }
 
@@ -151,12 +139,7 @@ void CEntityManager::ClearHUDQueue(const char* queue, i32 originator) {
 }
 
 void CEntityManager::SendHudClearQueue(i32 queue, i32 originator) {
-	ClientFXRecord fx;
-	fx.originator = originator;
-	fx.type = EFX_HUD_CLEAR_QUEUE;
-	fx.flags = FXF_INFO;
-	fx.info = queue;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_HUD_CLEAR_QUEUE, originator).SetInfo(queue));
 }
 
 void CEntityManager::UpdateHUDInfo(const char* text, const char* queue, const char* entityName, CEntity* client) {
@@ -170,16 +153,11 @@ void CEntityManager::SendHudMessage(const char* text, i32 queue, i32 originator,
 	if (!g_gamemode && (!player || (player->m_dwState & ESB_DYING))) {
 		return;
 	}
-	ClientFXRecord fx;
-	fx.originator = originator;
-	fx.type = EFX_HUD_MESSAGES_CONTROL;
-	fx.flags = FXF_INFO;
-	fx.info = queue;
-	fx.SetText(text);
+	const ClientFXRecord fx = ClientFXRecord(EFX_HUD_MESSAGES_CONTROL, originator).SetInfo(queue).SetText(text);
 	if (client && client->m_pClientRecord) {
-		gm->SendUniClientFX(client->m_pClientRecord->clientNumber, &fx);
+		gm->SendUniClientFX(client->m_pClientRecord->clientNumber, fx);
 	} else {
-		gm->SendClientFX(&fx);
+		gm->SendClientFX(fx);
 	}
 }
 

@@ -9,20 +9,11 @@
 #include "game/entities/manager/entity_manager.h"
 
 void SendMessageTo(const CEntity& player, i32 kind, const char* text) {
-	ClientFXRecord message;
-	message.originator = player.dwNumber;
-	message.type = kind;
-	message.SetText(text);
-	gm->SendUniClientFX(player.GetClientNum(), &message);
+	gm->SendUniClientFX(player.GetClientNum(), ClientFXRecord(kind, player.dwNumber).SetText(text));
 }
 
 void SendRadioTo(const CEntity& player, const char* sound, i32 info) {
-	ClientFXRecord radio;
-	radio.originator = RegisterSound(sound);
-	radio.type = EFX_RADIO;
-	radio.flags = FXF_INFO;
-	radio.info = info;
-	gm->SendUniClientFX(player.GetClientNum(), &radio);
+	gm->SendUniClientFX(player.GetClientNum(), ClientFXRecord(EFX_RADIO, RegisterSound(sound)).SetInfo(info));
 }
 
 void SendMessageToPlayers(i32 kind, const char* text) {

@@ -71,10 +71,7 @@ void Cmd_test_effect(CVarsContainer& words) {
 
 void Cmd_test_tutorial(CVarsContainer& words) {
 	if (HasWords(words, 1, "Tutorial name needed!")) {
-		ClientFXRecord page;
-		page.type = EFX_HUD_SHOW_TUTORIAL;
-		page.SetText(words.GetString(1));
-		gm->SendClientFX(&page);
+		gm->SendClientFX(ClientFXRecord(EFX_HUD_SHOW_TUTORIAL).SetText(words.GetString(1)));
 	}
 }
 
@@ -82,10 +79,6 @@ void Cmd_dbg_fade_ctrl(CVarsContainer& words) {
 	if (!HasWords(words, 2, "Usage: dbg_fade_ctrl flags fade_time [black_screen_time=0]")) {
 		return;
 	}
-	ClientFXRecord fade;
-	fade.type = EFX_FADE_CTRL;
-	fade.flags = FXF_CLIENT | FXF_INFO | FXF_ENTITY;
-	fade.info = words.GetInt(1);
-	fade.entity = i32(u32(words.GetInt(2)) | u32(words.GetInt(3)) << 16);
-	gm->SendClientFX(&fade);
+	gm->SendClientFX(
+		ClientFXRecord(EFX_FADE_CTRL).SetInfo(words.GetInt(1)).SetEntity(i32(u32(words.GetInt(2)) | u32(words.GetInt(3)) << 16)));
 }

@@ -72,12 +72,10 @@ static bool HasObjective(const CVarsContainer& words) {
 }
 
 static void TellObjective(i32 objective) {
-	ClientFXRecord shown;
-	shown.originator = i32(1u << objective);
-	shown.type = EFX_OBJECTIVES_SHOW;
+	const ClientFXRecord shown(EFX_OBJECTIVES_SHOW, i32(1u << objective));
 	for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
 		SendMessageTo(*player, EFX_HELP_MESSAGE, "objectives_updated");
-		gm->SendUniClientFX(player->GetClientNum(), &shown);
+		gm->SendUniClientFX(player->GetClientNum(), shown);
 	}
 }
 

@@ -25,27 +25,6 @@ static bool IsAmmo(i32 type) {
 	return type >= 0 && type < AMMO_TOTAL;
 }
 
-// Tells a player what he has picked up.
-static void TellPlayer(const CMonster& monster, i32 effect, i32 value) {
-	if (monster.m_pClientRecord) {
-		ClientFXRecord record;
-		record.originator = value;
-		record.type = effect;
-		gm->SendUniClientFX(monster.m_pClientRecord->clientNumber, &record);
-	}
-}
-
-static void TellPlayerOfAmmo(const CMonster& monster, i32 count, i32 type) {
-	if (monster.m_pClientRecord) {
-		ClientFXRecord record;
-		record.originator = count;
-		record.type = EFX_OBTAIN_AMMO;
-		record.flags = FXF_INFO;
-		record.info = type;
-		gm->SendUniClientFX(monster.m_pClientRecord->clientNumber, &record);
-	}
-}
-
 // --- Whether it takes the thing
 
 // The item is only notified if something was taken. The creature has touched it in either case.
@@ -94,7 +73,7 @@ bool CMonster::PickUpItem(CEntity* item, bool forced) {
 		if (!info->m_bFlag) {
 			value = std::min(value, limit);
 		}
-		TellPlayer(*this, effect, FloatToInt(amount + 0.5f));
+		SendToClient(ClientFXRecord(effect, FloatToInt(amount + 0.5f)));
 		return true;
 	};
 	switch (info->m_nItemType) {
@@ -118,7 +97,7 @@ bool CMonster::PickUpPowerup(i32 type) {
 	}
 	GetPowerupInfo(m_TimedEffects[type], type);
 	SetTimedEffect(type, true);
-	TellPlayer(*this, EFX_OBTAIN_POWERUP, type);
+	SendToClient(ClientFXRecord(EFX_OBTAIN_POWERUP, type));
 	return true;
 }
 
@@ -143,7 +122,7 @@ void CMonster::GainAmmo(i32 type, i32 count, bool isUnlimited) {
 	if (!isUnlimited) {
 		m_nAmmo[type] = std::min(m_nAmmo[type], CLimits::GetMaxAmmo(type));
 	}
-	TellPlayerOfAmmo(*this, count, type);
+	SendToClient(ClientFXRecord(EFX_OBTAIN_AMMO, count).SetInfo(type));
 	const i32 weapon = g_pWeaponMgr->GetAmmoWeaponId(type);
 	if (weapon != EWI_TOTAL && !(m_dwWeaponMask & (1u << weapon))) {
 		AddWeapon(weapon);
@@ -216,7 +195,7 @@ bool CMonster::PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool
 	if (m_dwWeaponMask & (1u << id)) {
 		CWeapon* weapon = m_pWeapons[id];
 		if (weapon && !DoesItemStay(info) && weapon->GiveItemAmmo(info, this, part)) {
-			TellPlayerOfAmmo(*this, 0, weapon->GetAmmoType(EWM_PRIMARY));
+			SendToClient(ClientFXRecord(EFX_OBTAIN_AMMO, 0).SetInfo(weapon->GetAmmoType(EWM_PRIMARY)));
 			usePart();
 			return true;
 		}
@@ -237,7 +216,7 @@ bool CMonster::PickUpWeaponItem(CEntity& item, CAIItemInfo& info, i32 part, bool
 	weapon->SetClipAmmoOrFill(0);
 	weapon->ResetRuntimeState();
 	weapon->FillClipFromItem(info, this, part);
-	TellPlayer(*this, EFX_OBTAIN_WEAPON, id);
+	SendToClient(ClientFXRecord(EFX_OBTAIN_WEAPON, id));
 	usePart();
 	return true;
 }

@@ -211,21 +211,14 @@ void CDynamicLightEffect::Execute(const EffectCast& cast) {
 		return;
 	}
 	const QVec3& offset = m_Offset.m_vValue;
-	ClientFXRecord record;
-	record.type = EFX_DYNAMIC_LIGHT;
-	record.flags = FXF_ORIGIN | FXF_AUXPOS | FXF_EXTRA;
+	QVec3 place = cast.origin.value_or(QVec3{}) + offset;
 	if (cast.entity) {
 		QVec3 forward, up, side;
 		AngleVectors(cast.entity->angles, &forward, &up, &side);
-		record.origin = cast.entity->origin + forward * offset.x + side * offset.y + up * offset.z;
-	} else {
-		record.origin = cast.origin.value_or(QVec3{}) + offset;
+		place = cast.entity->origin + forward * offset.x + side * offset.y + up * offset.z;
 	}
-	record.auxpos = m_vColour;
-	record.extra[0] = m_fLifeTime;
-	record.extra[1] = m_fStartRadius;
-	record.extra[2] = m_fEndRadius;
-	gm->SendClientFX(&record);
+	gm->SendClientFX(
+		ClientFXRecord(EFX_DYNAMIC_LIGHT).SetOrigin(place).SetAuxpos(m_vColour).SetExtra(m_fLifeTime, m_fStartRadius, m_fEndRadius));
 }
 
 void CDynamicLightEffect::Dump() const {

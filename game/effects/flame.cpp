@@ -213,23 +213,14 @@ void CFlame::Burn() {
 		nLoopSound = GetFreeSound();
 	}
 	if (isShown && m_nFireModel != NO_MODEL) {
-		ClientFXRecord fire;
-		fire.originator = 0;
-		fire.type = EFX_FIRE;
-		fire.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-		fire.info = std::exchange(m_nFireModel, NO_MODEL);
-		fire.entity = dwNumber;
+		const ClientFXRecord fire = ClientFXRecord(EFX_FIRE, 0).SetInfo(std::exchange(m_nFireModel, NO_MODEL)).SetEntity(dwNumber);
 		g_pEM->SendLasting({LFX_FIRE, GetRef(), 0, fire});
 	}
 	if (!IsOver()) {
 		return;
 	}
 	if (isShown) {
-		ClientFXRecord end;
-		end.originator = dwNumber;
-		end.type = EFX_STOP_ENTITY_EFFECT;
-		end.flags = FXF_ENTITY | FXF_CLIENT;
-		end.entity = EFX_FIRE;
+		const ClientFXRecord end = ClientFXRecord(EFX_STOP_ENTITY_EFFECT, dwNumber).SetEntity(EFX_FIRE);
 		g_pEM->SendLasting({LFX_FIRE, GetRef(), 0, end}, true);
 	}
 	nLoopSound = NO_SOUND;

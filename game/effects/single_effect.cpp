@@ -139,13 +139,11 @@ void CSingleEffect::Precache(const char* mapName, const TClientRecord* client) {
 	if (!NeedsPrecache(mapName, client)) {
 		return;
 	}
-	ClientFXRecord record;
-	record.originator = m_nType;
-	record.type = EFX_PRECACHE_EFFECT;
+	const ClientFXRecord record(EFX_PRECACHE_EFFECT, m_nType);
 	if (client) {
-		gm->SendUniClientFX(client->clientNumber, &record);
+		gm->SendUniClientFX(client->clientNumber, record);
 	} else {
-		gm->SendClientFX(&record);
+		gm->SendClientFX(record);
 	}
 	CStdEffect::Precache(mapName, client);
 	m_nModel = RegisterOwnModel(m_Model);
@@ -210,15 +208,11 @@ void CSingleEffect::Execute(const EffectCast& cast) {
 		gm->DPrintf("Invalid Client FX Type %d, while executing effect with id %d, classid %d", m_nType, m_nId, GetClassId());
 		return;
 	}
-	gm->SendClientFX(&record);
+	gm->SendClientFX(record);
 }
 
 void CSingleEffect::Stop(CEntity* entity) {
-	ClientFXRecord record;
-	record.originator = GetIndex(entity);
-	record.type = EFX_STOP_ENTITY_EFFECT;
-	record.flags = FXF_ENTITY | FXF_CLIENT;
-	record.entity = m_nType;
+	const ClientFXRecord record = ClientFXRecord(EFX_STOP_ENTITY_EFFECT, GetIndex(entity)).SetEntity(m_nType);
 	g_pEM->SendLasting({LFX_ENTITY_EFFECT, TEntityRef(entity), m_nType, record}, true);
 }
 

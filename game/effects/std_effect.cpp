@@ -75,14 +75,10 @@ void CStdEffect::Execute(const EffectCast& cast) {
 	}
 	if (!AreEffectsSilenced() && m_nSound != -1) {
 		static constexpr i32 ORIGINATOR = 255;
-		ClientFXRecord record;
-		record.originator = ORIGINATOR;
-		record.type = EFX_SOUND;
-		record.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-		record.info = cast.room;
-		record.origin = cast.entity ? cast.entity->origin : cast.origin.value_or(NOWHERE);
-		record.entity = m_nSound;
-		gm->SendClientFX(&record);
+		gm->SendClientFX(ClientFXRecord(EFX_SOUND, ORIGINATOR)
+		                     .SetInfo(cast.room)
+		                     .SetOrigin(cast.entity ? cast.entity->origin : cast.origin.value_or(NOWHERE))
+		                     .SetEntity(m_nSound));
 	}
 }
 

@@ -40,10 +40,7 @@ CEntity::CEntity() {
 
 CEntity::~CEntity() {
 	if (g_pEM && (m_dwState2 & ESB2_IN_HUD)) {
-		ClientFXRecord effect;
-		effect.type = EFX_PLAYER_DELETE_ALARM;
-		effect.flags = FXF_ENTITY | FXF_CLIENT;
-		effect.entity = dwNumber;
+		const ClientFXRecord effect = ClientFXRecord(EFX_PLAYER_DELETE_ALARM).SetEntity(dwNumber);
 		g_pEM->SendLasting({LFX_PICTURE, GetRef(), 0, effect}, true);
 	}
 	if (g_pEM) {

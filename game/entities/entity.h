@@ -28,6 +28,7 @@ class CScript;
 class CScriptVars;
 class CTagArray;
 class IModel;
+struct ClientFXRecord;
 struct FrameEventList;
 struct PlayerStateRecord;
 struct TClientRecord;
@@ -235,6 +236,8 @@ public:
 	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
 	const char* GetRoomName();
 	i32 GetClientNum() const; // NO_CLIENT when the entity isn't a client's body
+	// Sends the effect to the entity's own client, if it has one.
+	void SendToClient(const ClientFXRecord& effect) const;
 	TEntityRef GetRef() const { return {dwNumber, m_nUID}; }
 	void SetPropertyText(const char* text);
 	// The last frame in which the entity was sent to that client, or -1.

@@ -22,18 +22,6 @@
 #include "game/weapons/projectiles/projectile.h"
 #include "game/weapons/shots/radius_damage.h"
 
-static ClientFXRecord MakeRecord(i32 originator, i32 type, u32 fields = 0) {
-	ClientFXRecord record;
-	record.originator = originator;
-	record.type = type;
-	record.flags = fields;
-	return record;
-}
-
-static void SendToAll(const ClientFXRecord& record) {
-	gm->SendClientFX(&record);
-}
-
 static void SetFXCode(CEntity& entity, u32 code) {
 	entity.dwFlags = (entity.dwFlags & ~EF_FX_CODE_MASK) | code << EF_FX_CODE_SHIFT;
 }
@@ -85,24 +73,30 @@ void CEntity::EH_Effect(CEvent* event) {
 }
 
 void CEntity::EH_RemoveMarks(CEvent* event) {
-	SendToAll(MakeRecord(dwNumber, EFX_REMOVEMARKS));
+	gm->SendClientFX(ClientFXRecord(EFX_REMOVEMARKS, dwNumber));
 }
 
 void CEntity::EH_StopSpawnParticles(CEvent* event) {
-	SendToAll(MakeRecord(dwNumber, EFX_STOPSPAWNPARTICLES));
+	gm->SendClientFX(ClientFXRecord(EFX_STOPSPAWNPARTICLES, dwNumber));
 }
 
 void CEntity::EH_HitEffect(CEvent* event) {
 	if (!HasArguments(*this, *event, 1, "ET_HitEffect")) {
 		return;
 	}
-	ClientFXRecord record = MakeRecord(NO_ENTITY, EFX_BULLET_HIT, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS | FXF_CLIENT | FXF_EXTRA);
 	QVec3 forward;
 	GetForward(forward);
-	record.origin = origin;
-	record.auxpos = origin - forward;
-	record.info = event->args.GetInt(0);
-	SendToAll(record);
+	gm->SendClientFX(ClientFXRecord(EFX_BULLET_HIT)
+	                     .SetInfo(event->args.GetInt(0))
+	                     .SetOrigin(origin)
+	                     .SetAuxpos(origin - forward)
+	                     .Mark(FXF_CLIENT | FXF_EXTRA));
+}
+
+void CEntity::SendToClient(const ClientFXRecord& effect) const {
+	if (m_pClientRecord) {
+		gm->SendUniClientFX(m_pClientRecord->clientNumber, effect);
+	}
 }
 
 // --- Blood
@@ -125,25 +119,16 @@ void CEntity::Bleed(const QVec3& direction, const QVec3& position, u8 kind, i32 
 
 void CEntity::SpawnBlood(const QVec3& direction, const QVec3& position, u8 kind, i32 attacker) {
 	static constexpr u8 KIND_ON_CAMERA = 2; // spatters the screens of players this close
-	ClientFXRecord blood = MakeRecord(dwNumber, EFX_BLOOD, FXF_ORIGIN | FXF_INFO | FXF_AUXPOS);
-	blood.info = kind;
-	blood.origin = direction;
-	blood.auxpos = position;
-	SendToAll(blood);
-
+	gm->SendClientFX(ClientFXRecord(EFX_BLOOD, dwNumber).SetInfo(kind).SetOrigin(direction).SetAuxpos(position));
 	const CEntity* other = kind == KIND_ON_CAMERA ? g_pEM->GetEntityAt(attacker) : nullptr;
-	if (other && other->m_pClientRecord) {
-		const ClientFXRecord spatter = MakeRecord(attacker, EFX_ONCAMERABLOOD);
-		gm->SendUniClientFX(other->m_pClientRecord->clientNumber, &spatter);
+	if (other) {
+		other->SendToClient(ClientFXRecord(EFX_ONCAMERABLOOD, attacker));
 	}
 }
 
 void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
 	m_fLastBleedTime = GetGameMoment();
-	ClientFXRecord pool = MakeRecord(dwNumber, EFX_BLOODPOOL, FXF_ORIGIN | FXF_INFO);
-	pool.info = large;
-	pool.origin = position;
-	SendToAll(pool);
+	gm->SendClientFX(ClientFXRecord(EFX_BLOODPOOL, dwNumber).SetInfo(large).SetOrigin(position));
 }
 
 // --- What players read and hear
@@ -151,7 +136,7 @@ void CEntity::SpawnBloodPool(const QVec3& position, bool large) {
 void CEntity::EH_AddToDiary(CEvent* event) {
 	if (HasArguments(*this, *event, 2, "ET_AddToDiary")) {
 		gm->pCM->AddDiaryEntry(event->args.GetString(1));
-		SendToAll(MakeRecord(dwNumber, EFX_OBTAIN_DIARYNOTE));
+		gm->SendClientFX(ClientFXRecord(EFX_OBTAIN_DIARYNOTE, dwNumber));
 	}
 }
 
@@ -165,14 +150,11 @@ void CEntity::EH_RadioToLastActivator(CEvent* event) {
 
 void CEntity::EH_DipictInHUD(CEvent* event) {
 	const CVarsContainer& args = event->args;
-	ClientFXRecord picture = MakeRecord(NO_ENTITY, args.GetInt(0), FXF_ENTITY | FXF_CLIENT);
-	picture.entity = dwNumber;
+	ClientFXRecord picture = ClientFXRecord(args.GetInt(0)).SetEntity(dwNumber);
 	if (picture.type == EFX_PLAYER_DELETE_ALARM) {
 		m_dwState2 &= ~ESB2_IN_HUD;
 	} else {
-		picture.flags |= FXF_INFO;
-		picture.info = args.count <= 2 || args.GetInt(2) != 0;
-		picture.SetText(args.GetString(1));
+		picture.SetInfo(args.count <= 2 || args.GetInt(2) != 0).SetText(args.GetString(1));
 		m_dwState2 |= ESB2_IN_HUD;
 	}
 	g_pEM->SendLasting({LFX_PICTURE, GetRef(), 0, picture}, !(m_dwState2 & ESB2_IN_HUD));

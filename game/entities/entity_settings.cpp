@@ -223,10 +223,7 @@ void CEntity::RunInitServer(const TShortString& modelName) {
 	nModel = -1;
 
 	// Clients remove the marks on the old model.
-	ClientFXRecord marks;
-	marks.originator = dwNumber;
-	marks.type = EFX_REMOVEMARKS;
-	gm->SendClientFX(&marks);
+	gm->SendClientFX(ClientFXRecord(EFX_REMOVEMARKS, dwNumber));
 
 	for (TAnimChannelState& channel : channels) {
 		channel.animation = 0;

@@ -81,9 +81,7 @@ static void ShowSkills(CEntityManager& em, CPlayer* player) {
 
 void CEntityManager::ShowSkillsForm() {
 	if (m_nMissionState == MIS_FAILED) {
-		ClientFXRecord fx;
-		fx.type = EFX_QUICKFAILED;
-		gm->SendClientFX(&fx);
+		gm->SendClientFX(ClientFXRecord(EFX_QUICKFAILED));
 		return;
 	}
 	if (m_nMissionState == MIS_COMPLETED && g_gamemode.Int() == 0) {
@@ -104,14 +102,7 @@ void CEntityManager::SetMissionTimer(f32 seconds, i32 flags) {
 }
 
 static void SendMissionTimer(f32 seconds, i32 flags) {
-	ClientFXRecord fx;
-	fx.type = EFX_MISSION_TIMER_CONTROL;
-	fx.flags = FXF_EXTRA | FXF_CLIENT | FXF_INFO | FXF_ENTITY;
-	fx.info = flags;
-	fx.entity = FloatToInt(seconds * 1000);
-	fx.extra[1] = 1;
-	fx.extra[2] = 2;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_MISSION_TIMER_CONTROL).SetInfo(flags).SetEntity(FloatToInt(seconds * 1000)).SetExtra(0, 1, 2));
 }
 
 void CEntityManager::UpdateMissionTimer(i32) {
@@ -139,12 +130,7 @@ void CEntityManager::UpdateMissionTimer(i32) {
 
 void CEntityManager::SendFade(ScreenFade fade, i32 milliseconds) {
 	static constexpr i32 USUAL_TIME = 1000;
-	ClientFXRecord fx;
-	fx.type = EFX_FADE_CTRL;
-	fx.flags = FXF_CLIENT | FXF_INFO | FXF_ENTITY;
-	fx.info = fade;
-	fx.entity = USUAL_TIME << 16 | (milliseconds & 0xFFFF);
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_FADE_CTRL).SetInfo(fade).SetEntity(USUAL_TIME << 16 | (milliseconds & 0xFFFF)));
 }
 
 void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap) {
@@ -187,10 +173,7 @@ void CEntityManager::SetCutsceneCamera(i32 entity) {
 	}
 	const bool wasSet = m_nCutsceneCamera != NO_ENTITY, isSet = entity != NO_ENTITY;
 	if (wasSet != isSet) {
-		ClientFXRecord fx;
-		fx.originator = isSet ? 0 : 1;
-		fx.type = EFX_AUDIOCTRL;
-		gm->SendClientFX(&fx);
+		gm->SendClientFX(ClientFXRecord(EFX_AUDIOCTRL, isSet ? 0 : 1));
 		HidePlayers(isSet);
 	}
 	m_nCutsceneCamera = entity;

@@ -184,14 +184,7 @@ void CBreakable::EH_Hide(CEvent* event) {
 }
 
 void CBreakable::SendGlassHit(const QVec3& from, const QVec3& at) {
-	ClientFXRecord hit;
-	hit.originator = dwNumber;
-	hit.type = EFX_GLASS_HIT;
-	hit.flags = FXF_ORIGIN | FXF_INFO | FXF_AUXPOS;
-	hit.info = m_fHealth <= 0;
-	hit.origin = from;
-	hit.auxpos = at;
-	gm->SendClientFX(&hit);
+	gm->SendClientFX(ClientFXRecord(EFX_GLASS_HIT, dwNumber).SetInfo(m_fHealth <= 0).SetOrigin(from).SetAuxpos(at));
 }
 
 // Hits are recorded after the frame pass that reads them, so those of the last frame count, too.

@@ -105,15 +105,9 @@ void CWeaponStd::KickView(const TShotInfo& info) {
 }
 
 void CWeaponStd::ShakeCamera(const TShotInfo& info) {
-	if (info.m_fRockForce <= 0 || !m_pOwner->m_pClientRecord) {
-		return;
+	if (info.m_fRockForce > 0) {
+		m_pOwner->SendToClient(ClientFXRecord(EFX_EARTHQUAKE2, m_pOwner->dwNumber).SetOrigin({info.m_fRockTime, info.m_fRockForce, 0}));
 	}
-	ClientFXRecord shake;
-	shake.originator = m_pOwner->dwNumber;
-	shake.type = EFX_EARTHQUAKE2;
-	shake.flags = FXF_ORIGIN;
-	shake.origin = {info.m_fRockTime, info.m_fRockForce, 0};
-	gm->SendUniClientFX(m_pOwner->m_pClientRecord->clientNumber, &shake);
 }
 
 // --- Its bullets

@@ -267,10 +267,7 @@ i32 CWeaponManager::GetEjectBrassEffect(i32 weapon) {
 
 void ShowWeaponFire(CEntity& owner, i32 weapon) {
 	owner.SendEffect(g_pWeaponMgr->GetFireEffectId(weapon), -1);
-	ClientFXRecord brass;
-	brass.originator = owner.dwNumber;
-	brass.type = g_pWeaponMgr->GetEjectBrassEffect(weapon);
-	gm->SendClientFX(&brass);
+	gm->SendClientFX(ClientFXRecord(g_pWeaponMgr->GetEjectBrassEffect(weapon), owner.dwNumber));
 }
 
 // --- Models
@@ -317,10 +314,7 @@ void CWeaponManager::PrecacheWeaponModels(i32 weapon) {
 	}
 	RegisterWeaponModel(record->fullModel, m_nFullModels[weapon]);
 	if (IsWeaponPrecached(weapon)) {
-		ClientFXRecord fx;
-		fx.originator = weapon;
-		fx.type = EFX_SYNC_WEAPON;
-		gm->SendClientFX(&fx);
+		gm->SendClientFX(ClientFXRecord(EFX_SYNC_WEAPON, weapon));
 	}
 }
 

@@ -178,11 +178,7 @@ void CActor::ShowTrail() {
 		return;
 	}
 	if (!(dwRenderFlags & ERF_CARRIED)) {
-		ClientFXRecord trail;
-		trail.type = EFX_TELEKINETIC_TRAIL;
-		trail.flags = FXF_ENTITY | FXF_CLIENT;
-		trail.entity = dwNumber;
-		gm->SendClientFX(&trail);
+		gm->SendClientFX(ClientFXRecord(EFX_TELEKINETIC_TRAIL).SetEntity(dwNumber));
 	}
 	dwRenderFlags |= ERF_CARRIED;
 }

@@ -82,12 +82,7 @@ void SendEmotionCommand(const CPlayer* player, i32 command, i32 value) {
 	if (!player || !player->m_pClientRecord) {
 		return;
 	}
-	ClientFXRecord fx;
-	fx.originator = value;
-	fx.type = EFX_EMOTION_COMMAND;
-	fx.flags = FXF_ENTITY | FXF_CLIENT;
-	fx.entity = command;
-	gm->SendUniClientFX(player->GetClientNum(), &fx);
+	gm->SendUniClientFX(player->GetClientNum(), ClientFXRecord(EFX_EMOTION_COMMAND, value).SetEntity(command));
 }
 
 static i32 ToHundredths(f64 seconds) {

@@ -216,12 +216,7 @@ void CEmotionSystem::PrintExpirienceMessage(i32 points) {
 	if (g_gamemode.Int() != 0 || !m_pPlayer || !m_pPlayer->m_pClientRecord) {
 		return;
 	}
-	ClientFXRecord fx;
-	fx.type = EFX_EMOTION_COMMAND;
-	fx.flags = FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-	fx.info = points;
-	fx.entity = SHOW_POINTS;
-	gm->SendUniClientFX(m_pPlayer->GetClientNum(), &fx);
+	gm->SendUniClientFX(m_pPlayer->GetClientNum(), ClientFXRecord(EFX_EMOTION_COMMAND).SetInfo(points).SetEntity(SHOW_POINTS));
 }
 
 // --- Saves

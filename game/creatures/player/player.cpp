@@ -286,22 +286,9 @@ void CPlayer::HeadshotBlood(const QVec3& direction, const QVec3& position, u8 ki
 
 // --- The player's own client
 
-void CPlayer::SendToClient(const ClientFXRecord& effect) const {
-	if (m_pClientRecord) {
-		gm->SendUniClientFX(m_pClientRecord->clientNumber, &effect);
-	}
-}
-
-void CPlayer::SendToClient(i32 type, i32 originator) const {
-	ClientFXRecord effect;
-	effect.type = type;
-	effect.originator = originator;
-	SendToClient(effect);
-}
-
 void CPlayer::SendCrosshair(i32 id) {
 	if (const CWeapon* weapon = GetWeapon(id)) {
-		SendToClient(EFX_CROSSHAIR_LINE_LENGTH, i32(std::lround(weapon->m_fCrosshairLineLength)));
+		SendToClient(ClientFXRecord(EFX_CROSSHAIR_LINE_LENGTH, i32(std::lround(weapon->m_fCrosshairLineLength))));
 	}
 }
 

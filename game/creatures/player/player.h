@@ -117,9 +117,6 @@ public:
 	// begins to watch dies, without a sound if still is set.
 	void SetSpectatorTarget(i32 entity, bool still);
 	void GetViewForward(QVec3& out) const;
-	// Sends the effect to the player's own client, if he has one.
-	void SendToClient(const ClientFXRecord& effect) const;
-	void SendToClient(i32 type, i32 originator) const;
 
 	// --- Switches ---
 	void BlockSpecialAbilities(bool block);

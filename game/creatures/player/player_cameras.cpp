@@ -203,12 +203,7 @@ void CPlayer::OrbitCamera() {
 // --- The fall after a blast
 
 static ClientFXRecord MakeWeaponMove(i32 originator) {
-	ClientFXRecord effect;
-	effect.originator = originator;
-	effect.type = EFX_HUD_MOVEWEAPON;
-	effect.flags = FXF_ORIGIN | FXF_AUXPOS;
-	effect.auxpos.x = 1;
-	return effect;
+	return ClientFXRecord(EFX_HUD_MOVEWEAPON, originator).SetOrigin({}).SetAuxpos({1, 0, 0});
 }
 
 void CPlayer::StartShellShock(const QVec3& blow) {

@@ -122,7 +122,7 @@ void CPlayer::MaskByWeapon(UserCmd& command) {
 		command.buttons &= ~UB_KNIFE;
 	}
 	if (isSwinging != HasPlayerFlag(PLF_SELECTION_DISALLOWED)) {
-		SendToClient(EFX_ALLOW_SELECT_WEAPON, !isSwinging);
+		SendToClient(ClientFXRecord(EFX_ALLOW_SELECT_WEAPON, !isSwinging));
 		SetPlayerFlag(PLF_SELECTION_DISALLOWED, isSwinging);
 	}
 }

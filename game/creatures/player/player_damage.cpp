@@ -1,6 +1,6 @@
 // How players are hurt, in addition to the rules for all creatures: who is spared, and what the player feels.
 #include <cstdlib>
-#include <cstring>
+#include <bit>
 
 #include "engine/client_effects.h"
 #include "engine/game_import.h"
@@ -122,16 +122,6 @@ void CPlayer::EH_InflictDamage(CEvent* event) {
 	}
 }
 
-static ClientFXRecord MakeDamageHint(const QVec3& push) {
-	ClientFXRecord effect;
-	effect.type = EFX_PLAYER_DAMAGE;
-	effect.flags = FXF_ENTITY | FXF_CLIENT;
-	const f32 yaw = VectorYaw(push);
-	static_assert(sizeof yaw == sizeof effect.entity);
-	std::memcpy(&effect.entity, &yaw, sizeof yaw); // the clients read a float there
-	return effect;
-}
-
 void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	static constexpr i32 CHECK_AFTER = 1000;
 	static constexpr u8 HEAVY = 3, LIGHT = 1;
@@ -139,7 +129,8 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 	const i32 mod = GetPlainMod(event);
 	const TMoment now = GetGameTime();
 	const QVec3 push = args.GetVector(4);
-	const ClientFXRecord hint = MakeDamageHint(push);
+	// The clients read a float there.
+	const ClientFXRecord hint = ClientFXRecord(EFX_PLAYER_DAMAGE).SetEntity(std::bit_cast<i32>(VectorYaw(push)));
 	SendToClient(hint);
 	if (!wasBurning && IsOnFire()) {
 		if (m_nBurnCheckTime == NEVER) {
@@ -168,13 +159,9 @@ void CPlayer::FeelDamage(const CEvent& event, bool wasBurning) {
 void CPlayer::RenewShellShock(bool hasStarted, bool forAll) {
 	const i32 pause = game_player_shellshock_timeout.Int(), spread = pause / 3;
 	m_nShellShockTime = GetGameTime() + pause + RandomBetween(-spread, spread);
-	ClientFXRecord effect;
-	effect.originator = dwNumber;
-	effect.type = EFX_BLUR;
-	effect.flags = FXF_INFO;
-	effect.info = hasStarted;
+	const ClientFXRecord effect = ClientFXRecord(EFX_BLUR, dwNumber).SetInfo(hasStarted);
 	if (forAll) {
-		gm->SendClientFX(&effect);
+		gm->SendClientFX(effect);
 	} else {
 		SendToClient(effect);
 	}

@@ -201,7 +201,7 @@ void CPlayer::EH_SetAmmo(CEvent* event) {
 void CPlayer::EH_WeaponLock(CEvent* event) {
 	if (event->args.count < 2) {
 		const bool isLocked = event->args.GetInt(0) != 0;
-		SendToClient(EFX_ALLOW_SELECT_WEAPON, !isLocked);
+		SendToClient(ClientFXRecord(EFX_ALLOW_SELECT_WEAPON, !isLocked));
 		SetPlayerFlag(PLF_WEAPON_LOCKED, isLocked);
 	}
 }

@@ -74,7 +74,7 @@ void CPlayer::UpdateBlockedAim() {
 	const bool isBlocked = actor && !IsEnemyParty(i32(m_nParty), i32(actor->m_nParty));
 	if (isBlocked != HasPlayerFlag(PLF_WEAPON_BLOCKED)) {
 		SetPlayerFlag(PLF_WEAPON_BLOCKED, isBlocked);
-		SendToClient(EFX_BLOCK_WEAPON, isBlocked);
+		SendToClient(ClientFXRecord(EFX_BLOCK_WEAPON, isBlocked));
 	}
 }
 
@@ -106,12 +106,7 @@ CTechnics* CPlayer::FindMountableVehicle() {
 enum UseHint : i32 { USE_VEHICLE, USE_ITEM };
 
 static ClientFXRecord MakeUseHint(bool isShown, UseHint what) {
-	ClientFXRecord effect;
-	effect.originator = isShown;
-	effect.type = EFX_TECHNICS_USE_MSG;
-	effect.flags = FXF_INFO;
-	effect.info = what;
-	return effect;
+	return ClientFXRecord(EFX_TECHNICS_USE_MSG, isShown).SetInfo(what);
 }
 
 void CPlayer::UpdateMountHint() {
@@ -172,7 +167,7 @@ void CPlayer::TellAlarms() {
 	for (const CEntity* grenade = g_pEM->m_pTypeHead[LowestSetBit(ET_PHYSICGRENADE)]; grenade; grenade = grenade->m_pTypeNext) {
 		const bool isSlow = VectorLength(grenade->m_vVelocity) < game_cfg_speedofdetectingobj.Float();
 		if (isSlow && !(grenade->dwFlags & EF_HIDDEN) && Distance(grenade->origin, origin) < game_cfg_disttodetectingobj.Float()) {
-			SendToClient(EFX_PLAYER_ALARM, grenade->dwNumber);
+			SendToClient(ClientFXRecord(EFX_PLAYER_ALARM, grenade->dwNumber));
 		}
 	}
 }
@@ -217,11 +212,9 @@ void CPlayer::TellEntityInfo() {
 	if (!target || !(target->m_dwType & ET_MONSTER)) {
 		return;
 	}
-	ClientFXRecord effect;
-	effect.originator = target->dwNumber;
-	effect.type = EFX_ENTITYINFO;
-	effect.SetText(sv_cheats ? MakeText("%s %1.2f", target->GetPrintName(), f64(target->GetHealth())).text : target->GetPrintName());
-	SendToClient(effect);
+	SendToClient(
+		ClientFXRecord(EFX_ENTITYINFO, target->dwNumber)
+			.SetText(sv_cheats ? MakeText("%s %1.2f", target->GetPrintName(), f64(target->GetHealth())).text : target->GetPrintName()));
 }
 
 // --- What the AI asks

@@ -100,12 +100,7 @@ void CPlayer::UpdateBurning() {
 	static constexpr i32 FIRE = i32(MOD_PASSIVE_FLAME) | MODF_NOKNOCKBACK;
 	const bool isBurning = IsOnFire();
 	if (GetGameTime() > m_nBurnCheckTime && !isBurning) {
-		ClientFXRecord effect;
-		effect.originator = dwNumber;
-		effect.type = EFX_STOP_ENTITY_EFFECT;
-		effect.flags = FXF_ENTITY | FXF_CLIENT;
-		effect.entity = ENTITY_FX_BURNS;
-		gm->SendClientFX(&effect);
+		gm->SendClientFX(ClientFXRecord(EFX_STOP_ENTITY_EFFECT, dwNumber).SetEntity(ENTITY_FX_BURNS));
 		m_nBurnCheckTime = NEVER;
 		m_fFlameDamageLimit = game_cfg_player_fire_absorbed_damage.Float();
 	}

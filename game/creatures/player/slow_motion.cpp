@@ -111,12 +111,8 @@ void CSlowEmotion::Highlight(f32 stage) {
 	if (!g_gamemode) {
 		return;
 	}
-	ClientFXRecord light;
-	light.originator = GetPlayer() ? GetPlayer()->dwNumber : NO_ENTITY;
-	light.type = EFX_VYRNHIGHLIGHT;
-	light.flags = FXF_ORIGIN;
-	light.origin = {m_nType == EET_BERSERK ? 0.0f : 1.0f, FLT_MAX, stage};
-	gm->SendClientFX(&light);
+	gm->SendClientFX(ClientFXRecord(EFX_VYRNHIGHLIGHT, GetPlayer() ? GetPlayer()->dwNumber : NO_ENTITY)
+	                     .SetOrigin({m_nType == EET_BERSERK ? 0.0f : 1.0f, FLT_MAX, stage}));
 }
 
 void CSlowEmotion::ArchiveRamp(CMedia& media) {

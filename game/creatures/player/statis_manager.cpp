@@ -140,12 +140,12 @@ void CStatisManager::ShowField(CEntity& owner) {
 	if (GetGameTime() - m_nStartTime <= SHOWN_AFTER) {
 		return;
 	}
-	ClientFXRecord field;
-	field.type = EFX_STATIS;
-	field.flags = FXF_ORIGIN | FXF_AUXPOS;
-	GetCenter(field.origin);
-	field.auxpos = {m_Parameters.m_fMinRadius, m_Parameters.m_fMaxRadius, owner.m_dwType == ET_PLAYER ? OF_PLAYER : OF_OTHERS};
-	gm->SendClientFX(&field);
+	QVec3 centre;
+	GetCenter(centre);
+	gm->SendClientFX(
+		ClientFXRecord(EFX_STATIS)
+			.SetOrigin(centre)
+			.SetAuxpos({m_Parameters.m_fMinRadius, m_Parameters.m_fMaxRadius, owner.m_dwType == ET_PLAYER ? OF_PLAYER : OF_OTHERS}));
 }
 
 // This must work even without an owner. Otherwise nobody could raise another field.
@@ -154,11 +154,7 @@ void CStatisManager::End(CEntity* owner) {
 		const bool sendsBack = m_Parameters.m_fSumWeight > 0 && HasEnoughEnergy();
 		owner->PlaySound(CHAN_BODY, sendsBack ? m_Sounds.returnBullet : m_Sounds.shieldEnd);
 	}
-	ClientFXRecord gone;
-	gone.type = EFX_STATIS;
-	gone.flags = FXF_AUXPOS;
-	gone.auxpos.z = -1;
-	gm->SendClientFX(&gone);
+	gm->SendClientFX(ClientFXRecord(EFX_STATIS).SetAuxpos({0, 0, -1}));
 	m_Owner = {};
 	m_nStartTime = {};
 	m_nState = STS_OFF;

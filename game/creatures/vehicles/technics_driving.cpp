@@ -34,9 +34,8 @@ CMonster* CTechnics::GetDriver() const {
 
 // Of several players in vehicles, each sees the state of his own.
 void CTechnics::TellDriver(i32 effect, i32 value) const {
-	const CMonster* driver = GetDriver();
-	if (driver && driver->m_dwType == ET_PLAYER) {
-		static_cast<const CPlayer*>(driver)->SendToClient(effect, value);
+	if (const CMonster* driver = GetDriver()) {
+		driver->SendToClient(ClientFXRecord(effect, value));
 	}
 }
 

@@ -152,8 +152,6 @@ const char* CEntityEditorInterface::GetMapName() {
 
 void CEntityEditorInterface::ClearLevelOnClients(CEntity* entity, intptr_t) {
 	if (IsValidEntity(entity)) {
-		ClientFXRecord fx;
-		fx.type = EFX_CLEARLEVEL;
-		gm->SendClientFX(&fx);
+		gm->SendClientFX(ClientFXRecord(EFX_CLEARLEVEL));
 	}
 }

@@ -37,9 +37,7 @@ void CEntityManager::ListClients() {
 
 void CEntityManager::ClearLevel() {
 	static constexpr u32 LOOSE_OBJECTS = ET_ODEPHYSIC | ET_PROJECTILE;
-	ClientFXRecord fx;
-	fx.type = EFX_CLEARLEVEL;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_CLEARLEVEL));
 	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
 		CEntity* entity = m_Entities[i];
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) || (entity->m_dwType & LOOSE_OBJECTS)) {

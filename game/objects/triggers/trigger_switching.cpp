@@ -418,12 +418,7 @@ void CTrigger::SendUseMessage(const TEntityRef& who, bool show) {
 	if (!player || !player->m_pClientRecord || !isUsed || m_nMessage == -1 || (show && IsActive())) {
 		return; // one that is never used mustn't take away what the player is told about another one
 	}
-	ClientFXRecord message;
-	message.type = EFX_TECHNICS_USE_MSG;
-	message.flags = FXF_INFO;
-	message.info = m_nMessage;
-	message.originator = show;
-	gm->SendUniClientFX(player->GetClientNum(), &message);
+	gm->SendUniClientFX(player->GetClientNum(), ClientFXRecord(EFX_TECHNICS_USE_MSG, show).SetInfo(m_nMessage));
 }
 
 void CTrigger::OnPendingAction() {
@@ -445,12 +440,8 @@ CEntity* CTrigger::GetLastClient() const {
 }
 
 void CTrigger::SendTrack(const CEntity& player) const {
-	ClientFXRecord track;
-	track.originator = 2;
-	track.type = EFX_AUDIOCTRL;
-	track.flags = FXF_INFO;
-	track.SetText(m_sTrackName.text);
-	gm->SendUniClientFX(player.GetClientNum(), &track);
+	const ClientFXRecord track = ClientFXRecord(EFX_AUDIOCTRL, 2).SetInfo(0).SetText(m_sTrackName.text);
+	gm->SendUniClientFX(player.GetClientNum(), track);
 	if (!g_gamemode) {
 		g_pEM->KeepLasting({LFX_MUSIC, {}, 0, track}); // for a loaded game
 	}

@@ -219,13 +219,9 @@ void CTelekineticStorm::FindRoom(const QVec3& before) {
 }
 
 void CTelekineticStorm::SendToClients() const {
-	ClientFXRecord record;
-	record.originator = i32(m_Owner.uid);
-	record.type = EFX_UPDATE_TELEKINETIC_STORM;
-	record.flags = FXF_ORIGIN | FXF_AUXPOS;
-	record.origin = m_vOrigin;
-	record.auxpos.x = g_StormSettings.limitrotateradius;
-	gm->SendClientFX(&record);
+	gm->SendClientFX(ClientFXRecord(EFX_UPDATE_TELEKINETIC_STORM, i32(m_Owner.uid))
+	                     .SetOrigin(m_vOrigin)
+	                     .SetAuxpos({g_StormSettings.limitrotateradius, 0, 0}));
 }
 
 // --- Saving

@@ -198,11 +198,7 @@ void CPhysicBullet::Drop() {
 	}
 	m_nState = DROPPED;
 	if (!m_bSplinter) {
-		ClientFXRecord flare;
-		flare.originator = dwNumber;
-		flare.type = EFX_BULLET_FLARE;
-		flare.flags = FXF_INFO;
-		gm->SendClientFX(&flare);
+		gm->SendClientFX(ClientFXRecord(EFX_BULLET_FLARE, dwNumber).SetInfo(0));
 	}
 	m_nShot = NO_SHOT;
 }

@@ -27,28 +27,15 @@
 // --- Clients
 
 static void SendFX(i32 type, i32 originator) {
-	ClientFXRecord fx;
-	fx.type = type;
-	fx.originator = originator;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(type, originator));
 }
 
 static void SendTextFX(i32 type, i32 originator, const char* text) {
-	ClientFXRecord fx;
-	fx.type = type;
-	fx.originator = originator;
-	fx.SetText(text);
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(type, originator).SetText(text));
 }
 
 static void StartStream(const char* name, i32 info) {
-	ClientFXRecord fx;
-	fx.type = EFX_STREAMCTRL;
-	fx.originator = 1;
-	fx.flags = FXF_INFO;
-	fx.info = info;
-	fx.SetText(name);
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_STREAMCTRL, 1).SetInfo(info).SetText(name));
 }
 
 static void HideRoom(const char* name, bool hide) {
@@ -57,30 +44,18 @@ static void HideRoom(const char* name, bool hide) {
 		gm->Warning(0, "Error!!! %s: room '%s' not found", hide ? "HIDEROOM" : "UNHIDEROOM", name);
 		return;
 	}
-	ClientFXRecord fx;
-	fx.type = EFX_HIDEROOM;
-	fx.originator = room;
-	fx.flags = FXF_INFO;
-	fx.info = hide;
+	const ClientFXRecord fx = ClientFXRecord(EFX_HIDEROOM, room).SetInfo(hide);
 	g_pEM->SendLasting({LFX_HIDDEN_ROOM, {}, room, fx}, !hide);
 }
 
 static void HideBrush(const char* name, bool hide) {
-	ClientFXRecord fx;
-	fx.type = EFX_HIDEBRUSH;
-	fx.originator = hide;
-	fx.SetText(name);
+	const ClientFXRecord fx = ClientFXRecord(EFX_HIDEBRUSH, hide).SetText(name);
 	g_pEM->SendLasting({LFX_HIDDEN_BRUSH, {}, i32(std::hash<std::string_view>()(name)), fx}, !hide);
 }
 
 // The lowest bit is the direction, the others are the kind.
 static void Fade(i32 mode, i32 milliseconds) {
-	ClientFXRecord fx;
-	fx.type = mode & 1 ? EFX_FADEIN : EFX_FADEOUT;
-	fx.flags = FXF_ORIGIN | FXF_INFO;
-	fx.info = mode >> 1;
-	fx.origin.x = f32(milliseconds * 0.001);
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(mode & 1 ? EFX_FADEIN : EFX_FADEOUT).SetInfo(mode >> 1).SetOrigin({f32(milliseconds * 0.001), 0, 0}));
 }
 
 // --- Variables

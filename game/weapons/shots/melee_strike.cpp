@@ -36,27 +36,10 @@ static void SweepMeleeBox(TraceResult& result, const CEntity* attacker, const QV
 	}
 }
 
-static void SendEffect(i32 type, i32 originator, u32 flags, i32 entity) {
-	ClientFXRecord fx;
-	fx.type = type;
-	fx.originator = originator;
-	fx.flags = flags;
-	fx.entity = entity;
-	gm->SendClientFX(&fx);
-}
-
 static void SendImpact(i32 attacker, const TMeleeStrike& strike, const TraceResult& hit, CEntity* struck) {
-	ClientFXRecord fx;
-	fx.originator = attacker;
-	fx.type = strike.effect;
-	fx.info = (struck && (struck->m_dwType & ET_MONSTER) ? struck->m_nSurface : hit.surface) >> 8;
-	fx.origin = hit.end;
+	const i32 surface = (struck && (struck->m_dwType & ET_MONSTER) ? struck->m_nSurface : hit.surface) >> 8;
 	const QVec3 normal = hit.startSolid ? Normalized(-strike.direction) : hit.normal;
-	fx.extra[0] = normal.x;
-	fx.extra[1] = normal.y;
-	fx.extra[2] = normal.z;
-	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_EXTRA;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(strike.effect, attacker).SetInfo(surface).SetOrigin(hit.end).SetExtra(normal.x, normal.y, normal.z));
 }
 
 static void HurtStruck(i32 attacker, const TMeleeStrike& strike, const TraceResult& hit, CEntity& struck, const CEvent* damage) {
@@ -68,7 +51,7 @@ static void HurtStruck(i32 attacker, const TMeleeStrike& strike, const TraceResu
 		struck.Post(damage->Clone());
 	}
 	if (strike.electroshock) {
-		SendEffect(EFX_ELECTRO_SHOCK, attacker, FXF_ENTITY, struck.dwNumber);
+		gm->SendClientFX(ClientFXRecord(EFX_ELECTRO_SHOCK, attacker).SetEntity(struck.dwNumber, FXF_ENTITY));
 	}
 }
 
@@ -84,7 +67,7 @@ static void ShakeStruck(const TMeleeStrike& strike, const QVec3& end, const QVec
 	const CMonster* monster = struck.GetMonster();
 	if (!isShockWave && monster && (struck.m_dwType & ET_PLAYER) && !(monster->m_dwMonsterFlags & MNF_EMOTION_GOD_MODE) &&
 	    !(struck.m_dwState & ESB_INVULNERABLE)) {
-		SendEffect(EFX_MELEEDAMAGE, struck.dwNumber, 0, NO_ENTITY);
+		gm->SendClientFX(ClientFXRecord(EFX_MELEEDAMAGE, struck.dwNumber));
 	}
 }
 

@@ -317,7 +317,7 @@ static void SendPlaneHit(ClientFXRecord& fx, const QVec3& point, const QVec3& no
 	fx.auxpos = normal;
 	fx.info = info;
 	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_AUXPOS;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(fx);
 }
 
 static void SetNormal(ClientFXRecord& fx, const QVec3& normal) {
@@ -337,7 +337,7 @@ void ShotSegment::SendImpact(i32 effect) {
 		SetNormal(m_Fx, m_Hit.normal);
 		m_Fx.entity = m_pStruck ? m_pStruck->UsesMetalMark() : 1;
 		m_Fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_AUXPOS | FXF_EXTRA | (m_pStruck ? ENTITY_HIT : 0);
-		gm->SendClientFX(&m_Fx);
+		gm->SendClientFX(m_Fx);
 	} else if (m_Shot.flags & ESF_PLANE_HIT) {
 		SendPlaneHit(m_Fx, m_Hit.end, m_Hit.normal, 0);
 	}
@@ -362,7 +362,7 @@ void ShotSegment::SendTracer() {
 	m_Fx.origin = m_Hit.fraction < 1 ? m_Hit.end : m_vFullEnd;
 	m_Fx.auxpos = m_vStart;
 	m_Fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_AUXPOS;
-	gm->SendClientFX(&m_Fx);
+	gm->SendClientFX(m_Fx);
 }
 
 // Leaves a mark on the level behind the target, if the host allows marks there.
@@ -388,7 +388,7 @@ void ShotSegment::SendMark() {
 		m_Fx.info = MARK_INFO;
 		SetNormal(m_Fx, mark.normal);
 		m_Fx.flags |= FXF_ORIGIN | FXF_INFO | FXF_AUXPOS | FXF_CLIENT | FXF_EXTRA;
-		gm->SendClientFX(&m_Fx);
+		gm->SendClientFX(m_Fx);
 	} else {
 		SendPlaneHit(m_Fx, mark.end, mark.normal, 1);
 	}

@@ -142,12 +142,7 @@ void CActor::BeginDying() {
 	LeaveSquad();
 	m_fHealth = BODY_HEALTH;
 	ChooseWeaponToLose();
-	ClientFXRecord end;
-	end.originator = dwNumber;
-	end.type = EFX_STOP_ENTITY_EFFECT;
-	end.flags = FXF_ENTITY | FXF_CLIENT;
-	end.entity = ENTITY_FX_BURNS;
-	gm->SendClientFX(&end);
+	gm->SendClientFX(ClientFXRecord(EFX_STOP_ENTITY_EFFECT, dwNumber).SetEntity(ENTITY_FX_BURNS));
 	dwFlags &= ~EF_FX_CODE_MASK;
 	if (m_dwMonsterFlags & MNF_DISMEMBERED) {
 		return;

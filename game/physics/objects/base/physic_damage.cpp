@@ -109,12 +109,7 @@ void CPhysic::SetOnFire(i32 time, bool ignites) {
 }
 
 void CPhysic::StopEffect(i32 effect) {
-	ClientFXRecord record;
-	record.originator = dwNumber;
-	record.type = EFX_STOP_ENTITY_EFFECT;
-	record.flags = FXF_ENTITY | FXF_CLIENT;
-	record.entity = effect;
-	gm->SendClientFX(&record);
+	gm->SendClientFX(ClientFXRecord(EFX_STOP_ENTITY_EFFECT, dwNumber).SetEntity(effect));
 }
 
 void CPhysic::UpdateBurning() {
@@ -219,11 +214,5 @@ void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	thruster.localDirection = -ToLocal(direction, angles);
 	thruster.endTime = GetGameTime() + RandomBetween(thruster.shortestTime, thruster.longestTime);
 
-	ClientFXRecord steam;
-	steam.originator = dwNumber;
-	steam.type = EFX_STEAM;
-	steam.flags = FXF_ORIGIN | FXF_AUXPOS;
-	steam.origin = thruster.localPoint;
-	steam.auxpos = -thruster.localDirection;
-	gm->SendClientFX(&steam);
+	gm->SendClientFX(ClientFXRecord(EFX_STEAM, dwNumber).SetOrigin(thruster.localPoint).SetAuxpos(-thruster.localDirection));
 }

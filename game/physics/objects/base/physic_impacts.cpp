@@ -96,15 +96,11 @@ static i32 GetVolume(f32 depth, const PhysicContactType& type) {
 
 // The record has no members of their own for the volume and the two materials.
 static void SendContact(const CPhysic& physic, i32 volume) {
-	ClientFXRecord record;
-	record.originator = physic.dwNumber;
-	record.type = EFX_PHYSIC_SURFACES_CONTACT;
-	record.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_AUXPOS;
-	record.info = volume;
-	record.origin = ToGame(VectorToGame(physic.m_vHitPoint));
-	record.auxpos = VectorToGame(physic.m_vImpactNormal);
-	record.entity = i32(u32(physic.m_nImpactSurface2) << 16 | (u32(physic.m_nImpactSurface1) & 0xFFFF));
-	gm->SendClientFX(&record);
+	gm->SendClientFX(ClientFXRecord(EFX_PHYSIC_SURFACES_CONTACT, physic.dwNumber)
+	                     .SetInfo(volume)
+	                     .SetOrigin(ToGame(VectorToGame(physic.m_vHitPoint)))
+	                     .SetAuxpos(VectorToGame(physic.m_vImpactNormal))
+	                     .SetEntity(i32(u32(physic.m_nImpactSurface2) << 16 | (u32(physic.m_nImpactSurface1) & 0xFFFF)), FXF_ENTITY));
 }
 
 // Records an impact in the present series. An object that has scraped along for too long becomes silent.

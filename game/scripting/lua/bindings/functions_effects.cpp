@@ -64,7 +64,7 @@ static bool ReadClientEffectTable(CLuaState& state, ClientFXRecord& record) {
 static i32 ClientFX(CLuaState& state) {
 	ClientFXRecord record;
 	if (ReadClientEffectTable(state, record)) {
-		gm->SendClientFX(&record);
+		gm->SendClientFX(record);
 	}
 	return 0;
 }
@@ -77,7 +77,7 @@ static i32 UniClientFX(CLuaState& state) {
 	}
 	const CEntity* receiver = state.stack.GetTop() == 2 ? GetDesignatedEntity(state.stack, 2) : nullptr;
 	if (receiver && receiver->m_pClientRecord) {
-		gm->SendUniClientFX(receiver->GetClientNum(), &record);
+		gm->SendUniClientFX(receiver->GetClientNum(), record);
 	} else {
 		gm->Warning(0, "UniClientFX must have second parameters - entity with client");
 	}
@@ -88,12 +88,7 @@ static i32 PrecachedShadersToDD(CLuaState& state) {
 	const i32 count = state.stack.GetTop();
 	for (i32 i = 1; i <= count; i++) {
 		if (state.stack.GetType(i) == LT_STRING) {
-			ClientFXRecord record;
-			record.type = EFX_PRECACHEDSHADERSINDD;
-			record.flags = FXF_INFO;
-			record.info = count;
-			record.SetText(state.stack.GetText(i));
-			gm->SendClientFX(&record);
+			gm->SendClientFX(ClientFXRecord(EFX_PRECACHEDSHADERSINDD).SetInfo(count).SetText(state.stack.GetText(i)));
 		}
 	}
 	return 0;

@@ -175,14 +175,7 @@ static void PlayFXSound(i32 index, const char* wave) {
 	if (sound == -1) {
 		return;
 	}
-	ClientFXRecord fx;
-	fx.originator = EVERYBODY;
-	fx.type = EFX_SOUND;
-	fx.flags = FXF_ORIGIN | FXF_INFO | FXF_ENTITY | FXF_CLIENT;
-	fx.info = entity->room;
-	fx.origin = entity->origin;
-	fx.entity = sound;
-	gm->SendClientFX(&fx);
+	gm->SendClientFX(ClientFXRecord(EFX_SOUND, EVERYBODY).SetInfo(entity->room).SetOrigin(entity->origin).SetEntity(sound));
 }
 
 static void SetRoomAmbient(const char* roomName, const char* ambient) {
@@ -191,11 +184,7 @@ static void SetRoomAmbient(const char* roomName, const char* ambient) {
 		gm->Warning(0, "SPT_SetRoomAmbient:: room '%s' not exist!", roomName);
 		return;
 	}
-	ClientFXRecord fx;
-	fx.type = EFX_SET_ROOM_AMBIENT;
-	fx.flags = FXF_INFO;
-	fx.info = room;
-	fx.SetText(ambient);
+	const ClientFXRecord fx = ClientFXRecord(EFX_SET_ROOM_AMBIENT).SetInfo(room).SetText(ambient);
 	g_pEM->SendLasting({LFX_ROOM_AMBIENT, {}, room, fx});
 }
 
