@@ -50,9 +50,9 @@ static void Report(const char* what, ActorGame& game, Step step) {
 TEST_CASE("actors") {
 	ActorGame game("", "side nazi\nmonstertype soldier\nbodytype humanlike\naddweapon mp40\n" + MakeOthers());
 	std::vector<CActor*> soldiers;
-	for (i32 index : g_pEM->m_Entities) {
-		if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
-			soldiers.push_back(static_cast<CActor*>(g_pEM->m_Entities[index]));
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (entity->m_dwType == ET_ACTOR) {
+			soldiers.push_back(static_cast<CActor*>(entity));
 		}
 	}
 	REQUIRE(soldiers.size() == SOLDIERS);
@@ -82,8 +82,8 @@ TEST_CASE("actors") {
 	// All see him, tell one another, and fight.
 	game.host.console.SetVariableFloat("ai_disable", 0);
 	game.host.ConnectClient(0, "Visitor");
-	for (i32 index : g_pEM->m_Entities) {
-		if (CEntity* player = g_pEM->m_Entities[index]; player->m_dwType == ET_PLAYER) {
+	for (CEntity* player : g_pEM->m_Entities) {
+		if (player->m_dwType == ET_PLAYER) {
 			player->SetOrigin({13500, 20, 30000});
 			player->m_dwState |= ESB_INVULNERABLE;
 		}

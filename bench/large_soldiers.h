@@ -22,9 +22,9 @@ inline std::string MakeSoldier(i32 number, i32 side, const char* party) {
 // Wakes all soldiers of the running level, and returns them.
 inline std::vector<CActor*> WakeSoldiers() {
 	std::vector<CActor*> actors;
-	for (i32 index : g_pEM->m_Entities) {
-		if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
-			actors.push_back(static_cast<CActor*>(g_pEM->m_Entities[index]));
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (entity->m_dwType == ET_ACTOR) {
+			actors.push_back(static_cast<CActor*>(entity));
 		}
 	}
 	for (CActor* actor : actors) {

@@ -35,8 +35,8 @@ static void Measure(const char* what, const std::string& solids) {
 	ActorGame game("", "side nazi\nmonstertype soldier\n" + MakeRow(), solids);
 	game.host.ConnectClient(0, "Visitor");
 	CEntity* player = nullptr;
-	for (i32 index : g_pEM->m_Entities) {
-		player = g_pEM->m_Entities[index]->m_dwType == ET_PLAYER ? g_pEM->m_Entities[index] : player;
+	for (CEntity* entity : g_pEM->m_Entities) {
+		player = entity->m_dwType == ET_PLAYER ? entity : player;
 	}
 	REQUIRE(player);
 	player->SetOrigin({40000, 20, SNIPERS * APART / 2});

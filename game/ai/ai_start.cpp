@@ -137,11 +137,7 @@ void CAIManager::ForgetNodes() {
 	if (!g_pEM) {
 		return;
 	}
-	for (i32 index : g_pEM->m_Entities) {
-		CEntity* entity = g_pEM->m_Entities[index];
-		if (!entity) {
-			continue;
-		}
+	for (CEntity* entity : g_pEM->m_Entities) {
 		entity->m_pNearestNode = nullptr;
 		if (CMonster* monster = entity->GetMonster(); monster && monster->m_pAttackBrain) {
 			monster->m_pAttackBrain->ForgetNodes();

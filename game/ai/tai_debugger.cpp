@@ -152,9 +152,8 @@ void CTAIDebugger::SelectActorInView() {
 	eye += viewer->origin;
 	static_cast<CPlayer*>(viewer)->GetViewForward(look);
 	f32 nearest = FLT_MAX;
-	for (i32 index : g_pEM->m_Entities) {
-		CEntity* entity = g_pEM->GetEntityAt(index);
-		if (!entity || entity->m_dwType != ET_ACTOR) {
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (entity->m_dwType != ET_ACTOR) {
 			continue;
 		}
 		const BBox box = BBoxMoved(*entity->GetLocalBox(), entity->origin);

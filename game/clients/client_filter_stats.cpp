@@ -73,8 +73,7 @@ void CEntityManager::DrawClientFilterStats() {
 		return;
 	}
 	SentCount all, rooms[MAX_ROOMS];
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		const CEntity* entity = m_Entities[i];
+	for (const CEntity* entity : m_Entities) {
 		if (entity->room < 0 || entity->room >= MAX_ROOMS || entity->GetClientStamp(0) != i32(m_nFrameCounter)) {
 			continue;
 		}
@@ -82,8 +81,9 @@ void CEntityManager::DrawClientFilterStats() {
 		all.Add(wanted);
 		rooms[entity->room].Add(wanted);
 		if (wanted && game_debug_ef_showstat.Int() >= 2) {
-			screen->PrintAt3D(entity->origin.x, entity->origin.y, entity->origin.z, "[%d]%d %s <%s> r %d:%s", i32(entity->m_nUID), i,
-			                  entity->GetPrintName(), GetTypeKeyword(entity->m_dwType), entity->room, GetRoomNameOf(entity->room));
+			screen->PrintAt3D(entity->origin.x, entity->origin.y, entity->origin.z, "[%d]%d %s <%s> r %d:%s", i32(entity->m_nUID),
+			                  entity->dwNumber, entity->GetPrintName(), GetTypeKeyword(entity->m_dwType), entity->room,
+			                  GetRoomNameOf(entity->room));
 		}
 	}
 

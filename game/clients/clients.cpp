@@ -83,9 +83,8 @@ static void PlaceBody(CEntity* body) {
 
 // The player that is part of the level itself, or null.
 static CEntity* FindLevelPlayer() {
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
-		if (entity && (entity->m_dwType & ET_PLAYER) && !(entity->dwFlags & EF_HIDDEN) && !(entity->m_dwState & ESB_DELETED)) {
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if ((entity->m_dwType & ET_PLAYER) && !(entity->dwFlags & EF_HIDDEN) && !(entity->m_dwState & ESB_DELETED)) {
 			return entity;
 		}
 	}

@@ -91,9 +91,8 @@ static constexpr KillKind KILL_KINDS[] = {
 
 // Actors and items can simply be removed; everything else has to break.
 static void RemoveActorsAndItems(const KillKind& kind) {
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->GetEntityAt(i);
-		if (!entity || !(entity->m_dwType & kind.types)) {
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (!(entity->m_dwType & kind.types)) {
 			continue;
 		}
 		if (entity->m_dwType == ET_ACTOR) {

@@ -4,7 +4,6 @@
 #include "game/ai/navigation/obstacles/link_locker.h"
 #include "game/entities/entity.h"
 
-
 // It hurts everything that touches it, and the AI walks around it while it stands still. At most 256 burn at a time, and
 // none outside a level.
 //

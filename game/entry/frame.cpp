@@ -175,10 +175,9 @@ static void DrawShadows() {
 		return;
 	}
 	const i32 wanted = game_debug_entity_id.Int();
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
+	for (CEntity* entity : g_pEM->m_Entities) {
 		CPhysicShadow* shadow = entity->GetMover();
-		if (shadow && (entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == i)) {
+		if (shadow && (entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == entity->dwNumber)) {
 			shadow->DebugDraw();
 		}
 	}

@@ -136,11 +136,9 @@ static void InitSpawnPositions(CEntityManager& em) {
 }
 
 static void FinishEntities(CEntityManager& em) {
-	for (i32 i = em.m_Entities.GetFirst(); i != -1; i = em.m_Entities.GetNext(i)) {
-		if (CEntity* entity = em.m_Entities[i]) {
-			entity->PostInitialize();
-			g_nCreatedEntities[LowestSetBit(entity->m_dwType)]++;
-		}
+	for (CEntity* entity : em.m_Entities) {
+		entity->PostInitialize();
+		g_nCreatedEntities[LowestSetBit(entity->m_dwType)]++;
 	}
 	for (i32 room = 0; room < em.m_nRooms; room++) {
 		em.m_Boxes.Sort(room);

@@ -14,11 +14,8 @@
 
 static void DeleteEntities(CEntityManager& em) {
 	gm->DPrintf("Flushing entities...");
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		CEntity* entity = em.m_Entities[index];
-		if (!entity) {
-			continue;
-		}
+	for (CEntity* entity : em.m_Entities) {
+		const i32 index = entity->dwNumber;
 		gm->DPrintf("%d ent %p", index, static_cast<void*>(entity));
 		entity->PrepareDelete();
 		delete entity;

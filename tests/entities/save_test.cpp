@@ -47,8 +47,8 @@ struct ArchiveGameTest : TestFolder, EntityGame {
 // With the ragdolls that creatures keep for their death.
 std::vector<CEntity*> AllEntities() {
 	std::vector<CEntity*> entities;
-	for (i32 i : g_pEM->m_Entities) {
-		entities.push_back(g_pEM->m_Entities[i]);
+	for (CEntity* entity : g_pEM->m_Entities) {
+		entities.push_back(entity);
 		CMonster* creature = entities.back()->GetMonster();
 		if (creature && creature != entities.back()) {
 			entities.push_back(creature); // dead, and owned by its body
@@ -261,9 +261,9 @@ TEST_CASE("a level goes on in a new process as it was saved") {
 	g_pEM->Create(ET_DUMMY)->SetName("last", false);
 	// One lies dead, and one knocked down.
 	std::vector<CActor*> soldiers;
-	for (i32 i : g_pEM->m_Entities) {
-		if (g_pEM->m_Entities[i]->m_dwType == ET_ACTOR) {
-			soldiers.push_back(static_cast<CActor*>(g_pEM->m_Entities[i]));
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (entity->m_dwType == ET_ACTOR) {
+			soldiers.push_back(static_cast<CActor*>(entity));
 		}
 	}
 	REQUIRE(soldiers.size() >= 2);

@@ -77,20 +77,19 @@ static NewSquad GatherSquad(CActor& head, i32 headIndex) {
 }
 
 void CAIManager::AssignMasters() {
-	for (i32 index : g_pEM->m_Entities) {
-		const CEntity* entity = g_pEM->m_Entities[index];
-		if (!entity || entity->m_dwType != ET_ACTOR) {
+	for (const CEntity* entity : g_pEM->m_Entities) {
+		if (entity->m_dwType != ET_ACTOR) {
 			continue;
 		}
 		if (!m_Brain.m_MonsterTypes.Has(static_cast<const CActor*>(entity)->m_nMonsterType)) {
 			gm->Printf("Bad monster type for actor detected...");
 			continue;
 		}
-		CActor* head = GetWaitingActor(index);
+		CActor* head = GetWaitingActor(entity->dwNumber);
 		if (!head) {
 			continue;
 		}
-		const NewSquad squad = GatherSquad(*head, index);
+		const NewSquad squad = GatherSquad(*head, entity->dwNumber);
 		CTAIMaster* master = g_MasterPool.AllocMaster();
 		if (!master) {
 			gm->Error(1, "Master count limit is exceed!");

@@ -1,6 +1,6 @@
 // How players are hurt, in addition to the rules for all creatures: who is spared, and what the player feels.
-#include <cstdlib>
 #include <bit>
+#include <cstdlib>
 
 #include "engine/client_effects.h"
 #include "engine/game_import.h"

@@ -19,8 +19,7 @@ static CEntity* FindPlayerInRoom() {
 }
 
 static bool IsNameTaken(const char* name, const CEntity* except) {
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		const CEntity* entity = g_pEM->m_Entities[i];
+	for (const CEntity* entity : g_pEM->m_Entities) {
 		if (entity != except && !std::strcmp(entity->GetPrintName(), name)) {
 			return true;
 		}

@@ -27,8 +27,7 @@ void CEntityEditorInterface::ExportSounds() {
 		gm->Warning(0x30, "Can't open file '%s'", name.c_str());
 		return;
 	}
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
+	for (CEntity* entity : g_pEM->m_Entities) {
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) && (entity->m_dwType & ET_SOUND)) {
 			const std::string line = MakeSoundCall(static_cast<CSound&>(*entity));
 			file.Write(line.data(), line.size());

@@ -148,9 +148,9 @@ void CEntityManager::ThinkAll() {
 	GatherPhysics();
 
 	m_nFrameModels = 0;
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		if (!(m_Entities[i]->m_dwState & ESB_DELETED)) {
-			PushModelState(m_Entities[i]);
+	for (CEntity* entity : m_Entities) {
+		if (!(entity->m_dwState & ESB_DELETED)) {
+			PushModelState(entity);
 		}
 	}
 	SendFrameModels();
@@ -161,8 +161,7 @@ void CEntityManager::ThinkAll() {
 
 	m_nFrameCounter++;
 	// A released slot still knows the next one.
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		CEntity* entity = m_Entities[i];
+	for (CEntity* entity : m_Entities) {
 		if (!(entity->m_dwState & ESB_DELETED)) {
 			DeliverBroadcasts(entity);
 			if (entity->dwFlags & EF_EVENTS_ONLY) {
@@ -179,8 +178,8 @@ void CEntityManager::ThinkAll() {
 		}
 	}
 	ClosePass();
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		m_Entities[i]->MarkAnimationChanged();
+	for (CEntity* entity : m_Entities) {
+		entity->MarkAnimationChanged();
 	}
 }
 

@@ -42,18 +42,16 @@ static void ArchivePortals(CMedia& media) {
 // --- The table
 
 static void SaveTable(CMedia& media) {
-	const auto& entities = g_pEM->m_Entities;
 	PrintDeveloper("Starting to write entities");
-	i32 count = entities.GetCount();
+	i32 count = g_pEM->m_Entities.GetCount();
 	media.ArchiveUnsigned(count);
-	for (i32 index = entities.GetFirst(); index != -1; index = entities.GetNext(index)) {
-		CEntity* entity = entities[index];
-		i32 number = index;
+	for (CEntity* entity : g_pEM->m_Entities) {
+		i32 number = entity->dwNumber;
 		media.Archive(number);
 		media.Archive(entity->m_dwType);
 		entity->ArchiveIdentity(media);
 		if (g_developer) {
-			gm->DPrintf("Entity %d (%08X) header saved", index, entity->m_dwType);
+			gm->DPrintf("Entity %d (%08X) header saved", entity->dwNumber, entity->m_dwType);
 		}
 	}
 }
@@ -139,9 +137,8 @@ static void ArchiveEntities(CMedia& media) {
 
 // True when every chain of owners has an end.
 static bool DoOwnersEnd(const CEntityManager& em) {
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		i32 steps = 0;
-		for (const CEntity* entity = em.m_Entities[index]; entity; entity = entity->m_Owner.Get()) {
+	for (const CEntity* entity : em.m_Entities) {
+		for (i32 steps = 0; entity; entity = entity->m_Owner.Get()) {
 			if (steps++ > MAX_ENTITIES) {
 				return false;
 			}
@@ -159,10 +156,9 @@ static void CheckLinks(CMedia& media) {
 		gm->Warning(0, "The lists of entities in the saved game contradict each other: they are made anew");
 		RebuildEntityLists(em);
 	} else {
-		for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-			CEntity& entity = *em.m_Entities[index];
-			if (entity.m_nListRoom != -1) {
-				em.m_Boxes.Add(entity, entity.m_nListRoom);
+		for (CEntity* entity : em.m_Entities) {
+			if (entity->m_nListRoom != -1) {
+				em.m_Boxes.Add(*entity, entity->m_nListRoom);
 			}
 		}
 	}

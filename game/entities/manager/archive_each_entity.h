@@ -9,10 +9,9 @@
 template <class T = CEntity, class Archive>
 void ArchiveEachEntity(CMedia& media, const char* mark, u32 types, Archive archive) {
 	media.Mark(mark);
-	const auto& entities = g_pEM->m_Entities;
-	for (i32 i = entities.GetFirst(); i != -1 && !media.failed; i = entities.GetNext(i)) {
-		if (entities[i]->m_dwType & types) {
-			archive(static_cast<T&>(*entities[i]));
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (!media.failed && (entity->m_dwType & types)) {
+			archive(static_cast<T&>(*entity));
 		}
 	}
 }

@@ -63,10 +63,9 @@ static i32 MeasureType(const CEntityManager& em, i32 bit) {
 bool AreEntityListsWhole(const CEntityManager& em) {
 	static constexpr u32 ALL_LISTS = (1u << ROOM_LIST_COUNT) - 1;
 	i32 missing = 0;
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		const CEntity& entity = *em.m_Entities[index];
-		if (entity.m_nListRoom != -1) {
-			missing += 2 + std::popcount(entity.m_dwListMask & ALL_LISTS); // the lists of its room, its type and the categories
+	for (const CEntity* entity : em.m_Entities) {
+		if (entity->m_nListRoom != -1) {
+			missing += 2 + std::popcount(entity->m_dwListMask & ALL_LISTS); // the lists of its room, its type and the categories
 		}
 	}
 	for (i32 room = 0; room < MAX_ROOMS; room++) {
@@ -79,8 +78,8 @@ bool AreEntityListsWhole(const CEntityManager& em) {
 }
 
 void ForgetEntityLists(CEntityManager& em) {
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		em.m_Entities[index]->m_nListRoom = em.m_Entities[index]->m_nBoxPlace = -1;
+	for (CEntity* entity : em.m_Entities) {
+		entity->m_nListRoom = entity->m_nBoxPlace = -1;
 	}
 	for (CRoom& room : em.m_Rooms) {
 		room.m_pFirstEntity = room.m_pLastEntity = nullptr;
@@ -96,9 +95,9 @@ void ForgetEntityLists(CEntityManager& em) {
 
 void RebuildEntityLists(CEntityManager& em) {
 	std::vector<CEntity*> linked;
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		if (em.m_Entities[index]->m_nListRoom != -1) {
-			linked.push_back(em.m_Entities[index]);
+	for (CEntity* entity : em.m_Entities) {
+		if (entity->m_nListRoom != -1) {
+			linked.push_back(entity);
 		}
 	}
 	ForgetEntityLists(em);

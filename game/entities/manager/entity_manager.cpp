@@ -121,9 +121,8 @@ void CEntityManager::DumpEntityStatistics() {
 	gm->DPrintf("==== MAP: '%s';  FILE:'%s' ========================================================", GetMapFileName(), GetMapName());
 	gm->DPrintf("%s", "");
 	i32 live[32] = {};
-	for (i32 index = m_Entities.GetFirst(); index != -1; index = m_Entities.GetNext(index)) {
-		const CEntity* entity = m_Entities[index];
-		if (entity && entity->m_dwType) {
+	for (const CEntity* entity : m_Entities) {
+		if (entity->m_dwType) {
 			live[LowestSetBit(entity->m_dwType)]++;
 		}
 	}

@@ -54,6 +54,31 @@ struct TWakeRecord {
 	TMoment wakeTime; // the entity is in every pass until then
 };
 
+// The entities by index. A loop meets each of them in ascending order, and the present one may be deleted meanwhile:
+//     for (CEntity* entity : g_pEM->m_Entities)
+class TEntityTable : public TIndexList<CEntity*> {
+public:
+	using TIndexList::TIndexList;
+
+	struct Iterator {
+		const TEntityTable& table;
+		i32 index;
+
+		CEntity* operator*() const { return table[index]; }
+		Iterator& operator++() { return index = table.GetNext(index), SkipUnfinished(); }
+		bool operator!=(const Iterator& other) const { return index != other.index; }
+		// An entity that is just being made has its index already.
+		Iterator& SkipUnfinished() {
+			while (index != -1 && !table[index]) {
+				index = table.GetNext(index);
+			}
+			return *this;
+		}
+	};
+	Iterator begin() const { return Iterator{*this, GetFirst()}.SkipUnfinished(); }
+	Iterator end() const { return {*this, -1}; }
+};
+
 // A trigger and an entity that uses it, by the level's ids until LinkTriggers has run.
 struct TTriggerPair {
 	i32 entity;
@@ -293,7 +318,7 @@ public:
 	void ArchiveLogicGroups(CMedia& media);
 
 	TIndexList<TWakeRecord> m_WakeList{MAX_ENTITIES};
-	TIndexList<CEntity*> m_Entities{MAX_ENTITIES};
+	TEntityTable m_Entities{MAX_ENTITIES};
 	i32 m_nNextUID = 1; // unique id of the next entity
 	CEntity* m_pTypeHead[32] = {};
 	CEntity* m_pTypeTail[32] = {};

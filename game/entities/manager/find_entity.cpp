@@ -12,9 +12,8 @@
 // The first entity of the table that passes the test, or null.
 template <class Test>
 static CEntity* FindFirst(const CEntityManager& em, Test test) {
-	for (i32 index = em.m_Entities.GetFirst(); index != -1; index = em.m_Entities.GetNext(index)) {
-		CEntity* entity = em.m_Entities[index];
-		if (entity && test(entity)) {
+	for (CEntity* entity : em.m_Entities) {
+		if (test(entity)) {
 			return entity;
 		}
 	}

@@ -42,9 +42,8 @@ i32 CEntityManager::GetEntitiesTouching(CEntity* entity, u32 typeMask, TEntityLi
 	const EntityFilter filter{typeMask, EF_HIDDEN};
 	const BBox& box = *entity->GetWorldBoxCached();
 	i32 count = 0;
-	for (i32 index = m_Entities.GetFirst(); index != -1; index = m_Entities.GetNext(index)) {
-		CEntity* other = m_Entities[index];
-		if (other && filter.Takes(other) && (includeDeleted || !(other->m_dwState & ESB_DELETED)) && other->Touches(box)) {
+	for (CEntity* other : m_Entities) {
+		if (filter.Takes(other) && (includeDeleted || !(other->m_dwState & ESB_DELETED)) && other->Touches(box)) {
 			AddTo(list, other);
 			count++;
 		}

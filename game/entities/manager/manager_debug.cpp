@@ -116,10 +116,9 @@ static void DrawRooms(CEntityManager& em) {
 static void DrawEntities(CEntityManager& em) {
 	static constexpr i32 SENT_ROOMS_ONLY = -1;
 	const i32 wanted = game_debug_entity_id.Int();
-	for (i32 i = em.m_Entities.GetFirst(); i != -1; i = em.m_Entities.GetNext(i)) {
-		CEntity* entity = em.m_Entities[i];
+	for (CEntity* entity : em.m_Entities) {
 		const bool isSent = entity->m_nListRoom == -1 || em.m_Rooms[entity->m_nListRoom].m_nFilteredCounter != 0;
-		if ((entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == i) &&
+		if ((entity->m_dwType & u32(game_debugentitiesfilter.Int())) && (wanted == -1 || wanted == entity->dwNumber) &&
 		    (isSent || game_debugentities.Int() != SENT_ROOMS_ONLY)) {
 			entity->DebugDraw();
 		}
@@ -153,16 +152,15 @@ void CEntityManager::DumpEntities(std::FILE* file) {
 	static const char RULE[] = "=============================================\n";
 	for (const bool withRules : {true, false}) {
 		i32 number = 0;
-		for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i), number++) {
-			CEntity* entity = m_Entities[i];
-			if (entity->GetQueuedCount() == 0) {
-				continue;
+		for (CEntity* entity : m_Entities) {
+			if (entity->GetQueuedCount() > 0) {
+				if (withRules) {
+					std::fprintf(file, "\n\n%s%s", RULE, RULE);
+				}
+				DumpLine(*this, file, number, entity);
+				std::fputs("\n", file);
 			}
-			if (withRules) {
-				std::fprintf(file, "\n\n%s%s", RULE, RULE);
-			}
-			DumpLine(*this, file, number, entity);
-			std::fputs("\n", file);
+			number++;
 		}
 	}
 }

@@ -38,8 +38,7 @@ void CEntityManager::ListClients() {
 void CEntityManager::ClearLevel() {
 	static constexpr u32 LOOSE_OBJECTS = ET_ODEPHYSIC | ET_PROJECTILE;
 	gm->SendClientFX(ClientFXRecord(EFX_CLEARLEVEL));
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		CEntity* entity = m_Entities[i];
+	for (CEntity* entity : m_Entities) {
 		if ((entity->m_dwState & ESB_FROM_SCRIPT) || (entity->m_dwType & LOOSE_OBJECTS)) {
 			entity->Send(NewEvent(ET_Delete));
 			// The deleted entity still exists for a while, but its name is for the one that the script makes now.

@@ -30,9 +30,8 @@ void CEntityManager::LoadDoorSounds(const char* door, const char* opening, const
 			return;
 		}
 	}
-	for (i32 i = m_Entities.GetFirst(); i != -1; i = m_Entities.GetNext(i)) {
-		CEntity* entity = m_Entities[i];
-		if (!entity || !(entity->m_dwType & DOORS) || std::strcmp(entity->GetPrintName(), name.text)) {
+	for (CEntity* entity : m_Entities) {
+		if (!(entity->m_dwType & DOORS) || std::strcmp(entity->GetPrintName(), name.text)) {
 			continue;
 		}
 		// The door of a lift is in another room now, where one of the same name may have its own sounds.

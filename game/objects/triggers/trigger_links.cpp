@@ -17,10 +17,8 @@ void CEntityManager::AddTriggerPair(i32 user, i32 trigger, i32 kind) {
 // Finds the first entity of each model.
 static std::unordered_map<i32, CEntity*> MapModels(const CEntityManager& em) {
 	std::unordered_map<i32, CEntity*> owners;
-	for (i32 i = em.m_Entities.GetFirst(); i != -1; i = em.m_Entities.GetNext(i)) {
-		if (CEntity* entity = em.m_Entities[i]) {
-			owners.try_emplace(entity->GetModelId(), entity);
-		}
+	for (CEntity* entity : em.m_Entities) {
+		owners.try_emplace(entity->GetModelId(), entity);
 	}
 	return owners;
 }

@@ -117,8 +117,7 @@ void CCommonShadow::OptimizeLinked() {
 		CPhysicShadow* shadow = entity->GetMover();
 		return shadow && shadow->m_nShadowKind == PSK_COMMON ? static_cast<CCommonShadow*>(shadow) : nullptr;
 	};
-	for (i32 i : g_pEM->m_Entities) {
-		CEntity* entity = g_pEM->m_Entities[i];
+	for (CEntity* entity : g_pEM->m_Entities) {
 		CCommonShadow* shadow = getShadow(entity);
 		if (!shadow || !shadow->m_pEntity || shadow->m_dwBuild != NOTHING) {
 			continue;

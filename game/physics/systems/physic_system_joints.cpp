@@ -100,9 +100,8 @@ void CPhysicSystem::Spawn(const char* name, i32 room, const QVec3& position, con
 
 static std::vector<CPhysicJoint*> FindJointEntities() {
 	std::vector<CPhysicJoint*> joints;
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
-		if (entity && (entity->m_dwType & ET_PHYSICJOINT) && static_cast<CPhysicJoint*>(entity)->m_pJoint) {
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if ((entity->m_dwType & ET_PHYSICJOINT) && static_cast<CPhysicJoint*>(entity)->m_pJoint) {
 			joints.push_back(static_cast<CPhysicJoint*>(entity));
 		}
 	}
@@ -128,14 +127,13 @@ static void RegisterJoints(CPhysic& part, const std::vector<CPhysicJoint*>& enti
 
 void CPhysicSystem::RegisterConstructionJoints() {
 	const std::vector<CPhysicJoint*> joints = FindJointEntities();
-	for (i32 i = joints.empty() ? -1 : g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
-		if (!entity || !(entity->m_dwType & ET_ODEPHYSIC)) {
-			continue;
-		}
-		CPhysic& part = *static_cast<CPhysic*>(entity);
-		if (part.GetPartName() && (part.m_dwPhysicFlags & EPHF_CONSTRUCTIONPART)) {
-			RegisterJoints(part, joints);
+	if (joints.empty()) {
+		return;
+	}
+	for (CEntity* entity : g_pEM->m_Entities) {
+		CPhysic* part = CPhysic::From(entity);
+		if (part && part->GetPartName() && (part->m_dwPhysicFlags & EPHF_CONSTRUCTIONPART)) {
+			RegisterJoints(*part, joints);
 		}
 	}
 }

@@ -212,9 +212,8 @@ void PhysicBindOwners() {
 			}
 		}
 	}
-	const TIndexList<CEntity*>& entities = g_pEM->m_Entities;
-	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
-		CPhysic* physic = CPhysic::From(entities[i]);
+	for (CEntity* entity : g_pEM->m_Entities) {
+		CPhysic* physic = CPhysic::From(entity);
 		if (physic && physic->m_pPullBody && physic->m_pPullBody != physic->m_pBody &&
 		    physic->m_pPullBody->userdata != static_cast<CPhysicBase*>(physic)) {
 			physic->m_pPullBody = nullptr;
@@ -236,10 +235,9 @@ bool PhysicAreOwnersRight() {
 		}
 	}
 	Joints joints;
-	const TIndexList<CEntity*>& entities = g_pEM->m_Entities;
-	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
-		if (!IsEntityRight(*entities[i], joints)) {
-			return Report("entity", i);
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (!IsEntityRight(*entity, joints)) {
+			return Report("entity", entity->dwNumber);
 		}
 	}
 	return true;

@@ -196,10 +196,9 @@ void CPhysicThread::Settle() {
 
 template <class Visit>
 static void ForEachPhysicEntity(Visit visit) {
-	TIndexList<CEntity*>& entities = g_pEM->m_Entities;
-	for (i32 i = entities.GetFirst(); i != -1; i = entities.GetNext(i)) {
-		if (entities[i] && (entities[i]->m_dwType & ET_ODEPHYSIC)) {
-			visit(*static_cast<CPhysic*>(entities[i]));
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if (CPhysic* physic = CPhysic::From(entity)) {
+			visit(*physic);
 		}
 	}
 }

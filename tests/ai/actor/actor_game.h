@@ -21,9 +21,9 @@ struct ActorGame : SampleCopy, TestGame {
 		                                         model + ".mif'\n" + properties + "\ninitserver\n{\n" + settings + "\n}\nend\n");
 		std::filesystem::copy_file("levels/sample/sample.nds", "levels/post/post.nds");
 		REQUIRE(host.StartLevel("post") == "");
-		for (i32 index : g_pEM->m_Entities) {
-			if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
-				actor = static_cast<CActor*>(g_pEM->m_Entities[index]);
+		for (CEntity* entity : g_pEM->m_Entities) {
+			if (entity->m_dwType == ET_ACTOR) {
+				actor = static_cast<CActor*>(entity);
 			}
 		}
 		REQUIRE(actor);

@@ -297,9 +297,8 @@ TEST_CASE_FIXTURE(IdleMindGame, "Without a ragdoll the body of a dead actor stay
 	CHECK(Playing().starts_with("dth_front"));
 	CHECK(!actor->GetWeapon(EWI_MP40));
 	i32 guns = 0;
-	for (i32 index : g_pEM->m_Entities) {
-		const CEntity& entity = *g_pEM->m_Entities[index];
-		guns += entity.m_dwType == ET_PHYSICITEM && !(entity.dwFlags & EF_HIDDEN) && Distance(entity.origin, actor->origin) < 2000;
+	for (const CEntity* entity : g_pEM->m_Entities) {
+		guns += entity->m_dwType == ET_PHYSICITEM && !(entity->dwFlags & EF_HIDDEN) && Distance(entity->origin, actor->origin) < 2000;
 	}
 	CHECK(guns == 1);
 	CHECK((actor->dwFlags & EF_SHOWN_WEAPON_MASK) == 0);

@@ -132,8 +132,7 @@ TEST_CASE("A helmet that is a thing of its own belongs to the part of the actor 
 	REQUIRE(game.host.StartLevel("post") == "");
 	const CEntity* helmet = nullptr;
 	const CActor* actor = nullptr;
-	for (i32 index : g_pEM->m_Entities) {
-		CEntity* entity = g_pEM->m_Entities[index];
+	for (CEntity* entity : g_pEM->m_Entities) {
 		helmet = entity->m_dwType == ET_SIMPLEPHYSIC ? entity : helmet;
 		actor = entity->m_dwType == ET_ACTOR ? static_cast<CActor*>(entity) : actor;
 	}

@@ -34,8 +34,8 @@ struct WatchGame : ActorGame {
 	CMonster& Connect(const QVec3& place) {
 		host.ConnectClient(0, "Visitor");
 		CEntity* body = nullptr;
-		for (i32 index : g_pEM->m_Entities) {
-			body = g_pEM->m_Entities[index]->m_dwType == ET_PLAYER ? g_pEM->m_Entities[index] : body;
+		for (CEntity* entity : g_pEM->m_Entities) {
+			body = entity->m_dwType == ET_PLAYER ? entity : body;
 		}
 		REQUIRE(body);
 		Put(*body, place);

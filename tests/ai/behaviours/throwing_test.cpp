@@ -30,8 +30,7 @@ struct ThrowGame : SquadGame {
 	}
 	// The first grenade that flies, or null.
 	static CEntity* FindGrenade() {
-		for (i32 index : g_pEM->m_Entities) {
-			CEntity* entity = g_pEM->m_Entities[index];
+		for (CEntity* entity : g_pEM->m_Entities) {
 			if (entity->m_dwType == ET_PHYSICGRENADE && !(entity->dwFlags & EF_HIDDEN)) {
 				return entity;
 			}

@@ -35,9 +35,9 @@ struct SquadGame : SampleCopy, TestGame {
 		}
 		REQUIRE(host.StartLevel("post") == "");
 		size_t found = 0;
-		for (i32 index : g_pEM->m_Entities) {
-			if (g_pEM->m_Entities[index]->m_dwType == ET_ACTOR) {
-				actors[found++] = static_cast<CActor*>(g_pEM->m_Entities[index]);
+		for (CEntity* entity : g_pEM->m_Entities) {
+			if (entity->m_dwType == ET_ACTOR) {
+				actors[found++] = static_cast<CActor*>(entity);
 			}
 		}
 		REQUIRE(found == soldiers.size());

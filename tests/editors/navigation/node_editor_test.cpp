@@ -306,7 +306,7 @@ TEST_CASE("The marker stands at the current node, and a new level's entities are
 	while (game.em.Create(ET_DUMMY)->dwNumber < place) {
 	}
 	game.Run("endeditnodes");
-	for (i32 index : game.em.m_Entities) {
-		CHECK(!game.em.m_Entities[index]->IsDead());
+	for (CEntity* entity : game.em.m_Entities) {
+		CHECK(!entity->IsDead());
 	}
 }

@@ -48,8 +48,8 @@ struct WearGame : RagdollGame {
 	}
 	// The object of the pool that shows the helmet in the world.
 	CPhysic* FindDropped(const char* model) const {
-		for (i32 i : g_pEM->m_Entities) {
-			CPhysic* object = CPhysic::From(g_pEM->m_Entities[i]);
+		for (CEntity* entity : g_pEM->m_Entities) {
+			CPhysic* object = CPhysic::From(entity);
 			if (object && !object->IsRemoved() && object->m_dwType == ET_PHYSICITEM && std::strstr(object->m_pModel->GetName(), model)) {
 				return object;
 			}

@@ -15,9 +15,8 @@ using namespace physics;
 
 static std::vector<CPhysic*> FindPhysics() {
 	std::vector<CPhysic*> found;
-	for (i32 i = g_pEM->m_Entities.GetFirst(); i != -1; i = g_pEM->m_Entities.GetNext(i)) {
-		CEntity* entity = g_pEM->m_Entities[i];
-		if (entity && (entity->m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) && !(entity->m_dwState & ESB_DELETED)) {
+	for (CEntity* entity : g_pEM->m_Entities) {
+		if ((entity->m_dwType & (ET_SIMPLEPHYSIC | ET_COMPOSITEPHYSIC)) && !(entity->m_dwState & ESB_DELETED)) {
 			found.push_back(static_cast<CPhysic*>(entity));
 		}
 	}

@@ -52,10 +52,8 @@ static void ForgetNearestNodes() {
 	if (!g_pEM) {
 		return;
 	}
-	for (i32 slot = g_pEM->m_Entities.GetFirst(); slot != -1; slot = g_pEM->m_Entities.GetNext(slot)) {
-		if (CEntity* entity = g_pEM->m_Entities[slot]) {
-			entity->m_pNearestNode = nullptr;
-		}
+	for (CEntity* entity : g_pEM->m_Entities) {
+		entity->m_pNearestNode = nullptr;
 	}
 }
 
