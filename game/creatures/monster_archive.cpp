@@ -8,7 +8,6 @@
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/core/bits.h"
-#include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
 #include "game/effects/monster_sounds.h"
@@ -52,10 +51,7 @@ void CMonster::ArchiveIdentity(CMedia& media) {
 }
 
 void CMonster::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CMonster::Archive");
-	}
-	media.Mark("CMonster");
+	MarkClass(media, "CMonster");
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	media.Archive(m_fStillTime);

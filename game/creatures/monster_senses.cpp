@@ -49,12 +49,7 @@ void CMonster::GetOrigin(QVec3& out, i32 point) {
 void CMonster::TraceSight(TraceResult& result, const QVec3& start, const QVec3& end, TraceSurroundings* surroundings, CEntity* goal) {
 	static constexpr i32 SIGHT_MASK = 1;
 	g_nAITraces++;
-	TraceRequest request;
-	request.result = &result;
-	request.start = &start;
-	request.end = &end;
-	request.box = &SIGHT;
-	request.contentMask = SIGHT_MASK;
+	TraceRequest request{&result, &start, &end, &SIGHT, SIGHT_MASK};
 	request.filter.ignored = this;
 	request.filter.skipAroundStart = true; // friends may stand inside one another, but must still see walls
 	request.surroundings = surroundings;

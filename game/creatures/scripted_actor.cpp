@@ -9,7 +9,6 @@
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/tokenizer.h"
@@ -235,10 +234,7 @@ void CScriptedActor::EH_AimAt(CEvent* event) {
 // --- Saving
 
 void CScriptedActor::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CScriptedActor::Archive");
-	}
-	media.Mark("CScriptedActor");
+	MarkClass(media, "CScriptedActor");
 	CEntity::Archive(media);
 	ArchiveGameSeconds(media, m_fShootUntil);
 	ArchiveGameSeconds(media, m_fNextShotTime);

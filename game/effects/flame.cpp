@@ -284,10 +284,7 @@ void CFlame::OnTouch(CEntity* other) {
 // --- Saving and debugging
 
 void CFlame::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CFlame::Archive");
-	}
-	media.Mark("CFlame");
+	MarkClass(media, "CFlame");
 	CEntity::Archive(media);
 	media.Archive(m_fDamagePerSecond);
 	ArchiveGameTime(media, m_nExpiry);

@@ -140,11 +140,8 @@ void CEntity::RestoreModel() {
 }
 
 void CEntity::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CEntity::Archive");
-	}
 	const bool loading = !media.saving;
-	media.Mark("CEntity");
+	MarkClass(media, "CEntity");
 	ArchiveGameTime(media, m_nLocalClockBase);
 	media.Archive(m_nFrozenLocalTime);
 	ArchiveGameTime(media, m_dwLoopTimer);

@@ -1,10 +1,8 @@
 #include "game/objects/anim_object.h"
 
-#include "engine/game_import.h"
 #include "engine/model.h"
 #include "engine/stream/media.h"
 #include "game/core/bits.h"
-#include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/event_arguments.h"
 #include "game/entities/manager/entity_manager.h"
@@ -52,9 +50,6 @@ void CAnimObject::EH_SetAnim(CEvent* event) {
 }
 
 void CAnimObject::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CAnimObject::Archive");
-	}
-	media.Mark("CAnimObject");
+	MarkClass(media, "CAnimObject");
 	CEntity::Archive(media);
 }

@@ -306,10 +306,7 @@ void CBreakable::DebugDraw() {
 }
 
 void CBreakable::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CBreakable::Archive");
-	}
-	media.Mark("CBreakable");
+	MarkClass(media, "CBreakable");
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	media.ArchiveUnsigned(m_nBreakStage);

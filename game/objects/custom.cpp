@@ -203,10 +203,7 @@ void CCustom::EH_InflictDamage(CEvent* event) {
 // --- Saves
 
 void CCustom::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CCustom::Archive");
-	}
-	media.Mark("CCustom");
+	MarkClass(media, "CCustom");
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	media.Archive(m_bbLastBox);

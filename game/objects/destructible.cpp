@@ -5,7 +5,6 @@
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/core/resource_handles.h"
@@ -135,10 +134,7 @@ void CDestructible::ShowDamage() {
 }
 
 void CDestructible::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CDestructible::Archive");
-	}
-	media.Mark("CDestructible");
+	MarkClass(media, "CDestructible");
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	media.ArchiveUnsigned(m_nDamageModels);

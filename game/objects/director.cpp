@@ -1,9 +1,7 @@
 #include "game/objects/director.h"
 
-#include "engine/game_import.h"
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
-#include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -37,9 +35,6 @@ void CDirector::OnPendingAction() {
 }
 
 void CDirector::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CDirector::Archive");
-	}
-	media.Mark("CDirector");
+	MarkClass(media, "CDirector");
 	CEntity::Archive(media);
 }

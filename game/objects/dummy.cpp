@@ -1,8 +1,6 @@
 #include "game/objects/dummy.h"
 
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/game_cvars.h"
 #include "game/core/text/tokenizer.h"
 
 const EventTable<CDummy> CDummy::s_Events = {
@@ -27,10 +25,7 @@ i32 CDummy::Update() {
 }
 
 void CDummy::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CDummy::Archive");
-	}
-	media.Mark("CDummy");
+	MarkClass(media, "CDummy");
 	m_NodeLock.Archive(media);
 	CEntity::Archive(media);
 }

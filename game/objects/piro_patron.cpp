@@ -5,7 +5,6 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/bits.h"
-#include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
 #include "game/core/text/tokenizer.h"
 #include "game/creatures/damage_event.h"
@@ -153,10 +152,7 @@ void CPiroPatron::Push(CEntity& target) {
 }
 
 void CPiroPatron::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CPiroPatron::Archive");
-	}
-	media.Mark("CPiroPatron");
+	MarkClass(media, "CPiroPatron");
 	CEntity::Archive(media);
 	media.Archive(m_fDamage);
 	media.Archive(m_fPushForce);

@@ -6,7 +6,6 @@
 #include "engine/resources.h"
 #include "engine/stream/media.h"
 #include "game/core/bits.h"
-#include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
 #include "game/effects/sound_cache.h"
@@ -54,10 +53,7 @@ void CSound::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void CSound::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CSound::Archive");
-	}
-	media.Mark("CSound");
+	MarkClass(media, "CSound");
 	CEntity::Archive(media);
 	media.ArchiveUnsigned(m_nSound);
 }

@@ -7,7 +7,6 @@
 #include "engine/model.h"
 #include "engine/stream/media.h"
 #include "game/core/bits.h"
-#include "game/core/game_cvars.h"
 #include "game/core/profile_section.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/manager/entity_manager.h"
@@ -63,9 +62,6 @@ void CSwitch::OnPendingAction() {
 }
 
 void CSwitch::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CSwitch::Archive");
-	}
-	media.Mark("CSwitch");
+	MarkClass(media, "CSwitch");
 	CEntity::Archive(media);
 }

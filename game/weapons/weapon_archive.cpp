@@ -4,7 +4,6 @@
 #include "engine/world.h"
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/archive_each_entity.h"
 #include "game/entities/manager/entity_manager.h"
@@ -43,10 +42,7 @@ void CWeapon::ArchiveView(CMedia& media) {
 }
 
 void CWeapon::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CWeapon::Archive");
-	}
-	media.Mark("CWeapon");
+	MarkClass(media, "CWeapon");
 	CEvtTarget::Archive(media);
 	ArchiveOwner(media, m_pOwner);
 	ArchiveIndex(m_nTarget, media);

@@ -13,7 +13,6 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_cvars.h"
 #include "game/core/ai_timer.h"
-#include "game/core/game_cvars.h"
 #include "game/scripting/lua/lua_script.h"
 
 void ReadNumber(const CVarsContainer& words, i32 index, f32& value, f32 least, f32 most) {
@@ -277,10 +276,7 @@ i32 CBehavior::CountParentBehaviors() const {
 static constexpr i32 MAX_CHAIN = 32; // far more than any chain has; a damaged save could hold an endless one
 
 void CBehavior::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CBehavior::Archive");
-	}
-	media.Mark("CBehavior");
+	MarkClass(media, "CBehavior");
 	g_pGroundNodes->ArchiveNodeRef(media, m_pMoveGoal);
 	media.Archive(m_bHasResult);
 	media.Archive(m_dwResult);

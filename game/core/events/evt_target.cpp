@@ -99,11 +99,15 @@ void CEvtTarget::ReadInitServer(CScript* script) {
 	gm->Error(1, "Unclosed initserver block");
 }
 
-void CEvtTarget::Archive(CMedia& media) {
+void MarkClass(CMedia& media, const char* className) {
 	if (g_developer) {
-		gm->DPrintf("CEvtTarget::Archive");
+		gm->DPrintf("%s::Archive", className);
 	}
-	media.Mark("CEvtTarget");
+	media.Mark(className);
+}
+
+void CEvtTarget::Archive(CMedia& media) {
+	MarkClass(media, "CEvtTarget");
 	u32 count = media.saving ? m_nQueued : 0;
 	media.Archive(count);
 	if (media.saving) {

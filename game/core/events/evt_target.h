@@ -6,6 +6,9 @@
 class CMedia;
 class CScript;
 
+// Begins the part of a save that belongs to a class, and tells developers.
+void MarkClass(CMedia& media, const char* className);
+
 // Keeps a queue of events. Entities, weapons, the entity manager and others derive from it and answer events with their own
 // ProcessEvent (see event_table.h).
 //

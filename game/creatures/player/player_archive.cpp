@@ -1,10 +1,8 @@
 // Players in saved games. The pool of ragdolls isn't saved, because physics rebuilds it.
 #include <algorithm>
 
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/creatures/hit_zones.h"
 #include "game/creatures/player/player.h"
 #include "game/entities/manager/archive_each_entity.h"
@@ -188,10 +186,7 @@ void CPlayer::ArchiveHitZones(CMedia& media) {
 }
 
 void CPlayer::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CPlayer::Archive");
-	}
-	media.Mark("CPlayer");
+	MarkClass(media, "CPlayer");
 	CMonster::Archive(media);
 	ArchiveIndex(m_nWalkEntity, media);
 	media.Archive(m_fSpareFirst);

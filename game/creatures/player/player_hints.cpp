@@ -126,13 +126,7 @@ CEntity* CPlayer::FindScannedItem() {
 	const QVec3 end = start + direction * m_fScanItemRayLength;
 	const BBox point{};
 	TraceResult hit{};
-	TraceRequest request;
-	request.result = &hit;
-	request.start = &start;
-	request.end = &end;
-	request.box = &point;
-	request.contentMask = PASSED_CONTENTS;
-	request.kind = TRK_ITEM_SEARCH;
+	TraceRequest request{&hit, &start, &end, &point, PASSED_CONTENTS, TRK_ITEM_SEARCH};
 	request.filter.stateMask = ESB_BLINKING_ITEM;
 	request.filter.radiusFactor = game_physic_item_trace_grow.Float();
 	SweepTraceOverlap(request);

@@ -204,12 +204,7 @@ static bool IsVisible(CPlayer& player, const QVec3& eye, CMonster& monster) {
 		QVec3 end;
 		monster.GetOrigin(end, point);
 		TraceResult hit{};
-		TraceRequest request;
-		request.result = &hit;
-		request.start = &eye;
-		request.end = &end;
-		request.box = &POINT;
-		request.contentMask = SIGHT_MASK;
+		TraceRequest request{&hit, &eye, &end, &POINT, SIGHT_MASK};
 		request.filter.ignored = &player;
 		request.filter.alsoIgnored = player.m_Owner.Get();
 		SweepTraceOverlap(request);

@@ -2,7 +2,6 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/text/script_cache.h"
 #include "game/core/text/tokenizer.h"
@@ -66,10 +65,7 @@ void CTechnics::ArchiveShape(CMedia& media) {
 }
 
 void CTechnics::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CTechnics::Archive");
-	}
-	media.Mark("CTechnics");
+	MarkClass(media, "CTechnics");
 	CMonster::Archive(media);
 	ArchiveIndex(m_iDriverEnt, media);
 	media.ArchiveUnsigned(m_eTechKind);

@@ -231,12 +231,7 @@ void SweepLadders(TraceRequest& request) {
 
 void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, const QVec3* start, const QVec3* end, const BBox* box,
                            i32 mask) {
-	TraceRequest request;
-	request.result = out;
-	request.start = start;
-	request.end = end;
-	request.box = box;
-	request.contentMask = mask;
+	TraceRequest request{out, start, end, box, mask};
 	request.filter.ignored = ignore;
 	request.filter.typeMask = typeMask;
 	SweepTraceOverlap(request);
@@ -244,12 +239,7 @@ void CEntityManager::Trace(TraceResult* out, CEntity* ignore, u32 typeMask, cons
 
 void CEntityManager::TraceEx(TraceResult* out, const CEntityState* ignore, QVec3 start, QVec3 end, BBox box, i32 mask, i32 unused,
                              bool skipGround) {
-	TraceRequest request;
-	request.result = out;
-	request.start = &start;
-	request.end = &end;
-	request.box = &box;
-	request.contentMask = mask;
+	TraceRequest request{out, &start, &end, &box, mask};
 	// The host may pass a copy of the state, so only its index counts.
 	request.filter.ignored = ignore ? GetEntityAt(ignore->dwNumber) : nullptr;
 	request.filter.skipGround = skipGround;

@@ -290,10 +290,7 @@ bool CDoor::RequestPassage(const CEntity* mover) {
 // --- Saves
 
 void CDoor::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CDoor::Archive");
-	}
-	media.Mark("CDoor");
+	MarkClass(media, "CDoor");
 	CEntity::Archive(media);
 	m_Contact.Archive(media);
 	for (i32& portal : m_aPortals) {

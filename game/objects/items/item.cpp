@@ -416,10 +416,7 @@ void CItem::EH_RadioToLastActivator(CEvent* event) {
 // --- Saves
 
 void CItem::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CItem::Archive");
-	}
-	media.Mark("CItem");
+	MarkClass(media, "CItem");
 	CEntity::Archive(media);
 	ArchiveGameTime(media, m_nPickedTime);
 	ArchiveGameTime(media, m_nActivationTime);

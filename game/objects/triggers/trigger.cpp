@@ -320,10 +320,7 @@ void CTrigger::DebugDraw() {
 // --- Saves
 
 void CTrigger::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CTrigger::Archive");
-	}
-	media.Mark("CTrigger");
+	MarkClass(media, "CTrigger");
 	CEntity::Archive(media);
 	media.ArchiveUnsigned(m_nTriggerType);
 	media.Archive(m_dwActivators);

@@ -471,11 +471,7 @@ void CRagdollPhysic::ClearImpulses() {
 static dxBody* FindBodyOnLine(CRagdollPhysic& ragdoll, const QVec3& start, const QVec3& end) {
 	const BBox point;
 	TraceResult result = FreshTraceResult(end);
-	TraceRequest request;
-	request.result = &result;
-	request.start = &start;
-	request.end = &end;
-	request.box = &point;
+	TraceRequest request{&result, &start, &end, &point};
 	request.sweepBounds = BBoxSweep(start, end, point);
 	request.segment = SegmentToCentreExtent(start, end);
 	request.isRay = true;

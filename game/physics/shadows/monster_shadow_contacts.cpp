@@ -187,11 +187,7 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 // Moves a body along a way on which only ladders stop it.
 static TraceResult TraceLadders(const QVec3& start, const QVec3& end, const BBox& body) {
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &start;
-	request.end = &end;
-	request.box = &body;
+	TraceRequest request{&result, &start, &end, &body};
 	SweepLadders(request);
 	return result;
 }

@@ -2,7 +2,6 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/scripting/text_machines/sm_scheduler.h"
@@ -73,10 +72,7 @@ void CSMScheduler::RemindEntities() {
 }
 
 void CSMScheduler::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CSMScheduler::Archive");
-	}
-	media.Mark("CSMScheduler");
+	MarkClass(media, "CSMScheduler");
 	CSMObject::Archive(media);
 	const u32 threads = ArchiveCount(media, m_Threads.GetCount());
 	const u32 timers = ArchiveCount(media, m_Timers.GetCount());

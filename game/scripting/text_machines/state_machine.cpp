@@ -1,10 +1,8 @@
 #include "game/scripting/text_machines/state_machine.h"
 
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/core/events/sm_object.h"
 #include "game/core/game_clock.h"
-#include "game/core/game_cvars.h"
 #include "game/scripting/text_machines/sm_tokens.h"
 
 // --- The step
@@ -107,10 +105,7 @@ void CStateMachine::RunCommands(SMWordList& list, const SMState& state, CSMObjec
 
 // The numbers of states are unsigned in the file.
 void CStateMachine::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CStateMachine::Archive");
-	}
-	media.Mark("CStateMachine");
+	MarkClass(media, "CStateMachine");
 	ArchiveGameSeconds(media, m_fDeadline1);
 	ArchiveGameSeconds(media, m_fDeadline2);
 	media.Archive(m_bTimeDone);

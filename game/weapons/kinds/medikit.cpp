@@ -1,9 +1,7 @@
 #include "game/weapons/kinds/medikit.h"
 
 #include "engine/client_records.h"
-#include "engine/game_import.h"
 #include "engine/stream/media.h"
-#include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/weapons/ammo_types.h"
 #include "game/weapons/limits.h"
@@ -52,10 +50,7 @@ void CWeaponMedikit::LoadAltAnimations(const char* parameterPath) {
 }
 
 void CWeaponMedikit::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CWeaponMedikit::Archive");
-	}
-	media.Mark("CWeaponMedikit");
+	MarkClass(media, "CWeaponMedikit");
 	CWeapon::Archive(media);
 	media.Archive(m_fShotTime);
 	media.Archive(m_fReloadTime);

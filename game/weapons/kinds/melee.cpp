@@ -4,7 +4,6 @@
 
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
-#include "engine/game_import.h"
 #include "engine/math/vector.h"
 #include "engine/stream/media.h"
 #include "game/core/ai_cvars.h"
@@ -63,10 +62,7 @@ void CWeaponMelee::ProcessParameters(CWeaponParameters& parameters) {
 }
 
 void CWeaponMelee::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CWeaponMelee::Archive");
-	}
-	media.Mark("CWeaponMelee");
+	MarkClass(media, "CWeaponMelee");
 	CWeapon::Archive(media);
 	media.Archive(m_fDmgSpanPrimary);
 	media.Archive(m_fKickPrimary);

@@ -232,10 +232,7 @@ static bool IsInAIList(const CAIProjectileInfo& info) {
 }
 
 void CProjectile::Archive(CMedia& media) {
-	if (g_developer) {
-		gm->DPrintf("CProjectile::Archive");
-	}
-	media.Mark("CProjectile");
+	MarkClass(media, "CProjectile");
 	CEntity::Archive(media);
 	media.ArchiveUnsigned(m_Info.m_nAIIndex);
 	ArchiveIndex(m_nHitEntity, media);

@@ -21,13 +21,7 @@ static void SweepMeleeBox(TraceResult& result, const CEntity* attacker, const QV
 	static constexpr BBox CUBE = {{-100, -100, -100}, {100, 100, 100}};
 	static constexpr i32 SHOTS_MASK = 2;
 	for (const BBox* box : {&TALL, &CUBE}) {
-		TraceRequest request;
-		request.result = &result;
-		request.start = &start;
-		request.end = &end;
-		request.box = box;
-		request.contentMask = SHOTS_MASK;
-		request.kind = TRK_PIERCING_SHOT;
+		TraceRequest request{&result, &start, &end, box, SHOTS_MASK, TRK_PIERCING_SHOT};
 		request.filter.ignored = attacker;
 		SweepTraceOverlap(request);
 		if (result.entity != NO_ENTITY) {

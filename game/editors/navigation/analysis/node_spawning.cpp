@@ -74,12 +74,7 @@ static constexpr QVec3 FLY_DIRECTIONS[] = {{0, 0, -1}, {-1, 0, 0}, {1, 0, 0}, {0
 
 static TraceResult TraceFlight(const QVec3& from, const QVec3& to, const BBox& cube) {
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &from;
-	request.end = &to;
-	request.box = &cube;
-	request.contentMask = GROUND_MASK;
+	TraceRequest request{&result, &from, &to, &cube, GROUND_MASK};
 	request.filter.typeMask = ET_OBSTACLES;
 	NavTraceBox(request);
 	return result;

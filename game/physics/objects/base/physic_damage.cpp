@@ -198,11 +198,7 @@ void CPhysic::StartExtinguisher(const QVec3& hit, const QVec3& source) {
 	const QVec3 end = hit * 2 - source;
 	const BBox point;
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &source;
-	request.end = &end;
-	request.box = &point;
+	TraceRequest request{&result, &source, &end, &point};
 	request.filter.only = this;
 	NavTraceBox(request);
 	const bool isFound = !result.startSolid && result.fraction < 1;

@@ -94,12 +94,7 @@ static bool IsFree(CActor& actor, const QVec3& position) {
 	static constexpr i32 PHYSICS = 8;
 	const QVec3 place = position + QVec3{0, RAISED, 0};
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = request.end = &place;
-	request.box = actor.GetLocalBox();
-	request.contentMask = PHYSICS;
-	request.kind = TRK_LOW_CREATURES;
+	TraceRequest request{&result, &place, &place, actor.GetLocalBox(), PHYSICS, TRK_LOW_CREATURES};
 	request.filter.ignored = &actor;
 	SweepTraceOverlap(request);
 	return !IsTraceHit(result) && result.entity == NO_ENTITY;

@@ -97,13 +97,7 @@ static bool TraceMelee(i32 attackerIndex, i32 targetIndex, f32 distance) {
 	target->GetCenter(centre);
 	const QVec3 end = start + Normalized(centre - start) * distance;
 	TraceResult result{};
-	TraceRequest request;
-	request.result = &result;
-	request.start = &start;
-	request.end = &end;
-	request.box = &FIST;
-	request.contentMask = PHYSICS;
-	request.kind = TRK_LOW_CREATURES;
+	TraceRequest request{&result, &start, &end, &FIST, PHYSICS, TRK_LOW_CREATURES};
 	request.filter.ignored = attacker;
 	SweepTraceOverlap(request);
 	CEntity* hit = IsTraceHit(result) ? g_pEM->GetEntityAt(result.entity) : nullptr;
