@@ -134,9 +134,7 @@ static void BeginPlaying(TClientRecord& record, CEntity* body) {
 		body->Post(NewEvent(ET_Respawn));
 		return;
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnPlayerConnect(body);
-	}
+	CLuaScript::OnPlayerConnect(body);
 	CPlayer* player = static_cast<CPlayer*>(body);
 	for (i32 weapon = EWI_FIRST; weapon < EWI_TOTAL; weapon++) {
 		player->EnsureWeapon(weapon);
@@ -235,8 +233,8 @@ void CEntityManager::ClientDisconnect(i32 client) {
 	if (!record) {
 		return;
 	}
-	if (!IsSinglePlayer() && g_pLuaScript && record->entity && record->entity->m_dwType == ET_PLAYER) {
-		g_pLuaScript->OnPlayerDisconnect(record->entity);
+	if (!IsSinglePlayer() && record->entity && record->entity->m_dwType == ET_PLAYER) {
+		CLuaScript::OnPlayerDisconnect(record->entity);
 	}
 	PrintNotice("SYS_left_msg", {record->name.text});
 	if (record->entity) {
@@ -296,9 +294,9 @@ bool CEntityManager::GetClientInfo(i32 client, ClientInfoRecord* out) {
 
 void CEntityManager::ClientCommand(i32 client, const char* text) {
 	const TClientRecord* record = m_pClients->Find(client);
-	if (record && g_pLuaScript && text) {
+	if (record && text) {
 		std::string line = text;
 		MakePrintable(line);
-		g_pLuaScript->OnClientCommand(record->entityIndex, line.c_str());
+		CLuaScript::OnClientCommand(record->entityIndex, line.c_str());
 	}
 }

@@ -69,9 +69,7 @@ void CEntityManager::SetClientConfigVar(i32 client, const char* name, const char
 		return;
 	}
 	if (strcmp(var->value.text, wanted.value.text) != 0) {
-		if (g_pLuaScript) {
-			g_pLuaScript->OnChangeClientConfigVar(record->entityIndex, wanted.name.text, var->value.text, wanted.value.text);
-		}
+		CLuaScript::OnChangeClientConfigVar(record->entityIndex, wanted.name.text, var->value.text, wanted.value.text);
 		var->value = wanted.value;
 	}
 }

@@ -85,8 +85,8 @@ void Cmd_lua_script_run(CVarsContainer& words) {
 }
 
 void Cmd_lua_script_temp(CVarsContainer& words) {
-	if (words.count > 2 && g_pLuaScript) {
-		g_pLuaScript->AcceptDialog(words.GetString(1), words.GetInt(2));
+	if (words.count > 2) {
+		CLuaScript::AcceptDialog(words.GetString(1), words.GetInt(2));
 	}
 }
 

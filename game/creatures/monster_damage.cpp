@@ -167,9 +167,7 @@ void CMonster::EH_InflictDamage(CEvent* event) {
 		}
 		CatchFire(hit);
 		SpillBlood(hit);
-		if (g_pLuaScript) {
-			g_pLuaScript->OnDamage(dwNumber, hit.attacker ? hit.args.GetInt(1) : NO_ENTITY, -1, u32(hit.flags), hit.damage);
-		}
+		CLuaScript::OnDamage(dwNumber, hit.attacker ? hit.args.GetInt(1) : NO_ENTITY, -1, u32(hit.flags), hit.damage);
 	}
 	TakePush(hit);
 	TellAttacker(hit);
@@ -327,9 +325,7 @@ void CMonster::DieOf(Hit& hit) {
 	}
 	m_fHealth = DEAD;
 	CEntity* killer = FindKiller(hit.attacker, this);
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDead(dwNumber, killer->dwNumber, hit.mod);
-	}
+	CLuaScript::OnDead(dwNumber, killer->dwNumber, hit.mod);
 	OnDeath(killer, hit.flags);
 	if (IsBurningMod(hit.mod) && hit.ragdoll) {
 		hit.ragdoll->Post(hit.event->Clone());

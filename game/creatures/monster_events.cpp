@@ -234,17 +234,13 @@ void CMonster::UpdateLocalTimers() {
 	for (TLocalTimer& timer : m_LocalTimers) {
 		if (timer.bRunning && g_fAITime - timer.fStart > timer.fDuration) {
 			timer.bRunning = false;
-			if (g_pLuaScript) {
-				g_pLuaScript->OnLocalTimerEnd(dwNumber, i32(&timer - m_LocalTimers));
-			}
+			CLuaScript::OnLocalTimerEnd(dwNumber, i32(&timer - m_LocalTimers));
 		}
 	}
 }
 
 void CMonster::OnCustomEvent(CEvent* event) {
-	if (g_pLuaScript) {
-		g_pLuaScript->CustomEvent(dwNumber, event->args.count > 1 ? event->args.GetString(1) : nullptr);
-	}
+	CLuaScript::CustomEvent(dwNumber, event->args.count > 1 ? event->args.GetString(1) : nullptr);
 }
 
 // --- Protection and invisibility

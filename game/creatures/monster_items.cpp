@@ -51,8 +51,7 @@ bool CMonster::CanPickUpItem(CEntity* item, bool forced) {
 	case AIT_AMMO: return IsAmmo(subType) && (info->m_bFlag || m_nAmmo[subType] < CLimits::GetMaxAmmo(subType));
 	case AIT_POWERUP: return subType >= 0 && subType < PUT_TOTAL && !m_TimedEffects[subType].bActive;
 	case AIT_SPECIAL:
-		return m_dwType == ET_PLAYER &&
-		       (!g_gamemode || !g_pLuaScript || g_pLuaScript->IsCanAcceptItem(item->dwNumber, dwNumber, info->GetName()));
+		return m_dwType == ET_PLAYER && (!g_gamemode || CLuaScript::IsCanAcceptItem(item->dwNumber, dwNumber, info->GetName()));
 	case AIT_MARKER:
 	case AIT_FLAG:
 	case AIT_BASE: return false;

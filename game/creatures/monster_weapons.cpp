@@ -174,8 +174,8 @@ void CMonster::ThrowWeaponItem(i32 weapon, i32 count) {
 	CPhysicItem* item = static_cast<CPhysicItem*>(object);
 	ThrowItem(item, count);
 	PlayBodySound(MST_DROP, 0);
-	if (g_gamemode && g_pLuaScript) {
-		g_pLuaScript->OnWeaponDropped(dwNumber, item->dwNumber);
+	if (g_gamemode) {
+		CLuaScript::OnWeaponDropped(dwNumber, item->dwNumber);
 	}
 }
 

@@ -200,10 +200,8 @@ void CScriptedActor::EH_InflictDamage(CEvent* event) {
 	const i32 meansOfDeath = args.GetInt(3);
 	const QVec3 point = args.count > 6 ? args.GetVector(6) : QVec3{};
 	Bleed(args.GetVector(4), point, meansOfDeath & MODF_HEADSHOT ? 0 : 1, NO_ENTITY);
-	if (g_pLuaScript) {
-		const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(1));
-		g_pLuaScript->OnDamage(dwNumber, attacker ? attacker->dwNumber : NO_ENTITY, -1, u32(meansOfDeath & ~MODF_MASK), args.GetFloat(2));
-	}
+	const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(1));
+	CLuaScript::OnDamage(dwNumber, attacker ? attacker->dwNumber : NO_ENTITY, -1, u32(meansOfDeath & ~MODF_MASK), args.GetFloat(2));
 }
 
 void CScriptedActor::EH_AttachItem(CEvent* event) {

@@ -118,9 +118,7 @@ void CEntity::TraceWater(const QVec3& oldOrigin) {
 			water->GetDisplacement(&moved);
 			g_pEffMgr->CreateEffect(splash, this, start + result.fraction * (end - start) + moved, result.normal, 0);
 		}
-		if (g_pLuaScript) {
-			g_pLuaScript->OnCrossWater(dwNumber);
-		}
+		CLuaScript::OnCrossWater(dwNumber);
 	}
 	SetBits(m_dwState2, ESB2_IN_WATER, inWater);
 }

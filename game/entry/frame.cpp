@@ -147,9 +147,7 @@ void FinishVideo() {
 	if (g_level_start_video) {
 		g_level_start_video.Record()->SetInt(0);
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnFinishVideo();
-	}
+	CLuaScript::OnFinishVideo();
 }
 
 void SetPhysicThreadRunning(bool running) {

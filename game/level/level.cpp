@@ -120,9 +120,7 @@ void LevelEnd() {
 	if (g_pItemGroupeStorage) {
 		g_pItemGroupeStorage->Clear();
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnLevelEnd();
-	}
+	CLuaScript::OnLevelEnd();
 	// A script may have made entities even now, and they need the physics world that is deleted next.
 	if (g_pEM && g_pEM->GetEntityCount() > 0) {
 		EmptyLevel();

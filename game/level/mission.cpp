@@ -38,7 +38,7 @@ bool CEntityManager::IsMissionEnding() {
 }
 
 bool CEntityManager::IsSavingAllowed() {
-	if (g_gamemode.Int() != 0 || IsMissionEnding() || (g_pLuaScript && !g_pLuaScript->IsSavingAllowed())) {
+	if (g_gamemode.Int() != 0 || IsMissionEnding() || !CLuaScript::IsSavingAllowed()) {
 		return false;
 	}
 	const char* reason = nullptr;
@@ -122,9 +122,7 @@ void CEntityManager::UpdateMissionTimer(i32) {
 	if (m_fMissionTimeLeft < 0) {
 		m_fMissionTimeLeft = 0;
 		m_nMissionTimerFlags &= ~MST_ENABLED;
-		if (g_pLuaScript) {
-			g_pLuaScript->OnGameTimerEnd();
-		}
+		CLuaScript::OnGameTimerEnd();
 	}
 }
 

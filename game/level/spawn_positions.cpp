@@ -96,7 +96,7 @@ i32 CEntityManager::ChooseSpawnPosition(CEntity* entity, const QVec3& point, u32
 
 // The entity where the level's script wants the creature to appear, or null.
 static CEntity* GetScriptedPlace(CEntity* entity) {
-	const TText name = g_pLuaScript ? g_pLuaScript->GetSpawnPosition(entity) : TText();
+	const TText name = CLuaScript::GetSpawnPosition(entity);
 	CEntity* place = *name.text ? g_pEM->GetEntityAt(g_pEM->FindEntityIndexByName(name.text)) : nullptr;
 	if (place && g_developer) {
 		gm->DPrintf("Selected lua spawn position %s", name.text);

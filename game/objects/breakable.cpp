@@ -153,9 +153,9 @@ void CBreakable::EH_InflictDamage(CEvent* event) {
 	if (m_fHealth <= 0) {
 		StayAwake();
 		static constexpr u32 WANTS_DEATH = SCB_MOUNTCHECK; // "death" and "mountcheck" share a bit
-		if ((m_dwScriptCallbacks & WANTS_DEATH) && g_pLuaScript) {
+		if (m_dwScriptCallbacks & WANTS_DEATH) {
 			const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(1));
-			g_pLuaScript->OnDead(dwNumber, attacker ? attacker->dwNumber : dwNumber, 0);
+			CLuaScript::OnDead(dwNumber, attacker ? attacker->dwNumber : dwNumber, 0);
 		}
 	}
 	if (IsGlass() && (IsBulletMod(meansOfDeath) || m_fHealth <= 0)) {

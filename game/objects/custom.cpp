@@ -195,9 +195,7 @@ void CCustom::EH_InflictDamage(CEvent* event) {
 	static constexpr u32 KIND_OF_DAMAGE = 0x88FFFFFF;
 	const CVarsContainer& args = event->args;
 	const CEntity* attacker = g_pEM->GetEntityAt(args.GetInt(1));
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, attacker ? attacker->dwNumber : -1, -1, u32(args.GetInt(3)) & KIND_OF_DAMAGE, args.GetFloat(2));
-	}
+	CLuaScript::OnDamage(dwNumber, attacker ? attacker->dwNumber : -1, -1, u32(args.GetInt(3)) & KIND_OF_DAMAGE, args.GetFloat(2));
 }
 
 // --- Saves

@@ -29,9 +29,7 @@ static const char* TextOf(const CLuaValue& value) {
 }
 
 static void ReportChange(const char* name, f64 old, f64 value) {
-	if (g_pLuaScript) {
-		g_pLuaScript->OnChangeSMVar(name, f32(old), f32(value));
-	}
+	CLuaScript::OnChangeSMVar(name, f32(old), f32(value));
 }
 
 CSMVars::CSMVars() {
@@ -157,8 +155,8 @@ void CSMVars::SetVar(const char* name, const char* value) {
 		return;
 	}
 	ReportChange(name, oldNumber, number);
-	if (g_pLuaScript && g_pTAIDebugger) {
-		g_pLuaScript->OnChangeSMVarValue(name, TextOf(old), value);
+	if (g_pTAIDebugger) {
+		CLuaScript::OnChangeSMVarValue(name, TextOf(old), value);
 	}
 	NotifySubscribers(name);
 }

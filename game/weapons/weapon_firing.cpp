@@ -136,8 +136,8 @@ void CWeaponStd::DoFire(i32 mode, i32 count) {
 		AddShot(m_ShotInfo[mode], start);
 		GrowSpread(m_ShotInfo[mode]);
 	}
-	if (m_bScriptShotCallback && g_pLuaScript) {
-		g_pLuaScript->OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
+	if (m_bScriptShotCallback) {
+		CLuaScript::OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
 	}
 	ShowWeaponFire(*m_pOwner, GetWeaponId());
 	if (g_gamemode && m_pOwner->m_dwType == ET_PLAYER && (static_cast<CPlayer*>(m_pOwner)->m_dwPlayerFlags & PLF_VYRN_DAMAGE)) {

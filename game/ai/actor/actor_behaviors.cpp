@@ -186,8 +186,8 @@ void CActor::RunBehavior() {
 	}
 	const CLuaEventInfo info = root->m_EventInfo;
 	AIT_EndBehavior();
-	if (g_pLuaScript && g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
-		g_pLuaScript->OnBehaviorEnd(info);
+	if (g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
+		CLuaScript::OnBehaviorEnd(info);
 	}
 	TakePostponedBehavior(); // before his squad finds him idle and gives him something else to do
 }

@@ -341,9 +341,7 @@ void CActor::EH_StopRagdollBlend(CEvent* event) {
 
 void CActor::EH_Delete(CEvent* event) {
 	static constexpr i32 DELETED = 6;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDead(dwNumber, -1, DELETED);
-	}
+	CLuaScript::OnDead(dwNumber, -1, DELETED);
 	Delete();
 }
 

@@ -68,9 +68,7 @@ bool CBehavior::UpdateSubBehavior() {
 			return true;
 		}
 		m_pSubBehavior->WarnOfIdleSubBehavior("parent");
-		if (g_pLuaScript) {
-			g_pLuaScript->OnSubBStart(m_pActor->dwNumber, nullptr, m_pSubBehavior->GetName());
-		}
+		CLuaScript::OnSubBStart(m_pActor->dwNumber, nullptr, m_pSubBehavior->GetName());
 		m_pSubBehavior->StopChain();
 		OnSubBehaviorEnd();
 		RemoveSubBehavior();
@@ -86,9 +84,7 @@ bool CBehavior::UpdateSubBehavior() {
 bool CBehavior::StartSubBehavior() {
 	OnSubBehaviorStart();
 	if (m_pSubBehavior->Begin()) {
-		if (g_pLuaScript) {
-			g_pLuaScript->OnSubBStart(m_pActor->dwNumber, m_pSubBehavior->GetName(), nullptr);
-		}
+		CLuaScript::OnSubBStart(m_pActor->dwNumber, m_pSubBehavior->GetName(), nullptr);
 		return true;
 	}
 	m_pSubBehavior->WarnOfIdleSubBehavior("parent");

@@ -180,8 +180,8 @@ void CEmotion::EndModifiers() {
 	}
 	m_bActive = false;
 	Report("End", m_nType, *this);
-	if (g_pLuaScript && GetPlayer()) {
-		g_pLuaScript->OnEmotionEnd(m_nType, *GetPlayer());
+	if (GetPlayer()) {
+		CLuaScript::OnEmotionEnd(m_nType, *GetPlayer());
 	}
 }
 

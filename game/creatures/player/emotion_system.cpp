@@ -169,9 +169,7 @@ void CEmotionSystem::ProcessEmotionEvent(i32 event) {
 	if (event == ESE_MONSTER_KILLED || event == ESE_MONSTER_KILLED_HEADSHOT || event == ESE_MONSTER_KILLED_KNIFE) {
 		NoteKill();
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnProcessEmotionEvent(event, *m_pPlayer);
-	}
+	CLuaScript::OnProcessEmotionEvent(event, *m_pPlayer);
 }
 
 // With enough kills in the given time an attack is complete, and the next one begins.

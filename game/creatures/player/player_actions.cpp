@@ -196,9 +196,7 @@ void CPlayer::TryRespawn(u32 pressed) {
 		}
 	}
 	if (g_gamemode) {
-		if (g_pLuaScript) {
-			g_pLuaScript->OnPlayerRespawnCommand(dwNumber, m_dwButtons);
-		}
+		CLuaScript::OnPlayerRespawnCommand(dwNumber, m_dwButtons);
 	} else if (g_developer) {
 		g_pEM->SpawnMonster(this);
 	}

@@ -235,8 +235,8 @@ void CPlayer::RunQuickActions() {
 
 void CPlayer::RunScores() {
 	const char* request = m_dwButtons & UB_SCORES ? "start_show_scores " : m_dwPrevButtons & UB_SCORES ? "stop_show_scores " : nullptr;
-	if (request && g_pLuaScript) {
-		g_pLuaScript->OnClientCommand(dwNumber, request);
+	if (request) {
+		CLuaScript::OnClientCommand(dwNumber, request);
 	}
 }
 

@@ -118,15 +118,11 @@ void CPlayer::Revive() {
 		g_pAIManager->RegisterMonster(this);
 	}
 	m_EmotionSystem.Reset();
-	if (g_pLuaScript) {
-		g_pLuaScript->OnPlayerBirth(*this);
-	}
+	CLuaScript::OnPlayerBirth(*this);
 	if (!TakeCarriedState()) {
 		BeginAnew();
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnStartEmotionSystem(*this);
-	}
+	CLuaScript::OnStartEmotionSystem(*this);
 	m_nWantedWeaponSlot = GetCurrentWeaponSlot();
 	nLoopSound = -1;
 	SetFlags(false, EF_NOT_COUNTED);
@@ -143,9 +139,7 @@ void CPlayer::Revive() {
 		}
 	}
 	m_nQuickGrenadeId = EWI_GRENADE_M39;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnCreateEntity(dwNumber, ET_PLAYER);
-	}
+	CLuaScript::OnCreateEntity(dwNumber, ET_PLAYER);
 	dwFlags &= ~EF_NO_RENDER;
 	if (g_gamemode) {
 		PrecacheAttachments();

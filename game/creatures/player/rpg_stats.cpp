@@ -31,7 +31,7 @@ void CRPGStats::Set(i32 skill, f32 value) {
 	}
 	m_Values[skill] = std::clamp(value, 0.0f, 1.0f);
 	f32 amount;
-	if (m_pOwner && g_pLuaScript && g_pLuaScript->ApplySkill(RPG_SKILL_NAMES[skill], m_Values[skill], &amount)) {
+	if (m_pOwner && CLuaScript::ApplySkill(RPG_SKILL_NAMES[skill], m_Values[skill], &amount)) {
 		ApplySkill(*m_pOwner, skill, amount);
 	}
 }

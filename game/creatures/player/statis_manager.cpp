@@ -122,9 +122,7 @@ void CStatisManager::Update() {
 // The script may change all parameters in this call.
 void CStatisManager::Drain(CEntity& owner) {
 	m_Parameters.m_fHealths = owner.GetHealth();
-	if (g_pLuaScript) {
-		g_pLuaScript->UpdateStatisParameters();
-	}
+	CLuaScript::UpdateStatisParameters();
 	CStatisOwner* source = GetEnergySource();
 	if (source) {
 		source->SetEnergy(source->GetEnergy() - g_pSysTimer->df * m_Parameters.m_fEnergyPerSecond);

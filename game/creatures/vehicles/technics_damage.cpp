@@ -38,17 +38,13 @@ void CTechnics::EH_InflictDamage(CEvent* event) {
 	}
 	const i32 attacker = event->args.GetInt(1);
 	m_fHealth -= damage;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, attacker, -1, u32(meansOfDeath), damage);
-	}
+	CLuaScript::OnDamage(dwNumber, attacker, -1, u32(meansOfDeath), damage);
 	if (m_fHealth > 0) {
 		return;
 	}
 	m_dwState |= ESB_DYING;
 	nLoopSound = -1;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDead(dwNumber, attacker, -1);
-	}
+	CLuaScript::OnDead(dwNumber, attacker, -1);
 	if (m_iDeathEffect != -1 && g_pEffMgr) {
 		g_pEffMgr->CreateEffect(m_iDeathEffect, this);
 	}

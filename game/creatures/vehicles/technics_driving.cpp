@@ -120,9 +120,7 @@ void CTechnics::Mount(i32 index) {
 			driver->m_pShadow->SetMoveModeWithEntity(MSJM_PASSENGER, this, NO_TIME);
 		}
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->MountCheck(dwNumber, index, true);
-	}
+	CLuaScript::MountCheck(dwNumber, index, true);
 }
 
 static bool IsFinite(const QVec3& v) {
@@ -155,9 +153,7 @@ void CTechnics::Dismount() {
 	LetSoldiersForgetIt();
 	m_dwState &= ~ESB_CREWED;
 	m_uTurnKeys = 0;
-	if (g_pLuaScript) {
-		g_pLuaScript->MountCheck(dwNumber, NO_ENTITY, false);
-	}
+	CLuaScript::MountCheck(dwNumber, NO_ENTITY, false);
 }
 
 // --- A step of driving
@@ -212,9 +208,7 @@ void CTechnics::ControlTorpedoes(const UserCmd* command) {
 		m_iTorpedoes--;
 		m_fLaunchTime = now + m_fLaunchDelay;
 		m_fReadyTime = m_fLaunchTime + m_fReloadTime;
-		if (g_pLuaScript) {
-			g_pLuaScript->OnShoting(dwNumber, 0, 0);
-		}
+		CLuaScript::OnShoting(dwNumber, 0, 0);
 	}
 	// Several commands of a driver may arrive in one frame, and all would tell him the same.
 	if (m_iTorpedoes != 0 && std::exchange(m_nProgressFrame, g_pEM->m_nFrameCounter) != g_pEM->m_nFrameCounter) {

@@ -65,8 +65,8 @@ CEntity* CEntityManager::Create(u32 type) {
 		AddEntityToLists(entity, RLB_TOUCH);
 	}
 	// Players tell the scripts themselves, once they are complete.
-	if (type != ET_PLAYER && g_pLuaScript) {
-		g_pLuaScript->OnCreateEntity(index, type);
+	if (type != ET_PLAYER) {
+		CLuaScript::OnCreateEntity(index, type);
 	}
 	return entity;
 }

@@ -283,9 +283,7 @@ void CItem::OnPickedUp(CEntity* by) {
 			MakeAvailable();
 		}
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnPickup(dwNumber, by->dwNumber, m_PowerUpName.text);
-	}
+	CLuaScript::OnPickup(dwNumber, by->dwNumber, m_PowerUpName.text);
 }
 
 void CItem::Respawn() {

@@ -211,9 +211,7 @@ void CTrigger::Activate(bool on) {
 	}
 	SetLightVariable(on);
 	SwitchControlled(on);
-	if (g_pLuaScript) {
-		g_pLuaScript->OnActivate(dwNumber, m_LastActivator.GetIndex(), on);
-	}
+	CLuaScript::OnActivate(dwNumber, m_LastActivator.GetIndex(), on);
 }
 
 void CTrigger::ForgetGoneControlled() {
@@ -314,9 +312,7 @@ void CTrigger::EH_InflictDamage(CEvent* event) {
 	if (!heavy || (damage >= m_fDamageAmount && m_fHealth > 0)) {
 		m_fHealth -= damage;
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, m_LastActivator.GetIndex(), -1, u32(args.GetInt(3)), damage);
-	}
+	CLuaScript::OnDamage(dwNumber, m_LastActivator.GetIndex(), -1, u32(args.GetInt(3)), damage);
 	UpdateActivation();
 }
 

@@ -100,9 +100,7 @@ void CPhysicItem::OnPickedUp(CEntity* by) {
 	if (m_nPickupSound != -1) {
 		PlaySound(CHAN_ITEM, m_nPickupSound);
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnPickup(dwNumber, by->dwNumber, "");
-	}
+	CLuaScript::OnPickup(dwNumber, by->dwNumber, "");
 	Destroy();
 }
 

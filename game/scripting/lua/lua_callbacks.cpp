@@ -21,6 +21,10 @@ static bool IsPlayer(const CEntity& entity) {
 	return entity.m_dwType == ET_PLAYER;
 }
 
+static LuaCall CallScript(const char* function, std::initializer_list<LuaArgument> arguments, CLuaValue* result = nullptr) {
+	return g_pLuaScript ? g_pLuaScript->Call(function, arguments, result) : LuaCall::MISSING;
+}
+
 static TText JoinName(const char* function, const char* name) {
 	return MakeText("%s_%s", function, name);
 }
@@ -37,7 +41,7 @@ static TText NameForPlayerOr(const char* function, const CEntity& entity) {
 // The entity that a callback is about. Null when the callback must not run: while the level is being edited, or when the
 // entity hasn't asked for it.
 static const CEntity* FindListener(i32 index, u32 wanted = 0) {
-	const CEntity* entity = IsEditing() ? nullptr : g_pEM->GetEntityAt(index);
+	const CEntity* entity = !g_pLuaScript || IsEditing() ? nullptr : g_pEM->GetEntityAt(index);
 	return entity && (wanted == 0 || (entity->m_dwScriptCallbacks & wanted)) ? entity : nullptr;
 }
 
@@ -47,69 +51,69 @@ static const CEntity* FindListener(i32 index, u32 wanted = 0) {
 void CLuaScript::OnLevelStart() {
 	if (!m_bLevelStarted) {
 		m_bLevelStarted = true;
-		Call("OnLevelStart", {});
+		CallScript("OnLevelStart", {});
 	}
 }
 
 void CLuaScript::OnLevelEnd() {
-	Call("OnLevelEnd", {});
+	CallScript("OnLevelEnd", {});
 }
 
 void CLuaScript::OnFinishVideo() {
 	if (!IsEditing()) {
-		Call("OnFinishVideo", {});
+		CallScript("OnFinishVideo", {});
 	}
 }
 
 void CLuaScript::OnGameTimerEnd() {
 	if (!IsEditing()) {
-		Call("OnGameTimerEnd", {});
+		CallScript("OnGameTimerEnd", {});
 	}
 }
 
 bool CLuaScript::IsSavingAllowed() {
 	CLuaValue allowed;
-	return Call("IsSavingAllowed", {}, &allowed) != LuaCall::DONE || allowed.ToBoolean();
+	return CallScript("IsSavingAllowed", {}, &allowed) != LuaCall::DONE || allowed.ToBoolean();
 }
 
 bool CLuaScript::IsCanAcceptItem(i32 first, i32 second, const char* item) {
 	CLuaValue accepted;
-	return Call("IsCanAcceptItem", {first, second, item}, &accepted) != LuaCall::DONE || accepted.ToBoolean();
+	return CallScript("IsCanAcceptItem", {first, second, item}, &accepted) != LuaCall::DONE || accepted.ToBoolean();
 }
 
 void CLuaScript::OnCreateEntity(i32 entity, u32 type) {
 	if (!IsEditing()) {
-		Call("OnCreateEntity", {entity, type});
+		CallScript("OnCreateEntity", {entity, type});
 	}
 }
 
 void CLuaScript::OnPlayerConnect(CEntity* player) {
 	if (player) {
-		Call("OnPlayerConnect", {player->dwNumber});
+		CallScript("OnPlayerConnect", {player->dwNumber});
 	}
 }
 
 void CLuaScript::OnPlayerDisconnect(CEntity* player) {
 	if (player) {
-		Call("OnPlayerDisconnect", {player->dwNumber});
+		CallScript("OnPlayerDisconnect", {player->dwNumber});
 	}
 }
 
 void CLuaScript::OnPlayerRespawnCommand(i32 player, u32 request) {
-	Call("OnPlayerRespawnCommand", {player, request});
+	CallScript("OnPlayerRespawnCommand", {player, request});
 }
 
 void CLuaScript::OnClientCommand(i32 client, const char* command) {
-	Call("OnClientCommand", {client, command});
+	CallScript("OnClientCommand", {client, command});
 }
 
 void CLuaScript::OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue) {
-	Call("OnChangeClientConfigVar", {client, name, oldValue, newValue});
+	CallScript("OnChangeClientConfigVar", {client, name, oldValue, newValue});
 }
 
 TText CLuaScript::GetSpawnPosition(CEntity* player) {
 	CLuaValue name;
-	if (!player || Call("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE) {
+	if (!player || CallScript("GetSpawnPosition", {player->dwNumber}, &name) != LuaCall::DONE) {
 		return {};
 	}
 	return name.ToString();
@@ -117,13 +121,13 @@ TText CLuaScript::GetSpawnPosition(CEntity* player) {
 
 void CLuaScript::OnChangeSMVar(const char* name, f32 oldValue, f32 newValue) {
 	if (!IsEditing()) {
-		Call(JoinName("OnChangeSMVar", name).text, {name, oldValue, newValue});
+		CallScript(JoinName("OnChangeSMVar", name).text, {name, oldValue, newValue});
 	}
 }
 
 void CLuaScript::OnChangeSMVarValue(const char* name, const char* oldText, const char* newText) {
 	if (!IsEditing()) {
-		Call("OnChangeSMVarValue", {name, oldText, newText});
+		CallScript("OnChangeSMVarValue", {name, oldText, newText});
 	}
 }
 
@@ -132,7 +136,7 @@ void CLuaScript::OnChangeSMVarValue(const char* name, const char* oldText, const
 void CLuaScript::OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage) {
 	if (const CEntity* listener = FindListener(entity, SCB_DAMAGE)) {
 		const bool isForAll = IsMultiplayer() && IsPlayer(*listener);
-		Call(isForAll ? "OnDamage" : NameForPlayerOr("OnDamage", *listener).text, {entity, attacker, reserved, kind, damage});
+		CallScript(isForAll ? "OnDamage" : NameForPlayerOr("OnDamage", *listener).text, {entity, attacker, reserved, kind, damage});
 	}
 }
 
@@ -143,25 +147,25 @@ void CLuaScript::OnDead(i32 entity, i32 killer, i32 kind) {
 		return;
 	}
 	if (IsMultiplayer() && IsPlayer(*listener)) {
-		if (Call("OnDead", {entity, killer, kind}) != LuaCall::MISSING) {
-			Call("OnDeadCommon", {entity, killer, kind});
+		if (CallScript("OnDead", {entity, killer, kind}) != LuaCall::MISSING) {
+			CallScript("OnDeadCommon", {entity, killer, kind});
 		}
 		return;
 	}
 	const TText own = NameForPlayerOr("OnDead", *listener); // before a script can delete the entity
-	Call("OnDeadCommon", {entity, killer, kind});
-	Call(own.text, {entity, killer, kind});
+	CallScript("OnDeadCommon", {entity, killer, kind});
+	CallScript(own.text, {entity, killer, kind});
 }
 
 void CLuaScript::OnDestroy(i32 entity, i32 attacker, u32 kind) {
 	if (const CEntity* listener = FindListener(entity, SCB_DESTROY)) {
-		Call(NameFor("OnDestroy", *listener).text, {entity, attacker, kind});
+		CallScript(NameFor("OnDestroy", *listener).text, {entity, attacker, kind});
 	}
 }
 
 void CLuaScript::OnShoting(i32 entity, i32 number, f32 value) {
 	if (const CEntity* listener = FindListener(entity, SCB_SHOT)) {
-		Call(NameForPlayerOr("OnShoting", *listener).text, {entity, number, value});
+		CallScript(NameForPlayerOr("OnShoting", *listener).text, {entity, number, value});
 	}
 }
 
@@ -171,60 +175,60 @@ void CLuaScript::OnPickup(i32 entity, i32 picker, const char* item) {
 		return;
 	}
 	const TText own = NameFor("OnPickup", *listener);
-	if (!IsMultiplayer() || Call("OnPickup", {entity, picker, item}) != LuaCall::MISSING) {
-		Call(own.text, {entity, picker});
+	if (!IsMultiplayer() || CallScript("OnPickup", {entity, picker, item}) != LuaCall::MISSING) {
+		CallScript(own.text, {entity, picker});
 	}
 }
 
 void CLuaScript::OnActivate(i32 trigger, i32 activator, bool active) {
 	if (const CEntity* listener = FindListener(trigger)) {
-		Call(NameFor("OnActivate", *listener).text, {trigger, activator, i32(active)});
+		CallScript(NameFor("OnActivate", *listener).text, {trigger, activator, i32(active)});
 	}
 }
 
 void CLuaScript::OnCrossWater(i32 entity) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnCrossWater", *listener).text, {entity});
+		CallScript(NameFor("OnCrossWater", *listener).text, {entity});
 	}
 }
 
 void CLuaScript::OnPhysicDetached(i32 entity) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnPhysicDetached", *listener).text, {entity});
+		CallScript(NameFor("OnPhysicDetached", *listener).text, {entity});
 	}
 }
 
 void CLuaScript::OnJointDetached(i32 entity, i32 joint) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("OnJointDetached", *listener).text, {entity, joint});
+		CallScript(NameFor("OnJointDetached", *listener).text, {entity, joint});
 	}
 }
 
 void CLuaScript::OnLocalTimerEnd(i32 entity, i32 timer) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameForPlayerOr("OnLocalTimerEnd", *listener).text, {entity, timer});
+		CallScript(NameForPlayerOr("OnLocalTimerEnd", *listener).text, {entity, timer});
 	}
 }
 
 void CLuaScript::OnWeaponDropped(i32 first, i32 second) {
-	Call("OnWeaponDropped", {first, second});
+	CallScript("OnWeaponDropped", {first, second});
 }
 
 void CLuaScript::MountCheck(i32 entity, i32 number, bool mounted) {
 	if (const CEntity* listener = FindListener(entity, SCB_MOUNTCHECK)) {
-		Call(NameFor("MountCheck", *listener).text, {entity, number, mounted});
+		CallScript(NameFor("MountCheck", *listener).text, {entity, number, mounted});
 	}
 }
 
 void CLuaScript::CustomEvent(i32 entity, const char* text) {
 	if (const CEntity* listener = FindListener(entity)) {
-		Call(NameFor("CustomEvent", *listener).text, {entity, text});
+		CallScript(NameFor("CustomEvent", *listener).text, {entity, text});
 	}
 }
 
 void CLuaScript::DoorAutoOpen(const char* name, i32 number) {
 	if (!IsEditing()) {
-		Call(JoinName("DoorAutoOpen", name).text, {number});
+		CallScript(JoinName("DoorAutoOpen", name).text, {number});
 	}
 }
 
@@ -232,51 +236,51 @@ void CLuaScript::DoorAutoOpen(const char* name, i32 number) {
 
 void CLuaScript::OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance) {
 	if (const CEntity* listener = FindListener(actor, SCB_CHECKENEMY)) {
-		Call(NameFor("OnCheckEnemy", *listener).text, {actor, enemy, number, distance});
+		CallScript(NameFor("OnCheckEnemy", *listener).text, {actor, enemy, number, distance});
 	}
 }
 
 void CLuaScript::OnLostEnemy(i32 actor) {
 	if (const CEntity* listener = FindListener(actor, SCB_LOSTENEMY)) {
-		Call(NameFor("OnLostEnemy", *listener).text, {actor});
+		CallScript(NameFor("OnLostEnemy", *listener).text, {actor});
 	}
 }
 
 void CLuaScript::OnAlarm(i32 actor, i32 source, i32 kind, f32 value) {
 	if (const CEntity* listener = FindListener(actor, SCB_ALARM)) {
-		Call(NameFor("OnAlarm", *listener).text, {actor, source, kind, value});
+		CallScript(NameFor("OnAlarm", *listener).text, {actor, source, kind, value});
 	}
 }
 
 void CLuaScript::ReloadCheck(i32 actor, bool flag, const char* text) {
 	if (const CEntity* listener = FindListener(actor, SCB_RELOADCHECK)) {
-		Call(NameFor("ReloadCheck", *listener).text, {actor, flag, text});
+		CallScript(NameFor("ReloadCheck", *listener).text, {actor, flag, text});
 	}
 }
 
 void CLuaScript::OnSubBStart(i32 actor, const char* started, const char* ended) {
 	if (const CEntity* listener = FindListener(actor, SCB_SUBBSTART)) {
-		Call(NameFor("OnSubBStart", *listener).text, {actor, started, ended});
+		CallScript(NameFor("OnSubBStart", *listener).text, {actor, started, ended});
 	}
 }
 
 void CLuaScript::OnBehaviorEnd(const CLuaEventInfo& info) {
 	if (const CEntity* listener = FindListener(info.self_ID)) {
-		Call(NameFor("OnBehaviorEnd", *listener).text, {info});
+		CallScript(NameFor("OnBehaviorEnd", *listener).text, {info});
 	}
 }
 
 bool CLuaScript::ScriptBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && Call(JoinName("ScriptBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
+	return !IsEditing() && CallScript(JoinName("ScriptBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
 }
 
 bool CLuaScript::CompositeBehavior(const CLuaEventInfo& info) {
-	return !IsEditing() && Call(JoinName("CompositeBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
+	return !IsEditing() && CallScript(JoinName("CompositeBehavior", info.scr_name.c_str()).text, {info}) != LuaCall::MISSING;
 }
 
 void CLuaScript::TelekinetikAgonia(const char* name, i32 number) {
 	if (!IsEditing()) {
-		Call(JoinName("TelekinetikAgonia", name).text, {number});
+		CallScript(JoinName("TelekinetikAgonia", name).text, {number});
 	}
 }
 
@@ -291,32 +295,32 @@ static LuaView<CEmotionSystem> GetSystem(CPlayer& player) {
 }
 
 void CLuaScript::OnPlayerBirth(CPlayer& player) {
-	Call("OnPlayerBirth", {GetStatus(player), GetSystem(player)});
+	CallScript("OnPlayerBirth", {GetStatus(player), GetSystem(player)});
 }
 
 void CLuaScript::OnStartEmotionSystem(CPlayer& player) {
-	Call("OnStartEmotionSystem", {GetStatus(player), GetSystem(player)});
+	CallScript("OnStartEmotionSystem", {GetStatus(player), GetSystem(player)});
 }
 
 void CLuaScript::OnProcessEmotionEvent(i32 event, CPlayer& player) {
 	if (!IsEditing()) {
-		Call("OnProcessEmotionEvent", {event, GetStatus(player), GetSystem(player)});
+		CallScript("OnProcessEmotionEvent", {event, GetStatus(player), GetSystem(player)});
 	}
 }
 
 void CLuaScript::OnEmotionEnd(i32 emotion, CPlayer& player) {
 	if (!IsEditing()) {
-		Call("OnEmotionEnd", {emotion, GetSystem(player)});
+		CallScript("OnEmotionEnd", {emotion, GetSystem(player)});
 	}
 }
 
 void CLuaScript::UpdateStatisParameters() {
-	Call("UpdateStatisParameters", {ViewOfModule<[] { return g_pStatisManager ? &g_pStatisManager->m_Parameters : nullptr; }>()});
+	CallScript("UpdateStatisParameters", {ViewOfModule<[] { return g_pStatisManager ? &g_pStatisManager->m_Parameters : nullptr; }>()});
 }
 
 bool CLuaScript::ApplySkill(const char* skill, f32 value, f32* result) {
 	CLuaValue applied;
-	if (Call(JoinName("ApplySkill", skill).text, {value}, &applied) != LuaCall::DONE) {
+	if (CallScript(JoinName("ApplySkill", skill).text, {value}, &applied) != LuaCall::DONE) {
 		return false;
 	}
 	*result = f32(applied.ToNumber());
@@ -324,5 +328,5 @@ bool CLuaScript::ApplySkill(const char* skill, f32 value, f32* result) {
 }
 
 void CLuaScript::AcceptDialog(const char* name, i32 number) {
-	Call(JoinName("AcceptDialog", name).text, {number});
+	CallScript(JoinName("AcceptDialog", name).text, {number});
 }

@@ -46,66 +46,66 @@ public:
 	void Update();
 	void Archive(CMedia& media);
 
-	// --- Callbacks: each calls the global script function with its name, if the scripts define one. Entities are passed by
-	// index. The name of a function for one entity ends with an underscore and the entity's name; most of these are called
-	// only for entities that have asked for them. The result of a function that fails is that of a missing one.
+	// --- Callbacks: each calls the global script function with its name, if there are scripts and they define one. Entities are
+	// passed by index. The name of a function for one entity ends with an underscore and the entity's name; most of these are
+	// called only for entities that have asked for them. The result of a function that fails is that of a missing one.
 
 	// --- Level and clients ---
 	void OnLevelStart(); // only the first call for a level counts
-	void OnLevelEnd();
-	void OnFinishVideo();
-	void OnGameTimerEnd();
-	bool IsSavingAllowed();                                        // also true without such a function
-	bool IsCanAcceptItem(i32 first, i32 second, const char* item); // the same
-	void OnCreateEntity(i32 entity, u32 type);
-	void OnPlayerConnect(CEntity* player);
-	void OnPlayerDisconnect(CEntity* player);
-	void OnPlayerRespawnCommand(i32 player, u32 request);
-	void OnClientCommand(i32 client, const char* command);
-	void OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue);
+	static void OnLevelEnd();
+	static void OnFinishVideo();
+	static void OnGameTimerEnd();
+	static bool IsSavingAllowed();                                        // also true without such a function
+	static bool IsCanAcceptItem(i32 first, i32 second, const char* item); // the same
+	static void OnCreateEntity(i32 entity, u32 type);
+	static void OnPlayerConnect(CEntity* player);
+	static void OnPlayerDisconnect(CEntity* player);
+	static void OnPlayerRespawnCommand(i32 player, u32 request);
+	static void OnClientCommand(i32 client, const char* command);
+	static void OnChangeClientConfigVar(i32 client, const char* name, const char* oldValue, const char* newValue);
 	// The name of an entity to spawn at, or nothing.
-	TText GetSpawnPosition(CEntity* player);
-	void OnChangeSMVar(const char* name, f32 oldValue, f32 newValue);
-	void OnChangeSMVarValue(const char* name, const char* oldText, const char* newText);
+	static TText GetSpawnPosition(CEntity* player);
+	static void OnChangeSMVar(const char* name, f32 oldValue, f32 newValue);
+	static void OnChangeSMVarValue(const char* name, const char* oldText, const char* newText);
 
 	// --- Entities ---
-	void OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage);
-	void OnDead(i32 entity, i32 killer, i32 kind);
-	void OnDestroy(i32 entity, i32 attacker, u32 kind);
-	void OnShoting(i32 entity, i32 number, f32 value);
-	void OnPickup(i32 entity, i32 picker, const char* item);
-	void OnActivate(i32 trigger, i32 activator, bool active);
-	void OnCrossWater(i32 entity);
-	void OnPhysicDetached(i32 entity);
-	void OnJointDetached(i32 entity, i32 joint);
-	void OnLocalTimerEnd(i32 entity, i32 timer);
-	void OnWeaponDropped(i32 first, i32 second);
-	void MountCheck(i32 entity, i32 number, bool mounted);
-	void CustomEvent(i32 entity, const char* text);
-	void DoorAutoOpen(const char* name, i32 number);
+	static void OnDamage(i32 entity, i32 attacker, i32 reserved, u32 kind, f32 damage);
+	static void OnDead(i32 entity, i32 killer, i32 kind);
+	static void OnDestroy(i32 entity, i32 attacker, u32 kind);
+	static void OnShoting(i32 entity, i32 number, f32 value);
+	static void OnPickup(i32 entity, i32 picker, const char* item);
+	static void OnActivate(i32 trigger, i32 activator, bool active);
+	static void OnCrossWater(i32 entity);
+	static void OnPhysicDetached(i32 entity);
+	static void OnJointDetached(i32 entity, i32 joint);
+	static void OnLocalTimerEnd(i32 entity, i32 timer);
+	static void OnWeaponDropped(i32 first, i32 second);
+	static void MountCheck(i32 entity, i32 number, bool mounted);
+	static void CustomEvent(i32 entity, const char* text);
+	static void DoorAutoOpen(const char* name, i32 number);
 
 	// --- Actors ---
-	void OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance);
-	void OnLostEnemy(i32 actor);
-	void OnAlarm(i32 actor, i32 source, i32 kind, f32 value);
-	void ReloadCheck(i32 actor, bool flag, const char* text);
-	void OnSubBStart(i32 actor, const char* started, const char* ended);
-	void OnBehaviorEnd(const CLuaEventInfo& info);
+	static void OnCheckEnemy(i32 actor, i32 enemy, i32 number, f32 distance);
+	static void OnLostEnemy(i32 actor);
+	static void OnAlarm(i32 actor, i32 source, i32 kind, f32 value);
+	static void ReloadCheck(i32 actor, bool flag, const char* text);
+	static void OnSubBStart(i32 actor, const char* started, const char* ended);
+	static void OnBehaviorEnd(const CLuaEventInfo& info);
 	// These return whether the scripts define a behaviour with that name.
-	bool ScriptBehavior(const CLuaEventInfo& info);
-	bool CompositeBehavior(const CLuaEventInfo& info);
-	void TelekinetikAgonia(const char* name, i32 number);
+	static bool ScriptBehavior(const CLuaEventInfo& info);
+	static bool CompositeBehavior(const CLuaEventInfo& info);
+	static void TelekinetikAgonia(const char* name, i32 number);
 
 	// --- Players ---
-	void OnPlayerBirth(CPlayer& player);
-	void OnStartEmotionSystem(CPlayer& player);
-	void OnProcessEmotionEvent(i32 event, CPlayer& player);
-	void OnEmotionEnd(i32 emotion, CPlayer& player);
+	static void OnPlayerBirth(CPlayer& player);
+	static void OnStartEmotionSystem(CPlayer& player);
+	static void OnProcessEmotionEvent(i32 event, CPlayer& player);
+	static void OnEmotionEnd(i32 emotion, CPlayer& player);
 	// Called while the statis field is on. Scripts may change its parameters.
-	void UpdateStatisParameters();
+	static void UpdateStatisParameters();
 	// Without such a function false, and the result is unchanged.
-	bool ApplySkill(const char* skill, f32 value, f32* result);
-	void AcceptDialog(const char* name, i32 number);
+	static bool ApplySkill(const char* skill, f32 value, f32* result);
+	static void AcceptDialog(const char* name, i32 number);
 
 private:
 	bool m_bLevelStarted = false;

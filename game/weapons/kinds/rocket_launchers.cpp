@@ -99,9 +99,7 @@ void CWeaponPanzershrek::DoFire(i32 mode, i32 count) {
 	m_pOwner->GetAimDirection(direction);
 	m_pOwner->SendEffect(ENTITY_FX_ROCKET_FIRE, -1);
 	Launch(start, direction);
-	if (g_pLuaScript) {
-		g_pLuaScript->OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
-	}
+	CLuaScript::OnShoting(m_pOwner->dwNumber, GetWeaponId(), m_fDamage);
 	m_fNextActionTime = GetGameMoment() + std::min(m_ShotInfo[EWM_PRIMARY].m_fShotTime, LONGEST_SHOT_TIME);
 	m_dwState = EWST_FIRING;
 }

@@ -135,8 +135,6 @@ i32 CWeapon::LaunchGrenade(CEntity* owner, const TGrenadeThrow& launch) {
 	if (CAIProjectileInfo* info = grenade->GetProjectileInfo()) {
 		info->UpdateOwner(grenade);
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnShoting(owner->dwNumber, launch.weapon, 0);
-	}
+	CLuaScript::OnShoting(owner->dwNumber, launch.weapon, 0);
 	return grenade->dwNumber;
 }

@@ -91,7 +91,5 @@ void CWeapon::FireMeleeTrace(CEntity* attacker, const TMeleeStrike& strike) {
 		ShakeStruck(strike, hit.end, push, *struck);
 	}
 	g_pEM->PostEventInBoxFlags({hit.end - NEAR, hit.end + NEAR}, ET_TRIGGER, std::move(damage), EF_HIDDEN, 0);
-	if (g_pLuaScript) {
-		g_pLuaScript->OnShoting(index, EWI_MELEE, power);
-	}
+	CLuaScript::OnShoting(index, EWI_MELEE, power);
 }

@@ -168,9 +168,7 @@ bool ShotSegment::Run(QVec3* hitPoint) {
 	}
 	SendTracer();
 	SendMark();
-	if (g_pLuaScript) {
-		g_pLuaScript->OnShoting(m_Shooter.dwNumber, m_nMod, m_fDamage);
-	}
+	CLuaScript::OnShoting(m_Shooter.dwNumber, m_nMod, m_fDamage);
 	return IsHit();
 }
 

@@ -7,7 +7,12 @@ enum ShotMask : i32 { SHM_FIRE = 2, SHM_RANDOM_FIRE = 0x10 };
 
 static void TraceWeapon(TraceResult& result, const TraceFilter& filter, const QVec3& start, const QVec3& end, const BBox& box, u32 flags,
                         TraceResult* world) {
-	TraceRequest request{&result, &start, &end, &box, flags & WTF_RANDOM_FIRE ? SHM_FIRE | SHM_RANDOM_FIRE : SHM_FIRE, flags & WTF_PIERCING ? TRK_PIERCING_SHOT : TRK_SHOT};
+	TraceRequest request{&result,
+	                     &start,
+	                     &end,
+	                     &box,
+	                     flags & WTF_RANDOM_FIRE ? SHM_FIRE | SHM_RANDOM_FIRE : SHM_FIRE,
+	                     flags & WTF_PIERCING ? TRK_PIERCING_SHOT : TRK_SHOT};
 	request.filter = filter;
 	request.worldCopy = world;
 	SweepTraceOverlap(request);

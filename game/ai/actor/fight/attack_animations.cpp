@@ -223,9 +223,7 @@ EAttackAnimationResult CActor::AnimateReload(i32 previousPosture) {
 }
 
 static void TellScripts(const CActor& actor, bool begins, i32 posture) {
-	if (g_pLuaScript) {
-		g_pLuaScript->ReloadCheck(actor.dwNumber, begins, posture == STANDING ? "standed" : "ducked");
-	}
+	CLuaScript::ReloadCheck(actor.dwNumber, begins, posture == STANDING ? "standed" : "ducked");
 }
 
 EAttackAnimationResult CActor::AIU_SetAttackAnimation(bool moving) {

@@ -95,16 +95,16 @@ void CActor::FollowSeenEnemy(CMonster& enemy, i32 visibility) {
 		m_pMaster->UpdateEnemy(m_nMasterSlot, record, visibility);
 	}
 	m_dwActorState |= AISS_ENEMYDETECTED | AISS_ENEMYCHECKED;
-	if (IsScriptedType() && g_pLuaScript) {
-		g_pLuaScript->OnCheckEnemy(dwNumber, enemy.dwNumber, visibility, Distance(enemy.origin, origin));
+	if (IsScriptedType()) {
+		CLuaScript::OnCheckEnemy(dwNumber, enemy.dwNumber, visibility, Distance(enemy.origin, origin));
 	}
 }
 
 void CActor::RecallEnemy(CMonster* enemy) {
 	if (m_dwActorState & AISS_ENEMYCHECKED) {
 		m_dwActorState &= ~AISS_ENEMYCHECKED;
-		if (IsScriptedType() && g_pLuaScript) {
-			g_pLuaScript->OnLostEnemy(dwNumber);
+		if (IsScriptedType()) {
+			CLuaScript::OnLostEnemy(dwNumber);
 		}
 	}
 	TEnemyMemory& memory = m_EnemyMemory;

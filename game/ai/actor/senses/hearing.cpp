@@ -46,8 +46,8 @@ void CActor::RaiseAlarm(const QVec3& position, i32 type, CEntity* source, f32 va
 		m_pMaster->AddAlarm(position, type, value, sourceRef.uid, m_nMasterSlot);
 	}
 	m_fLastAlarmTime = g_fAITime;
-	if (IsScriptedType() && g_pLuaScript) {
-		g_pLuaScript->OnAlarm(dwNumber, sourceRef.GetIndex(), type, value);
+	if (IsScriptedType()) {
+		CLuaScript::OnAlarm(dwNumber, sourceRef.GetIndex(), type, value);
 	}
 }
 

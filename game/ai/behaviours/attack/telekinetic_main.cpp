@@ -178,9 +178,7 @@ void CTAIBTelekineticMain::ThrowStorm() {
 // --- The agony
 
 void CTAIBTelekineticMain::BeginAgony() {
-	if (g_pLuaScript) {
-		g_pLuaScript->TelekinetikAgonia(m_pActor->GetPrintName(), m_pActor->dwNumber);
-	}
+	CLuaScript::TelekinetikAgonia(m_pActor->GetPrintName(), m_pActor->dwNumber);
 	m_fAgonyEnd = g_fAITime + 6 + 4 * RandomShare();
 	m_nState = AGONY;
 }

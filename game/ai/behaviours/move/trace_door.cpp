@@ -180,9 +180,7 @@ void CTAIBTraceDoor::CallScript() {
 	if (!m_SecondDoor.IsEmpty()) {
 		doors.append("_").append(nameOf(m_SecondDoor));
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->DoorAutoOpen(doors.c_str(), m_pActor->dwNumber);
-	}
+	CLuaScript::DoorAutoOpen(doors.c_str(), m_pActor->dwNumber);
 }
 
 // --- Debugging and saving

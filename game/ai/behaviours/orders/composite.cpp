@@ -12,7 +12,7 @@
 void CTAIBComposite::SetParametrs(const CVarsContainer& words) {
 	m_sName.Set(words.Get(1).GetString());
 	FillEventInfo();
-	m_bScriptFound = g_pLuaScript && g_pLuaScript->CompositeBehavior(m_EventInfo);
+	m_bScriptFound = CLuaScript::CompositeBehavior(m_EventInfo);
 	m_bLoop |= strcasecmp(words.Get(2).GetString(), "loop") == 0;
 }
 
@@ -84,9 +84,7 @@ bool CTAIBComposite::CheckSubBehaviors() {
 
 void CTAIBComposite::RestoreAfterSubBehavior() {
 	m_dwStateFlags |= STATE_PENDING;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnBehaviorEnd(m_pSubBehavior->m_EventInfo);
-	}
+	CLuaScript::OnBehaviorEnd(m_pSubBehavior->m_EventInfo);
 }
 
 void CTAIBComposite::Archive(CMedia& media) {

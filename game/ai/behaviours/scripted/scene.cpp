@@ -37,7 +37,7 @@ void CTAIBScript::SetParametrs(const CVarsContainer& words) {
 	static constexpr const char* LOOK_MODES[] = {"lookasmark", "looktomark", "turntomark", "turntomarkwithhead"};
 	m_sName.Set(words.GetString(1));
 	FillEventInfo();
-	m_bScriptFound = g_pLuaScript && g_pLuaScript->ScriptBehavior(m_EventInfo);
+	m_bScriptFound = CLuaScript::ScriptBehavior(m_EventInfo);
 	if (!EqualNoCase(words.GetString(2), "none")) {
 		m_Look.Target = TEntityRef(g_pEM->FindEntityByName(words.GetString(2)));
 	}

@@ -239,8 +239,8 @@ void CPhysic::ApplyPartRules() {
 
 void CPhysic::ApplyFreeRules() {
 	dwSelfNumber = dwNumber;
-	if ((m_dwPhysicFlags & EPHF_LUACALLBACK) && g_pLuaScript) {
-		g_pLuaScript->OnPhysicDetached(dwNumber);
+	if (m_dwPhysicFlags & EPHF_LUACALLBACK) {
+		CLuaScript::OnPhysicDetached(dwNumber);
 	}
 	SetPhysicFlags(EPHF_FACTOCCUPYNODE, m_dwPhysicFlags & EPHF_OCCUPYNODEFREE);
 	SetShootable(m_dwPhysicFlags & EPHF_SHOOTABLE);

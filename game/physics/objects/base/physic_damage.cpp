@@ -42,9 +42,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	const f32 damage = event->args.GetFloat(2);
 	const CEntity* attacker = g_pEM->GetEntityAt(event->args.GetInt(1));
 	const i32 attackerIndex = attacker ? attacker->dwNumber : NO_ENTITY;
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDamage(dwNumber, attackerIndex, -1, u32(modWithFlags), damage);
-	}
+	CLuaScript::OnDamage(dwNumber, attackerIndex, -1, u32(modWithFlags), damage);
 
 	const bool inflames = (m_dwPhysicFlags & EPHF_FLAMINGALWAYS) || IsBurningMod(mod);
 	if (!(m_dwPhysicFlags & EPHF_DESTRUCTIBLE)) {
@@ -64,9 +62,7 @@ void CPhysic::EH_InflictDamage(CEvent* event) {
 	if (m_fHealth >= 0) {
 		return;
 	}
-	if (g_pLuaScript) {
-		g_pLuaScript->OnDestroy(dwNumber, attackerIndex, u32(mod));
-	}
+	CLuaScript::OnDestroy(dwNumber, attackerIndex, u32(mod));
 	if (!inflames || m_nFlameDuration == 0) {
 		DestroyByDamage();
 	} else if (m_dwBurnEnd == NEVER) {

@@ -141,8 +141,8 @@ void CPhysic::EH_PushPhysics(CEvent* event) {
 
 static void TellDetached(CEntity* entity, const CEntity* other) {
 	const CPhysic* physic = CPhysic::From(entity);
-	if (physic && other && g_pLuaScript && (physic->m_dwPhysicFlags & EPHF_LUACALLBACK)) {
-		g_pLuaScript->OnJointDetached(entity->dwNumber, other->dwNumber);
+	if (physic && other && (physic->m_dwPhysicFlags & EPHF_LUACALLBACK)) {
+		CLuaScript::OnJointDetached(entity->dwNumber, other->dwNumber);
 	}
 }
 
