@@ -148,6 +148,7 @@ private:
 
 	// --- fire_conditions.cpp ---
 	bool CanFire();
+	bool IsShotAheadSafe();
 	bool MayStrike(f32* distance);
 	bool MayShoot(f32* distance);
 	bool IsWeaponOnTarget();

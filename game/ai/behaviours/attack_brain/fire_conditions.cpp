@@ -25,7 +25,7 @@ bool CAttackBrain::CanFire() {
 	}
 	if (HasFlags(ABF_FIRE_AHEAD)) {
 		ResetBurst();
-		return true;
+		return !m_pOwner->CanRushAttack() || IsShotAheadSafe();
 	}
 	f32 distance = 0;
 	if (!(IsMeleeAttack(m_nAttackType) ? MayStrike(&distance) : MayShoot(&distance))) {
@@ -36,6 +36,15 @@ bool CAttackBrain::CanFire() {
 		return false;
 	}
 	return true;
+}
+
+// Those who rush an enemy together run into each other's fire, and shoot where their weapons point.
+bool CAttackBrain::IsShotAheadSafe() {
+	const QVec3 start = m_pOwner->GetAttackOrigin();
+	QVec3 direction;
+	m_pOwner->GetShotDirection(direction);
+	const QVec3 aim = start + direction * Distance(start, m_vAimPoint);
+	return IsFriendSafe(m_nAttackType, aim, aim);
 }
 
 // --- Blows
