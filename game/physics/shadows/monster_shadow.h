@@ -204,6 +204,7 @@ private:
 	void TestGroundBelow();
 	void ProbeGround();
 	bool IsTakingOff() const; // has jumped or been thrown up, but still counts as on the ground
+	void RideObject();
 	void StandOn(CEntity& ground, const TraceResult& hit);
 	QVec3 GetTurningSpeed(CEntity& lift, f32 time) const;
 	void RideAlong(CEntity& lift);

@@ -43,11 +43,12 @@ void CMonsterShadow::UpdateContacts() {
 	if (m_dwState & SHS_GROUND_RECENT) {
 		m_dwContacts |= SHC_ON_GROUND;
 		m_dwState &= ~(SHS_LADDER_CAUGHT | SHS_LEFT_LADDER);
-		// Who leaves a moving platform keeps its speed until he lands. A crate on it takes along who stands there, but not who may be
-		// pushing it.
 		if (!IsTakingOff()) {
-			const QVec3 speed = m_fMoveSpeed == 0 && m_fSideSpeed == 0 ? GetGroundSpeed() : QVec3{};
-			m_vLiftSpeed = ToGame({speed.x, 0, speed.z});
+			m_vLiftSpeed = {}; // who leaves a moving platform keeps its speed until he lands
+		}
+		// Only half of him may be on it. But who walks may be pushing it.
+		if (m_fMoveSpeed == 0 && m_fSideSpeed == 0) {
+			RideObject();
 		}
 		ProbeGround();
 		if (now - m_nGroundStartTime > m_Template.jumptimeout && now - m_nJumpTime > m_Template.nextjumptimeout &&
@@ -143,10 +144,19 @@ bool CMonsterShadow::IsTakingOff() const {
 	return GetGameTime() - m_nJumpTime < m_Template.groundtimeout + i64(g_pSysTimer->dt);
 }
 
+// What a crane carries, or a crate on a moving platform, takes him along.
+void CMonsterShadow::RideObject() {
+	if (!IsTakingOff()) {
+		const QVec3 speed = GetGroundSpeed();
+		m_vLiftSpeed = ToGame({speed.x, 0, speed.z});
+	}
+}
+
 void CMonsterShadow::StandOn(CEntity& ground, const TraceResult& hit) {
 	if (ground.m_dwType & ET_ODEPHYSIC) {
 		m_dwContacts |= SHC_ON_PHYSIC;
 		m_pGroundBody = static_cast<CPhysic&>(ground).m_pBody;
+		RideObject();
 		return;
 	}
 	CPhysicShadow* shadow = ground.m_dwType == ET_CUSTOM ? ground.GetMover() : nullptr;

@@ -220,23 +220,31 @@ end
 	CHECK(player->origin.x - lift->origin.x > place - 300);
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
-	player->SetOrigin({9000, 20, 0});
-	// He stays on a crate that rides there.
+	// He stays on a crate that rides there, and so does who walks on it.
 	CSimplePhysic* crate = static_cast<CSimplePhysic*>(g_pEM->Create(ET_SIMPLEPHYSIC));
 	crate->origin = lift->origin + QVec3{0, 370, 0};
 	crate->room = 0;
 	crate->m_nGeomType = PSH_BOX;
-	crate->MakeGeom({500, 500, 500});
+	crate->MakeGeom({1500, 500, 1500});
 	crate->BuildBody(true);
 	g_pEM->LinkToRooms(crate);
-	game.actor->SetOrigin(crate->origin + QVec3{0, 260, 0});
+	game.actor->SetOrigin(crate->origin + QVec3{0, 260, -600});
+	player->SetOrigin(crate->origin + QVec3{0, 260, 600});
 	game.host.RunFrames(60);
 	lift->SetAnim("glide", 0);
-	game.host.RunFrames(300);
+	game.host.RunFrames(60);
+	game.host.GetClient(0).input.yaw = -90;
+	game.host.GetClient(0).input.forward = 400;
+	game.host.RunFrames(60);
+	game.host.GetClient(0).input.forward = 0;
+	game.host.RunFrames(180);
+	CHECK(std::fabs(player->origin.x - crate->origin.x) < 400);
+	CHECK(player->origin.y > 550);
 	CHECK(std::fabs(game.actor->origin.x - crate->origin.x) < 400);
 	CHECK(game.actor->origin.x > 5000);
 	CHECK(game.actor->origin.y > 550);
 	crate->Delete();
+	player->SetOrigin({9000, 20, 0});
 	lift->SetAnim("default", 0);
 	game.actor->SetOrigin(QVec3{0, 130, 0});
 	game.host.RunFrames(60);
