@@ -119,7 +119,8 @@ void CPlayer::Revive() {
 	}
 	m_EmotionSystem.Reset();
 	CLuaScript::OnPlayerBirth(*this);
-	if (!TakeCarriedState()) {
+	const bool isCarried = TakeCarriedState();
+	if (!isCarried) {
 		BeginAnew();
 	}
 	CLuaScript::OnStartEmotionSystem(*this);
@@ -146,6 +147,9 @@ void CPlayer::Revive() {
 	}
 	for (i32 skill = 0; skill < RPG_TOTAL; skill++) {
 		m_RPGStats.Set(skill, m_RPGStats.Get(skill));
+	}
+	if (isCarried) {
+		m_fHealth = m_fMaxHealth; // another difficulty has another limit
 	}
 	if (m_pHitZones) {
 		m_pHitZones->m_nFrame = -1;
