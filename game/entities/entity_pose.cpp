@@ -163,6 +163,9 @@ void CEntity::PrepareAnimation() {
 		UpdateAnimStates(true);
 	}
 	ClaimModel();
+	if (m_pModel && (m_dwState & ESB_LEVEL_MODEL)) {
+		m_pModel->SetAnimState(&channels[0], 0); // no frame has given it to the host yet when nobody has seen it since a load
+	}
 }
 
 void CEntity::AdvanceModel() {
