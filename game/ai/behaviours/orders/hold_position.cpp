@@ -370,6 +370,7 @@ void CTAIBHoldPosition::WaitForEnemy() {
 	} else if (const CEntity* marker = m_Marker.Get()) {
 		FaceLike(marker->angles);
 	}
+	m_pActor->AIC_StopMove(); // an order before this one may have ended on the way
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	m_pActor->AIC_SetDucked(m_eState == STAY_ON_LOW_SAFER);
 }

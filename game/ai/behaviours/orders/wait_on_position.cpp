@@ -88,6 +88,7 @@ bool CTAIBWaitOnPosition::Evaluate() {
 }
 
 void CTAIBWaitOnPosition::KeepPost() {
+	m_pActor->AIC_StopMove(); // his way may have ended at a wall before the post
 	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
 	m_pActor->AIC_SetDucked(m_bDucked);
 	const bool isReloading = m_pActor->AIR_ProcessReloading();
