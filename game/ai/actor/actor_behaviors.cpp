@@ -185,6 +185,9 @@ void CActor::RunBehavior() {
 		return;
 	}
 	const CLuaEventInfo info = root->m_EventInfo;
+	if (root->m_dwResult & (ebrResultError | ebrPathNotFound)) {
+		AIC_StopMove(); // a script may give him the same order again and again, and he would walk on for ever
+	}
 	AIT_EndBehavior();
 	if (g_pAIManager && m_nMonsterType == g_pAIManager->m_Brain.GetScriptedType()) {
 		CLuaScript::OnBehaviorEnd(info);
