@@ -202,7 +202,8 @@ void CTAIBShotingFromCover::RestoreAfterSubBehavior() {
 	if (m_nState == OUT_COVER_ATTACK && !SeesUncoveredEnemy()) {
 		ChangeState(BACK_TO_COVER);
 	} else if (m_nState == BACK_TO_COVER) {
-		const bool isBack = m_pSubBehavior->m_dwResult == ebrGoalReached;
+		// The cover itself may keep him from the last step.
+		const bool isBack = m_pSubBehavior->m_dwResult == ebrGoalReached || !IsFarFromCover();
 		if (isBack && !m_pActor->AIR_LastEnemyTrue()) {
 			FaceAhead();
 		}
