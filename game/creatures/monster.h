@@ -76,7 +76,7 @@ public:
 	}
 	void SetMaxHitPoints(f32 points) override { m_fMaxHealth = points; }
 	i32 GetExtraClientData(void** data, bool full) override;
-	CEntity* GetVehicle() override; // the first of the physics objects that hang on it
+	CEntity* GetVehicle() override { return m_AttachedPhysic.Get(); } // the first of the physics objects that hang on it
 	void SetVehicle(CEntity* vehicle) override;
 	void Dismount() override;
 	void PrepareRemoval() override;
@@ -234,7 +234,7 @@ public:
 	void AddVelocity(const QVec3& change);          // changes the body's velocity too
 	void MountVehicle(i32 vehicle);
 	bool IsHiddenByVehicle() const;
-	bool IsOnFire();
+	bool IsOnFire() { return m_nBurnEndTime > GetGameTime(); }
 	bool IsPassenger(i32 vehicle) const { return vehicle != NO_ENTITY && m_nVehicle.GetIndex() == vehicle; }
 	void PushPhysicsAhead();
 	void CopyAnimChannel(const TAnimChannelState& source, TAnimChannelState& target);
@@ -317,7 +317,7 @@ public:
 	virtual const char* GetBehaviorTreeText() { return ""; }
 
 protected:
-	void SetMonsterFlag(u32 bit, bool set);
+	void SetMonsterFlag(u32 bit, bool set) { SetBits(m_dwMonsterFlags, bit, set); }
 	// Puts what it drops into the world, there or as near as it gets.
 	void PlaceItem(CPhysicItem& item, const QVec3& position, const QMatrix3& turn);
 

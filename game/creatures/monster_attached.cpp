@@ -17,10 +17,6 @@
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/weapons/weapon_manager.h"
 
-CEntity* CMonster::GetVehicle() {
-	return m_AttachedPhysic.Get();
-}
-
 void CMonster::SetVehicle(CEntity* vehicle) {
 	m_AttachedPhysic = TEntityRef(CPhysic::From(vehicle));
 }

@@ -192,10 +192,6 @@ bool CMonster::IsPassiveFlameSpent(const Hit& hit) const {
 	return hit.mod == MOD_PASSIVE_FLAME && m_fFrameFlameDamage >= game_cfg_fire_physic_flame_max_damage.Float() * g_pSysTimer->df;
 }
 
-bool CMonster::IsOnFire() {
-	return m_nBurnEndTime > GetGameTime();
-}
-
 // Nothing protects against these, not even being undead or invulnerable.
 bool CMonster::IsKilledAtOnce(const Hit& hit) {
 	if (hit.damage == -1 || hit.mod == MOD_FORCED_DEATH || hit.mod == MOD_CRUSH) {

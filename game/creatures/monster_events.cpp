@@ -77,10 +77,6 @@ void CMonster::ClearAllQueues() {
 	}
 }
 
-void CMonster::SetMonsterFlag(u32 bit, bool set) {
-	SetBits(m_dwMonsterFlags, bit, set);
-}
-
 // --- Movement and place
 
 void CMonster::EH_Teleport(CEvent* event) {

@@ -59,10 +59,6 @@ void CEntity::Delete() {
 	g_pEM->WakeEntity(this, AWAKE_UNTIL_REMOVED);
 }
 
-void CEntity::StampDeleteTime() {
-	m_dwDeleteTime = GetGameTime();
-}
-
 void CEntity::PrepareDelete() {
 	g_pEM->UnlinkFromRoomLists(this);
 }

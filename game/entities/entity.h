@@ -11,8 +11,10 @@
 #pragma once
 
 #include "engine/entity_state.h"
+#include "game/core/bits.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/sm_object.h"
+#include "game/core/game_clock.h"
 #include "game/core/moment.h"
 #include "game/entities/entity_flags.h"
 #include "game/entities/entity_ref.h"
@@ -231,7 +233,7 @@ public:
 
 	// --- Life cycle and identity ---
 	void Delete();
-	void StampDeleteTime();
+	void StampDeleteTime() { m_dwDeleteTime = GetGameTime(); }
 	// The name, or "UNNAMED".
 	const char* GetPrintName() const { return m_pszName ? m_pszName : "UNNAMED"; }
 	const char* GetRoomName();
@@ -346,7 +348,7 @@ public:
 	void SetAnim(const char* name, i32 channel);
 	// Starts the animation with this number, or pauses. The control word is that of IModel::SetAnimation.
 	void AnimControl(i32 animation, u32 control);
-	void SetHidden(bool hide);
+	void SetHidden(bool hide) { SetBits(dwRenderFlags, ERF_DRAWN, !hide); }
 	void SetFlags(bool set, u32 bits);
 	// Sets EF_HIDDEN, and tells the triggers that the entity stands in.
 	void HideInPlace(bool hide);

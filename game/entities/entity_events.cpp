@@ -163,10 +163,6 @@ void CEntity::EH_ChangeModel(CEvent* event) {
 
 // --- Appearance
 
-void CEntity::SetHidden(bool hide) {
-	SetBits(dwRenderFlags, ERF_DRAWN, !hide);
-}
-
 // Rooms count their entities by these flags, so the entity must be counted anew.
 void CEntity::SetFlags(bool set, u32 bits) {
 	g_pEM->UnlinkFromRoomLists(this);

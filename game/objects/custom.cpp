@@ -147,10 +147,6 @@ void CCustom::OnPhysicTouch() {
 	}
 }
 
-bool CCustom::IsPhysicTouched() {
-	return GetGameTime() < m_dwTouchedUntil;
-}
-
 void CCustom::DebugDraw() {
 	CEntity::DebugDraw();
 	IScreenText* text = gm->GetHostServices()->pScreenText;

@@ -16,7 +16,7 @@ public:
 
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }
-	bool IsPhysicTouched() override;
+	bool IsPhysicTouched() override { return GetGameTime() < m_dwTouchedUntil; }
 	void ReadPropertiesFromScript(CScript* settings, IModel* object) override;
 	bool Move() override;
 	i32 Update() override;

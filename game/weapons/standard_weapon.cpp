@@ -185,10 +185,6 @@ i32 CWeaponStd::GetAmmoType(i32 mode) {
 	return mode == EWM_PRIMARY || mode == EWM_SECONDARY ? m_ShotInfo[mode].m_nAmmoType : i32(AMMO_TOTAL);
 }
 
-f32 CWeaponStd::GetProjectileSpeed(i32 mode) {
-	return mode == 1 || mode == 2 ? m_ShotInfo[mode - 1].m_fSpeedUp : -1.0f;
-}
-
 bool CWeaponStd::IsFireModeUsable(i32 mode) {
 	if (mode < 1 || mode > GetFireModesCount()) {
 		return false;

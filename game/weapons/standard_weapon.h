@@ -46,7 +46,7 @@ public:
 	f32 GetSwayTime() override { return m_ShotInfo[m_nFireMode].m_fSwayTime; }
 	i32 GetWeaponId() override { return m_Gun.id; }
 	i32 GetAmmoType(i32 mode) override;
-	f32 GetProjectileSpeed(i32 mode) override;
+	f32 GetProjectileSpeed(i32 mode) override { return mode == 1 || mode == 2 ? m_ShotInfo[mode - 1].m_fSpeedUp : -1.0f; }
 	TMoment GetNextActionTime() override { return m_nNextActionTimeMs; }
 	i32 GetFireMode() override { return m_nFireMode; }
 	bool IsAutomaticFire() override { return m_ShotInfo[m_nFireMode].m_nWaitForFireRequest == 0; }
@@ -148,7 +148,7 @@ protected:
 	virtual bool CanBreakReload() { return true; }
 	// The limit of a volley that makes up for the shots missed in a long frame.
 	virtual i32 GetMostShots() { return 10; }
-	bool IsActionOver() const;
+	bool IsActionOver() const { return m_fNextActionTime < GetGameMoment(); }
 	f32 GetShareLeft(f32 duration) const; // share that is left of the present action: 1 at its start, below 0 after its end
 	void CompleteReload();
 	void ResetFireState();

@@ -80,10 +80,6 @@ void CWeapon::OnParametersLoaded() {
 	}
 }
 
-TMoment CWeapon::GetNextActionTime() {
-	return GetGameTime() + 100;
-}
-
 bool CWeapon::IsSwitchComplete() {
 	const u32 state = GetState();
 	return state != EWST_ACTIVATING && state != EWST_DEACTIVATING && state != EWST_JAMMED;

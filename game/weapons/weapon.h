@@ -12,6 +12,7 @@
 #include "engine/entity_state.h"
 #include "game/core/events/event_table.h"
 #include "game/core/events/evt_target.h"
+#include "game/core/game_clock.h"
 #include "game/core/moment.h"
 #include "game/weapons/shots/shot.h"
 #include "game/weapons/weapon_ids.h"
@@ -115,7 +116,7 @@ public:
 	virtual f32 GetProjectileSpeed(i32 mode) { return -1.0f; } // -1 for shots that hit at once
 	virtual bool CanFireNow() { return true; }
 	virtual bool IsFireBlocked() { return false; }
-	virtual TMoment GetNextActionTime();
+	virtual TMoment GetNextActionTime() { return GetGameTime() + 100; }
 	virtual i32 GetFireMode() { return EWM_PRIMARY; }
 	virtual void GetFireOffset(QVec3& out) { out = {}; }
 	virtual i32 GetWeaponType() { return EWT_NONE; }

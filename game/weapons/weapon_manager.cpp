@@ -138,10 +138,6 @@ const TWeaponRecord* CWeaponManager::FindWeaponRecordByTypeName(const char* name
 	return type != EWT_NONE ? FindWeaponRecordByType(type) : nullptr;
 }
 
-const TWeaponRecord* CWeaponManager::FindWeaponRecordByName(const char* name) {
-	return GetWeaponRecord(GetWeaponIdByName(name));
-}
-
 bool CWeaponManager::IsNonPlayerWeapon(i32 weapon) {
 	return !(GetWeaponCode(weapon) & WCD_PLAYER);
 }
@@ -271,10 +267,6 @@ void ShowWeaponFire(CEntity& owner, i32 weapon) {
 }
 
 // --- Models
-
-i32 CWeaponManager::GetFullModelIndex(i32 weapon) {
-	return weapon >= 0 && weapon < EWI_TOTAL ? m_nFullModels[weapon] : -1;
-}
 
 bool CWeaponManager::IsWeaponPrecached(i32 weapon) {
 	switch (weapon) {

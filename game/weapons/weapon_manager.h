@@ -29,7 +29,7 @@ public:
 	const TWeaponRecord* FindWeaponRecordByType(i32 type) override;
 	const TWeaponRecord* FindWeaponRecordByTypeName(const char* name) override;
 	const TWeaponRecord* GetWeaponRecord(i32 weapon) override;
-	const TWeaponRecord* FindWeaponRecordByName(const char* name) override;
+	const TWeaponRecord* FindWeaponRecordByName(const char* name) override { return GetWeaponRecord(GetWeaponIdByName(name)); }
 	bool IsNonPlayerWeapon(i32 weapon) override;
 	const char* GetWeaponTypeName(i32 type) override;
 	const char* GetWeaponTagName(i32 weapon) override;
@@ -39,7 +39,7 @@ public:
 	const char* GetWeaponName(i32 weapon) override { return GetWeaponNameById(weapon); }
 	i32 GetWeaponIdByName(const char* name) override { return FindWeaponId(name); }
 	i32 GetModelIndex(i32 weapon) override { return weapon >= 0 && weapon < EWI_TOTAL ? m_nModels[weapon] : -1; }
-	i32 GetFullModelIndex(i32 weapon) override;
+	i32 GetFullModelIndex(i32 weapon) override { return weapon >= 0 && weapon < EWI_TOTAL ? m_nFullModels[weapon] : -1; }
 	void PrecacheWeaponModels(i32 weapon) override;
 	const char* GetAmmoName(i32 ammo) override;
 	i32 GetAmmoTypeByName(const char* name) override;

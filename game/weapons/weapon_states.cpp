@@ -15,10 +15,6 @@ f32 CWeaponStd::GetShareLeft(f32 duration) const {
 	return duration > 0 ? f32(m_fNextActionTime - GetGameMoment()) / duration : 0.0f;
 }
 
-bool CWeaponStd::IsActionOver() const {
-	return m_fNextActionTime < GetGameMoment();
-}
-
 // --- One call
 
 void CWeaponStd::OnInput(u32 previousButtons, u32 buttons) {

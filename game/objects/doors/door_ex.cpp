@@ -204,14 +204,6 @@ bool CDoorEx::Counts(const CEntity& entity) const {
 	return (entity.m_dwType & m_dwActivatorTypes) && !(entity.m_dwState2 & ESB2_DOOR_FREED);
 }
 
-void CDoorEx::SetTriggeredFlag(bool triggered) {
-	SetBits(m_dwState, ESB_TRIGGERED, triggered);
-}
-
-void CDoorEx::UpdateCrewed() {
-	SetBits(m_dwState, ESB_CREWED, HasPlayerActivator());
-}
-
 void CDoorEx::OnEnter(CEntity* other) {
 	if (!Counts(*other) || (m_dwDoorFlags & DXF_MANUAL) || !(m_dwDoorFlags & DXF_AREA)) {
 		return;

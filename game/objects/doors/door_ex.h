@@ -95,8 +95,8 @@ private:
 	bool Counts(const CEntity& entity) const override;
 	void OnAppear(CEntity& newcomer) override { OnEnter(&newcomer); }
 	void OnGone(const TEntityRef& entity) override;
-	void SetTriggeredFlag(bool triggered);
-	void UpdateCrewed();
+	void SetTriggeredFlag(bool triggered) { SetBits(m_dwState, ESB_TRIGGERED, triggered); }
+	void UpdateCrewed() { SetBits(m_dwState, ESB_CREWED, HasPlayerActivator()); }
 	void ScanActivators();
 	void OpenForArea();
 	CEntity* FindInArea();
@@ -112,7 +112,7 @@ private:
 	void Reverse();
 	void ChooseDirection(const CEntity* from);
 	f32 LocalSide(const CEntity& entity) const;
-	bool SwingsToward(const CEntity& entity) const;
+	bool SwingsToward(const CEntity& entity) const { return (LocalSide(entity) > 0) == !(m_dwDoorFlags & DXF_NEGATIVE); }
 	bool IsInTheWay(const CEntity& entity) const;
 	void PutDoor(const QVec3& place, const QEuler& turn);
 	bool IsDueToClose() const;

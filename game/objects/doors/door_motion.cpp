@@ -167,10 +167,6 @@ f32 CDoorEx::LocalSide(const CEntity& entity) const {
 	return Dot(entity.origin - origin, AxesFromAngles(m_aInitialAngles).rows[1]);
 }
 
-bool CDoorEx::SwingsToward(const CEntity& entity) const {
-	return (LocalSide(entity) > 0) == !(m_dwDoorFlags & DXF_NEGATIVE);
-}
-
 static bool IsBetween(f32 first, f32 angle, f32 last) {
 	return first <= last ? first <= angle && angle <= last : angle >= first || angle <= last;
 }

@@ -327,10 +327,6 @@ bool CItem::HasAnimations() const {
 	return m_pModel && m_pModel->GetPartCount(0) > 1;
 }
 
-bool CItem::IsIntervalOver() const {
-	return GetGameTime() - m_nPickedTime >= u32(m_nRespawnInterval);
-}
-
 void CItem::SetValue(i32 value) {
 	if (m_nEntryCount == 0) {
 		m_nValue = value;

@@ -93,7 +93,7 @@ private:
 
 	bool IsCrate() const { return m_nItemType == AIT_INFINITY_WEAPON || m_nItemType == AIT_INFINITY_AMMO; }
 	bool HasAnimations() const;
-	bool IsIntervalOver() const;
+	bool IsIntervalOver() const { return GetGameTime() - m_nPickedTime >= u32(m_nRespawnInterval); }
 	void Show(bool show);
 	void MakeAvailable();
 	void Offer();

@@ -246,10 +246,6 @@ void CRagdollPhysic::TempDisable(dxGeom* geom) {
 
 // --- Limbs
 
-dxBody* CRagdollPhysic::GetLimbBone(i32 limb) const {
-	return limb < 0 || limb >= m_nLimbs ? nullptr : m_pLimbs[limb].GetBody();
-}
-
 dxBody* CRagdollPhysic::FindLimb(i32 bone) const {
 	for (i32 i = 0; m_pModel && i < m_nLimbs; i++) {
 		if (m_pLimbs[i].nBone == bone) {

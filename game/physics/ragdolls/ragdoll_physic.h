@@ -55,7 +55,7 @@ public:
 
 	// --- Limbs. Null when the argument isn't one of them ---
 	// The body that moves a limb, either its own or another limb's.
-	physics::dxBody* GetLimbBone(i32 limb) const;
+	physics::dxBody* GetLimbBone(i32 limb) const { return limb < 0 || limb >= m_nLimbs ? nullptr : m_pLimbs[limb].GetBody(); }
 	// The body of the limb that follows that bone.
 	physics::dxBody* FindLimb(i32 bone) const;
 	// The place of the head, or the centre of the whole when there is none.

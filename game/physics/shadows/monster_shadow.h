@@ -220,7 +220,7 @@ private:
 	void DriveByMode();
 	void StartJoint(u32 mode, f32 forceLimit);
 	f32 GetPositioningForce() const;
-	f32 GetGroundForce() const;
+	f32 GetGroundForce() const { return m_dwContacts & SHC_WEAK_CONTROL ? m_Template.jointvelfmin : m_Template.jointvelfmax; }
 	void DriveToTarget();
 	void DriveExactly();
 	void DriveOnGround();

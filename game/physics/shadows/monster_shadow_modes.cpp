@@ -198,10 +198,6 @@ void CMonsterShadow::DriveExactly() {
 
 // --- On the ground
 
-f32 CMonsterShadow::GetGroundForce() const {
-	return m_dwContacts & SHC_WEAK_CONTROL ? m_Template.jointvelfmin : m_Template.jointvelfmax;
-}
-
 void CMonsterShadow::DriveOnGround() {
 	StartJoint(dVelocityTwoDirections, GetGroundForce());
 	m_vMoveDir = Flattened(m_vMoveDir);

@@ -58,10 +58,6 @@ i32 CPhysicSurfaces::FindEffectSurface(const char* name) const {
 
 // --- Pairs
 
-i32 CPhysicSurfaces::GetPairIndex(i32 a, i32 b) {
-	return (IsValidSurface(a) ? a : 0) * m_nSurfaces + (IsValidSurface(b) ? b : 0);
-}
-
 const PhysicContactType* CPhysicSurfaces::GetPairContactType(i32 pair) const {
 	if (m_nPairs == 0) {
 		return nullptr;

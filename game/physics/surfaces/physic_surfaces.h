@@ -53,7 +53,7 @@ public:
 	bool IsValidSurface(i32 surface) override { return surface >= 0 && surface < m_nSurfaces; }
 	bool IsValidContactType(i32 type) override { return type >= 0 && type < m_nContactTypes; }
 	bool IsValidPairIndex(i32 pair) override { return pair >= 0 && pair < m_nPairs; }
-	i32 GetPairIndex(i32 a, i32 b) override;
+	i32 GetPairIndex(i32 a, i32 b) override { return (IsValidSurface(a) ? a : 0) * m_nSurfaces + (IsValidSurface(b) ? b : 0); }
 	const char* GetPairContactName(i32 pair) override;
 	// An unknown name is warned about and gives 0.
 	i32 FindSurface(const char* name) override;

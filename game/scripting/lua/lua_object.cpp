@@ -5,10 +5,6 @@
 #include "game/creatures/player/player.h"
 #include "game/objects/items/item.h"
 
-CEntity* LuaObject::GetEntity() const {
-	return owner == ENTITY && !find ? TEntityRef(index, EntityUid(serial)).Get() : nullptr;
-}
-
 CScriptObject* LuaObject::GetScriptObject() const {
 	return owner == OBJECT && !find ? TScriptObjectRef{index, serial}.Get() : nullptr;
 }

@@ -39,7 +39,7 @@ struct LuaObject {
 	bool IsOfClass(i32 wanted) const;
 
 private:
-	CEntity* GetEntity() const;
+	CEntity* GetEntity() const { return owner == ENTITY && !find ? TEntityRef(index, EntityUid(serial)).Get() : nullptr; }
 	CScriptObject* GetScriptObject() const;
 	void* GetPart() const;
 };

@@ -39,10 +39,6 @@ i32 CLuaSMDescs::FindIndex(const char* name) const {
 	return -1;
 }
 
-CLuaValue CLuaSMDescs::GetTable(CLuaState& state, const char* name) const {
-	return state.GetGlobal(m_pszTableName).GetField(name);
-}
-
 void CLuaSMDescs::Archive(CMedia& media, CLuaState* state) {
 	u32 count = u32(m_nDescs);
 	media.Archive(count);

@@ -25,7 +25,7 @@ public:
 	i32 FindIndex(const char* name) const;                                          // -1 without one
 	const CLuaSMDesc* Get(i32 index) const { return index >= 0 && index < m_nDescs ? m_pDescs[index] : nullptr; }
 	// The scripts' table of that description.
-	CLuaValue GetTable(CLuaState& state, const char* name) const;
+	CLuaValue GetTable(CLuaState& state, const char* name) const { return state.GetGlobal(m_pszTableName).GetField(name); }
 	void Archive(CMedia& media, CLuaState* state);
 
 private:

@@ -132,7 +132,7 @@ public:
 	void PostInitialize() override;
 	void DebugDraw() override;
 	bool IsDetached() override { return !(m_dwPhysicFlags & EPHF_CONSTRUCTIONPART); }
-	bool IsRecentlyThrown() override;
+	bool IsRecentlyThrown() override { return m_dwCarryTime > GetGameTime(); }
 	i32 AddLinkedToFramePass() override;
 	void MarkFromMap() override { m_dwPhysicFlags |= EPHF_SCRIPTCREATED; }
 

@@ -161,7 +161,3 @@ void CPhysic::EndCarry(CTelekineticStorm* storm, u32 collideBits) {
 	dwRenderFlags &= ~ERF_CARRIED;
 	m_pStorm = nullptr;
 }
-
-bool CPhysic::IsRecentlyThrown() {
-	return m_dwCarryTime > GetGameTime();
-}
