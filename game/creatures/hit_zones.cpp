@@ -11,6 +11,7 @@
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/core/ai_cvars.h"
+#include "game/core/archive_owned.h"
 #include "game/core/events/event.h"
 #include "game/core/game_cvars.h"
 #include "game/core/means_of_death.h"
@@ -321,12 +322,7 @@ static void ArchiveZone(THitZone& zone, CMedia& media) {
 	for (i32 i = 0; i < zone.nGeoms; i++) {
 		ArchiveGeom(zone.pGeoms[i], media);
 	}
-	bool hasItem = zone.pItem;
-	media.Archive(hasItem);
-	if (!media.saving && hasItem && !media.failed) {
-		zone.pItem = MakeObject<THitZoneItem>(TAG_LEVEL);
-	}
-	if (hasItem && media.Require(zone.pItem, "worn item of a hit zone")) {
+	if (ArchiveOwned(media, zone.pItem, "worn item of a hit zone")) {
 		ArchiveItem(*zone.pItem, media);
 	}
 	media.ArchiveUnsigned(zone.nTag);

@@ -7,6 +7,7 @@
 #include "game/ai/ai_manager.h"
 #include "game/ai/attack_types.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
+#include "game/core/archive_owned.h"
 #include "game/core/bits.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
@@ -262,26 +263,13 @@ void CMonster::ArchiveSplinter(CMedia& media) {
 }
 
 void CMonster::ArchiveStorm(CMedia& media) {
-	bool exists = m_pStorm;
-	media.Archive(exists);
-	if (!media.saving && exists && !m_pStorm) {
-		m_pStorm = MakeObject<CTelekineticStorm>(TAG_LEVEL, this); // a dead creature inside its ragdoll has no identity record
-	}
-	if (exists && media.Require(m_pStorm, "storm of a creature")) {
+	if (ArchiveOwned(media, m_pStorm, "storm of a creature", this)) { // a dead creature inside its ragdoll has no identity record
 		m_pStorm->Archive(media);
 	}
 }
 
 void CMonster::ArchiveShadow(CMedia& media) {
-	bool exists = m_pShadow;
-	media.Archive(exists);
-	if (!exists || media.failed) {
-		return;
-	}
-	if (!media.saving && !m_pShadow) {
-		m_pShadow = MakeObject<CMonsterShadow>(TAG_LEVEL);
-	}
-	if (media.Require(m_pShadow, "memory for a shadow")) {
+	if (ArchiveOwned(media, m_pShadow, "memory for a shadow")) {
 		m_pShadow->Archive(media);
 		const bool isTouched = m_pShadow->m_pEntity && (m_pShadow->m_dwState & SHS_PHYSIC);
 		media.Require(!isTouched || m_Contact.m_pGeom == m_pShadow->m_pGeom, "capsule of a creature");
@@ -333,15 +321,7 @@ void CMonster::ArchiveVoice(CMedia& media) {
 }
 
 void CMonster::ArchiveBrain(CMedia& media) {
-	bool exists = m_pAttackBrain;
-	media.Archive(exists);
-	if (!exists || media.failed) {
-		return;
-	}
-	if (!media.saving && !m_pAttackBrain) {
-		m_pAttackBrain = MakeObject<CAttackBrain>(TAG_LEVEL, this);
-	}
-	if (media.Require(m_pAttackBrain, "memory for an attack brain")) {
+	if (ArchiveOwned(media, m_pAttackBrain, "memory for an attack brain", this)) {
 		m_pAttackBrain->Archive(media);
 	}
 }

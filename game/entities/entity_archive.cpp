@@ -8,6 +8,7 @@
 #include "engine/sys_timer.h"
 #include "engine/world.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/core/archive_owned.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
@@ -39,14 +40,7 @@ void CTagArray::Archive(CMedia& media) {
 }
 
 static void ArchiveTags(CMedia& media, CTagArray*& tags) {
-	bool exists = media.saving && tags;
-	media.Archive(exists);
-	if (!media.saving) {
-		DeleteObject(tags);
-		tags = exists && !media.failed ? MakeObject<CTagArray>(TAG_LEVEL) : nullptr;
-		media.Require(!exists || tags, "memory for tags");
-	}
-	if (tags) {
+	if (ArchiveOwned(media, tags, "memory for tags")) {
 		tags->Archive(media);
 	}
 }

@@ -11,6 +11,7 @@
 #include "game/ai/behaviours/behavior_registry.h"
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/ai/squads/tai_master.h"
+#include "game/core/archive_owned.h"
 #include "game/core/game_cvars.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
@@ -379,15 +380,7 @@ void CActor::ArchiveLastValues(CMedia& media) {
 }
 
 void CActor::ArchiveLookLimits(CMedia& media) {
-	bool exists = m_pLookLimits;
-	media.Archive(exists);
-	if (!exists || media.failed) {
-		return;
-	}
-	if (!media.saving && !m_pLookLimits) {
-		m_pLookLimits = MakeObject<TLookLimits>(TAG_LEVEL);
-	}
-	if (!media.Require(m_pLookLimits, "memory for the head of an actor")) {
+	if (!ArchiveOwned(media, m_pLookLimits, "memory for the head of an actor")) {
 		return;
 	}
 	TLookLimits& limits = *m_pLookLimits;

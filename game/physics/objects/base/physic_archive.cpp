@@ -5,6 +5,7 @@
 #include "engine/game_import.h"
 #include "engine/stream/media.h"
 #include "game/ai/navigation/obstacles/link_locker.h"
+#include "game/core/archive_owned.h"
 #include "game/core/game_clock.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/monster.h"
@@ -47,18 +48,10 @@ static void ArchiveVector4(CMedia& media, QVec3& vector) {
 	}
 }
 
-// Writes whether the owner has such a record, and makes it when a loaded owner had one.
 template <class Record>
-static bool ArchiveExists(CMedia& media, const char* mark, Record*& record) {
+static bool ArchiveRecord(CMedia& media, const char* mark, Record*& record) {
 	media.Mark(mark);
-	bool exists = media.saving && record;
-	media.Archive(exists);
-	if (!media.saving) {
-		DeleteObject(record);
-		record = exists && !media.failed ? MakeObject<Record>(TAG_LEVEL) : nullptr;
-		media.Require(record || !exists, mark);
-	}
-	return record;
+	return ArchiveOwned(media, record, mark);
 }
 
 static void ArchiveExtinguisher(CMedia& media, PhysicExtinguisher& thruster) {
@@ -196,16 +189,16 @@ void CPhysic::Archive(CMedia& media) {
 	ArchiveStorm(media);
 	ArchiveGameTime(media, m_dwCarryTime);
 
-	if (ArchiveExists(media, "<contactdamage>", m_pContactDamage)) {
+	if (ArchiveRecord(media, "<contactdamage>", m_pContactDamage)) {
 		media.Archive(m_pContactDamage->height);
 		media.ArchiveUnsigned(m_pContactDamage->frame);
 	}
-	if (ArchiveExists(media, "<extinguisher>", m_pExtinguisher)) {
+	if (ArchiveRecord(media, "<extinguisher>", m_pExtinguisher)) {
 		ArchiveExtinguisher(media, *m_pExtinguisher);
 	}
 	media.Archive(m_nFirstBurnTime);
 	media.ArchiveUnsigned(m_nAttachSlot);
-	if (ArchiveExists(media, "<linklocker>", m_pNodeLocker)) {
+	if (ArchiveRecord(media, "<linklocker>", m_pNodeLocker)) {
 		m_pNodeLocker->Archive(media);
 	}
 	media.Archive(m_vPullTarget);
