@@ -46,9 +46,7 @@ static void Check(const TAIDifficulty& values, const char* party, const char* le
 
 static void Read(CScript& file, TAIDifficulty& values, const char* party, const char* level) {
 	for (const DifficultyKeyword& keyword : KEYWORDS) {
-		if (file.FindKeyword(keyword.name, true)) {
-			values.*keyword.value = file.ReadFloat();
-		}
+		file.ReadSetting(keyword.name, values.*keyword.value);
 	}
 	Check(values, party, level);
 	for (i32 mod = 0; mod < MOD_TOTAL; mod++) {

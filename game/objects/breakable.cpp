@@ -53,9 +53,7 @@ void CBreakable::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("altmode1", true)) {
 		m_dwBreakFlags |= BRF_ALTMODE1;
 	}
-	if (settings->FindKeyword("damage_amount", true)) {
-		m_fHealth = settings->ReadFloat();
-	}
+	settings->ReadSetting("damage_amount", m_fHealth);
 	if (settings->FindKeyword("disapp_sound", true)) {
 		char sound[260];
 		settings->GetToken(sound, true);

@@ -31,12 +31,8 @@ CPiroPatron::CPiroPatron() {
 void CPiroPatron::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	m_pModel = object;
 	CEntity::ReadPropertiesFromScript(settings, object);
-	if (settings->FindKeyword("push_force", true)) {
-		m_fPushForce = settings->ReadFloat();
-	}
-	if (settings->FindKeyword("damage", true)) {
-		m_fDamage = settings->ReadFloat();
-	}
+	settings->ReadSetting("push_force", m_fPushForce);
+	settings->ReadSetting("damage", m_fDamage);
 	if (settings->FindKeyword("effect_id", true)) {
 		TShortString effect;
 		SetEffect(settings->ReadQuoted(effect, '\'').text);

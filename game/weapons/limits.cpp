@@ -98,9 +98,7 @@ static void LoadDifficultySettings() {
 		return;
 	}
 	for (const DifficultyValue& row : DIFFICULTY_VALUES) {
-		if (script.FindKeyword(row.name, true)) {
-			*row.value = script.ReadFloat();
-		}
+		script.ReadSetting(row.name, *row.value);
 	}
 	if (g_developer) {
 		gm->Printf("===== Settings for difficulty level %d '%s' =====", GetDifficultyLevel(), GetDifficultyName());

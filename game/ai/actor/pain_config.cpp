@@ -71,21 +71,13 @@ static void ReadAnimations(CScript& file, const char* part, const char* kind, An
 		CopyText(out.name, file.ReadQuoted(name, '"').text);
 	}
 	FormatText(keyword, sizeof keyword, "%s_%sanimcount", part, kind);
-	if (file.FindKeyword(keyword, true)) {
-		out.count = file.ReadInt();
-	}
-}
-
-static void ReadFloat(CScript& file, const char* keyword, f32& out) {
-	if (file.FindKeyword(keyword, true)) {
-		out = file.ReadFloat();
-	}
+	file.ReadSetting(keyword, out.count);
 }
 
 static void ReadRange(CScript& file, const char* minKeyword, const char* maxKeyword, TimeRange& out) {
 	static constexpr f32 NARROWEST = 0.01f;
-	ReadFloat(file, minKeyword, out.min);
-	ReadFloat(file, maxKeyword, out.max);
+	file.ReadSetting(minKeyword, out.min);
+	file.ReadSetting(maxKeyword, out.max);
 	out.max = std::max(out.max, out.min + NARROWEST);
 }
 

@@ -133,6 +133,18 @@ f32 CScript::ReadFloat() {
 	return ParseFloat(token);
 }
 
+bool CScript::ReadSetting(const char* keyword, f32& value) {
+	const bool exists = FindKeyword(keyword, true);
+	value = exists ? ReadFloat() : value;
+	return exists;
+}
+
+bool CScript::ReadSetting(const char* keyword, i32& value) {
+	const bool exists = FindKeyword(keyword, true);
+	value = exists ? ReadInt() : value;
+	return exists;
+}
+
 i32 CScript::ReadInt() {
 	char token[128];
 	GetToken(token);

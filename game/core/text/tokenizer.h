@@ -52,6 +52,9 @@ public:
 	// Moves behind the keyword, or stays here when it isn't found. By token it must be a word of its own outside comments.
 	// Otherwise any occurrence counts, and the position is then behind the word that contains it.
 	bool FindKeyword(const char* keyword, bool fromStart, bool byToken = true);
+	// Reads the number behind the keyword. False without it, and then the value stays.
+	bool ReadSetting(const char* keyword, f32& value);
+	bool ReadSetting(const char* keyword, i32& value);
 
 	// Reads the text between two delimiters. It ends after limit characters (0 or less: no limit), and what doesn't fit
 	// into the buffer is dropped. Controls are tabs and line ends.

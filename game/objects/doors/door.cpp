@@ -66,9 +66,7 @@ void CDoor::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (settings->FindKeyword("onlyplayer_use_this_flag_accurately", true)) {
 		m_dwState |= ESB_PLAYERS_ONLY;
 	}
-	if (settings->FindKeyword("forcedtriggeredtimedelta", true)) {
-		m_nForcedTriggeredTimeDelta = settings->ReadInt();
-	}
+	settings->ReadSetting("forcedtriggeredtimedelta", m_nForcedTriggeredTimeDelta);
 	ReadPortals(*settings);
 	if (m_pModel) {
 		BBox bounds;

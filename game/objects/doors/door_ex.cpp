@@ -44,12 +44,6 @@ CDoorEx::CDoorEx() {
 
 // --- Settings
 
-static void ReadFloat(CScript& settings, const char* keyword, f32& value) {
-	if (settings.FindKeyword(keyword, true)) {
-		value = settings.ReadFloat();
-	}
-}
-
 void CDoorEx::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	static constexpr u32 SETTLING_TIME = 500;
 	CDoor::ReadPropertiesFromScript(settings, object);
@@ -71,10 +65,10 @@ void CDoorEx::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 }
 
 void CDoorEx::ReadTimesAndArea(CScript& settings) {
-	ReadFloat(settings, "time_before_close", m_fTimeBeforeClose);
-	ReadFloat(settings, "trigger_area_width", m_fTriggerAreaWidth);
-	ReadFloat(settings, "trigger_area_length", m_fTriggerAreaLength);
-	ReadFloat(settings, "action_time", m_fActionTime);
+	settings.ReadSetting("time_before_close", m_fTimeBeforeClose);
+	settings.ReadSetting("trigger_area_width", m_fTriggerAreaWidth);
+	settings.ReadSetting("trigger_area_length", m_fTriggerAreaLength);
+	settings.ReadSetting("action_time", m_fActionTime);
 	if (settings.FindKeyword("no_internal_triggering", true)) {
 		m_dwDoorFlags &= ~DXF_AREA;
 	}
@@ -105,8 +99,8 @@ void CDoorEx::ReadDirection(CScript& settings) {
 		m_pModel->GetBounds(0x100, &bounds);
 		m_fMaxOpen = bounds.max.x - bounds.min.x;
 	}
-	ReadFloat(settings, "max_open_angle", m_fMaxOpen);
-	ReadFloat(settings, "max_move_size", m_fMaxOpen);
+	settings.ReadSetting("max_open_angle", m_fMaxOpen);
+	settings.ReadSetting("max_move_size", m_fMaxOpen);
 }
 
 void CDoorEx::ReadOwnSounds(CScript& settings) {

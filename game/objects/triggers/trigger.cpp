@@ -133,9 +133,7 @@ void CTrigger::ReadPropertiesFromScript(CScript* settings, IModel* object) {
 	if (box.min == box.max) {
 		gm->Warning(0x20, "Trigger '%s' in room %d has empty boundbox. Is this an intention?", GetPrintName(), room);
 	}
-	if (settings->FindKeyword("message", true)) {
-		m_nMessage = settings->ReadInt();
-	}
+	settings->ReadSetting("message", m_nMessage);
 }
 
 void CTrigger::ReadTrack(CScript& settings) {

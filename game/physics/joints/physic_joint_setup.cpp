@@ -90,11 +90,8 @@ static void ReadPartName(CScript& settings, const char* keyword, char*& out) {
 // Read in this order, whatever the order of the settings, so that a value for the stops overrides the general one.
 void CPhysicJoint::ReadParameters(CScript& settings) {
 	const auto read = [&settings](const char* keyword, f32& value, f32* other = nullptr) {
-		if (settings.FindKeyword(keyword, true)) {
-			value = settings.ReadFloat();
-			if (other) {
-				*other = value;
-			}
+		if (settings.ReadSetting(keyword, value) && other) {
+			*other = value;
 		}
 	};
 	read("cfm", m_Desc.cfm, &m_Desc.stop_cfm);

@@ -41,9 +41,7 @@ static void ReadFireTiming(CScript& file) {
 	};
 	for (i32 weapon = 0; weapon < EWI_TOTAL; weapon++) {
 		for (const auto& row : KEYS) {
-			if (file.FindKeyword(MakeText("%s_%s", GetWeaponNameById(weapon), row.key).text, true)) {
-				g_aWeaponFireTiming[weapon].*row.value = file.ReadFloat();
-			}
+			file.ReadSetting(MakeText("%s_%s", GetWeaponNameById(weapon), row.key).text, g_aWeaponFireTiming[weapon].*row.value);
 		}
 	}
 }
