@@ -107,7 +107,6 @@ public:
 	void OnParsed() override;
 
 	void Execute(const EffectCast& cast) override;
-	void Dump() const override;
 	EffectClassId GetClassId() const override { return EFC_SHOOT; }
 
 	f32 m_fDamage = std::numeric_limits<f32>::max();
@@ -132,7 +131,6 @@ public:
 
 	void Execute(const EffectCast& cast) override;
 	void Precache(const char* mapName, const TClientRecord* client) override;
-	void Dump() const override;
 	EffectClassId GetClassId() const override { return EFC_FLAME; }
 
 	f32 m_fDamagePerSecond = 10;
@@ -151,7 +149,6 @@ public:
 	void OnParsed() override;
 
 	void Execute(const EffectCast& cast) override;
-	void Dump() const override;
 	EffectClassId GetClassId() const override { return EFC_PUSH; }
 
 	f32 m_fForce = 5000;
@@ -168,7 +165,6 @@ public:
 
 	void Execute(const EffectCast& cast) override;
 	void Precache(const char* mapName, const TClientRecord* client) override;
-	void Dump() const override;
 	EffectClassId GetClassId() const override { return EFC_CHANGEMODEL; }
 
 	TShortString m_Model;
@@ -182,7 +178,6 @@ public:
 	CStructParser* ElementAt(i32 index) override { return this + index; }
 
 	void Execute(const EffectCast& cast) override;
-	void Dump() const override;
 	EffectClassId GetClassId() const override { return EFC_DYNAMIC_LIGHT; }
 
 	f32 m_fLifeTime = 1; // seconds
@@ -199,6 +194,7 @@ i32 ReadEffectMod(const TShortString& name, i32 present);
 struct EffectClassInfo {
 	const char* name; // name in the effects script
 	StructFactory factory;
+	const char* typeName = nullptr; // for developers, unless the effect itself tells what it is
 };
 
 // Indexed by EffectClassId.
@@ -206,10 +202,10 @@ inline constexpr EffectClassInfo EFFECT_CLASSES[] = {
 	{"std", MakeStructs<CStdEffect>},
 	{"single", MakeStructs<CSingleEffect>},
 	{"explode", MakeStructs<CExplodeEffect>},
-	{"shoot", MakeStructs<CShootEffect>},
-	{"flame", MakeStructs<CFlameEffect>},
-	{"push", MakeStructs<CPushEffect>},
-	{"changemodel", MakeStructs<CChangeModelEffect>},
-	{"dynamic_light", MakeStructs<CDynamicLightEffect>},
+	{"shoot", MakeStructs<CShootEffect>, "CShootEffect"},
+	{"flame", MakeStructs<CFlameEffect>, "CFlameEffect"},
+	{"push", MakeStructs<CPushEffect>, "CPushEffect"},
+	{"changemodel", MakeStructs<CChangeModelEffect>, "CChangeModelEffect"},
+	{"dynamic_light", MakeStructs<CDynamicLightEffect>, "CDynamicLightEffect"},
 };
 static_assert(std::size(EFFECT_CLASSES) == EFC_TOTAL);

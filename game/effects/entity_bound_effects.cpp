@@ -76,11 +76,6 @@ void CShootEffect::Execute(const EffectCast& cast) {
 	CWeapon::AddLeadShot(shot);
 }
 
-void CShootEffect::Dump() const {
-	CStdEffect::Dump();
-	gm->DPrintf("CShootEffect \"%s\"", m_Name.text);
-}
-
 // --- Fire
 
 std::vector<TStructField> CFlameEffect::GetTemplate() {
@@ -115,11 +110,6 @@ void CFlameEffect::Execute(const EffectCast& cast) {
 		return;
 	}
 	flame->Send(MakeEvent(ET_BoundBox, "boundbox", m_BoxMin.m_vValue, m_BoxMax.m_vValue));
-}
-
-void CFlameEffect::Dump() const {
-	CStdEffect::Dump();
-	gm->DPrintf("CFlameEffect \"%s\"", m_Name.text);
 }
 
 // --- Push
@@ -163,11 +153,6 @@ void CPushEffect::Execute(const EffectCast& cast) {
 	entity.Post(MakeEvent(ET_PushPhysics, entity.dwNumber, m_fForce, entity.origin, entity.origin - direction * 100, 0, MEANS));
 }
 
-void CPushEffect::Dump() const {
-	CStdEffect::Dump();
-	gm->DPrintf("CPushEffect \"%s\"", m_Name.text);
-}
-
 // --- Model
 
 std::vector<TStructField> CChangeModelEffect::GetTemplate() {
@@ -188,11 +173,6 @@ void CChangeModelEffect::Execute(const EffectCast& cast) {
 	if (!AreEffectsSilenced() && cast.entity && m_nModel != -1) {
 		cast.entity->RunInitServer(m_Model);
 	}
-}
-
-void CChangeModelEffect::Dump() const {
-	CStdEffect::Dump();
-	gm->DPrintf("CChangeModelEffect \"%s\"", m_Name.text);
 }
 
 // --- Light
@@ -219,9 +199,4 @@ void CDynamicLightEffect::Execute(const EffectCast& cast) {
 	}
 	gm->SendClientFX(
 		ClientFXRecord(EFX_DYNAMIC_LIGHT).SetOrigin(place).SetAuxpos(m_vColour).SetExtra(m_fLifeTime, m_fStartRadius, m_fEndRadius));
-}
-
-void CDynamicLightEffect::Dump() const {
-	CStdEffect::Dump();
-	gm->DPrintf("CDynamicLightEffect \"%s\"", m_Name.text);
 }

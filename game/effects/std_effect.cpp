@@ -7,6 +7,7 @@
 #include "engine/game_import.h"
 #include "game/core/game_cvars.h"
 #include "game/core/resource_handles.h"
+#include "game/effects/effect_classes.h"
 #include "game/effects/effects_manager.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/client_table.h"
@@ -106,4 +107,7 @@ void CStdEffect::ReportMissingArgument(const char* argument) const {
 
 void CStdEffect::Dump() const {
 	gm->DPrintf("EffectId %d", m_nId);
+	if (const char* type = EFFECT_CLASSES[GetClassId()].typeName) {
+		gm->DPrintf("%s \"%s\"", type, m_Name.text);
+	}
 }

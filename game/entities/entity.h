@@ -203,6 +203,8 @@ public:
 	virtual void OnTouch(CEntity* other) {}
 	virtual bool TryPickUp(CEntity* item, bool forced) { return false; }
 	virtual void OnPickedUp(CEntity* by) {}
+	// Whoever has switched or taken it last, for an entity that remembers this. Otherwise null.
+	virtual const TEntityRef* GetLastActivator() { return nullptr; }
 	virtual void SetTriggered(CEntity* by, bool triggered);
 	virtual void Respawn() {}
 	virtual void OnPendingAction() { m_dwState &= ~ESB_PENDING_ACTION; }

@@ -140,12 +140,26 @@ void CEntity::EH_AddToDiary(CEvent* event) {
 	}
 }
 
+// An entity that doesn't know its last activator tells all players.
+template <class Tell>
+static void TellActivator(CEntity& entity, Tell tell) {
+	if (const TEntityRef* activator = entity.GetLastActivator()) {
+		if (const CEntity* player = activator->Get(); player && player->m_pClientRecord) {
+			tell(*player);
+		}
+		return;
+	}
+	for (const CEntity* player : g_pEM->m_pClients->GetPlayers()) {
+		tell(*player);
+	}
+}
+
 void CEntity::EH_MsgToLastActivator(CEvent* event) {
-	SendMessageToPlayers(event->args.GetInt(0), event->args.GetString(1));
+	TellActivator(*this, [&args = event->args](const CEntity& player) { SendMessageTo(player, args.GetInt(0), args.GetString(1)); });
 }
 
 void CEntity::EH_RadioToLastActivator(CEvent* event) {
-	SendRadioToPlayers(event->args.GetString(0), 0);
+	TellActivator(*this, [&args = event->args](const CEntity& player) { SendRadioTo(player, args.GetString(0), 0); });
 }
 
 void CEntity::EH_DipictInHUD(CEvent* event) {

@@ -32,16 +32,10 @@ static constexpr i32 MOST_ITEMS = 251;
 static EntityPool<CItem, MOST_ITEMS> s_Pool;
 
 const EventTable<CItem> CItem::s_Events = {
-	{ET_ItemParms, &CItem::EH_ItemParms},
-	{ET_PickupSound, &CItem::EH_PickupSound},
-	{ET_MsgToLastActivator, &CItem::EH_MsgToLastActivator},
-	{ET_RadioToLastActivator, &CItem::EH_RadioToLastActivator},
-	{ET_StopAction, &CItem::EH_StopAction},
-	{ET_Respawn, &CItem::EH_Respawn},
-	{ET_Blink, &CItem::EH_Blink},
-	{ET_Hide, &CItem::EH_Place},
-	{ET_SetPosition, &CItem::EH_Place},
-	{ET_Teleport, &CItem::EH_Place},
+	{ET_ItemParms, &CItem::EH_ItemParms},   {ET_PickupSound, &CItem::EH_PickupSound},
+	{ET_StopAction, &CItem::EH_StopAction}, {ET_Respawn, &CItem::EH_Respawn},
+	{ET_Blink, &CItem::EH_Blink},           {ET_Hide, &CItem::EH_Place},
+	{ET_SetPosition, &CItem::EH_Place},     {ET_Teleport, &CItem::EH_Place},
 	{ET_BoundBox, &CItem::EH_BoundBox},
 };
 
@@ -385,25 +379,6 @@ void CItem::DebugDraw() {
 	CEntity::DebugDraw();
 	if (gm->pRender) {
 		gm->pRender->DrawBox(&m_WorldPickBox, GREY, nullptr, false);
-	}
-}
-
-// --- Messages to the creature that took it last
-
-CEntity* CItem::GetLastPlayer() const {
-	CEntity* taker = m_nLastActivator.Get();
-	return taker && taker->m_pClientRecord ? taker : nullptr;
-}
-
-void CItem::EH_MsgToLastActivator(CEvent* event) {
-	if (const CEntity* player = GetLastPlayer()) {
-		SendMessageTo(*player, event->args.GetInt(0), event->args.GetString(1));
-	}
-}
-
-void CItem::EH_RadioToLastActivator(CEvent* event) {
-	if (const CEntity* player = GetLastPlayer()) {
-		SendRadioTo(*player, event->args.GetString(0), 0);
 	}
 }
 

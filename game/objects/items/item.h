@@ -36,6 +36,7 @@ public:
 	void OnEnter(CEntity* other) override;
 	void OnLeave(CEntity* other) override;
 	void OnPickedUp(CEntity* by) override;
+	const TEntityRef* GetLastActivator() override { return &m_nLastActivator; }
 	void Respawn() override;
 	// Whether all entries of a crate are the same weapon.
 	virtual bool HasSingleWeapon();
@@ -83,8 +84,6 @@ private:
 
 	void EH_ItemParms(CEvent* event);
 	void EH_PickupSound(CEvent* event);
-	void EH_MsgToLastActivator(CEvent* event);
-	void EH_RadioToLastActivator(CEvent* event);
 	void EH_StopAction(CEvent* event);
 	void EH_Respawn(CEvent* event) { Respawn(); }
 	void EH_Blink(CEvent* event);
@@ -103,7 +102,6 @@ private:
 	void PlaceModel();
 	void ParseAttachedItems();
 	bool HasAttachment(i32 slot);
-	CEntity* GetLastPlayer() const;
 
 	// --- Crates (item_crate.cpp) ---
 	void AddEntry(CEvent* event);

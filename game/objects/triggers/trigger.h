@@ -61,6 +61,7 @@ public:
 	void OnPendingAction() override; // after a load
 	void DebugDraw() override;
 	void OnEnter(CEntity* other) override;
+	const TEntityRef* GetLastActivator() override { return &m_LastActivator; }
 	void OnLeave(CEntity* other) override;
 
 	// An unknown type gives "multi".
@@ -107,8 +108,6 @@ private:
 	void EH_AddToTriggerList(CEvent* event);
 	void EH_RemovingFromWorld(CEvent* event) { RemoveOne(*event); }
 	void EH_ManualControl(CEvent* event);
-	void EH_MsgToLastActivator(CEvent* event);
-	void EH_RadioToLastActivator(CEvent* event);
 	void EH_Active(CEvent* event);
 	void EH_DamageActivators(CEvent* event);
 	void EH_SMVarChangeNotification(CEvent* event);
@@ -146,7 +145,6 @@ private:
 	void SendTrack(const CEntity& player) const;
 	bool IsWaitingForReset() const;
 	void UpdateReset();
-	CEntity* GetLastClient() const;
 
 	// --- Harming the entities inside, and its effects ---
 	void HarmActivators();

@@ -32,8 +32,6 @@ const EventTable<CTrigger> CTrigger::s_Events = {
 	{ET_AddToTriggerList, &CTrigger::EH_AddToTriggerList},
 	{ET_RemovingFromWorld, &CTrigger::EH_RemovingFromWorld},
 	{ET_ManualControl, &CTrigger::EH_ManualControl},
-	{ET_MsgToLastActivator, &CTrigger::EH_MsgToLastActivator},
-	{ET_RadioToLastActivator, &CTrigger::EH_RadioToLastActivator},
 	{ET_Active, &CTrigger::EH_Active},
 	{ET_DamageActivators, &CTrigger::EH_DamageActivators},
 	{ET_SMVarChangeNotification, &CTrigger::EH_SMVarChangeNotification},
@@ -429,29 +427,11 @@ void CTrigger::UpdateUseMessage(bool show) {
 	}
 }
 
-// The last activator if it is a client, otherwise null.
-CEntity* CTrigger::GetLastClient() const {
-	CEntity* entity = m_LastActivator.Get();
-	return entity && entity->m_pClientRecord ? entity : nullptr;
-}
-
 void CTrigger::SendTrack(const CEntity& player) const {
 	const ClientFXRecord track = ClientFXRecord(EFX_AUDIOCTRL, 2).SetInfo(0).SetText(m_sTrackName.text);
 	gm->SendUniClientFX(player.GetClientNum(), track);
 	if (!g_gamemode) {
 		g_pEM->KeepLasting({LFX_MUSIC, {}, 0, track}); // for a loaded game
-	}
-}
-
-void CTrigger::EH_MsgToLastActivator(CEvent* event) {
-	if (const CEntity* player = GetLastClient()) {
-		SendMessageTo(*player, event->args.GetInt(0), event->args.GetString(1));
-	}
-}
-
-void CTrigger::EH_RadioToLastActivator(CEvent* event) {
-	if (const CEntity* player = GetLastClient()) {
-		SendRadioTo(*player, event->args.GetString(0), 0);
 	}
 }
 
