@@ -5,7 +5,6 @@
 #include <cstdio>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/math/matrix.h"
@@ -15,6 +14,7 @@
 #include "game/core/ai_cvars.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/tagged_memory.h"
 #include "game/creatures/hit_zones.h"
 #include "game/entities/manager/entity_manager.h"
@@ -178,9 +178,7 @@ void CMonster::DebugDraw() {
 		}
 	}
 	CEntity::DebugDraw();
-	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
-		text->PrintAt3D(origin.x, origin.y, origin.z, isAsleep ? "SLEEP %d" : "AWAKEN %d", GetRoomNumber());
-	}
+	DrawLevelText(origin, isAsleep ? "SLEEP %d" : "AWAKEN %d", GetRoomNumber());
 	if (m_pRagdoll) {
 		gm->pRender->DrawBox(m_pRagdoll->GetWorldBoxCached(), 0xFFFFFFFF, nullptr, false);
 	}

@@ -7,12 +7,12 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/stream/media.h"
 #include "engine/world.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/damage_event.h"
@@ -297,12 +297,8 @@ void CFlame::Archive(CMedia& media) {
 void CFlame::DebugDraw() {
 	static constexpr f32 LINE_HEIGHT = 300;
 	CEntity::DebugDraw();
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	if (!text) {
-		return;
-	}
 	const i32 heard = GetTarget()->nLoopSound;
-	const f32 height = origin.y + 0.8f * (localBox.max.y - localBox.min.y);
-	text->PrintAt3D(origin.x, height, origin.z, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds, i32(m_nExpiry - m_nLocalClockBase));
-	text->PrintAt3D(origin.x, height + LINE_HEIGHT, origin.z, "%d %d %f", heard, nLoopSound, f64(Distance(localBox.min, localBox.max)));
+	const QVec3 above = {origin.x, origin.y + 0.8f * (localBox.max.y - localBox.min.y), origin.z};
+	DrawLevelText(above, heard == NO_SOUND ? "[%d %d]" : "%d %d", s_nFireSounds, i32(m_nExpiry - m_nLocalClockBase));
+	DrawLevelText(above + QVec3{0, LINE_HEIGHT, 0}, "%d %d %f", heard, nLoopSound, f64(Distance(localBox.min, localBox.max)));
 }

@@ -3,7 +3,6 @@
 #include <cfloat>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
@@ -13,6 +12,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/entities/entity.h"
 #include "game/entities/manager/entity_manager.h"
 
@@ -132,17 +132,12 @@ static u32 GlowColour(u32 age) {
 }
 
 static void DrawEntityText(const CEntity& entity) {
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	if (!text) {
-		return;
-	}
 	const QVec3 at = entity.origin + QVec3{0, 500, 0};
 	if (game_drawentitytype) {
-		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s %d", entity.dwNumber, entity.GetPrintName(), g_pEM->GetTypeKeyword(entity.m_dwType),
-		                entity.dwSelfNumber);
+		DrawLevelText(at, "%d %s %s %d", entity.dwNumber, entity.GetPrintName(), g_pEM->GetTypeKeyword(entity.m_dwType),
+		              entity.dwSelfNumber);
 	} else {
-		text->PrintAt3D(at.x, at.y, at.z, "%d %s %s", entity.dwNumber, entity.GetPrintName(),
-		                entity.m_dwState & ESB_FROM_SCRIPT ? "From_LUA" : "");
+		DrawLevelText(at, "%d %s %s", entity.dwNumber, entity.GetPrintName(), entity.m_dwState & ESB_FROM_SCRIPT ? "From_LUA" : "");
 	}
 }
 

@@ -6,7 +6,6 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
@@ -14,6 +13,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/means_of_death.h"
 #include "game/core/resource_handles.h"
 #include "game/core/text/tokenizer.h"
@@ -297,9 +297,8 @@ void CBreakable::BecomePassable() {
 void CBreakable::DebugDraw() {
 	static constexpr f32 DEPTH = 200;
 	CEntity::DebugDraw();
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	if (game_debugentities && text) {
-		text->PrintAt3D(origin.x, origin.y - DEPTH, origin.z, "%d %f", m_nShotsLimit, m_fHealth);
+	if (game_debugentities) {
+		DrawLevelText(origin - QVec3{0, DEPTH, 0}, "%d %f", m_nShotsLimit, m_fHealth);
 	}
 }
 

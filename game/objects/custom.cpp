@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
@@ -13,6 +12,7 @@
 #include "game/core/bits.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/text/tokenizer.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/objects/solid_object.h"
@@ -149,9 +149,8 @@ void CCustom::OnPhysicTouch() {
 
 void CCustom::DebugDraw() {
 	CEntity::DebugDraw();
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	if (game_debugentities && (m_dwListMask & RLB_LADDER) && text) {
-		text->PrintAt3D(origin.x, origin.y, origin.z, "LADDER");
+	if (game_debugentities && (m_dwListMask & RLB_LADDER)) {
+		DrawLevelText(origin, "LADDER");
 	}
 	if (game_drawpushers && !(dwFlags & EF_NOT_COUNTED) && gm->pRender) {
 		gm->pRender->DrawBox(GetWorldBoxCached(), 0xFFFF0000, nullptr, false);

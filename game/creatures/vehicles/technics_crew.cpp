@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/render.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
@@ -12,6 +11,7 @@
 #include "game/core/ai_timer.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/random.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
@@ -274,10 +274,7 @@ void CTechnics::DebugDraw() {
 		if (const CEntity* enemy = AIR_GetEnemyPtr()) {
 			const QVec3 eye = GetEyePosition();
 			gm->pRender->DrawLine(&eye, &enemy->origin, WHITE);
-			const QVec3 at = enemy->origin + Normalized(eye - enemy->origin) * BEFORE_ENEMY;
-			if (IScreenText* text = gm->GetHostServices()->pScreenText) {
-				text->PrintAt3D(at.x, at.y, at.z, "%d", m_uEnemyVis);
-			}
+			DrawLevelText(enemy->origin + Normalized(eye - enemy->origin) * BEFORE_ENEMY, "%d", m_uEnemyVis);
 		}
 		const QVec3 start = GetAttackOrigin(), end = start + m_vFireDir * AIM_LENGTH;
 		gm->pRender->DrawLine(&start, &end, WHITE);

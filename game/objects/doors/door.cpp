@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/render.h"
@@ -19,6 +18,7 @@
 #include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/profile_section.h"
 #include "game/core/text/tokenizer.h"
 #include "game/effects/sound_channels.h"
@@ -181,10 +181,8 @@ void CDoor::DebugDraw() {
 	if (gm->pRender) {
 		gm->pRender->DrawSphere(&m_vCentre, 200, 0xFFFFFFFF);
 	}
-	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
-		text->PrintAt3D(origin.x, origin.y, origin.z, "%d %.2f %s            %s", dwNumber, f64(m_fWorldRadius),
-		                IsOpened() ? "O P E N E D" : "C L O S E D", IsLocked() ? "L O C K E D" : "U N L O C K E D");
-	}
+	DrawLevelText(origin, "%d %.2f %s            %s", dwNumber, f64(m_fWorldRadius), IsOpened() ? "O P E N E D" : "C L O S E D",
+	              IsLocked() ? "L O C K E D" : "U N L O C K E D");
 }
 
 // --- Open and closed

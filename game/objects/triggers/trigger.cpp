@@ -1,6 +1,7 @@
 // The settings, saves and frames of triggers. What switches them is in trigger_switching.cpp.
 #include "game/objects/triggers/trigger.h"
 #include "game/core/bits.h"
+#include "game/core/level_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +9,6 @@
 
 #include "engine/event_args.h"
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/model.h"
 #include "engine/number_text.h"
@@ -303,15 +303,13 @@ void CTrigger::CheckInside() {
 
 void CTrigger::DebugDraw() {
 	CEntity::DebugDraw();
-	IScreenText* text = game_debugentities ? gm->GetHostServices()->pScreenText : nullptr;
-	if (!text) {
+	if (!game_debugentities) {
 		return;
 	}
-	text->PrintAt3D(origin.x, origin.y, origin.z, IsActive() ? "active" : "inactive");
-	text->PrintAt3D(origin.x, origin.y + 200, origin.z, "Type \"%s\"",
-	                FindTriggerType(GetTriggerTypeName()) == -1 ? "INVALID" : GetTriggerTypeName());
+	DrawLevelText(origin, IsActive() ? "active" : "inactive");
+	DrawLevelText(origin + QVec3{0, 200, 0}, "Type \"%s\"", FindTriggerType(GetTriggerTypeName()) == -1 ? "INVALID" : GetTriggerTypeName());
 	if (m_nTriggerType == TRT_HEAVYDAMAGE) {
-		text->PrintAt3D(origin.x, origin.y + 100, origin.z, "Damage Amount %f, HitPoints %f", f64(m_fDamageAmount), f64(m_fHealth));
+		DrawLevelText(origin + QVec3{0, 100, 0}, "Damage Amount %f, HitPoints %f", f64(m_fDamageAmount), f64(m_fHealth));
 	}
 }
 

@@ -1,13 +1,13 @@
 #include "game/physics/joints/physic_joint.h"
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/model.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "engine/text.h"
 #include "game/core/game_cvars.h"
+#include "game/core/level_text.h"
 #include "game/core/tagged_memory.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/joints/physic_joint_frame.h"
@@ -215,13 +215,6 @@ static void DrawDirection(const QVec3& from, const QVec3& way, u32 colour) {
 	gm->pRender->DrawLine(&from, &end, colour);
 }
 
-template <class... Values>
-static void PrintAbove(const QVec3& place, f32 height, const char* format, Values... values) {
-	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
-		text->PrintAt3D(place.x, place.y + height, place.z, format, values...);
-	}
-}
-
 void CPhysicJoint::DebugDraw() {
 	static constexpr u32 RED = 0xFFFF0000, GREEN = 0xFF00FF00, BLUE = 0xFF0000FF, MAGENTA = 0xFFFF00FF, WHITE = 0xFFFFFFFF;
 	if (!gm->pRender) {
@@ -229,9 +222,9 @@ void CPhysicJoint::DebugDraw() {
 	}
 	if (game_physic_draw_common) {
 		if (game_drawentitytype) {
-			PrintAbove(origin, 500, "%d %s %s", dwNumber, GetPrintName(), g_pEM->GetTypeKeyword(m_dwType));
+			DrawLevelText(origin + QVec3{0, 500, 0}, "%d %s %s", dwNumber, GetPrintName(), g_pEM->GetTypeKeyword(m_dwType));
 		} else {
-			PrintAbove(origin, 500, "%d %s", dwNumber, GetPrintName());
+			DrawLevelText(origin + QVec3{0, 500, 0}, "%d %s", dwNumber, GetPrintName());
 		}
 	}
 	if (!m_pJoint) {
@@ -255,5 +248,5 @@ void CPhysicJoint::DebugDraw() {
 		gm->pRender->DrawSphere(&linked->origin, 40, GREEN);
 		gm->pRender->DrawLine(&origin, &linked->origin, GREEN);
 	}
-	PrintAbove(origin, 100, "joint %s", m_dwState & ESB_ACTIVE ? "ACTIVE" : "DISABLED");
+	DrawLevelText(origin + QVec3{0, 100, 0}, "joint %s", m_dwState & ESB_ACTIVE ? "ACTIVE" : "DISABLED");
 }

@@ -6,10 +6,10 @@
 #include "engine/client_effects.h"
 #include "engine/client_records.h"
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/angles.h"
 #include "engine/stream/media.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_text.h"
 #include "game/core/units.h"
 #include "game/creatures/player/statis_manager.h"
 #include "game/entities/manager/entity_manager.h"
@@ -302,8 +302,7 @@ void CPhysicBullet::DebugDraw() {
 		return;
 	}
 	PhysicDrawShape(m_nGeomType, m_Box, {origin, angles}, 0xFFFFFFFF);
-	const TLeadShot* shot = GetShot();
-	if (IScreenText* text = shot ? gm->GetHostServices()->pScreenText : nullptr) {
-		text->PrintAt3D(origin.x, origin.y, origin.z, "%.2f", f64(shot->m_Values.damage));
+	if (const TLeadShot* shot = GetShot()) {
+		DrawLevelText(origin, "%.2f", f64(shot->m_Values.damage));
 	}
 }

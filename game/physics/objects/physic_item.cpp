@@ -1,11 +1,11 @@
 #include "game/physics/objects/physic_item.h"
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/render.h"
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
+#include "game/core/level_text.h"
 #include "game/core/resource_handles.h"
 #include "game/effects/sound_channels.h"
 #include "game/entities/manager/entity_manager.h"
@@ -145,17 +145,13 @@ void CPhysicItem::DebugDraw() {
 	}
 	CPhysicItemBase::DebugDraw();
 	gm->pRender->DrawBox(&m_WorldPickupBox, PALE, nullptr, false);
-	IScreenText* text = gm->GetHostServices()->pScreenText;
-	const f32 height = origin.y + 600;
+	const QVec3 above = origin + QVec3{0, 600, 0};
 	const CAIItemInfo& info = m_ItemInfo;
-	if (!text) {
-		return;
-	}
 	if (info.m_nItemType == AIT_HEALTH) {
-		text->PrintAt3D(origin.x, height, origin.z, "%d", info.m_nValue);
+		DrawLevelText(above, "%d", info.m_nValue);
 	} else if (info.m_nItemType == AIT_WEAPON || info.m_nItemType == AIT_AMMO) {
 		const bool isWeapon = info.m_nItemType == AIT_WEAPON;
 		const i32 ammo = isWeapon && g_pWeaponMgr ? g_pWeaponMgr->GetWeaponAmmoType(info.m_nSubType, 0) : info.m_nSubType;
-		text->PrintAt3D(origin.x, height, origin.z, "%d %d", ammo, info.m_nValue);
+		DrawLevelText(above, "%d %d", ammo, info.m_nValue);
 	}
 }

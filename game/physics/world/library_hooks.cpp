@@ -1,8 +1,8 @@
 #include "game/physics/world/library_hooks.h"
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/render.h"
+#include "game/core/level_text.h"
 #include "game/core/tagged_memory.h"
 #include "game/core/units.h"
 #include "game/physics/joints/physic_joint.h"
@@ -72,10 +72,7 @@ static void DrawAABB(const dReal* box, u32 colour) {
 }
 
 static void DrawText(const dReal* point, const char* text) {
-	if (IScreenText* screen = gm->GetHostServices()->pScreenText) {
-		const QVec3 at = GamePoint(point);
-		screen->PrintAt3D(at.x, at.y, at.z, "%s", text);
-	}
+	DrawLevelText(GamePoint(point), "%s", text);
 }
 
 static void DrawLine(const dReal* a, const dReal* b, u32 colour) {

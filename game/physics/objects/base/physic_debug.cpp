@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "engine/game_import.h"
-#include "engine/host_services.h"
 #include "engine/math/box.h"
 #include "engine/render.h"
 #include "game/ai/navigation/nav_cvars.h"
 #include "game/core/game_clock.h"
+#include "game/core/level_text.h"
 #include "game/core/units.h"
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/forces/physic_force_lines.h"
@@ -29,13 +29,6 @@ static void DrawMarker(const QVec3& at, f32 size, u32 colour) {
 
 static void DrawLine(const QVec3& from, const QVec3& to, u32 colour) {
 	gm->pRender->DrawLine(&from, &to, colour);
-}
-
-template <class... Values>
-static void PrintText(const QVec3& at, const char* format, Values... values) {
-	if (IScreenText* text = gm->GetHostServices()->pScreenText) {
-		text->PrintAt3D(at.x, at.y, at.z, format, values...);
-	}
 }
 
 // --- Force lines
@@ -102,11 +95,11 @@ static void DrawConstruction(CPhysic& physic) {
 		dBodyGetPosRelPoint(body, mass.c[0], mass.c[1], mass.c[2], centre);
 		const QVec3 place = ToGame(VectorToGame(dBodyGetPosition(body)));
 		DrawMarker(ToGame(VectorToGame(centre)), 50, RED);
-		PrintText(place, "%.2f; %.2f %.2f %.2f", f64(mass.mass), f64(mass.c[0]), f64(mass.c[1]), f64(mass.c[2]));
+		DrawLevelText(place, "%.2f; %.2f %.2f %.2f", f64(mass.mass), f64(mass.c[0]), f64(mass.c[1]), f64(mass.c[2]));
 		DrawMarker(place, 100, BLUE);
 	}
 	if (!physic.IsDetached() && physic.GetPartName()) {
-		PrintText(physic.origin, "'%s'", physic.GetPartName());
+		DrawLevelText(physic.origin, "'%s'", physic.GetPartName());
 	}
 }
 
@@ -120,11 +113,11 @@ static void DrawMass(CPhysic& physic) {
 		return;
 	}
 	const QVec3 at = {physic.origin.x, physic.GetWorldBoxCached()->max.y + 100, physic.origin.z};
-	PrintText(at, "o:%.2f; m:%.2f; d:%.2f; ks:%.2f; kb:%.2f %s", f64(body ? dBodyGetMassValue(body) : 0), f64(physic.m_fMass),
-	          f64(physic.m_fDamageMass), f64(physic.m_fSplashKickMass), f64(physic.m_fBulletKickMass),
-	          flags & EPHF_FULLLOCK         ? "FULL"
-	          : flags & EPHF_FACTOCCUPYNODE ? "OCCUPY"
-	                                        : "NOT");
+	DrawLevelText(at, "o:%.2f; m:%.2f; d:%.2f; ks:%.2f; kb:%.2f %s", f64(body ? dBodyGetMassValue(body) : 0), f64(physic.m_fMass),
+	              f64(physic.m_fDamageMass), f64(physic.m_fSplashKickMass), f64(physic.m_fBulletKickMass),
+	              flags & EPHF_FULLLOCK         ? "FULL"
+	              : flags & EPHF_FACTOCCUPYNODE ? "OCCUPY"
+	                                            : "NOT");
 }
 
 static void DrawNodeBox(CPhysic& physic) {
@@ -155,19 +148,19 @@ void CPhysic::DebugDraw() {
 		DrawLine(point, point + ToGame(m_pExtinguisher->force), RED);
 	}
 	if (game_physic_draw_roominfo && room >= 0 && room < MAX_ROOMS) {
-		PrintText(origin + QVec3{0, 400, 0}, "r#%d:%s", room, g_pEM->m_Rooms[room].GetName());
+		DrawLevelText(origin + QVec3{0, 400, 0}, "r#%d:%s", room, g_pEM->m_Rooms[room].GetName());
 	}
 	if (game_physic_draw_mifs) {
-		PrintText(origin, "'%s'", GetModelNameOr("NULL model"));
+		DrawLevelText(origin, "'%s'", GetModelNameOr("NULL model"));
 	}
 	if (game_physic_draw_common) {
 		CEntity::DebugDraw();
 		if (game_physic_draw_common.Int() > 1) {
-			PrintText(origin + QVec3{0, 800, 0}, "%.2f", f64(VectorLength(m_vVelocity)));
+			DrawLevelText(origin + QVec3{0, 800, 0}, "%.2f", f64(VectorLength(m_vVelocity)));
 			DrawMarker(ToGame(m_vPullTarget), 110, WHITE);
 		}
 	}
 	if (game_physic_draw_surfaces && g_pPhysicThread && g_pPhysicThread->m_pSurfaces) {
-		PrintText(origin + QVec3{0, 600, 0}, "'%s'", g_pPhysicThread->m_pSurfaces->GetSurfaceName(CPhysicBase::m_nSurface));
+		DrawLevelText(origin + QVec3{0, 600, 0}, "'%s'", g_pPhysicThread->m_pSurfaces->GetSurfaceName(CPhysicBase::m_nSurface));
 	}
 }
