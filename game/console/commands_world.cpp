@@ -78,11 +78,11 @@ void Cmd_doormanipulate(CVarsContainer& words) {
 	}
 	const bool locks = IsWord(words, 2, "lock");
 	const bool isKnown = locks || IsWord(words, 2, "unlock");
-	for (i32 i = 0; i < doors.count; i++) {
+	for (CEntity* entity : doors) {
 		if (!isKnown) {
 			gm->Printf("Bad door operation");
 			return;
 		}
-		doors.entities[i]->Send(MakeEvent(ET_LockDoor, locks, -1));
+		entity->Send(MakeEvent(ET_LockDoor, locks, -1));
 	}
 }

@@ -121,8 +121,7 @@ static CEntity* FindWeaponItem(CMonster& monster, i32 slot) {
 	g_pEM->GetListEntitiesInBox(&monster, *monster.GetWorldBoxCached(), ET_ITEM | ET_PHYSICITEM, EF_HIDDEN, &items);
 	CEntity* nearest = nullptr;
 	f32 nearestDistance = FLT_MAX;
-	for (i32 i = 0; i < items.count; i++) {
-		CEntity* item = items.entities[i];
+	for (CEntity* item : items) {
 		CAIItemInfo* info = item->GetItemInfo();
 		if (!info || info->m_nItemType != AIT_WEAPON || GetSlot(info->GetSubType(0)) != slot) {
 			continue;

@@ -10,4 +10,7 @@ struct TEntityList {
 	static constexpr i32 CAPACITY = 256;
 	CEntity* entities[CAPACITY];
 	i32 count = 0;
+
+	CEntity** begin() { return entities; }
+	CEntity** end() { return entities + count; }
 };

@@ -160,8 +160,7 @@ void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 	const bool jumped = IsCreature() && !BBoxOverlaps(oldBox, newBox); // it doesn't burn in fires that lie in between
 	TEntityList list;
 	g_pEM->GetListEntitiesInBox(this, swept, ET_SCANNERS, EF_HIDDEN, &list);
-	for (i32 i = 0; i < list.count; i++) {
-		CEntity* scanner = list.entities[i];
+	for (CEntity* scanner : list) {
 		const BBox box = *scanner->m_pWorldBox;
 		const bool wasInside = BBoxOverlaps(box, oldBox), isInside = BBoxOverlaps(box, newBox);
 		if (jumped && !wasInside && !isInside) {
@@ -182,8 +181,7 @@ void CEntity::TouchTriggers(const BBox& oldBox, const BBox& newBox) {
 void CEntity::TouchTriggersStatic() {
 	TEntityList list;
 	g_pEM->GetListEntitiesInBox(this, *GetWorldBoxCached(), ET_SCANNERS, EF_HIDDEN, &list);
-	for (i32 i = 0; i < list.count; i++) {
-		CEntity* scanner = list.entities[i];
+	for (CEntity* scanner : list) {
 		scanner->OnTouch(this);
 		TryPickUp(scanner, true);
 		scanner->OnEnter(this);

@@ -155,8 +155,7 @@ static void HidePlayers(bool hide) {
 			players.entities[players.count++] = entity;
 		}
 	}
-	for (i32 i = 0; i < players.count; i++) {
-		CEntity* player = players.entities[i];
+	for (CEntity* player : players) {
 		if (!(player->m_dwState & ESB_DYING)) {
 			player->SetFlags(hide || player->GetMonster()->IsHiddenByVehicle(), EF_HIDDEN);
 			player->dwFlags |= EF_TELEPORTED;

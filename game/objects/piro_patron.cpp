@@ -114,8 +114,8 @@ void CPiroPatron::DamageTouching() {
 	static constexpr u32 HARMED = ET_ACTOR | ET_PLAYER | ET_BREAKABLE | ET_ODEPHYSIC;
 	TEntityList list;
 	g_pEM->GetEntitiesTouching(this, HARMED, &list, false);
-	for (i32 i = 0; i < list.count; i++) {
-		CEntity& target = *list.entities[i];
+	for (CEntity* entity : list) {
+		CEntity& target = *entity;
 		if (EventPtr event = NewDamage(NO_ENTITY, dwNumber, m_fDamage, MOD_NONE, {}, origin, target.origin)) {
 			target.Post(std::move(event));
 		}
@@ -126,8 +126,8 @@ void CPiroPatron::PushTouching() {
 	static constexpr u32 PUSHED = ET_MONSTER | ET_ODEPHYSIC;
 	TEntityList list;
 	g_pEM->GetEntitiesTouching(this, PUSHED, &list, false);
-	for (i32 i = 0; i < list.count; i++) {
-		Push(*list.entities[i]);
+	for (CEntity* entity : list) {
+		Push(*entity);
 	}
 }
 

@@ -137,15 +137,15 @@ static void ClearPlace(CActor& actor) {
 	}
 	TEntityList things;
 	g_pEM->GetEntitiesTouching(&actor, ET_ODEPHYSIC, &things, false);
-	for (i32 i = 0; i < things.count; i++) {
+	for (CEntity* entity : things) {
 		TraceResult hit{};
 		TraceRequest request{&hit, &actor.origin, &actor.origin, actor.GetLocalBox()};
 		request.filter.ignored = &actor;
-		request.filter.only = things.entities[i];
+		request.filter.only = entity;
 		ResetTraceResult(hit);
 		NavTraceBox(request);
 		if (hit.fraction < 1) {
-			things.entities[i]->Post(NewEvent(ET_Delete));
+			entity->Post(NewEvent(ET_Delete));
 		}
 	}
 }

@@ -271,9 +271,9 @@ CEntity* CDoorEx::FindInArea() {
 	static constexpr QVec3 MARGIN = {10, 10, 10};
 	TEntityList inside;
 	FindPresent({m_bbTriggerArea.min - MARGIN, m_bbTriggerArea.max + MARGIN}, m_dwActivatorTypes, inside);
-	for (i32 i = 0; i < inside.count; i++) {
-		if (Counts(*inside.entities[i])) {
-			return inside.entities[i];
+	for (CEntity* entity : inside) {
+		if (Counts(*entity)) {
+			return entity;
 		}
 	}
 	return nullptr;
@@ -291,8 +291,8 @@ void CDoorEx::ScanActivators() {
 	m_aActivators.Clear();
 	TEntityList inside;
 	FindPresent(m_bbTriggerArea, m_dwActivatorTypes, inside);
-	for (i32 i = 0; i < inside.count; i++) {
-		OnEnter(inside.entities[i]);
+	for (CEntity* entity : inside) {
+		OnEnter(entity);
 	}
 	SetTriggeredFlag(!m_aActivators.IsEmpty());
 	StayAwake(); // it has to close when nobody is left

@@ -243,8 +243,7 @@ void CItem::Offer() {
 	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	TEntityList list;
 	g_pEM->GetEntitiesInBox(AddPlayerReach(m_WorldPickBox), ET_MONSTER, 0, &list);
-	for (i32 i = 0; i < list.count; i++) {
-		CEntity* entity = list.entities[i];
+	for (CEntity* entity : list) {
 		if (entity->IsPresentIn(m_WorldPickBox) && entity->GetRef() != m_nGroundEntity && entity->TryPickUp(this, true)) {
 			return;
 		}

@@ -103,8 +103,8 @@ void CItem::OnLeave(CEntity* other) {
 void CItem::CallNextUser() {
 	TEntityList players;
 	FindPresent(m_WorldPickBox, ET_PLAYER, players);
-	for (i32 i = 0; i < players.count; i++) {
-		OnEnter(players.entities[i]);
+	for (CEntity* entity : players) {
+		OnEnter(entity);
 	}
 }
 

@@ -294,9 +294,9 @@ void CTrigger::CheckInside() {
 	ForgetAbsent(area);
 	TEntityList inside;
 	FindPresent(area, m_dwActivators, inside);
-	for (i32 i = 0; i < inside.count; i++) {
-		if (inside.entities[i]->IsPresentIn(*GetWorldBoxCached())) { // the scripts that this calls may have moved either
-			OnAppear(*inside.entities[i]);
+	for (CEntity* entity : inside) {
+		if (entity->IsPresentIn(*GetWorldBoxCached())) { // the scripts that this calls may have moved either
+			OnAppear(*entity);
 		}
 	}
 }

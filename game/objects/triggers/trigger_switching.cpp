@@ -130,10 +130,10 @@ void CTrigger::EH_RescanActivators(CEvent* event) {
 	m_aActivators.Clear();
 	TEntityList inside;
 	FindPresent(area, m_dwActivators, inside);
-	for (i32 i = 0; i < inside.count; i++) {
-		if (IsNewActivator(*inside.entities[i])) {
-			m_LastActivator = GetListed(*inside.entities[i]);
-			AddActivator(*inside.entities[i]);
+	for (CEntity* entity : inside) {
+		if (IsNewActivator(*entity)) {
+			m_LastActivator = GetListed(*entity);
+			AddActivator(*entity);
 		}
 	}
 	if (!m_aActivators.IsEmpty()) {
