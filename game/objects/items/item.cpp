@@ -236,11 +236,11 @@ void CItem::ParseAttachedItems() {
 
 // Offers the item to everybody in the pick-up box until somebody takes it.
 void CItem::Offer() {
+	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	if (IsCrate()) {
 		Serve();
 		return;
 	}
-	m_WorldPickBox = BBoxMoved(m_LocalPickBox, origin);
 	TEntityList list;
 	g_pEM->GetEntitiesInBox(AddPlayerReach(m_WorldPickBox), ET_MONSTER, 0, &list);
 	for (CEntity* entity : list) {
