@@ -191,13 +191,8 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 bool CTAIBFollow::MoveToSpot() {
 	if (m_pPath && m_pCurrent) {
 		PassNode();
-		if (!m_pCurrent) {
-			SetState(WAIT);
-			m_pActor->AIC_StandUp();
-			return true;
-		}
 		// While both are far away, his leader has gone elsewhere, and he needs another path.
-		const bool isLast = m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
+		const bool isLast = m_pCurrent && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
 		if (isLast && GetDistance() < std::min(LevelDistance(m_pActor->origin, m_pCurrent->pos), FAR)) {
 			SetState(EXACT_MOVE);
 			return true;
