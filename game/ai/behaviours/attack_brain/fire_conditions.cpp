@@ -25,7 +25,11 @@ bool CAttackBrain::CanFire() {
 	}
 	if (HasFlags(ABF_FIRE_AHEAD)) {
 		ResetBurst();
-		return !m_pOwner->CanRushAttack() || IsShotAheadSafe();
+		if (m_pOwner->CanRushAttack() && !IsShotAheadSafe()) {
+			m_dwFlags &= ~ABF_FIRE_AHEAD; // or he would shoot without looking as soon as he stops
+			return false;
+		}
+		return true;
 	}
 	f32 distance = 0;
 	if (!(IsMeleeAttack(m_nAttackType) ? MayStrike(&distance) : MayShoot(&distance))) {
