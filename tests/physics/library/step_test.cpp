@@ -87,6 +87,25 @@ TEST_CASE("a body falls asleep only where something holds it up") {
 			w.Step();
 		CHECK_FALSE(dBodyIsEnabled(floating));
 	}
+	// Nor does it hang in the air when its ground drops away just as it falls asleep.
+	for (int rest = 50; rest < 62; rest++) {
+		CAPTURE(rest);
+		StepWorld w;
+		dxGeom* floor = dCreatePlane(w.space, 0, 1, 0, 0);
+		dxBody* lower = w.AddBox(1, 0, 0.5f, 0);
+		w.AddBox(1, 0, 1.5f, 0);
+		dxBody* upper = w.AddBox(1, 0, 2.5f, 0);
+		for (int i = 0; i < 100; i++)
+			w.Step();
+		dBodyEnable(lower);
+		for (int i = 0; i < rest; i++)
+			w.Step();
+		dGeomDestroy(floor);
+		dBodyEnable(lower);
+		for (int i = 0; i < 100; i++)
+			w.Step();
+		CHECK(upper->pos[1] < 0);
+	}
 }
 
 TEST_CASE("a motion joint closes the same share of the distance in every step") {

@@ -68,14 +68,21 @@ bool IsSupported(const dxBody* body) {
 	return !body->active_geom || body->active_geom->ring_stamp >= body->world->step_count || body->Has(dBODY_ATTACHED | dBODY_JOINT_MARKED);
 }
 
-void dBodyAutoDisableStep(dxBody* body) {
-	if (body->autodisable->steps == 0 || body->Has(dBODY_TEMP_DISABLED) || !dBodyIsIdle(body) || !IsSupported(body))
+// What lies on something that drops away hasn't gone far yet, but would hang in the air if it slept now.
+bool IsFalling(const dxBody* body, dReal step) {
+	const dReal* gravity = body->gravity;
+	return 4 * dDot3(body->lvel, gravity) > step * dLengthSquared3(gravity);
+}
+
+void dBodyAutoDisableStep(dxBody* body, dReal step) {
+	if (body->autodisable->steps == 0 || body->Has(dBODY_TEMP_DISABLED) || !dBodyIsIdle(body) || !IsSupported(body) ||
+	    IsFalling(body, step))
 		return;
 	dBodyMoved(body);
 	dBodyDisableInternal(body);
 }
 
-void dWorldAutoDisablePass(dxWorld* world) {
+void dWorldAutoDisablePass(dxWorld* world, dReal step) {
 	dxBody* next;
 	for (dxBody* body = world->firstbody; body && dBodyIsEnabled(body); body = next) {
 		next = body->next;
@@ -84,7 +91,7 @@ void dWorldAutoDisablePass(dxWorld* world) {
 		if (world->region_enabled && body->active_geom && InDisabledRegion(world, body->active_geom))
 			body->flags |= dBODY_TEMP_DISABLED;
 		if (body->autodisable)
-			dBodyAutoDisableStep(body);
+			dBodyAutoDisableStep(body, step);
 	}
 }
 
@@ -163,7 +170,7 @@ void dxProcessIslands(dxWorld* world, dReal step, dIslandStepper* stepper, i32 t
 	world->enabled_body_count = 0;
 	if (world->nb < 1)
 		return;
-	dWorldAutoDisablePass(world);
+	dWorldAutoDisablePass(world, step);
 
 	IslandBuilder island;
 	island.world = world;
