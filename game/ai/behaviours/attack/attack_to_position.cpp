@@ -295,7 +295,9 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 
 // --- The last steps
 
+// A marker can be nearer to a wall than he can get.
 bool CTAIBAttackToPosition::MoveExactly() {
+	static constexpr f32 BESIDE_WALL = 400, PATIENCE = 1;
 	if (m_bMovingTarget) {
 		return End(ebrGoalReached);
 	}
@@ -311,7 +313,12 @@ bool CTAIBAttackToPosition::MoveExactly() {
 	if (!ApplyMoveDirection(m_vTarget, true)) {
 		return End(ebrGoalReached);
 	}
-	return !IsHeldUp() || (GoRound() && SetPhase(MOVE_TO_POINT)) || End(ebrResultError);
+	const bool isHeldUp = IsHeldUp();
+	if (!m_bExact && m_eTargetMode != MARKER_EXACT && m_flHeldUpFor > PATIENCE && GetWayOfBody(m_vTarget) < BESIDE_WALL) {
+		Halt();
+		return End(ebrGoalReached);
+	}
+	return !isHeldUp || (GoRound() && SetPhase(MOVE_TO_POINT)) || End(ebrResultError);
 }
 
 // --- Fights on the way
