@@ -97,7 +97,7 @@ bool CTAIBStationaryWeapon::IsOutOfReach(CTechnics& gun) const {
 }
 
 bool CTAIBStationaryWeapon::CanComeBack(CTechnics& gun) const {
-	return !IsTaken(gun) && gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
+	return g_fAITime >= m_fNextTryTime && !IsTaken(gun) && gun.CanAimAt(m_pActor->AIR_LastEnemyPos());
 }
 
 // --- Getting on and off. His place, his body and his own weapon change together
@@ -235,11 +235,15 @@ bool CTAIBStationaryWeapon::CheckSubBehaviors() {
 }
 
 void CTAIBStationaryWeapon::RestoreAfterSubBehavior() {
+	static constexpr f32 NEXT_TRY = 5;
 	CTechnics* gun = GetGun();
 	if (!gun) {
 		return;
 	}
 	if (m_nState == MOVE_TO_WEAPON) {
+		if (m_pSubBehavior->m_dwResult & (ebrPathNotFound | ebrResultError)) {
+			m_fNextTryTime = g_fAITime + NEXT_TRY; // trying in every frame, he would neither walk nor shoot
+		}
 		ChangeState(m_pSubBehavior->m_dwResult == ebrGoalReached && !IsTaken(*gun) ? IN_WEAPON : STAY_ATTACK);
 	} else if (m_nState == STAY_ATTACK && CanComeBack(*gun)) {
 		ChangeState(MOVE_TO_WEAPON);
@@ -251,7 +255,7 @@ void CTAIBStationaryWeapon::Archive(CMedia& media) {
 	media.Archive(m_nState);
 	media.Archive(m_bDucked);
 	media.Archive(m_bDismount);
-	media.Archive(m_fReserved);
+	media.Archive(m_fNextTryTime);
 	media.Archive(m_vStandPoint);
 	ArchiveUnsignedIndex(m_Gun, media);
 	media.Archive(m_fLeaveTime);

@@ -59,6 +59,6 @@ private:
 	QVec3 m_vDuckOffset;  // how much lower he holds his own weapon when he ducks
 	f32 m_fLeaveTime = 0; // AI time when he left it, or saw an enemy last
 	TShortString m_Animation;
-	f32 m_fReserved = 0; // files hold these two, and nothing uses them
-	bool m_bReserved = false;
+	f32 m_fNextTryTime = 0;   // AI time until which he fights on foot, because he found no way to the gun
+	bool m_bReserved = false; // files hold it, and nothing uses it
 };
