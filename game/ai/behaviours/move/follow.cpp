@@ -205,7 +205,7 @@ bool CTAIBFollow::MoveToSpot() {
 	return !m_pCurrent || MoveAlongPath(true);
 }
 
-// False when he needs no path any more, and when there is none. Then he stands, and tries again after a while.
+// False when he needs no path any more, and when there is none. Then he stands and fights, and tries again after a while.
 bool CTAIBFollow::PlanWay() {
 	static constexpr f32 PAUSE = 0.5f;
 	if (!ChangeGoal()) {
@@ -221,7 +221,7 @@ bool CTAIBFollow::PlanWay() {
 	}
 	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
 	if (hasJustFailed || !FindNewPath(true)) {
-		m_pActor->AIC_StopMove();
+		Wait(*m_Leader.Get());
 		return false;
 	}
 	if (PathFinished()) {
