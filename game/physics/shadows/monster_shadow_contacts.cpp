@@ -180,7 +180,9 @@ QVec3 CMonsterShadow::GetTurningSpeed(CEntity& lift, f32 time) const {
 // Finds out how fast the lift moves, which it may also do at once, as its animation begins anew.
 void CMonsterShadow::RideAlong(CEntity& lift) {
 	static constexpr f32 FASTEST = 30000, SHORTEST_FRAME = 0.001f;
-	const f32 time = std::max(g_pSysTimer->df, SHORTEST_FRAME);
+	// After a longer frame physics still has only this time for the way.
+	const f32 longest = f32(game_physic_limit_frame_delta.Int()) * 0.001f;
+	const f32 time = std::max(std::min(g_pSysTimer->df, longest), SHORTEST_FRAME);
 	const QVec3 speed = (lift.origin - m_vLiftOrigin) / time;
 	if ((m_dwPrevContacts & SHC_ON_LIFT) && m_nLift == lift.GetRef() && VectorLength(speed) < FASTEST) {
 		m_vLiftSpeed = QVec3{speed.x, 0, speed.z} + GetTurningSpeed(lift, time);

@@ -218,6 +218,13 @@ end
 	game.host.GetClient(0).input.up = 0;
 	game.host.RunFrames(60);
 	CHECK(player->origin.x - lift->origin.x > place - 300);
+	// Nor does a long frame leave him behind.
+	const f32 landed = player->origin.x - lift->origin.x;
+	game.host.frameMilliseconds = 400;
+	game.host.RunFrames(1);
+	game.host.frameMilliseconds = 16;
+	game.host.RunFrames(30);
+	CHECK(player->origin.x - lift->origin.x > landed - 100);
 	lift->SetAnim("low", 0);
 	game.host.RunFrames(10);
 	// He stays on a crate that rides there, and so does who walks on it.
