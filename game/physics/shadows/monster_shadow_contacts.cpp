@@ -189,6 +189,9 @@ void CMonsterShadow::RideAlong(CEntity& lift) {
 		// Without this the creature would fly on when a fast lift stops.
 		const dReal* velocity = dBodyGetLinearVel(m_pBody);
 		dBodySetLinearVel(m_pBody, velocity[0], std::min(velocity[1], ToPhysic(speed.y)), velocity[2]);
+	} else if (dxBody* body = GetLiftBody(lift)) {
+		const dReal* velocity = dBodyGetLinearVel(body); // who lands on it isn't stopped first
+		m_vLiftSpeed = ToGame({velocity[0], 0, velocity[2]});
 	}
 	m_nLift = lift.GetRef();
 	m_vLiftOrigin = lift.origin;
