@@ -272,9 +272,7 @@ protected:
 	void UpdateCore();
 	// False when the first effect came instead of the end.
 	bool DestroyByDamage();
-	// For objects of item slots and pools: takes the settings that a model brings, and collides as loose
-	// items do.
-	void BecomeItem();
+	void BecomeItem(); // for objects of item slots and pools: it collides as loose items do
 
 private:
 	static const EventTable<CPhysic> s_Events;
