@@ -400,5 +400,7 @@ TEST_CASE("a place to shoot from must see the target, at a height that the actor
 	CHECK(strafe.IsGoal(level.to));
 	strafe.m_vTraceEnd = {1000, 0, 5500};
 	CHECK(!strafe.IsGoal(level.to));
+	brain.m_dwFlags = 0; // he only knows from others where the target is
+	CHECK(!strafe.IsGoal(level.to));
 	actor.m_pAttackBrain = nullptr;
 }

@@ -158,13 +158,13 @@ bool TStrafeMovement::IsGoal(const TNavNode& node) const {
 bool TStrafeMovement::CanFireFrom(const TNavNode& node) const {
 	static constexpr i32 FIRE_MASK = 0x13;
 	static constexpr f32 SEEN = 0.9f;
-	const CAttackBrain* brain = m_pActor ? m_pActor->m_pAttackBrain : nullptr;
-	if (!brain || !(brain->m_dwFlags & ABF_AIM_VALID)) {
-		return true;
-	}
 	const TraceResult trace = NavTrace(node.pos + m_vTraceOffset, m_vTraceEnd, {m_vTraceMins, m_vTraceMaxs}, FIRE_MASK);
 	if (trace.startSolid || trace.fraction < SEEN) {
 		return false;
+	}
+	const CAttackBrain* brain = m_pActor ? m_pActor->m_pAttackBrain : nullptr;
+	if (!brain || !(brain->m_dwFlags & ABF_AIM_VALID)) {
+		return true; // he doesn't see yet whom to aim at
 	}
 	QVec3 eyes;
 	m_pActor->GetCenterOffset(eyes);
