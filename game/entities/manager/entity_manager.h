@@ -31,7 +31,7 @@ struct TSentIndices;
 enum ScreenFade : i32 { FADE_IN = 3, FADE_OUT = 6 };
 
 // What clients go on showing until they are told otherwise.
-enum LastingFX {
+enum LastingFX : u32 {
 	LFX_COMPAS_MARK,
 	LFX_PICTURE,
 	LFX_FIRE,

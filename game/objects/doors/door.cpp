@@ -15,7 +15,6 @@
 #include "game/ai/navigation/graph/node_storage.h"
 #include "game/core/ai_timer.h"
 #include "game/core/bits.h"
-#include "game/core/events/event_names.h"
 #include "game/core/game_clock.h"
 #include "game/core/game_cvars.h"
 #include "game/core/level_text.h"
@@ -245,9 +244,7 @@ void CDoor::EH_Hide(CEvent* event) {
 // So does one that is gone: nobody could open them any more.
 void CDoor::EH_Delete(CEvent* event) {
 	CEntity::EH_Delete(event);
-	if (EventPtr hide = NewEventFromLine("hide 1")) {
-		Send(std::move(hide));
-	}
+	Send(MakeEvent(ET_Hide, -1, 1));
 }
 
 void CDoor::EH_SetAnim(CEvent* event) {
