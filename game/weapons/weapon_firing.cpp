@@ -31,13 +31,16 @@ TMoment CWeaponStd::GetTimeIn(f32 seconds) {
 // --- A volley
 
 // A frame may be longer than the time between two shots. The shots that it missed are then fired together.
+//
+// Shots can only leave at the end of a frame. How much they are early, or later than at 60 frames a second, counts for the next ones:
+// so a weapon fires as often on a slow server.
 i32 CWeaponStd::CountShots(const TShotInfo& info) {
-	const f32 period = info.m_fChargeTime + info.m_fShotTime;
-	if (m_fAttackStartTime == 0 || period <= 0) {
-		return info.m_nAmmoPerShot;
-	}
-	const i32 missed = FloatToInt(f32(GetGameMoment() - m_fAttackStartTime) / period + 0.5f) - 1;
-	return missed > 0 ? i32(std::min(i64(info.m_nAmmoPerShot) + missed, i64(GetMostShots()))) : info.m_nAmmoPerShot;
+	constexpr f64 USUAL_DELAY = 1.0 / 60;
+	const f64 now = GetGameMoment(), period = f64(info.m_fChargeTime) + info.m_fShotTime;
+	const i32 due = m_fAttackStartTime != 0 && period > 0 ? FloatToInt((now - m_fAttackStartTime) / period + 0.5) : 0;
+	const f64 lastDue = due > 0 ? m_fAttackStartTime + due * period : now;
+	m_fAttackStartTime = std::clamp(now, lastDue, lastDue + USUAL_DELAY);
+	return due > 1 ? i32(std::min(i64(info.m_nAmmoPerShot) + due - 1, i64(GetMostShots()))) : info.m_nAmmoPerShot;
 }
 
 static bool IsSniperPlayer(CMonster* owner) {
@@ -81,7 +84,6 @@ void CWeaponStd::StartShotCycle(i32 mode) {
 }
 
 void CWeaponStd::EndVolley() {
-	m_fAttackStartTime = GetGameMoment();
 	m_bActionFinished = true;
 	m_bForcedFire = false;
 }

@@ -9,31 +9,51 @@
 #include "tests/weapons/gunner.h"
 
 TEST_CASE_FIXTURE(GunnerGame, "a held trigger empties the clip, loads, and goes on") {
+	constexpr i32 LENGTH = 16; // milliseconds
 	Arm(EWI_MP40, 100);
 	std::vector<i32> volleys, expected;
 	i32 reload = 0, loaded = 0, next = 0;
-	for (i32 frame = 0; next == 0 && frame < 1000; frame++) {
-		Frame(UB_FIRE);
+	for (i32 time = 0; next == 0 && time < 10000; time += LENGTH) {
+		Frame(UB_FIRE, LENGTH);
 		if (CountShots() > 0 && reload == 0) {
 			CHECK(CountShots() == 1);
-			volleys.push_back(frame * FRAME);
+			volleys.push_back(time);
 		} else if (CountShots() > 0) {
-			next = frame * FRAME;
+			next = time;
 		} else if (reload == 0 && weapon->IsReloading()) {
-			reload = frame * FRAME;
+			reload = time;
 		} else if (loaded == 0 && reload != 0 && !weapon->IsReloading()) {
-			loaded = frame * FRAME;
+			loaded = time;
 			CHECK(weapon->GetAmmo() == 32);
 			CHECK(weapon->GetClipAmmo() == 68);
 		}
 	}
 	for (i32 i = 0; i < 32; i++) {
-		expected.push_back(i * 120);
+		expected.push_back(i * 112);
 	}
 	CHECK(volleys == expected);
-	CHECK(reload == 3840);
-	CHECK(loaded == 5850);
-	CHECK(next == 5880);
+	CHECK(reload == 3584);
+	CHECK(loaded == 5600);
+	CHECK(next == 5616);
+}
+
+TEST_CASE_FIXTURE(GunnerGame, "a gun fires as often in long frames as in short ones") {
+	Arm(EWI_MP40, 0);
+	for (const f32 shotTime : {0.06f, 0.1f, 0.11f, 0.16f}) {
+		weapon->m_ShotInfo[EWM_PRIMARY].m_fShotTime = shotTime;
+		std::vector<i32> counts;
+		for (const i32 length : {16, 30, 50, 100}) {
+			weapon->SetClipAmmo(1000);
+			Frame(0, 1000);
+			for (i32 time = 0; time < 6000; time += length) {
+				Frame(UB_FIRE, length);
+			}
+			counts.push_back(1000 - weapon->GetAmmo());
+			CAPTURE(shotTime);
+			CAPTURE(length);
+			CHECK(counts.back() == doctest::Approx(counts.front()).epsilon(0.1));
+		}
+	}
 }
 
 TEST_CASE_FIXTURE(GunnerGame, "soldiers hear shots and reloads; a long frame fires what it has missed") {
