@@ -16,6 +16,7 @@
 #include "game/core/means_of_death.h"
 #include "game/core/random.h"
 #include "game/creatures/damage_event.h"
+#include "game/creatures/monster.h"
 #include "game/effects/sound_cache.h"
 #include "game/entities/entity_pool.h"
 #include "game/entities/manager/entity_manager.h"
@@ -203,6 +204,11 @@ void CFlame::ShowBurning(i32 client) {
 	for (CFlame* flame = GetNext(nullptr); flame; flame = GetNext(flame)) {
 		if (const CEntity* burning = flame->IsDead() ? nullptr : flame->m_Burning.Get()) {
 			burning->SendEffectTo(client, ENTITY_FX_BURNS);
+		}
+	}
+	for (CEntity* entity : g_pEM->m_Entities) { // creatures burn without a flame
+		if ((entity->m_dwType & ET_MONSTER) && entity->GetMonster()->IsOnFire()) {
+			entity->SendEffectTo(client, ENTITY_FX_BURNS);
 		}
 	}
 }
