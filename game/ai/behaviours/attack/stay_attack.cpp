@@ -209,6 +209,10 @@ void CTAIBStayAttack::StepOutOfFriend() {
 			goesRight ? m_pActor->AIC_MoveRight() : m_pActor->AIC_MoveLeft();
 			return;
 		}
+		if (isInside && CanStepTo(m_pActor->origin + forward * (ahead < 0 ? STEP : -STEP))) { // in a doorway
+			ahead < 0 ? m_pActor->AIC_MoveForward() : m_pActor->AIC_MoveBackward();
+			return;
+		}
 	}
 }
 
