@@ -193,6 +193,9 @@ void CActor::RunBehavior() {
 		CLuaScript::OnBehaviorEnd(info);
 	}
 	TakePostponedBehavior(); // before his squad finds him idle and gives him something else to do
+	if (begins && !m_pRootBehavior) {
+		StandIdle(); // a script may give him the same order again and again, and he would turn his back on his enemy for ever
+	}
 }
 
 void CActor::SendBehaviorEvent(const CLuaSMEvent& event) {
