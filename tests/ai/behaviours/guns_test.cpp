@@ -172,10 +172,12 @@ TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {
 		if (hidden > 1 && hidden < 1.1f) {
 			CHECK(Distance(hunter.origin, ground.nodes[COVER].pos) < STEP / 2);
 			CHECK((hunter.m_dwActorControl & AICS_DUCK) != 0);
+			static_cast<CTAIBaseBehavior*>(attack)->m_flNodeTime = g_fAITime; // he could long have been at the next node
 		}
 	}
 	CHECK(attack->TakeResult() == ebrGoalReached);
 	CHECK(hidden > 1.4f);
+	CHECK(!(ground.states[COVER + 1].flags & NSF_UNPASSABLE));
 	ground.nodes[COVER].tacticCount = 0;
 }
 

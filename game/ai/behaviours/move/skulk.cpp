@@ -173,6 +173,7 @@ void CTAIBSkulk::Resume() {
 	m_pActor->AIC_SetBodyYaw(m_pActor->AIR_YawToPoint(seesEnemy ? m_pActor->AIR_LastEnemyPos() : m_pMoveGoal->pos));
 	m_flNoNodeSince = -1;
 	m_flWrongEnemyNodeSince = -1;
+	UpdateNodeTime();
 }
 
 // To where he remembers the enemy, or anywhere.
