@@ -142,7 +142,11 @@ bool CTAIBSimpleAttack::Evaluate() {
 	return FinishWallAttack(brain.Update());
 }
 
+// Where something low keeps him from shooting, he stands up.
 void CTAIBSimpleAttack::TakePose() {
+	if (m_nMode == ENEMY_ATTACK && IsAttackBlockedTooLong()) {
+		m_nPose = STANDED;
+	}
 	m_pActor->CountAsStanding();
 	m_pActor->AIC_MoveType(m_nPose == DUCK_TRICK ? EMT_MOVE_DUCKTRICK : m_nPose == WALL_ATTACK ? EMT_MOVE_WALLATTACK : EMT_MOVE_WARY);
 	m_pActor->AIC_SetDucked(m_nPose == DUCKED || m_nPose == DUCK_TRICK);
