@@ -188,6 +188,7 @@ private:
 	void TrackGround();
 	void TestFallDistance() const;
 	QVec3 GetGroundSpeed() const;
+	bool StandsOnCreature() const;
 	void UpdateSleep();
 	void UpdateCrouch();
 	void ChangeCrouch(bool ducks);

@@ -251,6 +251,12 @@ QVec3 CMonsterShadow::GetGroundSpeed() const {
 	return VectorLength(speed) > SLOW ? speed : QVec3{};
 }
 
+// Whoever is under it may walk on, die or be taken elsewhere at any time.
+bool CMonsterShadow::StandsOnCreature() const {
+	const CEntity* ground = PhysicUserDataGetEntity(PhysicIdToUserData(m_nGroundId, true));
+	return ground && (ground->m_dwType & (ET_ACTOR | ET_PLAYER));
+}
+
 void CMonsterShadow::UpdateSleep() {
 	const bool mustWake = m_dwState & SHS_KEEP_AWAKE;
 	if (mustWake) {
@@ -267,8 +273,8 @@ void CMonsterShadow::UpdateSleep() {
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
 		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
 		// ground. Otherwise it would hang in the air, as it would above something that falls or slides away.
-		sleeps =
-			isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() && GetGroundSpeed() == QVec3();
+		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() &&
+		         GetGroundSpeed() == QVec3() && !StandsOnCreature();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;
