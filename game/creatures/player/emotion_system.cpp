@@ -201,12 +201,14 @@ void CEmotionSystem::NoteKill() {
 
 void CEmotionSystem::SetEmotionText(const char* text) {
 	if (text) {
-		g_pEM->SendHudMessage(text, EMOTION_TEXT_SLOT, NO_ENTITY, nullptr);
+		g_pEM->SendHudMessage(text, EMOTION_TEXT_SLOT, NO_ENTITY, m_pPlayer);
 	}
 }
 
 void CEmotionSystem::ClearEmotionTextSlot() {
-	g_pEM->SendHudClearQueue(EMOTION_TEXT_SLOT, NO_ENTITY);
+	if (m_pPlayer) {
+		m_pPlayer->SendToClient(ClientFXRecord(EFX_HUD_CLEAR_QUEUE, NO_ENTITY).SetInfo(EMOTION_TEXT_SLOT));
+	}
 }
 
 void CEmotionSystem::PrintExpirienceMessage(i32 points) {

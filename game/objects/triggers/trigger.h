@@ -140,6 +140,7 @@ private:
 	void ForgetGoneControlled();
 	void SwitchControlled(bool on);
 	void SetLightVariable(bool on);
+	bool TellsUseTo(const TEntityRef& player);
 	void SendUseMessage(const TEntityRef& who, bool show);
 	void UpdateUseMessage(bool show);
 	void SendTrack(const CEntity& player) const;

@@ -405,12 +405,26 @@ void CTrigger::UpdateEffectCast() {
 
 // --- What players are told
 
-// Tells a player that he can use it, or no longer.
+static bool IsUsedByHand(i32 type) {
+	return type == TRT_MANUAL || type == TRT_MANUALDELAY;
+}
+
+// Whether the player inside knows that he can use it.
+bool CTrigger::TellsUseTo(const TEntityRef& player) {
+	return IsUsedByHand(m_nTriggerType) && !IsActive() && !(dwFlags & EF_HIDDEN) && m_aActivators.Has(player);
+}
+
+// Tells a player that he can use it, or no longer, unless another one beside it tells him the same.
 void CTrigger::SendUseMessage(const TEntityRef& who, bool show) {
 	const CEntity* player = who.Get();
-	const bool isUsed = m_nTriggerType == TRT_MANUAL || m_nTriggerType == TRT_MANUALDELAY;
-	if (!player || !player->m_pClientRecord || !isUsed || m_nMessage == -1 || (show && IsActive())) {
+	if (!player || !player->m_pClientRecord || !IsUsedByHand(m_nTriggerType) || m_nMessage == -1 || (show && IsActive())) {
 		return; // one that is never used mustn't take away what the player is told about another one
+	}
+	for (CEntity* entity = g_pEM->m_pTypeHead[LowestSetBit(ET_TRIGGER)]; entity && !show; entity = entity->m_pTypeNext) {
+		CTrigger* other = static_cast<CTrigger*>(entity);
+		if (other != this && other->m_nMessage == m_nMessage && other->TellsUseTo(who)) {
+			return;
+		}
 	}
 	gm->SendUniClientFX(player->GetClientNum(), ClientFXRecord(EFX_TECHNICS_USE_MSG, show).SetInfo(m_nMessage));
 }
