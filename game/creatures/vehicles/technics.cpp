@@ -152,6 +152,7 @@ void CTechnics::UpdateOwn() {
 		Idle(GetCurrentWeapon());
 	}
 	UpdateBoneControllers();
+	UpdateFireDirection(); // what it is linked to may have turned it, and players get on from behind
 	UpdateShape();
 }
 
