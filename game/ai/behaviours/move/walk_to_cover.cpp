@@ -46,18 +46,11 @@ bool CTAIBWalkToTP::PathNotActual(const QVec3& target) {
 		m_pLink = nullptr;
 		return true;
 	}
-	return IsNodeOverdue() || IsFriendClose();
+	return IsNodeOverdue() || IsCoverTaken();
 }
 
-// On the last part of the way he keeps his goal, because a new search wouldn't find one so near. A soldier without friends
-// counts as close to one.
-bool CTAIBWalkToTP::IsFriendClose() const {
-	static constexpr f32 CLOSE = 1200, LAST_STRETCH = 1000;
-	if (m_pPath->m_fTotalLength - m_pPath->m_fTravelled < LAST_STRETCH) {
-		return false;
-	}
-	CTAIMaster* squad = m_pActor->GetMaster();
-	return !squad || squad->GetRoleParam(m_pActor->m_nMasterSlot) < CLOSE;
+bool CTAIBWalkToTP::IsCoverTaken() const {
+	return m_pActor->AIR_IsNodeOccupied(*m_pPath->m_ppNodes[m_pPath->m_nCount - 1]);
 }
 
 // --- The searches

@@ -1,5 +1,5 @@
 // "walktoneartp", "walktoawaytp", "walktoclosetp": runs to a place with cover that is near, farther from the enemies, or
-// nearer to them. While a friend is close he keeps planning again, so that they don't run to the same place.
+// nearer to them. When somebody else is there first, he looks for another one.
 #pragma once
 
 #include "game/ai/behaviours/tactical_behavior.h"
@@ -17,7 +17,7 @@ protected:
 	bool FindCover(TSearch& search, bool skipPassedNode);
 
 private:
-	bool IsFriendClose() const;
+	bool IsCoverTaken() const;
 };
 
 class CTAIBWalkToNearTP : public CTAIBWalkToTP {
