@@ -19,7 +19,13 @@ static constexpr f32 IN_FRONT = 200; // distance beyond a base's line from which
 
 // --- Beginning and end
 
-// Uses his rifle, or a submachine gun when he has none.
+// Uses his rifle, or a submachine gun when he has none. Returns whether he has either, with ammunition.
+bool CTAIBWindowSniper::ChooseGun() {
+	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
+	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE : 0;
+	return brain.m_dwEnabledTypes != 0;
+}
+
 bool CTAIBWindowSniper::Begin() {
 	CAttackBrain& brain = *m_pActor->m_pAttackBrain;
 	if (m_pActor->m_pShadow) {
@@ -27,8 +33,7 @@ bool CTAIBWindowSniper::Begin() {
 	}
 	m_EnabledTypes.Keep(brain.m_dwEnabledTypes);
 	m_pActor->dwRenderFlags |= ERF_NO_SHADOW;
-	brain.m_dwEnabledTypes = brain.IsTypeReady(EAT_RIFLE) ? 1u << EAT_RIFLE : brain.IsTypeReady(EAT_SUBMACHINE) ? 1u << EAT_SUBMACHINE : 0;
-	if (brain.m_dwEnabledTypes == 0) {
+	if (!ChooseGun()) {
 		return End(ebrResultError);
 	}
 	TurnToYaw(VectorYaw(m_Bases[0].direction));
@@ -146,14 +151,18 @@ CTAIBWindowSniper::State CTAIBWindowSniper::RedirectToAttack() {
 	return GetBase().GetAdvance(m_vTarget) > IN_FRONT ? GoBackFirst(m_vTarget, MOVE_FOR_ATTACK) : MOVE_FOR_ATTACK;
 }
 
-// --- A frame. It never ends by itself
+// --- A frame. It ends when he has hidden, and has nothing left to shoot with
 
 bool CTAIBWindowSniper::Evaluate() {
-	if (!UpdateSubBehavior()) {
-		UpdateSwitchOffset();
-		UpdateState();
-		m_pActor->m_pAttackBrain->Update();
+	if (UpdateSubBehavior()) {
+		return true;
 	}
+	if (m_nState == HIDE && m_pActor->IsCurrentWeaponOutOfAmmo() && !ChooseGun()) {
+		return End(ebrResultError);
+	}
+	UpdateSwitchOffset();
+	UpdateState();
+	m_pActor->m_pAttackBrain->Update();
 	return true;
 }
 

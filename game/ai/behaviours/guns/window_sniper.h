@@ -80,6 +80,7 @@ private:
 	bool FindBaseForPoint(QVec3& out, QVec3 point);
 
 	// --- States (window_sniper.cpp) ---
+	bool ChooseGun();
 	void SetState(State state);
 	State Redirect(State state);
 	State RedirectFromStay(State state);
