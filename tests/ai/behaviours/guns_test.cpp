@@ -130,10 +130,10 @@ TEST_CASE_FIXTURE(PostGame, "A crazy soldier idles until he can get at his enemy
 	hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_SEEN;
 	Frame();
 	CHECK(GetSubType() == behavior_contactmain);
-	// Nobody can reach him up there, and trying in every frame wouldn't help.
+	// Nobody can reach him up there, and trying again and again wouldn't help.
 	MoveEnemy(enemy.origin + QVec3{0, 3000, 0});
 	i32 tries = 0;
-	for (i32 i = 0; i < 20; i++) {
+	for (i32 i = 0; i < 200; i++) {
 		Frame();
 		tries += GetSubType() == behavior_contactmain;
 	}

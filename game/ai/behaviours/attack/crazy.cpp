@@ -9,13 +9,13 @@
 
 // --- Whether he can get at his enemy
 
-// Between two nodes there is a way; at the same one there may be a fence.
+// Between two nodes there is a way; at the same one there may be a fence. Nobody gets at an enemy who stands on a wall, off the nodes.
 bool CTAIBCrazy::WantsContact() {
 	CEntity* enemy = m_pActor->AIR_GetEnemyPtr();
 	if (m_pActor->m_EnemyMemory.m_nEnemyMemoryState == EMS_NONE || g_fAITime < m_fContactBanUntil || !enemy) {
 		return false;
 	}
-	if (enemy->GetFrameNode() == m_pActor->GetFrameNode() && !CanReachEnemyDirectly()) {
+	if (!IsEnemyAtNode() || (enemy->GetFrameNode() == m_pActor->GetFrameNode() && !CanReachEnemyDirectly())) {
 		return false;
 	}
 	return m_pActor->AIR_LastEnemyActual() || g_fAITime < m_fEnemySeenUntil;
