@@ -132,6 +132,15 @@ bool Rooms::Touches(i32 room, const Vec& place) const {
 	return touches;
 }
 
+i32 Rooms::FindFirst(const Bounds& box) const {
+	i32 first = -1;
+	tree.Overlap(box, [&](i32 volume) {
+		const i32 room = volumeRooms[size_t(volume)];
+		first = first < 0 ? room : std::min(first, room);
+	});
+	return first;
+}
+
 // The part of the way inside the box; false when there is none.
 static bool CutWay(const Bounds& box, const Vec& start, const Vec& way, f64* enter, f64* leave) {
 	*enter = 0;

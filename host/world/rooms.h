@@ -28,6 +28,7 @@ public:
 	i32 Find(const std::string& name) const;        // -1 none
 	i32 At(const Vec& place) const;                 // -1 none
 	bool Touches(i32 room, const Vec& place) const; // the place is in the room or on its border
+	i32 FindFirst(const Bounds& box) const;         // of the rooms that the box meets; -1 none
 	// The share of the way after which a point leaves the room where it starts. If it starts in none, the share after which
 	// it enters the room where it ends. -1 when it doesn't enter another room.
 	f64 FindBorder(const Vec& start, const Vec& way, i32* endRoom) const;

@@ -94,6 +94,14 @@ std::vector<std::string> World::FindMistakes(const std::function<bool(i32)>& isS
 			}
 		}
 	}
+	for (const auto& object : level->objects) {
+		if (object->kind == LevelObject::ROOM_VOLUME) {
+			const Vec middle = object->rest.position, toCorner = Vec(object->bounds.max) - Vec{1, 1, 1};
+			if (const i32 first = rooms.FindFirst({middle - toCorner, middle + toCorner}); first != -1 && first != object->room) {
+				add(object->line, "rooms can't overlap, and \"" + rooms.Name(first) + "\" reaches into this volume");
+			}
+		}
+	}
 	for (const auto& [surface, line] : level->surfaces) {
 		if (!isSurface(surface)) {
 			add(line, "the game has no surface " + std::to_string(surface) + ": see scripts/surfaces.phs");

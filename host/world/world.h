@@ -33,8 +33,8 @@ public:
 	// Server settings and texts from the level file.
 	const std::vector<std::pair<std::string, std::string>>& ServerSettings() const;
 	const LevelInfo& Info() const;
-	// Finds probable mistakes that don't keep the level from being played: portals that don't touch their rooms, and
-	// surfaces that the game doesn't know. Each text names file and line.
+	// Finds probable mistakes that don't keep the level from being played, such as rooms that overlap, and surfaces that the game
+	// doesn't know. Each text names file and line.
 	std::vector<std::string> FindMistakes(const std::function<bool(i32 surface)>& isSurface) const;
 	QVec3 PortalCentre(i32 portal) const;
 	struct PortalPlace {
