@@ -146,6 +146,12 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 		CHECK(attack->Evaluate());
 		CHECK(hunter.m_BodyYaw.target == doctest::Approx(WrapDegrees(VectorYaw((isGunUp ? enemy : flag).origin - hunter.origin))));
 	}
+	enemy.origin = flag.origin - QVec3{9000, 0, 0}; // beyond his leader, past whom he wants to shoot
+	attack->Stop();
+	DeleteBehavior(attack);
+	TellOfEnemy();
+	CHECK(Run("follow followbehind rerun flag 1000", 30) == 0);
+	CHECK(PointLineDistance(flag.origin, hunter.origin, enemy.origin) > 400);
 	flag.m_nUID = EntityUid(int(flag.m_nUID) + 1000);
 	CHECK(!attack->Evaluate());
 	CHECK(attack->TakeResult() == ebrResultError);

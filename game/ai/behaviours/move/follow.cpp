@@ -105,10 +105,26 @@ f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
 }
 
+QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
+	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
+	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
+	return leader.origin + ways[m_nReserved16] * m_fFollowDistance;
+}
+
+// Behind his leader he would neither see nor shoot past him. So he stands a little aside there while he has an enemy.
 void CTAIBFollow::FindSpot(const CEntity& leader) {
-	const QVec3 left = AngleSideVector(leader.angles);
-	const QVec3 way = m_nReserved16 == LEFT ? left : m_nReserved16 == RIGHT ? -left : -AngleForward(leader.angles);
-	m_vSpot = leader.origin + way * m_fFollowDistance;
+	static constexpr f32 WIDTH = 450;
+	m_vSpot = GetSpot(leader);
+	if (IsBeside()) {
+		return;
+	}
+	const QVec3& enemy = m_pActor->AIR_LastEnemyPos();
+	if (!m_pActor->AIR_GetEnemyPtr()) {
+		m_nReserved16 = BEHIND;
+	} else if (PointSegmentDistance(leader.origin, m_vSpot, enemy) < std::min(WIDTH, m_fFollowDistance / 2)) {
+		m_nReserved16 = Dot(enemy - leader.origin, AngleSideVector(leader.angles)) > 0 ? BEHIND_LEFT : BEHIND_RIGHT;
+	}
+	m_vSpot = GetSpot(leader);
 }
 
 void CTAIBFollow::SetState(State state) {
@@ -117,6 +133,9 @@ void CTAIBFollow::SetState(State state) {
 		m_pActor->m_dwActorSettings |= AIAP_NOESCAPEPRJ; // nothing stops his last steps
 	} else {
 		StopPointApproach();
+	}
+	if (state == WAIT && m_eState != WAIT) {
+		Halt();
 	}
 	m_eState = state;
 }
@@ -158,8 +177,7 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 		TurnTo(m_vLookPoint);
 		return;
 	}
-	const bool isBeside = m_nReserved16 == LEFT || m_nReserved16 == RIGHT;
-	TurnToYaw(VectorYaw(isBeside ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
+	TurnToYaw(VectorYaw(IsBeside() ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
 }
 
 void CTAIBFollow::StepOntoSpot() {
@@ -263,5 +281,5 @@ void CTAIBFollow::Archive(CMedia& media) {
 	media.Archive(m_fHoldDistance);
 	m_NoEscape.Archive(media, *this);
 	media.Archive(m_bHolding);
-	media.Require(m_eMoveMode < TG_COUNT, "gait of a follower");
+	media.Require(m_eMoveMode < TG_COUNT && m_nReserved16 >= 0 && m_nReserved16 <= BEHIND_RIGHT, "gait or side of a follower");
 }

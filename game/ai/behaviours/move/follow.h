@@ -19,12 +19,14 @@ public:
 
 private:
 	// Files hold the numbers of both; that of the side in m_nReserved16, which has 0 for none.
-	enum Side : i32 { LEFT = 1, RIGHT, BEHIND };
+	enum Side : i32 { LEFT = 1, RIGHT, BEHIND, BEHIND_LEFT, BEHIND_RIGHT };
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
 	void SetState(State state);
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
+	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
+	QVec3 GetSpot(const CEntity& leader) const;
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
