@@ -137,6 +137,7 @@ TEST_CASE_FIXTURE(WalkGame, "A follower stops behind his leader and faces him") 
 	Place(hunter, spot + QVec3{0, 0, 20});
 	CHECK(attack->Evaluate());
 	CHECK(hunter.m_BodyYaw.target == doctest::Approx(WrapDegrees(VectorYaw(flag.origin - hunter.origin))));
+	CHECK((hunter.m_dwActorSettings & AIAP_NOESCAPEPRJ) == 0); // only on his last steps he doesn't flee from grenades
 	enemy.origin = hunter.origin + QVec3{0, 0, 9000};
 	for (const bool isGunUp : {false, true}) {
 		attack->Stop();

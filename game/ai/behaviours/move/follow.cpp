@@ -14,6 +14,7 @@
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
+#include "game/core/bits.h"
 #include "game/core/game_cvars.h"
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
@@ -128,9 +129,9 @@ void CTAIBFollow::FindSpot(const CEntity& leader) {
 }
 
 void CTAIBFollow::SetState(State state) {
+	SetBits(m_pActor->m_dwActorSettings, AIAP_NOESCAPEPRJ, state == EXACT_MOVE || m_NoEscape.Get()); // nothing stops his last steps
 	if (state == EXACT_MOVE) {
 		SteerToPoint(m_vSpot);
-		m_pActor->m_dwActorSettings |= AIAP_NOESCAPEPRJ; // nothing stops his last steps
 	} else {
 		StopPointApproach();
 	}
