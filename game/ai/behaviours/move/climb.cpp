@@ -27,6 +27,7 @@ struct CTAIBClimb::ClimbAnimations {
 
 static constexpr f32 CLAIM = 0.1f; // seconds; renewed in each frame
 static constexpr f32 LOCK_TIME = 10;
+static constexpr f32 ELSEWHERE = 3000;
 static constexpr f32 CLIMBER = -1; // the standing time by which others know one
 
 const CTAIBClimb::ClimbAnimations& CTAIBClimb::GetAnimations() const {
@@ -101,6 +102,10 @@ bool CTAIBClimb::Evaluate() {
 		return false;
 	}
 	if (!m_pClimbLink || !m_pFromNode || !(m_pClimbLink->flags & NLF_CLIMB)) {
+		return End(ebrResultError);
+	}
+	if (m_eClimbState > eExact && LevelDistance(m_pActor->origin, m_pFromNode->pos) > ELSEWHERE) {
+		m_eClimbState = eExact; // a script has put him there, where he stays
 		return End(ebrResultError);
 	}
 	m_pActor->StartDelay2();
