@@ -20,20 +20,24 @@
 #include "game/core/text/text_tools.h"
 #include "game/entities/manager/entity_manager.h"
 
-// --- The searches. A node that is too near is where the next try begins
+// --- The searches. A node that is too near is where the next try begins. That may lead to and fro, so the last try begins where he
+// is, and only takes a node that is far enough away in a straight line
 
 TNavNode* FindSafeNode(CActor& actor, TNavNode* start, const QVec3& danger, f32 length, f32 leastDistance, u16 forbiddenLinks) {
 	static constexpr i32 ATTEMPTS = 3;
 	static constexpr f32 FARTHEST = 5000;
-	TNavNode* dangerNode = g_pGroundNodes->FindNode(danger);
-	for (i32 attempt = 0; attempt < ATTEMPTS; attempt++) {
+	TNavNode *const dangerNode = g_pGroundNodes->FindNode(danger), *const first = start;
+	for (i32 attempt = 0; attempt <= ATTEMPTS; attempt++) {
+		const bool isLast = attempt == ATTEMPTS && dangerNode;
+		start = isLast ? first : start;
 		TNodeSearch<TAwayMovement> search;
 		search.m_pActor = &actor;
 		search.m_pStartNode = start;
 		search.m_wForbiddenLinks |= forbiddenLinks;
 		search.SetActorBounds(actor);
 		search.SetDangerCurve(50, 1);
-		search.m_vDanger = danger;
+		search.m_vDanger = isLast ? dangerNode->pos : danger;
+		search.m_fMinGoalDist = isLast ? leastDistance : 0;
 		search.m_fMinDangerDist = std::min(Distance(actor.origin, danger) / 2, FARTHEST);
 		search.m_fWantedTravel = length;
 		search.m_nForbiddenNodes = NNF_DOOR | NNF_NOSTOP;
@@ -80,6 +84,20 @@ bool CTAIBRetreat::Begin() {
 	m_dwState &= ~AIBS_FACELOOKPOINT;
 	m_pActor->AIC_StandUp();
 	return true;
+}
+
+// The nearest enemy. From the middle between two of them he would run to one.
+QVec3 CTAIBRetreat::GetDanger() const {
+	const CTAIMaster* squad = m_pActor->GetMaster();
+	if (!squad || squad->m_Enemies.GetCount() == 0) {
+		return GetDangerPoint();
+	}
+	const QVec3* nearest = nullptr;
+	for (i32 slot : squad->m_Enemies) {
+		const QVec3& place = squad->m_Enemies[slot].m_vPos;
+		nearest = nearest && Distance(*nearest, m_pActor->origin) <= Distance(place, m_pActor->origin) ? nearest : &place;
+	}
+	return *nearest;
 }
 
 f32 CTAIBRetreat::GetDangerDistance() const {

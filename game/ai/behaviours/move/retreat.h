@@ -18,7 +18,7 @@ public:
 	bool FindNewPath(bool skipPassedNode) override;
 
 protected:
-	virtual QVec3 GetDanger() const { return GetDangerPoint(); }
+	virtual QVec3 GetDanger() const;
 	virtual f32 GetDangerDistance() const;
 	virtual f32 GetWantedLength() const = 0;
 	virtual u16 GetForbiddenLinks() const { return 0; }

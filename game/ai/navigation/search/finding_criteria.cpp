@@ -74,6 +74,10 @@ bool TWalkToTPMovement::IsGoal(const TNavNode& node) const {
 
 // --- Away, and in search of somebody
 
+bool TAwayMovement::IsGoal(const TNavNode& node) const {
+	return CTravelSearchBase::IsGoal(node) && Distance(node.pos, m_vDanger) >= m_fMinGoalDist;
+}
+
 f32 TAwayMovement::TestLink(const TNavNode& from, const TNavLink& link) const {
 	if (Distance(GetTarget(link).pos, m_vDanger) < m_fMinDangerDist) {
 		return NO_WAY;

@@ -60,11 +60,13 @@ public:
 class TAwayMovement : public CTravelSearchBase, public TDangerCurve {
 public:
 	TAwayMovement() : CTravelSearchBase(10000) {}
+	bool IsGoal(const TNavNode& node) const;
 	f32 GetLeastFactor() const { return GetLeastBaseFactor(0); }
 	f32 TestLink(const TNavNode& from, const TNavLink& link) const;
 
 	QVec3 m_vDanger;
-	f32 m_fMinDangerDist = 0;
+	f32 m_fMinDangerDist = 0; // of every node on the way
+	f32 m_fMinGoalDist = 0;   // of the goal
 };
 
 // Towards a lost enemy, where the squad hasn't looked lately.
