@@ -86,22 +86,31 @@ bool CTAIBRetreat::Begin() {
 	return true;
 }
 
-// The nearest enemy. From the middle between two of them he would run to one.
+const CTAIEnemy* CTAIBRetreat::FindNearestEnemy() const {
+	const CTAIMaster* squad = m_pActor->GetMaster();
+	if (!squad) {
+		return nullptr;
+	}
+	const CTAIEnemy* nearest = nullptr;
+	const auto getDistance = [this](const CTAIEnemy& enemy) { return Distance(enemy.m_vPos, m_pActor->origin); };
+	for (i32 slot : squad->m_Enemies) {
+		const CTAIEnemy& enemy = squad->m_Enemies[slot];
+		nearest = nearest && getDistance(*nearest) <= getDistance(enemy) ? nearest : &enemy;
+	}
+	return nearest;
+}
+
+// From the middle between two enemies he would run to one.
 QVec3 CTAIBRetreat::GetDanger() const {
 	const CTAIMaster* squad = m_pActor->GetMaster();
-	if (!squad || squad->m_Enemies.GetCount() == 0) {
-		return GetDangerPoint();
-	}
-	const QVec3* nearest = nullptr;
-	for (i32 slot : squad->m_Enemies) {
-		const QVec3& place = squad->m_Enemies[slot].m_vPos;
-		nearest = nearest && Distance(*nearest, m_pActor->origin) <= Distance(place, m_pActor->origin) ? nearest : &place;
-	}
-	return *nearest;
+	const i32 slot = squad ? squad->FindEnemyByUID(m_nFledEnemy) : -1;
+	const CTAIEnemy* enemy = slot != -1 ? &squad->m_Enemies[slot] : FindNearestEnemy();
+	return enemy ? enemy->m_vPos : GetDangerPoint();
 }
 
 f32 CTAIBRetreat::GetDangerDistance() const {
-	return Distance(m_pActor->origin, GetDanger());
+	const CTAIEnemy* nearest = FindNearestEnemy();
+	return Distance(m_pActor->origin, nearest ? nearest->m_vPos : GetDangerPoint());
 }
 
 f32 CTAIBRetreat::GetAngleToDanger() const {
@@ -111,6 +120,8 @@ f32 CTAIBRetreat::GetAngleToDanger() const {
 
 bool CTAIBRetreat::FindNewPath(bool skipPassedNode) {
 	ReleasePath();
+	const CTAIEnemy* nearest = FindNearestEnemy();
+	m_nFledEnemy = nearest ? nearest->m_Entity.uid : EntityUid::None;
 	const QVec3 danger = GetDanger();
 	m_pSafeNode = FindSafeNode(*m_pActor, m_pCurrent, danger, GetWantedLength(), m_fSafeDistance, GetForbiddenLinks());
 	m_pPath = m_pSafeNode ? FindWayRoundDanger(*m_pActor, m_pCurrent, m_pSafeNode, danger, GetForbiddenLinks()) : nullptr;

@@ -26,12 +26,14 @@ protected:
 	bool IsSafeNodeLost();
 	bool WalkAway();
 	f32 GetAngleToDanger() const; // between the two directions, in degrees
+	const CTAIEnemy* FindNearestEnemy() const;
 
 	f32 m_fSafeDistance = 20000;
 	f32 m_fRetreatDistance = 10000;
 	QVec3 m_vStartPos;
 	f32 m_fPlannedAngle = 0; // that of the path
 	TNavNode* m_pSafeNode = nullptr;
+	EntityUid m_nFledEnemy = EntityUid::None; // who was the nearest one when he chose his way
 };
 
 // "backmove [SAFE_DISTANCE] [WAY]": faces the enemy meanwhile.
