@@ -2,14 +2,16 @@
 
 #include "engine/stream/media.h"
 #include "game/ai/ai_manager.h"
-#include "game/entities/entity.h"
+#include "game/creatures/monster.h"
 
 void CAIProjectileInfo::UpdateOwner(CEntity* projectile) {
 	if (m_nAIIndex == -1 && g_pAIManager) {
 		g_pAIManager->RegisterProjectile(this);
 	}
-	const CEntity* owner = projectile->m_nGroundEntity.Get();
+	CEntity* owner = projectile->m_nGroundEntity.Get();
+	const CMonster* thrower = owner ? owner->GetMonster() : nullptr;
 	m_OwnerUid = owner ? owner->m_nUID : EntityUid::None;
+	m_nTeam = thrower ? thrower->m_nTeam : 0;
 }
 
 void CAIProjectileInfo::Unregister() {

@@ -15,7 +15,7 @@ public:
 	virtual f32 GetParam(i32 number) = 0;
 	virtual CEntity* GetEntity() = 0;
 
-	// Registers the projectile if necessary, and stores the unique id of the entity that sent it off.
+	// Registers the projectile if necessary, and stores the unique id and the team of who sent it off.
 	void UpdateOwner(CEntity* projectile);
 	void Unregister();
 	void Archive(CMedia& media);
@@ -23,6 +23,7 @@ public:
 	i32 m_nKind = 1;
 	f32 m_fRadius = 1000; // of the danger
 	EntityUid m_OwnerUid = EntityUid::None;
+	i32 m_nTeam = 0; // in multiplayer; he may leave before it explodes
 	i32 m_nAIIndex = -1;
 
 protected:

@@ -14,18 +14,25 @@
 #include "game/creatures/player/player.h"
 #include "game/creatures/vehicles/technics.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/weapons/ai_projectile_info.h"
 
 static i32 GetPlainMod(const CEvent& event) {
 	return GetPlainMod(event.args.GetInt(3));
 }
 
 // If the attacker is a projectile, this is the entity that fired it, and if it is a vehicle, its driver.
-static const CEntity* FindAttacker(const CEvent& event) {
+static CEntity* FindAttacker(const CEvent& event) {
 	CEntity* attacker = g_pEM->GetEntityAt(event.args.GetInt(1));
 	CEntity* owner = attacker ? attacker->m_nGroundEntity.Get() : nullptr;
 	CEntity* shooter = owner && !attacker->IsCreature() ? owner : attacker;
-	const CMonster* driver = shooter && shooter->m_dwType == ET_TECHNICS ? static_cast<CTechnics*>(shooter)->GetDriver() : nullptr;
+	CMonster* driver = shooter && shooter->m_dwType == ET_TECHNICS ? static_cast<CTechnics*>(shooter)->GetDriver() : nullptr;
 	return driver ? driver : shooter;
+}
+
+// The team of a player, or of who has thrown a grenade and has left.
+static i32 GetTeam(CEntity& attacker) {
+	const CAIProjectileInfo* thrown = attacker.GetProjectileInfo();
+	return attacker.m_dwType == ET_PLAYER ? attacker.GetMonster()->m_nTeam : thrown ? thrown->m_nTeam : 0;
 }
 
 static bool IsFriendlyFireOn() {
@@ -73,9 +80,8 @@ bool CPlayer::IsHarmless(const CEvent& event) {
 			return true;
 		}
 	} else if (!IsFriendlyFireOn()) {
-		const CEntity* attacker = FindAttacker(event);
-		if (attacker && attacker != this && attacker->m_dwType == ET_PLAYER && m_nTeam > 0 &&
-		    static_cast<const CPlayer*>(attacker)->m_nTeam == m_nTeam) {
+		CEntity* attacker = FindAttacker(event);
+		if (attacker && attacker != this && m_nTeam > 0 && GetTeam(*attacker) == m_nTeam) {
 			return true;
 		}
 	}
