@@ -84,8 +84,9 @@ bool CTAIBaseBehavior::SubCondition_CTAIBReloading(u32 permission) {
 	return g_fAITime - m_pActor->AIR_LastEnemyTime() > QUIET && filling < 0.5f;
 }
 
+// Also in cover, where he is held in his place all the time.
 bool CTAIBaseBehavior::SubCondition_CTAIBFiring(u32 permission) {
-	return !IsPointApproached() && m_pActor->AIR_IsBurning();
+	return m_pActor->AIR_IsBurning();
 }
 
 bool CTAIBaseBehavior::SubCondition_CTAIBShellShock(u32 permission) {

@@ -12,11 +12,15 @@
 #include "game/core/random.h"
 #include "game/creatures/damage_event.h"
 #include "game/effects/flame.h"
+#include "game/physics/shadows/physic_shadow.h"
 
 bool CTAIBFiring::Begin() {
 	static constexpr f32 FLAME_DAMAGE = 10; // a second, for others who touch him
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
+	if (CPhysicShadow* body = m_pActor->GetMover()) {
+		body->SetMoveMode(MSJM_GROUND_MOVING);
+	}
 	m_pActor->SendEffect(ENTITY_FX_BURNS, -1);
 	CFlame::Ignite(m_pActor, game_flame_ragdoll_time.Int(), FLAME_DAMAGE);
 	KeepBurning();
