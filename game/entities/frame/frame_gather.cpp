@@ -5,6 +5,7 @@
 
 #include "engine/game_import.h"
 #include "engine/model.h"
+#include "engine/sys_timer.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -95,6 +96,9 @@ bool CEntityManager::GatherRelevantMP() {
 	}
 	BeginGathering();
 	if (m_bPausedMP) {
+		for (CEntity* entity : m_Entities) {
+			entity->m_nFrozenLocalTime += i32(g_pSysTimer->dt); // or all grenades in the air would explode when it ends
+		}
 		return true;
 	}
 	GatherActors();

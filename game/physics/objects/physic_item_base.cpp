@@ -45,6 +45,7 @@ void CPhysicItemBase::TakeFromPool() {
 	}
 	BeginLife();
 	m_nLocalClockBase = GetGameTime();
+	m_nFrozenLocalTime = 0;
 	m_dwState |= ESB_ROOM_NOT_TRACKED;
 	dwFlags = (dwFlags & ~EF_HIDDEN) | EF_TELEPORTED;
 	m_dwState2 &= ~ESB2_JUMP_TAKEN;
