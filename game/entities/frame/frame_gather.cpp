@@ -96,8 +96,10 @@ bool CEntityManager::GatherRelevantMP() {
 	}
 	BeginGathering();
 	if (m_bPausedMP) {
+		// Their time stands still. Otherwise grenades in the air would explode when the pause ends, and rockets leap ahead.
 		for (CEntity* entity : m_Entities) {
-			entity->m_nFrozenLocalTime += i32(g_pSysTimer->dt); // or all grenades in the air would explode when it ends
+			entity->m_nFrozenLocalTime += i32(g_pSysTimer->dt);
+			entity->m_dwLastUpdate = entity->m_dwLastUpdate + g_pSysTimer->dt;
 		}
 		return true;
 	}
