@@ -131,7 +131,7 @@ bool CTAIBHoldPosition::ChangeGoal() {
 bool CTAIBHoldPosition::FindSaferNearMark() {
 	static constexpr f32 REST = 0.5f, LEAST = 1000;
 	CEntity* marker = m_Marker.Get();
-	if (!marker || g_fAITime < m_fNextMarkerSearch || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
+	if (!marker || HasLeftMarker() || g_fAITime < m_fNextMarkerSearch || (!CanUseGunAttack() && !CanUseGrenadeAttack())) {
 		return false;
 	}
 	TNodeSearch<TSaferMovement> search;
@@ -161,6 +161,22 @@ bool CTAIBHoldPosition::FindSaferNearMark() {
 bool CTAIBHoldPosition::FindSaferInTurn() {
 	static constexpr i32 TURNS = 16;
 	return (g_nAIFrame + m_pActor->dwNumber) % TURNS == 0 && FindSaferNearMark();
+}
+
+// Fights may have led him away from cover to cover.
+bool CTAIBHoldPosition::HasLeftMarker() const {
+	static constexpr f32 BESIDE = 2000; // a little farther there may be cover for him
+	const CEntity* marker = m_bNoEnemy ? m_Marker.Get() : nullptr;
+	return marker && LevelDistance(marker->origin, m_pActor->origin) > m_fHoldRadius + BESIDE;
+}
+
+// Back to the marker, or out of his cover to shoot.
+TText CTAIBHoldPosition::GetWayLine() {
+	if (!HasLeftMarker()) {
+		return MakeText("rerun movetoposition %d 999999 noturn", FindAttackNode());
+	}
+	const QVec3& post = m_Marker.Get()->origin;
+	return MakeText("rerun movetoposition (%f %f %f) 999999 noturn", f64(post.x), f64(post.y), f64(post.z));
 }
 
 // --- Questions
@@ -355,12 +371,18 @@ void CTAIBHoldPosition::FightWithPistol() {
 
 void CTAIBHoldPosition::WaitForEnemy() {
 	static constexpr u32 IGNORED = 1u << eatNone | 1u << eatFriendShots;
+	static constexpr f32 PERIOD = 2;
 	if (m_pActor->AIR_LastEnemyNoDoubt()) {
 		SetState(ChangeGoal() ? ChooseSaferState() : ChooseFightState());
 		return;
 	}
 	if (FindSaferInTurn() && EndSubBehavior(STOP_FOR_COVER, false)) {
 		SetState(MOVE_TO_WAITING);
+		return;
+	}
+	if (HasLeftMarker() && g_fAITime > m_fNextSaferTime) {
+		m_fNextSaferTime = g_fAITime + PERIOD; // there may be no way
+		SetState(ATTACK_TO_POSITION);
 		return;
 	}
 	QVec3 alarm;
@@ -420,9 +442,7 @@ bool CTAIBHoldPosition::CheckSubBehaviors() {
 	            {behavior_ducksafer},
 	            {behavior_lowsafer},
 	            {behavior_pistoluse},
-	            {behavior_attacktoposition, [](CBehavior& behavior) -> TText {
-					 return MakeText("rerun movetoposition %d 999999 noturn", static_cast<Self&>(behavior).FindAttackNode());
-				 }}});
+	            {behavior_attacktoposition, [](CBehavior& behavior) { return static_cast<Self&>(behavior).GetWayLine(); }}});
 }
 
 bool CTAIBHoldPosition::CanStop(i32 reason) {

@@ -79,6 +79,8 @@ private:
 	bool CanContact(bool isStraight);
 	bool WantsPistol();
 	i32 FindAttackNode();
+	bool HasLeftMarker() const;
+	TText GetWayLine();
 
 	void GoOnAfterWay();
 	void GoOnAfterFight();
