@@ -11,6 +11,7 @@
 #include "game/ai/actor/actor.h"
 #include "game/ai/behaviours/attack_brain/attack_brain.h"
 #include "game/ai/navigation/graph/node_storage.h"
+#include "game/ai/navigation/obstacles/nav_trace.h"
 #include "game/ai/navigation/search/goal_criteria.h"
 #include "game/ai/navigation/search/node_path.h"
 #include "game/core/ai_timer.h"
@@ -106,6 +107,13 @@ f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
 }
 
+// Whether a wall or a floor is between the leader and the point.
+static bool IsCutOff(const CEntity& leader, const QVec3& point) {
+	static constexpr QVec3 BODY = {0, 1000, 0};
+	const TraceResult way = NavTrace(leader.origin + BODY, point + BODY, {}, GROUND_MASK);
+	return !way.startSolid && way.fraction < 1;
+}
+
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
 	const QVec3 left = AngleSideVector(leader.angles), back = -AngleForward(leader.angles);
 	const QVec3 ways[] = {back, left, -left, back, Normalized(back + left), Normalized(back - left)};
@@ -158,7 +166,7 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	}
 	// A wall may stand between him and his place, or his place may lie inside it.
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked(), isAlmostThere = distance <= NEAR || isBlocked;
-	SetState(distance > FAR ? MOVE_TO_POINT : EXACT_MOVE);
+	SetState(distance > FAR || IsCutOff(leader, m_pActor->origin) ? MOVE_TO_POINT : EXACT_MOVE);
 	if (!leaderStands || !isAlmostThere) {
 		m_fStillTimer = -1;
 	} else if (m_fStillTimer < 0) {
@@ -250,8 +258,10 @@ bool CTAIBFollow::PlanWay() {
 	return true;
 }
 
+// In a narrow room his place may lie in a wall, or beyond it. Then he goes to his leader.
 bool CTAIBFollow::ChangeGoal() {
-	m_pMoveGoal = g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
+	CEntity* leader = m_Leader.Get();
+	m_pMoveGoal = leader && IsCutOff(*leader, m_vSpot) ? leader->GetFrameNode() : g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
 	return m_pMoveGoal != nullptr;
 }
 
