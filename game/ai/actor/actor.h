@@ -369,6 +369,7 @@ public:
 	// --- Nodes and their tactics, for this actor; -1 means no tactic ---
 	// Whether somebody else occupies or blocks the node. The enemy's place counts as free.
 	bool AIR_IsNodeOccupied(const TNavNode& node) const;
+	bool AIR_IsPlaceTaken(const QVec3& place) const; // by somebody else who stands there
 	// The one that covers best against the enemies that the squad knows; the score may be null.
 	i32 AIR_FindNodeTactic(const TNavNode& node, i32* score, u32 tacticMask) const;
 	i32 AIR_FindNodeTacticToward(const TNavNode& node, const QVec3& point, u32 tacticMask) const;

@@ -197,12 +197,30 @@ void CActor::YieldToPlayers() {
 	}
 }
 
+// Doesn't count who only passes by.
+static bool StandsAt(const CMonster& creature, const QVec3& place) {
+	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: he may lie on a crate
+	static constexpr f32 PASSES = 500;
+	const QVec3 way = creature.origin - place;
+	return std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH && VectorLength(creature.m_vVelocity) < PASSES;
+}
+
+bool CActor::AIR_IsPlaceTaken(const QVec3& place) const {
+	if (!g_pAIManager) {
+		return false;
+	}
+	for (i32 slot : g_pAIManager->m_Monsters) {
+		CMonster& other = *g_pAIManager->m_Monsters[slot];
+		if (&other != this && !other.IsDying() && StandsAt(other, place)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+// He would push somebody who passes ahead of him.
 void CActor::ComeOutOf(const CMonster& other) {
-	static constexpr f32 INSIDE = 400, HIGH = 1000; // HIGH: one of them may lie on a crate
-	static constexpr f32 PASSES = 500;              // by himself; otherwise he would push the one who stands there ahead of him
-	const QVec3 way = other.origin - origin;
-	const bool isInside = std::fabs(way.x) < INSIDE && std::fabs(way.z) < INSIDE && std::fabs(way.y) < HIGH;
-	if (isInside && !IsMoving() && VectorLength(other.m_vVelocity) < PASSES && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
+	if (!IsMoving() && StandsAt(other, origin) && m_pShadow && m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING) {
 		SeparateFrom(other);
 	}
 }

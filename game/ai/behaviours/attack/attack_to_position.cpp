@@ -295,9 +295,17 @@ bool CTAIBAttackToPosition::LookLikeMarker() {
 
 // --- The last steps
 
-// A marker can be nearer to a wall than he can get.
+// A marker can be nearer to a wall than he can get, and somebody may stand there already.
+bool CTAIBAttackToPosition::IsNearEnough() const {
+	static constexpr f32 BESIDE_WALL = 400, BESIDE_OTHERS = 900, PATIENCE = 1;
+	if (m_bExact || m_eTargetMode == MARKER_EXACT) {
+		return false;
+	}
+	const f32 way = GetWayOfBody(m_vTarget);
+	return (way < BESIDE_WALL && m_flHeldUpFor > PATIENCE) || (way < BESIDE_OTHERS && m_pActor->AIR_IsPlaceTaken(m_vTarget));
+}
+
 bool CTAIBAttackToPosition::MoveExactly() {
-	static constexpr f32 BESIDE_WALL = 400, PATIENCE = 1;
 	if (m_bMovingTarget) {
 		return End(ebrGoalReached);
 	}
@@ -314,7 +322,7 @@ bool CTAIBAttackToPosition::MoveExactly() {
 		return End(ebrGoalReached);
 	}
 	const bool isHeldUp = IsHeldUp();
-	if (!m_bExact && m_eTargetMode != MARKER_EXACT && m_flHeldUpFor > PATIENCE && GetWayOfBody(m_vTarget) < BESIDE_WALL) {
+	if (IsNearEnough()) {
 		Halt();
 		return End(ebrGoalReached);
 	}

@@ -52,6 +52,7 @@ private:
 	bool IsOnEasyLink() const;
 	bool UpdateFacing();
 	bool LookLikeMarker();
+	bool IsNearEnough() const;
 	bool MoveExactly();
 
 	TEntityRef m_Marker;
