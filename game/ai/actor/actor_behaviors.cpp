@@ -168,6 +168,9 @@ void CActor::RunBehavior() {
 	SetSelfStopped(true);
 	const bool begins = m_dwActorState & AISS_NEWBEHAVIOR;
 	m_dwActorState &= ~AISS_NEWBEHAVIOR;
+	if (begins) {
+		root->LeavePose();
+	}
 	bool isOver;
 	{
 		ChainCall call(*this);

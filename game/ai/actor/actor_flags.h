@@ -63,6 +63,7 @@ enum ActorState : u32 {
 	AISS_STOPATTACK = 0x800000, // for this frame
 	AISS_ENEMYCHECKED = 0x1000000,
 	AISS_FORCEDANIM = 0x2000000, // plays in a loop
+	AISS_SCENEPOSE = 0x4000000,  // a scene has left him in its last pose
 	AISS_SCRIPTEDMODE = 0x10000000
 };
 

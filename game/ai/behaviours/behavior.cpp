@@ -59,6 +59,22 @@ void CBehavior::FillEventInfo() {
 	m_EventInfo.beh_res = i32(m_dwResult);
 }
 
+void CBehavior::LeavePose() {
+	switch (GetType()) {
+	case behavior_script:
+	case behavior_composite:
+	case behavior_universal:
+	case behavior_checkalarm:
+	case behavior_none:
+	case behavior_sleep: break;
+	default:
+		if (m_pActor->m_dwActorState & AISS_SCENEPOSE) {
+			m_pActor->m_dwActorState &= ~AISS_SCENEPOSE;
+			m_pActor->AIC_ForceAnimation(-1);
+		}
+	}
+}
+
 // --- The chain. Scripts that it calls may want to end it; the actor does that when the chain has returned.
 
 bool CBehavior::UpdateSubBehavior() {

@@ -195,6 +195,8 @@ public:
 	void SetSubBehaviorByString(const char* line);
 	// The type id of its kind.
 	i32 GetType() const;
+	// Ends the pose in which a scene has left the actor. Who is only to wait keeps it, and so does the next scene.
+	void LeavePose();
 	// Whether Begin has run.
 	bool HasBegun() const;
 

@@ -41,6 +41,7 @@ public:
 	void Stop() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
+	void OnSubBehaviorStart() override { m_pSubBehavior->LeavePose(); }
 	void RestoreAfterSubBehavior() override;
 	bool ProcessScriptEvent(const CLuaSMEvent& event) override;
 	const char* GetName() override;

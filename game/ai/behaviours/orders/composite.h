@@ -13,6 +13,7 @@ public:
 	bool Evaluate() override;
 	void Archive(CMedia& media) override;
 	bool CheckSubBehaviors() override;
+	void OnSubBehaviorStart() override { m_pSubBehavior->LeavePose(); }
 	void RestoreAfterSubBehavior() override;
 	void FillEventInfo() override;
 	TText GetDebugInfo() override { return ""; }

@@ -291,6 +291,7 @@ void CTAIBScript::Stop() {
 	}
 	m_pActor->AIC_SetScriptedMode(false);
 	m_pActor->AIC_CancelAttack();
+	SetBits(m_pActor->m_dwActorState, AISS_SCENEPOSE, !(m_dwFlags & SCF_STOP));
 	if (m_dwFlags & SCF_STOP) {
 		g_pEM->SendHudClearQueue(SCENE_QUEUE, m_pActor->dwNumber);
 		if (!(m_dwFlags & SCF_KEEP_SOUND)) {
