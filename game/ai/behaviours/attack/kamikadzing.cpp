@@ -1,5 +1,7 @@
 #include "game/ai/behaviours/attack/kamikadzing.h"
 
+#include <algorithm>
+
 #include "engine/math/vector.h"
 #include "game/ai/actor/actor.h"
 #include "game/ai/navigation/search/goal_criteria.h"
@@ -64,10 +66,12 @@ bool CTAIBKamikadzing::Arrive() {
 	return End(ebrGoalReached);
 }
 
-// It must end where the enemy is in his weapon's reach.
+// It must end beside the enemy. A gun may reach him from afar, but the explosion doesn't.
 bool CTAIBKamikadzing::PathNotActual(const QVec3& target) {
+	static constexpr f32 BESIDE = 2000;
 	return CTAIBaseBehavior::PathNotActual(target) ||
-	       Distance(m_pPath->m_ppNodes[m_pPath->m_nCount - 1]->pos, m_pActor->AIR_LastEnemyPos()) > m_pActor->GetCurrentWeaponValue(1);
+	       Distance(m_pPath->m_ppNodes[m_pPath->m_nCount - 1]->pos, m_pActor->AIR_LastEnemyPos()) >
+	           std::min(BESIDE, m_pActor->GetCurrentWeaponValue(1));
 }
 
 bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
