@@ -62,6 +62,12 @@ bool CTAIBaseBehavior::Evaluate() {
 	return true;
 }
 
+// In the gait of his way he may hold his gun down.
+void CTAIBaseBehavior::FightHere() {
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY);
+	CTAIBaseBehavior::Evaluate();
+}
+
 void CTAIBaseBehavior::Stop() {
 	m_pActor->AIC_StopMove();
 	ReleaseBody();

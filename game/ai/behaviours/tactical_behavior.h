@@ -196,6 +196,7 @@ public:
 	// A frame of the attack brain. Whether he has fired.
 	bool UpdateAttack(u32 aimMode);
 	bool AttackWith(u32 attackTypes); // with the present aim mode, and no other types
+	void FightHere();                 // a frame in which he stands and fights
 	f32 GetTurnLeft() const;          // how far the legs still have to turn, 0 to 180
 
 	// --- Steering; yaws in degrees ---

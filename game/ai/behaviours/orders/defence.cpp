@@ -58,7 +58,7 @@ bool CTAIBDefence::Begin() {
 
 bool CTAIBDefence::Evaluate() {
 	if (!UpdateSubBehavior()) {
-		CTAIBaseBehavior::Evaluate(); // his behaviour at the place is over, but not the fight
+		FightHere(); // his behaviour at the place is over, but not the fight
 	}
 	if (CAIDefence* defence = GetAIDefence(m_nDefence)) {
 		UpdatePoint(*defence);

@@ -61,7 +61,7 @@ void CTAIBOffence::Stop() {
 
 bool CTAIBOffence::Evaluate() {
 	if (!UpdateSubBehavior()) {
-		CTAIBaseBehavior::Evaluate(); // his behaviour at the place is over, but not the fight
+		FightHere(); // his behaviour at the place is over, but not the fight
 	}
 	if (m_eState == TO_AUXILIARY || m_eState == AT_AUXILIARY) {
 		const CAIOffence* offence = GetAIOffence(m_nOffence);
