@@ -157,6 +157,7 @@ TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {
 	CTAIEnemy& threat = squad.m_Enemies[hunter.m_nEnemyRecord];
 	threat.m_Entity = Add(ET_ACTOR, enemy.origin)->GetRef();
 	threat.m_nState = AES_TRUE;
+	hunter.AIC_MoveType(EMT_MOVE_WALK); // with his gun down, as when he is idle
 	CHECK(Run("skulk 3500", 0) == 0);
 	f32 hidden = 0;
 	const auto walk = [&] {
@@ -177,6 +178,7 @@ TEST_CASE_FIXTURE(PostGame, "A sneaker hides on his way where he finds cover") {
 	}
 	CHECK(attack->TakeResult() == ebrGoalReached);
 	CHECK(hidden > 1.4f);
+	CHECK(hunter.m_nWishedMoveType == EMT_MOVE_WARY);
 	CHECK(!(ground.states[COVER + 1].flags & NSF_UNPASSABLE));
 	ground.nodes[COVER].tacticCount = 0;
 }

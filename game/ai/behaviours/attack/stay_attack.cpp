@@ -156,6 +156,7 @@ void CTAIBStayAttack::ProcessStay() {
 	}
 	m_pActor->AIC_StopMove();
 	StepOutOfFriend();
+	StepToParapet();
 	if (g_fAITime > m_flNextAction) {
 		m_nState = CHOOSE;
 	}
@@ -213,6 +214,16 @@ void CTAIBStayAttack::StepOutOfFriend() {
 			ahead < 0 ? m_pActor->AIC_MoveForward() : m_pActor->AIC_MoveBackward();
 			return;
 		}
+	}
+}
+
+// From close to it he can shoot down over a parapet, or out of a window. So he steps forward when he has found no other place.
+void CTAIBStayAttack::StepToParapet() {
+	static constexpr f32 STEP = 200;
+	const bool isBlocked = IsAttackBlockedTooLong() && g_fAITime < m_fFindFailTime;
+	const QVec3 forward = AngleForward({0, m_pActor->m_LegsYaw.current, 0});
+	if (isBlocked && !m_bNoMove && !IsFriendInLine() && CanStepTo(m_pActor->origin + forward * STEP)) {
+		m_pActor->AIC_MoveForward();
 	}
 }
 

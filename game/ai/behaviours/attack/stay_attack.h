@@ -59,6 +59,7 @@ private:
 	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);
 	void StepOutOfFriend();
+	void StepToParapet();
 	bool CanStepTo(const QVec3& place);
 	bool IsFriendInLine() const;
 	bool IsFireLineBlocked();

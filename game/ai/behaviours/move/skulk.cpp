@@ -44,6 +44,7 @@ bool CTAIBSkulk::Evaluate() {
 	if (m_pActor->AIR_DistToEnemy() < m_fStopDistance) {
 		return End(ebrGoalReached);
 	}
+	m_pActor->AIC_MoveType(EMT_MOVE_WARY); // ready to shoot, whatever his gait was before
 	InvalidateNodeDistance();
 	if (m_nState == MOVING) {
 		if (PassNode()) {
