@@ -65,6 +65,8 @@ public:
 	// The same for those who aim, who would otherwise begin with warning shots again, and for those who stand on something that moves.
 	static void ArchiveMoments(CMedia& media);
 	static void ArchiveKillers(CMedia& media);
+	// The speed of the platform from which somebody has jumped. Without it he would land behind it.
+	static void ArchiveLiftSpeeds(CMedia& media);
 	// Prints only for players and for guns of the parties EAP_NEUTRAL and EAP_PLAYER.
 	void DebugPrintf(const char* format, ...) override __attribute__((format(printf, 2, 3)));
 	void SetGender(i32 gender) override { m_nGender = gender; }

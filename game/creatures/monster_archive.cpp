@@ -128,6 +128,14 @@ void CMonster::ArchiveKillers(CMedia& media) {
 	ArchiveEachEntity<CMonster>(media, "Killers", ET_ACTOR, [&media](CMonster& creature) { ArchiveRef(creature.m_ShockedBy, media); });
 }
 
+void CMonster::ArchiveLiftSpeeds(CMedia& media) {
+	ArchiveEachEntity<CMonster>(media, "LiftSpeeds", ET_MONSTER, [&media](CMonster& creature) {
+		if (creature.m_pShadow) {
+			media.Archive(creature.m_pShadow->m_vLiftSpeed);
+		}
+	});
+}
+
 // --- Weapons
 
 // Returns the weapons that have a record in the save, which are those with an object.

@@ -99,6 +99,7 @@ void ArchiveGame(CMedia* media) {
 		CAIManager::ArchiveTimes,
 		CMonster::ArchiveKillers,
 		CEntityManager::ArchiveLasting,
+		CMonster::ArchiveLiftSpeeds,
 	});
 	media->Forget([] { SeedRandom(GetGameTime().ToClock()); });
 	// An autosave, which nobody has asked for, leaves the game as it is.
