@@ -3,7 +3,7 @@
 class CMedia;
 struct TAnimChannelState;
 
-// Corrects the times of a channel that has just been loaded. Animations are timed by a clock that starts at another moment
+// Lets a channel go on from where it is, after a pause or a load. Animations are timed by a clock that starts at another moment
 // in each process.
 void RebaseAnimation(TAnimChannelState& channel);
 // A channel with its times, which are the same in the saved game and the loaded one.

@@ -12,8 +12,10 @@
 #include "game/core/game_cvars.h"
 #include "game/creatures/monster.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/entities/saved_animation.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"
+#include "game/weapons/weapon.h"
 
 static void PushToFront(CEntity* entity, CEntity*& head, CEntity*& tail) {
 	entity->m_pUpdateLink = head;
@@ -89,6 +91,20 @@ bool CEntityManager::GatherRelevantSP() {
 	return FinishGathering();
 }
 
+// During a pause. Otherwise grenades in the air would explode when it ends, rockets and lifts leap ahead, and guns that were firing
+// make up for all the shots that they have missed.
+static void HoldTime(CEntity& entity) {
+	entity.m_nFrozenLocalTime += i32(g_pSysTimer->dt);
+	entity.m_dwLastUpdate = entity.m_dwLastUpdate + g_pSysTimer->dt;
+	for (TAnimChannelState& channel : entity.channels) {
+		RebaseAnimation(channel);
+	}
+	CMonster* creature = entity.GetMonster();
+	if (CWeapon* weapon = creature ? creature->GetCurrentWeapon() : nullptr) {
+		weapon->Rest();
+	}
+}
+
 bool CEntityManager::GatherRelevantMP() {
 	m_nAlwaysSentEnd = m_nAlwaysSentStart;
 	if (!m_pClients || m_pClients->GetUsedCount() == 0) {
@@ -96,10 +112,8 @@ bool CEntityManager::GatherRelevantMP() {
 	}
 	BeginGathering();
 	if (m_bPausedMP) {
-		// Their time stands still. Otherwise grenades in the air would explode when the pause ends, and rockets leap ahead.
 		for (CEntity* entity : m_Entities) {
-			entity->m_nFrozenLocalTime += i32(g_pSysTimer->dt);
-			entity->m_dwLastUpdate = entity->m_dwLastUpdate + g_pSysTimer->dt;
+			HoldTime(*entity);
 		}
 		return true;
 	}

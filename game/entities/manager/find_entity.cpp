@@ -48,14 +48,14 @@ i32 CEntityManager::FindEntityIndexByName(const char* name) {
 	}
 	// A body keeps the name of the dead, and what is removed still exists for a second. A script may already have made another one
 	// of that name. A player may have called himself like a door of the level, which must still open.
-	enum : i32 { NOBODY, FORMER, PLAYER, OTHER };
+	enum : i32 { NOBODY, REMOVED, DEAD, PLAYER, OTHER };
 	const CEntity* found = nullptr;
 	i32 rank = NOBODY;
 	FindFirst(*this, [&](CEntity* e) {
 		if (std::strcmp(e->GetPrintName(), name) != 0) {
 			return false;
 		}
-		const i32 own = (e->m_dwState & ESB_DELETED) || e->IsDying() ? FORMER : e->m_dwType == ET_PLAYER ? PLAYER : OTHER;
+		const i32 own = e->m_dwState & ESB_DELETED ? REMOVED : e->IsDying() ? DEAD : e->m_dwType == ET_PLAYER ? PLAYER : OTHER;
 		if (own > rank) {
 			found = e;
 			rank = own;
