@@ -128,7 +128,8 @@ void CEntityManager::UpdateMissionTimer(i32) {
 
 void CEntityManager::SendFade(ScreenFade fade, i32 milliseconds) {
 	static constexpr i32 USUAL_TIME = 1000;
-	gm->SendClientFX(ClientFXRecord(EFX_FADE_CTRL).SetInfo(fade).SetEntity(USUAL_TIME << 16 | (milliseconds & 0xFFFF)));
+	const ClientFXRecord fx = ClientFXRecord(EFX_FADE_CTRL).SetInfo(fade).SetEntity(USUAL_TIME << 16 | (milliseconds & 0xFFFF));
+	SendLasting({LFX_FADE, {}, 0, fx}, fade == FADE_IN);
 }
 
 void CEntityManager::CompleteMission(i32 result, const char* reason, i32 delay, const char* nextMap) {

@@ -39,7 +39,8 @@ enum LastingFX : u32 {
 	LFX_ROOM_AMBIENT,
 	LFX_HIDDEN_ROOM,
 	LFX_HIDDEN_BRUSH,
-	LFX_MUSIC
+	LFX_MUSIC,
+	LFX_FADE
 };
 
 struct TLastingFX {
