@@ -31,7 +31,7 @@ const ScriptRunner::Step ScriptRunner::steps[] = {
 	{"input", "N [KEY ...] [forward=SPEED side=SPEED up=SPEED pitch=ANGLE yaw=ANGLE]", &ScriptRunner::Input},
 	{"look", "N NAME", &ScriptRunner::Look},
 	{"walk", "N X Z", &ScriptRunner::Walk},
-	{"fight", "N SECONDS X Z", &ScriptRunner::Fight},
+	{"fight", "N SECONDS X Z [NAME ...]", &ScriptRunner::Fight},
 	{"admin", "N on|off", &ScriptRunner::Admin},
 	{"key", "CODE [up]", &ScriptRunner::Key},
 	{"mouse", "X Y", &ScriptRunner::Mouse},

@@ -14,7 +14,8 @@ namespace {
 // hit or has to load, he hides behind his cover.
 class Fighter {
 public:
-	Fighter(Host& host, Client& client, const QVec3& cover) : host(host), client(client), cover(cover) {}
+	Fighter(Host& host, Client& client, const QVec3& cover, const std::string& friends)
+		: host(host), client(client), cover(cover), friends(friends) {}
 
 	void Steer();
 	// Nobody has been in sight for a while.
@@ -32,6 +33,7 @@ private:
 	Host& host;
 	Client& client;
 	const QVec3 cover;
+	const std::string friends; // their names between blanks
 	const QVec3 post = client.player.origin;
 	f32 health = f32(client.player.health);
 	f32 lastSeen = host.clock.f;
@@ -51,7 +53,8 @@ Fighter::Target Fighter::FindTarget() const {
 	Target best;
 	for (i32 index = entities->GetFirstEntity(); index >= 0; index = entities->GetNextEntity(index)) {
 		const CEntityState& state = *entities->GetEntityState(index);
-		if (state.room < 0 || EntityTypeName(host, index) != "monster" || editor->GetEntityHealth(editor->GetEntityByIndex(index)) <= 0) {
+		if (state.room < 0 || EntityTypeName(host, index) != "monster" || editor->GetEntityHealth(editor->GetEntityByIndex(index)) <= 0 ||
+		    friends.find(' ' + EntityName(host, index) + ' ') != std::string::npos) {
 			continue;
 		}
 		const QVec3 chest = state.origin + BBoxCenter(state.localBox) + QVec3{0, 250, 0};
@@ -125,16 +128,16 @@ std::string ScriptRunner::Fight(const std::string& rest) {
 	if (!ReadNumber(who, &number) || !host.IsClientConnected(number)) {
 		return "client \"" + who + "\" is not connected";
 	}
-	const std::string time = TakeWord(seconds), x = TakeWord(seconds);
+	const std::string time = TakeWord(seconds), x = TakeWord(seconds), z = TakeWord(seconds);
 	QVec3 cover;
-	if (!ReadDecimal(time, &longest) || !ReadDecimal(x, &cover.x) || !ReadDecimal(seconds, &cover.z)) {
-		return "fight needs a client, how many seconds at most, and a place x z for cover";
+	if (!ReadDecimal(time, &longest) || !ReadDecimal(x, &cover.x) || !ReadDecimal(z, &cover.z)) {
+		return "fight needs a client, how many seconds at most, a place x z for cover, and perhaps the names of his friends";
 	}
 	if (!host.IsLevelRunning() || host.GetClient(number).entity == NO_ENTITY) {
 		return "client " + who + " has no body";
 	}
 	Client& client = host.GetClient(number);
-	Fighter fighter(host, client, cover);
+	Fighter fighter(host, client, cover, ' ' + seconds + ' ');
 	for (const f32 end = host.clock.f + longest; host.clock.f < end && client.player.health > 0 && !fighter.IsOver();) {
 		fighter.Steer();
 		host.RunFrame();
