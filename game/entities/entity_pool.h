@@ -29,6 +29,14 @@ public:
 		return m_Slots[slot].memory;
 	}
 
+	i32 CountFree() const {
+		i32 count = 0;
+		for (i32 slot = m_nFreeHead; slot != CAPACITY; slot = m_NextFree[slot]) {
+			count++;
+		}
+		return count;
+	}
+
 	void Give(void* memory) {
 		const i32 slot = i32(static_cast<Slot*>(memory) - m_Slots);
 		m_NextFree[slot] = m_nFreeHead;

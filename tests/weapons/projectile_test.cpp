@@ -148,6 +148,13 @@ TEST_CASE("a rocket flies, strikes and explodes once") {
 	CHECK(CWeapon::FireRocket(owner, launch) == NO_ENTITY);
 	game.Frames(25);
 	CHECK(CWeapon::FireRocket(owner, launch) != NO_ENTITY);
+
+	// Flames leave room for rockets.
+	game.Frames(50);
+	for (i32 i = 0; i < 32; i++) {
+		CWeapon::FireFlameChunk(owner, {.position = {0, 5000, 0}, .direction = {1, 0, 0}, .speed = 10000});
+	}
+	CHECK(CWeapon::FireRocket(owner, launch) != NO_ENTITY);
 }
 
 TEST_CASE("rockets break glass, can be shot down, and spare their owner") {

@@ -56,6 +56,10 @@ void CProjectile::InitPool() {
 	s_Pool.Relink();
 }
 
+i32 CProjectile::CountFree() {
+	return s_Pool.CountFree();
+}
+
 f32 CProjectile::GetKindValue() const {
 	return std::bit_cast<f32>(m_dwKindParam);
 }

@@ -42,6 +42,7 @@ public:
 	static void operator delete(void* memory);
 	// Frees the whole pool, after a flush has destroyed its entities.
 	static void InitPool();
+	static i32 CountFree();
 
 	void Archive(CMedia& media) override;
 	bool ProcessEvent(CEvent* event, bool keep) override { return s_Events.Dispatch<CEntity>(this, event, keep); }

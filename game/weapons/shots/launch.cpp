@@ -93,7 +93,10 @@ i32 CWeapon::FireRocket(CEntity* owner, const TRocketLaunch& launch) {
 void CWeapon::FireFlameChunk(CEntity* owner, const TFlameLaunch& launch) {
 	static constexpr f32 AHEAD = 1000;
 	static constexpr f32 LIFETIME = 0.8f, FIRST_BURN = 0.95f; // seconds left
-	CProjectile* chunk = static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE));
+	// Four flamethrowers would fill the pool. A missing flame is hardly noticed, but a missing rocket has cost its shell.
+	static constexpr i32 KEPT_FOR_ROCKETS = 6;
+	const bool hasRoom = CProjectile::CountFree() > KEPT_FOR_ROCKETS;
+	CProjectile* chunk = hasRoom ? static_cast<CProjectile*>(g_pEM->Create(ET_PROJECTILE)) : nullptr;
 	if (!chunk) {
 		if (g_developer) {
 			gm->Printf("CWeapon::FireFlameChunk, can not create projectile");
