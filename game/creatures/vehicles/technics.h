@@ -268,5 +268,7 @@ private:
 	f32 m_fShownUD = 0;
 };
 
+// Whether the driver of a gun or vehicle can be seen: then he is the one to fight.
+bool ShowsItsDriver(const CEntity& target);
 // Whether an angle, wrapped to 0 to 360, is in a range that may pass through 0.
 bool IsAngleBetween(f32 angle, f32 low, f32 high);

@@ -145,12 +145,18 @@ QVec3& CTechnics::AIR_LastEnemyPos() {
 
 // --- Sight
 
+// Bullets harm neither guns nor vehicles. So who sees the man in one fights him, unless it hides him.
+bool ShowsItsDriver(const CEntity& target) {
+	return target.m_dwType == ET_TECHNICS && (target.m_dwState & ESB_CREWED) &&
+	       !(static_cast<const CTechnics&>(target).m_dwMonsterFlags & MNF_HIDES_CREW);
+}
+
 // While a gun remembers an enemy it looks at nobody else as closely, and so keeps him.
 i32 CTechnics::LookAt(CEntity& target, i32& visible, i32& flags) {
 	static constexpr i32 WHOLE_BODY = 0x13; // base, head and torso
 	visible = flags = 0;
 	const f32 distance = Distance(origin, target.origin), far = m_fVisibilityDistance1, near = m_fVisibilityDistance2;
-	if (distance >= far || !CanAimAt(target.origin)) {
+	if (distance >= far || !CanAimAt(target.origin) || ShowsItsDriver(target)) {
 		return 0;
 	}
 	f32 share = 1;

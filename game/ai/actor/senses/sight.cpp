@@ -70,19 +70,13 @@ static bool IsAsleep(const CEntity& target) {
 	return target.m_dwType == ET_ACTOR && !(target.m_dwState & ESB_DYING) && static_cast<const CActor&>(target).m_nAIIndex == -1;
 }
 
-// Bullets don't harm a stationary gun. So who sees a gunner fights him, not the gun before him.
-static bool IsGunOfSomebody(const CEntity& target) {
-	return target.m_dwType == ET_TECHNICS && (target.m_dwState & ESB_CREWED) &&
-	       static_cast<const CTechnics&>(target).m_eTechKind == ETK_STATIONARY;
-}
-
 TSeenEntity CActor::LookAt(CEntity& target) {
 	static constexpr i32 DEAD_BODY = 90;
 	const auto& [angleWeight, traceWeight, unused, closeDistance, nearDistance] = m_fVisibilityParameters;
 	TSeenEntity seen;
 	seen.pEntity = &target;
 	seen.vTarget = BBoxCenter(*target.GetWorldBoxCached());
-	if (IsAsleep(target) || IsGunOfSomebody(target)) {
+	if (IsAsleep(target) || ShowsItsDriver(target)) {
 		return seen;
 	}
 	const QVec3 look = GetLookDirection(), eye = GetEyePosition();
