@@ -732,6 +732,7 @@ private:
 	// --- Lying and getting up (body/get_up.cpp) ---
 	void NoteJump();
 	bool IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground);
+	void RideWhileRising();
 	bool MustStayDown(const CRagdollPhysic& ragdoll);
 	void StayDown();
 	void BeginGetUp(const CRagdollPhysic& ragdoll, const QVec3& place);

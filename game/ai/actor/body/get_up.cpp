@@ -11,10 +11,13 @@
 #include "game/core/game_clock.h"
 #include "game/core/means_of_death.h"
 #include "game/core/parties.h"
+#include "game/core/units.h"
 #include "game/creatures/damage_event.h"
 #include "game/entities/manager/entity_manager.h"
+#include "game/physics/library/bodies/body.h"
 #include "game/physics/ragdolls/ragdoll_physic.h"
 #include "game/physics/shadows/monster_shadow.h"
+#include "game/physics/world/physic_rotation.h"
 
 enum GetUpPhase : i32 { // values of m_nRagdollBlend
 	GUP_LYING,
@@ -72,6 +75,13 @@ bool CActor::UpdateGetUp() {
 	return false;
 }
 
+// How fast the ground there moves, which may be a lift or a wagon.
+static QVec3 GetGroundVelocity(const TraceResult& ground) {
+	CEntity* entity = ground.fraction < 1 ? g_pEM->GetEntityAt(ground.entity) : nullptr;
+	const CPhysicShadow* mover = entity ? entity->GetMover() : nullptr;
+	return mover && mover->m_pBody ? ToGame(VectorToGame(dBodyGetLinearVel(mover->m_pBody))) : QVec3{};
+}
+
 // Whether the ragdoll lies still on the ground, where he has room to stand. Also finds the place there, or without room the
 // ground below.
 bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground) {
@@ -85,7 +95,8 @@ bool CActor::IsRagdollSettled(const CRagdollPhysic& ragdoll, TraceResult& ground
 		g_pEM->Trace(&ground, this, ET_OBSTACLES, &ragdoll.origin, &below, &LINE, 0);
 		return false;
 	}
-	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && VectorLength(ragdoll.m_vVelocity) < STILL && ground.fraction < 1;
+	return g_fAITime - m_fShellShockStart > m_fShellShockMinTime && ground.fraction < 1 &&
+	       VectorLength(ragdoll.m_vVelocity - GetGroundVelocity(ground)) < STILL;
 }
 
 // Nobody gets up far away behind the backs of his enemies, the players.
@@ -129,8 +140,23 @@ void CActor::BeginGetUp(const CRagdollPhysic& ragdoll, const QVec3& place) {
 	NoteJump();
 }
 
+// His own body doesn't touch anything while he rises, so the ground wouldn't take it along.
+void CActor::RideWhileRising() {
+	static constexpr QVec3 STEP = {0, 200, 0};
+	static constexpr BBox LINE = {};
+	const QVec3 above = origin + STEP, below = origin - STEP;
+	TraceResult ground{};
+	g_pEM->Trace(&ground, this, ET_OBSTACLES, &above, &below, &LINE, 0);
+	const QVec3 velocity = GetGroundVelocity(ground);
+	if (m_pShadow && VectorLength(velocity) > 0) {
+		SetOrigin(origin + velocity * g_pSysTimer->df);
+		m_pShadow->SetPosition(this, origin, {});
+	}
+}
+
 void CActor::PlayGetUp() {
 	static constexpr f32 LONGEST = 15;
+	RideWhileRising();
 	const f32 before = m_fRagdollBlend;
 	m_fRagdollBlend += g_pSysTimer->df;
 	if (m_fRagdollBlend < 0) {
