@@ -21,6 +21,7 @@
 #include "game/core/bits.h"
 #include "game/core/random.h"
 #include "game/core/text/text_tools.h"
+#include "game/weapons/shots/weapon_traces.h"
 #include "game/weapons/weapon.h"
 
 static f32 Between(f32 low, f32 high) {
@@ -149,10 +150,11 @@ void CTAIBStayAttack::ProcessStay() {
 	}
 	CWeapon* weapon = m_pActor->GetCurrentWeapon();
 	const bool isRifle = weapon && weapon->GetWeaponType() == EWT_RIFLE;
-	if (isRifle && m_pActor->AIR_DistToEnemy() > FAR && m_pActor->AIR_CanDuck()) {
-		m_pActor->AIC_Duck();
-	} else if (!isRifle || m_pActor->AIR_DistToEnemy() < NEAR) {
+	const f32 distance = m_pActor->AIR_DistToEnemy();
+	if (!isRifle || distance < NEAR || !CanShootDucked()) {
 		m_pActor->AIC_StandUp();
+	} else if (distance > FAR && m_pActor->AIR_CanDuck()) {
+		m_pActor->AIC_Duck();
 	}
 	m_pActor->AIC_StopMove();
 	StepOutOfFriend();
@@ -162,6 +164,19 @@ void CTAIBStayAttack::ProcessStay() {
 	}
 	UpdateMovement();
 	FaceEnemyOrLookPoint();
+}
+
+// Behind a parapet or a low wall he would only hide. For a while after a hit that is right.
+bool CTAIBStayAttack::CanShootDucked() {
+	static constexpr f32 HIDING_TIME = 5, LENGTH = 3000;
+	static constexpr QVec3 DUCKED_GUN = {0, 850, 0};
+	if (g_fAITime < m_fBadPositionForceTime + HIDING_TIME) {
+		return true;
+	}
+	const QVec3 gun = m_pActor->origin + DUCKED_GUN, enemy = m_pActor->AIR_LastEnemyPos() + DUCKED_GUN;
+	TraceResult hit{};
+	WeaponTraceLine(hit, m_pActor, gun, gun + Normalized(enemy - gun) * LENGTH, {});
+	return !hit.startSolid && hit.fraction == 1;
 }
 
 void CTAIBStayAttack::FaceEnemyOrLookPoint() {

@@ -58,6 +58,7 @@ private:
 	void ProcessTravel();
 	void CheckPosition(); // while he approaches
 	void StayFor(f32 seconds);
+	bool CanShootDucked();
 	void StepOutOfFriend();
 	void StepToParapet();
 	bool CanStepTo(const QVec3& place);
