@@ -48,6 +48,9 @@ bool CTAIBKamikadzing::IsBesideEnemy() const {
 }
 
 bool CTAIBKamikadzing::PlanAgain() {
+	if (m_pPath && !m_pCurrent && m_pMoveGoal == m_pActor->m_EnemyMemory.pNode) {
+		return Arrive(); // he has passed the last node
+	}
 	if (!ChangeGoal()) {
 		return End(ebrResultError);
 	}
@@ -69,9 +72,12 @@ bool CTAIBKamikadzing::Arrive() {
 // It must end beside the enemy. A gun may reach him from afar, but the explosion doesn't.
 bool CTAIBKamikadzing::PathNotActual(const QVec3& target) {
 	static constexpr f32 BESIDE = 2000;
-	return CTAIBaseBehavior::PathNotActual(target) ||
-	       Distance(m_pPath->m_ppNodes[m_pPath->m_nCount - 1]->pos, m_pActor->AIR_LastEnemyPos()) >
-	           std::min(BESIDE, m_pActor->GetCurrentWeaponValue(1));
+	if (CTAIBaseBehavior::PathNotActual(target)) {
+		return true;
+	}
+	const TNavNode* last = m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
+	return last != m_pActor->m_EnemyMemory.pNode && // no other node is nearer to him
+	       Distance(last->pos, m_pActor->AIR_LastEnemyPos()) > std::min(BESIDE, m_pActor->GetCurrentWeaponValue(1));
 }
 
 bool CTAIBKamikadzing::FindNewPath(bool skipPassedNode) {
