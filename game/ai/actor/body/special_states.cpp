@@ -67,6 +67,7 @@ void CActor::ForceAnimation(i32& forced, i32 animation, i32 channel, bool loop) 
 		AIC_CancelAttack();
 	}
 	SetBits(m_dwActorState, AISS_FORCEDANIM, loop);
+	m_dwActorState &= ~AISS_SCENEPOSE;
 	// Nobody else chooses animations for actors that are driven by scripts.
 	if (!IsScriptDriven() || animation == -1) {
 		forced = animation;

@@ -18,8 +18,9 @@ bool CTAIBFiring::Begin() {
 	static constexpr f32 FLAME_DAMAGE = 10; // a second, for others who touch him
 	m_pActor->AIC_Humor(0);
 	m_pActor->AIC_StopMove();
-	if (CPhysicShadow* body = m_pActor->GetMover()) {
-		body->SetMoveMode(MSJM_GROUND_MOVING);
+	CPhysicShadow* body = m_pActor->GetMover();
+	if (body && (body->m_nMoveMode == MSJM_EXACT || body->m_nMoveMode == MSJM_XZFIXING)) {
+		body->SetMoveMode(MSJM_GROUND_MOVING); // out of his cover; passengers stay on their vehicle
 	}
 	m_pActor->SendEffect(ENTITY_FX_BURNS, -1);
 	CFlame::Ignite(m_pActor, game_flame_ragdoll_time.Int(), FLAME_DAMAGE);
