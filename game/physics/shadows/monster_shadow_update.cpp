@@ -258,7 +258,7 @@ bool CMonsterShadow::StandsOnCreature() const {
 }
 
 void CMonsterShadow::UpdateSleep() {
-	const bool mustWake = m_dwState & SHS_KEEP_AWAKE;
+	const bool mustWake = (m_dwState & SHS_KEEP_AWAKE) || (m_nMoveMode == MSJM_GROUND_MOVING && StandsOnCreature());
 	if (mustWake) {
 		dBodyEnable(m_pBody);
 	}
@@ -273,8 +273,8 @@ void CMonsterShadow::UpdateSleep() {
 		// A creature that slides down a bank or turns in the air would otherwise be stopped, and woken again in the same
 		// frame. A creature that was moved to another place, or has left the ground, stays awake until it touches the
 		// ground. Otherwise it would hang in the air, as it would above something that falls or slides away.
-		sleeps = isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() &&
-		         GetGroundSpeed() == QVec3() && !StandsOnCreature();
+		sleeps =
+			isStill && !(m_dwContacts & SHC_AIRBORNE) && m_nGroundTime > m_nPlacedTime && IsTouchingGround() && GetGroundSpeed() == QVec3();
 		break;
 	case MSJM_LADDER_MOVING: sleeps = isStill; break;
 	case MSJM_FREE_MOVING: sleeps = wishesNothing; break;
