@@ -9,7 +9,10 @@
 
 TEST_CASE("An actor who is knocked down gets up as soon as his body lies still, in the place where it fell") {
 	static constexpr const char* ALLEY = "box 350 0 -3000  1500 3000 3000\nbox -1500 0 -3000  -350 3000 3000\n";
-	for (const char* solids : {"", ALLEY}) {
+	static constexpr const char* TURNTABLE = "object turntable 8\nat 300 -100 0\nbounds -2500 -100 -2500  2500 108 2500\n"
+											 "animation default frames 121 rate 30 loop\nkey 0  0 0 0\nkey 60  0 0 0  0 180 0\n"
+											 "key last  0 0 0  0 360 0\nproperties\n\tentity_type custom\n\tphysicshadow 'common'\nend\n";
+	for (const char* solids : {"", ALLEY, TURNTABLE}) {
 		CAPTURE(solids);
 		IdleMindGame game("", solids);
 		CActor* actor = game.actor;

@@ -75,11 +75,15 @@ bool CActor::UpdateGetUp() {
 	return false;
 }
 
-// How fast the ground there moves, which may be a lift or a wagon.
+// How fast the ground moves there, which may be a lift, a wagon or a turntable.
 static QVec3 GetGroundVelocity(const TraceResult& ground) {
 	CEntity* entity = ground.fraction < 1 ? g_pEM->GetEntityAt(ground.entity) : nullptr;
 	const CPhysicShadow* mover = entity ? entity->GetMover() : nullptr;
-	return mover && mover->m_pBody ? ToGame(VectorToGame(dBodyGetLinearVel(mover->m_pBody))) : QVec3{};
+	if (!mover || !mover->m_pBody) {
+		return {};
+	}
+	const QVec3 turn = VectorToGame(dBodyGetAngularVel(mover->m_pBody));
+	return ToGame(VectorToGame(dBodyGetLinearVel(mover->m_pBody))) + Cross(turn, ground.end - entity->origin);
 }
 
 // Whether the ragdoll lies still on the ground, where he has room to stand. Also finds the place there, or without room the
@@ -147,9 +151,9 @@ void CActor::RideWhileRising() {
 	const QVec3 above = origin + STEP, below = origin - STEP;
 	TraceResult ground{};
 	g_pEM->Trace(&ground, this, ET_OBSTACLES, &above, &below, &LINE, 0);
-	const QVec3 velocity = GetGroundVelocity(ground);
-	if (m_pShadow && VectorLength(velocity) > 0) {
-		SetOrigin(origin + velocity * g_pSysTimer->df);
+	const QVec3 way = GetGroundVelocity(ground) * g_pSysTimer->df;
+	if (m_pShadow && VectorLength(way) > 0) {
+		SetOrigin({origin.x + way.x, ground.end.y, origin.z + way.z});
 		m_pShadow->SetPosition(this, origin, {});
 	}
 }
