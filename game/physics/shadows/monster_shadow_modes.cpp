@@ -9,8 +9,10 @@
 #include "game/entities/manager/entity_manager.h"
 #include "game/physics/library/bodies/body.h"
 #include "game/physics/library/joints/joint_velocity.h"
+#include "game/physics/library/world.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
+#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
@@ -206,7 +208,9 @@ void CMonsterShadow::DriveOnGround() {
 		m_vMoveDir = -m_vMoveDir;
 		m_fMoveSpeed = -m_fMoveSpeed;
 	}
-	const QVec3& lift = m_vLiftSpeed;
+	// Physics brakes what is as slow as most platforms: without this, who stands on one would slide off it within minutes.
+	const f32 braked = dBodyIsSlow(m_pBody) ? m_pBody->world->slow_damping / f32(g_pPhysicThread->m_nUpdatesPerSecond) : 0;
+	const QVec3 lift = m_vLiftSpeed * (1 + braked);
 	if (std::fabs(m_fMoveSpeed) < STANDS && std::fabs(m_fSideSpeed) < STANDS) {
 		m_fMoveSpeed = m_fSideSpeed = 0;
 		SetJointTargets(m_pJoint, {1, 0, 0}, lift.x, {0, 0, 1}, lift.z);
