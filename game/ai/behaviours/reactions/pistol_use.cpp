@@ -19,6 +19,11 @@ void CTAIBPistolUse::SetParametrs(const CVarsContainer& words) {
 	m_bLose |= std::strcmp(words.GetString(1), "loseweapon") == 0;
 }
 
+static bool HoldsPistol(CActor& actor) {
+	CWeapon* weapon = actor.GetCurrentWeapon();
+	return weapon && weapon->GetWeaponType() == EWT_PISTOL;
+}
+
 bool CTAIBPistolUse::Begin() {
 	if (m_pActor->m_nMoveType == EMT_MOVE_ROPEDOWN || !m_pActor->FindWeaponByType(EWT_PISTOL)) {
 		return End(ebrResultError);
@@ -29,7 +34,10 @@ bool CTAIBPistolUse::Begin() {
 	m_nAttackType = u32(brain.m_nAttackType);
 	m_pActor->AIC_CancelAttack();
 	if (m_bLose) {
-		m_pActor->DropWeapon();
+		m_pActor->m_nShellShockKind = 0; // otherwise he would soon lose the pistol for the same hit
+		if (!HoldsPistol(*m_pActor)) {
+			m_pActor->DropWeapon();
+		}
 	} else {
 		m_pActor->CMonster::SetAttackType(i32(m_nAttackType));
 	}
