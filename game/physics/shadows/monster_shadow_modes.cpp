@@ -107,12 +107,14 @@ const QEuler* CMonsterShadow::GetPassengerData() const {
 	return rides ? &m_PassengerAngles : nullptr;
 }
 
+// What is deleted exists for another second, but holds nobody any longer.
 CEntity* CMonsterShadow::GetLinkedEntity() {
 	CEntity* entity = m_LinkedEntity.Get();
-	if (!entity) {
-		m_LinkedEntity = {};
+	if (entity && !entity->IsDead()) {
+		return entity;
 	}
-	return entity;
+	m_LinkedEntity = {};
+	return nullptr;
 }
 
 // The entity that the creature follows or rides may have moved.

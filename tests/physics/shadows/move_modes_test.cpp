@@ -51,9 +51,7 @@ TEST_CASE("a passenger keeps his place on a turning object, until that is delete
 	REQUIRE(actor->m_pShadow->GetPassengerData());
 	CHECK(actor->m_pShadow->GetPassengerData()->heading == doctest::Approx(90));
 	cart->Delete();
-	game.Run(900);
-	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_PASSENGER);
-	game.Run(300);
+	game.Frame(16);
 	CHECK(actor->m_pShadow->m_nMoveMode == MSJM_GROUND_MOVING);
 }
 
