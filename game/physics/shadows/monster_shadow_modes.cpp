@@ -12,7 +12,6 @@
 #include "game/physics/library/world.h"
 #include "game/physics/shadows/monster_shadow.h"
 #include "game/physics/world/physic_cvars.h"
-#include "game/physics/world/stepper.h"
 
 using namespace physics;
 
@@ -210,8 +209,9 @@ void CMonsterShadow::DriveOnGround() {
 		m_vMoveDir = -m_vMoveDir;
 		m_fMoveSpeed = -m_fMoveSpeed;
 	}
-	// Physics brakes what is as slow as most platforms: without this, who stands on one would slide off it within minutes.
-	const f32 braked = dBodyIsSlow(m_pBody) ? m_pBody->world->slow_damping / f32(g_pPhysicThread->m_nUpdatesPerSecond) : 0;
+	// Physics brakes what is as slow as most platforms, the more the softer it is driven: without this, who stands on one would slide
+	// off it within minutes.
+	const f32 braked = dBodyIsSlow(m_pBody) ? m_pBody->world->slow_damping * m_Template.jointvelcfm * m_pBody->mass.mass : 0;
 	const QVec3 lift = m_vLiftSpeed * (1 + braked);
 	if (std::fabs(m_fMoveSpeed) < STANDS && std::fabs(m_fSideSpeed) < STANDS) {
 		m_fMoveSpeed = m_fSideSpeed = 0;

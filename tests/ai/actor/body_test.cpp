@@ -213,9 +213,10 @@ end
 	const f32 place = player->origin.x - lift->origin.x;
 	lift->SetAnim("glide", 0);
 	game.host.RunFrames(30);
-	const f32 ridden = player->origin.x - lift->origin.x;
+	const f32 ridden = player->origin.x - lift->origin.x, apart = player->origin.x - game.actor->origin.x;
 	game.host.RunFrames(60);
 	CHECK(std::fabs(player->origin.x - lift->origin.x - ridden) < 2); // he doesn't slip
+	CHECK(std::fabs(player->origin.x - game.actor->origin.x - apart) < 2);
 	game.host.GetClient(0).input.up = 3500;
 	game.host.RunFrames(1);
 	game.host.GetClient(0).input.up = 0;
