@@ -190,11 +190,12 @@ bool CMonster::IsLineOfFireClear(const QVec3& direction, const QVec3& target, f3
 	}
 	const QVec3 start = GetAttackOrigin();
 	const LineOfFire line = {start, direction, target, start - origin, safeRadius, angleLimit, distanceLimit, heightMargin, cosineLimit};
+	const CEntity* driver = m_Link.Get(); // a tank is linked to the soldier who moves it, and stands where he does
 	for (i32 slot : g_pAIManager->m_Monsters) {
 		CMonster& other = *g_pAIManager->m_Monsters[slot];
 		const bool isNeutralVehicle = (other.m_dwType & ET_TECHNICS) && other.m_nParty == EAP_NEUTRAL;
-		if (&other != this && !(other.m_dwState & ESB_DYING) && IsFriendParty(i32(other.m_nParty), i32(m_nParty)) && !isNeutralVehicle &&
-		    !other.IsHitZoneBoxLow() && line.Meets(other)) {
+		if (&other != this && &other != driver && !(other.m_dwState & ESB_DYING) && IsFriendParty(i32(other.m_nParty), i32(m_nParty)) &&
+		    !isNeutralVehicle && !other.IsHitZoneBoxLow() && line.Meets(other)) {
 			return false;
 		}
 	}
