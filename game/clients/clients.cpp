@@ -263,7 +263,7 @@ void CEntityManager::UserInput(i32 client, const UserCmd* command) {
 		return;
 	}
 	record->lastCommandWord = command->word;
-	if (g_gamemode && m_bPausedMP) {
+	if (IsPausedMP()) {
 		return; // otherwise all shots that he has tried during the pause would follow it
 	}
 	if (EventPtr event = MakeEvent(ET_UserInput, client)) {

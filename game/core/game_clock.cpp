@@ -6,6 +6,7 @@
 #include "engine/stream/media.h"
 
 CSysTimer* g_pSysTimer = nullptr;
+i64 g_nPausedTime = 0;
 
 static TMoment now;
 // Milliseconds that the seconds are ahead: what the clock of a loaded game had counted before it last wrapped around.
@@ -17,15 +18,23 @@ void SetGameTime(u32 time) {
 	earlier = 0;
 }
 
-TMoment GetGameTime() {
+static TMoment ReadClock() {
 	const u32 time = g_pSysTimer ? g_pSysTimer->t : 0;
 	const i32 passed = i32(time - u32(now.milliseconds));
 	now = passed < 0 ? TMoment{time} : now + passed; // a new clock begins at 0
 	return now;
 }
 
+TMoment GetGameTime() {
+	return ReadClock() - g_nPausedTime;
+}
+
 f64 GetGameMoment() {
 	return f64(GetGameTime().milliseconds + earlier) * 0.001;
+}
+
+f64 GetScriptMoment() {
+	return f64(ReadClock().milliseconds + earlier) * 0.001;
 }
 
 void ArchiveGameClock(CMedia& media) {

@@ -8,10 +8,14 @@
 // compute times within a level as differences.
 extern CSysTimer* g_pSysTimer;
 
-// The present moment; long ago without a clock.
+// The present moment; long ago without a clock. It stands still while a script pauses a game of several players.
 TMoment GetGameTime();
 // The same in seconds. Within days the clock's own float becomes too coarse for timers.
 f64 GetGameMoment();
+// The same for scripts, which must be able to end such a pause, and for the mission's time: it doesn't stand still.
+f64 GetScriptMoment();
+// How many milliseconds the level's pauses of that kind have lasted.
+extern i64 g_nPausedTime;
 // Sets both times. Nothing may still be waiting for a moment of the old time.
 void SetGameTime(u32 milliseconds);
 // The wraps only came to saves later, and stand in another place there.

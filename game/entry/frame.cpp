@@ -89,6 +89,9 @@ void GameFrame() {
 	RequestAutosave();
 	gm->ProfileBegin("SERVER: GameFrame");
 	g_pSysTimer->Update(0);
+	if (g_pEM->IsPausedMP()) {
+		g_nPausedTime += g_pSysTimer->dt;
+	}
 	if (g_pSMScheduler) {
 		g_pSMScheduler->Update();
 	}

@@ -137,6 +137,7 @@ void LevelEnd() {
 		g_pPhysicLoaderCache->Clear();
 	}
 	g_LevelMemory.EndLevel();
+	g_nPausedTime = 0;
 }
 
 // Only one stepper can exist at a time, and entities need theirs until they are deleted.

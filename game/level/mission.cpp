@@ -97,7 +97,7 @@ void CEntityManager::ShowSkillsForm() {
 void CEntityManager::SetMissionTimer(f32 seconds, i32 flags) {
 	m_fMissionTimeLeft = seconds;
 	m_nMissionTimerFlags = flags;
-	m_fMissionNextSend = f32(GetGameMoment()) - 1; // at once
+	m_fMissionNextSend = f32(GetScriptMoment()) - 1; // at once
 	UpdateMissionTimer(0);
 }
 
@@ -111,8 +111,8 @@ void CEntityManager::UpdateMissionTimer(i32) {
 		return;
 	}
 	// Other players are told every one to two seconds.
-	if (singlePlayer || GetGameMoment() > m_fMissionNextSend) {
-		m_fMissionNextSend = f32(GetGameMoment() + 1 + f64(RandomPart()));
+	if (singlePlayer || GetScriptMoment() > m_fMissionNextSend) {
+		m_fMissionNextSend = f32(GetScriptMoment() + 1 + f64(RandomPart()));
 		SendMissionTimer(m_fMissionTimeLeft, m_nMissionTimerFlags);
 	}
 	if (!runs) {

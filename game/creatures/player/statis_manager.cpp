@@ -112,7 +112,9 @@ void CStatisManager::Update() {
 		m_nState = STS_UP;
 		break;
 	case STS_UP:
-		Drain(*owner);
+		if (!g_pEM->IsPausedMP()) {
+			Drain(*owner);
+		}
 		ShowField(*owner);
 		break;
 	default: End(owner);

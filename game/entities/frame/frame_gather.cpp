@@ -5,7 +5,6 @@
 
 #include "engine/game_import.h"
 #include "engine/model.h"
-#include "engine/sys_timer.h"
 #include "engine/world.h"
 #include "game/ai/ai_manager.h"
 #include "game/core/game_clock.h"
@@ -15,7 +14,6 @@
 #include "game/entities/saved_animation.h"
 #include "game/physics/objects/base/physic.h"
 #include "game/physics/world/stepper.h"
-#include "game/weapons/weapon.h"
 
 static void PushToFront(CEntity* entity, CEntity*& head, CEntity*& tail) {
 	entity->m_pUpdateLink = head;
@@ -91,18 +89,8 @@ bool CEntityManager::GatherRelevantSP() {
 	return FinishGathering();
 }
 
-// During a pause. Otherwise grenades in the air would explode when it ends, rockets and lifts leap ahead, and guns that were firing
-// make up for all the shots that they have missed.
-static void HoldTime(CEntity& entity) {
-	entity.m_nFrozenLocalTime += i32(g_pSysTimer->dt);
-	entity.m_dwLastUpdate = entity.m_dwLastUpdate + g_pSysTimer->dt;
-	for (TAnimChannelState& channel : entity.channels) {
-		RebaseAnimation(channel);
-	}
-	CMonster* creature = entity.GetMonster();
-	if (CWeapon* weapon = creature ? creature->GetCurrentWeapon() : nullptr) {
-		weapon->Rest();
-	}
+bool CEntityManager::IsPausedMP() const {
+	return g_gamemode && m_bPausedMP;
 }
 
 bool CEntityManager::GatherRelevantMP() {
@@ -112,8 +100,11 @@ bool CEntityManager::GatherRelevantMP() {
 	}
 	BeginGathering();
 	if (m_bPausedMP) {
+		// Animations follow the host's clock, which goes on. Lifts and doors would leap ahead after the pause.
 		for (CEntity* entity : m_Entities) {
-			HoldTime(*entity);
+			for (TAnimChannelState& channel : entity->channels) {
+				RebaseAnimation(channel);
+			}
 		}
 		return true;
 	}

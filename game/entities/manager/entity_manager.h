@@ -302,8 +302,10 @@ public:
 	void ClearLevel();
 	// Reads the parameter files of all carried weapons again.
 	void ResetWeaponConfigs();
+	// During a pause of a game of several players no entity runs, and the game's time stands still.
 	void PauseGameMP() { m_bPausedMP = true; }
 	void ResumeGameMP() { m_bPausedMP = false; }
+	bool IsPausedMP() const;
 	// The new state-machine thread that drives the entity, or -1 when it can't start.
 	i32 StartEntityThread(CEntity* entity, const char* script);
 	void KillEntityThread(i32 thread);

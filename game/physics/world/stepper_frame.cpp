@@ -88,11 +88,6 @@ void CPhysicThread::SetFrameTime() {
 }
 
 void CPhysicThread::Frame() {
-	// A script has paused a game of several players. Their clock runs on, but this time isn't owed.
-	if (g_gamemode && g_pEM && g_pEM->m_bPausedMP) {
-		m_nLastTime = m_nTime;
-		return;
-	}
 	if (!m_pWorld || m_bStopped || m_nPauseCount != 0 || m_nPendingSteps == 0) {
 		return;
 	}

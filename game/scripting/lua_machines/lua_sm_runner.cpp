@@ -70,9 +70,14 @@ bool CLuaSMRunner::OnScriptEvent(const CLuaSMEvent& event) {
 
 // --- Timer
 
+// The clock of the AI, which scripts can hold, too. A pause of a game of several players doesn't hold it: a timer may end the pause.
+static f64 GetTimerClock() {
+	return g_fAIMoment + f64(g_nPausedTime) * 0.001;
+}
+
 void CLuaSMRunner::SetTimer(f32 duration, f32 passed) {
 	m_fTimerDuration = duration;
-	m_fTimerStart = g_fAIMoment - passed;
+	m_fTimerStart = GetTimerClock() - passed;
 	m_bTimerRunning = true;
 }
 
@@ -84,7 +89,7 @@ void CLuaSMRunner::StopTimer() {
 
 bool CLuaSMRunner::CheckTimer() {
 	const CLuaScriptState* state = GetState();
-	if (!state || !state->HasHandler(SMH_TIMER_END) || !m_bTimerRunning || g_fAIMoment - m_fTimerStart <= m_fTimerDuration) {
+	if (!state || !state->HasHandler(SMH_TIMER_END) || !m_bTimerRunning || GetTimerClock() - m_fTimerStart <= m_fTimerDuration) {
 		return false;
 	}
 	m_bTimerRunning = false;

@@ -47,7 +47,7 @@ void CSMScheduler::Update() {
 	ProcessQueue(true);
 	for (CSMTimer& timer : m_Timers) {
 		if (timer.inUse) {
-			timer.elapsed = f32(GetGameMoment() - timer.start);
+			timer.elapsed = f32(GetScriptMoment() - timer.start);
 		}
 	}
 	for (i32 i = 0; i < m_Threads.GetCount(); i++) {
@@ -209,7 +209,7 @@ void CSMScheduler::AddTimer(const char* name) {
 	for (CSMTimer& timer : m_Timers) {
 		if (!timer.inUse) {
 			timer.inUse = true;
-			timer.start = GetGameMoment();
+			timer.start = GetScriptMoment();
 			timer.elapsed = 0;
 			timer.name.Set(name);
 			return;

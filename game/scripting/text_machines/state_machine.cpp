@@ -17,7 +17,7 @@ void CStateMachine::Step(CSMObject& object, CSMObject* trace) {
 	if (m_bEntered) {
 		EnterState(state, object, trace);
 	}
-	m_bTimeDone = GetGameMoment() > m_fDeadline2;
+	m_bTimeDone = GetScriptMoment() > m_fDeadline2;
 
 	const i32 target = CheckConditions(state.transitions, state, object, trace);
 	if (target == SMWordList::END || target == current) {
@@ -37,8 +37,8 @@ void CStateMachine::Step(CSMObject& object, CSMObject* trace) {
 }
 
 void CStateMachine::EnterState(SMState& state, CSMObject& object, CSMObject* trace) {
-	m_fDeadline1 = GetGameMoment() + state.time1;
-	m_fDeadline2 = GetGameMoment() + state.time2;
+	m_fDeadline1 = GetScriptMoment() + state.time1;
+	m_fDeadline2 = GetScriptMoment() + state.time2;
 	if (trace) {
 		trace->DebugPrintf("ON_ENTRY");
 	}
