@@ -112,12 +112,9 @@ bool CTAIBaseBehavior::SteerToNode(const TNavNode& node) {
 	return true;
 }
 
-// Whether there is no ground where he will be in a moment.
-static bool LeadsOverEdge(const QVec3& here, const QVec3& way) {
+bool CTAIBaseBehavior::LeadsOverEdge(const QVec3& here, const QVec3& way) {
 	static constexpr f32 AHEAD = 700;
-	static constexpr QVec3 RISE = {0, 600, 0}, DROP = {0, 900, 0};
-	const QVec3 there = here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD;
-	return NavTrace(there + RISE, there - DROP, {}, GROUND_MASK).fraction >= 1;
+	return IsInTheAir(here + Normalized(QVec3{way.x, 0, way.z}) * AHEAD);
 }
 
 bool CTAIBaseBehavior::SteerToPoint(const QVec3& point) {

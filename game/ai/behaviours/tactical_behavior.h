@@ -135,6 +135,7 @@ public:
 	bool GoRound();
 	bool GoRoundWallBefore(const QVec3& target); // the same for who is to begin those steps
 	bool IsBlocked() const;
+	static bool LeadsOverEdge(const QVec3& here, const QVec3& way); // no ground where he will be in a moment
 	// Has he got nowhere for some seconds? Ask in each frame in which he walks.
 	bool IsHeldUp();
 	CEntity* GetOccupant(const TNavNode& node) const; // who else has taken it; null for his enemy

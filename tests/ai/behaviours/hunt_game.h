@@ -24,7 +24,7 @@ struct HuntGame : PathGame {
 	CEntity& enemy = *Add(ET_CUSTOM, {BEGIN + 7 * STEP, 0, 0});
 	CBehavior* attack = nullptr;
 
-	HuntGame() {
+	explicit HuntGame(const std::string& solids = "") : PathGame(solids) {
 		std::vector<QVec3> places;
 		std::vector<Link> links;
 		for (i32 i = 0; i < 8; i++) {

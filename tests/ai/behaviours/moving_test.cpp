@@ -8,7 +8,7 @@
 struct WalkGame : HuntGame {
 	CEntity& flag = *Add(ET_CUSTOM, {BEGIN + 4 * STEP + 700, 0, 500});
 
-	WalkGame() {
+	WalkGame() : HuntGame("box -30000 -500 -30000  30000 0 30000\n") {
 		flag.SetName("flag", false);
 		hunter.m_EnemyMemory.m_nEnemyMemoryState = EMS_NONE;
 	}

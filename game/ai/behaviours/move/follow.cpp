@@ -109,9 +109,10 @@ f32 CTAIBFollow::GetDistance() const {
 
 // Whether a wall or a floor is between the leader and the point.
 static bool IsCutOff(const CEntity& leader, const QVec3& point) {
+	static constexpr f32 STOREY = 1500;
 	static constexpr QVec3 BODY = {0, 1000, 0};
 	const TraceResult way = NavTrace(leader.origin + BODY, point + BODY, {}, GROUND_MASK);
-	return !way.startSolid && way.fraction < 1;
+	return !way.startSolid && (way.fraction < 1 || std::fabs(leader.origin.y - point.y) > STOREY);
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
@@ -160,13 +161,17 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	if (m_bHolding) {
 		return;
 	}
-	if (distance <= THERE) {
+	const bool isCutOff = IsCutOff(leader, m_pActor->origin);
+	SetBits(m_dwState, AIBS_WENTROUND, isCutOff && (m_dwState & AIBS_WENTROUND)); // GoRound may help him again
+	const bool isNearLeader = !isCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
+	if (distance <= THERE || isOverEdge) {
 		SetState(WAIT);
 		return;
 	}
 	// A wall may stand between him and his place, or his place may lie inside it.
 	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked(), isAlmostThere = distance <= NEAR || isBlocked;
-	SetState(distance > FAR || IsCutOff(leader, m_pActor->origin) ? MOVE_TO_POINT : EXACT_MOVE);
+	SetState(distance > FAR || isCutOff ? MOVE_TO_POINT : EXACT_MOVE);
 	if (!leaderStands || !isAlmostThere) {
 		m_fStillTimer = -1;
 	} else if (m_fStillTimer < 0) {
@@ -218,9 +223,10 @@ bool CTAIBFollow::ApplyMoveDirection(const QVec3& point, bool stopAtArrival) {
 bool CTAIBFollow::MoveToSpot() {
 	if (m_pPath && m_pCurrent) {
 		PassNode();
-		// While both are far away, his leader has gone elsewhere, and he needs another path.
 		const bool isLast = m_pCurrent && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
-		if (isLast && GetDistance() < std::min(LevelDistance(m_pActor->origin, m_pCurrent->pos), FAR)) {
+		// While that is far away, the path is an old one, and he needs another.
+		const f32 left = isLast ? LevelDistance(m_pActor->origin, m_pCurrent->pos) : 0;
+		if (left <= FAR && GetDistance() < left) {
 			SetState(EXACT_MOVE);
 			return true;
 		}
@@ -243,7 +249,10 @@ bool CTAIBFollow::PlanWay() {
 		return true;
 	}
 	if (m_pCurrent == m_pMoveGoal) {
-		SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
+		// The two may be on two sides of a wall, and nearest to the same node.
+		if (!IsCutOff(*m_Leader.Get(), m_pActor->origin) || !GoRound()) {
+			SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
+		}
 		return true;
 	}
 	const bool hasJustFailed = !m_pPath && g_fAITime - m_flPathSearchTime < PAUSE;
@@ -258,10 +267,11 @@ bool CTAIBFollow::PlanWay() {
 	return true;
 }
 
-// In a narrow room his place may lie in a wall, or beyond it. Then he goes to his leader.
+// In a narrow room or at an edge his place may lie in a wall, beyond it or in the air. Then he goes to his leader.
 bool CTAIBFollow::ChangeGoal() {
 	CEntity* leader = m_Leader.Get();
-	m_pMoveGoal = leader && IsCutOff(*leader, m_vSpot) ? leader->GetFrameNode() : g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
+	const bool isNoPlace = leader && (IsCutOff(*leader, m_vSpot) || IsInTheAir(m_vSpot));
+	m_pMoveGoal = isNoPlace ? leader->GetFrameNode() : g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
 	return m_pMoveGoal != nullptr;
 }
 

@@ -30,6 +30,18 @@ TraceResult TraceGround(const QVec3& from, const BBox& box) {
 	return NavTrace(from, from - QVec3{0, DEPTH, 0}, box, GROUND_MASK);
 }
 
+bool IsInTheAir(const QVec3& place) {
+	static constexpr QVec3 RISE = {0, 600, 0}, DROP = {0, 900, 0};
+	const QVec3 from = place + RISE, to = place - DROP;
+	if (NavTrace(from, to, {}, GROUND_MASK).fraction < 1) {
+		return false;
+	}
+	TraceResult ground{};
+	TraceRequest request{&ground, &from, &to, &DOOR_PROBE, GROUND_MASK};
+	NavTraceBox(request);
+	return !IsTraceHit(ground);
+}
+
 TraceResult DoorTraceNodes(const QVec3& from, const QVec3& to) {
 	TraceResult result{};
 	TraceRequest request{&result, &from, &to, &DOOR_PROBE};

@@ -13,6 +13,9 @@ inline constexpr i32 GROUND_MASK = 0x44;
 // Straight down, as deep as ground is looked for.
 TraceResult TraceGround(const QVec3& from, const BBox& box);
 
+// Whether there is no ground at about that height: neither the level's, nor that of a bridge or lift.
+bool IsInTheAir(const QVec3& place);
+
 // Sets an entity down there, in the room to which the straight way leads.
 void PlaceThroughRooms(CEntity& entity, const QVec3& position);
 
