@@ -109,7 +109,7 @@ f32 CTAIBFollow::GetDistance() const {
 
 // Whether a wall or a floor is between the leader and the point.
 static bool IsCutOff(const CEntity& leader, const QVec3& point) {
-	static constexpr f32 STOREY = 1500;
+	static constexpr f32 STOREY = 1900; // on stairs the two are nearer in height
 	static constexpr QVec3 BODY = {0, 1000, 0};
 	const TraceResult way = NavTrace(leader.origin + BODY, point + BODY, {}, GROUND_MASK);
 	return !way.startSolid && (way.fraction < 1 || std::fabs(leader.origin.y - point.y) > STOREY);
