@@ -83,9 +83,9 @@ bool CTAIBPistolUse::CanChangeWeapon() const {
 	return !(m_pActor->m_dwActorControl & AICS_ATTACKING) && !(weapon && IsSwitching(*weapon));
 }
 
-// Who has lost his gun keeps the pistol in his hand. Without an enemy nothing else would ever end that.
+// Who has lost his gun keeps the pistol in his hand. Here he doesn't look for an enemy whom only others see.
 bool CTAIBPistolUse::CanStop(i32 reason) {
-	return m_bLose && m_nState == eUsePistol && !m_pActor->AIR_LastEnemyActual() && CanChangeWeapon();
+	return m_bLose && m_nState == eUsePistol && !m_pActor->AIR_LastEnemyTrue() && CanChangeWeapon();
 }
 
 bool CTAIBPistolUse::SubCondition_CTAIBFleeFromProjectile(u32 permission) {
