@@ -107,12 +107,12 @@ f32 CTAIBFollow::GetDistance() const {
 	return LevelDistance(m_pActor->origin, m_vSpot);
 }
 
-// Whether a wall or a floor is between the leader and the point.
-static bool IsCutOff(const CEntity& leader, const QVec3& point) {
+// Whether a wall or a floor is between the two places. The edge of a doorway and a wall with a window would hold him up, too.
+static bool IsCutOff(const QVec3& from, const QVec3& to) {
 	static constexpr f32 STOREY = 1900; // on stairs the two are nearer in height
-	static constexpr QVec3 BODY = {0, 1000, 0};
-	const TraceResult way = NavTrace(leader.origin + BODY, point + BODY, {}, GROUND_MASK);
-	return !way.startSolid && (way.fraction < 1 || std::fabs(leader.origin.y - point.y) > STOREY);
+	static constexpr BBox BODY = {{-250, 800, -250}, {250, 1300, 250}};
+	const TraceResult way = NavTrace(from, to, BODY, GROUND_MASK);
+	return !way.startSolid && (way.fraction < 1 || std::fabs(from.y - to.y) > STOREY);
 }
 
 QVec3 CTAIBFollow::GetSpot(const CEntity& leader) const {
@@ -150,9 +150,23 @@ void CTAIBFollow::SetState(State state) {
 	m_eState = state;
 }
 
-// Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place.
+// Whether he can go straight to his leader, and since when he has been near the place where his leader stands.
+void CTAIBFollow::NoteLeader(const CEntity& leader) {
+	static constexpr f32 SAME_PLACE = 300;
+	m_bCutOff = IsCutOff(leader.origin, m_pActor->origin);
+	if (Distance(leader.origin, m_vLeaderPlace) > SAME_PLACE) {
+		m_vLeaderPlace = leader.origin;
+		m_fNearSince = -1;
+		m_dwState &= ~AIBS_WENTROUND; // GoRound may help him again
+	} else if (m_fNearSince < 0 && GetDistance() <= FAR) {
+		m_fNearSince = g_fAITime;
+	}
+}
+
+// Near a standing leader he gives up the last steps after a while. Otherwise he would walk against a wall before his place, or to and fro
+// where no way leads to it.
 void CTAIBFollow::ChooseState(const CEntity& leader) {
-	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f;
+	static constexpr f32 THERE = 50, NEAR = 500, PATIENCE = 3, BEFORE_WALLS = 0.7f, LONGEST = 15;
 	const f32 distance = GetDistance();
 	const bool leaderStands = IsStanding(leader);
 	// Before he comes to rest he moves on a little, and nobody stands quite still.
@@ -161,21 +175,22 @@ void CTAIBFollow::ChooseState(const CEntity& leader) {
 	if (m_bHolding) {
 		return;
 	}
-	const bool isCutOff = IsCutOff(leader, m_pActor->origin);
-	SetBits(m_dwState, AIBS_WENTROUND, isCutOff && (m_dwState & AIBS_WENTROUND)); // GoRound may help him again
-	const bool isNearLeader = !isCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
+	NoteLeader(leader);
+	const bool isNearLeader = !m_bCutOff && LevelDistance(m_pActor->origin, leader.origin) <= m_fFollowDistance + FAR;
 	const bool isOverEdge = isNearLeader && IsInTheAir(m_vSpot) && LeadsOverEdge(m_pActor->origin, m_vSpot - m_pActor->origin);
-	if (distance <= THERE || isOverEdge) {
+	if ((distance <= THERE && !m_bCutOff) || isOverEdge) {
 		SetState(WAIT);
 		return;
 	}
 	// A wall may stand between him and his place, or his place may lie inside it.
-	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked(), isAlmostThere = distance <= NEAR || isBlocked;
-	SetState(distance > FAR || isCutOff ? MOVE_TO_POINT : EXACT_MOVE);
+	const bool isBlocked = m_eState == EXACT_MOVE && IsBlocked();
+	const bool hasTriedAll = m_fNearSince >= 0 && g_fAITime - m_fNearSince > LONGEST && distance <= FAR + m_fFollowDistance;
+	const bool isAlmostThere = (distance <= NEAR && !m_bCutOff) || isBlocked || hasTriedAll;
+	SetState(distance > FAR || m_bCutOff ? MOVE_TO_POINT : EXACT_MOVE);
 	if (!leaderStands || !isAlmostThere) {
 		m_fStillTimer = -1;
 	} else if (m_fStillTimer < 0) {
-		m_fStillTimer = g_fAITime + (isBlocked ? BEFORE_WALLS : PATIENCE);
+		m_fStillTimer = g_fAITime + (hasTriedAll ? 0 : isBlocked ? BEFORE_WALLS : PATIENCE);
 	} else if (g_fAITime > m_fStillTimer) {
 		m_fHoldDistance = distance;
 		m_bHolding = true;
@@ -194,13 +209,26 @@ void CTAIBFollow::Wait(const CEntity& leader) {
 	TurnToYaw(VectorYaw(IsBeside() ? AngleForward(leader.angles) : leader.origin - m_pActor->origin));
 }
 
+// He goes round his leader instead of pushing him ahead.
+QVec3 CTAIBFollow::GetNextStep(const CEntity& leader) const {
+	static constexpr f32 ROOM = 800, FARTHER = 1.2f; // of which something is left when he comes to the side
+	const f32 room = std::min(ROOM, m_fFollowDistance * 0.8f);
+	const QVec3& here = m_pActor->origin;
+	if (PointSegmentDistance(leader.origin, here, m_vSpot) >= room) {
+		return m_vSpot;
+	}
+	const QVec3 side = Normalized(QVec3{m_vSpot.z - here.z, 0, here.x - m_vSpot.x});
+	return leader.origin + side * (Dot(side, here - leader.origin) < 0 ? -room : room) * FARTHER;
+}
+
 void CTAIBFollow::StepOntoSpot() {
+	const QVec3 step = GetNextStep(*m_Leader.Get());
 	const CPhysicShadow* body = m_pActor->GetMover();
 	if (body && body->m_nMoveMode == MSJM_EXACT) {
-		SteerToPoint(m_vSpot);
+		SteerToPoint(step);
 		LookStraight();
 	}
-	if (!ApplyMoveDirection(m_vSpot, false)) {
+	if (!ApplyMoveDirection(step, false)) {
 		SetState(WAIT);
 	}
 }
@@ -226,7 +254,7 @@ bool CTAIBFollow::MoveToSpot() {
 		const bool isLast = m_pCurrent && m_pPath->m_nCount > 0 && m_pCurrent == m_pPath->m_ppNodes[m_pPath->m_nCount - 1];
 		// While that is far away, the path is an old one, and he needs another.
 		const f32 left = isLast ? LevelDistance(m_pActor->origin, m_pCurrent->pos) : 0;
-		if (left <= FAR && GetDistance() < left) {
+		if (left <= FAR && GetDistance() < left && !m_bCutOff) {
 			SetState(EXACT_MOVE);
 			return true;
 		}
@@ -248,9 +276,10 @@ bool CTAIBFollow::PlanWay() {
 	if (!m_pCurrent || !m_pMoveGoal) {
 		return true;
 	}
-	if (m_pCurrent == m_pMoveGoal) {
+	const bool isNearer = !m_bCutOff && GetDistance() < LevelDistance(m_pMoveGoal->pos, m_vSpot);
+	if (m_pCurrent == m_pMoveGoal || isNearer) {
 		// The two may be on two sides of a wall, and nearest to the same node.
-		if (!IsCutOff(*m_Leader.Get(), m_pActor->origin) || !GoRound()) {
+		if (!m_bCutOff || !GoRound()) {
 			SetState(EXACT_MOVE); // if he is far from his place, he first goes to the node
 		}
 		return true;
@@ -267,11 +296,15 @@ bool CTAIBFollow::PlanWay() {
 	return true;
 }
 
-// In a narrow room or at an edge his place may lie in a wall, beyond it or in the air. Then he goes to his leader.
+// The path leads to his leader, because his own place may lie in a wall, beyond it or in the air. The node that is nearest to his leader
+// may be behind a wall, too.
 bool CTAIBFollow::ChangeGoal() {
+	static constexpr f32 CRATE = 750; // on a higher one no node is better
 	CEntity* leader = m_Leader.Get();
-	const bool isNoPlace = leader && (IsCutOff(*leader, m_vSpot) || IsInTheAir(m_vSpot));
-	m_pMoveGoal = isNoPlace ? leader->GetFrameNode() : g_pGroundNodes->FindNodeHeap(m_vSpot, nullptr);
+	m_pMoveGoal = leader ? leader->GetFrameNode() : nullptr;
+	if (m_pMoveGoal && m_pMoveGoal->pos.y > leader->origin.y - CRATE && IsCutOff(leader->origin, m_pMoveGoal->pos)) {
+		TakeGoal(g_pGroundNodes->FindWayOut(leader->origin, *leader, nullptr));
+	}
 	return m_pMoveGoal != nullptr;
 }
 

@@ -23,6 +23,7 @@ private:
 	enum State : u32 { MOVE_TO_POINT, EXACT_MOVE, WAIT };
 
 	void SetState(State state);
+	void NoteLeader(const CEntity& leader);
 	void ChooseState(const CEntity& leader);
 	void TakeGait();
 	bool IsBeside() const { return m_nReserved16 == LEFT || m_nReserved16 == RIGHT; }
@@ -30,6 +31,7 @@ private:
 	void FindSpot(const CEntity& leader);
 	bool MoveToSpot();
 	bool PlanWay();
+	QVec3 GetNextStep(const CEntity& leader) const;
 	void StepOntoSpot();
 	void Wait(const CEntity& leader);
 	f32 GetDistance() const;
@@ -37,6 +39,9 @@ private:
 	TEntityRef m_Leader;
 	f32 m_fFollowDistance = 1000;
 	f32 m_fStillTimer = -1; // until this time he approaches a standing leader
+	QVec3 m_vLeaderPlace;   // where his leader came to a halt
+	f32 m_fNearSince = -1;  // the AI time at which he came near that place
+	bool m_bCutOff = false; // he can't go straight to his leader
 	bool m_bHolding = false;
 	f32 m_fHoldDistance = 0; // distance at which he has stopped approaching
 	QVec3 m_vSpot;
